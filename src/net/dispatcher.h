@@ -1,0 +1,30 @@
+// The client's reaction to everything the service sends, except what the session's filter took before.
+// Comes in here: the main window procedure, with each packet in order of arrival.
+// UI thread; a handler stays short and never waits.
+#pragma once
+#include <string>
+
+#include "net/packet.h"
+
+void onPacket(Pkt& p);
+
+// ---- the packet families, one file each ----
+// True when the type is one of theirs. Each updates what it owns and repaints; missing fields read as empty or 0.
+
+bool onAccountPacket(Pkt& p); // greeting, sign-in steps, "ready", maintenance, two-factor set-up, forced sign-out
+bool onRecordPacket(Pkt& p);  // sync, vs, remove, guild, guild_order, typing
+bool onMessagePacket(Pkt& p); // msg, msg_update, msg_del, history, pins, search
+bool onVoicePacket(Pkt& p);   // voice_ok, voice_kicked, calls, streams
+bool onCachePacket(Pkt& p);   // profiles, invites, GIFs, uploads, downloads
+bool onNoticePacket(Pkt& p);  // moderation, reports, lists of the server settings, ads, updates
+
+// "ok" and "error": answers to a request, told apart by the request's type in "ctx".
+void onReply(Pkt& p);
+
+// ---- around them ----
+
+// Asks again for everything that a lost connection left unanswered. Runs at the end of "ready"; whoever adds a request
+// with a waiting state adds it there.
+void resumeRequests();
+
+void toastErr(const std::wstring& detail); // "Something went wrong" with this text
