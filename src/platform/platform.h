@@ -1,1 +1,13 @@
+// The platform layer: all that the client asks of the desktop, under the names it is written against.
+// This one include is enough; internal.h is for the layer's own files.
 #pragma once
+#include "platform/audio.h"
+#include "platform/core.h"
+#include "platform/edit.h"
+#include "platform/gdi.h"
+#include "platform/gdiplus.h"
+#include "platform/types.h"
+#include "platform/window.h"
+
+// The client's entry point, called by main() once the desktop library is up; its result is the exit status.
+int wWinMain(HINSTANCE instance, HINSTANCE previous, wchar_t* commandLine, int show);

@@ -1,0 +1,13 @@
+// The text input control: one or several lines, selection, undo, clipboard, password mask, cue text.
+// A window of class "EDIT" (or "RICHEDIT50W") is one; the client talks to it with the EM_ and WM_ messages only.
+// Interface thread. Plain controls store a line break as CR LF, rich ones as CR.
+#pragma once
+#include "platform/types.h"
+
+struct CHARRANGE { LONG cpMin = 0, cpMax = 0; };
+struct GETTEXTEX { DWORD cb = 0, flags = 0; UINT codepage = 0; const char* lpDefaultChar = nullptr; BOOL* lpUsedDefChar = nullptr; };
+struct GETTEXTLENGTHEX { DWORD flags = 0; UINT codepage = 0; };
+struct FINDTEXTEXW { CHARRANGE chrg; const wchar_t* lpstrText = nullptr; CHARRANGE chrgText; };
+
+void qv_editCreated(QvWnd* w); // before WM_CREATE
+LRESULT qv_editProc(HWND w, UINT msg, WPARAM wParam, LPARAM lParam);

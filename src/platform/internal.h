@@ -1,0 +1,105 @@
+// What the layer's own files share and nobody else includes: SDL, cairo, pango, and the window layer's state.
+// The state is made on first use and never destroyed, since detached threads may still post while the process ends.
+#pragma once
+#include <cairo.h>
+#include <pango/pangocairo.h>
+#include <SDL2/SDL.h>
+
+#include <deque>
+#include <map>
+#include <mutex>
+#include <set>
+#include <string>
+#include <thread>
+#include <vector>
+
+#include "platform/platform.h"
+
+// --- core.cpp ---------------------------------------------------------------------------------------------------
+
+extern thread_local DWORD t_lastError;
+extern std::thread::id g_uiThread;
+std::vector<std::wstring>& qv_argv();
+std::wstring& qv_cmdline();
+void qv_readArguments(int argc, char** argv); // fills the two; also remembers where the executable lies
+
+// A HANDLE points to a record that begins with its kind.
+enum HandleTag : uint32_t {
+    tagFile = 0x5156F11E, tagPipe = 0x5156B1BE, tagEvent = 0x5156EE01, tagMutex = 0x5156A7E8, tagProcess = 0x5156B0C5,
+    tagFind = 0x46494E44
+};
+struct QvFile { uint32_t tag; int fd; }; // files and pipes
+QvFile* qv_file(HANDLE h);               // null unless h is an open file or pipe
+uint32_t qv_tag(HANDLE h);               // 0 for null and INVALID_HANDLE_VALUE
+BOOL qv_closeSync(HANDLE h);             // the event, lock and process half of CloseHandle
+
+// Starts a program found along PATH with these arguments (the first is its name) and its output in a pipe.
+// The process id, or -1. No shell is involved.
+int qv_spawnReading(const std::vector<std::string>& args, int* readFd);
+
+// --- entry.cpp, window.cpp, loop.cpp, input.cpp -----------------------------------------------------------------
+
+struct QvTimer { QvWnd* hwnd; UINT_PTR id; UINT interval; ULONGLONG due; TIMERPROC callback; };
+struct QvHotKey { QvWnd* hwnd; int id; UINT modifiers, vk; };
+
+struct QvState {
+    float ui = 1, scale = 1; // the interface scale; client pixels for each SDL screen point
+    uint32_t wakeEvent = 0;
+    std::map<std::wstring, WNDCLASSEXW> classes;
+    std::mutex winsMx;          // guards wins and alive against readers on other threads; the UI thread alone writes
+    std::vector<QvWnd*> wins;   // live windows in the order of their making
+    std::set<QvWnd*> alive;
+    std::mutex queueMx;
+    std::deque<MSG> queue;
+    std::set<QvWnd*> needPresent;
+    QvWnd remoteWnd;            // stands for the main window of another running instance
+    std::vector<QvTimer> timers;
+    std::vector<QvHotKey> hotKeys;
+    QvWnd *focus = nullptr, *hover = nullptr, *capture = nullptr, *painting = nullptr;
+    bool mainShownOnce = false;
+    HCURSOR cursor = nullptr;
+    std::atomic<uint8_t> keys[256] = {};
+    std::atomic<DWORD> lastInput{0};
+    std::atomic<bool> quit{false};
+    std::vector<std::wstring>* drops = nullptr;
+    uint32_t dropWin = 0;
+};
+QvState& qvs();
+
+void qv_platformInit();
+void qv_post(QvWnd* w, UINT msg, WPARAM wParam, LPARAM lParam); // without waking the loop: for use inside it
+void qv_wake();
+void qv_killTimers(QvWnd* w);
+void qv_translate(const SDL_Event& e);
+void qv_syncFromSdl(QvWnd* w);
+POINT qv_screenOrigin(QvWnd* w);
+enum : UINT { QV_REMOTE_SEND = 0xBF00, QV_REMOTE_DATA = 0xBF01 };
+
+// --- paint.cpp --------------------------------------------------------------------------------------------------
+
+void qv_paintNow(QvWnd* top);
+void qv_present(QvWnd* top);
+void qv_releaseSurfaces(QvWnd* top);
+
+// --- instance.cpp -----------------------------------------------------------------------------------------------
+
+void qv_ipcListen(QvWnd* main); // with the main window's making
+void qv_ipcStop();              // with its end: a second start must then find nobody
+bool qv_ipcProbe();
+bool qv_ipcSend(const std::string& text);
+
+// --- gdi.cpp, text.cpp ------------------------------------------------------------------------------------------
+
+inline void qv_source(cairo_t* cr, COLORREF c) {
+    cairo_set_source_rgb(cr, GetRValue(c) / 255.0, GetGValue(c) / 255.0, GetBValue(c) / 255.0);
+}
+PangoContext* qv_fontContext(); // the calling thread's own, with a font map of its own
+namespace qv {
+void fontMetrics(Font* f);
+PangoLayout* layoutFor(cairo_t*, Font* f); // the calling thread's one layout, reset
+}
+std::wstring qv_cleanText(const wchar_t* text, size_t count, bool singleLine);
+
+// --- codecs.cpp -------------------------------------------------------------------------------------------------
+
+bool decodeInto(Gdiplus::Image* image, const std::string& bytes);

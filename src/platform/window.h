@@ -1,0 +1,148 @@
+// Windows, messages, the loop, timers, painting, input state, displays, message boxes, the tray.
+// The application shell and the toolkit come in. Interface thread only, but for PostMessageW, SendMessageW,
+// InvalidateRect, GetAsyncKeyState and RegisterWindowMessageW, which any thread may call.
+#pragma once
+#include <atomic>
+#include <string>
+#include <vector>
+
+#include "platform/gdi.h"
+#include "platform/types.h"
+
+struct SDL_Window;
+struct Edit; // the edit control's state, edit.h
+
+// One record for each window; never freed, so that a stale handle can still be tested.
+struct QvWnd {
+    std::wstring className;
+    WNDPROC proc = nullptr;
+    LONG_PTR userData = 0;
+    DWORD style = 0, exStyle = 0;
+    int id = 0;
+    QvWnd *parent = nullptr, *owner = nullptr;
+    std::vector<QvWnd*> children; // later ones lie above earlier ones
+    RECT rect;                    // top-level: on the screen; child: in its parent
+    uint8_t visible = 0;
+    std::atomic<uint8_t> destroyed{0};
+    std::atomic<uint8_t> needPaint{1}, needCompose{0}; // other threads set these
+    std::atomic<uint8_t> wakePushed{0};                // a wake event is on its way since the last painting began
+    uint8_t leaveArmed = 0, redraw = 1;
+    std::wstring text;
+    HFONT font = nullptr;
+    uint8_t alpha = 255, dblClk = 0;
+    SDL_Window* sdlWindow = nullptr;
+    uint32_t sdlId = 0;
+    float pixelRatio = 1;
+    cairo_surface_t *surface = nullptr, *composed = nullptr;
+    Edit* edit = nullptr;
+    HICON icon = nullptr;
+};
+
+// --- The loop ---------------------------------------------------------------------------------------------------
+
+BOOL GetMessageW(MSG* msg, HWND filter, UINT min, UINT max); // FALSE ends the loop
+BOOL TranslateMessage(const MSG* msg);
+LRESULT DispatchMessageW(const MSG* msg);
+BOOL PostMessageW(HWND w, UINT msg, WPARAM wParam, LPARAM lParam);
+void PostQuitMessage(int code);
+LRESULT SendMessageW(HWND w, UINT msg, WPARAM wParam, LPARAM lParam); // another thread waits for the loop to run it
+BOOL SendMessageTimeoutW(HWND w, UINT msg, WPARAM wParam, LPARAM lParam, UINT flags, UINT timeout, DWORD_PTR* result);
+UINT RegisterWindowMessageW(const wchar_t* name); // the same name gives the same number in every process
+UINT_PTR SetTimer(HWND w, UINT_PTR id, UINT ms, TIMERPROC callback); // the callback is never called: WM_TIMER comes
+BOOL KillTimer(HWND w, UINT_PTR id);
+LRESULT CallWindowProcW(WNDPROC proc, HWND w, UINT msg, WPARAM wParam, LPARAM lParam);
+LRESULT DefWindowProcW(HWND w, UINT msg, WPARAM wParam, LPARAM lParam);
+
+// --- Windows ----------------------------------------------------------------------------------------------------
+
+ATOM RegisterClassExW(const WNDCLASSEXW* cls);
+HWND CreateWindowExW(DWORD exStyle, const wchar_t* className, const wchar_t* name, DWORD style, int x, int y, int w,
+                     int h, HWND parent, HMENU menu, HINSTANCE instance, void* param);
+BOOL DestroyWindow(HWND w);
+BOOL ShowWindow(HWND w, int cmd);
+BOOL IsWindow(HWND w);
+BOOL IsWindowVisible(HWND w);
+BOOL IsIconic(HWND w);
+BOOL IsZoomed(HWND w);
+HWND GetParent(HWND w);
+HWND FindWindowW(const wchar_t* className, const wchar_t* name); // also finds the main window of a running instance
+LONG_PTR GetWindowLongPtrW(HWND w, int index);
+LONG_PTR SetWindowLongPtrW(HWND w, int index, LONG_PTR value);
+BOOL SetWindowTextW(HWND w, const wchar_t* text);
+int GetWindowTextW(HWND w, wchar_t* buffer, int capacity);
+int GetWindowTextLengthW(HWND w);
+bool qv_alive(QvWnd* w);
+QvWnd* qv_top(QvWnd* w);
+float qv_screenScale(); // the interface scale, measured or from QUORVEL_SCALE
+
+BOOL SetWindowPos(HWND w, HWND after, int x, int y, int cx, int cy, UINT flags);
+BOOL MoveWindow(HWND w, int x, int y, int cx, int cy, BOOL repaint);
+HDWP BeginDeferWindowPos(int count);
+HDWP DeferWindowPos(HDWP batch, HWND w, HWND after, int x, int y, int cx, int cy, UINT flags);
+BOOL EndDeferWindowPos(HDWP batch);
+BOOL GetClientRect(HWND w, RECT* r);
+BOOL GetWindowRect(HWND w, RECT* r);
+BOOL ClientToScreen(HWND w, POINT* p);
+BOOL ScreenToClient(HWND w, POINT* p);
+int MapWindowPoints(HWND from, HWND to, POINT* points, UINT count);
+BOOL GetWindowPlacement(HWND w, WINDOWPLACEMENT* out);
+BOOL SetWindowPlacement(HWND w, const WINDOWPLACEMENT* in);
+BOOL SetLayeredWindowAttributes(HWND w, COLORREF key, BYTE alpha, DWORD flags);
+int SetWindowRgn(HWND w, HRGN region, BOOL redraw); // windows have no shapes: only releases the region
+BOOL FlashWindowEx(FLASHWINFO* info);
+BOOL FlashWindow(HWND w, BOOL invert);
+HWND GetForegroundWindow();
+BOOL SetForegroundWindow(HWND w);
+HWND SetFocus(HWND w);
+HWND GetFocus();
+HWND SetCapture(HWND w);
+BOOL ReleaseCapture();
+HWND GetCapture();
+
+// --- Painting ---------------------------------------------------------------------------------------------------
+
+BOOL InvalidateRect(HWND w, const RECT*, BOOL erase); // whole windows only
+BOOL RedrawWindow(HWND w, const RECT*, HRGN, UINT flags);
+BOOL UpdateWindow(HWND w);
+HDC BeginPaint(HWND w, PAINTSTRUCT* ps);
+BOOL EndPaint(HWND w, const PAINTSTRUCT* ps);
+HDC GetDC(HWND w);
+int ReleaseDC(HWND w, HDC dc);
+
+// --- Keyboard, mouse, drops -------------------------------------------------------------------------------------
+
+SHORT GetKeyState(int vk);
+SHORT GetAsyncKeyState(int vk);
+UINT MapVirtualKeyW(UINT code, UINT type);
+int GetKeyNameTextW(LONG key, wchar_t* buffer, int capacity);
+BOOL GetLastInputInfo(LASTINPUTINFO* out);
+BOOL TrackMouseEvent(TRACKMOUSEEVENT* t);
+// There are no global hotkeys: FALSE. But pressed in one of our windows the combination does arrive as WM_HOTKEY.
+BOOL RegisterHotKey(HWND w, int id, UINT modifiers, UINT vk);
+BOOL UnregisterHotKey(HWND w, int id);
+HCURSOR LoadCursorW(HINSTANCE, const wchar_t* name);
+HCURSOR SetCursor(HCURSOR cursor);
+BOOL GetCursorPos(POINT* p);
+BOOL GetCursorInfo(CURSORINFO* out);
+UINT DragQueryFileW(HDROP drop, UINT index, wchar_t* buffer, UINT capacity);
+void DragFinish(HDROP drop);
+void DragAcceptFiles(HWND w, BOOL accept);
+
+// --- Displays, boxes, tray --------------------------------------------------------------------------------------
+
+int GetSystemMetrics(int index);
+BOOL SystemParametersInfoW(UINT action, UINT, void* out, UINT);
+HMONITOR MonitorFromPoint(POINT p, DWORD flags);
+HMONITOR MonitorFromWindow(HWND w, DWORD flags);
+BOOL GetMonitorInfoW(HMONITOR m, MONITORINFO* out);
+BOOL EnumDisplayMonitors(HDC, const RECT*, MONITORENUMPROC proc, LPARAM data);
+int MessageBoxW(HWND owner, const wchar_t* text, const wchar_t* caption, UINT type);
+BOOL MessageBeep(UINT type);
+BOOL Shell_NotifyIconW(DWORD msg, NOTIFYICONDATAW* data); // no tray here: adding an icon minimises the window
+HMENU CreatePopupMenu();
+BOOL AppendMenuW(HMENU menu, UINT flags, UINT_PTR id, const wchar_t* text);
+int TrackPopupMenu(HMENU menu, UINT flags, int x, int y, int reserved, HWND w, const RECT*);
+BOOL DestroyMenu(HMENU menu);
+DWORD GetWindowThreadProcessId(HWND w, DWORD* pid);
+BOOL AllowSetForegroundWindow(DWORD pid);
+HANDLE LoadImageW(HINSTANCE, const wchar_t* name, UINT type, int w, int h, UINT flags);
