@@ -1,6 +1,6 @@
 // The connection to the service: finding a route, checking who answers, the queues both ways, coming back after a loss.
-// Comes in here: everyone who sends (g_net.send), the shell that starts and stops it, the window that drains `incoming`.
-// The network thread runs it; send, sendBulk and sendVoice may be called from any thread.
+// Comes in here: everyone who sends (g_net.send), the shell that starts and stops it, the window that drains
+// `incoming`. The network thread runs it; send, sendBulk and sendVoice may be called from any thread.
 #pragma once
 #include <atomic>
 #include <condition_variable>
@@ -16,7 +16,7 @@
 
 #include "net/packet.h"
 
-struct ssl_st;     // SSL and SSL_CTX; only net/ and voice/ know OpenSSL
+struct ssl_st; // SSL and SSL_CTX; only net/ and voice/ know OpenSSL
 struct ssl_ctx_st;
 
 // What a deployment of the service sets, and what the client says about itself. The address is a reserved name until
@@ -26,7 +26,7 @@ inline const int SERVICE_PORT = 47555;
 inline const char* const SERVICE_WEB = "quorvel.example"; // host name of invite links, without a scheme
 inline const char* const CLIENT_NAME = "Quorvel/2.0";
 inline const int CLIENT_BUILD = 44;
-inline const char* const CLIENT_OS = "mac";               // the one value that the service is known to accept
+inline const char* const CLIENT_OS = "mac"; // the one value that the service is known to accept
 
 enum NetState { NET_DOWN = 0, NET_CONNECTING = 1, NET_UP = 2 };
 
@@ -39,31 +39,31 @@ struct Net {
     void sendVoice(const Pkt& p); // leaves first; only the ten newest wait
 
     std::atomic<int> state{NET_DOWN};
-    std::atomic<int> connects{0};              // connections since the start: tells a new one from the old
-    std::atomic<int> pingMs{-1};               // round trip, -1 until measured
-    std::atomic<long long> queuedBytes{0};     // waiting in the normal and bulk queues; senders pace themselves by it
+    std::atomic<int> connects{0};          // connections since the start: tells a new one from the old
+    std::atomic<int> pingMs{-1};           // round trip, -1 until measured
+    std::atomic<long long> queuedBytes{0}; // waiting in the normal and bulk queues; senders pace themselves by it
 
     // ---- for the UI thread ----
 
-    void start();                              // once, after `filter` is set and the main window exists
-    void stop();                               // returns within a second, whatever the other side does
-    void retryNow();                           // ends a pause or a hold and dials
-    void answerFingerprint(bool trust);        // the user's answer to message 0x8003; a refusal holds the connection
-    void forgetFingerprint();                  // the next server is a stranger again
+    void start();                       // once, after `filter` is set and the main window exists
+    void stop();                        // returns within a second, whatever the other side does
+    void retryNow();                    // ends a pause or a hold and dials
+    void answerFingerprint(bool trust); // the user's answer to message 0x8003; a refusal holds the connection
+    void forgetFingerprint();           // the next server is a stranger again
 
     std::string statusText();                  // for the start screens; empty while connected
     std::string fingerprintAsked();            // what answerFingerprint is about
     std::deque<Pkt> takeIncoming();            // all packets that wait, in order
     socklen_t peer(sockaddr_storage& address); // where the session leads; 0 when unknown
 
-    std::string host = SERVICE_HOST;           // set before start
+    std::string host = SERVICE_HOST; // set before start
     int port = SERVICE_PORT;
-    std::function<bool(Pkt&)> filter;          // runs on the network thread; true: consumed there
-    std::atomic<bool> hold{false};             // no dialling until retryNow
+    std::function<bool(Pkt&)> filter; // runs on the network thread; true: consumed there
+    std::atomic<bool> hold{false};    // no dialling until retryNow
 
     // ---- screen sharing paces itself by these ----
 
-    void svAcked(unsigned long long total);    // the other side has `total` bytes of my screen
+    void svAcked(unsigned long long total); // the other side has `total` bytes of my screen
 
     struct SvMark {
         uint32_t tick;
@@ -71,21 +71,21 @@ struct Net {
     };
     std::atomic<bool> svAckOn{false};
     std::atomic<long long> svRecvBytes{0};
-    std::mutex svMx;                           // guards the rest of this block
-    std::deque<SvMark> svSent;                 // when each frame was queued, with the running total up to it
+    std::mutex svMx;           // guards the rest of this block
+    std::deque<SvMark> svSent; // when each frame was queued, with the running total up to it
     unsigned long long svTotal = 0;
-    uint32_t rttMin = 0, rttPrevMin = 0;       // shortest round trip of this and the previous 10 s, 0 for none
+    uint32_t rttMin = 0, rttPrevMin = 0; // shortest round trip of this and the previous 10 s, 0 for none
     uint32_t rttWindowAt = 0;
 
     // ---- inside: the network thread ----
 
     void run();
-    void session();                            // one connection, from dialling to its end
+    void session(); // one connection, from dialling to its end
 
     // Routes: a port, or -1 for the WebSocket route. The caller owns what they hand out.
     bool dialTls(int& socket, ssl_st*& tls, std::string& error);
     int dialPort(int port, int timeoutMs, std::string& error);
-    int wsBridge(std::string& error);          // the local end of a stream that travels over port 443
+    int wsBridge(std::string& error); // the local end of a stream that travels over port 443
 
     // Who answers. The pin is one line of known_server.txt.
     bool trustedPeer(ssl_st* tls, bool viaWeb);
@@ -93,12 +93,12 @@ struct Net {
     std::string knownFp();
     void storeFp(const std::string& fingerprint);
 
-    void wake();                               // ends the network thread's poll
+    void wake(); // ends the network thread's poll
     void enqueue(std::deque<std::string>& queue, const Pkt& p);
     void clearQueues();
-    void useSocket(int socket);                // what stop() may shut down; -1 for none
+    void useSocket(int socket); // what stop() may shut down; -1 for none
     void setStatus(const std::string& text);
-    void setState(int value);                  // and tells the main window
+    void setState(int value); // and tells the main window
 
     // Each mutex guards the members beside it; no two are held at once.
     std::mutex peerMx;
@@ -116,7 +116,7 @@ struct Net {
 
     std::mutex verifyMx;
     std::condition_variable verifyCv;
-    int verifyDecision = -1;                   // -1 pending, 0 refused, 1 trusted
+    int verifyDecision = -1; // -1 pending, 0 refused, 1 trusted
     std::string verifyFp;
 
     std::mutex waitMx;
@@ -127,12 +127,12 @@ struct Net {
     int socketInUse = -1;
 
     std::atomic<bool> stopping{false};
-    int wakeRecv = -1, wakeSend = -1;          // a datagram to ourselves ends a poll
+    int wakeRecv = -1, wakeSend = -1; // a datagram to ourselves ends a poll
     sockaddr_in wakeAddr{};
     ssl_ctx_st* tlsCtx = nullptr;
     ssl_ctx_st* webCtx = nullptr;
-    bool webVerified = false;                  // the system vouches for the WebSocket route's outer server
-    int route = 0;                             // that worked last: 0 none
+    bool webVerified = false; // the system vouches for the WebSocket route's outer server
+    int route = 0;            // that worked last: 0 none
     bool routeLoaded = false;
     std::thread thread;
 };
