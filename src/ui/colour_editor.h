@@ -1,0 +1,9 @@
+// A colour chooser inside a settings page: swatch, hex code, three sliders, quick picks.
+// Settings pages come in, each frame. UI thread only.
+// Colours go in and out as 0xRRGGBB; below 0 means none.
+#pragma once
+#include <functional>
+
+#include "platform/platform.h"
+
+int colourEditor(int x, int y, int w, int colour, std::function<void(int)> onPick); // returns the height used

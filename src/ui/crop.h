@@ -1,0 +1,35 @@
+// Choosing a picture file and the part of it that shows.
+// Profile, server and plugin pages come in with pickImage and openCropper. UI thread only.
+// The dialog is painted over everything else; g_crop = {} closes it.
+#pragma once
+#include <functional>
+#include <memory>
+#include <string>
+
+#include "platform/platform.h"
+
+enum : int { CropAvatar = 0, CropIcon = 1, CropBanner = 2 };
+
+struct CropState {
+    std::unique_ptr<Gdiplus::Bitmap> image;
+    float zoom = 1; // 1 to 5
+    float centreX = 0.5f, centreY = 0.5f; // of the visible part, as fractions of the picture
+    bool open = false;
+    bool dragging = false;
+    int dragX = 0, dragY = 0;
+    float dragCentreX = 0, dragCentreY = 0;
+    int mode = CropAvatar;
+    int outW = 256, outH = 256;
+    float aspect = 1;
+    std::wstring title;
+    std::wstring hint;
+    std::function<void(const std::string&)> done; // receives the encoded picture
+    unsigned opened = 0;
+};
+extern CropState g_crop;
+
+std::wstring pickImage(); // the path, empty when the user cancels
+void openCropper(const std::wstring& path, int mode, const std::wstring& title,
+                 std::function<void(const std::string&)> done);
+void cropClamp(); // keeps zoom and centre inside their bounds
+void paintCropDialog();

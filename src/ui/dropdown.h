@@ -1,0 +1,24 @@
+// Dropdown lists under (or above) the control that owns them, with typing to filter.
+// Select boxes come in with openDropdown(). UI thread only.
+// A second press on the control closes the list; callers need no guard of their own.
+#pragma once
+#include <functional>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "ui/icons.h"
+
+struct DdItem {
+    std::wstring label;
+    std::wstring right; // a tag at the right end
+    int flag = -1;      // cell of the flag atlas
+    Ic icon = Ic::None;
+    COLORREF colour = 0; // a disc; goes before the icon
+    std::function<void()> action;
+};
+
+extern std::unique_ptr<Gdiplus::Bitmap> g_flagAtlas;
+
+// `anchor` in client coordinates of the main window; `selected` is the current choice, -1 for none.
+void openDropdown(std::vector<DdItem> items, RECT anchor, int width, bool search, int selected);

@@ -1,0 +1,14 @@
+// Times, durations and sizes as the interface writes them.
+// Everyone comes in, from any thread. Local time is the system's.
+// Message times are milliseconds since the epoch, all others seconds.
+#pragma once
+#include <string>
+
+std::wstring fmtTime(long long ms, bool relative); // "09:05", or with the day: "Today at 09:05"
+std::wstring fmtHm(long long t);                   // "9:05"
+std::wstring fmtDate(long long t);                 // "3 Jan 2025"; empty for 0
+std::wstring fmtWhen(long long t);                 // "9:05", "tomorrow 9:05" or with the date
+std::wstring fmtLeft(long long secs);              // "in 2 h 5 min"
+std::wstring fmtCountdown(long long secs, bool longForm);
+std::wstring fmtClock(int ms);         // "1:05"
+std::wstring fmtSize(long long bytes); // "1.5 KB"

@@ -1,0 +1,58 @@
+// One frame of one window: painters draw everything anew and register the regions that take the mouse.
+// Every painter comes in, through hit(); the window procedures begin and end the frame. UI thread only.
+// A region's callbacks live until the next frame, so they capture ids by value, never pointers into records.
+#pragma once
+#include <functional>
+#include <map>
+#include <set>
+#include <vector>
+
+#include "ui/window.h"
+
+struct Hit {
+    RECT rect{};
+    std::function<void()> click;
+    std::function<void()> second;       // right button; main window only
+    std::function<void(int, int)> drag; // runs at the press and on every move while the button is down
+    bool text = false;                  // shows selectable text: I-beam, and a press keeps the selection
+};
+
+// The immediate-mode state of one window. Each popup has its own.
+struct UiCtx {
+    std::vector<Hit> hits;
+    POINT mouse{-1, -1}; // (-1, -1) while outside
+    bool mouseInside = false;
+    bool mouseDown = false;
+    int hover = -2;   // index in hits; -1 none, -2 not measured yet
+    int pressed = -1; // index in hits
+    std::function<void(int, int)> drag;
+    std::map<unsigned long long, float> anim;
+    std::set<unsigned long long> animUsed;
+    unsigned frameMs = 0;
+    double frameMsPrecise = 0;
+};
+
+extern UiCtx g_mainCtx;
+extern UiCtx* g_ctx;        // the window being painted or hit-tested
+extern float g_frameDt;     // milliseconds since its previous frame, 1 to 50
+extern bool g_hoverBlocked; // the layer being painted lies under a dialog
+extern unsigned g_paintAt;  // tick of the main window's frame; what carries it is on screen
+
+// Painted after the screen and under the dialogs: tooltips of the rail and the like. Emptied once per frame.
+extern std::vector<std::function<void()>> g_late;
+
+void beginFrame();
+void endFrame(); // forgets the animations of widgets that were not drawn
+
+// The last registered region wins. The pointer is valid until the next call: set `drag` or `text` at once.
+Hit* hit(const RECT& r, std::function<void()> click = {}, std::function<void()> second = {});
+int hitIndexAt(POINT p);
+
+bool hovered(const RECT& r);
+float hovT(const RECT& r); // hover fade, 0 to 1
+
+// The animation key of a widget is its rectangle; a second animation on it XORs a constant of its own.
+inline unsigned long long rectKey(const RECT& r) {
+    return (unsigned long long)(r.left & 0xFFFF) << 48 | (unsigned long long)(r.top & 0xFFFF) << 32 |
+           (unsigned long long)(r.right & 0xFFFF) << 16 | (unsigned long long)(r.bottom & 0xFFFF);
+}

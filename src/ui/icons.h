@@ -1,0 +1,36 @@
+// Line icons on a 24 x 24 grid, the product mark, and two small marks that move by themselves.
+// Every painter comes in; the paths stand in a table of their own. UI thread only.
+// An icon's number is stored in roles and plugins: rows keep their place for ever.
+#pragma once
+#include <string>
+
+#include "platform/platform.h"
+
+enum class Ic : int {
+    None, Hash, Plus, X, Check, Settings, Users, User, UserPlus, SendHorizontal,                                     // 0
+    MessageSquare, LogOut, Shield, Copy, Pencil, Trash2, Link, Lock, Mail, Phone,                                    // 10
+    Gamepad2, Crown, ChevronDown, ChevronRight, Download, Search, Info, Palette, Scale, Compass,                     // 20
+    Eye, EyeOff, House, Mic, MicOff, Headphones, HeadphoneOff, Volume1, Monitor, PhoneOff,                           // 30
+    Paperclip, File, Image, Reply, Bell, BellOff, Ban, Calendar, Folder, Hammer,                                     // 40
+    Smile, Volume2, Signal, Maximize2, Minimize2, Tag, DoorOpen, Upload, Ellipsis, Pin,                              // 50
+    ArrowUp, ArrowDown, Star, Wrench, Gem, Heart, Zap, Flame, Trophy, Music,                                         // 60
+    CodeXml, Paintbrush, Camera, BookOpen, Rocket, Swords, Flag, BadgeCheck, Bot, Moon,                              // 70
+    Sun, Megaphone, KeyRound, Bug, Coffee, Ghost, Sparkles, Leaf, RotateCw, GripVertical,                            // 80
+    Gift, Globe, Gavel, ShieldCheck, Handshake, SlidersHorizontal, Activity, Keyboard, Play, Pause,                  // 90
+    Square, AudioLines, Clock, Undo, Redo, List, Move, Minus,                                                        // 100
+    Count
+};
+
+// A path holds absolute commands without blanks: Mx,y Lx,y Cx1,y1,x2,y2,x,y Z. M starts a new figure.
+struct IconRow {
+    const char* name;
+    const char* path;
+};
+extern const IconRow ICON_DATA[(int)Ic::Count];
+
+void icon(Ic id, float x, float y, float size, COLORREF colour);
+
+Gdiplus::Bitmap* appLogo(); // the product mark; null when it is missing. Not yours
+
+void typingDots(int x, int y, COLORREF colour);
+void searchCaret(RECT box, const std::wstring& text); // the blinking caret after the text of a popup's search box

@@ -1,0 +1,21 @@
+// Small pieces that show people and counts: avatars, names, tags, bubbles, placeholders.
+// Every painter comes in. UI thread only.
+// An avatar asks for its picture by itself and shows a coloured letter until it is there.
+#pragma once
+#include <string>
+
+#include "platform/platform.h"
+
+extern const COLORREF AVATAR_COLORS[6];
+
+// `status`: a presence for the dot, empty for none; `ringGap`: the colour of the surface behind; `ring`: online ring.
+void avatar(int x, int y, int size, long long uid, const std::wstring& name, const std::string& status = "",
+            COLORREF ringGap = 0, bool ring = false);
+std::wstring wname(long long uid); // the name to show; 0 is the service itself
+
+void badge(int x, int y, const std::wstring& text, COLORREF colour);
+void countBubble(int right, int cy, int n, COLORREF colour);
+void railTip(RECT item, const std::wstring& text, int serverBadge = -1); // drawn above the screen, to the item's right
+void shimmerBlock(RECT r, float radius);                                 // stands for content that is loading
+
+void copyToClipboard(HWND owner, const std::wstring& text);

@@ -1,0 +1,31 @@
+// The pieces that settings pages are made of, and the guard of unsaved changes.
+// The pages of user, server, channel and plugin settings come in, each frame. UI thread only.
+// An editor registers its draft in every frame; the bar asks all of them. Callbacks run from a copy.
+#pragma once
+#include <functional>
+#include <map>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "ui/icons.h"
+
+void segmented(RECT r, const std::vector<std::wstring>& labels, int selected, std::function<void(int)> onSelect);
+void selectBox(RECT r, const std::wstring& label, std::function<void()> onClick); // the closed box of a dropdown
+void navItem(RECT r, Ic icon, const wchar_t* label, bool selected, std::function<void()> onClick);
+void settingsNav(RECT area, int width, const std::vector<std::pair<const wchar_t*, Ic>>& entries, int& selected,
+                 std::function<void(int)> onSelect, const wchar_t* caption);
+
+struct Draft {
+    std::function<bool()> dirty;
+    std::function<void()> save;
+    std::function<void()> discard;
+};
+extern std::map<std::string, Draft> g_drafts;
+extern unsigned g_unsavedBlink; // a ptick(): when the bar began to blink; 0 not blinking
+
+void draft(const std::string& key, std::function<bool()> dirty, std::function<void()> save,
+           std::function<void()> discard);
+bool draftDirty(const std::string& key);
+void unsavedBar(RECT area, int x, int w);
+void blinkUnsaved(); // a close was refused

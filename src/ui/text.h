@@ -1,0 +1,49 @@
+// Text with emoji: fonts, drawing, measuring, and the rules of emoji sequences.
+// Every painter comes in; the message view and the composer use the emoji rules too. UI thread only.
+// Characters are 32 bits wide; the functions also accept surrogate pairs from elsewhere.
+#pragma once
+#include <functional>
+#include <map>
+#include <memory>
+#include <string>
+
+#include "platform/platform.h"
+
+// The interface fonts, made by makeFonts() at the window's scale; sizes in pixels at scale 1.
+//  0 body 15        1 body 15 semibold  2 body 15 bold     3 body 13 medium     4 body 13.5 semibold
+//  5 body 12 medium 6 body 11 heavy     7 body 12 bold     8 body 14 semibold   9 heading 30 bold
+// 10 heading 21    11 heading 16.5     12 heading 25 heavy 13 monospaced 15    14 heading 26
+// 15 emoji 20      16 emoji 14.5       17 body 11 semibold 18 heading 18       19 body 11.5 bold
+extern HFONT F[20];
+
+// The usual flags: one line, vertically centred. Only the first cuts a long text with an ellipsis.
+constexpr unsigned TextLeft = DT_VCENTER | DT_SINGLELINE | DT_END_ELLIPSIS;
+constexpr unsigned TextCentre = DT_VCENTER | DT_SINGLELINE | DT_CENTER;
+constexpr unsigned TextRight = DT_VCENTER | DT_SINGLELINE | DT_RIGHT;
+
+void txt(const std::wstring& text, RECT r, HFONT font, COLORREF colour, unsigned flags = TextLeft);
+
+int textSize(HFONT font, const std::wstring& text);                 // width of one line
+int textHeight(const std::wstring& text, HFONT font, int width);    // wrapped, while painting
+int measureTextH(const std::wstring& text, HFONT font, int width);  // wrapped, at any time; 0 for an empty text
+std::wstring initials(const std::wstring& name);                    // up to two, upper case; "?" when there is none
+
+size_t emojiLen(const std::wstring& s, size_t i); // characters of the sequence that starts at i, 0 when none does
+bool emojiBase(unsigned cp);
+bool hasEmoji(const std::wstring& s);
+unsigned cpAt(const std::wstring& s, size_t i, int& len);
+Gdiplus::Bitmap* emojiBitmap(const std::wstring& sequence, int size); // owned by the cache; may be null
+
+struct EmojiEntry {
+    const unsigned char* data = nullptr; // inside the loaded pack
+    unsigned size = 0;
+};
+extern std::map<std::pair<std::wstring, int>, std::unique_ptr<Gdiplus::Bitmap>> g_emojiCache; // by sequence and size
+extern std::map<std::string, EmojiEntry> g_emojiPack;
+extern std::map<std::string, std::unique_ptr<Gdiplus::Bitmap>> g_emojiArt;
+
+// Callback of EnumFontFamiliesExW that only notes that a face exists: sets the bool at `flag`.
+int CALLBACK fontEnumProc(const LOGFONTW*, const TEXTMETRICW*, DWORD, LPARAM flag);
+
+// Tests set this to hear every text that is drawn, with its rectangle in client coordinates of the current window.
+extern std::function<void(const std::wstring& text, const RECT& r)> g_textTap;

@@ -1,0 +1,57 @@
+// The live colour set and the tables it is filled from.
+// Every painter reads C; start-up, the settings and the Quor+ timer refill it. UI thread only.
+// Everything drawn takes a COLORREF (red in the low byte); preferences and records hold 0xRRGGBB: see fromRgb.
+#pragma once
+#include "platform/platform.h"
+
+struct Colours {
+    COLORREF bg = 0;     // darkest background
+    COLORREF nav = 0;    // side columns, unchecked boxes
+    COLORREF panel = 0;  // content
+    COLORREF raised = 0; // buttons, inputs, cards
+    COLORREF hover = 0;
+    COLORREF border = 0;
+    COLORREF alt = 0;
+    COLORREF text = 0;
+    COLORREF textDim = 0;   // secondary text, icons
+    COLORREF textMuted = 0; // hints, placeholders
+    COLORREF accent = 0;
+    COLORREF accentHover = 0;
+    COLORREF onAccent = 0;
+    bool light = false;
+};
+extern Colours C;
+
+struct Theme {
+    COLORREF slots[10]; // bg to textMuted, in the order of Colours
+    bool light;
+};
+struct Accent {
+    const wchar_t* name;
+    COLORREF dark, darkHover, light, lightHover;
+};
+extern const Theme THEMES[3]; // Dark, Midnight, Light
+extern const Accent ACCENTS[5];
+
+// Colours that mean the same in every theme.
+constexpr COLORREF WHITE = 0xFFFFFF;
+constexpr COLORREF BLACK = 0x000000;
+constexpr COLORREF RED = 0x5D5DFF;    // danger, errors, mentions, bans
+constexpr COLORREF GREEN = 0x8AC938;  // success, voice
+constexpr COLORREF AMBER = 0x4BB8F2;  // warnings
+constexpr COLORREF VIOLET = 0xFF6C8B; // Quor+
+
+void applyTheme();   // refills C from the preferences
+void themeChanged(); // call it after applyTheme once the window exists: repaints all that shows the old colours
+
+COLORREF mix(COLORREF a, COLORREF b, float t);
+COLORREF soft(COLORREF a, COLORREF b, float t); // a tint that stays weaker on the light theme
+
+constexpr COLORREF fromRgb(int rgb) { return (COLORREF)((rgb & 0xFF) << 16 | (rgb & 0xFF00) | (rgb >> 16 & 0xFF)); }
+constexpr int toRgb(COLORREF c) { return (int)((c & 0xFF) << 16 | (c & 0xFF00) | (c >> 16 & 0xFF)); }
+
+struct Hsl {
+    float h = 0, s = 0, l = 0; // each 0 to 1
+};
+Hsl rgbToHsl(int rgb);
+COLORREF hslToRgb(float h, float s, float l);

@@ -1,0 +1,42 @@
+// Notices in the corner of the main window, and tooltips.
+// toast() comes in from everywhere on the UI thread; worker threads post a notice to the main window instead.
+// Widgets ask for a tooltip by writing g_tipText and g_tipRect while they are painted.
+#pragma once
+#include <climits>
+#include <deque>
+#include <string>
+
+#include "ui/icons.h"
+
+struct Toast {
+    std::wstring title;
+    std::wstring text;
+    COLORREF colour = 0;
+    Ic icon = Ic::None;
+    unsigned birth = 0; // a ptick(), unique among the live ones: the notice's key
+    unsigned life = 0;  // milliseconds; shortened to dismiss it
+    long long channel = 0; // opened by a click
+    HWND hwnd = nullptr;
+    int lastX = INT_MIN, lastY = INT_MIN; // INT_MIN: place it again
+    int alpha = 255;
+};
+extern std::deque<Toast> g_toasts; // oldest first
+
+// The same title and text again, while the first is still up, only prolongs it.
+void toast(const std::wstring& title, const std::wstring& text, COLORREF colour, Ic icon, unsigned lifeMs);
+void toastErr(const std::wstring& text); // "Something went wrong"
+
+void layoutToasts();                         // drops what has expired and places the rest
+void placeToasts();                          // positions and fades, for the painter
+void syncToasts(unsigned birth, RECT client); // the painter of one notice
+
+// Tooltips of the main window. The texts last for one frame.
+extern std::wstring g_tipText;
+extern RECT g_tipRect;
+extern bool g_tipInstant; // without the usual delay
+extern std::wstring g_tipShown, g_tipPending;
+extern RECT g_tipPendingRect;
+
+void tip(const RECT& r, const std::wstring& text); // asks for it while r is hovered in the main window
+void updateTooltip();                              // after every frame of the main window
+void showTooltip();                                // the delay is over
