@@ -1,0 +1,44 @@
+// What the user settings share with the rest of the client: the page and status line, reports, reward ads, small
+// helpers. Comes in here: the dispatcher with answers, menus that open a page. UI thread.
+#pragma once
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "net/packet.h"
+
+// ---- the settings window ----
+
+enum SettingsPage {
+    PAGE_ACCOUNT,
+    PAGE_PROFILE,
+    PAGE_SECURITY,
+    PAGE_PRIVACY,
+    PAGE_APPEARANCE,
+    PAGE_VOICE,
+    PAGE_SOUNDS,
+    PAGE_NOTIFICATIONS,
+    PAGE_KEYBINDS,
+    PAGE_GAME,
+    PAGE_PLUS,
+    PAGE_ADVANCED,
+    PAGE_ABOUT
+};
+extern int g_settingsTab; // keeps its value when the window closes
+
+extern std::wstring g_settingsMsg; // status line, shared with the server settings; openers empty it
+extern bool g_settingsMsgBad;
+
+extern bool g_revealPrivate;       // the full e-mail address is shown
+extern std::string g_emailPending; // new address that waits for its code
+
+extern std::vector<Rec> g_myReports;
+extern std::vector<Rec> g_myNotices;
+extern uint32_t g_myRepAsked; // tick of the last request for both, 0: ask at once
+
+// ---- helpers ----
+
+std::wstring maskEmail(const std::wstring& address); // "m***@example.org"
+
+// Offers text for saving under that name and says whether it worked.
+void saveExport(const std::string& text, const wchar_t* defaultName);

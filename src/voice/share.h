@@ -1,0 +1,51 @@
+// Sharing my screen and watching the screens of others.
+// Comes in here: the call controls, the stream views, and the session with frames and pacing hints.
+// UI thread, except where a line says otherwise.
+#pragma once
+#include <atomic>
+#include <cstdint>
+#include <string>
+
+#include "platform/platform.h"
+
+// ---- my screen ----
+
+extern bool g_streaming;
+extern int g_viewers;
+
+struct ShareHost {
+    bool restartSafer(); // false: no safer way is left
+    void stop();
+
+    // Written by the network thread, taken up by the host's own threads.
+    std::atomic<bool> keyWanted{false}; // the next frame must stand alone
+    std::atomic<bool> jpegOnly{false};
+    std::atomic<int> kbps{0}; // wanted bit rate, 0 for none given
+    std::atomic<int> mode{0}; // 0 JPEG, 1 the system's encoder, 2 the graphics card's
+};
+extern ShareHost g_caster;
+
+void startStreamNow(int monitor, int height, int fps);
+
+// ---- screens of others ----
+
+extern long long g_watching; // whose share I watch, 0 for none
+extern bool g_stageFull;     // it fills the voice room's stage
+extern bool g_streamFs;      // it fills the window
+extern bool g_streamDirect;  // set only while the full-screen view draws
+
+struct SvIn { // one frame as it came
+    long long uid = 0;
+    std::string data;
+    int w = 0, h = 0;
+    int n = 0;
+    std::string codec;
+    bool key = false;
+};
+void queueScreenFrame(SvIn frame); // network thread; never blocks
+
+bool drawStream(long long uid, RECT r); // false: no picture yet
+void stopWatching();
+void dropDecoder(long long uid); // forgets that person's frames, shown and waiting
+void dropStreams();              // everyone's
+void stopScreenDecoder();        // at shutdown, after the session
