@@ -55,6 +55,7 @@ extern RECT g_inlineTipRect;
 
 // Shows a popup at a screen position. Fill onKey, onChar, sel, scroll and the ids of the result afterwards.
 Overlay* createOverlay(int kind, int x, int y, int w, int h, std::function<void(RECT)> paint);
+void resizeOverlay(Overlay* o, int w, int h); // stays on its screen, the left edge never moves
 void destroyOverlay(Overlay* o); // fades it out where it should; does nothing when it is not open
 void closeOverlays(int kinds);   // every popup with one of these bits
 

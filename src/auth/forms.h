@@ -1,0 +1,19 @@
+// The five forms of the sign-in card: each paints its content into the card's column and has one action, which its
+// button and Enter in its fields share. Comes in here: paintAuth.
+// UI thread.
+#pragma once
+#include "auth/screens.h"
+
+void signInForm(AuthColumn& col);
+void twoFactorForm(AuthColumn& col);
+void registerForm(AuthColumn& col);
+void verifyForm(AuthColumn& col);
+void resetForm(AuthColumn& col); // both steps, by g_forgotStage
+
+// Each checks the fields, shows the first problem in g_formErr, or sends the request and sets g_busy. Does nothing
+// while g_busy: an answered robot check is spent, and a second request would bring its error onto the next screen.
+void doLogin();
+void do2fa();
+void doRegister();
+void doVerify();
+void doForgot();

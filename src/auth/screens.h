@@ -1,0 +1,46 @@
+// The start screens: what the main window shows until someone is signed in (loading, maintenance, and the card that
+// holds one form). Come in here: the frame painter, the forms, and the packet handlers that fill the forms' state.
+// UI thread.
+#pragma once
+#include <functional>
+#include <string>
+
+#include "platform/platform.h"
+#include "ui/icons.h"
+
+// What the forms and the service's answers tell each other. goScreen clears the first three.
+extern std::wstring g_formErr;
+extern std::wstring g_formInfo; // shown only while g_formErr is empty
+extern bool g_busy;             // a request of a form is on its way; its actions do nothing meanwhile
+
+extern std::string g_ticket;        // pending e-mail verification or second factor
+extern std::string g_verifyEmail;   // where the verification code went
+extern std::string g_forgotEmail;   // password reset: the address as the service confirmed it
+extern unsigned char g_forgotStage; // password reset: 0 asks for the address, 1 for code and new password
+
+extern int g_unameOk; // the typed user name: 0 not known, 1 available, 2 taken
+extern std::wstring g_unameMsg;
+extern std::string g_unameAsked;
+extern bool g_regAge, g_regTos;    // the two boxes of the register form
+extern bool g_mailOn;              // the service sends e-mails: passwords can be reset
+extern std::string g_emailPending; // settings: the new address that waits for its code
+
+// Draws the screen of g_scr over the whole window; never called for the main content.
+void paintAuth();
+
+// The column in which a form draws itself downwards: every piece below moves y.
+struct AuthColumn {
+    int x = 0, y = 0, w = 0;
+};
+
+void authLabel(AuthColumn& col, const wchar_t* text, bool optional = false);
+void authMessages(AuthColumn& col); // the information line or the error line
+
+// The tinted icon tile, the title under it and a wrapped text, as the cards that ask for a code begin.
+void authHeading(AuthColumn& col, Ic badge, const wchar_t* title, const std::wstring& text);
+
+// The form's main button: disabled while offline and while g_busy, when it reads `busy`.
+void authButton(AuthColumn& col, const wchar_t* label, const wchar_t* busy, std::function<void()> action);
+
+// A text link in a 20 high box. `quiet` links are grey, the others have the accent colour.
+void authLink(RECT box, const wchar_t* label, bool quiet, bool right, std::function<void()> action);

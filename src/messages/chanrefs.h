@@ -1,0 +1,14 @@
+// Channel references: "<#12>" in what is stored and sent, "#dev" in what people type and read.
+// Comes in here: the markup parser, the plain previews, and the composer on sending and editing.
+// UI thread (the names come from the records); no drawing.
+#pragma once
+#include <string>
+
+// The length of the token that starts at `pos`, 0 for none; `id` is written only with one.
+size_t chanTokenAt(const std::wstring& text, size_t pos, long long& id);
+
+// "#" and the name; "#----" for whatever is not a known text or voice channel.
+std::wstring chanLinkText(long long id);
+
+std::wstring chanTokensToNames(const std::wstring& text);
+std::wstring chanNamesToTokens(long long gid, const std::wstring& text); // gid 0: unchanged

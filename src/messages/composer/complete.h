@@ -1,0 +1,41 @@
+// Completion of what is typed: "/" commands, "@" people, ":" emoji, "#" channels.
+// Comes in here: the composer in each frame and at each change of the text, the field's keys, the plugin packets.
+// UI thread.
+#pragma once
+#include <map>
+#include <set>
+#include <string>
+#include <vector>
+
+#include "net/packet.h"
+#include "platform/platform.h"
+
+struct AcItem {
+    enum : int { Emoji = 0, Member = 1, Everyone = 2, Channel = 3, Command = 4, Heading = 9 };
+    int kind = 0;
+    int emoji = -1;   // row of EMOJIS
+    long long id = 0; // user, channel, or a command's icon number
+    std::wstring label;
+    std::wstring detail;
+    std::wstring insert; // replaces the typed word
+};
+
+struct AcState {
+    std::vector<AcItem> rows; // empty: nothing to offer
+    int sel = -1;
+    int start = 0, end = 0; // the word in the field's text
+    std::wstring title;
+};
+extern AcState g_ac;
+
+extern std::map<long long, std::vector<Rec>> g_plCmds; // a server's plugin commands: name, desc, icon, plugin
+extern std::set<long long> g_plCmdsReq;                // servers that were asked
+
+void acCompute();
+void acMove(int step); // skips headings and wraps
+bool acApply();        // inserts the chosen row; false when there is none
+void acDismiss();      // Escape: nothing more for this word
+
+void paintCompletion(RECT box, RECT area); // over everything else, at the end of the frame
+
+bool startsWithI(const std::wstring& text, const std::wstring& prefix);

@@ -1,0 +1,31 @@
+// Nothing typed is lost: what was sent is kept until the service has answered, and given back when it was refused or
+// went down with the connection. Comes in here: sending and upload (keep), the dispatcher (answers), the composer.
+// UI thread.
+#pragma once
+#include <string>
+#include <vector>
+
+#include "messages/composer/pending.h"
+
+struct Msg;
+
+struct KeptText {
+    long long cid = 0;
+    std::string content; // as sent
+    long long replyTo = 0;
+    long long editing = 0;
+    std::vector<PendingFile> files;
+    bool command = false; // answered by "ok" or "error" to "command"
+    bool back = false;    // refused or lost: waits for its channel's composer to be open and empty
+};
+
+void keepText(KeptText text);
+
+// The dispatcher's part.
+void keptArrived(const Msg& msg, bool update); // "msg" and "msg_update" of mine
+void keptAnswered(const std::string& ctx, bool ok);
+void keptConnectionLost();
+void keptHistory(long long cid); // the first history after that: what is missing there was lost
+
+void keptGiveBack(long long cid); // in each frame of the composer
+void forgetKept();                // at sign-out

@@ -1,0 +1,32 @@
+// Files that wait in the composer for the next message, and what tells kinds of files apart by name.
+// Comes in here: attach button, drop, paste and recorder (addPendingFile); upload and message view.
+// UI thread.
+#pragma once
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "platform/platform.h"
+
+struct PendingFile {
+    std::wstring path;
+    std::wstring name;  // without folders
+    long long size = 0; // when it was queued
+    bool spoiler = false;
+    bool isImage = false;
+    int width = 0, height = 0; // 0 for anything but pictures
+    std::shared_ptr<Gdiplus::Bitmap> preview;
+};
+constexpr size_t PENDING_MAX = 10;
+extern std::vector<PendingFile> g_pending; // empty while an upload runs
+
+void addPendingFile(const std::wstring& path); // or shows why not
+void addDroppedFiles(void* drop);              // an HDROP, which the caller releases
+
+std::wstring extOf(const std::wstring& name); // in small letters, without the dot
+bool isImageName(const std::wstring& name);
+bool isVideoName(const std::wstring& name);
+std::wstring lowerW(std::wstring text); // ASCII letters only
+
+// A copy whose longer side is at most n pixels, never enlarged; the caller owns it. Null for an empty picture.
+Gdiplus::Bitmap* screenCopy(Gdiplus::Bitmap* picture, int n);

@@ -1,0 +1,37 @@
+// The recorder of voice messages.
+// Comes in here: the composer's buttons, the window procedure with the recorder's notices, shutdown and sign-out.
+// UI thread; `loop` runs on the thread "voice message" and hands over through the mutex, the atomics and 0x8006.
+#pragma once
+#include <atomic>
+#include <deque>
+#include <mutex>
+#include <string>
+#include <thread>
+#include <vector>
+
+struct VoiceRec {
+    std::atomic<bool> running{false};
+    std::atomic<bool> failed{false}; // no microphone could be opened
+    std::thread thread;
+    unsigned startTick = 0;
+    std::mutex mutex;                 // guards packets and levels
+    std::vector<std::string> packets; // Opus, 20 ms each
+    std::deque<float> levels;         // loudness 0 to 1, oldest first, at most 160
+    int preSkip = 0;
+
+    void start();
+    void stop(); // ends and joins the thread; the recording stays until the next start
+    void loop();
+};
+extern VoiceRec g_vrec;
+
+extern bool g_vrecActive;   // the composer shows the recording
+extern long long g_vrecCid; // the channel it is meant for
+
+void startVoiceMessage(long long cid);
+
+// True when the recording went out: shorter than half a second, or with no way to send, it does not.
+bool finishVoiceMessage(bool send);
+
+// Called when another channel is opened: the recording ends and is kept for the composer that it was made in.
+void leaveVoiceMessage();

@@ -1,0 +1,21 @@
+// Sending and editing: what Enter does with the text in the composer.
+// Comes in here: the composer's field and button, reply and edit actions, and whatever sends a ready text.
+// UI thread. A message appears when the service sends it back, never before.
+#pragma once
+#include <string>
+
+struct Msg;
+
+// Message ids, 0 none; never both.
+extern long long g_replyTo;
+extern long long g_editing;
+
+void startReply(long long mid); // keeps the text in the field
+void startEdit(const Msg& msg);
+void editLastOwn(); // the newest ordinary message of mine here
+void cancelReplyOrEdit();
+
+void sendComposer();
+void sendMessageText(long long cid, const std::string& text); // past the composer, as it stands
+
+std::string replaceShortCodes(const std::string& text); // ":joy:" by the emoji

@@ -1,0 +1,33 @@
+// The upload of a message's files, one after the other in chunks; the message follows the last one.
+// Comes in here: sendComposer (startUpload), timer 5 and the dispatcher with the service's answers.
+// UI thread.
+#pragma once
+#include <cstdio>
+#include <string>
+#include <vector>
+
+#include "messages/composer/pending.h"
+
+struct UploadJob {
+    bool active = false;
+    long long cid = 0;
+    long long replyTo = 0;
+    std::string content; // as it will be sent
+    std::vector<PendingFile> files;
+    size_t index = 0; // the file on its way; as many are complete
+    std::string fid;  // empty until the service has given one: matches nothing then
+    std::string key;
+    FILE* file = nullptr;
+    long long sent = 0, acked = 0; // bytes of this file
+    long long total = 0, done = 0; // bytes of all files, and of the complete ones
+    bool allSent = false;
+    std::vector<std::string> fids;
+};
+extern UploadJob g_up;
+
+void startUpload(long long cid, const std::string& content, long long replyTo);
+void uploadNext(); // the next file, or the message
+void uploadPump(); // as many chunks as the service's acknowledgements allow
+
+// Ends the job, says why, and gives files and text back. Nothing without a job.
+void uploadFail(const std::wstring& reason);

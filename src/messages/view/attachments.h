@@ -1,0 +1,20 @@
+// The attachments below a message: pictures, video cards, voice messages and file cards.
+// Comes in here: the message list (sizes) and its rows (drawing).
+// UI thread, inside a frame.
+#pragma once
+#include <functional>
+#include <string>
+
+#include "platform/platform.h"
+
+struct Att;
+
+void attSize(const Att& att, int maxWidth, int& w, int& h);
+void drawAtt(const Att& att, int x, int y, int maxWidth, long long mid, int index);
+
+bool isVoiceAtt(const Att& att);            // a voice message: by name, and not above 10 MiB
+bool isRiskyName(const std::wstring& name); // a file that could run when it is opened
+
+void drawVideoAtt(const Att& att, RECT r, bool fullScreen); // a card: videos are saved, not played
+
+void cornerDownload(RECT media, std::function<void()> action); // the round button in a picture's corner

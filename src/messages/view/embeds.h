@@ -1,0 +1,12 @@
+// What a message shows in place of a link: the GIF of a message that is nothing but its address, or an invite card.
+// Comes in here: the message list (height) and its rows (drawing).
+// UI thread.
+#pragma once
+
+struct Msg;
+
+bool gifOnly(const Msg& msg);
+void gifSize(const Msg& msg, int maxWidth, int& w, int& h);
+
+int embedHeight(const Msg& msg, int maxWidth); // 0: no embed
+void drawEmbed(const Msg& msg, int x, int y, int width);

@@ -1,0 +1,34 @@
+// The message list: measures the loaded messages, paints the visible ones from the bottom up, keeps the view still.
+// Comes in here: chat page and voice room (paintMessages), whatever jumps to a message (jumpTo).
+// UI thread.
+#pragma once
+#include <cstdint>
+#include <map>
+
+#include "platform/platform.h"
+
+void paintMessages(RECT area, long long cid);
+
+// Opens the channel (a voice channel's chat, without joining the call), loads older pages until the message is there,
+// centres and flashes it. Either id 0: nothing.
+void jumpTo(long long cid, long long mid);
+
+extern long long g_jumpCid, g_jumpMid; // the pending jump
+extern unsigned g_jumpStarted;
+extern long long g_flashMid; // the message that flashes after a jump
+extern unsigned g_flashAt;
+
+// Written when messages arrive and when I read them.
+extern bool g_anchorAdjust;                       // one was appended below a view that is scrolled up
+extern std::map<long long, uint32_t> g_msgBorn;   // message -> tick of its arrival, for the way it appears
+extern std::map<long long, long long> g_newSince; // channel -> message after which the "new" line stands
+
+// What the list works out once for a frame and hands to each row.
+struct ListView {
+    RECT area{};                // every region of a row is cut to it
+    long long cid = 0, gid = 0; // gid 0: a direct conversation
+    int textX = 0, textW = 0;
+    bool mayReact = false;
+    bool mayPin = false;
+    bool mayManage = false; // may delete other people's messages
+};

@@ -1,0 +1,14 @@
+// The context menu of a message and the actions that it shares with the hover toolbar.
+// Comes in here: message rows and toolbar; findMsg also from dialogs.
+// UI thread.
+#pragma once
+
+struct Msg;
+
+void messageMenu(const Msg& msg, bool mayDeleteOthers); // at the mouse
+
+void setPinned(long long mid, bool on);
+void deleteMsg(long long mid); // asks first, unless Shift is held
+
+// A loaded message or null. The pointer is good until the next packet is handled.
+Msg* findMsg(long long mid);

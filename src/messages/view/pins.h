@@ -1,0 +1,14 @@
+// The popup with a channel's pinned messages, asked for anew at each opening.
+// Comes in here: the chat page's header; the dispatcher brings the answer.
+// UI thread.
+#pragma once
+#include <vector>
+
+#include "net/messages.h"
+#include "platform/platform.h"
+
+extern long long g_pinsCid;
+extern std::vector<Msg> g_pins; // in the service's order
+extern bool g_pinsLoaded;
+
+void openPins(long long cid, RECT button); // client coordinates; a second click closes it

@@ -1,0 +1,12 @@
+// Two text services without drawing: invite links in a text, and markup as one plain line.
+// Comes in here: the record store for each message, replies, notifications, search, the join dialog.
+// UI thread; UTF-8 in and out.
+#pragma once
+#include <string>
+
+// The first invite link: its bytes and its code. The outputs are written only when there is one.
+bool inviteFind(const std::string& text, size_t& pos, size_t& len, std::string& code);
+std::string inviteCodeIn(const std::string& text); // empty for none
+
+// Spoilers become "[spoiler]", channel references their names. Not shortened.
+std::string plainPreview(const std::string& text);

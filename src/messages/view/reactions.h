@@ -1,0 +1,16 @@
+// The reactions below a message.
+// Comes in here: the row painter (once to measure, once to draw), toolbar and menu.
+// UI thread. The client changes no reaction itself: the service's updated message does.
+#pragma once
+#include <string>
+
+#include "platform/platform.h"
+
+struct Msg;
+
+// The height used, 0 without reactions. `interactive` adds the add button and makes the chips clickable.
+int reactionRow(const Msg& msg, int x, int y, int width, bool draw, bool interactive);
+
+void react(long long mid, const std::string& emoji); // gives or takes mine
+
+void openEmojiPicker(long long mid, RECT anchor); // screen coordinates

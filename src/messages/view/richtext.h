@@ -1,0 +1,57 @@
+// Rich text on the screen: markup laid out for a width, and drawn with its regions (links, mentions, spoilers).
+// Comes in here: the message list, which keeps the layout in the message, and the preview in the settings.
+// UI thread.
+#pragma once
+#include <map>
+#include <memory>
+#include <set>
+#include <string>
+#include <vector>
+
+#include "messages/view/markup.h"
+#include "platform/platform.h"
+
+// One piece of text at its place, relative to the layout.
+struct RtPiece {
+    int x = 0, y = 0, w = 0, h = 0;
+    std::wstring text;
+    uint32_t flags = 0; // RtFlag
+    int spoiler = -1;
+    int link = -1;    // index into RtLayout.links
+    long long id = 0; // mentioned user or referenced channel
+    int asc = 0;      // emoji: the ascent that puts it on the line
+    uint8_t brk = 0;  // before this piece: 0 nothing, 1 a wrapped line, 2 a new line
+};
+
+// Never changed once made, so a selection or a frame may keep it while the message gets another.
+struct RtLayout {
+    std::vector<RtPiece> pieces; // in reading order
+    std::vector<RECT> panels;    // behind code blocks
+    std::vector<RECT> bars;      // beside quotes
+    std::vector<std::wstring> links;
+    int height = 0;
+};
+
+// `jumbo` draws emoji large, for messages of nothing but a few of them.
+std::shared_ptr<RtLayout> rtLayout(const std::wstring& text, int width, bool jumbo);
+
+// mid: the message, for its spoilers and the selection; -1 outside the list. gid: the server of a mention's card.
+void rtDraw(const RtLayout& layout, int x, int y, long long mid, COLORREF colour, long long gid);
+
+int pieceCharX(const RtPiece& piece, int n); // where the first n characters end, from the piece's left
+
+// Fonts by style bits. rtFontsReset frees them when the scale changes; every layout is void then.
+extern std::map<uint32_t, HFONT> g_rtFonts;
+HFONT rtFont(uint32_t flags);
+void rtFontsReset();
+
+extern HDC g_measureDC; // for measuring text outside a frame; null until the first use
+HDC measureDC();
+
+// Revealed spoilers of texts and attachments; they stay revealed while the program runs.
+extern std::set<long long> g_revealed;
+long long spoilerKey(long long mid, int spoiler);
+long long attSpoilerKey(long long mid, int index);
+
+// Asks "Leaving Quorvel" first. Opens only http and https addresses.
+void openLink(const std::wstring& target);

@@ -1,0 +1,21 @@
+// One row of the message list: background, header with avatar and name, reply line, text, and what hangs below it.
+// Comes in here: the message list, for rows that are at least partly visible.
+// UI thread, inside a frame.
+#pragma once
+#include "messages/view/list.h"
+#include "ui/icons.h"
+
+struct Msg;
+
+constexpr int PL_ICON_COUNT = 32;
+extern const Ic PL_ICONS[PL_ICON_COUNT]; // by a plugin's icon number, clamped
+
+struct MsgRow {
+    int top = 0, bottom = 0; // window coordinates
+    bool header = false;     // false: continues the message above it
+};
+
+// Height of everything but the text: the list adds the layout's height and keeps the sum.
+int rowFrameHeight(const Msg& msg, bool header, int textW, bool mayReact);
+
+void paintMessageRow(const ListView& view, const Msg& msg, const MsgRow& row);

@@ -1,0 +1,20 @@
+// Message search: the box in the chat page's header, and the popup with filter help or results.
+// Comes in here: the chat page; the dispatcher brings the answer.
+// UI thread. The service understands the query: it goes out as typed.
+#pragma once
+#include <string>
+#include <vector>
+
+#include "net/messages.h"
+#include "platform/platform.h"
+
+// The search last started. An answer with another channel or query is an old one.
+extern long long g_searchCid;
+extern std::string g_searchQ;
+extern std::vector<Msg> g_searchRes; // in the service's order
+extern bool g_searchLoaded;
+extern bool g_searchMore;
+
+void searchBox(RECT r, long long cid);
+void msgSearch(long long cid); // Enter and the magnifier, which search again instead of closing the popup
+void openSearchPanel(long long cid);

@@ -1,0 +1,61 @@
+// What every dialog is made of, and the painter of each kind.
+// Comes in here: paintModal, and the files of this folder.
+// UI thread, inside a frame. A button's action may close the dialog: use nothing of g_mo after the buttons.
+#pragma once
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "net/packet.h"
+#include "platform/platform.h"
+#include "ui/widgets.h"
+
+// The column in which a dialog draws itself downwards: every piece below moves y, and where y ends gives the card's
+// height in the next frame.
+struct DialogColumn {
+    int x = 0, y = 0, w = 0;
+};
+
+// ---- pieces ----
+
+void dialogTitle(DialogColumn& col, const std::wstring& title);
+void dialogText(DialogColumn& col, const std::wstring& text); // wrapped
+void dialogField(DialogColumn& col, const wchar_t* label, int slot, std::function<void()> onEnter, int height = 42);
+void dialogError(DialogColumn& col); // g_mo.msg, when there is one
+
+// Choices side by side, as many rows as they need.
+void dialogChoices(DialogColumn& col, const std::vector<std::wstring>& labels, int chosen,
+                   std::function<void(int)> choose);
+
+struct DialogButton {
+    std::wstring label; // empty: no such button
+    std::function<void()> action;
+    BtnKind kind = BtnKind::Accent;
+    bool enabled = true;
+};
+// The row at the card's foot. `other` stands left of the main button.
+void dialogButtons(DialogColumn& col, const DialogButton& main, const DialogButton& other = {});
+
+// Connected, and no request of this dialog on its way. Buttons that send ask for it, and so does Enter.
+bool dialogMaySend();
+
+// Clears the error line, sets g_mo.loading and sends.
+void dialogSend(const Pkt& p);
+
+// ---- one painter for each kind ----
+
+void addServerDialog(DialogColumn& col);     // 1, two pages: create, join
+void createChannelDialog(DialogColumn& col); // 2
+void inviteDialog(DialogColumn& col);        // 3
+void confirmDialog(DialogColumn& col);       // 5
+void totpDialog(DialogColumn& col);          // 6
+void recoveryCodesDialog(DialogColumn& col); // 7
+void verifyServerDialog(DialogColumn& col);  // 8: the network thread waits for one of its buttons
+void termsDialog(DialogColumn& col);         // 9
+void statusDialog(DialogColumn& col);        // 10
+void imageViewer(RECT window);               // 13, without a card
+void shareDialog(DialogColumn& col);         // 14
+void moderationDialog(DialogColumn& col);    // 15, with the ban appeal
+void adDialog(DialogColumn& col);            // 17
+void updateDialog(DialogColumn& col);        // 18
+void reportDialog(DialogColumn& col);        // 20

@@ -1,0 +1,16 @@
+// The dialogs: cards over the dimmed window. The stack (g_mo, openModal, closeModal) belongs to the shell.
+// Comes in here: the frame painter while g_mo has a kind, and a second time for the dialog held under a question.
+// UI thread, inside a frame.
+#pragma once
+#include <string>
+
+#include "platform/platform.h"
+
+void paintModal(); // reads only g_mo
+
+// A select box for a channel's category, 0 for none. The pick comes in a later frame and writes to `category` only
+// while the same dialog is open: `category` must be a field of g_mo.
+void categoryPicker(RECT r, long long gid, long long& category);
+
+// The file that the image viewer fetches again in full size; the download code hands it over in Dl::full.
+extern std::string g_lightboxRefetch;

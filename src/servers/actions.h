@@ -1,0 +1,29 @@
+// What menus, cards and rows have in common: opening settings and dialogs with their state filled in, conversations,
+// roles. Comes in here: any screen.
+// UI thread.
+#pragma once
+#include <map>
+#include <string>
+
+// "Not sent" / "You're offline. Quorvel is reconnecting." when the session is down. True: the request may go out.
+bool onlineOrToast();
+
+void openUserSettings();
+void openServerSettings(long long gid, int tab = 0); // 7: the audit log, which it asks for
+void openChannelSettings(long long cid);
+void openCreateChannel(long long gid, int kind, long long parent); // kind 0 text, 2 voice, 4 category
+void openReport(const std::string& kind, long long id, long long uid, const std::wstring& title,
+                const std::wstring& subject);
+void openModeration(long long gid, long long uid, int action); // 0 ban, 1 kick, 2 mute
+
+// A text for someone without a conversation yet: user -> text. "dm_open" brings the conversation and sends it; a
+// refusal and sign-out forget it.
+extern std::map<long long, std::string> g_pendingDm;
+
+void openDm(long long uid, bool call);
+void closeDm(long long cid);
+
+// Gives or takes one role. Clicks of the last 10 s are added to the record, which may not have them yet: two quick
+// ticks both count. A refusal of "member_roles" forgets them.
+void changeRole(long long gid, long long uid, long long rid, bool on);
+void forgetRoleClicks();

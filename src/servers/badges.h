@@ -1,0 +1,22 @@
+// Badges: the seal that tells how the service classifies a server, and the tiles a person has earned.
+// Comes in here: cards, headers and lists that name a server or a person.
+// UI thread, inside a frame; sizes are device pixels.
+#pragma once
+#include "platform/platform.h"
+#include "ui/icons.h"
+
+extern const wchar_t* const SERVER_BADGE_NAMES[4]; // by Guild.badge; values outside count as the nearest
+
+struct BadgeDef {
+    unsigned mask = 0; // bit of User.badges
+    const wchar_t* name = L"";
+    Ic icon = Ic::None; // none: the Quor+ mark
+    COLORREF colour = 0;
+};
+extern const BadgeDef USER_BADGES[3];
+
+void drawServerBadge(int kind, int x, int y, int size, bool tip);
+void badgeTile(const BadgeDef& def, int x, int y, int size);
+
+// Every badge a person shows, in a row, each with its tooltip.
+void drawUserBadges(long long uid, int x, int y, int size);

@@ -1,0 +1,20 @@
+// The two popover cards: a server's and a person's.
+// Comes in here: whatever shows a server or a person. Anchors are screen rectangles; a second click closes the card.
+// UI thread.
+#pragma once
+#include "platform/platform.h"
+
+struct Overlay;
+
+void openServerCard(long long gid, RECT anchor);
+void openProfileCard(long long uid, long long gid, RECT anchor); // gid 0: outside any server
+
+// The painters, called by the popup in every frame of its own. The profile card returns the height it needs.
+void paintServerCard(long long gid, RECT rc, Overlay* ov);
+int paintProfileCard(long long uid, long long gid, RECT rc, Overlay* ov);
+
+constexpr int BANNER_COUNT = 12;
+extern const COLORREF BANNERS[BANNER_COUNT]; // by Profile.banner, clamped
+
+// A person's picture, colour or preset as banner.
+void drawBanner(long long uid, RECT r, int preset);

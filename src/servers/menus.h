@@ -1,0 +1,15 @@
+// The context menus of a server, a channel or conversation, and a person, within the user's rights.
+// Comes in here: whatever shows one of the three. Each menu opens at the mouse.
+// UI thread.
+#pragma once
+#include <string>
+#include <vector>
+
+#include "ui/menu.h"
+
+void guildMenu(long long gid);
+void channelMenu(long long cid);
+void memberMenu(long long gid, long long uid); // gid 0: outside any server
+
+// In developer mode appends "Copy ... ID".
+void copyIdItem(std::vector<MenuItem>& rows, const std::wstring& what, long long id);

@@ -1,0 +1,27 @@
+// Moving between servers and channels, and asking for what a newly shown one needs.
+// Comes in here: everything that jumps somewhere. The selection changes only through these functions.
+// UI thread.
+#pragma once
+#include <map>
+#include <string>
+
+extern long long g_selGuild;                      // 0: the home view
+extern long long g_selChan;                       // 0: none
+extern long long g_voiceChat;                     // the voice channel whose chat is shown in place of its room
+extern unsigned g_contentTick;                    // when the content last switched; pages slide in from it
+extern std::map<long long, long long> g_lastChan; // server -> text channel last selected in it
+
+void selectGuild(long long gid);   // its last or first text channel
+void selectChannel(long long cid); // joins a voice channel; a category is ignored
+void goHome();                     // the home view with no conversation selected
+
+long long firstChannel(long long gid); // first text channel, 0 for none
+
+// Messages older than `before`, 0 for the newest page. One request per channel in 5 s.
+void requestHistory(long long cid, long long before);
+
+// Fetches a file into the download cache. Call it in every frame that wants the picture: at most four requests wait for
+// their first bytes at a time, the others are taken up later.
+void requestPreview(const std::string& key);
+
+bool chanMuted(long long cid); // the channel or its server is muted

@@ -1,0 +1,9 @@
+// The strip of notice cards at the top of the content: maintenance and update.
+// Comes in here: chat page and home view.
+// UI thread, inside a frame.
+#pragma once
+
+int paintNotices(int x, int y, int w); // the height it took, 0 without a notice
+
+// Opens the offered update in the browser; 0 when there is no address.
+int startUpdate();
