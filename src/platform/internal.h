@@ -5,7 +5,9 @@
 #include <pango/pangocairo.h>
 #include <SDL2/SDL.h>
 
+#include <atomic>
 #include <deque>
+#include <functional>
 #include <map>
 #include <mutex>
 #include <set>
@@ -15,13 +17,15 @@
 
 #include "platform/platform.h"
 
-// --- core.cpp ---------------------------------------------------------------------------------------------------
+// --- environment.cpp --------------------------------------------------------------------------------------------
 
-extern thread_local DWORD t_lastError;
+extern constinit thread_local DWORD t_lastError;
 extern std::thread::id g_uiThread;
 std::vector<std::wstring>& qv_argv();
 std::wstring& qv_cmdline();
 void qv_readArguments(int argc, char** argv); // fills the two; also remembers where the executable lies
+
+// --- files.cpp, sync.cpp, process.cpp ---------------------------------------------------------------------------
 
 // A HANDLE points to a record that begins with its kind.
 enum HandleTag : uint32_t {
@@ -31,11 +35,16 @@ enum HandleTag : uint32_t {
 struct QvFile { uint32_t tag; int fd; }; // files and pipes
 QvFile* qv_file(HANDLE h);               // null unless h is an open file or pipe
 uint32_t qv_tag(HANDLE h);               // 0 for null and INVALID_HANDLE_VALUE
-BOOL qv_closeSync(HANDLE h);             // the event, lock and process half of CloseHandle
+BOOL qv_closeSync(HANDLE h);             // the event and lock half of CloseHandle
+BOOL qv_closeProcess(HANDLE h);
+bool qv_processEnded(HANDLE h);          // asks, never waits
 
-// Starts a program found along PATH with these arguments (the first is its name) and its output in a pipe.
-// The process id, or -1. No shell is involved.
-int qv_spawnReading(const std::vector<std::string>& args, int* readFd);
+// Programs of the desktop, found along PATH; the first argument is the name. The process id, or -1. No shell.
+int qv_spawn(const std::vector<std::string>& args);
+int qv_spawnReading(const std::vector<std::string>& args, int* readFd); // its output comes in a pipe
+// Reads to the end of that pipe, closes it and waits for the program. Each time something came, and every 30 ms
+// while nothing does, goOn is asked; when it says no, the program is stopped. Empty unless it ended with status 0.
+std::string qv_readAll(int pid, int readFd, const std::function<bool(size_t soFar)>& goOn);
 
 // --- entry.cpp, window.cpp, loop.cpp, input.cpp -----------------------------------------------------------------
 

@@ -1,0 +1,173 @@
+// Where the program, the user's data and this run's own files lie; the environment and the command line.
+#include <pwd.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <climits>
+#include <filesystem>
+
+#include "platform/internal.h"
+
+constinit thread_local DWORD t_lastError = 0;
+std::thread::id g_uiThread;
+
+DWORD GetLastError() { return t_lastError; }
+
+static std::string variable(const char* name) {
+    const char* value = getenv(name);
+    return value ? value : "";
+}
+
+static std::string firstOf(std::string value, const char* otherwise) { return value.empty() ? otherwise : value; }
+
+// --- Places -----------------------------------------------------------------------------------------------------
+
+// Read once: after an upgrade the system names the old file "(deleted)".
+static const std::string& executable() {
+    static const std::string& path = *new std::string([] {
+        char buffer[PATH_MAX];
+        const ssize_t length = readlink("/proc/self/exe", buffer, sizeof buffer);
+        return std::string(buffer, size_t(std::max<ssize_t>(length, 0)));
+    }());
+    return path;
+}
+
+std::string qv::path(const std::wstring& path) {
+    std::string out = utf8(path);
+    std::replace(out.begin(), out.end(), '\\', '/');
+    return out;
+}
+
+std::string qv::fileOf(const wchar_t* text) { return path(text); }
+
+std::string qv::exeDir() {
+    const size_t slash = executable().rfind('/');
+    return slash == std::string::npos ? "." : executable().substr(0, slash);
+}
+
+std::string qv::dataDir() {
+    std::string home = variable("HOME");
+    if (home.empty()) {
+        passwd record = {}, *found = nullptr;
+        char buffer[4096];
+        if (getpwuid_r(getuid(), &record, buffer, sizeof buffer, &found) == 0 && found) home = record.pw_dir;
+    }
+    return firstOf(home, "/tmp") + "/Library/Application Support";
+}
+
+std::string qv::systemCountry() {
+    const auto upper = [](char c) { return c >= 'A' && c <= 'Z'; };
+    for (const char* name : {"LC_ALL", "LC_MESSAGES", "LANG"}) {
+        const std::string value = variable(name);
+        const size_t at = value.find('_');
+        if (at != std::string::npos && at + 2 < value.size() && upper(value[at + 1]) && upper(value[at + 2]))
+            return value.substr(at + 1, 2);
+    }
+    return "";
+}
+
+std::string qv::tempDir() {
+    static std::mutex& mx = *new std::mutex;
+    static std::string& folder = *new std::string;
+    std::lock_guard lock(mx);
+    // A clean-up of old files may have taken it away, and then anybody can make one of that name.
+    struct stat st;
+    if (!folder.empty() && lstat(folder.c_str(), &st) == 0 && S_ISDIR(st.st_mode) && st.st_uid == getuid())
+        return folder;
+    const bool first = folder.empty();
+    std::string name = firstOf(variable("TMPDIR"), "/tmp") + "/quorvel-XXXXXX";
+    folder = mkdtemp(name.data()) ? name : "";
+    if (first && !folder.empty()) {
+        atexit([] {
+            std::error_code ignored;
+            std::lock_guard lock(mx);
+            if (!folder.empty()) std::filesystem::remove_all(folder, ignored);
+        });
+    }
+    return folder;
+}
+
+// --- Environment ------------------------------------------------------------------------------------------------
+
+// The protocol of all calls that fill a buffer: too small gives the size needed and writes nothing.
+static DWORD fill(const std::string& value, wchar_t* buffer, DWORD size) {
+    const std::wstring text = qv::wide(value);
+    if (text.size() >= size) return DWORD(text.size() + 1);
+    qv::copyText(buffer, size, text);
+    return DWORD(text.size());
+}
+
+DWORD GetEnvironmentVariableW(const wchar_t* wideName, wchar_t* buffer, DWORD size) {
+    const std::string name = qv::utf8(wideName);
+    if (name == "APPDATA") return fill(qv::dataDir(), buffer, size);
+    if (name == "LOCALAPPDATA") return fill(firstOf(variable("HOME"), "/tmp") + "/Library/Caches", buffer, size);
+    if (name == "USERPROFILE") return fill(variable("HOME"), buffer, size);
+    if (name == "TEMP" || name == "TMP") return fill(firstOf(variable("TMPDIR"), "/tmp"), buffer, size);
+    const char* value = getenv(name.c_str());
+    if (value) return fill(value, buffer, size);
+    t_lastError = 203;
+    return 0;
+}
+
+DWORD GetTempPathW(DWORD size, wchar_t* buffer) {
+    return fill(firstOf(variable("TMPDIR"), "/tmp") + "/", buffer, size);
+}
+
+// --- Module and command line ------------------------------------------------------------------------------------
+
+DWORD GetModuleFileNameW(HMODULE, wchar_t* buffer, DWORD size) {
+    const std::wstring path = qv::wide(executable());
+    if (!size) return 0;
+    qv::copyText(buffer, size, path);
+    return DWORD(std::min<size_t>(path.size(), size - 1));
+}
+
+HMODULE GetModuleHandleW(const wchar_t* name) { return name ? nullptr : reinterpret_cast<HMODULE>(1); }
+
+BOOL GetModuleHandleExW(DWORD, const wchar_t*, HMODULE* out) {
+    *out = nullptr;
+    return FALSE;
+}
+
+HMODULE LoadLibraryW(const wchar_t*) { return nullptr; }
+void* GetProcAddress(HMODULE, const char*) { return nullptr; }
+
+std::vector<std::wstring>& qv_argv() {
+    static std::vector<std::wstring>& list = *new std::vector<std::wstring>;
+    return list;
+}
+
+std::wstring& qv_cmdline() {
+    static std::wstring& text = *new std::wstring;
+    return text;
+}
+
+void qv_readArguments(int argc, char** argv) {
+    executable();
+    for (int i = 0; i < argc; i++) {
+        qv_argv().push_back(qv::wide(argv[i]));
+        qv_cmdline() += (i ? L" \"" : L"\"") + qv_argv().back() + L"\"";
+    }
+}
+
+const wchar_t* GetCommandLineW() { return qv_cmdline().c_str(); }
+
+wchar_t** CommandLineToArgvW(const wchar_t*, int* count) {
+    const std::vector<std::wstring>& list = qv_argv();
+    size_t bytes = (list.size() + 1) * sizeof(wchar_t*);
+    for (const std::wstring& text : list) bytes += (text.size() + 1) * sizeof(wchar_t);
+    wchar_t** out = static_cast<wchar_t**>(calloc(1, bytes));
+    if (!out) return nullptr;
+    wchar_t* next = reinterpret_cast<wchar_t*>(out + list.size() + 1);
+    for (size_t i = 0; i < list.size(); i++) {
+        out[i] = next;
+        next += list[i].copy(next, list[i].size()) + 1;
+    }
+    *count = int(list.size());
+    return out;
+}
+
+void* LocalFree(void* block) {
+    free(block);
+    return nullptr;
+}

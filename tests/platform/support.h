@@ -1,0 +1,54 @@
+// What the tests of the platform layer share: an environment variable for the length of a test, a folder of its own.
+#pragma once
+#include <gtest/gtest.h>
+#include <sys/stat.h>
+
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <sstream>
+#include <string>
+
+// Null takes the variable away.
+class Variable {
+public:
+    Variable(const char* name, const char* value) : name(name) {
+        if (const char* old = getenv(name)) before = old;
+        else missing = true;
+        set(value);
+    }
+    ~Variable() { set(missing ? nullptr : before.c_str()); }
+    Variable(const Variable&) = delete;
+    void set(const char* value) { value ? setenv(name, value, 1) : unsetenv(name); }
+
+private:
+    const char* name;
+    std::string before;
+    bool missing = false;
+};
+
+class Folder {
+public:
+    Folder() {
+        std::string name = (std::filesystem::temp_directory_path() / "qvtest-XXXXXX").string();
+        path = mkdtemp(name.data());
+    }
+    ~Folder() { std::filesystem::remove_all(path); }
+    Folder(const Folder&) = delete;
+    std::string operator/(const std::string& name) const { return path + "/" + name; }
+    void write(const std::string& name, const std::string& text, int mode = 0644) const {
+        std::ofstream(*this / name, std::ios::binary) << text;
+        chmod((*this / name).c_str(), mode_t(mode));
+    }
+    std::string read(const std::string& name) const {
+        std::stringstream out;
+        out << std::ifstream(*this / name, std::ios::binary).rdbuf();
+        return out.str();
+    }
+    std::string path;
+};
+
+inline int modeOf(const std::string& path) {
+    struct stat st = {};
+    return stat(path.c_str(), &st) ? -1 : int(st.st_mode & 0777);
+}

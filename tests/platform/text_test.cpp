@@ -1,0 +1,157 @@
+// Text conversion, the small text helpers, the environment as the client sees it.
+#include "support.h"
+
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <clocale>
+
+#include "platform/internal.h"
+
+using std::string;
+using std::wstring;
+
+TEST(Text, RoundTripAndOffsets) {
+    const wstring text = L"A\u20AC\U0001F600";
+    EXPECT_EQ(qv::utf8(text), "A\xE2\x82\xAC\xF0\x9F\x98\x80");
+    EXPECT_EQ(qv::wide(qv::utf8(text)), text);
+    EXPECT_EQ(qv::byteOffsets(text.data(), text.size()), (std::vector<int>{0, 1, 4, 8}));
+    EXPECT_EQ(qv::byteOffsets(L"", 0), std::vector<int>{0});
+}
+
+TEST(Text, WhatIsNoCharacterBecomesTheReplacement) {
+    const wstring pair = {wchar_t(0xD83D), wchar_t(0xDE00)};
+    EXPECT_EQ(qv::utf8(pair), "\xF0\x9F\x98\x80");
+    for (wchar_t c : {wchar_t(0xD83D), wchar_t(0xDE00), wchar_t(0x110000), wchar_t(-1)})
+        EXPECT_EQ(qv::u8(&c, 1), "\xEF\xBF\xBD") << std::hex << uint32_t(c);
+}
+
+TEST(Text, BrokenBytes) {
+    const struct { string bytes; wstring text; } cases[] = {
+        {"\xC3(", L"\uFFFD("},                       // the byte after the broken lead is not swallowed
+        {"\x80", L"\uFFFD"},
+        {"\xF8z", L"\uFFFDz"},
+        {"\xE2\x82", L"\uFFFD\uFFFD"},               // cut off at the end
+        {"\xC0\xAF", L"/"},
+        {"\xED\xA0\x80", wstring(1, wchar_t(0xD800))},
+    };
+    for (const auto& c : cases) EXPECT_EQ(qv::wide(c.bytes), c.text) << testing::PrintToString(c.bytes);
+}
+
+TEST(Text, CallsWithABuffer) {
+    wchar_t wide[8] = {};
+    EXPECT_EQ(MultiByteToWideChar(CP_UTF8, 0, "ab", -1, nullptr, 0), 3);
+    EXPECT_EQ(MultiByteToWideChar(CP_UTF8, 0, "ab", -1, wide, 2), 2);
+    EXPECT_EQ(wide[2], 0);
+    EXPECT_EQ(MultiByteToWideChar(CP_UTF8, 0, "ab", 0, wide, 8), 0);
+    char bytes[8] = {};
+    EXPECT_EQ(WideCharToMultiByte(CP_UTF8, 0, L"\u20AC", -1, bytes, 8, nullptr, nullptr), 4);
+    EXPECT_STREQ(bytes, "\u20AC");
+}
+
+TEST(Text, Helpers) {
+    setlocale(LC_CTYPE, "C.UTF-8");
+    EXPECT_EQ(_wtoi64(L" \t-42abc"), -42);
+    EXPECT_EQ(_wtoi64(L"\n5"), 0);
+    EXPECT_EQ(_wtoi64(L"- 5"), 0);
+    EXPECT_EQ(_wtoi64(L"9223372036854775808"), INT64_MIN); // wraps
+    EXPECT_EQ(_wtoi(L"4294967297"), 1);
+    EXPECT_EQ(_wcsicmp(L"abc", L"ABD"), -1);
+    EXPECT_EQ(lstrcmpiW(L"\u00C4b", L"\u00E4B"), 0);
+    EXPECT_EQ(_wcsicmp(L"abc", L"AB"), 1);
+    EXPECT_EQ(_wcsnicmp(L"abcX", L"ABCy", 3), 0);
+    wchar_t text[] = L"stra\u00E9";
+    CharUpperBuffW(text, 5);
+    EXPECT_STREQ(text, L"STRA\u00C9");
+}
+
+TEST(Rect, TouchingIsNotMeeting) {
+    RECT a = {0, 0, 10, 10}, out = {1, 2, 3, 4};
+    const RECT b = {10, 0, 20, 10}, c = {5, -5, 20, 5};
+    EXPECT_FALSE(IntersectRect(&out, &a, &b));
+    EXPECT_TRUE(EqualRect(&out, std::array<RECT, 1>{}.data()));
+    EXPECT_TRUE(IntersectRect(&a, &a, &c)); // the result may lie over an argument
+    const RECT both = {5, 0, 10, 5};
+    EXPECT_TRUE(EqualRect(&a, &both));
+    EXPECT_TRUE(PtInRect(&both, POINT{5, 0}));
+    EXPECT_FALSE(PtInRect(&both, POINT{10, 0}));
+}
+
+TEST(Places, PathRule) {
+    EXPECT_EQ(qv::path(L"D:\\Users\\x"), "D:/Users/x");
+    EXPECT_EQ(qv::fileOf(L"\\\\server\\share"), "//server/share");
+}
+
+TEST(Places, EnvironmentOfTheClient) {
+    Variable home("HOME", "/Users/tovi"), tmp("TMPDIR", nullptr), odd("appdata", "verbatim");
+    wchar_t buffer[100] = L"untouched";
+    EXPECT_EQ(GetEnvironmentVariableW(L"APPDATA", buffer, 39), 40u);
+    EXPECT_STREQ(buffer, L"untouched");
+    EXPECT_EQ(GetEnvironmentVariableW(L"APPDATA", buffer, 100), 39u);
+    EXPECT_STREQ(buffer, L"/Users/tovi/Library/Application Support");
+    EXPECT_EQ(GetEnvironmentVariableW(L"appdata", buffer, 100), 8u);
+    EXPECT_EQ(GetTempPathW(100, buffer), 5u);
+    EXPECT_STREQ(buffer, L"/tmp/");
+    tmp.set("/var/t/");
+    GetTempPathW(100, buffer);
+    EXPECT_STREQ(buffer, L"/var/t//");
+    EXPECT_EQ(GetEnvironmentVariableW(L"QV_NOT_THERE", buffer, 100), 0u);
+    EXPECT_EQ(GetLastError(), 203u);
+}
+
+TEST(Places, Country) {
+    Variable all("LC_ALL", "POSIX"), messages("LC_MESSAGES", nullptr), lang("LANG", "de_DE.UTF-8");
+    EXPECT_EQ(qv::systemCountry(), "DE");
+    lang.set("en_us");
+    EXPECT_EQ(qv::systemCountry(), "");
+}
+
+TEST(Places, Program) {
+    const wstring path = qv::wide(std::filesystem::read_symlink("/proc/self/exe").string());
+    wchar_t buffer[1000];
+    EXPECT_EQ(GetModuleFileNameW(nullptr, buffer, 1000), path.size());
+    EXPECT_EQ(buffer, path);
+    EXPECT_EQ(GetModuleFileNameW(nullptr, buffer, 5), 4u);
+    EXPECT_EQ(buffer, path.substr(0, 4));
+    EXPECT_EQ(qv::exeDir() + "/test_platform", qv::utf8(path));
+}
+
+TEST(Places, CommandLine) {
+    char name[] = "/opt/quorvel", first[] = "a b", second[] = "\xC3\xA9";
+    char* argv[] = {name, first, second};
+    qv_readArguments(3, argv);
+    EXPECT_STREQ(GetCommandLineW(), L"\"/opt/quorvel\" \"a b\" \"\u00E9\"");
+    int count = 0;
+    wchar_t** list = CommandLineToArgvW(L"ignored", &count);
+    ASSERT_EQ(count, 3);
+    EXPECT_STREQ(list[1], L"a b");
+    EXPECT_STREQ(list[2], L"\u00E9");
+    EXPECT_EQ(list[3], nullptr);
+    LocalFree(list);
+    qv_argv().clear();
+    qv_cmdline().clear();
+}
+
+TEST(Places, PrivateFolderEndsWithTheRun) {
+    const string dir = qv::tempDir();
+    EXPECT_EQ(modeOf(dir), 0700);
+    EXPECT_EQ(qv::tempDir(), dir);
+    // Somebody cleaned up meanwhile: a new folder under a new name.
+    rmdir(dir.c_str());
+    EXPECT_NE(qv::tempDir(), dir);
+    EXPECT_TRUE(std::filesystem::is_directory(qv::tempDir()));
+
+    int status = -1, out[2];
+    ASSERT_EQ(pipe(out), 0);
+    const pid_t child = fork();
+    if (!child) {
+        const string own = qv::tempDir() + "/deep";
+        std::filesystem::create_directory(own);
+        if (write(out[1], own.data(), own.size()) < 0) _exit(9);
+        exit(0);
+    }
+    waitpid(child, &status, 0);
+    char name[500] = {};
+    ASSERT_GT(read(out[0], name, sizeof name - 1), 0);
+    EXPECT_FALSE(std::filesystem::exists(name));
+}
