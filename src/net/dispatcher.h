@@ -2,8 +2,6 @@
 // Comes in here: the main window procedure, with each packet in order of arrival.
 // UI thread; a handler stays short and never waits.
 #pragma once
-#include <string>
-
 #include "net/packet.h"
 
 void onPacket(Pkt& p);
@@ -26,5 +24,3 @@ void onReply(Pkt& p);
 // Asks again for everything that a lost connection left unanswered. Runs at the end of "ready"; whoever adds a request
 // with a waiting state adds it there.
 void resumeRequests();
-
-void toastErr(const std::wstring& detail); // "Something went wrong" with this text

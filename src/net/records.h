@@ -168,8 +168,5 @@ inline int mentionsOf(long long cid) { return lookUp(g_mentions, cid); }
 void applyRec(const Rec& rec);     // inserts or replaces what one record describes, with all that follows from it
 void removeRecord(const Rec& rec); // removes what one record names
 
-// The ids of a comma-separated list, in order; pieces that are no number or 0 are left out, duplicates stay.
-std::vector<long long> parseIdList(const std::string& text);
-
 // Repaints the open cards and panels, which are windows of their own.
 void invalidateCards();

@@ -1,5 +1,6 @@
-// What the user settings share with the rest of the client: the page and status line, reports, reward ads, small
-// helpers. Comes in here: the dispatcher with answers, menus that open a page. UI thread.
+// What the user settings share with the rest of the client: page, status line, reports, small helpers.
+// Comes in here: the dispatcher with answers, menus that open a page.
+// UI thread.
 #pragma once
 #include <cstdint>
 #include <string>

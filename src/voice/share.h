@@ -31,7 +31,6 @@ void startStreamNow(int monitor, int height, int fps);
 
 extern long long g_watching; // whose share I watch, 0 for none
 extern bool g_stageFull;     // it fills the voice room's stage
-extern bool g_streamFs;      // it fills the window
 extern bool g_streamDirect;  // set only while the full-screen view draws
 
 struct SvIn { // one frame as it came

@@ -1,0 +1,35 @@
+// This build has no voice and no screen sharing: whoever asks for them gets silence, an empty room or "no".
+#include "voice/audio.h"
+#include "voice/calls.h"
+#include "voice/share.h"
+
+void Audio::startCapture(bool) {}
+void Audio::stopCapture() {}
+void Audio::startPlayback() {}
+void Audio::stopPlayback() {}
+void Audio::clearSpeakers() {}
+void Audio::chime(int, bool) {}
+bool Audio::speaking(long long) { return false; }
+void Audio::onVoiceSeq(long long, uint32_t, const std::string&) {}
+void Audio::onVoice(long long, const std::string&, const std::string&) {}
+int audioDeviceId(bool) { return -1; }
+
+void UdpVoice::start(const sockaddr_storage&, socklen_t, const std::string&, const std::string&) {}
+void UdpVoice::stop() {}
+
+void joinVoice(long long, bool) {}
+void openVoiceChat(long long) {}
+void sendVoiceState() {}
+std::vector<long long> roomMembers(long long) { return {}; }
+void paintVoiceRoom(RECT, long long, bool) {}
+void voiceControls(RECT, bool) {}
+
+bool ShareHost::restartSafer() { return false; }
+void ShareHost::stop() {}
+void startStreamNow(int, int, int) {}
+void queueScreenFrame(SvIn) {}
+bool drawStream(long long, RECT) { return false; }
+void stopWatching() {}
+void dropDecoder(long long) {}
+void dropStreams() {}
+void stopScreenDecoder() {}
