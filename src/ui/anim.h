@@ -8,8 +8,8 @@
 
 #include "platform/platform.h"
 
-extern bool g_animating;      // set during a frame: the window needs another one
-extern bool g_reducedMotion;  // values jump to their targets, popups do not fade
+extern bool g_animating;     // set during a frame: the window needs another one
+extern bool g_reducedMotion; // values jump to their targets, popups do not fade
 extern std::atomic<bool> g_wantFrames;
 extern HANDLE g_frameEvt;
 extern std::mutex g_ovFrM;
@@ -22,7 +22,7 @@ inline unsigned ptick() { return (unsigned)(unsigned long long)preciseMs(); }
 // falls by 1; it rises in 0.6 of that. A key that was not used in the last frame starts at its target.
 float animTo(unsigned long long key, float target, float rate);
 
-void startAnim();                   // frames for the main window, until one of them moves nothing
+void startAnim();                    // frames for the main window, until one of them moves nothing
 void ovFrames(HWND popup, bool add); // the same for a popup
 
 // Ends the pacing thread and joins it. Later requests for frames start nothing.

@@ -8,17 +8,17 @@
 
 #include "platform/platform.h"
 
-enum : int { CropAvatar = 0, CropIcon = 1, CropBanner = 2 };
+enum : int { CROP_AVATAR = 0, CROP_ICON = 1, CROP_BANNER = 2 };
 
 struct CropState {
     std::unique_ptr<Gdiplus::Bitmap> image;
-    float zoom = 1; // 1 to 5
+    float zoom = 1;                       // 1 to 5
     float centreX = 0.5f, centreY = 0.5f; // of the visible part, as fractions of the picture
     bool open = false;
     bool dragging = false;
     int dragX = 0, dragY = 0;
     float dragCentreX = 0, dragCentreY = 0;
-    int mode = CropAvatar;
+    int mode = CROP_AVATAR;
     int outW = 256, outH = 256;
     float aspect = 1;
     std::wstring title;

@@ -8,7 +8,7 @@
 
 #include "platform/platform.h"
 
-extern HDC g_dc;                // back buffer of the window being painted
+extern HDC g_dc;               // back buffer of the window being painted
 extern Gdiplus::Graphics* g_g; // the same buffer, anti-aliased
 
 // Opaque and without a radius: the cheap ones.

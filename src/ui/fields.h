@@ -9,52 +9,52 @@
 
 #include "platform/platform.h"
 
-constexpr int FieldCount = 128;
+constexpr int FIELD_COUNT = 128;
 
 // The slots that screens share by number. Kind, limit and hint of each are set when the window is created.
 enum : int {
-    FieldLogin = 0,
-    FieldLoginPassword = 1,
-    FieldRegEmail = 2,
-    FieldRegName = 3,
-    FieldRegPhone = 4,
-    FieldRegPassword = 5,
-    FieldRegPassword2 = 6,
-    FieldLoginCode = 7,
-    FieldComposer = 8,
-    FieldAddFriend = 9,
-    FieldDialog = 10, // the general text of dialogs
-    FieldDialogPassword = 11,
-    FieldDialogCode = 12,
-    FieldDisplayName = 13,
-    FieldNewEmail = 14,
-    FieldEmailPassword = 15,
-    FieldOldPassword = 16,
-    FieldNewPassword = 17,
-    FieldNewPassword2 = 18,
-    FieldAccountCode = 19,
-    FieldPronouns = 20,
-    FieldBio = 21,
-    FieldGuildName = 22,
-    FieldGuildText = 23,
-    FieldRoleName = 24,
-    FieldChannelName = 25,
-    FieldChannelTopic = 26,
-    FieldTerms = 27, // read-only
-    FieldVerifyCode = 28,
-    FieldForgotEmail = 29,
-    FieldForgotCode = 30,
-    FieldForgotPassword = 31,
-    FieldForgotPassword2 = 32,
-    FieldEmailCode = 33,
-    FieldCaptcha = 34,
-    FieldAdCaptcha = 35,
-    FieldJoinText = 36,
-    FieldLeaveText = 37,
-    FieldSettingsSearch = 38,
-    FieldMessageSearch = 125,
-    FieldRoleTag = 126,
-    FieldDialogLong = 127,
+    FIELD_LOGIN = 0,
+    FIELD_LOGIN_PASSWORD = 1,
+    FIELD_REG_EMAIL = 2,
+    FIELD_REG_NAME = 3,
+    FIELD_REG_PHONE = 4,
+    FIELD_REG_PASSWORD = 5,
+    FIELD_REG_PASSWORD2 = 6,
+    FIELD_LOGIN_CODE = 7,
+    FIELD_COMPOSER = 8,
+    FIELD_ADD_FRIEND = 9,
+    FIELD_DIALOG = 10, // the general text of dialogs
+    FIELD_DIALOG_PASSWORD = 11,
+    FIELD_DIALOG_CODE = 12,
+    FIELD_DISPLAY_NAME = 13,
+    FIELD_NEW_EMAIL = 14,
+    FIELD_EMAIL_PASSWORD = 15,
+    FIELD_OLD_PASSWORD = 16,
+    FIELD_NEW_PASSWORD = 17,
+    FIELD_NEW_PASSWORD2 = 18,
+    FIELD_ACCOUNT_CODE = 19,
+    FIELD_PRONOUNS = 20,
+    FIELD_BIO = 21,
+    FIELD_GUILD_NAME = 22,
+    FIELD_GUILD_TEXT = 23,
+    FIELD_ROLE_NAME = 24,
+    FIELD_CHANNEL_NAME = 25,
+    FIELD_CHANNEL_TOPIC = 26,
+    FIELD_TERMS = 27, // read-only
+    FIELD_VERIFY_CODE = 28,
+    FIELD_FORGOT_EMAIL = 29,
+    FIELD_FORGOT_CODE = 30,
+    FIELD_FORGOT_PASSWORD = 31,
+    FIELD_FORGOT_PASSWORD2 = 32,
+    FIELD_EMAIL_CODE = 33,
+    FIELD_CAPTCHA = 34,
+    FIELD_AD_CAPTCHA = 35,
+    FIELD_JOIN_TEXT = 36,
+    FIELD_LEAVE_TEXT = 37,
+    FIELD_SETTINGS_SEARCH = 38,
+    FIELD_MESSAGE_SEARCH = 125,
+    FIELD_ROLE_TAG = 126,
+    FIELD_DIALOG_LONG = 127,
 };
 
 struct EditSlot {
@@ -69,7 +69,7 @@ struct EditSlot {
     std::function<void()> onEnter;
     COLORREF lastBg = 0;
 };
-extern EditSlot g_f[FieldCount];
+extern EditSlot g_f[FIELD_COUNT];
 
 extern std::vector<int> g_tab; // slots placed this frame, in the order in which Tab visits them
 extern int g_focusField;       // takes the focus as soon as it shows; -1 none

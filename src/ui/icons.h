@@ -6,20 +6,23 @@
 
 #include "platform/platform.h"
 
+// clang-format off
 enum class Ic : int {
-    None, Hash, Plus, X, Check, Settings, Users, User, UserPlus, SendHorizontal,                                     // 0
-    MessageSquare, LogOut, Shield, Copy, Pencil, Trash2, Link, Lock, Mail, Phone,                                    // 10
-    Gamepad2, Crown, ChevronDown, ChevronRight, Download, Search, Info, Palette, Scale, Compass,                     // 20
-    Eye, EyeOff, House, Mic, MicOff, Headphones, HeadphoneOff, Volume1, Monitor, PhoneOff,                           // 30
-    Paperclip, File, Image, Reply, Bell, BellOff, Ban, Calendar, Folder, Hammer,                                     // 40
-    Smile, Volume2, Signal, Maximize2, Minimize2, Tag, DoorOpen, Upload, Ellipsis, Pin,                              // 50
-    ArrowUp, ArrowDown, Star, Wrench, Gem, Heart, Zap, Flame, Trophy, Music,                                         // 60
-    CodeXml, Paintbrush, Camera, BookOpen, Rocket, Swords, Flag, BadgeCheck, Bot, Moon,                              // 70
-    Sun, Megaphone, KeyRound, Bug, Coffee, Ghost, Sparkles, Leaf, RotateCw, GripVertical,                            // 80
-    Gift, Globe, Gavel, ShieldCheck, Handshake, SlidersHorizontal, Activity, Keyboard, Play, Pause,                  // 90
-    Square, AudioLines, Clock, Undo, Redo, List, Move, Minus,                                                        // 100
+    // ten to a line, so that a row's number can be read off
+    None, Hash, Plus, X, Check, Settings, Users, User, UserPlus, SendHorizontal,
+    MessageSquare, LogOut, Shield, Copy, Pencil, Trash2, Link, Lock, Mail, Phone,
+    Gamepad2, Crown, ChevronDown, ChevronRight, Download, Search, Info, Palette, Scale, Compass,
+    Eye, EyeOff, House, Mic, MicOff, Headphones, HeadphoneOff, Volume1, Monitor, PhoneOff,
+    Paperclip, File, Image, Reply, Bell, BellOff, Ban, Calendar, Folder, Hammer,
+    Smile, Volume2, Signal, Maximize2, Minimize2, Tag, DoorOpen, Upload, Ellipsis, Pin,
+    ArrowUp, ArrowDown, Star, Wrench, Gem, Heart, Zap, Flame, Trophy, Music,
+    CodeXml, Paintbrush, Camera, BookOpen, Rocket, Swords, Flag, BadgeCheck, Bot, Moon,
+    Sun, Megaphone, KeyRound, Bug, Coffee, Ghost, Sparkles, Leaf, RotateCw, GripVertical,
+    Gift, Globe, Gavel, ShieldCheck, Handshake, SlidersHorizontal, Activity, Keyboard, Play, Pause,
+    Square, AudioLines, Clock, Undo, Redo, List, Move, Minus,
     Count
 };
+// clang-format on
 
 // A path holds absolute commands without blanks: Mx,y Lx,y Cx1,y1,x2,y2,x,y Z. M starts a new figure.
 struct IconRow {

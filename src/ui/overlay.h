@@ -10,26 +10,26 @@
 
 // Bits of Overlay::kind
 enum : int {
-    OvMenu = 1,
-    OvCard = 2,   // keys that it does not handle go on to the window
-    OvPicker = 4, // takes typed text
-    OvTip = 8,
-    OvNotice = 16,
-    OvCall = 32, // the desktop notice of a ringing call, together with OvNotice
-    OvAnchored = OvMenu | OvCard | OvPicker,
+    OV_MENU = 1,
+    OV_CARD = 2,   // keys that it does not handle go on to the window
+    OV_PICKER = 4, // takes typed text
+    OV_TIP = 8,
+    OV_NOTICE = 16,
+    OV_CALL = 32, // the desktop notice of a ringing call, together with OV_NOTICE
+    OV_ANCHORED = OV_MENU | OV_CARD | OV_PICKER,
 };
 
 struct Overlay {
     HWND hwnd = nullptr;
     int kind = 0;
     UiCtx ctx;
-    std::function<void(RECT)> paint;      // runs every frame with the client rectangle
-    std::function<bool(unsigned)> onKey;  // virtual key; true when it was taken
+    std::function<void(RECT)> paint;     // runs every frame with the client rectangle
+    std::function<bool(unsigned)> onKey; // virtual key; true when it was taken
     std::function<void(wchar_t)> onChar;
     unsigned openTick = 0;
-    int sel = -1;        // highlighted row of menus and dropdowns
-    float scroll = 0;    // moved by the wheel; painters keep it inside their content
-    std::wstring search; // typed into a dropdown or picker
+    int sel = -1;                        // highlighted row of menus and dropdowns
+    float scroll = 0;                    // moved by the wheel; painters keep it inside their content
+    std::wstring search;                 // typed into a dropdown or picker
     long long ownerId = 0, ownerId2 = 0; // what it shows; menus and pickers use the second for a jump that is due
     RECT anchor{};                       // screen rectangle of the control that opened it
     int x = 0, y = 0, w = 0, h = 0;
@@ -41,7 +41,7 @@ struct Overlay {
     int slide = 0;
     float fadeOut = 0;
     double openedAt = 0, closedAt = 0;
-    bool takesText = false; // an OvCard that accepts typed characters at the moment
+    bool takesText = false; // an OV_CARD that accepts typed characters at the moment
 };
 
 extern std::vector<Overlay*> g_overlays; // oldest first, the last one is on top
@@ -56,8 +56,8 @@ extern RECT g_inlineTipRect;
 // Shows a popup at a screen position. Fill onKey, onChar, sel, scroll and the ids of the result afterwards.
 Overlay* createOverlay(int kind, int x, int y, int w, int h, std::function<void(RECT)> paint);
 void resizeOverlay(Overlay* o, int w, int h); // stays on its screen, the left edge never moves
-void destroyOverlay(Overlay* o); // fades it out where it should; does nothing when it is not open
-void closeOverlays(int kinds);   // every popup with one of these bits
+void destroyOverlay(Overlay* o);              // fades it out where it should; does nothing when it is not open
+void closeOverlays(int kinds);                // every popup with one of these bits
 
 // Call it before opening a popup for a control, with the control's screen rectangle. True: do not open it,
 // this press closed it.

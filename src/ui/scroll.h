@@ -7,16 +7,16 @@
 #include "platform/platform.h"
 
 enum : int {
-    ScrollRail = 0,
-    ScrollSidebar = 1,
-    ScrollMessages = 2, // counts up from the newest message
-    ScrollMembers = 3,
-    ScrollFriends = 4,
-    ScrollSettings = 5, // main column of the settings and the plugin maker
-    ScrollStart = 6,    // sign-in screens
-    ScrollPanel = 7,    // side panels of the plugin maker
-    ScrollPanel2 = 9,
-    ScrollCount = 10,
+    SCROLL_RAIL = 0,
+    SCROLL_SIDEBAR = 1,
+    SCROLL_MESSAGES = 2, // counts up from the newest message
+    SCROLL_MEMBERS = 3,
+    SCROLL_FRIENDS = 4,
+    SCROLL_SETTINGS = 5, // main column of the settings and the plugin maker
+    SCROLL_START = 6,    // sign-in screens
+    SCROLL_PANEL = 7,    // side panels of the plugin maker
+    SCROLL_PANEL2 = 9,
+    SCROLL_COUNT = 10,
 };
 
 struct ScrollArea {
@@ -25,8 +25,8 @@ struct ScrollArea {
     int max = 0; // content height minus visible height
 };
 
-extern float g_scroll[ScrollCount];   // what painters draw with
-extern float g_scrollTo[ScrollCount]; // where it glides to
+extern float g_scroll[SCROLL_COUNT];   // what painters draw with
+extern float g_scrollTo[SCROLL_COUNT]; // where it glides to
 extern std::vector<ScrollArea> g_scrollAreas;
 
 void scrollArea(const RECT& r, int id, int max); // also keeps both offsets inside [0, max]

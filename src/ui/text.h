@@ -17,16 +17,16 @@
 extern HFONT F[20];
 
 // The usual flags: one line, vertically centred. Only the first cuts a long text with an ellipsis.
-constexpr unsigned TextLeft = DT_VCENTER | DT_SINGLELINE | DT_END_ELLIPSIS;
-constexpr unsigned TextCentre = DT_VCENTER | DT_SINGLELINE | DT_CENTER;
-constexpr unsigned TextRight = DT_VCENTER | DT_SINGLELINE | DT_RIGHT;
+constexpr unsigned TEXT_LEFT = DT_VCENTER | DT_SINGLELINE | DT_END_ELLIPSIS;
+constexpr unsigned TEXT_CENTRE = DT_VCENTER | DT_SINGLELINE | DT_CENTER;
+constexpr unsigned TEXT_RIGHT = DT_VCENTER | DT_SINGLELINE | DT_RIGHT;
 
-void txt(const std::wstring& text, RECT r, HFONT font, COLORREF colour, unsigned flags = TextLeft);
+void txt(const std::wstring& text, RECT r, HFONT font, COLORREF colour, unsigned flags = TEXT_LEFT);
 
-int textSize(HFONT font, const std::wstring& text);                 // width of one line
-int textHeight(const std::wstring& text, HFONT font, int width);    // wrapped, while painting
-int measureTextH(const std::wstring& text, HFONT font, int width);  // wrapped, at any time; 0 for an empty text
-std::wstring initials(const std::wstring& name);                    // up to two, upper case; "?" when there is none
+int textSize(HFONT font, const std::wstring& text);                // width of one line
+int textHeight(const std::wstring& text, HFONT font, int width);   // wrapped, while painting
+int measureTextH(const std::wstring& text, HFONT font, int width); // wrapped, at any time; 0 for an empty text
+std::wstring initials(const std::wstring& name);                   // up to two, upper case; "?" when there is none
 
 size_t emojiLen(const std::wstring& s, size_t i); // characters of the sequence that starts at i, 0 when none does
 bool emojiBase(unsigned cp);

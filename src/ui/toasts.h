@@ -13,8 +13,8 @@ struct Toast {
     std::wstring text;
     COLORREF colour = 0;
     Ic icon = Ic::None;
-    unsigned birth = 0; // a ptick(), unique among the live ones: the notice's key
-    unsigned life = 0;  // milliseconds; shortened to dismiss it
+    unsigned birth = 0;    // a ptick(), unique among the live ones: the notice's key
+    unsigned life = 0;     // milliseconds; shortened to dismiss it
     long long channel = 0; // opened by a click
     HWND hwnd = nullptr;
     int lastX = INT_MIN, lastY = INT_MIN; // INT_MIN: place it again
@@ -24,10 +24,9 @@ extern std::deque<Toast> g_toasts; // oldest first
 
 // The same title and text again, while the first is still up, only prolongs it.
 void toast(const std::wstring& title, const std::wstring& text, COLORREF colour, Ic icon, unsigned lifeMs);
-void toastErr(const std::wstring& text); // "Something went wrong"
 
-void layoutToasts();                         // drops what has expired and places the rest
-void placeToasts();                          // positions and fades, for the painter
+void layoutToasts();                          // drops what has expired and places the rest
+void placeToasts();                           // positions and fades, for the painter
 void syncToasts(unsigned birth, RECT client); // the painter of one notice
 
 // Tooltips of the main window. The texts last for one frame.

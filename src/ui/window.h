@@ -19,40 +19,40 @@ inline void repaint() {
 
 // Posted to g_hwnd with PostMessageW, never sent.
 enum : unsigned {
-    WmPackets = 0x8001,    // packets wait in g_net's incoming queue
-    WmConnection = 0x8002, // the state of the connection changed
-    WmVerify = 0x8003,     // a server's certificate is not pinned yet: ask the user
-    WmTray = 0x8004,       // lParam: the mouse message over the tray icon
-    WmNotice = 0x8006,     // wParam: one of the notices below
-    WmPaintNow = 0x8007,   // paint at once while frames are wanted
-    WmClipDecoded = 0x8008,
+    WM_QV_PACKETS = 0x8001,    // packets wait in g_net's incoming queue
+    WM_QV_CONNECTION = 0x8002, // the state of the connection changed
+    WM_QV_VERIFY = 0x8003,     // a server's certificate is not pinned yet: ask the user
+    WM_QV_TRAY = 0x8004,       // lParam: the mouse message over the tray icon
+    WM_QV_NOTICE = 0x8006,     // wParam: one of the notices below
+    WM_QV_PAINT_NOW = 0x8007,  // paint at once while frames are wanted
+    WM_QV_CLIP_DECODED = 0x8008,
 };
 
-// wParam of WmNotice
+// wParam of WM_QV_NOTICE
 enum : unsigned {
-    NoticeNoMicrophone = 1,
-    NoticeNoSpeakers = 2,
-    NoticeRepaint = 10,
-    NoticeRecorderNoMicrophone = 31,
-    NoticeRecorderLimit = 32,
-    NoticeShareWorker = 33, // lParam 1: could not be started; anything else: the exit code with which it ended
+    NOTICE_NO_MICROPHONE = 1,
+    NOTICE_NO_SPEAKERS = 2,
+    NOTICE_REPAINT = 10,
+    NOTICE_RECORDER_NO_MICROPHONE = 31,
+    NOTICE_RECORDER_LIMIT = 32,
+    NOTICE_SHARE_WORKER = 33, // lParam 1: could not be started; anything else: the exit code with which it ended
 };
 
 // Timers of g_hwnd share one id space. Arming a running one starts its delay again.
 enum : unsigned {
-    TimerIdle = 2,
-    TimerTyping = 3,
-    TimerVoice = 4,
-    TimerUpload = 5,
-    TimerTooltip = 6,
-    TimerRing = 7,
-    TimerUsername = 8,
-    TimerDesk = 9,
-    TimerGif = 10,
-    TimerSecond = 11,
-    TimerCaret = 12,
-    TimerPluginCheck = 13,
-    TimerPluginCode = 14,
-    TimerToasts = 15,
-    TimerShift = 16,
+    TIMER_IDLE = 2,
+    TIMER_TYPING = 3,
+    TIMER_VOICE = 4,
+    TIMER_UPLOAD = 5,
+    TIMER_TOOLTIP = 6,
+    TIMER_RING = 7,
+    TIMER_USERNAME = 8,
+    TIMER_DESK = 9,
+    TIMER_GIF = 10,
+    TIMER_SECOND = 11,
+    TIMER_CARET = 12,
+    TIMER_PLUGIN_CHECK = 13,
+    TIMER_PLUGIN_CODE = 14,
+    TIMER_TOASTS = 15,
+    TIMER_SHIFT = 16,
 };

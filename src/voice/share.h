@@ -1,21 +1,26 @@
 // Sharing my screen and watching the screens of others.
 // Comes in here: the call controls, the stream views, and the session with frames and pacing hints.
-// UI thread, except where a line says otherwise.
+// UI thread, except where a line says otherwise. Not built yet: nothing is captured or shown.
 #pragma once
 #include <atomic>
 #include <cstdint>
+#include <memory>
 #include <string>
+#include <vector>
 
+#include "net/packet.h"
 #include "platform/platform.h"
 
 // ---- my screen ----
 
 extern bool g_streaming;
 extern int g_viewers;
+extern std::unique_ptr<Gdiplus::Bitmap> g_selfPreview;
+extern std::atomic<bool> g_selfBig; // my own preview is shown large
 
 struct ShareHost {
-    bool restartSafer(); // false: no safer way is left
-    void stop();
+    bool restartSafer() { return false; } // false: no safer way is left
+    void stop() {}
 
     // Written by the network thread, taken up by the host's own threads.
     std::atomic<bool> keyWanted{false}; // the next frame must stand alone
@@ -25,7 +30,35 @@ struct ShareHost {
 };
 extern ShareHost g_caster;
 
-void startStreamNow(int monitor, int height, int fps);
+struct Monitor {
+    RECT rect; // in screen pixels
+    std::wstring name;
+};
+inline std::vector<Monitor> listMonitors() { return {}; }
+
+inline void startStreamNow(int monitor, int height, int fps) {}
+
+// ---- the worker process that captures it ----
+
+struct Caster {
+    void start(RECT area, int height, int fps) {}
+    void stop() {} // ends and joins its threads
+
+    std::atomic<bool> keyWanted{false};
+    std::atomic<bool> jpegOnly{false};
+    std::atomic<int> kbps{0};
+    std::atomic<unsigned> kbpsAt{0}; // tick of the last change
+};
+extern Caster g_capture;
+
+extern bool g_shareWorker; // this process is the worker
+extern HANDLE g_workerOut;
+extern std::atomic<unsigned long long> g_workerBacklog; // bytes that the client still has queued for the network
+extern std::atomic<int> g_workerQd;                     // how long they wait, in ms; -1 not reported
+
+// Packets over a pipe, framed as on the wire. False: the other end is gone, or what came is no frame.
+bool pipeRead(HANDLE pipe, std::string& body); // for decode()
+bool pipeWrite(HANDLE pipe, const Pkt& p);
 
 // ---- screens of others ----
 
@@ -41,10 +74,12 @@ struct SvIn { // one frame as it came
     std::string codec;
     bool key = false;
 };
-void queueScreenFrame(SvIn frame); // network thread; never blocks
+inline void queueScreenFrame(SvIn frame) {} // network thread; never blocks
 
-bool drawStream(long long uid, RECT r); // false: no picture yet
-void stopWatching();
-void dropDecoder(long long uid); // forgets that person's frames, shown and waiting
-void dropStreams();              // everyone's
-void stopScreenDecoder();        // at shutdown, after the session
+inline bool drawStream(long long uid, RECT r) { return false; } // false: no picture yet
+inline void stopWatching() {}
+inline void dropDecoder(long long uid) {} // forgets that person's frames, shown and waiting
+inline void dropStreams() {}              // everyone's
+inline void stopScreenDecoder() {}        // at shutdown, after the session
+
+extern std::atomic<bool> g_framePosted; // a repaint for a decoded frame is already on its way

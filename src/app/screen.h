@@ -1,0 +1,19 @@
+// Which screen the main window shows.
+// The sign-in forms, the packet handlers and sign-out come in with goScreen. UI thread only.
+// Painters compare g_scr and never write it.
+#pragma once
+
+enum class Scr : int {
+    Loading = 0, // signing in with the stored token
+    SignIn = 1,
+    Register = 2,
+    TwoFactor = 3,
+    Main = 4,
+    VerifyEmail = 5,
+    ResetPassword = 6,
+    Maintenance = 7,
+};
+extern Scr g_scr;
+extern unsigned g_scrTick; // ptick() when it came up; its entrance runs from there
+
+void goScreen(Scr scr); // also clears the form's messages and focuses its first field

@@ -1,0 +1,31 @@
+// Conversions of text and numbers, and reading files: the one place where text from outside becomes a value.
+// Everyone comes in, from any thread.
+// Protocol, files and ids are UTF-8 in std::string; what is shown or typed is std::wstring.
+#pragma once
+#include <set>
+#include <string>
+#include <vector>
+
+std::wstring W(const std::string& utf8);
+std::string U(const std::wstring& text);
+
+// Decimal text to a number; 0 for anything that is none or does not fit.
+long long toI(const std::string& s);
+
+std::string trim(const std::string& s); // without blanks, tabs and line ends around it
+std::string lowerAscii(std::string s);  // A to Z only, independent of the locale
+
+std::vector<std::string> splitOn(const std::string& text, char ch); // keeps empty pieces; none for an empty text
+
+// Comma-separated ids. Reading keeps order and duplicates, and leaves out 0 and what is no number.
+std::vector<long long> csvToIds(const std::string& s);
+std::string idsToCsv(const std::set<long long>& ids);
+
+// False when the file cannot be opened or read to its end; then `out` is untouched.
+bool readFile(const std::wstring& path, std::string& out);
+
+// Replaces a file only when every byte is safely on disk; on failure the old content stays.
+bool writeFile(const std::wstring& path, const std::string& data);
+
+// The per-user data folder, without a separator at its end. Creates it.
+std::wstring appDir();
