@@ -15,6 +15,7 @@ void paintRingPanel();
 
 extern int g_backdropHit; // hit region behind the open dialog, -1 none
 
+extern bool g_streamFs;     // the watched screen share fills the window
 extern unsigned g_fsMoveAt; // tick of the last mouse move over a full-screen view: its controls hide after a while
 
 // The screen under a dialog is painted once and kept. paintModal copies it; changes make it stale.

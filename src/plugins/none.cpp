@@ -1,5 +1,20 @@
-// This build has no plugins: their packets and answers are nobody's.
+// This build has no plugins: their packets, answers and keys are nobody's, and the maker does not open.
 #include "plugins/plugins.h"
 
 bool plOnPacket(Pkt&) { return false; }
 bool plOnResult(const std::string&, bool, const std::wstring&) { return false; }
+
+bool plKey(unsigned) { return false; }
+bool plChar(wchar_t) { return false; }
+bool plFieldKey(int, WPARAM) { return false; }
+bool plWheel(POINT, int, bool) { return false; }
+void plFinishDrag(const DragState&) {}
+
+void plCodeApply() {}
+void plCodeChanged() {}
+void plSendCheck() {}
+
+void openPluginMaker() {}
+void paintPluginMaker(RECT) {}
+void plAskDiscard(std::function<void()> then) { then(); }
+void plBackTarget() {}

@@ -1,6 +1,6 @@
 // What the rest of the client asks of the plugin subsystems.
 // Comes in here: the packet dispatcher, the window procedures with keys and the wheel, the dialogs, a drop.
-// UI thread. Plugins are not built yet: nothing is taken and nothing happens.
+// UI thread.
 #pragma once
 #include <functional>
 #include <string>
@@ -10,23 +10,23 @@
 
 struct DragState;
 
-inline bool plOnPacket(Pkt& p) { return false; } // packets whose type begins with "pl_"; false: not handled
+bool plOnPacket(Pkt& p); // packets whose type begins with "pl_"; false: not handled
 
 // The answer to a request of type `ctx`; true when a plugin request had asked and took it.
-inline bool plOnResult(const std::string& ctx, bool ok, const std::wstring& message) { return false; }
+bool plOnResult(const std::string& ctx, bool ok, const std::wstring& message);
 
 // Input while the plugin maker is open; true: taken.
-inline bool plKey(unsigned vk) { return false; }
-inline bool plChar(wchar_t c) { return false; }
-inline bool plFieldKey(int slot, WPARAM key) { return false; }
-inline bool plWheel(POINT at, int delta, bool shift) { return false; }
-inline void plFinishDrag(const DragState& drag) {}
+bool plKey(unsigned vk);
+bool plChar(wchar_t c);
+bool plFieldKey(int slot, WPARAM key);
+bool plWheel(POINT at, int delta, bool shift);
+void plFinishDrag(const DragState& drag);
 
-inline void plCodeApply() {}   // after each frame: shows or hides the code box
-inline void plCodeChanged() {} // timer 14
-inline void plSendCheck() {}   // timer 13
+void plCodeApply();   // after each frame: shows or hides the code box
+void plCodeChanged(); // timer 14
+void plSendCheck();   // timer 13
 
-inline void openPluginMaker() {}
-inline void paintPluginMaker(RECT r) {}
-inline void plAskDiscard(std::function<void()> then) { then(); } // runs `then` once nothing unsaved is in the way
-inline void plBackTarget() {}                                    // leaves the maker for where it was opened from
+void openPluginMaker();
+void paintPluginMaker(RECT r);
+void plAskDiscard(std::function<void()> then); // runs `then` once nothing unsaved is in the way
+void plBackTarget();                           // leaves the maker for where it was opened from

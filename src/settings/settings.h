@@ -38,17 +38,17 @@ extern std::vector<Rec> g_myReports;
 extern std::vector<Rec> g_myNotices;
 extern uint32_t g_myRepAsked; // tick of the last request for both, 0: ask at once
 
-// ---- painters, called by paintModal in each frame of their dialog; not built yet ----
+// ---- painters, called by paintModal in each frame of their dialog ----
 
-inline void paintUserSettings(RECT r) {}
-inline void paintServerSettings(RECT r) {}  // of g_mo.target
-inline void paintChannelSettings(RECT r) {} // the same for a channel or category
-inline void paintFullProfile(RECT r) {}     // of g_mo.uid
+void paintUserSettings(RECT r);
+void paintServerSettings(RECT r);  // of g_mo.target
+void paintChannelSettings(RECT r); // the same for a channel or category
+void paintFullProfile(RECT r);     // of g_mo.uid
 
-// ---- helpers; not built yet ----
+// ---- helpers ----
 
-inline std::wstring maskEmail(const std::wstring& address) { return L"***"; } // "m***@example.org"
-inline std::wstring bindLabel(int slot) { return L""; }                       // "Ctrl+Alt+M", of a global shortcut
+std::wstring maskEmail(const std::wstring& address); // "m***@example.org"
+std::wstring bindLabel(int slot);                    // "Ctrl+Alt+M", of a global shortcut
 
 // Offers text for saving under that name and says whether it worked.
-inline void saveExport(const std::string& text, const wchar_t* defaultName) {}
+void saveExport(const std::string& text, const wchar_t* defaultName);

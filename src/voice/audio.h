@@ -1,6 +1,6 @@
 // The sound engine: microphone, loudspeakers, interface sounds, and voice by UDP.
 // Comes in here: calls start and stop it, everyone plays chimes, the session hands over what others say.
-// Functions: UI thread, except those marked. The engine is not built yet: nothing is recorded or played.
+// Functions: UI thread, except those marked.
 #pragma once
 #include <atomic>
 #include <cstdint>
@@ -31,17 +31,17 @@ enum Chime {
 };
 
 struct Audio {
-    void startCapture(bool call) {} // false: a microphone test. A call takes over a test that runs
-    void stopCapture() {}
-    void startPlayback() {}
-    void stopPlayback() {}
-    void clearSpeakers() {}                        // forgets everyone whose voice is still to be played
-    void chime(int sound, bool force) {}           // as the sound settings allow; `force` skips their switches
-    bool speaking(long long uid) { return false; } // heard within the last quarter second; for my own id, sent
+    void startCapture(bool call); // false: a microphone test. A call takes over a test that runs
+    void stopCapture();
+    void startPlayback();
+    void stopPlayback();
+    void clearSpeakers();              // forgets everyone whose voice is still to be played
+    void chime(int sound, bool force); // as the sound settings allow; `force` skips their switches
+    bool speaking(long long uid);      // heard within the last quarter second; for my own id, sent
 
     // Network and UDP thread: one frame of someone's voice. They never block.
-    void onVoiceSeq(long long uid, uint32_t seq, const std::string& frame) {}
-    void onVoice(long long uid, const std::string& frame, const std::string& codec) {}
+    void onVoiceSeq(long long uid, uint32_t seq, const std::string& frame);
+    void onVoice(long long uid, const std::string& frame, const std::string& codec);
 
     std::atomic<float> level{-90.0f};  // microphone, in dB
     std::atomic<bool> talking{false};  // my voice is being sent
@@ -67,9 +67,9 @@ extern uint32_t g_micFailAt; // tick at which no microphone could be opened, 0 f
 // Voice by encrypted datagrams. While it is not running, voice travels inside the session.
 struct UdpVoice {
     void start(const sockaddr_storage& address, socklen_t length, const std::string& tokenHex,
-               const std::string& keyHex) {} // ends a running transport first
-    void stop() {}
+               const std::string& keyHex); // ends a running transport first
+    void stop();
 };
 extern UdpVoice g_udpv;
 
-inline int audioDeviceId(bool input) { return -1; } // the device of the settings, -1 for the default one
+int audioDeviceId(bool input); // the device of the settings, -1 for the default one

@@ -1,6 +1,6 @@
 // Voice rooms and calls: being in one, its state, and the parts of the window that show it.
 // Comes in here: navigation, menus, the chat frame and the packets of the service; sound itself is in audio.h.
-// UI thread, except where a line says otherwise. Calls are not built yet: joining does nothing.
+// UI thread, except where a line says otherwise.
 #pragma once
 #include <cstdint>
 #include <vector>
@@ -14,10 +14,10 @@ extern bool g_voiceCanStream;    // sharing a screen is allowed there
 extern long long g_quietJoin;    // channel whose join plays no sound: a return after a lost connection
 
 // Without `force` asks first when I am in another call. My state changes only with the service's answer.
-inline void joinVoice(long long cid, bool force) {}
-inline void openVoiceChat(long long cid) {}                             // the channel's text, without joining it
-inline void sendVoiceState() {}                                         // my mute and deafen switches
-inline std::vector<long long> roomMembers(long long cid) { return {}; } // in the order in which they joined
+void joinVoice(long long cid, bool force);
+void openVoiceChat(long long cid);                 // the channel's text, without joining it
+void sendVoiceState();                             // my mute and deafen switches
+std::vector<long long> roomMembers(long long cid); // in the order in which they joined
 
-inline void paintVoiceRoom(RECT r, long long cid, bool narrow) {} // narrow: the stage above a conversation
-inline void voiceControls(RECT r, bool compact) {}                // mute, deafen, share, full screen, leave
+void paintVoiceRoom(RECT r, long long cid, bool narrow); // narrow: the stage above a conversation
+void voiceControls(RECT r, bool compact);                // mute, deafen, share, full screen, leave

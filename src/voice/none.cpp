@@ -27,6 +27,9 @@ void voiceControls(RECT, bool) {}
 bool ShareHost::restartSafer() { return false; }
 void ShareHost::stop() {}
 void startStreamNow(int, int, int) {}
+std::vector<Monitor> listMonitors() { return {}; }
+void Caster::start(RECT, int, int) {}
+void Caster::stop() {}
 void queueScreenFrame(SvIn) {}
 bool drawStream(long long, RECT) { return false; }
 void stopWatching() {}

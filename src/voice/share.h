@@ -1,6 +1,6 @@
 // Sharing my screen and watching the screens of others.
 // Comes in here: the call controls, the stream views, and the session with frames and pacing hints.
-// UI thread, except where a line says otherwise. Not built yet: nothing is captured or shown.
+// UI thread, except where a line says otherwise.
 #pragma once
 #include <atomic>
 #include <cstdint>
@@ -19,8 +19,8 @@ extern std::unique_ptr<Gdiplus::Bitmap> g_selfPreview;
 extern std::atomic<bool> g_selfBig; // my own preview is shown large
 
 struct ShareHost {
-    bool restartSafer() { return false; } // false: no safer way is left
-    void stop() {}
+    bool restartSafer(); // false: no safer way is left
+    void stop();
 
     // Written by the network thread, taken up by the host's own threads.
     std::atomic<bool> keyWanted{false}; // the next frame must stand alone
@@ -34,15 +34,15 @@ struct Monitor {
     RECT rect; // in screen pixels
     std::wstring name;
 };
-inline std::vector<Monitor> listMonitors() { return {}; }
+std::vector<Monitor> listMonitors();
 
-inline void startStreamNow(int monitor, int height, int fps) {}
+void startStreamNow(int monitor, int height, int fps);
 
 // ---- the worker process that captures it ----
 
 struct Caster {
-    void start(RECT area, int height, int fps) {}
-    void stop() {} // ends and joins its threads
+    void start(RECT area, int height, int fps);
+    void stop(); // ends and joins its threads
 
     std::atomic<bool> keyWanted{false};
     std::atomic<bool> jpegOnly{false};
@@ -74,12 +74,12 @@ struct SvIn { // one frame as it came
     std::string codec;
     bool key = false;
 };
-inline void queueScreenFrame(SvIn frame) {} // network thread; never blocks
+void queueScreenFrame(SvIn frame); // network thread; never blocks
 
-inline bool drawStream(long long uid, RECT r) { return false; } // false: no picture yet
-inline void stopWatching() {}
-inline void dropDecoder(long long uid) {} // forgets that person's frames, shown and waiting
-inline void dropStreams() {}              // everyone's
-inline void stopScreenDecoder() {}        // at shutdown, after the session
+bool drawStream(long long uid, RECT r); // false: no picture yet
+void stopWatching();
+void dropDecoder(long long uid); // forgets that person's frames, shown and waiting
+void dropStreams();              // everyone's
+void stopScreenDecoder();        // at shutdown, after the session
 
 extern std::atomic<bool> g_framePosted; // a repaint for a decoded frame is already on its way

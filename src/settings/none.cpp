@@ -1,0 +1,11 @@
+// This build has no settings pages and no full profile: their dialogs stay empty.
+#include "settings/settings.h"
+
+void paintUserSettings(RECT) {}
+void paintServerSettings(RECT) {}
+void paintChannelSettings(RECT) {}
+void paintFullProfile(RECT) {}
+
+std::wstring maskEmail(const std::wstring&) { return L"***"; }
+std::wstring bindLabel(int) { return L""; }
+void saveExport(const std::string&, const wchar_t*) {}
