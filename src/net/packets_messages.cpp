@@ -39,7 +39,7 @@ static void onMsg(const Pkt& p) {
     if (!known) {
         msgs.push_back(m);
         g_msgBorn[m.mid] = GetTickCount();
-        if (cid == g_selChan && g_scrollTo[ScrollMessages] > 0) g_anchorAdjust = true;
+        if (cid == g_selChan && g_scrollTo[SCROLL_MESSAGES] > 0) g_anchorAdjust = true;
     }
     g_activity[cid] = m.ts;
     auto channel = g_channels.find(cid);
@@ -86,7 +86,7 @@ static void onMsgDel(const Pkt& p) {
     }
     if (mid && mid == g_editing) {
         g_editing = 0;
-        fset(FieldComposer, L"");
+        fset(FIELD_COMPOSER, L"");
     }
     if (mid == g_replyTo) g_replyTo = 0;
     repaint();

@@ -68,7 +68,7 @@ static void onGuild(const Pkt& p) {
 
 static void onTyping(const Pkt& p) {
     g_typing[toI(p.g("cid"))][toI(p.g("uid"))] = GetTickCount() + TYPING_SHOWN;
-    if (g_hwnd) SetTimer(g_hwnd, TimerTyping, 500, nullptr);
+    if (g_hwnd) SetTimer(g_hwnd, TIMER_TYPING, 500, nullptr);
     repaint();
 }
 

@@ -235,7 +235,7 @@ static void applyVoice(const Rec& rec) {
             if (cid == g_myVoice) g_audio.chime(CHIME_OTHER_JOINED, false);
             if (before.cid == g_myVoice) g_audio.chime(CHIME_OTHER_LEFT, false);
         }
-        if (cid && g_hwnd) SetTimer(g_hwnd, TimerVoice, 120, nullptr);
+        if (cid && g_hwnd) SetTimer(g_hwnd, TIMER_VOICE, 120, nullptr);
     }
     if (uid == g_watching && !streams) {
         g_watching = 0;
@@ -285,7 +285,7 @@ static void removeGuild(long long gid) {
     eraseChannelsOf(gid, true);
     if (gid == g_selGuild) {
         g_selGuild = 0;
-        for (int area : {ScrollSidebar, ScrollMembers}) g_scroll[area] = g_scrollTo[area] = 0;
+        for (int area : {SCROLL_SIDEBAR, SCROLL_MEMBERS}) g_scroll[area] = g_scrollTo[area] = 0;
         selectChannel(0);
     }
     if (dialogConcerns(gid) && !removalNoticeOpen()) {
@@ -315,5 +315,5 @@ void removeRecord(const Rec& rec) {
 
 void invalidateCards() {
     for (Overlay* popup : g_overlays)
-        if (popup->kind == OvCard) InvalidateRect(popup->hwnd, nullptr, FALSE);
+        if (popup->kind == OV_CARD) InvalidateRect(popup->hwnd, nullptr, FALSE);
 }

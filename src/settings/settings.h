@@ -31,8 +31,7 @@ extern int g_settingsTab; // keeps its value when the window closes
 extern std::wstring g_settingsMsg; // status line, shared with the server settings; openers empty it
 extern bool g_settingsMsgBad;
 
-extern bool g_revealPrivate;       // the full e-mail address is shown
-extern std::string g_emailPending; // new address that waits for its code
+extern bool g_revealPrivate; // the full e-mail address is shown
 
 extern std::vector<Rec> g_myReports;
 extern std::vector<Rec> g_myNotices;

@@ -61,7 +61,6 @@ struct Audio {
 };
 extern Audio g_audio;
 
-extern uint32_t g_clipUsed;  // tick of the last voice message played
 extern uint32_t g_micFailAt; // tick at which no microphone could be opened, 0 for never
 
 // Voice by encrypted datagrams. While it is not running, voice travels inside the session.
