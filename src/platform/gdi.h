@@ -49,8 +49,9 @@ struct Icon : QvGdi {
     int width, height;
 };
 struct Font : QvGdi {
-    Font() : QvGdi(font) {}
+    Font();
     ~Font() override;
+    const uint32_t number; // never used twice, unlike the address
     PangoFontDescription* desc = nullptr;
     int pixelSize = 12, weight = 400;
     uint8_t italic = 0, underline = 0;

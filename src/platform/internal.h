@@ -97,17 +97,52 @@ void qv_ipcStop();              // with its end: a second start must then find n
 bool qv_ipcProbe();
 bool qv_ipcSend(const std::string& text);
 
-// --- gdi.cpp, text.cpp ------------------------------------------------------------------------------------------
+// A thread's own T. It ends with the thread, but for the interface thread's, which globals may still need at exit.
+template <typename T> T& qv_perThread() {
+    struct Holder {
+        T* own = new T;
+        ~Holder() {
+            if (std::this_thread::get_id() != g_uiThread) delete own;
+        }
+    };
+    thread_local Holder holder;
+    return *holder.own;
+}
+
+// --- gdi.cpp ----------------------------------------------------------------------------------------------------
 
 inline void qv_source(cairo_t* cr, COLORREF c) {
     cairo_set_source_rgb(cr, GetRValue(c) / 255.0, GetGValue(c) / 255.0, GetBValue(c) / 255.0);
 }
+void qv_resetClip(QvDC* dc); // to the base clip; the transform stays
+// The whole of one surface onto another, with its top-left corner at (x, y).
+void qv_copyPixels(cairo_surface_t* to, cairo_surface_t* from, int x = 0, int y = 0);
+
+// --- fonts.cpp, text.cpp, glyphs.cpp ----------------------------------------------------------------------------
+
 PangoContext* qv_fontContext(); // the calling thread's own, with a font map of its own
 namespace qv {
 void fontMetrics(Font* f);
 PangoLayout* layoutFor(cairo_t*, Font* f); // the calling thread's one layout, reset
 }
 std::wstring qv_cleanText(const wchar_t* text, size_t count, bool singleLine);
+
+// A laid-out text as pixels, where (0, 0) is the layout's top-left corner.
+struct QvTextPicture {
+    QvTextPicture() = default;
+    QvTextPicture(const QvTextPicture&) = delete;
+    QvTextPicture& operator=(const QvTextPicture&) = delete;
+    ~QvTextPicture();
+    void make(PangoLayout* layout, bool underline, const RECT* limit = nullptr); // nothing outside the limit
+    void draw(cairo_t* cr, int x, int y, COLORREF c) const;                     // for wholePixels(cr) only
+    cairo_surface_t *mask = nullptr, *colours = nullptr; // the glyphs' shapes; emoji, which bring their colours
+    RECT r;                                              // where both lie
+};
+bool qv_wholePixels(cairo_t* cr); // the transform only moves, and by whole pixels
+
+// Draws a layout with its top-left corner at (x, y). Everything that shows text uses this or the pictures above, and
+// not pango's own drawing: there each glyph lands on a whole pixel, and letters stand unevenly.
+void qv_showLayout(cairo_t* cr, PangoLayout* layout, double x, double y, COLORREF c, bool underline = false);
 
 // --- codecs.cpp -------------------------------------------------------------------------------------------------
 

@@ -1,0 +1,144 @@
+// Which fonts there are: the fontconfig configuration, the faces that the client asks for, and the font objects.
+#include "platform/internal.h"
+
+#include <cmath>
+#include <fontconfig/fontconfig.h>
+#include <strings.h>
+
+namespace {
+
+// Faces of other desktops, by what Debian has in their place.
+const char* const kAliases = R"(<?xml version="1.0"?><!DOCTYPE fontconfig SYSTEM "fonts.dtd"><fontconfig>
+<alias binding="same"><family>Helvetica Neue</family>
+ <prefer><family>Inter</family><family>Noto Sans</family><family>Liberation Sans</family></prefer></alias>
+<alias binding="same"><family>Menlo</family><prefer><family>DejaVu Sans Mono</family></prefer></alias>
+<alias binding="same"><family>Apple Color Emoji</family><prefer><family>Noto Color Emoji</family></prefer></alias>
+</fontconfig>)";
+
+// Made the process's current one before the first font map asks, or pango would load the desktop's a second time.
+void configureFonts() {
+    static const bool done = [] {
+        FcConfig* config = FcInitLoadConfig();
+        if (!config) return false;
+        FcConfigParseAndLoadFromMemory(config, reinterpret_cast<const FcChar8*>(kAliases), FcFalse);
+        FcConfigBuildFonts(config);
+        std::string own = qv::exeDir() + "/fonts";
+        FcConfigAppFontAddDir(config, reinterpret_cast<const FcChar8*>(own.c_str()));
+        FcConfigSetCurrent(config);
+        FcConfigDestroy(config); // the process keeps its own reference
+        return true;
+    }();
+    (void)done;
+}
+
+// The installed family of this name, else the first whose name goes on after it ("Figtree Medium"); else empty.
+std::string registeredFamily(const std::string& name) {
+    if (name.empty()) return "";
+    PangoFontFamily** families = nullptr;
+    int count = 0;
+    pango_font_map_list_families(pango_context_get_font_map(qv_fontContext()), &families, &count);
+    std::string found;
+    for (int i = 0; i < count; i++) {
+        std::string family = pango_font_family_get_name(families[i]);
+        if (strcasecmp(family.c_str(), name.c_str()) == 0) {
+            found = family;
+            break;
+        }
+        if (found.empty() && strncasecmp(family.c_str(), (name + " ").c_str(), name.size() + 1) == 0) found = family;
+    }
+    g_free(families);
+    return found;
+}
+
+std::string familyFor(const std::wstring& face) {
+    if (face == L"Figtree" || face == L"Bricolage Grotesque") {
+        std::string family = registeredFamily(qv::utf8(face));
+        if (!family.empty()) return family + ", " + familyFor(L"Segoe UI");
+    }
+    if (face == L"Segoe UI" || face.starts_with(L"Segoe UI Variable")) return "Helvetica Neue";
+    if (face == L"Segoe UI Emoji") return "Apple Color Emoji";
+    if (face == L"Consolas") return "Menlo";
+    return qv::utf8(face);
+}
+
+} // namespace
+
+PangoContext* qv_fontContext() {
+    struct Context {
+        PangoContext* context;
+        Context() {
+            configureFonts();
+            context = pango_font_map_create_context(pango_cairo_font_map_get_default());
+            pango_cairo_context_set_resolution(context, 96);
+            cairo_font_options_t* options = cairo_font_options_create();
+            cairo_font_options_set_antialias(options, CAIRO_ANTIALIAS_GRAY);
+            cairo_font_options_set_hint_style(options, CAIRO_HINT_STYLE_SLIGHT);
+            cairo_font_options_set_hint_metrics(options, CAIRO_HINT_METRICS_OFF);
+            pango_cairo_context_set_font_options(context, options);
+            cairo_font_options_destroy(options);
+            pango_context_set_round_glyph_positions(context, FALSE);
+        }
+        ~Context() { g_object_unref(context); }
+    };
+    return qv_perThread<Context>().context;
+}
+
+namespace qv {
+
+static std::atomic<uint32_t> g_fontNumber{0};
+Font::Font() : QvGdi(font), number(++g_fontNumber) {}
+Font::~Font() { pango_font_description_free(desc); }
+
+Font* defaultFont() {
+    static Font* const f = [] {
+        HFONT made = CreateFontW(-15, 0, 0, 0, 400, 0, 0, 0, 0, 0, 0, 0, 0, L"Segoe UI");
+        made->stock = 1;
+        return static_cast<Font*>(made);
+    }();
+    return f;
+}
+
+void fontMetrics(Font* f) {
+    PangoFontMetrics* m = pango_context_get_metrics(qv_fontContext(), f->desc, nullptr);
+    f->ascent = int(std::ceil(pango_font_metrics_get_ascent(m) / double(PANGO_SCALE)));
+    f->descent = int(std::ceil(pango_font_metrics_get_descent(m) / double(PANGO_SCALE)));
+    f->height = f->ascent + f->descent;
+    f->aveCharWidth = std::max(1, pango_font_metrics_get_approximate_char_width(m) / PANGO_SCALE);
+    pango_font_metrics_unref(m);
+}
+
+} // namespace qv
+
+HFONT CreateFontW(int height, int, int, int, int weight, DWORD italic, DWORD underline, DWORD, DWORD, DWORD, DWORD,
+                  DWORD, DWORD, const wchar_t* face) {
+    auto* f = new qv::Font;
+    f->face = face ? face : L"Segoe UI";
+    f->pixelSize = height < 0 ? -height : height > 0 ? int(std::lround(0.8 * height)) : 12;
+    f->weight = weight ? weight : 400;
+    f->italic = italic != 0, f->underline = underline != 0;
+    f->desc = pango_font_description_from_string(familyFor(f->face).c_str());
+    pango_font_description_set_absolute_size(f->desc, double(f->pixelSize) * PANGO_SCALE);
+    pango_font_description_set_weight(f->desc, PangoWeight(std::clamp(f->weight, 100, 1000)));
+    if (f->italic) pango_font_description_set_style(f->desc, PANGO_STYLE_ITALIC);
+    qv::fontMetrics(f);
+    return f;
+}
+
+HFONT CreateFontIndirectW(const LOGFONTW* font) {
+    return CreateFontW(font->lfHeight, 0, 0, 0, font->lfWeight, font->lfItalic, font->lfUnderline, 0, 0, 0, 0, 0, 0,
+                       font->lfFaceName);
+}
+
+int EnumFontFamiliesExW(HDC, LOGFONTW* font, FONTENUMPROCW callback, LPARAM data, DWORD) {
+    if (!font || !callback || registeredFamily(qv::utf8(font->lfFaceName)).empty()) return 1;
+    LOGFONTW copy = *font;
+    TEXTMETRICW metrics{};
+    return callback(&copy, &metrics, TRUETYPE_FONTTYPE, data);
+}
+
+int AddFontResourceExW(const wchar_t*, DWORD, void*) { return 0; }
+
+#ifdef __SANITIZE_ADDRESS__
+// fontconfig links its records by distances in place of pointers, so that the leak checker takes live ones for lost.
+extern "C" const char* __lsan_default_suppressions() { return "leak:libfontconfig\n"; }
+#endif

@@ -1,0 +1,279 @@
+// Device contexts, GDI objects and block transfers on cairo.
+#include "platform/internal.h"
+
+#include <cmath>
+
+namespace {
+
+POINT g_brushOrg;
+
+// A surface that cairo could not make would put the whole context into its error state.
+bool usable(cairo_surface_t* s) { return s && cairo_surface_status(s) == CAIRO_STATUS_SUCCESS; }
+
+} // namespace
+
+void qv_copyPixels(cairo_surface_t* to, cairo_surface_t* from, int x, int y) {
+    if (!usable(from)) return;
+    cairo_t* cr = cairo_create(to);
+    cairo_set_operator(cr, CAIRO_OPERATOR_SOURCE);
+    cairo_set_source_surface(cr, from, x, y);
+    cairo_paint(cr);
+    cairo_destroy(cr);
+}
+
+// --- Objects ----------------------------------------------------------------------------------------------------
+
+namespace qv {
+Bitmap::Bitmap(int w, int h) : QvGdi(bitmap), width(std::max(w, 1)), height(std::max(h, 1)) {
+    surface = cairo_image_surface_create(CAIRO_FORMAT_ARGB32, width, height);
+}
+Bitmap::~Bitmap() { cairo_surface_destroy(surface); }
+Brush::~Brush() { delete pattern; }
+Icon::~Icon() { cairo_surface_destroy(surface); }
+} // namespace qv
+
+HBITMAP CreateCompatibleBitmap(HDC, int w, int h) { return new qv::Bitmap(w, h); }
+
+HBITMAP CreateDIBSection(HDC, const BITMAPINFO* info, UINT, void** bits, HANDLE, DWORD) {
+    auto* b = new qv::Bitmap(info->bmiHeader.biWidth, std::abs(info->bmiHeader.biHeight));
+    if (bits) {
+        cairo_surface_flush(b->surface);
+        *bits = cairo_image_surface_get_data(b->surface);
+    }
+    return b;
+}
+
+HBRUSH CreateSolidBrush(COLORREF c) { return new qv::Brush(c); }
+
+HBRUSH CreatePatternBrush(HBITMAP bitmap) {
+    if (!bitmap || bitmap->kind != QvGdi::bitmap) return nullptr;
+    auto* from = static_cast<qv::Bitmap*>(bitmap);
+    auto* brush = new qv::Brush;
+    brush->pattern = new qv::Bitmap(from->width, from->height);
+    qv_copyPixels(brush->pattern->surface, from->surface);
+    return brush;
+}
+
+HRGN CreateRectRgn(int l, int t, int r, int b) { return new qv::Rgn(l, t, r, b); }
+HRGN CreateRoundRectRgn(int l, int t, int r, int b, int w, int h) { return new qv::Rgn(l, t, r, b, w / 2, h / 2); }
+
+HGDIOBJ GetStockObject(int id) {
+    if (id == DEFAULT_GUI_FONT) return qv::defaultFont();
+    auto make = [](bool dcColour) {
+        auto* b = new qv::Brush;
+        b->stock = 1, b->useDcColor = dcColour, b->isNull = !dcColour;
+        return b;
+    };
+    static qv::Brush *dcBrush = make(true), *nullBrush = make(false);
+    return id == DC_BRUSH ? dcBrush : nullBrush;
+}
+
+int GetObjectW(HGDIOBJ obj, int size, void* out) {
+    if (!obj || obj->kind != QvGdi::bitmap || size < int(sizeof(BITMAP)) || !out) return 0;
+    auto* b = static_cast<qv::Bitmap*>(obj);
+    cairo_surface_flush(b->surface);
+    *static_cast<BITMAP*>(out) = {0, b->width, b->height, b->width * 4, 1, 32, cairo_image_surface_get_data(b->surface)};
+    return sizeof(BITMAP);
+}
+
+BOOL DeleteObject(HGDIOBJ obj) {
+    if (!obj || obj->stock) return TRUE;
+    if (obj->kind == QvGdi::font) qv_forgetFont(static_cast<qv::Font*>(obj));
+    delete obj;
+    return TRUE;
+}
+
+// --- Device contexts --------------------------------------------------------------------------------------------
+
+void QvDC::bind(cairo_surface_t* target, int x, int y, RECT base) {
+    if (cr) cairo_destroy(cr);
+    surface = target, originX = x, originY = y, clip = base, saveDepth = 0;
+    cr = cairo_create(surface);
+    cairo_rectangle(cr, clip.left, clip.top, clip.right - clip.left, clip.bottom - clip.top);
+    cairo_clip(cr);
+    cairo_translate(cr, originX, originY);
+}
+
+HDC CreateCompatibleDC(HDC) {
+    auto* dc = new QvDC;
+    dc->memory = 1;
+    dc->bitmap = dc->ownBitmap = new qv::Bitmap(1, 1);
+    dc->font = qv::defaultFont();
+    dc->bind(dc->bitmap->surface, 0, 0, {0, 0, 1, 1});
+    return dc;
+}
+
+BOOL DeleteDC(HDC dc) {
+    if (!dc) return FALSE;
+    if (dc->cr) cairo_destroy(dc->cr);
+    delete dc->ownBitmap;
+    delete dc;
+    return TRUE;
+}
+
+HDC qv_screenDC() {
+    struct Screen {
+        QvDC* dc = CreateCompatibleDC(nullptr);
+        ~Screen() { DeleteDC(dc); }
+    };
+    return qv_perThread<Screen>().dc;
+}
+
+HGDIOBJ SelectObject(HDC dc, HGDIOBJ obj) {
+    if (!dc || !obj) return nullptr;
+    if (obj->kind == QvGdi::bitmap && dc->memory) {
+        auto* before = dc->bitmap;
+        auto* b = dc->bitmap = static_cast<qv::Bitmap*>(obj);
+        dc->bind(b->surface, 0, 0, {0, 0, b->width, b->height});
+        return before;
+    }
+    if (obj->kind == QvGdi::font) {
+        auto* before = dc->font;
+        dc->font = static_cast<qv::Font*>(obj);
+        return before;
+    }
+    return obj;
+}
+
+int SaveDC(HDC dc) {
+    cairo_save(dc->cr);
+    return ++dc->saveDepth;
+}
+
+BOOL RestoreDC(HDC dc, int level) {
+    if (level < 0) level = dc->saveDepth + 1 + level;
+    if (level > dc->saveDepth || dc->saveDepth <= 0) return TRUE;
+    for (int keep = std::max(level, 1) - 1; dc->saveDepth > keep; dc->saveDepth--) cairo_restore(dc->cr);
+    return TRUE;
+}
+
+int IntersectClipRect(HDC dc, int left, int top, int right, int bottom) {
+    cairo_rectangle(dc->cr, left, top, right - left, bottom - top);
+    cairo_clip(dc->cr);
+    return SIMPLEREGION;
+}
+
+void qv_resetClip(QvDC* dc) {
+    cairo_matrix_t m;
+    cairo_get_matrix(dc->cr, &m);
+    cairo_identity_matrix(dc->cr);
+    cairo_reset_clip(dc->cr);
+    const RECT& c = dc->clip;
+    cairo_new_path(dc->cr);
+    cairo_rectangle(dc->cr, c.left, c.top, c.right - c.left, c.bottom - c.top);
+    cairo_clip(dc->cr);
+    cairo_set_matrix(dc->cr, &m);
+}
+
+int SelectClipRgn(HDC dc, HRGN region) {
+    qv_resetClip(dc);
+    if (region) {
+        auto* r = static_cast<qv::Rgn*>(region);
+        IntersectClipRect(dc, r->left, r->top, r->right, r->bottom);
+    }
+    return SIMPLEREGION;
+}
+
+COLORREF SetTextColor(HDC dc, COLORREF c) { return std::exchange(dc->textColor, c); }
+COLORREF SetBkColor(HDC dc, COLORREF c) { return std::exchange(dc->bkColor, c); }
+COLORREF SetDCBrushColor(HDC dc, COLORREF c) { return std::exchange(dc->dcBrushColor, c); }
+int SetBkMode(HDC dc, int mode) { return std::exchange(dc->bkMode, mode); }
+BOOL SetBrushOrgEx(HDC, int x, int y, POINT* old) {
+    if (old) *old = g_brushOrg;
+    g_brushOrg = {x, y};
+    return TRUE;
+}
+BOOL GdiFlush() { return TRUE; }
+int GetDeviceCaps(HDC, int index) {
+    return index == LOGPIXELSX || index == LOGPIXELSY ? int(std::lround(96 * qv_screenScale())) : 0;
+}
+DWORD GetSysColor(int index) { return index == COLOR_HIGHLIGHT ? 0xFF8B3D : 0xFFFFFF; }
+
+// --- Painting ---------------------------------------------------------------------------------------------------
+
+int FillRect(HDC dc, const RECT* r, HBRUSH handle) {
+    if (!dc || !r || !handle) return FALSE;
+    auto* brush = static_cast<qv::Brush*>(handle);
+    if (brush->isNull) return TRUE;
+    cairo_save(dc->cr);
+    if (brush->pattern && usable(brush->pattern->surface)) {
+        cairo_set_source_surface(dc->cr, brush->pattern->surface, g_brushOrg.x, g_brushOrg.y);
+        cairo_pattern_set_extend(cairo_get_source(dc->cr), CAIRO_EXTEND_REPEAT);
+    } else {
+        qv_source(dc->cr, brush->useDcColor ? dc->dcBrushColor : brush->color);
+    }
+    cairo_set_operator(dc->cr, CAIRO_OPERATOR_SOURCE);
+    cairo_rectangle(dc->cr, r->left, r->top, r->right - r->left, r->bottom - r->top);
+    cairo_fill(dc->cr);
+    cairo_restore(dc->cr);
+    return TRUE;
+}
+
+COLORREF SetPixel(HDC dc, int x, int y, COLORREF c) {
+    qv::Brush brush(c);
+    RECT r{x, y, x + 1, y + 1};
+    FillRect(dc, &r, &brush);
+    return c;
+}
+
+BOOL BitBlt(HDC dst, int x, int y, int w, int h, HDC src, int sx, int sy, DWORD) {
+    if (!dst || !src || w <= 0 || h <= 0 || !usable(src->surface)) return FALSE;
+    cairo_surface_flush(src->surface);
+    cairo_save(dst->cr);
+    cairo_set_source_surface(dst->cr, src->surface, x - sx - src->originX, y - sy - src->originY);
+    cairo_set_operator(dst->cr, CAIRO_OPERATOR_SOURCE);
+    cairo_rectangle(dst->cr, x, y, w, h);
+    cairo_clip(dst->cr);
+    cairo_paint(dst->cr);
+    cairo_restore(dst->cr);
+    return TRUE;
+}
+
+BOOL AlphaBlend(HDC dst, int x, int y, int w, int h, HDC src, int sx, int sy, int sw, int sh, BLENDFUNCTION blend) {
+    if (!dst || !src || w <= 0 || h <= 0 || sw <= 0 || sh <= 0 || !usable(src->surface)) return FALSE;
+    cairo_surface_flush(src->surface);
+    cairo_save(dst->cr);
+    cairo_rectangle(dst->cr, x, y, w, h);
+    cairo_clip(dst->cr);
+    cairo_translate(dst->cr, x, y);
+    cairo_scale(dst->cr, double(w) / sw, double(h) / sh);
+    cairo_set_source_surface(dst->cr, src->surface, -sx - src->originX, -sy - src->originY);
+    cairo_pattern_t* p = cairo_get_source(dst->cr);
+    // One pixel stretches into a flat block, without a gradient towards its neighbours.
+    if (sw == 1 && sh == 1) cairo_pattern_set_filter(p, CAIRO_FILTER_NEAREST);
+    cairo_pattern_set_extend(p, CAIRO_EXTEND_PAD);
+    cairo_paint_with_alpha(dst->cr, blend.SourceConstantAlpha / 255.0);
+    cairo_restore(dst->cr);
+    return TRUE;
+}
+
+int SetDIBitsToDevice(HDC dc, int x, int y, DWORD w, DWORD h, int, int, UINT, UINT, const void* bits,
+                      const BITMAPINFO* info, UINT) {
+    if (!dc || !bits || !info) return 0;
+    int width = info->bmiHeader.biWidth, height = std::abs(info->bmiHeader.biHeight);
+    auto* data = static_cast<unsigned char*>(const_cast<void*>(bits)); // only read
+    cairo_surface_t* s = cairo_image_surface_create_for_data(data, CAIRO_FORMAT_RGB24, width, height, width * 4);
+    if (usable(s)) {
+        cairo_save(dc->cr);
+        cairo_rectangle(dc->cr, x, y, w, h);
+        cairo_clip(dc->cr);
+        cairo_set_source_surface(dc->cr, s, x, y);
+        cairo_set_operator(dc->cr, CAIRO_OPERATOR_SOURCE);
+        cairo_paint(dc->cr);
+        cairo_restore(dc->cr);
+    }
+    cairo_surface_destroy(s);
+    return int(h);
+}
+
+BOOL DrawIconEx(HDC dc, int x, int y, HICON handle, int w, int h, UINT, HBRUSH, UINT) {
+    auto* icon = static_cast<qv::Icon*>(handle);
+    if (!dc || !icon || !usable(icon->surface)) return FALSE;
+    cairo_save(dc->cr);
+    cairo_translate(dc->cr, x, y);
+    if (w && h) cairo_scale(dc->cr, double(w) / icon->width, double(h) / icon->height);
+    cairo_set_source_surface(dc->cr, icon->surface, 0, 0);
+    cairo_paint(dc->cr);
+    cairo_restore(dc->cr);
+    return TRUE;
+}

@@ -1,0 +1,300 @@
+// Measuring and drawing text. Most texts of a frame are those of the frame before: sizes are kept for the whole
+// process, laid-out texts with their pixels for each thread.
+#include "platform/internal.h"
+
+#include <cmath>
+
+// --- Laying out -------------------------------------------------------------------------------------------------
+
+std::wstring qv_cleanText(const wchar_t* text, size_t count, bool singleLine) {
+    std::wstring s(text, count);
+    for (wchar_t& c : s) {
+        if (uint32_t(c) >= 0x20 || c == L'\t') continue;
+        if (singleLine || (c != L'\r' && c != L'\n')) c = L' ';
+        else if (c == L'\r') c = 0x200B; // takes no room, but stays a character
+    }
+    return s;
+}
+
+PangoLayout* qv::layoutFor(cairo_t*, Font* f) {
+    struct Shared {
+        PangoLayout* layout = pango_layout_new(qv_fontContext());
+        ~Shared() { g_object_unref(layout); }
+    };
+    PangoLayout* l = qv_perThread<Shared>().layout;
+    pango_layout_set_font_description(l, (f ? f : defaultFont())->desc);
+    pango_layout_set_width(l, -1);
+    pango_layout_set_height(l, -1);
+    pango_layout_set_wrap(l, PANGO_WRAP_WORD_CHAR);
+    pango_layout_set_ellipsize(l, PANGO_ELLIPSIZE_NONE);
+    pango_layout_set_alignment(l, PANGO_ALIGN_LEFT);
+    pango_layout_set_single_paragraph_mode(l, FALSE);
+    pango_layout_set_attributes(l, nullptr);
+    pango_layout_set_tabs(l, nullptr);
+    return l;
+}
+
+namespace {
+
+qv::Font* fontOf(HDC dc) { return dc && dc->font ? dc->font : qv::defaultFont(); }
+
+void setText(PangoLayout* l, const std::wstring& text) {
+    std::string bytes = qv::utf8(text);
+    pango_layout_set_text(l, bytes.data(), int(bytes.size()));
+}
+
+// --- Sizes ------------------------------------------------------------------------------------------------------
+
+// A text in a font and shape. Looked up by a view, so that a hit copies nothing.
+struct TextView {
+    uint32_t font; // its number: an address may belong to another font by now
+    int width = -1; // where lines end; -1: nowhere
+    int lines = 0;  // an ellipsis ends line number so many; 0: none
+    UINT format = DT_SINGLELINE | DT_NOPREFIX; // and DT_WORDBREAK, DT_CENTER, DT_RIGHT
+    std::wstring_view text;
+    bool operator==(const TextView&) const = default;
+};
+struct TextKey {
+    explicit TextKey(const TextView& v) : view(v), text(v.text) { view.text = text; }
+    TextKey(const TextKey& k) : TextKey(k.view) {}
+    operator const TextView&() const { return view; }
+    TextView view;
+    std::wstring text;
+};
+struct TextHash {
+    using is_transparent = void;
+    size_t operator()(const TextView& v) const {
+        return std::hash<std::wstring_view>()(v.text) ^ size_t(v.font) * 31 ^ size_t(v.width) << 20 ^ size_t(v.format) << 40;
+    }
+};
+struct TextEqual {
+    using is_transparent = void;
+    bool operator()(const TextView& a, const TextView& b) const { return a == b; }
+};
+template <typename T> using TextMap = std::unordered_map<TextKey, T, TextHash, TextEqual>;
+
+struct Measured {
+    std::mutex m; // never held while pango works
+    TextMap<SIZE> sizes;
+};
+Measured& measured() {
+    static auto* m = new Measured; // threads may still measure while the process ends
+    return *m;
+}
+constexpr size_t kMaxSizes = 20000;
+
+SIZE measure(qv::Font* font, const wchar_t* text, int count) {
+    if (count <= 0) return {0, font->height};
+    Measured& cache = measured();
+    TextView key{.font = font->number, .text = {text, size_t(count)}};
+    {
+        std::lock_guard lock(cache.m);
+        auto it = cache.sizes.find(key);
+        if (it != cache.sizes.end()) return it->second;
+    }
+    PangoLayout* l = qv::layoutFor(nullptr, font);
+    setText(l, qv_cleanText(text, size_t(count), true));
+    PangoRectangle logical;
+    pango_layout_get_extents(l, nullptr, &logical);
+    SIZE size{int(std::ceil(logical.width / double(PANGO_SCALE))), font->height};
+    std::lock_guard lock(cache.m);
+    if (cache.sizes.size() > kMaxSizes) cache.sizes.clear();
+    cache.sizes.try_emplace(TextKey(key), size);
+    return size;
+}
+
+// --- Laid-out texts ---------------------------------------------------------------------------------------------
+
+struct LaidText {
+    int width = 0, height = 0; // in pixels
+    int exactWidth = 0;        // in pango units
+    int lines = 1;
+    bool drawn = false;            // the picture is made when the text is first drawn
+    QvTextPicture picture;
+    PangoLayout* layout = nullptr; // kept in place of a picture when that would be large
+    ~LaidText() {
+        if (layout) g_object_unref(layout);
+    }
+};
+
+// Two halves: when the newer is full, the older is dropped and the newer takes its place. What is in use moves back.
+struct LaidTexts {
+    TextMap<LaidText> newer, older;
+    size_t bytes = 0;
+};
+constexpr size_t kMaxTexts = 3000, kMaxTextBytes = 12 << 20, kMaxPicture = 1 << 19;
+
+std::wstring withoutPrefixes(std::wstring_view text) {
+    std::wstring s;
+    for (size_t i = 0; i < text.size(); i++) {
+        if (text[i] == L'&' && ++i == text.size()) break;
+        s += text[i];
+    }
+    return s;
+}
+
+PangoLayout* layOut(qv::Font* font, const TextView& t) {
+    PangoLayout* l = qv::layoutFor(nullptr, font);
+    std::wstring text = t.format & DT_NOPREFIX ? std::wstring(t.text) : withoutPrefixes(t.text);
+    setText(l, qv_cleanText(text.data(), text.size(), t.format & DT_SINGLELINE));
+    if (t.width > 0) pango_layout_set_width(l, t.width * PANGO_SCALE);
+    if (t.lines) {
+        pango_layout_set_ellipsize(l, PANGO_ELLIPSIZE_END);
+        if (t.format & DT_WORDBREAK) pango_layout_set_height(l, t.lines * font->height * PANGO_SCALE);
+        else pango_layout_set_single_paragraph_mode(l, TRUE);
+    }
+    pango_layout_set_alignment(l, t.format & DT_CENTER  ? PANGO_ALIGN_CENTER
+                                  : t.format & DT_RIGHT ? PANGO_ALIGN_RIGHT
+                                                        : PANGO_ALIGN_LEFT);
+    return l;
+}
+
+LaidText& laidText(qv::Font* font, const TextView& t) {
+    LaidTexts& all = qv_perThread<LaidTexts>();
+    if (auto it = all.newer.find(t); it != all.newer.end()) return it->second;
+    if (all.newer.size() > kMaxTexts || all.bytes > kMaxTextBytes) {
+        all.older = std::move(all.newer);
+        all.newer.clear();
+        all.bytes = 0;
+    }
+    if (auto it = all.older.find(t); it != all.older.end()) return all.newer.insert(all.older.extract(it)).position->second;
+
+    PangoLayout* l = layOut(font, t);
+    LaidText& laid = all.newer.try_emplace(TextKey(t)).first->second;
+    PangoRectangle logical;
+    pango_layout_get_extents(l, nullptr, &logical);
+    laid.exactWidth = logical.width;
+    pango_extents_to_pixels(nullptr, &logical);
+    laid.width = logical.width, laid.height = logical.height;
+    laid.lines = pango_layout_get_line_count(l);
+    return laid;
+}
+
+void drawLaid(HDC dc, qv::Font* font, const TextView& t, LaidText& laid, int x, int y) {
+    if (!qv_wholePixels(dc->cr)) return qv_showLayout(dc->cr, layOut(font, t), x, y, dc->textColor, font->underline);
+    if (!laid.drawn) {
+        laid.drawn = true;
+        PangoLayout* l = layOut(font, t);
+        if (size_t(laid.width) * size_t(laid.height) > kMaxPicture) {
+            laid.layout = pango_layout_copy(l);
+        } else {
+            laid.picture.make(l, font->underline);
+            const RECT& r = laid.picture.r;
+            qv_perThread<LaidTexts>().bytes += size_t(r.right - r.left) * (r.bottom - r.top) * (laid.picture.colours ? 5 : 1);
+        }
+    }
+    if (laid.layout) qv_showLayout(dc->cr, laid.layout, x, y, dc->textColor, font->underline);
+    else laid.picture.draw(dc->cr, x, y, dc->textColor);
+}
+
+void fillBackground(HDC dc, int x, int y, int w, int h) {
+    if (dc->bkMode != OPAQUE) return;
+    qv_source(dc->cr, dc->bkColor);
+    cairo_rectangle(dc->cr, x, y, w, h);
+    cairo_fill(dc->cr);
+}
+
+} // namespace
+
+void qv_forgetFont(qv::Font* font) {
+    auto ofFont = [&](const auto& entry) { return entry.first.view.font == font->number; };
+    LaidTexts& laid = qv_perThread<LaidTexts>();
+    std::erase_if(laid.newer, ofFont);
+    std::erase_if(laid.older, ofFont);
+    Measured& cache = measured();
+    std::lock_guard lock(cache.m);
+    std::erase_if(cache.sizes, ofFont);
+}
+
+// --- The calls --------------------------------------------------------------------------------------------------
+
+BOOL GetTextMetricsW(HDC dc, TEXTMETRICW* out) {
+    qv::Font* f = fontOf(dc);
+    *out = {};
+    out->tmHeight = f->height, out->tmAscent = f->ascent, out->tmDescent = f->descent;
+    out->tmAveCharWidth = f->aveCharWidth, out->tmMaxCharWidth = 2 * f->aveCharWidth;
+    out->tmWeight = f->weight;
+    return TRUE;
+}
+
+BOOL GetTextExtentPoint32W(HDC dc, const wchar_t* text, int count, SIZE* out) {
+    *out = measure(fontOf(dc), text, count);
+    return TRUE;
+}
+
+BOOL GetTextExtentExPointW(HDC dc, const wchar_t* text, int count, int maxExtent, int* fit, int* dx, SIZE* out) {
+    qv::Font* font = fontOf(dc);
+    if (fit) *fit = 0;
+    if (out) *out = measure(font, text, count);
+    if (count <= 0 || (!fit && !dx)) return TRUE;
+    PangoLayout* l = qv::layoutFor(nullptr, font);
+    setText(l, qv_cleanText(text, size_t(count), true));
+    std::vector<int> offsets = qv::byteOffsets(text, size_t(count));
+    for (int i = 0; i < count; i++) {
+        PangoRectangle at; // the left edge of the next character, but the right edge of the last
+        pango_layout_index_to_pos(l, offsets[i + 1 < count ? i + 1 : i], &at);
+        int extent = i + 1 < count ? at.x / PANGO_SCALE : int(std::ceil((at.x + at.width) / double(PANGO_SCALE)));
+        if (dx) dx[i] = extent;
+        if (fit && extent <= maxExtent) *fit = i + 1;
+    }
+    return TRUE;
+}
+
+BOOL TextOutW(HDC dc, int x, int y, const wchar_t* text, int count) {
+    if (!dc || count <= 0) return TRUE;
+    qv::Font* font = fontOf(dc);
+    if (dc->bkMode == OPAQUE) {
+        SIZE size = measure(font, text, count);
+        fillBackground(dc, x, y, size.cx, size.cy);
+    }
+    TextView t{.font = font->number, .text = {text, size_t(count)}};
+    drawLaid(dc, font, t, laidText(font, t), x, y);
+    return TRUE;
+}
+
+int DrawTextW(HDC dc, const wchar_t* text, int count, RECT* r, UINT format) {
+    if (!r) return 0;
+    if (count < 0) count = lstrlenW(text);
+    qv::Font* font = fontOf(dc);
+    int w = r->right - r->left, h = r->bottom - r->top;
+    bool single = format & DT_SINGLELINE, measureOnly = format & DT_CALCRECT;
+    bool wrap = (format & DT_WORDBREAK) && !single;
+    bool cut = !measureOnly && (format & (DT_END_ELLIPSIS | DT_WORD_ELLIPSIS)) && w > 0;
+
+    // First without an ellipsis: mostly the text fits, and then measuring and drawing share what is kept.
+    TextView t{.font = font->number, .format = format & (DT_SINGLELINE | DT_NOPREFIX), .text = {text, size_t(count)}};
+    if (wrap) t.format |= DT_WORDBREAK | (format & (format & DT_CENTER ? DT_CENTER : DT_RIGHT));
+    if (wrap && w > 0) t.width = w;
+    LaidText* laid = &laidText(font, t);
+    int lines = wrap ? std::max(1, h / std::max(font->height, 1)) : 1;
+    if (cut && (wrap ? laid->lines > lines : laid->exactWidth > w * PANGO_SCALE)) {
+        t.width = w, t.lines = lines;
+        laid = &laidText(font, t);
+    }
+
+    int textW = laid->width;
+    int textH = single ? font->height : count ? laid->height : std::max(laid->height, font->height);
+    if (measureOnly) {
+        r->right = r->left + (wrap && w > 0 ? std::min(textW, w) : textW);
+        r->bottom = r->top + textH;
+        return textH;
+    }
+    if (!dc) return textH;
+
+    double x = r->left, y = r->top;
+    if (!wrap && (format & DT_CENTER)) x += (w - textW) * 0.5;
+    else if (!wrap && (format & DT_RIGHT)) x = r->right - textW;
+    if (single && (format & DT_VCENTER)) y += (h - textH) * 0.5;
+    else if (single && (format & DT_BOTTOM)) y = r->bottom - textH;
+    int left = int(std::lround(x)), top = int(std::lround(y));
+
+    cairo_save(dc->cr);
+    if (!(format & DT_NOCLIP)) {
+        cairo_rectangle(dc->cr, r->left, r->top, w, h);
+        cairo_clip(dc->cr);
+    }
+    fillBackground(dc, left, top, textW, textH);
+    drawLaid(dc, font, t, *laid, left, top);
+    cairo_restore(dc->cr);
+    return textH;
+}
