@@ -32,7 +32,11 @@ enum HandleTag : uint32_t {
     tagFile = 0x5156F11E, tagPipe = 0x5156B1BE, tagEvent = 0x5156EE01, tagMutex = 0x5156A7E8, tagProcess = 0x5156B0C5,
     tagFind = 0x46494E44
 };
-struct QvFile { uint32_t tag; int fd; }; // files and pipes
+struct QvFile { // files and pipes
+    uint32_t tag;
+    int fd;
+    bool standard = false; // standard input and output: never closed
+};
 QvFile* qv_file(HANDLE h);               // null unless h is an open file or pipe
 uint32_t qv_tag(HANDLE h);               // 0 for null and INVALID_HANDLE_VALUE
 BOOL qv_closeSync(HANDLE h);             // the event and lock half of CloseHandle

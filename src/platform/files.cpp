@@ -1,0 +1,184 @@
+// Files, folders and searches; closing of every kind of handle.
+#include <dirent.h>
+#include <fcntl.h>
+#include <fnmatch.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include "platform/internal.h"
+
+enum : DWORD { ERROR_PATH_NOT_FOUND = 3, ERROR_ACCESS_DENIED = 5 };
+
+struct QvFind {
+    struct Entry { std::string name; struct stat st; };
+    uint32_t tag = tagFind;
+    std::vector<Entry> entries;
+    size_t current = 0;
+};
+
+// --- Handles ----------------------------------------------------------------------------------------------------
+
+uint32_t qv_tag(HANDLE h) { return h && h != INVALID_HANDLE_VALUE ? *static_cast<uint32_t*>(h) : 0; }
+
+QvFile* qv_file(HANDLE h) {
+    if (qv_tag(h) != tagFile && qv_tag(h) != tagPipe) return nullptr;
+    QvFile* f = static_cast<QvFile*>(h);
+    return f->fd >= 0 ? f : nullptr;
+}
+
+BOOL CloseHandle(HANDLE h) {
+    if (QvFile* f = qv_file(h)) {
+        if (f->standard) return TRUE; // the process keeps these two
+        close(f->fd);
+        delete f;
+        return TRUE;
+    }
+    return qv_closeSync(h) || qv_closeProcess(h);
+}
+
+// --- Reading and writing ----------------------------------------------------------------------------------------
+
+FILE* _wfopen(const wchar_t* path, const wchar_t* wideMode) {
+    const std::string file = qv::fileOf(path), mode = qv::utf8(wideMode) + "e"; // e: closed in programs we start
+    if (mode.find('w') == std::string::npos) return fopen(file.c_str(), mode.c_str());
+    // What the client writes is its owner's alone, from the first moment on.
+    const int access = mode.find('+') == std::string::npos ? O_WRONLY : O_RDWR;
+    const int fd = open(file.c_str(), access | O_CREAT | O_TRUNC | O_CLOEXEC, 0600);
+    if (fd < 0) return nullptr;
+    fchmod(fd, 0600);
+    FILE* stream = fdopen(fd, mode.c_str());
+    if (!stream) close(fd);
+    return stream;
+}
+
+HANDLE CreateFileW(const wchar_t* path, DWORD access, DWORD, SECURITY_ATTRIBUTES*, DWORD disposition, DWORD, HANDLE) {
+    int flags = O_CLOEXEC | (access & GENERIC_WRITE ? O_WRONLY : O_RDONLY);
+    if (access & GENERIC_WRITE && disposition == CREATE_ALWAYS) flags |= O_CREAT | O_TRUNC;
+    const int fd = open(qv::fileOf(path).c_str(), flags, 0600);
+    if (fd >= 0) return new QvFile{tagFile, fd};
+    t_lastError = ERROR_FILE_NOT_FOUND;
+    return INVALID_HANDLE_VALUE;
+}
+
+BOOL ReadFile(HANDLE h, void* buffer, DWORD count, DWORD* readOut, void*) {
+    const QvFile* f = qv_file(h);
+    if (!f) return FALSE;
+    ssize_t n;
+    do n = read(f->fd, buffer, count);
+    while (n < 0 && errno == EINTR);
+    if (readOut) *readOut = DWORD(std::max<ssize_t>(n, 0));
+    return n > 0 || (n == 0 && count == 0);
+}
+
+BOOL WriteFile(HANDLE h, const void* data, DWORD count, DWORD* written, void*) {
+    const QvFile* f = qv_file(h);
+    if (!f) return FALSE;
+    DWORD done = 0;
+    while (done < count) {
+        const ssize_t n = write(f->fd, static_cast<const char*>(data) + done, count - done);
+        if (n >= 0) done += DWORD(n);
+        else if (errno != EINTR) break;
+    }
+    if (written) *written = done;
+    return done == count;
+}
+
+// --- Folders, deleting, renaming --------------------------------------------------------------------------------
+
+BOOL CreateDirectoryW(const wchar_t* widePath, SECURITY_ATTRIBUTES*) {
+    std::string path = qv::fileOf(widePath);
+    while (path.size() > 1 && path.back() == '/') path.pop_back();
+    for (size_t slash = path.find('/', 1); slash != std::string::npos; slash = path.find('/', slash + 1))
+        mkdir(path.substr(0, slash).c_str(), 0700);
+    if (mkdir(path.c_str(), 0700) == 0) return TRUE;
+    t_lastError = errno == EEXIST ? DWORD(ERROR_ALREADY_EXISTS) : DWORD(ERROR_PATH_NOT_FOUND);
+    return FALSE;
+}
+
+BOOL DeleteFileW(const wchar_t* path) {
+    if (unlink(qv::fileOf(path).c_str()) == 0) return TRUE;
+    t_lastError = errno == ENOENT ? DWORD(ERROR_FILE_NOT_FOUND) : DWORD(ERROR_ACCESS_DENIED);
+    return FALSE;
+}
+
+BOOL MoveFileExW(const wchar_t* from, const wchar_t* to, DWORD) {
+    return to ? rename(qv::fileOf(from).c_str(), qv::fileOf(to).c_str()) == 0 : DeleteFileW(from);
+}
+
+// --- Attributes -------------------------------------------------------------------------------------------------
+
+static DWORD attributesOf(const struct stat& st) {
+    return S_ISDIR(st.st_mode) ? FILE_ATTRIBUTE_DIRECTORY : FILE_ATTRIBUTE_NORMAL;
+}
+
+// In steps of 100 ns since the year 1601, whole seconds only.
+static FILETIME fileTime(const timespec& t) {
+    const uint64_t v = uint64_t(t.tv_sec) * 10000000 + 116444736000000000;
+    return {DWORD(v), DWORD(v >> 32)};
+}
+
+static bool examine(const std::string& path, struct stat* st) {
+    if (stat(path.c_str(), st) == 0) return true;
+    t_lastError = ERROR_FILE_NOT_FOUND;
+    return false;
+}
+
+DWORD GetFileAttributesW(const wchar_t* path) {
+    struct stat st;
+    return examine(qv::fileOf(path), &st) ? attributesOf(st) : DWORD(INVALID_FILE_ATTRIBUTES);
+}
+
+BOOL GetFileAttributesExW(const wchar_t* path, GET_FILEEX_INFO_LEVELS, void* out) {
+    struct stat st;
+    if (!examine(qv::fileOf(path), &st)) return FALSE;
+    *static_cast<WIN32_FILE_ATTRIBUTE_DATA*>(out) = {
+        attributesOf(st),      fileTime(st.st_ctim),           fileTime(st.st_atim),
+        fileTime(st.st_mtim), DWORD(uint64_t(st.st_size) >> 32), DWORD(st.st_size)};
+    return TRUE;
+}
+
+// --- Searching a folder -----------------------------------------------------------------------------------------
+
+static void fillFind(const QvFind::Entry& entry, WIN32_FIND_DATAW* out) {
+    *out = {};
+    out->dwFileAttributes = attributesOf(entry.st);
+    out->nFileSizeHigh = DWORD(uint64_t(entry.st.st_size) >> 32);
+    out->nFileSizeLow = DWORD(entry.st.st_size);
+    qv::copyText(out->cFileName, std::size(out->cFileName), qv::wide(entry.name));
+}
+
+HANDLE FindFirstFileW(const wchar_t* pattern, WIN32_FIND_DATAW* out) {
+    const std::string path = qv::fileOf(pattern);
+    const size_t slash = path.rfind('/');
+    const std::string folder = slash == std::string::npos ? "./" : path.substr(0, slash + 1);
+    const std::string mask = slash == std::string::npos ? path : path.substr(slash + 1);
+    std::vector<QvFind::Entry> found;
+    if (DIR* dir = opendir(folder.c_str())) {
+        while (const dirent* entry = readdir(dir)) {
+            const std::string name = entry->d_name;
+            struct stat st;
+            if (name != "." && name != ".." && fnmatch(mask.c_str(), name.c_str(), FNM_CASEFOLD) == 0 &&
+                stat((folder + name).c_str(), &st) == 0)
+                found.push_back({name, st});
+        }
+        closedir(dir);
+    }
+    if (found.empty()) {
+        t_lastError = ERROR_FILE_NOT_FOUND;
+        return INVALID_HANDLE_VALUE;
+    }
+    fillFind(found[0], out);
+    return new QvFind{tagFind, std::move(found)};
+}
+
+BOOL FindNextFileW(HANDLE search, WIN32_FIND_DATAW* out) {
+    QvFind* find = static_cast<QvFind*>(search);
+    if (find->current + 1 >= find->entries.size()) return FALSE;
+    fillFind(find->entries[++find->current], out);
+    return TRUE;
+}
+
+BOOL FindClose(HANDLE search) {
+    delete static_cast<QvFind*>(search);
+    return TRUE;
+}

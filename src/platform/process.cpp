@@ -1,0 +1,213 @@
+// Pipes, child processes, and the calls about the process itself.
+#include <fcntl.h>
+#include <poll.h>
+#include <spawn.h>
+#include <sys/resource.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <csignal>
+
+#include "platform/internal.h"
+
+namespace {
+struct QvProcess {
+    uint32_t tag = tagProcess;
+    std::mutex mx; // one thread may wait while another stops the child
+    pid_t pid = 0;
+    int code = -1;
+    bool exited = false;
+};
+
+QvProcess* processOf(HANDLE h) { return qv_tag(h) == tagProcess ? static_cast<QvProcess*>(h) : nullptr; }
+
+// Keeps what a child must not inherit away from it: our ignored broken-pipe signal and the thread's blocked signals.
+class Spawner {
+public:
+    Spawner() {
+        posix_spawn_file_actions_init(&actions);
+        posix_spawnattr_init(&attributes);
+        sigset_t pipe, none;
+        sigemptyset(&none);
+        sigemptyset(&pipe);
+        sigaddset(&pipe, SIGPIPE);
+        posix_spawnattr_setsigdefault(&attributes, &pipe);
+        posix_spawnattr_setsigmask(&attributes, &none);
+        posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETSIGDEF | POSIX_SPAWN_SETSIGMASK);
+    }
+    ~Spawner() {
+        posix_spawn_file_actions_destroy(&actions);
+        posix_spawnattr_destroy(&attributes);
+    }
+    void redirect(int from, int to) { posix_spawn_file_actions_adddup2(&actions, from, to); }
+    // -1 when it could not be started.
+    pid_t start(decltype(posix_spawn)* how, const std::vector<std::string>& args) {
+        std::vector<char*> list;
+        for (const std::string& arg : args) list.push_back(const_cast<char*>(arg.c_str()));
+        list.push_back(nullptr);
+        pid_t pid = -1;
+        return how(&pid, list[0], &actions, &attributes, list.data(), environ) == 0 ? pid : -1;
+    }
+
+private:
+    posix_spawn_file_actions_t actions;
+    posix_spawnattr_t attributes;
+};
+} // namespace
+
+// --- Programs of the desktop ------------------------------------------------------------------------------------
+
+int qv_spawn(const std::vector<std::string>& args) { return Spawner().start(posix_spawnp, args); }
+
+int qv_spawnReading(const std::vector<std::string>& args, int* readFd) {
+    int ends[2];
+    if (pipe2(ends, O_CLOEXEC)) return -1;
+    Spawner spawner;
+    spawner.redirect(ends[1], 1);
+    const pid_t pid = spawner.start(posix_spawnp, args);
+    close(ends[1]);
+    if (pid < 0) close(ends[0]);
+    else *readFd = ends[0];
+    return pid;
+}
+
+std::string qv_readAll(int pid, int readFd, const std::function<bool(size_t)>& goOn) {
+    std::string out;
+    std::vector<char> buffer(65536);
+    bool stopped = false;
+    for (pollfd p = {readFd, POLLIN, 0};;) {
+        if (poll(&p, 1, 30) > 0) {
+            const ssize_t n = read(readFd, buffer.data(), buffer.size());
+            if (n <= 0) break;
+            out.append(buffer.data(), size_t(n));
+        }
+        if (!goOn(out.size())) {
+            stopped = true;
+            kill(pid, SIGKILL);
+            break;
+        }
+    }
+    close(readFd);
+    int status = 0;
+    while (waitpid(pid, &status, 0) < 0 && errno == EINTR) {}
+    return !stopped && WIFEXITED(status) && WEXITSTATUS(status) == 0 ? out : "";
+}
+
+// --- Pipes ------------------------------------------------------------------------------------------------------
+
+BOOL CreatePipe(HANDLE* readEnd, HANDLE* writeEnd, SECURITY_ATTRIBUTES*, DWORD) {
+    // Never inherited by chance: a browser started meanwhile would hold the pipe open for as long as it runs.
+    // CreateProcessW hands over the ends that a child is meant to have.
+    int ends[2];
+    if (pipe2(ends, O_CLOEXEC)) return FALSE;
+    *readEnd = new QvFile{tagPipe, ends[0]};
+    *writeEnd = new QvFile{tagPipe, ends[1]};
+    return TRUE;
+}
+
+BOOL SetHandleInformation(HANDLE h, DWORD, DWORD flags) {
+    const QvFile* f = qv_file(h);
+    return f && fcntl(f->fd, F_SETFD, flags & HANDLE_FLAG_INHERIT ? 0 : FD_CLOEXEC) == 0;
+}
+
+HANDLE GetStdHandle(DWORD which) {
+    static QvFile in = {tagPipe, 0, true}, out = {tagPipe, 1, true};
+    return which == STD_INPUT_HANDLE ? &in : &out;
+}
+
+// --- Child processes --------------------------------------------------------------------------------------------
+
+static std::vector<std::string> splitCommandLine(const wchar_t* text) {
+    std::vector<std::string> out;
+    std::wstring current;
+    bool inside = false, quoted = false;
+    for (; text; text++) {
+        if (*text == L'"') {
+            inside = !inside;
+            quoted = true;
+        } else if (!*text || (!inside && (*text == L' ' || *text == L'\t'))) {
+            if (quoted || !current.empty()) out.push_back(qv::utf8(current));
+            if (!*text) break;
+            current.clear();
+            quoted = false;
+        } else {
+            current += *text;
+        }
+    }
+    return out;
+}
+
+BOOL CreateProcessW(const wchar_t* application, wchar_t* commandLine, SECURITY_ATTRIBUTES*, SECURITY_ATTRIBUTES*, BOOL,
+                    DWORD, void*, const wchar_t*, STARTUPINFOW* startup, PROCESS_INFORMATION* out) {
+    std::vector<std::string> args = splitCommandLine(commandLine);
+    if (application && args.empty()) args.emplace_back();
+    if (args.empty()) return FALSE;
+    if (application) args[0] = qv::utf8(application);
+    std::replace(args[0].begin(), args[0].end(), '\\', '/');
+
+    Spawner spawner;
+    if (startup && startup->dwFlags & STARTF_USESTDHANDLES) {
+        if (const QvFile* f = qv_file(startup->hStdInput)) spawner.redirect(f->fd, 0);
+        if (const QvFile* f = qv_file(startup->hStdOutput)) spawner.redirect(f->fd, 1);
+    }
+    const pid_t pid = spawner.start(posix_spawn, args);
+    if (pid < 0) return FALSE;
+    if (out) {
+        QvProcess* process = new QvProcess;
+        process->pid = pid;
+        *out = {process, nullptr, DWORD(pid), 0};
+    }
+    return TRUE;
+}
+
+bool qv_processEnded(HANDLE h) {
+    QvProcess* p = static_cast<QvProcess*>(h);
+    std::lock_guard lock(p->mx);
+    if (p->exited) return true;
+    int status = 0;
+    const pid_t got = waitpid(p->pid, &status, WNOHANG);
+    if (got == p->pid) p->code = WIFEXITED(status) ? WEXITSTATUS(status) : 1;
+    // A child that cannot be asked about is gone as well, and its id may be another process's by now.
+    p->exited = got == p->pid || (got < 0 && errno != EINTR);
+    return p->exited;
+}
+
+BOOL GetExitCodeProcess(HANDLE h, DWORD* code) {
+    const QvProcess* p = processOf(h);
+    if (!p) return FALSE;
+    *code = qv_processEnded(h) ? DWORD(p->code) : DWORD(STILL_ACTIVE);
+    return TRUE;
+}
+
+BOOL TerminateProcess(HANDLE h, UINT) {
+    QvProcess* p = processOf(h);
+    if (!p) return FALSE;
+    std::lock_guard lock(p->mx);
+    if (!p->exited) kill(p->pid, SIGKILL);
+    return TRUE;
+}
+
+BOOL qv_closeProcess(HANDLE h) {
+    QvProcess* p = processOf(h);
+    delete p;
+    return p != nullptr;
+}
+
+// --- This process -----------------------------------------------------------------------------------------------
+
+HANDLE GetCurrentProcess() { return INVALID_HANDLE_VALUE; }
+
+BOOL SetPriorityClass(HANDLE, DWORD priority) {
+    constexpr int belowNormal = 5;
+    if (priority == BELOW_NORMAL_PRIORITY_CLASS && getpriority(PRIO_PROCESS, 0) < belowNormal)
+        setpriority(PRIO_PROCESS, 0, belowNormal);
+    return TRUE;
+}
+
+void ExitProcess(UINT code) { _exit(int(code)); }
+
+// Memory goes back to the system by itself.
+BOOL SetProcessWorkingSetSize(HANDLE, size_t, size_t) { return TRUE; }
+HANDLE GetProcessHeap() { return reinterpret_cast<HANDLE>(1); }
+size_t HeapCompact(HANDLE, DWORD) { return 0; }
+UINT SetErrorMode(UINT) { return 0; }
