@@ -7,7 +7,9 @@
 // The length of the token that starts at `pos`, 0 for none; `id` is written only with one.
 size_t chanTokenAt(const std::wstring& text, size_t pos, long long& id);
 
-// "#" and the name; "#----" for whatever is not a known text or voice channel.
+bool chanCanLink(long long id); // a known text or voice channel
+
+// "#" and the name; "#----" when it cannot link.
 std::wstring chanLinkText(long long id);
 
 std::wstring chanTokensToNames(const std::wstring& text);

@@ -16,7 +16,7 @@ extern const EmojiDef EMOJIS[EMOJI_COUNT];
 const EmojiDef* emojiByName(const std::string& name); // exact; null for none
 
 // The name of an emoji as it stands in a text: without regard to U+FE0F, a skin tone dropped if need be. Null for none.
-const char* emojiNameOf(const std::string& emoji);
+const char* emojiNameOf(const std::wstring& emoji);
 
 // Rows whose name holds the query, best first: at the start, after "_", elsewhere; shorter names first.
 std::vector<int> emojiMatches(const std::string& query, unsigned long limit);

@@ -1,0 +1,251 @@
+// ISO/IEC 18004, Model 2: byte mode, error correction level M, versions 1 to 10.
+#include "auth/qr.h"
+
+#include <algorithm>
+#include <climits>
+#include <cstdlib>
+
+namespace qr {
+
+namespace {
+
+using Bytes = std::vector<unsigned char>;
+
+const int MAX_VERSION = 10;
+
+// By version; the first entry is unused.
+const int DATA_M[] = {0, 16, 28, 44, 64, 86, 108, 124, 154, 182, 216}; // data codewords
+const int BLK_M[] = {0, 1, 1, 1, 2, 2, 4, 4, 4, 5, 5};                 // blocks
+const int ECC_M[] = {0, 10, 16, 26, 18, 24, 16, 18, 22, 22, 26};       // correction codewords of each block
+const std::vector<int> ALIGN[] = {{},      {},          {6, 18},     {6, 22},     {6, 26},    {6, 30},
+                                  {6, 34}, {6, 22, 38}, {6, 24, 42}, {6, 26, 46}, {6, 28, 50}};
+
+int countBits(int version) { return version < 10 ? 8 : 16; }
+
+// The smallest version whose data codewords hold mode, count and text; 0 when none does.
+int versionFor(size_t length) {
+    for (int v = 1; v <= MAX_VERSION; v++)
+        if (4 + countBits(v) + 8 * length <= size_t(8 * DATA_M[v])) return v;
+    return 0;
+}
+
+Bytes dataCodewords(const std::string& text, int version) {
+    std::vector<bool> bits;
+    auto put = [&](unsigned value, int count) {
+        while (count--) bits.push_back(value >> count & 1);
+    };
+    put(4, 4); // byte mode
+    put(unsigned(text.size()), countBits(version));
+    for (unsigned char c : text) put(c, 8);
+
+    // Up to four zeros end the text, more fill its last byte.
+    size_t capacity = 8 * DATA_M[version];
+    for (int i = 0; i < 4 && bits.size() < capacity; i++) bits.push_back(false);
+    while (bits.size() % 8) bits.push_back(false);
+
+    Bytes data(bits.size() / 8);
+    for (size_t i = 0; i < bits.size(); i++) data[i / 8] = (unsigned char)(data[i / 8] << 1 | bits[i]);
+    for (unsigned char pad = 0xEC; data.size() < capacity / 8; pad ^= 0xEC ^ 0x11) data.push_back(pad);
+    return data;
+}
+
+// ---- Reed-Solomon over GF(256) with x^8 + x^4 + x^3 + x^2 + 1 ----
+
+unsigned char multiply(unsigned a, unsigned b) {
+    unsigned product = 0;
+    for (; b; b >>= 1) {
+        if (b & 1) product ^= a;
+        a = a << 1 ^ (a & 0x80 ? 0x11D : 0);
+    }
+    return (unsigned char)product;
+}
+
+// The polynomial with the roots 2^0 to 2^(degree-1), highest power first and its leading 1 left out.
+Bytes generator(int degree) {
+    Bytes g(degree, 0);
+    g.back() = 1;
+    unsigned char root = 1;
+    for (int i = 0; i < degree; i++) {
+        for (int j = 0; j < degree; j++) g[j] = (unsigned char)(multiply(g[j], root) ^ (j + 1 < degree ? g[j + 1] : 0));
+        root = multiply(root, 2);
+    }
+    return g;
+}
+
+Bytes correction(const Bytes& block, const Bytes& gen) {
+    Bytes rest(gen.size(), 0);
+    for (unsigned char byte : block) {
+        unsigned char factor = byte ^ rest[0];
+        rest.erase(rest.begin());
+        rest.push_back(0);
+        for (size_t i = 0; i < gen.size(); i++) rest[i] ^= multiply(gen[i], factor);
+    }
+    return rest;
+}
+
+// Splits the data into blocks, the later ones longer by one when it does not divide evenly, and interleaves them and
+// their correction codewords.
+Bytes codewords(const Bytes& data, int version) {
+    const int count = BLK_M[version];
+    const Bytes gen = generator(ECC_M[version]);
+    std::vector<Bytes> blocks, corrections;
+    size_t from = 0;
+    for (int b = 0; b < count; b++) {
+        size_t length = data.size() / count + (b >= count - int(data.size()) % count);
+        blocks.emplace_back(data.begin() + from, data.begin() + from + length);
+        corrections.push_back(correction(blocks.back(), gen));
+        from += length;
+    }
+    Bytes all;
+    for (const auto& part : {blocks, corrections})
+        for (size_t i = 0; i < part.back().size(); i++)
+            for (const Bytes& block : part)
+                if (i < block.size()) all.push_back(block[i]);
+    return all;
+}
+
+// ---- the matrix ----
+
+void setFn(Code& c, int row, int col, bool dark) {
+    c.m[row][col] = dark;
+    c.fn[row][col] = 1;
+}
+
+// Concentric squares: light and dark rings round a dark centre.
+void drawRings(Code& c, int row, int col, int radius, int lightRing) {
+    for (int dr = -radius; dr <= radius; dr++)
+        for (int dc = -radius; dc <= radius; dc++) {
+            int r = row + dr, k = col + dc, ring = std::max(std::abs(dr), std::abs(dc));
+            if (r >= 0 && k >= 0 && r < c.n && k < c.n) setFn(c, r, k, ring != lightRing && ring != 4);
+        }
+}
+
+void drawVersion(Code& c, int version) {
+    int rest = version;
+    for (int i = 0; i < 12; i++) rest = rest << 1 ^ (rest >> 11) * 0x1F25;
+    int bits = version << 12 | rest;
+    for (int i = 0; i < 18; i++) {
+        bool dark = bits >> i & 1;
+        int far = c.n - 11 + i % 3;
+        setFn(c, far, i / 3, dark);
+        setFn(c, i / 3, far, dark);
+    }
+}
+
+void drawFunctionPatterns(Code& c, int version) {
+    for (int i = 0; i < c.n; i++) {
+        setFn(c, 6, i, i % 2 == 0);
+        setFn(c, i, 6, i % 2 == 0);
+    }
+    // The finders, each with its light separator (ring 4).
+    drawRings(c, 3, 3, 4, 2);
+    drawRings(c, 3, c.n - 4, 4, 2);
+    drawRings(c, c.n - 4, 3, 4, 2);
+
+    const std::vector<int>& at = ALIGN[version];
+    for (int row : at)
+        for (int col : at)
+            if (!(row == 6 && col == 6) && !(row == 6 && col == at.back()) && !(row == at.back() && col == 6))
+                drawRings(c, row, col, 2, 1);
+    drawFormat(c, 0);
+    if (version >= 7) drawVersion(c, version);
+}
+
+void drawData(Code& c, const Bytes& words) {
+    size_t bit = 0;
+    bool up = true;
+    for (int right = c.n - 1; right > 0; right -= 2, up = !up) {
+        if (right == 6) right = 5; // the timing column
+        for (int i = 0; i < c.n; i++)
+            for (int col : {right, right - 1}) {
+                int row = up ? c.n - 1 - i : i;
+                if (c.fn[row][col] || bit >= words.size() * 8) continue;
+                c.m[row][col] = words[bit / 8] >> (7 - bit % 8) & 1;
+                bit++;
+            }
+    }
+}
+
+bool inMask(int mask, int r, int c) {
+    switch (mask) {
+    case 0: return (r + c) % 2 == 0;
+    case 1: return r % 2 == 0;
+    case 2: return c % 3 == 0;
+    case 3: return (r + c) % 3 == 0;
+    case 4: return (r / 2 + c / 3) % 2 == 0;
+    case 5: return r * c % 2 + r * c % 3 == 0;
+    case 6: return (r * c % 2 + r * c % 3) % 2 == 0;
+    default: return ((r + c) % 2 + r * c % 3) % 2 == 0;
+    }
+}
+
+void applyMask(Code& c, int mask) {
+    for (int row = 0; row < c.n; row++)
+        for (int col = 0; col < c.n; col++)
+            if (!c.fn[row][col] && inMask(mask, row, col)) c.m[row][col] ^= 1;
+    drawFormat(c, mask);
+}
+
+// Long runs, squares of one colour and an uneven balance make a symbol hard to read.
+int penalty(const Code& c) {
+    int sum = 0, dark = 0;
+    for (int i = 0; i < c.n; i++)
+        for (bool byRow : {true, false}) {
+            int run = 0, last = -1;
+            for (int j = 0; j < c.n; j++) {
+                int module = byRow ? c.m[i][j] : c.m[j][i];
+                run = module == last ? run + 1 : 1;
+                last = module;
+                if (run >= 5) sum += run == 5 ? 3 : 1;
+                if (byRow) dark += module;
+            }
+        }
+    for (int r = 1; r < c.n; r++)
+        for (int k = 1; k < c.n; k++) {
+            int four = c.m[r][k] + c.m[r - 1][k] + c.m[r][k - 1] + c.m[r - 1][k - 1];
+            if (four == 0 || four == 4) sum += 3;
+        }
+    int total = c.n * c.n;
+    return sum + 10 * ((std::abs(20 * dark - 10 * total) + total - 1) / total - 1);
+}
+
+} // namespace
+
+void drawFormat(Code& code, int mask) {
+    int rest = mask; // level M is 00
+    for (int i = 0; i < 10; i++) rest = rest << 1 ^ (rest >> 9) * 0x537;
+    int bits = (mask << 10 | rest) ^ 0x5412;
+    for (int i = 0; i < 15; i++) {
+        bool dark = bits >> i & 1;
+        // Round the top left finder, past the timing patterns, and split between the other two.
+        if (i < 8) setFn(code, i < 6 ? i : i + 1, 8, dark);
+        else setFn(code, 8, i == 8 ? 7 : 14 - i, dark);
+        if (i < 8) setFn(code, 8, code.n - 1 - i, dark);
+        else setFn(code, code.n - 15 + i, 8, dark);
+    }
+    setFn(code, code.n - 8, 8, true);
+}
+
+void encode(const std::string& text, Code& code) {
+    int version = versionFor(text.size());
+    if (!version) return;
+
+    Code plain;
+    plain.n = 4 * version + 17;
+    plain.m.assign(plain.n, Bytes(plain.n, 0));
+    plain.fn = plain.m;
+    drawFunctionPatterns(plain, version);
+    drawData(plain, codewords(dataCodewords(text, version), version));
+
+    int best = INT_MAX;
+    for (int mask = 0; mask < 8; mask++) {
+        Code masked = plain;
+        applyMask(masked, mask);
+        int p = penalty(masked);
+        if (p >= best) continue;
+        best = p;
+        code = std::move(masked);
+    }
+}
+
+} // namespace qr

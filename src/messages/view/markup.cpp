@@ -1,0 +1,281 @@
+#include "messages/view/markup.h"
+
+#include <cwchar>
+
+#include "app/text.h"
+#include "messages/chanrefs.h"
+#include "net/records.h"
+#include "ui/people.h"
+
+// ASCII classes: a character above 127 belongs to none of them.
+static bool isBlank(wchar_t c) { return c == L' ' || (c >= L'\t' && c <= L'\r'); }
+static bool isWord(wchar_t c) {
+    return (c >= L'0' && c <= L'9') || (c >= L'a' && c <= L'z') || (c >= L'A' && c <= L'Z');
+}
+static bool isPunct(wchar_t c) { return c > L' ' && c < 127 && !isWord(c); }
+
+// ---- blocks ----
+
+static const std::wstring FENCE = L"```";
+
+// Reads the code block that lines[at] opens and moves `at` to its last line. False: the fence is never closed.
+static bool codeBlock(const std::vector<std::wstring>& lines, size_t& at, std::wstring& code) {
+    std::wstring rest = lines[at].substr(FENCE.size());
+    size_t closing = rest.find(FENCE);
+    if (closing != std::wstring::npos) {
+        code = rest.substr(0, closing);
+        return true;
+    }
+    code.clear();
+    bool first = true;
+    auto add = [&](const std::wstring& line) {
+        if (!first) code += L'\n';
+        code += line;
+        first = false;
+    };
+    if (rest.find(L' ') != std::wstring::npos) add(rest); // one word is the language's name
+    for (size_t i = at + 1; i < lines.size(); i++) {
+        closing = lines[i].find(FENCE);
+        if (closing == std::wstring::npos) {
+            add(lines[i]);
+            continue;
+        }
+        if (closing > 0) add(lines[i].substr(0, closing));
+        at = i;
+        return true;
+    }
+    return false;
+}
+
+std::vector<RtBlock> rtBlocks(const std::wstring& text) {
+    std::vector<std::wstring> lines;
+    for (size_t from = 0;;) {
+        size_t end = text.find(L'\n', from);
+        lines.push_back(text.substr(from, end == std::wstring::npos ? end : end - from));
+        if (end == std::wstring::npos) break;
+        from = end + 1;
+    }
+
+    static const struct {
+        std::wstring marker;
+        int kind;
+    } MARKERS[] = {{L"> ", RtBlock::Quote},    {L"### ", RtBlock::Heading3}, {L"## ", RtBlock::Heading2},
+                   {L"# ", RtBlock::Heading1}, {L"- ", RtBlock::Bullet},     {L"* ", RtBlock::Bullet}};
+    std::vector<RtBlock> blocks;
+    for (size_t i = 0; i < lines.size(); i++) {
+        RtBlock block;
+        if (lines[i].starts_with(FENCE) && codeBlock(lines, i, block.text)) {
+            block.kind = RtBlock::Code;
+            blocks.push_back(std::move(block));
+            continue;
+        }
+        block.text = lines[i];
+        for (const auto& m : MARKERS) {
+            if (!lines[i].starts_with(m.marker)) continue;
+            block.kind = m.kind;
+            block.text.erase(0, m.marker.size());
+            break;
+        }
+        bool merges = block.kind == RtBlock::Paragraph || block.kind == RtBlock::Quote;
+        if (merges && !blocks.empty() && blocks.back().kind == block.kind) blocks.back().text += L'\n' + block.text;
+        else blocks.push_back(std::move(block));
+    }
+    return blocks;
+}
+
+// ---- runs ----
+
+namespace {
+
+// What stands between two markers is parsed like a text of its own. Instead of calling itself, the parser keeps the
+// surrounding texts on a stack: a line of 100,000 asterisks is 50,000 of them deep.
+class InlineParser {
+public:
+    InlineParser(const std::wstring& text, uint32_t flags, int spoiler, int& counter, std::vector<RtRun>& runs)
+        : t(text), in_{0, text.size(), text.size(), flags, spoiler}, counter_(counter), runs_(runs) {}
+
+    void parse() {
+        for (;;) {
+            while (i < in_.end)
+                if (!code() && !escape() && !spoiler() && !pair() && !italic() && !link() && !channel() && !mention())
+                    plain_ += t[i++];
+            flush();
+            if (outer_.empty()) return;
+            i = in_.after;
+            in_ = outer_.back();
+            outer_.pop_back();
+        }
+    }
+
+private:
+    struct Span {
+        size_t begin, end; // what is parsed
+        size_t after;      // where the surrounding text goes on
+        uint32_t flags;
+        int spoiler;
+    };
+
+    // ---- finding the closing marker ----
+
+    enum Mark { Tick, Bars, Stars, Lines, Waves, StarEnd, LineEnd, MarkCount };
+
+    bool isMark(Mark mark, size_t p) const {
+        auto twice = [&](wchar_t c) { return t[p] == c && p + 1 < t.size() && t[p + 1] == c; };
+        auto closes = [&](wchar_t c) {
+            return t[p] == c && p > 0 && !isBlank(t[p - 1]) && (p + 1 == t.size() || t[p + 1] != c);
+        };
+        switch (mark) {
+        case Tick: return t[p] == L'`';
+        case Bars: return twice(L'|');
+        case Stars: return twice(L'*');
+        case Lines: return twice(L'_');
+        case Waves: return twice(L'~');
+        case StarEnd: return closes(L'*');
+        default: return closes(L'_');
+        }
+    }
+
+    // The first such marker at or after `from`, the text's size for none. `from` only grows, so the text is read once
+    // for each kind, however many markers lack their partner.
+    size_t next(Mark mark, size_t from) {
+        size_t& at = found_[mark];
+        if (at < from) at = from;
+        while (at < t.size() && !isMark(mark, at)) at++;
+        return at;
+    }
+
+    // The end of what a doubled marker at i encloses; 0 when it has no partner or encloses nothing.
+    size_t enclosed(wchar_t c, Mark mark) {
+        if (t[i] != c || i + 1 >= in_.end || t[i + 1] != c) return 0;
+        size_t end = next(mark, i + 2);
+        return end + 2 <= in_.end && end > i + 2 ? end : 0;
+    }
+
+    // ---- what a position may begin; true when it was consumed ----
+
+    bool code() {
+        if (t[i] != L'`') return false;
+        size_t end = next(Tick, i + 1);
+        if (end >= in_.end || end == i + 1) return false;
+        run(t.substr(i + 1, end - i - 1), RtFlag::Code);
+        i = end + 1;
+        return true;
+    }
+
+    bool escape() {
+        if (t[i] != L'\\' || i + 1 >= in_.end || !isPunct(t[i + 1])) return false;
+        plain_ += t[i + 1];
+        i += 2;
+        return true;
+    }
+
+    bool spoiler() {
+        size_t end = enclosed(L'|', Bars);
+        if (end) enter(i + 2, end, end + 2, RtFlag::Spoiler, counter_++);
+        return end > 0;
+    }
+
+    bool pair() {
+        static const struct {
+            wchar_t c;
+            Mark mark;
+            uint32_t flag;
+        } PAIRS[] = {{L'*', Stars, RtFlag::Bold}, {L'_', Lines, RtFlag::Underline}, {L'~', Waves, RtFlag::Strike}};
+        for (const auto& p : PAIRS) {
+            size_t end = enclosed(p.c, p.mark);
+            if (!end) continue;
+            enter(i + 2, end, end + 2, p.flag, in_.spoiler);
+            return true;
+        }
+        return false;
+    }
+
+    bool italic() {
+        wchar_t c = t[i];
+        if ((c != L'*' && c != L'_') || i + 1 >= in_.end || isBlank(t[i + 1])) return false;
+        if (c == L'_' && i > in_.begin && isWord(t[i - 1])) return false;
+        size_t last = in_.end - 1;
+        size_t end = next(c == L'*' ? StarEnd : LineEnd, i + 1);
+        // What follows the span does not count: its last character closes even before its like.
+        if (end > last && t[last] == c && !isBlank(t[last - 1])) end = last;
+        if (end > last || end == i + 1) return false;
+        if (c == L'_' && end < last && isWord(t[end + 1])) return false;
+        enter(i + 1, end, end + 1, RtFlag::Italic, in_.spoiler);
+        return true;
+    }
+
+    bool link() {
+        if (t[i] != L'h' || (t.compare(i, 8, L"https://") != 0 && t.compare(i, 7, L"http://") != 0)) return false;
+        size_t end = i;
+        while (end < in_.end && !isBlank(t[end]) && t[end] != L'"' && t[end] != L'<' && t[end] != L'>') end++;
+        while (std::wcschr(L".,;:!?)'", t[end - 1])) end--;
+        std::wstring target = t.substr(i, end - i);
+        run(target, RtFlag::Link, 0, target);
+        i = end;
+        return true;
+    }
+
+    bool channel() {
+        long long id = 0;
+        size_t len = t[i] == L'<' ? chanTokenAt(t, i, id) : 0;
+        if (!len) return false;
+        run(chanLinkText(id), RtFlag::Channel, chanCanLink(id) ? id : 0);
+        i += len;
+        return true;
+    }
+
+    bool mention() {
+        if (t[i] != L'@' || (i > in_.begin && !isBlank(t[i - 1]))) return false;
+        size_t end = i + 1;
+        while (end < in_.end && (isWord(t[end]) || t[end] == L'_' || t[end] == L'.')) end++;
+        while (t[end - 1] == L'.') end--;
+        if (end == i + 1) return false;
+        std::string name = U(t.substr(i + 1, end - i - 1));
+        if (long long uid = userNamed(lowerAscii(name))) run(L"@" + wname(uid), RtFlag::Mention, uid);
+        else if (name == "everyone" || name == "here") run(L"@" + W(name), RtFlag::Mention);
+        else return false;
+        i = end;
+        return true;
+    }
+
+    static long long userNamed(const std::string& name) {
+        if (lowerAscii(g_me.name) == name) return g_me.id;
+        for (const auto& [uid, user] : g_users)
+            if (user.name.size() == name.size() && lowerAscii(user.name) == name) return uid;
+        return 0;
+    }
+
+    // ---- output ----
+
+    void flush() {
+        if (!plain_.empty()) runs_.push_back({plain_, in_.flags, in_.spoiler, L"", 0});
+        plain_.clear();
+    }
+
+    void run(const std::wstring& text, uint32_t flag, long long id = 0, const std::wstring& target = L"") {
+        flush();
+        runs_.push_back({text, in_.flags | flag, in_.spoiler, target, id});
+    }
+
+    void enter(size_t begin, size_t end, size_t after, uint32_t flag, int spoiler) {
+        flush();
+        outer_.push_back(in_);
+        in_ = {begin, end, after, in_.flags | flag, spoiler};
+        i = begin;
+    }
+
+    const std::wstring& t;
+    size_t i = 0;
+    Span in_;
+    std::vector<Span> outer_;
+    size_t found_[MarkCount] = {};
+    std::wstring plain_;
+    int& counter_;
+    std::vector<RtRun>& runs_;
+};
+
+} // namespace
+
+void rtInline(const std::wstring& text, uint32_t flags, int spoiler, int& counter, std::vector<RtRun>& runs) {
+    InlineParser(text, flags, spoiler, counter, runs).parse();
+}

@@ -1,0 +1,201 @@
+// Markup, channel references, previews and emoji names: tables of cases, and texts made to hurt.
+#include <chrono>
+
+#include <gtest/gtest.h>
+
+#include "app/text.h"
+#include "messages/chanrefs.h"
+#include "messages/view/markup.h"
+#include "messages/view/plain.h"
+#include "net/records.h"
+#include "net/session.h"
+
+// A server with the text channels dev (12) and dev-chat (13), the voice room Lounge (14) and a category (15); two
+// people beside me.
+class Texts : public testing::Test {
+protected:
+    void SetUp() override {
+        auto channel = [](long long id, const char* name, int kind) {
+            g_channels[id].gid = 7;
+            g_channels[id].name = name;
+            g_channels[id].kind = kind;
+        };
+        channel(12, "dev", CH_TEXT);
+        channel(13, "dev-chat", CH_TEXT);
+        channel(14, "Lounge", CH_VOICE);
+        channel(15, "Rooms", CH_CATEGORY);
+        g_me = {};
+        g_me.id = 1;
+        g_me.name = "mira";
+        g_me.display = "Mira";
+        g_users[1].name = "mira";
+        g_users[1].display = "Mira";
+        g_users[2].name = "Tovi.K";
+        g_users[2].display = "Tovi";
+    }
+    void TearDown() override {
+        g_channels.clear();
+        g_users.clear();
+        g_me = {};
+    }
+};
+
+// One line for a whole message: blocks as "kind:", runs in brackets with the letters of their style.
+static std::string parsed(const std::wstring& text) {
+    static const char LETTERS[] = "biusc|L@123..#"; // by bit of RtFlag
+    static const char* KINDS[] = {"", "code:", "quote:", "h1:", "h2:", "h3:", "bullet:"};
+    std::string out;
+    int spoilers = 0;
+    for (const RtBlock& block : rtBlocks(text)) {
+        if (!out.empty()) out += " / ";
+        out += KINDS[block.kind];
+        if (block.kind == RtBlock::Code) {
+            out += U(block.text);
+            continue;
+        }
+        std::vector<RtRun> runs;
+        rtInline(block.text, 0, -1, spoilers, runs);
+        for (const RtRun& run : runs) {
+            if (!run.flags) {
+                out += U(run.text);
+                continue;
+            }
+            out += '[';
+            for (int bit = 0; bit < 14; bit++)
+                if (run.flags >> bit & 1) out += LETTERS[bit];
+            if (run.spoiler >= 0) out += std::to_string(run.spoiler);
+            if (run.id) out += "=" + std::to_string(run.id);
+            out += ' ' + U(run.text) + ']';
+        }
+    }
+    return out;
+}
+
+TEST_F(Texts, MarkupIsReadInTheAgreedOrder) {
+    const struct {
+        const wchar_t* text;
+        const char* result;
+    } CASES[] = {
+        // Pairs and italics
+        {L"a **b** c", "a [b b] c"},
+        {L"**open", "**open"},
+        {L"****", "[i **]"},
+        {L"***both***", "[b *both]*"},
+        {L"__u__ ~~s~~ _i_ *i*", "[u u] [s s] [i i] [i i]"},
+        {L"a_b_c", "a_b_c"},
+        {L"_a_b", "_a_b"},
+        {L"*a*b", "[i a]b"},
+        {L"* a*", "bullet:a*"},
+        {L"x * a* *b *", "x * a* *b *"},
+        {L"**a __b__ c**", "[b a ][bu b][b  c]"},
+        // Code, escapes
+        {L"`**x**` ``", "[c **x**] ``"},
+        {L"\\*a\\* \\b", "*a* \\b"},
+        // Spoilers, numbered through the whole message
+        {L"||a|| ||**b**||\n> ||c||", "[|0 a] [b|1 b] / quote:[|2 c]"},
+        {L"||||", "||||"},
+        {L"||a||b||", "[|0 a]b||"},
+        // Links
+        {L"(https://x.y).", "([L https://x.y])."},
+        {L"**http://a.b/c_d_e**", "[bL http://a.b/c_d_e]"},
+        {L"seehttps://x.y<", "see[L https://x.y]<"},
+        {L"HTTP://x.y", "HTTP://x.y"},
+        // Channels and people
+        {L"see <#12>.", "see [#=12 #dev]."},
+        {L"<#14> <#15> <#99>", "[#=14 #Lounge] [# #----] [# #----]"},
+        {L"@tovi.k. @MIRA", "[@=2 @Tovi]. [@=1 @Mira]"},
+        {L"a@mira (@mira)", "a@mira (@mira)"},
+        {L"@everyone @here @Here @nobody", "[@ @everyone] [@ @here] @Here @nobody"},
+        // Blocks
+        {L"", ""},
+        {L"# a\n## b\n### c\n#### d\n#e", "h1:a / h2:b / h3:c / #### d\n#e"},
+        {L"- a\n* b\n-c", "bullet:a / bullet:b / -c"},
+        {L"> a\n> b\nc\n\nd", "quote:a\nb / c\n\nd"},
+        {L"```cpp\nint *a*;\n```", "code:int *a*;"},
+        {L"```two words\nb```c\nd", "code:two words\nb / d"},
+        {L"```x``` y\n``````", "code:x / code:"},
+        {L"```open\n**b**", "```open\n[b b]"},
+    };
+    for (const auto& c : CASES) EXPECT_EQ(parsed(c.text), c.result) << U(c.text);
+}
+
+TEST_F(Texts, HostileTextsTakeLinearTimeAndNoStack) {
+    std::wstring many[] = {L"*",   L"_",     L"~",     L"|",     L"`",    L">",       L"[",
+                           L"]",   L"\"",    L"\\",    L"@",     L"#",    L"<#",      L"<#1",
+                           L"*a ", L" *a",   L"_a ",   L"**a ",  L"||a ", L"*a_b",    L"**a__b~~c||d",
+                           L"> ",  L"> a\n", L"```\n", L"```a ", L"`a``", L"http://", L"http://)",
+                           L"@a ", L":",     L"/i/",   L"*a**",  L"**a*"};
+    for (const std::wstring& piece : many) {
+        std::wstring text;
+        while (text.size() < 100000) text += piece;
+        auto start = std::chrono::steady_clock::now();
+        parsed(text);
+        plainPreview(U(text));
+        inviteCodeIn(U(text));
+        chanNamesToTokens(7, text);
+        std::chrono::duration<double> took = std::chrono::steady_clock::now() - start;
+        // Quadratic time is minutes here, even on a slow machine linear time is well below.
+        EXPECT_LT(took.count(), 2) << U(piece);
+    }
+}
+
+TEST_F(Texts, ChannelReferencesSurviveAnEdit) {
+    EXPECT_EQ(chanTokensToNames(L"see <#12>."), L"see #dev.");
+    const struct {
+        const wchar_t* typed;
+        const wchar_t* sent;
+    } CASES[] = {
+        {L"see #dev.", L"see <#12>."},
+        {L"#dev-chat", L"<#13>"}, // the longer name
+        {L"(#dev) #dev", L"(<#12>) <#12>"},
+        {L"#devs x#dev #DEV", L"#devs x#dev #DEV"},
+        {L"#Lounge #Rooms #----", L"<#14> #Rooms #----"},
+    };
+    for (const auto& c : CASES) EXPECT_EQ(chanNamesToTokens(7, c.typed), c.sent) << U(c.typed);
+    EXPECT_EQ(chanNamesToTokens(0, L"#dev"), L"#dev");
+
+    long long id = -1;
+    for (const wchar_t* none : {L"<#>", L"<#12", L"<#123456789012345678901>", L"<", L""})
+        EXPECT_EQ(chanTokenAt(none, 0, id), 0u) << U(none);
+    EXPECT_EQ(id, -1);
+    EXPECT_EQ(chanTokenAt(L"a<#0>", 1, id), 4u);
+    EXPECT_EQ(id, 0);
+}
+
+TEST_F(Texts, Invites) {
+    const std::string web = SERVICE_WEB, many(40, 'a');
+    const struct {
+        std::string text, link, code;
+    } CASES[] = {
+        {"join https://www." + web + "/invite/Ab3dE9/ now", "https://www." + web + "/invite/Ab3dE9/", "Ab3dE9"},
+        {"http://" + web + "/i/Ab3dE9?x", "http://" + web + "/i/Ab3dE9", "Ab3dE9"},
+        {"HTTPS://" + web + "/INVITE/abcd", "HTTPS://" + web + "/INVITE/abcd", "abcd"},
+        {web + "/i/" + many, web + "/i/" + many.substr(0, 32), many.substr(0, 32)},
+        {web + "/invite/abc or /invite good1", "/invite good1", "good1"},
+        {web + "/invite/abc", "", ""},
+        {"/Invite abcd", "", ""},
+    };
+    for (const auto& c : CASES) {
+        size_t pos = 0, len = 0;
+        std::string code;
+        EXPECT_EQ(inviteFind(c.text, pos, len, code), !c.code.empty()) << c.text;
+        EXPECT_EQ(c.text.substr(pos, len), c.link);
+        EXPECT_EQ(code, c.code);
+    }
+}
+
+TEST_F(Texts, PlainPreviews) {
+    const struct {
+        const char* text;
+        const char* result;
+    } CASES[] = {
+        {"||a|| b ||c||", "[spoiler] b [spoiler]"},
+        {"a||b", "ab"},
+        {"|||| x", "[spoiler] x"},
+        {"*****", ""},
+        {"**a** _b_ ~~c~~ `d`", "a _b_ c d"},
+        {"a\n> b > c", "a b > c"},
+        {"# t in <#12> and <#99>", "# t in #dev and #----"},
+    };
+    for (const auto& c : CASES) EXPECT_EQ(plainPreview(c.text), c.result) << c.text;
+}
