@@ -6,10 +6,12 @@
 #include <SDL2/SDL.h>
 
 #include <atomic>
+#include <cmath>
 #include <deque>
 #include <functional>
 #include <map>
 #include <mutex>
+#include <optional>
 #include <set>
 #include <string>
 #include <thread>
@@ -50,27 +52,33 @@ int qv_spawnReading(const std::vector<std::string>& args, int* readFd); // its o
 // while nothing does, goOn is asked; when it says no, the program is stopped. Empty unless it ended with status 0.
 std::string qv_readAll(int pid, int readFd, const std::function<bool(size_t soFar)>& goOn);
 
-// --- entry.cpp, window.cpp, loop.cpp, input.cpp -----------------------------------------------------------------
+// --- startup.cpp ------------------------------------------------------------------------------------------------
 
 struct QvTimer { QvWnd* hwnd; UINT_PTR id; UINT interval; ULONGLONG due; TIMERPROC callback; };
 struct QvHotKey { QvWnd* hwnd; int id; UINT modifiers, vk; };
 
+// Which modifiers (KMOD_...) and mouse buttons (SDL_BUTTON masks) were held when an input event happened.
+struct QvHeld { uint16_t mods = 0; uint32_t buttons = 0; };
+struct QvPosted { MSG msg; bool input = false; QvHeld held; };
+
 struct QvState {
     float ui = 1, scale = 1; // the interface scale; client pixels for each SDL screen point
     uint32_t wakeEvent = 0;
+    std::atomic<bool> wakePending{false}; // a wake event lies in SDL's queue since the loop last looked
     std::map<std::wstring, WNDCLASSEXW> classes;
-    std::mutex winsMx;          // guards wins and alive against readers on other threads; the UI thread alone writes
-    std::vector<QvWnd*> wins;   // live windows in the order of their making
-    std::set<QvWnd*> alive;
+    std::mutex winsMx;        // other threads read wins under it; the UI thread alone writes, and reads without it
+    std::vector<QvWnd*> wins; // live windows in the order of their making
     std::mutex queueMx;
-    std::deque<MSG> queue;
+    std::deque<QvPosted> queue;
     std::set<QvWnd*> needPresent;
-    QvWnd remoteWnd;            // stands for the main window of another running instance
+    QvWnd remoteWnd; // stands for the main window of another running instance
     std::vector<QvTimer> timers;
     std::vector<QvHotKey> hotKeys;
     QvWnd *focus = nullptr, *hover = nullptr, *capture = nullptr, *painting = nullptr;
     bool mainShownOnce = false;
     HCURSOR cursor = nullptr;
+    QvHeld held;                   // as of the event that is being translated
+    std::optional<QvHeld> handled; // as of the message that the client is handling, when that is input
     std::atomic<uint8_t> keys[256] = {};
     std::atomic<DWORD> lastInput{0};
     std::atomic<bool> quit{false};
@@ -78,15 +86,32 @@ struct QvState {
     uint32_t dropWin = 0;
 };
 QvState& qvs();
-
 void qv_platformInit();
-void qv_post(QvWnd* w, UINT msg, WPARAM wParam, LPARAM lParam); // without waking the loop: for use inside it
-void qv_wake();
-void qv_killTimers(QvWnd* w);
-void qv_translate(const SDL_Event& e);
+
+// --- window.cpp, placement.cpp ----------------------------------------------------------------------------------
+
+inline int qv_nearest(float v) { return int(std::lround(v)); }
+inline LPARAM qv_sizeOf(const QvWnd* w) {
+    return MAKELPARAM(w->rect.right - w->rect.left, w->rect.bottom - w->rect.top);
+}
+void qv_setText(QvWnd* w, const wchar_t* text); // the record's text and the title
 void qv_syncFromSdl(QvWnd* w);
 POINT qv_screenOrigin(QvWnd* w);
+QvWnd* qv_mainWindow(); // the first live top-level window that is no popup, or null
+
+// --- loop.cpp ---------------------------------------------------------------------------------------------------
+
 enum : UINT { QV_REMOTE_SEND = 0xBF00, QV_REMOTE_DATA = 0xBF01 };
+void qv_wake(); // lets a waiting loop look at the queue and at the windows' marks; any thread
+void qv_postInput(QvWnd* w, UINT msg, WPARAM wParam, LPARAM lParam); // for the translation, which runs in the loop
+void qv_dropMessages(QvWnd* w);
+void qv_killTimers(QvWnd* w);
+
+// --- input.cpp, keys.cpp ----------------------------------------------------------------------------------------
+
+void qv_translate(const SDL_Event& e);
+int qv_virtualKey(SDL_Keycode symbol, SDL_Scancode place); // 0: none
+QvHotKey* qv_hotKeyFor(int vk, uint16_t mods);
 
 // --- paint.cpp --------------------------------------------------------------------------------------------------
 
@@ -97,8 +122,7 @@ void qv_releaseSurfaces(QvWnd* top);
 // --- instance.cpp -----------------------------------------------------------------------------------------------
 
 void qv_ipcListen(QvWnd* main); // with the main window's making
-void qv_ipcStop();              // with its end: a second start must then find nobody
-bool qv_ipcProbe();
+void qv_ipcStop(QvWnd* main);   // with its end: a second start must find nobody while this one shuts down
 bool qv_ipcSend(const std::string& text);
 
 // A thread's own T. It ends with the thread, but for the interface thread's, which globals may still need at exit.

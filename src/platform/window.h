@@ -23,9 +23,8 @@ struct QvWnd {
     std::vector<QvWnd*> children; // later ones lie above earlier ones
     RECT rect;                    // top-level: on the screen; child: in its parent
     uint8_t visible = 0;
-    std::atomic<uint8_t> destroyed{0};
+    std::atomic<uint8_t> live{0};                      // 0 before its making and after its end; any thread may ask
     std::atomic<uint8_t> needPaint{1}, needCompose{0}; // other threads set these
-    std::atomic<uint8_t> wakePushed{0};                // a wake event is on its way since the last painting began
     uint8_t leaveArmed = 0, redraw = 1;
     std::wstring text;
     HFONT font = nullptr;
@@ -33,7 +32,8 @@ struct QvWnd {
     SDL_Window* sdlWindow = nullptr;
     uint32_t sdlId = 0;
     float pixelRatio = 1;
-    cairo_surface_t *surface = nullptr, *composed = nullptr;
+    cairo_surface_t *surface = nullptr, *composed = nullptr; // own content; the same with the children on it
+    uint8_t layered = 0;                                     // composed holds the frame that is shown, else surface does
     Edit* edit = nullptr;
     HICON icon = nullptr;
 };

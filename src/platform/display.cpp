@@ -1,0 +1,143 @@
+// Displays and metrics, message boxes, and what stands in for a tray on a desktop that has none.
+#include "platform/internal.h"
+
+// --- Displays ---------------------------------------------------------------------------------------------------
+
+static RECT toPixels(const SDL_Rect& r) {
+    float s = qvs().scale;
+    return {int(s * r.x), int(s * r.y), int(s * (r.x + r.w)), int(s * (r.y + r.h))};
+}
+
+// Without any display the numbers of a common one are used, so that placing a window still works.
+static SDL_Rect boundsOf(int display) {
+    SDL_Rect r{0, 0, 1920, 1080};
+    if (SDL_GetDisplayBounds(display, &r) != 0 && SDL_GetDisplayBounds(0, &r) != 0) r = {0, 0, 1920, 1080};
+    return r;
+}
+
+static SDL_Rect usableBoundsOf(int display) {
+    SDL_Rect r;
+    if (SDL_GetDisplayUsableBounds(display, &r) == 0) return r;
+    return SDL_GetDisplayBounds(0, &r) == 0 ? boundsOf(display) : SDL_Rect{0, 0, 1920, 1040};
+}
+
+static SDL_Rect virtualScreen() {
+    SDL_Rect all = boundsOf(0), next;
+    for (int i = 1; i < SDL_GetNumVideoDisplays(); i++)
+        if (SDL_GetDisplayBounds(i, &next) == 0) SDL_UnionRect(&all, &next, &all);
+    return all;
+}
+
+int GetSystemMetrics(int index) {
+    float s = qvs().scale;
+    switch (index) {
+    case SM_CXSCREEN: return int(s * boundsOf(0).w);
+    case SM_CYSCREEN: return int(s * boundsOf(0).h);
+    case SM_CXICON:
+    case SM_CYICON: return int(s * 32);
+    case SM_CXSMICON:
+    case SM_CYSMICON: return int(s * 16);
+    case SM_CXDOUBLECLK:
+    case SM_CYDOUBLECLK:
+    case SM_CXDRAG:
+    case SM_CYDRAG: return 4;
+    case SM_XVIRTUALSCREEN: return int(s * virtualScreen().x);
+    case SM_YVIRTUALSCREEN: return int(s * virtualScreen().y);
+    case SM_CXVIRTUALSCREEN: return int(s * virtualScreen().w);
+    case SM_CYVIRTUALSCREEN: return int(s * virtualScreen().h);
+    }
+    return 0;
+}
+
+BOOL SystemParametersInfoW(UINT action, UINT, void* out, UINT) {
+    switch (action) {
+    case SPI_GETWORKAREA: *static_cast<RECT*>(out) = toPixels(usableBoundsOf(0)); return TRUE;
+    case SPI_GETWHEELSCROLLLINES: *static_cast<UINT*>(out) = 3; return TRUE;
+    case SPI_GETCLIENTAREAANIMATION: *static_cast<BOOL*>(out) = TRUE; return TRUE;
+    }
+    return FALSE;
+}
+
+static int gap(int v, int from, int to) { return v < from ? from - v : v >= to ? v - to + 1 : 0; }
+
+HMONITOR MonitorFromPoint(POINT p, DWORD) {
+    HMONITOR nearest = 1;
+    int smallest = -1;
+    for (int i = 0; i < SDL_GetNumVideoDisplays(); i++) {
+        SDL_Rect bounds;
+        if (SDL_GetDisplayBounds(i, &bounds) != 0) continue;
+        RECT r = toPixels(bounds);
+        int distance = gap(p.x, r.left, r.right) + gap(p.y, r.top, r.bottom);
+        if (smallest >= 0 && distance >= smallest) continue;
+        smallest = distance;
+        nearest = HMONITOR(i) + 1;
+    }
+    return nearest;
+}
+
+HMONITOR MonitorFromWindow(HWND w, DWORD) {
+    QvWnd* top = qv_alive(w) ? qv_top(w) : nullptr;
+    int display = top && top->sdlWindow ? SDL_GetWindowDisplayIndex(top->sdlWindow) : 0;
+    return HMONITOR(std::max(0, display)) + 1;
+}
+
+BOOL GetMonitorInfoW(HMONITOR m, MONITORINFO* out) {
+    int display = int(m) - 1;
+    out->rcMonitor = toPixels(boundsOf(display));
+    out->rcWork = toPixels(usableBoundsOf(display));
+    out->dwFlags = m == 1 ? DWORD(MONITORINFOF_PRIMARY) : 0;
+    return TRUE;
+}
+
+BOOL EnumDisplayMonitors(HDC, const RECT*, MONITORENUMPROC proc, LPARAM data) {
+    for (int i = 0; i < SDL_GetNumVideoDisplays(); i++) {
+        SDL_Rect bounds;
+        if (SDL_GetDisplayBounds(i, &bounds) != 0) continue;
+        RECT r = toPixels(bounds);
+        if (!proc(HMONITOR(i) + 1, nullptr, &r, data)) break;
+    }
+    return TRUE;
+}
+
+// --- Message boxes ----------------------------------------------------------------------------------------------
+
+int MessageBoxW(HWND owner, const wchar_t* text, const wchar_t* caption, UINT type) {
+    SDL_Window* over = qv_alive(owner) ? qv_top(owner)->sdlWindow : nullptr;
+    const std::string message = qv::utf8(text ? text : L""), title = qv::utf8(caption ? caption : L"Quorvel");
+    if (!(type & MB_YESNO)) {
+        Uint32 kind = type & MB_ICONERROR ? SDL_MESSAGEBOX_ERROR : SDL_MESSAGEBOX_INFORMATION;
+        SDL_ShowSimpleMessageBox(kind, title.c_str(), message.c_str(), over);
+        return IDOK;
+    }
+    const SDL_MessageBoxButtonData buttons[] = {{SDL_MESSAGEBOX_BUTTON_RETURNKEY_DEFAULT, IDYES, "Yes"},
+                                                {SDL_MESSAGEBOX_BUTTON_ESCAPEKEY_DEFAULT, IDNO, "No"}};
+    const SDL_MessageBoxData box{SDL_MESSAGEBOX_WARNING, over, title.c_str(), message.c_str(), 2, buttons, nullptr};
+    int pressed = IDNO;
+    return SDL_ShowMessageBox(&box, &pressed) == 0 && pressed == IDYES ? IDYES : IDNO;
+}
+
+BOOL MessageBeep(UINT) { return TRUE; }
+
+// --- Tray and menus ---------------------------------------------------------------------------------------------
+
+BOOL Shell_NotifyIconW(DWORD msg, NOTIFYICONDATAW* data) {
+    if (msg != NIM_ADD || !data || !qv_alive(data->hWnd) || !data->hWnd->sdlWindow) return TRUE;
+    data->hWnd->visible = 1;
+    SDL_ShowWindow(data->hWnd->sdlWindow);
+    SDL_MinimizeWindow(data->hWnd->sdlWindow);
+    return TRUE;
+}
+
+HMENU CreatePopupMenu() { return reinterpret_cast<HMENU>(1); }
+BOOL AppendMenuW(HMENU, UINT, UINT_PTR, const wchar_t*) { return TRUE; }
+int TrackPopupMenu(HMENU, UINT, int, int, int, HWND, const RECT*) { return 0; }
+BOOL DestroyMenu(HMENU) { return TRUE; }
+
+// --- Calls without a counterpart here ---------------------------------------------------------------------------
+
+DWORD GetWindowThreadProcessId(HWND, DWORD* pid) {
+    if (pid) *pid = 1;
+    return 1;
+}
+BOOL AllowSetForegroundWindow(DWORD) { return TRUE; }
+HANDLE LoadImageW(HINSTANCE, const wchar_t*, UINT, int, int, UINT) { return nullptr; }

@@ -1,0 +1,282 @@
+// Turns the events of the desktop library into window messages, addressed to the window that should get them.
+// Everything here runs inside GetMessageW, so the messages are queued without waking the loop.
+#include "platform/internal.h"
+
+static QvWnd* windowOf(uint32_t sdlId) {
+    for (QvWnd* w : qvs().wins)
+        if (w->sdlId == sdlId && w->sdlWindow && qv_alive(w)) return w;
+    return nullptr;
+}
+
+// --- Keys and characters ----------------------------------------------------------------------------------------
+
+static bool g_skipText = false; // the last key was a hotkey: what it would type is not wanted
+
+static void postChar(UINT c) {
+    HWND w = GetFocus();
+    if (!w) w = GetForegroundWindow();
+    if (w) qv_postInput(w, WM_CHAR, c, 1);
+}
+
+static int withoutSide(int vk) {
+    switch (vk) {
+    case VK_LSHIFT:
+    case VK_RSHIFT: return VK_SHIFT;
+    case VK_LCONTROL:
+    case VK_RCONTROL: return VK_CONTROL;
+    case VK_LMENU:
+    case VK_RMENU: return VK_MENU;
+    }
+    return vk;
+}
+
+static void onKey(const SDL_KeyboardEvent& e) {
+    QvState& s = qvs();
+    const uint16_t mods = s.held.mods = e.keysym.mod;
+    const bool down = e.type == SDL_KEYDOWN;
+    QvWnd* top = windowOf(e.windowID);
+    const int sided = qv_virtualKey(e.keysym.sym, e.keysym.scancode), vk = withoutSide(sided);
+    g_skipText = false;
+    if (!top || !vk) return;
+    s.keys[sided] = s.keys[vk] = down;
+
+    if (QvHotKey* key = down ? qv_hotKeyFor(vk, mods) : nullptr) {
+        g_skipText = true;
+        if (!e.repeat) qv_postInput(key->hwnd, WM_HOTKEY, WPARAM(key->id), MAKELPARAM(int(key->modifiers), vk));
+        return;
+    }
+
+    QvWnd* focus = GetFocus();
+    QvWnd* target = focus && qv_top(focus) == top ? focus : top;
+    const bool alt = mods & KMOD_ALT;
+    LPARAM lParam = 1 | LPARAM(e.keysym.scancode & 0xFF) << 16;
+    if (!down) lParam |= 0xC0000000;
+    else if (e.repeat) lParam |= 0x40000000;
+    qv_postInput(target, down ? alt ? WM_SYSKEYDOWN : WM_KEYDOWN : alt ? WM_SYSKEYUP : WM_KEYUP, WPARAM(vk), lParam);
+    if (!down) return;
+
+    // Characters that text input does not bring.
+    if (vk == VK_BACK || vk == VK_TAB || vk == VK_RETURN || vk == VK_ESCAPE) postChar(UINT(vk));
+    else if (vk >= 'A' && vk <= 'Z' && mods & (KMOD_CTRL | KMOD_GUI) && !alt) postChar(UINT(vk - 64));
+}
+
+static void onText(const char* text) {
+    const uint16_t mods = qvs().held.mods;
+    if (g_skipText || (mods & (KMOD_CTRL | KMOD_GUI) && !(mods & KMOD_ALT))) return;
+    for (wchar_t c : qv::wide(text)) postChar(UINT(c));
+}
+
+// --- Mouse ------------------------------------------------------------------------------------------------------
+
+namespace {
+struct Target {
+    QvWnd* w;
+    POINT at; // in its client area; outside it while it has the capture
+};
+}
+
+static POINT inPixels(const QvWnd* top, int x, int y) {
+    return {qv_nearest(x * top->pixelRatio), qv_nearest(y * top->pixelRatio)};
+}
+
+static Target underMouse(QvWnd* top, POINT p) {
+    QvWnd* w = top;
+    for (size_t i = w->children.size(); i-- > 0;) {
+        QvWnd* child = w->children[i];
+        if (!child->visible || !qv_alive(child) || !PtInRect(&child->rect, p)) continue;
+        w = child;
+        p = {p.x - child->rect.left, p.y - child->rect.top};
+        i = w->children.size();
+    }
+    return {w, p};
+}
+
+// A window that lets clicks through passes the mouse to its owner.
+static QvWnd* behind(QvWnd* top, POINT* p) {
+    QvWnd* owner = qv_alive(top->owner) ? qv_top(top->owner) : nullptr;
+    if (owner) *p = {p->x + top->rect.left - owner->rect.left, p->y + top->rect.top - owner->rect.top};
+    return owner;
+}
+
+static Target targetOf(QvWnd* top, POINT p) {
+    QvWnd* capture = GetCapture();
+    while (top) {
+        if (qv_alive(capture) && qv_top(capture) == top) {
+            for (QvWnd* w = capture; w != top; w = w->parent) p = {p.x - w->rect.left, p.y - w->rect.top};
+            return {capture, p};
+        }
+        if (!(top->exStyle & WS_EX_TRANSPARENT)) return underMouse(top, p);
+        top = behind(top, &p);
+    }
+    return {nullptr, p};
+}
+
+static int keyFlags() {
+    const QvHeld& held = qvs().held;
+    auto flag = [](bool on, UINT bit) { return on ? int(bit) : 0; };
+    return flag(held.buttons & SDL_BUTTON_LMASK, MK_LBUTTON) | flag(held.buttons & SDL_BUTTON_RMASK, MK_RBUTTON) |
+           flag(held.buttons & SDL_BUTTON_MMASK, MK_MBUTTON) | flag(held.mods & KMOD_SHIFT, MK_SHIFT) |
+           flag(held.mods & (KMOD_CTRL | KMOD_GUI), MK_CONTROL);
+}
+
+static void setHover(QvWnd* w) {
+    QvWnd* before = std::exchange(qvs().hover, w);
+    if (before == w || !qv_alive(before) || !before->leaveArmed) return;
+    before->leaveArmed = 0;
+    qv_postInput(before, WM_MOUSELEAVE, 0, 0);
+}
+
+static void onMove(QvWnd* top, const SDL_MouseMotionEvent& e) {
+    qvs().held.buttons = e.state;
+    const Target t = targetOf(top, inPixels(top, e.x, e.y));
+    if (!t.w) return;
+    setHover(t.w);
+    qv_postInput(t.w, WM_SETCURSOR, reinterpret_cast<WPARAM>(t.w), MAKELPARAM(HTCLIENT, WM_MOUSEMOVE));
+    qv_postInput(t.w, WM_MOUSEMOVE, WPARAM(keyFlags()), MAKELPARAM(t.at.x, t.at.y));
+}
+
+static void onButton(QvWnd* top, const SDL_MouseButtonEvent& e) {
+    if (e.button < 1 || e.button > 5) return;
+    const bool down = e.type == SDL_MOUSEBUTTONDOWN;
+    uint32_t& buttons = qvs().held.buttons;
+    buttons = down ? buttons | SDL_BUTTON(e.button) : buttons & ~SDL_BUTTON(e.button);
+
+    const Target t = targetOf(top, inPixels(top, e.x, e.y));
+    if (!t.w) return;
+    static const UINT pressed[] = {WM_LBUTTONDOWN, WM_MBUTTONDOWN, WM_RBUTTONDOWN, WM_XBUTTONDOWN, WM_XBUTTONDOWN};
+    static const UINT released[] = {WM_LBUTTONUP, WM_MBUTTONUP, WM_RBUTTONUP, WM_XBUTTONUP, WM_XBUTTONUP};
+    UINT msg = (down ? pressed : released)[e.button - 1];
+    const bool second = e.clicks >= 2 && e.clicks % 2 == 0; // a triple click is down, double-click, down
+    if (msg == WM_LBUTTONDOWN && second && t.w->dblClk) msg = WM_LBUTTONDBLCLK;
+    const int extra = e.button > 3 ? e.button - 3 : 0;
+    qv_postInput(t.w, msg, MAKEWPARAM(keyFlags(), extra), MAKELPARAM(t.at.x, t.at.y));
+}
+
+static void onWheel(QvWnd* top, const SDL_MouseWheelEvent& e) {
+    POINT p = inPixels(top, e.mouseX, e.mouseY);
+    const LPARAM onScreen = MAKELPARAM(p.x + top->rect.left, p.y + top->rect.top);
+    while (top && top->exStyle & WS_EX_TRANSPARENT) top = behind(top, &p);
+    if (!top) return;
+    QvWnd* w = underMouse(top, p).w;
+    const float sign = e.direction == SDL_MOUSEWHEEL_FLIPPED ? -1 : 1;
+    auto turn = [&](UINT msg, float notches) {
+        if (notches != 0) qv_postInput(w, msg, MAKEWPARAM(keyFlags(), qv_nearest(sign * notches * 120)), onScreen);
+    };
+    turn(WM_MOUSEWHEEL, e.preciseY);
+    turn(WM_MOUSEHWHEEL, e.preciseX);
+}
+
+BOOL TrackMouseEvent(TRACKMOUSEEVENT* t) {
+    if (t && qv_alive(t->hwndTrack)) t->hwndTrack->leaveArmed = (t->dwFlags & TME_LEAVE) != 0;
+    return TRUE;
+}
+
+// --- Windows ----------------------------------------------------------------------------------------------------
+
+static void postSize(QvWnd* w, UINT how) {
+    w->needPaint = 1;
+    qv_postInput(w, WM_SIZE, how, qv_sizeOf(w));
+}
+
+static void onWindow(QvWnd* w, const SDL_WindowEvent& e) {
+    switch (e.event) {
+    case SDL_WINDOWEVENT_SHOWN:
+    case SDL_WINDOWEVENT_EXPOSED: w->needPaint = 1; break;
+    case SDL_WINDOWEVENT_MOVED:
+        qv_syncFromSdl(w);
+        qv_postInput(w, WM_MOVE, 0, MAKELPARAM(w->rect.left, w->rect.top));
+        break;
+    case SDL_WINDOWEVENT_RESIZED:
+    case SDL_WINDOWEVENT_SIZE_CHANGED: {
+        const LPARAM before = qv_sizeOf(w);
+        qv_syncFromSdl(w);
+        if (qv_sizeOf(w) != before) postSize(w, IsZoomed(w) ? SIZE_MAXIMIZED : SIZE_RESTORED);
+        break;
+    }
+    case SDL_WINDOWEVENT_MINIMIZED: qv_postInput(w, WM_SIZE, SIZE_MINIMIZED, 0); break;
+    case SDL_WINDOWEVENT_MAXIMIZED:
+    case SDL_WINDOWEVENT_RESTORED:
+        qv_syncFromSdl(w);
+        postSize(w, e.event == SDL_WINDOWEVENT_MAXIMIZED ? SIZE_MAXIMIZED : SIZE_RESTORED);
+        break;
+    case SDL_WINDOWEVENT_LEAVE:
+        if (qv_top(qvs().hover) == w) setHover(nullptr);
+        break;
+    case SDL_WINDOWEVENT_FOCUS_GAINED:
+    case SDL_WINDOWEVENT_FOCUS_LOST: {
+        if (w->style & WS_POPUP) break;
+        const WPARAM active = e.event == SDL_WINDOWEVENT_FOCUS_GAINED ? WA_ACTIVE : WA_INACTIVE;
+        qv_postInput(w, WM_ACTIVATE, active, 0);
+        qv_postInput(w, WM_ACTIVATEAPP, active, 0);
+        break;
+    }
+    case SDL_WINDOWEVENT_CLOSE: qv_postInput(w, WM_CLOSE, 0, 0); break;
+    }
+}
+
+// --- Dropped files ----------------------------------------------------------------------------------------------
+
+static std::vector<std::wstring>* filesOf(HDROP drop) { return static_cast<std::vector<std::wstring>*>(drop); }
+
+static void onDrop(const SDL_DropEvent& e) {
+    QvState& s = qvs();
+    if (e.type == SDL_DROPBEGIN || !s.drops) {
+        delete s.drops;
+        s.drops = new std::vector<std::wstring>;
+        s.dropWin = e.windowID;
+    }
+    if (e.type == SDL_DROPFILE && e.file) s.drops->push_back(qv::wide(e.file));
+    SDL_free(e.file);
+    if (e.type != SDL_DROPCOMPLETE) return;
+
+    std::unique_ptr<std::vector<std::wstring>> files(std::exchange(s.drops, nullptr));
+    QvWnd* w = windowOf(s.dropWin ? s.dropWin : e.windowID);
+    if (!w) w = qv_mainWindow();
+    if (w && !files->empty()) qv_postInput(w, WM_DROPFILES, reinterpret_cast<WPARAM>(files.release()), 0);
+}
+
+UINT DragQueryFileW(HDROP drop, UINT index, wchar_t* buffer, UINT capacity) {
+    if (!drop) return 0;
+    const auto& files = *filesOf(drop);
+    if (index == 0xFFFFFFFF) return UINT(files.size());
+    if (index >= files.size()) return 0;
+    const UINT length = UINT(files[index].size());
+    if (!buffer || !capacity) return length;
+    qv::copyText(buffer, capacity, files[index]);
+    return std::min(length, capacity - 1);
+}
+
+void DragFinish(HDROP drop) { delete filesOf(drop); }
+void DragAcceptFiles(HWND, BOOL) {}
+
+// --- All events -------------------------------------------------------------------------------------------------
+
+void qv_translate(const SDL_Event& e) {
+    if (e.type >= SDL_KEYDOWN && e.type <= SDL_MOUSEWHEEL) qvs().lastInput = GetTickCount();
+    QvWnd* w = nullptr;
+    switch (e.type) {
+    case SDL_QUIT: // only a signal causes this: the session ends, so the program must, not just its window
+        if ((w = qv_mainWindow())) qv_postInput(w, WM_CLOSE, 1, 0);
+        break;
+    case SDL_WINDOWEVENT:
+        if ((w = windowOf(e.window.windowID))) onWindow(w, e.window);
+        break;
+    case SDL_KEYDOWN:
+    case SDL_KEYUP: onKey(e.key); break;
+    case SDL_TEXTINPUT: onText(e.text.text); break;
+    case SDL_MOUSEMOTION:
+        if ((w = windowOf(e.motion.windowID))) onMove(w, e.motion);
+        break;
+    case SDL_MOUSEBUTTONDOWN:
+    case SDL_MOUSEBUTTONUP:
+        if ((w = windowOf(e.button.windowID))) onButton(w, e.button);
+        break;
+    case SDL_MOUSEWHEEL:
+        if ((w = windowOf(e.wheel.windowID))) onWheel(w, e.wheel);
+        break;
+    case SDL_DROPBEGIN:
+    case SDL_DROPFILE:
+    case SDL_DROPTEXT:
+    case SDL_DROPCOMPLETE: onDrop(e.drop); break;
+    }
+}

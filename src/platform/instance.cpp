@@ -1,0 +1,125 @@
+// Only one client runs for each user: the running one listens on a local socket, a second start hands its invite over
+// and asks the first to show itself. One message for each connection: "SHOW", or "DATA " and the payload.
+// The listener has its own thread, which only posts to the main window.
+#include <sys/socket.h>
+#include <sys/stat.h>
+#include <sys/un.h>
+#include <unistd.h>
+
+#include "platform/internal.h"
+
+namespace {
+struct Listener { // held by the main window and by the thread; closed by the last of them
+    int fd;
+    explicit Listener(int fd) : fd(fd) {}
+    ~Listener() { close(fd); }
+    void refuse() const { shutdown(fd, SHUT_RDWR); } // a second start then finds nobody; also wakes the thread
+};
+}
+static std::shared_ptr<Listener> g_listener;
+static QvWnd* g_served = nullptr;
+
+static sockaddr_un address() {
+    const char* folder = getenv("XDG_RUNTIME_DIR");
+    std::string path = std::string(folder && *folder ? folder : "/tmp") + "/quorvel-" + std::to_string(getuid()) + ".sock";
+    sockaddr_un a = {};
+    a.sun_family = AF_UNIX;
+    path.copy(a.sun_path, 103);
+    return a;
+}
+
+static int localSocket() { return socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0); }
+
+// --- The running instance ---------------------------------------------------------------------------------------
+
+static std::string readMessage(int fd) {
+    // A peer that connects and then hangs must not keep others from being heard.
+    timeval patience{3, 0};
+    setsockopt(fd, SOL_SOCKET, SO_RCVTIMEO, &patience, sizeof patience);
+    std::string message;
+    char chunk[4096];
+    for (;;) {
+        ssize_t n = read(fd, chunk, sizeof chunk);
+        if (n < 0 && errno == EINTR) continue;
+        if (n <= 0 || message.size() > 65535) return message;
+        message.append(chunk, size_t(n));
+    }
+}
+
+static void serve(std::shared_ptr<Listener> listener) {
+    const UINT show = RegisterWindowMessageW(L"Quorvel.ShowYourWindow");
+    for (;;) {
+        int fd = accept4(listener->fd, nullptr, nullptr, SOCK_CLOEXEC);
+        if (fd < 0 && (errno == EINTR || errno == ECONNABORTED)) continue;
+        if (fd < 0) break;
+        std::string message = readMessage(fd);
+        close(fd);
+        HWND main = FindWindowW(L"QuorvelWindow", nullptr);
+        if (!main || main == &qvs().remoteWnd) continue;
+        if (message == "SHOW") PostMessageW(main, show, 0, 0);
+        if (message.starts_with("DATA "))
+            PostMessageW(main, QV_REMOTE_DATA, 0, reinterpret_cast<LPARAM>(new std::string(message, 5)));
+    }
+    listener->refuse();
+}
+
+void qv_ipcListen(QvWnd* main) {
+    if (g_served) return;
+    const sockaddr_un a = address();
+    unlink(a.sun_path); // left by an instance that crashed
+    int fd = localSocket();
+    if (fd < 0) return;
+    auto listener = std::make_shared<Listener>(fd);
+    fchmod(fd, 0600); // so that the file has this mode from its first moment on
+    if (bind(fd, reinterpret_cast<const sockaddr*>(&a), sizeof a) != 0 || listen(fd, 4) != 0) return;
+    g_served = main;
+    g_listener = listener;
+    std::thread(serve, listener).detach();
+}
+
+void qv_ipcStop(QvWnd* main) {
+    if (!main || g_served != main) return;
+    unlink(address().sun_path);
+    g_listener->refuse();
+    g_listener.reset();
+    g_served = nullptr;
+}
+
+// --- The second start -------------------------------------------------------------------------------------------
+
+static int connectToRunning() {
+    const sockaddr_un a = address();
+    int fd = localSocket();
+    if (fd < 0) return -1;
+    ucred peer = {};
+    socklen_t size = sizeof peer;
+    bool found = connect(fd, reinterpret_cast<const sockaddr*>(&a), sizeof a) == 0 &&
+                 getsockopt(fd, SOL_SOCKET, SO_PEERCRED, &peer, &size) == 0 &&
+                 peer.uid == getuid(); // in /tmp another user could wait for our invites
+    if (found) return fd;
+    close(fd);
+    return -1;
+}
+
+HWND FindWindowW(const wchar_t* className, const wchar_t*) {
+    if (!className) return nullptr;
+    const std::wstring name = className;
+    {
+        std::lock_guard lock(qvs().winsMx);
+        for (QvWnd* w : qvs().wins)
+            if (w->className == name && qv_alive(w)) return w;
+    }
+    if (name != L"QuorvelWindow") return nullptr;
+    int fd = connectToRunning();
+    if (fd < 0) return nullptr;
+    close(fd);
+    return &qvs().remoteWnd;
+}
+
+bool qv_ipcSend(const std::string& text) {
+    int fd = connectToRunning();
+    if (fd < 0) return false;
+    bool sent = send(fd, text.data(), text.size(), MSG_NOSIGNAL) == ssize_t(text.size());
+    close(fd);
+    return sent;
+}

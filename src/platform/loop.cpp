@@ -1,0 +1,248 @@
+// The message queue, the loop that merges input, posted messages, timers and painting into one sequence, sends from
+// other threads, and the default answers of windows.
+#include "platform/internal.h"
+
+// --- Queue ------------------------------------------------------------------------------------------------------
+
+void qv_wake() {
+    QvState& s = qvs();
+    // One event is enough: the loop lowers the flag before it looks at what it was woken for. While a dialog holds
+    // the loop up, thousands would fill the library's queue and push the user's input out.
+    if (s.wakePending.exchange(true)) return;
+    SDL_Event e = {};
+    e.type = s.wakeEvent;
+    if (SDL_PushEvent(&e) != 1) s.wakePending = false;
+}
+
+static void takeEvent(const SDL_Event& e) {
+    if (e.type == qvs().wakeEvent) qvs().wakePending = false;
+    else qv_translate(e);
+}
+
+static void enqueue(const QvPosted& posted) {
+    std::lock_guard lock(qvs().queueMx);
+    qvs().queue.push_back(posted);
+}
+
+void qv_postInput(QvWnd* w, UINT msg, WPARAM wParam, LPARAM lParam) {
+    enqueue({{w, msg, wParam, lParam, GetTickCount(), {}}, true, qvs().held});
+}
+
+BOOL PostMessageW(HWND w, UINT msg, WPARAM wParam, LPARAM lParam) {
+    enqueue({{w, msg, wParam, lParam, GetTickCount(), {}}, false, {}});
+    qv_wake();
+    return TRUE;
+}
+
+void PostQuitMessage(int) {
+    qvs().quit = true;
+    PostMessageW(nullptr, WM_NULL, 0, 0);
+}
+
+void qv_dropMessages(QvWnd* w) {
+    std::lock_guard lock(qvs().queueMx);
+    for (QvPosted& posted : qvs().queue) {
+        if (posted.msg.hwnd != w) continue;
+        if (posted.msg.message == QV_REMOTE_DATA) delete reinterpret_cast<std::string*>(posted.msg.lParam);
+        if (posted.msg.message == WM_DROPFILES) DragFinish(reinterpret_cast<HDROP>(posted.msg.wParam));
+        posted.msg = {};
+    }
+}
+
+enum class Next { message, end, nothing };
+
+static Next takePosted(MSG* msg) {
+    QvState& s = qvs();
+    std::lock_guard lock(s.queueMx);
+    while (!s.queue.empty()) {
+        QvPosted next = s.queue.front();
+        s.queue.pop_front();
+        bool empty = !next.msg.hwnd && !next.msg.message;
+        if (empty && !s.quit) continue;
+        *msg = next.msg;
+        if (next.input) s.handled = next.held;
+        return empty ? Next::end : Next::message;
+    }
+    return s.quit ? Next::end : Next::nothing;
+}
+
+static bool queueEmpty() {
+    std::lock_guard lock(qvs().queueMx);
+    return qvs().queue.empty();
+}
+
+// --- Timers -----------------------------------------------------------------------------------------------------
+
+UINT_PTR SetTimer(HWND w, UINT_PTR id, UINT ms, TIMERPROC callback) {
+    QvTimer timer{w, id, std::max(1u, ms), 0, callback};
+    timer.due = GetTickCount64() + timer.interval;
+    for (QvTimer& t : qvs().timers) {
+        if (t.hwnd != w || t.id != id) continue;
+        t = timer;
+        return id;
+    }
+    qvs().timers.push_back(timer);
+    return id;
+}
+
+BOOL KillTimer(HWND w, UINT_PTR id) {
+    return std::erase_if(qvs().timers, [=](const QvTimer& t) { return t.hwnd == w && t.id == id; }) > 0;
+}
+
+void qv_killTimers(QvWnd* w) {
+    std::erase_if(qvs().timers, [w](const QvTimer& t) { return t.hwnd == w; });
+}
+
+static QvTimer* firstTimer() { // of those due at the same tick the one armed first
+    auto& timers = qvs().timers;
+    auto first = std::min_element(timers.begin(), timers.end(), [](auto& a, auto& b) { return a.due < b.due; });
+    return first == timers.end() ? nullptr : &*first;
+}
+
+static bool takeTimer(MSG* msg) {
+    ULONGLONG now = GetTickCount64();
+    QvTimer* t = firstTimer();
+    if (!t || t->due > now) return false;
+    t->due = now + t->interval; // a late timer does not catch up
+    *msg = {t->hwnd, WM_TIMER, t->id, reinterpret_cast<LPARAM>(t->callback), DWORD(now), {}};
+    return true;
+}
+
+// --- The loop ---------------------------------------------------------------------------------------------------
+
+static void paintMarked() {
+    QvState& s = qvs();
+    for (QvWnd* w : std::vector(s.wins))
+        if (!w->parent && qv_alive(w) && (w->needPaint || w->needCompose)) qv_paintNow(w);
+    for (QvWnd* w : std::set(s.needPresent))
+        if (qv_alive(w)) qv_present(w);
+    s.needPresent.clear();
+}
+
+static void waitForEvent() {
+    ULONGLONG now = GetTickCount64(), until = now + 500;
+    if (QvTimer* t = firstTimer()) until = std::min(until, t->due);
+    SDL_Event e;
+    if (until > now && SDL_WaitEventTimeout(&e, int(until - now))) takeEvent(e);
+}
+
+BOOL GetMessageW(MSG* msg, HWND, UINT, UINT) {
+    qvs().handled.reset();
+    for (;;) {
+        for (SDL_Event e; SDL_PollEvent(&e);) takeEvent(e);
+        Next next = takePosted(msg);
+        if (next != Next::nothing) return next == Next::message;
+        if (takeTimer(msg)) return TRUE;
+        paintMarked();
+        if (queueEmpty()) waitForEvent();
+    }
+}
+
+BOOL TranslateMessage(const MSG*) { return TRUE; } // characters come with the translation of input
+
+// --- Sends ------------------------------------------------------------------------------------------------------
+
+namespace {
+struct Send { // lives on the sender's stack until done
+    MSG call;
+    LRESULT result = 0;
+    bool done = false;
+    std::mutex mx;
+    std::condition_variable answered;
+};
+}
+
+static LRESULT callWindow(const MSG& m) {
+    return qv_alive(m.hwnd) ? m.hwnd->proc(m.hwnd, m.message, m.wParam, m.lParam) : 0;
+}
+
+LRESULT DispatchMessageW(const MSG* msg) {
+    if (msg->message == QV_REMOTE_DATA) {
+        std::unique_ptr<std::string> data(reinterpret_cast<std::string*>(msg->lParam));
+        COPYDATASTRUCT copy{0x1A71, DWORD(data->size()), data->data()};
+        callWindow({msg->hwnd, WM_COPYDATA, 0, reinterpret_cast<LPARAM>(&copy)});
+        return 0;
+    }
+    if (msg->message == QV_REMOTE_SEND) {
+        Send* send = reinterpret_cast<Send*>(msg->lParam);
+        LRESULT result = callWindow(send->call);
+        std::lock_guard lock(send->mx); // told under the lock: the sender ends the record as soon as it may go on
+        send->result = result;
+        send->done = true;
+        send->answered.notify_all();
+        return 0;
+    }
+    return callWindow(*msg);
+}
+
+LRESULT SendMessageW(HWND w, UINT msg, WPARAM wParam, LPARAM lParam) {
+    if (!qv_alive(w)) return 0;
+    MSG call{w, msg, wParam, lParam};
+    if (std::this_thread::get_id() == g_uiThread) return callWindow(call);
+    Send send;
+    send.call = call;
+    PostMessageW(nullptr, QV_REMOTE_SEND, 0, reinterpret_cast<LPARAM>(&send));
+    std::unique_lock lock(send.mx);
+    send.answered.wait(lock, [&] { return send.done; });
+    return send.result;
+}
+
+BOOL SendMessageTimeoutW(HWND w, UINT msg, WPARAM wParam, LPARAM lParam, UINT, UINT, DWORD_PTR* result) {
+    if (w != &qvs().remoteWnd) {
+        LRESULT answer = SendMessageW(w, msg, wParam, lParam);
+        if (result) *result = DWORD_PTR(answer);
+        return TRUE;
+    }
+    std::string text = "SHOW";
+    if (msg == WM_COPYDATA) {
+        auto copy = reinterpret_cast<const COPYDATASTRUCT*>(lParam);
+        text = "DATA " + std::string(static_cast<const char*>(copy->lpData), copy->cbData);
+    }
+    bool sent = qv_ipcSend(text);
+    if (result) *result = sent ? 0xC0DE : 0;
+    return sent;
+}
+
+UINT RegisterWindowMessageW(const wchar_t* name) {
+    uint32_t hash = 0x811C9DC5;
+    for (; *name; name++) hash = (hash ^ uint32_t(*name)) * 16777619;
+    return 0xC000 + hash % 0x3FFF;
+}
+
+// --- Default answers --------------------------------------------------------------------------------------------
+
+LRESULT CallWindowProcW(WNDPROC proc, HWND w, UINT msg, WPARAM wParam, LPARAM lParam) {
+    return (proc ? proc : DefWindowProcW)(w, msg, wParam, lParam);
+}
+
+LRESULT DefWindowProcW(HWND w, UINT msg, WPARAM wParam, LPARAM lParam) {
+    switch (msg) {
+    case WM_SETREDRAW:
+        w->redraw = wParam != 0;
+        if (w->redraw) InvalidateRect(w, nullptr, FALSE);
+        return 0;
+    case WM_SETTEXT:
+        qv_setText(w, reinterpret_cast<const wchar_t*>(lParam));
+        return 1;
+    case WM_GETTEXT:
+        if (wParam < 1) return 0;
+        qv::copyText(reinterpret_cast<wchar_t*>(lParam), wParam, w->text);
+        return LRESULT(std::min(w->text.size(), size_t(wParam - 1)));
+    case WM_GETTEXTLENGTH: return LRESULT(w->text.size());
+    case WM_CLOSE: DestroyWindow(w); return 0;
+    case WM_SETCURSOR: SetCursor(LoadCursorW(nullptr, IDC_ARROW)); return 1;
+    case WM_MOUSEACTIVATE: return MA_ACTIVATE;
+    case WM_SETFONT: w->font = reinterpret_cast<HFONT>(wParam); return 0;
+    case WM_GETFONT: return reinterpret_cast<LRESULT>(w->font);
+    case WM_CONTEXTMENU:
+    case WM_MOUSEWHEEL:
+    case WM_MOUSEHWHEEL: return w->parent ? SendMessageW(w->parent, msg, wParam, lParam) : 0;
+    case WM_RBUTTONUP: {
+        POINT p{GET_X_LPARAM(lParam), GET_Y_LPARAM(lParam)};
+        ClientToScreen(w, &p);
+        SendMessageW(w, WM_CONTEXTMENU, reinterpret_cast<WPARAM>(w), MAKELPARAM(p.x, p.y));
+        return 0;
+    }
+    }
+    return 0;
+}

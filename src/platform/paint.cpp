@@ -1,0 +1,178 @@
+// When windows are painted, where their drawing lands, and how a finished frame reaches the screen.
+// A top-level window keeps its own content in one picture; when children paint, they do so on a copy of it.
+#include "platform/internal.h"
+
+static int widthOf(const QvWnd* w) { return std::max(1, w->rect.right - w->rect.left); }
+static int heightOf(const QvWnd* w) { return std::max(1, w->rect.bottom - w->rect.top); }
+
+void qv_releaseSurfaces(QvWnd* top) {
+    for (cairo_surface_t** surface : {&top->surface, &top->composed}) {
+        if (*surface) cairo_surface_destroy(*surface);
+        *surface = nullptr;
+    }
+    top->layered = 0;
+}
+
+static void ensureSurface(QvWnd* top) {
+    int width = widthOf(top), height = heightOf(top);
+    if (top->surface && cairo_image_surface_get_width(top->surface) == width &&
+        cairo_image_surface_get_height(top->surface) == height)
+        return;
+    qv_releaseSurfaces(top);
+    top->surface = cairo_image_surface_create(CAIRO_FORMAT_ARGB32, width, height);
+    top->needPaint = 1;
+}
+
+// The frame on which children and drawing outside WM_PAINT land. Made only when something wants to: popups have no
+// children, and then their own content is shown without a copy.
+static cairo_surface_t* layeredFrame(QvWnd* top) {
+    if (top->layered) return top->composed;
+    if (!top->composed)
+        top->composed = cairo_image_surface_create(CAIRO_FORMAT_ARGB32, widthOf(top), heightOf(top));
+    cairo_t* cr = cairo_create(top->composed);
+    cairo_set_operator(cr, CAIRO_OPERATOR_SOURCE);
+    cairo_set_source_surface(cr, top->surface, 0, 0);
+    cairo_paint(cr);
+    cairo_destroy(cr);
+    top->layered = 1;
+    return top->composed;
+}
+
+// --- Device contexts --------------------------------------------------------------------------------------------
+
+static HDC makeDC(QvWnd* w) {
+    QvWnd* top = qv_top(w);
+    ensureSurface(top);
+    bool own = w == top && qvs().painting == top;
+    QvDC* dc = new QvDC;
+    dc->wnd = w;
+    dc->font = qv::defaultFont();
+
+    POINT origin;
+    RECT clip{0, 0, w->rect.right - w->rect.left, w->rect.bottom - w->rect.top};
+    for (QvWnd* p = w; p != top; p = p->parent) {
+        OffsetRect(&clip, p->rect.left, p->rect.top);
+        origin = {origin.x + p->rect.left, origin.y + p->rect.top};
+        RECT parent{0, 0, p->parent->rect.right - p->parent->rect.left, p->parent->rect.bottom - p->parent->rect.top};
+        IntersectRect(&clip, &clip, &parent);
+    }
+    dc->bind(own ? top->surface : layeredFrame(top), origin.x, origin.y, clip);
+    return dc;
+}
+
+static void freeDC(HDC dc) {
+    if (dc->cr) cairo_destroy(dc->cr);
+    delete dc;
+}
+
+HDC BeginPaint(HWND w, PAINTSTRUCT* ps) {
+    *ps = {};
+    ps->hdc = makeDC(w);
+    GetClientRect(w, &ps->rcPaint);
+    return ps->hdc;
+}
+
+BOOL EndPaint(HWND, const PAINTSTRUCT* ps) {
+    if (ps && ps->hdc) freeDC(ps->hdc);
+    return TRUE;
+}
+
+HDC GetDC(HWND w) {
+    if (!w) return qv_screenDC();
+    if (!qv_alive(w)) return nullptr;
+    qvs().needPresent.insert(qv_top(w));
+    return makeDC(w);
+}
+
+int ReleaseDC(HWND w, HDC dc) {
+    if (w && dc && dc != qv_screenDC()) freeDC(dc);
+    return TRUE;
+}
+
+// --- Asking for a painting --------------------------------------------------------------------------------------
+
+BOOL InvalidateRect(HWND w, const RECT*, BOOL) {
+    if (w) {
+        if (!qv_alive(w)) return FALSE;
+        (w->parent ? qv_top(w)->needCompose : w->needPaint) = 1;
+    } else {
+        std::lock_guard lock(qvs().winsMx);
+        for (QvWnd* other : qvs().wins)
+            if (!other->parent) other->needPaint = 1;
+    }
+    if (std::this_thread::get_id() != g_uiThread) qv_wake();
+    return TRUE;
+}
+
+BOOL RedrawWindow(HWND w, const RECT* r, HRGN, UINT flags) {
+    InvalidateRect(w, r, FALSE);
+    if (!qv_alive(w)) return TRUE;
+    if (flags & RDW_ALLCHILDREN) qv_top(w)->needPaint = 1;
+    if (flags & RDW_UPDATENOW) qv_paintNow(qv_top(w));
+    return TRUE;
+}
+
+BOOL UpdateWindow(HWND w) {
+    if (qv_alive(w)) qv_paintNow(qv_top(w));
+    return TRUE;
+}
+
+// --- Painting ---------------------------------------------------------------------------------------------------
+
+static void paintChildren(QvWnd* w) {
+    for (QvWnd* child : std::vector(w->children)) {
+        if (!qv_alive(child) || !child->visible || !child->redraw) continue;
+        child->proc(child, WM_PAINT, 0, 0);
+        if (qv_alive(child)) paintChildren(child);
+    }
+}
+
+void qv_paintNow(QvWnd* top) {
+    QvState& s = qvs();
+    if (!qv_alive(top) || !top->visible || !top->sdlWindow || IsIconic(top)) return;
+    ensureSurface(top);
+    if (top->redraw && top->needPaint.exchange(0)) {
+        QvWnd* outer = std::exchange(s.painting, top);
+        top->proc(top, WM_ERASEBKGND, 0, 0);
+        if (qv_alive(top)) top->proc(top, WM_PAINT, 0, 0);
+        s.painting = outer;
+        if (!qv_alive(top) || !top->surface) return;
+        top->needCompose = 1;
+    }
+    if (top->needCompose.exchange(0)) {
+        top->layered = 0;
+        paintChildren(top);
+        if (!qv_alive(top)) return;
+    }
+    qv_present(top);
+    s.needPresent.erase(top);
+}
+
+// --- Presenting -------------------------------------------------------------------------------------------------
+
+static bool sameLayout(const SDL_PixelFormat* f) {
+    return f->BytesPerPixel == 4 && f->Rmask == 0xFF0000 && f->Gmask == 0xFF00 && f->Bmask == 0xFF;
+}
+
+void qv_present(QvWnd* top) {
+    cairo_surface_t* frame = top->layered ? top->composed : top->surface;
+    if (!top->sdlWindow || !top->visible || !frame) return;
+    SDL_Surface* screen = SDL_GetWindowSurface(top->sdlWindow);
+    if (!screen) return;
+    cairo_surface_flush(frame);
+    const uint8_t* from = cairo_image_surface_get_data(frame);
+    const int stride = cairo_image_surface_get_stride(frame);
+    const int width = std::min(cairo_image_surface_get_width(frame), screen->w);
+    const int height = std::min(cairo_image_surface_get_height(frame), screen->h);
+    if (!from || SDL_LockSurface(screen) != 0) return;
+    uint8_t* to = static_cast<uint8_t*>(screen->pixels);
+    if (sameLayout(screen->format)) {
+        for (int y = 0; y < height; y++)
+            memcpy(to + size_t(y) * screen->pitch, from + size_t(y) * stride, size_t(width) * 4);
+    } else {
+        SDL_ConvertPixels(width, height, SDL_PIXELFORMAT_ARGB8888, from, stride, screen->format->format, to,
+                          screen->pitch);
+    }
+    SDL_UnlockSurface(screen);
+    SDL_UpdateWindowSurface(top->sdlWindow);
+}

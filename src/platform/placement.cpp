@@ -1,0 +1,127 @@
+// Where windows lie. Top-level windows have their place on the screen in client pixels, children theirs in the parent.
+#include "platform/internal.h"
+
+void qv_syncFromSdl(QvWnd* w) {
+    if (!w->sdlWindow) return;
+    int x = 0, y = 0, width = 0, height = 0, pixelsWide = 0, pixelsHigh = 0;
+    SDL_GetWindowPosition(w->sdlWindow, &x, &y);
+    SDL_GetWindowSize(w->sdlWindow, &width, &height);
+    SDL_GetWindowSizeInPixels(w->sdlWindow, &pixelsWide, &pixelsHigh);
+    w->pixelRatio = width > 0 ? float(pixelsWide) / width : 1;
+    float scale = qvs().scale;
+    w->rect.left = qv_nearest(x * scale);
+    w->rect.top = qv_nearest(y * scale);
+    w->rect.right = w->rect.left + pixelsWide;
+    w->rect.bottom = w->rect.top + pixelsHigh;
+}
+
+POINT qv_screenOrigin(QvWnd* w) {
+    POINT p;
+    for (; w; w = w->parent) {
+        p.x += w->rect.left;
+        p.y += w->rect.top;
+    }
+    return p;
+}
+
+static void placeChild(QvWnd* w, int x, int y, int cx, int cy, UINT flags) {
+    RECT before = w->rect;
+    if (!(flags & SWP_NOMOVE)) OffsetRect(&w->rect, x - before.left, y - before.top);
+    if (!(flags & SWP_NOSIZE)) {
+        w->rect.right = w->rect.left + cx;
+        w->rect.bottom = w->rect.top + cy;
+    }
+    if (flags & SWP_SHOWWINDOW) w->visible = 1;
+    if (flags & SWP_HIDEWINDOW) w->visible = 0;
+    qv_top(w)->needCompose = 1;
+    if (!(flags & SWP_NOSIZE) && !EqualRect(&before, &w->rect)) w->proc(w, WM_SIZE, 0, MAKELPARAM(cx, cy));
+}
+
+static void placeTop(QvWnd* w, HWND after, int x, int y, int cx, int cy, UINT flags) {
+    float scale = qvs().scale, ratio = w->pixelRatio > 0 ? w->pixelRatio : 1;
+    RECT before = w->rect;
+    if (!(flags & SWP_NOSIZE))
+        SDL_SetWindowSize(w->sdlWindow, std::max(1, qv_nearest(cx / ratio)), std::max(1, qv_nearest(cy / ratio)));
+    if (!(flags & SWP_NOMOVE)) SDL_SetWindowPosition(w->sdlWindow, qv_nearest(x / scale), qv_nearest(y / scale));
+    if (after == HWND_TOPMOST || after == HWND_NOTOPMOST)
+        SDL_SetWindowAlwaysOnTop(w->sdlWindow, after == HWND_TOPMOST ? SDL_TRUE : SDL_FALSE);
+    if (flags & SWP_SHOWWINDOW) ShowWindow(w, SW_SHOWNOACTIVATE);
+    if (flags & SWP_HIDEWINDOW) ShowWindow(w, SW_HIDE);
+
+    qv_syncFromSdl(w);
+    if (!(flags & SWP_NOMOVE)) OffsetRect(&w->rect, x - w->rect.left, y - w->rect.top); // not moved by rounding
+    if (flags & SWP_NOSIZE || qv_sizeOf(w) == MAKELPARAM(before.right - before.left, before.bottom - before.top)) return;
+    w->needPaint = 1;
+    w->proc(w, WM_SIZE, 0, qv_sizeOf(w));
+}
+
+BOOL SetWindowPos(HWND w, HWND after, int x, int y, int cx, int cy, UINT flags) {
+    if (!qv_alive(w)) return FALSE;
+    if (w->sdlWindow) placeTop(w, after, x, y, cx, cy, flags);
+    else placeChild(w, x, y, cx, cy, flags);
+    return TRUE;
+}
+
+BOOL MoveWindow(HWND w, int x, int y, int cx, int cy, BOOL) {
+    return SetWindowPos(w, nullptr, x, y, cx, cy, SWP_NOZORDER);
+}
+
+HDWP BeginDeferWindowPos(int) { return reinterpret_cast<HDWP>(1); }
+HDWP DeferWindowPos(HDWP batch, HWND w, HWND after, int x, int y, int cx, int cy, UINT flags) {
+    SetWindowPos(w, after, x, y, cx, cy, flags);
+    return batch;
+}
+BOOL EndDeferWindowPos(HDWP) { return TRUE; }
+
+BOOL GetClientRect(HWND w, RECT* r) {
+    *r = {};
+    if (!w) return FALSE;
+    *r = {0, 0, w->rect.right - w->rect.left, w->rect.bottom - w->rect.top};
+    return TRUE;
+}
+
+BOOL GetWindowRect(HWND w, RECT* r) {
+    if (!GetClientRect(w, r)) return FALSE;
+    POINT origin = qv_screenOrigin(w);
+    return OffsetRect(r, origin.x, origin.y);
+}
+
+BOOL ClientToScreen(HWND w, POINT* p) {
+    if (!w) return FALSE;
+    POINT origin = qv_screenOrigin(w);
+    *p = {p->x + origin.x, p->y + origin.y};
+    return TRUE;
+}
+
+BOOL ScreenToClient(HWND w, POINT* p) {
+    if (!w) return FALSE;
+    POINT origin = qv_screenOrigin(w);
+    *p = {p->x - origin.x, p->y - origin.y};
+    return TRUE;
+}
+
+int MapWindowPoints(HWND from, HWND to, POINT* points, UINT count) {
+    for (UINT i = 0; i < count; i++) {
+        ClientToScreen(from, &points[i]);
+        ScreenToClient(to, &points[i]);
+    }
+    return 0;
+}
+
+BOOL GetWindowPlacement(HWND w, WINDOWPLACEMENT* out) {
+    if (!qv_alive(w)) return FALSE;
+    *out = {};
+    out->length = sizeof(WINDOWPLACEMENT);
+    out->showCmd = IsZoomed(w) ? SW_SHOWMAXIMIZED : IsIconic(w) ? SW_SHOWMINIMIZED : SW_SHOWNORMAL;
+    out->rcNormalPosition = w->rect;
+    return TRUE;
+}
+
+BOOL SetWindowPlacement(HWND w, const WINDOWPLACEMENT* in) {
+    if (!qv_alive(w)) return FALSE;
+    const RECT& r = in->rcNormalPosition;
+    if (r.left < r.right && r.top < r.bottom)
+        SetWindowPos(w, nullptr, r.left, r.top, r.right - r.left, r.bottom - r.top, SWP_NOZORDER);
+    if (in->showCmd == SW_SHOWMAXIMIZED && w->sdlWindow) SDL_MaximizeWindow(w->sdlWindow);
+    return TRUE;
+}

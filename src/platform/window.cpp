@@ -1,0 +1,318 @@
+// Window classes and the life of windows: making, showing, destroying, their attributes, focus and capture.
+#include "platform/internal.h"
+
+void qv_setText(QvWnd* w, const wchar_t* text) {
+    w->text = text ? text : L"";
+    if (w->sdlWindow) SDL_SetWindowTitle(w->sdlWindow, qv::utf8(w->text).c_str());
+}
+
+static LRESULT call(QvWnd* w, UINT msg, WPARAM wParam, LPARAM lParam) { return w->proc(w, msg, wParam, lParam); }
+
+bool qv_alive(QvWnd* w) { return w && w->live; }
+
+QvWnd* qv_top(QvWnd* w) {
+    while (w && w->parent) w = w->parent;
+    return w;
+}
+
+QvWnd* qv_mainWindow() {
+    for (QvWnd* w : qvs().wins)
+        if (!w->parent && !(w->style & WS_POPUP) && qv_alive(w)) return w;
+    return nullptr;
+}
+
+// --- Making -----------------------------------------------------------------------------------------------------
+
+static LRESULT staticProc(HWND w, UINT msg, WPARAM wParam, LPARAM lParam) {
+    return DefWindowProcW(w, msg, wParam, lParam);
+}
+
+static bool isEditClass(const std::wstring& name) {
+    for (const wchar_t* known : {L"EDIT", L"RICHEDIT50W", L"RichEdit20W"})
+        if (_wcsicmp(name.c_str(), known) == 0) return true;
+    return false;
+}
+
+static void applyClass(QvWnd* w) {
+    auto& classes = qvs().classes;
+    auto found = classes.find(w->className);
+    if (found != classes.end()) {
+        w->proc = found->second.lpfnWndProc;
+        w->dblClk = (found->second.style & CS_DBLCLKS) != 0;
+        w->icon = found->second.hIcon;
+    } else {
+        w->proc = isEditClass(w->className) ? qv_editProc : staticProc;
+        w->dblClk = 1;
+    }
+}
+
+static bool makeSdlWindow(QvWnd* w, int x, int y, int width, int height) {
+    Uint32 flags = SDL_WINDOW_HIDDEN;
+    if (w->style & WS_POPUP) {
+        flags |= SDL_WINDOW_BORDERLESS | SDL_WINDOW_SKIP_TASKBAR | SDL_WINDOW_POPUP_MENU;
+        if (w->exStyle & WS_EX_TOPMOST) flags |= SDL_WINDOW_ALWAYS_ON_TOP;
+    } else {
+        flags |= SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI;
+    }
+    float scale = qvs().scale;
+    auto place = [scale](int v) { return v == CW_USEDEFAULT ? int(SDL_WINDOWPOS_CENTERED) : qv_nearest(v / scale); };
+    auto side = [scale](int v) { return std::max(1, qv_nearest(v / scale)); };
+    w->sdlWindow = SDL_CreateWindow(qv::utf8(w->text).c_str(), place(x), place(y), side(width), side(height), flags);
+    if (!w->sdlWindow) return false;
+    w->sdlId = SDL_GetWindowID(w->sdlWindow);
+    qv_syncFromSdl(w);
+    return true;
+}
+
+static void applyMinimumSize(QvWnd* w) {
+    MINMAXINFO info = {};
+    call(w, WM_GETMINMAXINFO, 0, reinterpret_cast<LPARAM>(&info));
+    float scale = qvs().scale;
+    if (info.ptMinTrackSize.x > 0 && w->sdlWindow)
+        SDL_SetWindowMinimumSize(w->sdlWindow, int(info.ptMinTrackSize.x / scale), int(info.ptMinTrackSize.y / scale));
+}
+
+ATOM RegisterClassExW(const WNDCLASSEXW* cls) {
+    qvs().classes[cls->lpszClassName] = *cls;
+    return 1;
+}
+
+HWND CreateWindowExW(DWORD exStyle, const wchar_t* className, const wchar_t* name, DWORD style, int x, int y, int width,
+                     int height, HWND parent, HMENU menu, HINSTANCE instance, void* param) {
+    QvState& s = qvs();
+    QvWnd* w = new QvWnd;
+    w->className = className ? className : L"";
+    w->text = name ? name : L"";
+    w->style = style;
+    w->exStyle = exStyle;
+    w->id = int(reinterpret_cast<intptr_t>(menu));
+    applyClass(w);
+    if (style & WS_CHILD) {
+        w->parent = parent;
+        w->rect = {x, y, x + width, y + height};
+        if (parent) parent->children.push_back(w);
+    } else {
+        w->owner = parent;
+        if (!makeSdlWindow(w, x, y, width, height)) {
+            delete w;
+            return nullptr;
+        }
+    }
+    {
+        std::lock_guard lock(s.winsMx);
+        s.wins.push_back(w);
+    }
+    w->live = 1;
+    if (w->className == L"QuorvelWindow") qv_ipcListen(w);
+
+    CREATESTRUCTW create{param, instance, menu, parent, height, width, y, x, LONG(style), name, className, exStyle};
+    LPARAM lParam = reinterpret_cast<LPARAM>(&create);
+    call(w, WM_NCCREATE, 0, lParam);
+    if (!qv_alive(w)) return nullptr;
+    if (w->proc == qv_editProc) qv_editCreated(w);
+    if (call(w, WM_CREATE, 0, lParam) == -1) {
+        DestroyWindow(w);
+        return nullptr;
+    }
+    if (!(style & (WS_CHILD | WS_POPUP)) && qv_alive(w)) applyMinimumSize(w);
+    if (qv_alive(w)) call(w, WM_SIZE, 0, qv_sizeOf(w));
+    if (style & WS_VISIBLE) ShowWindow(w, SW_SHOW);
+    return qv_alive(w) ? w : nullptr;
+}
+
+BOOL DestroyWindow(HWND w) {
+    if (!qv_alive(w) || w->live == 2) return FALSE; // 2: its end has begun
+    QvState& s = qvs();
+    w->live = 2;
+    for (QvWnd* child : std::vector(w->children)) DestroyWindow(child);
+    for (QvWnd* other : std::vector(s.wins))
+        if (other->owner == w) DestroyWindow(other);
+    call(w, WM_DESTROY, 0, 0);
+
+    w->live = 0;
+    if (w->className == L"QuorvelWindow") qv_ipcStop(w);
+    if (s.focus == w) s.focus = nullptr;
+    if (s.hover == w) s.hover = nullptr;
+    if (s.capture == w) ReleaseCapture(); // else other programs would get no clicks
+    if (w->parent) {
+        std::erase(w->parent->children, w);
+        qv_top(w)->needCompose = 1;
+    }
+    if (w->sdlWindow) SDL_DestroyWindow(w->sdlWindow);
+    w->sdlWindow = nullptr;
+    qv_releaseSurfaces(w);
+    {
+        std::lock_guard lock(s.winsMx);
+        std::erase(s.wins, w);
+    }
+    s.needPresent.erase(w);
+    std::erase_if(s.hotKeys, [w](const QvHotKey& key) { return key.hwnd == w; });
+    qv_dropMessages(w);
+    qv_killTimers(w);
+    return TRUE;
+}
+
+BOOL ShowWindow(HWND w, int cmd) {
+    if (!qv_alive(w)) return 0;
+    BOOL before = w->visible;
+    if (!w->sdlWindow) {
+        w->visible = cmd != SW_HIDE;
+        if (w->visible != before) qv_top(w)->needCompose = 1;
+        return before;
+    }
+    switch (cmd) {
+    case SW_HIDE:
+        w->visible = 0;
+        SDL_HideWindow(w->sdlWindow);
+        qv_releaseSurfaces(w);
+        break;
+    case SW_SHOWMINIMIZED:
+    case SW_MINIMIZE:
+        SDL_MinimizeWindow(w->sdlWindow);
+        break;
+    case SW_SHOWMAXIMIZED:
+    case SW_RESTORE:
+        w->visible = 1;
+        SDL_ShowWindow(w->sdlWindow);
+        if (cmd == SW_RESTORE) SDL_RestoreWindow(w->sdlWindow);
+        else SDL_MaximizeWindow(w->sdlWindow);
+        break;
+    default:
+        w->visible = 1;
+        SDL_ShowWindow(w->sdlWindow);
+        if (!(w->style & WS_POPUP) && !std::exchange(qvs().mainShownOnce, true)) SDL_RaiseWindow(w->sdlWindow);
+    }
+    if (w->visible) {
+        qv_syncFromSdl(w);
+        w->needPaint = 1;
+    }
+    return before;
+}
+
+// --- Questions and attributes -----------------------------------------------------------------------------------
+
+BOOL IsWindow(HWND w) { return qv_alive(w); }
+
+BOOL IsWindowVisible(HWND w) {
+    if (!qv_alive(w)) return FALSE;
+    for (; w; w = w->parent)
+        if (!w->visible) return FALSE;
+    return TRUE;
+}
+
+static bool hasSdlFlag(QvWnd* w, Uint32 flag) {
+    return qv_alive(w) && w->sdlWindow && SDL_GetWindowFlags(w->sdlWindow) & flag;
+}
+BOOL IsIconic(HWND w) { return hasSdlFlag(w, SDL_WINDOW_MINIMIZED); }
+BOOL IsZoomed(HWND w) { return hasSdlFlag(w, SDL_WINDOW_MAXIMIZED); }
+
+HWND GetParent(HWND w) { return !w ? nullptr : w->parent ? w->parent : w->owner; }
+
+LONG_PTR GetWindowLongPtrW(HWND w, int index) {
+    if (!w) return 0;
+    switch (index) {
+    case GWLP_WNDPROC: return reinterpret_cast<LONG_PTR>(w->proc);
+    case GWLP_ID: return w->id;
+    case GWL_STYLE: return w->style;
+    case GWL_EXSTYLE: return w->exStyle;
+    case GWLP_USERDATA: return w->userData;
+    }
+    return 0;
+}
+
+LONG_PTR SetWindowLongPtrW(HWND w, int index, LONG_PTR value) {
+    LONG_PTR before = GetWindowLongPtrW(w, index);
+    if (!w) return 0;
+    switch (index) {
+    case GWLP_WNDPROC: w->proc = reinterpret_cast<WNDPROC>(value); break;
+    case GWLP_ID: w->id = int(value); break;
+    case GWL_STYLE: w->style = DWORD(value); break;
+    case GWL_EXSTYLE: w->exStyle = DWORD(value); break;
+    case GWLP_USERDATA: w->userData = value; break;
+    }
+    return before;
+}
+
+BOOL SetWindowTextW(HWND w, const wchar_t* text) {
+    if (!w) return FALSE;
+    if (w->edit) return BOOL(SendMessageW(w, WM_SETTEXT, 0, reinterpret_cast<LPARAM>(text)));
+    qv_setText(w, text);
+    return TRUE;
+}
+
+int GetWindowTextW(HWND w, wchar_t* buffer, int capacity) {
+    if (!w || capacity <= 0) return 0;
+    if (w->edit) return int(SendMessageW(w, WM_GETTEXT, WPARAM(capacity), reinterpret_cast<LPARAM>(buffer)));
+    qv::copyText(buffer, size_t(capacity), w->text);
+    return int(std::min(w->text.size(), size_t(capacity) - 1));
+}
+
+int GetWindowTextLengthW(HWND w) {
+    if (!w) return 0;
+    return w->edit ? int(SendMessageW(w, WM_GETTEXTLENGTH, 0, 0)) : int(w->text.size());
+}
+
+BOOL SetLayeredWindowAttributes(HWND w, COLORREF, BYTE alpha, DWORD) {
+    if (!qv_alive(w) || !w->sdlWindow) return FALSE;
+    w->alpha = alpha;
+    SDL_SetWindowOpacity(w->sdlWindow, alpha / 255.f);
+    return TRUE;
+}
+
+int SetWindowRgn(HWND, HRGN region, BOOL) {
+    if (region) DeleteObject(region);
+    return TRUE;
+}
+
+BOOL FlashWindowEx(FLASHWINFO* info) {
+    if (info && qv_alive(info->hwnd) && info->hwnd->sdlWindow)
+        SDL_FlashWindow(info->hwnd->sdlWindow, info->dwFlags ? SDL_FLASH_UNTIL_FOCUSED : SDL_FLASH_CANCEL);
+    return TRUE;
+}
+
+BOOL FlashWindow(HWND w, BOOL) {
+    FLASHWINFO info{sizeof(FLASHWINFO), w, FLASHW_ALL};
+    return FlashWindowEx(&info);
+}
+
+// --- Focus and capture ------------------------------------------------------------------------------------------
+
+HWND GetForegroundWindow() {
+    SDL_Window* front = SDL_GetKeyboardFocus();
+    if (!front) return nullptr;
+    for (QvWnd* w : qvs().wins)
+        if (w->sdlWindow == front && qv_alive(w)) return w;
+    return nullptr;
+}
+
+BOOL SetForegroundWindow(HWND w) {
+    if (qv_alive(w) && w->sdlWindow) {
+        SDL_ShowWindow(w->sdlWindow);
+        SDL_RaiseWindow(w->sdlWindow);
+    }
+    return TRUE;
+}
+
+HWND SetFocus(HWND w) {
+    QvState& s = qvs();
+    QvWnd* before = s.focus;
+    if (w == before || (w && !qv_alive(w))) return before;
+    s.focus = w;
+    if (qv_alive(before)) call(before, WM_KILLFOCUS, reinterpret_cast<WPARAM>(w), 0);
+    if (qv_alive(w)) call(w, WM_SETFOCUS, reinterpret_cast<WPARAM>(before), 0);
+    return before;
+}
+
+HWND GetFocus() { return qv_alive(qvs().focus) ? qvs().focus : nullptr; }
+
+HWND SetCapture(HWND w) {
+    SDL_CaptureMouse(w ? SDL_TRUE : SDL_FALSE);
+    return std::exchange(qvs().capture, w);
+}
+
+BOOL ReleaseCapture() {
+    SetCapture(nullptr);
+    return TRUE;
+}
+
+HWND GetCapture() { return qvs().capture; }
