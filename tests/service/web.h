@@ -1,0 +1,28 @@
+// The WebSocket layer of the web route: an HTTP upgrade at /app, then frames whose payloads form one byte stream.
+// Comes in here: wire.cpp, which runs the ordinary session inside that stream.
+// One thread per object.
+#pragma once
+#include <string>
+#include <string_view>
+
+namespace standin {
+
+class Web {
+public:
+    // Takes what the client sent, appends the stream's bytes to `stream` and what must be answered to `answer`.
+    // False when the connection is over.
+    bool take(std::string_view bytes, std::string& stream, std::string& answer);
+    bool open() const { return upgraded; }
+
+    int refuse = 0; // answer the upgrade with this HTTP status instead
+
+    static std::string frame(int opcode, std::string_view payload);
+
+private:
+    bool upgrade(std::string& answer);
+
+    std::string buffer;
+    bool upgraded = false;
+};
+
+} // namespace standin
