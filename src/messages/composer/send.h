@@ -17,5 +17,3 @@ void cancelReplyOrEdit();
 
 void sendComposer();
 void sendMessageText(long long cid, const std::string& text); // past the composer, as it stands
-
-std::string replaceShortCodes(const std::string& text); // ":joy:" by the emoji
