@@ -172,6 +172,11 @@ bool qv_wholePixels(cairo_t* cr); // the transform only moves, and by whole pixe
 // not pango's own drawing: there each glyph lands on a whole pixel, and letters stand unevenly.
 void qv_showLayout(cairo_t* cr, PangoLayout* layout, double x, double y, COLORREF c, bool underline = false);
 
-// --- codecs.cpp -------------------------------------------------------------------------------------------------
+// --- image.cpp, codecs.cpp, jpeg.cpp, gif.cpp -------------------------------------------------------------------
 
+// Fills a new image from a whole file; false leaves it without a surface.
 bool decodeInto(Gdiplus::Image* image, const std::string& bytes);
+cairo_surface_t* qv_newPicture(int w, int h); // ARGB32, transparent; null when cairo cannot make it
+bool qv_decodeJpeg(Gdiplus::Image* image, const std::string& bytes);
+std::string qv_encodeJpeg(cairo_surface_t* picture, int quality); // over white; empty when it fails
+bool qv_decodeGif(Gdiplus::Image* image, const std::string& bytes);

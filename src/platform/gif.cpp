@@ -1,0 +1,145 @@
+// GIF through giflib, frame by frame: the pictures that are kept are whole canvases, and a small file can ask for
+// hundreds of large ones.
+#include "platform/internal.h"
+
+#include <gif_lib.h>
+
+namespace {
+
+constexpr int64_t kMaxPixels = 40'000'000, kMaxKeptPixels = 134'217'728;
+constexpr int kMaxFrames = 600;
+
+struct Reader { const std::string& bytes; size_t pos; };
+
+int readGif(GifFileType* gif, GifByteType* to, int count) {
+    auto* r = static_cast<Reader*>(gif->UserData);
+    size_t n = std::min(size_t(count), r->bytes.size() - r->pos);
+    memcpy(to, r->bytes.data() + r->pos, n);
+    r->pos += n;
+    return int(n);
+}
+
+class Decoder {
+public:
+    Decoder(GifFileType* gif, Gdiplus::Image* image) : gif_(gif), image_(image) {}
+    ~Decoder() { cairo_surface_destroy(canvas_); }
+
+    bool run() {
+        int64_t screen = int64_t(gif_->SWidth) * gif_->SHeight;
+        if (gif_->SWidth < 1 || gif_->SHeight < 1 || screen > kMaxPixels) return false;
+        canvas_ = qv_newPicture(gif_->SWidth, gif_->SHeight);
+        if (!canvas_) return false;
+        for (int read = 0; read < kMaxFrames;) {
+            GifRecordType type;
+            if (DGifGetRecordType(gif_, &type) == GIF_ERROR) return false;
+            if (type == TERMINATE_RECORD_TYPE) break;
+            if (type == EXTENSION_RECORD_TYPE && !readExtension()) return false;
+            if (type != IMAGE_DESC_RECORD_TYPE) continue;
+            if (DGifGetImageDesc(gif_) == GIF_ERROR) return false;
+            const GifImageDesc& d = gif_->Image;
+            int64_t pixels = int64_t(d.Width) * d.Height;
+            if (pixels > kMaxPixels) return false;
+            int64_t kept = int64_t(image_->frames.size());
+            if (kept && (kept + 1) * std::max(screen, pixels) > kMaxKeptPixels) break;
+            if (!readFrame(d)) return false;
+            read++;
+        }
+        return !image_->frames.empty();
+    }
+
+private:
+    bool readExtension() {
+        int code;
+        GifByteType* block;
+        if (DGifGetExtension(gif_, &code, &block) == GIF_ERROR) return false;
+        while (block) {
+            if (code == GRAPHICS_EXT_FUNC_CODE) DGifExtensionToGCB(block[0], block + 1, &control_);
+            if (DGifGetExtensionNext(gif_, &block) == GIF_ERROR) return false;
+        }
+        return true;
+    }
+
+    bool readFrame(const GifImageDesc& d) {
+        const ColorMapObject* map = d.ColorMap ? d.ColorMap : gif_->SColorMap;
+        cairo_surface_t* before = nullptr;
+        if (control_.DisposalMode == DISPOSE_PREVIOUS && map && !(before = copyOfCanvas())) return false;
+        std::vector<GifPixelType> line(size_t(d.Width));
+        // An interlaced frame brings every eighth line first, then those between.
+        constexpr int first[] = {0, 4, 2, 1}, step[] = {8, 8, 4, 2};
+        bool ok = true;
+        for (int pass = 0; pass < (d.Interlace ? 4 : 1); pass++)
+            for (int y = d.Interlace ? first[pass] : 0; ok && y < d.Height; y += d.Interlace ? step[pass] : 1) {
+                ok = DGifGetLine(gif_, line.data(), d.Width) != GIF_ERROR;
+                if (ok && map) drawLine(line, d.Left, d.Top + y, *map);
+            }
+        ok = ok && (!map || keepFrame());
+        if (map && control_.DisposalMode == DISPOSE_BACKGROUND) clear(d);
+        if (before) {
+            cairo_surface_destroy(canvas_);
+            canvas_ = before;
+        }
+        control_ = {DISPOSAL_UNSPECIFIED, false, 0, NO_TRANSPARENT_COLOR};
+        return ok;
+    }
+
+    uint32_t* row(int y) {
+        return reinterpret_cast<uint32_t*>(cairo_image_surface_get_data(canvas_) +
+                                           ptrdiff_t(y) * cairo_image_surface_get_stride(canvas_));
+    }
+
+    void drawLine(const std::vector<GifPixelType>& line, int left, int y, const ColorMapObject& map) {
+        if (y >= gif_->SHeight) return;
+        uint32_t* to = row(y);
+        int n = std::min(int(line.size()), gif_->SWidth - left);
+        for (int x = 0; x < n; x++) {
+            int index = line[size_t(x)];
+            if (index == control_.TransparentColor || index >= map.ColorCount) continue;
+            const GifColorType& c = map.Colors[index];
+            to[left + x] = 0xFF000000u | uint32_t(c.Red) << 16 | uint32_t(c.Green) << 8 | c.Blue;
+        }
+    }
+
+    void clear(const GifImageDesc& d) {
+        int right = std::min(d.Left + d.Width, gif_->SWidth), bottom = std::min(d.Top + d.Height, gif_->SHeight);
+        for (int y = d.Top; y < bottom; y++)
+            if (d.Left < right) std::fill(row(y) + d.Left, row(y) + right, 0);
+    }
+
+    cairo_surface_t* copyOfCanvas() {
+        cairo_surface_t* copy = qv_newPicture(gif_->SWidth, gif_->SHeight);
+        if (!copy) return nullptr;
+        memcpy(cairo_image_surface_get_data(copy), row(0), size_t(gif_->SWidth) * gif_->SHeight * 4);
+        cairo_surface_mark_dirty(copy);
+        return copy;
+    }
+
+    bool keepFrame() {
+        cairo_surface_t* frame = copyOfCanvas();
+        if (!frame) return false;
+        image_->frames.push_back(frame);
+        image_->delays.push_back(control_.DelayTime < 1 ? 10 : control_.DelayTime);
+        return true;
+    }
+
+    GifFileType* gif_;
+    Gdiplus::Image* image_;
+    cairo_surface_t* canvas_ = nullptr;
+    GraphicsControlBlock control_{DISPOSAL_UNSPECIFIED, false, 0, NO_TRANSPARENT_COLOR};
+};
+
+} // namespace
+
+bool qv_decodeGif(Gdiplus::Image* image, const std::string& bytes) {
+    Reader reader{bytes, 0};
+    GifFileType* gif = DGifOpen(&reader, readGif, nullptr);
+    if (!gif) return false;
+    bool ok = Decoder(gif, image).run();
+    DGifCloseFile(gif, nullptr);
+    if (ok) image->surface = cairo_surface_reference(image->frames[0]);
+    if (!ok || image->frames.size() == 1) { // a still picture has no frames
+        for (cairo_surface_t* f : image->frames) cairo_surface_destroy(f);
+        image->frames.clear();
+        image->delays.clear();
+    }
+    return ok;
+}

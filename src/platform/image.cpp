@@ -1,0 +1,325 @@
+// Gdiplus::Image and Bitmap: pictures as cairo surfaces, their pixels, and drawing them.
+#include "platform/internal.h"
+
+#include <cmath>
+
+cairo_surface_t* qv_newPicture(int w, int h) {
+    cairo_surface_t* s = cairo_image_surface_create(CAIRO_FORMAT_ARGB32, w, h);
+    if (cairo_surface_status(s) == CAIRO_STATUS_SUCCESS) return s;
+    cairo_surface_destroy(s);
+    return nullptr;
+}
+
+namespace Gdiplus {
+
+namespace {
+
+// Surfaces hold premultiplied 0xAARRGGBB words. Row by row, since a frame of a shared screen passes through here.
+
+uint32_t premultiplied(uint32_t p) {
+    uint32_t a = p >> 24;
+    if (a == 255) return p;
+    return a << 24 | (p >> 16 & 255) * a / 255 << 16 | (p >> 8 & 255) * a / 255 << 8 | (p & 255) * a / 255;
+}
+
+uint32_t plain(uint32_t p) {
+    uint32_t a = p >> 24;
+    if (a == 0 || a == 255) return p;
+    auto channel = [&](int shift) { return std::min((p >> shift & 255) * 255 / a, 255u) << shift; };
+    return a << 24 | channel(16) | channel(8) | channel(0);
+}
+
+void storeRow(uint32_t* to, const uint8_t* from, int n, int format) {
+    if (format == PixelFormat24bppRGB) {
+        for (int i = 0; i < n; i++, from += 3) to[i] = 0xFF000000u | uint32_t(from[2]) << 16 | uint32_t(from[1]) << 8 | from[0];
+        return;
+    }
+    memcpy(to, from, size_t(n) * 4);
+    if (format == PixelFormat32bppRGB)
+        for (int i = 0; i < n; i++) to[i] |= 0xFF000000u;
+    if (format == PixelFormat32bppARGB)
+        for (int i = 0; i < n; i++) to[i] = premultiplied(to[i]);
+}
+
+void readRow(uint8_t* to, const uint32_t* from, int n, int format) {
+    if (format == PixelFormat24bppRGB) {
+        for (int i = 0; i < n; i++, to += 3) to[0] = uint8_t(from[i]), to[1] = uint8_t(from[i] >> 8), to[2] = uint8_t(from[i] >> 16);
+        return;
+    }
+    for (int i = 0; i < n; i++, to += 4) {
+        uint32_t p = from[i];
+        if (format == PixelFormat32bppRGB) p |= 0xFF000000u;
+        if (format == PixelFormat32bppARGB) p = plain(p);
+        memcpy(to, &p, 4);
+    }
+}
+
+uint32_t* rowOf(cairo_surface_t* s, int y) {
+    return reinterpret_cast<uint32_t*>(cairo_image_surface_get_data(s) + ptrdiff_t(y) * cairo_image_surface_get_stride(s));
+}
+
+bool isOpaque(int format) { return format == PixelFormat24bppRGB || format == PixelFormat32bppRGB; }
+
+} // namespace
+
+// --- Image ------------------------------------------------------------------------------------------------------
+
+Image::~Image() {
+    cairo_surface_destroy(surface);
+    for (cairo_surface_t* f : frames) cairo_surface_destroy(f);
+}
+
+Bitmap* Image::FromFile(const wchar_t* path, BOOL) { return new Bitmap(path, 0); }
+Bitmap* Image::FromStream(IStream* stream, BOOL) { return new Bitmap(stream, 0); }
+
+Bitmap* Image::Clone() const {
+    auto* copy = new Bitmap(int(GetWidth()), int(GetHeight()));
+    qv_copyPixels(copy->surface, surface);
+    return copy;
+}
+
+UINT Image::GetWidth() const { return surface ? UINT(cairo_image_surface_get_width(surface)) : 0; }
+UINT Image::GetHeight() const { return surface ? UINT(cairo_image_surface_get_height(surface)) : 0; }
+
+Status Image::SelectActiveFrame(const GUID*, UINT index) {
+    if (index >= frames.size()) return index ? InvalidParameter : Ok;
+    activeFrame = index;
+    cairo_surface_destroy(surface);
+    surface = cairo_surface_reference(frames[index]);
+    return Ok;
+}
+
+UINT Image::GetPropertyItemSize(PROPID id) const {
+    if (id != PropertyTagFrameDelay || delays.empty()) return 0;
+    return UINT(sizeof(PropertyItem) + delays.size() * 4);
+}
+
+Status Image::GetPropertyItem(PROPID id, UINT size, PropertyItem* out) const {
+    UINT needed = GetPropertyItemSize(id);
+    if (!needed || size < needed) return GenericError;
+    *out = {id, ULONG(delays.size() * 4), PropertyTagTypeLong, out + 1};
+    memcpy(out->value, delays.data(), out->length);
+    return Ok;
+}
+
+Status Image::RotateFlip(RotateFlipType type) {
+    if (!surface || type < Rotate90FlipNone || type > Rotate270FlipNone) return Ok;
+    int w = int(GetWidth()), h = int(GetHeight());
+    bool swap = type != Rotate180FlipNone;
+    cairo_surface_t* turned = qv_newPicture(swap ? h : w, swap ? w : h);
+    if (!turned) return Ok;
+    cairo_surface_flush(surface);
+    for (int y = 0; y < h; y++) {
+        const uint32_t* row = rowOf(surface, y);
+        for (int x = 0; x < w; x++) {
+            if (type == Rotate90FlipNone) rowOf(turned, x)[h - 1 - y] = row[x];
+            else if (type == Rotate180FlipNone) rowOf(turned, h - 1 - y)[w - 1 - x] = row[x];
+            else rowOf(turned, w - 1 - x)[y] = row[x];
+        }
+    }
+    cairo_surface_mark_dirty(turned);
+    cairo_surface_destroy(surface);
+    surface = turned;
+    return Ok;
+}
+
+// --- Bitmap -----------------------------------------------------------------------------------------------------
+
+Bitmap::Bitmap(int w, int h, int format) {
+    surface = qv_newPicture(std::max(w, 1), std::max(h, 1));
+    if (!surface) {
+        surface = qv_newPicture(1, 1);
+        lastStatus = GenericError;
+        return;
+    }
+    if (!isOpaque(format)) return;
+    opaque = 1;
+    Graphics(this).Clear(Color(255, 0, 0, 0));
+}
+
+Bitmap::Bitmap(int w, int h, int stride, int format, unsigned char* scan0) : Bitmap(w, h, format) {
+    if (!scan0 || lastStatus || w < 1) return;
+    cairo_surface_flush(surface);
+    for (int y = 0; y < h; y++) storeRow(rowOf(surface, y), scan0 + ptrdiff_t(y) * stride, w, format);
+    cairo_surface_mark_dirty(surface);
+}
+
+Bitmap::Bitmap(HBITMAP handle, void*)
+    : Bitmap(handle ? static_cast<qv::Bitmap*>(handle)->width : 1, handle ? static_cast<qv::Bitmap*>(handle)->height : 1) {
+    if (handle) qv_copyPixels(surface, static_cast<qv::Bitmap*>(handle)->surface);
+}
+
+Bitmap::Bitmap(const wchar_t* path, int) {
+    std::string bytes;
+    if (FILE* f = _wfopen(path, L"rb")) {
+        char block[65536];
+        while (size_t n = fread(block, 1, sizeof block, f)) bytes.append(block, n);
+        fclose(f);
+    }
+    if (decodeInto(this, bytes)) return;
+    surface = qv_newPicture(1, 1);
+    lastStatus = Win32Error;
+}
+
+Bitmap::Bitmap(IStream* stream, int) {
+    if (stream && decodeInto(this, stream->data)) return;
+    surface = qv_newPicture(1, 1);
+    lastStatus = UnknownImageFormat;
+}
+
+Bitmap* Bitmap::Clone(int x, int y, int w, int h, int format) const {
+    auto* part = new Bitmap(w, h, format);
+    qv_copyPixels(part->surface, surface, -x, -y);
+    return part;
+}
+
+Status Bitmap::GetPixel(int x, int y, Color* out) const {
+    if (x < 0 || y < 0 || x >= int(GetWidth()) || y >= int(GetHeight())) return InvalidParameter;
+    cairo_surface_flush(surface);
+    *out = Color(plain(rowOf(surface, y)[x]));
+    return Ok;
+}
+
+Status Bitmap::SetPixel(int x, int y, const Color& c) {
+    if (x < 0 || y < 0 || x >= int(GetWidth()) || y >= int(GetHeight())) return InvalidParameter;
+    cairo_surface_flush(surface);
+    rowOf(surface, y)[x] = premultiplied(c.GetValue());
+    cairo_surface_mark_dirty(surface);
+    return Ok;
+}
+
+Status Bitmap::LockBits(const Rect* wanted, UINT flags, int format, BitmapData* out) {
+    int w = int(GetWidth()), h = int(GetHeight());
+    Rect r = wanted ? *wanted : Rect(0, 0, w, h);
+    if (r.X < 0 || r.Y < 0 || r.Width < 1 || r.Height < 1 || r.Width > w - r.X || r.Height > h - r.Y) return InvalidParameter;
+    int stride = (r.Width * (format == PixelFormat24bppRGB ? 3 : 4) + 3) & ~3;
+    lockBuffer.assign(size_t(stride) * r.Height, 0);
+    lockRect = r, lockFlags = flags, lockFormat = format;
+    if (flags & ImageLockModeRead) {
+        cairo_surface_flush(surface);
+        for (int y = 0; y < r.Height; y++) readRow(&lockBuffer[size_t(y) * stride], rowOf(surface, r.Y + y) + r.X, r.Width, format);
+    }
+    *out = {UINT(r.Width), UINT(r.Height), stride, format, lockBuffer.data(), 0};
+    return Ok;
+}
+
+Status Bitmap::UnlockBits(BitmapData* data) {
+    if (lockFlags & ImageLockModeWrite) {
+        cairo_surface_flush(surface);
+        auto* from = static_cast<const uint8_t*>(data->Scan0);
+        for (int y = 0; y < lockRect.Height; y++)
+            storeRow(rowOf(surface, lockRect.Y + y) + lockRect.X, from + ptrdiff_t(y) * data->Stride, lockRect.Width, lockFormat);
+        cairo_surface_mark_dirty(surface);
+    }
+    std::vector<unsigned char>().swap(lockBuffer);
+    lockFlags = 0;
+    return Ok;
+}
+
+Status Bitmap::GetHBITMAP(const Color&, HBITMAP* out) const {
+    auto* copy = new qv::Bitmap(int(GetWidth()), int(GetHeight()));
+    qv_copyPixels(copy->surface, surface);
+    *out = copy;
+    return Ok;
+}
+
+Status Bitmap::GetHICON(HICON* out) const {
+    int w = int(GetWidth()), h = int(GetHeight());
+    cairo_surface_t* copy = cairo_image_surface_create(CAIRO_FORMAT_ARGB32, w, h);
+    qv_copyPixels(copy, surface);
+    *out = new qv::Icon(copy, w, h);
+    return Ok;
+}
+
+// --- Drawing ----------------------------------------------------------------------------------------------------
+
+void Graphics::imageAt(Image* i, double dx, double dy, double dw, double dh, double sx, double sy, double sw, double sh,
+                       const ImageAttributes* attrs) {
+    // Below a hundredth of a pixel there is nothing to see, and the transform could not be inverted.
+    if (!i || !i->surface || !(dw > 0.01 && dh > 0.01 && sw > 0 && sh > 0)) return;
+    cairo_surface_flush(i->surface);
+    cairo_save(cr);
+    cairo_new_path(cr);
+    cairo_rectangle(cr, dx, dy, dw, dh);
+    cairo_clip(cr);
+    cairo_translate(cr, dx, dy);
+    cairo_scale(cr, dw / sw, dh / sh);
+    cairo_pattern_t* p = cairo_pattern_create_for_surface(i->surface);
+    cairo_matrix_t m;
+    cairo_matrix_init_translate(&m, sx, sy);
+    cairo_pattern_set_matrix(p, &m);
+    cairo_pattern_set_extend(p, CAIRO_EXTEND_PAD); // no fading at the edges
+    bool reduced = dw < 0.75 * sw || dh < 0.75 * sh;
+    cairo_pattern_set_filter(p, interpolationMode == InterpolationModeNearestNeighbor ? CAIRO_FILTER_NEAREST
+                                : reduced                                             ? CAIRO_FILTER_GOOD
+                                                                                      : CAIRO_FILTER_BILINEAR);
+    cairo_set_source(cr, p);
+    cairo_pattern_destroy(p);
+
+    const auto* c = attrs && attrs->set ? attrs->matrix.m : nullptr;
+    if (!c) {
+        cairo_paint(cr);
+    } else if (c[0][0] == 0 && c[1][1] == 0 && c[2][2] == 0) { // one colour in the shape of the picture
+        cairo_push_group_with_content(cr, CAIRO_CONTENT_ALPHA);
+        cairo_paint_with_alpha(cr, std::clamp(c[3][3], 0.0f, 1.0f));
+        cairo_pattern_t* shape = cairo_pop_group(cr);
+        cairo_set_source_rgb(cr, c[4][0], c[4][1], c[4][2]);
+        cairo_mask(cr, shape);
+        cairo_pattern_destroy(shape);
+    } else if (c[3][3] >= 0.999f) {
+        cairo_paint(cr);
+    } else {
+        cairo_paint_with_alpha(cr, std::max(c[3][3], 0.0f));
+    }
+    cairo_restore(cr);
+}
+
+Status Graphics::DrawImage(Image* i, int x, int y) {
+    return i ? DrawImage(i, x, y, int(i->GetWidth()), int(i->GetHeight())) : InvalidParameter;
+}
+Status Graphics::DrawImage(Image* i, int x, int y, int w, int h) {
+    return DrawImage(i, REAL(x), REAL(y), REAL(w), REAL(h));
+}
+Status Graphics::DrawImage(Image* i, REAL x, REAL y, REAL w, REAL h) {
+    if (!i) return InvalidParameter;
+    imageAt(i, x, y, w, h, 0, 0, i->GetWidth(), i->GetHeight(), nullptr);
+    return Ok;
+}
+Status Graphics::DrawImage(Image* i, const Rect& dst) { return DrawImage(i, dst.X, dst.Y, dst.Width, dst.Height); }
+Status Graphics::DrawImage(Image* i, const RectF& dst) { return DrawImage(i, dst.X, dst.Y, dst.Width, dst.Height); }
+Status Graphics::DrawImage(Image* i, const Rect& dst, int sx, int sy, int sw, int sh, Unit, const ImageAttributes* attrs,
+                           DrawImageAbort, void*) {
+    imageAt(i, dst.X, dst.Y, dst.Width, dst.Height, sx, sy, sw, sh, attrs);
+    return Ok;
+}
+Status Graphics::DrawImage(Image* i, const RectF& dst, REAL sx, REAL sy, REAL sw, REAL sh, Unit,
+                           const ImageAttributes* attrs, DrawImageAbort, void*) {
+    imageAt(i, dst.X, dst.Y, dst.Width, dst.Height, sx, sy, sw, sh, attrs);
+    return Ok;
+}
+Status Graphics::DrawImage(Image* i, const RectF& dst, const RectF& src, Unit) {
+    imageAt(i, dst.X, dst.Y, dst.Width, dst.Height, src.X, src.Y, src.Width, src.Height, nullptr);
+    return Ok;
+}
+
+} // namespace Gdiplus
+
+Gdiplus::Bitmap* qv::emojiBitmap(const std::wstring& text, int size, COLORREF color) {
+    size = std::max(size, 1);
+    auto* picture = new Gdiplus::Bitmap(size, size);
+    PangoLayout* layout = pango_layout_new(qv_fontContext());
+    PangoFontDescription* font = pango_font_description_from_string("Apple Color Emoji");
+    pango_font_description_set_absolute_size(font, size * 0.74 * PANGO_SCALE);
+    pango_layout_set_font_description(layout, font);
+    std::string bytes = qv::utf8(text);
+    pango_layout_set_text(layout, bytes.data(), int(bytes.size()));
+    int w, h;
+    pango_layout_get_size(layout, &w, &h);
+    cairo_t* cr = cairo_create(picture->surface);
+    qv_showLayout(cr, layout, (size - w / double(PANGO_SCALE)) * 0.5, (size - h / double(PANGO_SCALE)) * 0.5, color);
+    cairo_destroy(cr);
+    cairo_surface_flush(picture->surface);
+    pango_font_description_free(font);
+    g_object_unref(layout);
+    return picture;
+}
