@@ -24,6 +24,10 @@ struct ssl_ctx_st;
 inline const char* const SERVICE_HOST = "quorvel.example";
 inline const int SERVICE_PORT = 47555;
 inline const char* const SERVICE_WEB = "quorvel.example"; // host name of invite links, without a scheme
+// Where GIF addresses of the service's two providers point to. The second one numbers its media hosts too: "media1..."
+inline const char* const GIF_MEDIA_A = "static.clips.test";
+inline const char* const GIF_MEDIA_B = "media.gifs.test";
+inline const char* const GIF_IMAGES_B = "i.gifs.test";
 inline const char* const CLIENT_NAME = "Quorvel/2.0";
 inline const int CLIENT_BUILD = 44;
 inline const char* const CLIENT_OS = "mac"; // the one value that the service is known to accept

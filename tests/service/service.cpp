@@ -42,8 +42,9 @@ static int listenOn(int& port) {
 void Service::start(int wantedPort, int wantedWebPort) {
     if (thread.joinable()) return;
     if (routes.empty())
-        for (auto add : {signInRoutes, accountRoutes, peopleRoutes, serverRoutes, channelRoutes, roleRoutes,
-                         moderationRoutes, messageRoutes, fileRoutes, voiceRoutes, pluginRoutes, extraRoutes})
+        for (auto add :
+             {signInRoutes, accountRoutes, peopleRoutes, serverRoutes, channelRoutes, roleRoutes, moderationRoutes,
+              messageRoutes, fileRoutes, voiceRoutes, gifRoutes, pluginRoutes, extraRoutes})
             add(routes);
     port = wantedPort;
     webPort = wantedWebPort;

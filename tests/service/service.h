@@ -150,6 +150,7 @@ void moderationRoutes(Routes& routes);
 void messageRoutes(Routes& routes);
 void fileRoutes(Routes& routes);
 void voiceRoutes(Routes& routes);
+void gifRoutes(Routes& routes);
 void pluginRoutes(Routes& routes);
 void extraRoutes(Routes& routes);
 
@@ -170,6 +171,7 @@ Id newServer(World& w, Id owner, const std::string& name); // servers.cpp: with 
 Channel& newChannel(World& w, Id gid, const std::string& type, const std::string& name, Id parent); // channels.cpp
 Channel& openDirect(World& w, Id me, Id them);                                                      // people.cpp
 Message& post(Service& s, Message m);                  // messages.cpp: gives it an id and shows it to everybody
+std::string gifAddress(size_t number);                 // gifs.cpp
 std::string captchaPicture(const std::string& answer); // captcha.cpp: PNG
 void fillDemo(Service& s);                             // demo.cpp
 
