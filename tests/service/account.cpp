@@ -1,5 +1,5 @@
 // What a person changes about the own account: profile, password, address, two-factor sign-in, export, goodbye.
-#include "service.h"
+#include "requests.h"
 
 #include <openssl/evp.h>
 #include <openssl/hmac.h>

@@ -1,6 +1,6 @@
 // Draws the characters that a person must read to sign in.
 #include "canvas.h"
-#include "service.h"
+#include "requests.h"
 
 #include <random>
 

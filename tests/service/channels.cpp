@@ -1,5 +1,5 @@
 // Channels and categories of a server: creating, changing, ordering, deleting.
-#include "service.h"
+#include "requests.h"
 
 #include <algorithm>
 

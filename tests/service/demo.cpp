@@ -1,4 +1,4 @@
-#include "service.h"
+#include "requests.h"
 #include "standin.h"
 
 const char* const DEMO_NAME = "mira";

@@ -1,5 +1,5 @@
 // Files on their way up and down, in chunks.
-#include "service.h"
+#include "requests.h"
 
 #include <algorithm>
 

@@ -1,7 +1,7 @@
 // The GIF search: a few small animations, drawn when they are first asked for.
 #include "canvas.h"
 #include "net/session.h"
-#include "service.h"
+#include "requests.h"
 
 #include <gif_lib.h>
 

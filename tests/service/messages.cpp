@@ -1,5 +1,5 @@
 // Messages: sending, editing, deleting, reactions, pins, history pages, read marks and typing.
-#include "service.h"
+#include "requests.h"
 
 #include <algorithm>
 

@@ -1,5 +1,5 @@
 // Mutes, kicks, bans with their appeals, the audit log and reports.
-#include "service.h"
+#include "requests.h"
 
 #include <algorithm>
 

@@ -1,5 +1,5 @@
 // Presence, friends, profiles and the opening of direct conversations.
-#include "service.h"
+#include "requests.h"
 
 namespace standin {
 

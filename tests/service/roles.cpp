@@ -1,11 +1,22 @@
 // Roles of a server and who has them.
-#include "service.h"
+#include "requests.h"
 
 #include <algorithm>
 
 namespace standin {
 
 static const char* const ABOVE = "That role is above yours.";
+
+Role& newRole(World& w, Id gid, const std::string& name) {
+    int pos = int(w.rolesOf(gid).size());
+    Id rid = w.newId();
+    Role& role = w.roles[rid];
+    role.rid = rid;
+    role.gid = gid;
+    role.name = name;
+    role.pos = pos;
+    return role;
+}
 
 static Role& managed(Request& r) {
     Role* role = r.w.role(r.num("rid"));
@@ -29,17 +40,13 @@ static void number(Service& s, const std::vector<Role*>& lowestFirst) {
 
 static void create(Request& r) {
     Server& server = r.server(MANAGE_ROLES);
-    Id rid = r.w.newId();
     std::vector<Role*> all = r.w.rolesOf(server.gid);
-    Role& role = r.w.roles[rid];
-    role.rid = rid;
-    role.gid = server.gid;
-    role.name = "New role";
+    Role& role = newRole(r.w, server.gid, "New role");
     all.insert(all.begin() + std::min<long>(1, long(all.size())), &role); // lowest, above the default role
     role.pos = -1;
     number(r.s, all);
     r.s.log(server.gid, r.me().uid, "role_create", role.name, "");
-    r.ok.s("rid", rid);
+    r.ok.s("rid", role.rid);
 }
 
 static void update(Request& r) {

@@ -1,5 +1,5 @@
 // The language of the message search: words, "quoted words" and filters such as from:tovi or has:image.
-#include "service.h"
+#include "requests.h"
 
 #include <ctime>
 

@@ -1,5 +1,5 @@
 // Servers as a whole: creating, joining, leaving, their settings and the invites to them.
-#include "service.h"
+#include "requests.h"
 
 #include <algorithm>
 
@@ -25,17 +25,14 @@ Pkt wholeServer(Service& s, Id gid, Id viewer) {
 }
 
 Id newServer(World& w, Id owner, const std::string& name) {
-    Id gid = w.newId(), rid = w.newId();
+    Id gid = w.newId();
     Server& server = w.servers[gid];
     server.gid = gid;
     server.owner = owner;
     server.name = name;
     server.created = nowS();
     server.members[owner].joined = nowS();
-    Role& everyone = w.roles[rid];
-    everyone.rid = rid;
-    everyone.gid = gid;
-    everyone.name = "Members";
+    Role& everyone = newRole(w, gid, "Members");
     everyone.perms = DEFAULT_PERMS;
     everyone.isDefault = true;
     newChannel(w, gid, "text", "general", 0);

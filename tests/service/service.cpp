@@ -1,4 +1,4 @@
-#include "service.h"
+#include "requests.h"
 
 #include <arpa/inet.h>
 #include <fcntl.h>
@@ -42,9 +42,8 @@ static int listenOn(int& port) {
 void Service::start(int wantedPort, int wantedWebPort) {
     if (thread.joinable()) return;
     if (routes.empty())
-        for (auto add :
-             {signInRoutes, accountRoutes, peopleRoutes, serverRoutes, channelRoutes, roleRoutes, moderationRoutes,
-              messageRoutes, fileRoutes, voiceRoutes, gifRoutes, pluginRoutes, extraRoutes})
+        for (auto add : {signInRoutes, accountRoutes, peopleRoutes, serverRoutes, channelRoutes, roleRoutes,
+                         moderationRoutes, messageRoutes, fileRoutes, voiceRoutes, gifRoutes, pluginRoutes, adRoutes})
             add(routes);
     port = wantedPort;
     webPort = wantedWebPort;

@@ -1,5 +1,5 @@
 // Greeting, captcha, registration, signing in and the first packet with everything.
-#include "service.h"
+#include "requests.h"
 
 #include <openssl/rand.h>
 
@@ -34,10 +34,14 @@ static void hello(Request& r) {
 
 static void ping(Request& r) { r.s.send(r.from, packet("pong").s("t", r.text("t"))); }
 
-static void captchaNew(Request& r) {
+void newCaptcha(Request& r) {
     r.from.captchaId = randomText(8);
     r.from.captcha = randomText(5, "ACDEFHJKLMNPRTUVWXY34679");
     r.s.say("Captcha " + r.from.captchaId + ": " + r.from.captcha);
+}
+
+static void captchaNew(Request& r) {
+    newCaptcha(r);
     r.s.send(r.from, packet("captcha").s("id", r.from.captchaId).s("img", captchaPicture(r.from.captcha)));
 }
 

@@ -1,5 +1,5 @@
 #include "standin.h"
-#include "service.h"
+#include "requests.h"
 
 #include <sys/socket.h>
 
@@ -16,6 +16,7 @@ Standin::Standin(const StandinOptions& options) : s(std::make_unique<Service>())
     s->screenAcks = options.screenAcks;
     s->captchas = options.captchas;
     s->remember = !options.demo; // the program runs for days
+    fillLibrary(s->w);
     if (options.demo) fillDemo(*s);
     s->start(options.port, options.webPort);
 }
@@ -77,11 +78,11 @@ Standin::Id Standin::addChannel(Id gid, const std::string& name, const std::stri
 
 Standin::Id Standin::addRole(Id gid, const std::string& name, Id perms, Id colour) {
     return with(*s, [&](World& w) {
-        Id rid = w.newId();
-        int pos = int(w.rolesOf(gid).size());
-        w.roles[rid] = {rid, gid, colour, perms, name, "", pos};
-        s->toServer(gid, [&](Id) { return packet("sync", {roleRec(w.roles[rid])}); });
-        return rid;
+        Role& role = newRole(w, gid, name);
+        role.perms = perms;
+        role.colour = colour;
+        s->toServer(gid, [&](Id) { return packet("sync", {roleRec(role)}); });
+        return role.rid;
     });
 }
 

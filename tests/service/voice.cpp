@@ -1,5 +1,5 @@
 // Voice rooms and calls: who is in them, and the forwarding of sound and of shared screens.
-#include "service.h"
+#include "requests.h"
 
 namespace standin {
 

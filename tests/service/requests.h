@@ -1,0 +1,78 @@
+// What the files that answer requests share: the request itself, and what each of them does for the others.
+// Comes in here: every file with a function `...Routes`.
+// The service's thread, under its lock.
+#pragma once
+#include "service.h"
+
+namespace standin {
+
+// What a request throws to be answered by "error"; the text is for the person at the client.
+struct Refusal {
+    std::string text;
+};
+
+struct Request {
+    Service& s;
+    World& w;
+    Client& from;
+    const Pkt& p;
+    Pkt ok; // the answer of requests that end in "ok"; add keys or a text
+
+    std::string text(const char* key) const { return p.g(key); }
+    Id num(const char* key) const { return toNum(p.g(key)); }
+    bool flag(const char* key) const { return p.g(key) == "1"; }
+    void say(const std::string& text) { ok.s("msg", text); }
+
+    Account& me() const; // refuses when nobody is signed in
+    // These refuse when the thing does not exist or is not for the one who asks.
+    Server& server(Id needed = 0) const; // of "gid", with these permissions
+    Channel& channel(Id needed = 0) const;
+    Message& message(Id needed = 0) const;
+};
+
+// accounts
+void signInRoutes(Routes& routes);
+void accountRoutes(Routes& routes);
+void peopleRoutes(Routes& routes);
+void signIn(Request& r, Account& a, bool fresh);                 // sends everything a client needs to show its window
+bool checkCode(Request& r, Account& a, const std::string& code); // two-factor, recovery or e-mailed code
+std::string sendCode(Service& s, const std::string& address, const std::string& why);
+std::string randomText(int length, const char* letters = "abcdefghijkmnpqrstuvwxyz23456789");
+void newCaptcha(Request& r);
+std::string captchaPicture(const std::string& answer); // PNG
+
+// servers
+void serverRoutes(Routes& routes);
+void channelRoutes(Routes& routes);
+void roleRoutes(Routes& routes);
+void moderationRoutes(Routes& routes);
+Id newServer(World& w, Id owner, const std::string& name); // with a default role and two channels
+Channel& newChannel(World& w, Id gid, const std::string& type, const std::string& name, Id parent);
+Role& newRole(World& w, Id gid, const std::string& name); // above all others
+void joinServer(Service& s, Id gid, Id uid);
+void leaveServer(Service& s, Id gid, Id uid);
+Pkt wholeServer(Service& s, Id gid, Id viewer); // the packet "guild"
+
+// messages and files
+void messageRoutes(Routes& routes);
+void fileRoutes(Routes& routes);
+void gifRoutes(Routes& routes);
+Channel& openDirect(World& w, Id me, Id them);
+Message& post(Service& s, Message m); // gives it an id and a time, unless it has them, and shows it to everybody
+Attachment attachmentOf(const File& file);
+std::string gifAddress(size_t number);
+std::vector<const Message*> findMessages(World& w, const Channel& asked, Id viewer, const std::string& query,
+                                         size_t most,
+                                         bool& more); // newest first
+
+// voice, plugins, ads
+void voiceRoutes(Routes& routes);
+void pluginRoutes(Routes& routes);
+void adRoutes(Routes& routes);
+void leaveVoice(Service& s, Id uid);
+void fillLibrary(World& w);
+bool runCommand(Request& r, Channel& c, const std::string& text); // false when no plugin has this command
+
+void fillDemo(Service& s);
+
+} // namespace standin
