@@ -1,0 +1,93 @@
+// Choosing files: the desktop's own chooser, shown by a small program whose output names what was chosen.
+#include "platform/internal.h"
+
+using std::string;
+
+namespace {
+struct Question {
+    string title, name; // name: what is proposed for a new file, without folders
+    bool save, several;
+};
+
+Question questionOf(const OPENFILENAMEW* ofn, bool save) {
+    Question q = {save ? "Save" : "Open", "", save, !save && ofn->Flags & OFN_ALLOWMULTISELECT};
+    if (ofn->lpstrTitle) q.title = qv::utf8(ofn->lpstrTitle);
+    if (save && ofn->lpstrFile) q.name = qv::fileOf(ofn->lpstrFile);
+    q.name.erase(0, q.name.rfind('/') + 1);
+    return q;
+}
+
+std::vector<string> zenity(const Question& q) {
+    std::vector<string> args = {"zenity", "--file-selection", "--title=" + q.title};
+    if (q.several) args.insert(args.end(), {"--multiple", "--separator=\n"});
+    if (q.save) args.insert(args.end(), {"--save", "--confirm-overwrite"});
+    if (!q.name.empty()) args.push_back("--filename=" + q.name);
+    return args;
+}
+
+std::vector<string> kdialog(const Question& q) {
+    std::vector<string> args = {"kdialog", "--title=" + q.title};
+    if (q.several) args.insert(args.end(), {"--multiple", "--separate-output"});
+    args.push_back(q.save ? "--getsavefilename" : "--getopenfilename");
+    // A whole path, since a bare name could be read as an option.
+    const char* home = getenv("HOME");
+    args.push_back((home && *home == '/' ? home : "") + ("/" + q.name));
+    return args;
+}
+
+std::vector<string> pick(const OPENFILENAMEW* ofn, bool save) {
+    const Question q = questionOf(ofn, save);
+    int fd = -1;
+    int pid = qv_spawnReading(zenity(q), &fd);
+    if (pid < 0) pid = qv_spawnReading(kdialog(q), &fd);
+    if (pid < 0) {
+        MessageBoxW(ofn->hwndOwner, L"To choose files, Quorvel needs the program \"zenity\". Please install it.",
+                    L"Quorvel", MB_OK | MB_ICONINFORMATION);
+        return {};
+    }
+    // The desktop must see that the program still answers.
+    string output = qv_readAll(pid, fd, [](size_t) {
+        SDL_PumpEvents();
+        return true;
+    });
+    output.erase(output.find_last_not_of("\r\n") + 1);
+    std::vector<string> paths;
+    for (size_t from = 0; from < output.size();) {
+        const size_t end = q.several ? std::min(output.find('\n', from), output.size()) : output.size();
+        if (output[from] == '/') paths.push_back(output.substr(from, end - from));
+        from = end + 1;
+    }
+    return paths;
+}
+
+// The folder that holds all of them, directly or deeper: a list of recent files offers several folders at once.
+string commonFolder(const std::vector<string>& paths) {
+    string folder = paths[0].substr(0, paths[0].rfind('/'));
+    for (const string& path : paths)
+        while (!path.starts_with(folder + "/")) folder.erase(folder.rfind('/'));
+    return folder;
+}
+
+BOOL answer(OPENFILENAMEW* ofn, const std::vector<string>& paths) {
+    if (paths.empty() || !ofn->lpstrFile) return FALSE;
+    std::wstring text;
+    size_t offset;
+    if (paths.size() == 1) {
+        text = qv::wide(paths[0]) + L'\0';
+        offset = text.rfind(L'/') + 1;
+    } else {
+        const string folder = commonFolder(paths);
+        text = qv::wide(folder.empty() ? "/" : folder) + L'\0';
+        offset = text.size();
+        for (const string& path : paths) text += qv::wide(path.substr(folder.size() + 1)) + L'\0';
+    }
+    text += L'\0';
+    if (text.size() > ofn->nMaxFile) return FALSE;
+    text.copy(ofn->lpstrFile, text.size());
+    ofn->nFileOffset = WORD(offset);
+    return TRUE;
+}
+} // namespace
+
+BOOL GetOpenFileNameW(OPENFILENAMEW* ofn) { return answer(ofn, pick(ofn, false)); }
+BOOL GetSaveFileNameW(OPENFILENAMEW* ofn) { return answer(ofn, pick(ofn, true)); }

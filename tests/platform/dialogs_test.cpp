@@ -1,0 +1,164 @@
+// What goes through the desktop: choosing files, opening, the clipboard, installed files.
+// Small scripts stand in for the desktop's programs; each writes down its arguments.
+#include "support.h"
+
+#include "platform/internal.h"
+
+using std::string;
+using std::wstring;
+
+namespace {
+struct Desktop : testing::Test {
+    Folder folder;
+    Variable path{"PATH", folder.path.c_str()};
+
+    void program(const string& name, const string& script) {
+        folder.write(name, "#!/bin/sh\nprintf '%s\\n' \"$@\" >" + folder / "said\n" + script + "\n", 0755);
+    }
+    // The arguments of the last program, one a line; waits for a program that runs by itself.
+    string said() {
+        for (int i = 0; i < 500 && folder.read("said").empty(); i++) Sleep(10);
+        string text = folder.read("said");
+        std::filesystem::remove(folder / "said");
+        return text;
+    }
+};
+
+struct Chooser : Desktop {
+    wchar_t buffer[100] = {};
+    OPENFILENAMEW ofn;
+
+    Chooser() {
+        ofn.lpstrFile = buffer;
+        ofn.nMaxFile = 100;
+    }
+    wstring chosen(size_t count) const { return wstring(buffer, count); }
+};
+} // namespace
+
+TEST_F(Chooser, OneFile) {
+    program("zenity", "printf '/Users/tovi/a.png\\n'");
+    EXPECT_TRUE(GetOpenFileNameW(&ofn));
+    EXPECT_EQ(chosen(19), wstring(L"/Users/tovi/a.png\0", 19));
+    EXPECT_EQ(ofn.nFileOffset, 12);
+    EXPECT_EQ(said(), "--file-selection\n--title=Open\n");
+}
+
+TEST_F(Chooser, SeveralFiles) {
+    program("zenity", "printf '/Users/tovi/a.png\\n/Users/tovi/b.txt\\n'");
+    ofn.Flags = OFN_ALLOWMULTISELECT;
+    ofn.nMaxFile = 24;
+    EXPECT_FALSE(GetOpenFileNameW(&ofn));
+    EXPECT_EQ(buffer[0], 0);
+    ofn.nMaxFile = 25;
+    EXPECT_TRUE(GetOpenFileNameW(&ofn));
+    EXPECT_EQ(chosen(25), wstring(L"/Users/tovi\0a.png\0b.txt\0", 25));
+    EXPECT_EQ(ofn.nFileOffset, 12);
+
+    // Recent files come from anywhere.
+    program("zenity", "printf '/home/u/a/x\\n/home/u/ab/y\\n'");
+    EXPECT_TRUE(GetOpenFileNameW(&ofn));
+    EXPECT_EQ(chosen(18), wstring(L"/home/u\0a/x\0ab/y\0", 18));
+    program("zenity", "printf '/a/x\\n/b\\n'");
+    EXPECT_TRUE(GetOpenFileNameW(&ofn));
+    EXPECT_EQ(chosen(9), wstring(L"/\0a/x\0b\0", 9));
+}
+
+TEST_F(Chooser, ProposedNameIsOnlyAName) {
+    program("zenity", "printf '/tmp/new\\nline.txt\\n'");
+    wcscpy(buffer, L"D:\\tmp\\--x\"$(id).txt");
+    ofn.lpstrTitle = L"A \"title\\";
+    ofn.Flags = OFN_ALLOWMULTISELECT;
+    EXPECT_TRUE(GetSaveFileNameW(&ofn));
+    EXPECT_STREQ(buffer, L"/tmp/new\nline.txt");
+    EXPECT_EQ(said(), "--file-selection\n--title=A \"title\\\n--save\n--confirm-overwrite\n--filename=--x\"$(id).txt\n");
+
+    std::filesystem::remove(folder / "zenity");
+    program("kdialog", "echo /tmp/a");
+    Variable home("HOME", "/home/tovi");
+    wcscpy(buffer, L"../--x");
+    ofn.lpstrTitle = nullptr;
+    EXPECT_TRUE(GetSaveFileNameW(&ofn));
+    EXPECT_EQ(said(), "--title=Save\n--getsavefilename\n/home/tovi/--x\n");
+}
+
+TEST_F(Chooser, Cancelled) {
+    program("zenity", "echo /tmp/a; exit 1");
+    wcscpy(buffer, L"keep");
+    EXPECT_FALSE(GetSaveFileNameW(&ofn));
+    EXPECT_STREQ(buffer, L"keep");
+}
+
+TEST_F(Desktop, Opening) {
+    const struct { const wchar_t* target; const char* arrives; } cases[] = {
+        {L"https://quorvel.example/a\\b?c=1&d;e", "https://quorvel.example/a\\b?c=1&d;e\n"},
+        {L"mailto:a@b.c", "mailto:a@b.c\n"},
+        {L"\\home\\tovi\\a b.png", "/home/tovi/a b.png\n"},
+    };
+    EXPECT_EQ(ShellExecuteW(nullptr, L"open", cases[0].target, nullptr, nullptr, 1), 0); // no opener there
+    program("open", "");
+    EXPECT_GT(ShellExecuteW(nullptr, L"open", L"https://a.b", nullptr, nullptr, 1), 32);
+    EXPECT_EQ(said(), "https://a.b\n");
+    program("xdg-open", "");
+    for (const auto& c : cases) {
+        EXPECT_GT(ShellExecuteW(nullptr, L"edit", c.target, nullptr, nullptr, 1), 32);
+        EXPECT_EQ(said(), c.arrives);
+    }
+    for (const wchar_t* bad : {L"--help", L"-x://y", L"", static_cast<const wchar_t*>(nullptr)})
+        EXPECT_EQ(ShellExecuteW(nullptr, L"open", bad, nullptr, nullptr, 1), 0);
+}
+
+TEST_F(Desktop, PictureOnTheClipboard) {
+    EXPECT_EQ(qv::clipboardPng(), "");
+    program("wl-paste", "exit 1"); // a desktop of the other kind
+    program("xclip", "printf '\\211PNG\\r\\n\\032\\nrest'");
+    EXPECT_EQ(qv::clipboardPng(), "\x89PNG\r\n\x1A\nrest");
+    EXPECT_EQ(said(), "-selection\nclipboard\n-t\nimage/png\n-o\n");
+    program("xclip", "echo text");
+    EXPECT_EQ(qv::clipboardPng(), "");
+    program("xclip", "exec /bin/sleep 20");
+    const ULONGLONG start = GetTickCount64();
+    EXPECT_EQ(qv::clipboardPng(), "");
+    EXPECT_LT(GetTickCount64() - start, 6000u);
+}
+
+TEST(Clipboard, Text) {
+    ASSERT_EQ(SDL_VideoInit("dummy"), 0);
+    EXPECT_EQ(GetClipboardData(CF_UNICODETEXT), nullptr);
+    HGLOBAL block = GlobalAlloc(GMEM_MOVEABLE, 5 * sizeof(wchar_t)); // full: the end comes from the block's margin
+    EXPECT_EQ(GlobalSize(block), 20u);
+    wmemcpy(static_cast<wchar_t*>(GlobalLock(block)), L"h\u00E9llo", 5);
+    EXPECT_EQ(SetClipboardData(CF_BITMAP, block), block);
+    EXPECT_FALSE(IsClipboardFormatAvailable(CF_UNICODETEXT));
+    EXPECT_TRUE(SetClipboardData(CF_UNICODETEXT, block));
+    EXPECT_TRUE(IsClipboardFormatAvailable(CF_UNICODETEXT));
+    EXPECT_FALSE(IsClipboardFormatAvailable(CF_TEXT));
+    EXPECT_EQ(GetClipboardData(CF_TEXT), nullptr);
+    const HANDLE first = GetClipboardData(CF_UNICODETEXT);
+    const HANDLE second = GetClipboardData(CF_UNICODETEXT);
+    EXPECT_NE(first, second);
+    EXPECT_STREQ(static_cast<wchar_t*>(GlobalLock(second)), L"h\u00E9llo");
+    SDL_VideoQuit();
+}
+
+TEST(Resources, ComeWhole) {
+    EXPECT_EQ(FindResourceW(nullptr, L"applogo", RT_RCDATA), nullptr);
+    EXPECT_EQ(FindResourceW(nullptr, MAKEINTRESOURCEW(101), RT_RCDATA), nullptr);
+    EXPECT_EQ(SizeofResource(nullptr, nullptr), 0u);
+    EXPECT_EQ(LockResource(nullptr), nullptr);
+    // The last of the places, so that a real one beside the program wins.
+    const std::filesystem::path last = qv::exeDir() + "/../Resources";
+    std::filesystem::create_directory(last);
+    std::ofstream(last / "applogo.png") << string(200000, 'x');
+    string expected;
+    for (const char* place : {"/applogo.png", "/../share/quorvel/applogo.png", "/../Resources/applogo.png"}) {
+        std::ifstream in(qv::exeDir() + place, std::ios::binary);
+        if (!expected.empty() || !in) continue;
+        expected.assign(std::istreambuf_iterator<char>(in), {});
+    }
+    HRSRC found = FindResourceW(nullptr, L"APPLOGO", RT_RCDATA);
+    std::filesystem::remove_all(last);
+    ASSERT_TRUE(found);
+    EXPECT_EQ(string(static_cast<char*>(LockResource(LoadResource(nullptr, found))), SizeofResource(nullptr, found)),
+              expected);
+}

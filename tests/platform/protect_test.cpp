@@ -1,0 +1,72 @@
+// Data that only this user can read again.
+#include "support.h"
+
+#include "platform/internal.h"
+
+using std::string;
+
+namespace {
+struct Protect : testing::Test {
+    Folder home;
+    Variable config{"XDG_CONFIG_HOME", home.path.c_str()};
+    string key = home / "quorvel/user.key";
+};
+
+string protectText(string text) {
+    DATA_BLOB in = {DWORD(text.size()), reinterpret_cast<BYTE*>(text.data())}, out;
+    if (!CryptProtectData(&in, L"Quorvel", nullptr, nullptr, nullptr, CRYPTPROTECT_UI_FORBIDDEN, &out)) return "";
+    const string block(reinterpret_cast<char*>(out.pbData), out.cbData);
+    LocalFree(out.pbData);
+    return block;
+}
+
+// "!" when it cannot be read.
+string readBack(string block) {
+    DATA_BLOB in = {DWORD(block.size()), reinterpret_cast<BYTE*>(block.data())}, out;
+    if (!CryptUnprotectData(&in, nullptr, nullptr, nullptr, nullptr, 0, &out)) return "!";
+    const string text(reinterpret_cast<char*>(out.pbData), out.cbData);
+    LocalFree(out.pbData);
+    return text;
+}
+} // namespace
+
+TEST_F(Protect, OnlyTheWholeBlockIsRead) {
+    for (const string& text : {string("secret token"), string()}) {
+        const string block = protectText(text);
+        EXPECT_TRUE(block.starts_with("QvP1"));
+        EXPECT_EQ(block.find("secret"), string::npos);
+        EXPECT_EQ(readBack(block), text);
+        for (size_t i = 0; i < block.size(); i++) {
+            string changed = block;
+            changed[i] ^= 1;
+            EXPECT_EQ(readBack(changed), "!") << i;
+            EXPECT_EQ(readBack(block.substr(0, i)), "!") << i;
+        }
+    }
+    EXPECT_NE(protectText("a"), protectText("a"));
+    EXPECT_EQ(modeOf(key), 0600);
+    EXPECT_EQ(modeOf(home / "quorvel"), 0700);
+}
+
+TEST_F(Protect, StartersAtOnceShareOneKey) {
+    std::vector<string> blocks(16);
+    std::vector<std::thread> threads;
+    for (string& block : blocks) threads.emplace_back([&block] { block = protectText("x"); });
+    for (std::thread& t : threads) t.join();
+    for (const string& block : blocks) EXPECT_EQ(readBack(block), "x");
+    size_t files = 0;
+    for (const auto& entry : std::filesystem::directory_iterator(home / "quorvel")) files += entry.exists();
+    EXPECT_EQ(files, 1u);
+}
+
+TEST_F(Protect, UnusableKeyFails) {
+    const string block = protectText("x");
+    std::filesystem::resize_file(key, 31);
+    EXPECT_EQ(readBack(block), "!");
+    EXPECT_EQ(protectText("x"), "");
+    std::filesystem::remove(key);
+    EXPECT_EQ(readBack(block), "!");
+    EXPECT_FALSE(std::filesystem::exists(key)); // reading makes no key
+    EXPECT_NE(protectText("x"), "");
+    EXPECT_EQ(readBack(block), "!"); // it is another one
+}
