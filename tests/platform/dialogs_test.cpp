@@ -123,7 +123,9 @@ TEST_F(Desktop, PictureOnTheClipboard) {
 }
 
 TEST(Clipboard, Text) {
-    ASSERT_EQ(SDL_VideoInit("dummy"), 0);
+    Variable driver("SDL_VIDEODRIVER", "dummy"); // unless the window tests have a screen open already
+    ASSERT_EQ(SDL_InitSubSystem(SDL_INIT_VIDEO), 0);
+    SDL_SetClipboardText("");
     EXPECT_EQ(GetClipboardData(CF_UNICODETEXT), nullptr);
     HGLOBAL block = GlobalAlloc(GMEM_MOVEABLE, 5 * sizeof(wchar_t)); // full: the end comes from the block's margin
     EXPECT_EQ(GlobalSize(block), 20u);
@@ -138,7 +140,7 @@ TEST(Clipboard, Text) {
     const HANDLE second = GetClipboardData(CF_UNICODETEXT);
     EXPECT_NE(first, second);
     EXPECT_STREQ(static_cast<wchar_t*>(GlobalLock(second)), L"h\u00E9llo");
-    SDL_VideoQuit();
+    SDL_QuitSubSystem(SDL_INIT_VIDEO);
 }
 
 TEST(Resources, ComeWhole) {
