@@ -5,6 +5,8 @@
 #include <map>
 #include <set>
 
+#include "ui/draw.h"
+
 // A path may hold nothing but what icon() draws: it skips anything else without a word.
 TEST(Icons, EveryPathIsWellFormedAndStaysInsideTheGrid) {
     const std::map<char, int> numbers = {{'M', 2}, {'L', 2}, {'C', 6}, {'Z', 0}};
@@ -43,4 +45,24 @@ TEST(Icons, RowsStandAtTheirNumbers) {
         {Ic::Gift, "gift"},          {Ic::Square, "square"},                  {Ic::Minus, "minus"}};
     for (auto [id, name] : rows)
         EXPECT_STREQ(ICON_DATA[(int)id].name, name);
+}
+
+// The four strokes of the hash leave its middle free. A path whose figures are joined draws a line across it.
+TEST(Icons, FiguresAreNotJoined) {
+    Gdiplus::Bitmap picture(48, 48);
+    Gdiplus::Graphics graphics(&picture);
+    Gdiplus::Graphics* before = std::exchange(g_g, &graphics);
+    icon(Ic::Hash, 0, 0, 48, RGB(255, 255, 255));
+    g_g = before;
+
+    auto alpha = [&picture](int x, int y) {
+        Gdiplus::Color c;
+        picture.GetPixel(x, y, &c);
+        return c.GetA();
+    };
+    for (int y = 22; y < 26; y++)
+        for (int x = 22; x < 26; x++)
+            EXPECT_EQ(alpha(x, y), 0) << x << "," << y;
+    EXPECT_EQ(alpha(24, 18), 255) << "the upper stroke";
+    EXPECT_EQ(alpha(24, 30), 255) << "the lower stroke";
 }

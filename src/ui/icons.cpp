@@ -1,0 +1,100 @@
+#include "ui/icons.h"
+
+#include "ui/anim.h"
+#include "ui/draw.h"
+#include "ui/text.h"
+#include "ui/theme.h"
+#include "ui/window.h"
+
+using Gdiplus::GraphicsPath;
+
+constexpr float GRID = 24, PEN = 2.6f, THINNEST_PEN = 1.6f;
+
+static GraphicsPath parsePath(const char* p) {
+    GraphicsPath path;
+    Gdiplus::PointF at;
+    auto number = [&p] {
+        char* end = nullptr;
+        float value = strtof(p, &end);
+        p = *end == ',' ? end + 1 : end;
+        return value;
+    };
+    auto point = [&number] {
+        float x = number();
+        return Gdiplus::PointF(x, number());
+    };
+    while (*p) {
+        switch (*p++) {
+        case 'M':
+            path.StartFigure(); // or a line would join this figure to the one before
+            at = point();
+            break;
+        case 'L': {
+            auto to = point();
+            path.AddLine(at.X, at.Y, to.X, to.Y);
+            at = to;
+            break;
+        }
+        case 'C': {
+            auto a = point(), b = point(), to = point();
+            path.AddBezier(at.X, at.Y, a.X, a.Y, b.X, b.Y, to.X, to.Y);
+            at = to;
+            break;
+        }
+        case 'Z':
+            path.CloseFigure();
+            break;
+        }
+    }
+    return path;
+}
+
+void icon(Ic id, float x, float y, float size, COLORREF colour) {
+    if (id <= Ic::None || id >= Ic::Count)
+        return;
+    static std::map<Ic, GraphicsPath> paths;
+    auto it = paths.find(id);
+    if (it == paths.end())
+        it = paths.emplace(id, parsePath(ICON_DATA[(int)id].path)).first;
+
+    float scale = size / GRID;
+    Gdiplus::Pen pen(argb(255, colour), std::max(THINNEST_PEN, PEN * scale) / scale);
+    pen.SetLineCap(Gdiplus::LineCapRound, Gdiplus::LineCapRound, Gdiplus::DashCapRound);
+    pen.SetLineJoin(Gdiplus::LineJoinRound);
+    auto state = g_g->Save();
+    g_g->SetSmoothingMode(Gdiplus::SmoothingModeAntiAlias);
+    g_g->TranslateTransform(x, y);
+    g_g->ScaleTransform(scale, scale);
+    g_g->DrawPath(&pen, &it->second);
+    g_g->Restore(state);
+}
+
+Gdiplus::Bitmap* appLogo() {
+    static Gdiplus::Bitmap* const logo = []() -> Gdiplus::Bitmap* {
+        HRSRC resource = FindResourceW(nullptr, L"APPLOGO", RT_RCDATA);
+        HGLOBAL loaded = resource ? LoadResource(nullptr, resource) : nullptr;
+        auto bytes = loaded ? static_cast<const char*>(LockResource(loaded)) : nullptr;
+        return bytes ? bitmapFromBytes(std::string(bytes, SizeofResource(nullptr, resource))) : nullptr;
+    }();
+    return logo;
+}
+
+void typingDots(int x, int y, COLORREF colour) {
+    constexpr float cycle = 1100, delay = 0.35f, pi = 3.14159265f;
+    float phase = float(GetTickCount() % int(cycle)) / cycle * 3; // each dot jumps during a third of the cycle
+    for (int i = 0; i < 3; i++) {
+        float t = fmodf(phase - delay * i + 3, 3);
+        float height = t < 1 ? sinf(pi * t) : 0;
+        fillCircle(x + (3 + 7 * i) * g_dpi, y - 3 * g_dpi * height, 2.5f * g_dpi, colour);
+    }
+    g_animating = true;
+}
+
+void searchCaret(RECT box, const std::wstring& text) {
+    constexpr unsigned blink = 530; // popups are repainted at this pace
+    if (GetTickCount() / blink % 2)
+        return;
+    int x = box.left + (text.empty() ? 0 : textSize(F[3], text)) + 1;
+    int top = (box.top + box.bottom) / 2 - px(9);
+    fillRect({x, top, x + std::max(1, px(1.5f)), top + px(18)}, C.text);
+}
