@@ -115,9 +115,9 @@ static void onHistory(const Pkt& p) {
     if (cid == g_selChan) {
         if (first) g_contentTick = GetTickCount();
         if (appActive()) ackChannel(cid, false);
+        startAnim();
     }
     keptHistory(cid);
-    startAnim();
     repaint();
 }
 

@@ -1,0 +1,40 @@
+// What the tests of the records share: an empty store with me (id 1, "moss") signed in and nothing selected.
+#pragma once
+#include <gtest/gtest.h>
+
+#include "app/modal.h"
+#include "messages/composer/send.h"
+#include "net/dispatcher.h"
+#include "net/messages.h"
+#include "servers/navigation.h"
+#include "voice/calls.h"
+
+struct Store : testing::Test {
+    void SetUp() override {
+        g_users.clear();
+        g_guilds.clear();
+        g_roles.clear();
+        g_channels.clear();
+        g_members.clear();
+        g_friends.clear();
+        g_voice.clear();
+        g_chan.clear();
+        g_unread.clear();
+        g_mentions.clear();
+        g_activity.clear();
+        g_typing.clear();
+        g_me = {};
+        g_me.id = 1;
+        g_me.name = "moss";
+        g_me.status = "dnd"; // notices stay silent
+        g_mo = {};
+        g_moStack.clear();
+        g_selGuild = g_selChan = g_myVoice = g_editing = g_replyTo = 0;
+    }
+
+    // One packet, as the main window hands it over; false when no family knows it.
+    static bool receive(const char* type, std::vector<Rec> records) {
+        Pkt p{type, std::move(records)};
+        return onRecordPacket(p) || onMessagePacket(p);
+    }
+};
