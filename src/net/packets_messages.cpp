@@ -35,9 +35,10 @@ static void onMsg(const Pkt& p) {
     long long cid = toI(p.g("cid"));
 
     std::vector<Msg>& msgs = g_chan[cid].msgs;
-    bool known = std::any_of(msgs.begin(), msgs.end(), [&](const Msg& old) { return old.mid == m.mid; });
-    if (!known) {
-        msgs.push_back(m);
+    auto place =
+        std::lower_bound(msgs.begin(), msgs.end(), m.mid, [](const Msg& old, long long mid) { return old.mid < mid; });
+    if (place == msgs.end() || place->mid != m.mid) {
+        msgs.insert(place, m);
         g_msgBorn[m.mid] = GetTickCount();
         if (cid == g_selChan && g_scrollTo[SCROLL_MESSAGES] > 0) g_anchorAdjust = true;
     }

@@ -122,9 +122,9 @@ TEST_F(Messages, APageGoesBeforeWhatIsLoaded) {
 
 TEST_F(Messages, ARepeatedMessageIsListedOnce) {
     applyRec({{"k", "c"}, {"cid", "10"}, {"type", "dm"}, {"peer", "2"}});
-    for (int i = 0; i < 2; i++) receive("msg", {message(7, 2)});
-    EXPECT_EQ(loaded(10), "7 ");
-    EXPECT_EQ(mentionsOf(10), 2);
+    for (int mid : {5, 7, 6, 7}) receive("msg", {message(mid, 2)});
+    EXPECT_EQ(loaded(10), "5 6 7 ");
+    EXPECT_EQ(mentionsOf(10), 4);
     EXPECT_EQ(channelOf(10).last, 7);
 }
 
