@@ -2,6 +2,7 @@
 // Painters come in, and whoever decodes or encodes a picture; an object belongs to one thread at a time.
 // Colours are 0xAARRGGBB and not premultiplied. A new Graphics draws without anti-aliasing until it is asked for.
 #pragma once
+#include <atomic>
 #include <string>
 #include <vector>
 
@@ -224,6 +225,7 @@ public:
     Status Save(IStream* stream, const CLSID* encoder, const EncoderParameters* params = nullptr);
     Status Save(const wchar_t* path, const CLSID* encoder, const EncoderParameters* params = nullptr);
 
+    const uint32_t number = ++counter; // never used twice, unlike the address
     cairo_surface_t* surface = nullptr;
     std::vector<cairo_surface_t*> frames;
     std::vector<int> delays; // hundredths of a second
@@ -231,6 +233,7 @@ public:
     uint8_t opaque = 0;
 protected:
     Image() = default;
+    static inline std::atomic<uint32_t> counter{0};
 };
 class Bitmap : public Image {
 public:

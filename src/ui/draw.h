@@ -28,7 +28,7 @@ inline Gdiplus::Color argb(unsigned char a, COLORREF c) {
     return Gdiplus::Color(a, c & 0xFF, c >> 8 & 0xFF, c >> 16 & 0xFF);
 }
 
-// Keeps everything drawn inside a rectangle, text included, while it lives. Clips nest strictly.
+// Keeps everything drawn inside a rectangle, text and shapes, while it lives. Clips nest strictly.
 class Clip {
 public:
     explicit Clip(const RECT& r);
@@ -37,8 +37,8 @@ public:
     Clip& operator=(const Clip&) = delete;
 
 private:
-    int dc_ = 0;
-    unsigned g_ = 0;
+    HDC dc;
+    int level;
 };
 
 // Pictures
@@ -51,7 +51,7 @@ struct AnimInfo {
     std::vector<int> delays; // milliseconds
     int total = 0;
     int current = 0;
-    int w = 0, h = 0;
+    unsigned number = 0; // of the picture: another one may have taken its address
 };
 extern std::map<Gdiplus::Bitmap*, AnimInfo> g_anim;
 void animFrame(Gdiplus::Bitmap* b); // selects the frame that is due; call it before drawing a picture that may move

@@ -38,13 +38,19 @@ TEST(Icons, EveryPathIsWellFormedAndStaysInsideTheGrid) {
 
 // Roles and plugins store the numbers, so a row that moves changes everybody's icons.
 TEST(Icons, RowsStandAtTheirNumbers) {
-    const std::pair<Ic, const char*> rows[] = {
-        {Ic::None, "none"},          {Ic::SendHorizontal, "send-horizontal"}, {Ic::Gamepad2, "gamepad-2"},
-        {Ic::Eye, "eye"},            {Ic::Paperclip, "paperclip"},            {Ic::Smile, "smile"},
-        {Ic::ArrowUp, "arrow-up"},   {Ic::CodeXml, "code-xml"},               {Ic::Sun, "sun"},
-        {Ic::Gift, "gift"},          {Ic::Square, "square"},                  {Ic::Minus, "minus"}};
-    for (auto [id, name] : rows)
-        EXPECT_STREQ(ICON_DATA[(int)id].name, name);
+    const std::pair<Ic, const char*> rows[] = {{Ic::None, "none"},
+                                               {Ic::SendHorizontal, "send-horizontal"},
+                                               {Ic::Gamepad2, "gamepad-2"},
+                                               {Ic::Eye, "eye"},
+                                               {Ic::Paperclip, "paperclip"},
+                                               {Ic::Smile, "smile"},
+                                               {Ic::ArrowUp, "arrow-up"},
+                                               {Ic::CodeXml, "code-xml"},
+                                               {Ic::Sun, "sun"},
+                                               {Ic::Gift, "gift"},
+                                               {Ic::Square, "square"},
+                                               {Ic::Minus, "minus"}};
+    for (auto [id, name] : rows) EXPECT_STREQ(ICON_DATA[(int)id].name, name);
 }
 
 // The four strokes of the hash leave its middle free. A path whose figures are joined draws a line across it.

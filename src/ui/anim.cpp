@@ -1,0 +1,104 @@
+#include "ui/anim.h"
+
+#include <chrono>
+#include <thread>
+
+#include "ui/frame.h"
+
+double preciseMs() {
+    static const double perMs = [] {
+        LARGE_INTEGER frequency;
+        QueryPerformanceFrequency(&frequency);
+        return frequency.QuadPart / 1000.0;
+    }();
+    LARGE_INTEGER now;
+    QueryPerformanceCounter(&now);
+    return now.QuadPart / perMs;
+}
+
+float animTo(unsigned long long key, float target, float rate) {
+    float& v = g_ctx->anim.try_emplace(key, target).first->second;
+    g_ctx->animUsed.insert(key);
+    if (g_reducedMotion) return v = target;
+    float step = g_frameDt / (v < target ? 0.6f * rate : rate);
+    v = v < target ? std::min(v + step, target) : std::max(v - step, target);
+    if (v != target) g_animating = true;
+    return v;
+}
+
+// ---- the thread "frame pacing" ----
+
+namespace {
+
+constexpr auto FRAME = std::chrono::microseconds(8300); // about 120 a second
+
+class FramePump {
+public:
+    ~FramePump() { stop(); }
+
+    void start() {
+        if (stopping || thread.joinable()) return;
+        g_frameEvt = CreateEventW(nullptr, FALSE, FALSE, nullptr);
+        thread = std::thread([this] { run(); });
+    }
+
+    void stop() {
+        stopping = true;
+        if (!thread.joinable()) return;
+        SetEvent(g_frameEvt);
+        thread.join();
+    }
+
+private:
+    void run() {
+        while (!stopping) {
+            if (!g_wantFrames && !popupsWait()) {
+                WaitForSingleObject(g_frameEvt, 500);
+                continue;
+            }
+            std::this_thread::sleep_for(FRAME);
+            if (g_wantFrames) repaint();
+            std::lock_guard lock(g_ovFrM);
+            for (HWND popup : g_ovFr) InvalidateRect(popup, nullptr, FALSE);
+        }
+    }
+
+    static bool popupsWait() {
+        std::lock_guard lock(g_ovFrM);
+        return !g_ovFr.empty();
+    }
+
+    std::thread thread;
+    std::atomic<bool> stopping{false};
+};
+
+// Made by the first request for frames, after all globals: so it is also gone before them.
+FramePump& pump() {
+    static FramePump pump;
+    return pump;
+}
+
+} // namespace
+
+void startAnim() {
+    if (!g_hwnd) return;
+    pump().start();
+    if (!g_wantFrames.exchange(true)) SetEvent(g_frameEvt);
+}
+
+void ovFrames(HWND popup, bool add) {
+    {
+        std::lock_guard lock(g_ovFrM);
+        auto at = std::find(g_ovFr.begin(), g_ovFr.end(), popup);
+        if (add == (at != g_ovFr.end())) return;
+        if (!add) {
+            g_ovFr.erase(at);
+            return;
+        }
+        g_ovFr.push_back(popup);
+    }
+    pump().start();
+    SetEvent(g_frameEvt);
+}
+
+void stopFramePump() { pump().stop(); }

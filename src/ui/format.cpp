@@ -1,0 +1,92 @@
+#include "ui/format.h"
+
+#include <charconv>
+#include <cstdarg>
+#include <cwchar>
+#include <ctime>
+
+namespace {
+
+// False for a time so far off that the calendar has no date for it.
+bool local(long long t, tm& out) {
+    time_t time = (time_t)t;
+    return localtime_r(&time, &out) != nullptr;
+}
+
+bool sameDay(const tm& a, const tm& b) { return a.tm_year == b.tm_year && a.tm_yday == b.tm_yday; }
+
+std::wstring format(const wchar_t* pattern, ...) {
+    wchar_t text[100];
+    va_list args;
+    va_start(args, pattern);
+    int n = vswprintf(text, 100, pattern, args);
+    va_end(args);
+    return n > 0 ? std::wstring(text, n) : L"";
+}
+
+} // namespace
+
+std::wstring fmtTime(long long ms, bool relative) {
+    tm t, today, yesterday;
+    long long now = time(nullptr);
+    if (!local(ms / 1000, t) || !local(now, today) || !local(now - 86400, yesterday)) return L"";
+    if (!relative) return format(L"%02d:%02d", t.tm_hour, t.tm_min);
+    if (sameDay(t, today)) return format(L"Today at %02d:%02d", t.tm_hour, t.tm_min);
+    if (sameDay(t, yesterday)) return format(L"Yesterday at %02d:%02d", t.tm_hour, t.tm_min);
+    return format(L"%d.%d.%d %02d:%02d", t.tm_mday, t.tm_mon + 1, t.tm_year + 1900, t.tm_hour, t.tm_min);
+}
+
+std::wstring fmtHm(long long t) {
+    tm at;
+    return local(t, at) ? format(L"%d:%02d", at.tm_hour, at.tm_min) : L"";
+}
+
+std::wstring fmtDate(long long t) {
+    static const wchar_t* const MONTHS[] = {L"Jan", L"Feb", L"Mar", L"Apr", L"May", L"Jun",
+                                            L"Jul", L"Aug", L"Sep", L"Oct", L"Nov", L"Dec"};
+    tm at;
+    if (!t || !local(t, at)) return L"";
+    return format(L"%d %ls %d", at.tm_mday, MONTHS[at.tm_mon], at.tm_year + 1900);
+}
+
+std::wstring fmtWhen(long long t) {
+    tm at, now;
+    if (!local(t, at) || !local(time(nullptr), now)) return L"";
+    if (sameDay(at, now)) return fmtHm(t);
+    bool nextDay = at.tm_year == now.tm_year && at.tm_yday == now.tm_yday + 1;
+    bool newYear = at.tm_year == now.tm_year + 1 && at.tm_yday == 0 && now.tm_mon == 11 && now.tm_mday == 31;
+    if (nextDay || newYear) return L"tomorrow " + fmtHm(t);
+    return fmtDate(t) + L", " + fmtHm(t);
+}
+
+// Counts started minutes as whole ones.
+std::wstring fmtLeft(long long secs) {
+    if (secs < 60) return L"in less than a minute";
+    long long minutes = secs / 60 + (secs % 60 != 0);
+    if (secs < 3600) return format(L"in %lld min", minutes);
+    if (minutes < 2 * 1440) {
+        std::wstring text = format(L"in %lld h", minutes / 60);
+        return minutes % 60 ? text + format(L" %lld min", minutes % 60) : text;
+    }
+    std::wstring text = format(L"in %lld days", minutes / 1440);
+    return minutes % 1440 >= 60 ? text + format(L" %lld h", minutes % 1440 / 60) : text;
+}
+
+std::wstring fmtCountdown(long long secs, bool longForm) {
+    long long s = secs > 0 ? secs : 0;
+    if (!longForm) return format(L"%lldh %02lldm", s / 3600, s % 3600 / 60);
+    return format(L"%lldd %02lldh %02lldm %02llds", s / 86400, s % 86400 / 3600, s % 3600 / 60, s % 60);
+}
+
+std::wstring fmtClock(int ms) {
+    int m = ms > 0 ? ms : 0;
+    return format(L"%d:%02d", m / 60000, m / 1000 % 60);
+}
+
+std::wstring fmtSize(long long bytes) {
+    if (bytes < 1024) return format(L"%lld B", bytes);
+    bool kb = bytes < 1024 * 1024;
+    char text[40]; // to_chars: printf would write the decimal point of the system's language
+    char* end = std::to_chars(text, text + 40, bytes / (kb ? 1024.0 : 1024.0 * 1024), std::chars_format::fixed, 1).ptr;
+    return std::wstring(text, end) + (kb ? L" KB" : L" MB");
+}

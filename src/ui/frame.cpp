@@ -1,0 +1,34 @@
+#include "ui/frame.h"
+
+#include "ui/anim.h"
+
+void beginFrame() {
+    // The first frame of a window, and the first after a pause, count as one ordinary step.
+    constexpr double PAUSE = 120;
+    double now = preciseMs(), gap = now - g_ctx->frameMsPrecise;
+    bool running = g_ctx->frameMsPrecise > 0 && gap < PAUSE;
+    g_frameDt = running ? std::clamp((float)gap, 1.0f, 50.0f) : 16.0f;
+    g_ctx->frameMsPrecise = now;
+    g_ctx->frameMs = (unsigned)(unsigned long long)now;
+    g_ctx->hits.clear();
+    g_ctx->animUsed.clear();
+}
+
+void endFrame() {
+    std::erase_if(g_ctx->anim, [](const auto& value) { return !g_ctx->animUsed.count(value.first); });
+}
+
+Hit* hit(const RECT& r, std::function<void()> click, std::function<void()> second) {
+    g_ctx->hits.push_back({r, std::move(click), std::move(second), {}, false});
+    return &g_ctx->hits.back();
+}
+
+int hitIndexAt(POINT p) {
+    int i = (int)g_ctx->hits.size() - 1;
+    while (i >= 0 && !PtInRect(&g_ctx->hits[i].rect, p)) i--;
+    return i;
+}
+
+bool hovered(const RECT& r) { return g_ctx->mouseInside && !g_hoverBlocked && PtInRect(&r, g_ctx->mouse); }
+
+float hovT(const RECT& r) { return animTo(rectKey(r), hovered(r) ? 1 : 0, 140); }

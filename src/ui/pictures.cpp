@@ -1,0 +1,116 @@
+// Decoding pictures, drawing them in a shape, and stepping those that move.
+#include "app/prefs.h"
+#include "net/caches.h"
+#include "servers/navigation.h"
+#include "ui/anim.h"
+#include "ui/draw.h"
+#include "ui/text.h"
+
+using namespace Gdiplus;
+
+Bitmap* bitmapFromBytes(const std::string& bytes) {
+    if (bytes.empty()) return nullptr;
+    IStream* stream = SHCreateMemStream((const BYTE*)bytes.data(), (UINT)bytes.size());
+    if (!stream) return nullptr;
+    std::unique_ptr<Bitmap> picture(Bitmap::FromStream(stream));
+    stream->Release();
+    return picture && picture->GetLastStatus() == Ok ? picture.release() : nullptr;
+}
+
+Bitmap* imageFor(const std::string& key) {
+    if (key.empty()) return nullptr;
+    auto found = g_dl.find(key);
+    if (found == g_dl.end() || found->second.state == DL_NONE) {
+        requestPreview(key);
+        return nullptr;
+    }
+    found->second.lastUse = GetTickCount();
+    return found->second.state == DL_READY ? found->second.image.get() : nullptr;
+}
+
+// ---- pictures that move ----
+
+static AnimInfo readFrames(const Bitmap& b) {
+    AnimInfo info;
+    info.frames = std::max((int)b.GetFrameCount(), 1);
+    info.number = b.number;
+    if (info.frames == 1) return info;
+    for (int i = 0; i < info.frames; i++) {
+        int ms = i < (int)b.delays.size() ? b.delays[i] * 10 : 0;
+        info.delays.push_back(ms < 20 ? 100 : ms); // too fast to be meant
+        info.total += info.delays.back();
+    }
+    return info;
+}
+
+void animFrame(Bitmap* b) {
+    if (!b) return;
+    auto found = g_anim.find(b);
+    if (found == g_anim.end() || found->second.number != b->number) {
+        if (g_anim.size() > 4000) g_anim.clear(); // most of them are of pictures long gone
+        found = g_anim.insert_or_assign(b, readFrames(*b)).first;
+    }
+    AnimInfo& info = found->second;
+    if (info.frames < 2 || (g_prefs.game && g_prefs.gmmask & GAME_PICTURES)) return;
+
+    int t = GetTickCount() % info.total, due = 0;
+    while (due < info.frames - 1 && t >= info.delays[due]) t -= info.delays[due++];
+    if (due != info.current && b->SelectActiveFrame(&FrameDimensionTime, due) == Ok) info.current = due;
+    g_animating = true;
+}
+
+// ---- pictures in a shape ----
+// Scaling a photograph down to an avatar takes longer than everything else in its row, so the result is kept.
+
+namespace {
+
+struct Shaped {
+    std::unique_ptr<Bitmap> picture;
+    unsigned usedAt = 0;
+};
+using ShapeKey = std::tuple<uint32_t, UINT, int, float>; // picture, frame, size, radius
+
+std::unique_ptr<Bitmap> makeShaped(Bitmap* b, int size, float radius) {
+    auto out = std::make_unique<Bitmap>(size, size);
+    Graphics g(out.get());
+    g.SetSmoothingMode(SmoothingModeAntiAlias);
+    g.SetInterpolationMode(InterpolationModeHighQualityBilinear);
+    GraphicsPath shape;
+    if (radius < 0) shape.AddEllipse(0, 0, size, size);
+    else roundPath(shape, 0, 0, size, size, radius);
+    g.SetClip(&shape, CombineModeIntersect);
+    g.DrawImage(b, 0, 0, size, size);
+    return out;
+}
+
+Bitmap* shaped(Bitmap* b, int size, float radius) {
+    static std::map<ShapeKey, Shaped> kept;
+    constexpr size_t MANY = 512;
+    constexpr unsigned UNUSED_MS = 2000;
+    unsigned now = GetTickCount();
+    Shaped& entry = kept[{b->number, b->activeFrame, size, radius}];
+    entry.usedAt = now;
+    if (!entry.picture) {
+        entry.picture = makeShaped(b, size, radius);
+        if (kept.size() > MANY)
+            std::erase_if(kept, [&](const auto& other) { return now - other.second.usedAt > UNUSED_MS; });
+    }
+    return entry.picture.get();
+}
+
+} // namespace
+
+void drawImageShape(Bitmap* b, int x, int y, int size, float radius) {
+    if (!b || size < 1) return;
+    animFrame(b);
+    g_g->DrawImage(shaped(b, size, radius), x, y);
+}
+
+std::wstring initials(const std::wstring& name) {
+    std::wstring out;
+    for (size_t i = 0; i < name.size() && out.size() < 2; i++)
+        if (name[i] != L' ' && (i == 0 || name[i - 1] == L' ')) out += name[i];
+    if (out.empty()) return L"?";
+    CharUpperBuffW(out.data(), (DWORD)out.size());
+    return out;
+}
