@@ -52,6 +52,8 @@ struct Gif {
 };
 const std::vector<Gif>& gifs(); // a few small animated ones
 
-std::string voiceMessage(double seconds, int voice); // Ogg Opus that sounds like somebody talking
+// Somebody talking: single Opus frames of 20 ms, and as an Ogg file.
+std::vector<std::string> voiceFrames(double seconds, int voice, int* skip = nullptr);
+std::string voiceMessage(double seconds, int voice);
 
 } // namespace standin

@@ -70,8 +70,7 @@ void Service::stop() {
         *descriptor = -1;
     }
     clients.clear();
-    timers.clear();
-    w.voice.clear();
+    std::erase_if(w.voice, [](auto& v) { return v.second.client != 0; });
 }
 
 void Service::wake() {

@@ -62,7 +62,7 @@ struct Service {
     void toChannel(const Channel& c, const Pkt& p);
     void toAll(const std::function<Pkt(Id viewer)>& make);
     // Tell everybody concerned how something looks now.
-    void syncAccount(Id uid);
+    void syncAccount(Id uid, bool self = true);
     void syncServer(Id gid);
     void syncChannel(const Channel& c);
     void syncChannels(Id gid);

@@ -119,7 +119,7 @@ void signIn(Request& r, Account& a, bool fresh) {
         r.s.send(r.from, packet("sync", {later.begin() + long(at), later.begin() + long(end)}));
         at = end;
     }
-    if (came) r.s.syncAccount(a.uid);
+    if (came) r.s.syncAccount(a.uid, false);
     r.s.say(a.name + " signed in");
 }
 

@@ -3,6 +3,7 @@
 
 #include <opus/opus.h>
 
+#include <algorithm>
 #include <cmath>
 #include <cstdint>
 #include <vector>
@@ -67,13 +68,28 @@ static std::vector<float> murmur(double seconds, int voice) {
     return sound;
 }
 
-std::string voiceMessage(double seconds, int voice) {
+std::vector<std::string> voiceFrames(double seconds, int voice, int* skip) {
     int error = 0;
     OpusEncoder* encoder = opus_encoder_create(48000, 1, OPUS_APPLICATION_VOIP, &error);
-    opus_int32 skip = 0;
-    opus_encoder_ctl(encoder, OPUS_GET_LOOKAHEAD(&skip));
+    opus_int32 lookahead = 0;
+    opus_encoder_ctl(encoder, OPUS_GET_LOOKAHEAD(&lookahead));
+    if (skip) *skip = lookahead;
+    std::vector<float> sound = murmur(seconds, voice);
+    std::vector<std::string> frames;
+    for (size_t at = 0; at + 960 <= sound.size(); at += 960) {
+        unsigned char bytes[1500];
+        int size = opus_encode_float(encoder, &sound[at], 960, bytes, sizeof bytes);
+        if (size > 0) frames.emplace_back((const char*)bytes, size_t(size));
+    }
+    opus_encoder_destroy(encoder);
+    return frames;
+}
+
+std::string voiceMessage(double seconds, int voice) {
+    int skip = 0;
+    std::vector<std::string> frames = voiceFrames(seconds, voice, &skip);
     std::string head = "OpusHead", tags = "OpusTags";
-    number(head, 1 | 1 << 8, 2);
+    number(head, 1 | 1 << 8, 2); // version, channels
     number(head, uint64_t(skip), 2);
     number(head, 48000, 4);
     number(head, 0, 3);
@@ -81,21 +97,12 @@ std::string voiceMessage(double seconds, int voice) {
     tags += "Quorvel";
     number(tags, 0, 4);
     std::string out = page({head}, 2, 0, 0) + page({tags}, 0, 0, 1);
-
-    std::vector<float> sound = murmur(seconds, voice);
-    sound.resize(sound.size() / 960 * 960);
-    std::vector<std::string> packets;
     uint32_t sequence = 2;
-    for (size_t at = 0; at < sound.size(); at += 960) {
-        unsigned char bytes[1500];
-        int size = opus_encode_float(encoder, &sound[at], 960, bytes, sizeof bytes);
-        if (size > 0) packets.emplace_back((const char*)bytes, size_t(size));
-        bool last = at + 960 >= sound.size();
-        if (packets.size() < 50 && !last) continue;
-        out += page(packets, last ? 4 : 0, skip + int64_t(at) + 960, sequence++);
-        packets.clear();
+    for (size_t at = 0; at < frames.size(); at += 50) {
+        size_t end = std::min(frames.size(), at + 50);
+        out += page({frames.begin() + long(at), frames.begin() + long(end)}, end == frames.size() ? 4 : 0,
+                    skip + int64_t(end) * 960, sequence++);
     }
-    opus_encoder_destroy(encoder);
     return out;
 }
 

@@ -52,11 +52,12 @@ bool Service::online(Id uid) const {
     return false;
 }
 
-void Service::syncAccount(Id uid) {
+void Service::syncAccount(Id uid, bool self) {
     Account* a = w.account(uid);
     if (!a) return;
     bool connected = online(uid);
     toAll([&](Id viewer) {
+        if (viewer == uid && !self) return Pkt();
         return w.knows(viewer, uid) ? packet("sync", {accountRec(w, *a, viewer, connected)}) : Pkt();
     });
 }

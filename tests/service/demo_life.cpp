@@ -1,0 +1,74 @@
+#include "canvas.h"
+#include "demo.h"
+
+namespace standin {
+
+static const char* const ANSWERS[] = {"Ha, I was just thinking the same.",
+                                      "Yes! Give me five minutes.",
+                                      "Tell me more?",
+                                      "Sounds good to me 👍",
+                                      "I'll ask around and come back to you.",
+                                      "That made my day, thank you ❤️"};
+
+// Whoever is written to, or mentioned, types for a while and answers.
+static void answer(Service& s, const Message& m) {
+    Channel& c = s.w.channels[m.cid];
+    Id who = c.gid ? 0 : c.peer(m.uid);
+    if (c.gid)
+        for (auto& [uid, member] : s.w.servers[c.gid].members)
+            if (lower(m.content).find("@" + s.w.accounts[uid].name) != std::string::npos) who = uid;
+    Account* a = s.w.account(who);
+    if (!a || a->away == "offline" || s.online(who) || who == m.uid || c.request) return;
+    auto type = [&s, cid = m.cid, who] {
+        if (Channel* c = s.w.channel(cid)) s.toChannel(*c, packet("typing").s("cid", cid).s("uid", who));
+    };
+    auto write = [&s, cid = m.cid, who, to = m.mid] {
+        if (!s.w.channel(cid)) return;
+        Message reply;
+        reply.cid = cid;
+        reply.uid = who;
+        reply.reply = s.w.channels[cid].gid ? to : 0;
+        reply.content = ANSWERS[size_t(to / 1000 + who) % std::size(ANSWERS)];
+        post(s, reply);
+    };
+    s.later(900, type);
+    s.later(3200, write);
+}
+
+// The people in a voice room take turns, as long as somebody is there to hear them.
+struct Chatter {
+    std::vector<std::string> frames[2];
+    unsigned sequence = 0;
+    size_t turn = 0, at = 0;
+};
+
+static void chat(Service& s, const std::shared_ptr<Chatter>& chatter) {
+    std::vector<Voice*> speakers;
+    Id room = 0;
+    for (auto& [uid, v] : s.w.voice)
+        if (v.client) room = v.cid;
+    for (auto& [uid, v] : s.w.voice)
+        if (!v.client && !v.mute && !v.serverMute && v.cid == room) speakers.push_back(&v);
+    s.later(speakers.empty() ? 500 : 20, [&s, chatter] { chat(s, chatter); });
+    if (speakers.empty()) return;
+    auto& frames = chatter->frames[chatter->turn % 2];
+    if (frames.empty()) frames = voiceFrames(4, int(chatter->turn));
+    if (chatter->at == frames.size()) {
+        chatter->at = 0;
+        chatter->turn++;
+        return;
+    }
+    Pkt p = packet("va").s("u", speakers[chatter->turn % speakers.size()]->uid).s("c", "o");
+    p.s("q", std::to_string(chatter->sequence++)).s("d", frames[chatter->at++]);
+    for (Client& c : s.clients) {
+        auto v = s.w.voice.find(c.uid);
+        if (v != s.w.voice.end() && v->second.client == c.no && v->second.cid == room) s.send(c, p);
+    }
+}
+
+void bringToLife(Service& s) {
+    s.onMessage = [&s](const Message& m) { answer(s, m); };
+    chat(s, std::make_shared<Chatter>());
+}
+
+} // namespace standin
