@@ -144,6 +144,8 @@ std::wstring& qv_cmdline() {
 
 void qv_readArguments(int argc, char** argv) {
     executable();
+    qv_argv().clear();
+    qv_cmdline().clear();
     for (int i = 0; i < argc; i++) {
         qv_argv().push_back(qv::wide(argv[i]));
         qv_cmdline() += (i ? L" \"" : L"\"") + qv_argv().back() + L"\"";

@@ -137,8 +137,3 @@ int EnumFontFamiliesExW(HDC, LOGFONTW* font, FONTENUMPROCW callback, LPARAM data
 }
 
 int AddFontResourceExW(const wchar_t*, DWORD, void*) { return 0; }
-
-#ifdef __SANITIZE_ADDRESS__
-// fontconfig links its records by distances in place of pointers, so that the leak checker takes live ones for lost.
-extern "C" const char* __lsan_default_suppressions() { return "leak:libfontconfig\n"; }
-#endif

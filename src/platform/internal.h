@@ -86,6 +86,7 @@ struct QvState {
     uint32_t dropWin = 0;
 };
 QvState& qvs();
+void qv_prepare(int argc, char** argv); // all that main() does before it hands over
 void qv_platformInit();
 
 // --- window.cpp, placement.cpp ----------------------------------------------------------------------------------

@@ -1,5 +1,18 @@
-// Brings the desktop library up and fixes the two scales.
+// What happens before the client's own start: text and signals, the desktop library, the two scales.
+#include <langinfo.h>
+
+#include <clocale>
+#include <csignal>
+
 #include "platform/internal.h"
+
+#ifdef __SANITIZE_ADDRESS__
+// Faults of other people's libraries, not ours. SDL reads a few bytes past a text of its own when a key with an accent
+// is let go. fontconfig links its records by distances in place of pointers, so that the leak checker takes live ones
+// for lost; libdbus keeps a buffer.
+extern "C" const char* __asan_default_suppressions() { return "interceptor_via_lib:libSDL2\n"; }
+extern "C" const char* __lsan_default_suppressions() { return "leak:libfontconfig\nleak:libdbus\n"; }
+#endif
 
 QvState& qvs() {
     static QvState* state = new QvState;
@@ -21,6 +34,19 @@ static bool startVideo() {
     if (!getenv("SDL_VIDEODRIVER")) return false;
     unsetenv("SDL_VIDEODRIVER");
     return SDL_Init(systems) == 0;
+}
+
+// The X server's input method takes its encoding from the environment. Where that names no UTF-8 locale (plain C, or one
+// that was never generated on this machine), é and € could not be typed.
+static void startVideoInUtf8() {
+    const bool utf8 = setlocale(LC_CTYPE, "") && strcmp(nl_langinfo(CODESET), "UTF-8") == 0;
+    const char* given = getenv("LC_ALL");
+    const std::string before = given ? given : "";
+    if (!utf8) setenv("LC_ALL", "C.UTF-8", 1);
+    startVideo(); // without it no window can be made, which the shell reports
+    if (!utf8 && given) setenv("LC_ALL", before.c_str(), 1);
+    if (!utf8 && !given) unsetenv("LC_ALL");
+    setlocale(LC_CTYPE, "C.UTF-8");
 }
 
 static float scaleFromEnvironment() {
@@ -49,7 +75,7 @@ void qv_platformInit() {
     SDL_SetHint(SDL_HINT_QUIT_ON_LAST_WINDOW_CLOSE, "0"); // so that SDL_QUIT only ever means a signal
 
     QvState& s = qvs();
-    startVideo(); // without it no window can be made, which the shell reports
+    startVideoInUtf8();
     SDL_InitSubSystem(SDL_INIT_AUDIO);
     s.wakeEvent = SDL_RegisterEvents(1);
 
@@ -61,4 +87,13 @@ void qv_platformInit() {
 
     SDL_StartTextInput();
     SDL_EventState(SDL_DROPFILE, SDL_ENABLE);
+}
+
+void qv_prepare(int argc, char** argv) {
+    // Characters only: numbers in files keep their decimal point whatever the user's language is.
+    setlocale(LC_CTYPE, "C.UTF-8");
+    signal(SIGPIPE, SIG_IGN);
+    g_uiThread = std::this_thread::get_id();
+    qv_readArguments(argc, argv);
+    qv_platformInit();
 }

@@ -1,0 +1,241 @@
+#include "driver/driver.h"
+
+#include <X11/XKBlib.h>
+#include <X11/Xatom.h>
+#include <X11/Xlib.h>
+#include <X11/Xutil.h>
+#include <X11/extensions/XTest.h>
+#include <X11/keysym.h>
+#include <cairo.h>
+
+#include <algorithm>
+#include <map>
+#include <sstream>
+#include <vector>
+
+struct Driver::Desk {
+    Display* display = nullptr;
+    Window root = 0, window = 0;
+    std::map<KeySym, KeyCode> lent; // spare keys that stand for characters which the keyboard lacks
+
+    struct Place { int x = 0, y = 0, width = 0, height = 0; };
+    Place place() const {
+        XWindowAttributes a;
+        Window child;
+        Place p;
+        if (!XGetWindowAttributes(display, window, &a)) return p;
+        p.width = a.width;
+        p.height = a.height;
+        XTranslateCoordinates(display, window, root, 0, 0, &p.x, &p.y, &child);
+        return p;
+    }
+    XImage* picture(Place p) const {
+        const int right = std::min(p.x + p.width, DisplayWidth(display, 0));
+        const int bottom = std::min(p.y + p.height, DisplayHeight(display, 0));
+        p.x = std::max(p.x, 0);
+        p.y = std::max(p.y, 0);
+        if (right <= p.x || bottom <= p.y) return nullptr;
+        return XGetImage(display, root, p.x, p.y, unsigned(right - p.x), unsigned(bottom - p.y), AllPlanes, ZPixmap);
+    }
+
+    Window find(Window from, long pid) const;
+    void key(KeySym symbol, bool down);
+    KeyCode lend(KeySym symbol);
+    void button(unsigned number) {
+        XTestFakeButtonEvent(display, number, True, 0);
+        XTestFakeButtonEvent(display, number, False, 0);
+    }
+};
+
+// --- Finding the window -----------------------------------------------------------------------------------------
+
+static bool belongsTo(Display* display, Window w, long pid) {
+    Atom type;
+    int format;
+    unsigned long count = 0, rest;
+    unsigned char* data = nullptr;
+    const Atom name = XInternAtom(display, "_NET_WM_PID", False);
+    if (XGetWindowProperty(display, w, name, 0, 1, False, XA_CARDINAL, &type, &format, &count, &rest, &data) != Success)
+        return false;
+    const bool same = count == 1 && *reinterpret_cast<long*>(data) == pid;
+    if (data) XFree(data);
+    return same;
+}
+
+Window Driver::Desk::find(Window from, long pid) const { // the window manager puts windows into frames of its own
+    XWindowAttributes a;
+    if (from != root && (!XGetWindowAttributes(display, from, &a) || a.override_redirect)) return 0;
+    if (from != root && a.map_state == IsViewable && belongsTo(display, from, pid)) return from;
+    Window ignored, *children = nullptr, found = 0;
+    unsigned count = 0;
+    if (!XQueryTree(display, from, &ignored, &ignored, &children, &count)) return 0;
+    for (unsigned i = 0; i < count && !found; i++) found = find(children[i], pid);
+    if (children) XFree(children);
+    return found;
+}
+
+Driver::Driver(int pid, int patienceMs) : desk(std::make_unique<Desk>()) {
+    desk->display = XOpenDisplay(nullptr);
+    if (!desk->display) return;
+    desk->root = DefaultRootWindow(desk->display);
+    XSetErrorHandler([](Display*, XErrorEvent*) { return 0; }); // windows may go while we ask about them
+    eventually([&] { return (desk->window = desk->find(desk->root, pid)) != 0; }, patienceMs);
+}
+
+Driver::~Driver() {
+    if (!desk->display) return;
+    KeySym none = NoSymbol;
+    for (auto [symbol, code] : desk->lent) XChangeKeyboardMapping(desk->display, code, 1, &none, 1);
+    XCloseDisplay(desk->display);
+}
+
+bool Driver::open() const {
+    XWindowAttributes a;
+    return desk->window && XGetWindowAttributes(desk->display, desk->window, &a) && a.map_state == IsViewable;
+}
+
+// --- Mouse ------------------------------------------------------------------------------------------------------
+
+void Driver::move(int x, int y) {
+    const auto p = desk->place();
+    XTestFakeMotionEvent(desk->display, -1, p.x + x, p.y + y, 0);
+    XSync(desk->display, False);
+}
+
+void Driver::click(int x, int y, Button button) {
+    move(x, y);
+    desk->button(button);
+    XSync(desk->display, False);
+}
+
+void Driver::doubleClick(int x, int y) {
+    click(x, y);
+    click(x, y);
+}
+
+void Driver::drag(int x1, int y1, int x2, int y2) {
+    move(x1, y1);
+    XTestFakeButtonEvent(desk->display, left, True, 0);
+    const int steps = 10;
+    for (int i = 1; i <= steps; i++) {
+        move(x1 + (x2 - x1) * i / steps, y1 + (y2 - y1) * i / steps);
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    }
+    XTestFakeButtonEvent(desk->display, left, False, 0);
+    XSync(desk->display, False);
+}
+
+void Driver::scroll(int x, int y, int notches) {
+    move(x, y);
+    for (int i = 0; i < std::abs(notches); i++) desk->button(notches > 0 ? 4 : 5);
+    XSync(desk->display, False);
+}
+
+// --- Keyboard ---------------------------------------------------------------------------------------------------
+
+KeyCode Driver::Desk::lend(KeySym symbol) {
+    if (auto known = lent.find(symbol); known != lent.end()) return known->second;
+    int first, last;
+    XDisplayKeycodes(display, &first, &last);
+    for (int code = last; code >= first; code--) {
+        bool used = std::any_of(lent.begin(), lent.end(), [&](auto& l) { return l.second == code; });
+        for (int level = 0; level < 4; level++) used |= XkbKeycodeToKeysym(display, KeyCode(code), 0, level) != NoSymbol;
+        if (used) continue;
+        KeySym both[] = {symbol, symbol};
+        XChangeKeyboardMapping(display, code, 2, both, 1);
+        XSync(display, False);
+        return lent[symbol] = KeyCode(code);
+    }
+    return 0;
+}
+
+void Driver::Desk::key(KeySym symbol, bool down) {
+    KeyCode code = XKeysymToKeycode(display, symbol);
+    const bool plain = code && XkbKeycodeToKeysym(display, code, 0, 0) == symbol;
+    const bool shifted = !plain && code && XkbKeycodeToKeysym(display, code, 0, 1) == symbol;
+    if (!plain && !shifted) code = lend(symbol);
+    const KeyCode shift = XKeysymToKeycode(display, XK_Shift_L);
+    if (shifted && down) XTestFakeKeyEvent(display, shift, True, 0);
+    XTestFakeKeyEvent(display, code, down, 0);
+    if (shifted && !down) XTestFakeKeyEvent(display, shift, False, 0);
+}
+
+static KeySym symbolOf(const std::string& name) {
+    static const std::map<std::string, KeySym> shorter = {
+        {"ctrl", XK_Control_L}, {"shift", XK_Shift_L}, {"alt", XK_Alt_L}, {"altgr", XK_ISO_Level3_Shift}};
+    if (auto found = shorter.find(name); found != shorter.end()) return found->second;
+    return XStringToKeysym(name.c_str());
+}
+
+void Driver::hold(const std::string& key, bool down) {
+    desk->key(symbolOf(key), down);
+    XSync(desk->display, False);
+}
+
+void Driver::press(const std::string& keys) {
+    std::vector<KeySym> symbols;
+    std::stringstream parts(keys);
+    for (std::string part; std::getline(parts, part, '+');) symbols.push_back(symbolOf(part));
+    for (KeySym symbol : symbols) desk->key(symbol, true);
+    std::reverse(symbols.begin(), symbols.end());
+    for (KeySym symbol : symbols) desk->key(symbol, false);
+    XSync(desk->display, False);
+}
+
+void Driver::type(const std::string& text) {
+    for (size_t i = 0; i < text.size();) {
+        const unsigned char lead = static_cast<unsigned char>(text[i]);
+        const int more = lead < 0xC0 ? 0 : lead < 0xE0 ? 1 : lead < 0xF0 ? 2 : 3;
+        KeySym c = more ? lead & (0x3F >> more) : lead;
+        for (int k = 1; k <= more && i + k < text.size(); k++) c = c << 6 | (text[i + k] & 0x3F);
+        i += size_t(more) + 1;
+        const KeySym symbol = c == '\n' ? XK_Return : c == '\t' ? XK_Tab : c < 0x100 ? c : c | 0x1000000;
+        desk->key(symbol, true);
+        desk->key(symbol, false);
+    }
+    XSync(desk->display, False);
+}
+
+// --- The window -------------------------------------------------------------------------------------------------
+
+int Driver::width() const { return desk->place().width; }
+int Driver::height() const { return desk->place().height; }
+
+void Driver::resize(int width, int height) {
+    XResizeWindow(desk->display, desk->window, unsigned(width), unsigned(height));
+    XSync(desk->display, False);
+}
+
+void Driver::close() {
+    XEvent e = {};
+    e.xclient.type = ClientMessage;
+    e.xclient.window = desk->window;
+    e.xclient.message_type = XInternAtom(desk->display, "WM_PROTOCOLS", False);
+    e.xclient.format = 32;
+    e.xclient.data.l[0] = long(XInternAtom(desk->display, "WM_DELETE_WINDOW", False));
+    XSendEvent(desk->display, desk->window, False, NoEventMask, &e);
+    XSync(desk->display, False);
+}
+
+// --- Pictures ---------------------------------------------------------------------------------------------------
+
+uint32_t Driver::pixel(int x, int y) const {
+    const auto p = desk->place();
+    XImage* image = desk->picture({p.x + x, p.y + y, 1, 1});
+    if (!image) return 0;
+    const uint32_t colour = uint32_t(XGetPixel(image, 0, 0)) & 0xFFFFFF;
+    XDestroyImage(image);
+    return colour;
+}
+
+bool Driver::save(const std::string& png) const {
+    XImage* image = desk->picture(desk->place());
+    if (!image) return false;
+    cairo_surface_t* surface =
+        cairo_image_surface_create_for_data(reinterpret_cast<unsigned char*>(image->data), CAIRO_FORMAT_RGB24,
+                                            image->width, image->height, image->bytes_per_line);
+    const bool saved = cairo_surface_write_to_png(surface, png.c_str()) == CAIRO_STATUS_SUCCESS;
+    cairo_surface_destroy(surface);
+    XDestroyImage(image);
+    return saved;
+}

@@ -1,0 +1,97 @@
+// The sample program at the virtual desk, used as a person would: through the real screen, mouse and keyboard.
+#include <fcntl.h>
+#include <gtest/gtest.h>
+#include <signal.h>
+#include <spawn.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include "driver/driver.h"
+
+extern char** environ;
+
+namespace {
+struct Sample : testing::Test {
+    int pid = -1, status = -1, out = -1;
+    std::string told;
+
+    void SetUp() override {
+        int ends[2];
+        ASSERT_EQ(pipe2(ends, O_CLOEXEC), 0);
+        posix_spawn_file_actions_t actions;
+        posix_spawn_file_actions_init(&actions);
+        posix_spawn_file_actions_adddup2(&actions, ends[1], 1);
+        char* arguments[] = {const_cast<char*>(QV_SAMPLE), nullptr};
+        ASSERT_EQ(posix_spawn(&pid, QV_SAMPLE, &actions, nullptr, arguments, environ), 0);
+        posix_spawn_file_actions_destroy(&actions);
+        close(ends[1]);
+        out = ends[0];
+        fcntl(out, F_SETFL, O_NONBLOCK);
+    }
+    void TearDown() override {
+        if (!ended()) kill(pid, SIGKILL), waitpid(pid, nullptr, 0);
+        close(out);
+    }
+    bool ended() { return status >= 0 || waitpid(pid, &status, WNOHANG) == pid; }
+
+    // Waits until the program has told this, and forgets all up to there.
+    testing::AssertionResult tells(const std::string& line) {
+        size_t at = std::string::npos;
+        const bool came = eventually([&] {
+            char chunk[4096];
+            for (ssize_t n; (n = read(out, chunk, sizeof chunk)) > 0;) told.append(chunk, size_t(n));
+            return (at = told.find(line + "\n")) != std::string::npos;
+        });
+        if (!came) return testing::AssertionFailure() << "no \"" << line << "\" in:\n" << told;
+        told.erase(0, at + line.size() + 1);
+        return testing::AssertionSuccess();
+    }
+};
+} // namespace
+
+TEST_F(Sample, IsUsedByAPerson) {
+    Driver hand(pid);
+    ASSERT_TRUE(hand.open());
+    ASSERT_TRUE(tells("active"));
+
+    hand.click(500, 400);
+    EXPECT_TRUE(tells("click 500 400"));
+    hand.doubleClick(450, 410);
+    EXPECT_TRUE(tells("double 450 410"));
+    hand.scroll(450, 410, -1);
+    EXPECT_TRUE(tells("wheel -120"));
+
+    hand.type("Aé€\U0001F600");
+    for (const char* c : {"A", "é", "€", "\U0001F600"}) EXPECT_TRUE(tells(std::string("char ") + c));
+    hand.press("ctrl+c");
+    EXPECT_TRUE(tells("char 3"));
+
+    // A menu lies exactly where it was put, takes the click, and leaves the keyboard to the window.
+    hand.click(400, 200, Driver::right);
+    ASSERT_TRUE(eventually([&] { return hand.pixel(402, 202) == 0x383D4A && hand.pixel(398, 198) != 0x383D4A; }));
+    hand.type("m");
+    EXPECT_TRUE(tells("char m"));
+    if (const char* folder = getenv("QV_SHOTS")) hand.save(std::string(folder) + "/sample.png"); // to look at
+    hand.click(450, 260);
+    EXPECT_TRUE(tells("menu 1"));
+    EXPECT_EQ(told.find("inactive"), std::string::npos);
+    EXPECT_TRUE(eventually([&] { return hand.pixel(402, 202) == 0x1C1F26; }));
+
+    hand.resize(1000, 500);
+    EXPECT_TRUE(tells("size 1000 500"));
+    EXPECT_TRUE(eventually([&] { return hand.pixel(990, 30) == 0x2A2E38; })); // the new part is painted
+
+    hand.close();
+    EXPECT_TRUE(tells("close 0"));
+    EXPECT_TRUE(eventually([&] { return ended(); }));
+    EXPECT_EQ(status, 0);
+}
+
+// Logging out of the desktop ends the program, also when closing its window would only hide it.
+TEST_F(Sample, SignalAsksToEnd) {
+    Driver hand(pid);
+    ASSERT_TRUE(tells("active"));
+    kill(pid, SIGTERM);
+    EXPECT_TRUE(tells("close 1"));
+    EXPECT_TRUE(eventually([&] { return ended(); }));
+}
