@@ -115,6 +115,14 @@ struct ModalState {
 extern ModalState g_mo;
 extern std::vector<ModalState> g_moStack; // on hold under a confirmation or the terms, newest last
 
+// The dialog of that kind, be it open or on hold under another one; null when there is none.
+inline ModalState* findModal(Mo kind) {
+    if (g_mo.kind == kind) return &g_mo;
+    for (ModalState& held : g_moStack)
+        if (held.kind == kind) return &held;
+    return nullptr;
+}
+
 void openModal(Mo kind);    // as the only one; drops what was open
 void openSubModal(Mo kind); // over the open one, which comes back afterwards
 

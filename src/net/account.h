@@ -63,3 +63,6 @@ int localCountry();                       // row of COUNTRIES for this system, t
 std::string storedToken(); // empty unless the present host issued it
 void storeToken(const std::string& token);
 void dropStoredToken(); // at sign-out; keeps the token of another host
+
+// Signs in with the token of this run or the stored one. False when there is none: someone must sign in.
+bool sendResume();

@@ -41,6 +41,7 @@ inline const Dl& dlOf(const std::string& fid) { return lookUp(g_dl, fid); }
 // To save to disk, open `file` and set `saveName` in what it returns.
 Dl& startDownload(const std::string& fid);
 
+void askForChunk(const std::string& fid, long long offset); // also after a lost connection
 void onFileData(Pkt& p);
 void onFileErr(const std::string& fid);
 

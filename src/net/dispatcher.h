@@ -16,6 +16,8 @@ bool onVoicePacket(Pkt& p);   // voice_ok, voice_kicked, calls, streams
 bool onCachePacket(Pkt& p);   // profiles, invites, GIFs, uploads, downloads
 bool onNoticePacket(Pkt& p);  // moderation, reports, lists of the server settings, ads, updates
 
+void onReady(const Pkt& p); // of the first family: all records of the account, after each sign-in and reconnection
+
 // "ok" and "error": answers to a request, told apart by the request's type in "ctx".
 void onReply(Pkt& p);
 

@@ -6,6 +6,4 @@ void paintServerSettings(RECT) {}
 void paintChannelSettings(RECT) {}
 void paintFullProfile(RECT) {}
 
-std::wstring maskEmail(const std::wstring&) { return L"***"; }
 std::wstring bindLabel(int) { return L""; }
-void saveExport(const std::string&, const wchar_t*) {}

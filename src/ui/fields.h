@@ -83,3 +83,7 @@ void eyeButton(RECT r, std::initializer_list<int> slots); // shows and hides the
 std::string fstr(int slot);   // as UTF-8, lines end with LF
 std::wstring ftext(int slot); // as the control holds it, lines end with CR LF
 void fset(int slot, const std::wstring& text);
+
+inline void clearFields(std::initializer_list<int> slots) {
+    for (int slot : slots) fset(slot, L"");
+}

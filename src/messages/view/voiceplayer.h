@@ -20,6 +20,7 @@ struct VoiceClip {
 extern std::map<std::string, VoiceClip> g_clips;
 extern std::set<std::string> g_rawWanted; // files whose bytes are not to be decoded as pictures
 extern std::string g_voicePlayWhenReady;  // plays as soon as it is downloaded
+extern unsigned g_clipUsed;               // tick of the last voicePlay
 
 // Null while the file is downloaded or decoded: each frame that asks decodes for a few milliseconds.
 VoiceClip* clipFor(const std::string& fid);

@@ -1,0 +1,122 @@
+// Files of the service: asked for chunk by chunk, then saved, kept for the voice player, or decoded into a picture.
+#include "app/text.h"
+#include "messages/composer/pending.h"
+#include "messages/view/voiceplayer.h"
+#include "modals/modal.h"
+#include "net/caches.h"
+#include "net/session.h"
+#include "ui/ui.h"
+
+static const int SHOWN_SIDE = 1024;         // pixels of the longer side of what is kept to be shown
+static const size_t KEPT_BYTES = 256 << 10; // the file itself stays in memory up to this size
+
+static const wchar_t* const CANT_WRITE = L"Couldn't write that file.";
+
+void askForChunk(const std::string& fid, long long offset) {
+    g_net.send(Pkt{"file_get", {}}.s("fid", fid).s("off", offset));
+}
+
+Dl& startDownload(const std::string& fid) {
+    Dl& dl = g_dl[fid];
+    if (dl.file) fclose(dl.file); // saving it again, under another name
+    dl.file = nullptr;
+    dl.saveName.clear();
+    dl.bytes.clear();
+    dl.bytesFreed = false;
+    dl.size = dl.received = 0;
+    dl.state = DL_LOADING;
+    askForChunk(fid, 0);
+    return dl;
+}
+
+// What the entry is worth once nothing more comes: a picture from before is still good.
+static void settle(Dl& dl, DlState without) { dl.state = dl.image ? DL_READY : without; }
+
+// ---- into a file ----
+
+// `problem` is null when all went well so far.
+static void endSave(Dl& dl, const wchar_t* problem) {
+    if (fclose(dl.file) != 0 && !problem) problem = CANT_WRITE;
+    dl.file = nullptr;
+    settle(dl, DL_NONE);
+    dl.lastUse = GetTickCount();
+    if (problem) toastErr(problem);
+    else toast(L"Download complete", dl.saveName, GREEN, Ic::Download, 4500);
+    repaint();
+}
+
+// ---- into memory ----
+
+static void showPicture(const std::string& fid, Dl& dl) {
+    bool fullSize = fid == g_lightboxRefetch;
+    if (fullSize) g_lightboxRefetch.clear();
+    std::shared_ptr<Gdiplus::Bitmap> picture(bitmapFromBytes(dl.bytes));
+    if (!picture) {
+        settle(dl, DL_FAILED);
+        return;
+    }
+    bool moves = picture->GetFrameCount() > 1;
+    if (moves) {
+        dl.image = picture;
+    } else {
+        dl.image.reset(screenCopy(picture.get(), SHOWN_SIDE));
+        if (fullSize) dl.full = picture;
+    }
+    if (!dl.image) dl.state = DL_FAILED;
+    else if (!fullSize) dl.fadeAt = dl.tiny ? ptick() : 0;
+    if (!moves && dl.bytes.size() > KEPT_BYTES) {
+        std::string().swap(dl.bytes);
+        dl.bytesFreed = true;
+    }
+}
+
+static void complete(const std::string& fid, Dl& dl) {
+    dl.state = DL_READY;
+    dl.lastUse = GetTickCount();
+    if (!g_rawWanted.count(fid)) {
+        showPicture(fid, dl);
+    } else if (fid == g_voicePlayWhenReady) {
+        g_voicePlayWhenReady.clear();
+        voicePlay(fid, -1);
+    }
+    repaint();
+}
+
+// ---- the service's answers ----
+
+void onFileData(Pkt& p) {
+    std::string fid = p.g("fid");
+    auto found = g_dl.find(fid);
+    if (found == g_dl.end()) return;
+    Dl& dl = found->second;
+    if (dl.state != DL_LOADING || toI(p.g("off")) != dl.received) return; // late or repeated
+
+    std::string chunk = p.g("d");
+    dl.size = toI(p.g("size"));
+    dl.received += (long long)chunk.size();
+    if (!dl.file) {
+        dl.bytes += chunk;
+    } else if (fwrite(chunk.data(), 1, chunk.size(), dl.file) != chunk.size()) {
+        endSave(dl, CANT_WRITE);
+        return;
+    }
+
+    if (dl.received >= dl.size) {
+        if (dl.file) endSave(dl, nullptr);
+        else complete(fid, dl);
+    } else if (chunk.empty()) { // there is no more of it
+        onFileErr(fid);
+    } else {
+        askForChunk(fid, dl.received);
+        repaint();
+    }
+}
+
+void onFileErr(const std::string& fid) {
+    auto found = g_dl.find(fid);
+    if (found == g_dl.end()) return;
+    if (fid == g_lightboxRefetch) g_lightboxRefetch.clear();
+    if (found->second.file) endSave(found->second, L"That file isn't available any more.");
+    else settle(found->second, DL_FAILED);
+    repaint();
+}

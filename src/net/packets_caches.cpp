@@ -1,0 +1,137 @@
+// What fills caches and moves files: profiles, invites, GIFs, uploads and downloads.
+#include "net/dispatcher.h"
+
+#include "app/modal.h"
+#include "app/text.h"
+#include "messages/composer/gifpanel.h"
+#include "messages/composer/upload.h"
+#include "net/caches.h"
+#include "net/session.h"
+#include "ui/draw.h"
+#include "ui/overlay.h"
+
+static void repaintPopups() {
+    for (Overlay* popup : g_overlays) InvalidateRect(popup->hwnd, nullptr, FALSE);
+}
+
+// ---- profiles and invites ----
+
+static void onProfile(const Pkt& p) {
+    Profile& profile = g_profiles[toI(p.g("uid"))];
+    profile.loaded = true;
+    profile.name = p.g("name");
+    profile.display = p.g("display");
+    profile.bio = p.g("bio");
+    profile.pronouns = p.g("pronouns");
+    profile.avatar = p.g("avatar");
+    profile.banner = (int)toI(p.g("banner"));
+    profile.created = toI(p.g("created"));
+    profile.mutual = (int)csvToIds(p.g("mutual")).size();
+    invalidateCards();
+}
+
+static void onInviteInfo(const Pkt& p) {
+    if (p.records.empty()) return;
+    InvInfo& invite = g_invites[p.g("code")];
+    invite.rec = p.records.front();
+    invite.state = 2;
+    invite.at = GetTickCount();
+    repaint();
+}
+
+static void onInvite(const Pkt& p) {
+    openModal(Mo::Invite);
+    g_mo.code = p.g("code");
+    g_mo.target = toI(p.g("gid"));
+}
+
+// ---- GIFs ----
+
+static void onGifs(const Pkt& p) {
+    if (p.g("q") != g_gifQuery) return; // the user has typed on
+    g_gifResults.clear();
+    for (const Rec& rec : p.records) {
+        if (rg(rec, "prev").empty()) continue;
+        g_gifResults.push_back(
+            {rg(rec, "prev"), rg(rec, "url"), rg(rec, "title"), (int)toI(rg(rec, "w")), (int)toI(rg(rec, "h"))});
+    }
+    g_gifLoading = false;
+    g_gifErr = g_gifResults.empty() ? L"No GIFs found" : L"";
+    repaintPopups();
+}
+
+static void onGifData(const Pkt& p) {
+    GifImg& gif = g_gifs[p.g("url")];
+    if (p.g("retry") == "1") {
+        // Who shows it asks again 20 s after the last question: that is in a moment.
+        gif.state = GIF_ASKED;
+        gif.askedAt = GetTickCount() - 18500;
+        return;
+    }
+    gif.data = p.g("d");
+    gif.pic.reset(p.g("bad") == "1" ? nullptr : bitmapFromBytes(gif.data));
+    gif.state = gif.pic ? GIF_READY : GIF_FAILED;
+    repaintPopups();
+    repaint();
+}
+
+// ---- uploads; the files of a message go one after the other ----
+
+static bool isCurrentFile(const std::string& fid) { return g_up.active && !fid.empty() && fid == g_up.fid; }
+
+static void closeFile() {
+    if (g_up.file) fclose(g_up.file);
+    g_up.file = nullptr;
+    g_up.allSent = false;
+    g_up.sent = g_up.acked = 0;
+}
+
+static void onUploadReady(const std::string& key, const std::string& fid) {
+    if (smallUploadReady(key, fid)) return;
+    if (!g_up.active || key != g_up.key || g_up.index >= g_up.files.size()) {
+        g_net.send(Pkt{"upload_abort", {}}.s("fid", fid));
+        return;
+    }
+    const PendingFile& next = g_up.files[g_up.index];
+    closeFile();
+    g_up.fid = fid;
+    g_up.file = _wfopen(next.path.c_str(), L"rb");
+    if (!g_up.file) {
+        uploadFail(L"Couldn't open " + next.name + L".");
+        return;
+    }
+    if (g_hwnd) SetTimer(g_hwnd, TIMER_UPLOAD, 15, nullptr);
+    uploadPump();
+}
+
+static void onUploadAck(const std::string& fid, long long got) {
+    if (smallUploadAck(fid) || !isCurrentFile(fid)) return;
+    g_up.acked = got;
+    uploadPump();
+}
+
+static void onUploadDone(const std::string& fid) {
+    if (smallUploadDone(fid) || !isCurrentFile(fid)) return;
+    closeFile();
+    g_up.fids.push_back(fid);
+    g_up.done += g_up.files[g_up.index].size;
+    g_up.index++;
+    g_up.fid.clear();
+    uploadNext();
+    repaint();
+}
+
+bool onCachePacket(Pkt& p) {
+    if (p.type == "file_data") onFileData(p);
+    else if (p.type == "file_err") onFileErr(p.g("fid"));
+    else if (p.type == "profile") onProfile(p);
+    else if (p.type == "invite_info") onInviteInfo(p);
+    else if (p.type == "invite") onInvite(p);
+    else if (p.type == "gifs") onGifs(p);
+    else if (p.type == "gif_data") onGifData(p);
+    else if (p.type == "upload_ready") onUploadReady(p.g("key"), p.g("fid"));
+    else if (p.type == "upload_ack") onUploadAck(p.g("fid"), toI(p.g("got")));
+    else if (p.type == "upload_done") onUploadDone(p.g("fid"));
+    else return false;
+    return true;
+}

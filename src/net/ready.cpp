@@ -1,0 +1,93 @@
+// "ready": everything that the account sees, after a sign-in and after each lost connection. It replaces the records
+// and brings the user back to where he was.
+#include "net/dispatcher.h"
+
+#include "app/modal.h"
+#include "app/prefs.h"
+#include "app/screen.h"
+#include "app/session.h"
+#include "app/text.h"
+#include "messages/composer/kept.h"
+#include "net/account.h"
+#include "net/records.h"
+#include "net/session.h"
+#include "servers/navigation.h"
+#include "servers/order.h"
+#include "servers/presence.h"
+#include "ui/ui.h"
+#include "voice/calls.h"
+
+static void tellSaferShare() {
+    if (!g_shareSafeNote) return;
+    toast(L"Screen share switched to a safer mode",
+          g_shareSafeNote == 2 ? L"Quorvel closed during screen share last time, so it now uses Windows' own video "
+                                 L"encoder. Change it in Settings > Voice & video."
+                               : L"Quorvel closed during screen share last time, so it now uses the compatible (JPEG) "
+                                 L"mode. Change it in Settings > Voice & video.",
+          AMBER, Ic::Monitor, 12000);
+    g_shareSafeNote = 0;
+}
+
+static void replaceRecords(const Pkt& p) {
+    resetData();
+    g_syncing = true;
+    for (const Rec& rec : p.records) applyRec(rec);
+    g_syncing = false;
+}
+
+static void applyGameStatus() {
+    const char* const WHILE_PLAYING[] = {"", "idle", "dnd", "invisible"};
+    int row = g_prefs.gmstatus;
+    if (!g_prefs.game || row < 1 || row > 3 || g_me.status == WHILE_PLAYING[row]) return;
+    g_me.status = WHILE_PLAYING[row];
+    g_net.send(Pkt{"presence", {}}.s("status", g_me.status).s("custom", g_me.custom));
+}
+
+// `again`: the main window was open all the time, so the home view may be what the user had chosen.
+static void restoreSelection(long long gid, long long cid, bool again) {
+    bool known = g_channels.count(cid) && channelOf(cid).kind != CH_VOICE;
+    std::vector<long long> guilds = orderedGuilds();
+    if (g_guilds.count(gid)) {
+        g_selGuild = gid;
+        selectChannel(known ? cid : firstChannel(gid));
+    } else if (known) {
+        g_selGuild = 0;
+        selectChannel(cid);
+    } else if (!guilds.empty() && !(again && !gid)) {
+        selectGuild(guilds.front());
+    } else {
+        selectGuild(0);
+    }
+}
+
+static void rejoinVoice(long long cid) {
+    if (!cid) return;
+    localVoiceCleanup(false);
+    if (!g_channels.count(cid)) return;
+    g_quietJoin = cid;
+    joinVoice(cid, false);
+}
+
+void onReady(const Pkt& p) {
+    sendCrashReport();
+    if (g_tosNeed && g_mo.kind == Mo::None) {
+        openModal(Mo::Terms);
+        g_mo.variant = 2;
+    }
+    tellSaferShare();
+
+    long long gid = g_selGuild, cid = g_selChan, voice = g_myVoice;
+    bool again = g_scr == Scr::Main;
+    replaceRecords(p);
+    applyTheme(); // own colours belong to Quor+
+    goScreen(Scr::Main);
+    if (!g_pendingInvite.empty()) g_late.push_back(tryPendingInvite);
+    sendKeptStatus();
+    applyGameStatus();
+
+    keptConnectionLost();
+    restoreSelection(gid, cid, again);
+    rejoinVoice(voice);
+    if (g_hwnd) SetWindowTextW(g_hwnd, (L"Quorvel - " + W(g_me.display)).c_str());
+    resumeRequests();
+}
