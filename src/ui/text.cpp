@@ -1,0 +1,249 @@
+// Drawing and measuring text. Texts without emoji go to the platform as they are; the others are laid out here,
+// because their emoji are pictures.
+#include "ui/text.h"
+
+#include "ui/draw.h"
+
+namespace {
+
+class UseFont { // selects a font while it lives
+public:
+    UseFont(HDC dc, HFONT font) : dc(dc), before(SelectObject(dc, font)) {}
+    ~UseFont() { SelectObject(dc, before); }
+    UseFont(const UseFont&) = delete;
+    UseFont& operator=(const UseFont&) = delete;
+
+private:
+    HDC dc;
+    HGDIOBJ before;
+};
+
+// Length of the picture that begins at i. Keycaps stay letters: digits are too frequent in texts to look at each.
+size_t pictureLen(const std::wstring& s, size_t i) { return (unsigned)s[i] > 0xA8 ? emojiLen(s, i) : 0; }
+
+bool hasPicture(const std::wstring& s) {
+    for (size_t i = 0; i < s.size(); i++)
+        if (pictureLen(s, i)) return true;
+    return false;
+}
+
+int plainWidth(HFONT font, const std::wstring& text) {
+    HDC dc = GetDC(nullptr);
+    UseFont use(dc, font);
+    SIZE size{};
+    GetTextExtentPoint32W(dc, text.c_str(), (int)text.size(), &size);
+    return size.cx;
+}
+
+// ---- texts with emoji ----
+
+struct Run {
+    std::wstring text;
+    bool emoji = false;
+    int width = 0;
+};
+
+struct EmojiText {
+    HFONT font;
+    int lineHeight = 0, emojiSize = 0;
+
+    explicit EmojiText(HFONT font) : font(font) {
+        HDC dc = GetDC(nullptr);
+        UseFont use(dc, font);
+        TEXTMETRICW metrics;
+        GetTextMetricsW(dc, &metrics);
+        lineHeight = metrics.tmHeight;
+        emojiSize = std::max(8, (int)(0.92f * lineHeight));
+    }
+
+    std::vector<Run> runs(const std::wstring& text) const {
+        std::vector<Run> all;
+        auto add = [&](size_t from, size_t to, bool emoji) {
+            if (from == to) return;
+            Run run{text.substr(from, to - from), emoji};
+            run.width = std::max(plainWidth(font, run.text), emoji ? emojiSize : 0);
+            all.push_back(std::move(run));
+        };
+        size_t plain = 0;
+        for (size_t i = 0; i < text.size();) {
+            size_t n = pictureLen(text, i);
+            if (!n) {
+                i++;
+                continue;
+            }
+            add(plain, i, false);
+            add(i, i + n, true);
+            plain = i += n;
+        }
+        add(plain, text.size(), false);
+        return all;
+    }
+
+    int width(const std::wstring& text) const {
+        int sum = 0;
+        for (const Run& run : runs(text)) sum += run.width;
+        return sum;
+    }
+
+    // How much of the text fits, in whole characters and emoji. Measuring from the end would take seconds for a long
+    // one: a guess is doubled until it is too much, then halved.
+    size_t fitting(const std::wstring& text, int room) const {
+        std::vector<size_t> ends{0};
+        for (int len = 0; ends.back() < text.size();) {
+            size_t at = ends.back(), n = pictureLen(text, at);
+            cpAt(text, at, len);
+            ends.push_back(at + (n ? n : len));
+        }
+        auto fits = [&](size_t n) { return width(text.substr(0, ends[n])) <= room; };
+        size_t good = 0, bad = 16;
+        while (bad < ends.size() && fits(bad)) good = std::exchange(bad, bad * 2);
+        bad = std::min(bad, ends.size());
+        while (bad - good > 1) {
+            size_t middle = (good + bad) / 2;
+            (fits(middle) ? good : bad) = middle;
+        }
+        return ends[good];
+    }
+
+    std::wstring cut(const std::wstring& text, int room) const {
+        const std::wstring dots = L"...";
+        return text.substr(0, fitting(text, room - plainWidth(font, dots))) + dots;
+    }
+
+    void wrap(const std::wstring& paragraph, int room, std::vector<std::wstring>& lines) const {
+        std::wstring line;
+        int used = 0;
+        auto endLine = [&] {
+            lines.push_back(line.substr(0, line.find_last_not_of(L' ') + 1));
+            line.clear();
+            used = 0;
+        };
+        for (size_t i = 0; i < paragraph.size();) {
+            size_t blank = std::min(paragraph.find(L' ', i), paragraph.size());
+            std::wstring word = paragraph.substr(i, blank - i);
+            int w = width(word);
+            if (!line.empty() && used + w > room) endLine();
+            while (w > room) { // too long even for a line of its own
+                size_t n = fitting(word, room);
+                if (!n || n == word.size()) break;
+                line = word.substr(0, n);
+                endLine();
+                word.erase(0, n);
+                w = width(word);
+            }
+            line += word;
+            used += w;
+            if (blank < paragraph.size()) {
+                line += L' ';
+                used += plainWidth(font, L" ");
+            }
+            i = blank + 1;
+        }
+        endLine();
+    }
+
+    std::vector<std::wstring> lines(const std::wstring& text, int room, unsigned flags) const {
+        std::vector<std::wstring> all;
+        if (flags & DT_SINGLELINE) {
+            all.push_back(text);
+            for (wchar_t& c : all[0])
+                if (c == L'\r' || c == L'\n') c = L' ';
+            return all;
+        }
+        for (size_t begin = 0; begin <= text.size();) {
+            size_t end = std::min(text.find(L'\n', begin), text.size());
+            std::wstring paragraph = text.substr(begin, end - begin);
+            if (!paragraph.empty() && paragraph.back() == L'\r') paragraph.pop_back();
+            if (flags & DT_WORDBREAK) wrap(paragraph, room, all);
+            else all.push_back(paragraph);
+            begin = end + 1;
+        }
+        return all;
+    }
+
+    void drawLine(const std::wstring& line, int x, int y) const {
+        for (const Run& run : runs(line)) {
+            Gdiplus::Bitmap* picture = run.emoji ? emojiBitmap(run.text, emojiSize) : nullptr;
+            if (picture) g_g->DrawImage(picture, x + (run.width - emojiSize) / 2, y + (lineHeight - emojiSize) / 2);
+            else TextOutW(g_dc, x, y, run.text.c_str(), (int)run.text.size());
+            x += run.width;
+        }
+    }
+
+    void draw(const std::wstring& text, const RECT& r, unsigned flags) const {
+        int room = std::max(1, r.right - r.left), height = r.bottom - r.top;
+        std::vector<std::wstring> all = lines(text, room, flags);
+        if (flags & (DT_END_ELLIPSIS | DT_WORD_ELLIPSIS)) {
+            size_t visible = flags & DT_WORDBREAK ? std::max(1, height / lineHeight) : all.size();
+            bool more = all.size() > visible;
+            if (more) all.resize(visible);
+            if (more || width(all.back()) > room) all.back() = cut(all.back(), room);
+        }
+        int y = r.top;
+        if (flags & DT_SINGLELINE && flags & DT_VCENTER) y = (int)lround(r.top + (height - lineHeight) * 0.5);
+        else if (flags & DT_BOTTOM) y = r.bottom - lineHeight * (int)all.size();
+
+        Clip clip(r);
+        for (const std::wstring& line : all) {
+            if (y >= r.bottom) break;
+            int x = r.left;
+            if (flags & DT_CENTER) x += (room - width(line)) / 2;
+            else if (flags & DT_RIGHT) x = r.right - width(line);
+            drawLine(line, x, y);
+            y += lineHeight;
+        }
+    }
+};
+
+// Where the text itself stands in its rectangle.
+RECT placeOf(const std::wstring& text, RECT r, HFONT font, unsigned flags) {
+    if (flags & DT_WORDBREAK) {
+        r.bottom = std::min(r.bottom, r.top + textHeight(text, font, r.right - r.left));
+        return r;
+    }
+    int room = r.right - r.left, width = std::min(textSize(font, text), room);
+    if (flags & DT_CENTER) r.left += (room - width) / 2;
+    else if (flags & DT_RIGHT) r.left = r.right - width;
+    r.right = r.left + width;
+    return r;
+}
+
+int wrappedHeight(const std::wstring& text, HFONT font, int width) {
+    HDC dc = GetDC(nullptr);
+    UseFont use(dc, font);
+    RECT r{0, 0, width, 0};
+    DrawTextW(dc, text.c_str(), (int)text.size(), &r,
+              DT_CALCRECT | DT_WORDBREAK | DT_EXPANDTABS | DT_NOPREFIX | DT_EDITCONTROL);
+    return r.bottom;
+}
+
+} // namespace
+
+void txt(const std::wstring& text, RECT r, HFONT font, COLORREF colour, unsigned flags) {
+    if (g_textTap) g_textTap(text, placeOf(text, r, font, flags));
+    UseFont use(g_dc, font);
+    SetTextColor(g_dc, colour);
+    SetBkMode(g_dc, TRANSPARENT);
+    if (hasPicture(text)) {
+        EmojiText(font).draw(text, r, flags);
+        return;
+    }
+    // A paragraph that is not cut may reach out of its rectangle: tall letters do.
+    if (flags & DT_WORDBREAK && !(flags & DT_END_ELLIPSIS)) flags |= DT_EDITCONTROL | DT_NOCLIP;
+    DrawTextW(g_dc, text.c_str(), (int)text.size(), &r, flags | DT_NOPREFIX);
+}
+
+int textSize(HFONT font, const std::wstring& text) {
+    return hasPicture(text) ? EmojiText(font).width(text) : plainWidth(font, text);
+}
+
+int textHeight(const std::wstring& text, HFONT font, int width) { return wrappedHeight(text, font, std::max(width, 10)); }
+
+int measureTextH(const std::wstring& text, HFONT font, int width) {
+    return text.empty() ? 0 : wrappedHeight(text, font, width);
+}
+
+int CALLBACK fontEnumProc(const LOGFONTW*, const TEXTMETRICW*, DWORD, LPARAM flag) {
+    *reinterpret_cast<bool*>(flag) = true;
+    return 0; // one is enough
+}
