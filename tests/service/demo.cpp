@@ -135,7 +135,7 @@ static Channel& place(World& w, Id gid, const std::string& name) {
 
 static void addPlaces(Service& s) {
     World& w = s.w;
-    Server& harbour = addServer(s, "mira", "Harbour", "Boats, tides and the people between them.", 0, 24,
+    Server& harbour = addServer(s, "mira", "Harbour", "Boats, tides and the people between them.", 0, 22,
                                 {{"category", "Deck", ""},
                                  {"text", "general", "Everything that floats. Be kind, and mind the cat."},
                                  {"text", "photos", "What you saw out there"},
@@ -303,6 +303,8 @@ void fillDemo(Service& s) {
     addPeople(s.w);
     addPlaces(s);
     for (const Talk& talk : talks()) addTalk(s.w, talk);
+    Id mira = s.w.account("mira")->uid;
+    s.w.directWith(mira, s.w.account("hedda")->uid)->request = mira; // a stranger, to be accepted or not
     for (auto& [gid, server] : s.w.servers)
         if (server.name == "Harbour") addPast(s.w, place(s.w, gid, "general"), 180);
     bringToLife(s);

@@ -38,32 +38,38 @@ static void answer(Service& s, const Message& m) {
 // The people in a voice room take turns, as long as somebody is there to hear them.
 struct Chatter {
     std::vector<std::string> frames[2];
+    Id next = 0; // when the next frame is due, in milliseconds
     unsigned sequence = 0;
     size_t turn = 0, at = 0;
 };
 
-static void chat(Service& s, const std::shared_ptr<Chatter>& chatter) {
-    std::vector<Voice*> speakers;
-    Id room = 0;
-    for (auto& [uid, v] : s.w.voice)
-        if (v.client) room = v.cid;
-    for (auto& [uid, v] : s.w.voice)
-        if (!v.client && !v.mute && !v.serverMute && v.cid == room) speakers.push_back(&v);
-    s.later(speakers.empty() ? 500 : 20, [&s, chatter] { chat(s, chatter); });
-    if (speakers.empty()) return;
-    auto& frames = chatter->frames[chatter->turn % 2];
-    if (frames.empty()) frames = voiceFrames(4, int(chatter->turn));
-    if (chatter->at == frames.size()) {
-        chatter->at = 0;
-        chatter->turn++;
-        return;
-    }
-    Pkt p = packet("va").s("u", speakers[chatter->turn % speakers.size()]->uid).s("c", "o");
-    p.s("q", std::to_string(chatter->sequence++)).s("d", frames[chatter->at++]);
+static void speak(Service& s, Chatter& chatter, Id room, Id speaker) {
+    Pkt p = packet("va").s("u", speaker).s("c", "o").s("q", std::to_string(chatter.sequence++));
+    p.s("d", chatter.frames[chatter.turn % 2][chatter.at++]);
     for (Client& c : s.clients) {
         auto v = s.w.voice.find(c.uid);
         if (v != s.w.voice.end() && v->second.client == c.no && v->second.cid == room) s.send(c, p);
     }
+}
+
+static void chat(Service& s, const std::shared_ptr<Chatter>& chatter) {
+    Id room = 0;
+    Ids speakers;
+    for (auto& [uid, v] : s.w.voice)
+        if (v.client) room = v.cid;
+    for (auto& [uid, v] : s.w.voice)
+        if (!v.client && !v.mute && !v.serverMute && v.cid == room) speakers.push_back(uid);
+    s.later(speakers.empty() ? 500 : 20, [&s, chatter] { chat(s, chatter); });
+    if (speakers.empty()) return;
+    Chatter& c = *chatter;
+    auto& frames = c.frames[c.turn % 2];
+    if (frames.empty()) frames = voiceFrames(4, int(c.turn));
+    if (nowMs() - c.next > 200) c.next = nowMs(); // the first one
+    for (; c.next <= nowMs() && c.at < frames.size(); c.next += 20)
+        speak(s, c, room, speakers[c.turn % speakers.size()]);
+    if (c.at < frames.size()) return;
+    c.at = 0;
+    c.turn++;
 }
 
 void bringToLife(Service& s) {

@@ -165,6 +165,15 @@ const std::vector<Talk>& talks() {
          700,
          0,
          {{0, "milo", "Who cooks on Thursday?"}, {8, "cleo", "Me! Lentils. Bring bread."}}},
+        {"Quorvel",
+         "announcements",
+         4300,
+         0,
+         {{0, "sanna",
+           "# What's new\n- Voice messages up to five minutes\n- Search understands `from:`, `has:` and `before:`\n- "
+           "Your own "
+           "sounds for everything that beeps\n\nThank you for every report, we read them all. 💙",
+           "🎉=mira,tovi,yuki,cleo,elke 💙=noor,milo"}}},
         {"",
          "tovi",
          4,
@@ -175,7 +184,7 @@ const std::vector<Talk>& talks() {
              {1, "mira", "Two brushes and something sweet 🙏"},
              {2, "tovi", "On it. I'm on the bike, so:", "voice=7"},
              {300, "mira",
-              "Here is the invite for Sanna's cooking group, you'd like it there: https://{web}/invite/soupclub"},
+              "Here is the invite for your sister, if she still wants soup: https://{web}/invite/soupclub"},
              {6, "tovi", "Soup is always a yes."},
          }},
         {"",
@@ -195,10 +204,13 @@ const std::vector<Talk>& talks() {
          0,
          {{0, "kaito", "The lens arrived. You have to see this."}, {5, "mira", "Bring it on Saturday!"}}},
         {"",
-         "juno",
+         "hedda",
          55,
          1,
-         {{0, "juno", "Hi! You don't know me yet, I'm building a model of your boat. May I ask you two questions?"}}},
+         {{0, "hedda",
+           "Hi! We haven't met, I run the allotment next to your harbour. We have far too many tomatoes. Come and get "
+           "some? "
+           "https://{web}/invite/tomatoes"}}},
     };
     return all;
 }

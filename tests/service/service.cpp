@@ -21,6 +21,22 @@ static Id steadyMs() {
 
 // ---- life ----
 
+Service::Service() {
+    int ends[2];
+    if (pipe2(ends, O_CLOEXEC | O_NONBLOCK)) throw std::runtime_error("no pipe");
+    wakeRead = ends[0];
+    wakeWrite = ends[1];
+    for (auto add : {signInRoutes, accountRoutes, peopleRoutes, serverRoutes, channelRoutes, roleRoutes,
+                     moderationRoutes, messageRoutes, fileRoutes, gifRoutes, voiceRoutes, pluginRoutes, adRoutes})
+        add(routes);
+}
+
+Service::~Service() {
+    stop();
+    close(wakeRead);
+    close(wakeWrite);
+}
+
 static int listenOn(int& port) {
     int s = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC | SOCK_NONBLOCK, 0);
     int yes = 1;
@@ -41,18 +57,10 @@ static int listenOn(int& port) {
 
 void Service::start(int wantedPort, int wantedWebPort) {
     if (thread.joinable()) return;
-    if (routes.empty())
-        for (auto add : {signInRoutes, accountRoutes, peopleRoutes, serverRoutes, channelRoutes, roleRoutes,
-                         moderationRoutes, messageRoutes, fileRoutes, voiceRoutes, gifRoutes, pluginRoutes, adRoutes})
-            add(routes);
     port = wantedPort;
     webPort = wantedWebPort;
     listener = listenOn(port);
     if (webPort >= 0) webListener = listenOn(webPort);
-    int ends[2];
-    if (pipe2(ends, O_CLOEXEC | O_NONBLOCK)) throw std::runtime_error("no pipe");
-    wakeRead = ends[0];
-    wakeWrite = ends[1];
     stopping = false;
     thread = std::thread([this] { run(); });
 }
@@ -65,7 +73,7 @@ void Service::stop() {
     }
     wake();
     thread.join();
-    for (int* descriptor : {&listener, &webListener, &wakeRead, &wakeWrite}) {
+    for (int* descriptor : {&listener, &webListener}) {
         if (*descriptor >= 0) close(*descriptor);
         *descriptor = -1;
     }
@@ -74,7 +82,7 @@ void Service::stop() {
 }
 
 void Service::wake() {
-    if (wakeWrite >= 0 && write(wakeWrite, "!", 1) < 0) return; // full: the loop is about to wake anyway
+    if (write(wakeWrite, "!", 1) < 0) return; // full: the loop is about to wake anyway
 }
 
 void Service::later(int ms, std::function<void()> action) { timers.emplace(steadyMs() + ms, std::move(action)); }

@@ -53,6 +53,9 @@ struct Rule { // how tests change the answer to a type of packet
 };
 
 struct Service {
+    Service();
+    ~Service();
+
     World w;
 
     // ---- sending; packets go out in the order of the calls ----

@@ -21,7 +21,7 @@ Standin::Standin(const StandinOptions& options) : s(std::make_unique<Service>())
     s->start(options.port, options.webPort);
 }
 
-Standin::~Standin() { s->stop(); }
+Standin::~Standin() = default;
 
 void Standin::start() { s->start(s->port, s->webPort); }
 void Standin::stop() { s->stop(); }

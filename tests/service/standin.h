@@ -78,7 +78,7 @@ public:
     // ---- misbehave ----
     void send(const Pkt& packet, int client = 0);             // 0 is every connection
     void sendBytes(const std::string& bytes, int client = 0); // anything, inside the session
-    void drop(int client = 0);                                // as if the cable was pulled
+    void drop(int client = 0);                                // ends without a good-bye
     void dropAfter(long frames); // the connection that gets the last of so many further frames ends then
     void refuse(const std::string& type, const std::string& text); // answers "error"
     void delay(const std::string& type, int ms);
@@ -90,5 +90,4 @@ public:
 
 private:
     std::unique_ptr<standin::Service> s;
-    int port0, webPort0;
 };
