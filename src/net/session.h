@@ -32,9 +32,14 @@ inline const char* const CLIENT_NAME = "Quorvel/2.0";
 inline const int CLIENT_BUILD = 44;
 inline const char* const CLIENT_OS = "mac"; // the one value that the service is known to accept
 
+// The program's first call into OpenSSL. Otherwise exit tears the library down while the WebSocket route still uses it.
+void initTls();
+
 enum NetState { NET_DOWN = 0, NET_CONNECTING = 1, NET_UP = 2 };
 
 struct Net {
+    ~Net(); // after stop
+
     // ---- for every thread ----
 
     // Without a connection a packet is dropped, and what waits when the connection is lost is not sent again.
@@ -62,6 +67,7 @@ struct Net {
 
     std::string host = SERVICE_HOST; // set before start
     int port = SERVICE_PORT;
+    int webPort = 443;                // of the WebSocket route; also tried directly
     std::function<bool(Pkt&)> filter; // runs on the network thread; true: consumed there
     std::atomic<bool> hold{false};    // no dialling until retryNow
 
@@ -89,20 +95,27 @@ struct Net {
     // Routes: a port, or -1 for the WebSocket route. The caller owns what they hand out.
     bool dialTls(int& socket, ssl_st*& tls, std::string& error);
     int dialPort(int port, int timeoutMs, std::string& error);
+    static constexpr const char* UNRESOLVED = "Can't resolve the server address."; // the error that ends a dial at once
     int wsBridge(std::string& error); // the local end of a stream that travels over port 443
+    void rememberRoute(int used);
 
     // Who answers. The pin is one line of known_server.txt.
     bool trustedPeer(ssl_st* tls, bool viaWeb);
     static std::string certFp(ssl_st* tls);
     std::string knownFp();
     void storeFp(const std::string& fingerprint);
+    bool askUser(const std::string& fingerprint); // waits for answerFingerprint
 
     void wake(); // ends the network thread's poll
     void enqueue(std::deque<std::string>& queue, const Pkt& p);
+    bool takeFrame(std::string& frame); // the next to leave
     void clearQueues();
-    void useSocket(int socket); // what stop() may shut down; -1 for none
+    void deliver(Pkt& p);       // to the filter, else to the UI thread
+    unsigned rest(unsigned ms); // between two attempts; gives the length of the next rest
+    void useSocket(int socket); // the one that dialling waits for, so that stop() can shut it down; -1 for none
     void setStatus(const std::string& text);
-    void setState(int value); // and tells the main window
+    void setState(int value);           // and tells the main window
+    static void post(unsigned message); // to the main window, when there is one
 
     // Each mutex guards the members beside it; no two are held at once.
     std::mutex peerMx;

@@ -1,0 +1,170 @@
+// Ways to the service: its addresses, its ports, the WebSocket route, and which of them worked last.
+#include <fcntl.h>
+#include <netdb.h>
+#include <netinet/tcp.h>
+#include <poll.h>
+#include <unistd.h>
+
+#include "app/text.h"
+#include "net/session.h"
+#include "net/tls.h"
+#include "platform/platform.h"
+
+static const int WEB_ROUTE = -1;
+static const int CONNECT_MS = 3000, LAST_CONNECT_MS = 8000, HANDSHAKE_MS = 20000;
+
+// ---- a connection ----
+
+namespace {
+// Shared with a thread that may still wait for a name server when nobody wants the answer any more.
+struct Lookup {
+    std::mutex mx;
+    std::condition_variable done;
+    bool finished = false;
+    addrinfo* found = nullptr;
+    ~Lookup() {
+        if (found) freeaddrinfo(found);
+    }
+};
+} // namespace
+
+// Null when there is no address. Nothing can interrupt the question itself, which may take half a minute.
+static std::shared_ptr<Lookup> resolve(const std::string& host, int port, const std::atomic<bool>& stopping) {
+    auto lookup = std::make_shared<Lookup>();
+    std::thread([lookup, host, service = std::to_string(port)] {
+        addrinfo wanted{}, *found = nullptr;
+        wanted.ai_socktype = SOCK_STREAM;
+        if (getaddrinfo(host.c_str(), service.c_str(), &wanted, &found)) found = nullptr;
+        std::lock_guard lock(lookup->mx);
+        lookup->found = found;
+        lookup->finished = true;
+        lookup->done.notify_all();
+    }).detach();
+    std::unique_lock lock(lookup->mx);
+    while (!lookup->finished && !stopping) lookup->done.wait_for(lock, std::chrono::milliseconds(100));
+    return lookup->finished && lookup->found ? lookup : nullptr;
+}
+
+static void prepare(int socket) {
+    int yes = 1, unsent = 64 << 10;
+    setsockopt(socket, IPPROTO_TCP, TCP_NODELAY, &yes, sizeof yes);
+    // What the system has taken can't be overtaken: without this limit messages queue behind megabytes of an upload.
+    setsockopt(socket, IPPROTO_TCP, TCP_NOTSENT_LOWAT, &unsent, sizeof unsent);
+}
+
+// Takes the first attempt that got through out of the list, and those that failed.
+static int winner(std::vector<pollfd>& attempts) {
+    for (size_t i = 0; i < attempts.size();) {
+        int socket = attempts[i].fd, error = 0;
+        socklen_t size = sizeof error;
+        if (!attempts[i].revents) {
+            i++;
+            continue;
+        }
+        attempts.erase(attempts.begin() + i);
+        getsockopt(socket, SOL_SOCKET, SO_ERROR, &error, &size);
+        if (!error) return socket;
+        close(socket);
+    }
+    return -1;
+}
+
+int Net::dialPort(int port, int timeoutMs, std::string& error) {
+    auto lookup = resolve(host, port, stopping);
+    if (!lookup) {
+        error = UNRESOLVED;
+        return -1;
+    }
+    // All at once: a dead address costs nothing when another one answers.
+    std::vector<pollfd> attempts;
+    int tried = 0;
+    for (addrinfo* a = lookup->found; a && tried < 8; a = a->ai_next, tried++) {
+        int s = socket(a->ai_family, a->ai_socktype | SOCK_NONBLOCK | SOCK_CLOEXEC, a->ai_protocol);
+        if (s < 0) continue;
+        if (connect(s, a->ai_addr, a->ai_addrlen) == 0 || errno == EINPROGRESS) attempts.push_back({s, POLLOUT, 0});
+        else close(s);
+    }
+    int connected = -1;
+    ULONGLONG deadline = GetTickCount64() + timeoutMs;
+    while (connected < 0 && !attempts.empty() && !stopping) {
+        long long left = (long long)(deadline - GetTickCount64());
+        if (left <= 0) break;
+        if (poll(attempts.data(), attempts.size(), int(std::min(left, 250LL))) > 0) connected = winner(attempts);
+    }
+    for (const pollfd& attempt : attempts) close(attempt.fd);
+    if (connected >= 0) prepare(connected);
+    else error = "Can't reach the Quorvel server. Retrying...";
+    return connected;
+}
+
+void Net::useSocket(int socket) {
+    std::lock_guard lock(socketMx);
+    socketInUse = socket;
+    if (socket >= 0 && stopping) shutdown(socket, SHUT_RDWR);
+}
+
+// ---- the routes ----
+
+static std::wstring routeFile() { return appDir() + L"\\route.txt"; }
+
+static int readRoute() {
+    std::string text;
+    readFile(routeFile(), text);
+    text = trim(text);
+    long long port = toI(text);
+    return text == "ws" ? WEB_ROUTE : port > 0 && port < 65536 ? int(port) : 0;
+}
+
+static std::vector<int> inOrder(std::initializer_list<int> wanted) {
+    std::vector<int> routes;
+    for (int route : wanted)
+        if (std::find(routes.begin(), routes.end(), route) == routes.end()) routes.push_back(route);
+    return routes;
+}
+
+bool Net::dialTls(int& socket, ssl_st*& tls, std::string& error) {
+    if (!routeLoaded) route = readRoute();
+    routeLoaded = true;
+    if (!tlsCtx) tlsCtx = newTlsContext(TLS1_3_VERSION);
+
+    const std::vector<int> routes = inOrder({route ? route : WEB_ROUTE, port, webPort, WEB_ROUTE});
+    std::string summary;
+    bool reached = false;
+    for (int candidate : routes) {
+        if (stopping || hold) break;
+        bool web = candidate == WEB_ROUTE;
+        std::string why;
+        int limit = candidate == routes.back() ? LAST_CONNECT_MS : CONNECT_MS;
+        int connected = web ? wsBridge(why) : dialPort(candidate, limit, why);
+        if (connected < 0 && why == UNRESOLVED) {
+            error = why;
+            return false;
+        }
+        if (connected < 0 && !web) why = "no answer";
+        if (connected >= 0) {
+            reached = true;
+            useSocket(connected);
+            TlsStream stream;
+            bool secure = stream.open(tlsCtx, connected, "quorvel-app", HANDSHAKE_MS);
+            if (secure && trustedPeer(stream.tls, web)) {
+                useSocket(-1);
+                rememberRoute(candidate);
+                socket = stream.socket;
+                tls = stream.tls;
+                return true;
+            }
+            why = secure ? "server identity not verified" : tlsError();
+            useSocket(-1);
+            stream.close();
+        }
+        summary += (summary.empty() ? "" : ", ") + (web ? "web" : std::to_string(candidate)) + ": " + why;
+    }
+    error = reached ? "Secure connection failed (" + summary + ")." : "Can't reach the Quorvel server.";
+    if (!hold) error += " Retrying...";
+    return false;
+}
+
+void Net::rememberRoute(int used) {
+    if (route != used) writeFile(routeFile(), used == WEB_ROUTE ? "ws" : std::to_string(used));
+    route = used;
+}

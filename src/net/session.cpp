@@ -1,0 +1,324 @@
+// The connection at work: queues out, packets in, keep-alive, and coming back after a loss.
+#include "net/session.h"
+
+#include <poll.h>
+#include <pthread.h>
+#include <unistd.h>
+
+#include "net/tls.h"
+#include "platform/platform.h"
+#include "ui/window.h"
+
+static const size_t MAX_FRAME = 16 << 20;
+static const size_t MAX_VOICE = 10; // a slow connection drops old voice and does not delay new voice
+static const DWORD PING_MS = 5000, SILENCE_MS = 75000, STALL_MS = 20000;
+static const DWORD FIRST_REST_MS = 1000, LONGEST_REST_MS = 15000, STEADY_MS = 30000;
+
+void initTls() { OPENSSL_init_ssl(OPENSSL_INIT_NO_ATEXIT, nullptr); }
+
+// ---- life ----
+
+void Net::start() {
+    wakeRecv = socket(AF_INET, SOCK_DGRAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0);
+    wakeSend = socket(AF_INET, SOCK_DGRAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0);
+    wakeAddr.sin_family = AF_INET;
+    wakeAddr.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+    socklen_t size = sizeof wakeAddr;
+    bind(wakeRecv, (sockaddr*)&wakeAddr, size);
+    getsockname(wakeRecv, (sockaddr*)&wakeAddr, &size);
+    thread = std::thread([this] {
+        pthread_setname_np(pthread_self(), "network");
+        run();
+    });
+}
+
+void Net::stop() {
+    stopping = true;
+    wake();
+    {
+        std::lock_guard lock(socketMx);
+        if (socketInUse >= 0) shutdown(socketInUse, SHUT_RDWR);
+    }
+    {
+        std::lock_guard lock(verifyMx);
+        verifyDecision = 0;
+        verifyCv.notify_all();
+    }
+    {
+        std::lock_guard lock(waitMx);
+        waitCv.notify_all();
+    }
+    if (thread.joinable()) thread.join();
+}
+
+Net::~Net() {
+    if (wakeRecv >= 0) close(wakeRecv);
+    if (wakeSend >= 0) close(wakeSend);
+    SSL_CTX_free(tlsCtx);
+    SSL_CTX_free(webCtx);
+}
+
+void Net::run() {
+    DWORD pause = FIRST_REST_MS;
+    while (!stopping) {
+        setState(NET_CONNECTING);
+        DWORD began = GetTickCount();
+        session();
+        setState(NET_DOWN);
+        if (GetTickCount() - began > STEADY_MS) pause = FIRST_REST_MS;
+        pause = rest(pause);
+    }
+}
+
+unsigned Net::rest(unsigned ms) {
+    std::unique_lock lock(waitMx);
+    auto woken = [this] { return wakeNow || stopping; };
+    if (hold) waitCv.wait(lock, woken);
+    else waitCv.wait_for(lock, std::chrono::milliseconds(ms), woken);
+    DWORD next = wakeNow ? FIRST_REST_MS : std::min(ms * 2, LONGEST_REST_MS);
+    wakeNow = false;
+    return next;
+}
+
+void Net::retryNow() {
+    std::lock_guard lock(waitMx);
+    hold = false;
+    wakeNow = true;
+    waitCv.notify_all();
+}
+
+// ---- what others see ----
+
+void Net::post(unsigned message) {
+    if (g_hwnd) PostMessageW(g_hwnd, message, 0, 0);
+}
+
+void Net::setState(int value) {
+    state = value;
+    post(0x8002);
+}
+
+void Net::setStatus(const std::string& text) {
+    std::lock_guard lock(statusMx);
+    status = text;
+}
+
+std::string Net::statusText() {
+    std::lock_guard lock(statusMx);
+    return status;
+}
+
+socklen_t Net::peer(sockaddr_storage& address) {
+    std::lock_guard lock(peerMx);
+    address = peerAddr;
+    return peerLen;
+}
+
+std::deque<Pkt> Net::takeIncoming() {
+    std::lock_guard lock(inMx);
+    return std::exchange(incoming, {});
+}
+
+// ---- the way out ----
+
+void Net::send(const Pkt& p) { enqueue(normalQ, p); }
+void Net::sendVoice(const Pkt& p) { enqueue(voiceQ, p); }
+
+void Net::sendBulk(const Pkt& p) {
+    if (state == NET_UP && svAckOn && p.type == "sv" && !p.records.empty() && p.records[0].count("d")) {
+        std::lock_guard lock(svMx);
+        svTotal += p.records[0].at("d").size();
+        svSent.push_back({GetTickCount(), svTotal});
+    }
+    enqueue(bulkQ, p);
+}
+
+void Net::enqueue(std::deque<std::string>& queue, const Pkt& p) {
+    if (state != NET_UP) return;
+    std::string frame = encode(p);
+    {
+        std::lock_guard lock(sendMx);
+        if (state != NET_UP) return; // lost meanwhile: the next connection must not begin with this
+        if (&queue != &voiceQ) queuedBytes += (long long)frame.size();
+        queue.push_back(std::move(frame));
+        if (voiceQ.size() > MAX_VOICE) voiceQ.pop_front();
+    }
+    wake();
+}
+
+bool Net::takeFrame(std::string& frame) {
+    std::lock_guard lock(sendMx);
+    for (std::deque<std::string>* queue : {&voiceQ, &normalQ, &bulkQ}) {
+        if (queue->empty()) continue;
+        frame = std::move(queue->front());
+        queue->pop_front();
+        if (queue != &voiceQ) queuedBytes -= (long long)frame.size();
+        return true;
+    }
+    return false;
+}
+
+void Net::clearQueues() {
+    {
+        std::lock_guard lock(sendMx);
+        for (std::deque<std::string>* queue : {&voiceQ, &normalQ, &bulkQ}) queue->clear();
+        queuedBytes = 0;
+    }
+    std::lock_guard lock(svMx);
+    svSent.clear();
+    svTotal = 0;
+    rttMin = rttPrevMin = 0;
+    svRecvBytes = 0;
+    svAckOn = false;
+}
+
+void Net::wake() { sendto(wakeSend, "\1", 1, 0, (sockaddr*)&wakeAddr, sizeof wakeAddr); }
+
+void Net::svAcked(unsigned long long total) {
+    std::lock_guard lock(svMx);
+    DWORD now = GetTickCount(), sent = 0;
+    if (svSent.empty() || svSent.front().total > total) return;
+    for (; !svSent.empty() && svSent.front().total <= total; svSent.pop_front()) sent = svSent.front().tick;
+    DWORD trip = std::max(now - sent, DWORD(1));
+    if (now - rttWindowAt > 10000) {
+        rttPrevMin = rttMin;
+        rttWindowAt = now;
+        rttMin = trip;
+    } else if (!rttMin || rttMin > trip) {
+        rttMin = trip;
+    }
+}
+
+// ---- one connection ----
+
+namespace {
+
+// Frames pass in pieces, as the socket gives and takes them, so neither way ever waits for the other.
+class Link {
+public:
+    Link(Net& net, const TlsStream& stream) : net(net), stream(stream) {}
+    void run(); // until the connection is over
+
+private:
+    bool wait();
+    bool receive();
+    bool transmit();
+    bool keepAlive();
+
+    Net& net;
+    TlsStream stream;
+    std::string in = std::string(4, 0), out; // a frame's length, then its body; a whole frame
+    size_t inAt = 0, outAt = 0;
+    bool inBody = false;
+    bool moved = true; // something went in or out since the last look, so there may be more
+    DWORD heardAt = GetTickCount(), sentAt = heardAt;
+    DWORD pingAt = heardAt - 4000; // the first one soon: it measures the round trip
+};
+
+} // namespace
+
+void Link::run() {
+    // What has arrived goes first, or answers would be held up behind an upload.
+    while (!net.stopping && wait() && receive() && transmit() && keepAlive()) {}
+    // What was said last before quitting still leaves, as far as the socket takes it at once.
+    if (net.stopping) do
+            moved = false;
+        while (transmit() && moved);
+}
+
+bool Link::wait() {
+    pollfd wanted[] = {{stream.socket, short(stream.readNeeds | stream.writeNeeds), 0}, {net.wakeRecv, POLLIN, 0}};
+    DWORD sincePing = GetTickCount() - pingAt;
+    int limit = moved || sincePing >= PING_MS ? 0 : int(PING_MS - sincePing);
+    if (poll(wanted, 2, limit) < 0) return errno == EINTR;
+    char bytes[64];
+    if (wanted[1].revents)
+        while (recv(net.wakeRecv, bytes, sizeof bytes, 0) > 0) {}
+    stream.polled(wanted[0].revents);
+    moved = false;
+    return true;
+}
+
+// Takes one frame at most.
+bool Link::receive() {
+    while (!stream.readNeeds) {
+        long got = stream.read(in.data() + inAt, in.size() - inAt);
+        if (got < 0) return false;
+        if (!got) break;
+        moved = true;
+        heardAt = GetTickCount();
+        inAt += size_t(got);
+        if (inAt < in.size()) continue;
+        inAt = 0;
+        inBody = !inBody;
+        if (inBody) {
+            size_t size = 0;
+            for (char byte : in) size = size << 8 | (unsigned char)byte;
+            if (!size || size > MAX_FRAME) return false;
+            in.resize(size);
+            continue;
+        }
+        std::string body = std::exchange(in, std::string(4, 0));
+        Pkt p;
+        if (!decode(body, p)) return false;
+        net.deliver(p);
+        break;
+    }
+    return true;
+}
+
+bool Link::transmit() {
+    if (stream.writeNeeds) return true;
+    if (outAt == out.size()) {
+        outAt = 0;
+        out.clear();
+        if (!net.takeFrame(out)) return true;
+        sentAt = GetTickCount();
+    }
+    long sent = stream.write(out.data() + outAt, out.size() - outAt);
+    if (sent <= 0) return sent == 0;
+    moved = true;
+    sentAt = GetTickCount();
+    outAt += size_t(sent);
+    return true;
+}
+
+bool Link::keepAlive() {
+    DWORD now = GetTickCount();
+    if (now - pingAt >= PING_MS) {
+        pingAt = now;
+        net.send(Pkt{"ping", {{{"t", std::to_string(now)}}}});
+    }
+    if (outAt < out.size() && now - sentAt > STALL_MS) return false;
+    return now - heardAt <= (inBody || inAt ? STALL_MS : SILENCE_MS);
+}
+
+void Net::deliver(Pkt& p) {
+    if (filter && filter(p)) return;
+    {
+        std::lock_guard lock(inMx);
+        incoming.push_back(std::move(p));
+    }
+    post(0x8001);
+}
+
+void Net::session() {
+    clearQueues();
+    TlsStream stream;
+    std::string error;
+    if (!dialTls(stream.socket, stream.tls, error)) return setStatus(error);
+    {
+        std::lock_guard lock(peerMx);
+        peerLen = sizeof peerAddr;
+        bool known = getpeername(stream.socket, (sockaddr*)&peerAddr, &peerLen) == 0;
+        if (!known || peerAddr.ss_family == AF_UNIX) peerLen = 0; // the WebSocket route: only the web server is near
+    }
+    setStatus("");
+    pingMs = -1;
+    connects++;
+    setState(NET_UP);
+    Link(*this, stream).run();
+    stream.close();
+    clearQueues();
+    setStatus("Connection lost. Reconnecting...");
+}

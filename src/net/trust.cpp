@@ -1,0 +1,83 @@
+// Who answers: the certificate's fingerprint against the pin, which the web route renews and the user confirms.
+#include <openssl/x509.h>
+
+#include "app/text.h"
+#include "net/session.h"
+#include "net/tls.h"
+#include "platform/platform.h"
+
+static std::wstring pinFile() { return appDir() + L"\\known_server.txt"; }
+
+std::string Net::certFp(ssl_st* tls) {
+    X509* certificate = SSL_get1_peer_certificate(tls);
+    unsigned char digest[32];
+    bool made = certificate && X509_digest(certificate, EVP_sha256(), digest, nullptr) == 1;
+    X509_free(certificate);
+    if (!made) return {};
+    std::string text;
+    for (unsigned char byte : digest) {
+        char pair[4];
+        snprintf(pair, sizeof pair, "%02X:", byte);
+        text += pair;
+    }
+    text.pop_back();
+    return text;
+}
+
+std::string Net::knownFp() {
+    std::string text, key = host + ":" + std::to_string(port) + " ";
+    readFile(pinFile(), text);
+    for (const std::string& line : splitOn(text, '\n'))
+        if (line.starts_with(key)) return trim(line.substr(key.size()));
+    return {};
+}
+
+void Net::storeFp(const std::string& fingerprint) {
+    writeFile(pinFile(), host + ":" + std::to_string(port) + " " + fingerprint + "\n");
+}
+
+void Net::forgetFingerprint() { DeleteFileW(pinFile().c_str()); }
+
+bool Net::trustedPeer(ssl_st* tls, bool viaWeb) {
+    std::string seen = certFp(tls), pin = knownFp();
+    if (seen.empty()) return false;
+    if (viaWeb && webVerified) {
+        if (pin != seen) storeFp(seen);
+        return true;
+    }
+    if (!pin.empty()) return pin == seen;
+    // Nobody can tell by sight whether this is the service's own certificate: only the web route may vouch for it.
+    if (host == SERVICE_HOST) return false;
+    if (!askUser(seen)) return false;
+    storeFp(seen);
+    return true;
+}
+
+bool Net::askUser(const std::string& fingerprint) {
+    {
+        std::lock_guard lock(verifyMx);
+        verifyFp = fingerprint;
+        verifyDecision = -1;
+    }
+    post(0x8003);
+    std::unique_lock lock(verifyMx);
+    verifyCv.wait(lock, [this] { return verifyDecision != -1 || stopping; });
+    return verifyDecision == 1;
+}
+
+std::string Net::fingerprintAsked() {
+    std::lock_guard lock(verifyMx);
+    return verifyFp;
+}
+
+void Net::answerFingerprint(bool trust) {
+    if (!trust) {
+        // Newer than any "Try again" that was pressed before the question came.
+        std::lock_guard lock(waitMx);
+        hold = true;
+        wakeNow = false;
+    }
+    std::lock_guard lock(verifyMx);
+    verifyDecision = trust;
+    verifyCv.notify_all();
+}

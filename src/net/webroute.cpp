@@ -1,0 +1,262 @@
+// The WebSocket route, for networks that let only web traffic out: the session's bytes travel as WebSocket frames
+// inside a TLS connection to port 443. A thread of its own stands between that connection and a local socket.
+#include <poll.h>
+#include <sys/socket.h>
+#include <unistd.h>
+
+#include <openssl/evp.h>
+#include <openssl/rand.h>
+#include <openssl/x509v3.h>
+
+#include "net/session.h"
+#include "net/tls.h"
+#include "platform/platform.h"
+
+static const int CONNECT_MS = 8000, ANSWER_MS = 20000;
+
+// ---- who vouches ----
+
+// Whether the system's certificate store trusts this server under that name.
+static bool systemVouches(ssl_st* tls, const std::string& host) {
+    STACK_OF(X509)* chain = SSL_get_peer_cert_chain(tls);
+    if (!chain || !sk_X509_num(chain)) return false;
+    X509_STORE* store = X509_STORE_new();
+    X509_STORE_CTX* check = X509_STORE_CTX_new();
+    X509_STORE_set_default_paths(store);
+    X509_STORE_load_file(store, "/etc/ssl/cert.pem"); // where some systems keep theirs; others have no such file
+    bool trusted = false;
+    if (X509_STORE_CTX_init(check, store, sk_X509_value(chain, 0), chain)) {
+        X509_VERIFY_PARAM* rules = X509_STORE_CTX_get0_param(check);
+        trusted = (X509_VERIFY_PARAM_set1_ip_asc(rules, host.c_str()) ||
+                   X509_VERIFY_PARAM_set1_host(rules, host.c_str(), host.size())) &&
+                  X509_STORE_CTX_set_purpose(check, X509_PURPOSE_SSL_SERVER) && X509_verify_cert(check) == 1;
+    }
+    X509_STORE_CTX_free(check);
+    X509_STORE_free(store);
+    return trusted;
+}
+
+// ---- the upgrade ----
+
+static bool sendAll(TlsStream& web, std::string text) {
+    unsigned long long deadline = GetTickCount64() + ANSWER_MS;
+    while (!text.empty()) {
+        long sent = web.write(text.data(), text.size());
+        if (sent < 0 || (sent == 0 && !web.await(deadline))) return false;
+        text.erase(0, size_t(sent));
+    }
+    return true;
+}
+
+// Byte by byte: what follows the header already belongs to the stream.
+static std::string readHeader(TlsStream& web) {
+    unsigned long long deadline = GetTickCount64() + ANSWER_MS;
+    std::string header;
+    while (!header.ends_with("\r\n\r\n") && header.size() < 4096) {
+        char byte;
+        long got = web.read(&byte, 1);
+        if (got < 0 || (got == 0 && !web.await(deadline))) break;
+        if (got) header += byte;
+    }
+    return header;
+}
+
+static std::string randomKey() {
+    unsigned char bytes[16], text[25];
+    RAND_bytes(bytes, sizeof bytes);
+    return std::string((const char*)text, size_t(EVP_EncodeBlock(text, bytes, sizeof bytes)));
+}
+
+// The reason when the server does not agree.
+static std::string upgrade(TlsStream& web, const std::string& host) {
+    std::string request = "GET /app HTTP/1.1\r\nHost: " + host + "\r\nUpgrade: websocket\r\nConnection: Upgrade\r\n" +
+                          "Sec-WebSocket-Key: " + randomKey() +
+                          "\r\nSec-WebSocket-Version: 13\r\nUser-Agent: " + CLIENT_NAME + "\r\n\r\n";
+    if (!sendAll(web, request)) return "closed by the other side";
+    std::string answer = readHeader(web);
+    if (answer.starts_with("HTTP/1.1 101")) return {};
+    size_t blank = answer.find(' ');
+    return "web answered " + (blank == std::string::npos ? "nothing" : answer.substr(blank + 1, 3));
+}
+
+// ---- the bridge ----
+
+namespace {
+
+// Bytes that one side could not take yet.
+struct Backlog {
+    std::string bytes;
+    size_t gone = 0;
+
+    const char* data() const { return bytes.data() + gone; }
+    size_t size() const { return bytes.size() - gone; }
+    bool full() const { return size() > 64 << 10; } // then the other side is not read: it shall wait, not memory grow
+    void drop(size_t count) {
+        gone += count;
+        if (gone * 2 < bytes.size()) return; // moving the rest costs less than what has gone
+        bytes.erase(0, gone);
+        gone = 0;
+    }
+};
+
+// Neither way waits for the other: an upload in a slow network must not hold up what arrives.
+class Bridge {
+public:
+    Bridge(const TlsStream& web, int local) : web(web), local(local) {}
+    void run();
+
+private:
+    bool wantsWeb() const { return !webOver && !localOver && !toLocal.full(); }
+    bool wantsLocal() const { return !localOver && !toWeb.full(); }
+    bool wait();
+    void readWeb();
+    void readLocal();
+    void writeWeb();
+    void writeLocal();
+    bool takeFrame();
+    void sendFrame(int opcode, const char* payload, size_t size);
+
+    TlsStream web;
+    int local;
+    bool webOver = false, localOver = false;
+    bool localReadable = true, localWritable = true;
+    Backlog arrived; // from the web server, not yet a whole frame
+    Backlog toWeb, toLocal;
+};
+
+} // namespace
+
+void Bridge::run() {
+    // What one side said before it closed still reaches the other.
+    while ((!webOver || toLocal.size()) && (!localOver || toWeb.size()) && wait()) {
+        readWeb();
+        readLocal();
+        writeWeb();
+        writeLocal();
+    }
+    web.close();
+    close(local);
+}
+
+bool Bridge::wait() {
+    bool ready = (wantsWeb() && !web.readNeeds) || (toWeb.size() && !web.writeNeeds) ||
+                 (wantsLocal() && localReadable) || (toLocal.size() && localWritable);
+    short webEvents = (wantsWeb() ? web.readNeeds : 0) | (toWeb.size() ? web.writeNeeds : 0);
+    short localEvents = (wantsLocal() ? POLLIN : 0) | (toLocal.size() ? POLLOUT : 0);
+    // Without a wish poll would still report a hang-up, again and again.
+    pollfd sides[] = {{webEvents ? web.socket : -1, webEvents, 0}, {localEvents ? local : -1, localEvents, 0}};
+    int patience = toWeb.size() || toLocal.size() ? 60000 : -1;
+    int events = poll(sides, 2, ready ? 0 : patience);
+    if (events < 0) return errno == EINTR;
+    web.polled(sides[0].revents);
+    if (sides[1].revents & ~POLLOUT) localReadable = true;
+    if (sides[1].revents & ~POLLIN) localWritable = true;
+    return ready || events;
+}
+
+void Bridge::readWeb() {
+    if (!wantsWeb() || web.readNeeds) return;
+    char piece[16384];
+    long got = web.read(piece, sizeof piece);
+    if (got > 0) arrived.bytes.append(piece, size_t(got));
+    webOver = got < 0;
+    while (!webOver && takeFrame()) {}
+}
+
+// False when the next frame is not whole yet.
+bool Bridge::takeFrame() {
+    auto byte = [this](size_t i) { return size_t((unsigned char)arrived.data()[i]); };
+    if (arrived.size() < 2) return false;
+    int opcode = int(byte(0) & 0x0F);
+    bool masked = byte(1) & 0x80;
+    size_t length = byte(1) & 0x7F, at = 2;
+    size_t more = length == 126 ? 2 : length == 127 ? 8 : 0;
+    size_t header = 2 + more + (masked ? 4 : 0);
+    if (arrived.size() < header) return false;
+    if (more) length = 0;
+    while (more--) length = length << 8 | byte(at++);
+    if (length > 64 << 20) {
+        webOver = true;
+        return false;
+    }
+    if (arrived.size() < header + length) return false;
+
+    std::string payload(arrived.data() + header, length);
+    if (masked)
+        for (size_t i = 0; i < length; i++) payload[i] ^= arrived.data()[at + i % 4];
+    arrived.drop(header + length);
+    if (opcode <= 2) toLocal.bytes += payload; // continuation, text, binary: all one stream
+    if (opcode == 8) webOver = true;
+    if (opcode == 9) sendFrame(10, payload.data(), payload.size());
+    return !webOver;
+}
+
+void Bridge::sendFrame(int opcode, const char* payload, size_t size) {
+    int more = size < 126 ? 0 : size < 65536 ? 2 : 8;
+    std::string frame{char(0x80 | opcode), char(0x80 | (more == 0 ? size : more == 2 ? 126 : 127))};
+    while (more--) frame += char(size >> 8 * more);
+    unsigned char mask[4];
+    RAND_bytes(mask, sizeof mask);
+    frame.append((const char*)mask, sizeof mask);
+    size_t at = frame.size();
+    frame.append(payload, size);
+    for (size_t i = 0; i < size; i++) frame[at + i] ^= mask[i % 4];
+    toWeb.bytes += frame;
+}
+
+void Bridge::readLocal() {
+    if (!wantsLocal() || !localReadable) return;
+    char piece[65536];
+    ssize_t got = recv(local, piece, sizeof piece, MSG_DONTWAIT);
+    localReadable = got > 0 || errno == EINTR;
+    if (got > 0) return sendFrame(2, piece, size_t(got));
+    localOver = got == 0 || (errno != EAGAIN && errno != EINTR);
+    if (localOver) sendFrame(8, nullptr, 0);
+}
+
+void Bridge::writeWeb() {
+    if (!toWeb.size() || web.writeNeeds) return;
+    long sent = web.write(toWeb.data(), toWeb.size());
+    if (sent > 0) toWeb.drop(size_t(sent));
+    if (sent >= 0) return;
+    webOver = true;
+    toWeb = {};
+}
+
+void Bridge::writeLocal() {
+    if (!toLocal.size() || !localWritable) return;
+    ssize_t sent = send(local, toLocal.data(), toLocal.size(), MSG_DONTWAIT | MSG_NOSIGNAL);
+    localWritable = sent > 0 || errno == EINTR;
+    if (sent > 0) toLocal.drop(size_t(sent));
+    else if (errno != EAGAIN && errno != EINTR) toLocal = {}; // closed; what it said before is still read
+}
+
+// ---- the way in ----
+
+int Net::wsBridge(std::string& error) {
+    webVerified = false;
+    if (!webCtx) webCtx = newTlsContext(TLS1_2_VERSION);
+    int connected = dialPort(webPort, CONNECT_MS, error);
+    if (connected < 0) {
+        if (error != UNRESOLVED) error = "no answer";
+        return -1;
+    }
+    useSocket(connected);
+    TlsStream web;
+    error = web.open(webCtx, connected, host.c_str(), ANSWER_MS) ? "" : tlsError();
+    if (error.empty()) {
+        webVerified = systemVouches(web.tls, host);
+        error = upgrade(web, host);
+    }
+    useSocket(-1);
+    int ends[2];
+    if (error.empty() && socketpair(AF_UNIX, SOCK_STREAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0, ends))
+        error = "local socket error";
+    if (!error.empty()) {
+        web.close();
+        return -1;
+    }
+    // The bridge outlives the session by a moment, and may outlive the client: it knows nothing but its two ends.
+    std::thread([web, local = ends[1]] { Bridge(web, local).run(); }).detach();
+    return ends[0];
+}
