@@ -29,7 +29,6 @@ extern std::wstring g_bodyFace, g_headFace;
 extern std::map<COLORREF, HBRUSH> g_brushes;
 void makeFonts();
 HBRUSH brushFor(COLORREF colour);
-void darkChrome();
 
 // Text fields: the control's side of ui/fields.h
 extern WNDPROC g_editBase;

@@ -18,8 +18,8 @@ unsigned cpAt(const std::wstring& s, size_t i, int& len) {
 
 bool emojiBase(unsigned cp) {
     static const unsigned ranges[][2] = {
-        {0xA9, 0xA9},     {0xAE, 0xAE},     {0x203C, 0x203C}, {0x2049, 0x2049}, {0x2122, 0x2122}, {0x2194, 0x21AA},
-        {0x231A, 0x231B}, {0x2328, 0x2328}, {0x23E9, 0x23FA}, {0x2600, 0x27BF}, {0x2934, 0x2935}, {0x2B05, 0x2B55},
+        {0xA9, 0xA9},     {0xAE, 0xAE},     {0x203C, 0x203C}, {0x2049, 0x2049}, {0x2122, 0x2122},  {0x2194, 0x21AA},
+        {0x231A, 0x231B}, {0x2328, 0x2328}, {0x23E9, 0x23FA}, {0x2600, 0x27BF}, {0x2934, 0x2935},  {0x2B05, 0x2B55},
         {0x3030, 0x3030}, {0x303D, 0x303D}, {0x3297, 0x3297}, {0x3299, 0x3299}, {0x1F000, 0x1FAFF}};
     for (auto [first, last] : ranges)
         if (cp <= last) return cp >= first;
@@ -85,7 +85,8 @@ std::map<std::string, EmojiEntry> readEmojiPack(const unsigned char* data, size_
     for (size_t at = 8; at < pictures; at += nameSize + 8) {
         auto name = reinterpret_cast<const char*>(data + at);
         unsigned long long begin = pictures + number(at + nameSize), length = number(at + nameSize + 4);
-        if (begin + length <= size) entries[std::string(name, strnlen(name, nameSize))] = {data + begin, (unsigned)length};
+        if (begin + length <= size)
+            entries[std::string(name, strnlen(name, nameSize))] = {data + begin, (unsigned)length};
     }
     return entries;
 }
@@ -150,7 +151,8 @@ Gdiplus::Bitmap* emojiBitmap(const std::wstring& sequence, int size) {
     loadPack();
     std::string name = emojiName(sequence);
     Gdiplus::Bitmap* art = artOf(name);
-    std::unique_ptr<Gdiplus::Bitmap> picture = art ? scaled(art, size, signs.count(name))
-                                                   : std::unique_ptr<Gdiplus::Bitmap>(qv::emojiBitmap(sequence, size, C.text));
+    std::unique_ptr<Gdiplus::Bitmap> picture =
+        art ? scaled(art, size, signs.count(name))
+            : std::unique_ptr<Gdiplus::Bitmap>(qv::emojiBitmap(sequence, size, C.text));
     return (g_emojiCache[std::move(key)] = std::move(picture)).get();
 }

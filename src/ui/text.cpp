@@ -237,7 +237,9 @@ int textSize(HFONT font, const std::wstring& text) {
     return hasPicture(text) ? EmojiText(font).width(text) : plainWidth(font, text);
 }
 
-int textHeight(const std::wstring& text, HFONT font, int width) { return wrappedHeight(text, font, std::max(width, 10)); }
+int textHeight(const std::wstring& text, HFONT font, int width) {
+    return wrappedHeight(text, font, std::max(width, 10));
+}
 
 int measureTextH(const std::wstring& text, HFONT font, int width) {
     return text.empty() ? 0 : wrappedHeight(text, font, width);

@@ -41,7 +41,8 @@ TEST(Emoji, PackEntriesGoByTheCodePoints) {
     EXPECT_EQ(emojiName(L"\U0001F441\uFE0F\u200D\U0001F5E8\uFE0F"), "1f441-fe0f-200d-1f5e8-fe0f");
 }
 
-static std::string packOf(const char* magic, size_t nameSize, std::vector<std::pair<std::string, std::string>> entries) {
+static std::string packOf(const char* magic, size_t nameSize,
+                          std::vector<std::pair<std::string, std::string>> entries) {
     auto number = [](unsigned n) { return std::string{(char)n, (char)(n >> 8), (char)(n >> 16), (char)(n >> 24)}; };
     std::string table = magic + number((unsigned)entries.size()), pictures;
     for (auto& [name, picture] : entries) {

@@ -1,0 +1,37 @@
+// Fonts and brushes of the window, and what a new set of colours asks for.
+#include "app/shell.h"
+#include "ui/overlay.h"
+#include "ui/text.h"
+#include "ui/theme.h"
+#include "ui/window.h"
+
+void makeFonts() {
+    const std::wstring mono = L"Consolas", emoji = L"Segoe UI Emoji";
+    const struct {
+        const std::wstring& face;
+        float size; // at scale 1
+        int weight;
+    } rows[] = {{g_bodyFace, 15, 400},    {g_bodyFace, 15, 600}, {g_bodyFace, 15, 700}, {g_bodyFace, 13, 500},
+                {g_bodyFace, 13.5f, 600}, {g_bodyFace, 12, 500}, {g_bodyFace, 11, 800}, {g_bodyFace, 12, 700},
+                {g_bodyFace, 14, 600},    {g_headFace, 30, 700}, {g_headFace, 21, 700}, {g_headFace, 16.5f, 600},
+                {g_headFace, 25, 800},    {mono, 15, 400},       {g_headFace, 26, 700}, {emoji, 20, 400},
+                {emoji, 14.5f, 400},      {g_bodyFace, 11, 600}, {g_headFace, 18, 700}, {g_bodyFace, 11.5f, 700}};
+    static_assert(std::size(rows) == std::size(F));
+    for (size_t i = 0; i < std::size(F); i++) {
+        if (F[i]) DeleteObject(F[i]);
+        F[i] = CreateFontW(-px(rows[i].size), 0, 0, 0, rows[i].weight, 0, 0, 0, DEFAULT_CHARSET, OUT_TT_PRECIS,
+                           CLIP_DEFAULT_PRECIS, CLEARTYPE_QUALITY, 0, rows[i].face.c_str());
+    }
+}
+
+HBRUSH brushFor(COLORREF colour) {
+    HBRUSH& brush = g_brushes[colour];
+    if (!brush) brush = CreateSolidBrush(colour);
+    return brush;
+}
+
+void themeChanged() {
+    g_emojiCache.clear(); // some pictures carry the text's colour
+    RedrawWindow(g_hwnd, nullptr, nullptr, RDW_INVALIDATE | RDW_ALLCHILDREN);
+    for (Overlay* o : g_overlays) InvalidateRect(o->hwnd, nullptr, FALSE);
+}
