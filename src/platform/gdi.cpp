@@ -21,6 +21,13 @@ void qv_copyPixels(cairo_surface_t* to, cairo_surface_t* from, int x, int y) {
     cairo_destroy(cr);
 }
 
+// The caller may write there at any time; a surface that cairo believes to be untouched would be drawn as nothing.
+static void* pixelsOf(const qv::Bitmap& b) {
+    cairo_surface_flush(b.surface);
+    cairo_surface_mark_dirty(b.surface);
+    return cairo_image_surface_get_data(b.surface);
+}
+
 // --- Objects ----------------------------------------------------------------------------------------------------
 
 namespace qv {
@@ -36,10 +43,7 @@ HBITMAP CreateCompatibleBitmap(HDC, int w, int h) { return new qv::Bitmap(w, h);
 
 HBITMAP CreateDIBSection(HDC, const BITMAPINFO* info, UINT, void** bits, HANDLE, DWORD) {
     auto* b = new qv::Bitmap(info->bmiHeader.biWidth, std::abs(info->bmiHeader.biHeight));
-    if (bits) {
-        cairo_surface_flush(b->surface);
-        *bits = cairo_image_surface_get_data(b->surface);
-    }
+    if (bits) *bits = pixelsOf(*b);
     return b;
 }
 
@@ -71,8 +75,7 @@ HGDIOBJ GetStockObject(int id) {
 int GetObjectW(HGDIOBJ obj, int size, void* out) {
     if (!obj || obj->kind != QvGdi::bitmap || size < int(sizeof(BITMAP)) || !out) return 0;
     auto* b = static_cast<qv::Bitmap*>(obj);
-    cairo_surface_flush(b->surface);
-    *static_cast<BITMAP*>(out) = {0, b->width, b->height, b->width * 4, 1, 32, cairo_image_surface_get_data(b->surface)};
+    *static_cast<BITMAP*>(out) = {0, b->width, b->height, b->width * 4, 1, 32, pixelsOf(*b)};
     return sizeof(BITMAP);
 }
 
@@ -220,7 +223,14 @@ BOOL BitBlt(HDC dst, int x, int y, int w, int h, HDC src, int sx, int sy, DWORD)
     if (!dst || !src || w <= 0 || h <= 0 || !usable(src->surface)) return FALSE;
     cairo_surface_flush(src->surface);
     cairo_save(dst->cr);
-    cairo_set_source_surface(dst->cr, src->surface, x - sx - src->originX, y - sy - src->originY);
+    int left = sx + src->originX, top = sy + src->originY;
+    if (src->surface == dst->surface) { // scrolling: cairo would copy what it has just written
+        qv::Bitmap part(w, h);
+        qv_copyPixels(part.surface, src->surface, -left, -top);
+        cairo_set_source_surface(dst->cr, part.surface, x, y);
+    } else {
+        cairo_set_source_surface(dst->cr, src->surface, x - left, y - top);
+    }
     cairo_set_operator(dst->cr, CAIRO_OPERATOR_SOURCE);
     cairo_rectangle(dst->cr, x, y, w, h);
     cairo_clip(dst->cr);

@@ -231,6 +231,8 @@ public:
     std::vector<int> delays; // hundredths of a second
     UINT activeFrame = 0, lastStatus = 0;
     uint8_t opaque = 0;
+    uint32_t changes = 0; // of the pixels, so that scaled copies are made anew
+    int drawers = 0;      // Graphics at work on it; it must outlive them
 protected:
     Image() = default;
     static inline std::atomic<uint32_t> counter{0};

@@ -72,15 +72,20 @@ Graphics::Graphics(HDC target) : dc(target) {
 
 Graphics::Graphics(Image* target) : onImage(1), image(target) {
     if (!image || !image->surface) return;
+    image->drawers++;
     cr = cairo_create(image->surface);
     cairo_set_antialias(cr, CAIRO_ANTIALIAS_NONE);
 }
 
 Graphics::~Graphics() {
     if (!cr) return;
-    if (onImage) cairo_surface_flush(cairo_get_target(cr));
-    else
+    if (onImage) {
+        cairo_surface_flush(cairo_get_target(cr));
+        image->drawers--;
+        image->changes++;
+    } else {
         for (int level = 0; level <= saveDepth; level++) cairo_restore(cr);
+    }
     cairo_destroy(cr);
 }
 
@@ -176,18 +181,22 @@ void Graphics::Flush(FlushIntention) {
 
 Status Graphics::FillPath(const Brush* b, const GraphicsPath* path) {
     cairo_save(cr);
-    b->apply(cr);
-    path->replay(cr);
-    cairo_fill(cr);
+    if (!qv_drawShape(cr, *path, b, nullptr)) {
+        b->apply(cr);
+        path->replay(cr);
+        cairo_fill(cr);
+    }
     cairo_restore(cr);
     return Ok;
 }
 
 Status Graphics::DrawPath(const Pen* p, const GraphicsPath* path) {
     cairo_save(cr);
-    p->apply(cr);
-    path->replay(cr);
-    cairo_stroke(cr);
+    if (!qv_drawShape(cr, *path, nullptr, p)) {
+        p->apply(cr);
+        path->replay(cr);
+        cairo_stroke(cr);
+    }
     cairo_restore(cr);
     return Ok;
 }

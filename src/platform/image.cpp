@@ -120,6 +120,7 @@ Status Image::RotateFlip(RotateFlipType type) {
     cairo_surface_mark_dirty(turned);
     cairo_surface_destroy(surface);
     surface = turned;
+    changes++;
     return Ok;
 }
 
@@ -185,6 +186,7 @@ Status Bitmap::SetPixel(int x, int y, const Color& c) {
     cairo_surface_flush(surface);
     rowOf(surface, y)[x] = premultiplied(c.GetValue());
     cairo_surface_mark_dirty(surface);
+    changes++;
     return Ok;
 }
 
@@ -210,6 +212,7 @@ Status Bitmap::UnlockBits(BitmapData* data) {
         for (int y = 0; y < lockRect.Height; y++)
             storeRow(rowOf(surface, lockRect.Y + y) + lockRect.X, from + ptrdiff_t(y) * data->Stride, lockRect.Width, lockFormat);
         cairo_surface_mark_dirty(surface);
+        changes++;
     }
     std::vector<unsigned char>().swap(lockBuffer);
     lockFlags = 0;
@@ -237,24 +240,26 @@ void Graphics::imageAt(Image* i, double dx, double dy, double dw, double dh, dou
                        const ImageAttributes* attrs) {
     // Below a hundredth of a pixel there is nothing to see, and the transform could not be inverted.
     if (!i || !i->surface || !(dw > 0.01 && dh > 0.01 && sw > 0 && sh > 0)) return;
+    bool nearest = interpolationMode == InterpolationModeNearestNeighbor;
+    bool reduced = dw < 0.75 * sw || dh < 0.75 * sh;
     cairo_surface_flush(i->surface);
+    cairo_surface_t* scaled = nullptr;
+    auto whole = [](double v) { return v == std::floor(v); };
+    if (!nearest && (dw != sw || dh != sh) && whole(dx) && whole(dy) && whole(dw) && whole(dh) && qv_wholePixels(cr))
+        scaled = qv_scaledPicture(*i, sx, sy, sw, sh, int(dw), int(dh));
+    if (scaled) sx = sy = 0, sw = dw, sh = dh;
+
     cairo_save(cr);
     cairo_new_path(cr);
     cairo_rectangle(cr, dx, dy, dw, dh);
     cairo_clip(cr);
     cairo_translate(cr, dx, dy);
     cairo_scale(cr, dw / sw, dh / sh);
-    cairo_pattern_t* p = cairo_pattern_create_for_surface(i->surface);
-    cairo_matrix_t m;
-    cairo_matrix_init_translate(&m, sx, sy);
-    cairo_pattern_set_matrix(p, &m);
+    cairo_set_source_surface(cr, scaled ? scaled : i->surface, -sx, -sy);
+    cairo_surface_destroy(scaled);
+    cairo_pattern_t* p = cairo_get_source(cr);
     cairo_pattern_set_extend(p, CAIRO_EXTEND_PAD); // no fading at the edges
-    bool reduced = dw < 0.75 * sw || dh < 0.75 * sh;
-    cairo_pattern_set_filter(p, interpolationMode == InterpolationModeNearestNeighbor ? CAIRO_FILTER_NEAREST
-                                : reduced                                             ? CAIRO_FILTER_GOOD
-                                                                                      : CAIRO_FILTER_BILINEAR);
-    cairo_set_source(cr, p);
-    cairo_pattern_destroy(p);
+    cairo_pattern_set_filter(p, nearest ? CAIRO_FILTER_NEAREST : reduced ? CAIRO_FILTER_GOOD : CAIRO_FILTER_BILINEAR);
 
     const auto* c = attrs && attrs->set ? attrs->matrix.m : nullptr;
     if (!c) {

@@ -173,6 +173,17 @@ bool qv_wholePixels(cairo_t* cr); // the transform only moves, and by whole pixe
 // not pango's own drawing: there each glyph lands on a whole pixel, and letters stand unevenly.
 void qv_showLayout(cairo_t* cr, PangoLayout* layout, double x, double y, COLORREF c, bool underline = false);
 
+// --- shapes.cpp -------------------------------------------------------------------------------------------------
+
+// Fills a path with a brush, or strokes it with a pen, through a kept mask; changes the context's source and transform.
+// False: nothing was drawn, and it has to be done directly.
+bool qv_drawShape(cairo_t* cr, const Gdiplus::GraphicsPath& path, const Gdiplus::Brush* brush, const Gdiplus::Pen* pen);
+
+// --- scaling.cpp ------------------------------------------------------------------------------------------------
+
+// A part of a picture in another size, kept for the next frame; yours to release. Null: to be drawn directly.
+cairo_surface_t* qv_scaledPicture(const Gdiplus::Image& image, double x, double y, double w, double h, int toW, int toH);
+
 // --- image.cpp, codecs.cpp, jpeg.cpp, gif.cpp -------------------------------------------------------------------
 
 // Fills a new image from a whole file; false leaves it without a surface.

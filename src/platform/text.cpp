@@ -1,6 +1,7 @@
 // Measuring and drawing text. Most texts of a frame are those of the frame before: sizes are kept for the whole
 // process, laid-out texts with their pixels for each thread.
 #include "platform/internal.h"
+#include "platform/kept.h"
 
 #include <cmath>
 
@@ -16,12 +17,18 @@ std::wstring qv_cleanText(const wchar_t* text, size_t count, bool singleLine) {
     return s;
 }
 
+namespace {
+struct SharedLayout {
+    PangoLayout* layout = pango_layout_new(qv_fontContext());
+    const void* holds = nullptr; // the kept text that was laid out last, so that drawing it need not start over
+    ~SharedLayout() { g_object_unref(layout); }
+};
+} // namespace
+
 PangoLayout* qv::layoutFor(cairo_t*, Font* f) {
-    struct Shared {
-        PangoLayout* layout = pango_layout_new(qv_fontContext());
-        ~Shared() { g_object_unref(layout); }
-    };
-    PangoLayout* l = qv_perThread<Shared>().layout;
+    SharedLayout& shared = qv_perThread<SharedLayout>();
+    shared.holds = nullptr;
+    PangoLayout* l = shared.layout;
     pango_layout_set_font_description(l, (f ? f : defaultFont())->desc);
     pango_layout_set_width(l, -1);
     pango_layout_set_height(l, -1);
@@ -109,6 +116,7 @@ struct LaidText {
     int width = 0, height = 0; // in pixels
     int exactWidth = 0;        // in pango units
     int lines = 1;
+    size_t bytes = 0;
     bool drawn = false;            // the picture is made when the text is first drawn
     QvTextPicture picture;
     PangoLayout* layout = nullptr; // kept in place of a picture when that would be large
@@ -117,12 +125,10 @@ struct LaidText {
     }
 };
 
-// Two halves: when the newer is full, the older is dropped and the newer takes its place. What is in use moves back.
-struct LaidTexts {
-    TextMap<LaidText> newer, older;
-    size_t bytes = 0;
+struct LaidTexts : QvKept<TextMap<LaidText>> {
+    LaidTexts() : QvKept(3000, 12 << 20) {}
 };
-constexpr size_t kMaxTexts = 3000, kMaxTextBytes = 12 << 20, kMaxPicture = 1 << 19;
+constexpr size_t kMaxPicture = 1 << 19;
 
 std::wstring withoutPrefixes(std::wstring_view text) {
     std::wstring s;
@@ -151,46 +157,57 @@ PangoLayout* layOut(qv::Font* font, const TextView& t) {
 
 LaidText& laidText(qv::Font* font, const TextView& t) {
     LaidTexts& all = qv_perThread<LaidTexts>();
-    if (auto it = all.newer.find(t); it != all.newer.end()) return it->second;
-    if (all.newer.size() > kMaxTexts || all.bytes > kMaxTextBytes) {
-        all.older = std::move(all.newer);
-        all.newer.clear();
-        all.bytes = 0;
-    }
-    if (auto it = all.older.find(t); it != all.older.end()) return all.newer.insert(all.older.extract(it)).position->second;
-
+    if (LaidText* known = all.find(t)) return *known;
     PangoLayout* l = layOut(font, t);
-    LaidText& laid = all.newer.try_emplace(TextKey(t)).first->second;
+    LaidText& laid = all.add(t);
     PangoRectangle logical;
     pango_layout_get_extents(l, nullptr, &logical);
     laid.exactWidth = logical.width;
     pango_extents_to_pixels(nullptr, &logical);
     laid.width = logical.width, laid.height = logical.height;
     laid.lines = pango_layout_get_line_count(l);
+    qv_perThread<SharedLayout>().holds = &laid;
     return laid;
 }
 
-void drawLaid(HDC dc, qv::Font* font, const TextView& t, LaidText& laid, int x, int y) {
-    if (!qv_wholePixels(dc->cr)) return qv_showLayout(dc->cr, layOut(font, t), x, y, dc->textColor, font->underline);
-    if (!laid.drawn) {
-        laid.drawn = true;
-        PangoLayout* l = layOut(font, t);
-        if (size_t(laid.width) * size_t(laid.height) > kMaxPicture) {
-            laid.layout = pango_layout_copy(l);
-        } else {
-            laid.picture.make(l, font->underline);
-            const RECT& r = laid.picture.r;
-            qv_perThread<LaidTexts>().bytes += size_t(r.right - r.left) * (r.bottom - r.top) * (laid.picture.colours ? 5 : 1);
-        }
+// The picture of a text whose shape is known already; null when that would be large: then its layout is kept.
+const QvTextPicture* pictureOf(qv::Font* font, const TextView& t, LaidText& laid) {
+    if (laid.drawn) return laid.layout ? nullptr : &laid.picture;
+    laid.drawn = true;
+    const SharedLayout& last = qv_perThread<SharedLayout>();
+    PangoLayout* l = last.holds == &laid ? last.layout : layOut(font, t);
+    if (size_t(laid.width) * size_t(laid.height) > kMaxPicture) {
+        laid.layout = pango_layout_copy(l);
+        return nullptr;
     }
-    if (laid.layout) qv_showLayout(dc->cr, laid.layout, x, y, dc->textColor, font->underline);
-    else laid.picture.draw(dc->cr, x, y, dc->textColor);
+    laid.picture.make(l, font->underline);
+    const RECT& r = laid.picture.r;
+    size_t pixels = size_t(r.right - r.left) * size_t(r.bottom - r.top);
+    qv_perThread<LaidTexts>().grew(laid, pixels * (laid.picture.colours ? 5 : 1));
+    return &laid.picture;
 }
 
-void fillBackground(HDC dc, int x, int y, int w, int h) {
-    if (dc->bkMode != OPAQUE) return;
+void drawLaid(HDC dc, qv::Font* font, const TextView& t, LaidText& laid, int x, int y, const RECT* clip) {
+    const QvTextPicture* picture = qv_wholePixels(dc->cr) ? pictureOf(font, t, laid) : nullptr;
+    if (picture && clip) { // mostly the text lies inside, and clipping costs as much as drawing it
+        const RECT& r = picture->r;
+        if (x + r.left >= clip->left && y + r.top >= clip->top && x + r.right <= clip->right && y + r.bottom <= clip->bottom)
+            clip = nullptr;
+    }
+    if (clip) {
+        cairo_save(dc->cr);
+        cairo_rectangle(dc->cr, clip->left, clip->top, clip->right - clip->left, clip->bottom - clip->top);
+        cairo_clip(dc->cr);
+    }
+    if (picture) picture->draw(dc->cr, x, y, dc->textColor);
+    else qv_showLayout(dc->cr, laid.layout ? laid.layout : layOut(font, t), x, y, dc->textColor, font->underline);
+    if (clip) cairo_restore(dc->cr);
+}
+
+void fillBackground(HDC dc, RECT r, const RECT* clip) {
+    if (dc->bkMode != OPAQUE || (clip && !IntersectRect(&r, &r, clip))) return;
     qv_source(dc->cr, dc->bkColor);
-    cairo_rectangle(dc->cr, x, y, w, h);
+    cairo_rectangle(dc->cr, r.left, r.top, r.right - r.left, r.bottom - r.top);
     cairo_fill(dc->cr);
 }
 
@@ -198,9 +215,7 @@ void fillBackground(HDC dc, int x, int y, int w, int h) {
 
 void qv_forgetFont(qv::Font* font) {
     auto ofFont = [&](const auto& entry) { return entry.first.view.font == font->number; };
-    LaidTexts& laid = qv_perThread<LaidTexts>();
-    std::erase_if(laid.newer, ofFont);
-    std::erase_if(laid.older, ofFont);
+    qv_perThread<LaidTexts>().eraseIf(ofFont);
     Measured& cache = measured();
     std::lock_guard lock(cache.m);
     std::erase_if(cache.sizes, ofFont);
@@ -245,10 +260,10 @@ BOOL TextOutW(HDC dc, int x, int y, const wchar_t* text, int count) {
     qv::Font* font = fontOf(dc);
     if (dc->bkMode == OPAQUE) {
         SIZE size = measure(font, text, count);
-        fillBackground(dc, x, y, size.cx, size.cy);
+        fillBackground(dc, {x, y, x + size.cx, y + size.cy}, nullptr);
     }
     TextView t{.font = font->number, .text = {text, size_t(count)}};
-    drawLaid(dc, font, t, laidText(font, t), x, y);
+    drawLaid(dc, font, t, laidText(font, t), x, y, nullptr);
     return TRUE;
 }
 
@@ -288,13 +303,8 @@ int DrawTextW(HDC dc, const wchar_t* text, int count, RECT* r, UINT format) {
     else if (single && (format & DT_BOTTOM)) y = r->bottom - textH;
     int left = int(std::lround(x)), top = int(std::lround(y));
 
-    cairo_save(dc->cr);
-    if (!(format & DT_NOCLIP)) {
-        cairo_rectangle(dc->cr, r->left, r->top, w, h);
-        cairo_clip(dc->cr);
-    }
-    fillBackground(dc, left, top, textW, textH);
-    drawLaid(dc, font, t, *laid, left, top);
-    cairo_restore(dc->cr);
+    const RECT* clip = format & DT_NOCLIP ? nullptr : r;
+    fillBackground(dc, {left, top, left + textW, top + textH}, clip);
+    drawLaid(dc, font, t, *laid, left, top, clip);
     return textH;
 }

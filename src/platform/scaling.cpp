@@ -1,0 +1,111 @@
+// Pictures in the size in which they are shown. Scaling a photograph takes longer than all the rest of a frame, so the
+// result is kept; and shrinking is done here, since cairo's filter for it needs ten times as long.
+#include "platform/internal.h"
+#include "platform/kept.h"
+
+#include <cmath>
+
+namespace {
+
+struct Scaled {
+    cairo_surface_t* surface = nullptr;
+    size_t bytes = 0;
+    ~Scaled() { cairo_surface_destroy(surface); }
+};
+struct Scales : QvKept<std::unordered_map<std::string, Scaled>> {
+    Scales() : QvKept(2000, 24 << 20) {}
+};
+constexpr int64_t kMaxPixels = 1 << 22, kLarge = 1 << 19;
+
+// For each new pixel the old ones that it covers, and how much of it each makes up, in 256ths.
+struct Cover {
+    int count;
+    std::vector<int> first;
+    std::vector<uint16_t> weights;
+
+    Cover(double from, double size, int n) : count(int(std::ceil(size / n)) + 1) {
+        for (int i = 0; i < n; i++) {
+            double begin = from + i * size / n, length = size / n;
+            first.push_back(int(begin));
+            for (int k = 0, before = 0; k < count; k++) {
+                int upTo = int(std::lround(256 * std::clamp((first.back() + k + 1 - begin) / length, 0.0, 1.0)));
+                weights.push_back(uint16_t(upTo - before));
+                before = upTo;
+            }
+        }
+    }
+};
+
+struct Source { double x, y, w, h; };
+
+// Each new pixel is the average of the area that it covers.
+void shrink(cairo_surface_t* from, const Source& s, cairo_surface_t* to, int w, int h) {
+    const uint8_t* data = cairo_image_surface_get_data(from);
+    int stride = cairo_image_surface_get_stride(from), width = cairo_image_surface_get_width(from);
+    Cover across(s.x, s.w, w), down(s.y, s.h, h);
+    int left = across.first.front(), right = std::min(width, across.first.back() + across.count);
+    // One line, reduced in height only; the spare pixels at its end have no weight.
+    std::vector<uint16_t> line(size_t(right - left + across.count) * 4);
+    for (int y = 0; y < h; y++) {
+        std::fill(line.begin(), line.end(), 0);
+        for (int k = 0; k < down.count; k++) {
+            uint16_t weight = down.weights[size_t(y * down.count + k)];
+            if (!weight) continue;
+            const uint8_t* row = data + ptrdiff_t(down.first[size_t(y)] + k) * stride + left * 4;
+            uint16_t* __restrict sum = line.data(); // or the compiler adds one by one
+            for (int i = 0, n = (right - left) * 4; i < n; i++) sum[i] = uint16_t(sum[i] + row[i] * weight);
+        }
+        uint8_t* out = cairo_image_surface_get_data(to) + ptrdiff_t(y) * cairo_image_surface_get_stride(to);
+        const uint16_t* weight = across.weights.data();
+        for (int x = 0; x < w; x++, out += 4) {
+            const uint16_t* at = &line[size_t(across.first[size_t(x)] - left) * 4];
+            uint32_t b = 1 << 15, g = b, r = b, a = b;
+            for (int k = 0; k < across.count; k++, at += 4, weight++)
+                b += uint32_t(at[0]) * *weight, g += uint32_t(at[1]) * *weight, r += uint32_t(at[2]) * *weight, a += uint32_t(at[3]) * *weight;
+            out[0] = uint8_t(b >> 16), out[1] = uint8_t(g >> 16), out[2] = uint8_t(r >> 16), out[3] = uint8_t(a >> 16);
+        }
+    }
+    cairo_surface_mark_dirty(to);
+}
+
+void stretch(cairo_surface_t* from, const Source& s, cairo_surface_t* to, int w, int h) {
+    cairo_t* cr = cairo_create(to);
+    cairo_scale(cr, w / s.w, h / s.h);
+    cairo_set_source_surface(cr, from, -s.x, -s.y);
+    cairo_pattern_set_extend(cairo_get_source(cr), CAIRO_EXTEND_PAD);
+    cairo_pattern_set_filter(cairo_get_source(cr), CAIRO_FILTER_BILINEAR);
+    cairo_paint(cr);
+    cairo_destroy(cr);
+}
+
+} // namespace
+
+cairo_surface_t* qv_scaledPicture(const Gdiplus::Image& image, double x, double y, double w, double h, int toW, int toH) {
+    int64_t pixels = int64_t(toW) * toH;
+    if (x < 0 || y < 0 || x + w > image.GetWidth() || y + h > image.GetHeight() || pixels > kMaxPixels) return nullptr;
+    Scaled* kept = nullptr;
+    if (!image.drawers) { // else it may change under way
+        std::string key;
+        auto add = [&](const auto& v) { key.append(reinterpret_cast<const char*>(&v), sizeof v); };
+        add(image.number), add(image.changes), add(image.activeFrame), add(toW), add(toH);
+        for (double v : {x, y, w, h}) add(float(v));
+        Scales& all = qv_perThread<Scales>();
+        kept = all.find(key);
+        if (kept && kept->surface) return cairo_surface_reference(kept->surface);
+        // Large ones only when they are asked for again: the frames of a shared screen never are.
+        if (!kept) {
+            Scaled& added = all.add(key);
+            if (pixels <= kLarge) kept = &added;
+        }
+    }
+    bool shrinks = toW <= w && toH <= h && (toW < 0.75 * w || toH < 0.75 * h);
+    if (!shrinks && !kept) return nullptr;
+    cairo_surface_t* scaled = qv_newPicture(toW, toH);
+    if (!scaled) return nullptr;
+    (shrinks ? shrink : stretch)(image.surface, {x, y, w, h}, scaled, toW, toH);
+    if (kept) {
+        kept->surface = cairo_surface_reference(scaled);
+        qv_perThread<Scales>().grew(*kept, size_t(pixels) * 4);
+    }
+    return scaled;
+}

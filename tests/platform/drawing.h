@@ -1,0 +1,44 @@
+// What the drawing tests share: a small memory device context whose pixels can be read.
+#pragma once
+#include <gtest/gtest.h>
+
+#include "platform/platform.h"
+
+struct Canvas {
+    Canvas(int w, int h) : w(w), h(h), dc(CreateCompatibleDC(nullptr)) {
+        BITMAPINFO info;
+        info.bmiHeader.biWidth = w, info.bmiHeader.biHeight = -h;
+        void* bits = nullptr;
+        bitmap = CreateDIBSection(dc, &info, DIB_RGB_COLORS, &bits, nullptr, 0);
+        pixels = static_cast<uint32_t*>(bits);
+        SelectObject(dc, bitmap);
+        SetBkMode(dc, TRANSPARENT);
+    }
+    ~Canvas() {
+        DeleteDC(dc);
+        DeleteObject(bitmap);
+    }
+    Canvas(const Canvas&) = delete;
+
+    uint32_t at(int x, int y) const { return pixels[y * w + x]; } // premultiplied 0xAARRGGBB
+    void clear(COLORREF c) {
+        RECT all{0, 0, w, h};
+        SetDCBrushColor(dc, c);
+        FillRect(dc, &all, GetStockObject(DC_BRUSH));
+    }
+    // The smallest rectangle with every pixel that differs from the background; empty when there is none.
+    RECT ink(uint32_t background = 0) const {
+        RECT r{w, h, 0, 0};
+        for (int y = 0; y < h; y++)
+            for (int x = 0; x < w; x++)
+                if (at(x, y) != background)
+                    r = {std::min(r.left, x), std::min(r.top, y), std::max(r.right, x + 1), std::max(r.bottom, y + 1)};
+        return r;
+    }
+    std::vector<uint32_t> copy() const { return {pixels, pixels + w * h}; }
+
+    int w, h;
+    HDC dc;
+    HBITMAP bitmap;
+    uint32_t* pixels;
+};

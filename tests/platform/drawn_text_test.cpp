@@ -1,0 +1,206 @@
+#include "platform/internal.h"
+#include "drawing.h"
+
+namespace {
+
+HFONT font(int height, int weight = 400, const wchar_t* face = L"Segoe UI") {
+    return CreateFontW(height, 0, 0, 0, weight, 0, 0, 0, 0, 0, 0, 0, 0, face);
+}
+qv::Font* of(HFONT f) { return static_cast<qv::Font*>(f); }
+
+int width(HFONT f, const std::wstring& text) {
+    HDC dc = qv_screenDC();
+    HGDIOBJ before = SelectObject(dc, f);
+    SIZE s;
+    GetTextExtentPoint32W(dc, text.c_str(), int(text.size()), &s);
+    SelectObject(dc, before);
+    EXPECT_EQ(s.cy, of(f)->height);
+    return s.cx;
+}
+
+RECT measured(const std::wstring& text, int w, UINT format) {
+    RECT r{5, 7, 5 + w, 8};
+    int height = DrawTextW(nullptr, text.c_str(), -1, &r, format | DT_CALCRECT);
+    EXPECT_EQ(height, r.bottom - 7);
+    return {0, 0, r.right - 5, r.bottom - 7};
+}
+
+} // namespace
+
+TEST(Fonts, SizesAndWeights) {
+    struct { int height, weight, size, kept, drawn; } cases[] = {
+        {-15, 400, 15, 400, 400}, {20, 0, 16, 400, 400}, {0, 50, 12, 50, 100}, {1, 1200, 1, 1200, 1000}};
+    for (const auto& c : cases) {
+        HFONT f = font(c.height, c.weight);
+        EXPECT_EQ(of(f)->pixelSize, c.size);
+        EXPECT_EQ(of(f)->weight, c.kept);
+        EXPECT_EQ(pango_font_description_get_weight(of(f)->desc), c.drawn);
+        DeleteObject(f);
+    }
+}
+
+// The faces that the client asks for stand for those that Debian has.
+TEST(Fonts, Families) {
+    struct { const wchar_t *asked, *drawn; } cases[] = {
+        {L"Segoe UI", L"Inter"}, {L"Segoe UI Variable Display", L"Inter"}, {L"Consolas", L"DejaVu Sans Mono"}};
+    const std::wstring text = L"Which family draws this? 0123456789";
+    for (const auto& c : cases) {
+        HFONT asked = font(-40, 400, c.asked), drawn = font(-40, 400, c.drawn), other = font(-40, 400, L"DejaVu Serif");
+        EXPECT_EQ(width(asked, text), width(drawn, text));
+        EXPECT_NE(width(asked, text), width(other, text));
+        for (HFONT f : {asked, drawn, other}) DeleteObject(f);
+    }
+    // Every weight of the interface is a face of its own, wider than the lighter one.
+    for (int weight = 400, before = 0; weight <= 800; weight += 100) {
+        HFONT f = font(-40, weight);
+        EXPECT_GT(width(f, L"millimetre"), before);
+        before = width(f, L"millimetre");
+        DeleteObject(f);
+    }
+    LOGFONTW wanted;
+    qv::copyText(wanted.lfFaceName, 32, L"No Such Face");
+    auto found = [](const LOGFONTW*, const TEXTMETRICW*, DWORD type, LPARAM) { return int(type) + 100; };
+    EXPECT_EQ(EnumFontFamiliesExW(nullptr, &wanted, found, 0, 0), 1);
+    qv::copyText(wanted.lfFaceName, 32, L"inter");
+    EXPECT_EQ(EnumFontFamiliesExW(nullptr, &wanted, found, 0, 0), 104);
+}
+
+TEST(DrawnText, Measuring) {
+    HFONT f = font(-15);
+    EXPECT_EQ(width(f, L"a\r\nb"), width(f, L"a  b"));
+    EXPECT_EQ(width(f, L""), 0);
+    SIZE size;
+    int fit = -1, edges[3];
+    HDC dc = qv_screenDC();
+    HGDIOBJ before = SelectObject(dc, f);
+    GetTextExtentExPointW(dc, L"abc", 3, 0, &fit, edges, &size);
+    EXPECT_EQ(fit, 0);
+    EXPECT_EQ(edges[2], size.cx);
+    EXPECT_LT(edges[0], edges[1]);
+    GetTextExtentExPointW(dc, L"abc", 3, edges[1], &fit, nullptr, nullptr);
+    EXPECT_EQ(fit, 2);
+    SelectObject(dc, before);
+
+    // More texts than are kept, and a new font where a deleted one lay: sizes stay right.
+    int wide = width(f, L"text 7");
+    for (int i = 0; i < 20500; i++) width(f, std::to_wstring(i));
+    EXPECT_EQ(width(f, L"text 7"), wide);
+    DeleteObject(f);
+    for (int size = 20; size < 40; size++) {
+        HFONT other = font(-size);
+        EXPECT_GT(width(other, L"text 7"), wide);
+        DeleteObject(other);
+    }
+}
+
+TEST(DrawnText, PrefixesBreaksAndWrapping) {
+    auto plain = [](const wchar_t* t) { return measured(t, 0, DT_SINGLELINE | DT_NOPREFIX).right; };
+    struct { const wchar_t *text, *drawn; } prefixes[] = {{L"Save &As", L"Save As"}, {L"R&&D", L"R&D"}, {L"end&", L"end"}};
+    for (const auto& p : prefixes) EXPECT_EQ(measured(p.text, 0, DT_SINGLELINE).right, plain(p.drawn));
+    EXPECT_NE(plain(L"R&&D"), plain(L"R&D"));
+
+    int line = of(GetStockObject(DEFAULT_GUI_FONT))->height;
+    EXPECT_NEAR(measured(L"one\r\ntwo", 0, 0).bottom, 2 * line, 2);
+    EXPECT_EQ(measured(L"one\r\ntwo", 0, DT_SINGLELINE).bottom, line);
+    EXPECT_EQ(measured(L"", 0, 0).bottom, line);
+    std::wstring longText = L"several words that need more than one line";
+    EXPECT_LE(measured(longText, 100, DT_WORDBREAK).right, 100);
+    EXPECT_GT(measured(longText, 100, DT_WORDBREAK).bottom, 2 * line);
+    EXPECT_GT(measured(longText, 100, DT_END_ELLIPSIS).right, 100);
+    EXPECT_EQ(DrawTextW(nullptr, L"x", -1, nullptr, 0), 0);
+}
+
+TEST(DrawnText, StandsWhereItIsAsked) {
+    Canvas c(200, 60);
+    std::wstring text = L"HxH";
+    int w = measured(text, 0, DT_SINGLELINE).right;
+    struct { UINT format; int left, top; } places[] = {
+        {DT_SINGLELINE, 10, 5}, {DT_SINGLELINE | DT_RIGHT | DT_BOTTOM, 190 - w, 55 - 19}, // the default font is 19 high
+        {DT_SINGLELINE | DT_CENTER | DT_VCENTER, 100 - w / 2, 30 - 9}, {DT_WORDBREAK | DT_RIGHT, 190 - w, 5}};
+    ASSERT_EQ(of(GetStockObject(DEFAULT_GUI_FONT))->height, 19);
+    for (const auto& p : places) {
+        c.clear(RGB(255, 255, 255));
+        RECT r{10, 5, 190, 55};
+        DrawTextW(c.dc, text.c_str(), -1, &r, p.format);
+        RECT ink = c.ink(0xFFFFFFFF);
+        EXPECT_NEAR(ink.left, p.left + 1, 1) << p.format;
+        EXPECT_NEAR(ink.top, p.top + 4, 1) << p.format; // an H begins four pixels below the line's top
+    }
+    // Too long: an ellipsis within the rectangle, in one line and in several.
+    std::wstring tooLong(300, L'W');
+    for (UINT format : {UINT(DT_SINGLELINE), UINT(DT_WORDBREAK)}) {
+        c.clear(RGB(255, 255, 255));
+        RECT r{10, 5, 100, 45};
+        DrawTextW(c.dc, tooLong.c_str(), -1, &r, format | DT_END_ELLIPSIS | DT_NOCLIP);
+        EXPECT_LE(c.ink(0xFFFFFFFF).right, 100);
+        EXPECT_LE(c.ink(0xFFFFFFFF).bottom, 45);
+        EXPECT_GT(c.ink(0xFFFFFFFF).right, 70);
+    }
+    // An opaque background is as large as the text.
+    c.clear(RGB(255, 255, 255));
+    SetBkMode(c.dc, OPAQUE);
+    SetBkColor(c.dc, RGB(0, 0, 255));
+    TextOutW(c.dc, 20, 10, L"Hy", 2);
+    RECT ink = c.ink(0xFFFFFFFF);
+    EXPECT_EQ(ink.left, 20);
+    EXPECT_EQ(ink.bottom, 29);
+}
+
+// What is kept looks as when it was drawn first: again, elsewhere, in another colour, and cut by a clip.
+TEST(DrawnText, KeptTextsLookTheSame) {
+    Canvas c(300, 40);
+    HFONT f = font(-17, 600);
+    SelectObject(c.dc, f);
+    auto draw = [&](int x) {
+        std::fill(c.pixels, c.pixels + 300 * 40, 0xFFFFFFFF);
+        RECT r{x, 5, x + 200, 35};
+        DrawTextW(c.dc, L"Gr\u00FC\u00DFe \U0001F600 minimum", -1, &r, DT_SINGLELINE | DT_VCENTER);
+        return c.copy();
+    };
+    auto first = draw(20);
+    SetTextColor(c.dc, RGB(200, 0, 0));
+    EXPECT_NE(draw(60), first);
+    SetTextColor(c.dc, 0);
+    EXPECT_EQ(draw(20), first);
+    qv_forgetFont(of(f));
+    EXPECT_EQ(draw(20), first);
+    IntersectClipRect(c.dc, 0, 0, 80, 40);
+    auto cut = draw(20);
+    for (int y = 0; y < 40; y++)
+        for (int x = 0; x < 300; x++) ASSERT_EQ(cut[size_t(y * 300 + x)], x < 80 ? first[size_t(y * 300 + x)] : 0xFFFFFFFF);
+    SelectObject(c.dc, GetStockObject(DEFAULT_GUI_FONT));
+    DeleteObject(f);
+}
+
+TEST(DrawnText, LongerThanAnySurface) {
+    Canvas c(300, 100);
+    std::wstring lines;
+    for (int i = 0; i < 3000; i++) lines += L"line " + std::to_wstring(i) + L"\n";
+    for (int scrolled : {0, 20000}) {
+        c.clear(RGB(255, 255, 255));
+        RECT r{0, -scrolled, 300, 60000};
+        EXPECT_GT(DrawTextW(c.dc, lines.c_str(), -1, &r, DT_WORDBREAK | DT_NOPREFIX), 50000);
+        EXPECT_GT(c.ink(0xFFFFFFFF).bottom, 90);
+    }
+}
+
+TEST(DrawnText, ManyThreads) {
+    std::vector<std::thread> threads;
+    for (int t = 0; t < 8; t++)
+        threads.emplace_back([t] {
+            Canvas c(200, 30);
+            for (int i = 0; i < 20; i++) {
+                HFONT f = font(-12 - i % 4, 400 + t % 3 * 100);
+                SelectObject(c.dc, f);
+                std::wstring text = L"thread " + std::to_wstring(i % 5);
+                SIZE s;
+                GetTextExtentPoint32W(c.dc, text.c_str(), int(text.size()), &s);
+                TextOutW(c.dc, 0, 0, text.c_str(), int(text.size()));
+                EXPECT_LE(c.ink().right, s.cx + 1);
+                std::fill(c.pixels, c.pixels + 200 * 30, 0);
+                SelectObject(c.dc, GetStockObject(DEFAULT_GUI_FONT));
+                DeleteObject(f);
+            }
+        });
+    for (std::thread& t : threads) t.join();
+}
