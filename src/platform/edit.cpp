@@ -1,5 +1,512 @@
-// The text input control.
-#include "platform/internal.h"
+// The text input control: its state, its messages, and how keys, characters and the clipboard change the text.
+#include <cwctype>
 
-void qv_editCreated(QvWnd*) {}
-LRESULT qv_editProc(HWND w, UINT msg, WPARAM wParam, LPARAM lParam) { return DefWindowProcW(w, msg, wParam, lParam); }
+#include "platform/edit_internal.h"
+
+static constexpr UINT_PTR blinkTimer = 0xCAFE;
+static constexpr UINT blinkMs = 530;
+
+// --- Small steps ------------------------------------------------------------------------------------------------
+
+static void repaint(QvWnd* w) { InvalidateRect(w, nullptr, FALSE); }
+
+static void showCaret(QvWnd* w) {
+    w->edit->caretOn = true;
+    w->edit->reveal = true;
+    if (w->edit->focused) SetTimer(w, blinkTimer, blinkMs, nullptr); // it stays on while somebody types
+    repaint(w);
+}
+
+static void notify(QvWnd* w, UINT code) {
+    if (code == EN_CHANGE && w->edit->rich && !(w->edit->eventMask & ENM_CHANGE)) return;
+    if (qv_alive(w->parent))
+        SendMessageW(w->parent, WM_COMMAND, WPARAM(code) << 16 | WORD(w->id), reinterpret_cast<LPARAM>(w));
+}
+
+static void changed(QvWnd* w) {
+    w->edit->dirty = true;
+    showCaret(w);
+    notify(w, EN_CHANGE);
+}
+
+// Within the text and never inside a line break.
+static int placeFor(const Edit& e, int64_t index) {
+    const int i = int(std::clamp<int64_t>(index, 0, e.length()));
+    return i > 0 && i < e.length() && e.text[size_t(i)] == L'\n' && e.text[size_t(i) - 1] == L'\r' ? i - 1 : i;
+}
+
+static void cutTo(std::wstring& text, int length) {
+    size_t n = size_t(std::max(length, 0));
+    if (text.size() <= n) return;
+    if (n && text[n - 1] == L'\r' && text[n] == L'\n') n--; // no half of a line break
+    text.resize(n);
+}
+
+static std::wstring normalize(const Edit& e, const std::wstring& text) {
+    std::wstring out;
+    out.reserve(text.size());
+    for (size_t i = 0; i < text.size(); i++) {
+        if (text[i] != L'\r' && text[i] != L'\n') {
+            out += text[i];
+            continue;
+        }
+        if (text[i] == L'\r' && i + 1 < text.size() && text[i + 1] == L'\n') i++;
+        out += !e.multiLine ? L" " : e.rich ? L"\r" : L"\r\n";
+    }
+    return out;
+}
+
+static std::wstring textOf(LPARAM lParam) {
+    return lParam ? reinterpret_cast<const wchar_t*>(lParam) : L"";
+}
+
+// The characters copied, without the NUL; no more than fit.
+static LRESULT copyOut(const std::wstring& text, LPARAM to, int64_t capacity) {
+    if (capacity < 1 || !to) return 0;
+    qv::copyText(reinterpret_cast<wchar_t*>(to), size_t(capacity), text);
+    return LRESULT(std::min(text.size(), size_t(capacity) - 1));
+}
+
+// --- Undo -------------------------------------------------------------------------------------------------------
+
+static void pushUndo(Edit& e, bool typed) {
+    if (typed && e.typing && !e.undo.empty()) return;
+    e.typing = typed;
+    if (!e.undo.empty()) {
+        Edit::Step& last = e.undo.back();
+        const std::wstring &a = last.text, &b = e.text;
+        const size_t common = std::min(a.size(), b.size());
+        last.before = size_t(std::mismatch(a.begin(), a.begin() + ptrdiff_t(common), b.begin()).first - a.begin());
+        const auto rest = ptrdiff_t(common - last.before);
+        last.after = size_t(std::mismatch(a.rbegin(), a.rbegin() + rest, b.rbegin()).first - a.rbegin());
+        last.text = a.substr(last.before, a.size() - last.before - last.after);
+    }
+    e.undo.push_back({e.text, 0, 0, e.caret});
+    if (e.undo.size() > 100) e.undo.pop_front();
+}
+
+static bool undo(QvWnd* w) {
+    Edit& e = *w->edit;
+    if (e.undo.empty()) return false;
+    Edit::Step step = std::move(e.undo.back());
+    e.undo.pop_back();
+    if (!e.undo.empty()) {
+        Edit::Step& older = e.undo.back();
+        older.text = step.text.substr(0, older.before) + older.text + step.text.substr(step.text.size() - older.after);
+        older.before = older.after = 0;
+    }
+    e.text = std::move(step.text);
+    e.anchor = e.caret = std::min(step.caret, e.length());
+    e.typing = false;
+    changed(w);
+    return true;
+}
+
+// --- Changing the text ------------------------------------------------------------------------------------------
+
+static void replaceSel(QvWnd* w, const std::wstring& with, bool typed, bool undoable) {
+    Edit& e = *w->edit;
+    const int start = e.selStart(), count = e.selEnd() - start;
+    std::wstring text = normalize(e, with);
+    if (e.numbersOnly) std::erase_if(text, [](wchar_t c) { return c < L'0' || c > L'9'; });
+    cutTo(text, e.limit - (e.length() - count));
+    if (text.empty() && !count) return;
+    if (undoable) pushUndo(e, typed);
+    e.text.replace(size_t(start), size_t(count), text);
+    e.anchor = e.caret = start + int(text.size());
+    changed(w);
+}
+
+static void setText(QvWnd* w, const std::wstring& text) {
+    Edit& e = *w->edit;
+    e.text = normalize(e, text);
+    if (e.length() > std::max(e.limit, 100000)) cutTo(e.text, e.limit);
+    e.anchor = e.caret = 0;
+    e.scroll = {};
+    e.undo.clear();
+    e.dirty = true;
+    e.reveal = false;
+    repaint(w);
+    notify(w, EN_CHANGE);
+}
+
+static void copySel(QvWnd* w) {
+    const Edit& e = *w->edit;
+    if (e.password || e.anchor == e.caret) return;
+    std::wstring text;
+    for (int i = e.selStart(); i < e.selEnd(); i++) {
+        text += e.text[size_t(i)];
+        if (e.rich && text.back() == L'\r') text += L'\n';
+    }
+    SDL_SetClipboardText(qv::utf8(text).c_str());
+}
+
+static void cut(QvWnd* w) {
+    if (w->edit->readOnly) return;
+    copySel(w);
+    replaceSel(w, L"", false, true);
+}
+
+static void paste(QvWnd* w) {
+    if (w->edit->readOnly || !SDL_HasClipboardText()) return;
+    char* bytes = SDL_GetClipboardText();
+    const std::wstring text = qv::wide(bytes ? bytes : "");
+    SDL_free(bytes);
+    replaceSel(w, text, false, true);
+}
+
+// --- Moving -----------------------------------------------------------------------------------------------------
+
+static void moveCaret(QvWnd* w, int index, bool extend) {
+    Edit& e = *w->edit;
+    e.caret = placeFor(e, index);
+    if (!extend) e.anchor = e.caret;
+    e.typing = false;
+    showCaret(w);
+}
+
+static bool isWordCh(wchar_t c) { return iswalnum(wint_t(c)) || c == L'_' || c > 0x2E7F; }
+
+static int wordLeft(const Edit& e, int i) {
+    while (i > 0 && !isWordCh(e.text[size_t(i) - 1])) i--;
+    while (i > 0 && isWordCh(e.text[size_t(i) - 1])) i--;
+    return i;
+}
+
+static int wordRight(const Edit& e, int i) {
+    while (i < e.length() && isWordCh(e.text[size_t(i)])) i++;
+    while (i < e.length() && !isWordCh(e.text[size_t(i)])) i++;
+    return i;
+}
+
+static void selectWord(QvWnd* w, int at) {
+    Edit& e = *w->edit;
+    e.anchor = e.caret = at;
+    if (at < e.length()) {
+        if (isWordCh(e.text[size_t(at)])) {
+            while (e.anchor > 0 && isWordCh(e.text[size_t(e.anchor) - 1])) e.anchor--;
+            while (e.caret < e.length() && isWordCh(e.text[size_t(e.caret)])) e.caret++;
+        } else {
+            e.caret = editStep(w, at, 1);
+        }
+    }
+    repaint(w);
+}
+
+// A number of lines up (negative) or down, to the letter nearest to where the caret stands now.
+static int linesAway(QvWnd* w, int lines) {
+    const EditPlace at = editPlaceOf(w, w->edit->caret);
+    const int height = editFont(w)->height, y = at.y + lines * height;
+    return y < 0 ? 0 : editIndexAt(w, at.x, y + height / 2);
+}
+
+static int pageOf(QvWnd* w) {
+    const int shown = (w->rect.bottom - w->rect.top) / editFont(w)->height;
+    return shown < 3 ? 1 : shown - 1;
+}
+
+static int lineEnd(QvWnd* w) {
+    const EditLine line = editLine(w, editLineOf(w, w->edit->caret));
+    return line.wrapped ? editStep(w, line.end, -1) : line.end; // its very end is already the next line's start
+}
+
+// --- Keys and characters ----------------------------------------------------------------------------------------
+
+static bool moveKey(QvWnd* w, int key, bool shift, bool control) {
+    const Edit& e = *w->edit;
+    const bool collapse = !shift && e.anchor != e.caret, whole = !e.multiLine || control;
+    int to = 0;
+    switch (key) {
+    case VK_LEFT: to = collapse ? e.selStart() : control ? wordLeft(e, e.caret) : editStep(w, e.caret, -1); break;
+    case VK_RIGHT: to = collapse ? e.selEnd() : control ? wordRight(e, e.caret) : editStep(w, e.caret, 1); break;
+    case VK_UP: to = e.multiLine ? linesAway(w, -1) : 0; break;
+    case VK_DOWN: to = e.multiLine ? linesAway(w, 1) : e.length(); break;
+    case VK_PRIOR: to = e.multiLine ? linesAway(w, -pageOf(w)) : 0; break;
+    case VK_NEXT: to = e.multiLine ? linesAway(w, pageOf(w)) : e.length(); break;
+    case VK_HOME: to = whole ? 0 : editLine(w, editLineOf(w, e.caret)).start; break;
+    case VK_END: to = whole ? e.length() : lineEnd(w); break;
+    default: return false;
+    }
+    moveCaret(w, to, shift);
+    return true;
+}
+
+static void deleteKey(QvWnd* w, bool shift, bool control) {
+    Edit& e = *w->edit;
+    if (e.readOnly) return;
+    if (shift && e.anchor != e.caret) return cut(w);
+    if (e.anchor == e.caret) e.anchor = control ? wordRight(e, e.caret) : editStep(w, e.caret, 1);
+    replaceSel(w, L"", false, true);
+}
+
+static void keyDown(QvWnd* w, int key) {
+    Edit& e = *w->edit;
+    const bool shift = GetKeyState(VK_SHIFT) < 0, control = GetKeyState(VK_CONTROL) < 0;
+    if (moveKey(w, key, shift, control)) return;
+    if (key == VK_DELETE) return deleteKey(w, shift, control);
+    if (key == VK_INSERT && control) return copySel(w);
+    if (key == VK_INSERT && shift) return paste(w);
+    if (!control) return;
+    switch (key) {
+    case 'A':
+        e.anchor = 0;
+        e.caret = e.length();
+        repaint(w);
+        break;
+    case 'C': copySel(w); break;
+    case 'V': paste(w); break;
+    case 'X': cut(w); break;
+    case 'Z': SendMessageW(w, EM_UNDO, 0, 0); break;
+    }
+}
+
+static void backspace(QvWnd* w) {
+    Edit& e = *w->edit;
+    if (e.anchor == e.caret) e.anchor = GetKeyState(VK_CONTROL) < 0 ? wordLeft(e, e.caret) : editStep(w, e.caret, -1);
+    replaceSel(w, L"", false, true);
+}
+
+static void charIn(QvWnd* w, wchar_t c) {
+    const Edit& e = *w->edit;
+    if (e.readOnly) return;
+    if (c == L'\r') {
+        if (e.multiLine) replaceSel(w, L"\r", false, true);
+    } else if (c == L'\b') {
+        backspace(w);
+    } else if (c == L'\t' ? e.rich && e.multiLine : uint32_t(c) >= 32 && c != 127) {
+        replaceSel(w, std::wstring(1, c), true, true);
+    }
+}
+
+// --- Messages ---------------------------------------------------------------------------------------------------
+
+void qv_editCreated(QvWnd* w) {
+    Edit* e = w->edit = new Edit;
+    e->multiLine = w->style & ES_MULTILINE;
+    e->password = w->style & ES_PASSWORD;
+    e->readOnly = w->style & ES_READONLY;
+    e->numbersOnly = w->style & ES_NUMBER;
+    e->noHideSel = w->style & ES_NOHIDESEL;
+    e->rich = _wcsicmp(w->className.c_str(), L"EDIT") != 0;
+    e->text = w->text = normalize(*e, w->text);
+    w->dblClk = 1;
+}
+
+static void focus(QvWnd* w, bool on) {
+    Edit& e = *w->edit;
+    e.focused = on;
+    e.caretOn = true;
+    if (on) SetTimer(w, blinkTimer, blinkMs, nullptr);
+    else KillTimer(w, blinkTimer);
+    if (!on) e.dragging = false;
+    repaint(w);
+    notify(w, on ? EN_SETFOCUS : EN_KILLFOCUS);
+}
+
+static LRESULT wheel(QvWnd* w, WPARAM wParam, LPARAM lParam) {
+    const int height = editFont(w)->height, shown = w->rect.bottom - w->rect.top;
+    const int most = w->edit->multiLine ? editLineCount(w) * height - shown : 0;
+    if (most <= 0) return DefWindowProcW(w, WM_MOUSEWHEEL, wParam, lParam);
+    LONG& y = editScroll(w).y;
+    y = std::clamp(y - GET_WHEEL_DELTA_WPARAM(wParam) * 3 * height / 120, 0, most);
+    repaint(w);
+    return 0;
+}
+
+static LRESULT onMouse(QvWnd* w, UINT msg, WPARAM wParam, LPARAM lParam) {
+    Edit& e = *w->edit;
+    const int x = GET_X_LPARAM(lParam), y = GET_Y_LPARAM(lParam);
+    if (msg == WM_LBUTTONDOWN) {
+        if (GetFocus() != w) SetFocus(w);
+        if (!w->edit) return 0; // whoever lost the focus may have taken the control away
+        moveCaret(w, editHit(w, x, y), wParam & MK_SHIFT);
+        e.dragging = true;
+        SetCapture(w);
+    } else if (msg == WM_LBUTTONDBLCLK) {
+        selectWord(w, editHit(w, x, y));
+    } else if (msg == WM_LBUTTONUP) {
+        if (std::exchange(e.dragging, false)) ReleaseCapture();
+    } else if (e.dragging && wParam & MK_LBUTTON) {
+        const int at = editHit(w, x, y);
+        if (at != e.caret) moveCaret(w, at, true);
+    }
+    return 0;
+}
+
+static void setSelection(QvWnd* w, int start, int64_t end) {
+    Edit& e = *w->edit;
+    e.caret = placeFor(e, end < 0 ? e.length() : end);
+    e.anchor = placeFor(e, start);
+    showCaret(w);
+}
+
+// Questions about the selection and about lines. Where an index is asked for, -1 means the caret.
+static std::optional<LRESULT> onSelection(QvWnd* w, UINT msg, WPARAM wParam, LPARAM lParam) {
+    Edit& e = *w->edit;
+    const auto index = [&](LPARAM i) { return int(i) < 0 ? e.caret : int(i); };
+    auto* range = reinterpret_cast<CHARRANGE*>(lParam);
+    switch (msg) {
+    case EM_GETSEL:
+        if (wParam) *reinterpret_cast<DWORD*>(wParam) = DWORD(e.selStart());
+        if (lParam) *reinterpret_cast<DWORD*>(lParam) = DWORD(e.selEnd());
+        return MAKELPARAM(std::min(e.selStart(), 0xFFFF), std::min(e.selEnd(), 0xFFFF));
+    case EM_SETSEL:
+        e.typing = false;
+        if (int(wParam) == -1) e.anchor = e.caret, showCaret(w);
+        else setSelection(w, int(wParam), int(lParam));
+        return 0;
+    case EM_EXGETSEL: *range = {e.selStart(), e.selEnd()}; return 0;
+    case EM_EXSETSEL:
+        setSelection(w, range->cpMin, range->cpMax);
+        if (range->cpMin < 0) e.anchor = e.caret;
+        return e.selEnd();
+    case EM_SCROLLCARET:
+        e.reveal = true;
+        repaint(w);
+        return 1;
+    case EM_GETLINECOUNT: return editLineCount(w);
+    case EM_LINEFROMCHAR: return editLineOf(w, index(LPARAM(wParam)));
+    case EM_EXLINEFROMCHAR: return editLineOf(w, index(lParam));
+    case EM_LINEINDEX: {
+        const int line = int(wParam) < 0 ? editLineOf(w, e.caret) : int(wParam);
+        return line < editLineCount(w) ? editLine(w, line).start : -1;
+    }
+    case EM_LINELENGTH: {
+        const EditLine line = editLine(w, editLineOf(w, index(LPARAM(wParam))));
+        return line.end - line.start;
+    }
+    case EM_GETFIRSTVISIBLELINE: return editScroll(w).y / editFont(w)->height;
+    case EM_POSFROMCHAR: {
+        const POINT scroll = editScroll(w);
+        const EditPlace at = editPlaceOf(w, e.rich ? int(lParam) : int(wParam));
+        const POINT p = {int(std::lround(1 - scroll.x + at.x)), at.y - scroll.y};
+        if (!e.rich) return MAKELPARAM(p.x, p.y);
+        if (wParam) *reinterpret_cast<POINTL*>(wParam) = p;
+        return 0;
+    }
+    case EM_CHARFROMPOS: {
+        if (e.rich) {
+            const auto* p = reinterpret_cast<const POINTL*>(lParam);
+            return editHit(w, p->x, p->y);
+        }
+        const int at = editHit(w, GET_X_LPARAM(lParam), GET_Y_LPARAM(lParam));
+        return MAKELPARAM(at, editLineOf(w, at));
+    }
+    case EM_GETSCROLLPOS: *reinterpret_cast<POINT*>(lParam) = editScroll(w); return 1;
+    case EM_SETSCROLLPOS:
+        e.reveal = false;
+        e.scroll = *reinterpret_cast<const POINT*>(lParam);
+        repaint(w);
+        return 1;
+    }
+    return {};
+}
+
+static LRESULT findText(const Edit& e, FINDTEXTEXW* find) {
+    if (!find || !find->lpstrText) return -1;
+    const size_t at = e.text.find(find->lpstrText, size_t(std::max(find->chrg.cpMin, 0)));
+    if (at == std::wstring::npos) return -1;
+    find->chrgText = {LONG(at), LONG(at + wcslen(find->lpstrText))};
+    return LRESULT(at);
+}
+
+static std::optional<LRESULT> onText(QvWnd* w, UINT msg, WPARAM wParam, LPARAM lParam) {
+    Edit& e = *w->edit;
+    switch (msg) {
+    case WM_SETTEXT: setText(w, textOf(lParam)); return 1;
+    case WM_GETTEXT: return copyOut(e.text, lParam, int64_t(wParam));
+    case EM_GETTEXTEX: return copyOut(e.text, lParam, reinterpret_cast<const GETTEXTEX*>(wParam)->cb / sizeof(wchar_t));
+    case WM_GETTEXTLENGTH:
+    case EM_GETTEXTLENGTHEX: return e.length();
+    case EM_REPLACESEL: replaceSel(w, textOf(lParam), false, wParam != 0); return 0;
+    case EM_FINDTEXTEXW: return findText(e, reinterpret_cast<FINDTEXTEXW*>(lParam));
+    case EM_CANUNDO: return !e.undo.empty();
+    case EM_UNDO:
+    case WM_UNDO: return undo(w);
+    case EM_EMPTYUNDOBUFFER: e.undo.clear(); return 0;
+    case WM_CUT: cut(w); return 0;
+    case WM_COPY: copySel(w); return 0;
+    case WM_PASTE:
+    case EM_PASTESPECIAL: paste(w); return 0;
+    case WM_CLEAR:
+        if (!e.readOnly) replaceSel(w, L"", false, true);
+        return 0;
+    }
+    return {};
+}
+
+static std::optional<LRESULT> onSetting(QvWnd* w, UINT msg, WPARAM wParam, LPARAM lParam) {
+    Edit& e = *w->edit;
+    switch (msg) {
+    case WM_SETFONT:
+        w->font = reinterpret_cast<HFONT>(wParam);
+        if (lParam) repaint(w);
+        return 0;
+    case WM_GETFONT: return reinterpret_cast<LRESULT>(w->font);
+    case EM_SETLIMITTEXT:
+    case EM_EXLIMITTEXT: {
+        const int64_t limit = msg == EM_SETLIMITTEXT ? int64_t(wParam) : lParam;
+        e.limit = limit < 1 ? 0x7FFFFFFE : int(std::min<int64_t>(limit, 0x7FFFFFFE));
+        return 0;
+    }
+    case EM_SETPASSWORDCHAR:
+        e.password = wParam != 0;
+        if (wParam) e.passwordChar = wchar_t(wParam);
+        e.wrapWidth = -1; // every paragraph looks different now
+        repaint(w);
+        return 0;
+    case EM_SETCUEBANNER:
+        e.cue = textOf(lParam);
+        e.cueWhenFocused = wParam != 0;
+        repaint(w);
+        return 1;
+    case EM_GETCUEBANNER:
+        if (!wParam || lParam < 1) return 0;
+        copyOut(e.cue, LPARAM(wParam), lParam);
+        return 1;
+    case EM_SETBKGNDCOLOR:
+        e.customBg = wParam == 0;
+        repaint(w);
+        return std::exchange(e.bgColour, COLORREF(lParam));
+    case EM_SETEVENTMASK: return std::exchange(e.eventMask, DWORD(lParam));
+    case EM_SETUNDOLIMIT: return LRESULT(wParam);
+    case EM_SETTEXTMODE: return 0;
+    case EM_SETCHARFORMAT: return 1;
+    case EM_GETOLEINTERFACE:
+        if (lParam) *reinterpret_cast<void**>(lParam) = nullptr;
+        return 0;
+    }
+    return {};
+}
+
+LRESULT qv_editProc(HWND w, UINT msg, WPARAM wParam, LPARAM lParam) {
+    if (!w->edit) return DefWindowProcW(w, msg, wParam, lParam);
+    switch (msg) {
+    case WM_DESTROY:
+        KillTimer(w, blinkTimer);
+        delete std::exchange(w->edit, nullptr);
+        return 0;
+    case WM_SIZE: w->edit->reveal = true; return 0;
+    case WM_SETFOCUS:
+    case WM_KILLFOCUS: focus(w, msg == WM_SETFOCUS); return 0;
+    case WM_ERASEBKGND: return 1;
+    case WM_PAINT: editPaint(w); return 0;
+    case WM_SETCURSOR: SetCursor(LoadCursorW(nullptr, IDC_IBEAM)); return 1;
+    case WM_KEYDOWN: keyDown(w, int(wParam)); return 0;
+    case WM_CHAR: charIn(w, wchar_t(wParam)); return 0;
+    case WM_TIMER:
+        if (wParam != blinkTimer) return 0;
+        w->edit->caretOn = !w->edit->caretOn;
+        repaint(w);
+        return 0;
+    case WM_MOUSEMOVE:
+    case WM_LBUTTONDOWN:
+    case WM_LBUTTONUP:
+    case WM_LBUTTONDBLCLK: return onMouse(w, msg, wParam, lParam);
+    case WM_MOUSEWHEEL: return wheel(w, wParam, lParam);
+    }
+    if (auto result = onText(w, msg, wParam, lParam)) return *result;
+    if (auto result = onSelection(w, msg, wParam, lParam)) return *result;
+    if (auto result = onSetting(w, msg, wParam, lParam)) return *result;
+    return DefWindowProcW(w, msg, wParam, lParam);
+}

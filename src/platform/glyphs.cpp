@@ -145,19 +145,24 @@ QvTextPicture::~QvTextPicture() {
     cairo_surface_destroy(colours);
 }
 
-void QvTextPicture::make(PangoLayout* layout, bool underline, const RECT* limit) {
+void QvTextPicture::make(PangoLayout* layout, bool underline, const RECT* limit, const qv::Font* even) {
     GlyphStore& store = qv_perThread<GlyphStore>();
     if (store.bytes > kMaxGlyphBytes) store.clear();
     Placer placer{store, {}, {}, {}, {}};
     PangoLayoutIter* it = pango_layout_get_iter(layout);
+    int number = -1;
     do {
         PangoRectangle line;
         pango_layout_iter_get_line_extents(it, nullptr, &line);
+        int baseline = pango_layout_iter_get_baseline(it), x = line.x;
+        if (even) {
+            line.y = ++number * even->height * PANGO_SCALE;
+            baseline = line.y + even->ascent * PANGO_SCALE;
+        }
         // Tall letters may reach out of their line a little.
         if (limit && (PANGO_PIXELS(line.y - line.height) > limit->bottom ||
                       PANGO_PIXELS(line.y + 2 * line.height) < limit->top))
             continue;
-        int baseline = pango_layout_iter_get_baseline(it), x = line.x;
         for (GSList* l = pango_layout_iter_get_line_readonly(it)->runs; l; l = l->next) {
             auto* run = static_cast<PangoGlyphItem*>(l->data);
             placer.addRun(run, x, baseline);
@@ -221,14 +226,15 @@ bool qv_wholePixels(cairo_t* cr) {
     return m.xx == 1 && m.yy == 1 && m.xy == 0 && m.yx == 0 && m.x0 == std::floor(m.x0) && m.y0 == std::floor(m.y0);
 }
 
-void qv_showLayout(cairo_t* cr, PangoLayout* layout, double x, double y, COLORREF c, bool underline) {
+void qv_showLayout(cairo_t* cr, PangoLayout* layout, double x, double y, COLORREF c, bool underline,
+                   const qv::Font* even) {
     if (qv_wholePixels(cr)) {
         double l, t, r, b;
         cairo_clip_extents(cr, &l, &t, &r, &b);
         int px = int(std::lround(x)), py = int(std::lround(y));
         RECT limit{int(l) - px, int(t) - py, int(r) - px, int(b) - py};
         QvTextPicture picture;
-        picture.make(layout, underline, &limit);
+        picture.make(layout, underline, &limit, even);
         picture.draw(cr, px, py, c);
         return;
     }

@@ -68,6 +68,7 @@ struct QvState {
     std::map<std::wstring, WNDCLASSEXW> classes;
     std::mutex winsMx;        // other threads read wins under it; the UI thread alone writes, and reads without it
     std::vector<QvWnd*> wins; // live windows in the order of their making
+    std::vector<QvWnd*> ended; // their records stay, for whoever still holds a handle
     std::mutex queueMx;
     std::deque<QvPosted> queue;
     std::set<QvWnd*> needPresent;
@@ -162,7 +163,8 @@ struct QvTextPicture {
     QvTextPicture(const QvTextPicture&) = delete;
     QvTextPicture& operator=(const QvTextPicture&) = delete;
     ~QvTextPicture();
-    void make(PangoLayout* layout, bool underline, const RECT* limit = nullptr); // nothing outside the limit
+    void make(PangoLayout* layout, bool underline, const RECT* limit = nullptr, // nothing outside the limit
+              const qv::Font* even = nullptr);                                  // lines exactly as high as this font
     void draw(cairo_t* cr, int x, int y, COLORREF c) const;                     // for wholePixels(cr) only
     cairo_surface_t *mask = nullptr, *colours = nullptr; // the glyphs' shapes; emoji, which bring their colours
     RECT r;                                              // where both lie
@@ -171,7 +173,8 @@ bool qv_wholePixels(cairo_t* cr); // the transform only moves, and by whole pixe
 
 // Draws a layout with its top-left corner at (x, y). Everything that shows text uses this or the pictures above, and
 // not pango's own drawing: there each glyph lands on a whole pixel, and letters stand unevenly.
-void qv_showLayout(cairo_t* cr, PangoLayout* layout, double x, double y, COLORREF c, bool underline = false);
+void qv_showLayout(cairo_t* cr, PangoLayout* layout, double x, double y, COLORREF c, bool underline = false,
+                   const qv::Font* even = nullptr);
 
 // --- shapes.cpp -------------------------------------------------------------------------------------------------
 

@@ -145,6 +145,7 @@ BOOL DestroyWindow(HWND w) {
         std::lock_guard lock(s.winsMx);
         std::erase(s.wins, w);
     }
+    s.ended.push_back(w);
     s.needPresent.erase(w);
     std::erase_if(s.hotKeys, [w](const QvHotKey& key) { return key.hwnd == w; });
     qv_dropMessages(w);

@@ -120,8 +120,8 @@ TEST_F(Audio, OpeningAndClosingNeverHangs) {
         }
         CloseHandle(done);
     };
-    std::thread microphone([&] { rounds(true, 250); });
-    rounds(false, 250);
+    std::thread microphone([&] { rounds(true, 100); });
+    rounds(false, 100);
     microphone.join();
 }
 

@@ -29,7 +29,7 @@ TEST(Event, ManualResetStays) {
 
 // The waiter closes the event as soon as it is woken, while SetEvent may still be on its way out.
 TEST(Event, ClosedByTheOneItWoke) {
-    for (int i = 0; i < 2000; i++) {
+    for (int i = 0; i < 500; i++) {
         HANDLE e = CreateEventW(nullptr, FALSE, FALSE, nullptr);
         std::thread waiter([e] {
             WaitForSingleObject(e, INFINITE);

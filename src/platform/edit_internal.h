@@ -1,0 +1,63 @@
+// The state of one edit control, and what its two halves ask of each other: edit.cpp takes messages and changes the
+// text, edit_layout.cpp knows where each character stands and paints.
+// Interface thread.
+#pragma once
+#include "platform/internal.h"
+
+// Typing touches one paragraph; the others keep their layout.
+struct EditParagraph {
+    struct Line { int start, x; }; // its first character, counted from the paragraph's; its left end, in pango units
+    struct Unref {
+        void operator()(PangoLayout* l) const { g_object_unref(l); }
+    };
+    std::wstring text; // without its line break
+    int start = 0;     // in the control's text
+    int firstLine = 0; // lines as they are shown, so that a wrapped paragraph has several
+    std::vector<Line> lines;
+    std::vector<int> bytes; // where each character begins in the layout's text, and the end
+    std::unique_ptr<PangoLayout, Unref> layout;
+};
+
+struct Edit {
+    std::wstring text; // line breaks: CR LF, in a rich control CR
+    int anchor = 0, caret = 0;
+    bool multiLine = false, password = false, readOnly = false, numbersOnly = false, rich = false, noHideSel = false;
+    wchar_t passwordChar = 0x25CF;
+    int limit = 30000;
+    std::wstring cue;
+    bool cueWhenFocused = false;
+    bool focused = false, caretOn = true, dragging = false;
+    DWORD eventMask = 0;
+    COLORREF bgColour = 0;
+    bool customBg = false;
+
+    // The newest step holds a whole text; each older one only what the next newer one has different.
+    struct Step { std::wstring text; size_t before = 0, after = 0; int caret = 0; };
+    std::deque<Step> undo;
+    bool typing = false; // the newest step began a run of typed characters
+
+    // Kept by edit_layout.cpp.
+    bool dirty = true;   // the text or the mask has changed since it was laid out
+    bool reveal = false; // the caret is to be scrolled into view before anybody looks
+    POINT scroll;        // in pixels
+    int wrapWidth = 0;
+    uint32_t fontNumber = 0;
+    std::vector<EditParagraph> paragraphs; // never empty once laid out
+    int selStart() const { return std::min(anchor, caret); }
+    int selEnd() const { return std::max(anchor, caret); }
+    int length() const { return int(text.size()); }
+};
+
+struct EditLine { int start = 0, end = 0; bool wrapped = false; }; // wrapped: the paragraph goes on in the next line
+struct EditPlace { double x = 0; int y = 0; };                     // in the laid-out text, which begins at (0, 0)
+
+qv::Font* editFont(QvWnd* w);
+int editLineCount(QvWnd* w);
+int editLineOf(QvWnd* w, int index);
+EditLine editLine(QvWnd* w, int line);         // without its line break
+EditPlace editPlaceOf(QvWnd* w, int index);    // the top of the caret there; as high as the font
+int editIndexAt(QvWnd* w, double x, double y); // the nearest caret position to a place in the laid-out text
+int editHit(QvWnd* w, int x, int y);           // the same for a point of the client area
+int editStep(QvWnd* w, int index, int by);     // by 1 or -1: over a whole letter with its accents, a whole line break
+POINT& editScroll(QvWnd* w);                   // with the caret in view, if that was asked for
+void editPaint(QvWnd* w);

@@ -1,0 +1,301 @@
+// Where the edit control's characters stand: layout, geometry, scrolling, painting.
+// All lines are as high as the font. An emoji or a letter from another font does not push the others about, and the
+// height of a text is its number of lines.
+#include "platform/edit_internal.h"
+
+qv::Font* editFont(QvWnd* w) { return w->font ? static_cast<qv::Font*>(w->font) : qv::defaultFont(); }
+
+static int clientWidth(const QvWnd* w) { return w->rect.right - w->rect.left; }
+static int clientHeight(const QvWnd* w) { return w->rect.bottom - w->rect.top; }
+
+// --- Layout -----------------------------------------------------------------------------------------------------
+
+static void shape(EditParagraph& p, const Edit& e, const qv::Font* font) {
+    const std::wstring shown =
+        e.password ? std::wstring(p.text.size(), e.passwordChar) : qv_cleanText(p.text.data(), p.text.size(), true);
+    const std::string bytes = qv::utf8(shown);
+    p.bytes = qv::byteOffsets(shown.data(), shown.size());
+    p.layout.reset(pango_layout_new(qv_fontContext()));
+    PangoLayout* l = p.layout.get();
+    pango_layout_set_font_description(l, font->desc);
+    if (e.multiLine) {
+        pango_layout_set_width(l, e.wrapWidth * PANGO_SCALE);
+        pango_layout_set_wrap(l, PANGO_WRAP_WORD_CHAR);
+    }
+    pango_layout_set_text(l, bytes.data(), int(bytes.size()));
+
+    p.lines.clear();
+    PangoLayoutIter* it = pango_layout_get_iter(l);
+    do {
+        PangoRectangle extents;
+        pango_layout_iter_get_line_extents(it, nullptr, &extents);
+        const int byte = pango_layout_iter_get_line_readonly(it)->start_index;
+        const auto start = std::lower_bound(p.bytes.begin(), p.bytes.end(), byte) - p.bytes.begin();
+        p.lines.push_back({int(start), extents.x});
+    } while (pango_layout_iter_next_line(it));
+    pango_layout_iter_free(it);
+}
+
+static std::vector<EditParagraph> split(const std::wstring& text) {
+    std::vector<EditParagraph> out;
+    for (size_t from = 0;;) {
+        const size_t end = std::min(text.find_first_of(L"\r\n", from), text.size());
+        EditParagraph& p = out.emplace_back();
+        p.text = text.substr(from, end - from);
+        p.start = int(from);
+        if (end == text.size()) return out;
+        from = end + (text.compare(end, 2, L"\r\n") == 0 ? 2 : 1);
+    }
+}
+
+static void reuse(EditParagraph& to, EditParagraph& from) {
+    to.layout = std::move(from.layout);
+    to.bytes = std::move(from.bytes);
+    to.lines = std::move(from.lines);
+}
+
+static std::vector<EditParagraph>& laidOut(QvWnd* w) {
+    Edit& e = *w->edit;
+    const qv::Font* font = editFont(w);
+    const int width = !e.multiLine ? 0 : clientWidth(w) < 4 ? 1 : clientWidth(w) - 2;
+    const bool sameShape = e.wrapWidth == width && e.fontNumber == font->number;
+    if (sameShape && !e.dirty) return e.paragraphs;
+    std::vector<EditParagraph> old = std::move(e.paragraphs);
+    if (!sameShape) old.clear();
+    e.wrapWidth = width;
+    e.fontNumber = font->number;
+    e.dirty = false;
+
+    // An edit changes a stretch of the text: the paragraphs before and after it are as they were.
+    std::vector<EditParagraph>& now = e.paragraphs = split(e.text);
+    const size_t common = std::min(old.size(), now.size());
+    size_t head = 0, tail = 0;
+    while (head < common && old[head].text == now[head].text) reuse(now[head], old[head]), head++;
+    while (tail < common - head && old[old.size() - 1 - tail].text == now[now.size() - 1 - tail].text) {
+        reuse(now[now.size() - 1 - tail], old[old.size() - 1 - tail]);
+        tail++;
+    }
+    int line = 0;
+    for (EditParagraph& p : now) {
+        if (!p.layout) shape(p, e, font);
+        p.firstLine = line;
+        line += int(p.lines.size());
+    }
+    return now;
+}
+
+// --- Geometry ---------------------------------------------------------------------------------------------------
+
+// The last element whose field is not above the value; the first when all are.
+template <class List, class Field> static auto& lastUpTo(List& list, Field field, int value) {
+    auto it = std::upper_bound(list.begin(), list.end(), value, [=](int v, const auto& x) { return v < x.*field; });
+    return it == list.begin() ? *it : *--it;
+}
+
+static EditParagraph& paragraphOf(QvWnd* w, int index) { return lastUpTo(laidOut(w), &EditParagraph::start, index); }
+
+// Where the index stands in its paragraph; within or after the line break is the paragraph's end.
+static int within(const EditParagraph& p, int index) { return std::clamp(index - p.start, 0, int(p.text.size())); }
+
+static int lineEndOf(const EditParagraph& p, size_t line) {
+    return line + 1 < p.lines.size() ? p.lines[line + 1].start : int(p.text.size());
+}
+
+int editLineCount(QvWnd* w) {
+    const EditParagraph& last = laidOut(w).back();
+    return last.firstLine + int(last.lines.size());
+}
+
+static int lineIn(const EditParagraph& p, int at) {
+    return int(&lastUpTo(p.lines, &EditParagraph::Line::start, at) - p.lines.data());
+}
+
+int editLineOf(QvWnd* w, int index) {
+    const EditParagraph& p = paragraphOf(w, index);
+    return p.firstLine + lineIn(p, within(p, index));
+}
+
+EditLine editLine(QvWnd* w, int line) {
+    const EditParagraph& p = lastUpTo(laidOut(w), &EditParagraph::firstLine, line);
+    const size_t k = size_t(std::clamp(line - p.firstLine, 0, int(p.lines.size()) - 1));
+    return {p.start + p.lines[k].start, p.start + lineEndOf(p, k), k + 1 < p.lines.size()};
+}
+
+EditPlace editPlaceOf(QvWnd* w, int index) {
+    const EditParagraph& p = paragraphOf(w, index);
+    const int at = within(p, index), k = lineIn(p, at);
+    // The end of a line has no letter of its own to begin at: it is the far edge of the one before.
+    const bool end = at == lineEndOf(p, size_t(k)) && at > p.lines[size_t(k)].start;
+    int x = 0;
+    pango_layout_line_index_to_x(pango_layout_get_line_readonly(p.layout.get(), k), p.bytes[size_t(at - end)], end, &x);
+    return {double(p.lines[size_t(k)].x + x) / PANGO_SCALE, (p.firstLine + k) * editFont(w)->height};
+}
+
+int editIndexAt(QvWnd* w, double x, double y) {
+    const int line = std::clamp(int(std::floor(y / editFont(w)->height)), 0, editLineCount(w) - 1);
+    const EditParagraph& p = lastUpTo(laidOut(w), &EditParagraph::firstLine, line);
+    const int k = line - p.firstLine;
+    int byte = 0, trailing = 0;
+    pango_layout_line_x_to_index(pango_layout_get_line_readonly(p.layout.get(), k),
+                                 int(x * PANGO_SCALE) - p.lines[size_t(k)].x, &byte, &trailing);
+    const auto at = std::lower_bound(p.bytes.begin(), p.bytes.end(), byte) - p.bytes.begin();
+    return p.start + within(p, p.start + int(at) + trailing);
+}
+
+int editHit(QvWnd* w, int x, int y) {
+    const POINT scroll = editScroll(w);
+    return editIndexAt(w, x - 1 + scroll.x, y + scroll.y);
+}
+
+int editStep(QvWnd* w, int index, int by) {
+    const EditParagraph& p = paragraphOf(w, index);
+    const int last = int(p.text.size());
+    int at = within(p, index) + by, count = 0;
+    if (at < 0) return p.start ? paragraphOf(w, p.start - 1).start + int(paragraphOf(w, p.start - 1).text.size()) : 0;
+    if (at > last) return &p == &laidOut(w).back() ? w->edit->length() : (&p + 1)->start;
+    const PangoLogAttr* attrs = pango_layout_get_log_attrs_readonly(p.layout.get(), &count);
+    while (at > 0 && at < last && !attrs[at].is_cursor_position) at += by;
+    return p.start + at;
+}
+
+// --- Scrolling --------------------------------------------------------------------------------------------------
+
+static void scrollToCaret(QvWnd* w) {
+    Edit& e = *w->edit;
+    const int width = clientWidth(w), height = clientHeight(w), lineHeight = editFont(w)->height;
+    const EditPlace at = editPlaceOf(w, e.caret);
+    LONG &x = e.scroll.x, &y = e.scroll.y;
+    if (e.multiLine) {
+        if (at.y < y) y = at.y;
+        else if (at.y + lineHeight - y > height) y = at.y + lineHeight - height;
+        y = std::clamp(y, 0, std::max(0, editLineCount(w) * lineHeight - height));
+        x = 0;
+        return;
+    }
+    PangoRectangle all;
+    pango_layout_get_extents(e.paragraphs[0].layout.get(), nullptr, &all);
+    if (at.x < x) x = std::max(0, int(at.x) - (width - 2) / 4); // some of what lies before it shows, too
+    else if (at.x - x > width - 4) x = int(at.x) - width + 4;
+    if (all.width < (width - 2) * PANGO_SCALE) x = 0;
+    y = 0;
+}
+
+POINT& editScroll(QvWnd* w) {
+    if (std::exchange(w->edit->reveal, false)) scrollToCaret(w);
+    return w->edit->scroll;
+}
+
+// --- Painting ---------------------------------------------------------------------------------------------------
+
+static void paintCue(QvWnd* w, HDC dc, COLORREF back) {
+    const Edit& e = *w->edit;
+    qv::Font* font = editFont(w);
+    PangoLayout* l = qv::layoutFor(dc->cr, font);
+    if (e.multiLine) pango_layout_set_width(l, std::max(1, clientWidth(w) - 2) * PANGO_SCALE);
+    const std::string text = qv::utf8(e.cue);
+    pango_layout_set_text(l, text.data(), int(text.size()));
+    const auto half = [](int a, int b) { return (a + b) / 2; };
+    const COLORREF c = dc->textColor, soft = RGB(half(GetRValue(back), GetRValue(c)), half(GetGValue(back), GetGValue(c)),
+                                                 half(GetBValue(back), GetBValue(c)));
+    qv_showLayout(dc->cr, l, 1, 0, soft, font->underline, font);
+}
+
+// The selected places of the lines from first to last, in client pixels.
+static std::vector<RECT> selectedPlaces(QvWnd* w, int first, int last) {
+    const Edit& e = *w->edit;
+    const int height = editFont(w)->height;
+    std::vector<RECT> out;
+    for (int n = std::max(first, editLineOf(w, e.selStart())); n <= std::min(last, editLineOf(w, e.selEnd())); n++) {
+        const EditParagraph& p = lastUpTo(e.paragraphs, &EditParagraph::firstLine, n);
+        const size_t k = size_t(n - p.firstLine);
+        const int from = std::max(within(p, e.selStart()), p.lines[k].start);
+        const int to = std::min(within(p, e.selEnd()), lineEndOf(p, k));
+        if (from >= to) continue;
+        int *ranges = nullptr, count = 0; // several where directions of writing mix
+        pango_layout_line_get_x_ranges(pango_layout_get_line_readonly(p.layout.get(), int(k)), p.bytes[size_t(from)],
+                                       p.bytes[size_t(to)], &ranges, &count);
+        const int top = n * height - e.scroll.y;
+        for (int i = 0; i < count; i++)
+            out.push_back({1 - e.scroll.x + PANGO_PIXELS(ranges[2 * i]), top,
+                           1 - e.scroll.x + PANGO_PIXELS(ranges[2 * i + 1]), top + height});
+        g_free(ranges);
+    }
+    return out;
+}
+
+static void paintText(QvWnd* w, HDC dc) {
+    const Edit& e = *w->edit;
+    const qv::Font* font = editFont(w);
+    const int first = e.scroll.y / font->height, last = (e.scroll.y + clientHeight(w)) / font->height;
+    const auto show = [&](COLORREF c) {
+        for (const EditParagraph* p = &lastUpTo(e.paragraphs, &EditParagraph::firstLine, first);
+             p != e.paragraphs.data() + e.paragraphs.size() && p->firstLine <= last; p++)
+            qv_showLayout(dc->cr, p->layout.get(), 1 - e.scroll.x, p->firstLine * font->height - e.scroll.y, c,
+                          font->underline, font);
+    };
+    std::vector<RECT> selected;
+    if (e.anchor != e.caret && (e.focused || e.noHideSel)) selected = selectedPlaces(w, first, last);
+    if (selected.empty()) return show(dc->textColor);
+
+    const auto clipTo = [&](bool inside) {
+        for (const RECT& r : selected) cairo_rectangle(dc->cr, r.left, r.top, r.right - r.left, r.bottom - r.top);
+        if (!inside) cairo_rectangle(dc->cr, 0, 0, clientWidth(w), clientHeight(w));
+        cairo_set_fill_rule(dc->cr, inside ? CAIRO_FILL_RULE_WINDING : CAIRO_FILL_RULE_EVEN_ODD);
+        cairo_clip(dc->cr);
+    };
+    cairo_save(dc->cr);
+    clipTo(false);
+    show(dc->textColor);
+    cairo_restore(dc->cr);
+    cairo_save(dc->cr);
+    clipTo(true);
+    qv_source(dc->cr, GetSysColor(COLOR_HIGHLIGHT));
+    cairo_paint(dc->cr);
+    show(RGB(255, 255, 255));
+    cairo_restore(dc->cr);
+}
+
+// Where the input method shows its candidates.
+static void tellInputMethod(QvWnd* w, const RECT& caret) {
+    const QvWnd* top = qv_top(w);
+    const float scale = top->pixelRatio > 0 ? top->pixelRatio : 1;
+    POINT p = {caret.left, caret.top};
+    ClientToScreen(w, &p);
+    const SDL_Rect place = {int((p.x - top->rect.left) / scale), int((p.y - top->rect.top) / scale), 1,
+                            int((caret.bottom - caret.top) / scale)};
+    static SDL_Rect told = {};
+    if (SDL_RectEquals(&place, &told)) return;
+    told = place;
+    SDL_SetTextInputRect(&place);
+}
+
+void editPaint(QvWnd* w) {
+    const POINT scroll = editScroll(w);
+    laidOut(w);
+    PAINTSTRUCT ps;
+    HDC dc = BeginPaint(w, &ps);
+    SetTextColor(dc, RGB(0, 0, 0));
+    SetBkColor(dc, RGB(255, 255, 255));
+    HBRUSH brush = nullptr;
+    if (qv_alive(w->parent))
+        brush = reinterpret_cast<HBRUSH>(SendMessageW(w->parent, w->edit->readOnly ? WM_CTLCOLORSTATIC : WM_CTLCOLOREDIT,
+                                                      reinterpret_cast<WPARAM>(dc), reinterpret_cast<LPARAM>(w)));
+    const Edit& e = *w->edit;
+    const qv::Font* font = editFont(w);
+    const COLORREF back = e.customBg ? e.bgColour : dc->bkColor;
+    qv::Brush plain(back);
+    FillRect(dc, &ps.rcPaint, e.customBg || !brush ? &plain : brush);
+
+    if (!e.text.empty()) paintText(w, dc);
+    else if (!e.cue.empty() && (!e.focused || e.cueWhenFocused)) paintCue(w, dc, back);
+
+    if (e.focused) {
+        const EditPlace at = editPlaceOf(w, e.caret);
+        const int x = int(std::floor(1 - scroll.x + at.x)), y = at.y - scroll.y;
+        const RECT caret = {x, y, x + std::max(1, int(std::lround(font->height / 16.0))), y + font->height};
+        qv::Brush colour(dc->textColor);
+        if (e.caretOn && !e.readOnly) FillRect(dc, &caret, &colour);
+        tellInputMethod(w, caret);
+    }
+    EndPaint(w, &ps);
+}

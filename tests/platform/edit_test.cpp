@@ -1,0 +1,384 @@
+// The edit control in a real window: keys and characters come through the loop, as from a keyboard.
+#include "support.h"
+
+#include "platform/internal.h"
+
+using std::wstring;
+
+namespace {
+LRESULT parentProc(HWND w, UINT msg, WPARAM wParam, LPARAM lParam);
+
+struct EditControl : testing::Test {
+    static inline EditControl* now = nullptr;
+    HWND parent = nullptr, edit = nullptr;
+    std::vector<int> notices;
+    int parentPaints = 0;
+
+    EditControl() {
+        now = this;
+        WNDCLASSEXW cls;
+        cls.lpfnWndProc = parentProc;
+        cls.lpszClassName = L"EditParent";
+        RegisterClassExW(&cls);
+        parent = CreateWindowExW(0, L"EditParent", L"", WS_OVERLAPPEDWINDOW | WS_VISIBLE, 50, 50, 640, 400, nullptr,
+                                 nullptr, nullptr, nullptr);
+        HGLOBAL none = GlobalAlloc(0, 4);
+        SetClipboardData(CF_UNICODETEXT, none);
+    }
+    ~EditControl() override { DestroyWindow(parent); }
+
+    void make(DWORD style, const wchar_t* text = L"", const wchar_t* cls = L"EDIT", int width = 300, int height = 100) {
+        if (edit) DestroyWindow(edit);
+        edit = CreateWindowExW(0, cls, L"", WS_CHILD | WS_VISIBLE | style, 10, 10, width, height, parent,
+                               reinterpret_cast<HMENU>(107), nullptr, nullptr);
+        SetWindowTextW(edit, text);
+        SetFocus(edit);
+        notices.clear();
+    }
+    // Everything that waits is handled; returns when a timer of our own comes.
+    void pump(UINT ms = 1) {
+        SetTimer(parent, 77, ms, nullptr);
+        for (MSG m; GetMessageW(&m, nullptr, 0, 0);) {
+            if (m.message == WM_TIMER && m.wParam == 77) break;
+            DispatchMessageW(&m);
+        }
+        KillTimer(parent, 77);
+    }
+    void key(SDL_Keycode symbol, int mods = 0) {
+        SDL_Event e = {};
+        e.key.keysym = {SDL_GetScancodeFromKey(symbol), symbol, Uint16(mods), 0};
+        e.key.windowID = parent->sdlId;
+        for (Uint32 type : {SDL_KEYDOWN, SDL_KEYUP}) {
+            e.type = type;
+            SDL_PushEvent(&e);
+        }
+        pump();
+    }
+    void type(const wstring& text) {
+        for (wchar_t c : text) PostMessageW(edit, WM_CHAR, WPARAM(c), 1);
+        pump();
+    }
+    void mouse(UINT msg, int x, int y, WPARAM keys = 0) {
+        PostMessageW(edit, msg, keys, MAKELPARAM(x, y));
+        pump();
+    }
+    LRESULT ask(UINT msg, WPARAM wParam = 0, LPARAM lParam = 0) { return SendMessageW(edit, msg, wParam, lParam); }
+    void select(int from, int to) { ask(EM_SETSEL, WPARAM(from), to); }
+    wstring text() {
+        wstring out(size_t(ask(WM_GETTEXTLENGTH)), 0);
+        ask(WM_GETTEXT, out.size() + 1, LPARAM(out.data()));
+        return out;
+    }
+    std::pair<int, int> selection() {
+        CHARRANGE r;
+        ask(EM_EXGETSEL, 0, LPARAM(&r));
+        return {r.cpMin, r.cpMax};
+    }
+    int caretAt() { return selection().second; }
+    POINT placeOf(int index) {
+        const LRESULT p = ask(EM_POSFROMCHAR, WPARAM(index));
+        return {GET_X_LPARAM(p), GET_Y_LPARAM(p)};
+    }
+    int lineHeight() { return qv::defaultFont()->height; }
+};
+
+LRESULT parentProc(HWND w, UINT msg, WPARAM wParam, LPARAM lParam) {
+    EditControl& test = *EditControl::now;
+    if (msg == WM_COMMAND) test.notices.push_back(HIWORD(wParam));
+    if (msg == WM_PAINT) test.parentPaints++;
+    return DefWindowProcW(w, msg, wParam, lParam);
+}
+using Selection = std::pair<int, int>;
+} // namespace
+
+TEST_F(EditControl, LineBreaksAreOfOneKind) {
+    const wchar_t* given = L"a\nb\rc\r\nd";
+    make(ES_MULTILINE, given);
+    EXPECT_EQ(text(), L"a\r\nb\r\nc\r\nd");
+    make(ES_MULTILINE, given, L"RICHEDIT50W");
+    EXPECT_EQ(text(), L"a\rb\rc\rd");
+    make(0, given);
+    EXPECT_EQ(text(), L"a b c d");
+}
+
+TEST_F(EditControl, ALineBreakIsOneStep) {
+    make(ES_MULTILINE, L"ab\r\ncd");
+    select(4, 4);
+    key(SDLK_LEFT);
+    EXPECT_EQ(caretAt(), 2);
+    key(SDLK_RIGHT);
+    EXPECT_EQ(caretAt(), 4);
+    key(SDLK_BACKSPACE);
+    EXPECT_EQ(text(), L"abcd");
+    key(SDLK_z, KMOD_LCTRL);
+    select(2, 2);
+    key(SDLK_DELETE);
+    EXPECT_EQ(text(), L"abcd");
+    key(SDLK_RETURN);
+    EXPECT_EQ(text(), L"ab\r\ncd");
+    mouse(WM_LBUTTONDOWN, 250, 5); // right of the first line
+    EXPECT_EQ(caretAt(), 2);
+    select(3, 3); // no caret inside of one
+    type(L"x");
+    EXPECT_EQ(text(), L"abx\r\ncd");
+    ask(EM_SETLIMITTEXT, 8);
+    key(SDLK_RETURN); // room for half of one
+    EXPECT_EQ(text(), L"abx\r\ncd");
+}
+
+TEST_F(EditControl, UndoTakesBackRunsOfTyping) {
+    make(0);
+    type(L"abc");
+    key(SDLK_z, KMOD_LCTRL);
+    EXPECT_EQ(text(), L"");
+    EXPECT_FALSE(ask(EM_CANUNDO));
+    type(L"ab");
+    key(SDLK_LEFT);
+    type(L"c");
+    EXPECT_EQ(text(), L"acb");
+    key(SDLK_z, KMOD_LCTRL);
+    EXPECT_EQ(text(), L"ab");
+    key(SDLK_z, KMOD_LCTRL);
+    EXPECT_EQ(text(), L"");
+
+    // Many different edits, each taken back to exactly what was there; only the newest hundred are kept.
+    make(ES_MULTILINE);
+    std::vector<wstring> before;
+    for (int i = 0; i < 130; i++) {
+        before.push_back(text());
+        const int at = i * 7 % (int(text().size()) + 1);
+        select(at, std::min(at + i % 4, int(text().size())));
+        ask(EM_REPLACESEL, 1, LPARAM(i % 5 ? L"xyx" : L"\n"));
+    }
+    for (int i = 0; i < 100; i++) {
+        EXPECT_TRUE(ask(EM_UNDO));
+        EXPECT_EQ(text(), before.back());
+        before.pop_back();
+    }
+    EXPECT_FALSE(ask(EM_UNDO));
+}
+
+TEST_F(EditControl, LimitsAndDigits) {
+    make(0, L"abcd");
+    ask(EM_SETLIMITTEXT, 5);
+    select(4, 4);
+    type(L"xyz");
+    EXPECT_EQ(text(), L"abcdx");
+    select(1, 3);
+    ask(EM_REPLACESEL, 1, LPARAM(L"123"));
+    EXPECT_EQ(text(), L"a12dx");
+    make(0, wstring(50000, L'x').c_str());
+    EXPECT_EQ(text().size(), 50000u);
+    SetWindowTextW(edit, wstring(150000, L'x').c_str());
+    EXPECT_EQ(text().size(), 30000u);
+
+    make(ES_NUMBER);
+    type(L"a1b2");
+    EXPECT_EQ(text(), L"12");
+    SetWindowTextW(edit, L"a1b2");
+    EXPECT_EQ(text(), L"a1b2");
+}
+
+TEST_F(EditControl, WordsByKeyAndDoubleClick) {
+    make(0, L"say hello! \u0434\u0430_1");
+    select(0, 0);
+    std::vector<int> stops;
+    for (int i = 0; i < 4; i++) key(SDLK_RIGHT, KMOD_LCTRL), stops.push_back(caretAt());
+    for (int i = 0; i < 3; i++) key(SDLK_LEFT, KMOD_LCTRL), stops.push_back(caretAt());
+    EXPECT_EQ(stops, (std::vector<int>{4, 11, 15, 15, 11, 4, 0}));
+    mouse(WM_LBUTTONDBLCLK, placeOf(6).x + 1, 5);
+    EXPECT_EQ(selection(), Selection(4, 9));
+    mouse(WM_LBUTTONDBLCLK, placeOf(9).x + 1, 5);
+    EXPECT_EQ(selection(), Selection(9, 10));
+    mouse(WM_LBUTTONDBLCLK, 290, 5);
+    EXPECT_EQ(selection(), Selection(15, 15));
+    key(SDLK_BACKSPACE, KMOD_LCTRL);
+    EXPECT_EQ(text(), L"say hello! ");
+}
+
+TEST_F(EditControl, WholeEmoji) {
+    const wstring family = L"\U0001F468\u200D\U0001F469\u200D\U0001F467", flag = L"\U0001F1E9\U0001F1EA";
+    make(0, (L"a" + family + flag + L"e\u0301").c_str());
+    std::vector<int> stops;
+    for (int i = 0; i < 4; i++) key(SDLK_RIGHT), stops.push_back(caretAt());
+    EXPECT_EQ(stops, (std::vector<int>{1, 6, 8, 10}));
+    key(SDLK_LEFT);
+    key(SDLK_BACKSPACE);
+    key(SDLK_BACKSPACE);
+    EXPECT_EQ(text(), L"ae\u0301");
+}
+
+TEST_F(EditControl, WrappedLines) {
+    make(ES_MULTILINE, L"one two three four five six seven eight nine ten eleven\r\n\r\nend", L"EDIT", 120, 60);
+    const int lines = int(ask(EM_GETLINECOUNT));
+    EXPECT_GT(lines, 5);
+    for (int i = 0; i < lines; i++) EXPECT_EQ(placeOf(int(ask(EM_LINEINDEX, WPARAM(i)))).y, i * lineHeight());
+    EXPECT_EQ(ask(EM_LINEINDEX, WPARAM(lines)), -1);
+    const int second = int(ask(EM_LINEINDEX, 1)), third = int(ask(EM_LINEINDEX, 2));
+    EXPECT_EQ(ask(EM_LINELENGTH, WPARAM(second)), third - second);
+    EXPECT_EQ(ask(EM_LINEFROMCHAR, WPARAM(third - 1)), 1);
+    EXPECT_EQ(ask(EM_LINELENGTH, 57), 0); // the empty one
+
+    select(second + 1, second + 1);
+    key(SDLK_END);
+    EXPECT_EQ(placeOf(caretAt()).y, placeOf(second).y); // the end of this line, not the start of the next
+    EXPECT_EQ(caretAt(), third - 1);
+    key(SDLK_HOME, KMOD_LSHIFT);
+    EXPECT_EQ(selection(), Selection(second, third - 1));
+    key(SDLK_DOWN);
+    EXPECT_EQ(ask(EM_LINEFROMCHAR, WPARAM(-1)), 2);
+    key(SDLK_END, KMOD_LCTRL);
+    EXPECT_EQ(caretAt(), 62);
+    EXPECT_EQ(ask(EM_GETFIRSTVISIBLELINE), (lines * lineHeight() - 60) / lineHeight());
+    EXPECT_EQ(placeOf(62).y + lineHeight(), 60);
+    ask(EM_REPLACESEL, 0, 0);
+    select(3, -1);
+    ask(EM_REPLACESEL, 0, LPARAM(L""));
+    EXPECT_EQ(ask(EM_GETFIRSTVISIBLELINE), 0); // nothing is scrolled out of a short text
+}
+
+TEST_F(EditControl, TheEndOfARichLineBelongsToIt) {
+    make(ES_MULTILINE, L"ab\ncd\n\nef", L"RICHEDIT50W");
+    const int lineOf[] = {0, 0, 0, 1, 1, 1, 2, 3, 3, 3};
+    for (int i = 0; i < 10; i++) EXPECT_EQ(ask(EM_EXLINEFROMCHAR, 0, i), lineOf[i]) << i;
+    select(5, 5);
+    key(SDLK_HOME);
+    EXPECT_EQ(caretAt(), 3);
+}
+
+TEST_F(EditControl, ALongLineScrollsSideways) {
+    make(0, wstring(100, L'm').c_str(), L"EDIT", 100, 20);
+    POINT scroll;
+    key(SDLK_END);
+    ask(EM_GETSCROLLPOS, 0, LPARAM(&scroll));
+    EXPECT_EQ(placeOf(100).x, 97);
+    EXPECT_GT(scroll.x, 500);
+    for (POINT before = scroll; scroll.x == before.x && caretAt();) {
+        key(SDLK_LEFT);
+        ask(EM_GETSCROLLPOS, 0, LPARAM(&scroll));
+    }
+    EXPECT_NEAR(placeOf(caretAt()).x, 1 + 98 / 4, 1); // some of what lies before shows again
+    select(3, 100);
+    ask(EM_REPLACESEL, 1, 0);
+    ask(EM_GETSCROLLPOS, 0, LPARAM(&scroll));
+    EXPECT_EQ(scroll.x, 0);
+}
+
+TEST_F(EditControl, SelectingWithTheMouse) {
+    make(ES_MULTILINE, L"first\r\nsecond");
+    mouse(WM_LBUTTONDOWN, placeOf(2).x, 5, MK_LBUTTON);
+    mouse(WM_MOUSEMOVE, placeOf(9).x, placeOf(9).y + 5, MK_LBUTTON);
+    mouse(WM_LBUTTONUP, 0, 0);
+    mouse(WM_MOUSEMOVE, 0, 0, MK_LBUTTON);
+    EXPECT_EQ(selection(), Selection(2, 9));
+    EXPECT_EQ(GetCapture(), nullptr);
+    mouse(WM_LBUTTONDOWN, placeOf(1).x, 5, MK_LBUTTON | MK_SHIFT);
+    EXPECT_EQ(selection(), Selection(1, 2));
+    mouse(WM_LBUTTONUP, 0, 0);
+}
+
+TEST_F(EditControl, Clipboard) {
+    make(ES_MULTILINE, L"a\nb", L"RICHEDIT50W");
+    key(SDLK_a, KMOD_LCTRL);
+    key(SDLK_c, KMOD_LCTRL);
+    char* copied = SDL_GetClipboardText();
+    EXPECT_STREQ(copied, "a\r\nb");
+    SDL_free(copied);
+    key(SDLK_x, KMOD_LCTRL);
+    EXPECT_EQ(text(), L"");
+    key(SDLK_v, KMOD_LCTRL);
+    key(SDLK_INSERT, KMOD_LSHIFT);
+    EXPECT_EQ(text(), L"a\rba\rb");
+
+    make(ES_PASSWORD, L"secret");
+    key(SDLK_a, KMOD_LCTRL);
+    key(SDLK_c, KMOD_LCTRL);
+    make(ES_READONLY, L"terms");
+    key(SDLK_a, KMOD_LCTRL);
+    key(SDLK_x, KMOD_LCTRL);
+    key(SDLK_v, KMOD_LCTRL);
+    key(SDLK_DELETE);
+    type(L"x");
+    EXPECT_EQ(text(), L"terms");
+    make(0);
+    ask(WM_PASTE);
+    EXPECT_EQ(text(), L"a b");
+}
+
+TEST_F(EditControl, MessagesAnswerAsTheyShould) {
+    make(ES_MULTILINE, wstring(90000, L'x').c_str());
+    select(70000, 80000);
+    DWORD from = 0, to = 0;
+    EXPECT_EQ(ask(EM_GETSEL, WPARAM(&from), LPARAM(&to)), 0xFFFFFFFFll);
+    EXPECT_EQ(Selection(from, to), Selection(70000, 80000));
+    select(-1, 0);
+    EXPECT_EQ(selection(), Selection(80000, 80000));
+
+    make(ES_MULTILINE, L"find the other the", L"RICHEDIT50W");
+    FINDTEXTEXW find = {{6, -1}, L"the", {}};
+    EXPECT_EQ(ask(EM_FINDTEXTEXW, 1, LPARAM(&find)), 10);
+    EXPECT_EQ(find.chrgText.cpMax, 13);
+    find.lpstrText = L"THE";
+    EXPECT_EQ(ask(EM_FINDTEXTEXW, 1, LPARAM(&find)), -1);
+    wchar_t buffer[6] = {};
+    GETTEXTEX get = {5 * sizeof(wchar_t)};
+    EXPECT_EQ(ask(EM_GETTEXTEX, WPARAM(&get), LPARAM(buffer)), 4);
+    EXPECT_STREQ(buffer, L"find");
+
+    type(L"x");
+    EXPECT_TRUE(notices.empty()); // a rich control tells only when asked to
+    EXPECT_EQ(ask(EM_SETEVENTMASK, 0, ENM_CHANGE), 0);
+    type(L"y");
+    EXPECT_EQ(notices, std::vector<int>{EN_CHANGE});
+    make(0);
+    type(L"ab");
+    SetFocus(parent);
+    EXPECT_EQ(notices, (std::vector<int>{EN_CHANGE, EN_CHANGE, EN_KILLFOCUS}));
+}
+
+// The client keeps its fields while it changes its window around them; blinking is the field's own affair.
+TEST_F(EditControl, BlinkingPaintsOnlyTheField) {
+    make(0, L"text");
+    pump(100);
+    parentPaints = 0;
+    const auto looks = [&] {
+        HDC dc = GetDC(edit);
+        cairo_surface_flush(dc->surface);
+        const int stride = cairo_image_surface_get_stride(dc->surface);
+        const uint8_t* row = cairo_image_surface_get_data(dc->surface) + (10 + lineHeight() / 2) * stride;
+        const bool dark = reinterpret_cast<const uint32_t*>(row)[10 + 1] << 8 == 0;
+        ReleaseDC(edit, dc);
+        return dark;
+    };
+    int changes = 0;
+    bool before = looks();
+    for (int i = 0; i < 30; i++) {
+        pump(50);
+        const bool now = looks();
+        changes += now != std::exchange(before, now);
+    }
+    EXPECT_GE(changes, 2);
+    EXPECT_EQ(parentPaints, 0);
+}
+
+TEST_F(EditControl, TypingInALongTextIsQuick) {
+    wstring code;
+    for (int i = 0; i < 2500; i++) code += L"send \"hello there {user}\" to here\n";
+    make(ES_MULTILINE, code.c_str(), L"RICHEDIT50W");
+    ask(EM_EXLIMITTEXT, 0, 100000);
+    select(40000, 40000);
+    pump();
+    // Against what the first layout of it all costs, so that a slow or busy machine changes nothing.
+    make(ES_MULTILINE, code.c_str(), L"RICHEDIT50W");
+    ULONGLONG start = GetTickCount64();
+    ask(EM_GETLINECOUNT);
+    const ULONGLONG whole = GetTickCount64() - start;
+    select(40000, 40000);
+    start = GetTickCount64();
+    for (int i = 0; i < 20; i++) {
+        ask(WM_CHAR, L'x');
+        UpdateWindow(edit);
+    }
+    EXPECT_LT(GetTickCount64() - start, whole + 20);
+    EXPECT_EQ(ask(EM_GETLINECOUNT), 2501);
+}
