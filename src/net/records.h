@@ -35,6 +35,7 @@ struct Guild {
     std::string breason, bby, appealtxt; // of that ban: reason, who banned, my appeal
     long long bexp = 0, bts = 0;         // its end and its time
     int appeal = 0;
+    bool operator==(const Guild&) const = default;
 };
 
 enum ChannelKind { CH_TEXT = 0, CH_DM = 1, CH_VOICE = 2, CH_CATEGORY = 4 };
@@ -58,6 +59,7 @@ struct Channel {
     int req = 0;                                              // 1: someone asks to write to me, not yet accepted
     int preq = 0;                                             // 1: my own request waits for the other side
     bool hidden = false;                                      // a conversation I closed
+    bool operator==(const Channel&) const = default;
 };
 
 struct Role {
@@ -70,6 +72,7 @@ struct Role {
     bool hoist = false; // members are listed under it
     bool def = false;   // the role that everyone has
     int icon = 0;       // row of ROLE_ICONS, 0 for none
+    bool operator==(const Role&) const = default;
 };
 
 struct User {
@@ -81,6 +84,7 @@ struct User {
     std::string bimg;   // banner picture, file id
     long long badges = 0;
     int bcol = -1; // banner colour, -1 for none
+    bool operator==(const User&) const = default;
 };
 
 struct Member {
@@ -90,6 +94,7 @@ struct Member {
     std::string mr;   // why
     std::string mby;  // by whom
     bool lk = false;  // banned but kept in the server
+    bool operator==(const Member&) const = default;
 };
 
 struct VoiceState {
@@ -98,6 +103,7 @@ struct VoiceState {
     bool smute = false;  // muted by the server
     bool stream = false; // shares the screen
     long long jt = 0;    // join time
+    bool operator==(const VoiceState&) const = default;
 };
 
 // The signed-in account. A fresh one replaces it at sign-out.
@@ -122,6 +128,7 @@ struct Me {
     long long boostGuild = 0;               // the server that has my boost
     bool totp = false;                      // two-factor sign-in is on
     bool founder = false;
+    bool operator==(const Me&) const = default;
 };
 
 // ---- the store ----

@@ -4,9 +4,12 @@
 
 #include "app/modal.h"
 #include "messages/composer/send.h"
+#include "net/caches.h"
 #include "net/dispatcher.h"
 #include "net/messages.h"
+#include "net/session.h"
 #include "servers/navigation.h"
+#include "ui/toasts.h"
 #include "voice/calls.h"
 
 struct Store : testing::Test {
@@ -30,11 +33,27 @@ struct Store : testing::Test {
         g_mo = {};
         g_moStack.clear();
         g_selGuild = g_selChan = g_myVoice = g_editing = g_replyTo = 0;
+        g_toasts.clear();
+        g_dl.clear();
+        g_small.clear();
+        g_net.state = NET_UP; // nothing runs: what is sent stays in the queues
+        sent();
+    }
+    void TearDown() override { g_net.state = NET_DOWN; }
+
+    // One packet, as the main window hands it over.
+    static void receive(const char* type, std::vector<Rec> records = {}) {
+        Pkt p{type, std::move(records)};
+        onPacket(p);
     }
 
-    // One packet, as the main window hands it over; false when no family knows it.
-    static bool receive(const char* type, std::vector<Rec> records) {
-        Pkt p{type, std::move(records)};
-        return onRecordPacket(p) || onMessagePacket(p);
+    // What the client has sent since the last call; bulk after the rest.
+    static std::vector<Pkt> sent() {
+        std::vector<Pkt> packets;
+        for (auto* queue : {&g_net.normalQ, &g_net.bulkQ}) {
+            for (const std::string& frame : *queue) EXPECT_TRUE(decode(frame.substr(4), packets.emplace_back()));
+            queue->clear();
+        }
+        return packets;
     }
 };
