@@ -1,0 +1,430 @@
+// A day with the service, from the registration to a call, and the same day with the connection cut after its first
+// frame, its second, and so on to the last. Whatever is cut: the client comes back, what it knows is what the service
+// knows, and nothing waits for ever.
+#include "client.h"
+
+#include "app/modal.h"
+#include "app/screen.h"
+#include "app/session.h"
+#include "app/text.h"
+#include "auth/captcha.h"
+#include "auth/screens.h"
+#include "messages/view/pins.h"
+#include "messages/view/search.h"
+#include "net/account.h"
+#include "net/caches.h"
+#include "net/dispatcher.h"
+#include "net/messages.h"
+#include "servers/navigation.h"
+#include "voice/calls.h"
+
+#include <sys/wait.h>
+
+namespace standin {
+std::string totpCode(const std::string& secret, long long seconds);
+}
+
+namespace {
+
+const char* const MAIL = "mira@example.test";
+const char* const PASSWORD = "Blue-Kettle-42";
+
+Pkt ask(const char* type, const Rec& fields) { return {type, {fields}}; }
+std::string text(long long number) { return std::to_string(number); }
+
+// The program without its window: the real session, dispatcher and records, with a main loop of a few lines.
+class Program {
+public:
+    // With the service's certificate pinned and its port remembered, as after an earlier run.
+    explicit Program(const Standin& service) {
+        home.pin(service);
+        home.write("route.txt", text(service.port()));
+        g_net.host = "127.0.0.1";
+        g_net.port = service.port();
+        g_net.filter = packetFilter;
+        g_net.start();
+    }
+    ~Program() { g_net.stop(); }
+
+    bool until(const std::function<bool()>& done, int ms = 10000) {
+        for (DWORD began = GetTickCount(); !done();) {
+            if (GetTickCount() - began > DWORD(ms)) return false;
+            turn();
+            Sleep(1);
+        }
+        return true;
+    }
+
+    bool greeting() const { return g_net.state == NET_UP && greeted == g_net.connects; }
+    bool signedIn() const { return greeting() && synced == greeted; } // and all records are there
+
+    int greeted = 0; // number of the connection
+
+private:
+    // What the main window does with the messages of the network thread.
+    void turn() {
+        if (g_net.state == NET_UP && greeted != g_net.connects) greet();
+        for (Pkt& p : g_net.takeIncoming()) {
+            onPacket(p);
+            if (p.type == "ready") synced = greeted;
+        }
+        if (g_net.state == NET_DOWN) g_net.retryNow(); // a person who presses "Try again" at once
+    }
+
+    void greet() {
+        greeted = g_net.connects;
+        g_net.send(ask("hello", {{"client", CLIENT_NAME}, {"ver", text(CLIENT_BUILD)}, {"os", CLIENT_OS}}));
+        if (!sendResume() && (g_scr == Scr::Loading || g_scr == Scr::Main)) goScreen(Scr::SignIn);
+    }
+
+    Home home;
+    int synced = 0;
+};
+
+// Everything that "ready" brings, to be compared before and after.
+struct Known {
+    Me me = g_me;
+    std::map<long long, User> users = g_users;
+    std::map<long long, Guild> guilds = g_guilds;
+    std::map<long long, Role> roles = g_roles;
+    std::map<long long, Channel> channels = g_channels;
+    std::map<long long, std::map<long long, Member>> members = g_members;
+    std::map<long long, std::string> friends = g_friends;
+    std::map<long long, VoiceState> voice = g_voice;
+    std::set<long long> unread = g_unread;
+    std::string messages;
+
+    explicit Known(long long cid) {
+        for (const Msg& m : chanStateOf(cid).msgs)
+            messages += text(m.mid) + (m.pin ? " pinned " : " ") + (m.edited ? "edited " : "") + m.content + "\n";
+    }
+
+    std::string difference(const Known& other) const {
+        return !(me == other.me)               ? "account"
+               : !(users == other.users)       ? "users"
+               : !(guilds == other.guilds)     ? "servers"
+               : !(roles == other.roles)       ? "roles"
+               : !(channels == other.channels) ? "channels"
+               : !(members == other.members)   ? "members"
+               : !(friends == other.friends)   ? "friends"
+               : !(voice == other.voice)       ? "voice"
+               : !(unread == other.unread)     ? "unread marks"
+               : !(messages == other.messages) ? "messages:\n" + messages + "---\n" + other.messages
+                                               : "";
+    }
+};
+
+class Day {
+public:
+    explicit Day(Standin& service) : s(service), c(service) {}
+
+    std::string problem; // what did not come about; empty when the day went well
+
+    void run() {
+        s.addUser("tovi", "password", "Tovi");
+        comeIn();
+        useTwoFactors();
+        openServer();
+        talk();
+        moveFiles();
+        call();
+        compare();
+    }
+
+private:
+    Standin& s;
+    Program c;
+    long long gid = 0, cid = 0;
+
+    // ---- how a person deals with a bad connection ----
+
+    bool settled() const {
+        if (g_scr != Scr::Main) return c.greeting() && g_scr != Scr::Loading;
+        return c.signedIn() && (!g_selChan || chanStateOf(g_selChan).loaded);
+    }
+
+    // Does something; again only when the connection was lost over it and it has not happened.
+    void step(const char* what, const std::function<void()>& act, const std::function<bool()>& done) {
+        for (int tries = 0; tries < 4 && problem.empty(); tries++) {
+            c.until([&] { return settled(); });
+            if (done()) return;
+            int connection = c.greeted;
+            act();
+            c.until([&] { return done() || (c.greeted != connection && settled()); });
+            if (done()) return;
+        }
+        if (problem.empty()) problem = what;
+    }
+
+    // Does something once. The client itself must ask again for what was lost.
+    void once(const char* what, const std::function<void()>& act, const std::function<bool()>& done) {
+        if (!problem.empty()) return;
+        c.until([&] { return settled(); });
+        act();
+        if (!c.until(done)) problem = what;
+    }
+
+    void send(const char* type, const Rec& fields) { g_net.send(ask(type, fields)); }
+
+    // ---- the day ----
+
+    // With the answer to the newest picture.
+    void sendForm(const char* type, Rec fields) {
+        std::string old = g_cap.id;
+        int connection = c.greeted;
+        send("captcha_new", {});
+        c.until([&] { return g_cap.id != old || c.greeted != connection; }, 3000);
+        fields["cap_id"] = g_cap.id;
+        fields["cap"] = s.captcha();
+        send(type, fields);
+    }
+
+    void logIn() { sendForm("login", {{"id", "mira"}, {"password", PASSWORD}}); }
+
+    void comeIn() {
+        step(
+            "register",
+            [&] {
+                sendForm("register",
+                         {{"email", MAIL}, {"username", "mira"}, {"password", PASSWORD}, {"tos", "1"}, {"age", "1"}});
+            },
+            [&] { return g_scr == Scr::VerifyEmail; });
+        // When the answer is lost, the account exists and the code is spent: the service asks to sign in.
+        step(
+            "verify the address",
+            [&] {
+                send("verify_email", {{"ticket", g_ticket}, {"code", s.code(MAIL)}});
+            },
+            [&] { return c.signedIn() || g_scr == Scr::SignIn; });
+        step(
+            "sign in", [&] { logIn(); }, [&] { return c.signedIn(); });
+    }
+
+    void useTwoFactors() {
+        step(
+            "begin the two-factor set-up",
+            [&] {
+                send("totp_begin", {{"password", PASSWORD}});
+            },
+            [&] { return g_mo.kind == Mo::TwoFactor; });
+        std::string secret = g_mo.secret;
+        auto code = [&] { return standin::totpCode(secret, time(nullptr)); };
+        step(
+            "switch on two factors",
+            [&] {
+                send("totp_enable", {{"code", code()}});
+            },
+            [&] { return g_me.totp; });
+        closeModal();
+
+        signedOut(L"");
+        step(
+            "give the password", [&] { logIn(); }, [&] { return g_scr == Scr::TwoFactor; });
+        step(
+            "give the second factor",
+            [&] {
+                if (g_scr == Scr::SignIn) logIn();
+                else send("login2fa", {{"ticket", g_ticket}, {"code", code()}});
+            },
+            [&] { return c.signedIn(); });
+    }
+
+    void openServer() {
+        auto ours = [&] {
+            for (const auto& [id, guild] : g_guilds)
+                if (guild.name == "Harbour") gid = id;
+            return gid != 0;
+        };
+        step(
+            "create a server",
+            [&] {
+                send("guild_create", {{"name", "Harbour"}});
+            },
+            ours);
+        cid = s.channel("general", gid);
+        s.join(gid, s.user("tovi"));
+        s.say(cid, s.user("tovi"), "Morning all");
+        step(
+            "open the channel", [&] { selectChannel(cid); },
+            [&] { return g_selChan == cid && count("Morning all") == 1 && membersOf(gid).size() == 2; });
+    }
+
+    const Msg& find(const std::string& content) const {
+        static const Msg none;
+        for (const Msg& m : chanStateOf(cid).msgs)
+            if (m.content == content) return m;
+        return none;
+    }
+    long count(const std::string& content) const {
+        const auto& msgs = chanStateOf(cid).msgs;
+        return std::count_if(msgs.begin(), msgs.end(), [&](const Msg& m) { return m.content == content; });
+    }
+
+    void talk() {
+        const char *nine = "The boat leaves at nine", *ten = "The boat leaves at ten";
+        step(
+            "send",
+            [&] {
+                send("msg_send", {{"cid", text(cid)}, {"content", nine}, {"nonce", "1"}});
+            },
+            [&] { return count(nine) == 1; });
+        std::string mid = text(find(nine).mid);
+        step(
+            "edit",
+            [&] {
+                send("msg_edit", {{"mid", mid}, {"content", ten}});
+            },
+            [&] { return count(ten) == 1; });
+        step(
+            "react",
+            [&] {
+                send("react", {{"mid", mid}, {"emoji", "👍"}, {"on", "1"}});
+            },
+            [&] { return find(ten).rx.size() == 1; });
+        step(
+            "pin",
+            [&] {
+                send("pin", {{"mid", mid}, {"on", "1"}});
+            },
+            [&] { return find(ten).pin; });
+        once(
+            "see the pins",
+            [&] {
+                g_pinsCid = cid;
+                g_pinsLoaded = false;
+                send("pins_get", {{"cid", text(cid)}});
+            },
+            [&] { return g_pinsLoaded && g_pins.size() == 1; });
+        once(
+            "search",
+            [&] {
+                g_searchCid = cid;
+                g_searchQ = "boat";
+                g_searchLoaded = false;
+                send("msg_search", {{"cid", text(cid)}, {"q", "boat"}});
+            },
+            [&] { return g_searchLoaded && g_searchRes.size() == 1; });
+        step(
+            "delete",
+            [&] {
+                send("msg_delete", {{"mid", mid}});
+            },
+            [&] { return count(ten) == 0; });
+    }
+
+    void moveFiles() {
+        std::string log(300000, 'x'), fid;
+        log[262144] = 'y'; // the first byte of the second chunk
+        int stored = 0;
+        once(
+            "upload",
+            [&] {
+                smallUpload(log, "log.txt", 0, [&](const std::string& id) {
+                    fid = id;
+                    stored++;
+                });
+            },
+            [&] { return stored == 1; });
+        step(
+            "send the file",
+            [&] {
+                send("msg_send", {{"cid", text(cid)}, {"content", "Yesterday"}, {"files", fid}, {"nonce", "2"}});
+            },
+            [&] { return find("Yesterday").att.size() == 1; });
+
+        std::wstring path = appDir() + L"\\saved.txt";
+        std::string saved;
+        once(
+            "save the file",
+            [&] {
+                Dl& dl = startDownload(fid);
+                dl.saveName = path;
+                dl.file = _wfopen(path.c_str(), L"wb");
+            },
+            [&] { return !dlOf(fid).file; });
+        if (problem.empty() && !(readFile(path, saved) && saved == log)) problem = "the saved file is another one";
+    }
+
+    void call() {
+        std::string lounge = text(s.channel("Lounge", gid));
+        step(
+            "join the voice room",
+            [&] {
+                send("voice_join", {{"cid", lounge}, {"mute", "0"}, {"deaf", "0"}});
+            },
+            [&] { return g_myVoice == toI(lounge) && voiceOf(g_me.id).cid == g_myVoice; });
+        if (g_myVoice) leaveVoice();
+        step(
+            "leave it", [&] { send("voice_leave", {}); }, [&] { return !g_myVoice && !g_voice.count(g_me.id); });
+    }
+
+    // What has been sent so far is worked off once this answer is there.
+    void catchUp() {
+        once(
+            "hear the last word",
+            [&] {
+                g_profiles.clear();
+                send("profile_get", {{"uid", text(g_me.id)}, {"gid", "0"}});
+            },
+            [&] { return profileOf(g_me.id).loaded; });
+    }
+
+    void compare() {
+        catchUp();
+        Known learned(cid);
+        s.drop();
+        int connection = c.greeted;
+        once(
+            "come back", [] {}, [&] { return c.greeted != connection && settled(); });
+        std::string difference = learned.difference(Known(cid));
+        if (!difference.empty() && problem.empty()) problem = "not what the service knows: " + difference;
+        for (const auto& [fid, dl] : g_dl)
+            if (dl.state == DL_LOADING) problem = "a download waits";
+        if (!g_small.empty()) problem = "an upload waits";
+    }
+};
+
+// Runs in a process of its own, since the client's state is global. `frames`: the connection is cut after so many of
+// the service's; 0 never. Its status: 0 went well, 1 did not, 2 the day was over before the cut.
+pid_t startDay(long frames) {
+    pid_t child = fork();
+    if (child) return child;
+    int status = 0;
+    {
+        Standin service;
+        if (frames) service.dropAfter(frames);
+        Day day(service);
+        day.run();
+        if (frames && service.framesSent() < frames) status = 2;
+        if (!day.problem.empty()) {
+            fprintf(stderr, "cut after frame %ld: could not %s\n", frames, day.problem.c_str());
+            status = 1;
+        }
+    }
+    _exit(status);
+}
+
+int outcome(pid_t child) {
+    int status = 0;
+    waitpid(child, &status, 0);
+    return WIFEXITED(status) ? WEXITSTATUS(status) : -1;
+}
+
+} // namespace
+
+TEST(Scenario, FromRegistrationToACall) { EXPECT_EQ(outcome(startDay(0)), 0); }
+
+TEST(Scenario, SurvivesACutAfterEveryFrame) {
+    const size_t AT_ONCE = 8;
+    long frame = 0;
+    for (bool over = false; !over && !HasFailure();) {
+        std::vector<pid_t> days;
+        while (days.size() < AT_ONCE) days.push_back(startDay(++frame));
+        for (pid_t day : days) {
+            int status = outcome(day);
+            EXPECT_TRUE(status == 0 || status == 2) << status;
+            over |= status == 2;
+        }
+    }
+    EXPECT_GT(frame, 40);
+}
