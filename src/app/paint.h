@@ -4,7 +4,7 @@
 #pragma once
 #include <string>
 
-#include "platform/platform.h"
+#include "ui/window.h"
 
 void paintAll(HDC dc);
 
@@ -12,6 +12,12 @@ void paintRail(int top);                       // the servers at the left edge
 void paintBanScreen(RECT area, long long gid); // takes the place of a server that banned me
 bool paintStreamFullscreen(RECT area);         // false: the stream has ended, paint the usual layout
 void paintRingPanel();
+
+// Where the panel of an incoming call comes to rest.
+inline RECT ringPanel() {
+    int w = px(320), h = px(250), left = (g_W - w) / 2, top = (g_H - h) / 2;
+    return {left, top, left + w, top + h};
+}
 
 extern int g_backdropHit; // hit region behind the open dialog, -1 none
 

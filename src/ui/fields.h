@@ -10,6 +10,7 @@
 #include "platform/platform.h"
 
 constexpr int FIELD_COUNT = 128;
+constexpr int FIELD_ID = 100; // control id of slot 0, the others follow
 
 // The slots that screens share by number. Kind, limit and hint of each are set when the window is created.
 enum : int {
@@ -79,6 +80,8 @@ extern RECT g_fieldClip;       // the band in which fields show while a scrolled
 // `padRight`: pixels kept free for a button over the right end. Background 0 follows the focus.
 void field(int slot, RECT r, std::function<void()> onEnter = {}, COLORREF bg = 0, int padRight = 0);
 void eyeButton(RECT r, std::initializer_list<int> slots); // shows and hides the passwords of these slots
+
+HFONT fieldFont(int slot);
 
 std::string fstr(int slot);   // as UTF-8, lines end with LF
 std::wstring ftext(int slot); // as the control holds it, lines end with CR LF

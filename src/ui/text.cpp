@@ -45,16 +45,10 @@ struct Run {
 
 struct EmojiText {
     HFONT font;
-    int lineHeight = 0, emojiSize = 0;
+    int lineHeight, emojiSize;
 
-    explicit EmojiText(HFONT font) : font(font) {
-        HDC dc = GetDC(nullptr);
-        UseFont use(dc, font);
-        TEXTMETRICW metrics;
-        GetTextMetricsW(dc, &metrics);
-        lineHeight = metrics.tmHeight;
-        emojiSize = std::max(8, (int)(0.92f * lineHeight));
-    }
+    explicit EmojiText(HFONT font)
+        : font(font), lineHeight(::lineHeight(font)), emojiSize(std::max(8, (int)(0.92f * lineHeight))) {}
 
     std::vector<Run> runs(const std::wstring& text) const {
         std::vector<Run> all;
@@ -235,6 +229,14 @@ void txt(const std::wstring& text, RECT r, HFONT font, COLORREF colour, unsigned
 
 int textSize(HFONT font, const std::wstring& text) {
     return hasPicture(text) ? EmojiText(font).width(text) : plainWidth(font, text);
+}
+
+int lineHeight(HFONT font) {
+    HDC dc = GetDC(nullptr);
+    UseFont use(dc, font);
+    TEXTMETRICW metrics;
+    GetTextMetricsW(dc, &metrics);
+    return metrics.tmHeight;
 }
 
 int textHeight(const std::wstring& text, HFONT font, int width) {

@@ -25,6 +25,7 @@ void txt(const std::wstring& text, RECT r, HFONT font, COLORREF colour, unsigned
 
 // Measuring needs no frame.
 int textSize(HFONT font, const std::wstring& text);                // width of one line
+int lineHeight(HFONT font);
 int textHeight(const std::wstring& text, HFONT font, int width);   // wrapped; at least one line
 int measureTextH(const std::wstring& text, HFONT font, int width); // wrapped; 0 for an empty text
 std::wstring initials(const std::wstring& name);                   // up to two, upper case; "?" when there is none

@@ -1,0 +1,201 @@
+// What a text field does with keys, characters and the mouse before the edit control gets them.
+#include "app/actions.h"
+#include "app/modal.h"
+#include "app/paint.h"
+#include "app/screen.h"
+#include "app/shell.h"
+#include "app/text.h"
+#include "messages/composer/complete.h"
+#include "messages/composer/format.h"
+#include "messages/composer/pending.h"
+#include "messages/composer/send.h"
+#include "messages/view/select.h"
+#include "plugins/plugins.h"
+#include "ui/crop.h"
+#include "ui/fields.h"
+#include "ui/menu.h"
+#include "ui/overlay.h"
+#include "ui/window.h"
+
+static bool held(int vk) { return GetKeyState(vk) < 0; }
+
+static bool hasSelection(HWND control) {
+    DWORD start = 0, end = 0;
+    SendMessageW(control, EM_GETSEL, (WPARAM)&start, (LPARAM)&end);
+    return start != end;
+}
+
+// ---- keys: each of these returns true when the control must not get it ----
+
+static bool completionKey(int vk) {
+    switch (vk) {
+    case VK_RETURN:
+    case VK_TAB: return !held(VK_SHIFT) && acApply();
+    case VK_ESCAPE: acDismiss(); break;
+    case VK_UP:
+    case VK_DOWN: acMove(vk == VK_UP ? -1 : 1); break;
+    default: return false;
+    }
+    repaint();
+    return true;
+}
+
+static bool escapeKey(int slot) {
+    if (g_mo.kind != Mo::None) {
+        tryCloseModal();
+    } else if (g_streamFs) {
+        g_streamFs = false;
+        repaint();
+    } else if (slot == FIELD_COMPOSER && (g_editing || g_replyTo)) {
+        cancelReplyOrEdit();
+    } else {
+        return false;
+    }
+    return true;
+}
+
+static bool composerKey(HWND control, int vk) {
+    if (vk == 'C' && held(VK_CONTROL)) return g_selOn && !hasSelection(control) && selCopy();
+    if ((vk == 'V' && held(VK_CONTROL)) || (vk == VK_INSERT && held(VK_SHIFT))) {
+        SendMessageW(control, WM_PASTE, 0, 0); // through EditProc, where a picture becomes an attachment
+        return true;
+    }
+    if (vk == VK_UP && GetWindowTextLengthW(control) == 0) {
+        editLastOwn();
+        return true;
+    }
+    return !g_ac.rows.empty() && completionKey(vk);
+}
+
+static bool enterKey(int slot) {
+    if (slot == FIELD_COMPOSER ? held(VK_SHIFT) : g_f[slot].multiline) return false;
+    if (auto action = g_f[slot].onEnter) action(); // a copy: it may replace the field's
+    return true;
+}
+
+static bool fieldKey(HWND control, int slot, int vk) {
+    if (capturePttKey(vk)) return true;
+    if (g_crop.open) {
+        if (vk == VK_ESCAPE) g_crop = {};
+        repaint();
+        return true;
+    }
+    if (overlayKey(vk) || plFieldKey(slot, vk)) return true;
+    if (vk == VK_OEM_COMMA && held(VK_CONTROL) && g_scr == Scr::Main && g_mo.kind == Mo::None) {
+        openModal(Mo::Settings);
+        return true;
+    }
+    if (slot == FIELD_COMPOSER && composerKey(control, vk)) return true;
+    switch (vk) {
+    case VK_TAB: focusNext(slot, held(VK_SHIFT)); return true;
+    case VK_ESCAPE: return escapeKey(slot);
+    case VK_RETURN: return enterKey(slot);
+    case 'A':
+        if (!held(VK_CONTROL)) return false;
+        SendMessageW(control, EM_SETSEL, 0, -1);
+        return true;
+    }
+    return false;
+}
+
+static bool fieldChar(int slot, wchar_t c) {
+    if (overlayChar(c)) return true;
+    switch (c) {
+    case 1: // Ctrl+A
+    case L'\t':
+    case 27: return true;
+    case L'\r':
+    case L'\n': return slot == FIELD_COMPOSER ? !held(VK_SHIFT) : !g_f[slot].multiline;
+    }
+    return false;
+}
+
+// ---- clipboard and menu ----
+
+static bool pastePicture() {
+    if (IsClipboardFormatAvailable(CF_UNICODETEXT)) return false;
+    std::string png = qv::clipboardPng();
+    if (png.empty()) return false;
+    wchar_t folder[4096], name[64];
+    SYSTEMTIME t;
+    GetLocalTime(&t);
+    GetTempPathW(std::size(folder), folder);
+    std::wstring path = std::wstring(folder) + L"Quorvel";
+    CreateDirectoryW(path.c_str(), nullptr);
+    swprintf(name, std::size(name), L"\\screenshot-%04d%02d%02d-%02d%02d%02d.png", t.wYear, t.wMonth, t.wDay, t.wHour,
+             t.wMinute, t.wSecond);
+    path += name;
+    if (!writeFile(path, png)) return false;
+    addPendingFile(path);
+    return true;
+}
+
+static void fieldMenu(HWND control, int slot, POINT at) {
+    auto send = [control](UINT msg, WPARAM wp = 0, LPARAM lp = 0) {
+        return [=] { SendMessageW(control, msg, wp, lp); };
+    };
+    std::vector<MenuItem> items;
+    if (SendMessageW(control, EM_CANUNDO, 0, 0)) items.push_back(MI(L"Undo", Ic::Reply, send(EM_UNDO)));
+    if (hasSelection(control) && !g_f[slot].password) {
+        items.push_back(MI(L"Cut", Ic::Pencil, send(WM_CUT)));
+        items.push_back(MI(L"Copy", Ic::Copy, send(WM_COPY)));
+    }
+    if (IsClipboardFormatAvailable(CF_UNICODETEXT)) items.push_back(MI(L"Paste", Ic::Paperclip, send(WM_PASTE)));
+    if (GetWindowTextLengthW(control))
+        items.push_back(MI(L"Select all", Ic::Check, [control] {
+            SendMessageW(control, EM_SETSEL, 0, -1);
+            SetFocus(control);
+        }));
+    if (!items.empty()) openMenu(std::move(items), at);
+}
+
+// ---- the window procedure ----
+
+LRESULT CALLBACK EditProc(HWND wnd, UINT msg, WPARAM wp, LPARAM lp) {
+    // A key that was taken still brings its character: Enter that chose a row must not break the line.
+    static bool keyTaken = false;
+    int slot = (int)GetWindowLongPtrW(wnd, GWLP_ID) - FIELD_ID;
+    bool composer = slot == FIELD_COMPOSER;
+    auto base = [=] { return CallWindowProcW(g_editBase, wnd, msg, wp, lp); };
+    switch (msg) {
+    case WM_KEYDOWN:
+        keyTaken = fieldKey(wnd, slot, (int)wp);
+        if (keyTaken) return 0;
+        break;
+    case WM_CHAR:
+        if (fieldChar(slot, (wchar_t)wp) || (keyTaken && wp < L' ')) return 0;
+        break;
+    case WM_KEYUP:
+    case WM_LBUTTONUP:
+        if (composer) {
+            LRESULT result = base();
+            g_fmtBubble = hasSelection(wnd);
+            repaint();
+            return result;
+        }
+        break;
+    case WM_LBUTTONDOWN: closeOverlays(OV_ANCHORED); break;
+    case WM_MOUSEWHEEL:
+        if (composer) return SendMessageW(GetParent(wnd), msg, wp, lp); // it is as tall as its text
+        break;
+    case WM_CONTEXTMENU:
+        if (slot != FIELD_TERMS) {
+            POINT at;
+            GetCursorPos(&at);
+            composer ? composerMenu(wnd, at) : fieldMenu(wnd, slot, at);
+            return 0;
+        }
+        break;
+    case WM_PASTE:
+        if (composer && pastePicture()) return 0;
+        break;
+    case WM_SETFOCUS:
+    case WM_KILLFOCUS: repaint(); break; // frame and glow are the painter's
+    case WM_PAINT: {
+        LRESULT result = base();
+        if (!g_f[slot].password) paintFieldEmoji(wnd, slot);
+        return result;
+    }
+    }
+    return base();
+}

@@ -1,0 +1,167 @@
+// The edit controls behind the text fields: made once, then moved to where each frame placed them.
+#include "ui/fields.h"
+
+#include "app/legal.h"
+#include "app/shell.h"
+#include "messages/view/richtext.h"
+#include "ui/draw.h"
+#include "ui/text.h"
+
+// ---- making them ----
+
+namespace {
+
+constexpr DWORD LINE = ES_AUTOHSCROLL, SECRET = LINE | ES_PASSWORD, DIGITS = LINE | ES_NUMBER,
+                LINES = ES_MULTILINE | ES_AUTOVSCROLL | ES_WANTRETURN,
+                READING = ES_MULTILINE | ES_AUTOVSCROLL | ES_READONLY | WS_VSCROLL;
+
+struct FieldRow {
+    int first, last;
+    DWORD style = LINE;
+    int limit = 256; // characters
+    const wchar_t* cue = nullptr;
+};
+
+// Slots that are not listed hold one line without a cue.
+constexpr FieldRow FIELD_ROWS[] = {
+    {FIELD_LOGIN_PASSWORD, FIELD_LOGIN_PASSWORD, SECRET},
+    {FIELD_REG_PHONE, FIELD_REG_PHONE, DIGITS, 14, L"777 123 456"},
+    {FIELD_REG_PASSWORD, FIELD_REG_PASSWORD2, SECRET},
+    {FIELD_LOGIN_CODE, FIELD_LOGIN_CODE, LINE, 12, L"123456"},
+    {FIELD_COMPOSER, FIELD_COMPOSER, LINES, 4000, L"Message"},
+    {FIELD_ADD_FRIEND, FIELD_ADD_FRIEND, LINE, 256, L"Enter a username"},
+    {FIELD_DIALOG_PASSWORD, FIELD_DIALOG_PASSWORD, SECRET},
+    {FIELD_DISPLAY_NAME, FIELD_DISPLAY_NAME, LINE, 32},
+    {FIELD_EMAIL_PASSWORD, FIELD_NEW_PASSWORD2, SECRET},
+    {FIELD_PRONOUNS, FIELD_PRONOUNS, LINE, 40},
+    {FIELD_BIO, FIELD_BIO, LINES, 190},
+    {FIELD_GUILD_TEXT, FIELD_GUILD_TEXT, LINES, 300},
+    {FIELD_ROLE_NAME, FIELD_CHANNEL_NAME, LINE, 32},
+    {FIELD_CHANNEL_TOPIC, FIELD_CHANNEL_TOPIC, LINES, 1024},
+    {FIELD_TERMS, FIELD_TERMS, READING, 100000},
+    {FIELD_VERIFY_CODE, FIELD_VERIFY_CODE, DIGITS, 6, L"6-digit code"},
+    {FIELD_FORGOT_EMAIL, FIELD_FORGOT_EMAIL, LINE, 256, L"name@example.com"},
+    {FIELD_FORGOT_CODE, FIELD_FORGOT_CODE, DIGITS, 6, L"6-digit code"},
+    {FIELD_FORGOT_PASSWORD, FIELD_FORGOT_PASSWORD2, SECRET},
+    {FIELD_EMAIL_CODE, FIELD_EMAIL_CODE, DIGITS, 6, L"6-digit code"},
+    {FIELD_CAPTCHA, FIELD_AD_CAPTCHA, LINE, 8, L"Characters in the picture"},
+    {FIELD_JOIN_TEXT, FIELD_JOIN_TEXT, LINE, 256, L"Welcome {user} to {server}! You're member #{count}."},
+    {FIELD_LEAVE_TEXT, FIELD_LEAVE_TEXT, LINE, 256, L"{user} left the server."},
+    {FIELD_SETTINGS_SEARCH, FIELD_SETTINGS_SEARCH, LINE, 256, L"Search settings"},
+    // plugins: their screens know these by number
+    {39, 39, LINE, 32},
+    {40, 40, LINES, 300},
+    {41, 44, LINE, 2000},
+    {45, 45, LINES, 2000},
+    {46, 46, LINE, 256, L"Search plugins"},
+    {47, 47, LINE, 60, L"Search blocks  (Ctrl+F)"},
+    {48, 48, LINE, 60, L"Search the guide"},
+    {49, 49, LINE, 1000, L"Try: hello world"},
+    {50, 50, LINE, 60, L"Find  (Ctrl+F)"},
+    {51, 66, LINE, 60, L"Label - what admins see"},
+    {67, 82, LINE, 200, L"Hint (optional) - explains what to pick"},
+    {83, 100, LINE, 2000},
+    {101, 101, LINE, 24, L"Name (letters, numbers, _)"},
+    {102, 117, LINE, 500},
+    {118, 122, LINE, 128},
+    {123, 123, SECRET, 128},
+    {124, 124, LINE, 128},
+    {FIELD_MESSAGE_SEARCH, FIELD_MESSAGE_SEARCH, LINE, 200},
+    {FIELD_ROLE_TAG, FIELD_ROLE_TAG, LINE, 12, L"For example Owner"},
+    {FIELD_DIALOG_LONG, FIELD_DIALOG_LONG, LINES, 1000},
+};
+
+FieldRow rowOf(int slot) {
+    for (const FieldRow& row : FIELD_ROWS)
+        if (slot >= row.first && slot <= row.last) return row;
+    return {slot, slot};
+}
+
+} // namespace
+
+void createFields(HWND main) {
+    for (int slot = 0; slot < FIELD_COUNT; slot++) {
+        FieldRow row = rowOf(slot);
+        EditSlot& f = g_f[slot];
+        f.hwnd = CreateWindowExW(0, L"EDIT", L"", WS_CHILD | row.style, 0, 0, 10, 10, main,
+                                 (HMENU)(uintptr_t)(FIELD_ID + slot), nullptr, nullptr);
+        f.multiline = row.style & ES_MULTILINE;
+        f.password = row.style & ES_PASSWORD;
+        auto before = (WNDPROC)SetWindowLongPtrW(f.hwnd, GWLP_WNDPROC, (LONG_PTR)EditProc);
+        if (!g_editBase) g_editBase = before;
+        SendMessageW(f.hwnd, EM_SETLIMITTEXT, row.limit, 0);
+        if (row.cue) SendMessageW(f.hwnd, EM_SETCUEBANNER, FALSE, (LPARAM)row.cue);
+    }
+    fset(FIELD_TERMS, legalText(L""));
+}
+
+void setFieldFonts() {
+    for (int slot = 0; slot < FIELD_COUNT; slot++)
+        SendMessageW(g_f[slot].hwnd, WM_SETFONT, (WPARAM)fieldFont(slot), TRUE);
+}
+
+void rtFontsReset() {
+    for (auto& [style, font] : g_rtFonts) DeleteObject(font);
+    g_rtFonts.clear();
+}
+
+// ---- after each frame ----
+
+void applyFields(HWND main) {
+    bool focusLost = false;
+    for (EditSlot& f : g_f) {
+        const RECT& r = f.editRect;
+        if (f.placed && (!f.shown || !EqualRect(&r, &f.curRect))) {
+            SetWindowPos(f.hwnd, nullptr, r.left, r.top, r.right - r.left, r.bottom - r.top,
+                         SWP_SHOWWINDOW | SWP_NOACTIVATE);
+            f.curRect = r;
+            f.shown = true;
+        } else if (f.shown && !f.placed) {
+            focusLost |= GetFocus() == f.hwnd;
+            ShowWindow(f.hwnd, SW_HIDE);
+            f.shown = false;
+        }
+    }
+    if (focusLost) SetFocus(main); // its window procedure gets the keys again
+}
+
+void focusNext(int slot, bool backwards) {
+    auto at = std::find(g_tab.begin(), g_tab.end(), slot);
+    if (at == g_tab.end() || g_tab.size() < 2) return;
+    size_t step = backwards ? g_tab.size() - 1 : 1;
+    SetFocus(g_f[g_tab[(at - g_tab.begin() + step) % g_tab.size()]].hwnd);
+}
+
+// The control draws emoji as letters; ours go over them.
+void paintFieldEmoji(HWND control, int slot) {
+    std::wstring text = ftext(slot);
+    if (!hasEmoji(text)) return;
+    HDC dc = GetDC(control);
+    if (!dc) return;
+    HGDIOBJ before = SelectObject(dc, (HFONT)SendMessageW(control, WM_GETFONT, 0, 0));
+    int height = lineHeight(fieldFont(slot)), size = height - 2, caret = std::max(1, height / 16);
+    RECT client;
+    GetClientRect(control, &client);
+    DWORD selStart = 0, selEnd = 0;
+    SendMessageW(control, EM_GETSEL, (WPARAM)&selStart, (LPARAM)&selEnd);
+    bool focused = GetFocus() == control;
+    {
+        Gdiplus::Graphics graphics(dc);
+        for (size_t i = 0, n = 0; i < text.size(); i += std::max<size_t>(n, 1)) {
+            n = emojiLen(text, i);
+            if (!n) continue;
+            LRESULT at = SendMessageW(control, EM_POSFROMCHAR, i, 0);
+            int x = GET_X_LPARAM(at), y = GET_Y_LPARAM(at);
+            SIZE extent{};
+            GetTextExtentPoint32W(dc, text.c_str() + i, (int)n, &extent);
+            if (x + extent.cx <= 0 || x >= client.right || y + height <= 0 || y >= client.bottom) continue;
+            bool selected = focused && i >= selStart && i < selEnd;
+            Gdiplus::SolidBrush cell(argb(255, selected ? GetSysColor(COLOR_HIGHLIGHT) : g_f[slot].lastBg));
+            graphics.FillRectangle(&cell, x + caret, y, extent.cx - caret, height); // the caret may stand before it
+            if (Gdiplus::Bitmap* picture = emojiBitmap(text.substr(i, n), size))
+                graphics.DrawImage(picture, x + (extent.cx - size) / 2, y + (height - size) / 2);
+        }
+    }
+    SelectObject(dc, before);
+    ReleaseDC(control, dc);
+}

@@ -1,0 +1,126 @@
+#include "ui/fields.h"
+
+#include "app/notices.h"
+#include "app/paint.h"
+#include "app/screen.h"
+#include "app/text.h"
+#include "ui/anim.h"
+#include "ui/draw.h"
+#include "ui/frame.h"
+#include "ui/text.h"
+#include "ui/theme.h"
+#include "ui/widgets.h"
+
+constexpr unsigned long long FOCUSED = 0xcc623af8783354e7; // second animation on a field's rectangle
+constexpr wchar_t MASK = 0x25CF;
+
+// ---- texts ----
+
+std::wstring ftext(int slot) {
+    HWND control = g_f[slot].hwnd;
+    std::wstring text(GetWindowTextLengthW(control), 0);
+    GetWindowTextW(control, text.data(), (int)text.size() + 1);
+    return text;
+}
+
+std::string fstr(int slot) {
+    std::wstring text = ftext(slot);
+    std::erase(text, L'\r');
+    return U(text);
+}
+
+void fset(int slot, const std::wstring& text) {
+    std::wstring lines;
+    for (wchar_t c : text) {
+        if (c == L'\n' && (lines.empty() || lines.back() != L'\r')) lines += L'\r';
+        lines += c;
+    }
+    SetWindowTextW(g_f[slot].hwnd, lines.c_str());
+}
+
+// ---- the field in a frame ----
+
+HFONT fieldFont(int slot) {
+    return slot == FIELD_LOGIN_CODE || slot == FIELD_VERIFY_CODE || slot == FIELD_FORGOT_CODE ? F[11] : F[0];
+}
+
+// The part of the frame that the control fills. Its height follows the text, so that a line stands in the middle.
+static RECT controlRect(int slot, const RECT& r, int padRight) {
+    const EditSlot& f = g_f[slot];
+    bool composer = slot == FIELD_COMPOSER;
+    int side = px(composer ? 14 : 12), lines = 1;
+    RECT inner{r.left + side, r.top + px(10), r.right - side - padRight, r.bottom - px(10)};
+    if (f.multiline && !composer) return inner;
+    if (composer) lines = std::clamp((int)SendMessageW(f.hwnd, EM_GETLINECOUNT, 0, 0), 1, 8);
+    int height = lines * lineHeight(fieldFont(slot));
+    inner.top = r.top + (r.bottom - r.top - height) / 2;
+    inner.bottom = inner.top + height;
+    return inner;
+}
+
+static bool covered(const RECT& r) {
+    bool clipped = g_fieldClip.left < g_fieldClip.right && (r.top < g_fieldClip.top || r.bottom > g_fieldClip.bottom);
+    RECT panel = ringPanel(), common;
+    return g_fieldsHidden || clipped || (g_ringCid && g_scr == Scr::Main && IntersectRect(&common, &r, &panel));
+}
+
+// Stands for the control where that would lie above a dialog, and looks the same.
+static void paintContent(int slot, RECT r) {
+    const EditSlot& f = g_f[slot];
+    unsigned flags = f.multiline ? DT_WORDBREAK | DT_EDITCONTROL : TEXT_LEFT;
+    std::wstring text = ftext(slot);
+    COLORREF colour = C.text;
+    if (f.password && !f.revealed) text.assign(text.size(), MASK);
+    if (text.empty()) {
+        wchar_t cue[256] = {};
+        SendMessageW(f.hwnd, EM_GETCUEBANNER, (WPARAM)cue, std::size(cue));
+        text = cue;
+        colour = C.textMuted;
+    }
+    if (text.empty()) return;
+    Clip clip(r);
+    InflateRect(&r, -1, 0); // the control's own margin
+    txt(text, r, fieldFont(slot), colour, flags);
+}
+
+void field(int slot, RECT r, std::function<void()> onEnter, COLORREF bg, int padRight) {
+    EditSlot& f = g_f[slot];
+    bool live = !covered(r);
+    float focus = animTo(rectKey(r) ^ FOCUSED, live && GetFocus() == f.hwnd, 140);
+    COLORREF colour = bg ? bg : mix(C.nav, C.panel, focus);
+    float radius = (slot == FIELD_COMPOSER ? 18 : 9) * g_dpi;
+    if (focus > 0.01f) {
+        RECT glow = r;
+        InflateRect(&glow, px(3), px(3));
+        fillR(glow, radius + 3 * g_dpi, C.accent, (unsigned char)(45 * focus));
+    }
+    fillR(r, radius, colour);
+    strokeR(r, radius, mix(C.border, C.accent, focus));
+    if (colour != f.lastBg && f.shown) InvalidateRect(f.hwnd, nullptr, TRUE);
+    f.lastBg = colour;
+
+    RECT place = controlRect(slot, r, padRight);
+    if (!live) {
+        paintContent(slot, place);
+        return;
+    }
+    f.editRect = place;
+    f.placed = true;
+    f.onEnter = std::move(onEnter);
+    g_tab.push_back(slot);
+    hit(r, [slot] { SetFocus(g_f[slot].hwnd); }); // a click on the margin counts, too
+}
+
+void eyeButton(RECT r, std::initializer_list<int> slots) {
+    int size = px(30), left = r.right - px(38), top = r.top + (r.bottom - r.top - size) / 2;
+    bool revealed = g_f[*slots.begin()].revealed;
+    auto turn = [slots = std::vector<int>(slots), reveal = !revealed] {
+        for (int slot : slots) {
+            EditSlot& f = g_f[slot];
+            f.revealed = reveal;
+            SendMessageW(f.hwnd, EM_SETPASSWORDCHAR, reveal ? 0 : MASK, 0);
+        }
+    };
+    iconButton({left, top, left + size, top + size}, revealed ? Ic::EyeOff : Ic::Eye, turn, false, 0,
+               revealed ? L"Hide password" : L"Show password");
+}
