@@ -1,0 +1,254 @@
+#include "support.h"
+
+#include <gif_lib.h>
+
+#include <random>
+
+#include "drawing.h"
+
+using namespace Gdiplus;
+using std::string;
+
+namespace {
+
+std::atomic<size_t> g_largest{0}; // allocation since it was last set to zero
+
+void put(string& s, size_t at, uint32_t v, int bytes = 4) {
+    for (int i = 0; i < bytes; i++) s[at + size_t(i)] = char(v >> 8 * i);
+}
+void putBig(string& s, size_t at, uint32_t v) {
+    for (int i = 0; i < 4; i++) s[at + size_t(i)] = char(v >> (24 - 8 * i));
+}
+
+string bmp(int w, int h, int bits = 24, int compression = 0) {
+    size_t row = size_t(bits * std::abs(w) / 8 + 3) & ~size_t(3);
+    string s(54 + row * size_t(std::abs(h)), 0);
+    s.replace(0, 2, "BM");
+    put(s, 10, 54), put(s, 18, uint32_t(w)), put(s, 22, uint32_t(h)), put(s, 28, uint32_t(bits), 2), put(s, 30, uint32_t(compression));
+    return s;
+}
+
+struct Frame { int x, y, w, h, colour, delay, disposal; };
+constexpr int CLEAR = 3; // the colour that is transparent; 0 to 2 are red, green and blue
+
+string gif(int w, int h, const std::vector<Frame>& frames, bool interlaced = false) {
+    string out;
+    GifFileType* f = EGifOpen(&out, [](GifFileType* g, const GifByteType* data, int n) {
+        static_cast<string*>(g->UserData)->append(reinterpret_cast<const char*>(data), size_t(n));
+        return n;
+    }, nullptr);
+    GifColorType colours[] = {{255, 0, 0}, {0, 255, 0}, {0, 0, 255}, {0, 0, 0}};
+    ColorMapObject* map = GifMakeMapObject(4, colours);
+    EGifSetGifVersion(f, true);
+    EGifPutScreenDesc(f, w, h, 8, 0, map);
+    for (const Frame& one : frames) {
+        GraphicsControlBlock control{one.disposal, false, one.delay, CLEAR};
+        GifByteType block[4];
+        EGifGCBToExtension(&control, block);
+        EGifPutExtension(f, GRAPHICS_EXT_FUNC_CODE, 4, block);
+        EGifPutImageDesc(f, one.x, one.y, one.w, one.h, interlaced, nullptr);
+        std::vector<GifPixelType> line(size_t(one.w), GifPixelType(one.colour));
+        for (int y = 0; y < one.h; y++) {
+            if (interlaced) std::fill(line.begin(), line.end(), GifPixelType(y < (one.h + 7) / 8 ? 0 : 1));
+            EGifPutLine(f, line.data(), one.w);
+        }
+    }
+    EGifCloseFile(f, nullptr);
+    GifFreeMapObject(map);
+    return out;
+}
+
+std::unique_ptr<Bitmap> decode(const string& bytes) {
+    IStream* s = SHCreateMemStream(reinterpret_cast<const BYTE*>(bytes.data()), UINT(bytes.size()));
+    std::unique_ptr<Bitmap> b(Bitmap::FromStream(s));
+    EXPECT_EQ(s->Release(), 0u);
+    if (b->GetLastStatus() != Ok) {
+        EXPECT_EQ(b->GetLastStatus(), UnknownImageFormat);
+        EXPECT_EQ(b->GetWidth(), 1u);
+        EXPECT_EQ(b->GetFrameCount(), 1u);
+    }
+    return b;
+}
+uint32_t pixel(const Bitmap& b, int x, int y) {
+    Color c(0);
+    b.GetPixel(x, y, &c);
+    return c.GetValue();
+}
+
+CLSID encoder(const wchar_t* type) {
+    UINT count, size;
+    GetImageEncodersSize(&count, &size);
+    std::vector<ImageCodecInfo> all(count);
+    EXPECT_EQ(size, count * sizeof(ImageCodecInfo));
+    GetImageEncoders(count, size, all.data());
+    for (const auto& c : all)
+        if (std::wstring(c.MimeType) == type) return c.Clsid;
+    ADD_FAILURE();
+    return {};
+}
+string encode(Bitmap& b, const wchar_t* type, int quality = -1) {
+    IStream* s = SHCreateMemStream(nullptr, 0);
+    CLSID id = encoder(type);
+    EncoderParameters p{1, {{EncoderQuality, 1, EncoderParameterValueTypeLong, &quality}}};
+    EXPECT_EQ(b.Save(s, &id, quality < 0 ? nullptr : &p), Ok);
+    string bytes = s->data;
+    s->Release();
+    return bytes;
+}
+
+std::unique_ptr<Bitmap> gradient(int w, int h) {
+    auto b = std::make_unique<Bitmap>(w, h);
+    for (int y = 0; y < h; y++)
+        for (int x = 0; x < w; x++) b->SetPixel(x, y, Color(BYTE(255 - x), BYTE(x * 4), BYTE(y * 4), 90));
+    return b;
+}
+
+} // namespace
+
+#ifdef __SANITIZE_ADDRESS__
+extern "C" void __sanitizer_malloc_hook(const volatile void*, size_t size) {
+    if (size > g_largest) g_largest = size;
+}
+#endif
+
+TEST(Codecs, Bmp) {
+    for (int h : {2, -2})
+        for (int bits : {24, 32}) {
+            string s = bmp(2, h, bits);
+            s[54 + 2] = char(200); // red of the first pixel that is stored
+            auto b = decode(s);
+            EXPECT_EQ(pixel(*b, 0, h > 0 ? 1 : 0), 0xFFC80000u);
+            EXPECT_EQ(pixel(*b, 0, h > 0 ? 0 : 1), 0xFF000000u); // opaque although its fourth byte is 0
+            EXPECT_TRUE(b->opaque);
+        }
+    for (const string& bad : {bmp(0, 2), bmp(2, 0), bmp(-2, 2), bmp(2, 2, 16), bmp(2, 2, 24, 1), bmp(40000, 1), bmp(2, 2).substr(0, 69)})
+        EXPECT_NE(decode(bad)->GetLastStatus(), Ok);
+}
+
+TEST(Codecs, PngComesBackAsItWas) {
+    auto b = gradient(60, 30);
+    auto back = decode(encode(*b, L"image/png"));
+    for (int x = 0; x < 60; x++) ASSERT_EQ(pixel(*back, x, 7), pixel(*b, x, 7));
+    Bitmap solid(3, 3, PixelFormat24bppRGB);
+    EXPECT_EQ(pixel(*decode(encode(solid, L"image/png")), 1, 1), 0xFF000000u);
+}
+
+TEST(Codecs, JpegStandsOnWhite) {
+    Bitmap b(16, 16);
+    EXPECT_EQ(pixel(*decode(encode(b, L"image/jpeg")), 8, 8), 0xFFFFFFFFu);
+    for (int i = 0; i < 256; i++) b.SetPixel(i % 16, i / 16, Color(128, 255, 0, 0));
+    Color c(pixel(*decode(encode(b, L"image/jpeg", 100)), 8, 8));
+    EXPECT_NEAR(c.GetR(), 255, 2);
+    EXPECT_NEAR(c.GetG(), 127, 2);
+    auto detailed = gradient(60, 60);
+    EXPECT_EQ(encode(*detailed, L"image/jpeg", 0), encode(*detailed, L"image/jpeg", 1));
+    EXPECT_EQ(encode(*detailed, L"image/jpeg"), encode(*detailed, L"image/jpeg", 85));
+    EXPECT_LT(encode(*detailed, L"image/jpeg", 1).size(), encode(*detailed, L"image/jpeg", 250).size());
+    EXPECT_EQ(b.Save(static_cast<IStream*>(nullptr), nullptr), InvalidParameter);
+}
+
+TEST(Codecs, GifFrames) {
+    auto still = decode(gif(4, 4, {{0, 0, 4, 4, 0, 5, 0}}));
+    EXPECT_EQ(still->GetPropertyItemSize(PropertyTagFrameDelay), 0u);
+    EXPECT_EQ(still->SelectActiveFrame(&FrameDimensionTime, 0), Ok);
+    EXPECT_EQ(still->SelectActiveFrame(&FrameDimensionTime, 1), InvalidParameter);
+
+    // Red everywhere; a green corner that is taken back; a blue one that is cleared; then nothing new.
+    auto b = decode(gif(4, 4, {{0, 0, 4, 4, 0, 0, 1}, {0, 0, 2, 2, 1, 5, 3}, {2, 2, 2, 2, 2, 20, 2}, {0, 0, 1, 1, CLEAR, 7, 0}}));
+    ASSERT_EQ(b->GetFrameCount(), 4u);
+    struct { uint32_t topLeft, bottomRight; } frames[] = {
+        {0xFFFF0000, 0xFFFF0000}, {0xFF00FF00, 0xFFFF0000}, {0xFFFF0000, 0xFF0000FF}, {0xFFFF0000, 0}};
+    for (UINT i = 0; i < 4; i++) {
+        b->SelectActiveFrame(&FrameDimensionTime, i);
+        EXPECT_EQ(pixel(*b, 0, 0), frames[i].topLeft) << i;
+        EXPECT_EQ(pixel(*b, 3, 3), frames[i].bottomRight) << i;
+    }
+    UINT size = b->GetPropertyItemSize(PropertyTagFrameDelay);
+    ASSERT_EQ(size, 24u + 16u);
+    alignas(8) char buffer[40];
+    auto* item = reinterpret_cast<PropertyItem*>(buffer);
+    EXPECT_EQ(b->GetPropertyItem(PropertyTagFrameDelay, size - 1, item), GenericError);
+    EXPECT_EQ(b->GetPropertyItem(PropertyTagFrameDelay, size, item), Ok);
+    EXPECT_EQ(std::vector<int>(static_cast<int*>(item->value), static_cast<int*>(item->value) + 4), (std::vector<int>{10, 5, 20, 7}));
+
+    auto rows = decode(gif(4, 16, {{0, 0, 4, 16, 0, 0, 0}}, true));
+    for (int y = 0; y < 16; y++) EXPECT_EQ(pixel(*rows, 0, y), y % 8 ? 0xFF00FF00u : 0xFFFF0000u) << y;
+    EXPECT_EQ(decode(gif(2, 2, std::vector<Frame>(700, {0, 0, 2, 2, 0, 1, 0})))->GetFrameCount(), 600u);
+    // Frames of 36 megapixels from a few bytes: after the third it is enough.
+    string large = gif(2, 2, {{0, 0, 6000, 6000, 0, 1, 0}}), frame = large.substr(25, large.size() - 26);
+    EXPECT_EQ(decode(large.substr(0, 25) + frame + frame + frame + frame + frame + ";")->GetFrameCount(), 3u);
+}
+
+// A few bytes can claim any size. They must fail before memory is taken for it.
+TEST(Codecs, LargeClaimsCostNothing) {
+    string png = encode(*gradient(8, 8), L"image/png"), jpeg = encode(*gradient(8, 8), L"image/jpeg");
+    size_t sof = jpeg.find("\xFF\xC0");
+    ASSERT_NE(sof, string::npos);
+    std::vector<string> claims = {gif(65535, 65535, {{0, 0, 1, 1, 0, 0, 0}}), gif(30000, 3000, {{0, 0, 1, 1, 0, 0, 0}}), bmp(1, 1)};
+    put(claims[2], 18, 30000), put(claims[2], 22, 30000);
+    for (auto [w, h] : {std::pair{60000, 60000}, {40000, 10}, {10, 40000}, {30000, 3000}, {8000, 8000}, {-1, -1}}) {
+        claims.push_back(png);
+        putBig(claims.back(), 16, uint32_t(w)), putBig(claims.back(), 20, uint32_t(h));
+        claims.push_back(jpeg);
+        for (auto [at, v] : {std::pair{5, h}, {7, w}}) claims.back()[sof + size_t(at)] = char(v >> 8), claims.back()[sof + size_t(at) + 1] = char(v);
+    }
+    decode(png);
+#ifdef __SANITIZE_ADDRESS__
+    EXPECT_GT(g_largest, 0u);
+#endif
+    for (size_t i = 0; i < claims.size(); i++) {
+        g_largest = 0;
+        EXPECT_NE(decode(claims[i])->GetLastStatus(), Ok) << i;
+        EXPECT_LT(g_largest, 4u << 20) << i;
+    }
+}
+
+TEST(Codecs, CutOffAndBrokenFiles) {
+    auto picture = gradient(40, 30);
+    std::vector<Frame> frames;
+    for (int i = 0; i < 6; i++) frames.push_back({i, i, 20, 20, i % 4, i, i % 4});
+    const string whole[] = {bmp(40, 30), encode(*picture, L"image/png"), encode(*picture, L"image/jpeg"), gif(40, 30, frames)};
+    std::mt19937 random(7);
+    for (const string& file : whole) {
+        ASSERT_EQ(decode(file)->GetLastStatus(), Ok);
+        for (size_t n = 0; n < 8; n++) EXPECT_NE(decode(file.substr(0, n))->GetLastStatus(), Ok);
+        EXPECT_NE(decode(file.substr(0, file.size() * 2 / 3))->GetLastStatus(), Ok);
+        for (int i = 0; i < 1000; i++) {
+            string s = file;
+            if (i % 4 == 0) s.resize(random() % s.size());
+            for (unsigned n = i % 4 == 0 ? 0 : 1 + random() % 8; n; n--) s[4 + random() % (s.size() - 4)] = char(random());
+            if (i % 10 == 9) // nothing but the signature is right
+                for (size_t k = 4; k < s.size(); k++) s[k] = char(random());
+            decode(s);
+        }
+    }
+}
+
+TEST(Codecs, Files) {
+    Folder folder;
+    auto b = gradient(20, 20);
+    CLSID png = encoder(L"image/png");
+    std::wstring path = qv::wide(folder / "a.png");
+    EXPECT_EQ(b->Save(path.c_str(), &png), Ok);
+    EXPECT_EQ(Bitmap(path.c_str(), 0).GetWidth(), 20u);
+    EXPECT_EQ(Bitmap((path + L"x").c_str(), 0).GetLastStatus(), Win32Error);
+    EXPECT_EQ(b->Save(L"/nowhere/a.png", &png), Win32Error);
+    EXPECT_EQ(b->Save(L"/dev/full", &png), Win32Error); // a full disk is no success
+}
+
+TEST(Streams, FromMemoryBlocks) {
+    HGLOBAL block = GlobalAlloc(GMEM_MOVEABLE, 5);
+    memcpy(GlobalLock(block), "12345", 5);
+    GlobalUnlock(block);
+    IStream* s;
+    EXPECT_EQ(CreateStreamOnHGlobal(block, TRUE, &s), S_OK);
+    char text[9] = {};
+    ULONG got;
+    s->Seek({.QuadPart = 3}, STREAM_SEEK_SET, nullptr);
+    s->Read(text, 8, &got);
+    EXPECT_STREQ(text, "45");
+    EXPECT_EQ(got, 2u);
+    EXPECT_EQ(s->AddRef(), 2u);
+    EXPECT_EQ(s->Release(), 1u);
+    EXPECT_EQ(s->Release(), 0u);
+}
