@@ -1,0 +1,117 @@
+#include "ui/people.h"
+
+#include "app/text.h"
+#include "net/records.h"
+#include "servers/badges.h"
+#include "servers/presence.h"
+#include "ui/anim.h"
+#include "ui/draw.h"
+#include "ui/frame.h"
+#include "ui/icons.h"
+#include "ui/text.h"
+#include "ui/theme.h"
+
+const COLORREF AVATAR_COLORS[6] = {fromRgb(0x34c77b), fromRgb(0x16a6b6), fromRgb(0xff9f43),
+                                   fromRgb(0xb07cff), fromRgb(0xf6c544), fromRgb(0x3d8bff)};
+
+// ---- people ----
+
+static HFONT letterFont(int size) {
+    return size >= px(64) ? F[14] : size >= px(40) ? F[11] : size >= px(30) ? F[1] : F[4];
+}
+
+void avatar(int x, int y, int size, long long uid, const std::wstring& name, const std::string& status,
+            COLORREF ringGap, bool ring) {
+    float half = size / 2.0f, cx = x + half, cy = y + half;
+    if (ring) {
+        fillCircle(cx, cy, half + 3 * g_dpi, GREEN);
+        fillCircle(cx, cy, half + 1.5f * g_dpi, ringGap ? ringGap : C.panel);
+    }
+    Gdiplus::Bitmap* picture = uid == 0 ? appLogo() : imageFor(uid == g_me.id ? g_me.avatar : userOf(uid).avatar);
+    if (picture) {
+        drawImageShape(picture, x, y, size, -1);
+    } else {
+        fillCircle(cx, cy, half, AVATAR_COLORS[(unsigned long long)uid % std::size(AVATAR_COLORS)]);
+        std::wstring letter = name.empty() ? L"?" : name.substr(0, 1);
+        CharUpperBuffW(letter.data(), 1);
+        txt(letter, {x, y, x + size, y + size}, letterFont(size), WHITE, TEXT_CENTRE);
+    }
+    if (status.empty()) return;
+    float dot = std::max(0.15f * size, 4 * g_dpi), inset = 0.16f * size;
+    fillCircle(x + size - inset, y + size - inset, dot + std::max(0.38f * dot, 2 * g_dpi), ringGap);
+    fillCircle(x + size - inset, y + size - inset, dot, statusColor(status));
+}
+
+std::wstring wname(long long uid) {
+    if (uid == 0) return L"Quorvel";
+    if (uid == g_me.id) return W(g_me.display);
+    auto user = g_users.find(uid);
+    if (user == g_users.end()) return L"Deleted User";
+    return W(user->second.display.empty() ? user->second.name : user->second.display);
+}
+
+// ---- tags and counts ----
+
+void badge(int x, int y, const std::wstring& text, COLORREF colour) {
+    RECT r{x, y, x + textSize(F[6], text) + px(10), y + px(17)};
+    fillR(r, 5 * g_dpi, mix(C.panel, colour, C.light ? 0.084f : 0.12f));
+    strokeR(r, 5 * g_dpi, colour, 1, 160);
+    txt(text, r, F[6], colour, TEXT_CENTRE);
+}
+
+void countBubble(int right, int cy, int n, COLORREF colour) {
+    std::wstring text = n < 100 ? std::to_wstring(n) : L"99+";
+    int width = std::max(px(18), textSize(F[6], text) + px(10)), top = cy - px(9);
+    RECT r{right - width, top, right, top + px(18)};
+    fillR(r, 9 * g_dpi, colour);
+    txt(text, r, F[6], WHITE, TEXT_CENTRE);
+}
+
+static void paintRailTip(const RECT& item, const std::wstring& text, int serverBadge) {
+    int badgeRoom = serverBadge < 0 ? 0 : px(26), height = px(38);
+    int width = std::min(textSize(F[1], text) + badgeRoom + px(26), px(300));
+    float cy = (item.top + item.bottom) * 0.5f;
+    int left = item.right + px(16), top = (int)cy - height / 2;
+    RECT r{left, top, left + width, top + height};
+    shadow(r, 10 * g_dpi, px(12), 120);
+
+    const Gdiplus::PointF corners[] = {
+        {left - 6 * g_dpi, cy}, {left + g_dpi, cy - 7 * g_dpi}, {left + g_dpi, cy + 7 * g_dpi}};
+    Gdiplus::SolidBrush brush(argb(255, C.raised));
+    fillR(r, 10 * g_dpi, C.raised);
+    strokeR(r, 10 * g_dpi, C.border);
+    g_g->FillPolygon(&brush, corners, 3); // over the outline, so that pointer and bubble are one
+
+    if (serverBadge >= 0) drawServerBadge(serverBadge, left + px(10), (int)cy - px(9), px(18), false);
+    txt(text, {left + badgeRoom + px(13), top, left + width + px(13) - px(20), top + height}, F[1], C.text);
+}
+
+void railTip(RECT item, const std::wstring& text, int serverBadge) {
+    g_late.push_back([=] { paintRailTip(item, text, serverBadge); });
+}
+
+// ---- the rest ----
+
+// One band of light runs across the whole window, so that all placeholders shine together.
+void shimmerBlock(RECT r, float radius) {
+    fillR(r, radius, C.raised);
+    if (g_reducedMotion) return;
+    int sweep = std::max(g_W, 400), half = px(60);
+    float phase = GetTickCount() % 1300 / 1300.0f;
+    int centre = (int)(sweep * phase * 1.6f) - sweep / 3;
+    RECT band{std::max<int>(centre - half, r.left), r.top, std::min<int>(centre + half, r.right), r.bottom};
+    if (band.left < band.right) fillR(band, radius, C.hover, 140);
+    g_animating = true;
+}
+
+void copyToClipboard(HWND owner, const std::wstring& text) {
+    if (!OpenClipboard(owner)) return;
+    EmptyClipboard();
+    size_t bytes = (text.size() + 1) * sizeof(wchar_t);
+    if (HGLOBAL block = GlobalAlloc(GMEM_MOVEABLE, bytes)) {
+        memcpy(GlobalLock(block), text.c_str(), bytes);
+        GlobalUnlock(block);
+        SetClipboardData(CF_UNICODETEXT, block);
+    }
+    CloseClipboard();
+}
