@@ -28,7 +28,7 @@ std::vector<string> zenity(const Question& q) {
 std::vector<string> kdialog(const Question& q) {
     std::vector<string> args = {"kdialog", "--title=" + q.title};
     if (q.several) args.insert(args.end(), {"--multiple", "--separate-output"});
-    args.push_back(q.save ? "--getsavefilename" : "--getopenfilename");
+    args.emplace_back(q.save ? "--getsavefilename" : "--getopenfilename");
     // A whole path, since a bare name could be read as an option.
     const char* home = getenv("HOME");
     args.push_back((home && *home == '/' ? home : "") + ("/" + q.name));
