@@ -77,7 +77,7 @@ void joinServer(Service& s, Id gid, Id uid) {
     member.joined = nowS();
     member.roles = server.newRoles;
     if (!has(a->serverOrder, gid)) a->serverOrder.push_back(gid);
-    s.toAccount(uid, wholeServer(s, gid, uid));
+    if (s.online(uid)) s.toAccount(uid, wholeServer(s, gid, uid));
     s.toServer(gid, [&](Id viewer) {
         return viewer == uid
                    ? Pkt()

@@ -63,7 +63,7 @@ Standin::Id Standin::addServer(const std::string& name, Id owner) {
     return with(*s, [&](World& w) {
         Id gid = newServer(w, owner, name);
         if (Account* a = w.account(owner)) a->serverOrder.push_back(gid);
-        s->toAccount(owner, wholeServer(*s, gid, owner));
+        if (s->online(owner)) s->toAccount(owner, wholeServer(*s, gid, owner));
         return gid;
     });
 }
