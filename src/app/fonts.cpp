@@ -25,9 +25,9 @@ void makeFonts() {
 }
 
 HBRUSH brushFor(COLORREF colour) {
-    HBRUSH& brush = g_brushes[colour];
-    if (!brush) brush = CreateSolidBrush(colour);
-    return brush;
+    std::unique_ptr<QvGdi>& brush = g_brushes[colour];
+    if (!brush) brush.reset(CreateSolidBrush(colour));
+    return brush.get();
 }
 
 void themeChanged() {

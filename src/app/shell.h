@@ -3,6 +3,7 @@
 // Screens need none of this: see ui/, modal.h, screen.h and session.h.
 #pragma once
 #include <map>
+#include <memory>
 #include <string>
 
 #include "platform/platform.h"
@@ -26,7 +27,7 @@ extern POINT g_fsLastMouse;
 
 // Fonts and colours of the window
 extern std::wstring g_bodyFace, g_headFace;
-extern std::map<COLORREF, HBRUSH> g_brushes;
+extern std::map<COLORREF, std::unique_ptr<QvGdi>> g_brushes;
 void makeFonts();
 HBRUSH brushFor(COLORREF colour);
 

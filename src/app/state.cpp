@@ -193,7 +193,7 @@ std::wstring g_tipText;
 std::wstring g_inlineTip;
 EditSlot g_f[FIELD_COUNT];
 std::vector<int> g_tab;
-std::map<COLORREF, HBRUSH> g_brushes;
+std::map<COLORREF, std::unique_ptr<QvGdi>> g_brushes;
 
 std::string g_token;
 std::string g_ticket;

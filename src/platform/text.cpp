@@ -180,7 +180,8 @@ const QvTextPicture* pictureOf(qv::Font* font, const TextView& t, LaidText& laid
         laid.layout = pango_layout_copy(l);
         return nullptr;
     }
-    laid.picture.make(l, font->underline);
+    // A single line stands where the font puts it, whatever other fonts its characters come from.
+    laid.picture.make(l, font->underline, nullptr, t.format & DT_SINGLELINE ? font : nullptr);
     const RECT& r = laid.picture.r;
     size_t pixels = size_t(r.right - r.left) * size_t(r.bottom - r.top);
     qv_perThread<LaidTexts>().grew(laid, pixels * (laid.picture.colours ? 5 : 1));

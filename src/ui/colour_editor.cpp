@@ -48,7 +48,7 @@ static void colourSlider(const RECT& r, float value, const std::vector<COLORREF>
     g_g->FillPath(&gradient, &bar);
 
     float x = r.left + w * std::clamp(value, 0.0f, 1.0f);
-    fillCircle(x, cy, (9 + hovT(r)) * g_dpi, WHITE);
+    sliderKnob(x, cy, 9 + hovT(r));
     fillCircle(x, cy, 6 * g_dpi, centre);
 }
 

@@ -108,24 +108,6 @@ void fillCircle(float cx, float cy, float radius, COLORREF c, unsigned char a) {
     g_g->FillEllipse(&brush, cx - radius, cy - radius, 2 * radius, 2 * radius);
 }
 
-// Layers of decreasing size add up: darkest at the element, spreading downwards.
-void shadow(const RECT& r, float radius, int size, unsigned char a) {
-    int inset = (int)ceilf(radius) + 1;
-    RECT inner{r.left + inset, r.top + inset, r.right - inset, r.bottom - inset};
-    unsigned char layer = a < 16 ? 1 : a / 8;
-    for (int e = size; e > 0; e -= std::max(1, size / 6)) {
-        int grow = e / 3, down = e / 2;
-        GraphicsPath path;
-        roundPath(path, r.left - grow, r.top - grow + down, r.right - r.left + 2 * grow, r.bottom - r.top + 2 * grow,
-                  e / 3.0f + radius);
-        // Cut out of the layer, so that a translucent element is not darkened from below.
-        if (inner.left < inner.right && inner.top < inner.bottom)
-            path.AddRectangle({(REAL)inner.left, (REAL)inner.top, (REAL)(inner.right - inner.left),
-                               (REAL)(inner.bottom - inner.top)});
-        fillPath(path, BLACK, layer);
-    }
-}
-
 // The graphics object draws through the device context, so one clip holds both.
 Clip::Clip(const RECT& r) : dc(g_dc), level(SaveDC(dc)) { IntersectClipRect(dc, r.left, r.top, r.right, r.bottom); }
 Clip::~Clip() { RestoreDC(dc, level); }

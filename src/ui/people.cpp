@@ -56,7 +56,7 @@ void badge(int x, int y, const std::wstring& text, COLORREF colour) {
     RECT r{x, y, x + textSize(F[6], text) + px(10), y + px(17)};
     fillR(r, 5 * g_dpi, mix(C.panel, colour, C.light ? 0.084f : 0.12f));
     strokeR(r, 5 * g_dpi, colour, 1, 160);
-    txt(text, r, F[6], colour, TEXT_CENTRE);
+    txt(text, r, F[6], C.light ? mix(colour, C.text, 0.35f) : colour, TEXT_CENTRE); // yellow on white is no text
 }
 
 void countBubble(int right, int cy, int n, COLORREF colour) {
@@ -75,12 +75,14 @@ static void paintRailTip(const RECT& item, const std::wstring& text, int serverB
     RECT r{left, top, left + width, top + height};
     shadow(r, 10 * g_dpi, px(12), 120);
 
-    const Gdiplus::PointF corners[] = {
-        {left - 6 * g_dpi, cy}, {left + g_dpi, cy - 7 * g_dpi}, {left + g_dpi, cy + 7 * g_dpi}};
-    Gdiplus::SolidBrush brush(argb(255, C.raised));
     fillR(r, 10 * g_dpi, C.raised);
     strokeR(r, 10 * g_dpi, C.border);
-    g_g->FillPolygon(&brush, corners, 3); // over the outline, so that pointer and bubble are one
+    const Gdiplus::PointF pointer[] = {
+        {left + g_dpi, cy - 7 * g_dpi}, {left - 6 * g_dpi, cy}, {left + g_dpi, cy + 7 * g_dpi}};
+    Gdiplus::SolidBrush inside(argb(255, C.raised));
+    Gdiplus::Pen edge(argb(255, C.border));
+    g_g->FillPolygon(&inside, pointer, 3); // over the outline, so that pointer and bubble are one
+    g_g->DrawLines(&edge, pointer, 3);
 
     if (serverBadge >= 0) drawServerBadge(serverBadge, left + px(10), (int)cy - px(9), px(18), false);
     txt(text, {left + badgeRoom + px(13), top, left + width + px(13) - px(20), top + height}, F[1], C.text);

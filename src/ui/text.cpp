@@ -106,31 +106,23 @@ struct EmojiText {
 
     void wrap(const std::wstring& paragraph, int room, std::vector<std::wstring>& lines) const {
         std::wstring line;
-        int used = 0;
         auto endLine = [&] {
             lines.push_back(line.substr(0, line.find_last_not_of(L' ') + 1));
             line.clear();
-            used = 0;
         };
         for (size_t i = 0; i < paragraph.size();) {
             size_t blank = std::min(paragraph.find(L' ', i), paragraph.size());
             std::wstring word = paragraph.substr(i, blank - i);
-            int w = width(word);
-            if (!line.empty() && used + w > room) endLine();
-            while (w > room) { // too long even for a line of its own
+            if (!line.empty() && width(line + word) > room) endLine();
+            while (line.empty() && width(word) > room) { // too long even for a line of its own
                 size_t n = fitting(word, room);
-                if (!n || n == word.size()) break;
+                if (!n) break;
                 line = word.substr(0, n);
                 endLine();
                 word.erase(0, n);
-                w = width(word);
             }
             line += word;
-            used += w;
-            if (blank < paragraph.size()) {
-                line += L' ';
-                used += plainWidth(font, L" ");
-            }
+            if (blank < paragraph.size()) line += L' ';
             i = blank + 1;
         }
         endLine();
@@ -218,12 +210,12 @@ void txt(const std::wstring& text, RECT r, HFONT font, COLORREF colour, unsigned
     UseFont use(g_dc, font);
     SetTextColor(g_dc, colour);
     SetBkMode(g_dc, TRANSPARENT);
-    if (hasPicture(text)) {
+    if (hasPicture(text) || flags & DT_EDITCONTROL) { // each line exactly as high as the font, as in a text field
         EmojiText(font).draw(text, r, flags);
         return;
     }
     // A paragraph that is not cut may reach out of its rectangle: tall letters do.
-    if (flags & DT_WORDBREAK && !(flags & DT_END_ELLIPSIS)) flags |= DT_EDITCONTROL | DT_NOCLIP;
+    if (flags & DT_WORDBREAK && !(flags & DT_END_ELLIPSIS)) flags |= DT_NOCLIP;
     DrawTextW(g_dc, text.c_str(), (int)text.size(), &r, flags | DT_NOPREFIX);
 }
 

@@ -43,11 +43,12 @@ static ButtonColours buttonColours(BtnKind kind, float h) {
 
 void button(RECT r, const std::wstring& label, BtnKind kind, std::function<void()> onClick, Ic ic, bool enabled) {
     ButtonColours colours = buttonColours(kind, enabled ? hovT(r) : 0);
-    if (!enabled) colours.label = C.textMuted;
+    bool filled = colours.fill == colours.outline; // grey letters would drown in a strong colour
+    if (!enabled) colours.label = filled ? mix(mix(C.panel, colours.fill, 0.6f), WHITE, 0.75f) : C.textMuted;
     RECT face = r;
     if (enabled && hovered(r) && g_ctx->mouseDown) InflateRect(&face, -px(1.5f), -px(1));
     fillR(face, 9 * g_dpi, colours.fill, enabled ? 255 : 150);
-    strokeR(face, 9 * g_dpi, colours.outline, 1, enabled ? 255 : 140);
+    if (enabled || !filled) strokeR(face, 9 * g_dpi, colours.outline, 1, enabled ? 255 : 140);
 
     // What does not fit goes in this order: the icon, the size of the letters, the end of the label.
     int room = width(face) - 2 * px(12), iconRoom = ic == Ic::None ? 0 : px(17) + (label.empty() ? 0 : px(8));
@@ -100,7 +101,9 @@ void checkbox(RECT r, bool checked, const std::wstring& label, std::function<voi
     fillR(box, 5 * g_dpi, mix(C.nav, C.accent, on));
     strokeR(box, 5 * g_dpi, on > 0.5f ? C.accent : mix(C.border, C.textMuted, h));
     if (on > 0.05f) icon(Ic::Check, box.left + 2 * g_dpi, box.top + 2 * g_dpi, 14 * g_dpi, mix(C.nav, WHITE, on));
-    txt(label, {r.left + size + px(10), r.top, r.right, r.bottom}, font ? font : F[3], C.textDim, DT_WORDBREAK);
+    if (!font) font = F[3];
+    int textTop = top + (size - lineHeight(font)) / 2; // its first line stands beside the box
+    txt(label, {r.left + size + px(10), textTop, r.right, r.bottom}, font, C.textDim, DT_WORDBREAK);
     hit(r, std::move(onClick)); // the whole row, even when nothing happens: the click must not reach what lies beneath
 }
 
@@ -116,18 +119,20 @@ void toggle(RECT r, bool on, std::function<void()> onClick) {
     hit(r, std::move(onClick));
 }
 
+void sliderKnob(float x, float y, float radius) {
+    fillCircle(x, y, (radius + 0.5f) * g_dpi, C.light ? mix(C.border, C.textMuted, 0.4f) : C.border);
+    fillCircle(x, y, (radius - 0.5f) * g_dpi, WHITE);
+}
+
 void slider(RECT r, float value, std::function<void(float)> onChange, COLORREF colour) {
     int w = width(r), cy = (r.top + r.bottom) / 2, top = cy - px(3);
     float v = std::clamp(value, 0.0f, 1.0f), h = hovT(r);
     RECT track{r.left, top, r.right, top + px(6)};
-    fillR(track, 3 * g_dpi, C.raised);
+    fillR(track, 3 * g_dpi, mix(C.raised, C.border, 0.5f));
     track.right = r.left + (int)(v * w);
     fillR(track, 3 * g_dpi, colour ? colour : C.accent);
 
-    float x = r.left + w * v, radius = (8 + h) * g_dpi;
-    fillCircle(x, cy, radius, WHITE);
-    int left = (int)(x - radius), side = (int)(2 * radius);
-    strokeR({left, (int)(cy - radius), left + side, (int)(cy - radius) + side}, radius, C.border, 1, 120);
+    sliderKnob(r.left + w * v, cy, 8 + h);
 
     hit(r)->drag = [left = r.left, w = std::max(w, 1), onChange = std::move(onChange)](int x, int) {
         onChange(std::clamp((x - left) / (float)w, 0.0f, 1.0f));

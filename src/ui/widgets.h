@@ -21,6 +21,8 @@ void toggle(RECT r, bool on, std::function<void()> onClick); // the switch stand
 // `value` from 0 to 1; onChange runs at the press and on every move. Colour 0 is the accent.
 void slider(RECT r, float value, std::function<void(float)> onChange, COLORREF colour = 0);
 
+void sliderKnob(float x, float y, float radius); // radius at scale 1
+
 void closeRound(RECT area); // the close button of a dialog, in the top right corner of its area
 void sectionLabel(int x, int y, int w, const std::wstring& text);
 void drawPlusMark(float x, float y, float size); // the sign of Quor+
