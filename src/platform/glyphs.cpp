@@ -2,12 +2,9 @@
 // each on a whole one. Each thread keeps the glyphs that it has met.
 #include "platform/internal.h"
 
-#include <cairo-ft.h>
 #include <cmath>
 #include <fontconfig/fontconfig.h>
 #include <pango/pangofc-font.h>
-#include FT_OUTLINE_H
-#include FT_SYNTHESIS_H
 
 namespace {
 
@@ -16,6 +13,7 @@ constexpr size_t kMaxGlyphBytes = 8 << 20;
 
 struct Glyph {
     int left = 0, top = 0, w = 0, h = 0; // from the point on the baseline where it is placed
+    int stride = 0;
     std::vector<uint8_t> pixels;
 };
 
@@ -48,23 +46,30 @@ Face& faceOf(GlyphStore& store, PangoFont* font) {
     return it->second;
 }
 
+// By the outline, which cairo fills wherever it lies. Its font files are shared by all threads, so that asking freetype
+// for the pixels would need a lock that cairo does not share.
 Glyph rasterise(cairo_scaled_font_t* font, uint32_t number, int phase) {
     Glyph g;
-    FT_Face face = cairo_ft_scaled_font_lock_face(font);
-    if (!face) return g;
-    if (FT_Load_Glyph(face, number, FT_LOAD_TARGET_LIGHT | FT_LOAD_NO_BITMAP) == 0) {
-        FT_GlyphSlot slot = face->glyph;
-        if (cairo_ft_font_face_get_synthesize(cairo_scaled_font_get_font_face(font)) & CAIRO_FT_SYNTHESIZE_BOLD)
-            FT_GlyphSlot_Embolden(slot);
-        if (slot->format == FT_GLYPH_FORMAT_OUTLINE) FT_Outline_Translate(&slot->outline, phase * 64 / kPhases, 0);
-        if (FT_Render_Glyph(slot, FT_RENDER_MODE_NORMAL) == 0) {
-            const FT_Bitmap& b = slot->bitmap;
-            g.left = slot->bitmap_left, g.top = -slot->bitmap_top, g.w = int(b.width), g.h = int(b.rows);
-            g.pixels.resize(size_t(g.w) * g.h);
-            for (int y = 0; y < g.h; y++) memcpy(&g.pixels[size_t(y) * g.w], b.buffer + y * b.pitch, g.w);
-        }
-    }
-    cairo_ft_scaled_font_unlock_face(font);
+    auto trace = [&](cairo_surface_t* on) {
+        cairo_t* cr = cairo_create(on);
+        cairo_glyph_t at{number, phase / double(kPhases) - g.left, double(-g.top)};
+        cairo_set_scaled_font(cr, font);
+        cairo_glyph_path(cr, &at, 1);
+        cairo_surface_destroy(on);
+        return cr;
+    };
+    cairo_t* cr = trace(cairo_image_surface_create(CAIRO_FORMAT_A8, 1, 1));
+    double l, t, r, b;
+    cairo_path_extents(cr, &l, &t, &r, &b);
+    cairo_destroy(cr);
+    if (!(l < r && t < b && r - l < 4096 && b - t < 4096)) return g;
+    g.left = int(std::floor(l)), g.top = int(std::floor(t));
+    g.w = int(std::ceil(r)) - g.left, g.h = int(std::ceil(b)) - g.top;
+    g.stride = cairo_format_stride_for_width(CAIRO_FORMAT_A8, g.w);
+    g.pixels.resize(size_t(g.stride) * size_t(g.h));
+    cr = trace(cairo_image_surface_create_for_data(g.pixels.data(), CAIRO_FORMAT_A8, g.w, g.h, g.stride));
+    cairo_fill(cr);
+    cairo_destroy(cr);
     return g;
 }
 
@@ -131,7 +136,7 @@ void blit(uint8_t* to, int stride, const RECT& r, const Placed& p) {
     int x0 = std::max(p.x, r.left), x1 = std::min(p.x + p.glyph->w, r.right);
     int y0 = std::max(p.y, r.top), y1 = std::min(p.y + p.glyph->h, r.bottom);
     for (int y = y0; y < y1; y++) {
-        const uint8_t* from = p.glyph->pixels.data() + size_t(y - p.y) * p.glyph->w + (x0 - p.x);
+        const uint8_t* from = p.glyph->pixels.data() + size_t(y - p.y) * size_t(p.glyph->stride) + size_t(x0 - p.x);
         uint8_t* row = to + ptrdiff_t(y - r.top) * stride + (x0 - r.left);
         for (int i = 0; i < x1 - x0; i++) // glyphs may touch: together they cover what either does
             row[i] = row[i] ? uint8_t(row[i] + from[i] - row[i] * from[i] / 255) : from[i];

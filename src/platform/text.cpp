@@ -238,6 +238,52 @@ BOOL GetTextExtentPoint32W(HDC dc, const wchar_t* text, int count, SIZE* out) {
     return TRUE;
 }
 
+namespace {
+
+struct CharEdge { int x = 0, width = 0; }; // where the character begins; a negative width goes to the left
+
+// By byte of the layout's text, in one pass over its runs: asking pango for each character in turn takes a fifth of a
+// second for a long message.
+std::vector<CharEdge> charEdges(PangoLayout* l) {
+    const char* text = pango_layout_get_text(l);
+    std::vector<CharEdge> edges(strlen(text) + 1);
+    std::vector<int> widths;
+    for (GSList* line = pango_layout_get_lines_readonly(l); line; line = line->next) {
+        int x = 0;
+        for (GSList* r = static_cast<PangoLayoutLine*>(line->data)->runs; r; r = r->next) {
+            auto* run = static_cast<PangoGlyphItem*>(r->data);
+            const PangoItem* item = run->item;
+            const char* p = text + item->offset;
+            widths.resize(size_t(item->num_chars));
+            pango_glyph_string_get_logical_widths(run->glyphs, p, item->length, item->analysis.level, widths.data());
+            int runWidth = pango_glyph_string_get_width(run->glyphs);
+            bool leftwards = item->analysis.level % 2;
+            int at = leftwards ? x + runWidth : x;
+            for (int w : widths) {
+                if (leftwards) w = -w;
+                edges[size_t(p - text)] = {at, w};
+                at += w;
+                p = g_utf8_next_char(p);
+            }
+            x += runWidth;
+        }
+    }
+    // A letter and its marks are one: each part begins where the whole does. So does each byte of a character.
+    int count;
+    const PangoLogAttr* attrs = pango_layout_get_log_attrs_readonly(l, &count);
+    CharEdge last;
+    for (const char* p = text; *p; attrs++) {
+        CharEdge& edge = edges[size_t(p - text)];
+        if (p > text && !attrs->is_cursor_position) edge = {last.x, last.width + edge.width};
+        last = edge;
+        for (const char* next = g_utf8_next_char(p); p < next; p++) edges[size_t(p - text)] = last;
+    }
+    edges.back() = {last.x + last.width, 0};
+    return edges;
+}
+
+} // namespace
+
 BOOL GetTextExtentExPointW(HDC dc, const wchar_t* text, int count, int maxExtent, int* fit, int* dx, SIZE* out) {
     qv::Font* font = fontOf(dc);
     if (fit) *fit = 0;
@@ -245,11 +291,13 @@ BOOL GetTextExtentExPointW(HDC dc, const wchar_t* text, int count, int maxExtent
     if (count <= 0 || (!fit && !dx)) return TRUE;
     PangoLayout* l = qv::layoutFor(nullptr, font);
     setText(l, qv_cleanText(text, size_t(count), true));
+    std::vector<CharEdge> edges = charEdges(l);
     std::vector<int> offsets = qv::byteOffsets(text, size_t(count));
-    for (int i = 0; i < count; i++) {
-        PangoRectangle at; // the left edge of the next character, but the right edge of the last
-        pango_layout_index_to_pos(l, offsets[i + 1 < count ? i + 1 : i], &at);
-        int extent = i + 1 < count ? at.x / PANGO_SCALE : int(std::ceil((at.x + at.width) / double(PANGO_SCALE)));
+    // Half a surrogate pair counts as a character, but the two are shorter together: hence the limit.
+    auto edge = [&](int i) { return edges[std::min(size_t(offsets[size_t(i)]), edges.size() - 1)]; };
+    for (int i = 0; i < count; i++) { // each extent ends where the next character begins
+        int extent = i + 1 < count ? edge(i + 1).x / PANGO_SCALE
+                                   : int(std::ceil((edge(i).x + edge(i).width) / double(PANGO_SCALE)));
         if (dx) dx[i] = extent;
         if (fit && extent <= maxExtent) *fit = i + 1;
     }

@@ -79,6 +79,21 @@ TEST(DrawnText, Measuring) {
     EXPECT_LT(edges[0], edges[1]);
     GetTextExtentExPointW(dc, L"abc", 3, edges[1], &fit, nullptr, nullptr);
     EXPECT_EQ(fit, 2);
+    // Right to left, marks, emoji: as pango tells it for each character.
+    std::wstring mixed = L"ab \u05E9\u05DC\u05D5\u05DD e\u0301x\U0001F600 AVA";
+    int n = int(mixed.size());
+    std::vector<int> all(size_t(n), 0), offsets = qv::byteOffsets(mixed.data(), mixed.size());
+    GetTextExtentExPointW(dc, mixed.data(), n, 0, nullptr, all.data(), nullptr);
+    PangoLayout* l = qv::layoutFor(nullptr, of(f));
+    pango_layout_set_text(l, qv::utf8(mixed).c_str(), -1);
+    for (int i = 0; i + 1 < n; i++) {
+        PangoRectangle next;
+        pango_layout_index_to_pos(l, offsets[size_t(i) + 1], &next);
+        EXPECT_EQ(all[size_t(i)], next.x / PANGO_SCALE) << i;
+    }
+    const std::wstring pairs = {L'a', wchar_t(0xD83D), wchar_t(0xDE00), wchar_t(0xD83D), wchar_t(0xDE00)};
+    GetTextExtentExPointW(dc, pairs.data(), 5, 1000, &fit, nullptr, nullptr);
+    EXPECT_EQ(fit, 5);
     SelectObject(dc, before);
 
     // More texts than are kept, and a new font where a deleted one lay: sizes stay right.
