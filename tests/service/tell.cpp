@@ -39,7 +39,11 @@ void Service::toAll(const std::function<Pkt(Id)>& make) {
 }
 
 void Service::toServer(Id gid, const std::function<Pkt(Id)>& make) {
-    toAll([&](Id viewer) { return w.isMember(gid, viewer) ? make(viewer) : Pkt(); });
+    Server* server = w.server(gid);
+    if (!server) return;
+    // Banned people who were kept see the ban screen and nothing behind it.
+    toAll(
+        [&](Id viewer) { return server->members.count(viewer) && !server->bans.count(viewer) ? make(viewer) : Pkt(); });
 }
 
 void Service::toChannel(const Channel& channel, const Pkt& p) {
@@ -63,7 +67,9 @@ void Service::syncAccount(Id uid, bool self) {
 }
 
 void Service::syncServer(Id gid) {
-    toServer(gid, [&](Id viewer) { return packet("sync", {serverRec(w, w.servers[gid], viewer)}); });
+    toAll([&](Id viewer) {
+        return w.isMember(gid, viewer) ? packet("sync", {serverRec(w, w.servers[gid], viewer)}) : Pkt();
+    });
 }
 
 // People who may not see the channel any more lose it.
