@@ -21,4 +21,4 @@ void localVoiceCleanup(bool chime); // this side's half; also when the service e
 
 void ackChannel(long long cid, bool markNew); // read up to its newest message; markNew: remember where new ones began
 void tryPendingInvite();                      // opens it once signed in, connected and with no dialog in the way
-void sendCrashReport();                       // what an earlier run left behind
+bool sendCrashReport();                       // what an earlier run left behind; false: nothing was sent

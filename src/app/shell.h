@@ -4,6 +4,7 @@
 #pragma once
 #include <map>
 #include <memory>
+#include <optional>
 #include <string>
 
 #include "platform/platform.h"
@@ -12,10 +13,22 @@
 std::string inviteCode(const std::string& argument);
 void applyServerArg(const std::string& value, std::string& host, int& port);
 
+// What a second start says to the running client, and the answer that lets it end.
+constexpr DWORD INVITE_TAG = 0x1A71; // of the WM_COPYDATA that brings an invite code
+constexpr LRESULT WINDOW_SHOWN = 0xC0DE;
+
 LRESULT CALLBACK WndProc(HWND wnd, UINT msg, WPARAM wp, LPARAM lp);
-void onTimer(unsigned id);                       // WM_TIMER of the main window
-void onHandover(UINT msg, WPARAM wp, LPARAM lp); // the messages 0x8001 to 0x8008
 UINT dpiOf(HWND wnd);
+void readMotionSetting(); // of the system and the preferences
+
+// The parts of WndProc.
+std::optional<LRESULT> onInput(HWND wnd, UINT msg, WPARAM wp, LPARAM lp); // mouse and keys; empty: not taken
+void onHotkey(int id, int vk);
+void onTimer(unsigned id);            // WM_TIMER
+void onPackets();                     // 0x8001
+void onConnection();                  // 0x8002
+void onTray(HWND wnd, UINT mouseMsg); // 0x8004
+void onNotice(unsigned code, LPARAM detail); // 0x8006
 
 extern bool g_exiting;  // the window is going away
 extern bool g_quitting; // the user asked to quit, not to hide

@@ -1,0 +1,141 @@
+// What other threads hand over to the main window: packets, the state of the connection, notices; and the tray icon.
+#include "app/actions.h"
+#include "app/modal.h"
+#include "app/paint.h"
+#include "app/prefs.h"
+#include "app/screen.h"
+#include "app/session.h"
+#include "app/shell.h"
+#include "auth/screens.h"
+#include "messages/composer/recorder.h"
+#include "net/account.h"
+#include "net/dispatcher.h"
+#include "net/session.h"
+#include "ui/ui.h"
+#include "voice/audio.h"
+#include "voice/calls.h"
+#include "voice/share.h"
+
+void onPackets() {
+    std::deque<Pkt> packets = g_net.takeIncoming(); // all of a burst: its other messages find nothing
+    for (Pkt& p : packets) onPacket(p);
+    if (!packets.empty()) bgDirty();
+}
+
+// ---- the connection ----
+
+static void greet() {
+    g_net.send(Pkt{"hello", {}}.s("client", CLIENT_NAME).s("ver", CLIENT_BUILD).s("os", CLIENT_OS));
+    if (sendResume()) {
+        if (g_scr != Scr::Main && g_scr != Scr::Maintenance) goScreen(Scr::Loading);
+    } else if (g_scr == Scr::Loading || g_scr == Scr::Main) {
+        goScreen(Scr::SignIn); // whoever fills in another form goes on
+    }
+}
+
+// Nobody answers what a lost connection carried: forms and dialogs may be used again.
+static void stopWaiting() {
+    g_busy = false;
+    auto release = [](ModalState& dialog) {
+        if (dialog.kind != Mo::ServerSettings) dialog.loading = false; // that one asks for its list again
+    };
+    release(g_mo);
+    for (ModalState& held : g_moStack) release(held);
+}
+
+void onConnection() {
+    static int greeted = 0; // the connection that got its "hello"
+    if (g_net.state == NET_UP && g_net.connects != greeted) {
+        greeted = g_net.connects;
+        greet();
+    } else if (g_net.state == NET_DOWN && g_myVoice) {
+        g_audio.stopCapture(); // the channel stays mine: the next connection joins it again
+    }
+    stopWaiting();
+    repaint();
+}
+
+// ---- notices of worker threads ----
+
+static void shareEnded(bool neverStarted) {
+    bool reported = sendCrashReport();
+    if (!g_streaming) return;
+    if (neverStarted) {
+        stopStream();
+        toast(L"Screen share couldn't start", L"Quorvel couldn't start its screen share process.", RED, Ic::Monitor, 6000);
+    } else if (g_caster.restartSafer()) {
+        toast(L"Screen share restarted",
+              g_caster.mode == 1 ? L"Your graphics card's encoder failed, so sharing continues with Windows' encoder."
+                                 : L"Sharing continues in the compatible (JPEG) mode.",
+              AMBER, Ic::Monitor, 7000);
+    } else {
+        stopStream();
+        toast(L"Screen share stopped",
+              std::wstring(L"Screen share keeps failing on this PC.") +
+                  (reported ? L" A crash report was sent so it can be fixed." : L""),
+              RED, Ic::Monitor, 8000);
+    }
+}
+
+void onNotice(unsigned code, LPARAM detail) {
+    switch (code) {
+    case NOTICE_NO_MICROPHONE:
+        g_micFailAt = GetTickCount();
+        toast(L"No microphone found", L"You can still listen. Check Windows sound settings.", AMBER, Ic::MicOff, 6000);
+        break;
+    case NOTICE_NO_SPEAKERS:
+        if (g_myVoice || g_mo.kind == Mo::Settings)
+            toast(L"No speakers found", L"Check Windows sound settings, then rejoin.", AMBER, Ic::Volume1, 6000);
+        break;
+    case NOTICE_REPAINT:
+        g_framePosted = false;
+        repaint();
+        break;
+    case NOTICE_RECORDER_NO_MICROPHONE:
+        g_vrecActive = false;
+        toast(L"No microphone found", L"Plug in a microphone to record voice messages.", AMBER, Ic::MicOff, 5000);
+        repaint();
+        break;
+    case NOTICE_RECORDER_LIMIT:
+        if (finishVoiceMessage(true)) toast(L"5 minute limit reached", L"Your voice message was sent.", C.accent, Ic::Mic, 3000);
+        break;
+    case NOTICE_SHARE_WORKER: shareEnded(detail == 1); break;
+    }
+}
+
+// ---- the tray icon ----
+
+static void trayMenu(HWND wnd) {
+    enum { OPEN = 1, GAME = 2, MUTE = 3, LEAVE = 4, QUIT = 9 };
+    auto checked = [](bool on) { return on ? MF_CHECKED : MF_STRING; };
+    HMENU menu = CreatePopupMenu();
+    AppendMenuW(menu, MF_STRING, OPEN, L"Open Quorvel");
+    AppendMenuW(menu, checked(g_prefs.game), GAME, L"Game Mode");
+    if (g_myVoice) {
+        AppendMenuW(menu, checked(g_prefs.mute), MUTE, L"Mute microphone");
+        AppendMenuW(menu, MF_STRING, LEAVE, L"Leave voice");
+    }
+    AppendMenuW(menu, MF_SEPARATOR, 0, nullptr);
+    AppendMenuW(menu, MF_STRING, QUIT, L"Quit Quorvel");
+    POINT at;
+    GetCursorPos(&at);
+    int chosen = TrackPopupMenu(menu, TPM_RETURNCMD | TPM_NONOTIFY | TPM_RIGHTBUTTON, at.x, at.y, 0, wnd, nullptr);
+    DestroyMenu(menu);
+    switch (chosen) {
+    case OPEN: restoreWindow(); break;
+    case GAME: setGameMode(!g_prefs.game); break;
+    case MUTE: toggleMute(); break;
+    case LEAVE: leaveVoice(); break;
+    case QUIT:
+        g_quitting = g_exiting = true;
+        DestroyWindow(wnd);
+        break;
+    }
+}
+
+void onTray(HWND wnd, UINT mouseMsg) {
+    if (mouseMsg == WM_LBUTTONUP || mouseMsg == WM_LBUTTONDBLCLK) restoreWindow();
+    if (mouseMsg != WM_RBUTTONUP) return;
+    SetForegroundWindow(wnd); // else the menu would stay when the user clicks elsewhere
+    trayMenu(wnd);
+}

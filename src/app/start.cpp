@@ -1,0 +1,223 @@
+// The program's entry. One process leads one of three lives: the worker of a screen share, a second start that hands
+// over to the running client and ends, or the client, from reading the settings to joining its last thread.
+#include "app/actions.h"
+#include "app/countries.h"
+#include "app/prefs.h"
+#include "app/screen.h"
+#include "app/session.h"
+#include "app/shell.h"
+#include "app/text.h"
+#include "app/worker.h"
+#include "messages/composer/pending.h"
+#include "messages/composer/recorder.h"
+#include "net/account.h"
+#include "net/caches.h"
+#include "net/session.h"
+#include "ui/people.h"
+#include "ui/ui.h"
+#include "voice/audio.h"
+#include "voice/share.h"
+
+static std::vector<std::wstring> arguments() {
+    int count = 0;
+    wchar_t** words = CommandLineToArgvW(GetCommandLineW(), &count);
+    std::vector<std::wstring> args(words, words + (words ? count : 0));
+    LocalFree(words);
+    return args;
+}
+
+// ---- what earlier runs left behind ----
+
+static void removeOldExecutables() {
+    wchar_t program[4096];
+    if (!GetModuleFileNameW(nullptr, program, 4096)) return;
+    DeleteFileW((std::wstring(program) + L".new").c_str());
+    std::wstring old = std::wstring(program) + L".old";
+    if (!DeleteFileW(old.c_str()) && GetLastError() != ERROR_FILE_NOT_FOUND) std::thread(updateCleanup, old).detach();
+}
+
+// The marker holds the encoder that a screen share was trying. It is still there: that trial ended with the program.
+static void avoidFailedEncoder() {
+    std::wstring marker = appDir() + L"\\share-trial.txt";
+    std::string tried;
+    if (!readFile(marker, tried)) return;
+    DeleteFileW(marker.c_str());
+    int mode = toI(trim(tried)) >= 2 ? 2 : 1;
+    if (g_prefs.share < mode) return;
+    g_prefs.share = mode - 1;
+    savePrefs();
+    g_shareSafeNote = mode;
+}
+
+// ---- one client for each user ----
+
+// True when the running client shows its window: this process has nothing left to do. False: it has ended meanwhile,
+// and the lock is ours.
+static bool handOver(HANDLE lock) {
+    constexpr DWORD REFUSES = 1500, HANGS = 20000; // ms
+    if (HWND running = FindWindowW(L"QuorvelWindow", nullptr)) {
+        DWORD process = 0;
+        GetWindowThreadProcessId(running, &process);
+        if (process) AllowSetForegroundWindow(process);
+        DWORD_PTR answer = 0;
+        if (!g_pendingInvite.empty()) {
+            COPYDATASTRUCT data{INVITE_TAG, (DWORD)g_pendingInvite.size(), g_pendingInvite.data()};
+            SendMessageTimeoutW(running, WM_COPYDATA, 0, (LPARAM)&data, SMTO_ABORTIFHUNG, 3000, &answer);
+        }
+        answer = 0;
+        if (SendMessageTimeoutW(running, g_wmShowMe, 0, 0, SMTO_ABORTIFHUNG, 3000, &answer) && answer == WINDOW_SHOWN)
+            return true;
+    }
+    for (DWORD began = GetTickCount();;) {
+        DWORD got = WaitForSingleObject(lock, 250);
+        if (got == WAIT_OBJECT_0 || got == WAIT_ABANDONED) return false;
+        DWORD waited = GetTickCount() - began;
+        HWND running = FindWindowW(L"QuorvelWindow", nullptr);
+        if (running && (waited > HANGS || (waited > REFUSES && IsWindowVisible(running)))) {
+            ShowWindow(running, SW_SHOW);
+            ShowWindow(running, SW_RESTORE);
+            SetForegroundWindow(running);
+            return true;
+        }
+        if (waited > HANGS) return true;
+    }
+}
+
+// ---- fonts and icons ----
+
+static bool installed(const wchar_t* face) {
+    LOGFONTW wanted{};
+    wanted.lfCharSet = DEFAULT_CHARSET;
+    qv::copyText(wanted.lfFaceName, std::size(wanted.lfFaceName), face);
+    bool found = false;
+    HDC dc = GetDC(nullptr);
+    EnumFontFamiliesExW(dc, &wanted, fontEnumProc, (LPARAM)&found, 0);
+    ReleaseDC(nullptr, dc);
+    return found;
+}
+
+static void chooseFaces() {
+    if (installed(L"Figtree")) g_bodyFace = L"Figtree";
+    for (const wchar_t* face : {L"Bricolage Grotesque", L"Segoe UI Variable Display"}) {
+        if (!installed(face)) continue;
+        g_headFace = face;
+        break;
+    }
+}
+
+// A ring on a tile of the accent colour.
+static HICON drawIcon() {
+    constexpr float SIDE = 64, RING = 0.48f * SIDE, EDGE = (SIDE - RING) / 2;
+    Gdiplus::Bitmap picture((int)SIDE, (int)SIDE, Gdiplus::PixelFormat32bppARGB);
+    Gdiplus::Graphics graphics(&picture);
+    graphics.SetSmoothingMode(Gdiplus::SmoothingModeAntiAlias);
+    graphics.Clear(argb(0, 0));
+    Gdiplus::GraphicsPath tile;
+    roundPath(tile, 0, 0, SIDE, SIDE, 0.28f * SIDE);
+    Gdiplus::SolidBrush accent(argb(255, ACCENTS[g_prefs.accent].dark));
+    graphics.FillPath(&accent, &tile);
+    Gdiplus::Pen white(argb(255, WHITE), 0.13f * SIDE);
+    graphics.DrawEllipse(&white, EDGE, EDGE, RING, RING);
+    HICON icon = nullptr;
+    picture.GetHICON(&icon);
+    return icon;
+}
+
+// ---- the window ----
+
+static void registerClasses(HINSTANCE instance) {
+    WNDCLASSEXW popup{};
+    popup.cbSize = sizeof popup;
+    popup.style = CS_DROPSHADOW;
+    popup.lpfnWndProc = OverlayProc;
+    popup.hInstance = instance;
+    popup.hCursor = LoadCursorW(nullptr, IDC_ARROW);
+    popup.lpszClassName = L"QuorvelOverlay";
+    RegisterClassExW(&popup);
+
+    WNDCLASSEXW main = popup;
+    main.style = CS_DBLCLKS;
+    main.lpfnWndProc = WndProc;
+    main.hIcon = g_icon;
+    main.hIconSm = g_iconSm;
+    main.lpszClassName = L"QuorvelWindow";
+    RegisterClassExW(&main);
+}
+
+static bool openWindow(HINSTANCE instance, int show) {
+    constexpr int MARGIN = 40; // both sides together
+    float scale = dpiOf(nullptr) / 96.0f;
+    RECT screen{};
+    SystemParametersInfoW(SPI_GETWORKAREA, 0, &screen, 0);
+    int width = screen.right - screen.left, height = screen.bottom - screen.top;
+    int w = std::min((int)(1320 * scale), width - MARGIN), h = std::min((int)(840 * scale), height - MARGIN);
+    HWND wnd = CreateWindowExW(0, L"QuorvelWindow", L"Quorvel", WS_OVERLAPPEDWINDOW | WS_CLIPCHILDREN,
+                               screen.left + (width - w) / 2, screen.top + (height - h) / 2, w, h, nullptr, nullptr,
+                               instance, nullptr);
+    if (!wnd) return false;
+    ShowWindow(wnd, show);
+    UpdateWindow(wnd);
+    return true;
+}
+
+// ---- the end ----
+
+// Every thread is joined here, those first that hand work to the ones after them: a global object that is destroyed
+// under a running thread would hang or abort the exit.
+static void shutDown() {
+    stopFramePump();
+    g_caster.stop();
+    g_udpv.stop();
+    g_vrec.stop();
+    g_audio.stopCapture();
+    g_audio.stopPlayback();
+    g_net.stop();
+    stopScreenDecoder();
+
+    dropStreams();
+    g_selfPreview.reset();
+    for (auto& [fid, dl] : g_dl)
+        if (dl.file) fclose(dl.file);
+    g_dl.clear();
+    g_pending.clear();
+    g_flagAtlas.reset();
+}
+
+int wWinMain(HINSTANCE instance, HINSTANCE, wchar_t*, int show) {
+    std::vector<std::wstring> args = arguments();
+    runWorkerMode(args);
+
+    removeOldExecutables();
+    g_wmShowMe = RegisterWindowMessageW(L"Quorvel.ShowYourWindow");
+    for (size_t i = 1; i < args.size(); i++)
+        if (std::string code = inviteCode(U(args[i])); !code.empty()) g_pendingInvite = code;
+    HANDLE lock = CreateMutexW(nullptr, TRUE, L"Quorvel.SingleInstance");
+    if (GetLastError() == ERROR_ALREADY_EXISTS && handOver(lock)) return 0;
+
+    initTls();
+    loadPrefs();
+    avoidFailedEncoder();
+    applyTheme();
+    chooseFaces();
+    readMotionSetting();
+    g_regCountry = localCountry();
+    for (size_t i = 1; i + 1 < args.size(); i++)
+        if (args[i] == L"--server") applyServerArg(U(args[i + 1]), g_net.host, g_net.port);
+    if (g_prefs.game && g_prefs.gmmask & GAME_PRIORITY)
+        SetPriorityClass(GetCurrentProcess(), BELOW_NORMAL_PRIORITY_CLASS);
+
+    g_icon = g_iconSm = drawIcon();
+    registerClasses(instance);
+    if (!openWindow(instance, show)) return 1;
+    g_scrTick = ptick();
+    g_net.filter = packetFilter;
+    g_net.start();
+
+    for (MSG msg; GetMessageW(&msg, nullptr, 0, 0);) {
+        TranslateMessage(&msg);
+        DispatchMessageW(&msg);
+    }
+    shutDown();
+    if (lock) CloseHandle(lock);
+    return 0;
+}

@@ -1,0 +1,150 @@
+// The timers of the main window: what happens later, again, or once things have settled.
+#include <ctime>
+
+#include "app/actions.h"
+#include "app/modal.h"
+#include "app/notices.h"
+#include "app/prefs.h"
+#include "app/screen.h"
+#include "app/shell.h"
+#include "app/text.h"
+#include "auth/screens.h"
+#include "messages/composer/gifpanel.h"
+#include "messages/composer/upload.h"
+#include "messages/view/toolbar.h"
+#include "net/records.h"
+#include "net/session.h"
+#include "plugins/plugins.h"
+#include "servers/navigation.h"
+#include "settings/settings.h"
+#include "ui/ui.h"
+#include "voice/audio.h"
+#include "voice/calls.h"
+
+static void stopTimer(unsigned id) { KillTimer(g_hwnd, id); }
+
+// Away from the desk I become "idle", and "online" again afterwards; a status that I chose stays.
+static void automaticIdle() {
+    constexpr unsigned AWAY = 600001, BACK = 30000; // ms without input
+    if (g_scr != Scr::Main || !g_prefs.idle || g_prefs.game) return;
+    LASTINPUTINFO last{sizeof last, 0};
+    GetLastInputInfo(&last);
+    unsigned away = GetTickCount() - last.dwTime;
+    bool leave = !g_autoIdled && g_me.status == "online" && away >= AWAY;
+    bool comeBack = g_autoIdled && away < BACK;
+    if (!leave && !comeBack) return;
+    g_autoIdled = leave;
+    g_me.status = leave ? "idle" : "online";
+    g_net.send(Pkt{"presence", {}}.s("status", g_me.status).s("custom", g_me.custom));
+    repaint();
+}
+
+static void expireTyping() {
+    bool anyone = false;
+    for (auto& [cid, people] : g_typing) {
+        std::erase_if(people, [](const auto& person) { return (int32_t)(person.second - GetTickCount()) < 0; });
+        anyone |= !people.empty();
+    }
+    if (!anyone) stopTimer(TIMER_TYPING);
+    repaint();
+}
+
+static void ring() {
+    constexpr unsigned GIVES_UP = 30001; // ms
+    if (!g_ringCid || ptick() - g_ringTick >= GIVES_UP) closeRing();
+    else if (ringAudible()) g_audio.chime(CHIME_RING, false);
+}
+
+static void askForUserName() {
+    std::string name = trim(fstr(FIELD_REG_NAME));
+    if (name.size() >= 2 && name != g_unameAsked && g_net.state == NET_UP) {
+        g_unameAsked = name;
+        g_net.send(Pkt{"username_check", {}}.s("username", name));
+    } else if (name == g_unameAsked) {
+        g_unameAsked.clear(); // a further change asks again
+    }
+}
+
+// ---- once a second ----
+
+static void plusChanged(bool active) {
+    applyTheme(); // own colours come and go with it
+    themeChanged();
+    if (active || !g_me.plusUntil) return;
+    toast(L"Quor+ has ended", L"Your colours are back to normal. Watch 2 ads in Settings > Quor+ to get it again.", VIOLET,
+          Ic::Gem, 9000);
+}
+
+static void watchPlus() {
+    static bool was = false;
+    static long long warnedOf = 0; // the end that was announced
+    long long left = g_me.plusUntil - time(nullptr);
+    bool active = left > 0;
+    if (g_scr == Scr::Main && active != was) {
+        was = active;
+        plusChanged(active);
+    }
+    if (!active || left > 3600 || warnedOf == g_me.plusUntil) return;
+    warnedOf = g_me.plusUntil;
+    toast(L"Quor+ ends in " + std::to_wstring((left + 59) / 60) + L" minutes",
+          L"Watch 2 ads in Settings > Quor+ to add another 24 hours.", AMBER, Ic::Gem, 12000);
+    if (g_prefs.notify && GetForegroundWindow() != g_hwnd) FlashWindow(g_hwnd, TRUE);
+}
+
+// Screens that show the time left of something.
+static bool countsDown() {
+    bool plusPage = g_mo.kind == Mo::Settings && g_settingsTab == PAGE_PLUS;
+    return plusPage || guildOf(g_selGuild).locked || memberOf(g_selGuild, g_me.id).mu > 0;
+}
+
+static void everySecond() {
+    watchPlus();
+    if (countsDown()) repaint();
+    memoryHousekeeping();
+}
+
+// ---- popups ----
+
+static void blinkCarets() {
+    for (Overlay* o : g_overlays)
+        if (o->kind & OV_PICKER && o->onChar) InvalidateRect(o->hwnd, nullptr, FALSE);
+}
+
+void onTimer(unsigned id) {
+    switch (id) {
+    case TIMER_IDLE: automaticIdle(); break;
+    case TIMER_TYPING: expireTyping(); break;
+    case TIMER_VOICE: // rings round the speakers
+        if (g_myVoice || !g_voice.empty()) repaint();
+        else stopTimer(id);
+        break;
+    case TIMER_UPLOAD:
+        if (g_up.active) uploadPump();
+        else stopTimer(id);
+        break;
+    case TIMER_TOOLTIP: showTooltip(); break;
+    case TIMER_RING: ring(); break;
+    case TIMER_USERNAME:
+        stopTimer(id);
+        askForUserName();
+        break;
+    case TIMER_DESK: layoutDeskToasts(); break;
+    case TIMER_GIF:
+        stopTimer(id);
+        g_gifPendingAt = 0;
+        gifQueryTick();
+        break;
+    case TIMER_SECOND: everySecond(); break;
+    case TIMER_CARET: blinkCarets(); break;
+    case TIMER_PLUGIN_CHECK:
+        stopTimer(id);
+        plSendCheck();
+        break;
+    case TIMER_PLUGIN_CODE:
+        stopTimer(id);
+        plCodeChanged();
+        break;
+    case TIMER_TOASTS: layoutToasts(); break;
+    case TIMER_SHIFT: hoverToolbarTick(); break;
+    }
+}

@@ -1,0 +1,239 @@
+// The main window's procedure: its life, its size and scale, painting, and what the desktop tells it. Mouse and keys
+// are in input.cpp, timers in timers.cpp, what other threads hand over in handover.cpp.
+#include "app/actions.h"
+#include "app/modal.h"
+#include "app/notices.h"
+#include "app/paint.h"
+#include "app/prefs.h"
+#include "app/screen.h"
+#include "app/session.h"
+#include "app/shell.h"
+#include "auth/screens.h"
+#include "messages/composer/pending.h"
+#include "messages/composer/send.h"
+#include "net/messages.h"
+#include "net/session.h"
+#include "plugins/plugins.h"
+#include "servers/navigation.h"
+#include "ui/ui.h"
+
+UINT dpiOf(HWND) {
+    HDC screen = GetDC(nullptr);
+    UINT dpi = (UINT)GetDeviceCaps(screen, LOGPIXELSX);
+    ReleaseDC(nullptr, screen);
+    return dpi;
+}
+
+void readMotionSetting() {
+    BOOL animated = TRUE;
+    SystemParametersInfoW(SPI_GETCLIENTAREAANIMATION, 0, &animated, 0);
+    g_reducedMotion = !animated || !g_prefs.anim;
+}
+
+// ---- life ----
+
+static void onCreate(HWND wnd) {
+    g_hwnd = wnd;
+    g_dpi = dpiOf(wnd) / 96.0f;
+    makeFonts();
+    applyHotkeys();
+    createFields(wnd);
+    setFieldFonts();
+    DragAcceptFiles(wnd, TRUE);
+    SetTimer(wnd, TIMER_IDLE, 30000, nullptr);
+    SetTimer(wnd, TIMER_SECOND, 1000, nullptr);
+    SetTimer(wnd, TIMER_CARET, 530, nullptr);
+}
+
+// `ending`: the session of the desktop ends, so hiding would not do. Nor would it when the window is hidden already:
+// whoever closes it there means the program.
+static void onClose(HWND wnd, bool ending) {
+    bool hidden = g_inTray && IsIconic(wnd);
+    if (ending || hidden || g_quitting || !g_prefs.tray || g_scr != Scr::Main) {
+        DestroyWindow(wnd);
+        return;
+    }
+    closeOverlays(OV_ANCHORED | OV_TIP);
+    ShowWindow(wnd, SW_HIDE);
+    trayAdd();
+    trimMemory();
+}
+
+static void onDestroy() {
+    g_exiting = true;
+    if (g_inTray) Shell_NotifyIconW(NIM_DELETE, &g_nid);
+    g_inTray = false;
+    PostQuitMessage(0);
+}
+
+// ---- size and scale ----
+
+static void onSize(bool minimised, LPARAM size) {
+    g_W = LOWORD(size);
+    g_H = HIWORD(size);
+    if (minimised) {
+        closeOverlays(OV_ANCHORED | OV_TIP);
+        trimMemory();
+    }
+    layoutToasts();
+    repaint();
+}
+
+static void onScale(HWND wnd, int dpi, const RECT& place) {
+    g_dpi = dpi / 96.0f;
+    makeFonts();
+    rtFontsReset();
+    setFieldFonts();
+    for (auto& [cid, chan] : g_chan)
+        for (Msg& msg : chan.msgs)
+            msg.layout.reset();
+    SetWindowPos(wnd, nullptr, place.left, place.top, place.right - place.left, place.bottom - place.top,
+                 SWP_NOZORDER | SWP_NOACTIVATE);
+    repaint();
+}
+
+// ---- painting ----
+
+static void fitBackBuffer(HWND wnd) {
+    if (g_backBmp && g_backW == g_W && g_backH == g_H) return;
+    HDC dc = GetDC(wnd);
+    if (!g_backDC) g_backDC = CreateCompatibleDC(dc);
+    HBITMAP old = g_backBmp;
+    g_backBmp = CreateCompatibleBitmap(dc, std::max(g_W, 1), std::max(g_H, 1));
+    SelectObject(g_backDC, g_backBmp);
+    if (old) DeleteObject(old);
+    g_backW = g_W;
+    g_backH = g_H;
+    ReleaseDC(wnd, dc);
+}
+
+static void onPaint(HWND wnd) {
+    fitBackBuffer(wnd);
+    paintAll(g_backDC);
+    applyFields(wnd);
+    plCodeApply();
+
+    PAINTSTRUCT ps;
+    HDC dc = BeginPaint(wnd, &ps);
+    BitBlt(dc, 0, 0, g_W, g_H, g_backDC, 0, 0, SRCCOPY);
+    EndPaint(wnd, &ps);
+
+    if (g_focusField >= 0 && g_f[g_focusField].shown) {
+        SetFocus(g_f[g_focusField].hwnd);
+        g_focusField = -1;
+    }
+    if (g_animating) startAnim();
+    else g_wantFrames = false;
+    g_mainCtx.hover = hitIndexAt(g_mainCtx.mouse); // what moved under the mouse
+    updateTooltip();
+}
+
+// The background of a text field, which the control paints itself.
+static HBRUSH fieldBrush(HDC dc, HWND control) {
+    for (const EditSlot& f : g_f) {
+        if (f.hwnd != control) continue;
+        COLORREF background = f.lastBg ? f.lastBg : C.nav;
+        SetBkColor(dc, background);
+        SetTextColor(dc, C.text);
+        return brushFor(background);
+    }
+    return nullptr;
+}
+
+// ---- what else happens to it ----
+
+static void onActivated() {
+    if (!g_selChan) return;
+    g_unread.erase(g_selChan);
+    g_mentions.erase(g_selChan);
+    ackChannel(g_selChan, true);
+    repaint();
+}
+
+static bool onInvite(const COPYDATASTRUCT* data) {
+    constexpr DWORD LONGEST = 199;
+    if (!data || data->dwData != INVITE_TAG || !data->cbData || data->cbData > LONGEST) return false;
+    g_pendingInvite.assign((const char*)data->lpData, data->cbData);
+    tryPendingInvite();
+    return true;
+}
+
+static void onFieldChanged(int control) {
+    constexpr int PLUGIN_CODE = 990;
+    constexpr unsigned TYPING_EVERY = 4001; // ms
+    static unsigned typingSent = 0;
+    switch (control) {
+    case PLUGIN_CODE: SetTimer(g_hwnd, TIMER_PLUGIN_CODE, 140, nullptr); return;
+    case FIELD_ID + FIELD_REG_NAME:
+        g_unameOk = 0;
+        g_unameMsg.clear();
+        SetTimer(g_hwnd, TIMER_USERNAME, 450, nullptr);
+        break;
+    case FIELD_ID + FIELD_COMPOSER:
+        if (!g_selChan || g_editing || !GetWindowTextLengthW(g_f[FIELD_COMPOSER].hwnd)) break;
+        if (GetTickCount() - typingSent < TYPING_EVERY) break;
+        typingSent = GetTickCount();
+        g_net.send(Pkt{"typing", {}}.s("cid", g_selChan));
+        break;
+    }
+    repaint();
+}
+
+// ---- the procedure ----
+
+LRESULT CALLBACK WndProc(HWND wnd, UINT msg, WPARAM wp, LPARAM lp) {
+    if (g_wmShowMe && msg == g_wmShowMe) {
+        if (g_exiting) return 0;
+        restoreWindow();
+        return WINDOW_SHOWN;
+    }
+    switch (msg) {
+    case WM_CREATE: onCreate(wnd); return 0;
+    case WM_CLOSE: onClose(wnd, wp == 1); return 0;
+    case WM_DESTROY: onDestroy(); return 0;
+
+    case WM_MOVE:
+        closeOverlays(OV_ANCHORED | OV_TIP);
+        layoutToasts();
+        return 0;
+    case WM_SIZE: onSize(wp == SIZE_MINIMIZED, lp); return 0;
+    case WM_GETMINMAXINFO: ((MINMAXINFO*)lp)->ptMinTrackSize = {px(940), px(640)}; return 0;
+    case WM_DPICHANGED: onScale(wnd, HIWORD(wp), *(const RECT*)lp); return 0;
+
+    case WM_ERASEBKGND: return 1; // the back buffer covers everything
+    case WM_PAINT: onPaint(wnd); return 0;
+    case WM_CTLCOLOREDIT:
+    case WM_CTLCOLORSTATIC:
+        if (HBRUSH brush = fieldBrush((HDC)wp, (HWND)lp)) return (LRESULT)brush;
+        break;
+
+    case WM_ACTIVATE:
+        if (LOWORD(wp) != WA_INACTIVE) onActivated();
+        break;
+    case WM_ACTIVATEAPP:
+        if (!wp) closeOverlays(OV_ANCHORED | OV_TIP);
+        break;
+    case WM_SETTINGCHANGE: readMotionSetting(); break;
+    case WM_COPYDATA:
+        if (onInvite((const COPYDATASTRUCT*)lp)) return 1;
+        break;
+    case WM_DROPFILES:
+        addDroppedFiles((HDROP)wp);
+        DragFinish((HDROP)wp);
+        repaint();
+        return 0;
+    case WM_COMMAND:
+        if (HIWORD(wp) == EN_CHANGE) onFieldChanged(LOWORD(wp));
+        return 0;
+
+    case WM_HOTKEY: onHotkey((int)wp, HIWORD(lp)); return 0;
+    case WM_TIMER: onTimer((unsigned)wp); return 0;
+    case WM_QV_PACKETS: onPackets(); return 0;
+    case WM_QV_CONNECTION: onConnection(); return 0;
+    case WM_QV_VERIFY: openSubModal(Mo::VerifyServer); return 0; // what was open comes back afterwards
+    case WM_QV_TRAY: onTray(wnd, (UINT)lp); return 0;
+    case WM_QV_NOTICE: onNotice((unsigned)wp, lp); return 0;
+    }
+    if (auto answer = onInput(wnd, msg, wp, lp)) return *answer;
+    return DefWindowProcW(wnd, msg, wp, lp);
+}
