@@ -148,7 +148,7 @@ bool Net::dialTls(int& socket, ssl_st*& tls, std::string& error) {
             bool secure = stream.open(tlsCtx, connected, "quorvel-app", HANDSHAKE_MS);
             if (secure && trustedPeer(stream.tls, web)) {
                 useSocket(-1);
-                rememberRoute(candidate);
+                routeInUse = candidate;
                 socket = stream.socket;
                 tls = stream.tls;
                 return true;
@@ -164,7 +164,8 @@ bool Net::dialTls(int& socket, ssl_st*& tls, std::string& error) {
     return false;
 }
 
-void Net::rememberRoute(int used) {
-    if (route != used) writeFile(routeFile(), used == WEB_ROUTE ? "ws" : std::to_string(used));
-    route = used;
+void Net::rememberRoute() {
+    if (route == routeInUse) return;
+    route = routeInUse;
+    writeFile(routeFile(), route == WEB_ROUTE ? "ws" : std::to_string(route));
 }

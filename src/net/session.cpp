@@ -230,12 +230,13 @@ bool Link::wait() {
     pollfd wanted[] = {{stream.socket, short(stream.readNeeds | stream.writeNeeds), 0}, {net.wakeRecv, POLLIN, 0}};
     DWORD sincePing = GetTickCount() - pingAt;
     int limit = moved || sincePing >= PING_MS ? 0 : int(PING_MS - sincePing);
+    moved = false;
+    if (!limit && !stream.readNeeds && !stream.writeNeeds) return true; // poll could tell nothing new
     if (poll(wanted, 2, limit) < 0) return errno == EINTR;
     char bytes[64];
     if (wanted[1].revents)
         while (recv(net.wakeRecv, bytes, sizeof bytes, 0) > 0) {}
     stream.polled(wanted[0].revents);
-    moved = false;
     return true;
 }
 
@@ -261,6 +262,7 @@ bool Link::receive() {
         std::string body = std::exchange(in, std::string(4, 0));
         Pkt p;
         if (!decode(body, p)) return false;
+        net.rememberRoute();
         net.deliver(p);
         break;
     }

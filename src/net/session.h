@@ -97,7 +97,7 @@ struct Net {
     int dialPort(int port, int timeoutMs, std::string& error);
     static constexpr const char* UNRESOLVED = "Can't resolve the server address."; // the error that ends a dial at once
     int wsBridge(std::string& error); // the local end of a stream that travels over port 443
-    void rememberRoute(int used);
+    void rememberRoute(); // once it has carried a packet: the web server behind port 443 may have the same certificate
 
     // Who answers. The pin is one line of known_server.txt.
     bool trustedPeer(ssl_st* tls, bool viaWeb);
@@ -150,6 +150,7 @@ struct Net {
     ssl_ctx_st* webCtx = nullptr;
     bool webVerified = false; // the system vouches for the WebSocket route's outer server
     int route = 0;            // that worked last: 0 none
+    int routeInUse = 0;
     bool routeLoaded = false;
     std::thread thread;
 };

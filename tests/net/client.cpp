@@ -9,6 +9,7 @@ Client::Client(int port, int webPort, Net* session) : own(session ? nullptr : ne
     net.host = "127.0.0.1";
     net.port = port;
     net.webPort = webPort;
+    if (!session) net.filter = [](Pkt& p) { return p.type == "pong"; };
     window.proc = procedure;
     window.live = 1;
     current = this;

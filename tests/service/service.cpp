@@ -91,8 +91,10 @@ void Service::run() {
     std::unique_lock lock(m);
     while (!stopping) {
         std::vector<pollfd> polls{{wakeRead, POLLIN, 0}, {listener, POLLIN, 0}, {webListener, POLLIN, 0}};
-        for (Client& c : clients)
-            polls.push_back({c.wire->socket, short(POLLIN | (c.wire->pending() && !silent ? POLLOUT : 0)), 0});
+        for (Client& c : clients) {
+            short wanted = (deaf ? 0 : POLLIN) | (c.wire->pending() && !silent ? POLLOUT : 0);
+            polls.push_back({wanted ? c.wire->socket : -1, wanted, 0});
+        }
         int wait = timers.empty() ? -1 : int(std::clamp<Id>(timers.begin()->first - steadyMs(), 0, 60000));
         lock.unlock();
         poll(polls.data(), polls.size(), wait);
@@ -103,7 +105,7 @@ void Service::run() {
         size_t i = 3;
         for (auto c = clients.begin(); c != clients.end() && i < polls.size(); i++) {
             std::vector<std::string> bodies;
-            bool open = !polls[i].revents || c->wire->read(bodies);
+            bool open = deaf || !polls[i].revents || c->wire->read(bodies);
             for (const std::string& body : bodies)
                 if (!c->ending) serve(*c, body);
             open = (silent || c->wire->flush()) && open;
@@ -130,6 +132,7 @@ void Service::welcome(int from, bool web) {
     c.no = ++lastClient;
     c.wire = std::make_unique<Wire>(s, identity, web);
     c.wire->refuseWeb = refuseWeb;
+    c.wire->messyWeb = messyWeb;
     changed.notify_all();
 }
 

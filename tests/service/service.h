@@ -102,9 +102,11 @@ struct Service {
     std::deque<Heard> heard;
     std::map<std::string, Rule> rules;
     bool silent = false; // nothing is sent, not even by TLS
+    bool deaf = false;   // nothing is read
     long framesSent = 0;
     long cutAfter = 0; // frames left until the connection that gets the last of them is cut
     int refuseWeb = 0;
+    bool messyWeb = false;
 
 private:
     void run();

@@ -260,7 +260,7 @@ void Standin::ignore(const std::string& type) {
 void Standin::behave() {
     with(*s, [&](World&) {
         s->rules.clear();
-        s->silent = false;
+        s->silent = s->deaf = false;
     });
 }
 
@@ -268,9 +268,25 @@ void Standin::silence(bool on) {
     with(*s, [&](World&) { s->silent = on; });
 }
 
+void Standin::deafness(bool on) {
+    with(*s, [&](World&) { s->deaf = on; });
+}
+
 void Standin::refuseWeb(int status) {
     Lock lock(s->m);
     s->refuseWeb = status;
+}
+
+void Standin::messyWeb(bool on) {
+    Lock lock(s->m);
+    s->messyWeb = on;
+}
+
+long Standin::pongs() const {
+    Lock lock(s->m);
+    long count = 0;
+    for (const Client& c : s->clients) count += c.wire->pongs();
+    return count;
 }
 
 long Standin::framesSent() const {

@@ -83,9 +83,12 @@ public:
     void refuse(const std::string& type, const std::string& text); // answers "error"
     void delay(const std::string& type, int ms);
     void ignore(const std::string& type); // never answers
-    void behave();                        // ends the three above and `silence`
+    void behave();                        // ends the three above, `silence` and `deafness`
     void silence(bool on);                // sends nothing at all, not even a TLS handshake; it goes out afterwards
+    void deafness(bool on);               // reads nothing; what clients say piles up on the way
     void refuseWeb(int status);           // the answer to new upgrades of the web route; 0 accepts them
+    void messyWeb(bool on);               // new web routes: frames cut and joined anywhere, with pings between
+    long pongs() const;                   // right answers to those pings
     long framesSent() const;
 
 private:

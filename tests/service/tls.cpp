@@ -50,7 +50,7 @@ static Certificate newCertificate(EVP_PKEY* key) {
     X509_NAME* name = X509_get_subject_name(cert.get());
     X509_NAME_add_entry_by_txt(name, "CN", MBSTRING_ASC, (const unsigned char*)"quorvel-app", -1, -1, 0);
     X509_set_issuer_name(cert.get(), name);
-    addExtension(cert.get(), NID_subject_alt_name, "DNS:quorvel-app,DNS:localhost,IP:127.0.0.1");
+    addExtension(cert.get(), NID_subject_alt_name, "DNS:quorvel-app,DNS:quorvel.example,DNS:localhost,IP:127.0.0.1");
     must(X509_sign(cert.get(), key, EVP_sha256()) > 0, "signing the certificate");
     return cert;
 }

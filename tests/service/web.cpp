@@ -65,16 +65,24 @@ bool Web::take(std::string_view bytes, std::string& stream, std::string& answer)
         buffer.erase(0, at + 4 + length);
         if (opcode == 8) return false;
         if (opcode == 9) answer += frame(10, payload);
+        if (opcode == 10 && payload != "ping " + std::to_string(++pongs)) return false;
         if (opcode <= 2) stream += payload;
     }
 }
 
-std::string Web::frame(int opcode, std::string_view payload) {
+std::string Web::ping() { return frame(9, "ping " + std::to_string(++pings)); }
+
+std::string Web::frame(int opcode, std::string_view payload, bool masked) {
     std::string out(1, char(0x80 | opcode));
     int more = payload.size() < 126 ? 0 : payload.size() < 65536 ? 2 : 8;
     out += char(more == 0 ? payload.size() : more == 2 ? 126 : 127);
     while (more--) out += char(payload.size() >> (8 * more));
-    return out.append(payload);
+    if (!masked) return out.append(payload);
+    const char mask[] = "mask"; // any four bytes
+    out[1] |= char(0x80);
+    out.append(mask, 4);
+    for (size_t i = 0; i < payload.size(); i++) out += char(payload[i] ^ mask[i % 4]);
+    return out;
 }
 
 } // namespace standin

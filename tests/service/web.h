@@ -16,13 +16,16 @@ public:
 
     int refuse = 0; // answer the upgrade with this HTTP status instead
 
-    static std::string frame(int opcode, std::string_view payload);
+    static std::string frame(int opcode, std::string_view payload, bool masked = false);
+    std::string ping(); // each with a text of its own, which the pong must repeat
+    long pongs = 0;
 
 private:
     bool upgrade(std::string& answer);
 
     std::string buffer;
     bool upgraded = false;
+    long pings = 0;
 };
 
 } // namespace standin

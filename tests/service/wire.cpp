@@ -6,7 +6,9 @@
 #include <sys/socket.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cerrno>
+#include <cstdlib>
 
 namespace standin {
 
@@ -25,10 +27,28 @@ Wire::~Wire() { close(socket); }
 void Wire::collect() {
     std::string bytes = inner.out();
     if (outer) {
-        if (!bytes.empty()) outer->put(Web::frame(2, bytes));
+        if (messyWeb && web.open()) mess(bytes);
+        else if (!bytes.empty()) outer->put(Web::frame(2, bytes));
         bytes = outer->out();
     }
     toSend += bytes;
+}
+
+// All that the protocol allows and no tidy server does: frames of any size and kind, masked or not, with pings between,
+// in records that begin and end anywhere.
+void Wire::mess(std::string_view bytes) {
+    std::string frames;
+    while (!bytes.empty()) {
+        size_t size = std::min(bytes.size(), size_t(random() % (random() % 4 ? 200 : 70000)));
+        frames += Web::frame(int(random() % 3), bytes.substr(0, size), random() % 2);
+        bytes.remove_prefix(size);
+        if (random() % 4 == 0) frames += web.ping();
+    }
+    for (std::string_view left = frames; !left.empty();) {
+        size_t size = std::min(left.size(), size_t(1 + random() % (random() % 4 ? 30 : 16000)));
+        outer->put(left.substr(0, size));
+        left.remove_prefix(size);
+    }
 }
 
 bool Wire::take(std::string_view bytes) {

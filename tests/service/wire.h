@@ -26,11 +26,15 @@ public:
     void end(); // sends what waits, then closes its side and reads on until the client has closed
 
     const int socket;
+    long pongs() const { return web.pongs; }
+
     int refuseWeb = 0; // HTTP status for the upgrade
+    bool messyWeb = false;
 
 private:
     bool take(std::string_view bytes);
     void collect();
+    void mess(std::string_view bytes);
 
     Tls inner;
     std::unique_ptr<Tls> outer; // of the web route

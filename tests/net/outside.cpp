@@ -1,0 +1,99 @@
+#include "outside.h"
+
+#include <arpa/inet.h>
+#include <dlfcn.h>
+#include <netdb.h>
+#include <sys/socket.h>
+#include <sys/syscall.h>
+#include <unistd.h>
+
+#include <atomic>
+#include <cstring>
+#include <ctime>
+
+#include "net/session.h"
+#include "tls.h"
+
+// ---- functions of the system that the whole program calls here instead ----
+
+static std::atomic<int> skipped{0};
+
+void Clock::skip(int seconds) { skipped += seconds; }
+Clock::~Clock() { skipped = 0; }
+
+extern "C" int clock_gettime(clockid_t clock, timespec* time) noexcept {
+    int result = int(syscall(SYS_clock_gettime, clock, time));
+    if (clock == CLOCK_MONOTONIC) time->tv_sec += skipped;
+    return result;
+}
+
+extern "C" int getaddrinfo(const char* name, const char* service, const addrinfo* hints, addrinfo** out) {
+    static const auto real = (decltype(&getaddrinfo))dlsym(RTLD_NEXT, "getaddrinfo");
+    if (name && !strcmp(name, SLOW_HOST)) {
+        sleep(3);
+        return EAI_AGAIN;
+    }
+    if (name && !strcmp(name, UNKNOWN_HOST)) return EAI_NONAME;
+    return real(name && !strcmp(name, SERVICE_HOST) ? "127.0.0.1" : name, service, hints, out);
+}
+
+// ---- servers ----
+
+static int listenAnywhere(int backlog, int& port) {
+    sockaddr_in address{};
+    socklen_t size = sizeof address;
+    address.sin_family = AF_INET;
+    address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+    int listener = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
+    bind(listener, (sockaddr*)&address, size);
+    listen(listener, backlog);
+    getsockname(listener, (sockaddr*)&address, &size);
+    port = ntohs(address.sin_port);
+    return listener;
+}
+
+Server::Server(std::function<void(int)> serve) {
+    listener = listenAnywhere(16, port);
+    thread = std::thread([this, serve] {
+        for (int client; (client = accept(listener, nullptr, nullptr)) >= 0; close(client)) serve(client);
+    });
+}
+
+static std::function<void(int)> behindTls(std::function<void(SSL*)> serve) {
+    return [serve, identity = standin::loadIdentity("")](int client) {
+        SSL* web = SSL_new(identity.context.get());
+        SSL_set_fd(web, client);
+        std::string request;
+        char byte;
+        if (SSL_accept(web) == 1)
+            while (!request.ends_with("\r\n\r\n") && SSL_read(web, &byte, 1) == 1) request += byte;
+        if (request.starts_with("GET /app HTTP/1.1\r\n")) serve(web);
+        SSL_shutdown(web);
+        SSL_free(web);
+    };
+}
+
+Server::Server(std::function<void(SSL*)> serve) : Server(behindTls(std::move(serve))) {}
+
+Server::~Server() {
+    shutdown(listener, SHUT_RDWR);
+    thread.join();
+    close(listener);
+}
+
+int deadPort() {
+    // The one place in the queue is taken, and nobody ever accepts: the system drops further attempts.
+    static const int port = [] {
+        int port;
+        listenAnywhere(0, port);
+        sockaddr_in address{};
+        address.sin_family = AF_INET;
+        address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+        address.sin_port = htons(uint16_t(port));
+        for (int i = 0; i < 3; i++)
+            connect(socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC | SOCK_NONBLOCK, 0), (sockaddr*)&address,
+                    sizeof address);
+        return port;
+    }();
+    return port;
+}

@@ -1,0 +1,37 @@
+// The world outside the process as the connection meets it: the clock, the name service, and servers that misbehave.
+// Tests of the connection come in here. The functions act on the whole process.
+#pragma once
+#include <functional>
+#include <string>
+#include <thread>
+#include <vector>
+
+#include <openssl/ssl.h>
+
+// Moves the clock that ticks are counted by, and puts it back at its end. Waits that have begun do not notice.
+struct Clock {
+    ~Clock();
+    void skip(int seconds);
+};
+
+// SERVICE_HOST leads to this machine, and this name to a name server that does not answer for some seconds.
+inline const char* const SLOW_HOST = "slow.example";
+inline const char* const UNKNOWN_HOST = "unknown.example"; // known to nobody
+
+// Accepts connections on a port of its own and does with each what the test says, one after another. It ends when the
+// client has gone: a test's function must return then.
+class Server {
+public:
+    explicit Server(std::function<void(int socket)> serve);
+    // Behind a web server's TLS, as far as "GET /app" has been read.
+    explicit Server(std::function<void(SSL* web)> serve);
+    ~Server();
+    Server(const Server&) = delete;
+    int port = 0;
+
+private:
+    int listener = -1;
+    std::thread thread;
+};
+
+int deadPort(); // a port where attempts to connect get no answer at all
