@@ -183,17 +183,7 @@ static void shutDown() {
     g_flagAtlas.reset();
 }
 
-int wWinMain(HINSTANCE instance, HINSTANCE, wchar_t*, int show) {
-    std::vector<std::wstring> args = arguments();
-    runWorkerMode(args);
-
-    removeOldExecutables();
-    g_wmShowMe = RegisterWindowMessageW(L"Quorvel.ShowYourWindow");
-    for (size_t i = 1; i < args.size(); i++)
-        if (std::string code = inviteCode(U(args[i])); !code.empty()) g_pendingInvite = code;
-    HANDLE lock = CreateMutexW(nullptr, TRUE, L"Quorvel.SingleInstance");
-    if (GetLastError() == ERROR_ALREADY_EXISTS && handOver(lock)) return 0;
-
+static int runClient(HINSTANCE instance, const std::vector<std::wstring>& args, int show) {
     initTls();
     loadPrefs();
     avoidFailedEncoder();
@@ -212,12 +202,26 @@ int wWinMain(HINSTANCE instance, HINSTANCE, wchar_t*, int show) {
     g_scrTick = ptick();
     g_net.filter = packetFilter;
     g_net.start();
-
     for (MSG msg; GetMessageW(&msg, nullptr, 0, 0);) {
         TranslateMessage(&msg);
         DispatchMessageW(&msg);
     }
     shutDown();
-    if (lock) CloseHandle(lock);
     return 0;
+}
+
+int wWinMain(HINSTANCE instance, HINSTANCE, wchar_t*, int show) {
+    std::vector<std::wstring> args = arguments();
+    runWorkerMode(args);
+
+    removeOldExecutables();
+    g_wmShowMe = RegisterWindowMessageW(L"Quorvel.ShowYourWindow");
+    for (size_t i = 1; i < args.size(); i++)
+        if (std::string code = inviteCode(U(args[i])); !code.empty()) g_pendingInvite = code;
+
+    HANDLE lock = CreateMutexW(nullptr, TRUE, L"Quorvel.SingleInstance");
+    bool done = GetLastError() == ERROR_ALREADY_EXISTS && handOver(lock);
+    int status = done ? 0 : runClient(instance, args, show);
+    if (lock) CloseHandle(lock); // a start that waits for our end goes on
+    return status;
 }

@@ -1,0 +1,171 @@
+// The end of a session, and what the session owes the service.
+#include "app/session.h"
+
+#include "app/actions.h"
+#include "app/prefs.h"
+#include "app/screen.h"
+#include "app/shell.h"
+#include "auth/screens.h"
+#include "messages/composer/pending.h"
+#include "messages/composer/upload.h"
+#include "messages/view/list.h"
+#include "net/account.h"
+#include "net/support.h"
+#include "platform/internal.h"
+#include "platform/support.h"
+#include "servers/actions.h"
+#include "ui/fields.h"
+#include "ui/window.h"
+
+namespace {
+struct Session : Store {
+    Folder home;
+    Variable where{"HOME", home.path.c_str()}, config{"XDG_CONFIG_HOME", nullptr};
+    std::string file(const std::string& name) const { return "Library/Application Support/Quorvel/" + name; }
+    bool has(const std::string& name) const { return std::filesystem::exists(home / file(name)); }
+
+    void SetUp() override {
+        Store::SetUp();
+        g_scr = Scr::Main;
+        g_pendingInvite.clear();
+        g_newSince.clear();
+    }
+    void TearDown() override {
+        Store::TearDown();
+        g_scr = Scr::Loading;
+    }
+    static std::string sentTypes() {
+        std::string types;
+        for (const Pkt& p : sent()) types += p.type + " ";
+        return types;
+    }
+};
+} // namespace
+
+TEST_F(Session, KeepsItsTokenWhereOnlyThisUserCanReadIt) {
+    EXPECT_TRUE(saveSecret(L"session.dat", "T-4711"));
+    EXPECT_EQ(home.read(file("session.dat")).find("4711"), std::string::npos);
+    EXPECT_EQ(modeOf(home / file("session.dat")), 0600);
+    EXPECT_EQ(loadSecret(L"session.dat"), "T-4711");
+
+    std::string damaged = home.read(file("session.dat"));
+    damaged.back() ^= 1;
+    home.write(file("session.dat"), damaged);
+    EXPECT_EQ(loadSecret(L"session.dat"), "");
+    EXPECT_TRUE(saveSecret(L"session.dat", ""));
+    EXPECT_FALSE(has("session.dat"));
+    EXPECT_FALSE(saveSecret(L"session.dat", ""));
+}
+
+TEST_F(Session, SigningOutLeavesNothingToTheNextAccount) {
+    g_token = "T-1";
+    storeToken(g_token);
+    g_guilds[5].name = "Harbour";
+    g_channels[6].gid = 5;
+    g_selGuild = 5;
+    g_selChan = 6;
+    g_myVoice = 7;
+    g_autoIdled = true;
+    g_pending.push_back({});
+    g_pendingDm[2] = "hello";
+    g_replyTo = 9;
+    g_up.active = true;
+    g_up.file = tmpfile();
+    g_mo.kind = Mo::Settings;
+    g_formErr = L"old";
+
+    signedOut(L"You were signed out.");
+    EXPECT_EQ(g_token + loadSecret(L"session.dat"), "");
+    EXPECT_FALSE(has("session.dat"));
+    EXPECT_TRUE(g_guilds.empty() && g_channels.empty());
+    EXPECT_TRUE(g_me == Me());
+    EXPECT_TRUE(!g_selGuild && !g_selChan && !g_myVoice && !g_autoIdled && !g_replyTo);
+    EXPECT_TRUE(g_pending.empty() && g_pendingDm.empty() && !g_up.active);
+    EXPECT_EQ(g_scr, Scr::SignIn);
+    EXPECT_EQ(g_formErr, L"You were signed out.");
+    EXPECT_EQ(g_focusField, FIELD_LOGIN);
+}
+
+TEST_F(Session, TellsOnceHowFarIHaveRead) {
+    g_channels[6] = {.gid = 5, .last = 20, .ack = 10};
+    g_chan[6].msgs.resize(1);
+    g_chan[6].msgs[0].mid = 25; // newer than the channel's record
+    g_channels[7] = {.last = 20, .kind = CH_VOICE};
+
+    ackChannel(6, true);
+    std::vector<Pkt> told = sent();
+    ASSERT_EQ(told.size(), 1u);
+    EXPECT_EQ(told[0].type + told[0].g("cid") + " " + told[0].g("mid"), "ack6 25");
+    EXPECT_EQ(g_newSince[6], 10);
+
+    ackChannel(6, true);
+    ackChannel(7, true);
+    ackChannel(8, true);
+    EXPECT_EQ(sentTypes(), "");
+    EXPECT_EQ(g_newSince, (std::map<long long, long long>{{6, 10}}));
+    EXPECT_FALSE(g_channels.count(8));
+}
+
+TEST_F(Session, AnInviteWaitsUntilNothingIsInItsWay) {
+    g_pendingInvite = "Ab3dE9";
+    g_scr = Scr::SignIn;
+    tryPendingInvite();
+    g_scr = Scr::Main;
+    g_net.state = NET_DOWN;
+    tryPendingInvite();
+    g_net.state = NET_UP;
+    g_mo.kind = Mo::Terms;
+    tryPendingInvite();
+    EXPECT_EQ(g_pendingInvite, "Ab3dE9");
+    EXPECT_EQ(g_mo.kind, Mo::Terms);
+    EXPECT_EQ(sentTypes(), "");
+
+    g_mo = {};
+    tryPendingInvite();
+    EXPECT_EQ(g_pendingInvite, "");
+    EXPECT_EQ(sentTypes(), "invite_info ");
+    EXPECT_EQ(g_focusField, FIELD_DIALOG);
+}
+
+TEST_F(Session, ACrashReportIsSentOnceAndNeverLost) {
+    EXPECT_FALSE(sendCrashReport());
+    home.write(file("crash.txt"), std::string(1200, 'x'));
+    g_net.state = NET_DOWN;
+    EXPECT_FALSE(sendCrashReport());
+    EXPECT_TRUE(has("crash.txt"));
+    g_net.state = NET_UP;
+    EXPECT_TRUE(sendCrashReport());
+    EXPECT_FALSE(has("crash.txt"));
+    std::vector<Pkt> told = sent();
+    ASSERT_EQ(told.size(), 1u);
+    EXPECT_EQ(told[0].g("text"), std::string(500, 'x'));
+}
+
+TEST_F(Session, IdleComesAndGoesByItselfButNeverOverMyChoice) {
+    constexpr DWORD TEN_MINUTES = 600001;
+    const struct {
+        const char* before;
+        DWORD away;
+        const char *after, *sent;
+    } steps[] = {
+        {"online", 599000, "online", ""},       {"online", TEN_MINUTES, "idle", "presence "},
+        {"idle", TEN_MINUTES, "idle", ""},      {"idle", 1000, "online", "presence "},
+        {"dnd", TEN_MINUTES, "dnd", ""},        {"idle", 1000, "idle", ""},
+    };
+    g_autoIdled = false;
+    for (const auto& step : steps) {
+        g_me.status = step.before;
+        qvs().lastInput = GetTickCount() - step.away;
+        onTimer(TIMER_IDLE);
+        EXPECT_EQ(g_me.status, step.after) << step.before << " " << step.away;
+        EXPECT_EQ(sentTypes(), step.sent) << step.before << " " << step.away;
+    }
+}
+
+TEST_F(Session, ABurstOfPacketsIsHandledInItsOrder) {
+    for (int i = 1; i <= 1000; i++)
+        g_net.incoming.push_back({"sync", {{{"k", "u"}, {"uid", "2"}, {"display", std::to_string(i)}}}});
+    onPackets();
+    EXPECT_EQ(userOf(2).display, "1000");
+    EXPECT_TRUE(g_net.incoming.empty());
+}

@@ -1,0 +1,106 @@
+// The program as a person starts it, starts it again and ends it.
+#include <gtest/gtest.h>
+
+#include "app/shell.h"
+#include "driver/program.h"
+#include "net/session.h"
+
+TEST(CommandLine, FindsTheInviteInALink) {
+    const std::string web = std::string("https://") + SERVICE_WEB, letters(40, 'a');
+    const std::pair<std::string, std::string> cases[] = {
+        {"quorvel://invite/Ab3dE9", "Ab3dE9"},
+        {"QUORVEL://x/i/k2P9q", "k2P9q"},
+        {web + "/invite/AbCd1234?ref=x", "AbCd1234"},
+        {"quorvel://invite/abc", ""}, // too short
+        {"quorvel://invite/" + letters, letters.substr(0, 32)},
+        {"quorvel://server/AbCd1234", ""},
+        {"https://elsewhere.example/invite/AbCd1234", ""},
+        {"", ""},
+    };
+    for (const auto& [argument, code] : cases) EXPECT_EQ(inviteCode(argument), code) << argument;
+}
+
+TEST(CommandLine, ReadsAnotherServer) {
+    const struct {
+        const char *value, *host;
+        int port;
+    } cases[] = {
+        {"chat.example:9000", "chat.example", 9000}, {"chat.example:08080", "chat.example", 8080},
+        {"[2001:db8::5]:8443", "2001:db8::5", 8443}, {"2001:db8::5", "2001:db8::5", 1234},
+        {"[::1]", "::1", 1234},                      {"[::1", "::1", 1234},
+        {"chat.example", "chat.example", 1234},      {"chat.example:", "chat.example", 47555},
+        {"chat.example:70000", "chat.example", 47555}, {"chat.example:0", "chat.example", 47555},
+    };
+    for (const auto& c : cases) {
+        std::string host;
+        int port = 1234;
+        applyServerArg(c.value, host, port);
+        EXPECT_EQ(host, c.host) << c.value;
+        EXPECT_EQ(port, c.port) << c.value;
+    }
+}
+
+namespace {
+struct Start : testing::Test {
+    Standin service;
+    PersonsHome home;
+    Start() { home.knows(service); }
+    std::vector<std::string> here() const { return {"--server", service.address()}; }
+};
+}
+
+TEST_F(Start, GreetsTheServiceAndEndsWhenItsWindowIsClosed) {
+    Program client(home, here());
+    Pkt hello = service.waitFor("hello").packet;
+    EXPECT_EQ(hello.g("client"), "Quorvel/2.0");
+    EXPECT_EQ(hello.g("ver"), "44");
+    Driver hand(client.pid);
+    ASSERT_TRUE(hand.open());
+    hand.close();
+    EXPECT_EQ(client.status(), 0);
+}
+
+TEST_F(Start, EndsAtOnceWhateverItWaitsFor) {
+    service.silence(true); // it connects, and nobody answers
+    Program connecting(home, here());
+    ASSERT_TRUE(Driver(connecting.pid).open());
+    connecting.stop();
+    EXPECT_EQ(connecting.status(2000), 0);
+
+    service.silence(false);
+    Program greeted(home, here());
+    ASSERT_EQ(service.waitFor("hello").packet.type, "hello");
+    greeted.stop(SIGINT);
+    EXPECT_EQ(greeted.status(2000), 0);
+}
+
+// The link is clicked before the first client has signed in: it waits, then opens.
+TEST_F(Start, ASecondStartHandsItsInviteOver) {
+    Standin::Id uid = service.addUser("mira");
+    service.addServer("Harbour", uid);
+    home.signIn(service, uid);
+    service.delay("resume", 500);
+    Program first(home, here());
+    ASSERT_EQ(service.waitFor("resume").packet.type, "resume");
+    Program second(home, {"quorvel://invite/Ab3dE9"});
+    EXPECT_EQ(second.status(2000), 0);
+    EXPECT_EQ(service.waitFor("invite_info").packet.g("code"), "Ab3dE9");
+    first.stop();
+    EXPECT_EQ(first.status(2000), 0);
+}
+
+TEST_F(Start, IsAnotherProgramForTheScreenShare) {
+    const std::vector<std::string> area = {"0", "0", "640", "480", "480", "10", "0"};
+    std::vector<std::string> probe = {"--probe-share"}, worker = {"--share-worker"};
+    probe.insert(probe.end(), area.begin(), area.end());
+    worker.insert(worker.end(), area.begin(), area.end());
+    EXPECT_EQ(Program(home, probe).status(), 3);
+
+    // Beside a running client, and until its input ends; only packets may come out.
+    Program client(home, here());
+    ASSERT_EQ(service.waitFor("hello").packet.type, "hello");
+    Program share(home, worker);
+    EXPECT_EQ(share.status(300), -1);
+    close(std::exchange(share.input, -1));
+    EXPECT_EQ(share.status(), 0);
+}
