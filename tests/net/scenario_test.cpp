@@ -18,6 +18,7 @@
 #include "servers/navigation.h"
 #include "voice/calls.h"
 
+#include <spawn.h>
 #include <sys/wait.h>
 
 namespace standin {
@@ -56,7 +57,7 @@ public:
     }
 
     bool greeting() const { return g_net.state == NET_UP && greeted == g_net.connects; }
-    bool signedIn() const { return greeting() && synced == greeted; } // and all records are there
+    bool signedIn() const { return greeting() && synced == greeted && g_scr == Scr::Main; } // with all records
 
     int greeted = 0; // number of the connection
 
@@ -74,7 +75,9 @@ private:
     void greet() {
         greeted = g_net.connects;
         g_net.send(ask("hello", {{"client", CLIENT_NAME}, {"ver", text(CLIENT_BUILD)}, {"os", CLIENT_OS}}));
-        if (!sendResume() && (g_scr == Scr::Loading || g_scr == Scr::Main)) goScreen(Scr::SignIn);
+        bool known = sendResume();
+        if (known && g_scr != Scr::Main) goScreen(Scr::Loading);
+        if (!known && (g_scr == Scr::Loading || g_scr == Scr::Main)) goScreen(Scr::SignIn);
     }
 
     Home home;
@@ -143,14 +146,15 @@ private:
         return c.signedIn() && (!g_selChan || chanStateOf(g_selChan).loaded);
     }
 
-    // Does something; again only when the connection was lost over it and it has not happened.
+    // Does something; again when a form was refused, or when it was lost with the connection.
     void step(const char* what, const std::function<void()>& act, const std::function<bool()>& done) {
-        for (int tries = 0; tries < 4 && problem.empty(); tries++) {
+        for (int tries = 0; tries < 6 && problem.empty(); tries++) {
             c.until([&] { return settled(); });
             if (done()) return;
             int connection = c.greeted;
+            g_formErr.clear();
             act();
-            c.until([&] { return done() || (c.greeted != connection && settled()); });
+            c.until([&] { return done() || !g_formErr.empty() || (c.greeted != connection && settled()); });
             if (done()) return;
         }
         if (problem.empty()) problem = what;
@@ -168,12 +172,13 @@ private:
 
     // ---- the day ----
 
-    // With the answer to the newest picture.
+    // With the answer to the newest picture. Answers keep their order: after that to the name no other is under way.
     void sendForm(const char* type, Rec fields) {
-        std::string old = g_cap.id;
         int connection = c.greeted;
-        send("captcha_new", {});
-        c.until([&] { return g_cap.id != old || c.greeted != connection; }, 3000);
+        g_unameOk = 0;
+        send("username_check", {{"username", ""}});
+        c.until([&] { return g_unameOk || c.greeted != connection; });
+        g_formErr.clear();
         fields["cap_id"] = g_cap.id;
         fields["cap"] = s.captcha();
         send(type, fields);
@@ -360,10 +365,10 @@ private:
 
     // What has been sent so far is worked off once this answer is there.
     void catchUp() {
-        once(
+        g_profiles.clear();
+        step(
             "hear the last word",
             [&] {
-                g_profiles.clear();
                 send("profile_get", {{"uid", text(g_me.id)}, {"gid", "0"}});
             },
             [&] { return profileOf(g_me.id).loaded; });
@@ -384,47 +389,54 @@ private:
     }
 };
 
-// Runs in a process of its own, since the client's state is global. `frames`: the connection is cut after so many of
-// the service's; 0 never. Its status: 0 went well, 1 did not, 2 the day was over before the cut.
+// ---- each day in a process of its own, since the client's state is global ----
+
+const char* const CUT = "QUOR_TEST_CUT"; // the connection is cut after so many frames of the service; 0 never
+enum { WENT_WELL = 0, OVER_BEFORE_THE_CUT = 2 };
+
 pid_t startDay(long frames) {
-    pid_t child = fork();
-    if (child) return child;
-    int status = 0;
-    {
-        Standin service;
-        if (frames) service.dropAfter(frames);
-        Day day(service);
-        day.run();
-        if (frames && service.framesSent() < frames) status = 2;
-        if (!day.problem.empty()) {
-            fprintf(stderr, "cut after frame %ld: could not %s\n", frames, day.problem.c_str());
-            status = 1;
-        }
-    }
-    _exit(status);
+    Variable cut(CUT, text(frames).c_str());
+    const char* words[] = {"day", "--gtest_filter=Scenario.DISABLED_Day", "--gtest_also_run_disabled_tests",
+                           "--gtest_brief=1", nullptr};
+    pid_t day = 0;
+    posix_spawn(&day, "/proc/self/exe", nullptr, nullptr, const_cast<char**>(words), environ);
+    return day;
 }
 
-int outcome(pid_t child) {
+int outcome(pid_t day) {
     int status = 0;
-    waitpid(child, &status, 0);
-    return WIFEXITED(status) ? WEXITSTATUS(status) : -1;
+    return waitpid(day, &status, 0) == day && WIFEXITED(status) ? WEXITSTATUS(status) : -1;
 }
 
 } // namespace
 
-TEST(Scenario, FromRegistrationToACall) { EXPECT_EQ(outcome(startDay(0)), 0); }
+TEST(Scenario, DISABLED_Day) {
+    const char* cut = getenv(CUT);
+    long frames = cut ? atol(cut) : 0;
+    Standin service;
+    if (frames) service.dropAfter(frames);
+    {
+        Day day(service);
+        day.run();
+        EXPECT_EQ(day.problem, "") << "cut after frame " << frames;
+    }
+    // Without the search for leaks, which takes longer than the day; the one without a cut has it.
+    if (frames && !HasFailure()) _exit(service.framesSent() < frames ? OVER_BEFORE_THE_CUT : WENT_WELL);
+}
+
+TEST(Scenario, FromRegistrationToACall) { EXPECT_EQ(outcome(startDay(0)), WENT_WELL); }
 
 TEST(Scenario, SurvivesACutAfterEveryFrame) {
     const size_t AT_ONCE = 8;
-    long frame = 0;
+    long frames = 0;
     for (bool over = false; !over && !HasFailure();) {
         std::vector<pid_t> days;
-        while (days.size() < AT_ONCE) days.push_back(startDay(++frame));
+        while (days.size() < AT_ONCE) days.push_back(startDay(++frames));
         for (pid_t day : days) {
             int status = outcome(day);
-            EXPECT_TRUE(status == 0 || status == 2) << status;
-            over |= status == 2;
+            over |= status == OVER_BEFORE_THE_CUT;
+            EXPECT_TRUE(status == WENT_WELL || status == OVER_BEFORE_THE_CUT) << status;
         }
     }
-    EXPECT_GT(frame, 40);
+    EXPECT_GT(frames, 40);
 }
