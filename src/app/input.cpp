@@ -72,6 +72,7 @@ static void mouseLeave() {
 }
 
 static void press(HWND wnd, POINT p) {
+    g_pressedAt = GetTickCount();
     closeOverlays(OV_ANCHORED);
     UiCtx& ctx = g_mainCtx;
     ctx.mouseDown = true;

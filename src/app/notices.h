@@ -29,10 +29,14 @@ void deskToast(const std::wstring& title, const std::wstring& context, const std
 void layoutDeskToasts(); // every 100 ms while there are some
 void placeDeskToasts();
 
+void openChannel(long long cid); // what a click on a notice does: brings the window up and shows the channel
+
 // Calls. closeRing is the only way a ring ends: answered, declined, given up or signed out.
 extern long long g_ringCid;  // the conversation that rings, 0 none
 extern long long g_ringFrom; // who calls
 extern unsigned g_ringTick;  // ptick() when it began
 void showRing(long long cid, long long from);
 void closeRing();
+void answerCall(long long cid);
+void declineCall(long long cid);
 bool ringAudible(); // status and Game Mode allow its sound

@@ -180,7 +180,6 @@ static void shutDown() {
         if (dl.file) fclose(dl.file);
     g_dl.clear();
     g_pending.clear();
-    g_flagAtlas.reset();
 }
 
 static int runClient(HINSTANCE instance, const std::vector<std::wstring>& args, int show) {

@@ -3,7 +3,6 @@
 // A second press on the control closes the list; callers need no guard of their own.
 #pragma once
 #include <functional>
-#include <memory>
 #include <string>
 #include <vector>
 
@@ -12,13 +11,11 @@
 struct DdItem {
     std::wstring label;
     std::wstring right; // a tag at the right end
-    int flag = -1;      // cell of the flag atlas
+    int flag = -1;      // of a country; there are none
     Ic icon = Ic::None;
     COLORREF colour = 0; // a disc; goes before the icon
     std::function<void()> action;
 };
-
-extern std::unique_ptr<Gdiplus::Bitmap> g_flagAtlas;
 
 // `anchor` in client coordinates of the main window; `selected` is the current choice, -1 for none.
 void openDropdown(std::vector<DdItem> items, RECT anchor, int width, bool search, int selected);

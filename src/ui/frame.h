@@ -33,10 +33,11 @@ struct UiCtx {
 };
 
 extern UiCtx g_mainCtx;
-extern UiCtx* g_ctx;        // the window being painted or hit-tested
-extern float g_frameDt;     // milliseconds since its previous frame, 1 to 50
-extern bool g_hoverBlocked; // the layer being painted lies under a dialog
-extern unsigned g_paintAt;  // tick of the main window's frame; what carries it is on screen
+extern UiCtx* g_ctx;         // the window being painted or hit-tested
+extern float g_frameDt;      // milliseconds since its previous frame, 1 to 50
+extern bool g_hoverBlocked;  // the layer being painted lies under a dialog
+extern unsigned g_paintAt;   // tick of the main window's frame; what carries it is on screen
+extern unsigned g_pressedAt; // when the left button last went down, in any window
 
 // Painted after the screen and under the dialogs: tooltips of the rail and the like. Emptied once per frame.
 extern std::vector<std::function<void()>> g_late;

@@ -42,6 +42,7 @@ struct Overlay {
     float fadeOut = 0;
     double openedAt = 0, closedAt = 0;
     bool takesText = false; // an OV_CARD that accepts typed characters at the moment
+    POINT keyedAt{-1, -1};  // where the mouse stood when a key was pressed
 };
 
 extern std::vector<Overlay*> g_overlays; // oldest first, the last one is on top
@@ -65,7 +66,21 @@ bool toggleGuard(RECT anchor);
 
 bool appActive(); // the user looks at the main window
 
+RECT workArea(POINT p); // of the screen nearest to it
+
+// While a popup is painted: the row under the mouse takes the highlight. After a key the mouse has to move first.
+bool mouseLeads(const Overlay* o);
+
 // For the window procedures: true when a popup took the key or character.
 bool overlayKey(unsigned vk);
 bool overlayChar(wchar_t ch);
 LRESULT CALLBACK OverlayProc(HWND wnd, UINT msg, WPARAM wp, LPARAM lp);
+
+// Held while callbacks of a popup run: one that they end keeps its record until the outermost of these is gone.
+struct OverlayUse {
+    OverlayUse();
+    ~OverlayUse();
+    OverlayUse(const OverlayUse&) = delete;
+    OverlayUse& operator=(const OverlayUse&) = delete;
+};
+void endOverlay(Overlay* o); // at once, without a fade; it has left g_overlays before

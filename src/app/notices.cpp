@@ -1,0 +1,128 @@
+// What gets through to the user, and how loudly; and the ringing of calls. The windows in the corner of the screen are
+// in desktoasts.cpp.
+#include "app/notices.h"
+
+#include "app/actions.h"
+#include "app/prefs.h"
+#include "app/text.h"
+#include "messages/view/plain.h"
+#include "net/messages.h"
+#include "net/records.h"
+#include "net/session.h"
+#include "servers/navigation.h"
+#include "ui/people.h"
+#include "ui/ui.h"
+#include "voice/audio.h"
+#include "voice/calls.h"
+
+// In Game Mode its own switches decide, otherwise my status.
+static bool silenced(int gameBit) { return g_prefs.game ? g_prefs.gmmask & gameBit : g_me.status == "dnd"; }
+
+static void sound() {
+    constexpr int MESSAGES = 0x10; // of the sound groups
+    if (!g_prefs.sounds || !(g_prefs.sfx & MESSAGES) || (g_prefs.game && g_prefs.gmmask & GAME_SOUNDS)) return;
+    g_audio.startPlayback();
+    g_audio.chime(CHIME_MESSAGE, false);
+    if (!g_ringCid && !g_myVoice) g_audio.stopWhenIdle = true;
+}
+
+static void flash() {
+    if (!g_prefs.flash || (g_prefs.game && g_prefs.gmmask & GAME_FLASH) || appActive()) return;
+    FLASHWINFO info{sizeof info, g_hwnd, FLASHW_TRAY | FLASHW_TIMERNOFG, 3, 0};
+    FlashWindowEx(&info);
+}
+
+// ---- messages ----
+
+bool wantsNotify(const Msg& msg, long long cid) {
+    enum { ALL, LISTED, NONE };
+    auto found = g_channels.find(cid);
+    if (found == g_channels.end()) return false;
+    const Channel& channel = found->second;
+    if (channel.kind == CH_DM) {
+        if (g_prefs.dmmode == NONE || (g_prefs.dmmode == LISTED && !g_prefs.dmpeople.count(msg.uid))) return false;
+        return !g_prefs.mchans.count(cid);
+    }
+    if (g_prefs.srvmode == NONE || (g_prefs.srvmode == LISTED && !g_prefs.srvlist.count(channel.gid))) return false;
+    return msg.mentionsMe || (g_prefs.srvevery && !chanMuted(cid));
+}
+
+static std::wstring shortText(const Msg& msg) {
+    constexpr size_t LONGEST = 140;
+    std::wstring text = W(plainPreview(msg.content));
+    if (text.size() > LONGEST) return text.substr(0, LONGEST) + L"...";
+    if (text.empty() && !msg.att.empty())
+        return L"Sent " + std::to_wstring(msg.att.size()) + (msg.att.size() == 1 ? L" file" : L" files");
+    return text;
+}
+
+void notifyMessage(const Msg& msg, long long cid) {
+    const Channel& channel = channelOf(cid);
+    bool direct = channel.kind == CH_DM;
+    if (silenced(direct ? GAME_DIRECT : GAME_SERVERS)) return;
+    sound();
+    flash();
+    if (!g_prefs.notify) return;
+    std::wstring context = L"Direct message";
+    if (!direct) {
+        context = L"#" + W(channel.name);
+        if (g_guilds.count(channel.gid)) context += L"  \x2022  " + W(guildOf(channel.gid).name);
+    }
+    deskToast(msg.pli ? W(msg.pl) : wname(msg.uid), context, shortText(msg), msg.uid, direct ? 0 : channel.gid, cid,
+              false);
+}
+
+void notifyFriendRequest(long long uid) {
+    if (silenced(GAME_FRIENDS)) return;
+    sound();
+    toast(L"Friend request", wname(uid) + L" wants to be your friend.", C.accent, Ic::UserPlus, 5000);
+    if (g_prefs.notify && !appActive())
+        deskToast(wname(uid), L"Friend request", L"wants to be your friend", uid, 0, 0, false);
+}
+
+void openChannel(long long cid) {
+    restoreWindow();
+    if (!g_channels.count(cid)) return;
+    g_selGuild = channelOf(cid).gid;
+    selectChannel(cid);
+}
+
+// ---- calls ----
+
+bool ringAudible() { return !silenced(GAME_RING); }
+
+void showRing(long long cid, long long from) {
+    g_ringCid = cid;
+    g_ringFrom = from;
+    g_ringTick = ptick();
+    if (ringAudible()) {
+        g_audio.startPlayback();
+        g_audio.chime(CHIME_RING, false);
+    }
+    SetTimer(g_hwnd, TIMER_RING, 2500, nullptr);
+    flash();
+    if (!appActive()) deskToast(wname(from), L"Incoming call", wname(from) + L" is calling you", from, 0, cid, true);
+    startAnim();
+    repaint();
+}
+
+void closeRing() {
+    std::erase_if(g_desk, [](const DeskToast& d) { return d.call; }); // the records go before their windows
+    closeOverlays(OV_CALL);
+    KillTimer(g_hwnd, TIMER_RING);
+    if (!g_myVoice) g_audio.stopWhenIdle = true;
+    g_ringCid = 0;
+    repaint();
+}
+
+void answerCall(long long cid) {
+    if (cid == g_ringCid) closeRing();
+    g_selGuild = 0;
+    selectChannel(cid);
+    joinVoice(cid, false);
+}
+
+void declineCall(long long cid) {
+    g_net.send(Pkt{"call_decline", {}}.s("cid", cid));
+    if (cid == g_ringCid) closeRing();
+}

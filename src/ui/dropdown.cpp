@@ -1,0 +1,154 @@
+#include "ui/dropdown.h"
+
+#include "ui/draw.h"
+#include "ui/frame.h"
+#include "ui/overlay.h"
+#include "ui/text.h"
+#include "ui/theme.h"
+
+namespace {
+
+constexpr int SHOWN = 8; // rows; the others are scrolled to
+
+struct List {
+    std::vector<DdItem> items;
+    bool search = false;
+    Overlay* popup = nullptr;
+};
+using ListPtr = std::shared_ptr<List>;
+
+int pitch() { return px(36); }
+
+bool contains(std::wstring text, const std::wstring& upperCase) {
+    CharUpperBuffW(text.data(), (DWORD)text.size());
+    return text.find(upperCase) != std::wstring::npos;
+}
+
+// The items that contain what was typed.
+std::vector<int> visibleItems(const List& l) {
+    std::wstring typed = l.popup->search;
+    CharUpperBuffW(typed.data(), (DWORD)typed.size());
+    std::vector<int> out;
+    for (int i = 0; i < (int)l.items.size(); i++)
+        if (contains(l.items[i].label, typed) || contains(l.items[i].right, typed)) out.push_back(i);
+    return out;
+}
+
+// ---- choosing ----
+
+void choose(const List& l, int i) {
+    auto action = l.items[i].action;
+    destroyOverlay(l.popup);
+    if (action) action();
+    repaint();
+}
+
+void dropdownChar(Overlay* o, wchar_t ch) {
+    if (ch == L'\b' && !o->search.empty()) o->search.pop_back();
+    else if (ch >= L' ') o->search += ch;
+    else return;
+    o->sel = -1;
+    o->scroll = 0;
+}
+
+bool dropdownKey(const List& l, unsigned vk) {
+    Overlay* o = l.popup;
+    std::vector<int> items = visibleItems(l);
+    if (items.empty()) return false;
+    int count = (int)items.size(), at = int(std::find(items.begin(), items.end(), o->sel) - items.begin());
+    bool found = at < count;
+    if (vk == VK_RETURN) {
+        choose(l, items[found ? at : 0]);
+        return true;
+    }
+    if (vk != VK_UP && vk != VK_DOWN) return false;
+    if (found) at = std::clamp(at + (vk == VK_UP ? -1 : 1), 0, count - 1);
+    else at = 0;
+    o->sel = items[at];
+    float top = (float)at * pitch(), view = px(238); // less than a page, so that the next row shows as well
+    o->scroll = std::clamp(o->scroll, top + pitch() - view, top);
+    return true;
+}
+
+// ---- drawing ----
+
+void paintSearch(const std::wstring& typed, int width) {
+    RECT box{px(8), px(8), width - px(8), px(40)}, text{px(42), box.top, width - px(14), box.bottom};
+    fillR(box, 8 * g_dpi, C.nav);
+    strokeR(box, 8 * g_dpi, typed.empty() ? C.alt : C.accent);
+    icon(Ic::Search, px(18), px(16), 16 * g_dpi, C.textMuted);
+    Clip inside(text);
+    txt(typed.empty() ? L"Type to search" : typed, text, F[3], typed.empty() ? C.textMuted : C.text);
+    searchCaret(text, typed);
+}
+
+void paintRow(const DdItem& item, const RECT& r, bool selected) {
+    if (selected) fillR(r, 7 * g_dpi, soft(C.panel, C.accent, 0.16f));
+    int x = r.left + px(10), cy = (r.top + r.bottom) / 2;
+    if (item.colour) {
+        fillCircle(x + 7 * g_dpi, cy, 6 * g_dpi, item.colour);
+        x += px(24);
+    } else if (item.icon != Ic::None) {
+        icon(item.icon, x, cy - 8.5f * g_dpi, 17 * g_dpi, C.textDim);
+        x += px(28);
+    }
+    int tag = item.right.empty() ? 0 : textSize(F[3], item.right) + px(12);
+    txt(item.label, {x, r.top, r.right - tag, r.bottom}, F[4], selected ? C.text : C.textDim);
+    if (tag) txt(item.right, {r.right - tag, r.top, r.right - px(8), r.bottom}, F[3], C.textMuted, TEXT_RIGHT);
+}
+
+void paintList(const ListPtr& l, const RECT& client) {
+    Overlay* o = l->popup;
+    strokeR(client, 11 * g_dpi, C.border);
+    if (l->search) paintSearch(o->search, client.right);
+
+    RECT view{0, px(l->search ? 46 : 6), client.right, client.bottom - px(6)};
+    std::vector<int> items = visibleItems(*l);
+    int most = (int)items.size() * pitch() - (view.bottom - view.top);
+    o->scroll = std::clamp(o->scroll, 0.0f, (float)std::max(0, most));
+    auto rowAt = [&](int k) {
+        int top = view.top + k * pitch() - (int)o->scroll;
+        return RECT{px(6), top, client.right - px(6), top + px(34)};
+    };
+    RECT seen;
+    if (mouseLeads(o))
+        for (int k = 0; k < (int)items.size(); k++)
+            if (RECT r = rowAt(k); IntersectRect(&seen, &r, &view) && PtInRect(&seen, g_ctx->mouse)) o->sel = items[k];
+
+    Clip inside(view);
+    if (items.empty()) txt(L"No matches", view, F[3], C.textMuted, TEXT_CENTRE);
+    for (int k = 0; k < (int)items.size(); k++) {
+        RECT r = rowAt(k);
+        if (!IntersectRect(&seen, &r, &view)) continue;
+        paintRow(l->items[items[k]], r, items[k] == o->sel);
+        hit(seen, [l, i = items[k]] { choose(*l, i); });
+    }
+}
+
+} // namespace
+
+void openDropdown(std::vector<DdItem> items, RECT anchor, int width, bool search, int selected) {
+    constexpr int MARGIN = 4, GAP = 6; // physical pixels to the edges of the screen and to the control
+    POINT corner{anchor.left, anchor.top};
+    ClientToScreen(g_hwnd, &corner);
+    OffsetRect(&anchor, corner.x - anchor.left, corner.y - anchor.top);
+    if (toggleGuard(anchor)) return;
+    closeOverlays(OV_ANCHORED);
+
+    int height = px(12) + (search ? px(44) : 0) + std::min((int)items.size(), SHOWN) * pitch();
+    RECT work = workArea(corner);
+    int x = std::max<int>(work.left + MARGIN, std::min<int>(anchor.left, work.right - width - MARGIN));
+    int y = anchor.bottom + GAP;
+    if (y + height > work.bottom) y = anchor.top - height - GAP;
+    y = std::max<int>(work.top + MARGIN, std::min<int>(y, work.bottom - height - MARGIN));
+
+    auto list = std::make_shared<List>();
+    list->items = std::move(items);
+    list->search = search;
+    Overlay* o = createOverlay(OV_PICKER, x, y, width, height, [list](RECT client) { paintList(list, client); });
+    list->popup = o;
+    o->sel = selected;
+    o->scroll = (float)std::max(0, selected - 3) * pitch(); // the current choice is the fourth row
+    o->onChar = [o](wchar_t ch) { dropdownChar(o, ch); };
+    o->onKey = [list](unsigned vk) { return dropdownKey(*list, vk); };
+}

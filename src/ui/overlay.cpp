@@ -1,0 +1,185 @@
+// The list of open popups: how they appear, who gets the keys, how they end. Their frames and their mouse are in
+// overlay_window.cpp.
+#include "ui/overlay.h"
+
+#include "ui/anim.h"
+#include "ui/toasts.h"
+
+static bool isOpen(const Overlay* o) { return std::find(g_overlays.begin(), g_overlays.end(), o) != g_overlays.end(); }
+
+static void repaintOverlay(const Overlay* o) { InvalidateRect(o->hwnd, nullptr, FALSE); }
+
+bool appActive() { return g_hwnd && GetForegroundWindow() == g_hwnd && IsWindowVisible(g_hwnd) && !IsIconic(g_hwnd); }
+
+// ---- opening ----
+
+static void forgetTooltip() {
+    closeOverlays(OV_TIP);
+    g_tipText.clear();
+    KillTimer(g_hwnd, TIMER_TOOLTIP);
+}
+
+static void openWindow(Overlay* o) {
+    DWORD extended = WS_EX_NOACTIVATE | WS_EX_LAYERED | WS_EX_TOOLWINDOW;
+    if (o->kind & OV_TIP) extended |= WS_EX_TRANSPARENT;
+    if (g_overlayDesktop) extended |= WS_EX_TOPMOST;
+    HWND owner = g_overlayDesktop ? nullptr : g_hwnd;
+    o->hwnd =
+        CreateWindowExW(extended, L"QuorvelOverlay", L"", WS_POPUP, o->x, o->y, o->w, o->h, owner, nullptr, nullptr, o);
+    SetLayeredWindowAttributes(o->hwnd, 0, g_reducedMotion ? 255 : 0, LWA_ALPHA);
+    ShowWindow(o->hwnd, SW_SHOWNOACTIVATE);
+}
+
+Overlay* createOverlay(int kind, int x, int y, int w, int h, std::function<void(RECT)> paint) {
+    if (kind & (OV_ANCHORED | OV_CALL)) forgetTooltip();
+    Overlay* o = new Overlay;
+    o->kind = kind;
+    o->paint = std::move(paint);
+    o->openTick = GetTickCount();
+    o->openedAt = preciseMs();
+    o->x = x;
+    o->y = y;
+    o->w = w;
+    o->h = h;
+    o->fadeIn = g_reducedMotion;
+    RECT anchor = std::exchange(g_pendingAnchor, {});
+    if (kind & OV_ANCHORED) {
+        o->anchor = anchor;
+        o->slide = g_reducedMotion ? 0 : px(8);
+    }
+    g_overlays.push_back(o);
+    openWindow(o);
+    ovFrames(o->hwnd, true);
+    return o;
+}
+
+RECT workArea(POINT p) {
+    MONITORINFO screen{};
+    screen.cbSize = sizeof screen;
+    GetMonitorInfoW(MonitorFromPoint(p, MONITOR_DEFAULTTONEAREST), &screen);
+    return screen.rcWork;
+}
+
+void resizeOverlay(Overlay* o, int w, int h) {
+    constexpr int MARGIN = 8; // physical pixels
+    if (o->w == w && o->h == h) return;
+    RECT work = workArea({o->x, o->y});
+    if (o->y + h > work.bottom) o->y = std::max<int>(work.top, work.bottom - h - MARGIN);
+    o->w = w;
+    o->h = h;
+    SetWindowPos(o->hwnd, nullptr, o->x, o->y, w, h, SWP_NOZORDER | SWP_NOACTIVATE);
+    repaintOverlay(o);
+}
+
+// ---- closing ----
+
+static int g_uses = 0;
+static std::vector<Overlay*> g_ended; // their callbacks may still run
+
+static void freeEnded() {
+    for (Overlay* o : std::exchange(g_ended, {})) {
+        if (o->backDC) DeleteDC(o->backDC);
+        if (o->backBmp) DeleteObject(o->backBmp);
+        delete o;
+    }
+}
+
+OverlayUse::OverlayUse() { g_uses++; }
+OverlayUse::~OverlayUse() {
+    if (!--g_uses) freeEnded();
+}
+
+void endOverlay(Overlay* o) {
+    OverlayUse use;
+    ovFrames(o->hwnd, false);
+    SetWindowLongPtrW(o->hwnd, GWLP_USERDATA, 0); // late messages find nothing
+    DestroyWindow(o->hwnd);
+    g_ended.push_back(o);
+}
+
+void destroyOverlay(Overlay* o) {
+    if (!isOpen(o)) return;
+    std::erase(g_overlays, o);
+    if (!IsRectEmpty(&o->anchor)) {
+        g_closedAnchor = o->anchor;
+        g_closedAt = GetTickCount();
+    }
+    bool fades = !g_reducedMotion && o->kind & OV_ANCHORED && IsWindowVisible(o->hwnd);
+    if (!fades) return endOverlay(o);
+    o->closing = true;
+    o->closedAt = preciseMs();
+    if (GetCapture() == o->hwnd) ReleaseCapture();
+    SetWindowLongPtrW(o->hwnd, GWL_EXSTYLE, GetWindowLongPtrW(o->hwnd, GWL_EXSTYLE) | WS_EX_TRANSPARENT);
+    ovFrames(o->hwnd, true);
+    repaintOverlay(o);
+}
+
+void closeOverlays(int kinds) {
+    for (;;) {
+        auto last = std::find_if(g_overlays.rbegin(), g_overlays.rend(), [=](Overlay* o) { return o->kind & kinds; });
+        if (last == g_overlays.rend()) return;
+        destroyOverlay(*last);
+    }
+}
+
+bool toggleGuard(RECT anchor) {
+    constexpr unsigned SAME_CLICK = 400; // ms
+    for (Overlay* o : g_overlays) {
+        if (!(o->kind & OV_ANCHORED) || !EqualRect(&o->anchor, &anchor)) continue;
+        destroyOverlay(o);
+        return true;
+    }
+    // The press of this click closed it, as it does with every popup; the button may have been held for long.
+    bool sameClick = GetTickCount() - g_closedAt < SAME_CLICK || (int)(g_closedAt - g_pressedAt) >= 0;
+    if (sameClick && EqualRect(&g_closedAnchor, &anchor)) {
+        g_closedAnchor = {};
+        return true;
+    }
+    g_pendingAnchor = anchor;
+    return false;
+}
+
+// ---- the row that is highlighted ----
+
+bool mouseLeads(const Overlay* o) {
+    const POINT &now = o->ctx.mouse, &then = o->keyedAt;
+    return o->ctx.mouseInside && !g_hoverBlocked && (now.x != then.x || now.y != then.y);
+}
+
+// ---- keys: a popup never has the focus, so they come by way of the main window ----
+
+static int g_spentKey = 0; // closed a popup: the character that it also types belongs to nobody
+
+bool overlayKey(unsigned vk) {
+    g_spentKey = 0;
+    auto top = std::find_if(g_overlays.rbegin(), g_overlays.rend(), [](Overlay* o) { return o->kind & OV_ANCHORED; });
+    if (top == g_overlays.rend()) return false;
+    Overlay* o = *top;
+    o->keyedAt = o->ctx.mouse;
+    OverlayUse use;
+    bool taken = true;
+    if (vk == VK_ESCAPE) destroyOverlay(o);
+    else if (auto onKey = o->onKey) taken = onKey(vk);
+    else taken = false;
+    taken |= o->kind != OV_CARD;
+    if (isOpen(o)) repaintOverlay(o);
+    else if (taken) g_spentKey = vk;
+    return taken;
+}
+
+bool overlayChar(wchar_t ch) {
+    if (std::exchange(g_spentKey, 0) == (int)ch) return true;
+    for (size_t i = g_overlays.size(); i-- > 0;) {
+        Overlay* o = g_overlays[i];
+        bool takes = o->kind & OV_PICKER || (o->kind & OV_CARD && o->takesText);
+        if (takes && o->onChar) {
+            OverlayUse use;
+            auto onChar = o->onChar;
+            onChar(ch);
+            if (isOpen(o)) repaintOverlay(o);
+            return true;
+        }
+        if (o->kind & OV_MENU) return true;
+    }
+    return false;
+}

@@ -1,0 +1,223 @@
+// The window procedure of popups: their frames, how they fade in and out, and their mouse.
+#include "app/drag.h"
+#include "ui/anim.h"
+#include "ui/draw.h"
+#include "ui/overlay.h"
+#include "ui/text.h"
+#include "ui/theme.h"
+
+static void repaintOverlay(const Overlay* o) { InvalidateRect(o->hwnd, nullptr, FALSE); }
+
+// Fast at first, then gentle.
+static float easeOut(float t) { return 1 - powf(1 - t, 4); }
+
+// ---- fading ----
+
+static void show(Overlay* o, float opacity, int dy) {
+    SetLayeredWindowAttributes(o->hwnd, 0, (BYTE)(255 * opacity), LWA_ALPHA);
+    if (o->slide) SetWindowPos(o->hwnd, nullptr, o->x, o->y + dy, 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
+}
+
+static void stepIn(Overlay* o) {
+    constexpr double LASTS = 150; // ms
+    if (o->fadeIn >= 1) return;
+    o->fadeIn = (float)std::clamp((preciseMs() - o->openedAt) / LASTS, 0.0, 1.0);
+    float t = easeOut(o->fadeIn);
+    show(o, t, (int)(o->slide * (1 - t)));
+}
+
+// Drifts back the way it came, from the opacity that it had reached.
+static void stepOut(Overlay* o) {
+    constexpr double LASTS = 120; // ms
+    o->fadeOut = (float)std::min((preciseMs() - o->closedAt) / LASTS, 1.0);
+    float gone = easeOut(o->fadeOut);
+    int drift = (int)(px(4) * gone);
+    show(o, (1 - gone) * o->fadeIn, o->slide < 0 ? -drift : drift);
+    if (o->fadeOut >= 1) endOverlay(o);
+}
+
+// ---- a frame ----
+
+static COLORREF background(int kind) {
+    if (kind == OV_TIP) return C.light ? 0x1C1714 : C.raised;
+    if (kind & OV_MENU) return mix(C.panel, C.raised, 0.85f);
+    if (kind & (OV_CARD | OV_NOTICE)) return C.raised;
+    return C.panel;
+}
+
+// Popups show tooltips of their own, inside.
+static void paintInlineTip(const RECT& client) {
+    const RECT& a = g_inlineTipRect;
+    int w = px(18) + textSize(F[4], g_inlineTip), h = px(26), margin = px(4), gap = px(6);
+    int x = (a.left + a.right) / 2 - w / 2, y = a.top - h - gap;
+    x = std::max(margin, std::min<int>(x, client.right - w - margin));
+    if (y < margin) y = a.bottom + gap;
+    RECT r{x, y, x + w, y + h};
+    shadow(r, 7 * g_dpi, px(8), 120);
+    fillR(r, 7 * g_dpi, C.light ? 0x2D2723 : 0x100D0C);
+    strokeR(r, 7 * g_dpi, C.border);
+    txt(g_inlineTip, r, F[4], 0xF3F0EE, TEXT_CENTRE);
+}
+
+static void fitBackBuffer(Overlay* o, HDC dc, int w, int h) {
+    if (!o->backDC) o->backDC = CreateCompatibleDC(dc);
+    if (o->backBmp && o->bufW == w && o->bufH == h) return;
+    HBITMAP old = o->backBmp;
+    o->backBmp = CreateCompatibleBitmap(dc, std::max(w, 1), std::max(h, 1));
+    SelectObject(o->backDC, o->backBmp);
+    if (old) DeleteObject(old);
+    o->bufW = w;
+    o->bufH = h;
+}
+
+// True when something in it moves.
+static bool paintContent(Overlay* o, const RECT& client) {
+    Gdiplus::Graphics graphics(o->backDC);
+    graphics.SetSmoothingMode(Gdiplus::SmoothingModeAntiAlias);
+    auto before = std::tuple(g_ctx, g_dc, g_g, g_hoverBlocked, g_animating);
+    std::tie(g_ctx, g_dc, g_g, g_hoverBlocked, g_animating) = std::tuple(&o->ctx, o->backDC, &graphics, false, false);
+
+    beginFrame();
+    fillRect(client, background(o->kind));
+    g_inlineTip.clear();
+    if (auto paint = o->paint) paint(client);
+    if (!g_inlineTip.empty()) paintInlineTip(client);
+    endFrame();
+    o->ctx.hover = hitIndexAt(o->ctx.mouse);
+
+    bool moves = g_animating;
+    std::tie(g_ctx, g_dc, g_g, g_hoverBlocked, g_animating) = before;
+    return moves;
+}
+
+static void onPaint(Overlay* o) {
+    bool moves = false;
+    RECT client;
+    GetClientRect(o->hwnd, &client);
+    PAINTSTRUCT ps;
+    HDC dc = BeginPaint(o->hwnd, &ps);
+    if (!o->closing) {
+        stepIn(o);
+        fitBackBuffer(o, dc, client.right, client.bottom);
+        moves = paintContent(o, client);
+    }
+    BitBlt(dc, 0, 0, o->bufW, o->bufH, o->backDC, 0, 0, SRCCOPY);
+    EndPaint(o->hwnd, &ps);
+
+    if (!IsWindow(o->hwnd)) return; // its own painter closed it
+    if (o->closing) stepOut(o);
+    else ovFrames(o->hwnd, moves || o->fadeIn < 1);
+}
+
+// ---- mouse ----
+
+static int hitAt(Overlay* o, POINT p) {
+    UiCtx* before = std::exchange(g_ctx, &o->ctx);
+    int i = hitIndexAt(p);
+    g_ctx = before;
+    return i;
+}
+
+// With the popup's context as the current one. A copy is run: a new frame replaces the regions.
+template <class... Args>
+static void run(Overlay* o, std::function<void(Args...)> action, Args... args) {
+    if (!action) return;
+    UiCtx* before = std::exchange(g_ctx, &o->ctx);
+    action(args...);
+    g_ctx = before;
+}
+
+static void mouseMove(Overlay* o, POINT p) {
+    UiCtx& ctx = o->ctx;
+    ctx.mouse = p;
+    if (!ctx.mouseInside) {
+        ctx.mouseInside = true;
+        TRACKMOUSEEVENT leave{sizeof leave, TME_LEAVE, o->hwnd, 0};
+        TrackMouseEvent(&leave);
+    }
+    if (ctx.mouseDown && ctx.drag) {
+        run(o, ctx.drag, (int)p.x, (int)p.y);
+        repaintOverlay(o);
+    }
+    if (int i = hitAt(o, p); i != ctx.hover) {
+        ctx.hover = i;
+        repaintOverlay(o);
+    }
+}
+
+static void mouseLeave(Overlay* o) {
+    o->ctx.mouseInside = false;
+    o->ctx.mouse = {-1, -1};
+    repaintOverlay(o);
+}
+
+static void press(Overlay* o, POINT p) {
+    UiCtx& ctx = o->ctx;
+    g_pressedAt = GetTickCount();
+    ctx.mouseDown = true;
+    SetCapture(o->hwnd);
+    ctx.pressed = hitAt(o, p);
+    g_dragSession++;
+    ctx.drag = ctx.pressed < 0 ? nullptr : ctx.hits[ctx.pressed].drag;
+    run(o, ctx.drag, (int)p.x, (int)p.y);
+    repaintOverlay(o);
+}
+
+static void release(Overlay* o, POINT p) {
+    UiCtx& ctx = o->ctx;
+    ReleaseCapture();
+    ctx.mouseDown = false;
+    ctx.drag = nullptr;
+    int i = hitAt(o, p);
+    bool clicked = i >= 0 && i == std::exchange(ctx.pressed, -1) && !ctx.hits[i].drag;
+    repaintOverlay(o);
+    if (clicked) run(o, ctx.hits[i].click);
+}
+
+static HCURSOR cursorAt(Overlay* o) {
+    POINT p;
+    GetCursorPos(&p);
+    ScreenToClient(o->hwnd, &p);
+    int i = hitAt(o, p);
+    bool acts = i >= 0 && (o->ctx.hits[i].click || o->ctx.hits[i].drag);
+    return LoadCursorW(nullptr, acts ? IDC_HAND : IDC_ARROW);
+}
+
+// ---- the procedure ----
+
+static LRESULT answer(Overlay* o, UINT msg, WPARAM wp, LPARAM lp) {
+    // What was on its way when the popup closed: the second half of a double click must not choose a row again.
+    if (o->closing && msg >= WM_MOUSEMOVE && msg <= WM_MOUSEHWHEEL) return 0;
+    POINT at{GET_X_LPARAM(lp), GET_Y_LPARAM(lp)};
+    switch (msg) {
+    case WM_PAINT: onPaint(o); return 0;
+    case WM_ERASEBKGND: return 1; // the back buffer covers everything
+    case WM_MOUSEACTIVATE: return MA_NOACTIVATE;
+    case WM_SETCURSOR: SetCursor(cursorAt(o)); return 1;
+    case WM_TIMER: repaintOverlay(o); return 0;
+
+    case WM_MOUSEMOVE: mouseMove(o, at); return 0;
+    case WM_MOUSELEAVE: mouseLeave(o); return 0;
+    case WM_LBUTTONDOWN:
+    case WM_LBUTTONDBLCLK: press(o, at); return 0;
+    case WM_LBUTTONUP: release(o, at); return 0;
+    case WM_MOUSEWHEEL:
+        o->scroll += (short)HIWORD(wp) * px(40) / -120.0f;
+        repaintOverlay(o);
+        return 0;
+    }
+    return DefWindowProcW(o->hwnd, msg, wp, lp);
+}
+
+LRESULT CALLBACK OverlayProc(HWND wnd, UINT msg, WPARAM wp, LPARAM lp) {
+    if (msg == WM_NCCREATE) SetWindowLongPtrW(wnd, GWLP_USERDATA, (LONG_PTR)((const CREATESTRUCTW*)lp)->lpCreateParams);
+    auto* o = (Overlay*)GetWindowLongPtrW(wnd, GWLP_USERDATA);
+    if (!o || !o->hwnd) return DefWindowProcW(wnd, msg, wp, lp); // not quite made, or gone
+    OverlayUse use;
+    if (msg == WM_DESTROY) { // the main window goes and takes its popups along
+        std::erase(g_overlays, o);
+        endOverlay(o);
+        return 0;
+    }
+    return answer(o, msg, wp, lp);
+}

@@ -1,0 +1,205 @@
+#include "ui/toasts.h"
+
+#include "app/notices.h"
+#include "app/screen.h"
+#include "ui/anim.h"
+#include "ui/draw.h"
+#include "ui/frame.h"
+#include "ui/overlay.h"
+#include "ui/text.h"
+#include "ui/theme.h"
+#include "ui/widgets.h"
+
+// ---- a notice appears ----
+
+constexpr size_t MOST = 4; // at a time
+constexpr unsigned FADES = 220;
+
+static unsigned ageOf(const Toast& t) { return ptick() - t.birth; }
+
+static Overlay* popupOf(const Toast& t) {
+    auto found = std::find_if(g_overlays.begin(), g_overlays.end(), [&t](Overlay* o) { return o->hwnd == t.hwnd; });
+    return t.hwnd && found != g_overlays.end() ? *found : nullptr;
+}
+
+static void dropOldest() {
+    Overlay* popup = popupOf(g_toasts.front());
+    g_toasts.pop_front();
+    if (popup) destroyOverlay(popup);
+}
+
+static void openPopup(Toast& t) {
+    constexpr int OFF_SCREEN = -2000; // until it is placed
+    int w = px(340), h = px(50);
+    if (!t.text.empty()) h = px(34) + px(14) + std::min(measureTextH(t.text, F[5], w - px(102)), px(34));
+    Overlay* o = createOverlay(OV_NOTICE, OFF_SCREEN, OFF_SCREEN, w, h,
+                               [birth = t.birth](RECT client) { syncToasts(birth, client); });
+    o->ownerId = t.birth;
+    t.hwnd = o->hwnd;
+}
+
+void toast(const std::wstring& title, const std::wstring& text, COLORREF colour, Ic icon, unsigned lifeMs) {
+    for (Toast& t : g_toasts) {
+        if (ageOf(t) >= t.life || t.title != title || t.text != text) continue;
+        t.life = ageOf(t) + lifeMs;
+        return;
+    }
+    while (g_toasts.size() >= MOST) dropOldest();
+    Toast t;
+    t.title = title;
+    t.text = text;
+    t.colour = colour;
+    t.icon = icon;
+    t.birth = ptick();
+    t.life = lifeMs;
+    for (const Toast& other : g_toasts) t.birth += other.birth == t.birth;
+    openPopup(t);
+    g_toasts.push_back(t);
+    SetTimer(g_hwnd, TIMER_TOASTS, 100, nullptr);
+    placeToasts();
+}
+
+void toastErr(const std::wstring& detail) { toast(L"Something went wrong", detail, RED, Ic::Info, 4500); }
+
+// ---- where they stand ----
+
+void layoutToasts() {
+    while (!g_toasts.empty() && ageOf(g_toasts.front()) > g_toasts.front().life + FADES + 20) dropOldest();
+    if (g_toasts.empty()) {
+        KillTimer(g_hwnd, TIMER_TOASTS);
+        return;
+    }
+    for (Toast& t : g_toasts) t.lastX = INT_MIN;
+    placeToasts();
+}
+
+static void hide(Toast& t) {
+    if (IsWindowVisible(t.hwnd)) ShowWindow(t.hwnd, SW_HIDE);
+    t.lastX = INT_MIN;
+}
+
+// `bottom` is where the notice ends; returns where the next one does.
+static int place(Toast& t, int right, int bottom) {
+    constexpr float SLIDES = 320;
+    unsigned age = ageOf(t);
+    float in = g_reducedMotion ? 1 : 1 - powf(1 - std::min(1.0f, age / SLIDES), 4);
+    float out = age > t.life ? std::min(1.0f, (age - t.life) / (float)FADES) : 0;
+    if (out >= 1) { // it may have to wait for an older one before it goes, but must not take clicks
+        hide(t);
+        return bottom;
+    }
+    RECT size;
+    GetClientRect(t.hwnd, &size);
+    int x = right - size.right - px(20) + (int)(px(40) * (1 - powf(1 - out, 4)) + px(24) * (1 - in));
+    int y = bottom - size.bottom;
+    if (x != t.lastX || y != t.lastY || !IsWindowVisible(t.hwnd)) {
+        SetWindowPos(t.hwnd, nullptr, x, y, 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE | SWP_SHOWWINDOW);
+        t.lastX = x;
+        t.lastY = y;
+    }
+    int alpha = (int)((1 - out) * 255);
+    if (out > 0 && alpha != t.alpha) SetLayeredWindowAttributes(t.hwnd, 0, (BYTE)(t.alpha = alpha), LWA_ALPHA);
+    return y - px(10);
+}
+
+void placeToasts() {
+    if (g_toasts.empty()) return;
+    bool visible = IsWindowVisible(g_hwnd) && !IsIconic(g_hwnd);
+    POINT corner{g_W, g_H};
+    ClientToScreen(g_hwnd, &corner);
+    int bottom = corner.y - px(g_scr == Scr::Main ? 96 : 24); // above the composer
+    for (size_t i = g_toasts.size(); i-- > 0;) {
+        Toast& t = g_toasts[i];
+        if (!popupOf(t)) continue;
+        if (visible) bottom = place(t, corner.x, bottom);
+        else hide(t);
+    }
+}
+
+// ---- how they look ----
+
+static void dismiss(unsigned birth) {
+    for (Toast& t : g_toasts)
+        if (t.birth == birth) t.life = std::min(t.life, ageOf(t));
+}
+
+void syncToasts(unsigned birth, RECT client) {
+    auto found = std::find_if(g_toasts.begin(), g_toasts.end(), [=](const Toast& t) { return t.birth == birth; });
+    if (found == g_toasts.end()) return;
+    const Toast& t = *found;
+    int w = client.right, h = client.bottom;
+    bool plain = t.text.empty(); // one line, in the middle
+    strokeR(client, 11 * g_dpi, C.border);
+
+    float cx = px(31), cy = plain ? h / 2 - px(1) : px(31);
+    fillCircle(cx, cy, 17 * g_dpi, soft(C.raised, t.colour, 0.2f));
+    icon(t.icon, cx - 9 * g_dpi, cy - 9 * g_dpi, 18 * g_dpi, t.colour);
+    RECT title{px(58), plain ? 0 : px(12), w - px(42), plain ? h - px(3) : px(32)};
+    txt(t.title, title, F[1], C.text);
+    txt(t.text, {px(58), px(32), w - px(44), h - px(12)}, F[5], C.textDim,
+        DT_WORDBREAK | DT_EDITCONTROL | DT_END_ELLIPSIS);
+
+    float left = 1 - std::min(1.0f, ageOf(t) / (float)std::max(t.life, 1u));
+    fillRF(px(14), h - px(5), (w - px(28)) * left, px(2), g_dpi, t.colour);
+    g_animating = true;
+
+    hit(client, [birth, cid = t.channel] {
+        if (cid) openChannel(cid);
+        dismiss(birth);
+    });
+    int size = px(26), x = w - px(34), y = plain ? (h - size) / 2 - px(1) : px(8);
+    iconButton(
+        {x, y, x + size, y + size}, Ic::X, [birth] { dismiss(birth); }, false, 0, L"", 13);
+    placeToasts();
+}
+
+// ---- tooltips ----
+
+void tip(const RECT& r, const std::wstring& text) {
+    if (g_ctx != &g_mainCtx || !hovered(r)) return;
+    g_tipText = text;
+    g_tipRect = r;
+}
+
+void updateTooltip() {
+    constexpr unsigned DELAY = 450; // ms
+    std::wstring wanted = std::exchange(g_tipText, {});
+    bool instant = std::exchange(g_tipInstant, false);
+    if (!wanted.empty() && wanted == g_tipPending) return; // it waits or shows already
+    if (wanted != g_tipShown) {
+        closeOverlays(OV_TIP);
+        g_tipShown.clear();
+    }
+    g_tipPending = wanted;
+    g_tipPendingRect = g_tipRect;
+    if (wanted.empty() || wanted == g_tipShown) return;
+    if (instant) PostMessageW(g_hwnd, WM_TIMER, TIMER_TOOLTIP, 0);
+    else SetTimer(g_hwnd, TIMER_TOOLTIP, DELAY, nullptr);
+}
+
+// Above the widget or below it, inside the window.
+static RECT tooltipPlace(const std::wstring& text) {
+    constexpr int EDGE = 2, SIDE = 4; // physical pixels to the edges of the window
+    RECT a = g_tipPendingRect, c{0, 0, g_W, g_H};
+    POINT origin;
+    ClientToScreen(g_hwnd, &origin);
+    OffsetRect(&a, origin.x, origin.y);
+    OffsetRect(&c, origin.x, origin.y);
+    int w = px(20) + textSize(F[4], text), h = px(30), gap = px(6);
+    int above = a.top - h - gap, y = above;
+    if (y < c.top + EDGE) y = a.bottom + gap;
+    if (y + h > c.bottom - EDGE) y = std::max<int>(c.top + EDGE, above);
+    int x = (a.left + a.right) / 2 - w / 2;
+    x = std::max<int>(c.left + SIDE, std::min<int>(x, c.right - w - SIDE));
+    return {x, y, x + w, y + h};
+}
+
+void showTooltip() {
+    KillTimer(g_hwnd, TIMER_TOOLTIP);
+    if (g_tipPending.empty() || g_tipPending == g_tipShown) return;
+    closeOverlays(OV_TIP);
+    g_tipShown = g_tipPending;
+    RECT r = tooltipPlace(g_tipShown);
+    createOverlay(OV_TIP, r.left, r.top, r.right - r.left, r.bottom - r.top,
+                  [text = g_tipShown](RECT client) { txt(text, client, F[4], C.light ? WHITE : C.text, TEXT_CENTRE); });
+}
