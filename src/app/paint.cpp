@@ -1,25 +1,213 @@
 #include "app/paint.h"
 
-#include "app/screen.h"
-#include "auth/screens.h"
-#include "ui/ui.h"
+#include <cstdlib>
+#include <ctime>
 
-void paintAll(HDC dc) {
-    Gdiplus::Graphics graphics(dc);
-    graphics.SetSmoothingMode(Gdiplus::SmoothingModeAntiAlias);
-    g_dc = dc;
-    g_g = &graphics;
-    g_ctx = &g_mainCtx;
-    g_animating = false;
-    g_tab.clear();
-    g_scrollAreas.clear();
-    for (EditSlot& f : g_f) f.placed = false;
-    beginFrame();
-    fillRect({0, 0, g_W, g_H}, C.bg);
-    if (g_scr != Scr::Main) paintAuth();
-    endFrame();
-    g_g = nullptr;
-    g_dc = nullptr;
+#include "app/drag.h"
+#include "app/modal.h"
+#include "app/notices.h"
+#include "app/screen.h"
+#include "app/shell.h"
+#include "app/text.h"
+#include "auth/screens.h"
+#include "messages/view/chat.h"
+#include "modals/modal.h"
+#include "net/account.h"
+#include "net/records.h"
+#include "net/session.h"
+#include "servers/home.h"
+#include "servers/navigation.h"
+#include "servers/sidebar.h"
+#include "ui/crop.h"
+#include "ui/ui.h"
+#include "voice/calls.h"
+
+namespace {
+
+const int RAIL_W = 84, COLUMN_W = 272, BANNER_H = 30;
+
+// The offsets glide toward their targets: 63 % of the way in 85 ms.
+void glideScroll() {
+    float share = 1 - expf(g_frameDt / -85);
+    for (int i = 0; i < SCROLL_COUNT; i++) {
+        float left = g_scrollTo[i] - g_scroll[i];
+        if (fabsf(left) < 0.5f || g_reducedMotion) {
+            g_scroll[i] = g_scrollTo[i];
+        } else {
+            g_scroll[i] += left * share;
+            g_animating = true;
+        }
+    }
 }
 
-void bgDirty() {}
+// The kept picture of the screen under a dialog stands in for it. It is renewed only while nobody types or drags:
+// a dialog must never stutter because messages arrive behind it.
+bool backdropServes() {
+    g_bgUse = false;
+    bool applies = g_bgOk && g_bgW == g_W && g_bgH == g_H && g_bgKind == int(g_mo.kind) && g_bgOpen == g_mo.opened &&
+                   g_bgTheme == C.panel;
+    if (!applies) return false;
+    bool stale = g_bgDirtyAt > g_bgAt;
+    double now = preciseMs();
+    if (stale && now - g_bgAt > 1500 && now - g_lastInputAt > 400 && !g_mainCtx.mouseDown) return false;
+    if (stale) startAnim();
+    return g_bgUse = true;
+}
+
+int paintConnectionBanner() {
+    if (g_net.state == NET_UP) return 0;
+    RECT strip{0, 0, g_W, px(BANNER_H)};
+    fillRect(strip, soft(C.bg, AMBER, 0.18f));
+    std::wstring text = W(g_net.statusText());
+    txt(text.empty() ? L"Reconnecting to Quorvel..." : text, strip, F[4], AMBER, TEXT_CENTRE | DT_END_ELLIPSIS);
+    return strip.bottom;
+}
+
+// One notice each at fifteen, five and one minute before the service goes into maintenance.
+void warnOfMaintenance() {
+    if (g_mt.phase != MAINT_PLANNED) return;
+    g_animating = true; // so that the steps are reached on time
+    long long left = g_mt.startsAt - time(nullptr);
+    int step = left < 61 ? 1 : left < 301 ? 5 : left < 901 ? 15 : 99;
+    if (step >= g_mt.warned) return;
+    g_mt.warned = step;
+    if (step > 98) return;
+    toast(L"Maintenance " + fmtLeft(std::max(left, 0LL)),
+          L"Quorvel goes into maintenance at " + fmtHm(g_mt.startsAt) + L". Finish what you're doing.", AMBER,
+          Ic::Wrench, 8000);
+}
+
+void paintLayout(int top) {
+    paintRail(top);
+    int x = px(RAIL_W);
+    if (g_selGuild && guildOf(g_selGuild).locked) {
+        paintBanScreen({x, top, g_W, g_H}, g_selGuild);
+        return;
+    }
+    if (!(g_hideChannels && g_myVoice && g_myVoice == g_selChan)) {
+        paintSidebar(x, top);
+        x += px(COLUMN_W);
+    }
+    RECT content{x, top, g_W, g_H};
+    fillRect(content, C.panel);
+    if (!g_selGuild && !g_selChan)
+        paintFriends(content);
+    else
+        paintChat(content);
+}
+
+void paintScreen(bool covered) {
+    if (g_scr != Scr::Main) {
+        fillRect({0, 0, g_W, g_H}, C.bg);
+        paintAuth();
+        drawScrollbars(!covered);
+        return;
+    }
+    int top = paintConnectionBanner();
+    warnOfMaintenance();
+    if (!g_streamFs || !paintStreamFullscreen({0, top, g_W, g_H})) paintLayout(top);
+    for (auto& late : std::exchange(g_late, {})) late();
+    drawScrollbars(!covered);
+}
+
+// Under a question or the terms the dialog on hold stays visible, but none of its controls react.
+void paintHeldDialog() {
+    ModalState open = std::move(g_mo);
+    g_mo = g_moStack.back();
+    size_t regions = g_mainCtx.hits.size();
+    g_fieldsHidden = true;
+    paintModal();
+    g_fieldsHidden = g_crop.open;
+    if (g_mainCtx.hits.size() > regions) g_mainCtx.hits.resize(regions);
+    g_scrollAreas.clear();
+    // An empty stack: its subject vanished, it closed itself, and the open dialog stays as the only one.
+    if (!g_moStack.empty()) g_moStack.back() = std::move(g_mo);
+    g_mo = std::move(open);
+}
+
+void paintDialogs() {
+    if (g_mo.kind == Mo::None) return;
+    g_scrollAreas.clear();
+    bool overAnother = (g_mo.kind == Mo::Confirm || g_mo.kind == Mo::Terms) && !g_moStack.empty();
+    if (!g_bgUse && overAnother) paintHeldDialog();
+    paintModal();
+    drawScrollbars(true);
+}
+
+// What was closed fades out over the new frame.
+void paintClosingFade(HDC dc) {
+    const unsigned LENGTH = 170;
+    if (!g_snapAt) return;
+    unsigned t = GetTickCount() - g_snapAt;
+    if (t >= LENGTH || g_snapW != g_W || g_snapH != g_H) {
+        g_snapAt = 0;
+        return;
+    }
+    float rest = 1 - float(t) / LENGTH;
+    BLENDFUNCTION blend;
+    blend.SourceConstantAlpha = BYTE(rest * rest * rest * rest * 255);
+    AlphaBlend(dc, 0, 0, g_W, g_H, g_snapDC, 0, 0, g_W, g_H, blend);
+    g_animating = true;
+}
+
+} // namespace
+
+void paintAll(HDC dc) {
+    double t0 = preciseMs();
+    g_paintAt = GetTickCount();
+    g_dc = dc;
+    Gdiplus::Graphics graphics(dc);
+    graphics.SetSmoothingMode(Gdiplus::SmoothingModeAntiAlias);
+    g_g = &graphics;
+    g_ctx = &g_mainCtx;
+    beginFrame();
+    g_scrollAreas.clear();
+    g_tab.clear();
+    g_animating = false;
+    g_backdropHit = -1;
+    glideScroll();
+    for (EditSlot& slot : g_f) slot.placed = false;
+
+    bool dialog = g_mo.kind != Mo::None, covered = dialog || g_crop.open;
+    g_hoverBlocked = g_fieldsHidden = covered;
+    if (dialog && backdropServes())
+        BitBlt(dc, 0, 0, g_W, g_H, g_bgDC, 0, 0, SRCCOPY);
+    else
+        paintScreen(covered);
+
+    g_hoverBlocked = g_fieldsHidden = g_crop.open;
+    double t1 = preciseMs();
+    paintDialogs();
+    if (g_ringCid && g_scr == Scr::Main) paintRingPanel();
+    if (g_crop.open) paintCropDialog();
+
+    double t2 = preciseMs();
+    endFrame();
+    graphics.Flush();
+    g_g = nullptr;
+    paintClosingFade(dc);
+    profDump(t0, t1, t2, preciseMs());
+}
+
+void bgDirty() {
+    if (g_bgAt >= g_bgDirtyAt) g_bgDirtyAt = preciseMs();
+}
+
+void profDump(double t0, double t1, double t2, double t3) {
+    static const bool on = getenv("QUOR_PROF") != nullptr;
+    static double app = 0, modal = 0, end = 0, longest = 0;
+    static int frames = 0;
+    if (!on) return;
+    app += t1 - t0;
+    modal += t2 - t1;
+    end += t3 - t2;
+    longest = std::max(longest, t3 - t0);
+    if (++frames < 40) return;
+    if (FILE* f = fopen("quorprof.txt", "ae")) {
+        fprintf(f, "app %.2f modal %.2f end %.2f max %.2f (n=%d)\n", app / frames, modal / frames, end / frames,
+                longest, frames);
+        fclose(f);
+    }
+    app = modal = end = longest = 0;
+    frames = 0;
+}

@@ -1,0 +1,246 @@
+#include "app/drag.h"
+#include "app/modal.h"
+#include "app/paint.h"
+#include "app/text.h"
+#include "net/caches.h"
+#include "net/records.h"
+#include "servers/menus.h"
+#include "servers/navigation.h"
+#include "servers/order.h"
+#include "ui/ui.h"
+#include "voice/calls.h"
+
+namespace {
+
+const int COLUMN = 84, TILE = 46, PITCH = 58;
+const unsigned long long SELECTION_KEY = 0x850D3FF45BD6B82FULL; // a second animation on the tile's rectangle
+
+RECT tileAt(int top) {
+    int x = (px(COLUMN) - px(TILE)) / 2;
+    return {x, top, x + px(TILE), top + px(TILE)};
+}
+
+float hoverOf(const RECT& tile, bool allowed = true) {
+    return animTo(rectKey(tile), allowed && hovered(tile) ? 1.0f : 0.0f, 140);
+}
+
+// The ring of the selected tile, and its ground.
+void tileGround(const RECT& tile, bool selected, float over) {
+    float chosen = animTo(rectKey(tile) ^ SELECTION_KEY, selected ? 1.0f : 0.0f, 160);
+    if (chosen > 0.01f) {
+        RECT ring{tile.left - px(5), tile.top - px(5), tile.left - px(5) + px(TILE) + px(10),
+                  tile.top - px(5) + px(TILE) + px(10)};
+        strokeR(ring, 19 * g_dpi, C.accent, 2 * g_dpi, BYTE(chosen * 255));
+    }
+    fillR(tile, 14 * g_dpi, selected ? C.accent : mix(C.raised, C.hover, over));
+}
+
+void tileCount(const RECT& tile, int mentions) { countBubble(tile.right + px(6), tile.top + px(3), mentions, RED); }
+
+// Conversations with unread mentions, the newest first; not the one that the user is reading.
+std::vector<long long> waitingConversations(int& total) {
+    std::vector<long long> list;
+    total = 0;
+    for (auto& [cid, count] : g_mentions) {
+        if (count <= 0 || channelOf(cid).kind != CH_DM) continue;
+        total += count;
+        if (!(cid == g_selChan && appActive())) list.push_back(cid);
+    }
+    std::stable_sort(list.begin(), list.end(), dmBefore);
+    if (list.size() > 4) list.resize(4);
+    return list;
+}
+
+void paintHome(const RECT& tile, bool selected) {
+    float over = hoverOf(tile);
+    tileGround(tile, selected, over);
+    icon(Ic::MessageSquare, tile.left + 12 * g_dpi, tile.top + 12 * g_dpi, 22 * g_dpi,
+         selected ? C.onAccent : mix(C.textDim, C.text, over));
+    hit(tile, goHome);
+    if (hovered(tile)) railTip(tile, L"Home");
+}
+
+void openConversation(long long cid) {
+    g_selGuild = 0;
+    selectChannel(cid);
+}
+
+void paintConversation(const RECT& tile, long long cid) {
+    long long peer = channelOf(cid).peer;
+    float over = hoverOf(tile);
+    avatar(tile.left, tile.top, px(TILE), peer, wname(peer));
+    if (over > 0.01f) {
+        int side = px(TILE) + px(6), x = tile.left - px(3), y = tile.top - px(3);
+        strokeR({x, y, x + side, y + side}, side / 2.0f, C.text, 2 * g_dpi, BYTE(over * 200));
+    }
+    tileCount(tile, mentionsOf(cid));
+    hit(tile, [cid] { openConversation(cid); });
+    if (hovered(tile)) railTip(tile, wname(peer));
+}
+
+// ---- servers ----
+
+struct Marks {
+    int mentions = 0;
+    bool unread = false;
+};
+
+// What waits in each server, in one pass over the channels that have something.
+std::map<long long, Marks> collectMarks() {
+    std::map<long long, Marks> marks;
+    for (auto& [cid, count] : g_mentions) {
+        const Channel& c = channelOf(cid);
+        if (count > 0 && c.gid && c.kind != CH_DM) marks[c.gid].mentions += count;
+    }
+    for (long long cid : g_unread) {
+        const Channel& c = channelOf(cid);
+        if (c.gid && c.kind != CH_DM && !marks[c.gid].unread) marks[c.gid].unread = !chanMuted(cid);
+    }
+    return marks;
+}
+
+void guildPicture(const RECT& tile, const Guild& g, COLORREF letters) {
+    if (!g.icon.empty()) {
+        auto found = g_dl.find(g.icon);
+        if (found == g_dl.end() || found->second.state == DL_NONE) {
+            requestPreview(g.icon);
+        } else {
+            found->second.lastUse = g_paintAt;
+            if (found->second.state == DL_READY && found->second.image) {
+                drawImageShape(found->second.image.get(), tile.left, tile.top, px(TILE), 14 * g_dpi);
+                return;
+            }
+        }
+    }
+    txt(initials(W(g.name)), tile, F[1], letters, TEXT_CENTRE);
+}
+
+void guildMarks(const RECT& tile, long long gid, const Guild& g, const Marks& marks) {
+    if (g.locked) {
+        float cx = (tile.left + tile.right) / 2.0f, cy = (tile.top + tile.bottom) / 2.0f;
+        fillR(tile, 14 * g_dpi, BLACK, 150);
+        fillCircle(cx, cy, 13 * g_dpi, RED);
+        icon(Ic::Lock, cx - 8 * g_dpi, cy - 8 * g_dpi, 16 * g_dpi, WHITE);
+    }
+    if (marks.mentions > 0) {
+        tileCount(tile, marks.mentions);
+    } else if (marks.unread && gid != g_selGuild) {
+        fillCircle(tile.right - g_dpi, tile.top + g_dpi, 6 * g_dpi, C.bg);
+        fillCircle(tile.right - g_dpi, tile.top + g_dpi, 4 * g_dpi, C.text);
+    }
+    if (g_myVoice && channelOf(g_myVoice).gid == gid) {
+        fillCircle(tile.right - 2 * g_dpi, tile.bottom - 2 * g_dpi, 9 * g_dpi, C.bg);
+        fillCircle(tile.right - 2 * g_dpi, tile.bottom - 2 * g_dpi, 7 * g_dpi, GREEN);
+        icon(Ic::Volume1, tile.right - 8 * g_dpi, tile.bottom - 8 * g_dpi, 12 * g_dpi, WHITE);
+    }
+}
+
+void dragGuild(long long gid, int x, int y) {
+    if (g_drag.kind != DRAG_RAIL || g_drag.id != gid) {
+        g_drag = {};
+        g_drag.kind = DRAG_RAIL;
+        g_drag.id = gid;
+        g_drag.startX = x;
+        g_drag.startY = y;
+    }
+    g_drag.curX = x;
+    g_drag.curY = y;
+    if (std::abs(y - g_drag.startY) > px(6)) g_drag.active = true;
+}
+
+void paintGuild(const RECT& tile, long long gid, const Marks& marks, bool mouseInList, bool dragging) {
+    const Guild& g = guildOf(gid);
+    bool selected = g_selGuild == gid;
+    tileGround(tile, selected, hoverOf(tile, mouseInList));
+    guildPicture(tile, g, selected ? C.onAccent : C.text);
+    guildMarks(tile, gid, g, marks);
+    Hit* region = hit(tile, [gid] { selectGuild(gid); }, [gid] { guildMenu(gid); });
+    region->drag = [gid](int x, int y) { dragGuild(gid, x, y); };
+    if (!dragging && mouseInList && hovered(tile)) railTip(tile, W(g.name), g.badge);
+}
+
+void paintDropLine() {
+    int centre = -1;
+    for (const DragSlot& slot : g_guildSlots) {
+        if (slot.id == g_drag.id) continue;
+        if ((slot.top + slot.bottom) / 2 > g_drag.curY) {
+            centre = slot.top + px(2);
+            break;
+        }
+        centre = slot.bottom - px(6);
+    }
+    if (centre < 0) return;
+    int top = centre - px(2);
+    fillR({px(14), top, px(COLUMN) - px(14), top + px(4)}, 2 * g_dpi, C.accent);
+}
+
+void paintDraggedGuild() {
+    RECT tile = tileAt(g_drag.curY - px(TILE) / 2);
+    shadow(tile, 14 * g_dpi, px(12), 140);
+    fillR(tile, 14 * g_dpi, C.raised);
+    strokeR(tile, 14 * g_dpi, C.accent);
+    guildPicture(tile, guildOf(g_drag.id), C.text);
+    g_animating = true;
+}
+
+void openAddServer() {
+    openModal(Mo::AddServer);
+    fset(FIELD_DIALOG, W(g_me.display) + L"'s server");
+}
+
+void paintAddTile(const RECT& tile, bool mouseInList) {
+    float over = hoverOf(tile, mouseInList);
+    if (over > 0.01f) fillR(tile, 14 * g_dpi, soft(C.bg, GREEN, 0.18f), BYTE(over * 255));
+    dashedR(tile, 14 * g_dpi, mix(C.border, GREEN, over), 2);
+    icon(Ic::Plus, tile.left + 13 * g_dpi, tile.top + 13 * g_dpi, 20 * g_dpi, mix(C.textDim, GREEN, over));
+    hit(tile, openAddServer);
+    if (mouseInList && hovered(tile)) railTip(tile, L"Add a server");
+}
+
+void paintGuildList(const RECT& area) {
+    scrollArea(area, SCROLL_RAIL, (int(g_guilds.size()) + 1) * px(PITCH) + px(10) - (area.bottom - area.top));
+    Clip clip(area);
+    size_t regions = g_ctx->hits.size();
+    g_guildSlots.clear();
+    bool dragging = g_drag.kind == DRAG_RAIL && g_drag.active && g_guilds.count(g_drag.id);
+    bool mouseInList = hovered(area);
+    auto marks = collectMarks();
+
+    int top = area.top + px(6) - int(lroundf(g_scroll[SCROLL_RAIL]));
+    for (long long gid : orderedGuilds()) {
+        RECT tile = tileAt(top);
+        g_guildSlots.push_back({gid, top - px(8), top + px(PITCH) - px(8)});
+        top += px(PITCH);
+        if (dragging && gid == g_drag.id)
+            fillR(tile, 14 * g_dpi, C.raised, 90);
+        else if (tile.bottom + px(20) > area.top && tile.top < area.bottom)
+            paintGuild(tile, gid, lookUp(marks, gid), mouseInList, dragging);
+    }
+    if (dragging) paintDropLine();
+    paintAddTile(tileAt(top), mouseInList);
+    if (dragging) paintDraggedGuild();
+
+    for (size_t i = regions; i < g_ctx->hits.size(); i++) {
+        RECT whole = g_ctx->hits[i].rect;
+        IntersectRect(&g_ctx->hits[i].rect, &whole, &area);
+    }
+}
+
+} // namespace
+
+void paintRail(int top) {
+    fillRect({0, top, px(COLUMN), g_H}, C.bg);
+    int y = top + px(14), total = 0;
+    auto waiting = waitingConversations(total);
+    RECT home = tileAt(y);
+    paintHome(home, g_selGuild == 0);
+    if (waiting.empty() && total > 0) tileCount(home, total);
+    y += px(PITCH);
+    for (long long cid : waiting) {
+        paintConversation(tileAt(y), cid);
+        y += px(PITCH);
+    }
+    int line = y - px(6);
+    fillRect({px(26), line, px(COLUMN) - px(26), line + std::max(1, px(1))}, C.hover);
+    paintGuildList({0, y + px(8), px(COLUMN), g_H});
+}
