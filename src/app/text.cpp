@@ -46,15 +46,6 @@ std::vector<long long> csvToIds(const std::string& s) {
     return ids;
 }
 
-std::string idsToCsv(const std::set<long long>& ids) {
-    std::string s;
-    for (long long id : ids) {
-        if (!s.empty()) s += ',';
-        s += std::to_string(id);
-    }
-    return s;
-}
-
 bool readFile(const std::wstring& path, std::string& out) {
     FILE* file = _wfopen(path.c_str(), L"rb");
     if (!file) return false;

@@ -19,7 +19,12 @@ std::vector<std::string> splitOn(const std::string& text, char ch); // keeps emp
 
 // Comma-separated ids. Reading keeps order and duplicates, and leaves out 0 and what is no number.
 std::vector<long long> csvToIds(const std::string& s);
-std::string idsToCsv(const std::set<long long>& ids);
+template <class Ids> // any container of ids, in its order
+std::string idsToCsv(const Ids& ids) {
+    std::string s;
+    for (long long id : ids) s += (s.empty() ? "" : ",") + std::to_string(id);
+    return s;
+}
 
 // False when the file cannot be opened or read to its end; then `out` is untouched.
 bool readFile(const std::wstring& path, std::string& out);

@@ -1,0 +1,105 @@
+#include "servers/navigation.h"
+
+#include "app/prefs.h"
+#include "app/session.h"
+#include "messages/composer/pending.h"
+#include "messages/composer/recorder.h"
+#include "messages/composer/send.h"
+#include "messages/composer/upload.h"
+#include "messages/view/list.h"
+#include "net/caches.h"
+#include "net/messages.h"
+#include "net/session.h"
+#include "servers/order.h"
+#include "ui/ui.h"
+#include "voice/calls.h"
+
+namespace {
+
+const unsigned ASK_AGAIN_MS = 5000; // an unanswered request for history may be repeated after this
+const int PREVIEWS_WAITING = 4;     // for their first bytes, at the same time
+
+void jumpScroll(int area) { g_scroll[area] = g_scrollTo[area] = 0; }
+
+// What the composer and the message list hold for one channel only.
+void leaveChannel(long long next) {
+    if (g_editing) {
+        g_editing = 0;
+        fset(FIELD_COMPOSER, L"");
+    }
+    g_replyTo = 0;
+    leaveVoiceMessage();
+    if (!g_up.active) g_pending.clear();
+    g_newSince.erase(g_selChan);
+    g_newSince.erase(next);
+}
+
+void loadNewest(long long cid) {
+    if (!chanStateOf(cid).loaded) requestHistory(cid, 0);
+}
+
+} // namespace
+
+void selectGuild(long long gid) {
+    g_selGuild = gid;
+    jumpScroll(SCROLL_SIDEBAR);
+    jumpScroll(SCROLL_MEMBERS);
+    long long last = lookUp(g_lastChan, gid);
+    selectChannel(!gid ? 0 : g_channels.count(last) ? last : firstChannel(gid));
+}
+
+void goHome() { selectGuild(0); }
+
+void selectChannel(long long cid) {
+    g_voiceChat = 0;
+    if (cid != g_selChan) leaveChannel(cid);
+    const Channel channel = channelOf(cid);
+    if (channel.kind == CH_CATEGORY) return;
+    g_selChan = cid;
+    jumpScroll(SCROLL_MESSAGES);
+    g_contentTick = ptick();
+    if (g_channels.count(cid)) {
+        g_unread.erase(cid);
+        g_mentions.erase(cid);
+        if (channel.kind == CH_TEXT) g_lastChan[channel.gid] = cid;
+        if (channel.kind == CH_VOICE) joinVoice(cid, false);
+        loadNewest(cid);
+        if (channel.kind != CH_VOICE) {
+            g_focusField = FIELD_COMPOSER;
+            ackChannel(cid, true);
+        }
+    }
+    startAnim();
+    repaint();
+}
+
+long long firstChannel(long long gid) {
+    for (long long cid : orderedChannels(gid))
+        if (channelOf(cid).kind == CH_TEXT) return cid;
+    return 0;
+}
+
+void requestHistory(long long cid, long long before) {
+    ChanState& state = g_chan[cid];
+    unsigned now = GetTickCount();
+    if (state.loading && now - state.askedAt < ASK_AGAIN_MS) return;
+    state.loading = true;
+    state.askedAt = now;
+    Pkt ask = Pkt("history").s("cid", cid);
+    if (before) ask.s("before", before);
+    g_net.send(ask);
+    startAnim();
+}
+
+void requestPreview(const std::string& key) {
+    if (key.empty() || dlOf(key).state != DL_NONE) return;
+    int waiting = 0;
+    for (auto& [fid, dl] : g_dl) waiting += dl.state == DL_LOADING && !dl.received;
+    if (waiting < PREVIEWS_WAITING) startDownload(key);
+}
+
+bool chanMuted(long long cid) {
+    if (g_prefs.mchans.count(cid)) return true;
+    long long gid = channelOf(cid).gid;
+    return gid && g_prefs.mguilds.count(gid);
+}

@@ -1,0 +1,111 @@
+#include "servers/presence.h"
+
+#include <optional>
+
+#include "app/actions.h"
+#include "app/modal.h"
+#include "app/prefs.h"
+#include "app/text.h"
+#include "net/records.h"
+#include "net/session.h"
+#include "servers/actions.h"
+#include "servers/cards.h"
+#include "servers/navigation.h"
+#include "settings/settings.h"
+#include "ui/ui.h"
+
+// A presence chosen without a connection: the service hears of it after the next sign-in.
+struct KeptStatus {
+    std::string status, custom;
+};
+static std::optional<KeptStatus> g_kept;
+
+std::string ustatus(long long uid) { return uid == g_me.id ? g_me.status : userOf(uid).status; }
+
+std::wstring statusText(const std::string& status) {
+    if (status == "online") return L"Online";
+    if (status == "idle") return L"Idle";
+    if (status == "dnd") return L"Do not disturb";
+    if (status == "invisible") return L"Invisible";
+    return L"Offline";
+}
+
+COLORREF statusColor(const std::string& status) {
+    if (status == "online") return GREEN;
+    if (status == "idle") return AMBER;
+    if (status == "dnd") return RED;
+    return C.textMuted;
+}
+
+static void sendPresence() {
+    g_net.send(Pkt("presence").s("status", g_me.status).s("custom", g_me.custom));
+}
+
+void setStatus(const std::string& status, const std::string& custom) {
+    KeptStatus chosen{status, custom}; // the arguments may be g_me's own texts
+    g_me.status = chosen.status;
+    g_me.custom = chosen.custom;
+    g_autoIdled = false;
+    if (!g_prefs.game) g_prefs.status = chosen.status;
+    savePrefs();
+    if (g_net.state == NET_UP) {
+        g_kept.reset();
+        sendPresence();
+    } else {
+        g_kept = chosen;
+    }
+    repaint();
+}
+
+void sendKeptStatus() {
+    if (!g_kept) return;
+    g_me.status = g_kept->status;
+    g_me.custom = g_kept->custom;
+    g_kept.reset();
+    sendPresence();
+}
+
+void forgetKeptStatus() { g_kept.reset(); }
+
+// ---- the menu over the user panel ----
+
+static void openStatusDialog() {
+    openModal(Mo::Status);
+    fset(FIELD_DIALOG, W(g_me.custom));
+    g_mo.status = g_me.status;
+}
+
+static void openOwnProfile() {
+    g_settingsTab = PAGE_PROFILE;
+    openUserSettings();
+}
+
+void statusMenu(RECT anchor) {
+    POINT a{anchor.left, anchor.top}, b{anchor.right, anchor.bottom};
+    ClientToScreen(g_hwnd, &a);
+    ClientToScreen(g_hwnd, &b);
+    RECT screen{a.x, a.y, b.x, b.y};
+    if (toggleGuard(screen)) return;
+
+    std::vector<MenuItem> rows{menuHeader(L"Status")};
+    for (const char* value : {"online", "idle", "dnd", "invisible"}) {
+        std::string status = value;
+        MenuItem row = MI(statusText(status), Ic::None, [status] { setStatus(status, g_me.custom); });
+        row.dotColour = statusColor(status);
+        row.checked = g_me.status == status;
+        rows.push_back(row);
+    }
+    rows.push_back(menuSeparator());
+    rows.push_back(MI(L"Set a custom status", Ic::Smile, openStatusDialog));
+    rows.push_back(MI(L"Edit profile", Ic::Pencil, openOwnProfile));
+    rows.push_back(MI(L"View my card", Ic::User, [screen] {
+        openProfileCard(g_me.id, g_selGuild, {screen.left, screen.top - 1, screen.right + 1, screen.bottom});
+    }));
+    MenuItem game = MI(L"Game Mode", Ic::Gamepad2, [] { setGameMode(!g_prefs.game); });
+    game.check = game.keepOpen = true;
+    game.checked = g_prefs.game;
+    rows.push_back(game);
+    rows.push_back(menuSeparator());
+    rows.push_back(MI(L"All settings", Ic::Settings, openUserSettings));
+    openMenu(std::move(rows), {screen.left, screen.top - px(400)});
+}

@@ -1,0 +1,78 @@
+#include "servers/roles.h"
+
+#include <climits>
+
+#include "app/text.h"
+#include "net/records.h"
+#include "ui/ui.h"
+
+const Ic ROLE_ICONS[ROLE_ICON_COUNT] = {
+    Ic::None,     Ic::Crown,    Ic::ShieldCheck, Ic::Shield,     Ic::Gavel,  Ic::Hammer, Ic::Wrench,  Ic::Star,
+    Ic::Gem,      Ic::Sparkles, Ic::Heart,       Ic::Zap,        Ic::Flame,  Ic::Trophy, Ic::Gamepad2, Ic::Swords,
+    Ic::Mic,      Ic::Music,    Ic::CodeXml,     Ic::Paintbrush, Ic::Camera, Ic::BookOpen, Ic::Rocket, Ic::Flag,
+    Ic::BadgeCheck, Ic::Bot,    Ic::Megaphone,   Ic::KeyRound,   Ic::Bug,    Ic::Coffee, Ic::Moon,    Ic::Sun,
+    Ic::Leaf,     Ic::Ghost,    Ic::Gift,        Ic::Globe};
+
+static bool hasIcon(const Role& r) { return r.icon >= 1 && r.icon < ROLE_ICON_COUNT; }
+
+std::vector<long long> guildRoles(long long gid, bool withDefault) {
+    std::vector<long long> ids;
+    for (auto& [rid, role] : g_roles)
+        if (role.gid == gid && (withDefault || !role.def)) ids.push_back(rid);
+    std::stable_sort(ids.begin(), ids.end(), [](long long a, long long b) { return roleOf(a).pos > roleOf(b).pos; });
+    return ids;
+}
+
+long long topPosOf(long long gid, long long uid) {
+    const auto& members = membersOf(gid);
+    auto member = members.find(uid);
+    if (member == members.end()) return -1;
+    if (guildOf(gid).owner == uid) return LLONG_MAX;
+    long long top = 0;
+    for (long long rid : member->second.roles) top = std::max(top, roleOf(rid).pos);
+    return top;
+}
+
+// The member's highest role that `wanted` accepts; of equal ones the first in the service's order. 0 for none.
+template <class Wanted>
+static long long highestRole(long long gid, long long uid, Wanted wanted) {
+    long long best = 0, bestPos = -1;
+    for (long long rid : memberOf(gid, uid).roles) {
+        auto role = g_roles.find(rid);
+        if (role == g_roles.end() || !wanted(role->second) || role->second.pos <= bestPos) continue;
+        best = rid;
+        bestPos = role->second.pos;
+    }
+    return best;
+}
+
+COLORREF nameColor(long long gid, long long uid, COLORREF fallback) {
+    if (!gid) return fallback;
+    long long rid = highestRole(gid, uid, [](const Role& r) { return r.color != 0; });
+    return rid ? fromRgb(int(roleOf(rid).color)) : fallback;
+}
+
+long long iconRoleOf(long long gid, long long uid) {
+    if (!gid || !guildOf(gid).boosted) return 0;
+    return highestRole(gid, uid, [](const Role& r) { return hasIcon(r) || !r.tag.empty(); });
+}
+
+int drawRoleIcon(long long gid, long long uid, int x, int y, int size) {
+    long long rid = iconRoleOf(gid, uid);
+    if (!rid) return 0;
+    const Role& role = roleOf(rid);
+    COLORREF colour = role.color ? fromRgb(int(role.color)) : C.textDim;
+    if (role.tag.empty()) {
+        icon(ROLE_ICONS[role.icon], float(x), float(y), float(size), colour);
+        return size + px(4);
+    }
+    std::wstring tag = W(role.tag);
+    int tw = textSize(F[17], tag), glyph = int(size * 0.78f), margin = px(7);
+    int before = hasIcon(role) ? glyph + px(4) : 0;
+    int top = y - px(1), h = size + px(2), w = tw + 2 * margin + before;
+    fillR({x, top, x + w, top + h}, 6 * g_dpi, soft(C.panel, colour, 0.18f));
+    if (before) icon(ROLE_ICONS[role.icon], float(x + margin - px(1)), float(top + (h - glyph) / 2), float(glyph), colour);
+    int tx = x + margin + before;
+    txt(tag, {tx, top, tx + tw + px(2), top + h}, F[17], colour, DT_VCENTER | DT_SINGLELINE);
+    return w + px(5);
+}
