@@ -17,7 +17,8 @@ bool decodeBmp(Gdiplus::Image* image, const std::string& bytes) {
     int bits = p[28] | p[29] << 8;
     uint32_t compression = little32(p + 30);
     int64_t rows = std::abs(height), rowSize = (bits * width / 8 + 3) & ~int64_t(3);
-    if (width <= 0 || !rows || (bits != 24 && bits != 32) || (compression != BI_RGB && compression != BI_BITFIELDS)) return false;
+    if (width <= 0 || !rows || (bits != 24 && bits != 32) || (compression != BI_RGB && compression != BI_BITFIELDS))
+        return false;
     if (width > kMaxBmpPixels || rows > kMaxBmpPixels || width * rows > kMaxBmpPixels) return false;
     if (offset + rowSize * rows > int64_t(bytes.size())) return false;
     image->surface = qv_newPicture(int(width), int(rows));
@@ -35,7 +36,10 @@ bool decodeBmp(Gdiplus::Image* image, const std::string& bytes) {
     return true;
 }
 
-struct Reader { const std::string& bytes; size_t pos; };
+struct Reader {
+    const std::string& bytes;
+    size_t pos;
+};
 
 cairo_status_t readPng(void* closure, unsigned char* to, unsigned count) {
     auto* r = static_cast<Reader*>(closure);

@@ -9,7 +9,10 @@ namespace {
 constexpr int64_t kMaxPixels = 40'000'000, kMaxKeptPixels = 134'217'728;
 constexpr int kMaxFrames = 600;
 
-struct Reader { const std::string& bytes; size_t pos; };
+struct Reader {
+    const std::string& bytes;
+    size_t pos;
+};
 
 int readGif(GifFileType* gif, GifByteType* to, int count) {
     auto* r = static_cast<Reader*>(gif->UserData);

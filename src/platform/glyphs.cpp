@@ -18,7 +18,7 @@ struct Glyph {
 };
 
 struct Face {
-    bool shapes = true; // scalable outlines without colours of their own
+    bool shapes = true;                         // scalable outlines without colours of their own
     std::unordered_map<uint32_t, Glyph> glyphs; // by number and phase
 };
 
@@ -73,13 +73,23 @@ Glyph rasterise(cairo_scaled_font_t* font, uint32_t number, int phase) {
     return g;
 }
 
-struct Placed { const Glyph* glyph; int x, y; };
-struct Special { PangoGlyphItem* run; double x, y; bool colours; RECT r; }; // drawn by pango
+struct Placed {
+    const Glyph* glyph;
+    int x, y;
+};
+struct Special { // drawn by pango
+    PangoGlyphItem* run;
+    double x, y;
+    bool colours;
+    RECT r;
+};
 
 void add(RECT& all, const RECT& r) {
     if (r.left >= r.right || r.top >= r.bottom) return;
     if (all.left >= all.right) all = r;
-    else all = {std::min(all.left, r.left), std::min(all.top, r.top), std::max(all.right, r.right), std::max(all.bottom, r.bottom)};
+    else
+        all = {std::min(all.left, r.left), std::min(all.top, r.top), std::max(all.right, r.right),
+               std::max(all.bottom, r.bottom)};
 }
 
 struct Placer {
@@ -165,8 +175,8 @@ void QvTextPicture::make(PangoLayout* layout, bool underline, const RECT* limit,
             baseline = line.y + even->ascent * PANGO_SCALE;
         }
         // Tall letters may reach out of their line a little.
-        if (limit && (PANGO_PIXELS(line.y - line.height) > limit->bottom ||
-                      PANGO_PIXELS(line.y + 2 * line.height) < limit->top))
+        if (limit &&
+            (PANGO_PIXELS(line.y - line.height) > limit->bottom || PANGO_PIXELS(line.y + 2 * line.height) < limit->top))
             continue;
         for (GSList* l = pango_layout_iter_get_line_readonly(it)->runs; l; l = l->next) {
             auto* run = static_cast<PangoGlyphItem*>(l->data);

@@ -31,7 +31,8 @@ uint32_t plain(uint32_t p) {
 
 void storeRow(uint32_t* to, const uint8_t* from, int n, int format) {
     if (format == PixelFormat24bppRGB) {
-        for (int i = 0; i < n; i++, from += 3) to[i] = 0xFF000000u | uint32_t(from[2]) << 16 | uint32_t(from[1]) << 8 | from[0];
+        for (int i = 0; i < n; i++, from += 3)
+            to[i] = 0xFF000000u | uint32_t(from[2]) << 16 | uint32_t(from[1]) << 8 | from[0];
         return;
     }
     memcpy(to, from, size_t(n) * 4);
@@ -43,7 +44,8 @@ void storeRow(uint32_t* to, const uint8_t* from, int n, int format) {
 
 void readRow(uint8_t* to, const uint32_t* from, int n, int format) {
     if (format == PixelFormat24bppRGB) {
-        for (int i = 0; i < n; i++, to += 3) to[0] = uint8_t(from[i]), to[1] = uint8_t(from[i] >> 8), to[2] = uint8_t(from[i] >> 16);
+        for (int i = 0; i < n; i++, to += 3)
+            to[0] = uint8_t(from[i]), to[1] = uint8_t(from[i] >> 8), to[2] = uint8_t(from[i] >> 16);
         return;
     }
     for (int i = 0; i < n; i++, to += 4) {
@@ -55,7 +57,8 @@ void readRow(uint8_t* to, const uint32_t* from, int n, int format) {
 }
 
 uint32_t* rowOf(cairo_surface_t* s, int y) {
-    return reinterpret_cast<uint32_t*>(cairo_image_surface_get_data(s) + ptrdiff_t(y) * cairo_image_surface_get_stride(s));
+    return reinterpret_cast<uint32_t*>(cairo_image_surface_get_data(s) +
+                                       ptrdiff_t(y) * cairo_image_surface_get_stride(s));
 }
 
 bool isOpaque(int format) { return format == PixelFormat24bppRGB || format == PixelFormat32bppRGB; }
@@ -146,7 +149,8 @@ Bitmap::Bitmap(int w, int h, int stride, int format, unsigned char* scan0) : Bit
 }
 
 Bitmap::Bitmap(HBITMAP handle, void*)
-    : Bitmap(handle ? static_cast<qv::Bitmap*>(handle)->width : 1, handle ? static_cast<qv::Bitmap*>(handle)->height : 1) {
+    : Bitmap(handle ? static_cast<qv::Bitmap*>(handle)->width : 1,
+             handle ? static_cast<qv::Bitmap*>(handle)->height : 1) {
     if (handle) qv_copyPixels(surface, static_cast<qv::Bitmap*>(handle)->surface);
 }
 
@@ -193,13 +197,15 @@ Status Bitmap::SetPixel(int x, int y, const Color& c) {
 Status Bitmap::LockBits(const Rect* wanted, UINT flags, int format, BitmapData* out) {
     int w = int(GetWidth()), h = int(GetHeight());
     Rect r = wanted ? *wanted : Rect(0, 0, w, h);
-    if (r.X < 0 || r.Y < 0 || r.Width < 1 || r.Height < 1 || r.Width > w - r.X || r.Height > h - r.Y) return InvalidParameter;
+    if (r.X < 0 || r.Y < 0 || r.Width < 1 || r.Height < 1 || r.Width > w - r.X || r.Height > h - r.Y)
+        return InvalidParameter;
     int stride = (r.Width * (format == PixelFormat24bppRGB ? 3 : 4) + 3) & ~3;
     lockBuffer.assign(size_t(stride) * r.Height, 0);
     lockRect = r, lockFlags = flags, lockFormat = format;
     if (flags & ImageLockModeRead) {
         cairo_surface_flush(surface);
-        for (int y = 0; y < r.Height; y++) readRow(&lockBuffer[size_t(y) * stride], rowOf(surface, r.Y + y) + r.X, r.Width, format);
+        for (int y = 0; y < r.Height; y++)
+            readRow(&lockBuffer[size_t(y) * stride], rowOf(surface, r.Y + y) + r.X, r.Width, format);
     }
     *out = {UINT(r.Width), UINT(r.Height), stride, format, lockBuffer.data(), 0};
     return Ok;
@@ -210,7 +216,8 @@ Status Bitmap::UnlockBits(BitmapData* data) {
         cairo_surface_flush(surface);
         auto* from = static_cast<const uint8_t*>(data->Scan0);
         for (int y = 0; y < lockRect.Height; y++)
-            storeRow(rowOf(surface, lockRect.Y + y) + lockRect.X, from + ptrdiff_t(y) * data->Stride, lockRect.Width, lockFormat);
+            storeRow(rowOf(surface, lockRect.Y + y) + lockRect.X, from + ptrdiff_t(y) * data->Stride, lockRect.Width,
+                     lockFormat);
         cairo_surface_mark_dirty(surface);
         changes++;
     }
@@ -292,8 +299,8 @@ Status Graphics::DrawImage(Image* i, REAL x, REAL y, REAL w, REAL h) {
 }
 Status Graphics::DrawImage(Image* i, const Rect& dst) { return DrawImage(i, dst.X, dst.Y, dst.Width, dst.Height); }
 Status Graphics::DrawImage(Image* i, const RectF& dst) { return DrawImage(i, dst.X, dst.Y, dst.Width, dst.Height); }
-Status Graphics::DrawImage(Image* i, const Rect& dst, int sx, int sy, int sw, int sh, Unit, const ImageAttributes* attrs,
-                           DrawImageAbort, void*) {
+Status Graphics::DrawImage(Image* i, const Rect& dst, int sx, int sy, int sw, int sh, Unit,
+                           const ImageAttributes* attrs, DrawImageAbort, void*) {
     imageAt(i, dst.X, dst.Y, dst.Width, dst.Height, sx, sy, sw, sh, attrs);
     return Ok;
 }

@@ -36,7 +36,9 @@ struct Cover {
     }
 };
 
-struct Source { double x, y, w, h; };
+struct Source {
+    double x, y, w, h;
+};
 
 // Each new pixel is the average of the area that it covers.
 void shrink(cairo_surface_t* from, const Source& s, cairo_surface_t* to, int w, int h) {
@@ -61,7 +63,8 @@ void shrink(cairo_surface_t* from, const Source& s, cairo_surface_t* to, int w, 
             const uint16_t* at = &line[size_t(across.first[size_t(x)] - left) * 4];
             uint32_t b = 1 << 15, g = b, r = b, a = b;
             for (int k = 0; k < across.count; k++, at += 4, weight++)
-                b += uint32_t(at[0]) * *weight, g += uint32_t(at[1]) * *weight, r += uint32_t(at[2]) * *weight, a += uint32_t(at[3]) * *weight;
+                b += uint32_t(at[0]) * *weight, g += uint32_t(at[1]) * *weight, r += uint32_t(at[2]) * *weight,
+                    a += uint32_t(at[3]) * *weight;
             out[0] = uint8_t(b >> 16), out[1] = uint8_t(g >> 16), out[2] = uint8_t(r >> 16), out[3] = uint8_t(a >> 16);
         }
     }
@@ -80,7 +83,8 @@ void stretch(cairo_surface_t* from, const Source& s, cairo_surface_t* to, int w,
 
 } // namespace
 
-cairo_surface_t* qv_scaledPicture(const Gdiplus::Image& image, double x, double y, double w, double h, int toW, int toH) {
+cairo_surface_t* qv_scaledPicture(const Gdiplus::Image& image, double x, double y, double w, double h, int toW,
+                                  int toH) {
     int64_t pixels = int64_t(toW) * toH;
     if (x < 0 || y < 0 || x + w > image.GetWidth() || y + h > image.GetHeight() || pixels > kMaxPixels) return nullptr;
     Scaled* kept = nullptr;

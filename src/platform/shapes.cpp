@@ -22,12 +22,18 @@ struct Masks : QvKept<std::unordered_map<std::string, Mask>> {
 constexpr double kMaxPixels = 1 << 16;
 
 // Where the path's own pixel (0, 0) lies on the surface, and the transform relative to it.
-struct Place { int x, y; cairo_matrix_t m; };
+struct Place {
+    int x, y;
+    cairo_matrix_t m;
+};
 
 class Key {
 public:
     explicit Key(std::string& to) : to_(to) { to_.clear(); }
-    template <typename T> void add(const T& v) { to_.append(reinterpret_cast<const char*>(&v), sizeof v); }
+    template <typename T>
+    void add(const T& v) {
+        to_.append(reinterpret_cast<const char*>(&v), sizeof v);
+    }
     void addFraction(double v) { add(int32_t(std::lround(v * 256))); } // cairo is no more exact than this
 private:
     std::string& to_;
@@ -93,7 +99,8 @@ void make(Mask& mask, const GraphicsPath& path, const Pen* pen, const cairo_matr
     if (!((r - l + 2) * (b - t + 2) <= kMaxPixels)) return;
 
     mask.x = int(std::floor(l)) - 1, mask.y = int(std::floor(t)) - 1;
-    mask.surface = cairo_image_surface_create(CAIRO_FORMAT_A8, int(std::ceil(r)) + 1 - mask.x, int(std::ceil(b)) + 1 - mask.y);
+    mask.surface =
+        cairo_image_surface_create(CAIRO_FORMAT_A8, int(std::ceil(r)) + 1 - mask.x, int(std::ceil(b)) + 1 - mask.y);
     cr = cairo_create(mask.surface);
     cairo_translate(cr, -mask.x, -mask.y);
     cairo_transform(cr, &m);
@@ -124,7 +131,8 @@ bool qv_drawShape(cairo_t* cr, const GraphicsPath& path, const Brush* brush, con
         mask->tried = true;
         make(*mask, path, pen, at.m);
         if (mask->surface)
-            masks.grew(*mask, size_t(cairo_image_surface_get_stride(mask->surface)) * size_t(cairo_image_surface_get_height(mask->surface)));
+            masks.grew(*mask, size_t(cairo_image_surface_get_stride(mask->surface)) *
+                                  size_t(cairo_image_surface_get_height(mask->surface)));
     }
     if (!mask->surface) return false;
     if (pen) pen->apply(cr);

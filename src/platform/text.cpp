@@ -54,9 +54,9 @@ void setText(PangoLayout* l, const std::wstring& text) {
 
 // A text in a font and shape. Looked up by a view, so that a hit copies nothing.
 struct TextView {
-    uint32_t font; // its number: an address may belong to another font by now
-    int width = -1; // where lines end; -1: nowhere
-    int lines = 0;  // an ellipsis ends line number so many; 0: none
+    uint32_t font;                             // its number: an address may belong to another font by now
+    int width = -1;                            // where lines end; -1: nowhere
+    int lines = 0;                             // an ellipsis ends line number so many; 0: none
     UINT format = DT_SINGLELINE | DT_NOPREFIX; // and DT_WORDBREAK, DT_CENTER, DT_RIGHT
     std::wstring_view text;
     bool operator==(const TextView&) const = default;
@@ -71,14 +71,16 @@ struct TextKey {
 struct TextHash {
     using is_transparent = void;
     size_t operator()(const TextView& v) const {
-        return std::hash<std::wstring_view>()(v.text) ^ size_t(v.font) * 31 ^ size_t(v.width) << 20 ^ size_t(v.format) << 40;
+        return std::hash<std::wstring_view>()(v.text) ^ size_t(v.font) * 31 ^ size_t(v.width) << 20 ^
+               size_t(v.format) << 40;
     }
 };
 struct TextEqual {
     using is_transparent = void;
     bool operator()(const TextView& a, const TextView& b) const { return a == b; }
 };
-template <typename T> using TextMap = std::unordered_map<TextKey, T, TextHash, TextEqual>;
+template <typename T>
+using TextMap = std::unordered_map<TextKey, T, TextHash, TextEqual>;
 
 struct Measured {
     std::mutex m; // never held while pango works
@@ -117,7 +119,7 @@ struct LaidText {
     int exactWidth = 0;        // in pango units
     int lines = 1;
     size_t bytes = 0;
-    bool drawn = false;            // the picture is made when the text is first drawn
+    bool drawn = false; // the picture is made when the text is first drawn
     QvTextPicture picture;
     PangoLayout* layout = nullptr; // kept in place of a picture when that would be large
     ~LaidText() {
@@ -192,7 +194,8 @@ void drawLaid(HDC dc, qv::Font* font, const TextView& t, LaidText& laid, int x, 
     const QvTextPicture* picture = qv_wholePixels(dc->cr) ? pictureOf(font, t, laid) : nullptr;
     if (picture && clip) { // mostly the text lies inside, and clipping costs as much as drawing it
         const RECT& r = picture->r;
-        if (x + r.left >= clip->left && y + r.top >= clip->top && x + r.right <= clip->right && y + r.bottom <= clip->bottom)
+        if (x + r.left >= clip->left && y + r.top >= clip->top && x + r.right <= clip->right &&
+            y + r.bottom <= clip->bottom)
             clip = nullptr;
     }
     if (clip) {
@@ -240,7 +243,9 @@ BOOL GetTextExtentPoint32W(HDC dc, const wchar_t* text, int count, SIZE* out) {
 
 namespace {
 
-struct CharEdge { int x = 0, width = 0; }; // where the character begins; a negative width goes to the left
+struct CharEdge { // where the character begins; a negative width goes to the left
+    int x = 0, width = 0;
+};
 
 // By byte of the layout's text, in one pass over its runs: asking pango for each character in turn takes a fifth of a
 // second for a long message.
@@ -320,7 +325,7 @@ int DrawTextW(HDC dc, const wchar_t* text, int count, RECT* r, UINT format) {
     if (!r) return 0;
     if (count < 0) count = lstrlenW(text);
     qv::Font* font = fontOf(dc);
-    int w = r->right - r->left, h = r->bottom - r->top;
+    int w = std::min(r->right - r->left, 1 << 20), h = r->bottom - r->top; // wider would overflow pango's units
     bool single = format & DT_SINGLELINE, measureOnly = format & DT_CALCRECT;
     bool wrap = (format & DT_WORDBREAK) && !single;
     bool cut = !measureOnly && (format & (DT_END_ELLIPSIS | DT_WORD_ELLIPSIS)) && w > 0;

@@ -24,19 +24,25 @@ string bmp(int w, int h, int bits = 24, int compression = 0) {
     size_t row = size_t(bits * std::abs(w) / 8 + 3) & ~size_t(3);
     string s(54 + row * size_t(std::abs(h)), 0);
     s.replace(0, 2, "BM");
-    put(s, 10, 54), put(s, 18, uint32_t(w)), put(s, 22, uint32_t(h)), put(s, 28, uint32_t(bits), 2), put(s, 30, uint32_t(compression));
+    put(s, 10, 54), put(s, 18, uint32_t(w)), put(s, 22, uint32_t(h)), put(s, 28, uint32_t(bits), 2),
+        put(s, 30, uint32_t(compression));
     return s;
 }
 
-struct Frame { int x, y, w, h, colour, delay, disposal; };
+struct Frame {
+    int x, y, w, h, colour, delay, disposal;
+};
 constexpr int CLEAR = 3; // the colour that is transparent; 0 to 2 are red, green and blue
 
 string gif(int w, int h, const std::vector<Frame>& frames, bool interlaced = false) {
     string out;
-    GifFileType* f = EGifOpen(&out, [](GifFileType* g, const GifByteType* data, int n) {
-        static_cast<string*>(g->UserData)->append(reinterpret_cast<const char*>(data), size_t(n));
-        return n;
-    }, nullptr);
+    GifFileType* f = EGifOpen(
+        &out,
+        [](GifFileType* g, const GifByteType* data, int n) {
+            static_cast<string*>(g->UserData)->append(reinterpret_cast<const char*>(data), size_t(n));
+            return n;
+        },
+        nullptr);
     GifColorType colours[] = {{255, 0, 0}, {0, 255, 0}, {0, 0, 255}, {0, 0, 0}};
     ColorMapObject* map = GifMakeMapObject(4, colours);
     EGifSetGifVersion(f, true);
@@ -121,7 +127,8 @@ TEST(Codecs, Bmp) {
             EXPECT_EQ(pixel(*b, 0, h > 0 ? 0 : 1), 0xFF000000u); // opaque although its fourth byte is 0
             EXPECT_TRUE(b->opaque);
         }
-    for (const string& bad : {bmp(0, 2), bmp(2, 0), bmp(-2, 2), bmp(2, 2, 16), bmp(2, 2, 24, 1), bmp(40000, 1), bmp(2, 2).substr(0, 69)})
+    for (const string& bad :
+         {bmp(0, 2), bmp(2, 0), bmp(-2, 2), bmp(2, 2, 16), bmp(2, 2, 24, 1), bmp(40000, 1), bmp(2, 2).substr(0, 69)})
         EXPECT_NE(decode(bad)->GetLastStatus(), Ok);
 }
 
@@ -154,10 +161,12 @@ TEST(Codecs, GifFrames) {
     EXPECT_EQ(still->SelectActiveFrame(&FrameDimensionTime, 1), InvalidParameter);
 
     // Red everywhere; a green corner that is taken back; a blue one that is cleared; then nothing new.
-    auto b = decode(gif(4, 4, {{0, 0, 4, 4, 0, 0, 1}, {0, 0, 2, 2, 1, 5, 3}, {2, 2, 2, 2, 2, 20, 2}, {0, 0, 1, 1, CLEAR, 7, 0}}));
+    auto b = decode(
+        gif(4, 4, {{0, 0, 4, 4, 0, 0, 1}, {0, 0, 2, 2, 1, 5, 3}, {2, 2, 2, 2, 2, 20, 2}, {0, 0, 1, 1, CLEAR, 7, 0}}));
     ASSERT_EQ(b->GetFrameCount(), 4u);
-    struct { uint32_t topLeft, bottomRight; } frames[] = {
-        {0xFFFF0000, 0xFFFF0000}, {0xFF00FF00, 0xFFFF0000}, {0xFFFF0000, 0xFF0000FF}, {0xFFFF0000, 0}};
+    struct {
+        uint32_t topLeft, bottomRight;
+    } frames[] = {{0xFFFF0000, 0xFFFF0000}, {0xFF00FF00, 0xFFFF0000}, {0xFFFF0000, 0xFF0000FF}, {0xFFFF0000, 0}};
     for (UINT i = 0; i < 4; i++) {
         b->SelectActiveFrame(&FrameDimensionTime, i);
         EXPECT_EQ(pixel(*b, 0, 0), frames[i].topLeft) << i;
@@ -169,7 +178,8 @@ TEST(Codecs, GifFrames) {
     auto* item = reinterpret_cast<PropertyItem*>(buffer);
     EXPECT_EQ(b->GetPropertyItem(PropertyTagFrameDelay, size - 1, item), GenericError);
     EXPECT_EQ(b->GetPropertyItem(PropertyTagFrameDelay, size, item), Ok);
-    EXPECT_EQ(std::vector<int>(static_cast<int*>(item->value), static_cast<int*>(item->value) + 4), (std::vector<int>{10, 5, 20, 7}));
+    EXPECT_EQ(std::vector<int>(static_cast<int*>(item->value), static_cast<int*>(item->value) + 4),
+              (std::vector<int>{10, 5, 20, 7}));
 
     auto rows = decode(gif(4, 16, {{0, 0, 4, 16, 0, 0, 0}}, true));
     for (int y = 0; y < 16; y++) EXPECT_EQ(pixel(*rows, 0, y), y % 8 ? 0xFF00FF00u : 0xFFFF0000u) << y;
@@ -184,13 +194,15 @@ TEST(Codecs, LargeClaimsCostNothing) {
     string png = encode(*gradient(8, 8), L"image/png"), jpeg = encode(*gradient(8, 8), L"image/jpeg");
     size_t sof = jpeg.find("\xFF\xC0");
     ASSERT_NE(sof, string::npos);
-    std::vector<string> claims = {gif(65535, 65535, {{0, 0, 1, 1, 0, 0, 0}}), gif(30000, 3000, {{0, 0, 1, 1, 0, 0, 0}}), bmp(1, 1)};
+    std::vector<string> claims = {gif(65535, 65535, {{0, 0, 1, 1, 0, 0, 0}}), gif(30000, 3000, {{0, 0, 1, 1, 0, 0, 0}}),
+                                  bmp(1, 1)};
     put(claims[2], 18, 30000), put(claims[2], 22, 30000);
     for (auto [w, h] : {std::pair{60000, 60000}, {40000, 10}, {10, 40000}, {30000, 3000}, {8000, 8000}, {-1, -1}}) {
         claims.push_back(png);
         putBig(claims.back(), 16, uint32_t(w)), putBig(claims.back(), 20, uint32_t(h));
         claims.push_back(jpeg);
-        for (auto [at, v] : {std::pair{5, h}, {7, w}}) claims.back()[sof + size_t(at)] = char(v >> 8), claims.back()[sof + size_t(at) + 1] = char(v);
+        for (auto [at, v] : {std::pair{5, h}, {7, w}})
+            claims.back()[sof + size_t(at)] = char(v >> 8), claims.back()[sof + size_t(at) + 1] = char(v);
     }
     decode(png);
 #ifdef __SANITIZE_ADDRESS__
@@ -207,7 +219,8 @@ TEST(Codecs, CutOffAndBrokenFiles) {
     auto picture = gradient(40, 30);
     std::vector<Frame> frames;
     for (int i = 0; i < 6; i++) frames.push_back({i, i, 20, 20, i % 4, i, i % 4});
-    const string whole[] = {bmp(40, 30), encode(*picture, L"image/png"), encode(*picture, L"image/jpeg"), gif(40, 30, frames)};
+    const string whole[] = {bmp(40, 30), encode(*picture, L"image/png"), encode(*picture, L"image/jpeg"),
+                            gif(40, 30, frames)};
     std::mt19937 random(7);
     for (const string& file : whole) {
         ASSERT_EQ(decode(file)->GetLastStatus(), Ok);
@@ -216,7 +229,8 @@ TEST(Codecs, CutOffAndBrokenFiles) {
         for (int i = 0; i < 1000; i++) {
             string s = file;
             if (i % 4 == 0) s.resize(random() % s.size());
-            for (unsigned n = i % 4 == 0 ? 0 : 1 + random() % 8; n; n--) s[4 + random() % (s.size() - 4)] = char(random());
+            for (unsigned n = i % 4 == 0 ? 0 : 1 + random() % 8; n; n--)
+                s[4 + random() % (s.size() - 4)] = char(random());
             if (i % 10 == 9) // nothing but the signature is right
                 for (size_t k = 4; k < s.size(); k++) s[k] = char(random());
             decode(s);

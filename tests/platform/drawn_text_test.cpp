@@ -28,8 +28,9 @@ RECT measured(const std::wstring& text, int w, UINT format) {
 } // namespace
 
 TEST(Fonts, SizesAndWeights) {
-    struct { int height, weight, size, kept, drawn; } cases[] = {
-        {-15, 400, 15, 400, 400}, {20, 0, 16, 400, 400}, {0, 50, 12, 50, 100}, {1, 1200, 1, 1200, 1000}};
+    struct {
+        int height, weight, size, kept, drawn;
+    } cases[] = {{-15, 400, 15, 400, 400}, {20, 0, 16, 400, 400}, {0, 50, 12, 50, 100}, {1, 1200, 1, 1200, 1000}};
     for (const auto& c : cases) {
         HFONT f = font(c.height, c.weight);
         EXPECT_EQ(of(f)->pixelSize, c.size);
@@ -41,8 +42,9 @@ TEST(Fonts, SizesAndWeights) {
 
 // The faces that the client asks for stand for those that Debian has.
 TEST(Fonts, Families) {
-    struct { const wchar_t *asked, *drawn; } cases[] = {
-        {L"Segoe UI", L"Inter"}, {L"Segoe UI Variable Display", L"Inter"}, {L"Consolas", L"DejaVu Sans Mono"}};
+    struct {
+        const wchar_t *asked, *drawn;
+    } cases[] = {{L"Segoe UI", L"Inter"}, {L"Segoe UI Variable Display", L"Inter"}, {L"Consolas", L"DejaVu Sans Mono"}};
     const std::wstring text = L"Which family draws this? 0123456789";
     for (const auto& c : cases) {
         HFONT asked = font(-40, 400, c.asked), drawn = font(-40, 400, c.drawn), other = font(-40, 400, L"DejaVu Serif");
@@ -110,7 +112,9 @@ TEST(DrawnText, Measuring) {
 
 TEST(DrawnText, PrefixesBreaksAndWrapping) {
     auto plain = [](const wchar_t* t) { return measured(t, 0, DT_SINGLELINE | DT_NOPREFIX).right; };
-    struct { const wchar_t *text, *drawn; } prefixes[] = {{L"Save &As", L"Save As"}, {L"R&&D", L"R&D"}, {L"end&", L"end"}};
+    struct {
+        const wchar_t *text, *drawn;
+    } prefixes[] = {{L"Save &As", L"Save As"}, {L"R&&D", L"R&D"}, {L"end&", L"end"}};
     for (const auto& p : prefixes) EXPECT_EQ(measured(p.text, 0, DT_SINGLELINE).right, plain(p.drawn));
     EXPECT_NE(plain(L"R&&D"), plain(L"R&D"));
 
@@ -129,9 +133,13 @@ TEST(DrawnText, StandsWhereItIsAsked) {
     Canvas c(200, 60);
     std::wstring text = L"HxH";
     int w = measured(text, 0, DT_SINGLELINE).right;
-    struct { UINT format; int left, top; } places[] = {
-        {DT_SINGLELINE, 10, 5}, {DT_SINGLELINE | DT_RIGHT | DT_BOTTOM, 190 - w, 55 - 19}, // the default font is 19 high
-        {DT_SINGLELINE | DT_CENTER | DT_VCENTER, 100 - w / 2, 30 - 9}, {DT_WORDBREAK | DT_RIGHT, 190 - w, 5}};
+    struct {
+        UINT format;
+        int left, top;
+    } places[] = {{DT_SINGLELINE, 10, 5},
+                  {DT_SINGLELINE | DT_RIGHT | DT_BOTTOM, 190 - w, 55 - 19}, // the default font is 19 high
+                  {DT_SINGLELINE | DT_CENTER | DT_VCENTER, 100 - w / 2, 30 - 9},
+                  {DT_WORDBREAK | DT_RIGHT, 190 - w, 5}};
     ASSERT_EQ(of(GetStockObject(DEFAULT_GUI_FONT))->height, 19);
     for (const auto& p : places) {
         c.clear(RGB(255, 255, 255));
@@ -182,7 +190,8 @@ TEST(DrawnText, KeptTextsLookTheSame) {
     IntersectClipRect(c.dc, 0, 0, 80, 40);
     auto cut = draw(20);
     for (int y = 0; y < 40; y++)
-        for (int x = 0; x < 300; x++) ASSERT_EQ(cut[size_t(y * 300 + x)], x < 80 ? first[size_t(y * 300 + x)] : 0xFFFFFFFF);
+        for (int x = 0; x < 300; x++)
+            ASSERT_EQ(cut[size_t(y * 300 + x)], x < 80 ? first[size_t(y * 300 + x)] : 0xFFFFFFFF);
     SelectObject(c.dc, GetStockObject(DEFAULT_GUI_FONT));
     DeleteObject(f);
 }

@@ -13,7 +13,7 @@ TEST(Gdi, SelectingABitmapTurnsTheContextToIt) {
 
     HBRUSH brush = CreateSolidBrush(0);
     EXPECT_EQ(SelectObject(dc, brush), brush); // only bitmaps and fonts are selected
-    QvDC window; // not a memory device context
+    QvDC window;                               // not a memory device context
     EXPECT_EQ(SelectObject(&window, first), first);
     EXPECT_EQ(window.bitmap, nullptr);
     EXPECT_EQ(SelectObject(dc, nullptr), nullptr);

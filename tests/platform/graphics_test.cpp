@@ -153,10 +153,13 @@ TEST(Graphics, KeptShapesLookTheSame) {
         for (int y = 0; y < 50; y++)
             for (int x = 0; x < 70; x++)
                 for (int shift = 0; shift < 32; shift += 8) {
-                    auto channel = [&](const std::vector<uint32_t>& p, int at) { return int(p[size_t(at)] >> shift & 255); };
+                    auto channel = [&](const std::vector<uint32_t>& p, int at) {
+                        return int(p[size_t(at)] >> shift & 255);
+                    };
                     largest = std::max(largest, std::abs(channel(first, y * 70 + x) - channel(third, y * 70 + x)));
                     if (x >= 7 && y >= 5)
-                        largest = std::max(largest, std::abs(channel(third, (y - 5) * 70 + x - 7) - channel(moved, y * 70 + x)));
+                        largest = std::max(largest,
+                                           std::abs(channel(third, (y - 5) * 70 + x - 7) - channel(moved, y * 70 + x)));
                 }
         EXPECT_LE(largest, 2) << what;
         EXPECT_EQ(first, second);

@@ -24,10 +24,13 @@ TEST(Image, PixelsAreKeptPremultiplied) {
 TEST(Image, LockedPixels) {
     Bitmap b(5, 4);
     b.SetPixel(1, 1, Color(128, 255, 0, 0));
-    struct { int format, stride; uint32_t first; } cases[] = {{PixelFormat24bppRGB, 12, 0x800000},
-                                                              {PixelFormat32bppRGB, 12, 0xFF800000},
-                                                              {PixelFormat32bppARGB, 12, 0x80FF0000},
-                                                              {PixelFormat32bppPARGB, 12, 0x80800000}};
+    struct {
+        int format, stride;
+        uint32_t first;
+    } cases[] = {{PixelFormat24bppRGB, 12, 0x800000},
+                 {PixelFormat32bppRGB, 12, 0xFF800000},
+                 {PixelFormat32bppARGB, 12, 0x80FF0000},
+                 {PixelFormat32bppPARGB, 12, 0x80800000}};
     for (const auto& c : cases) {
         Rect part(1, 1, 3, 2);
         BitmapData data;
@@ -44,7 +47,8 @@ TEST(Image, LockedPixels) {
         memcpy(out.Scan0, data.Scan0, size_t(data.Stride) * data.Height);
         copy.UnlockBits(&out);
         b.UnlockBits(&data);
-        EXPECT_EQ(at(copy, 1, 1).GetR(), c.format == PixelFormat24bppRGB || c.format == PixelFormat32bppRGB ? 128 : 255);
+        EXPECT_EQ(at(copy, 1, 1).GetR(),
+                  c.format == PixelFormat24bppRGB || c.format == PixelFormat32bppRGB ? 128 : 255);
         EXPECT_EQ(at(copy, 0, 0).GetValue(), 0u);
     }
     BitmapData data;
@@ -62,8 +66,13 @@ TEST(Image, SizesThatCannotBe) {
 }
 
 TEST(Image, Turning) {
-    struct { RotateFlipType type; int w, x, y; } cases[] = {
-        {RotateNoneFlipNone, 3, 0, 0}, {Rotate90FlipNone, 2, 1, 0}, {Rotate180FlipNone, 3, 2, 1}, {Rotate270FlipNone, 2, 0, 2}};
+    struct {
+        RotateFlipType type;
+        int w, x, y;
+    } cases[] = {{RotateNoneFlipNone, 3, 0, 0},
+                 {Rotate90FlipNone, 2, 1, 0},
+                 {Rotate180FlipNone, 3, 2, 1},
+                 {Rotate270FlipNone, 2, 0, 2}};
     for (const auto& c : cases) {
         Bitmap b(3, 2);
         b.SetPixel(0, 0, Color(255, 9, 9, 9));
@@ -77,7 +86,8 @@ TEST(Image, ShrinksToTheAverage) {
     Bitmap board(400, 300, PixelFormat32bppRGB);
     BitmapData data;
     board.LockBits(nullptr, ImageLockModeWrite, PixelFormat32bppRGB, &data);
-    for (int i = 0; i < 400 * 300; i++) static_cast<uint32_t*>(data.Scan0)[i] = (i + i / 400) % 2 ? 0xFFFFFFFF : 0xFF000000;
+    for (int i = 0; i < 400 * 300; i++)
+        static_cast<uint32_t*>(data.Scan0)[i] = (i + i / 400) % 2 ? 0xFFFFFFFF : 0xFF000000;
     board.UnlockBits(&data);
     Canvas c(200, 200);
     Graphics g(c.dc);
