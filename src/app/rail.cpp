@@ -135,19 +135,6 @@ void guildMarks(const RECT& tile, long long gid, const Guild& g, const Marks& ma
     }
 }
 
-void dragGuild(long long gid, int x, int y) {
-    if (g_drag.kind != DRAG_RAIL || g_drag.id != gid) {
-        g_drag = {};
-        g_drag.kind = DRAG_RAIL;
-        g_drag.id = gid;
-        g_drag.startX = x;
-        g_drag.startY = y;
-    }
-    g_drag.curX = x;
-    g_drag.curY = y;
-    if (std::abs(y - g_drag.startY) > px(6)) g_drag.active = true;
-}
-
 void paintGuild(const RECT& tile, long long gid, const Marks& marks, bool mouseInList, bool dragging) {
     const Guild& g = guildOf(gid);
     bool selected = g_selGuild == gid;
@@ -155,7 +142,7 @@ void paintGuild(const RECT& tile, long long gid, const Marks& marks, bool mouseI
     guildPicture(tile, g, selected ? C.onAccent : C.text);
     guildMarks(tile, gid, g, marks);
     Hit* region = hit(tile, [gid] { selectGuild(gid); }, [gid] { guildMenu(gid); });
-    region->drag = [gid](int x, int y) { dragGuild(gid, x, y); };
+    region->drag = rowDrag(DRAG_RAIL, gid);
     if (!dragging && mouseInList && hovered(tile)) railTip(tile, W(g.name), g.badge);
 }
 

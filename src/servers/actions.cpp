@@ -1,0 +1,142 @@
+#include "servers/actions.h"
+
+#include "app/modal.h"
+#include "app/text.h"
+#include "net/records.h"
+#include "net/session.h"
+#include "servers/navigation.h"
+#include "settings/settings.h"
+#include "ui/ui.h"
+#include "voice/calls.h"
+
+bool onlineOrToast() {
+    if (g_net.state == NET_UP) return true;
+    toast(L"Not sent", L"You're offline. Quorvel is reconnecting.", AMBER, Ic::Signal, 3500);
+    return false;
+}
+
+// ---- dialogs with their state filled in ----
+
+void openUserSettings() { openModal(Mo::Settings); }
+
+void openServerSettings(long long gid, int tab) {
+    const int AUDIT_LOG = 7;
+    const Guild guild = guildOf(gid);
+    g_settingsMsg.clear();
+    openModal(Mo::ServerSettings);
+    g_mo.target = gid;
+    g_mo.tab = tab;
+    fset(FIELD_GUILD_NAME, W(guild.name));
+    fset(FIELD_GUILD_TEXT, W(guild.desc));
+    if (tab == AUDIT_LOG) {
+        g_mo.loading = true;
+        g_net.send(Pkt("audit_get").s("gid", gid));
+    }
+}
+
+void openChannelSettings(long long cid) {
+    const Channel c = channelOf(cid);
+    g_settingsMsg.clear();
+    openModal(Mo::ChannelSettings);
+    g_mo.target = cid;
+    g_mo.chKind = c.kind;
+    g_mo.chParent = c.parent;
+    g_mo.chSlow = c.slow;
+    g_mo.chLimit = c.limit;
+    g_mo.chPriv = c.priv;
+    g_mo.chRo = c.ro;
+    g_mo.chRoles = {c.roles.begin(), c.roles.end()};
+    g_mo.chOvr = c.ovr;
+    fset(FIELD_CHANNEL_NAME, W(c.name));
+    fset(FIELD_CHANNEL_TOPIC, W(c.topic));
+}
+
+void openCreateChannel(long long gid, int kind, long long parent) {
+    openModal(Mo::CreateChannel);
+    g_mo.target = gid;
+    g_mo.newKind = kind;
+    g_mo.newParent = parent;
+}
+
+void openReport(const std::string& kind, long long id, long long uid, const std::wstring& title,
+                const std::wstring& subject) {
+    std::wstring t = title, s = subject; // openModal may end what they belong to
+    openModal(Mo::Report);
+    g_mo.reportKind = kind;
+    g_mo.target = id;
+    g_mo.uid = uid;
+    g_mo.title = t;
+    g_mo.reportSubject = s;
+    fset(FIELD_DIALOG_LONG, L"");
+}
+
+void openModeration(long long gid, long long uid, int action) {
+    const int MUTE = 2;
+    openModal(Mo::Moderation);
+    g_mo.target = gid;
+    g_mo.uid = uid;
+    g_mo.action = action;
+    g_mo.seconds = action == MUTE ? 3600 : 0;
+    g_focusField = FIELD_DIALOG;
+}
+
+// ---- conversations ----
+
+void openDm(long long uid, bool call) {
+    for (auto& [cid, c] : g_channels) {
+        if (c.kind != CH_DM || c.peer != uid) continue;
+        long long found = cid;
+        g_selGuild = 0;
+        selectChannel(found);
+        if (call) joinVoice(found, false);
+        return;
+    }
+    if (onlineOrToast()) g_net.send(Pkt("dm_open").s("uid", uid).s("call", call ? 1 : 0));
+}
+
+void closeDm(long long cid) {
+    g_net.send(Pkt("dm_close").s("cid", cid));
+    auto found = g_channels.find(cid);
+    if (found != g_channels.end()) found->second.hidden = true;
+    if (cid == g_selChan) selectChannel(0);
+    repaint();
+}
+
+// ---- roles ----
+
+namespace {
+
+const unsigned CLICK_COUNTS_MS = 10000; // by then the record has followed, or never will
+struct RoleClick {
+    bool on = false;
+    unsigned at = 0;
+};
+std::map<std::tuple<long long, long long, long long>, RoleClick> g_roleClicks; // server, user, role
+
+} // namespace
+
+void changeRole(long long gid, long long uid, long long rid, bool on) {
+    const auto& members = membersOf(gid);
+    auto member = members.find(uid);
+    if (member == members.end()) return;
+    unsigned now = GetTickCount();
+    g_roleClicks[{gid, uid, rid}] = {on, now};
+    std::set<long long> roles(member->second.roles.begin(), member->second.roles.end());
+    for (auto click = g_roleClicks.begin(); click != g_roleClicks.end();) {
+        auto [clickGid, clickUid, clickRole] = click->first;
+        if (now - click->second.at > CLICK_COUNTS_MS) {
+            click = g_roleClicks.erase(click);
+            continue;
+        }
+        if (clickGid == gid && clickUid == uid) {
+            if (click->second.on)
+                roles.insert(clickRole);
+            else
+                roles.erase(clickRole);
+        }
+        ++click;
+    }
+    g_net.send(Pkt("member_roles").s("gid", gid).s("uid", uid).s("rids", idsToCsv(roles)));
+}
+
+void forgetRoleClicks() { g_roleClicks.clear(); }

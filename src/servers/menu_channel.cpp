@@ -1,0 +1,143 @@
+#include "app/modal.h"
+#include "app/prefs.h"
+#include "app/session.h"
+#include "app/text.h"
+#include "net/records.h"
+#include "net/session.h"
+#include "servers/actions.h"
+#include "servers/cards.h"
+#include "servers/menus.h"
+#include "servers/navigation.h"
+#include "servers/permissions.h"
+#include "servers/sidebar.h"
+#include "ui/ui.h"
+#include "voice/calls.h"
+
+namespace {
+
+typedef std::vector<MenuItem> Rows;
+
+void toggleChannelMute(long long cid) {
+    if (!g_prefs.mchans.erase(cid)) {
+        g_prefs.mchans.insert(cid);
+        g_unread.erase(cid);
+    }
+    savePrefs();
+    repaint();
+}
+
+void markChannelRead(long long cid) {
+    g_unread.erase(cid);
+    g_mentions.erase(cid);
+    repaint();
+}
+
+void fold(long long cid, bool folded) {
+    if (folded)
+        g_collapsed.insert(cid);
+    else
+        g_collapsed.erase(cid);
+    repaint();
+}
+
+void moveChannel(long long cid, int dir) { g_net.send(Pkt("channel_move").s("cid", cid).s("dir", dir)); }
+
+void askDeleteChannel(long long cid, const std::wstring& name, bool category) {
+    const wchar_t* text = category ? L"Channels inside it stay, just without a category."
+                                   : L"All messages and files in this channel will be deleted for everyone.";
+    confirmBox(L"Delete " + name + L"?", text, category ? L"Delete category" : L"Delete channel", true, false, [cid] {
+        if (!onlineOrToast()) return;
+        g_net.send(Pkt("channel_delete").s("cid", cid));
+        closeModal();
+    });
+}
+
+void copyChannelName(const std::wstring& name) {
+    copyToClipboard(g_hwnd, name);
+    toast(L"Copied", L"", C.textMuted, Ic::Copy, 1500);
+}
+
+void showPeer(long long uid) {
+    POINT p;
+    GetCursorPos(&p);
+    openProfileCard(uid, 0, {p.x, p.y, p.x, p.y});
+}
+
+void callConversation(long long cid) {
+    g_selGuild = 0;
+    selectChannel(cid);
+    joinVoice(cid, false);
+}
+
+// Where it stands, and its end; category and channel alike.
+void placeRows(Rows& rows, long long cid, const std::wstring& name, bool category) {
+    rows.push_back(MI(L"Move up", Ic::ArrowUp, [cid] { moveChannel(cid, -1); }));
+    rows.push_back(MI(L"Move down", Ic::ArrowDown, [cid] { moveChannel(cid, 1); }));
+    rows.push_back(menuSeparator());
+    rows.push_back(MI(category ? L"Delete category" : L"Delete channel", Ic::Trash2,
+                      [=] { askDeleteChannel(cid, name, category); }, true));
+}
+
+void readRows(Rows& rows, long long cid) {
+    rows.push_back(MI(L"Mark as read", Ic::Check, [cid] { markChannelRead(cid); }));
+    rows.push_back(MI(g_prefs.mchans.count(cid) ? L"Unmute channel" : L"Mute channel", Ic::BellOff,
+                      [cid] { toggleChannelMute(cid); }));
+}
+
+void categoryRows(Rows& rows, long long cid, const Channel& c, bool manage) {
+    bool folded = g_collapsed.count(cid) > 0;
+    rows.push_back(MI(folded ? L"Expand category" : L"Collapse category", Ic::ChevronDown,
+                      [cid, folded] { fold(cid, !folded); }));
+    if (manage) {
+        long long gid = c.gid;
+        rows.push_back(MI(L"Create channel here", Ic::Plus, [=] { openCreateChannel(gid, CH_TEXT, cid); }));
+        rows.push_back(MI(L"Edit category", Ic::Pencil, [cid] { openChannelSettings(cid); }));
+        placeRows(rows, cid, W(c.name), true);
+    }
+    copyIdItem(rows, L"category", cid);
+}
+
+void conversationRows(Rows& rows, long long cid, long long peer) {
+    readRows(rows, cid);
+    rows.push_back(MI(L"Close DM", Ic::X, [cid] { closeDm(cid); }));
+    rows.push_back(MI(L"Profile", Ic::User, [peer] { showPeer(peer); }));
+    rows.push_back(MI(L"Call", Ic::Phone, [cid] { callConversation(cid); }));
+}
+
+void channelRows(Rows& rows, long long cid, const Channel& c, bool manage, bool invite) {
+    long long gid = c.gid, parent = c.parent;
+    std::wstring name = W(c.name);
+    if (c.kind != CH_VOICE)
+        readRows(rows, cid);
+    else if (g_myVoice == cid)
+        rows.push_back(MI(L"Disconnect", Ic::PhoneOff, leaveVoice, true));
+    else
+        rows.push_back(MI(L"Join voice", Ic::Volume1, [cid] { selectChannel(cid); }));
+    if (manage) rows.push_back(MI(L"Edit channel", Ic::Settings, [cid] { openChannelSettings(cid); }));
+    rows.push_back(MI(L"Copy channel name", Ic::Copy, [name] { copyChannelName(name); }));
+    if (manage) rows.push_back(MI(L"Create channel here", Ic::Plus, [=] { openCreateChannel(gid, CH_TEXT, parent); }));
+    if (invite)
+        rows.push_back(MI(L"Invite people", Ic::UserPlus, [gid] { g_net.send(Pkt("invite_create").s("gid", gid)); }));
+    if (manage) placeRows(rows, cid, name, false);
+    copyIdItem(rows, L"channel", cid);
+}
+
+} // namespace
+
+void channelMenu(long long cid) {
+    auto found = g_channels.find(cid);
+    if (found == g_channels.end()) return;
+    const Channel& c = found->second;
+    long long rights = c.gid ? permsOf(c.gid, g_me.id) : 0;
+    bool manage = rights & Perm::ManageChannels;
+    Rows rows;
+    if (c.kind == CH_CATEGORY)
+        categoryRows(rows, cid, c, manage);
+    else if (c.kind == CH_DM)
+        conversationRows(rows, cid, c.peer);
+    else
+        channelRows(rows, cid, c, manage, rights & Perm::CreateInvites);
+    POINT at;
+    GetCursorPos(&at);
+    openMenu(std::move(rows), at);
+}

@@ -1,0 +1,218 @@
+#include <ctime>
+
+#include "app/modal.h"
+#include "app/text.h"
+#include "net/records.h"
+#include "net/session.h"
+#include "servers/actions.h"
+#include "servers/cards.h"
+#include "servers/menus.h"
+#include "servers/permissions.h"
+#include "servers/roles.h"
+#include "ui/ui.h"
+#include "voice/audio.h"
+
+namespace {
+
+typedef std::vector<MenuItem> Rows;
+enum { BAN = 0, KICK = 1, MUTE = 2 }; // ModalState::action
+
+void send(const char* type, long long uid) {
+    if (onlineOrToast()) g_net.send(Pkt(type).s("uid", uid));
+}
+
+void copyUsername(long long uid) {
+    copyToClipboard(g_hwnd, W(uid == g_me.id ? g_me.name : userOf(uid).name));
+    toast(L"Copied", L"", C.textMuted, Ic::Copy, 1500);
+}
+
+void showProfile(long long uid, long long gid) {
+    POINT p;
+    GetCursorPos(&p);
+    openProfileCard(uid, gid, {p.x, p.y, p.x, p.y});
+}
+
+void addFriend(long long uid) {
+    auto user = g_users.find(uid);
+    if (user != g_users.end() && onlineOrToast()) g_net.send(Pkt("friend_add").s("username", user->second.name));
+}
+
+void friendRow(Rows& rows, long long uid) {
+    const std::string& state = friendOf(uid);
+    if (state.empty())
+        rows.push_back(MI(L"Add friend", Ic::UserPlus, [uid] { addFriend(uid); }));
+    else if (state == "friend")
+        rows.push_back(MI(L"Remove friend", Ic::X, [uid] { send("friend_remove", uid); }));
+    else if (state == "incoming")
+        rows.push_back(MI(L"Accept friend request", Ic::UserPlus, [uid] { send("friend_accept", uid); }));
+}
+
+// ---- how I hear this person ----
+
+void toggleLocalMute(long long uid) {
+    std::lock_guard lock(g_audio.m);
+    if (!g_audio.localMute.erase(uid)) g_audio.localMute.insert(uid);
+}
+
+float localVolume(long long uid) {
+    std::lock_guard lock(g_audio.m);
+    auto gain = g_audio.gains.find(uid);
+    return gain == g_audio.gains.end() ? 0.5f : gain->second / 2;
+}
+
+void setLocalVolume(long long uid, float value) {
+    float gain = value * 2;
+    std::lock_guard lock(g_audio.m);
+    g_audio.gains[uid] = fabsf(gain - 1) < 0.04f ? 1 : gain; // 100 % is easy to hit
+}
+
+void soundRows(Rows& rows, long long uid) {
+    bool muted;
+    {
+        std::lock_guard lock(g_audio.m);
+        muted = g_audio.localMute.count(uid) > 0;
+    }
+    rows.push_back(MI(muted ? L"Unmute for me" : L"Mute for me", Ic::MicOff, [uid] { toggleLocalMute(uid); }));
+    MenuItem volume = MI(L"Volume for me", Ic::Volume2);
+    volume.slider = true;
+    volume.get = [uid] { return localVolume(uid); };
+    volume.set = [uid](float value) { setLocalVolume(uid, value); };
+    rows.push_back(volume);
+}
+
+// ---- roles ----
+
+void roleRows(Rows& rows, long long gid, long long uid) {
+    auto roles = guildRoles(gid, false);
+    if (roles.empty()) return;
+    rows.push_back(menuSeparator());
+    rows.push_back(menuHeader(L"Roles"));
+    long long rank = topPosOf(gid, g_me.id);
+    const auto& held = memberOf(gid, uid).roles;
+    for (long long rid : roles) {
+        const Role& role = roleOf(rid);
+        if (role.pos >= rank) continue;
+        // The row flips its own tick at each click; this one remembers on which side it stands.
+        auto on = std::make_shared<bool>(std::find(held.begin(), held.end(), rid) != held.end());
+        MenuItem row = MI(W(role.name), Ic::None, [=] { changeRole(gid, uid, rid, *on = !*on); });
+        row.check = row.keepOpen = true;
+        row.checked = *on;
+        row.dotColour = role.color ? fromRgb(int(role.color)) : C.textMuted;
+        row.group = 1;
+        rows.push_back(row);
+    }
+}
+
+// ---- moderation ----
+
+void voiceRows(Rows& rows, long long uid) {
+    auto state = g_voice.find(uid);
+    if (state == g_voice.end()) return;
+    long long gid = channelOf(state->second.cid).gid; // may be another server than the menu's
+    if (!gid || !(permsOf(gid, g_me.id) & Perm::MuteMembers) || topPosOf(gid, uid) >= topPosOf(gid, g_me.id)) return;
+    bool muted = state->second.smute;
+    rows.push_back(menuSeparator());
+    rows.push_back(menuHeader(L"Moderation"));
+    rows.push_back(MI(muted ? L"Server unmute" : L"Server mute", muted ? Ic::Mic : Ic::MicOff, [uid, muted] {
+        if (onlineOrToast()) g_net.send(Pkt("server_mute").s("uid", uid).s("on", muted ? 0 : 1));
+    }));
+    rows.push_back(MI(L"Disconnect from voice", Ic::PhoneOff, [uid] { send("voice_kick", uid); }, true));
+}
+
+void removeMute(long long gid, long long uid) {
+    if (onlineOrToast()) g_net.send(Pkt("member_mute").s("gid", gid).s("uid", uid).s("dur", 0));
+}
+
+void unban(long long gid, long long uid) {
+    if (!onlineOrToast()) return;
+    g_net.send(Pkt("unban").s("gid", gid).s("uid", uid));
+    toast(L"Unbanned " + wname(uid), L"", GREEN, Ic::Check, 3000);
+}
+
+void moderationRows(Rows& rows, long long gid, long long uid) {
+    if (topPosOf(gid, uid) >= topPosOf(gid, g_me.id)) return;
+    long long rights = permsOf(gid, g_me.id);
+    bool mayMute = rights & Perm::MuteMembers, mayKick = rights & Perm::Kick, mayBan = rights & Perm::Ban;
+    if (!mayMute && !mayKick && !mayBan) return;
+    const Member& member = memberOf(gid, uid);
+    bool muted = member.mu > time(nullptr), banned = member.lk;
+    std::wstring name = wname(uid);
+
+    rows.push_back(menuSeparator());
+    if (mayMute && muted) {
+        rows.push_back(MI(L"Remove mute", Ic::Mic, [=] { removeMute(gid, uid); }));
+    } else if (mayMute && (!banned || (!mayKick && !mayBan))) {
+        rows.push_back(MI(L"Mute " + name, Ic::MicOff, [=] { openModeration(gid, uid, MUTE); }, true));
+    }
+    if (mayKick && !banned)
+        rows.push_back(MI(L"Kick " + name, Ic::DoorOpen, [=] { openModeration(gid, uid, KICK); }, true));
+    if (mayBan && banned) rows.push_back(MI(L"Unban " + name, Ic::Hammer, [=] { unban(gid, uid); }));
+    if (mayBan && !banned)
+        rows.push_back(MI(L"Ban " + name, Ic::Hammer, [=] { openModeration(gid, uid, BAN); }, true));
+}
+
+void askTransfer(long long gid, long long uid) {
+    confirmBox(L"Transfer ownership?", wname(uid) + L" becomes the owner. Only they can transfer it back.", L"Transfer",
+               true, false, [gid, uid] {
+                   std::string code = trim(fstr(FIELD_DIALOG_CODE));
+                   g_net.send(Pkt("transfer").s("gid", gid).s("uid", uid).s("code", code));
+               });
+    g_mo.needCode = true;
+    g_mo.codeAction = "transfer";
+}
+
+// ---- trouble ----
+
+void askBlock(long long uid) {
+    confirmBox(L"Block " + wname(uid) + L"?", L"They won't be able to message you or send friend requests.", L"Block",
+               true, false, [uid] {
+                   if (!onlineOrToast()) return;
+                   g_net.send(Pkt("block").s("uid", uid));
+                   closeModal();
+               });
+}
+
+void reportUser(long long uid) {
+    std::wstring name = wname(uid), subject = name;
+    if (g_users.count(uid)) subject += L" (@" + W(userOf(uid).name) + L")";
+    openReport("account", uid, uid, L"Report " + name, subject);
+}
+
+void troubleRows(Rows& rows, long long uid) {
+    rows.push_back(menuSeparator());
+    if (friendOf(uid) == "blocked")
+        rows.push_back(MI(L"Unblock", Ic::Ban, [uid] { send("friend_remove", uid); }));
+    else
+        rows.push_back(MI(L"Block", Ic::Ban, [uid] { askBlock(uid); }, true));
+    std::wstring name = wname(uid);
+    rows.push_back(MI(L"Report " + (name.size() <= 16 ? name : L"account"), Ic::Flag, [uid] { reportUser(uid); }, true));
+}
+
+} // namespace
+
+void memberMenu(long long gid, long long uid) {
+    bool me = uid == g_me.id;
+    Rows rows{MI(L"Profile", Ic::User, [=] { showProfile(uid, gid); })};
+    if (!me) {
+        rows.push_back(MI(L"Message", Ic::MessageSquare, [uid] { openDm(uid, false); }));
+        rows.push_back(MI(L"Call", Ic::Phone, [uid] { openDm(uid, true); }));
+    }
+    rows.push_back(MI(L"Copy username", Ic::Copy, [uid] { copyUsername(uid); }));
+    if (!me) {
+        rows.push_back(menuSeparator());
+        friendRow(rows, uid);
+        soundRows(rows, uid);
+    }
+    if (gid && permsOf(gid, g_me.id) & Perm::ManageRoles) roleRows(rows, gid, uid);
+    if (!me) {
+        voiceRows(rows, uid);
+        if (gid) moderationRows(rows, gid, uid);
+        if (gid && myRoleOwner(gid) == 2 && !memberOf(gid, uid).lk)
+            rows.push_back(MI(L"Transfer ownership", Ic::Crown, [=] { askTransfer(gid, uid); }));
+        troubleRows(rows, uid);
+    }
+    copyIdItem(rows, L"user", uid);
+    POINT at;
+    GetCursorPos(&at);
+    openMenu(std::move(rows), at);
+}

@@ -1,0 +1,155 @@
+#include <ctime>
+
+#include "app/modal.h"
+#include "app/prefs.h"
+#include "app/text.h"
+#include "net/records.h"
+#include "net/session.h"
+#include "servers/actions.h"
+#include "servers/cards.h"
+#include "servers/menus.h"
+#include "servers/navigation.h"
+#include "servers/order.h"
+#include "servers/permissions.h"
+#include "ui/ui.h"
+
+namespace {
+
+enum { NOTIFY_ALL = 0, NOTIFY_LISTED = 1, NOTIFY_NONE = 2 }; // Prefs::srvmode
+
+void showServerCard(long long gid) {
+    POINT a{px(84), 0}, b{px(356), px(54)};
+    ClientToScreen(g_hwnd, &a);
+    ClientToScreen(g_hwnd, &b);
+    openServerCard(gid, {a.x, a.y, b.x, b.y});
+}
+
+void markGuildRead(long long gid) {
+    std::erase_if(g_unread, [gid](long long cid) {
+        if (channelOf(cid).gid != gid) return false;
+        g_mentions.erase(cid);
+        return true;
+    });
+    repaint();
+}
+
+void toggleGuildMute(long long gid) {
+    if (!g_prefs.mguilds.erase(gid)) g_prefs.mguilds.insert(gid);
+    savePrefs();
+    repaint();
+}
+
+bool notifiesFrom(long long gid) {
+    return g_prefs.srvmode == NOTIFY_ALL || (g_prefs.srvmode == NOTIFY_LISTED && g_prefs.srvlist.count(gid));
+}
+
+void toggleGuildNotices(long long gid) {
+    if (g_prefs.srvmode == NOTIFY_ALL) {
+        g_prefs.srvlist.clear();
+        for (auto& [other, guild] : g_guilds)
+            if (other != gid) g_prefs.srvlist.insert(other);
+    } else if (g_prefs.srvmode == NOTIFY_NONE) {
+        g_prefs.srvlist = {gid};
+    } else if (!g_prefs.srvlist.erase(gid)) {
+        g_prefs.srvlist.insert(gid);
+    }
+    g_prefs.srvmode = NOTIFY_LISTED;
+    savePrefs();
+}
+
+void askDeleteGuild(long long gid) {
+    confirmBox(L"Delete " + W(guildOf(gid).name) + L"?",
+               L"This permanently deletes the server, its channels, files and all messages for everyone. This can't be "
+               L"undone.",
+               L"Delete server", true, false, [gid] {
+                   g_net.send(Pkt("guild_delete").s("gid", gid).s("code", trim(fstr(FIELD_DIALOG_CODE))));
+               });
+    g_mo.needCode = true;
+    g_mo.codeAction = "delete_server";
+}
+
+void askLeaveGuild(long long gid) {
+    confirmBox(L"Leave " + W(guildOf(gid).name) + L"?", L"You'll need a new invite to join again.", L"Leave server",
+               true, false, [gid] {
+                   if (!onlineOrToast()) return;
+                   g_net.send(Pkt("guild_leave").s("gid", gid));
+                   closeModal();
+               });
+}
+
+void reportGuild(long long gid) {
+    const Guild& g = guildOf(gid);
+    std::wstring name = W(g.name);
+    openReport("server", gid, 0, L"Report " + name, g.desc.empty() ? name : name + L": " + W(g.desc));
+}
+
+void copyId(long long id) {
+    std::wstring text = std::to_wstring(id);
+    copyToClipboard(g_hwnd, text);
+    toast(L"ID copied", text, C.textMuted, Ic::CodeXml, 1500);
+}
+
+void manageRows(std::vector<MenuItem>& rows, long long gid, long long rights) {
+    if (!gid) return;
+    if (rights & Perm::CreateInvites)
+        rows.push_back(MI(L"Invite people", Ic::UserPlus, [gid] { g_net.send(Pkt("invite_create").s("gid", gid)); }));
+    const long long SETTINGS =
+        Perm::ManageServer | Perm::ManageRoles | Perm::Kick | Perm::Ban | Perm::ViewAudit;
+    if (rights & SETTINGS)
+        rows.push_back(MI(L"Server settings", Ic::Settings, [gid] { openServerSettings(gid); }));
+    if (rights & Perm::ViewAudit)
+        rows.push_back(MI(L"Audit log", Ic::Clock, [gid] { openServerSettings(gid, 7); }));
+}
+
+void orderRows(std::vector<MenuItem>& rows, long long gid) {
+    auto order = orderedGuilds();
+    size_t at = size_t(std::find(order.begin(), order.end(), gid) - order.begin());
+    if (at >= 1) rows.push_back(MI(L"Move up", Ic::ArrowUp, [gid] { moveGuild(gid, -1); }));
+    if (at + 1 < order.size()) rows.push_back(MI(L"Move down", Ic::ArrowDown, [gid] { moveGuild(gid, 1); }));
+}
+
+} // namespace
+
+void copyIdItem(std::vector<MenuItem>& rows, const std::wstring& what, long long id) {
+    if (id && g_prefs.dev) rows.push_back(MI(L"Copy " + what + L" ID", Ic::CodeXml, [id] { copyId(id); }));
+}
+
+void guildMenu(long long gid) {
+    long long rights = permsOf(gid, g_me.id);
+    std::vector<MenuItem> rows;
+    manageRows(rows, gid, rights);
+    rows.push_back(MI(L"Server info", Ic::Info, [gid] { showServerCard(gid); }));
+    if (g_me.plusUntil > time(nullptr)) {
+        bool mine = g_me.boostGuild == gid;
+        rows.push_back(MI(mine ? L"Remove my boost" : L"Boost this server", Ic::Signal,
+                          [gid, mine] { g_net.send(Pkt("boost").s("gid", gid).s("on", mine ? 0 : 1)); }));
+    }
+    rows.push_back(menuSeparator());
+    if (gid && rights & Perm::ManageChannels) {
+        rows.push_back(MI(L"Create channel", Ic::Plus, [gid] { openCreateChannel(gid, CH_TEXT, 0); }));
+        rows.push_back(MI(L"Create category", Ic::Folder, [gid] { openCreateChannel(gid, CH_CATEGORY, 0); }));
+    }
+    orderRows(rows, gid);
+    rows.push_back(MI(L"Mark as read", Ic::Check, [gid] { markGuildRead(gid); }));
+    rows.push_back(menuSeparator());
+    rows.push_back(MI(g_prefs.mguilds.count(gid) ? L"Unmute server" : L"Mute server", Ic::BellOff,
+                      [gid] { toggleGuildMute(gid); }));
+    MenuItem notices = MI(L"Desktop notifications", Ic::Bell, [gid] { toggleGuildNotices(gid); });
+    notices.check = notices.keepOpen = true;
+    notices.checked = notifiesFrom(gid);
+    rows.push_back(notices);
+    rows.push_back(menuSeparator());
+    if (myRoleOwner(gid) == 2) {
+        rows.push_back(MI(L"Delete server", Ic::Trash2, [gid] { askDeleteGuild(gid); }, true));
+    } else {
+        rows.push_back(MI(L"Report server", Ic::Flag, [gid] { reportGuild(gid); }));
+        rows.push_back(MI(L"Leave server", Ic::DoorOpen, [gid] { askLeaveGuild(gid); }, true));
+    }
+    if (g_prefs.dev) {
+        rows.push_back(menuSeparator());
+        copyIdItem(rows, L"server", gid);
+    }
+    POINT at;
+    GetCursorPos(&at);
+    openMenu(std::move(rows), at);
+}
