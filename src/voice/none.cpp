@@ -17,10 +17,6 @@ int audioDeviceId(bool) { return -1; }
 void UdpVoice::start(const sockaddr_storage&, socklen_t, const std::string&, const std::string&) {}
 void UdpVoice::stop() {}
 
-void joinVoice(long long, bool) {}
-void openVoiceChat(long long) {}
-void sendVoiceState() {}
-std::vector<long long> roomMembers(long long) { return {}; }
 void paintVoiceRoom(RECT, long long, bool) {}
 void voiceControls(RECT, bool) {}
 

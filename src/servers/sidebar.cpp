@@ -1,0 +1,294 @@
+#include "servers/sidebar.h"
+
+#include "app/drag.h"
+#include "app/paint.h"
+#include "app/text.h"
+#include "net/caches.h"
+#include "net/records.h"
+#include "net/session.h"
+#include "servers/actions.h"
+#include "servers/badges.h"
+#include "servers/cards.h"
+#include "servers/home.h"
+#include "servers/menus.h"
+#include "servers/navigation.h"
+#include "servers/order.h"
+#include "servers/permissions.h"
+#include "servers/presence.h"
+#include "ui/ui.h"
+#include "voice/calls.h"
+
+namespace {
+
+const int COLUMN = 272, MARGIN = 12, USER_PANEL = 68, VOICE_PANEL = 64;
+const unsigned long long SELECTION_KEY = 0x850D3FF45BD6B82FULL;
+
+int left(int x) { return x + px(MARGIN); }
+int inner() { return px(COLUMN) - 2 * px(MARGIN); }
+
+// A row of the list. Its painter runs only while the row is in view; a row with an id takes drops.
+struct Row {
+    int height;
+    std::function<void(int y)> paint;
+    long long id = 0;
+    int slotTop = 0, slotBottom = 0; // of the part that counts for a drop, from the row's top
+};
+typedef std::vector<Row> RowList;
+
+// ---- header ----
+
+void guildIcon(int x, int y, const Guild& g) {
+    int size = px(34);
+    auto found = g_dl.find(g.icon);
+    if (!g.icon.empty() && (found == g_dl.end() || found->second.state == DL_NONE)) requestPreview(g.icon);
+    if (found != g_dl.end()) found->second.lastUse = g_paintAt;
+    if (found != g_dl.end() && found->second.state == DL_READY && found->second.image) {
+        drawImageShape(found->second.image.get(), x, y, size, 10 * g_dpi);
+        return;
+    }
+    RECT r{x, y, x + size, y + size};
+    fillR(r, 10 * g_dpi, C.accent);
+    txt(initials(W(g.name)), r, F[4], C.onAccent, TEXT_CENTRE);
+}
+
+std::wstring memberLine(long long gid) {
+    const auto& members = membersOf(gid);
+    int online = 0;
+    for (auto& [uid, member] : members) {
+        const std::string& status = uid == g_me.id ? g_me.status : userOf(uid).status;
+        online += status != "offline" && status != "invisible";
+    }
+    return std::to_wstring(members.size()) + (members.size() == 1 ? L" member, " : L" members, ") +
+           std::to_wstring(online) + L" online";
+}
+
+void showCard(long long gid, RECT r) {
+    POINT a{r.left, r.top}, b{r.right, r.bottom};
+    ClientToScreen(g_hwnd, &a);
+    ClientToScreen(g_hwnd, &b);
+    openServerCard(gid, {a.x, a.y, b.x, b.y});
+}
+
+void hideChannels() {
+    g_hideChannels = true;
+    repaint();
+}
+
+// Returns the header's height.
+int paintGuildHeader(int x, int top, long long gid) {
+    const Guild& g = guildOf(gid);
+    int l = left(x), w = inner();
+    RECT card{l, top + px(12), l + w, top + px(98)};
+    fillR(card, 16 * g_dpi, mix(C.raised, C.hover, 0.4f * hovT(card)));
+    strokeR(card, 16 * g_dpi, C.border);
+    RECT open{card.left, card.top, card.right - px(40), card.top + px(46)};
+    hit(open, [gid, open] { showCard(gid, open); }, [gid] { guildMenu(gid); });
+
+    int iconX = card.left + px(12);
+    guildIcon(iconX, card.top + px(12), g);
+    int nameX = iconX + px(34) + px(10);
+    if (g.badge) {
+        drawServerBadge(g.badge, nameX, card.top + px(20), px(16), true);
+        nameX += px(22);
+    }
+    bool canHide = g_myVoice && g_myVoice == g_selChan;
+    int nameEnd = card.right - px(42) - (canHide ? px(36) : 0) - px(6);
+    txt(W(g.name), {nameX, card.top + px(12), nameEnd, card.top + px(46)}, F[11], C.text);
+
+    auto square = [&](int fromRight) {
+        int bx = card.right - px(fromRight), by = card.top + px(14);
+        return RECT{bx, by, bx + px(30), by + px(30)};
+    };
+    iconButton(square(42), Ic::ChevronDown, [gid] { guildMenu(gid); }, false, 0, L"Server menu", 16);
+    if (canHide) iconButton(square(78), Ic::ChevronRight, hideChannels, false, 0, L"Hide channels", 16);
+
+    txt(memberLine(gid), {card.left + px(12), card.top + px(52), card.left + px(150), card.top + px(76)}, F[5],
+        C.textDim);
+    if (permsOf(gid, g_me.id) & Perm::CreateInvites) {
+        int bx = card.right - px(86), by = card.top + px(50);
+        button({bx, by, bx + px(74), by + px(28)}, L"Invite", BtnKind::Accent,
+               [gid] { g_net.send(Pkt("invite_create").s("gid", gid)); });
+    }
+    return px(106);
+}
+
+// ---- rows of a server ----
+
+void addDropPart(Row& row, long long id, int top, int bottom) {
+    row.id = id;
+    row.slotTop = top;
+    row.slotBottom = bottom;
+}
+
+RowList guildRows(int x, long long gid) {
+    int l = left(x), w = inner();
+    bool manage = permsOf(gid, g_me.id) & Perm::ManageChannels;
+    RowList rows;
+    for (long long cid : orderedChannels(gid)) {
+        const Channel& c = channelOf(cid);
+        bool folded = c.parent && g_collapsed.count(c.parent) && g_channels.count(c.parent);
+        if (c.kind != CH_CATEGORY && folded && cid != g_selChan && cid != g_myVoice) continue;
+        Row row;
+        if (c.kind == CH_CATEGORY) {
+            row = {px(36), [=](int y) { sidebarCategoryRow(y, l, w, cid, gid, manage); }};
+            addDropPart(row, cid, px(4), px(36));
+        } else if (c.kind == CH_VOICE) {
+            int h = roomMembers(cid).empty() ? px(46) : px(88);
+            row = {px(8) + h, [=](int y) { voiceCard({l, y + px(4), l + w, y + px(4) + h}, cid, gid, manage); }};
+            addDropPart(row, cid, px(4), px(4) + h);
+        } else {
+            row = {px(43), [=](int y) { sidebarChannelRow(y, l, w, cid, manage); }};
+            addDropPart(row, cid, px(1), px(41));
+        }
+        rows.push_back(std::move(row));
+    }
+    return rows;
+}
+
+// ---- rows of the home view ----
+
+void homeRow(int y, int x, Ic glyph, const wchar_t* label, int count, COLORREF colour, bool selected,
+             std::function<void()> onClick) {
+    int l = left(x), w = inner();
+    RECT r{l, y + px(2), l + w, y + px(42)};
+    sidebarRow(r, selected, false);
+    RECT tile{l + px(7), y + px(9), l + px(33), y + px(35)};
+    fillR(tile, 8 * g_dpi, selected ? C.accent : C.raised);
+    icon(glyph, tile.left + 5.5f * g_dpi, tile.top + 5.5f * g_dpi, 15 * g_dpi, selected ? C.onAccent : C.textDim);
+    txt(label, {l + px(42), r.top, l + w - px(38), r.bottom}, F[selected ? 1 : 0], selected ? C.text : C.textDim);
+    if (count) countBubble(l + w - px(8), (r.top + r.bottom) / 2, count, colour);
+    hit(r, std::move(onClick));
+}
+
+void showFriendTab(int tab) {
+    selectChannel(0);
+    g_friendTab = tab;
+}
+
+void showFriends() {
+    selectChannel(0);
+    if (g_friendTab == FriendPage::Requests) g_friendTab = FriendPage::Online;
+}
+
+void conversationsHeader(int y, int x) {
+    int l = left(x), w = inner();
+    txt(L"Direct messages", {l + px(6), y + px(12), l + w - px(34), y + px(30)}, F[4], C.textMuted);
+    int bx = l + w - px(26), by = y + px(8);
+    iconButton({bx, by, bx + px(24), by + px(24)}, Ic::Plus, [] { showFriendTab(FriendPage::All); }, false, 0,
+               L"New message", 15);
+}
+
+struct SecondLine {
+    std::wstring text;
+    COLORREF colour = 0;
+};
+SecondLine conversationLine(long long cid, long long peer) {
+    if (!roomMembers(cid).empty()) return {L"In a call", GREEN};
+    const User& user = userOf(peer);
+    if (!user.custom.empty() && ustatus(peer) != "offline") return {W(user.custom), C.textMuted};
+    return {};
+}
+
+void conversationRow(int y, int x, long long cid) {
+    int l = left(x), w = inner();
+    long long peer = channelOf(cid).peer;
+    RECT r{l, y + px(2), l + w, y + px(54)};
+    int middle = (r.top + r.bottom) / 2, mentions = mentionsOf(cid);
+    bool selected = g_selChan == cid, strong = selected || g_unread.count(cid), over = hovered(r);
+    sidebarRow(r, selected, false);
+    hit(r, [cid] { selectChannel(cid); }, [cid] { channelMenu(cid); });
+    avatar(l + px(8), r.top + px(7), px(38), peer, wname(peer), ustatus(peer), selected ? C.hover : C.nav);
+
+    SecondLine second = conversationLine(cid, peer);
+    int end = l + w - px(10) - (mentions ? px(28) : 0) - (over ? px(26) : 0), start = l + px(56);
+    RECT name{start, r.top, end, r.bottom};
+    if (!second.text.empty()) {
+        name.top = r.top + px(7);
+        name.bottom = r.top + px(27);
+        txt(second.text, {start, r.top + px(27), end, r.top + px(43)}, F[5], second.colour);
+    }
+    txt(wname(peer), name, F[strong ? 1 : 0], strong ? C.text : C.textDim);
+    if (mentions) countBubble(l + w - px(8) - (over ? px(26) : 0), middle, mentions, C.accent);
+    if (over) {
+        int bx = r.right - px(30), by = r.top + px(15);
+        iconButton({bx, by, bx + px(22), by + px(22)}, Ic::X, [cid] { closeDm(cid); }, false, 0, L"Close DM", 13);
+    }
+}
+
+RowList homeRows(int x) {
+    int incoming = 0, requests = 0;
+    for (auto& [uid, state] : g_friends) incoming += state == "incoming";
+    std::vector<long long> conversations;
+    for (auto& [cid, c] : g_channels) {
+        if (c.kind != CH_DM) continue;
+        if (c.req == 1)
+            requests += !c.hidden;
+        else if (!c.hidden || cid == g_selChan)
+            conversations.push_back(cid);
+    }
+    std::sort(conversations.begin(), conversations.end(), [](long long a, long long b) {
+        return std::make_pair(channelOf(a).last, a) > std::make_pair(channelOf(b).last, b);
+    });
+
+    bool home = !g_selChan, onRequests = g_friendTab == FriendPage::Requests;
+    RowList rows;
+    rows.push_back({px(44), [=](int y) {
+                        homeRow(y, x, Ic::Users, L"Friends", incoming, RED, home && !onRequests, showFriends);
+                    }});
+    rows.push_back({px(44), [=](int y) {
+                        homeRow(y, x, Ic::Mail, L"Message requests", requests, C.accent, home && onRequests,
+                                [] { showFriendTab(FriendPage::Requests); });
+                    }});
+    rows.push_back({px(34), [x](int y) { conversationsHeader(y, x); }});
+    for (long long cid : conversations) rows.push_back({px(54), [=](int y) { conversationRow(y, x, cid); }});
+    return rows;
+}
+
+// ---- the list ----
+
+void paintList(const RECT& area, int x, const RowList& rows) {
+    int total = px(10);
+    for (const Row& row : rows) total += row.height;
+    scrollArea(area, SCROLL_SIDEBAR, total - (area.bottom - area.top));
+    Clip clip(area);
+    size_t regions = g_ctx->hits.size();
+    g_sideSlots.clear();
+    int y = area.top - int(lroundf(g_scroll[SCROLL_SIDEBAR]));
+    for (const Row& row : rows) {
+        // Rows out of view take drops, too: "below the last visible row" is not the end of the list.
+        if (row.id) g_sideSlots.push_back({row.id, y + row.slotTop, y + row.slotBottom});
+        if (y + row.height > area.top && y < area.bottom) row.paint(y);
+        y += row.height;
+    }
+    if (g_drag.kind == DRAG_SIDEBAR && g_channels.count(g_drag.id))
+        paintDragGhost(g_sideSlots, DRAG_SIDEBAR, left(x), inner(), W(channelOf(g_drag.id).name));
+    for (size_t i = regions; i < g_ctx->hits.size(); i++) {
+        RECT whole = g_ctx->hits[i].rect;
+        IntersectRect(&g_ctx->hits[i].rect, &whole, &area);
+    }
+}
+
+} // namespace
+
+void sidebarRow(RECT r, bool selected, bool unread) {
+    float over = hovT(r), chosen = animTo(rectKey(r) ^ SELECTION_KEY, selected ? 1.0f : 0.0f, 160);
+    if (chosen > 0.01f) fillR(r, 11 * g_dpi, C.hover, BYTE(255 * chosen));
+    if (!selected && over > 0.01f) fillR(r, 11 * g_dpi, mix(C.nav, C.raised, 0.8f), BYTE(220 * over));
+    if (unread && !selected) {
+        int middle = (r.top + r.bottom) / 2;
+        fillR({r.left - px(8), middle - px(4), r.left - px(4), middle + px(4)}, 2 * g_dpi, C.text);
+    }
+}
+
+void paintSidebar(int x, int top) {
+    fillRect({x, top, x + px(COLUMN), g_H}, C.nav);
+    int header = px(52);
+    if (g_selGuild)
+        header = paintGuildHeader(x, top, g_selGuild);
+    else
+        txt(L"Home", {left(x) + px(4), top + px(12), left(x) + px(4) + inner(), top + px(46)}, F[10], C.text);
+    int bottom = g_H - px(USER_PANEL) - (g_myVoice ? px(VOICE_PANEL) : 0);
+    paintList({x, top + header, x + px(COLUMN), bottom}, x, g_selGuild ? guildRows(x, g_selGuild) : homeRows(x));
+    if (g_myVoice) voicePanel(left(x), inner());
+    userPanel(left(x), inner());
+}

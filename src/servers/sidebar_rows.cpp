@@ -1,0 +1,165 @@
+#include "app/drag.h"
+#include "app/text.h"
+#include "net/records.h"
+#include "servers/actions.h"
+#include "servers/menus.h"
+#include "servers/navigation.h"
+#include "servers/order.h"
+#include "servers/sidebar.h"
+#include "ui/ui.h"
+#include "voice/audio.h"
+#include "voice/calls.h"
+#include "voice/share.h"
+
+namespace {
+
+void toggleFold(long long cid) {
+    if (!g_collapsed.erase(cid)) g_collapsed.insert(cid);
+    repaint();
+}
+
+// Buttons inside a row are registered after it, so that they keep the click.
+void rowHit(RECT r, long long cid, std::function<void()> onClick, bool canManage) {
+    Hit* region = hit(r, std::move(onClick), [cid] { channelMenu(cid); });
+    if (canManage) region->drag = rowDrag(DRAG_SIDEBAR, cid);
+}
+
+} // namespace
+
+void sidebarCategoryRow(int y, int x, int w, long long cid, long long gid, bool canManage) {
+    RECT head{x, y + px(12), x + w - (canManage ? px(28) : 0), y + px(12) + px(20)};
+    COLORREF colour = mix(C.textMuted, C.textDim, hovT(head));
+    std::wstring name = W(channelOf(cid).name);
+    rowHit(head, cid, [cid] { toggleFold(cid); }, canManage);
+    txt(name, {head.left + px(6), head.top, head.right - px(18), head.bottom}, F[4], colour);
+    int chevron = head.left + px(6) + std::min(int(head.right - head.left) - px(18), px(6) + textSize(F[4], name));
+    icon(g_collapsed.count(cid) ? Ic::ChevronRight : Ic::ChevronDown, float(chevron), head.top + 4 * g_dpi, 12 * g_dpi,
+         colour);
+    if (!canManage) return;
+    int bx = x + w - px(26), by = y + px(10);
+    iconButton({bx, by, bx + px(24), by + px(24)}, Ic::Plus, [=] { openCreateChannel(gid, CH_TEXT, cid); }, false, 0,
+               L"Create channel", 15);
+}
+
+void sidebarChannelRow(int y, int x, int w, long long cid, bool canManage) {
+    const Channel& c = channelOf(cid);
+    RECT r{x, y + px(1), x + w, y + px(1) + px(40)};
+    bool muted = chanMuted(cid), unread = g_unread.count(cid) && !muted, selected = g_selChan == cid;
+    int mentions = mentionsOf(cid);
+    sidebarRow(r, selected, unread);
+    float over = hovT(r);
+    COLORREF colour = selected || unread ? C.text
+                      : muted            ? mix(C.textMuted, C.nav, 0.35f)
+                                         : mix(C.textMuted, C.textDim, over);
+    rowHit(r, cid, [cid] { selectChannel(cid); }, canManage);
+
+    int tx = r.left + px(7), ty = r.top + (r.bottom - r.top - px(26)) / 2;
+    fillR({tx, ty, tx + px(26), ty + px(26)}, 8 * g_dpi, selected ? C.accent : C.raised);
+    icon(c.priv ? Ic::Lock : Ic::Hash, tx + 5.5f * g_dpi, ty + 5.5f * g_dpi, 15 * g_dpi, selected ? C.onAccent : colour);
+
+    bool gear = canManage && (over > 0.3f || selected);
+    int room = w - px(56) - (mentions ? px(30) : 0) - (gear ? px(30) : 0);
+    txt(W(c.name), {r.left + px(42), r.top, r.left + px(42) + room, r.bottom}, F[selected || unread ? 1 : 0], colour);
+    if (mentions)
+        countBubble(r.right - px(8) - (gear ? px(30) : 0), (r.top + r.bottom) / 2, mentions, C.accent);
+    if (gear) {
+        int bx = r.right - px(32), by = r.top + px(7);
+        iconButton({bx, by, bx + px(26), by + px(26)}, Ic::Settings, [cid] { openChannelSettings(cid); }, false, 0,
+                   L"Edit channel", 14);
+    }
+}
+
+// ---- voice rooms ----
+
+namespace {
+
+typedef std::vector<long long> People;
+
+long long sharer(const People& people) {
+    for (long long uid : people)
+        if (uid == g_me.id ? g_streaming : voiceOf(uid).stream) return uid;
+    return 0;
+}
+
+void cardGround(const RECT& r, bool empty, bool joined, bool selected, float over, COLORREF tint) {
+    if (empty) {
+        float t = selected && !joined ? 1 : over;
+        if (t > 0.01f) fillR(r, 14 * g_dpi, mix(C.nav, C.raised, t));
+        dashedR(r, 14 * g_dpi, C.border);
+    } else {
+        fillR(r, 14 * g_dpi, tint);
+        strokeR(r, 14 * g_dpi, joined ? GREEN : selected ? C.accent : C.border);
+    }
+}
+
+// Who is in: up to five faces, then a number, then a line of words.
+void cardPeople(const RECT& r, const People& people, long long cid, bool joined, long long streamer, COLORREF tint) {
+    const int SHOWN = 5;
+    int n = int(people.size()), x = r.left + px(12), y = r.top + px(46);
+    std::wstring names;
+    for (int i = 0; i < n; i++) {
+        std::wstring name = wname(people[i]);
+        if (i < SHOWN)
+            avatar(x + i * px(22), y, px(30), people[i], name, "", tint, g_audio.speaking(people[i]));
+        names += (i ? L", " : L"") + name;
+    }
+    int end = x + px(12) + std::min(n, SHOWN) * px(22);
+    if (n > SHOWN) {
+        txt(L"+" + std::to_wstring(n - SHOWN), {end - px(4), y, end + px(26), y + px(30)}, F[4], C.textDim);
+        end += px(28);
+    }
+    tip({x, y, end, y + px(30)}, names);
+
+    std::wstring line = joined     ? L"You are here"
+                        : streamer ? wname(streamer) + L" is sharing"
+                                   : std::to_wstring(n) + (n == 1 ? L" person" : L" people");
+    int reserved = joined ? 0 : px(62);
+    txt(line, {end, y, r.right - reserved - px(18), y + px(30)}, F[3], joined ? GREEN : C.textDim);
+    if (!joined) {
+        int bx = r.right - px(62) - px(12);
+        button({bx, y + px(1), bx + px(62), y + px(29)}, L"Join", BtnKind::Success, [cid] { joinVoice(cid, false); });
+    }
+}
+
+// "3/8", red when the room is full. Returns the left end of what it took.
+int limitPill(int right, int top, int count, int limit) {
+    std::wstring text = std::to_wstring(count) + L"/" + std::to_wstring(limit);
+    bool full = count >= limit;
+    int w = px(12) + textSize(F[5], text);
+    RECT pill{right - w, top + px(7), right, top + px(23)};
+    fillR(pill, 8 * g_dpi, full ? soft(C.panel, RED, 0.25f) : C.nav);
+    txt(text, pill, F[5], full ? RED : C.textDim, TEXT_CENTRE);
+    return pill.left - px(6);
+}
+
+} // namespace
+
+void voiceCard(RECT r, long long cid, long long gid, bool canManage) {
+    const Channel& c = channelOf(cid);
+    People people = roomMembers(cid);
+    bool empty = people.empty(), joined = g_myVoice == cid, selected = g_selChan == cid;
+    float over = hovT(r);
+    long long streamer = sharer(people);
+    COLORREF tint = joined ? soft(C.raised, GREEN, 0.16f) : mix(C.raised, C.hover, 0.6f * over);
+    cardGround(r, empty, joined, selected, over, tint);
+    rowHit(r, cid, [cid] { selectChannel(cid); }, canManage);
+
+    int top = r.top + px(8), end = r.right - px(8);
+    icon(empty ? Ic::Volume1 : Ic::Volume2, float(r.left + px(12)), top + 7 * g_dpi, 16 * g_dpi,
+         empty ? C.textMuted : GREEN);
+    iconButton({end - px(30), top, end, top + px(30)}, Ic::MessageSquare, [cid] { openVoiceChat(cid); }, false, 0,
+               L"Open the chat of " + W(c.name), 15);
+    end -= px(36);
+    if (streamer) {
+        end -= px(38);
+        badge(end, top + px(6), L"LIVE", RED);
+        end -= px(4);
+    }
+    if (c.limit > 0) end = limitPill(end, top, int(people.size()), c.limit);
+    if (empty) {
+        txt(L"Empty", {end - px(52), top, end - px(4), top + px(30)}, F[5], C.textMuted, TEXT_RIGHT);
+        end -= px(52);
+    }
+    txt(W(c.name), {r.left + px(36), top, end - px(2), top + px(30)}, F[empty ? 0 : 1], empty ? C.textDim : C.text);
+    if (!empty) cardPeople(r, people, cid, joined, streamer, tint);
+}

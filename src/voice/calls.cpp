@@ -1,0 +1,60 @@
+#include "voice/calls.h"
+
+#include "app/modal.h"
+#include "app/prefs.h"
+#include "app/session.h"
+#include "messages/composer/pending.h"
+#include "messages/composer/recorder.h"
+#include "messages/composer/send.h"
+#include "messages/composer/upload.h"
+#include "net/messages.h"
+#include "net/session.h"
+#include "servers/navigation.h"
+#include "ui/ui.h"
+
+void joinVoice(long long cid, bool force) {
+    if (!cid || cid == g_myVoice) return;
+    if (g_myVoice && !force) {
+        confirmBox(L"Switch calls?", L"You'll leave the call you're in.", L"Switch", false, false, [cid] {
+            closeModal();
+            joinVoice(cid, true);
+        });
+        return;
+    }
+    g_net.send(Pkt("voice_join").s("cid", cid).s("mute", int(g_prefs.mute)).s("deaf", int(g_prefs.deaf)));
+}
+
+// Not by selectChannel: that would join the room and show it in place of its chat.
+void openVoiceChat(long long cid) {
+    if (cid != g_selChan) {
+        if (g_editing) clearFields({FIELD_COMPOSER});
+        g_editing = g_replyTo = 0;
+        leaveVoiceMessage();
+        if (!g_up.active) g_pending.clear();
+        g_scroll[SCROLL_MESSAGES] = g_scrollTo[SCROLL_MESSAGES] = 0;
+        g_contentTick = ptick();
+    }
+    g_selGuild = channelOf(cid).gid;
+    g_selChan = g_voiceChat = cid;
+    g_unread.erase(cid);
+    g_mentions.erase(cid);
+    if (!chanStateOf(cid).loaded) requestHistory(cid, 0);
+    g_focusField = FIELD_COMPOSER;
+    ackChannel(cid, true);
+    startAnim();
+    repaint();
+}
+
+void sendVoiceState() {
+    if (g_myVoice) g_net.send(Pkt("voice_state").s("mute", int(g_prefs.mute)).s("deaf", int(g_prefs.deaf)));
+}
+
+std::vector<long long> roomMembers(long long cid) {
+    std::vector<std::pair<unsigned long long, long long>> order; // join time, user; an unknown time comes last
+    for (auto& [uid, state] : g_voice)
+        if (state.cid == cid) order.push_back({state.jt ? state.jt : ~0ULL, uid});
+    std::sort(order.begin(), order.end());
+    std::vector<long long> people;
+    for (auto& [joined, uid] : order) people.push_back(uid);
+    return people;
+}
