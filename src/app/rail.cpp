@@ -2,7 +2,6 @@
 #include "app/modal.h"
 #include "app/paint.h"
 #include "app/text.h"
-#include "net/caches.h"
 #include "net/records.h"
 #include "servers/menus.h"
 #include "servers/navigation.h"
@@ -100,19 +99,10 @@ std::map<long long, Marks> collectMarks() {
 }
 
 void guildPicture(const RECT& tile, const Guild& g, COLORREF letters) {
-    if (!g.icon.empty()) {
-        auto found = g_dl.find(g.icon);
-        if (found == g_dl.end() || found->second.state == DL_NONE) {
-            requestPreview(g.icon);
-        } else {
-            found->second.lastUse = g_paintAt;
-            if (found->second.state == DL_READY && found->second.image) {
-                drawImageShape(found->second.image.get(), tile.left, tile.top, px(TILE), 14 * g_dpi);
-                return;
-            }
-        }
-    }
-    txt(initials(W(g.name)), tile, F[1], letters, TEXT_CENTRE);
+    if (Gdiplus::Bitmap* picture = imageFor(g.icon))
+        drawImageShape(picture, tile.left, tile.top, px(TILE), 14 * g_dpi);
+    else
+        txt(initials(W(g.name)), tile, F[1], letters, TEXT_CENTRE);
 }
 
 void guildMarks(const RECT& tile, long long gid, const Guild& g, const Marks& marks) {
@@ -207,10 +197,7 @@ void paintGuildList(const RECT& area) {
     paintAddTile(tileAt(top), mouseInList);
     if (dragging) paintDraggedGuild();
 
-    for (size_t i = regions; i < g_ctx->hits.size(); i++) {
-        RECT whole = g_ctx->hits[i].rect;
-        IntersectRect(&g_ctx->hits[i].rect, &whole, &area);
-    }
+    clipHits(regions, area);
 }
 
 } // namespace

@@ -1,5 +1,6 @@
 #include "servers/badges.h"
 
+#include "app/text.h"
 #include "net/records.h"
 #include "ui/ui.h"
 
@@ -73,4 +74,11 @@ void drawUserBadges(long long uid, int x, int y, int size) {
         }
         x += size + px(5);
     }
+}
+
+void drawGuildIcon(const Guild& g, int x, int y, int size, float radius) {
+    if (Gdiplus::Bitmap* picture = imageFor(g.icon)) return drawImageShape(picture, x, y, size, radius);
+    RECT r{x, y, x + size, y + size};
+    fillR(r, radius, C.accent);
+    txt(initials(W(g.name)), r, F[size < px(30) ? 17 : 4], C.onAccent, TEXT_CENTRE);
 }

@@ -20,3 +20,6 @@ void badgeTile(const BadgeDef& def, int x, int y, int size);
 
 // Every badge a person shows, in a row, each with its tooltip.
 void drawUserBadges(long long uid, int x, int y, int size);
+
+struct Guild;
+void drawGuildIcon(const Guild& g, int x, int y, int size, float radius); // its picture, or its initials

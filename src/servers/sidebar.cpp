@@ -1,9 +1,7 @@
 #include "servers/sidebar.h"
 
 #include "app/drag.h"
-#include "app/paint.h"
 #include "app/text.h"
-#include "net/caches.h"
 #include "net/records.h"
 #include "net/session.h"
 #include "servers/actions.h"
@@ -36,20 +34,6 @@ struct Row {
 typedef std::vector<Row> RowList;
 
 // ---- header ----
-
-void guildIcon(int x, int y, const Guild& g) {
-    int size = px(34);
-    auto found = g_dl.find(g.icon);
-    if (!g.icon.empty() && (found == g_dl.end() || found->second.state == DL_NONE)) requestPreview(g.icon);
-    if (found != g_dl.end()) found->second.lastUse = g_paintAt;
-    if (found != g_dl.end() && found->second.state == DL_READY && found->second.image) {
-        drawImageShape(found->second.image.get(), x, y, size, 10 * g_dpi);
-        return;
-    }
-    RECT r{x, y, x + size, y + size};
-    fillR(r, 10 * g_dpi, C.accent);
-    txt(initials(W(g.name)), r, F[4], C.onAccent, TEXT_CENTRE);
-}
 
 std::wstring memberLine(long long gid) {
     const auto& members = membersOf(gid);
@@ -85,7 +69,7 @@ int paintGuildHeader(int x, int top, long long gid) {
     hit(open, [gid, open] { showCard(gid, open); }, [gid] { guildMenu(gid); });
 
     int iconX = card.left + px(12);
-    guildIcon(iconX, card.top + px(12), g);
+    drawGuildIcon(g, iconX, card.top + px(12), px(34), 10 * g_dpi);
     int nameX = iconX + px(34) + px(10);
     if (g.badge) {
         drawServerBadge(g.badge, nameX, card.top + px(20), px(16), true);
@@ -262,10 +246,7 @@ void paintList(const RECT& area, int x, const RowList& rows) {
     }
     if (g_drag.kind == DRAG_SIDEBAR && g_channels.count(g_drag.id))
         paintDragGhost(g_sideSlots, DRAG_SIDEBAR, left(x), inner(), W(channelOf(g_drag.id).name));
-    for (size_t i = regions; i < g_ctx->hits.size(); i++) {
-        RECT whole = g_ctx->hits[i].rect;
-        IntersectRect(&g_ctx->hits[i].rect, &whole, &area);
-    }
+    clipHits(regions, area);
 }
 
 } // namespace

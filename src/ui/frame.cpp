@@ -29,6 +29,13 @@ int hitIndexAt(POINT p) {
     return i;
 }
 
+void clipHits(size_t from, const RECT& area) {
+    for (size_t i = from; i < g_ctx->hits.size(); i++) {
+        RECT whole = g_ctx->hits[i].rect;
+        IntersectRect(&g_ctx->hits[i].rect, &whole, &area);
+    }
+}
+
 bool hovered(const RECT& r) { return g_ctx->mouseInside && !g_hoverBlocked && PtInRect(&r, g_ctx->mouse); }
 
 float hovT(const RECT& r) { return animTo(rectKey(r), hovered(r) ? 1 : 0, 140); }

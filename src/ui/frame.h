@@ -48,6 +48,7 @@ void endFrame(); // forgets the animations of widgets that were not drawn
 // The last registered region wins. The pointer is valid until the next call: set `drag` or `text` at once.
 Hit* hit(const RECT& r, std::function<void()> click = {}, std::function<void()> second = {});
 int hitIndexAt(POINT p);
+void clipHits(size_t from, const RECT& area); // what a clipped list registered reacts only where it shows
 
 bool hovered(const RECT& r);
 float hovT(const RECT& r); // hover fade, 0 to 1
