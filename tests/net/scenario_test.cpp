@@ -6,6 +6,7 @@
 #include "app/modal.h"
 #include "app/screen.h"
 #include "app/session.h"
+#include "app/shell.h"
 #include "app/text.h"
 #include "auth/captcha.h"
 #include "auth/screens.h"
@@ -64,24 +65,19 @@ public:
 private:
     // What the main window does with the messages of the network thread.
     void turn() {
-        if (g_net.state == NET_UP && greeted != g_net.connects) greet();
+        bool fresh = g_net.state == NET_UP && greeted != g_net.connects;
+        if (fresh || state != g_net.state) onConnection();
+        state = g_net.state;
+        if (fresh) greeted = g_net.connects;
         for (Pkt& p : g_net.takeIncoming()) {
             onPacket(p);
             if (p.type == "ready") synced = greeted;
         }
-        if (g_net.state == NET_DOWN) g_net.retryNow(); // a person who presses "Try again" at once
-    }
-
-    void greet() {
-        greeted = g_net.connects;
-        g_net.send(ask("hello", {{"client", CLIENT_NAME}, {"ver", text(CLIENT_BUILD)}, {"os", CLIENT_OS}}));
-        bool known = sendResume();
-        if (known && g_scr != Scr::Main) goScreen(Scr::Loading);
-        if (!known && (g_scr == Scr::Loading || g_scr == Scr::Main)) goScreen(Scr::SignIn);
+        if (state == NET_DOWN) g_net.retryNow(); // a person who presses "Try again" at once
     }
 
     Home home;
-    int synced = 0;
+    int state = NET_DOWN, synced = 0;
 };
 
 // Everything that "ready" brings, to be compared before and after.
