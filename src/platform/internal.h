@@ -66,6 +66,7 @@ struct QvState {
     uint32_t wakeEvent = 0;
     std::atomic<bool> wakePending{false}; // a wake event lies in SDL's queue since the loop last looked
     std::map<std::wstring, WNDCLASSEXW> classes;
+    std::deque<QvWnd> records; // of every window there ever was: a stale handle can still be asked
     std::mutex winsMx;        // other threads read wins under it; the UI thread alone writes, and reads without it
     std::vector<QvWnd*> wins; // live windows in the order of their making
     std::vector<QvWnd*> ended; // their records stay, for whoever still holds a handle

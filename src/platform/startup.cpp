@@ -1,4 +1,5 @@
 // What happens before the client's own start: text and signals, the desktop library, the two scales.
+#include <X11/Xlib.h>
 #include <langinfo.h>
 
 #include <clocale>
@@ -12,6 +13,7 @@
 // for lost; libdbus keeps a buffer.
 extern "C" const char* __asan_default_suppressions() { return "interceptor_via_lib:libSDL2\n"; }
 extern "C" const char* __lsan_default_suppressions() { return "leak:libfontconfig\nleak:libdbus\n"; }
+extern "C" const char* __lsan_default_options() { return "print_suppressions=0"; }
 #endif
 
 QvState& qvs() {
@@ -81,9 +83,14 @@ void qv_platformInit() {
 
     s.ui = scaleFromEnvironment();
     const char* driver = SDL_GetCurrentVideoDriver();
-    // X11 knows no pixel density: a probe would always read 1 and hide what the user asked for.
-    float density = driver && strcmp(driver, "x11") == 0 ? 0 : measuredDensity();
-    if (density > 0) s.ui = s.scale = density;
+    if (driver && strcmp(driver, "x11") == 0) {
+        // X11 knows no pixel density: a probe would always read 1 and hide what the user asked for.
+        // Its errors come late and are harmless, such as a wake-up for a popup that has just gone; by default they end
+        // the program.
+        XSetErrorHandler([](Display*, XErrorEvent*) { return 0; });
+    } else if (float density = measuredDensity(); density > 0) {
+        s.ui = s.scale = density;
+    }
 
     SDL_StartTextInput();
     SDL_EventState(SDL_DROPFILE, SDL_ENABLE);

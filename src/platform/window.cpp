@@ -80,7 +80,7 @@ ATOM RegisterClassExW(const WNDCLASSEXW* cls) {
 HWND CreateWindowExW(DWORD exStyle, const wchar_t* className, const wchar_t* name, DWORD style, int x, int y, int width,
                      int height, HWND parent, HMENU menu, HINSTANCE instance, void* param) {
     QvState& s = qvs();
-    QvWnd* w = new QvWnd;
+    QvWnd* w = &s.records.emplace_back();
     w->className = className ? className : L"";
     w->text = name ? name : L"";
     w->style = style;
@@ -93,10 +93,7 @@ HWND CreateWindowExW(DWORD exStyle, const wchar_t* className, const wchar_t* nam
         if (parent) parent->children.push_back(w);
     } else {
         w->owner = parent;
-        if (!makeSdlWindow(w, x, y, width, height)) {
-            delete w;
-            return nullptr;
-        }
+        if (!makeSdlWindow(w, x, y, width, height)) return nullptr;
     }
     {
         std::lock_guard lock(s.winsMx);

@@ -1,0 +1,250 @@
+// What the desktop's events become: keys, characters, the mouse, dropped files. The events are made by hand and go
+// through the loop.
+#include "windows.h"
+
+namespace {
+struct Input : testing::Test {
+    Window main{{.style = WS_OVERLAPPEDWINDOW}};
+    Window child{{.style = WS_CHILD | WS_VISIBLE, .parent = main.w, .x = 100, .y = 50, .width = 100, .height = 50}};
+
+    void SetUp() override { SetFocus(main.w); }
+    void TearDown() override {
+        SetFocus(nullptr);
+        qvs().held = {};
+    }
+    void push(SDL_Event e) { SDL_PushEvent(&e); }
+    void settle() { // the first message is in the queue before the events, the second after what they became
+        for (int i = 0; i < 2; i++) {
+            const int before = main.count(WM_APP);
+            PostMessageW(main.w, WM_APP, 0, 0);
+            runUntil([&] { return main.count(WM_APP) > before; });
+        }
+    }
+    void key(SDL_Keycode symbol, SDL_Scancode place, int mods = 0, bool down = true, bool repeat = false) {
+        SDL_Event e = {};
+        e.type = down ? SDL_KEYDOWN : SDL_KEYUP;
+        e.key.windowID = main.w->sdlId;
+        e.key.repeat = repeat;
+        e.key.keysym = {place, symbol, Uint16(mods), 0};
+        push(e);
+    }
+    void text(const char* utf8) {
+        SDL_Event e = {};
+        e.type = SDL_TEXTINPUT;
+        e.text.windowID = main.w->sdlId;
+        strcpy(e.text.text, utf8);
+        push(e);
+    }
+    void mouse(int x, int y, uint32_t held = 0) {
+        SDL_Event e = {};
+        e.type = SDL_MOUSEMOTION;
+        e.motion.windowID = main.w->sdlId;
+        e.motion.state = held;
+        e.motion.x = x;
+        e.motion.y = y;
+        push(e);
+    }
+    void button(int x, int y, int which, int clicks, bool down, const Window* over = nullptr) {
+        SDL_Event e = {};
+        e.type = down ? SDL_MOUSEBUTTONDOWN : SDL_MOUSEBUTTONUP;
+        e.button.windowID = (over ? over : &main)->w->sdlId;
+        e.button.button = Uint8(which);
+        e.button.clicks = Uint8(clicks);
+        e.button.x = x;
+        e.button.y = y;
+        push(e);
+    }
+    std::wstring typed(const Window& w) const {
+        std::wstring all;
+        for (const MSG& m : w.heard)
+            if (m.message == WM_CHAR) all += wchar_t(m.wParam);
+        return all;
+    }
+};
+} // namespace
+
+TEST(VirtualKey, FollowsTheSymbolThenThePlace) {
+    const struct { SDL_Keycode symbol; SDL_Scancode place; int vk; } keys[] = {
+        {'q', SDL_SCANCODE_A, 'Q'},                // French letters
+        {0x441, SDL_SCANCODE_C, 'C'},              // Cyrillic es lies on the C key
+        {'&', SDL_SCANCODE_1, '1'}, {0xE0, SDL_SCANCODE_0, '0'},
+        {SDLK_F12, SDL_SCANCODE_F12, VK_F12}, {SDLK_F13, SDL_SCANCODE_F13, 0x7C}, {SDLK_F24, SDL_SCANCODE_F24, VK_F24},
+        {SDLK_KP_3, SDL_SCANCODE_KP_3, 0x63}, {SDLK_KP_0, SDL_SCANCODE_KP_0, VK_NUMPAD0},
+        {SDLK_KP_ENTER, SDL_SCANCODE_KP_ENTER, VK_RETURN}, {'/', SDL_SCANCODE_SLASH, VK_OEM_2},
+        {SDLK_RCTRL, SDL_SCANCODE_RCTRL, VK_RCONTROL}, {SDLK_AUDIOMUTE, SDL_SCANCODE_AUDIOMUTE, 0xAD},
+        {0xFC, SDL_SCANCODE_LEFTBRACKET, 0}};      // ü has none
+    for (auto& k : keys) EXPECT_EQ(qv_virtualKey(k.symbol, k.place), k.vk) << SDL_GetScancodeName(k.place);
+}
+
+TEST_F(Input, ControlWithALetterIsOneCharacter) {
+    key(0x441, SDL_SCANCODE_C, KMOD_LCTRL);
+    text("c");
+    settle();
+    ASSERT_TRUE(main.last(WM_KEYDOWN));
+    EXPECT_EQ(main.last(WM_KEYDOWN)->wParam, WPARAM('C'));
+    EXPECT_EQ(typed(main), L"\x03");
+}
+
+TEST_F(Input, AltTypesItsCharacters) { // AltGr
+    key('e', SDL_SCANCODE_E, KMOD_RALT | KMOD_LCTRL);
+    text("€");
+    settle();
+    EXPECT_EQ(main.last(WM_SYSKEYDOWN)->wParam, WPARAM('E'));
+    EXPECT_EQ(typed(main), L"€");
+}
+
+TEST_F(Input, KeysGoToTheFocusAndRepeat) {
+    SetFocus(child.w);
+    key(SDLK_BACKSPACE, SDL_SCANCODE_BACKSPACE);
+    key(SDLK_BACKSPACE, SDL_SCANCODE_BACKSPACE, 0, true, true);
+    key(SDLK_BACKSPACE, SDL_SCANCODE_BACKSPACE, 0, false);
+    text("a\U0001F600");
+    settle();
+    EXPECT_EQ(child.count(WM_KEYDOWN), 2);
+    EXPECT_EQ(child.last(WM_KEYDOWN)->lParam, 0x40000001 | SDL_SCANCODE_BACKSPACE << 16);
+    EXPECT_EQ(child.last(WM_KEYUP)->lParam, LPARAM(0xC0000001) | SDL_SCANCODE_BACKSPACE << 16);
+    EXPECT_EQ(typed(child), L"\b\ba\U0001F600");
+    EXPECT_EQ(main.count(WM_KEYDOWN) + main.count(WM_CHAR), 0);
+}
+
+// After a busy moment the keys of a shortcut have long been let go when its message is handled.
+TEST_F(Input, HeldKeysAreThoseOfTheMessage) {
+    std::vector<bool> shift;
+    main.answer = [&](const MSG& m) -> std::optional<LRESULT> {
+        if (m.message == WM_KEYDOWN && m.wParam == VK_RETURN) shift.push_back(GetKeyState(VK_SHIFT) < 0);
+        return {};
+    };
+    key(SDLK_LSHIFT, SDL_SCANCODE_LSHIFT, KMOD_LSHIFT);
+    key(SDLK_RETURN, SDL_SCANCODE_RETURN, KMOD_LSHIFT);
+    key(SDLK_LSHIFT, SDL_SCANCODE_LSHIFT, 0, false);
+    key(SDLK_RETURN, SDL_SCANCODE_RETURN);
+    settle();
+    EXPECT_EQ(shift, (std::vector<bool>{true, false}));
+}
+
+TEST_F(Input, HotkeysReplaceTheKey) {
+    EXPECT_FALSE(RegisterHotKey(main.w, 101, MOD_ALT | MOD_NOREPEAT, 'M'));
+    SetFocus(child.w);
+    key('m', SDL_SCANCODE_M, KMOD_LALT);
+    text("m");
+    key('m', SDL_SCANCODE_M, KMOD_LALT, true, true);
+    text("m");
+    key('m', SDL_SCANCODE_M, KMOD_LALT | KMOD_LSHIFT); // another combination
+    text("M");
+    settle();
+    ASSERT_EQ(main.count(WM_HOTKEY), 1);
+    EXPECT_EQ(main.last(WM_HOTKEY)->wParam, 101u);
+    EXPECT_EQ(main.last(WM_HOTKEY)->lParam, MAKELPARAM(MOD_ALT, 'M'));
+    EXPECT_EQ(child.count(WM_SYSKEYDOWN), 1);
+    EXPECT_EQ(typed(child), L"M");
+    UnregisterHotKey(main.w, 101);
+}
+
+TEST_F(Input, ClicksFindTheDeepestWindow) {
+    for (int clicks : {1, 2, 3}) {
+        button(110, 60, SDL_BUTTON_LEFT, clicks, true);
+        button(110, 60, SDL_BUTTON_LEFT, clicks, false);
+    }
+    button(10, 20, SDL_BUTTON_X2, 1, true);
+    settle();
+    std::vector<UINT> buttons;
+    for (const MSG& m : child.heard)
+        if (m.message >= WM_LBUTTONDOWN && m.message <= WM_LBUTTONDBLCLK && m.message != WM_LBUTTONUP)
+            buttons.push_back(m.message);
+    EXPECT_EQ(buttons, (std::vector<UINT>{WM_LBUTTONDOWN, WM_LBUTTONDBLCLK, WM_LBUTTONDOWN}));
+    EXPECT_EQ(child.last(WM_LBUTTONDOWN)->wParam, WPARAM(MK_LBUTTON));
+    EXPECT_EQ(child.last(WM_LBUTTONDOWN)->lParam, MAKELPARAM(10, 10));
+    EXPECT_EQ(GET_XBUTTON_WPARAM(main.last(WM_XBUTTONDOWN)->wParam), 2);
+    EXPECT_EQ(main.count(WM_LBUTTONDOWN), 0);
+}
+
+TEST_F(Input, WithoutDoubleClicksTwoPressesCome) {
+    Window plain({.style = WS_CHILD | WS_VISIBLE, .parent = main.w, .cls = L"Plain"});
+    button(110, 110, SDL_BUTTON_LEFT, 1, true);
+    button(110, 110, SDL_BUTTON_LEFT, 2, true);
+    settle();
+    EXPECT_EQ(plain.count(WM_LBUTTONDOWN), 2);
+}
+
+TEST_F(Input, LeavingAndCapture) {
+    TRACKMOUSEEVENT track{sizeof track, TME_LEAVE, child.w};
+    TrackMouseEvent(&track);
+    mouse(110, 60);
+    mouse(10, 10);
+    settle();
+    EXPECT_EQ(child.count(WM_MOUSELEAVE), 1);
+    EXPECT_EQ(main.last(WM_MOUSEMOVE)->lParam, MAKELPARAM(10, 10));
+
+    SetCapture(child.w);
+    mouse(10, 20, SDL_BUTTON_LMASK);
+    settle();
+    const MSG* move = child.last(WM_MOUSEMOVE);
+    EXPECT_EQ(GET_X_LPARAM(move->lParam), -90);
+    EXPECT_EQ(GET_Y_LPARAM(move->lParam), -30);
+    EXPECT_EQ(move->wParam, WPARAM(MK_LBUTTON));
+    ReleaseCapture();
+}
+
+TEST_F(Input, ClickThroughWindowsPassTheMouseOn) {
+    const POINT at = qv_screenOrigin(main.w);
+    Window popup({.style = WS_POPUP, .exStyle = WS_EX_TRANSPARENT, .parent = main.w, .x = at.x + 90, .y = at.y + 40});
+    Window alone({.style = WS_POPUP, .exStyle = WS_EX_TRANSPARENT});
+    button(20, 15, SDL_BUTTON_LEFT, 1, true, &popup);
+    button(20, 15, SDL_BUTTON_RIGHT, 1, true, &alone);
+    settle();
+    ASSERT_EQ(child.count(WM_LBUTTONDOWN), 1);
+    EXPECT_EQ(child.last(WM_LBUTTONDOWN)->lParam, MAKELPARAM(10, 5));
+    for (const Window* w : {&popup, &alone, &main}) EXPECT_EQ(w->count(WM_LBUTTONDOWN) + w->count(WM_RBUTTONDOWN), 0);
+}
+
+TEST_F(Input, TheWheelTurnsTheWindowUnderTheMouse) {
+    SDL_Event e = {};
+    e.type = SDL_MOUSEWHEEL;
+    e.wheel.windowID = main.w->sdlId;
+    e.wheel.preciseY = -0.5f;
+    e.wheel.mouseX = 110;
+    e.wheel.mouseY = 60;
+    SetCapture(main.w); // plays no part
+    push(e);
+    settle();
+    ReleaseCapture();
+    ASSERT_EQ(child.count(WM_MOUSEWHEEL), 1);
+    EXPECT_EQ(GET_WHEEL_DELTA_WPARAM(child.last(WM_MOUSEWHEEL)->wParam), -60);
+    EXPECT_EQ(child.count(WM_MOUSEHWHEEL), 0);
+    EXPECT_EQ(main.count(WM_MOUSEWHEEL), 1); // the default answer passes it to the parent
+}
+
+TEST_F(Input, DroppedFilesComeTogether) {
+    for (auto [type, file] : {std::pair(SDL_DROPBEGIN, ""), {SDL_DROPFILE, "/a/b.png"}, {SDL_DROPFILE, "/a/é"},
+                              {SDL_DROPCOMPLETE, ""}}) {
+        SDL_Event e = {};
+        e.type = type;
+        e.drop.windowID = main.w->sdlId;
+        e.drop.file = *file ? SDL_strdup(file) : nullptr;
+        push(e);
+    }
+    settle();
+    ASSERT_EQ(main.count(WM_DROPFILES), 1);
+    HDROP drop = reinterpret_cast<HDROP>(main.last(WM_DROPFILES)->wParam);
+    wchar_t name[5];
+    EXPECT_EQ(DragQueryFileW(drop, 0xFFFFFFFF, nullptr, 0), 2u);
+    EXPECT_EQ(DragQueryFileW(drop, 0, nullptr, 0), 8u);
+    EXPECT_EQ(DragQueryFileW(drop, 1, name, 5), 4u);
+    EXPECT_STREQ(name, L"/a/é");
+    EXPECT_EQ(DragQueryFileW(drop, 2, name, 5), 0u);
+    DragFinish(drop);
+}
+
+TEST(KeyNames, AreThoseOnTheKeys) {
+    const struct { LONG key; std::wstring name; } names[] = {
+        {0x2E << 16 | 1 << 24, L"Delete"}, {0x70 << 16, L"F1"}, {0x87 << 16, L"F24"}, {0x63 << 16, L"Num 3"},
+        {'Q' << 16, L"Q"}, {VK_OEM_5 << 16, L"\\"}, {0xAD << 16, L""}};
+    for (auto& n : names) {
+        wchar_t buffer[64] = L"";
+        EXPECT_EQ(GetKeyNameTextW(n.key, buffer, 64), int(n.name.size()));
+        EXPECT_EQ(buffer, n.name);
+    }
+    wchar_t small[3];
+    EXPECT_EQ(GetKeyNameTextW(VK_BACK << 16, small, 3), 2);
+    EXPECT_STREQ(small, L"Ba");
+}

@@ -1,0 +1,163 @@
+// Windows: their making and end, places, and what of their painting reaches the screen.
+#include <unistd.h>
+
+#include "driver/driver.h"
+#include "windows.h"
+
+TEST(Windows, EndBeforeTheirOwner) {
+    std::string order;
+    auto note = [&](char name) {
+        return Answer([&order, name](const MSG& m) -> std::optional<LRESULT> {
+            if (m.message == WM_DESTROY) order += name;
+            return {};
+        });
+    };
+    Window main({.style = WS_OVERLAPPEDWINDOW, .answer = note('m')});
+    Window child({.style = WS_CHILD, .parent = main.w, .answer = note('c')});
+    Window inner({.style = WS_CHILD, .parent = child.w, .answer = note('i')});
+    Window popup({.style = WS_POPUP, .parent = main.w, .answer = note('p')});
+    PostMessageW(child.w, WM_APP, 0, 0);
+    EXPECT_TRUE(DestroyWindow(main.w));
+    EXPECT_EQ(order, "icpm");
+    EXPECT_FALSE(DestroyWindow(main.w));
+    EXPECT_FALSE(IsWindow(popup.w));
+    runFor(20);
+    EXPECT_EQ(child.count(WM_APP), 0); // what was posted to it dies with it
+}
+
+TEST(Windows, MayRefuseToBeMade) {
+    Window refused({.answer = [](const MSG& m) -> std::optional<LRESULT> {
+        if (m.message == WM_CREATE) return -1;
+        return {};
+    }});
+    EXPECT_EQ(refused.w, nullptr);
+    EXPECT_EQ(refused.count(WM_DESTROY), 1);
+    EXPECT_FALSE(IsWindow(refused.heard[0].hwnd));
+}
+
+TEST(Windows, TellOnlyRealChangesOfSize) {
+    Window main;
+    Window child({.style = WS_CHILD | WS_VISIBLE, .parent = main.w, .x = 10, .y = 20, .width = 100, .height = 50});
+    RECT top, r;
+    GetWindowRect(main.w, &top);
+    GetWindowRect(child.w, &r);
+    EXPECT_EQ(r.left - top.left, 10);
+    EXPECT_EQ(r.bottom - top.top, 70);
+    POINT p{3, 4};
+    MapWindowPoints(child.w, main.w, &p, 1);
+    EXPECT_EQ(p.x, 13);
+    EXPECT_EQ(p.y, 24);
+
+    child.heard.clear();
+    main.heard.clear();
+    SetWindowPos(child.w, nullptr, 50, 60, 0, 0, SWP_NOSIZE);
+    EXPECT_EQ(child.count(WM_SIZE), 0);
+    SetWindowPos(child.w, nullptr, 0, 0, 90, 40, SWP_NOMOVE);
+    ASSERT_EQ(child.count(WM_SIZE), 1);
+    EXPECT_EQ(child.last(WM_SIZE)->lParam, MAKELPARAM(90, 40));
+    EXPECT_EQ(child.w->rect.left, 50);
+    SetWindowPos(main.w, nullptr, 0, 0, 300, 200, SWP_NOMOVE);
+    EXPECT_EQ(main.count(WM_SIZE), 0);
+    SetWindowPos(main.w, nullptr, 0, 0, 320, 200, SWP_NOMOVE);
+    EXPECT_EQ(main.count(WM_SIZE), 1);
+}
+
+TEST(Windows, GiveTheMouseBackWhenTheyEnd) {
+    Window other;
+    Driver hand(getpid());
+    hand.move(20, 20);
+    ASSERT_TRUE(runUntil([&] { return other.count(WM_MOUSEMOVE) > 0; }));
+    {
+        Window popup({.style = WS_POPUP | WS_VISIBLE, .parent = other.w, .x = 700, .y = 500});
+        SetCapture(popup.w);
+        EXPECT_TRUE(SDL_GetWindowFlags(other.w->sdlWindow) & SDL_WINDOW_MOUSE_CAPTURE); // it lies under the mouse
+    }
+    EXPECT_EQ(GetCapture(), nullptr);
+    EXPECT_FALSE(SDL_GetWindowFlags(other.w->sdlWindow) & SDL_WINDOW_MOUSE_CAPTURE); // else no other program gets clicks
+}
+
+// --- On the screen ----------------------------------------------------------------------------------------------
+
+namespace {
+constexpr COLORREF grey = RGB(80, 80, 80), red = RGB(255, 0, 0), blue = RGB(0, 0, 255);
+constexpr uint32_t onScreen(COLORREF c) { return uint32_t(GetRValue(c) << 16 | GetGValue(c) << 8 | GetBValue(c)); }
+
+Answer paints(COLORREF colour) {
+    return [colour](const MSG& m) -> std::optional<LRESULT> {
+        if (m.message != WM_PAINT) return {};
+        paintAll(m.hwnd, colour);
+        return 0;
+    };
+}
+
+struct OnScreen : testing::Test {
+    Window main{{.answer = paints(grey)}};
+    Window child{{.style = WS_CHILD | WS_VISIBLE, .parent = main.w, .x = 200, .y = 50, .width = 400, .height = 50,
+                  .answer = paints(red)}};
+    Driver eye{getpid()};
+    bool shows(int x, int y, COLORREF c) {
+        return runUntil([&] { return eye.pixel(x, y) == onScreen(c); });
+    }
+};
+} // namespace
+
+TEST_F(OnScreen, ChildrenPaintOverTheKeptContent) {
+    EXPECT_TRUE(shows(10, 10, grey));
+    EXPECT_TRUE(shows(250, 75, red));
+    runFor(50);
+    main.heard.clear();
+    child.heard.clear();
+    child.answer = paints(blue);
+    InvalidateRect(child.w, nullptr, FALSE);
+    EXPECT_TRUE(shows(250, 75, blue));
+    EXPECT_EQ(main.count(WM_PAINT), 0); // a blinking caret costs no frame of the window
+    EXPECT_EQ(child.count(WM_PAINT), 1);
+
+    ShowWindow(child.w, SW_HIDE);
+    EXPECT_TRUE(shows(250, 75, grey));
+    EXPECT_EQ(main.count(WM_PAINT), 0);
+}
+
+TEST_F(OnScreen, ChildrenStayInsideTheirParent) {
+    Window inner({.style = WS_CHILD | WS_VISIBLE, .parent = child.w, .x = 20, .y = 40, .answer = paints(blue)});
+    EXPECT_TRUE(shows(230, 95, blue));
+    EXPECT_TRUE(shows(230, 110, grey));
+    EXPECT_TRUE(shows(210, 95, red));
+}
+
+TEST_F(OnScreen, DrawingBetweenFramesLastsUntilTheNext) {
+    ASSERT_TRUE(shows(10, 10, grey));
+    runFor(50);
+    HDC dc = GetDC(main.w);
+    HBRUSH brush = CreateSolidBrush(blue);
+    const RECT r{0, 0, 20, 20};
+    FillRect(dc, &r, brush);
+    DeleteObject(brush);
+    ReleaseDC(main.w, dc);
+    EXPECT_TRUE(shows(10, 10, blue));
+    EXPECT_TRUE(shows(250, 75, red));
+    InvalidateRect(child.w, nullptr, FALSE);
+    EXPECT_TRUE(shows(10, 10, grey));
+}
+
+TEST_F(OnScreen, ResizingPaintsAll) {
+    ASSERT_TRUE(shows(10, 10, grey));
+    main.heard.clear();
+    eye.resize(500, 300);
+    EXPECT_TRUE(shows(490, 290, grey));
+    EXPECT_TRUE(shows(450, 75, red));
+    ASSERT_GE(main.count(WM_SIZE), 1);
+    EXPECT_EQ(main.last(WM_SIZE)->lParam, MAKELPARAM(500, 300));
+}
+
+TEST_F(OnScreen, MayDestroyItselfWhilePainting) {
+    main.answer = [](const MSG& m) -> std::optional<LRESULT> {
+        if (m.message == WM_PAINT) DestroyWindow(m.hwnd);
+        return {};
+    };
+    UpdateWindow(main.w);
+    InvalidateRect(main.w, nullptr, FALSE);
+    UpdateWindow(main.w);
+    EXPECT_FALSE(IsWindow(main.w));
+    EXPECT_FALSE(IsWindow(child.w));
+}

@@ -1,0 +1,83 @@
+// What the window tests share: a window that keeps what it was told, and the loop run until something is so.
+#pragma once
+#include <gtest/gtest.h>
+
+#include <functional>
+#include <map>
+#include <optional>
+#include <vector>
+
+#include "platform/internal.h"
+
+using Answer = std::function<std::optional<LRESULT>(const MSG&)>; // none: the default answer
+
+struct Make {
+    DWORD style = WS_OVERLAPPEDWINDOW | WS_VISIBLE, exStyle = 0;
+    HWND parent = nullptr;
+    int x = 100, y = 100, width = 300, height = 200;
+    const wchar_t* cls = L"Recorder";
+    Answer answer;
+};
+
+struct Window {
+    HWND w = nullptr;
+    std::vector<MSG> heard;
+    Answer answer;
+
+    explicit Window(const Make& m = {}) : answer(m.answer) {
+        WNDCLASSEXW record;
+        record.style = m.cls == std::wstring(L"Recorder") ? UINT(CS_DBLCLKS) : 0;
+        record.lpfnWndProc = proc;
+        record.lpszClassName = m.cls;
+        RegisterClassExW(&record);
+        w = CreateWindowExW(m.exStyle, m.cls, L"Test", m.style, m.x, m.y, m.width, m.height, m.parent, nullptr, nullptr,
+                            this);
+    }
+    ~Window() { DestroyWindow(w); }
+    Window(const Window&) = delete;
+
+    int count(UINT msg) const {
+        return int(std::count_if(heard.begin(), heard.end(), [=](const MSG& m) { return m.message == msg; }));
+    }
+    const MSG* last(UINT msg) const {
+        for (size_t i = heard.size(); i-- > 0;)
+            if (heard[i].message == msg) return &heard[i];
+        return nullptr;
+    }
+
+private:
+    static LRESULT proc(HWND w, UINT msg, WPARAM wParam, LPARAM lParam) {
+        if (msg == WM_NCCREATE) {
+            auto create = reinterpret_cast<CREATESTRUCTW*>(lParam);
+            SetWindowLongPtrW(w, GWLP_USERDATA, reinterpret_cast<LONG_PTR>(create->lpCreateParams));
+        }
+        auto self = reinterpret_cast<Window*>(GetWindowLongPtrW(w, GWLP_USERDATA));
+        const MSG m{w, msg, wParam, lParam};
+        self->heard.push_back(m);
+        std::optional<LRESULT> answer = self->answer ? self->answer(m) : std::nullopt;
+        return answer ? *answer : DefWindowProcW(w, msg, wParam, lParam);
+    }
+};
+
+// Runs the loop until the answer is yes; false when it stayed no.
+template <class Question> bool runUntil(Question&& question, int patienceMs = 5000) {
+    const ULONGLONG end = GetTickCount64() + ULONGLONG(patienceMs);
+    SetTimer(nullptr, 1, 2, nullptr); // so that the question is asked also while nothing happens
+    bool yes;
+    for (MSG msg; !(yes = question()) && GetTickCount64() < end && GetMessageW(&msg, nullptr, 0, 0);) DispatchMessageW(&msg);
+    KillTimer(nullptr, 1);
+    return yes;
+}
+inline void runFor(int ms) {
+    runUntil([] { return false; }, ms);
+}
+
+// Fills the whole client area; for use in WM_PAINT.
+inline void paintAll(HWND w, COLORREF colour) {
+    PAINTSTRUCT ps;
+    HDC dc = BeginPaint(w, &ps);
+    HBRUSH brush = CreateSolidBrush(colour);
+    FillRect(dc, &ps.rcPaint, brush);
+    DeleteObject(brush);
+    EndPaint(w, &ps);
+}
