@@ -53,6 +53,7 @@ bool saveSecret(const std::wstring& name, const std::string& data) {
 
 void resetData() {
     g_users.clear();
+    g_recordsRev++;
     g_guilds.clear();
     g_roles.clear();
     g_channels.clear();

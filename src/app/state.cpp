@@ -128,6 +128,7 @@ unsigned g_snapAt = 0;
 // ---- plain values: the service and the start screens ----
 
 bool g_syncing = false;
+unsigned g_recordsRev = 0;
 bool g_gifsOn = false, g_gifKlipy = false, g_tosNeed = false;
 bool g_busy = false;
 unsigned char g_forgotStage = 0;

@@ -244,6 +244,7 @@ static void applyVoice(const Rec& rec) {
 }
 
 void applyRec(const Rec& rec) {
+    g_recordsRev++;
     std::string kind = rg(rec, "k");
     if (kind == "g") applyGuild(rec);
     if (kind == "c") applyChannel(rec);
@@ -297,6 +298,7 @@ static void removeGuild(long long gid) {
 }
 
 void removeRecord(const Rec& rec) {
+    g_recordsRev++;
     std::string kind = rg(rec, "k");
     if (kind == "c") removeChannel(num(rec, "cid"));
     if (kind == "g") removeGuild(num(rec, "gid"));

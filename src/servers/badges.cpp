@@ -44,15 +44,7 @@ void drawServerBadge(int kind, int x, int y, int size, bool tip) {
         icon(glyphs[kind], x + 0.24f * s, y + 0.24f * s, 0.52f * s, kind ? WHITE : C.textDim);
     }
     RECT r{x, y, x + size, y + size};
-    if (!tip || !hovered(r)) return;
-    if (g_ctx == &g_mainCtx) {
-        g_tipText = SERVER_BADGE_NAMES[kind];
-        g_tipRect = r;
-        g_tipInstant = true;
-    } else {
-        g_inlineTip = SERVER_BADGE_NAMES[kind];
-        g_inlineTipRect = r;
-    }
+    if (tip) tipNow(r, SERVER_BADGE_NAMES[kind]);
 }
 
 void badgeTile(const BadgeDef& def, int x, int y, int size) {
@@ -64,15 +56,14 @@ void badgeTile(const BadgeDef& def, int x, int y, int size) {
 }
 
 void drawUserBadges(long long uid, int x, int y, int size) {
+    long long held = uid == g_me.id ? g_me.earned & ~g_me.badgesHidden : userOf(uid).badges;
     for (const BadgeDef& def : USER_BADGES) {
-        if (!(userOf(uid).badges & def.mask)) continue;
-        badgeTile(def, x, y, size);
+        if (!(held & def.mask)) continue;
         RECT r{x, y, x + size, y + size};
-        if (hovered(r)) {
-            (g_ctx == &g_mainCtx ? g_tipText : g_inlineTip) = def.name;
-            (g_ctx == &g_mainCtx ? g_tipRect : g_inlineTipRect) = r;
-        }
-        x += size + px(5);
+        badgeTile(def, x, y, size);
+        hit(r);
+        tipNow(r, def.name);
+        x += size + px(6);
     }
 }
 

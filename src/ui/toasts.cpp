@@ -161,6 +161,14 @@ void tip(const RECT& r, const std::wstring& text) {
     g_tipRect = r;
 }
 
+void tipNow(const RECT& r, const std::wstring& text) {
+    if (!hovered(r)) return;
+    bool main = g_ctx == &g_mainCtx;
+    (main ? g_tipText : g_inlineTip) = text;
+    (main ? g_tipRect : g_inlineTipRect) = r;
+    if (main) g_tipInstant = true;
+}
+
 void updateTooltip() {
     constexpr unsigned DELAY = 450; // ms
     std::wstring wanted = std::exchange(g_tipText, {});

@@ -38,5 +38,6 @@ extern std::wstring g_tipShown, g_tipPending;
 extern RECT g_tipPendingRect;
 
 void tip(const RECT& r, const std::wstring& text); // asks for it while r is hovered in the main window
+void tipNow(const RECT& r, const std::wstring& text); // without the delay, in popups too
 void updateTooltip();                              // after every frame of the main window
 void showTooltip();                                // the delay is over

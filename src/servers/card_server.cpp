@@ -1,0 +1,192 @@
+#include "app/modal.h"
+#include "app/text.h"
+#include "net/records.h"
+#include "net/session.h"
+#include "servers/actions.h"
+#include "servers/badges.h"
+#include "servers/cards.h"
+#include "servers/menus.h"
+#include "servers/permissions.h"
+#include "servers/presence.h"
+#include "ui/ui.h"
+
+namespace {
+
+const COLORREF GOLD = RGB(246, 197, 68), BLUE = RGB(61, 139, 255);
+
+void makeOfficial(long long gid, bool on) {
+    if (!on) {
+        g_net.send(Pkt("guild_official").s("gid", gid).s("on", 0));
+        return;
+    }
+    confirmBox(L"Make this the official server?",
+               L"Every existing account joins it now, and every new account joins it on sign-up. People can still leave.",
+               L"Make official", false, false, [gid] {
+                   g_net.send(Pkt("guild_official").s("gid", gid).s("on", 1));
+                   closeModal();
+               });
+}
+
+// The card is written downwards between its margins; y moves with every piece.
+struct Column {
+    int x, right, y;
+    int width() const { return right - x; }
+};
+
+void paintHead(Column& col, int w, const Guild& g) {
+    RECT band{0, 0, w, px(70)};
+    if (g.boosted) {
+        Gdiplus::LinearGradientBrush brush({0, 0}, {float(w), 0}, argb(255, VIOLET), argb(255, BLUE));
+        g_g->FillRectangle(&brush, 0, 0, w, px(70));
+    } else {
+        fillRect(band, soft(C.panel, C.accent, 0.5f));
+    }
+    int x = col.x, y = px(32), size = px(72);
+    fillR({x - px(4), y - px(4), x + size + px(4), y + size + px(4)}, 24 * g_dpi, C.raised);
+    if (Gdiplus::Bitmap* picture = imageFor(g.icon)) {
+        drawImageShape(picture, x, y, size, 20 * g_dpi);
+    } else {
+        RECT r{x, y, x + size, y + size};
+        fillR(r, 20 * g_dpi, C.hover);
+        txt(initials(W(g.name)), r, F[10], C.text, TEXT_CENTRE);
+    }
+
+    y = px(114);
+    drawServerBadge(g.badge, x, y + px(4), px(20), false);
+    txt(W(g.name), {x + px(28), y, col.right, y + px(28)}, F[10], C.text);
+    int kind = std::clamp(g.badge, 0, 3);
+    txt(SERVER_BADGE_NAMES[kind], {x, px(142), col.right, px(160)}, F[5],
+        g.badge == 0 ? C.textMuted : g.badge == 2 ? VIOLET : C.accentHover);
+    col.y = px(166);
+}
+
+void paintCounts(Column& col, long long gid) {
+    const auto& members = membersOf(gid);
+    int online = 0, total = int(members.size());
+    for (auto& [uid, member] : members) online += ustatus(uid) != "offline";
+    std::wstring around = std::to_wstring(online) + L" online";
+    std::wstring all = std::to_wstring(total) + (total == 1 ? L" member" : L" members");
+    int w = textSize(F[3], around), x = col.x, y = col.y;
+    float middle = y + 9 * g_dpi;
+    fillCircle(x + 5 * g_dpi, middle, 4.5f * g_dpi, GREEN);
+    txt(around, {x + px(14), y, x + px(16) + w, y + px(18)}, F[3], C.textDim);
+    fillCircle(x + w + 35 * g_dpi, middle, 4.5f * g_dpi, C.textMuted);
+    txt(all, {x + w + px(44), y, col.right, y + px(18)}, F[3], C.textDim);
+    col.y += px(28);
+}
+
+void paintAbout(Column& col, const Guild& g) {
+    if (!g.desc.empty()) {
+        hline(col.x, col.right, col.y, C.alt);
+        col.y += px(12);
+        txt(L"About", {col.x, col.y, col.right, col.y + px(18)}, F[4], C.textDim);
+        std::wstring text = W(g.desc);
+        int h = measureTextH(text, F[3], std::max(10, col.width()));
+        txt(text, {col.x, col.y + px(22), col.right, col.y + px(24) + h}, F[3], C.text, DT_WORDBREAK);
+        col.y += px(22) + h + px(12);
+    }
+    hline(col.x, col.right, col.y, C.alt);
+    col.y += px(12);
+
+    auto line = [&](Ic glyph, COLORREF glyphColour, const std::wstring& text, COLORREF colour) {
+        if (glyph == Ic::None)
+            badgeTile(USER_BADGES[2], col.x, col.y, px(18));
+        else
+            icon(glyph, float(col.x), col.y + g_dpi, 16 * g_dpi, glyphColour);
+        txt(text, {col.x + px(24), col.y, col.right, col.y + px(18)}, F[3], colour);
+        col.y += px(26);
+    };
+    if (g.created) line(Ic::Calendar, C.textMuted, L"Created " + fmtDate(g.created), C.textDim);
+    if (g.owner) line(Ic::Crown, GOLD, L"Owned by " + wname(g.owner), C.textDim);
+    if (g.boosts)
+        line(Ic::None, 0,
+             L"Boosted by " + std::to_wstring(g.boosts) + (g.boosts == 1 ? L" Quor+ member" : L" Quor+ members"), VIOLET);
+}
+
+void paintFounderControls(Column& col, long long gid, const Guild& g) {
+    hline(col.x, col.right, col.y + px(4), C.alt);
+    txt(L"Founder: server badge", {col.x, col.y + px(14), col.right, col.y + px(32)}, F[4], C.textDim);
+    col.y += px(36);
+    int w = (col.width() - px(18)) / 4;
+    for (int kind = 0; kind < 4; kind++) {
+        int x = col.x + kind * (w + px(6));
+        RECT tile{x, col.y, x + w, col.y + px(30)};
+        bool current = g.badge == kind;
+        fillR(tile, 8 * g_dpi, current ? soft(C.panel, C.accent, 0.2f) : mix(C.nav, C.raised, hovT(tile)));
+        strokeR(tile, 8 * g_dpi, current ? C.accent : C.alt);
+        drawServerBadge(kind, x + (w - px(18)) / 2, col.y + px(6), px(18), false);
+        hit(tile, [gid, kind] { g_net.send(Pkt("guild_badge").s("gid", gid).s("badge", kind)); });
+    }
+    col.y += px(40);
+    txt(L"Everyone joins this server", {col.x, col.y, col.right - px(50), col.y + px(22)}, F[4], C.text);
+    txt(L"New and existing accounts start here (they can leave)",
+        {col.x, col.y + px(20), col.right - px(50), col.y + px(38)}, F[5], C.textMuted);
+    bool on = g.def;
+    toggle({col.x, col.y, col.right, col.y + px(44)}, on, [gid, on] { makeOfficial(gid, !on); });
+    col.y += px(52);
+}
+
+// Each closes the card first.
+void paintActions(Column& col, long long gid, Overlay* ov) {
+    long long rights = permsOf(gid, g_me.id);
+    int w = (col.width() - px(52)) / 2, x = col.x, bottom = col.y + px(36);
+    if (rights & Perm::CreateInvites) {
+        button({x, col.y, x + w, bottom}, L"Invite", BtnKind::Accent, [gid, ov] {
+            destroyOverlay(ov);
+            g_net.send(Pkt("invite_create").s("gid", gid));
+        }, Ic::UserPlus);
+        x += w + px(8);
+    }
+    if (rights & Perm::ManageServer || myRoleOwner(gid) == 2)
+        button({x, col.y, x + w, bottom}, L"Settings", BtnKind::Neutral, [gid, ov] {
+            destroyOverlay(ov);
+            openServerSettings(gid);
+        }, Ic::Settings);
+    iconButton({col.right - px(40), col.y, col.right, bottom}, Ic::Ellipsis, [gid, ov] {
+        destroyOverlay(ov);
+        guildMenu(gid);
+    }, false, 0, L"More", 18);
+    col.y = bottom + px(16);
+}
+
+} // namespace
+
+void paintServerCard(long long gid, RECT rc, Overlay* ov) {
+    int h = px(100);
+    auto guild = g_guilds.find(gid);
+    if (guild != g_guilds.end()) {
+        const Guild& g = guild->second;
+        Column col{px(16), int(rc.right) - px(16), 0};
+        paintHead(col, rc.right, g);
+        strokeR(rc, 11 * g_dpi, C.border);
+        paintCounts(col, gid);
+        paintAbout(col, g);
+        if (g_me.founder) paintFounderControls(col, gid, g);
+        paintActions(col, gid, ov);
+        h = col.y;
+    }
+    if (std::abs(h - int(rc.bottom)) > 2) resizeOverlay(ov, rc.right, h);
+}
+
+static RECT workAreaAt(POINT p) {
+    MONITORINFO screen;
+    screen.cbSize = sizeof screen;
+    GetMonitorInfoW(MonitorFromPoint(p, MONITOR_DEFAULTTONEAREST), &screen);
+    return screen.rcWork;
+}
+
+void openServerCard(long long gid, RECT anchor) {
+    if (toggleGuard(anchor)) return;
+    RECT pending = g_pendingAnchor;
+    closeOverlays(OV_ANCHORED);
+    g_pendingAnchor = pending;
+    int w = px(340), h = px(400), x = anchor.left + px(8), y = anchor.bottom + px(4);
+    RECT work = workAreaAt({x, y});
+    if (y + h > work.bottom) y = work.bottom - h - 4;
+    auto self = std::make_shared<Overlay*>(nullptr);
+    Overlay* ov = createOverlay(OV_CARD, x, y, w, h, [gid, self](RECT rc) {
+        if (*self) paintServerCard(gid, rc, *self);
+    });
+    *self = ov;
+    if (ov) ov->ownerId = gid;
+}

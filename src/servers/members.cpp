@@ -1,0 +1,217 @@
+#include "servers/members.h"
+
+#include "app/text.h"
+#include "messages/view/chat.h"
+#include "net/records.h"
+#include "servers/cards.h"
+#include "servers/menus.h"
+#include "servers/navigation.h"
+#include "servers/order.h"
+#include "servers/presence.h"
+#include "servers/roles.h"
+#include "ui/ui.h"
+#include "voice/audio.h"
+#include "voice/calls.h"
+#include "voice/share.h"
+
+namespace {
+
+const COLORREF GOLD = RGB(246, 197, 68);
+const int ROW = 48;
+
+struct Group {
+    std::wstring heading;
+    std::vector<long long> members;
+    bool offline = false;
+    long long role = 0;
+};
+
+std::string sortKey(long long uid) {
+    std::string key = U(wname(uid));
+    for (char& c : key)
+        if (c >= 'A' && c <= 'Z') c += 'a' - 'A';
+    return key;
+}
+
+std::vector<Group> makeGroups(long long gid) {
+    std::vector<Group> groups;
+    std::map<long long, size_t> byRole;
+    for (long long rid : guildRoles(gid, false)) {
+        if (!roleOf(rid).hoist) continue;
+        byRole[rid] = groups.size();
+        groups.push_back({W(roleOf(rid).name), {}, false, rid});
+    }
+    size_t online = groups.size(), offline = online + 1;
+    groups.push_back({L"Online"});
+    groups.push_back({L"Offline", {}, true});
+
+    std::vector<std::vector<std::pair<std::string, long long>>> named(groups.size());
+    for (auto& [uid, member] : membersOf(gid)) {
+        std::string status = ustatus(uid);
+        size_t group = status == "offline" || status == "invisible" ? offline : online;
+        long long best = -1;
+        if (group == online)
+            for (long long rid : member.roles) {
+                auto hoisted = byRole.find(rid);
+                if (hoisted == byRole.end() || roleOf(rid).pos <= best) continue;
+                best = roleOf(rid).pos;
+                group = hoisted->second;
+            }
+        named[group].push_back({sortKey(uid), uid});
+    }
+    for (size_t i = 0; i < groups.size(); i++) {
+        std::sort(named[i].begin(), named[i].end());
+        for (auto& [key, uid] : named[i]) groups[i].members.push_back(uid);
+    }
+    return groups;
+}
+
+// Sorting thousands of names is worth keeping until a record changes.
+const std::vector<Group>& groupsOf(long long gid) {
+    static std::vector<Group> groups;
+    static std::tuple<long long, unsigned, std::string, std::string> madeFor{-1, 0, "", ""};
+    auto now = std::make_tuple(gid, g_recordsRev, g_me.status, g_me.display);
+    if (now != madeFor) {
+        groups = makeGroups(gid);
+        madeFor = now;
+    }
+    return groups;
+}
+
+void showProfile(long long uid, long long gid, RECT row) {
+    POINT a{row.left, row.top}, b{row.right, row.bottom};
+    ClientToScreen(g_hwnd, &a);
+    ClientToScreen(g_hwnd, &b);
+    openProfileCard(uid, gid, {a.x, a.y, b.x, b.y});
+}
+
+void personHit(RECT row, long long uid, long long gid) {
+    hit(row, [=] { showProfile(uid, gid, row); }, [=] { memberMenu(gid, uid); });
+}
+
+void hidePeople() {
+    g_showMembers = false;
+    repaint();
+}
+
+void paintHeader(int x, int y, int w, int online) {
+    txt(L"People", {x + px(4), y, x + w, y + px(28)}, F[11], C.text);
+    RECT zone{x, y - px(6), x + w, y + px(34)};
+    if (hovT(zone) > 0.01f || (g_ctx->mouseDown && hovered(zone)))
+        iconButton({x + w - px(30), y, x + w - px(2), y + px(28)}, Ic::X, hidePeople, false, 0, L"Hide people", 15);
+    else
+        txt(std::to_wstring(online) + L" online", {x, y, x + w - px(4), y + px(28)}, F[5], C.textMuted, TEXT_RIGHT);
+}
+
+// ---- voice rooms ----
+
+void voicePerson(RECT row, long long uid, long long gid) {
+    float over = hovT(row);
+    if (over > 0.01f) fillR(row, 8 * g_dpi, C.hover, BYTE(over * 255));
+    bool shares = uid == g_me.id ? g_streaming : voiceOf(uid).stream;
+    avatar(row.left + px(4), row.top + px(3), px(22), uid, wname(uid), "", mix(C.raised, C.hover, over),
+           g_audio.speaking(uid));
+    txt(wname(uid), {row.left + px(34), row.top, row.right - (shares ? px(48) : px(6)), row.bottom}, F[4], C.text);
+    if (shares) badge(row.right - px(42), row.top + px(6), L"LIVE", RED);
+    personHit(row, uid, gid);
+}
+
+int voiceRoom(int x, int y, int w, long long cid, long long gid, const std::vector<long long>& people) {
+    RECT card{x, y, x + w, y + px(40) + int(people.size()) * px(30)};
+    fillR(card, 14 * g_dpi, C.raised);
+    strokeR(card, 14 * g_dpi, C.border);
+    txt(L"In " + W(channelOf(cid).name), {x + px(12), y + px(8), card.right - px(12), y + px(28)}, F[4], GREEN);
+    hit({x, y, x + w, y + px(30)}, [cid] { selectChannel(cid); });
+    int ry = y + px(34);
+    for (long long uid : people) {
+        voicePerson({x + px(8), ry, x + w - px(8), ry + px(28)}, uid, gid);
+        ry += px(30);
+    }
+    return card.bottom + px(10);
+}
+
+// ---- members ----
+
+void nameMarks(int x, int y, long long uid, long long gid, bool offline) {
+    if (!offline) {
+        int w = drawRoleIcon(gid, uid, x, y + px(1), px(18));
+        if (w) tipNow({x, y, x + w, y + px(20)}, W(roleOf(iconRoleOf(gid, uid)).name));
+        x += w;
+    }
+    const Guild& g = guildOf(gid);
+    if (g.owner != uid || !g.crown) return;
+    icon(Ic::Crown, float(x), y + 3 * g_dpi, 13 * g_dpi, GOLD);
+    tip({x, y, x + px(16), y + px(20)}, L"Server owner");
+}
+
+void memberRow(RECT row, long long uid, long long gid, bool offline) {
+    float over = hovT(row);
+    if (over > 0.01f) fillR(row, 9 * g_dpi, C.raised, BYTE(over * 255));
+    personHit(row, uid, gid);
+    const VoiceState& voice = voiceOf(uid);
+    avatar(row.left + px(4), row.top + px(4), px(36), uid, wname(uid), offline ? "" : ustatus(uid),
+           mix(C.nav, C.raised, over), voice.cid && g_audio.speaking(uid));
+
+    const std::string& custom = uid == g_me.id ? g_me.custom : userOf(uid).custom;
+    bool second = !offline && !custom.empty();
+    COLORREF colour = nameColor(gid, uid, offline ? C.textMuted : C.textDim);
+    if (offline) colour = mix(colour, C.nav, 0.35f);
+    int x = row.left + px(50), y = row.top + px(second ? 4 : 11);
+    std::wstring name = wname(uid);
+    int nameW = std::min(textSize(F[4], name), int(row.right - row.left) - px(110));
+    txt(name, {x, y, x + nameW + px(2), y + px(20)}, F[4], colour);
+    nameMarks(x + nameW + px(6), y, uid, gid, offline);
+    if (voice.stream) badge(row.right - px(44), row.top + px(13), L"LIVE", RED);
+    if (second) txt(W(custom), {x, row.top + px(24), row.right - px(8), row.top + px(40)}, F[5], C.textMuted);
+}
+
+void groupHeading(int x, int y, int right, const Group& group) {
+    const Role& role = roleOf(group.role);
+    if (role.icon > 0 && role.icon < ROLE_ICON_COUNT) {
+        icon(ROLE_ICONS[role.icon], float(x), y + g_dpi, 16 * g_dpi, role.color ? fromRgb(int(role.color)) : C.textMuted);
+        x += px(22);
+    }
+    txt(group.heading, {x, y, right, y + px(20)}, F[4], C.textMuted);
+}
+
+} // namespace
+
+void paintMembers(RECT panel, long long gid) {
+    const auto& groups = groupsOf(gid);
+    int height = px(64), online = 0;
+    std::vector<std::pair<long long, std::vector<long long>>> rooms;
+    for (long long cid : orderedChannels(gid)) {
+        if (channelOf(cid).kind != CH_VOICE) continue;
+        auto people = roomMembers(cid);
+        if (people.empty()) continue;
+        height += px(44) + px(10) + int(people.size()) * px(30);
+        rooms.push_back({cid, std::move(people)});
+    }
+    for (const Group& group : groups) {
+        if (!group.members.empty()) height += px(40) + int(group.members.size()) * px(ROW);
+        if (!group.offline) online += int(group.members.size());
+    }
+
+    fillRect(panel, C.nav);
+    fillRect({panel.left, panel.top, panel.left + 1, panel.bottom}, C.alt);
+    scrollArea(panel, SCROLL_MEMBERS, height - (panel.bottom - panel.top));
+    Clip clip(panel);
+    size_t regions = g_ctx->hits.size();
+    int x = panel.left + px(12), w = panel.right - panel.left - px(24);
+    int y = panel.top + px(16) - int(lroundf(g_scroll[SCROLL_MEMBERS]));
+    paintHeader(x, y, w, online);
+    y += px(40);
+    for (auto& [cid, people] : rooms) y = voiceRoom(x, y, w, cid, gid, people);
+    for (const Group& group : groups) {
+        if (group.members.empty()) continue;
+        groupHeading(x + px(8), y, x + w, group);
+        y += px(26);
+        for (long long uid : group.members) {
+            RECT row{x, y, x + w, y + px(ROW) - px(4)};
+            if (row.bottom > panel.top && row.top < panel.bottom) memberRow(row, uid, gid, group.offline);
+            y += px(ROW);
+        }
+        y += px(14);
+    }
+    clipHits(regions, panel);
+}
