@@ -1,0 +1,397 @@
+#include "messages/view/list.h"
+
+#include "app/paint.h"
+#include "app/text.h"
+#include "messages/view/embeds.h"
+#include "messages/view/rows.h"
+#include "messages/view/select.h"
+#include "messages/view/toolbar.h"
+#include "net/messages.h"
+#include "servers/navigation.h"
+#include "servers/permissions.h"
+#include "ui/ui.h"
+#include "voice/calls.h"
+
+namespace {
+
+const long long GROUP_MS = 420000;       // a later message of the same author gets a header of its own
+const unsigned JUMP_MS = 30000;          // a jump gives up after this
+const unsigned HISTORY_ANSWER_MS = 5000; // an older request no longer counts as outstanding
+const int PAD = 16;                      // below the newest message
+
+// ---- heights ----
+// Only rows near the view are laid out. The others keep the height they had, or an estimate: offsets count from the
+// bottom, and the view is held on its topmost row whatever changes below it.
+
+struct RowSize {
+    long long mid = 0;
+    int h = 0;
+    bool header = false;
+    bool exact = false;
+};
+
+struct ListState {
+    long long cid = 0;
+    std::vector<RowSize> rows; // one for each loaded message
+    int textW = 0;
+    float dpi = 0;
+    bool mayReact = false;
+    const Msg* data = nullptr; // with size and ends, tells that the messages changed
+    long long topMid = 0;      // the topmost visible row of the last frame, and what lay below it
+    int below = 0;
+};
+ListState g_list;
+
+bool startsGroup(const std::vector<Msg>& msgs, size_t i) {
+    const Msg& m = msgs[i];
+    if (m.kind) return false;
+    if (!i || m.reply || !m.via.empty()) return true;
+    const Msg& before = msgs[i - 1];
+    return before.kind || before.uid != m.uid || before.pli != m.pli || m.ts - before.ts > GROUP_MS;
+}
+
+bool isJumbo(const Msg& m) {
+    const int MOST = 27;
+    if (m.kind || m.text.empty()) return false;
+    int emoji = 0;
+    for (size_t i = 0; i < m.text.size();) {
+        if (iswspace(wint_t(m.text[i]))) {
+            i++;
+            continue;
+        }
+        size_t n = emojiLen(m.text, i);
+        if (!n || ++emoji > MOST) return false;
+        i += n;
+    }
+    return emoji > 0;
+}
+
+int estimate(const Msg& m, bool header, const ListView& v) {
+    int line = lineHeight(F[0]) + px(3), perLine = std::max(10, v.textW / px(8));
+    int lines = m.text.empty() ? 0 : 1 + int(m.text.size()) / perLine;
+    lines += int(std::count(m.text.begin(), m.text.end(), L'\n'));
+    return lines * line + rowFrameHeight(m, header, v.textW, v.mayReact);
+}
+
+int measure(Msg& m, bool header, const ListView& v) {
+    if (!m.layout || m.layoutW != v.textW) {
+        m.layout = rtLayout(m.text, v.textW, isJumbo(m));
+        m.layoutW = v.textW;
+    }
+    bool shown = m.kind || (!m.text.empty() && !gifOnly(m));
+    return (shown ? m.layout->height : 0) + rowFrameHeight(m, header, v.textW, v.mayReact);
+}
+
+bool sameMessages(const std::vector<Msg>& msgs) {
+    const auto& rows = g_list.rows;
+    if (g_list.data != msgs.data() || rows.size() != msgs.size()) return false;
+    return rows.empty() || (rows.front().mid == msgs.front().mid && rows.back().mid == msgs.back().mid);
+}
+
+void syncRows(const std::vector<Msg>& msgs, const ListView& v) {
+    bool sameList = g_list.cid == v.cid;
+    bool sameShape = sameList && g_list.textW == v.textW && g_list.dpi == g_dpi && g_list.mayReact == v.mayReact;
+    if (sameShape && sameMessages(msgs)) return;
+    if (!sameList) {
+        g_list = {};
+        g_list.cid = v.cid;
+    }
+    std::vector<RowSize> old = std::exchange(g_list.rows, {});
+    g_list.rows.reserve(msgs.size());
+    size_t k = 0;
+    for (size_t i = 0; i < msgs.size(); i++) {
+        RowSize row{msgs[i].mid, 0, startsGroup(msgs, i)};
+        while (k < old.size() && old[k].mid < row.mid) k++;
+        bool known = k < old.size() && old[k].mid == row.mid;
+        if (known && old[k].header == row.header) {
+            row.h = old[k].h;
+            row.exact = old[k].exact && sameShape;
+        } else {
+            row.h = estimate(msgs[i], row.header, v);
+        }
+        g_list.rows.push_back(row);
+    }
+    g_list.textW = v.textW;
+    g_list.dpi = g_dpi;
+    g_list.mayReact = v.mayReact;
+    g_list.data = msgs.data();
+}
+
+int rowsHeight() {
+    int sum = 0;
+    for (const RowSize& row : g_list.rows) sum += row.h;
+    return sum;
+}
+
+// The rows that reach into a band of the content, counted in pixels from its bottom. False for none.
+bool rowsBetween(int low, int high, size_t& first, size_t& last, int& firstTop) {
+    int at = px(PAD);
+    bool any = false;
+    for (size_t i = g_list.rows.size(); i-- > 0;) {
+        int top = at + g_list.rows[i].h;
+        if (top > low && at < high) {
+            if (!any) last = i;
+            any = true;
+            first = i;
+            firstTop = top;
+        }
+        at = top;
+        if (at >= high) break;
+    }
+    return any;
+}
+
+void shiftView(int by) {
+    g_scroll[SCROLL_MESSAGES] += float(by);
+    g_scrollTo[SCROLL_MESSAGES] += float(by);
+}
+
+int belowRow(long long mid) {
+    int sum = px(PAD);
+    for (size_t i = g_list.rows.size(); i-- > 0;) {
+        if (g_list.rows[i].mid <= mid) return sum;
+        sum += g_list.rows[i].h;
+    }
+    return sum;
+}
+
+// While the reader has scrolled up, what grows below the topmost visible row must not move it.
+void holdView() {
+    if (!g_list.topMid || g_scrollTo[SCROLL_MESSAGES] <= 0) return;
+    int now = belowRow(g_list.topMid);
+    shiftView(now - g_list.below);
+    g_list.below = now;
+}
+
+void measureNearView(std::vector<Msg>& msgs, const ListView& v) {
+    int viewH = v.area.bottom - v.area.top;
+    for (int pass = 0; pass < 4; pass++) { // a changed height may bring others into view
+        holdView();
+        int bottom = int(lroundf(g_scroll[SCROLL_MESSAGES])), firstTop = 0;
+        size_t first = 0, last = 0;
+        if (!rowsBetween(bottom - viewH / 4, bottom + viewH + viewH / 4, first, last, firstTop)) return;
+        bool changed = false;
+        for (size_t i = first; i <= last; i++) {
+            RowSize& row = g_list.rows[i];
+            row.header = startsGroup(msgs, i); // an edit or a deletion may have changed it
+            int h = measure(msgs[i], row.header, v);
+            changed |= h != row.h;
+            row.h = h;
+            row.exact = true;
+        }
+        if (!changed) return;
+    }
+}
+
+void rememberTop(const ListView& v) {
+    int bottom = int(lroundf(g_scroll[SCROLL_MESSAGES])), firstTop = 0;
+    size_t first = 0, last = 0;
+    g_list.topMid = 0;
+    if (!rowsBetween(bottom, bottom + int(v.area.bottom - v.area.top), first, last, firstTop)) return;
+    g_list.topMid = g_list.rows[first].mid;
+    g_list.below = firstTop - g_list.rows[first].h;
+}
+
+// ---- history and jumps ----
+
+bool historyOutstanding(const ChanState& chan) {
+    return chan.loading && GetTickCount() - chan.askedAt < HISTORY_ANSWER_MS;
+}
+
+void askForOlder(const ChanState& chan, long long cid) {
+    if (!historyOutstanding(chan) && !chan.msgs.empty()) requestHistory(cid, chan.msgs.front().mid);
+}
+
+void centre(std::vector<Msg>& msgs, size_t i, const ListView& v, int maxScroll) {
+    RowSize& row = g_list.rows[i];
+    row.h = measure(msgs[i], row.header, v);
+    int viewH = v.area.bottom - v.area.top, above = std::max(px(40), (viewH - row.h) / 2);
+    int target = belowRow(row.mid) + row.h - viewH + above;
+    g_scrollTo[SCROLL_MESSAGES] = float(std::clamp(target, 0, std::max(maxScroll, 0)));
+    g_flashMid = row.mid;
+    g_flashAt = GetTickCount();
+    g_jumpMid = 0;
+    g_animating = true;
+}
+
+void followJump(ChanState& chan, const ListView& v, int maxScroll) {
+    if (!g_jumpMid || g_jumpCid != v.cid) return;
+    for (size_t i = 0; i < chan.msgs.size(); i++)
+        if (chan.msgs[i].mid == g_jumpMid) return centre(chan.msgs, i, v, maxScroll);
+    // Ids grow with time: once an older message is loaded, this one is known to be gone.
+    bool passed = !chan.msgs.empty() && chan.msgs.front().mid < g_jumpMid;
+    if (chan.more && !passed && GetTickCount() - g_jumpStarted < JUMP_MS) {
+        askForOlder(chan, v.cid);
+        g_animating = true;
+    } else if (!historyOutstanding(chan)) {
+        g_jumpMid = 0;
+        toast(L"Message not found", L"It may have been deleted.", AMBER, Ic::Info, 3000);
+    }
+}
+
+// ---- painting ----
+
+void paintPlaceholders(const ListView& v) {
+    int y = v.area.bottom - px(24);
+    const float widths[7] = {0.35f, 0.7f, 0.55f, 0.4f, 0.75f, 0.6f, 0.45f};
+    for (float w : widths) {
+        if (v.area.top + px(60) >= y) break;
+        y -= px(64);
+        fillCircle(v.area.left + px(20) + px(38) / 2.0f, y + px(38) / 2.0f, px(38) / 2.0f, C.raised);
+        shimmerBlock({v.textX, y + px(2), v.textX + px(110), y + px(14)}, 6 * g_dpi);
+        shimmerBlock({v.textX, y + px(24), v.textX + int(w * v.textW), y + px(36)}, 6 * g_dpi);
+    }
+}
+
+int topAreaHeight(const ChanState& chan) { return chan.more ? px(46) : px(172); }
+
+void paintTopArea(const ListView& v, const ChanState& chan, int y) {
+    const RECT& a = v.area;
+    if (chan.more) {
+        txt(L"Loading older messages...", {a.left, y + px(12), a.right, y + px(34)}, F[5], C.textMuted, TEXT_CENTRE);
+        return;
+    }
+    const Channel& c = channelOf(v.cid);
+    int x = a.left + px(20), top = y + px(30), size = px(68);
+    std::wstring title, line;
+    if (c.kind == CH_DM) {
+        title = wname(c.peer);
+        line = L"This is the beginning of your direct messages with " + title + L".";
+        avatar(x, top, size, c.peer, title);
+    } else {
+        title = L"Welcome to #" + W(c.name);
+        line = L"This is the start of the #" + W(c.name) + L" channel.";
+        fillCircle(x + size / 2.0f, top + size / 2.0f, size / 2.0f, C.raised);
+        icon(Ic::Hash, x + 17 * g_dpi, top + 17 * g_dpi, 34 * g_dpi, C.text);
+    }
+    txt(title, {x, top + px(78), a.right - px(20), top + px(106)}, F[10], C.text);
+    txt(line, {x, top + px(108), a.right - px(20), top + px(128)}, F[3], C.textMuted);
+}
+
+void paintUnreadLine(const ListView& v, int rowTop) {
+    const COLORREF NEW_RED = RGB(0xF2, 0x3F, 0x43);
+    if (rowTop + px(4) < v.area.top || rowTop > v.area.bottom) return;
+    int y = rowTop + px(2), right = v.area.right - px(16);
+    if (g_hbShown && g_hbRect.top <= y + px(9) && g_hbRect.bottom >= y - px(9)) right = g_hbRect.left - px(8);
+    RECT pill{right - textSize(F[6], L"NEW") - px(14), y - px(8), right, y + px(9)};
+    int thick = std::max(1, px(1));
+    if (pill.left - px(6) > v.area.left + px(20))
+        fillRect({v.area.left + px(20), y, pill.left - px(6), y + thick}, NEW_RED);
+    fillR(pill, 5 * g_dpi, NEW_RED);
+    txt(L"NEW", pill, F[6], WHITE, TEXT_CENTRE);
+}
+
+void jumpToPresent() {
+    g_scrollTo[SCROLL_MESSAGES] = 0;
+    repaint();
+}
+
+void paintPresentPill(const RECT& a) {
+    if (g_scrollTo[SCROLL_MESSAGES] <= px(400)) return;
+    int w = px(160), x = (a.left + a.right - w) / 2, y = a.bottom - px(44);
+    RECT pill{x, y, x + w, y + px(32)};
+    shadow(pill, 16 * g_dpi, px(10), 120);
+    fillR(pill, 16 * g_dpi, mix(C.accent, C.accentHover, hovT(pill)));
+    txt(L"Jump to present", pill, F[4], C.onAccent, TEXT_CENTRE);
+    hit(pill, jumpToPresent);
+}
+
+int entranceShift() {
+    if (g_reducedMotion) return 0;
+    float rest = 1 - std::min(1.0f, (ptick() - g_contentTick) / 220.0f);
+    if (rest > 0) g_animating = true;
+    return int(px(6) * rest * rest * rest * rest);
+}
+
+// The first message of others after the one that I had read.
+long long firstUnread(const std::vector<Msg>& msgs, long long cid) {
+    auto since = g_newSince.find(cid);
+    if (since == g_newSince.end()) return 0;
+    auto later = std::upper_bound(msgs.begin(), msgs.end(), since->second,
+                                  [](long long mid, const Msg& m) { return mid < m.mid; });
+    later = std::find_if(later, msgs.end(), [](const Msg& m) { return m.uid != g_me.id; });
+    return later == msgs.end() ? 0 : later->mid;
+}
+
+void paintRows(const ListView& v, ChanState& chan, int shift) {
+    int viewH = v.area.bottom - v.area.top, scroll = int(lroundf(g_scroll[SCROLL_MESSAGES])), firstTop = 0;
+    size_t first = 0, last = 0;
+    unsigned now = GetTickCount();
+    if (rowsBetween(scroll - viewH / 2, scroll + viewH + viewH / 2, first, last, firstTop))
+        for (size_t i = first; i <= last; i++) chan.msgs[i].seenTick = now;
+
+    long long unread = firstUnread(chan.msgs, v.cid);
+    int unreadTop = INT_MIN;
+    if (rowsBetween(scroll, scroll + viewH, first, last, firstTop)) {
+        int y = v.area.bottom + scroll - firstTop + shift;
+        for (size_t i = first; i <= last; i++) {
+            const RowSize& row = g_list.rows[i];
+            if (row.mid == unread) unreadTop = y;
+            paintMessageRow(v, chan.msgs[i], {y, y + row.h, row.header});
+            y += row.h;
+        }
+    }
+    if (unreadTop != INT_MIN) paintUnreadLine(v, unreadTop);
+}
+
+ListView viewOf(RECT area, long long cid) {
+    const Channel& c = channelOf(cid);
+    bool dm = c.kind == CH_DM;
+    ListView v;
+    v.area = area;
+    v.cid = cid;
+    v.gid = dm ? 0 : c.gid;
+    v.textX = area.left + px(20) + px(38) + px(14);
+    v.textW = std::max(px(80), int(area.right) - v.textX - px(24));
+    v.mayReact = canIn(cid, Perm::AddReactions);
+    v.mayPin = dm || canIn(cid, Perm::ManageMessages | Perm::PinMessages);
+    v.mayManage = !dm && permsOf(c.gid, g_me.id) & Perm::ManageMessages;
+    return v;
+}
+
+} // namespace
+
+void paintMessages(RECT area, long long cid) {
+    g_tboxes.clear();
+    if (!g_hbShown) g_hbMid = 0;
+    g_hbShown = false;
+    if (g_selOn && g_selCid != cid) g_selOn = false;
+    ChanState& chan = g_chan[cid];
+    chan.shownAt = g_paintAt;
+    ListView v = viewOf(area, cid);
+    if (!chan.loaded) return paintPlaceholders(v);
+
+    syncRows(chan.msgs, v);
+    measureNearView(chan.msgs, v);
+    g_anchorAdjust = false; // holdView has seen to it
+    int viewH = area.bottom - area.top, total = topAreaHeight(chan) + rowsHeight() + px(PAD);
+    int maxScroll = std::max(0, total - viewH);
+    chan.height = total;
+    followJump(chan, v, maxScroll);
+    scrollArea(area, SCROLL_MESSAGES, maxScroll);
+    if (chan.more && g_scrollTo[SCROLL_MESSAGES] >= maxScroll - px(300)) askForOlder(chan, cid);
+
+    Clip clip(area);
+    size_t regions = g_ctx->hits.size();
+    int shift = entranceShift(), top = area.bottom + int(lroundf(g_scroll[SCROLL_MESSAGES])) - total + shift;
+    if (top + topAreaHeight(chan) > area.top) paintTopArea(v, chan, top);
+    paintRows(v, chan, shift);
+    rememberTop(v);
+    clipHits(regions, area);
+    g_tboxesPrev = g_tboxes;
+    paintPresentPill(area);
+}
+
+void jumpTo(long long cid, long long mid) {
+    if (!cid || !mid) return;
+    if (channelOf(cid).kind == CH_VOICE) {
+        if (g_voiceChat != cid) openVoiceChat(cid);
+    } else if (cid != g_selChan) {
+        g_selGuild = channelOf(cid).gid;
+        selectChannel(cid);
+    }
+    g_jumpCid = cid;
+    g_jumpMid = mid;
+    g_jumpStarted = GetTickCount();
+    repaint();
+}

@@ -1,0 +1,151 @@
+#include "app/modal.h"
+#include "app/text.h"
+#include "messages/composer/emojis.h"
+#include "messages/view/richtext.h"
+#include "messages/view/select.h"
+#include "net/account.h"
+#include "servers/cards.h"
+#include "servers/navigation.h"
+#include "ui/ui.h"
+
+long long spoilerKey(long long mid, int spoiler) { return mid << 8 | (spoiler & 0xFF); }
+long long attSpoilerKey(long long mid, int index) { return spoilerKey(mid, 200 + index); }
+
+void openLink(const std::wstring& target) {
+    if (!isWebAddress(U(target))) return;
+    confirmBox(L"Leaving Quorvel",
+               L"This link opens in your browser:\n\n" + target + L"\n\nOnly continue if you trust it.", L"Visit site",
+               false, false, [target] {
+                   ShellExecuteW(nullptr, L"open", target.c_str(), nullptr, nullptr, SW_SHOWNORMAL);
+                   closeModal();
+               });
+}
+
+namespace {
+
+const unsigned PLAIN = DT_SINGLELINE | DT_NOCLIP | DT_NOPREFIX;
+
+COLORREF linkColour() { return C.light ? C.accent : C.accentHover; }
+
+void showCard(long long uid, long long gid, RECT pill) {
+    POINT a{pill.left, pill.top}, b{pill.right, pill.bottom};
+    HWND from = g_hwnd;
+    ClientToScreen(from, &a);
+    ClientToScreen(from, &b);
+    openProfileCard(uid, gid, {a.x, a.y, b.x, b.y});
+}
+
+void reveal(long long key) {
+    g_revealed.insert(key);
+    repaint();
+}
+
+// Everything that one drawing needs, and the pieces of it.
+struct Painter {
+    const RtLayout& layout;
+    int x, y;
+    long long mid, gid;
+    COLORREF colour;
+
+    RECT place(const RtPiece& p) const { return {x + p.x, y + p.y, x + p.x + p.w, y + p.y + p.h}; }
+    RECT moved(RECT r) const {
+        OffsetRect(&r, x, y);
+        return r;
+    }
+
+    void ground() const {
+        for (const RECT& panel : layout.panels) {
+            RECT r = moved(panel);
+            fillR(r, 9 * g_dpi, C.nav);
+            strokeR(r, 9 * g_dpi, C.alt);
+        }
+        for (const RECT& bar : layout.bars) fillR(moved(bar), 1.5f * g_dpi, C.textMuted);
+    }
+
+    void selection() const {
+        if (mid <= 0 || !g_selOn || g_selCid != g_selChan) return;
+        COLORREF tint = mix(C.panel, C.accent, C.light ? 0.21f : 0.42f);
+        for (size_t i = 0; i < layout.pieces.size(); i++) {
+            const RtPiece& p = layout.pieces[i];
+            int from, to;
+            if (!selRange(mid, int(i), int(p.text.size()), from, to)) continue;
+            int x1 = x + p.x + pieceCharX(p, from), x2 = x + p.x + pieceCharX(p, to);
+            fillRect({x1, y + p.y, std::max(x2, x1 + 1), y + p.y + p.h}, tint);
+        }
+    }
+
+    // False: it is covered, and nothing of it is drawn.
+    bool spoiler(const RtPiece& p, const RECT& wide) const {
+        if (p.spoiler < 0) return true;
+        long long key = spoilerKey(mid, p.spoiler);
+        bool shown = g_revealed.count(key) > 0;
+        fillR(wide, 4 * g_dpi, shown ? C.raised : mix(C.hover, C.text, 0.12f));
+        if (!shown) hit(wide, [key] { reveal(key); });
+        return shown;
+    }
+
+    COLORREF pill(const RECT& wide) const {
+        fillR(wide, 4 * g_dpi, soft(C.panel, C.accent, 0.16f + 0.14f * hovT(wide)));
+        return linkColour();
+    }
+
+    COLORREF mention(const RtPiece& p, const RECT& wide) const {
+        if (p.id) hit(wide, [uid = p.id, g = gid, wide] { showCard(uid, g, wide); });
+        return pill(wide);
+    }
+
+    COLORREF channel(const RtPiece& p, const RECT& wide) const {
+        tip(wide, p.id ? L"Go to the channel" : L"You don't have access to this channel");
+        if (!p.id) {
+            fillR(wide, 4 * g_dpi, C.nav);
+            return C.textMuted;
+        }
+        hit(wide, [cid = p.id] { selectChannel(cid); });
+        return pill(wide);
+    }
+
+    COLORREF link(const RtPiece& p, const RECT& r) const {
+        float over = hovT(r);
+        COLORREF c = mix(linkColour(), C.text, 0.3f * over);
+        if (p.link >= 0) hit(r, [target = layout.links[size_t(p.link)]] { openLink(target); });
+        if (over > 0.5f) fillRect({r.left, r.bottom - px(2), r.right, r.bottom - px(2) + 1}, c);
+        return c;
+    }
+
+    void emoji(const RtPiece& p, const RECT& r, COLORREF c) const {
+        RECT square{r.left, r.top, r.left + p.h, r.top + p.h};
+        if (Gdiplus::Bitmap* picture = emojiBitmap(p.text, p.h))
+            g_g->DrawImage(picture, square.left, square.top, p.h, p.h);
+        else
+            txt(p.text, r, rtFont(p.flags & ~RtFlag::Emoji), c, PLAIN);
+        if (!hovered(square)) return;
+        if (const char* name = emojiNameOf(p.text)) tipNow(square, L":" + W(name) + L":");
+    }
+
+    void piece(const RtPiece& p) const {
+        RECT r = place(p), wide{r.left - px(2), r.top, r.right + px(2), r.bottom};
+        if (!spoiler(p, wide)) return;
+        const uint32_t OWN_COLOUR = RtFlag::H1 | RtFlag::H2 | RtFlag::H3 | RtFlag::CodeBlock | RtFlag::Code;
+        COLORREF c = p.flags & OWN_COLOUR ? C.text : colour;
+        if (p.flags & RtFlag::Code) {
+            fillR(wide, 4 * g_dpi, C.nav);
+            strokeR(wide, 4 * g_dpi, C.alt);
+        }
+        if (p.flags & RtFlag::Mention) c = mention(p, wide);
+        if (p.flags & RtFlag::Channel) c = channel(p, wide);
+        if (p.flags & RtFlag::Link) c = link(p, r);
+        if (p.flags & RtFlag::Emoji)
+            emoji(p, r, c);
+        else
+            txt(p.text, r, rtFont(p.flags), c, PLAIN);
+    }
+};
+
+} // namespace
+
+void rtDraw(const RtLayout& layout, int x, int y, long long mid, COLORREF colour, long long gid) {
+    Painter painter{layout, x, y, mid, gid, colour};
+    painter.ground();
+    painter.selection();
+    for (const RtPiece& p : layout.pieces) painter.piece(p);
+}

@@ -1,0 +1,297 @@
+#include "app/shell.h"
+#include "messages/view/richtext.h"
+#include "ui/ui.h"
+
+static const uint32_t FONT_BITS = 0xF1F; // runs that differ in other bits only share a font
+static const uint32_t HEADINGS = RtFlag::H1 | RtFlag::H2 | RtFlag::H3;
+static const uint32_t MONOSPACED = RtFlag::Code | RtFlag::CodeBlock;
+
+HFONT rtFont(uint32_t flags) {
+    flags &= FONT_BITS;
+    HFONT& font = g_rtFonts[flags];
+    if (font) return font;
+    float size = flags & RtFlag::H1 ? 22 : flags & RtFlag::H2 ? 19 : flags & RtFlag::H3 ? 16.5f : flags & MONOSPACED ? 14 : 15;
+    bool head = flags & (RtFlag::H1 | RtFlag::H2);
+    const wchar_t* face = flags & MONOSPACED ? L"Consolas" : head ? g_headFace.c_str() : g_bodyFace.c_str();
+    font = CreateFontW(-px(size), 0, 0, 0, flags & (RtFlag::Bold | HEADINGS) ? 700 : 400, flags & RtFlag::Italic,
+                       flags & RtFlag::Underline, flags & RtFlag::Strike, DEFAULT_CHARSET, OUT_TT_PRECIS,
+                       CLIP_DEFAULT_PRECIS, CLEARTYPE_QUALITY, 0, face);
+    return font;
+}
+
+HDC measureDC() {
+    if (!g_measureDC) g_measureDC = CreateCompatibleDC(nullptr);
+    return g_measureDC;
+}
+
+int pieceCharX(const RtPiece& piece, int n) {
+    if (n <= 0) return 0;
+    if (n >= int(piece.text.size()) || piece.flags & RtFlag::Emoji) return piece.w;
+    return std::min(textSize(rtFont(piece.flags), piece.text.substr(0, size_t(n))), piece.w);
+}
+
+namespace {
+
+const qv::Font& face(uint32_t flags) { return *static_cast<qv::Font*>(rtFont(flags)); }
+
+// How many characters from `at` on fit into the width; at least one.
+size_t charsThatFit(HFONT font, const std::wstring& text, size_t at, int width) {
+    std::wstring rest = text.substr(at, size_t(std::max(width, 0)) + 2); // no glyph is narrower than a pixel
+    int fit = 0;
+    SelectObject(measureDC(), font);
+    GetTextExtentExPointW(measureDC(), rest.c_str(), int(rest.size()), width, &fit, nullptr, nullptr);
+    return size_t(std::max(fit, 1));
+}
+
+bool isSpace(wchar_t c) { return iswspace(wint_t(c)) != 0; }
+
+// One line after the other, from pieces placed left to right. A line's pieces get their height when it ends: only then
+// the tallest of them is known.
+class Writer {
+public:
+    Writer(int width, bool jumbo) : width(width), emojiSize(px(jumbo ? 44 : 22)), emojiGap(px(jumbo ? 4 : 2)) {}
+
+    std::shared_ptr<RtLayout> write(const std::wstring& text) {
+        int spoilers = 0;
+        bool first = true;
+        for (const RtBlock& block : rtBlocks(text)) {
+            bool heading = block.kind >= RtBlock::Heading1 && block.kind <= RtBlock::Heading3;
+            breakHere(2);
+            if (!first) y += px(heading ? 6 : 2);
+            first = false;
+            if (block.kind == RtBlock::Code)
+                codeBlock(block.text);
+            else
+                textBlock(block, spoilers);
+        }
+        out->height = std::max(y, 0);
+        return std::move(out);
+    }
+
+private:
+    // What comes next is separated from what was before. The first piece has nothing before it.
+    void breakHere(int kind) { nextBreak = std::max(nextBreak, kind); }
+
+    RtPiece& add(RtPiece piece) {
+        piece.brk = uint8_t(out->pieces.empty() ? 0 : nextBreak);
+        nextBreak = 0;
+        out->pieces.push_back(std::move(piece));
+        return out->pieces.back();
+    }
+
+    void codeBlock(const std::wstring& code) {
+        HFONT font = rtFont(RtFlag::CodeBlock);
+        int inset = px(10), h = face(RtFlag::CodeBlock).height, inner = std::max(px(40), width - 2 * inset), top = y;
+        y += inset;
+        for (size_t start = 0; start <= code.size();) {
+            size_t end = std::min(code.find(L'\n', start), code.size());
+            std::wstring line = code.substr(start, end - start);
+            breakHere(2);
+            if (line.empty()) y += h;
+            for (size_t at = 0; at < line.size();) {
+                size_t n = charsThatFit(font, line, at, inner);
+                RtPiece piece;
+                piece.text = line.substr(at, n);
+                piece.x = inset;
+                piece.y = y;
+                piece.w = textSize(font, piece.text);
+                piece.h = h;
+                piece.flags = RtFlag::CodeBlock;
+                add(std::move(piece));
+                at += n;
+                y += h;
+            }
+            start = end + 1;
+        }
+        y += inset;
+        out->panels.push_back({0, top, width, y});
+    }
+
+    void textBlock(const RtBlock& block, int& spoilers) {
+        base = block.kind == RtBlock::Heading1   ? uint32_t(RtFlag::H1)
+               : block.kind == RtBlock::Heading2 ? RtFlag::H2
+               : block.kind == RtBlock::Heading3 ? RtFlag::H3
+                                                 : uint32_t(0);
+        indent = block.kind == RtBlock::Bullet ? px(18) : block.kind == RtBlock::Quote ? px(14) : 0;
+        int top = y;
+        beginLine();
+        if (block.kind == RtBlock::Bullet) {
+            RtPiece dot;
+            dot.text = L"\u2022";
+            dot.x = px(4);
+            dot.flags = base | RtFlag::Bold;
+            add(std::move(dot));
+        }
+        std::vector<RtRun> runs;
+        rtInline(block.text, base, -1, spoilers, runs);
+        for (const RtRun& run : runs) writeRun(run);
+        endLine(1);
+        y -= px(3); // no spacing under the last line
+        if (block.kind == RtBlock::Quote) out->bars.push_back({0, top, px(3), y});
+    }
+
+    // ---- lines ----
+
+    void beginLine() {
+        x = indent;
+        lineStart = out->pieces.size();
+        lineH = face(base).height;
+        ascent = face(base).ascent;
+        descent = lineH - ascent;
+    }
+
+    void endLine(int kind) {
+        for (size_t i = lineStart; i < out->pieces.size(); i++) {
+            RtPiece& p = out->pieces[i];
+            if (p.flags & RtFlag::Emoji) {
+                p.y = y + ascent - p.asc;
+            } else {
+                p.h = face(p.flags).height;
+                p.y = y + ascent - face(p.flags).ascent;
+            }
+        }
+        y += std::max(ascent + descent, lineH) + px(3);
+        beginLine();
+        breakHere(kind);
+    }
+
+    void raise(int h, int asc) {
+        lineH = std::max(lineH, h);
+        ascent = std::max(ascent, asc);
+        descent = std::max(descent, h - asc);
+    }
+
+    // ---- runs, words, emoji ----
+
+    void writeRun(const RtRun& run) {
+        if (run.text.empty()) return;
+        int link = -1;
+        if (run.flags & RtFlag::Link) {
+            link = int(out->links.size());
+            out->links.push_back(run.link);
+        }
+        for (size_t i = 0; i < run.text.size();) {
+            if (run.text[i] == L'\n') {
+                endLine(2);
+                i++;
+                continue;
+            }
+            bool blank = isSpace(run.text[i]);
+            size_t end = i + 1;
+            while (end < run.text.size() && run.text[end] != L'\n' && isSpace(run.text[end]) == blank) end++;
+            std::wstring part = run.text.substr(i, end - i);
+            if (!blank)
+                writeWord(part, run, link);
+            else if (x > indent)
+                place(part, run, link, textSize(rtFont(run.flags), part), true);
+            i = end;
+        }
+    }
+
+    void place(const std::wstring& text, const RtRun& run, int link, int w, bool join) {
+        const qv::Font& f = face(run.flags);
+        raise(f.height, f.ascent);
+        if (join && out->pieces.size() > lineStart) {
+            RtPiece& last = out->pieces.back();
+            bool same = last.flags == run.flags && last.spoiler == run.spoiler && last.link == link && last.id == run.id;
+            if (same && !(last.flags & RtFlag::Emoji) && last.x + last.w == x) {
+                last.text += text;
+                last.w += w;
+                x += w;
+                return;
+            }
+        }
+        RtPiece piece;
+        piece.text = text;
+        piece.x = x;
+        piece.w = w;
+        piece.flags = run.flags;
+        piece.spoiler = run.spoiler;
+        piece.link = link;
+        piece.id = run.id;
+        add(std::move(piece));
+        x += w;
+    }
+
+    void writeWord(std::wstring word, const RtRun& run, int link) {
+        if (!(run.flags & RtFlag::Code) && hasEmoji(word)) return writeMixedWord(word, run, link);
+        HFONT font = rtFont(run.flags);
+        int w = textSize(font, word);
+        if (x + w > width && x > indent) endLine(1);
+        while (w > width - indent) { // broken between any two characters
+            size_t n = charsThatFit(font, word, 0, width - x);
+            if (n >= word.size()) break;
+            std::wstring part = word.substr(0, n);
+            place(part, run, link, textSize(font, part), false);
+            endLine(0);
+            word = word.substr(n);
+            w = textSize(font, word);
+        }
+        place(word, run, link, w, true);
+    }
+
+    struct Part {
+        std::wstring text;
+        bool emoji = false;
+        int w = 0;
+    };
+
+    void writeMixedWord(const std::wstring& word, const RtRun& run, int link) {
+        HFONT font = rtFont(run.flags);
+        std::vector<Part> parts;
+        for (size_t i = 0; i < word.size();) {
+            size_t n = emojiLen(word, i);
+            if (n)
+                parts.push_back({word.substr(i, n), true, emojiSize + emojiGap});
+            else if (parts.empty() || parts.back().emoji)
+                parts.push_back({word.substr(i, 1)});
+            else
+                parts.back().text += word[i];
+            i += std::max<size_t>(n, 1);
+        }
+        int total = 0;
+        for (Part& part : parts) {
+            if (!part.emoji) part.w = textSize(font, part.text);
+            total += part.w;
+        }
+        if (x + total > width && x > indent) endLine(1);
+        for (const Part& part : parts) {
+            if (x > indent && (part.emoji ? x + emojiSize > width : x > width)) endLine(1);
+            if (part.emoji)
+                placeEmoji(part.text, run, link);
+            else
+                place(part.text, run, link, part.w, false);
+        }
+    }
+
+    void placeEmoji(const std::wstring& text, const RtRun& run, int link) {
+        const qv::Font& f = face(run.flags);
+        RtPiece piece;
+        piece.text = text;
+        piece.x = x;
+        piece.w = emojiSize + emojiGap;
+        piece.h = emojiSize;
+        piece.flags = run.flags | RtFlag::Emoji;
+        piece.spoiler = run.spoiler;
+        piece.link = link;
+        piece.id = run.id;
+        piece.asc = emojiSize / 2 + f.ascent - f.height / 2;
+        ascent = std::max(ascent, piece.asc);
+        descent = std::max(descent, emojiSize - piece.asc);
+        x += piece.w;
+        add(std::move(piece));
+    }
+
+    std::shared_ptr<RtLayout> out = std::make_shared<RtLayout>();
+    int width, emojiSize, emojiGap;
+    int y = 0, nextBreak = 0;
+    uint32_t base = 0;
+    int indent = 0, x = 0, lineH = 0, ascent = 0, descent = 0;
+    size_t lineStart = 0;
+};
+
+} // namespace
+
+std::shared_ptr<RtLayout> rtLayout(const std::wstring& text, int width, bool jumbo) {
+    return Writer(width, jumbo).write(text);
+}

@@ -1,0 +1,324 @@
+#include "messages/view/rows.h"
+
+#include "app/drag.h"
+#include "app/prefs.h"
+#include "app/text.h"
+#include "messages/composer/send.h"
+#include "messages/view/attachments.h"
+#include "messages/view/embeds.h"
+#include "messages/view/menu.h"
+#include "messages/view/reactions.h"
+#include "messages/view/select.h"
+#include "messages/view/toolbar.h"
+#include "net/messages.h"
+#include "servers/badges.h"
+#include "servers/cards.h"
+#include "servers/menus.h"
+#include "servers/roles.h"
+#include "ui/ui.h"
+
+const Ic PL_ICONS[PL_ICON_COUNT] = {
+    Ic::Bot,      Ic::Sparkles,  Ic::Zap,      Ic::Star,   Ic::Heart,    Ic::Shield, Ic::ShieldCheck,   Ic::Gavel,
+    Ic::Hammer,   Ic::Bell,      Ic::Megaphone, Ic::Music, Ic::Gamepad2, Ic::Trophy, Ic::Gift,          Ic::Calendar,
+    Ic::BookOpen, Ic::CodeXml,   Ic::Wrench,   Ic::KeyRound, Ic::Flag,   Ic::Rocket, Ic::Flame,         Ic::Leaf,
+    Ic::Coffee,   Ic::Ghost,     Ic::Globe,    Ic::Moon,   Ic::Sun,      Ic::Camera, Ic::MessageSquare, Ic::Smile};
+
+namespace {
+
+const int MARGIN = 20, AVATAR = 38;
+const unsigned long long ROW_KEY = 0x6D65737361676573ULL; // hover values of rows, apart from those of rectangles
+
+RECT toScreen(RECT r) {
+    POINT a{r.left, r.top}, b{r.right, r.bottom};
+    ClientToScreen(g_hwnd, &a);
+    ClientToScreen(g_hwnd, &b);
+    return {a.x, a.y, b.x, b.y};
+}
+
+bool hasExtraLine(const Msg& m) { return m.reply || !m.via.empty(); }
+
+} // namespace
+
+int rowFrameHeight(const Msg& m, bool header, int textW, bool mayReact) {
+    int reactions = reactionRow(m, 0, 0, textW, false, mayReact);
+    int h = reactions ? reactions + px(6) : 0;
+    if (m.kind) return h + px(18);
+    h += embedHeight(m, textW);
+    if (!m.att.empty()) h += px(6);
+    for (const Att& att : m.att) {
+        int aw = 0, ah = 0;
+        attSize(att, textW, aw, ah);
+        h += ah + px(8);
+    }
+    if (!header) return h + px(6);
+    return h + px(16) + px(24) + px(4) + (hasExtraLine(m) ? px(22) : 0);
+}
+
+namespace {
+
+// Paints one row downwards; cy is where the next part goes.
+class RowPainter {
+public:
+    RowPainter(const ListView& view, const Msg& m, const MsgRow& row)
+        : view(view), m(m), row(row), r{view.area.left, row.top, view.area.right, row.bottom}, isHovered(overRow()) {}
+
+    void paint() {
+        hit(r, {}, menu());
+        background();
+        cy = row.top + px(row.header ? 16 : 3);
+        arrival();
+        if (m.kind) return systemLine();
+        if (row.header)
+            header();
+        else if (isHovered)
+            txt(fmtTime(m.ts, false), {r.left + px(8), cy, r.left + px(8) + px(MARGIN) + px(AVATAR), cy + px(20)}, F[5],
+                C.textMuted, TEXT_CENTRE);
+        text();
+        if (int h = embedHeight(m, view.textW)) {
+            drawEmbed(m, view.textX, cy, view.textW);
+            cy += h;
+        }
+        attachments();
+        if (!m.rx.empty()) reactionRow(m, view.textX, cy + px(4), view.textW, true, view.mayReact);
+        if (isHovered) paintHoverToolbar(view, m, row.top);
+    }
+
+private:
+    std::function<void()> menu() const {
+        return [m = m, manage = view.mayManage] { messageMenu(m, manage); };
+    }
+
+    // The toolbar lies partly over the row above; while the mouse is on it, its own row stays hovered.
+    bool overRow() const {
+        if (!hovered(view.area)) return false;
+        if (g_hbMid && PtInRect(&g_hbRect, g_ctx->mouse)) return g_hbMid == m.mid;
+        return hovered(r);
+    }
+
+    void leftBar(int w, COLORREF c) const { fillRect({r.left, r.top, r.left + px(float(w)), r.bottom}, c); }
+
+    void background() {
+        if (m.mentionsMe) {
+            fillRect(r, soft(C.panel, AMBER, 0.08f));
+            leftBar(2, AMBER);
+        }
+        if (g_flashMid == m.mid) return flash();
+        if (g_replyTo && g_replyTo == m.mid) {
+            fillRect(r, soft(C.panel, C.accent, 0.08f));
+            leftBar(2, C.accent);
+            return;
+        }
+        float over = animTo(ROW_KEY ^ (unsigned long long)m.mid, isHovered ? 1.0f : 0.0f, 100);
+        if (over > 0.01f && !m.mentionsMe) fillRect(r, mix(C.panel, C.raised, 0.55f * over));
+    }
+
+    void flash() {
+        unsigned age = GetTickCount() - g_flashAt;
+        if (age > 1799) {
+            g_flashMid = 0;
+            return;
+        }
+        float strength = age < 1200 ? 1 : 1 - (age - 1200) / 600.0f;
+        fillRect(r, soft(C.panel, C.accent, 0.18f * strength));
+        leftBar(3, mix(C.panel, C.accent, strength));
+        g_animating = true;
+    }
+
+    void arrival() {
+        const float LENGTH = 420;
+        auto born = g_msgBorn.find(m.mid);
+        if (born == g_msgBorn.end()) return;
+        unsigned age = GetTickCount() - born->second;
+        if (age >= LENGTH || g_reducedMotion) {
+            g_msgBorn.erase(born);
+            return;
+        }
+        float rest = 1 - age / LENGTH, k = rest * rest * rest * rest;
+        fillRect(r, soft(C.panel, C.accent, 0.1f * k));
+        cy += int(k * px(12));
+        g_animating = true;
+    }
+
+    void systemLine() {
+        int y = cy + px(6), end = view.textX;
+        const Ic glyphs[4] = {Ic::PhoneOff, Ic::ArrowDown, Ic::ArrowUp, Ic::Phone};
+        const COLORREF colours[4] = {C.textMuted, GREEN, RED, GREEN};
+        int kind = m.kind >= 1 && m.kind <= 3 ? m.kind : 0;
+        icon(glyphs[kind], float(view.textX - px(32)), y + g_dpi, 18 * g_dpi, colours[kind]);
+        if (!m.layout) return;
+        rtDraw(*m.layout, view.textX, y, m.mid, C.textDim, view.gid);
+        for (const RtPiece& p : m.layout->pieces) end = std::max(end, view.textX + p.x + p.w);
+        txt(fmtTime(m.ts, true), {end + px(10), y, end + px(210), y + px(20)}, F[5], C.textMuted);
+        if (!m.rx.empty())
+            reactionRow(m, view.textX, y + m.layout->height + px(6), view.textW, true, view.mayReact);
+    }
+
+    // ---- header ----
+
+    void header() {
+        if (!m.via.empty())
+            viaLine();
+        else if (m.reply)
+            replyLine();
+        int x = m.pli ? pluginHeader() : userHeader();
+        std::wstring time = fmtTime(m.ts, true) + (m.edited ? L"  (edited)" : L"");
+        txt(time, {x, cy, x + px(260), cy + px(22)}, F[5], C.textMuted);
+        cy += px(24);
+    }
+
+    RECT avatarRect() const {
+        int x = r.left + px(MARGIN);
+        return {x, cy, x + px(AVATAR), cy + px(AVATAR)};
+    }
+
+    RECT nameRect(int w) const { return {view.textX, cy - px(1), view.textX + w + px(4), cy + px(21)}; }
+
+    void personHit(RECT where, long long uid) const {
+        hit(where, [uid, gid = view.gid, where] { openProfileCard(uid, gid, toScreen(where)); },
+            [uid, gid = view.gid] { memberMenu(gid, uid); });
+    }
+
+    int userHeader() {
+        RECT face = avatarRect();
+        avatar(face.left, face.top, px(AVATAR), m.uid, wname(m.uid));
+        personHit(face, m.uid);
+
+        std::wstring name = wname(m.uid);
+        int w = std::min(textSize(F[2], name), view.textW - px(120));
+        RECT nr = nameRect(w);
+        float over = hovT(nr);
+        COLORREF colour = mix(nameColor(view.gid, m.uid, C.text), C.text, 0.25f * over);
+        txt(name, nr, F[2], colour);
+        if (over > 0.5f) fillRect({nr.left, nr.bottom - px(2), nr.left + w, nr.bottom - px(2) + 1}, colour);
+        personHit(nr, m.uid);
+
+        int x = view.textX + w + px(8);
+        if (int rw = view.gid ? drawRoleIcon(view.gid, m.uid, x - px(2), cy + px(1), px(18)) : 0) {
+            tipNow({x - px(2), cy, x - px(2) + rw, cy + px(20)}, W(roleOf(iconRoleOf(view.gid, m.uid)).name));
+            x += rw + px(2);
+        }
+        x = plusBadge(x);
+        if (g_prefs.dev)
+            tip({x, cy, x + px(160), cy + px(22)},
+                L"Message ID " + std::to_wstring(m.mid) + L"  \u2022  user ID " + std::to_wstring(m.uid));
+        return x;
+    }
+
+    int plusBadge(int x) const {
+        const BadgeDef& plus = USER_BADGES[2];
+        long long badges = m.uid == g_me.id ? g_me.earned & ~g_me.badgesHidden : userOf(m.uid).badges;
+        if (!(badges & plus.mask)) return x;
+        badgeTile(plus, x, cy + px(3), px(16));
+        tip({x, cy + px(3), x + px(16), cy + px(19)}, plus.name);
+        return x + px(22);
+    }
+
+    int pluginHeader() {
+        RECT face = avatarRect();
+        if (Gdiplus::Bitmap* picture = imageFor(m.plimg)) {
+            drawImageShape(picture, face.left, face.top, px(AVATAR), -1);
+        } else {
+            float half = px(AVATAR) / 2.0f;
+            fillCircle(face.left + half, face.top + half, half, soft(C.panel, C.accent, 0.3f));
+            icon(PL_ICONS[std::clamp(m.plic, 0, PL_ICON_COUNT - 1)], face.left + half - 11 * g_dpi,
+                 face.top + half - 11 * g_dpi, 22 * g_dpi, C.accentHover);
+        }
+        std::wstring name = W(m.pl);
+        int w = std::min(textSize(F[2], name), view.textW - px(180));
+        txt(name, nameRect(w), F[2], C.text);
+        if (g_prefs.dev)
+            tip(nameRect(w), L"Install ID " + std::to_wstring(m.pli) + L"  \u2022  message ID " + std::to_wstring(m.mid));
+        int x = view.textX + w + px(8);
+        badge(x, cy + px(3), L"PLUGIN", C.accentHover);
+        RECT pill{x, cy + px(3), x + textSize(F[6], L"PLUGIN") + px(10), cy + px(20)};
+        tip(pill, L"An automatic message from a plugin this server added. Plugins are made by Quorvel users.");
+        return pill.right + px(8);
+    }
+
+    // ---- what a message answers ----
+
+    void connector(int ly) const {
+        Gdiplus::Pen pen(argb(255, C.border), 2 * g_dpi);
+        pen.SetLineCap(Gdiplus::LineCapRound, Gdiplus::LineCapRound, Gdiplus::DashCapFlat);
+        g_g->DrawArc(&pen, float(r.left + px(MARGIN) + px(AVATAR) / 2), float(ly + px(6)), 26 * g_dpi, 20 * g_dpi, 180, 90);
+    }
+
+    // A small face and name; returns where the rest of the line begins.
+    int smallPerson(int ly, long long uid) const {
+        std::wstring name = wname(uid);
+        int w = std::min(textSize(F[4], name), view.textW / 2), x = view.textX;
+        avatar(x, ly, px(16), uid, name);
+        txt(name, {x + px(22), ly - px(2), x + px(26) + w, ly + px(18)}, F[4], nameColor(view.gid, uid, C.textDim));
+        return x + w + px(30);
+    }
+
+    void viaLine() {
+        int ly = cy + px(4);
+        size_t bar = m.via.find('|');
+        std::string command = bar == std::string::npos ? "" : m.via.substr(bar + 1);
+        connector(ly);
+        int x = smallPerson(ly, toI(m.via.substr(0, bar)));
+        txt(L"used /" + W(command), {x, ly - px(2), view.textX + view.textW, ly + px(18)}, F[5], C.textMuted);
+        cy += px(22);
+    }
+
+    void replyLine() {
+        int ly = cy + px(4), end = view.textX + view.textW;
+        connector(ly);
+        cy += px(22);
+        if (m.rd) {
+            txt(L"Original message was deleted", {view.textX, ly - px(2), end, ly + px(16)}, F[5], C.textMuted);
+            return;
+        }
+        if (m.ru) {
+            int x = smallPerson(ly, m.ru);
+            txt(m.replyText, {x, ly - px(2), end, ly + px(18)}, F[5], C.textMuted);
+        } else {
+            icon(Ic::Bot, float(view.textX), float(ly), 16 * g_dpi, C.accentHover);
+            txt(L"A plugin's message", {view.textX + px(22), ly - px(2), end, ly + px(18)}, F[5], C.textMuted);
+        }
+        RECT line{view.textX, ly - px(2), end, ly + px(18)};
+        tip(line, L"Jump to the message");
+        hit(line, [cid = view.cid, mid = m.reply] { jumpTo(cid, mid); });
+    }
+
+    // ---- body ----
+
+    void text() {
+        if (m.text.empty() || gifOnly(m) || !m.layout) return;
+        const RtLayout& layout = *m.layout;
+        RECT box{view.textX, cy, view.textX + view.textW, cy + layout.height};
+        g_tboxes.push_back({m.mid, m.layout, view.textX, cy, box});
+        Hit* region = hit(box, {}, menu());
+        region->drag = selDrag;
+        region->text = true;
+        rtDraw(layout, view.textX, cy, m.mid, g_editing == m.mid ? C.accentHover : C.text, view.gid);
+        if (m.edited && !row.header && !layout.pieces.empty()) {
+            const RtPiece& last = layout.pieces.back();
+            int x = view.textX + last.x + last.w + px(6), y = cy + last.y;
+            txt(L"(edited)", {x, y, x + px(60), y + last.h}, F[5], C.textMuted);
+        }
+        cy += layout.height;
+    }
+
+    void attachments() {
+        if (!m.att.empty()) cy += px(6);
+        for (size_t i = 0; i < m.att.size(); i++) {
+            int w = 0, h = 0;
+            drawAtt(m.att[i], view.textX, cy, view.textW, m.mid, int(i));
+            attSize(m.att[i], view.textW, w, h);
+            cy += h + px(8);
+        }
+    }
+
+    const ListView& view;
+    const Msg& m;
+    const MsgRow& row;
+    RECT r;
+    bool isHovered;
+    int cy = 0;
+};
+
+} // namespace
+
+void paintMessageRow(const ListView& view, const Msg& msg, const MsgRow& row) { RowPainter(view, msg, row).paint(); }

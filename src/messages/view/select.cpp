@@ -1,0 +1,133 @@
+#include "messages/view/select.h"
+
+#include "app/drag.h"
+#include "net/messages.h"
+#include "servers/navigation.h"
+#include "ui/ui.h"
+
+namespace {
+
+SelPos first() { return std::min(g_selA, g_selB); }
+SelPos last() { return std::max(g_selA, g_selB); }
+
+// The boundary between two characters that lies nearest to x, counted from the piece's left.
+int offsetAt(const RtPiece& p, int x) {
+    int n = int(p.text.size());
+    if (x <= 0) return 0;
+    if (x >= p.w) return n;
+    if (p.flags & RtFlag::Emoji) return x < p.w / 2 ? 0 : n;
+    int low = 0, high = n; // widths grow with the prefix
+    while (low < high) {
+        int middle = (low + high) / 2;
+        if (pieceCharX(p, middle) >= x)
+            high = middle;
+        else
+            low = middle + 1;
+    }
+    int after = pieceCharX(p, low), before = low ? pieceCharX(p, low - 1) : 0;
+    return low && x - before < after - x ? low - 1 : low;
+}
+
+int verticalDistance(const RtPiece& p, int y) {
+    if (y < p.y) return p.y - y;
+    return y < p.y + p.h ? 0 : y - (p.y + p.h) + 1;
+}
+
+int pieceAt(const RtLayout& layout, int x, int y) {
+    int nearest = INT_MAX;
+    for (const RtPiece& p : layout.pieces) nearest = std::min(nearest, verticalDistance(p, y));
+    int candidate = -1;
+    for (size_t i = 0; i < layout.pieces.size(); i++) {
+        const RtPiece& p = layout.pieces[i];
+        if (verticalDistance(p, y) > nearest + px(2)) continue;
+        if (x < p.x) {
+            if (candidate < 0) return int(i);
+            continue;
+        }
+        candidate = int(i);
+        if (x < p.x + p.w) break;
+    }
+    return std::max(candidate, 0);
+}
+
+} // namespace
+
+SelPos selPosAt(int x, int y) {
+    if (g_tboxesPrev.empty()) return {};
+    const TBox* box = &g_tboxesPrev.front();
+    for (const TBox& b : g_tboxesPrev)
+        if (b.r.top <= y) box = &b;
+    const auto& pieces = box->layout->pieces;
+    if (pieces.empty() || y < box->r.top) return {box->mid, 0, 0};
+    if (y >= box->r.bottom) return {box->mid, int(pieces.size()) - 1, int(pieces.back().text.size())};
+    int i = pieceAt(*box->layout, x - box->x, y - box->y);
+    return {box->mid, i, offsetAt(pieces[size_t(i)], x - box->x - pieces[size_t(i)].x)};
+}
+
+void selDrag(int x, int y) {
+    SelPos at = selPosAt(x, y);
+    if (g_selSession != g_dragSession) {
+        g_selSession = g_dragSession;
+        g_selA = g_selB = at;
+        g_selOn = false;
+        g_selCid = g_selChan;
+    } else {
+        g_selB = at;
+        bool on = g_selA != g_selB;
+        if (on && !g_selOn) SetFocus(g_hwnd); // so that Ctrl+C means this selection
+        g_selOn = on;
+    }
+    repaint();
+}
+
+bool selRange(long long mid, int piece, int length, int& from, int& to) {
+    SelPos a = first(), b = last();
+    auto here = std::make_pair(mid, piece);
+    if (here < std::make_pair(a.mid, a.piece) || here > std::make_pair(b.mid, b.piece)) return false;
+    from = here == std::make_pair(a.mid, a.piece) ? std::min(a.offset, length) : 0;
+    to = here == std::make_pair(b.mid, b.piece) ? std::min(b.offset, length) : length;
+    return from < to;
+}
+
+static std::wstring selectedOf(const Msg& msg) {
+    std::wstring text;
+    bool began = false;
+    for (size_t i = 0; i < msg.layout->pieces.size(); i++) {
+        const RtPiece& p = msg.layout->pieces[i];
+        int from, to;
+        if (!selRange(msg.mid, int(i), int(p.text.size()), from, to)) continue;
+        if (began && p.brk == 2) text += L'\n'; // a wrapped line holds its own blank
+        began = true;
+        if (p.spoiler >= 0 && !g_revealed.count(spoilerKey(msg.mid, p.spoiler))) continue;
+        text += p.text.substr(size_t(from), size_t(to - from));
+        if (p.text == L"\u2022") text += L' ';
+    }
+    return text;
+}
+
+std::wstring selText() {
+    if (!g_selOn) return {};
+    std::wstring all;
+    for (const Msg& msg : chanStateOf(g_selChan).msgs) {
+        if (msg.mid < first().mid || msg.mid > last().mid || !msg.layout) continue;
+        std::wstring text = selectedOf(msg);
+        if (text.empty()) continue;
+        if (!all.empty()) all += L'\n';
+        all += text;
+    }
+    return all;
+}
+
+bool selCopy() {
+    std::wstring text = selText();
+    if (text.empty()) return false;
+    copyToClipboard(g_hwnd, text);
+    toast(L"Copied", L"", C.textMuted, Ic::Copy, 1200);
+    return true;
+}
+
+void selClear() {
+    if (!g_selOn) return;
+    g_selOn = false;
+    repaint();
+}

@@ -1,0 +1,96 @@
+#include "messages/view/toolbar.h"
+
+#include "messages/composer/emojipanel.h"
+#include "messages/composer/send.h"
+#include "messages/view/menu.h"
+#include "messages/view/reactions.h"
+#include "net/messages.h"
+#include "net/session.h"
+#include "servers/actions.h"
+#include "ui/ui.h"
+
+namespace {
+
+const char* const QR[3] = {"\U0001F525", "\U0001F602", "\U0001F44D"}; // the quick reactions
+const int BUTTON = 32, GAP = 9;
+
+bool shiftHeld() { return GetKeyState(VK_SHIFT) & 0x8000; }
+
+void quickReaction(RECT r, long long mid, const char* emoji) {
+    float over = hovT(r);
+    if (over > 0.01f) fillR(r, 8 * g_dpi, C.hover, BYTE(over * 255));
+    drawEmoji(emoji, r.left + px(6), r.top + px(6), px(20));
+    tip(r, L"React");
+    hit(r, [mid, emoji] { react(mid, emoji); });
+}
+
+void pickAt(long long mid, RECT r) {
+    POINT a{r.left, r.top}, b{r.right, r.bottom};
+    ClientToScreen(g_hwnd, &a);
+    ClientToScreen(g_hwnd, &b);
+    openEmojiPicker(mid, {a.x, a.y, b.x, b.y});
+}
+
+void editById(long long mid) {
+    if (const Msg* msg = findMsg(mid)) startEdit(*msg);
+}
+
+} // namespace
+
+void paintHoverToolbar(const ListView& view, const Msg& msg, int rowTop) {
+    long long mid = msg.mid;
+    bool mine = msg.uid == g_me.id, mayDelete = shiftHeld() && (mine || view.mayManage);
+    int buttons = 2 + mine + view.mayPin + mayDelete + (view.mayReact ? 4 : 0);
+    int right = view.area.right - px(24);
+    int left = right - buttons * px(BUTTON) - px(8) - (view.mayReact ? px(GAP) : 0);
+    int top = rowTop - px(16);
+    if (top < view.area.top) top = rowTop + px(2); // no room above the first row
+    RECT box{left, top, right, top + px(38)};
+
+    g_hbShown = true;
+    g_hbShift = shiftHeld();
+    g_hbMid = mid;
+    g_hbRect = box;
+    if (!g_hbTimer) {
+        SetTimer(g_hwnd, TIMER_SHIFT, 60, nullptr);
+        g_hbTimer = true;
+    }
+
+    shadow(box, 11 * g_dpi, px(8), 90);
+    fillR(box, 11 * g_dpi, C.raised);
+    strokeR(box, 11 * g_dpi, C.border);
+    hit(box); // the gaps between the buttons belong to it, too
+    int x = left + px(4);
+    auto next = [&] {
+        RECT r{x, top + px(3), x + px(BUTTON), top + px(3) + px(BUTTON)};
+        x += px(BUTTON);
+        return r;
+    };
+    if (view.mayReact) {
+        for (const char* emoji : QR) quickReaction(next(), mid, emoji);
+        fillRect({x + px(4), top + px(9), x + px(4) + 1, box.bottom - px(9)}, C.border);
+        x += px(GAP);
+        RECT r = next();
+        iconButton(r, Ic::Smile, [mid, r] { pickAt(mid, r); }, false, 0, L"Add reaction");
+    }
+    iconButton(next(), Ic::Reply, [mid] { startReply(mid); }, false, 0, L"Reply");
+    if (mine) iconButton(next(), Ic::Pencil, [mid] { editById(mid); }, false, 0, L"Edit");
+    if (view.mayPin)
+        iconButton(next(), Ic::Pin, [mid, on = !msg.pin] { setPinned(mid, on); }, msg.pin, 0,
+                   msg.pin ? L"Unpin" : L"Pin message");
+    if (mayDelete) {
+        RECT r = next();
+        fillR(r, 8 * g_dpi, soft(C.raised, RED, 0.12f + 0.18f * hovT(r)));
+        iconButton(r, Ic::Trash2, [mid] { deleteMsg(mid); }, false, RED, L"Delete (Shift: no question)");
+    }
+    iconButton(next(), Ic::Ellipsis, [msg, manage = view.mayManage] { messageMenu(msg, manage); }, false, 0, L"More");
+}
+
+void hoverToolbarTick() {
+    if (g_hbShown) {
+        if (shiftHeld() != g_hbShift) repaint();
+        return;
+    }
+    KillTimer(g_hwnd, TIMER_SHIFT);
+    g_hbTimer = false;
+}
