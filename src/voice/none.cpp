@@ -17,8 +17,6 @@ int audioDeviceId(bool) { return -1; }
 void UdpVoice::start(const sockaddr_storage&, socklen_t, const std::string&, const std::string&) {}
 void UdpVoice::stop() {}
 
-void paintVoiceRoom(RECT, long long, bool) {}
-void voiceControls(RECT, bool) {}
 
 bool ShareHost::restartSafer() { return false; }
 void ShareHost::stop() {}

@@ -1,0 +1,183 @@
+#include "messages/view/chat.h"
+
+#include "app/text.h"
+#include "messages/composer/bar.h"
+#include "messages/view/list.h"
+#include "messages/view/pins.h"
+#include "messages/view/search.h"
+#include "net/records.h"
+#include "servers/actions.h"
+#include "servers/cards.h"
+#include "servers/members.h"
+#include "servers/navigation.h"
+#include "servers/notices.h"
+#include "servers/permissions.h"
+#include "servers/presence.h"
+#include "ui/ui.h"
+#include "voice/calls.h"
+#include "voice/share.h"
+
+namespace {
+
+const int HEADER = 64, WIDE = 1080, MEMBERS_W = 264, PROFILE_W = 300;
+
+bool wide() { return g_W >= px(WIDE); }
+
+void togglePanel() {
+    g_showMembers = !g_showMembers;
+    repaint();
+}
+
+void paintNothingHere(const RECT& a) {
+    int cx = (a.left + a.right) / 2, y = (a.top + a.bottom) / 2 - px(50);
+    txt(L"Nothing here yet", {a.left, y, a.right, y + px(30)}, F[11], C.text, TEXT_CENTRE);
+    txt(L"Create a text channel to start talking.", {a.left, y + px(30), a.right, y + px(54)}, F[3], C.textMuted,
+        TEXT_CENTRE);
+    long long gid = g_selGuild;
+    if (gid && permsOf(gid, g_me.id) & Perm::ManageChannels)
+        button({cx - px(80), y + px(70), cx + px(80), y + px(110)}, L"Create channel", BtnKind::Accent,
+               [gid] { openCreateChannel(gid, CH_TEXT, 0); });
+}
+
+// Paints the panel beside the chat and returns where the chat ends.
+int paintSidePanel(const RECT& a, long long cid, const Channel& c) {
+    if (!wide() || !g_showMembers || c.kind == CH_VOICE) return a.right;
+    if (c.kind != CH_DM) {
+        paintMembers({a.right - px(MEMBERS_W), a.top, a.right, a.bottom}, c.gid);
+        return a.right - px(MEMBERS_W);
+    }
+    if (cid == g_myVoice && g_watching) return a.right; // the stream needs the room
+    paintDmProfile({a.right - px(PROFILE_W), a.top, a.right, a.bottom}, cid);
+    return a.right - px(PROFILE_W);
+}
+
+// ---- header: title ----
+
+void showPartner(long long uid, RECT face) {
+    POINT a{face.left, face.top}, b{face.right, face.bottom};
+    ClientToScreen(g_hwnd, &a);
+    ClientToScreen(g_hwnd, &b);
+    openProfileCard(uid, 0, {a.x, a.y, b.x, b.y});
+}
+
+void paintPartner(int x, int top, int end, long long peer) {
+    std::string status = ustatus(peer);
+    RECT face{x, top + px(13), x + px(38), top + px(51)};
+    avatar(face.left, face.top, px(38), peer, wname(peer), status, C.panel);
+    hit(face, [peer, face] { showPartner(peer, face); });
+    x += px(50);
+    txt(wname(peer), {x, top + px(10), std::max(end, x + px(60)), top + px(34)}, F[11], C.text);
+    const User& user = userOf(peer);
+    bool custom = !user.custom.empty() && status != "offline";
+    txt(custom ? W(user.custom) : statusText(status), {x, top + px(33), std::max(end, x + px(60)), top + px(51)}, F[5],
+        status == "online" ? GREEN : C.textMuted);
+}
+
+std::wstring firstLine(const std::wstring& text) {
+    size_t end = text.find(L'\n');
+    return end == std::wstring::npos ? text : text.substr(0, end) + L" ...";
+}
+
+void paintChannelTitle(int x, int top, int end, long long cid, const Channel& c) {
+    std::wstring title = W(c.name), sub = W(c.topic), topic = sub;
+    if (c.kind == CH_VOICE) {
+        RECT tile{x, top + px(13), x + px(38), top + px(51)};
+        fillR(tile, 12 * g_dpi, soft(C.panel, GREEN, 0.18f));
+        icon(Ic::Volume2, x + 10 * g_dpi, tile.top + 10 * g_dpi, 18 * g_dpi, GREEN);
+        x += px(50);
+        title = L"Chat in " + title;
+        sub = std::to_wstring(roomMembers(cid).size()) + L" in the call";
+        topic.clear();
+    } else if (c.priv) {
+        icon(Ic::Lock, float(x), top + (px(HEADER) - 20 * g_dpi) / 2, 20 * g_dpi, C.textDim);
+        x += px(28);
+    } else {
+        title = L"# " + title;
+    }
+    int titleEnd = std::min(x + textSize(F[10], title) + px(4), std::max(end, x + px(60)));
+    txt(title, {x, top, titleEnd, top + px(HEADER)}, F[10], C.text);
+    RECT subBox{titleEnd + px(10), top, end, top + px(HEADER)};
+    if (sub.empty() || subBox.right - subBox.left < px(40)) return;
+    txt(firstLine(sub), subBox, F[3], C.textMuted);
+    if (!topic.empty()) tip(subBox, topic.size() <= 200 ? topic : topic.substr(0, 200) + L"...");
+}
+
+// ---- header: controls, placed from the right ----
+
+void outlinedButton(RECT r, Ic glyph, std::function<void()> onClick, const wchar_t* label) {
+    iconButton(r, glyph, std::move(onClick), false, 0, label, 18);
+    strokeR(r, 9 * g_dpi, C.border);
+}
+
+void returnToCall(long long cid) {
+    g_voiceChat = 0;
+    if (cid != g_myVoice) joinVoice(cid, false);
+    repaint();
+}
+
+// Returns the left end of what it took.
+int paintControls(int left, int right, int top, long long cid, const Channel& c, bool listHidden) {
+    int w = std::clamp((right - left) / 3, px(220), px(300)), y = top + px(13), bottom = y + px(38);
+    RECT search{right - px(24) - w, y, right - px(24), bottom};
+    searchBox(search, cid);
+    RECT pins{search.left - px(48), y, search.left - px(10), bottom};
+    outlinedButton(pins, Ic::Pin, [cid, pins] { openPins(cid, pins); }, L"Pinned messages");
+    int end = pins.left - px(8);
+    if (c.kind == CH_DM) {
+        RECT profile{end - px(38), y, end, bottom};
+        iconButton(profile, Ic::User, togglePanel, wide() && g_showMembers, 0,
+                   g_showMembers ? L"Hide profile" : L"Show profile", 18);
+        RECT call{profile.left - px(106), y, profile.left - px(10), bottom};
+        bool inCall = cid == g_myVoice;
+        button(call, inCall ? L"In call" : L"Call", inCall ? BtnKind::Neutral : BtnKind::Success,
+               [cid] { joinVoice(cid, false); }, Ic::Phone);
+        return call.left;
+    }
+    if (c.kind == CH_VOICE) {
+        bool inCall = cid == g_myVoice;
+        button({end - px(150), y, end, bottom}, inCall ? L"Back to the call" : L"Join the call",
+               inCall ? BtnKind::Neutral : BtnKind::Success, [cid] { returnToCall(cid); }, Ic::Volume2);
+        return end - px(150);
+    }
+    if (!wide() || !listHidden) return pins.left;
+    outlinedButton({end - px(38), y, end, bottom}, Ic::Users, togglePanel, L"Show people");
+    return end - px(38);
+}
+
+// The call of a conversation, above its messages. Returns where the messages begin.
+int paintCallStage(const RECT& a, int y, int right, long long cid) {
+    if (roomMembers(cid).empty() && cid != g_myVoice) return y;
+    bool watching = g_watching && cid == g_myVoice;
+    int room = a.bottom - y, h = px(330);
+    if (watching) h = g_stageFull ? room - px(160) : std::min(room * 3 / 5, px(520));
+    RECT stage{a.left, y, right, y + h};
+    fillRect(stage, C.bg);
+    hline(a.left, right, stage.bottom, C.alt);
+    paintVoiceRoom(stage, cid, true);
+    return stage.bottom + 1;
+}
+
+} // namespace
+
+void paintChat(RECT a) {
+    auto found = g_channels.find(g_selChan);
+    if (found == g_channels.end()) return paintNothingHere(a);
+    long long cid = found->first;
+    const Channel c = found->second; // a copy: what is painted below may change the records
+    if (c.kind == CH_VOICE && cid != g_voiceChat) return paintVoiceRoom(a, cid, false);
+
+    int right = paintSidePanel(a, cid, c);
+    int controls = paintControls(a.left, right, a.top, cid, c, right == a.right);
+    if (c.kind == CH_DM)
+        paintPartner(a.left + px(24), a.top, controls - px(14), c.peer);
+    else
+        paintChannelTitle(a.left + px(24), a.top, controls - px(14), cid, c);
+    hline(a.left, right, a.top + px(HEADER), C.alt);
+
+    int y = a.top + px(HEADER) + 1;
+    if (int h = paintNotices(a.left + px(24), y + px(14), right - a.left - px(48))) y += h + px(14);
+    if (c.kind == CH_DM) y = paintCallStage(a, y, right, cid);
+    int listBottom = a.bottom;
+    paintComposer({a.left, y, right, a.bottom}, cid, listBottom);
+    paintMessages({a.left, y, right, listBottom}, cid);
+}
