@@ -86,6 +86,8 @@ void onNotice(unsigned code, LPARAM detail) {
     case NOTICE_NO_SPEAKERS:
         if (g_myVoice || g_mo.kind == Mo::Settings)
             toast(L"No speakers found", L"Check Windows sound settings, then rejoin.", AMBER, Ic::Volume1, 6000);
+        else if (detail)
+            toast(L"No speakers found", L"Check your sound settings, then press play again.", AMBER, Ic::Volume1, 6000);
         break;
     case NOTICE_REPAINT:
         g_framePosted = false;

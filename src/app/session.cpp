@@ -13,6 +13,7 @@
 #include "messages/composer/recorder.h"
 #include "messages/composer/send.h"
 #include "messages/composer/upload.h"
+#include "messages/view/voiceplayer.h"
 #include "net/account.h"
 #include "net/caches.h"
 #include "net/messages.h"
@@ -84,6 +85,7 @@ static void dropUnsent() {
 
 void signedOut(const std::wstring& message) {
     if (g_myVoice) localVoiceCleanup(false);
+    voiceStop();
     closeRing();
     g_token.clear();
     dropStoredToken();

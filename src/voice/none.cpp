@@ -1,18 +1,15 @@
-// This build has no voice and no screen sharing: whoever asks for them gets silence, an empty room or "no".
+// This build has no calls and no screen sharing: whoever asks for them gets silence, an empty room or "no".
 #include "voice/audio.h"
 #include "voice/calls.h"
 #include "voice/share.h"
 
 void Audio::startCapture(bool) {}
 void Audio::stopCapture() {}
-void Audio::startPlayback() {}
-void Audio::stopPlayback() {}
 void Audio::clearSpeakers() {}
 void Audio::chime(int, bool) {}
 bool Audio::speaking(long long) { return false; }
 void Audio::onVoiceSeq(long long, uint32_t, const std::string&) {}
 void Audio::onVoice(long long, const std::string&, const std::string&) {}
-int audioDeviceId(bool) { return -1; }
 
 void UdpVoice::start(const sockaddr_storage&, socklen_t, const std::string&, const std::string&) {}
 void UdpVoice::stop() {}

@@ -14,5 +14,21 @@ Gdiplus::Bitmap* tinyFor(const Att& att, Dl& dl);
 Gdiplus::Bitmap* smoothTiny(Gdiplus::Bitmap* picture); // the caller owns the result
 void drawBlurred(Gdiplus::Bitmap* smoothed, RECT r);
 
-// Asks for a place, then writes what is loaded or downloads straight into that file.
+// Fills the rectangle: a picture of another shape loses what does not fit, but is never distorted.
+void drawFilling(Gdiplus::Bitmap* picture, RECT r, float opacity = 1);
+
+// What is drawn while it lives stays inside rounded corners.
+class RoundClip {
+public:
+    RoundClip(RECT r, float radius);
+    ~RoundClip();
+    RoundClip(const RoundClip&) = delete;
+    RoundClip& operator=(const RoundClip&) = delete;
+
+private:
+    UINT state;
+};
+
+// Each asks for a place. An attachment that is not loaded is downloaded straight into that file.
 void saveAttachment(const Att& att);
+void saveBytes(const std::wstring& name, const std::string& bytes);

@@ -1,0 +1,273 @@
+#include "messages/view/attachments.h"
+
+#include "app/modal.h"
+#include "messages/composer/pending.h"
+#include "messages/view/previews.h"
+#include "messages/view/richtext.h"
+#include "messages/view/voiceplayer.h"
+#include "servers/navigation.h"
+#include "ui/ui.h"
+
+namespace {
+
+const long long UNASKED = 10 << 20; // bytes: what is larger is never loaded just to be shown
+const float ROUND = 13;
+const int CAPTION = 40; // of a video card
+
+enum class Kind { Voice, Video, Picture, File };
+
+Kind kindOf(const Att& att) {
+    if (isVoiceAtt(att)) return Kind::Voice;
+    if (isVideoName(att.wname)) return Kind::Video;
+    return att.preview && isImageName(att.wname) ? Kind::Picture : Kind::File;
+}
+
+bool isCovered(const Att& att, long long mid, int index) {
+    return att.spoiler && !g_revealed.count(attSpoilerKey(mid, index));
+}
+
+void reveal(long long mid, int index) {
+    g_revealed.insert(attSpoilerKey(mid, index));
+    repaint();
+}
+
+// ---- sizes ----
+
+// Whole pixels, without losing one to the last digit of a division.
+int scaled(int side, double scale) { return int(side * scale + 1e-6); }
+
+void pictureSize(const Att& att, int maxWidth, int& w, int& h) {
+    int widest = std::min(px(440), maxWidth);
+    if (att.w <= 0 || att.h <= 0) {
+        w = std::min(widest, px(300));
+        h = px(200);
+        return;
+    }
+    double scale = std::min({double(px(320)) / att.h, double(widest) / att.w, double(g_dpi)});
+    w = std::max(px(40), scaled(att.w, scale));
+    h = std::max(px(40), scaled(att.h, scale));
+}
+
+void videoSize(const Att& att, int maxWidth, int& w, int& h) {
+    int shapeW = att.w, shapeH = att.h;
+    if ((shapeW <= 0 || shapeH <= 0) && !att.th.empty()) {
+        Gdiplus::Bitmap* tiny = tinyFor(att, g_dl[att.fid]);
+        shapeW = tiny ? int(tiny->GetWidth()) : 0;
+        shapeH = tiny ? int(tiny->GetHeight()) : 0;
+    }
+    if (shapeW > 0 && shapeH > 0) {
+        double scale = std::min({double(px(420)) / shapeH, double(std::min(px(520), maxWidth)) / shapeW, 1.5 * g_dpi});
+        w = scaled(shapeW, scale);
+        h = std::max(px(120), scaled(shapeH, scale));
+    } else {
+        w = std::min(px(480), maxWidth);
+        h = w * 9 / 16;
+    }
+    w = std::max(w, std::min(px(300), maxWidth));
+    h += px(CAPTION);
+}
+
+// ---- pictures ----
+
+void drawNoPicture(const RECT& r) {
+    fillRect(r, C.nav);
+    icon(Ic::Image, (r.left + r.right) / 2.0f - 16 * g_dpi, (r.top + r.bottom) / 2.0f - 16 * g_dpi, 32 * g_dpi,
+         C.textMuted);
+}
+
+// It takes the place of its blurred preview in a soft change.
+void drawArrived(const Att& att, const RECT& r, Dl& dl) {
+    const float FADE = 280; // ms
+    float t = 1;
+    if (dl.fadeAt && dl.tiny && !g_reducedMotion) t = float(ptick() - dl.fadeAt) / FADE;
+    if (t < 1) {
+        drawBlurred(dl.tiny.get(), r);
+        g_animating = true;
+    } else {
+        dl.fadeAt = 0;
+        t = 1;
+    }
+    animFrame(dl.image.get());
+    drawFilling(dl.image.get(), r, 1 - powf(1 - t, 4));
+}
+
+// Under the cover of a spoiler: so coarse that it tells no more than the colours. The first frame of what moves.
+void drawCoarse(Gdiplus::Bitmap* picture, const RECT& r) {
+    static std::map<uint32_t, std::unique_ptr<Gdiplus::Bitmap>> kept; // by the picture's number
+    int w = r.right - r.left, h = r.bottom - r.top;
+    if (kept.size() > 50) kept.clear();
+    auto& coarse = kept[picture->number];
+    if (!coarse) {
+        int smallW = std::max(w / 24, 1), smallH = std::max(h / 24, 1);
+        coarse = std::make_unique<Gdiplus::Bitmap>(smallW, smallH);
+        Gdiplus::Graphics(coarse.get()).DrawImage(picture, 0, 0, smallW, smallH);
+    }
+    g_g->DrawImage(coarse.get(), Gdiplus::RectF(r.left - 8.0f, r.top - 8.0f, w + 16.0f, h + 16.0f));
+}
+
+void drawProgress(const RECT& r, const Dl& dl) {
+    if (dl.size <= 0 || dl.received >= dl.size) return;
+    int width = int(double(dl.received) / double(dl.size) * (r.right - r.left));
+    fillRect({r.left, r.bottom - px(3), r.right, r.bottom}, BLACK);
+    fillRect({r.left, r.bottom - px(3), r.left + width, r.bottom}, C.accent);
+}
+
+void drawCover(const RECT& r, bool loaded) {
+    blendRect(r, C.bg, loaded ? 120 : 235);
+    int x = (r.left + r.right) / 2 - px(46), y = (r.top + r.bottom) / 2 - px(15);
+    RECT pill{x, y, x + px(92), y + px(30)};
+    fillR(pill, 15 * g_dpi, BLACK, 170);
+    txt(L"SPOILER", pill, F[6], WHITE, TEXT_CENTRE);
+}
+
+void viewImage(const std::string& fid) {
+    openModal(Mo::Image);
+    g_mo.fid = fid;
+}
+
+void drawPicture(const Att& att, const RECT& r, long long mid, int index) {
+    Dl& dl = g_dl[att.fid];
+    dl.lastUse = GetTickCount();
+    if (dl.state == DL_NONE && !dl.image && att.size <= UNASKED) requestPreview(att.fid);
+    bool covered = isCovered(att, mid, index);
+    Gdiplus::Bitmap* tiny = tinyFor(att, dl);
+    bool comes = dl.state != DL_FAILED && att.size <= UNASKED;
+    if (!dl.image && !tiny && comes) shimmerBlock(r, ROUND * g_dpi);
+    {
+        RoundClip clip(r, ROUND * g_dpi);
+        if (dl.image && covered) {
+            drawCoarse(dl.image.get(), r);
+        } else if (dl.image) {
+            drawArrived(att, r, dl);
+        } else if (tiny && dl.state != DL_FAILED) {
+            drawBlurred(tiny, r);
+            drawProgress(r, dl);
+        } else if (!comes) {
+            drawNoPicture(r);
+        }
+        if (covered) drawCover(r, bool(dl.image));
+    }
+    strokeR(r, ROUND * g_dpi, C.alt);
+    if (covered) {
+        hit(r, [mid, index] { reveal(mid, index); });
+    } else {
+        hit(r, [fid = att.fid] { viewImage(fid); });
+        cornerDownload(r, [att] { saveAttachment(att); });
+    }
+}
+
+// ---- anything else: a card ----
+
+std::wstring fileDetails(const Att& att, bool covered) {
+    std::wstring text = fmtSize(att.size);
+    const Dl& dl = dlOf(att.fid);
+    if (dl.file && dl.size > 0) text += L"  " + std::to_wstring(dl.received * 100 / dl.size) + L"%";
+    if (!covered && isRiskyName(att.wname)) text += L"  \u2022  Programs can harm your PC";
+    return text;
+}
+
+void drawFile(const Att& att, const RECT& r, long long mid, int index) {
+    bool covered = isCovered(att, mid, index);
+    fillR(r, ROUND * g_dpi, mix(C.nav, C.raised, hovT(r)));
+    strokeR(r, ROUND * g_dpi, C.border);
+    int x = r.left + px(14), y = r.top + px(15);
+    fillR({x, y, x + px(34), y + px(34)}, 10 * g_dpi, soft(C.nav, C.accent, 0.15f));
+    icon(Ic::File, x + 8 * g_dpi, y + 8 * g_dpi, 18 * g_dpi, C.accentHover);
+
+    x = r.left + px(60);
+    int right = r.right - px(50);
+    txt(covered ? L"Spoiler - click to reveal" : att.wname, {x, r.top + px(13), right, r.top + px(33)}, F[4],
+        covered   ? C.textMuted
+        : C.light ? C.accent
+                  : C.accentHover);
+    txt(fileDetails(att, covered), {x, r.top + px(34), right, r.top + px(52)}, F[5],
+        isRiskyName(att.wname) ? AMBER : C.textMuted);
+    if (covered) {
+        hit(r, [mid, index] { reveal(mid, index); });
+        return;
+    }
+    x = r.right - px(46);
+    iconButton(
+        {x, r.top + px(14), x + px(34), r.top + px(48)}, Ic::Download, [att] { saveAttachment(att); }, false, 0,
+        L"Download", 18);
+}
+
+} // namespace
+
+// ---- what the message list calls ----
+
+void attSize(const Att& att, int maxWidth, int& w, int& h) {
+    switch (kindOf(att)) {
+    case Kind::Voice:
+        w = std::min(px(470), maxWidth);
+        h = px(58);
+        break;
+    case Kind::Video: videoSize(att, maxWidth, w, h); break;
+    case Kind::Picture: pictureSize(att, maxWidth, w, h); break;
+    case Kind::File:
+        w = std::min(px(420), maxWidth);
+        h = px(64);
+        break;
+    }
+}
+
+void drawAtt(const Att& att, int x, int y, int maxWidth, long long mid, int index) {
+    int w, h;
+    attSize(att, maxWidth, w, h);
+    RECT r{x, y, x + w, y + h};
+    switch (kindOf(att)) {
+    case Kind::Voice: drawVoiceAtt(att, r); break;
+    case Kind::Video: drawVideoAtt(att, r, false); break;
+    case Kind::Picture: drawPicture(att, r, mid, index); break;
+    case Kind::File: drawFile(att, r, mid, index); break;
+    }
+}
+
+bool isVoiceAtt(const Att& att) {
+    std::wstring name = lowerW(att.wname);
+    return name.starts_with(L"voice-message") && name.ends_with(L".ogg") && att.size <= UNASKED;
+}
+
+bool isRiskyName(const std::wstring& name) {
+    static const std::set<std::wstring> risky = {L"exe", L"bat", L"cmd", L"com", L"scr", L"pif", L"msi",
+                                                 L"msp", L"ps1", L"vbs", L"vbe", L"js",  L"jse", L"wsf",
+                                                 L"hta", L"jar", L"lnk", L"reg", L"cpl", L"dll", L"sys"};
+    return risky.count(extOf(name)) > 0;
+}
+
+void drawVideoAtt(const Att& att, RECT r, bool) {
+    const COLORREF DARK = RGB(0x0B, 0x0C, 0x10), LIGHT = RGB(0xD0, 0xD4, 0xDC); // in every theme: a picture's frame
+    RECT poster{r.left, r.top, r.right, r.bottom - px(CAPTION)};
+    fillR(r, ROUND * g_dpi, DARK);
+    Dl& dl = g_dl[att.fid];
+    dl.lastUse = GetTickCount();
+    if (Gdiplus::Bitmap* tiny = tinyFor(att, dl)) {
+        RoundClip corners(r, ROUND * g_dpi);
+        Clip above(poster);
+        drawBlurred(tiny, poster);
+        blendRect(poster, BLACK, 90);
+    }
+    strokeR(r, ROUND * g_dpi, C.alt);
+
+    int x = (poster.left + poster.right) / 2 - px(30), y = (poster.top + poster.bottom) / 2 - px(30);
+    fillCircle(x + 30 * g_dpi, y + 30 * g_dpi, 30 * g_dpi, BLACK, BYTE(150 + 60 * hovT(poster)));
+    icon(Ic::Play, x + 19 * g_dpi, y + 17 * g_dpi, 26 * g_dpi, WHITE);
+    tip(poster, L"Too big to play here - download it");
+
+    txt(att.wname + L"  \u2022  " + fmtSize(att.size), {r.left + px(14), poster.bottom, r.right - px(46), r.bottom},
+        F[5], LIGHT);
+    x = r.right - px(36);
+    y = r.bottom - px(CAPTION) / 2 - px(14);
+    iconButton(
+        {x, y, x + px(28), y + px(28)}, Ic::Download, [att] { saveAttachment(att); }, false, WHITE, L"Download", 16);
+}
+
+void cornerDownload(RECT media, std::function<void()> action) {
+    if (!hovered(media)) return;
+    int x = media.right - px(40), y = media.top + px(8);
+    RECT r{x, y, x + px(32), y + px(32)};
+    fillR(r, 9 * g_dpi, BLACK, BYTE(150 + 60 * hovT(r)));
+    icon(Ic::Download, x + 7 * g_dpi, y + 7 * g_dpi, 18 * g_dpi, WHITE);
+    hit(r, std::move(action));
+    tip(r, L"Download");
+}

@@ -1,0 +1,114 @@
+// The column beside a conversation: who the partner is, what we share, and the way to the full profile.
+#include "app/modal.h"
+#include "app/text.h"
+#include "messages/view/chat.h"
+#include "net/caches.h"
+#include "net/session.h"
+#include "servers/badges.h"
+#include "servers/cards.h"
+#include "servers/navigation.h"
+#include "servers/presence.h"
+#include "ui/ui.h"
+
+namespace {
+
+const COLORREF GOLD = RGB(246, 197, 68);
+const int SERVERS_SHOWN = 4, SERVER_ROW = 36;
+
+void askOnce(long long uid) {
+    if (profileOf(uid).loaded || !g_dmProfileAsked.insert(uid).second) return;
+    g_net.send(Pkt("profile_get").s("uid", uid).s("gid", "0"));
+}
+
+// What stands below each other in the column.
+struct Column {
+    int x, y, w;
+
+    // A card with a title; gives the place for its content.
+    RECT card(const std::wstring& title, int height) {
+        RECT r{x, y, x + w, y + height};
+        fillR(r, 14 * g_dpi, C.raised);
+        txt(title, {x + px(14), y + px(10), r.right - px(14), y + px(28)}, F[4], C.textMuted);
+        y = r.bottom + px(12);
+        return {x + px(14), r.top + px(32), r.right - px(14), r.bottom};
+    }
+};
+
+void paintHead(Column& col, RECT panel, long long uid) {
+    const Profile& profile = profileOf(uid);
+    const int banner = px(104), size = px(76);
+    drawBanner(uid, {panel.left, panel.top, panel.right, panel.top + banner}, profile.banner);
+    int top = panel.top + banner - size / 2;
+    std::wstring name = wname(uid);
+    fillCircle(col.x + size / 2.0f, top + size / 2.0f, size / 2.0f + 5 * g_dpi, C.nav);
+    avatar(col.x, top, size, uid, name, ustatus(uid), C.nav);
+    col.y = top + size + px(10);
+    txt(name, {col.x, col.y, col.x + col.w, col.y + px(30)}, F[10], C.text);
+    col.y += px(32);
+
+    std::wstring handle = L"@" + W(g_users.count(uid) ? userOf(uid).name : profile.name);
+    if (!profile.pronouns.empty()) handle += L"  \u2022  " + W(profile.pronouns);
+    int width = std::min(textSize(F[3], handle), col.w - px(80));
+    txt(handle, {col.x, col.y, col.x + px(2) + width, col.y + px(20)}, F[3], C.textMuted);
+    drawUserBadges(uid, col.x + width + px(10), col.y, px(20));
+    col.y += px(32);
+}
+
+void paintAbout(Column& col, const Profile& profile) {
+    if (!profile.bio.empty()) {
+        std::wstring bio = W(profile.bio);
+        int height = std::min(measureTextH(bio, F[3], std::max(col.w - px(28), 10)), px(120));
+        RECT body = col.card(L"About me", height + px(44));
+        txt(bio, {body.left, body.top, body.right, body.top + px(2) + height}, F[3], C.text,
+            DT_WORDBREAK | DT_END_ELLIPSIS);
+    }
+    if (profile.created) {
+        RECT body = col.card(L"Member since", px(62));
+        txt(fmtDate(profile.created), {body.left, body.top, body.right, body.top + px(20)}, F[3], C.text);
+    }
+}
+
+void paintServer(RECT row, long long gid, long long uid) {
+    const Guild& guild = guildOf(gid);
+    float h = hovT(row);
+    if (h > 0.01f) fillR(row, 9 * g_dpi, C.hover, BYTE(255 * h));
+    int x = row.left + px(6);
+    bool owner = guild.owner == uid && guild.crown;
+    drawGuildIcon(guild, x, row.top + px(3), px(28), 8 * g_dpi);
+    txt(W(guild.name), {x + px(38), row.top, row.right - px(owner ? 32 : 8), row.bottom}, F[3], C.text);
+    if (owner) icon(Ic::Crown, row.right - 26 * g_dpi, row.top + 9 * g_dpi, 15 * g_dpi, GOLD);
+    hit(row, [gid] { selectGuild(gid); });
+}
+
+void paintServers(Column& col, long long uid) {
+    std::vector<long long> common;
+    for (const auto& [gid, guild] : g_guilds)
+        if (membersOf(gid).count(uid)) common.push_back(gid);
+    if (common.empty()) return;
+    int shown = std::min(int(common.size()), SERVERS_SHOWN);
+    RECT body = col.card(L"Servers in common, " + std::to_wstring(common.size()), px(44) + shown * px(SERVER_ROW));
+    for (int i = 0; i < shown; i++) {
+        int y = body.top + i * px(SERVER_ROW);
+        paintServer({body.left - px(6), y, body.right + px(6), y + px(SERVER_ROW - 2)}, common[size_t(i)], uid);
+    }
+}
+
+void openFullProfile(long long uid) {
+    openModal(Mo::Profile);
+    g_mo.uid = uid;
+}
+
+} // namespace
+
+void paintDmProfile(RECT panel, long long cid) {
+    long long uid = channelOf(cid).peer;
+    fillRect(panel, C.nav);
+    askOnce(uid);
+    Column col{int(panel.left) + px(18), 0, int(panel.right - panel.left) - px(36)};
+    paintHead(col, panel, uid);
+    paintAbout(col, profileOf(uid));
+    paintServers(col, uid);
+    button(
+        {col.x, col.y, col.x + col.w, col.y + px(36)}, L"View full profile", BtnKind::Subtle,
+        [uid] { openFullProfile(uid); }, Ic::Maximize2);
+}

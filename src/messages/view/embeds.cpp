@@ -1,0 +1,159 @@
+#include "messages/view/embeds.h"
+
+#include "app/text.h"
+#include "messages/composer/gifpanel.h"
+#include "messages/view/attachments.h"
+#include "messages/view/plain.h"
+#include "messages/view/previews.h"
+#include "net/session.h"
+#include "servers/badges.h"
+#include "servers/navigation.h"
+#include "ui/ui.h"
+
+// ---- a message that is nothing but the address of a GIF ----
+
+// The second provider numbers its media hosts: one more character after the first label.
+static bool isGifHost(const std::string& host) {
+    const std::string media = GIF_MEDIA_B;
+    size_t label = media.find('.');
+    bool numbered = host.size() == media.size() + 1 && host.starts_with(media.substr(0, label)) &&
+                    host.ends_with(media.substr(label));
+    return numbered || host == media || host == GIF_MEDIA_A || host == GIF_IMAGES_B;
+}
+
+bool gifOnly(const Msg& msg) {
+    const std::string scheme = "https://";
+    const size_t LONGEST = 300;
+    if (!msg.att.empty()) return false;
+    std::string url = trim(msg.content);
+    if (!url.starts_with(scheme) || url.size() > LONGEST || url.find_first_of(" \n") != std::string::npos) return false;
+    size_t slash = url.find('/', scheme.size());
+    if (slash == std::string::npos || !url.ends_with(".gif")) return false;
+    return isGifHost(url.substr(scheme.size(), slash - scheme.size()));
+}
+
+// Sizes stay known when the pictures are dropped from memory: the list must not jump because of that.
+void gifSize(const Msg& msg, int maxWidth, int& w, int& h) {
+    static std::map<std::string, SIZE> known;
+    std::string url = trim(msg.content);
+    auto gif = g_gifs.find(url);
+    if (gif != g_gifs.end() && gif->second.pic)
+        known[url] = {LONG(gif->second.pic->GetWidth()), LONG(gif->second.pic->GetHeight())};
+    SIZE size = lookUp(known, url);
+    w = std::min(px(300), maxWidth);
+    h = px(200);
+    if (size.cx <= 0 || size.cy <= 0) return;
+    double scale = std::min({double(px(300)) / size.cy, double(std::min(px(360), maxWidth)) / size.cx, 2.0});
+    w = int(size.cx * scale + 1e-6);
+    h = int(size.cy * scale + 1e-6);
+}
+
+static void saveGif(const std::string& url) {
+    auto gif = g_gifs.find(url);
+    if (gif != g_gifs.end() && !gif->second.data.empty()) saveBytes(L"quorvel.gif", gif->second.data);
+}
+
+static void drawGif(const Msg& msg, int x, int y, int width) {
+    const float ROUND = 10 * g_dpi;
+    int w, h;
+    gifSize(msg, width, w, h);
+    RECT r{x, y, x + w, y + h};
+    std::string url = trim(msg.content);
+    Gdiplus::Bitmap* picture = gifFor(url);
+    if (!picture) return shimmerBlock(r, ROUND);
+    animFrame(picture);
+    {
+        RoundClip clip(r, ROUND);
+        drawFilling(picture, r);
+    }
+    badge(x + px(8), y + px(8), L"GIF", WHITE);
+    cornerDownload(r, [url] { saveGif(url); });
+}
+
+// ---- the card of an invite ----
+
+// Once a minute, and only while it is shown.
+static void askAboutInvite(const std::string& code) {
+    const unsigned FRESH = 60000; // ms
+    InvInfo& info = g_invites[code];
+    if (info.state == 1 || (info.state == 2 && GetTickCount() - info.at <= FRESH)) return;
+    if (info.state == 0) info.state = 1;
+    info.at = GetTickCount();
+    g_net.send(Pkt("invite_info").s("code", code));
+}
+
+static void openOrJoin(const std::string& code, long long gid) {
+    if (g_guilds.count(gid)) selectGuild(gid);
+    else g_net.send(Pkt("guild_join").s("code", code));
+}
+
+static void drawInviteIcon(const Rec& rec, const RECT& r) {
+    const float ROUND = 14 * g_dpi;
+    if (Gdiplus::Bitmap* picture = imageFor(rg(rec, "icon")))
+        return drawImageShape(picture, r.left, r.top, r.right - r.left, ROUND);
+    fillR(r, ROUND, C.raised);
+    txt(initials(W(rg(rec, "name"))), r, F[1], C.text, TEXT_CENTRE);
+}
+
+static void drawCounts(const Rec& rec, int x, int top) {
+    long long members = toI(rg(rec, "members"));
+    std::wstring online = W(rg(rec, "online")) + L" online";
+    std::wstring all = std::to_wstring(members) + (members == 1 ? L" member" : L" members");
+    int w = textSize(F[5], online), y = top + px(60);
+    float middle = top + 69 * g_dpi;
+    fillCircle(x + 4 * g_dpi, middle, 4 * g_dpi, GREEN);
+    txt(online, {x + px(12), y, x + px(16) + w, y + px(18)}, F[5], C.textMuted);
+    fillCircle(x + px(24) + w + 4 * g_dpi, middle, 4 * g_dpi, C.textMuted);
+    txt(all, {x + px(36) + w, y, x + px(196) + w, y + px(18)}, F[5], C.textMuted);
+}
+
+static void drawInvite(const std::string& code, int x, int y, int width) {
+    askAboutInvite(code);
+    const InvInfo& info = inviteOf(code);
+    const Rec& rec = info.rec;
+    int top = y + px(6), left = x + px(14);
+    RECT card{x, top, x + std::min(px(440), width), top + px(92)};
+    fillR(card, 12 * g_dpi, C.nav);
+    strokeR(card, 12 * g_dpi, C.alt);
+    txt(L"You've been invited to join a server", {left, top + px(10), card.right - px(14), top + px(28)}, F[4],
+        C.textDim);
+    if (info.state == 1 && rec.empty()) {
+        shimmerBlock({left, top + px(36), left + px(44), top + px(80)}, 12 * g_dpi);
+        shimmerBlock({x + px(70), top + px(42), x + px(230), top + px(54)}, 6 * g_dpi);
+        return;
+    }
+    if (rg(rec, "bad") == "1") {
+        txt(L"This invite is invalid or has expired.", {left, top + px(36), card.right - px(14), top + px(76)}, F[3],
+            C.textMuted);
+        return;
+    }
+    drawInviteIcon(rec, {left, top + px(34), left + px(46), top + px(80)});
+    left += px(58);
+    int buttonX = card.right - px(110);
+    drawServerBadge(int(std::clamp(toI(rg(rec, "badge")), 0LL, 3LL)), left, top + px(38), px(18), true);
+    txt(W(rg(rec, "name")), {left + px(24), top + px(34), buttonX - px(8), top + px(58)}, F[1], C.text);
+    drawCounts(rec, left, top);
+
+    long long gid = toI(rg(rec, "gid"));
+    bool joined = rg(rec, "joined") == "1" || g_guilds.count(gid);
+    button({buttonX, top + px(40), buttonX + px(96), top + px(76)}, joined ? L"Joined" : L"Join",
+           joined ? BtnKind::Neutral : BtnKind::Accent, [code, gid] { openOrJoin(code, gid); });
+}
+
+// ---- what the message list calls ----
+
+int embedHeight(const Msg& msg, int maxWidth) {
+    if (msg.kind != 0) return 0;
+    if (gifOnly(msg)) {
+        int w, h;
+        gifSize(msg, maxWidth, w, h);
+        return h + px(4);
+    }
+    return inviteCodeIn(msg.content).empty() ? 0 : px(104);
+}
+
+void drawEmbed(const Msg& msg, int x, int y, int width) {
+    if (gifOnly(msg)) return drawGif(msg, x, y, width);
+    std::string code = inviteCodeIn(msg.content);
+    if (!code.empty()) drawInvite(code, x, y, width);
+}

@@ -1,0 +1,20 @@
+// Messages as cards in a popup: the pinned ones, and those that a search has found. A click jumps to the message.
+// Comes in here: the painters of these two popups.
+// UI thread, inside a popup's frame.
+#pragma once
+#include <vector>
+
+#include "net/messages.h"
+#include "platform/platform.h"
+
+struct Overlay;
+
+struct FoundList {
+    long long cid = 0;     // the channel that the popup is about
+    size_t longest = 300;  // characters of a text
+    bool spoilers = false; // a text that holds one is shown all the same
+    COLORREF hover = 0;
+};
+
+// Paints them in the part of the popup that is theirs, scrolled by the popup's own offset. Gives their whole height.
+int paintFound(Overlay* ov, RECT area, const std::vector<Msg>& messages, const FoundList& list);

@@ -1,0 +1,174 @@
+#include "messages/view/previews.h"
+
+#include "ui/ui.h"
+
+using namespace Gdiplus;
+
+Att findAtt(const std::string& fid) {
+    for (const auto& [cid, chan] : g_chan)
+        for (const Msg& m : chan.msgs)
+            for (const Att& att : m.att)
+                if (att.fid == fid) return att;
+    return {};
+}
+
+// ---- the tiny preview that comes with the message ----
+
+// Anything that is no letter of the alphabet is left out: line ends and the padding at the end.
+static std::string fromBase64(const std::string& text) {
+    static const auto values = [] {
+        std::array<int, 256> t;
+        t.fill(-1);
+        const char* alphabet = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/";
+        for (int i = 0; i < 64; i++) t[size_t(alphabet[i])] = i;
+        return t;
+    }();
+    std::string bytes;
+    uint32_t pending = 0;
+    int bits = 0;
+    for (unsigned char c : text) {
+        if (values[c] < 0) continue;
+        pending = pending << 6 | uint32_t(values[c]);
+        bits += 6;
+        if (bits < 8) continue;
+        bits -= 8;
+        bytes += char(pending >> bits);
+    }
+    return bytes;
+}
+
+// The longer side of a JPEG or PNG picture as its header has it, -1 for anything else. A few bytes can claim millions
+// of pixels, so this comes before any decoding.
+static int claimedSide(const std::string& file) {
+    auto byte = [&](size_t i) { return i < file.size() ? (unsigned char)file[i] : 0; };
+    auto word = [&](size_t i) { return byte(i) << 8 | byte(i + 1); };
+    if (file.starts_with("\x89PNG")) return word(16) || word(20) ? INT_MAX : std::max(word(18), word(22));
+    if (!file.starts_with("\xFF\xD8")) return -1;
+    for (size_t i = 2; i < file.size();) {
+        while (i < file.size() && byte(i) != 0xFF) i++;
+        while (byte(i) == 0xFF) i++;
+        int marker = byte(i++);
+        if (marker < 0xC0 || (marker >= 0xD0 && marker < 0xD8)) continue; // without a length
+        bool frame = marker < 0xD0 && marker != 0xC4 && marker != 0xC8 && marker != 0xCC;
+        if (frame) return std::max(word(i + 3), word(i + 5));
+        i += size_t(word(i));
+    }
+    return -1;
+}
+
+Bitmap* tinyFor(const Att& att, Dl& dl) {
+    const int MOST = 64; // pixels a side
+    if (dl.tiny || dl.tinyTried || att.th.empty()) return dl.tiny.get();
+    dl.tinyTried = true;
+    std::string file = fromBase64(att.th);
+    int side = claimedSide(file);
+    if (side < 1 || side > MOST) return nullptr;
+    std::unique_ptr<Bitmap> picture(bitmapFromBytes(file));
+    dl.tiny.reset(smoothTiny(picture.get()));
+    return dl.tiny.get();
+}
+
+// Each pixel of a line becomes the mean of the five around it. `step`: bytes from one pixel to the next.
+static void soften(const BYTE* from, BYTE* to, int length, int step) {
+    for (int i = 0; i < length; i++)
+        for (int channel = 0; channel < 4; channel++) {
+            int sum = 0;
+            for (int k = i - 2; k <= i + 2; k++) sum += from[std::clamp(k, 0, length - 1) * step + channel];
+            to[i * step + channel] = BYTE(sum / 5);
+        }
+}
+
+Bitmap* smoothTiny(Bitmap* picture) {
+    if (!picture) return nullptr;
+    int w = std::max(int(picture->GetWidth()) * 3, 1), h = std::max(int(picture->GetHeight()) * 3, 1);
+    Bitmap* smooth = new Bitmap(w, h);
+    Graphics(smooth).DrawImage(picture, 0, 0, w, h);
+    BitmapData pixels;
+    if (smooth->LockBits(nullptr, ImageLockModeRead | ImageLockModeWrite, PixelFormat32bppARGB, &pixels) != Ok)
+        return smooth;
+    BYTE* data = static_cast<BYTE*>(pixels.Scan0);
+    std::vector<BYTE> between(size_t(pixels.Stride) * size_t(h));
+    for (int round = 0; round < 2; round++) {
+        for (int y = 0; y < h; y++) soften(data + y * pixels.Stride, &between[size_t(y * pixels.Stride)], w, 4);
+        for (int x = 0; x < w; x++) soften(&between[size_t(x * 4)], data + x * 4, h, pixels.Stride);
+    }
+    smooth->UnlockBits(&pixels);
+    return smooth;
+}
+
+// ---- drawing ----
+
+// The picture's edge pixels fade out; they lie outside, where the caller's clip cuts them off.
+void drawBlurred(Bitmap* smoothed, RECT r) {
+    float w = float(r.right - r.left), h = float(r.bottom - r.top);
+    float margin = std::max(w / float(smoothed->GetWidth()), 6.0f);
+    g_g->DrawImage(smoothed, RectF(r.left - margin, r.top - margin, w + 2 * margin, h + 2 * margin));
+}
+
+void drawFilling(Bitmap* picture, RECT r, float opacity) {
+    float pw = float(picture->GetWidth()), ph = float(picture->GetHeight());
+    float w = float(r.right - r.left), h = float(r.bottom - r.top);
+    float scale = std::max(w / pw, h / ph), sw = std::min(w / scale, pw), sh = std::min(h / scale, ph);
+    ColorMatrix fade{};
+    for (int i = 0; i < 5; i++) fade.m[i][i] = 1;
+    fade.m[3][3] = opacity;
+    ImageAttributes attributes;
+    attributes.SetColorMatrix(&fade);
+    g_g->DrawImage(picture, RectF(float(r.left), float(r.top), w, h), (pw - sw) / 2, (ph - sh) / 2, sw, sh, UnitPixel,
+                   &attributes);
+}
+
+RoundClip::RoundClip(RECT r, float radius) : state(g_g->Save()) {
+    GraphicsPath path;
+    roundPath(path, float(r.left), float(r.top), float(r.right - r.left), float(r.bottom - r.top), radius);
+    g_g->SetClip(&path, CombineModeIntersect);
+}
+RoundClip::~RoundClip() { g_g->Restore(state); }
+
+// ---- saving ----
+
+static std::wstring askForPlace(const std::wstring& name) {
+    std::vector<wchar_t> path(4096);
+    name.copy(path.data(), path.size() - 1);
+    OPENFILENAMEW ask;
+    ask.lStructSize = sizeof ask;
+    ask.hwndOwner = g_hwnd;
+    ask.lpstrFilter = L"All files\0*.*\0";
+    ask.lpstrFile = path.data();
+    ask.nMaxFile = DWORD(path.size());
+    ask.Flags = OFN_OVERWRITEPROMPT | OFN_PATHMUSTEXIST;
+    return GetSaveFileNameW(&ask) ? path.data() : L"";
+}
+
+static void write(const std::wstring& path, const std::string& bytes) {
+    FILE* file = _wfopen(path.c_str(), L"wb");
+    bool written = file && fwrite(bytes.data(), 1, bytes.size(), file) == bytes.size();
+    if (file && fclose(file) != 0) written = false; // a full disk may show only now
+    if (written) toast(L"Saved", path, GREEN, Ic::Download, 4500);
+    else toastErr(L"Couldn't write that file.");
+}
+
+void saveBytes(const std::wstring& name, const std::string& bytes) {
+    std::wstring path = askForPlace(name);
+    if (!path.empty()) write(path, bytes);
+}
+
+// Two downloads into one file would leave a mixture of both.
+static bool isBeingWritten(const std::wstring& path, const std::string& otherThan) {
+    return std::any_of(g_dl.begin(), g_dl.end(), [&](const auto& entry) {
+        return entry.second.file && entry.second.saveName == path && entry.first != otherThan;
+    });
+}
+
+void saveAttachment(const Att& att) {
+    std::wstring path = askForPlace(att.wname);
+    if (path.empty()) return;
+    const Dl& dl = dlOf(att.fid);
+    if (dl.state == DL_READY && !dl.bytes.empty()) return write(path, dl.bytes);
+    FILE* file = isBeingWritten(path, att.fid) ? nullptr : _wfopen(path.c_str(), L"wb");
+    if (!file) return toastErr(L"Couldn't create that file.");
+    Dl& download = startDownload(att.fid);
+    download.file = file;
+    download.saveName = path;
+    toast(L"Downloading", att.wname, C.accent, Ic::Download, 2500);
+}

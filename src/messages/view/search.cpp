@@ -1,0 +1,122 @@
+#include "messages/view/search.h"
+
+#include "app/text.h"
+#include "messages/view/found.h"
+#include "net/session.h"
+#include "ui/ui.h"
+
+static const int WIDTH = 420, HEIGHT = 500;
+
+// ---- the box in the header ----
+
+static void showHint(HWND box, const std::wstring& hint) {
+    wchar_t now[256] = {};
+    SendMessageW(box, EM_GETCUEBANNER, WPARAM(now), std::size(now));
+    if (hint.substr(0, std::size(now) - 1) != now) SendMessageW(box, EM_SETCUEBANNER, 0, LPARAM(hint.c_str()));
+}
+
+void searchBox(RECT r, long long cid) {
+    const Channel& c = channelOf(cid);
+    showHint(g_f[FIELD_MESSAGE_SEARCH].hwnd, c.kind == CH_DM         ? L"Search, try has:image"
+                                             : g_channels.count(cid) ? L"Search #" + W(c.name)
+                                                                     : L"Search");
+    auto start = [cid] { msgSearch(cid); };
+    field(FIELD_MESSAGE_SEARCH, r, start, C.nav, px(26));
+    icon(Ic::Search, r.right - 28 * g_dpi, (r.top + r.bottom) / 2.0f - 8 * g_dpi, 16 * g_dpi, C.textMuted);
+    RECT glass{r.right - px(32), r.top, r.right, r.bottom};
+    hit(glass, start);
+    tip(glass, L"Search (filters: from:, has:, mentions:, in:, before:, after:, pinned:)");
+}
+
+// ---- the popup ----
+
+struct Filter {
+    const wchar_t *label, *help, *inserted;
+};
+static const Filter FILTERS[] = {
+    {L"from:", L"who sent it, for example from:tovi", L"from:"},
+    {L"has:", L"image, video, file, voice, audio, link, gif", L"has:"},
+    {L"\"words\"", L"an exact word or phrase", L"\"\""},
+    {L"mentions:", L"messages that @ someone", L"mentions:"},
+    {L"in:", L"another channel of this server", L"in:"},
+    {L"before:", L"a date, also after: and on: (2026-11-13)", L"before:"},
+    {L"pinned:", L"only pinned messages", L"pinned:yes"},
+};
+
+// The popup stays: it goes on telling what else there is.
+static void insertFilter(const wchar_t* word) {
+    std::wstring text = ftext(FIELD_MESSAGE_SEARCH);
+    if (!text.empty() && text.back() != L' ') text += L' ';
+    text += word;
+    fset(FIELD_MESSAGE_SEARCH, text);
+    HWND box = g_f[FIELD_MESSAGE_SEARCH].hwnd;
+    SetFocus(box);
+    SendMessageW(box, EM_SETSEL, text.size(), LPARAM(text.size()));
+    repaint();
+}
+
+static void paintFilters(int w) {
+    int x = px(14), right = w - px(14), y = px(12);
+    txt(L"Add a filter", {x, y, right, y + px(20)}, F[4], C.textMuted);
+    y += px(28);
+    for (const Filter& f : FILTERS) {
+        RECT row{x - px(6), y, right + px(6), y + px(36)};
+        float h = hovT(row);
+        if (h > 0.01f) fillR(row, 9 * g_dpi, C.hover, BYTE(255 * h));
+        txt(f.label, {x + px(4), y, x + px(88), row.bottom}, F[4], C.accentHover);
+        txt(f.help, {x + px(92), y, right - px(4), row.bottom}, F[3], C.textDim);
+        hit(row, [word = f.inserted] { insertFilter(word); });
+        y += px(38);
+    }
+    hline(x, right, y + px(6), C.border);
+    txt(L"Type words, add filters, then press Enter.", {x, y + px(20), right, y + px(40)}, F[5], C.textMuted);
+}
+
+static std::wstring headingOfResults() {
+    size_t n = g_searchRes.size();
+    if (!n) return L"No results";
+    return std::to_wstring(n) + (g_searchMore ? L"+ results" : n == 1 ? L" result" : L" results");
+}
+
+static void paintSearch(Overlay* ov, RECT rc, long long cid) {
+    int x = px(14), right = rc.right - px(14), y = px(12);
+    strokeR(rc, 11 * g_dpi, C.border);
+    if (g_searchQ.empty()) return paintFilters(rc.right);
+    if (!g_searchLoaded) {
+        txt(L"Searching...", {x, y, right, y + px(24)}, F[3], C.textMuted);
+        typingDots(x + textSize(F[3], L"Searching...") + px(8), y + px(14), C.textMuted);
+        return;
+    }
+    txt(headingOfResults(), {x, y, right, y + px(22)}, F[4], C.textMuted);
+    if (g_searchRes.empty()) {
+        txt(L"Try fewer words or another filter.", {x, y + px(30), right, y + px(50)}, F[3], C.textDim);
+        return;
+    }
+    paintFound(ov, {0, y + px(30), rc.right, rc.bottom - px(4)}, g_searchRes, {cid, 240, true, C.hover});
+}
+
+void openSearchPanel(long long cid) {
+    closeOverlays(OV_ANCHORED);
+    RECT box = g_f[FIELD_MESSAGE_SEARCH].editRect;
+    InflateRect(&box, px(12), px(8)); // the frame around the text
+    POINT corner{box.right, box.bottom};
+    ClientToScreen(g_hwnd, &corner);
+    int x = corner.x - px(WIDTH), y = corner.y + px(8);
+    RECT work = workArea({x, y});
+    x = std::max<int>(x, work.left + 4);
+    int height = std::clamp<int>(work.bottom - 4 - y, px(HEIGHT) / 2, px(HEIGHT));
+    auto self = std::make_shared<Overlay*>(nullptr);
+    *self = createOverlay(OV_CARD, x, y, px(WIDTH), height, [self, cid](RECT rc) {
+        if (*self) paintSearch(*self, rc, cid);
+    });
+}
+
+void msgSearch(long long cid) {
+    g_searchCid = cid;
+    g_searchQ = trim(fstr(FIELD_MESSAGE_SEARCH));
+    g_searchLoaded = g_searchQ.empty();
+    g_searchMore = false;
+    g_searchRes.clear();
+    if (!g_searchQ.empty()) g_net.send(Pkt("msg_search").s("cid", cid).s("q", g_searchQ));
+    openSearchPanel(cid);
+}
