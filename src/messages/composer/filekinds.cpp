@@ -1,0 +1,34 @@
+// What kind of file a name stands for, and reduced copies of pictures: the part of pending.h that needs no composer.
+#include "messages/composer/pending.h"
+
+std::wstring lowerW(std::wstring text) {
+    for (wchar_t& c : text)
+        if (c >= L'A' && c <= L'Z') c += L'a' - L'A';
+    return text;
+}
+
+std::wstring extOf(const std::wstring& name) {
+    size_t dot = name.rfind(L'.');
+    return dot == std::wstring::npos ? L"" : lowerW(name.substr(dot + 1));
+}
+
+bool isImageName(const std::wstring& name) {
+    static const std::set<std::wstring> images = {L"png", L"jpg", L"jpeg", L"gif", L"bmp"};
+    return images.count(extOf(name)) > 0;
+}
+
+bool isVideoName(const std::wstring& name) {
+    static const std::set<std::wstring> videos = {L"mp4", L"m4v", L"mov", L"wmv", L"avi", L"mkv", L"webm"};
+    return videos.count(extOf(name)) > 0;
+}
+
+Gdiplus::Bitmap* screenCopy(Gdiplus::Bitmap* picture, int n) {
+    int w = picture ? int(picture->GetWidth()) : 0, h = picture ? int(picture->GetHeight()) : 0;
+    if (w < 1 || h < 1) return nullptr;
+    double scale = std::min(double(n) / std::max(w, h), 1.0);
+    int newW = std::max(int(w * scale + 1e-6), 1), newH = std::max(int(h * scale + 1e-6), 1);
+    auto copy = std::make_unique<Gdiplus::Bitmap>(newW, newH, Gdiplus::PixelFormat32bppPARGB);
+    if (copy->GetLastStatus() != Gdiplus::Ok) return nullptr;
+    Gdiplus::Graphics(copy.get()).DrawImage(picture, 0, 0, newW, newH);
+    return copy.release();
+}

@@ -1,0 +1,18 @@
+// The GIFs that the picker and the message list show, fetched through the service.
+#include "messages/composer/gifpanel.h"
+#include "net/caches.h"
+#include "net/session.h"
+
+Gdiplus::Bitmap* gifFor(const std::string& url) {
+    const uint32_t ANSWER_MS = 20000; // a question without an answer is repeated after this
+    GifImg& gif = g_gifs[url];
+    uint32_t now = GetTickCount();
+    gif.usedAt = now;
+    if (gif.state == GIF_READY) return gif.pic.get();
+    bool waits = gif.state == GIF_ASKED && now - gif.askedAt <= ANSWER_MS;
+    if (waits || gif.state == GIF_FAILED) return nullptr;
+    gif.state = GIF_ASKED;
+    gif.askedAt = now;
+    g_net.send(Pkt("gif_get").s("url", url));
+    return nullptr;
+}

@@ -1,0 +1,298 @@
+// What hangs on messages: which kind a file is, the room it takes, its tiny preview, what a click does, saving.
+#include "messages/view/attachments.h"
+
+#include <csignal>
+#include <sys/resource.h>
+
+#include "messages/view/embeds.h"
+#include "messages/view/previews.h"
+#include "messages/view/richtext.h"
+#include "net/support.h"
+#include "platform/support.h"
+#include "service/canvas.h"
+#include "ui/canvas.h"
+#include "ui/ui.h"
+
+namespace {
+
+Att attachment(const std::wstring& name, int w = 0, int h = 0, long long size = 1000) {
+    Att att;
+    att.fid = "f1";
+    att.wname = name;
+    att.size = size;
+    att.preview = true;
+    att.w = w;
+    att.h = h;
+    return att;
+}
+
+std::string lettersOf(const std::string& bytes) { // base64, without padding
+    const char* alphabet = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/";
+    std::string out;
+    for (size_t bit = 0; bit < bytes.size() * 8; bit += 6) {
+        unsigned pair = (unsigned char)bytes[bit / 8] << 8;
+        if (bit / 8 + 1 < bytes.size()) pair |= (unsigned char)bytes[bit / 8 + 1];
+        out += alphabet[pair >> (10 - bit % 8) & 63];
+    }
+    return out;
+}
+
+const Toast& lastToast() {
+    static const Toast none;
+    return g_toasts.empty() ? none : g_toasts.back();
+}
+
+} // namespace
+
+TEST(Attachments, TakeTheRoomOfTheirKind) {
+    const struct {
+        Att att;
+        int maxWidth, w, h;
+    } cases[] = {
+        {attachment(L"a.jpg", 4000, 3000), 800, 426, 320},
+        {attachment(L"a.jpg", 10, 10), 800, 40, 40},
+        {attachment(L"a.jpg", 1, 200), 800, 40, 200},
+        {attachment(L"a.jpg"), 800, 300, 200},
+        {attachment(L"a.jpg", 4000, 3000), 200, 200, 150},
+        {attachment(L"a.jpg", INT_MAX, 1), 800, 440, 40},
+        {attachment(L"a.jpg", 1, INT_MAX), 800, 40, 320},
+        {attachment(L"a.jpg", -5, INT_MIN), 800, 300, 200},
+        {attachment(L"film.mp4"), 600, 480, 310},
+        {attachment(L"film.MKV", 1920, 1080), 600, 520, 332},
+        {attachment(L"film.mov", INT_MAX, INT_MAX), 600, 420, 460},
+        {attachment(L"film.mov", 1, INT_MAX), 600, 300, 460},
+        {attachment(L"notes.txt", 4000, 3000), 800, 420, 64},
+        {attachment(L"Voice-Message-2.OGG"), 800, 470, 58},
+        {attachment(L"voice-message.ogg", 0, 0, 0xA00001), 800, 420, 64}, // too large to be played
+        {attachment(L"voice-message.ogg.txt"), 800, 420, 64},
+    };
+    for (const auto& c : cases) {
+        int w = 0, h = 0;
+        attSize(c.att, c.maxWidth, w, h);
+        EXPECT_EQ(std::pair(w, h), std::pair(c.w, c.h)) << U(c.att.wname) << " " << c.att.w << " x " << c.att.h;
+    }
+    EXPECT_TRUE(isRiskyName(L"report.pdf.EXE"));
+    EXPECT_FALSE(isRiskyName(L"exe"));
+}
+
+TEST(TinyPreview, IsSmoothedOnceAndNeverLarge) {
+    Att att = attachment(L"a.jpg");
+    Dl dl;
+    att.th = lettersOf(standin::Canvas(20, 15).jpeg(60));
+    for (size_t i = 40; i < att.th.size(); i += 41) att.th.insert(i, "\r\n");
+    Gdiplus::Bitmap* tiny = tinyFor(att, dl);
+    ASSERT_TRUE(tiny);
+    EXPECT_EQ(std::pair(tiny->GetWidth(), tiny->GetHeight()), std::pair(60u, 45u));
+    EXPECT_EQ(tinyFor(att, dl), tiny);
+
+    auto refused = [](const std::string& file) {
+        Att att = attachment(L"a.jpg");
+        att.th = lettersOf(file);
+        Dl dl;
+        return !tinyFor(att, dl) && dl.tinyTried;
+    };
+    EXPECT_TRUE(refused(standin::Canvas(65, 10).jpeg(60)));
+    EXPECT_TRUE(refused(standin::Canvas(10, 65).png()));
+    EXPECT_FALSE(refused(standin::Canvas(64, 64).png()));
+    std::string whole = standin::Canvas(30, 30).jpeg(60);
+    for (size_t cut = 0; cut < whole.size(); cut += 7) EXPECT_TRUE(refused(whole.substr(0, cut))) << cut;
+    unsigned seed = 1;
+    for (int i = 0; i < 2000; i++) { // damaged anywhere: any answer, but no harm
+        std::string file = whole;
+        for (int k = 0; k < 3; k++) {
+            seed = seed * 1103515245 + 12345;
+            file[(seed >> 8) % file.size()] = char(seed >> 24);
+        }
+        refused(file);
+    }
+}
+
+// ---- in a frame ----
+
+struct AttachmentFrame : Store {
+    Canvas canvas{500, 400};
+    AttachmentFrame() {
+        g_mainCtx = {};
+        g_revealed.clear();
+        g_dl.clear();
+    }
+    ~AttachmentFrame() override { g_mainCtx = {}; }
+
+    void click(int x, int y) {
+        int i = hitIndexAt({x, y});
+        ASSERT_GE(i, 0);
+        auto action = g_mainCtx.hits[size_t(i)].click;
+        if (action) action();
+        g_mainCtx.hits.clear();
+    }
+    void draw(const Att& att) {
+        g_mainCtx.hits.clear();
+        drawAtt(att, 0, 0, 480, 77, 0);
+    }
+};
+
+TEST_F(AttachmentFrame, ASpoilerIsUncoveredFirstAndViewedThen) {
+    Att att = attachment(L"a.jpg", 400, 300);
+    att.spoiler = true;
+    draw(att);
+    std::vector<Pkt> asked = sent();
+    ASSERT_EQ(asked.size(), 1u);
+    EXPECT_EQ(asked[0].type, "file_get");
+
+    standin::Canvas picture(400, 300);
+    picture.fill(0x00FF00);
+    std::string file = picture.png();
+    receive("file_data", {{{"fid", "f1"}, {"off", "0"}, {"size", std::to_string(file.size())}, {"d", file}}});
+    draw(att);
+    EXPECT_NE(canvas.at(100, 30), RGB(0, 255, 0));
+    click(200, 100);
+    EXPECT_EQ(g_mo.kind, Mo::None);
+    draw(att);
+    EXPECT_EQ(canvas.at(100, 30), RGB(0, 255, 0));
+    click(200, 100);
+    EXPECT_EQ(g_mo.kind, Mo::Image);
+    EXPECT_EQ(g_mo.fid, "f1");
+}
+
+TEST_F(AttachmentFrame, LargePicturesAreNotLoadedUnasked) {
+    draw(attachment(L"a.jpg", 400, 300, 0xA00001));
+    EXPECT_TRUE(sent().empty());
+}
+
+TEST_F(AttachmentFrame, AnInviteIsAskedAboutOnceAMinuteAndJoined) {
+    Msg msg;
+    msg.content = "come! https://" + std::string(SERVICE_WEB) + "/invite/abcd";
+    EXPECT_EQ(embedHeight(msg, 480), 104);
+    drawEmbed(msg, 0, 0, 480);
+    drawEmbed(msg, 0, 0, 480);
+    EXPECT_EQ(sent().size(), 1u);
+    Rec info = {{"code", "abcd"}, {"gid", "9"}, {"name", "Harbour"}, {"members", "1"}, {"online", "1"}, {"badge", "99"}};
+    receive("invite_info", {info});
+    g_mainCtx.hits.clear();
+    drawEmbed(msg, 0, 0, 480);
+    EXPECT_TRUE(sent().empty());
+    click(380, 60);
+    std::vector<Pkt> join = sent();
+    ASSERT_EQ(join.size(), 1u);
+    EXPECT_EQ(join[0].type + join[0].g("code"), "guild_joinabcd");
+    g_invites.clear();
+}
+
+TEST(Embeds, OnlyTheAddressOfAGifAloneBecomesThePicture) {
+    const std::string media = GIF_MEDIA_B, numbered = std::string(media).insert(media.find('.'), "3");
+    const std::pair<std::string, bool> cases[] = {
+        {"https://" + media + "/x/cat.gif", true},
+        {" https://" + numbered + "/cat.gif\n", true},
+        {"https://" + std::string(GIF_MEDIA_A) + "/cat.gif", true},
+        {"https://" + media + "/cat.gif nice", false},
+        {"https://" + media + "/cat.png", false},
+        {"https://" + media + ".evil.test/cat.gif", false},
+        {"https://evil" + media + "/cat.gif", false},
+        {"http://" + media + "/cat.gif", false},
+        {"https://" + media + "/" + std::string(300, 'a') + ".gif", false},
+        {"https://.gif", false},
+        {"", false},
+    };
+    for (const auto& [content, is] : cases) {
+        Msg msg;
+        msg.content = content;
+        EXPECT_EQ(gifOnly(msg), is) << content;
+        msg.kind = 1;
+        EXPECT_EQ(embedHeight(msg, 400), 0);
+    }
+}
+
+// ---- saving; a small script stands in for the desktop's file chooser ----
+
+struct Saving : Store {
+    Folder folder;
+    Variable path{"PATH", folder.path.c_str()};
+    Att att = attachment(L"a.bin");
+
+    void choose(const std::string& name) {
+        folder.write("zenity", "#!/bin/sh\nprintf '%s\\n' '" + folder / name + "'\n", 0755);
+    }
+    void loaded(const std::string& bytes) {
+        Dl& dl = g_dl["f1"];
+        dl.state = DL_READY;
+        dl.bytes = bytes;
+    }
+    void arrives(const std::string& bytes, size_t size, size_t from = 0) {
+        receive("file_data",
+                {{{"fid", "f1"}, {"off", std::to_string(from)}, {"size", std::to_string(size)}, {"d", bytes}}});
+    }
+};
+
+// As on a full disk: what goes beyond the limit is not written.
+struct FullDisk {
+    explicit FullDisk(rlim_t bytes) {
+        getrlimit(RLIMIT_FSIZE, &before);
+        rlimit limit{bytes, before.rlim_max};
+        setrlimit(RLIMIT_FSIZE, &limit);
+        handler = signal(SIGXFSZ, SIG_IGN);
+    }
+    ~FullDisk() {
+        setrlimit(RLIMIT_FSIZE, &before);
+        signal(SIGXFSZ, handler);
+    }
+    rlimit before;
+    void (*handler)(int);
+};
+
+TEST_F(Saving, WritesWhatIsLoaded) {
+    choose("kept.bin");
+    loaded(std::string(100000, 'x'));
+    saveAttachment(att);
+    EXPECT_EQ(folder.read("kept.bin"), std::string(100000, 'x'));
+    EXPECT_EQ(lastToast().title, L"Saved");
+    {
+        FullDisk disk(50000);
+        saveAttachment(att);
+    }
+    EXPECT_EQ(lastToast().text, L"Couldn't write that file.");
+    {
+        FullDisk disk(0); // nothing but the last, buffered bytes: the disk complains when the file is closed
+        loaded("short");
+        saveAttachment(att);
+    }
+    EXPECT_EQ(g_toasts.size(), 2u) << "the same notice is only prolonged";
+    EXPECT_TRUE(sent().empty());
+}
+
+TEST_F(Saving, DownloadsStraightIntoTheFile) {
+    choose("one.bin");
+    saveAttachment(att);
+    choose("two.bin");
+    saveAttachment(att); // the first one is given up
+    EXPECT_EQ(sent().size(), 2u);
+    arrives("first half, ", 23);
+    arrives("second half", 23, 12);
+    EXPECT_EQ(folder.read("one.bin"), "");
+    EXPECT_EQ(folder.read("two.bin"), "first half, second half");
+    EXPECT_EQ(lastToast().title, L"Download complete");
+
+    saveAttachment(att);
+    {
+        FullDisk disk(1000);
+        arrives(std::string(5000, 'x'), 5000);
+    }
+    EXPECT_EQ(lastToast().text, L"Couldn't write that file.");
+    EXPECT_FALSE(g_dl["f1"].file);
+
+    choose("missing/three.bin");
+    sent();
+    saveAttachment(att);
+    EXPECT_EQ(lastToast().text, L"Couldn't create that file.");
+    EXPECT_TRUE(sent().empty());
+}
+
+TEST_F(Saving, TwoDownloadsNeverShareAFile) {
+    choose("same.bin");
+    saveAttachment(att);
+    Att other = attachment(L"b.bin");
+    other.fid = "f2";
+    saveAttachment(other);
+    EXPECT_EQ(lastToast().text, L"Couldn't create that file.");
+    arrives("whole", 5);
+    EXPECT_EQ(folder.read("same.bin"), "whole");
+}

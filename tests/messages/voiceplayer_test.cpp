@@ -1,0 +1,188 @@
+// Voice messages: reading any Ogg file, the waveform, and the way from a click to the loudspeaker.
+#include "messages/view/voiceplayer.h"
+
+#include <opus/opus.h>
+
+#include "app/prefs.h"
+#include "net/support.h"
+#include "platform/internal.h"
+#include "platform/support.h"
+#include "service/canvas.h"
+#include "ui/canvas.h"
+#include "ui/ui.h"
+#include "voice/audio.h"
+#include "voice/media.h"
+
+namespace {
+
+std::string oggFile(const std::vector<std::string>& packets) {
+    std::string head = "OpusHead\1\1", out;
+    head.resize(19); // nothing is skipped
+    oggPage(out, {head}, 2, 0, 1, 0);
+    oggPage(out, {"OpusTags"}, 0, 0, 1, 1);
+    for (size_t at = 0; at < packets.size(); at += 100) {
+        auto from = packets.begin() + long(at), to = packets.begin() + long(std::min(at + 100, packets.size()));
+        oggPage(out, {from, to}, 0, 0, 1, 2);
+    }
+    return out;
+}
+
+std::vector<short> decoded(const std::string& file) {
+    std::vector<short> samples(7);
+    EXPECT_EQ(decodeOggOpus(file, samples), !samples.empty());
+    return samples;
+}
+
+} // namespace
+
+TEST(OggOpus, EveryPartOfAFileIsHeard) {
+    std::string file = standin::voiceMessage(2, 1);
+    std::vector<short> whole = decoded(file);
+    EXPECT_NEAR(double(whole.size()), 96000, 960);
+    EXPECT_GT(*std::max_element(whole.begin(), whole.end()), 1000);
+
+    size_t before = 0;
+    for (size_t cut = 0; cut < file.size(); cut += 37) { // cut off: what came so far, and no less than before
+        size_t n = decoded(file.substr(0, cut)).size();
+        EXPECT_GE(n + 1000, before);
+        before = std::max(before, n);
+    }
+    EXPECT_GT(before, 90000u);
+
+    unsigned seed = 3;
+    for (int i = 0; i < 300; i++) {
+        std::string damaged = file;
+        for (int k = 0; k < 20; k++) {
+            seed = seed * 1103515245 + 12345;
+            damaged[(seed >> 8) % damaged.size()] = char(seed >> 24);
+        }
+        EXPECT_LE(decoded(damaged).size(), 28800000u);
+    }
+}
+
+TEST(OggOpus, AFewBytesCannotClaimHours) {
+    const std::string silence = "\xF8\xFF\xFE"; // 20 ms
+    EXPECT_EQ(decoded(oggFile({silence, "", "", silence})).size(), 2 * 960u) << "an empty packet is no lost one";
+    // Six frames of 20 ms without a byte of sound: 120 ms from two bytes.
+    std::string longest = {char(0xFB), 6};
+    ASSERT_EQ(opus_packet_get_nb_samples((const unsigned char*)longest.data(), 2, 48000), 5760);
+    EXPECT_EQ(decoded(oggFile(std::vector<std::string>(6000, longest))).size(), 28800000u);
+}
+
+// ---- the player ----
+
+struct Player : Store {
+    Folder folder;
+    Variable played{"SDL_DISKAUDIOFILE", (folder / "out").c_str()};
+    const std::string file = standin::voiceMessage(0.5, 0);
+
+    Player() {
+        SDL_AudioInit("disk");
+        g_clips.clear();
+        g_rawWanted.clear();
+        g_prefs.vmvol = 1;
+    }
+    ~Player() override {
+        g_audio.stopPlayback();
+        voiceStop();
+        SDL_AudioQuit();
+    }
+    void arrives(const std::string& fid) {
+        receive("file_data", {{{"fid", fid}, {"off", "0"}, {"size", std::to_string(file.size())}, {"d", file}}});
+    }
+    // The next frames, until the decoding has come to its end.
+    template <class Done> static bool frames(Done done) {
+        for (int i = 0; i < 500 && !done(); i++) {
+            for (auto& late : std::exchange(g_late, {})) late();
+            Sleep(6);
+        }
+        return done();
+    }
+    static bool plays(const std::string& fid) {
+        std::lock_guard lock(g_audio.m);
+        return g_audio.clipPlaying && g_audio.clipId == fid;
+    }
+};
+
+TEST_F(Player, TheWaveformComesWithTheDownload) {
+    EXPECT_FALSE(clipFor("v"));
+    ASSERT_EQ(sent().size(), 1u);
+    EXPECT_FALSE(clipFor("v"));
+    EXPECT_TRUE(sent().empty());
+    arrives("v");
+    ASSERT_TRUE(frames([] { return clipFor("v"); }));
+    VoiceClip& clip = *clipFor("v");
+    EXPECT_TRUE(clip.ok);
+    EXPECT_NEAR(clip.ms, 500, 20);
+    ASSERT_EQ(clip.bars.size(), 44u);
+    EXPECT_EQ(*std::max_element(clip.bars.begin(), clip.bars.end()), 1);
+    EXPECT_GE(*std::min_element(clip.bars.begin(), clip.bars.end()), 0.08f);
+
+    g_rawWanted.insert("bad");
+    g_dl["bad"].state = DL_READY;
+    g_dl["bad"].bytes = "OggSomething else";
+    ASSERT_TRUE(frames([] { return clipFor("bad"); }));
+    EXPECT_FALSE(clipFor("bad")->ok);
+}
+
+TEST_F(Player, PlaysPausesAndSeeks) {
+    voicePlay("v", -1); // not there yet: it begins when it has come
+    EXPECT_EQ(sent().size(), 1u);
+    arrives("v");
+    ASSERT_TRUE(frames([] { return plays("v"); }));
+    voicePlay("v", -1);
+    EXPECT_FALSE(plays("v"));
+    voicePlay("v", 0.5f);
+    {
+        std::lock_guard lock(g_audio.m);
+        EXPECT_NEAR(double(g_audio.clipPos), 12000, 4000);
+    }
+    ASSERT_TRUE(frames([] { return !plays("v"); })); // to its end
+    EXPECT_EQ(g_audio.clipPos, 0u);
+    ASSERT_TRUE(frames([] { return !g_audio.playing; })) << "the output is closed when nothing is left";
+
+    // What was heard is the second half, without a gap.
+    std::string heard = folder.read("out");
+    std::string half((const char*)&g_audio.clipPcm[14000], 2 * (g_audio.clipPcm.size() - 14000));
+    EXPECT_NE(heard.find(half), std::string::npos);
+
+    // The last wish counts: "w" was pressed while "u" was still on its way.
+    voicePlay("u", -1);
+    voicePlay("w", -1);
+    arrives("u");
+    arrives("w");
+    ASSERT_TRUE(frames([] { return plays("w"); }));
+    voicePlay("u", 1); // from its end: over at once
+    ASSERT_TRUE(frames([] { return g_audio.clipId == "u" && !plays("u"); }));
+}
+
+TEST_F(Player, WithoutLoudspeakersNothingSeemsToPlay) {
+    SDL_AudioQuit();
+    Variable none("SDL_AUDIODRIVER", "none");
+    voicePlay("v", -1);
+    arrives("v");
+    ASSERT_TRUE(frames([] { return !g_late.size() && !g_audio.playing; }));
+    EXPECT_FALSE(plays("v"));
+}
+
+TEST_F(Player, IsDrawnInEveryStateAndWidth) {
+    Canvas canvas(600, 60);
+    for (const char* fid : {"none", "loading", "failed", "v"}) {
+        Att att;
+        att.fid = fid;
+        g_dl["loading"].state = DL_LOADING;
+        g_dl["failed"].state = DL_FAILED;
+        if (*fid == 'v') {
+            arrives(fid);
+            voicePlay(fid, 0);
+            frames([] { return plays("v"); });
+        }
+        for (int width : {470, 250, 60, 0}) {
+            g_animating = false;
+            g_mainCtx.hits.clear();
+            drawVoiceAtt(att, {0, 0, width, 58});
+        }
+        EXPECT_EQ(g_animating, *fid != 'f') << fid << ": a message that cannot be had must not keep frames coming";
+    }
+    g_mainCtx = {};
+}
