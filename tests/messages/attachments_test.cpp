@@ -4,6 +4,7 @@
 #include <csignal>
 #include <sys/resource.h>
 
+#include "app/text.h"
 #include "messages/view/embeds.h"
 #include "messages/view/previews.h"
 #include "messages/view/richtext.h"
