@@ -131,13 +131,28 @@ static void shapePath(Gdiplus::GraphicsPath& path, const RectF& r, float radius)
     else roundPath(path, r.X, r.Y, r.Width, r.Height, radius);
 }
 
-static void drawPart(const RectF& to, const RectF& part, float radius) {
+// Scaling a photograph takes longer than the rest of the frame, so it happens once for each change.
+static void updateView(int w, int h) {
+    RectF part = visiblePart(), &shown = g_crop.viewPart;
+    bool current = g_crop.view && (int)g_crop.view->GetWidth() == w && (int)g_crop.view->GetHeight() == h &&
+                   part.X == shown.X && part.Y == shown.Y && part.Width == shown.Width && part.Height == shown.Height;
+    if (current) return;
+    g_crop.view = std::make_unique<Gdiplus::Bitmap>(w, h);
+    shown = part;
+    Gdiplus::Graphics graphics(g_crop.view.get());
+    graphics.SetInterpolationMode(Gdiplus::InterpolationModeHighQualityBilinear);
+    graphics.DrawImage(g_crop.image.get(), {0, 0, (float)w, (float)h}, part, Gdiplus::UnitPixel);
+}
+
+// `band`: how much of its height shows, in the middle
+static void drawView(const RectF& to, float radius, float band = 1) {
     auto state = g_g->Save();
     Gdiplus::GraphicsPath shape;
     shapePath(shape, to, radius);
     g_g->SetClip(&shape, Gdiplus::CombineModeIntersect);
     g_g->SetInterpolationMode(Gdiplus::InterpolationModeHighQualityBilinear);
-    g_g->DrawImage(g_crop.image.get(), to, part, Gdiplus::UnitPixel);
+    float w = g_crop.view->GetWidth(), h = g_crop.view->GetHeight();
+    g_g->DrawImage(g_crop.view.get(), to, {0, h * (1 - band) / 2, w, h * band}, Gdiplus::UnitPixel);
     g_g->Restore(state);
 }
 
@@ -147,7 +162,8 @@ static void cropBox(const RECT& r) {
     using namespace Gdiplus;
     fillR(r, 14 * g_dpi, C.bg);
     RectF box(r.left, r.top, r.right - r.left, r.bottom - r.top);
-    drawPart(box, visiblePart(), 14 * g_dpi);
+    updateView(r.right - r.left, r.bottom - r.top);
+    drawView(box, 14 * g_dpi);
 
     auto state = g_g->Save();
     GraphicsPath inside, mask, shape;
@@ -196,22 +212,19 @@ static void zoomRow(int x, int y, int w) {
 static void squarePreviews(int x, int y) {
     for (int length : {80, 48, 32}) {
         int size = px(length);
-        drawPart(RectF(x, y + px(80) - size, size, size), visiblePart(), finalRadius(size));
+        drawView(RectF(x, y + px(80) - size, size, size), finalRadius(size));
         x += size + px(18);
     }
 }
 
 static void bannerPreviews(int x, int y, int w) {
     int cardW = std::min(w, px(300)), cardRight = x + cardW, left = cardRight + px(20), room = x + w - left;
-    RectF part = visiblePart();
-    drawPart(RectF(x, y, cardW, px(80)), part, 12 * g_dpi);
+    drawView(RectF(x, y, cardW, px(80)), 12 * g_dpi);
     fillCircle(x + 44 * g_dpi, y + px(80) - 4 * g_dpi, 30 * g_dpi, C.panel);
     avatar(x + px(18), y + px(80) - px(30), px(52), g_me.id, W(g_me.display), "", C.panel);
     txt(L"Profile card", {x + px(76), y + px(88), cardRight, y + px(88) + px(18)}, F[5], C.textMuted);
     if (room <= px(120)) return;
-    float height = part.Height * px(60) / room * g_crop.aspect; // the middle band shows there
-    drawPart(RectF(left, y + px(10), room, px(60)), {part.X, part.Y + (part.Height - height) / 2, part.Width, height},
-             10 * g_dpi);
+    drawView(RectF(left, y + px(10), room, px(60)), 10 * g_dpi, px(60) * g_crop.aspect / room);
     txt(L"Full profile", {left, y + px(88), left + room, y + px(88) + px(18)}, F[5], C.textMuted);
 }
 

@@ -25,6 +25,9 @@ struct CropState {
     std::wstring hint;
     std::function<void(const std::string&)> done; // receives the encoded picture
     unsigned opened = 0;
+
+    std::unique_ptr<Gdiplus::Bitmap> view; // the visible part as large as the crop box; all previews come from it
+    Gdiplus::RectF viewPart;
 };
 extern CropState g_crop;
 

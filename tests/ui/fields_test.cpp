@@ -1,0 +1,157 @@
+#include <gtest/gtest.h>
+
+#include "app/notices.h"
+#include "app/screen.h"
+#include "ui/stage.h"
+
+namespace {
+
+// The real controls in a window; pages of three fields and one of several lines.
+struct Fields : testing::Test {
+    Fields() : stage(800, 600) {
+        g_fieldsHidden = false;
+        g_fieldClip = {};
+    }
+    ~Fields() override { g_textTap = {}; }
+
+    static constexpr int NAME = FIELD_LOGIN, PASSWORD = FIELD_LOGIN_PASSWORD, LAST = FIELD_CAPTCHA, LINES = FIELD_BIO;
+
+    void page() {
+        stage.frame([this] {
+            field(NAME, {20, 20, 320, 62}, enter);
+            field(PASSWORD, {20, 80, 320, 122}, enter);
+            field(LAST, {20, 140, 320, 182});
+            field(LINES, {20, 200, 320, 300});
+        });
+    }
+    // What the painters write during a page.
+    std::vector<std::wstring> painted() {
+        std::vector<std::wstring> texts;
+        g_textTap = [&](const std::wstring& text, const RECT&) { texts.push_back(text); };
+        page();
+        g_textTap = {};
+        return texts;
+    }
+    static void key(int slot, int vk) { // as the platform sends it: the key, then its character
+        SendMessageW(g_f[slot].hwnd, WM_KEYDOWN, (WPARAM)vk, 0);
+        SendMessageW(g_f[slot].hwnd, WM_CHAR, (WPARAM)vk, 0);
+    }
+    static int focused() {
+        for (int slot = 0; slot < FIELD_COUNT; slot++)
+            if (g_f[slot].hwnd == GetFocus()) return slot;
+        return -1;
+    }
+
+    Stage stage;
+    std::function<void()> enter;
+};
+
+} // namespace
+
+TEST_F(Fields, LineBreaksAreTheControlsOwn) {
+    fset(LINES, L"a\nb\r\nc");
+    EXPECT_EQ(ftext(LINES), L"a\r\nb\r\nc");
+    EXPECT_EQ(fstr(LINES), "a\nb\nc");
+    EXPECT_EQ(fstr(NAME), "");
+}
+
+TEST_F(Fields, AFieldLivesWhileItIsPainted) {
+    page();
+    ASSERT_TRUE(IsWindowVisible(g_f[NAME].hwnd));
+    EXPECT_FALSE(IsWindowVisible(g_f[FIELD_COMPOSER].hwnd));
+    SetFocus(g_f[NAME].hwnd);
+    fset(NAME, L"kept");
+    stage.frame([] { field(PASSWORD, {20, 20, 320, 62}); });
+    EXPECT_FALSE(IsWindowVisible(g_f[NAME].hwnd));
+    EXPECT_EQ(GetFocus(), g_hwnd) << "keys reach the window again";
+    page();
+    EXPECT_EQ(fstr(NAME), "kept");
+}
+
+TEST_F(Fields, TabGoesThroughThePageAndRound) {
+    page();
+    SetFocus(g_f[NAME].hwnd);
+    std::vector<int> visited;
+    for (int i = 0; i < 4; i++) {
+        key(focused(), VK_TAB);
+        visited.push_back(focused());
+    }
+    EXPECT_EQ(visited, (std::vector<int>{PASSWORD, LAST, LINES, NAME}));
+    focusNext(NAME, true);
+    EXPECT_EQ(focused(), LINES);
+    EXPECT_EQ(fstr(LINES), "");
+}
+
+TEST_F(Fields, UnderADialogTextsAreOnlyPainted) {
+    fset(NAME, L"ada");
+    fset(PASSWORD, L"secret");
+    EXPECT_TRUE(painted().empty());
+    g_fieldsHidden = true;
+    EXPECT_EQ(painted(), (std::vector<std::wstring>{L"ada", std::wstring(6, 0x25CF), L"Characters in the picture"}));
+    EXPECT_TRUE(g_mainCtx.hits.empty());
+    EXPECT_TRUE(g_tab.empty());
+    EXPECT_FALSE(IsWindowVisible(g_f[NAME].hwnd));
+    g_f[PASSWORD].revealed = true;
+    EXPECT_EQ(painted()[1], L"secret");
+}
+
+TEST_F(Fields, ScrolledOutByOnePixelAFieldIsPainted) {
+    g_fieldClip = {0, 21, 800, 600};
+    page();
+    EXPECT_EQ(g_tab, (std::vector<int>{PASSWORD, LAST, LINES}));
+}
+
+TEST_F(Fields, AnIncomingCallLiesAboveTheFields) {
+    g_scr = Scr::Main;
+    g_ringCid = 7;
+    stage.frame([] {
+        field(NAME, {300, 280, 500, 320});
+        field(LAST, {10, 10, 100, 50});
+    });
+    g_ringCid = 0;
+    g_scr = Scr::Loading;
+    EXPECT_EQ(g_tab, std::vector<int>{LAST});
+}
+
+TEST_F(Fields, EnterRunsWhatThePageAskedFor) {
+    int entered = 0;
+    enter = [&] {
+        entered++;
+        g_f[NAME].onEnter = {}; // a callback may replace itself
+    };
+    fset(NAME, L"ada");
+    page();
+    key(NAME, VK_RETURN);
+    EXPECT_EQ(entered, 1);
+    EXPECT_EQ(fstr(NAME), "ada");
+    key(LINES, VK_RETURN);
+    EXPECT_EQ(fstr(LINES), "\n");
+    EXPECT_EQ(entered, 1);
+}
+
+TEST_F(Fields, TheComposerGrowsUpToEightLines) {
+    int height = lineHeight(F[0]);
+    for (int lines : {1, 3, 8, 20}) {
+        fset(FIELD_COMPOSER, std::wstring(lines - 1, L'\n'));
+        stage.frame([] { field(FIELD_COMPOSER, {20, 100, 700, 500}); });
+        const RECT& r = g_f[FIELD_COMPOSER].curRect;
+        EXPECT_EQ(r.bottom - r.top, std::min(lines, 8) * height) << lines;
+    }
+}
+
+TEST_F(Fields, TheEyeShowsBothPasswords) {
+    auto page = [] {
+        field(FIELD_REG_PASSWORD, {20, 20, 320, 62}, {}, 0, 34);
+        eyeButton({20, 20, 320, 62}, {FIELD_REG_PASSWORD, FIELD_REG_PASSWORD2});
+    };
+    auto click = [&] {
+        stage.frame(page);
+        auto action = g_mainCtx.hits.back().click;
+        action();
+    };
+    g_f[FIELD_REG_PASSWORD2].revealed = true; // out of step: it follows the first
+    click();
+    EXPECT_TRUE(g_f[FIELD_REG_PASSWORD].revealed && g_f[FIELD_REG_PASSWORD2].revealed);
+    click();
+    EXPECT_FALSE(g_f[FIELD_REG_PASSWORD].revealed || g_f[FIELD_REG_PASSWORD2].revealed);
+}

@@ -1,0 +1,311 @@
+#include <gtest/gtest.h>
+
+#include <fstream>
+
+#include "app/drag.h"
+#include "app/prefs.h"
+#include "app/shell.h"
+#include "ui/canvas.h"
+#include "ui/ui.h"
+#include "voice/media.h"
+
+namespace {
+
+// Frames painted into a picture, and a mouse that finds things by the text on them.
+struct Widgets : testing::Test {
+    Widgets() : canvas(800, 600) {
+        applyTheme();
+        makeFonts();
+        g_textTap = [this](const std::wstring& text, const RECT& r) { texts.push_back({text, r}); };
+    }
+    ~Widgets() override {
+        g_textTap = {};
+        g_mainCtx = {};
+        g_scrollAreas.clear();
+    }
+
+    void frame(const std::function<void()>& paint) {
+        texts.clear();
+        g_scrollAreas.clear();
+        beginFrame();
+        paint();
+        endFrame();
+    }
+    bool shows(const std::wstring& text) const {
+        return std::any_of(texts.begin(), texts.end(), [&](const auto& t) { return t.first == text; });
+    }
+    void press(int x, int y) { // down and up again
+        int index = hitIndexAt({x, y});
+        ASSERT_GE(index, 0) << "nothing takes the mouse at " << x << "," << y;
+        Hit region = g_ctx->hits[index];
+        g_dragSession++;
+        if (region.drag) region.drag(x, y);
+        else if (region.click) region.click();
+    }
+    void press(const std::wstring& text) {
+        for (auto& [shown, r] : texts)
+            if (shown == text) return press((r.left + r.right) / 2, (r.top + r.bottom) / 2);
+        FAIL() << "not on the screen: " << U(text);
+    }
+    static std::string U(const std::wstring& text) { return qv::utf8(text); }
+
+    Canvas canvas;
+    std::vector<std::pair<std::wstring, RECT>> texts;
+};
+
+} // namespace
+
+// ---- text ----
+
+TEST_F(Widgets, TextIsCutOnlyWhenItIsTooLong) {
+    const std::wstring text = L"Launch \U0001F680 at noon";
+    int width = textSize(F[0], text);
+    auto inkRight = [&](int room) { // the last column with ink
+        fillRect({0, 0, 800, 40}, WHITE);
+        txt(text, {0, 0, room, 40}, F[0], BLACK);
+        Gdiplus::Bitmap picture(canvas.bitmap, nullptr);
+        int last = 0;
+        for (int x = 0; x < 800; x++)
+            for (int y = 0; y < 40; y++) {
+                Gdiplus::Color c;
+                picture.GetPixel(x, y, &c);
+                if (c.GetR() < 200) last = x;
+            }
+        return last;
+    };
+    EXPECT_EQ(inkRight(width), inkRight(700)) << "it fits into the room that was measured for it";
+    EXPECT_LE(inkRight(width - 30), width - 30);
+    EXPECT_GT(inkRight(width - 30), width - 60);
+}
+
+TEST_F(Widgets, TextLeavesNoClipBehind) {
+    txt(L"\U0001F680 up", {10, 10, 20, 20}, F[0], RED);
+    fillRect({300, 300, 310, 310}, GREEN);
+    fillCircle(400, 400, 5, GREEN);
+    EXPECT_EQ(canvas.at(305, 305), GREEN);
+    EXPECT_EQ(canvas.at(400, 400), GREEN);
+}
+
+// Measuring once for each letter that is taken away needs many seconds.
+TEST_F(Widgets, LongTextWithEmojiIsCutAtOnce) {
+    std::wstring text = L"\U0001F680";
+    for (int i = 0; text.size() < 4000; i++) text += L" word" + std::to_wstring(i);
+    double start = preciseMs();
+    txt(text, {0, 0, 300, 30}, F[0], BLACK);
+    txt(text, {0, 100, 300, 500}, F[0], BLACK, DT_WORDBREAK);
+    EXPECT_LT(preciseMs() - start, 2000);
+}
+
+// ---- buttons and switches ----
+
+TEST_F(Widgets, OnlyAnEnabledButtonTakesTheClick) {
+    std::string log;
+    frame([&] {
+        hit({0, 0, 800, 600}, [&] { log += "beneath "; });
+        button({10, 10, 130, 46}, L"Save", BtnKind::Accent, [&] { log += "saved "; });
+        button(
+            {10, 60, 130, 96}, L"Wait", BtnKind::Accent, [&] { log += "too early "; }, Ic::None, false);
+        checkbox({10, 110, 200, 130}, true, L"Fixed", {});
+        toggle({10, 140, 300, 170}, false, [&] { log += "switched "; });
+    });
+    press(L"Save");
+    press(L"Wait");
+    press(L"Fixed"); // does nothing, but nothing beneath gets it either
+    press(20, 150);  // the whole row of a switch
+    EXPECT_EQ(log, "saved beneath switched ");
+}
+
+TEST_F(Widgets, SlidersReportWhereTheyArePressed) {
+    float value = -1;
+    auto report = [&](float v) { value = v; };
+    frame([&] { slider({100, 10, 300, 40}, 0.5f, report); });
+    press(150, 20);
+    EXPECT_FLOAT_EQ(value, 0.25f);
+    auto drag = g_ctx->hits[0].drag;
+    drag(-1000, 20);
+    EXPECT_EQ(value, 0);
+    drag(1000, 900);
+    EXPECT_EQ(value, 1);
+    frame([&] { slider({100, 10, 101, 40}, 7, report); });
+    press(100, 20);
+    EXPECT_EQ(value, 0);
+}
+
+TEST_F(Widgets, SegmentsFillTheirTrack) {
+    const std::vector<std::wstring> labels = {L"Everyone", L"Friends", L"Nobody"};
+    int chosen = -1;
+    for (int width : {401, 150}) { // more room than the labels need, and less
+        frame([&] { segmented({0, 0, width, 40}, labels, 0, [&](int i) { chosen = i; }); });
+        ASSERT_EQ(g_ctx->hits.size(), 3u);
+        EXPECT_EQ(g_ctx->hits[0].rect.left, 4);
+        EXPECT_NEAR(g_ctx->hits[2].rect.right, width - 4, 2);
+        for (int i = 0; i < 2; i++) EXPECT_EQ(g_ctx->hits[i].rect.right, g_ctx->hits[i + 1].rect.left);
+        press(L"Nobody");
+        EXPECT_EQ(chosen, 2);
+    }
+}
+
+// ---- scrolling ----
+
+TEST_F(Widgets, ScrollbarsFollowTheMouse) {
+    auto area = [] {
+        scrollArea({0, 0, 200, 250}, SCROLL_FRIENDS, 750); // 1000 pixels of content
+        drawScrollbars(true);
+    };
+    g_scroll[SCROLL_FRIENDS] = g_scrollTo[SCROLL_FRIENDS] = 0;
+    frame(area);
+    auto drag = g_ctx->hits.at(0).drag; // track 4 to 246, thumb 60 high
+    g_dragSession++;
+    drag(195, 10); // takes the thumb where it is
+    EXPECT_EQ(g_scroll[SCROLL_FRIENDS], 0);
+    drag(195, 10 + 91);
+    EXPECT_NEAR(g_scroll[SCROLL_FRIENDS], 375, 3);
+    g_dragSession++;
+    drag(195, 125); // beside it: its middle comes here
+    EXPECT_NEAR(g_scroll[SCROLL_FRIENDS], 375, 3);
+    drag(195, 9000);
+    EXPECT_EQ(g_scrollTo[SCROLL_FRIENDS], 750);
+
+    frame([] {
+        scrollArea({0, 0, 200, 250}, SCROLL_FRIENDS, -30); // everything fits
+        drawScrollbars(true);
+    });
+    EXPECT_EQ(g_scroll[SCROLL_FRIENDS], 0);
+    EXPECT_TRUE(g_ctx->hits.empty());
+}
+
+TEST_F(Widgets, MessagesScrollFromTheirEnd) {
+    g_scroll[SCROLL_MESSAGES] = g_scrollTo[SCROLL_MESSAGES] = 0;
+    frame([] {
+        scrollArea({0, 0, 200, 250}, SCROLL_MESSAGES, 750);
+        drawScrollbars(true);
+    });
+    press(195, 5);
+    EXPECT_EQ(g_scroll[SCROLL_MESSAGES], 750) << "the top of the track is the oldest message";
+}
+
+// ---- unsaved changes ----
+
+TEST_F(Widgets, UnsavedChangesAreSavedOrDiscarded) {
+    std::string log;
+    bool dirty = false;
+    auto bar = [&] {
+        draft(
+            "a", [&] { return dirty; }, [&] { log += "save "; },
+            [&] {
+                log += "discard ";
+                dirty = false;
+            });
+        draft(
+            "clean", [] { return false; }, [&] { log += "wrong "; }, [&] { log += "wrong "; });
+        unsavedBar({0, 0, 800, 600}, 20, 700);
+    };
+    frame(bar);
+    EXPECT_TRUE(texts.empty() && g_ctx->hits.empty());
+    dirty = true;
+    frame(bar);
+    EXPECT_TRUE(shows(L"Do you want to save or discard the changes?"));
+    press(L"Save");
+    EXPECT_TRUE(draftDirty("a")) << "until the service has answered";
+    press(L"Discard");
+    EXPECT_FALSE(draftDirty("a"));
+    EXPECT_EQ(log, "save discard ");
+
+    // A draft that will not give way no longer keeps the bar; one that closes the dialog takes all drafts with it.
+    draft(
+        "stubborn", [] { return true; }, [] { g_drafts.clear(); }, {});
+    frame([] { unsavedBar({0, 0, 800, 600}, 20, 700); });
+    auto save = texts.back();
+    press(L"Discard");
+    EXPECT_FALSE(g_drafts.count("stubborn"));
+    draft(
+        "closing", [] { return true; }, [] { g_drafts.clear(); }, {});
+    press(save.first);
+    EXPECT_TRUE(g_drafts.empty());
+}
+
+// ---- colours ----
+
+TEST_F(Widgets, ColoursArePickedAsRgb) {
+    int colour = -1;
+    auto editor = [&] { colourEditor(0, 0, 300, colour, [&](int c) { colour = c; }); };
+    frame(editor);
+    EXPECT_TRUE(shows(L"Off"));
+    ASSERT_EQ(g_ctx->hits.size(), 3u + 4u) << "three sliders, and as many quick picks as have room";
+    press(180, 110);
+    EXPECT_EQ(colour, 0xff5d5d);
+    frame(editor);
+    EXPECT_TRUE(shows(L"#FF5D5D"));
+    auto lightness = g_ctx->hits[3].drag;
+    lightness(9999, 0);
+    EXPECT_NEAR(rgbToHsl(colour).l, 0.92, 0.01) << "never white, which has no hue";
+    colour = 0x808080;
+    frame(editor);
+    g_ctx->hits[1].drag(174 + 63, 0);
+    EXPECT_NEAR(rgbToHsl(colour).h, 0.5, 0.02) << "a grey gets a little colour with its hue";
+}
+
+// ---- cropping ----
+
+static std::wstring pictureFile(const std::string& name, int w, int h, bool noise) {
+    Gdiplus::Bitmap picture(w, h);
+    unsigned random = 1;
+    for (int y = 0; y < h; y++)
+        for (int x = 0; x < w; x++)
+            picture.SetPixel(x, y,
+                             noise ? Gdiplus::Color(random = random * 1664525 + 1013904223)
+                                   : Gdiplus::Color(255, x < w / 2 ? 255 : 0, 0, 200));
+    std::string path = testing::TempDir() + name;
+    std::ofstream(path) << encodeImage(&picture, L"image/png", 100);
+    return qv::wide(path);
+}
+
+TEST_F(Widgets, PicturesAreCroppedToTheirUse) {
+    g_W = 800;
+    g_H = 600;
+    const struct {
+        int mode, w, h;
+        bool noise;
+        int outW, outH;
+        const char* format;
+    } cases[] = {{CROP_AVATAR, 100, 100, false, 100, 100, "\x89PNG"},
+                 {CROP_ICON, 10, 10, false, 16, 16, "\x89PNG"},
+                 {CROP_AVATAR, 300, 900, false, 256, 256, "\x89PNG"},
+                 {CROP_AVATAR, 400, 400, true, 256, 256, "\xFF\xD8"}, // as PNG it would be too large
+                 {CROP_BANNER, 2000, 900, false, 1500, 400, "\xFF\xD8"}};
+    for (const auto& c : cases) {
+        std::string bytes;
+        openCropper(pictureFile("crop.png", c.w, c.h, c.noise), c.mode, L"Picture",
+                    [&](const std::string& b) { bytes = b; });
+        ASSERT_TRUE(g_crop.open);
+        frame(paintCropDialog);
+        press(L"Apply");
+        EXPECT_FALSE(g_crop.open);
+        EXPECT_EQ(bytes.substr(0, strlen(c.format)), c.format);
+        std::unique_ptr<Gdiplus::Bitmap> result(bitmapFromBytes(bytes));
+        ASSERT_TRUE(result);
+        EXPECT_EQ((int)result->GetWidth(), c.outW);
+        EXPECT_EQ((int)result->GetHeight(), c.outH);
+    }
+}
+
+TEST_F(Widgets, ThePictureStaysUnderTheFrame) {
+    openCropper(pictureFile("pan.png", 1000, 500, false), CROP_AVATAR, L"Picture", {});
+    frame(paintCropDialog);
+    const Hit* box = nullptr;
+    for (const Hit& region : g_ctx->hits)
+        if (region.drag && !box) box = &region;
+    ASSERT_TRUE(box);
+    g_mainCtx.mouseDown = true;
+    auto drag = box->drag;
+    drag(400, 300);
+    drag(-9000, -9000);
+    EXPECT_FLOAT_EQ(g_crop.centreX, 0.75f);
+    EXPECT_FLOAT_EQ(g_crop.centreY, 0.5f);
+    g_crop.zoom = 7;
+    cropClamp();
+    EXPECT_EQ(g_crop.zoom, 5);
+    press(L"Cancel");
+    EXPECT_FALSE(g_crop.image);
+    drag(0, 0); // a move that was still under way
+}
