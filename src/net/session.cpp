@@ -210,6 +210,7 @@ private:
     std::string in = std::string(4, 0), out; // a frame's length, then its body; a whole frame
     size_t inAt = 0, outAt = 0;
     bool inBody = false;
+    bool deaf = false; // the service takes no more; what it said last, perhaps why, is still read
     bool moved = true; // something went in or out since the last look, so there may be more
     DWORD heardAt = GetTickCount(), sentAt = heardAt;
     DWORD pingAt = heardAt - 4000; // the first one soon: it measures the round trip
@@ -270,6 +271,7 @@ bool Link::receive() {
 }
 
 bool Link::transmit() {
+    if (deaf) return !stream.readNeeds;
     if (stream.writeNeeds) return true;
     if (outAt == out.size()) {
         outAt = 0;
@@ -278,8 +280,10 @@ bool Link::transmit() {
         sentAt = GetTickCount();
     }
     long sent = stream.write(out.data() + outAt, out.size() - outAt);
-    if (sent <= 0) return sent == 0;
+    if (!sent) return true;
     moved = true;
+    deaf = sent < 0;
+    if (deaf) return true;
     sentAt = GetTickCount();
     outAt += size_t(sent);
     return true;

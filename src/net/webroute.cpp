@@ -218,9 +218,7 @@ void Bridge::writeWeb() {
     if (!toWeb.size() || web.writeNeeds) return;
     long sent = web.write(toWeb.data(), toWeb.size());
     if (sent > 0) toWeb.drop(size_t(sent));
-    if (sent >= 0) return;
-    webOver = true;
-    toWeb = {};
+    if (sent < 0) toWeb = {}; // closed; what it said before is still read
 }
 
 void Bridge::writeLocal() {
@@ -228,7 +226,7 @@ void Bridge::writeLocal() {
     ssize_t sent = send(local, toLocal.data(), toLocal.size(), MSG_DONTWAIT | MSG_NOSIGNAL);
     localWritable = sent > 0 || errno == EINTR;
     if (sent > 0) toLocal.drop(size_t(sent));
-    else if (errno != EAGAIN && errno != EINTR) toLocal = {}; // closed; what it said before is still read
+    else if (errno != EAGAIN && errno != EINTR) toLocal = {}; // the same
 }
 
 // ---- the way in ----

@@ -2,8 +2,13 @@
 
 Client* Client::current;
 
-// Before any other call into OpenSSL, as the client's own entry does.
-static const bool tlsReady = (initTls(), signal(SIGPIPE, SIG_IGN), SDL_Init(SDL_INIT_EVENTS) == 0);
+// Before main, and so before any other call into OpenSSL, as in the client itself.
+static const bool prepared = [] {
+    initTls();
+    setenv("SSL_CERT_FILE", "/dev/null", 1); // the machine's own list takes long to read
+    setenv("SDL_AUDIODRIVER", "dummy", 1); // no thread that looks for new sound devices while processor time is counted
+    return true;
+}();
 
 Client::Client(int port, int webPort, Net* session) : own(session ? nullptr : new Net), net(session ? *session : *own) {
     net.host = "127.0.0.1";

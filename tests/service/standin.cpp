@@ -236,6 +236,10 @@ void Standin::drop(int client) {
     each(*s, client, [](Client& c) { shutdown(c.wire->socket, SHUT_RDWR); });
 }
 
+void Standin::hangUp(int client) {
+    each(*s, client, [&](Client& c) { s->end(c); });
+}
+
 void Standin::dropAfter(long frames) {
     Lock lock(s->m);
     s->cutAfter = frames;

@@ -79,6 +79,7 @@ public:
     void send(const Pkt& packet, int client = 0);             // 0 is every connection
     void sendBytes(const std::string& bytes, int client = 0); // anything, inside the session
     void drop(int client = 0);                                // ends without a good-bye
+    void hangUp(int client = 0);                              // in good order, after what was sent
     void dropAfter(long frames); // the connection that gets the last of so many further frames ends then
     void refuse(const std::string& type, const std::string& text); // answers "error"
     void delay(const std::string& type, int ms);

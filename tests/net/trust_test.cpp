@@ -1,0 +1,114 @@
+#include "client.h"
+#include "outside.h"
+
+static bool refuses(Client& client) {
+    return client.net.state == NET_DOWN && client.net.connects == 0 &&
+           client.net.statusText().find("server identity not verified") != std::string::npos;
+}
+
+TEST(Trust, AServerFindsOnlyItsOwnPin) {
+    Home home;
+    Net net;
+    net.host = "chat.example";
+    for (auto [file, pin] : {std::pair{"chat.example:47555 AA:BB\n", "AA:BB"},
+                             {"chat.example:47555 AA:BB \r\n", "AA:BB"},
+                             {"chat.example:47555 AA:BB", "AA:BB"},
+                             {"xchat.example:47555 AA:BB\n", ""},
+                             {"chat.example:4755 AA:BB\n", ""},
+                             {"", ""}}) {
+        home.write("known_server.txt", file);
+        EXPECT_EQ(net.knownFp(), pin) << file;
+    }
+}
+
+TEST(Trust, AStrangerIsConfirmedOnceAndAChangedCertificateRefused) {
+    Home home;
+    auto service = std::make_unique<Standin>();
+    const int port = service->port();
+    {
+        Client client(port);
+        client.answer = 1;
+        client.start();
+        ASSERT_TRUE(client.connected());
+        EXPECT_EQ(client.questions, 1);
+        EXPECT_EQ(client.net.fingerprintAsked(), service->fingerprint());
+        EXPECT_EQ(home.read("known_server.txt"), service->address() + " " + service->fingerprint() + "\n");
+        service->drop();
+        client.lost();
+        client.net.retryNow();
+        ASSERT_TRUE(client.connected());
+        EXPECT_EQ(client.questions, 1);
+    }
+    service.reset();
+    Folder folder; // another certificate
+    service.reset(new Standin({.port = port, .folder = folder.path}));
+    Client client(port);
+    client.answer = 1;
+    client.start();
+    EXPECT_TRUE(client.until([&] { return refuses(client); }));
+    EXPECT_TRUE(client.net.statusText().ends_with(" Retrying...")); // the certificate may come back
+    EXPECT_EQ(client.questions, 0);
+    client.net.forgetFingerprint();
+    client.net.retryNow();
+    ASSERT_TRUE(client.connected());
+    EXPECT_EQ(client.questions, 1);
+}
+
+TEST(Trust, ARefusalHoldsTheConnectionUntilTheUserTriesAgain) {
+    Home home;
+    Standin service({.webPort = 0});
+    Client client(service.port(), service.webPort()); // other routes would ask again
+    client.start();
+    ASSERT_TRUE(client.until([&] { return client.questions == 1; }));
+    client.net.retryNow(); // pressed before the answer: does not outlive it
+    client.net.answerFingerprint(false);
+    EXPECT_TRUE(client.until([&] { return refuses(client); }));
+    EXPECT_TRUE(client.net.statusText().ends_with(").")) << client.net.statusText();
+    client.until([] { return false; }, 1500);
+    EXPECT_EQ(client.questions, 1);
+    EXPECT_EQ(client.net.state, NET_DOWN);
+    EXPECT_EQ(home.read("known_server.txt"), "");
+
+    client.answer = 1;
+    client.net.retryNow();
+    ASSERT_TRUE(client.connected());
+    EXPECT_EQ(client.questions, 2);
+}
+
+// The certificate of the service itself is taken from a web server whose own certificate the system trusts.
+TEST(Trust, OnlyAVerifiedWebRouteVouchesForTheService) {
+    Home home;
+    Folder folder;
+    auto service = std::make_unique<Standin>(StandinOptions{.webPort = 0});
+    const int port = service->port(), webPort = service->webPort();
+    auto connects = [&](int web) {
+        Client client(port, web);
+        client.net.host = SERVICE_HOST;
+        client.start();
+        bool accepted =
+            client.until([&] { return client.net.state == NET_UP || refuses(client); }) && client.connected(0);
+        EXPECT_NE(accepted, refuses(client)) << client.net.statusText();
+        EXPECT_EQ(client.questions, 0);
+        return accepted;
+    };
+    const std::string line = std::string(SERVICE_HOST) + ":" + std::to_string(port) + " ";
+    EXPECT_FALSE(connects(CLOSED_PORT));
+    EXPECT_FALSE(connects(webPort)); // signed by nobody that the system knows
+
+    folder.write("trusted.pem", service->certificate());
+    Variable store("SSL_CERT_FILE", (folder / "trusted.pem").c_str());
+    EXPECT_FALSE(connects(CLOSED_PORT));
+    EXPECT_EQ(home.read("known_server.txt"), "");
+    EXPECT_TRUE(connects(webPort));
+    EXPECT_EQ(home.read("known_server.txt"), line + service->fingerprint() + "\n");
+    EXPECT_TRUE(connects(CLOSED_PORT)); // pinned now
+
+    service.reset();
+    service.reset(new Standin({.port = port, .webPort = webPort, .folder = folder.path}));
+    EXPECT_FALSE(connects(CLOSED_PORT));
+    EXPECT_FALSE(connects(webPort));
+    folder.write("trusted.pem", service->certificate());
+    EXPECT_TRUE(connects(webPort));
+    EXPECT_EQ(home.read("known_server.txt"), line + service->fingerprint() + "\n");
+    EXPECT_TRUE(connects(CLOSED_PORT));
+}
