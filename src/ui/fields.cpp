@@ -75,7 +75,7 @@ static void paintContent(int slot, RECT r) {
         wchar_t cue[256] = {};
         SendMessageW(f.hwnd, EM_GETCUEBANNER, (WPARAM)cue, std::size(cue));
         text = cue;
-        colour = C.textMuted;
+        colour = mix(f.lastBg, C.text, 0.5f); // as the control does
     }
     if (text.empty()) return;
     Clip clip(r);

@@ -140,7 +140,7 @@ static void switches() {
 // ---- fields ----
 
 static void fields() {
-    title(24, 16, L"One line: empty, with text, focused, password, revealed");
+    title(24, 16, L"Painted, as under a dialog");
     g_fieldsHidden = true; // as under a dialog: painted
     field(FIELD_ADD_FRIEND, at(24, 44, 300, 42));
     field(FIELD_DISPLAY_NAME, at(24, 98, 300, 42));
@@ -149,7 +149,7 @@ static void fields() {
     field(FIELD_BIO, at(24, 314, 300, 100));
     field(FIELD_LOGIN_CODE, at(24, 426, 300, 42));
     field(FIELD_COMPOSER, at(24, 490, 460, 46));
-    title(360, 16, L"The same as live controls");
+    title(360, 16, L"Live: text, focused, hidden, revealed");
     g_fieldsHidden = false;
     field(FIELD_CAPTCHA, at(360, 44, 300, 42));
     field(FIELD_PRONOUNS, at(360, 98, 300, 42));
