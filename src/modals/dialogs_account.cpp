@@ -1,0 +1,152 @@
+#include "app/legal.h"
+#include "app/modal.h"
+#include "app/screen.h"
+#include "app/session.h"
+#include "app/text.h"
+#include "auth/forms.h"
+#include "modals/dialogs.h"
+#include "net/account.h"
+#include "net/records.h"
+#include "net/session.h"
+#include "servers/presence.h"
+#include "settings/settings.h"
+#include "ui/ui.h"
+
+namespace {
+
+// ---- two-factor set-up ----
+
+void turnOnTotp() {
+    if (!dialogMaySend()) return;
+    std::string code = trim(fstr(FIELD_DIALOG_CODE));
+    if (code.empty()) return;
+    dialogSend(Pkt("totp_enable").s("code", code));
+}
+
+void paintQr(DialogColumn& col, const qr::Code& code) {
+    const int QUIET = 4; // light modules around the symbol, which readers need
+    if (!code.n) return;
+    int module = std::max(2, px(200) / (code.n + 2 * QUIET)), side = module * (code.n + 2 * QUIET);
+    int left = col.x + (col.w - side) / 2;
+    fillR({left, col.y, left + side, col.y + side}, 12 * g_dpi, WHITE);
+    for (int row = 0; row < code.n; row++)
+        for (int c = 0; c < code.n; c++) {
+            if (!code.m[size_t(row)][size_t(c)]) continue;
+            int x = left + (c + QUIET) * module, y = col.y + (row + QUIET) * module;
+            fillRect({x, y, x + module, y + module}, BLACK);
+        }
+    col.y += side + px(18);
+}
+
+void copySecret(const std::string& secret) {
+    copyToClipboard(g_hwnd, W(secret));
+    toast(L"Copied", L"", C.textMuted, Ic::Copy, 1500);
+}
+
+} // namespace
+
+void totpDialog(DialogColumn& col) {
+    dialogTitle(col, L"Set up two-factor authentication");
+    dialogText(col, L"Scan this with your authenticator app, or type the key into it. Then enter the code that it shows.");
+    paintQr(col, g_mo.qr);
+    std::string secret = g_mo.secret;
+    RECT key{col.x, col.y, col.x + col.w, col.y + px(42)};
+    fillR(key, 12 * g_dpi, C.nav);
+    txt(W(secret), {key.left + px(14), key.top, key.right - px(48), key.bottom}, F[13], C.text);
+    iconButton({key.right - px(40), key.top + px(4), key.right - px(6), key.top + px(38)}, Ic::Copy,
+               [secret] { copySecret(secret); }, false, 0, L"Copy the key", 16);
+    col.y = key.bottom + px(16);
+    dialogField(col, L"Code", FIELD_DIALOG_CODE, turnOnTotp);
+    dialogError(col);
+    dialogButtons(col, {L"Turn on", turnOnTotp, BtnKind::Accent, dialogMaySend()},
+                  {L"Cancel", closeModal, BtnKind::Subtle});
+}
+
+void recoveryCodesDialog(DialogColumn& col) {
+    dialogTitle(col, L"Recovery codes");
+    dialogText(col, L"Each of these signs you in once when you don't have your authenticator app. They are shown only "
+                    L"now: keep them in a safe place.");
+    const auto& codes = g_mo.lines;
+    int rows = (int(codes.size()) + 1) / 2, h = px(24) + rows * px(28);
+    RECT box{col.x, col.y, col.x + col.w, col.y + h};
+    fillR(box, 12 * g_dpi, C.nav);
+    std::string all;
+    for (size_t i = 0; i < codes.size(); i++) {
+        int x = col.x + int(i % 2) * col.w / 2, y = col.y + px(12) + int(i / 2) * px(28);
+        txt(W(codes[i]), {x, y, x + col.w / 2, y + px(28)}, F[13], C.text, TEXT_CENTRE);
+        all += codes[i] + "\n";
+    }
+    col.y = box.bottom + px(18);
+    dialogButtons(col, {L"Save", [all] { saveExport(all, L"quorvel-recovery-codes.txt"); }},
+                  {L"Done", closeModal, BtnKind::Neutral});
+}
+
+// ---- the server's identity ----
+
+static void answerServer(bool trust) {
+    g_net.answerFingerprint(trust); // the network thread has waited for this
+    closeModal();
+    if (!trust) goScreen(Scr::Loading);
+}
+
+void verifyServerDialog(DialogColumn& col) {
+    dialogTitle(col, L"Verify the server");
+    dialogText(col, L"First connection to the server. Check that this fingerprint matches the one Quorvel-Server printed "
+                    L"when it started. If it doesn't, don't continue.");
+    std::wstring print = W(g_net.fingerprintAsked());
+    int inner = col.w - px(32), h = measureTextH(print, F[13], inner);
+    RECT box{col.x, col.y, col.x + col.w, col.y + h + px(28)};
+    fillR(box, 12 * g_dpi, C.nav);
+    txt(print, {box.left + px(16), box.top + px(14), box.right - px(16), box.bottom}, F[13], C.text, DT_WORDBREAK);
+    col.y = box.bottom + px(18);
+    dialogButtons(col, {L"Trust and connect", [] { answerServer(true); }},
+                  {L"Don't connect", [] { answerServer(false); }, BtnKind::Neutral});
+}
+
+// ---- terms ----
+
+static void acceptTerms() {
+    if (g_mo.variant != 2) {
+        g_regTos = true;
+        return closeModal();
+    }
+    if (g_net.state != NET_UP) return;
+    g_net.send(Pkt("tos_accept"));
+    g_tosNeed = false;
+    closeModal();
+}
+
+void termsDialog(DialogColumn& col) {
+    bool must = g_mo.variant == 2;
+    dialogTitle(col, must ? L"The terms have changed" : L"Terms and privacy");
+    if (must) dialogText(col, L"Please read and accept them to go on using Quorvel.");
+    dialogField(col, L"", FIELD_TERMS, {}, std::clamp(int(g_H / g_dpi) - 300, 160, 460));
+    DialogButton decline{L"Decline", [] { signedOut(L"You need to accept the updated Terms to use Quorvel."); },
+                         BtnKind::Danger};
+    DialogButton close{L"Close", closeModal, BtnKind::Subtle};
+    dialogButtons(col, {L"I agree", acceptTerms, BtnKind::Accent, !must || g_net.state == NET_UP}, must ? decline : close);
+}
+
+// ---- status ----
+
+static void saveStatus() {
+    std::wstring text = ftext(FIELD_DIALOG).substr(0, 60);
+    std::string status = g_mo.status.empty() ? "online" : g_mo.status;
+    closeModal();
+    setStatus(status, trim(U(text)));
+}
+
+void statusDialog(DialogColumn& col) {
+    static const char* const VALUES[4] = {"online", "idle", "dnd", "invisible"};
+    std::vector<std::wstring> labels;
+    int chosen = 0;
+    for (int i = 0; i < 4; i++) {
+        labels.push_back(statusText(VALUES[i]));
+        if (g_mo.status == VALUES[i]) chosen = i;
+    }
+    dialogTitle(col, L"Set a custom status");
+    dialogField(col, L"What's up?", FIELD_DIALOG, saveStatus);
+    dialogChoices(col, labels, chosen, [](int i) { g_mo.status = VALUES[i]; });
+    DialogButton clear{L"Clear", [] { fset(FIELD_DIALOG, L""); }, BtnKind::Subtle};
+    dialogButtons(col, {L"Save", saveStatus}, clear);
+}

@@ -1,0 +1,176 @@
+#include "app/actions.h"
+#include "app/modal.h"
+#include "app/prefs.h"
+#include "app/text.h"
+#include "messages/view/previews.h"
+#include "modals/ad.h"
+#include "modals/dialogs.h"
+#include "modals/modal.h"
+#include "net/account.h"
+#include "net/session.h"
+#include "servers/notices.h"
+#include "ui/ui.h"
+#include "voice/calls.h"
+#include "voice/share.h"
+
+// ---- image viewer ----
+
+// The cache keeps pictures of 1024 pixels a side at most: the full one is asked for once in each opening.
+static void fetchFullSize(const Att& att) {
+    static unsigned askedFor = 0;
+    if (askedFor == g_mo.opened || std::max(att.w, att.h) <= 1024) return;
+    auto found = g_dl.find(att.fid);
+    if (found == g_dl.end()) return;
+    const Dl& dl = found->second;
+    bool moves = dl.image && dl.image->GetFrameCount() > 1;
+    if (dl.state != DL_READY || !dl.image || dl.full || dl.file || moves || g_net.state != NET_UP) return;
+    askedFor = g_mo.opened;
+    g_lightboxRefetch = att.fid;
+    startDownload(att.fid);
+}
+
+void imageViewer(RECT window) {
+    blendRect(window, RGB(5, 6, 8), 215);
+    hit(window, tryCloseModal);
+    Att att = findAtt(g_mo.fid);
+    fetchFullSize(att);
+    const Dl& dl = dlOf(g_mo.fid);
+    Gdiplus::Bitmap* picture = dl.full ? dl.full.get() : dl.image ? dl.image.get() : imageFor(g_mo.fid);
+
+    int w = picture ? int(picture->GetWidth()) : px(480), h = picture ? int(picture->GetHeight()) : px(320);
+    if (att.w > 0 && att.h > 0) w = att.w, h = att.h;
+    float room = std::min({1.0f, (window.right * 0.9f) / w, (window.bottom - px(130)) / float(h)});
+    w = std::max(1, int(w * room));
+    h = std::max(1, int(h * room));
+    int x = (window.right - w) / 2, y = (window.bottom - px(60) - h) / 2;
+    RECT r{x, y, x + w, y + h};
+    hit(r);
+    if (picture) {
+        animFrame(picture);
+        g_g->DrawImage(picture, Gdiplus::RectF(float(x), float(y), float(w), float(h)));
+    } else {
+        shimmerBlock(r, 12 * g_dpi);
+    }
+
+    int by = window.bottom - px(58), bw = px(132), end = window.right / 2 + px(260);
+    txt(att.wname, {window.right / 2 - px(260), by, end - bw - px(16), by + px(40)}, F[4], WHITE);
+    button({end - bw, by, end, by + px(40)}, L"Download", BtnKind::Neutral, [att] { saveAttachment(att); }, Ic::Download);
+    closeRound(window);
+}
+
+// ---- share a screen ----
+
+namespace {
+
+const int HEIGHTS[] = {480, 720, 1080}, RATES[] = {5, 10, 15, 30, 60};
+
+struct ShareChoice {
+    unsigned opened = 0; // the dialog that it belongs to
+    int screen = 0, height = 1, rate = 1;
+} g_share;
+
+template <size_t N>
+int indexOf(const int (&values)[N], int wanted) {
+    auto at = std::find(std::begin(values), std::end(values), wanted);
+    return at == std::end(values) ? 1 : int(at - std::begin(values));
+}
+
+void choiceLabel(DialogColumn& col, const wchar_t* text) {
+    txt(text, {col.x, col.y, col.x + col.w, col.y + px(18)}, F[4], C.textDim);
+    col.y += px(24);
+}
+
+void goLive() {
+    ShareChoice s = g_share;
+    closeModal();
+    startStream(s.screen, HEIGHTS[s.height], RATES[s.rate]);
+}
+
+} // namespace
+
+void shareDialog(DialogColumn& col) {
+    if (g_share.opened != g_mo.opened)
+        g_share = {g_mo.opened, 0, indexOf(HEIGHTS, g_prefs.res), indexOf(RATES, g_prefs.fps)};
+    dialogTitle(col, L"Share your screen");
+    std::vector<std::wstring> screens, heights, rates;
+    for (const Monitor& m : listMonitors()) screens.push_back(m.name);
+    for (int h : HEIGHTS) heights.push_back(std::to_wstring(h) + L"p");
+    for (int r : RATES) rates.push_back(std::to_wstring(r) + L" fps");
+    if (!screens.empty()) {
+        choiceLabel(col, L"Screen");
+        dialogChoices(col, screens, g_share.screen, [](int i) { g_share.screen = i; });
+    }
+    choiceLabel(col, L"Quality");
+    dialogChoices(col, heights, g_share.height, [](int i) { g_share.height = i; });
+    choiceLabel(col, L"Smoothness");
+    dialogChoices(col, rates, g_share.rate, [](int i) { g_share.rate = i; });
+    if (!g_voiceCanStream) dialogText(col, L"You need the Video permission in this channel.");
+    bool able = g_voiceCanStream && !screens.empty() && g_net.state == NET_UP;
+    dialogButtons(col, {L"Go live", goLive, BtnKind::Accent, able}, {L"Cancel", closeModal, BtnKind::Subtle});
+}
+
+// ---- reward ad ----
+
+static void claimReward() {
+    if (g_ad.claiming || g_net.state != NET_UP) return;
+    std::string answer = trim(fstr(FIELD_AD_CAPTCHA));
+    if (answer.empty()) return;
+    g_ad.claiming = true;
+    g_ad.msg.clear();
+    g_net.send(Pkt("ad_finish").s("token", g_ad.token).s("cap_id", g_ad.capId).s("cap", answer));
+}
+
+static void openAdLink() {
+    if (isWebAddress(g_ad.link)) ShellExecuteW(nullptr, L"open", W(g_ad.link).c_str(), nullptr, nullptr, SW_SHOWNORMAL);
+}
+
+void adDialog(DialogColumn& col) {
+    dialogTitle(col, g_ad.title.empty() ? L"A short break" : W(g_ad.title));
+    if (!g_ad.web.empty() && g_adWeb.opened) {
+        dialogText(col, L"The ad is open in your browser.");
+        button({col.x, col.y, col.x + px(140), col.y + px(38)}, L"Open again", BtnKind::Neutral,
+               [url = g_adWeb.url] { adWebStart(url); });
+        col.y += px(54);
+    } else if (g_ad.pic) {
+        int w = int(g_ad.pic->GetWidth()), h = int(g_ad.pic->GetHeight());
+        int ph = std::min(int((long long)col.w * h / std::max(w, 1)), px(300)), pw = ph * w / std::max(h, 1);
+        int x = col.x + (col.w - pw) / 2;
+        RECT r{x, col.y, x + pw, col.y + ph};
+        g_g->DrawImage(g_ad.pic.get(), Gdiplus::RectF(float(x), float(col.y), float(pw), float(ph)));
+        if (isWebAddress(g_ad.link)) hit(r, openAdLink);
+        col.y += ph + px(16);
+    }
+    int left = g_ad.secs - int((GetTickCount() - g_ad.openedAt) / 1000);
+    if (left > 0) {
+        g_animating = true; // the seconds count down
+        dialogText(col, L"You can claim your reward in " + std::to_wstring(left) + (left == 1 ? L" second." : L" seconds."));
+        return dialogButtons(col, {L"Claim", {}, BtnKind::Accent, false}, {L"Cancel", closeModal, BtnKind::Subtle});
+    }
+    if (g_ad.capPic) {
+        int w = px(220), h = int(w * g_ad.capPic->GetHeight() / std::max(1u, g_ad.capPic->GetWidth()));
+        g_g->DrawImage(g_ad.capPic.get(), Gdiplus::RectF(float(col.x), float(col.y), float(w), float(h)));
+        col.y += h + px(14);
+    }
+    dialogField(col, L"Characters in the picture", FIELD_AD_CAPTCHA, claimReward);
+    if (!g_ad.msg.empty()) {
+        txt(g_ad.msg, {col.x, col.y, col.x + col.w, col.y + px(20)}, F[3], RED);
+        col.y += px(32);
+    }
+    dialogButtons(col, {L"Claim", claimReward, BtnKind::Accent, !g_ad.claiming && g_net.state == NET_UP},
+                  {L"Cancel", closeModal, BtnKind::Subtle});
+}
+
+// ---- update ----
+
+void updateDialog(DialogColumn& col) {
+    bool required = g_mo.variant == 1;
+    dialogTitle(col, required ? L"Update required" : L"Update available");
+    dialogText(col, g_upd.notes.empty() ? L"A new version of Quorvel is ready." : g_upd.notes);
+    if (!required && g_upd.requiredFrom) dialogText(col, L"It becomes required on " + fmtDate(g_upd.requiredFrom) + L".");
+    DialogButton later{L"Later", [] {
+                           g_upd.dismissed = true;
+                           closeModal();
+                       }, BtnKind::Subtle};
+    if (required) later = {};
+    dialogButtons(col, {L"Download update", [] { startUpdate(); }}, later);
+}

@@ -1,0 +1,117 @@
+#include "app/modal.h"
+#include "app/text.h"
+#include "modals/dialogs.h"
+#include "net/session.h"
+#include "servers/actions.h"
+#include "ui/ui.h"
+
+namespace {
+
+enum { BAN = 0, KICK = 1, MUTE = 2, APPEAL = 3 };
+
+struct Span {
+    const wchar_t* label;
+    long long seconds;
+};
+const Span SPANS[] = {{L"1 hour", 3600}, {L"1 day", 86400}, {L"1 week", 604800}, {L"1 month", 2592000}, {L"Forever", 0}};
+
+bool g_keepMember = false; // of the ban being written
+unsigned g_keepFor = 0;    // the dialog that it belongs to
+
+void moderate() {
+    if (!dialogMaySend()) return;
+    std::string reason = trim(fstr(FIELD_DIALOG));
+    long long gid = g_mo.target, uid = g_mo.uid;
+    switch (g_mo.action) {
+    case BAN:
+        dialogSend(Pkt("ban").s("gid", gid).s("uid", uid).s("reason", reason).s("dur", g_mo.seconds)
+                       .s("keep", g_keepMember ? 1 : 0));
+        break;
+    case KICK: dialogSend(Pkt("kick").s("gid", gid).s("uid", uid).s("reason", reason)); break;
+    case MUTE:
+        if (g_mo.seconds > 0)
+            dialogSend(Pkt("member_mute").s("gid", gid).s("uid", uid).s("dur", g_mo.seconds).s("reason", reason));
+        break;
+    default:
+        if (!reason.empty()) dialogSend(Pkt("ban_appeal").s("gid", gid).s("text", reason));
+    }
+}
+
+void durationPart(DialogColumn& col) {
+    std::vector<std::wstring> labels;
+    int chosen = -1;
+    for (const Span& span : SPANS) {
+        if (g_mo.action == MUTE && !span.seconds) continue;
+        if (span.seconds == g_mo.seconds) chosen = int(labels.size());
+        labels.push_back(span.label);
+    }
+    txt(L"For how long?", {col.x, col.y, col.x + col.w, col.y + px(18)}, F[4], C.textDim);
+    col.y += px(24);
+    dialogChoices(col, labels, chosen, [](int i) { g_mo.seconds = SPANS[i].seconds; });
+}
+
+void keepPart(DialogColumn& col) {
+    if (g_keepFor != g_mo.opened) {
+        g_keepFor = g_mo.opened;
+        g_keepMember = false;
+    }
+    checkbox({col.x, col.y, col.x + col.w, col.y + px(24)}, g_keepMember, L"Keep them in the server",
+             [] { g_keepMember = !g_keepMember; });
+    col.y += px(30);
+    std::wstring text = L"They stay a member but only see a ban screen with the reason and when it ends.";
+    int h = measureTextH(text, F[3], col.w);
+    txt(text, {col.x, col.y, col.x + col.w, col.y + h + px(2)}, F[3], C.textMuted, DT_WORDBREAK);
+    col.y += h + px(16);
+}
+
+} // namespace
+
+void moderationDialog(DialogColumn& col) {
+    const wchar_t* const VERBS[] = {L"Ban ", L"Kick ", L"Mute "};
+    int action = std::clamp(g_mo.action, 0, 3);
+    bool appeal = action == APPEAL;
+    std::wstring title = appeal ? L"Appeal your ban" : VERBS[action] + wname(g_mo.uid);
+    dialogTitle(col, title);
+    if (appeal) dialogText(col, L"Tell the moderators why the ban should end.");
+    dialogField(col, appeal ? L"Your appeal" : L"Reason (optional)", FIELD_DIALOG, moderate);
+    if (action == BAN || action == MUTE) durationPart(col);
+    if (action == BAN) keepPart(col);
+    dialogError(col);
+    dialogButtons(col,
+                  {appeal ? L"Send appeal" : title, moderate, appeal ? BtnKind::Accent : BtnKind::Danger, dialogMaySend()},
+                  {L"Cancel", closeModal, BtnKind::Subtle});
+}
+
+// ---- report ----
+
+static const wchar_t* const REASONS[] = {L"Spam or unwanted messages", L"Harmful, hateful or abusive content",
+                                         L"Scam or misleading", L"Something else"};
+
+static void sendReport() {
+    if (!dialogMaySend() || g_mo.reportReason < 0) return;
+    dialogSend(Pkt("report").s("kind", g_mo.reportKind).s("id", g_mo.target).s("reason", U(REASONS[g_mo.reportReason]))
+                   .s("text", trim(fstr(FIELD_DIALOG_LONG))));
+}
+
+void reportDialog(DialogColumn& col) {
+    dialogTitle(col, g_mo.title);
+    if (g_mo.reportSent) {
+        std::wstring number = g_mo.reportId ? L" Its number is " + std::to_wstring(g_mo.reportId) + L"." : L"";
+        dialogText(col, L"Thanks, your report was sent." + number);
+        return dialogButtons(col, {L"Done", closeModal});
+    }
+    std::wstring subject = g_mo.reportSubject;
+    int inner = col.w - px(28), h = std::min(measureTextH(subject, F[3], inner), px(80));
+    RECT box{col.x, col.y, col.x + col.w, col.y + h + px(24)};
+    fillR(box, 12 * g_dpi, C.nav);
+    txt(subject, {box.left + px(14), box.top + px(12), box.right - px(14), box.top + px(14) + h}, F[3], C.textDim,
+        DT_WORDBREAK | DT_END_ELLIPSIS);
+    col.y = box.bottom + px(18);
+    txt(L"What's wrong with it?", {col.x, col.y, col.x + col.w, col.y + px(18)}, F[4], C.textDim);
+    col.y += px(24);
+    dialogChoices(col, {std::begin(REASONS), std::end(REASONS)}, g_mo.reportReason, [](int i) { g_mo.reportReason = i; });
+    dialogField(col, L"Details (optional)", FIELD_DIALOG_LONG, {}, 96);
+    dialogError(col);
+    dialogButtons(col, {L"Send report", sendReport, BtnKind::Danger, dialogMaySend() && g_mo.reportReason >= 0},
+                  {L"Cancel", closeModal, BtnKind::Subtle});
+}

@@ -1,0 +1,160 @@
+#include "app/modal.h"
+#include "app/text.h"
+#include "messages/view/plain.h"
+#include "modals/dialogs.h"
+#include "modals/modal.h"
+#include "net/caches.h"
+#include "net/session.h"
+#include "servers/badges.h"
+#include "servers/permissions.h"
+#include "ui/ui.h"
+
+namespace {
+
+const char* const LINK = "https://";
+
+void fail(const wchar_t* text) {
+    g_mo.msg = text;
+    repaint();
+}
+
+// ---- add a server ----
+
+void createServer() {
+    if (!dialogMaySend()) return;
+    std::string name = trim(fstr(FIELD_DIALOG));
+    if (name.empty()) return fail(L"Give your server a name.");
+    dialogSend(Pkt("guild_create").s("name", name));
+}
+
+// An invite may be a link or only its code.
+std::string typedCode() {
+    std::string text = trim(fstr(FIELD_DIALOG)), code = inviteCodeIn(text);
+    if (!code.empty()) return code;
+    bool plain = text.size() >= 4 && text.size() <= 32 &&
+                 std::all_of(text.begin(), text.end(), [](unsigned char c) { return c < 128 && isalnum(c); });
+    return plain ? text : "";
+}
+
+void joinServer() {
+    if (!dialogMaySend()) return;
+    std::string code = typedCode();
+    if (code.empty()) return fail(L"That isn't an invite link.");
+    dialogSend(Pkt("guild_join").s("code", code));
+}
+
+void showPage(int page) {
+    if (g_mo.variant == page) return;
+    g_mo.variant = page;
+    g_mo.msg.clear();
+    fset(FIELD_DIALOG, page ? L"" : W(g_me.display) + L"'s server");
+    g_focusField = FIELD_DIALOG;
+}
+
+void askAboutInvite(const std::string& code) {
+    const unsigned AGAIN_MS = 10000;
+    InvInfo& info = g_invites[code];
+    unsigned now = GetTickCount();
+    if (info.state == 2 || (info.state == 1 && now - info.at < AGAIN_MS) || g_net.state != NET_UP) return;
+    info.state = 1;
+    info.at = now;
+    g_net.send(Pkt("invite_info").s("code", code));
+}
+
+void invitePreview(DialogColumn& col, const std::string& code) {
+    if (code.empty()) return;
+    askAboutInvite(code);
+    const InvInfo& info = inviteOf(code);
+    RECT r{col.x, col.y, col.x + col.w, col.y + px(72)};
+    fillR(r, 14 * g_dpi, C.nav);
+    strokeR(r, 14 * g_dpi, C.alt);
+    RECT text{r.left + px(74), r.top + px(14), r.right - px(14), r.top + px(36)};
+    col.y = r.bottom + px(16);
+    if (info.state != 2) {
+        shimmerBlock({r.left + px(14), r.top + px(14), r.left + px(58), r.top + px(58)}, 12 * g_dpi);
+        shimmerBlock({text.left, text.top + px(4), text.left + px(160), text.top + px(18)}, 6 * g_dpi);
+        return;
+    }
+    if (rg(info.rec, "bad") == "1") {
+        txt(L"This invite doesn't work any more.", r, F[3], C.textMuted, TEXT_CENTRE);
+        return;
+    }
+    Guild shown;
+    shown.name = rg(info.rec, "name");
+    shown.icon = rg(info.rec, "icon");
+    drawGuildIcon(shown, r.left + px(14), r.top + px(14), px(44), 12 * g_dpi);
+    txt(W(shown.name), text, F[1], C.text);
+    OffsetRect(&text, 0, px(22));
+    bool joined = rg(info.rec, "joined") == "1";
+    txt(W(rg(info.rec, "online")) + L" online, " + W(rg(info.rec, "members")) + L" members" +
+            (joined ? L". You're already in it." : L""),
+        text, F[5], C.textMuted);
+}
+
+} // namespace
+
+void addServerDialog(DialogColumn& col) {
+    bool join = g_mo.variant == 1;
+    dialogTitle(col, join ? L"Join a server" : L"Add a server");
+    segmented({col.x, col.y, col.x + col.w, col.y + px(40)}, {L"Create", L"Join with an invite"}, join, showPage);
+    col.y += px(58);
+    if (join) {
+        dialogField(col, L"Invite link", FIELD_DIALOG, joinServer);
+        invitePreview(col, typedCode());
+    } else {
+        dialogText(col, L"A place for your people, with channels for everything you talk about.");
+        dialogField(col, L"Server name", FIELD_DIALOG, createServer);
+    }
+    dialogError(col);
+    dialogButtons(col, {join ? L"Join" : L"Create", join ? joinServer : createServer, BtnKind::Accent, dialogMaySend()},
+                  {L"Cancel", closeModal, BtnKind::Subtle});
+}
+
+// ---- create a channel ----
+
+static void createChannel() {
+    if (!dialogMaySend()) return;
+    std::string name = trim(fstr(FIELD_DIALOG));
+    if (name.empty()) return fail(g_mo.newKind == CH_CATEGORY ? L"Give the category a name." : L"Give the channel a name.");
+    const char* type = g_mo.newKind == CH_CATEGORY ? "category" : g_mo.newKind == CH_VOICE ? "voice" : "text";
+    dialogSend(Pkt("channel_create").s("gid", g_mo.target).s("name", name).s("type", type).s("parent", g_mo.newParent));
+}
+
+void createChannelDialog(DialogColumn& col) {
+    bool category = g_mo.newKind == CH_CATEGORY;
+    dialogTitle(col, category ? L"Create category" : L"Create channel");
+    if (!category)
+        dialogChoices(col, {L"Text", L"Voice"}, g_mo.newKind == CH_VOICE,
+                      [](int i) { g_mo.newKind = i ? CH_VOICE : CH_TEXT; });
+    dialogField(col, category ? L"Category name" : L"Channel name", FIELD_DIALOG, createChannel);
+    if (!category) {
+        txt(L"Category", {col.x, col.y, col.x + col.w, col.y + px(18)}, F[4], C.textDim);
+        col.y += px(24);
+        categoryPicker({col.x, col.y, col.x + col.w, col.y + px(42)}, g_mo.target, g_mo.newParent);
+        col.y += px(58);
+    }
+    dialogError(col);
+    dialogButtons(col, {L"Create", createChannel, BtnKind::Accent, dialogMaySend()},
+                  {L"Cancel", closeModal, BtnKind::Subtle});
+}
+
+// ---- invite people ----
+
+static void copyInvite(const std::wstring& link) {
+    copyToClipboard(g_hwnd, link);
+    toast(L"Invite link copied", L"", C.textMuted, Ic::Copy, 1500);
+}
+
+void inviteDialog(DialogColumn& col) {
+    std::wstring link = W(std::string(LINK) + SERVICE_WEB + "/invite/" + g_mo.code);
+    dialogTitle(col, L"Invite people to " + W(guildOf(g_mo.target).name));
+    dialogText(col, L"Whoever opens this link can join the server.");
+    RECT box{col.x, col.y, col.x + col.w, col.y + px(46)};
+    fillR(box, 12 * g_dpi, C.nav);
+    strokeR(box, 12 * g_dpi, C.border);
+    txt(link, {box.left + px(14), box.top, box.right - px(14), box.bottom}, F[0], C.text);
+    hit(box, [link] { copyInvite(link); });
+    tip(box, L"Copy");
+    col.y = box.bottom + px(18);
+    dialogButtons(col, {L"Copy link", [link] { copyInvite(link); }}, {L"Done", closeModal, BtnKind::Subtle});
+}

@@ -1,0 +1,188 @@
+#include "modals/modal.h"
+
+#include "app/modal.h"
+#include "app/paint.h"
+#include "app/text.h"
+#include "modals/dialogs.h"
+#include "net/records.h"
+#include "plugins/plugins.h"
+#include "servers/order.h"
+#include "settings/settings.h"
+#include "ui/ui.h"
+
+namespace {
+
+const int CARD_W = 460, PAD = 28;
+const float ENTRANCE_MS = 180;
+
+// The screen as it is under the dialog, kept for the frames that follow.
+void keepBackdrop() {
+    g_g->Flush();
+    if (!g_bgDC) g_bgDC = CreateCompatibleDC(nullptr);
+    static HBITMAP bitmap = nullptr;
+    if (!bitmap || g_bgW != g_W || g_bgH != g_H) {
+        HBITMAP fresh = CreateCompatibleBitmap(nullptr, g_W, g_H);
+        SelectObject(g_bgDC, fresh);
+        DeleteObject(bitmap);
+        bitmap = fresh;
+    }
+    g_bgOk = BitBlt(g_bgDC, 0, 0, g_W, g_H, g_dc, 0, 0, SRCCOPY);
+    g_bgW = g_W;
+    g_bgH = g_H;
+    g_bgKind = int(g_mo.kind);
+    g_bgOpen = g_mo.opened;
+    g_bgTheme = C.panel;
+    g_bgAt = preciseMs();
+}
+
+typedef void (*DialogPainter)(DialogColumn&);
+DialogPainter painterOf(Mo kind) {
+    switch (kind) {
+    case Mo::AddServer: return addServerDialog;
+    case Mo::CreateChannel: return createChannelDialog;
+    case Mo::Invite: return inviteDialog;
+    case Mo::Confirm: return confirmDialog;
+    case Mo::TwoFactor: return totpDialog;
+    case Mo::RecoveryCodes: return recoveryCodesDialog;
+    case Mo::VerifyServer: return verifyServerDialog;
+    case Mo::Terms: return termsDialog;
+    case Mo::Status: return statusDialog;
+    case Mo::ShareScreen: return shareDialog;
+    case Mo::Moderation: return moderationDialog;
+    case Mo::Ad: return adDialog;
+    case Mo::Update: return updateDialog;
+    case Mo::Report: return reportDialog;
+    default: return nullptr;
+    }
+}
+
+// A dialog whose pages are not there yet says what it is and can be closed.
+void emptyPage(RECT r, const wchar_t* title) {
+    fillRect(r, C.panel);
+    txt(title, {r.left + px(PAD), r.top + px(24), r.right - px(80), r.top + px(64)}, F[10], C.text);
+    txt(L"There is nothing to set here yet.", {r.left, r.top, r.right, r.bottom}, F[3], C.textMuted, TEXT_CENTRE);
+    closeRound(r);
+}
+
+RECT centred(int w, int h) {
+    int left = (g_W - w) / 2, top = (g_H - h) / 2;
+    return {left, top, left + w, top + h};
+}
+
+// True when the dialog fills its own rectangle.
+bool paintPages() {
+    RECT window{0, 0, g_W, g_H};
+    switch (g_mo.kind) {
+    case Mo::Settings:
+        emptyPage(window, L"Settings");
+        paintUserSettings(window);
+        return true;
+    case Mo::ServerSettings:
+        emptyPage(window, L"Server settings");
+        paintServerSettings(window);
+        return true;
+    case Mo::ChannelSettings: {
+        RECT r = centred(std::min(g_W - px(80), px(940)), std::min(g_H - px(64), px(700)));
+        emptyPage(r, L"Channel settings");
+        paintChannelSettings(r);
+        return true;
+    }
+    case Mo::Profile: {
+        RECT r = centred(std::min(g_W - px(80), px(620)), std::min(g_H - px(64), px(560)));
+        emptyPage(r, L"Profile");
+        paintFullProfile(r);
+        return true;
+    }
+    case Mo::PluginMaker: {
+        RECT r = centred(std::min(g_W - px(80), px(1440)), std::min(g_H - px(64), px(900)));
+        emptyPage(r, L"Plugin maker");
+        paintPluginMaker(r);
+        return true;
+    }
+    case Mo::Image: imageViewer(window); return true;
+    default: return false;
+    }
+}
+
+int contentWidth(Mo kind) {
+    return std::min(px(kind == Mo::Terms ? 720 : CARD_W), g_W - px(48)) - 2 * px(PAD);
+}
+
+// How high the content is, told by painting it far outside the window.
+int measureContent(DialogPainter paint, int w) {
+    const int OUTSIDE = -30000;
+    size_t regions = g_ctx->hits.size(), tabs = g_tab.size();
+    DialogColumn col{0, OUTSIDE, w};
+    paint(col);
+    g_ctx->hits.resize(std::min(regions, g_ctx->hits.size()));
+    g_tab.resize(std::min(tabs, g_tab.size()));
+    return col.y - OUTSIDE;
+}
+
+void paintCard(DialogPainter paint) {
+    static unsigned measuredFor = 0;
+    static Mo measuredKind = Mo::None;
+    static int height = 0;
+    unsigned opened = g_mo.opened;
+    Mo kind = g_mo.kind;
+    int w = contentWidth(kind);
+    if (measuredFor != opened || measuredKind != kind) {
+        height = measureContent(paint, w);
+        measuredFor = opened;
+        measuredKind = kind;
+    }
+    float rest = g_reducedMotion ? 0 : 1 - std::min(1.0f, (ptick() - opened) / ENTRANCE_MS);
+    if (rest > 0) g_animating = true;
+    RECT card = centred(w + 2 * px(PAD), height + 2 * px(PAD));
+    card.top = std::max(card.top, LONG(px(12)));
+    card.bottom = card.top + height + 2 * px(PAD);
+    OffsetRect(&card, 0, int(px(14) * rest * rest * rest));
+    shadow(card, 18 * g_dpi, px(30), 150);
+    fillR(card, 18 * g_dpi, C.panel);
+    strokeR(card, 18 * g_dpi, C.border);
+    hit(card);
+    DialogColumn col{card.left + px(PAD), card.top + px(PAD), w};
+    int top = col.y;
+    paint(col); // nothing of g_mo may be used from here on
+    if (col.y - top != height) {
+        height = col.y - top;
+        g_animating = true;
+    }
+}
+
+} // namespace
+
+void paintModal() {
+    if (!g_bgUse) keepBackdrop(); // under a question it holds the dialog on hold, too
+    if (paintPages()) return;
+    DialogPainter paint = painterOf(g_mo.kind);
+    if (!paint) return;
+    float shown = g_reducedMotion ? 1 : std::min(1.0f, (ptick() - g_mo.opened) / ENTRANCE_MS);
+    blendRect({0, 0, g_W, g_H}, RGB(5, 6, 8), BYTE(150 * shown));
+    g_backdropHit = int(g_ctx->hits.size());
+    hit({0, 0, g_W, g_H}, g_mo.kind == Mo::VerifyServer ? std::function<void()>() : tryCloseModal);
+    paintCard(paint);
+}
+
+void categoryPicker(RECT r, long long gid, long long& category) {
+    std::wstring label = category ? W(channelOf(category).name) : L"No category";
+    // The pick comes in a later frame, when another dialog may lie at the same place.
+    long long* field = &category;
+    auto choose = [field, kind = g_mo.kind, target = g_mo.target, opened = g_mo.opened](long long id) {
+        if (g_mo.kind == kind && g_mo.target == target && g_mo.opened == opened) *field = id;
+        repaint();
+    };
+    selectBox(r, label, [r, gid, choose, current = category] {
+        std::vector<DdItem> items{{L"No category"}};
+        items[0].action = [choose] { choose(0); };
+        int selected = 0;
+        for (long long cid : orderedChannels(gid)) {
+            if (channelOf(cid).kind != CH_CATEGORY) continue;
+            if (cid == current) selected = int(items.size());
+            DdItem item{W(channelOf(cid).name)};
+            item.action = [choose, cid] { choose(cid); };
+            items.push_back(item);
+        }
+        openDropdown(std::move(items), r, r.right - r.left, false, selected);
+    });
+}
