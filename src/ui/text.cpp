@@ -128,7 +128,8 @@ struct EmojiText {
         endLine();
     }
 
-    std::vector<std::wstring> lines(const std::wstring& text, int room, unsigned flags) const {
+    // Stops once there are more than `enough`: a field may hold a whole contract.
+    std::vector<std::wstring> lines(const std::wstring& text, int room, unsigned flags, size_t enough) const {
         std::vector<std::wstring> all;
         if (flags & DT_SINGLELINE) {
             all.push_back(text);
@@ -136,7 +137,7 @@ struct EmojiText {
                 if (c == L'\r' || c == L'\n') c = L' ';
             return all;
         }
-        for (size_t begin = 0; begin <= text.size();) {
+        for (size_t begin = 0; begin <= text.size() && all.size() <= enough;) {
             size_t end = std::min(text.find(L'\n', begin), text.size());
             std::wstring paragraph = text.substr(begin, end - begin);
             if (!paragraph.empty() && paragraph.back() == L'\r') paragraph.pop_back();
@@ -158,10 +159,10 @@ struct EmojiText {
 
     void draw(const std::wstring& text, const RECT& r, unsigned flags) const {
         int room = std::max(1, r.right - r.left), height = r.bottom - r.top;
-        std::vector<std::wstring> all = lines(text, room, flags);
+        size_t visible = std::max(1, height / lineHeight);
+        std::vector<std::wstring> all = lines(text, room, flags, flags & DT_BOTTOM ? text.size() : visible);
         if (flags & (DT_END_ELLIPSIS | DT_WORD_ELLIPSIS)) {
-            size_t visible = flags & DT_WORDBREAK ? std::max(1, height / lineHeight) : all.size();
-            bool more = all.size() > visible;
+            bool more = flags & DT_WORDBREAK && all.size() > visible;
             if (more) all.resize(visible);
             if (more || width(all.back()) > room) all.back() = cut(all.back(), room);
         }
@@ -195,6 +196,10 @@ RECT placeOf(const std::wstring& text, RECT r, HFONT font, unsigned flags) {
 }
 
 int wrappedHeight(const std::wstring& text, HFONT font, int width) {
+    if (hasPicture(text)) {
+        EmojiText layout(font);
+        return layout.lineHeight * (int)layout.lines(text, width, DT_WORDBREAK, text.size()).size();
+    }
     HDC dc = GetDC(nullptr);
     UseFont use(dc, font);
     RECT r{0, 0, width, 0};

@@ -78,6 +78,16 @@ TEST_F(Widgets, TextIsCutOnlyWhenItIsTooLong) {
     EXPECT_GT(inkRight(width - 30), width - 60);
 }
 
+TEST_F(Widgets, ParagraphsFillTheHeightThatWasMeasured) {
+    std::wstring text = L"\U0001F680 ";
+    for (int i = 0; i < 40; i++) text += L"jumping pages ";
+    text += L"\n\nMy end";
+    int height = textHeight(text, F[0], 200);
+    txt(text, {0, 0, 200, 600}, F[0], BLACK, DT_WORDBREAK);
+    EXPECT_GT(canvas.others({0, height - lineHeight(F[0]), 200, height}, WHITE), 0);
+    EXPECT_EQ(canvas.others({0, height, 200, 600}, WHITE), 0);
+}
+
 TEST_F(Widgets, TextLeavesNoClipBehind) {
     txt(L"\U0001F680 up", {10, 10, 20, 20}, F[0], RED);
     fillRect({300, 300, 310, 310}, GREEN);
