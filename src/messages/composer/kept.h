@@ -16,6 +16,7 @@ struct KeptText {
     long long editing = 0;
     std::vector<PendingFile> files;
     bool command = false; // answered by "ok" or "error" to "command"
+    bool lost = false;    // the connection went before the answer: the channel's next history tells
     bool back = false;    // refused or lost: waits for its channel's composer to be open and empty
 };
 

@@ -1,0 +1,395 @@
+#include "messages/composer/bar.h"
+
+#include <ctime>
+
+#include "app/text.h"
+#include "messages/composer/complete.h"
+#include "messages/composer/emojipanel.h"
+#include "messages/composer/format.h"
+#include "messages/composer/gifpanel.h"
+#include "messages/composer/kept.h"
+#include "messages/composer/pending.h"
+#include "messages/composer/recorder.h"
+#include "messages/composer/send.h"
+#include "messages/composer/upload.h"
+#include "messages/view/menu.h"
+#include "net/messages.h"
+#include "net/session.h"
+#include "servers/actions.h"
+#include "servers/navigation.h"
+#include "servers/permissions.h"
+#include "ui/ui.h"
+
+void insertEmoji(const std::string& emoji) {
+    std::wstring text = W(emoji);
+    SendMessageW(g_f[FIELD_COMPOSER].hwnd, EM_REPLACESEL, TRUE, LPARAM(text.c_str()));
+    g_focusField = FIELD_COMPOSER;
+    repaint();
+}
+
+namespace {
+
+const int BELOW = 24; // the band under the field: who types, slow mode
+
+RECT toScreen(RECT r) {
+    POINT a{r.left, r.top}, b{r.right, r.bottom};
+    ClientToScreen(g_hwnd, &a);
+    ClientToScreen(g_hwnd, &b);
+    return {a.x, a.y, b.x, b.y};
+}
+
+int margin(const RECT& area) { return px(area.right - area.left < px(520) ? 12 : 24); }
+
+RECT bannerAt(const RECT& area) {
+    int m = margin(area), bottom = area.bottom - px(BELOW);
+    return {area.left + m, bottom - px(64), area.right - m, bottom};
+}
+
+RECT squareIn(const RECT& box, int fromRight, int fromBottom, int w, int h) {
+    int x = box.right - px(float(fromRight)), y = box.bottom - px(float(fromBottom));
+    return {x, y, x + px(float(w)), y + px(float(h))};
+}
+
+// ---- in place of the field ----
+
+void answerRequest(long long cid, bool accept) {
+    if (!onlineOrToast()) return;
+    g_net.send(Pkt("dm_request").s("cid", cid).s("accept", accept ? 1 : 0));
+    if (!accept) selectChannel(0);
+}
+
+int paintRequestBanner(const RECT& area, long long cid, long long peer) {
+    RECT r = bannerAt(area);
+    fillR(r, 13 * g_dpi, soft(C.panel, C.accent, 0.08f));
+    strokeR(r, 13 * g_dpi, C.accent, 1, 90);
+    icon(Ic::Mail, r.left + 16 * g_dpi, r.top + 22 * g_dpi, 20 * g_dpi, C.accentHover);
+    int x = r.left + px(48), end = r.right - px(252);
+    txt(wname(peer) + L" wants to message you", {x, r.top + px(12), end, r.top + px(32)}, F[4], C.text);
+    txt(L"Accept to reply and get notified. Decline hides this chat.", {x, r.top + px(33), end, r.top + px(51)}, F[5],
+        C.textMuted);
+    int top = r.top + px(14), bottom = top + px(36);
+    button({r.right - px(232), top, r.right - px(128), bottom}, L"Accept", BtnKind::Accent,
+           [cid] { answerRequest(cid, true); }, Ic::Check);
+    button({r.right - px(120), top, r.right - px(16), bottom}, L"Decline", BtnKind::Subtle,
+           [cid] { answerRequest(cid, false); });
+    return r.top;
+}
+
+std::wstring remaining(long long s) {
+    auto two = [](long long a, const wchar_t* u, long long b, const wchar_t* v) {
+        return std::to_wstring(a) + u + L" " + std::to_wstring(b) + v;
+    };
+    if (s < 3600) return two(s / 60, L"m", s % 60, L"s");
+    if (s < 86400) return two(s / 3600, L"h", s % 3600 / 60, L"m");
+    return two(s / 86400, L"d", s % 86400 / 3600, L"h");
+}
+
+int paintTimeout(const RECT& area, const Member& me, long long now) {
+    RECT r = bannerAt(area);
+    fillR(r, 13 * g_dpi, soft(C.panel, AMBER, 0.1f));
+    strokeR(r, 13 * g_dpi, AMBER, 1, 120);
+    icon(Ic::MicOff, r.left + 16 * g_dpi, r.top + 22 * g_dpi, 20 * g_dpi, AMBER);
+    int x = r.left + px(48), end = r.right - px(12);
+    txt(L"You're muted in this server for " + remaining(me.mu - now) + L" (until " + fmtTime(me.mu * 1000, true) + L")",
+        {x, r.top + px(12), end, r.top + px(32)}, F[4], C.text);
+    std::wstring why = W(me.mr);
+    if (!why.empty() && !wcschr(L"!.?", why.back())) why += L".";
+    why = why.empty() ? L"No reason was given." : L"Reason: " + why;
+    txt(why + L" You can't send messages, react or talk in voice until then.", {x, r.top + px(33), end, r.top + px(53)},
+        F[3], C.textDim);
+    return r.top;
+}
+
+int paintNoPermission(const RECT& box, bool announcements) {
+    fillR(box, 13 * g_dpi, C.nav);
+    strokeR(box, 13 * g_dpi, C.alt);
+    icon(Ic::Lock, box.left + 16 * g_dpi, (box.top + box.bottom - 18 * g_dpi) / 2, 18 * g_dpi, C.textMuted);
+    txt(announcements ? L"This is an announcement channel. Only staff can post here."
+                      : L"You don't have permission to send messages in this channel.",
+        {box.left + px(44), box.top, box.right - px(6), box.bottom}, F[3], C.textMuted);
+    return box.top;
+}
+
+// ---- above the field; each returns its own top ----
+
+int paintPendingRequest(const RECT& box, long long peer) {
+    RECT r{box.left, box.top - px(30), box.right, box.top + px(12)};
+    fillR(r, 13 * g_dpi, C.nav);
+    icon(Ic::Info, r.left + 14 * g_dpi, r.top + 7 * g_dpi, 16 * g_dpi, C.textMuted);
+    txt(L"Sent as a message request - " + wname(peer) + L" sees it once they accept.",
+        {r.left + px(38), r.top, r.right - px(12), r.top + px(30)}, F[5], C.textMuted);
+    return r.top;
+}
+
+std::wstring modeText() {
+    if (g_editing) return L"Editing message   Esc to cancel, Enter to save";
+    const Msg* to = findMsg(g_replyTo);
+    return L"Replying to " + (!to ? L"" : to->pli ? W(to->pl) : wname(to->uid));
+}
+
+int paintModeBar(const RECT& box, int top) {
+    RECT r{box.left, top - px(32), box.right, top + px(12)};
+    fillR(r, 13 * g_dpi, soft(C.panel, C.accent, 0.1f));
+    txt(modeText(), {r.left + px(14), r.top, r.right - px(46), r.top + px(32)}, F[5], C.accentHover);
+    int x = r.right - px(36);
+    iconButton({x, r.top + px(3), x + px(26), r.top + px(29)}, Ic::X, cancelReplyOrEdit, false, 0, L"Cancel", 14);
+    return r.top;
+}
+
+int paintUploadBar(const RECT& box, int top) {
+    RECT r{box.left, top - px(70), box.right, top - px(8)};
+    fillR(r, 13 * g_dpi, C.nav);
+    strokeR(r, 13 * g_dpi, C.alt);
+    icon(Ic::Upload, r.left + 16 * g_dpi, r.top + 12 * g_dpi, 18 * g_dpi, C.accentHover);
+    size_t count = g_up.files.size();
+    float done = g_up.total ? std::min(1.0f, float(g_up.done + g_up.acked) / float(g_up.total)) : 0;
+    std::wstring label = g_up.index < count ? L"Uploading " + g_up.files[g_up.index].name : L"Sending";
+    std::wstring numbers = L"  " + std::to_wstring(std::min(g_up.index + 1, count)) + L" of " + std::to_wstring(count) +
+                           L"  -  " + std::to_wstring(int(done * 100)) + L"%";
+    int x = r.left + px(44), end = r.right - px(56), nw = textSize(F[4], numbers);
+    int lw = std::min(textSize(F[4], label), end - x - nw);
+    txt(label, {x, r.top + px(8), x + lw + px(1), r.top + px(30)}, F[4], C.text);
+    txt(numbers, {x + lw, r.top + px(8), end + px(4), r.top + px(30)}, F[4], C.textDim);
+    int y = r.top + px(38);
+    fillR({x, y, end, y + px(6)}, 3 * g_dpi, C.raised);
+    if (done > 0) fillR({x, y, x + std::max(px(6), int((end - x) * done)), y + px(6)}, 3 * g_dpi, C.accent);
+    int bx = r.right - px(44), by = r.top + px(15);
+    iconButton({bx, by, bx + px(32), by + px(32)}, Ic::X, [] { uploadFail(L"Upload cancelled."); }, false, 0,
+               L"Cancel upload", 18);
+    return r.top;
+}
+
+void toggleSpoiler(size_t i) {
+    if (i < g_pending.size()) g_pending[i].spoiler = !g_pending[i].spoiler;
+    repaint();
+}
+void removePending(size_t i) {
+    if (i < g_pending.size()) g_pending.erase(g_pending.begin() + long(i));
+    repaint();
+}
+
+void paintFilePreview(const RECT& r, const PendingFile& f) {
+    if (!f.preview) {
+        fillR(r, 7 * g_dpi, C.nav);
+        icon(Ic::File, (r.left + r.right) / 2 - 14 * g_dpi, r.top + 22 * g_dpi, 28 * g_dpi, C.accentHover);
+        return;
+    }
+    float w = float(r.right - r.left), h = float(r.bottom - r.top), pw = float(f.preview->GetWidth()),
+          ph = float(f.preview->GetHeight()), scale = std::max(w / pw, h / ph);
+    Gdiplus::GraphicsPath shape;
+    roundPath(shape, float(r.left), float(r.top), w, h, 7 * g_dpi);
+    auto state = g_g->Save();
+    g_g->SetClip(&shape, Gdiplus::CombineModeIntersect);
+    g_g->DrawImage(f.preview.get(), Gdiplus::RectF(r.left + (w - pw * scale) / 2, r.top + (h - ph * scale) / 2, pw * scale,
+                                                   ph * scale));
+    g_g->Restore(state);
+    if (f.spoiler) fillR(r, 7 * g_dpi, C.bg, 210);
+}
+
+void paintFileTile(int x, int y, size_t i) {
+    const PendingFile& f = g_pending[i];
+    RECT tile{x, y, x + px(120), y + px(124)}, view{x + px(8), y + px(8), x + px(112), y + px(80)};
+    fillR(tile, 10 * g_dpi, C.raised);
+    strokeR(tile, 10 * g_dpi, C.border);
+    paintFilePreview(view, f);
+    if (f.spoiler) badge(view.left + px(6), view.top + px(6), L"SPOILER", AMBER);
+    txt(f.name, {x + px(8), y + px(84), x + px(112), y + px(102)}, F[5], C.text);
+    txt(fmtSize(f.size), {x + px(8), y + px(102), x + px(112), y + px(118)}, F[5], C.textMuted);
+
+    RECT pill{x + px(58), y - px(6), x + px(118), y + px(22)};
+    fillR(pill, 8 * g_dpi, C.panel);
+    strokeR(pill, 8 * g_dpi, C.border);
+    auto half = [&](int dx) {
+        return RECT{pill.left + px(float(dx)), pill.top + px(1), pill.left + px(float(dx)) + px(28), pill.top + px(27)};
+    };
+    iconButton(half(2), f.spoiler ? Ic::EyeOff : Ic::Eye, [i] { toggleSpoiler(i); }, f.spoiler, 0,
+               f.spoiler ? L"Remove spoiler" : L"Mark as spoiler", 15);
+    iconButton(half(30), Ic::Trash2, [i] { removePending(i); }, false, RED, L"Remove", 15);
+}
+
+int paintFileStrip(const RECT& box, int top) {
+    RECT r{box.left, top - px(148), box.right, top - px(8)};
+    fillR(r, 13 * g_dpi, C.nav);
+    strokeR(r, 13 * g_dpi, C.alt);
+    int x = r.left + px(10);
+    for (size_t i = 0; i < g_pending.size() && x + px(120) <= r.right - px(8); i++) {
+        paintFileTile(x, r.top + px(8), i);
+        x += px(130);
+    }
+    return r.top;
+}
+
+// ---- the field and its buttons ----
+
+void addPicked(const std::wstring& buffer) {
+    std::vector<std::wstring> parts;
+    for (size_t at = 0; at < buffer.size() && buffer[at];) {
+        parts.push_back(buffer.c_str() + at);
+        at += parts.back().size() + 1;
+    }
+    if (parts.size() == 1) return addPendingFile(parts[0]);
+    for (size_t i = 1; i < parts.size(); i++) addPendingFile(parts[0] + L"\\" + parts[i]);
+}
+
+void pickFiles() {
+    std::wstring buffer(32768, L'\0');
+    OPENFILENAMEW ofn;
+    ofn.lStructSize = sizeof ofn;
+    ofn.hwndOwner = g_hwnd;
+    ofn.lpstrFilter = L"All files\0*.*\0Images\0*.png;*.jpg;*.jpeg;*.gif;*.bmp\0";
+    ofn.lpstrFile = buffer.data();
+    ofn.nMaxFile = DWORD(buffer.size());
+    ofn.Flags = OFN_EXPLORER | OFN_ALLOWMULTISELECT | OFN_FILEMUSTEXIST;
+    if (GetOpenFileNameW(&ofn)) addPicked(buffer);
+}
+
+void record(long long cid) {
+    if (g_up.active) {
+        toast(L"Wait a moment", L"Another upload is still running.", AMBER, Ic::Upload, 3000);
+        return;
+    }
+    startVoiceMessage(cid);
+    repaint();
+}
+
+void gifButton(RECT r, long long cid, bool allowed) {
+    COLORREF colour = mix(C.textMuted, C.text, hovT(r));
+    RECT frame{r.left + px(4), r.top + px(8), r.left + px(32), r.top + px(26)};
+    strokeR(frame, 5 * g_dpi, colour, 1.6f * g_dpi);
+    txt(L"GIF", frame, F[6], colour, TEXT_CENTRE);
+    tip(r, allowed ? L"Send a GIF" : L"You can't send GIFs in this channel");
+    if (allowed) hit(r, [r, cid] { openGifPanel(toScreen(r), cid); });
+}
+
+void sendButton(RECT r) {
+    bool something = !ftext(FIELD_COMPOSER).empty() || !g_pending.empty();
+    if (something) fillR(r, 12 * g_dpi, mix(C.accent, C.accentHover, hovT(r)));
+    icon(Ic::SendHorizontal, r.left + 11 * g_dpi, r.top + 10 * g_dpi, 18 * g_dpi, something ? C.onAccent : C.textMuted);
+    tip(r, L"Send");
+    hit(r, sendComposer);
+}
+
+void paintField(const RECT& box, long long cid, bool dm) {
+    bool files = canIn(cid, Perm::AttachFiles);
+    field(FIELD_COMPOSER, box, sendComposer, C.raised, 156);
+    EditSlot& slot = g_f[FIELD_COMPOSER];
+    if (slot.placed) slot.editRect.left = box.left + px(files ? 60 : 16);
+    if (files) {
+        RECT r{box.left + px(8), box.bottom - px(45), box.left + px(46), box.bottom - px(7)};
+        fillR(r, 12 * g_dpi, C.hover);
+        iconButton(r, Ic::Plus, pickFiles, false, C.text, L"Attach files", 18);
+    }
+    gifButton(squareIn(box, 156, 42, 36, 34), cid, dm || canIn(cid, Perm::SendGifs));
+    RECT smile = squareIn(box, 118, 42, 34, 34);
+    iconButton(smile, Ic::Smile, [smile] { openEmojiPanel(toScreen(smile), insertEmoji, L"Emoji"); }, false, 0, L"Emoji", 18);
+    if (files && !g_editing && canIn(cid, Perm::SendVoiceMessages))
+        iconButton(squareIn(box, 82, 42, 34, 34), Ic::Mic, [cid] { record(cid); }, false, 0, L"Record a voice message", 18);
+    sendButton(squareIn(box, 48, 45, 40, 38));
+}
+
+// ---- recording ----
+
+void paintLevels(const RECT& box, int middle) {
+    std::deque<float> levels;
+    {
+        std::lock_guard lock(g_vrec.mutex);
+        levels = g_vrec.levels;
+    }
+    int left = box.left + px(128), w = box.right - px(60) - left, n = std::max(10, w / std::max(px(5), 1));
+    float pitch = float(w) / float(n), barW = std::max(1.0f, pitch * 0.55f);
+    for (int i = 0; i < n; i++) {
+        int at = int(levels.size()) - n + i;
+        float level = at < 0 ? 0 : levels[size_t(at)], h = std::max(level * 28, 2.0f) * g_dpi;
+        fillRF(left + float(i) * pitch, middle - h / 2, barW, h, g_dpi, mix(C.textMuted, C.text, level));
+    }
+}
+
+void paintRecording(const RECT& box) {
+    const unsigned WARN_MS = 285000; // fifteen seconds before the limit
+    if (g_vrec.failed) g_vrecActive = false;
+    fillR(box, 13 * g_dpi, C.raised);
+    strokeR(box, 13 * g_dpi, soft(C.raised, RED, 0.5f));
+    int middle = box.bottom - px(25);
+    auto square = [&](int x, int size) { return RECT{x, middle - size / 2, x + size, middle - size / 2 + size}; };
+    iconButton(square(box.left + px(8), px(34)), Ic::Trash2, [] { finishVoiceMessage(false); }, false, RED, L"Discard", 18);
+    float pulse = 0.55f + 0.45f * sinf(float(GetTickCount() % 100000) / 260);
+    fillCircle(float(box.left + px(58)), float(middle), 5 * g_dpi, RED, BYTE(pulse * 255));
+    unsigned elapsed = g_vrec.running ? GetTickCount() - g_vrec.startTick : 0;
+    txt(fmtClock(int(elapsed)), {box.left + px(70), middle - px(12), box.left + px(122), middle + px(12)}, F[1],
+        elapsed > WARN_MS ? AMBER : C.text);
+    paintLevels(box, middle);
+    RECT send = square(box.right - px(44), px(34));
+    fillCircle((send.left + send.right) / 2.0f, float(middle), 17 * g_dpi, mix(C.accent, WHITE, 0.12f * hovT(send)));
+    icon(Ic::SendHorizontal, send.left + 8 * g_dpi, send.top + 8 * g_dpi, 18 * g_dpi, C.onAccent);
+    tip(send, L"Send voice message");
+    hit(send, [] { finishVoiceMessage(true); });
+    g_animating = true;
+}
+
+// ---- under the field ----
+
+void paintTyping(const RECT& box, const RECT& area, long long cid) {
+    std::vector<std::wstring> names;
+    auto typing = g_typing.find(cid);
+    if (typing != g_typing.end())
+        for (auto& [uid, until] : typing->second)
+            if (int(until - GetTickCount()) > 0 && uid != g_me.id) names.push_back(wname(uid));
+    if (names.empty()) return;
+    std::wstring text = names.size() == 1   ? names[0] + L" is typing"
+                        : names.size() == 2 ? names[0] + L" and " + names[1] + L" are typing"
+                                            : L"Several people are typing";
+    int y = (box.bottom + area.bottom) / 2;
+    typingDots(box.left + px(4), y, C.textDim);
+    txt(text, {box.left + px(30), box.bottom, (box.left + box.right) / 2 + px(30), area.bottom}, F[5], C.textDim);
+}
+
+void paintSlowMode(const RECT& box, const RECT& area, const Channel& c) {
+    bool exempt = c.gid && permsOf(c.gid, g_me.id) & Perm::ManageMessages;
+    if (c.slow <= 0 || c.kind == CH_DM || exempt) return;
+    txt(L"Slowmode is on: one message every " + std::to_wstring(c.slow) + L"s",
+        {(box.left + box.right) / 2, box.bottom, box.right, area.bottom}, F[5], C.textMuted, TEXT_RIGHT);
+}
+
+RECT fieldBox(const RECT& area) {
+    int lines = std::clamp(int(SendMessageW(g_f[FIELD_COMPOSER].hwnd, EM_GETLINECOUNT, 0, 0)), 1, 8);
+    int h = std::max(px(54), lines * lineHeight(F[0]) + px(30)), m = margin(area), bottom = area.bottom - px(BELOW);
+    return {area.left + m, bottom - h, area.right - m, bottom};
+}
+
+} // namespace
+
+void paintComposer(RECT area, long long cid, int& top) {
+    const Channel c = channelOf(cid);
+    bool dm = c.kind == CH_DM;
+    if (dm && c.req == 1) {
+        top = paintRequestBanner(area, cid, c.peer) - px(8);
+        return;
+    }
+    RECT box = fieldBox(area);
+    if (!canIn(cid, Perm::SendMessages)) {
+        const Member& me = memberOf(c.gid, g_me.id);
+        long long now = time(nullptr);
+        top = (c.gid && me.mu > now ? paintTimeout(area, me, now) : paintNoPermission(box, c.ro)) - px(8);
+        return;
+    }
+    keptGiveBack(cid);
+    int highest = box.top;
+    if (dm && c.preq == 1) highest = paintPendingRequest(box, c.peer);
+    if (g_replyTo || g_editing) highest = paintModeBar(box, highest);
+    if (g_up.active && g_up.cid == cid)
+        highest = paintUploadBar(box, highest);
+    else if (!g_pending.empty())
+        highest = paintFileStrip(box, highest);
+    top = highest - px(8);
+
+    if (g_vrecActive)
+        paintRecording(box);
+    else
+        paintField(box, cid, dm);
+    g_late.push_back([box, area] {
+        paintCompletion(box, area);
+        if (g_fmtBubble) paintFmtBubble(box, area);
+    });
+    paintTyping(box, area, cid);
+    paintSlowMode(box, area, c);
+}

@@ -1,0 +1,119 @@
+#include "messages/composer/send.h"
+
+#include <chrono>
+
+#include "app/text.h"
+#include "messages/chanrefs.h"
+#include "messages/composer/complete.h"
+#include "messages/composer/emojis.h"
+#include "messages/composer/format.h"
+#include "messages/composer/kept.h"
+#include "messages/composer/upload.h"
+#include "messages/view/list.h"
+#include "net/messages.h"
+#include "net/session.h"
+#include "servers/actions.h"
+#include "servers/navigation.h"
+#include "ui/ui.h"
+
+static const size_t MOST_BYTES = 8000; // 2000 characters of four bytes
+
+static void showNewest() {
+    g_scroll[SCROLL_MESSAGES] = g_scrollTo[SCROLL_MESSAGES] = 0;
+    repaint();
+}
+
+static Pkt newMessage(long long cid, const std::string& content) {
+    using namespace std::chrono;
+    long long now = duration_cast<milliseconds>(system_clock::now().time_since_epoch()).count();
+    return Pkt("msg_send").s("cid", cid).s("content", content).s("nonce", now);
+}
+
+// A command that a plugin of this server has announced. The service answers it with "ok" or "error", not with my text.
+static bool isCommand(long long cid, const std::string& content) {
+    if (content.size() < 2 || content[0] != '/') return false;
+    std::string name = content.substr(1, content.find_first_of(" \n") - 1);
+    auto commands = g_plCmds.find(channelOf(cid).gid);
+    if (commands == g_plCmds.end()) return false;
+    return std::any_of(commands->second.begin(), commands->second.end(),
+                       [&](const Rec& r) { return rg(r, "name") == name; });
+}
+
+void startReply(long long mid) {
+    g_replyTo = mid;
+    g_editing = 0;
+    g_focusField = FIELD_COMPOSER;
+    repaint();
+}
+
+void startEdit(const Msg& msg) {
+    g_editing = msg.mid;
+    g_replyTo = 0;
+    fset(FIELD_COMPOSER, chanTokensToNames(W(msg.content)));
+    g_focusField = FIELD_COMPOSER;
+    SendMessageW(g_f[FIELD_COMPOSER].hwnd, EM_SETSEL, 0x7FFFFFFF, 0x7FFFFFFF);
+    repaint();
+}
+
+void editLastOwn() {
+    const auto& msgs = chanStateOf(g_selChan).msgs;
+    auto mine = std::find_if(msgs.rbegin(), msgs.rend(), [](const Msg& m) { return m.uid == g_me.id && !m.kind; });
+    if (mine != msgs.rend()) startEdit(*mine);
+}
+
+void cancelReplyOrEdit() {
+    if (g_editing) fset(FIELD_COMPOSER, L"");
+    g_editing = g_replyTo = 0;
+    repaint();
+}
+
+static void sendEdit(const std::string& content) {
+    KeptText kept;
+    kept.cid = g_selChan;
+    kept.content = content;
+    kept.editing = std::exchange(g_editing, 0);
+    g_net.send(Pkt("msg_edit").s("mid", kept.editing).s("content", content));
+    keepText(std::move(kept));
+    fset(FIELD_COMPOSER, L"");
+    repaint();
+}
+
+void sendComposer() {
+    g_newSince.erase(g_selChan);
+    std::string content = replaceShortCodes(trim(fstr(FIELD_COMPOSER)));
+    g_ac.rows.clear();
+    g_fmtBubble = false;
+    if (!g_selChan) return;
+    const Channel& channel = channelOf(g_selChan);
+    if (channel.kind != CH_DM) content = U(chanNamesToTokens(channel.gid, W(content)));
+    if (!onlineOrToast()) return;
+    if (content.size() > MOST_BYTES) {
+        toast(L"Message too long", L"Messages can be up to 2000 characters.", AMBER, Ic::Info, 4500);
+        return;
+    }
+    if (g_editing) return sendEdit(content);
+    if (!g_pending.empty()) {
+        if (g_up.active) return;
+        startUpload(g_selChan, content, g_replyTo);
+    } else {
+        if (content.empty()) return;
+        Pkt p = newMessage(g_selChan, content);
+        if (g_replyTo) p.s("reply", g_replyTo);
+        g_net.send(p);
+        KeptText kept;
+        kept.cid = g_selChan;
+        kept.content = content;
+        kept.replyTo = g_replyTo;
+        kept.command = isCommand(g_selChan, content);
+        keepText(std::move(kept));
+    }
+    fset(FIELD_COMPOSER, L"");
+    g_replyTo = 0;
+    showNewest();
+}
+
+void sendMessageText(long long cid, const std::string& text) {
+    if (!cid || text.empty()) return;
+    g_net.send(newMessage(cid, text));
+    showNewest();
+}
