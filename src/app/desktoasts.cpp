@@ -47,7 +47,7 @@ static void paintServerMark(long long gid, int x, int y) {
         drawImageShape(picture, x, y, side, 5 * g_dpi);
         return;
     }
-    fillR({x, y, x + side, y + side}, 5 * g_dpi, C.hover);
+    fillR({x, y, x + side, y + side}, 5 * g_dpi, mix(C.raised, C.text, 0.16f));
     txt(initials(W(guild.name)), {x, y, x + side, y + side}, F[6], C.text, TEXT_CENTRE);
 }
 
@@ -120,6 +120,11 @@ static void paintDeskToast(unsigned born, const RECT& client) {
 
 // ---- coming and going ----
 
+static int bodyHeight(const std::wstring& text) {
+    int line = lineHeight(F[3]);
+    return std::min(measureTextH(text, F[3], px(TEXT_WIDTH)), px(60) / line * line);
+}
+
 void deskToast(const std::wstring& title, const std::wstring& context, const std::wstring& body, long long uid,
                long long gid, long long cid, bool call) {
     constexpr int OFF_SCREEN = -3000; // until it is placed
@@ -137,7 +142,7 @@ void deskToast(const std::wstring& title, const std::wstring& context, const std
     d.call = call;
 
     int h = px(42) + px(20) + px(16) + (call ? px(52) : 0) + (context.empty() ? 0 : px(18));
-    if (!body.empty()) h += px(4) + std::min(measureTextH(body, F[3], px(TEXT_WIDTH)), px(60));
+    if (!body.empty()) h += px(4) + bodyHeight(body);
     h = std::max(h, px(42) + px(42) + px(14)); // room for the picture
     g_overlayDesktop = true;
     d.overlay = createOverlay(OV_NOTICE | (call ? OV_CALL : 0), OFF_SCREEN, OFF_SCREEN, px(WIDTH), h,

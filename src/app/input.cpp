@@ -44,8 +44,14 @@ static void moveOverStream(POINT p) {
     SetCursor(LoadCursorW(nullptr, IDC_ARROW));
 }
 
+static int tipAt(POINT p) {
+    const auto& tips = g_mainCtx.tips;
+    return int(std::find_if(tips.begin(), tips.end(), [p](const RECT& r) { return PtInRect(&r, p); }) - tips.begin());
+}
+
 static void mouseMove(HWND wnd, POINT p) {
     UiCtx& ctx = g_mainCtx;
+    bool otherTip = tipAt(ctx.mouse) != tipAt(p);
     ctx.mouse = p;
     g_lastInputAt = preciseMs();
     moveOverStream(p);
@@ -58,7 +64,7 @@ static void mouseMove(HWND wnd, POINT p) {
         run(ctx.drag, (int)p.x, (int)p.y);
         repaint();
     }
-    if (int i = hitAt(p); i != ctx.hover) {
+    if (int i = hitAt(p); i != ctx.hover || otherTip) {
         ctx.hover = i;
         repaint();
     }

@@ -76,6 +76,7 @@ struct Target {
 }
 
 static POINT inPixels(const QvWnd* top, int x, int y) {
+    if (!top) return {};
     return {qv_nearest(x * top->pixelRatio), qv_nearest(y * top->pixelRatio)};
 }
 
@@ -98,17 +99,17 @@ static QvWnd* behind(QvWnd* top, POINT* p) {
     return owner;
 }
 
+// The capture takes everything. While the mouse is outside it, the desktop library reports to the window that has the
+// keyboard, or to none.
 static Target targetOf(QvWnd* top, POINT p) {
-    QvWnd* capture = GetCapture();
-    while (top) {
-        if (qv_alive(capture) && qv_top(capture) == top) {
-            for (QvWnd* w = capture; w != top; w = w->parent) p = {p.x - w->rect.left, p.y - w->rect.top};
-            return {capture, p};
-        }
-        if (!(top->exStyle & WS_EX_TRANSPARENT)) return underMouse(top, p);
-        top = behind(top, &p);
+    if (QvWnd* capture = GetCapture(); qv_alive(capture)) {
+        if (top) ClientToScreen(top, &p);
+        else GetCursorPos(&p);
+        ScreenToClient(capture, &p);
+        return {capture, p};
     }
-    return {nullptr, p};
+    while (top && top->exStyle & WS_EX_TRANSPARENT) top = behind(top, &p);
+    return top ? underMouse(top, p) : Target{nullptr, p};
 }
 
 static int keyFlags() {
@@ -264,13 +265,9 @@ void qv_translate(const SDL_Event& e) {
     case SDL_KEYDOWN:
     case SDL_KEYUP: onKey(e.key); break;
     case SDL_TEXTINPUT: onText(e.text.text); break;
-    case SDL_MOUSEMOTION:
-        if ((w = windowOf(e.motion.windowID))) onMove(w, e.motion);
-        break;
+    case SDL_MOUSEMOTION: onMove(windowOf(e.motion.windowID), e.motion); break;
     case SDL_MOUSEBUTTONDOWN:
-    case SDL_MOUSEBUTTONUP:
-        if ((w = windowOf(e.button.windowID))) onButton(w, e.button);
-        break;
+    case SDL_MOUSEBUTTONUP: onButton(windowOf(e.button.windowID), e.button); break;
     case SDL_MOUSEWHEEL:
         if ((w = windowOf(e.wheel.windowID))) onWheel(w, e.wheel);
         break;

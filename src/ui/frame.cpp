@@ -11,6 +11,7 @@ void beginFrame() {
     g_ctx->frameMsPrecise = now;
     g_ctx->frameMs = (unsigned)(unsigned long long)now;
     g_ctx->hits.clear();
+    g_ctx->tips.clear();
     g_ctx->animUsed.clear();
 }
 

@@ -20,6 +20,7 @@ struct Hit {
 // The immediate-mode state of one window. Each popup has its own.
 struct UiCtx {
     std::vector<Hit> hits;
+    std::vector<RECT> tips; // what has a tooltip, whether or not it takes the mouse
     POINT mouse{-1, -1}; // (-1, -1) while outside
     bool mouseInside = false;
     bool mouseDown = false;

@@ -156,7 +156,9 @@ void syncToasts(unsigned birth, RECT client) {
 // ---- tooltips ----
 
 void tip(const RECT& r, const std::wstring& text) {
-    if (g_ctx != &g_mainCtx || !hovered(r)) return;
+    if (g_ctx != &g_mainCtx) return;
+    g_ctx->tips.push_back(r);
+    if (!hovered(r)) return;
     g_tipText = text;
     g_tipRect = r;
 }
@@ -208,6 +210,8 @@ void showTooltip() {
     closeOverlays(OV_TIP);
     g_tipShown = g_tipPending;
     RECT r = tooltipPlace(g_tipShown);
-    createOverlay(OV_TIP, r.left, r.top, r.right - r.left, r.bottom - r.top,
-                  [text = g_tipShown](RECT client) { txt(text, client, F[4], C.light ? WHITE : C.text, TEXT_CENTRE); });
+    createOverlay(OV_TIP, r.left, r.top, r.right - r.left, r.bottom - r.top, [text = g_tipShown](RECT client) {
+        if (!C.light) strokeR(client, 0, C.border); // dark on dark
+        txt(text, client, F[4], C.light ? WHITE : C.text, TEXT_CENTRE);
+    });
 }

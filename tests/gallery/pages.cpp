@@ -273,6 +273,10 @@ const std::vector<GalleryPage>& galleryPages() {
         {"people", people, {}},
         {"crop", [] { crop(CROP_AVATAR); }, {}},
         {"banner", [] { crop(CROP_BANNER); }, {}},
+        {"menus", backdrop, openMenus},
+        {"lists", backdrop, openLists},
+        {"notices", backdropWithTip, openNotices},
+        {"desk", backdrop, openDeskNotices},
     };
     return pages;
 }

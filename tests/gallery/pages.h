@@ -9,3 +9,11 @@ struct GalleryPage {
     std::function<void()> after; // runs once the controls stand where the page put them
 };
 const std::vector<GalleryPage>& galleryPages();
+
+// popups.cpp: something to lie over, and what opens them on it
+void backdrop();
+void backdropWithTip();
+void openMenus();
+void openLists();
+void openNotices();
+void openDeskNotices();

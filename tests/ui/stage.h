@@ -1,23 +1,27 @@
-// A window whose frames are painted by a function, with the real text fields over it: the toolkit without the client.
-// Tests of fields and the gallery come in, one at a time; they need a screen.
+// A window whose frames are painted by a function, with the real text fields and popups over it: the toolkit without
+// the client. Tests and the gallery come in, one at a time; they need a screen.
 #pragma once
 #include <cairo.h>
 
+#include "app/notices.h"
 #include "app/shell.h"
 #include "ui/ui.h"
 
 class Stage {
 public:
-    Stage(int w, int h) {
-        static bool registered = false;
+    // WS_OVERLAPPEDWINDOW makes it a window that the desktop manages and that can have the focus.
+    Stage(int w, int h, DWORD style = WS_POPUP) {
         WNDCLASSEXW cls;
         cls.cbSize = sizeof cls;
         cls.lpfnWndProc = proc;
         cls.lpszClassName = L"Stage";
-        if (!std::exchange(registered, true)) RegisterClassExW(&cls);
+        RegisterClassExW(&cls);
+        cls.lpfnWndProc = OverlayProc;
+        cls.lpszClassName = L"QuorvelOverlay";
+        RegisterClassExW(&cls);
         applyTheme();
         makeFonts();
-        g_hwnd = CreateWindowExW(0, L"Stage", L"Stage", WS_POPUP, 0, 0, w, h, nullptr, nullptr, nullptr, nullptr);
+        g_hwnd = CreateWindowExW(0, L"Stage", L"Stage", style, 0, 0, w, h, nullptr, nullptr, nullptr, nullptr);
         g_W = w;
         g_H = h;
         createFields(g_hwnd);
@@ -27,6 +31,9 @@ public:
     }
     ~Stage() {
         painter = {};
+        g_desk.clear();
+        g_toasts.clear();
+        closeOverlays(~0);
         DestroyWindow(g_hwnd);
         g_hwnd = nullptr;
         for (EditSlot& f : g_f) f = {};
@@ -48,8 +55,37 @@ public:
         }
     }
 
+    // Lives on, painting included, until the answer is yes; false when it stayed no.
+    template <class Question> bool until(Question&& question, int patienceMs = 5000) {
+        constexpr UINT_PTR CLOCK = 999;
+        SetTimer(g_hwnd, CLOCK, 5, nullptr);
+        bool yes = false;
+        for (double end = preciseMs() + patienceMs; !(yes = question()) && preciseMs() < end;) {
+            MSG msg;
+            GetMessageW(&msg, nullptr, 0, 0);
+            if (msg.message != WM_TIMER || msg.wParam != CLOCK) DispatchMessageW(&msg);
+        }
+        KillTimer(g_hwnd, CLOCK);
+        return yes;
+    }
+    void live(int ms) { until([] { return false; }, ms); }
+
+    // With the popups where they lie over it.
     void save(const std::string& png) const {
-        cairo_surface_write_to_png(g_hwnd->layered ? g_hwnd->composed : g_hwnd->surface, png.c_str());
+        cairo_surface_t* own = g_hwnd->layered ? g_hwnd->composed : g_hwnd->surface;
+        cairo_surface_t* all = cairo_image_surface_create(CAIRO_FORMAT_RGB24, g_W, g_H);
+        cairo_t* cr = cairo_create(all);
+        cairo_set_source_surface(cr, own, 0, 0);
+        cairo_paint(cr);
+        for (const Overlay* o : g_overlays) {
+            if (!o->hwnd->surface || !o->hwnd->visible) continue;
+            cairo_set_source_surface(cr, o->hwnd->surface, o->hwnd->rect.left - g_hwnd->rect.left,
+                                     o->hwnd->rect.top - g_hwnd->rect.top);
+            cairo_paint(cr);
+        }
+        cairo_destroy(cr);
+        cairo_surface_write_to_png(all, png.c_str());
+        cairo_surface_destroy(all);
     }
 
 private:
@@ -75,6 +111,7 @@ private:
         g_dc = nullptr;
         EndPaint(w, &ps);
         applyFields(w);
+        updateTooltip();
     }
 
     static LRESULT CALLBACK proc(HWND w, UINT msg, WPARAM wp, LPARAM lp) {
@@ -88,6 +125,9 @@ private:
             SetBkColor((HDC)wp, back);
             return (LRESULT)brushFor(back);
         }
+        if (msg == WM_TIMER) onTimer((unsigned)wp);
+        if (msg == WM_ACTIVATEAPP && !wp) closeOverlays(OV_ANCHORED | OV_TIP);
+        if (auto answer = onInput(w, msg, wp, lp)) return *answer;
         return DefWindowProcW(w, msg, wp, lp);
     }
 };

@@ -1,0 +1,42 @@
+// A window that the desktop manages, with real popups over it, and a hand that presses and types as a person does.
+// Tests of popups come in, one at a time; they need a screen.
+#pragma once
+#include <gtest/gtest.h>
+
+#include <unistd.h>
+
+#include "driver/driver.h"
+#include "ui/stage.h"
+
+struct Desk : testing::Test {
+    Stage stage{800, 600, WS_OVERLAPPEDWINDOW};
+    Driver hand{getpid()};
+
+    void SetUp() override {
+        g_mainCtx = {};
+        g_closedAnchor = g_pendingAnchor = {};
+        g_hoverBlocked = false;
+        g_reducedMotion = false;
+        hand.move(5, 590); // out of the way
+        ASSERT_TRUE(hand.open());
+        ASSERT_TRUE(stage.until(appActive));
+        stage.live(50);
+    }
+    void TearDown() override { g_reducedMotion = false; }
+
+    static RECT at(int x, int y, int w, int h) { return {x, y, x + w, y + h}; }
+
+    // A place in a popup, seen from the main window.
+    static POINT in(const Overlay* o, int x, int y) {
+        return {o->x + x - g_hwnd->rect.left, o->y + y - g_hwnd->rect.top};
+    }
+    void click(POINT p) { hand.click(p.x, p.y); }
+
+    Overlay* popup(int kind, int x = 100, int y = 100) {
+        POINT p{x, y};
+        ClientToScreen(g_hwnd, &p);
+        return createOverlay(kind, p.x, p.y, 200, 150, [](RECT client) { fillRect(client, RGB(1, 2, 3)); });
+    }
+    // True when a popup is on the screen with its colour at this place of the main window.
+    bool shows(int x, int y) { return hand.pixel(x, y) == 0x010203; }
+};

@@ -1,0 +1,218 @@
+// Popups on a real screen: where they are, who has the keyboard, what ends them, and callbacks that end their own.
+#include "ui/desk.h"
+
+namespace {
+
+struct Popups : Desk {
+    std::string heard;
+
+    // A popup whose whole face is one region.
+    Overlay* button(int kind, std::function<void()> click) {
+        Overlay* o = popup(kind);
+        o->paint = [click](RECT client) {
+            fillRect(client, RGB(1, 2, 3));
+            hit(client, click);
+        };
+        return o;
+    }
+    bool closed() {
+        return stage.until([] { return g_overlays.empty(); });
+    }
+};
+
+} // namespace
+
+TEST_F(Popups, ShowAtTheirPlaceAndLeaveTheKeyboardToTheWindow) {
+    Overlay* o = popup(OV_PICKER);
+    o->onChar = [this](wchar_t c) { heard += (char)c; };
+    ASSERT_TRUE(stage.until([&] { return o->fadeIn == 1; }));
+    EXPECT_TRUE(shows(100, 100));
+    EXPECT_TRUE(shows(299, 249));
+    EXPECT_FALSE(shows(99, 100));
+    EXPECT_FALSE(shows(300, 249));
+    EXPECT_TRUE(appActive());
+    hand.type("hey");
+    EXPECT_TRUE(stage.until([&] { return heard == "hey"; })) << heard;
+}
+
+TEST_F(Popups, EscapeClosesTheTopOneAPressOutsideAllOfThem) {
+    popup(OV_PICKER);
+    popup(OV_MENU, 350, 100);
+    Overlay* notice = popup(OV_NOTICE, 350, 300);
+    hand.press("Escape");
+    ASSERT_TRUE(stage.until([] { return g_overlays.size() == 2; }));
+    EXPECT_EQ(g_overlays[0]->kind, OV_PICKER);
+    popup(OV_CARD);
+    hand.click(20, 20);
+    EXPECT_TRUE(stage.until([] { return g_overlays.size() == 1; }));
+    EXPECT_EQ(g_overlays[0], notice);
+}
+
+TEST_F(Popups, GoWhenAnotherWindowTakesOver) {
+    popup(OV_MENU);
+    stage.live(20);
+    HWND other = CreateWindowExW(0, L"", L"Another", WS_OVERLAPPEDWINDOW, 900, 100, 300, 200, nullptr, nullptr, nullptr,
+                                 nullptr);
+    ShowWindow(other, SW_SHOW);
+    SetForegroundWindow(other);
+    EXPECT_TRUE(closed());
+    EXPECT_FALSE(appActive());
+    DestroyWindow(other);
+}
+
+// Each way in which a popup can be ended by what it calls; at once and with a fade.
+TEST_F(Popups, MayBeEndedByTheirOwnCallbacks) {
+    for (bool atOnce : {false, true}) {
+        g_reducedMotion = atOnce;
+        Overlay* o = nullptr;
+        std::string witness(100, 'x'); // lives in the callbacks, so it goes with them
+        auto end = [&, witness] {
+            destroyOverlay(o);
+            heard += witness[99];
+        };
+        heard.clear();
+        o = button(OV_CARD, end);
+        stage.live(30);
+        click(in(o, 50, 50));
+        EXPECT_TRUE(closed());
+
+        o = popup(OV_CARD);
+        o->paint = [end](RECT client) { hit(client)->drag = [end](int, int) { end(); }; };
+        stage.live(30);
+        click(in(o, 50, 50));
+        EXPECT_TRUE(closed());
+
+        o = popup(OV_PICKER);
+        o->onKey = [end](unsigned) { return end(), true; };
+        EXPECT_TRUE(overlayKey(VK_RETURN));
+
+        o = popup(OV_PICKER);
+        o->onChar = [end](wchar_t) { end(); };
+        EXPECT_TRUE(overlayChar(L'a'));
+
+        o = popup(OV_CARD);
+        o->paint = [end](RECT) { end(); };
+        EXPECT_TRUE(closed());
+        EXPECT_EQ(heard, "xxxxx");
+        stage.live(200); // the fades end
+    }
+}
+
+TEST_F(Popups, HearNoMouseWhileTheyClose) {
+    int clicks = 0;
+    Overlay* o = nullptr;
+    o = button(OV_MENU, [&] {
+        clicks++;
+        destroyOverlay(o);
+    });
+    ASSERT_TRUE(stage.until([&] { return o->fadeIn == 1; }));
+    HWND wnd = o->hwnd;
+    POINT p = in(o, 50, 50);
+    hand.doubleClick(p.x, p.y);
+    EXPECT_TRUE(closed());
+    for (UINT msg : {WM_LBUTTONDOWN, WM_LBUTTONUP}) SendMessageW(wnd, msg, 0, MAKELPARAM(50, 50)); // late ones
+    EXPECT_TRUE(stage.until([&] { return !IsWindow(wnd); }));
+    EXPECT_EQ(clicks, 1);
+}
+
+TEST_F(Popups, FollowADragThatLeavesThem) {
+    std::vector<int> places;
+    Overlay* o = popup(OV_MENU);
+    o->paint = [&](RECT client) {
+        hit(client, [&] { heard = "click"; })->drag = [&](int x, int) { places.push_back(x); };
+    };
+    stage.live(200);
+    POINT p = in(o, 150, 50);
+    std::thread moving([&] { hand.drag(p.x, p.y, p.x + 200, p.y); }); // the window has to keep up
+    EXPECT_TRUE(stage.until([&] { return !places.empty() && places.back() == 350; }));
+    moving.join();
+    EXPECT_EQ(places.front(), 150);
+    EXPECT_TRUE(stage.until([&] { return !o->ctx.mouseDown; }));
+    EXPECT_EQ(heard, "");
+}
+
+// The control is a region of the main window that opens a popup for itself.
+TEST_F(Popups, OneControlHasOne) {
+    const RECT control = at(20, 20, 100, 30);
+    auto paint = [&] {
+        hit(control, [&] {
+            RECT r = control;
+            OffsetRect(&r, g_hwnd->rect.left, g_hwnd->rect.top);
+            if (!toggleGuard(r)) popup(OV_PICKER);
+        });
+    };
+    stage.frame(paint);
+    auto open = [] { return !g_overlays.empty(); };
+    hand.click(50, 30);
+    ASSERT_TRUE(stage.until(open));
+    hand.click(50, 30);
+    EXPECT_TRUE(closed());
+    stage.live(100);
+    EXPECT_FALSE(open());
+
+    g_closedAt -= 400; // it is over, the next click means what it says
+    hand.click(50, 30);
+    ASSERT_TRUE(stage.until(open));
+    SendMessageW(g_hwnd, WM_LBUTTONDOWN, 0, MAKELPARAM(50, 30));
+    stage.live(450); // a slow finger
+    SendMessageW(g_hwnd, WM_LBUTTONUP, 0, MAKELPARAM(50, 30));
+    EXPECT_FALSE(open());
+    stage.frame({});
+}
+
+TEST_F(Popups, FadeFromWhatTheyHadReached) {
+    Overlay* o = popup(OV_MENU);
+    ASSERT_TRUE(stage.until([&] { return o->fadeIn > 0 && o->fadeIn < 1; }));
+    HWND wnd = o->hwnd;
+    float reached = o->fadeIn;
+    destroyOverlay(o);
+    int brightest = 0;
+    EXPECT_TRUE(stage.until([&] {
+        if (IsWindow(wnd) && o->fadeOut > 0) brightest = std::max<int>(brightest, wnd->alpha);
+        return !IsWindow(wnd);
+    }));
+    EXPECT_LE(brightest, 255 * reached);
+
+    g_reducedMotion = true;
+    o = popup(OV_MENU);
+    EXPECT_EQ(o->hwnd->alpha, 255);
+    wnd = o->hwnd;
+    destroyOverlay(o);
+    EXPECT_FALSE(IsWindow(wnd));
+}
+
+TEST_F(Popups, KeysGoToTheTopOneAndCardsLetThemPass) {
+    auto takesOnly = [](unsigned key) { return [key](unsigned vk) { return vk == key; }; };
+    Overlay* card = popup(OV_CARD);
+    card->onKey = takesOnly(VK_DOWN);
+    card->onChar = [this](wchar_t c) { heard += (char)c; };
+    EXPECT_TRUE(overlayKey(VK_DOWN));
+    EXPECT_FALSE(overlayKey(VK_TAB));
+    EXPECT_FALSE(overlayChar(L'a'));
+    card->takesText = true;
+    EXPECT_TRUE(overlayChar(L'b'));
+    popup(OV_MENU);
+    EXPECT_TRUE(overlayKey(VK_TAB));
+    EXPECT_TRUE(overlayChar(L'c'));
+    EXPECT_EQ(heard, "b");
+
+    // The key that ends a popup also types something; that is not for whoever is next.
+    EXPECT_TRUE(overlayKey(VK_ESCAPE));
+    EXPECT_TRUE(overlayChar(27));
+    EXPECT_TRUE(overlayKey(VK_ESCAPE));
+    EXPECT_TRUE(overlayChar(27));
+    EXPECT_FALSE(overlayChar(L'd'));
+    EXPECT_EQ(heard, "b");
+}
+
+TEST_F(Popups, GrowInsideTheirScreen) {
+    RECT work = workArea({0, 0});
+    Overlay* o = createOverlay(OV_CARD, 100, work.bottom - 200, 300, 150, {});
+    resizeOverlay(o, 320, 180);
+    EXPECT_EQ(o->y, work.bottom - 200);
+    resizeOverlay(o, 320, 400);
+    EXPECT_EQ(o->y, work.bottom - 408);
+    resizeOverlay(o, 320, 5000);
+    EXPECT_EQ(o->y, work.top);
+    EXPECT_EQ(o->x, 100);
+}

@@ -1,0 +1,151 @@
+// Notices in the corner of the window, and tooltips.
+#include "app/screen.h"
+#include "ui/desk.h"
+
+namespace {
+
+struct Toasts : Desk {
+    void SetUp() override {
+        g_scr = Scr::SignIn;
+        Desk::SetUp();
+        g_reducedMotion = true; // in place at once
+    }
+    static void note(const wchar_t* title, const wchar_t* text = L"", unsigned life = 5000) {
+        toast(title, text, GREEN, Ic::Check, life);
+    }
+    static std::wstring titles() {
+        std::wstring all;
+        for (const Toast& t : g_toasts) all += t.title;
+        return all;
+    }
+    // In the main window.
+    static RECT placeOf(size_t i) {
+        RECT r = g_toasts[i].hwnd->rect;
+        OffsetRect(&r, -g_hwnd->rect.left, -g_hwnd->rect.top);
+        return r;
+    }
+};
+
+} // namespace
+
+TEST_F(Toasts, StackUpFromTheCornerTheNewestLowest) {
+    note(L"a");
+    note(L"b", L"One line.");
+    note(L"c", std::wstring(500, L'w').c_str());
+    stage.live(50);
+    EXPECT_EQ(placeOf(2).right, 800 - 20);
+    EXPECT_EQ(placeOf(2).bottom, 600 - 24);
+    EXPECT_EQ(placeOf(2).bottom - placeOf(2).top, 34 + 14 + 34);
+    EXPECT_EQ(placeOf(1).bottom, placeOf(2).top - 10);
+    EXPECT_EQ(placeOf(0).bottom, placeOf(1).top - 10);
+    EXPECT_EQ(placeOf(0).bottom - placeOf(0).top, 50);
+    g_scr = Scr::Main;
+    layoutToasts();
+    EXPECT_EQ(placeOf(2).bottom, 600 - 96);
+}
+
+TEST_F(Toasts, AreFourAtMostAndNeverTheSameTwice) {
+    for (const wchar_t* title : {L"a", L"b", L"c", L"d", L"e"}) note(title);
+    EXPECT_EQ(titles(), L"bcde");
+    EXPECT_EQ(g_overlays.size(), 4u);
+    stage.live(30);
+    note(L"c");
+    EXPECT_EQ(titles(), L"bcde");
+    EXPECT_GT(g_toasts[1].life, 5020u);
+    std::set<unsigned> births;
+    for (const Toast& t : g_toasts) births.insert(t.birth);
+    EXPECT_EQ(births.size(), 4u);
+}
+
+TEST_F(Toasts, TheCloseButtonEndsOneOfThem) {
+    note(L"a");
+    note(L"b");
+    note(L"c");
+    stage.live(50);
+    HWND middle = g_toasts[1].hwnd;
+    RECT r = placeOf(1), above = placeOf(0);
+    hand.click(r.right - 21, r.top + 24);
+    EXPECT_TRUE(stage.until([&] { return !IsWindowVisible(middle); })); // and takes no clicks while it waits for "a"
+    EXPECT_EQ(titles(), L"abc");
+    stage.live(50);
+    EXPECT_GT(placeOf(0).top, above.top);
+    hand.click(placeOf(0).left + 100, placeOf(0).top + 20);
+    EXPECT_TRUE(stage.until([] { return titles() == L"c"; }));
+}
+
+TEST_F(Toasts, HideWithTheWindowAndGoWithTheirTime) {
+    note(L"a", L"", 300);
+    stage.live(50);
+    HWND popup = g_toasts[0].hwnd;
+    ShowWindow(g_hwnd, SW_HIDE);
+    layoutToasts();
+    EXPECT_FALSE(IsWindowVisible(popup));
+    ShowWindow(g_hwnd, SW_SHOW);
+    layoutToasts();
+    EXPECT_TRUE(IsWindowVisible(popup));
+    EXPECT_TRUE(stage.until([] { return g_toasts.empty(); }));
+    EXPECT_TRUE(g_overlays.empty());
+}
+
+// ---- tooltips ----
+
+namespace {
+
+struct Tooltips : Desk {
+    void SetUp() override {
+        Desk::SetUp();
+        stage.frame([this] {
+            tip(at(300, 2, 40, 30), L"Top");
+            tip(at(760, 300, 40, 30), L"A longer text at the side");
+            if (instant) g_tipInstant = true;
+        });
+    }
+    bool shown() {
+        return stage.until([] { return !g_overlays.empty(); }, 2000);
+    }
+    bool gone() {
+        return stage.until([] { return g_overlays.empty(); }, 2000);
+    }
+    bool instant = false;
+};
+
+} // namespace
+
+TEST_F(Tooltips, ComeAfterAMomentBesideTheirWidget) {
+    double began = preciseMs();
+    hand.move(320, 15);
+    ASSERT_TRUE(shown());
+    EXPECT_GE(preciseMs() - began, 440);
+    Overlay* o = g_overlays[0];
+    EXPECT_EQ(in(o, 0, 0).y, 38); // below, since there is no room above
+    EXPECT_EQ(in(o, 0, 0).x + o->w / 2, 320);
+
+    hand.move(770, 310);
+    ASSERT_TRUE(gone());
+    ASSERT_TRUE(shown());
+    o = g_overlays[0];
+    EXPECT_EQ(in(o, o->w, 0).x, 800 - 4);
+    EXPECT_EQ(in(o, 0, o->h).y, 300 - 6);
+
+    instant = true;
+    began = preciseMs();
+    hand.move(320, 15);
+    ASSERT_TRUE(stage.until([] { return g_tipShown == L"Top"; }));
+    EXPECT_LT(preciseMs() - began, 400);
+}
+
+TEST_F(Tooltips, GiveWayToMenus) {
+    hand.move(320, 15);
+    ASSERT_TRUE(shown());
+    openMenu({MI(L"x")}, {500, 400});
+    EXPECT_EQ(g_overlays.size(), 1u);
+    closeOverlays(OV_MENU);
+    hand.move(400, 200);
+    stage.live(30);
+
+    hand.move(320, 15); // one that is still to come
+    stage.live(100);
+    openMenu({MI(L"x")}, {500, 400});
+    stage.live(600);
+    EXPECT_EQ(g_overlays.size(), 1u);
+}
