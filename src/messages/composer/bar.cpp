@@ -142,7 +142,7 @@ int paintUploadBar(const RECT& box, int top) {
     strokeR(r, 13 * g_dpi, C.alt);
     icon(Ic::Upload, r.left + 16 * g_dpi, r.top + 12 * g_dpi, 18 * g_dpi, C.accentHover);
     size_t count = g_up.files.size();
-    float done = g_up.total ? std::min(1.0f, float(g_up.done + g_up.acked) / float(g_up.total)) : 0;
+    float done = g_up.total ? std::min(1.0f, float(g_up.done + g_up.sent) / float(g_up.total)) : 0;
     std::wstring label = g_up.index < count ? L"Uploading " + g_up.files[g_up.index].name : L"Sending";
     std::wstring numbers = L"  " + std::to_wstring(std::min(g_up.index + 1, count)) + L" of " + std::to_wstring(count) +
                            L"  -  " + std::to_wstring(int(done * 100)) + L"%";

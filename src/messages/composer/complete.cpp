@@ -1,0 +1,292 @@
+#include "messages/composer/complete.h"
+
+#include "app/text.h"
+#include "messages/composer/emojipanel.h"
+#include "messages/composer/emojis.h"
+#include "messages/composer/pending.h"
+#include "messages/view/rows.h"
+#include "net/records.h"
+#include "net/session.h"
+#include "servers/navigation.h"
+#include "servers/order.h"
+#include "servers/permissions.h"
+#include "servers/presence.h"
+#include "ui/ui.h"
+
+namespace {
+
+const size_t MOST_MEMBERS = 8, MOST_EMOJI = 8, MOST_CHANNELS = 10, MOST_COMMANDS = 10;
+
+int g_dismissedAt = -1; // where the word begins for which Escape was pressed
+
+bool allOf(const std::wstring& text, const wchar_t* more) {
+    return std::all_of(text.begin(), text.end(), [more](wchar_t c) { return iswalnum(wint_t(c)) || wcschr(more, c); });
+}
+
+bool contains(const std::wstring& text, const std::wstring& part) { return lowerW(text).find(lowerW(part)) != text.npos; }
+
+AcItem row(int kind, const std::wstring& label, const std::wstring& detail, const std::wstring& insert) {
+    AcItem item;
+    item.kind = kind;
+    item.label = label;
+    item.detail = detail;
+    item.insert = insert;
+    return item;
+}
+
+// ---- "/" ----
+
+void offerCommands(long long gid, const std::wstring& query) {
+    if (!allOf(query, L"_-")) return;
+    if (g_net.state == NET_UP && g_plCmdsReq.insert(gid).second) g_net.send(Pkt("pl_cmds").s("gid", gid));
+    g_ac.title = L"Plugin commands";
+    auto commands = g_plCmds.find(gid);
+    if (commands == g_plCmds.end()) return;
+    for (const Rec& r : commands->second) {
+        std::wstring name = W(rg(r, "name")), desc = W(rg(r, "desc")), plugin = W(rg(r, "plugin"));
+        if (name.empty() || !startsWithI(name, query)) continue;
+        AcItem item = row(AcItem::Command, L"/" + name, desc.empty() ? plugin : desc + L"  \u2022  " + plugin, L"/" + name + L" ");
+        item.id = toI(rg(r, "icon"));
+        g_ac.rows.push_back(item);
+        if (g_ac.rows.size() >= MOST_COMMANDS) return;
+    }
+}
+
+// ---- "@" ----
+
+struct Candidate {
+    int score;
+    std::wstring display, name;
+    long long uid;
+};
+
+// Lower is better; below 0: no match.
+int matchScore(const std::wstring& query, const std::wstring& name, const std::wstring& display, long long uid) {
+    int score = startsWithI(name, query)                                                   ? 0
+                : startsWithI(display, query)                                              ? 1
+                : query.size() >= 2 && (contains(name, query) || contains(display, query)) ? 2
+                                                                                           : -1;
+    if (score < 0) return score;
+    std::string status = ustatus(uid);
+    return score + (status == "offline" || status == "invisible" ? 3 : 0);
+}
+
+void offerMembers(const Channel& c, const std::wstring& query) {
+    std::vector<long long> people;
+    if (c.kind == CH_DM)
+        people = {c.peer, g_me.id};
+    else
+        for (auto& [uid, member] : membersOf(c.gid)) people.push_back(uid);
+    std::vector<Candidate> found;
+    for (long long uid : people) {
+        std::wstring name = W(uid == g_me.id ? g_me.name : userOf(uid).name), display = wname(uid);
+        int score = name.empty() ? -1 : matchScore(query, name, display, uid);
+        if (score >= 0) found.push_back({score, display, name, uid});
+    }
+    size_t shown = std::min(found.size(), MOST_MEMBERS);
+    std::partial_sort(found.begin(), found.begin() + long(shown), found.end(), [](const Candidate& a, const Candidate& b) {
+        if (a.score != b.score) return a.score < b.score;
+        int order = lstrcmpiW(a.display.c_str(), b.display.c_str());
+        return order ? order < 0 : a.uid < b.uid;
+    });
+    if (shown) g_ac.rows.push_back(row(AcItem::Heading, L"Members", L"", L""));
+    for (size_t i = 0; i < shown; i++) {
+        AcItem item = row(AcItem::Member, found[i].display, L"@" + found[i].name, L"@" + found[i].name + L" ");
+        item.id = found[i].uid;
+        g_ac.rows.push_back(item);
+    }
+}
+
+void offerEveryone(long long cid, const std::wstring& query) {
+    if (isDm(cid) || !canIn(cid, Perm::MentionEveryone)) return;
+    bool everyone = startsWithI(L"everyone", query), here = startsWithI(L"here", query);
+    if (everyone || here) g_ac.rows.push_back(row(AcItem::Heading, L"Notify everyone", L"", L""));
+    if (everyone)
+        g_ac.rows.push_back(row(AcItem::Everyone, L"@everyone", L"Notifies everyone in this channel", L"@everyone "));
+    if (here) g_ac.rows.push_back(row(AcItem::Everyone, L"@here", L"Notifies everyone who's online", L"@here "));
+}
+
+// ---- ":" and "#" ----
+
+void offerEmoji(const std::wstring& query) {
+    if (query.size() < 2 || !allOf(query, L"_")) return;
+    for (int i : emojiMatches(U(query), MOST_EMOJI)) {
+        const EmojiDef& e = EMOJIS[i];
+        AcItem item = row(AcItem::Emoji, L":" + W(e.name) + L":", L"", W(e.emoji) + L" ");
+        item.emoji = i;
+        g_ac.rows.push_back(item);
+    }
+    g_ac.title = L"Emoji matching";
+}
+
+void offerChannels(long long gid, const std::wstring& query) {
+    for (long long cid : orderedChannels(gid)) {
+        const Channel& c = channelOf(cid);
+        if (c.kind != CH_TEXT && c.kind != CH_VOICE) continue;
+        std::wstring name = W(c.name);
+        if (!query.empty() && !contains(name, query)) continue;
+        AcItem item = row(AcItem::Channel, name, c.kind == CH_VOICE ? L"Voice channel" : L"", L"#" + name + L" ");
+        item.id = cid;
+        g_ac.rows.push_back(item);
+        if (g_ac.rows.size() >= MOST_CHANNELS) break;
+    }
+    g_ac.title = L"Channels";
+}
+
+} // namespace
+
+bool startsWithI(const std::wstring& text, const std::wstring& prefix) {
+    return text.size() >= prefix.size() && _wcsnicmp(text.c_str(), prefix.c_str(), prefix.size()) == 0;
+}
+
+void acCompute() {
+    std::wstring title = std::exchange(g_ac.title, {});
+    g_ac.rows.clear();
+    HWND control = g_f[FIELD_COMPOSER].hwnd;
+    DWORD from = 0, to = 0;
+    SendMessageW(control, EM_GETSEL, WPARAM(&from), LPARAM(&to));
+    std::wstring text = ftext(FIELD_COMPOSER);
+    if (GetFocus() != control || from != to || to > text.size()) return;
+    size_t start = to;
+    while (start > 0 && !iswspace(wint_t(text[start - 1]))) start--;
+    if (int(start) != g_dismissedAt) g_dismissedAt = -1;
+    auto channel = g_channels.find(g_selChan);
+    if (start == to || g_dismissedAt >= 0 || channel == g_channels.end()) return;
+
+    const Channel& c = channel->second;
+    std::wstring query = text.substr(start + 1, to - start - 1);
+    wchar_t trigger = text[start];
+    if (trigger == L'/' && start == 0 && c.kind != CH_DM) offerCommands(c.gid, query);
+    if (trigger == L'@' && allOf(query, L"_.")) {
+        offerMembers(c, query);
+        offerEveryone(g_selChan, query);
+        g_ac.title = L"Mention";
+    }
+    if (trigger == L':') offerEmoji(query);
+    if (trigger == L'#' && c.kind != CH_DM) offerChannels(c.gid, query);
+
+    if (g_ac.rows.empty()) return;
+    g_ac.start = int(start);
+    g_ac.end = int(to);
+    if (g_ac.title != title) g_ac.sel = 0;
+    bool fits = g_ac.sel >= 0 && g_ac.sel < int(g_ac.rows.size()) && g_ac.rows[size_t(g_ac.sel)].kind != AcItem::Heading;
+    if (!fits) {
+        g_ac.sel = -1;
+        acMove(1);
+    }
+}
+
+void acMove(int step) {
+    int n = int(g_ac.rows.size()), at = g_ac.sel;
+    for (int i = 0; i < n; i++) {
+        at = ((at + step) % n + n) % n;
+        if (g_ac.rows[size_t(at)].kind == AcItem::Heading) continue;
+        g_ac.sel = at;
+        repaint();
+        return;
+    }
+}
+
+bool acApply() {
+    if (g_ac.sel < 0 || g_ac.sel >= int(g_ac.rows.size())) return false;
+    AcItem item = g_ac.rows[size_t(g_ac.sel)]; // the change of the text computes the list anew
+    if (item.kind == AcItem::Heading) return false;
+    if (item.kind == AcItem::Emoji) noteEmoji(EMOJIS[item.emoji].emoji);
+    HWND control = g_f[FIELD_COMPOSER].hwnd;
+    SendMessageW(control, EM_SETSEL, WPARAM(g_ac.start), g_ac.end);
+    SendMessageW(control, EM_REPLACESEL, TRUE, LPARAM(item.insert.c_str()));
+    g_ac.rows.clear();
+    g_ac.sel = 0;
+    repaint();
+    return true;
+}
+
+void acDismiss() {
+    g_dismissedAt = g_ac.rows.empty() ? -1 : g_ac.start;
+    g_ac.rows.clear();
+    repaint();
+}
+
+// ---- the list over the composer ----
+
+namespace {
+
+const int ROW = 38, HEADING = 26;
+
+int heightOf(const AcItem& item) { return px(item.kind == AcItem::Heading ? HEADING : ROW); }
+
+void paintFigure(const AcItem& item, const RECT& r, COLORREF ground) {
+    int middle = (r.top + r.bottom) / 2;
+    float cx = r.left + 20 * g_dpi;
+    auto disc = [&](COLORREF colour, float tint, Ic glyph, COLORREF ink) {
+        fillCircle(cx, float(middle), 13 * g_dpi, soft(C.panel, colour, tint));
+        icon(glyph, cx - 8 * g_dpi, middle - 8 * g_dpi, 16 * g_dpi, ink);
+    };
+    switch (item.kind) {
+    case AcItem::Emoji: drawEmoji(EMOJIS[item.emoji].emoji, r.left + px(8), middle - px(12), px(24)); break;
+    case AcItem::Member:
+        avatar(r.left + px(7), middle - px(13), px(26), item.id, item.label, ustatus(item.id), ground);
+        break;
+    case AcItem::Everyone: disc(AMBER, 0.2f, Ic::Users, AMBER); break;
+    case AcItem::Channel:
+        icon(item.detail.empty() ? Ic::Hash : Ic::Volume2, r.left + 11 * g_dpi, middle - 9 * g_dpi, 18 * g_dpi, C.textDim);
+        break;
+    case AcItem::Command:
+        disc(C.accent, 0.25f, PL_ICONS[std::clamp<long long>(item.id, 0, PL_ICON_COUNT - 1)], C.accentHover);
+        break;
+    default: break;
+    }
+}
+
+void choose(int i) {
+    g_ac.sel = i;
+    acApply();
+    g_focusField = FIELD_COMPOSER;
+}
+
+void paintChoice(int i, const RECT& r) {
+    const AcItem& item = g_ac.rows[size_t(i)];
+    if (hovered(r)) g_ac.sel = i;
+    bool on = g_ac.sel == i;
+    COLORREF ground = on ? soft(C.panel, C.accent, 0.16f) : C.panel;
+    if (on) fillR(r, 8 * g_dpi, ground);
+    paintFigure(item, r, ground);
+    int x = r.left + px(42), w = std::min(textSize(F[4], item.label) + px(4), int(r.right - r.left) - px(60));
+    txt(item.label, {x, r.top, x + w, r.bottom}, F[4], on ? C.text : C.textDim);
+    if (!item.detail.empty()) txt(item.detail, {x + w + px(8), r.top, r.right - px(6), r.bottom}, F[5], C.textMuted);
+    hit(r, [i] { choose(i); });
+}
+
+} // namespace
+
+void paintCompletion(RECT box, RECT) {
+    acCompute();
+    if (g_ac.rows.empty()) return;
+    int h = px(40), w = std::min(int(box.right - box.left), px(440));
+    for (const AcItem& item : g_ac.rows) h += heightOf(item);
+    h = std::min(h, std::max(px(120), int(box.top) - px(70)));
+    RECT r{box.left, box.top - px(8) - h, box.left + w, box.top - px(8)};
+    shadow(r, 12 * g_dpi, px(16), 90);
+    fillR(r, 12 * g_dpi, C.panel);
+    strokeR(r, 12 * g_dpi, C.border);
+    hit(r);
+    txt(g_ac.title, {r.left + px(14), r.top + px(8), r.left + px(214), r.top + px(28)}, F[7], C.textMuted);
+    txt(L"Tab or Enter to insert", {r.right - px(180), r.top + px(8), r.right - px(14), r.top + px(28)}, F[5], C.textMuted,
+        TEXT_RIGHT);
+
+    RECT list{r.left, r.top + px(30), r.right, r.bottom - px(4)};
+    Clip clip(list);
+    size_t regions = g_ctx->hits.size();
+    int y = r.top + px(32);
+    for (int i = 0; i < int(g_ac.rows.size()) && y < list.bottom; i++) {
+        const AcItem& item = g_ac.rows[size_t(i)];
+        if (item.kind == AcItem::Heading) {
+            if (i) hline(r.left + px(12), r.right - px(12), y + px(4), C.alt);
+            txt(item.label, {r.left + px(14), y + px(6), r.right - px(14), y + px(24)}, F[5], C.textMuted);
+        } else {
+            paintChoice(i, {r.left + px(6), y, r.right - px(6), y + px(ROW) - px(2)});
+        }
+        y += heightOf(item);
+    }
+    clipHits(regions, list);
+}

@@ -1,0 +1,161 @@
+#include "messages/composer/gifpanel.h"
+
+#include "app/text.h"
+#include "messages/composer/bar.h"
+#include "messages/composer/emojipanel.h"
+#include "messages/composer/panelplace.h"
+#include "messages/composer/send.h"
+#include "net/account.h"
+#include "net/caches.h"
+#include "net/session.h"
+#include "servers/actions.h"
+#include "ui/ui.h"
+
+static void search(const std::string& query) {
+    g_gifQuery = query;
+    g_gifLoading = true;
+    g_gifErr.clear();
+    g_net.send(Pkt("gif_search").s("q", query));
+}
+
+void gifQueryTick() {
+    const unsigned SETTLED_MS = 400;
+    if (g_gifPendingQ == g_gifQuery || GetTickCount() - g_gifPendingAt < SETTLED_MS) return;
+    KillTimer(g_hwnd, TIMER_GIF);
+    search(g_gifPendingQ);
+}
+
+namespace {
+
+// Cut to what a query may hold, between two characters.
+std::string queryOf(const std::wstring& typed) {
+    const size_t MOST = 60;
+    std::string q = trim(U(typed));
+    if (q.size() <= MOST) return q;
+    size_t end = MOST;
+    while (end && (q[end] & 0xC0) == 0x80) end--;
+    return q.substr(0, end);
+}
+
+void typeInto(Overlay* o, wchar_t c) {
+    if (c == VK_BACK) {
+        if (!o->search.empty()) o->search.pop_back();
+    } else if (c >= 32 && o->search.size() < 40) {
+        o->search += c;
+    }
+    g_gifPendingQ = queryOf(o->search);
+    g_gifPendingAt = GetTickCount();
+    o->scroll = 0;
+    SetTimer(g_hwnd, TIMER_GIF, 450, nullptr);
+}
+
+struct Tile {
+    const GifItem* item;
+    RECT r; // in the content
+};
+
+std::vector<Tile> layOut(int width, int& height) {
+    int gap = px(8), cw = (width - gap) / 2, ends[2] = {0, 0};
+    std::vector<Tile> tiles;
+    for (const GifItem& item : g_gifResults) {
+        int h = item.w > 0 ? std::clamp(int((long long)item.h * cw / item.w), px(60), px(260)) : px(120);
+        int column = ends[1] < ends[0], x = column * (cw + gap);
+        tiles.push_back({&item, {x, ends[column], x + cw, ends[column] + h}});
+        ends[column] += h + gap;
+    }
+    height = std::max(ends[0], ends[1]);
+    return tiles;
+}
+
+struct GifPicker {
+    Overlay* o = nullptr;
+    RECT anchor{};
+    long long cid = 0;
+
+    void send(const std::string& url) {
+        if (!onlineOrToast()) return;
+        destroyOverlay(o);
+        sendMessageText(cid, url);
+    }
+
+    void showEmoji() {
+        RECT at = anchor;
+        at.left--;
+        destroyOverlay(o);
+        openEmojiPanel(at, insertEmoji, L"Emoji");
+    }
+
+    void tile(RECT r, const GifItem& item, const std::shared_ptr<GifPicker>& self) {
+        fillR(r, 8 * g_dpi, C.raised);
+        if (Gdiplus::Bitmap* picture = gifFor(item.prev)) {
+            animFrame(picture);
+            Gdiplus::GraphicsPath shape;
+            roundPath(shape, float(r.left), float(r.top), float(r.right - r.left), float(r.bottom - r.top), 8 * g_dpi);
+            auto state = g_g->Save();
+            g_g->SetClip(&shape, Gdiplus::CombineModeIntersect);
+            g_g->DrawImage(picture, r.left, r.top, r.right - r.left, r.bottom - r.top);
+            g_g->Restore(state);
+        }
+        float over = hovT(r);
+        if (over > 0.01f) strokeR(r, 8 * g_dpi, C.accent, 2 * g_dpi, BYTE(255 * over));
+        hit(r, [self, url = item.url] { self->send(url); });
+    }
+
+    void results(const RECT& area, const std::shared_ptr<GifPicker>& self) {
+        int height = 0;
+        auto tiles = layOut(area.right - area.left, height);
+        o->scroll = std::clamp(o->scroll, 0.0f, float(std::max(0, height - int(area.bottom - area.top))));
+        Clip clip(area);
+        size_t regions = g_ctx->hits.size();
+        for (const Tile& t : tiles) {
+            RECT r = t.r;
+            OffsetRect(&r, area.left, area.top - int(lroundf(o->scroll)));
+            if (r.bottom > area.top && r.top < area.bottom) tile(r, *t.item, self);
+        }
+        clipHits(regions, area);
+    }
+
+    void paint(RECT client, const std::shared_ptr<GifPicker>& self) {
+        gifQueryTick();
+        g_animating = true; // the pictures move
+        strokeR(client, 11 * g_dpi, C.border);
+        RECT box = panelSearch(client, o, g_gifKlipy ? L"Search KLIPY" : L"Search GIPHY", true, C.accent);
+        panelTabs(box, true, [self] { self->showEmoji(); });
+        RECT area{px(10), px(54), client.right - px(10), client.bottom - px(26)};
+        int cx = (area.left + area.right) / 2, cy = (area.top + area.bottom) / 2;
+        if (!g_gifsOn) {
+            txt(L"GIF search isn't set up on this server yet.", area, F[3], C.textMuted, TEXT_CENTRE);
+        } else if (!g_gifErr.empty()) {
+            txt(g_gifErr, area, F[3], C.textMuted, TEXT_CENTRE);
+        } else if (g_gifLoading && g_gifResults.empty()) {
+            typingDots(cx - px(12), cy, C.accent);
+        } else {
+            if (g_gifLoading) typingDots(box.right - px(30), (box.top + box.bottom) / 2, C.accent);
+            results(area, self);
+        }
+        txt(g_gifKlipy ? L"Powered by KLIPY" : L"Powered by GIPHY",
+            {px(12), client.bottom - px(24), client.right - px(12), client.bottom - px(6)}, F[5], C.textMuted, TEXT_RIGHT);
+    }
+};
+
+} // namespace
+
+void openGifPanel(RECT anchor, long long cid) {
+    if (toggleGuard(anchor)) return;
+    RECT pending = g_pendingAnchor;
+    closeOverlays(OV_ANCHORED);
+    g_pendingAnchor = pending;
+    int w = px(420), h = px(460);
+    POINT at = panelPlace(anchor, w, h);
+    g_gifPendingQ.clear();
+    KillTimer(g_hwnd, TIMER_GIF);
+    if (g_gifResults.empty() || !g_gifQuery.empty()) search("");
+    auto picker = std::make_shared<GifPicker>();
+    picker->anchor = anchor;
+    picker->cid = cid;
+    Overlay* o = createOverlay(OV_PICKER, at.x, at.y, w, h, [picker](RECT client) {
+        if (picker->o) picker->paint(client, picker);
+    });
+    picker->o = o;
+    if (o) o->onChar = [o](wchar_t c) { typeInto(o, c); };
+}

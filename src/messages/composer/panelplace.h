@@ -1,0 +1,15 @@
+// Where the emoji and GIF pickers open, and what both have on top: the search box and the tabs between them.
+// Comes in here: the two pickers.
+// UI thread.
+#pragma once
+#include <functional>
+#include <string>
+
+#include "ui/overlay.h"
+
+POINT panelPlace(RECT anchor, int w, int h); // below the anchor or above it, inside the screen
+
+constexpr int PANEL_TABS_W = 118; // at scale 1, right of the search box
+
+RECT panelSearch(RECT client, const Overlay* o, const wchar_t* hint, bool tabs, COLORREF outline);
+void panelTabs(RECT search, bool gifs, std::function<void()> other); // `gifs`: the GIF tab is the current one

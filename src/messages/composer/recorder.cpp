@@ -1,0 +1,262 @@
+#include "messages/composer/recorder.h"
+
+#include <opus/opus.h>
+
+#include "app/prefs.h"
+#include "messages/composer/kept.h"
+#include "messages/composer/pending.h"
+#include "messages/composer/send.h"
+#include "messages/composer/upload.h"
+#include "platform/platform.h"
+#include "servers/navigation.h"
+#include "ui/ui.h"
+#include "voice/audio.h"
+#include "voice/media.h"
+
+namespace {
+
+const int RATE = 48000, FRAME = 960, BUFFERS = 6; // 20 ms each
+const size_t LEVELS = 160, SHORTEST = 25;         // frames
+const unsigned LONGEST_MS = 300000;
+
+// The microphone with its buffers, open while it lives.
+class Microphone {
+public:
+    Microphone() : event(CreateEventW(nullptr, FALSE, FALSE, nullptr)) {
+        WAVEFORMATEX format;
+        int chosen = audioDeviceId(true);
+        DWORD_PTR callback = reinterpret_cast<DWORD_PTR>(event);
+        if (waveInOpen(&device, UINT(chosen), &format, callback, 0, CALLBACK_EVENT) == MMSYSERR_NOERROR) return;
+        device = nullptr;
+        if (chosen != -1 && waveInOpen(&device, WAVE_MAPPER, &format, callback, 0, CALLBACK_EVENT) != MMSYSERR_NOERROR)
+            device = nullptr;
+    }
+    ~Microphone() {
+        if (device) {
+            waveInReset(device);
+            for (WAVEHDR& h : headers) waveInUnprepareHeader(device, &h, sizeof h);
+            waveInClose(device);
+        }
+        CloseHandle(event);
+    }
+    Microphone(const Microphone&) = delete;
+    Microphone& operator=(const Microphone&) = delete;
+
+    bool open() const { return device != nullptr; }
+
+    void start() {
+        for (int i = 0; i < BUFFERS; i++) {
+            headers[i].lpData = reinterpret_cast<char*>(samples[i]);
+            headers[i].dwBufferLength = sizeof samples[i];
+            waveInPrepareHeader(device, &headers[i], sizeof headers[i]);
+            waveInAddBuffer(device, &headers[i], sizeof headers[i]);
+        }
+        waveInStart(device);
+    }
+
+    template <class Use>
+    void next(const std::atomic<bool>& running, Use use) {
+        WaitForSingleObject(event, 200);
+        for (int n = 0; n < BUFFERS && running; n++) {
+            WAVEHDR& h = headers[oldest];
+            if (!(h.dwFlags & WHDR_DONE)) return;
+            if (h.dwBytesRecorded == sizeof samples[oldest]) use(samples[oldest]);
+            waveInAddBuffer(device, &h, sizeof h);
+            oldest = (oldest + 1) % BUFFERS;
+        }
+    }
+
+private:
+    HANDLE event;
+    HWAVEIN device = nullptr;
+    WAVEHDR headers[BUFFERS];
+    short samples[BUFFERS][FRAME];
+    int oldest = 0;
+};
+
+// Takes the constant part out of the signal and applies the microphone's volume. Returns the loudness, 0 to 1.
+class Cleaner {
+public:
+    float clean(short* frame) {
+        double sum = 0;
+        for (int i = 0; i < FRAME; i++) {
+            float x = frame[i];
+            y = 0.995f * y + (x - before);
+            before = x;
+            float out = std::clamp(y * g_prefs.invol, -32768.0f, 32767.0f);
+            frame[i] = short(out);
+            sum += double(frame[i]) * frame[i];
+        }
+        double db = 10 * log10(sum / FRAME / (1 << 30) + 1e-12);
+        return float(std::clamp((db + 60) / 50, 0.0, 1.0));
+    }
+
+private:
+    float before = 0, y = 0;
+};
+
+} // namespace
+
+void VoiceRec::start() {
+    stop();
+    {
+        std::lock_guard lock(mutex);
+        packets.clear();
+        levels.clear();
+    }
+    failed = false;
+    running = true;
+    startTick = GetTickCount();
+    thread = std::thread([this] { loop(); });
+}
+
+void VoiceRec::stop() {
+    running = false;
+    if (thread.joinable()) thread.join();
+}
+
+void VoiceRec::loop() {
+    Microphone microphone;
+    if (!microphone.open()) {
+        failed = true;
+        running = false;
+        PostMessageW(g_hwnd, WM_QV_NOTICE, NOTICE_RECORDER_NO_MICROPHONE, 0);
+        return;
+    }
+    std::unique_ptr<OpusEncoder, void (*)(OpusEncoder*)> encoder(
+        opus_encoder_create(RATE, 1, OPUS_APPLICATION_VOIP, nullptr), opus_encoder_destroy);
+    if (!encoder) return;
+    opus_encoder_ctl(encoder.get(), OPUS_SET_BITRATE(32000));
+    opus_encoder_ctl(encoder.get(), OPUS_SET_COMPLEXITY(8));
+    opus_encoder_ctl(encoder.get(), OPUS_SET_SIGNAL(OPUS_SIGNAL_VOICE));
+    opus_int32 lookahead = 0;
+    opus_encoder_ctl(encoder.get(), OPUS_GET_LOOKAHEAD(&lookahead));
+    preSkip = lookahead;
+
+    Cleaner cleaner;
+    microphone.start();
+    while (running) {
+        microphone.next(running, [&](short* frame) {
+            float level = cleaner.clean(frame);
+            unsigned char data[1500];
+            int n = opus_encode(encoder.get(), frame, FRAME, data, sizeof data);
+            std::lock_guard lock(mutex);
+            if (n > 0) packets.emplace_back(reinterpret_cast<char*>(data), size_t(n));
+            levels.push_back(level);
+            if (levels.size() > LEVELS) levels.pop_front();
+        });
+        if (running && GetTickCount() - startTick >= LONGEST_MS) {
+            PostMessageW(g_hwnd, WM_QV_NOTICE, NOTICE_RECORDER_LIMIT, 0);
+            return;
+        }
+    }
+}
+
+// ---- the file ----
+
+namespace {
+
+void little(std::string& out, uint32_t value, int bytes) {
+    for (int i = 0; i < bytes; i++) out += char(value >> (8 * i));
+}
+
+std::string packOgg(const std::vector<std::string>& frames, int preSkip) {
+    const size_t MOST_LACING = 255, MOST_FRAMES = 50;
+    uint32_t serial = GetTickCount() ^ 0x51554F52, sequence = 0;
+    std::string out, head = "OpusHead", tags = "OpusTags", vendor = "Quorvel";
+    head += char(1); // version
+    head += char(1); // channels
+    little(head, uint32_t(preSkip), 2);
+    little(head, RATE, 4);
+    little(head, 0, 3); // gain, mapping family
+    little(tags, uint32_t(vendor.size()), 4);
+    tags += vendor;
+    little(tags, 0, 4);
+    oggPage(out, {head}, 2, 0, serial, sequence++);
+    oggPage(out, {tags}, 0, 0, serial, sequence++);
+
+    std::vector<std::string> page;
+    size_t lacing = 0;
+    int64_t granule = preSkip;
+    for (const std::string& frame : frames) {
+        size_t needed = frame.size() / 255 + 1;
+        if (lacing + needed > MOST_LACING || page.size() >= MOST_FRAMES) {
+            oggPage(out, page, 0, granule, serial, sequence++);
+            page.clear();
+            lacing = 0;
+        }
+        page.push_back(frame);
+        lacing += needed;
+        granule += FRAME;
+    }
+    oggPage(out, page, 4, granule, serial, sequence);
+    return out;
+}
+
+// The path of the finished file, empty when it could not be written. Others know a voice message by this file name.
+std::wstring saveRecording() {
+    static int number = 0;
+    std::vector<std::string> frames;
+    {
+        std::lock_guard lock(g_vrec.mutex);
+        frames = g_vrec.packets;
+    }
+    std::string data = packOgg(frames, g_vrec.preSkip);
+    std::wstring folder = qv::wide(qv::tempDir()) + L"/voice-" + std::to_wstring(++number);
+    std::wstring path = folder + L"/voice-message.ogg";
+    CreateDirectoryW(folder.c_str(), nullptr);
+    FILE* f = _wfopen(path.c_str(), L"wb");
+    bool ok = f && fwrite(data.data(), 1, data.size(), f) == data.size();
+    if (f && fclose(f)) ok = false;
+    if (ok) return path;
+    toast(L"Something went wrong", L"Couldn't save the recording.", RED, Ic::Info, 4500);
+    return L"";
+}
+
+bool longEnough() {
+    std::lock_guard lock(g_vrec.mutex);
+    return g_vrec.packets.size() >= SHORTEST;
+}
+
+} // namespace
+
+void startVoiceMessage(long long cid) {
+    g_vrec.start();
+    g_vrecActive = true;
+    g_vrecCid = cid;
+}
+
+bool finishVoiceMessage(bool send) {
+    g_vrec.stop();
+    g_vrecActive = false;
+    repaint();
+    if (!send) return false;
+    if (!longEnough()) {
+        toast(L"Too short", L"Hold on a little longer - voice messages need at least half a second.", AMBER, Ic::Mic, 3000);
+        return false;
+    }
+    std::wstring path = saveRecording();
+    if (path.empty()) return false;
+    addPendingFile(path);
+    if (g_pending.empty() || g_pending.back().path != path) return false;
+    sendComposer();
+    return g_up.active;
+}
+
+void leaveVoiceMessage() {
+    if (!g_vrecActive) return;
+    g_vrec.stop();
+    g_vrecActive = false;
+    std::wstring path = longEnough() ? saveRecording() : L"";
+    WIN32_FILE_ATTRIBUTE_DATA data;
+    if (path.empty() || !GetFileAttributesExW(path.c_str(), GetFileExInfoStandard, &data)) return;
+    PendingFile f;
+    f.path = path;
+    f.name = L"voice-message.ogg";
+    f.size = data.nFileSizeLow;
+    KeptText kept;
+    kept.cid = g_vrecCid;
+    kept.files.push_back(std::move(f));
+    kept.back = true;
+    keepText(std::move(kept));
+}

@@ -1,0 +1,134 @@
+#include "messages/composer/upload.h"
+
+#include <chrono>
+
+#include "app/text.h"
+#include "messages/chanrefs.h"
+#include "messages/composer/kept.h"
+#include "net/caches.h"
+#include "net/session.h"
+#include "ui/ui.h"
+#include "voice/media.h"
+
+namespace {
+
+const long long MOST_QUEUED = 786432;        // bytes that wait for the network
+const long long MOST_UNACKNOWLEDGED = 1 << 20; // bytes on their way
+const size_t TINY_LIMIT = 1500;              // of the JPEG that travels inside the request
+
+long long nowMs() {
+    using namespace std::chrono;
+    return duration_cast<milliseconds>(system_clock::now().time_since_epoch()).count();
+}
+
+std::string toBase64(const std::string& data) {
+    static const char* const DIGITS = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/";
+    std::string out;
+    for (size_t i = 0; i < data.size(); i += 3) {
+        unsigned bits = 0;
+        for (size_t k = 0; k < 3; k++) bits = bits << 8 | (i + k < data.size() ? (unsigned char)data[i + k] : 0);
+        for (size_t k = 0; k < 4; k++) out += i + k > data.size() ? '=' : DIGITS[bits >> (18 - 6 * k) & 63];
+    }
+    return out;
+}
+
+// What others see before the picture itself has loaded.
+std::string tinyPreview(Gdiplus::Bitmap* preview) {
+    std::unique_ptr<Gdiplus::Bitmap> small(preview ? screenCopy(preview, 24) : nullptr);
+    if (!small) return "";
+    int w = int(small->GetWidth()), h = int(small->GetHeight());
+    Gdiplus::Bitmap opaque(w, h, Gdiplus::PixelFormat24bppRGB);
+    {
+        Gdiplus::Graphics g(&opaque);
+        g.Clear(Gdiplus::Color(0xFF282A30));
+        g.DrawImage(small.get(), 0, 0, w, h);
+    }
+    std::string jpeg = encodeImage(&opaque, L"image/jpeg", 72);
+    if (jpeg.empty() || jpeg.size() > TINY_LIMIT) jpeg = encodeImage(&opaque, L"image/jpeg", 45);
+    return jpeg.size() > TINY_LIMIT ? "" : toBase64(jpeg);
+}
+
+void closeFile() {
+    if (g_up.file) fclose(g_up.file);
+    g_up.file = nullptr;
+}
+
+void endJob() {
+    closeFile();
+    g_up = {};
+    KillTimer(g_hwnd, TIMER_UPLOAD);
+    repaint();
+}
+
+void sendMessage() {
+    std::string fids;
+    for (const std::string& fid : g_up.fids) fids += (fids.empty() ? "" : ",") + fid;
+    Pkt p = Pkt("msg_send").s("cid", g_up.cid).s("content", g_up.content).s("files", fids).s("nonce", nowMs());
+    if (g_up.replyTo) p.s("reply", g_up.replyTo);
+    g_net.send(p);
+    KeptText kept;
+    kept.cid = g_up.cid;
+    kept.content = g_up.content;
+    kept.replyTo = g_up.replyTo;
+    kept.files = std::move(g_up.files);
+    keepText(std::move(kept));
+    endJob();
+}
+
+} // namespace
+
+void startUpload(long long cid, const std::string& content, long long replyTo) {
+    g_up = {};
+    g_up.active = true;
+    g_up.cid = cid;
+    g_up.content = content;
+    g_up.replyTo = replyTo;
+    g_up.files = std::exchange(g_pending, {});
+    for (const PendingFile& f : g_up.files) g_up.total += f.size;
+    uploadNext();
+    repaint();
+}
+
+void uploadNext() {
+    if (g_up.index >= g_up.files.size()) return sendMessage();
+    const PendingFile& f = g_up.files[g_up.index];
+    g_up.key = std::to_string(nowMs()) + "-" + std::to_string(g_up.index);
+    Pkt p = Pkt("upload_begin").s("name", U(f.name)).s("size", f.size).s("kind", 0).s("spoiler", int(f.spoiler));
+    p.s("w", f.width).s("h", f.height).s("key", g_up.key);
+    std::string tiny = tinyPreview(f.preview.get());
+    if (!tiny.empty()) p.s("th", tiny);
+    g_net.send(p);
+}
+
+void uploadPump() {
+    if (!g_up.active || !g_up.file || g_up.allSent) return;
+    const PendingFile& f = g_up.files[g_up.index];
+    std::string chunk;
+    while (g_net.queuedBytes < MOST_QUEUED && g_up.sent - g_up.acked < MOST_UNACKNOWLEDGED && g_up.sent < f.size) {
+        chunk.resize(size_t(std::min<long long>(f.size - g_up.sent, UPLOAD_CHUNK)));
+        size_t got = fread(chunk.data(), 1, chunk.size(), g_up.file);
+        if (!got) return uploadFail(L"Couldn't read " + f.name + L".");
+        chunk.resize(got);
+        g_net.sendBulk(Pkt("upload_chunk").s("fid", g_up.fid).s("d", chunk));
+        g_up.sent += (long long)got;
+    }
+    if (g_up.sent >= f.size) {
+        closeFile();
+        g_up.allSent = true;
+    }
+    repaint();
+}
+
+void uploadFail(const std::wstring& reason) {
+    if (!g_up.active) return;
+    if (!g_up.fid.empty()) g_net.send(Pkt("upload_abort").s("fid", g_up.fid));
+    KeptText back;
+    back.cid = g_up.cid;
+    back.content = g_up.content;
+    back.replyTo = g_up.replyTo;
+    back.files = std::move(g_up.files);
+    back.back = true; // its channel's composer takes it as soon as it is open and empty
+    endJob();
+    keepText(std::move(back));
+    toast(L"Upload failed", reason, RED, Ic::Upload, 4500);
+}
