@@ -16,10 +16,21 @@
 #include "voice/calls.h"
 #include "voice/share.h"
 
+// A burst is worked off in slices, so that keys and frames never wait for all of it.
 void onPackets() {
-    std::deque<Pkt> packets = g_net.takeIncoming(); // all of a burst: its other messages find nothing
-    for (Pkt& p : packets) onPacket(p);
-    if (!packets.empty()) bgDirty();
+    const double SLICE_MS = 6;
+    static std::deque<Pkt> waiting;
+    for (Pkt& p : g_net.takeIncoming()) waiting.push_back(std::move(p));
+    if (waiting.empty()) return;
+    for (double end = preciseMs() + SLICE_MS; !waiting.empty() && preciseMs() < end;) {
+        Pkt p = std::move(waiting.front());
+        waiting.pop_front(); // first: a handler may wait for a file dialog, and its loop comes back here
+        onPacket(p);
+    }
+    bgDirty();
+    if (waiting.empty() || !g_hwnd) return;
+    UpdateWindow(g_hwnd); // painting would come after every message, the next one included
+    PostMessageW(g_hwnd, WM_QV_PACKETS, 0, 0);
 }
 
 // ---- the connection ----

@@ -165,7 +165,7 @@ TEST_F(Session, IdleComesAndGoesByItselfButNeverOverMyChoice) {
 TEST_F(Session, ABurstOfPacketsIsHandledInItsOrder) {
     for (int i = 1; i <= 1000; i++)
         g_net.incoming.push_back({"sync", {{{"k", "u"}, {"uid", "2"}, {"display", std::to_string(i)}}}});
-    onPackets();
+    for (int slices = 0; userOf(2).display != "1000" && slices < 1000; slices++) onPackets();
     EXPECT_EQ(userOf(2).display, "1000");
     EXPECT_TRUE(g_net.incoming.empty());
 }

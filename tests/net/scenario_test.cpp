@@ -17,6 +17,8 @@
 #include "net/dispatcher.h"
 #include "net/messages.h"
 #include "servers/navigation.h"
+#include "ui/anim.h"
+#include "ui/overlay.h"
 #include "voice/calls.h"
 
 #include <spawn.h>
@@ -46,7 +48,12 @@ public:
         g_net.filter = packetFilter;
         g_net.start();
     }
-    ~Program() { g_net.stop(); }
+    ~Program() {
+        localVoiceCleanup(false);
+        g_net.stop();
+        stopFramePump();
+        closeOverlays(~0); // notices are windows
+    }
 
     bool until(const std::function<bool()>& done, int ms = 10000) {
         for (DWORD began = GetTickCount(); !done();) {
@@ -94,6 +101,10 @@ struct Known {
     std::string messages;
 
     explicit Known(long long cid) {
+        // Once the newest message is deleted, the service counts another one as the newest: only the mark must be
+        // right.
+        for (auto& [id, channel] : channels) channel.last = channel.ack = 0;
+        unread.erase(cid); // nobody looks at the window: there is none
         for (const Msg& m : chanStateOf(cid).msgs)
             messages += text(m.mid) + (m.pin ? " pinned " : " ") + (m.edited ? "edited " : "") + m.content + "\n";
     }
@@ -391,7 +402,7 @@ const char* const CUT = "QUOR_TEST_CUT"; // the connection is cut after so many 
 enum { WENT_WELL = 0, OVER_BEFORE_THE_CUT = 2 };
 
 pid_t startDay(long frames) {
-    Variable cut(CUT, text(frames).c_str());
+    Variable cut(CUT, text(frames).c_str()), sound("SDL_AUDIODRIVER", "dummy");
     const char* words[] = {"day", "--gtest_filter=Scenario.DISABLED_Day", "--gtest_also_run_disabled_tests",
                            "--gtest_brief=1", nullptr};
     pid_t day = 0;

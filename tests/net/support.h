@@ -3,12 +3,14 @@
 #include <gtest/gtest.h>
 
 #include "app/modal.h"
+#include "app/notices.h"
 #include "messages/composer/send.h"
 #include "net/caches.h"
 #include "net/dispatcher.h"
 #include "net/messages.h"
 #include "net/session.h"
 #include "servers/navigation.h"
+#include "ui/overlay.h"
 #include "ui/toasts.h"
 #include "voice/calls.h"
 
@@ -39,7 +41,12 @@ struct Store : testing::Test {
         g_net.state = NET_UP; // nothing runs: what is sent stays in the queues
         sent();
     }
-    void TearDown() override { g_net.state = NET_DOWN; }
+    void TearDown() override {
+        g_net.state = NET_DOWN;
+        closeOverlays(~0); // notices are windows
+        g_toasts.clear();
+        g_desk.clear();
+    }
 
     // One packet, as the main window hands it over.
     static void receive(const char* type, std::vector<Rec> records = {}) {
