@@ -108,6 +108,7 @@ static MMRESULT openDevice(QvWave** out, UINT index, const WAVEFORMATEX* f, DWOR
         d->device = SDL_OpenAudioDevice(name.empty() ? nullptr : name.c_str(), capture, &wanted, &obtained, 0);
     }
     if (!d->device) {
+        SDL_TLSCleanup(); // what the library keeps for each thread it was called on; ours come and go
         delete d;
         return MMSYSERR_BADDEVICEID;
     }
@@ -119,6 +120,7 @@ static MMRESULT openDevice(QvWave** out, UINT index, const WAVEFORMATEX* f, DWOR
 static MMRESULT closeDevice(QvWave* d) {
     if (!d) return MMSYSERR_BADDEVICEID;
     SDL_CloseAudioDevice(d->device); // waits for a running callback
+    SDL_TLSCleanup();
     delete d;
     return MMSYSERR_NOERROR;
 }

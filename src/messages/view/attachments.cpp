@@ -252,7 +252,10 @@ void drawVideoAtt(const Att& att, RECT r, bool) {
     int x = (poster.left + poster.right) / 2 - px(30), y = (poster.top + poster.bottom) / 2 - px(30);
     fillCircle(x + 30 * g_dpi, y + 30 * g_dpi, 30 * g_dpi, BLACK, BYTE(150 + 60 * hovT(poster)));
     icon(Ic::Play, x + 19 * g_dpi, y + 17 * g_dpi, 26 * g_dpi, WHITE);
-    tip(poster, L"Too big to play here - download it");
+    if (g_ctx == &g_mainCtx && hovered(poster)) { // beside the mark: above the poster it would cover something else
+        g_tipText = L"Too big to play here - download it";
+        g_tipRect = {x, y, x + px(60), y + px(60)};
+    }
 
     txt(att.wname + L"  \u2022  " + fmtSize(att.size), {r.left + px(14), poster.bottom, r.right - px(46), r.bottom},
         F[5], LIGHT);

@@ -80,12 +80,14 @@ void paintServer(RECT row, long long gid, long long uid) {
     hit(row, [gid] { selectGuild(gid); });
 }
 
-void paintServers(Column& col, long long uid) {
+// As many rows as leave room for the button below them.
+void paintServers(Column& col, long long uid, int bottom) {
     std::vector<long long> common;
     for (const auto& [gid, guild] : g_guilds)
         if (membersOf(gid).count(uid)) common.push_back(gid);
     if (common.empty()) return;
-    int shown = std::min(int(common.size()), SERVERS_SHOWN);
+    int room = (bottom - col.y - px(44 + 12 + 36 + 12)) / px(SERVER_ROW);
+    int shown = std::min({int(common.size()), SERVERS_SHOWN, std::max(room, 1)});
     RECT body = col.card(L"Servers in common, " + std::to_wstring(common.size()), px(44) + shown * px(SERVER_ROW));
     for (int i = 0; i < shown; i++) {
         int y = body.top + i * px(SERVER_ROW);
@@ -107,7 +109,7 @@ void paintDmProfile(RECT panel, long long cid) {
     Column col{int(panel.left) + px(18), 0, int(panel.right - panel.left) - px(36)};
     paintHead(col, panel, uid);
     paintAbout(col, profileOf(uid));
-    paintServers(col, uid);
+    paintServers(col, uid, panel.bottom);
     button(
         {col.x, col.y, col.x + col.w, col.y + px(36)}, L"View full profile", BtnKind::Subtle,
         [uid] { openFullProfile(uid); }, Ic::Maximize2);

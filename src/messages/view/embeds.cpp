@@ -95,7 +95,7 @@ static void drawInviteIcon(const Rec& rec, const RECT& r) {
     txt(initials(W(rg(rec, "name"))), r, F[1], C.text, TEXT_CENTRE);
 }
 
-static void drawCounts(const Rec& rec, int x, int top) {
+static void drawCounts(const Rec& rec, int x, int top, int right) {
     long long members = toI(rg(rec, "members"));
     std::wstring online = W(rg(rec, "online")) + L" online";
     std::wstring all = std::to_wstring(members) + (members == 1 ? L" member" : L" members");
@@ -104,7 +104,7 @@ static void drawCounts(const Rec& rec, int x, int top) {
     fillCircle(x + 4 * g_dpi, middle, 4 * g_dpi, GREEN);
     txt(online, {x + px(12), y, x + px(16) + w, y + px(18)}, F[5], C.textMuted);
     fillCircle(x + px(24) + w + 4 * g_dpi, middle, 4 * g_dpi, C.textMuted);
-    txt(all, {x + px(36) + w, y, x + px(196) + w, y + px(18)}, F[5], C.textMuted);
+    txt(all, {x + px(36) + w, y, right, y + px(18)}, F[5], C.textMuted);
 }
 
 static void drawInvite(const std::string& code, int x, int y, int width) {
@@ -132,7 +132,7 @@ static void drawInvite(const std::string& code, int x, int y, int width) {
     int buttonX = card.right - px(110);
     drawServerBadge(int(std::clamp(toI(rg(rec, "badge")), 0LL, 3LL)), left, top + px(38), px(18), true);
     txt(W(rg(rec, "name")), {left + px(24), top + px(34), buttonX - px(8), top + px(58)}, F[1], C.text);
-    drawCounts(rec, left, top);
+    drawCounts(rec, left, top, buttonX - px(8));
 
     long long gid = toI(rg(rec, "gid"));
     bool joined = rg(rec, "joined") == "1" || g_guilds.count(gid);

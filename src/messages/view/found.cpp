@@ -2,7 +2,7 @@
 
 #include "app/text.h"
 #include "messages/chanrefs.h"
-#include "messages/view/list.h"
+#include "messages/view/rows.h"
 #include "servers/roles.h"
 #include "ui/ui.h"
 
@@ -13,6 +13,7 @@ static const int TEXT_LINES = 3;
 static std::wstring shownText(const Msg& m, const FoundList& list) {
     std::wstring text = chanTokensToNames(m.text);
     if (text.empty() && !m.att.empty()) text = L"[" + std::to_wstring(m.att.size()) + L" attachment(s)]";
+    if (text.empty()) text = W(m.content); // nothing but an invite link
     if (text.size() > list.longest) text = text.substr(0, list.longest) + L"...";
     if (!list.spoilers && text.find(L"||") != std::wstring::npos) return L"(contains a spoiler)";
     return text;
@@ -25,14 +26,16 @@ static void openFound(Overlay* ov, long long cid, long long mid) {
 
 static void paintCard(Overlay* ov, const RECT& r, const Msg& m, const std::wstring& text, const FoundList& list) {
     fillR(r, 10 * g_dpi, mix(C.nav, list.hover, hovT(r)));
-    std::wstring name = wname(m.uid), time = fmtTime(m.ts, true);
-    avatar(r.left + px(10), r.top + px(10), px(30), m.uid, name);
+    std::wstring name = m.pli ? W(m.pl) : wname(m.uid), time = fmtTime(m.ts, true);
+    COLORREF colour = m.pli ? C.text : nameColor(channelOf(list.cid).gid, m.uid, C.text);
+    if (m.pli) drawPluginFace(m, r.left + px(10), r.top + px(10), px(30));
+    else avatar(r.left + px(10), r.top + px(10), px(30), m.uid, name);
 
     long long cid = m.cid ? m.cid : list.cid;
     if (cid != list.cid && g_channels.count(cid)) time = L"#" + W(channelOf(cid).name) + L"  " + time;
     int x = r.left + px(TEXT_X), y = r.top + px(8), right = r.right - px(10);
     int nameWidth = std::min(textSize(F[4], name), (right - x) / 2);
-    txt(name, {x, y, x + nameWidth + px(2), y + px(18)}, F[4], nameColor(channelOf(list.cid).gid, m.uid, C.text));
+    txt(name, {x, y, x + nameWidth + px(2), y + px(18)}, F[4], colour);
     txt(time, {x + nameWidth + px(8), y, right, y + px(18)}, F[5], C.textMuted);
     txt(text, {x, r.top + px(TEXT_Y), right, r.bottom - px(8)}, F[3], C.text, DT_WORDBREAK | DT_END_ELLIPSIS);
     hit(r, [ov, cid, mid = m.mid] { openFound(ov, cid, mid); });

@@ -39,6 +39,14 @@ bool hasExtraLine(const Msg& m) { return m.reply || !m.via.empty(); }
 
 } // namespace
 
+void drawPluginFace(const Msg& m, int x, int y, int size) {
+    if (Gdiplus::Bitmap* picture = imageFor(m.plimg)) return drawImageShape(picture, x, y, size, -1);
+    float half = size / 2.0f, glyph = 0.58f * size;
+    fillCircle(x + half, y + half, half, soft(C.panel, C.accent, 0.3f));
+    icon(PL_ICONS[std::clamp(m.plic, 0, PL_ICON_COUNT - 1)], x + half - glyph / 2, y + half - glyph / 2, glyph,
+         C.accentHover);
+}
+
 int rowFrameHeight(const Msg& m, bool header, int textW, bool mayReact) {
     int reactions = reactionRow(m, 0, 0, textW, false, mayReact);
     int h = reactions ? reactions + px(6) : 0;
@@ -74,11 +82,13 @@ public:
             txt(fmtTime(m.ts, false), {r.left + px(8), cy, r.left + px(8) + px(MARGIN) + px(AVATAR), cy + px(20)}, F[5],
                 C.textMuted, TEXT_CENTRE);
         text();
+        size_t regions = g_ctx->hits.size();
         if (int h = embedHeight(m, view.textW)) {
             drawEmbed(m, view.textX, cy, view.textW);
             cy += h;
         }
         attachments();
+        for (size_t i = regions; i < g_ctx->hits.size(); i++) g_ctx->hits[i].second = menu();
         if (!m.rx.empty()) reactionRow(m, view.textX, cy + px(4), view.textW, true, view.mayReact);
         if (isHovered) paintHoverToolbar(view, m, row.top);
     }
@@ -215,14 +225,7 @@ private:
 
     int pluginHeader() {
         RECT face = avatarRect();
-        if (Gdiplus::Bitmap* picture = imageFor(m.plimg)) {
-            drawImageShape(picture, face.left, face.top, px(AVATAR), -1);
-        } else {
-            float half = px(AVATAR) / 2.0f;
-            fillCircle(face.left + half, face.top + half, half, soft(C.panel, C.accent, 0.3f));
-            icon(PL_ICONS[std::clamp(m.plic, 0, PL_ICON_COUNT - 1)], face.left + half - 11 * g_dpi,
-                 face.top + half - 11 * g_dpi, 22 * g_dpi, C.accentHover);
-        }
+        drawPluginFace(m, face.left, face.top, px(AVATAR));
         std::wstring name = W(m.pl);
         int w = std::min(textSize(F[2], name), view.textW - px(180));
         txt(name, nameRect(w), F[2], C.text);

@@ -15,6 +15,8 @@ struct MsgRow {
     bool header = false;     // false: continues the message above it
 };
 
+void drawPluginFace(const Msg& msg, int x, int y, int size); // in the place of an avatar
+
 // Height of everything but the text: the list adds the layout's height and keeps the sum.
 int rowFrameHeight(const Msg& msg, bool header, int textW, bool mayReact);
 
