@@ -15,6 +15,7 @@
 #include "net/session.h"
 #include "ui/people.h"
 #include "ui/ui.h"
+#include "ui/witness.h"
 #include "voice/audio.h"
 #include "voice/share.h"
 
@@ -189,6 +190,7 @@ static int runClient(HINSTANCE instance, const std::vector<std::wstring>& args, 
     applyTheme();
     chooseFaces();
     readMotionSetting();
+    startWitness();
     g_regCountry = localCountry();
     for (size_t i = 1; i + 1 < args.size(); i++)
         if (args[i] == L"--server") applyServerArg(U(args[i + 1]), g_net.host, g_net.port);

@@ -3,6 +3,7 @@
 // UI thread.
 #pragma once
 #include "auth/screens.h"
+#include "net/packet.h"
 
 void signInForm(AuthColumn& col);
 void twoFactorForm(AuthColumn& col);
@@ -17,3 +18,10 @@ void do2fa();
 void doRegister();
 void doVerify();
 void doForgot();
+
+// How an action ends.
+void refuseForm(const wchar_t* problem);
+void sendForm(const Pkt& request);
+
+inline const wchar_t* const OFFLINE = L"Not connected to the server yet.";
+inline const wchar_t* const NO_ANSWER = L"Type the characters from the robot check picture.";

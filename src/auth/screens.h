@@ -28,16 +28,45 @@ extern std::string g_emailPending; // settings: the new address that waits for i
 // Draws the screen of g_scr over the whole window; never called for the main content.
 void paintAuth();
 
+// ---- the screens without a card ----
+
+void paintLoading();
+void paintMaintenance();
+float authEntrance(float ms); // 0 to 1: how far the screen has moved into its place; it takes so long
+
+// RED, GREEN and AMBER as letters: on a light ground they are too pale.
+COLORREF authInk(COLORREF status);
+
+// ---- what forms are made of ----
+
 // The column in which a form draws itself downwards: every piece below moves y.
 struct AuthColumn {
     int x = 0, y = 0, w = 0;
+
+    RECT row(int height) const; // across the column, at y; the height at scale 1
 };
 
+void authTitle(AuthColumn& col, const wchar_t* title, int step);
 void authLabel(AuthColumn& col, const wchar_t* text, bool optional = false);
 void authMessages(AuthColumn& col); // the information line or the error line
 
 // The tinted icon tile, the title under it and a wrapped text, as the cards that ask for a code begin.
 void authHeading(AuthColumn& col, Ic badge, const wchar_t* title, const std::wstring& text);
+
+// Returns the field's frame. `step` is the way from its top to the next piece.
+RECT authField(AuthColumn& col, int slot, int height, int step, std::function<void()> onEnter,
+               bool roomForIcon = false);
+
+// The picture of the robot check and the field for its answer.
+void authRobotCheck(AuthColumn& col, std::function<void()> onEnter);
+
+// A new password with its meter and its confirmation, in `slot` and the one after it.
+struct NewPassword {
+    int slot;
+    const wchar_t *label, *confirmLabel;
+    std::string username, email; // must not occur in it
+};
+void authNewPassword(AuthColumn& col, const NewPassword& what, std::function<void()> onEnter);
 
 // The form's main button: disabled while offline and while g_busy, when it reads `busy`.
 void authButton(AuthColumn& col, const wchar_t* label, const wchar_t* busy, std::function<void()> action);

@@ -8,6 +8,7 @@
 #include "app/text.h"
 #include "net/session.h"
 #include "net/tls.h"
+#include "net/trust.h"
 #include "platform/platform.h"
 
 static const int WEB_ROUTE = -1;
@@ -122,6 +123,9 @@ static std::vector<int> inOrder(std::initializer_list<int> wanted) {
     return routes;
 }
 
+static std::atomic<bool> stranger{false};
+bool strangerAnswers() { return stranger; }
+
 bool Net::dialTls(int& socket, ssl_st*& tls, std::string& error) {
     if (!routeLoaded) route = readRoute();
     routeLoaded = true;
@@ -146,7 +150,9 @@ bool Net::dialTls(int& socket, ssl_st*& tls, std::string& error) {
             useSocket(connected);
             TlsStream stream;
             bool secure = stream.open(tlsCtx, connected, "quorvel-app", HANDSHAKE_MS);
-            if (secure && trustedPeer(stream.tls, web)) {
+            bool trusted = secure && trustedPeer(stream.tls, web);
+            if (trusted || candidate == port) stranger = secure && !trusted && host != SERVICE_HOST;
+            if (trusted) {
                 useSocket(-1);
                 routeInUse = candidate;
                 socket = stream.socket;

@@ -61,3 +61,4 @@ int editHit(QvWnd* w, int x, int y);           // the same for a point of the cl
 int editStep(QvWnd* w, int index, int by);     // by 1 or -1: over a whole letter with its accents, a whole line break
 POINT& editScroll(QvWnd* w);                   // with the caret in view, if that was asked for
 void editPaint(QvWnd* w);
+PangoAttrList* qv_noHyphens(); // in text.cpp

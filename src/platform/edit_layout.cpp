@@ -21,6 +21,7 @@ static void shape(EditParagraph& p, const Edit& e, const qv::Font* font) {
     if (e.multiLine) {
         pango_layout_set_width(l, e.wrapWidth * PANGO_SCALE);
         pango_layout_set_wrap(l, PANGO_WRAP_WORD_CHAR);
+        pango_layout_set_attributes(l, qv_noHyphens());
     }
     pango_layout_set_text(l, bytes.data(), int(bytes.size()));
 

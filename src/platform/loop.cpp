@@ -19,12 +19,17 @@ static void takeEvent(const SDL_Event& e) {
     else qv_translate(e);
 }
 
+// Input in the queue. While there is some, later events wait untranslated: the window that gets a key or a click depends
+// on what the one before it did, such as moving the focus.
+static int inputWaits = 0;
+
 static void enqueue(const QvPosted& posted) {
     std::lock_guard lock(qvs().queueMx);
     qvs().queue.push_back(posted);
 }
 
 void qv_postInput(QvWnd* w, UINT msg, WPARAM wParam, LPARAM lParam) {
+    inputWaits++;
     enqueue({{w, msg, wParam, lParam, GetTickCount(), {}}, true, qvs().held});
 }
 
@@ -57,6 +62,7 @@ static Next takePosted(MSG* msg) {
     while (!s.queue.empty()) {
         QvPosted next = s.queue.front();
         s.queue.pop_front();
+        inputWaits -= next.input;
         bool empty = !next.msg.hwnd && !next.msg.message;
         if (empty && !s.quit) continue;
         *msg = next.msg;
@@ -129,7 +135,7 @@ static void waitForEvent() {
 BOOL GetMessageW(MSG* msg, HWND, UINT, UINT) {
     qvs().handled.reset();
     for (;;) {
-        for (SDL_Event e; SDL_PollEvent(&e);) takeEvent(e);
+        for (SDL_Event e; !inputWaits && SDL_PollEvent(&e);) takeEvent(e);
         Next next = takePosted(msg);
         if (next != Next::nothing) return next == Next::message;
         if (takeTimer(msg)) return TRUE;

@@ -25,6 +25,16 @@ struct SharedLayout {
 };
 } // namespace
 
+// An address that is broken over two lines must not gain a hyphen.
+PangoAttrList* qv_noHyphens() {
+    static PangoAttrList* const list = [] {
+        PangoAttrList* l = pango_attr_list_new();
+        pango_attr_list_insert(l, pango_attr_insert_hyphens_new(FALSE));
+        return l;
+    }();
+    return list;
+}
+
 PangoLayout* qv::layoutFor(cairo_t*, Font* f) {
     SharedLayout& shared = qv_perThread<SharedLayout>();
     shared.holds = nullptr;
@@ -36,7 +46,7 @@ PangoLayout* qv::layoutFor(cairo_t*, Font* f) {
     pango_layout_set_ellipsize(l, PANGO_ELLIPSIZE_NONE);
     pango_layout_set_alignment(l, PANGO_ALIGN_LEFT);
     pango_layout_set_single_paragraph_mode(l, FALSE);
-    pango_layout_set_attributes(l, nullptr);
+    pango_layout_set_attributes(l, qv_noHyphens());
     pango_layout_set_tabs(l, nullptr);
     return l;
 }

@@ -120,6 +120,7 @@ void eyeButton(RECT r, std::initializer_list<int> slots) {
             f.revealed = reveal;
             SendMessageW(f.hwnd, EM_SETPASSWORDCHAR, reveal ? 0 : MASK, 0);
         }
+        g_focusField = slots[0]; // the press took it away
     };
     iconButton({left, top, left + size, top + size}, revealed ? Ic::EyeOff : Ic::Eye, turn, false, 0,
                revealed ? L"Hide password" : L"Show password");

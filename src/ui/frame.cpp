@@ -1,6 +1,7 @@
 #include "ui/frame.h"
 
 #include "ui/anim.h"
+#include "ui/witness.h"
 
 void beginFrame() {
     // The first frame of a window, and the first after a pause, count as one ordinary step.
@@ -17,6 +18,7 @@ void beginFrame() {
 
 void endFrame() {
     std::erase_if(g_ctx->anim, [](const auto& value) { return !g_ctx->animUsed.count(value.first); });
+    tellFrame();
 }
 
 Hit* hit(const RECT& r, std::function<void()> click, std::function<void()> second) {

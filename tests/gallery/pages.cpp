@@ -267,16 +267,16 @@ static void crop(int mode) {
 
 const std::vector<GalleryPage>& galleryPages() {
     static const std::vector<GalleryPage> pages = {
-        {"buttons", buttons, {}},
-        {"switches", switches, {}},
-        {"fields", fields, fillFields},
-        {"people", people, {}},
-        {"crop", [] { crop(CROP_AVATAR); }, {}},
-        {"banner", [] { crop(CROP_BANNER); }, {}},
-        {"menus", backdrop, openMenus},
-        {"lists", backdrop, openLists},
-        {"notices", backdropWithTip, openNotices},
-        {"desk", backdrop, openDeskNotices},
+        {"widgets-buttons", buttons, {}},
+        {"widgets-switches", switches, {}},
+        {"widgets-fields", fields, fillFields},
+        {"widgets-people", people, {}},
+        {"widgets-crop", [] { crop(CROP_AVATAR); }, {}},
+        {"widgets-banner", [] { crop(CROP_BANNER); }, {}},
+        {"widgets-menus", backdrop, openMenus},
+        {"widgets-lists", backdrop, openLists},
+        {"widgets-notices", backdropWithTip, openNotices},
+        {"widgets-desk", backdrop, openDeskNotices},
     };
     return pages;
 }

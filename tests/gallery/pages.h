@@ -1,14 +1,17 @@
-// The pages of the gallery: each paints one group of widgets on 1000 x 640 pixels, times the scale.
+// The pages of the gallery: each paints one group of widgets, or one screen in one state.
 #pragma once
 #include <functional>
+#include <string>
 #include <vector>
 
 struct GalleryPage {
-    const char* name;
+    std::string name;
     std::function<void()> paint;
     std::function<void()> after; // runs once the controls stand where the page put them
+    int w = 1000, h = 640;       // at scale 1
 };
-const std::vector<GalleryPage>& galleryPages();
+const std::vector<GalleryPage>& galleryPages(); // widgets
+std::vector<GalleryPage> startPages();          // the start screens, in a usual and in the smallest window
 
 // popups.cpp: something to lie over, and what opens them on it
 void backdrop();

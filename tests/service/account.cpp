@@ -58,13 +58,17 @@ static Account& withPasswordAndCode(Request& r, const char* key = "password") {
     return a;
 }
 
+Pkt totpSetup(Account& a) {
+    a.totpNew = randomText(32, "ABCDEFGHIJKLMNOPQRSTUVWXYZ234567");
+    return packet("totp_setup")
+        .s("secret", a.totpNew)
+        .s("uri", "otpauth://totp/Quorvel:" + a.name + "?secret=" + a.totpNew + "&issuer=Quorvel");
+}
+
 static void totpBegin(Request& r) {
     Account& a = withPassword(r);
-    a.totpNew = randomText(32, "ABCDEFGHIJKLMNOPQRSTUVWXYZ234567");
+    r.s.send(r.from, totpSetup(a));
     r.s.say("Two-factor secret of " + a.name + ": " + a.totpNew);
-    r.s.send(r.from, packet("totp_setup")
-                         .s("secret", a.totpNew)
-                         .s("uri", "otpauth://totp/Quorvel:" + a.name + "?secret=" + a.totpNew + "&issuer=Quorvel"));
 }
 
 static void totpEnable(Request& r) {

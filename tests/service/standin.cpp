@@ -140,6 +140,17 @@ std::string Standin::token(Id uid) {
     return token;
 }
 
+void Standin::offerSecondFactor(Id uid) {
+    with(*s, [&](World& w) { s->toAccount(uid, totpSetup(w.accounts[uid])); });
+}
+
+void Standin::demandSecondFactor(Id uid) {
+    with(*s, [&](World& w) {
+        totpSetup(w.accounts[uid]);
+        w.accounts[uid].totp = w.accounts[uid].totpNew;
+    });
+}
+
 // ---- look things up ----
 
 Standin::Id Standin::user(const std::string& name) const {
@@ -174,6 +185,12 @@ std::string Standin::captcha() const {
     for (Client& c : s->clients)
         if (!c.captcha.empty()) newest = c.captcha;
     return newest;
+}
+
+std::string Standin::authenticator(Id uid) const {
+    Lock lock(s->m);
+    Account* a = s->w.account(uid);
+    return a ? totpCode(a->totpNew, nowS()) : "";
 }
 
 // ---- what clients said ----

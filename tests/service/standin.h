@@ -54,7 +54,9 @@ public:
     Id openDm(Id a, Id b);
     Id say(Id cid, Id uid, const std::string& text, const std::string& files = ""); // the message's id
     std::string addFile(const std::string& name, const std::string& bytes, int w = 0, int h = 0);
-    std::string token(Id uid); // for "resume", and for session.dat
+    std::string token(Id uid);       // for "resume", and for session.dat
+    void offerSecondFactor(Id uid);  // "totp_setup" unasked
+    void demandSecondFactor(Id uid); // switched on already
 
     // ---- look things up ----
     Id user(const std::string& name) const;
@@ -62,6 +64,7 @@ public:
     Id channel(const std::string& name, Id gid = 0) const; // the first of that name
     std::string code(const std::string& email) const;      // the newest that was sent there
     std::string captcha() const;                           // the answer to the newest picture
+    std::string authenticator(Id uid) const;               // the code that the person's app shows now
 
     // ---- what clients said ----
     struct Heard {

@@ -1,0 +1,101 @@
+// The forms that take a code from an e-mail: verifying a new account's address, and a new password for a forgotten one.
+#include "app/screen.h"
+#include "app/text.h"
+#include "auth/forms.h"
+#include "net/session.h"
+#include "ui/ui.h"
+
+static const wchar_t* const NO_CODE = L"Enter the 6-digit code from the email.";
+
+static void backToSignIn(const RECT& r, bool right) {
+    authLink(r, L"Back to sign in", true, right, [] { goScreen(Scr::SignIn); });
+}
+
+// ---- verifying the address ----
+
+// Free while the form waits for something else: the code that is being checked may be the old one.
+static void sendNewCode() {
+    if (g_net.state != NET_UP) return refuseForm(OFFLINE);
+    g_formErr.clear();
+    g_net.send(Pkt{"resend_code", {}}.s("ticket", g_ticket));
+    g_focusField = FIELD_VERIFY_CODE;
+}
+
+void verifyForm(AuthColumn& col) {
+    authHeading(col, Ic::Mail, L"Check your email",
+                L"Enter the code we sent to " + W(g_verifyEmail) +
+                    L" to finish creating your account. It can take a minute to arrive - check your spam folder too.");
+    authField(col, FIELD_VERIFY_CODE, 48, 62, doVerify);
+    authMessages(col);
+    authButton(col, L"Verify email", L"Checking...", doVerify);
+    RECT left = col.row(20), right = left;
+    left.right = right.left = col.x + col.w / 2;
+    authLink(left, L"Send a new code", false, false, sendNewCode);
+    backToSignIn(right, true);
+    col.y += px(30);
+}
+
+void doVerify() {
+    if (g_busy) return;
+    std::string code = trim(fstr(FIELD_VERIFY_CODE));
+    if (code.size() != 6) return refuseForm(NO_CODE);
+    if (g_net.state != NET_UP) return refuseForm(OFFLINE);
+    g_formInfo.clear();
+    sendForm(Pkt{"verify_email", {}}.s("ticket", g_ticket).s("code", code));
+}
+
+// ---- a forgotten password ----
+
+static void otherEmail() {
+    g_forgotStage = 0;
+    g_formInfo.clear();
+    g_formErr.clear();
+    g_focusField = FIELD_FORGOT_EMAIL;
+    startAnim();
+}
+
+static void askForAddress(AuthColumn& col) {
+    authHeading(col, Ic::Lock, L"Reset your password",
+                L"Enter the email you signed up with and we'll send you a code to choose a new password.");
+    authLabel(col, L"Email");
+    authField(col, FIELD_FORGOT_EMAIL, 42, 56, doForgot);
+    authMessages(col);
+    authButton(col, L"Send code", L"Sending...", doForgot);
+}
+
+static void askForNewPassword(AuthColumn& col) {
+    authHeading(col, Ic::Lock, L"Reset your password", L"");
+    authMessages(col); // above the fields: they need the code that it tells about
+    authLabel(col, L"Code");
+    authField(col, FIELD_FORGOT_CODE, 48, 60, doForgot);
+    authNewPassword(col, {FIELD_FORGOT_PASSWORD, L"New password", L"Confirm new password", "", g_forgotEmail},
+                    doForgot);
+    authButton(col, L"Set new password", L"Saving...", doForgot);
+    RECT left = col.row(20);
+    left.right = col.x + col.w / 2;
+    authLink(left, L"Use a different email", false, false, otherEmail);
+    col.y += px(30);
+}
+
+void resetForm(AuthColumn& col) {
+    g_forgotStage ? askForNewPassword(col) : askForAddress(col);
+    backToSignIn(col.row(20), false);
+    col.y += px(30);
+}
+
+static void sendNewPassword() {
+    std::string code = trim(fstr(FIELD_FORGOT_CODE)), password = fstr(FIELD_FORGOT_PASSWORD);
+    if (code.size() != 6) return refuseForm(NO_CODE);
+    if (password != fstr(FIELD_FORGOT_PASSWORD2)) return refuseForm(L"The passwords don't match.");
+    g_formInfo.clear();
+    sendForm(Pkt{"pw_reset", {}}.s("email", g_forgotEmail).s("code", code).s("new", password));
+}
+
+void doForgot() {
+    if (g_busy) return;
+    if (g_net.state != NET_UP) return refuseForm(OFFLINE);
+    if (g_forgotStage) return sendNewPassword();
+    std::string email = trim(fstr(FIELD_FORGOT_EMAIL));
+    if (email.find('@') == std::string::npos) return refuseForm(L"Enter the email address you signed up with.");
+    sendForm(Pkt{"pw_reset_begin", {}}.s("email", email));
+}

@@ -1,0 +1,108 @@
+// The pieces that the forms share.
+#include "auth/captcha.h"
+#include "auth/forms.h"
+#include "auth/password.h"
+#include "net/session.h"
+#include "ui/ui.h"
+
+RECT AuthColumn::row(int height) const { return {x, y, x + w, y + px(height)}; }
+
+// ---- texts ----
+
+COLORREF authInk(COLORREF status) { return C.light ? mix(status, C.text, 0.3f) : status; }
+
+void authTitle(AuthColumn& col, const wchar_t* title, int step) {
+    txt(title, col.row(30), F[10], C.text);
+    col.y += px(step);
+}
+
+void authLabel(AuthColumn& col, const wchar_t* text, bool optional) {
+    txt(text, col.row(18), F[4], C.textDim);
+    if (optional) txt(L"optional", col.row(18), F[5], C.textMuted, TEXT_RIGHT);
+    col.y += px(22);
+}
+
+static void paragraph(AuthColumn& col, const std::wstring& text, COLORREF colour, int gap) {
+    if (text.empty()) return;
+    RECT r = col.row(0);
+    r.bottom += textHeight(text, F[3], col.w);
+    txt(text, r, F[3], colour, DT_WORDBREAK);
+    col.y = r.bottom + px(gap);
+}
+
+void authMessages(AuthColumn& col) {
+    if (g_formErr.empty()) paragraph(col, g_formInfo, authInk(GREEN), 12);
+    else paragraph(col, g_formErr, authInk(RED), 12);
+}
+
+void authHeading(AuthColumn& col, Ic badge, const wchar_t* title, const std::wstring& text) {
+    RECT tile{col.x, col.y, col.x + px(44), col.y + px(44)};
+    fillR(tile, 12 * g_dpi, soft(C.panel, C.accent, 0.13f));
+    icon(badge, tile.left + 11 * g_dpi, tile.top + 11 * g_dpi, 22 * g_dpi, C.accentHover);
+    col.y += px(58);
+    authTitle(col, title, 36);
+    paragraph(col, text, C.textDim, 18);
+}
+
+// ---- fields ----
+
+RECT authField(AuthColumn& col, int slot, int height, int step, std::function<void()> onEnter, bool roomForIcon) {
+    RECT r = col.row(height);
+    field(slot, r, std::move(onEnter), 0, roomForIcon ? px(30) : 0);
+    col.y += px(step);
+    return r;
+}
+
+void authRobotCheck(AuthColumn& col, std::function<void()> onEnter) {
+    authLabel(col, L"Robot check");
+    drawCaptcha(col.x, col.y, col.w);
+    col.y += px(84);
+    authField(col, FIELD_CAPTCHA, 42, 54, std::move(onEnter));
+}
+
+// Under the eye of the first field: a tick once both are the same.
+static void matchMark(const RECT& r, int slot) {
+    std::wstring again = ftext(slot + 1);
+    if (again.empty()) return;
+    bool same = again == ftext(slot);
+    icon(same ? Ic::Check : Ic::X, r.right - 31 * g_dpi, (r.top + r.bottom) * 0.5f - 8 * g_dpi, 16 * g_dpi,
+         same ? GREEN : RED);
+}
+
+void authNewPassword(AuthColumn& col, const NewPassword& what, std::function<void()> onEnter) {
+    authLabel(col, what.label);
+    eyeButton(authField(col, what.slot, 40, 50, onEnter, true), {what.slot, what.slot + 1});
+    strengthMeter(col.x, col.y, col.w, fstr(what.slot), what.username, what.email);
+    col.y += px(66);
+    authLabel(col, what.confirmLabel);
+    matchMark(authField(col, what.slot + 1, 40, 54, onEnter, true), what.slot);
+}
+
+// ---- buttons and links ----
+
+void authButton(AuthColumn& col, const wchar_t* label, const wchar_t* busy, std::function<void()> action) {
+    bool enabled = !g_busy && g_net.state == NET_UP;
+    button(col.row(44), g_busy ? busy : label, BtnKind::Accent, std::move(action), Ic::None, enabled);
+    col.y += px(58);
+}
+
+void authLink(RECT box, const wchar_t* label, bool quiet, bool right, std::function<void()> action) {
+    float h = hovT(box);
+    COLORREF colour = quiet ? mix(C.textMuted, C.textDim, h) : mix(C.accent, C.accentHover, h);
+    txt(label, box, F[4], colour, right ? TEXT_RIGHT : TEXT_LEFT);
+    hit(box, std::move(action));
+}
+
+// ---- how an action ends ----
+
+void refuseForm(const wchar_t* problem) {
+    g_formErr = problem;
+    repaint();
+}
+
+void sendForm(const Pkt& request) {
+    g_busy = true;
+    g_formErr.clear();
+    g_net.send(request);
+    repaint();
+}

@@ -1,0 +1,128 @@
+// Which start screen shows, and the card that holds one form.
+#include "auth/screens.h"
+
+#include "app/modal.h"
+#include "app/screen.h"
+#include "app/text.h"
+#include "auth/forms.h"
+#include "net/session.h"
+#include "net/trust.h"
+#include "ui/ui.h"
+
+float authEntrance(float ms) {
+    if (g_reducedMotion) return 1;
+    float t = std::min((ptick() - g_scrTick) / ms, 1.0f);
+    return 1 - powf(1 - t, 4);
+}
+
+// ---- the server is not the one it was ----
+
+static void askResetTrust() {
+    confirmBox(L"Reset server trust?",
+               L"Only do this if the server owner told you the server's certificate changed. You'll be asked to verify "
+               L"the new fingerprint.",
+               L"Reset", true, false, [] {
+                   g_net.forgetFingerprint();
+                   g_net.retryNow();
+                   closeModal();
+               });
+}
+
+static void trustForm(AuthColumn& col) {
+    authTitle(col, L"Getting things ready", 40);
+    std::wstring text = W(g_net.statusText());
+    RECT r = col.row(0);
+    r.bottom += textHeight(text, F[3], col.w);
+    txt(text, r, F[3], authInk(RED), DT_WORDBREAK);
+    col.y = r.bottom + px(16);
+
+    int half = (col.w - px(10)) / 2;
+    RECT left = col.row(40), right = left;
+    left.right = left.left + half;
+    right.left = right.right - half;
+    button(left, L"Try again", BtnKind::Neutral, [] { g_net.retryNow(); });
+    button(right, L"Reset server trust", BtnKind::Danger, askResetTrust);
+    col.y += px(56);
+}
+
+// ---- the card ----
+
+static void brandLine(AuthColumn& col) {
+    const wchar_t *first = L"Quor", *rest = L"vel";
+    RECT r = col.row(32);
+    txt(first, r, F[12], C.accent);
+    r.left += textSize(F[12], first);
+    txt(rest, r, F[12], C.text);
+    col.y += px(48);
+}
+
+static void connectionLine(int y) {
+    COLORREF colour = RED;
+    std::wstring text;
+    if (g_net.state == NET_UP) {
+        colour = GREEN;
+        text = L"Connected to server";
+    } else if (g_net.state == NET_CONNECTING) {
+        colour = AMBER;
+        text = L"Connecting to server...";
+    } else {
+        text = W(g_net.statusText());
+        if (text.empty()) text = L"Offline";
+    }
+    int w = std::min(textSize(F[5], text) + px(16), g_W - px(40)), x = (g_W - w) / 2;
+    fillCircle(x + 4 * g_dpi, y + 9 * g_dpi, 4 * g_dpi, colour);
+    txt(text, {x + px(14), y, x + px(14) + w, y + px(18)}, F[5], C.textMuted);
+}
+
+// Tab may lead to a field that lies beyond the window's edge.
+static void showFocusedField() {
+    static HWND before = nullptr;
+    HWND focus = GetFocus();
+    if (std::exchange(before, focus) == focus) return;
+    for (int slot : g_tab) {
+        if (g_f[slot].hwnd != focus) continue;
+        int margin = px(60), over = g_f[slot].editRect.top - margin, under = g_f[slot].editRect.bottom + margin - g_H;
+        if (over >= 0 && under <= 0) return;
+        g_scrollTo[SCROLL_START] = g_scroll[SCROLL_START] + (over < 0 ? over : under);
+        g_animating = true;
+    }
+}
+
+static void paintCard(void (*form)(AuthColumn&)) {
+    // A card is as high as its content was in the last frame.
+    static int heights[] = {px(260), px(610), px(920), px(400), 0, px(430), px(420), px(420)};
+    int& height = heights[(int)g_scr];
+    float shown = authEntrance(240);
+    fillRect({0, 0, g_W, g_H}, C.bg);
+    scrollArea({0, 0, g_W, g_H}, SCROLL_START, height + px(80) - g_H);
+
+    int w = std::min(px(440), g_W - px(32)), left = (g_W - w) / 2;
+    int top = std::max(px(16), (g_H - height - px(30)) / 2);
+    top += (int)(px(8) * (1 - shown)) - (int)lroundf(g_scroll[SCROLL_START]);
+    RECT card{left, top, left + w, top + height};
+    fillR(card, 18 * g_dpi, C.panel);
+    strokeR(card, 18 * g_dpi, C.alt);
+
+    AuthColumn col{left + px(32), top + px(30), w - px(64)};
+    brandLine(col);
+    form(col);
+    showFocusedField();
+    if (g_scr != Scr::Loading) connectionLine(card.bottom + px(14)); // there the form says it
+
+    int measured = col.y + px(16) - top;
+    if (shown < 1 || measured != height) g_animating = true;
+    height = measured;
+}
+
+void paintAuth() {
+    switch (g_scr) {
+    case Scr::Main: break;
+    case Scr::Loading: g_net.hold || strangerAnswers() ? paintCard(trustForm) : paintLoading(); break;
+    case Scr::Maintenance: paintMaintenance(); break;
+    case Scr::SignIn: paintCard(signInForm); break;
+    case Scr::Register: paintCard(registerForm); break;
+    case Scr::TwoFactor: paintCard(twoFactorForm); break;
+    case Scr::VerifyEmail: paintCard(verifyForm); break;
+    case Scr::ResetPassword: paintCard(resetForm); break;
+    }
+}

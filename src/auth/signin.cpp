@@ -1,0 +1,77 @@
+// Signing in: name and password, and the second factor.
+#include "app/prefs.h"
+#include "app/screen.h"
+#include "app/text.h"
+#include "auth/captcha.h"
+#include "auth/forms.h"
+#include "net/session.h"
+#include "ui/ui.h"
+
+// ---- name and password ----
+
+static void forgotPassword() {
+    std::string name = trim(fstr(FIELD_LOGIN));
+    if (name.find('@') != std::string::npos) fset(FIELD_FORGOT_EMAIL, W(name));
+    g_forgotStage = 0;
+    goScreen(Scr::ResetPassword);
+}
+
+static void toggleKeep() {
+    g_prefs.keep = !g_prefs.keep;
+    savePrefs();
+}
+
+void signInForm(AuthColumn& col) {
+    authTitle(col, L"Welcome back", 32);
+    txt(L"Sign in to pick up where your squad left off.", col.row(20), F[3], C.textMuted);
+    col.y += px(34);
+    authLabel(col, L"Username or email");
+    authField(col, FIELD_LOGIN, 42, 56, doLogin);
+    authLabel(col, L"Password");
+    eyeButton(authField(col, FIELD_LOGIN_PASSWORD, 42, 54, doLogin, true), {FIELD_LOGIN_PASSWORD});
+    authRobotCheck(col, doLogin);
+
+    RECT keep = col.row(22), forgot = col.row(20);
+    keep.right = forgot.left = col.x + col.w - px(130);
+    checkbox(keep, g_prefs.keep, L"Keep me signed in", toggleKeep);
+    if (g_mailOn) authLink(forgot, L"Forgot password?", false, true, forgotPassword);
+    col.y += px(34);
+
+    authMessages(col);
+    authButton(col, L"Log in", L"Signing in...", doLogin);
+    const wchar_t* question = L"Need an account?";
+    RECT r = col.row(20);
+    txt(question, r, F[3], C.textMuted);
+    r.left += textSize(F[3], std::wstring(question) + L" ");
+    authLink(r, L"Register", false, false, [] { goScreen(Scr::Register); });
+    col.y += px(30);
+}
+
+void doLogin() {
+    if (g_busy) return;
+    std::string id = trim(fstr(FIELD_LOGIN)), password = fstr(FIELD_LOGIN_PASSWORD), answer = trim(fstr(FIELD_CAPTCHA));
+    if (id.empty() || password.empty()) return refuseForm(L"Enter your username or email and your password.");
+    if (g_net.state != NET_UP) return refuseForm(OFFLINE);
+    if (answer.empty()) return refuseForm(NO_ANSWER);
+    sendForm(Pkt{"login", {}}.s("id", id).s("password", password).s("cap_id", g_cap.id).s("cap", answer));
+}
+
+// ---- the second factor ----
+
+void twoFactorForm(AuthColumn& col) {
+    authHeading(col, Ic::Shield, L"Two-factor authentication",
+                L"Enter the 6-digit code from your authenticator app, or one of your recovery codes.");
+    authField(col, FIELD_LOGIN_CODE, 48, 62, do2fa);
+    authMessages(col);
+    authButton(col, L"Verify", L"Checking...", do2fa);
+    authLink(col.row(20), L"Back to sign in", false, false, [] { goScreen(Scr::SignIn); });
+    col.y += px(30);
+}
+
+void do2fa() {
+    if (g_busy) return;
+    std::string code = trim(fstr(FIELD_LOGIN_CODE));
+    if (code.empty()) return;
+    if (g_net.state != NET_UP) return refuseForm(OFFLINE);
+    sendForm(Pkt{"login2fa", {}}.s("ticket", g_ticket).s("code", code));
+}

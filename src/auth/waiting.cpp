@@ -1,0 +1,146 @@
+// The two screens on which there is nothing to fill in: signing in by itself, and maintenance.
+#include <ctime>
+
+#include "app/screen.h"
+#include "app/text.h"
+#include "auth/screens.h"
+#include "net/account.h"
+#include "net/session.h"
+#include "ui/ui.h"
+
+static void centred(const std::wstring& text, int y, int height, HFONT font, COLORREF colour) {
+    txt(text, {0, y, g_W, y + px(height)}, font, colour, TEXT_CENTRE | DT_END_ELLIPSIS);
+}
+
+// ---- loading ----
+
+static void logo(int x, int y) {
+    int size = px(96);
+    if (Gdiplus::Bitmap* mark = appLogo()) {
+        auto state = g_g->Save();
+        g_g->SetInterpolationMode(Gdiplus::InterpolationModeHighQualityBicubic);
+        g_g->DrawImage(mark, x, y, size, size);
+        g_g->Restore(state);
+        return;
+    }
+    fillR({x, y, x + size, y + size}, 28 * g_dpi, C.accent);
+    icon(Ic::MessageSquare, x + 24 * g_dpi, y + 24 * g_dpi, 48 * g_dpi, WHITE);
+}
+
+// A segment that glides to and fro and slows down at both ends.
+static void activityBar(int cx, int y) {
+    constexpr double WAY_MS = 1400;
+    constexpr float TRACK = 220, SEGMENT = 88;
+    double p = fmod(preciseMs() / WAY_MS, 2);
+    float u = (float)(p < 1 ? p : 2 - p), at = u * u * (3 - 2 * u);
+    float left = cx - TRACK / 2 * g_dpi;
+    fillRF(left, y, TRACK * g_dpi, 4 * g_dpi, 2 * g_dpi, mix(C.raised, C.border, 0.5f));
+    fillRF(left + (TRACK - SEGMENT) * at * g_dpi, y, SEGMENT * g_dpi, 4 * g_dpi, 2 * g_dpi, C.accent);
+}
+
+static const wchar_t* currentTip() {
+    static const wchar_t* const TIPS[] = {
+        L"Did you know? Right-click a person to change how loud they are for you.",
+        L"Did you know? Hold Shift over a message to delete it without asking.",
+        L"Did you know? Search with from:, has:image or before: to find old messages fast.",
+        L"Did you know? Game Mode can mute pop-ups and sounds while you play.",
+        L"Did you know? Ctrl + , opens Settings.",
+        L"Did you know? Drag a picture into the chat to send it.",
+        L"Did you know? Server owners can hide their crown in Server settings > Overview.",
+    };
+    constexpr unsigned EACH_MS = 7000;
+    static const unsigned first = GetTickCount() / 1000; // another one in each run
+    return TIPS[(first % std::size(TIPS) + (ptick() - g_scrTick) / EACH_MS) % std::size(TIPS)];
+}
+
+void paintLoading() {
+    fillRect({0, 0, g_W, g_H}, C.panel);
+    g_animating = true;
+    int cx = g_W / 2, y = (g_H - px(220)) / 2 + (int)(px(10) * (1 - authEntrance(300))) - px(20);
+    logo(cx - px(48), y);
+    y += px(96) + px(22);
+    centred(L"Quorvel", y, 34, F[14], C.text);
+    y += px(34) + px(22);
+    activityBar(cx, y);
+    y += px(4) + px(22);
+
+    bool connected = g_net.state == NET_UP;
+    std::wstring trouble = connected ? L"" : W(g_net.statusText());
+    std::wstring text = connected ? L"Signing you in..." : trouble.empty() ? L"Connecting to the server..." : trouble;
+    int half = std::min(px(260), cx - px(16));
+    RECT r{cx - half, y, cx + half, y + std::max(px(20), textHeight(text, F[0], 2 * half))};
+    txt(text, r, F[0], trouble.empty() ? C.textDim : authInk(AMBER), DT_CENTER | DT_WORDBREAK);
+    if (!trouble.empty()) {
+        int top = r.bottom + px(16);
+        button(
+            {cx - px(70), top, cx + px(70), top + px(38)}, L"Try again", BtnKind::Neutral, [] { g_net.retryNow(); },
+            Ic::RotateCw);
+    }
+    centred(currentTip(), g_H - px(72), 20, F[5], C.textMuted);
+    centred(L"Build " + std::to_wstring(CLIENT_BUILD), g_H - px(50), 20, F[5], C.textMuted);
+}
+
+// ---- maintenance ----
+
+static void backAtPill(int cx, int y, long long left) {
+    struct Piece {
+        std::wstring text;
+        HFONT font;
+        COLORREF colour;
+    } pieces[] = {{L"Expected back ", F[0], C.text},
+                  {fmtWhen(g_mt.backAt), F[1], C.text},
+                  {L"  (" + fmtLeft(left) + L")", F[3], C.textMuted}};
+    int w = px(18) + px(48);
+    for (const Piece& piece : pieces) w += textSize(piece.font, piece.text);
+    RECT pill{cx - w / 2, y, cx - w / 2 + w, y + px(44)};
+    fillR(pill, 12 * g_dpi, C.raised);
+    strokeR(pill, 12 * g_dpi, C.border);
+    icon(Ic::Clock, pill.left + 18 * g_dpi, y + 13 * g_dpi, 18 * g_dpi, AMBER);
+    int x = pill.left + px(46);
+    for (const Piece& piece : pieces) {
+        int width = textSize(piece.font, piece.text);
+        txt(piece.text, {x, pill.top, x + width, pill.bottom}, piece.font, piece.colour, DT_VCENTER | DT_SINGLELINE);
+        x += width;
+    }
+}
+
+static void signInAnyway() {
+    g_mt.bypass = true;
+    goScreen(Scr::SignIn);
+}
+
+// Any request brings this screen back while maintenance goes on: a sign-in, or else the picture that its form needs.
+static void tryAgain() {
+    g_net.retryNow();
+    goScreen(g_net.state == NET_UP && !sendResume() ? Scr::SignIn : Scr::Loading);
+}
+
+void paintMaintenance() {
+    fillRect({0, 0, g_W, g_H}, C.panel);
+    g_animating = true;
+    std::wstring title = g_mt.title.empty() ? L"Quorvel is under maintenance" : g_mt.title;
+    std::wstring text = g_mt.text.empty() ? L"We're working on Quorvel right now. It will be back soon." : g_mt.text;
+    int cx = g_W / 2, w = std::max(px(10), std::min(px(560), g_W - px(48))), left = cx - w / 2;
+    int titleHeight = textHeight(title, F[14], w), height = textHeight(text, F[0], w);
+    long long rest = g_mt.backAt - time(nullptr);
+    int pill = rest > 0 ? px(44) + px(24) : 0;
+
+    int block = px(96) + px(30) + titleHeight + px(14) + height + px(22) + pill + px(20) + px(28) + px(38);
+    int y = (g_H - block) / 2 + (int)(px(10) * (1 - authEntrance(300)));
+    fillR({cx - px(48), y, cx + px(48), y + px(96)}, 28 * g_dpi, mix(C.panel, AMBER, C.light ? 0.14f : 0.2f));
+    icon(Ic::Wrench, cx - 22 * g_dpi, y + 26 * g_dpi, 44 * g_dpi, AMBER);
+    y += px(96) + px(30);
+    txt(title, {left, y, left + w, y + titleHeight}, F[14], C.text, DT_CENTER | DT_WORDBREAK);
+    y += titleHeight + px(14);
+    txt(text, {left, y, left + w, y + height}, F[0], C.textDim, DT_CENTER | DT_WORDBREAK);
+    y += height + px(22);
+    if (pill) backAtPill(cx, y, rest);
+    y += pill;
+    centred(L"Quorvel signs you back in by itself when it's done.", y, 20, F[3], C.textMuted);
+    y += px(20) + px(28);
+
+    int x = cx - (px(118) + px(10) + px(178)) / 2, bottom = y + px(38);
+    button({x, y, x + px(118), bottom}, L"Try again", BtnKind::Accent, tryAgain, Ic::RotateCw);
+    x += px(118) + px(10);
+    button({x, y, x + px(178), bottom}, L"Staff member? Sign in", BtnKind::Neutral, signInAnyway);
+}

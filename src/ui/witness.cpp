@@ -1,0 +1,61 @@
+#include "ui/witness.h"
+
+#include <cstdio>
+#include <cstdlib>
+
+#include "app/text.h"
+#include "ui/fields.h"
+#include "ui/overlay.h"
+#include "ui/text.h"
+#include "ui/window.h"
+
+static std::string g_file;
+static std::map<const UiCtx*, std::string> g_told; // the last whole frame of each window
+static std::string g_lines;                        // of the frame that is being painted
+
+static std::string line(const char* kind, const RECT& r, std::wstring text, POINT origin = {}) {
+    for (wchar_t& c : text)
+        if (c < L' ') c = L' ';
+    char place[100];
+    snprintf(place, sizeof place, "%s %d %d %d %d ", kind, int(r.left + origin.x), int(r.top + origin.y),
+             int(r.right + origin.x), int(r.bottom + origin.y));
+    return place + U(text) + "\n";
+}
+
+static POINT originOf(const UiCtx* ctx) {
+    POINT origin{};
+    for (const Overlay* o : g_overlays)
+        if (&o->ctx == ctx) ClientToScreen(o->hwnd, &origin), ScreenToClient(g_hwnd, &origin);
+    return origin;
+}
+
+void startWitness() {
+    const char* file = getenv("QUOR_TEXTS");
+    if (!file || !*file) return;
+    g_file = file;
+    g_textTap = [](const std::wstring& text, const RECT& r) { g_lines += line("text", r, text, originOf(g_ctx)); };
+}
+
+void tellFrame() {
+    if (g_file.empty()) return;
+    g_told[g_ctx] = std::exchange(g_lines, {});
+    std::string all = g_told[&g_mainCtx];
+    for (const EditSlot& f : g_f) {
+        if (!f.placed) continue;
+        std::wstring text = ftext(int(&f - g_f));
+        if (f.password && !f.revealed) text.assign(text.size(), L'\x25CF');
+        all += line(GetFocus() == f.hwnd ? "focus" : "field", f.editRect, text);
+    }
+    for (const Overlay* o : g_overlays) all += g_told[&o->ctx];
+    std::erase_if(g_told, [](const auto& window) {
+        return window.first != &g_mainCtx &&
+               std::none_of(g_overlays.begin(), g_overlays.end(), [&](Overlay* o) { return &o->ctx == window.first; });
+    });
+
+    // Whoever reads finds a whole frame, never a part.
+    std::string fresh = g_file + ".new";
+    FILE* f = _wfopen(W(fresh).c_str(), L"wb"); // for this user alone
+    if (!f) return;
+    bool written = fwrite(all.data(), 1, all.size(), f) == all.size();
+    if (fclose(f) == 0 && written) rename(fresh.c_str(), g_file.c_str());
+}

@@ -1,0 +1,12 @@
+// What the windows show, written to a file for tests that run the whole program and for tools that read the screen.
+// The program's entry starts it when the variable QUOR_TEXTS names the file; endFrame renews the file after each frame.
+// UI thread only.
+#pragma once
+
+void startWitness(); // does nothing without the variable
+
+// One line for each text, in the order of drawing, then one for each text field that can be typed into:
+//   text LEFT TOP RIGHT BOTTOM the text
+//   field LEFT TOP RIGHT BOTTOM its content, a password as dots; "focus" in place of "field" when it has the focus
+// Places are pixels of the main window's client area, for texts in popups too.
+void tellFrame();

@@ -1,0 +1,170 @@
+// Signing in as a person does it: at the window, by what it says, against a whole service.
+#include "driver/person.h"
+
+namespace {
+
+struct SignIn : testing::Test {
+    Standin service;
+    PersonsHome home;
+    SignIn() { home.knows(service); }
+
+    std::vector<std::string> here() const { return {"--server", service.address()}; }
+
+    // Reads the picture. It comes after the form, and another one after each refusal.
+    void readPicture(Person& person) {
+        std::string spent = std::exchange(picture, "");
+        ASSERT_TRUE(eventually([&] { return !(picture = service.captcha()).empty() && picture != spent; }));
+        person.fill("Robot check", picture);
+    }
+    void logIn(Person& person, const std::string& name, const std::string& password) {
+        ASSERT_TRUE(person.sees("Welcome back"));
+        person.fill("Username or email", name);
+        person.fill("Password", password);
+        readPicture(person);
+        person.press("Log in");
+    }
+    std::string picture;
+};
+
+const char* const ADDRESS = "mira@example.test";
+const char* const PASSWORD = " Tidal-harbour 27 "; // blanks count
+
+} // namespace
+
+TEST_F(SignIn, ANewPersonRegistersAndStaysSignedIn) {
+    {
+        Person mira(home, here());
+        mira.press("Register");
+        ASSERT_TRUE(mira.sees("Create an account"));
+        mira.fill("Email", ADDRESS);
+        mira.fill("Username", "mira");
+        EXPECT_TRUE(mira.sees("Available"));
+        mira.fill("Password", PASSWORD);
+        EXPECT_TRUE(mira.sees("Strong"));
+        mira.fill("Confirm password", "something else");
+        mira.press("Create account");
+        EXPECT_TRUE(mira.sees("Passwords don't match."));
+        mira.fill("Confirm password", PASSWORD);
+        mira.press("I am at least 16 years old");
+        mira.press("I agree to the Terms");
+        mira.fill("Robot check", "wrong");
+        mira.press("Create account");
+        EXPECT_TRUE(mira.sees("Those aren't the characters in the picture."));
+        readPicture(mira);
+        mira.press("Create account");
+
+        ASSERT_TRUE(mira.sees("Check your email"));
+        std::string code = service.code(ADDRESS);
+        mira.type("123\n");
+        EXPECT_TRUE(mira.sees("Enter the 6-digit code from the email."));
+        mira.press("Send a new code");
+        EXPECT_TRUE(mira.sees("We sent a new code to"));
+        EXPECT_TRUE(eventually([&] { return service.code(ADDRESS) != code; }));
+        mira.type(service.code(ADDRESS) + "\n");
+        EXPECT_TRUE(mira.seesNoMore("Check your email"));
+        EXPECT_TRUE(eventually([&] { return home.has("session.dat"); }));
+    }
+    Pkt sent = service.heard("register").back().packet;
+    EXPECT_EQ(sent.g("password"), PASSWORD);
+    EXPECT_TRUE(service.user("mira"));
+
+    Person again(home, here());
+    EXPECT_EQ(service.waitFor("resume", 20000).packet.type, "resume");
+    EXPECT_TRUE(again.seesNoMore("Signing you in..."));
+    EXPECT_FALSE(again.find("Welcome back"));
+}
+
+TEST_F(SignIn, AForgottenPasswordIsReplaced) {
+    service.addUser("mira", "the old one");
+    Person mira(home, here());
+    logIn(mira, ADDRESS, "not the old one");
+    ASSERT_TRUE(mira.sees("Wrong username or password."));
+    EXPECT_EQ(mira.find("Log in").text, "Log in"); // usable again
+
+    mira.press("Forgot password?");
+    mira.press("Send code"); // the address came along
+    ASSERT_TRUE(mira.sees("a code is on its way"));
+    mira.fill("Code", service.code(ADDRESS));
+    mira.fill("New password", PASSWORD);
+    mira.fill("Confirm new password", PASSWORD);
+    mira.press("Set new password");
+    ASSERT_TRUE(mira.sees("Your password was changed."));
+
+    logIn(mira, "mira", PASSWORD);
+    EXPECT_TRUE(mira.seesNoMore("Welcome back"));
+}
+
+TEST_F(SignIn, ASecondFactorIsAskedFor) {
+    Standin::Id uid = service.addUser("mira", PASSWORD);
+    service.demandSecondFactor(uid);
+    Person mira(home, here());
+    logIn(mira, "mira", PASSWORD);
+    ASSERT_TRUE(mira.sees("Two-factor authentication"));
+    mira.type("000000\n");
+    EXPECT_TRUE(mira.sees("That code isn't right."));
+    mira.type(service.authenticator(uid) + "\n");
+    EXPECT_TRUE(mira.seesNoMore("Two-factor authentication"));
+    EXPECT_TRUE(eventually([&] { return home.has("session.dat"); }));
+
+    service.send(Pkt{"logged_out", {}});
+    EXPECT_TRUE(mira.sees("Welcome back"));
+    EXPECT_TRUE(eventually([&] { return !home.has("session.dat"); }));
+}
+
+// A spent robot check must not go out again: its refusal would show on the next screen.
+TEST_F(SignIn, ImpatienceSendsOneRequest) {
+    service.addUser("mira", PASSWORD);
+    service.delay("login", 400);
+    Person mira(home, here());
+    ASSERT_TRUE(mira.sees("Welcome back"));
+    mira.fill("Username or email", "mira");
+    mira.fill("Password", PASSWORD);
+    readPicture(mira);
+    mira.hand.type("\n\n\n");
+    EXPECT_TRUE(mira.sees("Signing in..."));
+    EXPECT_TRUE(mira.seesNoMore("Welcome back"));
+    EXPECT_EQ(service.heard("login").size(), 1u);
+}
+
+TEST_F(SignIn, NothingIsSentOrLostWithoutAConnection) {
+    service.addUser("mira", PASSWORD);
+    service.ignore("login");
+    Person mira(home, here());
+    logIn(mira, "mira", PASSWORD);
+    ASSERT_TRUE(mira.sees("Signing in..."));
+    service.stop();
+    ASSERT_TRUE(mira.seesNoMore("Signing in...")); // nobody will answer
+    mira.fill("Robot check", "x");
+    mira.hand.type("\n");
+    EXPECT_TRUE(mira.sees("Not connected to the server yet."));
+
+    service.behave();
+    service.start();
+    ASSERT_TRUE(mira.sees("Connected to server", 40000));
+    EXPECT_TRUE(eventually([&] { return mira.look().back().text.empty(); })); // it answered another picture
+    readPicture(mira);
+    mira.press("Log in");
+    EXPECT_TRUE(mira.seesNoMore("Welcome back"));
+}
+
+// In the smallest window the card is taller than the window; the keyboard reaches every field all the same.
+TEST_F(SignIn, TabLeadsThroughTheWholeForm) {
+    Person mira(home, here());
+    mira.press("Register");
+    ASSERT_TRUE(mira.sees("Create an account"));
+    mira.hand.resize(940, 640);
+    ASSERT_TRUE(eventually([&] { return mira.hand.height() == 640; }));
+    const std::vector<std::string> texts = {ADDRESS, "mira", "Aa1!aaaa", "Aa1!aaaa", "picture"};
+    for (const std::string& text : texts) mira.type(text + "\t");
+    std::vector<Seen> fields;
+    EXPECT_TRUE(eventually([&] {
+        fields.clear();
+        for (const Seen& seen : mira.look())
+            if (seen.field) fields.push_back(seen);
+        return fields.size() == 5 && fields[4].text == "picture";
+    })) << mira.allTexts();
+    EXPECT_EQ(fields[0].text, ADDRESS);
+    EXPECT_EQ(fields[1].text, "mira");
+    // Round again to the first field, which the form has scrolled to.
+    EXPECT_TRUE(eventually([&] { return mira.find("Create an account").top > 0; }));
+}

@@ -1,0 +1,143 @@
+// A person in front of the real client: reads what its window says, clicks on words, fills in fields by their labels.
+// Tests of whole screens come in, one person at a time for each home. Every action first waits for what it needs, so
+// that a test says what happens and never how long it takes.
+#pragma once
+#include <gtest/gtest.h>
+
+#include "driver/program.h"
+
+// Something in the window, in pixels from its top left corner.
+struct Seen {
+    bool field = false, focused = false;
+    int left = 0, top = 0, right = 0, bottom = 0;
+    std::string text; // of a password field dots
+
+    int x() const { return (left + right) / 2; }
+    int y() const { return (top + bottom) / 2; }
+    explicit operator bool() const { return right > left; }
+};
+
+class Person {
+public:
+    Person(const PersonsHome& home, std::vector<std::string> arguments)
+        : screen(tellScreen(home)), client(home, std::move(arguments)), hand(client.pid) {}
+
+    std::vector<Seen> look() const {
+        std::vector<Seen> all;
+        std::ifstream file(screen);
+        for (std::string line; std::getline(file, line);) {
+            std::istringstream words(line);
+            std::string kind;
+            Seen seen;
+            words >> kind >> seen.left >> seen.top >> seen.right >> seen.bottom;
+            words.get();
+            std::getline(words, seen.text);
+            seen.focused = kind == "focus";
+            seen.field = seen.focused || kind == "field";
+            all.push_back(seen);
+        }
+        return all;
+    }
+
+    // The text itself, else one that holds it; of several the topmost. Nothing when there is none.
+    Seen find(const std::string& text) const {
+        Seen part, whole;
+        for (const Seen& seen : look()) {
+            if (seen.field) continue;
+            if (seen.text == text) whole = seen;
+            else if (seen.text.find(text) != std::string::npos) part = seen;
+        }
+        return whole ? whole : part;
+    }
+
+    bool sees(const std::string& text, int patienceMs = 20000) const {
+        return eventually([&] { return bool(find(text)); }, patienceMs);
+    }
+    bool seesNoMore(const std::string& text, int patienceMs = 20000) const {
+        return eventually([&] { return !find(text); }, patienceMs);
+    }
+
+    void press(const std::string& text) {
+        Seen there = reach([&] { return find(text); });
+        ASSERT_TRUE(there) << "\"" << text << "\" is not to be seen in:\n" << allTexts();
+        hand.click(there.x(), there.y());
+    }
+
+    // Types into the field under a label, in place of what it held.
+    void fill(const std::string& label, const std::string& text) {
+        Seen there = reach([&] { return fieldUnder(label); });
+        ASSERT_TRUE(there) << "no field under \"" << label << "\" in:\n" << allTexts();
+        hand.click(there.x(), there.y()); // the window manager sees it first, and keys would overtake it
+        ASSERT_TRUE(eventually([&] { return fieldUnder(label).focused; })) << "a click did not reach \"" << label << "\"";
+        hand.press("ctrl+a");
+        hand.type(text);
+        EXPECT_TRUE(eventually([&] { return letters(fieldUnder(label).text) == letters(text); }))
+            << "\"" << label << "\" does not hold \"" << text << "\" in:\n" << allTexts();
+    }
+
+    // The same for the field that has the focus by itself. A line feed at the end is Enter.
+    void type(const std::string& text) {
+        ASSERT_TRUE(eventually([&] { return bool(focused()); })) << "no field has the focus";
+        hand.press("ctrl+a");
+        hand.type(text);
+    }
+
+    Seen focused() const {
+        for (const Seen& seen : look())
+            if (seen.focused) return seen;
+        return {};
+    }
+
+    std::string allTexts() const {
+        std::string all;
+        for (const Seen& seen : look()) all += (seen.field ? "  [" + seen.text + "]" : "  " + seen.text) + "\n";
+        return all;
+    }
+
+private:
+    std::string screen; // the file in which the client tells what it shows
+
+public:
+    Program client;
+    Driver hand;
+
+private:
+    static std::string tellScreen(const PersonsHome& home) {
+        std::string file = home.path + "/screen.txt";
+        std::filesystem::remove(file);
+        setenv("QUOR_TEXTS", file.c_str(), 1); // for the program that is started next
+        return file;
+    }
+
+    static size_t letters(const std::string& utf8) {
+        return size_t(std::count_if(utf8.begin(), utf8.end(), [](char c) { return (c & 0xC0) != 0x80; }));
+    }
+
+    Seen fieldUnder(const std::string& label) const {
+        Seen above = find(label), nearest;
+        if (!above) return {};
+        for (const Seen& seen : look())
+            if (seen.field && seen.top >= above.top && (!nearest || seen.top < nearest.top)) nearest = seen;
+        return nearest;
+    }
+
+    // Scrolls until a thing is inside the window, and waits until it stands still.
+    template <class Find>
+    Seen reach(Find&& find) {
+        Seen before, now;
+        auto calm = [&] {
+            before = now;
+            now = find();
+            bool still = now && now.left == before.left && now.top == before.top;
+            if (!still) {
+                std::this_thread::sleep_for(std::chrono::milliseconds(60)); // longer than a frame
+                return false;
+            }
+            int away = now.y() < 0 ? 1 : now.y() >= hand.height() ? -1 : 0;
+            if (away) hand.scroll(hand.width() / 2, hand.height() / 2, away);
+            if (away) now = {};
+            return !away;
+        };
+        return eventually(calm, 20000) ? now : Seen{};
+    }
+};
