@@ -149,15 +149,17 @@ KeyCode Driver::Desk::lend(KeySym symbol) {
     return 0;
 }
 
+// A key that goes down again within two milliseconds counts as held all the time: Ctrl would stay down.
 void Driver::Desk::key(KeySym symbol, bool down) {
+    auto move = [this](KeyCode code, bool down) { XTestFakeKeyEvent(display, code, down, down ? 3 : 0); };
     KeyCode code = XKeysymToKeycode(display, symbol);
     const bool plain = code && XkbKeycodeToKeysym(display, code, 0, 0) == symbol;
     const bool shifted = !plain && code && XkbKeycodeToKeysym(display, code, 0, 1) == symbol;
     if (!plain && !shifted) code = lend(symbol);
     const KeyCode shift = XKeysymToKeycode(display, XK_Shift_L);
-    if (shifted && down) XTestFakeKeyEvent(display, shift, True, 0);
-    XTestFakeKeyEvent(display, code, down, 0);
-    if (shifted && !down) XTestFakeKeyEvent(display, shift, False, 0);
+    if (shifted && down) move(shift, true);
+    move(code, down);
+    if (shifted && !down) move(shift, false);
 }
 
 static KeySym symbolOf(const std::string& name) {
