@@ -1,6 +1,7 @@
 // What a drop means: the new order is sent, and the service answers with the records that show it.
 #include "app/drag.h"
 
+#include "app/text.h"
 #include "net/packet.h"
 #include "net/records.h"
 #include "net/session.h"
@@ -35,14 +36,12 @@ static void dropServer(const DragState& drag) {
 static void dropRole(const DragState& drag) {
     auto role = g_roles.find(drag.id);
     if (role == g_roles.end()) return;
-    std::string rids;
     std::vector<long long> order = dropped(g_roleSlots, drag);
     for (size_t i = 0; i < order.size(); i++) {
-        rids += (i ? "," : "") + std::to_string(order[i]);
         auto moved = g_roles.find(order[i]);
         if (moved != g_roles.end()) moved->second.pos = order.size() - i; // shown at once
     }
-    g_net.send(Pkt{"role_order", {}}.s("gid", role->second.gid).s("rids", rids));
+    g_net.send(Pkt{"role_order", {}}.s("gid", role->second.gid).s("rids", idsToCsv(order)));
 }
 
 // ---- channels ----

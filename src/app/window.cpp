@@ -61,6 +61,8 @@ static void onClose(HWND wnd, bool ending) {
 
 static void onDestroy() {
     g_exiting = true;
+    g_desk.clear(); // notices on the desktop belong to no window, so they do not go with this one
+    closeOverlays(OV_NOTICE);
     if (g_inTray) Shell_NotifyIconW(NIM_DELETE, &g_nid);
     g_inTray = false;
     PostQuitMessage(0);

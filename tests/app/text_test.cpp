@@ -26,8 +26,8 @@ TEST(Text, ListsOfIds) {
     using Ids = std::vector<long long>;
     EXPECT_EQ(csvToIds("5,,7,0,x,5,"), (Ids{5, 7, 5}));
     EXPECT_EQ(csvToIds(""), Ids{});
-    EXPECT_EQ(idsToCsv({3, -2, 10}), "-2,3,10");
-    EXPECT_EQ(idsToCsv({}), "");
+    EXPECT_EQ(idsToCsv(std::set<long long>{3, -2, 10}), "-2,3,10");
+    EXPECT_EQ(idsToCsv(std::set<long long>{}), "");
 }
 
 TEST(Text, SplittingAndTrimming) {

@@ -22,7 +22,21 @@ struct Desk : testing::Test {
         ASSERT_TRUE(stage.until(appActive));
         stage.live(50);
     }
-    void TearDown() override { g_reducedMotion = false; }
+    void TearDown() override {
+        g_reducedMotion = false;
+        if (other) DestroyWindow(other);
+    }
+
+    // The user goes on in another window.
+    void lookElsewhere() {
+        if (!other)
+            other = CreateWindowExW(0, L"", L"Another", WS_OVERLAPPEDWINDOW, 900, 100, 300, 200, nullptr, nullptr,
+                                    nullptr, nullptr);
+        ShowWindow(other, SW_SHOW);
+        SetForegroundWindow(other);
+        EXPECT_TRUE(stage.until([] { return !appActive(); }));
+    }
+    HWND other = nullptr;
 
     static RECT at(int x, int y, int w, int h) { return {x, y, x + w, y + h}; }
 

@@ -51,13 +51,8 @@ TEST_F(Popups, EscapeClosesTheTopOneAPressOutsideAllOfThem) {
 TEST_F(Popups, GoWhenAnotherWindowTakesOver) {
     popup(OV_MENU);
     stage.live(20);
-    HWND other = CreateWindowExW(0, L"", L"Another", WS_OVERLAPPEDWINDOW, 900, 100, 300, 200, nullptr, nullptr, nullptr,
-                                 nullptr);
-    ShowWindow(other, SW_SHOW);
-    SetForegroundWindow(other);
+    lookElsewhere();
     EXPECT_TRUE(closed());
-    EXPECT_FALSE(appActive());
-    DestroyWindow(other);
 }
 
 // Each way in which a popup can be ended by what it calls; at once and with a fade.

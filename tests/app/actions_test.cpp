@@ -1,0 +1,105 @@
+// Shortcuts are recorded, mute and deafen go together, Game Mode puts everything back.
+#include "app/actions.h"
+
+#include "app/prefs.h"
+#include "net/support.h"
+#include "platform/internal.h"
+
+namespace {
+struct Actions : Store {
+    void SetUp() override {
+        Store::SetUp();
+        g_prefs = {};
+        g_autoIdled = false;
+        g_bindRec = -1;
+        g_capturePtt = false;
+    }
+    void TearDown() override {
+        qvs().handled.reset();
+        g_prefs = {};
+        Store::TearDown();
+    }
+    static void press(int vk, uint16_t mods = 0) {
+        qvs().handled = {mods, 0};
+        EXPECT_TRUE(capturePttKey(vk));
+    }
+    static std::string statuses() {
+        std::string all;
+        for (const Pkt& p : sent())
+            if (p.type == "presence") all += p.g("status") + " ";
+        return all;
+    }
+};
+} // namespace
+
+TEST_F(Actions, RecordAShortcut) {
+    const struct {
+        int vk;
+        uint16_t mods;
+        int storedVk, storedMods;
+        bool warns;
+    } cases[] = {{'K', KMOD_LCTRL | KMOD_LALT, 'K', 3, false},
+                 {'K', 0, 'K', 0, true},
+                 {VK_F1 + 4, 0, VK_F1 + 4, 0, false},
+                 {VK_BACK, 0, 0, 0, false},
+                 {VK_ESCAPE, 0, 'M', 3, false},
+                 {VK_ESCAPE, KMOD_LSHIFT, VK_ESCAPE, 4, false}};
+    for (auto& c : cases) {
+        g_prefs = {};
+        g_toasts.clear();
+        g_bindRec = 0;
+        press(VK_CONTROL, KMOD_LCTRL);
+        EXPECT_EQ(g_bindRec, 0); // alone it is only the beginning
+        press(c.vk, c.mods);
+        EXPECT_EQ(g_bindRec, -1);
+        EXPECT_EQ(g_prefs.bindVk[0], c.storedVk) << c.vk;
+        EXPECT_EQ(g_prefs.bindMods[0], c.storedMods) << c.vk;
+        EXPECT_EQ(!g_toasts.empty(), c.warns) << c.vk;
+    }
+    EXPECT_FALSE(capturePttKey('K'));
+
+    g_capturePtt = true;
+    press(VK_ESCAPE);
+    EXPECT_EQ(g_prefs.pttkey, 'V');
+    g_capturePtt = true;
+    press(VK_SHIFT);
+    EXPECT_EQ(g_prefs.pttkey, VK_SHIFT);
+    EXPECT_FALSE(g_capturePtt);
+}
+
+TEST_F(Actions, MuteAndDeafenGoTogether) {
+    auto state = [] { return std::string(g_prefs.mute ? "m" : "") + (g_prefs.deaf ? "d" : ""); };
+    toggleDeaf();
+    EXPECT_EQ(state(), "d");
+    toggleMute(); // both back at once
+    EXPECT_EQ(state(), "");
+    toggleMute();
+    toggleDeaf();
+    EXPECT_EQ(state(), "md");
+    toggleDeaf();
+    EXPECT_EQ(state(), "");
+}
+
+TEST_F(Actions, GameModePutsMyStatusBack) {
+    g_me.status = g_prefs.status = "online";
+    setGameMode(true);
+    setGameMode(true);
+    EXPECT_EQ(statuses(), "dnd ");
+    EXPECT_EQ(g_prefs.status, "online");
+    setGameMode(false);
+    EXPECT_EQ(statuses(), "online ");
+    EXPECT_EQ(g_prefs.gmprev, "");
+
+    g_me.status = "idle"; // by itself, since I was away
+    g_autoIdled = true;
+    setGameMode(true);
+    setGameMode(false);
+    EXPECT_EQ(g_me.status, "online");
+
+    g_prefs.gmstatus = 0;
+    g_toasts.clear();
+    sent();
+    setGameMode(true);
+    EXPECT_EQ(statuses(), "");
+    EXPECT_EQ(g_toasts.back().text, L"Turn it off to put everything back.");
+}

@@ -1,0 +1,85 @@
+// Where a dropped row ends up, and what the service hears of it.
+#include "app/drag.h"
+
+#include "net/support.h"
+#include "servers/order.h"
+
+namespace {
+
+struct Drops : Store {
+    // Rows of 20 pixels from the top down.
+    static std::vector<DragSlot> rows(std::initializer_list<long long> ids) {
+        std::vector<DragSlot> out;
+        for (long long id : ids) out.push_back({id, (int)out.size() * 20, (int)out.size() * 20 + 20});
+        return out;
+    }
+    // The packet that follows, without its name.
+    static std::string drop(int kind, long long id, int y, const char* field) {
+        finishDrag({.kind = kind, .id = id, .curY = y, .active = true});
+        std::vector<Pkt> packets = sent();
+        return packets.size() == 1 ? packets[0].g(field) : std::to_string(packets.size()) + " packets";
+    }
+};
+
+struct ChannelDrops : Drops {
+    // 1 is loose; 10 holds 2 and 3; 20 holds 4.
+    void SetUp() override {
+        Store::SetUp();
+        g_guilds[7].name = "Home";
+        auto add = [](long long cid, int kind, long long parent) {
+            Channel& c = g_channels[cid];
+            c.gid = 7;
+            c.kind = kind;
+            c.parent = parent;
+            c.pos = cid;
+        };
+        for (long long cid : {1, 2, 3, 4}) add(cid, CH_TEXT, cid == 1 ? 0 : cid == 4 ? 20 : 10);
+        for (long long cid : {10, 20}) add(cid, CH_CATEGORY, 0);
+        g_sideSlots = rows({1, 10, 2, 3, 20, 4});
+    }
+    static std::string drop(long long cid, int y) { return Drops::drop(DRAG_SIDEBAR, cid, y, "order"); }
+};
+
+} // namespace
+
+TEST_F(ChannelDrops, GoBeforeTheRowBelowAndIntoTheCategoryAbove) {
+    const struct {
+        long long cid;
+        int y;
+        const char* order;
+    } cases[] = {
+        {4, 82, "1:0,10:0,2:10,3:10,4:10,20:0"}, // just above the header of 20
+        {4, 45, "1:0,10:0,4:10,2:10,3:10,20:0"},
+        {4, 5, "4:0,1:0,10:0,2:10,3:10,20:0"},
+        {2, 25, "1:0,2:0,10:0,3:10,20:0,4:20"}, // above the first header: loose
+        {2, 500, "1:0,10:0,3:10,20:0,4:20,2:20"},
+        {1, 500, "10:0,2:10,3:10,20:0,4:20,1:20"},
+        {20, 25, "1:0,20:0,4:20,10:0,2:10,3:10"}, // categories take their channels along
+        {10, 500, "1:0,20:0,4:20,10:0,2:10,3:10"},
+        {20, 45, "1:0,10:0,2:10,3:10,20:0,4:20"}, // on a channel of 10: behind it
+        {10, 5, "1:0,20:0,4:20,10:0,2:10,3:10"},
+    };
+    for (auto& c : cases) EXPECT_EQ(drop(c.cid, c.y), c.order) << c.cid << " at " << c.y;
+    EXPECT_EQ(drop(99, 30), "0 packets");
+}
+
+TEST_F(Drops, ServersThatWereNotDrawnStayBehind) {
+    for (long long gid : {1, 2, 3, 4}) g_guilds[gid];
+    g_guildOrder = {3, 1, 2, 4};
+    g_guildSlots = rows({3, 1, 2});
+    EXPECT_EQ(drop(DRAG_RAIL, 2, 5, "order"), "2,3,1,4");
+    g_guildOrder = {3, 1, 2, 4};
+    EXPECT_EQ(drop(DRAG_RAIL, 3, 30, "order"), "1,3,2,4"); // exactly on the middle counts as below
+    EXPECT_EQ(drop(DRAG_RAIL, 3, 999, "order"), "1,2,3,4");
+}
+
+TEST_F(Drops, RolesShowTheirNewRankAtOnce) {
+    for (long long rid : {5, 6, 7}) g_roles[rid] = {.gid = 9, .pos = 8 - rid};
+    g_roleSlots = rows({5, 6, 7});
+    EXPECT_EQ(drop(DRAG_ROLE, 7, 5, "rids"), "7,5,6");
+    EXPECT_EQ(g_roles[7].pos, 3);
+    EXPECT_EQ(g_roles[6].pos, 1);
+    g_roles.erase(7); // deleted by someone else meanwhile
+    EXPECT_EQ(drop(DRAG_ROLE, 7, 5, "rids"), "0 packets");
+    EXPECT_EQ(g_roles.size(), 2u);
+}
