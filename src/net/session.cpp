@@ -221,10 +221,11 @@ private:
 void Link::run() {
     // What has arrived goes first, or answers would be held up behind an upload.
     while (!net.stopping && wait() && receive() && transmit() && keepAlive()) {}
+    if (!net.stopping) return;
     // What was said last before quitting still leaves, as far as the socket takes it at once.
-    if (net.stopping) do
-            moved = false;
-        while (transmit() && moved);
+    do {
+        moved = false;
+    } while (transmit() && moved);
 }
 
 bool Link::wait() {

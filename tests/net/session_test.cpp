@@ -233,8 +233,8 @@ TEST_P(Connected, MeasuresTheRoundTripAndCostsNothingIdle) {
     EXPECT_LT(GetTickCount() - DWORD(std::stoul(ping.g("t"))), 100u);
     Sleep(200);
     clock_t busy = ::clock();
-    Sleep(2000);
-    EXPECT_LT(::clock() - busy, CLOCKS_PER_SEC / 20); // all threads of both sides, under sanitizers too
+    Sleep(1000);
+    EXPECT_LT(::clock() - busy, CLOCKS_PER_SEC / 40); // all threads of both sides, under sanitizers too
 }
 
 TEST_P(Connected, EndsAfterTooLongASilence) {
