@@ -181,6 +181,7 @@ static void shutDown() {
         if (dl.file) fclose(dl.file);
     g_dl.clear();
     g_pending.clear();
+    rtFontsReset();
 }
 
 static int runClient(HINSTANCE instance, const std::vector<std::wstring>& args, int show) {

@@ -180,8 +180,9 @@ void drawFile(const Att& att, const RECT& r, long long mid, int index) {
         covered   ? C.textMuted
         : C.light ? C.accent
                   : C.accentHover);
+    COLORREF warning = C.light ? mix(AMBER, C.text, 0.45f) : AMBER; // yellow on white is no text
     txt(fileDetails(att, covered), {x, r.top + px(34), right, r.top + px(52)}, F[5],
-        isRiskyName(att.wname) ? AMBER : C.textMuted);
+        isRiskyName(att.wname) ? warning : C.textMuted);
     if (covered) {
         hit(r, [mid, index] { reveal(mid, index); });
         return;

@@ -74,10 +74,10 @@ void load(const std::string& fid, std::vector<short>& samples) {
 
 // Whoever asks within the same frame shares one moment of work.
 void decodeOn() {
-    constexpr double WORK = 3, REST = 5; // ms
+    constexpr double WORK = 3, WORK_AWAITED = 6, REST = 5; // ms
     static double restsUntil = 0;
     if (!g_decoding.sound || preciseMs() < restsUntil) return;
-    bool done = g_decoding.sound->decode(WORK);
+    bool done = g_decoding.sound->decode(g_decoding.play ? WORK_AWAITED : WORK);
     restsUntil = preciseMs() + REST;
     if (!done) return;
     Decoding d = std::exchange(g_decoding, {});
