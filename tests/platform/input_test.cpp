@@ -13,8 +13,10 @@ struct Input : testing::Test {
         qvs().held = {};
     }
     void push(SDL_Event e) { SDL_PushEvent(&e); }
-    void settle() { // the first message is in the queue before the events, the second after what they became
-        for (int i = 0; i < 2; i++) {
+    void settle() { // events become messages one by one; the second quiet round is after all that they caused
+        for (int quiet = 0; quiet < 2;) {
+            bool more = SDL_HasEvents(SDL_KEYDOWN, SDL_MOUSEWHEEL) || SDL_HasEvents(SDL_DROPFILE, SDL_DROPCOMPLETE);
+            quiet = more ? 0 : quiet + 1;
             const int before = main.count(WM_APP);
             PostMessageW(main.w, WM_APP, 0, 0);
             runUntil([&] { return main.count(WM_APP) > before; });
@@ -108,6 +110,21 @@ TEST_F(Input, KeysGoToTheFocusAndRepeat) {
 }
 
 // After a busy moment the keys of a shortcut have long been let go when its message is handled.
+// After a busy moment a click and what was typed after it arrive together.
+TEST_F(Input, TypingFollowsTheClickThatMovedTheFocus) {
+    child.answer = [this](const MSG& m) -> std::optional<LRESULT> {
+        if (m.message == WM_LBUTTONDOWN) SetFocus(child.w);
+        return {};
+    };
+    text("a");
+    button(110, 60, SDL_BUTTON_LEFT, 1, true);
+    button(110, 60, SDL_BUTTON_LEFT, 1, false);
+    text("b");
+    settle();
+    EXPECT_EQ(typed(main), L"a");
+    EXPECT_EQ(typed(child), L"b");
+}
+
 TEST_F(Input, HeldKeysAreThoseOfTheMessage) {
     std::vector<bool> shift;
     main.answer = [&](const MSG& m) -> std::optional<LRESULT> {
