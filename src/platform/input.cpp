@@ -1,5 +1,5 @@
 // Turns the events of the desktop library into window messages, addressed to the window that should get them.
-// Everything here runs inside GetMessageW, so the messages are queued without waking the loop.
+// Everything here runs inside GetMessageW, one event at a time, when all that came before it has been handled.
 #include "platform/internal.h"
 
 static QvWnd* windowOf(uint32_t sdlId) {

@@ -15,6 +15,7 @@
 #include <set>
 #include <string>
 #include <thread>
+#include <variant>
 #include <vector>
 
 #include "platform/platform.h"
@@ -59,7 +60,6 @@ struct QvHotKey { QvWnd* hwnd; int id; UINT modifiers, vk; };
 
 // Which modifiers (KMOD_...) and mouse buttons (SDL_BUTTON masks) were held when an input event happened.
 struct QvHeld { uint16_t mods = 0; uint32_t buttons = 0; };
-struct QvPosted { MSG msg; bool input = false; QvHeld held; };
 
 struct QvState {
     float ui = 1, scale = 1; // the interface scale; client pixels for each SDL screen point
@@ -71,7 +71,10 @@ struct QvState {
     std::vector<QvWnd*> wins; // live windows in the order of their making
     std::vector<QvWnd*> ended; // their records stay, for whoever still holds a handle
     std::mutex queueMx;
-    std::deque<QvPosted> queue;
+    // Input waits here as it came. It is translated when its turn comes: only then is it known which window has the
+    // focus, since a click that comes before may move it.
+    std::deque<std::variant<MSG, SDL_Event>> queue;
+    std::deque<MSG> translated; // what the last event became; interface thread only
     std::set<QvWnd*> needPresent;
     QvWnd remoteWnd; // stands for the main window of another running instance
     std::vector<QvTimer> timers;
@@ -79,8 +82,8 @@ struct QvState {
     QvWnd *focus = nullptr, *hover = nullptr, *capture = nullptr, *painting = nullptr;
     bool mainShownOnce = false;
     HCURSOR cursor = nullptr;
-    QvHeld held;                   // as of the event that is being translated
-    std::optional<QvHeld> handled; // as of the message that the client is handling, when that is input
+    QvHeld held;             // as of the last event that was translated
+    bool inputTurn = false;  // the client is handling what that event became
     std::atomic<uint8_t> keys[256] = {};
     std::atomic<DWORD> lastInput{0};
     std::atomic<bool> quit{false};

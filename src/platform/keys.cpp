@@ -68,7 +68,7 @@ SHORT GetAsyncKeyState(int vk) {
 // While an input message is handled this tells what was held when it happened: after a busy moment Shift+Enter must
 // not turn into Enter because Shift has been let go since.
 SHORT GetKeyState(int vk) {
-    if (std::this_thread::get_id() == g_uiThread && qvs().handled) return stateOf(vk, *qvs().handled);
+    if (std::this_thread::get_id() == g_uiThread && qvs().inputTurn) return stateOf(vk, qvs().held);
     return GetAsyncKeyState(vk);
 }
 

@@ -14,27 +14,22 @@ void qv_wake() {
     if (SDL_PushEvent(&e) != 1) s.wakePending = false;
 }
 
-static void takeEvent(const SDL_Event& e) {
-    if (e.type == qvs().wakeEvent) qvs().wakePending = false;
-    else qv_translate(e);
+static void enqueue(const std::variant<MSG, SDL_Event>& next) {
+    std::lock_guard lock(qvs().queueMx);
+    qvs().queue.push_back(next);
 }
 
-// Input in the queue. While there is some, later events wait untranslated: the window that gets a key or a click depends
-// on what the one before it did, such as moving the focus.
-static int inputWaits = 0;
-
-static void enqueue(const QvPosted& posted) {
-    std::lock_guard lock(qvs().queueMx);
-    qvs().queue.push_back(posted);
+static void takeEvent(const SDL_Event& e) {
+    if (e.type == qvs().wakeEvent) qvs().wakePending = false;
+    else enqueue(e);
 }
 
 void qv_postInput(QvWnd* w, UINT msg, WPARAM wParam, LPARAM lParam) {
-    inputWaits++;
-    enqueue({{w, msg, wParam, lParam, GetTickCount(), {}}, true, qvs().held});
+    qvs().translated.push_back({w, msg, wParam, lParam, GetTickCount(), {}});
 }
 
 BOOL PostMessageW(HWND w, UINT msg, WPARAM wParam, LPARAM lParam) {
-    enqueue({{w, msg, wParam, lParam, GetTickCount(), {}}, false, {}});
+    enqueue(MSG{w, msg, wParam, lParam, GetTickCount(), {}});
     qv_wake();
     return TRUE;
 }
@@ -45,31 +40,44 @@ void PostQuitMessage(int) {
 }
 
 void qv_dropMessages(QvWnd* w) {
+    auto drop = [w](MSG& m) {
+        if (m.hwnd != w) return;
+        if (m.message == QV_REMOTE_DATA) delete reinterpret_cast<std::string*>(m.lParam);
+        if (m.message == WM_DROPFILES) DragFinish(reinterpret_cast<HDROP>(m.wParam));
+        m = {};
+    };
     std::lock_guard lock(qvs().queueMx);
-    for (QvPosted& posted : qvs().queue) {
-        if (posted.msg.hwnd != w) continue;
-        if (posted.msg.message == QV_REMOTE_DATA) delete reinterpret_cast<std::string*>(posted.msg.lParam);
-        if (posted.msg.message == WM_DROPFILES) DragFinish(reinterpret_cast<HDROP>(posted.msg.wParam));
-        posted.msg = {};
-    }
+    for (MSG& m : qvs().translated) drop(m);
+    for (auto& next : qvs().queue)
+        if (MSG* m = std::get_if<MSG>(&next)) drop(*m);
 }
 
 enum class Next { message, end, nothing };
 
 static Next takePosted(MSG* msg) {
     QvState& s = qvs();
-    std::lock_guard lock(s.queueMx);
-    while (!s.queue.empty()) {
-        QvPosted next = s.queue.front();
-        s.queue.pop_front();
-        inputWaits -= next.input;
-        bool empty = !next.msg.hwnd && !next.msg.message;
+    for (;;) {
+        s.inputTurn = !s.translated.empty();
+        std::variant<MSG, SDL_Event> next;
+        if (s.inputTurn) {
+            next = s.translated.front();
+            s.translated.pop_front();
+        } else {
+            std::lock_guard lock(s.queueMx);
+            if (s.queue.empty()) return s.quit ? Next::end : Next::nothing;
+            next = s.queue.front();
+            s.queue.pop_front();
+        }
+        if (SDL_Event* e = std::get_if<SDL_Event>(&next)) {
+            qv_translate(*e);
+            continue;
+        }
+        const MSG& m = std::get<MSG>(next);
+        const bool empty = !m.hwnd && !m.message;
         if (empty && !s.quit) continue;
-        *msg = next.msg;
-        if (next.input) s.handled = next.held;
+        *msg = m;
         return empty ? Next::end : Next::message;
     }
-    return s.quit ? Next::end : Next::nothing;
 }
 
 static bool queueEmpty() {
@@ -133,9 +141,8 @@ static void waitForEvent() {
 }
 
 BOOL GetMessageW(MSG* msg, HWND, UINT, UINT) {
-    qvs().handled.reset();
     for (;;) {
-        for (SDL_Event e; !inputWaits && SDL_PollEvent(&e);) takeEvent(e);
+        for (SDL_Event e; SDL_PollEvent(&e);) takeEvent(e);
         Next next = takePosted(msg);
         if (next != Next::nothing) return next == Next::message;
         if (takeTimer(msg)) return TRUE;

@@ -39,6 +39,8 @@ struct Driver::Desk {
     }
 
     Window find(Window from, long pid) const;
+    void tell(Window to, long mask, const char* type, long first, long second) const;
+    void activate() const;
     void key(KeySym symbol, bool down);
     KeyCode lend(KeySym symbol);
     void button(unsigned number) {
@@ -94,6 +96,30 @@ bool Driver::open() const {
     return desk->window && XGetWindowAttributes(desk->display, desk->window, &a) && a.map_state == IsViewable;
 }
 
+void Driver::Desk::tell(Window to, long mask, const char* type, long first, long second) const {
+    XEvent e = {};
+    e.xclient.type = ClientMessage;
+    e.xclient.window = window;
+    e.xclient.message_type = XInternAtom(display, type, False);
+    e.xclient.format = 32;
+    e.xclient.data.l[0] = first;
+    e.xclient.data.l[1] = second;
+    XSendEvent(display, to, False, mask, &e);
+    XSync(display, False);
+}
+
+void Driver::Desk::activate() const { // as a click does at the desk
+    auto active = [&] {
+        Window focus;
+        int revert;
+        XGetInputFocus(display, &focus, &revert);
+        return focus == window;
+    };
+    if (active()) return;
+    tell(root, SubstructureNotifyMask | SubstructureRedirectMask, "_NET_ACTIVE_WINDOW", 2, CurrentTime);
+    eventually(active, 1000);
+}
+
 // --- Mouse ------------------------------------------------------------------------------------------------------
 
 void Driver::move(int x, int y) {
@@ -103,6 +129,7 @@ void Driver::move(int x, int y) {
 }
 
 void Driver::click(int x, int y, Button button) {
+    desk->activate();
     move(x, y);
     desk->button(button);
     XSync(desk->display, False);
@@ -114,6 +141,7 @@ void Driver::doubleClick(int x, int y) {
 }
 
 void Driver::drag(int x1, int y1, int x2, int y2) {
+    desk->activate();
     move(x1, y1);
     XTestFakeButtonEvent(desk->display, left, True, 0);
     const int steps = 10;
@@ -178,6 +206,7 @@ void Driver::press(const std::string& keys) {
     std::vector<KeySym> symbols;
     std::stringstream parts(keys);
     for (std::string part; std::getline(parts, part, '+');) symbols.push_back(symbolOf(part));
+    desk->activate();
     for (KeySym symbol : symbols) desk->key(symbol, true);
     std::reverse(symbols.begin(), symbols.end());
     for (KeySym symbol : symbols) desk->key(symbol, false);
@@ -185,6 +214,7 @@ void Driver::press(const std::string& keys) {
 }
 
 void Driver::type(const std::string& text) {
+    desk->activate();
     for (size_t i = 0; i < text.size();) {
         const unsigned char lead = static_cast<unsigned char>(text[i]);
         const int more = lead < 0xC0 ? 0 : lead < 0xE0 ? 1 : lead < 0xF0 ? 2 : 3;
@@ -209,14 +239,8 @@ void Driver::resize(int width, int height) {
 }
 
 void Driver::close() {
-    XEvent e = {};
-    e.xclient.type = ClientMessage;
-    e.xclient.window = desk->window;
-    e.xclient.message_type = XInternAtom(desk->display, "WM_PROTOCOLS", False);
-    e.xclient.format = 32;
-    e.xclient.data.l[0] = long(XInternAtom(desk->display, "WM_DELETE_WINDOW", False));
-    XSendEvent(desk->display, desk->window, False, NoEventMask, &e);
-    XSync(desk->display, False);
+    const Atom close = XInternAtom(desk->display, "WM_DELETE_WINDOW", False);
+    desk->tell(desk->window, NoEventMask, "WM_PROTOCOLS", long(close), CurrentTime);
 }
 
 // --- Pictures ---------------------------------------------------------------------------------------------------

@@ -109,6 +109,20 @@ TEST_F(Input, KeysGoToTheFocusAndRepeat) {
     EXPECT_EQ(main.count(WM_KEYDOWN) + main.count(WM_CHAR), 0);
 }
 
+// What is typed right after a click into a field is meant for that field, however busy the program was.
+TEST_F(Input, KeysFollowTheClickBeforeThem) {
+    child.answer = [](const MSG& m) -> std::optional<LRESULT> {
+        if (m.message == WM_LBUTTONDOWN) SetFocus(m.hwnd);
+        return {};
+    };
+    button(110, 60, SDL_BUTTON_LEFT, 1, true);
+    key('a', SDL_SCANCODE_A);
+    text("a");
+    settle();
+    EXPECT_EQ(typed(child), L"a");
+    EXPECT_EQ(main.count(WM_KEYDOWN), 0);
+}
+
 // After a busy moment the keys of a shortcut have long been let go when its message is handled.
 // After a busy moment a click and what was typed after it arrive together.
 TEST_F(Input, TypingFollowsTheClickThatMovedTheFocus) {

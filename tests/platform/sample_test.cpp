@@ -66,11 +66,23 @@ TEST_F(Sample, IsUsedByAPerson) {
     hand.press("ctrl+c");
     EXPECT_TRUE(tells("char 3"));
 
+    hand.click(200, 412);
+    hand.type("Gruß, Ada\nnever a line");
+    hand.press("shift+Home");
+    hand.press("ctrl+c");
+    hand.press("End");
+    hand.press("ctrl+v");
+    EXPECT_TRUE(tells("field Gruß, Adanever a lineGruß, Adanever a line"));
+    hand.press("ctrl+a");
+    hand.type("€");
+    EXPECT_TRUE(tells("field €"));
+    hand.type(" 5");
+
     // A menu lies exactly where it was put, takes the click, and leaves the keyboard to the window.
     hand.click(400, 200, Driver::right);
     ASSERT_TRUE(eventually([&] { return hand.pixel(402, 202) == 0x383D4A && hand.pixel(398, 198) != 0x383D4A; }));
     hand.type("m");
-    EXPECT_TRUE(tells("char m"));
+    EXPECT_TRUE(tells("field € 5m"));
     if (const char* folder = getenv("QV_SHOTS")) hand.save(std::string(folder) + "/sample.png"); // to look at
     hand.click(450, 260);
     EXPECT_TRUE(tells("menu 1"));
