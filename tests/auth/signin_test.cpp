@@ -94,21 +94,63 @@ TEST_F(SignIn, AForgottenPasswordIsReplaced) {
     EXPECT_TRUE(mira.seesNoMore("Welcome back"));
 }
 
-TEST_F(SignIn, ASecondFactorIsAskedFor) {
+TEST_F(SignIn, ASecondFactorIsSetUpAndAskedFor) {
     Standin::Id uid = service.addUser("mira", PASSWORD);
-    service.demandSecondFactor(uid);
     Person mira(home, here());
+    logIn(mira, "mira", PASSWORD);
+    ASSERT_TRUE(mira.seesNoMore("Welcome back"));
+    service.offerSecondFactor(uid);
+    ASSERT_TRUE(mira.sees("Set up two-factor authentication"));
+    mira.type(service.authenticator(uid) + "\n");
+    ASSERT_TRUE(mira.sees("Recovery codes"));
+    std::string spare;
+    for (const Seen& seen : mira.look())
+        if (seen.text.size() == 11 && seen.text[5] == '-') spare = seen.text;
+    mira.press("Done");
+
+    service.send(Pkt{"logged_out", {}});
     logIn(mira, "mira", PASSWORD);
     ASSERT_TRUE(mira.sees("Two-factor authentication"));
     mira.type("000000\n");
     EXPECT_TRUE(mira.sees("That code isn't right."));
     mira.type(service.authenticator(uid) + "\n");
     EXPECT_TRUE(mira.seesNoMore("Two-factor authentication"));
-    EXPECT_TRUE(eventually([&] { return home.has("session.dat"); }));
 
     service.send(Pkt{"logged_out", {}});
+    logIn(mira, "mira", PASSWORD);
+    ASSERT_TRUE(mira.sees("Two-factor authentication"));
+    mira.type(spare);
+    mira.press("Verify");
+    EXPECT_TRUE(mira.seesNoMore("Two-factor authentication"));
+    EXPECT_TRUE(eventually([&] { return home.has("session.dat"); }));
+}
+
+TEST_F(SignIn, AServerIsTrustedByItsFingerprint) {
+    const std::string pinned = "known_server.txt", ours = service.address() + " " + service.fingerprint();
+    home.write(pinned, "");
+    {
+        Person mira(home, here());
+        ASSERT_TRUE(mira.sees("Verify the server"));
+        mira.press("Don't connect");
+        ASSERT_TRUE(mira.sees("Getting things ready"));
+        mira.press("Try again");
+        ASSERT_TRUE(mira.sees("Verify the server"));
+        EXPECT_TRUE(mira.find(service.fingerprint()));
+        mira.press("Trust and connect");
+        EXPECT_TRUE(mira.sees("Welcome back"));
+    }
+    EXPECT_EQ(home.read(pinned), ours + "\n");
+
+    // It has a new certificate now.
+    home.write(pinned, service.address() + " 00:" + service.fingerprint().substr(3) + "\n");
+    Person mira(home, here());
+    mira.press("Reset server trust");
+    ASSERT_TRUE(mira.sees("Only do this if the server owner told you"));
+    mira.press("Reset");
+    ASSERT_TRUE(mira.sees("Verify the server"));
+    mira.press("Trust and connect");
     EXPECT_TRUE(mira.sees("Welcome back"));
-    EXPECT_TRUE(eventually([&] { return !home.has("session.dat"); }));
+    EXPECT_EQ(home.read(pinned), ours + "\n");
 }
 
 // A spent robot check must not go out again: its refusal would show on the next screen.

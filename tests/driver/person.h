@@ -68,11 +68,13 @@ public:
         Seen there = reach([&] { return fieldUnder(label); });
         ASSERT_TRUE(there) << "no field under \"" << label << "\" in:\n" << allTexts();
         hand.click(there.x(), there.y()); // the window manager sees it first, and keys would overtake it
-        ASSERT_TRUE(eventually([&] { return fieldUnder(label).focused; })) << "a click did not reach \"" << label << "\"";
+        ASSERT_TRUE(eventually([&] { return fieldUnder(label).focused; }))
+            << "a click did not reach \"" << label << "\"";
         hand.press("ctrl+a");
         hand.type(text);
         EXPECT_TRUE(eventually([&] { return letters(fieldUnder(label).text) == letters(text); }))
-            << "\"" << label << "\" does not hold \"" << text << "\" in:\n" << allTexts();
+            << "\"" << label << "\" does not hold \"" << text << "\" in:\n"
+            << allTexts();
     }
 
     // The same for the field that has the focus by itself. A line feed at the end is Enter.

@@ -144,13 +144,6 @@ void Standin::offerSecondFactor(Id uid) {
     with(*s, [&](World& w) { s->toAccount(uid, totpSetup(w.accounts[uid])); });
 }
 
-void Standin::demandSecondFactor(Id uid) {
-    with(*s, [&](World& w) {
-        totpSetup(w.accounts[uid]);
-        w.accounts[uid].totp = w.accounts[uid].totpNew;
-    });
-}
-
 // ---- look things up ----
 
 Standin::Id Standin::user(const std::string& name) const {

@@ -56,7 +56,6 @@ public:
     std::string addFile(const std::string& name, const std::string& bytes, int w = 0, int h = 0);
     std::string token(Id uid);       // for "resume", and for session.dat
     void offerSecondFactor(Id uid);  // "totp_setup" unasked
-    void demandSecondFactor(Id uid); // switched on already
 
     // ---- look things up ----
     Id user(const std::string& name) const;
