@@ -141,6 +141,7 @@ private:
     }
 
     void endLine(int kind) {
+        settle();
         for (size_t i = lineStart; i < out->pieces.size(); i++) {
             RtPiece& p = out->pieces[i];
             if (p.flags & RtFlag::Emoji) {
@@ -159,6 +160,19 @@ private:
         lineH = std::max(lineH, h);
         ascent = std::max(ascent, asc);
         descent = std::max(descent, h - asc);
+    }
+
+    // The words of a piece were measured one by one, each rounded up to whole pixels. Together they are a little shorter.
+    void settle() {
+        if (!std::exchange(grown, false)) return;
+        RtPiece& last = out->pieces.back();
+        last.w = textSize(rtFont(last.flags), last.text);
+        x = last.x + last.w;
+    }
+
+    bool fits(int w) {
+        if (x + w > width) settle();
+        return x + w <= width || x <= indent;
     }
 
     // ---- runs, words, emoji ----
@@ -198,9 +212,11 @@ private:
                 last.text += text;
                 last.w += w;
                 x += w;
+                grown = true;
                 return;
             }
         }
+        settle();
         RtPiece piece;
         piece.text = text;
         piece.x = x;
@@ -217,7 +233,7 @@ private:
         if (!(run.flags & RtFlag::Code) && hasEmoji(word)) return writeMixedWord(word, run, link);
         HFONT font = rtFont(run.flags);
         int w = textSize(font, word);
-        if (x + w > width && x > indent) endLine(1);
+        if (!fits(w)) endLine(1);
         while (w > width - indent) { // broken between any two characters
             size_t n = charsThatFit(font, word, 0, width - x);
             if (n >= word.size()) break;
@@ -254,7 +270,7 @@ private:
             if (!part.emoji) part.w = textSize(font, part.text);
             total += part.w;
         }
-        if (x + total > width && x > indent) endLine(1);
+        if (!fits(total)) endLine(1);
         for (const Part& part : parts) {
             if (x > indent && (part.emoji ? x + emojiSize > width : x > width)) endLine(1);
             if (part.emoji)
@@ -265,6 +281,7 @@ private:
     }
 
     void placeEmoji(const std::wstring& text, const RtRun& run, int link) {
+        settle();
         const qv::Font& f = face(run.flags);
         RtPiece piece;
         piece.text = text;
@@ -285,6 +302,7 @@ private:
     std::shared_ptr<RtLayout> out = std::make_shared<RtLayout>();
     int width, emojiSize, emojiGap;
     int y = 0, nextBreak = 0;
+    bool grown = false; // the last piece has got words since it was measured
     uint32_t base = 0;
     int indent = 0, x = 0, lineH = 0, ascent = 0, descent = 0;
     size_t lineStart = 0;
