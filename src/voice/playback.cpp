@@ -121,7 +121,7 @@ void Audio::startPlayback() {
         stopWhenIdle = false;
         if (playing) return;
     }
-    stopPlayback(); // joins a thread that has ended by itself
+    if (outThread.joinable()) outThread.join(); // it has ended by itself
     playing = true;
     outThread = std::thread(playback, audioDeviceId(false));
 }
@@ -129,6 +129,8 @@ void Audio::startPlayback() {
 void Audio::stopPlayback() {
     playing = false;
     if (outThread.joinable()) outThread.join();
+    std::lock_guard lock(m);
+    clipPlaying = false; // paused: nobody moves it on
 }
 
 int audioDeviceId(bool input) {

@@ -66,7 +66,9 @@ static void drawGif(const Msg& msg, int x, int y, int width) {
         RoundClip clip(r, ROUND);
         drawFilling(picture, r);
     }
-    badge(x + px(8), y + px(8), L"GIF", WHITE);
+    RECT mark{x + px(8), y + px(8), x + px(18) + textSize(F[6], L"GIF"), y + px(25)};
+    fillR(mark, 5 * g_dpi, BLACK, 150); // like the button: it has to be seen on any picture
+    txt(L"GIF", mark, F[6], WHITE, TEXT_CENTRE);
     cornerDownload(r, [url] { saveGif(url); });
 }
 

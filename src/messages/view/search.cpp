@@ -6,6 +6,7 @@
 #include "ui/ui.h"
 
 static const int WIDTH = 420, HEIGHT = 500;
+static const int GLASS = 26; // of the box, at its right end
 
 // ---- the box in the header ----
 
@@ -21,7 +22,7 @@ void searchBox(RECT r, long long cid) {
                                              : g_channels.count(cid) ? L"Search #" + W(c.name)
                                                                      : L"Search");
     auto start = [cid] { msgSearch(cid); };
-    field(FIELD_MESSAGE_SEARCH, r, start, C.nav, px(26));
+    field(FIELD_MESSAGE_SEARCH, r, start, C.nav, px(GLASS));
     icon(Ic::Search, r.right - 28 * g_dpi, (r.top + r.bottom) / 2.0f - 8 * g_dpi, 16 * g_dpi, C.textMuted);
     RECT glass{r.right - px(32), r.top, r.right, r.bottom};
     hit(glass, start);
@@ -99,7 +100,7 @@ void openSearchPanel(long long cid) {
     closeOverlays(OV_ANCHORED);
     RECT box = g_f[FIELD_MESSAGE_SEARCH].editRect;
     InflateRect(&box, px(12), px(8)); // the frame around the text
-    POINT corner{box.right, box.bottom};
+    POINT corner{box.right + px(GLASS), box.bottom};
     ClientToScreen(g_hwnd, &corner);
     int x = corner.x - px(WIDTH), y = corner.y + px(8);
     RECT work = workArea({x, y});
