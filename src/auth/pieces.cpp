@@ -9,7 +9,7 @@ RECT AuthColumn::row(int height) const { return {x, y, x + w, y + px(height)}; }
 
 // ---- texts ----
 
-COLORREF authInk(COLORREF status) { return C.light ? mix(status, C.text, 0.3f) : status; }
+COLORREF authInk(COLORREF status) { return C.light ? mix(status, C.text, 0.4f) : status; }
 
 void authTitle(AuthColumn& col, const wchar_t* title, int step) {
     txt(title, col.row(30), F[10], C.text);

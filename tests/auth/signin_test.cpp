@@ -189,6 +189,24 @@ TEST_F(SignIn, NothingIsSentOrLostWithoutAConnection) {
     EXPECT_TRUE(mira.seesNoMore("Welcome back"));
 }
 
+TEST_F(SignIn, MaintenanceLetsStaffThroughAndEnds) {
+    auto tell = [this](const char* state) { service.send(Pkt{"maint", {}}.s("st", state).s("back", "3600")); };
+    Person mira(home, here());
+    ASSERT_TRUE(mira.sees("Welcome back"));
+    tell("on");
+    ASSERT_TRUE(mira.sees("Expected back"));
+    mira.press("Staff member? Sign in");
+    ASSERT_TRUE(mira.sees("Welcome back"));
+    tell("on"); // again: whoever signs in is not interrupted
+    tell("over");
+    EXPECT_TRUE(mira.sees("Quorvel is back"));
+    EXPECT_TRUE(mira.find("Welcome back"));
+
+    tell("on");
+    mira.press("Try again"); // nobody is signed in, so there is nothing to wait for
+    EXPECT_TRUE(mira.sees("Welcome back"));
+}
+
 // In the smallest window the card is taller than the window; the keyboard reaches every field all the same.
 TEST_F(SignIn, TabLeadsThroughTheWholeForm) {
     Person mira(home, here());
