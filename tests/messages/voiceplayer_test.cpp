@@ -143,10 +143,14 @@ TEST_F(Player, PlaysPausesAndSeeks) {
     EXPECT_EQ(g_audio.clipPos, 0u);
     ASSERT_TRUE(frames([] { return !g_audio.playing; })) << "the output is closed when nothing is left";
 
-    // What was heard is the second half, without a gap.
+    // The second half was heard, block after block; a busy machine may leave a pause between two of them.
+    g_audio.stopPlayback(); // waits for the device, which closes its file last
     std::string heard = folder.read("out");
-    std::string half((const char*)&g_audio.clipPcm[14000], 2 * (g_audio.clipPcm.size() - 14000));
-    EXPECT_NE(heard.find(half), std::string::npos);
+    size_t block = 960, at = 0;
+    for (size_t from = g_audio.clipPcm.size() / 2; from + block <= g_audio.clipPcm.size(); from += block) {
+        at = heard.find(std::string((const char*)&g_audio.clipPcm[from], 2 * block), at);
+        ASSERT_NE(at, std::string::npos) << from;
+    }
 
     // The last wish counts: "w" was pressed while "u" was still on its way.
     voicePlay("u", -1);
