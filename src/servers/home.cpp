@@ -63,34 +63,41 @@ void showAddFriend() {
     g_focusField = FIELD_ADD_FRIEND;
 }
 
-void paintTabs(const RECT& home, const Counts& counts) {
+// Where the window is narrow they lie closer and go without their numbers.
+struct FriendTabs {
     std::wstring labels[4];
-    int widths[4], total = px(6);
-    for (int i = 0; i < 4; i++) {
-        labels[i] = FRIEND_TABS[i].label;
-        if (i == FriendPage::Online) labels[i] += L" " + std::to_wstring(counts.online);
-        if (i == FriendPage::All) labels[i] += L" " + std::to_wstring(counts.friends);
-        bool bubble = i == FriendPage::Pending && counts.incoming;
-        widths[i] = textSize(F[4], labels[i]) + px(28) + (bubble ? px(26) : 0);
-        total += widths[i] + px(2);
+    int widths[4], inset, total;
+    FriendTabs(const Counts& counts, bool narrow) : inset(px(narrow ? 8 : 14)), total(px(6)) {
+        for (int i = 0; i < 4; i++) {
+            labels[i] = FRIEND_TABS[i].label;
+            if (!narrow && i == FriendPage::Online) labels[i] += L" " + std::to_wstring(counts.online);
+            if (!narrow && i == FriendPage::All) labels[i] += L" " + std::to_wstring(counts.friends);
+            widths[i] = textSize(F[4], labels[i]) + 2 * inset + (i == FriendPage::Pending && counts.incoming ? px(26) : 0);
+            total += widths[i] + px(2);
+        }
     }
-    RECT bar{home.left + px(130), home.top + px(14), home.left + px(130) + total, home.top + px(50)};
-    if (bar.right >= home.right - px(150)) return; // the sidebar and "Add friend" still lead everywhere
+};
+
+void paintTabs(const RECT& home, const Counts& counts) {
+    RECT bar{home.left + px(130), home.top + px(14), home.right - px(158), home.top + px(50)};
+    FriendTabs tabs(counts, false);
+    if (tabs.total > bar.right - bar.left) tabs = FriendTabs(counts, true);
+    bar.right = bar.left + tabs.total;
     fillR(bar, 11 * g_dpi, C.raised);
     int x = bar.left + px(3);
     for (int i = 0; i < 4; i++) {
-        RECT tab{x, bar.top + px(3), x + widths[i], bar.top + px(33)};
+        RECT tab{x, bar.top + px(3), x + tabs.widths[i], bar.top + px(33)};
         bool current = g_friendTab == i, bubble = i == FriendPage::Pending && counts.incoming;
         float over = hovT(tab);
         if (current)
             fillR(tab, 8 * g_dpi, C.text);
         else if (over > 0.01f)
             fillR(tab, 8 * g_dpi, C.hover, BYTE(255 * over));
-        RECT label{tab.left + px(14), tab.top, tab.right - px(14) - (bubble ? px(26) : 0), tab.bottom};
-        txt(labels[i], label, F[4], current ? C.panel : C.textDim, TEXT_CENTRE);
+        RECT label{tab.left + tabs.inset, tab.top, tab.right - tabs.inset - (bubble ? px(26) : 0), tab.bottom};
+        txt(tabs.labels[i], label, F[4], current ? C.panel : C.textDim, TEXT_CENTRE);
         if (bubble) countBubble(tab.right - px(10), bar.top + px(18), counts.incoming, RED);
         hit(tab, [i] { showTab(i); });
-        x += widths[i] + px(2);
+        x += tabs.widths[i] + px(2);
     }
 }
 
