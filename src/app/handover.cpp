@@ -73,7 +73,8 @@ static void shareEnded(bool neverStarted) {
     if (!g_streaming) return;
     if (neverStarted) {
         stopStream();
-        toast(L"Screen share couldn't start", L"Quorvel couldn't start its screen share process.", RED, Ic::Monitor, 6000);
+        toast(L"Screen share couldn't start", L"Quorvel couldn't start its screen share process.", RED, Ic::Monitor,
+              6000);
     } else if (g_caster.restartSafer()) {
         toast(L"Screen share restarted",
               g_caster.mode == 1 ? L"Your graphics card's encoder failed, so sharing continues with Windows' encoder."
@@ -110,7 +111,8 @@ void onNotice(unsigned code, LPARAM detail) {
         repaint();
         break;
     case NOTICE_RECORDER_LIMIT:
-        if (finishVoiceMessage(true)) toast(L"5 minute limit reached", L"Your voice message was sent.", C.accent, Ic::Mic, 3000);
+        if (finishVoiceMessage(true))
+            toast(L"5 minute limit reached", L"Your voice message was sent.", C.accent, Ic::Mic, 3000);
         break;
     case NOTICE_SHARE_WORKER: shareEnded(detail == 1); break;
     }

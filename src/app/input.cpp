@@ -1,5 +1,5 @@
-// Mouse and keys of the main window. The mouse acts on the regions that the last frame registered; keys arrive here only
-// while no text field has the focus.
+// Mouse and keys of the main window. The mouse acts on the regions that the last frame registered; keys arrive here
+// only while no text field has the focus.
 #include "app/actions.h"
 #include "app/drag.h"
 #include "app/modal.h"
@@ -24,7 +24,8 @@ static int hitAt(POINT p) {
 }
 
 // By value: many callbacks replace the regions, and with them what holds the callback.
-template <class... Args> static void run(std::function<void(Args...)> action, Args... args) {
+template <class... Args>
+static void run(std::function<void(Args...)> action, Args... args) {
     if (action) action(args...);
 }
 
@@ -202,10 +203,11 @@ static bool keyDown(int vk) {
 static void shareShortcut() {
     if (g_streaming) stopStream();
     else if (!g_myVoice)
-        toast(L"Join a voice channel first", L"Then press the shortcut again to share Screen 1.", AMBER, Ic::Monitor, 3500);
-    else if (!g_voiceCanStream)
-        toast(L"You can't share your screen here", L"You need the Video permission in this channel.", AMBER, Ic::Monitor,
+        toast(L"Join a voice channel first", L"Then press the shortcut again to share Screen 1.", AMBER, Ic::Monitor,
               3500);
+    else if (!g_voiceCanStream)
+        toast(L"You can't share your screen here", L"You need the Video permission in this channel.", AMBER,
+              Ic::Monitor, 3500);
     else startStream(0, g_prefs.res, g_prefs.fps);
 }
 

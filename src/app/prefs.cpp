@@ -3,6 +3,7 @@
 #include <charconv>
 
 #include "app/text.h"
+#include "platform/platform.h"
 
 namespace {
 
@@ -128,7 +129,8 @@ private:
         if (!mine(name, now)) return;
         std::vector<std::string> pieces = splitOn(value, ',');
         if (pieces.empty()) pieces = {""};
-        for (size_t i = 0; i < pieces.size() && i < std::size(v); i++) v[i] = std::clamp((float)toF(pieces[i]), 0.0f, 1.0f);
+        for (size_t i = 0; i < pieces.size() && i < std::size(v); i++)
+            v[i] = std::clamp((float)toF(pieces[i]), 0.0f, 1.0f);
     }
     void shortcuts(const char* name, Prefs& p) {
         std::string now;
@@ -169,7 +171,18 @@ void readPrefs(const std::string& text, Prefs& p) {
 
 static std::wstring file() { return appDir() + L"\\settings.ini"; }
 
-void savePrefs() { writeFile(file(), prefsText(g_prefs)); }
+static bool waiting = false;
+
+void saveWaitingPrefs() {
+    if (!waiting || GetCapture()) return;
+    waiting = false;
+    writeFile(file(), prefsText(g_prefs));
+}
+
+void savePrefs() {
+    waiting = true;
+    saveWaitingPrefs();
+}
 
 void loadPrefs() {
     std::string text;

@@ -59,7 +59,9 @@ enum : int {
     GAME_PRIORITY = 0x80,
 };
 
+// At once, or soon after the mouse button is let go: a slider asks for it with every move, and the disk takes its time.
 void savePrefs();
+void saveWaitingPrefs(); // once a second, and at the end
 void loadPrefs(); // once, at start-up; without a file the defaults stay
 
 // The text of settings.ini, apart from the file.

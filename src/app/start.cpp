@@ -166,6 +166,7 @@ static bool openWindow(HINSTANCE instance, int show) {
 // Every thread is joined here, those first that hand work to the ones after them: a global object that is destroyed
 // under a running thread would hang or abort the exit.
 static void shutDown() {
+    saveWaitingPrefs();
     stopFramePump();
     g_caster.stop();
     g_udpv.stop();
@@ -200,7 +201,10 @@ static int runClient(HINSTANCE instance, const std::vector<std::wstring>& args, 
 
     g_icon = g_iconSm = drawIcon();
     registerClasses(instance);
-    if (!openWindow(instance, show)) return 1;
+    if (!openWindow(instance, show)) {
+        fputs("Quorvel can't open its window: no screen was found.\n", stderr);
+        return 1;
+    }
     g_scrTick = ptick();
     g_net.filter = packetFilter;
     g_net.start();

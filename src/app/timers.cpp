@@ -71,8 +71,8 @@ static void plusChanged(bool active) {
     applyTheme(); // own colours come and go with it
     themeChanged();
     if (active || !g_me.plusUntil) return;
-    toast(L"Quor+ has ended", L"Your colours are back to normal. Watch 2 ads in Settings > Quor+ to get it again.", VIOLET,
-          Ic::Gem, 9000);
+    toast(L"Quor+ has ended", L"Your colours are back to normal. Watch 2 ads in Settings > Quor+ to get it again.",
+          VIOLET, Ic::Gem, 9000);
 }
 
 static void watchPlus() {
@@ -100,6 +100,7 @@ static bool countsDown() {
 static void everySecond() {
     watchPlus();
     if (countsDown()) repaint();
+    saveWaitingPrefs();
     memoryHousekeeping();
 }
 

@@ -87,8 +87,7 @@ static void onScale(HWND wnd, int dpi, const RECT& place) {
     rtFontsReset();
     setFieldFonts();
     for (auto& [cid, chan] : g_chan)
-        for (Msg& msg : chan.msgs)
-            msg.layout.reset();
+        for (Msg& msg : chan.msgs) msg.layout.reset();
     SetWindowPos(wnd, nullptr, place.left, place.top, place.right - place.left, place.bottom - place.top,
                  SWP_NOZORDER | SWP_NOACTIVATE);
     repaint();
@@ -96,21 +95,19 @@ static void onScale(HWND wnd, int dpi, const RECT& place) {
 
 // ---- painting ----
 
-static void fitBackBuffer(HWND wnd) {
+static void fitBackBuffer() {
     if (g_backBmp && g_backW == g_W && g_backH == g_H) return;
-    HDC dc = GetDC(wnd);
-    if (!g_backDC) g_backDC = CreateCompatibleDC(dc);
+    if (!g_backDC) g_backDC = CreateCompatibleDC(nullptr);
     HBITMAP old = g_backBmp;
-    g_backBmp = CreateCompatibleBitmap(dc, std::max(g_W, 1), std::max(g_H, 1));
+    g_backBmp = CreateCompatibleBitmap(nullptr, std::max(g_W, 1), std::max(g_H, 1));
     SelectObject(g_backDC, g_backBmp);
     if (old) DeleteObject(old);
     g_backW = g_W;
     g_backH = g_H;
-    ReleaseDC(wnd, dc);
 }
 
 static void onPaint(HWND wnd) {
-    fitBackBuffer(wnd);
+    fitBackBuffer();
     paintAll(g_backDC);
     applyFields(wnd);
     plCodeApply();
@@ -232,7 +229,9 @@ LRESULT CALLBACK WndProc(HWND wnd, UINT msg, WPARAM wp, LPARAM lp) {
     case WM_TIMER: onTimer((unsigned)wp); return 0;
     case WM_QV_PACKETS: onPackets(); return 0;
     case WM_QV_CONNECTION: onConnection(); return 0;
-    case WM_QV_VERIFY: openSubModal(Mo::VerifyServer); return 0; // what was open comes back afterwards
+    case WM_QV_VERIFY:
+        if (!findModal(Mo::VerifyServer)) openSubModal(Mo::VerifyServer); // what was open comes back afterwards
+        return 0;
     case WM_QV_TRAY: onTray(wnd, (UINT)lp); return 0;
     case WM_QV_NOTICE: onNotice((unsigned)wp, lp); return 0;
     }

@@ -3,6 +3,7 @@
 
 #include <cmath>
 #include <fontconfig/fontconfig.h>
+#include <hb.h>
 #include <strings.h>
 
 namespace {
@@ -98,13 +99,21 @@ Font* defaultFont() {
     return f;
 }
 
+// Asks the font itself. Pango would lay out a sample text first, which for the client's twenty fonts takes longer than
+// its first frame.
 void fontMetrics(Font* f) {
-    PangoFontMetrics* m = pango_context_get_metrics(qv_fontContext(), f->desc, nullptr);
-    f->ascent = int(std::ceil(pango_font_metrics_get_ascent(m) / double(PANGO_SCALE)));
-    f->descent = int(std::ceil(pango_font_metrics_get_descent(m) / double(PANGO_SCALE)));
+    PangoContext* context = qv_fontContext();
+    PangoFont* font = pango_font_map_load_font(pango_context_get_font_map(context), context, f->desc);
+    hb_font_t* shapes = font ? pango_font_get_hb_font(font) : hb_font_get_empty();
+    hb_font_extents_t extents = {};
+    hb_codepoint_t x = 0;
+    hb_font_get_h_extents(shapes, &extents);
+    hb_font_get_nominal_glyph(shapes, 'x', &x);
+    f->ascent = int(std::ceil(extents.ascender / double(PANGO_SCALE)));
+    f->descent = int(std::ceil(-extents.descender / double(PANGO_SCALE)));
     f->height = f->ascent + f->descent;
-    f->aveCharWidth = std::max(1, pango_font_metrics_get_approximate_char_width(m) / PANGO_SCALE);
-    pango_font_metrics_unref(m);
+    f->aveCharWidth = std::max(1, hb_font_get_glyph_h_advance(shapes, x) / PANGO_SCALE);
+    if (font) g_object_unref(font);
 }
 
 } // namespace qv

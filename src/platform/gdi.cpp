@@ -32,7 +32,7 @@ static void* pixelsOf(const qv::Bitmap& b) {
 
 namespace qv {
 Bitmap::Bitmap(int w, int h) : QvGdi(bitmap), width(std::max(w, 1)), height(std::max(h, 1)) {
-    surface = cairo_image_surface_create(CAIRO_FORMAT_ARGB32, width, height);
+    surface = qv_newFrame(width, height);
 }
 Bitmap::~Bitmap() { cairo_surface_destroy(surface); }
 Brush::~Brush() { delete pattern; }

@@ -124,6 +124,7 @@ QvHotKey* qv_hotKeyFor(int vk, uint16_t mods);
 void qv_paintNow(QvWnd* top);
 void qv_present(QvWnd* top);
 void qv_releaseSurfaces(QvWnd* top);
+cairo_surface_t* qv_newFrame(int w, int h); // ARGB32, transparent
 
 // --- instance.cpp -----------------------------------------------------------------------------------------------
 

@@ -1,6 +1,22 @@
 // When windows are painted, where their drawing lands, and how a finished frame reaches the screen.
 // A top-level window keeps its own content in one picture; when children paint, they do so on a copy of it.
+#include <sys/mman.h>
+
 #include "platform/internal.h"
+
+// In large memory pages where there are any: handing out a frame in small ones takes longer than to paint it.
+cairo_surface_t* qv_newFrame(int w, int h) {
+    constexpr size_t PAGE = 2 << 20;
+    const size_t size = size_t(w) * 4 * size_t(h);
+    void* block = size < PAGE ? nullptr : calloc(1, size + PAGE);
+    if (!block) return cairo_image_surface_create(CAIRO_FORMAT_ARGB32, w, h);
+    auto* pixels = reinterpret_cast<uint8_t*>((uintptr_t(block) + PAGE - 1) / PAGE * PAGE);
+    madvise(pixels, size, MADV_HUGEPAGE);
+    static const cairo_user_data_key_t owner = {};
+    cairo_surface_t* frame = cairo_image_surface_create_for_data(pixels, CAIRO_FORMAT_ARGB32, w, h, w * 4);
+    if (cairo_surface_set_user_data(frame, &owner, block, free) != CAIRO_STATUS_SUCCESS) free(block);
+    return frame;
+}
 
 static int widthOf(const QvWnd* w) { return std::max(1, w->rect.right - w->rect.left); }
 static int heightOf(const QvWnd* w) { return std::max(1, w->rect.bottom - w->rect.top); }
@@ -19,7 +35,7 @@ static void ensureSurface(QvWnd* top) {
         cairo_image_surface_get_height(top->surface) == height)
         return;
     qv_releaseSurfaces(top);
-    top->surface = cairo_image_surface_create(CAIRO_FORMAT_ARGB32, width, height);
+    top->surface = qv_newFrame(width, height);
     top->needPaint = 1;
 }
 
@@ -27,8 +43,7 @@ static void ensureSurface(QvWnd* top) {
 // children, and then their own content is shown without a copy.
 static cairo_surface_t* layeredFrame(QvWnd* top) {
     if (top->layered) return top->composed;
-    if (!top->composed)
-        top->composed = cairo_image_surface_create(CAIRO_FORMAT_ARGB32, widthOf(top), heightOf(top));
+    if (!top->composed) top->composed = qv_newFrame(widthOf(top), heightOf(top));
     cairo_t* cr = cairo_create(top->composed);
     cairo_set_operator(cr, CAIRO_OPERATOR_SOURCE);
     cairo_set_source_surface(cr, top->surface, 0, 0);

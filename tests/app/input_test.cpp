@@ -69,7 +69,8 @@ TEST_F(Mouse, AnActionMayReplaceTheFrameItCameFrom) {
 }
 
 TEST_F(Mouse, TheWheelTurnsTheInnermostListAndStopsAtItsEnds) {
-    g_scrollAreas = {{{0, 0, 600, 600}, SCROLL_SETTINGS, 1000}, {{0, 0, 100, 100}, SCROLL_SIDEBAR, 100},
+    g_scrollAreas = {{{0, 0, 600, 600}, SCROLL_SETTINGS, 1000},
+                     {{0, 0, 100, 100}, SCROLL_SIDEBAR, 100},
                      {{200, 0, 300, 100}, SCROLL_MESSAGES, 500}};
     EXPECT_EQ(wheel({50, 50}, -1, SCROLL_SIDEBAR), 90);
     EXPECT_EQ(wheel({50, 50}, -1, SCROLL_SIDEBAR), 100);

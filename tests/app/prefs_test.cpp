@@ -68,9 +68,14 @@ TEST(Prefs, ComeBackAsTheyWereSaved) {
     EXPECT_EQ(prefsText(defaults), prefsText(p));
 
     std::string changed = prefsText(p);
-    for (const auto& [from, to] : std::initializer_list<std::pair<const char*, const char*>>{
-             {"theme=0", "theme=1"}, {"tray=1", "tray=0"}, {"insens=-50.0", "insens=-41.5"}, {"share=2", "share=1"},
-             {"mguilds=", "mguilds=-4,12"}, {"caccent=-1", "caccent=255"}, {"gmprev=", "gmprev=invisible"}})
+    for (const auto& [from, to] :
+         std::initializer_list<std::pair<const char*, const char*>>{{"theme=0", "theme=1"},
+                                                                    {"tray=1", "tray=0"},
+                                                                    {"insens=-50.0", "insens=-41.5"},
+                                                                    {"share=2", "share=1"},
+                                                                    {"mguilds=", "mguilds=-4,12"},
+                                                                    {"caccent=-1", "caccent=255"},
+                                                                    {"gmprev=", "gmprev=invisible"}})
         changed.replace(changed.find(from), strlen(from), to);
     readPrefs(changed, p);
     EXPECT_EQ(prefsText(p), changed);

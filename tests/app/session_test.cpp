@@ -148,9 +148,9 @@ TEST_F(Session, IdleComesAndGoesByItselfButNeverOverMyChoice) {
         DWORD away;
         const char *after, *sent;
     } steps[] = {
-        {"online", 599000, "online", ""},       {"online", TEN_MINUTES, "idle", "presence "},
-        {"idle", TEN_MINUTES, "idle", ""},      {"idle", 1000, "online", "presence "},
-        {"dnd", TEN_MINUTES, "dnd", ""},        {"idle", 1000, "idle", ""},
+        {"online", 599000, "online", ""},  {"online", TEN_MINUTES, "idle", "presence "},
+        {"idle", TEN_MINUTES, "idle", ""}, {"idle", 1000, "online", "presence "},
+        {"dnd", TEN_MINUTES, "dnd", ""},   {"idle", 1000, "idle", ""},
     };
     g_autoIdled = false;
     for (const auto& step : steps) {

@@ -25,11 +25,16 @@ TEST(CommandLine, ReadsAnotherServer) {
         const char *value, *host;
         int port;
     } cases[] = {
-        {"chat.example:9000", "chat.example", 9000}, {"chat.example:08080", "chat.example", 8080},
-        {"[2001:db8::5]:8443", "2001:db8::5", 8443}, {"2001:db8::5", "2001:db8::5", 1234},
-        {"[::1]", "::1", 1234},                      {"[::1", "::1", 1234},
-        {"chat.example", "chat.example", 1234},      {"chat.example:", "chat.example", 47555},
-        {"chat.example:70000", "chat.example", 47555}, {"chat.example:0", "chat.example", 47555},
+        {"chat.example:9000", "chat.example", 9000},
+        {"chat.example:08080", "chat.example", 8080},
+        {"[2001:db8::5]:8443", "2001:db8::5", 8443},
+        {"2001:db8::5", "2001:db8::5", 1234},
+        {"[::1]", "::1", 1234},
+        {"[::1", "::1", 1234},
+        {"chat.example", "chat.example", 1234},
+        {"chat.example:", "chat.example", 47555},
+        {"chat.example:70000", "chat.example", 47555},
+        {"chat.example:0", "chat.example", 47555},
     };
     for (const auto& c : cases) {
         std::string host;
@@ -41,13 +46,15 @@ TEST(CommandLine, ReadsAnotherServer) {
 }
 
 namespace {
+constexpr int SOON = 5000; // ms: two seconds, and time for the sanitizers to look for leaks
+
 struct Start : testing::Test {
     Standin service;
     PersonsHome home;
     Start() { home.knows(service); }
     std::vector<std::string> here() const { return {"--server", service.address()}; }
 };
-}
+} // namespace
 
 TEST_F(Start, GreetsTheServiceAndEndsWhenItsWindowIsClosed) {
     Program client(home, here());
@@ -65,13 +72,13 @@ TEST_F(Start, EndsAtOnceWhateverItWaitsFor) {
     Program connecting(home, here());
     ASSERT_TRUE(Driver(connecting.pid).open());
     connecting.stop();
-    EXPECT_EQ(connecting.status(2000), 0);
+    EXPECT_EQ(connecting.status(SOON), 0);
 
     service.silence(false);
     Program greeted(home, here());
     ASSERT_EQ(service.waitFor("hello").packet.type, "hello");
-    greeted.stop(SIGINT);
-    EXPECT_EQ(greeted.status(2000), 0);
+    greeted.stop();
+    EXPECT_EQ(greeted.status(SOON), 0);
 }
 
 // The link is clicked before the first client has signed in: it waits, then opens.
@@ -83,10 +90,10 @@ TEST_F(Start, ASecondStartHandsItsInviteOver) {
     Program first(home, here());
     ASSERT_EQ(service.waitFor("resume").packet.type, "resume");
     Program second(home, {"quorvel://invite/Ab3dE9"});
-    EXPECT_EQ(second.status(2000), 0);
+    EXPECT_EQ(second.status(SOON), 0);
     EXPECT_EQ(service.waitFor("invite_info").packet.g("code"), "Ab3dE9");
     first.stop();
-    EXPECT_EQ(first.status(2000), 0);
+    EXPECT_EQ(first.status(SOON), 0);
 }
 
 TEST_F(Start, IsAnotherProgramForTheScreenShare) {

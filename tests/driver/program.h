@@ -68,14 +68,16 @@ public:
         std::vector<std::string> words = {QV_CLIENT}, variables = {"HOME=" + home.path, "XDG_RUNTIME_DIR=" + home.path};
         words.insert(words.end(), arguments.begin(), arguments.end());
         for (char** v = environ; *v; v++)
-            if (std::string(*v).rfind("HOME=", 0) && std::string(*v).rfind("XDG_RUNTIME_DIR=", 0)) variables.push_back(*v);
+            if (std::string(*v).rfind("HOME=", 0) && std::string(*v).rfind("XDG_RUNTIME_DIR=", 0))
+                variables.push_back(*v);
         posix_spawnattr_t signals; // tests that run in the background ignore SIGINT, and so would it
         sigset_t all;
         sigfillset(&all);
         posix_spawnattr_init(&signals);
         posix_spawnattr_setsigdefault(&signals, &all);
         posix_spawnattr_setflags(&signals, POSIX_SPAWN_SETSIGDEF);
-        if (posix_spawn(&pid, QV_CLIENT, &streams, &signals, pointers(words).data(), pointers(variables).data())) pid = -1;
+        if (posix_spawn(&pid, QV_CLIENT, &streams, &signals, pointers(words).data(), pointers(variables).data()))
+            pid = -1;
         posix_spawnattr_destroy(&signals);
         posix_spawn_file_actions_destroy(&streams);
         close(in[0]);
