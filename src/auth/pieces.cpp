@@ -30,9 +30,15 @@ static void paragraph(AuthColumn& col, const std::wstring& text, COLORREF colour
     col.y = r.bottom + px(gap);
 }
 
+static std::wstring g_errorSeen; // what the user has been scrolled to
+
 void authMessages(AuthColumn& col) {
+    int top = col.y;
     if (g_formErr.empty()) paragraph(col, g_formInfo, authInk(GREEN), 12);
     else paragraph(col, g_formErr, authInk(RED), 12);
+    if (g_errorSeen == g_formErr) return;
+    g_errorSeen = g_formErr;
+    if (!g_formErr.empty()) authReveal({col.x, top, col.x + col.w, col.y});
 }
 
 void authHeading(AuthColumn& col, Ic badge, const wchar_t* title, const std::wstring& text) {
@@ -97,6 +103,7 @@ void authLink(RECT box, const wchar_t* label, bool quiet, bool right, std::funct
 
 void refuseForm(const wchar_t* problem) {
     g_formErr = problem;
+    g_errorSeen.clear(); // the same one again must be noticed, too
     repaint();
 }
 

@@ -74,18 +74,20 @@ static void connectionLine(int y) {
     txt(text, {x + px(14), y, x + px(14) + w, y + px(18)}, F[5], C.textMuted);
 }
 
+void authReveal(const RECT& r) {
+    int margin = px(60), over = r.top - margin, under = r.bottom + margin - g_H;
+    if (over >= 0 && under <= 0) return;
+    g_scrollTo[SCROLL_START] = g_scroll[SCROLL_START] + (over < 0 ? over : under);
+    g_animating = true;
+}
+
 // Tab may lead to a field that lies beyond the window's edge.
-static void showFocusedField() {
+static void revealFocus() {
     static HWND before = nullptr;
     HWND focus = GetFocus();
     if (std::exchange(before, focus) == focus) return;
-    for (int slot : g_tab) {
-        if (g_f[slot].hwnd != focus) continue;
-        int margin = px(60), over = g_f[slot].editRect.top - margin, under = g_f[slot].editRect.bottom + margin - g_H;
-        if (over >= 0 && under <= 0) return;
-        g_scrollTo[SCROLL_START] = g_scroll[SCROLL_START] + (over < 0 ? over : under);
-        g_animating = true;
-    }
+    for (int slot : g_tab)
+        if (g_f[slot].hwnd == focus) authReveal(g_f[slot].editRect);
 }
 
 static void paintCard(void (*form)(AuthColumn&)) {
@@ -106,7 +108,7 @@ static void paintCard(void (*form)(AuthColumn&)) {
     AuthColumn col{left + px(32), top + px(30), w - px(64)};
     brandLine(col);
     form(col);
-    showFocusedField();
+    revealFocus();
     if (g_scr != Scr::Loading) connectionLine(card.bottom + px(14)); // there the form says it
 
     int measured = col.y + px(16) - top;

@@ -49,6 +49,7 @@ struct AuthColumn {
 void authTitle(AuthColumn& col, const wchar_t* title, int step);
 void authLabel(AuthColumn& col, const wchar_t* text, bool optional = false);
 void authMessages(AuthColumn& col); // the information line or the error line
+void authReveal(const RECT& r);     // scrolls a card that is taller than the window
 
 // The tinted icon tile, the title under it and a wrapped text, as the cards that ask for a code begin.
 void authHeading(AuthColumn& col, Ic badge, const wchar_t* title, const std::wstring& text);

@@ -225,6 +225,11 @@ TEST_F(SignIn, TabLeadsThroughTheWholeForm) {
     })) << mira.allTexts();
     EXPECT_EQ(fields[0].text, ADDRESS);
     EXPECT_EQ(fields[1].text, "mira");
-    // Round again to the first field, which the form has scrolled to.
+    // Round again to the first field, which the form scrolls to. What is wrong shows at the other end.
     EXPECT_TRUE(eventually([&] { return mira.find("Create an account").top > 0; }));
+    mira.type("nowhere\n");
+    EXPECT_TRUE(eventually([&] {
+        Seen problem = mira.find("Enter a valid email address.");
+        return problem && problem.bottom < 640;
+    }));
 }
