@@ -271,7 +271,7 @@ void sendButton(RECT r) {
 
 void paintField(const RECT& box, long long cid, bool dm) {
     bool files = canIn(cid, Perm::AttachFiles);
-    field(FIELD_COMPOSER, box, sendComposer, C.raised, 156);
+    field(FIELD_COMPOSER, box, sendComposer, C.raised, px(156));
     EditSlot& slot = g_f[FIELD_COMPOSER];
     if (slot.placed) slot.editRect.left = box.left + px(files ? 60 : 16);
     if (files) {

@@ -117,7 +117,8 @@ void returnToCall(long long cid) {
 
 // Returns the left end of what it took.
 int paintControls(int left, int right, int top, long long cid, const Channel& c, bool listHidden) {
-    int w = std::clamp((right - left) / 3, px(220), px(300)), y = top + px(13), bottom = y + px(38);
+    bool narrow = right - left < px(560); // between the sidebar and the panel of a small window
+    int w = narrow ? px(120) : std::clamp((right - left) / 3, px(220), px(300)), y = top + px(13), bottom = y + px(38);
     RECT search{right - px(24) - w, y, right - px(24), bottom};
     searchBox(search, cid);
     RECT pins{search.left - px(48), y, search.left - px(10), bottom};
@@ -127,10 +128,13 @@ int paintControls(int left, int right, int top, long long cid, const Channel& c,
         RECT profile{end - px(38), y, end, bottom};
         iconButton(profile, Ic::User, togglePanel, wide() && g_showMembers, 0,
                    g_showMembers ? L"Hide profile" : L"Show profile", 18);
-        RECT call{profile.left - px(106), y, profile.left - px(10), bottom};
-        bool inCall = cid == g_myVoice;
-        button(call, inCall ? L"In call" : L"Call", inCall ? BtnKind::Neutral : BtnKind::Success,
-               [cid] { joinVoice(cid, false); }, Ic::Phone);
+        RECT call{profile.left - px(narrow ? 44 : 106), y, profile.left - px(narrow ? 6 : 10), bottom};
+        const wchar_t* label = cid == g_myVoice ? L"In call" : L"Call";
+        auto join = [cid] { joinVoice(cid, false); };
+        if (narrow)
+            iconButton(call, Ic::Phone, join, cid == g_myVoice, GREEN, label, 18);
+        else
+            button(call, label, cid == g_myVoice ? BtnKind::Neutral : BtnKind::Success, join, Ic::Phone);
         return call.left;
     }
     if (c.kind == CH_VOICE) {
