@@ -10,6 +10,9 @@
 #include "app/text.h"
 #include "auth/captcha.h"
 #include "auth/screens.h"
+#include "messages/composer/kept.h"
+#include "messages/composer/send.h"
+#include "messages/composer/upload.h"
 #include "messages/view/pins.h"
 #include "messages/view/search.h"
 #include "net/account.h"
@@ -275,11 +278,7 @@ private:
     void talk() {
         const char *nine = "The boat leaves at nine", *ten = "The boat leaves at ten";
         step(
-            "send",
-            [&] {
-                send("msg_send", {{"cid", text(cid)}, {"content", nine}, {"nonce", "1"}});
-            },
-            [&] { return count(nine) == 1; });
+            "send", [&] { write(nine, {}); }, [&] { return count(nine) == 1; });
         std::string mid = text(find(nine).mid);
         step(
             "edit",
@@ -324,25 +323,44 @@ private:
             [&] { return count(ten) == 0; });
     }
 
+    // A person writes; what was lost comes back into the composer and is sent once more.
+    void write(const char* words, const std::vector<PendingFile>& files) {
+        keptGiveBack(cid); // the composer does so in each frame
+        g_pending = files;
+        if (files.empty()) sendMessageText(cid, words);
+        else if (!g_up.active) startUpload(cid, words, 0);
+    }
+
     void moveFiles() {
-        std::string log(300000, 'x'), fid;
+        std::string log(300000, 'x');
         log[262144] = 'y'; // the first byte of the second chunk
+        PendingFile file;
+        file.path = appDir() + L"\\log.txt";
+        file.name = L"log.txt";
+        file.size = (long long)log.size();
+        writeFile(file.path, log);
+        step(
+            "send a file", [&] { write("Yesterday", {file}); }, [&] { return count("Yesterday") == 1; });
+        const Msg& sent = find("Yesterday");
+        std::string fid = sent.att.empty() ? "" : sent.att[0].fid;
+
+        std::string picture;
         int stored = 0;
         once(
-            "upload",
+            "upload a picture",
             [&] {
-                smallUpload(log, "log.txt", 0, [&](const std::string& id) {
-                    fid = id;
+                smallUpload(log, "me.png", UP_AVATAR, [&](const std::string& id) {
+                    picture = id;
                     stored++;
                 });
             },
             [&] { return stored == 1; });
         step(
-            "send the file",
+            "use it",
             [&] {
-                send("msg_send", {{"cid", text(cid)}, {"content", "Yesterday"}, {"files", fid}, {"nonce", "2"}});
+                send("profile_pic", {{"kind", "1"}, {"fid", picture}});
             },
-            [&] { return find("Yesterday").att.size() == 1; });
+            [&] { return g_me.avatar == picture; });
 
         std::wstring path = appDir() + L"\\saved.txt";
         std::string saved;
@@ -392,7 +410,8 @@ private:
         if (!difference.empty() && problem.empty()) problem = "not what the service knows: " + difference;
         for (const auto& [fid, dl] : g_dl)
             if (dl.state == DL_LOADING) problem = "a download waits";
-        if (!g_small.empty()) problem = "an upload waits";
+        keptGiveBack(cid);
+        if (!g_small.empty() || g_up.active || !g_pending.empty()) problem = "an upload waits";
     }
 };
 
