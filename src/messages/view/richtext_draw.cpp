@@ -138,6 +138,10 @@ struct Painter {
             emoji(p, r, c);
         else
             txt(p.text, r, rtFont(p.flags), c, PLAIN);
+        if (p.flags & RtFlag::Strike) { // fonts have no line of their own for it
+            int middle = r.top + int(0.58f * float(r.bottom - r.top));
+            fillRect({r.left, middle, r.right, middle + std::max(px(1), 1)}, c);
+        }
     }
 };
 
