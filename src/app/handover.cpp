@@ -8,6 +8,7 @@
 #include "app/shell.h"
 #include "auth/screens.h"
 #include "messages/composer/recorder.h"
+#include "modals/ad.h"
 #include "net/account.h"
 #include "net/dispatcher.h"
 #include "net/session.h"
@@ -46,7 +47,7 @@ static void greet() {
 
 // Nobody answers what a lost connection carried: forms and dialogs may be used again.
 static void stopWaiting() {
-    g_busy = false;
+    g_busy = g_ad.claiming = false;
     auto release = [](ModalState& dialog) {
         if (dialog.kind != Mo::ServerSettings) dialog.loading = false; // that one asks for its list again
     };

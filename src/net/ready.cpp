@@ -78,6 +78,7 @@ void onReady(const Pkt& p) {
 
     long long gid = g_selGuild, cid = g_selChan, voice = g_myVoice;
     bool again = g_scr == Scr::Main;
+    int focus = g_focusField;
     replaceRecords(p);
     applyTheme(); // own colours belong to Quor+
     goScreen(Scr::Main);
@@ -87,7 +88,9 @@ void onReady(const Pkt& p) {
 
     keptConnectionLost();
     restoreSelection(gid, cid, again);
+    if (again) g_focusField = focus; // who types into another field goes on there
     rejoinVoice(voice);
     if (g_hwnd) SetWindowTextW(g_hwnd, (L"Quorvel - " + W(g_me.display)).c_str());
     resumeRequests();
+    invalidateCards();
 }

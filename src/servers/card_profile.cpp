@@ -1,6 +1,7 @@
 #include "app/modal.h"
 #include "app/text.h"
 #include "messages/composer/send.h"
+#include "messages/view/chat.h"
 #include "net/caches.h"
 #include "net/records.h"
 #include "net/session.h"
@@ -165,8 +166,14 @@ void paintRoleChips(InfoBox& box, long long gid, std::vector<long long> roles) {
     box.y += px(32);
 }
 
+void askProfile(long long uid, long long gid) {
+    g_dmProfileAsked.insert(uid);
+    g_net.send(Pkt("profile_get").s("uid", uid).s("gid", gid));
+}
+
 void paintInfo(InfoBox& box, long long uid, long long gid, const Person& p) {
     if (uid != g_me.id && !profileOf(uid).loaded) {
+        if (!g_dmProfileAsked.count(uid)) askProfile(uid, gid); // the connection was lost under the open card
         shimmerBlock({box.x, box.y, box.x + px(90), box.y + px(12)}, 6 * g_dpi);
         shimmerBlock({box.x, box.y + px(22), box.x + box.w, box.y + px(34)}, 6 * g_dpi);
         shimmerBlock({box.x, box.y + px(42), box.x + box.w - px(60), box.y + px(54)}, 6 * g_dpi);
@@ -291,7 +298,7 @@ void openProfileCard(long long uid, long long gid, RECT anchor) {
     RECT pending = g_pendingAnchor;
     closeOverlays(OV_ANCHORED);
     g_pendingAnchor = pending;
-    if (uid != g_me.id) g_net.send(Pkt("profile_get").s("uid", uid).s("gid", gid));
+    if (uid != g_me.id) askProfile(uid, gid);
 
     int w = px(300), h = px(400), gap = 8, margin = 4;
     MONITORINFO screen;

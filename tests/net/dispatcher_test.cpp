@@ -11,6 +11,7 @@
 #include "servers/actions.h"
 #include "servers/order.h"
 #include "settings/settings.h"
+#include "ui/fields.h"
 
 struct Replies : Store {
     static void refuse(const char* ctx, const char* text) { receive("error", {{{"ctx", ctx}, {"msg", text}}}); }
@@ -207,11 +208,13 @@ TEST_F(Replies, ReadyReturnsToWhereTheUserWas) {
         g_selGuild = c.guild;
         g_selChan = c.channel;
         g_users[77].name = "someone of before";
+        g_focusField = FIELD_MESSAGE_SEARCH;
         receive("ready", everything());
         EXPECT_EQ(g_scr, Scr::Main);
         EXPECT_EQ(g_selGuild, c.guildAfter) << c.what;
         EXPECT_EQ(g_selChan, c.channelAfter) << c.what;
         EXPECT_EQ(g_users.count(77), 0u);
+        EXPECT_EQ(g_focusField == FIELD_MESSAGE_SEARCH, c.screen == Scr::Main) << "the user types on";
     }
     EXPECT_TRUE(g_toasts.empty());
 }
