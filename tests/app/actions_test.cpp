@@ -15,12 +15,13 @@ struct Actions : Store {
         g_capturePtt = false;
     }
     void TearDown() override {
-        qvs().handled.reset();
+        qvs().inputTurn = false;
         g_prefs = {};
         Store::TearDown();
     }
     static void press(int vk, uint16_t mods = 0) {
-        qvs().handled = {mods, 0};
+        qvs().inputTurn = true; // as in the answer to that key
+        qvs().held = {mods, 0};
         EXPECT_TRUE(capturePttKey(vk));
     }
     static std::string statuses() {
