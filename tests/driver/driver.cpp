@@ -40,6 +40,8 @@ struct Driver::Desk {
 
     Window find(Window from, long pid) const;
     void tell(Window to, long mask, const char* type, long first, long second) const;
+    bool onTop() const;
+    bool covered() const;
     void activate() const;
     void key(KeySym symbol, bool down);
     KeyCode lend(KeySym symbol);
@@ -51,23 +53,23 @@ struct Driver::Desk {
 
 // --- Finding the window -----------------------------------------------------------------------------------------
 
-static bool belongsTo(Display* display, Window w, long pid) {
+static long pidOf(Display* display, Window w) { // 0: it does not tell
     Atom type;
     int format;
     unsigned long count = 0, rest;
     unsigned char* data = nullptr;
     const Atom name = XInternAtom(display, "_NET_WM_PID", False);
     if (XGetWindowProperty(display, w, name, 0, 1, False, XA_CARDINAL, &type, &format, &count, &rest, &data) != Success)
-        return false;
-    const bool same = count == 1 && *reinterpret_cast<long*>(data) == pid;
+        return 0;
+    const long pid = count == 1 ? *reinterpret_cast<long*>(data) : 0;
     if (data) XFree(data);
-    return same;
+    return pid;
 }
 
 Window Driver::Desk::find(Window from, long pid) const { // the window manager puts windows into frames of its own
     XWindowAttributes a;
     if (from != root && (!XGetWindowAttributes(display, from, &a) || a.override_redirect)) return 0;
-    if (from != root && a.map_state == IsViewable && belongsTo(display, from, pid)) return from;
+    if (from != root && a.map_state == IsViewable && pidOf(display, from) == pid) return from;
     Window ignored, *children = nullptr, found = 0;
     unsigned count = 0;
     if (!XQueryTree(display, from, &ignored, &ignored, &children, &count)) return 0;
@@ -108,6 +110,30 @@ void Driver::Desk::tell(Window to, long mask, const char* type, long first, long
     XSync(display, False);
 }
 
+// Of the windows that the window manager looks after.
+bool Driver::Desk::onTop() const {
+    Atom type;
+    int format;
+    unsigned long count = 0, rest;
+    unsigned char* data = nullptr;
+    const Atom name = XInternAtom(display, "_NET_CLIENT_LIST_STACKING", False);
+    if (XGetWindowProperty(display, root, name, 0, 1000, False, XA_WINDOW, &type, &format, &count, &rest, &data))
+        return false;
+    const bool last = !count || reinterpret_cast<Window*>(data)[count - 1] == window;
+    if (data) XFree(data);
+    return last;
+}
+
+// By a popup of another program at the mouse. One that fades out takes clicks until it is gone.
+bool Driver::Desk::covered() const {
+    Window ignored, top = 0;
+    int x, y;
+    unsigned buttons;
+    XQueryPointer(display, root, &ignored, &top, &x, &y, &x, &y, &buttons);
+    const long pid = top ? pidOf(display, top) : 0;
+    return pid && pid != pidOf(display, window);
+}
+
 void Driver::Desk::activate() const { // as a click does at the desk
     auto active = [&] {
         Window focus;
@@ -117,7 +143,7 @@ void Driver::Desk::activate() const { // as a click does at the desk
     };
     if (active()) return;
     tell(root, SubstructureNotifyMask | SubstructureRedirectMask, "_NET_ACTIVE_WINDOW", 2, CurrentTime);
-    eventually(active, 1000);
+    eventually([&] { return active() && onTop(); }, 1000); // it is raised after it has the focus
 }
 
 // --- Mouse ------------------------------------------------------------------------------------------------------
@@ -131,6 +157,7 @@ void Driver::move(int x, int y) {
 void Driver::click(int x, int y, Button button) {
     desk->activate();
     move(x, y);
+    eventually([&] { return !desk->covered(); }, 1000);
     desk->button(button);
     XSync(desk->display, False);
 }

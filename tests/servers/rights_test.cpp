@@ -1,0 +1,180 @@
+// Who may do what: the rights that roles add up to, and the rows that menus offer for them.
+#include "app/text.h"
+#include "net/support.h"
+#include "servers/menus.h"
+#include "servers/permissions.h"
+#include "ui/stage.h"
+
+namespace {
+
+constexpr long long ME = 1, WREN = 2, OWNER = 9, HOME = 7, EVERYONE = 70, MINE = 71, THEIRS = 72;
+
+struct Rights : Store {
+    void SetUp() override {
+        Store::SetUp();
+        g_guilds[HOME] = {.name = "Home", .owner = OWNER};
+        g_roles[EVERYONE] = {.gid = HOME, .name = "everyone", .def = true};
+        g_roles[MINE] = {.gid = HOME, .name = "mine", .pos = 5};
+        g_roles[THEIRS] = {.gid = HOME, .name = "theirs", .pos = 2};
+        g_roles[80] = {.gid = 8, .name = "elsewhere", .perms = Perm::Ban, .def = true};
+        g_members[HOME][ME].roles = {MINE};
+        g_members[HOME][WREN].roles = {THEIRS};
+        g_members[HOME][OWNER] = {};
+        g_users[WREN] = {.name = "wren", .display = "wren"};
+    }
+};
+
+struct Menus : Rights {
+    Stage stage{900, 900};
+
+    void TearDown() override {
+        g_textTap = {};
+        Rights::TearDown();
+    }
+
+    // What the menu says, row by row.
+    std::vector<std::string> rows(const std::function<void()>& open) {
+        closeOverlays(~0);
+        std::vector<std::string> texts;
+        open();
+        if (g_overlays.empty()) return texts;
+        const UiCtx* menu = &g_overlays.back()->ctx;
+        g_textTap = [&](const std::wstring& text, const RECT&) {
+            std::string row = U(text);
+            if (g_ctx == menu && std::find(texts.begin(), texts.end(), row) == texts.end()) texts.push_back(row);
+        };
+        EXPECT_TRUE(stage.until([&] { return !texts.empty(); }, 20000));
+        g_textTap = {};
+        return texts;
+    }
+    // Of these rows those that the menu has, joined by commas.
+    std::string offered(const std::function<void()>& open, const std::vector<std::string>& among) {
+        std::string found;
+        for (const std::string& row : rows(open))
+            if (std::find(among.begin(), among.end(), row) != among.end()) found += (found.empty() ? "" : ",") + row;
+        return found;
+    }
+    std::string moderation() {
+        return offered([] { memberMenu(HOME, WREN); }, {"Remove mute", "Mute wren", "Kick wren", "Ban wren",
+                                                        "Unban wren", "Transfer ownership", "Roles", "theirs", "mine"});
+    }
+};
+
+} // namespace
+
+TEST_F(Rights, AddUpFromTheRolesOfThatServer) {
+    const struct {
+        const char* what;
+        long long everyone, mine;
+        std::vector<long long> roles;
+        long long expected;
+    } cases[] = {
+        {"the common role alone", Perm::SendMessages, Perm::Kick, {}, Perm::SendMessages},
+        {"with a role", Perm::SendMessages, Perm::Kick, {MINE}, Perm::SendMessages | Perm::Kick},
+        {"a deleted role", Perm::SendMessages, Perm::Kick, {999}, Perm::SendMessages},
+        {"an administrator", 0, Perm::Administrator, {MINE}, Perm::All},
+        {"administrators all", Perm::Administrator, 0, {}, Perm::All},
+    };
+    for (auto& c : cases) {
+        g_roles[EVERYONE].perms = c.everyone;
+        g_roles[MINE].perms = c.mine;
+        g_members[HOME][ME].roles = c.roles;
+        EXPECT_EQ(permsOf(HOME, ME), c.expected) << c.what;
+    }
+    EXPECT_EQ(permsOf(HOME, OWNER), Perm::All);
+    g_members[HOME].erase(OWNER);
+    EXPECT_EQ(permsOf(HOME, OWNER), 0) << "an owner who has left";
+    EXPECT_EQ(permsOf(HOME, 12345), 0);
+    EXPECT_EQ(permsOf(12345, ME), 0);
+    EXPECT_EQ(g_members.count(12345), 0u);
+}
+
+TEST_F(Rights, InAChannelAreThoseOfItsRecord) {
+    g_channels[30] = {.gid = HOME, .perms = Perm::SendMessages};
+    g_channels[31] = {.peer = WREN, .kind = CH_DM};
+    EXPECT_TRUE(canIn(30, Perm::SendMessages | Perm::PinMessages));
+    EXPECT_FALSE(canIn(30, Perm::PinMessages));
+    EXPECT_TRUE(canIn(31, Perm::SendMessages)); // whatever the record of a conversation says
+    EXPECT_FALSE(canIn(31, Perm::ManageMessages | Perm::MentionEveryone));
+    EXPECT_FALSE(canIn(32, Perm::All));
+}
+
+TEST_F(Menus, OfferModerationOnlyOverLowerRanks) {
+    const long long ALL = Perm::Kick | Perm::Ban | Perm::MuteMembers;
+    const struct {
+        const char* what;
+        long long rights, theirRank;
+        bool muted, banned;
+        const char* rows;
+    } cases[] = {
+        {"no rights", 0, 2, false, false, ""},
+        {"every right", ALL, 2, false, false, "Mute wren,Kick wren,Ban wren"},
+        {"the same rank", ALL, 5, false, false, ""},
+        {"a higher rank", ALL, 6, false, false, ""},
+        {"muted", ALL, 2, true, false, "Remove mute,Kick wren,Ban wren"},
+        {"banned but kept", ALL, 2, false, true, "Unban wren"},
+        {"kicks only", Perm::Kick, 2, false, false, "Kick wren"},
+        {"mutes only", Perm::MuteMembers, 2, false, true, "Mute wren"},
+        {"roles below the own", Perm::ManageRoles, 2, false, false, "Roles,theirs"},
+        {"no role below the own", Perm::ManageRoles, 5, false, false, "Roles"},
+    };
+    for (auto& c : cases) {
+        g_roles[MINE].perms = c.rights;
+        g_roles[THEIRS].pos = c.theirRank;
+        g_members[HOME][WREN].mu = c.muted ? time(nullptr) + 1000 : time(nullptr) - 1;
+        g_members[HOME][WREN].lk = c.banned;
+        EXPECT_EQ(moderation(), c.rows) << c.what;
+    }
+    g_guilds[HOME].owner = ME;
+    g_members[HOME][WREN].lk = false;
+    EXPECT_EQ(moderation(), "Roles,mine,theirs,Mute wren,Kick wren,Ban wren,Transfer ownership");
+}
+
+TEST_F(Menus, FollowARoleAtOnce) {
+    auto roleWith = [](long long perms) {
+        receive("sync", {{{"k", "r"}, {"rid", std::to_string(MINE)}, {"gid", std::to_string(HOME)}, {"name", "mine"},
+                          {"pos", "5"}, {"perms", std::to_string(perms)}}});
+    };
+    roleWith(Perm::Kick);
+    EXPECT_EQ(moderation(), "Kick wren");
+    roleWith(Perm::Ban);
+    EXPECT_EQ(moderation(), "Ban wren");
+    receive("sync", {{{"k", "m"}, {"gid", std::to_string(HOME)}, {"uid", std::to_string(ME)}, {"roles", ""}}});
+    EXPECT_EQ(moderation(), "");
+}
+
+TEST_F(Menus, OfServersAndChannelsFollowTheRights) {
+    g_channels[30] = {.gid = HOME, .name = "tides"};
+    g_channels[31] = {.gid = HOME, .name = "Boats", .kind = CH_CATEGORY};
+    auto server = [] { guildMenu(HOME); };
+    auto channel = [] { channelMenu(30); };
+    auto category = [] { channelMenu(31); };
+    const struct {
+        std::function<void()> menu;
+        long long rights;
+        std::vector<std::string> rows;
+    } cases[] = {
+        {server, 0, {"Server info", "Mark as read", "Mute server", "Desktop notifications", "Report server", "Leave server"}},
+        {server, Perm::Kick | Perm::CreateInvites,
+         {"Invite people", "Server settings", "Server info", "Mark as read", "Mute server", "Desktop notifications",
+          "Report server", "Leave server"}},
+        {server, Perm::Administrator,
+         {"Invite people", "Server settings", "Audit log", "Server info", "Create channel", "Create category",
+          "Mark as read", "Mute server", "Desktop notifications", "Report server", "Leave server"}},
+        {channel, Perm::ManageMessages, {"Mark as read", "Mute channel", "Copy channel name"}},
+        {channel, Perm::ManageChannels,
+         {"Mark as read", "Mute channel", "Edit channel", "Copy channel name", "Create channel here", "Move up",
+          "Move down", "Delete channel"}},
+        {category, Perm::CreateInvites, {"Collapse category"}},
+        {category, Perm::ManageChannels,
+         {"Collapse category", "Create channel here", "Edit category", "Move up", "Move down", "Delete category"}},
+    };
+    for (auto& c : cases) {
+        g_roles[MINE].perms = c.rights;
+        EXPECT_EQ(rows(c.menu), c.rows);
+    }
+    g_guilds[HOME].owner = ME;
+    EXPECT_EQ(rows(server).back(), "Delete server");
+    EXPECT_EQ(rows([] { channelMenu(99); }), std::vector<std::string>{});
+    EXPECT_EQ(g_channels.count(99), 0u);
+}
