@@ -11,6 +11,7 @@
 #include "modals/ad.h"
 #include "net/account.h"
 #include "net/dispatcher.h"
+#include "net/pictures.h"
 #include "net/session.h"
 #include "ui/ui.h"
 #include "voice/audio.h"
@@ -105,6 +106,10 @@ void onNotice(unsigned code, LPARAM detail) {
     case NOTICE_REPAINT:
         g_framePosted = false;
         repaint();
+        break;
+    case NOTICE_PICTURES:
+        takePictures();
+        bgDirty();
         break;
     case NOTICE_RECORDER_NO_MICROPHONE:
         g_vrecActive = false;

@@ -12,6 +12,7 @@
 #include "messages/composer/recorder.h"
 #include "net/account.h"
 #include "net/caches.h"
+#include "net/pictures.h"
 #include "net/session.h"
 #include "ui/people.h"
 #include "ui/ui.h"
@@ -174,6 +175,7 @@ static void shutDown() {
     g_audio.stopCapture();
     g_audio.stopPlayback();
     g_net.stop();
+    stopPictures();
     stopScreenDecoder();
 
     dropStreams();

@@ -30,6 +30,7 @@ struct Dl {
     std::shared_ptr<Gdiplus::Bitmap> tiny;  // blurred placeholder
     uint32_t lastUse = 0;                   // painters stamp it with the frame's tick: housekeeping spares it then
     uint32_t fadeAt = 0;                    // when the picture took the placeholder's place, 0 for no fade
+    unsigned decoding = 0;                  // complete, and on its way to a picture: the number of that work
     bool bytesFreed = false;                // the picture was decoded and its bytes released
     bool tinyTried = false;                 // the message's own tiny preview was decoded once
 };

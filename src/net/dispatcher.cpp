@@ -28,7 +28,7 @@ void onPacket(Pkt& p) {
 
 static void resumeDownloads() {
     for (const auto& [fid, dl] : g_dl)
-        if (dl.state == DL_LOADING) askForChunk(fid, dl.received);
+        if (dl.state == DL_LOADING && !dl.decoding) askForChunk(fid, dl.received);
 }
 
 // The popups wait for these answers. A channel that is gone has nothing to show.

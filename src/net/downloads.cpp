@@ -4,6 +4,7 @@
 #include "messages/view/voiceplayer.h"
 #include "modals/modal.h"
 #include "net/caches.h"
+#include "net/pictures.h"
 #include "net/session.h"
 #include "ui/ui.h"
 
@@ -23,6 +24,7 @@ Dl& startDownload(const std::string& fid) {
     dl.saveName.clear();
     dl.bytes.clear();
     dl.bytesFreed = false;
+    dl.decoding = 0;
     dl.size = dl.received = 0;
     dl.state = DL_LOADING;
     askForChunk(fid, 0);
@@ -47,35 +49,43 @@ static void endSave(Dl& dl, const wchar_t* problem) {
 
 // ---- into memory ----
 
-static void showPicture(const std::string& fid, Dl& dl) {
+static void showPicture(const std::string& fid, Dl& dl, Decoded& picture) {
     bool fullSize = fid == g_lightboxRefetch;
     if (fullSize) g_lightboxRefetch.clear();
-    std::shared_ptr<Gdiplus::Bitmap> picture(bitmapFromBytes(dl.bytes));
-    if (!picture) {
+    dl.decoding = 0;
+    dl.lastUse = GetTickCount();
+    if (!picture.whole) {
         settle(dl, DL_FAILED);
         return;
     }
-    bool moves = picture->GetFrameCount() > 1;
-    if (moves) {
-        dl.image = picture;
-    } else {
-        dl.image.reset(screenCopy(picture.get(), SHOWN_SIDE));
-        if (fullSize) dl.full = picture;
-    }
-    if (!dl.image) dl.state = DL_FAILED;
-    else if (!fullSize) dl.fadeAt = dl.tiny ? ptick() : 0;
-    if (!moves && dl.bytes.size() > KEPT_BYTES) {
-        std::string().swap(dl.bytes);
-        dl.bytesFreed = true;
-    }
+    bool still = picture.small != nullptr;
+    dl.image = std::move(still ? picture.small : picture.whole);
+    if (still && fullSize) dl.full = std::move(picture.whole);
+    dl.state = DL_READY;
+    if (!fullSize) dl.fadeAt = dl.tiny ? ptick() : 0;
+    dl.bytesFreed = still && picture.bytes.size() > KEPT_BYTES;
+    if (!dl.bytesFreed) dl.bytes = std::move(picture.bytes);
+}
+
+static void decode(const std::string& fid, Dl& dl) {
+    static unsigned count = 0;
+    unsigned number = dl.decoding = ++count;
+    decodePicture(std::exchange(dl.bytes, {}), SHOWN_SIDE, [fid, number](Decoded& picture) {
+        auto found = g_dl.find(fid);
+        if (found == g_dl.end() || found->second.decoding != number) return; // begun anew meanwhile
+        showPicture(fid, found->second, picture);
+        repaint();
+    });
 }
 
 static void complete(const std::string& fid, Dl& dl) {
+    if (!g_rawWanted.count(fid)) {
+        decode(fid, dl);
+        return;
+    }
     dl.state = DL_READY;
     dl.lastUse = GetTickCount();
-    if (!g_rawWanted.count(fid)) {
-        showPicture(fid, dl);
-    } else if (fid == g_voicePlayWhenReady) {
+    if (fid == g_voicePlayWhenReady) {
         g_voicePlayWhenReady.clear();
         voicePlay(fid, -1);
     }
@@ -89,7 +99,7 @@ void onFileData(Pkt& p) {
     auto found = g_dl.find(fid);
     if (found == g_dl.end()) return;
     Dl& dl = found->second;
-    if (dl.state != DL_LOADING || toI(p.g("off")) != dl.received) return; // late or repeated
+    if (dl.state != DL_LOADING || dl.decoding || toI(p.g("off")) != dl.received) return; // late or repeated
 
     std::string chunk = p.g("d");
     dl.size = toI(p.g("size"));

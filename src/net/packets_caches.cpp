@@ -6,6 +6,7 @@
 #include "messages/composer/gifpanel.h"
 #include "messages/composer/upload.h"
 #include "net/caches.h"
+#include "net/pictures.h"
 #include "net/session.h"
 #include "ui/draw.h"
 #include "ui/overlay.h"
@@ -68,11 +69,20 @@ static void onGifData(const Pkt& p) {
         gif.askedAt = GetTickCount() - 18500;
         return;
     }
-    gif.data = p.g("d");
-    gif.pic.reset(p.g("bad") == "1" ? nullptr : bitmapFromBytes(gif.data));
-    gif.state = gif.pic ? GIF_READY : GIF_FAILED;
-    repaintPopups();
-    repaint();
+    if (p.g("bad") == "1") {
+        gif.state = GIF_FAILED;
+        return;
+    }
+    gif.askedAt = GetTickCount(); // decoding is no reason to ask again
+    decodePicture(p.g("d"), 0, [url = p.g("url")](Decoded& picture) {
+        auto found = g_gifs.find(url);
+        if (found == g_gifs.end()) return;
+        found->second.data = std::move(picture.bytes);
+        found->second.pic = std::move(picture.whole);
+        found->second.state = found->second.pic ? GIF_READY : GIF_FAILED;
+        repaintPopups();
+        repaint();
+    });
 }
 
 // ---- uploads; the files of a message go one after the other ----

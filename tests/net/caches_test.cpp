@@ -52,6 +52,23 @@ TEST_F(Downloads, ChunkByChunk) {
     EXPECT_EQ(dlOf("f").state, DL_READY);
 }
 
+// What is decoded too late belongs to nobody.
+TEST_F(Downloads, ASaveBeginsWhileThePictureIsDecoded) {
+    std::string png = picture(400, 300), size = std::to_string(png.size());
+    startDownload("f");
+    Pkt last{"file_data", {{{"fid", "f"}, {"off", "0"}, {"size", size}, {"d", png}}}};
+    onPacket(last);
+    EXPECT_EQ(dlOf("f").state, DL_LOADING);
+    sent();
+    resumeRequests();
+    EXPECT_TRUE(sent().empty()); // all of it is here
+    saveTo(folder / "f.png");
+    for (int i = 0; i < 100; i++, Sleep(1)) takePictures();
+    EXPECT_FALSE(dlOf("f").image);
+    chunk("0", png, size);
+    EXPECT_EQ(folder.read("f.png"), png);
+}
+
 TEST_F(Downloads, WhatIsNoPictureFails) {
     startDownload("f");
     chunk("0", "text", "4");

@@ -19,6 +19,7 @@
 #include "net/caches.h"
 #include "net/dispatcher.h"
 #include "net/messages.h"
+#include "net/pictures.h"
 #include "servers/navigation.h"
 #include "ui/anim.h"
 #include "ui/overlay.h"
@@ -83,6 +84,7 @@ private:
             onPacket(p);
             if (p.type == "ready") synced = greeted;
         }
+        takePictures();
         if (state == NET_DOWN) g_net.retryNow(); // a person who presses "Try again" at once
     }
 

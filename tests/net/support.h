@@ -8,6 +8,7 @@
 #include "net/caches.h"
 #include "net/dispatcher.h"
 #include "net/messages.h"
+#include "net/pictures.h"
 #include "net/session.h"
 #include "servers/navigation.h"
 #include "ui/overlay.h"
@@ -48,10 +49,12 @@ struct Store : testing::Test {
         g_desk.clear();
     }
 
-    // One packet, as the main window hands it over.
+    // One packet, as the main window hands it over; a picture that it completes is decoded.
     static void receive(const char* type, std::vector<Rec> records = {}) {
         Pkt p{type, std::move(records)};
         onPacket(p);
+        for (const auto& [fid, dl] : g_dl)
+            for (; dl.decoding; Sleep(1)) takePictures();
     }
 
     // What the client has sent since the last call; bulk after the rest.

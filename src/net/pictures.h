@@ -1,0 +1,21 @@
+// Decoding pictures beside the interface's thread: a photograph takes longer than ten frames.
+// Comes in here: whoever receives a picture from the service, the main window, and the shutdown.
+// UI thread. The work is done on the thread "pictures", which ends when nothing is left to do.
+#pragma once
+#include <functional>
+#include <memory>
+#include <string>
+
+#include "platform/platform.h"
+
+struct Decoded {
+    std::string bytes;                      // as they were handed in
+    std::unique_ptr<Gdiplus::Bitmap> whole; // null: they are no picture
+    std::unique_ptr<Gdiplus::Bitmap> small; // null for a picture that moves, and when no side was given
+};
+
+// `then` is called once, from takePictures. `side`: what `small` measures at most, 0 for none.
+void decodePicture(std::string bytes, int side, std::function<void(Decoded&)> then);
+
+void takePictures(); // hands over what is ready; the main window is told with NOTICE_PICTURES
+void stopPictures(); // joins the thread and forgets what waits
