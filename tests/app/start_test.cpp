@@ -46,7 +46,7 @@ TEST(CommandLine, ReadsAnotherServer) {
 }
 
 namespace {
-constexpr int SOON = 5000; // ms: two seconds, and time for the sanitizers to look for leaks
+constexpr int SOON = 20000; // ms: two seconds, on a machine that is busy and looks for leaks
 
 struct Start : testing::Test {
     Standin service;

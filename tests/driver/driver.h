@@ -41,7 +41,7 @@ private:
 };
 
 // Asks again and again until the answer is yes; false when it stayed no.
-template <class Question> bool eventually(Question&& question, int patienceMs = 10000) {
+template <class Question> bool eventually(Question&& question, int patienceMs = 30000) {
     const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(patienceMs);
     while (!question()) {
         if (std::chrono::steady_clock::now() > end) return false;

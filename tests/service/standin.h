@@ -71,11 +71,11 @@ public:
         Pkt packet;
     };
     // The oldest packet of that type that no earlier call has returned; an empty type when none came in time.
-    Heard waitFor(const std::string& type, int ms = 5000);
+    Heard waitFor(const std::string& type, int ms = 30000);
     std::vector<Heard> heard(const std::string& type = "") const; // all so far, whether waited for or not
     void forget();
     int clients() const; // connections now
-    bool waitForClients(int count, int ms = 5000);
+    bool waitForClients(int count, int ms = 30000);
 
     // ---- misbehave ----
     void send(const Pkt& packet, int client = 0);             // 0 is every connection

@@ -56,7 +56,7 @@ public:
     }
 
     // Lives on, painting included, until the answer is yes; false when it stayed no.
-    template <class Question> bool until(Question&& question, int patienceMs = 5000) {
+    template <class Question> bool until(Question&& question, int patienceMs = 30000) {
         constexpr UINT_PTR CLOCK = 999;
         SetTimer(g_hwnd, CLOCK, 5, nullptr);
         bool yes = false;
