@@ -112,21 +112,21 @@ static bool fieldChar(int slot, wchar_t c) {
 
 // ---- clipboard and menu ----
 
+// In a folder of its own: others see the name, and two pictures may come within a second.
 static bool pastePicture() {
+    static int number = 0;
     if (IsClipboardFormatAvailable(CF_UNICODETEXT)) return false;
     std::string png = qv::clipboardPng();
     if (png.empty()) return false;
-    wchar_t folder[4096], name[64];
+    std::wstring folder = qv::wide(qv::tempDir()) + L"/picture-" + std::to_wstring(++number);
+    CreateDirectoryW(folder.c_str(), nullptr);
     SYSTEMTIME t;
     GetLocalTime(&t);
-    GetTempPathW(std::size(folder), folder);
-    std::wstring path = std::wstring(folder) + L"Quorvel";
-    CreateDirectoryW(path.c_str(), nullptr);
-    swprintf(name, std::size(name), L"\\screenshot-%04d%02d%02d-%02d%02d%02d.png", t.wYear, t.wMonth, t.wDay, t.wHour,
+    wchar_t name[64];
+    swprintf(name, std::size(name), L"/screenshot-%04d%02d%02d-%02d%02d%02d.png", t.wYear, t.wMonth, t.wDay, t.wHour,
              t.wMinute, t.wSecond);
-    path += name;
-    if (!writeFile(path, png)) return false;
-    addPendingFile(path);
+    if (!writeFile(folder + name, png)) return false;
+    addPendingFile(folder + name);
     return true;
 }
 

@@ -57,10 +57,10 @@ public:
         return eventually([&] { return !find(text); }, patienceMs);
     }
 
-    void press(const std::string& text) {
+    void press(const std::string& text, Driver::Button button = Driver::left) {
         Seen there = reach([&] { return find(text); });
         ASSERT_TRUE(there) << "\"" << text << "\" is not to be seen in:\n" << allTexts();
-        hand.click(there.x(), there.y());
+        hand.click(there.x(), there.y(), button);
     }
 
     // Types into the field under a label, in place of what it held.

@@ -13,9 +13,19 @@
 
 static std::deque<KeptText> g_kept; // in the order of sending, which is the order of the answers
 
-void keepText(KeptText text) { g_kept.push_back(std::move(text)); }
+void keepText(KeptText text) {
+    const auto& msgs = chanStateOf(text.cid).msgs;
+    text.after = std::max(channelOf(text.cid).last, msgs.empty() ? 0 : msgs.back().mid);
+    g_kept.push_back(std::move(text));
+}
 
 void forgetKept() { g_kept.clear(); }
+
+// What is still kept was sent after this message of mine, and can't be the same one.
+static void notBefore(long long cid, long long mid) {
+    for (KeptText& k : g_kept)
+        if (k.cid == cid) k.after = std::max(k.after, mid);
+}
 
 // The oldest text that still waits for its answer.
 template <class Fits>
@@ -30,7 +40,9 @@ void keptArrived(const Msg& msg, bool update) {
     // The same text sent from elsewhere may come in between: an equal one is the better match.
     auto found = waiting([&](const KeptText& k) { return mine(k) && k.content == msg.content; });
     if (found == g_kept.end()) found = waiting(mine);
-    if (found != g_kept.end()) g_kept.erase(found);
+    if (found == g_kept.end()) return;
+    g_kept.erase(found);
+    if (!update) notBefore(msg.cid, msg.mid);
 }
 
 void keptAnswered(const std::string& ctx, bool ok) {
@@ -51,21 +63,25 @@ void keptConnectionLost() {
         if (!k.back) k.lost = true;
 }
 
-static bool arrivedAfterAll(const KeptText& k) {
-    for (const Msg& m : chanStateOf(k.cid).msgs) {
-        if (k.command ? !m.via.empty() && toI(m.via) == g_me.id && k.content.find(m.via.substr(m.via.find('|') + 1)) == 1
-                      : m.uid == g_me.id && m.content == k.content && (!k.editing || k.editing == m.mid))
-            return true;
-    }
-    return false;
+static bool isAnswer(const Msg& m, const KeptText& k) {
+    if (k.editing) return m.mid == k.editing && m.content == k.content;
+    if (m.mid <= k.after) return false;
+    if (!k.command) return m.uid == g_me.id && m.content == k.content && m.att.size() >= k.files.size();
+    return !m.via.empty() && toI(m.via) == g_me.id && k.content.find(m.via.substr(m.via.find('|') + 1)) == 1;
 }
 
 void keptHistory(long long cid) {
+    const auto& msgs = chanStateOf(cid).msgs;
     for (auto k = g_kept.begin(); k != g_kept.end();) {
         if (!k->lost || k->cid != cid) {
             ++k;
-        } else if (arrivedAfterAll(*k)) {
+            continue;
+        }
+        auto answer = std::find_if(msgs.begin(), msgs.end(), [&](const Msg& m) { return isAnswer(m, *k); });
+        if (answer != msgs.end()) {
+            bool edit = k->editing != 0;
             k = g_kept.erase(k);
+            if (!edit) notBefore(cid, answer->mid);
         } else {
             k->lost = false;
             k->back = true;

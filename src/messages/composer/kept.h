@@ -14,6 +14,7 @@ struct KeptText {
     std::string content; // as sent
     long long replyTo = 0;
     long long editing = 0;
+    long long after = 0;  // newest message of the channel when this was sent: it can't be an older one
     std::vector<PendingFile> files;
     bool command = false; // answered by "ok" or "error" to "command"
     bool lost = false;    // the connection went before the answer: the channel's next history tells

@@ -23,12 +23,6 @@ static void showNewest() {
     repaint();
 }
 
-static Pkt newMessage(long long cid, const std::string& content) {
-    using namespace std::chrono;
-    long long now = duration_cast<milliseconds>(system_clock::now().time_since_epoch()).count();
-    return Pkt("msg_send").s("cid", cid).s("content", content).s("nonce", now);
-}
-
 // A command that a plugin of this server has announced. The service answers it with "ok" or "error", not with my text.
 static bool isCommand(long long cid, const std::string& content) {
     if (content.size() < 2 || content[0] != '/') return false;
@@ -37,6 +31,20 @@ static bool isCommand(long long cid, const std::string& content) {
     if (commands == g_plCmds.end()) return false;
     return std::any_of(commands->second.begin(), commands->second.end(),
                        [&](const Rec& r) { return rg(r, "name") == name; });
+}
+
+static void sendNew(long long cid, const std::string& content, long long replyTo) {
+    using namespace std::chrono;
+    long long now = duration_cast<milliseconds>(system_clock::now().time_since_epoch()).count();
+    Pkt p = Pkt("msg_send").s("cid", cid).s("content", content).s("nonce", now);
+    if (replyTo) p.s("reply", replyTo);
+    g_net.send(p);
+    KeptText kept;
+    kept.cid = cid;
+    kept.content = content;
+    kept.replyTo = replyTo;
+    kept.command = isCommand(cid, content);
+    keepText(std::move(kept));
 }
 
 void startReply(long long mid) {
@@ -97,15 +105,7 @@ void sendComposer() {
         startUpload(g_selChan, content, g_replyTo);
     } else {
         if (content.empty()) return;
-        Pkt p = newMessage(g_selChan, content);
-        if (g_replyTo) p.s("reply", g_replyTo);
-        g_net.send(p);
-        KeptText kept;
-        kept.cid = g_selChan;
-        kept.content = content;
-        kept.replyTo = g_replyTo;
-        kept.command = isCommand(g_selChan, content);
-        keepText(std::move(kept));
+        sendNew(g_selChan, content, g_replyTo);
     }
     fset(FIELD_COMPOSER, L"");
     g_replyTo = 0;
@@ -114,6 +114,6 @@ void sendComposer() {
 
 void sendMessageText(long long cid, const std::string& text) {
     if (!cid || text.empty()) return;
-    g_net.send(newMessage(cid, text));
+    sendNew(cid, text, 0);
     showNewest();
 }

@@ -1,0 +1,242 @@
+// Two people at two windows talk with each other: what one of them writes, sends and changes, the other one gets whole
+// and once, whatever becomes of the connection meanwhile.
+#include "driver/person.h"
+
+namespace {
+
+// Sets a variable for the programs that are started while it lives.
+class Given {
+public:
+    Given(const char* name, const std::string& value) : name(name), before(getenv(name) ? getenv(name) : "") {
+        setenv(name, value.c_str(), 1);
+    }
+    ~Given() { setenv(name, before.c_str(), 1); }
+    Given(const Given&) = delete;
+
+private:
+    const char* name;
+    std::string before;
+};
+
+std::string contentOf(const std::string& path) {
+    std::stringstream out;
+    out << std::ifstream(path, std::ios::binary).rdbuf();
+    return out.str();
+}
+void put(const std::string& path, const std::string& content) { std::ofstream(path, std::ios::binary) << content; }
+
+std::string noise(size_t size) {
+    std::string out(size, 0);
+    unsigned seed = 7;
+    for (char& c : out) c = char((seed = seed * 1103515245 + 12345) >> 16);
+    return out;
+}
+
+const int PATIENCE = 120000; // for many megabytes on a busy machine
+
+struct Conversation : testing::Test {
+    Standin service;
+    PersonsHome miras, tovis;
+    Standin::Id mira = service.addUser("mira"), tovi = service.addUser("tovi");
+    Standin::Id gid = service.addServer("Harbour", mira), cid = service.channel("general", gid);
+    std::string before = getenv("PATH") ? getenv("PATH") : "";
+
+    Conversation() {
+        service.join(gid, tovi);
+        for (auto [home, uid] : {std::pair(&miras, mira), std::pair(&tovis, tovi)}) {
+            home->knows(service);
+            home->signIn(service, uid);
+            // The desktop's file chooser, and its clipboard with a picture.
+            tool(*home, "zenity", "chosen");
+            tool(*home, "wl-paste", "picture.png");
+        }
+    }
+    static void tool(const PersonsHome& home, const char* name, const char* answer) {
+        std::string path = home.path + "/" + name;
+        put(path, "#!/bin/sh\nexec cat '" + home.path + "/" + answer + "'\n");
+        chmod(path.c_str(), 0755);
+    }
+
+    // Somebody who sees the channel. The next one comes after that: a window that opens takes the keys away.
+    std::unique_ptr<Person> comesIn(const PersonsHome& home) const {
+        Given path("PATH", home.path + ":" + before);
+        auto person = std::make_unique<Person>(home, std::vector<std::string>{"--server", service.address()});
+        EXPECT_TRUE(eventually([&] { return composer(*person).focused; }, PATIENCE)) << person->allTexts();
+        return person;
+    }
+
+    // ---- the composer: the lowest field ----
+
+    static Seen composer(const Person& person) {
+        Seen lowest;
+        for (const Seen& seen : person.look())
+            if (seen.field && seen.top >= lowest.top) lowest = seen;
+        return lowest;
+    }
+    static void goTo(Person& person) {
+        ASSERT_TRUE(eventually([&] { return bool(composer(person)); }, 30000)) << person.allTexts();
+        Seen box = composer(person);
+        person.hand.click(box.x(), box.y());
+        ASSERT_TRUE(eventually([&] { return composer(person).focused; }));
+    }
+    static void write(Person& person, const std::string& text) {
+        goTo(person);
+        person.hand.press("ctrl+a"); // in place of a text that is being edited
+        person.hand.type(text);
+        ASSERT_TRUE(eventually([&] { return composer(person).text == text; }, 20000)) << person.allTexts();
+        person.hand.press("Return");
+        ASSERT_TRUE(eventually([&] { return composer(person).text.empty(); }, 20000)) << person.allTexts();
+    }
+    static void attach(Person& person, const PersonsHome& home, const std::string& paths) {
+        put(home.path + "/chosen", paths);
+        Seen box = composer(person);
+        person.hand.click(box.left - 33, box.y());
+    }
+    static long count(const Person& person, const std::string& text) {
+        std::vector<Seen> all = person.look();
+        return std::count_if(all.begin(), all.end(), [&](const Seen& s) { return !s.field && s.text == text; });
+    }
+
+    // From a message's menu. A right click on a window in the background does not always show it: then once more.
+    static void choose(Person& person, const std::string& text, const std::string& row) {
+        ASSERT_TRUE(eventually([&] {
+            person.press(text, Driver::right);
+            return person.sees(row, 3000);
+        }, 30000)) << person.allTexts();
+        person.press(row);
+    }
+
+    // Saves a file of the message with this text.
+    static std::string saved(Person& person, const PersonsHome& home, const std::string& text, const std::string& name,
+                             size_t size) {
+        std::string path = home.path + "/saved " + name;
+        put(home.path + "/chosen", path);
+        choose(person, text, "Save " + name);
+        std::error_code none; // of a file that is not there yet
+        eventually([&] { return std::filesystem::file_size(path, none) >= size && !none; }, PATIENCE);
+        return contentOf(path);
+    }
+};
+
+} // namespace
+
+TEST_F(Conversation, HasRepliesEditsReactionsAndDeletions) {
+    auto first = comesIn(miras), second = comesIn(tovis);
+    Person &a = *first, &b = *second;
+    const std::string nine = "The boat leaves at nine", ten = "The boat leaves at ten", why = "Are you sure";
+    write(a, nine);
+    ASSERT_TRUE(b.sees(nine));
+
+    choose(b, nine, "Reply");
+    ASSERT_TRUE(b.sees("Replying to mira"));
+    write(b, why);
+    ASSERT_TRUE(a.sees(why));
+    EXPECT_EQ(service.waitFor("msg_send").packet.g("reply"), "");
+    EXPECT_NE(service.waitFor("msg_send").packet.g("reply"), "");
+
+    goTo(a);
+    a.hand.press("Up");
+    ASSERT_TRUE(eventually([&] { return composer(a).text == nine; })) << a.allTexts();
+    write(a, ten);
+    EXPECT_TRUE(b.sees(ten));
+
+    choose(a, why, "Add reaction");
+    Seen search;
+    ASSERT_TRUE(eventually([&] { return bool(search = a.find("Find a reaction")); }));
+    a.hand.click(search.left - 16, search.top + 136); // the first of the second row
+    EXPECT_TRUE(eventually([&] { return count(b, "1") == 1; })) << b.allTexts();
+
+    choose(b, why, "Delete message");
+    ASSERT_TRUE(b.sees("Delete message?"));
+    b.press("Delete");
+    EXPECT_TRUE(a.seesNoMore(why)) << b.allTexts();
+    EXPECT_TRUE(a.find(ten));
+}
+
+TEST_F(Conversation, CarriesFilesPicturesAndVoices) {
+    const std::string big = noise(25 << 20);
+    put(miras.path + "/one.bin", "1");
+    put(miras.path + "/big.bin", big);
+    put(miras.path + "/sound", big);
+    Given driver("SDL_AUDIODRIVER", "disk"), heard("SDL_DISKAUDIOFILEIN", miras.path + "/sound");
+    Given played("SDL_DISKAUDIOFILE", "/dev/null");
+    auto first = comesIn(miras), second = comesIn(tovis);
+    Person &a = *first, &b = *second;
+
+    goTo(a);
+    attach(a, miras, miras.path + "/one.bin\n" + miras.path + "/big.bin\n");
+    ASSERT_TRUE(a.sees("big.bin")) << a.allTexts();
+    write(a, "Two files");
+    ASSERT_TRUE(b.sees("Two files", PATIENCE));
+    EXPECT_EQ(saved(b, tovis, "Two files", "one.bin", 1), "1");
+    EXPECT_TRUE(saved(b, tovis, "Two files", "big.bin", big.size()) == big);
+
+    ASSERT_TRUE(a.hand.save(miras.path + "/picture.png"));
+    goTo(a);
+    a.hand.press("ctrl+v");
+    ASSERT_TRUE(a.sees("screenshot-")) << a.allTexts();
+    write(a, "My window");
+    ASSERT_TRUE(b.sees("My window", PATIENCE));
+    const std::string picture = contentOf(miras.path + "/picture.png");
+    EXPECT_TRUE(saved(b, tovis, "My window", "screenshot-", picture.size()) == picture);
+
+    goTo(a);
+    a.hand.type("Listen");
+    ASSERT_TRUE(eventually([&] { return composer(a).text == "Listen"; }));
+    Seen box = composer(a);
+    a.hand.click(box.right + 105, box.y());
+    ASSERT_TRUE(a.sees("0:02")) << a.allTexts();
+    a.hand.click(box.right + 143, box.y());
+    ASSERT_TRUE(b.sees("Listen", PATIENCE)) << a.allTexts();
+    const std::string voice = saved(b, tovis, "Listen", "voice-message.ogg", 2000);
+    EXPECT_EQ(voice.substr(0, 4), "OggS");
+    EXPECT_GT(voice.size(), 2000u); // more than its head
+}
+
+// The connection ends before the service has heard a message, after that but before it answers, and after each of its
+// answers during an upload. What did not arrive is in the composer again, and goes out with Enter.
+TEST_F(Conversation, LosesAndDoublesNothingWhenTheConnectionIsCut) {
+    put(miras.path + "/log.txt", noise(300000)); // two chunks
+    auto first = comesIn(miras);
+    Person& a = *first;
+
+    auto settles = [&](const std::string& text) {
+        auto arrived = [&] {
+            Seen box = composer(a);
+            if (box.text == text) {
+                a.hand.press("Return");
+                eventually([&] { return composer(a).text.empty(); }, 1000);
+                return false;
+            }
+            return box && box.text.empty() && count(a, text) == 1 && !a.find("Uploading") && !a.find("Sending");
+        };
+        EXPECT_TRUE(eventually(arrived, 60000)) << text << " is not there once in:\n" << a.allTexts();
+    };
+
+    service.ignore("msg_send");
+    write(a, "unheard");
+    service.waitFor("msg_send");
+    service.behave();
+    service.drop();
+    ASSERT_TRUE(eventually([&] { return composer(a).text == "unheard"; }, 60000)) << a.allTexts();
+    settles("unheard");
+
+    service.forget();
+    service.silence(true);
+    write(a, "unanswered");
+    service.waitFor("msg_send");
+    service.drop();
+    service.silence(false);
+    settles("unanswered");
+
+    for (int frames = 1; frames <= 5; frames++) {
+        const std::string text = "file " + std::to_string(frames);
+        goTo(a);
+        attach(a, miras, miras.path + "/log.txt\n");
+        ASSERT_TRUE(eventually([&] { return bool(composer(a)) && a.find("log.txt"); }));
+        service.dropAfter(frames);
+        a.hand.type(text);
+        ASSERT_TRUE(eventually([&] { return composer(a).text == text; }, PATIENCE)) << a.allTexts();
+        settles(text);
+    }
+}
