@@ -41,13 +41,13 @@ struct Notices : Desk {
     }
     // Where a notice lies on the screen.
     static RECT placeOf(size_t i) { return g_desk[i].overlay->hwnd->rect; }
-    void mouse(POINT onScreen) { hand.move(onScreen.x - origin.x, onScreen.y - origin.y); }
+    void mouse(POINT onScreen) { hand.move(onScreen.x - origin().x, onScreen.y - origin().y); }
     void click(size_t i, int fromRight, int fromBottom) {
         stage.live(50);
         RECT r = placeOf(i);
-        hand.click(r.right - fromRight - origin.x, r.bottom - fromBottom - origin.y);
+        hand.click(r.right - fromRight - origin().x, r.bottom - fromBottom - origin().y);
     }
-    const POINT origin{g_hwnd->rect.left, g_hwnd->rect.top};
+    POINT origin() const { return {g_hwnd->rect.left, g_hwnd->rect.top}; } // the window manager moves it once it shows
 };
 
 } // namespace
