@@ -70,6 +70,7 @@ TEST_F(Social, TwoPeopleBefriendWriteToAndBlockEachOther) {
 
     choose(one, "tovi", "Message");
     write(one, "Are you coming to the jetty?");
+    ASSERT_TRUE(other.sees("No pending requests")); // her name stands in that list for a moment longer
     other.press("mira"); // the conversation has appeared
     ASSERT_TRUE(other.sees("Are you coming to the jetty?"));
     write(other, "In ten minutes.");
