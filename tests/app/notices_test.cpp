@@ -144,10 +144,10 @@ TEST_F(Notices, StackInTheCornerOfTheScreenAndStayUnderTheMouse) {
     EXPECT_EQ(placeOf(3).bottom, work.bottom - 16);
     EXPECT_EQ(placeOf(2).bottom, placeOf(3).top - 10);
 
-    for (DeskToast& d : g_desk) d.life = 800;
-    mouse({placeOf(1).left + 100, placeOf(1).top + 60});
+    mouse({placeOf(3).left + 100, placeOf(3).top + 60}); // the lowest one stays where it is when others go
+    for (DeskToast& d : g_desk) d.life = int(ptick() - d.born) + 1500;
     EXPECT_TRUE(stage.until([] { return g_desk.size() == 1; }));
-    EXPECT_EQ(g_desk[0].title, L"c");
+    EXPECT_EQ(g_desk[0].title, L"e");
     stage.live(1000);
     ASSERT_EQ(g_desk.size(), 1u);
     mouse({100, 100});
