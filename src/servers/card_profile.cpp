@@ -295,16 +295,11 @@ int paintProfileCard(long long uid, long long gid, RECT rc, Overlay* ov) {
 
 void openProfileCard(long long uid, long long gid, RECT anchor) {
     if (toggleGuard(anchor)) return;
-    RECT pending = g_pendingAnchor;
     closeOverlays(OV_ANCHORED);
-    g_pendingAnchor = pending;
     if (uid != g_me.id) askProfile(uid, gid);
 
     int w = px(300), h = px(400), gap = 8, margin = 4;
-    MONITORINFO screen;
-    screen.cbSize = sizeof screen;
-    GetMonitorInfoW(MonitorFromPoint({anchor.left, anchor.top}, MONITOR_DEFAULTTONEAREST), &screen);
-    const RECT& work = screen.rcWork;
+    RECT work = workArea({anchor.left, anchor.top});
     int x = anchor.right + w + gap <= work.right ? anchor.right + gap : anchor.left - w - gap;
     x = std::clamp<int>(x, work.left + margin, std::max<int>(work.left + margin, work.right - w - margin));
     int y = std::clamp<int>(anchor.top, work.top + margin, std::max<int>(work.top + margin, work.bottom - h - margin));

@@ -168,20 +168,11 @@ void paintServerCard(long long gid, RECT rc, Overlay* ov) {
     if (std::abs(h - int(rc.bottom)) > 2) resizeOverlay(ov, rc.right, h);
 }
 
-static RECT workAreaAt(POINT p) {
-    MONITORINFO screen;
-    screen.cbSize = sizeof screen;
-    GetMonitorInfoW(MonitorFromPoint(p, MONITOR_DEFAULTTONEAREST), &screen);
-    return screen.rcWork;
-}
-
 void openServerCard(long long gid, RECT anchor) {
     if (toggleGuard(anchor)) return;
-    RECT pending = g_pendingAnchor;
     closeOverlays(OV_ANCHORED);
-    g_pendingAnchor = pending;
     int w = px(340), h = px(400), x = anchor.left + px(8), y = anchor.bottom + px(4);
-    RECT work = workAreaAt({x, y});
+    RECT work = workArea({x, y});
     if (y + h > work.bottom) y = work.bottom - h - 4;
     auto self = std::make_shared<Overlay*>(nullptr);
     Overlay* ov = createOverlay(OV_CARD, x, y, w, h, [gid, self](RECT rc) {

@@ -274,10 +274,7 @@ std::wstring cardLine(long long uid, const std::string& state) {
 }
 
 void showProfile(long long uid, RECT card) {
-    POINT a{card.left, card.top}, b{card.right, card.bottom};
-    ClientToScreen(g_hwnd, &a);
-    ClientToScreen(g_hwnd, &b);
-    openProfileCard(uid, 0, {a.x, a.y, b.x, b.y});
+    openProfileCard(uid, 0, toScreen(card));
 }
 
 void friendCard(int x, int y, int w, long long uid) {
@@ -327,13 +324,6 @@ void paintPeople(const RECT& rc, const RECT& home, int page, int x, int y, int w
 }
 
 // A page that was just opened slides up into its place.
-int entranceShift() {
-    if (g_reducedMotion) return 0;
-    float rest = 1 - std::min(1.0f, (ptick() - g_contentTick) / 220.0f);
-    if (rest > 0) g_animating = true;
-    return int(px(6) * rest * rest * rest * rest);
-}
-
 } // namespace
 
 void paintFriends(RECT rc) {

@@ -79,10 +79,7 @@ const std::vector<Group>& groupsOf(long long gid) {
 }
 
 void showProfile(long long uid, long long gid, RECT row) {
-    POINT a{row.left, row.top}, b{row.right, row.bottom};
-    ClientToScreen(g_hwnd, &a);
-    ClientToScreen(g_hwnd, &b);
-    openProfileCard(uid, gid, {a.x, a.y, b.x, b.y});
+    openProfileCard(uid, gid, toScreen(row));
 }
 
 void personHit(RECT row, long long uid, long long gid) {

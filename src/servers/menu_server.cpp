@@ -18,10 +18,7 @@ namespace {
 enum { NOTIFY_ALL = 0, NOTIFY_LISTED = 1, NOTIFY_NONE = 2 }; // Prefs::srvmode
 
 void showServerCard(long long gid) {
-    POINT a{px(84), 0}, b{px(356), px(54)};
-    ClientToScreen(g_hwnd, &a);
-    ClientToScreen(g_hwnd, &b);
-    openServerCard(gid, {a.x, a.y, b.x, b.y});
+    openServerCard(gid, toScreen({px(84), 0, px(356), px(54)}));
 }
 
 void markGuildRead(long long gid) {

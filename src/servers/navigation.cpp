@@ -103,3 +103,10 @@ bool chanMuted(long long cid) {
     long long gid = channelOf(cid).gid;
     return gid && g_prefs.mguilds.count(gid);
 }
+
+int entranceShift() {
+    if (g_reducedMotion) return 0;
+    float rest = 1 - std::min(1.0f, (ptick() - g_contentTick) / 220.0f);
+    if (rest > 0) g_animating = true;
+    return int(px(6) * rest * rest * rest * rest);
+}

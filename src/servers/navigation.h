@@ -9,6 +9,7 @@ extern long long g_selGuild;                      // 0: the home view
 extern long long g_selChan;                       // 0: none
 extern long long g_voiceChat;                     // the voice channel whose chat is shown in place of its room
 extern unsigned g_contentTick;                    // when the content last switched; pages slide in from it
+int entranceShift();                              // how far below its place the content still is
 extern std::map<long long, long long> g_lastChan; // server -> text channel last selected in it
 
 void selectGuild(long long gid);   // its last or first text channel

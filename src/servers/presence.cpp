@@ -81,10 +81,7 @@ static void openOwnProfile() {
 }
 
 void statusMenu(RECT anchor) {
-    POINT a{anchor.left, anchor.top}, b{anchor.right, anchor.bottom};
-    ClientToScreen(g_hwnd, &a);
-    ClientToScreen(g_hwnd, &b);
-    RECT screen{a.x, a.y, b.x, b.y};
+    RECT screen = toScreen(anchor);
     if (toggleGuard(screen)) return;
 
     std::vector<MenuItem> rows{menuHeader(L"Status")};

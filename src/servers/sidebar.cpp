@@ -47,10 +47,7 @@ std::wstring memberLine(long long gid) {
 }
 
 void showCard(long long gid, RECT r) {
-    POINT a{r.left, r.top}, b{r.right, r.bottom};
-    ClientToScreen(g_hwnd, &a);
-    ClientToScreen(g_hwnd, &b);
-    openServerCard(gid, {a.x, a.y, b.x, b.y});
+    openServerCard(gid, toScreen(r));
 }
 
 void hideChannels() {

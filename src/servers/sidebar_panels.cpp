@@ -49,13 +49,6 @@ void goToCall() {
     selectChannel(g_myVoice);
 }
 
-void shareOrStop() {
-    if (g_streaming)
-        stopStream();
-    else
-        openModal(Mo::ShareScreen);
-}
-
 } // namespace
 
 void voicePanel(int x, int w) {

@@ -53,6 +53,13 @@ Overlay* createOverlay(int kind, int x, int y, int w, int h, std::function<void(
     return o;
 }
 
+RECT toScreen(RECT r) {
+    POINT corner{};
+    ClientToScreen(g_hwnd, &corner);
+    OffsetRect(&r, corner.x, corner.y);
+    return r;
+}
+
 RECT workArea(POINT p) {
     MONITORINFO screen{};
     screen.cbSize = sizeof screen;

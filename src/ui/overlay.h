@@ -67,6 +67,7 @@ bool toggleGuard(RECT anchor);
 bool appActive(); // the user looks at the main window
 
 RECT workArea(POINT p); // of the screen nearest to it
+RECT toScreen(RECT r);  // from a place in the main window, for what opens beside it
 
 // While a popup is painted: the row under the mouse takes the highlight. After a key the mouse has to move first.
 bool mouseLeads(const Overlay* o);

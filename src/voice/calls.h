@@ -20,4 +20,5 @@ void sendVoiceState();                             // my mute and deafen switche
 std::vector<long long> roomMembers(long long cid); // in the order in which they joined
 
 void paintVoiceRoom(RECT r, long long cid, bool narrow); // narrow: the stage above a conversation
+void shareOrStop();                                       // my screen
 void voiceControls(RECT r, bool compact);                // mute, deafen, share, full screen, leave

@@ -92,14 +92,14 @@ void toggleFullscreen() {
     repaint();
 }
 
+} // namespace
+
 void shareOrStop() {
     if (g_streaming)
         stopStream();
     else
         openModal(Mo::ShareScreen);
 }
-
-} // namespace
 
 void voiceControls(RECT r, bool compact) {
     int size = px(compact ? 52 : 48), gap = px(12), buttons = 4 + (g_watching != 0);

@@ -31,13 +31,6 @@ namespace {
 
 const int BELOW = 24; // the band under the field: who types, slow mode
 
-RECT toScreen(RECT r) {
-    POINT a{r.left, r.top}, b{r.right, r.bottom};
-    ClientToScreen(g_hwnd, &a);
-    ClientToScreen(g_hwnd, &b);
-    return {a.x, a.y, b.x, b.y};
-}
-
 int margin(const RECT& area) { return px(area.right - area.left < px(520) ? 12 : 24); }
 
 RECT bannerAt(const RECT& area) {

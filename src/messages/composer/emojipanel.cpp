@@ -214,9 +214,7 @@ void typeInto(Overlay* o, wchar_t c) {
 
 void openEmojiPanel(RECT anchor, std::function<void(const std::string&)> pick, const wchar_t* title) {
     if (anchor.right - anchor.left > 1 && toggleGuard(anchor)) return;
-    RECT pending = g_pendingAnchor;
     closeOverlays(OV_ANCHORED);
-    g_pendingAnchor = pending;
     int w = px(20) + COLUMNS * px(CELL), h = px(392);
     POINT at = panelPlace(anchor, w, h);
     auto picker = std::make_shared<EmojiPicker>();

@@ -142,9 +142,7 @@ struct GifPicker {
 
 void openGifPanel(RECT anchor, long long cid) {
     if (toggleGuard(anchor)) return;
-    RECT pending = g_pendingAnchor;
     closeOverlays(OV_ANCHORED);
-    g_pendingAnchor = pending;
     int w = px(420), h = px(460);
     POINT at = panelPlace(anchor, w, h);
     g_gifPendingQ.clear();

@@ -4,10 +4,7 @@
 
 POINT panelPlace(RECT anchor, int w, int h) {
     const int EDGE = 4, GAP = 6; // physical pixels
-    MONITORINFO screen;
-    screen.cbSize = sizeof screen;
-    GetMonitorInfoW(MonitorFromPoint({anchor.left, anchor.top}, MONITOR_DEFAULTTONEAREST), &screen);
-    const RECT& work = screen.rcWork;
+    RECT work = workArea({anchor.left, anchor.top});
     auto inside = [](int at, int low, int high) { return std::max(low, std::min(at, high)); };
     int y = anchor.bottom + h + GAP <= work.bottom ? anchor.bottom + GAP : anchor.top - h - GAP;
     return {inside(anchor.left, work.left + EDGE, work.right - w - EDGE),

@@ -54,10 +54,7 @@ int paintSidePanel(const RECT& a, long long cid, const Channel& c) {
 // ---- header: title ----
 
 void showPartner(long long uid, RECT face) {
-    POINT a{face.left, face.top}, b{face.right, face.bottom};
-    ClientToScreen(g_hwnd, &a);
-    ClientToScreen(g_hwnd, &b);
-    openProfileCard(uid, 0, {a.x, a.y, b.x, b.y});
+    openProfileCard(uid, 0, toScreen(face));
 }
 
 void paintPartner(int x, int top, int end, long long peer) {

@@ -296,13 +296,6 @@ void paintPresentPill(const RECT& a) {
     hit(pill, jumpToPresent);
 }
 
-int entranceShift() {
-    if (g_reducedMotion) return 0;
-    float rest = 1 - std::min(1.0f, (ptick() - g_contentTick) / 220.0f);
-    if (rest > 0) g_animating = true;
-    return int(px(6) * rest * rest * rest * rest);
-}
-
 // The first message of others after the one that I had read.
 long long firstUnread(const std::vector<Msg>& msgs, long long cid) {
     auto since = g_newSince.find(cid);

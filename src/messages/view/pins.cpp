@@ -54,9 +54,7 @@ void openPins(long long cid, RECT button) {
     ClientToScreen(g_hwnd, &corner);
     OffsetRect(&button, corner.x - button.left, corner.y - button.top);
     if (toggleGuard(button)) return;
-    RECT anchor = g_pendingAnchor;
     closeOverlays(OV_ANCHORED);
-    g_pendingAnchor = anchor;
 
     g_pinsCid = cid;
     g_pinsLoaded = false;

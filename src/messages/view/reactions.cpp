@@ -43,10 +43,7 @@ void drawAddButton(RECT r, long long mid) {
     icon(Ic::Smile, r.left + 8 * g_dpi, r.top + 5 * g_dpi, 18 * g_dpi, mix(C.textMuted, C.text, over));
     tip(r, L"Add reaction");
     hit(r, [mid, r] {
-        POINT a{r.left, r.top}, b{r.right, r.bottom};
-        ClientToScreen(g_hwnd, &a);
-        ClientToScreen(g_hwnd, &b);
-        openEmojiPicker(mid, {a.x, a.y, b.x, b.y});
+        openEmojiPicker(mid, toScreen(r));
     });
 }
 

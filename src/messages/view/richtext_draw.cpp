@@ -28,11 +28,7 @@ const unsigned PLAIN = DT_SINGLELINE | DT_NOCLIP | DT_NOPREFIX;
 COLORREF linkColour() { return C.light ? C.accent : C.accentHover; }
 
 void showCard(long long uid, long long gid, RECT pill) {
-    POINT a{pill.left, pill.top}, b{pill.right, pill.bottom};
-    HWND from = g_hwnd;
-    ClientToScreen(from, &a);
-    ClientToScreen(from, &b);
-    openProfileCard(uid, gid, {a.x, a.y, b.x, b.y});
+    openProfileCard(uid, gid, toScreen(pill));
 }
 
 void reveal(long long key) {

@@ -28,13 +28,6 @@ namespace {
 const int MARGIN = 20, AVATAR = 38;
 const unsigned long long ROW_KEY = 0x6D65737361676573ULL; // hover values of rows, apart from those of rectangles
 
-RECT toScreen(RECT r) {
-    POINT a{r.left, r.top}, b{r.right, r.bottom};
-    ClientToScreen(g_hwnd, &a);
-    ClientToScreen(g_hwnd, &b);
-    return {a.x, a.y, b.x, b.y};
-}
-
 bool hasExtraLine(const Msg& m) { return m.reply || !m.via.empty(); }
 
 } // namespace

@@ -25,10 +25,7 @@ void quickReaction(RECT r, long long mid, const char* emoji) {
 }
 
 void pickAt(long long mid, RECT r) {
-    POINT a{r.left, r.top}, b{r.right, r.bottom};
-    ClientToScreen(g_hwnd, &a);
-    ClientToScreen(g_hwnd, &b);
-    openEmojiPicker(mid, {a.x, a.y, b.x, b.y});
+    openEmojiPicker(mid, toScreen(r));
 }
 
 void editById(long long mid) {
