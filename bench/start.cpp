@@ -41,13 +41,19 @@ static double processorMs(int pid) {
     return nanoseconds / 1e6;
 }
 
-static void SignInScreenAtRest(benchmark::State& state) {
+// 0: the sign-in screen, 1: the main window.
+static void AtRest(benchmark::State& state) {
     Standin service;
     PersonsHome home;
     home.knows(service);
+    if (state.range(0)) {
+        Standin::Id me = service.addUser("mira"), harbour = service.addServer("Harbour", me);
+        for (int i = 0; i < 50; i++) service.say(service.channel("general", harbour), me, "The wind turns.");
+        home.signIn(service, me);
+    }
     Program client(home, {"--server", service.address()});
     service.waitFor("hello");
-    std::this_thread::sleep_for(std::chrono::seconds(3));
+    std::this_thread::sleep_for(std::chrono::seconds(4));
     for (auto _ : state) {
         double before = processorMs(client.pid);
         std::this_thread::sleep_for(std::chrono::seconds(10));
@@ -56,6 +62,6 @@ static void SignInScreenAtRest(benchmark::State& state) {
         state.counters["MB_with_shared"] = memoryMB(client.pid, "Rss");
     }
 }
-BENCHMARK(SignInScreenAtRest)->Iterations(1)->Unit(benchmark::kSecond);
+BENCHMARK(AtRest)->Arg(0)->Arg(1)->Iterations(1)->Unit(benchmark::kSecond);
 
 BENCHMARK_MAIN();

@@ -115,8 +115,8 @@ void onTimer(unsigned id) {
     switch (id) {
     case TIMER_IDLE: automaticIdle(); break;
     case TIMER_TYPING: expireTyping(); break;
-    case TIMER_VOICE: // rings round the speakers
-        if (g_myVoice || !g_voice.empty()) repaint();
+    case TIMER_VOICE: // rings round the speakers, whom only those in the room hear
+        if (g_myVoice) repaint();
         else stopTimer(id);
         break;
     case TIMER_UPLOAD:

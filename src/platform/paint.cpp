@@ -39,16 +39,25 @@ static void ensureSurface(QvWnd* top) {
     top->needPaint = 1;
 }
 
+static bool g_composing = false; // children paint
+
+static RECT wholeOf(const QvWnd* top) { return {0, 0, widthOf(top), heightOf(top)}; }
+
+static void copyOwn(QvWnd* top, const RECT& part) {
+    cairo_t* cr = cairo_create(top->composed);
+    cairo_set_operator(cr, CAIRO_OPERATOR_SOURCE);
+    cairo_set_source_surface(cr, top->surface, 0, 0);
+    cairo_rectangle(cr, part.left, part.top, part.right - part.left, part.bottom - part.top);
+    cairo_fill(cr);
+    cairo_destroy(cr);
+}
+
 // The frame on which children and drawing outside WM_PAINT land. Made only when something wants to: popups have no
 // children, and then their own content is shown without a copy.
 static cairo_surface_t* layeredFrame(QvWnd* top) {
     if (top->layered) return top->composed;
     if (!top->composed) top->composed = qv_newFrame(widthOf(top), heightOf(top));
-    cairo_t* cr = cairo_create(top->composed);
-    cairo_set_operator(cr, CAIRO_OPERATOR_SOURCE);
-    cairo_set_source_surface(cr, top->surface, 0, 0);
-    cairo_paint(cr);
-    cairo_destroy(cr);
+    copyOwn(top, wholeOf(top));
     top->layered = 1;
     return top->composed;
 }
@@ -96,7 +105,9 @@ HDC GetDC(HWND w) {
     if (!w) return qv_screenDC();
     if (!qv_alive(w)) return nullptr;
     qvs().needPresent.insert(qv_top(w));
-    return makeDC(w);
+    HDC dc = makeDC(w);
+    if (!g_composing && !qvs().painting) qv_top(w)->layered = 2;
+    return dc;
 }
 
 int ReleaseDC(HWND w, HDC dc) {
@@ -106,10 +117,28 @@ int ReleaseDC(HWND w, HDC dc) {
 
 // --- Asking for a painting --------------------------------------------------------------------------------------
 
+static RECT placeOf(QvWnd* child) { // in its top-level window
+    RECT r = child->rect;
+    for (QvWnd* p = child->parent; p && p->parent; p = p->parent) OffsetRect(&r, p->rect.left, p->rect.top);
+    return r;
+}
+
+// A caret blinks twice a second, all day long: that must not cost whole frames.
+static void markChild(QvWnd* w) {
+    QvWnd* top = qv_top(w);
+    if (top->needCompose == 1) return;
+    const RECT r = placeOf(w), &s = top->stale;
+    top->stale = !top->needCompose ? r
+                                   : RECT{std::min(r.left, s.left), std::min(r.top, s.top), std::max(r.right, s.right),
+                                          std::max(r.bottom, s.bottom)};
+    top->needCompose = 2;
+}
+
 BOOL InvalidateRect(HWND w, const RECT*, BOOL) {
     if (w) {
         if (!qv_alive(w)) return FALSE;
-        (w->parent ? qv_top(w)->needCompose : w->needPaint) = 1;
+        if (w->parent && std::this_thread::get_id() == g_uiThread) markChild(w);
+        else qv_top(w)->needPaint = 1;
     } else {
         std::lock_guard lock(qvs().winsMx);
         for (QvWnd* other : qvs().wins)
@@ -132,13 +161,54 @@ BOOL UpdateWindow(HWND w) {
     return TRUE;
 }
 
+// --- Presenting -------------------------------------------------------------------------------------------------
+
+static bool sameLayout(const SDL_PixelFormat* f) {
+    return f->BytesPerPixel == 4 && f->Rmask == 0xFF0000 && f->Gmask == 0xFF00 && f->Bmask == 0xFF;
+}
+
+static void present(QvWnd* top, RECT part) {
+    cairo_surface_t* frame = top->layered ? top->composed : top->surface;
+    if (!top->sdlWindow || !top->visible || !frame) return;
+    SDL_Surface* screen = SDL_GetWindowSurface(top->sdlWindow);
+    if (!screen) return;
+    cairo_surface_flush(frame);
+    const uint8_t* from = cairo_image_surface_get_data(frame);
+    const int stride = cairo_image_surface_get_stride(frame);
+    const RECT all = {0, 0, cairo_image_surface_get_width(frame), cairo_image_surface_get_height(frame)};
+    const RECT shown = {0, 0, screen->w, screen->h};
+    if (!EqualRect(&all, &shown)) part = all; // the screen's picture may be a new one
+    IntersectRect(&part, &part, &all);
+    if (!from || !IntersectRect(&part, &part, &shown) || SDL_LockSurface(screen) != 0) return;
+
+    const int width = part.right - part.left, height = part.bottom - part.top;
+    uint8_t* to = static_cast<uint8_t*>(screen->pixels) + size_t(part.top) * screen->pitch +
+                  size_t(part.left) * screen->format->BytesPerPixel;
+    from += size_t(part.top) * stride + size_t(part.left) * 4;
+    if (sameLayout(screen->format)) {
+        for (int y = 0; y < height; y++)
+            memcpy(to + size_t(y) * screen->pitch, from + size_t(y) * stride, size_t(width) * 4);
+    } else {
+        SDL_ConvertPixels(width, height, SDL_PIXELFORMAT_ARGB8888, from, stride, screen->format->format, to,
+                          screen->pitch);
+    }
+    SDL_UnlockSurface(screen);
+    const SDL_Rect changed = {part.left, part.top, width, height};
+    SDL_UpdateWindowSurfaceRects(top->sdlWindow, &changed, 1);
+}
+
+void qv_present(QvWnd* top) { present(top, wholeOf(top)); }
+
 // --- Painting ---------------------------------------------------------------------------------------------------
 
-static void paintChildren(QvWnd* w) {
+static void paintChildren(QvWnd* w, const RECT& part) {
     for (QvWnd* child : std::vector(w->children)) {
+        RECT place, common;
         if (!qv_alive(child) || !child->visible || !child->redraw) continue;
+        place = placeOf(child);
+        if (!IntersectRect(&common, &place, &part)) continue;
         child->proc(child, WM_PAINT, 0, 0);
-        if (qv_alive(child)) paintChildren(child);
+        if (qv_alive(child)) paintChildren(child, part);
     }
 }
 
@@ -154,40 +224,16 @@ void qv_paintNow(QvWnd* top) {
         if (!qv_alive(top) || !top->surface) return;
         top->needCompose = 1;
     }
-    if (top->needCompose.exchange(0)) {
-        top->layered = 0;
-        paintChildren(top);
+    RECT part = wholeOf(top);
+    const bool drawn = s.needPresent.count(top); // elsewhere in the window, outside of WM_PAINT
+    if (uint8_t what = std::exchange(top->needCompose, 0)) {
+        if (what == 2 && top->layered == 1) IntersectRect(&part, &part, &top->stale), copyOwn(top, part);
+        else top->layered = 0;
+        g_composing = true;
+        paintChildren(top, part);
+        g_composing = false;
         if (!qv_alive(top)) return;
     }
-    qv_present(top);
+    present(top, drawn ? wholeOf(top) : part);
     s.needPresent.erase(top);
-}
-
-// --- Presenting -------------------------------------------------------------------------------------------------
-
-static bool sameLayout(const SDL_PixelFormat* f) {
-    return f->BytesPerPixel == 4 && f->Rmask == 0xFF0000 && f->Gmask == 0xFF00 && f->Bmask == 0xFF;
-}
-
-void qv_present(QvWnd* top) {
-    cairo_surface_t* frame = top->layered ? top->composed : top->surface;
-    if (!top->sdlWindow || !top->visible || !frame) return;
-    SDL_Surface* screen = SDL_GetWindowSurface(top->sdlWindow);
-    if (!screen) return;
-    cairo_surface_flush(frame);
-    const uint8_t* from = cairo_image_surface_get_data(frame);
-    const int stride = cairo_image_surface_get_stride(frame);
-    const int width = std::min(cairo_image_surface_get_width(frame), screen->w);
-    const int height = std::min(cairo_image_surface_get_height(frame), screen->h);
-    if (!from || SDL_LockSurface(screen) != 0) return;
-    uint8_t* to = static_cast<uint8_t*>(screen->pixels);
-    if (sameLayout(screen->format)) {
-        for (int y = 0; y < height; y++)
-            memcpy(to + size_t(y) * screen->pitch, from + size_t(y) * stride, size_t(width) * 4);
-    } else {
-        SDL_ConvertPixels(width, height, SDL_PIXELFORMAT_ARGB8888, from, stride, screen->format->format, to,
-                          screen->pitch);
-    }
-    SDL_UnlockSurface(screen);
-    SDL_UpdateWindowSurface(top->sdlWindow);
 }

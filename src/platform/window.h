@@ -24,7 +24,9 @@ struct QvWnd {
     RECT rect;                    // top-level: on the screen; child: in its parent
     uint8_t visible = 0;
     std::atomic<uint8_t> live{0};                      // 0 before its making and after its end; any thread may ask
-    std::atomic<uint8_t> needPaint{1}, needCompose{0}; // other threads set these
+    std::atomic<uint8_t> needPaint{1}; // other threads set it
+    uint8_t needCompose = 0;           // 1: all children, 2: only those that touch `stale`
+    RECT stale;
     uint8_t leaveArmed = 0, redraw = 1;
     std::wstring text;
     HFONT font = nullptr;
@@ -33,7 +35,7 @@ struct QvWnd {
     uint32_t sdlId = 0;
     float pixelRatio = 1;
     cairo_surface_t *surface = nullptr, *composed = nullptr; // own content; the same with the children on it
-    uint8_t layered = 0;                                     // composed holds the frame that is shown, else surface does
+    uint8_t layered = 0; // composed holds the frame that is shown, else surface does; 2: somebody drew on it since
     Edit* edit = nullptr;
     HICON icon = nullptr;
 };

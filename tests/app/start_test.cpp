@@ -2,7 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "app/shell.h"
-#include "driver/program.h"
+#include "driver/person.h"
 #include "net/session.h"
 
 TEST(CommandLine, FindsTheInviteInALink) {
@@ -94,6 +94,26 @@ TEST_F(Start, ASecondStartHandsItsInviteOver) {
     EXPECT_EQ(service.waitFor("invite_info").packet.g("code"), "Ab3dE9");
     first.stop();
     EXPECT_EQ(first.status(SOON), 0);
+}
+
+// Signed in, closing puts the window out of the way. Closed there as well, it means the program.
+TEST_F(Start, HidesWhenItIsClosedAndComesBackWhenItIsStartedAgain) {
+    Standin::Id uid = service.addUser("mira");
+    service.addServer("Harbour", uid);
+    home.signIn(service, uid);
+    Person mira(home, here());
+    ASSERT_TRUE(mira.sees("Harbour"));
+    mira.hand.close();
+    ASSERT_TRUE(eventually([&] { return !mira.hand.open(); }));
+    EXPECT_EQ(mira.client.status(300), -1);
+
+    EXPECT_EQ(Program(home, {}).status(), 0);
+    EXPECT_TRUE(eventually([&] { return mira.hand.open(); }));
+
+    mira.hand.close();
+    ASSERT_TRUE(eventually([&] { return !mira.hand.open(); }));
+    mira.hand.close();
+    EXPECT_EQ(mira.client.status(), 0);
 }
 
 TEST_F(Start, IsAnotherProgramForTheScreenShare) {
