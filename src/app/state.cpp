@@ -79,7 +79,6 @@ unsigned g_unsavedBlink = 0;
 
 RECT g_pendingAnchor, g_closedAnchor;
 unsigned g_closedAt = 0;
-bool g_dwmRound = false;
 bool g_overlayDesktop = false;
 RECT g_inlineTipRect;
 

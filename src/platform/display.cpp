@@ -1,4 +1,6 @@
 // Displays and metrics, message boxes, and what stands in for a tray on a desktop that has none.
+#include <SDL_syswm.h>
+
 #include "platform/internal.h"
 
 // --- Displays ---------------------------------------------------------------------------------------------------
@@ -97,6 +99,14 @@ BOOL EnumDisplayMonitors(HDC, const RECT*, MONITORENUMPROC proc, LPARAM data) {
         if (!proc(HMONITOR(i) + 1, nullptr, &r, data)) break;
     }
     return TRUE;
+}
+
+bool qv_blends(QvWnd* w) {
+    SDL_SysWMinfo info;
+    SDL_VERSION(&info.version);
+    if (!qv_alive(w) || !SDL_GetWindowWMInfo(w->sdlWindow, &info) || info.subsystem != SDL_SYSWM_X11) return true;
+    Display* display = info.info.x11.display; // there a program of its own does it, and says so by owning this name
+    return XGetSelectionOwner(display, XInternAtom(display, "_NET_WM_CM_S0", False)) != 0;
 }
 
 // --- Message boxes ----------------------------------------------------------------------------------------------

@@ -90,6 +90,7 @@ int MapWindowPoints(HWND from, HWND to, POINT* points, UINT count);
 BOOL GetWindowPlacement(HWND w, WINDOWPLACEMENT* out);
 BOOL SetWindowPlacement(HWND w, const WINDOWPLACEMENT* in);
 BOOL SetLayeredWindowAttributes(HWND w, COLORREF key, BYTE alpha, DWORD flags);
+bool qv_blends(QvWnd* w); // false on a desktop that shows every window opaque, whatever its alpha
 int SetWindowRgn(HWND w, HRGN region, BOOL redraw); // windows have no shapes: only releases the region
 BOOL FlashWindowEx(FLASHWINFO* info);
 BOOL FlashWindow(HWND w, BOOL invert);

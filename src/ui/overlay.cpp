@@ -112,7 +112,7 @@ void destroyOverlay(Overlay* o) {
         g_closedAt = GetTickCount();
     }
     bool fades = !g_reducedMotion && o->kind & OV_ANCHORED && IsWindowVisible(o->hwnd);
-    if (!fades) return endOverlay(o);
+    if (!fades || !qv_blends(o->hwnd)) return endOverlay(o); // opaque to the end it would seem to hang
     o->closing = true;
     o->closedAt = preciseMs();
     if (GetCapture() == o->hwnd) ReleaseCapture();

@@ -49,7 +49,6 @@ extern std::vector<Overlay*> g_overlays; // oldest first, the last one is on top
 extern RECT g_pendingAnchor;             // for the next anchored popup
 extern RECT g_closedAnchor;              // of the anchored popup closed last, at g_closedAt
 extern unsigned g_closedAt;
-extern bool g_dwmRound;
 extern bool g_overlayDesktop;    // the next popup belongs to the desktop: no owner, above other programs
 extern std::wstring g_inlineTip; // a widget inside a popup asks for a tooltip during the popup's paint
 extern RECT g_inlineTipRect;

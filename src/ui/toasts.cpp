@@ -207,6 +207,8 @@ static RECT tooltipPlace(const std::wstring& text) {
 void showTooltip() {
     KillTimer(g_hwnd, TIMER_TOOLTIP);
     if (g_tipPending.empty() || g_tipPending == g_tipShown) return;
+    for (const Overlay* o : g_overlays)
+        if (o->kind & OV_ANCHORED) return; // it would lie over what the user has just opened
     closeOverlays(OV_TIP);
     g_tipShown = g_tipPending;
     RECT r = tooltipPlace(g_tipShown);

@@ -292,3 +292,17 @@ bool Driver::save(const std::string& png) const {
     XDestroyImage(image);
     return saved;
 }
+
+// --- The desktop ------------------------------------------------------------------------------------------------
+
+Translucency::Translucency() : display(XOpenDisplay(nullptr)) {
+    Display* d = static_cast<Display*>(display);
+    if (!d) return;
+    const Window owner = XCreateSimpleWindow(d, DefaultRootWindow(d), 0, 0, 1, 1, 0, 0, 0);
+    XSetSelectionOwner(d, XInternAtom(d, "_NET_WM_CM_S0", False), owner, CurrentTime);
+    XSync(d, False);
+}
+
+Translucency::~Translucency() {
+    if (display) XCloseDisplay(static_cast<Display*>(display));
+}

@@ -40,6 +40,17 @@ private:
     std::unique_ptr<Desk> desk;
 };
 
+// While it lives, programs take the desktop for one that blends translucent windows with what lies behind.
+class Translucency {
+public:
+    Translucency();
+    ~Translucency();
+    Translucency(const Translucency&) = delete;
+
+private:
+    void* display;
+};
+
 // Asks again and again until the answer is yes; false when it stayed no.
 template <class Question> bool eventually(Question&& question, int patienceMs = 30000) {
     const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(patienceMs);

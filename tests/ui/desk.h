@@ -2,13 +2,15 @@
 // Tests of popups come in, one at a time; they need a screen.
 #pragma once
 #include <gtest/gtest.h>
-
 #include <unistd.h>
+
+#include <optional>
 
 #include "driver/driver.h"
 #include "ui/stage.h"
 
 struct Desk : testing::Test {
+    std::optional<Translucency> translucency{std::in_place};
     Stage stage{800, 600, WS_OVERLAPPEDWINDOW};
     Driver hand{getpid()};
 

@@ -168,12 +168,19 @@ TEST_F(Popups, FadeFromWhatTheyHadReached) {
     }));
     EXPECT_LE(brightest, 255 * reached);
 
+    auto goesAtOnce = [&] {
+        o = popup(OV_MENU);
+        stage.live(20);
+        wnd = o->hwnd;
+        destroyOverlay(o);
+        return !IsWindow(wnd);
+    };
+    EXPECT_FALSE(goesAtOnce());
+    translucency.reset(); // it would stay opaque to the end
+    EXPECT_TRUE(goesAtOnce());
     g_reducedMotion = true;
-    o = popup(OV_MENU);
-    EXPECT_EQ(o->hwnd->alpha, 255);
-    wnd = o->hwnd;
-    destroyOverlay(o);
-    EXPECT_FALSE(IsWindow(wnd));
+    EXPECT_TRUE(goesAtOnce());
+    EXPECT_EQ(wnd->alpha, 255);
 }
 
 TEST_F(Popups, KeysGoToTheTopOneAndCardsLetThemPass) {

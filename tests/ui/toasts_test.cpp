@@ -146,6 +146,7 @@ TEST_F(Tooltips, GiveWayToMenus) {
     hand.move(320, 15); // one that is still to come
     stage.live(100);
     openMenu({MI(L"x")}, {500, 400});
+    hand.move(770, 310);
     stage.live(600);
     EXPECT_EQ(g_overlays.size(), 1u);
 }
