@@ -122,7 +122,8 @@ void closeModal() {
     g_revealPrivate = false;
     if (g_mo.kind == Mo::Ad) g_adWeb = {};
     keepClosingPicture();
-    if ((g_mo.kind == Mo::Confirm || g_mo.kind == Mo::Terms) && !g_moStack.empty()) return returnToHeld();
+    bool opensAbove = g_mo.kind == Mo::Confirm || g_mo.kind == Mo::Terms || g_mo.kind == Mo::VerifyServer;
+    if (opensAbove && !g_moStack.empty()) return returnToHeld();
 
     g_moStack.clear();
     g_drafts.clear();

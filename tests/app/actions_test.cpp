@@ -1,6 +1,7 @@
 // Shortcuts are recorded, mute and deafen go together, Game Mode puts everything back.
 #include "app/actions.h"
 
+#include "app/modal.h"
 #include "app/prefs.h"
 #include "net/support.h"
 #include "platform/internal.h"
@@ -103,4 +104,15 @@ TEST_F(Actions, GameModePutsMyStatusBack) {
     setGameMode(true);
     EXPECT_EQ(statuses(), "");
     EXPECT_EQ(g_toasts.back().text, L"Turn it off to put everything back.");
+}
+
+TEST_F(Actions, ADialogComesBackAfterTheQuestionAboveIt) {
+    openModal(Mo::Settings);
+    for (Mo question : {Mo::Confirm, Mo::Terms, Mo::VerifyServer}) {
+        openSubModal(question);
+        closeModal();
+        EXPECT_EQ(g_mo.kind, Mo::Settings) << int(question);
+    }
+    closeModal();
+    EXPECT_EQ(g_mo.kind, Mo::None);
 }
