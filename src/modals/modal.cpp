@@ -58,9 +58,18 @@ DialogPainter painterOf(Mo kind) {
 
 // A dialog whose pages are not there yet says what it is and can be closed.
 void emptyPage(RECT r, const wchar_t* title) {
-    fillRect(r, C.panel);
+    if (r.right - r.left < g_W) { // it lies above the screen like every dialog
+        blendRect({0, 0, g_W, g_H}, RGB(5, 6, 8), 150);
+        hit({0, 0, g_W, g_H}, tryCloseModal);
+        shadow(r, 18 * g_dpi, px(30), 150);
+        fillR(r, 18 * g_dpi, C.panel);
+        strokeR(r, 18 * g_dpi, C.border);
+        hit(r);
+    } else {
+        fillRect(r, C.panel);
+    }
     txt(title, {r.left + px(PAD), r.top + px(24), r.right - px(80), r.top + px(64)}, F[10], C.text);
-    txt(L"There is nothing to set here yet.", {r.left, r.top, r.right, r.bottom}, F[3], C.textMuted, TEXT_CENTRE);
+    txt(L"There is nothing here yet.", {r.left, r.top, r.right, r.bottom}, F[3], C.textMuted, TEXT_CENTRE);
     closeRound(r);
 }
 
