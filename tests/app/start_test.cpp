@@ -112,8 +112,12 @@ TEST_F(Start, HidesWhenItIsClosedAndComesBackWhenItIsStartedAgain) {
 
     mira.hand.close();
     ASSERT_TRUE(eventually([&] { return !mira.hand.open(); }));
-    mira.hand.close();
-    EXPECT_EQ(mira.client.status(), 0);
+    int status = -1; // while the window is still on its way out, another close is part of a double click
+    eventually([&] {
+        mira.hand.close();
+        return (status = mira.client.status(500)) != -1;
+    });
+    EXPECT_EQ(status, 0);
 }
 
 TEST_F(Start, IsAnotherProgramForTheScreenShare) {
