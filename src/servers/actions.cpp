@@ -118,7 +118,7 @@ std::map<std::tuple<long long, long long, long long>, RoleClick> g_roleClicks; /
 void changeRole(long long gid, long long uid, long long rid, bool on) {
     const auto& members = membersOf(gid);
     auto member = members.find(uid);
-    if (member == members.end()) return;
+    if (member == members.end() || !onlineOrToast()) return;
     unsigned now = GetTickCount();
     g_roleClicks[{gid, uid, rid}] = {on, now};
     std::set<long long> roles(member->second.roles.begin(), member->second.roles.end());

@@ -35,6 +35,16 @@ void drawBanner(long long uid, RECT r, int preset) {
                                            ph * scale));
 }
 
+void roundBanner(int w) {
+    float radius = 11 * g_dpi;
+    for (int y = 0; y < radius; y++) {
+        float rise = radius - float(y) - 0.5f;
+        int in = int(radius - std::sqrt(radius * radius - rise * rise) + 0.5f);
+        fillRect({0, y, in, y + 1}, C.raised);
+        fillRect({w - in, y, w, y + 1}, C.raised);
+    }
+}
+
 namespace {
 
 const COLORREF GOLD = RGB(246, 197, 68);
@@ -66,20 +76,9 @@ void editProfile(Overlay* ov) {
     openUserSettings();
 }
 
-// Popups are square windows: what lies outside the round border takes the card's colour.
-void roundTop(int w) {
-    float radius = 11 * g_dpi;
-    for (int y = 0; y < radius; y++) {
-        float rise = radius - float(y) - 0.5f;
-        int in = int(radius - std::sqrt(radius * radius - rise * rise) + 0.5f);
-        fillRect({0, y, in, y + 1}, C.raised);
-        fillRect({w - in, y, w, y + 1}, C.raised);
-    }
-}
-
 void paintHead(long long uid, long long gid, const Person& p, int w, Overlay* ov) {
     drawBanner(uid, {0, 0, w, px(76)}, p.banner);
-    roundTop(w);
+    roundBanner(w);
     int x = w - px(38), y = px(10), side = px(28);
     RECT full{x, y, x + side, y + side};
     fillCircle(x + side / 2.0f, y + side / 2.0f, 14 * g_dpi, BLACK, BYTE(90 + 60 * hovT(full)));

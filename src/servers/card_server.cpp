@@ -16,12 +16,13 @@ const COLORREF GOLD = RGB(246, 197, 68), BLUE = RGB(61, 139, 255);
 
 void makeOfficial(long long gid, bool on) {
     if (!on) {
-        g_net.send(Pkt("guild_official").s("gid", gid).s("on", 0));
+        if (onlineOrToast()) g_net.send(Pkt("guild_official").s("gid", gid).s("on", 0));
         return;
     }
     confirmBox(L"Make this the official server?",
                L"Every existing account joins it now, and every new account joins it on sign-up. People can still leave.",
                L"Make official", false, false, [gid] {
+                   if (!onlineOrToast()) return;
                    g_net.send(Pkt("guild_official").s("gid", gid).s("on", 1));
                    closeModal();
                });
@@ -41,13 +42,14 @@ void paintHead(Column& col, int w, const Guild& g) {
     } else {
         fillRect(band, soft(C.panel, C.accent, 0.5f));
     }
+    roundBanner(w);
     int x = col.x, y = px(32), size = px(72);
     fillR({x - px(4), y - px(4), x + size + px(4), y + size + px(4)}, 24 * g_dpi, C.raised);
     if (Gdiplus::Bitmap* picture = imageFor(g.icon)) {
         drawImageShape(picture, x, y, size, 20 * g_dpi);
     } else {
         RECT r{x, y, x + size, y + size};
-        fillR(r, 20 * g_dpi, C.hover);
+        fillR(r, 20 * g_dpi, C.raised);
         txt(initials(W(g.name)), r, F[10], C.text, TEXT_CENTRE);
     }
 

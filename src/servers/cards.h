@@ -18,3 +18,6 @@ extern const COLORREF BANNERS[BANNER_COUNT]; // by Profile.banner, clamped
 
 // A person's picture, colour or preset as banner.
 void drawBanner(long long uid, RECT r, int preset);
+
+// Popups are square windows: what a banner fills outside the card's round border takes the card's colour again.
+void roundBanner(int w);

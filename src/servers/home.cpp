@@ -323,7 +323,6 @@ void paintPeople(const RECT& rc, const RECT& home, int page, int x, int y, int w
     clipHits(regions, list);
 }
 
-// A page that was just opened slides up into its place.
 } // namespace
 
 void paintFriends(RECT rc) {

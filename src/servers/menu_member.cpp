@@ -133,22 +133,21 @@ void moderationRows(Rows& rows, long long gid, long long uid) {
     if (topPosOf(gid, uid) >= topPosOf(gid, g_me.id)) return;
     long long rights = permsOf(gid, g_me.id);
     bool mayMute = rights & Perm::MuteMembers, mayKick = rights & Perm::Kick, mayBan = rights & Perm::Ban;
-    if (!mayMute && !mayKick && !mayBan) return;
     const Member& member = memberOf(gid, uid);
-    bool muted = member.mu > time(nullptr), banned = member.lk;
+    bool muted = member.mu > time(nullptr), banned = member.lk, mayRemove = mayKick || mayBan;
     std::wstring name = wname(uid);
 
-    rows.push_back(menuSeparator());
-    if (mayMute && muted) {
-        rows.push_back(MI(L"Remove mute", Ic::Mic, [=] { removeMute(gid, uid); }));
-    } else if (mayMute && (!banned || (!mayKick && !mayBan))) {
-        rows.push_back(MI(L"Mute " + name, Ic::MicOff, [=] { openModeration(gid, uid, MUTE); }, true));
-    }
+    Rows own; // a section of its own: right after the roles these would read as some of them
+    if (mayMute && muted) own.push_back(MI(L"Remove mute", Ic::Mic, [=] { removeMute(gid, uid); }));
+    if (mayMute && !muted && !(banned && mayRemove))
+        own.push_back(MI(L"Mute " + name, Ic::MicOff, [=] { openModeration(gid, uid, MUTE); }, true));
     if (mayKick && !banned)
-        rows.push_back(MI(L"Kick " + name, Ic::DoorOpen, [=] { openModeration(gid, uid, KICK); }, true));
-    if (mayBan && banned) rows.push_back(MI(L"Unban " + name, Ic::Hammer, [=] { unban(gid, uid); }));
-    if (mayBan && !banned)
-        rows.push_back(MI(L"Ban " + name, Ic::Hammer, [=] { openModeration(gid, uid, BAN); }, true));
+        own.push_back(MI(L"Kick " + name, Ic::DoorOpen, [=] { openModeration(gid, uid, KICK); }, true));
+    if (mayBan && banned) own.push_back(MI(L"Unban " + name, Ic::Hammer, [=] { unban(gid, uid); }));
+    if (mayBan && !banned) own.push_back(MI(L"Ban " + name, Ic::Hammer, [=] { openModeration(gid, uid, BAN); }, true));
+    if (own.empty()) return;
+    rows.push_back(menuSeparator());
+    rows.insert(rows.end(), own.begin(), own.end());
 }
 
 void askTransfer(long long gid, long long uid) {

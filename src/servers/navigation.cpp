@@ -21,7 +21,8 @@ const int PREVIEWS_WAITING = 4;     // for their first bytes, at the same time
 
 void jumpScroll(int area) { g_scroll[area] = g_scrollTo[area] = 0; }
 
-// What the composer and the message list hold for one channel only.
+// What the composer and the message list hold for one channel only. Choosing the open channel again keeps it all, an
+// edit included: every new connection does so.
 void leaveChannel(long long next) {
     if (g_editing) {
         g_editing = 0;

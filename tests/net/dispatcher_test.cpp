@@ -1,5 +1,6 @@
 #include "support.h"
 
+#include "app/prefs.h"
 #include "app/screen.h"
 #include "app/text.h"
 #include "auth/screens.h"
@@ -10,6 +11,7 @@
 #include "net/caches.h"
 #include "servers/actions.h"
 #include "servers/order.h"
+#include "servers/presence.h"
 #include "settings/settings.h"
 #include "ui/fields.h"
 
@@ -162,13 +164,16 @@ TEST_F(Replies, WhatWasLostIsAskedForAgain) {
     g_invites["abcd"].state = 1;
     g_gifLoading = true;
     g_gifQuery = "cat";
+    g_pendingDm = {{5, "hello"}};
     sent();
     resumeRequests();
     auto packets = sent();
-    ASSERT_EQ(packets.size(), 2u);
+    ASSERT_EQ(packets.size(), 3u);
     EXPECT_EQ(packets[0].g("fid"), "half");
     EXPECT_EQ(packets[0].g("off"), "700");
     EXPECT_EQ(packets[1].g("q"), "cat");
+    EXPECT_EQ(packets[2].type + packets[2].g("uid"), "dm_open5");
+    g_pendingDm.clear();
     EXPECT_EQ(inviteOf("abcd").state, 0);
     g_gifLoading = false;
 }
@@ -217,4 +222,25 @@ TEST_F(Replies, ReadyReturnsToWhereTheUserWas) {
         EXPECT_EQ(g_focusField == FIELD_MESSAGE_SEARCH, c.screen == Scr::Main) << "the user types on";
     }
     EXPECT_TRUE(g_toasts.empty());
+}
+
+TEST_F(Replies, WhoChoseToBeInvisibleOfflineReturnsSo) {
+    auto presences = [] {
+        std::string told;
+        for (const Pkt& p : sent())
+            if (p.type == "presence") told += p.g("status") + " ";
+        return told;
+    };
+    const Prefs before = g_prefs;
+    g_prefs.game = false;
+    g_net.state = NET_DOWN;
+    setStatus("idle", "");
+    setStatus("invisible", "");
+    g_net.state = NET_UP;
+    receive("ready", everything());
+    EXPECT_EQ(g_me.status, "invisible");
+    EXPECT_EQ(presences(), "invisible ");
+    receive("ready", everything());
+    EXPECT_EQ(presences(), "");
+    g_prefs = before;
 }

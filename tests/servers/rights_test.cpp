@@ -1,6 +1,8 @@
 // Who may do what: the rights that roles add up to, and the rows that menus offer for them.
+#include "app/prefs.h"
 #include "app/text.h"
 #include "net/support.h"
+#include "servers/actions.h"
 #include "servers/menus.h"
 #include "servers/permissions.h"
 #include "ui/stage.h"
@@ -26,6 +28,7 @@ struct Rights : Store {
 
 struct Menus : Rights {
     Stage stage{900, 900};
+    std::map<std::string, RECT> places; // of the rows of the open menu
 
     void TearDown() override {
         g_textTap = {};
@@ -39,13 +42,18 @@ struct Menus : Rights {
         open();
         if (g_overlays.empty()) return texts;
         const UiCtx* menu = &g_overlays.back()->ctx;
-        g_textTap = [&](const std::wstring& text, const RECT&) {
+        g_textTap = [&](const std::wstring& text, const RECT& r) {
             std::string row = U(text);
+            if (g_ctx == menu) places[row] = r;
             if (g_ctx == menu && std::find(texts.begin(), texts.end(), row) == texts.end()) texts.push_back(row);
         };
         EXPECT_TRUE(stage.until([&] { return !texts.empty(); }, 20000));
         g_textTap = {};
         return texts;
+    }
+    void choose(const std::string& row) {
+        for (const Hit& region : std::vector<Hit>(g_overlays.back()->ctx.hits))
+            if (PtInRect(&region.rect, {places[row].left, places[row].top + 5})) region.click();
     }
     // Of these rows those that the menu has, joined by commas.
     std::string offered(const std::function<void()>& open, const std::vector<std::string>& among) {
@@ -97,6 +105,21 @@ TEST_F(Rights, InAChannelAreThoseOfItsRecord) {
     EXPECT_TRUE(canIn(31, Perm::SendMessages)); // whatever the record of a conversation says
     EXPECT_FALSE(canIn(31, Perm::ManageMessages | Perm::MentionEveryone));
     EXPECT_FALSE(canIn(32, Perm::All));
+}
+
+TEST_F(Rights, TwoQuickTicksOfRolesBothCount) {
+    auto tick = [](long long rid, bool on) {
+        changeRole(HOME, WREN, rid, on);
+        return sent().at(0).g("rids");
+    };
+    EXPECT_EQ(tick(MINE, true), "71,72");
+    EXPECT_EQ(tick(THEIRS, false), "71"); // no record has followed yet
+    receive("error", {{{"ctx", "member_roles"}, {"msg", "That role is above yours."}}});
+    EXPECT_EQ(tick(EVERYONE, true), "70,72");
+    g_net.state = NET_DOWN;
+    changeRole(HOME, WREN, MINE, true);
+    EXPECT_TRUE(sent().empty());
+    forgetRoleClicks();
 }
 
 TEST_F(Menus, OfferModerationOnlyOverLowerRanks) {
@@ -177,4 +200,17 @@ TEST_F(Menus, OfServersAndChannelsFollowTheRights) {
     EXPECT_EQ(rows(server).back(), "Delete server");
     EXPECT_EQ(rows([] { channelMenu(99); }), std::vector<std::string>{});
     EXPECT_EQ(g_channels.count(99), 0u);
+}
+
+TEST_F(Menus, TakeOneServerOutOfTheNoticesAndPutItBack) {
+    g_guilds[8] = g_guilds[9] = {.name = "Elsewhere"};
+    const Prefs before = g_prefs;
+    g_prefs.srvmode = 0;
+    rows([] { guildMenu(HOME); });
+    choose("Desktop notifications");
+    EXPECT_EQ(g_prefs.srvmode, 1);
+    EXPECT_EQ(g_prefs.srvlist, (std::set<long long>{8, 9}));
+    choose("Desktop notifications"); // the menu is still open
+    EXPECT_EQ(g_prefs.srvlist, (std::set<long long>{HOME, 8, 9}));
+    g_prefs = before;
 }

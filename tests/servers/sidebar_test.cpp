@@ -1,0 +1,173 @@
+// The channel column under the mouse: which rows there are, and what a press on each of their parts does.
+#include "servers/sidebar.h"
+
+#include "app/drag.h"
+#include "app/prefs.h"
+#include "app/shell.h"
+#include "net/support.h"
+#include "servers/order.h"
+#include "ui/canvas.h"
+#include "ui/ui.h"
+
+namespace {
+
+constexpr long long HOME = 7, WREN = 2;
+constexpr int ROW_LEFT = 96, ROW_RIGHT = 344; // with the rail beside it
+
+struct Column : Store {
+    Canvas canvas{1000, 700};
+    std::map<std::wstring, RECT> texts;
+
+    void SetUp() override {
+        Store::SetUp();
+        g_W = canvas.w;
+        g_H = canvas.h;
+        applyTheme();
+        makeFonts();
+        g_reducedMotion = true;
+        g_prefs.mchans.clear();
+        g_prefs.mguilds.clear();
+        g_collapsed.clear();
+        g_scroll[SCROLL_SIDEBAR] = g_scrollTo[SCROLL_SIDEBAR] = 0;
+        g_guilds[HOME] = {.name = "Home", .owner = 1}; // mine: every row has its buttons
+        g_members[HOME][1] = {};
+        add(30, "tides", CH_TEXT);
+        add(31, "boats", CH_TEXT);
+        add(32, "jetty", CH_VOICE);
+        g_selGuild = HOME;
+        g_selChan = 30;
+    }
+    void TearDown() override {
+        g_reducedMotion = false;
+        g_mainCtx = {};
+        g_drag = {};
+        g_scrollAreas.clear();
+        Store::TearDown();
+    }
+
+    static void add(long long cid, const char* name, int kind, long long parent = 0) {
+        g_channels[cid] = {.gid = HOME, .parent = parent, .pos = cid, .name = name, .kind = kind};
+    }
+    void frame() {
+        texts.clear();
+        g_textTap = [this](const std::wstring& text, const RECT& r) { texts[text] = r; };
+        g_scrollAreas.clear();
+        beginFrame();
+        paintSidebar(84, 0);
+        endFrame();
+        g_textTap = {};
+    }
+    int rowOf(const wchar_t* name) { // its middle
+        frame();
+        EXPECT_TRUE(texts.count(name));
+        return (texts[name].top + texts[name].bottom) / 2;
+    }
+    // Down at one place of the column, up at another.
+    void press(int x, int y, int dx = 0, int dy = 0) {
+        g_mainCtx.mouse = {x, y};
+        g_mainCtx.mouseInside = true;
+        frame();
+        onInput(nullptr, WM_LBUTTONDOWN, 0, MAKELPARAM(x, y));
+        if (dx || dy) onInput(nullptr, WM_MOUSEMOVE, 0, MAKELPARAM(x + dx, y + dy));
+        onInput(nullptr, WM_LBUTTONUP, 0, MAKELPARAM(x + dx, y + dy));
+    }
+    // The types of what went out, joined by blanks.
+    static std::string heard() {
+        std::string types;
+        for (const Pkt& p : sent()) types += (types.empty() ? "" : " ") + p.type;
+        return types;
+    }
+};
+
+} // namespace
+
+TEST_F(Column, AButtonInARowKeepsTheClick) {
+    press(ROW_RIGHT - 19, rowOf(L"boats")); // the gear that comes with the mouse
+    EXPECT_EQ(g_mo.kind, Mo::ChannelSettings);
+    EXPECT_EQ(g_mo.target, 31);
+    EXPECT_EQ(g_selChan, 30);
+    g_mo = {};
+
+    press(ROW_RIGHT - 23, rowOf(L"jetty")); // the chat of a voice room
+    EXPECT_EQ(g_voiceChat, 32);
+    EXPECT_EQ(heard(), "history");
+    press(ROW_LEFT + 60, rowOf(L"jetty"));
+    EXPECT_EQ(g_selChan, 32);
+    EXPECT_EQ(heard(), "voice_join");
+}
+
+TEST_F(Column, ARowThatHardlyMovedIsSelectedAndAsksForItsMessagesOnce) {
+    const struct {
+        int dx, dy;
+        const char* sent;
+    } cases[] = {{0, 0, "history"}, {0, 6, ""}, {50, 0, ""}, {0, 7, "channel_order"}};
+    for (auto& c : cases) {
+        g_selChan = 30;
+        press(ROW_LEFT + 60, rowOf(L"boats"), c.dx, c.dy);
+        EXPECT_EQ(heard(), c.sent) << c.dx << " aside, " << c.dy << " down";
+        EXPECT_EQ(g_selChan, c.dy < 7 ? 31 : 30);
+    }
+}
+
+TEST_F(Column, AMutedChannelKeepsItsMentionsButNoMark) {
+    auto marked = [this] { // the pill left of the row
+        return canvas.at(ROW_LEFT - 6, rowOf(L"boats")) == C.text;
+    };
+    g_unread = {31};
+    EXPECT_TRUE(marked());
+    for (auto* muted : {&g_prefs.mchans, &g_prefs.mguilds}) {
+        *muted = {muted == &g_prefs.mchans ? 31 : HOME};
+        g_mentions[31] = 4;
+        EXPECT_FALSE(marked());
+        EXPECT_TRUE(texts.count(L"4"));
+        muted->clear();
+    }
+}
+
+TEST_F(Column, AFoldedCategoryShowsWhereIAm) {
+    add(40, "Boats", CH_CATEGORY);
+    for (long long cid : {30, 31, 32}) g_channels[cid].parent = 40;
+    add(33, "quay", CH_VOICE, 40);
+    g_myVoice = 32;
+    press(ROW_LEFT + 20, rowOf(L"Boats"));
+    frame();
+    EXPECT_TRUE(texts.count(L"tides") && texts.count(L"jetty"));
+    EXPECT_FALSE(texts.count(L"boats") || texts.count(L"quay"));
+    press(ROW_LEFT + 20, rowOf(L"Boats"));
+    rowOf(L"quay");
+}
+
+TEST_F(Column, RowsEndWithTheirListButTakeDropsBelowIt) {
+    for (long long cid = 100; cid < 140; cid++) add(cid, "more", CH_TEXT);
+    frame();
+    int end = g_H - 68, crossing = 0;
+    for (const Hit& region : g_mainCtx.hits) crossing += region.drag && region.rect.top < end && region.rect.bottom > end;
+    EXPECT_EQ(crossing, 0);
+    EXPECT_EQ(g_sideSlots.size(), 43u);
+    EXPECT_GT(g_sideSlots.back().top, g_H);
+}
+
+TEST_F(Column, VoiceComesAfterTextAndServersInTheSavedOrder) {
+    g_channels[32].pos = -5;
+    g_channels[31].pos = 1;
+    add(50, "under text", CH_TEXT, 30);
+    add(51, "orphan", CH_TEXT, 999);
+    EXPECT_EQ(orderedChannels(HOME), (std::vector<long long>{31, 30, 51, 32}));
+
+    g_guilds[3] = g_guilds[5] = {};
+    g_guildOrder = {5, 9, 5};
+    EXPECT_EQ(orderedGuilds(), (std::vector<long long>{5, 3, 7}));
+    moveGuild(7, 1);
+    EXPECT_EQ(heard(), "");
+    moveGuild(7, -1);
+    EXPECT_EQ(sent().at(0).g("order"), "5,7,3");
+    g_guildOrder.clear();
+}
+
+TEST_F(Column, PicturesAreAskedForFourAtATime) {
+    for (const char* fid : {"a", "b", "c", "d", "e"}) requestPreview(fid);
+    EXPECT_EQ(sent().size(), 4u);
+    g_dl["b"].received = 10;
+    for (const char* fid : {"a", "b", "c", "d", "e"}) requestPreview(fid);
+    EXPECT_EQ(sent().at(0).g("fid"), "e");
+}
