@@ -98,9 +98,11 @@ void signedOut(const std::wstring& message) {
     g_myNotices.clear();
     g_myRepAsked = 0;
     g_emailPending.clear();
+    g_moStack.clear(); // a dialog on hold would come back over the sign-in screen
     closeModal();
     closeOverlays(OV_ANCHORED);
     clearFields({FIELD_LOGIN_PASSWORD, FIELD_COMPOSER});
+    if (g_hwnd) SetWindowTextW(g_hwnd, L"Quorvel"); // without my name
     goScreen(Scr::SignIn);
     g_formErr = message;
 }

@@ -116,13 +116,17 @@ static void acceptTerms() {
     closeModal();
 }
 
+static void declineTerms() {
+    g_net.send(Pkt("logout")); // else it would go on sending what the account may see
+    signedOut(L"You need to accept the updated Terms to use Quorvel.");
+}
+
 void termsDialog(DialogColumn& col) {
     bool must = g_mo.variant == 2;
     dialogTitle(col, must ? L"The terms have changed" : L"Terms and privacy");
     if (must) dialogText(col, L"Please read and accept them to go on using Quorvel.");
     dialogField(col, L"", FIELD_TERMS, {}, std::clamp(int(g_H / g_dpi) - 300, 160, 460));
-    DialogButton decline{L"Decline", [] { signedOut(L"You need to accept the updated Terms to use Quorvel."); },
-                         BtnKind::Danger};
+    DialogButton decline{L"Decline", declineTerms, BtnKind::Danger};
     DialogButton close{L"Close", closeModal, BtnKind::Subtle};
     dialogButtons(col, {L"I agree", acceptTerms, BtnKind::Accent, !must || g_net.state == NET_UP}, must ? decline : close);
 }
