@@ -25,6 +25,7 @@ void readMotionSetting(); // of the system and the preferences
 std::optional<LRESULT> onInput(HWND wnd, UINT msg, WPARAM wp, LPARAM lp); // mouse and keys; empty: not taken
 void onHotkey(int id, int vk);
 void onTimer(unsigned id);            // WM_TIMER
+void endAutomaticIdle();              // at the end: the next start must not find me idle
 void onPackets();                     // 0x8001
 void onConnection();                  // 0x8002
 void onTray(HWND wnd, UINT mouseMsg); // 0x8004

@@ -168,6 +168,7 @@ static bool openWindow(HINSTANCE instance, int show) {
 // under a running thread would hang or abort the exit.
 static void shutDown() {
     saveWaitingPrefs();
+    endAutomaticIdle();
     stopFramePump();
     g_caster.stop();
     g_udpv.stop();

@@ -23,20 +23,26 @@
 
 static void stopTimer(unsigned id) { KillTimer(g_hwnd, id); }
 
-// Away from the desk I become "idle", and "online" again afterwards; a status that I chose stays.
+static void setIdle(bool idle) {
+    g_autoIdled = idle;
+    g_me.status = idle ? "idle" : "online";
+    g_net.send(Pkt{"presence", {}}.s("status", g_me.status).s("custom", g_me.custom));
+    repaint();
+}
+
+// Away from the desk I become "idle", and "online" again afterwards; a status that I chose stays. Without a connection
+// it waits: the service gives back at the next sign-in what it heard last.
 static void automaticIdle() {
     constexpr unsigned AWAY = 600001, BACK = 30000; // ms without input
-    if (g_scr != Scr::Main || !g_prefs.idle || g_prefs.game) return;
+    if (g_scr != Scr::Main || g_net.state != NET_UP || !(g_prefs.idle || g_autoIdled) || g_prefs.game) return;
     LASTINPUTINFO last{sizeof last, 0};
     GetLastInputInfo(&last);
     unsigned away = GetTickCount() - last.dwTime;
-    bool leave = !g_autoIdled && g_me.status == "online" && away >= AWAY;
-    bool comeBack = g_autoIdled && away < BACK;
-    if (!leave && !comeBack) return;
-    g_autoIdled = leave;
-    g_me.status = leave ? "idle" : "online";
-    g_net.send(Pkt{"presence", {}}.s("status", g_me.status).s("custom", g_me.custom));
-    repaint();
+    if (g_autoIdled ? away < BACK : g_me.status == "online" && away >= AWAY) setIdle(!g_autoIdled);
+}
+
+void endAutomaticIdle() {
+    if (g_autoIdled) setIdle(false);
 }
 
 static void expireTyping() {
@@ -115,8 +121,8 @@ void onTimer(unsigned id) {
     switch (id) {
     case TIMER_IDLE: automaticIdle(); break;
     case TIMER_TYPING: expireTyping(); break;
-    case TIMER_VOICE: // rings round the speakers, whom only those in the room hear
-        if (g_myVoice) repaint();
+    case TIMER_VOICE: // rings round the speakers, whom only those in the room hear; and the picture of a caller
+        if (g_myVoice || g_ringCid) repaint();
         else stopTimer(id);
         break;
     case TIMER_UPLOAD:

@@ -71,8 +71,9 @@ TEST_F(Session, SigningOutLeavesNothingToTheNextAccount) {
     g_replyTo = 9;
     g_up.active = true;
     g_up.file = tmpfile();
-    g_mo.kind = Mo::Settings;
     g_formErr = L"old";
+    openModal(Mo::Settings);
+    openSubModal(Mo::Confirm); // the settings are on hold under a question
 
     signedOut(L"You were signed out.");
     EXPECT_EQ(g_token + loadSecret(L"session.dat"), "");
@@ -82,6 +83,7 @@ TEST_F(Session, SigningOutLeavesNothingToTheNextAccount) {
     EXPECT_TRUE(!g_selGuild && !g_selChan && !g_myVoice && !g_autoIdled && !g_replyTo);
     EXPECT_TRUE(g_pending.empty() && g_pendingDm.empty() && !g_up.active);
     EXPECT_EQ(g_scr, Scr::SignIn);
+    EXPECT_EQ(g_mo.kind, Mo::None);
     EXPECT_EQ(g_formErr, L"You were signed out.");
     EXPECT_EQ(g_focusField, FIELD_LOGIN);
 }
@@ -160,6 +162,29 @@ TEST_F(Session, IdleComesAndGoesByItselfButNeverOverMyChoice) {
         EXPECT_EQ(g_me.status, step.after) << step.before << " " << step.away;
         EXPECT_EQ(sentTypes(), step.sent) << step.before << " " << step.away;
     }
+}
+
+// The service gives back what it heard last: after a lost connection, and at the next start.
+TEST_F(Session, NobodyStaysIdleBecauseTheServiceDidNotHearOfTheReturn) {
+    auto at = [](DWORD away, NetState connection) {
+        qvs().lastInput = GetTickCount() - away;
+        g_net.state = connection;
+        onTimer(TIMER_IDLE);
+        return g_me.status;
+    };
+    g_autoIdled = false;
+    g_me.status = "online";
+    EXPECT_EQ(at(600001, NET_UP), "idle");
+    EXPECT_EQ(at(1000, NET_DOWN), "idle");
+    EXPECT_EQ(at(1000, NET_UP), "online");
+    EXPECT_EQ(sentTypes(), "presence presence ");
+
+    EXPECT_EQ(at(600001, NET_UP), "idle");
+    endAutomaticIdle();
+    EXPECT_EQ(sent().back().g("status"), "online");
+    g_me.status = "idle"; // chosen
+    endAutomaticIdle();
+    EXPECT_EQ(sentTypes(), "");
 }
 
 TEST_F(Session, ABurstOfPacketsIsHandledInItsOrder) {
