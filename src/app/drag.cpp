@@ -6,6 +6,7 @@
 #include "net/records.h"
 #include "net/session.h"
 #include "plugins/plugins.h"
+#include "servers/actions.h"
 #include "servers/order.h"
 
 static int middle(const DragSlot& row) { return (row.top + row.bottom) / 2; }
@@ -35,7 +36,7 @@ static void dropServer(const DragState& drag) {
 
 static void dropRole(const DragState& drag) {
     auto role = g_roles.find(drag.id);
-    if (role == g_roles.end()) return;
+    if (role == g_roles.end() || !onlineOrToast()) return;
     std::vector<long long> order = dropped(g_roleSlots, drag);
     for (size_t i = 0; i < order.size(); i++) {
         auto moved = g_roles.find(order[i]);
@@ -110,7 +111,7 @@ static std::vector<Place> moveChannel(const std::vector<long long>& shown, long 
 }
 
 static void dropChannel(const DragState& drag) {
-    if (!g_channels.count(drag.id)) return;
+    if (!g_channels.count(drag.id) || !onlineOrToast()) return;
     const Channel& channel = channelOf(drag.id);
     std::vector<long long> order = orderedChannels(channel.gid);
     auto places = (channel.kind == CH_CATEGORY ? moveCategory : moveChannel)(order, drag.id, rowBelow(drag));

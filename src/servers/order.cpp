@@ -6,6 +6,7 @@
 #include "app/text.h"
 #include "net/records.h"
 #include "net/session.h"
+#include "servers/actions.h"
 #include "ui/ui.h"
 
 std::vector<long long> orderedGuilds() {
@@ -62,6 +63,7 @@ void moveGuild(long long gid, int delta) {
 }
 
 void saveGuildOrder(const std::vector<long long>& order) {
+    if (!onlineOrToast()) return;
     if (&order != &g_guildOrder) g_guildOrder = order;
     g_net.send(Pkt("guild_order").s("order", idsToCsv(order)));
     repaint();
