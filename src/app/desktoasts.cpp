@@ -8,10 +8,17 @@
 #include "ui/ui.h"
 
 constexpr size_t MOST = 4; // at a time
-constexpr int FADES = 240;
+constexpr int SLIDES = 300, FADES = 240;
 constexpr int WIDTH = 358, TEXT_LEFT_EDGE = 68, TEXT_WIDTH = WIDTH - 84;
 
 static int ageOf(const DeskToast& d) { return (int)(ptick() - d.born); }
+
+// It comes or goes and needs every frame. In between those of the timer do, which show a picture that has arrived.
+static bool moves(const DeskToast& d) {
+    constexpr int TICK = 150; // so that the fade is not missed between two ticks of the timer
+    int age = ageOf(d);
+    return age <= SLIDES || age > d.life - TICK;
+}
 
 // ---- actions ----
 
@@ -114,7 +121,7 @@ static void paintDeskToast(unsigned born, const RECT& client) {
     paintText(d, client);
     if (d.call) paintCallButtons(d, client);
     paintHeader(client.right, born);
-    g_animating = true;
+    g_animating |= moves(d);
     placeDeskToasts();
 }
 
@@ -164,6 +171,7 @@ void layoutDeskToasts() {
         GetWindowRect(d.overlay->hwnd, &r);
         if (PtInRect(&r, mouse) && age > SETTLES && age < d.life) d.life = std::max(d.life, age + STAYS);
         if (age > d.life + FADES + 20) dropToast(i);
+        else InvalidateRect(d.overlay->hwnd, nullptr, FALSE);
     }
     if (g_desk.empty()) KillTimer(g_hwnd, TIMER_DESK);
     else placeDeskToasts();
@@ -177,14 +185,13 @@ static RECT deskArea() {
 }
 
 void placeDeskToasts() {
-    constexpr float SLIDES = 300;
     RECT work = deskArea();
     int bottom = work.bottom - px(16);
     for (size_t i = g_desk.size(); i-- > 0;) {
         const DeskToast& d = g_desk[i];
         Overlay* o = d.overlay;
         int age = ageOf(d);
-        float in = g_reducedMotion ? 1 : 1 - powf(1 - std::min(1.0f, age / SLIDES), 4);
+        float in = g_reducedMotion ? 1 : 1 - powf(1 - std::min(1.0f, age / (float)SLIDES), 4);
         float out = age <= d.life ? 0 : std::min(1.0f, (age - d.life) / (float)FADES);
         int x = work.right + (int)(px(60) * (1 - powf(1 - out, 4)) + px(40) * (1 - in)) - px(16) - o->w;
         int y = bottom - o->h;

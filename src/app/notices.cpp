@@ -100,6 +100,7 @@ void showRing(long long cid, long long from) {
         g_audio.chime(CHIME_RING, false);
     }
     SetTimer(g_hwnd, TIMER_RING, 2500, nullptr);
+    SetTimer(g_hwnd, TIMER_VOICE, 120, nullptr);
     flash();
     if (!appActive()) deskToast(wname(from), L"Incoming call", wname(from) + L" is calling you", from, 0, cid, true);
     startAnim();

@@ -169,16 +169,20 @@ void paintAll(HDC dc) {
     for (EditSlot& slot : g_f) slot.placed = false;
 
     bool dialog = g_mo.kind != Mo::None, covered = dialog || g_crop.open;
-    g_hoverBlocked = g_fieldsHidden = covered;
+    bool rings = g_ringCid && g_scr == Scr::Main; // its panel alone takes the mouse
+    g_fieldsHidden = covered;
+    g_hoverBlocked = covered || rings;
     if (dialog && backdropServes())
         BitBlt(dc, 0, 0, g_W, g_H, g_bgDC, 0, 0, SRCCOPY);
     else
         paintScreen(covered);
 
-    g_hoverBlocked = g_fieldsHidden = g_crop.open;
+    g_fieldsHidden = g_crop.open;
+    g_hoverBlocked = g_crop.open || rings;
     double t1 = preciseMs();
     paintDialogs();
-    if (g_ringCid && g_scr == Scr::Main) paintRingPanel();
+    g_hoverBlocked = g_crop.open;
+    if (rings) paintRingPanel();
     if (g_crop.open) paintCropDialog();
 
     double t2 = preciseMs();

@@ -14,6 +14,8 @@ bool paintStreamFullscreen(RECT area);         // false: the stream has ended, p
 void paintRingPanel();
 
 // Where the panel of an incoming call comes to rest.
+const COLORREF RING_SHADE = RGB(5, 6, 8); // over the rest of the window, at RING_SHADE_ALPHA
+const unsigned char RING_SHADE_ALPHA = 120;
 inline RECT ringPanel() {
     int w = px(320), h = px(250), left = (g_W - w) / 2, top = (g_H - h) / 2;
     return {left, top, left + w, top + h};

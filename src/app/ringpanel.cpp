@@ -15,7 +15,7 @@ void ringButton(RECT r, Ic id, COLORREF colour, const wchar_t* label, std::funct
 } // namespace
 
 void paintRingPanel() {
-    blendRect({0, 0, g_W, g_H}, RGB(5, 6, 8), 120);
+    blendRect({0, 0, g_W, g_H}, RING_SHADE, RING_SHADE_ALPHA);
     hit({0, 0, g_W, g_H});
 
     float rest = g_reducedMotion ? 0 : 1 - std::min(1.0f, (ptick() - g_ringTick) / 280.0f);
@@ -25,7 +25,7 @@ void paintRingPanel() {
     fillR(panel, 18 * g_dpi, C.panel);
     strokeR(panel, 18 * g_dpi, C.border);
     hit(panel);
-    g_animating = true; // it pulses for as long as it rings
+    g_animating |= rest > 0; // it pulses with the timer of the voice rooms
 
     int cx = (panel.left + panel.right) / 2, top = panel.top;
     float pulse = float(GetTickCount() / 600 % 2);

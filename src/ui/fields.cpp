@@ -58,10 +58,12 @@ static RECT controlRect(int slot, const RECT& r, int padRight) {
     return inner;
 }
 
+static bool rings() { return g_ringCid && g_scr == Scr::Main; }
+
 static bool covered(const RECT& r) {
     bool clipped = g_fieldClip.left < g_fieldClip.right && (r.top < g_fieldClip.top || r.bottom > g_fieldClip.bottom);
     RECT panel = ringPanel(), common;
-    return g_fieldsHidden || clipped || (g_ringCid && g_scr == Scr::Main && IntersectRect(&common, &r, &panel));
+    return g_fieldsHidden || clipped || (rings() && IntersectRect(&common, &r, &panel));
 }
 
 // Stands for the control where that would lie above a dialog, and looks the same.
@@ -96,6 +98,8 @@ void field(int slot, RECT r, std::function<void()> onEnter, COLORREF bg, int pad
     }
     fillR(r, radius, colour);
     strokeR(r, radius, mix(C.border, C.accent, focus));
+    // The shade of a call lies in the frame, the control above it.
+    if (live && rings()) colour = mix(colour, RING_SHADE, RING_SHADE_ALPHA / 255.0f);
     if (colour != f.lastBg && f.shown) InvalidateRect(f.hwnd, nullptr, TRUE);
     f.lastBg = colour;
 
