@@ -43,7 +43,7 @@ struct Notices : Desk {
     static RECT placeOf(size_t i) { return g_desk[i].overlay->hwnd->rect; }
     void mouse(POINT onScreen) { hand.move(onScreen.x - origin().x, onScreen.y - origin().y); }
     void click(size_t i, int fromRight, int fromBottom) {
-        stage.live(50);
+        painted(g_desk[i].overlay);
         RECT r = placeOf(i);
         hand.click(r.right - fromRight - origin().x, r.bottom - fromBottom - origin().y);
     }

@@ -47,6 +47,10 @@ struct Desk : testing::Test {
         return {o->x + x - g_hwnd->rect.left, o->y + y - g_hwnd->rect.top};
     }
     void click(POINT p) { hand.click(p.x, p.y); }
+    // A popup takes clicks once its first frame has registered its regions.
+    void painted(const Overlay* o) {
+        ASSERT_TRUE(stage.until([o] { return !o->ctx.hits.empty(); }));
+    }
 
     Overlay* popup(int kind, int x = 100, int y = 100) {
         POINT p{x, y};
