@@ -47,16 +47,18 @@ static void trustForm(AuthColumn& col) {
 
 // ---- the card ----
 
-static void brandLine(AuthColumn& col) {
+static int brandLine(AuthColumn& col) { // returns its width
     const wchar_t *first = L"Quor", *rest = L"vel";
     RECT r = col.row(32);
     txt(first, r, F[12], C.accent);
     r.left += textSize(F[12], first);
     txt(rest, r, F[12], C.text);
     col.y += px(48);
+    return r.left + textSize(F[12], rest) - col.x;
 }
 
-static void connectionLine(int y) {
+// `room` is one line; the state stands in its middle or at its right end.
+static void connectionLine(const RECT& room, bool right) {
     COLORREF colour = RED;
     std::wstring text;
     if (g_net.state == NET_UP) {
@@ -69,9 +71,10 @@ static void connectionLine(int y) {
         text = W(g_net.statusText());
         if (text.empty()) text = L"Offline";
     }
-    int w = std::min(textSize(F[5], text) + px(16), g_W - px(40)), x = (g_W - w) / 2;
-    fillCircle(x + 4 * g_dpi, y + 9 * g_dpi, 4 * g_dpi, colour);
-    txt(text, {x + px(14), y, x + px(14) + w, y + px(18)}, F[5], C.textMuted);
+    int free = room.right - room.left, w = std::min(textSize(F[5], text) + px(16), free);
+    int x = right ? room.right - w : room.left + (free - w) / 2;
+    fillCircle(x + 4 * g_dpi, (room.top + room.bottom) * 0.5f, 4 * g_dpi, colour);
+    txt(text, {x + px(14), room.top, x + w, room.bottom}, F[5], C.textMuted);
 }
 
 void authReveal(const RECT& r) {
@@ -96,7 +99,9 @@ static void paintCard(void (*form)(AuthColumn&)) {
     int& height = heights[(int)g_scr];
     float shown = authEntrance(240);
     fillRect({0, 0, g_W, g_H}, C.bg);
-    scrollArea({0, 0, g_W, g_H}, SCROLL_START, height + px(80) - g_H);
+    // The connection's state stands under the card, or in its head when the window ends there.
+    bool roomBelow = height + px(16 + 14 + 18 + 8) <= g_H;
+    scrollArea({0, 0, g_W, g_H}, SCROLL_START, roomBelow ? 0 : height + 2 * px(16) - g_H);
 
     int w = std::min(px(440), g_W - px(32)), left = (g_W - w) / 2;
     int top = std::max(px(16), (g_H - height - px(30)) / 2);
@@ -106,10 +111,11 @@ static void paintCard(void (*form)(AuthColumn&)) {
     strokeR(card, 18 * g_dpi, C.alt);
 
     AuthColumn col{left + px(32), top + px(30), w - px(64)};
-    brandLine(col);
+    RECT head = col.row(32), below{px(20), card.bottom + px(14), g_W - px(20), card.bottom + px(32)};
+    head.left += brandLine(col) + px(16);
+    if (g_scr != Scr::Loading) connectionLine(roomBelow ? below : head, !roomBelow); // there the form says it
     form(col);
     revealFocus();
-    if (g_scr != Scr::Loading) connectionLine(card.bottom + px(14)); // there the form says it
 
     int measured = col.y + px(16) - top;
     if (shown < 1 || measured != height) g_animating = true;
