@@ -1,5 +1,5 @@
-// gallery [FOLDER [WORD...]]: pictures of all widgets and of the start screens in the three themes, at scale 1 and 1.5; or
-// of the pages whose names hold one of the words.
+// gallery [FOLDER [WORD...]]: pictures of all widgets, start screens and dialogs in the three themes, at scale 1 and 1.5;
+// or of the pages whose names hold one of the words.
 #include <filesystem>
 
 #include "app/notices.h"
@@ -30,7 +30,8 @@ int main(int argc, char** argv) {
     std::filesystem::path folder = argc > 1 ? argv[1] : QV_SHOTS;
     std::filesystem::create_directories(folder);
     std::vector<GalleryPage> pages = galleryPages();
-    for (GalleryPage& page : startPages()) pages.push_back(page);
+    for (auto more : {startPages, dialogPages})
+        for (GalleryPage& page : more()) pages.push_back(page);
     for (float scale : {1.0f, 1.5f}) {
         g_dpi = scale;
         Stage stage(px(1000), px(640));

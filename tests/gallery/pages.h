@@ -12,6 +12,7 @@ struct GalleryPage {
 };
 const std::vector<GalleryPage>& galleryPages(); // widgets
 std::vector<GalleryPage> startPages();          // the start screens, in a usual and in the smallest window
+std::vector<GalleryPage> dialogPages();         // the dialogs, in the smallest window
 
 // popups.cpp: something to lie over, and what opens them on it
 void backdrop();
