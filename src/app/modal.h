@@ -46,7 +46,8 @@ struct ModalState {
     long long target = 0;
     long long uid = 0;
     int tab = 0;
-    int variant = 0; // Terms 2: must be accepted; Update 1: required; AddServer 1: the page for an invite link
+    int variant = 0; // Terms 2: must be accepted; Update 1: required; AddServer 1: the page for an invite link;
+                     // Moderation 1: who is banned stays a member
 
     // Confirm
     std::wstring title, body, button;

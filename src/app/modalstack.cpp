@@ -20,6 +20,7 @@ void begin(Mo kind) {
     g_mo = {};
     g_mo.kind = kind;
     g_mo.opened = ptick();
+    g_scroll[SCROLL_DIALOG] = g_scrollTo[SCROLL_DIALOG] = 0;
     startAnim();
     repaint();
 }

@@ -2,6 +2,7 @@
 #include "app/modal.h"
 #include "app/paint.h"
 #include "app/text.h"
+#include "modals/modal.h"
 #include "net/records.h"
 #include "servers/menus.h"
 #include "servers/navigation.h"
@@ -162,7 +163,7 @@ void paintDraggedGuild() {
 
 void openAddServer() {
     openModal(Mo::AddServer);
-    fset(FIELD_DIALOG, W(g_me.display) + L"'s server");
+    suggestText(W(g_me.display) + L"'s server");
 }
 
 void paintAddTile(const RECT& tile, bool mouseInList) {

@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "app/modal.h"
 #include "net/packet.h"
 #include "platform/platform.h"
 #include "ui/widgets.h"
@@ -21,7 +22,8 @@ struct DialogColumn {
 void dialogTitle(DialogColumn& col, const std::wstring& title);
 void dialogText(DialogColumn& col, const std::wstring& text); // wrapped
 void dialogField(DialogColumn& col, const wchar_t* label, int slot, std::function<void()> onEnter, int height = 42);
-void dialogError(DialogColumn& col); // g_mo.msg, when there is one
+void dialogError(DialogColumn& col, const std::wstring& text = g_mo.msg); // nothing when it is empty
+void dialogRefuse(const wchar_t* problem);                               // what the fields lack, on the error line
 
 // Choices side by side, as many rows as they need.
 void dialogChoices(DialogColumn& col, const std::vector<std::wstring>& labels, int chosen,

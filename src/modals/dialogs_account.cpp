@@ -19,7 +19,7 @@ namespace {
 void turnOnTotp() {
     if (!dialogMaySend()) return;
     std::string code = trim(fstr(FIELD_DIALOG_CODE));
-    if (code.empty()) return;
+    if (code.empty()) return dialogRefuse(L"Enter the code that your authenticator app shows.");
     dialogSend(Pkt("totp_enable").s("code", code));
 }
 

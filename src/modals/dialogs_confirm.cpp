@@ -9,17 +9,19 @@
 
 namespace {
 
-// The function usually closes the dialog that holds it.
+// The function usually closes the dialog that holds it. One that needs a code stays open for the service's answer.
 void runMain() {
     if (g_mo.loading || (g_mo.reauth && fstr(FIELD_DIALOG_PASSWORD).empty())) return;
-    if (g_mo.needCode && g_mo.codeState != 2 && trim(fstr(FIELD_DIALOG_CODE)).empty()) {
-        g_mo.msg = L"Type the code first.";
-        repaint();
-        return;
+    if (g_mo.needCode && g_mo.codeState != 2 && trim(fstr(FIELD_DIALOG_CODE)).empty())
+        return dialogRefuse(L"Type the code first.");
+    if (g_mo.needCode) {
+        if (g_net.state != NET_UP) return;
+        g_mo.msg.clear();
+        g_mo.loading = true;
     }
-    if (g_mo.needCode && g_net.state != NET_UP) return;
     auto action = g_mo.onConfirm;
     if (action) action();
+    repaint();
 }
 
 void runOther() {
@@ -29,10 +31,8 @@ void runOther() {
 
 void askForCode() {
     if (!dialogMaySend()) return;
-    g_mo.msg.clear();
-    g_net.send(Pkt("action_code").s("what", g_mo.codeAction));
-    g_mo.codeState = 1;
-    repaint();
+    dialogSend(Pkt("action_code").s("what", g_mo.codeAction));
+    g_focusField = FIELD_DIALOG_CODE;
 }
 
 void codePart(DialogColumn& col) {

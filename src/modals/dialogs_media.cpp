@@ -39,7 +39,8 @@ void imageViewer(RECT window) {
 
     int w = picture ? int(picture->GetWidth()) : px(480), h = picture ? int(picture->GetHeight()) : px(320);
     if (att.w > 0 && att.h > 0) w = att.w, h = att.h;
-    float room = std::min({1.0f, (window.right * 0.9f) / w, (window.bottom - px(130)) / float(h)});
+    float wide = std::min(window.right * 0.9f, float(window.right - 2 * px(64))); // the close button stands beside it
+    float room = std::min({1.0f, wide / w, (window.bottom - px(130)) / float(h)});
     w = std::max(1, int(w * room));
     h = std::max(1, int(h * room));
     int x = (window.right - w) / 2, y = (window.bottom - px(60) - h) / 2;
@@ -52,10 +53,11 @@ void imageViewer(RECT window) {
         shimmerBlock(r, 12 * g_dpi);
     }
 
+    closeRound(window);
+    if (att.fid.empty()) return; // its message is gone, or not loaded
     int by = window.bottom - px(58), bw = px(132), end = window.right / 2 + px(260);
     txt(att.wname, {window.right / 2 - px(260), by, end - bw - px(16), by + px(40)}, F[4], WHITE);
     button({end - bw, by, end, by + px(40)}, L"Download", BtnKind::Neutral, [att] { saveAttachment(att); }, Ic::Download);
-    closeRound(window);
 }
 
 // ---- share a screen ----
@@ -105,6 +107,7 @@ void shareDialog(DialogColumn& col) {
     choiceLabel(col, L"Smoothness");
     dialogChoices(col, rates, g_share.rate, [](int i) { g_share.rate = i; });
     if (!g_voiceCanStream) dialogText(col, L"You need the Video permission in this channel.");
+    else if (screens.empty()) dialogText(col, L"There is no screen to share.");
     bool able = g_voiceCanStream && !screens.empty() && g_net.state == NET_UP;
     dialogButtons(col, {L"Go live", goLive, BtnKind::Accent, able}, {L"Cancel", closeModal, BtnKind::Subtle});
 }
@@ -114,7 +117,10 @@ void shareDialog(DialogColumn& col) {
 static void claimReward() {
     if (g_ad.claiming || g_net.state != NET_UP) return;
     std::string answer = trim(fstr(FIELD_AD_CAPTCHA));
-    if (answer.empty()) return;
+    if (answer.empty()) {
+        g_ad.msg = L"Type the characters in the picture.";
+        return repaint();
+    }
     g_ad.claiming = true;
     g_ad.msg.clear();
     g_net.send(Pkt("ad_finish").s("token", g_ad.token).s("cap_id", g_ad.capId).s("cap", answer));
@@ -133,7 +139,8 @@ void adDialog(DialogColumn& col) {
         col.y += px(54);
     } else if (g_ad.pic) {
         int w = int(g_ad.pic->GetWidth()), h = int(g_ad.pic->GetHeight());
-        int ph = std::min(int((long long)col.w * h / std::max(w, 1)), px(300)), pw = ph * w / std::max(h, 1);
+        int most = std::clamp(g_H - px(430), px(120), px(300)); // what follows must fit, too
+        int ph = std::min(int((long long)col.w * h / std::max(w, 1)), most), pw = ph * w / std::max(h, 1);
         int x = col.x + (col.w - pw) / 2;
         RECT r{x, col.y, x + pw, col.y + ph};
         g_g->DrawImage(g_ad.pic.get(), Gdiplus::RectF(float(x), float(col.y), float(pw), float(ph)));
@@ -152,10 +159,7 @@ void adDialog(DialogColumn& col) {
         col.y += h + px(14);
     }
     dialogField(col, L"Characters in the picture", FIELD_AD_CAPTCHA, claimReward);
-    if (!g_ad.msg.empty()) {
-        txt(g_ad.msg, {col.x, col.y, col.x + col.w, col.y + px(20)}, F[3], RED);
-        col.y += px(32);
-    }
+    dialogError(col, g_ad.msg);
     dialogButtons(col, {L"Claim", claimReward, BtnKind::Accent, !g_ad.claiming && g_net.state == NET_UP},
                   {L"Cancel", closeModal, BtnKind::Subtle});
 }

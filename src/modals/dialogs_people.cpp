@@ -15,9 +15,6 @@ struct Span {
 };
 const Span SPANS[] = {{L"1 hour", 3600}, {L"1 day", 86400}, {L"1 week", 604800}, {L"1 month", 2592000}, {L"Forever", 0}};
 
-bool g_keepMember = false; // of the ban being written
-unsigned g_keepFor = 0;    // the dialog that it belongs to
-
 void moderate() {
     if (!dialogMaySend()) return;
     std::string reason = trim(fstr(FIELD_DIALOG));
@@ -25,7 +22,7 @@ void moderate() {
     switch (g_mo.action) {
     case BAN:
         dialogSend(Pkt("ban").s("gid", gid).s("uid", uid).s("reason", reason).s("dur", g_mo.seconds)
-                       .s("keep", g_keepMember ? 1 : 0));
+                       .s("keep", g_mo.variant));
         break;
     case KICK: dialogSend(Pkt("kick").s("gid", gid).s("uid", uid).s("reason", reason)); break;
     case MUTE:
@@ -33,7 +30,8 @@ void moderate() {
             dialogSend(Pkt("member_mute").s("gid", gid).s("uid", uid).s("dur", g_mo.seconds).s("reason", reason));
         break;
     default:
-        if (!reason.empty()) dialogSend(Pkt("ban_appeal").s("gid", gid).s("text", reason));
+        if (reason.empty()) return dialogRefuse(L"Write your appeal first.");
+        dialogSend(Pkt("ban_appeal").s("gid", gid).s("text", reason));
     }
 }
 
@@ -51,12 +49,11 @@ void durationPart(DialogColumn& col) {
 }
 
 void keepPart(DialogColumn& col) {
-    if (g_keepFor != g_mo.opened) {
-        g_keepFor = g_mo.opened;
-        g_keepMember = false;
-    }
-    checkbox({col.x, col.y, col.x + col.w, col.y + px(24)}, g_keepMember, L"Keep them in the server",
-             [] { g_keepMember = !g_keepMember; });
+    checkbox({col.x, col.y, col.x + col.w, col.y + px(24)}, g_mo.variant, L"Keep them in the server",
+             [] {
+                 g_mo.variant = !g_mo.variant;
+                 g_focusField = FIELD_DIALOG; // the press took it away
+             });
     col.y += px(30);
     std::wstring text = L"They stay a member but only see a ban screen with the reason and when it ends.";
     int h = measureTextH(text, F[3], col.w);
@@ -101,10 +98,10 @@ void reportDialog(DialogColumn& col) {
         return dialogButtons(col, {L"Done", closeModal});
     }
     std::wstring subject = g_mo.reportSubject;
-    int inner = col.w - px(28), h = std::min(measureTextH(subject, F[3], inner), px(80));
+    int inner = col.w - px(28), line = lineHeight(F[3]), h = std::min(measureTextH(subject, F[3], inner), 4 * line);
     RECT box{col.x, col.y, col.x + col.w, col.y + h + px(24)};
     fillR(box, 12 * g_dpi, C.nav);
-    txt(subject, {box.left + px(14), box.top + px(12), box.right - px(14), box.top + px(14) + h}, F[3], C.textDim,
+    txt(subject, {box.left + px(14), box.top + px(12), box.right - px(14), box.top + px(12) + h + line / 2}, F[3], C.textDim,
         DT_WORDBREAK | DT_END_ELLIPSIS);
     col.y = box.bottom + px(18);
     txt(L"What's wrong with it?", {col.x, col.y, col.x + col.w, col.y + px(18)}, F[4], C.textDim);

@@ -13,17 +13,12 @@ namespace {
 
 const char* const LINK = "https://";
 
-void fail(const wchar_t* text) {
-    g_mo.msg = text;
-    repaint();
-}
-
 // ---- add a server ----
 
 void createServer() {
     if (!dialogMaySend()) return;
     std::string name = trim(fstr(FIELD_DIALOG));
-    if (name.empty()) return fail(L"Give your server a name.");
+    if (name.empty()) return dialogRefuse(L"Give your server a name.");
     dialogSend(Pkt("guild_create").s("name", name));
 }
 
@@ -39,7 +34,7 @@ std::string typedCode() {
 void joinServer() {
     if (!dialogMaySend()) return;
     std::string code = typedCode();
-    if (code.empty()) return fail(L"That isn't an invite link.");
+    if (code.empty()) return dialogRefuse(L"That isn't an invite link.");
     dialogSend(Pkt("guild_join").s("code", code));
 }
 
@@ -47,14 +42,25 @@ void showPage(int page) {
     if (g_mo.variant == page) return;
     g_mo.variant = page;
     g_mo.msg.clear();
-    fset(FIELD_DIALOG, page ? L"" : W(g_me.display) + L"'s server");
+    suggestText(page ? L"" : W(g_me.display) + L"'s server");
     g_focusField = FIELD_DIALOG;
 }
 
+// Each code once, and not those that somebody passes through while typing.
 void askAboutInvite(const std::string& code) {
-    const unsigned AGAIN_MS = 10000;
-    InvInfo& info = g_invites[code];
+    const unsigned AGAIN_MS = 10000, PAUSE_MS = 400;
+    static std::string typed;
+    static unsigned typedAt = 0;
     unsigned now = GetTickCount();
+    if (typed != code) {
+        typed = code;
+        typedAt = now;
+    }
+    if (now - typedAt < PAUSE_MS) {
+        g_animating = true;
+        return;
+    }
+    InvInfo& info = g_invites[code];
     if (info.state == 2 || (info.state == 1 && now - info.at < AGAIN_MS) || g_net.state != NET_UP) return;
     info.state = 1;
     info.at = now;
@@ -115,7 +121,8 @@ void addServerDialog(DialogColumn& col) {
 static void createChannel() {
     if (!dialogMaySend()) return;
     std::string name = trim(fstr(FIELD_DIALOG));
-    if (name.empty()) return fail(g_mo.newKind == CH_CATEGORY ? L"Give the category a name." : L"Give the channel a name.");
+    if (name.empty())
+        return dialogRefuse(g_mo.newKind == CH_CATEGORY ? L"Give the category a name." : L"Give the channel a name.");
     const char* type = g_mo.newKind == CH_CATEGORY ? "category" : g_mo.newKind == CH_VOICE ? "voice" : "text";
     dialogSend(Pkt("channel_create").s("gid", g_mo.target).s("name", name).s("type", type).s("parent", g_mo.newParent));
 }

@@ -12,7 +12,7 @@
 
 namespace {
 
-const int CARD_W = 460, PAD = 28;
+const int CARD_W = 460, PAD = 28, MARGIN = 12;
 const float ENTRANCE_MS = 180;
 
 // The screen as it is under the dialog, kept for the frames that follow.
@@ -120,11 +120,12 @@ int contentWidth(Mo kind) {
 // How high the content is, told by painting it far outside the window.
 int measureContent(DialogPainter paint, int w) {
     const int OUTSIDE = -30000;
-    size_t regions = g_ctx->hits.size(), tabs = g_tab.size();
+    size_t regions = g_ctx->hits.size(), tabs = g_tab.size(), areas = g_scrollAreas.size();
     DialogColumn col{0, OUTSIDE, w};
     paint(col);
     g_ctx->hits.resize(std::min(regions, g_ctx->hits.size()));
     g_tab.resize(std::min(tabs, g_tab.size()));
+    g_scrollAreas.resize(std::min(areas, g_scrollAreas.size()));
     return col.y - OUTSIDE;
 }
 
@@ -143,8 +144,10 @@ void paintCard(DialogPainter paint) {
     float rest = g_reducedMotion ? 0 : 1 - std::min(1.0f, (ptick() - opened) / ENTRANCE_MS);
     if (rest > 0) g_animating = true;
     RECT card = centred(w + 2 * px(PAD), height + 2 * px(PAD));
-    card.top = std::max(card.top, LONG(px(12)));
-    card.bottom = card.top + height + 2 * px(PAD);
+    if (card.top < px(MARGIN)) { // taller than the window: the wheel moves it
+        scrollArea({0, 0, g_W, g_H}, SCROLL_DIALOG, card.bottom - card.top + 2 * px(MARGIN) - g_H);
+        OffsetRect(&card, 0, px(MARGIN) - card.top - int(g_scroll[SCROLL_DIALOG]));
+    }
     OffsetRect(&card, 0, int(px(14) * rest * rest * rest));
     shadow(card, 18 * g_dpi, px(30), 150);
     fillR(card, 18 * g_dpi, C.panel);
@@ -173,12 +176,18 @@ void paintModal() {
     paintCard(paint);
 }
 
+void suggestText(const std::wstring& text) {
+    fset(FIELD_DIALOG, text);
+    SendMessageW(g_f[FIELD_DIALOG].hwnd, EM_SETSEL, 0, -1);
+}
+
 void categoryPicker(RECT r, long long gid, long long& category) {
     std::wstring label = category ? W(channelOf(category).name) : L"No category";
     // The pick comes in a later frame, when another dialog may lie at the same place.
     long long* field = &category;
     auto choose = [field, kind = g_mo.kind, target = g_mo.target, opened = g_mo.opened](long long id) {
         if (g_mo.kind == kind && g_mo.target == target && g_mo.opened == opened) *field = id;
+        if (g_mo.kind == Mo::CreateChannel) g_focusField = FIELD_DIALOG; // the list had it
         repaint();
     };
     selectBox(r, label, [r, gid, choose, current = category] {

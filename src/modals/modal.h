@@ -12,5 +12,8 @@ void paintModal(); // reads only g_mo
 // while the same dialog is open: `category` must be a field of g_mo.
 void categoryPicker(RECT r, long long gid, long long& category);
 
+// Fills the text field of the dialog that opens, so that typing replaces it.
+void suggestText(const std::wstring& text);
+
 // The file that the image viewer fetches again in full size; the download code hands it over in Dl::full.
 extern std::string g_lightboxRefetch;

@@ -1,23 +1,30 @@
-#include "app/modal.h"
+#include "auth/screens.h"
 #include "modals/dialogs.h"
 #include "net/session.h"
 #include "ui/ui.h"
 
 void dialogTitle(DialogColumn& col, const std::wstring& title) {
     int w = col.w - (g_mo.kind == Mo::VerifyServer ? 0 : px(44));
-    int h = std::min(measureTextH(title, F[10], w), px(60));
-    txt(title, {col.x, col.y, col.x + w, col.y + h + px(2)}, F[10], C.text, DT_WORDBREAK | DT_END_ELLIPSIS);
+    int line = lineHeight(F[10]), h = std::min(measureTextH(title, F[10], w), 2 * line);
+    // Half a line more than needed, or the last one that just fits is cut off.
+    txt(title, {col.x, col.y, col.x + w, col.y + h + line / 2}, F[10], C.text, DT_WORDBREAK | DT_END_ELLIPSIS);
     if (g_mo.kind != Mo::VerifyServer && !(g_mo.kind == Mo::Terms && g_mo.variant == 2)) {
         int x = col.x + col.w - px(32);
         iconButton({x, col.y - px(2), x + px(32), col.y + px(30)}, Ic::X, tryCloseModal, false, 0, L"Close (Esc)", 16);
     }
-    col.y += h + px(12);
+    col.y += h + px(16);
 }
 
 void dialogText(DialogColumn& col, const std::wstring& text) {
-    int h = measureTextH(text, F[0], col.w);
-    txt(text, {col.x, col.y, col.x + col.w, col.y + h + px(2)}, F[0], C.textDim, DT_WORDBREAK);
-    col.y += h + px(16);
+    int h = measureTextH(text, F[0], col.w), most = std::max(px(120), g_H - px(320)), shown = std::min(h, most);
+    RECT r{col.x, col.y, col.x + col.w, col.y + shown + px(2)};
+    col.y += shown + px(16);
+    if (shown == h) return txt(text, r, F[0], C.textDim, DT_WORDBREAK);
+    // The buttons under a long text stay in the window.
+    scrollArea({r.left, r.top, r.right + px(20), r.bottom}, SCROLL_DIALOG, h - shown);
+    Clip clip(r);
+    int top = r.top - int(g_scroll[SCROLL_DIALOG]);
+    txt(text, {r.left, top, r.right, top + h + px(2)}, F[0], C.textDim, DT_WORDBREAK);
 }
 
 void dialogField(DialogColumn& col, const wchar_t* label, int slot, std::function<void()> onEnter, int height) {
@@ -29,11 +36,16 @@ void dialogField(DialogColumn& col, const wchar_t* label, int slot, std::functio
     col.y += px(float(height)) + px(16);
 }
 
-void dialogError(DialogColumn& col) {
-    if (g_mo.msg.empty()) return;
-    int h = measureTextH(g_mo.msg, F[3], col.w);
-    txt(g_mo.msg, {col.x, col.y, col.x + col.w, col.y + h + px(2)}, F[3], RED, DT_WORDBREAK);
+void dialogError(DialogColumn& col, const std::wstring& text) {
+    if (text.empty()) return;
+    int h = measureTextH(text, F[3], col.w);
+    txt(text, {col.x, col.y, col.x + col.w, col.y + h + px(2)}, F[3], authInk(RED), DT_WORDBREAK);
     col.y += h + px(14);
+}
+
+void dialogRefuse(const wchar_t* problem) {
+    g_mo.msg = problem;
+    repaint();
 }
 
 void dialogChoices(DialogColumn& col, const std::vector<std::wstring>& labels, int chosen,
@@ -52,6 +64,7 @@ void dialogChoices(DialogColumn& col, const std::vector<std::wstring>& labels, i
         txt(labels[size_t(i)], r, F[4], on ? C.text : C.textDim, TEXT_CENTRE | DT_END_ELLIPSIS);
         hit(r, [choose, i] {
             choose(i);
+            if (!g_tab.empty()) g_focusField = g_tab[0]; // the press took it away
             repaint();
         });
         x += w + px(8);
@@ -62,14 +75,14 @@ void dialogChoices(DialogColumn& col, const std::vector<std::wstring>& labels, i
 void dialogButtons(DialogColumn& col, const DialogButton& main, const DialogButton& other) {
     int right = col.x + col.w, h = px(42);
     col.y += px(4);
-    auto place = [&](const DialogButton& b) {
+    auto place = [&](const DialogButton& b, int most) {
         if (b.label.empty()) return;
-        int w = std::max(px(104), textSize(F[4], b.label) + px(40));
+        int w = std::min(std::max(px(104), textSize(F[4], b.label) + px(40)), most);
         button({right - w, col.y, right, col.y + h}, b.label, b.kind, b.action, Ic::None, b.enabled);
         right -= w + px(10);
     };
-    place(main);
-    place(other);
+    place(main, col.w - (other.label.empty() ? 0 : px(104 + 10))); // names make long labels
+    place(other, right - col.x);
     col.y += h;
 }
 

@@ -78,7 +78,10 @@ static void onRows(const Pkt& p) {
 
 // The security code that a confirmation asks for.
 static void onActionCode(const std::string& mode) {
-    g_mo.codeState = mode == "none" ? 2 : mode == "email" ? 1 : 0;
+    if (ModalState* question = findModal(Mo::Confirm)) {
+        question->codeState = mode == "none" ? 2 : mode == "email" ? 1 : 0;
+        question->loading = false;
+    }
     if (mode == "email") toast(L"Code sent", L"Check your email for a 6-digit code.", GREEN, Ic::Mail, 3500);
     repaint();
 }

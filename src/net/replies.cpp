@@ -69,13 +69,14 @@ static void okProfile(const Pkt& p, const std::wstring& text) {
     settingsLine(text, false);
 }
 
+// Whoever did not wait for the answer may have opened another dialog.
 static void okNewGuild(const Pkt& p, const std::wstring&) {
-    closeModal();
+    if (g_mo.kind == Mo::AddServer) closeModal();
     selectGuild(toI(p.g("gid")));
 }
 
 static void okNewChannel(const Pkt& p, const std::wstring&) {
-    closeModal();
+    if (g_mo.kind == Mo::CreateChannel) closeModal();
     if (p.g("type") == "text") selectChannel(toI(p.g("cid")));
 }
 
@@ -199,7 +200,7 @@ static void noAdReward(const Pkt&, const std::wstring& text) {
     g_ad.msg = text;
     if (text.find(L"expired") != std::wstring::npos) {
         g_ad = {};
-        closeModal();
+        if (g_mo.kind == Mo::Ad) closeModal();
         toastErr(text);
     }
     repaint();

@@ -6,6 +6,7 @@
 #include "app/modal.h"
 #include "app/prefs.h"
 #include "app/text.h"
+#include "modals/modal.h"
 #include "net/records.h"
 #include "net/session.h"
 #include "servers/actions.h"
@@ -71,7 +72,7 @@ void forgetKeptStatus() { g_kept.reset(); }
 
 static void openStatusDialog() {
     openModal(Mo::Status);
-    fset(FIELD_DIALOG, W(g_me.custom));
+    suggestText(W(g_me.custom));
     g_mo.status = g_me.status;
 }
 

@@ -15,6 +15,7 @@ enum : int {
     SCROLL_SETTINGS = 5, // main column of the settings and the plugin maker
     SCROLL_START = 6,    // sign-in screens
     SCROLL_PANEL = 7,    // side panels of the plugin maker
+    SCROLL_DIALOG = 8,   // a dialog's card that is taller than the window
     SCROLL_PANEL2 = 9,
     SCROLL_COUNT = 10,
 };
