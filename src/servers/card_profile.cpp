@@ -241,7 +241,8 @@ void paintMessageBox(RECT r, long long uid, const Person& p, Overlay* ov) {
     RECT area{r.left + px(12), r.top, r.right - px(12), r.bottom};
     std::wstring shown = ov->search;
     if (shown.empty()) {
-        txt(L"Message @" + (p.name.empty() ? wname(uid) : W(p.name)), area, F[3], C.textMuted);
+        RECT hint{area.left + px(4), area.top, area.right, area.bottom}; // beside the caret
+        txt(L"Message @" + (p.name.empty() ? wname(uid) : W(p.name)), hint, F[3], C.textMuted);
     } else {
         // The end stays in view: the first character that still fits, found by halving.
         int room = area.right - area.left - px(8);

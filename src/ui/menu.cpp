@@ -140,7 +140,7 @@ bool menuKey(const MenuPtr& m, unsigned vk) {
 // ---- drawing ----
 
 void paintSwitch(const RECT& row, int cy, bool on) {
-    constexpr COLORREF knob = RGB(0xdc, 0xde, 0xe2);
+    COLORREF knob = C.light ? C.textMuted : RGB(0xdc, 0xde, 0xe2); // pale on pale could not be seen
     int w = px(38), left = row.right - px(46), top = cy - px(11);
     RECT track{left, top, left + w, top + px(22)};
     float v = animTo(rectKey(track) ^ 0xdaa66d2c7ddf743f, on, 160), eased = 1 - powf(1 - v, 4);

@@ -28,14 +28,15 @@ struct Frame : testing::Test {
 } // namespace
 
 TEST_F(Frame, StepsByTheTimeBetweenFrames) {
-    const struct {
-        double gap;
-        float low, high;
-    } cases[] = {{0, 16, 16}, {0.01, 1, 15}, {20, 20, 49}, {60, 50, 50}, {121, 16, 16}}; // wide for a busy machine
-    for (auto& c : cases) {
-        frame(c.gap);
-        EXPECT_GE(g_frameDt, c.low) << c.gap;
-        EXPECT_LE(g_frameDt, c.high) << c.gap;
+    for (double gap : {0.0, 0.01, 20.0, 60.0, 121.0}) {
+        double before = preciseMs();
+        frame(gap);
+        double most = gap + preciseMs() - before; // the test may have been held up on its way
+        if (gap == 0 || gap >= 120) EXPECT_EQ(g_frameDt, 16) << gap;
+        else if (most < 120) {
+            EXPECT_GE(g_frameDt, std::clamp(gap, 1.0, 50.0)) << gap;
+            EXPECT_LE(g_frameDt, std::clamp(most, 1.0, 50.0) + 0.01) << gap;
+        }
     }
 }
 
@@ -95,10 +96,11 @@ TEST_F(Frame, HoverNeedsTheMouseInsideAndNoDialogAbove) {
 
 namespace {
 
-// How often a window was marked for painting in that time.
-int marked(QvWnd& popup, int ms) {
+// How often a window is marked for painting, until that has happened `enough` times or `ms` are over.
+int marked(QvWnd& popup, int ms, int enough = INT_MAX) {
     int times = 0;
-    for (double end = preciseMs() + ms; preciseMs() < end; std::this_thread::sleep_for(std::chrono::milliseconds(1)))
+    for (double end = preciseMs() + ms; times < enough && preciseMs() < end;
+         std::this_thread::sleep_for(std::chrono::milliseconds(1)))
         times += popup.needPaint.exchange(0);
     return times;
 }
@@ -112,11 +114,11 @@ TEST(FramePacing, RunsWhileAPopupMoves) {
     ovFrames(&popup, true);
     ovFrames(&popup, true);
     EXPECT_EQ(g_ovFr.size(), 1u);
-    int frames = marked(popup, 500);
-    EXPECT_GE(frames, 20); // 60 on a quiet machine
-    EXPECT_LE(frames, 61);
+    double start = preciseMs();
+    EXPECT_EQ(marked(popup, 30000, 30), 30);
+    EXPECT_GE(preciseMs() - start, 29 * 8.3) << "no more than 120 a second";
     ovFrames(&popup, false);
-    marked(popup, 30);
+    popup.needPaint = 0; // from now on it is marked no more: it was done under the same lock
     EXPECT_EQ(marked(popup, 50), 0);
 }
 

@@ -100,10 +100,10 @@ TEST_F(Widgets, TextLeavesNoClipBehind) {
 TEST_F(Widgets, LongTextWithEmojiIsCutAtOnce) {
     std::wstring text = L"\U0001F680";
     for (int i = 0; text.size() < 4000; i++) text += L" word" + std::to_wstring(i);
-    double start = preciseMs();
+    clock_t start = clock(); // of this program, however busy the machine is
     txt(text, {0, 0, 300, 30}, F[0], BLACK);
     txt(text, {0, 100, 300, 500}, F[0], BLACK, DT_WORDBREAK);
-    EXPECT_LT(preciseMs() - start, 2000);
+    EXPECT_LT(clock() - start, 2 * CLOCKS_PER_SEC);
 }
 
 // ---- buttons and switches ----

@@ -17,7 +17,8 @@ RECT panelSearch(RECT client, const Overlay* o, const wchar_t* hint, bool tabs, 
     strokeR(box, 10 * g_dpi, outline);
     icon(Ic::Search, box.left + 11 * g_dpi, box.top + 10 * g_dpi, 16 * g_dpi, C.textMuted);
     RECT text{box.left + px(34), box.top, box.right - px(6), box.bottom};
-    txt(o->search.empty() ? hint : o->search, text, F[3], o->search.empty() ? C.textMuted : C.text);
+    if (o->search.empty()) txt(hint, {text.left + px(4), text.top, text.right, text.bottom}, F[3], C.textMuted);
+    else txt(o->search, text, F[3], C.text);
     searchCaret(text, o->search);
     return box;
 }
