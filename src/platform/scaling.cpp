@@ -40,6 +40,9 @@ struct Source {
     double x, y, w, h;
 };
 
+// Four channels that are computed at once. Every sum stays below 2^24, where floats are as exact as whole numbers.
+using Pixel = float __attribute__((vector_size(16)));
+
 // Each new pixel is the average of the area that it covers.
 void shrink(cairo_surface_t* from, const Source& s, cairo_surface_t* to, int w, int h) {
     const uint8_t* data = cairo_image_surface_get_data(from);
@@ -48,6 +51,8 @@ void shrink(cairo_surface_t* from, const Source& s, cairo_surface_t* to, int w, 
     int left = across.first.front(), right = std::min(width, across.first.back() + across.count);
     // One line, reduced in height only; the spare pixels at its end have no weight.
     std::vector<uint16_t> line(size_t(right - left + across.count) * 4);
+    std::vector<Pixel> pixels(line.size() / 4);
+    std::vector<float> weights(across.weights.begin(), across.weights.end());
     for (int y = 0; y < h; y++) {
         std::fill(line.begin(), line.end(), 0);
         for (int k = 0; k < down.count; k++) {
@@ -58,14 +63,14 @@ void shrink(cairo_surface_t* from, const Source& s, cairo_surface_t* to, int w, 
             for (int i = 0, n = (right - left) * 4; i < n; i++) sum[i] = uint16_t(sum[i] + row[i] * weight);
         }
         uint8_t* out = cairo_image_surface_get_data(to) + ptrdiff_t(y) * cairo_image_surface_get_stride(to);
-        const uint16_t* weight = across.weights.data();
+        for (size_t i = 0; i < pixels.size(); i++)
+            for (size_t channel = 0; channel < 4; channel++) pixels[i][channel] = line[i * 4 + channel];
+        const float* weight = weights.data();
         for (int x = 0; x < w; x++, out += 4) {
-            const uint16_t* at = &line[size_t(across.first[size_t(x)] - left) * 4];
-            uint32_t b = 1 << 15, g = b, r = b, a = b;
-            for (int k = 0; k < across.count; k++, at += 4, weight++)
-                b += uint32_t(at[0]) * *weight, g += uint32_t(at[1]) * *weight, r += uint32_t(at[2]) * *weight,
-                    a += uint32_t(at[3]) * *weight;
-            out[0] = uint8_t(b >> 16), out[1] = uint8_t(g >> 16), out[2] = uint8_t(r >> 16), out[3] = uint8_t(a >> 16);
+            const Pixel* at = &pixels[size_t(across.first[size_t(x)] - left)];
+            Pixel sum = {1 << 15, 1 << 15, 1 << 15, 1 << 15};
+            for (int k = 0; k < across.count; k++) sum += at[k] * *weight++;
+            for (int channel = 0; channel < 4; channel++) out[channel] = uint8_t(int(sum[channel]) >> 16);
         }
     }
     cairo_surface_mark_dirty(to);

@@ -159,6 +159,22 @@ TEST(DrawnText, StandsWhereItIsAsked) {
         EXPECT_LE(c.ink(0xFFFFFFFF).bottom, 45);
         EXPECT_GT(c.ink(0xFFFFFFFF).right, 70);
     }
+    // What was measured to fit is not cut, whatever the font's size.
+    for (int size = 10; size < 20; size++) {
+        HFONT f = font(-size);
+        SelectObject(c.dc, f);
+        auto draw = [&](UINT more) {
+            RECT r{10, 0, 130, 0};
+            DrawTextW(c.dc, L"words on two lines or three", -1, &r, DT_WORDBREAK | DT_CALCRECT);
+            c.clear(RGB(255, 255, 255));
+            r.right = 130;
+            DrawTextW(c.dc, L"words on two lines or three", -1, &r, DT_WORDBREAK | more);
+            return c.copy();
+        };
+        EXPECT_EQ(draw(DT_END_ELLIPSIS), draw(0)) << size;
+        SelectObject(c.dc, GetStockObject(DEFAULT_GUI_FONT));
+        DeleteObject(f);
+    }
     // An opaque background is as large as the text.
     c.clear(RGB(255, 255, 255));
     SetBkMode(c.dc, OPAQUE);
