@@ -1,6 +1,7 @@
 // Gives back the memory of what is neither shown nor in use. What it drops is fetched or laid out again when needed.
 #include "app/modal.h"
 #include "messages/composer/pending.h"
+#include "messages/view/list.h"
 #include "messages/view/previews.h"
 #include "messages/view/voiceplayer.h"
 #include "net/caches.h"
@@ -112,6 +113,7 @@ void memoryCleanup(bool aggressive) {
                  return gif.state == GIF_READY && !onScreen(gif.usedAt) && (aggressive || now - gif.usedAt > FRESH);
              }) > 0;
     freed |= dropClip(now);
+    std::erase_if(g_msgBorn, [&](const auto& entry) { return now - entry.second > 1000; }); // too late to rise into place
     for (auto& [cid, chan] : g_chan) {
         if (pageComes(chan, now)) continue;
         if (cid == g_selChan) freed |= trimShown(chan, aggressive, now);

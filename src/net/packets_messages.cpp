@@ -8,6 +8,7 @@
 #include "messages/composer/send.h"
 #include "messages/view/list.h"
 #include "messages/view/pins.h"
+#include "messages/view/plain.h"
 #include "messages/view/search.h"
 #include "net/messages.h"
 #include "servers/navigation.h"
@@ -69,6 +70,9 @@ static void onMsgUpdate(const Pkt& p) {
             old = m;
             old.mentionsMe |= mentioned;
         }
+        const std::wstring quote = W(plainPreview(m.content));
+        for (Msg& answer : chan->second.msgs)
+            if (answer.reply == m.mid) answer.replyText = quote;
     }
     if (m.uid == g_me.id) keptArrived(m, true);
     repaint();

@@ -166,6 +166,7 @@ TEST_F(Messages, ChangesAndDeletions) {
     Rec answer = message(8, 3);
     answer["reply"] = "7";
     answer["ru"] = "2";
+    answer["rc"] = "@moss";
     receive("msg", {answer});
     g_typing[10][3] = 1;
 
@@ -174,6 +175,7 @@ TEST_F(Messages, ChangesAndDeletions) {
     receive("msg_update", {edited});
     EXPECT_EQ(chanStateOf(10).msgs[0].content, "nobody");
     EXPECT_TRUE(chanStateOf(10).msgs[0].mentionsMe); // an edit does not take the mention back
+    EXPECT_EQ(chanStateOf(10).msgs[1].replyText, L"nobody");
 
     g_replyTo = 7;
     receive("msg_del", {{{"cid", "10"}, {"mid", "7"}}});

@@ -314,15 +314,17 @@ void paintRows(const ListView& v, ChanState& chan, int shift) {
         for (size_t i = first; i <= last; i++) chan.msgs[i].seenTick = now;
 
     long long unread = firstUnread(chan.msgs, v.cid);
-    int unreadTop = INT_MIN;
+    int unreadTop = INT_MIN, underTop = INT_MIN; // of the row under the mouse
+    size_t under = 0;
     if (rowsBetween(scroll, scroll + viewH, first, last, firstTop)) {
         int y = v.area.bottom + scroll - firstTop + shift;
         for (size_t i = first; i <= last; i++) {
             const RowSize& row = g_list.rows[i];
             if (row.mid == unread) unreadTop = y;
-            paintMessageRow(v, chan.msgs[i], {y, y + row.h, row.header});
+            if (paintMessageRow(v, chan.msgs[i], {y, y + row.h, row.header})) under = i, underTop = y;
             y += row.h;
         }
+        if (underTop != INT_MIN) paintHoverToolbar(v, chan.msgs[under], underTop);
     }
     if (unreadTop != INT_MIN) paintUnreadLine(v, unreadTop);
 }

@@ -28,6 +28,11 @@ namespace {
 const int MARGIN = 20, AVATAR = 38;
 const unsigned long long ROW_KEY = 0x6D65737361676573ULL; // hover values of rows, apart from those of rectangles
 
+void menuOf(long long mid, bool mayManage) {
+    const Msg* found = findMsg(mid);
+    if (found) messageMenu(Msg(*found), mayManage);
+}
+
 bool hasExtraLine(const Msg& m) { return m.reply || !m.via.empty(); }
 
 } // namespace
@@ -83,12 +88,13 @@ public:
         attachments();
         for (size_t i = regions; i < g_ctx->hits.size(); i++) g_ctx->hits[i].second = menu();
         if (!m.rx.empty()) reactionRow(m, view.textX, cy + px(4), view.textW, true, view.mayReact);
-        if (isHovered) paintHoverToolbar(view, m, row.top);
     }
+
+    bool wantsToolbar() const { return isHovered && !m.kind; }
 
 private:
     std::function<void()> menu() const {
-        return [m = m, manage = view.mayManage] { messageMenu(m, manage); };
+        return [mid = m.mid, manage = view.mayManage] { menuOf(mid, manage); };
     }
 
     // The toolbar lies partly over the row above; while the mouse is on it, its own row stays hovered.
@@ -317,4 +323,8 @@ private:
 
 } // namespace
 
-void paintMessageRow(const ListView& view, const Msg& msg, const MsgRow& row) { RowPainter(view, msg, row).paint(); }
+bool paintMessageRow(const ListView& view, const Msg& msg, const MsgRow& row) {
+    RowPainter painter(view, msg, row);
+    painter.paint();
+    return painter.wantsToolbar();
+}

@@ -20,4 +20,5 @@ void drawPluginFace(const Msg& msg, int x, int y, int size); // in the place of 
 // Height of everything but the text: the list adds the layout's height and keeps the sum.
 int rowFrameHeight(const Msg& msg, bool header, int textW, bool mayReact);
 
-void paintMessageRow(const ListView& view, const Msg& msg, const MsgRow& row);
+// True when the mouse asks for the hover toolbar, which comes after all rows: the next one must not cover it.
+bool paintMessageRow(const ListView& view, const Msg& msg, const MsgRow& row);

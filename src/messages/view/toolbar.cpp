@@ -41,7 +41,7 @@ void paintHoverToolbar(const ListView& view, const Msg& msg, int rowTop) {
     int right = view.area.right - px(24);
     int left = right - buttons * px(BUTTON) - px(8) - (view.mayReact ? px(GAP) : 0);
     int top = rowTop - px(16);
-    if (top < view.area.top) top = rowTop + px(2); // no room above the first row
+    if (top < view.area.top) top = std::max(rowTop, int(view.area.top)) + px(2); // no room above the first row
     RECT box{left, top, right, top + px(38)};
 
     g_hbShown = true;

@@ -1,0 +1,213 @@
+// The message list in a frame: it keeps still while things change around the reader, finds what a jump asks for, and
+// its regions take the mouse in the right order.
+#include "messages/view/list.h"
+
+#include "app/text.h"
+#include "messages/view/toolbar.h"
+#include "net/support.h"
+#include "servers/permissions.h"
+#include "ui/canvas.h"
+#include "ui/ui.h"
+
+namespace {
+
+struct List : Store {
+    static constexpr long long CID = 10;
+    const RECT area{0, 50, 700, 550};
+    Canvas canvas{700, 600};
+    std::map<std::wstring, RECT> seen; // what the last frame drew inside the list
+    int drawn(const std::wstring& text) const { return int(std::count(order.begin(), order.end(), text)); }
+    std::vector<std::wstring> order;
+
+    void SetUp() override {
+        Store::SetUp();
+        g_reducedMotion = true;
+        g_mainCtx = {};
+        g_scroll[SCROLL_MESSAGES] = g_scrollTo[SCROLL_MESSAGES] = 0;
+        g_newSince.clear();
+        g_hbMid = g_flashMid = g_jumpMid = 0;
+        receive("sync", {{{"k", "u"}, {"uid", "2"}, {"name", "tovi"}},
+                         {{"k", "u"}, {"uid", "3"}, {"name", "ines"}},
+                         {{"k", "g"}, {"gid", "5"}, {"name", "Harbour"}, {"owner", "1"}},
+                         {{"k", "c"}, {"cid", "10"}, {"gid", "5"}, {"name", "general"}, {"type", "text"},
+                          {"perms", std::to_string(Perm::AddReactions)}}});
+        g_selChan = CID;
+        sent();
+    }
+    void TearDown() override {
+        g_reducedMotion = false;
+        g_mainCtx = {};
+        Store::TearDown();
+    }
+
+    static Rec message(int mid, const std::string& content, int uid = 2, long long ts = 0) {
+        return {{"cid", "10"}, {"mid", std::to_string(mid)}, {"uid", std::to_string(uid)},
+                {"ts", std::to_string(ts ? ts : 1790000000000LL + mid * 1000)}, {"content", content}};
+    }
+    // Lines "m<id>", each third of them higher than the others.
+    static void page(int from, int to, bool more) {
+        std::vector<Rec> records{{{"cid", "10"}, {"more", more ? "1" : "0"}}};
+        for (int mid = from; mid <= to; mid++)
+            records.push_back(message(mid, "m" + std::to_string(mid) + (mid % 3 ? "" : "\n# more\nof it")));
+        receive("history", std::move(records));
+    }
+    void paint() {
+        seen.clear();
+        order.clear();
+        g_textTap = [this](const std::wstring& text, const RECT& r) {
+            if (r.bottom <= area.top || r.top >= area.bottom) return;
+            seen[text] = r;
+            order.push_back(text);
+        };
+        g_mainCtx.hits.clear();
+        g_scrollAreas.clear();
+        paintMessages(area, CID);
+        g_textTap = {};
+    }
+    void scrollTo(float offset) {
+        g_scroll[SCROLL_MESSAGES] = g_scrollTo[SCROLL_MESSAGES] = offset;
+        paint();
+    }
+    int y(const std::wstring& text) { return seen.count(text) ? int(seen[text].top) : -1; }
+    void click(int x, int yy) {
+        int i = hitIndexAt({x, yy});
+        ASSERT_GE(i, 0);
+        auto action = g_mainCtx.hits[size_t(i)].click;
+        if (action) action();
+    }
+};
+
+} // namespace
+
+TEST_F(List, TheReaderStaysOnTheSameLine) {
+    page(101, 160, true);
+    paint();
+    ASSERT_TRUE(seen.count(L"m160"));
+    receive("msg", {message(161, "m161")});
+    paint();
+    EXPECT_TRUE(seen.count(L"m161")) << "at the bottom the new message shows";
+
+    scrollTo(600);
+    const std::wstring line = order[order.size() / 2];
+    const int before = y(line);
+    auto stays = [&](const char* what) {
+        paint();
+        EXPECT_EQ(y(line), before) << what;
+        paint();
+        EXPECT_EQ(y(line), before) << what << ", a frame later";
+    };
+    ASSERT_GT(before, 0) << U(line);
+    receive("msg", {message(162, "a new one\nof two lines")});
+    page(41, 100, true);
+    stays("a new message and an older page between two frames");
+    Rec changed = message(158, "m158 grew\n## by\nsome\nlines");
+    changed["rx"] = "\U0001F44D\x1F" "3";
+    receive("msg_update", {changed});
+    stays("an edit and a reaction below the view");
+    receive("msg_del", {{{"cid", "10"}, {"mid", "157"}}});
+    stays("a deletion below the view");
+}
+
+TEST_F(List, AsksForOlderPagesAlsoAfterARefusal) {
+    page(101, 160, true);
+    paint();
+    EXPECT_TRUE(sent().empty());
+    scrollTo(100000);
+    std::vector<Pkt> asked = sent();
+    ASSERT_EQ(asked.size(), 1u);
+    EXPECT_EQ(asked[0].g("before"), "101");
+    paint();
+    EXPECT_TRUE(sent().empty());
+    g_chan[CID].askedAt -= 5000; // there was no answer
+    paint();
+    EXPECT_EQ(sent().size(), 1u);
+}
+
+TEST_F(List, AJumpLoadsPagesUntilTheMessageIsThere) {
+    page(301, 360, true);
+    paint();
+    jumpTo(CID, 150);
+    for (int oldest = 301; oldest > 121; oldest -= 60) {
+        paint();
+        paint();
+        std::vector<Pkt> asked = sent();
+        ASSERT_EQ(asked.size(), 1u) << "one page at a time";
+        EXPECT_EQ(asked[0].g("before"), std::to_string(oldest));
+        page(oldest - 60, oldest - 1, true);
+    }
+    paint();
+    EXPECT_EQ(g_flashMid, 150);
+    scrollTo(g_scrollTo[SCROLL_MESSAGES]);
+    ASSERT_TRUE(seen.count(L"m150"));
+    EXPECT_NEAR(y(L"m150"), (area.top + area.bottom) / 2, 60);
+
+    jumpTo(CID, 7);
+    paint();
+    page(8, 120, false); // the last page, and it is not in it
+    for (int i = 0; i < 3; i++) paint();
+    ASSERT_EQ(g_toasts.size(), 1u);
+    EXPECT_EQ(g_toasts[0].title, L"Message not found");
+}
+
+TEST_F(List, PeopleAreNamedWhereTheirMessagesBegin) {
+    const long long T = 1790000000000;
+    Rec answer = message(2, "b", 2, T + 1);
+    answer["reply"] = "1";
+    Rec plugin = message(2, "b", 2, T + 1), system = message(2, "b", 0, T + 1);
+    plugin["pli"] = "9";
+    plugin["pl"] = "tovi";
+    system["kind"] = "1";
+    const struct {
+        const char* what;
+        Rec second;
+        int names;
+    } cases[] = {
+        {"seven minutes later", message(2, "b", 2, T + 420000), 1},
+        {"a moment after that", message(2, "b", 2, T + 420001), 2},
+        {"an answer", answer, 2},
+        {"a plugin", plugin, 2},
+        {"a system line", system, 1},
+    };
+    for (const auto& c : cases) {
+        g_chan.clear();
+        receive("history", {{{"cid", "10"}, {"more", "0"}}, message(1, "a", 2, T), c.second});
+        paint();
+        EXPECT_EQ(drawn(L"tovi"), c.names) << c.what;
+        if (c.second.count("kind")) {
+            receive("msg", {message(3, "c", 2, T + 2)});
+            paint();
+            EXPECT_EQ(drawn(L"tovi"), 2) << "the first message after a system line";
+        }
+    }
+}
+
+TEST_F(List, TheToolbarLiesOverEverythingElse) {
+    page(1, 40, false);
+    receive("msg", {message(41, "||hidden|| https://example.org/a")});
+    g_mainCtx.mouseInside = true;
+    paint();
+    for (const Hit& h : g_mainCtx.hits)
+        EXPECT_TRUE(h.rect.top >= area.top && h.rect.bottom <= area.bottom) << "regions end with the list";
+
+    RECT link = seen[L"https://example.org/a"];
+    click(link.left + 3, link.top + 3);
+    EXPECT_EQ(g_mo.kind, Mo::Confirm) << "a link wins over the text around it";
+    g_mo = {};
+
+    // There is no room for the toolbar above the first row: it reaches down over the next one.
+    scrollTo(500);
+    scrollTo(500 + area.top + 3 - float(y(L"m20")));
+    ASSERT_EQ(y(L"m20"), area.top + 3);
+    g_mainCtx.mouse = {300, area.top + 4};
+    paint();
+    ASSERT_EQ(g_hbMid, 20);
+    g_mainCtx.mouse = {g_hbRect.left + 20, g_hbRect.bottom - 6};
+    ASSERT_GT(g_mainCtx.mouse.y, y(L"m21"));
+    paint();
+    EXPECT_EQ(g_hbMid, 20) << "the row stays hovered";
+    sent();
+    click(g_mainCtx.mouse.x, g_mainCtx.mouse.y);
+    std::vector<Pkt> packets = sent();
+    ASSERT_EQ(packets.size(), 1u);
+    EXPECT_EQ(packets[0].type + packets[0].g("mid"), "react20");
+}
