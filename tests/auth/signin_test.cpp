@@ -210,10 +210,15 @@ TEST_F(SignIn, MaintenanceLetsStaffThroughAndEnds) {
 // In the smallest window the card is taller than the window; the keyboard reaches every field all the same.
 TEST_F(SignIn, TabLeadsThroughTheWholeForm) {
     Person mira(home, here());
-    mira.press("Register");
-    ASSERT_TRUE(mira.sees("Create an account"));
+    ASSERT_TRUE(mira.sees("Welcome back"));
     mira.hand.resize(940, 640);
     ASSERT_TRUE(eventually([&] { return mira.hand.height() == 640; }));
+    EXPECT_TRUE(eventually([&] {
+        Seen state = mira.find("Connected to server");
+        return state && state.bottom < 640;
+    }));
+    mira.press("Register");
+    ASSERT_TRUE(mira.sees("Create an account"));
     const std::vector<std::string> texts = {ADDRESS, "mira", "Aa1!aaaa", "Aa1!aaaa", "picture"};
     for (const std::string& text : texts) mira.type(text + "\t");
     std::vector<Seen> fields;

@@ -1,0 +1,72 @@
+// The dialogs that menus open, used as a person does, against a whole service.
+#include "driver/person.h"
+
+namespace {
+
+struct Dialogs : testing::Test {
+    Standin service;
+    Standin::Id mira = service.addUser("mira"), harbour = service.addServer("Harbour", mira);
+    PersonsHome home;
+    Dialogs() {
+        home.knows(service);
+        home.signIn(service, mira);
+        home.write("settings.ini", "notify=0\n");
+    }
+    std::vector<std::string> here() const { return {"--server", service.address()}; }
+
+    // A right click may come before the window is ready for it.
+    static void choose(Person& person, const std::string& of, const std::string& row) {
+        ASSERT_TRUE(eventually([&] {
+            person.press(of, Driver::right);
+            return person.sees(row, 2000);
+        })) << "no \"" << row << "\" for " << of << " in:\n" << person.allTexts();
+        person.press(row);
+    }
+};
+
+} // namespace
+
+TEST_F(Dialogs, AVoiceChannelIsMadeWithOneHandOnTheMouse) {
+    Person owner(home, here());
+    choose(owner, "Harbour", "Create channel");
+    ASSERT_TRUE(owner.sees("Channel name"));
+    owner.type("\n");
+    EXPECT_TRUE(owner.sees("Give the channel a name."));
+    owner.press("Voice"); // the field has the focus again
+    owner.type("Studio\n");
+    EXPECT_TRUE(owner.seesNoMore("Channel name"));
+    EXPECT_TRUE(owner.sees("Studio"));
+    std::vector<Standin::Heard> sent = service.heard("channel_create");
+    ASSERT_EQ(sent.size(), 1u);
+    EXPECT_EQ(sent[0].packet.g("type"), "voice");
+}
+
+TEST_F(Dialogs, AServerIsDeletedWithACodeFromTheMail) {
+    service.refuse("action_code", "No mail today.");
+    Person owner(home, here());
+    choose(owner, "Harbour", "Delete server");
+    owner.press("Email me a code");
+    ASSERT_TRUE(owner.sees("No mail today."));
+    EXPECT_FALSE(owner.find("Code sent."));
+
+    service.behave();
+    owner.press("Email me a code");
+    ASSERT_TRUE(owner.sees("Code sent. Check your inbox"));
+    owner.type("000000\n");
+    ASSERT_TRUE(owner.sees("That code isn't right."));
+    service.delay("guild_delete", 300);
+    owner.type(service.code("mira@example.test") + "\n\n\n"); // impatient
+    EXPECT_TRUE(owner.seesNoMore("Delete Harbour?"));
+    EXPECT_EQ(service.heard("guild_delete").size(), 2u);
+    EXPECT_FALSE(service.server("Harbour"));
+}
+
+TEST_F(Dialogs, LongNamesLeaveEveryButtonOnTheCard) {
+    const std::string name = "Maximiliane von der Heydenreich-Lindemann";
+    service.join(harbour, service.addUser("max", "password", name));
+    Person owner(home, here());
+    choose(owner, name, "Ban " + name);
+    ASSERT_TRUE(owner.sees("Reason (optional)"));
+    ASSERT_TRUE(owner.sees("Cancel"));
+    EXPECT_GE(owner.find("Cancel").left, owner.find("Reason (optional)").left);
+}
