@@ -74,7 +74,7 @@ void paintBanScreen(RECT area, long long gid) {
     int textH = measureTextH(reason, F[0], std::max(10, w - px(40)));
     const std::wstring hint =
         L"You're still in the server, but you can't see or do anything in it until the ban ends.";
-    int hintH = std::max(px(20), measureTextH(hint, F[3], w - px(40))); // two lines with most fonts
+    int hintH = measureTextH(hint, F[3], std::max(10, w - px(120))); // two lines of about the same length
     int h = px(424) + hintH - px(20) + textH + (g.appeal ? px(36) : 0);
     int left = area.left + (area.right - area.left - w) / 2;
     int top = area.top + std::max((int(area.bottom - area.top) - h) / 2, px(24));
@@ -89,7 +89,7 @@ void paintBanScreen(RECT area, long long gid) {
 
     Lines at{left + px(20), left + px(20) + (w - px(40)), int(y0) + px(80)};
     at.line(L"You're banned from " + W(g.name), 30, F[10], C.text, 32);
-    txt(hint, {at.left, at.y, at.right, at.y + hintH}, F[3], C.textMuted, DT_CENTER | DT_WORDBREAK);
+    txt(hint, {at.left + px(40), at.y, at.right - px(40), at.y + hintH}, F[3], C.textMuted, DT_CENTER | DT_WORDBREAK);
     at.y += hintH + px(14);
     reasonBox(at, g.breason, textH);
     at.line((g.bby.empty() ? L"Banned" : L"Banned by " + W(g.bby)) + (g.bts ? L" on " + fmtDate(g.bts) : L""), 18, F[3],

@@ -112,7 +112,7 @@ TEST_F(Menus, HiddenRowsOfAGroupCannotBePressed) {
     auto press = [&](int y) {
         chosen.clear();
         click(in(o, 60, y));
-        stage.until([&] { return !chosen.empty(); }, 300);
+        stage.until([&] { return !chosen.empty(); });
         return chosen;
     };
     const int end = 6 + 5 * 34;

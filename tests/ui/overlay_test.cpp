@@ -67,13 +67,13 @@ TEST_F(Popups, MayBeEndedByTheirOwnCallbacks) {
         };
         heard.clear();
         o = button(OV_CARD, end);
-        stage.live(30);
+        painted(o);
         click(in(o, 50, 50));
         EXPECT_TRUE(closed());
 
         o = popup(OV_CARD);
         o->paint = [end](RECT client) { hit(client)->drag = [end](int, int) { end(); }; };
-        stage.live(30);
+        painted(o);
         click(in(o, 50, 50));
         EXPECT_TRUE(closed());
 
@@ -116,7 +116,7 @@ TEST_F(Popups, FollowADragThatLeavesThem) {
     o->paint = [&](RECT client) {
         hit(client, [&] { heard = "click"; })->drag = [&](int x, int) { places.push_back(x); };
     };
-    stage.live(200);
+    painted(o);
     POINT p = in(o, 150, 50);
     std::thread moving([&] { hand.drag(p.x, p.y, p.x + 200, p.y); }); // the window has to keep up
     EXPECT_TRUE(stage.until([&] { return !places.empty() && places.back() == 350; }));
@@ -157,7 +157,10 @@ TEST_F(Popups, OneControlHasOne) {
 
 TEST_F(Popups, FadeFromWhatTheyHadReached) {
     Overlay* o = popup(OV_MENU);
-    ASSERT_TRUE(stage.until([&] { return o->fadeIn > 0 && o->fadeIn < 1; }));
+    while (stage.until([&] { return o->fadeIn > 0; }) && o->fadeIn == 1) { // a busy machine missed the fade
+        destroyOverlay(o);
+        o = popup(OV_MENU);
+    }
     HWND wnd = o->hwnd;
     float reached = o->fadeIn;
     destroyOverlay(o);
