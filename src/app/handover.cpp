@@ -112,13 +112,15 @@ void onNotice(unsigned code, LPARAM detail) {
         bgDirty();
         break;
     case NOTICE_RECORDER_NO_MICROPHONE:
-        g_vrecActive = false;
+        finishVoiceMessage(false);
         toast(L"No microphone found", L"Plug in a microphone to record voice messages.", AMBER, Ic::MicOff, 5000);
         repaint();
         break;
     case NOTICE_RECORDER_LIMIT:
-        if (finishVoiceMessage(true))
-            toast(L"5 minute limit reached", L"Your voice message was sent.", C.accent, Ic::Mic, 3000);
+        if (!g_vrecActive) break; // it was sent or discarded meanwhile
+        toast(L"5 minute limit reached",
+              finishVoiceMessage(true) ? L"Your voice message was sent." : L"Your voice message was not sent.", C.accent,
+              Ic::Mic, 3000);
         break;
     case NOTICE_SHARE_WORKER: shareEnded(detail == 1); break;
     }

@@ -9,6 +9,7 @@
 #include "app/session.h"
 #include "app/shell.h"
 #include "auth/screens.h"
+#include "messages/composer/complete.h"
 #include "messages/composer/pending.h"
 #include "messages/composer/send.h"
 #include "net/messages.h"
@@ -169,6 +170,7 @@ static void onFieldChanged(int control) {
         SetTimer(g_hwnd, TIMER_USERNAME, 450, nullptr);
         break;
     case FIELD_ID + FIELD_COMPOSER:
+        acCompute(); // Tab may follow before the next frame
         if (!g_selChan || g_editing || !GetWindowTextLengthW(g_f[FIELD_COMPOSER].hwnd)) break;
         if (GetTickCount() - typingSent < TYPING_EVERY) break;
         typingSent = GetTickCount();

@@ -2,7 +2,7 @@
 // A top-level window keeps its own content in one picture; when children paint, they do so on a copy of it.
 #include <sys/mman.h>
 
-#include "platform/internal.h"
+#include "platform/edit_internal.h"
 
 // In large memory pages where there are any: handing out a frame in small ones takes longer than to paint it.
 cairo_surface_t* qv_newFrame(int w, int h) {
@@ -212,18 +212,8 @@ static void paintChildren(QvWnd* w, const RECT& part) {
     }
 }
 
-void qv_paintNow(QvWnd* top) {
+static void showChildren(QvWnd* top) {
     QvState& s = qvs();
-    if (!qv_alive(top) || !top->visible || !top->sdlWindow || IsIconic(top)) return;
-    ensureSurface(top);
-    if (top->redraw && top->needPaint.exchange(0)) {
-        QvWnd* outer = std::exchange(s.painting, top);
-        top->proc(top, WM_ERASEBKGND, 0, 0);
-        if (qv_alive(top)) top->proc(top, WM_PAINT, 0, 0);
-        s.painting = outer;
-        if (!qv_alive(top) || !top->surface) return;
-        top->needCompose = 1;
-    }
     RECT part = wholeOf(top);
     const bool drawn = s.needPresent.count(top); // elsewhere in the window, outside of WM_PAINT
     if (uint8_t what = std::exchange(top->needCompose, 0)) {
@@ -236,4 +226,29 @@ void qv_paintNow(QvWnd* top) {
     }
     present(top, drawn ? wholeOf(top) : part);
     s.needPresent.erase(top);
+}
+
+// Somebody typed, and the text has not moved up a line: then the window's next frame may make its field taller.
+static bool typedInPlace(const QvWnd* top) {
+    QvWnd* field = qvs().focus;
+    if (top->layered != 1 || top->needCompose != 2 || !qv_alive(field) || qv_top(field) != top) return false;
+    if (!field->edit || !field->edit->reveal) return false;
+    const LONG before = field->edit->scroll.y;
+    return editScroll(field).y == before;
+}
+
+void qv_paintNow(QvWnd* top) {
+    QvState& s = qvs();
+    if (!qv_alive(top) || !top->visible || !top->sdlWindow || IsIconic(top)) return;
+    ensureSurface(top);
+    if (top->redraw && top->needPaint && typedInPlace(top)) showChildren(top); // a letter does not wait for the frame
+    if (top->redraw && top->needPaint.exchange(0)) {
+        QvWnd* outer = std::exchange(s.painting, top);
+        top->proc(top, WM_ERASEBKGND, 0, 0);
+        if (qv_alive(top)) top->proc(top, WM_PAINT, 0, 0);
+        s.painting = outer;
+        if (!qv_alive(top) || !top->surface) return;
+        top->needCompose = 1;
+    }
+    showChildren(top);
 }

@@ -11,7 +11,7 @@
 
 bool onlineOrToast() {
     if (g_net.state == NET_UP) return true;
-    toast(L"Not sent", L"You're offline. Quorvel is reconnecting.", AMBER, Ic::Signal, 3500);
+    toast(L"Not sent", L"You're offline. Quorvel is reconnecting.", AMBER, Ic::Info, 4500);
     return false;
 }
 

@@ -281,6 +281,16 @@ uint32_t Driver::pixel(int x, int y) const {
     return colour;
 }
 
+size_t Driver::look(int x, int y, int width, int height) const {
+    const auto p = desk->place();
+    XImage* image = desk->picture({p.x + x, p.y + y, width, height});
+    if (!image) return 0;
+    const std::string_view bytes(image->data, size_t(image->bytes_per_line) * size_t(image->height));
+    const size_t number = std::hash<std::string_view>()(bytes);
+    XDestroyImage(image);
+    return number;
+}
+
 bool Driver::save(const std::string& png) const {
     XImage* image = desk->picture(desk->place());
     if (!image) return false;

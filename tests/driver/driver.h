@@ -33,6 +33,7 @@ public:
 
     // What the screen shows at the window's place, menus over it included.
     uint32_t pixel(int x, int y) const; // 0xRRGGBB
+    size_t look(int x, int y, int width, int height) const; // a number that changes with the picture there
     bool save(const std::string& png) const;
 
 private:

@@ -1,9 +1,12 @@
-// The popups of the chat page: pinned messages, and the search with its filters and results.
+// The popups of the chat page: pinned messages, the search with its filters and results, emoji and GIFs.
 #include "messages/view/pins.h"
 #include "messages/view/search.h"
 
 #include "app/text.h"
+#include "messages/composer/emojipanel.h"
+#include "messages/composer/gifpanel.h"
 #include "messages/view/list.h"
+#include "net/account.h"
 #include "net/support.h"
 #include "ui/stage.h"
 
@@ -132,4 +135,41 @@ TEST_F(Popups, SearchOffersFiltersThenResults) {
     click(L"carrot soup");
     EXPECT_FALSE(popup());
     EXPECT_EQ(std::pair(g_jumpCid, g_jumpMid), std::pair(6LL, 9LL));
+}
+
+TEST_F(Popups, EmojiAndGifsShareTheirPlaceAndEachSearchIsAskedOnce) {
+    g_channels[5].perms = 0x3CFC01;
+    g_gifsOn = true;
+    g_gifResults.clear();
+    RECT button{500, 600, 534, 634};
+    std::string picked;
+    openEmojiPanel(button, [&](const std::string& emoji) { picked = emoji; }, L"Emoji");
+    click(L"GIF");
+    EXPECT_TRUE(shows(L"Search GIPHY"));
+    std::vector<Pkt> asked = sent();
+    ASSERT_EQ(asked.size(), 1u);
+    EXPECT_EQ(asked[0].g("q"), "");
+
+    for (char c : {'c', 'a', 't'}) {
+        overlayChar(wchar_t(c));
+        gifQueryTick();
+    }
+    EXPECT_TRUE(sent().empty());
+    g_gifPendingAt -= 1000;
+    paint();
+    paint();
+    asked = sent();
+    ASSERT_EQ(asked.size(), 1u);
+    EXPECT_EQ(asked[0].g("q"), "cat");
+    receive("gifs", {{{"q", ""}, {"prev", "https://g/1"}, {"url", "https://g/1"}}});
+    EXPECT_TRUE(g_gifResults.empty());
+    receive("gifs", {{{"q", "cat"}, {"prev", "https://g/2"}, {"url", "https://g/2"}}});
+    EXPECT_EQ(g_gifResults.size(), 1u);
+
+    click(L"Emoji");
+    EXPECT_TRUE(shows(L"Find an emoji"));
+    openEmojiPanel(button, {}, L"Emoji"); // the second click closes
+    EXPECT_FALSE(popup());
+    openEmojiPanel({500, 600, 501, 601}, {}, L"Add reaction");
+    EXPECT_FALSE(shows(L"GIF"));
 }

@@ -13,6 +13,7 @@ struct EditControl : testing::Test {
     HWND parent = nullptr, edit = nullptr;
     std::vector<int> notices;
     int parentPaints = 0;
+    std::string painted; // in their order: the parent "p", and a field that tells so "f"
 
     EditControl() {
         now = this;
@@ -85,7 +86,7 @@ struct EditControl : testing::Test {
 LRESULT parentProc(HWND w, UINT msg, WPARAM wParam, LPARAM lParam) {
     EditControl& test = *EditControl::now;
     if (msg == WM_COMMAND) test.notices.push_back(HIWORD(wParam));
-    if (msg == WM_PAINT) test.parentPaints++;
+    if (msg == WM_PAINT) test.parentPaints++, test.painted += 'p';
     return DefWindowProcW(w, msg, wParam, lParam);
 }
 using Selection = std::pair<int, int>;
@@ -359,6 +360,27 @@ TEST_F(EditControl, BlinkingPaintsOnlyTheField) {
     }
     EXPECT_GE(changes, 2);
     EXPECT_EQ(parentPaints, 0);
+}
+
+// People wait for the letter, not for the frame that it brings about.
+TEST_F(EditControl, ALetterShowsBeforeItsWindowsFrame) {
+    make(ES_MULTILINE, L"text", L"EDIT", 300, lineHeight());
+    static WNDPROC before;
+    before = WNDPROC(SetWindowLongPtrW(edit, GWLP_WNDPROC, LONG_PTR(+[](HWND w, UINT msg, WPARAM wp, LPARAM lp) {
+        if (msg == WM_PAINT) now->painted += 'f';
+        return CallWindowProcW(before, w, msg, wp, lp);
+    })));
+    const auto letterFirst = [&](wchar_t c) {
+        painted.clear();
+        ask(WM_CHAR, WPARAM(c));
+        InvalidateRect(parent, nullptr, FALSE);
+        while (painted.empty() || painted.back() != 'f') pump();
+        return painted == "fpf";
+    };
+    int tries = 0; // what the desktop tells a new window makes whole frames, too
+    while (tries < 50 && !letterFirst(L's')) tries++;
+    EXPECT_LT(tries, 50);
+    EXPECT_FALSE(letterFirst(L'\r')); // the frame may make the field taller, and the text must not jump
 }
 
 TEST_F(EditControl, TypingInALongTextIsQuick) {

@@ -162,19 +162,20 @@ void removePending(size_t i) {
 }
 
 void paintFilePreview(const RECT& r, const PendingFile& f) {
-    if (!f.preview) {
+    Gdiplus::Bitmap* picture = f.picture ? f.picture->preview.get() : nullptr;
+    if (!picture) {
         fillR(r, 7 * g_dpi, C.nav);
         icon(Ic::File, (r.left + r.right) / 2 - 14 * g_dpi, r.top + 22 * g_dpi, 28 * g_dpi, C.accentHover);
         return;
     }
-    float w = float(r.right - r.left), h = float(r.bottom - r.top), pw = float(f.preview->GetWidth()),
-          ph = float(f.preview->GetHeight()), scale = std::max(w / pw, h / ph);
+    float w = float(r.right - r.left), h = float(r.bottom - r.top), pw = float(picture->GetWidth()),
+          ph = float(picture->GetHeight()), scale = std::max(w / pw, h / ph);
     Gdiplus::GraphicsPath shape;
     roundPath(shape, float(r.left), float(r.top), w, h, 7 * g_dpi);
     auto state = g_g->Save();
     g_g->SetClip(&shape, Gdiplus::CombineModeIntersect);
-    g_g->DrawImage(f.preview.get(), Gdiplus::RectF(r.left + (w - pw * scale) / 2, r.top + (h - ph * scale) / 2, pw * scale,
-                                                   ph * scale));
+    g_g->DrawImage(picture, Gdiplus::RectF(r.left + (w - pw * scale) / 2, r.top + (h - ph * scale) / 2, pw * scale,
+                                           ph * scale));
     g_g->Restore(state);
     if (f.spoiler) fillR(r, 7 * g_dpi, C.bg, 210);
 }

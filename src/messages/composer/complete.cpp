@@ -149,7 +149,7 @@ void acCompute() {
     if (GetFocus() != control || from != to || to > text.size()) return;
     size_t start = to;
     while (start > 0 && !iswspace(wint_t(text[start - 1]))) start--;
-    if (int(start) != g_dismissedAt) g_dismissedAt = -1;
+    if (int(start) != g_dismissedAt || start == to) g_dismissedAt = -1; // without letters the word is over
     auto channel = g_channels.find(g_selChan);
     if (start == to || g_dismissedAt >= 0 || channel == g_channels.end()) return;
 

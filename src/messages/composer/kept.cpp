@@ -34,6 +34,7 @@ static std::deque<KeptText>::iterator waiting(Fits fits) {
 }
 
 void keptArrived(const Msg& msg, bool update) {
+    if (msg.kind) return; // "pinned a message" is mine, too, and answers nothing
     auto mine = [&](const KeptText& k) {
         return !k.command && k.cid == msg.cid && (update ? k.editing == msg.mid : !k.editing);
     };

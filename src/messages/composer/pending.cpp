@@ -2,7 +2,9 @@
 
 #include <ctime>
 
+#include "app/text.h"
 #include "messages/composer/upload.h"
+#include "net/pictures.h"
 #include "net/records.h"
 #include "servers/navigation.h"
 #include "ui/ui.h"
@@ -12,19 +14,22 @@ static const int PREVIEW_SIDE = 160;
 
 static void refuse(const wchar_t* title, const std::wstring& text, Ic glyph) { toast(title, text, AMBER, glyph, 4500); }
 
-// The longer side gets the preview's size, also when the picture is smaller.
-static void readPicture(PendingFile& f) {
-    if (!isImageName(f.name)) return;
-    std::unique_ptr<Gdiplus::Bitmap> picture(Gdiplus::Bitmap::FromFile(f.path.c_str()));
-    if (!picture || picture->GetLastStatus() != Gdiplus::Ok) return;
-    int w = int(picture->GetWidth()), h = int(picture->GetHeight());
-    double scale = double(PREVIEW_SIDE) / std::max(w, h);
-    int pw = std::max(1, int(w * scale + 1e-6)), ph = std::max(1, int(h * scale + 1e-6));
-    f.preview = std::make_shared<Gdiplus::Bitmap>(pw, ph, Gdiplus::PixelFormat32bppARGB);
-    Gdiplus::Graphics(f.preview.get()).DrawImage(picture.get(), 0, 0, pw, ph);
-    f.isImage = true;
-    f.width = w;
-    f.height = h;
+static std::shared_ptr<PendingPicture> readPicture(const std::wstring& path) {
+    std::string bytes;
+    if (!isImageName(path) || !readFile(path, bytes)) return nullptr;
+    auto picture = std::make_shared<PendingPicture>();
+    decodePicture(std::move(bytes), PREVIEW_SIDE, [picture](Decoded& decoded) {
+        if (decoded.whole) {
+            picture->width = int(decoded.whole->GetWidth());
+            picture->height = int(decoded.whole->GetHeight());
+            if (!decoded.small) decoded.small.reset(screenCopy(decoded.whole.get(), PREVIEW_SIDE)); // of one that moves
+            picture->preview = std::move(decoded.small);
+        }
+        picture->ready = true;
+        uploadPictureRead(picture.get());
+        repaint();
+    });
+    return picture;
 }
 
 void addPendingFile(const std::wstring& path) {
@@ -46,7 +51,7 @@ void addPendingFile(const std::wstring& path) {
     if (f.size > (plus ? PLUS_LIMIT : FREE_LIMIT))
         return refuse(L"File too large",
                       f.name + (plus ? L" is over 1 GB." : L" is over 25 MB. Quor+ raises this to 1 GB."), Ic::File);
-    readPicture(f);
+    f.picture = readPicture(path);
     g_pending.push_back(std::move(f));
     repaint();
 }

@@ -8,14 +8,19 @@
 
 #include "platform/platform.h"
 
+// Decoded beside the interface. All copies of a file's record share it.
+struct PendingPicture {
+    bool ready = false;
+    int width = 0, height = 0;                // 0: it is no picture, whatever its name says
+    std::unique_ptr<Gdiplus::Bitmap> preview; // its longer side has at most 160 pixels
+};
+
 struct PendingFile {
     std::wstring path;
     std::wstring name;  // without folders
     long long size = 0; // when it was queued
     bool spoiler = false;
-    bool isImage = false;
-    int width = 0, height = 0; // 0 for anything but pictures
-    std::shared_ptr<Gdiplus::Bitmap> preview;
+    std::shared_ptr<PendingPicture> picture; // null for other kinds of files
 };
 constexpr size_t PENDING_MAX = 10;
 extern std::vector<PendingFile> g_pending; // empty while an upload runs

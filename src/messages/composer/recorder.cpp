@@ -229,6 +229,7 @@ void startVoiceMessage(long long cid) {
 bool finishVoiceMessage(bool send) {
     g_vrec.stop();
     g_vrecActive = false;
+    g_focusField = FIELD_COMPOSER; // the recording had taken its place
     repaint();
     if (!send) return false;
     if (!longEnough()) {

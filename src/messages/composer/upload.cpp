@@ -92,12 +92,18 @@ void startUpload(long long cid, const std::string& content, long long replyTo) {
 void uploadNext() {
     if (g_up.index >= g_up.files.size()) return sendMessage();
     const PendingFile& f = g_up.files[g_up.index];
+    const PendingPicture* picture = f.picture.get();
+    if (picture && !picture->ready) return; // uploadPictureRead goes on
     g_up.key = std::to_string(nowMs()) + "-" + std::to_string(g_up.index);
     Pkt p = Pkt("upload_begin").s("name", U(f.name)).s("size", f.size).s("kind", 0).s("spoiler", int(f.spoiler));
-    p.s("w", f.width).s("h", f.height).s("key", g_up.key);
-    std::string tiny = tinyPreview(f.preview.get());
+    p.s("w", picture ? picture->width : 0).s("h", picture ? picture->height : 0).s("key", g_up.key);
+    std::string tiny = tinyPreview(picture ? picture->preview.get() : nullptr);
     if (!tiny.empty()) p.s("th", tiny);
     g_net.send(p);
+}
+
+void uploadPictureRead(const PendingPicture* picture) {
+    if (g_up.active && g_up.index < g_up.files.size() && g_up.files[g_up.index].picture.get() == picture) uploadNext();
 }
 
 void uploadPump() {

@@ -27,6 +27,7 @@ extern UploadJob g_up;
 
 void startUpload(long long cid, const std::string& content, long long replyTo);
 void uploadNext(); // the next file, or the message
+void uploadPictureRead(const PendingPicture* picture); // the next file may have waited for it
 void uploadPump(); // as many chunks as the service's acknowledgements allow
 
 // Ends the job, says why, and gives files and text back. Nothing without a job.

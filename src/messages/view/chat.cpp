@@ -2,6 +2,7 @@
 
 #include "app/text.h"
 #include "messages/composer/bar.h"
+#include "messages/composer/recorder.h"
 #include "messages/view/list.h"
 #include "messages/view/pins.h"
 #include "messages/view/search.h"
@@ -107,6 +108,7 @@ void outlinedButton(RECT r, Ic glyph, std::function<void()> onClick, const wchar
 }
 
 void returnToCall(long long cid) {
+    leaveVoiceMessage(); // the room has no composer
     g_voiceChat = 0;
     if (cid != g_myVoice) joinVoice(cid, false);
     repaint();

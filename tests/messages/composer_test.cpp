@@ -1,0 +1,307 @@
+// Writing, in the real main window without a service behind it: completion, refused messages, files, voice messages.
+#include "messages/composer/bar.h"
+
+#include <opus/opus.h>
+
+#include "app/screen.h"
+#include "app/shell.h"
+#include "app/text.h"
+#include "messages/composer/complete.h"
+#include "messages/composer/kept.h"
+#include "messages/composer/recorder.h"
+#include "messages/composer/upload.h"
+#include "messages/view/voiceplayer.h"
+#include "net/support.h"
+#include "platform/support.h"
+#include "ui/ui.h"
+#include "voice/media.h"
+
+namespace {
+
+struct Composer : Store {
+    void SetUp() override {
+        Store::SetUp();
+        WNDCLASSEXW cls;
+        cls.cbSize = sizeof cls;
+        cls.lpfnWndProc = WndProc;
+        cls.lpszClassName = L"QuorvelWindow";
+        RegisterClassExW(&cls);
+        cls.lpfnWndProc = OverlayProc;
+        cls.lpszClassName = L"QuorvelOverlay";
+        RegisterClassExW(&cls);
+        applyTheme();
+        g_reducedMotion = true;
+        g_scr = Scr::Main;
+        g_me.display = g_me.name;
+        g_guilds[7].name = "Harbour";
+        g_selGuild = 7;
+        for (auto [cid, name] : {std::pair(5, "dev"), std::pair(6, "random")}) {
+            g_channels[cid].gid = 7;
+            g_channels[cid].name = name;
+            g_channels[cid].perms = 0x3CFE01;
+            g_chan[cid].loaded = true;
+        }
+        for (auto [uid, name] : {std::pair(1, "moss"), std::pair(2, "alba"), std::pair(3, "alma")}) {
+            g_users[uid].name = g_users[uid].display = name;
+            g_users[uid].status = "online";
+            g_members[7][uid] = {};
+        }
+        CreateWindowExW(0, L"QuorvelWindow", L"Quorvel", WS_POPUP, 0, 0, 1200, 800, nullptr, nullptr, nullptr, nullptr);
+        ShowWindow(g_hwnd, SW_SHOW);
+        selectChannel(5);
+        frame();
+        sent();
+    }
+    void TearDown() override {
+        g_vrecActive = false;
+        g_pending.clear();
+        g_up = {};
+        forgetKept();
+        Store::TearDown();
+        SetWindowLongPtrW(g_hwnd, GWLP_WNDPROC, LONG_PTR(DefWindowProcW)); // its own one would end the program
+        DestroyWindow(g_hwnd);
+        g_hwnd = nullptr;
+        for (EditSlot& f : g_f) f = {};
+        g_mainCtx = {};
+        g_scr = Scr::Loading;
+        g_reducedMotion = false;
+    }
+
+    static HWND control() { return g_f[FIELD_COMPOSER].hwnd; }
+    static std::string text() { return fstr(FIELD_COMPOSER); }
+    static void frame() {
+        for (int i = 0; i < 2; i++) { // what the first one changes shows in the second
+            InvalidateRect(g_hwnd, nullptr, FALSE);
+            UpdateWindow(g_hwnd);
+        }
+    }
+    static void type(const std::string& text) {
+        for (wchar_t c : W(text)) SendMessageW(control(), WM_CHAR, WPARAM(c), 1);
+    }
+    static void key(int vk) {
+        SendMessageW(control(), WM_KEYDOWN, WPARAM(vk), 1);
+        if (vk == VK_RETURN) SendMessageW(control(), WM_CHAR, L'\r', 1);
+        SendMessageW(control(), WM_KEYUP, WPARAM(vk), 1);
+    }
+    static std::vector<Pkt> sent(const std::string& type) {
+        std::vector<Pkt> packets = Store::sent();
+        std::erase_if(packets, [&](const Pkt& p) { return p.type != type; });
+        g_net.queuedBytes = 0; // as if they had left
+        return packets;
+    }
+    using Store::sent;
+    static std::string chosen() { return g_ac.rows.empty() ? "" : U(g_ac.rows.at(size_t(g_ac.sel)).label); }
+};
+
+// Silence, 20 ms each.
+std::vector<std::string> frames(int count) {
+    OpusEncoder* encoder = opus_encoder_create(48000, 1, OPUS_APPLICATION_VOIP, nullptr);
+    std::vector<std::string> out;
+    const short silence[960] = {};
+    unsigned char data[1500];
+    for (int i = 0; i < count; i++)
+        out.emplace_back(reinterpret_cast<char*>(data), size_t(opus_encode(encoder, silence, 960, data, sizeof data)));
+    opus_encoder_destroy(encoder);
+    return out;
+}
+
+} // namespace
+
+TEST_F(Composer, CompletesTheWordBeforeItSends) {
+    type("@al");
+    key(VK_RETURN); // no frame came in between
+    EXPECT_EQ(text(), "@alba ");
+    EXPECT_TRUE(sent("msg_send").empty());
+    key(VK_RETURN);
+    ASSERT_EQ(sent("msg_send").size(), 1u);
+
+    type("@");
+    frame();
+    EXPECT_EQ(chosen(), "alba");
+    key(VK_UP);
+    EXPECT_EQ(chosen(), "@here");
+    key(VK_DOWN);
+    EXPECT_EQ(chosen(), "alba");
+    for (int i = 0; i < 3; i++) key(VK_DOWN); // over the heading
+    EXPECT_EQ(chosen(), "@everyone");
+    key(VK_TAB);
+    EXPECT_EQ(text(), "@everyone ");
+}
+
+TEST_F(Composer, EscapeClosesTheListForThisWordOnly) {
+    Msg mine;
+    mine.mid = 9;
+    mine.uid = 1;
+    mine.content = "@";
+    g_chan[5].msgs.push_back(mine);
+    key(VK_UP);
+    frame();
+    EXPECT_EQ(chosen(), "alba");
+    key(VK_ESCAPE);
+    type("a");
+    frame();
+    EXPECT_EQ(chosen(), "");
+    EXPECT_EQ(g_editing, 9);
+    type(" @");
+    EXPECT_EQ(chosen(), "alba");
+    key(VK_ESCAPE);
+    key(VK_ESCAPE);
+    EXPECT_EQ(g_editing, 0);
+    EXPECT_EQ(text(), "");
+
+    type("@a");
+    key(VK_ESCAPE);
+    key(VK_RETURN);
+    ASSERT_EQ(sent("msg_send").size(), 1u);
+    type("@"); // the next message begins at the same place
+    EXPECT_EQ(chosen(), "alba");
+}
+
+TEST_F(Composer, GivesBackWhatWasRefused) {
+    Msg theirs;
+    theirs.mid = 9;
+    theirs.uid = 2;
+    g_chan[5].msgs.push_back(theirs);
+    startReply(9);
+    type("see #random");
+    key(VK_ESCAPE); // the list of channels
+    key(VK_RETURN);
+    auto packets = sent("msg_send");
+    ASSERT_EQ(packets.size(), 1u);
+    EXPECT_EQ(packets[0].g("content") + " to " + packets[0].g("reply"), "see <#6> to 9");
+
+    receive("msg", {{{"cid", "5"}, {"mid", "10"}, {"uid", "1"}, {"kind", "1"}, {"content", "pinned a message"}}});
+    type("next");
+    receive("error", {{{"ctx", "msg_send"}, {"msg", "Slowmode is on."}}});
+    frame();
+    EXPECT_EQ(text(), "next"); // it waits until there is room
+    fset(FIELD_COMPOSER, L"");
+    selectChannel(6);
+    frame();
+    EXPECT_EQ(text(), "");
+    selectChannel(5);
+    frame();
+    EXPECT_EQ(text(), "see #random");
+    EXPECT_EQ(g_replyTo, 9);
+}
+
+TEST_F(Composer, KeepsItsTextWhileWritingIsNotAllowedAndGrowsToEightLines) {
+    const int line = lineHeight(F[0]);
+    for (int lines : {1, 8, 9}) {
+        std::wstring text = L"1";
+        for (int i = 2; i <= lines; i++) text += L"\n" + std::to_wstring(i);
+        fset(FIELD_COMPOSER, text);
+        frame();
+        const RECT& r = g_f[FIELD_COMPOSER].curRect;
+        EXPECT_EQ(r.bottom - r.top, std::min(lines, 8) * line);
+    }
+    g_channels[5].perms = 0;
+    frame();
+    EXPECT_FALSE(g_f[FIELD_COMPOSER].shown);
+    g_channels[5].perms = 0x3CFE01;
+    frame();
+    EXPECT_TRUE(g_f[FIELD_COMPOSER].shown);
+    EXPECT_EQ(text(), "1\n2\n3\n4\n5\n6\n7\n8\n9");
+}
+
+TEST_F(Composer, UploadsOneFileAfterTheOtherAndNeverTooMuchAtOnce) {
+    Folder folder;
+    folder.write("first.bin", std::string(262145, 'a'));
+    folder.write("second.bin", std::string(3 << 20, 'b'));
+    for (const char* name : {"first.bin", "second.bin"}) addPendingFile(W(folder / name));
+    key(VK_RETURN);
+    auto begun = sent("upload_begin");
+    ASSERT_EQ(begun.size(), 1u);
+
+    receive("upload_ready", {{{"key", "of an older one"}, {"fid", "f0"}}});
+    EXPECT_EQ(sent("upload_abort").at(0).g("fid"), "f0");
+    receive("upload_ready", {{{"key", begun[0].g("key")}, {"fid", "f1"}}});
+    auto chunks = sent("upload_chunk");
+    ASSERT_EQ(chunks.size(), 2u);
+    EXPECT_EQ(chunks[0].g("d").size(), 262144u);
+    EXPECT_EQ(chunks[1].g("d").size(), 1u);
+    receive("upload_done", {{{"fid", "f1"}}});
+    begun = sent("upload_begin");
+    ASSERT_EQ(begun.size(), 1u);
+
+    receive("upload_ready", {{{"key", begun[0].g("key")}, {"fid", "f2"}}});
+    size_t bytes = 0;
+    for (size_t before = 1; before != bytes; uploadPump()) {
+        before = bytes;
+        for (const Pkt& p : sent("upload_chunk")) bytes += p.g("d").size();
+    }
+    EXPECT_EQ(bytes, 1u << 20); // none of it was acknowledged
+    receive("upload_done", {{{"fid", "f2"}}});
+    auto packets = sent("msg_send");
+    ASSERT_EQ(packets.size(), 1u);
+    EXPECT_EQ(packets[0].g("files"), "f1,f2");
+    EXPECT_TRUE(packets[0].records[0].count("content"));
+    EXPECT_FALSE(packets[0].records[0].count("reply"));
+}
+
+TEST_F(Composer, APictureThatIsSentAtOnceStillTellsItsSize) {
+    Folder folder;
+    Gdiplus::Bitmap picture(40, 20);
+    folder.write("boat.png", encodeImage(&picture, L"image/png", 100));
+    addPendingFile(W(folder / "boat.png"));
+    key(VK_RETURN); // it is still being decoded
+    std::vector<Pkt> begun;
+    for (; begun.empty(); Sleep(1)) {
+        takePictures();
+        begun = sent("upload_begin");
+    }
+    ASSERT_EQ(begun.size(), 1u);
+    EXPECT_EQ(begun[0].g("w") + " x " + begun[0].g("h"), "40 x 20");
+    EXPECT_NE(begun[0].g("th"), "");
+}
+
+TEST_F(Composer, AFailedUploadWaitsForAnEmptyField) {
+    Folder folder;
+    folder.write("notes.txt", "notes");
+    addPendingFile(W(folder / "notes.txt"));
+    type("my notes");
+    key(VK_RETURN);
+    type("meanwhile");
+    uploadFail(L"Upload cancelled.");
+    frame();
+    EXPECT_EQ(text(), "meanwhile");
+    EXPECT_TRUE(g_pending.empty());
+    key(VK_RETURN);
+    frame();
+    EXPECT_EQ(text(), "my notes");
+    EXPECT_EQ(g_pending.size(), 1u);
+}
+
+TEST_F(Composer, AVoiceMessageLastsAtLeastHalfASecond) {
+    g_vrecActive = true;
+    g_vrec.packets = frames(24);
+    EXPECT_FALSE(finishVoiceMessage(true));
+    EXPECT_EQ(g_toasts.back().title, L"Too short");
+
+    g_vrecActive = true;
+    g_vrec.packets = frames(25);
+    EXPECT_TRUE(finishVoiceMessage(true));
+    std::stringstream file;
+    file << std::ifstream(qv::utf8(g_up.files.at(0).path), std::ios::binary).rdbuf();
+    std::vector<short> samples;
+    ASSERT_TRUE(decodeOggOpus(file.str(), samples));
+    EXPECT_NEAR(double(samples.size()), 24000, 960);
+
+    g_up = {};
+    onNotice(NOTICE_RECORDER_LIMIT, 0); // on its way while I pressed the button
+    EXPECT_FALSE(g_up.active);
+}
+
+TEST_F(Composer, ARecordingStaysWithItsChannel) {
+    g_vrecActive = true;
+    g_vrecCid = 5;
+    g_vrec.packets = frames(30);
+    selectChannel(6);
+    frame();
+    EXPECT_FALSE(g_vrecActive);
+    EXPECT_TRUE(g_pending.empty());
+    selectChannel(5);
+    frame();
+    ASSERT_EQ(g_pending.size(), 1u);
+    EXPECT_EQ(g_pending[0].name, L"voice-message.ogg");
+}
