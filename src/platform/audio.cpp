@@ -74,12 +74,21 @@ static MMRESULT reset(QvWave* d) {
 
 // --- Devices ----------------------------------------------------------------------------------------------------
 
+// Not before sound is wanted: without a sound server the library looks for new devices ten times a second from then on.
+static void startSound() {
+    static const bool started = SDL_GetCurrentAudioDriver() || SDL_InitSubSystem(SDL_INIT_AUDIO) == 0;
+    (void)started; // without it there are no devices
+}
+
 static std::string deviceName(UINT_PTR index, bool capture) {
     const char* name = index < UINT_PTR(INT32_MAX) ? SDL_GetAudioDeviceName(int(index), capture) : nullptr;
     return name ? name : "";
 }
 
-static UINT deviceCount(bool capture) { return UINT(std::max(SDL_GetNumAudioDevices(capture), 0)); }
+static UINT deviceCount(bool capture) {
+    startSound();
+    return UINT(std::max(SDL_GetNumAudioDevices(capture), 0));
+}
 
 template <class Caps> static MMRESULT describe(UINT_PTR index, Caps* caps, bool capture) {
     if (index >= deviceCount(capture)) return MMSYSERR_BADDEVICEID;
@@ -90,6 +99,7 @@ template <class Caps> static MMRESULT describe(UINT_PTR index, Caps* caps, bool 
 }
 
 static MMRESULT openDevice(QvWave** out, UINT index, const WAVEFORMATEX* f, DWORD_PTR event, bool capture) {
+    startSound();
     QvWave* d = new QvWave;
     d->capture = capture;
     d->event = reinterpret_cast<HANDLE>(event);

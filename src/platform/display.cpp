@@ -101,12 +101,40 @@ BOOL EnumDisplayMonitors(HDC, const RECT*, MONITORENUMPROC proc, LPARAM data) {
     return TRUE;
 }
 
+// --- What only the X server knows --------------------------------------------------------------------------------
+
+static bool onX11(QvWnd* w, SDL_SysWMinfo* info) {
+    SDL_VERSION(&info->version);
+    return w->sdlWindow && SDL_GetWindowWMInfo(w->sdlWindow, info) && info->subsystem == SDL_SYSWM_X11;
+}
+
 bool qv_blends(QvWnd* w) {
     SDL_SysWMinfo info;
-    SDL_VERSION(&info.version);
-    if (!qv_alive(w) || !SDL_GetWindowWMInfo(w->sdlWindow, &info) || info.subsystem != SDL_SYSWM_X11) return true;
+    if (!qv_alive(w) || !onX11(w, &info)) return true;
     Display* display = info.info.x11.display; // there a program of its own does it, and says so by owning this name
     return XGetSelectionOwner(display, XInternAtom(display, "_NET_WM_CM_S0", False)) != 0;
+}
+
+static Window frameOf(Display* display, Window w) { // window managers put a window into one of their own
+    for (Window root = 0, parent = 0, *children = nullptr;; w = parent) {
+        unsigned count = 0;
+        if (!XQueryTree(display, w, &root, &parent, &children, &count)) return w;
+        if (children) XFree(children);
+        if (!parent || parent == root) return w;
+    }
+}
+
+void qv_stackPopup(QvWnd* w) {
+    SDL_SysWMinfo popup, owner;
+    if (w->exStyle & WS_EX_TOPMOST || !w->visible || !qv_alive(w->owner)) return;
+    if (!onX11(w, &popup) || !onX11(w->owner, &owner)) return;
+    Display* display = popup.info.x11.display;
+    const bool inFront = SDL_GetWindowFlags(w->owner->sdlWindow) & SDL_WINDOW_INPUT_FOCUS;
+    XWindowChanges place = {};
+    place.stack_mode = Above;
+    if (!inFront) place.sibling = frameOf(display, owner.info.x11.window);
+    XConfigureWindow(display, popup.info.x11.window, inFront ? CWStackMode : CWStackMode | CWSibling, &place);
+    XFlush(display);
 }
 
 // --- Message boxes ----------------------------------------------------------------------------------------------

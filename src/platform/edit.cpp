@@ -298,7 +298,7 @@ static void focus(QvWnd* w, bool on) {
     e.caretOn = true;
     if (on) SetTimer(w, blinkTimer, blinkMs, nullptr);
     else KillTimer(w, blinkTimer);
-    if (!on) e.dragging = false;
+    if (!on && std::exchange(e.dragging, false) && GetCapture() == w) ReleaseCapture(); // the release finds no drag
     repaint(w);
     notify(w, on ? EN_SETFOCUS : EN_KILLFOCUS);
 }

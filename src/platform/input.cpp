@@ -209,6 +209,8 @@ static void onWindow(QvWnd* w, const SDL_WindowEvent& e) {
         const WPARAM active = e.event == SDL_WINDOWEVENT_FOCUS_GAINED ? WA_ACTIVE : WA_INACTIVE;
         qv_postInput(w, WM_ACTIVATE, active, 0);
         qv_postInput(w, WM_ACTIVATEAPP, active, 0);
+        for (QvWnd* popup : qvs().wins)
+            if (popup->owner == w) qv_stackPopup(popup);
         break;
     }
     case SDL_WINDOWEVENT_CLOSE: qv_postInput(w, WM_CLOSE, 0, 0); break;

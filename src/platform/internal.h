@@ -104,6 +104,9 @@ void qv_setText(QvWnd* w, const wchar_t* text); // the record's text and the tit
 void qv_syncFromSdl(QvWnd* w);
 POINT qv_screenOrigin(QvWnd* w);
 QvWnd* qv_mainWindow(); // the first live top-level window that is no popup, or null
+// No window manager looks after popups, so they would cover whatever program the user has gone to. Until their owner is
+// in front again they lie just above it.
+void qv_stackPopup(QvWnd* w);
 
 // --- loop.cpp ---------------------------------------------------------------------------------------------------
 

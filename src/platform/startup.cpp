@@ -82,7 +82,6 @@ void qv_platformInit() {
 
     QvState& s = qvs();
     startVideoInUtf8();
-    SDL_InitSubSystem(SDL_INIT_AUDIO);
     s.wakeEvent = SDL_RegisterEvents(1);
 
     s.ui = scaleFromEnvironment();

@@ -10,6 +10,7 @@
 std::wstring qv_cleanText(const wchar_t* text, size_t count, bool singleLine) {
     std::wstring s(text, count);
     for (wchar_t& c : s) {
+        if (singleLine && (c == 0x2028 || c == 0x2029)) c = L' '; // these break lines, too
         if (uint32_t(c) >= 0x20 || c == L'\t') continue;
         if (singleLine || (c != L'\r' && c != L'\n')) c = L' ';
         else if (c == L'\r') c = 0x200B; // takes no room, but stays a character
@@ -347,7 +348,7 @@ int DrawTextW(HDC dc, const wchar_t* text, int count, RECT* r, UINT format) {
     LaidText* laid = &laidText(font, t);
     // Pango's lines are a little closer than the font's height says: what was measured to fit is not cut.
     int lines = wrap ? std::max(1, int((long long)(h) * laid->lines / std::max(laid->height, 1))) : 1;
-    if (cut && (wrap ? laid->lines > lines : laid->exactWidth > w * PANGO_SCALE)) {
+    if (cut && (laid->lines > lines || (!wrap && laid->exactWidth > w * PANGO_SCALE))) {
         t.width = w, t.lines = lines;
         laid = &laidText(font, t);
     }

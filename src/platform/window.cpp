@@ -179,6 +179,7 @@ BOOL ShowWindow(HWND w, int cmd) {
         w->visible = 1;
         SDL_ShowWindow(w->sdlWindow);
         if (!(w->style & WS_POPUP) && !std::exchange(qvs().mainShownOnce, true)) SDL_RaiseWindow(w->sdlWindow);
+        if (!before) qv_stackPopup(w);
     }
     if (w->visible) {
         qv_syncFromSdl(w);

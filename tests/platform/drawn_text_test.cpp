@@ -121,6 +121,8 @@ TEST(DrawnText, PrefixesBreaksAndWrapping) {
     int line = of(GetStockObject(DEFAULT_GUI_FONT))->height;
     EXPECT_NEAR(measured(L"one\r\ntwo", 0, 0).bottom, 2 * line, 2);
     EXPECT_EQ(measured(L"one\r\ntwo", 0, DT_SINGLELINE).bottom, line);
+    RECT wide{0, 0, 500, 500};
+    EXPECT_NEAR(DrawTextW(nullptr, L"one\r\ntwo", -1, &wide, DT_END_ELLIPSIS), line, 1); // cut off, and not folded
     EXPECT_EQ(measured(L"", 0, 0).bottom, line);
     std::wstring longText = L"several words that need more than one line";
     EXPECT_LE(measured(longText, 100, DT_WORDBREAK).right, 100);
@@ -175,6 +177,10 @@ TEST(DrawnText, StandsWhereItIsAsked) {
         SelectObject(c.dc, GetStockObject(DEFAULT_GUI_FONT));
         DeleteObject(f);
     }
+    // No character of a name takes it to a second line.
+    c.clear(RGB(255, 255, 255));
+    TextOutW(c.dc, 10, 5, L"H\u2028H\u2029H", 5);
+    EXPECT_LE(c.ink(0xFFFFFFFF).bottom, 5 + 19);
     // An opaque background is as large as the text.
     c.clear(RGB(255, 255, 255));
     SetBkMode(c.dc, OPAQUE);

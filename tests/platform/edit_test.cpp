@@ -275,6 +275,8 @@ TEST_F(EditControl, SelectingWithTheMouse) {
     EXPECT_EQ(GetCapture(), nullptr);
     mouse(WM_LBUTTONDOWN, placeOf(1).x, 5, MK_LBUTTON | MK_SHIFT);
     EXPECT_EQ(selection(), Selection(1, 2));
+    SetFocus(nullptr); // a dialog comes up while the button is held
+    EXPECT_EQ(GetCapture(), nullptr);
     mouse(WM_LBUTTONUP, 0, 0);
 }
 

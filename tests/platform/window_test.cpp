@@ -140,6 +140,24 @@ TEST_F(OnScreen, DrawingBetweenFramesLastsUntilTheNext) {
     EXPECT_TRUE(shows(10, 10, grey));
 }
 
+TEST_F(OnScreen, PopupsDoNotCoverOtherWindows) {
+    ASSERT_TRUE(shows(10, 10, grey));
+    POINT at{20, 120};
+    ClientToScreen(main.w, &at);
+    Window popup({.style = WS_POPUP | WS_VISIBLE, .parent = main.w, .x = at.x, .y = at.y, .width = 60, .height = 40,
+                  .answer = paints(blue)});
+    EXPECT_TRUE(shows(40, 140, blue));
+    Window other({.x = at.x - 20, .y = at.y - 120, .width = 400, .height = 300, .answer = paints(red)});
+    SetForegroundWindow(other.w);
+    EXPECT_TRUE(shows(40, 140, red));
+    ShowWindow(popup.w, SW_HIDE);
+    ShowWindow(popup.w, SW_SHOWNOACTIVATE); // a notice that comes while the user is elsewhere
+    runFor(50);
+    EXPECT_TRUE(shows(40, 140, red));
+    SetForegroundWindow(main.w);
+    EXPECT_TRUE(shows(40, 140, blue));
+}
+
 TEST_F(OnScreen, ResizingPaintsAll) {
     ASSERT_TRUE(shows(10, 10, grey));
     main.heard.clear();

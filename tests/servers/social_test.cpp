@@ -77,6 +77,7 @@ TEST_F(Social, TwoPeopleBefriendWriteToAndBlockEachOther) {
     ASSERT_TRUE(one.sees("In ten minutes."));
 
     one.press("Friends");
+    ASSERT_TRUE(one.sees("All friends, 1")); // his name on the page before is no longer there when the click arrives
     choose(one, "tovi", "Block");
     ASSERT_TRUE(one.sees("They won't be able to message you"));
     one.press("Block");
@@ -86,6 +87,7 @@ TEST_F(Social, TwoPeopleBefriendWriteToAndBlockEachOther) {
     EXPECT_TRUE(other.sees("You can't write to this person."));
 
     one.press("Blocked");
+    ASSERT_TRUE(one.sees("Blocked, 1"));
     choose(one, "tovi", "Unblock");
     ASSERT_TRUE(one.sees("No one blocked"));
     write(other, "Hello again");
