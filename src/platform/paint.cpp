@@ -242,6 +242,7 @@ void qv_paintNow(QvWnd* top) {
     if (!qv_alive(top) || !top->visible || !top->sdlWindow || IsIconic(top)) return;
     ensureSurface(top);
     if (top->redraw && top->needPaint && typedInPlace(top)) showChildren(top); // a letter does not wait for the frame
+    if (!qv_alive(top)) return;
     if (top->redraw && top->needPaint.exchange(0)) {
         QvWnd* outer = std::exchange(s.painting, top);
         top->proc(top, WM_ERASEBKGND, 0, 0);
