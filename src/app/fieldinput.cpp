@@ -11,6 +11,7 @@
 #include "messages/composer/send.h"
 #include "messages/view/select.h"
 #include "plugins/plugins.h"
+#include "ui/anim.h"
 #include "ui/crop.h"
 #include "ui/fields.h"
 #include "ui/menu.h"
@@ -74,6 +75,7 @@ static bool enterKey(int slot) {
 }
 
 static bool fieldKey(HWND control, int slot, int vk) {
+    g_lastInputAt = preciseMs();
     if (capturePttKey(vk)) return true;
     if (g_crop.open) {
         if (vk == VK_ESCAPE) g_crop = {};

@@ -184,6 +184,7 @@ static bool windowKey(int vk) {
 }
 
 static bool keyDown(int vk) {
+    g_lastInputAt = preciseMs();
     if (capturePttKey(vk)) return true;
     if (g_crop.open) {
         if (vk == VK_ESCAPE) g_crop = {};

@@ -131,6 +131,7 @@ void closeModal() {
     bool testsMicrophone = g_audio.capturing && !g_audio.forVoice;
     if (g_mo.kind == Mo::Settings && !g_myVoice && testsMicrophone) g_audio.stopCapture();
     g_capturePtt = false;
+    g_bindRec = -1; // else the next word typed anywhere would become the shortcut
     g_mo = {};
     clearFields({FIELD_DIALOG, FIELD_DIALOG_PASSWORD, FIELD_DIALOG_CODE, FIELD_EMAIL_PASSWORD, FIELD_OLD_PASSWORD,
                  FIELD_NEW_PASSWORD, FIELD_NEW_PASSWORD2, FIELD_ACCOUNT_CODE});

@@ -59,14 +59,15 @@ int paintConnectionBanner() {
     RECT strip{0, 0, g_W, px(BANNER_H)};
     fillRect(strip, soft(C.bg, AMBER, 0.18f));
     std::wstring text = W(g_net.statusText());
-    txt(text.empty() ? L"Reconnecting to Quorvel..." : text, strip, F[4], AMBER, TEXT_CENTRE | DT_END_ELLIPSIS);
+    if (text.empty()) text = L"Reconnecting to Quorvel...";
+    txt(text, strip, F[4], authInk(AMBER), TEXT_CENTRE | DT_END_ELLIPSIS);
     return strip.bottom;
 }
 
-// One notice each at fifteen, five and one minute before the service goes into maintenance.
+// One notice each at fifteen, five and one minute before the service goes into maintenance. Until then a frame comes
+// every second, so that the steps are reached on time.
 void warnOfMaintenance() {
     if (g_mt.phase != MAINT_PLANNED) return;
-    g_animating = true; // so that the steps are reached on time
     long long left = g_mt.startsAt - time(nullptr);
     int step = left < 61 ? 1 : left < 301 ? 5 : left < 901 ? 15 : 99;
     if (step >= g_mt.warned) return;
@@ -114,14 +115,14 @@ void paintScreen(bool covered) {
 void paintHeldDialog() {
     ModalState open = std::move(g_mo);
     g_mo = g_moStack.back();
-    size_t regions = g_mainCtx.hits.size();
+    size_t onHold = g_moStack.size(), regions = g_mainCtx.hits.size();
     g_fieldsHidden = true;
     paintModal();
     g_fieldsHidden = g_crop.open;
     if (g_mainCtx.hits.size() > regions) g_mainCtx.hits.resize(regions);
     g_scrollAreas.clear();
-    // An empty stack: its subject vanished, it closed itself, and the open dialog stays as the only one.
-    if (!g_moStack.empty()) g_moStack.back() = std::move(g_mo);
+    // A shorter stack: its subject vanished and it closed itself. The open dialog stays, and so does what lies deeper.
+    if (g_moStack.size() == onHold) g_moStack.back() = std::move(g_mo);
     g_mo = std::move(open);
 }
 

@@ -1,6 +1,7 @@
 #include "app/prefs.h"
 
 #include <charconv>
+#include <future>
 
 #include "app/text.h"
 #include "platform/platform.h"
@@ -169,14 +170,23 @@ void readPrefs(const std::string& text, Prefs& p) {
     p.gpuok.clear();
 }
 
+// ---- the file ----
+
 static std::wstring file() { return appDir() + L"\\settings.ini"; }
 
-static bool waiting = false;
+static bool waiting = false;       // changes that nobody writes yet
+static std::future<void> writing; // busy as long as the disk is
 
 void saveWaitingPrefs() {
-    if (!waiting || GetCapture()) return;
+    bool busy = writing.valid() && writing.wait_for(std::chrono::seconds(0)) != std::future_status::ready;
+    if (!waiting || busy || GetCapture()) return;
     waiting = false;
-    writeFile(file(), prefsText(g_prefs));
+    writing = std::async(std::launch::async, [path = file(), text = prefsText(g_prefs)] { writeFile(path, text); });
+}
+
+void finishPrefs() {
+    if (writing.valid()) writing.get();
+    if (std::exchange(waiting, false)) writeFile(file(), prefsText(g_prefs));
 }
 
 void savePrefs() {

@@ -59,9 +59,10 @@ enum : int {
     GAME_PRIORITY = 0x80,
 };
 
-// At once, or soon after the mouse button is let go: a slider asks for it with every move, and the disk takes its time.
+// Soon, on a thread of its own: the disk takes its time, and a slider asks for it with every move.
 void savePrefs();
-void saveWaitingPrefs(); // once a second, and at the end
+void saveWaitingPrefs(); // once a second
+void finishPrefs();      // at the end: everything is on disk when it returns
 void loadPrefs(); // once, at start-up; without a file the defaults stay
 
 // The text of settings.ini, apart from the file.

@@ -167,7 +167,7 @@ static bool openWindow(HINSTANCE instance, int show) {
 // Every thread is joined here, those first that hand work to the ones after them: a global object that is destroyed
 // under a running thread would hang or abort the exit.
 static void shutDown() {
-    saveWaitingPrefs();
+    finishPrefs();
     endAutomaticIdle();
     stopFramePump();
     g_caster.stop();

@@ -12,6 +12,7 @@
 #include "messages/composer/gifpanel.h"
 #include "messages/composer/upload.h"
 #include "messages/view/toolbar.h"
+#include "net/account.h"
 #include "net/records.h"
 #include "net/session.h"
 #include "plugins/plugins.h"
@@ -97,8 +98,9 @@ static void watchPlus() {
     if (g_prefs.notify && GetForegroundWindow() != g_hwnd) FlashWindow(g_hwnd, TRUE);
 }
 
-// Screens that show the time left of something.
+// The time left of something is shown or announced.
 static bool countsDown() {
+    if (g_mt.phase == MAINT_PLANNED) return true;
     bool plusPage = g_mo.kind == Mo::Settings && g_settingsTab == PAGE_PLUS;
     return plusPage || guildOf(g_selGuild).locked || memberOf(g_selGuild, g_me.id).mu > 0;
 }

@@ -3,7 +3,9 @@
 // height of a text is its number of lines.
 #include "platform/edit_internal.h"
 
-qv::Font* editFont(QvWnd* w) { return w->font ? static_cast<qv::Font*>(w->font) : qv::defaultFont(); }
+qv::Font* editFont(QvWnd* w) {
+    return qv::measured(w->font ? static_cast<qv::Font*>(w->font) : qv::defaultFont());
+}
 
 static int clientWidth(const QvWnd* w) { return w->rect.right - w->rect.left; }
 static int clientHeight(const QvWnd* w) { return w->rect.bottom - w->rect.top; }

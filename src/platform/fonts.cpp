@@ -99,9 +99,10 @@ Font* defaultFont() {
     return f;
 }
 
-// Asks the font itself. Pango would lay out a sample text first, which for the client's twenty fonts takes longer than
-// its first frame.
-void fontMetrics(Font* f) {
+// At the first use: the first frame needs four of the client's twenty fonts. Asks the font itself, since pango would lay
+// out a sample text.
+Font* measured(Font* f) {
+    if (f->height) return f;
     PangoContext* context = qv_fontContext();
     PangoFont* font = pango_font_map_load_font(pango_context_get_font_map(context), context, f->desc);
     hb_font_t* shapes = font ? pango_font_get_hb_font(font) : hb_font_get_empty();
@@ -114,6 +115,7 @@ void fontMetrics(Font* f) {
     f->height = f->ascent + f->descent;
     f->aveCharWidth = std::max(1, hb_font_get_glyph_h_advance(shapes, x) / PANGO_SCALE);
     if (font) g_object_unref(font);
+    return f;
 }
 
 } // namespace qv
@@ -129,7 +131,6 @@ HFONT CreateFontW(int height, int, int, int, int weight, DWORD italic, DWORD und
     pango_font_description_set_absolute_size(f->desc, double(f->pixelSize) * PANGO_SCALE);
     pango_font_description_set_weight(f->desc, PangoWeight(std::clamp(f->weight, 100, 1000)));
     if (f->italic) pango_font_description_set_style(f->desc, PANGO_STYLE_ITALIC);
-    qv::fontMetrics(f);
     return f;
 }
 

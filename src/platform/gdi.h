@@ -56,8 +56,9 @@ struct Font : QvGdi {
     int pixelSize = 12, weight = 400;
     uint8_t italic = 0, underline = 0;
     std::wstring face;
-    int ascent = 0, descent = 0, height = 0, aveCharWidth = 0;
+    int ascent = 0, descent = 0, height = 0, aveCharWidth = 0; // of a measured one
 };
+Font* measured(Font* f); // the same font; asks for its heights at the first use
 Font* defaultFont();
 } // namespace qv
 

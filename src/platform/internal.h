@@ -160,7 +160,6 @@ void qv_copyPixels(cairo_surface_t* to, cairo_surface_t* from, int x = 0, int y 
 
 PangoContext* qv_fontContext(); // the calling thread's own, with a font map of its own
 namespace qv {
-void fontMetrics(Font* f);
 PangoLayout* layoutFor(cairo_t*, Font* f); // the calling thread's one layout, reset
 }
 std::wstring qv_cleanText(const wchar_t* text, size_t count, bool singleLine);

@@ -42,6 +42,20 @@ static bool startVideo() {
     return SDL_Init(systems) == 0;
 }
 
+// Accents are typed by thousands of rules, which the X library reads at every start, unless it is given a folder for what
+// it made of them.
+static void startVideoWithKeptRules() {
+    constexpr const char* FOLDER = "XCOMPOSECACHE";
+    if (getenv(FOLDER)) return void(startVideo());
+    wchar_t caches[4096];
+    const DWORD length = GetEnvironmentVariableW(L"LOCALAPPDATA", caches, 4096);
+    const std::wstring folder = std::wstring(caches, length < 4096 ? length : 0) + L"/Quorvel";
+    CreateDirectoryW(folder.c_str(), nullptr);
+    setenv(FOLDER, qv::utf8(folder).c_str(), 1);
+    startVideo(); // without it no window can be made, which the shell reports
+    unsetenv(FOLDER); // nothing for the programs that open our links
+}
+
 // The X server's input method takes its encoding from the environment. Where that names no UTF-8 locale (plain C, or one
 // that was never generated on this machine), é and € could not be typed.
 static void startVideoInUtf8() {
@@ -49,7 +63,7 @@ static void startVideoInUtf8() {
     const char* given = getenv("LC_ALL");
     const std::string before = given ? given : "";
     if (!utf8) setenv("LC_ALL", "C.UTF-8", 1);
-    startVideo(); // without it no window can be made, which the shell reports
+    startVideoWithKeptRules();
     if (!utf8 && given) setenv("LC_ALL", before.c_str(), 1);
     if (!utf8 && !given) unsetenv("LC_ALL");
     setlocale(LC_CTYPE, "C.UTF-8");

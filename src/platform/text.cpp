@@ -54,7 +54,7 @@ PangoLayout* qv::layoutFor(cairo_t*, Font* f) {
 
 namespace {
 
-qv::Font* fontOf(HDC dc) { return dc && dc->font ? dc->font : qv::defaultFont(); }
+qv::Font* fontOf(HDC dc) { return qv::measured(dc && dc->font ? dc->font : qv::defaultFont()); }
 
 void setText(PangoLayout* l, const std::wstring& text) {
     std::string bytes = qv::utf8(text);

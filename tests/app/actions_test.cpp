@@ -3,6 +3,7 @@
 
 #include "app/modal.h"
 #include "app/prefs.h"
+#include "app/shell.h"
 #include "net/support.h"
 #include "platform/internal.h"
 
@@ -58,6 +59,14 @@ TEST_F(Actions, RecordAShortcut) {
         EXPECT_EQ(g_prefs.bindMods[0], c.storedMods) << c.vk;
         EXPECT_EQ(!g_toasts.empty(), c.warns) << c.vk;
     }
+    EXPECT_FALSE(capturePttKey('K'));
+
+    g_bindRec = 3;
+    onHotkey(100, 'M'); // a combination in use comes by another way
+    EXPECT_EQ(g_prefs.bindVk[3], 'M');
+    EXPECT_FALSE(g_prefs.mute);
+    g_bindRec = 3;
+    closeModal(); // the page is gone, and the next key belongs to whoever types
     EXPECT_FALSE(capturePttKey('K'));
 
     g_capturePtt = true;

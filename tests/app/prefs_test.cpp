@@ -89,6 +89,7 @@ TEST(Prefs, KeepTheirPointWhereTheUserWritesACommaAndTheirFileWhenTheDiskIsFull)
         if (setlocale(LC_NUMERIC, language)) break;
     g_prefs = {};
     savePrefs();
+    finishPrefs();
     setlocale(LC_NUMERIC, "C");
     std::string saved = home.read(FILE);
     EXPECT_NE(saved.find("\ninsens=-50.0\n"), std::string::npos);
@@ -97,6 +98,7 @@ TEST(Prefs, KeepTheirPointWhereTheUserWritesACommaAndTheirFileWhenTheDiskIsFull)
     std::filesystem::create_directory(home / (std::string(FILE) + ".tmp"));
     g_prefs.theme = 1;
     savePrefs();
+    finishPrefs();
     EXPECT_EQ(home.read(FILE), saved);
     g_prefs = {};
 }

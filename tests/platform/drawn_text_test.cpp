@@ -6,7 +6,7 @@ namespace {
 HFONT font(int height, int weight = 400, const wchar_t* face = L"Segoe UI") {
     return CreateFontW(height, 0, 0, 0, weight, 0, 0, 0, 0, 0, 0, 0, 0, face);
 }
-qv::Font* of(HFONT f) { return static_cast<qv::Font*>(f); }
+qv::Font* of(HFONT f) { return qv::measured(static_cast<qv::Font*>(f)); }
 
 int width(HFONT f, const std::wstring& text) {
     HDC dc = qv_screenDC();

@@ -32,7 +32,7 @@ int pieceCharX(const RtPiece& piece, int n) {
 
 namespace {
 
-const qv::Font& face(uint32_t flags) { return *static_cast<qv::Font*>(rtFont(flags)); }
+const qv::Font& face(uint32_t flags) { return *qv::measured(static_cast<qv::Font*>(rtFont(flags))); }
 
 // How many characters from `at` on fit into the width; at least one.
 size_t charsThatFit(HFONT font, const std::wstring& text, size_t at, int width) {

@@ -1,0 +1,83 @@
+// Dialogs over a frame of the main window: what may change behind them, and which key closes what.
+#include "app/modal.h"
+
+#include "app/paint.h"
+#include "app/screen.h"
+#include "net/support.h"
+#include "settings/settings.h"
+#include "ui/stage.h"
+
+namespace {
+struct Dialogs : Store {
+    Stage stage{1000, 700};
+    HDC dc = CreateCompatibleDC(nullptr);
+    HBITMAP frame = CreateCompatibleBitmap(nullptr, 1000, 700);
+
+    void SetUp() override {
+        Store::SetUp();
+        g_scr = Scr::SignIn;
+        SelectObject(dc, frame);
+    }
+    void TearDown() override {
+        g_mo = {};
+        g_drafts.clear();
+        g_scr = Scr::Loading;
+        DeleteDC(dc);
+        DeleteObject(frame);
+        Store::TearDown();
+    }
+    static void press(HWND wnd, int vk) { SendMessageW(wnd, WM_KEYDOWN, (WPARAM)vk, 0); }
+    bool keepsItsBackground() {
+        paintAll(dc);
+        return g_bgUse;
+    }
+};
+} // namespace
+
+// Messages that arrive must not make a dialog stutter under whoever fills it in.
+TEST_F(Dialogs, WhatLiesBehindChangesOnlyWhileNobodyTypes) {
+    openModal(Mo::Status);
+    EXPECT_FALSE(keepsItsBackground()); // there is none yet
+    EXPECT_TRUE(keepsItsBackground());
+    bgDirty();
+    EXPECT_TRUE(keepsItsBackground()); // too soon after the last one
+
+    constexpr double LONG = 1e6; // ms, more than any machine is late
+    g_bgAt -= LONG;
+    g_lastInputAt = 0;
+    press(g_f[FIELD_DIALOG].hwnd, 'A');
+    EXPECT_GT(g_lastInputAt, 0);
+    g_lastInputAt += LONG;
+    EXPECT_TRUE(keepsItsBackground());
+    g_lastInputAt -= 2 * LONG;
+    EXPECT_FALSE(keepsItsBackground());
+    EXPECT_TRUE(keepsItsBackground());
+}
+
+TEST_F(Dialogs, EscapeLeavesTheCropDialogBeforeTheOneBeneath) {
+    for (HWND wnd : {g_hwnd, g_f[FIELD_DIALOG].hwnd}) {
+        openModal(Mo::Status);
+        g_crop.open = true;
+        press(wnd, VK_TAB); // nothing else reaches what it covers
+        press(wnd, VK_ESCAPE);
+        EXPECT_FALSE(g_crop.open);
+        EXPECT_EQ(g_mo.kind, Mo::Status);
+        press(wnd, VK_ESCAPE);
+        EXPECT_EQ(g_mo.kind, Mo::None);
+    }
+}
+
+TEST_F(Dialogs, UnsavedChangesAreDiscardedOnlyOnTheSecondWish) {
+    int discarded = 0;
+    openModal(Mo::Settings);
+    g_drafts["name"] = {.dirty = [] { return true; }, .discard = [&] { discarded++; }};
+    press(g_hwnd, VK_ESCAPE);
+    EXPECT_EQ(g_mo.kind, Mo::Settings);
+    g_unsavedBlink -= 5000; // the warning is forgotten
+    press(g_hwnd, VK_ESCAPE);
+    EXPECT_EQ(g_mo.kind, Mo::Settings);
+    EXPECT_EQ(discarded, 0);
+    press(g_hwnd, VK_ESCAPE);
+    EXPECT_EQ(g_mo.kind, Mo::None);
+    EXPECT_EQ(discarded, 1);
+}
