@@ -9,12 +9,15 @@
 
 namespace {
 
-// The function usually closes the dialog that holds it. One that needs a code stays open for the service's answer.
+// Who asks for a password or a code sends it, and stays open for the service's answer.
+bool sends() { return g_mo.reauth || g_mo.needCode; }
+
+// The function usually closes the dialog that holds it.
 void runMain() {
     if (g_mo.loading || (g_mo.reauth && fstr(FIELD_DIALOG_PASSWORD).empty())) return;
     if (g_mo.needCode && g_mo.codeState != 2 && trim(fstr(FIELD_DIALOG_CODE)).empty())
         return dialogRefuse(L"Type the code first.");
-    if (g_mo.needCode) {
+    if (sends()) {
         if (g_net.state != NET_UP) return;
         g_mo.msg.clear();
         g_mo.loading = true;
@@ -80,7 +83,7 @@ void confirmDialog(DialogColumn& col) {
     if (g_mo.needCode) codePart(col);
     dialogError(col);
 
-    bool ready = !g_mo.loading && (!g_mo.needCode || g_net.state == NET_UP);
+    bool ready = !g_mo.loading && (!sends() || g_net.state == NET_UP);
     DialogButton main{g_mo.button, runMain, g_mo.danger ? BtnKind::Danger : BtnKind::Accent, ready};
     if (g_mo.okOnly) return dialogButtons(col, main);
     if (g_mo.altButton.empty()) return dialogButtons(col, main, {L"Cancel", closeModal, BtnKind::Subtle});
