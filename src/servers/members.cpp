@@ -159,7 +159,8 @@ void memberRow(RECT row, long long uid, long long gid, bool offline) {
     txt(name, {x, y, x + nameW + px(2), y + px(20)}, F[4], colour);
     nameMarks(x + nameW + px(6), y, uid, gid, offline);
     if (voice.stream) badge(row.right - px(44), row.top + px(13), L"LIVE", RED);
-    if (second) txt(W(custom), {x, row.top + px(24), row.right - px(8), row.top + px(40)}, F[5], C.textMuted);
+    int end = row.right - px(voice.stream ? 50 : 8); // the badge reaches down to this line
+    if (second) txt(W(custom), {x, row.top + px(24), end, row.top + px(40)}, F[5], C.textMuted);
 }
 
 void groupHeading(int x, int y, int right, const Group& group) {

@@ -113,8 +113,11 @@ void cardPeople(const RECT& r, const People& people, long long cid, bool joined,
     std::wstring line = joined     ? L"You are here"
                         : streamer ? wname(streamer) + L" is sharing"
                                    : std::to_wstring(n) + (n == 1 ? L" person" : L" people");
-    int reserved = joined ? 0 : px(62);
-    txt(line, {end, y, r.right - reserved - px(18), y + px(30)}, F[3], joined ? GREEN : C.textDim);
+    int room = r.right - px(joined ? 18 : 80) - end, narrowest = px(44);
+    if (room >= narrowest) { // beside five faces and the button there is none left
+        int h = std::min(measureTextH(line, F[3], room), px(32)), top = y + (px(30) - h) / 2;
+        txt(line, {end, top, end + room, top + h}, F[3], joined ? GREEN : C.textDim, DT_WORDBREAK | DT_END_ELLIPSIS);
+    }
     if (!joined) {
         int bx = r.right - px(62) - px(12);
         button({bx, y + px(1), bx + px(62), y + px(29)}, L"Join", BtnKind::Success, [cid] { joinVoice(cid, false); });
