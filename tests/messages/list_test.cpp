@@ -2,6 +2,7 @@
 // its regions take the mouse in the right order.
 #include "messages/view/list.h"
 
+#include "app/shell.h"
 #include "app/text.h"
 #include "messages/view/toolbar.h"
 #include "net/support.h"
@@ -37,6 +38,7 @@ struct List : Store {
     void TearDown() override {
         g_reducedMotion = false;
         g_mainCtx = {};
+        rtFontsReset();
         Store::TearDown();
     }
 
@@ -147,6 +149,28 @@ TEST_F(List, AJumpLoadsPagesUntilTheMessageIsThere) {
     for (int i = 0; i < 3; i++) paint();
     ASSERT_EQ(g_toasts.size(), 1u);
     EXPECT_EQ(g_toasts[0].title, L"Message not found");
+}
+
+TEST_F(List, AJumpArrivesThoughWhatItPassesIsHigherThanItSeemed) {
+    std::vector<Rec> records{{{"cid", "10"}, {"more", "0"}}};
+    for (int mid = 1; mid <= 120; mid++) {
+        std::string letters;
+        for (int i = 0; i < mid % 7 * 30; i++) letters += mid % 2 ? "ill " : "WWWW ";
+        records.push_back(message(mid, "m" + std::to_string(mid) + "\n" + letters));
+    }
+    receive("history", std::move(records));
+    paint();
+    jumpTo(CID, 28);
+    paint();
+    for (int frame = 0; frame < 200; frame++) { // as the offsets glide
+        float& at = g_scroll[SCROLL_MESSAGES];
+        float left = g_scrollTo[SCROLL_MESSAGES] - at;
+        at = std::abs(left) < 0.5f ? g_scrollTo[SCROLL_MESSAGES] : at + left * 0.1f;
+        paint();
+    }
+    EXPECT_NEAR(y(L"m28"), (area.top + area.bottom) / 2, 60);
+    scrollTo(g_scrollTo[SCROLL_MESSAGES] + 100); // the reader moves on and is not taken back
+    EXPECT_NEAR(y(L"m28"), (area.top + area.bottom) / 2 + 100, 60);
 }
 
 TEST_F(List, PeopleAreNamedWhereTheirMessagesBegin) {

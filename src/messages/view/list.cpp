@@ -39,6 +39,8 @@ struct ListState {
     const Msg* data = nullptr; // with size and ends, tells that the messages changed
     long long topMid = 0;      // the topmost visible row of the last frame, and what lay below it
     int below = 0;
+    long long aimMid = 0; // where a jump is gliding to, and the offset it was last sent to
+    float aimAt = 0;
 };
 ListState g_list;
 
@@ -144,6 +146,7 @@ bool rowsBetween(int low, int high, size_t& first, size_t& last, int& firstTop) 
 void shiftView(int by) {
     g_scroll[SCROLL_MESSAGES] += float(by);
     g_scrollTo[SCROLL_MESSAGES] += float(by);
+    g_list.aimAt += float(by);
 }
 
 int belowRow(long long mid) {
@@ -202,12 +205,33 @@ void askForOlder(const ChanState& chan, long long cid) {
     if (!historyOutstanding(chan) && !chan.msgs.empty()) requestHistory(cid, chan.msgs.front().mid);
 }
 
+void aimAt(const RowSize& row, const ListView& v, int maxScroll) {
+    int viewH = v.area.bottom - v.area.top, above = std::max(px(40), (viewH - row.h) / 2);
+    int target = belowRow(row.mid) + row.h - viewH + above;
+    g_scrollTo[SCROLL_MESSAGES] = g_list.aimAt = float(std::clamp(target, 0, std::max(maxScroll, 0)));
+    g_list.aimMid = row.mid;
+}
+
+// The rows that a jump passes are measured on the way: what was their estimated height moves the end of the way.
+// Whoever scrolls meanwhile is free to go.
+void keepAim(const ListView& v, int maxScroll) {
+    if (!g_list.aimMid) return;
+    auto row = std::find_if(g_list.rows.begin(), g_list.rows.end(),
+                            [](const RowSize& r) { return r.mid == g_list.aimMid; });
+    bool scrolled = g_scrollTo[SCROLL_MESSAGES] != g_list.aimAt;
+    if (scrolled || row == g_list.rows.end()) {
+        g_list.aimMid = 0;
+        return;
+    }
+    aimAt(*row, v, maxScroll);
+    if (g_scroll[SCROLL_MESSAGES] == g_list.aimAt) g_list.aimMid = 0;
+    else g_animating = true;
+}
+
 void centre(std::vector<Msg>& msgs, size_t i, const ListView& v, int maxScroll) {
     RowSize& row = g_list.rows[i];
     row.h = measure(msgs[i], row.header, v);
-    int viewH = v.area.bottom - v.area.top, above = std::max(px(40), (viewH - row.h) / 2);
-    int target = belowRow(row.mid) + row.h - viewH + above;
-    g_scrollTo[SCROLL_MESSAGES] = float(std::clamp(target, 0, std::max(maxScroll, 0)));
+    aimAt(row, v, maxScroll);
     g_flashMid = row.mid;
     g_flashAt = GetTickCount();
     g_jumpMid = 0;
@@ -362,6 +386,7 @@ void paintMessages(RECT area, long long cid) {
     int viewH = area.bottom - area.top, total = topAreaHeight(chan) + rowsHeight() + px(PAD);
     int maxScroll = std::max(0, total - viewH);
     chan.height = total;
+    keepAim(v, maxScroll);
     followJump(chan, v, maxScroll);
     scrollArea(area, SCROLL_MESSAGES, maxScroll);
     if (chan.more && g_scrollTo[SCROLL_MESSAGES] >= maxScroll - px(300)) askForOlder(chan, cid);
