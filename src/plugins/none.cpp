@@ -1,8 +1,5 @@
-// This build has no plugins: their packets, answers and keys are nobody's, and the maker does not open.
+// This build has no plugins: their keys are nobody's, and the maker does not open.
 #include "plugins/plugins.h"
-
-bool plOnPacket(Pkt&) { return false; }
-bool plOnResult(const std::string&, bool, const std::wstring&) { return false; }
 
 bool plKey(unsigned) { return false; }
 bool plChar(wchar_t) { return false; }

@@ -57,6 +57,8 @@ struct Composer : Store {
         g_pending.clear();
         g_up = {};
         forgetKept();
+        g_plCmds.clear();
+        g_plCmdsReq.clear();
         Store::TearDown();
         SetWindowLongPtrW(g_hwnd, GWLP_WNDPROC, LONG_PTR(DefWindowProcW)); // its own one would end the program
         DestroyWindow(g_hwnd);
@@ -65,6 +67,7 @@ struct Composer : Store {
         g_mainCtx = {};
         g_scr = Scr::Loading;
         g_reducedMotion = false;
+        rtFontsReset();
     }
 
     static HWND control() { return g_f[FIELD_COMPOSER].hwnd; }
@@ -80,7 +83,7 @@ struct Composer : Store {
     }
     static void key(int vk) {
         SendMessageW(control(), WM_KEYDOWN, WPARAM(vk), 1);
-        if (vk == VK_RETURN) SendMessageW(control(), WM_CHAR, L'\r', 1);
+        if (vk == VK_RETURN || vk == VK_BACK) SendMessageW(control(), WM_CHAR, WPARAM(vk), 1);
         SendMessageW(control(), WM_KEYUP, WPARAM(vk), 1);
     }
     static std::vector<Pkt> sent(const std::string& type) {
@@ -155,6 +158,25 @@ TEST_F(Composer, EscapeClosesTheListForThisWordOnly) {
     ASSERT_EQ(sent("msg_send").size(), 1u);
     type("@"); // the next message begins at the same place
     EXPECT_EQ(chosen(), "alba");
+}
+
+TEST_F(Composer, ASlashAsksOnceForTheCommandsOfTheServer) {
+    type("/x");
+    key(VK_BACK);
+    EXPECT_EQ(sent("pl_cmds").size(), 1u);
+    receive("pl_cmds", {{{"gid", "7"}}, {{"name", "tides"}, {"desc", "High and low water"}, {"plugin", "Harbour master"}}});
+    EXPECT_EQ(chosen(), "/tides");
+    key(VK_TAB);
+    EXPECT_EQ(text(), "/tides ");
+    key(VK_RETURN);
+    receive("error", {{{"ctx", "command"}, {"msg", "The harbour master sleeps."}}});
+    frame();
+    EXPECT_EQ(text(), "/tides");
+    receive("pl_cmds_changed", {{{"gid", "7"}}});
+    fset(FIELD_COMPOSER, L"");
+    type("/");
+    EXPECT_EQ(chosen(), "");
+    EXPECT_EQ(sent("pl_cmds").size(), 1u);
 }
 
 TEST_F(Composer, GivesBackWhatWasRefused) {

@@ -62,9 +62,10 @@ bool runCommand(Request& r, Channel& c, const std::string& text) {
             Message m;
             m.cid = c.cid;
             m.plugin = iid;
-            m.via = std::to_string(r.me().uid) + "|" + text;
+            m.via = std::to_string(r.me().uid) + "|" + text.substr(1);
             m.content = answerOf(command, rest);
             post(r.s, m);
+            r.s.send(r.from, packet("ok").s("ctx", "command"));
             installed.log += "/" + command + "\n";
             return true;
         }

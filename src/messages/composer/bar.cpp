@@ -58,8 +58,9 @@ int paintRequestBanner(const RECT& area, long long cid, long long peer) {
     icon(Ic::Mail, r.left + 16 * g_dpi, r.top + 22 * g_dpi, 20 * g_dpi, C.accentHover);
     int x = r.left + px(48), end = r.right - px(252);
     txt(wname(peer) + L" wants to message you", {x, r.top + px(12), end, r.top + px(32)}, F[4], C.text);
-    txt(L"Accept to reply and get notified. Decline hides this chat.", {x, r.top + px(33), end, r.top + px(51)}, F[5],
-        C.textMuted);
+    std::wstring both = L"Accept to reply and get notified. Decline hides this chat.";
+    if (textSize(F[5], both) > end - x) both.resize(both.find(L'.') + 1); // beside a panel: one whole sentence
+    txt(both, {x, r.top + px(33), end, r.top + px(51)}, F[5], C.textMuted);
     int top = r.top + px(14), bottom = top + px(36);
     button({r.right - px(232), top, r.right - px(128), bottom}, L"Accept", BtnKind::Accent,
            [cid] { answerRequest(cid, true); }, Ic::Check);
@@ -360,10 +361,11 @@ void paintComposer(RECT area, long long cid, int& top) {
         return;
     }
     RECT box = fieldBox(area);
-    if (!canIn(cid, Perm::SendMessages)) {
-        const Member& me = memberOf(c.gid, g_me.id);
-        long long now = time(nullptr);
-        top = (c.gid && me.mu > now ? paintTimeout(area, me, now) : paintNoPermission(box, c.ro)) - px(8);
+    const Member& me = memberOf(c.gid, g_me.id);
+    const long long now = time(nullptr);
+    const bool muted = c.gid && me.mu > now; // then nothing is accepted, whatever the channel's rights say
+    if (muted || !canIn(cid, Perm::SendMessages)) {
+        top = (muted ? paintTimeout(area, me, now) : paintNoPermission(box, c.ro)) - px(8);
         return;
     }
     keptGiveBack(cid);

@@ -51,6 +51,8 @@ void keptAnswered(const std::string& ctx, bool ok) {
     if (!command && !edit && ctx != "msg_send") return;
     if (ok && !command) return; // the message itself is the answer
     auto found = waiting([&](const KeptText& k) { return k.command == command && (k.editing != 0) == edit; });
+    if (found == g_kept.end() && command) // sent before the server's commands were known here
+        found = waiting([](const KeptText& k) { return !k.editing && k.content.starts_with('/'); });
     if (found == g_kept.end()) return;
     if (ok)
         g_kept.erase(found);
@@ -99,6 +101,7 @@ void keptGiveBack(long long cid) {
     KeptText k = std::move(*found);
     g_kept.erase(found);
     fset(FIELD_COMPOSER, chanTokensToNames(W(k.content)));
+    SendMessageW(g_f[FIELD_COMPOSER].hwnd, EM_SETSEL, 0x7FFFFFFF, 0x7FFFFFFF); // whoever types on does so at its end
     g_pending = std::move(k.files);
     if (k.editing && findMsg(k.editing))
         g_editing = k.editing;
