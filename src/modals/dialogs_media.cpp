@@ -166,15 +166,25 @@ void adDialog(DialogColumn& col) {
 
 // ---- update ----
 
+static void fetchUpdate() {
+    constexpr int OPENED = 33; // and above
+    g_mo.msg = startUpdate() < OPENED ? L"Your browser didn't open. The update is at " + W(g_upd.url) : L"";
+    repaint();
+}
+
 void updateDialog(DialogColumn& col) {
     bool required = g_mo.variant == 1;
+    bool known = !g_upd.url.empty(); // the service may refuse an old client without an offer
     dialogTitle(col, required ? L"Update required" : L"Update available");
-    dialogText(col, g_upd.notes.empty() ? L"A new version of Quorvel is ready." : g_upd.notes);
+    if (known) dialogText(col, g_upd.notes.empty() ? L"A new version of Quorvel is ready." : g_upd.notes);
+    else dialogText(col, L"This version is too old to go on. Get the new one where you got this one.");
     if (!required && g_upd.requiredFrom) dialogText(col, L"It becomes required on " + fmtDate(g_upd.requiredFrom) + L".");
     DialogButton later{L"Later", [] {
                            g_upd.dismissed = true;
                            closeModal();
                        }, BtnKind::Subtle};
     if (required) later = {};
-    dialogButtons(col, {L"Download update", [] { startUpdate(); }}, later);
+    dialogError(col);
+    if (known) dialogButtons(col, {L"Download update", fetchUpdate}, later);
+    else dialogButtons(col, {L"Close", closeModal});
 }

@@ -240,6 +240,7 @@ const std::vector<Case>& cases() {
          Mo::Update,
          [](ModalState&) {
              g_upd = {};
+             g_upd.url = "https://quorvel.example/get";
              g_upd.notes = L"Voice messages can be sped up. Pictures open at once.";
              g_upd.requiredFrom = 1800000000;
          }},
@@ -248,7 +249,14 @@ const std::vector<Case>& cases() {
          [](ModalState& mo) {
              mo.variant = 1;
              g_upd = {};
+             g_upd.url = "https://quorvel.example/get";
              g_upd.notes = times(30, L"- Something small was mended that you never noticed\n");
+         }},
+        {"update-unknown",
+         Mo::Update,
+         [](ModalState& mo) {
+             mo.variant = 1;
+             g_upd = {};
          }},
         {"report",
          Mo::Report,

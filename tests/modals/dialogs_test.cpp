@@ -70,3 +70,30 @@ TEST_F(Dialogs, LongNamesLeaveEveryButtonOnTheCard) {
     ASSERT_TRUE(owner.sees("Cancel"));
     EXPECT_GE(owner.find("Cancel").left, owner.find("Reason (optional)").left);
 }
+
+TEST_F(Dialogs, WhoIsBannedButKeptMayAppeal) {
+    Standin::Id tovi = service.addUser("tovi");
+    service.join(harbour, tovi);
+    PersonsHome tovisHome;
+    tovisHome.knows(service);
+    tovisHome.signIn(service, tovi);
+    tovisHome.write("settings.ini", "notify=0\n");
+    Person owner(home, here()), member(tovisHome, here());
+    ASSERT_TRUE(member.sees("People"));
+    choose(owner, "tovi", "Ban tovi");
+    ASSERT_TRUE(owner.sees("For how long?"));
+    owner.press("1 week");
+    owner.press("Keep them in the server");
+    owner.type("Too many puns\n");
+    EXPECT_TRUE(owner.seesNoMore("For how long?"));
+
+    ASSERT_TRUE(member.sees("You're banned from Harbour"));
+    EXPECT_TRUE(member.find("Too many puns"));
+    member.press("Appeal");
+    ASSERT_TRUE(member.sees("Appeal your ban"));
+    member.type("\n");
+    EXPECT_TRUE(member.sees("Write your appeal first."));
+    member.type("Only two of them were mine\n");
+    EXPECT_TRUE(member.sees("Your appeal was sent."));
+    EXPECT_EQ(service.heard("ban_appeal").size(), 1u);
+}
