@@ -75,7 +75,7 @@ TEST_F(Audio, RecordsIntoTheBuffersInOrder) {
         waveInAddBuffer(d, &headers[i], sizeof(WAVEHDR));
     }
     Sleep(50);
-    EXPECT_FALSE(headers[0].dwFlags & WHDR_DONE); // not before the start
+    EXPECT_FALSE(__atomic_load_n(&headers[0].dwFlags, __ATOMIC_ACQUIRE) & WHDR_DONE); // not before the start
     waveInStart(d);
     for (WAVEHDR& h : headers) {
         EXPECT_TRUE(wait(h));
