@@ -2,8 +2,11 @@
 // its regions take the mouse in the right order.
 #include "messages/view/list.h"
 
+#include "app/drag.h"
 #include "app/shell.h"
 #include "app/text.h"
+#include "messages/view/menu.h"
+#include "messages/view/select.h"
 #include "messages/view/toolbar.h"
 #include "net/support.h"
 #include "servers/permissions.h"
@@ -203,6 +206,51 @@ TEST_F(List, PeopleAreNamedWhereTheirMessagesBegin) {
             EXPECT_EQ(drawn(L"tovi"), 2) << "the first message after a system line";
         }
     }
+}
+
+TEST_F(List, WhatIsSelectedIsCopiedAsItReads) {
+    std::string wrapped = "one";
+    for (int i = 0; i < 80; i++) wrapped += " word" + std::to_string(i * i);
+    receive("history", {{{"cid", "10"}, {"more", "0"}}, message(1, wrapped), message(2, "- a ||hidden|| point"),
+                        message(3, "**last** one")});
+    paint();
+    ASSERT_EQ(g_tboxesPrev.size(), 3u);
+    const RECT first = g_tboxesPrev.front().r, last = g_tboxesPrev.back().r;
+    const POINT ends[2] = {{first.left, first.top + 1}, {last.right - 1, last.bottom - 1}};
+    auto selected = [&](int from) {
+        g_dragSession++;
+        selDrag(ends[from].x, ends[from].y);
+        selDrag(ends[1 - from].x, ends[1 - from].y);
+        return U(selText());
+    };
+    EXPECT_EQ(selected(0), wrapped + "\n\u2022 a  point\nlast one");
+    EXPECT_EQ(selected(1), selected(0)) << "also from the end to the beginning";
+    g_revealed.insert(spoilerKey(2, 0));
+    EXPECT_EQ(selected(0), wrapped + "\n\u2022 a hidden point\nlast one");
+    g_revealed.clear();
+    selClear();
+}
+
+TEST_F(List, AFewEmojiAreLarge) {
+    auto height = [&](int count, const char* more) {
+        std::string text;
+        for (int i = 0; i < count; i++) text += "\U0001F44D\U0001F3FD ";
+        g_chan.clear();
+        receive("history", {{{"cid", "10"}, {"more", "0"}}, message(1, text + more)});
+        paint();
+        return g_chan[CID].msgs[0].layout->pieces[0].h;
+    };
+    EXPECT_EQ(height(27, ""), 44);
+    EXPECT_EQ(height(28, ""), 22);
+    EXPECT_EQ(height(1, "a"), 22);
+}
+
+TEST_F(List, NothingIsPinnedWithoutAConnection) {
+    g_net.state = NET_DOWN;
+    setPinned(1, true);
+    ASSERT_EQ(g_toasts.size(), 1u);
+    EXPECT_EQ(g_toasts[0].title, L"Not sent");
+    EXPECT_TRUE(sent().empty());
 }
 
 TEST_F(List, TheToolbarLiesOverEverythingElse) {
