@@ -46,8 +46,6 @@ TEST(CommandLine, ReadsAnotherServer) {
 }
 
 namespace {
-constexpr int SOON = 20000; // ms: two seconds, on a machine that is busy and looks for leaks
-
 struct Start : testing::Test {
     Standin service;
     PersonsHome home;
@@ -72,13 +70,13 @@ TEST_F(Start, EndsAtOnceWhateverItWaitsFor) {
     Program connecting(home, here());
     ASSERT_TRUE(Driver(connecting.pid).open());
     connecting.stop();
-    EXPECT_EQ(connecting.status(SOON), 0);
+    EXPECT_EQ(connecting.status(), 0);
 
     service.silence(false);
     Program greeted(home, here());
     ASSERT_EQ(service.waitFor("hello").packet.type, "hello");
     greeted.stop();
-    EXPECT_EQ(greeted.status(SOON), 0);
+    EXPECT_EQ(greeted.status(), 0);
 }
 
 // The link is clicked before the first client has signed in: it waits, then opens.
@@ -90,10 +88,10 @@ TEST_F(Start, ASecondStartHandsItsInviteOver) {
     Program first(home, here());
     ASSERT_EQ(service.waitFor("resume").packet.type, "resume");
     Program second(home, {"quorvel://invite/Ab3dE9"});
-    EXPECT_EQ(second.status(SOON), 0);
+    EXPECT_EQ(second.status(), 0);
     EXPECT_EQ(service.waitFor("invite_info").packet.g("code"), "Ab3dE9");
     first.stop();
-    EXPECT_EQ(first.status(SOON), 0);
+    EXPECT_EQ(first.status(), 0);
 }
 
 // Signed in, closing puts the window out of the way. Closed there as well, it means the program.

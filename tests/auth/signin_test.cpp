@@ -69,7 +69,7 @@ TEST_F(SignIn, ANewPersonRegistersAndStaysSignedIn) {
     EXPECT_TRUE(service.user("mira"));
 
     Person again(home, here());
-    EXPECT_EQ(service.waitFor("resume", 20000).packet.type, "resume");
+    EXPECT_EQ(service.waitFor("resume").packet.type, "resume");
     EXPECT_TRUE(again.seesNoMore("Signing you in..."));
     EXPECT_FALSE(again.find("Welcome back"));
 }
@@ -156,7 +156,7 @@ TEST_F(SignIn, AServerIsTrustedByItsFingerprint) {
 // A spent robot check must not go out again: its refusal would show on the next screen.
 TEST_F(SignIn, ImpatienceSendsOneRequest) {
     service.addUser("mira", PASSWORD);
-    service.delay("login", 400);
+    service.delay("login", 2000); // time enough to see what it says meanwhile
     Person mira(home, here());
     ASSERT_TRUE(mira.sees("Welcome back"));
     mira.fill("Username or email", "mira");

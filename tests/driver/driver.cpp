@@ -13,6 +13,8 @@
 #include <sstream>
 #include <vector>
 
+static const int PATIENCE = 10000; // ms, for a desktop that is busy; then it is tried as things stand
+
 struct Driver::Desk {
     Display* display = nullptr;
     Window root = 0, window = 0;
@@ -143,7 +145,7 @@ void Driver::Desk::activate() const { // as a click does at the desk
     };
     if (active()) return;
     tell(root, SubstructureNotifyMask | SubstructureRedirectMask, "_NET_ACTIVE_WINDOW", 2, CurrentTime);
-    eventually([&] { return active() && onTop(); }, 1000); // it is raised after it has the focus
+    eventually([&] { return active() && onTop(); }, PATIENCE); // it is raised after it has the focus
 }
 
 // --- Mouse ------------------------------------------------------------------------------------------------------
@@ -157,7 +159,7 @@ void Driver::move(int x, int y) {
 void Driver::click(int x, int y, Button button) {
     desk->activate();
     move(x, y);
-    eventually([&] { return !desk->covered(); }, 1000);
+    eventually([&] { return !desk->covered(); }, PATIENCE);
     desk->button(button);
     XSync(desk->display, False);
 }

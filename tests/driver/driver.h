@@ -13,7 +13,7 @@ public:
     enum Button { left = 1, middle = 2, right = 3 };
 
     // Takes the main window of the program with this process id, as soon as it shows; open() tells whether it did.
-    explicit Driver(int pid, int patienceMs = 20000);
+    explicit Driver(int pid, int patienceMs = 60000);
     ~Driver();
     bool open() const; // false once the window is gone, too
 
@@ -53,7 +53,7 @@ private:
 };
 
 // Asks again and again until the answer is yes; false when it stayed no.
-template <class Question> bool eventually(Question&& question, int patienceMs = 30000) {
+template <class Question> bool eventually(Question&& question, int patienceMs = 60000) {
     const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(patienceMs);
     while (!question()) {
         if (std::chrono::steady_clock::now() > end) return false;

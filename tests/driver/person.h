@@ -50,10 +50,10 @@ public:
         return whole ? whole : part;
     }
 
-    bool sees(const std::string& text, int patienceMs = 20000) const {
+    bool sees(const std::string& text, int patienceMs = 60000) const {
         return eventually([&] { return bool(find(text)); }, patienceMs);
     }
-    bool seesNoMore(const std::string& text, int patienceMs = 20000) const {
+    bool seesNoMore(const std::string& text, int patienceMs = 60000) const {
         return eventually([&] { return !find(text); }, patienceMs);
     }
 
@@ -140,6 +140,6 @@ private:
             if (away) now = {};
             return !away;
         };
-        return eventually(calm, 20000) ? now : Seen{};
+        return eventually(calm) ? now : Seen{};
     }
 };

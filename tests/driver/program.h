@@ -93,7 +93,7 @@ public:
     Program(const Program&) = delete;
 
     // The exit status, 1000 and the signal when it was killed, -1 while it still runs after that time.
-    int status(int patienceMs = 30000) {
+    int status(int patienceMs = 60000) {
         eventually([&] { return ended || (ended = waitpid(pid, &result, WNOHANG) == pid); }, patienceMs);
         return !ended ? -1 : WIFEXITED(result) ? WEXITSTATUS(result) : 1000 + WTERMSIG(result);
     }

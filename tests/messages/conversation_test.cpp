@@ -74,7 +74,7 @@ struct Conversation : testing::Test {
         return lowest;
     }
     static void goTo(Person& person) {
-        ASSERT_TRUE(eventually([&] { return bool(composer(person)); }, 30000)) << person.allTexts();
+        ASSERT_TRUE(eventually([&] { return bool(composer(person)); })) << person.allTexts();
         Seen box = composer(person);
         person.hand.click(box.x(), box.y());
         ASSERT_TRUE(eventually([&] { return composer(person).focused; }));
@@ -83,9 +83,9 @@ struct Conversation : testing::Test {
         goTo(person);
         person.hand.press("ctrl+a"); // in place of a text that is being edited
         person.hand.type(text);
-        ASSERT_TRUE(eventually([&] { return composer(person).text == text; }, 20000)) << person.allTexts();
+        ASSERT_TRUE(eventually([&] { return composer(person).text == text; })) << person.allTexts();
         person.hand.press("Return");
-        ASSERT_TRUE(eventually([&] { return composer(person).text.empty(); }, 20000)) << person.allTexts();
+        ASSERT_TRUE(eventually([&] { return composer(person).text.empty(); })) << person.allTexts();
     }
     static void attach(Person& person, const PersonsHome& home, const std::string& paths) {
         put(home.path + "/chosen", paths);
@@ -102,7 +102,7 @@ struct Conversation : testing::Test {
         ASSERT_TRUE(eventually([&] {
             person.press(text, Driver::right);
             return person.sees(row, 3000);
-        }, 30000)) << person.allTexts();
+        })) << person.allTexts();
         person.press(row);
     }
 

@@ -60,7 +60,7 @@ private:
 };
 
 // Runs the loop until the answer is yes; false when it stayed no.
-template <class Question> bool runUntil(Question&& question, int patienceMs = 5000) {
+template <class Question> bool runUntil(Question&& question, int patienceMs = 30000) {
     const ULONGLONG end = GetTickCount64() + ULONGLONG(patienceMs);
     SetTimer(nullptr, 1, 2, nullptr); // so that the question is asked also while nothing happens
     bool yes;

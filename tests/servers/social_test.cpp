@@ -71,8 +71,10 @@ TEST_F(Social, TwoPeopleBefriendWriteToAndBlockEachOther) {
     choose(one, "tovi", "Message");
     write(one, "Are you coming to the jetty?");
     ASSERT_TRUE(other.sees("No pending requests")); // her name stands in that list for a moment longer
-    other.press("mira"); // the conversation has appeared
-    ASSERT_TRUE(other.sees("Are you coming to the jetty?"));
+    ASSERT_TRUE(eventually([&] { // the conversation has appeared, and the list may still move
+        other.press("mira");
+        return other.sees("Are you coming to the jetty?", 3000);
+    })) << other.allTexts();
     write(other, "In ten minutes.");
     ASSERT_TRUE(one.sees("In ten minutes."));
 
@@ -81,7 +83,7 @@ TEST_F(Social, TwoPeopleBefriendWriteToAndBlockEachOther) {
     choose(one, "tovi", "Block");
     ASSERT_TRUE(one.sees("They won't be able to message you"));
     one.press("Block");
-    EXPECT_EQ(service.waitFor("block", 20000).packet.g("uid"), std::to_string(tovi));
+    EXPECT_EQ(service.waitFor("block").packet.g("uid"), std::to_string(tovi));
     ASSERT_TRUE(one.seesNoMore("They won't be able to message you"));
     write(other, "Hello?");
     EXPECT_TRUE(other.sees("You can't write to this person."));
