@@ -13,9 +13,10 @@ void paintBanScreen(RECT area, long long gid); // takes the place of a server th
 bool paintStreamFullscreen(RECT area);         // false: the stream has ended, paint the usual layout
 void paintRingPanel();
 
-// Where the panel of an incoming call comes to rest.
-const COLORREF RING_SHADE = RGB(5, 6, 8); // over the rest of the window, at RING_SHADE_ALPHA
+const COLORREF RING_SHADE = RGB(5, 6, 8); // over the rest of the window while a call comes in
 const unsigned char RING_SHADE_ALPHA = 120;
+
+// Where the panel of an incoming call comes to rest.
 inline RECT ringPanel() {
     int w = px(320), h = px(250), left = (g_W - w) / 2, top = (g_H - h) / 2;
     return {left, top, left + w, top + h};
