@@ -102,6 +102,7 @@ static void applyGuild(const Rec& rec) {
 static void applyChannel(const Rec& rec) {
     long long cid = num(rec, "cid");
     Channel& c = g_channels[cid];
+    const long long known = c.last;
     c.gid = num(rec, "gid");
     c.name = rg(rec, "name");
     c.kind = channelKind(rg(rec, "type"));
@@ -121,8 +122,9 @@ static void applyChannel(const Rec& rec) {
     c.preq = (int)num(rec, "preq");
     c.hidden = flag(rec, "hidden");
     c.ovr = overrides(rg(rec, "ovr"));
+    // The record also comes when the channel was renamed or moved. What was marked as read is new only with a new message.
     bool readable = c.kind == CH_TEXT || c.kind == CH_DM;
-    if (readable && c.last > c.ack && cid != g_selChan) g_unread.insert(cid);
+    if (readable && c.last > std::max(c.ack, known) && cid != g_selChan) g_unread.insert(cid);
 }
 
 // While the profile page holds an unsaved banner colour in g_me, the service's goes beside it.

@@ -135,7 +135,7 @@ void paintActions(Column& col, long long gid, Overlay* ov) {
     if (rights & Perm::CreateInvites) {
         button({x, col.y, x + w, bottom}, L"Invite", BtnKind::Accent, [gid, ov] {
             destroyOverlay(ov);
-            g_net.send(Pkt("invite_create").s("gid", gid));
+            if (onlineOrToast()) g_net.send(Pkt("invite_create").s("gid", gid));
         }, Ic::UserPlus);
         x += w + px(8);
     }

@@ -40,7 +40,9 @@ void fold(long long cid, bool folded) {
     repaint();
 }
 
-void moveChannel(long long cid, int dir) { g_net.send(Pkt("channel_move").s("cid", cid).s("dir", dir)); }
+void moveChannel(long long cid, int dir) {
+    if (onlineOrToast()) g_net.send(Pkt("channel_move").s("cid", cid).s("dir", dir));
+}
 
 void askDeleteChannel(long long cid, const std::wstring& name, bool category) {
     const wchar_t* text = category ? L"Channels inside it stay, just without a category."
@@ -117,7 +119,9 @@ void channelRows(Rows& rows, long long cid, const Channel& c, bool manage, bool 
     rows.push_back(MI(L"Copy channel name", Ic::Copy, [name] { copyChannelName(name); }));
     if (manage) rows.push_back(MI(L"Create channel here", Ic::Plus, [=] { openCreateChannel(gid, CH_TEXT, parent); }));
     if (invite)
-        rows.push_back(MI(L"Invite people", Ic::UserPlus, [gid] { g_net.send(Pkt("invite_create").s("gid", gid)); }));
+        rows.push_back(MI(L"Invite people", Ic::UserPlus, [gid] {
+            if (onlineOrToast()) g_net.send(Pkt("invite_create").s("gid", gid));
+        }));
     if (manage) placeRows(rows, cid, name, false);
     copyIdItem(rows, L"channel", cid);
 }

@@ -89,7 +89,9 @@ void copyId(long long id) {
 void manageRows(std::vector<MenuItem>& rows, long long gid, long long rights) {
     if (!gid) return;
     if (rights & Perm::CreateInvites)
-        rows.push_back(MI(L"Invite people", Ic::UserPlus, [gid] { g_net.send(Pkt("invite_create").s("gid", gid)); }));
+        rows.push_back(MI(L"Invite people", Ic::UserPlus, [gid] {
+            if (onlineOrToast()) g_net.send(Pkt("invite_create").s("gid", gid));
+        }));
     const long long SETTINGS =
         Perm::ManageServer | Perm::ManageRoles | Perm::Kick | Perm::Ban | Perm::ViewAudit;
     if (rights & SETTINGS)
@@ -119,7 +121,9 @@ void guildMenu(long long gid) {
     if (g_me.plusUntil > time(nullptr)) {
         bool mine = g_me.boostGuild == gid;
         rows.push_back(MI(mine ? L"Remove my boost" : L"Boost this server", Ic::Signal,
-                          [gid, mine] { g_net.send(Pkt("boost").s("gid", gid).s("on", mine ? 0 : 1)); }));
+                          [gid, mine] {
+                              if (onlineOrToast()) g_net.send(Pkt("boost").s("gid", gid).s("on", mine ? 0 : 1));
+                          }));
     }
     rows.push_back(menuSeparator());
     if (gid && rights & Perm::ManageChannels) {

@@ -35,15 +35,20 @@ typedef std::vector<Row> RowList;
 
 // ---- header ----
 
-std::wstring memberLine(long long gid) {
+// In one line as long as it fits: a large server's figures, cut off, would read as smaller ones.
+void paintMemberLine(const RECT& r, long long gid) {
     const auto& members = membersOf(gid);
-    int online = 0;
+    int count = 0;
     for (auto& [uid, member] : members) {
         const std::string& status = uid == g_me.id ? g_me.status : userOf(uid).status;
-        online += status != "offline" && status != "invisible";
+        count += status != "offline" && status != "invisible";
     }
-    return std::to_wstring(members.size()) + (members.size() == 1 ? L" member, " : L" members, ") +
-           std::to_wstring(online) + L" online";
+    std::wstring all = std::to_wstring(members.size()) + (members.size() == 1 ? L" member" : L" members"),
+                 online = std::to_wstring(count) + L" online", line = all + L", " + online;
+    if (textSize(F[5], line) <= r.right - r.left) return txt(line, r, F[5], C.textDim);
+    int middle = (r.top + r.bottom) / 2;
+    txt(all, {r.left, middle - px(16), r.right, middle}, F[5], C.textDim);
+    txt(online, {r.left, middle, r.right, middle + px(16)}, F[5], C.textDim);
 }
 
 void showCard(long long gid, RECT r) {
@@ -83,12 +88,11 @@ int paintGuildHeader(int x, int top, long long gid) {
     iconButton(square(42), Ic::ChevronDown, [gid] { guildMenu(gid); }, false, 0, L"Server menu", 16);
     if (canHide) iconButton(square(78), Ic::ChevronRight, hideChannels, false, 0, L"Hide channels", 16);
 
-    txt(memberLine(gid), {card.left + px(12), card.top + px(52), card.left + px(150), card.top + px(76)}, F[5],
-        C.textDim);
+    paintMemberLine({card.left + px(12), card.top + px(52), card.left + px(150), card.top + px(76)}, gid);
     if (permsOf(gid, g_me.id) & Perm::CreateInvites) {
         int bx = card.right - px(86), by = card.top + px(50);
         button({bx, by, bx + px(74), by + px(28)}, L"Invite", BtnKind::Accent,
-               [gid] { g_net.send(Pkt("invite_create").s("gid", gid)); });
+               [gid] { if (onlineOrToast()) g_net.send(Pkt("invite_create").s("gid", gid)); });
     }
     return px(106);
 }

@@ -217,12 +217,18 @@ TEST_F(Composer, KeepsItsTextWhileWritingIsNotAllowedAndGrowsToEightLines) {
         const RECT& r = g_f[FIELD_COMPOSER].curRect;
         EXPECT_EQ(r.bottom - r.top, std::min(lines, 8) * line);
     }
-    g_channels[5].perms = 0;
-    frame();
-    EXPECT_FALSE(g_f[FIELD_COMPOSER].shown);
-    g_channels[5].perms = 0x3CFE01;
-    frame();
-    EXPECT_TRUE(g_f[FIELD_COMPOSER].shown);
+    for (int chosen : {FIELD_COMPOSER, FIELD_MESSAGE_SEARCH}) { // who had the keys before, or took them meanwhile
+        SetFocus(control());
+        g_channels[5].perms = 0;
+        frame();
+        EXPECT_FALSE(g_f[FIELD_COMPOSER].shown);
+        if (chosen != FIELD_COMPOSER) SetFocus(g_f[chosen].hwnd);
+        frame();
+        g_channels[5].perms = 0x3CFE01;
+        frame();
+        EXPECT_TRUE(g_f[FIELD_COMPOSER].shown);
+        EXPECT_EQ(GetFocus(), g_f[chosen].hwnd);
+    }
     EXPECT_EQ(text(), "1\n2\n3\n4\n5\n6\n7\n8\n9");
 }
 

@@ -94,6 +94,12 @@ TEST_F(Records, UnreadChannels) {
     applyRec({{"k", "c"}, {"cid", "12"}, {"last", "5"}, {"ack", "5"}});
     applyRec({{"k", "c"}, {"cid", "13"}, {"last", "5"}, {"type", "voice"}});
     EXPECT_EQ(g_unread, (std::set<long long>{10}));
+
+    g_unread.clear(); // marked as read, which the service does not know
+    applyRec({{"k", "c"}, {"cid", "10"}, {"last", "5"}, {"ack", "4"}, {"name", "renamed"}});
+    EXPECT_TRUE(g_unread.empty());
+    applyRec({{"k", "c"}, {"cid", "10"}, {"last", "6"}, {"ack", "4"}});
+    EXPECT_EQ(g_unread, (std::set<long long>{10}));
 }
 
 TEST_F(Records, ALateLeaveChangesNothing) {

@@ -4,6 +4,7 @@
 #include "app/drag.h"
 #include "app/prefs.h"
 #include "app/shell.h"
+#include "app/text.h"
 #include "net/support.h"
 #include "servers/order.h"
 #include "ui/canvas.h"
@@ -106,6 +107,23 @@ TEST_F(Column, ARowThatHardlyMovedIsSelectedAndAsksForItsMessagesOnce) {
         press(ROW_LEFT + 60, rowOf(L"boats"), c.dx, c.dy);
         EXPECT_EQ(heard(), c.sent) << c.dx << " aside, " << c.dy << " down";
         EXPECT_EQ(g_selChan, c.dy < 7 ? 31 : 30);
+    }
+}
+
+TEST_F(Column, TheFiguresOfALargeServerAreNotCutOff) {
+    for (int members : {2, 22, 2000}) {
+        for (long long uid = 1; uid <= members; uid++) {
+            g_members[HOME][uid];
+            g_users[uid].status = uid % 3 ? "online" : "offline";
+        }
+        frame();
+        int found = 0;
+        for (auto& [text, r] : texts) {
+            if (text.find(L" members") == text.npos && text.find(L" online") == text.npos) continue;
+            found++;
+            EXPECT_LE(textSize(F[5], text), r.right - r.left) << U(text);
+        }
+        EXPECT_EQ(found, members < 1000 ? 1 : 2) << members;
     }
 }
 

@@ -351,6 +351,16 @@ RECT fieldBox(const RECT& area) {
     return {area.left + m, bottom - h, area.right - m, bottom};
 }
 
+// Nothing may be written for now, and the field is about to go. Who was writing goes on once it is back, unless another
+// field was chosen meanwhile.
+void keepFocusForLater() {
+    HWND focus = GetFocus(), composer = g_f[FIELD_COMPOSER].hwnd;
+    if (focus == composer && g_focusField < 0)
+        g_focusField = FIELD_COMPOSER;
+    else if (focus && focus != composer && focus != g_hwnd && g_focusField == FIELD_COMPOSER)
+        g_focusField = -1;
+}
+
 } // namespace
 
 void paintComposer(RECT area, long long cid, int& top) {
@@ -366,6 +376,7 @@ void paintComposer(RECT area, long long cid, int& top) {
     const bool muted = c.gid && me.mu > now; // then nothing is accepted, whatever the channel's rights say
     if (muted || !canIn(cid, Perm::SendMessages)) {
         top = (muted ? paintTimeout(area, me, now) : paintNoPermission(box, c.ro)) - px(8);
+        keepFocusForLater();
         return;
     }
     keptGiveBack(cid);
