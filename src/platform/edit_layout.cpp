@@ -194,7 +194,8 @@ static void paintCue(QvWnd* w, HDC dc, COLORREF back) {
     const Edit& e = *w->edit;
     qv::Font* font = editFont(w);
     PangoLayout* l = qv::layoutFor(dc->cr, font);
-    if (e.multiLine) pango_layout_set_width(l, std::max(1, clientWidth(w) - 2) * PANGO_SCALE);
+    pango_layout_set_width(l, std::max(1, clientWidth(w) - 2) * PANGO_SCALE);
+    if (!e.multiLine) pango_layout_set_ellipsize(l, PANGO_ELLIPSIZE_END);
     const std::string text = qv::utf8(e.cue);
     pango_layout_set_text(l, text.data(), int(text.size()));
     const auto half = [](int a, int b) { return (a + b) / 2; };
