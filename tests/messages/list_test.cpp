@@ -231,6 +231,54 @@ TEST_F(List, WhatIsSelectedIsCopiedAsItReads) {
     selClear();
 }
 
+TEST_F(List, TextReadFromTheRightStaysInOrderAcrossStyles) {
+    const std::wstring one = L"\u05D0\u05D1\u05D2", two = L"\u05D3\u05D4", three = L"\u05D5\u05D6";
+    const std::string styled = U(one) + " **" + U(two) + "** " + U(three);
+    receive("history", {{{"cid", "10"}, {"more", "0"}}, message(1, styled + " `x` *y*"),
+                        message(2, "in English " + styled + " `x` *y*")});
+    paint();
+    auto places = [](int i) {
+        std::map<std::wstring, int> x;
+        for (const RtPiece& p : g_chan[CID].msgs[size_t(i)].layout->pieces) x[W(trim(U(p.text)))] = p.x;
+        return x;
+    };
+    auto hebrew = places(0), english = places(1);
+    EXPECT_GT(hebrew[one], hebrew[two]);
+    EXPECT_GT(hebrew[two], hebrew[three]);
+    EXPECT_GT(hebrew[three], hebrew[L"x"]);
+    EXPECT_GT(english[L"y"], english[L"x"]);
+    EXPECT_GT(english[L"x"], english[three]);
+
+    const TBox& box = g_tboxesPrev.front(); // the right end is where reading and selecting begin
+    const RtPiece& first = box.layout->pieces[0];
+    int right = box.x + first.x + first.w, y = box.y + first.y + 2;
+    g_dragSession++;
+    selDrag(right + 1, y);
+    selDrag(right - pieceCharX(first, 2), y);
+    EXPECT_EQ(selText(), one.substr(0, 2));
+    selClear();
+}
+
+TEST_F(List, LongWordsOfAllScriptsStayInTheirLinesWithWholeLetters) {
+    auto many = [](const std::wstring& part) {
+        std::wstring all;
+        for (int i = 0; i < 150; i++) all += part;
+        return all;
+    };
+    const wchar_t accent = 0x301;
+    for (const std::wstring& word : {many(L"a"), many(L"\u05E9"), many(L"\u0645"), many(std::wstring(L"e") + accent),
+                                     many(L"b") + L"\U0001F44D" + many(L"c")}) {
+        auto layout = rtLayout(word, 300, false);
+        std::wstring whole;
+        for (const RtPiece& p : layout->pieces) {
+            EXPECT_LE(p.x + p.w, 300) << U(p.text);
+            EXPECT_NE(p.text[0], accent) << "torn from its letter";
+            whole += p.text;
+        }
+        EXPECT_EQ(whole, word);
+    }
+}
+
 TEST_F(List, AFewEmojiAreLarge) {
     auto height = [&](int count, const char* more) {
         std::string text;

@@ -20,6 +20,7 @@ struct RtPiece {
     int link = -1;    // index into RtLayout.links
     long long id = 0; // mentioned user or referenced channel
     int asc = 0;      // emoji: the ascent that puts it on the line
+    bool rtl = false; // read from its right end, as Arabic and Hebrew are
     uint8_t brk = 0;  // before this piece: 0 nothing, 1 a wrapped line, 2 a new line
 };
 
@@ -38,7 +39,7 @@ std::shared_ptr<RtLayout> rtLayout(const std::wstring& text, int width, bool jum
 // mid: the message, for its spoilers and the selection; -1 outside the list. gid: the server of a mention's card.
 void rtDraw(const RtLayout& layout, int x, int y, long long mid, COLORREF colour, long long gid);
 
-int pieceCharX(const RtPiece& piece, int n); // where the first n characters end, from the piece's left
+int pieceCharX(const RtPiece& piece, int n); // where the first n characters end, from the end where reading begins
 
 // Fonts by style bits. The shell empties the map when the scale changes; every layout is void then.
 extern std::map<uint32_t, HFONT> g_rtFonts;

@@ -65,7 +65,8 @@ struct Painter {
             const RtPiece& p = layout.pieces[i];
             int from, to;
             if (!selRange(mid, int(i), int(p.text.size()), from, to)) continue;
-            int x1 = x + p.x + pieceCharX(p, from), x2 = x + p.x + pieceCharX(p, to);
+            int a = pieceCharX(p, from), b = pieceCharX(p, to);
+            int x1 = x + p.x + (p.rtl ? p.w - b : a), x2 = x + p.x + (p.rtl ? p.w - a : b);
             fillRect({x1, y + p.y, std::max(x2, x1 + 1), y + p.y + p.h}, tint);
         }
     }

@@ -1,3 +1,5 @@
+#include <numeric>
+
 #include "app/shell.h"
 #include "messages/view/richtext.h"
 #include "ui/ui.h"
@@ -34,13 +36,52 @@ namespace {
 
 const qv::Font& face(uint32_t flags) { return *qv::measured(static_cast<qv::Font*>(rtFont(flags))); }
 
-// How many characters from `at` on fit into the width; at least one.
+// 1 for a letter that is read to the right, -1 for one read to the left, 0 for what goes with its surroundings.
+int direction(wchar_t c) {
+    auto in = [c](wchar_t from, wchar_t to) { return c >= from && c <= to; };
+    if (in(0x660, 0x669) || in(0x6F0, 0x6F9) || in(0x610, 0x61A) || in(0x64B, 0x65F) || c == 0x60C) return 0;
+    if (in(0x5BE, 0x8FF) || in(0xFB1D, 0xFDFF) || in(0xFE70, 0xFEFE) || in(0x10800, 0x10FFF) || in(0x1E800, 0x1EFFF))
+        return -1;
+    if (c < 0xC0) return in(L'a', L'z') || in(L'A', L'Z');
+    return !(c == 0xD7 || c == 0xF7 || in(0x300, 0x36F) || in(0x2000, 0x2BFF) || in(0x3000, 0x3004) || in(0xFE00, 0xFE0F));
+}
+
+int direction(const RtPiece& piece) {
+    if (piece.flags & RtFlag::Emoji) return 0;
+    for (wchar_t c : piece.text)
+        if (int d = direction(c)) return d;
+    return 0;
+}
+
+bool readLeftward(const std::wstring& text) {
+    return std::any_of(text.begin(), text.end(), [](wchar_t c) { return direction(c) < 0; });
+}
+
+// The same for text that is read to the left: its letters' places say nothing about the beginning's width.
+size_t leftwardCharsThatFit(HFONT font, const std::wstring& text, int width) {
+    size_t fit = 0, beyond = text.size() + 1;
+    while (beyond - fit > 1) {
+        size_t middle = (fit + beyond) / 2;
+        (textSize(font, text.substr(0, middle)) <= width ? fit : beyond) = middle;
+    }
+    return fit;
+}
+
+// How many characters from `at` on fit into the width; at least one. A letter keeps its accents, and a line neither
+// begins with a closing mark of Japanese or Chinese nor ends with an opening one.
 size_t charsThatFit(HFONT font, const std::wstring& text, size_t at, int width) {
     std::wstring rest = text.substr(at, size_t(std::max(width, 0)) + 2); // no glyph is narrower than a pixel
+    if (readLeftward(rest)) return std::max<size_t>(leftwardCharsThatFit(font, rest, width), 1);
     int fit = 0;
+    std::vector<int> ends(rest.size());
     SelectObject(measureDC(), font);
-    GetTextExtentExPointW(measureDC(), rest.c_str(), int(rest.size()), width, &fit, nullptr, nullptr);
-    return size_t(std::max(fit, 1));
+    GetTextExtentExPointW(measureDC(), rest.c_str(), int(rest.size()), width, &fit, ends.data(), nullptr);
+    size_t all = size_t(std::max(fit, 1)), n = all;
+    if (all >= rest.size()) return all;
+    auto torn = [&] { return ends[n - 1] == (n > 1 ? ends[n - 2] : 0); }; // widths grow only with whole letters
+    auto oneOf = [](const wchar_t* marks, wchar_t c) { return c && wcschr(marks, c); };
+    while (n > 1 && (torn() || oneOf(L"、。，．・：；？！ー」』）】〉》〕", rest[n]) || oneOf(L"「『（【〈《〔", rest[n - 1]))) n--;
+    return n > 1 ? n : all;
 }
 
 bool isSpace(wchar_t c) { return iswspace(wint_t(c)) != 0; }
@@ -140,8 +181,46 @@ private:
         descent = lineH - ascent;
     }
 
+    // Text read to the left goes on at the left of the piece before it, also where a bold word or a link begins.
+    void reorder() {
+        auto& all = out->pieces;
+        size_t start = lineStart;
+        while (start < all.size() && all[start].x < indent) start++; // the bullet stays
+        if (start == all.size()) return;
+        std::vector<int> way;
+        for (size_t i = start; i < all.size(); i++) way.push_back(direction(all[i]));
+        if (lineStart == 0 || all[lineStart].brk == 2) { // wrapped lines go on in their paragraph's direction
+            auto strong = std::find_if(way.begin(), way.end(), [](int d) { return d != 0; });
+            leftward = strong != way.end() && *strong < 0;
+        }
+        if (!leftward && std::find(way.begin(), way.end(), -1) == way.end()) return;
+        int own = leftward ? -1 : 1;
+        for (size_t i = 0; i < way.size(); i++) {
+            all[start + i].rtl = way[i] < 0;
+            if (way[i]) continue;
+            auto next = std::find_if(way.begin() + long(i), way.end(), [](int d) { return d != 0; });
+            int before = i ? way[i - 1] : own, after = next == way.end() ? own : *next;
+            way[i] = before == after ? before : own;
+        }
+        std::vector<size_t> shown(way.size());
+        std::iota(shown.begin(), shown.end(), start);
+        if (leftward) std::reverse(shown.begin(), shown.end());
+        for (size_t i = 0; i < shown.size();) { // what is read against the paragraph keeps its own order
+            size_t end = i;
+            while (end < shown.size() && way[shown[end] - start] == -own) end++;
+            std::reverse(shown.begin() + long(i), shown.begin() + long(end));
+            i = std::max(end, i + 1);
+        }
+        int at = indent;
+        for (size_t i : shown) {
+            all[i].x = at;
+            at += all[i].w;
+        }
+    }
+
     void endLine(int kind) {
         settle();
+        reorder();
         for (size_t i = lineStart; i < out->pieces.size(); i++) {
             RtPiece& p = out->pieces[i];
             if (p.flags & RtFlag::Emoji) {
@@ -231,10 +310,15 @@ private:
 
     void writeWord(std::wstring word, const RtRun& run, int link) {
         if (!(run.flags & RtFlag::Code) && hasEmoji(word)) return writeMixedWord(word, run, link);
-        HFONT font = rtFont(run.flags);
-        int w = textSize(font, word);
+        int w = textSize(rtFont(run.flags), word);
         if (!fits(w)) endLine(1);
-        while (w > width - indent) { // broken between any two characters
+        writeLong(std::move(word), run, link, w, true);
+    }
+
+    // A word wider than a line is broken between any two letters.
+    void writeLong(std::wstring word, const RtRun& run, int link, int w, bool join) {
+        HFONT font = rtFont(run.flags);
+        while (w > width - indent) {
             size_t n = charsThatFit(font, word, 0, width - x);
             if (n >= word.size()) break;
             std::wstring part = word.substr(0, n);
@@ -243,7 +327,7 @@ private:
             word = word.substr(n);
             w = textSize(font, word);
         }
-        place(word, run, link, w, true);
+        place(word, run, link, w, join);
     }
 
     struct Part {
@@ -272,11 +356,11 @@ private:
         }
         if (!fits(total)) endLine(1);
         for (const Part& part : parts) {
-            if (x > indent && (part.emoji ? x + emojiSize > width : x > width)) endLine(1);
+            if (x > indent && x + (part.emoji ? emojiSize : part.w) > width) endLine(1);
             if (part.emoji)
                 placeEmoji(part.text, run, link);
             else
-                place(part.text, run, link, part.w, false);
+                writeLong(part.text, run, link, part.w, false);
         }
     }
 
@@ -302,6 +386,7 @@ private:
     std::shared_ptr<RtLayout> out = std::make_shared<RtLayout>();
     int width, emojiSize, emojiGap;
     int y = 0, nextBreak = 0;
+    bool leftward = false; // the paragraph is read from right to left
     bool grown = false; // the last piece has got words since it was measured
     uint32_t base = 0;
     int indent = 0, x = 0, lineH = 0, ascent = 0, descent = 0;

@@ -10,9 +10,10 @@ namespace {
 SelPos first() { return std::min(g_selA, g_selB); }
 SelPos last() { return std::max(g_selA, g_selB); }
 
-// The boundary between two characters that lies nearest to x, counted from the piece's left.
+// The boundary between two characters that lies nearest to x, which counts from the piece's left.
 int offsetAt(const RtPiece& p, int x) {
     int n = int(p.text.size());
+    if (p.rtl) x = p.w - x;
     if (x <= 0) return 0;
     if (x >= p.w) return n;
     if (p.flags & RtFlag::Emoji) return x < p.w / 2 ? 0 : n;
@@ -36,18 +37,16 @@ int verticalDistance(const RtPiece& p, int y) {
 int pieceAt(const RtLayout& layout, int x, int y) {
     int nearest = INT_MAX;
     for (const RtPiece& p : layout.pieces) nearest = std::min(nearest, verticalDistance(p, y));
-    int candidate = -1;
+    int best = 0, distance = INT_MAX; // not in reading order where text is read to the left
     for (size_t i = 0; i < layout.pieces.size(); i++) {
         const RtPiece& p = layout.pieces[i];
         if (verticalDistance(p, y) > nearest + px(2)) continue;
-        if (x < p.x) {
-            if (candidate < 0) return int(i);
-            continue;
-        }
-        candidate = int(i);
-        if (x < p.x + p.w) break;
+        int away = x < p.x ? p.x - x : std::max(x - (p.x + p.w) + 1, 0);
+        if (away >= distance) continue;
+        best = int(i);
+        distance = away;
     }
-    return std::max(candidate, 0);
+    return best;
 }
 
 } // namespace
