@@ -118,7 +118,8 @@ static void okTransfer(const Pkt&, const std::wstring&) {
 }
 
 static void okNewPassword(const Pkt&, const std::wstring& text) {
-    clearFields({FIELD_FORGOT_CODE, FIELD_FORGOT_PASSWORD, FIELD_FORGOT_PASSWORD2});
+    // The sign-in form still holds the password that did not work.
+    clearFields({FIELD_FORGOT_CODE, FIELD_FORGOT_PASSWORD, FIELD_FORGOT_PASSWORD2, FIELD_LOGIN_PASSWORD});
     g_forgotStage = 0;
     goScreen(Scr::SignIn);
     g_formInfo = text;

@@ -89,6 +89,8 @@ TEST_F(SignIn, AForgottenPasswordIsReplaced) {
     mira.fill("Confirm new password", PASSWORD);
     mira.press("Set new password");
     ASSERT_TRUE(mira.sees("Your password was changed."));
+    mira.press("Log in"); // the password that did not work is gone from the form
+    EXPECT_TRUE(mira.sees("Enter your username or email and your password."));
 
     logIn(mira, "mira", PASSWORD);
     EXPECT_TRUE(mira.seesNoMore("Welcome back"));
