@@ -77,6 +77,8 @@ void joinServer(Service& s, Id gid, Id uid) {
     member.joined = nowS();
     member.roles = server.newRoles;
     if (!has(a->serverOrder, gid)) a->serverOrder.push_back(gid);
+    // Without it the new server would move in the rail at the next sign-in.
+    s.toAccount(uid, packet("guild_order").s("order", joinIds(a->serverOrder)));
     if (s.online(uid)) s.toAccount(uid, wholeServer(s, gid, uid));
     s.toServer(gid, [&](Id viewer) {
         return viewer == uid
