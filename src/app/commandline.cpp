@@ -1,4 +1,5 @@
 // What the program's arguments mean: an invite link, another server.
+#include "app/session.h"
 #include "app/shell.h"
 #include "app/text.h"
 #include "net/session.h"

@@ -8,6 +8,8 @@ extern std::string g_token;         // empty when there is no session
 extern std::string g_pendingInvite; // an invite code that waits until it can be opened
 extern int g_shareSafeNote;         // which note on a safer screen share to show once; 0 none
 
+std::string inviteCode(const std::string& link); // of a link that opens the client; empty for any other text
+
 // Files in the data folder that only this user can read.
 std::string loadSecret(const std::wstring& name);                   // empty when there is none
 bool saveSecret(const std::wstring& name, const std::string& data); // empty data deletes the file

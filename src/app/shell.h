@@ -9,8 +9,7 @@
 
 #include "platform/platform.h"
 
-// The command line. inviteCode gives an empty text for an argument that is no invite link.
-std::string inviteCode(const std::string& argument);
+// The command line
 void applyServerArg(const std::string& value, std::string& host, int& port);
 
 // What a second start says to the running client, and the answer that lets it end.

@@ -1,4 +1,5 @@
 #include "app/modal.h"
+#include "app/session.h"
 #include "app/text.h"
 #include "messages/view/plain.h"
 #include "modals/dialogs.h"
@@ -22,9 +23,10 @@ void createServer() {
     dialogSend(Pkt("guild_create").s("name", name));
 }
 
-// An invite may be a link or only its code.
+// An invite may be a link of either kind, or only its code.
 std::string typedCode() {
     std::string text = trim(fstr(FIELD_DIALOG)), code = inviteCodeIn(text);
+    if (code.empty()) code = inviteCode(text);
     if (!code.empty()) return code;
     bool plain = text.size() >= 4 && text.size() <= 32 &&
                  std::all_of(text.begin(), text.end(), [](unsigned char c) { return c < 128 && isalnum(c); });

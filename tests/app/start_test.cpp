@@ -1,6 +1,7 @@
 // The program as a person starts it, starts it again and ends it.
 #include <gtest/gtest.h>
 
+#include "app/session.h"
 #include "app/shell.h"
 #include "driver/person.h"
 #include "net/session.h"

@@ -61,6 +61,14 @@ TEST_F(Dialogs, AServerIsDeletedWithACodeFromTheMail) {
     EXPECT_FALSE(service.server("Harbour"));
 }
 
+TEST_F(Dialogs, AnInviteMayBeTheLinkThatOpensTheClient) {
+    Person guest(home, {"--server", service.address(), "quorvel://invite/first1"});
+    ASSERT_TRUE(guest.sees("Join a server"));
+    guest.fill("Invite link", "quorvel://invite/Ab3dE9");
+    guest.type("\n");
+    EXPECT_EQ(service.waitFor("guild_join").packet.g("code"), "Ab3dE9");
+}
+
 TEST_F(Dialogs, LongNamesLeaveEveryButtonOnTheCard) {
     const std::string name = "Maximiliane von der Heydenreich-Lindemann";
     service.join(harbour, service.addUser("max", "password", name));
