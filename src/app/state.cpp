@@ -22,6 +22,7 @@
 #include "messages/composer/emojipanel.h"
 #include "messages/composer/format.h"
 #include "messages/composer/gifpanel.h"
+#include "messages/composer/kept.h"
 #include "messages/composer/pending.h"
 #include "messages/composer/recorder.h"
 #include "messages/composer/send.h"
@@ -164,6 +165,7 @@ bool g_fmtBubble = false;
 bool g_gifLoading = false;
 unsigned g_gifPendingAt = 0;
 bool g_vrecActive = false;
+bool g_givingBack = false;
 long long g_vrecCid = 0;
 
 // ---- plain values: voice and settings ----

@@ -10,6 +10,7 @@
 #include "app/shell.h"
 #include "auth/screens.h"
 #include "messages/composer/complete.h"
+#include "messages/composer/kept.h"
 #include "messages/composer/pending.h"
 #include "messages/composer/send.h"
 #include "net/messages.h"
@@ -171,7 +172,7 @@ static void onFieldChanged(int control) {
         break;
     case FIELD_ID + FIELD_COMPOSER:
         acCompute(); // Tab may follow before the next frame
-        if (!g_selChan || g_editing || !GetWindowTextLengthW(g_f[FIELD_COMPOSER].hwnd)) break;
+        if (!g_selChan || g_editing || g_givingBack || !GetWindowTextLengthW(g_f[FIELD_COMPOSER].hwnd)) break;
         if (GetTickCount() - typingSent < TYPING_EVERY) break;
         typingSent = GetTickCount();
         g_net.send(Pkt{"typing", {}}.s("cid", g_selChan));

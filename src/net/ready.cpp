@@ -8,6 +8,7 @@
 #include "app/session.h"
 #include "app/text.h"
 #include "messages/composer/kept.h"
+#include "messages/view/list.h"
 #include "net/account.h"
 #include "net/records.h"
 #include "net/session.h"
@@ -28,11 +29,26 @@ static void tellSaferShare() {
     g_shareSafeNote = 0;
 }
 
+// The service tells what is unread, but not how much of it is for me: what was counted before still counts, and in a
+// conversation there is at least one.
+static void keepMentions(const std::map<long long, int>& before) {
+    const Channel& open = channelOf(g_selChan);
+    const bool readable = open.kind == CH_TEXT || open.kind == CH_DM;
+    if (!appActive() && readable && open.last > open.ack) g_unread.insert(g_selChan);
+    for (long long cid : g_unread) {
+        const Channel& c = channelOf(cid);
+        int count = std::max(lookUp(before, cid), c.kind == CH_DM && c.req != 1 ? 1 : 0);
+        if (count) g_mentions[cid] = count;
+    }
+}
+
 static void replaceRecords(const Pkt& p) {
+    const std::map<long long, int> mentions = g_mentions;
     resetData();
     g_syncing = true;
     for (const Rec& rec : p.records) applyRec(rec);
     g_syncing = false;
+    keepMentions(mentions);
 }
 
 static void applyGameStatus() {
@@ -79,6 +95,7 @@ void onReady(const Pkt& p) {
     long long gid = g_selGuild, cid = g_selChan, voice = g_myVoice;
     bool again = g_scr == Scr::Main;
     int focus = g_focusField;
+    long long reading = again ? messageInView(cid) : 0;
     replaceRecords(p);
     applyTheme(); // own colours belong to Quor+
     goScreen(Scr::Main);
@@ -88,6 +105,8 @@ void onReady(const Pkt& p) {
 
     keptConnectionLost();
     restoreSelection(gid, cid, again);
+    keptAskHistory();
+    if (reading && g_selChan == cid) jumpTo(cid, reading);
     if (again) g_focusField = focus; // who types into another field goes on there
     rejoinVoice(voice);
     if (g_hwnd) SetWindowTextW(g_hwnd, (L"Quorvel - " + W(g_me.display)).c_str());

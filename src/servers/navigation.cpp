@@ -2,10 +2,7 @@
 
 #include "app/prefs.h"
 #include "app/session.h"
-#include "messages/composer/pending.h"
-#include "messages/composer/recorder.h"
-#include "messages/composer/send.h"
-#include "messages/composer/upload.h"
+#include "messages/composer/kept.h"
 #include "messages/view/list.h"
 #include "net/caches.h"
 #include "net/messages.h"
@@ -24,13 +21,7 @@ void jumpScroll(int area) { g_scroll[area] = g_scrollTo[area] = 0; }
 // What the composer and the message list hold for one channel only. Choosing the open channel again keeps it all, an
 // edit included: every new connection does so.
 void leaveChannel(long long next) {
-    if (g_editing) {
-        g_editing = 0;
-        fset(FIELD_COMPOSER, L"");
-    }
-    g_replyTo = 0;
-    leaveVoiceMessage();
-    if (!g_up.active) g_pending.clear();
+    leaveComposer();
     g_newSince.erase(g_selChan);
     g_newSince.erase(next);
 }
@@ -53,6 +44,8 @@ void goHome() { selectGuild(0); }
 
 void selectChannel(long long cid) {
     g_voiceChat = 0;
+    // A new connection chooses the open channel again, perhaps while nobody looks: then its marks stand.
+    const bool seen = cid != g_selChan || appActive();
     if (cid != g_selChan) leaveChannel(cid);
     const Channel channel = channelOf(cid);
     if (channel.kind == CH_CATEGORY) return;
@@ -60,14 +53,16 @@ void selectChannel(long long cid) {
     jumpScroll(SCROLL_MESSAGES);
     g_contentTick = ptick();
     if (g_channels.count(cid)) {
-        g_unread.erase(cid);
-        g_mentions.erase(cid);
+        if (seen) {
+            g_unread.erase(cid);
+            g_mentions.erase(cid);
+        }
         if (channel.kind == CH_TEXT) g_lastChan[channel.gid] = cid;
         if (channel.kind == CH_VOICE) joinVoice(cid, false);
         loadNewest(cid);
         if (channel.kind != CH_VOICE) {
             g_focusField = FIELD_COMPOSER;
-            ackChannel(cid, true);
+            if (seen) ackChannel(cid, true);
         }
     }
     startAnim();

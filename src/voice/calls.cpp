@@ -3,10 +3,7 @@
 #include "app/modal.h"
 #include "app/prefs.h"
 #include "app/session.h"
-#include "messages/composer/pending.h"
-#include "messages/composer/recorder.h"
-#include "messages/composer/send.h"
-#include "messages/composer/upload.h"
+#include "messages/composer/kept.h"
 #include "net/messages.h"
 #include "net/session.h"
 #include "servers/navigation.h"
@@ -27,10 +24,7 @@ void joinVoice(long long cid, bool force) {
 // Not by selectChannel: that would join the room and show it in place of its chat.
 void openVoiceChat(long long cid) {
     if (cid != g_selChan) {
-        if (g_editing) clearFields({FIELD_COMPOSER});
-        g_editing = g_replyTo = 0;
-        leaveVoiceMessage();
-        if (!g_up.active) g_pending.clear();
+        leaveComposer();
         g_scroll[SCROLL_MESSAGES] = g_scrollTo[SCROLL_MESSAGES] = 0;
         g_contentTick = ptick();
     }

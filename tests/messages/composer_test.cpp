@@ -333,3 +333,47 @@ TEST_F(Composer, ARecordingStaysWithItsChannel) {
     ASSERT_EQ(g_pending.size(), 1u);
     EXPECT_EQ(g_pending[0].name, L"voice-message.ogg");
 }
+
+TEST_F(Composer, WhatIsBeingWrittenStaysWithItsChannel) {
+    Folder folder;
+    folder.write("notes.txt", "notes");
+    startReply(9);
+    addPendingFile(W(folder / "notes.txt"));
+    type("for dev only");
+    selectChannel(6);
+    frame();
+    EXPECT_EQ(text(), "");
+    EXPECT_TRUE(g_pending.empty());
+    type("for random");
+    selectChannel(5);
+    frame();
+    EXPECT_EQ(text(), "for dev only");
+    EXPECT_EQ(g_pending.size(), 1u);
+    EXPECT_EQ(g_replyTo, 9);
+    selectChannel(6);
+    frame();
+    EXPECT_EQ(text(), "for random");
+}
+
+TEST_F(Composer, WhatWasLostInAnotherChannelIsTold) {
+    type("see you at eight");
+    key(VK_RETURN);
+    selectChannel(6);
+    sent();
+    const std::string may = std::to_string(0x3CFE01);
+    receive("ready", {{{"k", "g"}, {"gid", "7"}, {"name", "Harbour"}},
+                      {{"k", "c"}, {"cid", "5"}, {"gid", "7"}, {"name", "dev"}, {"type", "text"}, {"perms", may}},
+                      {{"k", "c"}, {"cid", "6"}, {"gid", "7"}, {"name", "random"}, {"type", "text"}, {"perms", may}}});
+    EXPECT_EQ(sent("history").size(), 2u);
+    const Rec page{{"cid", "5"}, {"more", "1"}};
+    receive("history", {page, {{"cid", "5"}, {"mid", "90"}, {"uid", "2"}, {"content", "much was said"}}});
+    EXPECT_TRUE(g_toasts.empty()) << "it may stand above that";
+    EXPECT_EQ(sent("history").size(), 1u);
+    receive("history", {{{"cid", "5"}, {"more", "0"}}});
+    ASSERT_EQ(g_toasts.size(), 1u);
+    EXPECT_EQ(g_toasts[0].title, L"Not sent");
+    EXPECT_EQ(g_toasts[0].text, L"Your message waits in #dev.");
+    selectChannel(5);
+    frame();
+    EXPECT_EQ(text(), "see you at eight");
+}

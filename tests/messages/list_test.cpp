@@ -3,6 +3,7 @@
 #include "messages/view/list.h"
 
 #include "app/drag.h"
+#include "app/screen.h"
 #include "app/shell.h"
 #include "app/text.h"
 #include "messages/view/menu.h"
@@ -111,6 +112,25 @@ TEST_F(List, TheReaderStaysOnTheSameLine) {
     stays("an edit and a reaction below the view");
     receive("msg_del", {{{"cid", "10"}, {"mid", "157"}}});
     stays("a deletion below the view");
+}
+
+TEST_F(List, ANewConnectionBringsTheReaderBack) {
+    page(101, 160, true);
+    page(41, 100, true);
+    paint();
+    g_scr = Scr::Main;
+    scrollTo(3000);
+    const std::wstring line = order[order.size() / 2];
+    receive("ready", {{{"k", "g"}, {"gid", "5"}, {"name", "Harbour"}},
+                      {{"k", "c"}, {"cid", "10"}, {"gid", "5"}, {"name", "general"}, {"type", "text"}}});
+    paint();
+    page(106, 165, true);
+    for (int i = 0; i < 3; i++) paint();
+    page(46, 105, true);
+    for (int i = 0; i < 3; i++) paint();
+    scrollTo(g_scrollTo[SCROLL_MESSAGES]);
+    EXPECT_NEAR(y(line), (area.top + area.bottom) / 2, 80) << U(line);
+    g_scr = Scr::Loading;
 }
 
 TEST_F(List, AsksForOlderPagesAlsoAfterARefusal) {

@@ -224,6 +224,39 @@ TEST_F(Replies, ReadyReturnsToWhereTheUserWas) {
     EXPECT_TRUE(g_toasts.empty());
 }
 
+// Nobody looks at the window, and some of it was read elsewhere.
+TEST_F(Replies, ANewConnectionKeepsWhatIsUnread) {
+    struct Case {
+        const char *cid, *last, *ack;
+        int before, after;
+        bool unread;
+    };
+    const Case cases[] = {
+        {"50", "8", "3", 1, 1, true},  // the open channel
+        {"51", "8", "3", 2, 2, true},  // mentions that were counted
+        {"60", "8", "8", 3, 0, false}, // read elsewhere
+        {"70", "9", "4", 0, 1, true},  // a conversation that went on meanwhile
+    };
+    g_scr = Scr::Main;
+    g_selGuild = 5;
+    g_selChan = 50;
+    std::vector<Rec> records = everything();
+    for (const Case& c : cases) {
+        if (c.before) g_mentions[toI(c.cid)] = c.before;
+        for (Rec& r : records) {
+            if (rg(r, "cid") != c.cid) continue;
+            r["last"] = c.last;
+            r["ack"] = c.ack;
+        }
+    }
+    receive("ready", records);
+    for (const Case& c : cases) {
+        EXPECT_EQ(mentionsOf(toI(c.cid)), c.after) << c.cid;
+        EXPECT_EQ(g_unread.count(toI(c.cid)) == 1, c.unread) << c.cid;
+    }
+    for (const Pkt& p : sent()) EXPECT_NE(p.type, "ack");
+}
+
 TEST_F(Replies, WhoChoseToBeInvisibleOfflineReturnsSo) {
     auto presences = [] {
         std::string told;

@@ -9,6 +9,7 @@
 #include "messages/composer/upload.h"
 #include "messages/view/menu.h"
 #include "net/messages.h"
+#include "servers/navigation.h"
 #include "ui/ui.h"
 
 static std::deque<KeptText> g_kept; // in the order of sending, which is the order of the answers
@@ -20,6 +21,21 @@ void keepText(KeptText text) {
 }
 
 void forgetKept() { g_kept.clear(); }
+
+void leaveComposer() {
+    leaveVoiceMessage();
+    if (g_editing) fset(FIELD_COMPOSER, L"");
+    KeptText draft;
+    draft.cid = g_selChan;
+    draft.content = fstr(FIELD_COMPOSER);
+    draft.replyTo = g_replyTo;
+    draft.files = std::exchange(g_pending, {});
+    draft.back = true;
+    g_editing = g_replyTo = 0;
+    if (draft.content.empty() && draft.files.empty()) return;
+    fset(FIELD_COMPOSER, L"");
+    keepText(std::move(draft));
+}
 
 // What is still kept was sent after this message of mine, and can't be the same one.
 static void notBefore(long long cid, long long mid) {
@@ -73,8 +89,21 @@ static bool isAnswer(const Msg& m, const KeptText& k) {
     return !m.via.empty() && toI(m.via) == g_me.id && k.content.find(m.via.substr(m.via.find('|') + 1)) == 1;
 }
 
+// The writer may have gone to another channel long ago.
+static void tellNotSent(long long cid) {
+    if (cid == g_selChan) return;
+    const Channel& c = channelOf(cid);
+    std::wstring place = c.kind == CH_DM ? wname(c.peer) + L"'s conversation" : L"#" + W(c.name);
+    toast(L"Not sent", L"Your message waits in " + place + L".", AMBER, Ic::Info, 4500);
+}
+
 void keptHistory(long long cid) {
-    const auto& msgs = chanStateOf(cid).msgs;
+    const ChanState& chan = chanStateOf(cid);
+    const auto& msgs = chan.msgs;
+    // So much was written meanwhile that this one may stand on an older page.
+    auto unclear = [&](const KeptText& k) {
+        return !k.editing && chan.more && !msgs.empty() && msgs.front().mid > k.after;
+    };
     for (auto k = g_kept.begin(); k != g_kept.end();) {
         if (!k->lost || k->cid != cid) {
             ++k;
@@ -85,12 +114,26 @@ void keptHistory(long long cid) {
             bool edit = k->editing != 0;
             k = g_kept.erase(k);
             if (!edit) notBefore(cid, answer->mid);
+        } else if (unclear(*k)) {
+            return requestHistory(cid, msgs.front().mid);
         } else {
             k->lost = false;
             k->back = true;
             ++k;
+            tellNotSent(cid);
         }
     }
+}
+
+void keptAskHistory() {
+    for (const KeptText& k : g_kept)
+        if (k.lost && g_channels.count(k.cid)) requestHistory(k.cid, 0);
+}
+
+// An edit of a message that is not loaded again yet is still one.
+static bool canStillEdit(const KeptText& k) {
+    const ChanState& chan = chanStateOf(k.cid);
+    return k.editing && (findMsg(k.editing) || (chan.more && !chan.msgs.empty() && k.editing < chan.msgs.front().mid));
 }
 
 void keptGiveBack(long long cid) {
@@ -100,10 +143,12 @@ void keptGiveBack(long long cid) {
     if (found == g_kept.end()) return;
     KeptText k = std::move(*found);
     g_kept.erase(found);
+    g_givingBack = true;
     fset(FIELD_COMPOSER, chanTokensToNames(W(k.content)));
+    g_givingBack = false;
     SendMessageW(g_f[FIELD_COMPOSER].hwnd, EM_SETSEL, 0x7FFFFFFF, 0x7FFFFFFF); // whoever types on does so at its end
     g_pending = std::move(k.files);
-    if (k.editing && findMsg(k.editing))
+    if (canStillEdit(k))
         g_editing = k.editing;
     else
         g_replyTo = k.replyTo;

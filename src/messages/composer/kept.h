@@ -1,6 +1,6 @@
 // Nothing typed is lost: what was sent is kept until the service has answered, and given back when it was refused or
-// went down with the connection. Comes in here: sending and upload (keep), the dispatcher (answers), the composer.
-// UI thread.
+// went down with the connection; what was not sent yet waits in its channel. Comes in here: sending and upload (keep),
+// navigation (leave), the dispatcher (answers), the composer. UI thread.
 #pragma once
 #include <string>
 #include <vector>
@@ -23,11 +23,16 @@ struct KeptText {
 
 void keepText(KeptText text);
 
+// Called when another channel is opened: what is being written stays with this one. An edit ends.
+void leaveComposer();
+
 // The dispatcher's part.
 void keptArrived(const Msg& msg, bool update); // "msg" and "msg_update" of mine
 void keptAnswered(const std::string& ctx, bool ok);
 void keptConnectionLost();
+void keptAskHistory();           // connected again: for channels that are not open, too
 void keptHistory(long long cid); // the first history after that: what is missing there was lost
 
 void keptGiveBack(long long cid); // in each frame of the composer
+extern bool g_givingBack;         // the field changes, but nobody types
 void forgetKept();                // at sign-out

@@ -39,6 +39,7 @@ struct ListState {
     const Msg* data = nullptr; // with size and ends, tells that the messages changed
     long long topMid = 0;      // the topmost visible row of the last frame, and what lay below it
     int below = 0;
+    int viewH = 0;
     long long aimMid = 0; // where a jump is gliding to, and the offset it was last sent to
     float aimAt = 0;
 };
@@ -190,6 +191,7 @@ void rememberTop(const ListView& v) {
     int bottom = int(lroundf(g_scroll[SCROLL_MESSAGES])), firstTop = 0;
     size_t first = 0, last = 0;
     g_list.topMid = 0;
+    g_list.viewH = int(v.area.bottom - v.area.top);
     if (!rowsBetween(bottom, bottom + int(v.area.bottom - v.area.top), first, last, firstTop)) return;
     g_list.topMid = g_list.rows[first].mid;
     g_list.below = firstTop - g_list.rows[first].h;
@@ -414,4 +416,11 @@ void jumpTo(long long cid, long long mid) {
     g_jumpMid = mid;
     g_jumpStarted = GetTickCount();
     repaint();
+}
+
+long long messageInView(long long cid) {
+    if (!g_list.topMid || g_list.cid != cid || g_scrollTo[SCROLL_MESSAGES] <= 0) return 0;
+    int middle = int(lroundf(g_scrollTo[SCROLL_MESSAGES])) + g_list.viewH / 2, firstTop = 0;
+    size_t first = 0, last = 0;
+    return rowsBetween(middle, middle + 1, first, last, firstTop) ? g_list.rows[first].mid : g_list.topMid;
 }

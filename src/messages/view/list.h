@@ -13,6 +13,9 @@ void paintMessages(RECT area, long long cid);
 // centres and flashes it. Either id 0: nothing.
 void jumpTo(long long cid, long long mid);
 
+// The message in the middle of the view while it is scrolled up, else 0.
+long long messageInView(long long cid);
+
 extern long long g_jumpCid, g_jumpMid; // the pending jump
 extern unsigned g_jumpStarted;
 extern long long g_flashMid; // the message that flashes after a jump
