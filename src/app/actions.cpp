@@ -1,6 +1,7 @@
 #include "app/actions.h"
 
 #include "app/prefs.h"
+#include "app/shell.h"
 #include "net/caches.h"
 #include "net/records.h"
 #include "net/session.h"
@@ -58,9 +59,13 @@ void stopStream() {
 
 // ---- Game Mode ----
 
-static void gameModeOn() {
+std::string gameModeStatus() {
     const char* const statuses[] = {"", "idle", "dnd", "invisible"};
-    std::string target = statuses[std::clamp(g_prefs.gmstatus, 0, 3)];
+    return statuses[std::clamp(g_prefs.gmstatus, 0, 3)];
+}
+
+static void gameModeOn() {
+    std::string target = gameModeStatus();
     g_prefs.gmprev = g_autoIdled ? "online" : g_me.status.empty() ? g_prefs.status : g_me.status;
     savePrefs();
     bool saves = g_prefs.gmmask & GAME_PRIORITY;
@@ -93,8 +98,6 @@ void setGameMode(bool on) {
 }
 
 // ---- shortcuts ----
-
-static bool held(int vk) { return GetKeyState(vk) < 0; }
 
 static bool isModifier(int vk) {
     constexpr int LEFT_SHIFT = 0xA0, RIGHT_ALT = 0xA5;

@@ -2,6 +2,8 @@
 // The window procedure, the tray menu and the controls on every screen come in. UI thread only.
 // Each action saves the preferences, tells the service and repaints by itself.
 #pragma once
+#include <string>
+
 #include "platform/platform.h"
 
 void toggleMute();
@@ -11,7 +13,8 @@ void startStream(int screen, int height, int fps);
 void stopStream();
 
 void setGameMode(bool on);
-extern bool g_autoIdled; // my status became "idle" by itself and goes back by itself
+std::string gameModeStatus(); // the one that it sets, empty to leave mine
+extern bool g_autoIdled;      // my status became "idle" by itself and goes back by itself
 
 // Shortcuts. A page sets g_bindRec or g_capturePtt; the next key ends the recording.
 extern int g_bindRec; // 0 to 3, -1 none

@@ -1,8 +1,5 @@
 // What a text field does with keys, characters and the mouse before the edit control gets them.
-#include "app/actions.h"
 #include "app/modal.h"
-#include "app/paint.h"
-#include "app/screen.h"
 #include "app/shell.h"
 #include "app/text.h"
 #include "messages/composer/complete.h"
@@ -11,14 +8,11 @@
 #include "messages/composer/send.h"
 #include "messages/view/select.h"
 #include "plugins/plugins.h"
-#include "ui/anim.h"
-#include "ui/crop.h"
 #include "ui/fields.h"
 #include "ui/menu.h"
 #include "ui/overlay.h"
 #include "ui/window.h"
-
-static bool held(int vk) { return GetKeyState(vk) < 0; }
+#include "voice/share.h"
 
 static bool hasSelection(HWND control) {
     DWORD start = 0, end = 0;
@@ -75,18 +69,7 @@ static bool enterKey(int slot) {
 }
 
 static bool fieldKey(HWND control, int slot, int vk) {
-    g_lastInputAt = preciseMs();
-    if (capturePttKey(vk)) return true;
-    if (g_crop.open) {
-        if (vk == VK_ESCAPE) g_crop = {};
-        repaint();
-        return true;
-    }
-    if (overlayKey(vk) || plFieldKey(slot, vk)) return true;
-    if (vk == VK_OEM_COMMA && held(VK_CONTROL) && g_scr == Scr::Main && g_mo.kind == Mo::None) {
-        openModal(Mo::Settings);
-        return true;
-    }
+    if (sharedKey(vk) || plFieldKey(slot, vk)) return true;
     if (slot == FIELD_COMPOSER && composerKey(control, vk)) return true;
     switch (vk) {
     case VK_TAB: focusNext(slot, held(VK_SHIFT)); return true;

@@ -3,7 +3,6 @@
 
 #include "app/legal.h"
 #include "app/shell.h"
-#include "messages/view/richtext.h"
 #include "ui/draw.h"
 #include "ui/text.h"
 
@@ -98,11 +97,6 @@ void createFields(HWND main) {
 void setFieldFonts() {
     for (int slot = 0; slot < FIELD_COUNT; slot++)
         SendMessageW(g_f[slot].hwnd, WM_SETFONT, (WPARAM)fieldFont(slot), TRUE);
-}
-
-void rtFontsReset() {
-    for (auto& [style, font] : g_rtFonts) DeleteObject(font);
-    g_rtFonts.clear();
 }
 
 // ---- after each frame ----

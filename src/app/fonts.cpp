@@ -1,8 +1,6 @@
-// Fonts and brushes of the window, and what a new set of colours asks for.
+// Fonts and brushes of the window.
 #include "app/shell.h"
-#include "ui/overlay.h"
 #include "ui/text.h"
-#include "ui/theme.h"
 #include "ui/window.h"
 
 void makeFonts() {
@@ -28,10 +26,4 @@ HBRUSH brushFor(COLORREF colour) {
     std::unique_ptr<QvGdi>& brush = g_brushes[colour];
     if (!brush) brush.reset(CreateSolidBrush(colour));
     return brush.get();
-}
-
-void themeChanged() {
-    g_emojiCache.clear(); // some pictures carry the text's colour
-    RedrawWindow(g_hwnd, nullptr, nullptr, RDW_INVALIDATE | RDW_ALLCHILDREN);
-    for (Overlay* o : g_overlays) InvalidateRect(o->hwnd, nullptr, FALSE);
 }

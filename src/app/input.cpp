@@ -13,8 +13,6 @@
 #include "voice/calls.h"
 #include "voice/share.h"
 
-static bool held(int vk) { return GetKeyState(vk) < 0; }
-
 // The region at a point, -1 for none; while a popup paints, g_ctx is the popup's.
 static int hitAt(POINT p) {
     UiCtx* before = std::exchange(g_ctx, &g_mainCtx);
@@ -31,13 +29,11 @@ static void run(std::function<void(Args...)> action, Args... args) {
 
 // ---- mouse ----
 
-constexpr unsigned CONTROLS_HIDE = 2500; // ms without a mouse move over a full-screen view
-
 static void moveOverStream(POINT p) {
     if (!g_streamFs || (p.x == g_fsLastMouse.x && p.y == g_fsLastMouse.y)) return;
     g_fsLastMouse = p;
     unsigned now = GetTickCount();
-    bool hidden = now - g_fsMoveAt >= CONTROLS_HIDE;
+    bool hidden = now - g_fsMoveAt >= STREAM_CONTROLS_MS;
     g_fsMoveAt = now;
     if (!hidden) return;
     startAnim();
@@ -136,7 +132,7 @@ static void wheel(POINT p, int delta) {
 }
 
 static HCURSOR cursorAt(POINT p) {
-    bool still = g_streamFs && GetTickCount() - g_fsMoveAt >= CONTROLS_HIDE && g_mo.kind == Mo::None;
+    bool still = g_streamFs && GetTickCount() - g_fsMoveAt >= STREAM_CONTROLS_MS && g_mo.kind == Mo::None;
     if (still) return nullptr;
     int i = hitAt(p);
     const wchar_t* shape = IDC_ARROW;
@@ -183,7 +179,7 @@ static bool windowKey(int vk) {
     return false;
 }
 
-static bool keyDown(int vk) {
+bool sharedKey(int vk) {
     g_lastInputAt = preciseMs();
     if (capturePttKey(vk)) return true;
     if (g_crop.open) {
@@ -196,7 +192,7 @@ static bool keyDown(int vk) {
         openModal(Mo::Settings);
         return true;
     }
-    return plKey(vk) || windowKey(vk);
+    return false;
 }
 
 // ---- global shortcuts ----
@@ -264,7 +260,7 @@ std::optional<LRESULT> onInput(HWND wnd, UINT msg, WPARAM wp, LPARAM lp) {
         SetCursor(cursorAt(at));
         return 1;
 
-    case WM_KEYDOWN: taken = keyDown((int)wp); break;
+    case WM_KEYDOWN: taken = sharedKey((int)wp) || plKey((unsigned)wp) || windowKey((int)wp); break;
     case WM_SYSKEYDOWN: taken = capturePttKey((int)wp); break;
     case WM_CHAR: taken = overlayChar((wchar_t)wp) || plChar((wchar_t)wp); break;
     default: taken = false;

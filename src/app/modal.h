@@ -36,6 +36,11 @@ enum class Mo : int {
     Report = 20,
 };
 
+// ModalState::action of Mo::Moderation
+struct ModAction {
+    enum : int { Ban = 0, Kick = 1, Mute = 2, Appeal = 3 };
+};
+
 // One plain record for all kinds; `g_mo = {}` resets it. Ids go by their meaning in every kind: `uid` is the user,
 // `target` the server, channel or thing.
 struct ModalState {
@@ -71,7 +76,7 @@ struct ModalState {
     std::string status;             // Status: the chosen presence
 
     // Moderation
-    int action = 0; // 0 ban, 1 kick, 2 mute, 3 appeal
+    int action = ModAction::Ban;
     long long seconds = 0;
 
     // CreateChannel

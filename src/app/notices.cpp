@@ -34,16 +34,20 @@ static void flash() {
 
 // ---- messages ----
 
+// `mode`: one of NOTIFY_ALL and so on.
+static bool allows(int mode, const std::set<long long>& listed, long long id) {
+    return mode == NOTIFY_LISTED ? listed.count(id) > 0 : mode != NOTIFY_NONE;
+}
+
 bool wantsNotify(const Msg& msg, long long cid) {
-    enum { ALL, LISTED, NONE };
     auto found = g_channels.find(cid);
     if (found == g_channels.end()) return false;
     const Channel& channel = found->second;
     if (channel.kind == CH_DM) {
-        if (g_prefs.dmmode == NONE || (g_prefs.dmmode == LISTED && !g_prefs.dmpeople.count(msg.uid))) return false;
+        if (!allows(g_prefs.dmmode, g_prefs.dmpeople, msg.uid)) return false;
         return !g_prefs.mchans.count(cid);
     }
-    if (g_prefs.srvmode == NONE || (g_prefs.srvmode == LISTED && !g_prefs.srvlist.count(channel.gid))) return false;
+    if (!allows(g_prefs.srvmode, g_prefs.srvlist, channel.gid)) return false;
     return msg.mentionsMe || (g_prefs.srvevery && !chanMuted(cid));
 }
 

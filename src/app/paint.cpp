@@ -3,11 +3,9 @@
 #include <cstdlib>
 #include <ctime>
 
-#include "app/drag.h"
 #include "app/modal.h"
 #include "app/notices.h"
 #include "app/screen.h"
-#include "app/shell.h"
 #include "app/text.h"
 #include "auth/screens.h"
 #include "messages/view/chat.h"
@@ -17,10 +15,12 @@
 #include "net/session.h"
 #include "servers/home.h"
 #include "servers/navigation.h"
+#include "servers/rail.h"
 #include "servers/sidebar.h"
 #include "ui/crop.h"
 #include "ui/ui.h"
 #include "voice/calls.h"
+#include "voice/share.h"
 
 namespace {
 

@@ -35,8 +35,8 @@ struct Prefs {
     std::string gmprev;                 // the status to return to
     std::string gpuok;
     int share = 2;         // encoder of my screen share, 0 is JPEG
-    int dmmode = 0;        // who may notify by direct message: 0 all, 1 dmpeople, 2 nobody
-    int srvmode = 0;       // which servers may: 0 all, 1 srvlist, 2 none
+    int dmmode = 0;        // who may notify by direct message; the listed are dmpeople
+    int srvmode = 0;       // which servers may; the listed are srvlist
     bool srvevery = false; // there every message counts, not only mentions
     std::set<long long> dmpeople, srvlist;
     int ctheme = -1, caccent = -1; // own colours 0xRRGGBB (Quor+), -1 none
@@ -46,6 +46,8 @@ struct Prefs {
     bool plcode = false; // the plugin maker opens in its code view
 };
 extern Prefs g_prefs;
+
+enum : int { NOTIFY_ALL = 0, NOTIFY_LISTED = 1, NOTIFY_NONE = 2 }; // dmmode and srvmode
 
 // Bits of gmmask
 enum : int {
@@ -63,7 +65,7 @@ enum : int {
 void savePrefs();
 void saveWaitingPrefs(); // once a second
 void finishPrefs();      // at the end: everything is on disk when it returns
-void loadPrefs(); // once, at start-up; without a file the defaults stay
+void loadPrefs();        // once, at start-up; without a file the defaults stay
 
 // The text of settings.ini, apart from the file.
 std::string prefsText(const Prefs& p);

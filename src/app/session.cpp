@@ -1,4 +1,4 @@
-// The session's token and its end, and the screens before and after a sign-in.
+// The session's token on disk, and what a sign-out forgets.
 #include "app/session.h"
 
 #include "app/actions.h"
@@ -6,7 +6,6 @@
 #include "app/notices.h"
 #include "app/screen.h"
 #include "app/text.h"
-#include "auth/captcha.h"
 #include "auth/screens.h"
 #include "messages/composer/kept.h"
 #include "messages/composer/pending.h"
@@ -17,15 +16,12 @@
 #include "net/account.h"
 #include "net/caches.h"
 #include "net/messages.h"
-#include "net/session.h"
 #include "servers/actions.h"
 #include "servers/navigation.h"
 #include "servers/presence.h"
 #include "settings/settings.h"
 #include "ui/ui.h"
-#include "voice/audio.h"
 #include "voice/calls.h"
-#include "voice/share.h"
 
 // ---- protected files ----
 
@@ -105,60 +101,4 @@ void signedOut(const std::wstring& message) {
     if (g_hwnd) SetWindowTextW(g_hwnd, L"Quorvel"); // without my name
     goScreen(Scr::SignIn);
     g_formErr = message;
-}
-
-// ---- leaving voice ----
-
-void leaveVoice() {
-    if (!g_myVoice) return;
-    g_net.send(Pkt{"voice_leave", {}});
-    g_voice.erase(g_me.id);
-    localVoiceCleanup(true);
-}
-
-void localVoiceCleanup(bool chime) {
-    if (g_streaming) g_caster.stop();
-    g_streaming = g_stageFull = false;
-    g_myVoice = g_watching = 0;
-    g_viewers = 0;
-    g_audio.stopCapture();
-    g_udpv.stop();
-    if (chime) {
-        g_audio.chime(CHIME_LEFT, false);
-        g_audio.stopWhenIdle = true; // after the sound
-    } else {
-        g_audio.stopPlayback();
-    }
-    g_audio.clearSpeakers();
-    dropStreams();
-    g_selfPreview.reset();
-    repaint();
-}
-
-// ---- screens ----
-
-static int firstField(Scr scr) {
-    switch (scr) {
-    case Scr::SignIn: return FIELD_LOGIN;
-    case Scr::Register: return FIELD_REG_EMAIL;
-    case Scr::TwoFactor: return FIELD_LOGIN_CODE;
-    case Scr::VerifyEmail: return FIELD_VERIFY_CODE;
-    case Scr::ResetPassword: return FIELD_FORGOT_EMAIL + g_forgotStage;
-    default: return -1;
-    }
-}
-
-void goScreen(Scr scr) {
-    if (scr != g_scr) {
-        g_scr = scr;
-        g_scrTick = ptick();
-        g_formErr.clear();
-        g_formInfo.clear();
-        g_busy = false;
-        g_scroll[SCROLL_START] = g_scrollTo[SCROLL_START] = 0;
-        startAnim();
-        if (scr == Scr::SignIn || scr == Scr::Register) requestCaptcha();
-    }
-    g_focusField = firstField(scr);
-    repaint();
 }

@@ -18,9 +18,6 @@ bool saveSecret(const std::wstring& name, const std::string& data); // empty dat
 void signedOut(const std::wstring& message);
 void resetData(); // the service's records only
 
-void leaveVoice();                  // tells the service
-void localVoiceCleanup(bool chime); // this side's half; also when the service ended it
-
 void ackChannel(long long cid, bool markNew); // read up to its newest message; markNew: remember where new ones began
 void tryPendingInvite();                      // opens it once signed in, connected and with no dialog in the way
 bool sendCrashReport();                       // what an earlier run left behind; false: nothing was sent

@@ -22,13 +22,16 @@ void readMotionSetting(); // of the system and the preferences
 
 // The parts of WndProc.
 std::optional<LRESULT> onInput(HWND wnd, UINT msg, WPARAM wp, LPARAM lp); // mouse and keys; empty: not taken
+bool sharedKey(int vk); // keys that mean the same whether or not a text field has the focus; true: taken
 void onHotkey(int id, int vk);
-void onTimer(unsigned id);            // WM_TIMER
-void endAutomaticIdle();              // at the end: the next start must not find me idle
-void onPackets();                     // 0x8001
-void onConnection();                  // 0x8002
-void onTray(HWND wnd, UINT mouseMsg); // 0x8004
-void onNotice(unsigned code, LPARAM detail); // 0x8006
+void onTimer(unsigned id);                   // WM_TIMER
+void endAutomaticIdle();                     // at the end: the next start must not find me idle
+void onPackets();                            // WM_QV_PACKETS
+void onConnection();                         // WM_QV_CONNECTION
+void onTray(HWND wnd, UINT mouseMsg);        // WM_QV_TRAY
+void onNotice(unsigned code, LPARAM detail); // WM_QV_NOTICE
+
+inline bool held(int vk) { return GetKeyState(vk) < 0; } // a key that is down
 
 extern bool g_exiting;  // the window is going away
 extern bool g_quitting; // the user asked to quit, not to hide
@@ -48,7 +51,6 @@ HBRUSH brushFor(COLORREF colour);
 extern WNDPROC g_editBase;
 void createFields(HWND main);
 void setFieldFonts();
-void rtFontsReset();
 void applyFields(HWND main); // after each frame: shows what was placed, hides the rest
 void focusNext(int slot, bool backwards);
 void paintFieldEmoji(HWND control, int slot);

@@ -7,18 +7,18 @@
 #include "app/session.h"
 #include "app/shell.h"
 #include "app/text.h"
-#include "app/worker.h"
 #include "messages/composer/pending.h"
 #include "messages/composer/recorder.h"
+#include "messages/view/richtext.h"
 #include "net/account.h"
 #include "net/caches.h"
 #include "net/pictures.h"
 #include "net/session.h"
-#include "ui/people.h"
 #include "ui/ui.h"
 #include "ui/witness.h"
 #include "voice/audio.h"
 #include "voice/share.h"
+#include "voice/worker.h"
 
 static std::vector<std::wstring> arguments() {
     int count = 0;

@@ -147,7 +147,6 @@ long long g_jumpCid = 0, g_jumpMid = 0;
 unsigned g_jumpStarted = 0;
 long long g_flashMid = 0;
 unsigned g_flashAt = 0;
-bool g_anchorAdjust = false;
 long long g_hbMid = 0;
 RECT g_hbRect;
 bool g_hbShown = false, g_hbShift = false, g_hbTimer = false;

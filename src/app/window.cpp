@@ -13,6 +13,7 @@
 #include "messages/composer/kept.h"
 #include "messages/composer/pending.h"
 #include "messages/composer/send.h"
+#include "messages/view/richtext.h"
 #include "net/messages.h"
 #include "net/session.h"
 #include "plugins/plugins.h"

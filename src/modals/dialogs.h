@@ -23,7 +23,7 @@ void dialogTitle(DialogColumn& col, const std::wstring& title);
 void dialogText(DialogColumn& col, const std::wstring& text); // wrapped
 void dialogField(DialogColumn& col, const wchar_t* label, int slot, std::function<void()> onEnter, int height = 42);
 void dialogError(DialogColumn& col, const std::wstring& text = g_mo.msg); // nothing when it is empty
-void dialogRefuse(const wchar_t* problem);                               // what the fields lack, on the error line
+void dialogRefuse(const wchar_t* problem);                                // what the fields lack, on the error line
 
 // Choices side by side, as many rows as they need.
 void dialogChoices(DialogColumn& col, const std::vector<std::wstring>& labels, int chosen,
@@ -46,18 +46,18 @@ void dialogSend(const Pkt& p);
 
 // ---- one painter for each kind ----
 
-void addServerDialog(DialogColumn& col);     // 1, two pages: create, join
-void createChannelDialog(DialogColumn& col); // 2
-void inviteDialog(DialogColumn& col);        // 3
-void confirmDialog(DialogColumn& col);       // 5
-void totpDialog(DialogColumn& col);          // 6
-void recoveryCodesDialog(DialogColumn& col); // 7
-void verifyServerDialog(DialogColumn& col);  // 8: the network thread waits for one of its buttons
-void termsDialog(DialogColumn& col);         // 9
-void statusDialog(DialogColumn& col);        // 10
-void imageViewer(RECT window);               // 13, without a card
-void shareDialog(DialogColumn& col);         // 14
-void moderationDialog(DialogColumn& col);    // 15, with the ban appeal
-void adDialog(DialogColumn& col);            // 17
-void updateDialog(DialogColumn& col);        // 18
-void reportDialog(DialogColumn& col);        // 20
+void addServerDialog(DialogColumn& col); // two pages: create, join
+void createChannelDialog(DialogColumn& col);
+void inviteDialog(DialogColumn& col);
+void confirmDialog(DialogColumn& col);
+void totpDialog(DialogColumn& col);
+void recoveryCodesDialog(DialogColumn& col);
+void verifyServerDialog(DialogColumn& col); // the network thread waits for one of its buttons
+void termsDialog(DialogColumn& col);
+void statusDialog(DialogColumn& col);
+void imageViewer(RECT window); // without a card
+void shareDialog(DialogColumn& col);
+void moderationDialog(DialogColumn& col); // with the ban appeal
+void adDialog(DialogColumn& col);
+void updateDialog(DialogColumn& col);
+void reportDialog(DialogColumn& col);

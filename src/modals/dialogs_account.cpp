@@ -1,12 +1,10 @@
-#include "app/legal.h"
 #include "app/modal.h"
 #include "app/screen.h"
 #include "app/session.h"
 #include "app/text.h"
-#include "auth/forms.h"
+#include "auth/screens.h"
 #include "modals/dialogs.h"
 #include "net/account.h"
-#include "net/records.h"
 #include "net/session.h"
 #include "servers/presence.h"
 #include "settings/settings.h"
@@ -38,11 +36,6 @@ void paintQr(DialogColumn& col, const qr::Code& code) {
     col.y += side + px(18);
 }
 
-void copySecret(const std::string& secret) {
-    copyToClipboard(g_hwnd, W(secret));
-    toast(L"Copied", L"", C.textMuted, Ic::Copy, 1500);
-}
-
 } // namespace
 
 void totpDialog(DialogColumn& col) {
@@ -54,7 +47,7 @@ void totpDialog(DialogColumn& col) {
     fillR(key, 12 * g_dpi, C.nav);
     txt(W(secret), {key.left + px(14), key.top, key.right - px(48), key.bottom}, F[13], C.text);
     iconButton({key.right - px(40), key.top + px(4), key.right - px(6), key.top + px(38)}, Ic::Copy,
-               [secret] { copySecret(secret); }, false, 0, L"Copy the key", 16);
+               [secret] { copyAndSay(W(secret)); }, false, 0, L"Copy the key", 16);
     col.y = key.bottom + px(16);
     dialogField(col, L"Code", FIELD_DIALOG_CODE, turnOnTotp);
     dialogError(col);

@@ -1,13 +1,9 @@
 #include "app/modal.h"
 #include "app/text.h"
 #include "modals/dialogs.h"
-#include "net/session.h"
-#include "servers/actions.h"
 #include "ui/ui.h"
 
 namespace {
-
-enum { BAN = 0, KICK = 1, MUTE = 2, APPEAL = 3 };
 
 struct Span {
     const wchar_t* label;
@@ -20,12 +16,12 @@ void moderate() {
     std::string reason = trim(fstr(FIELD_DIALOG));
     long long gid = g_mo.target, uid = g_mo.uid;
     switch (g_mo.action) {
-    case BAN:
+    case ModAction::Ban:
         dialogSend(Pkt("ban").s("gid", gid).s("uid", uid).s("reason", reason).s("dur", g_mo.seconds)
                        .s("keep", g_mo.variant));
         break;
-    case KICK: dialogSend(Pkt("kick").s("gid", gid).s("uid", uid).s("reason", reason)); break;
-    case MUTE:
+    case ModAction::Kick: dialogSend(Pkt("kick").s("gid", gid).s("uid", uid).s("reason", reason)); break;
+    case ModAction::Mute:
         if (g_mo.seconds > 0)
             dialogSend(Pkt("member_mute").s("gid", gid).s("uid", uid).s("dur", g_mo.seconds).s("reason", reason));
         break;
@@ -39,7 +35,7 @@ void durationPart(DialogColumn& col) {
     std::vector<std::wstring> labels;
     int chosen = -1;
     for (const Span& span : SPANS) {
-        if (g_mo.action == MUTE && !span.seconds) continue;
+        if (g_mo.action == ModAction::Mute && !span.seconds) continue;
         if (span.seconds == g_mo.seconds) chosen = int(labels.size());
         labels.push_back(span.label);
     }
@@ -66,13 +62,13 @@ void keepPart(DialogColumn& col) {
 void moderationDialog(DialogColumn& col) {
     const wchar_t* const VERBS[] = {L"Ban ", L"Kick ", L"Mute "};
     int action = std::clamp(g_mo.action, 0, 3);
-    bool appeal = action == APPEAL;
+    bool appeal = action == ModAction::Appeal;
     std::wstring title = appeal ? L"Appeal your ban" : VERBS[action] + wname(g_mo.uid);
     dialogTitle(col, title);
     if (appeal) dialogText(col, L"Tell the moderators why the ban should end.");
     dialogField(col, appeal ? L"Your appeal" : L"Reason (optional)", FIELD_DIALOG, moderate);
-    if (action == BAN || action == MUTE) durationPart(col);
-    if (action == BAN) keepPart(col);
+    if (action == ModAction::Ban || action == ModAction::Mute) durationPart(col);
+    if (action == ModAction::Ban) keepPart(col);
     dialogError(col);
     dialogButtons(col,
                   {appeal ? L"Send appeal" : title, moderate, appeal ? BtnKind::Accent : BtnKind::Danger, dialogMaySend()},

@@ -7,7 +7,6 @@
 #include "net/caches.h"
 #include "net/session.h"
 #include "servers/badges.h"
-#include "servers/permissions.h"
 #include "ui/ui.h"
 
 namespace {

@@ -42,6 +42,10 @@ inline const Dl& dlOf(const std::string& fid) { return lookUp(g_dl, fid); }
 // To save to disk, open `file` and set `saveName` in what it returns.
 Dl& startDownload(const std::string& fid);
 
+// The same for a picture that is to be shown. Call it in every frame that wants it: at most four such requests wait for
+// their first bytes at a time, the others are taken up later.
+void requestPreview(const std::string& fid);
+
 void askForChunk(const std::string& fid, long long offset); // also after a lost connection
 void onFileData(Pkt& p);
 void onFileErr(const std::string& fid);

@@ -1,6 +1,5 @@
 #include "net/dispatcher.h"
 
-#include "app/text.h"
 #include "messages/composer/complete.h"
 #include "messages/composer/gifpanel.h"
 #include "messages/composer/upload.h"

@@ -1,6 +1,5 @@
 // Files of the service: asked for chunk by chunk, then saved, kept for the voice player, or decoded into a picture.
 #include "app/text.h"
-#include "messages/composer/pending.h"
 #include "messages/view/voiceplayer.h"
 #include "modals/modal.h"
 #include "net/caches.h"
@@ -29,6 +28,14 @@ Dl& startDownload(const std::string& fid) {
     dl.state = DL_LOADING;
     askForChunk(fid, 0);
     return dl;
+}
+
+void requestPreview(const std::string& fid) {
+    constexpr int MOST_WAITING = 4;
+    if (fid.empty() || dlOf(fid).state != DL_NONE) return;
+    int waiting = 0;
+    for (auto& [other, dl] : g_dl) waiting += dl.state == DL_LOADING && !dl.received;
+    if (waiting < MOST_WAITING) startDownload(fid);
 }
 
 // What the entry is worth once nothing more comes: a picture from before is still good.

@@ -7,8 +7,6 @@
 #include "messages/composer/upload.h"
 #include "net/caches.h"
 #include "net/pictures.h"
-#include "net/session.h"
-#include "ui/draw.h"
 #include "ui/overlay.h"
 
 static void repaintPopups() {
@@ -85,50 +83,18 @@ static void onGifData(const Pkt& p) {
     });
 }
 
-// ---- uploads; the files of a message go one after the other ----
-
-static bool isCurrentFile(const std::string& fid) { return g_up.active && !fid.empty() && fid == g_up.fid; }
-
-static void closeFile() {
-    if (g_up.file) fclose(g_up.file);
-    g_up.file = nullptr;
-    g_up.allSent = false;
-    g_up.sent = g_up.acked = 0;
-}
+// ---- uploads: what is no small one belongs to the message that the composer sends ----
 
 static void onUploadReady(const std::string& key, const std::string& fid) {
-    if (smallUploadReady(key, fid)) return;
-    if (!g_up.active || key != g_up.key || g_up.index >= g_up.files.size()) {
-        g_net.send(Pkt{"upload_abort", {}}.s("fid", fid));
-        return;
-    }
-    const PendingFile& next = g_up.files[g_up.index];
-    closeFile();
-    g_up.fid = fid;
-    g_up.file = _wfopen(next.path.c_str(), L"rb");
-    if (!g_up.file) {
-        uploadFail(L"Couldn't open " + next.name + L".");
-        return;
-    }
-    if (g_hwnd) SetTimer(g_hwnd, TIMER_UPLOAD, 15, nullptr);
-    uploadPump();
+    if (!smallUploadReady(key, fid)) uploadReady(key, fid);
 }
 
 static void onUploadAck(const std::string& fid, long long got) {
-    if (smallUploadAck(fid) || !isCurrentFile(fid)) return;
-    g_up.acked = got;
-    uploadPump();
+    if (!smallUploadAck(fid)) uploadAck(fid, got);
 }
 
 static void onUploadDone(const std::string& fid) {
-    if (smallUploadDone(fid) || !isCurrentFile(fid)) return;
-    closeFile();
-    g_up.fids.push_back(fid);
-    g_up.done += g_up.files[g_up.index].size;
-    g_up.index++;
-    g_up.fid.clear();
-    uploadNext();
-    repaint();
+    if (!smallUploadDone(fid)) uploadDone(fid);
 }
 
 bool onCachePacket(Pkt& p) {

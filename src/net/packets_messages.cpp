@@ -16,7 +16,6 @@
 #include "ui/anim.h"
 #include "ui/fields.h"
 #include "ui/overlay.h"
-#include "ui/scroll.h"
 
 // ---- a new message ----
 
@@ -41,7 +40,6 @@ static void onMsg(const Pkt& p) {
     if (place == msgs.end() || place->mid != m.mid) {
         msgs.insert(place, m);
         g_msgBorn[m.mid] = GetTickCount();
-        if (cid == g_selChan && g_scrollTo[SCROLL_MESSAGES] > 0) g_anchorAdjust = true;
     }
     g_activity[cid] = m.ts;
     auto channel = g_channels.find(cid);

@@ -13,8 +13,6 @@
 #include "settings/settings.h"
 #include "ui/ui.h"
 
-static const int AUDIT_TAB = 7; // of the server settings
-
 // ---- removed, banned, warned ----
 
 static std::wstring banEnd(long long seconds) {
@@ -59,7 +57,7 @@ static void onModNotice(const Pkt& p) {
 
 static void onAudit(const Pkt& p) {
     ModalState* settings = findModal(Mo::ServerSettings);
-    if (!settings || settings->tab != AUDIT_TAB) return;
+    if (!settings || settings->tab != SERVER_PAGE_AUDIT) return;
     if (toI(p.g("before")) == 0) settings->rows.clear();
     if (!p.records.empty()) settings->rows.insert(settings->rows.end(), p.records.begin() + 1, p.records.end());
     settings->loading = false;

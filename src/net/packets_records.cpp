@@ -3,7 +3,6 @@
 
 #include <ctime>
 
-#include "app/session.h"
 #include "app/text.h"
 #include "net/messages.h"
 #include "servers/navigation.h"

@@ -2,7 +2,6 @@
 #include "net/dispatcher.h"
 
 #include "app/notices.h"
-#include "app/session.h"
 #include "app/text.h"
 #include "net/records.h"
 #include "net/session.h"

@@ -2,6 +2,7 @@
 // and brings the user back to where he was.
 #include "net/dispatcher.h"
 
+#include "app/actions.h"
 #include "app/modal.h"
 #include "app/prefs.h"
 #include "app/screen.h"
@@ -52,10 +53,9 @@ static void replaceRecords(const Pkt& p) {
 }
 
 static void applyGameStatus() {
-    const char* const WHILE_PLAYING[] = {"", "idle", "dnd", "invisible"};
-    int row = g_prefs.gmstatus;
-    if (!g_prefs.game || row < 1 || row > 3 || g_me.status == WHILE_PLAYING[row]) return;
-    g_me.status = WHILE_PLAYING[row];
+    std::string wanted = gameModeStatus();
+    if (!g_prefs.game || wanted.empty() || g_me.status == wanted) return;
+    g_me.status = wanted;
     g_net.send(Pkt{"presence", {}}.s("status", g_me.status).s("custom", g_me.custom));
 }
 

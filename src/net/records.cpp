@@ -2,7 +2,6 @@
 
 #include "app/modal.h"
 #include "app/notices.h"
-#include "app/session.h"
 #include "app/text.h"
 #include "net/messages.h"
 #include "servers/navigation.h"

@@ -149,7 +149,7 @@ extern std::map<long long, long long> g_activity; // time of the newest known me
 extern std::map<long long, std::map<long long, uint32_t>> g_typing; // channel -> user -> tick when the hint expires
 
 extern unsigned g_recordsRev; // grows with every change of a record: painters keep what they worked out until then
-extern bool g_syncing; // the full set after a sign-in is being applied: no notices for what it brings
+extern bool g_syncing;        // the full set after a sign-in is being applied: no notices for what it brings
 
 // ---- reading ----
 // A missing id reads as a default record. Readers use these and find(); operator[] would leave a ghost in the map.

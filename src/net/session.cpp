@@ -95,7 +95,7 @@ void Net::post(unsigned message) {
 
 void Net::setState(int value) {
     state = value;
-    post(0x8002);
+    post(WM_QV_CONNECTION);
 }
 
 void Net::setStatus(const std::string& text) {
@@ -306,7 +306,7 @@ void Net::deliver(Pkt& p) {
         std::lock_guard lock(inMx);
         incoming.push_back(std::move(p));
     }
-    post(0x8001);
+    post(WM_QV_PACKETS);
 }
 
 void Net::session() {

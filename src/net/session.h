@@ -57,7 +57,7 @@ struct Net {
     void start();                       // once, after `filter` is set and the main window exists
     void stop();                        // returns within a second, whatever the other side does
     void retryNow();                    // ends a pause or a hold and dials
-    void answerFingerprint(bool trust); // the user's answer to message 0x8003; a refusal holds the connection
+    void answerFingerprint(bool trust); // the user's answer to WM_QV_VERIFY; a refusal holds the connection
     void forgetFingerprint();           // the next server is a stranger again
 
     std::string statusText();                  // for the start screens; empty while connected

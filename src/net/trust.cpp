@@ -1,10 +1,11 @@
 // Who answers: the certificate's fingerprint against the pin, which the web route renews and the user confirms.
+#include <openssl/ssl.h>
 #include <openssl/x509.h>
 
 #include "app/text.h"
 #include "net/session.h"
-#include "net/tls.h"
 #include "platform/platform.h"
+#include "ui/window.h"
 
 static std::wstring pinFile() { return appDir() + L"\\known_server.txt"; }
 
@@ -59,7 +60,7 @@ bool Net::askUser(const std::string& fingerprint) {
         verifyFp = fingerprint;
         verifyDecision = -1;
     }
-    post(0x8003);
+    post(WM_QV_VERIFY);
     std::unique_lock lock(verifyMx);
     verifyCv.wait(lock, [this] { return verifyDecision != -1 || stopping; });
     return verifyDecision == 1;

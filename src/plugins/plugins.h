@@ -23,8 +23,8 @@ bool plWheel(POINT at, int delta, bool shift);
 void plFinishDrag(const DragState& drag);
 
 void plCodeApply();   // after each frame: shows or hides the code box
-void plCodeChanged(); // timer 14
-void plSendCheck();   // timer 13
+void plCodeChanged(); // TIMER_PLUGIN_CODE
+void plSendCheck();   // TIMER_PLUGIN_CHECK
 
 void openPluginMaker();
 void paintPluginMaker(RECT r);

@@ -20,8 +20,18 @@ bool onlineOrToast() {
 
 void openUserSettings() { openModal(Mo::Settings); }
 
+void openOwnProfile() {
+    g_settingsTab = PAGE_PROFILE;
+    openUserSettings();
+}
+
+void openFullProfile(long long uid, long long gid) {
+    openModal(Mo::Profile);
+    g_mo.uid = uid;
+    g_mo.target = gid;
+}
+
 void openServerSettings(long long gid, int tab) {
-    const int AUDIT_LOG = 7;
     const Guild guild = guildOf(gid);
     g_settingsMsg.clear();
     openModal(Mo::ServerSettings);
@@ -29,7 +39,7 @@ void openServerSettings(long long gid, int tab) {
     g_mo.tab = tab;
     fset(FIELD_GUILD_NAME, W(guild.name));
     fset(FIELD_GUILD_TEXT, W(guild.desc));
-    if (tab == AUDIT_LOG) {
+    if (tab == SERVER_PAGE_AUDIT) {
         g_mo.loading = true;
         g_net.send(Pkt("audit_get").s("gid", gid));
     }
@@ -72,24 +82,27 @@ void openReport(const std::string& kind, long long id, long long uid, const std:
 }
 
 void openModeration(long long gid, long long uid, int action) {
-    const int MUTE = 2;
     openModal(Mo::Moderation);
     g_mo.target = gid;
     g_mo.uid = uid;
     g_mo.action = action;
-    g_mo.seconds = action == MUTE ? 3600 : 0;
+    g_mo.seconds = action == ModAction::Mute ? 3600 : 0;
     g_focusField = FIELD_DIALOG;
 }
 
 // ---- conversations ----
 
+long long conversationWith(long long uid) {
+    for (auto& [cid, c] : g_channels)
+        if (c.kind == CH_DM && c.peer == uid) return cid;
+    return 0;
+}
+
 void openDm(long long uid, bool call) {
-    for (auto& [cid, c] : g_channels) {
-        if (c.kind != CH_DM || c.peer != uid) continue;
-        long long found = cid;
+    if (long long cid = conversationWith(uid)) {
         g_selGuild = 0;
-        selectChannel(found);
-        if (call) joinVoice(found, false);
+        selectChannel(cid);
+        if (call) joinVoice(cid, false);
         return;
     }
     if (onlineOrToast()) g_net.send(Pkt("dm_open").s("uid", uid).s("call", call ? 1 : 0));
@@ -101,6 +114,12 @@ void closeDm(long long cid) {
     if (found != g_channels.end()) found->second.hidden = true;
     if (cid == g_selChan) selectChannel(0);
     repaint();
+}
+
+void answerMessageRequest(long long cid, bool accept) {
+    if (!onlineOrToast()) return;
+    g_net.send(Pkt("dm_request").s("cid", cid).s("accept", accept ? 1 : 0));
+    if (!accept && cid == g_selChan) selectChannel(0);
 }
 
 // ---- roles ----

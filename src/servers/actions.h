@@ -9,12 +9,14 @@
 bool onlineOrToast();
 
 void openUserSettings();
-void openServerSettings(long long gid, int tab = 0); // 7: the audit log, which it asks for
+void openOwnProfile();                               // the page on which I edit it
+void openFullProfile(long long uid, long long gid);  // gid 0: outside any server
+void openServerSettings(long long gid, int tab = 0); // asks for the audit log when that page opens
 void openChannelSettings(long long cid);
 void openCreateChannel(long long gid, int kind, long long parent); // kind 0 text, 2 voice, 4 category
 void openReport(const std::string& kind, long long id, long long uid, const std::wstring& title,
                 const std::wstring& subject);
-void openModeration(long long gid, long long uid, int action); // 0 ban, 1 kick, 2 mute
+void openModeration(long long gid, long long uid, int action); // ModAction
 
 // A text for someone without a conversation yet: user -> text. "dm_open" brings the conversation and sends it; a
 // refusal and sign-out forget it.
@@ -22,6 +24,8 @@ extern std::map<long long, std::string> g_pendingDm;
 
 void openDm(long long uid, bool call);
 void closeDm(long long cid);
+long long conversationWith(long long uid);             // 0 for none
+void answerMessageRequest(long long cid, bool accept); // a refused one disappears
 
 // Gives or takes one role. Clicks of the last 10 s are added to the record, which may not have them yet: two quick
 // ticks both count. A refusal of "member_roles" forgets them.

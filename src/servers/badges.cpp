@@ -7,10 +7,8 @@
 const wchar_t* const SERVER_BADGE_NAMES[4] = {L"Unofficial server", L"Official server", L"Partnered server",
                                               L"Made by Quorvel"};
 
-static const COLORREF BLUE = RGB(61, 139, 255);
-
 const BadgeDef USER_BADGES[3] = {
-    {0x1, L"Founder of Quorvel", Ic::Crown, RGB(246, 197, 68)},
+    {0x1, L"Founder of Quorvel", Ic::Crown, GOLD},
     {0x2, L"Early Tester", Ic::Compass, RGB(31, 182, 214)},
     {0x4, L"Quor+ member", Ic::None, VIOLET},
 };

@@ -11,7 +11,6 @@
 #include "servers/navigation.h"
 #include "servers/presence.h"
 #include "servers/roles.h"
-#include "settings/settings.h"
 #include "ui/ui.h"
 
 const COLORREF BANNERS[BANNER_COUNT] = {
@@ -47,7 +46,6 @@ void roundBanner(int w) {
 
 namespace {
 
-const COLORREF GOLD = RGB(246, 197, 68);
 const size_t MESSAGE_LIMIT = 2000;
 
 // What the card shows of a person, from my account or from record and profile.
@@ -63,19 +61,6 @@ Person personOf(long long uid) {
     return {user.name.empty() ? p.name : user.name, user.custom, p.bio, p.pronouns, p.banner, p.created};
 }
 
-void openFullProfile(long long uid, long long gid, Overlay* ov) {
-    destroyOverlay(ov);
-    openModal(Mo::Profile);
-    g_mo.uid = uid;
-    g_mo.target = gid;
-}
-
-void editProfile(Overlay* ov) {
-    destroyOverlay(ov);
-    g_settingsTab = PAGE_PROFILE;
-    openUserSettings();
-}
-
 void paintHead(long long uid, long long gid, const Person& p, int w, Overlay* ov) {
     drawBanner(uid, {0, 0, w, px(76)}, p.banner);
     roundBanner(w);
@@ -84,7 +69,10 @@ void paintHead(long long uid, long long gid, const Person& p, int w, Overlay* ov
     fillCircle(x + side / 2.0f, y + side / 2.0f, 14 * g_dpi, BLACK, BYTE(90 + 60 * hovT(full)));
     icon(Ic::Maximize2, x + 7 * g_dpi, y + 7 * g_dpi, 14 * g_dpi, WHITE);
     tipNow(full, L"Full profile");
-    hit(full, [=] { openFullProfile(uid, gid, ov); });
+    hit(full, [=] {
+        destroyOverlay(ov);
+        openFullProfile(uid, gid);
+    });
     fillCircle(px(14) + 34 * g_dpi, px(42) + 34 * g_dpi, 39 * g_dpi, C.raised);
     avatar(px(14), px(42), px(68), uid, wname(uid), ustatus(uid), C.raised);
 }
@@ -204,12 +192,10 @@ void sendFromCard(long long uid, Overlay* ov) {
     std::string text = trim(U(ov->search));
     if (text.empty() || !onlineOrToast()) return; // what was typed stays
     destroyOverlay(ov);
-    for (auto& [cid, c] : g_channels) {
-        if (c.kind != CH_DM || c.peer != uid) continue;
-        long long found = cid;
+    if (long long cid = conversationWith(uid)) {
         g_selGuild = 0;
-        selectChannel(found);
-        sendMessageText(found, text);
+        selectChannel(cid);
+        sendMessageText(cid, text);
         return;
     }
     g_pendingDm[uid] = text;
@@ -285,7 +271,10 @@ int paintProfileCard(long long uid, long long gid, RECT rc, Overlay* ov) {
 
     RECT action{x, y, x + w, y + px(36)};
     if (uid == g_me.id)
-        button(action, L"Edit profile", BtnKind::Neutral, [ov] { editProfile(ov); }, Ic::Pencil);
+        button(action, L"Edit profile", BtnKind::Neutral, [ov] {
+            destroyOverlay(ov);
+            openOwnProfile();
+        }, Ic::Pencil);
     else if (g_users.count(uid) || profileOf(uid).loaded)
         paintMessageBox(action, uid, p, ov);
     else

@@ -12,8 +12,6 @@
 
 namespace {
 
-const COLORREF GOLD = RGB(246, 197, 68), BLUE = RGB(61, 139, 255);
-
 void makeOfficial(long long gid, bool on) {
     if (!on) {
         if (onlineOrToast()) g_net.send(Pkt("guild_official").s("gid", gid).s("on", 0));

@@ -127,12 +127,6 @@ void paintAddFriend(int x, int y, int w) {
 
 // ---- message requests ----
 
-void answerMessageRequest(long long cid, bool accept) {
-    if (!onlineOrToast()) return;
-    g_net.send(Pkt("dm_request").s("cid", cid).s("accept", accept ? 1 : 0));
-    if (!accept && cid == g_selChan) selectChannel(0);
-}
-
 std::wstring requestPreviewLine(long long cid) {
     const ChanState& state = chanStateOf(cid);
     if (state.msgs.empty()) return L"Sent you a message";
@@ -191,10 +185,7 @@ People peopleOf(int page) {
                       : page == FriendPage::Pending ? state == "incoming" || state == "outgoing"
                                                     : state == "blocked";
         if (!listed) continue;
-        std::string key = U(wname(uid));
-        for (char& c : key)
-            if (c >= 'A' && c <= 'Z') c += 'a' - 'A';
-        named.push_back({std::move(key), uid});
+        named.push_back({lowerAscii(U(wname(uid))), uid});
     }
     std::sort(named.begin(), named.end());
     People people;

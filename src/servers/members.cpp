@@ -16,7 +16,6 @@
 
 namespace {
 
-const COLORREF GOLD = RGB(246, 197, 68);
 const int ROW = 48;
 
 struct Group {
@@ -25,13 +24,6 @@ struct Group {
     bool offline = false;
     long long role = 0;
 };
-
-std::string sortKey(long long uid) {
-    std::string key = U(wname(uid));
-    for (char& c : key)
-        if (c >= 'A' && c <= 'Z') c += 'a' - 'A';
-    return key;
-}
 
 std::vector<Group> makeGroups(long long gid) {
     std::vector<Group> groups;
@@ -57,7 +49,7 @@ std::vector<Group> makeGroups(long long gid) {
                 best = roleOf(rid).pos;
                 group = hoisted->second;
             }
-        named[group].push_back({sortKey(uid), uid});
+        named[group].push_back({lowerAscii(U(wname(uid))), uid});
     }
     for (size_t i = 0; i < groups.size(); i++) {
         std::sort(named[i].begin(), named[i].end());

@@ -1,6 +1,5 @@
 #include "app/modal.h"
 #include "app/prefs.h"
-#include "app/session.h"
 #include "app/text.h"
 #include "net/records.h"
 #include "net/session.h"
@@ -52,11 +51,6 @@ void askDeleteChannel(long long cid, const std::wstring& name, bool category) {
         g_net.send(Pkt("channel_delete").s("cid", cid));
         closeModal();
     });
-}
-
-void copyChannelName(const std::wstring& name) {
-    copyToClipboard(g_hwnd, name);
-    toast(L"Copied", L"", C.textMuted, Ic::Copy, 1500);
 }
 
 void showPeer(long long uid) {
@@ -116,7 +110,7 @@ void channelRows(Rows& rows, long long cid, const Channel& c, bool manage, bool 
     else
         rows.push_back(MI(L"Join voice", Ic::Volume1, [cid] { selectChannel(cid); }));
     if (manage) rows.push_back(MI(L"Edit channel", Ic::Settings, [cid] { openChannelSettings(cid); }));
-    rows.push_back(MI(L"Copy channel name", Ic::Copy, [name] { copyChannelName(name); }));
+    rows.push_back(MI(L"Copy channel name", Ic::Copy, [name] { copyAndSay(name); }));
     if (manage) rows.push_back(MI(L"Create channel here", Ic::Plus, [=] { openCreateChannel(gid, CH_TEXT, parent); }));
     if (invite)
         rows.push_back(MI(L"Invite people", Ic::UserPlus, [gid] {

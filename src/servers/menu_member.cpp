@@ -15,16 +15,12 @@
 namespace {
 
 typedef std::vector<MenuItem> Rows;
-enum { BAN = 0, KICK = 1, MUTE = 2 }; // ModalState::action
 
 void send(const char* type, long long uid) {
     if (onlineOrToast()) g_net.send(Pkt(type).s("uid", uid));
 }
 
-void copyUsername(long long uid) {
-    copyToClipboard(g_hwnd, W(uid == g_me.id ? g_me.name : userOf(uid).name));
-    toast(L"Copied", L"", C.textMuted, Ic::Copy, 1500);
-}
+void copyUsername(long long uid) { copyAndSay(W(uid == g_me.id ? g_me.name : userOf(uid).name)); }
 
 void showProfile(long long uid, long long gid) {
     POINT p;
@@ -140,11 +136,11 @@ void moderationRows(Rows& rows, long long gid, long long uid) {
     Rows own; // a section of its own: right after the roles these would read as some of them
     if (mayMute && muted) own.push_back(MI(L"Remove mute", Ic::Mic, [=] { removeMute(gid, uid); }));
     if (mayMute && !muted && !(banned && mayRemove))
-        own.push_back(MI(L"Mute " + name, Ic::MicOff, [=] { openModeration(gid, uid, MUTE); }, true));
+        own.push_back(MI(L"Mute " + name, Ic::MicOff, [=] { openModeration(gid, uid, ModAction::Mute); }, true));
     if (mayKick && !banned)
-        own.push_back(MI(L"Kick " + name, Ic::DoorOpen, [=] { openModeration(gid, uid, KICK); }, true));
+        own.push_back(MI(L"Kick " + name, Ic::DoorOpen, [=] { openModeration(gid, uid, ModAction::Kick); }, true));
     if (mayBan && banned) own.push_back(MI(L"Unban " + name, Ic::Hammer, [=] { unban(gid, uid); }));
-    if (mayBan && !banned) own.push_back(MI(L"Ban " + name, Ic::Hammer, [=] { openModeration(gid, uid, BAN); }, true));
+    if (mayBan && !banned) own.push_back(MI(L"Ban " + name, Ic::Hammer, [=] { openModeration(gid, uid, ModAction::Ban); }, true));
     if (own.empty()) return;
     rows.push_back(menuSeparator());
     rows.insert(rows.end(), own.begin(), own.end());

@@ -8,14 +8,12 @@
 #include "servers/actions.h"
 #include "servers/cards.h"
 #include "servers/menus.h"
-#include "servers/navigation.h"
 #include "servers/order.h"
 #include "servers/permissions.h"
+#include "settings/settings.h"
 #include "ui/ui.h"
 
 namespace {
-
-enum { NOTIFY_ALL = 0, NOTIFY_LISTED = 1, NOTIFY_NONE = 2 }; // Prefs::srvmode
 
 void showServerCard(long long gid) {
     openServerCard(gid, toScreen({px(84), 0, px(356), px(54)}));
@@ -97,7 +95,7 @@ void manageRows(std::vector<MenuItem>& rows, long long gid, long long rights) {
     if (rights & SETTINGS)
         rows.push_back(MI(L"Server settings", Ic::Settings, [gid] { openServerSettings(gid); }));
     if (rights & Perm::ViewAudit)
-        rows.push_back(MI(L"Audit log", Ic::Clock, [gid] { openServerSettings(gid, 7); }));
+        rows.push_back(MI(L"Audit log", Ic::Clock, [gid] { openServerSettings(gid, SERVER_PAGE_AUDIT); }));
 }
 
 void orderRows(std::vector<MenuItem>& rows, long long gid) {

@@ -4,7 +4,6 @@
 #include "app/session.h"
 #include "messages/composer/kept.h"
 #include "messages/view/list.h"
-#include "net/caches.h"
 #include "net/messages.h"
 #include "net/session.h"
 #include "servers/order.h"
@@ -14,7 +13,6 @@
 namespace {
 
 const unsigned ASK_AGAIN_MS = 5000; // an unanswered request for history may be repeated after this
-const int PREVIEWS_WAITING = 4;     // for their first bytes, at the same time
 
 void jumpScroll(int area) { g_scroll[area] = g_scrollTo[area] = 0; }
 
@@ -85,13 +83,6 @@ void requestHistory(long long cid, long long before) {
     if (before) ask.s("before", before);
     g_net.send(ask);
     startAnim();
-}
-
-void requestPreview(const std::string& key) {
-    if (key.empty() || dlOf(key).state != DL_NONE) return;
-    int waiting = 0;
-    for (auto& [fid, dl] : g_dl) waiting += dl.state == DL_LOADING && !dl.received;
-    if (waiting < PREVIEWS_WAITING) startDownload(key);
 }
 
 bool chanMuted(long long cid) {

@@ -3,7 +3,6 @@
 // UI thread.
 #pragma once
 #include <map>
-#include <string>
 
 extern long long g_selGuild;                      // 0: the home view
 extern long long g_selChan;                       // 0: none
@@ -20,9 +19,5 @@ long long firstChannel(long long gid); // first text channel, 0 for none
 
 // Messages older than `before`, 0 for the newest page. One request per channel in 5 s.
 void requestHistory(long long cid, long long before);
-
-// Fetches a file into the download cache. Call it in every frame that wants the picture: at most four requests wait for
-// their first bytes at a time, the others are taken up later.
-void requestPreview(const std::string& key);
 
 bool chanMuted(long long cid); // the channel or its server is muted

@@ -12,7 +12,6 @@
 #include "servers/actions.h"
 #include "servers/cards.h"
 #include "servers/navigation.h"
-#include "settings/settings.h"
 #include "ui/ui.h"
 
 // A presence chosen without a connection: the service hears of it after the next sign-in.
@@ -74,11 +73,6 @@ static void openStatusDialog() {
     openModal(Mo::Status);
     suggestText(W(g_me.custom));
     g_mo.status = g_me.status;
-}
-
-static void openOwnProfile() {
-    g_settingsTab = PAGE_PROFILE;
-    openUserSettings();
 }
 
 void statusMenu(RECT anchor) {

@@ -1,7 +1,6 @@
 #include "app/actions.h"
 #include "app/modal.h"
 #include "app/prefs.h"
-#include "app/session.h"
 #include "app/text.h"
 #include "net/records.h"
 #include "net/session.h"

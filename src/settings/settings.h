@@ -28,6 +28,8 @@ enum SettingsPage {
 };
 extern int g_settingsTab; // keeps its value when the window closes
 
+constexpr int SERVER_PAGE_AUDIT = 7; // ModalState::tab of the server settings: the audit log
+
 extern std::wstring g_settingsMsg; // status line, shared with the server settings; openers empty it
 extern bool g_settingsMsgBad;
 

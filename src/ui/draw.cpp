@@ -1,6 +1,5 @@
 #include "ui/draw.h"
 
-#include "ui/theme.h"
 #include "ui/window.h"
 
 using namespace Gdiplus;
@@ -87,7 +86,7 @@ void fillR(const RECT& r, float radius, COLORREF c, unsigned char a) {
     fillPath(path, c, a);
 }
 
-void fillRF(float x, float y, float w, float h, float radius, COLORREF c, unsigned char) {
+void fillRF(float x, float y, float w, float h, float radius, COLORREF c) {
     GraphicsPath path;
     roundPath(path, x, y, w, h, radius);
     fillPath(path, c, 255);

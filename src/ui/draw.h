@@ -17,7 +17,7 @@ void hline(int x1, int x2, int y, COLORREF c);
 void blendRect(const RECT& r, COLORREF c, unsigned char a);
 
 void fillR(const RECT& r, float radius, COLORREF c, unsigned char a = 255);
-void fillRF(float x, float y, float w, float h, float radius, COLORREF c, unsigned char a = 255); // always opaque
+void fillRF(float x, float y, float w, float h, float radius, COLORREF c);
 void strokeR(const RECT& r, float radius, COLORREF c, float width = 1, unsigned char a = 255);
 void dashedR(const RECT& r, float radius, COLORREF c, float width = 1);
 void fillCircle(float cx, float cy, float radius, COLORREF c, unsigned char a = 255);

@@ -1,7 +1,6 @@
 #include "ui/fields.h"
 
 #include "app/notices.h"
-#include "app/paint.h"
 #include "app/screen.h"
 #include "app/text.h"
 #include "ui/anim.h"
@@ -10,6 +9,7 @@
 #include "ui/text.h"
 #include "ui/theme.h"
 #include "ui/widgets.h"
+#include "voice/calls.h"
 
 constexpr unsigned long long FOCUSED = 0xcc623af8783354e7; // second animation on a field's rectangle
 constexpr wchar_t MASK = 0x25CF;

@@ -21,7 +21,7 @@ struct Hit {
 struct UiCtx {
     std::vector<Hit> hits;
     std::vector<RECT> tips; // what has a tooltip, whether or not it takes the mouse
-    POINT mouse{-1, -1}; // (-1, -1) while outside
+    POINT mouse{-1, -1};    // (-1, -1) while outside
     bool mouseInside = false;
     bool mouseDown = false;
     int hover = -2;   // index in hits; -1 none, -2 not measured yet

@@ -10,6 +10,8 @@
 #include "ui/icons.h"
 #include "ui/text.h"
 #include "ui/theme.h"
+#include "ui/toasts.h"
+#include "ui/window.h"
 
 const COLORREF AVATAR_COLORS[6] = {fromRgb(0x34c77b), fromRgb(0x16a6b6), fromRgb(0xff9f43),
                                    fromRgb(0xb07cff), fromRgb(0xf6c544), fromRgb(0x3d8bff)};
@@ -116,4 +118,9 @@ void copyToClipboard(HWND owner, const std::wstring& text) {
         SetClipboardData(CF_UNICODETEXT, block);
     }
     CloseClipboard();
+}
+
+void copyAndSay(const std::wstring& text) {
+    copyToClipboard(g_hwnd, text);
+    toast(L"Copied", L"", C.textMuted, Ic::Copy, 1500);
 }

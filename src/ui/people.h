@@ -19,3 +19,4 @@ void railTip(RECT item, const std::wstring& text, int serverBadge = -1); // draw
 void shimmerBlock(RECT r, float radius);                                 // stands for content that is loading
 
 void copyToClipboard(HWND owner, const std::wstring& text);
+void copyAndSay(const std::wstring& text); // with the notice "Copied"

@@ -1,10 +1,8 @@
 // Decoding pictures, drawing them in a shape, and stepping those that move.
 #include "app/prefs.h"
 #include "net/caches.h"
-#include "servers/navigation.h"
 #include "ui/anim.h"
 #include "ui/draw.h"
-#include "ui/text.h"
 
 using namespace Gdiplus;
 
@@ -104,13 +102,4 @@ void drawImageShape(Bitmap* b, int x, int y, int size, float radius) {
     if (!b || size < 1) return;
     animFrame(b);
     g_g->DrawImage(shaped(b, size, radius), x, y);
-}
-
-std::wstring initials(const std::wstring& name) {
-    std::wstring out;
-    for (size_t i = 0; i < name.size() && out.size() < 2; i++)
-        if (name[i] != L' ' && (i == 0 || name[i - 1] == L' ')) out += name[i];
-    if (out.empty()) return L"?";
-    CharUpperBuffW(out.data(), (DWORD)out.size());
-    return out;
 }

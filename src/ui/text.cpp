@@ -244,6 +244,15 @@ int measureTextH(const std::wstring& text, HFONT font, int width) {
     return text.empty() ? 0 : wrappedHeight(text, font, width);
 }
 
+std::wstring initials(const std::wstring& name) {
+    std::wstring out;
+    for (size_t i = 0; i < name.size() && out.size() < 2; i++)
+        if (name[i] != L' ' && (i == 0 || name[i - 1] == L' ')) out += name[i];
+    if (out.empty()) return L"?";
+    CharUpperBuffW(out.data(), (DWORD)out.size());
+    return out;
+}
+
 int CALLBACK fontEnumProc(const LOGFONTW*, const TEXTMETRICW*, DWORD, LPARAM flag) {
     *reinterpret_cast<bool*>(flag) = true;
     return 0; // one is enough

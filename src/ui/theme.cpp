@@ -4,6 +4,8 @@
 
 #include "app/prefs.h"
 #include "net/records.h"
+#include "ui/overlay.h"
+#include "ui/text.h"
 
 const Theme THEMES[3] = {
     {{fromRgb(0x111214), fromRgb(0x16171a), fromRgb(0x1b1c20), fromRgb(0x232529), fromRgb(0x2a2c31), fromRgb(0x31343a),
@@ -99,4 +101,10 @@ void applyTheme() {
     if (g_me.plusUntil <= time(nullptr)) return;
     if (g_prefs.ctheme >= 0) tintBackground(g_prefs.ctheme);
     if (g_prefs.caccent >= 0) replaceAccent(g_prefs.caccent);
+}
+
+void themeChanged() {
+    g_emojiCache.clear(); // some pictures carry the text's colour
+    RedrawWindow(g_hwnd, nullptr, nullptr, RDW_INVALIDATE | RDW_ALLCHILDREN);
+    for (Overlay* o : g_overlays) InvalidateRect(o->hwnd, nullptr, FALSE);
 }

@@ -40,6 +40,8 @@ constexpr COLORREF RED = 0x5D5DFF;    // danger, errors, mentions, bans
 constexpr COLORREF GREEN = 0x8AC938;  // success, voice
 constexpr COLORREF AMBER = 0x4BB8F2;  // warnings
 constexpr COLORREF VIOLET = 0xFF6C8B; // Quor+
+constexpr COLORREF GOLD = 0x44C5F6;   // owners and founders
+constexpr COLORREF BLUE = 0xFF8B3D;   // official servers
 
 void applyTheme();   // refills C from the preferences
 void themeChanged(); // call it after applyTheme once the window exists: repaints all that shows the old colours

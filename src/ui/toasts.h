@@ -37,7 +37,7 @@ extern bool g_tipInstant; // without the usual delay
 extern std::wstring g_tipShown, g_tipPending;
 extern RECT g_tipPendingRect;
 
-void tip(const RECT& r, const std::wstring& text); // asks for it while r is hovered in the main window
+void tip(const RECT& r, const std::wstring& text);    // asks for it while r is hovered in the main window
 void tipNow(const RECT& r, const std::wstring& text); // without the delay, in popups too
-void updateTooltip();                              // after every frame of the main window
-void showTooltip();                                // the delay is over
+void updateTooltip();                                 // after every frame of the main window
+void showTooltip();                                   // the delay is over

@@ -24,8 +24,6 @@ enum : unsigned {
     WM_QV_VERIFY = 0x8003,     // a server's certificate is not pinned yet: ask the user
     WM_QV_TRAY = 0x8004,       // lParam: the mouse message over the tray icon
     WM_QV_NOTICE = 0x8006,     // wParam: one of the notices below
-    WM_QV_PAINT_NOW = 0x8007,  // paint at once while frames are wanted
-    WM_QV_CLIP_DECODED = 0x8008,
 };
 
 // wParam of WM_QV_NOTICE

@@ -8,6 +8,8 @@
 #include "net/session.h"
 #include "servers/navigation.h"
 #include "ui/ui.h"
+#include "voice/audio.h"
+#include "voice/share.h"
 
 void joinVoice(long long cid, bool force) {
     if (!cid || cid == g_myVoice) return;
@@ -41,6 +43,32 @@ void openVoiceChat(long long cid) {
 
 void sendVoiceState() {
     if (g_myVoice) g_net.send(Pkt("voice_state").s("mute", int(g_prefs.mute)).s("deaf", int(g_prefs.deaf)));
+}
+
+void leaveVoice() {
+    if (!g_myVoice) return;
+    g_net.send(Pkt{"voice_leave", {}});
+    g_voice.erase(g_me.id);
+    localVoiceCleanup(true);
+}
+
+void localVoiceCleanup(bool chime) {
+    if (g_streaming) g_caster.stop();
+    g_streaming = g_stageFull = false;
+    g_myVoice = g_watching = 0;
+    g_viewers = 0;
+    g_audio.stopCapture();
+    g_udpv.stop();
+    if (chime) {
+        g_audio.chime(CHIME_LEFT, false);
+        g_audio.stopWhenIdle = true; // after the sound
+    } else {
+        g_audio.stopPlayback();
+    }
+    g_audio.clearSpeakers();
+    dropStreams();
+    g_selfPreview.reset();
+    repaint();
 }
 
 std::vector<long long> roomMembers(long long cid) {

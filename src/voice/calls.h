@@ -5,7 +5,7 @@
 #include <cstdint>
 #include <vector>
 
-#include "platform/platform.h"
+#include "ui/window.h"
 
 extern long long g_myVoice;      // the voice channel or conversation I am in, 0 for none; never changed by a record
 extern uint32_t g_voiceJoinedAt; // tick
@@ -19,6 +19,22 @@ void openVoiceChat(long long cid);                 // the channel's text, withou
 void sendVoiceState();                             // my mute and deafen switches
 std::vector<long long> roomMembers(long long cid); // in the order in which they joined
 
+// ---- leaving ----
+
+void leaveVoice();                  // tells the service
+void localVoiceCleanup(bool chime); // this side's half; also when the service ended it
+
+// ---- on the screen ----
+
 void paintVoiceRoom(RECT r, long long cid, bool narrow); // narrow: the stage above a conversation
-void shareOrStop();                                       // my screen
+void shareOrStop();                                      // my screen
 void voiceControls(RECT r, bool compact);                // mute, deafen, share, full screen, leave
+
+// The panel of an incoming call, over the shaded window. Whether one rings is told by app/notices.h.
+void paintRingPanel();
+const COLORREF RING_SHADE = RGB(5, 6, 8);
+const unsigned char RING_SHADE_ALPHA = 120;
+inline RECT ringPanel() { // where it comes to rest
+    int w = px(320), h = px(250), left = (g_W - w) / 2, top = (g_H - h) / 2;
+    return {left, top, left + w, top + h};
+}

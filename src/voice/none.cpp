@@ -1,6 +1,5 @@
 // This build has no calls and no screen sharing: whoever asks for them gets silence, an empty room or "no".
 #include "voice/audio.h"
-#include "voice/calls.h"
 #include "voice/share.h"
 
 void Audio::startCapture(bool) {}
@@ -13,7 +12,6 @@ void Audio::onVoice(long long, const std::string&, const std::string&) {}
 
 void UdpVoice::start(const sockaddr_storage&, socklen_t, const std::string&, const std::string&) {}
 void UdpVoice::stop() {}
-
 
 bool ShareHost::restartSafer() { return false; }
 void ShareHost::stop() {}

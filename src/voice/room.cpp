@@ -1,9 +1,7 @@
 // A voice room on the screen: who is in it, the way in and out, and the way to its chat.
 #include "app/actions.h"
 #include "app/modal.h"
-#include "app/paint.h"
 #include "app/prefs.h"
-#include "app/session.h"
 #include "app/text.h"
 #include "net/records.h"
 #include "net/session.h"

@@ -77,6 +77,13 @@ struct SvIn { // one frame as it came
 void queueScreenFrame(SvIn frame); // network thread; never blocks
 
 bool drawStream(long long uid, RECT r); // false: no picture yet
+
+// Full screen: the watched share fills the window.
+extern bool g_streamFs;
+extern unsigned g_fsMoveAt;                   // tick of the last mouse move over it
+constexpr unsigned STREAM_CONTROLS_MS = 2500; // after that move its controls and the pointer hide
+bool paintStreamFullscreen(RECT area);        // false: the stream has ended, paint the usual layout
+
 void stopWatching();
 void dropDecoder(long long uid); // forgets that person's frames, shown and waiting
 void dropStreams();              // everyone's

@@ -10,6 +10,7 @@
 #include "messages/composer/kept.h"
 #include "messages/composer/recorder.h"
 #include "messages/composer/upload.h"
+#include "messages/view/richtext.h"
 #include "messages/view/voiceplayer.h"
 #include "net/support.h"
 #include "platform/support.h"

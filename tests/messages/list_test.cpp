@@ -7,6 +7,7 @@
 #include "app/shell.h"
 #include "app/text.h"
 #include "messages/view/menu.h"
+#include "messages/view/richtext.h"
 #include "messages/view/select.h"
 #include "messages/view/toolbar.h"
 #include "net/support.h"

@@ -16,7 +16,6 @@
 #include "net/messages.h"
 #include "net/session.h"
 #include "servers/actions.h"
-#include "servers/navigation.h"
 #include "servers/permissions.h"
 #include "ui/ui.h"
 
@@ -45,12 +44,6 @@ RECT squareIn(const RECT& box, int fromRight, int fromBottom, int w, int h) {
 
 // ---- in place of the field ----
 
-void answerRequest(long long cid, bool accept) {
-    if (!onlineOrToast()) return;
-    g_net.send(Pkt("dm_request").s("cid", cid).s("accept", accept ? 1 : 0));
-    if (!accept) selectChannel(0);
-}
-
 int paintRequestBanner(const RECT& area, long long cid, long long peer) {
     RECT r = bannerAt(area);
     fillR(r, 13 * g_dpi, soft(C.panel, C.accent, 0.08f));
@@ -63,9 +56,9 @@ int paintRequestBanner(const RECT& area, long long cid, long long peer) {
     txt(both, {x, r.top + px(33), end, r.top + px(51)}, F[5], C.textMuted);
     int top = r.top + px(14), bottom = top + px(36);
     button({r.right - px(232), top, r.right - px(128), bottom}, L"Accept", BtnKind::Accent,
-           [cid] { answerRequest(cid, true); }, Ic::Check);
+           [cid] { answerMessageRequest(cid, true); }, Ic::Check);
     button({r.right - px(120), top, r.right - px(16), bottom}, L"Decline", BtnKind::Subtle,
-           [cid] { answerRequest(cid, false); });
+           [cid] { answerMessageRequest(cid, false); });
     return r.top;
 }
 
@@ -394,7 +387,7 @@ void paintComposer(RECT area, long long cid, int& top) {
     else
         paintField(box, cid, dm);
     g_late.push_back([box, area] {
-        paintCompletion(box, area);
+        paintCompletion(box);
         if (g_fmtBubble) paintFmtBubble(box, area);
     });
     paintTyping(box, area, cid);

@@ -259,7 +259,7 @@ void paintChoice(int i, const RECT& r) {
 
 } // namespace
 
-void paintCompletion(RECT box, RECT) {
+void paintCompletion(RECT box) {
     acCompute();
     if (g_ac.rows.empty()) return;
     int h = px(40), w = std::min(int(box.right - box.left), px(440));

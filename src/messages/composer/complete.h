@@ -36,6 +36,6 @@ void acMove(int step); // skips headings and wraps
 bool acApply();        // inserts the chosen row; false when there is none
 void acDismiss();      // Escape: nothing more for this word
 
-void paintCompletion(RECT box, RECT area); // over everything else, at the end of the frame
+void paintCompletion(RECT box); // over everything else, at the end of the frame
 
 bool startsWithI(const std::wstring& text, const std::wstring& prefix);

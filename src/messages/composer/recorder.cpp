@@ -8,7 +8,6 @@
 #include "messages/composer/send.h"
 #include "messages/composer/upload.h"
 #include "platform/platform.h"
-#include "servers/navigation.h"
 #include "ui/ui.h"
 #include "voice/audio.h"
 #include "voice/media.h"

@@ -1,6 +1,6 @@
 // The recorder of voice messages.
 // Comes in here: the composer's buttons, the window procedure with the recorder's notices, shutdown and sign-out.
-// UI thread; `loop` runs on the thread "voice message" and hands over through the mutex, the atomics and 0x8006.
+// UI thread; `loop` runs on the thread "voice message" and hands over through the mutex, the atomics and notices.
 #pragma once
 #include <atomic>
 #include <deque>

@@ -3,7 +3,6 @@
 #include <chrono>
 
 #include "app/text.h"
-#include "messages/chanrefs.h"
 #include "messages/composer/kept.h"
 #include "net/caches.h"
 #include "net/session.h"
@@ -75,6 +74,20 @@ void sendMessage() {
     endJob();
 }
 
+// The next file, or the message once all are there.
+void uploadNext() {
+    if (g_up.index >= g_up.files.size()) return sendMessage();
+    const PendingFile& f = g_up.files[g_up.index];
+    const PendingPicture* picture = f.picture.get();
+    if (picture && !picture->ready) return; // uploadPictureRead goes on
+    g_up.key = std::to_string(nowMs()) + "-" + std::to_string(g_up.index);
+    Pkt p = Pkt("upload_begin").s("name", U(f.name)).s("size", f.size).s("kind", 0).s("spoiler", int(f.spoiler));
+    p.s("w", picture ? picture->width : 0).s("h", picture ? picture->height : 0).s("key", g_up.key);
+    std::string tiny = tinyPreview(picture ? picture->preview.get() : nullptr);
+    if (!tiny.empty()) p.s("th", tiny);
+    g_net.send(p);
+}
+
 } // namespace
 
 void startUpload(long long cid, const std::string& content, long long replyTo) {
@@ -87,19 +100,6 @@ void startUpload(long long cid, const std::string& content, long long replyTo) {
     for (const PendingFile& f : g_up.files) g_up.total += f.size;
     uploadNext();
     repaint();
-}
-
-void uploadNext() {
-    if (g_up.index >= g_up.files.size()) return sendMessage();
-    const PendingFile& f = g_up.files[g_up.index];
-    const PendingPicture* picture = f.picture.get();
-    if (picture && !picture->ready) return; // uploadPictureRead goes on
-    g_up.key = std::to_string(nowMs()) + "-" + std::to_string(g_up.index);
-    Pkt p = Pkt("upload_begin").s("name", U(f.name)).s("size", f.size).s("kind", 0).s("spoiler", int(f.spoiler));
-    p.s("w", picture ? picture->width : 0).s("h", picture ? picture->height : 0).s("key", g_up.key);
-    std::string tiny = tinyPreview(picture ? picture->preview.get() : nullptr);
-    if (!tiny.empty()) p.s("th", tiny);
-    g_net.send(p);
 }
 
 void uploadPictureRead(const PendingPicture* picture) {
@@ -124,6 +124,52 @@ void uploadPump() {
     }
     repaint();
 }
+
+// ---- the service's answers ----
+
+static bool isCurrentFile(const std::string& fid) { return g_up.active && !fid.empty() && fid == g_up.fid; }
+
+static void forgetFile() {
+    closeFile();
+    g_up.allSent = false;
+    g_up.sent = g_up.acked = 0;
+}
+
+void uploadReady(const std::string& key, const std::string& fid) {
+    if (!g_up.active || key != g_up.key || g_up.index >= g_up.files.size()) {
+        g_net.send(Pkt{"upload_abort", {}}.s("fid", fid));
+        return;
+    }
+    const PendingFile& next = g_up.files[g_up.index];
+    forgetFile();
+    g_up.fid = fid;
+    g_up.file = _wfopen(next.path.c_str(), L"rb");
+    if (!g_up.file) {
+        uploadFail(L"Couldn't open " + next.name + L".");
+        return;
+    }
+    if (g_hwnd) SetTimer(g_hwnd, TIMER_UPLOAD, 15, nullptr);
+    uploadPump();
+}
+
+void uploadAck(const std::string& fid, long long got) {
+    if (!isCurrentFile(fid)) return;
+    g_up.acked = got;
+    uploadPump();
+}
+
+void uploadDone(const std::string& fid) {
+    if (!isCurrentFile(fid)) return;
+    forgetFile();
+    g_up.fids.push_back(fid);
+    g_up.done += g_up.files[g_up.index].size;
+    g_up.index++;
+    g_up.fid.clear();
+    uploadNext();
+    repaint();
+}
+
+// ---- the end of a job that did not succeed ----
 
 void uploadFail(const std::wstring& reason) {
     if (!g_up.active) return;

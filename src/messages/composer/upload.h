@@ -1,5 +1,5 @@
 // The upload of a message's files, one after the other in chunks; the message follows the last one.
-// Comes in here: sendComposer (startUpload), timer 5 and the dispatcher with the service's answers.
+// Comes in here: sendComposer (startUpload), TIMER_UPLOAD and the dispatcher with the service's answers.
 // UI thread.
 #pragma once
 #include <cstdio>
@@ -26,9 +26,13 @@ struct UploadJob {
 extern UploadJob g_up;
 
 void startUpload(long long cid, const std::string& content, long long replyTo);
-void uploadNext(); // the next file, or the message
 void uploadPictureRead(const PendingPicture* picture); // the next file may have waited for it
-void uploadPump(); // as many chunks as the service's acknowledgements allow
+void uploadPump();                                     // as many chunks as the service's acknowledgements allow
+
+// The service's answers.
+void uploadReady(const std::string& key, const std::string& fid); // it awaits the file that was announced with this key
+void uploadAck(const std::string& fid, long long got);            // bytes that it has
+void uploadDone(const std::string& fid);                          // it has the whole file
 
 // Ends the job, says why, and gives files and text back. Nothing without a job.
 void uploadFail(const std::wstring& reason);

@@ -5,7 +5,6 @@
 #include "messages/view/previews.h"
 #include "messages/view/richtext.h"
 #include "messages/view/voiceplayer.h"
-#include "servers/navigation.h"
 #include "ui/ui.h"
 
 namespace {
@@ -156,6 +155,38 @@ void drawPicture(const Att& att, const RECT& r, long long mid, int index) {
     }
 }
 
+// ---- videos: a card, since they are saved and not played ----
+
+void drawVideo(const Att& att, const RECT& r) {
+    const COLORREF DARK = RGB(0x0B, 0x0C, 0x10), LIGHT = RGB(0xD0, 0xD4, 0xDC); // in every theme: a picture's frame
+    RECT poster{r.left, r.top, r.right, r.bottom - px(CAPTION)};
+    fillR(r, ROUND * g_dpi, DARK);
+    Dl& dl = g_dl[att.fid];
+    dl.lastUse = GetTickCount();
+    if (Gdiplus::Bitmap* tiny = tinyFor(att, dl)) {
+        RoundClip corners(r, ROUND * g_dpi);
+        Clip above(poster);
+        drawBlurred(tiny, poster);
+        blendRect(poster, BLACK, 90);
+    }
+    strokeR(r, ROUND * g_dpi, C.alt);
+
+    int x = (poster.left + poster.right) / 2 - px(30), y = (poster.top + poster.bottom) / 2 - px(30);
+    fillCircle(x + 30 * g_dpi, y + 30 * g_dpi, 30 * g_dpi, BLACK, BYTE(150 + 60 * hovT(poster)));
+    icon(Ic::Play, x + 19 * g_dpi, y + 17 * g_dpi, 26 * g_dpi, WHITE);
+    if (g_ctx == &g_mainCtx && hovered(poster)) { // beside the mark: above the poster it would cover something else
+        g_tipText = L"Too big to play here - download it";
+        g_tipRect = {x, y, x + px(60), y + px(60)};
+    }
+
+    txt(att.wname + L"  \u2022  " + fmtSize(att.size), {r.left + px(14), poster.bottom, r.right - px(46), r.bottom},
+        F[5], LIGHT);
+    x = r.right - px(36);
+    y = r.bottom - px(CAPTION) / 2 - px(14);
+    iconButton(
+        {x, y, x + px(28), y + px(28)}, Ic::Download, [att] { saveAttachment(att); }, false, WHITE, L"Download", 16);
+}
+
 // ---- anything else: a card ----
 
 std::wstring fileDetails(const Att& att, bool covered) {
@@ -218,7 +249,7 @@ void drawAtt(const Att& att, int x, int y, int maxWidth, long long mid, int inde
     RECT r{x, y, x + w, y + h};
     switch (kindOf(att)) {
     case Kind::Voice: drawVoiceAtt(att, r); break;
-    case Kind::Video: drawVideoAtt(att, r, false); break;
+    case Kind::Video: drawVideo(att, r); break;
     case Kind::Picture: drawPicture(att, r, mid, index); break;
     case Kind::File: drawFile(att, r, mid, index); break;
     }
@@ -234,36 +265,6 @@ bool isRiskyName(const std::wstring& name) {
                                                  L"msp", L"ps1", L"vbs", L"vbe", L"js",  L"jse", L"wsf",
                                                  L"hta", L"jar", L"lnk", L"reg", L"cpl", L"dll", L"sys"};
     return risky.count(extOf(name)) > 0;
-}
-
-void drawVideoAtt(const Att& att, RECT r, bool) {
-    const COLORREF DARK = RGB(0x0B, 0x0C, 0x10), LIGHT = RGB(0xD0, 0xD4, 0xDC); // in every theme: a picture's frame
-    RECT poster{r.left, r.top, r.right, r.bottom - px(CAPTION)};
-    fillR(r, ROUND * g_dpi, DARK);
-    Dl& dl = g_dl[att.fid];
-    dl.lastUse = GetTickCount();
-    if (Gdiplus::Bitmap* tiny = tinyFor(att, dl)) {
-        RoundClip corners(r, ROUND * g_dpi);
-        Clip above(poster);
-        drawBlurred(tiny, poster);
-        blendRect(poster, BLACK, 90);
-    }
-    strokeR(r, ROUND * g_dpi, C.alt);
-
-    int x = (poster.left + poster.right) / 2 - px(30), y = (poster.top + poster.bottom) / 2 - px(30);
-    fillCircle(x + 30 * g_dpi, y + 30 * g_dpi, 30 * g_dpi, BLACK, BYTE(150 + 60 * hovT(poster)));
-    icon(Ic::Play, x + 19 * g_dpi, y + 17 * g_dpi, 26 * g_dpi, WHITE);
-    if (g_ctx == &g_mainCtx && hovered(poster)) { // beside the mark: above the poster it would cover something else
-        g_tipText = L"Too big to play here - download it";
-        g_tipRect = {x, y, x + px(60), y + px(60)};
-    }
-
-    txt(att.wname + L"  \u2022  " + fmtSize(att.size), {r.left + px(14), poster.bottom, r.right - px(46), r.bottom},
-        F[5], LIGHT);
-    x = r.right - px(36);
-    y = r.bottom - px(CAPTION) / 2 - px(14);
-    iconButton(
-        {x, y, x + px(28), y + px(28)}, Ic::Download, [att] { saveAttachment(att); }, false, WHITE, L"Download", 16);
 }
 
 void cornerDownload(RECT media, std::function<void()> action) {

@@ -15,6 +15,4 @@ void drawAtt(const Att& att, int x, int y, int maxWidth, long long mid, int inde
 bool isVoiceAtt(const Att& att);            // a voice message: by name, and not above 10 MiB
 bool isRiskyName(const std::wstring& name); // a file that could run when it is opened
 
-void drawVideoAtt(const Att& att, RECT r, bool fullScreen); // a card: videos are saved, not played
-
 void cornerDownload(RECT media, std::function<void()> action); // the round button in a picture's corner

@@ -1,9 +1,9 @@
 // The column beside a conversation: who the partner is, what we share, and the way to the full profile.
-#include "app/modal.h"
 #include "app/text.h"
 #include "messages/view/chat.h"
 #include "net/caches.h"
 #include "net/session.h"
+#include "servers/actions.h"
 #include "servers/badges.h"
 #include "servers/cards.h"
 #include "servers/navigation.h"
@@ -12,7 +12,6 @@
 
 namespace {
 
-const COLORREF GOLD = RGB(246, 197, 68);
 const int SERVERS_SHOWN = 4, SERVER_ROW = 36;
 
 void askOnce(long long uid) {
@@ -95,11 +94,6 @@ void paintServers(Column& col, long long uid, int bottom) {
     }
 }
 
-void openFullProfile(long long uid) {
-    openModal(Mo::Profile);
-    g_mo.uid = uid;
-}
-
 } // namespace
 
 void paintDmProfile(RECT panel, long long cid) {
@@ -112,5 +106,5 @@ void paintDmProfile(RECT panel, long long cid) {
     paintServers(col, uid, panel.bottom);
     button(
         {col.x, col.y, col.x + col.w, col.y + px(36)}, L"View full profile", BtnKind::Subtle,
-        [uid] { openFullProfile(uid); }, Ic::Maximize2);
+        [uid] { openFullProfile(uid, 0); }, Ic::Maximize2);
 }

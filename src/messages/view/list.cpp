@@ -1,6 +1,5 @@
 #include "messages/view/list.h"
 
-#include "app/paint.h"
 #include "app/text.h"
 #include "messages/view/embeds.h"
 #include "messages/view/rows.h"
@@ -384,7 +383,6 @@ void paintMessages(RECT area, long long cid) {
 
     syncRows(chan.msgs, v);
     measureNearView(chan.msgs, v);
-    g_anchorAdjust = false; // holdView has seen to it
     int viewH = area.bottom - area.top, total = topAreaHeight(chan) + rowsHeight() + px(PAD);
     int maxScroll = std::max(0, total - viewH);
     chan.height = total;

@@ -22,7 +22,6 @@ extern long long g_flashMid; // the message that flashes after a jump
 extern unsigned g_flashAt;
 
 // Written when messages arrive and when I read them.
-extern bool g_anchorAdjust;                       // one was appended below a view that is scrolled up
 extern std::map<long long, uint32_t> g_msgBorn;   // message -> tick of its arrival, for the way it appears
 extern std::map<long long, long long> g_newSince; // channel -> message after which the "new" line stands
 

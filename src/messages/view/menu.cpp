@@ -45,11 +45,6 @@ void deleteMsg(long long mid) {
 
 namespace {
 
-void copyText(const std::wstring& text) {
-    copyToClipboard(g_hwnd, text);
-    toast(L"Copied", L"", C.textMuted, Ic::Copy, 1500);
-}
-
 void editById(long long mid) {
     if (const Msg* msg = findMsg(mid)) startEdit(*msg);
 }
@@ -83,7 +78,7 @@ void messageMenu(const Msg& msg, bool mayDeleteOthers) {
     std::vector<MenuItem> rows;
     if (normal) rows.push_back(MI(L"Reply", Ic::Reply, [mid] { startReply(mid); }));
     if (g_selOn && !selText().empty()) rows.push_back(MI(L"Copy selection", Ic::Copy, [] { selCopy(); }));
-    if (!msg.text.empty()) rows.push_back(MI(L"Copy text", Ic::Copy, [text = msg.text] { copyText(text); }));
+    if (!msg.text.empty()) rows.push_back(MI(L"Copy text", Ic::Copy, [text = msg.text] { copyAndSay(text); }));
     if (canIn(g_selChan, Perm::AddReactions))
         rows.push_back(MI(L"Add reaction", Ic::Smile, [mid] { pickReaction(mid); }));
     if (mine) rows.push_back(MI(L"Edit message", Ic::Pencil, [mid] { editById(mid); }));

@@ -1,6 +1,5 @@
 #include "messages/view/reactions.h"
 
-#include "app/text.h"
 #include "messages/composer/emojipanel.h"
 #include "messages/view/menu.h"
 #include "net/messages.h"

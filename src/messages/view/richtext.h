@@ -41,9 +41,10 @@ void rtDraw(const RtLayout& layout, int x, int y, long long mid, COLORREF colour
 
 int pieceCharX(const RtPiece& piece, int n); // where the first n characters end, from the end where reading begins
 
-// Fonts by style bits. The shell empties the map when the scale changes; every layout is void then.
+// Fonts by style bits. After rtFontsReset, for a new scale, every layout is void.
 extern std::map<uint32_t, HFONT> g_rtFonts;
 HFONT rtFont(uint32_t flags);
+void rtFontsReset();
 
 extern HDC g_measureDC; // for measuring text outside a frame; null until the first use
 HDC measureDC();

@@ -21,6 +21,11 @@ HFONT rtFont(uint32_t flags) {
     return font;
 }
 
+void rtFontsReset() {
+    for (auto& [style, font] : g_rtFonts) DeleteObject(font);
+    g_rtFonts.clear();
+}
+
 HDC measureDC() {
     if (!g_measureDC) g_measureDC = CreateCompatibleDC(nullptr);
     return g_measureDC;

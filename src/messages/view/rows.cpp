@@ -1,6 +1,5 @@
 #include "messages/view/rows.h"
 
-#include "app/drag.h"
 #include "app/prefs.h"
 #include "app/text.h"
 #include "messages/composer/send.h"

@@ -5,8 +5,6 @@
 #include "messages/view/menu.h"
 #include "messages/view/reactions.h"
 #include "net/messages.h"
-#include "net/session.h"
-#include "servers/actions.h"
 #include "ui/ui.h"
 
 namespace {

@@ -1,6 +1,6 @@
 // The small toolbar over the hovered message: quick reactions, reply, edit, pin, delete with Shift, menu.
 // Comes in here: the row painter, after the row's own regions, so that the buttons win.
-// UI thread, inside a frame; timer 16 polls Shift while one is shown.
+// UI thread, inside a frame; TIMER_SHIFT polls Shift while one is shown.
 #pragma once
 #include "messages/view/list.h"
 
@@ -14,5 +14,5 @@ extern RECT g_hbRect;
 
 extern bool g_hbShown;   // a toolbar was drawn in this frame
 extern bool g_hbShift;   // the state of Shift when it was drawn
-extern bool g_hbTimer;   // timer 16 runs
-void hoverToolbarTick(); // timer 16
+extern bool g_hbTimer;   // TIMER_SHIFT runs
+void hoverToolbarTick(); // TIMER_SHIFT

@@ -2,10 +2,8 @@
 
 #include "app/notices.h"
 #include "app/prefs.h"
-#include "messages/view/attachments.h"
 #include "messages/view/previews.h"
 #include "net/caches.h"
-#include "servers/navigation.h"
 #include "ui/ui.h"
 #include "voice/audio.h"
 #include "voice/calls.h"

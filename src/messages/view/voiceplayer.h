@@ -12,8 +12,7 @@
 struct Att;
 
 struct VoiceClip {
-    std::vector<short> samples; // stays empty: the waveform keeps no sound
-    std::vector<float> bars;    // 44, from 0.08 to 1
+    std::vector<float> bars; // 44, from 0.08 to 1
     int ms = 0;
     bool ok = false; // the file held at least one sample
 };

@@ -1,4 +1,4 @@
-#include "app/worker.h"
+#include "voice/worker.h"
 
 #include "app/prefs.h"
 #include "app/text.h"

@@ -1,6 +1,6 @@
 #include "app/notices.h"
-#include "app/paint.h"
 #include "ui/ui.h"
+#include "voice/calls.h"
 
 namespace {
 

@@ -1,21 +1,18 @@
+// The card that stands in the place of a server that banned me: why, for how long, and what can be done.
 #include <ctime>
 
 #include "app/modal.h"
-#include "app/paint.h"
 #include "app/text.h"
 #include "net/records.h"
 #include "net/session.h"
 #include "servers/actions.h"
+#include "servers/rail.h"
 #include "ui/ui.h"
 
 namespace {
 
 void appealBan(long long gid) {
-    openModal(Mo::Moderation);
-    g_mo.target = gid;
-    g_mo.uid = g_me.id;
-    g_mo.action = 3;
-    g_focusField = FIELD_DIALOG;
+    openModeration(gid, g_me.id, ModAction::Appeal);
 }
 
 void leaveBanned(long long gid) {

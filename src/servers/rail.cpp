@@ -1,6 +1,7 @@
+#include "servers/rail.h"
+
 #include "app/drag.h"
 #include "app/modal.h"
-#include "app/paint.h"
 #include "app/text.h"
 #include "modals/modal.h"
 #include "net/records.h"

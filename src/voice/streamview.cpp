@@ -1,4 +1,4 @@
-#include "app/paint.h"
+// The watched screen share when it fills the window.
 #include "net/records.h"
 #include "ui/ui.h"
 #include "voice/calls.h"
@@ -7,7 +7,6 @@
 namespace {
 
 const COLORREF GREY = RGB(0xAA, 0xAC, 0xB4);
-const unsigned CONTROLS_STAY_MS = 2500; // after the last mouse move
 
 bool streamLives() {
     if (!g_watching || !g_myVoice) return false;
@@ -33,7 +32,7 @@ float controlsShown(const RECT& bar) {
     last = now;
     bool over = hovered(bar);
     if (over) g_fsMoveAt = now;
-    bool wanted = over || now - g_fsMoveAt < CONTROLS_STAY_MS;
+    bool wanted = over || now - g_fsMoveAt < STREAM_CONTROLS_MS;
     shown = std::clamp(shown + (wanted ? step : -step), 0.0f, 1.0f);
     if (wanted || (shown > 0 && shown < 1)) g_animating = true;
     return shown;

@@ -1,0 +1,9 @@
+// The rail at the window's left edge: home, waiting conversations, servers; and the screen of a server that banned me.
+// Comes in here: the frame painter.
+// UI thread, inside a frame.
+#pragma once
+#include "platform/platform.h"
+
+void paintRail(int top); // down to the window's end
+
+void paintBanScreen(RECT area, long long gid); // takes the place of a server that banned me
