@@ -23,6 +23,7 @@ void readMotionSetting(); // of the system and the preferences
 // The parts of WndProc.
 std::optional<LRESULT> onInput(HWND wnd, UINT msg, WPARAM wp, LPARAM lp); // mouse and keys; empty: not taken
 bool sharedKey(int vk); // keys that mean the same whether or not a text field has the focus; true: taken
+void giveFocus();       // to the field that waits for it, once it shows
 void onHotkey(int id, int vk);
 void onTimer(unsigned id);                   // WM_TIMER
 void endAutomaticIdle();                     // at the end: the next start must not find me idle

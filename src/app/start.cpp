@@ -191,6 +191,7 @@ static void shutDown() {
 static int runClient(HINSTANCE instance, const std::vector<std::wstring>& args, int show) {
     initTls();
     loadPrefs();
+    at_quick_exit(finishPrefs); // the screen went away
     avoidFailedEncoder();
     applyTheme();
     chooseFaces();

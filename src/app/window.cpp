@@ -109,6 +109,12 @@ static void fitBackBuffer() {
     g_backH = g_H;
 }
 
+void giveFocus() {
+    if (g_focusField < 0 || !g_f[g_focusField].shown) return;
+    SetFocus(g_f[g_focusField].hwnd);
+    g_focusField = -1;
+}
+
 static void onPaint(HWND wnd) {
     fitBackBuffer();
     paintAll(g_backDC);
@@ -120,10 +126,7 @@ static void onPaint(HWND wnd) {
     BitBlt(dc, 0, 0, g_W, g_H, g_backDC, 0, 0, SRCCOPY);
     EndPaint(wnd, &ps);
 
-    if (g_focusField >= 0 && g_f[g_focusField].shown) {
-        SetFocus(g_f[g_focusField].hwnd);
-        g_focusField = -1;
-    }
+    giveFocus();
     if (g_animating) startAnim();
     else g_wantFrames = false;
     g_mainCtx.hover = hitIndexAt(g_mainCtx.mouse); // what moved under the mouse

@@ -78,11 +78,13 @@ std::string qv::tempDir() {
     std::string name = firstOf(variable("TMPDIR"), "/tmp") + "/quorvel-XXXXXX";
     folder = mkdtemp(name.data()) ? name : "";
     if (first && !folder.empty()) {
-        atexit([] {
+        auto remove = [] {
             std::error_code ignored;
             std::lock_guard lock(mx);
             if (!folder.empty()) std::filesystem::remove_all(folder, ignored);
-        });
+        };
+        atexit(remove);
+        at_quick_exit(remove);
     }
     return folder;
 }

@@ -207,6 +207,7 @@ static void onWindow(QvWnd* w, const SDL_WindowEvent& e) {
     case SDL_WINDOWEVENT_FOCUS_LOST: {
         if (w->style & WS_POPUP) break;
         const WPARAM active = e.event == SDL_WINDOWEVENT_FOCUS_GAINED ? WA_ACTIVE : WA_INACTIVE;
+        if (active) w->gotFocusAt = GetTickCount();
         qv_postInput(w, WM_ACTIVATE, active, 0);
         qv_postInput(w, WM_ACTIVATEAPP, active, 0);
         for (QvWnd* popup : qvs().wins)

@@ -107,6 +107,8 @@ void qv_platformInit() {
         // Its errors come late and are harmless, such as a wake-up for a popup that has just gone; by default they end
         // the program.
         XSetErrorHandler([](Display*, XErrorEvent*) { return 0; });
+        // The screen has gone, as at a log-out. Threads are running, so an ordinary exit would abort.
+        XSetIOErrorHandler([](Display*) -> int { quick_exit(0); });
     } else if (float density = measuredDensity(); density > 0) {
         s.ui = s.scale = density;
     }

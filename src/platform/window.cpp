@@ -263,9 +263,14 @@ int SetWindowRgn(HWND, HRGN region, BOOL) {
     return TRUE;
 }
 
+// Some window managers crash when a window asks for attention again right after it was given: two timers blink its frame
+// then, and one of them goes on when the frame is gone.
 BOOL FlashWindowEx(FLASHWINFO* info) {
-    if (info && qv_alive(info->hwnd) && info->hwnd->sdlWindow)
-        SDL_FlashWindow(info->hwnd->sdlWindow, info->dwFlags ? SDL_FLASH_UNTIL_FOCUSED : SDL_FLASH_CANCEL);
+    constexpr DWORD PAUSE = 1000;
+    if (!info || !qv_alive(info->hwnd) || !info->hwnd->sdlWindow) return TRUE;
+    if (!info->dwFlags) SDL_FlashWindow(info->hwnd->sdlWindow, SDL_FLASH_CANCEL);
+    else if (GetTickCount() - info->hwnd->gotFocusAt > PAUSE)
+        SDL_FlashWindow(info->hwnd->sdlWindow, SDL_FLASH_UNTIL_FOCUSED);
     return TRUE;
 }
 

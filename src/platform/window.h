@@ -38,6 +38,7 @@ struct QvWnd {
     uint8_t layered = 0; // composed holds the frame that is shown, else surface does; 2: somebody drew on it since
     Edit* edit = nullptr;
     HICON icon = nullptr;
+    DWORD gotFocusAt = 0; // when it last came to the front
 };
 
 // --- The loop ---------------------------------------------------------------------------------------------------

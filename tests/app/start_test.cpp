@@ -53,6 +53,32 @@ struct Start : testing::Test {
     Start() { home.knows(service); }
     std::vector<std::string> here() const { return {"--server", service.address()}; }
 };
+
+// One more screen, on which programs start while it exists.
+struct Screen {
+    std::string before = getenv("DISPLAY");
+    int server = -1;
+    Screen() {
+        int out[2];
+        if (pipe(out)) abort();
+        if (!(server = fork())) {
+            dup2(out[1], 1);
+            execlp("Xvfb", "Xvfb", "-displayfd", "1", "-nolisten", "tcp", nullptr);
+            _exit(127);
+        }
+        close(out[1]);
+        std::string number;
+        for (char c; read(out[0], &c, 1) == 1 && c != '\n';) number += c;
+        close(out[0]);
+        setenv("DISPLAY", (":" + number).c_str(), 1);
+    }
+    ~Screen() { end(); }
+    void end() {
+        if (server > 0) kill(server, SIGTERM), waitpid(server, nullptr, 0);
+        server = -1;
+        setenv("DISPLAY", before.c_str(), 1);
+    }
+};
 } // namespace
 
 TEST_F(Start, GreetsTheServiceAndEndsWhenItsWindowIsClosed) {
@@ -78,6 +104,14 @@ TEST_F(Start, EndsAtOnceWhateverItWaitsFor) {
     ASSERT_EQ(service.waitFor("hello").packet.type, "hello");
     greeted.stop();
     EXPECT_EQ(greeted.status(), 0);
+}
+
+TEST_F(Start, EndsInOrderWhenItsScreenGoes) { // at a log-out
+    Screen screen;
+    Program client(home, here());
+    ASSERT_EQ(service.waitFor("hello").packet.type, "hello");
+    screen.end();
+    EXPECT_EQ(client.status(), 0);
 }
 
 // The link is clicked before the first client has signed in: it waits, then opens.

@@ -335,25 +335,17 @@ TEST_F(Composer, ARecordingStaysWithItsChannel) {
     EXPECT_EQ(g_pending[0].name, L"voice-message.ogg");
 }
 
-TEST_F(Composer, WhatIsBeingWrittenStaysWithItsChannel) {
+TEST_F(Composer, TakesOnlyItsTextToAnotherChannel) {
     Folder folder;
     folder.write("notes.txt", "notes");
     startReply(9);
     addPendingFile(W(folder / "notes.txt"));
-    type("for dev only");
+    type("hello");
     selectChannel(6);
     frame();
-    EXPECT_EQ(text(), "");
+    EXPECT_EQ(text(), "hello");
     EXPECT_TRUE(g_pending.empty());
-    type("for random");
-    selectChannel(5);
-    frame();
-    EXPECT_EQ(text(), "for dev only");
-    EXPECT_EQ(g_pending.size(), 1u);
-    EXPECT_EQ(g_replyTo, 9);
-    selectChannel(6);
-    frame();
-    EXPECT_EQ(text(), "for random");
+    EXPECT_EQ(g_replyTo, 0);
 }
 
 TEST_F(Composer, WhatWasLostInAnotherChannelIsTold) {

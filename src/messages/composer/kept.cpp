@@ -25,16 +25,8 @@ void forgetKept() { g_kept.clear(); }
 void leaveComposer() {
     leaveVoiceMessage();
     if (g_editing) fset(FIELD_COMPOSER, L"");
-    KeptText draft;
-    draft.cid = g_selChan;
-    draft.content = fstr(FIELD_COMPOSER);
-    draft.replyTo = g_replyTo;
-    draft.files = std::exchange(g_pending, {});
-    draft.back = true;
     g_editing = g_replyTo = 0;
-    if (draft.content.empty() && draft.files.empty()) return;
-    fset(FIELD_COMPOSER, L"");
-    keepText(std::move(draft));
+    if (!g_up.active) g_pending.clear();
 }
 
 // What is still kept was sent after this message of mine, and can't be the same one.

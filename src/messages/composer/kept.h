@@ -1,6 +1,6 @@
 // Nothing typed is lost: what was sent is kept until the service has answered, and given back when it was refused or
-// went down with the connection; what was not sent yet waits in its channel. Comes in here: sending and upload (keep),
-// navigation (leave), the dispatcher (answers), the composer. UI thread.
+// went down with the connection. Comes in here: sending and upload (keep), navigation (leave), the dispatcher (answers),
+// the composer. UI thread.
 #pragma once
 #include <string>
 #include <vector>
@@ -23,7 +23,7 @@ struct KeptText {
 
 void keepText(KeptText text);
 
-// Called when another channel is opened: what is being written stays with this one. An edit ends.
+// Called when another channel is opened: only the text goes along, and not that of an edit.
 void leaveComposer();
 
 // The dispatcher's part.
