@@ -36,7 +36,7 @@ static const struct {
     {"zoe", "Zoë", "online", "🎧", "", "she/her", 7},
     {"omer", "Ömer", "idle", "", "Owner of a boat-shaped hole in the water.", "he/him", 8},
     {"noor", "Noor", "online", "learning knots", "", "she/her", 9},
-    {"yuki", "ゆき", "online", "shipping", "Compilers and cats.", "", 10},
+    {"yuki", "Юки", "online", "shipping", "Compilers and cats.", "", 10},
     {"sanna", "Sanna", "offline", "", "", "", 11},
     {"lukasz", "Łukasz", "dnd", "awake, unfortunately", "", "", -1},
     {"dario", "Dario", "online", "", "", "", -1},
