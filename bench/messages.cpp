@@ -27,11 +27,13 @@ std::string text(long long number) { return std::to_string(number); }
 const std::string TEXTS[] = {
     "Morning all",
     "The boat leaves at **nine**, not at ten. Who brings the *second* rope?",
-    "I read the whole report last night, and apart from the part about the winter storage there is nothing in it that we "
+    "I read the whole report last night, and apart from the part about the winter storage there is nothing in it that "
+    "we "
     "have not talked about since spring. Perhaps somebody who was there can say what was decided about the crane, the "
     "old pump and the two boats behind the shed; I would rather not ask a third time.",
     "@person7 see <#101> or https://example.org/harbour/plan?page=12 before you start",
-    "```cpp\nfor (const Boat& boat : harbour) {\n    if (!boat.moored) warn(boat.name, wind.speed());\n}\n```\nstill fails",
+    "```cpp\nfor (const Boat& boat : harbour) {\n    if (!boat.moored) warn(boat.name, wind.speed());\n}\n```\nstill "
+    "fails",
     "> Is the tide in?\nNot before noon \U0001F30A",
     "## Saturday\n- paint the hull\n- `make install` on the new machine\n- ||cake|| for Tovi",
     "\U0001F602\U0001F44D",
@@ -42,7 +44,10 @@ const std::string TEXTS[] = {
 // As the service sends it: the pictures and reactions are lists inside one field.
 Rec message(long long cid, int i) {
     long long mid = cid * 100000 + i + 1, uid = 2 + i / 3 % (PEOPLE - 1);
-    Rec m{{"mid", text(mid)}, {"cid", text(cid)}, {"uid", text(uid)}, {"ts", text(1790000000000LL + i * 90000LL)},
+    Rec m{{"mid", text(mid)},
+          {"cid", text(cid)},
+          {"uid", text(uid)},
+          {"ts", text(1790000000000LL + i * 90000LL)},
           {"content", TEXTS[size_t(i * 7 + i / 10) % std::size(TEXTS)]}};
     if (i % 10) m["content"] += " " + text(i * 7919); // hardly two are the same
     if (i % 9 == 4) {
@@ -50,11 +55,28 @@ Rec message(long long cid, int i) {
         m["ru"] = text(uid == 2 ? 3 : 2);
         m["rc"] = TEXTS[size_t(i) % std::size(TEXTS)];
     }
-    if (i % 4 == 1) m["rx"] = "\U0001F44D\x1F" "2,3,5,8\x1E\U0001F525\x1F" "1,4\x1E\u2764\uFE0F\x1F" "9";
+    if (i % 4 == 1)
+        m["rx"] = "\U0001F44D\x1F"
+                  "2,3,5,8\x1E\U0001F525\x1F"
+                  "1,4\x1E\u2764\uFE0F\x1F"
+                  "9";
     if (i % 8 == 3)
-        m["att"] = "picture" + text(i / 8 % PICTURES) + "\x1Fharbour.jpg\x1F" "400000\x1F" "1\x1F" "1600\x1F" +
-                   text(700 + i % 5 * 300) + "\x1F" "0";
-    if (i % 40 == 20) m["att"] = "file" + text(i) + "\x1Fminutes.pdf\x1F" "81234\x1F" "0\x1F" "0\x1F" "0\x1F" "0";
+        m["att"] = "picture" + text(i / 8 % PICTURES) +
+                   "\x1Fharbour.jpg\x1F"
+                   "400000\x1F"
+                   "1\x1F"
+                   "1600\x1F" +
+                   text(700 + i % 5 * 300) +
+                   "\x1F"
+                   "0";
+    if (i % 40 == 20)
+        m["att"] = "file" + text(i) +
+                   "\x1Fminutes.pdf\x1F"
+                   "81234\x1F"
+                   "0\x1F"
+                   "0\x1F"
+                   "0\x1F"
+                   "0";
     return m;
 }
 
@@ -88,12 +110,20 @@ void fill() {
     g_net.state = NET_UP; // nothing runs: what is sent stays in the queue
     std::vector<Rec> all;
     for (int uid = 1; uid <= PEOPLE; uid++)
-        all.push_back({{"k", "u"}, {"uid", text(uid)}, {"name", "person" + text(uid)}, {"display", "Person " + text(uid)},
+        all.push_back({{"k", "u"},
+                       {"uid", text(uid)},
+                       {"name", "person" + text(uid)},
+                       {"display", "Person " + text(uid)},
                        {"status", "online"}});
     all.push_back({{"k", "g"}, {"gid", text(SERVER)}, {"name", "Harbour"}, {"owner", "1"}});
     for (int i = 0; i < CHANNELS; i++)
-        all.push_back({{"k", "c"}, {"cid", text(LONG_ONE + i)}, {"gid", text(SERVER)}, {"perms", "3996801"},
-                       {"pos", text(i)}, {"type", "text"}, {"name", "channel-" + text(i)}});
+        all.push_back({{"k", "c"},
+                       {"cid", text(LONG_ONE + i)},
+                       {"gid", text(SERVER)},
+                       {"perms", "3996801"},
+                       {"pos", text(i)},
+                       {"type", "text"},
+                       {"name", "channel-" + text(i)}});
     for (int uid = 1; uid <= PEOPLE; uid++)
         all.push_back({{"k", "m"}, {"gid", text(SERVER)}, {"uid", text(uid)}, {"roles", ""}});
     receive("sync", std::move(all));

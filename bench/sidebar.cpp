@@ -38,12 +38,26 @@ void fill() {
     for (int uid = 1; uid <= MEMBERS; uid++) add(person(uid, uid % 3 ? "online" : "offline"));
     add({{"k", "g"}, {"gid", text(SERVER)}, {"name", "The Garden"}, {"owner", "1"}});
     for (int i = 0; i < 12; i++)
-        add({{"k", "r"}, {"rid", text(50 + i)}, {"gid", text(SERVER)}, {"name", "Role " + text(i)}, {"pos", text(i)},
-             {"hoist", text(i % 2)}, {"color", text(0x40A0C0 + i * 9000)}, {"perms", "3996801"}, {"def", i ? "0" : "1"}});
+        add({{"k", "r"},
+             {"rid", text(50 + i)},
+             {"gid", text(SERVER)},
+             {"name", "Role " + text(i)},
+             {"pos", text(i)},
+             {"hoist", text(i % 2)},
+             {"color", text(0x40A0C0 + i * 9000)},
+             {"perms", "3996801"},
+             {"def", i ? "0" : "1"}});
     for (int i = 0; i < CHANNELS; i++) {
         bool category = i % 15 == 0;
-        add({{"k", "c"}, {"cid", text(1000 + i)}, {"gid", text(SERVER)}, {"perms", "3996801"}, {"pos", text(i)},
-             {"type", category ? "category" : i % 15 > 12 ? "voice" : "text"}, {"name", "channel-" + text(i)},
+        add({{"k", "c"},
+             {"cid", text(1000 + i)},
+             {"gid", text(SERVER)},
+             {"perms", "3996801"},
+             {"pos", text(i)},
+             {"type", category      ? "category"
+                      : i % 15 > 12 ? "voice"
+                                    : "text"},
+             {"name", "channel-" + text(i)},
              {"parent", category ? "0" : text(1000 + i / 15 * 15)}});
     }
     for (int uid = 1; uid <= MEMBERS; uid++)

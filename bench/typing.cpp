@@ -28,7 +28,9 @@ static void typeInto(benchmark::State& state, const std::wstring& text) {
 
 static void shortMessage(benchmark::State& state) { typeInto(state, L"Hello there"); }
 static void longestMessage(benchmark::State& state) { typeInto(state, paragraphs(660, L"words ")); }
-static void longestCode(benchmark::State& state) { typeInto(state, paragraphs(2700, L"send \"hello there {user}\" to here\r")); }
+static void longestCode(benchmark::State& state) {
+    typeInto(state, paragraphs(2700, L"send \"hello there {user}\" to here\r"));
+}
 BENCHMARK(shortMessage)->Iterations(200)->Unit(benchmark::kMillisecond);
 BENCHMARK(longestMessage)->Iterations(200)->Unit(benchmark::kMillisecond);
 BENCHMARK(longestCode)->Iterations(200)->Unit(benchmark::kMillisecond);

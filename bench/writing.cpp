@@ -12,7 +12,8 @@ struct Harbour {
     static constexpr int PEOPLE = 1000, CHANNELS = 100, MESSAGES = 100;
     Standin service;
     PersonsHome home;
-    Standin::Id mira = service.addUser("mira"), gid = service.addServer("Harbour", mira), cid = service.channel("general", gid);
+    Standin::Id mira = service.addUser("mira"), gid = service.addServer("Harbour", mira),
+                cid = service.channel("general", gid);
     std::vector<Standin::Id> people;
 
     Harbour() {
@@ -28,7 +29,8 @@ struct Harbour {
     void talk(int i) {
         service.say(cid, people[size_t(i * 37 % PEOPLE)],
                     "The **tide** turns at " + std::to_string(i % 12) + " :wave: and `berth-" + std::to_string(i) +
-                        "` is free, see https://example.com/tides " + std::string(size_t(i * 53 % 300), i % 7 ? 'o' : ' '));
+                        "` is free, see https://example.com/tides " +
+                        std::string(size_t(i * 53 % 300), i % 7 ? 'o' : ' '));
     }
 };
 

@@ -23,8 +23,7 @@ static bool haveFont() {
     int count = 0;
     bool found = false;
     pango_font_map_list_families(pango_cairo_font_map_get_default(), &families, &count);
-    for (int i = 0; i < count; i++)
-        found |= std::string(pango_font_family_get_name(families[i])) == FAMILY;
+    for (int i = 0; i < count; i++) found |= std::string(pango_font_family_get_name(families[i])) == FAMILY;
     g_free(families);
     return found;
 }
@@ -35,8 +34,7 @@ static std::string entryName(const char* emoji) {
     std::string name;
     for (const char* p = emoji; *p; p = g_utf8_next_char(p)) {
         gunichar c = g_utf8_get_char(p);
-        if (c == presentation && !joined)
-            continue;
+        if (c == presentation && !joined) continue;
         char hex[12];
         snprintf(hex, sizeof hex, name.empty() ? "%x" : "-%x", c);
         name += hex;
@@ -86,15 +84,13 @@ static cairo_status_t append(void* out, const unsigned char* data, unsigned size
 static bool write(const char* path, const std::map<std::string, cairo_surface_t*>& pictures) {
     std::string table, data;
     auto number = [&table](size_t v) {
-        for (int shift = 0; shift < 32; shift += 8)
-            table += char(v >> shift & 0xFF);
+        for (int shift = 0; shift < 32; shift += 8) table += char(v >> shift & 0xFF);
     };
     table = "QEM2";
     number(pictures.size());
     for (const auto& [name, picture] : pictures) {
         size_t start = data.size();
-        if (cairo_surface_write_to_png_stream(picture, append, &data) != CAIRO_STATUS_SUCCESS)
-            return false;
+        if (cairo_surface_write_to_png_stream(picture, append, &data) != CAIRO_STATUS_SUCCESS) return false;
         std::string field = name;
         field.resize(64, '\0');
         table += field;
@@ -102,8 +98,7 @@ static bool write(const char* path, const std::map<std::string, cairo_surface_t*
         number(data.size() - start);
     }
     FILE* f = fopen(path, "wb");
-    if (!f)
-        return false;
+    if (!f) return false;
     bool written = fwrite(table.data(), 1, table.size(), f) == table.size() &&
                    fwrite(data.data(), 1, data.size(), f) == data.size();
     return fclose(f) == 0 && written;
@@ -139,27 +134,20 @@ int main(int argc, char** argv) {
     std::map<std::string, cairo_surface_t*> pictures;
     auto add = [&pictures](const char* emoji) {
         std::string name = entryName(emoji);
-        if (pictures.count(name))
-            return true;
+        if (pictures.count(name)) return true;
         cairo_surface_t* picture = draw(emoji);
-        if (!picture)
-            fprintf(stderr, "emojipack: the font has no picture for %s (%s)\n", emoji, name.c_str());
-        else
-            pictures[name] = picture;
+        if (!picture) fprintf(stderr, "emojipack: the font has no picture for %s (%s)\n", emoji, name.c_str());
+        else pictures[name] = picture;
         return picture != nullptr;
     };
     bool complete = true;
-    for (const EmojiDef& row : EMOJIS)
-        complete &= add(row.emoji);
-    for (const char* sign : SIGNS)
-        complete &= add(sign);
-    if (argc > 2)
-        writeSheet(argv[2], pictures);
+    for (const EmojiDef& row : EMOJIS) complete &= add(row.emoji);
+    for (const char* sign : SIGNS) complete &= add(sign);
+    if (argc > 2) writeSheet(argv[2], pictures);
     if (complete && !write(argv[1], pictures)) {
         fprintf(stderr, "emojipack: %s cannot be written\n", argv[1]);
         complete = false;
     }
-    for (auto& [name, picture] : pictures)
-        cairo_surface_destroy(picture);
+    for (auto& [name, picture] : pictures) cairo_surface_destroy(picture);
     return complete ? 0 : 1;
 }

@@ -1,5 +1,6 @@
 #include "app/countries.h"
 
+// clang-format off
 const Country COUNTRIES[COUNTRY_COUNT] = {
     {"Afghanistan", "AF", 93}, {"Aland", "AX", 358}, {"Albania", "AL", 355}, {"Algeria", "DZ", 213},
     {"American Samoa", "AS", 1684}, {"Andorra", "AD", 376}, {"Angola", "AO", 244}, {"Anguilla", "AI", 1264},
@@ -69,10 +70,10 @@ const Country COUNTRIES[COUNTRY_COUNT] = {
     {"Vatican City", "VA", 379}, {"Venezuela", "VE", 58}, {"Vietnam", "VN", 84}, {"Wallis and Futuna", "WF", 681},
     {"Western Sahara", "EH", 212}, {"Yemen", "YE", 967}, {"Zambia", "ZM", 260}, {"Zimbabwe", "ZW", 263},
 };
+// clang-format on
 
 int countryByIso(const std::string& iso) {
     for (int row = 0; row < COUNTRY_COUNT; row++)
-        if (iso == COUNTRIES[row].iso)
-            return row;
+        if (iso == COUNTRIES[row].iso) return row;
     return -1;
 }

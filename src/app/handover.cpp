@@ -119,8 +119,8 @@ void onNotice(unsigned code, LPARAM detail) {
     case NOTICE_RECORDER_LIMIT:
         if (!g_vrecActive) break; // it was sent or discarded meanwhile
         toast(L"5 minute limit reached",
-              finishVoiceMessage(true) ? L"Your voice message was sent." : L"Your voice message was not sent.", C.accent,
-              Ic::Mic, 3000);
+              finishVoiceMessage(true) ? L"Your voice message was sent." : L"Your voice message was not sent.",
+              C.accent, Ic::Mic, 3000);
         break;
     case NOTICE_SHARE_WORKER: shareEnded(detail == 1); break;
     }

@@ -91,10 +91,8 @@ void paintLayout(int top) {
     }
     RECT content{x, top, g_W, g_H};
     fillRect(content, C.panel);
-    if (!g_selGuild && !g_selChan)
-        paintFriends(content);
-    else
-        paintChat(content);
+    if (!g_selGuild && !g_selChan) paintFriends(content);
+    else paintChat(content);
 }
 
 void paintScreen(bool covered) {
@@ -173,10 +171,8 @@ void paintAll(HDC dc) {
     bool rings = g_ringCid && g_scr == Scr::Main; // its panel alone takes the mouse
     g_fieldsHidden = covered;
     g_hoverBlocked = covered || rings;
-    if (dialog && backdropServes())
-        BitBlt(dc, 0, 0, g_W, g_H, g_bgDC, 0, 0, SRCCOPY);
-    else
-        paintScreen(covered);
+    if (dialog && backdropServes()) BitBlt(dc, 0, 0, g_W, g_H, g_bgDC, 0, 0, SRCCOPY);
+    else paintScreen(covered);
 
     g_fieldsHidden = g_crop.open;
     g_hoverBlocked = g_crop.open || rings;

@@ -174,7 +174,7 @@ void readPrefs(const std::string& text, Prefs& p) {
 
 static std::wstring file() { return appDir() + L"\\settings.ini"; }
 
-static bool waiting = false;       // changes that nobody writes yet
+static bool waiting = false;      // changes that nobody writes yet
 static std::future<void> writing; // busy as long as the disk is
 
 void saveWaitingPrefs() {

@@ -40,14 +40,16 @@ void paintQr(DialogColumn& col, const qr::Code& code) {
 
 void totpDialog(DialogColumn& col) {
     dialogTitle(col, L"Set up two-factor authentication");
-    dialogText(col, L"Scan this with your authenticator app, or type the key into it. Then enter the code that it shows.");
+    dialogText(col,
+               L"Scan this with your authenticator app, or type the key into it. Then enter the code that it shows.");
     paintQr(col, g_mo.qr);
     std::string secret = g_mo.secret;
     RECT key{col.x, col.y, col.x + col.w, col.y + px(42)};
     fillR(key, 12 * g_dpi, C.nav);
     txt(W(secret), {key.left + px(14), key.top, key.right - px(48), key.bottom}, F[13], C.text);
-    iconButton({key.right - px(40), key.top + px(4), key.right - px(6), key.top + px(38)}, Ic::Copy,
-               [secret] { copyAndSay(W(secret)); }, false, 0, L"Copy the key", 16);
+    iconButton(
+        {key.right - px(40), key.top + px(4), key.right - px(6), key.top + px(38)}, Ic::Copy,
+        [secret] { copyAndSay(W(secret)); }, false, 0, L"Copy the key", 16);
     col.y = key.bottom + px(16);
     dialogField(col, L"Code", FIELD_DIALOG_CODE, turnOnTotp);
     dialogError(col);
@@ -84,8 +86,9 @@ static void answerServer(bool trust) {
 
 void verifyServerDialog(DialogColumn& col) {
     dialogTitle(col, L"Verify the server");
-    dialogText(col, L"First connection to the server. Check that this fingerprint matches the one Quorvel-Server printed "
-                    L"when it started. If it doesn't, don't continue.");
+    dialogText(col,
+               L"First connection to the server. Check that this fingerprint matches the one Quorvel-Server printed "
+               L"when it started. If it doesn't, don't continue.");
     std::wstring print = W(g_net.fingerprintAsked());
     int inner = col.w - px(32), h = measureTextH(print, F[13], inner);
     RECT box{col.x, col.y, col.x + col.w, col.y + h + px(28)};
@@ -121,7 +124,8 @@ void termsDialog(DialogColumn& col) {
     dialogField(col, L"", FIELD_TERMS, {}, std::clamp(int(g_H / g_dpi) - 300, 160, 460));
     DialogButton decline{L"Decline", declineTerms, BtnKind::Danger};
     DialogButton close{L"Close", closeModal, BtnKind::Subtle};
-    dialogButtons(col, {L"I agree", acceptTerms, BtnKind::Accent, !must || g_net.state == NET_UP}, must ? decline : close);
+    dialogButtons(col, {L"I agree", acceptTerms, BtnKind::Accent, !must || g_net.state == NET_UP},
+                  must ? decline : close);
 }
 
 // ---- status ----

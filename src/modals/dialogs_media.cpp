@@ -57,7 +57,8 @@ void imageViewer(RECT window) {
     if (att.fid.empty()) return; // its message is gone, or not loaded
     int by = window.bottom - px(58), bw = px(132), end = window.right / 2 + px(260);
     txt(att.wname, {window.right / 2 - px(260), by, end - bw - px(16), by + px(40)}, F[4], WHITE);
-    button({end - bw, by, end, by + px(40)}, L"Download", BtnKind::Neutral, [att] { saveAttachment(att); }, Ic::Download);
+    button(
+        {end - bw, by, end, by + px(40)}, L"Download", BtnKind::Neutral, [att] { saveAttachment(att); }, Ic::Download);
 }
 
 // ---- share a screen ----
@@ -150,7 +151,8 @@ void adDialog(DialogColumn& col) {
     int left = g_ad.secs - int((GetTickCount() - g_ad.openedAt) / 1000);
     if (left > 0) {
         g_animating = true; // the seconds count down
-        dialogText(col, L"You can claim your reward in " + std::to_wstring(left) + (left == 1 ? L" second." : L" seconds."));
+        dialogText(col,
+                   L"You can claim your reward in " + std::to_wstring(left) + (left == 1 ? L" second." : L" seconds."));
         return dialogButtons(col, {L"Claim", {}, BtnKind::Accent, false}, {L"Cancel", closeModal, BtnKind::Subtle});
     }
     if (g_ad.capPic) {
@@ -178,11 +180,14 @@ void updateDialog(DialogColumn& col) {
     dialogTitle(col, required ? L"Update required" : L"Update available");
     if (known) dialogText(col, g_upd.notes.empty() ? L"A new version of Quorvel is ready." : g_upd.notes);
     else dialogText(col, L"This version is too old to go on. Get the new one where you got this one.");
-    if (!required && g_upd.requiredFrom) dialogText(col, L"It becomes required on " + fmtDate(g_upd.requiredFrom) + L".");
-    DialogButton later{L"Later", [] {
+    if (!required && g_upd.requiredFrom)
+        dialogText(col, L"It becomes required on " + fmtDate(g_upd.requiredFrom) + L".");
+    DialogButton later{L"Later",
+                       [] {
                            g_upd.dismissed = true;
                            closeModal();
-                       }, BtnKind::Subtle};
+                       },
+                       BtnKind::Subtle};
     if (required) later = {};
     dialogError(col);
     if (known) dialogButtons(col, {L"Download update", fetchUpdate}, later);

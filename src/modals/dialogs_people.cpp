@@ -9,7 +9,8 @@ struct Span {
     const wchar_t* label;
     long long seconds;
 };
-const Span SPANS[] = {{L"1 hour", 3600}, {L"1 day", 86400}, {L"1 week", 604800}, {L"1 month", 2592000}, {L"Forever", 0}};
+const Span SPANS[] = {
+    {L"1 hour", 3600}, {L"1 day", 86400}, {L"1 week", 604800}, {L"1 month", 2592000}, {L"Forever", 0}};
 
 void moderate() {
     if (!dialogMaySend()) return;
@@ -17,8 +18,8 @@ void moderate() {
     long long gid = g_mo.target, uid = g_mo.uid;
     switch (g_mo.action) {
     case ModAction::Ban:
-        dialogSend(Pkt("ban").s("gid", gid).s("uid", uid).s("reason", reason).s("dur", g_mo.seconds)
-                       .s("keep", g_mo.variant));
+        dialogSend(
+            Pkt("ban").s("gid", gid).s("uid", uid).s("reason", reason).s("dur", g_mo.seconds).s("keep", g_mo.variant));
         break;
     case ModAction::Kick: dialogSend(Pkt("kick").s("gid", gid).s("uid", uid).s("reason", reason)); break;
     case ModAction::Mute:
@@ -45,11 +46,10 @@ void durationPart(DialogColumn& col) {
 }
 
 void keepPart(DialogColumn& col) {
-    checkbox({col.x, col.y, col.x + col.w, col.y + px(24)}, g_mo.variant, L"Keep them in the server",
-             [] {
-                 g_mo.variant = !g_mo.variant;
-                 g_focusField = FIELD_DIALOG; // the press took it away
-             });
+    checkbox({col.x, col.y, col.x + col.w, col.y + px(24)}, g_mo.variant, L"Keep them in the server", [] {
+        g_mo.variant = !g_mo.variant;
+        g_focusField = FIELD_DIALOG; // the press took it away
+    });
     col.y += px(30);
     std::wstring text = L"They stay a member but only see a ban screen with the reason and when it ends.";
     int h = measureTextH(text, F[3], col.w);
@@ -70,9 +70,9 @@ void moderationDialog(DialogColumn& col) {
     if (action == ModAction::Ban || action == ModAction::Mute) durationPart(col);
     if (action == ModAction::Ban) keepPart(col);
     dialogError(col);
-    dialogButtons(col,
-                  {appeal ? L"Send appeal" : title, moderate, appeal ? BtnKind::Accent : BtnKind::Danger, dialogMaySend()},
-                  {L"Cancel", closeModal, BtnKind::Subtle});
+    dialogButtons(
+        col, {appeal ? L"Send appeal" : title, moderate, appeal ? BtnKind::Accent : BtnKind::Danger, dialogMaySend()},
+        {L"Cancel", closeModal, BtnKind::Subtle});
 }
 
 // ---- report ----
@@ -82,7 +82,10 @@ static const wchar_t* const REASONS[] = {L"Spam or unwanted messages", L"Harmful
 
 static void sendReport() {
     if (!dialogMaySend() || g_mo.reportReason < 0) return;
-    dialogSend(Pkt("report").s("kind", g_mo.reportKind).s("id", g_mo.target).s("reason", U(REASONS[g_mo.reportReason]))
+    dialogSend(Pkt("report")
+                   .s("kind", g_mo.reportKind)
+                   .s("id", g_mo.target)
+                   .s("reason", U(REASONS[g_mo.reportReason]))
                    .s("text", trim(fstr(FIELD_DIALOG_LONG))));
 }
 
@@ -97,12 +100,13 @@ void reportDialog(DialogColumn& col) {
     int inner = col.w - px(28), line = lineHeight(F[3]), h = std::min(measureTextH(subject, F[3], inner), 4 * line);
     RECT box{col.x, col.y, col.x + col.w, col.y + h + px(24)};
     fillR(box, 12 * g_dpi, C.nav);
-    txt(subject, {box.left + px(14), box.top + px(12), box.right - px(14), box.top + px(12) + h + line / 2}, F[3], C.textDim,
-        DT_WORDBREAK | DT_END_ELLIPSIS);
+    txt(subject, {box.left + px(14), box.top + px(12), box.right - px(14), box.top + px(12) + h + line / 2}, F[3],
+        C.textDim, DT_WORDBREAK | DT_END_ELLIPSIS);
     col.y = box.bottom + px(18);
     txt(L"What's wrong with it?", {col.x, col.y, col.x + col.w, col.y + px(18)}, F[4], C.textDim);
     col.y += px(24);
-    dialogChoices(col, {std::begin(REASONS), std::end(REASONS)}, g_mo.reportReason, [](int i) { g_mo.reportReason = i; });
+    dialogChoices(col, {std::begin(REASONS), std::end(REASONS)}, g_mo.reportReason,
+                  [](int i) { g_mo.reportReason = i; });
     dialogField(col, L"Details (optional)", FIELD_DIALOG_LONG, {}, 96);
     dialogError(col);
     dialogButtons(col, {L"Send report", sendReport, BtnKind::Danger, dialogMaySend() && g_mo.reportReason >= 0},

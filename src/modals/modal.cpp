@@ -113,9 +113,7 @@ bool paintPages() {
     }
 }
 
-int contentWidth(Mo kind) {
-    return std::min(px(kind == Mo::Terms ? 720 : CARD_W), g_W - px(48)) - 2 * px(PAD);
-}
+int contentWidth(Mo kind) { return std::min(px(kind == Mo::Terms ? 720 : CARD_W), g_W - px(48)) - 2 * px(PAD); }
 
 // How high the content is, told by painting it far outside the window.
 int measureContent(DialogPainter paint, int w) {

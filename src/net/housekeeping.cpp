@@ -113,7 +113,8 @@ void memoryCleanup(bool aggressive) {
                  return gif.state == GIF_READY && !onScreen(gif.usedAt) && (aggressive || now - gif.usedAt > FRESH);
              }) > 0;
     freed |= dropClip(now);
-    std::erase_if(g_msgBorn, [&](const auto& entry) { return now - entry.second > 1000; }); // too late to rise into place
+    std::erase_if(g_msgBorn,
+                  [&](const auto& entry) { return now - entry.second > 1000; }); // too late to rise into place
     for (auto& [cid, chan] : g_chan) {
         if (pageComes(chan, now)) continue;
         if (cid == g_selChan) freed |= trimShown(chan, aggressive, now);

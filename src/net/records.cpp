@@ -121,7 +121,8 @@ static void applyChannel(const Rec& rec) {
     c.preq = (int)num(rec, "preq");
     c.hidden = flag(rec, "hidden");
     c.ovr = overrides(rg(rec, "ovr"));
-    // The record also comes when the channel was renamed or moved. What was marked as read is new only with a new message.
+    // The record also comes when the channel was renamed or moved. What was marked as read is new only with a new
+    // message.
     bool readable = c.kind == CH_TEXT || c.kind == CH_DM;
     if (readable && c.last > std::max(c.ack, known) && cid != g_selChan) g_unread.insert(cid);
 }

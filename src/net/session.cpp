@@ -223,9 +223,7 @@ void Link::run() {
     while (!net.stopping && wait() && receive() && transmit() && keepAlive()) {}
     if (!net.stopping) return;
     // What was said last before quitting still leaves, as far as the socket takes it at once.
-    do {
-        moved = false;
-    } while (transmit() && moved);
+    do { moved = false; } while (transmit() && moved);
 }
 
 bool Link::wait() {

@@ -90,7 +90,8 @@ static UINT deviceCount(bool capture) {
     return UINT(std::max(SDL_GetNumAudioDevices(capture), 0));
 }
 
-template <class Caps> static MMRESULT describe(UINT_PTR index, Caps* caps, bool capture) {
+template <class Caps>
+static MMRESULT describe(UINT_PTR index, Caps* caps, bool capture) {
     if (index >= deviceCount(capture)) return MMSYSERR_BADDEVICEID;
     *caps = {};
     caps->wChannels = capture ? 1 : 2;

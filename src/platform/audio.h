@@ -42,7 +42,8 @@ UINT waveOutGetNumDevs();
 MMRESULT waveInGetDevCapsW(UINT_PTR index, WAVEINCAPSW* caps, UINT size);
 MMRESULT waveOutGetDevCapsW(UINT_PTR index, WAVEOUTCAPSW* caps, UINT size);
 // The callback is always an event handle. A capture device waits for waveInStart, a playback device runs at once.
-MMRESULT waveInOpen(HWAVEIN* out, UINT index, const WAVEFORMATEX* f, DWORD_PTR callback, DWORD_PTR instance, DWORD flags);
+MMRESULT waveInOpen(HWAVEIN* out, UINT index, const WAVEFORMATEX* f, DWORD_PTR callback, DWORD_PTR instance,
+                    DWORD flags);
 MMRESULT waveOutOpen(HWAVEOUT* out, UINT index, const WAVEFORMATEX* f, DWORD_PTR callback, DWORD_PTR instance,
                      DWORD flags);
 MMRESULT waveInPrepareHeader(HWAVEIN d, WAVEHDR* h, UINT size);

@@ -44,12 +44,12 @@ BOOL IntersectRect(RECT* out, const RECT* a, const RECT* b);
 // --- Places and environment -------------------------------------------------------------------------------------
 
 namespace qv {
-std::string fileOf(const wchar_t* path);     // the path rule: UTF-8, every backslash a slash
+std::string fileOf(const wchar_t* path); // the path rule: UTF-8, every backslash a slash
 std::string path(const std::wstring& path);
-std::string exeDir();                        // without a trailing slash; read once, valid after an upgrade too
+std::string exeDir(); // without a trailing slash; read once, valid after an upgrade too
 std::string dataDir();
-std::string systemCountry();                 // "DE" from de_DE.UTF-8, or empty
-std::string tempDir();                       // this run's own private folder, removed at exit; empty if none can be made
+std::string systemCountry(); // "DE" from de_DE.UTF-8, or empty
+std::string tempDir();       // this run's own private folder, removed at exit; empty if none can be made
 void copyText(wchar_t* dst, size_t capacity, const std::wstring& text); // cut to fit, always terminated
 } // namespace qv
 
@@ -59,8 +59,8 @@ DWORD GetTempPathW(DWORD size, wchar_t* buffer);
 DWORD GetModuleFileNameW(HMODULE module, wchar_t* buffer, DWORD size);
 HMODULE GetModuleHandleW(const wchar_t* name);
 BOOL GetModuleHandleExW(DWORD flags, const wchar_t* name, HMODULE* out);
-HMODULE LoadLibraryW(const wchar_t* name);                 // always null
-void* GetProcAddress(HMODULE module, const char* name);    // always null
+HMODULE LoadLibraryW(const wchar_t* name);              // always null
+void* GetProcAddress(HMODULE module, const char* name); // always null
 const wchar_t* GetCommandLineW();
 wchar_t** CommandLineToArgvW(const wchar_t* text, int* count); // one block for LocalFree
 void* LocalFree(void* block);
@@ -70,12 +70,26 @@ DWORD GetLastError(); // per thread
 
 inline const HANDLE INVALID_HANDLE_VALUE = reinterpret_cast<HANDLE>(intptr_t(-1));
 enum : DWORD {
-    GENERIC_READ = 0x80000000, GENERIC_WRITE = 0x40000000, FILE_SHARE_READ = 1, CREATE_ALWAYS = 2, OPEN_EXISTING = 3,
-    OPEN_ALWAYS = 4, FILE_ATTRIBUTE_DIRECTORY = 0x10, FILE_ATTRIBUTE_NORMAL = 0x80,
-    INVALID_FILE_ATTRIBUTES = 0xFFFFFFFF, MOVEFILE_REPLACE_EXISTING = 1, MOVEFILE_DELAY_UNTIL_REBOOT = 4
+    GENERIC_READ = 0x80000000,
+    GENERIC_WRITE = 0x40000000,
+    FILE_SHARE_READ = 1,
+    CREATE_ALWAYS = 2,
+    OPEN_EXISTING = 3,
+    OPEN_ALWAYS = 4,
+    FILE_ATTRIBUTE_DIRECTORY = 0x10,
+    FILE_ATTRIBUTE_NORMAL = 0x80,
+    INVALID_FILE_ATTRIBUTES = 0xFFFFFFFF,
+    MOVEFILE_REPLACE_EXISTING = 1,
+    MOVEFILE_DELAY_UNTIL_REBOOT = 4
 };
-struct SECURITY_ATTRIBUTES { DWORD nLength = 0; void* lpSecurityDescriptor = nullptr; BOOL bInheritHandle = FALSE; };
-struct FILETIME { DWORD dwLowDateTime = 0, dwHighDateTime = 0; };
+struct SECURITY_ATTRIBUTES {
+    DWORD nLength = 0;
+    void* lpSecurityDescriptor = nullptr;
+    BOOL bInheritHandle = FALSE;
+};
+struct FILETIME {
+    DWORD dwLowDateTime = 0, dwHighDateTime = 0;
+};
 struct WIN32_FILE_ATTRIBUTE_DATA {
     DWORD dwFileAttributes;
     FILETIME ftCreationTime, ftLastAccessTime, ftLastWriteTime;
@@ -108,15 +122,23 @@ BOOL CloseHandle(HANDLE h);
 // --- Events, locks, time ----------------------------------------------------------------------------------------
 
 enum : DWORD {
-    INFINITE = 0xFFFFFFFF, WAIT_OBJECT_0 = 0, WAIT_ABANDONED = 0x80, WAIT_TIMEOUT = 258, WAIT_FAILED = 0xFFFFFFFF,
-    STILL_ACTIVE = 259, ERROR_FILE_NOT_FOUND = 2, ERROR_ALREADY_EXISTS = 183
+    INFINITE = 0xFFFFFFFF,
+    WAIT_OBJECT_0 = 0,
+    WAIT_ABANDONED = 0x80,
+    WAIT_TIMEOUT = 258,
+    WAIT_FAILED = 0xFFFFFFFF,
+    STILL_ACTIVE = 259,
+    ERROR_FILE_NOT_FOUND = 2,
+    ERROR_ALREADY_EXISTS = 183
 };
-struct SYSTEMTIME { WORD wYear, wMonth, wDayOfWeek, wDay, wHour, wMinute, wSecond, wMilliseconds; };
+struct SYSTEMTIME {
+    WORD wYear, wMonth, wDayOfWeek, wDay, wHour, wMinute, wSecond, wMilliseconds;
+};
 
 HANDLE CreateEventW(SECURITY_ATTRIBUTES*, BOOL manualReset, BOOL initialState, const wchar_t* name);
 BOOL SetEvent(HANDLE h);
 BOOL ResetEvent(HANDLE h);
-DWORD WaitForSingleObject(HANDLE h, DWORD ms); // events, named locks and processes
+DWORD WaitForSingleObject(HANDLE h, DWORD ms);                                     // events, named locks and processes
 HANDLE CreateMutexW(SECURITY_ATTRIBUTES*, BOOL initialOwner, const wchar_t* name); // a lock between processes
 LONG InterlockedExchange(volatile LONG* target, LONG value);
 
@@ -130,9 +152,15 @@ void GetLocalTime(SYSTEMTIME* out);
 // --- Processes and pipes ----------------------------------------------------------------------------------------
 
 enum : DWORD {
-    STD_INPUT_HANDLE = DWORD(-10), STD_OUTPUT_HANDLE = DWORD(-11), STARTF_USESTDHANDLES = 0x100,
-    HANDLE_FLAG_INHERIT = 1, CREATE_NO_WINDOW = 0x08000000, NORMAL_PRIORITY_CLASS = 0x20,
-    BELOW_NORMAL_PRIORITY_CLASS = 0x4000, SEM_FAILCRITICALERRORS = 1, SEM_NOGPFAULTERRORBOX = 2
+    STD_INPUT_HANDLE = DWORD(-10),
+    STD_OUTPUT_HANDLE = DWORD(-11),
+    STARTF_USESTDHANDLES = 0x100,
+    HANDLE_FLAG_INHERIT = 1,
+    CREATE_NO_WINDOW = 0x08000000,
+    NORMAL_PRIORITY_CLASS = 0x20,
+    BELOW_NORMAL_PRIORITY_CLASS = 0x4000,
+    SEM_FAILCRITICALERRORS = 1,
+    SEM_NOGPFAULTERRORBOX = 2
 };
 struct STARTUPINFOW {
     DWORD cb = 0;
@@ -140,7 +168,10 @@ struct STARTUPINFOW {
     WORD wShowWindow = 0;
     HANDLE hStdInput = nullptr, hStdOutput = nullptr, hStdError = nullptr;
 };
-struct PROCESS_INFORMATION { HANDLE hProcess = nullptr, hThread = nullptr; DWORD dwProcessId = 0, dwThreadId = 0; };
+struct PROCESS_INFORMATION {
+    HANDLE hProcess = nullptr, hThread = nullptr;
+    DWORD dwProcessId = 0, dwThreadId = 0;
+};
 
 BOOL CreatePipe(HANDLE* readEnd, HANDLE* writeEnd, SECURITY_ATTRIBUTES*, DWORD size);
 BOOL SetHandleInformation(HANDLE h, DWORD mask, DWORD flags);
@@ -187,7 +218,10 @@ DWORD SizeofResource(HMODULE module, HRSRC resource);
 void* LockResource(HGLOBAL resource);
 
 enum : DWORD { CRYPTPROTECT_UI_FORBIDDEN = 1 };
-struct DATA_BLOB { DWORD cbData = 0; BYTE* pbData = nullptr; }; // results are released with LocalFree
+struct DATA_BLOB {
+    DWORD cbData = 0;
+    BYTE* pbData = nullptr;
+}; // results are released with LocalFree
 BOOL CryptProtectData(DATA_BLOB* in, const wchar_t* description, DATA_BLOB* entropy, void* reserved, void* prompt,
                       DWORD flags, DATA_BLOB* out);
 BOOL CryptUnprotectData(DATA_BLOB* in, wchar_t** description, DATA_BLOB* entropy, void* reserved, void* prompt,
@@ -200,7 +234,10 @@ INT_PTR ShellExecuteW(HWND owner, const wchar_t* verb, const wchar_t* file, cons
 // --- File dialogs -----------------------------------------------------------------------------------------------
 
 enum : DWORD {
-    OFN_OVERWRITEPROMPT = 2, OFN_ALLOWMULTISELECT = 0x200, OFN_PATHMUSTEXIST = 0x800, OFN_FILEMUSTEXIST = 0x1000,
+    OFN_OVERWRITEPROMPT = 2,
+    OFN_ALLOWMULTISELECT = 0x200,
+    OFN_PATHMUSTEXIST = 0x800,
+    OFN_FILEMUSTEXIST = 0x1000,
     OFN_EXPLORER = 0x80000
 };
 struct OPENFILENAMEW {

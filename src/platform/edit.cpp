@@ -56,9 +56,7 @@ static std::wstring normalize(const Edit& e, const std::wstring& text) {
     return out;
 }
 
-static std::wstring textOf(LPARAM lParam) {
-    return lParam ? reinterpret_cast<const wchar_t*>(lParam) : L"";
-}
+static std::wstring textOf(LPARAM lParam) { return lParam ? reinterpret_cast<const wchar_t*>(lParam) : L""; }
 
 // The characters copied, without the NUL; no more than fit.
 static LRESULT copyOut(const std::wstring& text, LPARAM to, int64_t capacity) {

@@ -4,10 +4,24 @@
 #pragma once
 #include "platform/types.h"
 
-struct CHARRANGE { LONG cpMin = 0, cpMax = 0; };
-struct GETTEXTEX { DWORD cb = 0, flags = 0; UINT codepage = 0; const char* lpDefaultChar = nullptr; BOOL* lpUsedDefChar = nullptr; };
-struct GETTEXTLENGTHEX { DWORD flags = 0; UINT codepage = 0; };
-struct FINDTEXTEXW { CHARRANGE chrg; const wchar_t* lpstrText = nullptr; CHARRANGE chrgText; };
+struct CHARRANGE {
+    LONG cpMin = 0, cpMax = 0;
+};
+struct GETTEXTEX {
+    DWORD cb = 0, flags = 0;
+    UINT codepage = 0;
+    const char* lpDefaultChar = nullptr;
+    BOOL* lpUsedDefChar = nullptr;
+};
+struct GETTEXTLENGTHEX {
+    DWORD flags = 0;
+    UINT codepage = 0;
+};
+struct FINDTEXTEXW {
+    CHARRANGE chrg;
+    const wchar_t* lpstrText = nullptr;
+    CHARRANGE chrgText;
+};
 
 void qv_editCreated(QvWnd* w); // before WM_CREATE
 LRESULT qv_editProc(HWND w, UINT msg, WPARAM wParam, LPARAM lParam);

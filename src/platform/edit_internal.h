@@ -6,7 +6,9 @@
 
 // Typing touches one paragraph; the others keep their layout.
 struct EditParagraph {
-    struct Line { int start, x; }; // its first character, counted from the paragraph's; its left end, in pango units
+    struct Line {
+        int start, x;
+    }; // its first character, counted from the paragraph's; its left end, in pango units
     struct Unref {
         void operator()(PangoLayout* l) const { g_object_unref(l); }
     };
@@ -32,7 +34,11 @@ struct Edit {
     bool customBg = false;
 
     // The newest step holds a whole text; each older one only what the next newer one has different.
-    struct Step { std::wstring text; size_t before = 0, after = 0; int caret = 0; };
+    struct Step {
+        std::wstring text;
+        size_t before = 0, after = 0;
+        int caret = 0;
+    };
     std::deque<Step> undo;
     bool typing = false; // the newest step began a run of typed characters
 
@@ -48,8 +54,14 @@ struct Edit {
     int length() const { return int(text.size()); }
 };
 
-struct EditLine { int start = 0, end = 0; bool wrapped = false; }; // wrapped: the paragraph goes on in the next line
-struct EditPlace { double x = 0; int y = 0; };                     // in the laid-out text, which begins at (0, 0)
+struct EditLine {
+    int start = 0, end = 0;
+    bool wrapped = false;
+}; // wrapped: the paragraph goes on in the next line
+struct EditPlace {
+    double x = 0;
+    int y = 0;
+}; // in the laid-out text, which begins at (0, 0)
 
 qv::Font* editFont(QvWnd* w);
 int editLineCount(QvWnd* w);

@@ -3,9 +3,7 @@
 // height of a text is its number of lines.
 #include "platform/edit_internal.h"
 
-qv::Font* editFont(QvWnd* w) {
-    return qv::measured(w->font ? static_cast<qv::Font*>(w->font) : qv::defaultFont());
-}
+qv::Font* editFont(QvWnd* w) { return qv::measured(w->font ? static_cast<qv::Font*>(w->font) : qv::defaultFont()); }
 
 static int clientWidth(const QvWnd* w) { return w->rect.right - w->rect.left; }
 static int clientHeight(const QvWnd* w) { return w->rect.bottom - w->rect.top; }
@@ -90,7 +88,8 @@ static std::vector<EditParagraph>& laidOut(QvWnd* w) {
 // --- Geometry ---------------------------------------------------------------------------------------------------
 
 // The last element whose field is not above the value; the first when all are.
-template <class List, class Field> static auto& lastUpTo(List& list, Field field, int value) {
+template <class List, class Field>
+static auto& lastUpTo(List& list, Field field, int value) {
     auto it = std::upper_bound(list.begin(), list.end(), value, [=](int v, const auto& x) { return v < x.*field; });
     return it == list.begin() ? *it : *--it;
 }
@@ -199,8 +198,9 @@ static void paintCue(QvWnd* w, HDC dc, COLORREF back) {
     const std::string text = qv::utf8(e.cue);
     pango_layout_set_text(l, text.data(), int(text.size()));
     const auto half = [](int a, int b) { return (a + b) / 2; };
-    const COLORREF c = dc->textColor, soft = RGB(half(GetRValue(back), GetRValue(c)), half(GetGValue(back), GetGValue(c)),
-                                                 half(GetBValue(back), GetBValue(c)));
+    const COLORREF c = dc->textColor,
+                   soft = RGB(half(GetRValue(back), GetRValue(c)), half(GetGValue(back), GetGValue(c)),
+                              half(GetBValue(back), GetBValue(c)));
     qv_showLayout(dc->cr, l, 1, 0, soft, font->underline, font);
 }
 
@@ -282,8 +282,9 @@ void editPaint(QvWnd* w) {
     SetBkColor(dc, RGB(255, 255, 255));
     HBRUSH brush = nullptr;
     if (qv_alive(w->parent))
-        brush = reinterpret_cast<HBRUSH>(SendMessageW(w->parent, w->edit->readOnly ? WM_CTLCOLORSTATIC : WM_CTLCOLOREDIT,
-                                                      reinterpret_cast<WPARAM>(dc), reinterpret_cast<LPARAM>(w)));
+        brush =
+            reinterpret_cast<HBRUSH>(SendMessageW(w->parent, w->edit->readOnly ? WM_CTLCOLORSTATIC : WM_CTLCOLOREDIT,
+                                                  reinterpret_cast<WPARAM>(dc), reinterpret_cast<LPARAM>(w)));
     const Edit& e = *w->edit;
     const qv::Font* font = editFont(w);
     const COLORREF back = e.customBg ? e.bgColour : dc->bkColor;

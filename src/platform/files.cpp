@@ -10,7 +10,10 @@
 enum : DWORD { ERROR_PATH_NOT_FOUND = 3, ERROR_ACCESS_DENIED = 5 };
 
 struct QvFind {
-    struct Entry { std::string name; struct stat st; };
+    struct Entry {
+        std::string name;
+        struct stat st;
+    };
     uint32_t tag = tagFind;
     std::vector<Entry> entries;
     size_t current = 0;
@@ -131,9 +134,12 @@ DWORD GetFileAttributesW(const wchar_t* path) {
 BOOL GetFileAttributesExW(const wchar_t* path, GET_FILEEX_INFO_LEVELS, void* out) {
     struct stat st;
     if (!examine(qv::fileOf(path), &st)) return FALSE;
-    *static_cast<WIN32_FILE_ATTRIBUTE_DATA*>(out) = {
-        attributesOf(st),      fileTime(st.st_ctim),           fileTime(st.st_atim),
-        fileTime(st.st_mtim), DWORD(uint64_t(st.st_size) >> 32), DWORD(st.st_size)};
+    *static_cast<WIN32_FILE_ATTRIBUTE_DATA*>(out) = {attributesOf(st),
+                                                     fileTime(st.st_ctim),
+                                                     fileTime(st.st_atim),
+                                                     fileTime(st.st_mtim),
+                                                     DWORD(uint64_t(st.st_size) >> 32),
+                                                     DWORD(st.st_size)};
     return TRUE;
 }
 

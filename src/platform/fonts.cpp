@@ -99,8 +99,8 @@ Font* defaultFont() {
     return f;
 }
 
-// At the first use: the first frame needs four of the client's twenty fonts. Asks the font itself, since pango would lay
-// out a sample text.
+// At the first use: the first frame needs four of the client's twenty fonts. Asks the font itself, since pango would
+// lay out a sample text.
 Font* measured(Font* f) {
     if (f->height) return f;
     PangoContext* context = qv_fontContext();

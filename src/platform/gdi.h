@@ -117,8 +117,13 @@ struct BITMAPINFOHEADER {
     LONG biXPelsPerMeter = 0, biYPelsPerMeter = 0;
     DWORD biClrUsed = 0, biClrImportant = 0;
 };
-struct BITMAPINFO { BITMAPINFOHEADER bmiHeader; DWORD bmiColors[1] = {}; };
-struct BLENDFUNCTION { BYTE BlendOp = 0, BlendFlags = 0, SourceConstantAlpha = 255, AlphaFormat = 0; };
+struct BITMAPINFO {
+    BITMAPINFOHEADER bmiHeader;
+    DWORD bmiColors[1] = {};
+};
+struct BLENDFUNCTION {
+    BYTE BlendOp = 0, BlendFlags = 0, SourceConstantAlpha = 255, AlphaFormat = 0;
+};
 
 HBITMAP CreateCompatibleBitmap(HDC, int w, int h);
 HBITMAP CreateDIBSection(HDC, const BITMAPINFO* info, UINT usage, void** bits, HANDLE section, DWORD offset);
@@ -141,14 +146,34 @@ BOOL DrawIconEx(HDC dc, int x, int y, HICON icon, int w, int h, UINT step, HBRUS
 // --- Fonts and text ---------------------------------------------------------------------------------------------
 
 enum : UINT {
-    DT_LEFT = 0, DT_TOP = 0, DT_CENTER = 0x1, DT_RIGHT = 0x2, DT_VCENTER = 0x4, DT_BOTTOM = 0x8, DT_WORDBREAK = 0x10,
-    DT_SINGLELINE = 0x20, DT_EXPANDTABS = 0x40, DT_NOCLIP = 0x100, DT_CALCRECT = 0x400, DT_NOPREFIX = 0x800,
-    DT_EDITCONTROL = 0x2000, DT_PATH_ELLIPSIS = 0x4000, DT_END_ELLIPSIS = 0x8000, DT_MODIFYSTRING = 0x10000,
-    DT_RTLREADING = 0x20000, DT_WORD_ELLIPSIS = 0x40000, DT_HIDEPREFIX = 0x100000
+    DT_LEFT = 0,
+    DT_TOP = 0,
+    DT_CENTER = 0x1,
+    DT_RIGHT = 0x2,
+    DT_VCENTER = 0x4,
+    DT_BOTTOM = 0x8,
+    DT_WORDBREAK = 0x10,
+    DT_SINGLELINE = 0x20,
+    DT_EXPANDTABS = 0x40,
+    DT_NOCLIP = 0x100,
+    DT_CALCRECT = 0x400,
+    DT_NOPREFIX = 0x800,
+    DT_EDITCONTROL = 0x2000,
+    DT_PATH_ELLIPSIS = 0x4000,
+    DT_END_ELLIPSIS = 0x8000,
+    DT_MODIFYSTRING = 0x10000,
+    DT_RTLREADING = 0x20000,
+    DT_WORD_ELLIPSIS = 0x40000,
+    DT_HIDEPREFIX = 0x100000
 };
 enum : DWORD {
-    FW_NORMAL = 400, DEFAULT_CHARSET = 1, OUT_TT_PRECIS = 4, CLIP_DEFAULT_PRECIS = 0, CLEARTYPE_QUALITY = 5,
-    TRUETYPE_FONTTYPE = 4, FR_PRIVATE = 0x10
+    FW_NORMAL = 400,
+    DEFAULT_CHARSET = 1,
+    OUT_TT_PRECIS = 4,
+    CLIP_DEFAULT_PRECIS = 0,
+    CLEARTYPE_QUALITY = 5,
+    TRUETYPE_FONTTYPE = 4,
+    FR_PRIVATE = 0x10
 };
 struct LOGFONTW {
     LONG lfHeight = 0, lfWidth = 0, lfEscapement = 0, lfOrientation = 0, lfWeight = 0;

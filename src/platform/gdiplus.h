@@ -17,7 +17,9 @@ public:
     virtual ULONG Release() = 0;
     virtual ~IUnknown() = default;
 };
-struct STATSTG { ULARGE_INTEGER cbSize; };
+struct STATSTG {
+    ULARGE_INTEGER cbSize;
+};
 enum : HRESULT { S_OK = 0, E_NOTIMPL = HRESULT(0x80004001) };
 enum : DWORD { STREAM_SEEK_SET = 0, STATFLAG_NONAME = 1 };
 class IStream : public IUnknown {
@@ -25,7 +27,10 @@ public:
     HRESULT QueryInterface(const IID&, void**) override { return E_NOTIMPL; }
     ULONG AddRef() override { return ++refs; }
     ULONG Release() override;
-    HRESULT Stat(STATSTG* out, DWORD) { out->cbSize.QuadPart = data.size(); return S_OK; }
+    HRESULT Stat(STATSTG* out, DWORD) {
+        out->cbSize.QuadPart = data.size();
+        return S_OK;
+    }
     HRESULT Seek(LARGE_INTEGER to, DWORD, ULARGE_INTEGER* now) {
         pos = uint64_t(to.QuadPart);
         if (now) now->QuadPart = pos;
@@ -46,11 +51,17 @@ typedef uint32_t ARGB;
 typedef uint32_t PROPID;
 enum Status { Ok = 0, GenericError = 1, InvalidParameter = 2, Win32Error = 7, UnknownImageFormat = 13 };
 enum SmoothingMode {
-    SmoothingModeDefault = 0, SmoothingModeHighSpeed = 1, SmoothingModeHighQuality = 2, SmoothingModeNone = 3,
-    SmoothingModeAntiAlias = 4, SmoothingModeAntiAlias8x8 = 5
+    SmoothingModeDefault = 0,
+    SmoothingModeHighSpeed = 1,
+    SmoothingModeHighQuality = 2,
+    SmoothingModeNone = 3,
+    SmoothingModeAntiAlias = 4,
+    SmoothingModeAntiAlias8x8 = 5
 };
 enum InterpolationMode {
-    InterpolationModeDefault = 0, InterpolationModeNearestNeighbor = 5, InterpolationModeHighQualityBilinear = 6,
+    InterpolationModeDefault = 0,
+    InterpolationModeNearestNeighbor = 5,
+    InterpolationModeHighQualityBilinear = 6,
     InterpolationModeHighQualityBicubic = 7
 };
 enum PixelOffsetMode { PixelOffsetModeDefault = 0, PixelOffsetModeHighQuality = 2, PixelOffsetModeHalf = 4 };
@@ -66,13 +77,17 @@ enum Unit { UnitPixel = 2 };
 enum RotateFlipType { RotateNoneFlipNone = 0, Rotate90FlipNone = 1, Rotate180FlipNone = 2, Rotate270FlipNone = 3 };
 enum ImageLockMode { ImageLockModeRead = 1, ImageLockModeWrite = 2 };
 enum : int {
-    PixelFormat24bppRGB = 0x21808, PixelFormat32bppRGB = 0x22009, PixelFormat32bppARGB = 0x26200A,
+    PixelFormat24bppRGB = 0x21808,
+    PixelFormat32bppRGB = 0x22009,
+    PixelFormat32bppARGB = 0x26200A,
     PixelFormat32bppPARGB = 0xE200B
 };
 enum : PROPID { PropertyTagFrameDelay = 0x5100 };
 enum : WORD { PropertyTagTypeLong = 4 };
 
-struct Point { int X = 0, Y = 0; };
+struct Point {
+    int X = 0, Y = 0;
+};
 struct PointF {
     REAL X = 0, Y = 0;
     PointF() = default;
@@ -99,6 +114,7 @@ public:
     BYTE GetG() const { return BYTE(v >> 8); }
     BYTE GetB() const { return BYTE(v); }
     ARGB GetValue() const { return v; }
+
 private:
     ARGB v = 0xFF000000;
 };
@@ -130,11 +146,26 @@ class Pen {
 public:
     explicit Pen(const Color& c, REAL width = 1) : color(c), width(width) {}
     explicit Pen(const Brush* b, REAL width = 1) : color(255, 0, 0, 0), width(width), brush(b) {}
-    Status SetDashStyle(DashStyle v) { dashStyle = v; return Ok; }
-    Status SetLineJoin(LineJoin v) { lineJoin = v; return Ok; }
-    Status SetStartCap(LineCap v) { startCap = v; return Ok; }
-    Status SetEndCap(LineCap v) { endCap = v; return Ok; }
-    Status SetDashCap(DashCap v) { dashCap = v; return Ok; }
+    Status SetDashStyle(DashStyle v) {
+        dashStyle = v;
+        return Ok;
+    }
+    Status SetLineJoin(LineJoin v) {
+        lineJoin = v;
+        return Ok;
+    }
+    Status SetStartCap(LineCap v) {
+        startCap = v;
+        return Ok;
+    }
+    Status SetEndCap(LineCap v) {
+        endCap = v;
+        return Ok;
+    }
+    Status SetDashCap(DashCap v) {
+        dashCap = v;
+        return Ok;
+    }
     Status SetLineCap(LineCap start, LineCap end, DashCap dash) {
         startCap = start, endCap = end, dashCap = dash;
         return Ok;
@@ -153,9 +184,15 @@ public:
 
 class GraphicsPath {
 public:
-    struct Op { int type; REAL v[8]; };
+    struct Op {
+        int type;
+        REAL v[8];
+    };
     explicit GraphicsPath(FillMode mode = FillModeAlternate) : fillMode(mode) {}
-    Status StartFigure() { figureOpen = 0; return Ok; } // the next point begins a figure of its own
+    Status StartFigure() {
+        figureOpen = 0;
+        return Ok;
+    } // the next point begins a figure of its own
     Status AddLine(REAL x1, REAL y1, REAL x2, REAL y2);
     Status AddLines(const PointF* points, int count);
     Status AddBezier(REAL x1, REAL y1, REAL x2, REAL y2, REAL x3, REAL y3, REAL x4, REAL y4);
@@ -166,22 +203,35 @@ public:
     Status AddCurve(const PointF* points, int count, REAL tension = 0.5f);
     Status AddClosedCurve(const PointF* points, int count, REAL tension = 0.5f);
     Status CloseFigure();
-    Status Reset() { ops.clear(); figureOpen = 0; return Ok; }
+    Status Reset() {
+        ops.clear();
+        figureOpen = 0;
+        return Ok;
+    }
     void replay(cairo_t* cr) const;
     std::vector<Op> ops;
     uint8_t figureOpen = 0;
     FillMode fillMode;
+
 private:
     void lineTo(REAL x, REAL y);
 };
 
 // --- Pictures ---------------------------------------------------------------------------------------------------
 
-inline constexpr GUID FrameDimensionTime = {0x6AEDBD6D, 0x3FB5, 0x418A, {0x83, 0xA6, 0x7F, 0x45, 0x22, 0x9D, 0xC8, 0x72}};
+inline constexpr GUID FrameDimensionTime = {
+    0x6AEDBD6D, 0x3FB5, 0x418A, {0x83, 0xA6, 0x7F, 0x45, 0x22, 0x9D, 0xC8, 0x72}};
 inline constexpr GUID EncoderQuality = {0x1D5BE4B5, 0xFA4A, 0x452D, {0x9C, 0xDD, 0x5D, 0xB3, 0x51, 0x05, 0xE7, 0xEB}};
 enum : ULONG { EncoderParameterValueTypeLong = 4 };
-struct EncoderParameter { GUID Guid; ULONG NumberOfValues, Type; void* Value; };
-struct EncoderParameters { UINT Count; EncoderParameter Parameter[1]; };
+struct EncoderParameter {
+    GUID Guid;
+    ULONG NumberOfValues, Type;
+    void* Value;
+};
+struct EncoderParameters {
+    UINT Count;
+    EncoderParameter Parameter[1];
+};
 struct ImageCodecInfo {
     CLSID Clsid;
     GUID FormatID;
@@ -193,13 +243,28 @@ static_assert(sizeof(ImageCodecInfo) == 104);
 Status GetImageEncodersSize(UINT* count, UINT* size);
 Status GetImageEncoders(UINT count, UINT size, ImageCodecInfo* out);
 
-struct PropertyItem { PROPID id; ULONG length; WORD type; void* value; };
+struct PropertyItem {
+    PROPID id;
+    ULONG length;
+    WORD type;
+    void* value;
+};
 static_assert(sizeof(PropertyItem) == 24);
-struct BitmapData { UINT Width = 0, Height = 0; int Stride = 0, PixelFormat = 0; void* Scan0 = nullptr; UINT_PTR Reserved = 0; };
-struct ColorMatrix { REAL m[5][5]; };
+struct BitmapData {
+    UINT Width = 0, Height = 0;
+    int Stride = 0, PixelFormat = 0;
+    void* Scan0 = nullptr;
+    UINT_PTR Reserved = 0;
+};
+struct ColorMatrix {
+    REAL m[5][5];
+};
 class ImageAttributes {
 public:
-    Status SetColorMatrix(const ColorMatrix* m) { matrix = *m, set = 1; return Ok; }
+    Status SetColorMatrix(const ColorMatrix* m) {
+        matrix = *m, set = 1;
+        return Ok;
+    }
     uint8_t set = 0;
     ColorMatrix matrix{};
 };
@@ -252,6 +317,7 @@ public:
     Status UnlockBits(BitmapData* data);
     Status GetHBITMAP(const Color&, HBITMAP* out) const;
     Status GetHICON(HICON* out) const;
+
 private:
     std::vector<unsigned char> lockBuffer;
     Rect lockRect;
@@ -272,8 +338,14 @@ public:
     Graphics& operator=(const Graphics&) = delete;
 
     Status SetSmoothingMode(SmoothingMode mode);
-    Status SetInterpolationMode(InterpolationMode mode) { interpolationMode = mode; return Ok; }
-    Status SetPixelOffsetMode(PixelOffsetMode mode) { pixelOffsetMode = mode; return Ok; }
+    Status SetInterpolationMode(InterpolationMode mode) {
+        interpolationMode = mode;
+        return Ok;
+    }
+    Status SetPixelOffsetMode(PixelOffsetMode mode) {
+        pixelOffsetMode = mode;
+        return Ok;
+    }
     Status Clear(const Color& c);
     UINT Save();
     Status Restore(UINT token);
@@ -324,6 +396,7 @@ public:
     PixelOffsetMode pixelOffsetMode = PixelOffsetModeDefault;
     std::vector<int> saves;
     int saveDepth = 0;
+
 private:
     void baseClip();
     void imageAt(Image* i, double dx, double dy, double dw, double dh, double sx, double sy, double sw, double sh,
@@ -335,4 +408,4 @@ private:
 namespace qv {
 // One emoji in a new square picture; glyphs without colours of their own get the given one.
 Gdiplus::Bitmap* emojiBitmap(const std::wstring& text, int size, COLORREF color);
-}
+} // namespace qv

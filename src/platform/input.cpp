@@ -73,7 +73,7 @@ struct Target {
     QvWnd* w;
     POINT at; // in its client area; outside it while it has the capture
 };
-}
+} // namespace
 
 static POINT inPixels(const QvWnd* top, int x, int y) {
     if (!top) return {};

@@ -15,13 +15,14 @@ struct Listener { // held by the main window and by the thread; closed by the la
     ~Listener() { close(fd); }
     void refuse() const { shutdown(fd, SHUT_RDWR); } // a second start then finds nobody; also wakes the thread
 };
-}
+} // namespace
 static std::shared_ptr<Listener> g_listener;
 static QvWnd* g_served = nullptr;
 
 static sockaddr_un address() {
     const char* folder = getenv("XDG_RUNTIME_DIR");
-    std::string path = std::string(folder && *folder ? folder : "/tmp") + "/quorvel-" + std::to_string(getuid()) + ".sock";
+    std::string path =
+        std::string(folder && *folder ? folder : "/tmp") + "/quorvel-" + std::to_string(getuid()) + ".sock";
     sockaddr_un a = {};
     a.sun_family = AF_UNIX;
     path.copy(a.sun_path, 103);

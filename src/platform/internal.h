@@ -32,7 +32,11 @@ void qv_readArguments(int argc, char** argv); // fills the two; also remembers w
 
 // A HANDLE points to a record that begins with its kind.
 enum HandleTag : uint32_t {
-    tagFile = 0x5156F11E, tagPipe = 0x5156B1BE, tagEvent = 0x5156EE01, tagMutex = 0x5156A7E8, tagProcess = 0x5156B0C5,
+    tagFile = 0x5156F11E,
+    tagPipe = 0x5156B1BE,
+    tagEvent = 0x5156EE01,
+    tagMutex = 0x5156A7E8,
+    tagProcess = 0x5156B0C5,
     tagFind = 0x46494E44
 };
 struct QvFile { // files and pipes
@@ -40,11 +44,11 @@ struct QvFile { // files and pipes
     int fd;
     bool standard = false; // standard input and output: never closed
 };
-QvFile* qv_file(HANDLE h);               // null unless h is an open file or pipe
-uint32_t qv_tag(HANDLE h);               // 0 for null and INVALID_HANDLE_VALUE
-BOOL qv_closeSync(HANDLE h);             // the event and lock half of CloseHandle
+QvFile* qv_file(HANDLE h);   // null unless h is an open file or pipe
+uint32_t qv_tag(HANDLE h);   // 0 for null and INVALID_HANDLE_VALUE
+BOOL qv_closeSync(HANDLE h); // the event and lock half of CloseHandle
 BOOL qv_closeProcess(HANDLE h);
-bool qv_processEnded(HANDLE h);          // asks, never waits
+bool qv_processEnded(HANDLE h); // asks, never waits
 
 // Programs of the desktop, found along PATH; the first argument is the name. The process id, or -1. No shell.
 int qv_spawn(const std::vector<std::string>& args);
@@ -55,11 +59,24 @@ std::string qv_readAll(int pid, int readFd, const std::function<bool(size_t soFa
 
 // --- startup.cpp ------------------------------------------------------------------------------------------------
 
-struct QvTimer { QvWnd* hwnd; UINT_PTR id; UINT interval; ULONGLONG due; TIMERPROC callback; };
-struct QvHotKey { QvWnd* hwnd; int id; UINT modifiers, vk; };
+struct QvTimer {
+    QvWnd* hwnd;
+    UINT_PTR id;
+    UINT interval;
+    ULONGLONG due;
+    TIMERPROC callback;
+};
+struct QvHotKey {
+    QvWnd* hwnd;
+    int id;
+    UINT modifiers, vk;
+};
 
 // Which modifiers (KMOD_...) and mouse buttons (SDL_BUTTON masks) were held when an input event happened.
-struct QvHeld { uint16_t mods = 0; uint32_t buttons = 0; };
+struct QvHeld {
+    uint16_t mods = 0;
+    uint32_t buttons = 0;
+};
 
 struct QvState {
     float ui = 1, scale = 1; // the interface scale; client pixels for each SDL screen point
@@ -67,8 +84,8 @@ struct QvState {
     std::atomic<bool> wakePending{false}; // a wake event lies in SDL's queue since the loop last looked
     std::map<std::wstring, WNDCLASSEXW> classes;
     std::deque<QvWnd> records; // of every window there ever was: a stale handle can still be asked
-    std::mutex winsMx;        // other threads read wins under it; the UI thread alone writes, and reads without it
-    std::vector<QvWnd*> wins; // live windows in the order of their making
+    std::mutex winsMx;         // other threads read wins under it; the UI thread alone writes, and reads without it
+    std::vector<QvWnd*> wins;  // live windows in the order of their making
     std::vector<QvWnd*> ended; // their records stay, for whoever still holds a handle
     std::mutex queueMx;
     // Input waits here as it came. It is translated when its turn comes: only then is it known which window has the
@@ -82,8 +99,8 @@ struct QvState {
     QvWnd *focus = nullptr, *hover = nullptr, *capture = nullptr, *painting = nullptr;
     bool mainShownOnce = false;
     HCURSOR cursor = nullptr;
-    QvHeld held;             // as of the last event that was translated
-    bool inputTurn = false;  // the client is handling what that event became
+    QvHeld held;            // as of the last event that was translated
+    bool inputTurn = false; // the client is handling what that event became
     std::atomic<uint8_t> keys[256] = {};
     std::atomic<DWORD> lastInput{0};
     std::atomic<bool> quit{false};
@@ -136,7 +153,8 @@ void qv_ipcStop(QvWnd* main);   // with its end: a second start must find nobody
 bool qv_ipcSend(const std::string& text);
 
 // A thread's own T. It ends with the thread, but for the interface thread's, which globals may still need at exit.
-template <typename T> T& qv_perThread() {
+template <typename T>
+T& qv_perThread() {
     struct Holder {
         T* own = new T;
         ~Holder() {
@@ -192,7 +210,8 @@ bool qv_drawShape(cairo_t* cr, const Gdiplus::GraphicsPath& path, const Gdiplus:
 // --- scaling.cpp ------------------------------------------------------------------------------------------------
 
 // A part of a picture in another size, kept for the next frame; yours to release. Null: to be drawn directly.
-cairo_surface_t* qv_scaledPicture(const Gdiplus::Image& image, double x, double y, double w, double h, int toW, int toH);
+cairo_surface_t* qv_scaledPicture(const Gdiplus::Image& image, double x, double y, double w, double h, int toW,
+                                  int toH);
 
 // --- image.cpp, codecs.cpp, jpeg.cpp, gif.cpp -------------------------------------------------------------------
 

@@ -5,12 +5,14 @@
 #include <unordered_map>
 #include <utility>
 
-template <typename Map> class QvKept {
+template <typename Map>
+class QvKept {
 public:
     QvKept(size_t maxCount, size_t maxBytes) : maxCount_(maxCount), maxBytes_(maxBytes) {}
 
     // Both results stay valid until the second call after this one.
-    template <typename Key> typename Map::mapped_type* find(const Key& key) {
+    template <typename Key>
+    typename Map::mapped_type* find(const Key& key) {
         if (auto it = newer_.find(key); it != newer_.end()) return &it->second;
         auto it = older_.find(key);
         if (it == older_.end()) return nullptr;
@@ -19,7 +21,8 @@ public:
         bytes_ += node.mapped().bytes;
         return &newer_.insert(std::move(node)).position->second;
     }
-    template <typename Key> typename Map::mapped_type& add(const Key& key) {
+    template <typename Key>
+    typename Map::mapped_type& add(const Key& key) {
         makeRoom();
         return newer_.try_emplace(typename Map::key_type(key)).first->second;
     }
@@ -27,7 +30,8 @@ public:
         value.bytes += bytes;
         bytes_ += bytes;
     }
-    template <typename Test> void eraseIf(Test test) {
+    template <typename Test>
+    void eraseIf(Test test) {
         std::erase_if(newer_, test);
         std::erase_if(older_, test);
     }

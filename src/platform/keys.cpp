@@ -4,22 +4,63 @@
 // --- Virtual keys -----------------------------------------------------------------------------------------------
 
 int qv_virtualKey(SDL_Keycode symbol, SDL_Scancode place) {
-    static const std::map<SDL_Keycode, int> known = {
-        {SDLK_BACKSPACE, VK_BACK}, {SDLK_TAB, VK_TAB}, {SDLK_RETURN, VK_RETURN}, {SDLK_KP_ENTER, VK_RETURN},
-        {SDLK_ESCAPE, VK_ESCAPE}, {SDLK_SPACE, VK_SPACE}, {SDLK_DELETE, VK_DELETE}, {SDLK_INSERT, VK_INSERT},
-        {SDLK_HOME, VK_HOME}, {SDLK_END, VK_END}, {SDLK_PAGEUP, VK_PRIOR}, {SDLK_PAGEDOWN, VK_NEXT},
-        {SDLK_LEFT, VK_LEFT}, {SDLK_RIGHT, VK_RIGHT}, {SDLK_UP, VK_UP}, {SDLK_DOWN, VK_DOWN},
-        {'\'', VK_OEM_7}, {',', VK_OEM_COMMA}, {'-', VK_OEM_MINUS}, {'.', VK_OEM_PERIOD}, {'/', VK_OEM_2},
-        {';', VK_OEM_1}, {'=', VK_OEM_PLUS}, {'[', VK_OEM_4}, {'\\', VK_OEM_5}, {']', VK_OEM_6}, {'`', VK_OEM_3},
-        {SDLK_CAPSLOCK, VK_CAPITAL}, {SDLK_PRINTSCREEN, VK_SNAPSHOT}, {SDLK_SCROLLLOCK, VK_SCROLL},
-        {SDLK_PAUSE, VK_PAUSE}, {SDLK_NUMLOCKCLEAR, VK_NUMLOCK}, {SDLK_APPLICATION, VK_APPS},
-        {SDLK_KP_DIVIDE, VK_DIVIDE}, {SDLK_KP_MULTIPLY, VK_MULTIPLY}, {SDLK_KP_MINUS, VK_SUBTRACT},
-        {SDLK_KP_PLUS, VK_ADD}, {SDLK_KP_0, VK_NUMPAD0}, {SDLK_KP_PERIOD, VK_DECIMAL},
-        {SDLK_LCTRL, VK_LCONTROL}, {SDLK_RCTRL, VK_RCONTROL}, {SDLK_LSHIFT, VK_LSHIFT}, {SDLK_RSHIFT, VK_RSHIFT},
-        {SDLK_LALT, VK_LMENU}, {SDLK_RALT, VK_RMENU}, {SDLK_LGUI, VK_LWIN}, {SDLK_RGUI, VK_RWIN},
-        {SDLK_VOLUMEUP, 0xAF}, {SDLK_VOLUMEDOWN, 0xAE}, {SDLK_AUDIONEXT, 0xB0}, {SDLK_AUDIOPREV, 0xB1},
-        {SDLK_AUDIOSTOP, 0xB2}, {SDLK_AUDIOPLAY, 0xB3}, {SDLK_AUDIOMUTE, 0xAD}, {SDLK_MAIL, 0xB4},
-        {SDLK_AC_BACK, 0xA6}, {SDLK_AC_FORWARD, 0xA7}};
+    static const std::map<SDL_Keycode, int> known = {{SDLK_BACKSPACE, VK_BACK},
+                                                     {SDLK_TAB, VK_TAB},
+                                                     {SDLK_RETURN, VK_RETURN},
+                                                     {SDLK_KP_ENTER, VK_RETURN},
+                                                     {SDLK_ESCAPE, VK_ESCAPE},
+                                                     {SDLK_SPACE, VK_SPACE},
+                                                     {SDLK_DELETE, VK_DELETE},
+                                                     {SDLK_INSERT, VK_INSERT},
+                                                     {SDLK_HOME, VK_HOME},
+                                                     {SDLK_END, VK_END},
+                                                     {SDLK_PAGEUP, VK_PRIOR},
+                                                     {SDLK_PAGEDOWN, VK_NEXT},
+                                                     {SDLK_LEFT, VK_LEFT},
+                                                     {SDLK_RIGHT, VK_RIGHT},
+                                                     {SDLK_UP, VK_UP},
+                                                     {SDLK_DOWN, VK_DOWN},
+                                                     {'\'', VK_OEM_7},
+                                                     {',', VK_OEM_COMMA},
+                                                     {'-', VK_OEM_MINUS},
+                                                     {'.', VK_OEM_PERIOD},
+                                                     {'/', VK_OEM_2},
+                                                     {';', VK_OEM_1},
+                                                     {'=', VK_OEM_PLUS},
+                                                     {'[', VK_OEM_4},
+                                                     {'\\', VK_OEM_5},
+                                                     {']', VK_OEM_6},
+                                                     {'`', VK_OEM_3},
+                                                     {SDLK_CAPSLOCK, VK_CAPITAL},
+                                                     {SDLK_PRINTSCREEN, VK_SNAPSHOT},
+                                                     {SDLK_SCROLLLOCK, VK_SCROLL},
+                                                     {SDLK_PAUSE, VK_PAUSE},
+                                                     {SDLK_NUMLOCKCLEAR, VK_NUMLOCK},
+                                                     {SDLK_APPLICATION, VK_APPS},
+                                                     {SDLK_KP_DIVIDE, VK_DIVIDE},
+                                                     {SDLK_KP_MULTIPLY, VK_MULTIPLY},
+                                                     {SDLK_KP_MINUS, VK_SUBTRACT},
+                                                     {SDLK_KP_PLUS, VK_ADD},
+                                                     {SDLK_KP_0, VK_NUMPAD0},
+                                                     {SDLK_KP_PERIOD, VK_DECIMAL},
+                                                     {SDLK_LCTRL, VK_LCONTROL},
+                                                     {SDLK_RCTRL, VK_RCONTROL},
+                                                     {SDLK_LSHIFT, VK_LSHIFT},
+                                                     {SDLK_RSHIFT, VK_RSHIFT},
+                                                     {SDLK_LALT, VK_LMENU},
+                                                     {SDLK_RALT, VK_RMENU},
+                                                     {SDLK_LGUI, VK_LWIN},
+                                                     {SDLK_RGUI, VK_RWIN},
+                                                     {SDLK_VOLUMEUP, 0xAF},
+                                                     {SDLK_VOLUMEDOWN, 0xAE},
+                                                     {SDLK_AUDIONEXT, 0xB0},
+                                                     {SDLK_AUDIOPREV, 0xB1},
+                                                     {SDLK_AUDIOSTOP, 0xB2},
+                                                     {SDLK_AUDIOPLAY, 0xB3},
+                                                     {SDLK_AUDIOMUTE, 0xAD},
+                                                     {SDLK_MAIL, 0xB4},
+                                                     {SDLK_AC_BACK, 0xA6},
+                                                     {SDLK_AC_FORWARD, 0xA7}};
 
     if (symbol >= 'a' && symbol <= 'z') return symbol - 'a' + 'A';
     if (symbol >= '0' && symbol <= '9') return symbol;
@@ -81,14 +122,38 @@ BOOL GetLastInputInfo(LASTINPUTINFO* out) {
 // --- Names ------------------------------------------------------------------------------------------------------
 
 static std::wstring keyName(int vk) {
-    static const std::map<int, const wchar_t*> names = {
-        {VK_SPACE, L"Space"}, {VK_RETURN, L"Enter"}, {VK_TAB, L"Tab"}, {VK_ESCAPE, L"Esc"}, {VK_BACK, L"Backspace"},
-        {VK_DELETE, L"Delete"}, {VK_INSERT, L"Insert"}, {VK_PAUSE, L"Pause"}, {VK_HOME, L"Home"}, {VK_END, L"End"},
-        {VK_PRIOR, L"Page Up"}, {VK_NEXT, L"Page Down"}, {VK_LEFT, L"Left"}, {VK_RIGHT, L"Right"}, {VK_UP, L"Up"},
-        {VK_DOWN, L"Down"}, {VK_SHIFT, L"Shift"}, {VK_CONTROL, L"Ctrl"}, {VK_MENU, L"Alt"},
-        {VK_CAPITAL, L"Caps Lock"}, {VK_SCROLL, L"Scroll Lock"}, {VK_OEM_1, L";"}, {VK_OEM_PLUS, L"="},
-        {VK_OEM_COMMA, L","}, {VK_OEM_MINUS, L"-"}, {VK_OEM_PERIOD, L"."}, {VK_OEM_2, L"/"}, {VK_OEM_3, L"`"},
-        {VK_OEM_4, L"["}, {VK_OEM_5, L"\\"}, {VK_OEM_6, L"]"}, {VK_OEM_7, L"'"}};
+    static const std::map<int, const wchar_t*> names = {{VK_SPACE, L"Space"},
+                                                        {VK_RETURN, L"Enter"},
+                                                        {VK_TAB, L"Tab"},
+                                                        {VK_ESCAPE, L"Esc"},
+                                                        {VK_BACK, L"Backspace"},
+                                                        {VK_DELETE, L"Delete"},
+                                                        {VK_INSERT, L"Insert"},
+                                                        {VK_PAUSE, L"Pause"},
+                                                        {VK_HOME, L"Home"},
+                                                        {VK_END, L"End"},
+                                                        {VK_PRIOR, L"Page Up"},
+                                                        {VK_NEXT, L"Page Down"},
+                                                        {VK_LEFT, L"Left"},
+                                                        {VK_RIGHT, L"Right"},
+                                                        {VK_UP, L"Up"},
+                                                        {VK_DOWN, L"Down"},
+                                                        {VK_SHIFT, L"Shift"},
+                                                        {VK_CONTROL, L"Ctrl"},
+                                                        {VK_MENU, L"Alt"},
+                                                        {VK_CAPITAL, L"Caps Lock"},
+                                                        {VK_SCROLL, L"Scroll Lock"},
+                                                        {VK_OEM_1, L";"},
+                                                        {VK_OEM_PLUS, L"="},
+                                                        {VK_OEM_COMMA, L","},
+                                                        {VK_OEM_MINUS, L"-"},
+                                                        {VK_OEM_PERIOD, L"."},
+                                                        {VK_OEM_2, L"/"},
+                                                        {VK_OEM_3, L"`"},
+                                                        {VK_OEM_4, L"["},
+                                                        {VK_OEM_5, L"\\"},
+                                                        {VK_OEM_6, L"]"},
+                                                        {VK_OEM_7, L"'"}};
     if (auto found = names.find(vk); found != names.end()) return found->second;
     if ((vk >= 'A' && vk <= 'Z') || (vk >= '0' && vk <= '9')) return std::wstring(1, wchar_t(vk));
     if (vk >= VK_NUMPAD0 && vk <= VK_NUMPAD9) return L"Num " + std::to_wstring(vk - VK_NUMPAD0);
@@ -131,13 +196,14 @@ struct Cursor : QvGdi {
     explicit Cursor(SDL_SystemCursor id) : QvGdi(cursor), sdl(SDL_CreateSystemCursor(id)) { stock = 1; }
     SDL_Cursor* sdl;
 };
-}
+} // namespace
 
 HCURSOR LoadCursorW(HINSTANCE, const wchar_t* name) {
     static const std::map<const wchar_t*, SDL_SystemCursor> shapes = {
-        {IDC_IBEAM, SDL_SYSTEM_CURSOR_IBEAM}, {IDC_WAIT, SDL_SYSTEM_CURSOR_WAIT},
-        {IDC_SIZEWE, SDL_SYSTEM_CURSOR_SIZEWE}, {IDC_SIZENS, SDL_SYSTEM_CURSOR_SIZENS},
-        {IDC_SIZEALL, SDL_SYSTEM_CURSOR_SIZEALL}, {IDC_NO, SDL_SYSTEM_CURSOR_NO}, {IDC_HAND, SDL_SYSTEM_CURSOR_HAND}};
+        {IDC_IBEAM, SDL_SYSTEM_CURSOR_IBEAM},     {IDC_WAIT, SDL_SYSTEM_CURSOR_WAIT},
+        {IDC_SIZEWE, SDL_SYSTEM_CURSOR_SIZEWE},   {IDC_SIZENS, SDL_SYSTEM_CURSOR_SIZENS},
+        {IDC_SIZEALL, SDL_SYSTEM_CURSOR_SIZEALL}, {IDC_NO, SDL_SYSTEM_CURSOR_NO},
+        {IDC_HAND, SDL_SYSTEM_CURSOR_HAND}};
     static auto& made = *new std::map<const wchar_t*, Cursor*>; // kept, like the cursors in it, for the whole run
     Cursor*& cursor = made[name];
     if (!cursor) {

@@ -163,7 +163,7 @@ struct Send { // lives on the sender's stack until done
     std::mutex mx;
     std::condition_variable answered;
 };
-}
+} // namespace
 
 static LRESULT callWindow(const MSG& m) {
     return qv_alive(m.hwnd) ? m.hwnd->proc(m.hwnd, m.message, m.wParam, m.lParam) : 0;
@@ -234,9 +234,7 @@ LRESULT DefWindowProcW(HWND w, UINT msg, WPARAM wParam, LPARAM lParam) {
         w->redraw = wParam != 0;
         if (w->redraw) InvalidateRect(w, nullptr, FALSE);
         return 0;
-    case WM_SETTEXT:
-        qv_setText(w, reinterpret_cast<const wchar_t*>(lParam));
-        return 1;
+    case WM_SETTEXT: qv_setText(w, reinterpret_cast<const wchar_t*>(lParam)); return 1;
     case WM_GETTEXT:
         if (wParam < 1) return 0;
         qv::copyText(reinterpret_cast<wchar_t*>(lParam), wParam, w->text);

@@ -50,7 +50,8 @@ static void placeTop(QvWnd* w, HWND after, int x, int y, int cx, int cy, UINT fl
 
     qv_syncFromSdl(w);
     if (!(flags & SWP_NOMOVE)) OffsetRect(&w->rect, x - w->rect.left, y - w->rect.top); // not moved by rounding
-    if (flags & SWP_NOSIZE || qv_sizeOf(w) == MAKELPARAM(before.right - before.left, before.bottom - before.top)) return;
+    if (flags & SWP_NOSIZE || qv_sizeOf(w) == MAKELPARAM(before.right - before.left, before.bottom - before.top))
+        return;
     w->needPaint = 1;
     w->proc(w, WM_SIZE, 0, qv_sizeOf(w));
 }

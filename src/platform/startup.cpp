@@ -8,9 +8,9 @@
 #include "platform/internal.h"
 
 // Faults of other people's libraries, not ours, for the sanitizers. SDL reads a few bytes past a text of its own when a
-// key with an accent is let go. fontconfig links its records by distances in place of pointers, so that the leak checker
-// takes live ones for lost; libdbus keeps a buffer. The thread checker does not see the locks of glib and of the text
-// libraries.
+// key with an accent is let go. fontconfig links its records by distances in place of pointers, so that the leak
+// checker takes live ones for lost; libdbus keeps a buffer. The thread checker does not see the locks of glib and of
+// the text libraries.
 #ifdef __SANITIZE_ADDRESS__
 extern "C" const char* __asan_default_suppressions() { return "interceptor_via_lib:libSDL2\n"; }
 extern "C" const char* __lsan_default_suppressions() { return "leak:libfontconfig\nleak:libdbus\n"; }
@@ -44,8 +44,8 @@ static bool startVideo() {
     return SDL_Init(systems) == 0;
 }
 
-// Accents are typed by thousands of rules, which the X library reads at every start, unless it is given a folder for what
-// it made of them.
+// Accents are typed by thousands of rules, which the X library reads at every start, unless it is given a folder for
+// what it made of them.
 static void startVideoWithKeptRules() {
     constexpr const char* FOLDER = "XCOMPOSECACHE";
     if (getenv(FOLDER)) return void(startVideo());
@@ -54,12 +54,12 @@ static void startVideoWithKeptRules() {
     const std::wstring folder = std::wstring(caches, length < 4096 ? length : 0) + L"/Quorvel";
     CreateDirectoryW(folder.c_str(), nullptr);
     setenv(FOLDER, qv::utf8(folder).c_str(), 1);
-    startVideo(); // without it no window can be made, which the shell reports
+    startVideo();     // without it no window can be made, which the shell reports
     unsetenv(FOLDER); // nothing for the programs that open our links
 }
 
-// The X server's input method takes its encoding from the environment. Where that names no UTF-8 locale (plain C, or one
-// that was never generated on this machine), é and € could not be typed.
+// The X server's input method takes its encoding from the environment. Where that names no UTF-8 locale (plain C, or
+// one that was never generated on this machine), é and € could not be typed.
 static void startVideoInUtf8() {
     const bool utf8 = setlocale(LC_CTYPE, "") && strcmp(nl_langinfo(CODESET), "UTF-8") == 0;
     const char* given = getenv("LC_ALL");

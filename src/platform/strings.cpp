@@ -137,8 +137,12 @@ BOOL EqualRect(const RECT* a, const RECT* b) {
     return a->left == b->left && a->top == b->top && a->right == b->right && a->bottom == b->bottom;
 }
 
-BOOL InflateRect(RECT* r, int dx, int dy) { return SetRect(r, r->left - dx, r->top - dy, r->right + dx, r->bottom + dy); }
-BOOL OffsetRect(RECT* r, int dx, int dy) { return SetRect(r, r->left + dx, r->top + dy, r->right + dx, r->bottom + dy); }
+BOOL InflateRect(RECT* r, int dx, int dy) {
+    return SetRect(r, r->left - dx, r->top - dy, r->right + dx, r->bottom + dy);
+}
+BOOL OffsetRect(RECT* r, int dx, int dy) {
+    return SetRect(r, r->left + dx, r->top + dy, r->right + dx, r->bottom + dy);
+}
 BOOL IsRectEmpty(const RECT* r) { return r->left >= r->right || r->top >= r->bottom; }
 
 BOOL SetRect(RECT* r, int left, int top, int right, int bottom) {

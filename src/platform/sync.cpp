@@ -87,7 +87,8 @@ DWORD waitEvent(QvEvent* e, DWORD ms) {
 }
 
 // For what can only be asked, not waited on.
-template <class Done> DWORD waitPolling(DWORD ms, DWORD step, Done done) {
+template <class Done>
+DWORD waitPolling(DWORD ms, DWORD step, Done done) {
     const ULONGLONG start = GetTickCount64();
     while (!done()) {
         if (ms != INFINITE && GetTickCount64() - start >= ms) return WAIT_TIMEOUT;

@@ -347,7 +347,7 @@ int DrawTextW(HDC dc, const wchar_t* text, int count, RECT* r, UINT format) {
     if (wrap && w > 0) t.width = w;
     LaidText* laid = &laidText(font, t);
     // Pango's lines are a little closer than the font's height says: what was measured to fit is not cut.
-    int lines = wrap ? std::max(1, int((long long)(h) * laid->lines / std::max(laid->height, 1))) : 1;
+    int lines = wrap ? std::max(1, int((long long)(h)*laid->lines / std::max(laid->height, 1))) : 1;
     if (cut && (laid->lines > lines || (!wrap && laid->exactWidth > w * PANGO_SCALE))) {
         t.width = w, t.lines = lines;
         laid = &laidText(font, t);

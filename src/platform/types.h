@@ -53,9 +53,15 @@ typedef BOOL (*MONITORENUMPROC)(HMONITOR, HDC, struct RECT*, LPARAM);
 #define FALSE 0
 #endif
 
-struct RECT { LONG left = 0, top = 0, right = 0, bottom = 0; };
-struct POINT { LONG x = 0, y = 0; };
-struct SIZE { LONG cx = 0, cy = 0; };
+struct RECT {
+    LONG left = 0, top = 0, right = 0, bottom = 0;
+};
+struct POINT {
+    LONG x = 0, y = 0;
+};
+struct SIZE {
+    LONG cx = 0, cy = 0;
+};
 typedef POINT POINTL;
 
 struct MSG {
@@ -67,13 +73,28 @@ struct MSG {
     POINT pt;
 };
 
-struct GUID { uint32_t Data1; uint16_t Data2, Data3; uint8_t Data4[8]; };
+struct GUID {
+    uint32_t Data1;
+    uint16_t Data2, Data3;
+    uint8_t Data4[8];
+};
 typedef GUID CLSID;
 typedef GUID IID;
 inline bool operator==(const GUID& a, const GUID& b) { return __builtin_memcmp(&a, &b, sizeof(GUID)) == 0; }
 
-union LARGE_INTEGER { int64_t QuadPart; struct { uint32_t LowPart; int32_t HighPart; } u; };
-union ULARGE_INTEGER { uint64_t QuadPart; struct { uint32_t LowPart, HighPart; } u; };
+union LARGE_INTEGER {
+    int64_t QuadPart;
+    struct {
+        uint32_t LowPart;
+        int32_t HighPart;
+    } u;
+};
+union ULARGE_INTEGER {
+    uint64_t QuadPart;
+    struct {
+        uint32_t LowPart, HighPart;
+    } u;
+};
 
 static_assert(sizeof(RECT) == 16 && sizeof(MSG) == 48 && sizeof(wchar_t) == 4);
 
@@ -98,60 +119,172 @@ inline const wchar_t* MAKEINTRESOURCEW(int id) { return reinterpret_cast<const w
 // --- Messages ---------------------------------------------------------------------------------------------------
 
 enum : UINT {
-    WM_NULL = 0x00, WM_CREATE = 0x01, WM_DESTROY = 0x02, WM_MOVE = 0x03, WM_SIZE = 0x05, WM_ACTIVATE = 0x06,
-    WM_SETFOCUS = 0x07, WM_KILLFOCUS = 0x08, WM_SETREDRAW = 0x0B, WM_SETTEXT = 0x0C, WM_GETTEXT = 0x0D,
-    WM_GETTEXTLENGTH = 0x0E, WM_PAINT = 0x0F, WM_CLOSE = 0x10, WM_QUIT = 0x12, WM_ERASEBKGND = 0x14,
-    WM_SETTINGCHANGE = 0x1A, WM_ACTIVATEAPP = 0x1C, WM_SETCURSOR = 0x20, WM_MOUSEACTIVATE = 0x21,
-    WM_GETMINMAXINFO = 0x24, WM_SETFONT = 0x30, WM_GETFONT = 0x31, WM_COPYDATA = 0x4A, WM_CONTEXTMENU = 0x7B,
-    WM_NCCREATE = 0x81, WM_KEYDOWN = 0x100, WM_KEYUP = 0x101, WM_CHAR = 0x102, WM_SYSKEYDOWN = 0x104,
-    WM_SYSKEYUP = 0x105, WM_SYSCHAR = 0x106, WM_IME_COMPOSITION = 0x10F, WM_COMMAND = 0x111, WM_TIMER = 0x113,
-    WM_HSCROLL = 0x114, WM_VSCROLL = 0x115, WM_CTLCOLOREDIT = 0x133, WM_CTLCOLORSTATIC = 0x138,
-    WM_MOUSEMOVE = 0x200, WM_LBUTTONDOWN = 0x201, WM_LBUTTONUP = 0x202, WM_LBUTTONDBLCLK = 0x203,
-    WM_RBUTTONDOWN = 0x204, WM_RBUTTONUP = 0x205, WM_RBUTTONDBLCLK = 0x206, WM_MBUTTONDOWN = 0x207,
-    WM_MBUTTONUP = 0x208, WM_MBUTTONDBLCLK = 0x209, WM_MOUSEWHEEL = 0x20A, WM_XBUTTONDOWN = 0x20B,
-    WM_XBUTTONUP = 0x20C, WM_MOUSEHWHEEL = 0x20E, WM_DROPFILES = 0x233, WM_IME_CHAR = 0x286,
-    WM_MOUSELEAVE = 0x2A3, WM_DPICHANGED = 0x2E0, WM_CUT = 0x300, WM_COPY = 0x301, WM_PASTE = 0x302,
-    WM_CLEAR = 0x303, WM_UNDO = 0x304, WM_HOTKEY = 0x312, WM_USER = 0x400, WM_APP = 0x8000
+    WM_NULL = 0x00,
+    WM_CREATE = 0x01,
+    WM_DESTROY = 0x02,
+    WM_MOVE = 0x03,
+    WM_SIZE = 0x05,
+    WM_ACTIVATE = 0x06,
+    WM_SETFOCUS = 0x07,
+    WM_KILLFOCUS = 0x08,
+    WM_SETREDRAW = 0x0B,
+    WM_SETTEXT = 0x0C,
+    WM_GETTEXT = 0x0D,
+    WM_GETTEXTLENGTH = 0x0E,
+    WM_PAINT = 0x0F,
+    WM_CLOSE = 0x10,
+    WM_QUIT = 0x12,
+    WM_ERASEBKGND = 0x14,
+    WM_SETTINGCHANGE = 0x1A,
+    WM_ACTIVATEAPP = 0x1C,
+    WM_SETCURSOR = 0x20,
+    WM_MOUSEACTIVATE = 0x21,
+    WM_GETMINMAXINFO = 0x24,
+    WM_SETFONT = 0x30,
+    WM_GETFONT = 0x31,
+    WM_COPYDATA = 0x4A,
+    WM_CONTEXTMENU = 0x7B,
+    WM_NCCREATE = 0x81,
+    WM_KEYDOWN = 0x100,
+    WM_KEYUP = 0x101,
+    WM_CHAR = 0x102,
+    WM_SYSKEYDOWN = 0x104,
+    WM_SYSKEYUP = 0x105,
+    WM_SYSCHAR = 0x106,
+    WM_IME_COMPOSITION = 0x10F,
+    WM_COMMAND = 0x111,
+    WM_TIMER = 0x113,
+    WM_HSCROLL = 0x114,
+    WM_VSCROLL = 0x115,
+    WM_CTLCOLOREDIT = 0x133,
+    WM_CTLCOLORSTATIC = 0x138,
+    WM_MOUSEMOVE = 0x200,
+    WM_LBUTTONDOWN = 0x201,
+    WM_LBUTTONUP = 0x202,
+    WM_LBUTTONDBLCLK = 0x203,
+    WM_RBUTTONDOWN = 0x204,
+    WM_RBUTTONUP = 0x205,
+    WM_RBUTTONDBLCLK = 0x206,
+    WM_MBUTTONDOWN = 0x207,
+    WM_MBUTTONUP = 0x208,
+    WM_MBUTTONDBLCLK = 0x209,
+    WM_MOUSEWHEEL = 0x20A,
+    WM_XBUTTONDOWN = 0x20B,
+    WM_XBUTTONUP = 0x20C,
+    WM_MOUSEHWHEEL = 0x20E,
+    WM_DROPFILES = 0x233,
+    WM_IME_CHAR = 0x286,
+    WM_MOUSELEAVE = 0x2A3,
+    WM_DPICHANGED = 0x2E0,
+    WM_CUT = 0x300,
+    WM_COPY = 0x301,
+    WM_PASTE = 0x302,
+    WM_CLEAR = 0x303,
+    WM_UNDO = 0x304,
+    WM_HOTKEY = 0x312,
+    WM_USER = 0x400,
+    WM_APP = 0x8000
 };
 
 // The edit control's messages (edit.h tells which of them do something).
 enum : UINT {
-    EM_GETSEL = 0xB0, EM_SETSEL = 0xB1, EM_SCROLLCARET = 0xB7, EM_GETLINECOUNT = 0xBA, EM_LINEINDEX = 0xBB,
-    EM_LINELENGTH = 0xC1, EM_REPLACESEL = 0xC2, EM_SETLIMITTEXT = 0xC5, EM_LIMITTEXT = 0xC5, EM_CANUNDO = 0xC6,
-    EM_UNDO = 0xC7, EM_LINEFROMCHAR = 0xC9, EM_SETPASSWORDCHAR = 0xCC, EM_EMPTYUNDOBUFFER = 0xCD,
-    EM_GETFIRSTVISIBLELINE = 0xCE, EM_POSFROMCHAR = 0xD6, EM_CHARFROMPOS = 0xD7,
-    EM_EXGETSEL = 0x434, EM_EXLIMITTEXT = 0x435, EM_EXLINEFROMCHAR = 0x436, EM_EXSETSEL = 0x437,
-    EM_GETOLEINTERFACE = 0x43C, EM_PASTESPECIAL = 0x440, EM_SETBKGNDCOLOR = 0x443, EM_SETCHARFORMAT = 0x444,
-    EM_SETEVENTMASK = 0x445, EM_FINDTEXTEXW = 0x47C, EM_SETUNDOLIMIT = 0x452, EM_SETTEXTMODE = 0x459,
-    EM_GETTEXTEX = 0x45E, EM_GETTEXTLENGTHEX = 0x45F, EM_GETSCROLLPOS = 0x4DD, EM_SETSCROLLPOS = 0x4DE,
-    EM_SETCUEBANNER = 0x1501, EM_GETCUEBANNER = 0x1502
+    EM_GETSEL = 0xB0,
+    EM_SETSEL = 0xB1,
+    EM_SCROLLCARET = 0xB7,
+    EM_GETLINECOUNT = 0xBA,
+    EM_LINEINDEX = 0xBB,
+    EM_LINELENGTH = 0xC1,
+    EM_REPLACESEL = 0xC2,
+    EM_SETLIMITTEXT = 0xC5,
+    EM_LIMITTEXT = 0xC5,
+    EM_CANUNDO = 0xC6,
+    EM_UNDO = 0xC7,
+    EM_LINEFROMCHAR = 0xC9,
+    EM_SETPASSWORDCHAR = 0xCC,
+    EM_EMPTYUNDOBUFFER = 0xCD,
+    EM_GETFIRSTVISIBLELINE = 0xCE,
+    EM_POSFROMCHAR = 0xD6,
+    EM_CHARFROMPOS = 0xD7,
+    EM_EXGETSEL = 0x434,
+    EM_EXLIMITTEXT = 0x435,
+    EM_EXLINEFROMCHAR = 0x436,
+    EM_EXSETSEL = 0x437,
+    EM_GETOLEINTERFACE = 0x43C,
+    EM_PASTESPECIAL = 0x440,
+    EM_SETBKGNDCOLOR = 0x443,
+    EM_SETCHARFORMAT = 0x444,
+    EM_SETEVENTMASK = 0x445,
+    EM_FINDTEXTEXW = 0x47C,
+    EM_SETUNDOLIMIT = 0x452,
+    EM_SETTEXTMODE = 0x459,
+    EM_GETTEXTEX = 0x45E,
+    EM_GETTEXTLENGTHEX = 0x45F,
+    EM_GETSCROLLPOS = 0x4DD,
+    EM_SETSCROLLPOS = 0x4DE,
+    EM_SETCUEBANNER = 0x1501,
+    EM_GETCUEBANNER = 0x1502
 };
 enum : UINT { EN_SETFOCUS = 0x100, EN_KILLFOCUS = 0x200, EN_CHANGE = 0x300, ENM_CHANGE = 1 };
 enum : DWORD {
-    ES_MULTILINE = 0x0004, ES_PASSWORD = 0x0020, ES_AUTOVSCROLL = 0x0040, ES_AUTOHSCROLL = 0x0080,
-    ES_NOHIDESEL = 0x0100, ES_READONLY = 0x0800, ES_WANTRETURN = 0x1000, ES_NUMBER = 0x2000
+    ES_MULTILINE = 0x0004,
+    ES_PASSWORD = 0x0020,
+    ES_AUTOVSCROLL = 0x0040,
+    ES_AUTOHSCROLL = 0x0080,
+    ES_NOHIDESEL = 0x0100,
+    ES_READONLY = 0x0800,
+    ES_WANTRETURN = 0x1000,
+    ES_NUMBER = 0x2000
 };
 
 // --- Windows ----------------------------------------------------------------------------------------------------
 
 enum : DWORD {
-    WS_POPUP = 0x80000000, WS_CHILD = 0x40000000, WS_MINIMIZE = 0x20000000, WS_VISIBLE = 0x10000000,
-    WS_CLIPSIBLINGS = 0x04000000, WS_CLIPCHILDREN = 0x02000000, WS_MAXIMIZE = 0x01000000, WS_CAPTION = 0x00C00000,
-    WS_VSCROLL = 0x00200000, WS_SYSMENU = 0x00080000, WS_THICKFRAME = 0x00040000, WS_MINIMIZEBOX = 0x00020000,
-    WS_MAXIMIZEBOX = 0x00010000, WS_TABSTOP = 0x00010000,
+    WS_POPUP = 0x80000000,
+    WS_CHILD = 0x40000000,
+    WS_MINIMIZE = 0x20000000,
+    WS_VISIBLE = 0x10000000,
+    WS_CLIPSIBLINGS = 0x04000000,
+    WS_CLIPCHILDREN = 0x02000000,
+    WS_MAXIMIZE = 0x01000000,
+    WS_CAPTION = 0x00C00000,
+    WS_VSCROLL = 0x00200000,
+    WS_SYSMENU = 0x00080000,
+    WS_THICKFRAME = 0x00040000,
+    WS_MINIMIZEBOX = 0x00020000,
+    WS_MAXIMIZEBOX = 0x00010000,
+    WS_TABSTOP = 0x00010000,
     WS_OVERLAPPEDWINDOW = WS_CAPTION | WS_SYSMENU | WS_THICKFRAME | WS_MINIMIZEBOX | WS_MAXIMIZEBOX,
-    WS_EX_TOPMOST = 0x8, WS_EX_ACCEPTFILES = 0x10, WS_EX_TRANSPARENT = 0x20, WS_EX_TOOLWINDOW = 0x80,
-    WS_EX_LAYERED = 0x80000, WS_EX_NOACTIVATE = 0x08000000
+    WS_EX_TOPMOST = 0x8,
+    WS_EX_ACCEPTFILES = 0x10,
+    WS_EX_TRANSPARENT = 0x20,
+    WS_EX_TOOLWINDOW = 0x80,
+    WS_EX_LAYERED = 0x80000,
+    WS_EX_NOACTIVATE = 0x08000000
 };
 enum : UINT { CS_VREDRAW = 1, CS_HREDRAW = 2, CS_DBLCLKS = 8, CS_DROPSHADOW = 0x20000 };
 enum : int { GWLP_WNDPROC = -4, GWLP_ID = -12, GWL_STYLE = -16, GWL_EXSTYLE = -20, GWLP_USERDATA = -21 };
 enum : int {
-    SW_HIDE = 0, SW_SHOWNORMAL = 1, SW_SHOWMINIMIZED = 2, SW_SHOWMAXIMIZED = 3, SW_MAXIMIZE = 3,
-    SW_SHOWNOACTIVATE = 4, SW_SHOW = 5, SW_MINIMIZE = 6, SW_SHOWNA = 8, SW_RESTORE = 9
+    SW_HIDE = 0,
+    SW_SHOWNORMAL = 1,
+    SW_SHOWMINIMIZED = 2,
+    SW_SHOWMAXIMIZED = 3,
+    SW_MAXIMIZE = 3,
+    SW_SHOWNOACTIVATE = 4,
+    SW_SHOW = 5,
+    SW_MINIMIZE = 6,
+    SW_SHOWNA = 8,
+    SW_RESTORE = 9
 };
 enum : UINT {
-    SWP_NOSIZE = 0x1, SWP_NOMOVE = 0x2, SWP_NOZORDER = 0x4, SWP_NOREDRAW = 0x8, SWP_NOACTIVATE = 0x10,
-    SWP_FRAMECHANGED = 0x20, SWP_SHOWWINDOW = 0x40, SWP_HIDEWINDOW = 0x80, SWP_NOCOPYBITS = 0x100,
+    SWP_NOSIZE = 0x1,
+    SWP_NOMOVE = 0x2,
+    SWP_NOZORDER = 0x4,
+    SWP_NOREDRAW = 0x8,
+    SWP_NOACTIVATE = 0x10,
+    SWP_FRAMECHANGED = 0x20,
+    SWP_SHOWWINDOW = 0x40,
+    SWP_HIDEWINDOW = 0x80,
+    SWP_NOCOPYBITS = 0x100,
     SWP_NOOWNERZORDER = 0x200
 };
 inline const HWND HWND_TOP = nullptr;
@@ -187,7 +320,9 @@ struct CREATESTRUCTW {
     const wchar_t *lpszName, *lpszClass;
     DWORD dwExStyle;
 };
-struct MINMAXINFO { POINT ptReserved, ptMaxSize, ptMaxPosition, ptMinTrackSize, ptMaxTrackSize; };
+struct MINMAXINFO {
+    POINT ptReserved, ptMaxSize, ptMaxPosition, ptMinTrackSize, ptMaxTrackSize;
+};
 struct WINDOWPLACEMENT {
     UINT length = 0, flags = 0, showCmd = 0;
     POINT ptMinPosition, ptMaxPosition;
@@ -200,27 +335,103 @@ struct PAINTSTRUCT {
     BOOL fRestore = FALSE, fIncUpdate = FALSE;
     BYTE rgbReserved[32] = {};
 };
-struct FLASHWINFO { UINT cbSize = 0; HWND hwnd = nullptr; DWORD dwFlags = 0; UINT uCount = 0; DWORD dwTimeout = 0; };
-struct COPYDATASTRUCT { UINT_PTR dwData = 0; DWORD cbData = 0; void* lpData = nullptr; };
-struct TRACKMOUSEEVENT { DWORD cbSize = 0, dwFlags = 0; HWND hwndTrack = nullptr; DWORD dwHoverTime = 0; };
-struct LASTINPUTINFO { UINT cbSize = 0; DWORD dwTime = 0; };
-struct CURSORINFO { DWORD cbSize = 0, flags = 0; HCURSOR hCursor = nullptr; POINT ptScreenPos; };
-struct MONITORINFO { DWORD cbSize = 0; RECT rcMonitor, rcWork; DWORD dwFlags = 0; };
+struct FLASHWINFO {
+    UINT cbSize = 0;
+    HWND hwnd = nullptr;
+    DWORD dwFlags = 0;
+    UINT uCount = 0;
+    DWORD dwTimeout = 0;
+};
+struct COPYDATASTRUCT {
+    UINT_PTR dwData = 0;
+    DWORD cbData = 0;
+    void* lpData = nullptr;
+};
+struct TRACKMOUSEEVENT {
+    DWORD cbSize = 0, dwFlags = 0;
+    HWND hwndTrack = nullptr;
+    DWORD dwHoverTime = 0;
+};
+struct LASTINPUTINFO {
+    UINT cbSize = 0;
+    DWORD dwTime = 0;
+};
+struct CURSORINFO {
+    DWORD cbSize = 0, flags = 0;
+    HCURSOR hCursor = nullptr;
+    POINT ptScreenPos;
+};
+struct MONITORINFO {
+    DWORD cbSize = 0;
+    RECT rcMonitor, rcWork;
+    DWORD dwFlags = 0;
+};
 static_assert(sizeof(WINDOWPLACEMENT) == 60 && sizeof(MONITORINFO) == 40);
 
 // --- Input ------------------------------------------------------------------------------------------------------
 
 enum : int {
-    VK_LBUTTON = 1, VK_RBUTTON = 2, VK_MBUTTON = 4, VK_XBUTTON1 = 5, VK_XBUTTON2 = 6, VK_BACK = 8, VK_TAB = 9,
-    VK_RETURN = 13, VK_SHIFT = 0x10, VK_CONTROL = 0x11, VK_MENU = 0x12, VK_PAUSE = 0x13, VK_CAPITAL = 0x14,
-    VK_ESCAPE = 0x1B, VK_SPACE = 0x20, VK_PRIOR = 0x21, VK_NEXT = 0x22, VK_END = 0x23, VK_HOME = 0x24,
-    VK_LEFT = 0x25, VK_UP = 0x26, VK_RIGHT = 0x27, VK_DOWN = 0x28, VK_SNAPSHOT = 0x2C, VK_INSERT = 0x2D,
-    VK_DELETE = 0x2E, VK_LWIN = 0x5B, VK_RWIN = 0x5C, VK_APPS = 0x5D, VK_NUMPAD0 = 0x60, VK_NUMPAD1 = 0x61,
-    VK_NUMPAD9 = 0x69, VK_MULTIPLY = 0x6A, VK_ADD = 0x6B, VK_SUBTRACT = 0x6D, VK_DECIMAL = 0x6E, VK_DIVIDE = 0x6F,
-    VK_F1 = 0x70, VK_F4 = 0x73, VK_F5 = 0x74, VK_F11 = 0x7A, VK_F12 = 0x7B, VK_F24 = 0x87, VK_NUMLOCK = 0x90,
-    VK_SCROLL = 0x91, VK_LSHIFT = 0xA0, VK_RSHIFT = 0xA1, VK_LCONTROL = 0xA2, VK_RCONTROL = 0xA3, VK_LMENU = 0xA4,
-    VK_RMENU = 0xA5, VK_OEM_1 = 0xBA, VK_OEM_PLUS = 0xBB, VK_OEM_COMMA = 0xBC, VK_OEM_MINUS = 0xBD,
-    VK_OEM_PERIOD = 0xBE, VK_OEM_2 = 0xBF, VK_OEM_3 = 0xC0, VK_OEM_4 = 0xDB, VK_OEM_5 = 0xDC, VK_OEM_6 = 0xDD,
+    VK_LBUTTON = 1,
+    VK_RBUTTON = 2,
+    VK_MBUTTON = 4,
+    VK_XBUTTON1 = 5,
+    VK_XBUTTON2 = 6,
+    VK_BACK = 8,
+    VK_TAB = 9,
+    VK_RETURN = 13,
+    VK_SHIFT = 0x10,
+    VK_CONTROL = 0x11,
+    VK_MENU = 0x12,
+    VK_PAUSE = 0x13,
+    VK_CAPITAL = 0x14,
+    VK_ESCAPE = 0x1B,
+    VK_SPACE = 0x20,
+    VK_PRIOR = 0x21,
+    VK_NEXT = 0x22,
+    VK_END = 0x23,
+    VK_HOME = 0x24,
+    VK_LEFT = 0x25,
+    VK_UP = 0x26,
+    VK_RIGHT = 0x27,
+    VK_DOWN = 0x28,
+    VK_SNAPSHOT = 0x2C,
+    VK_INSERT = 0x2D,
+    VK_DELETE = 0x2E,
+    VK_LWIN = 0x5B,
+    VK_RWIN = 0x5C,
+    VK_APPS = 0x5D,
+    VK_NUMPAD0 = 0x60,
+    VK_NUMPAD1 = 0x61,
+    VK_NUMPAD9 = 0x69,
+    VK_MULTIPLY = 0x6A,
+    VK_ADD = 0x6B,
+    VK_SUBTRACT = 0x6D,
+    VK_DECIMAL = 0x6E,
+    VK_DIVIDE = 0x6F,
+    VK_F1 = 0x70,
+    VK_F4 = 0x73,
+    VK_F5 = 0x74,
+    VK_F11 = 0x7A,
+    VK_F12 = 0x7B,
+    VK_F24 = 0x87,
+    VK_NUMLOCK = 0x90,
+    VK_SCROLL = 0x91,
+    VK_LSHIFT = 0xA0,
+    VK_RSHIFT = 0xA1,
+    VK_LCONTROL = 0xA2,
+    VK_RCONTROL = 0xA3,
+    VK_LMENU = 0xA4,
+    VK_RMENU = 0xA5,
+    VK_OEM_1 = 0xBA,
+    VK_OEM_PLUS = 0xBB,
+    VK_OEM_COMMA = 0xBC,
+    VK_OEM_MINUS = 0xBD,
+    VK_OEM_PERIOD = 0xBE,
+    VK_OEM_2 = 0xBF,
+    VK_OEM_3 = 0xC0,
+    VK_OEM_4 = 0xDB,
+    VK_OEM_5 = 0xDC,
+    VK_OEM_6 = 0xDD,
     VK_OEM_7 = 0xDE
 };
 enum : UINT { MK_LBUTTON = 1, MK_RBUTTON = 2, MK_SHIFT = 4, MK_CONTROL = 8, MK_MBUTTON = 0x10 };
@@ -239,21 +450,41 @@ inline const wchar_t* const IDC_HAND = MAKEINTRESOURCEW(32649);
 // --- Screen, boxes, tray ----------------------------------------------------------------------------------------
 
 enum : int {
-    SM_CXSCREEN = 0, SM_CYSCREEN = 1, SM_CXICON = 11, SM_CYICON = 12, SM_CXDOUBLECLK = 36, SM_CYDOUBLECLK = 37,
-    SM_CXSMICON = 49, SM_CYSMICON = 50, SM_CXDRAG = 68, SM_CYDRAG = 69, SM_XVIRTUALSCREEN = 76,
-    SM_YVIRTUALSCREEN = 77, SM_CXVIRTUALSCREEN = 78, SM_CYVIRTUALSCREEN = 79
+    SM_CXSCREEN = 0,
+    SM_CYSCREEN = 1,
+    SM_CXICON = 11,
+    SM_CYICON = 12,
+    SM_CXDOUBLECLK = 36,
+    SM_CYDOUBLECLK = 37,
+    SM_CXSMICON = 49,
+    SM_CYSMICON = 50,
+    SM_CXDRAG = 68,
+    SM_CYDRAG = 69,
+    SM_XVIRTUALSCREEN = 76,
+    SM_YVIRTUALSCREEN = 77,
+    SM_CXVIRTUALSCREEN = 78,
+    SM_CYVIRTUALSCREEN = 79
 };
 enum : UINT { SPI_GETWORKAREA = 0x30, SPI_GETWHEELSCROLLLINES = 0x68, SPI_GETCLIENTAREAANIMATION = 0x1042 };
 enum : DWORD { MONITOR_DEFAULTTONEAREST = 2, MONITORINFOF_PRIMARY = 1 };
 enum : UINT {
-    MB_OK = 0, MB_YESNO = 4, MB_ICONERROR = 0x10, MB_ICONEXCLAMATION = 0x30, MB_ICONWARNING = 0x30,
+    MB_OK = 0,
+    MB_YESNO = 4,
+    MB_ICONERROR = 0x10,
+    MB_ICONEXCLAMATION = 0x30,
+    MB_ICONWARNING = 0x30,
     MB_ICONINFORMATION = 0x40
 };
 enum : int { IDOK = 1, IDCANCEL = 2, IDYES = 6, IDNO = 7 };
 enum : DWORD { NIM_ADD = 0, NIM_MODIFY = 1, NIM_DELETE = 2, NIF_MESSAGE = 1, NIF_ICON = 2, NIF_TIP = 4 };
 enum : UINT {
-    MF_STRING = 0, MF_CHECKED = 8, MF_SEPARATOR = 0x800, TPM_RIGHTBUTTON = 2, TPM_NONOTIFY = 0x80,
-    TPM_RETURNCMD = 0x100, IMAGE_ICON = 1
+    MF_STRING = 0,
+    MF_CHECKED = 8,
+    MF_SEPARATOR = 0x800,
+    TPM_RIGHTBUTTON = 2,
+    TPM_NONOTIFY = 0x80,
+    TPM_RETURNCMD = 0x100,
+    IMAGE_ICON = 1
 };
 struct NOTIFYICONDATAW {
     DWORD cbSize = 0;

@@ -165,9 +165,7 @@ BOOL ShowWindow(HWND w, int cmd) {
         qv_releaseSurfaces(w);
         break;
     case SW_SHOWMINIMIZED:
-    case SW_MINIMIZE:
-        SDL_MinimizeWindow(w->sdlWindow);
-        break;
+    case SW_MINIMIZE: SDL_MinimizeWindow(w->sdlWindow); break;
     case SW_SHOWMAXIMIZED:
     case SW_RESTORE:
         w->visible = 1;
@@ -263,8 +261,8 @@ int SetWindowRgn(HWND, HRGN region, BOOL) {
     return TRUE;
 }
 
-// Some window managers crash when a window asks for attention again right after it was given: two timers blink its frame
-// then, and one of them goes on when the frame is gone.
+// Some window managers crash when a window asks for attention again right after it was given: two timers blink its
+// frame then, and one of them goes on when the frame is gone.
 BOOL FlashWindowEx(FLASHWINFO* info) {
     constexpr DWORD PAUSE = 1000;
     if (!info || !qv_alive(info->hwnd) || !info->hwnd->sdlWindow) return TRUE;

@@ -23,7 +23,7 @@ struct QvWnd {
     std::vector<QvWnd*> children; // later ones lie above earlier ones
     RECT rect;                    // top-level: on the screen; child: in its parent
     uint8_t visible = 0;
-    std::atomic<uint8_t> live{0};                      // 0 before its making and after its end; any thread may ask
+    std::atomic<uint8_t> live{0};      // 0 before its making and after its end; any thread may ask
     std::atomic<uint8_t> needPaint{1}; // other threads set it
     uint8_t needCompose = 0;           // 1: all children, 2: only those that touch `stale`
     RECT stale;

@@ -149,10 +149,8 @@ void changeRole(long long gid, long long uid, long long rid, bool on) {
             continue;
         }
         if (clickGid == gid && clickUid == uid) {
-            if (click->second.on)
-                roles.insert(clickRole);
-            else
-                roles.erase(clickRole);
+            if (click->second.on) roles.insert(clickRole);
+            else roles.erase(clickRole);
         }
         ++click;
     }

@@ -11,9 +11,7 @@
 
 namespace {
 
-void appealBan(long long gid) {
-    openModeration(gid, g_me.id, ModAction::Appeal);
-}
+void appealBan(long long gid) { openModeration(gid, g_me.id, ModAction::Appeal); }
 
 void leaveBanned(long long gid) {
     confirmBox(L"Leave " + W(guildOf(gid).name) + L"?", L"You can't rejoin while the ban lasts.", L"Leave server", true,
@@ -38,8 +36,8 @@ void reasonBox(Lines& at, const std::string& reason, int textH) {
     fillR(box, 12 * g_dpi, C.panel);
     int x1 = box.left + px(14), x2 = box.right - px(14);
     txt(L"Reason", {x1, box.top + px(10), x2, box.top + px(26)}, F[5], C.textMuted);
-    txt(reason.empty() ? L"No reason was given." : W(reason), {x1, box.top + px(28), x2, box.top + px(30) + textH}, F[0],
-        reason.empty() ? C.textMuted : C.text, DT_WORDBREAK);
+    txt(reason.empty() ? L"No reason was given." : W(reason), {x1, box.top + px(28), x2, box.top + px(30) + textH},
+        F[0], reason.empty() ? C.textMuted : C.text, DT_WORDBREAK);
     at.y = box.bottom + px(16);
 }
 
@@ -69,8 +67,7 @@ void paintBanScreen(RECT area, long long gid) {
     int w = std::min(int(area.right - area.left) - px(48), px(520));
     std::wstring reason = g.breason.empty() ? L"No reason was given." : W(g.breason);
     int textH = measureTextH(reason, F[0], std::max(10, w - px(40)));
-    const std::wstring hint =
-        L"You're still in the server, but you can't see or do anything in it until the ban ends.";
+    const std::wstring hint = L"You're still in the server, but you can't see or do anything in it until the ban ends.";
     int hintH = measureTextH(hint, F[3], std::max(10, w - px(120))); // two lines of about the same length
     int h = px(424) + hintH - px(20) + textH + (g.appeal ? px(36) : 0);
     int left = area.left + (area.right - area.left - w) / 2;
@@ -97,8 +94,10 @@ void paintBanScreen(RECT area, long long gid) {
 
     int bw = px(150), total = g.appeal ? bw : 2 * bw + px(12), x = left + (w - total) / 2;
     if (!g.appeal) {
-        button({x, at.y, x + bw, at.y + px(40)}, L"Appeal", BtnKind::Accent, [gid] { appealBan(gid); }, Ic::Pencil);
+        button(
+            {x, at.y, x + bw, at.y + px(40)}, L"Appeal", BtnKind::Accent, [gid] { appealBan(gid); }, Ic::Pencil);
         x += bw + px(12);
     }
-    button({x, at.y, x + bw, at.y + px(40)}, L"Leave server", BtnKind::Danger, [gid] { leaveBanned(gid); }, Ic::DoorOpen);
+    button(
+        {x, at.y, x + bw, at.y + px(40)}, L"Leave server", BtnKind::Danger, [gid] { leaveBanned(gid); }, Ic::DoorOpen);
 }

@@ -13,10 +13,10 @@
 #include "servers/roles.h"
 #include "ui/ui.h"
 
-const COLORREF BANNERS[BANNER_COUNT] = {
-    RGB(0x3D, 0x8B, 0xFF), RGB(0x1F, 0xB6, 0xD6), RGB(0x8B, 0x6C, 0xFF), RGB(0x2F, 0xB6, 0x7C),
-    RGB(0xF0, 0x8A, 0x2C), RGB(0xFF, 0x5D, 0x5D), RGB(0xE8, 0x5D, 0xA8), RGB(0x16, 0xA6, 0xB6),
-    RGB(0xF6, 0xC5, 0x44), RGB(0x5B, 0x64, 0x70), RGB(0x5B, 0x5F, 0xE0), RGB(0x8F, 0xC9, 0x3A)};
+const COLORREF BANNERS[BANNER_COUNT] = {RGB(0x3D, 0x8B, 0xFF), RGB(0x1F, 0xB6, 0xD6), RGB(0x8B, 0x6C, 0xFF),
+                                        RGB(0x2F, 0xB6, 0x7C), RGB(0xF0, 0x8A, 0x2C), RGB(0xFF, 0x5D, 0x5D),
+                                        RGB(0xE8, 0x5D, 0xA8), RGB(0x16, 0xA6, 0xB6), RGB(0xF6, 0xC5, 0x44),
+                                        RGB(0x5B, 0x64, 0x70), RGB(0x5B, 0x5F, 0xE0), RGB(0x8F, 0xC9, 0x3A)};
 
 void drawBanner(long long uid, RECT r, int preset) {
     bool me = uid == g_me.id;
@@ -30,8 +30,8 @@ void drawBanner(long long uid, RECT r, int preset) {
     animFrame(picture);
     float pw = float(picture->GetWidth()), ph = float(picture->GetHeight()), scale = std::max(w / pw, h / ph);
     Clip clip(r);
-    g_g->DrawImage(picture, Gdiplus::RectF(r.left + (w - pw * scale) / 2, r.top + (h - ph * scale) / 2, pw * scale,
-                                           ph * scale));
+    g_g->DrawImage(picture,
+                   Gdiplus::RectF(r.left + (w - pw * scale) / 2, r.top + (h - ph * scale) / 2, pw * scale, ph * scale));
 }
 
 void roundBanner(int w) {
@@ -129,7 +129,8 @@ struct InfoBox {
 
 void paintRoleChips(InfoBox& box, long long gid, std::vector<long long> roles) {
     std::erase_if(roles, [](long long rid) { return !g_roles.count(rid); });
-    std::stable_sort(roles.begin(), roles.end(), [](long long a, long long b) { return roleOf(a).pos > roleOf(b).pos; });
+    std::stable_sort(roles.begin(), roles.end(),
+                     [](long long a, long long b) { return roleOf(a).pos > roleOf(b).pos; });
     bool glyphs = guildOf(gid).boosted;
     int x = box.x;
     for (long long rid : roles) {
@@ -235,10 +236,8 @@ void paintMessageBox(RECT r, long long uid, const Person& p, Overlay* ov) {
         size_t low = 0, high = shown.size() - 1;
         while (low < high) {
             size_t middle = (low + high) / 2;
-            if (textSize(F[3], shown.substr(middle)) > room)
-                low = middle + 1;
-            else
-                high = middle;
+            if (textSize(F[3], shown.substr(middle)) > room) low = middle + 1;
+            else high = middle;
         }
         shown = shown.substr(low);
         txt(shown, area, F[3], C.text, DT_VCENTER | DT_SINGLELINE);
@@ -271,14 +270,15 @@ int paintProfileCard(long long uid, long long gid, RECT rc, Overlay* ov) {
 
     RECT action{x, y, x + w, y + px(36)};
     if (uid == g_me.id)
-        button(action, L"Edit profile", BtnKind::Neutral, [ov] {
-            destroyOverlay(ov);
-            openOwnProfile();
-        }, Ic::Pencil);
-    else if (g_users.count(uid) || profileOf(uid).loaded)
-        paintMessageBox(action, uid, p, ov);
-    else
-        return y + px(14);
+        button(
+            action, L"Edit profile", BtnKind::Neutral,
+            [ov] {
+                destroyOverlay(ov);
+                openOwnProfile();
+            },
+            Ic::Pencil);
+    else if (g_users.count(uid) || profileOf(uid).loaded) paintMessageBox(action, uid, p, ov);
+    else return y + px(14);
     return action.bottom + px(14);
 }
 

@@ -17,13 +17,14 @@ void makeOfficial(long long gid, bool on) {
         if (onlineOrToast()) g_net.send(Pkt("guild_official").s("gid", gid).s("on", 0));
         return;
     }
-    confirmBox(L"Make this the official server?",
-               L"Every existing account joins it now, and every new account joins it on sign-up. People can still leave.",
-               L"Make official", false, false, [gid] {
-                   if (!onlineOrToast()) return;
-                   g_net.send(Pkt("guild_official").s("gid", gid).s("on", 1));
-                   closeModal();
-               });
+    confirmBox(
+        L"Make this the official server?",
+        L"Every existing account joins it now, and every new account joins it on sign-up. People can still leave.",
+        L"Make official", false, false, [gid] {
+            if (!onlineOrToast()) return;
+            g_net.send(Pkt("guild_official").s("gid", gid).s("on", 1));
+            closeModal();
+        });
 }
 
 // The card is written downwards between its margins; y moves with every piece.
@@ -56,7 +57,9 @@ void paintHead(Column& col, int w, const Guild& g) {
     txt(W(g.name), {x + px(28), y, col.right, y + px(28)}, F[10], C.text);
     int kind = std::clamp(g.badge, 0, 3);
     txt(SERVER_BADGE_NAMES[kind], {x, px(142), col.right, px(160)}, F[5],
-        g.badge == 0 ? C.textMuted : g.badge == 2 ? VIOLET : C.accentHover);
+        g.badge == 0   ? C.textMuted
+        : g.badge == 2 ? VIOLET
+                       : C.accentHover);
     col.y = px(166);
 }
 
@@ -89,10 +92,8 @@ void paintAbout(Column& col, const Guild& g) {
     col.y += px(12);
 
     auto line = [&](Ic glyph, COLORREF glyphColour, const std::wstring& text, COLORREF colour) {
-        if (glyph == Ic::None)
-            badgeTile(USER_BADGES[2], col.x, col.y, px(18));
-        else
-            icon(glyph, float(col.x), col.y + g_dpi, 16 * g_dpi, glyphColour);
+        if (glyph == Ic::None) badgeTile(USER_BADGES[2], col.x, col.y, px(18));
+        else icon(glyph, float(col.x), col.y + g_dpi, 16 * g_dpi, glyphColour);
         txt(text, {col.x + px(24), col.y, col.right, col.y + px(18)}, F[3], colour);
         col.y += px(26);
     };
@@ -100,7 +101,8 @@ void paintAbout(Column& col, const Guild& g) {
     if (g.owner) line(Ic::Crown, GOLD, L"Owned by " + wname(g.owner), C.textDim);
     if (g.boosts)
         line(Ic::None, 0,
-             L"Boosted by " + std::to_wstring(g.boosts) + (g.boosts == 1 ? L" Quor+ member" : L" Quor+ members"), VIOLET);
+             L"Boosted by " + std::to_wstring(g.boosts) + (g.boosts == 1 ? L" Quor+ member" : L" Quor+ members"),
+             VIOLET);
 }
 
 void paintFounderControls(Column& col, long long gid, const Guild& g) {
@@ -131,21 +133,30 @@ void paintActions(Column& col, long long gid, Overlay* ov) {
     long long rights = permsOf(gid, g_me.id);
     int w = (col.width() - px(52)) / 2, x = col.x, bottom = col.y + px(36);
     if (rights & Perm::CreateInvites) {
-        button({x, col.y, x + w, bottom}, L"Invite", BtnKind::Accent, [gid, ov] {
-            destroyOverlay(ov);
-            if (onlineOrToast()) g_net.send(Pkt("invite_create").s("gid", gid));
-        }, Ic::UserPlus);
+        button(
+            {x, col.y, x + w, bottom}, L"Invite", BtnKind::Accent,
+            [gid, ov] {
+                destroyOverlay(ov);
+                if (onlineOrToast()) g_net.send(Pkt("invite_create").s("gid", gid));
+            },
+            Ic::UserPlus);
         x += w + px(8);
     }
     if (rights & Perm::ManageServer || myRoleOwner(gid) == 2)
-        button({x, col.y, x + w, bottom}, L"Settings", BtnKind::Neutral, [gid, ov] {
+        button(
+            {x, col.y, x + w, bottom}, L"Settings", BtnKind::Neutral,
+            [gid, ov] {
+                destroyOverlay(ov);
+                openServerSettings(gid);
+            },
+            Ic::Settings);
+    iconButton(
+        {col.right - px(40), col.y, col.right, bottom}, Ic::Ellipsis,
+        [gid, ov] {
             destroyOverlay(ov);
-            openServerSettings(gid);
-        }, Ic::Settings);
-    iconButton({col.right - px(40), col.y, col.right, bottom}, Ic::Ellipsis, [gid, ov] {
-        destroyOverlay(ov);
-        guildMenu(gid);
-    }, false, 0, L"More", 18);
+            guildMenu(gid);
+        },
+        false, 0, L"More", 18);
     col.y = bottom + px(16);
 }
 

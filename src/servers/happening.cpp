@@ -44,7 +44,8 @@ void joinCall(long long cid) {
 void paintPreview(RECT box, long long streamer) {
     fillR(box, 12 * g_dpi, RGB(11, 12, 14));
     int w = box.right - box.left - px(4), h = box.bottom - box.top - px(4);
-    int pw = std::min(w, h * 16 / 9), ph = pw * 9 / 16, cx = (box.left + box.right) / 2, cy = (box.top + box.bottom) / 2;
+    int pw = std::min(w, h * 16 / 9), ph = pw * 9 / 16, cx = (box.left + box.right) / 2,
+        cy = (box.top + box.bottom) / 2;
     RECT picture{cx - pw / 2, cy - ph / 2, cx - pw / 2 + pw, cy - ph / 2 + ph};
     if (g_watching != streamer || !drawStream(streamer, picture))
         icon(Ic::Monitor, cx - 16 * g_dpi, box.top + 26 * g_dpi, 32 * g_dpi, C.textMuted);
@@ -70,10 +71,8 @@ void paintMembersRow(int l, int r, int y, const Call& call) {
     }
     txt(namesOf(call.members), {l + px(28) + shown * px(20), y, l + px(190), y + px(32)}, F[5], C.textDim);
     long long cid = call.cid;
-    if (cid == g_myVoice)
-        txt(L"You're here", {r - px(100), y, r - px(14), y + px(32)}, F[5], GREEN, TEXT_RIGHT);
-    else
-        button({r - px(76), y, r - px(14), y + px(32)}, L"Join", BtnKind::Success, [cid] { joinCall(cid); });
+    if (cid == g_myVoice) txt(L"You're here", {r - px(100), y, r - px(14), y + px(32)}, F[5], GREEN, TEXT_RIGHT);
+    else button({r - px(76), y, r - px(14), y + px(32)}, L"Join", BtnKind::Success, [cid] { joinCall(cid); });
 }
 
 int paintCall(int l, int r, int y, const Call& call) {

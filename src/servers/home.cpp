@@ -72,7 +72,8 @@ struct FriendTabs {
             labels[i] = FRIEND_TABS[i].label;
             if (!narrow && i == FriendPage::Online) labels[i] += L" " + std::to_wstring(counts.online);
             if (!narrow && i == FriendPage::All) labels[i] += L" " + std::to_wstring(counts.friends);
-            widths[i] = textSize(F[4], labels[i]) + 2 * inset + (i == FriendPage::Pending && counts.incoming ? px(26) : 0);
+            widths[i] =
+                textSize(F[4], labels[i]) + 2 * inset + (i == FriendPage::Pending && counts.incoming ? px(26) : 0);
             total += widths[i] + px(2);
         }
     }
@@ -89,10 +90,8 @@ void paintTabs(const RECT& home, const Counts& counts) {
         RECT tab{x, bar.top + px(3), x + tabs.widths[i], bar.top + px(33)};
         bool current = g_friendTab == i, bubble = i == FriendPage::Pending && counts.incoming;
         float over = hovT(tab);
-        if (current)
-            fillR(tab, 8 * g_dpi, C.text);
-        else if (over > 0.01f)
-            fillR(tab, 8 * g_dpi, C.hover, BYTE(255 * over));
+        if (current) fillR(tab, 8 * g_dpi, C.text);
+        else if (over > 0.01f) fillR(tab, 8 * g_dpi, C.hover, BYTE(255 * over));
         RECT label{tab.left + tabs.inset, tab.top, tab.right - tabs.inset - (bubble ? px(26) : 0), tab.bottom};
         txt(tabs.labels[i], label, F[4], current ? C.panel : C.textDim, TEXT_CENTRE);
         if (bubble) countBubble(tab.right - px(10), bar.top + px(18), counts.incoming, RED);
@@ -146,8 +145,9 @@ void messageRequestRow(int x, int y, int w, long long cid) {
     txt(wname(peer), {tx, y + px(12), end, y + px(34)}, F[1], C.text);
     txt(requestPreviewLine(cid), {tx, y + px(34), end, y + px(54)}, F[3], C.textMuted);
     int top = y + px(15), bottom = y + px(51);
-    button({x + w - px(222), top, x + w - px(118), bottom}, L"Accept", BtnKind::Accent,
-           [cid] { answerMessageRequest(cid, true); }, Ic::Check);
+    button(
+        {x + w - px(222), top, x + w - px(118), bottom}, L"Accept", BtnKind::Accent,
+        [cid] { answerMessageRequest(cid, true); }, Ic::Check);
     button({x + w - px(110), top, x + w - px(6), bottom}, L"Decline", BtnKind::Subtle,
            [cid] { answerMessageRequest(cid, false); });
 }
@@ -208,8 +208,7 @@ void friendRequestRow(int x, int y, int w, long long uid) {
     avatar(x + px(16), y + px(4), px(40), uid, wname(uid), ustatus(uid), C.raised);
     int tx = x + px(68), end = x + w - px(252);
     txt(wname(uid), {tx, y + px(4), end, y + px(26)}, F[1], C.text);
-    if (g_users.count(uid))
-        txt(L"@" + W(userOf(uid).name), {tx, y + px(24), end, y + px(42)}, F[5], C.textMuted);
+    if (g_users.count(uid)) txt(L"@" + W(userOf(uid).name), {tx, y + px(24), end, y + px(42)}, F[5], C.textMuted);
     button({x + w - px(206), y + px(6), x + w - px(114), y + px(42)}, L"Accept", BtnKind::Success,
            [uid] { sendFriend("friend_accept", uid); });
     button({x + w - px(106), y + px(6), x + w - px(16), y + px(42)}, L"Ignore", BtnKind::Subtle,
@@ -264,9 +263,7 @@ std::wstring cardLine(long long uid, const std::string& state) {
     return !user.custom.empty() && status != "offline" ? W(user.custom) : statusText(status);
 }
 
-void showProfile(long long uid, RECT card) {
-    openProfileCard(uid, 0, toScreen(card));
-}
+void showProfile(long long uid, RECT card) { openProfileCard(uid, 0, toScreen(card)); }
 
 void friendCard(int x, int y, int w, long long uid) {
     const std::string& state = friendOf(uid);
@@ -274,7 +271,8 @@ void friendCard(int x, int y, int w, long long uid) {
     COLORREF ground = mix(C.nav, C.raised, hovT(card));
     fillR(card, 16 * g_dpi, ground);
     strokeR(card, 16 * g_dpi, C.alt);
-    hit(card, [uid, card] { showProfile(uid, card); }, [uid] { memberMenu(0, uid); });
+    hit(
+        card, [uid, card] { showProfile(uid, card); }, [uid] { memberMenu(0, uid); });
 
     avatar(x + px(14), y + px(14), px(46), uid, wname(uid), ustatus(uid), ground);
     std::wstring name = wname(uid);
@@ -324,11 +322,9 @@ void paintFriends(RECT rc) {
     int x = home.left + px(24), w = home.right - home.left - px(48);
     int notices = paintNotices(x, home.top + px(78), w);
     int y = home.top + px(HEADER) + notices + px(20) + entranceShift();
-    if (g_friendTab == FriendPage::Add)
-        paintAddFriend(x, y, w);
+    if (g_friendTab == FriendPage::Add) paintAddFriend(x, y, w);
     else if (g_friendTab == FriendPage::Requests)
         paintMessageRequests({home.left, home.top, home.right, rc.bottom}, x, y, w);
-    else
-        paintPeople(rc, home, std::clamp(g_friendTab, 0, 3), x, y, w);
+    else paintPeople(rc, home, std::clamp(g_friendTab, 0, 3), x, y, w);
     if (home.right < rc.right) paintHappening({home.right, rc.top, rc.right, rc.bottom});
 }

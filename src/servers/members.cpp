@@ -70,12 +70,11 @@ const std::vector<Group>& groupsOf(long long gid) {
     return groups;
 }
 
-void showProfile(long long uid, long long gid, RECT row) {
-    openProfileCard(uid, gid, toScreen(row));
-}
+void showProfile(long long uid, long long gid, RECT row) { openProfileCard(uid, gid, toScreen(row)); }
 
 void personHit(RECT row, long long uid, long long gid) {
-    hit(row, [=] { showProfile(uid, gid, row); }, [=] { memberMenu(gid, uid); });
+    hit(
+        row, [=] { showProfile(uid, gid, row); }, [=] { memberMenu(gid, uid); });
 }
 
 void hidePeople() {
@@ -88,8 +87,7 @@ void paintHeader(int x, int y, int w, int online) {
     RECT zone{x, y - px(6), x + w, y + px(34)};
     if (hovT(zone) > 0.01f || (g_ctx->mouseDown && hovered(zone)))
         iconButton({x + w - px(30), y, x + w - px(2), y + px(28)}, Ic::X, hidePeople, false, 0, L"Hide people", 15);
-    else
-        txt(std::to_wstring(online) + L" online", {x, y, x + w - px(4), y + px(28)}, F[5], C.textMuted, TEXT_RIGHT);
+    else txt(std::to_wstring(online) + L" online", {x, y, x + w - px(4), y + px(28)}, F[5], C.textMuted, TEXT_RIGHT);
 }
 
 // ---- voice rooms ----
@@ -158,7 +156,8 @@ void memberRow(RECT row, long long uid, long long gid, bool offline) {
 void groupHeading(int x, int y, int right, const Group& group) {
     const Role& role = roleOf(group.role);
     if (role.icon > 0 && role.icon < ROLE_ICON_COUNT) {
-        icon(ROLE_ICONS[role.icon], float(x), y + g_dpi, 16 * g_dpi, role.color ? fromRgb(int(role.color)) : C.textMuted);
+        icon(ROLE_ICONS[role.icon], float(x), y + g_dpi, 16 * g_dpi,
+             role.color ? fromRgb(int(role.color)) : C.textMuted);
         x += px(22);
     }
     txt(group.heading, {x, y, right, y + px(20)}, F[4], C.textMuted);

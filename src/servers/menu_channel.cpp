@@ -32,10 +32,8 @@ void markChannelRead(long long cid) {
 }
 
 void fold(long long cid, bool folded) {
-    if (folded)
-        g_collapsed.insert(cid);
-    else
-        g_collapsed.erase(cid);
+    if (folded) g_collapsed.insert(cid);
+    else g_collapsed.erase(cid);
     repaint();
 }
 
@@ -70,8 +68,9 @@ void placeRows(Rows& rows, long long cid, const std::wstring& name, bool categor
     rows.push_back(MI(L"Move up", Ic::ArrowUp, [cid] { moveChannel(cid, -1); }));
     rows.push_back(MI(L"Move down", Ic::ArrowDown, [cid] { moveChannel(cid, 1); }));
     rows.push_back(menuSeparator());
-    rows.push_back(MI(category ? L"Delete category" : L"Delete channel", Ic::Trash2,
-                      [=] { askDeleteChannel(cid, name, category); }, true));
+    rows.push_back(MI(
+        category ? L"Delete category" : L"Delete channel", Ic::Trash2, [=] { askDeleteChannel(cid, name, category); },
+        true));
 }
 
 void readRows(Rows& rows, long long cid) {
@@ -82,8 +81,8 @@ void readRows(Rows& rows, long long cid) {
 
 void categoryRows(Rows& rows, long long cid, const Channel& c, bool manage) {
     bool folded = g_collapsed.count(cid) > 0;
-    rows.push_back(MI(folded ? L"Expand category" : L"Collapse category", Ic::ChevronDown,
-                      [cid, folded] { fold(cid, !folded); }));
+    rows.push_back(
+        MI(folded ? L"Expand category" : L"Collapse category", Ic::ChevronDown, [cid, folded] { fold(cid, !folded); }));
     if (manage) {
         long long gid = c.gid;
         rows.push_back(MI(L"Create channel here", Ic::Plus, [=] { openCreateChannel(gid, CH_TEXT, cid); }));
@@ -103,12 +102,9 @@ void conversationRows(Rows& rows, long long cid, long long peer) {
 void channelRows(Rows& rows, long long cid, const Channel& c, bool manage, bool invite) {
     long long gid = c.gid, parent = c.parent;
     std::wstring name = W(c.name);
-    if (c.kind != CH_VOICE)
-        readRows(rows, cid);
-    else if (g_myVoice == cid)
-        rows.push_back(MI(L"Disconnect", Ic::PhoneOff, leaveVoice, true));
-    else
-        rows.push_back(MI(L"Join voice", Ic::Volume1, [cid] { selectChannel(cid); }));
+    if (c.kind != CH_VOICE) readRows(rows, cid);
+    else if (g_myVoice == cid) rows.push_back(MI(L"Disconnect", Ic::PhoneOff, leaveVoice, true));
+    else rows.push_back(MI(L"Join voice", Ic::Volume1, [cid] { selectChannel(cid); }));
     if (manage) rows.push_back(MI(L"Edit channel", Ic::Settings, [cid] { openChannelSettings(cid); }));
     rows.push_back(MI(L"Copy channel name", Ic::Copy, [name] { copyAndSay(name); }));
     if (manage) rows.push_back(MI(L"Create channel here", Ic::Plus, [=] { openCreateChannel(gid, CH_TEXT, parent); }));
@@ -129,12 +125,9 @@ void channelMenu(long long cid) {
     long long rights = c.gid ? permsOf(c.gid, g_me.id) : 0;
     bool manage = rights & Perm::ManageChannels;
     Rows rows;
-    if (c.kind == CH_CATEGORY)
-        categoryRows(rows, cid, c, manage);
-    else if (c.kind == CH_DM)
-        conversationRows(rows, cid, c.peer);
-    else
-        channelRows(rows, cid, c, manage, rights & Perm::CreateInvites);
+    if (c.kind == CH_CATEGORY) categoryRows(rows, cid, c, manage);
+    else if (c.kind == CH_DM) conversationRows(rows, cid, c.peer);
+    else channelRows(rows, cid, c, manage, rights & Perm::CreateInvites);
     POINT at;
     GetCursorPos(&at);
     openMenu(std::move(rows), at);

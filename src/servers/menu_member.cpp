@@ -35,10 +35,8 @@ void addFriend(long long uid) {
 
 void friendRow(Rows& rows, long long uid) {
     const std::string& state = friendOf(uid);
-    if (state.empty())
-        rows.push_back(MI(L"Add friend", Ic::UserPlus, [uid] { addFriend(uid); }));
-    else if (state == "friend")
-        rows.push_back(MI(L"Remove friend", Ic::X, [uid] { send("friend_remove", uid); }));
+    if (state.empty()) rows.push_back(MI(L"Add friend", Ic::UserPlus, [uid] { addFriend(uid); }));
+    else if (state == "friend") rows.push_back(MI(L"Remove friend", Ic::X, [uid] { send("friend_remove", uid); }));
     else if (state == "incoming")
         rows.push_back(MI(L"Accept friend request", Ic::UserPlus, [uid] { send("friend_accept", uid); }));
 }
@@ -112,7 +110,8 @@ void voiceRows(Rows& rows, long long uid) {
     rows.push_back(MI(muted ? L"Server unmute" : L"Server mute", muted ? Ic::Mic : Ic::MicOff, [uid, muted] {
         if (onlineOrToast()) g_net.send(Pkt("server_mute").s("uid", uid).s("on", muted ? 0 : 1));
     }));
-    rows.push_back(MI(L"Disconnect from voice", Ic::PhoneOff, [uid] { send("voice_kick", uid); }, true));
+    rows.push_back(MI(
+        L"Disconnect from voice", Ic::PhoneOff, [uid] { send("voice_kick", uid); }, true));
 }
 
 void removeMute(long long gid, long long uid) {
@@ -136,11 +135,15 @@ void moderationRows(Rows& rows, long long gid, long long uid) {
     Rows own; // a section of its own: right after the roles these would read as some of them
     if (mayMute && muted) own.push_back(MI(L"Remove mute", Ic::Mic, [=] { removeMute(gid, uid); }));
     if (mayMute && !muted && !(banned && mayRemove))
-        own.push_back(MI(L"Mute " + name, Ic::MicOff, [=] { openModeration(gid, uid, ModAction::Mute); }, true));
+        own.push_back(MI(
+            L"Mute " + name, Ic::MicOff, [=] { openModeration(gid, uid, ModAction::Mute); }, true));
     if (mayKick && !banned)
-        own.push_back(MI(L"Kick " + name, Ic::DoorOpen, [=] { openModeration(gid, uid, ModAction::Kick); }, true));
+        own.push_back(MI(
+            L"Kick " + name, Ic::DoorOpen, [=] { openModeration(gid, uid, ModAction::Kick); }, true));
     if (mayBan && banned) own.push_back(MI(L"Unban " + name, Ic::Hammer, [=] { unban(gid, uid); }));
-    if (mayBan && !banned) own.push_back(MI(L"Ban " + name, Ic::Hammer, [=] { openModeration(gid, uid, ModAction::Ban); }, true));
+    if (mayBan && !banned)
+        own.push_back(MI(
+            L"Ban " + name, Ic::Hammer, [=] { openModeration(gid, uid, ModAction::Ban); }, true));
     if (own.empty()) return;
     rows.push_back(menuSeparator());
     rows.insert(rows.end(), own.begin(), own.end());
@@ -175,12 +178,13 @@ void reportUser(long long uid) {
 
 void troubleRows(Rows& rows, long long uid) {
     rows.push_back(menuSeparator());
-    if (friendOf(uid) == "blocked")
-        rows.push_back(MI(L"Unblock", Ic::Ban, [uid] { send("friend_remove", uid); }));
+    if (friendOf(uid) == "blocked") rows.push_back(MI(L"Unblock", Ic::Ban, [uid] { send("friend_remove", uid); }));
     else
-        rows.push_back(MI(L"Block", Ic::Ban, [uid] { askBlock(uid); }, true));
+        rows.push_back(MI(
+            L"Block", Ic::Ban, [uid] { askBlock(uid); }, true));
     std::wstring name = wname(uid);
-    rows.push_back(MI(L"Report " + (name.size() <= 16 ? name : L"account"), Ic::Flag, [uid] { reportUser(uid); }, true));
+    rows.push_back(MI(
+        L"Report " + (name.size() <= 16 ? name : L"account"), Ic::Flag, [uid] { reportUser(uid); }, true));
 }
 
 } // namespace

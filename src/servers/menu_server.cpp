@@ -15,9 +15,7 @@
 
 namespace {
 
-void showServerCard(long long gid) {
-    openServerCard(gid, toScreen({px(84), 0, px(356), px(54)}));
-}
+void showServerCard(long long gid) { openServerCard(gid, toScreen({px(84), 0, px(356), px(54)})); }
 
 void markGuildRead(long long gid) {
     std::erase_if(g_unread, [gid](long long cid) {
@@ -56,9 +54,8 @@ void askDeleteGuild(long long gid) {
     confirmBox(L"Delete " + W(guildOf(gid).name) + L"?",
                L"This permanently deletes the server, its channels, files and all messages for everyone. This can't be "
                L"undone.",
-               L"Delete server", true, false, [gid] {
-                   g_net.send(Pkt("guild_delete").s("gid", gid).s("code", trim(fstr(FIELD_DIALOG_CODE))));
-               });
+               L"Delete server", true, false,
+               [gid] { g_net.send(Pkt("guild_delete").s("gid", gid).s("code", trim(fstr(FIELD_DIALOG_CODE)))); });
     g_mo.needCode = true;
     g_mo.codeAction = "delete_server";
 }
@@ -90,10 +87,8 @@ void manageRows(std::vector<MenuItem>& rows, long long gid, long long rights) {
         rows.push_back(MI(L"Invite people", Ic::UserPlus, [gid] {
             if (onlineOrToast()) g_net.send(Pkt("invite_create").s("gid", gid));
         }));
-    const long long SETTINGS =
-        Perm::ManageServer | Perm::ManageRoles | Perm::Kick | Perm::Ban | Perm::ViewAudit;
-    if (rights & SETTINGS)
-        rows.push_back(MI(L"Server settings", Ic::Settings, [gid] { openServerSettings(gid); }));
+    const long long SETTINGS = Perm::ManageServer | Perm::ManageRoles | Perm::Kick | Perm::Ban | Perm::ViewAudit;
+    if (rights & SETTINGS) rows.push_back(MI(L"Server settings", Ic::Settings, [gid] { openServerSettings(gid); }));
     if (rights & Perm::ViewAudit)
         rows.push_back(MI(L"Audit log", Ic::Clock, [gid] { openServerSettings(gid, SERVER_PAGE_AUDIT); }));
 }
@@ -118,10 +113,9 @@ void guildMenu(long long gid) {
     rows.push_back(MI(L"Server info", Ic::Info, [gid] { showServerCard(gid); }));
     if (g_me.plusUntil > time(nullptr)) {
         bool mine = g_me.boostGuild == gid;
-        rows.push_back(MI(mine ? L"Remove my boost" : L"Boost this server", Ic::Signal,
-                          [gid, mine] {
-                              if (onlineOrToast()) g_net.send(Pkt("boost").s("gid", gid).s("on", mine ? 0 : 1));
-                          }));
+        rows.push_back(MI(mine ? L"Remove my boost" : L"Boost this server", Ic::Signal, [gid, mine] {
+            if (onlineOrToast()) g_net.send(Pkt("boost").s("gid", gid).s("on", mine ? 0 : 1));
+        }));
     }
     rows.push_back(menuSeparator());
     if (gid && rights & Perm::ManageChannels) {
@@ -139,10 +133,12 @@ void guildMenu(long long gid) {
     rows.push_back(notices);
     rows.push_back(menuSeparator());
     if (myRoleOwner(gid) == 2) {
-        rows.push_back(MI(L"Delete server", Ic::Trash2, [gid] { askDeleteGuild(gid); }, true));
+        rows.push_back(MI(
+            L"Delete server", Ic::Trash2, [gid] { askDeleteGuild(gid); }, true));
     } else {
         rows.push_back(MI(L"Report server", Ic::Flag, [gid] { reportGuild(gid); }));
-        rows.push_back(MI(L"Leave server", Ic::DoorOpen, [gid] { askLeaveGuild(gid); }, true));
+        rows.push_back(MI(
+            L"Leave server", Ic::DoorOpen, [gid] { askLeaveGuild(gid); }, true));
     }
     if (g_prefs.dev) {
         rows.push_back(menuSeparator());

@@ -51,8 +51,9 @@ void hideMaintenance() {
 
 void paintMaintenance(int x, int& y, int w) {
     if (g_mt.phase == MAINT_ON && g_mt.exempt) {
-        paintCard(x, y, w, {C.accent, Ic::Wrench, L"Maintenance is on",
-                            L"You can keep using Quorvel because you're on the exception list."});
+        paintCard(x, y, w,
+                  {C.accent, Ic::Wrench, L"Maintenance is on",
+                   L"You can keep using Quorvel because you're on the exception list."});
     } else if (g_mt.phase == MAINT_PLANNED && !g_mt.dismissed) {
         std::wstring text = L"Quorvel goes into maintenance at " + fmtWhen(g_mt.startsAt) +
                             L". Finish what you're doing. Quorvel won't be available for a while from then.";

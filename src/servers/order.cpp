@@ -24,12 +24,9 @@ std::vector<long long> orderedChannels(long long gid) {
     std::map<long long, std::vector<long long>> children;
     for (auto& [cid, c] : g_channels) {
         if (c.kind == CH_DM || c.gid != gid) continue;
-        if (c.kind == CH_CATEGORY)
-            categories.push_back(cid);
-        else if (!c.parent || !g_channels.count(c.parent))
-            loose.push_back(cid);
-        else
-            children[c.parent].push_back(cid);
+        if (c.kind == CH_CATEGORY) categories.push_back(cid);
+        else if (!c.parent || !g_channels.count(c.parent)) loose.push_back(cid);
+        else children[c.parent].push_back(cid);
     }
     // Voice channels come after the text channels, whatever their positions.
     auto before = [](long long a, long long b) {

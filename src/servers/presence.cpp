@@ -37,9 +37,7 @@ COLORREF statusColor(const std::string& status) {
     return C.textMuted;
 }
 
-static void sendPresence() {
-    g_net.send(Pkt("presence").s("status", g_me.status).s("custom", g_me.custom));
-}
+static void sendPresence() { g_net.send(Pkt("presence").s("status", g_me.status).s("custom", g_me.custom)); }
 
 void setStatus(const std::string& status, const std::string& custom) {
     KeptStatus chosen{status, custom}; // the arguments may be g_me's own texts

@@ -101,10 +101,8 @@ std::map<long long, Marks> collectMarks() {
 }
 
 void guildPicture(const RECT& tile, const Guild& g, COLORREF letters) {
-    if (Gdiplus::Bitmap* picture = imageFor(g.icon))
-        drawImageShape(picture, tile.left, tile.top, px(TILE), 14 * g_dpi);
-    else
-        txt(initials(W(g.name)), tile, F[1], letters, TEXT_CENTRE);
+    if (Gdiplus::Bitmap* picture = imageFor(g.icon)) drawImageShape(picture, tile.left, tile.top, px(TILE), 14 * g_dpi);
+    else txt(initials(W(g.name)), tile, F[1], letters, TEXT_CENTRE);
 }
 
 void guildMarks(const RECT& tile, long long gid, const Guild& g, const Marks& marks) {
@@ -133,7 +131,8 @@ void paintGuild(const RECT& tile, long long gid, const Marks& marks, bool mouseI
     tileGround(tile, selected, hoverOf(tile, mouseInList));
     guildPicture(tile, g, selected ? C.onAccent : C.text);
     guildMarks(tile, gid, g, marks);
-    Hit* region = hit(tile, [gid] { selectGuild(gid); }, [gid] { guildMenu(gid); });
+    Hit* region = hit(
+        tile, [gid] { selectGuild(gid); }, [gid] { guildMenu(gid); });
     region->drag = rowDrag(DRAG_RAIL, gid);
     if (!dragging && mouseInList && hovered(tile)) railTip(tile, W(g.name), g.badge);
 }
@@ -190,8 +189,7 @@ void paintGuildList(const RECT& area) {
         RECT tile = tileAt(top);
         g_guildSlots.push_back({gid, top - px(8), top + px(PITCH) - px(8)});
         top += px(PITCH);
-        if (dragging && gid == g_drag.id)
-            fillR(tile, 14 * g_dpi, C.raised, 90);
+        if (dragging && gid == g_drag.id) fillR(tile, 14 * g_dpi, C.raised, 90);
         else if (tile.bottom + px(20) > area.top && tile.top < area.bottom)
             paintGuild(tile, gid, lookUp(marks, gid), mouseInList, dragging);
     }

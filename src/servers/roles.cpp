@@ -7,11 +7,11 @@
 #include "ui/ui.h"
 
 const Ic ROLE_ICONS[ROLE_ICON_COUNT] = {
-    Ic::None,     Ic::Crown,    Ic::ShieldCheck, Ic::Shield,     Ic::Gavel,  Ic::Hammer, Ic::Wrench,  Ic::Star,
-    Ic::Gem,      Ic::Sparkles, Ic::Heart,       Ic::Zap,        Ic::Flame,  Ic::Trophy, Ic::Gamepad2, Ic::Swords,
-    Ic::Mic,      Ic::Music,    Ic::CodeXml,     Ic::Paintbrush, Ic::Camera, Ic::BookOpen, Ic::Rocket, Ic::Flag,
-    Ic::BadgeCheck, Ic::Bot,    Ic::Megaphone,   Ic::KeyRound,   Ic::Bug,    Ic::Coffee, Ic::Moon,    Ic::Sun,
-    Ic::Leaf,     Ic::Ghost,    Ic::Gift,        Ic::Globe};
+    Ic::None,       Ic::Crown,    Ic::ShieldCheck, Ic::Shield,     Ic::Gavel,  Ic::Hammer,   Ic::Wrench,   Ic::Star,
+    Ic::Gem,        Ic::Sparkles, Ic::Heart,       Ic::Zap,        Ic::Flame,  Ic::Trophy,   Ic::Gamepad2, Ic::Swords,
+    Ic::Mic,        Ic::Music,    Ic::CodeXml,     Ic::Paintbrush, Ic::Camera, Ic::BookOpen, Ic::Rocket,   Ic::Flag,
+    Ic::BadgeCheck, Ic::Bot,      Ic::Megaphone,   Ic::KeyRound,   Ic::Bug,    Ic::Coffee,   Ic::Moon,     Ic::Sun,
+    Ic::Leaf,       Ic::Ghost,    Ic::Gift,        Ic::Globe};
 
 static bool hasIcon(const Role& r) { return r.icon >= 1 && r.icon < ROLE_ICON_COUNT; }
 
@@ -71,7 +71,8 @@ int drawRoleIcon(long long gid, long long uid, int x, int y, int size) {
     int before = hasIcon(role) ? glyph + px(4) : 0;
     int top = y - px(1), h = size + px(2), w = tw + 2 * margin + before;
     fillR({x, top, x + w, top + h}, 6 * g_dpi, soft(C.panel, colour, 0.18f));
-    if (before) icon(ROLE_ICONS[role.icon], float(x + margin - px(1)), float(top + (h - glyph) / 2), float(glyph), colour);
+    if (before)
+        icon(ROLE_ICONS[role.icon], float(x + margin - px(1)), float(top + (h - glyph) / 2), float(glyph), colour);
     int tx = x + margin + before;
     txt(tag, {tx, top, tx + tw + px(2), top + h}, F[17], colour, DT_VCENTER | DT_SINGLELINE);
     return w + px(5);

@@ -51,9 +51,7 @@ void paintMemberLine(const RECT& r, long long gid) {
     txt(online, {r.left, middle, r.right, middle + px(16)}, F[5], C.textDim);
 }
 
-void showCard(long long gid, RECT r) {
-    openServerCard(gid, toScreen(r));
-}
+void showCard(long long gid, RECT r) { openServerCard(gid, toScreen(r)); }
 
 void hideChannels() {
     g_hideChannels = true;
@@ -68,7 +66,8 @@ int paintGuildHeader(int x, int top, long long gid) {
     fillR(card, 16 * g_dpi, mix(C.raised, C.hover, 0.4f * hovT(card)));
     strokeR(card, 16 * g_dpi, C.border);
     RECT open{card.left, card.top, card.right - px(40), card.top + px(46)};
-    hit(open, [gid, open] { showCard(gid, open); }, [gid] { guildMenu(gid); });
+    hit(
+        open, [gid, open] { showCard(gid, open); }, [gid] { guildMenu(gid); });
 
     int iconX = card.left + px(12);
     drawGuildIcon(g, iconX, card.top + px(12), px(34), 10 * g_dpi);
@@ -85,14 +84,16 @@ int paintGuildHeader(int x, int top, long long gid) {
         int bx = card.right - px(fromRight), by = card.top + px(14);
         return RECT{bx, by, bx + px(30), by + px(30)};
     };
-    iconButton(square(42), Ic::ChevronDown, [gid] { guildMenu(gid); }, false, 0, L"Server menu", 16);
+    iconButton(
+        square(42), Ic::ChevronDown, [gid] { guildMenu(gid); }, false, 0, L"Server menu", 16);
     if (canHide) iconButton(square(78), Ic::ChevronRight, hideChannels, false, 0, L"Hide channels", 16);
 
     paintMemberLine({card.left + px(12), card.top + px(52), card.left + px(150), card.top + px(76)}, gid);
     if (permsOf(gid, g_me.id) & Perm::CreateInvites) {
         int bx = card.right - px(86), by = card.top + px(50);
-        button({bx, by, bx + px(74), by + px(28)}, L"Invite", BtnKind::Accent,
-               [gid] { if (onlineOrToast()) g_net.send(Pkt("invite_create").s("gid", gid)); });
+        button({bx, by, bx + px(74), by + px(28)}, L"Invite", BtnKind::Accent, [gid] {
+            if (onlineOrToast()) g_net.send(Pkt("invite_create").s("gid", gid));
+        });
     }
     return px(106);
 }
@@ -159,8 +160,9 @@ void conversationsHeader(int y, int x) {
     int l = left(x), w = inner();
     txt(L"Direct messages", {l + px(6), y + px(12), l + w - px(34), y + px(30)}, F[4], C.textMuted);
     int bx = l + w - px(26), by = y + px(8);
-    iconButton({bx, by, bx + px(24), by + px(24)}, Ic::Plus, [] { showFriendTab(FriendPage::All); }, false, 0,
-               L"New message", 15);
+    iconButton(
+        {bx, by, bx + px(24), by + px(24)}, Ic::Plus, [] { showFriendTab(FriendPage::All); }, false, 0, L"New message",
+        15);
 }
 
 struct SecondLine {
@@ -181,7 +183,8 @@ void conversationRow(int y, int x, long long cid) {
     int middle = (r.top + r.bottom) / 2, mentions = mentionsOf(cid);
     bool selected = g_selChan == cid, strong = selected || g_unread.count(cid), over = hovered(r);
     sidebarRow(r, selected, false);
-    hit(r, [cid] { selectChannel(cid); }, [cid] { channelMenu(cid); });
+    hit(
+        r, [cid] { selectChannel(cid); }, [cid] { channelMenu(cid); });
     avatar(l + px(8), r.top + px(7), px(38), peer, wname(peer), ustatus(peer), selected ? C.hover : C.nav);
 
     SecondLine second = conversationLine(cid, peer);
@@ -196,7 +199,8 @@ void conversationRow(int y, int x, long long cid) {
     if (mentions) countBubble(l + w - px(8) - (over ? px(26) : 0), middle, mentions, C.accent);
     if (over) {
         int bx = r.right - px(30), by = r.top + px(15);
-        iconButton({bx, by, bx + px(22), by + px(22)}, Ic::X, [cid] { closeDm(cid); }, false, 0, L"Close DM", 13);
+        iconButton(
+            {bx, by, bx + px(22), by + px(22)}, Ic::X, [cid] { closeDm(cid); }, false, 0, L"Close DM", 13);
     }
 }
 
@@ -206,10 +210,8 @@ RowList homeRows(int x) {
     std::vector<long long> conversations;
     for (auto& [cid, c] : g_channels) {
         if (c.kind != CH_DM) continue;
-        if (c.req == 1)
-            requests += !c.hidden;
-        else if (!c.hidden || cid == g_selChan)
-            conversations.push_back(cid);
+        if (c.req == 1) requests += !c.hidden;
+        else if (!c.hidden || cid == g_selChan) conversations.push_back(cid);
     }
     std::sort(conversations.begin(), conversations.end(), [](long long a, long long b) {
         return std::make_pair(channelOf(a).last, a) > std::make_pair(channelOf(b).last, b);
@@ -265,10 +267,8 @@ void sidebarRow(RECT r, bool selected, bool unread) {
 void paintSidebar(int x, int top) {
     fillRect({x, top, x + px(COLUMN), g_H}, C.nav);
     int header = px(52);
-    if (g_selGuild)
-        header = paintGuildHeader(x, top, g_selGuild);
-    else
-        txt(L"Home", {left(x) + px(4), top + px(12), left(x) + px(4) + inner(), top + px(46)}, F[10], C.text);
+    if (g_selGuild) header = paintGuildHeader(x, top, g_selGuild);
+    else txt(L"Home", {left(x) + px(4), top + px(12), left(x) + px(4) + inner(), top + px(46)}, F[10], C.text);
     int bottom = g_H - px(USER_PANEL) - (g_myVoice ? px(VOICE_PANEL) : 0);
     paintList({x, top + header, x + px(COLUMN), bottom}, x, g_selGuild ? guildRows(x, g_selGuild) : homeRows(x));
     if (g_myVoice) voicePanel(left(x), inner());

@@ -30,15 +30,17 @@ void sidebarCategoryRow(int y, int x, int w, long long cid, long long gid, bool 
     RECT head{x, y + px(12), x + w - (canManage ? px(28) : 0), y + px(12) + px(20)};
     COLORREF colour = mix(C.textMuted, C.textDim, hovT(head));
     std::wstring name = W(channelOf(cid).name);
-    rowHit(head, cid, [cid] { toggleFold(cid); }, canManage);
+    rowHit(
+        head, cid, [cid] { toggleFold(cid); }, canManage);
     txt(name, {head.left + px(6), head.top, head.right - px(18), head.bottom}, F[4], colour);
     int chevron = head.left + px(6) + std::min(int(head.right - head.left) - px(18), px(6) + textSize(F[4], name));
     icon(g_collapsed.count(cid) ? Ic::ChevronRight : Ic::ChevronDown, float(chevron), head.top + 4 * g_dpi, 12 * g_dpi,
          colour);
     if (!canManage) return;
     int bx = x + w - px(26), by = y + px(10);
-    iconButton({bx, by, bx + px(24), by + px(24)}, Ic::Plus, [=] { openCreateChannel(gid, CH_TEXT, cid); }, false, 0,
-               L"Create channel", 15);
+    iconButton(
+        {bx, by, bx + px(24), by + px(24)}, Ic::Plus, [=] { openCreateChannel(gid, CH_TEXT, cid); }, false, 0,
+        L"Create channel", 15);
 }
 
 void sidebarChannelRow(int y, int x, int w, long long cid, bool canManage) {
@@ -51,21 +53,23 @@ void sidebarChannelRow(int y, int x, int w, long long cid, bool canManage) {
     COLORREF colour = selected || unread ? C.text
                       : muted            ? mix(C.textMuted, C.nav, 0.35f)
                                          : mix(C.textMuted, C.textDim, over);
-    rowHit(r, cid, [cid] { selectChannel(cid); }, canManage);
+    rowHit(
+        r, cid, [cid] { selectChannel(cid); }, canManage);
 
     int tx = r.left + px(7), ty = r.top + (r.bottom - r.top - px(26)) / 2;
     fillR({tx, ty, tx + px(26), ty + px(26)}, 8 * g_dpi, selected ? C.accent : C.raised);
-    icon(c.priv ? Ic::Lock : Ic::Hash, tx + 5.5f * g_dpi, ty + 5.5f * g_dpi, 15 * g_dpi, selected ? C.onAccent : colour);
+    icon(c.priv ? Ic::Lock : Ic::Hash, tx + 5.5f * g_dpi, ty + 5.5f * g_dpi, 15 * g_dpi,
+         selected ? C.onAccent : colour);
 
     bool gear = canManage && (over > 0.3f || selected);
     int room = w - px(56) - (mentions ? px(30) : 0) - (gear ? px(30) : 0);
     txt(W(c.name), {r.left + px(42), r.top, r.left + px(42) + room, r.bottom}, F[selected || unread ? 1 : 0], colour);
-    if (mentions)
-        countBubble(r.right - px(8) - (gear ? px(30) : 0), (r.top + r.bottom) / 2, mentions, C.accent);
+    if (mentions) countBubble(r.right - px(8) - (gear ? px(30) : 0), (r.top + r.bottom) / 2, mentions, C.accent);
     if (gear) {
         int bx = r.right - px(32), by = r.top + px(7);
-        iconButton({bx, by, bx + px(26), by + px(26)}, Ic::Settings, [cid] { openChannelSettings(cid); }, false, 0,
-                   L"Edit channel", 14);
+        iconButton(
+            {bx, by, bx + px(26), by + px(26)}, Ic::Settings, [cid] { openChannelSettings(cid); }, false, 0,
+            L"Edit channel", 14);
     }
 }
 
@@ -99,8 +103,7 @@ void cardPeople(const RECT& r, const People& people, long long cid, bool joined,
     std::wstring names;
     for (int i = 0; i < n; i++) {
         std::wstring name = wname(people[i]);
-        if (i < SHOWN)
-            avatar(x + i * px(22), y, px(30), people[i], name, "", tint, g_audio.speaking(people[i]));
+        if (i < SHOWN) avatar(x + i * px(22), y, px(30), people[i], name, "", tint, g_audio.speaking(people[i]));
         names += (i ? L", " : L"") + name;
     }
     int end = x + px(12) + std::min(n, SHOWN) * px(22);
@@ -145,13 +148,15 @@ void voiceCard(RECT r, long long cid, long long gid, bool canManage) {
     long long streamer = sharer(people);
     COLORREF tint = joined ? soft(C.raised, GREEN, 0.16f) : mix(C.raised, C.hover, 0.6f * over);
     cardGround(r, empty, joined, selected, over, tint);
-    rowHit(r, cid, [cid] { selectChannel(cid); }, canManage);
+    rowHit(
+        r, cid, [cid] { selectChannel(cid); }, canManage);
 
     int top = r.top + px(8), end = r.right - px(8);
     icon(empty ? Ic::Volume1 : Ic::Volume2, float(r.left + px(12)), top + 7 * g_dpi, 16 * g_dpi,
          empty ? C.textMuted : GREEN);
-    iconButton({end - px(30), top, end, top + px(30)}, Ic::MessageSquare, [cid] { openVoiceChat(cid); }, false, 0,
-               L"Open the chat of " + W(c.name), 15);
+    iconButton(
+        {end - px(30), top, end, top + px(30)}, Ic::MessageSquare, [cid] { openVoiceChat(cid); }, false, 0,
+        L"Open the chat of " + W(c.name), 15);
     end -= px(36);
     if (streamer) {
         end -= px(38);

@@ -78,7 +78,8 @@ void paintSearch(const std::wstring& typed, int width) {
     strokeR(box, 8 * g_dpi, typed.empty() ? C.alt : C.accent);
     icon(Ic::Search, px(18), px(16), 16 * g_dpi, C.textMuted);
     Clip inside(text);
-    if (typed.empty()) txt(L"Type to search", {text.left + px(4), text.top, text.right, text.bottom}, F[3], C.textMuted);
+    if (typed.empty())
+        txt(L"Type to search", {text.left + px(4), text.top, text.right, text.bottom}, F[3], C.textMuted);
     else txt(typed, text, F[3], C.text);
     searchCaret(text, typed);
 }

@@ -105,7 +105,8 @@ void field(int slot, RECT r, std::function<void()> onEnter, COLORREF bg, int pad
 
     RECT place = controlRect(slot, r, padRight);
     if (!live) {
-        if (f.editRect.left > r.left && f.editRect.left < r.right) place.left = f.editRect.left; // moved by an icon or button
+        if (f.editRect.left > r.left && f.editRect.left < r.right)
+            place.left = f.editRect.left; // moved by an icon or button
         paintContent(slot, place);
         return;
     }

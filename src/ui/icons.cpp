@@ -41,21 +41,17 @@ static GraphicsPath parsePath(const char* p) {
             at = to;
             break;
         }
-        case 'Z':
-            path.CloseFigure();
-            break;
+        case 'Z': path.CloseFigure(); break;
         }
     }
     return path;
 }
 
 void icon(Ic id, float x, float y, float size, COLORREF colour) {
-    if (id <= Ic::None || id >= Ic::Count)
-        return;
+    if (id <= Ic::None || id >= Ic::Count) return;
     static std::map<Ic, GraphicsPath> paths;
     auto it = paths.find(id);
-    if (it == paths.end())
-        it = paths.emplace(id, parsePath(ICON_DATA[(int)id].path)).first;
+    if (it == paths.end()) it = paths.emplace(id, parsePath(ICON_DATA[(int)id].path)).first;
 
     float scale = size / GRID;
     Gdiplus::Pen pen(argb(255, colour), std::max(THINNEST_PEN, PEN * scale) / scale);
@@ -92,8 +88,7 @@ void typingDots(int x, int y, COLORREF colour) {
 
 void searchCaret(RECT box, const std::wstring& text) {
     constexpr unsigned blink = 530; // popups are repainted at this pace
-    if (GetTickCount() / blink % 2)
-        return;
+    if (GetTickCount() / blink % 2) return;
     int x = box.left + (text.empty() ? 0 : textSize(F[3], text)) + 1;
     int top = (box.top + box.bottom) / 2 - px(9);
     fillRect({x, top, x + std::max(1, px(1.5f)), top + px(18)}, C.text);

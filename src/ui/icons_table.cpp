@@ -1,6 +1,7 @@
 // Written by tools/icons/icons.py: change the drawing there, not here.
 #include "ui/icons.h"
 
+// clang-format off
 const IconRow ICON_DATA[(int)Ic::Count] = {
     {"none", ""},
     {"hash", "M4,9L20,9M4,15L20,15M10,3L8,21M16,3L14,21"},
@@ -111,3 +112,4 @@ const IconRow ICON_DATA[(int)Ic::Count] = {
     {"move", "M12,2.2L12,21.8M2.2,12L21.8,12M9,5.2L12,2.2L15,5.2M18.8,9L21.8,12L18.8,15M15,18.8L12,21.8L9,18.8M5.2,15L2.2,12L5.2,9"},
     {"minus", "M5,12L19,12"},
 };
+// clang-format on

@@ -24,7 +24,7 @@ constexpr unsigned TEXT_RIGHT = DT_VCENTER | DT_SINGLELINE | DT_RIGHT;
 void txt(const std::wstring& text, RECT r, HFONT font, COLORREF colour, unsigned flags = TEXT_LEFT);
 
 // Measuring needs no frame.
-int textSize(HFONT font, const std::wstring& text);                // width of one line
+int textSize(HFONT font, const std::wstring& text); // width of one line
 int lineHeight(HFONT font);
 int textHeight(const std::wstring& text, HFONT font, int width);   // wrapped; at least one line
 int measureTextH(const std::wstring& text, HFONT font, int width); // wrapped; 0 for an empty text
@@ -43,8 +43,9 @@ struct EmojiEntry {
 extern std::map<std::pair<std::wstring, int>, std::unique_ptr<Gdiplus::Bitmap>> g_emojiCache; // by sequence and size
 extern std::map<std::string, EmojiEntry> g_emojiPack;
 extern std::map<std::string, std::unique_ptr<Gdiplus::Bitmap>> g_emojiArt;
-std::map<std::string, EmojiEntry> readEmojiPack(const unsigned char* data, size_t size); // of a broken one what is whole
-std::string emojiName(const std::wstring& sequence); // of its entry: "1f44d", "1f1e9-1f1ea"
+std::map<std::string, EmojiEntry> readEmojiPack(const unsigned char* data,
+                                                size_t size); // of a broken one what is whole
+std::string emojiName(const std::wstring& sequence);          // of its entry: "1f44d", "1f1e9-1f1ea"
 
 // Callback of EnumFontFamiliesExW that only notes that a face exists: sets the bool at `flag`.
 int CALLBACK fontEnumProc(const LOGFONTW*, const TEXTMETRICW*, DWORD, LPARAM flag);

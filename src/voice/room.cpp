@@ -30,12 +30,14 @@ void paintHead(const RECT& r, long long cid, const Channel& c) {
     icon(Ic::Volume2, float(x), r.top + 22 * g_dpi, 20 * g_dpi, GREEN);
     int end = r.right - px(180);
     txt(W(c.name), {x + px(30), r.top, end, r.top + px(HEAD)}, F[10], C.text);
-    button({r.right - px(164), y, r.right - px(24), y + px(38)}, L"Open chat", BtnKind::Neutral,
-           [cid] { openVoiceChat(cid); }, Ic::MessageSquare);
+    button(
+        {r.right - px(164), y, r.right - px(24), y + px(38)}, L"Open chat", BtnKind::Neutral,
+        [cid] { openVoiceChat(cid); }, Ic::MessageSquare);
 }
 
 void paintPerson(const RECT& tile, long long uid, long long gid) {
-    int w = tile.right - tile.left, h = tile.bottom - tile.top, size = std::clamp(std::min(w, h) * 2 / 5, px(32), px(96));
+    int w = tile.right - tile.left, h = tile.bottom - tile.top,
+        size = std::clamp(std::min(w, h) * 2 / 5, px(32), px(96));
     bool speaking = g_audio.speaking(uid);
     const VoiceState& state = voiceOf(uid);
     fillR(tile, 16 * g_dpi, C.raised);
@@ -93,10 +95,8 @@ void toggleFullscreen() {
 } // namespace
 
 void shareOrStop() {
-    if (g_streaming)
-        stopStream();
-    else
-        openModal(Mo::ShareScreen);
+    if (g_streaming) stopStream();
+    else openModal(Mo::ShareScreen);
 }
 
 void voiceControls(RECT r, bool compact) {
@@ -118,8 +118,7 @@ void voiceControls(RECT r, bool compact) {
     if (g_voiceCanStream || g_streaming)
         add(Ic::Monitor, ground, g_streaming ? GREEN : ink, g_streaming ? L"Stop sharing" : L"Share your screen",
             shareOrStop);
-    else
-        add(Ic::Monitor, ground, C.textMuted, L"You can't share your screen here", {});
+    else add(Ic::Monitor, ground, C.textMuted, L"You can't share your screen here", {});
     if (g_watching)
         add(g_streamFs ? Ic::Minimize2 : Ic::Maximize2, ground, ink, g_streamFs ? L"Leave full screen" : L"Full screen",
             toggleFullscreen);
@@ -138,8 +137,8 @@ void paintVoiceRoom(RECT r, long long cid, bool narrow) {
     if (people.empty()) {
         int y = (stage.top + stage.bottom) / 2;
         txt(L"No one's here yet", {stage.left, y - px(30), stage.right, y}, F[11], C.text, TEXT_CENTRE);
-        txt(L"Join, and others will see that you're around.", {stage.left, y, stage.right, y + px(24)}, F[3], C.textMuted,
-            TEXT_CENTRE);
+        txt(L"Join, and others will see that you're around.", {stage.left, y, stage.right, y + px(24)}, F[3],
+            C.textMuted, TEXT_CENTRE);
     } else {
         paintPeople(stage, people, c.kind == CH_DM ? 0 : c.gid);
     }
@@ -148,9 +147,11 @@ void paintVoiceRoom(RECT r, long long cid, bool narrow) {
     int cx = (r.left + r.right) / 2;
     if (cid == g_myVoice) {
         voiceControls({foot.left, foot.top, foot.right, foot.bottom - px(22)}, false);
-        txt(callLine(), {foot.left, foot.bottom - px(28), foot.right, foot.bottom - px(8)}, F[5], C.textMuted, TEXT_CENTRE);
+        txt(callLine(), {foot.left, foot.bottom - px(28), foot.right, foot.bottom - px(8)}, F[5], C.textMuted,
+            TEXT_CENTRE);
     } else {
-        button({cx - px(80), foot.top + px(20), cx + px(80), foot.top + px(64)}, L"Join", BtnKind::Success,
-               [cid] { joinVoice(cid, false); }, Ic::Volume2);
+        button(
+            {cx - px(80), foot.top + px(20), cx + px(80), foot.top + px(64)}, L"Join", BtnKind::Success,
+            [cid] { joinVoice(cid, false); }, Ic::Volume2);
     }
 }

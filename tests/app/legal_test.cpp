@@ -4,8 +4,7 @@
 
 static int count(const std::wstring& text, const std::wstring& part) {
     int n = 0;
-    for (size_t at = 0; (at = text.find(part, at)) != std::wstring::npos; at += part.size())
-        n++;
+    for (size_t at = 0; (at = text.find(part, at)) != std::wstring::npos; at += part.size()) n++;
     return n;
 }
 
@@ -21,11 +20,9 @@ TEST(LegalText, NamesTheOperatorAndTheAdsAndNumbersItsSections) {
 
     std::vector<int> sections;
     for (size_t at = 0; (at = named.find(L'\n', at)) != std::wstring::npos; at++)
-        if (iswdigit(named[at + 1]))
-            sections.push_back((int)wcstol(&named[at + 1], nullptr, 10));
+        if (iswdigit(named[at + 1])) sections.push_back((int)wcstol(&named[at + 1], nullptr, 10));
     std::vector<int> expected;
     for (int last : {20, 14})
-        for (int i = 1; i <= last; i++)
-            expected.push_back(i);
+        for (int i = 1; i <= last; i++) expected.push_back(i);
     EXPECT_EQ(sections, expected);
 }

@@ -20,7 +20,9 @@ struct Driver::Desk {
     Window root = 0, window = 0;
     std::map<KeySym, KeyCode> lent; // spare keys that stand for characters which the keyboard lacks
 
-    struct Place { int x = 0, y = 0, width = 0, height = 0; };
+    struct Place {
+        int x = 0, y = 0, width = 0, height = 0;
+    };
     Place place() const {
         XWindowAttributes a;
         Window child;
@@ -196,7 +198,8 @@ KeyCode Driver::Desk::lend(KeySym symbol) {
     XDisplayKeycodes(display, &first, &last);
     for (int code = last; code >= first; code--) {
         bool used = std::any_of(lent.begin(), lent.end(), [&](auto& l) { return l.second == code; });
-        for (int level = 0; level < 4; level++) used |= XkbKeycodeToKeysym(display, KeyCode(code), 0, level) != NoSymbol;
+        for (int level = 0; level < 4; level++)
+            used |= XkbKeycodeToKeysym(display, KeyCode(code), 0, level) != NoSymbol;
         if (used) continue;
         KeySym both[] = {symbol, symbol};
         XChangeKeyboardMapping(display, code, 2, both, 1);

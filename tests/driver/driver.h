@@ -1,6 +1,7 @@
-// The hands and eyes of tests: acts on the window of another program through the X server, as a person at the desk does.
-// Tests that start the real client come in here, and people who want to try something by script; one thread at a time.
-// Places are pixels from the window's top-left corner. Nothing here waits for the program's answer: use eventually().
+// The hands and eyes of tests: acts on the window of another program through the X server, as a person at the desk
+// does. Tests that start the real client come in here, and people who want to try something by script; one thread at a
+// time. Places are pixels from the window's top-left corner. Nothing here waits for the program's answer: use
+// eventually().
 #pragma once
 #include <chrono>
 #include <cstdint>
@@ -32,7 +33,7 @@ public:
     void close(); // as by the button in the title bar
 
     // What the screen shows at the window's place, menus over it included.
-    uint32_t pixel(int x, int y) const; // 0xRRGGBB
+    uint32_t pixel(int x, int y) const;                     // 0xRRGGBB
     size_t look(int x, int y, int width, int height) const; // a number that changes with the picture there
     bool save(const std::string& png) const;
 
@@ -53,7 +54,8 @@ private:
 };
 
 // Asks again and again until the answer is yes; false when it stayed no.
-template <class Question> bool eventually(Question&& question, int patienceMs = 60000) {
+template <class Question>
+bool eventually(Question&& question, int patienceMs = 60000) {
     const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(patienceMs);
     while (!question()) {
         if (std::chrono::steady_clock::now() > end) return false;

@@ -17,9 +17,10 @@ namespace {
 
 const long long SERVER = 7, LONG_SERVER = 8, ME = 1, IDA = 2, LONG_USER = 3, CHANNEL = 70, CATEGORY = 71, MESSAGE = 900;
 const char *const PHOTO = "photo", *const TALL_PHOTO = "tall";
-const std::wstring LONG_TEXT = L"The harbour office read the whole conversation again and asked everyone who was in it. "
-                               L"What was written there about other members is not what this place is for, whoever "
-                               L"began it.\n";
+const std::wstring LONG_TEXT =
+    L"The harbour office read the whole conversation again and asked everyone who was in it. "
+    L"What was written there about other members is not what this place is for, whoever "
+    L"began it.\n";
 
 std::wstring times(int n, const std::wstring& text) {
     std::wstring all;
@@ -55,7 +56,8 @@ void fillRecords() {
     msg.content = "The new antenna stands, and the first ship has already answered from beyond the lighthouse";
     for (const char* fid : {PHOTO, TALL_PHOTO}) {
         bool tall = fid == TALL_PHOTO;
-        auto drawn = standin::scene(tall ? standin::FOREST : standin::SEA, tall ? 500 : 1600, tall ? 1400 : 900, "a.jpg");
+        auto drawn =
+            standin::scene(tall ? standin::FOREST : standin::SEA, tall ? 500 : 1600, tall ? 1400 : 900, "a.jpg");
         Att att;
         att.fid = fid;
         att.wname = tall ? L"a-path-through-the-forest-behind-the-old-lighthouse-in-the-first-light-of-march.jpg"
@@ -125,14 +127,12 @@ const std::vector<Case>& cases() {
          {{FIELD_DIALOG, L"?"}}},
         {"channel", Mo::CreateChannel, [](ModalState& mo) { mo.newParent = CATEGORY; }, {}, FIELD_DIALOG},
         {"category", Mo::CreateChannel, [](ModalState& mo) { mo.newKind = CH_CATEGORY; }, {}, FIELD_DIALOG},
-        {"invite",
-         Mo::Invite,
+        {"invite", Mo::Invite,
          [](ModalState& mo) {
              mo.target = LONG_SERVER;
              mo.code = "fjord7kq";
          }},
-        {"confirm",
-         Mo::Confirm,
+        {"confirm", Mo::Confirm,
          [](ModalState& mo) {
              question(mo, L"Delete this message?", L"It disappears for everyone.", L"Delete");
              mo.msgPreview = MESSAGE;
@@ -146,8 +146,7 @@ const std::vector<Case>& cases() {
          },
          {{FIELD_DIALOG_PASSWORD, L"Tidal"}},
          FIELD_DIALOG_PASSWORD},
-        {"confirm-mail",
-         Mo::Confirm,
+        {"confirm-mail", Mo::Confirm,
          [](ModalState& mo) {
              question(mo, L"Delete Everyone who ever mended a wooden boat on this coast?",
                       L"All its channels and messages are lost. This can't be undone.", L"Delete server");
@@ -162,22 +161,19 @@ const std::vector<Case>& cases() {
              mo.msg = L"That code isn't right.";
          },
          {{FIELD_DIALOG_CODE, L"482913"}}},
-        {"confirm-app",
-         Mo::Confirm,
+        {"confirm-app", Mo::Confirm,
          [](ModalState& mo) {
              question(mo, L"Delete Harbour Radio?", L"This can't be undone.", L"Delete server");
              mo.needCode = true;
              g_me.totp = true;
          }},
-        {"confirm-three",
-         Mo::Confirm,
+        {"confirm-three", Mo::Confirm,
          [](ModalState& mo) {
              question(mo, L"Save your plugin?", L"You changed it since you last saved.", L"Save");
              mo.danger = false;
              mo.altButton = L"Discard changes";
          }},
-        {"notice",
-         Mo::Confirm,
+        {"notice", Mo::Confirm,
          [](ModalState& mo) {
              question(mo, L"A moderator removed your message", times(6, LONG_TEXT), L"OK");
              mo.danger = false;
@@ -192,8 +188,7 @@ const std::vector<Case>& cases() {
          },
          {{FIELD_DIALOG_CODE, L"482913"}},
          FIELD_DIALOG_CODE},
-        {"codes",
-         Mo::RecoveryCodes,
+        {"codes", Mo::RecoveryCodes,
          [](ModalState& mo) {
              for (const char* code : {"hx4kp-82mna", "w7rqe-k3tzc", "m9dfu-5vxbj", "p2sgh-nq8yw", "c6zke-r4tma"})
                  mo.lines.insert(mo.lines.end(), 2, code);
@@ -208,14 +203,12 @@ const std::vector<Case>& cases() {
         {"share", Mo::ShareScreen},
         {"share-not", Mo::ShareScreen, [](ModalState&) { g_voiceCanStream = false; }},
         {"ban", Mo::Moderation, [](ModalState& mo) { mo.uid = LONG_USER; }, {}, FIELD_DIALOG},
-        {"kick",
-         Mo::Moderation,
+        {"kick", Mo::Moderation,
          [](ModalState& mo) {
              mo.uid = IDA;
              mo.action = 1;
          }},
-        {"mute",
-         Mo::Moderation,
+        {"mute", Mo::Moderation,
          [](ModalState& mo) {
              mo.uid = IDA;
              mo.action = 2;
@@ -223,37 +216,32 @@ const std::vector<Case>& cases() {
          }},
         {"appeal", Mo::Moderation, [](ModalState& mo) { mo.action = 3; }},
         {"ad", Mo::Ad, [](ModalState&) { ad(9); }},
-        {"ad-claim",
-         Mo::Ad,
+        {"ad-claim", Mo::Ad,
          [](ModalState&) {
              ad(0);
              g_ad.msg = L"Those aren't the characters in the picture.";
          }},
-        {"ad-web",
-         Mo::Ad,
+        {"ad-web", Mo::Ad,
          [](ModalState&) {
              ad(9);
              g_ad.web = "https://tea.example";
              g_adWeb = {L"https://tea.example", true};
          }},
-        {"update",
-         Mo::Update,
+        {"update", Mo::Update,
          [](ModalState&) {
              g_upd = {};
              g_upd.url = "https://quorvel.example/get";
              g_upd.notes = L"Voice messages can be sped up. Pictures open at once.";
              g_upd.requiredFrom = 1800000000;
          }},
-        {"update-required",
-         Mo::Update,
+        {"update-required", Mo::Update,
          [](ModalState& mo) {
              mo.variant = 1;
              g_upd = {};
              g_upd.url = "https://quorvel.example/get";
              g_upd.notes = times(30, L"- Something small was mended that you never noticed\n");
          }},
-        {"update-unknown",
-         Mo::Update,
+        {"update-unknown", Mo::Update,
          [](ModalState& mo) {
              mo.variant = 1;
              g_upd = {};
@@ -265,8 +253,7 @@ const std::vector<Case>& cases() {
              mo.reportReason = 1;
          },
          {{FIELD_DIALOG_LONG, L"He writes this under every picture."}}},
-        {"report-sent",
-         Mo::Report,
+        {"report-sent", Mo::Report,
          [](ModalState& mo) {
              report(mo);
              mo.reportSent = 1;

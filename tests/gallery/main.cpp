@@ -1,5 +1,5 @@
-// gallery [FOLDER [WORD...]]: pictures of all widgets, start screens and dialogs in the three themes, at scale 1 and 1.5;
-// or of the pages whose names hold one of the words.
+// gallery [FOLDER [WORD...]]: pictures of all widgets, start screens and dialogs in the three themes, at scale 1
+// and 1.5; or of the pages whose names hold one of the words.
 #include <filesystem>
 
 #include "app/notices.h"

@@ -165,7 +165,8 @@ TEST_F(Composer, ASlashAsksOnceForTheCommandsOfTheServer) {
     type("/x");
     key(VK_BACK);
     EXPECT_EQ(sent("pl_cmds").size(), 1u);
-    receive("pl_cmds", {{{"gid", "7"}}, {{"name", "tides"}, {"desc", "High and low water"}, {"plugin", "Harbour master"}}});
+    receive("pl_cmds",
+            {{{"gid", "7"}}, {{"name", "tides"}, {"desc", "High and low water"}, {"plugin", "Harbour master"}}});
     EXPECT_EQ(chosen(), "/tides");
     key(VK_TAB);
     EXPECT_EQ(text(), "/tides ");

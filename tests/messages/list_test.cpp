@@ -35,7 +35,11 @@ struct List : Store {
         receive("sync", {{{"k", "u"}, {"uid", "2"}, {"name", "tovi"}},
                          {{"k", "u"}, {"uid", "3"}, {"name", "ines"}},
                          {{"k", "g"}, {"gid", "5"}, {"name", "Harbour"}, {"owner", "1"}},
-                         {{"k", "c"}, {"cid", "10"}, {"gid", "5"}, {"name", "general"}, {"type", "text"},
+                         {{"k", "c"},
+                          {"cid", "10"},
+                          {"gid", "5"},
+                          {"name", "general"},
+                          {"type", "text"},
                           {"perms", std::to_string(Perm::AddReactions)}}});
         g_selChan = CID;
         sent();
@@ -48,8 +52,11 @@ struct List : Store {
     }
 
     static Rec message(int mid, const std::string& content, int uid = 2, long long ts = 0) {
-        return {{"cid", "10"}, {"mid", std::to_string(mid)}, {"uid", std::to_string(uid)},
-                {"ts", std::to_string(ts ? ts : 1790000000000LL + mid * 1000)}, {"content", content}};
+        return {{"cid", "10"},
+                {"mid", std::to_string(mid)},
+                {"uid", std::to_string(uid)},
+                {"ts", std::to_string(ts ? ts : 1790000000000LL + mid * 1000)},
+                {"content", content}};
     }
     // Lines "m<id>", each third of them higher than the others.
     static void page(int from, int to, bool more) {
@@ -108,7 +115,8 @@ TEST_F(List, TheReaderStaysOnTheSameLine) {
     page(41, 100, true);
     stays("a new message and an older page between two frames");
     Rec changed = message(158, "m158 grew\n## by\nsome\nlines");
-    changed["rx"] = "\U0001F44D\x1F" "3";
+    changed["rx"] = "\U0001F44D\x1F"
+                    "3";
     receive("msg_update", {changed});
     stays("an edit and a reaction below the view");
     receive("msg_del", {{{"cid", "10"}, {"mid", "157"}}});
@@ -232,7 +240,9 @@ TEST_F(List, PeopleAreNamedWhereTheirMessagesBegin) {
 TEST_F(List, WhatIsSelectedIsCopiedAsItReads) {
     std::string wrapped = "one";
     for (int i = 0; i < 80; i++) wrapped += " word" + std::to_string(i * i);
-    receive("history", {{{"cid", "10"}, {"more", "0"}}, message(1, wrapped), message(2, "- a ||hidden|| point"),
+    receive("history", {{{"cid", "10"}, {"more", "0"}},
+                        message(1, wrapped),
+                        message(2, "- a ||hidden|| point"),
                         message(3, "**last** one")});
     paint();
     ASSERT_EQ(g_tboxesPrev.size(), 3u);
@@ -255,7 +265,8 @@ TEST_F(List, WhatIsSelectedIsCopiedAsItReads) {
 TEST_F(List, TextReadFromTheRightStaysInOrderAcrossStyles) {
     const std::wstring one = L"\u05D0\u05D1\u05D2", two = L"\u05D3\u05D4", three = L"\u05D5\u05D6";
     const std::string styled = U(one) + " **" + U(two) + "** " + U(three);
-    receive("history", {{{"cid", "10"}, {"more", "0"}}, message(1, styled + " `x` *y*"),
+    receive("history", {{{"cid", "10"}, {"more", "0"}},
+                        message(1, styled + " `x` *y*"),
                         message(2, "in English " + styled + " `x` *y*")});
     paint();
     auto places = [](int i) {

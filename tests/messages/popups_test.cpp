@@ -143,7 +143,8 @@ TEST_F(Popups, EmojiAndGifsShareTheirPlaceAndEachSearchIsAskedOnce) {
     g_gifResults.clear();
     RECT button{500, 600, 534, 634};
     std::string picked;
-    openEmojiPanel(button, [&](const std::string& emoji) { picked = emoji; }, L"Emoji");
+    openEmojiPanel(
+        button, [&](const std::string& emoji) { picked = emoji; }, L"Emoji");
     click(L"GIF");
     EXPECT_TRUE(shows(L"Search GIPHY"));
     std::vector<Pkt> asked = sent();

@@ -19,7 +19,9 @@ struct Dialogs : testing::Test {
         ASSERT_TRUE(eventually([&] {
             person.press(of, Driver::right);
             return person.sees(row, 2000);
-        })) << "no \"" << row << "\" for " << of << " in:\n" << person.allTexts();
+        })) << "no \""
+            << row << "\" for " << of << " in:\n"
+            << person.allTexts();
         person.press(row);
     }
 };

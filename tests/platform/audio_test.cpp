@@ -8,7 +8,8 @@ using std::string;
 namespace {
 struct Audio : testing::Test {
     Folder folder;
-    Variable played{"SDL_DISKAUDIOFILE", (folder / "out").c_str()}, heard{"SDL_DISKAUDIOFILEIN", (folder / "in").c_str()};
+    Variable played{"SDL_DISKAUDIOFILE", (folder / "out").c_str()},
+        heard{"SDL_DISKAUDIOFILEIN", (folder / "in").c_str()};
     HANDLE event = CreateEventW(nullptr, FALSE, FALSE, nullptr);
     WAVEFORMATEX format;
 
@@ -113,9 +114,7 @@ TEST_F(Audio, OpeningAndClosingNeverHangs) {
                 ASSERT_EQ(waveOutOpen(&d, 0, &format, DWORD_PTR(done), 0, CALLBACK_EVENT), MMSYSERR_NOERROR);
                 waveOutWrite(d, &h, sizeof h);
             }
-            if (i % 2) {
-                EXPECT_EQ(WaitForSingleObject(done, 5000), WAIT_OBJECT_0);
-            }
+            if (i % 2) { EXPECT_EQ(WaitForSingleObject(done, 5000), WAIT_OBJECT_0); }
             capture ? waveInClose(d) : waveOutClose(d);
         }
         CloseHandle(done);

@@ -71,7 +71,8 @@ TEST_F(Chooser, ProposedNameIsOnlyAName) {
     ofn.Flags = OFN_ALLOWMULTISELECT;
     EXPECT_TRUE(GetSaveFileNameW(&ofn));
     EXPECT_STREQ(buffer, L"/tmp/new\nline.txt");
-    EXPECT_EQ(said(), "--file-selection\n--title=A \"title\\\n--save\n--confirm-overwrite\n--filename=--x\"$(id).txt\n");
+    EXPECT_EQ(said(),
+              "--file-selection\n--title=A \"title\\\n--save\n--confirm-overwrite\n--filename=--x\"$(id).txt\n");
 
     std::filesystem::remove(folder / "zenity");
     program("kdialog", "echo /tmp/a");
@@ -90,7 +91,10 @@ TEST_F(Chooser, Cancelled) {
 }
 
 TEST_F(Desktop, Opening) {
-    const struct { const wchar_t* target; const char* arrives; } cases[] = {
+    const struct {
+        const wchar_t* target;
+        const char* arrives;
+    } cases[] = {
         {L"https://quorvel.example/a\\b?c=1&d;e", "https://quorvel.example/a\\b?c=1&d;e\n"},
         {L"mailto:a@b.c", "mailto:a@b.c\n"},
         {L"\\home\\tovi\\a b.png", "/home/tovi/a b.png\n"},

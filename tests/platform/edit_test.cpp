@@ -369,9 +369,9 @@ TEST_F(EditControl, ALetterShowsBeforeItsWindowsFrame) {
     make(ES_MULTILINE, L"text", L"EDIT", 300, lineHeight());
     static WNDPROC before;
     before = WNDPROC(SetWindowLongPtrW(edit, GWLP_WNDPROC, LONG_PTR(+[](HWND w, UINT msg, WPARAM wp, LPARAM lp) {
-        if (msg == WM_PAINT) now->painted += 'f';
-        return CallWindowProcW(before, w, msg, wp, lp);
-    })));
+                                           if (msg == WM_PAINT) now->painted += 'f';
+                                           return CallWindowProcW(before, w, msg, wp, lp);
+                                       })));
     const auto letterFirst = [&](wchar_t c) {
         painted.clear();
         ask(WM_CHAR, WPARAM(c));

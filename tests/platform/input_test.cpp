@@ -66,15 +66,24 @@ struct Input : testing::Test {
 } // namespace
 
 TEST(VirtualKey, FollowsTheSymbolThenThePlace) {
-    const struct { SDL_Keycode symbol; SDL_Scancode place; int vk; } keys[] = {
-        {'q', SDL_SCANCODE_A, 'Q'},                // French letters
-        {0x441, SDL_SCANCODE_C, 'C'},              // Cyrillic es lies on the C key
-        {'&', SDL_SCANCODE_1, '1'}, {0xE0, SDL_SCANCODE_0, '0'},
-        {SDLK_F12, SDL_SCANCODE_F12, VK_F12}, {SDLK_F13, SDL_SCANCODE_F13, 0x7C}, {SDLK_F24, SDL_SCANCODE_F24, VK_F24},
-        {SDLK_KP_3, SDL_SCANCODE_KP_3, 0x63}, {SDLK_KP_0, SDL_SCANCODE_KP_0, VK_NUMPAD0},
-        {SDLK_KP_ENTER, SDL_SCANCODE_KP_ENTER, VK_RETURN}, {'/', SDL_SCANCODE_SLASH, VK_OEM_2},
-        {SDLK_RCTRL, SDL_SCANCODE_RCTRL, VK_RCONTROL}, {SDLK_AUDIOMUTE, SDL_SCANCODE_AUDIOMUTE, 0xAD},
-        {0xFC, SDL_SCANCODE_LEFTBRACKET, 0}};      // ü has none
+    const struct {
+        SDL_Keycode symbol;
+        SDL_Scancode place;
+        int vk;
+    } keys[] = {{'q', SDL_SCANCODE_A, 'Q'},   // French letters
+                {0x441, SDL_SCANCODE_C, 'C'}, // Cyrillic es lies on the C key
+                {'&', SDL_SCANCODE_1, '1'},
+                {0xE0, SDL_SCANCODE_0, '0'},
+                {SDLK_F12, SDL_SCANCODE_F12, VK_F12},
+                {SDLK_F13, SDL_SCANCODE_F13, 0x7C},
+                {SDLK_F24, SDL_SCANCODE_F24, VK_F24},
+                {SDLK_KP_3, SDL_SCANCODE_KP_3, 0x63},
+                {SDLK_KP_0, SDL_SCANCODE_KP_0, VK_NUMPAD0},
+                {SDLK_KP_ENTER, SDL_SCANCODE_KP_ENTER, VK_RETURN},
+                {'/', SDL_SCANCODE_SLASH, VK_OEM_2},
+                {SDLK_RCTRL, SDL_SCANCODE_RCTRL, VK_RCONTROL},
+                {SDLK_AUDIOMUTE, SDL_SCANCODE_AUDIOMUTE, 0xAD},
+                {0xFC, SDL_SCANCODE_LEFTBRACKET, 0}}; // ü has none
     for (auto& k : keys) EXPECT_EQ(qv_virtualKey(k.symbol, k.place), k.vk) << SDL_GetScancodeName(k.place);
 }
 
@@ -246,8 +255,8 @@ TEST_F(Input, TheWheelTurnsTheWindowUnderTheMouse) {
 }
 
 TEST_F(Input, DroppedFilesComeTogether) {
-    for (auto [type, file] : {std::pair(SDL_DROPBEGIN, ""), {SDL_DROPFILE, "/a/b.png"}, {SDL_DROPFILE, "/a/é"},
-                              {SDL_DROPCOMPLETE, ""}}) {
+    for (auto [type, file] :
+         {std::pair(SDL_DROPBEGIN, ""), {SDL_DROPFILE, "/a/b.png"}, {SDL_DROPFILE, "/a/é"}, {SDL_DROPCOMPLETE, ""}}) {
         SDL_Event e = {};
         e.type = type;
         e.drop.windowID = main.w->sdlId;
@@ -267,9 +276,16 @@ TEST_F(Input, DroppedFilesComeTogether) {
 }
 
 TEST(KeyNames, AreThoseOnTheKeys) {
-    const struct { LONG key; std::wstring name; } names[] = {
-        {0x2E << 16 | 1 << 24, L"Delete"}, {0x70 << 16, L"F1"}, {0x87 << 16, L"F24"}, {0x63 << 16, L"Num 3"},
-        {'Q' << 16, L"Q"}, {VK_OEM_5 << 16, L"\\"}, {0xAD << 16, L""}};
+    const struct {
+        LONG key;
+        std::wstring name;
+    } names[] = {{0x2E << 16 | 1 << 24, L"Delete"},
+                 {0x70 << 16, L"F1"},
+                 {0x87 << 16, L"F24"},
+                 {0x63 << 16, L"Num 3"},
+                 {'Q' << 16, L"Q"},
+                 {VK_OEM_5 << 16, L"\\"},
+                 {0xAD << 16, L""}};
     for (auto& n : names) {
         wchar_t buffer[64] = L"";
         EXPECT_EQ(GetKeyNameTextW(n.key, buffer, 64), int(n.name.size()));

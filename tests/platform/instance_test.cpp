@@ -38,12 +38,12 @@ TEST_F(Instance, HearsASecondStart) {
     std::ofstream(path) << "left by a crash";
     std::vector<std::string> data;
     Window main({.cls = L"QuorvelWindow", .answer = [&](const MSG& m) -> std::optional<LRESULT> {
-        if (m.message != WM_COPYDATA) return {};
-        auto copy = reinterpret_cast<COPYDATASTRUCT*>(m.lParam);
-        EXPECT_EQ(copy->dwData, 0x1A71u);
-        data.emplace_back(static_cast<char*>(copy->lpData), copy->cbData);
-        return 0;
-    }});
+                     if (m.message != WM_COPYDATA) return {};
+                     auto copy = reinterpret_cast<COPYDATASTRUCT*>(m.lParam);
+                     EXPECT_EQ(copy->dwData, 0x1A71u);
+                     data.emplace_back(static_cast<char*>(copy->lpData), copy->cbData);
+                     return 0;
+                 }});
     struct stat info;
     ASSERT_EQ(stat(path.c_str(), &info), 0);
     EXPECT_EQ(info.st_mode & 0777, 0600u);

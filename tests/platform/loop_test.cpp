@@ -4,9 +4,9 @@
 TEST(Loop, ALateTimerDoesNotCatchUp) {
     std::vector<ULONGLONG> fired;
     Window window({.style = 0, .answer = [&](const MSG& m) -> std::optional<LRESULT> {
-        if (m.message == WM_TIMER) fired.push_back(GetTickCount64());
-        return {};
-    }});
+                       if (m.message == WM_TIMER) fired.push_back(GetTickCount64());
+                       return {};
+                   }});
     SetTimer(window.w, 5, 20, nullptr);
     Sleep(200);
     PostMessageW(window.w, WM_APP, 0, 0);
@@ -99,7 +99,10 @@ TEST(Threads, MayUseWindowsThatEndMeanwhile) {
     }
     stop = true;
     std::atomic<bool> joined = false;
-    std::thread joiner([&] { worker.join(); joined = true; });
+    std::thread joiner([&] {
+        worker.join();
+        joined = true;
+    });
     EXPECT_TRUE(runUntil([&] { return joined.load(); })); // its last send may still wait for the loop
     joiner.join();
 }
@@ -129,7 +132,8 @@ TEST(Threads, MarksArePaintedAtOnce) {
             marked = now();
             InvalidateRect(window.w, nullptr, FALSE);
             InvalidateRect(window.w, nullptr, FALSE); // perhaps while the first is being painted
-            for (int wait = 0; painted <= i && wait < 2000; wait++) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+            for (int wait = 0; painted <= i && wait < 2000; wait++)
+                std::this_thread::sleep_for(std::chrono::milliseconds(1));
             std::this_thread::sleep_for(std::chrono::microseconds(i * 37 % 3000));
         }
         PostMessageW(window.w, WM_APP, 0, 0);

@@ -22,7 +22,8 @@ struct Processes : testing::Test {
         wstring line = L"\"" + qv::wide(folder / name) + L"\" " + more;
         PROCESS_INFORMATION info;
         return CreateProcessW(nullptr, line.data(), nullptr, nullptr, TRUE, 0, nullptr, nullptr, startup, &info)
-                   ? info.hProcess : nullptr;
+                   ? info.hProcess
+                   : nullptr;
     }
 };
 

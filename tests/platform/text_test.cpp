@@ -27,11 +27,14 @@ TEST(Text, WhatIsNoCharacterBecomesTheReplacement) {
 }
 
 TEST(Text, BrokenBytes) {
-    const struct { string bytes; wstring text; } cases[] = {
-        {"\xC3(", L"\uFFFD("},                       // the byte after the broken lead is not swallowed
+    const struct {
+        string bytes;
+        wstring text;
+    } cases[] = {
+        {"\xC3(", L"\uFFFD("}, // the byte after the broken lead is not swallowed
         {"\x80", L"\uFFFD"},
         {"\xF8z", L"\uFFFDz"},
-        {"\xE2\x82", L"\uFFFD\uFFFD"},               // cut off at the end
+        {"\xE2\x82", L"\uFFFD\uFFFD"}, // cut off at the end
         {"\xC0\xAF", L"/"},
         {"\xED\xA0\x80", wstring(1, wchar_t(0xD800))},
     };

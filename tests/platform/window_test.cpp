@@ -73,7 +73,8 @@ TEST(Windows, GiveTheMouseBackWhenTheyEnd) {
         EXPECT_TRUE(SDL_GetWindowFlags(other.w->sdlWindow) & SDL_WINDOW_MOUSE_CAPTURE); // it lies under the mouse
     }
     EXPECT_EQ(GetCapture(), nullptr);
-    EXPECT_FALSE(SDL_GetWindowFlags(other.w->sdlWindow) & SDL_WINDOW_MOUSE_CAPTURE); // else no other program gets clicks
+    EXPECT_FALSE(SDL_GetWindowFlags(other.w->sdlWindow) &
+                 SDL_WINDOW_MOUSE_CAPTURE); // else no other program gets clicks
 }
 
 // --- On the screen ----------------------------------------------------------------------------------------------
@@ -92,7 +93,12 @@ Answer paints(COLORREF colour) {
 
 struct OnScreen : testing::Test {
     Window main{{.answer = paints(grey)}};
-    Window child{{.style = WS_CHILD | WS_VISIBLE, .parent = main.w, .x = 200, .y = 50, .width = 400, .height = 50,
+    Window child{{.style = WS_CHILD | WS_VISIBLE,
+                  .parent = main.w,
+                  .x = 200,
+                  .y = 50,
+                  .width = 400,
+                  .height = 50,
                   .answer = paints(red)}};
     Driver eye{getpid()};
     bool shows(int x, int y, COLORREF c) {
@@ -144,7 +150,12 @@ TEST_F(OnScreen, PopupsDoNotCoverOtherWindows) {
     ASSERT_TRUE(shows(10, 10, grey));
     POINT at{20, 120};
     ClientToScreen(main.w, &at);
-    Window popup({.style = WS_POPUP | WS_VISIBLE, .parent = main.w, .x = at.x, .y = at.y, .width = 60, .height = 40,
+    Window popup({.style = WS_POPUP | WS_VISIBLE,
+                  .parent = main.w,
+                  .x = at.x,
+                  .y = at.y,
+                  .width = 60,
+                  .height = 40,
                   .answer = paints(blue)});
     EXPECT_TRUE(shows(40, 140, blue));
     Window other({.x = at.x - 20, .y = at.y - 120, .width = 400, .height = 300, .answer = paints(red)});

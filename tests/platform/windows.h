@@ -60,11 +60,13 @@ private:
 };
 
 // Runs the loop until the answer is yes; false when it stayed no.
-template <class Question> bool runUntil(Question&& question, int patienceMs = 30000) {
+template <class Question>
+bool runUntil(Question&& question, int patienceMs = 30000) {
     const ULONGLONG end = GetTickCount64() + ULONGLONG(patienceMs);
     SetTimer(nullptr, 1, 2, nullptr); // so that the question is asked also while nothing happens
     bool yes;
-    for (MSG msg; !(yes = question()) && GetTickCount64() < end && GetMessageW(&msg, nullptr, 0, 0);) DispatchMessageW(&msg);
+    for (MSG msg; !(yes = question()) && GetTickCount64() < end && GetMessageW(&msg, nullptr, 0, 0);)
+        DispatchMessageW(&msg);
     KillTimer(nullptr, 1);
     return yes;
 }

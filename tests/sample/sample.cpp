@@ -1,4 +1,5 @@
-// A window with shapes, texts, a button, a text field and a menu. It tells on its output what happens to it, one line for each event.
+// A window with shapes, texts, a button, a text field and a menu. It tells on its output what happens to it, one line
+// for each event.
 #include <cstdio>
 #include <string>
 
@@ -24,7 +25,8 @@ static void fill(HDC dc, RECT r, COLORREF c) {
 static void fillRound(HDC dc, const RECT& r, float radius, COLORREF c) {
     Gdiplus::Graphics g(dc);
     g.SetSmoothingMode(Gdiplus::SmoothingModeAntiAlias);
-    const float x = float(r.left), y = float(r.top), w = float(r.right - r.left), h = float(r.bottom - r.top), d = 2 * radius;
+    const float x = float(r.left), y = float(r.top), w = float(r.right - r.left), h = float(r.bottom - r.top),
+                d = 2 * radius;
     Gdiplus::GraphicsPath path;
     path.AddArc(x, y, d, d, 180, 90);
     path.AddArc(x + w - d, y, d, d, 270, 90);
@@ -52,7 +54,8 @@ static void paint(HWND w) {
     fill(dc, all, RGB(0x1C, 0x1F, 0x26));
     fill(dc, {0, 0, all.right, 64}, RGB(0x2A, 0x2E, 0x38));
     write(dc, L"A window of the platform layer", {24, 0, all.right, 64}, 20, RGB(0xF0, 0xF2, 0xF5));
-    const COLORREF colours[] = {RGB(0xFF, 0x5D, 0x5D), RGB(0xF2, 0xB8, 0x4B), RGB(0x38, 0xC9, 0x8A), RGB(0x5B, 0x8D, 0xEF)};
+    const COLORREF colours[] = {RGB(0xFF, 0x5D, 0x5D), RGB(0xF2, 0xB8, 0x4B), RGB(0x38, 0xC9, 0x8A),
+                                RGB(0x5B, 0x8D, 0xEF)};
     for (int i = 0; i < 4; i++) fillRound(dc, {40 + i * 110, 100, 130 + i * 110, 190}, float(4 + i * 12), colours[i]);
     write(dc, L"Typed: " + g_typed, {40, 220, all.right, 260}, 18, RGB(0xC8, 0xCD, 0xD6));
     fillRound(dc, button, 10, PtInRect(&button, g_mouse) ? RGB(0x6C, 0x9B, 0xF4) : RGB(0x4A, 0x7B, 0xDE));
@@ -86,14 +89,14 @@ static LRESULT menuProc(HWND w, UINT msg, WPARAM wParam, LPARAM lParam) {
 static void openMenu(HWND owner, POINT at) {
     if (g_menu) DestroyWindow(g_menu);
     ClientToScreen(owner, &at);
-    g_menu = CreateWindowExW(WS_EX_TOPMOST | WS_EX_TOOLWINDOW | WS_EX_NOACTIVATE, L"SampleMenu", L"", WS_POPUP, at.x, at.y,
-                             180, 80, owner, nullptr, nullptr, nullptr);
+    g_menu = CreateWindowExW(WS_EX_TOPMOST | WS_EX_TOOLWINDOW | WS_EX_NOACTIVATE, L"SampleMenu", L"", WS_POPUP, at.x,
+                             at.y, 180, 80, owner, nullptr, nullptr, nullptr);
     ShowWindow(g_menu, SW_SHOWNOACTIVATE);
 }
 
 static void makeField(HWND w) {
-    g_field = CreateWindowExW(0, L"EDIT", L"", WS_CHILD | WS_VISIBLE | ES_AUTOHSCROLL, 54, 402, 372, 22, w, nullptr, nullptr,
-                              nullptr);
+    g_field = CreateWindowExW(0, L"EDIT", L"", WS_CHILD | WS_VISIBLE | ES_AUTOHSCROLL, 54, 402, 372, 22, w, nullptr,
+                              nullptr, nullptr);
     static HFONT font = CreateFontW(-16, 0, 0, 0, 400, 0, 0, 0, 0, 0, 0, 0, 0, L"Segoe UI");
     SendMessageW(g_field, WM_SETFONT, reinterpret_cast<WPARAM>(font), TRUE);
     SendMessageW(g_field, EM_SETCUEBANNER, TRUE, reinterpret_cast<LPARAM>(L"Write something"));
@@ -155,8 +158,8 @@ int main(int argc, char** argv) {
     cls.lpfnWndProc = menuProc;
     cls.lpszClassName = L"SampleMenu";
     RegisterClassExW(&cls);
-    HWND w = CreateWindowExW(0, L"Sample", L"Sample", WS_OVERLAPPEDWINDOW | WS_VISIBLE, CW_USEDEFAULT, CW_USEDEFAULT, 900,
-                             600, nullptr, nullptr, nullptr, nullptr);
+    HWND w = CreateWindowExW(0, L"Sample", L"Sample", WS_OVERLAPPEDWINDOW | WS_VISIBLE, CW_USEDEFAULT, CW_USEDEFAULT,
+                             900, 600, nullptr, nullptr, nullptr, nullptr);
     if (!w) return 1;
     MSG msg;
     while (GetMessageW(&msg, nullptr, 0, 0)) {

@@ -155,8 +155,12 @@ TEST_F(Menus, OfferModerationOnlyOverLowerRanks) {
 
 TEST_F(Menus, FollowARoleAtOnce) {
     auto roleWith = [](long long perms) {
-        receive("sync", {{{"k", "r"}, {"rid", std::to_string(MINE)}, {"gid", std::to_string(HOME)}, {"name", "mine"},
-                          {"pos", "5"}, {"perms", std::to_string(perms)}}});
+        receive("sync", {{{"k", "r"},
+                          {"rid", std::to_string(MINE)},
+                          {"gid", std::to_string(HOME)},
+                          {"name", "mine"},
+                          {"pos", "5"},
+                          {"perms", std::to_string(perms)}}});
     };
     roleWith(Perm::Kick);
     EXPECT_EQ(moderation(), "Kick wren");
@@ -177,19 +181,25 @@ TEST_F(Menus, OfServersAndChannelsFollowTheRights) {
         long long rights;
         std::vector<std::string> rows;
     } cases[] = {
-        {server, 0, {"Server info", "Mark as read", "Mute server", "Desktop notifications", "Report server", "Leave server"}},
-        {server, Perm::Kick | Perm::CreateInvites,
+        {server,
+         0,
+         {"Server info", "Mark as read", "Mute server", "Desktop notifications", "Report server", "Leave server"}},
+        {server,
+         Perm::Kick | Perm::CreateInvites,
          {"Invite people", "Server settings", "Server info", "Mark as read", "Mute server", "Desktop notifications",
           "Report server", "Leave server"}},
-        {server, Perm::Administrator,
+        {server,
+         Perm::Administrator,
          {"Invite people", "Server settings", "Audit log", "Server info", "Create channel", "Create category",
           "Mark as read", "Mute server", "Desktop notifications", "Report server", "Leave server"}},
         {channel, Perm::ManageMessages, {"Mark as read", "Mute channel", "Copy channel name"}},
-        {channel, Perm::ManageChannels,
+        {channel,
+         Perm::ManageChannels,
          {"Mark as read", "Mute channel", "Edit channel", "Copy channel name", "Create channel here", "Move up",
           "Move down", "Delete channel"}},
         {category, Perm::CreateInvites, {"Collapse category"}},
-        {category, Perm::ManageChannels,
+        {category,
+         Perm::ManageChannels,
          {"Collapse category", "Create channel here", "Edit category", "Move up", "Move down", "Delete category"}},
     };
     for (auto& c : cases) {

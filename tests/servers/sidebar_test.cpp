@@ -159,7 +159,8 @@ TEST_F(Column, RowsEndWithTheirListButTakeDropsBelowIt) {
     for (long long cid = 100; cid < 140; cid++) add(cid, "more", CH_TEXT);
     frame();
     int end = g_H - 68, crossing = 0;
-    for (const Hit& region : g_mainCtx.hits) crossing += region.drag && region.rect.top < end && region.rect.bottom > end;
+    for (const Hit& region : g_mainCtx.hits)
+        crossing += region.drag && region.rect.top < end && region.rect.bottom > end;
     EXPECT_EQ(crossing, 0);
     EXPECT_EQ(g_sideSlots.size(), 43u);
     EXPECT_GT(g_sideSlots.back().top, g_H);

@@ -71,7 +71,7 @@ TEST_F(Social, TwoPeopleBefriendWriteToAndBlockEachOther) {
     choose(one, "tovi", "Message");
     write(one, "Are you coming to the jetty?");
     ASSERT_TRUE(other.sees("No pending requests")); // her name stands in that list for a moment longer
-    ASSERT_TRUE(eventually([&] { // the conversation has appeared, and the list may still move
+    ASSERT_TRUE(eventually([&] {                    // the conversation has appeared, and the list may still move
         other.press("mira");
         return other.sees("Are you coming to the jetty?", 3000);
     })) << other.allTexts();

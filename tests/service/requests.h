@@ -36,8 +36,8 @@ void accountRoutes(Routes& routes);
 void peopleRoutes(Routes& routes);
 void signIn(Request& r, Account& a, bool fresh);                 // sends everything a client needs to show its window
 bool checkCode(Request& r, Account& a, const std::string& code); // two-factor, recovery or e-mailed code
-std::string totpCode(const std::string& secret, Id seconds);       // what an authenticator app shows at a time
-Pkt totpSetup(Account& a);                                         // a new secret for it
+std::string totpCode(const std::string& secret, Id seconds);     // what an authenticator app shows at a time
+Pkt totpSetup(Account& a);                                       // a new secret for it
 std::string sendCode(Service& s, const std::string& address, const std::string& why);
 std::string randomText(int length, const char* letters = "abcdefghijkmnpqrstuvwxyz23456789");
 void newCaptcha(Request& r);

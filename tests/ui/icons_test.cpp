@@ -67,8 +67,7 @@ TEST(Icons, FiguresAreNotJoined) {
         return c.GetA();
     };
     for (int y = 22; y < 26; y++)
-        for (int x = 22; x < 26; x++)
-            EXPECT_EQ(alpha(x, y), 0) << x << "," << y;
+        for (int x = 22; x < 26; x++) EXPECT_EQ(alpha(x, y), 0) << x << "," << y;
     EXPECT_EQ(alpha(24, 18), 255) << "the upper stroke";
     EXPECT_EQ(alpha(24, 30), 255) << "the lower stroke";
 }

@@ -56,7 +56,8 @@ public:
     }
 
     // Lives on, painting included, until the answer is yes; false when it stayed no.
-    template <class Question> bool until(Question&& question, int patienceMs = 30000) {
+    template <class Question>
+    bool until(Question&& question, int patienceMs = 30000) {
         constexpr UINT_PTR CLOCK = 999;
         SetTimer(g_hwnd, CLOCK, 5, nullptr);
         bool yes = false;
@@ -68,7 +69,9 @@ public:
         KillTimer(g_hwnd, CLOCK);
         return yes;
     }
-    void live(int ms) { until([] { return false; }, ms); }
+    void live(int ms) {
+        until([] { return false; }, ms);
+    }
 
     // With the popups where they lie over it.
     void save(const std::string& png) const {

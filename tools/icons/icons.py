@@ -312,10 +312,11 @@ redo list move minus
 HEAD = """// Written by tools/icons/icons.py: change the drawing there, not here.
 #include "ui/icons.h"
 
+// clang-format off
 const IconRow ICON_DATA[(int)Ic::Count] = {
 """
 
 if __name__ == "__main__":
     assert sorted(ORDER) == sorted(ICONS) and len(ORDER) == 108
     target = Path(sys.argv[1]) if len(sys.argv) > 1 else Path(__file__).parents[2] / "src/ui/icons_table.cpp"
-    target.write_text(HEAD + "".join(f'    {{"{name}", "{ICONS[name]}"}},\n' for name in ORDER) + "};\n")
+    target.write_text(HEAD + "".join(f'    {{"{name}", "{ICONS[name]}"}},\n' for name in ORDER) + "};\n// clang-format on\n")

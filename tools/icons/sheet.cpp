@@ -39,8 +39,7 @@ int main(int argc, char** argv) {
     Gdiplus::Bitmap sheet(columns * WIDTH, lines * HEIGHT);
     Gdiplus::Graphics drawing(&sheet);
     g_g = &drawing;
-    for (int i = 0; i < (int)ids.size(); i++)
-        drawCell(ids[i], i % columns * WIDTH, i / columns * HEIGHT);
+    for (int i = 0; i < (int)ids.size(); i++) drawCell(ids[i], i % columns * WIDTH, i / columns * HEIGHT);
 
     Gdiplus::Bitmap enlarged(columns * WIDTH * zoom, lines * HEIGHT * zoom);
     Gdiplus::Graphics copy(&enlarged);

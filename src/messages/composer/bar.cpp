@@ -55,8 +55,9 @@ int paintRequestBanner(const RECT& area, long long cid, long long peer) {
     if (textSize(F[5], both) > end - x) both.resize(both.find(L'.') + 1); // beside a panel: one whole sentence
     txt(both, {x, r.top + px(33), end, r.top + px(51)}, F[5], C.textMuted);
     int top = r.top + px(14), bottom = top + px(36);
-    button({r.right - px(232), top, r.right - px(128), bottom}, L"Accept", BtnKind::Accent,
-           [cid] { answerMessageRequest(cid, true); }, Ic::Check);
+    button(
+        {r.right - px(232), top, r.right - px(128), bottom}, L"Accept", BtnKind::Accent,
+        [cid] { answerMessageRequest(cid, true); }, Ic::Check);
     button({r.right - px(120), top, r.right - px(16), bottom}, L"Decline", BtnKind::Subtle,
            [cid] { answerMessageRequest(cid, false); });
     return r.top;
@@ -141,8 +142,9 @@ int paintUploadBar(const RECT& box, int top) {
     fillR({x, y, end, y + px(6)}, 3 * g_dpi, C.raised);
     if (done > 0) fillR({x, y, x + std::max(px(6), int((end - x) * done)), y + px(6)}, 3 * g_dpi, C.accent);
     int bx = r.right - px(44), by = r.top + px(15);
-    iconButton({bx, by, bx + px(32), by + px(32)}, Ic::X, [] { uploadFail(L"Upload cancelled."); }, false, 0,
-               L"Cancel upload", 18);
+    iconButton(
+        {bx, by, bx + px(32), by + px(32)}, Ic::X, [] { uploadFail(L"Upload cancelled."); }, false, 0, L"Cancel upload",
+        18);
     return r.top;
 }
 
@@ -168,8 +170,8 @@ void paintFilePreview(const RECT& r, const PendingFile& f) {
     roundPath(shape, float(r.left), float(r.top), w, h, 7 * g_dpi);
     auto state = g_g->Save();
     g_g->SetClip(&shape, Gdiplus::CombineModeIntersect);
-    g_g->DrawImage(picture, Gdiplus::RectF(r.left + (w - pw * scale) / 2, r.top + (h - ph * scale) / 2, pw * scale,
-                                           ph * scale));
+    g_g->DrawImage(picture,
+                   Gdiplus::RectF(r.left + (w - pw * scale) / 2, r.top + (h - ph * scale) / 2, pw * scale, ph * scale));
     g_g->Restore(state);
     if (f.spoiler) fillR(r, 7 * g_dpi, C.bg, 210);
 }
@@ -190,9 +192,11 @@ void paintFileTile(int x, int y, size_t i) {
     auto half = [&](int dx) {
         return RECT{pill.left + px(float(dx)), pill.top + px(1), pill.left + px(float(dx)) + px(28), pill.top + px(27)};
     };
-    iconButton(half(2), f.spoiler ? Ic::EyeOff : Ic::Eye, [i] { toggleSpoiler(i); }, f.spoiler, 0,
-               f.spoiler ? L"Remove spoiler" : L"Mark as spoiler", 15);
-    iconButton(half(30), Ic::Trash2, [i] { removePending(i); }, false, RED, L"Remove", 15);
+    iconButton(
+        half(2), f.spoiler ? Ic::EyeOff : Ic::Eye, [i] { toggleSpoiler(i); }, f.spoiler, 0,
+        f.spoiler ? L"Remove spoiler" : L"Mark as spoiler", 15);
+    iconButton(
+        half(30), Ic::Trash2, [i] { removePending(i); }, false, RED, L"Remove", 15);
 }
 
 int paintFileStrip(const RECT& box, int top) {
@@ -269,9 +273,11 @@ void paintField(const RECT& box, long long cid, bool dm) {
     }
     gifButton(squareIn(box, 156, 42, 36, 34), cid, dm || canIn(cid, Perm::SendGifs));
     RECT smile = squareIn(box, 118, 42, 34, 34);
-    iconButton(smile, Ic::Smile, [smile] { openEmojiPanel(toScreen(smile), insertEmoji, L"Emoji"); }, false, 0, L"Emoji", 18);
+    iconButton(
+        smile, Ic::Smile, [smile] { openEmojiPanel(toScreen(smile), insertEmoji, L"Emoji"); }, false, 0, L"Emoji", 18);
     if (files && !g_editing && canIn(cid, Perm::SendVoiceMessages))
-        iconButton(squareIn(box, 82, 42, 34, 34), Ic::Mic, [cid] { record(cid); }, false, 0, L"Record a voice message", 18);
+        iconButton(
+            squareIn(box, 82, 42, 34, 34), Ic::Mic, [cid] { record(cid); }, false, 0, L"Record a voice message", 18);
     sendButton(squareIn(box, 48, 45, 40, 38));
 }
 
@@ -299,7 +305,8 @@ void paintRecording(const RECT& box) {
     strokeR(box, 13 * g_dpi, soft(C.raised, RED, 0.5f));
     int middle = box.bottom - px(25);
     auto square = [&](int x, int size) { return RECT{x, middle - size / 2, x + size, middle - size / 2 + size}; };
-    iconButton(square(box.left + px(8), px(34)), Ic::Trash2, [] { finishVoiceMessage(false); }, false, RED, L"Discard", 18);
+    iconButton(
+        square(box.left + px(8), px(34)), Ic::Trash2, [] { finishVoiceMessage(false); }, false, RED, L"Discard", 18);
     float pulse = 0.55f + 0.45f * sinf(float(GetTickCount() % 100000) / 260);
     fillCircle(float(box.left + px(58)), float(middle), 5 * g_dpi, RED, BYTE(pulse * 255));
     unsigned elapsed = g_vrec.running ? GetTickCount() - g_vrec.startTick : 0;
@@ -348,10 +355,8 @@ RECT fieldBox(const RECT& area) {
 // field was chosen meanwhile.
 void keepFocusForLater() {
     HWND focus = GetFocus(), composer = g_f[FIELD_COMPOSER].hwnd;
-    if (focus == composer && g_focusField < 0)
-        g_focusField = FIELD_COMPOSER;
-    else if (focus && focus != composer && focus != g_hwnd && g_focusField == FIELD_COMPOSER)
-        g_focusField = -1;
+    if (focus == composer && g_focusField < 0) g_focusField = FIELD_COMPOSER;
+    else if (focus && focus != composer && focus != g_hwnd && g_focusField == FIELD_COMPOSER) g_focusField = -1;
 }
 
 } // namespace
@@ -376,16 +381,12 @@ void paintComposer(RECT area, long long cid, int& top) {
     int highest = box.top;
     if (dm && c.preq == 1) highest = paintPendingRequest(box, c.peer);
     if (g_replyTo || g_editing) highest = paintModeBar(box, highest);
-    if (g_up.active && g_up.cid == cid)
-        highest = paintUploadBar(box, highest);
-    else if (!g_pending.empty())
-        highest = paintFileStrip(box, highest);
+    if (g_up.active && g_up.cid == cid) highest = paintUploadBar(box, highest);
+    else if (!g_pending.empty()) highest = paintFileStrip(box, highest);
     top = highest - px(8);
 
-    if (g_vrecActive)
-        paintRecording(box);
-    else
-        paintField(box, cid, dm);
+    if (g_vrecActive) paintRecording(box);
+    else paintField(box, cid, dm);
     g_late.push_back([box, area] {
         paintCompletion(box);
         if (g_fmtBubble) paintFmtBubble(box, area);

@@ -23,7 +23,9 @@ bool allOf(const std::wstring& text, const wchar_t* more) {
     return std::all_of(text.begin(), text.end(), [more](wchar_t c) { return iswalnum(wint_t(c)) || wcschr(more, c); });
 }
 
-bool contains(const std::wstring& text, const std::wstring& part) { return lowerW(text).find(lowerW(part)) != text.npos; }
+bool contains(const std::wstring& text, const std::wstring& part) {
+    return lowerW(text).find(lowerW(part)) != text.npos;
+}
 
 AcItem row(int kind, const std::wstring& label, const std::wstring& detail, const std::wstring& insert) {
     AcItem item;
@@ -45,7 +47,8 @@ void offerCommands(long long gid, const std::wstring& query) {
     for (const Rec& r : commands->second) {
         std::wstring name = W(rg(r, "name")), desc = W(rg(r, "desc")), plugin = W(rg(r, "plugin"));
         if (name.empty() || !startsWithI(name, query)) continue;
-        AcItem item = row(AcItem::Command, L"/" + name, desc.empty() ? plugin : desc + L"  \u2022  " + plugin, L"/" + name + L" ");
+        AcItem item = row(AcItem::Command, L"/" + name, desc.empty() ? plugin : desc + L"  \u2022  " + plugin,
+                          L"/" + name + L" ");
         item.id = toI(rg(r, "icon"));
         g_ac.rows.push_back(item);
         if (g_ac.rows.size() >= MOST_COMMANDS) return;
@@ -73,8 +76,7 @@ int matchScore(const std::wstring& query, const std::wstring& name, const std::w
 
 void offerMembers(const Channel& c, const std::wstring& query) {
     std::vector<long long> people;
-    if (c.kind == CH_DM)
-        people = {c.peer, g_me.id};
+    if (c.kind == CH_DM) people = {c.peer, g_me.id};
     else
         for (auto& [uid, member] : membersOf(c.gid)) people.push_back(uid);
     std::vector<Candidate> found;
@@ -84,11 +86,12 @@ void offerMembers(const Channel& c, const std::wstring& query) {
         if (score >= 0) found.push_back({score, display, name, uid});
     }
     size_t shown = std::min(found.size(), MOST_MEMBERS);
-    std::partial_sort(found.begin(), found.begin() + long(shown), found.end(), [](const Candidate& a, const Candidate& b) {
-        if (a.score != b.score) return a.score < b.score;
-        int order = lstrcmpiW(a.display.c_str(), b.display.c_str());
-        return order ? order < 0 : a.uid < b.uid;
-    });
+    std::partial_sort(found.begin(), found.begin() + long(shown), found.end(),
+                      [](const Candidate& a, const Candidate& b) {
+                          if (a.score != b.score) return a.score < b.score;
+                          int order = lstrcmpiW(a.display.c_str(), b.display.c_str());
+                          return order ? order < 0 : a.uid < b.uid;
+                      });
     if (shown) g_ac.rows.push_back(row(AcItem::Heading, L"Members", L"", L""));
     for (size_t i = 0; i < shown; i++) {
         AcItem item = row(AcItem::Member, found[i].display, L"@" + found[i].name, L"@" + found[i].name + L" ");
@@ -169,7 +172,8 @@ void acCompute() {
     g_ac.start = int(start);
     g_ac.end = int(to);
     if (g_ac.title != title) g_ac.sel = 0;
-    bool fits = g_ac.sel >= 0 && g_ac.sel < int(g_ac.rows.size()) && g_ac.rows[size_t(g_ac.sel)].kind != AcItem::Heading;
+    bool fits =
+        g_ac.sel >= 0 && g_ac.sel < int(g_ac.rows.size()) && g_ac.rows[size_t(g_ac.sel)].kind != AcItem::Heading;
     if (!fits) {
         g_ac.sel = -1;
         acMove(1);
@@ -229,7 +233,8 @@ void paintFigure(const AcItem& item, const RECT& r, COLORREF ground) {
         break;
     case AcItem::Everyone: disc(AMBER, 0.2f, Ic::Users, AMBER); break;
     case AcItem::Channel:
-        icon(item.detail.empty() ? Ic::Hash : Ic::Volume2, r.left + 11 * g_dpi, middle - 9 * g_dpi, 18 * g_dpi, C.textDim);
+        icon(item.detail.empty() ? Ic::Hash : Ic::Volume2, r.left + 11 * g_dpi, middle - 9 * g_dpi, 18 * g_dpi,
+             C.textDim);
         break;
     case AcItem::Command:
         disc(C.accent, 0.25f, PL_ICONS[std::clamp<long long>(item.id, 0, PL_ICON_COUNT - 1)], C.accentHover);
@@ -271,8 +276,8 @@ void paintCompletion(RECT box) {
     strokeR(r, 12 * g_dpi, C.border);
     hit(r);
     txt(g_ac.title, {r.left + px(14), r.top + px(8), r.left + px(214), r.top + px(28)}, F[7], C.textMuted);
-    txt(L"Tab or Enter to insert", {r.right - px(180), r.top + px(8), r.right - px(14), r.top + px(28)}, F[5], C.textMuted,
-        TEXT_RIGHT);
+    txt(L"Tab or Enter to insert", {r.right - px(180), r.top + px(8), r.right - px(14), r.top + px(28)}, F[5],
+        C.textMuted, TEXT_RIGHT);
 
     RECT list{r.left, r.top + px(30), r.right, r.bottom - px(4)};
     Clip clip(list);

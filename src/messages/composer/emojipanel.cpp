@@ -10,10 +10,8 @@
 
 void drawEmoji(const std::string& emoji, int x, int y, int size) {
     std::wstring text = W(emoji);
-    if (Gdiplus::Bitmap* picture = emojiBitmap(text, size))
-        g_g->DrawImage(picture, x, y, size, size);
-    else
-        txt(text, {x, y, x + size, y + size}, F[size >= px(24) ? 15 : 16], C.text, TEXT_CENTRE);
+    if (Gdiplus::Bitmap* picture = emojiBitmap(text, size)) g_g->DrawImage(picture, x, y, size, size);
+    else txt(text, {x, y, x + size, y + size}, F[size >= px(24) ? 15 : 16], C.text, TEXT_CENTRE);
 }
 
 void noteEmoji(const std::string& emoji) {
@@ -27,7 +25,7 @@ void noteEmoji(const std::string& emoji) {
 namespace {
 
 const int SECTIONS = 9, COLUMNS = 9, CELL = 36, TITLE = 26;
-const wchar_t* const TITLES[SECTIONS] = {L"Frequently used", L"Smileys & emotion", L"People & body",
+const wchar_t* const TITLES[SECTIONS] = {L"Frequently used",  L"Smileys & emotion", L"People & body",
                                          L"Animals & nature", L"Food & drink",      L"Activities",
                                          L"Travel & places",  L"Objects",           L"Symbols"};
 const Ic ICONS[SECTIONS] = {Ic::Clock,    Ic::Smile,  Ic::Users, Ic::Leaf, Ic::Coffee,
@@ -138,10 +136,8 @@ struct EmojiPicker {
         for (int i = 0; i < SECTIONS; i++) {
             RECT r{px(10) + i * w, px(54), px(10) + (i + 1) * w, px(86)};
             float over = hovT(r);
-            if (i == current)
-                fillR(r, 8 * g_dpi, C.raised);
-            else if (over > 0.01f)
-                fillR(r, 8 * g_dpi, C.hover, BYTE(255 * over));
+            if (i == current) fillR(r, 8 * g_dpi, C.raised);
+            else if (over > 0.01f) fillR(r, 8 * g_dpi, C.hover, BYTE(255 * over));
             icon(ICONS[i], r.left + (w - 18 * g_dpi) / 2, r.top + 7 * g_dpi, 18 * g_dpi,
                  i == current ? C.text : mix(C.textMuted, C.textDim, over));
             tipNow(r, TITLES[i]);

@@ -1,6 +1,7 @@
 // The rows of the emoji table. Data only: emojis.h tells what it is for.
 #include "messages/composer/emojis.h"
 
+// clang-format off
 const EmojiDef EMOJIS[EMOJI_COUNT] = {
     // 0: Smileys & emotion
     {"grinning", "😀", 0}, {"smiley", "😃", 0}, {"smile", "😄", 0}, {"grin", "😁", 0}, {"laughing", "😆", 0},
@@ -101,3 +102,4 @@ const EmojiDef EMOJIS[EMOJI_COUNT] = {
     {"arrow_up", "⬆️", 7}, {"arrow_down", "⬇️", 7}, {"arrow_left", "⬅️", 7}, {"arrow_right", "➡️", 7},
     {"plus", "➕", 7}, {"minus", "➖", 7}, {"hash", "#️⃣", 7}, {"copyright", "©️", 7}, {"tm", "™️", 7},
 };
+// clang-format on

@@ -5,7 +5,7 @@
 #include "ui/ui.h"
 
 const FormatOpt FMT_OPTS[FMT_COUNT] = {
-    {L"B", L"**", L"**"}, {L"I", L"*", L"*"},     {L"U", L"__", L"__"},        {L"S", L"~~", L"~~"},
+    {L"B", L"**", L"**"},  {L"I", L"*", L"*"},   {L"U", L"__", L"__"},          {L"S", L"~~", L"~~"},
     {L"||", L"||", L"||"}, {L"</>", L"`", L"`"}, {L"\u201C", L"> ", L"", true},
 };
 const wchar_t* const FMT_NAMES[FMT_COUNT] = {L"Bold",    L"Italic", L"Underline", L"Strikethrough",
@@ -43,10 +43,8 @@ void composerWrap(const std::wstring& before, const std::wstring& after, bool pe
         bool wrapped = from >= before.size() && text.compare(from - before.size(), before.size(), before) == 0 &&
                        text.compare(to, after.size(), after) == 0;
         size_t start = wrapped ? from - before.size() : from + before.size();
-        if (wrapped)
-            replaceRange(start, to + after.size(), chosen);
-        else
-            replaceRange(from, to, before + chosen + after);
+        if (wrapped) replaceRange(start, to + after.size(), chosen);
+        else replaceRange(from, to, before + chosen + after);
         SendMessageW(control(), EM_SETSEL, start, LPARAM(start + chosen.size()));
     }
     g_focusField = FIELD_COMPOSER;
@@ -66,7 +64,8 @@ void paintFmtBubble(RECT box, RECT area) {
     LRESULT at = SendMessageW(control(), EM_POSFROMCHAR, from, 0);
     const RECT& field = g_f[FIELD_COMPOSER].editRect;
     int w = FMT_COUNT * px(BUTTON) + px(8), h = px(40);
-    int x = std::clamp(int(field.left) + GET_X_LPARAM(at) - px(20), int(box.left), std::max(int(box.left), int(box.right) - w));
+    int x = std::clamp(int(field.left) + GET_X_LPARAM(at) - px(20), int(box.left),
+                       std::max(int(box.left), int(box.right) - w));
     int y = std::max(int(field.top) + GET_Y_LPARAM(at) - px(8) - h, int(area.top) + px(4));
     RECT bubble{x, y, x + w, y + h};
     shadow(bubble, 10 * g_dpi, px(14), 110);
@@ -90,7 +89,8 @@ void paintFmtBubble(RECT box, RECT area) {
 // ---- the field's own menu ----
 
 void composerMenu(HWND field, POINT at) {
-    const Ic glyphs[FMT_COUNT] = {Ic::Pencil, Ic::Pencil, Ic::Pencil, Ic::Pencil, Ic::EyeOff, Ic::Hash, Ic::MessageSquare};
+    const Ic glyphs[FMT_COUNT] = {Ic::Pencil, Ic::Pencil, Ic::Pencil,       Ic::Pencil,
+                                  Ic::EyeOff, Ic::Hash,   Ic::MessageSquare};
     size_t from, to;
     selectedRange(from, to);
     bool some = from != to;

@@ -134,7 +134,8 @@ struct GifPicker {
             results(area, self);
         }
         txt(g_gifKlipy ? L"Powered by KLIPY" : L"Powered by GIPHY",
-            {px(12), client.bottom - px(24), client.right - px(12), client.bottom - px(6)}, F[5], C.textMuted, TEXT_RIGHT);
+            {px(12), client.bottom - px(24), client.right - px(12), client.bottom - px(6)}, F[5], C.textMuted,
+            TEXT_RIGHT);
     }
 };
 

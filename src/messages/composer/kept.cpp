@@ -62,10 +62,8 @@ void keptAnswered(const std::string& ctx, bool ok) {
     if (found == g_kept.end() && command) // sent before the server's commands were known here
         found = waiting([](const KeptText& k) { return !k.editing && k.content.starts_with('/'); });
     if (found == g_kept.end()) return;
-    if (ok)
-        g_kept.erase(found);
-    else
-        found->back = true;
+    if (ok) g_kept.erase(found);
+    else found->back = true;
     repaint();
 }
 
@@ -131,7 +129,8 @@ static bool canStillEdit(const KeptText& k) {
 void keptGiveBack(long long cid) {
     if (g_editing || g_replyTo || !g_pending.empty() || g_up.active || g_vrecActive || !ftext(FIELD_COMPOSER).empty())
         return;
-    auto found = std::find_if(g_kept.begin(), g_kept.end(), [cid](const KeptText& k) { return k.back && k.cid == cid; });
+    auto found =
+        std::find_if(g_kept.begin(), g_kept.end(), [cid](const KeptText& k) { return k.back && k.cid == cid; });
     if (found == g_kept.end()) return;
     KeptText k = std::move(*found);
     g_kept.erase(found);
@@ -140,9 +139,7 @@ void keptGiveBack(long long cid) {
     g_givingBack = false;
     SendMessageW(g_f[FIELD_COMPOSER].hwnd, EM_SETSEL, 0x7FFFFFFF, 0x7FFFFFFF); // whoever types on does so at its end
     g_pending = std::move(k.files);
-    if (canStillEdit(k))
-        g_editing = k.editing;
-    else
-        g_replyTo = k.replyTo;
+    if (canStillEdit(k)) g_editing = k.editing;
+    else g_replyTo = k.replyTo;
     repaint();
 }

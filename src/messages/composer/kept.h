@@ -1,6 +1,6 @@
 // Nothing typed is lost: what was sent is kept until the service has answered, and given back when it was refused or
-// went down with the connection. Comes in here: sending and upload (keep), navigation (leave), the dispatcher (answers),
-// the composer. UI thread.
+// went down with the connection. Comes in here: sending and upload (keep), navigation (leave), the dispatcher
+// (answers), the composer. UI thread.
 #pragma once
 #include <string>
 #include <vector>
@@ -14,7 +14,7 @@ struct KeptText {
     std::string content; // as sent
     long long replyTo = 0;
     long long editing = 0;
-    long long after = 0;  // newest message of the channel when this was sent: it can't be an older one
+    long long after = 0; // newest message of the channel when this was sent: it can't be an older one
     std::vector<PendingFile> files;
     bool command = false; // answered by "ok" or "error" to "command"
     bool lost = false;    // the connection went before the answer: the channel's next history tells

@@ -35,7 +35,8 @@ static std::shared_ptr<PendingPicture> readPicture(const std::wstring& path) {
 void addPendingFile(const std::wstring& path) {
     if (!g_selChan || g_up.active)
         return refuse(L"Can't attach right now",
-                      g_up.active ? L"Wait for the current upload to finish." : L"Open a channel first.", Ic::Paperclip);
+                      g_up.active ? L"Wait for the current upload to finish." : L"Open a channel first.",
+                      Ic::Paperclip);
     if (g_pending.size() >= PENDING_MAX)
         return refuse(L"Too many files", L"You can attach up to 10 files per message.", Ic::Paperclip);
     WIN32_FILE_ATTRIBUTE_DATA data;

@@ -232,7 +232,8 @@ bool finishVoiceMessage(bool send) {
     repaint();
     if (!send) return false;
     if (!longEnough()) {
-        toast(L"Too short", L"Hold on a little longer - voice messages need at least half a second.", AMBER, Ic::Mic, 3000);
+        toast(L"Too short", L"Hold on a little longer - voice messages need at least half a second.", AMBER, Ic::Mic,
+              3000);
         return false;
     }
     std::wstring path = saveRecording();

@@ -11,9 +11,9 @@
 
 namespace {
 
-const long long MOST_QUEUED = 786432;        // bytes that wait for the network
+const long long MOST_QUEUED = 786432;          // bytes that wait for the network
 const long long MOST_UNACKNOWLEDGED = 1 << 20; // bytes on their way
-const size_t TINY_LIMIT = 1500;              // of the JPEG that travels inside the request
+const size_t TINY_LIMIT = 1500;                // of the JPEG that travels inside the request
 
 long long nowMs() {
     using namespace std::chrono;

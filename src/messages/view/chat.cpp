@@ -54,9 +54,7 @@ int paintSidePanel(const RECT& a, long long cid, const Channel& c) {
 
 // ---- header: title ----
 
-void showPartner(long long uid, RECT face) {
-    openProfileCard(uid, 0, toScreen(face));
-}
+void showPartner(long long uid, RECT face) { openProfileCard(uid, 0, toScreen(face)); }
 
 void paintPartner(int x, int top, int end, long long peer) {
     std::string status = ustatus(peer);
@@ -121,7 +119,8 @@ int paintControls(int left, int right, int top, long long cid, const Channel& c,
     RECT search{right - px(24) - w, y, right - px(24), bottom};
     searchBox(search, cid);
     RECT pins{search.left - px(48), y, search.left - px(10), bottom};
-    outlinedButton(pins, Ic::Pin, [cid, pins] { openPins(cid, pins); }, L"Pinned messages");
+    outlinedButton(
+        pins, Ic::Pin, [cid, pins] { openPins(cid, pins); }, L"Pinned messages");
     int end = pins.left - px(8);
     if (c.kind == CH_DM) {
         RECT profile{end - px(38), y, end, bottom};
@@ -130,16 +129,15 @@ int paintControls(int left, int right, int top, long long cid, const Channel& c,
         RECT call{profile.left - px(narrow ? 44 : 106), y, profile.left - px(narrow ? 6 : 10), bottom};
         const wchar_t* label = cid == g_myVoice ? L"In call" : L"Call";
         auto join = [cid] { joinVoice(cid, false); };
-        if (narrow)
-            iconButton(call, Ic::Phone, join, cid == g_myVoice, GREEN, label, 18);
-        else
-            button(call, label, cid == g_myVoice ? BtnKind::Neutral : BtnKind::Success, join, Ic::Phone);
+        if (narrow) iconButton(call, Ic::Phone, join, cid == g_myVoice, GREEN, label, 18);
+        else button(call, label, cid == g_myVoice ? BtnKind::Neutral : BtnKind::Success, join, Ic::Phone);
         return call.left;
     }
     if (c.kind == CH_VOICE) {
         bool inCall = cid == g_myVoice;
-        button({end - px(150), y, end, bottom}, inCall ? L"Back to the call" : L"Join the call",
-               inCall ? BtnKind::Neutral : BtnKind::Success, [cid] { returnToCall(cid); }, Ic::Volume2);
+        button(
+            {end - px(150), y, end, bottom}, inCall ? L"Back to the call" : L"Join the call",
+            inCall ? BtnKind::Neutral : BtnKind::Success, [cid] { returnToCall(cid); }, Ic::Volume2);
         return end - px(150);
     }
     if (!wide() || !listHidden) return pins.left;
@@ -171,10 +169,8 @@ void paintChat(RECT a) {
 
     int right = paintSidePanel(a, cid, c);
     int controls = paintControls(a.left, right, a.top, cid, c, right == a.right);
-    if (c.kind == CH_DM)
-        paintPartner(a.left + px(24), a.top, controls - px(14), c.peer);
-    else
-        paintChannelTitle(a.left + px(24), a.top, controls - px(14), cid, c);
+    if (c.kind == CH_DM) paintPartner(a.left + px(24), a.top, controls - px(14), c.peer);
+    else paintChannelTitle(a.left + px(24), a.top, controls - px(14), cid, c);
     hline(a.left, right, a.top + px(HEADER), C.alt);
 
     int y = a.top + px(HEADER) + 1;

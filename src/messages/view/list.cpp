@@ -217,8 +217,8 @@ void aimAt(const RowSize& row, const ListView& v, int maxScroll) {
 // Whoever scrolls meanwhile is free to go.
 void keepAim(const ListView& v, int maxScroll) {
     if (!g_list.aimMid) return;
-    auto row = std::find_if(g_list.rows.begin(), g_list.rows.end(),
-                            [](const RowSize& r) { return r.mid == g_list.aimMid; });
+    auto row =
+        std::find_if(g_list.rows.begin(), g_list.rows.end(), [](const RowSize& r) { return r.mid == g_list.aimMid; });
     bool scrolled = g_scrollTo[SCROLL_MESSAGES] != g_list.aimAt;
     if (scrolled || row == g_list.rows.end()) {
         g_list.aimMid = 0;

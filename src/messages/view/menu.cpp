@@ -35,8 +35,8 @@ static void sendDelete(long long mid) {
 void deleteMsg(long long mid) {
     if (GetKeyState(VK_SHIFT) & 0x8000) return sendDelete(mid);
     confirmBox(L"Delete message?",
-               L"This removes it and its files for everyone. Tip: hold Shift to delete without asking.", L"Delete", true,
-               false, [mid] {
+               L"This removes it and its files for everyone. Tip: hold Shift to delete without asking.", L"Delete",
+               true, false, [mid] {
                    sendDelete(mid);
                    closeModal();
                });
@@ -83,14 +83,18 @@ void messageMenu(const Msg& msg, bool mayDeleteOthers) {
         rows.push_back(MI(L"Add reaction", Ic::Smile, [mid] { pickReaction(mid); }));
     if (mine) rows.push_back(MI(L"Edit message", Ic::Pencil, [mid] { editById(mid); }));
     if (canIn(g_selChan, Perm::ManageMessages | Perm::PinMessages))
-        rows.push_back(MI(msg.pin ? L"Unpin message" : L"Pin message", Ic::Pin,
-                          [mid, on = !msg.pin] { setPinned(mid, on); }));
+        rows.push_back(
+            MI(msg.pin ? L"Unpin message" : L"Pin message", Ic::Pin, [mid, on = !msg.pin] { setPinned(mid, on); }));
     saveRows(rows, msg);
 
     bool mayDelete = mine || (mayDeleteOthers && !dm), mayReport = !mine && normal && msg.uid;
     if (mayDelete || mayReport) rows.push_back(menuSeparator());
-    if (mayDelete) rows.push_back(MI(L"Delete message", Ic::Trash2, [mid] { deleteMsg(mid); }, true));
-    if (mayReport) rows.push_back(MI(L"Report message", Ic::Flag, [msg] { reportMessage(msg); }, true));
+    if (mayDelete)
+        rows.push_back(MI(
+            L"Delete message", Ic::Trash2, [mid] { deleteMsg(mid); }, true));
+    if (mayReport)
+        rows.push_back(MI(
+            L"Report message", Ic::Flag, [msg] { reportMessage(msg); }, true));
     if (g_prefs.dev) {
         rows.push_back(menuSeparator());
         copyIdItem(rows, L"message", mid);

@@ -41,9 +41,7 @@ void drawAddButton(RECT r, long long mid) {
     }
     icon(Ic::Smile, r.left + 8 * g_dpi, r.top + 5 * g_dpi, 18 * g_dpi, mix(C.textMuted, C.text, over));
     tip(r, L"Add reaction");
-    hit(r, [mid, r] {
-        openEmojiPicker(mid, toScreen(r));
-    });
+    hit(r, [mid, r] { openEmojiPicker(mid, toScreen(r)); });
 }
 
 } // namespace
@@ -81,5 +79,6 @@ void react(long long mid, const std::string& emoji) {
 }
 
 void openEmojiPicker(long long mid, RECT anchor) {
-    openEmojiPanel(anchor, [mid](const std::string& emoji) { react(mid, emoji); }, L"Add reaction");
+    openEmojiPanel(
+        anchor, [mid](const std::string& emoji) { react(mid, emoji); }, L"Add reaction");
 }

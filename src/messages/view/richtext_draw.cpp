@@ -27,9 +27,7 @@ const unsigned PLAIN = DT_SINGLELINE | DT_NOCLIP | DT_NOPREFIX;
 
 COLORREF linkColour() { return C.light ? C.accent : C.accentHover; }
 
-void showCard(long long uid, long long gid, RECT pill) {
-    openProfileCard(uid, gid, toScreen(pill));
-}
+void showCard(long long uid, long long gid, RECT pill) { openProfileCard(uid, gid, toScreen(pill)); }
 
 void reveal(long long key) {
     g_revealed.insert(key);
@@ -113,8 +111,7 @@ struct Painter {
         RECT square{r.left, r.top, r.left + p.h, r.top + p.h};
         if (Gdiplus::Bitmap* picture = emojiBitmap(p.text, p.h))
             g_g->DrawImage(picture, square.left, square.top, p.h, p.h);
-        else
-            txt(p.text, r, rtFont(p.flags & ~RtFlag::Emoji), c, PLAIN);
+        else txt(p.text, r, rtFont(p.flags & ~RtFlag::Emoji), c, PLAIN);
         if (!hovered(square)) return;
         if (const char* name = emojiNameOf(p.text)) tipNow(square, L":" + W(name) + L":");
     }
@@ -131,10 +128,8 @@ struct Painter {
         if (p.flags & RtFlag::Mention) c = mention(p, wide);
         if (p.flags & RtFlag::Channel) c = channel(p, wide);
         if (p.flags & RtFlag::Link) c = link(p, r);
-        if (p.flags & RtFlag::Emoji)
-            emoji(p, r, c);
-        else
-            txt(p.text, r, rtFont(p.flags), c, PLAIN);
+        if (p.flags & RtFlag::Emoji) emoji(p, r, c);
+        else txt(p.text, r, rtFont(p.flags), c, PLAIN);
         if (p.flags & RtFlag::Strike) { // fonts have no line of their own for it
             int middle = r.top + int(0.58f * float(r.bottom - r.top));
             fillRect({r.left, middle, r.right, middle + std::max(px(1), 1)}, c);

@@ -12,7 +12,11 @@ HFONT rtFont(uint32_t flags) {
     flags &= FONT_BITS;
     HFONT& font = g_rtFonts[flags];
     if (font) return font;
-    float size = flags & RtFlag::H1 ? 22 : flags & RtFlag::H2 ? 19 : flags & RtFlag::H3 ? 16.5f : flags & MONOSPACED ? 14 : 15;
+    float size = flags & RtFlag::H1   ? 22
+                 : flags & RtFlag::H2 ? 19
+                 : flags & RtFlag::H3 ? 16.5f
+                 : flags & MONOSPACED ? 14
+                                      : 15;
     bool head = flags & (RtFlag::H1 | RtFlag::H2);
     const wchar_t* face = flags & MONOSPACED ? L"Consolas" : head ? g_headFace.c_str() : g_bodyFace.c_str();
     font = CreateFontW(-px(size), 0, 0, 0, flags & (RtFlag::Bold | HEADINGS) ? 700 : 400, flags & RtFlag::Italic,
@@ -48,7 +52,8 @@ int direction(wchar_t c) {
     if (in(0x5BE, 0x8FF) || in(0xFB1D, 0xFDFF) || in(0xFE70, 0xFEFE) || in(0x10800, 0x10FFF) || in(0x1E800, 0x1EFFF))
         return -1;
     if (c < 0xC0) return in(L'a', L'z') || in(L'A', L'Z');
-    return !(c == 0xD7 || c == 0xF7 || in(0x300, 0x36F) || in(0x2000, 0x2BFF) || in(0x3000, 0x3004) || in(0xFE00, 0xFE0F));
+    return !(c == 0xD7 || c == 0xF7 || in(0x300, 0x36F) || in(0x2000, 0x2BFF) || in(0x3000, 0x3004) ||
+             in(0xFE00, 0xFE0F));
 }
 
 int direction(const RtPiece& piece) {
@@ -85,7 +90,9 @@ size_t charsThatFit(HFONT font, const std::wstring& text, size_t at, int width) 
     if (all >= rest.size()) return all;
     auto torn = [&] { return ends[n - 1] == (n > 1 ? ends[n - 2] : 0); }; // widths grow only with whole letters
     auto oneOf = [](const wchar_t* marks, wchar_t c) { return c && wcschr(marks, c); };
-    while (n > 1 && (torn() || oneOf(L"、。，．・：；？！ー」』）】〉》〕", rest[n]) || oneOf(L"「『（【〈《〔", rest[n - 1]))) n--;
+    while (n > 1 &&
+           (torn() || oneOf(L"、。，．・：；？！ー」』）】〉》〕", rest[n]) || oneOf(L"「『（【〈《〔", rest[n - 1])))
+        n--;
     return n > 1 ? n : all;
 }
 
@@ -105,10 +112,8 @@ public:
             breakHere(2);
             if (!first) y += px(heading ? 6 : 2);
             first = false;
-            if (block.kind == RtBlock::Code)
-                codeBlock(block.text);
-            else
-                textBlock(block, spoilers);
+            if (block.kind == RtBlock::Code) codeBlock(block.text);
+            else textBlock(block, spoilers);
         }
         out->height = std::max(y, 0);
         return std::move(out);
@@ -246,7 +251,8 @@ private:
         descent = std::max(descent, h - asc);
     }
 
-    // The words of a piece were measured one by one, each rounded up to whole pixels. Together they are a little shorter.
+    // The words of a piece were measured one by one, each rounded up to whole pixels. Together they are a little
+    // shorter.
     void settle() {
         if (!std::exchange(grown, false)) return;
         RtPiece& last = out->pieces.back();
@@ -278,10 +284,8 @@ private:
             size_t end = i + 1;
             while (end < run.text.size() && run.text[end] != L'\n' && isSpace(run.text[end]) == blank) end++;
             std::wstring part = run.text.substr(i, end - i);
-            if (!blank)
-                writeWord(part, run, link);
-            else if (x > indent)
-                place(part, run, link, textSize(rtFont(run.flags), part), true);
+            if (!blank) writeWord(part, run, link);
+            else if (x > indent) place(part, run, link, textSize(rtFont(run.flags), part), true);
             i = end;
         }
     }
@@ -291,7 +295,8 @@ private:
         raise(f.height, f.ascent);
         if (join && out->pieces.size() > lineStart) {
             RtPiece& last = out->pieces.back();
-            bool same = last.flags == run.flags && last.spoiler == run.spoiler && last.link == link && last.id == run.id;
+            bool same =
+                last.flags == run.flags && last.spoiler == run.spoiler && last.link == link && last.id == run.id;
             if (same && !(last.flags & RtFlag::Emoji) && last.x + last.w == x) {
                 last.text += text;
                 last.w += w;
@@ -346,12 +351,9 @@ private:
         std::vector<Part> parts;
         for (size_t i = 0; i < word.size();) {
             size_t n = emojiLen(word, i);
-            if (n)
-                parts.push_back({word.substr(i, n), true, emojiSize + emojiGap});
-            else if (parts.empty() || parts.back().emoji)
-                parts.push_back({word.substr(i, 1)});
-            else
-                parts.back().text += word[i];
+            if (n) parts.push_back({word.substr(i, n), true, emojiSize + emojiGap});
+            else if (parts.empty() || parts.back().emoji) parts.push_back({word.substr(i, 1)});
+            else parts.back().text += word[i];
             i += std::max<size_t>(n, 1);
         }
         int total = 0;
@@ -362,10 +364,8 @@ private:
         if (!fits(total)) endLine(1);
         for (const Part& part : parts) {
             if (x > indent && x + (part.emoji ? emojiSize : part.w) > width) endLine(1);
-            if (part.emoji)
-                placeEmoji(part.text, run, link);
-            else
-                writeLong(part.text, run, link, part.w, false);
+            if (part.emoji) placeEmoji(part.text, run, link);
+            else writeLong(part.text, run, link, part.w, false);
         }
     }
 
@@ -392,7 +392,7 @@ private:
     int width, emojiSize, emojiGap;
     int y = 0, nextBreak = 0;
     bool leftward = false; // the paragraph is read from right to left
-    bool grown = false; // the last piece has got words since it was measured
+    bool grown = false;    // the last piece has got words since it was measured
     uint32_t base = 0;
     int indent = 0, x = 0, lineH = 0, ascent = 0, descent = 0;
     size_t lineStart = 0;

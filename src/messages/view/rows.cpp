@@ -17,10 +17,10 @@
 #include "ui/ui.h"
 
 const Ic PL_ICONS[PL_ICON_COUNT] = {
-    Ic::Bot,      Ic::Sparkles,  Ic::Zap,      Ic::Star,   Ic::Heart,    Ic::Shield, Ic::ShieldCheck,   Ic::Gavel,
-    Ic::Hammer,   Ic::Bell,      Ic::Megaphone, Ic::Music, Ic::Gamepad2, Ic::Trophy, Ic::Gift,          Ic::Calendar,
-    Ic::BookOpen, Ic::CodeXml,   Ic::Wrench,   Ic::KeyRound, Ic::Flag,   Ic::Rocket, Ic::Flame,         Ic::Leaf,
-    Ic::Coffee,   Ic::Ghost,     Ic::Globe,    Ic::Moon,   Ic::Sun,      Ic::Camera, Ic::MessageSquare, Ic::Smile};
+    Ic::Bot,      Ic::Sparkles, Ic::Zap,       Ic::Star,     Ic::Heart,    Ic::Shield, Ic::ShieldCheck,   Ic::Gavel,
+    Ic::Hammer,   Ic::Bell,     Ic::Megaphone, Ic::Music,    Ic::Gamepad2, Ic::Trophy, Ic::Gift,          Ic::Calendar,
+    Ic::BookOpen, Ic::CodeXml,  Ic::Wrench,    Ic::KeyRound, Ic::Flag,     Ic::Rocket, Ic::Flame,         Ic::Leaf,
+    Ic::Coffee,   Ic::Ghost,    Ic::Globe,     Ic::Moon,     Ic::Sun,      Ic::Camera, Ic::MessageSquare, Ic::Smile};
 
 namespace {
 
@@ -73,8 +73,7 @@ public:
         cy = row.top + px(row.header ? 16 : 3);
         arrival();
         if (m.kind) return systemLine();
-        if (row.header)
-            header();
+        if (row.header) header();
         else if (isHovered)
             txt(fmtTime(m.ts, false), {r.left + px(8), cy, r.left + px(8) + px(MARGIN) + px(AVATAR), cy + px(20)}, F[5],
                 C.textMuted, TEXT_CENTRE);
@@ -157,17 +156,14 @@ private:
         rtDraw(*m.layout, view.textX, y, m.mid, C.textDim, view.gid);
         for (const RtPiece& p : m.layout->pieces) end = std::max(end, view.textX + p.x + p.w);
         txt(fmtTime(m.ts, true), {end + px(10), y, end + px(210), y + px(20)}, F[5], C.textMuted);
-        if (!m.rx.empty())
-            reactionRow(m, view.textX, y + m.layout->height + px(6), view.textW, true, view.mayReact);
+        if (!m.rx.empty()) reactionRow(m, view.textX, y + m.layout->height + px(6), view.textW, true, view.mayReact);
     }
 
     // ---- header ----
 
     void header() {
-        if (!m.via.empty())
-            viaLine();
-        else if (m.reply)
-            replyLine();
+        if (!m.via.empty()) viaLine();
+        else if (m.reply) replyLine();
         int x = m.pli ? pluginHeader() : userHeader();
         std::wstring time = fmtTime(m.ts, true) + (m.edited ? L"  (edited)" : L"");
         txt(time, {x, cy, x + px(260), cy + px(22)}, F[5], C.textMuted);
@@ -182,7 +178,8 @@ private:
     RECT nameRect(int w) const { return {view.textX, cy - px(1), view.textX + w + px(4), cy + px(21)}; }
 
     void personHit(RECT where, long long uid) const {
-        hit(where, [uid, gid = view.gid, where] { openProfileCard(uid, gid, toScreen(where)); },
+        hit(
+            where, [uid, gid = view.gid, where] { openProfileCard(uid, gid, toScreen(where)); },
             [uid, gid = view.gid] { memberMenu(gid, uid); });
     }
 
@@ -228,7 +225,8 @@ private:
         int w = std::min(textSize(F[2], name), view.textW - px(180));
         txt(name, nameRect(w), F[2], C.text);
         if (g_prefs.dev)
-            tip(nameRect(w), L"Install ID " + std::to_wstring(m.pli) + L"  \u2022  message ID " + std::to_wstring(m.mid));
+            tip(nameRect(w),
+                L"Install ID " + std::to_wstring(m.pli) + L"  \u2022  message ID " + std::to_wstring(m.mid));
         int x = view.textX + w + px(8);
         badge(x, cy + px(3), L"PLUGIN", C.accentHover);
         RECT pill{x, cy + px(3), x + textSize(F[6], L"PLUGIN") + px(10), cy + px(20)};
@@ -241,7 +239,8 @@ private:
     void connector(int ly) const {
         Gdiplus::Pen pen(argb(255, C.border), 2 * g_dpi);
         pen.SetLineCap(Gdiplus::LineCapRound, Gdiplus::LineCapRound, Gdiplus::DashCapFlat);
-        g_g->DrawArc(&pen, float(r.left + px(MARGIN) + px(AVATAR) / 2), float(ly + px(6)), 26 * g_dpi, 20 * g_dpi, 180, 90);
+        g_g->DrawArc(&pen, float(r.left + px(MARGIN) + px(AVATAR) / 2), float(ly + px(6)), 26 * g_dpi, 20 * g_dpi, 180,
+                     90);
     }
 
     // A small face and name; returns where the rest of the line begins.

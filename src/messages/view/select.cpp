@@ -20,10 +20,8 @@ int offsetAt(const RtPiece& p, int x) {
     int low = 0, high = n; // widths grow with the prefix
     while (low < high) {
         int middle = (low + high) / 2;
-        if (pieceCharX(p, middle) >= x)
-            high = middle;
-        else
-            low = middle + 1;
+        if (pieceCharX(p, middle) >= x) high = middle;
+        else low = middle + 1;
     }
     int after = pieceCharX(p, low), before = low ? pieceCharX(p, low - 1) : 0;
     return low && x - before < after - x ? low - 1 : low;

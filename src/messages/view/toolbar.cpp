@@ -22,9 +22,7 @@ void quickReaction(RECT r, long long mid, const char* emoji) {
     hit(r, [mid, emoji] { react(mid, emoji); });
 }
 
-void pickAt(long long mid, RECT r) {
-    openEmojiPicker(mid, toScreen(r));
-}
+void pickAt(long long mid, RECT r) { openEmojiPicker(mid, toScreen(r)); }
 
 void editById(long long mid) {
     if (const Msg* msg = findMsg(mid)) startEdit(*msg);
@@ -66,19 +64,26 @@ void paintHoverToolbar(const ListView& view, const Msg& msg, int rowTop) {
         fillRect({x + px(4), top + px(9), x + px(4) + 1, box.bottom - px(9)}, C.border);
         x += px(GAP);
         RECT r = next();
-        iconButton(r, Ic::Smile, [mid, r] { pickAt(mid, r); }, false, 0, L"Add reaction");
+        iconButton(
+            r, Ic::Smile, [mid, r] { pickAt(mid, r); }, false, 0, L"Add reaction");
     }
-    iconButton(next(), Ic::Reply, [mid] { startReply(mid); }, false, 0, L"Reply");
-    if (mine) iconButton(next(), Ic::Pencil, [mid] { editById(mid); }, false, 0, L"Edit");
+    iconButton(
+        next(), Ic::Reply, [mid] { startReply(mid); }, false, 0, L"Reply");
+    if (mine)
+        iconButton(
+            next(), Ic::Pencil, [mid] { editById(mid); }, false, 0, L"Edit");
     if (view.mayPin)
-        iconButton(next(), Ic::Pin, [mid, on = !msg.pin] { setPinned(mid, on); }, msg.pin, 0,
-                   msg.pin ? L"Unpin" : L"Pin message");
+        iconButton(
+            next(), Ic::Pin, [mid, on = !msg.pin] { setPinned(mid, on); }, msg.pin, 0,
+            msg.pin ? L"Unpin" : L"Pin message");
     if (mayDelete) {
         RECT r = next();
         fillR(r, 8 * g_dpi, soft(C.raised, RED, 0.12f + 0.18f * hovT(r)));
-        iconButton(r, Ic::Trash2, [mid] { deleteMsg(mid); }, false, RED, L"Delete (Shift: no question)");
+        iconButton(
+            r, Ic::Trash2, [mid] { deleteMsg(mid); }, false, RED, L"Delete (Shift: no question)");
     }
-    iconButton(next(), Ic::Ellipsis, [msg, manage = view.mayManage] { messageMenu(msg, manage); }, false, 0, L"More");
+    iconButton(
+        next(), Ic::Ellipsis, [msg, manage = view.mayManage] { messageMenu(msg, manage); }, false, 0, L"More");
 }
 
 void hoverToolbarTick() {
