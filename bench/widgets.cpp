@@ -14,13 +14,13 @@ static void settingsPage() {
         {L"Overview", Ic::Info}, {L"Roles", Ic::Shield},  {L"Members", Ic::Users}, {L"Invites", Ic::Link},
         {L"Bans", Ic::Ban},      {L"Welcome", Ic::Smile}, {L"Plugins", Ic::Zap},   {L"Audit log", Ic::List}};
     settingsNav({0, 0, 1320, 840}, 236, pages, selected, choose, L"The Garden"); // 8 widgets
-    txt(L"Notifications", {280, 24, 900, 60}, F[12], C.text);
+    txt(L"Notifications", {280, 24, 900, 60}, F[FONT_BRAND], C.text);
     for (int i = 0; i < 16; i++) { // 48: a switch, a slider and a button in each row
         int y = 70 + i * 42;
         static const std::wstring labels[] = {L"Message sounds", L"Calls and rings", L"Joining and leaving",
                                               L"Mentions only"};
-        txt(labels[i % 4], {280, y, 560, y + 20}, F[0], C.text);
-        txt(L"What you hear when something happens here", {280, y + 19, 560, y + 36}, F[5], C.textMuted);
+        txt(labels[i % 4], {280, y, 560, y + 20}, F[FONT_BODY], C.text);
+        txt(L"What you hear when something happens here", {280, y + 19, 560, y + 36}, F[FONT_CAPTION], C.textMuted);
         toggle({580, y, 640, y + 36}, i % 2, nothing);
         slider({680, y, 960, y + 36}, i / 16.0f, [](float) {});
         button({1000, y, 1110, y + 34}, L"Test", i % 3 ? BtnKind::Neutral : BtnKind::Accent, nothing, Ic::Play);

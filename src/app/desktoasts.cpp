@@ -39,8 +39,8 @@ static void paintHeader(int width, unsigned born) {
     int left = px(14), top = px(13), side = px(18);
     fillR({left, top, left + side, top + side}, 5 * g_dpi, C.accent);
     icon(Ic::MessageSquare, left + 3 * g_dpi, top + 3 * g_dpi, 12 * g_dpi, WHITE);
-    txt(L"Quorvel", {px(40), top, width, top + side}, F[4], C.textDim);
-    txt(L"now", {px(48) + textSize(F[4], L"Quorvel"), top, width, top + side}, F[5], C.textMuted);
+    txt(L"Quorvel", {px(40), top, width, top + side}, F[FONT_LABEL], C.textDim);
+    txt(L"now", {px(48) + textSize(F[FONT_LABEL], L"Quorvel"), top, width, top + side}, F[FONT_CAPTION], C.textMuted);
     int size = px(26), x = width - px(36), y = px(9);
     iconButton(
         {x, y, x + size, y + size}, Ic::X, [born] { dismiss(born); }, false, 0, L"", 13);
@@ -55,7 +55,7 @@ static void paintServerMark(long long gid, int x, int y) {
         return;
     }
     fillR({x, y, x + side, y + side}, 5 * g_dpi, mix(C.raised, C.text, 0.16f));
-    txt(initials(W(guild.name)), {x, y, x + side, y + side}, F[6], C.text, TEXT_CENTRE);
+    txt(initials(W(guild.name)), {x, y, x + side, y + side}, F[FONT_TAG], C.text, TEXT_CENTRE);
 }
 
 static void paintPicture(const DeskToast& d) {
@@ -71,23 +71,24 @@ static void paintPicture(const DeskToast& d) {
 
 static void paintText(const DeskToast& d, const RECT& client) {
     int left = px(TEXT_LEFT_EDGE), right = client.right - px(16), y = px(40);
-    txt(d.title, {left, y, right, y + px(20)}, F[1], C.text);
+    txt(d.title, {left, y, right, y + px(20)}, F[FONT_BODY_STRONG], C.text);
     y += px(20);
     if (!d.context.empty()) {
-        txt(d.context, {left, y, right, y + px(18)}, F[3], C.textMuted);
+        txt(d.context, {left, y, right, y + px(18)}, F[FONT_SMALL], C.textMuted);
         y += px(18);
     }
     y += px(4);
     int bottom = std::min<int>(y + px(60), client.bottom - px(d.call ? 60 : 12));
-    txt(d.body, {left, y, right, bottom}, F[3], C.textDim, DT_WORDBREAK | DT_EDITCONTROL | DT_END_ELLIPSIS);
+    txt(d.body, {left, y, right, bottom}, F[FONT_SMALL], C.textDim, DT_WORDBREAK | DT_EDITCONTROL | DT_END_ELLIPSIS);
 }
 
 static void callButton(const RECT& r, const std::wstring& label, Ic ic, COLORREF colour,
                        std::function<void()> onClick) {
-    int text = textSize(F[8], label), mark = px(18), gap = px(8), x = (r.left + r.right - mark - gap - text) / 2;
+    int text = textSize(F[FONT_BUTTON], label), mark = px(18), gap = px(8),
+        x = (r.left + r.right - mark - gap - text) / 2;
     fillR(r, 9 * g_dpi, mix(colour, WHITE, 0.12f * hovT(r)));
     icon(ic, x, (r.top + r.bottom - mark) / 2.0f, mark, WHITE);
-    txt(label, {x + mark + gap, r.top, r.right, r.bottom}, F[8], WHITE);
+    txt(label, {x + mark + gap, r.top, r.right, r.bottom}, F[FONT_BUTTON], WHITE);
     hit(r, std::move(onClick));
 }
 
@@ -128,8 +129,8 @@ static void paintDeskToast(unsigned born, const RECT& client) {
 // ---- coming and going ----
 
 static int bodyHeight(const std::wstring& text) {
-    int line = lineHeight(F[3]);
-    return std::min(measureTextH(text, F[3], px(TEXT_WIDTH)), px(60) / line * line);
+    int line = lineHeight(F[FONT_SMALL]);
+    return std::min(measureTextH(text, F[FONT_SMALL], px(TEXT_WIDTH)), px(60) / line * line);
 }
 
 void deskToast(const std::wstring& title, const std::wstring& context, const std::wstring& body, long long uid,

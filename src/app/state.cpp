@@ -59,7 +59,7 @@ HWND g_hwnd = nullptr;
 int g_W = 0, g_H = 0;
 float g_dpi = 1;
 Colours C;
-HFONT F[20] = {};
+HFONT F[FONT_COUNT] = {};
 HDC g_dc = nullptr;
 Gdiplus::Graphics* g_g = nullptr;
 float g_frameDt = 16;

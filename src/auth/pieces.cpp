@@ -12,21 +12,21 @@ RECT AuthColumn::row(int height) const { return {x, y, x + w, y + px(height)}; }
 COLORREF authInk(COLORREF status) { return C.light ? mix(status, C.text, 0.4f) : status; }
 
 void authTitle(AuthColumn& col, const wchar_t* title, int step) {
-    txt(title, col.row(30), F[10], C.text);
+    txt(title, col.row(30), F[FONT_TITLE], C.text);
     col.y += px(step);
 }
 
 void authLabel(AuthColumn& col, const wchar_t* text, bool optional) {
-    txt(text, col.row(18), F[4], C.textDim);
-    if (optional) txt(L"optional", col.row(18), F[5], C.textMuted, TEXT_RIGHT);
+    txt(text, col.row(18), F[FONT_LABEL], C.textDim);
+    if (optional) txt(L"optional", col.row(18), F[FONT_CAPTION], C.textMuted, TEXT_RIGHT);
     col.y += px(22);
 }
 
 static void paragraph(AuthColumn& col, const std::wstring& text, COLORREF colour, int gap) {
     if (text.empty()) return;
     RECT r = col.row(0);
-    r.bottom += textHeight(text, F[3], col.w);
-    txt(text, r, F[3], colour, DT_WORDBREAK);
+    r.bottom += textHeight(text, F[FONT_SMALL], col.w);
+    txt(text, r, F[FONT_SMALL], colour, DT_WORDBREAK);
     col.y = r.bottom + px(gap);
 }
 
@@ -95,7 +95,7 @@ void authButton(AuthColumn& col, const wchar_t* label, const wchar_t* busy, std:
 void authLink(RECT box, const wchar_t* label, bool quiet, bool right, std::function<void()> action) {
     float h = hovT(box);
     COLORREF colour = quiet ? mix(C.textMuted, C.textDim, h) : mix(C.accent, C.accentHover, h);
-    txt(label, box, F[4], colour, right ? TEXT_RIGHT : TEXT_LEFT);
+    txt(label, box, F[FONT_LABEL], colour, right ? TEXT_RIGHT : TEXT_LEFT);
     hit(box, std::move(action));
 }
 

@@ -13,8 +13,8 @@ static void nameAvailability(const AuthColumn& col) {
     if (!g_unameOk || ftext(FIELD_REG_NAME).empty()) return;
     COLORREF colour = authInk(g_unameOk == 1 ? GREEN : RED);
     RECT r = col.row(18);
-    txt(g_unameMsg, r, F[5], colour, TEXT_RIGHT);
-    float left = r.right - textSize(F[5], g_unameMsg) - 18 * g_dpi;
+    txt(g_unameMsg, r, F[FONT_CAPTION], colour, TEXT_RIGHT);
+    float left = r.right - textSize(F[FONT_CAPTION], g_unameMsg) - 18 * g_dpi;
     if (g_unameOk == 1) icon(Ic::Check, left, r.top + 2 * g_dpi, 14 * g_dpi, colour);
 }
 
@@ -24,7 +24,7 @@ static void phoneField(AuthColumn& col) {
     fillR(r, 8 * g_dpi, mix(C.nav, C.panel, 0.5f));
     strokeR(r, 8 * g_dpi, C.alt);
     icon(Ic::Lock, r.left + 12 * g_dpi, r.top + 12 * g_dpi, 16 * g_dpi, C.textMuted);
-    txt(L"Not available right now", {r.left + px(38), r.top, r.right - px(44), r.bottom}, F[0], C.textMuted);
+    txt(L"Not available right now", {r.left + px(38), r.top, r.right - px(44), r.bottom}, F[FONT_BODY], C.textMuted);
     tip(r, L"Phone numbers are switched off for now. You can sign up with just your email.");
     col.y += px(52);
 }

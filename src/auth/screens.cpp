@@ -32,8 +32,8 @@ static void trustForm(AuthColumn& col) {
     authTitle(col, L"Getting things ready", 40);
     std::wstring text = W(g_net.statusText());
     RECT r = col.row(0);
-    r.bottom += textHeight(text, F[3], col.w);
-    txt(text, r, F[3], authInk(RED), DT_WORDBREAK);
+    r.bottom += textHeight(text, F[FONT_SMALL], col.w);
+    txt(text, r, F[FONT_SMALL], authInk(RED), DT_WORDBREAK);
     col.y = r.bottom + px(16);
 
     int half = (col.w - px(10)) / 2;
@@ -50,11 +50,11 @@ static void trustForm(AuthColumn& col) {
 static int brandLine(AuthColumn& col) { // returns its width
     const wchar_t *first = L"Quor", *rest = L"vel";
     RECT r = col.row(32);
-    txt(first, r, F[12], C.accent);
-    r.left += textSize(F[12], first);
-    txt(rest, r, F[12], C.text);
+    txt(first, r, F[FONT_BRAND], C.accent);
+    r.left += textSize(F[FONT_BRAND], first);
+    txt(rest, r, F[FONT_BRAND], C.text);
     col.y += px(48);
-    return r.left + textSize(F[12], rest) - col.x;
+    return r.left + textSize(F[FONT_BRAND], rest) - col.x;
 }
 
 // `room` is one line; the state stands in its middle or at its right end.
@@ -71,10 +71,10 @@ static void connectionLine(const RECT& room, bool right) {
         text = W(g_net.statusText());
         if (text.empty()) text = L"Offline";
     }
-    int free = room.right - room.left, w = std::min(textSize(F[5], text) + px(16), free);
+    int free = room.right - room.left, w = std::min(textSize(F[FONT_CAPTION], text) + px(16), free);
     int x = right ? room.right - w : room.left + (free - w) / 2;
     fillCircle(x + 4 * g_dpi, (room.top + room.bottom) * 0.5f, 4 * g_dpi, colour);
-    txt(text, {x + px(14), room.top, x + w, room.bottom}, F[5], C.textMuted);
+    txt(text, {x + px(14), room.top, x + w, room.bottom}, F[FONT_CAPTION], C.textMuted);
 }
 
 void authReveal(const RECT& r) {

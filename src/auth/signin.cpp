@@ -23,7 +23,7 @@ static void toggleKeep() {
 
 void signInForm(AuthColumn& col) {
     authTitle(col, L"Welcome back", 32);
-    txt(L"Sign in to pick up where your squad left off.", col.row(20), F[3], C.textMuted);
+    txt(L"Sign in to pick up where your squad left off.", col.row(20), F[FONT_SMALL], C.textMuted);
     col.y += px(34);
     authLabel(col, L"Username or email");
     authField(col, FIELD_LOGIN, 42, 56, doLogin);
@@ -41,8 +41,8 @@ void signInForm(AuthColumn& col) {
     authButton(col, L"Log in", L"Signing in...", doLogin);
     const wchar_t* question = L"Need an account?";
     RECT r = col.row(20);
-    txt(question, r, F[3], C.textMuted);
-    r.left += textSize(F[3], std::wstring(question) + L" ");
+    txt(question, r, F[FONT_SMALL], C.textMuted);
+    r.left += textSize(F[FONT_SMALL], std::wstring(question) + L" ");
     authLink(r, L"Register", false, false, [] { goScreen(Scr::Register); });
     col.y += px(30);
 }

@@ -59,7 +59,7 @@ void paintLoading() {
     int cx = g_W / 2, y = (g_H - px(220)) / 2 + (int)(px(10) * (1 - authEntrance(300))) - px(20);
     logo(cx - px(48), y);
     y += px(96) + px(22);
-    centred(L"Quorvel", y, 34, F[14], C.text);
+    centred(L"Quorvel", y, 34, F[FONT_DISPLAY], C.text);
     y += px(34) + px(22);
     activityBar(cx, y);
     y += px(4) + px(22);
@@ -68,16 +68,16 @@ void paintLoading() {
     std::wstring trouble = connected ? L"" : W(g_net.statusText());
     std::wstring text = connected ? L"Signing you in..." : trouble.empty() ? L"Connecting to the server..." : trouble;
     int half = std::min(px(260), cx - px(16));
-    RECT r{cx - half, y, cx + half, y + std::max(px(20), textHeight(text, F[0], 2 * half))};
-    txt(text, r, F[0], trouble.empty() ? C.textDim : authInk(AMBER), DT_CENTER | DT_WORDBREAK);
+    RECT r{cx - half, y, cx + half, y + std::max(px(20), textHeight(text, F[FONT_BODY], 2 * half))};
+    txt(text, r, F[FONT_BODY], trouble.empty() ? C.textDim : authInk(AMBER), DT_CENTER | DT_WORDBREAK);
     if (!trouble.empty()) {
         int top = r.bottom + px(16);
         button(
             {cx - px(70), top, cx + px(70), top + px(38)}, L"Try again", BtnKind::Neutral, [] { g_net.retryNow(); },
             Ic::RotateCw);
     }
-    centred(currentTip(), g_H - px(72), 20, F[5], C.textMuted);
-    centred(L"Build " + std::to_wstring(CLIENT_BUILD), g_H - px(50), 20, F[5], C.textMuted);
+    centred(currentTip(), g_H - px(72), 20, F[FONT_CAPTION], C.textMuted);
+    centred(L"Build " + std::to_wstring(CLIENT_BUILD), g_H - px(50), 20, F[FONT_CAPTION], C.textMuted);
 }
 
 // ---- maintenance ----
@@ -87,9 +87,9 @@ static void backAtPill(int cx, int y, long long left) {
         std::wstring text;
         HFONT font;
         COLORREF colour;
-    } pieces[] = {{L"Expected back ", F[0], C.text},
-                  {fmtWhen(g_mt.backAt), F[1], C.text},
-                  {L"  (" + fmtLeft(left) + L")", F[3], C.textMuted}};
+    } pieces[] = {{L"Expected back ", F[FONT_BODY], C.text},
+                  {fmtWhen(g_mt.backAt), F[FONT_BODY_STRONG], C.text},
+                  {L"  (" + fmtLeft(left) + L")", F[FONT_SMALL], C.textMuted}};
     int w = px(18) + px(48);
     for (const Piece& piece : pieces) w += textSize(piece.font, piece.text);
     RECT pill{cx - w / 2, y, cx - w / 2 + w, y + px(44)};
@@ -121,7 +121,7 @@ void paintMaintenance() {
     std::wstring title = g_mt.title.empty() ? L"Quorvel is under maintenance" : g_mt.title;
     std::wstring text = g_mt.text.empty() ? L"We're working on Quorvel right now. It will be back soon." : g_mt.text;
     int cx = g_W / 2, w = std::max(px(10), std::min(px(560), g_W - px(48))), left = cx - w / 2;
-    int titleHeight = textHeight(title, F[14], w), height = textHeight(text, F[0], w);
+    int titleHeight = textHeight(title, F[FONT_DISPLAY], w), height = textHeight(text, F[FONT_BODY], w);
     long long rest = g_mt.backAt - time(nullptr);
     int pill = rest > 0 ? px(44) + px(24) : 0;
 
@@ -130,13 +130,13 @@ void paintMaintenance() {
     fillR({cx - px(48), y, cx + px(48), y + px(96)}, 28 * g_dpi, mix(C.panel, AMBER, C.light ? 0.14f : 0.2f));
     icon(Ic::Wrench, cx - 22 * g_dpi, y + 26 * g_dpi, 44 * g_dpi, AMBER);
     y += px(96) + px(30);
-    txt(title, {left, y, left + w, y + titleHeight}, F[14], C.text, DT_CENTER | DT_WORDBREAK);
+    txt(title, {left, y, left + w, y + titleHeight}, F[FONT_DISPLAY], C.text, DT_CENTER | DT_WORDBREAK);
     y += titleHeight + px(14);
-    txt(text, {left, y, left + w, y + height}, F[0], C.textDim, DT_CENTER | DT_WORDBREAK);
+    txt(text, {left, y, left + w, y + height}, F[FONT_BODY], C.textDim, DT_CENTER | DT_WORDBREAK);
     y += height + px(22);
     if (pill) backAtPill(cx, y, rest);
     y += pill;
-    centred(L"Quorvel signs you back in by itself when it's done.", y, 20, F[3], C.textMuted);
+    centred(L"Quorvel signs you back in by itself when it's done.", y, 20, F[FONT_SMALL], C.textMuted);
     y += px(20) + px(28);
 
     int x = cx - (px(118) + px(10) + px(178)) / 2, bottom = y + px(38);

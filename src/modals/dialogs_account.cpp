@@ -46,7 +46,7 @@ void totpDialog(DialogColumn& col) {
     std::string secret = g_mo.secret;
     RECT key{col.x, col.y, col.x + col.w, col.y + px(42)};
     fillR(key, 12 * g_dpi, C.nav);
-    txt(W(secret), {key.left + px(14), key.top, key.right - px(48), key.bottom}, F[13], C.text);
+    txt(W(secret), {key.left + px(14), key.top, key.right - px(48), key.bottom}, F[FONT_MONO], C.text);
     iconButton(
         {key.right - px(40), key.top + px(4), key.right - px(6), key.top + px(38)}, Ic::Copy,
         [secret] { copyAndSay(W(secret)); }, false, 0, L"Copy the key", 16);
@@ -68,7 +68,7 @@ void recoveryCodesDialog(DialogColumn& col) {
     std::string all;
     for (size_t i = 0; i < codes.size(); i++) {
         int x = col.x + int(i % 2) * col.w / 2, y = col.y + px(12) + int(i / 2) * px(28);
-        txt(W(codes[i]), {x, y, x + col.w / 2, y + px(28)}, F[13], C.text, TEXT_CENTRE);
+        txt(W(codes[i]), {x, y, x + col.w / 2, y + px(28)}, F[FONT_MONO], C.text, TEXT_CENTRE);
         all += codes[i] + "\n";
     }
     col.y = box.bottom + px(18);
@@ -90,10 +90,11 @@ void verifyServerDialog(DialogColumn& col) {
                L"First connection to the server. Check that this fingerprint matches the one Quorvel-Server printed "
                L"when it started. If it doesn't, don't continue.");
     std::wstring print = W(g_net.fingerprintAsked());
-    int inner = col.w - px(32), h = measureTextH(print, F[13], inner);
+    int inner = col.w - px(32), h = measureTextH(print, F[FONT_MONO], inner);
     RECT box{col.x, col.y, col.x + col.w, col.y + h + px(28)};
     fillR(box, 12 * g_dpi, C.nav);
-    txt(print, {box.left + px(16), box.top + px(14), box.right - px(16), box.bottom}, F[13], C.text, DT_WORDBREAK);
+    txt(print, {box.left + px(16), box.top + px(14), box.right - px(16), box.bottom}, F[FONT_MONO], C.text,
+        DT_WORDBREAK);
     col.y = box.bottom + px(18);
     dialogButtons(col, {L"Trust and connect", [] { answerServer(true); }},
                   {L"Don't connect", [] { answerServer(false); }, BtnKind::Neutral});

@@ -43,14 +43,15 @@ void codePart(DialogColumn& col) {
     if (g_me.totp) {
         dialogField(col, L"Two-factor code", FIELD_DIALOG_CODE, runMain);
         col.y -= px(8);
-        txt(L"Code from your authenticator app", {col.x, col.y, col.x + col.w, col.y + px(18)}, F[5], C.textMuted);
+        txt(L"Code from your authenticator app", {col.x, col.y, col.x + col.w, col.y + px(18)}, F[FONT_CAPTION],
+            C.textMuted);
         col.y += px(30);
         return;
     }
     bool sent = g_mo.codeState == 1;
     if (sent) dialogText(col, L"Code sent. Check your inbox (and spam), then type it here.");
     int w = px(160);
-    txt(L"Security code", {col.x, col.y, col.x + col.w, col.y + px(18)}, F[4], C.textDim);
+    txt(L"Security code", {col.x, col.y, col.x + col.w, col.y + px(18)}, F[FONT_LABEL], C.textDim);
     col.y += px(24);
     field(FIELD_DIALOG_CODE, {col.x, col.y, col.x + col.w - w - px(10), col.y + px(42)}, runMain);
     button({col.x + col.w - w, col.y, col.x + col.w, col.y + px(42)}, sent ? L"Send a new code" : L"Email me a code",
@@ -68,8 +69,8 @@ void messagePart(DialogColumn& col, long long mid) {
     strokeR(r, 12 * g_dpi, C.alt);
     avatar(r.left + px(12), r.top + px(13), px(34), msg->uid, wname(msg->uid));
     int x = r.left + px(58), end = r.right - px(12);
-    txt(wname(msg->uid), {x, r.top + px(10), end, r.top + px(30)}, F[4], C.text);
-    txt(text, {x, r.top + px(30), end, r.top + px(50)}, F[3], C.textDim);
+    txt(wname(msg->uid), {x, r.top + px(10), end, r.top + px(30)}, F[FONT_LABEL], C.text);
+    txt(text, {x, r.top + px(30), end, r.top + px(50)}, F[FONT_SMALL], C.textDim);
     col.y = r.bottom + px(18);
 }
 
@@ -87,7 +88,7 @@ void confirmDialog(DialogColumn& col) {
     DialogButton main{g_mo.button, runMain, g_mo.danger ? BtnKind::Danger : BtnKind::Accent, ready};
     if (g_mo.okOnly) return dialogButtons(col, main);
     if (g_mo.altButton.empty()) return dialogButtons(col, main, {L"Cancel", closeModal, BtnKind::Subtle});
-    int w = std::max(px(104), textSize(F[4], L"Keep editing") + px(28));
+    int w = std::max(px(104), textSize(F[FONT_LABEL], L"Keep editing") + px(28));
     button({col.x, col.y + px(4), col.x + w, col.y + px(46)}, L"Keep editing", BtnKind::Subtle, closeModal);
     dialogButtons(col, main, {g_mo.altButton, runOther, BtnKind::Danger});
 }

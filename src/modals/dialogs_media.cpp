@@ -56,7 +56,7 @@ void imageViewer(RECT window) {
     closeRound(window);
     if (att.fid.empty()) return; // its message is gone, or not loaded
     int by = window.bottom - px(58), bw = px(132), end = window.right / 2 + px(260);
-    txt(att.wname, {window.right / 2 - px(260), by, end - bw - px(16), by + px(40)}, F[4], WHITE);
+    txt(att.wname, {window.right / 2 - px(260), by, end - bw - px(16), by + px(40)}, F[FONT_LABEL], WHITE);
     button(
         {end - bw, by, end, by + px(40)}, L"Download", BtnKind::Neutral, [att] { saveAttachment(att); }, Ic::Download);
 }
@@ -79,7 +79,7 @@ int indexOf(const int (&values)[N], int wanted) {
 }
 
 void choiceLabel(DialogColumn& col, const wchar_t* text) {
-    txt(text, {col.x, col.y, col.x + col.w, col.y + px(18)}, F[4], C.textDim);
+    txt(text, {col.x, col.y, col.x + col.w, col.y + px(18)}, F[FONT_LABEL], C.textDim);
     col.y += px(24);
 }
 

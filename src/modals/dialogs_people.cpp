@@ -40,7 +40,7 @@ void durationPart(DialogColumn& col) {
         if (span.seconds == g_mo.seconds) chosen = int(labels.size());
         labels.push_back(span.label);
     }
-    txt(L"For how long?", {col.x, col.y, col.x + col.w, col.y + px(18)}, F[4], C.textDim);
+    txt(L"For how long?", {col.x, col.y, col.x + col.w, col.y + px(18)}, F[FONT_LABEL], C.textDim);
     col.y += px(24);
     dialogChoices(col, labels, chosen, [](int i) { g_mo.seconds = SPANS[i].seconds; });
 }
@@ -52,8 +52,8 @@ void keepPart(DialogColumn& col) {
     });
     col.y += px(30);
     std::wstring text = L"They stay a member but only see a ban screen with the reason and when it ends.";
-    int h = measureTextH(text, F[3], col.w);
-    txt(text, {col.x, col.y, col.x + col.w, col.y + h + px(2)}, F[3], C.textMuted, DT_WORDBREAK);
+    int h = measureTextH(text, F[FONT_SMALL], col.w);
+    txt(text, {col.x, col.y, col.x + col.w, col.y + h + px(2)}, F[FONT_SMALL], C.textMuted, DT_WORDBREAK);
     col.y += h + px(16);
 }
 
@@ -97,13 +97,14 @@ void reportDialog(DialogColumn& col) {
         return dialogButtons(col, {L"Done", closeModal});
     }
     std::wstring subject = g_mo.reportSubject;
-    int inner = col.w - px(28), line = lineHeight(F[3]), h = std::min(measureTextH(subject, F[3], inner), 4 * line);
+    int inner = col.w - px(28), line = lineHeight(F[FONT_SMALL]),
+        h = std::min(measureTextH(subject, F[FONT_SMALL], inner), 4 * line);
     RECT box{col.x, col.y, col.x + col.w, col.y + h + px(24)};
     fillR(box, 12 * g_dpi, C.nav);
-    txt(subject, {box.left + px(14), box.top + px(12), box.right - px(14), box.top + px(12) + h + line / 2}, F[3],
-        C.textDim, DT_WORDBREAK | DT_END_ELLIPSIS);
+    txt(subject, {box.left + px(14), box.top + px(12), box.right - px(14), box.top + px(12) + h + line / 2},
+        F[FONT_SMALL], C.textDim, DT_WORDBREAK | DT_END_ELLIPSIS);
     col.y = box.bottom + px(18);
-    txt(L"What's wrong with it?", {col.x, col.y, col.x + col.w, col.y + px(18)}, F[4], C.textDim);
+    txt(L"What's wrong with it?", {col.x, col.y, col.x + col.w, col.y + px(18)}, F[FONT_LABEL], C.textDim);
     col.y += px(24);
     dialogChoices(col, {std::begin(REASONS), std::end(REASONS)}, g_mo.reportReason,
                   [](int i) { g_mo.reportReason = i; });

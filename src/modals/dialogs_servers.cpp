@@ -83,19 +83,19 @@ void invitePreview(DialogColumn& col, const std::string& code) {
         return;
     }
     if (rg(info.rec, "bad") == "1") {
-        txt(L"This invite doesn't work any more.", r, F[3], C.textMuted, TEXT_CENTRE);
+        txt(L"This invite doesn't work any more.", r, F[FONT_SMALL], C.textMuted, TEXT_CENTRE);
         return;
     }
     Guild shown;
     shown.name = rg(info.rec, "name");
     shown.icon = rg(info.rec, "icon");
     drawGuildIcon(shown, r.left + px(14), r.top + px(14), px(44), 12 * g_dpi);
-    txt(W(shown.name), text, F[1], C.text);
+    txt(W(shown.name), text, F[FONT_BODY_STRONG], C.text);
     OffsetRect(&text, 0, px(22));
     bool joined = rg(info.rec, "joined") == "1";
     txt(W(rg(info.rec, "online")) + L" online, " + W(rg(info.rec, "members")) + L" members" +
             (joined ? L". You're already in it." : L""),
-        text, F[5], C.textMuted);
+        text, F[FONT_CAPTION], C.textMuted);
 }
 
 } // namespace
@@ -136,7 +136,7 @@ void createChannelDialog(DialogColumn& col) {
                       [](int i) { g_mo.newKind = i ? CH_VOICE : CH_TEXT; });
     dialogField(col, category ? L"Category name" : L"Channel name", FIELD_DIALOG, createChannel);
     if (!category) {
-        txt(L"Category", {col.x, col.y, col.x + col.w, col.y + px(18)}, F[4], C.textDim);
+        txt(L"Category", {col.x, col.y, col.x + col.w, col.y + px(18)}, F[FONT_LABEL], C.textDim);
         col.y += px(24);
         categoryPicker({col.x, col.y, col.x + col.w, col.y + px(42)}, g_mo.target, g_mo.newParent);
         col.y += px(58);
@@ -160,7 +160,7 @@ void inviteDialog(DialogColumn& col) {
     RECT box{col.x, col.y, col.x + col.w, col.y + px(46)};
     fillR(box, 12 * g_dpi, C.nav);
     strokeR(box, 12 * g_dpi, C.border);
-    txt(link, {box.left + px(14), box.top, box.right - px(14), box.bottom}, F[0], C.text);
+    txt(link, {box.left + px(14), box.top, box.right - px(14), box.bottom}, F[FONT_BODY], C.text);
     hit(box, [link] { copyInvite(link); });
     tip(box, L"Copy");
     col.y = box.bottom + px(18);

@@ -68,8 +68,8 @@ void emptyPage(RECT r, const wchar_t* title) {
     } else {
         fillRect(r, C.panel);
     }
-    txt(title, {r.left + px(PAD), r.top + px(24), r.right - px(80), r.top + px(64)}, F[10], C.text);
-    txt(L"There is nothing here yet.", {r.left, r.top, r.right, r.bottom}, F[3], C.textMuted, TEXT_CENTRE);
+    txt(title, {r.left + px(PAD), r.top + px(24), r.right - px(80), r.top + px(64)}, F[FONT_TITLE], C.text);
+    txt(L"There is nothing here yet.", {r.left, r.top, r.right, r.bottom}, F[FONT_SMALL], C.textMuted, TEXT_CENTRE);
     closeRound(r);
 }
 

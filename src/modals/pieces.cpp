@@ -5,9 +5,9 @@
 
 void dialogTitle(DialogColumn& col, const std::wstring& title) {
     int w = col.w - (g_mo.kind == Mo::VerifyServer ? 0 : px(44));
-    int line = lineHeight(F[10]), h = std::min(measureTextH(title, F[10], w), 2 * line);
+    int line = lineHeight(F[FONT_TITLE]), h = std::min(measureTextH(title, F[FONT_TITLE], w), 2 * line);
     // Half a line more than needed, or the last one that just fits is cut off.
-    txt(title, {col.x, col.y, col.x + w, col.y + h + line / 2}, F[10], C.text, DT_WORDBREAK | DT_END_ELLIPSIS);
+    txt(title, {col.x, col.y, col.x + w, col.y + h + line / 2}, F[FONT_TITLE], C.text, DT_WORDBREAK | DT_END_ELLIPSIS);
     if (g_mo.kind != Mo::VerifyServer && !(g_mo.kind == Mo::Terms && g_mo.variant == 2)) {
         int x = col.x + col.w - px(32);
         iconButton({x, col.y - px(2), x + px(32), col.y + px(30)}, Ic::X, tryCloseModal, false, 0, L"Close (Esc)", 16);
@@ -16,20 +16,20 @@ void dialogTitle(DialogColumn& col, const std::wstring& title) {
 }
 
 void dialogText(DialogColumn& col, const std::wstring& text) {
-    int h = measureTextH(text, F[0], col.w), most = std::max(px(120), g_H - px(320)), shown = std::min(h, most);
+    int h = measureTextH(text, F[FONT_BODY], col.w), most = std::max(px(120), g_H - px(320)), shown = std::min(h, most);
     RECT r{col.x, col.y, col.x + col.w, col.y + shown + px(2)};
     col.y += shown + px(16);
-    if (shown == h) return txt(text, r, F[0], C.textDim, DT_WORDBREAK);
+    if (shown == h) return txt(text, r, F[FONT_BODY], C.textDim, DT_WORDBREAK);
     // The buttons under a long text stay in the window.
     scrollArea({r.left, r.top, r.right + px(20), r.bottom}, SCROLL_DIALOG, h - shown);
     Clip clip(r);
     int top = r.top - int(g_scroll[SCROLL_DIALOG]);
-    txt(text, {r.left, top, r.right, top + h + px(2)}, F[0], C.textDim, DT_WORDBREAK);
+    txt(text, {r.left, top, r.right, top + h + px(2)}, F[FONT_BODY], C.textDim, DT_WORDBREAK);
 }
 
 void dialogField(DialogColumn& col, const wchar_t* label, int slot, std::function<void()> onEnter, int height) {
     if (label && *label) {
-        txt(label, {col.x, col.y, col.x + col.w, col.y + px(18)}, F[4], C.textDim);
+        txt(label, {col.x, col.y, col.x + col.w, col.y + px(18)}, F[FONT_LABEL], C.textDim);
         col.y += px(24);
     }
     field(slot, {col.x, col.y, col.x + col.w, col.y + px(float(height))}, std::move(onEnter));
@@ -38,8 +38,8 @@ void dialogField(DialogColumn& col, const wchar_t* label, int slot, std::functio
 
 void dialogError(DialogColumn& col, const std::wstring& text) {
     if (text.empty()) return;
-    int h = measureTextH(text, F[3], col.w);
-    txt(text, {col.x, col.y, col.x + col.w, col.y + h + px(2)}, F[3], authInk(RED), DT_WORDBREAK);
+    int h = measureTextH(text, F[FONT_SMALL], col.w);
+    txt(text, {col.x, col.y, col.x + col.w, col.y + h + px(2)}, F[FONT_SMALL], authInk(RED), DT_WORDBREAK);
     col.y += h + px(14);
 }
 
@@ -52,7 +52,7 @@ void dialogChoices(DialogColumn& col, const std::vector<std::wstring>& labels, i
                    std::function<void(int)> choose) {
     int x = col.x, h = px(36);
     for (int i = 0; i < int(labels.size()); i++) {
-        int w = std::min(textSize(F[4], labels[size_t(i)]) + px(28), col.w);
+        int w = std::min(textSize(F[FONT_LABEL], labels[size_t(i)]) + px(28), col.w);
         if (x > col.x && x + w > col.x + col.w) {
             x = col.x;
             col.y += h + px(8);
@@ -61,7 +61,7 @@ void dialogChoices(DialogColumn& col, const std::vector<std::wstring>& labels, i
         bool on = i == chosen;
         fillR(r, 10 * g_dpi, on ? soft(C.panel, C.accent, 0.22f) : mix(C.nav, C.raised, hovT(r)));
         strokeR(r, 10 * g_dpi, on ? C.accent : C.border);
-        txt(labels[size_t(i)], r, F[4], on ? C.text : C.textDim, TEXT_CENTRE | DT_END_ELLIPSIS);
+        txt(labels[size_t(i)], r, F[FONT_LABEL], on ? C.text : C.textDim, TEXT_CENTRE | DT_END_ELLIPSIS);
         hit(r, [choose, i] {
             choose(i);
             if (!g_tab.empty()) g_focusField = g_tab[0]; // the press took it away
@@ -77,7 +77,7 @@ void dialogButtons(DialogColumn& col, const DialogButton& main, const DialogButt
     col.y += px(4);
     auto place = [&](const DialogButton& b, int most) {
         if (b.label.empty()) return;
-        int w = std::min(std::max(px(104), textSize(F[4], b.label) + px(40)), most);
+        int w = std::min(std::max(px(104), textSize(F[FONT_LABEL], b.label) + px(40)), most);
         button({right - w, col.y, right, col.y + h}, b.label, b.kind, b.action, Ic::None, b.enabled);
         right -= w + px(10);
     };

@@ -69,5 +69,5 @@ void drawGuildIcon(const Guild& g, int x, int y, int size, float radius) {
     if (Gdiplus::Bitmap* picture = imageFor(g.icon)) return drawImageShape(picture, x, y, size, radius);
     RECT r{x, y, x + size, y + size};
     fillR(r, radius, C.accent);
-    txt(initials(W(g.name)), r, F[size < px(30) ? 17 : 4], C.onAccent, TEXT_CENTRE);
+    txt(initials(W(g.name)), r, F[size < px(30) ? FONT_TINY : FONT_LABEL], C.onAccent, TEXT_CENTRE);
 }

@@ -78,21 +78,21 @@ void paintHead(long long uid, long long gid, const Person& p, int w, Overlay* ov
 }
 
 int ownerTag(int x, int y) {
-    int w = textSize(F[19], L"Owner") + px(30);
+    int w = textSize(F[FONT_CHIP], L"Owner") + px(30);
     RECT tag{x, y + px(3), x + w, y + px(23)};
     fillR(tag, 6 * g_dpi, soft(C.raised, GOLD, 0.16f));
     icon(Ic::Crown, x + 5 * g_dpi, tag.top + 3 * g_dpi, 14 * g_dpi, GOLD);
-    txt(L"Owner", {x + px(23), tag.top, tag.right - px(2), tag.bottom}, F[19], GOLD);
+    txt(L"Owner", {x + px(23), tag.top, tag.right - px(2), tag.bottom}, F[FONT_CHIP], GOLD);
     return w;
 }
 
 void paintName(long long uid, long long gid, int x, int y, int w) {
     const Guild& g = guildOf(gid);
     bool owner = gid && g.owner == uid && g.crown;
-    int tagW = owner ? textSize(F[19], L"Owner") + px(30) : 0;
+    int tagW = owner ? textSize(F[FONT_CHIP], L"Owner") + px(30) : 0;
     std::wstring name = wname(uid);
-    int nameW = std::min(textSize(F[18], name), w - tagW - px(40));
-    txt(name, {x, y, x + px(4) + nameW, y + px(26)}, F[18], nameColor(gid, uid, C.text));
+    int nameW = std::min(textSize(F[FONT_NAME], name), w - tagW - px(40));
+    txt(name, {x, y, x + px(4) + nameW, y + px(26)}, F[FONT_NAME], nameColor(gid, uid, C.text));
     x += nameW + px(8);
     if (owner) x += ownerTag(x, y) + px(6);
     long long rid = iconRoleOf(gid, uid);
@@ -105,15 +105,15 @@ void paintName(long long uid, long long gid, int x, int y, int w) {
 
 int paintHandle(long long uid, const Person& p, int x, int y, int w) {
     std::wstring line = L"@" + W(p.name) + (p.pronouns.empty() ? L"" : L"  \u2022  " + W(p.pronouns));
-    int lineW = std::min(textSize(F[3], line), w - px(80));
-    txt(line, {x, y, x + px(2) + lineW, y + px(20)}, F[3], C.textMuted);
+    int lineW = std::min(textSize(F[FONT_SMALL], line), w - px(80));
+    txt(line, {x, y, x + px(2) + lineW, y + px(20)}, F[FONT_SMALL], C.textMuted);
     drawUserBadges(uid, x + lineW + px(8), y, px(20));
     y += px(20);
     if (p.custom.empty()) return y;
     y += px(6);
     std::wstring custom = W(p.custom);
-    int h = measureTextH(custom, F[3], std::max(w, 10));
-    txt(custom, {x, y, x + w, y + h + px(2)}, F[3], C.textDim, DT_WORDBREAK);
+    int h = measureTextH(custom, F[FONT_SMALL], std::max(w, 10));
+    txt(custom, {x, y, x + w, y + h + px(2)}, F[FONT_SMALL], C.textDim, DT_WORDBREAK);
     return y + h;
 }
 
@@ -122,7 +122,7 @@ int paintHandle(long long uid, const Person& p, int x, int y, int w) {
 struct InfoBox {
     int x, y, w;
     void label(const wchar_t* text) {
-        txt(text, {x, y, x + w, y + px(17)}, F[7], C.textMuted);
+        txt(text, {x, y, x + w, y + px(17)}, F[FONT_SECTION], C.textMuted);
         y += px(18);
     }
 };
@@ -137,7 +137,7 @@ void paintRoleChips(InfoBox& box, long long gid, std::vector<long long> roles) {
         const Role& role = roleOf(rid);
         std::wstring name = W(role.name);
         bool glyph = glyphs && role.icon > 0 && role.icon < ROLE_ICON_COUNT;
-        int before = px(22) + (glyph ? px(18) : 0), w = std::min(textSize(F[3], name) + px(8) + before, box.w);
+        int before = px(22) + (glyph ? px(18) : 0), w = std::min(textSize(F[FONT_SMALL], name) + px(8) + before, box.w);
         if (x > box.x && x + w > box.x + box.w) {
             x = box.x;
             box.y += px(30);
@@ -148,7 +148,7 @@ void paintRoleChips(InfoBox& box, long long gid, std::vector<long long> roles) {
         strokeR(chip, 6 * g_dpi, C.alt);
         fillCircle(x + 12 * g_dpi, box.y + 12 * g_dpi, 4.5f * g_dpi, colour);
         if (glyph) icon(ROLE_ICONS[role.icon], float(x + px(21)), box.y + 5 * g_dpi, 14 * g_dpi, colour);
-        txt(name, {x + before, chip.top, chip.right - px(4), chip.bottom}, F[3], C.textDim);
+        txt(name, {x + before, chip.top, chip.right - px(4), chip.bottom}, F[FONT_SMALL], C.textDim);
         x += w + px(6);
     }
     box.y += px(32);
@@ -171,8 +171,8 @@ void paintInfo(InfoBox& box, long long uid, long long gid, const Person& p) {
     if (!p.bio.empty()) {
         box.label(L"About me");
         std::wstring bio = W(p.bio);
-        int h = measureTextH(bio, F[3], std::max(box.w, 10));
-        txt(bio, {box.x, box.y, box.x + box.w, box.y + h + px(2)}, F[3], C.text, DT_WORDBREAK);
+        int h = measureTextH(bio, F[FONT_SMALL], std::max(box.w, 10));
+        txt(bio, {box.x, box.y, box.x + box.w, box.y + h + px(2)}, F[FONT_SMALL], C.text, DT_WORDBREAK);
         box.y += h + px(8);
     }
     const Member& member = memberOf(gid, uid);
@@ -182,8 +182,8 @@ void paintInfo(InfoBox& box, long long uid, long long gid, const Person& p) {
         paintRoleChips(box, gid, member.roles);
     }
     box.label(L"Member since");
-    txt(fmtDate(gid && member.joined ? member.joined : p.created), {box.x, box.y, box.x + box.w, box.y + px(20)}, F[3],
-        C.text);
+    txt(fmtDate(gid && member.joined ? member.joined : p.created), {box.x, box.y, box.x + box.w, box.y + px(20)},
+        F[FONT_SMALL], C.text);
     box.y += px(22);
 }
 
@@ -229,18 +229,18 @@ void paintMessageBox(RECT r, long long uid, const Person& p, Overlay* ov) {
     std::wstring shown = ov->search;
     if (shown.empty()) {
         RECT hint{area.left + px(4), area.top, area.right, area.bottom}; // beside the caret
-        txt(L"Message @" + (p.name.empty() ? wname(uid) : W(p.name)), hint, F[3], C.textMuted);
+        txt(L"Message @" + (p.name.empty() ? wname(uid) : W(p.name)), hint, F[FONT_SMALL], C.textMuted);
     } else {
         // The end stays in view: the first character that still fits, found by halving.
         int room = area.right - area.left - px(8);
         size_t low = 0, high = shown.size() - 1;
         while (low < high) {
             size_t middle = (low + high) / 2;
-            if (textSize(F[3], shown.substr(middle)) > room) low = middle + 1;
+            if (textSize(F[FONT_SMALL], shown.substr(middle)) > room) low = middle + 1;
             else high = middle;
         }
         shown = shown.substr(low);
-        txt(shown, area, F[3], C.text, DT_VCENTER | DT_SINGLELINE);
+        txt(shown, area, F[FONT_SMALL], C.text, DT_VCENTER | DT_SINGLELINE);
     }
     if (ov->takesText) searchCaret(area, shown);
 }

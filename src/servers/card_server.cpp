@@ -49,14 +49,14 @@ void paintHead(Column& col, int w, const Guild& g) {
     } else {
         RECT r{x, y, x + size, y + size};
         fillR(r, 20 * g_dpi, C.raised);
-        txt(initials(W(g.name)), r, F[10], C.text, TEXT_CENTRE);
+        txt(initials(W(g.name)), r, F[FONT_TITLE], C.text, TEXT_CENTRE);
     }
 
     y = px(114);
     drawServerBadge(g.badge, x, y + px(4), px(20), false);
-    txt(W(g.name), {x + px(28), y, col.right, y + px(28)}, F[10], C.text);
+    txt(W(g.name), {x + px(28), y, col.right, y + px(28)}, F[FONT_TITLE], C.text);
     int kind = std::clamp(g.badge, 0, 3);
-    txt(SERVER_BADGE_NAMES[kind], {x, px(142), col.right, px(160)}, F[5],
+    txt(SERVER_BADGE_NAMES[kind], {x, px(142), col.right, px(160)}, F[FONT_CAPTION],
         g.badge == 0   ? C.textMuted
         : g.badge == 2 ? VIOLET
                        : C.accentHover);
@@ -69,12 +69,12 @@ void paintCounts(Column& col, long long gid) {
     for (auto& [uid, member] : members) online += ustatus(uid) != "offline";
     std::wstring around = std::to_wstring(online) + L" online";
     std::wstring all = std::to_wstring(total) + (total == 1 ? L" member" : L" members");
-    int w = textSize(F[3], around), x = col.x, y = col.y;
+    int w = textSize(F[FONT_SMALL], around), x = col.x, y = col.y;
     float middle = y + 9 * g_dpi;
     fillCircle(x + 5 * g_dpi, middle, 4.5f * g_dpi, GREEN);
-    txt(around, {x + px(14), y, x + px(16) + w, y + px(18)}, F[3], C.textDim);
+    txt(around, {x + px(14), y, x + px(16) + w, y + px(18)}, F[FONT_SMALL], C.textDim);
     fillCircle(x + w + 35 * g_dpi, middle, 4.5f * g_dpi, C.textMuted);
-    txt(all, {x + w + px(44), y, col.right, y + px(18)}, F[3], C.textDim);
+    txt(all, {x + w + px(44), y, col.right, y + px(18)}, F[FONT_SMALL], C.textDim);
     col.y += px(28);
 }
 
@@ -82,10 +82,10 @@ void paintAbout(Column& col, const Guild& g) {
     if (!g.desc.empty()) {
         hline(col.x, col.right, col.y, C.alt);
         col.y += px(12);
-        txt(L"About", {col.x, col.y, col.right, col.y + px(18)}, F[4], C.textDim);
+        txt(L"About", {col.x, col.y, col.right, col.y + px(18)}, F[FONT_LABEL], C.textDim);
         std::wstring text = W(g.desc);
-        int h = measureTextH(text, F[3], std::max(10, col.width()));
-        txt(text, {col.x, col.y + px(22), col.right, col.y + px(24) + h}, F[3], C.text, DT_WORDBREAK);
+        int h = measureTextH(text, F[FONT_SMALL], std::max(10, col.width()));
+        txt(text, {col.x, col.y + px(22), col.right, col.y + px(24) + h}, F[FONT_SMALL], C.text, DT_WORDBREAK);
         col.y += px(22) + h + px(12);
     }
     hline(col.x, col.right, col.y, C.alt);
@@ -94,7 +94,7 @@ void paintAbout(Column& col, const Guild& g) {
     auto line = [&](Ic glyph, COLORREF glyphColour, const std::wstring& text, COLORREF colour) {
         if (glyph == Ic::None) badgeTile(USER_BADGES[2], col.x, col.y, px(18));
         else icon(glyph, float(col.x), col.y + g_dpi, 16 * g_dpi, glyphColour);
-        txt(text, {col.x + px(24), col.y, col.right, col.y + px(18)}, F[3], colour);
+        txt(text, {col.x + px(24), col.y, col.right, col.y + px(18)}, F[FONT_SMALL], colour);
         col.y += px(26);
     };
     if (g.created) line(Ic::Calendar, C.textMuted, L"Created " + fmtDate(g.created), C.textDim);
@@ -107,7 +107,7 @@ void paintAbout(Column& col, const Guild& g) {
 
 void paintFounderControls(Column& col, long long gid, const Guild& g) {
     hline(col.x, col.right, col.y + px(4), C.alt);
-    txt(L"Founder: server badge", {col.x, col.y + px(14), col.right, col.y + px(32)}, F[4], C.textDim);
+    txt(L"Founder: server badge", {col.x, col.y + px(14), col.right, col.y + px(32)}, F[FONT_LABEL], C.textDim);
     col.y += px(36);
     int w = (col.width() - px(18)) / 4;
     for (int kind = 0; kind < 4; kind++) {
@@ -120,9 +120,9 @@ void paintFounderControls(Column& col, long long gid, const Guild& g) {
         hit(tile, [gid, kind] { g_net.send(Pkt("guild_badge").s("gid", gid).s("badge", kind)); });
     }
     col.y += px(40);
-    txt(L"Everyone joins this server", {col.x, col.y, col.right - px(50), col.y + px(22)}, F[4], C.text);
+    txt(L"Everyone joins this server", {col.x, col.y, col.right - px(50), col.y + px(22)}, F[FONT_LABEL], C.text);
     txt(L"New and existing accounts start here (they can leave)",
-        {col.x, col.y + px(20), col.right - px(50), col.y + px(38)}, F[5], C.textMuted);
+        {col.x, col.y + px(20), col.right - px(50), col.y + px(38)}, F[FONT_CAPTION], C.textMuted);
     bool on = g.def;
     toggle({col.x, col.y, col.right, col.y + px(44)}, on, [gid, on] { makeOfficial(gid, !on); });
     col.y += px(52);

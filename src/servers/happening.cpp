@@ -51,9 +51,10 @@ void paintPreview(RECT box, long long streamer) {
         icon(Ic::Monitor, cx - 16 * g_dpi, box.top + 26 * g_dpi, 32 * g_dpi, C.textMuted);
     std::wstring label = wname(streamer) + L"'s screen";
     int top = box.bottom - px(28), left = box.left + px(8);
-    RECT pill{left, top, std::min(left + textSize(F[5], label) + px(16), int(box.right) - px(8)), top + px(22)};
+    RECT pill{left, top, std::min(left + textSize(F[FONT_CAPTION], label) + px(16), int(box.right) - px(8)),
+              top + px(22)};
     fillR(pill, 7 * g_dpi, BLACK, 170);
-    txt(label, pill, F[5], WHITE, TEXT_CENTRE | DT_END_ELLIPSIS);
+    txt(label, pill, F[FONT_CAPTION], WHITE, TEXT_CENTRE | DT_END_ELLIPSIS);
 }
 
 std::wstring namesOf(const std::vector<long long>& members) {
@@ -69,9 +70,10 @@ void paintMembersRow(int l, int r, int y, const Call& call) {
         long long uid = call.members[i];
         avatar(l + px(14) + i * px(20), y + px(2), px(28), uid, wname(uid), "", C.raised, g_audio.speaking(uid));
     }
-    txt(namesOf(call.members), {l + px(28) + shown * px(20), y, l + px(190), y + px(32)}, F[5], C.textDim);
+    txt(namesOf(call.members), {l + px(28) + shown * px(20), y, l + px(190), y + px(32)}, F[FONT_CAPTION], C.textDim);
     long long cid = call.cid;
-    if (cid == g_myVoice) txt(L"You're here", {r - px(100), y, r - px(14), y + px(32)}, F[5], GREEN, TEXT_RIGHT);
+    if (cid == g_myVoice)
+        txt(L"You're here", {r - px(100), y, r - px(14), y + px(32)}, F[FONT_CAPTION], GREEN, TEXT_RIGHT);
     else button({r - px(76), y, r - px(14), y + px(32)}, L"Join", BtnKind::Success, [cid] { joinCall(cid); });
 }
 
@@ -83,8 +85,8 @@ int paintCall(int l, int r, int y, const Call& call) {
     fillR(card, 16 * g_dpi, C.raised);
     strokeR(card, 16 * g_dpi, C.border);
     drawGuildIcon(g, l + px(14), y + px(14), px(36), 11 * g_dpi);
-    txt(W(c.name), {l + px(60), y + px(13), l + px(202), y + px(33)}, F[1], C.text);
-    txt(W(g.name), {l + px(60), y + px(33), l + px(202), y + px(51)}, F[5], C.textMuted);
+    txt(W(c.name), {l + px(60), y + px(13), l + px(202), y + px(33)}, F[FONT_BODY_STRONG], C.text);
+    txt(W(g.name), {l + px(60), y + px(33), l + px(202), y + px(51)}, F[FONT_CAPTION], C.textMuted);
     int row = y + px(62);
     if (call.streamer) {
         badge(r - px(52), y + px(20), L"LIVE", RED);
@@ -100,11 +102,11 @@ int paintCall(int l, int r, int y, const Call& call) {
 void paintHappening(RECT col) {
     fillRect(col, C.nav);
     int l = col.left + px(14), r = col.right - px(14), y = col.top + px(58);
-    txt(L"Happening now", {l + px(4), col.top + px(18), r, col.top + px(44)}, F[11], C.text);
+    txt(L"Happening now", {l + px(4), col.top + px(18), r, col.top + px(44)}, F[FONT_HEADING], C.text);
     auto calls = liveCalls();
     if (calls.empty()) {
         txt(L"Nothing live right now. Calls and screen shares in your servers show up here.",
-            {l + px(4), y, r - px(4), y + px(60)}, F[3], C.textMuted, DT_WORDBREAK);
+            {l + px(4), y, r - px(4), y + px(60)}, F[FONT_SMALL], C.textMuted, DT_WORDBREAK);
         return;
     }
     RECT list{col.left, y, col.right, col.bottom};

@@ -72,8 +72,8 @@ struct FriendTabs {
             labels[i] = FRIEND_TABS[i].label;
             if (!narrow && i == FriendPage::Online) labels[i] += L" " + std::to_wstring(counts.online);
             if (!narrow && i == FriendPage::All) labels[i] += L" " + std::to_wstring(counts.friends);
-            widths[i] =
-                textSize(F[4], labels[i]) + 2 * inset + (i == FriendPage::Pending && counts.incoming ? px(26) : 0);
+            widths[i] = textSize(F[FONT_LABEL], labels[i]) + 2 * inset +
+                        (i == FriendPage::Pending && counts.incoming ? px(26) : 0);
             total += widths[i] + px(2);
         }
     }
@@ -93,7 +93,7 @@ void paintTabs(const RECT& home, const Counts& counts) {
         if (current) fillR(tab, 8 * g_dpi, C.text);
         else if (over > 0.01f) fillR(tab, 8 * g_dpi, C.hover, BYTE(255 * over));
         RECT label{tab.left + tabs.inset, tab.top, tab.right - tabs.inset - (bubble ? px(26) : 0), tab.bottom};
-        txt(tabs.labels[i], label, F[4], current ? C.panel : C.textDim, TEXT_CENTRE);
+        txt(tabs.labels[i], label, F[FONT_LABEL], current ? C.panel : C.textDim, TEXT_CENTRE);
         if (bubble) countBubble(tab.right - px(10), bar.top + px(18), counts.incoming, RED);
         hit(tab, [i] { showTab(i); });
         x += tabs.widths[i] + px(2);
@@ -101,7 +101,7 @@ void paintTabs(const RECT& home, const Counts& counts) {
 }
 
 void paintHeader(const RECT& home, const Counts& counts) {
-    txt(L"Friends", {home.left + px(24), home.top, home.left + px(124), home.top + px(HEADER)}, F[10], C.text);
+    txt(L"Friends", {home.left + px(24), home.top, home.left + px(124), home.top + px(HEADER)}, F[FONT_TITLE], C.text);
     paintTabs(home, counts);
     BtnKind kind = g_friendTab == FriendPage::Add ? BtnKind::Neutral : BtnKind::Accent;
     button({home.right - px(150), home.top + px(13), home.right - px(24), home.top + px(51)}, L"Add friend", kind,
@@ -117,8 +117,8 @@ void sendFriendRequest() {
 }
 
 void paintAddFriend(int x, int y, int w) {
-    txt(L"Add friend", {x, y, x + w, y + px(26)}, F[11], C.text);
-    txt(L"Add someone with their Quorvel username.", {x, y + px(30), x + w, y + px(50)}, F[3], C.textMuted);
+    txt(L"Add friend", {x, y, x + w, y + px(26)}, F[FONT_HEADING], C.text);
+    txt(L"Add someone with their Quorvel username.", {x, y + px(30), x + w, y + px(50)}, F[FONT_SMALL], C.textMuted);
     int fy = y + px(62);
     field(FIELD_ADD_FRIEND, {x, fy, x + w - px(170), fy + px(46)}, sendFriendRequest);
     button({x + w - px(160), fy + px(3), x + w, fy + px(43)}, L"Send request", BtnKind::Accent, sendFriendRequest);
@@ -142,8 +142,8 @@ void messageRequestRow(int x, int y, int w, long long cid) {
     hline(x, x + w, y, C.alt);
     avatar(x, y + px(13), px(40), peer, wname(peer), ustatus(peer), C.panel);
     int tx = x + px(52), end = x + w - px(248);
-    txt(wname(peer), {tx, y + px(12), end, y + px(34)}, F[1], C.text);
-    txt(requestPreviewLine(cid), {tx, y + px(34), end, y + px(54)}, F[3], C.textMuted);
+    txt(wname(peer), {tx, y + px(12), end, y + px(34)}, F[FONT_BODY_STRONG], C.text);
+    txt(requestPreviewLine(cid), {tx, y + px(34), end, y + px(54)}, F[FONT_SMALL], C.textMuted);
     int top = y + px(15), bottom = y + px(51);
     button(
         {x + w - px(222), top, x + w - px(118), bottom}, L"Accept", BtnKind::Accent,
@@ -153,16 +153,16 @@ void messageRequestRow(int x, int y, int w, long long cid) {
 }
 
 void paintMessageRequests(const RECT& home, int x, int y, int w) {
-    txt(L"Message requests", {x, y, x + w, y + px(26)}, F[11], C.text);
+    txt(L"Message requests", {x, y, x + w, y + px(26)}, F[FONT_HEADING], C.text);
     txt(L"People outside your \"Who can DM you\" setting. They don't know you've read it until you reply or accept.",
-        {x, y + px(30), x + w, y + px(50)}, F[3], C.textMuted);
+        {x, y + px(30), x + w, y + px(50)}, F[FONT_SMALL], C.textMuted);
     People requests;
     for (auto& [cid, c] : g_channels)
         if (c.kind == CH_DM && c.req == 1 && !c.hidden) requests.push_back(cid);
     std::stable_sort(requests.begin(), requests.end(),
                      [](long long a, long long b) { return channelOf(a).last > channelOf(b).last; });
     y += px(66);
-    if (requests.empty()) txt(L"No message requests.", {x, y, x + w, y + px(24)}, F[0], C.textDim);
+    if (requests.empty()) txt(L"No message requests.", {x, y, x + w, y + px(24)}, F[FONT_BODY], C.textDim);
     RECT list{home.left, y, home.right, home.bottom};
     scrollArea(list, SCROLL_FRIENDS, int(requests.size()) * px(70) + px(20) - (list.bottom - list.top));
     Clip clip(list);
@@ -195,10 +195,10 @@ People peopleOf(int page) {
 
 void paintEmptyPage(const RECT& rc, const RECT& home, int page) {
     int middle = (rc.top + rc.bottom) / 2, cx = (home.left + home.right) / 2;
-    txt(FRIEND_TABS[page].emptyTitle, {home.left, middle - px(60), home.right, middle - px(30)}, F[11], C.text,
-        TEXT_CENTRE);
-    txt(FRIEND_TABS[page].emptyText, {home.left, middle - px(30), home.right, middle - px(6)}, F[3], C.textMuted,
-        TEXT_CENTRE);
+    txt(FRIEND_TABS[page].emptyTitle, {home.left, middle - px(60), home.right, middle - px(30)}, F[FONT_HEADING],
+        C.text, TEXT_CENTRE);
+    txt(FRIEND_TABS[page].emptyText, {home.left, middle - px(30), home.right, middle - px(6)}, F[FONT_SMALL],
+        C.textMuted, TEXT_CENTRE);
     if (page <= FriendPage::All)
         button({cx - px(70), middle + px(8), cx + px(70), middle + px(48)}, L"Add friend", BtnKind::Neutral,
                showAddFriend, Ic::UserPlus);
@@ -207,8 +207,9 @@ void paintEmptyPage(const RECT& rc, const RECT& home, int page) {
 void friendRequestRow(int x, int y, int w, long long uid) {
     avatar(x + px(16), y + px(4), px(40), uid, wname(uid), ustatus(uid), C.raised);
     int tx = x + px(68), end = x + w - px(252);
-    txt(wname(uid), {tx, y + px(4), end, y + px(26)}, F[1], C.text);
-    if (g_users.count(uid)) txt(L"@" + W(userOf(uid).name), {tx, y + px(24), end, y + px(42)}, F[5], C.textMuted);
+    txt(wname(uid), {tx, y + px(4), end, y + px(26)}, F[FONT_BODY_STRONG], C.text);
+    if (g_users.count(uid))
+        txt(L"@" + W(userOf(uid).name), {tx, y + px(24), end, y + px(42)}, F[FONT_CAPTION], C.textMuted);
     button({x + w - px(206), y + px(6), x + w - px(114), y + px(42)}, L"Accept", BtnKind::Success,
            [uid] { sendFriend("friend_accept", uid); });
     button({x + w - px(106), y + px(6), x + w - px(16), y + px(42)}, L"Ignore", BtnKind::Subtle,
@@ -221,8 +222,8 @@ void paintRequestStrip(int x, int y, int w, const People& requests) {
     fillR(strip, 16 * g_dpi, C.raised);
     strokeR(strip, 16 * g_dpi, C.border);
     RECT head{x + px(16), y + px(12), x + w - px(16), y + px(36)};
-    txt(L"Friend requests", head, F[1], C.text);
-    txt(std::to_wstring(n) + L" waiting", head, F[5], C.textMuted, TEXT_RIGHT);
+    txt(L"Friend requests", head, F[FONT_BODY_STRONG], C.text);
+    txt(std::to_wstring(n) + L" waiting", head, F[FONT_CAPTION], C.textMuted, TEXT_RIGHT);
     for (int i = 0; i < n; i++) friendRequestRow(x, y + px(48) + i * px(54), w, requests[i]);
 }
 
@@ -276,12 +277,13 @@ void friendCard(int x, int y, int w, long long uid) {
 
     avatar(x + px(14), y + px(14), px(46), uid, wname(uid), ustatus(uid), ground);
     std::wstring name = wname(uid);
-    int tx = x + px(72), nameW = std::min(textSize(F[1], name), w - px(230));
-    txt(name, {tx, y + px(15), tx + nameW, y + px(37)}, F[1], C.text);
+    int tx = x + px(72), nameW = std::min(textSize(F[FONT_BODY_STRONG], name), w - px(230));
+    txt(name, {tx, y + px(15), tx + nameW, y + px(37)}, F[FONT_BODY_STRONG], C.text);
     const VoiceState& voice = voiceOf(uid);
     if (voice.stream) badge(x + px(80) + nameW, y + px(18), L"LIVE", RED);
     bool inCall = channelOf(voice.cid).kind == CH_DM;
-    txt(cardLine(uid, state), {tx, y + px(38), x + w - px(128), y + px(56)}, F[5], inCall ? GREEN : C.textMuted);
+    txt(cardLine(uid, state), {tx, y + px(38), x + w - px(128), y + px(56)}, F[FONT_CAPTION],
+        inCall ? GREEN : C.textMuted);
     cardButtons({x + w - px(52), y + px(18)}, uid, state);
 }
 
@@ -302,7 +304,7 @@ void paintPeople(const RECT& rc, const RECT& home, int page, int x, int y, int w
     y -= int(lroundf(g_scroll[SCROLL_FRIENDS]));
     if (strip) paintRequestStrip(x, y, w, requests);
     y += strip;
-    txt(FRIEND_TABS[page].heading + (L", " + std::to_wstring(people.size())), {x, y, x + w, y + px(20)}, F[4],
+    txt(FRIEND_TABS[page].heading + (L", " + std::to_wstring(people.size())), {x, y, x + w, y + px(20)}, F[FONT_LABEL],
         C.textMuted);
     y += px(30);
     for (size_t i = 0; i < people.size(); i++) {

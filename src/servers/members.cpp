@@ -83,11 +83,13 @@ void hidePeople() {
 }
 
 void paintHeader(int x, int y, int w, int online) {
-    txt(L"People", {x + px(4), y, x + w, y + px(28)}, F[11], C.text);
+    txt(L"People", {x + px(4), y, x + w, y + px(28)}, F[FONT_HEADING], C.text);
     RECT zone{x, y - px(6), x + w, y + px(34)};
     if (hovT(zone) > 0.01f || (g_ctx->mouseDown && hovered(zone)))
         iconButton({x + w - px(30), y, x + w - px(2), y + px(28)}, Ic::X, hidePeople, false, 0, L"Hide people", 15);
-    else txt(std::to_wstring(online) + L" online", {x, y, x + w - px(4), y + px(28)}, F[5], C.textMuted, TEXT_RIGHT);
+    else
+        txt(std::to_wstring(online) + L" online", {x, y, x + w - px(4), y + px(28)}, F[FONT_CAPTION], C.textMuted,
+            TEXT_RIGHT);
 }
 
 // ---- voice rooms ----
@@ -98,7 +100,8 @@ void voicePerson(RECT row, long long uid, long long gid) {
     bool shares = uid == g_me.id ? g_streaming : voiceOf(uid).stream;
     avatar(row.left + px(4), row.top + px(3), px(22), uid, wname(uid), "", mix(C.raised, C.hover, over),
            g_audio.speaking(uid));
-    txt(wname(uid), {row.left + px(34), row.top, row.right - (shares ? px(48) : px(6)), row.bottom}, F[4], C.text);
+    txt(wname(uid), {row.left + px(34), row.top, row.right - (shares ? px(48) : px(6)), row.bottom}, F[FONT_LABEL],
+        C.text);
     if (shares) badge(row.right - px(42), row.top + px(6), L"LIVE", RED);
     personHit(row, uid, gid);
 }
@@ -107,7 +110,8 @@ int voiceRoom(int x, int y, int w, long long cid, long long gid, const std::vect
     RECT card{x, y, x + w, y + px(40) + int(people.size()) * px(30)};
     fillR(card, 14 * g_dpi, C.raised);
     strokeR(card, 14 * g_dpi, C.border);
-    txt(L"In " + W(channelOf(cid).name), {x + px(12), y + px(8), card.right - px(12), y + px(28)}, F[4], GREEN);
+    txt(L"In " + W(channelOf(cid).name), {x + px(12), y + px(8), card.right - px(12), y + px(28)}, F[FONT_LABEL],
+        GREEN);
     hit({x, y, x + w, y + px(30)}, [cid] { selectChannel(cid); });
     int ry = y + px(34);
     for (long long uid : people) {
@@ -145,12 +149,12 @@ void memberRow(RECT row, long long uid, long long gid, bool offline) {
     if (offline) colour = mix(colour, C.nav, 0.35f);
     int x = row.left + px(50), y = row.top + px(second ? 4 : 11);
     std::wstring name = wname(uid);
-    int nameW = std::min(textSize(F[4], name), int(row.right - row.left) - px(110));
-    txt(name, {x, y, x + nameW + px(2), y + px(20)}, F[4], colour);
+    int nameW = std::min(textSize(F[FONT_LABEL], name), int(row.right - row.left) - px(110));
+    txt(name, {x, y, x + nameW + px(2), y + px(20)}, F[FONT_LABEL], colour);
     nameMarks(x + nameW + px(6), y, uid, gid, offline);
     if (voice.stream) badge(row.right - px(44), row.top + px(13), L"LIVE", RED);
     int end = row.right - px(voice.stream ? 50 : 8); // the badge reaches down to this line
-    if (second) txt(W(custom), {x, row.top + px(24), end, row.top + px(40)}, F[5], C.textMuted);
+    if (second) txt(W(custom), {x, row.top + px(24), end, row.top + px(40)}, F[FONT_CAPTION], C.textMuted);
 }
 
 void groupHeading(int x, int y, int right, const Group& group) {
@@ -160,7 +164,7 @@ void groupHeading(int x, int y, int right, const Group& group) {
              role.color ? fromRgb(int(role.color)) : C.textMuted);
         x += px(22);
     }
-    txt(group.heading, {x, y, right, y + px(20)}, F[4], C.textMuted);
+    txt(group.heading, {x, y, right, y + px(20)}, F[FONT_LABEL], C.textMuted);
 }
 
 } // namespace

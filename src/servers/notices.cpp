@@ -18,7 +18,7 @@ struct Card {
 // Draws the card and moves y below it. Returns its rectangle, for the buttons.
 RECT paintCard(int x, int& y, int w, const Card& c) {
     int tw = std::max(px(120), w - c.buttons - px(60) - px(24));
-    int th = std::min(measureTextH(c.text, F[3], tw), px(54));
+    int th = std::min(measureTextH(c.text, F[FONT_SMALL], tw), px(54));
     int h = std::max(px(56), px(10) + px(30) + th);
     RECT card{x, y, x + w, y + h};
     fillR(card, 12 * g_dpi, soft(C.panel, c.colour, c.tint));
@@ -26,8 +26,8 @@ RECT paintCard(int x, int& y, int w, const Card& c) {
     int ty = y + (h - px(32)) / 2;
     fillR({x + px(14), ty, x + px(46), ty + px(32)}, 9 * g_dpi, soft(C.panel, c.colour, 0.28f));
     icon(c.glyph, x + px(14) + 7 * g_dpi, ty + 7 * g_dpi, 18 * g_dpi, c.colour);
-    txt(c.title, {x + px(60), y + px(9), x + px(60) + tw, y + px(29)}, F[1], C.text);
-    txt(c.text, {x + px(60), y + px(29), x + px(60) + tw, y + px(31) + th}, F[3], C.textDim,
+    txt(c.title, {x + px(60), y + px(9), x + px(60) + tw, y + px(29)}, F[FONT_BODY_STRONG], C.text);
+    txt(c.text, {x + px(60), y + px(29), x + px(60) + tw, y + px(31) + th}, F[FONT_SMALL], C.textDim,
         DT_WORDBREAK | DT_END_ELLIPSIS);
     y += h + px(10);
     return card;
@@ -63,7 +63,7 @@ void paintMaintenance(int x, int& y, int w) {
         RECT details{end - px(38) - px(76), by, end - px(38), by + px(34)};
         fillR(details, 9 * g_dpi, mix(soft(C.panel, AMBER, 0.12f), C.hover, hovT(details)));
         strokeR(details, 9 * g_dpi, C.border);
-        txt(L"Details", details, F[4], C.text, TEXT_CENTRE);
+        txt(L"Details", details, F[FONT_LABEL], C.text, TEXT_CENTRE);
         hit(details, showMaintenance);
     }
 }
@@ -90,7 +90,7 @@ void paintUpdate(int x, int& y, int w) {
     RECT later{end - px(166) - px(80), by, end - px(166) - px(8), by + px(34)};
     float over = hovT(later);
     if (over > 0.01f) fillR(later, 9 * g_dpi, C.hover, BYTE(over * 255));
-    txt(L"Later", later, F[4], C.text, TEXT_CENTRE);
+    txt(L"Later", later, F[FONT_LABEL], C.text, TEXT_CENTRE);
     hit(later, postponeUpdate);
 }
 

@@ -107,6 +107,6 @@ void paintDragGhost(const std::vector<DragSlot>& slots, int kind, int x, int w, 
     fillR(label, 9 * g_dpi, C.raised);
     strokeR(label, 9 * g_dpi, C.accent);
     icon(Ic::Ellipsis, label.left + 8 * g_dpi, label.top + 8 * g_dpi, 18 * g_dpi, C.textMuted);
-    txt(title, {label.left + px(32), label.top, label.right - px(8), label.bottom}, F[4], C.text);
+    txt(title, {label.left + px(32), label.top, label.right - px(8), label.bottom}, F[FONT_LABEL], C.text);
     g_animating = true;
 }

@@ -102,7 +102,7 @@ std::map<long long, Marks> collectMarks() {
 
 void guildPicture(const RECT& tile, const Guild& g, COLORREF letters) {
     if (Gdiplus::Bitmap* picture = imageFor(g.icon)) drawImageShape(picture, tile.left, tile.top, px(TILE), 14 * g_dpi);
-    else txt(initials(W(g.name)), tile, F[1], letters, TEXT_CENTRE);
+    else txt(initials(W(g.name)), tile, F[FONT_BODY_STRONG], letters, TEXT_CENTRE);
 }
 
 void guildMarks(const RECT& tile, long long gid, const Guild& g, const Marks& marks) {

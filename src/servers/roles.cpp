@@ -67,13 +67,13 @@ int drawRoleIcon(long long gid, long long uid, int x, int y, int size) {
         return size + px(4);
     }
     std::wstring tag = W(role.tag);
-    int tw = textSize(F[17], tag), glyph = int(size * 0.78f), margin = px(7);
+    int tw = textSize(F[FONT_TINY], tag), glyph = int(size * 0.78f), margin = px(7);
     int before = hasIcon(role) ? glyph + px(4) : 0;
     int top = y - px(1), h = size + px(2), w = tw + 2 * margin + before;
     fillR({x, top, x + w, top + h}, 6 * g_dpi, soft(C.panel, colour, 0.18f));
     if (before)
         icon(ROLE_ICONS[role.icon], float(x + margin - px(1)), float(top + (h - glyph) / 2), float(glyph), colour);
     int tx = x + margin + before;
-    txt(tag, {tx, top, tx + tw + px(2), top + h}, F[17], colour, DT_VCENTER | DT_SINGLELINE);
+    txt(tag, {tx, top, tx + tw + px(2), top + h}, F[FONT_TINY], colour, DT_VCENTER | DT_SINGLELINE);
     return w + px(5);
 }

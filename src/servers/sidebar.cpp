@@ -45,10 +45,10 @@ void paintMemberLine(const RECT& r, long long gid) {
     }
     std::wstring all = std::to_wstring(members.size()) + (members.size() == 1 ? L" member" : L" members"),
                  online = std::to_wstring(count) + L" online", line = all + L", " + online;
-    if (textSize(F[5], line) <= r.right - r.left) return txt(line, r, F[5], C.textDim);
+    if (textSize(F[FONT_CAPTION], line) <= r.right - r.left) return txt(line, r, F[FONT_CAPTION], C.textDim);
     int middle = (r.top + r.bottom) / 2;
-    txt(all, {r.left, middle - px(16), r.right, middle}, F[5], C.textDim);
-    txt(online, {r.left, middle, r.right, middle + px(16)}, F[5], C.textDim);
+    txt(all, {r.left, middle - px(16), r.right, middle}, F[FONT_CAPTION], C.textDim);
+    txt(online, {r.left, middle, r.right, middle + px(16)}, F[FONT_CAPTION], C.textDim);
 }
 
 void showCard(long long gid, RECT r) { openServerCard(gid, toScreen(r)); }
@@ -78,7 +78,7 @@ int paintGuildHeader(int x, int top, long long gid) {
     }
     bool canHide = g_myVoice && g_myVoice == g_selChan;
     int nameEnd = card.right - px(42) - (canHide ? px(36) : 0) - px(6);
-    txt(W(g.name), {nameX, card.top + px(12), nameEnd, card.top + px(46)}, F[11], C.text);
+    txt(W(g.name), {nameX, card.top + px(12), nameEnd, card.top + px(46)}, F[FONT_HEADING], C.text);
 
     auto square = [&](int fromRight) {
         int bx = card.right - px(fromRight), by = card.top + px(14);
@@ -141,7 +141,8 @@ void homeRow(int y, int x, Ic glyph, const wchar_t* label, int count, COLORREF c
     RECT tile{l + px(7), y + px(9), l + px(33), y + px(35)};
     fillR(tile, 8 * g_dpi, selected ? C.accent : C.raised);
     icon(glyph, tile.left + 5.5f * g_dpi, tile.top + 5.5f * g_dpi, 15 * g_dpi, selected ? C.onAccent : C.textDim);
-    txt(label, {l + px(42), r.top, l + w - px(38), r.bottom}, F[selected ? 1 : 0], selected ? C.text : C.textDim);
+    txt(label, {l + px(42), r.top, l + w - px(38), r.bottom}, F[selected ? FONT_BODY_STRONG : FONT_BODY],
+        selected ? C.text : C.textDim);
     if (count) countBubble(l + w - px(8), (r.top + r.bottom) / 2, count, colour);
     hit(r, std::move(onClick));
 }
@@ -158,7 +159,7 @@ void showFriends() {
 
 void conversationsHeader(int y, int x) {
     int l = left(x), w = inner();
-    txt(L"Direct messages", {l + px(6), y + px(12), l + w - px(34), y + px(30)}, F[4], C.textMuted);
+    txt(L"Direct messages", {l + px(6), y + px(12), l + w - px(34), y + px(30)}, F[FONT_LABEL], C.textMuted);
     int bx = l + w - px(26), by = y + px(8);
     iconButton(
         {bx, by, bx + px(24), by + px(24)}, Ic::Plus, [] { showFriendTab(FriendPage::All); }, false, 0, L"New message",
@@ -193,9 +194,9 @@ void conversationRow(int y, int x, long long cid) {
     if (!second.text.empty()) {
         name.top = r.top + px(7);
         name.bottom = r.top + px(27);
-        txt(second.text, {start, r.top + px(27), end, r.top + px(43)}, F[5], second.colour);
+        txt(second.text, {start, r.top + px(27), end, r.top + px(43)}, F[FONT_CAPTION], second.colour);
     }
-    txt(wname(peer), name, F[strong ? 1 : 0], strong ? C.text : C.textDim);
+    txt(wname(peer), name, F[strong ? FONT_BODY_STRONG : FONT_BODY], strong ? C.text : C.textDim);
     if (mentions) countBubble(l + w - px(8) - (over ? px(26) : 0), middle, mentions, C.accent);
     if (over) {
         int bx = r.right - px(30), by = r.top + px(15);
@@ -268,7 +269,7 @@ void paintSidebar(int x, int top) {
     fillRect({x, top, x + px(COLUMN), g_H}, C.nav);
     int header = px(52);
     if (g_selGuild) header = paintGuildHeader(x, top, g_selGuild);
-    else txt(L"Home", {left(x) + px(4), top + px(12), left(x) + px(4) + inner(), top + px(46)}, F[10], C.text);
+    else txt(L"Home", {left(x) + px(4), top + px(12), left(x) + px(4) + inner(), top + px(46)}, F[FONT_TITLE], C.text);
     int bottom = g_H - px(USER_PANEL) - (g_myVoice ? px(VOICE_PANEL) : 0);
     paintList({x, top + header, x + px(COLUMN), bottom}, x, g_selGuild ? guildRows(x, g_selGuild) : homeRows(x));
     if (g_myVoice) voicePanel(left(x), inner());

@@ -64,12 +64,12 @@ void voicePanel(int x, int w) {
                quality.bars > i ? quality.colour : C.border);
     }
     std::wstring title = connected ? L"Voice connected" : L"Reconnecting...";
-    int tx = r.left + px(40), tw = textSize(F[4], title) + px(4);
-    txt(title, {tx, r.top + px(7), tx + tw, r.top + px(27)}, F[4], quality.colour);
+    int tx = r.left + px(40), tw = textSize(F[FONT_LABEL], title) + px(4);
+    txt(title, {tx, r.top + px(7), tx + tw, r.top + px(27)}, F[FONT_LABEL], quality.colour);
     tip({r.left + px(12), r.top + px(6), tx + tw, r.top + px(28)}, pingTip(connected, ping, quality));
 
     RECT place{tx, r.top + px(27), tx + px(124), r.top + px(45)};
-    txt(placeOfCall(), place, F[5], mix(C.textDim, C.text, hovT(place)));
+    txt(placeOfCall(), place, F[FONT_CAPTION], mix(C.textDim, C.text, hovT(place)));
     hit(place, goToCall);
 
     auto square = [&](int fromRight) {
@@ -94,9 +94,9 @@ void userPanel(int x, int w) {
     avatar(profile.left + px(4), (profile.top + profile.bottom - px(34)) / 2, px(34), g_me.id, W(g_me.display),
            g_me.status, mix(C.raised, C.hover, over), speaking);
     int tx = profile.left + px(46), end = profile.right - px(2);
-    txt(W(g_me.display), {tx, profile.top + px(3), end, profile.top + px(23)}, F[4], C.text);
+    txt(W(g_me.display), {tx, profile.top + px(3), end, profile.top + px(23)}, F[FONT_LABEL], C.text);
     txt(g_me.custom.empty() ? statusText(g_me.status) : W(g_me.custom),
-        {tx, profile.top + px(22), end, profile.top + px(38)}, F[5], C.textMuted);
+        {tx, profile.top + px(22), end, profile.top + px(38)}, F[FONT_CAPTION], C.textMuted);
 
     auto square = [&](int fromRight) {
         int bx = r.right - px(fromRight), by = r.top + px(12);

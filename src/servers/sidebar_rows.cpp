@@ -32,8 +32,9 @@ void sidebarCategoryRow(int y, int x, int w, long long cid, long long gid, bool 
     std::wstring name = W(channelOf(cid).name);
     rowHit(
         head, cid, [cid] { toggleFold(cid); }, canManage);
-    txt(name, {head.left + px(6), head.top, head.right - px(18), head.bottom}, F[4], colour);
-    int chevron = head.left + px(6) + std::min(int(head.right - head.left) - px(18), px(6) + textSize(F[4], name));
+    txt(name, {head.left + px(6), head.top, head.right - px(18), head.bottom}, F[FONT_LABEL], colour);
+    int chevron =
+        head.left + px(6) + std::min(int(head.right - head.left) - px(18), px(6) + textSize(F[FONT_LABEL], name));
     icon(g_collapsed.count(cid) ? Ic::ChevronRight : Ic::ChevronDown, float(chevron), head.top + 4 * g_dpi, 12 * g_dpi,
          colour);
     if (!canManage) return;
@@ -63,7 +64,8 @@ void sidebarChannelRow(int y, int x, int w, long long cid, bool canManage) {
 
     bool gear = canManage && (over > 0.3f || selected);
     int room = w - px(56) - (mentions ? px(30) : 0) - (gear ? px(30) : 0);
-    txt(W(c.name), {r.left + px(42), r.top, r.left + px(42) + room, r.bottom}, F[selected || unread ? 1 : 0], colour);
+    txt(W(c.name), {r.left + px(42), r.top, r.left + px(42) + room, r.bottom},
+        F[selected || unread ? FONT_BODY_STRONG : FONT_BODY], colour);
     if (mentions) countBubble(r.right - px(8) - (gear ? px(30) : 0), (r.top + r.bottom) / 2, mentions, C.accent);
     if (gear) {
         int bx = r.right - px(32), by = r.top + px(7);
@@ -108,7 +110,7 @@ void cardPeople(const RECT& r, const People& people, long long cid, bool joined,
     }
     int end = x + px(12) + std::min(n, SHOWN) * px(22);
     if (n > SHOWN) {
-        txt(L"+" + std::to_wstring(n - SHOWN), {end - px(4), y, end + px(26), y + px(30)}, F[4], C.textDim);
+        txt(L"+" + std::to_wstring(n - SHOWN), {end - px(4), y, end + px(26), y + px(30)}, F[FONT_LABEL], C.textDim);
         end += px(28);
     }
     tip({x, y, end, y + px(30)}, names);
@@ -118,8 +120,9 @@ void cardPeople(const RECT& r, const People& people, long long cid, bool joined,
                                    : std::to_wstring(n) + (n == 1 ? L" person" : L" people");
     int room = r.right - px(joined ? 18 : 80) - end, narrowest = px(44);
     if (room >= narrowest) { // beside five faces and the button there is none left
-        int h = std::min(measureTextH(line, F[3], room), px(32)), top = y + (px(30) - h) / 2;
-        txt(line, {end, top, end + room, top + h}, F[3], joined ? GREEN : C.textDim, DT_WORDBREAK | DT_END_ELLIPSIS);
+        int h = std::min(measureTextH(line, F[FONT_SMALL], room), px(32)), top = y + (px(30) - h) / 2;
+        txt(line, {end, top, end + room, top + h}, F[FONT_SMALL], joined ? GREEN : C.textDim,
+            DT_WORDBREAK | DT_END_ELLIPSIS);
     }
     if (!joined) {
         int bx = r.right - px(62) - px(12);
@@ -131,10 +134,10 @@ void cardPeople(const RECT& r, const People& people, long long cid, bool joined,
 int limitPill(int right, int top, int count, int limit) {
     std::wstring text = std::to_wstring(count) + L"/" + std::to_wstring(limit);
     bool full = count >= limit;
-    int w = px(12) + textSize(F[5], text);
+    int w = px(12) + textSize(F[FONT_CAPTION], text);
     RECT pill{right - w, top + px(7), right, top + px(23)};
     fillR(pill, 8 * g_dpi, full ? soft(C.panel, RED, 0.25f) : C.nav);
-    txt(text, pill, F[5], full ? RED : C.textDim, TEXT_CENTRE);
+    txt(text, pill, F[FONT_CAPTION], full ? RED : C.textDim, TEXT_CENTRE);
     return pill.left - px(6);
 }
 
@@ -165,9 +168,10 @@ void voiceCard(RECT r, long long cid, long long gid, bool canManage) {
     }
     if (c.limit > 0) end = limitPill(end, top, int(people.size()), c.limit);
     if (empty) {
-        txt(L"Empty", {end - px(52), top, end - px(4), top + px(30)}, F[5], C.textMuted, TEXT_RIGHT);
+        txt(L"Empty", {end - px(52), top, end - px(4), top + px(30)}, F[FONT_CAPTION], C.textMuted, TEXT_RIGHT);
         end -= px(52);
     }
-    txt(W(c.name), {r.left + px(36), top, end - px(2), top + px(30)}, F[empty ? 0 : 1], empty ? C.textDim : C.text);
+    txt(W(c.name), {r.left + px(36), top, end - px(2), top + px(30)}, F[empty ? FONT_BODY : FONT_BODY_STRONG],
+        empty ? C.textDim : C.text);
     if (!empty) cardPeople(r, people, cid, joined, streamer, tint);
 }

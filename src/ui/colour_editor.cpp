@@ -15,13 +15,13 @@ static void preview(int x, int y, bool set, COLORREF colour) {
     RECT swatch{x, y, x + px(76), y + px(76)};
     fillR(swatch, 16 * g_dpi, colour);
     strokeR(swatch, 16 * g_dpi, C.border);
-    if (!set) txt(L"Off", swatch, F[4], C.textMuted, TEXT_CENTRE);
+    if (!set) txt(L"Off", swatch, F[FONT_LABEL], C.textMuted, TEXT_CENTRE);
 
     RECT box{x, y + px(84), x + px(76), y + px(84) + px(24)};
     wchar_t hex[16] = L"-";
     if (set) swprintf(hex, std::size(hex), L"#%02X%02X%02X", GetRValue(colour), GetGValue(colour), GetBValue(colour));
     fillR(box, 7 * g_dpi, C.nav);
-    txt(hex, box, F[5], C.textDim, TEXT_CENTRE);
+    txt(hex, box, F[FONT_CAPTION], C.textDim, TEXT_CENTRE);
     if (!set) return;
     hit(box, [text = std::wstring(hex)] {
         copyToClipboard(g_hwnd, text);
@@ -70,7 +70,7 @@ int colourEditor(int x, int y, int w, int colour, std::function<void(int)> onPic
 
     int labels = x + px(96), sliders = labels + px(78), right = sliders + w - px(96) - px(78);
     auto row = [&](int top, const wchar_t* label, float value, const std::vector<COLORREF>& stops, auto colourAt) {
-        txt(label, {labels, top, labels + px(78), top + px(28)}, F[5], C.textMuted);
+        txt(label, {labels, top, labels + px(78), top + px(28)}, F[FONT_CAPTION], C.textMuted);
         colourSlider({sliders, top, right, top + px(28)}, value, stops, set ? fromRgb(colour) : C.textMuted,
                      [onPick, colourAt](float v) { onPick(toRgb(colourAt(v))); });
     };
@@ -85,7 +85,7 @@ int colourEditor(int x, int y, int w, int colour, std::function<void(int)> onPic
         [h = h, s = s](float v) { return hslToRgb(h, s, std::clamp(v, 0.08f, 0.92f)); });
 
     int top = y + px(100), left = sliders;
-    txt(L"Quick picks", {labels, top, labels + px(78), y + px(124)}, F[5], C.textMuted);
+    txt(L"Quick picks", {labels, top, labels + px(78), y + px(124)}, F[FONT_CAPTION], C.textMuted);
     for (int pick : QUICK_PICKS) {
         if (left + px(24) > x + w) break;
         quickPick(left, top, pick, pick == colour, onPick);

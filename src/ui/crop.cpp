@@ -205,8 +205,8 @@ static void zoomRow(int x, int y, int w) {
            [](float v) { setZoom(v * 4 + 1); });
     iconButton(
         {in, y, in + size, y + size}, Ic::Plus, [] { setZoom(g_crop.zoom + 0.25f); }, false, 0, L"Zoom in");
-    txt(std::to_wstring(lroundf(g_crop.zoom * 100)) + L"%", {x + w - px(54), y, x + w, y + size}, F[4], C.textDim,
-        TEXT_RIGHT);
+    txt(std::to_wstring(lroundf(g_crop.zoom * 100)) + L"%", {x + w - px(54), y, x + w, y + size}, F[FONT_LABEL],
+        C.textDim, TEXT_RIGHT);
 }
 
 static void squarePreviews(int x, int y) {
@@ -222,10 +222,10 @@ static void bannerPreviews(int x, int y, int w) {
     drawView(RectF(x, y, cardW, px(80)), 12 * g_dpi);
     fillCircle(x + 44 * g_dpi, y + px(80) - 4 * g_dpi, 30 * g_dpi, C.panel);
     avatar(x + px(18), y + px(80) - px(30), px(52), g_me.id, W(g_me.display), "", C.panel);
-    txt(L"Profile card", {x + px(76), y + px(88), cardRight, y + px(88) + px(18)}, F[5], C.textMuted);
+    txt(L"Profile card", {x + px(76), y + px(88), cardRight, y + px(88) + px(18)}, F[FONT_CAPTION], C.textMuted);
     if (room <= px(120)) return;
     drawView(RectF(left, y + px(10), room, px(60)), 10 * g_dpi, px(60) * g_crop.aspect / room);
-    txt(L"Full profile", {left, y + px(88), left + room, y + px(88) + px(18)}, F[5], C.textMuted);
+    txt(L"Full profile", {left, y + px(88), left + room, y + px(88) + px(18)}, F[FONT_CAPTION], C.textMuted);
 }
 
 void paintCropDialog() {
@@ -252,11 +252,11 @@ void paintCropDialog() {
     hit(card);
 
     int x = left + px(24), y = top + px(22), closeLeft = card.right - px(52);
-    txt(g_crop.title, {x, y, x + inner - px(40), y + px(30)}, F[10], C.text);
+    txt(g_crop.title, {x, y, x + inner - px(40), y + px(30)}, F[FONT_TITLE], C.text);
     iconButton({closeLeft, top + px(18), closeLeft + px(34), top + px(18) + px(34)}, Ic::X, closeCropper, false, 0,
                L"Cancel (Esc)", 18);
     y += px(34);
-    txt(g_crop.hint, {x, y, x + inner, y + px(20)}, F[3], C.textMuted);
+    txt(g_crop.hint, {x, y, x + inner, y + px(20)}, F[FONT_SMALL], C.textMuted);
     y += px(40);
     int boxLeft = x + (inner - boxW) / 2;
     cropBox({boxLeft, y, boxLeft + boxW, y + boxH});

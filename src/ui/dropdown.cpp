@@ -79,8 +79,8 @@ void paintSearch(const std::wstring& typed, int width) {
     icon(Ic::Search, px(18), px(16), 16 * g_dpi, C.textMuted);
     Clip inside(text);
     if (typed.empty())
-        txt(L"Type to search", {text.left + px(4), text.top, text.right, text.bottom}, F[3], C.textMuted);
-    else txt(typed, text, F[3], C.text);
+        txt(L"Type to search", {text.left + px(4), text.top, text.right, text.bottom}, F[FONT_SMALL], C.textMuted);
+    else txt(typed, text, F[FONT_SMALL], C.text);
     searchCaret(text, typed);
 }
 
@@ -94,9 +94,9 @@ void paintRow(const DdItem& item, const RECT& r, bool selected) {
         icon(item.icon, x, cy - 8.5f * g_dpi, 17 * g_dpi, C.textDim);
         x += px(28);
     }
-    int tag = item.right.empty() ? 0 : textSize(F[3], item.right) + px(12);
-    txt(item.label, {x, r.top, r.right - tag, r.bottom}, F[4], selected ? C.text : C.textDim);
-    if (tag) txt(item.right, {r.right - tag, r.top, r.right - px(8), r.bottom}, F[3], C.textMuted, TEXT_RIGHT);
+    int tag = item.right.empty() ? 0 : textSize(F[FONT_SMALL], item.right) + px(12);
+    txt(item.label, {x, r.top, r.right - tag, r.bottom}, F[FONT_LABEL], selected ? C.text : C.textDim);
+    if (tag) txt(item.right, {r.right - tag, r.top, r.right - px(8), r.bottom}, F[FONT_SMALL], C.textMuted, TEXT_RIGHT);
 }
 
 void paintList(const ListPtr& l, const RECT& client) {
@@ -118,7 +118,7 @@ void paintList(const ListPtr& l, const RECT& client) {
             if (RECT r = rowAt(k); IntersectRect(&seen, &r, &view) && PtInRect(&seen, g_ctx->mouse)) o->sel = items[k];
 
     Clip inside(view);
-    if (items.empty()) txt(L"No matches", view, F[3], C.textMuted, TEXT_CENTRE);
+    if (items.empty()) txt(L"No matches", view, F[FONT_SMALL], C.textMuted, TEXT_CENTRE);
     for (int k = 0; k < (int)items.size(); k++) {
         RECT r = rowAt(k);
         if (!IntersectRect(&seen, &r, &view)) continue;

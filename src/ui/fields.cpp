@@ -41,7 +41,8 @@ void fset(int slot, const std::wstring& text) {
 // ---- the field in a frame ----
 
 HFONT fieldFont(int slot) {
-    return slot == FIELD_LOGIN_CODE || slot == FIELD_VERIFY_CODE || slot == FIELD_FORGOT_CODE ? F[11] : F[0];
+    return slot == FIELD_LOGIN_CODE || slot == FIELD_VERIFY_CODE || slot == FIELD_FORGOT_CODE ? F[FONT_HEADING]
+                                                                                              : F[FONT_BODY];
 }
 
 // The part of the frame that the control fills. Its height follows the text, so that a line stands in the middle.

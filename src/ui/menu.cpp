@@ -42,7 +42,7 @@ int menuWidth(const std::vector<MenuItem>& items) {
     int width = px(236);
     for (const MenuItem& item : items) {
         if (item.separator) continue;
-        width = std::max(width, textSize(F[1], item.label) + px(item.check && !item.group ? 124 : 84));
+        width = std::max(width, textSize(F[FONT_BODY_STRONG], item.label) + px(item.check && !item.group ? 124 : 84));
     }
     return std::min(width, px(320));
 }
@@ -180,8 +180,8 @@ void paintRow(const MenuPtr& m, const Row& row) {
         x += px(30);
     }
     bool isSwitch = item.check && !item.group;
-    txt(item.label, {x, r.top, r.right - px(isSwitch ? 58 : 34), r.bottom}, F[item.group ? 4 : 1],
-        item.danger ? RED : mix(C.text, WHITE, t));
+    txt(item.label, {x, r.top, r.right - px(isSwitch ? 58 : 34), r.bottom},
+        F[item.group ? FONT_LABEL : FONT_BODY_STRONG], item.danger ? RED : mix(C.text, WHITE, t));
 
     if (isSwitch) paintSwitch(r, cy, item.checked);
     else if (item.check) paintBox(r, cy, item.checked, lit);
@@ -193,18 +193,18 @@ void paintSlider(const MenuItem& item, const RECT& r) {
     float value = item.get ? item.get() : 0;
     RECT title{r.left + px(38), r.top, r.right - px(62), r.top + px(34)};
     icon(item.icon, r.left + px(10), r.top + px(8), 18 * g_dpi, C.text);
-    txt(item.label.empty() ? L"Volume" : item.label, title, F[1], C.text);
-    txt(std::to_wstring(lroundf(200 * value)) + L"%", {r.right - px(60), r.top, r.right - px(8), title.bottom}, F[3],
-        C.textDim, TEXT_RIGHT);
+    txt(item.label.empty() ? L"Volume" : item.label, title, F[FONT_BODY_STRONG], C.text);
+    txt(std::to_wstring(lroundf(200 * value)) + L"%", {r.right - px(60), r.top, r.right - px(8), title.bottom},
+        F[FONT_SMALL], C.textDim, TEXT_RIGHT);
 
     RECT track{r.left + px(10), r.top + px(32), r.right - px(10), r.top + px(54)};
     slider(track, value, [set = item.set](float v) {
         if (set) set(v);
     });
     int top = track.bottom, bottom = top + px(16), middle = (track.left + track.right) / 2;
-    txt(L"0%", {track.left, top, middle, bottom}, F[17], C.textMuted);
-    txt(L"100%", {middle - px(20), top, middle + px(20), bottom}, F[17], C.textMuted, TEXT_CENTRE);
-    txt(L"200%", {middle, top, track.right, bottom}, F[17], C.textMuted, TEXT_RIGHT);
+    txt(L"0%", {track.left, top, middle, bottom}, F[FONT_TINY], C.textMuted);
+    txt(L"100%", {middle - px(20), top, middle + px(20), bottom}, F[FONT_TINY], C.textMuted, TEXT_CENTRE);
+    txt(L"200%", {middle, top, track.right, bottom}, F[FONT_TINY], C.textMuted, TEXT_RIGHT);
 }
 
 void paintGroupEdges(const Group& g, float scroll) {
@@ -222,7 +222,8 @@ void paintItem(const MenuPtr& m, const Row& row) {
     const RECT& r = row.rect;
     if (item.separator)
         fillRect({px(14), r.top + px(5), r.right - px(8), r.top + px(5) + std::max(1, px(1))}, C.border);
-    else if (item.header) txt(item.label, {px(16), r.top + px(6), r.right - px(2), r.top + px(26)}, F[4], C.textMuted);
+    else if (item.header)
+        txt(item.label, {px(16), r.top + px(6), r.right - px(2), r.top + px(26)}, F[FONT_LABEL], C.textMuted);
     else if (item.slider) paintSlider(item, r);
     else paintRow(m, row);
 }

@@ -48,7 +48,7 @@ static COLORREF background(int kind) {
 // Popups show tooltips of their own, inside.
 static void paintInlineTip(const RECT& client) {
     const RECT& a = g_inlineTipRect;
-    int w = px(18) + textSize(F[4], g_inlineTip), h = px(26), margin = px(4), gap = px(6);
+    int w = px(18) + textSize(F[FONT_LABEL], g_inlineTip), h = px(26), margin = px(4), gap = px(6);
     int x = (a.left + a.right) / 2 - w / 2, y = a.top - h - gap;
     x = std::max(margin, std::min<int>(x, client.right - w - margin));
     if (y < margin) y = a.bottom + gap;
@@ -56,7 +56,7 @@ static void paintInlineTip(const RECT& client) {
     shadow(r, 7 * g_dpi, px(8), 120);
     fillR(r, 7 * g_dpi, C.light ? 0x2D2723 : 0x100D0C);
     strokeR(r, 7 * g_dpi, C.border);
-    txt(g_inlineTip, r, F[4], 0xF3F0EE, TEXT_CENTRE);
+    txt(g_inlineTip, r, F[FONT_LABEL], 0xF3F0EE, TEXT_CENTRE);
 }
 
 static void fitBackBuffer(Overlay* o, HDC dc, int w, int h) {

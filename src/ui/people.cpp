@@ -19,7 +19,10 @@ const COLORREF AVATAR_COLORS[6] = {fromRgb(0x34c77b), fromRgb(0x16a6b6), fromRgb
 // ---- people ----
 
 static HFONT letterFont(int size) {
-    return size >= px(64) ? F[14] : size >= px(40) ? F[11] : size >= px(30) ? F[1] : F[4];
+    return size >= px(64)   ? F[FONT_DISPLAY]
+           : size >= px(40) ? F[FONT_HEADING]
+           : size >= px(30) ? F[FONT_BODY_STRONG]
+                            : F[FONT_LABEL];
 }
 
 void avatar(int x, int y, int size, long long uid, const std::wstring& name, const std::string& status,
@@ -55,23 +58,23 @@ std::wstring wname(long long uid) {
 // ---- tags and counts ----
 
 void badge(int x, int y, const std::wstring& text, COLORREF colour) {
-    RECT r{x, y, x + textSize(F[6], text) + px(10), y + px(17)};
+    RECT r{x, y, x + textSize(F[FONT_TAG], text) + px(10), y + px(17)};
     fillR(r, 5 * g_dpi, mix(C.panel, colour, C.light ? 0.084f : 0.12f));
     strokeR(r, 5 * g_dpi, colour, 1, 160);
-    txt(text, r, F[6], C.light ? mix(colour, C.text, 0.35f) : colour, TEXT_CENTRE); // yellow on white is no text
+    txt(text, r, F[FONT_TAG], C.light ? mix(colour, C.text, 0.35f) : colour, TEXT_CENTRE); // yellow on white is no text
 }
 
 void countBubble(int right, int cy, int n, COLORREF colour) {
     std::wstring text = n < 100 ? std::to_wstring(n) : L"99+";
-    int width = std::max(px(18), textSize(F[6], text) + px(10)), top = cy - px(9);
+    int width = std::max(px(18), textSize(F[FONT_TAG], text) + px(10)), top = cy - px(9);
     RECT r{right - width, top, right, top + px(18)};
     fillR(r, 9 * g_dpi, colour);
-    txt(text, r, F[6], WHITE, TEXT_CENTRE);
+    txt(text, r, F[FONT_TAG], WHITE, TEXT_CENTRE);
 }
 
 static void paintRailTip(const RECT& item, const std::wstring& text, int serverBadge) {
     int badgeRoom = serverBadge < 0 ? 0 : px(26), height = px(38);
-    int width = std::min(textSize(F[1], text) + badgeRoom + px(26), px(300));
+    int width = std::min(textSize(F[FONT_BODY_STRONG], text) + badgeRoom + px(26), px(300));
     float cy = (item.top + item.bottom) * 0.5f;
     int left = item.right + px(16), top = (int)cy - height / 2;
     RECT r{left, top, left + width, top + height};
@@ -87,7 +90,8 @@ static void paintRailTip(const RECT& item, const std::wstring& text, int serverB
     g_g->DrawLines(&edge, pointer, 3);
 
     if (serverBadge >= 0) drawServerBadge(serverBadge, left + px(10), (int)cy - px(9), px(18), false);
-    txt(text, {left + badgeRoom + px(13), top, left + width + px(13) - px(20), top + height}, F[1], C.text);
+    txt(text, {left + badgeRoom + px(13), top, left + width + px(13) - px(20), top + height}, F[FONT_BODY_STRONG],
+        C.text);
 }
 
 void railTip(RECT item, const std::wstring& text, int serverBadge) {

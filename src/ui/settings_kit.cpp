@@ -20,7 +20,7 @@ void segmented(RECT r, const std::vector<std::wstring>& labels, int selected, st
     if (!n) return;
     std::vector<int> widths;
     int sum = 0;
-    for (const std::wstring& label : labels) sum += widths.emplace_back(textSize(F[4], label) + px(24));
+    for (const std::wstring& label : labels) sum += widths.emplace_back(textSize(F[FONT_LABEL], label) + px(24));
     if (sum > room) {
         widths.assign(n, room / n);
     } else {
@@ -33,7 +33,7 @@ void segmented(RECT r, const std::vector<std::wstring>& labels, int selected, st
         float h = hovT(cell), chosen = animTo(rectKey(cell) ^ CHOSEN, i == selected, 140);
         if (chosen > 0.01f) fillR(cell, 7 * g_dpi, C.accent, (unsigned char)(255 * chosen));
         else if (h > 0.01f) fillR(cell, 7 * g_dpi, C.raised, (unsigned char)(200 * h));
-        txt(labels[i], cell, F[4], i == selected ? WHITE : mix(C.textDim, C.text, h), TEXT_LEFT | DT_CENTER);
+        txt(labels[i], cell, F[FONT_LABEL], i == selected ? WHITE : mix(C.textDim, C.text, h), TEXT_LEFT | DT_CENTER);
         hit(cell, [onSelect, i] { onSelect(i); });
         x = cell.right;
     }
@@ -42,7 +42,7 @@ void segmented(RECT r, const std::vector<std::wstring>& labels, int selected, st
 void selectBox(RECT r, const std::wstring& label, std::function<void()> onClick) {
     fillR(r, 9 * g_dpi, mix(C.nav, C.raised, hovT(r)));
     strokeR(r, 9 * g_dpi, C.border);
-    txt(label, {r.left + px(12), r.top, r.right + px(12) - px(40), r.bottom}, F[0], C.text);
+    txt(label, {r.left + px(12), r.top, r.right + px(12) - px(40), r.bottom}, F[FONT_BODY], C.text);
     float size = 14 * g_dpi;
     icon(Ic::ChevronDown, r.right - px(26), r.top + (r.bottom - r.top - size) * 0.5f, size, C.textMuted);
     hit(r, std::move(onClick));
@@ -53,8 +53,8 @@ void navItem(RECT r, Ic ic, const wchar_t* label, bool selected, std::function<v
     if (chosen > 0.01f) fillR(r, 9 * g_dpi, C.raised, (unsigned char)(255 * chosen));
     if (!selected && h > 0.01f) fillR(r, 9 * g_dpi, C.raised, (unsigned char)(140 * h));
     icon(ic, r.left + 12 * g_dpi, r.top + (r.bottom - r.top - size) * 0.5f, size, selected ? C.accentHover : C.textDim);
-    txt(label, {r.left + px(38), r.top, r.right + px(38) - px(42), r.bottom}, selected ? F[1] : F[0],
-        selected ? C.text : C.textDim);
+    txt(label, {r.left + px(38), r.top, r.right + px(38) - px(42), r.bottom},
+        selected ? F[FONT_BODY_STRONG] : F[FONT_BODY], selected ? C.text : C.textDim);
     hit(r, std::move(onClick));
 }
 
@@ -63,8 +63,8 @@ void settingsNav(RECT area, int width, const std::vector<std::pair<const wchar_t
     fillRect({area.left, area.top, area.left + width, area.bottom}, C.nav);
     int left = area.left + px(12), right = left + width - px(24), textLeft = left + px(10);
     int textRight = textLeft + width - px(24), top = area.top + px(16), titleTop = area.top + px(34);
-    txt(caption, {textLeft, top, textRight, top + px(18)}, F[5], C.textMuted);
-    txt(L"Server settings", {textLeft, titleTop, textRight, titleTop + px(30)}, F[10], C.text);
+    txt(caption, {textLeft, top, textRight, top + px(18)}, F[FONT_CAPTION], C.textMuted);
+    txt(L"Server settings", {textLeft, titleTop, textRight, titleTop + px(30)}, F[FONT_TITLE], C.text);
     for (int i = 0, y = area.top + px(74); i < (int)entries.size(); i++, y += px(40))
         navItem({left, y, right, y + px(38)}, entries[i].second, entries[i].first, i == selected,
                 [onSelect, i] { onSelect(i); });
@@ -101,7 +101,7 @@ static void saveAll() {
 }
 
 static const wchar_t* barMessage(bool blinking, int room) {
-    auto fits = [room](const wchar_t* text) { return textSize(F[4], text) <= room; };
+    auto fits = [room](const wchar_t* text) { return textSize(F[FONT_LABEL], text) <= room; };
     if (blinking) {
         const wchar_t* full = L"Save, discard - or close again to leave";
         return fits(full) ? full : L"Close again to leave";
@@ -135,7 +135,7 @@ void unsavedBar(RECT area, int x, int w) {
     int bw = px(96), bh = px(36), save = bar.right - px(12) - bw, discard = save - px(8) - bw;
     int buttonTop = top + (height - bh) / 2, room = discard - (left + px(54));
     icon(Ic::Info, left + 16 * g_dpi, top + 19 * g_dpi, 20 * g_dpi, blinking ? RED : C.accent);
-    txt(barMessage(blinking, room), {left + px(46), top, left + px(46) + room, top + height}, F[4],
+    txt(barMessage(blinking, room), {left + px(46), top, left + px(46) + room, top + height}, F[FONT_LABEL],
         blinking ? RED : C.text);
     button({discard, buttonTop, discard + bw, buttonTop + bh}, L"Discard", BtnKind::Subtle, discardAll);
     button({save, buttonTop, save + bw, buttonTop + bh}, L"Save", BtnKind::Accent, saveAll);

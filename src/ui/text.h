@@ -10,11 +10,30 @@
 #include "platform/platform.h"
 
 // The interface fonts, made by makeFonts() at the window's scale; sizes in pixels at scale 1.
-//  0 body 15        1 body 15 semibold  2 body 15 bold     3 body 13 medium     4 body 13.5 semibold
-//  5 body 12 medium 6 body 11 heavy     7 body 12 bold     8 body 14 semibold   9 heading 30 bold
-// 10 heading 21    11 heading 16.5     12 heading 25 heavy 13 monospaced 15    14 heading 26
-// 15 emoji 20      16 emoji 14.5       17 body 11 semibold 18 heading 18       19 body 11.5 bold
-extern HFONT F[20];
+enum : int {
+    FONT_BODY,        // 15
+    FONT_BODY_STRONG, // 15 semibold
+    FONT_BODY_BOLD,   // 15 bold
+    FONT_SMALL,       // 13 medium
+    FONT_LABEL,       // 13.5 semibold
+    FONT_CAPTION,     // 12 medium
+    FONT_TAG,         // 11 heavy
+    FONT_SECTION,     // 12 bold
+    FONT_BUTTON,      // 14 semibold
+    FONT_HERO,        // heading 30 bold
+    FONT_TITLE,       // heading 21 bold
+    FONT_HEADING,     // heading 16.5 semibold
+    FONT_BRAND,       // heading 25 heavy
+    FONT_MONO,        // monospaced 15
+    FONT_DISPLAY,     // heading 26 bold
+    FONT_EMOJI,       // 20
+    FONT_EMOJI_SMALL, // 14.5
+    FONT_TINY,        // 11 semibold
+    FONT_NAME,        // heading 18 bold
+    FONT_CHIP,        // 11.5 bold
+    FONT_COUNT
+};
+extern HFONT F[FONT_COUNT];
 
 // The usual flags: one line, vertically centred. Only the first cuts a long text with an ellipsis.
 constexpr unsigned TEXT_LEFT = DT_VCENTER | DT_SINGLELINE | DT_END_ELLIPSIS;

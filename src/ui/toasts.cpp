@@ -31,7 +31,7 @@ static void dropOldest() {
 static void openPopup(Toast& t) {
     constexpr int OFF_SCREEN = -2000; // until it is placed
     int w = px(340), h = px(50);
-    if (!t.text.empty()) h = px(34) + px(14) + std::min(measureTextH(t.text, F[5], w - px(102)), px(34));
+    if (!t.text.empty()) h = px(34) + px(14) + std::min(measureTextH(t.text, F[FONT_CAPTION], w - px(102)), px(34));
     Overlay* o = createOverlay(OV_NOTICE, OFF_SCREEN, OFF_SCREEN, w, h,
                                [birth = t.birth](RECT client) { syncToasts(birth, client); });
     o->ownerId = t.birth;
@@ -135,8 +135,8 @@ void syncToasts(unsigned birth, RECT client) {
     fillCircle(cx, cy, 17 * g_dpi, soft(C.raised, t.colour, 0.2f));
     icon(t.icon, cx - 9 * g_dpi, cy - 9 * g_dpi, 18 * g_dpi, t.colour);
     RECT title{px(58), plain ? 0 : px(12), w - px(42), plain ? h - px(3) : px(32)};
-    txt(t.title, title, F[1], C.text);
-    txt(t.text, {px(58), px(32), w - px(44), h - px(12)}, F[5], C.textDim,
+    txt(t.title, title, F[FONT_BODY_STRONG], C.text);
+    txt(t.text, {px(58), px(32), w - px(44), h - px(12)}, F[FONT_CAPTION], C.textDim,
         DT_WORDBREAK | DT_EDITCONTROL | DT_END_ELLIPSIS);
 
     float left = 1 - std::min(1.0f, ageOf(t) / (float)std::max(t.life, 1u));
@@ -195,7 +195,7 @@ static RECT tooltipPlace(const std::wstring& text) {
     ClientToScreen(g_hwnd, &origin);
     OffsetRect(&a, origin.x, origin.y);
     OffsetRect(&c, origin.x, origin.y);
-    int w = px(20) + textSize(F[4], text), h = px(30), gap = px(6);
+    int w = px(20) + textSize(F[FONT_LABEL], text), h = px(30), gap = px(6);
     int above = a.top - h - gap, y = above;
     if (y < c.top + EDGE) y = a.bottom + gap;
     if (y + h > c.bottom - EDGE) y = std::max<int>(c.top + EDGE, above);
@@ -214,6 +214,6 @@ void showTooltip() {
     RECT r = tooltipPlace(g_tipShown);
     createOverlay(OV_TIP, r.left, r.top, r.right - r.left, r.bottom - r.top, [text = g_tipShown](RECT client) {
         if (!C.light) strokeR(client, 0, C.border); // dark on dark
-        txt(text, client, F[4], C.light ? WHITE : C.text, TEXT_CENTRE);
+        txt(text, client, F[FONT_LABEL], C.light ? WHITE : C.text, TEXT_CENTRE);
     });
 }

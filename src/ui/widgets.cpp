@@ -52,10 +52,10 @@ void button(RECT r, const std::wstring& label, BtnKind kind, std::function<void(
 
     // What does not fit goes in this order: the icon, the size of the letters, the end of the label.
     int room = width(face) - 2 * px(12), iconRoom = ic == Ic::None ? 0 : px(17) + (label.empty() ? 0 : px(8));
-    HFONT font = F[8];
+    HFONT font = F[FONT_BUTTON];
     int full = textSize(font, label);
     if (iconRoom + full > room && !label.empty()) iconRoom = 0;
-    if (full > room) full = textSize(font = F[4], label);
+    if (full > room) full = textSize(font = F[FONT_LABEL], label);
     int shown = std::min(room - iconRoom, full);
     int x = face.left + (width(face) - iconRoom - shown) / 2;
     if (iconRoom) icon(ic, x, face.top + (height(face) - 17 * g_dpi) * 0.5f, 17 * g_dpi, colours.label);
@@ -101,7 +101,7 @@ void checkbox(RECT r, bool checked, const std::wstring& label, std::function<voi
     fillR(box, 5 * g_dpi, mix(C.nav, C.accent, on));
     strokeR(box, 5 * g_dpi, on > 0.5f ? C.accent : mix(C.border, C.textMuted, h));
     if (on > 0.05f) icon(Ic::Check, box.left + 2 * g_dpi, box.top + 2 * g_dpi, 14 * g_dpi, mix(C.nav, WHITE, on));
-    if (!font) font = F[3];
+    if (!font) font = F[FONT_SMALL];
     int textTop = top + (size - lineHeight(font)) / 2; // its first line stands beside the box
     txt(label, {r.left + size + px(10), textTop, r.right, r.bottom}, font, C.textDim, DT_WORDBREAK);
     hit(r, std::move(onClick)); // the whole row, even when nothing happens: the click must not reach what lies beneath
@@ -142,7 +142,7 @@ void slider(RECT r, float value, std::function<void(float)> onChange, COLORREF c
 // ---- marks ----
 
 void sectionLabel(int x, int y, int w, const std::wstring& text) {
-    txt(text, {x, y, x + w, y + px(18)}, F[4], C.textDim);
+    txt(text, {x, y, x + w, y + px(18)}, F[FONT_LABEL], C.textDim);
 }
 
 // A ringed planet, designed on 100 x 100 units. The ring is drawn in halves, one behind the planet and one before it.

@@ -31,9 +31,10 @@ void paintRingPanel() {
     float pulse = float(GetTickCount() / 600 % 2);
     fillCircle(float(cx), top + 76 * g_dpi, (45 + 5 * pulse) * g_dpi, soft(C.panel, GREEN, 0.16f));
     avatar(cx - px(40), top + px(36), px(80), g_ringFrom, wname(g_ringFrom));
-    txt(wname(g_ringFrom), {panel.left, top + px(128), panel.right, top + px(156)}, F[11], C.text,
+    txt(wname(g_ringFrom), {panel.left, top + px(128), panel.right, top + px(156)}, F[FONT_HEADING], C.text,
         TEXT_CENTRE | DT_END_ELLIPSIS);
-    txt(L"Incoming call", {panel.left, top + px(154), panel.right, top + px(174)}, F[3], C.textMuted, TEXT_CENTRE);
+    txt(L"Incoming call", {panel.left, top + px(154), panel.right, top + px(174)}, F[FONT_SMALL], C.textMuted,
+        TEXT_CENTRE);
 
     long long cid = g_ringCid;
     auto place = [&](int x) { return RECT{x, top + px(186), x + px(60), top + px(186) + px(46)}; };

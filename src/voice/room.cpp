@@ -29,7 +29,7 @@ void paintHead(const RECT& r, long long cid, const Channel& c) {
     }
     icon(Ic::Volume2, float(x), r.top + 22 * g_dpi, 20 * g_dpi, GREEN);
     int end = r.right - px(180);
-    txt(W(c.name), {x + px(30), r.top, end, r.top + px(HEAD)}, F[10], C.text);
+    txt(W(c.name), {x + px(30), r.top, end, r.top + px(HEAD)}, F[FONT_TITLE], C.text);
     button(
         {r.right - px(164), y, r.right - px(24), y + px(38)}, L"Open chat", BtnKind::Neutral,
         [cid] { openVoiceChat(cid); }, Ic::MessageSquare);
@@ -49,9 +49,10 @@ void paintPerson(const RECT& tile, long long uid, long long gid) {
     bool deaf = uid == g_me.id ? g_prefs.deaf : state.deaf;
     std::wstring name = wname(uid);
     int marks = mute || state.smute ? px(20) : 0;
-    int tw = std::min(textSize(F[4], name), w - px(24) - marks), x = cx - (tw + marks) / 2, y = tile.bottom - px(34);
+    int tw = std::min(textSize(F[FONT_LABEL], name), w - px(24) - marks), x = cx - (tw + marks) / 2,
+        y = tile.bottom - px(34);
     if (marks) icon(deaf ? Ic::HeadphoneOff : Ic::MicOff, float(x), y + 3 * g_dpi, 15 * g_dpi, RED);
-    txt(name, {x + marks, y, x + marks + tw + px(2), y + px(22)}, F[4], C.text);
+    txt(name, {x + marks, y, x + marks + tw + px(2), y + px(22)}, F[FONT_LABEL], C.text);
     if (state.stream) badge(tile.right - px(48), tile.top + px(10), L"LIVE", RED);
     hit(tile, {}, [gid, uid] { memberMenu(gid, uid); });
 }
@@ -136,8 +137,8 @@ void paintVoiceRoom(RECT r, long long cid, bool narrow) {
     RECT stage{r.left + px(24), r.top + px(narrow ? 16 : 8), r.right - px(24), r.bottom - px(FOOT)};
     if (people.empty()) {
         int y = (stage.top + stage.bottom) / 2;
-        txt(L"No one's here yet", {stage.left, y - px(30), stage.right, y}, F[11], C.text, TEXT_CENTRE);
-        txt(L"Join, and others will see that you're around.", {stage.left, y, stage.right, y + px(24)}, F[3],
+        txt(L"No one's here yet", {stage.left, y - px(30), stage.right, y}, F[FONT_HEADING], C.text, TEXT_CENTRE);
+        txt(L"Join, and others will see that you're around.", {stage.left, y, stage.right, y + px(24)}, F[FONT_SMALL],
             C.textMuted, TEXT_CENTRE);
     } else {
         paintPeople(stage, people, c.kind == CH_DM ? 0 : c.gid);
@@ -147,8 +148,8 @@ void paintVoiceRoom(RECT r, long long cid, bool narrow) {
     int cx = (r.left + r.right) / 2;
     if (cid == g_myVoice) {
         voiceControls({foot.left, foot.top, foot.right, foot.bottom - px(22)}, false);
-        txt(callLine(), {foot.left, foot.bottom - px(28), foot.right, foot.bottom - px(8)}, F[5], C.textMuted,
-            TEXT_CENTRE);
+        txt(callLine(), {foot.left, foot.bottom - px(28), foot.right, foot.bottom - px(8)}, F[FONT_CAPTION],
+            C.textMuted, TEXT_CENTRE);
     } else {
         button(
             {cx - px(80), foot.top + px(20), cx + px(80), foot.top + px(64)}, L"Join", BtnKind::Success,

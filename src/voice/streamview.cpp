@@ -45,10 +45,10 @@ void stopFullscreenStream() {
 
 void paintLiveChip(int x, int y) {
     std::wstring name = wname(g_watching);
-    RECT chip{x, y, x + px(70) + textSize(F[4], name), y + px(30)};
+    RECT chip{x, y, x + px(70) + textSize(F[FONT_LABEL], name), y + px(30)};
     fillR(chip, 8 * g_dpi, BLACK, 160);
     badge(x + px(6), y + px(6), L"LIVE", RED);
-    txt(name, {x + px(50), y, chip.right - px(2), chip.bottom}, F[4], WHITE);
+    txt(name, {x + px(50), y, chip.right - px(2), chip.bottom}, F[FONT_LABEL], WHITE);
 }
 
 } // namespace
@@ -64,7 +64,7 @@ bool paintStreamFullscreen(RECT area) {
     g_streamDirect = false;
     int cx = (area.left + area.right) / 2, cy = (area.top + area.bottom) / 2;
     if (!drawn) {
-        txt(L"Waiting for the stream...", area, F[3], GREY, TEXT_CENTRE);
+        txt(L"Waiting for the stream...", area, F[FONT_SMALL], GREY, TEXT_CENTRE);
         typingDots(cx - px(12), cy + px(24), GREY);
     }
     hit(area);

@@ -16,7 +16,7 @@ static void with(Mouse mouse, const RECT& r, const std::function<void()>& draw) 
     g_mainCtx.mouseInside = g_mainCtx.mouseDown = false;
 }
 
-static void title(int x, int y, const wchar_t* text) { txt(text, at(x, y, 300, 20), F[5], C.textMuted); }
+static void title(int x, int y, const wchar_t* text) { txt(text, at(x, y, 300, 20), F[FONT_CAPTION], C.textMuted); }
 
 // ---- buttons ----
 
@@ -84,7 +84,8 @@ static void switches() {
     title(320, 16, L"Toggles");
     for (int i = 0; i < 4; i++) {
         RECT r = at(320, 40 + i * 40, 260, 36);
-        txt(i > 1 ? L"Switched on" : L"Switched off", {r.left, r.top, r.right - px(60), r.bottom}, F[0], C.text);
+        txt(i > 1 ? L"Switched on" : L"Switched off", {r.left, r.top, r.right - px(60), r.bottom}, F[FONT_BODY],
+            C.text);
         with(i & 1 ? Mouse::Over : Mouse::Away, r, [&] { toggle(r, i > 1, nothing); });
     }
 

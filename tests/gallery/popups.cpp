@@ -27,7 +27,8 @@ void backdrop() {
     fillRect({g_W - px(240), 0, g_W, g_H}, C.bg);
     for (int y = 20; y < 640; y += 44) {
         fillR({px(260), px(y), px(296), px(y + 36)}, 18 * g_dpi, C.hover);
-        txt(L"Messages go on behind whatever lies over them", {px(310), px(y), px(740), px(y + 36)}, F[0], C.textDim);
+        txt(L"Messages go on behind whatever lies over them", {px(310), px(y), px(740), px(y + 36)}, F[FONT_BODY],
+            C.textDim);
     }
 }
 

@@ -210,7 +210,7 @@ TEST_F(Composer, GivesBackWhatWasRefused) {
 }
 
 TEST_F(Composer, KeepsItsTextWhileWritingIsNotAllowedAndGrowsToEightLines) {
-    const int line = lineHeight(F[0]);
+    const int line = lineHeight(F[FONT_BODY]);
     for (int lines : {1, 8, 9}) {
         std::wstring text = L"1";
         for (int i = 2; i <= lines; i++) text += L"\n" + std::to_wstring(i);

@@ -121,7 +121,7 @@ TEST_F(Column, TheFiguresOfALargeServerAreNotCutOff) {
         for (auto& [text, r] : texts) {
             if (text.find(L" members") == text.npos && text.find(L" online") == text.npos) continue;
             found++;
-            EXPECT_LE(textSize(F[5], text), r.right - r.left) << U(text);
+            EXPECT_LE(textSize(F[FONT_CAPTION], text), r.right - r.left) << U(text);
         }
         EXPECT_EQ(found, members < 1000 ? 1 : 2) << members;
     }

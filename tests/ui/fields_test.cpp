@@ -130,7 +130,7 @@ TEST_F(Fields, EnterRunsWhatThePageAskedFor) {
 }
 
 TEST_F(Fields, TheComposerGrowsUpToEightLines) {
-    int height = lineHeight(F[0]);
+    int height = lineHeight(F[FONT_BODY]);
     for (int lines : {1, 3, 8, 20}) {
         fset(FIELD_COMPOSER, std::wstring(lines - 1, L'\n'));
         stage.frame([] { field(FIELD_COMPOSER, {20, 100, 700, 500}); });

@@ -59,10 +59,10 @@ struct Widgets : testing::Test {
 
 TEST_F(Widgets, TextIsCutOnlyWhenItIsTooLong) {
     const std::wstring text = L"Launch \U0001F680 at noon";
-    int width = textSize(F[0], text);
+    int width = textSize(F[FONT_BODY], text);
     auto inkRight = [&](int room) { // the last column with ink
         fillRect({0, 0, 800, 40}, WHITE);
-        txt(text, {0, 0, room, 40}, F[0], BLACK);
+        txt(text, {0, 0, room, 40}, F[FONT_BODY], BLACK);
         Gdiplus::Bitmap picture(canvas.bitmap, nullptr);
         int last = 0;
         for (int x = 0; x < 800; x++)
@@ -82,14 +82,14 @@ TEST_F(Widgets, ParagraphsFillTheHeightThatWasMeasured) {
     std::wstring text = L"\U0001F680 ";
     for (int i = 0; i < 40; i++) text += L"jumping pages ";
     text += L"\n\nMy end";
-    int height = textHeight(text, F[0], 200);
-    txt(text, {0, 0, 200, 600}, F[0], BLACK, DT_WORDBREAK);
-    EXPECT_GT(canvas.others({0, height - lineHeight(F[0]), 200, height}, WHITE), 0);
+    int height = textHeight(text, F[FONT_BODY], 200);
+    txt(text, {0, 0, 200, 600}, F[FONT_BODY], BLACK, DT_WORDBREAK);
+    EXPECT_GT(canvas.others({0, height - lineHeight(F[FONT_BODY]), 200, height}, WHITE), 0);
     EXPECT_EQ(canvas.others({0, height, 200, 600}, WHITE), 0);
 }
 
 TEST_F(Widgets, TextLeavesNoClipBehind) {
-    txt(L"\U0001F680 up", {10, 10, 20, 20}, F[0], RED);
+    txt(L"\U0001F680 up", {10, 10, 20, 20}, F[FONT_BODY], RED);
     fillRect({300, 300, 310, 310}, GREEN);
     fillCircle(400, 400, 5, GREEN);
     EXPECT_EQ(canvas.at(305, 305), GREEN);
@@ -101,8 +101,8 @@ TEST_F(Widgets, LongTextWithEmojiIsCutAtOnce) {
     std::wstring text = L"\U0001F680";
     for (int i = 0; text.size() < 4000; i++) text += L" word" + std::to_wstring(i);
     clock_t start = clock(); // of this program, however busy the machine is
-    txt(text, {0, 0, 300, 30}, F[0], BLACK);
-    txt(text, {0, 100, 300, 500}, F[0], BLACK, DT_WORDBREAK);
+    txt(text, {0, 0, 300, 30}, F[FONT_BODY], BLACK);
+    txt(text, {0, 100, 300, 500}, F[FONT_BODY], BLACK, DT_WORDBREAK);
     EXPECT_LT(clock() - start, 2 * CLOCKS_PER_SEC);
 }
 

@@ -50,10 +50,11 @@ int paintRequestBanner(const RECT& area, long long cid, long long peer) {
     strokeR(r, 13 * g_dpi, C.accent, 1, 90);
     icon(Ic::Mail, r.left + 16 * g_dpi, r.top + 22 * g_dpi, 20 * g_dpi, C.accentHover);
     int x = r.left + px(48), end = r.right - px(252);
-    txt(wname(peer) + L" wants to message you", {x, r.top + px(12), end, r.top + px(32)}, F[4], C.text);
+    txt(wname(peer) + L" wants to message you", {x, r.top + px(12), end, r.top + px(32)}, F[FONT_LABEL], C.text);
     std::wstring both = L"Accept to reply and get notified. Decline hides this chat.";
-    if (textSize(F[5], both) > end - x) both.resize(both.find(L'.') + 1); // beside a panel: one whole sentence
-    txt(both, {x, r.top + px(33), end, r.top + px(51)}, F[5], C.textMuted);
+    if (textSize(F[FONT_CAPTION], both) > end - x)
+        both.resize(both.find(L'.') + 1); // beside a panel: one whole sentence
+    txt(both, {x, r.top + px(33), end, r.top + px(51)}, F[FONT_CAPTION], C.textMuted);
     int top = r.top + px(14), bottom = top + px(36);
     button(
         {r.right - px(232), top, r.right - px(128), bottom}, L"Accept", BtnKind::Accent,
@@ -79,12 +80,12 @@ int paintTimeout(const RECT& area, const Member& me, long long now) {
     icon(Ic::MicOff, r.left + 16 * g_dpi, r.top + 22 * g_dpi, 20 * g_dpi, AMBER);
     int x = r.left + px(48), end = r.right - px(12);
     txt(L"You're muted in this server for " + remaining(me.mu - now) + L" (until " + fmtTime(me.mu * 1000, true) + L")",
-        {x, r.top + px(12), end, r.top + px(32)}, F[4], C.text);
+        {x, r.top + px(12), end, r.top + px(32)}, F[FONT_LABEL], C.text);
     std::wstring why = W(me.mr);
     if (!why.empty() && !wcschr(L"!.?", why.back())) why += L".";
     why = why.empty() ? L"No reason was given." : L"Reason: " + why;
     txt(why + L" You can't send messages, react or talk in voice until then.", {x, r.top + px(33), end, r.top + px(53)},
-        F[3], C.textDim);
+        F[FONT_SMALL], C.textDim);
     return r.top;
 }
 
@@ -94,7 +95,7 @@ int paintNoPermission(const RECT& box, bool announcements) {
     icon(Ic::Lock, box.left + 16 * g_dpi, (box.top + box.bottom - 18 * g_dpi) / 2, 18 * g_dpi, C.textMuted);
     txt(announcements ? L"This is an announcement channel. Only staff can post here."
                       : L"You don't have permission to send messages in this channel.",
-        {box.left + px(44), box.top, box.right - px(6), box.bottom}, F[3], C.textMuted);
+        {box.left + px(44), box.top, box.right - px(6), box.bottom}, F[FONT_SMALL], C.textMuted);
     return box.top;
 }
 
@@ -105,7 +106,7 @@ int paintPendingRequest(const RECT& box, long long peer) {
     fillR(r, 13 * g_dpi, C.nav);
     icon(Ic::Info, r.left + 14 * g_dpi, r.top + 7 * g_dpi, 16 * g_dpi, C.textMuted);
     txt(L"Sent as a message request - " + wname(peer) + L" sees it once they accept.",
-        {r.left + px(38), r.top, r.right - px(12), r.top + px(30)}, F[5], C.textMuted);
+        {r.left + px(38), r.top, r.right - px(12), r.top + px(30)}, F[FONT_CAPTION], C.textMuted);
     return r.top;
 }
 
@@ -118,7 +119,7 @@ std::wstring modeText() {
 int paintModeBar(const RECT& box, int top) {
     RECT r{box.left, top - px(32), box.right, top + px(12)};
     fillR(r, 13 * g_dpi, soft(C.panel, C.accent, 0.1f));
-    txt(modeText(), {r.left + px(14), r.top, r.right - px(46), r.top + px(32)}, F[5], C.accentHover);
+    txt(modeText(), {r.left + px(14), r.top, r.right - px(46), r.top + px(32)}, F[FONT_CAPTION], C.accentHover);
     int x = r.right - px(36);
     iconButton({x, r.top + px(3), x + px(26), r.top + px(29)}, Ic::X, cancelReplyOrEdit, false, 0, L"Cancel", 14);
     return r.top;
@@ -134,10 +135,10 @@ int paintUploadBar(const RECT& box, int top) {
     std::wstring label = g_up.index < count ? L"Uploading " + g_up.files[g_up.index].name : L"Sending";
     std::wstring numbers = L"  " + std::to_wstring(std::min(g_up.index + 1, count)) + L" of " + std::to_wstring(count) +
                            L"  -  " + std::to_wstring(int(done * 100)) + L"%";
-    int x = r.left + px(44), end = r.right - px(56), nw = textSize(F[4], numbers);
-    int lw = std::min(textSize(F[4], label), end - x - nw);
-    txt(label, {x, r.top + px(8), x + lw + px(1), r.top + px(30)}, F[4], C.text);
-    txt(numbers, {x + lw, r.top + px(8), end + px(4), r.top + px(30)}, F[4], C.textDim);
+    int x = r.left + px(44), end = r.right - px(56), nw = textSize(F[FONT_LABEL], numbers);
+    int lw = std::min(textSize(F[FONT_LABEL], label), end - x - nw);
+    txt(label, {x, r.top + px(8), x + lw + px(1), r.top + px(30)}, F[FONT_LABEL], C.text);
+    txt(numbers, {x + lw, r.top + px(8), end + px(4), r.top + px(30)}, F[FONT_LABEL], C.textDim);
     int y = r.top + px(38);
     fillR({x, y, end, y + px(6)}, 3 * g_dpi, C.raised);
     if (done > 0) fillR({x, y, x + std::max(px(6), int((end - x) * done)), y + px(6)}, 3 * g_dpi, C.accent);
@@ -183,8 +184,8 @@ void paintFileTile(int x, int y, size_t i) {
     strokeR(tile, 10 * g_dpi, C.border);
     paintFilePreview(view, f);
     if (f.spoiler) badge(view.left + px(6), view.top + px(6), L"SPOILER", AMBER);
-    txt(f.name, {x + px(8), y + px(84), x + px(112), y + px(102)}, F[5], C.text);
-    txt(fmtSize(f.size), {x + px(8), y + px(102), x + px(112), y + px(118)}, F[5], C.textMuted);
+    txt(f.name, {x + px(8), y + px(84), x + px(112), y + px(102)}, F[FONT_CAPTION], C.text);
+    txt(fmtSize(f.size), {x + px(8), y + px(102), x + px(112), y + px(118)}, F[FONT_CAPTION], C.textMuted);
 
     RECT pill{x + px(58), y - px(6), x + px(118), y + px(22)};
     fillR(pill, 8 * g_dpi, C.panel);
@@ -248,7 +249,7 @@ void gifButton(RECT r, long long cid, bool allowed) {
     COLORREF colour = mix(C.textMuted, C.text, hovT(r));
     RECT frame{r.left + px(4), r.top + px(8), r.left + px(32), r.top + px(26)};
     strokeR(frame, 5 * g_dpi, colour, 1.6f * g_dpi);
-    txt(L"GIF", frame, F[6], colour, TEXT_CENTRE);
+    txt(L"GIF", frame, F[FONT_TAG], colour, TEXT_CENTRE);
     tip(r, allowed ? L"Send a GIF" : L"You can't send GIFs in this channel");
     if (allowed) hit(r, [r, cid] { openGifPanel(toScreen(r), cid); });
 }
@@ -310,8 +311,8 @@ void paintRecording(const RECT& box) {
     float pulse = 0.55f + 0.45f * sinf(float(GetTickCount() % 100000) / 260);
     fillCircle(float(box.left + px(58)), float(middle), 5 * g_dpi, RED, BYTE(pulse * 255));
     unsigned elapsed = g_vrec.running ? GetTickCount() - g_vrec.startTick : 0;
-    txt(fmtClock(int(elapsed)), {box.left + px(70), middle - px(12), box.left + px(122), middle + px(12)}, F[1],
-        elapsed > WARN_MS ? AMBER : C.text);
+    txt(fmtClock(int(elapsed)), {box.left + px(70), middle - px(12), box.left + px(122), middle + px(12)},
+        F[FONT_BODY_STRONG], elapsed > WARN_MS ? AMBER : C.text);
     paintLevels(box, middle);
     RECT send = square(box.right - px(44), px(34));
     fillCircle((send.left + send.right) / 2.0f, float(middle), 17 * g_dpi, mix(C.accent, WHITE, 0.12f * hovT(send)));
@@ -335,19 +336,21 @@ void paintTyping(const RECT& box, const RECT& area, long long cid) {
                                             : L"Several people are typing";
     int y = (box.bottom + area.bottom) / 2;
     typingDots(box.left + px(4), y, C.textDim);
-    txt(text, {box.left + px(30), box.bottom, (box.left + box.right) / 2 + px(30), area.bottom}, F[5], C.textDim);
+    txt(text, {box.left + px(30), box.bottom, (box.left + box.right) / 2 + px(30), area.bottom}, F[FONT_CAPTION],
+        C.textDim);
 }
 
 void paintSlowMode(const RECT& box, const RECT& area, const Channel& c) {
     bool exempt = c.gid && permsOf(c.gid, g_me.id) & Perm::ManageMessages;
     if (c.slow <= 0 || c.kind == CH_DM || exempt) return;
     txt(L"Slowmode is on: one message every " + std::to_wstring(c.slow) + L"s",
-        {(box.left + box.right) / 2, box.bottom, box.right, area.bottom}, F[5], C.textMuted, TEXT_RIGHT);
+        {(box.left + box.right) / 2, box.bottom, box.right, area.bottom}, F[FONT_CAPTION], C.textMuted, TEXT_RIGHT);
 }
 
 RECT fieldBox(const RECT& area) {
     int lines = std::clamp(int(SendMessageW(g_f[FIELD_COMPOSER].hwnd, EM_GETLINECOUNT, 0, 0)), 1, 8);
-    int h = std::max(px(54), lines * lineHeight(F[0]) + px(30)), m = margin(area), bottom = area.bottom - px(BELOW);
+    int h = std::max(px(54), lines * lineHeight(F[FONT_BODY]) + px(30)), m = margin(area),
+        bottom = area.bottom - px(BELOW);
     return {area.left + m, bottom - h, area.right - m, bottom};
 }
 

@@ -256,9 +256,10 @@ void paintChoice(int i, const RECT& r) {
     COLORREF ground = on ? soft(C.panel, C.accent, 0.16f) : C.panel;
     if (on) fillR(r, 8 * g_dpi, ground);
     paintFigure(item, r, ground);
-    int x = r.left + px(42), w = std::min(textSize(F[4], item.label) + px(4), int(r.right - r.left) - px(60));
-    txt(item.label, {x, r.top, x + w, r.bottom}, F[4], on ? C.text : C.textDim);
-    if (!item.detail.empty()) txt(item.detail, {x + w + px(8), r.top, r.right - px(6), r.bottom}, F[5], C.textMuted);
+    int x = r.left + px(42), w = std::min(textSize(F[FONT_LABEL], item.label) + px(4), int(r.right - r.left) - px(60));
+    txt(item.label, {x, r.top, x + w, r.bottom}, F[FONT_LABEL], on ? C.text : C.textDim);
+    if (!item.detail.empty())
+        txt(item.detail, {x + w + px(8), r.top, r.right - px(6), r.bottom}, F[FONT_CAPTION], C.textMuted);
     hit(r, [i] { choose(i); });
 }
 
@@ -275,9 +276,9 @@ void paintCompletion(RECT box) {
     fillR(r, 12 * g_dpi, C.panel);
     strokeR(r, 12 * g_dpi, C.border);
     hit(r);
-    txt(g_ac.title, {r.left + px(14), r.top + px(8), r.left + px(214), r.top + px(28)}, F[7], C.textMuted);
-    txt(L"Tab or Enter to insert", {r.right - px(180), r.top + px(8), r.right - px(14), r.top + px(28)}, F[5],
-        C.textMuted, TEXT_RIGHT);
+    txt(g_ac.title, {r.left + px(14), r.top + px(8), r.left + px(214), r.top + px(28)}, F[FONT_SECTION], C.textMuted);
+    txt(L"Tab or Enter to insert", {r.right - px(180), r.top + px(8), r.right - px(14), r.top + px(28)},
+        F[FONT_CAPTION], C.textMuted, TEXT_RIGHT);
 
     RECT list{r.left, r.top + px(30), r.right, r.bottom - px(4)};
     Clip clip(list);
@@ -287,7 +288,7 @@ void paintCompletion(RECT box) {
         const AcItem& item = g_ac.rows[size_t(i)];
         if (item.kind == AcItem::Heading) {
             if (i) hline(r.left + px(12), r.right - px(12), y + px(4), C.alt);
-            txt(item.label, {r.left + px(14), y + px(6), r.right - px(14), y + px(24)}, F[5], C.textMuted);
+            txt(item.label, {r.left + px(14), y + px(6), r.right - px(14), y + px(24)}, F[FONT_CAPTION], C.textMuted);
         } else {
             paintChoice(i, {r.left + px(6), y, r.right - px(6), y + px(ROW) - px(2)});
         }

@@ -11,7 +11,7 @@
 void drawEmoji(const std::string& emoji, int x, int y, int size) {
     std::wstring text = W(emoji);
     if (Gdiplus::Bitmap* picture = emojiBitmap(text, size)) g_g->DrawImage(picture, x, y, size, size);
-    else txt(text, {x, y, x + size, y + size}, F[size >= px(24) ? 15 : 16], C.text, TEXT_CENTRE);
+    else txt(text, {x, y, x + size, y + size}, F[size >= px(24) ? FONT_EMOJI : FONT_EMOJI_SMALL], C.text, TEXT_CENTRE);
 }
 
 void noteEmoji(const std::string& emoji) {
@@ -162,7 +162,7 @@ struct EmojiPicker {
         scroll(grid, area.bottom - area.top);
         tabs(grid, client.right);
         const Cell* over = cells(grid, area, self);
-        if (grid.cells.empty()) txt(L"No emoji found", area, F[3], C.textMuted, TEXT_CENTRE);
+        if (grid.cells.empty()) txt(L"No emoji found", area, F[FONT_SMALL], C.textMuted, TEXT_CENTRE);
         footer({px(10), client.bottom - px(34), client.right - px(10), client.bottom - px(6)}, over);
     }
 
@@ -174,7 +174,8 @@ struct EmojiPicker {
         for (const Section& s : grid.sections) {
             int y = top + s.y;
             if (y + px(TITLE) > area.top && y < area.bottom)
-                txt(TITLES[s.number], {area.left + px(4), y + px(4), area.right, y + px(24)}, F[4], C.textMuted);
+                txt(TITLES[s.number], {area.left + px(4), y + px(4), area.right, y + px(24)}, F[FONT_LABEL],
+                    C.textMuted);
         }
         for (const Cell& cell : grid.cells) {
             RECT r{area.left + cell.x, top + cell.y, area.left + cell.x + px(CELL), top + cell.y + px(CELL)};
@@ -190,9 +191,10 @@ struct EmojiPicker {
     }
 
     static void footer(RECT r, const Cell* over) {
-        if (!over) return txt(L"Tip: type :name: in the message box", r, F[5], C.textMuted);
+        if (!over) return txt(L"Tip: type :name: in the message box", r, F[FONT_CAPTION], C.textMuted);
         drawEmoji(over->emoji, r.left, r.top + px(2), px(24));
-        if (!over->name.empty()) txt(L":" + W(over->name) + L":", {px(42), r.top, r.right, r.bottom}, F[4], C.textDim);
+        if (!over->name.empty())
+            txt(L":" + W(over->name) + L":", {px(42), r.top, r.right, r.bottom}, F[FONT_LABEL], C.textDim);
     }
 };
 

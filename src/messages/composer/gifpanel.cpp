@@ -124,9 +124,9 @@ struct GifPicker {
         RECT area{px(10), px(54), client.right - px(10), client.bottom - px(26)};
         int cx = (area.left + area.right) / 2, cy = (area.top + area.bottom) / 2;
         if (!g_gifsOn) {
-            txt(L"GIF search isn't set up on this server yet.", area, F[3], C.textMuted, TEXT_CENTRE);
+            txt(L"GIF search isn't set up on this server yet.", area, F[FONT_SMALL], C.textMuted, TEXT_CENTRE);
         } else if (!g_gifErr.empty()) {
-            txt(g_gifErr, area, F[3], C.textMuted, TEXT_CENTRE);
+            txt(g_gifErr, area, F[FONT_SMALL], C.textMuted, TEXT_CENTRE);
         } else if (g_gifLoading && g_gifResults.empty()) {
             typingDots(cx - px(12), cy, C.accent);
         } else {
@@ -134,8 +134,8 @@ struct GifPicker {
             results(area, self);
         }
         txt(g_gifKlipy ? L"Powered by KLIPY" : L"Powered by GIPHY",
-            {px(12), client.bottom - px(24), client.right - px(12), client.bottom - px(6)}, F[5], C.textMuted,
-            TEXT_RIGHT);
+            {px(12), client.bottom - px(24), client.right - px(12), client.bottom - px(6)}, F[FONT_CAPTION],
+            C.textMuted, TEXT_RIGHT);
     }
 };
 

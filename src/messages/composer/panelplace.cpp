@@ -17,8 +17,9 @@ RECT panelSearch(RECT client, const Overlay* o, const wchar_t* hint, bool tabs, 
     strokeR(box, 10 * g_dpi, outline);
     icon(Ic::Search, box.left + 11 * g_dpi, box.top + 10 * g_dpi, 16 * g_dpi, C.textMuted);
     RECT text{box.left + px(34), box.top, box.right - px(6), box.bottom};
-    if (o->search.empty()) txt(hint, {text.left + px(4), text.top, text.right, text.bottom}, F[3], C.textMuted);
-    else txt(o->search, text, F[3], C.text);
+    if (o->search.empty())
+        txt(hint, {text.left + px(4), text.top, text.right, text.bottom}, F[FONT_SMALL], C.textMuted);
+    else txt(o->search, text, F[FONT_SMALL], C.text);
     searchCaret(text, o->search);
     return box;
 }
@@ -29,7 +30,7 @@ void panelTabs(RECT search, bool gifs, std::function<void()> other) {
     auto tab = [&](RECT r, const wchar_t* label, bool current) {
         fillR(r, 8 * g_dpi, current ? C.accent : mix(C.nav, C.raised, hovT(r)));
         if (!current) strokeR(r, 8 * g_dpi, C.border);
-        txt(label, r, F[4], current ? C.onAccent : C.textDim, TEXT_CENTRE);
+        txt(label, r, F[FONT_LABEL], current ? C.onAccent : C.textDim, TEXT_CENTRE);
         if (!current) hit(r, other);
     };
     tab(emoji, L"Emoji", !gifs);

@@ -116,7 +116,7 @@ void drawCover(const RECT& r, bool loaded) {
     int x = (r.left + r.right) / 2 - px(46), y = (r.top + r.bottom) / 2 - px(15);
     RECT pill{x, y, x + px(92), y + px(30)};
     fillR(pill, 15 * g_dpi, BLACK, 170);
-    txt(L"SPOILER", pill, F[6], WHITE, TEXT_CENTRE);
+    txt(L"SPOILER", pill, F[FONT_TAG], WHITE, TEXT_CENTRE);
 }
 
 void viewImage(const std::string& fid) {
@@ -180,7 +180,7 @@ void drawVideo(const Att& att, const RECT& r) {
     }
 
     txt(att.wname + L"  \u2022  " + fmtSize(att.size), {r.left + px(14), poster.bottom, r.right - px(46), r.bottom},
-        F[5], LIGHT);
+        F[FONT_CAPTION], LIGHT);
     x = r.right - px(36);
     y = r.bottom - px(CAPTION) / 2 - px(14);
     iconButton(
@@ -207,12 +207,12 @@ void drawFile(const Att& att, const RECT& r, long long mid, int index) {
 
     x = r.left + px(60);
     int right = r.right - px(50);
-    txt(covered ? L"Spoiler - click to reveal" : att.wname, {x, r.top + px(13), right, r.top + px(33)}, F[4],
+    txt(covered ? L"Spoiler - click to reveal" : att.wname, {x, r.top + px(13), right, r.top + px(33)}, F[FONT_LABEL],
         covered   ? C.textMuted
         : C.light ? C.accent
                   : C.accentHover);
     COLORREF warning = C.light ? mix(AMBER, C.text, 0.45f) : AMBER; // yellow on white is no text
-    txt(fileDetails(att, covered), {x, r.top + px(34), right, r.top + px(52)}, F[5],
+    txt(fileDetails(att, covered), {x, r.top + px(34), right, r.top + px(52)}, F[FONT_CAPTION],
         isRiskyName(att.wname) ? warning : C.textMuted);
     if (covered) {
         hit(r, [mid, index] { reveal(mid, index); });

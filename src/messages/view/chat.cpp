@@ -31,9 +31,9 @@ void togglePanel() {
 
 void paintNothingHere(const RECT& a) {
     int cx = (a.left + a.right) / 2, y = (a.top + a.bottom) / 2 - px(50);
-    txt(L"Nothing here yet", {a.left, y, a.right, y + px(30)}, F[11], C.text, TEXT_CENTRE);
-    txt(L"Create a text channel to start talking.", {a.left, y + px(30), a.right, y + px(54)}, F[3], C.textMuted,
-        TEXT_CENTRE);
+    txt(L"Nothing here yet", {a.left, y, a.right, y + px(30)}, F[FONT_HEADING], C.text, TEXT_CENTRE);
+    txt(L"Create a text channel to start talking.", {a.left, y + px(30), a.right, y + px(54)}, F[FONT_SMALL],
+        C.textMuted, TEXT_CENTRE);
     long long gid = g_selGuild;
     if (gid && permsOf(gid, g_me.id) & Perm::ManageChannels)
         button({cx - px(80), y + px(70), cx + px(80), y + px(110)}, L"Create channel", BtnKind::Accent,
@@ -62,11 +62,11 @@ void paintPartner(int x, int top, int end, long long peer) {
     avatar(face.left, face.top, px(38), peer, wname(peer), status, C.panel);
     hit(face, [peer, face] { showPartner(peer, face); });
     x += px(50);
-    txt(wname(peer), {x, top + px(10), std::max(end, x + px(60)), top + px(34)}, F[11], C.text);
+    txt(wname(peer), {x, top + px(10), std::max(end, x + px(60)), top + px(34)}, F[FONT_HEADING], C.text);
     const User& user = userOf(peer);
     bool custom = !user.custom.empty() && status != "offline";
-    txt(custom ? W(user.custom) : statusText(status), {x, top + px(33), std::max(end, x + px(60)), top + px(51)}, F[5],
-        status == "online" ? GREEN : C.textMuted);
+    txt(custom ? W(user.custom) : statusText(status), {x, top + px(33), std::max(end, x + px(60)), top + px(51)},
+        F[FONT_CAPTION], status == "online" ? GREEN : C.textMuted);
 }
 
 std::wstring firstLine(const std::wstring& text) {
@@ -90,11 +90,11 @@ void paintChannelTitle(int x, int top, int end, long long cid, const Channel& c)
     } else {
         title = L"# " + title;
     }
-    int titleEnd = std::min(x + textSize(F[10], title) + px(4), std::max(end, x + px(60)));
-    txt(title, {x, top, titleEnd, top + px(HEADER)}, F[10], C.text);
+    int titleEnd = std::min(x + textSize(F[FONT_TITLE], title) + px(4), std::max(end, x + px(60)));
+    txt(title, {x, top, titleEnd, top + px(HEADER)}, F[FONT_TITLE], C.text);
     RECT subBox{titleEnd + px(10), top, end, top + px(HEADER)};
     if (sub.empty() || subBox.right - subBox.left < px(40)) return;
-    txt(firstLine(sub), subBox, F[3], C.textMuted);
+    txt(firstLine(sub), subBox, F[FONT_SMALL], C.textMuted);
     if (!topic.empty()) tip(subBox, topic.size() <= 200 ? topic : topic.substr(0, 200) + L"...");
 }
 

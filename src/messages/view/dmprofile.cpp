@@ -27,7 +27,7 @@ struct Column {
     RECT card(const std::wstring& title, int height) {
         RECT r{x, y, x + w, y + height};
         fillR(r, 14 * g_dpi, C.raised);
-        txt(title, {x + px(14), y + px(10), r.right - px(14), y + px(28)}, F[4], C.textMuted);
+        txt(title, {x + px(14), y + px(10), r.right - px(14), y + px(28)}, F[FONT_LABEL], C.textMuted);
         y = r.bottom + px(12);
         return {x + px(14), r.top + px(32), r.right - px(14), r.bottom};
     }
@@ -42,13 +42,13 @@ void paintHead(Column& col, RECT panel, long long uid) {
     fillCircle(col.x + size / 2.0f, top + size / 2.0f, size / 2.0f + 5 * g_dpi, C.nav);
     avatar(col.x, top, size, uid, name, ustatus(uid), C.nav);
     col.y = top + size + px(10);
-    txt(name, {col.x, col.y, col.x + col.w, col.y + px(30)}, F[10], C.text);
+    txt(name, {col.x, col.y, col.x + col.w, col.y + px(30)}, F[FONT_TITLE], C.text);
     col.y += px(32);
 
     std::wstring handle = L"@" + W(g_users.count(uid) ? userOf(uid).name : profile.name);
     if (!profile.pronouns.empty()) handle += L"  \u2022  " + W(profile.pronouns);
-    int width = std::min(textSize(F[3], handle), col.w - px(80));
-    txt(handle, {col.x, col.y, col.x + px(2) + width, col.y + px(20)}, F[3], C.textMuted);
+    int width = std::min(textSize(F[FONT_SMALL], handle), col.w - px(80));
+    txt(handle, {col.x, col.y, col.x + px(2) + width, col.y + px(20)}, F[FONT_SMALL], C.textMuted);
     drawUserBadges(uid, col.x + width + px(10), col.y, px(20));
     col.y += px(32);
 }
@@ -56,14 +56,14 @@ void paintHead(Column& col, RECT panel, long long uid) {
 void paintAbout(Column& col, const Profile& profile) {
     if (!profile.bio.empty()) {
         std::wstring bio = W(profile.bio);
-        int height = std::min(measureTextH(bio, F[3], std::max(col.w - px(28), 10)), px(120));
+        int height = std::min(measureTextH(bio, F[FONT_SMALL], std::max(col.w - px(28), 10)), px(120));
         RECT body = col.card(L"About me", height + px(44));
-        txt(bio, {body.left, body.top, body.right, body.top + px(2) + height}, F[3], C.text,
+        txt(bio, {body.left, body.top, body.right, body.top + px(2) + height}, F[FONT_SMALL], C.text,
             DT_WORDBREAK | DT_END_ELLIPSIS);
     }
     if (profile.created) {
         RECT body = col.card(L"Member since", px(62));
-        txt(fmtDate(profile.created), {body.left, body.top, body.right, body.top + px(20)}, F[3], C.text);
+        txt(fmtDate(profile.created), {body.left, body.top, body.right, body.top + px(20)}, F[FONT_SMALL], C.text);
     }
 }
 
@@ -74,7 +74,7 @@ void paintServer(RECT row, long long gid, long long uid) {
     int x = row.left + px(6);
     bool owner = guild.owner == uid && guild.crown;
     drawGuildIcon(guild, x, row.top + px(3), px(28), 8 * g_dpi);
-    txt(W(guild.name), {x + px(38), row.top, row.right - px(owner ? 32 : 8), row.bottom}, F[3], C.text);
+    txt(W(guild.name), {x + px(38), row.top, row.right - px(owner ? 32 : 8), row.bottom}, F[FONT_SMALL], C.text);
     if (owner) icon(Ic::Crown, row.right - 26 * g_dpi, row.top + 9 * g_dpi, 15 * g_dpi, GOLD);
     hit(row, [gid] { selectGuild(gid); });
 }

@@ -66,9 +66,9 @@ static void drawGif(const Msg& msg, int x, int y, int width) {
         RoundClip clip(r, ROUND);
         drawFilling(picture, r);
     }
-    RECT mark{x + px(8), y + px(8), x + px(18) + textSize(F[6], L"GIF"), y + px(25)};
+    RECT mark{x + px(8), y + px(8), x + px(18) + textSize(F[FONT_TAG], L"GIF"), y + px(25)};
     fillR(mark, 5 * g_dpi, BLACK, 150); // like the button: it has to be seen on any picture
-    txt(L"GIF", mark, F[6], WHITE, TEXT_CENTRE);
+    txt(L"GIF", mark, F[FONT_TAG], WHITE, TEXT_CENTRE);
     cornerDownload(r, [url] { saveGif(url); });
 }
 
@@ -94,19 +94,19 @@ static void drawInviteIcon(const Rec& rec, const RECT& r) {
     if (Gdiplus::Bitmap* picture = imageFor(rg(rec, "icon")))
         return drawImageShape(picture, r.left, r.top, r.right - r.left, ROUND);
     fillR(r, ROUND, C.raised);
-    txt(initials(W(rg(rec, "name"))), r, F[1], C.text, TEXT_CENTRE);
+    txt(initials(W(rg(rec, "name"))), r, F[FONT_BODY_STRONG], C.text, TEXT_CENTRE);
 }
 
 static void drawCounts(const Rec& rec, int x, int top, int right) {
     long long members = toI(rg(rec, "members"));
     std::wstring online = W(rg(rec, "online")) + L" online";
     std::wstring all = std::to_wstring(members) + (members == 1 ? L" member" : L" members");
-    int w = textSize(F[5], online), y = top + px(60);
+    int w = textSize(F[FONT_CAPTION], online), y = top + px(60);
     float middle = top + 69 * g_dpi;
     fillCircle(x + 4 * g_dpi, middle, 4 * g_dpi, GREEN);
-    txt(online, {x + px(12), y, x + px(16) + w, y + px(18)}, F[5], C.textMuted);
+    txt(online, {x + px(12), y, x + px(16) + w, y + px(18)}, F[FONT_CAPTION], C.textMuted);
     fillCircle(x + px(24) + w + 4 * g_dpi, middle, 4 * g_dpi, C.textMuted);
-    txt(all, {x + px(36) + w, y, right, y + px(18)}, F[5], C.textMuted);
+    txt(all, {x + px(36) + w, y, right, y + px(18)}, F[FONT_CAPTION], C.textMuted);
 }
 
 static void drawInvite(const std::string& code, int x, int y, int width) {
@@ -117,7 +117,7 @@ static void drawInvite(const std::string& code, int x, int y, int width) {
     RECT card{x, top, x + std::min(px(440), width), top + px(92)};
     fillR(card, 12 * g_dpi, C.nav);
     strokeR(card, 12 * g_dpi, C.alt);
-    txt(L"You've been invited to join a server", {left, top + px(10), card.right - px(14), top + px(28)}, F[4],
+    txt(L"You've been invited to join a server", {left, top + px(10), card.right - px(14), top + px(28)}, F[FONT_LABEL],
         C.textDim);
     if (info.state == 1 && rec.empty()) {
         shimmerBlock({left, top + px(36), left + px(44), top + px(80)}, 12 * g_dpi);
@@ -125,15 +125,15 @@ static void drawInvite(const std::string& code, int x, int y, int width) {
         return;
     }
     if (rg(rec, "bad") == "1") {
-        txt(L"This invite is invalid or has expired.", {left, top + px(36), card.right - px(14), top + px(76)}, F[3],
-            C.textMuted);
+        txt(L"This invite is invalid or has expired.", {left, top + px(36), card.right - px(14), top + px(76)},
+            F[FONT_SMALL], C.textMuted);
         return;
     }
     drawInviteIcon(rec, {left, top + px(34), left + px(46), top + px(80)});
     left += px(58);
     int buttonX = card.right - px(110);
     drawServerBadge(int(std::clamp(toI(rg(rec, "badge")), 0LL, 3LL)), left, top + px(38), px(18), true);
-    txt(W(rg(rec, "name")), {left + px(24), top + px(34), buttonX - px(8), top + px(58)}, F[1], C.text);
+    txt(W(rg(rec, "name")), {left + px(24), top + px(34), buttonX - px(8), top + px(58)}, F[FONT_BODY_STRONG], C.text);
     drawCounts(rec, left, top, buttonX - px(8));
 
     long long gid = toI(rg(rec, "gid"));

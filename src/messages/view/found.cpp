@@ -34,20 +34,21 @@ static void paintCard(Overlay* ov, const RECT& r, const Msg& m, const std::wstri
     long long cid = m.cid ? m.cid : list.cid;
     if (cid != list.cid && g_channels.count(cid)) time = L"#" + W(channelOf(cid).name) + L"  " + time;
     int x = r.left + px(TEXT_X), y = r.top + px(8), right = r.right - px(10);
-    int nameWidth = std::min(textSize(F[4], name), (right - x) / 2);
-    txt(name, {x, y, x + nameWidth + px(2), y + px(18)}, F[4], colour);
-    txt(time, {x + nameWidth + px(8), y, right, y + px(18)}, F[5], C.textMuted);
-    txt(text, {x, r.top + px(TEXT_Y), right, r.bottom - px(8)}, F[3], C.text, DT_WORDBREAK | DT_END_ELLIPSIS);
+    int nameWidth = std::min(textSize(F[FONT_LABEL], name), (right - x) / 2);
+    txt(name, {x, y, x + nameWidth + px(2), y + px(18)}, F[FONT_LABEL], colour);
+    txt(time, {x + nameWidth + px(8), y, right, y + px(18)}, F[FONT_CAPTION], C.textMuted);
+    txt(text, {x, r.top + px(TEXT_Y), right, r.bottom - px(8)}, F[FONT_SMALL], C.text, DT_WORDBREAK | DT_END_ELLIPSIS);
     hit(r, [ov, cid, mid = m.mid] { openFound(ov, cid, mid); });
 }
 
 int paintFound(Overlay* ov, RECT area, const std::vector<Msg>& messages, const FoundList& list) {
     int left = area.left + px(SIDE), right = area.right - px(SIDE), total = 0;
-    int textWidth = right - left - px(TEXT_X) - px(10), highest = TEXT_LINES * lineHeight(F[3]);
+    int textWidth = right - left - px(TEXT_X) - px(10), highest = TEXT_LINES * lineHeight(F[FONT_SMALL]);
     std::vector<std::pair<std::wstring, int>> cards; // text, height
     for (const Msg& m : messages) {
         std::wstring text = shownText(m, list);
-        int height = px(TEXT_Y) + std::min(measureTextH(text, F[3], std::max(textWidth, 10)), highest) + px(10);
+        int height =
+            px(TEXT_Y) + std::min(measureTextH(text, F[FONT_SMALL], std::max(textWidth, 10)), highest) + px(10);
         cards.push_back({text, std::max(height, px(50))});
         total += cards.back().second + px(GAP);
     }

@@ -69,7 +69,7 @@ bool isJumbo(const Msg& m) {
 }
 
 int estimate(const Msg& m, bool header, const ListView& v) {
-    int line = lineHeight(F[0]) + px(3), perLine = std::max(10, v.textW / px(8));
+    int line = lineHeight(F[FONT_BODY]) + px(3), perLine = std::max(10, v.textW / px(8));
     int lines = m.text.empty() ? 0 : 1 + int(m.text.size()) / perLine;
     lines += int(std::count(m.text.begin(), m.text.end(), L'\n'));
     return lines * line + rowFrameHeight(m, header, v.textW, v.mayReact);
@@ -273,7 +273,8 @@ int topAreaHeight(const ChanState& chan) { return chan.more ? px(46) : px(172); 
 void paintTopArea(const ListView& v, const ChanState& chan, int y) {
     const RECT& a = v.area;
     if (chan.more) {
-        txt(L"Loading older messages...", {a.left, y + px(12), a.right, y + px(34)}, F[5], C.textMuted, TEXT_CENTRE);
+        txt(L"Loading older messages...", {a.left, y + px(12), a.right, y + px(34)}, F[FONT_CAPTION], C.textMuted,
+            TEXT_CENTRE);
         return;
     }
     const Channel& c = channelOf(v.cid);
@@ -289,8 +290,8 @@ void paintTopArea(const ListView& v, const ChanState& chan, int y) {
         fillCircle(x + size / 2.0f, top + size / 2.0f, size / 2.0f, C.raised);
         icon(Ic::Hash, x + 17 * g_dpi, top + 17 * g_dpi, 34 * g_dpi, C.text);
     }
-    txt(title, {x, top + px(78), a.right - px(20), top + px(106)}, F[10], C.text);
-    txt(line, {x, top + px(108), a.right - px(20), top + px(128)}, F[3], C.textMuted);
+    txt(title, {x, top + px(78), a.right - px(20), top + px(106)}, F[FONT_TITLE], C.text);
+    txt(line, {x, top + px(108), a.right - px(20), top + px(128)}, F[FONT_SMALL], C.textMuted);
 }
 
 void paintUnreadLine(const ListView& v, int rowTop) {
@@ -298,12 +299,12 @@ void paintUnreadLine(const ListView& v, int rowTop) {
     if (rowTop + px(4) < v.area.top || rowTop > v.area.bottom) return;
     int y = rowTop + px(2), right = v.area.right - px(16);
     if (g_hbShown && g_hbRect.top <= y + px(9) && g_hbRect.bottom >= y - px(9)) right = g_hbRect.left - px(8);
-    RECT pill{right - textSize(F[6], L"NEW") - px(14), y - px(8), right, y + px(9)};
+    RECT pill{right - textSize(F[FONT_TAG], L"NEW") - px(14), y - px(8), right, y + px(9)};
     int thick = std::max(1, px(1));
     if (pill.left - px(6) > v.area.left + px(20))
         fillRect({v.area.left + px(20), y, pill.left - px(6), y + thick}, NEW_RED);
     fillR(pill, 5 * g_dpi, NEW_RED);
-    txt(L"NEW", pill, F[6], WHITE, TEXT_CENTRE);
+    txt(L"NEW", pill, F[FONT_TAG], WHITE, TEXT_CENTRE);
 }
 
 void jumpToPresent() {
@@ -317,7 +318,7 @@ void paintPresentPill(const RECT& a) {
     RECT pill{x, y, x + w, y + px(32)};
     shadow(pill, 16 * g_dpi, px(10), 120);
     fillR(pill, 16 * g_dpi, mix(C.accent, C.accentHover, hovT(pill)));
-    txt(L"Jump to present", pill, F[4], C.onAccent, TEXT_CENTRE);
+    txt(L"Jump to present", pill, F[FONT_LABEL], C.onAccent, TEXT_CENTRE);
     hit(pill, jumpToPresent);
 }
 

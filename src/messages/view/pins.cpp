@@ -16,9 +16,10 @@ static std::wstring titleOf(long long cid) {
 
 static void paintHead(long long cid, int w) {
     icon(Ic::Pin, 16 * g_dpi, 14 * g_dpi, 16 * g_dpi, C.textDim);
-    txt(titleOf(cid), {px(40), px(6), w - px(50), px(38)}, F[1], C.text);
+    txt(titleOf(cid), {px(40), px(6), w - px(50), px(38)}, F[FONT_BODY_STRONG], C.text);
     if (g_pinsLoaded)
-        txt(std::to_wstring(g_pins.size()), {w - px(60), px(6), w - px(16), px(38)}, F[3], C.textMuted, TEXT_RIGHT);
+        txt(std::to_wstring(g_pins.size()), {w - px(60), px(6), w - px(16), px(38)}, F[FONT_SMALL], C.textMuted,
+            TEXT_RIGHT);
 }
 
 static void paintLoading(int w) {
@@ -32,8 +33,8 @@ static void paintLoading(int w) {
 static void paintEmpty(int w) {
     int y = px(HEAD);
     icon(Ic::Pin, w / 2.0f - 18 * g_dpi, y + 48 * g_dpi, 36 * g_dpi, C.textMuted);
-    txt(L"No pinned messages yet", {0, y + px(98), w, y + px(124)}, F[11], C.text, TEXT_CENTRE);
-    txt(L"Pin important messages from the message menu.", {0, y + px(126), w, y + px(146)}, F[3], C.textMuted,
+    txt(L"No pinned messages yet", {0, y + px(98), w, y + px(124)}, F[FONT_HEADING], C.text, TEXT_CENTRE);
+    txt(L"Pin important messages from the message menu.", {0, y + px(126), w, y + px(146)}, F[FONT_SMALL], C.textMuted,
         TEXT_CENTRE);
 }
 

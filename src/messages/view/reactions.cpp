@@ -27,7 +27,7 @@ void drawChip(RECT chip, long long mid, const Reaction& r, bool interactive) {
     fillR(chip, 9 * g_dpi, mine ? soft(C.panel, C.accent, 0.18f) : mix(C.nav, C.raised, over));
     strokeR(chip, 9 * g_dpi, mine ? C.accent : mix(C.alt, C.border, over));
     drawEmoji(r.emoji, chip.left + px(8), (chip.top + chip.bottom - px(20)) / 2, px(20));
-    txt(std::to_wstring(r.users.size()), {chip.left + px(32), chip.top, chip.right - px(2), chip.bottom}, F[4],
+    txt(std::to_wstring(r.users.size()), {chip.left + px(32), chip.top, chip.right - px(2), chip.bottom}, F[FONT_LABEL],
         mine ? (C.light ? C.accent : C.accentHover) : C.textDim);
     if (hovered(chip)) tip(chip, whoReacted(r));
     if (interactive) hit(chip, [mid, emoji = r.emoji] { react(mid, emoji); });
@@ -59,7 +59,7 @@ int reactionRow(const Msg& msg, int x, int y, int width, bool draw, bool interac
         return r;
     };
     for (const Reaction& r : msg.rx) {
-        RECT chip = next(px(20) + textSize(F[4], std::to_wstring(r.users.size())) + px(24));
+        RECT chip = next(px(20) + textSize(F[FONT_LABEL], std::to_wstring(r.users.size())) + px(24));
         if (draw) drawChip(chip, msg.mid, r, interactive);
     }
     if (interactive) {

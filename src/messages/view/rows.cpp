@@ -75,8 +75,8 @@ public:
         if (m.kind) return systemLine();
         if (row.header) header();
         else if (isHovered)
-            txt(fmtTime(m.ts, false), {r.left + px(8), cy, r.left + px(8) + px(MARGIN) + px(AVATAR), cy + px(20)}, F[5],
-                C.textMuted, TEXT_CENTRE);
+            txt(fmtTime(m.ts, false), {r.left + px(8), cy, r.left + px(8) + px(MARGIN) + px(AVATAR), cy + px(20)},
+                F[FONT_CAPTION], C.textMuted, TEXT_CENTRE);
         text();
         size_t regions = g_ctx->hits.size();
         if (int h = embedHeight(m, view.textW)) {
@@ -155,7 +155,7 @@ private:
         if (!m.layout) return;
         rtDraw(*m.layout, view.textX, y, m.mid, C.textDim, view.gid);
         for (const RtPiece& p : m.layout->pieces) end = std::max(end, view.textX + p.x + p.w);
-        txt(fmtTime(m.ts, true), {end + px(10), y, end + px(210), y + px(20)}, F[5], C.textMuted);
+        txt(fmtTime(m.ts, true), {end + px(10), y, end + px(210), y + px(20)}, F[FONT_CAPTION], C.textMuted);
         if (!m.rx.empty()) reactionRow(m, view.textX, y + m.layout->height + px(6), view.textW, true, view.mayReact);
     }
 
@@ -166,7 +166,7 @@ private:
         else if (m.reply) replyLine();
         int x = m.pli ? pluginHeader() : userHeader();
         std::wstring time = fmtTime(m.ts, true) + (m.edited ? L"  (edited)" : L"");
-        txt(time, {x, cy, x + px(260), cy + px(22)}, F[5], C.textMuted);
+        txt(time, {x, cy, x + px(260), cy + px(22)}, F[FONT_CAPTION], C.textMuted);
         cy += px(24);
     }
 
@@ -189,11 +189,11 @@ private:
         personHit(face, m.uid);
 
         std::wstring name = wname(m.uid);
-        int w = std::min(textSize(F[2], name), view.textW - px(120));
+        int w = std::min(textSize(F[FONT_BODY_BOLD], name), view.textW - px(120));
         RECT nr = nameRect(w);
         float over = hovT(nr);
         COLORREF colour = mix(nameColor(view.gid, m.uid, C.text), C.text, 0.25f * over);
-        txt(name, nr, F[2], colour);
+        txt(name, nr, F[FONT_BODY_BOLD], colour);
         if (over > 0.5f) fillRect({nr.left, nr.bottom - px(2), nr.left + w, nr.bottom - px(2) + 1}, colour);
         personHit(nr, m.uid);
 
@@ -222,14 +222,14 @@ private:
         RECT face = avatarRect();
         drawPluginFace(m, face.left, face.top, px(AVATAR));
         std::wstring name = W(m.pl);
-        int w = std::min(textSize(F[2], name), view.textW - px(180));
-        txt(name, nameRect(w), F[2], C.text);
+        int w = std::min(textSize(F[FONT_BODY_BOLD], name), view.textW - px(180));
+        txt(name, nameRect(w), F[FONT_BODY_BOLD], C.text);
         if (g_prefs.dev)
             tip(nameRect(w),
                 L"Install ID " + std::to_wstring(m.pli) + L"  \u2022  message ID " + std::to_wstring(m.mid));
         int x = view.textX + w + px(8);
         badge(x, cy + px(3), L"PLUGIN", C.accentHover);
-        RECT pill{x, cy + px(3), x + textSize(F[6], L"PLUGIN") + px(10), cy + px(20)};
+        RECT pill{x, cy + px(3), x + textSize(F[FONT_TAG], L"PLUGIN") + px(10), cy + px(20)};
         tip(pill, L"An automatic message from a plugin this server added. Plugins are made by Quorvel users.");
         return pill.right + px(8);
     }
@@ -246,9 +246,10 @@ private:
     // A small face and name; returns where the rest of the line begins.
     int smallPerson(int ly, long long uid) const {
         std::wstring name = wname(uid);
-        int w = std::min(textSize(F[4], name), view.textW / 2), x = view.textX;
+        int w = std::min(textSize(F[FONT_LABEL], name), view.textW / 2), x = view.textX;
         avatar(x, ly, px(16), uid, name);
-        txt(name, {x + px(22), ly - px(2), x + px(26) + w, ly + px(18)}, F[4], nameColor(view.gid, uid, C.textDim));
+        txt(name, {x + px(22), ly - px(2), x + px(26) + w, ly + px(18)}, F[FONT_LABEL],
+            nameColor(view.gid, uid, C.textDim));
         return x + w + px(30);
     }
 
@@ -258,7 +259,8 @@ private:
         std::string command = bar == std::string::npos ? "" : m.via.substr(bar + 1);
         connector(ly);
         int x = smallPerson(ly, toI(m.via.substr(0, bar)));
-        txt(L"used /" + W(command), {x, ly - px(2), view.textX + view.textW, ly + px(18)}, F[5], C.textMuted);
+        txt(L"used /" + W(command), {x, ly - px(2), view.textX + view.textW, ly + px(18)}, F[FONT_CAPTION],
+            C.textMuted);
         cy += px(22);
     }
 
@@ -267,15 +269,17 @@ private:
         connector(ly);
         cy += px(22);
         if (m.rd) {
-            txt(L"Original message was deleted", {view.textX, ly - px(2), end, ly + px(16)}, F[5], C.textMuted);
+            txt(L"Original message was deleted", {view.textX, ly - px(2), end, ly + px(16)}, F[FONT_CAPTION],
+                C.textMuted);
             return;
         }
         if (m.ru) {
             int x = smallPerson(ly, m.ru);
-            txt(m.replyText, {x, ly - px(2), end, ly + px(18)}, F[5], C.textMuted);
+            txt(m.replyText, {x, ly - px(2), end, ly + px(18)}, F[FONT_CAPTION], C.textMuted);
         } else {
             icon(Ic::Bot, float(view.textX), float(ly), 16 * g_dpi, C.accentHover);
-            txt(L"A plugin's message", {view.textX + px(22), ly - px(2), end, ly + px(18)}, F[5], C.textMuted);
+            txt(L"A plugin's message", {view.textX + px(22), ly - px(2), end, ly + px(18)}, F[FONT_CAPTION],
+                C.textMuted);
         }
         RECT line{view.textX, ly - px(2), end, ly + px(18)};
         tip(line, L"Jump to the message");
@@ -296,7 +300,7 @@ private:
         if (m.edited && !row.header && !layout.pieces.empty()) {
             const RtPiece& last = layout.pieces.back();
             int x = view.textX + last.x + last.w + px(6), y = cy + last.y;
-            txt(L"(edited)", {x, y, x + px(60), y + last.h}, F[5], C.textMuted);
+            txt(L"(edited)", {x, y, x + px(60), y + last.h}, F[FONT_CAPTION], C.textMuted);
         }
         cy += layout.height;
     }

@@ -58,19 +58,20 @@ static void insertFilter(const wchar_t* word) {
 
 static void paintFilters(int w) {
     int x = px(14), right = w - px(14), y = px(12);
-    txt(L"Add a filter", {x, y, right, y + px(20)}, F[4], C.textMuted);
+    txt(L"Add a filter", {x, y, right, y + px(20)}, F[FONT_LABEL], C.textMuted);
     y += px(28);
     for (const Filter& f : FILTERS) {
         RECT row{x - px(6), y, right + px(6), y + px(36)};
         float h = hovT(row);
         if (h > 0.01f) fillR(row, 9 * g_dpi, C.hover, BYTE(255 * h));
-        txt(f.label, {x + px(4), y, x + px(88), row.bottom}, F[4], C.accentHover);
-        txt(f.help, {x + px(92), y, right - px(4), row.bottom}, F[3], C.textDim);
+        txt(f.label, {x + px(4), y, x + px(88), row.bottom}, F[FONT_LABEL], C.accentHover);
+        txt(f.help, {x + px(92), y, right - px(4), row.bottom}, F[FONT_SMALL], C.textDim);
         hit(row, [word = f.inserted] { insertFilter(word); });
         y += px(38);
     }
     hline(x, right, y + px(6), C.border);
-    txt(L"Type words, add filters, then press Enter.", {x, y + px(20), right, y + px(40)}, F[5], C.textMuted);
+    txt(L"Type words, add filters, then press Enter.", {x, y + px(20), right, y + px(40)}, F[FONT_CAPTION],
+        C.textMuted);
 }
 
 static std::wstring headingOfResults() {
@@ -84,13 +85,13 @@ static void paintSearch(Overlay* ov, RECT rc, long long cid) {
     strokeR(rc, 11 * g_dpi, C.border);
     if (g_searchQ.empty()) return paintFilters(rc.right);
     if (!g_searchLoaded) {
-        txt(L"Searching...", {x, y, right, y + px(24)}, F[3], C.textMuted);
-        typingDots(x + textSize(F[3], L"Searching...") + px(8), y + px(14), C.textMuted);
+        txt(L"Searching...", {x, y, right, y + px(24)}, F[FONT_SMALL], C.textMuted);
+        typingDots(x + textSize(F[FONT_SMALL], L"Searching...") + px(8), y + px(14), C.textMuted);
         return;
     }
-    txt(headingOfResults(), {x, y, right, y + px(22)}, F[4], C.textMuted);
+    txt(headingOfResults(), {x, y, right, y + px(22)}, F[FONT_LABEL], C.textMuted);
     if (g_searchRes.empty()) {
-        txt(L"Try fewer words or another filter.", {x, y + px(30), right, y + px(50)}, F[3], C.textDim);
+        txt(L"Try fewer words or another filter.", {x, y + px(30), right, y + px(50)}, F[FONT_SMALL], C.textDim);
         return;
     }
     paintFound(ov, {0, y + px(30), rc.right, rc.bottom - px(4)}, g_searchRes, {cid, 240, true, C.hover});

@@ -230,8 +230,9 @@ void drawVoiceAtt(const Att& att, RECT r) {
 
     std::wstring time = broken ? L"Can't play" : fmtClock(0);
     if (clip) time = fmtClock(now.playing || now.part > 0 ? int(float(clip->ms) * now.part) : clip->ms);
-    int timeWidth = std::max(px(48), textSize(F[4], time));
-    txt(time, {x - px(2) - timeWidth, r.top, x - px(2), r.bottom}, F[4], now.playing ? C.text : C.textDim, TEXT_RIGHT);
+    int timeWidth = std::max(px(48), textSize(F[FONT_LABEL], time));
+    txt(time, {x - px(2) - timeWidth, r.top, x - px(2), r.bottom}, F[FONT_LABEL], now.playing ? C.text : C.textDim,
+        TEXT_RIGHT);
     waveform(att.fid, {r.left + px(58), r.top + px(12), x - px(8) - timeWidth, r.top + px(46)}, clip, now);
     if (now.playing) g_animating = true;
 }
