@@ -1,0 +1,34 @@
+// Names in a plugin: which are allowed, the words that the service fills in, and the names that a document uses.
+// Comes in here: the language, and the editor with its variables panel. Names are compared byte for byte.
+// Any thread.
+#pragma once
+#include <array>
+
+#include "plugins/program/model/document.h"
+
+inline constexpr std::array<const char*, 30> PL_BUILTINS = {
+    "user",    "username", "mention", "userid", "channel", "channelid", "server", "serverid", "members", "message",
+    "command", "args",     "arg1",    "arg2",   "arg3",    "arg4",      "arg5",   "arg6",     "arg7",    "arg8",
+    "arg9",    "emoji",    "random",  "time",   "date",    "weekday",   "hour",   "minute",   "loop",    "timestamp"};
+
+bool plIdentOk(const std::string& name);   // 1 to 24 ASCII letters, digits and _, no digit first
+bool plIsBuiltin(const std::string& word); // one of PL_BUILTINS; no variable may be called so
+
+// Between a built-in word and its fill-in: "user" and "{user}", "serverid" and "{server.id}". Empty for anything else.
+std::string plBuiltinTemplate(const std::string& word);
+std::string plTemplateWord(const std::string& text);
+
+std::string plVarTemplate(const std::string& name); // "{var.NAME}"
+
+// Variables and lists are not declared: they exist because blocks name them. Both functions add to `vars` and `lists`
+// in the order of first use, without repeats; plAllVars then takes the lists' names out of the variables.
+void plVarsIn(const std::vector<PlNode>& blocks, std::vector<std::string>& vars, std::vector<std::string>& lists);
+void plAllVars(const std::vector<PlNode>& handlers, const std::vector<PlNode>& drafts, std::vector<std::string>& vars,
+               std::vector<std::string>& lists);
+
+std::vector<std::string> plFunctions(const std::vector<PlNode>& handlers); // in their order, nameless ones too
+
+// Names for new blocks.
+std::string plFirstVar(const std::vector<PlNode>& handlers, const std::vector<PlNode>& drafts);    // or "count"
+std::string plFirstList(const std::vector<PlNode>& handlers, const std::vector<PlNode>& drafts);   // or "names"
+std::string plNewListName(const std::vector<PlNode>& handlers, const std::vector<PlNode>& drafts); // an unused one

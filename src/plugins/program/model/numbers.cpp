@@ -1,0 +1,27 @@
+#include "plugins/program/model/numbers.h"
+
+#include <charconv>
+#include <clocale>
+
+constexpr size_t LONGEST_NUMBER = 15;
+
+static double readNumber(const std::string& text, char** end) {
+    static const locale_t plain = newlocale(LC_ALL_MASK, "C", nullptr);
+    return strtod_l(text.c_str(), end, plain);
+}
+
+bool plIsNum(const std::string& text) {
+    if (text.empty() || text.size() > LONGEST_NUMBER) return false;
+    char first = text[text[0] == '-'];
+    if (first < '0' || first > '9') return false;
+    char* end = nullptr;
+    readNumber(text, &end);
+    return end == text.c_str() + text.size();
+}
+
+double plNumValue(const std::string& text) { return readNumber(text, nullptr); }
+
+std::string plNumText(double value, int digits) {
+    char text[40];
+    return {text, std::to_chars(text, std::end(text), value, std::chars_format::general, digits).ptr};
+}
