@@ -1,15 +1,15 @@
 // Reading: whole frames of the main window while 10,000 loaded messages scroll by, the first frame of a channel, and
 // the memory that messages take. A frame has 8.3 ms where the screen shows 120 of them in a second.
+#include "app/packets/dispatcher.h"
 #include "app/paint.h"
-#include "app/screen.h"
 #include "app/session.h"
 #include "app/shell.h"
 #include "messages/view/list.h"
-#include "net/caches.h"
-#include "net/dispatcher.h"
-#include "net/messages.h"
 #include "net/session.h"
 #include "servers/navigation.h"
+#include "store/caches.h"
+#include "store/messages.h"
+#include "store/screen.h"
 #include "ui/canvas.h"
 #include "ui/ui.h"
 

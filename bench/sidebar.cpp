@@ -1,12 +1,12 @@
 // A frame of the largest server: 300 channels beside 2,000 members, standing still, scrolling, and while people come
 // and go. The whole frame of the window has 16 ms.
+#include "app/packets/dispatcher.h"
 #include "app/session.h"
 #include "app/shell.h"
-#include "net/dispatcher.h"
-#include "net/records.h"
 #include "servers/members.h"
 #include "servers/navigation.h"
 #include "servers/sidebar.h"
+#include "store/records.h"
 #include "ui/canvas.h"
 #include "ui/ui.h"
 

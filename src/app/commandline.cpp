@@ -1,22 +1,7 @@
 // What the program's arguments mean: an invite link, another server.
-#include "app/session.h"
 #include "app/shell.h"
-#include "app/text.h"
+#include "base/text.h"
 #include "net/session.h"
-
-std::string inviteCode(const std::string& argument) {
-    constexpr size_t SHORTEST = 4, LONGEST = 32;
-    std::string lower = lowerAscii(argument);
-    bool link = lower.starts_with("quorvel://") || lower.find(std::string(SERVICE_WEB) + "/") != std::string::npos;
-    if (!link) return "";
-    size_t begin = lower.find("invite/");
-    if (begin != std::string::npos) begin += 7;
-    else if ((begin = lower.find("/i/")) != std::string::npos) begin += 3;
-    else return "";
-    size_t end = begin;
-    while (end < lower.size() && end - begin < LONGEST && isalnum((unsigned char)lower[end])) end++;
-    return end - begin < SHORTEST ? "" : argument.substr(begin, end - begin);
-}
 
 // "host", "host:port", "[address]:port" or a bare IPv6 address, whose colons are its own.
 void applyServerArg(const std::string& value, std::string& host, int& port) {

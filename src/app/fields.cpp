@@ -1,8 +1,8 @@
 // The edit controls behind the text fields: made once, then moved to where each frame placed them.
 #include "ui/fields.h"
 
-#include "app/legal.h"
 #include "app/shell.h"
+#include "modals/legal.h"
 #include "ui/draw.h"
 #include "ui/text.h"
 

@@ -3,23 +3,25 @@
 #include <cstdlib>
 #include <ctime>
 
-#include "app/modal.h"
-#include "app/notices.h"
-#include "app/screen.h"
-#include "app/text.h"
 #include "auth/screens.h"
+#include "base/text.h"
+#include "messages/notices.h"
 #include "messages/view/chat.h"
+#include "modals/backdrop.h"
 #include "modals/modal.h"
-#include "net/account.h"
-#include "net/records.h"
+#include "modals/stack.h"
 #include "net/session.h"
 #include "servers/home.h"
 #include "servers/navigation.h"
 #include "servers/rail.h"
 #include "servers/sidebar.h"
+#include "store/account.h"
+#include "store/records.h"
+#include "store/screen.h"
 #include "ui/crop.h"
 #include "ui/ui.h"
 #include "voice/calls.h"
+#include "voice/ring.h"
 #include "voice/share.h"
 
 namespace {
@@ -170,6 +172,7 @@ void paintAll(HDC dc) {
     bool dialog = g_mo.kind != Mo::None, covered = dialog || g_crop.open;
     bool rings = g_ringCid && g_scr == Scr::Main; // its panel alone takes the mouse
     g_fieldsHidden = covered;
+    g_fieldCover = rings ? FieldCover{ringPanel(), RING_SHADE, RING_SHADE_ALPHA} : FieldCover{};
     g_hoverBlocked = covered || rings;
     if (dialog && backdropServes()) BitBlt(dc, 0, 0, g_W, g_H, g_bgDC, 0, 0, SRCCOPY);
     else paintScreen(covered);
@@ -188,10 +191,6 @@ void paintAll(HDC dc) {
     g_g = nullptr;
     paintClosingFade(dc);
     profDump(t0, t1, t2, preciseMs());
-}
-
-void bgDirty() {
-    if (g_bgAt >= g_bgDirtyAt) g_bgDirtyAt = preciseMs();
 }
 
 void profDump(double t0, double t1, double t2, double t3) {

@@ -1,52 +1,29 @@
-// The session's token on disk, and what a sign-out forgets.
+// What a sign-out forgets, and what an earlier run left behind.
 #include "app/session.h"
 
-#include "app/actions.h"
-#include "app/modal.h"
-#include "app/notices.h"
-#include "app/screen.h"
-#include "app/text.h"
+#include "app/roof.h"
 #include "auth/screens.h"
+#include "base/text.h"
 #include "messages/composer/kept.h"
 #include "messages/composer/pending.h"
 #include "messages/composer/recorder.h"
 #include "messages/composer/send.h"
 #include "messages/composer/upload.h"
+#include "messages/notices.h"
 #include "messages/view/voiceplayer.h"
-#include "net/account.h"
-#include "net/caches.h"
-#include "net/messages.h"
+#include "modals/stack.h"
+#include "net/session.h"
 #include "servers/actions.h"
 #include "servers/navigation.h"
 #include "servers/presence.h"
 #include "settings/settings.h"
+#include "store/account.h"
+#include "store/caches.h"
+#include "store/messages.h"
+#include "store/screen.h"
 #include "ui/ui.h"
 #include "voice/calls.h"
-
-// ---- protected files ----
-
-std::string loadSecret(const std::wstring& name) {
-    std::string blob;
-    if (!readFile(appDir() + L"\\" + name, blob) || blob.empty()) return "";
-    DATA_BLOB in{(DWORD)blob.size(), (BYTE*)blob.data()}, out;
-    if (!CryptUnprotectData(&in, nullptr, nullptr, nullptr, nullptr, CRYPTPROTECT_UI_FORBIDDEN, &out)) return "";
-    std::string secret((const char*)out.pbData, out.cbData);
-    explicit_bzero(out.pbData, out.cbData);
-    LocalFree(out.pbData);
-    return secret;
-}
-
-bool saveSecret(const std::wstring& name, const std::string& data) {
-    std::wstring path = appDir() + L"\\" + name;
-    if (data.empty()) return DeleteFileW(path.c_str());
-    DATA_BLOB in{(DWORD)data.size(), (BYTE*)data.data()}, out;
-    if (!CryptProtectData(&in, L"Quorvel", nullptr, nullptr, nullptr, CRYPTPROTECT_UI_FORBIDDEN, &out)) return false;
-    bool saved = writeFile(path, std::string((const char*)out.pbData, out.cbData));
-    LocalFree(out.pbData);
-    return saved;
-}
-
-// ---- signing out ----
+#include "voice/ring.h"
 
 void resetData() {
     g_users.clear();
@@ -101,4 +78,14 @@ void signedOut(const std::wstring& message) {
     if (g_hwnd) SetWindowTextW(g_hwnd, L"Quorvel"); // without my name
     goScreen(Scr::SignIn);
     g_formErr = message;
+}
+
+bool sendCrashReport() {
+    constexpr size_t LONGEST = 500;
+    std::wstring path = appDir() + L"\\crash.txt";
+    std::string text;
+    if (g_net.state != NET_UP || !readFile(path, text) || text.empty()) return false;
+    g_net.send(Pkt{"crash_report", {}}.s("text", text.substr(0, LONGEST)));
+    DeleteFileW(path.c_str());
+    return true;
 }

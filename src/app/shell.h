@@ -1,6 +1,6 @@
 // The shell's machinery: entry, main window procedure, fonts, brushes, and the edit controls behind the text fields.
 // Only the platform layer's entry point and the shell's own files come in. UI thread only.
-// Screens need none of this: see ui/, modal.h, screen.h and session.h.
+// Screens need none of this: what they may ask is in roof.h.
 #pragma once
 #include <map>
 #include <memory>
@@ -8,6 +8,7 @@
 #include <string>
 
 #include "platform/platform.h"
+#include "ui/drag.h"
 
 // The command line
 void applyServerArg(const std::string& value, std::string& host, int& port);
@@ -18,12 +19,12 @@ constexpr LRESULT WINDOW_SHOWN = 0xC0DE;
 
 LRESULT CALLBACK WndProc(HWND wnd, UINT msg, WPARAM wp, LPARAM lp);
 UINT dpiOf(HWND wnd);
-void readMotionSetting(); // of the system and the preferences
 
 // The parts of WndProc.
 std::optional<LRESULT> onInput(HWND wnd, UINT msg, WPARAM wp, LPARAM lp); // mouse and keys; empty: not taken
 bool sharedKey(int vk); // keys that mean the same whether or not a text field has the focus; true: taken
 void giveFocus();       // to the field that waits for it, once it shows
+void finishDrag(const DragState& drag); // what a drop means
 void onHotkey(int id, int vk);
 void onTimer(unsigned id);                   // WM_TIMER
 void endAutomaticIdle();                     // at the end: the next start must not find me idle
@@ -32,18 +33,20 @@ void onConnection();                         // WM_QV_CONNECTION
 void onTray(HWND wnd, UINT mouseMsg);        // WM_QV_TRAY
 void onNotice(unsigned code, LPARAM detail); // WM_QV_NOTICE
 
-inline bool held(int vk) { return GetKeyState(vk) < 0; } // a key that is down
-
 extern bool g_exiting;  // the window is going away
 extern bool g_quitting; // the user asked to quit, not to hide
 extern UINT g_wmShowMe; // a second instance asks for our window
-extern HDC g_backDC;
 extern HBITMAP g_backBmp;
-extern int g_backW, g_backH;
 extern POINT g_fsLastMouse;
 
+// Tray and memory
+void trayAdd();
+extern bool g_inTray;
+extern NOTIFYICONDATAW g_nid;
+extern HICON g_icon, g_iconSm;
+void memoryHousekeeping(); // once a second
+
 // Fonts and colours of the window
-extern std::wstring g_bodyFace, g_headFace;
 extern std::map<COLORREF, std::unique_ptr<QvGdi>> g_brushes;
 void makeFonts();
 HBRUSH brushFor(COLORREF colour);

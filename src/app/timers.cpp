@@ -1,26 +1,27 @@
 // The timers of the main window: what happens later, again, or once things have settled.
 #include <ctime>
 
-#include "app/actions.h"
-#include "app/modal.h"
-#include "app/notices.h"
-#include "app/prefs.h"
-#include "app/screen.h"
 #include "app/shell.h"
-#include "app/text.h"
 #include "auth/screens.h"
+#include "base/text.h"
 #include "messages/composer/gifpanel.h"
 #include "messages/composer/upload.h"
+#include "messages/notices.h"
 #include "messages/view/toolbar.h"
-#include "net/account.h"
-#include "net/records.h"
+#include "modals/stack.h"
 #include "net/session.h"
 #include "plugins/plugins.h"
 #include "servers/navigation.h"
+#include "servers/presence.h"
 #include "settings/settings.h"
+#include "store/account.h"
+#include "store/prefs.h"
+#include "store/records.h"
+#include "store/screen.h"
 #include "ui/ui.h"
 #include "voice/audio.h"
 #include "voice/calls.h"
+#include "voice/ring.h"
 
 static void stopTimer(unsigned id) { KillTimer(g_hwnd, id); }
 

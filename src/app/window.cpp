@@ -1,24 +1,33 @@
 // The main window's procedure: its life, its size and scale, painting, and what the desktop tells it. Mouse and keys
 // are in input.cpp, timers in timers.cpp, what other threads hand over in handover.cpp.
-#include "app/actions.h"
-#include "app/modal.h"
-#include "app/notices.h"
 #include "app/paint.h"
-#include "app/prefs.h"
-#include "app/screen.h"
-#include "app/session.h"
+#include "app/roof.h"
 #include "app/shell.h"
 #include "auth/screens.h"
 #include "messages/composer/complete.h"
 #include "messages/composer/kept.h"
 #include "messages/composer/pending.h"
 #include "messages/composer/send.h"
+#include "messages/notices.h"
 #include "messages/view/richtext.h"
-#include "net/messages.h"
+#include "modals/stack.h"
 #include "net/session.h"
 #include "plugins/plugins.h"
+#include "servers/invitelink.h"
 #include "servers/navigation.h"
+#include "store/messages.h"
+#include "store/prefs.h"
+#include "store/screen.h"
 #include "ui/ui.h"
+
+bool g_exiting = false, g_quitting = false;
+UINT g_wmShowMe = 0;
+HBITMAP g_backBmp = nullptr;
+WNDPROC g_editBase = nullptr;
+HICON g_icon = nullptr, g_iconSm = nullptr;
+bool g_inTray = false;
+NOTIFYICONDATAW g_nid;
+POINT g_fsLastMouse{-1, -1};
 
 UINT dpiOf(HWND) {
     HDC screen = GetDC(nullptr);

@@ -1,8 +1,9 @@
 // The forms that take a code from an e-mail: verifying a new account's address, and a new password for a forgotten one.
-#include "app/screen.h"
-#include "app/text.h"
 #include "auth/forms.h"
+#include "auth/screens.h"
+#include "base/text.h"
 #include "net/session.h"
+#include "store/screen.h"
 #include "ui/ui.h"
 
 static const wchar_t* const NO_CODE = L"Enter the 6-digit code from the email.";

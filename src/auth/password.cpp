@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "app/text.h"
+#include "base/text.h"
 
 // Passwords that everyone tries first.
 static const char* const COMMON[16] = {"password", "quorvel",  "qwerty",   "letmein", "passw0rd", "12345",

@@ -1,11 +1,12 @@
 // A new account.
-#include "app/modal.h"
-#include "app/screen.h"
-#include "app/text.h"
 #include "auth/captcha.h"
 #include "auth/forms.h"
 #include "auth/password.h"
+#include "auth/screens.h"
+#include "base/text.h"
+#include "modals/stack.h"
 #include "net/session.h"
+#include "store/screen.h"
 #include "ui/ui.h"
 
 // The service's word on the typed name, beside the field's label.

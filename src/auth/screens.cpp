@@ -1,13 +1,25 @@
 // Which start screen shows, and the card that holds one form.
 #include "auth/screens.h"
 
-#include "app/modal.h"
-#include "app/screen.h"
-#include "app/text.h"
+#include "auth/captcha.h"
 #include "auth/forms.h"
+#include "base/text.h"
+#include "modals/stack.h"
 #include "net/session.h"
 #include "net/trust.h"
+#include "store/screen.h"
 #include "ui/ui.h"
+
+bool g_busy = false;
+unsigned char g_forgotStage = 0;
+int g_unameOk = 0;
+bool g_regAge = false, g_regTos = false, g_mailOn = false;
+std::string g_ticket;
+std::wstring g_formInfo;
+std::string g_verifyEmail, g_forgotEmail, g_emailPending;
+std::wstring g_formErr;
+std::wstring g_unameMsg;
+std::string g_unameAsked;
 
 float authEntrance(float ms) {
     if (g_reducedMotion) return 1;
@@ -133,4 +145,30 @@ void paintAuth() {
     case Scr::VerifyEmail: paintCard(verifyForm); break;
     case Scr::ResetPassword: paintCard(resetForm); break;
     }
+}
+
+static int firstField(Scr scr) {
+    switch (scr) {
+    case Scr::SignIn: return FIELD_LOGIN;
+    case Scr::Register: return FIELD_REG_EMAIL;
+    case Scr::TwoFactor: return FIELD_LOGIN_CODE;
+    case Scr::VerifyEmail: return FIELD_VERIFY_CODE;
+    case Scr::ResetPassword: return FIELD_FORGOT_EMAIL + g_forgotStage;
+    default: return -1;
+    }
+}
+
+void goScreen(Scr scr) {
+    if (scr != g_scr) {
+        g_scr = scr;
+        g_scrTick = ptick();
+        g_formErr.clear();
+        g_formInfo.clear();
+        g_busy = false;
+        g_scroll[SCROLL_START] = g_scrollTo[SCROLL_START] = 0;
+        startAnim();
+        if (scr == Scr::SignIn || scr == Scr::Register) requestCaptcha();
+    }
+    g_focusField = firstField(scr);
+    repaint();
 }

@@ -6,6 +6,7 @@
 #include <string>
 
 #include "platform/platform.h"
+#include "store/screen.h"
 #include "ui/icons.h"
 
 // What the forms and the service's answers tell each other. goScreen clears the first three.
@@ -74,3 +75,5 @@ void authButton(AuthColumn& col, const wchar_t* label, const wchar_t* busy, std:
 
 // A text link in a 20 high box. `quiet` links are grey, the others have the accent colour.
 void authLink(RECT box, const wchar_t* label, bool quiet, bool right, std::function<void()> action);
+
+void goScreen(Scr scr); // also clears the form's messages and focuses its first field

@@ -1,10 +1,11 @@
 // Signing in: name and password, and the second factor.
-#include "app/prefs.h"
-#include "app/screen.h"
-#include "app/text.h"
 #include "auth/captcha.h"
 #include "auth/forms.h"
+#include "auth/screens.h"
+#include "base/text.h"
 #include "net/session.h"
+#include "store/prefs.h"
+#include "store/screen.h"
 #include "ui/ui.h"
 
 // ---- name and password ----

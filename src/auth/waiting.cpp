@@ -1,11 +1,11 @@
 // The two screens on which there is nothing to fill in: signing in by itself, and maintenance.
 #include <ctime>
 
-#include "app/screen.h"
-#include "app/text.h"
 #include "auth/screens.h"
-#include "net/account.h"
+#include "base/text.h"
 #include "net/session.h"
+#include "store/account.h"
+#include "store/screen.h"
 #include "ui/ui.h"
 
 static void centred(const std::wstring& text, int y, int height, HFONT font, COLORREF colour) {

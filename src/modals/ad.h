@@ -28,3 +28,5 @@ struct AdWeb {
     bool opened = false; // in the browser
 };
 extern AdWeb g_adWeb; // emptied when the dialog closes
+
+void adWebStart(const std::wstring& url); // the page of a reward ad; opens only what isWebAddress allows

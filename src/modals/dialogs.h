@@ -6,7 +6,7 @@
 #include <string>
 #include <vector>
 
-#include "app/modal.h"
+#include "modals/stack.h"
 #include "net/packet.h"
 #include "platform/platform.h"
 #include "ui/widgets.h"

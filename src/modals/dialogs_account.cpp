@@ -1,13 +1,13 @@
-#include "app/modal.h"
-#include "app/screen.h"
-#include "app/session.h"
-#include "app/text.h"
+#include "app/roof.h"
 #include "auth/screens.h"
+#include "base/text.h"
 #include "modals/dialogs.h"
-#include "net/account.h"
+#include "modals/stack.h"
 #include "net/session.h"
 #include "servers/presence.h"
 #include "settings/settings.h"
+#include "store/account.h"
+#include "store/screen.h"
 #include "ui/ui.h"
 
 namespace {

@@ -1,10 +1,10 @@
-#include "app/modal.h"
-#include "app/text.h"
+#include "base/text.h"
 #include "messages/view/menu.h"
-#include "messages/view/plain.h"
 #include "modals/dialogs.h"
-#include "net/messages.h"
+#include "modals/stack.h"
 #include "net/session.h"
+#include "store/messages.h"
+#include "store/plain.h"
 #include "ui/ui.h"
 
 namespace {

@@ -1,6 +1,6 @@
-#include "app/modal.h"
-#include "app/text.h"
+#include "base/text.h"
 #include "modals/dialogs.h"
+#include "modals/stack.h"
 #include "ui/ui.h"
 
 namespace {

@@ -1,12 +1,12 @@
-#include "app/modal.h"
-#include "app/session.h"
-#include "app/text.h"
-#include "messages/view/plain.h"
+#include "base/text.h"
 #include "modals/dialogs.h"
 #include "modals/modal.h"
-#include "net/caches.h"
+#include "modals/stack.h"
 #include "net/session.h"
 #include "servers/badges.h"
+#include "servers/invitelink.h"
+#include "store/caches.h"
+#include "store/plain.h"
 #include "ui/ui.h"
 
 namespace {

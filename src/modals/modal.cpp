@@ -1,14 +1,16 @@
 #include "modals/modal.h"
 
-#include "app/modal.h"
-#include "app/paint.h"
-#include "app/text.h"
+#include "base/text.h"
+#include "modals/backdrop.h"
 #include "modals/dialogs.h"
-#include "net/records.h"
+#include "modals/stack.h"
 #include "plugins/plugins.h"
 #include "servers/order.h"
 #include "settings/settings.h"
+#include "store/records.h"
 #include "ui/ui.h"
+
+std::string g_lightboxRefetch;
 
 namespace {
 
@@ -201,4 +203,15 @@ void categoryPicker(RECT r, long long gid, long long& category) {
         }
         openDropdown(std::move(items), r, r.right - r.left, false, selected);
     });
+}
+
+void closeRound(RECT area) {
+    int left = area.right - px(68), top = area.top + px(24);
+    RECT r{left, top, left + px(40), top + px(40)};
+    float h = hovT(r);
+    fillR(r, 20 * g_dpi, mix(C.panel, C.raised, h));
+    strokeR(r, 20 * g_dpi, mix(C.border, C.textMuted, h));
+    icon(Ic::X, left + 12 * g_dpi, top + 12 * g_dpi, 16 * g_dpi, mix(C.textDim, C.text, h));
+    hit(r, tryCloseModal);
+    tip(r, L"Close (Esc)");
 }

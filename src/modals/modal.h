@@ -1,4 +1,4 @@
-// The dialogs: cards over the dimmed window. The stack (g_mo, openModal, closeModal) belongs to the shell.
+// The dialogs: cards over the dimmed window. The stack (g_mo, openModal, closeModal) is in stack.h.
 // Comes in here: the frame painter while g_mo has a kind, and a second time for the dialog held under a question.
 // UI thread, inside a frame.
 #pragma once
@@ -6,7 +6,8 @@
 
 #include "platform/platform.h"
 
-void paintModal(); // reads only g_mo
+void paintModal();          // reads only g_mo
+void closeRound(RECT area); // the close button of a dialog, in the top right corner of its area
 
 // A select box for a channel's category, 0 for none. The pick comes in a later frame and writes to `category` only
 // while the same dialog is open: `category` must be a field of g_mo.

@@ -5,7 +5,7 @@
 #include <poll.h>
 #include <unistd.h>
 
-#include "app/text.h"
+#include "base/text.h"
 #include "net/session.h"
 #include "net/tls.h"
 #include "net/trust.h"

@@ -5,9 +5,9 @@
 #include <pthread.h>
 #include <unistd.h>
 
+#include "base/mainwindow.h"
 #include "net/tls.h"
 #include "platform/platform.h"
-#include "ui/window.h"
 
 static const size_t MAX_FRAME = 16 << 20;
 static const size_t MAX_VOICE = 10; // a slow connection drops old voice and does not delay new voice

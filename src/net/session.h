@@ -156,6 +156,3 @@ struct Net {
 };
 
 extern Net g_net;
-
-// The `filter` of g_net: takes voice, screen and keep-alive packets, which must not wait for the UI thread.
-bool packetFilter(Pkt& p);

@@ -2,10 +2,10 @@
 #include <openssl/ssl.h>
 #include <openssl/x509.h>
 
-#include "app/text.h"
+#include "base/mainwindow.h"
+#include "base/text.h"
 #include "net/session.h"
 #include "platform/platform.h"
-#include "ui/window.h"
 
 static std::wstring pinFile() { return appDir() + L"\\known_server.txt"; }
 

@@ -1,5 +1,5 @@
 // What the service tells about plugins: the commands that a server's plugins offer to people who write there.
-#include "app/text.h"
+#include "base/text.h"
 #include "messages/composer/complete.h"
 #include "plugins/plugins.h"
 #include "ui/window.h"

@@ -1,13 +1,15 @@
 #include "servers/actions.h"
 
-#include "app/modal.h"
-#include "app/text.h"
-#include "net/records.h"
+#include "base/text.h"
+#include "modals/stack.h"
 #include "net/session.h"
 #include "servers/navigation.h"
 #include "settings/settings.h"
+#include "store/records.h"
 #include "ui/ui.h"
 #include "voice/calls.h"
+
+std::map<long long, std::string> g_pendingDm;
 
 bool onlineOrToast() {
     if (g_net.state == NET_UP) return true;

@@ -1,7 +1,7 @@
 #include "servers/badges.h"
 
-#include "app/text.h"
-#include "net/records.h"
+#include "base/text.h"
+#include "store/records.h"
 #include "ui/ui.h"
 
 const wchar_t* const SERVER_BADGE_NAMES[4] = {L"Unofficial server", L"Official server", L"Partnered server",

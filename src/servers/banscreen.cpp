@@ -1,12 +1,12 @@
 // The card that stands in the place of a server that banned me: why, for how long, and what can be done.
 #include <ctime>
 
-#include "app/modal.h"
-#include "app/text.h"
-#include "net/records.h"
+#include "base/text.h"
+#include "modals/stack.h"
 #include "net/session.h"
 #include "servers/actions.h"
 #include "servers/rail.h"
+#include "store/records.h"
 #include "ui/ui.h"
 
 namespace {

@@ -1,9 +1,7 @@
-#include "app/modal.h"
-#include "app/text.h"
+#include "base/text.h"
 #include "messages/composer/send.h"
 #include "messages/view/chat.h"
-#include "net/caches.h"
-#include "net/records.h"
+#include "modals/stack.h"
 #include "net/session.h"
 #include "servers/actions.h"
 #include "servers/badges.h"
@@ -11,6 +9,8 @@
 #include "servers/navigation.h"
 #include "servers/presence.h"
 #include "servers/roles.h"
+#include "store/caches.h"
+#include "store/records.h"
 #include "ui/ui.h"
 
 const COLORREF BANNERS[BANNER_COUNT] = {RGB(0x3D, 0x8B, 0xFF), RGB(0x1F, 0xB6, 0xD6), RGB(0x8B, 0x6C, 0xFF),

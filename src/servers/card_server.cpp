@@ -1,6 +1,5 @@
-#include "app/modal.h"
-#include "app/text.h"
-#include "net/records.h"
+#include "base/text.h"
+#include "modals/stack.h"
 #include "net/session.h"
 #include "servers/actions.h"
 #include "servers/badges.h"
@@ -8,6 +7,7 @@
 #include "servers/menus.h"
 #include "servers/permissions.h"
 #include "servers/presence.h"
+#include "store/records.h"
 #include "ui/ui.h"
 
 namespace {

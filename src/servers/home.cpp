@@ -1,8 +1,6 @@
 #include "servers/home.h"
 
-#include "app/text.h"
-#include "net/messages.h"
-#include "net/records.h"
+#include "base/text.h"
 #include "net/session.h"
 #include "servers/actions.h"
 #include "servers/cards.h"
@@ -10,7 +8,11 @@
 #include "servers/navigation.h"
 #include "servers/notices.h"
 #include "servers/presence.h"
+#include "store/messages.h"
+#include "store/records.h"
 #include "ui/ui.h"
+
+int g_friendTab = 0;
 
 const FriendTab FRIEND_TABS[4] = {
     {L"Online", L"No one's around", L"Friends who are online show up here.", L"Online"},

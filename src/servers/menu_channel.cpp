@@ -1,7 +1,5 @@
-#include "app/modal.h"
-#include "app/prefs.h"
-#include "app/text.h"
-#include "net/records.h"
+#include "base/text.h"
+#include "modals/stack.h"
 #include "net/session.h"
 #include "servers/actions.h"
 #include "servers/cards.h"
@@ -9,6 +7,8 @@
 #include "servers/navigation.h"
 #include "servers/permissions.h"
 #include "servers/sidebar.h"
+#include "store/prefs.h"
+#include "store/records.h"
 #include "ui/ui.h"
 #include "voice/calls.h"
 

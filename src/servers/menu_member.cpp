@@ -1,14 +1,14 @@
 #include <ctime>
 
-#include "app/modal.h"
-#include "app/text.h"
-#include "net/records.h"
+#include "base/text.h"
+#include "modals/stack.h"
 #include "net/session.h"
 #include "servers/actions.h"
 #include "servers/cards.h"
 #include "servers/menus.h"
 #include "servers/permissions.h"
 #include "servers/roles.h"
+#include "store/records.h"
 #include "ui/ui.h"
 #include "voice/audio.h"
 

@@ -1,9 +1,7 @@
 #include <ctime>
 
-#include "app/modal.h"
-#include "app/prefs.h"
-#include "app/text.h"
-#include "net/records.h"
+#include "base/text.h"
+#include "modals/stack.h"
 #include "net/session.h"
 #include "servers/actions.h"
 #include "servers/cards.h"
@@ -11,6 +9,8 @@
 #include "servers/order.h"
 #include "servers/permissions.h"
 #include "settings/settings.h"
+#include "store/prefs.h"
+#include "store/records.h"
 #include "ui/ui.h"
 
 namespace {

@@ -1,14 +1,17 @@
 #include "servers/navigation.h"
 
-#include "app/prefs.h"
-#include "app/session.h"
 #include "messages/composer/kept.h"
 #include "messages/view/list.h"
-#include "net/messages.h"
 #include "net/session.h"
 #include "servers/order.h"
+#include "store/messages.h"
+#include "store/prefs.h"
 #include "ui/ui.h"
 #include "voice/calls.h"
+
+long long g_selGuild = 0, g_selChan = 0, g_voiceChat = 0;
+unsigned g_contentTick = 0;
+std::map<long long, long long> g_lastChan;
 
 namespace {
 
@@ -96,4 +99,17 @@ int entranceShift() {
     float rest = 1 - std::min(1.0f, (ptick() - g_contentTick) / 220.0f);
     if (rest > 0) g_animating = true;
     return int(px(6) * rest * rest * rest * rest);
+}
+
+void ackChannel(long long cid, bool markNew) {
+    auto found = g_channels.find(cid);
+    if (found == g_channels.end()) return;
+    Channel& channel = found->second;
+    if (channel.kind != CH_TEXT && channel.kind != CH_DM) return;
+    const std::vector<Msg>& loaded = chanStateOf(cid).msgs;
+    long long newest = std::max(channel.last, loaded.empty() ? 0 : loaded.back().mid);
+    if (channel.ack >= newest) return;
+    if (markNew) g_newSince[cid] = channel.ack;
+    channel.ack = channel.last = newest;
+    g_net.send(Pkt{"ack", {}}.s("cid", cid).s("mid", newest));
 }

@@ -20,4 +20,6 @@ long long firstChannel(long long gid); // first text channel, 0 for none
 // Messages older than `before`, 0 for the newest page. One request per channel in 5 s.
 void requestHistory(long long cid, long long before);
 
+void ackChannel(long long cid, bool markNew); // read up to its newest message; markNew: remember where new ones began
+
 bool chanMuted(long long cid); // the channel or its server is muted

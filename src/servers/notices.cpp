@@ -1,8 +1,8 @@
 #include "servers/notices.h"
 
-#include "app/modal.h"
-#include "app/text.h"
-#include "net/account.h"
+#include "base/text.h"
+#include "modals/stack.h"
+#include "store/account.h"
 #include "ui/ui.h"
 
 namespace {

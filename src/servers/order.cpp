@@ -2,12 +2,14 @@
 
 #include <climits>
 
-#include "app/drag.h"
-#include "app/text.h"
-#include "net/records.h"
+#include "base/text.h"
 #include "net/session.h"
 #include "servers/actions.h"
+#include "store/records.h"
+#include "ui/drag.h"
 #include "ui/ui.h"
+
+std::vector<long long> g_guildOrder;
 
 std::vector<long long> orderedGuilds() {
     std::vector<long long> order;

@@ -1,6 +1,6 @@
 #include "servers/permissions.h"
 
-#include "net/records.h"
+#include "store/records.h"
 
 // clang-format off
 const PermDef PERMS[PERM_COUNT] = {

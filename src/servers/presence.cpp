@@ -2,17 +2,19 @@
 
 #include <optional>
 
-#include "app/actions.h"
-#include "app/modal.h"
-#include "app/prefs.h"
-#include "app/text.h"
+#include "base/text.h"
 #include "modals/modal.h"
-#include "net/records.h"
+#include "modals/stack.h"
 #include "net/session.h"
 #include "servers/actions.h"
 #include "servers/cards.h"
 #include "servers/navigation.h"
+#include "settings/gamemode.h"
+#include "store/prefs.h"
+#include "store/records.h"
 #include "ui/ui.h"
+
+bool g_autoIdled = false;
 
 // A presence chosen without a connection: the service hears of it after the next sign-in.
 struct KeptStatus {
@@ -28,13 +30,6 @@ std::wstring statusText(const std::string& status) {
     if (status == "dnd") return L"Do not disturb";
     if (status == "invisible") return L"Invisible";
     return L"Offline";
-}
-
-COLORREF statusColor(const std::string& status) {
-    if (status == "online") return GREEN;
-    if (status == "idle") return AMBER;
-    if (status == "dnd") return RED;
-    return C.textMuted;
 }
 
 static void sendPresence() { g_net.send(Pkt("presence").s("status", g_me.status).s("custom", g_me.custom)); }

@@ -1,4 +1,4 @@
-// Whether a person is around: the presence of anyone, its words and colour, and the menu that sets my own.
+// Whether a person is around: the presence of anyone, its words, and the menu that sets my own.
 // Comes in here: every list of people, the sidebar's user panel, Game Mode.
 // UI thread.
 #pragma once
@@ -9,7 +9,6 @@
 // "online", "idle", "dnd", "invisible" or "offline". My own may be "invisible"; others never are.
 std::string ustatus(long long uid);
 std::wstring statusText(const std::string& status);
-COLORREF statusColor(const std::string& status);
 
 // The one way to change my presence. Chosen while offline it is kept, and the next sign-in sends it once.
 void setStatus(const std::string& status, const std::string& custom);
@@ -17,3 +16,5 @@ void sendKeptStatus();   // when "ready" has brought the records
 void forgetKeptStatus(); // at sign-out
 
 void statusMenu(RECT anchor); // client coordinates of the main window
+
+extern bool g_autoIdled; // my status became "idle" by itself and goes back by itself

@@ -1,13 +1,14 @@
 #include "servers/rail.h"
 
-#include "app/drag.h"
-#include "app/modal.h"
-#include "app/text.h"
+#include "base/text.h"
 #include "modals/modal.h"
-#include "net/records.h"
+#include "modals/stack.h"
+#include "servers/badges.h"
 #include "servers/menus.h"
 #include "servers/navigation.h"
 #include "servers/order.h"
+#include "store/records.h"
+#include "ui/drag.h"
 #include "ui/ui.h"
 #include "voice/calls.h"
 
@@ -217,4 +218,30 @@ void paintRail(int top) {
     int line = y - px(6);
     fillRect({px(26), line, px(COLUMN) - px(26), line + std::max(1, px(1))}, C.hover);
     paintGuildList({0, y + px(8), px(COLUMN), g_H});
+}
+
+static void paintRailTip(const RECT& item, const std::wstring& text, int serverBadge) {
+    int badgeRoom = serverBadge < 0 ? 0 : px(26), height = px(38);
+    int width = std::min(textSize(F[FONT_BODY_STRONG], text) + badgeRoom + px(26), px(300));
+    float cy = (item.top + item.bottom) * 0.5f;
+    int left = item.right + px(16), top = (int)cy - height / 2;
+    RECT r{left, top, left + width, top + height};
+    shadow(r, 10 * g_dpi, px(12), 120);
+
+    fillR(r, 10 * g_dpi, C.raised);
+    strokeR(r, 10 * g_dpi, C.border);
+    const Gdiplus::PointF pointer[] = {
+        {left + g_dpi, cy - 7 * g_dpi}, {left - 6 * g_dpi, cy}, {left + g_dpi, cy + 7 * g_dpi}};
+    Gdiplus::SolidBrush inside(argb(255, C.raised));
+    Gdiplus::Pen edge(argb(255, C.border));
+    g_g->FillPolygon(&inside, pointer, 3); // over the outline, so that pointer and bubble are one
+    g_g->DrawLines(&edge, pointer, 3);
+
+    if (serverBadge >= 0) drawServerBadge(serverBadge, left + px(10), (int)cy - px(9), px(18), false);
+    txt(text, {left + badgeRoom + px(13), top, left + width + px(13) - px(20), top + height}, F[FONT_BODY_STRONG],
+        C.text);
+}
+
+void railTip(RECT item, const std::wstring& text, int serverBadge) {
+    g_late.push_back([=] { paintRailTip(item, text, serverBadge); });
 }

@@ -2,8 +2,11 @@
 // Comes in here: the frame painter.
 // UI thread, inside a frame.
 #pragma once
+#include <string>
 #include "platform/platform.h"
 
 void paintRail(int top); // down to the window's end
 
 void paintBanScreen(RECT area, long long gid); // takes the place of a server that banned me
+
+void railTip(RECT item, const std::wstring& text, int serverBadge = -1); // drawn above the screen, to the item's right

@@ -2,8 +2,8 @@
 
 #include <climits>
 
-#include "app/text.h"
-#include "net/records.h"
+#include "base/text.h"
+#include "store/records.h"
 #include "ui/ui.h"
 
 const Ic ROLE_ICONS[ROLE_ICON_COUNT] = {

@@ -1,8 +1,6 @@
 #include "servers/sidebar.h"
 
-#include "app/drag.h"
-#include "app/text.h"
-#include "net/records.h"
+#include "base/text.h"
 #include "net/session.h"
 #include "servers/actions.h"
 #include "servers/badges.h"
@@ -13,8 +11,13 @@
 #include "servers/order.h"
 #include "servers/permissions.h"
 #include "servers/presence.h"
+#include "store/records.h"
+#include "ui/drag.h"
 #include "ui/ui.h"
 #include "voice/calls.h"
+
+bool g_hideChannels = false;
+std::set<long long> g_collapsed;
 
 namespace {
 

@@ -1,7 +1,7 @@
 // My own data on its way to the screen or into a file: addresses half hidden, texts saved where the user wants them.
 #include "settings/settings.h"
 
-#include "app/text.h"
+#include "base/text.h"
 #include "ui/theme.h"
 #include "ui/toasts.h"
 #include "ui/window.h"

@@ -30,9 +30,6 @@ extern int g_settingsTab; // keeps its value when the window closes
 
 constexpr int SERVER_PAGE_AUDIT = 7; // ModalState::tab of the server settings: the audit log
 
-extern std::wstring g_settingsMsg; // status line, shared with the server settings; openers empty it
-extern bool g_settingsMsgBad;
-
 extern bool g_revealPrivate; // the full e-mail address is shown
 
 extern std::vector<Rec> g_myReports;

@@ -5,6 +5,11 @@
 
 #include "ui/frame.h"
 
+bool g_animating = false;
+bool g_reducedMotion = false;
+std::atomic<bool> g_wantFrames{false};
+HANDLE g_frameEvt = nullptr;
+
 double preciseMs() {
     static const double perMs = [] {
         LARGE_INTEGER frequency;

@@ -1,7 +1,7 @@
 #include "ui/crop.h"
 
-#include "app/text.h"
-#include "net/records.h"
+#include "base/text.h"
+#include "store/records.h"
 #include "ui/anim.h"
 #include "ui/draw.h"
 #include "ui/fields.h"
@@ -11,7 +11,6 @@
 #include "ui/theme.h"
 #include "ui/toasts.h"
 #include "ui/widgets.h"
-#include "voice/media.h"
 
 using Gdiplus::RectF;
 

@@ -2,6 +2,9 @@
 
 #include "ui/window.h"
 
+HDC g_dc = nullptr;
+Gdiplus::Graphics* g_g = nullptr;
+
 using namespace Gdiplus;
 
 // ---- opaque rectangles: the cheap way for what covers much ----

@@ -1,5 +1,5 @@
 // Shapes and pictures, drawn into the frame that is being painted.
-// Every painter comes in between beginFrame and endFrame. UI thread only; bitmapFromBytes may run on any thread.
+// Every painter comes in between beginFrame and endFrame. UI thread only, but for decoding, copying and encoding.
 // Coordinates are physical pixels of the client area: scale lengths with px() or g_dpi first.
 #pragma once
 #include <map>
@@ -55,3 +55,9 @@ struct AnimInfo {
 };
 extern std::map<Gdiplus::Bitmap*, AnimInfo> g_anim;
 void animFrame(Gdiplus::Bitmap* b); // selects the frame that is due; call it before drawing a picture that may move
+
+// A copy whose longer side is at most n pixels, never enlarged; the caller owns it. Null for an empty picture.
+Gdiplus::Bitmap* screenCopy(Gdiplus::Bitmap* picture, int n);
+
+// "image/jpeg" with a quality of 0 to 100, or "image/png". Empty on failure.
+std::string encodeImage(Gdiplus::Image* image, const wchar_t* mimeType, unsigned quality);

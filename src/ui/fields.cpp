@@ -1,15 +1,18 @@
 #include "ui/fields.h"
 
-#include "app/notices.h"
-#include "app/screen.h"
-#include "app/text.h"
+#include "base/text.h"
 #include "ui/anim.h"
 #include "ui/draw.h"
 #include "ui/frame.h"
 #include "ui/text.h"
 #include "ui/theme.h"
 #include "ui/widgets.h"
-#include "voice/calls.h"
+
+int g_focusField = -1;
+bool g_fieldsHidden = false;
+RECT g_fieldClip;
+FieldCover g_fieldCover;
+std::vector<int> g_tab;
 
 constexpr unsigned long long FOCUSED = 0xcc623af8783354e7; // second animation on a field's rectangle
 constexpr wchar_t MASK = 0x25CF;
@@ -59,12 +62,10 @@ static RECT controlRect(int slot, const RECT& r, int padRight) {
     return inner;
 }
 
-static bool rings() { return g_ringCid && g_scr == Scr::Main; }
-
 static bool covered(const RECT& r) {
     bool clipped = g_fieldClip.left < g_fieldClip.right && (r.top < g_fieldClip.top || r.bottom > g_fieldClip.bottom);
-    RECT panel = ringPanel(), common;
-    return g_fieldsHidden || clipped || (rings() && IntersectRect(&common, &r, &panel));
+    RECT common;
+    return g_fieldsHidden || clipped || IntersectRect(&common, &r, &g_fieldCover.panel);
 }
 
 // Stands for the control where that would lie above a dialog, and looks the same.
@@ -100,7 +101,7 @@ void field(int slot, RECT r, std::function<void()> onEnter, COLORREF bg, int pad
     fillR(r, radius, colour);
     strokeR(r, radius, mix(C.border, C.accent, focus));
     // The shade of a call lies in the frame, the control above it.
-    if (live && rings()) colour = mix(colour, RING_SHADE, RING_SHADE_ALPHA / 255.0f);
+    if (live && g_fieldCover.alpha) colour = mix(colour, g_fieldCover.shade, g_fieldCover.alpha / 255.0f);
     if (colour != f.lastBg && f.shown) InvalidateRect(f.hwnd, nullptr, TRUE);
     f.lastBg = colour;
 

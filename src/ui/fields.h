@@ -95,6 +95,14 @@ extern int g_focusField;       // takes the focus as soon as it shows; -1 none
 extern bool g_fieldsHidden;    // a dialog covers the layer being painted
 extern RECT g_fieldClip;       // the band in which fields show while a scrolled panel paints; empty: everywhere
 
+// A panel over the shaded window, as for a call that rings: fields under it are painted, the others take the shade.
+struct FieldCover {
+    RECT panel{};
+    COLORREF shade = 0;
+    unsigned char alpha = 0;
+};
+extern FieldCover g_fieldCover;
+
 // `padRight`: pixels kept free for a button over the right end. Background 0 follows the focus.
 void field(int slot, RECT r, std::function<void()> onEnter = {}, COLORREF bg = 0, int padRight = 0);
 void eyeButton(RECT r, std::initializer_list<int> slots); // shows and hides the passwords of these slots

@@ -3,6 +3,11 @@
 #include "ui/anim.h"
 #include "ui/witness.h"
 
+float g_frameDt = 16;
+unsigned g_paintAt = 1;
+unsigned g_pressedAt = 0;
+bool g_hoverBlocked = false;
+
 void beginFrame() {
     // The first frame of a window, and the first after a pause, count as one ordinary step.
     constexpr double PAUSE = 120;

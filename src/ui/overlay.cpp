@@ -5,6 +5,12 @@
 #include "ui/anim.h"
 #include "ui/toasts.h"
 
+RECT g_pendingAnchor, g_closedAnchor;
+unsigned g_closedAt = 0;
+bool g_overlayDesktop = false;
+RECT g_inlineTipRect;
+std::wstring g_inlineTip;
+
 static bool isOpen(const Overlay* o) { return std::find(g_overlays.begin(), g_overlays.end(), o) != g_overlays.end(); }
 
 static void repaintOverlay(const Overlay* o) { InvalidateRect(o->hwnd, nullptr, FALSE); }

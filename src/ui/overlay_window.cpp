@@ -1,6 +1,6 @@
 // The window procedure of popups: their frames, how they fade in and out, and their mouse.
-#include "app/drag.h"
 #include "ui/anim.h"
+#include "ui/drag.h"
 #include "ui/draw.h"
 #include "ui/overlay.h"
 #include "ui/text.h"

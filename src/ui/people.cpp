@@ -1,9 +1,7 @@
 #include "ui/people.h"
 
-#include "app/text.h"
-#include "net/records.h"
-#include "servers/badges.h"
-#include "servers/presence.h"
+#include "base/text.h"
+#include "store/records.h"
 #include "ui/anim.h"
 #include "ui/draw.h"
 #include "ui/frame.h"
@@ -72,32 +70,6 @@ void countBubble(int right, int cy, int n, COLORREF colour) {
     txt(text, r, F[FONT_TAG], WHITE, TEXT_CENTRE);
 }
 
-static void paintRailTip(const RECT& item, const std::wstring& text, int serverBadge) {
-    int badgeRoom = serverBadge < 0 ? 0 : px(26), height = px(38);
-    int width = std::min(textSize(F[FONT_BODY_STRONG], text) + badgeRoom + px(26), px(300));
-    float cy = (item.top + item.bottom) * 0.5f;
-    int left = item.right + px(16), top = (int)cy - height / 2;
-    RECT r{left, top, left + width, top + height};
-    shadow(r, 10 * g_dpi, px(12), 120);
-
-    fillR(r, 10 * g_dpi, C.raised);
-    strokeR(r, 10 * g_dpi, C.border);
-    const Gdiplus::PointF pointer[] = {
-        {left + g_dpi, cy - 7 * g_dpi}, {left - 6 * g_dpi, cy}, {left + g_dpi, cy + 7 * g_dpi}};
-    Gdiplus::SolidBrush inside(argb(255, C.raised));
-    Gdiplus::Pen edge(argb(255, C.border));
-    g_g->FillPolygon(&inside, pointer, 3); // over the outline, so that pointer and bubble are one
-    g_g->DrawLines(&edge, pointer, 3);
-
-    if (serverBadge >= 0) drawServerBadge(serverBadge, left + px(10), (int)cy - px(9), px(18), false);
-    txt(text, {left + badgeRoom + px(13), top, left + width + px(13) - px(20), top + height}, F[FONT_BODY_STRONG],
-        C.text);
-}
-
-void railTip(RECT item, const std::wstring& text, int serverBadge) {
-    g_late.push_back([=] { paintRailTip(item, text, serverBadge); });
-}
-
 // ---- the rest ----
 
 // One band of light runs across the whole window, so that all placeholders shine together.
@@ -127,4 +99,11 @@ void copyToClipboard(HWND owner, const std::wstring& text) {
 void copyAndSay(const std::wstring& text) {
     copyToClipboard(g_hwnd, text);
     toast(L"Copied", L"", C.textMuted, Ic::Copy, 1500);
+}
+
+COLORREF statusColor(const std::string& status) {
+    if (status == "online") return GREEN;
+    if (status == "idle") return AMBER;
+    if (status == "dnd") return RED;
+    return C.textMuted;
 }

@@ -12,11 +12,11 @@ extern const COLORREF AVATAR_COLORS[6];
 void avatar(int x, int y, int size, long long uid, const std::wstring& name, const std::string& status = "",
             COLORREF ringGap = 0, bool ring = false);
 std::wstring wname(long long uid); // the name to show; 0 is the service itself
+COLORREF statusColor(const std::string& status);
 
 void badge(int x, int y, const std::wstring& text, COLORREF colour);
 void countBubble(int right, int cy, int n, COLORREF colour);
-void railTip(RECT item, const std::wstring& text, int serverBadge = -1); // drawn above the screen, to the item's right
-void shimmerBlock(RECT r, float radius);                                 // stands for content that is loading
+void shimmerBlock(RECT r, float radius); // stands for content that is loading
 
 void copyToClipboard(HWND owner, const std::wstring& text);
 void copyAndSay(const std::wstring& text); // with the notice "Copied"

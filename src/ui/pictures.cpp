@@ -1,6 +1,6 @@
 // Decoding pictures, drawing them in a shape, and stepping those that move.
-#include "app/prefs.h"
-#include "net/caches.h"
+#include "store/caches.h"
+#include "store/prefs.h"
 #include "ui/anim.h"
 #include "ui/draw.h"
 
@@ -102,4 +102,33 @@ void drawImageShape(Bitmap* b, int x, int y, int size, float radius) {
     if (!b || size < 1) return;
     animFrame(b);
     g_g->DrawImage(shaped(b, size, radius), x, y);
+}
+
+Bitmap* screenCopy(Bitmap* picture, int n) {
+    int w = picture ? int(picture->GetWidth()) : 0, h = picture ? int(picture->GetHeight()) : 0;
+    if (w < 1 || h < 1) return nullptr;
+    double scale = std::min(double(n) / std::max(w, h), 1.0);
+    int newW = std::max(int(w * scale + 1e-6), 1), newH = std::max(int(h * scale + 1e-6), 1);
+    auto copy = std::make_unique<Bitmap>(newW, newH, PixelFormat32bppPARGB);
+    if (copy->GetLastStatus() != Ok) return nullptr;
+    Graphics(copy.get()).DrawImage(picture, 0, 0, newW, newH);
+    return copy.release();
+}
+
+std::string encodeImage(Image* image, const wchar_t* mimeType, unsigned quality) {
+    UINT count = 0, size = 0;
+    if (!image || GetImageEncodersSize(&count, &size) != Ok || !size) return "";
+    std::vector<ImageCodecInfo> encoders((size + sizeof(ImageCodecInfo) - 1) / sizeof(ImageCodecInfo));
+    GetImageEncoders(count, size, encoders.data());
+    for (UINT i = 0; i < count; i++) {
+        if (wcscmp(encoders[i].MimeType, mimeType)) continue;
+        ULONG value = std::min(quality, 100u);
+        EncoderParameters params{1, {{EncoderQuality, 1, EncoderParameterValueTypeLong, &value}}};
+        IStream* stream = SHCreateMemStream(nullptr, 0);
+        std::string bytes;
+        if (image->Save(stream, &encoders[i].Clsid, &params) == Ok) bytes = std::move(stream->data);
+        stream->Release();
+        return bytes;
+    }
+    return "";
 }

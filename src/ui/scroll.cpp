@@ -1,10 +1,13 @@
 #include "ui/scroll.h"
 
-#include "app/drag.h"
 #include "ui/anim.h"
+#include "ui/drag.h"
 #include "ui/draw.h"
 #include "ui/frame.h"
 #include "ui/theme.h"
+
+float g_scroll[SCROLL_COUNT] = {}, g_scrollTo[SCROLL_COUNT] = {};
+std::vector<ScrollArea> g_scrollAreas;
 
 void scrollArea(const RECT& r, int id, int max) {
     max = std::max(max, 0);

@@ -1,12 +1,15 @@
 #include "ui/settings_kit.h"
 
-#include "settings/settings.h"
 #include "ui/anim.h"
 #include "ui/draw.h"
 #include "ui/frame.h"
 #include "ui/text.h"
 #include "ui/theme.h"
 #include "ui/widgets.h"
+
+unsigned g_unsavedBlink = 0;
+bool g_settingsMsgBad = false, g_revealPrivate = false;
+std::wstring g_settingsMsg;
 
 // Second animations on a widget's rectangle
 constexpr unsigned long long CHOSEN = 0x28b7bd766a05068b, NAV_CHOSEN = 0x935172286182d787;

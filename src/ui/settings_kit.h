@@ -16,6 +16,9 @@ void navItem(RECT r, Ic icon, const wchar_t* label, bool selected, std::function
 void settingsNav(RECT area, int width, const std::vector<std::pair<const wchar_t*, Ic>>& entries, int& selected,
                  std::function<void(int)> onSelect, const wchar_t* caption);
 
+extern std::wstring g_settingsMsg; // status line of the user and server settings; openers empty it
+extern bool g_settingsMsgBad;
+
 struct Draft {
     std::function<bool()> dirty;
     std::function<void()> save;

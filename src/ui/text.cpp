@@ -4,6 +4,10 @@
 
 #include "ui/draw.h"
 
+HFONT F[FONT_COUNT] = {};
+std::wstring g_bodyFace = L"Segoe UI", g_headFace = L"Segoe UI";
+std::function<void(const std::wstring& text, const RECT& r)> g_textTap;
+
 namespace {
 
 class UseFont { // selects a font while it lives

@@ -34,6 +34,7 @@ enum : int {
     FONT_COUNT
 };
 extern HFONT F[FONT_COUNT];
+extern std::wstring g_bodyFace, g_headFace;
 
 // The usual flags: one line, vertically centred. Only the first cuts a long text with an ellipsis.
 constexpr unsigned TEXT_LEFT = DT_VCENTER | DT_SINGLELINE | DT_END_ELLIPSIS;

@@ -2,10 +2,12 @@
 
 #include <ctime>
 
-#include "app/prefs.h"
-#include "net/records.h"
+#include "store/prefs.h"
+#include "store/records.h"
 #include "ui/overlay.h"
 #include "ui/text.h"
+
+Colours C;
 
 const Theme THEMES[3] = {
     {{fromRgb(0x111214), fromRgb(0x16171a), fromRgb(0x1b1c20), fromRgb(0x232529), fromRgb(0x2a2c31), fromRgb(0x31343a),

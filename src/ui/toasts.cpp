@@ -1,7 +1,6 @@
 #include "ui/toasts.h"
 
-#include "app/notices.h"
-#include "app/screen.h"
+#include "store/screen.h"
 #include "ui/anim.h"
 #include "ui/draw.h"
 #include "ui/frame.h"
@@ -9,6 +8,12 @@
 #include "ui/text.h"
 #include "ui/theme.h"
 #include "ui/widgets.h"
+
+RECT g_tipRect, g_tipPendingRect;
+bool g_tipInstant = false;
+std::wstring g_tipText;
+std::deque<Toast> g_toasts;
+std::wstring g_tipShown, g_tipPending;
 
 // ---- a notice appears ----
 
@@ -143,10 +148,7 @@ void syncToasts(unsigned birth, RECT client) {
     fillRF(px(14), h - px(5), (w - px(28)) * left, px(2), g_dpi, t.colour);
     g_animating = true;
 
-    hit(client, [birth, cid = t.channel] {
-        if (cid) openChannel(cid);
-        dismiss(birth);
-    });
+    hit(client, [birth] { dismiss(birth); });
     int size = px(26), x = w - px(34), y = plain ? (h - size) / 2 - px(1) : px(8);
     iconButton(
         {x, y, x + size, y + size}, Ic::X, [birth] { dismiss(birth); }, false, 0, L"", 13);

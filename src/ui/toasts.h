@@ -13,9 +13,8 @@ struct Toast {
     std::wstring text;
     COLORREF colour = 0;
     Ic icon = Ic::None;
-    unsigned birth = 0;    // a ptick(), unique among the live ones: the notice's key
-    unsigned life = 0;     // milliseconds; shortened to dismiss it
-    long long channel = 0; // opened by a click
+    unsigned birth = 0; // a ptick(), unique among the live ones: the notice's key
+    unsigned life = 0;  // milliseconds; shortened to dismiss it
     HWND hwnd = nullptr;
     int lastX = INT_MIN, lastY = INT_MIN; // INT_MIN: place it again
     int alpha = 255;

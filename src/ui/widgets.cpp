@@ -1,6 +1,5 @@
 #include "ui/widgets.h"
 
-#include "app/modal.h"
 #include "ui/anim.h"
 #include "ui/draw.h"
 #include "ui/frame.h"
@@ -79,17 +78,6 @@ void iconButton(RECT r, Ic ic, std::function<void()> onClick, bool active, COLOR
     icon(ic, r.left + (width(r) - s) * 0.5f, r.top + (height(r) - s) * 0.5f, s, colour);
     if (onClick) hit(r, std::move(onClick));
     if (!tooltip.empty()) tip(r, tooltip);
-}
-
-void closeRound(RECT area) {
-    int left = area.right - px(68), top = area.top + px(24);
-    RECT r{left, top, left + px(40), top + px(40)};
-    float h = hovT(r);
-    fillR(r, 20 * g_dpi, mix(C.panel, C.raised, h));
-    strokeR(r, 20 * g_dpi, mix(C.border, C.textMuted, h));
-    icon(Ic::X, left + 12 * g_dpi, top + 12 * g_dpi, 16 * g_dpi, mix(C.textDim, C.text, h));
-    hit(r, tryCloseModal);
-    tip(r, L"Close (Esc)");
 }
 
 // ---- switches ----

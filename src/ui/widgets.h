@@ -23,6 +23,5 @@ void slider(RECT r, float value, std::function<void(float)> onChange, COLORREF c
 
 void sliderKnob(float x, float y, float radius); // radius at scale 1
 
-void closeRound(RECT area); // the close button of a dialog, in the top right corner of its area
 void sectionLabel(int x, int y, int w, const std::wstring& text);
 void drawPlusMark(float x, float y, float size); // the sign of Quor+

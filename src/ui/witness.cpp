@@ -3,7 +3,7 @@
 #include <cstdio>
 #include <cstdlib>
 
-#include "app/text.h"
+#include "base/text.h"
 #include "ui/fields.h"
 #include "ui/overlay.h"
 #include "ui/text.h"

@@ -1,15 +1,18 @@
 #include "voice/calls.h"
 
-#include "app/modal.h"
-#include "app/prefs.h"
-#include "app/session.h"
 #include "messages/composer/kept.h"
-#include "net/messages.h"
+#include "modals/stack.h"
 #include "net/session.h"
 #include "servers/navigation.h"
+#include "store/messages.h"
+#include "store/prefs.h"
 #include "ui/ui.h"
 #include "voice/audio.h"
 #include "voice/share.h"
+
+long long g_myVoice = 0, g_quietJoin = 0, g_watching = 0;
+uint32_t g_voiceJoinedAt = 0, g_micFailAt = 0;
+bool g_voiceSpeak = true, g_voiceCanStream = true;
 
 void joinVoice(long long cid, bool force) {
     if (!cid || cid == g_myVoice) return;
@@ -79,4 +82,25 @@ std::vector<long long> roomMembers(long long cid) {
     std::vector<long long> people;
     for (auto& [joined, uid] : order) people.push_back(uid);
     return people;
+}
+
+// ---- microphone and ears ----
+
+static void voiceChanged(Chime chime) {
+    if (g_myVoice) g_audio.chime(chime, false);
+    savePrefs();
+    sendVoiceState();
+    repaint();
+}
+
+void toggleMute() {
+    g_prefs.mute = !g_prefs.mute && !g_prefs.deaf; // whoever hears nothing gets both back at once
+    g_prefs.deaf = false;
+    voiceChanged(g_prefs.mute ? CHIME_MUTED : CHIME_UNMUTED);
+}
+
+void toggleDeaf() {
+    if (g_prefs.deaf) g_prefs.mute = false;
+    g_prefs.deaf = !g_prefs.deaf;
+    voiceChanged(g_prefs.deaf ? CHIME_DEAFENED : CHIME_UNDEAFENED);
 }

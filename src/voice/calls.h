@@ -19,6 +19,10 @@ void openVoiceChat(long long cid);                 // the channel's text, withou
 void sendVoiceState();                             // my mute and deafen switches
 std::vector<long long> roomMembers(long long cid); // in the order in which they joined
 
+// Each saves the preferences, tells the service and repaints.
+void toggleMute();
+void toggleDeaf();
+
 // ---- leaving ----
 
 void leaveVoice();                  // tells the service
@@ -29,12 +33,3 @@ void localVoiceCleanup(bool chime); // this side's half; also when the service e
 void paintVoiceRoom(RECT r, long long cid, bool narrow); // narrow: the stage above a conversation
 void shareOrStop();                                      // my screen
 void voiceControls(RECT r, bool compact);                // mute, deafen, share, full screen, leave
-
-// The panel of an incoming call, over the shaded window. Whether one rings is told by app/notices.h.
-void paintRingPanel();
-const COLORREF RING_SHADE = RGB(5, 6, 8);
-const unsigned char RING_SHADE_ALPHA = 120;
-inline RECT ringPanel() { // where it comes to rest
-    int w = px(320), h = px(250), left = (g_W - w) / 2, top = (g_H - h) / 2;
-    return {left, top, left + w, top + h};
-}

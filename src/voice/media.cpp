@@ -1,26 +1,5 @@
 #include "voice/media.h"
 
-std::string encodeImage(Gdiplus::Image* image, const wchar_t* mimeType, unsigned quality) {
-    using namespace Gdiplus;
-    UINT count = 0, size = 0;
-    if (!image || GetImageEncodersSize(&count, &size) != Ok || !size) return "";
-    std::vector<ImageCodecInfo> encoders((size + sizeof(ImageCodecInfo) - 1) / sizeof(ImageCodecInfo));
-    GetImageEncoders(count, size, encoders.data());
-    for (UINT i = 0; i < count; i++) {
-        if (wcscmp(encoders[i].MimeType, mimeType)) continue;
-        ULONG value = std::min(quality, 100u);
-        EncoderParameters params{1, {{EncoderQuality, 1, EncoderParameterValueTypeLong, &value}}};
-        IStream* stream = SHCreateMemStream(nullptr, 0);
-        std::string bytes;
-        if (image->Save(stream, &encoders[i].Clsid, &params) == Ok) bytes = std::move(stream->data);
-        stream->Release();
-        return bytes;
-    }
-    return "";
-}
-
-// ---- Ogg (RFC 3533) ----
-
 // The page checksum: CRC-32 with the polynomial 0x04C11DB7, most significant bit first, without inversion.
 static uint32_t oggCrc(const std::string& data, size_t from) {
     static const auto table = [] {

@@ -2,8 +2,8 @@
 // It ends by itself when it may (stopWhenIdle) and there is nothing more.
 #include <pthread.h>
 
-#include "app/prefs.h"
-#include "app/text.h"
+#include "base/text.h"
+#include "store/prefs.h"
 #include "ui/window.h"
 #include "voice/audio.h"
 

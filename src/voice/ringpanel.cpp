@@ -1,6 +1,7 @@
-#include "app/notices.h"
+#include "messages/notices.h"
 #include "ui/ui.h"
 #include "voice/calls.h"
+#include "voice/ring.h"
 
 namespace {
 

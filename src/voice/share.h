@@ -15,6 +15,7 @@
 
 extern bool g_streaming;
 extern int g_viewers;
+extern int g_shareSafeNote; // which note on a safer screen share to show once; 0 none
 extern std::unique_ptr<Gdiplus::Bitmap> g_selfPreview;
 extern std::atomic<bool> g_selfBig; // my own preview is shown large
 
@@ -36,6 +37,8 @@ struct Monitor {
 };
 std::vector<Monitor> listMonitors();
 
+void startStream(int screen, int height, int fps); // and remembers the choice
+void stopStream();
 void startStreamNow(int monitor, int height, int fps);
 
 // ---- the worker process that captures it ----

@@ -1,5 +1,5 @@
 // The watched screen share when it fills the window.
-#include "net/records.h"
+#include "store/records.h"
 #include "ui/ui.h"
 #include "voice/calls.h"
 #include "voice/share.h"

@@ -1,7 +1,7 @@
 #include "voice/worker.h"
 
-#include "app/prefs.h"
-#include "app/text.h"
+#include "base/text.h"
+#include "store/prefs.h"
 #include "voice/share.h"
 
 // False: the client says "quit".

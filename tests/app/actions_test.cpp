@@ -1,11 +1,14 @@
 // Shortcuts are recorded, mute and deafen go together, Game Mode puts everything back.
-#include "app/actions.h"
 
-#include "app/modal.h"
-#include "app/prefs.h"
 #include "app/shell.h"
-#include "net/support.h"
+#include "modals/stack.h"
+#include "packets/support.h"
 #include "platform/internal.h"
+#include "servers/presence.h"
+#include "settings/gamemode.h"
+#include "settings/shortcuts.h"
+#include "store/prefs.h"
+#include "voice/calls.h"
 
 namespace {
 struct Actions : Store {

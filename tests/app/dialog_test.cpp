@@ -1,10 +1,11 @@
 // Dialogs over a frame of the main window: what may change behind them, and which key closes what.
-#include "app/modal.h"
+#include "modals/stack.h"
 
 #include "app/paint.h"
-#include "app/screen.h"
-#include "net/support.h"
+#include "modals/backdrop.h"
+#include "packets/support.h"
 #include "settings/settings.h"
+#include "store/screen.h"
 #include "ui/stage.h"
 
 namespace {

@@ -1,7 +1,8 @@
 // Where a dropped row ends up, and what the service hears of it.
-#include "app/drag.h"
+#include "ui/drag.h"
 
-#include "net/support.h"
+#include "app/shell.h"
+#include "packets/support.h"
 #include "servers/order.h"
 
 namespace {

@@ -1,9 +1,9 @@
 // What the mouse does with the regions of a frame.
 #include <gtest/gtest.h>
 
-#include "app/drag.h"
 #include "app/shell.h"
 #include "messages/view/select.h"
+#include "ui/drag.h"
 #include "ui/frame.h"
 #include "ui/scroll.h"
 

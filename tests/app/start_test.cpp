@@ -1,10 +1,10 @@
 // The program as a person starts it, starts it again and ends it.
 #include <gtest/gtest.h>
 
-#include "app/session.h"
 #include "app/shell.h"
 #include "driver/person.h"
 #include "net/session.h"
+#include "servers/invitelink.h"
 
 TEST(CommandLine, FindsTheInviteInALink) {
     const std::string web = std::string("https://") + SERVICE_WEB, letters(40, 'a');

@@ -16,9 +16,9 @@
 #include <unistd.h>
 
 #include "driver/driver.h"
-#include "net/account.h"
 #include "net/session.h"
 #include "standin.h"
+#include "store/account.h"
 
 class PersonsHome {
 public:

@@ -1,15 +1,15 @@
 // Every kind of dialog, as people meet it and with what makes it large: long names, long texts, refusals.
-#include "app/modal.h"
-#include "app/paint.h"
 #include "auth/qr.h"
 #include "canvas.h"
 #include "gallery/pages.h"
 #include "messages/view/previews.h"
 #include "modals/ad.h"
+#include "modals/backdrop.h"
 #include "modals/modal.h"
-#include "net/account.h"
+#include "modals/stack.h"
 #include "net/session.h"
 #include "requests.h"
+#include "store/account.h"
 #include "ui/ui.h"
 #include "voice/calls.h"
 

@@ -2,10 +2,10 @@
 // and 1.5; or of the pages whose names hold one of the words.
 #include <filesystem>
 
-#include "app/notices.h"
-#include "app/prefs.h"
 #include "gallery/pages.h"
+#include "messages/notices.h"
 #include "platform/internal.h"
+#include "store/prefs.h"
 #include "ui/stage.h"
 
 static void photograph(Stage& stage, const GalleryPage& page, const std::string& png) {

@@ -1,6 +1,8 @@
 #include "gallery/pages.h"
 
-#include "net/caches.h"
+#include "modals/modal.h"
+#include "servers/rail.h"
+#include "store/caches.h"
 #include "ui/ui.h"
 
 static RECT at(int x, int y, int w, int h) { return {px(x), px(y), px(x) + px(w), px(y) + px(h)}; }

@@ -1,7 +1,7 @@
 // Pages whose subject lies in windows of its own.
-#include "app/notices.h"
 #include "gallery/pages.h"
-#include "net/records.h"
+#include "messages/notices.h"
+#include "store/records.h"
 #include "ui/ui.h"
 
 // A second popup would close the first.

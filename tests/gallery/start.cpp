@@ -1,13 +1,13 @@
 // The start screens in the states in which people meet them.
 #include <ctime>
 
-#include "app/screen.h"
 #include "auth/captcha.h"
 #include "auth/screens.h"
 #include "gallery/pages.h"
-#include "net/account.h"
 #include "net/session.h"
 #include "requests.h"
+#include "store/account.h"
+#include "store/screen.h"
 #include "ui/ui.h"
 
 namespace {

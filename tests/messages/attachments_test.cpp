@@ -4,11 +4,11 @@
 #include <csignal>
 #include <sys/resource.h>
 
-#include "app/text.h"
+#include "base/text.h"
 #include "messages/view/embeds.h"
 #include "messages/view/previews.h"
 #include "messages/view/richtext.h"
-#include "net/support.h"
+#include "packets/support.h"
 #include "platform/support.h"
 #include "service/canvas.h"
 #include "ui/canvas.h"

@@ -3,17 +3,17 @@
 
 #include <opus/opus.h>
 
-#include "app/screen.h"
 #include "app/shell.h"
-#include "app/text.h"
+#include "base/text.h"
 #include "messages/composer/complete.h"
 #include "messages/composer/kept.h"
 #include "messages/composer/recorder.h"
 #include "messages/composer/upload.h"
 #include "messages/view/richtext.h"
 #include "messages/view/voiceplayer.h"
-#include "net/support.h"
+#include "packets/support.h"
 #include "platform/support.h"
+#include "store/screen.h"
 #include "ui/ui.h"
 #include "voice/media.h"
 

@@ -2,17 +2,17 @@
 // its regions take the mouse in the right order.
 #include "messages/view/list.h"
 
-#include "app/drag.h"
-#include "app/screen.h"
 #include "app/shell.h"
-#include "app/text.h"
+#include "base/text.h"
 #include "messages/view/menu.h"
 #include "messages/view/richtext.h"
 #include "messages/view/select.h"
 #include "messages/view/toolbar.h"
-#include "net/support.h"
+#include "packets/support.h"
 #include "servers/permissions.h"
+#include "store/screen.h"
 #include "ui/canvas.h"
+#include "ui/drag.h"
 #include "ui/ui.h"
 
 namespace {

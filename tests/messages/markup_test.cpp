@@ -3,12 +3,12 @@
 
 #include <gtest/gtest.h>
 
-#include "app/text.h"
-#include "messages/chanrefs.h"
+#include "base/text.h"
 #include "messages/view/markup.h"
-#include "messages/view/plain.h"
-#include "net/records.h"
 #include "net/session.h"
+#include "store/chanrefs.h"
+#include "store/plain.h"
+#include "store/records.h"
 
 // A server with the text channels dev (12) and dev-chat (13), the voice room Lounge (14) and a category (15); two
 // people beside me.

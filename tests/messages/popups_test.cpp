@@ -2,12 +2,12 @@
 #include "messages/view/pins.h"
 #include "messages/view/search.h"
 
-#include "app/text.h"
+#include "base/text.h"
 #include "messages/composer/emojipanel.h"
 #include "messages/composer/gifpanel.h"
 #include "messages/view/list.h"
-#include "net/account.h"
-#include "net/support.h"
+#include "packets/support.h"
+#include "store/account.h"
 #include "ui/stage.h"
 
 namespace {

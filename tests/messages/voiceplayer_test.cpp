@@ -3,11 +3,11 @@
 
 #include <opus/opus.h>
 
-#include "app/prefs.h"
-#include "net/support.h"
+#include "packets/support.h"
 #include "platform/internal.h"
 #include "platform/support.h"
 #include "service/canvas.h"
+#include "store/prefs.h"
 #include "ui/canvas.h"
 #include "ui/ui.h"
 #include "voice/audio.h"

@@ -1,3 +1,4 @@
+#include "app/packets/dispatcher.h"
 #include "client.h"
 #include "outside.h"
 

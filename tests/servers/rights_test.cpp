@@ -1,10 +1,10 @@
 // Who may do what: the rights that roles add up to, and the rows that menus offer for them.
-#include "app/prefs.h"
-#include "app/text.h"
-#include "net/support.h"
+#include "base/text.h"
+#include "packets/support.h"
 #include "servers/actions.h"
 #include "servers/menus.h"
 #include "servers/permissions.h"
+#include "store/prefs.h"
 #include "ui/stage.h"
 
 namespace {

@@ -1,13 +1,13 @@
 // The channel column under the mouse: which rows there are, and what a press on each of their parts does.
 #include "servers/sidebar.h"
 
-#include "app/drag.h"
-#include "app/prefs.h"
 #include "app/shell.h"
-#include "app/text.h"
-#include "net/support.h"
+#include "base/text.h"
+#include "packets/support.h"
 #include "servers/order.h"
+#include "store/prefs.h"
 #include "ui/canvas.h"
+#include "ui/drag.h"
 #include "ui/ui.h"
 
 namespace {

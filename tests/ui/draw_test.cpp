@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
-#include "app/prefs.h"
 #include "canvas.h"
+#include "store/prefs.h"
 #include "ui/anim.h"
 #include "ui/text.h"
 #include "ui/theme.h"

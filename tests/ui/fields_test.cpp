@@ -1,8 +1,7 @@
 #include <gtest/gtest.h>
 
-#include "app/notices.h"
-#include "app/screen.h"
 #include "ui/stage.h"
+#include "voice/ring.h"
 
 namespace {
 
@@ -102,14 +101,12 @@ TEST_F(Fields, ScrolledOutByOnePixelAFieldIsPainted) {
 }
 
 TEST_F(Fields, AnIncomingCallLiesAboveTheFields) {
-    g_scr = Scr::Main;
-    g_ringCid = 7;
+    g_fieldCover = {ringPanel(), RING_SHADE, RING_SHADE_ALPHA};
     stage.frame([] {
         field(NAME, {300, 280, 500, 320});
         field(LAST, {10, 10, 100, 50});
     });
-    g_ringCid = 0;
-    g_scr = Scr::Loading;
+    g_fieldCover = {};
     EXPECT_EQ(g_tab, std::vector<int>{LAST});
 }
 

@@ -3,8 +3,8 @@
 #pragma once
 #include <cairo.h>
 
-#include "app/notices.h"
 #include "app/shell.h"
+#include "messages/notices.h"
 #include "ui/ui.h"
 
 class Stage {

@@ -2,8 +2,8 @@
 
 #include <ctime>
 
-#include "app/prefs.h"
-#include "net/records.h"
+#include "store/prefs.h"
+#include "store/records.h"
 #include "ui/theme.h"
 
 namespace {

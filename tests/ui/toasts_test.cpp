@@ -1,5 +1,5 @@
 // Notices in the corner of the window, and tooltips.
-#include "app/screen.h"
+#include "store/screen.h"
 #include "ui/desk.h"
 
 namespace {

@@ -2,10 +2,10 @@
 
 #include <fstream>
 
-#include "app/drag.h"
-#include "app/prefs.h"
 #include "app/shell.h"
+#include "store/prefs.h"
 #include "ui/canvas.h"
+#include "ui/drag.h"
 #include "ui/ui.h"
 #include "voice/media.h"
 

@@ -2,7 +2,7 @@
 
 #include <ctime>
 
-#include "app/text.h"
+#include "base/text.h"
 #include "messages/composer/complete.h"
 #include "messages/composer/emojipanel.h"
 #include "messages/composer/format.h"
@@ -13,10 +13,10 @@
 #include "messages/composer/send.h"
 #include "messages/composer/upload.h"
 #include "messages/view/menu.h"
-#include "net/messages.h"
 #include "net/session.h"
 #include "servers/actions.h"
 #include "servers/permissions.h"
+#include "store/messages.h"
 #include "ui/ui.h"
 
 void insertEmoji(const std::string& emoji) {

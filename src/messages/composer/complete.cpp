@@ -1,17 +1,21 @@
 #include "messages/composer/complete.h"
 
-#include "app/text.h"
+#include "base/text.h"
 #include "messages/composer/emojipanel.h"
 #include "messages/composer/emojis.h"
 #include "messages/composer/pending.h"
 #include "messages/view/rows.h"
-#include "net/records.h"
 #include "net/session.h"
 #include "servers/navigation.h"
 #include "servers/order.h"
 #include "servers/permissions.h"
 #include "servers/presence.h"
+#include "store/records.h"
 #include "ui/ui.h"
+
+std::map<long long, std::vector<Rec>> g_plCmds;
+std::set<long long> g_plCmdsReq;
+AcState g_ac;
 
 namespace {
 

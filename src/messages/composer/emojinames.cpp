@@ -3,7 +3,7 @@
 #include <unordered_map>
 #include <utility>
 
-#include "app/text.h"
+#include "base/text.h"
 #include "messages/composer/emojis.h"
 
 const EmojiDef* emojiByName(const std::string& name) {

@@ -1,12 +1,14 @@
 #include "messages/composer/emojipanel.h"
 
-#include "app/text.h"
+#include "base/text.h"
 #include "messages/composer/emojis.h"
 #include "messages/composer/gifpanel.h"
 #include "messages/composer/panelplace.h"
 #include "servers/navigation.h"
 #include "servers/permissions.h"
 #include "ui/ui.h"
+
+std::deque<std::string> g_recentEmoji;
 
 void drawEmoji(const std::string& emoji, int x, int y, int size) {
     std::wstring text = W(emoji);

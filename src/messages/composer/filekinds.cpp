@@ -21,14 +21,3 @@ bool isVideoName(const std::wstring& name) {
     static const std::set<std::wstring> videos = {L"mp4", L"m4v", L"mov", L"wmv", L"avi", L"mkv", L"webm"};
     return videos.count(extOf(name)) > 0;
 }
-
-Gdiplus::Bitmap* screenCopy(Gdiplus::Bitmap* picture, int n) {
-    int w = picture ? int(picture->GetWidth()) : 0, h = picture ? int(picture->GetHeight()) : 0;
-    if (w < 1 || h < 1) return nullptr;
-    double scale = std::min(double(n) / std::max(w, h), 1.0);
-    int newW = std::max(int(w * scale + 1e-6), 1), newH = std::max(int(h * scale + 1e-6), 1);
-    auto copy = std::make_unique<Gdiplus::Bitmap>(newW, newH, Gdiplus::PixelFormat32bppPARGB);
-    if (copy->GetLastStatus() != Gdiplus::Ok) return nullptr;
-    Gdiplus::Graphics(copy.get()).DrawImage(picture, 0, 0, newW, newH);
-    return copy.release();
-}

@@ -4,6 +4,8 @@
 #include "messages/composer/emojipanel.h"
 #include "ui/ui.h"
 
+bool g_fmtBubble = false;
+
 const FormatOpt FMT_OPTS[FMT_COUNT] = {
     {L"B", L"**", L"**"},  {L"I", L"*", L"*"},   {L"U", L"__", L"__"},          {L"S", L"~~", L"~~"},
     {L"||", L"||", L"||"}, {L"</>", L"`", L"`"}, {L"\u201C", L"> ", L"", true},

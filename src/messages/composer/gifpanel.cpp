@@ -1,15 +1,20 @@
 #include "messages/composer/gifpanel.h"
 
-#include "app/text.h"
+#include "base/text.h"
 #include "messages/composer/bar.h"
 #include "messages/composer/emojipanel.h"
 #include "messages/composer/panelplace.h"
 #include "messages/composer/send.h"
-#include "net/account.h"
-#include "net/caches.h"
 #include "net/session.h"
 #include "servers/actions.h"
+#include "store/account.h"
+#include "store/caches.h"
 #include "ui/ui.h"
+
+bool g_gifLoading = false;
+unsigned g_gifPendingAt = 0;
+std::string g_gifQuery, g_gifPendingQ;
+std::wstring g_gifErr;
 
 static void search(const std::string& query) {
     g_gifQuery = query;

@@ -1,7 +1,7 @@
 // The GIFs that the picker and the message list show, fetched through the service.
 #include "messages/composer/gifpanel.h"
-#include "net/caches.h"
 #include "net/session.h"
+#include "store/caches.h"
 
 Gdiplus::Bitmap* gifFor(const std::string& url) {
     const uint32_t ANSWER_MS = 20000; // a question without an answer is repeated after this

@@ -2,15 +2,17 @@
 
 #include <deque>
 
-#include "app/text.h"
-#include "messages/chanrefs.h"
+#include "base/text.h"
 #include "messages/composer/recorder.h"
 #include "messages/composer/send.h"
 #include "messages/composer/upload.h"
 #include "messages/view/menu.h"
-#include "net/messages.h"
 #include "servers/navigation.h"
+#include "store/chanrefs.h"
+#include "store/messages.h"
 #include "ui/ui.h"
+
+bool g_givingBack = false;
 
 static std::deque<KeptText> g_kept; // in the order of sending, which is the order of the answers
 

@@ -2,11 +2,11 @@
 
 #include <ctime>
 
-#include "app/text.h"
+#include "base/text.h"
 #include "messages/composer/upload.h"
-#include "net/pictures.h"
-#include "net/records.h"
 #include "servers/navigation.h"
+#include "store/records.h"
+#include "ui/decoder.h"
 #include "ui/ui.h"
 
 static const long long FREE_LIMIT = 25LL << 20, PLUS_LIMIT = 1LL << 30;

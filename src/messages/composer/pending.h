@@ -32,6 +32,3 @@ std::wstring extOf(const std::wstring& name); // in small letters, without the d
 bool isImageName(const std::wstring& name);
 bool isVideoName(const std::wstring& name);
 std::wstring lowerW(std::wstring text); // ASCII letters only
-
-// A copy whose longer side is at most n pixels, never enlarged; the caller owns it. Null for an empty picture.
-Gdiplus::Bitmap* screenCopy(Gdiplus::Bitmap* picture, int n);

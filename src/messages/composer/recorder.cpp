@@ -2,15 +2,18 @@
 
 #include <opus/opus.h>
 
-#include "app/prefs.h"
 #include "messages/composer/kept.h"
 #include "messages/composer/pending.h"
 #include "messages/composer/send.h"
 #include "messages/composer/upload.h"
 #include "platform/platform.h"
+#include "store/prefs.h"
 #include "ui/ui.h"
 #include "voice/audio.h"
 #include "voice/media.h"
+
+bool g_vrecActive = false;
+long long g_vrecCid = 0;
 
 namespace {
 

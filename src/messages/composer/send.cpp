@@ -2,19 +2,21 @@
 
 #include <chrono>
 
-#include "app/text.h"
-#include "messages/chanrefs.h"
+#include "base/text.h"
 #include "messages/composer/complete.h"
 #include "messages/composer/emojis.h"
 #include "messages/composer/format.h"
 #include "messages/composer/kept.h"
 #include "messages/composer/upload.h"
 #include "messages/view/list.h"
-#include "net/messages.h"
 #include "net/session.h"
 #include "servers/actions.h"
 #include "servers/navigation.h"
+#include "store/chanrefs.h"
+#include "store/messages.h"
 #include "ui/ui.h"
+
+long long g_replyTo = 0, g_editing = 0;
 
 static const size_t MOST_BYTES = 8000; // 2000 characters of four bytes
 

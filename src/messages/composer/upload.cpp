@@ -2,10 +2,10 @@
 
 #include <chrono>
 
-#include "app/text.h"
+#include "base/text.h"
 #include "messages/composer/kept.h"
-#include "net/caches.h"
 #include "net/session.h"
+#include "store/caches.h"
 #include "ui/ui.h"
 #include "voice/media.h"
 

@@ -1,10 +1,10 @@
 #include "messages/view/attachments.h"
 
-#include "app/modal.h"
 #include "messages/composer/pending.h"
 #include "messages/view/previews.h"
 #include "messages/view/richtext.h"
 #include "messages/view/voiceplayer.h"
+#include "modals/stack.h"
 #include "ui/ui.h"
 
 namespace {

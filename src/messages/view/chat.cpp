@@ -1,12 +1,11 @@
 #include "messages/view/chat.h"
 
-#include "app/text.h"
+#include "base/text.h"
 #include "messages/composer/bar.h"
 #include "messages/composer/recorder.h"
 #include "messages/view/list.h"
 #include "messages/view/pins.h"
 #include "messages/view/search.h"
-#include "net/records.h"
 #include "servers/actions.h"
 #include "servers/cards.h"
 #include "servers/members.h"
@@ -14,9 +13,13 @@
 #include "servers/notices.h"
 #include "servers/permissions.h"
 #include "servers/presence.h"
+#include "store/records.h"
 #include "ui/ui.h"
 #include "voice/calls.h"
 #include "voice/share.h"
+
+bool g_showMembers = true;
+std::set<long long> g_dmProfileAsked;
 
 namespace {
 

@@ -1,13 +1,13 @@
 // The column beside a conversation: who the partner is, what we share, and the way to the full profile.
-#include "app/text.h"
+#include "base/text.h"
 #include "messages/view/chat.h"
-#include "net/caches.h"
 #include "net/session.h"
 #include "servers/actions.h"
 #include "servers/badges.h"
 #include "servers/cards.h"
 #include "servers/navigation.h"
 #include "servers/presence.h"
+#include "store/caches.h"
 #include "ui/ui.h"
 
 namespace {

@@ -1,13 +1,13 @@
 #include "messages/view/embeds.h"
 
-#include "app/text.h"
+#include "base/text.h"
 #include "messages/composer/gifpanel.h"
 #include "messages/view/attachments.h"
-#include "messages/view/plain.h"
 #include "messages/view/previews.h"
 #include "net/session.h"
 #include "servers/badges.h"
 #include "servers/navigation.h"
+#include "store/plain.h"
 #include "ui/ui.h"
 
 // ---- a message that is nothing but the address of a GIF ----

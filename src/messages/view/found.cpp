@@ -1,9 +1,9 @@
 #include "messages/view/found.h"
 
-#include "app/text.h"
-#include "messages/chanrefs.h"
+#include "base/text.h"
 #include "messages/view/rows.h"
 #include "servers/roles.h"
+#include "store/chanrefs.h"
 #include "ui/ui.h"
 
 static const int SIDE = 12, GAP = 8; // around the cards

@@ -4,8 +4,8 @@
 #pragma once
 #include <vector>
 
-#include "net/messages.h"
 #include "platform/platform.h"
+#include "store/messages.h"
 
 struct Overlay;
 

@@ -1,15 +1,22 @@
 #include "messages/view/list.h"
 
-#include "app/text.h"
+#include "base/text.h"
 #include "messages/view/embeds.h"
 #include "messages/view/rows.h"
 #include "messages/view/select.h"
 #include "messages/view/toolbar.h"
-#include "net/messages.h"
 #include "servers/navigation.h"
 #include "servers/permissions.h"
+#include "store/messages.h"
 #include "ui/ui.h"
 #include "voice/calls.h"
+
+long long g_jumpCid = 0, g_jumpMid = 0;
+unsigned g_jumpStarted = 0;
+long long g_flashMid = 0;
+unsigned g_flashAt = 0;
+std::map<long long, uint32_t> g_msgBorn;
+std::map<long long, long long> g_newSince;
 
 namespace {
 

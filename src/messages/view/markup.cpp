@@ -2,9 +2,9 @@
 
 #include <cwchar>
 
-#include "app/text.h"
-#include "messages/chanrefs.h"
-#include "net/records.h"
+#include "base/text.h"
+#include "store/chanrefs.h"
+#include "store/records.h"
 #include "ui/people.h"
 
 // ASCII classes: a character above 127 belongs to none of them.

@@ -1,18 +1,18 @@
 #include "messages/view/menu.h"
 
-#include "app/modal.h"
-#include "app/prefs.h"
-#include "app/text.h"
+#include "base/text.h"
 #include "messages/composer/send.h"
 #include "messages/view/previews.h"
 #include "messages/view/reactions.h"
 #include "messages/view/select.h"
-#include "net/messages.h"
+#include "modals/stack.h"
 #include "net/session.h"
 #include "servers/actions.h"
 #include "servers/menus.h"
 #include "servers/navigation.h"
 #include "servers/permissions.h"
+#include "store/messages.h"
+#include "store/prefs.h"
 #include "ui/ui.h"
 
 Msg* findMsg(long long mid) {

@@ -1,9 +1,13 @@
 #include "messages/view/pins.h"
 
-#include "app/text.h"
+#include "base/text.h"
 #include "messages/view/found.h"
 #include "net/session.h"
 #include "ui/ui.h"
+
+long long g_pinsCid = 0, g_searchCid = 0;
+bool g_pinsLoaded = false, g_searchLoaded = false, g_searchMore = false;
+std::vector<Msg> g_pins;
 
 static const int WIDTH = 340, OPENED = 230, LOWEST = 140, HIGHEST = 460;
 static const int HEAD = 42;

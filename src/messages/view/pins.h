@@ -4,8 +4,8 @@
 #pragma once
 #include <vector>
 
-#include "net/messages.h"
 #include "platform/platform.h"
+#include "store/messages.h"
 
 extern long long g_pinsCid;
 extern std::vector<Msg> g_pins; // in the service's order

@@ -4,8 +4,8 @@
 #pragma once
 #include <string>
 
-#include "net/caches.h"
-#include "net/messages.h"
+#include "store/caches.h"
+#include "store/messages.h"
 
 Att findAtt(const std::string& fid); // a copy from any loaded message; all empty when there is none
 

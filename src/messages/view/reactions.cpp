@@ -2,9 +2,9 @@
 
 #include "messages/composer/emojipanel.h"
 #include "messages/view/menu.h"
-#include "net/messages.h"
 #include "net/session.h"
 #include "servers/actions.h"
+#include "store/messages.h"
 #include "ui/ui.h"
 
 namespace {

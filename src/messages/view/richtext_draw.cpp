@@ -1,11 +1,11 @@
-#include "app/modal.h"
-#include "app/text.h"
+#include "base/text.h"
 #include "messages/composer/emojis.h"
 #include "messages/view/richtext.h"
 #include "messages/view/select.h"
-#include "net/account.h"
+#include "modals/stack.h"
 #include "servers/cards.h"
 #include "servers/navigation.h"
+#include "store/account.h"
 #include "ui/ui.h"
 
 long long spoilerKey(long long mid, int spoiler) { return mid << 8 | (spoiler & 0xFF); }

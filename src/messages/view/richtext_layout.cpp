@@ -1,8 +1,11 @@
 #include <numeric>
 
-#include "app/shell.h"
 #include "messages/view/richtext.h"
 #include "ui/ui.h"
+
+HDC g_measureDC = nullptr;
+std::set<long long> g_revealed;
+std::map<uint32_t, HFONT> g_rtFonts;
 
 static const uint32_t FONT_BITS = 0xF1F; // runs that differ in other bits only share a font
 static const uint32_t HEADINGS = RtFlag::H1 | RtFlag::H2 | RtFlag::H3;

@@ -1,7 +1,6 @@
 #include "messages/view/rows.h"
 
-#include "app/prefs.h"
-#include "app/text.h"
+#include "base/text.h"
 #include "messages/composer/send.h"
 #include "messages/view/attachments.h"
 #include "messages/view/embeds.h"
@@ -9,11 +8,12 @@
 #include "messages/view/reactions.h"
 #include "messages/view/select.h"
 #include "messages/view/toolbar.h"
-#include "net/messages.h"
 #include "servers/badges.h"
 #include "servers/cards.h"
 #include "servers/menus.h"
 #include "servers/roles.h"
+#include "store/messages.h"
+#include "store/prefs.h"
 #include "ui/ui.h"
 
 const Ic PL_ICONS[PL_ICON_COUNT] = {

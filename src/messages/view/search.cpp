@@ -1,9 +1,12 @@
 #include "messages/view/search.h"
 
-#include "app/text.h"
+#include "base/text.h"
 #include "messages/view/found.h"
 #include "net/session.h"
 #include "ui/ui.h"
+
+std::string g_searchQ;
+std::vector<Msg> g_searchRes;
 
 static const int WIDTH = 420, HEIGHT = 500;
 static const int GLASS = 26; // of the box, at its right end

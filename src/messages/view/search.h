@@ -5,8 +5,8 @@
 #include <string>
 #include <vector>
 
-#include "net/messages.h"
 #include "platform/platform.h"
+#include "store/messages.h"
 
 // The search last started. An answer with another channel or query is an old one.
 extern long long g_searchCid;

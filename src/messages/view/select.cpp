@@ -1,9 +1,15 @@
 #include "messages/view/select.h"
 
-#include "app/drag.h"
-#include "net/messages.h"
 #include "servers/navigation.h"
+#include "store/messages.h"
+#include "ui/drag.h"
 #include "ui/ui.h"
+
+bool g_selOn = false;
+long long g_selCid = 0;
+SelPos g_selA, g_selB;
+int g_selSession = -1;
+std::vector<TBox> g_tboxes, g_tboxesPrev;
 
 namespace {
 

@@ -4,8 +4,12 @@
 #include "messages/composer/send.h"
 #include "messages/view/menu.h"
 #include "messages/view/reactions.h"
-#include "net/messages.h"
+#include "store/messages.h"
 #include "ui/ui.h"
+
+long long g_hbMid = 0;
+RECT g_hbRect;
+bool g_hbShown = false, g_hbShift = false, g_hbTimer = false;
 
 namespace {
 

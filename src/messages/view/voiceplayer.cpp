@@ -1,13 +1,19 @@
 #include "messages/view/voiceplayer.h"
 
-#include "app/notices.h"
-#include "app/prefs.h"
+#include "messages/notices.h"
 #include "messages/view/previews.h"
-#include "net/caches.h"
+#include "store/caches.h"
+#include "store/prefs.h"
 #include "ui/ui.h"
 #include "voice/audio.h"
 #include "voice/calls.h"
 #include "voice/oggopus.h"
+#include "voice/ring.h"
+
+unsigned g_clipUsed = 0;
+std::set<std::string> g_rawWanted;
+std::string g_voicePlayWhenReady;
+std::map<std::string, VoiceClip> g_clips;
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <climits>
 
-#include "app/text.h"
+#include "base/text.h"
 #include "plugins/canvas/state.h"
 
 PlPath plPathOf(const std::string& text) {

@@ -1,0 +1,210 @@
+// The greeting, the steps of signing in, maintenance, two-factor set-up, and sessions that the service ends.
+#include "app/packets/dispatcher.h"
+
+#include <ctime>
+
+#include "app/roof.h"
+#include "auth/captcha.h"
+#include "auth/screens.h"
+#include "base/text.h"
+#include "modals/legal.h"
+#include "modals/stack.h"
+#include "net/session.h"
+#include "servers/order.h"
+#include "settings/settings.h"
+#include "store/account.h"
+#include "store/countries.h"
+#include "store/prefs.h"
+#include "store/records.h"
+#include "store/screen.h"
+#include "ui/ui.h"
+
+// ---- the greeting ----
+
+static void onHello(const Pkt& p) {
+    if (!p.g("lxa").empty()) g_lxa = W(p.g("lxa"));
+    if (!p.g("lxw").empty()) g_lxw = W(p.g("lxw"));
+    if (HWND terms = g_f[FIELD_TERMS].hwnd) SetWindowTextW(terms, legalText(W(p.g("op"))).c_str());
+    g_net.svAckOn = p.g("sack") == "1";
+    g_mailOn = p.g("mail") == "1";
+    g_gifsOn = p.g("gifs") == "1";
+    g_gifKlipy = p.g("gifp") == "klipy";
+    readUpdateFields(p);
+    if (g_scr == Scr::SignIn || g_scr == Scr::Register) requestCaptcha();
+
+    int country = countryByIso(p.g("cc"));
+    if (country >= 0) g_regCountry = country;
+    else if (g_regCountry < 0) g_regCountry = localCountry();
+    repaint();
+}
+
+// ---- steps of signing in ----
+
+static void onCaptcha(const Pkt& p) {
+    g_cap.id = p.g("id");
+    g_cap.pic.reset(bitmapFromBytes(p.g("img")));
+    repaint();
+}
+
+static void onNameCheck(const Pkt& p) {
+    if (p.g("username") != trim(fstr(FIELD_REG_NAME))) return; // the user has typed on
+    g_unameOk = p.g("ok") == "1" ? 1 : 2;
+    g_unameMsg = W(p.g("msg"));
+    repaint();
+}
+
+static void onNeedVerify(const Pkt& p) {
+    g_ticket = p.g("ticket");
+    g_verifyEmail = p.g("email");
+    clearFields({FIELD_VERIFY_CODE});
+    goScreen(Scr::VerifyEmail);
+    g_formInfo = L"We sent a 6-digit code to " + W(g_verifyEmail) + L".";
+    repaint();
+}
+
+static void onNeedSecondFactor(const Pkt& p) {
+    g_ticket = p.g("ticket");
+    clearFields({FIELD_LOGIN_CODE});
+    goScreen(Scr::TwoFactor);
+}
+
+static void onCodeSent(const Pkt& p) {
+    std::string ctx = p.g("ctx");
+    g_busy = false;
+    if (ctx == "verify") {
+        g_formErr.clear();
+        g_formInfo = L"We sent a new code to " + W(g_verifyEmail) + L".";
+    } else if (ctx == "reset") {
+        g_forgotEmail = p.g("email");
+        g_forgotStage = 1;
+        clearFields({FIELD_FORGOT_CODE, FIELD_FORGOT_PASSWORD, FIELD_FORGOT_PASSWORD2});
+        g_formErr.clear();
+        g_formInfo = L"If " + W(g_forgotEmail) + L" belongs to an account, a code is on its way. Check spam too.";
+        g_focusField = FIELD_FORGOT_CODE;
+        startAnim();
+    } else if (ctx == "change_email") {
+        g_emailPending = p.g("email");
+        clearFields({FIELD_EMAIL_PASSWORD, FIELD_ACCOUNT_CODE, FIELD_EMAIL_CODE});
+        g_settingsMsg = L"We sent a code to " + maskEmail(W(g_emailPending)) + L". Enter it below to finish.";
+        g_settingsMsgBad = false;
+    }
+    repaint();
+}
+
+// Accepted. The records, and with them the main window, come with "ready".
+static void onAuthOk(const Pkt& p) {
+    g_me.id = toI(p.g("uid"));
+    g_me.name = p.g("name");
+    g_me.display = p.g("display");
+    g_me.email = p.g("email");
+    g_me.phone = p.g("phone");
+    g_me.totp = p.g("totp") == "1";
+    g_me.status = p.g("status");
+    g_me.custom = p.g("custom");
+    g_me.bio = p.g("bio");
+    g_me.pronouns = p.g("pronouns");
+    g_me.banner = (int)toI(p.g("banner"));
+    g_me.created = toI(p.g("created"));
+    g_guildOrder = csvToIds(p.g("gorder"));
+    g_tosNeed = !p.g("tosn").empty() && toI(p.g("tosv")) < toI(p.g("tosn"));
+    if (!p.g("token").empty()) {
+        g_token = p.g("token");
+        if (g_prefs.keep) storeToken(g_token);
+    }
+    clearFields({FIELD_LOGIN_PASSWORD, FIELD_REG_PASSWORD, FIELD_REG_PASSWORD2, FIELD_LOGIN_CODE, FIELD_VERIFY_CODE,
+                 FIELD_FORGOT_PASSWORD, FIELD_FORGOT_PASSWORD2});
+}
+
+// ---- maintenance ----
+
+static long long fromNow(long long seconds) {
+    const long long FAR_OFF = 1000000000000;
+    return time(nullptr) + std::clamp<long long>(seconds, 0, FAR_OFF);
+}
+
+static void announceMaintenance() {
+    g_mt.dismissed = false;
+    g_mt.warned = 99;
+    std::wstring text = L"Quorvel won't be available for a while from then.";
+    if (!g_mt.title.empty()) text += L" " + g_mt.title;
+    toast(L"Maintenance " + fmtWhen(g_mt.startsAt), text, AMBER, Ic::Wrench, 9000);
+}
+
+static void maintenanceBegan(bool news) {
+    if (g_mt.exempt) {
+        if (news)
+            toast(L"Maintenance is on", L"You can keep using Quorvel because you're on the exception list.", C.accent,
+                  Ic::Wrench, 8000);
+    } else if (g_scr != Scr::Main && g_scr != Scr::Maintenance && !g_mt.bypass) {
+        goScreen(Scr::Maintenance);
+    }
+}
+
+static void maintenanceOver() {
+    g_mt.bypass = false;
+    // The connection is up, so nothing else would sign in again.
+    if (g_scr == Scr::Maintenance) goScreen(sendResume() ? Scr::Loading : Scr::SignIn);
+    toast(L"Quorvel is back", L"Maintenance is over. Thanks for waiting!", GREEN, Ic::Check, 6000);
+}
+
+static void onMaint(const Pkt& p) {
+    int phase = g_mt.phase;
+    long long startsAt = g_mt.startsAt;
+    std::string state = p.g("st");
+    g_mt.phase = state == "on" ? MAINT_ON : state == "soon" ? MAINT_PLANNED : MAINT_NONE;
+    if (g_mt.phase == MAINT_ON) g_mt.startsAt = 0;
+    if (g_mt.phase == MAINT_PLANNED) g_mt.startsAt = fromNow(toI(p.g("in")));
+    g_mt.backAt = toI(p.g("back")) ? fromNow(toI(p.g("back"))) : 0;
+    g_mt.title = W(p.g("title"));
+    g_mt.text = W(p.g("text"));
+    g_mt.exempt = p.g("ex") == "1";
+
+    bool sameStart = phase == MAINT_PLANNED && std::abs(g_mt.startsAt - startsAt) < 91;
+    if (g_mt.phase == MAINT_PLANNED && !sameStart) announceMaintenance();
+    if (g_mt.phase == MAINT_ON) maintenanceBegan(phase != MAINT_ON);
+    if (g_mt.phase == MAINT_NONE && phase == MAINT_ON) maintenanceOver();
+    repaint();
+}
+
+// ---- two-factor set-up ----
+
+static void onTotpSetup(const Pkt& p) {
+    openModal(Mo::TwoFactor);
+    g_mo.secret = p.g("secret");
+    g_mo.code = p.g("uri");
+    qr::encode(g_mo.code, g_mo.qr);
+}
+
+static void onTotpOn(const Pkt& p) {
+    g_me.totp = true;
+    openModal(Mo::RecoveryCodes);
+    for (const Rec& rec : p.records) g_mo.lines.push_back(rg(rec, "code"));
+}
+
+static void onTotpOff() {
+    g_me.totp = false;
+    closeModal();
+    g_settingsTab = PAGE_SECURITY;
+    openModal(Mo::Settings);
+    toast(L"Two-factor authentication is off", L"", AMBER, Ic::Shield, 4500);
+}
+
+bool onAccountPacket(Pkt& p) {
+    if (p.type == "hello_ok") onHello(p);
+    else if (p.type == "captcha") onCaptcha(p);
+    else if (p.type == "uname") onNameCheck(p);
+    else if (p.type == "need_verify") onNeedVerify(p);
+    else if (p.type == "need_2fa") onNeedSecondFactor(p);
+    else if (p.type == "code_sent") onCodeSent(p);
+    else if (p.type == "auth_ok") onAuthOk(p);
+    else if (p.type == "ready") onReady(p);
+    else if (p.type == "maint") onMaint(p);
+    else if (p.type == "totp_setup") onTotpSetup(p);
+    else if (p.type == "totp_on") onTotpOn(p);
+    else if (p.type == "totp_off") onTotpOff();
+    else if (p.type == "acct_suspended") signedOut(W(p.g("text")));
+    else if (p.type == "account_deleted") signedOut(L"Your account and its data were deleted.");
+    else if (p.type == "logged_out") signedOut(L"");
+    else return false;
+    return true;
+}

@@ -1,0 +1,324 @@
+// What a record of the service does to the store, and to the screens that show it.
+#include "app/packets/dispatcher.h"
+#include "base/text.h"
+#include "messages/notices.h"
+#include "modals/stack.h"
+#include "servers/navigation.h"
+#include "store/messages.h"
+#include "store/records.h"
+#include "ui/overlay.h"
+#include "ui/scroll.h"
+#include "ui/theme.h"
+#include "ui/toasts.h"
+#include "voice/audio.h"
+#include "voice/calls.h"
+#include "voice/share.h"
+
+// ---- fields ----
+
+static long long num(const Rec& rec, const char* key) {
+    auto field = rec.find(key);
+    return field == rec.end() ? 0 : toI(field->second);
+}
+
+static bool flag(const Rec& rec, const char* key) {
+    auto field = rec.find(key);
+    return field != rec.end() && field->second == "1";
+}
+
+static int channelKind(const std::string& type) {
+    return type == "dm" ? CH_DM : type == "voice" ? CH_VOICE : type == "category" ? CH_CATEGORY : CH_TEXT;
+}
+
+// "role:allow:deny;role:allow:deny"; an item that lacks a colon is left out.
+static std::map<long long, std::pair<long long, long long>> overrides(const std::string& text) {
+    std::map<long long, std::pair<long long, long long>> result;
+    for (const std::string& item : splitOn(text, ';')) {
+        size_t allow = item.find(':');
+        size_t deny = allow == std::string::npos ? allow : item.find(':', allow + 1);
+        if (deny == std::string::npos) continue;
+        result[toI(item.substr(0, allow))] = {toI(item.substr(allow + 1, deny - allow - 1)),
+                                              toI(item.substr(deny + 1))};
+    }
+    return result;
+}
+
+// The settings may lie under a question, so what concerns them is looked for in every open dialog.
+static std::vector<ModalState*> openDialogs() {
+    std::vector<ModalState*> result{&g_mo};
+    for (ModalState& waiting : g_moStack) result.push_back(&waiting);
+    return result;
+}
+
+// ---- one record of each kind ----
+
+static void eraseChannelsOf(long long gid, bool withMessages) {
+    for (auto it = g_channels.begin(); it != g_channels.end();) {
+        if (it->second.gid != gid || it->second.kind == CH_DM) {
+            ++it;
+            continue;
+        }
+        if (withMessages) {
+            g_chan.erase(it->first);
+            g_unread.erase(it->first);
+            g_mentions.erase(it->first);
+        }
+        it = g_channels.erase(it);
+    }
+}
+
+static void applyGuild(const Rec& rec) {
+    long long gid = num(rec, "gid");
+    Guild& g = g_guilds[gid];
+    g.name = rg(rec, "name");
+    g.owner = num(rec, "owner");
+    g.desc = rg(rec, "desc");
+    g.icon = rg(rec, "icon");
+    g.badge = (int)num(rec, "badge");
+    g.def = flag(rec, "def");
+    g.ar = rg(rec, "ar");
+    g.jon = flag(rec, "jon");
+    g.jcid = num(rec, "jcid");
+    g.jmsg = rg(rec, "jmsg");
+    g.lon = flag(rec, "lon");
+    g.lcid = num(rec, "lcid");
+    g.lmsg = rg(rec, "lmsg");
+    g.created = num(rec, "created");
+    g.boosted = flag(rec, "boosted");
+    g.boosts = (int)num(rec, "boosts");
+    g.crown = rg(rec, "crown") != "0";
+    g.locked = flag(rec, "locked");
+    g.breason = rg(rec, "breason");
+    g.bby = rg(rec, "bby");
+    g.bexp = num(rec, "bexp");
+    g.bts = num(rec, "bts");
+    g.appeal = (int)num(rec, "appeal");
+    g.appealtxt = rg(rec, "appealtxt");
+    if (!g.locked) return;
+    eraseChannelsOf(gid, false);
+    g_members.erase(gid);
+}
+
+static void applyChannel(const Rec& rec) {
+    long long cid = num(rec, "cid");
+    Channel& c = g_channels[cid];
+    const long long known = c.last;
+    c.gid = num(rec, "gid");
+    c.name = rg(rec, "name");
+    c.kind = channelKind(rg(rec, "type"));
+    c.peer = num(rec, "peer");
+    c.topic = rg(rec, "topic");
+    c.slow = (int)num(rec, "slow");
+    c.limit = (int)num(rec, "limit");
+    c.parent = num(rec, "parent");
+    c.pos = num(rec, "pos");
+    c.priv = flag(rec, "priv");
+    c.roles = csvToIds(rg(rec, "roles"));
+    c.ro = flag(rec, "ro");
+    c.perms = num(rec, "perms");
+    c.last = num(rec, "last");
+    c.ack = num(rec, "ack");
+    c.req = (int)num(rec, "req");
+    c.preq = (int)num(rec, "preq");
+    c.hidden = flag(rec, "hidden");
+    c.ovr = overrides(rg(rec, "ovr"));
+    // The record also comes when the channel was renamed or moved. What was marked as read is new only with a new
+    // message.
+    bool readable = c.kind == CH_TEXT || c.kind == CH_DM;
+    if (readable && c.last > std::max(c.ack, known) && cid != g_selChan) g_unread.insert(cid);
+}
+
+// While the profile page holds an unsaved banner colour in g_me, the service's goes beside it.
+static void applyMyBanner(int colour) {
+    for (ModalState* dialog : openDialogs()) {
+        int& saved = dialog->savedBannerColor;
+        if (saved == -2) continue;
+        if (g_me.bcol == saved) g_me.bcol = colour;
+        saved = colour;
+        return;
+    }
+    g_me.bcol = colour;
+}
+
+static void applyMe(const Rec& rec, const User& u) {
+    g_me.display = u.display;
+    if (u.status != "offline") g_me.status = u.status;
+    g_me.custom = u.custom;
+    g_me.avatar = u.avatar;
+    g_me.bimg = u.bimg;
+    applyMyBanner(u.bcol);
+    if (!rec.count("earned")) return; // the short record that everyone gets
+    g_me.earned = num(rec, "earned");
+    g_me.badgesHidden = num(rec, "bh");
+    g_me.plusUntil = num(rec, "plus");
+    g_me.boostGuild = num(rec, "boost");
+    g_me.adProgress = (int)num(rec, "adp");
+    g_me.adNext = num(rec, "adw");
+    if (rec.count("dmp")) {
+        g_me.dmPolicy = (int)num(rec, "dmp");
+        std::vector<long long> allowed = csvToIds(rg(rec, "dmallow"));
+        g_me.dmAllow = {allowed.begin(), allowed.end()};
+    }
+    g_me.founder = flag(rec, "founder");
+}
+
+static void applyUser(const Rec& rec) {
+    long long uid = num(rec, "uid");
+    User& u = g_users[uid];
+    u.name = rg(rec, "name");
+    u.display = rg(rec, "display");
+    u.status = rg(rec, "status");
+    u.custom = rg(rec, "custom");
+    u.avatar = rg(rec, "avatar");
+    u.act = rg(rec, "act");
+    u.badges = num(rec, "badges");
+    u.bimg = rg(rec, "bimg");
+    u.bcol = rec.count("bcol") ? (int)num(rec, "bcol") : -1;
+    if (uid == g_me.id) applyMe(rec, u);
+}
+
+static void applyMember(const Rec& rec) {
+    Member& m = g_members[num(rec, "gid")][num(rec, "uid")];
+    m.roles = csvToIds(rg(rec, "roles"));
+    m.joined = num(rec, "joined");
+    m.mu = num(rec, "mu");
+    m.mr = rg(rec, "mr");
+    m.mby = rg(rec, "mby");
+    m.lk = flag(rec, "lk");
+}
+
+static void applyFriend(const Rec& rec) {
+    long long uid = num(rec, "uid");
+    std::string state = rg(rec, "state");
+    bool asks = !g_syncing && state == "incoming" && friendOf(uid) != "incoming";
+    g_friends[uid] = state;
+    if (asks) notifyFriendRequest(uid);
+}
+
+static void applyRole(const Rec& rec) {
+    Role& r = g_roles[num(rec, "rid")];
+    r.gid = num(rec, "gid");
+    r.name = rg(rec, "name");
+    r.color = num(rec, "color");
+    r.perms = num(rec, "perms");
+    r.pos = num(rec, "pos");
+    r.hoist = flag(rec, "hoist");
+    r.def = flag(rec, "def");
+    r.icon = (int)num(rec, "icon");
+    r.tag = rg(rec, "tag");
+}
+
+static void applyVoice(const Rec& rec) {
+    long long uid = num(rec, "uid"), named = num(rec, "cid");
+    const VoiceState before = voiceOf(uid);
+    long long cid = rg(rec, "on") == "0" ? 0 : named;
+    // Someone who changes channels may be reported to leave the old one after joining the new one.
+    if (!cid && before.cid && before.cid != named) return;
+
+    bool streams = false;
+    if (cid) {
+        VoiceState& v = g_voice[uid];
+        v.cid = cid;
+        v.mute = flag(rec, "mute");
+        v.deaf = flag(rec, "deaf");
+        v.smute = flag(rec, "smute");
+        v.stream = streams = flag(rec, "stream");
+        if (long long joined = num(rec, "jt")) v.jt = joined;
+    } else {
+        g_voice.erase(uid);
+    }
+
+    if (uid == g_me.id) {
+        // Only a change counts: the channel itself may deny me speech without any server mute.
+        bool muted = flag(rec, "smute");
+        if (cid && cid == g_myVoice && muted != before.smute) g_voiceSpeak = !muted;
+    } else {
+        // A full set after a lost connection brings everyone anew: nobody has joined.
+        if (g_myVoice && !g_syncing && cid != before.cid) {
+            if (cid == g_myVoice) g_audio.chime(CHIME_OTHER_JOINED, false);
+            if (before.cid == g_myVoice) g_audio.chime(CHIME_OTHER_LEFT, false);
+        }
+        if (cid && g_hwnd) SetTimer(g_hwnd, TIMER_VOICE, 120, nullptr);
+    }
+    if (uid == g_watching && !streams) {
+        g_watching = 0;
+        g_stageFull = false;
+    }
+}
+
+void applyRec(const Rec& rec) {
+    g_recordsRev++;
+    std::string kind = rg(rec, "k");
+    if (kind == "g") applyGuild(rec);
+    if (kind == "c") applyChannel(rec);
+    if (kind == "u") applyUser(rec);
+    if (kind == "m") applyMember(rec);
+    if (kind == "f") applyFriend(rec);
+    if (kind == "r") applyRole(rec);
+    if (kind == "v") applyVoice(rec);
+}
+
+// ---- removal ----
+
+static void removeChannel(long long cid) {
+    if (g_myVoice && cid == g_myVoice) localVoiceCleanup(true);
+    long long gid = channelOf(cid).gid;
+    g_channels.erase(cid);
+    g_chan.erase(cid);
+    g_unread.erase(cid);
+    g_mentions.erase(cid);
+    if (cid == g_selChan) selectChannel(gid ? firstChannel(gid) : 0);
+}
+
+// The notice that tells of a kick or ban; it stays open when the server's removal follows.
+static bool removalNoticeOpen() { return g_mo.kind == Mo::Confirm && g_mo.okOnly; }
+
+static bool dialogConcerns(long long gid) {
+    if (g_mo.kind != Mo::ServerSettings && g_mo.kind != Mo::Confirm) return false;
+    return g_mo.target == gid || (!g_mo.target && g_mo.codeAction == "delete_server") ||
+           (!g_moStack.empty() && g_moStack.back().target == gid);
+}
+
+static void removeGuild(long long gid) {
+    bool known = g_guilds.count(gid);
+    std::wstring name = W(guildOf(gid).name);
+    if (g_myVoice && g_channels.count(g_myVoice) && channelOf(g_myVoice).gid == gid) localVoiceCleanup(true);
+    g_guilds.erase(gid);
+    g_members.erase(gid);
+    std::erase_if(g_roles, [gid](const auto& role) { return role.second.gid == gid; });
+    eraseChannelsOf(gid, true);
+    if (gid == g_selGuild) {
+        g_selGuild = 0;
+        for (int area : {SCROLL_SIDEBAR, SCROLL_MEMBERS}) g_scroll[area] = g_scrollTo[area] = 0;
+        selectChannel(0);
+    }
+    if (dialogConcerns(gid) && !removalNoticeOpen()) {
+        g_moStack.clear();
+        closeModal();
+    }
+    if (known && !removalNoticeOpen())
+        toast(L"Server removed", L"You're no longer in " + name + L".", C.textMuted, Ic::Info, 4500);
+}
+
+void removeRecord(const Rec& rec) {
+    g_recordsRev++;
+    std::string kind = rg(rec, "k");
+    if (kind == "c") removeChannel(num(rec, "cid"));
+    if (kind == "g") removeGuild(num(rec, "gid"));
+    if (kind == "f") g_friends.erase(num(rec, "uid"));
+    if (kind == "m") {
+        auto members = g_members.find(num(rec, "gid"));
+        if (members != g_members.end()) members->second.erase(num(rec, "uid"));
+    }
+    if (kind == "r") {
+        long long rid = num(rec, "rid");
+        g_roles.erase(rid);
+        for (ModalState* dialog : openDialogs())
+            if (dialog->roleSel == rid) dialog->roleSel = 0;
+    }
+}
+
+void invalidateCards() {
+    for (Overlay* popup : g_overlays)
+        if (popup->kind == OV_CARD) InvalidateRect(popup->hwnd, nullptr, FALSE);
+}

@@ -1,0 +1,113 @@
+// What fills caches and moves files: profiles, invites, GIFs, uploads and downloads.
+#include "app/packets/dispatcher.h"
+
+#include "base/text.h"
+#include "messages/composer/gifpanel.h"
+#include "messages/composer/upload.h"
+#include "modals/stack.h"
+#include "store/caches.h"
+#include "ui/decoder.h"
+#include "ui/overlay.h"
+
+static void repaintPopups() {
+    for (Overlay* popup : g_overlays) InvalidateRect(popup->hwnd, nullptr, FALSE);
+}
+
+// ---- profiles and invites ----
+
+static void onProfile(const Pkt& p) {
+    Profile& profile = g_profiles[toI(p.g("uid"))];
+    profile.loaded = true;
+    profile.name = p.g("name");
+    profile.display = p.g("display");
+    profile.bio = p.g("bio");
+    profile.pronouns = p.g("pronouns");
+    profile.avatar = p.g("avatar");
+    profile.banner = (int)toI(p.g("banner"));
+    profile.created = toI(p.g("created"));
+    profile.mutual = (int)csvToIds(p.g("mutual")).size();
+    invalidateCards();
+}
+
+static void onInviteInfo(const Pkt& p) {
+    if (p.records.empty()) return;
+    InvInfo& invite = g_invites[p.g("code")];
+    invite.rec = p.records.front();
+    invite.state = 2;
+    invite.at = GetTickCount();
+    repaint();
+}
+
+static void onInvite(const Pkt& p) {
+    openModal(Mo::Invite);
+    g_mo.code = p.g("code");
+    g_mo.target = toI(p.g("gid"));
+}
+
+// ---- GIFs ----
+
+static void onGifs(const Pkt& p) {
+    if (p.g("q") != g_gifQuery) return; // the user has typed on
+    g_gifResults.clear();
+    for (const Rec& rec : p.records) {
+        if (rg(rec, "prev").empty()) continue;
+        g_gifResults.push_back(
+            {rg(rec, "prev"), rg(rec, "url"), rg(rec, "title"), (int)toI(rg(rec, "w")), (int)toI(rg(rec, "h"))});
+    }
+    g_gifLoading = false;
+    g_gifErr = g_gifResults.empty() ? L"No GIFs found" : L"";
+    repaintPopups();
+}
+
+static void onGifData(const Pkt& p) {
+    GifImg& gif = g_gifs[p.g("url")];
+    if (p.g("retry") == "1") {
+        // Who shows it asks again 20 s after the last question: that is in a moment.
+        gif.state = GIF_ASKED;
+        gif.askedAt = GetTickCount() - 18500;
+        return;
+    }
+    if (p.g("bad") == "1") {
+        gif.state = GIF_FAILED;
+        return;
+    }
+    gif.askedAt = GetTickCount(); // decoding is no reason to ask again
+    decodePicture(p.g("d"), 0, [url = p.g("url")](Decoded& picture) {
+        auto found = g_gifs.find(url);
+        if (found == g_gifs.end()) return;
+        found->second.data = std::move(picture.bytes);
+        found->second.pic = std::move(picture.whole);
+        found->second.state = found->second.pic ? GIF_READY : GIF_FAILED;
+        repaintPopups();
+        repaint();
+    });
+}
+
+// ---- uploads: what is no small one belongs to the message that the composer sends ----
+
+static void onUploadReady(const std::string& key, const std::string& fid) {
+    if (!smallUploadReady(key, fid)) uploadReady(key, fid);
+}
+
+static void onUploadAck(const std::string& fid, long long got) {
+    if (!smallUploadAck(fid)) uploadAck(fid, got);
+}
+
+static void onUploadDone(const std::string& fid) {
+    if (!smallUploadDone(fid)) uploadDone(fid);
+}
+
+bool onCachePacket(Pkt& p) {
+    if (p.type == "file_data") onFileData(p);
+    else if (p.type == "file_err") onFileErr(p.g("fid"));
+    else if (p.type == "profile") onProfile(p);
+    else if (p.type == "invite_info") onInviteInfo(p);
+    else if (p.type == "invite") onInvite(p);
+    else if (p.type == "gifs") onGifs(p);
+    else if (p.type == "gif_data") onGifData(p);
+    else if (p.type == "upload_ready") onUploadReady(p.g("key"), p.g("fid"));
+    else if (p.type == "upload_ack") onUploadAck(p.g("fid"), toI(p.g("got")));
+    else if (p.type == "upload_done") onUploadDone(p.g("fid"));
+    else return false;
+    return true;
+}

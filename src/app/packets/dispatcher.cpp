@@ -1,0 +1,57 @@
+#include "app/packets/dispatcher.h"
+
+#include "messages/composer/complete.h"
+#include "messages/composer/gifpanel.h"
+#include "messages/composer/upload.h"
+#include "messages/view/chat.h"
+#include "messages/view/pins.h"
+#include "messages/view/search.h"
+#include "net/session.h"
+#include "plugins/plugins.h"
+#include "servers/actions.h"
+#include "store/caches.h"
+
+void onPacket(Pkt& p) {
+    if (p.type == "ok" || p.type == "error") {
+        onReply(p);
+    } else if (p.type.starts_with("pl_")) {
+        plOnPacket(p);
+    } else {
+        // The busiest families first. What none of them knows is ignored.
+        (void)(onMessagePacket(p) || onRecordPacket(p) || onVoicePacket(p) || onCachePacket(p) || onNoticePacket(p) ||
+               onAccountPacket(p));
+    }
+}
+
+// ---- after a lost connection ----
+
+static void resumeDownloads() {
+    for (const auto& [fid, dl] : g_dl)
+        if (dl.state == DL_LOADING && !dl.decoding) askForChunk(fid, dl.received);
+}
+
+// The popups wait for these answers. A channel that is gone has nothing to show.
+static void resumePanels() {
+    if (g_pinsCid && !g_pinsLoaded) {
+        if (g_channels.count(g_pinsCid)) g_net.send(Pkt{"pins_get", {}}.s("cid", g_pinsCid));
+        else g_pinsLoaded = true;
+    }
+    if (g_searchCid && !g_searchLoaded) {
+        if (g_channels.count(g_searchCid)) g_net.send(Pkt{"msg_search", {}}.s("cid", g_searchCid).s("q", g_searchQ));
+        else g_searchLoaded = true;
+    }
+    if (g_gifLoading) g_net.send(Pkt{"gif_search", {}}.s("q", g_gifQuery));
+}
+
+void resumeRequests() {
+    resumeDownloads();
+    resumePanels();
+    for (auto& [code, invite] : g_invites)
+        if (invite.state == 1) invite.state = 0; // its card asks in its next frame
+    for (const auto& [uid, text] : g_pendingDm) g_net.send(Pkt{"dm_open", {}}.s("uid", uid).s("call", "0"));
+    g_dmProfileAsked.clear();
+    std::erase_if(g_plCmdsReq, [](long long gid) { return !g_plCmds.count(gid); });
+
+    resumeSmallUploads();
+    uploadFail(L"The connection was lost."); // a message's files go back to the composer
+}

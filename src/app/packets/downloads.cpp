@@ -1,0 +1,114 @@
+// Files of the service as their chunks come: saved, kept for the voice player, or decoded into a picture.
+#include "app/packets/dispatcher.h"
+#include "base/text.h"
+#include "messages/view/voiceplayer.h"
+#include "modals/modal.h"
+#include "net/session.h"
+#include "store/caches.h"
+#include "ui/decoder.h"
+#include "ui/ui.h"
+
+static const int SHOWN_SIDE = 1024;         // pixels of the longer side of what is kept to be shown
+static const size_t KEPT_BYTES = 256 << 10; // the file itself stays in memory up to this size
+
+static const wchar_t* const CANT_WRITE = L"Couldn't write that file.";
+
+// What the entry is worth once nothing more comes: a picture from before is still good.
+static void settle(Dl& dl, DlState without) { dl.state = dl.image ? DL_READY : without; }
+
+// ---- into a file ----
+
+// `problem` is null when all went well so far.
+static void endSave(Dl& dl, const wchar_t* problem) {
+    if (fclose(dl.file) != 0 && !problem) problem = CANT_WRITE;
+    dl.file = nullptr;
+    settle(dl, DL_NONE);
+    dl.lastUse = GetTickCount();
+    if (problem) toastErr(problem);
+    else toast(L"Download complete", dl.saveName, GREEN, Ic::Download, 4500);
+    repaint();
+}
+
+// ---- into memory ----
+
+static void showPicture(const std::string& fid, Dl& dl, Decoded& picture) {
+    bool fullSize = fid == g_lightboxRefetch;
+    if (fullSize) g_lightboxRefetch.clear();
+    dl.decoding = 0;
+    dl.lastUse = GetTickCount();
+    if (!picture.whole) {
+        settle(dl, DL_FAILED);
+        return;
+    }
+    bool still = picture.small != nullptr;
+    dl.image = std::move(still ? picture.small : picture.whole);
+    if (still && fullSize) dl.full = std::move(picture.whole);
+    dl.state = DL_READY;
+    if (!fullSize) dl.fadeAt = dl.tiny ? ptick() : 0;
+    dl.bytesFreed = still && picture.bytes.size() > KEPT_BYTES;
+    if (!dl.bytesFreed) dl.bytes = std::move(picture.bytes);
+}
+
+static void decode(const std::string& fid, Dl& dl) {
+    static unsigned count = 0;
+    unsigned number = dl.decoding = ++count;
+    decodePicture(std::exchange(dl.bytes, {}), SHOWN_SIDE, [fid, number](Decoded& picture) {
+        auto found = g_dl.find(fid);
+        if (found == g_dl.end() || found->second.decoding != number) return; // begun anew meanwhile
+        showPicture(fid, found->second, picture);
+        repaint();
+    });
+}
+
+static void complete(const std::string& fid, Dl& dl) {
+    if (!g_rawWanted.count(fid)) {
+        decode(fid, dl);
+        return;
+    }
+    dl.state = DL_READY;
+    dl.lastUse = GetTickCount();
+    if (fid == g_voicePlayWhenReady) {
+        g_voicePlayWhenReady.clear();
+        voicePlay(fid, -1);
+    }
+    repaint();
+}
+
+// ---- the service's answers ----
+
+void onFileData(Pkt& p) {
+    std::string fid = p.g("fid");
+    auto found = g_dl.find(fid);
+    if (found == g_dl.end()) return;
+    Dl& dl = found->second;
+    if (dl.state != DL_LOADING || dl.decoding || toI(p.g("off")) != dl.received) return; // late or repeated
+
+    std::string chunk = p.g("d");
+    dl.size = toI(p.g("size"));
+    dl.received += (long long)chunk.size();
+    if (!dl.file) {
+        dl.bytes += chunk;
+    } else if (fwrite(chunk.data(), 1, chunk.size(), dl.file) != chunk.size()) {
+        endSave(dl, CANT_WRITE);
+        return;
+    }
+
+    if (dl.received >= dl.size) {
+        if (dl.file) endSave(dl, nullptr);
+        else complete(fid, dl);
+    } else if (chunk.empty()) { // there is no more of it
+        onFileErr(fid);
+    } else {
+        askForChunk(fid, dl.received);
+        repaint();
+    }
+}
+
+void onFileErr(const std::string& fid) {
+    auto found = g_dl.find(fid);
+    if (found == g_dl.end()) return;
+    if (fid == g_lightboxRefetch) g_lightboxRefetch.clear();
+    if (found->second.file) endSave(found->second, L"That file isn't available any more.");
+    else settle(found->second, DL_FAILED);
+    repaint();
+}

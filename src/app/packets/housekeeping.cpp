@@ -1,0 +1,127 @@
+// Gives back the memory of what is neither shown nor in use. What it drops is fetched or laid out again when needed.
+#include "app/packets/dispatcher.h"
+#include "messages/composer/pending.h"
+#include "messages/view/list.h"
+#include "messages/view/previews.h"
+#include "messages/view/voiceplayer.h"
+#include "modals/stack.h"
+#include "servers/navigation.h"
+#include "store/caches.h"
+#include "store/messages.h"
+#include "ui/draw.h"
+#include "ui/frame.h"
+#include "voice/audio.h"
+
+static const uint32_t FRESH = 30000; // the gentle pass spares what was used in these milliseconds
+
+// Painters stamp what they draw with the frame's tick.
+static bool onScreen(uint32_t stamp) { return int32_t(stamp - g_paintAt) >= 0; }
+
+// ---- downloads ----
+
+static size_t weightOf(const Dl& dl) {
+    size_t picture = 0;
+    if (dl.image) picture = size_t(dl.image->GetWidth()) * dl.image->GetHeight() * 4 * dl.image->GetFrameCount();
+    return dl.bytes.size() + picture;
+}
+
+// Only the blurred placeholder remains; the next frame that wants the picture fetches it.
+static void thin(Dl& dl) {
+    if (!dl.tiny) {
+        std::unique_ptr<Gdiplus::Bitmap> small(screenCopy(dl.image.get(), 24));
+        dl.tiny.reset(smoothTiny(small.get()));
+    }
+    Dl rest;
+    rest.tiny = dl.tiny;
+    rest.tinyTried = dl.tinyTried;
+    rest.lastUse = dl.lastUse;
+    dl = std::move(rest);
+}
+
+static bool trimDownloads(bool aggressive, uint32_t now) {
+    const size_t LIGHT = 48 << 10, FEW = 400, MANY = 800;
+    const ModalState* viewer = findModal(Mo::Image);
+    bool freed = false;
+    for (auto it = g_dl.begin(); it != g_dl.end();) {
+        auto here = it++;
+        const std::string& fid = here->first;
+        Dl& dl = here->second;
+        bool inUse = dl.file || fid == g_voicePlayWhenReady || (viewer && viewer->fid == fid);
+        if (dl.state != DL_READY || inUse || onScreen(dl.lastUse)) continue;
+
+        freed |= bool(dl.full);
+        dl.full.reset();
+        if (!aggressive && now - dl.lastUse <= FRESH) continue;
+        if (weightOf(dl) <= LIGHT && g_dl.size() <= FEW) continue;
+        g_clips.erase(fid);
+        if (dl.image && g_dl.size() <= MANY) thin(dl);
+        else g_dl.erase(here);
+        freed = true;
+    }
+    return freed;
+}
+
+// ---- the voice message that was played last ----
+
+static bool dropClip(uint32_t now) {
+    std::lock_guard lock(g_audio.m);
+    if (g_audio.clipPlaying || g_audio.clipPcm.empty() || now - g_clipUsed <= 60000) return false;
+    std::vector<int16_t>().swap(g_audio.clipPcm);
+    g_audio.clipId.clear();
+    g_audio.clipPos = 0;
+    return true;
+}
+
+// ---- messages ----
+
+static const size_t KEPT_MESSAGES = 40;
+
+// An older page must find the messages that it was asked for to go before.
+static bool pageComes(const ChanState& chan, uint32_t now) { return chan.loading && now - chan.askedAt < 5000; }
+
+// The oldest end of the open channel, once it has been scrolled out of sight for a while.
+static bool trimShown(ChanState& chan, bool aggressive, uint32_t now) {
+    uint32_t age = aggressive ? 0 : FRESH;
+    size_t stale = 0;
+    while (stale < chan.msgs.size() && !onScreen(chan.msgs[stale].seenTick) && now - chan.msgs[stale].seenTick > age)
+        stale++;
+    if (stale < 20 || chan.msgs.size() < stale + KEPT_MESSAGES) return false;
+    chan.msgs.erase(chan.msgs.begin(), chan.msgs.begin() + (long)stale);
+    chan.more = true;
+    return true;
+}
+
+static bool trimHidden(ChanState& chan) {
+    bool freed = false;
+    if (chan.msgs.size() > KEPT_MESSAGES) {
+        chan.msgs.erase(chan.msgs.begin(), chan.msgs.end() - KEPT_MESSAGES);
+        chan.msgs.shrink_to_fit();
+        chan.more = freed = true;
+    }
+    for (Msg& m : chan.msgs) {
+        if (!m.layout) continue;
+        m.layout.reset();
+        m.layoutW = -1;
+        freed = true;
+    }
+    return freed;
+}
+
+void memoryCleanup(bool aggressive) {
+    uint32_t now = GetTickCount();
+    bool freed = trimDownloads(aggressive, now);
+    freed |= std::erase_if(g_gifs, [&](const auto& entry) {
+                 const GifImg& gif = entry.second;
+                 return gif.state == GIF_READY && !onScreen(gif.usedAt) && (aggressive || now - gif.usedAt > FRESH);
+             }) > 0;
+    freed |= dropClip(now);
+    std::erase_if(g_msgBorn,
+                  [&](const auto& entry) { return now - entry.second > 1000; }); // too late to rise into place
+    for (auto& [cid, chan] : g_chan) {
+        if (pageComes(chan, now)) continue;
+        if (cid == g_selChan) freed |= trimShown(chan, aggressive, now);
+        else if (aggressive || now - chan.shownAt >= FRESH) freed |= trimHidden(chan);
+    }
+    if (freed) HeapCompact(GetProcessHeap(), 0);
+    if (aggressive) SetProcessWorkingSetSize(GetCurrentProcess(), size_t(-1), size_t(-1));
+}

@@ -1,0 +1,150 @@
+// Messages: new, changed, deleted, older pages, and the answers to pins and search.
+#include "app/packets/dispatcher.h"
+
+#include "base/text.h"
+#include "messages/composer/kept.h"
+#include "messages/composer/send.h"
+#include "messages/notices.h"
+#include "messages/view/list.h"
+#include "messages/view/pins.h"
+#include "messages/view/search.h"
+#include "servers/navigation.h"
+#include "servers/permissions.h"
+#include "store/messages.h"
+#include "store/plain.h"
+#include "ui/anim.h"
+#include "ui/fields.h"
+#include "ui/overlay.h"
+
+// ---- a new message ----
+
+// Unread marks and the notice for a message of someone else that is not being looked at.
+static void markUnread(const Msg& m, long long cid) {
+    if (m.mentionsMe || !chanMuted(cid)) g_unread.insert(cid);
+    bool direct = isDm(cid);
+    if (direct && channelOf(cid).req == 1) return; // a stranger's request stays silent
+    if (direct || m.mentionsMe) g_mentions[cid]++;
+    if (wantsNotify(m, cid)) notifyMessage(m, cid);
+}
+
+static void onMsg(const Pkt& p) {
+    std::vector<Msg> built = parseMsgs(p.records, 0);
+    if (built.empty()) return;
+    const Msg& m = built.front();
+    long long cid = toI(p.g("cid"));
+
+    std::vector<Msg>& msgs = g_chan[cid].msgs;
+    auto place =
+        std::lower_bound(msgs.begin(), msgs.end(), m.mid, [](const Msg& old, long long mid) { return old.mid < mid; });
+    if (place == msgs.end() || place->mid != m.mid) {
+        msgs.insert(place, m);
+        g_msgBorn[m.mid] = GetTickCount();
+    }
+    g_activity[cid] = m.ts;
+    auto channel = g_channels.find(cid);
+    if (channel != g_channels.end()) channel->second.last = std::max(channel->second.last, m.mid);
+
+    bool looking = cid == g_selChan && appActive();
+    if (looking) ackChannel(cid, false);
+    auto typing = g_typing.find(cid);
+    if (typing != g_typing.end()) typing->second.erase(m.uid);
+
+    if (m.uid == g_me.id) keptArrived(m, false);
+    else if (!looking) markUnread(m, cid);
+    repaint();
+}
+
+// ---- changes ----
+
+static void onMsgUpdate(const Pkt& p) {
+    if (p.records.empty()) return;
+    const Msg m = makeMsg(p.records.front());
+    auto chan = g_chan.find(toI(p.g("cid")));
+    if (chan != g_chan.end()) {
+        for (Msg& old : chan->second.msgs) {
+            if (old.mid != m.mid) continue;
+            bool mentioned = old.mentionsMe; // an edit does not take that back
+            old = m;
+            old.mentionsMe |= mentioned;
+        }
+        const std::wstring quote = W(plainPreview(m.content));
+        for (Msg& answer : chan->second.msgs)
+            if (answer.reply == m.mid) answer.replyText = quote;
+    }
+    if (m.uid == g_me.id) keptArrived(m, true);
+    repaint();
+}
+
+static void onMsgDel(const Pkt& p) {
+    long long mid = toI(p.g("mid"));
+    auto chan = g_chan.find(toI(p.g("cid")));
+    if (chan != g_chan.end()) {
+        std::erase_if(chan->second.msgs, [mid](const Msg& m) { return m.mid == mid; });
+        for (Msg& m : chan->second.msgs) {
+            if (m.reply != mid) continue;
+            m.rd = true;
+            m.ru = 0;
+        }
+    }
+    if (mid && mid == g_editing) {
+        g_editing = 0;
+        fset(FIELD_COMPOSER, L"");
+    }
+    if (mid == g_replyTo) g_replyTo = 0;
+    repaint();
+}
+
+// ---- pages ----
+
+// The page comes first, then what is newer than it; where both have a message the page's is the newer state.
+static void onHistory(const Pkt& p) {
+    long long cid = toI(p.g("cid"));
+    ChanState& chan = g_chan[cid];
+    std::vector<Msg> msgs = parseMsgs(p.records, 1);
+    long long pageEnd = msgs.empty() ? 0 : msgs.back().mid;
+    for (Msg& m : chan.msgs)
+        if (m.mid > pageEnd) msgs.push_back(std::move(m));
+    chan.msgs = std::move(msgs);
+
+    bool first = !chan.loaded;
+    chan.loaded = true;
+    chan.loading = false;
+    chan.more = p.g("more") == "1";
+    if (!chan.msgs.empty()) {
+        long long& activity = g_activity[cid];
+        activity = std::max(activity, chan.msgs.back().ts);
+    }
+    if (cid == g_selChan) {
+        if (first) g_contentTick = GetTickCount();
+        if (appActive()) ackChannel(cid, false);
+        startAnim();
+    }
+    keptHistory(cid);
+    repaint();
+}
+
+static void onPins(const Pkt& p) {
+    if (toI(p.g("cid")) != g_pinsCid) return;
+    g_pins = parseMsgs(p.records, 1);
+    g_pinsLoaded = true;
+    invalidateCards();
+}
+
+static void onSearch(const Pkt& p) {
+    if (toI(p.g("cid")) != g_searchCid || p.g("q") != g_searchQ) return;
+    g_searchRes = parseMsgs(p.records, 1);
+    g_searchMore = p.g("more") == "1";
+    g_searchLoaded = true;
+    invalidateCards();
+}
+
+bool onMessagePacket(Pkt& p) {
+    if (p.type == "msg") onMsg(p);
+    else if (p.type == "msg_update") onMsgUpdate(p);
+    else if (p.type == "msg_del") onMsgDel(p);
+    else if (p.type == "history") onHistory(p);
+    else if (p.type == "pins") onPins(p);
+    else if (p.type == "search") onSearch(p);
+    else return false;
+    return true;
+}

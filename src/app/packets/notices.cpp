@@ -1,0 +1,207 @@
+// What ends up in a dialog or a notice: moderation, lists of the server settings, reports, ads, updates.
+#include "app/packets/dispatcher.h"
+
+#include <climits>
+
+#include "base/text.h"
+#include "messages/notices.h"
+#include "modals/ad.h"
+#include "modals/stack.h"
+#include "net/session.h"
+#include "settings/settings.h"
+#include "store/account.h"
+#include "store/records.h"
+#include "ui/ui.h"
+
+// ---- removed, banned, warned ----
+
+static std::wstring banEnd(long long seconds) {
+    std::wstring when;
+    if (seconds > 0 && seconds < LLONG_MAX / 1000) when = fmtTime(seconds * 1000, true);
+    return when.empty() ? L"The ban doesn't end." : L"The ban ends " + when + L".";
+}
+
+static void onKicked(const Pkt& p) {
+    bool banned = p.g("ban") == "1";
+    std::wstring text = p.g("reason").empty() ? L"No reason was given." : L"Reason: " + W(p.g("reason"));
+    if (banned) text += L"\n" + banEnd(toI(p.g("exp")));
+
+    // It takes the place of every open dialog but one: terms that must be accepted come back afterwards.
+    bool terms = g_mo.kind == Mo::Terms && g_mo.variant == 2;
+    if (terms) openSubModal(Mo::Confirm);
+    else openModal(Mo::Confirm);
+    g_mo.title = (banned ? L"You were banned from " : L"You were removed from ") + W(p.g("name"));
+    g_mo.body = text;
+    g_mo.button = L"OK";
+    g_mo.onConfirm = closeModal;
+    g_mo.okOnly = true;
+}
+
+static void onModNotice(const Pkt& p) {
+    long long id = toI(p.g("id"));
+    std::wstring title = W(p.g("title")), body = W(p.g("body"));
+    openSubModal(Mo::Confirm); // over another notice, too: each must be seen
+    g_mo.title = title;
+    g_mo.body = body;
+    g_mo.button = L"OK";
+    g_mo.onConfirm = [id] {
+        g_net.send(Pkt{"notice_seen", {}}.s("id", id));
+        closeModal();
+    };
+    g_mo.okOnly = true;
+    g_myRepAsked = 0;
+    if (!appActive()) deskToast(title, L"", body.substr(0, 200), 0, 0, 0, false);
+}
+
+// ---- lists of the server settings ----
+
+static void onAudit(const Pkt& p) {
+    ModalState* settings = findModal(Mo::ServerSettings);
+    if (!settings || settings->tab != SERVER_PAGE_AUDIT) return;
+    if (toI(p.g("before")) == 0) settings->rows.clear();
+    if (!p.records.empty()) settings->rows.insert(settings->rows.end(), p.records.begin() + 1, p.records.end());
+    settings->loading = false;
+    settings->rowsMore = p.g("more") == "1";
+    repaint();
+}
+
+static void onRows(const Pkt& p) {
+    ModalState* settings = findModal(Mo::ServerSettings);
+    if (!settings) return;
+    settings->rows.clear();
+    if (!p.records.empty()) settings->rows.assign(p.records.begin() + 1, p.records.end());
+    settings->loading = false;
+    repaint();
+}
+
+// The security code that a confirmation asks for.
+static void onActionCode(const std::string& mode) {
+    if (ModalState* question = findModal(Mo::Confirm)) {
+        question->codeState = mode == "none" ? 2 : mode == "email" ? 1 : 0;
+        question->loading = false;
+    }
+    if (mode == "email") toast(L"Code sent", L"Check your email for a 6-digit code.", GREEN, Ic::Mail, 3500);
+    repaint();
+}
+
+// ---- my reports and my data ----
+
+static void onReportOk(long long id) {
+    g_myRepAsked = 0;
+    ModalState* report = findModal(Mo::Report);
+    if (!report) return;
+    report->reportSent = 1;
+    report->reportId = id;
+    report->loading = false;
+    repaint();
+}
+
+static void onReportUpdate(const Pkt& p) {
+    for (const Rec& rec : p.records)
+        toast(L"Your report was reviewed", W(rg(rec, "text")) + L" (" + W(rg(rec, "label")) + L")", C.accent, Ic::Flag,
+              8000);
+    g_myRepAsked = 0;
+    repaint();
+}
+
+static void onReportsMine(const Pkt& p) {
+    g_myReports.clear();
+    g_myNotices.clear();
+    for (const Rec& rec : p.records) (rg(rec, "k") == "nt" ? g_myNotices : g_myReports).push_back(rec);
+    repaint();
+}
+
+// ---- ads that earn Quor+ ----
+
+static void onAd(const Pkt& p) {
+    AdState ad;
+    ad.token = p.g("token");
+    ad.title = p.g("title");
+    ad.link = p.g("link");
+    ad.secs = (int)std::clamp<long long>(toI(p.g("secs")), 5, INT_MAX);
+    ad.house = p.g("house") == "1";
+    if (isWebAddress(p.g("web"))) ad.web = p.g("web"); // any other runs as an ad with a picture
+    ad.pic.reset(bitmapFromBytes(p.g("img")));
+    ad.capId = p.g("cap_id");
+    ad.capPic.reset(bitmapFromBytes(p.g("cap")));
+    ad.openedAt = GetTickCount();
+
+    g_ad = std::move(ad);
+    g_adWeb = {};
+    adWebStart(W(g_ad.web));
+    openModal(Mo::Ad);
+    g_focusField = -1;
+    fset(FIELD_AD_CAPTCHA, L"");
+}
+
+static void onAdCaptcha(const Pkt& p) {
+    g_ad.claiming = false;
+    g_ad.capPic.reset(bitmapFromBytes(p.g("cap")));
+    g_ad.msg = W(p.g("msg"));
+    fset(FIELD_AD_CAPTCHA, L"");
+    repaint();
+}
+
+static void onAdDone(const Pkt& p) {
+    g_ad = {};
+    closeModal();
+    if (p.g("granted") == "1")
+        toast(L"Quor+ is on for 24 hours", L"Thanks for supporting Quorvel!", VIOLET, Ic::Check, 6000);
+    else toast(L"1 of 2 ads watched", L"Watch one more to unlock Quor+ for 24 hours.", C.accent, Ic::Info, 6000);
+    g_me.adProgress = (int)toI(p.g("progress"));
+    if (!p.g("next").empty()) g_me.adNext = toI(p.g("next"));
+    g_settingsTab = PAGE_PLUS;
+    openModal(Mo::Settings);
+}
+
+bool onNoticePacket(Pkt& p) {
+    if (p.type == "kicked") {
+        onKicked(p);
+    } else if (p.type == "mod_notice") {
+        onModNotice(p);
+    } else if (p.type == "audit") {
+        onAudit(p);
+    } else if (p.type == "bans" || p.type == "invites") {
+        onRows(p);
+    } else if (p.type == "action_code") {
+        onActionCode(p.g("mode"));
+    } else if (p.type == "report_ok") {
+        onReportOk(toI(p.g("id")));
+    } else if (p.type == "report_update") {
+        onReportUpdate(p);
+    } else if (p.type == "reports_mine") {
+        onReportsMine(p);
+    } else if (p.type == "export_data") {
+        closeModal();
+        saveExport(p.g("text"), L"quorvel-data-export.txt");
+    } else if (p.type == "ad") {
+        onAd(p);
+    } else if (p.type == "ad_captcha") {
+        onAdCaptcha(p);
+    } else if (p.type == "ad_done") {
+        onAdDone(p);
+    } else if (p.type == "update") {
+        readUpdateFields(p);
+        repaint();
+    } else {
+        return p.type == "upd_data"; // parts of an installer: updates are installed by the user
+    }
+    return true;
+}
+
+void readUpdateFields(const Pkt& p) {
+    int build = (int)std::min<long long>(toI(p.g("uv")), INT_MAX);
+    std::string url = p.g("uurl");
+    if (build <= CLIENT_BUILD || p.g("uos").empty() || !url.starts_with("https://") || !isWebAddress(url)) return;
+    if (build != g_upd.build) g_upd = {};
+    g_upd.build = build;
+    g_upd.url = url;
+    g_upd.size = toI(p.g("us"));
+    g_upd.hash = p.g("uh");
+    g_upd.notes = W(p.g("un"));
+    g_upd.requiredFrom = toI(p.g("uf"));
+    g_upd.required = p.g("req") == "1";
+    if (!g_upd.required) return;
+    if (g_mo.kind != Mo::Update) openModal(Mo::Update);
+    g_mo.variant = 1;
+}

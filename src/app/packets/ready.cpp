@@ -1,0 +1,118 @@
+// "ready": everything that the account sees, after a sign-in and after each lost connection. It replaces the records
+// and brings the user back to where he was.
+#include "app/packets/dispatcher.h"
+
+#include "app/session.h"
+#include "auth/screens.h"
+#include "base/text.h"
+#include "messages/composer/kept.h"
+#include "messages/view/list.h"
+#include "modals/stack.h"
+#include "net/session.h"
+#include "servers/invitelink.h"
+#include "servers/navigation.h"
+#include "servers/order.h"
+#include "servers/presence.h"
+#include "settings/gamemode.h"
+#include "store/account.h"
+#include "store/prefs.h"
+#include "store/records.h"
+#include "store/screen.h"
+#include "ui/ui.h"
+#include "voice/calls.h"
+#include "voice/share.h"
+
+static void tellSaferShare() {
+    if (!g_shareSafeNote) return;
+    toast(L"Screen share switched to a safer mode",
+          g_shareSafeNote == 2 ? L"Quorvel closed during screen share last time, so it now uses Windows' own video "
+                                 L"encoder. Change it in Settings > Voice & video."
+                               : L"Quorvel closed during screen share last time, so it now uses the compatible (JPEG) "
+                                 L"mode. Change it in Settings > Voice & video.",
+          AMBER, Ic::Monitor, 12000);
+    g_shareSafeNote = 0;
+}
+
+// The service tells what is unread, but not how much of it is for me: what was counted before still counts, and in a
+// conversation there is at least one.
+static void keepMentions(const std::map<long long, int>& before) {
+    const Channel& open = channelOf(g_selChan);
+    const bool readable = open.kind == CH_TEXT || open.kind == CH_DM;
+    if (!appActive() && readable && open.last > open.ack) g_unread.insert(g_selChan);
+    for (long long cid : g_unread) {
+        const Channel& c = channelOf(cid);
+        int count = std::max(lookUp(before, cid), c.kind == CH_DM && c.req != 1 ? 1 : 0);
+        if (count) g_mentions[cid] = count;
+    }
+}
+
+static void replaceRecords(const Pkt& p) {
+    const std::map<long long, int> mentions = g_mentions;
+    resetData();
+    g_syncing = true;
+    for (const Rec& rec : p.records) applyRec(rec);
+    g_syncing = false;
+    keepMentions(mentions);
+}
+
+static void applyGameStatus() {
+    std::string wanted = gameModeStatus();
+    if (!g_prefs.game || wanted.empty() || g_me.status == wanted) return;
+    g_me.status = wanted;
+    g_net.send(Pkt{"presence", {}}.s("status", g_me.status).s("custom", g_me.custom));
+}
+
+// `again`: the main window was open all the time, so the home view may be what the user had chosen.
+static void restoreSelection(long long gid, long long cid, bool again) {
+    bool known = g_channels.count(cid) && channelOf(cid).kind != CH_VOICE;
+    std::vector<long long> guilds = orderedGuilds();
+    if (g_guilds.count(gid)) {
+        g_selGuild = gid;
+        selectChannel(known ? cid : firstChannel(gid));
+    } else if (known) {
+        g_selGuild = 0;
+        selectChannel(cid);
+    } else if (!guilds.empty() && !(again && !gid)) {
+        selectGuild(guilds.front());
+    } else {
+        selectGuild(0);
+    }
+}
+
+static void rejoinVoice(long long cid) {
+    if (!cid) return;
+    localVoiceCleanup(false);
+    if (!g_channels.count(cid)) return;
+    g_quietJoin = cid;
+    joinVoice(cid, false);
+}
+
+void onReady(const Pkt& p) {
+    sendCrashReport();
+    if (g_tosNeed && g_mo.kind == Mo::None) {
+        openModal(Mo::Terms);
+        g_mo.variant = 2;
+    }
+    tellSaferShare();
+
+    long long gid = g_selGuild, cid = g_selChan, voice = g_myVoice;
+    bool again = g_scr == Scr::Main;
+    int focus = g_focusField;
+    long long reading = again ? messageInView(cid) : 0;
+    replaceRecords(p);
+    applyTheme(); // own colours belong to Quor+
+    goScreen(Scr::Main);
+    if (!g_pendingInvite.empty()) g_late.push_back(tryPendingInvite);
+    sendKeptStatus();
+    applyGameStatus();
+
+    keptConnectionLost();
+    restoreSelection(gid, cid, again);
+    keptAskHistory();
+    if (reading && g_selChan == cid) jumpTo(cid, reading);
+    if (again) g_focusField = focus; // who types into another field goes on there
+    rejoinVoice(voice);
+    if (g_hwnd) SetWindowTextW(g_hwnd, (L"Quorvel - " + W(g_me.display)).c_str());
+    resumeRequests();
+    invalidateCards();
+}

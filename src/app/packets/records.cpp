@@ -1,0 +1,94 @@
+// Records that come, change and go after the sign-in, and who is typing.
+#include "app/packets/dispatcher.h"
+
+#include <ctime>
+
+#include "base/text.h"
+#include "servers/navigation.h"
+#include "servers/order.h"
+#include "store/messages.h"
+#include "ui/theme.h"
+#include "ui/window.h"
+#include "voice/calls.h"
+
+static const uint32_t TYPING_SHOWN = 6000;
+
+static void applyFrom(const Pkt& p, size_t first) {
+    for (size_t i = first; i < p.records.size(); i++) applyRec(p.records[i]);
+}
+
+static void changed() {
+    invalidateCards();
+    repaint();
+}
+
+static void onSync(const Pkt& p) {
+    bool before = g_me.plusUntil > time(nullptr);
+    applyFrom(p, 0);
+    if (before != (g_me.plusUntil > time(nullptr))) { // own colours belong to Quor+
+        applyTheme();
+        themeChanged();
+    }
+    changed();
+}
+
+// Everything about one server, in place of what was known of it.
+static void onGuild(const Pkt& p) {
+    long long gid = toI(p.g("gid"));
+    std::set<long long> old, now, talking;
+    for (const auto& [cid, channel] : g_channels)
+        if (channel.gid == gid && channel.kind != CH_DM) old.insert(cid);
+    for (size_t i = 1; i < p.records.size(); i++) {
+        const Rec& rec = p.records[i];
+        if (rg(rec, "k") == "c") now.insert(toI(rg(rec, "cid")));
+        if (rg(rec, "k") == "v") talking.insert(toI(rg(rec, "uid")));
+    }
+
+    std::erase_if(g_roles, [gid](const auto& role) { return role.second.gid == gid; });
+    g_members.erase(gid);
+    // Who is still there keeps the old entry until the new one comes: otherwise all of them would seem to join.
+    std::erase_if(g_voice, [&](const auto& v) { return old.count(v.second.cid) && !talking.count(v.first); });
+    for (long long cid : old) {
+        if (now.count(cid)) continue;
+        g_channels.erase(cid);
+        g_chan.erase(cid);
+        g_unread.erase(cid);
+        g_mentions.erase(cid);
+    }
+    applyFrom(p, 1);
+
+    if (old.count(g_myVoice) && !now.count(g_myVoice)) localVoiceCleanup(true);
+    if (g_selGuild == gid && g_selChan && !g_channels.count(g_selChan)) {
+        g_selChan = 0;
+        selectChannel(firstChannel(gid));
+    }
+    changed();
+}
+
+static void onTyping(const Pkt& p) {
+    g_typing[toI(p.g("cid"))][toI(p.g("uid"))] = GetTickCount() + TYPING_SHOWN;
+    if (g_hwnd) SetTimer(g_hwnd, TIMER_TYPING, 500, nullptr);
+    repaint();
+}
+
+bool onRecordPacket(Pkt& p) {
+    if (p.type == "sync") {
+        onSync(p);
+    } else if (p.type == "vs") {
+        applyFrom(p, 0);
+        changed();
+    } else if (p.type == "remove") {
+        for (const Rec& rec : p.records) removeRecord(rec);
+        changed();
+    } else if (p.type == "guild") {
+        onGuild(p);
+    } else if (p.type == "guild_order") {
+        g_guildOrder = csvToIds(p.g("order"));
+        repaint();
+    } else if (p.type == "typing") {
+        onTyping(p);
+    } else {
+        return false;
+    }
+    return true;
+}

@@ -1,0 +1,318 @@
+// Answers to requests. "ctx" names the request; two tables say what its success and its refusal do.
+#include "app/packets/dispatcher.h"
+
+#include "app/roof.h"
+#include "auth/captcha.h"
+#include "auth/screens.h"
+#include "base/text.h"
+#include "messages/composer/gifpanel.h"
+#include "messages/composer/kept.h"
+#include "messages/composer/send.h"
+#include "messages/composer/upload.h"
+#include "messages/view/pins.h"
+#include "messages/view/search.h"
+#include "modals/ad.h"
+#include "modals/stack.h"
+#include "net/session.h"
+#include "plugins/plugins.h"
+#include "servers/actions.h"
+#include "servers/navigation.h"
+#include "settings/settings.h"
+#include "store/account.h"
+#include "store/caches.h"
+#include "store/screen.h"
+#include "ui/ui.h"
+#include "voice/calls.h"
+#include "voice/share.h"
+
+using Effect = void (*)(const Pkt& p, const std::wstring& text);
+using Effects = std::map<std::string, Effect>;
+
+// ---- tools ----
+
+static void doneToast(const std::wstring& text, unsigned ms) { toast(text, L"", GREEN, Ic::Check, ms); }
+
+static void settingsLine(const std::wstring& text, bool bad) {
+    g_settingsMsg = text;
+    g_settingsMsgBad = bad;
+}
+
+// ---- what a success does ----
+
+static void okModeration(const Pkt&, const std::wstring&) {
+    if (g_mo.kind == Mo::Moderation) closeModal();
+}
+
+static void okSettings(const Pkt&, const std::wstring& text) { settingsLine(text, false); }
+
+static void okEmail(const Pkt& p, const std::wstring& text) {
+    g_me.email = p.g("email");
+    g_emailPending.clear();
+    clearFields({FIELD_NEW_EMAIL, FIELD_EMAIL_PASSWORD, FIELD_ACCOUNT_CODE, FIELD_EMAIL_CODE});
+    settingsLine(text, false);
+}
+
+static void okPassword(const Pkt&, const std::wstring& text) {
+    clearFields({FIELD_OLD_PASSWORD, FIELD_NEW_PASSWORD, FIELD_NEW_PASSWORD2, FIELD_ACCOUNT_CODE});
+    settingsLine(text, false);
+}
+
+static void okProfile(const Pkt& p, const std::wstring& text) {
+    g_me.bio = p.g("bio");
+    g_me.pronouns = p.g("pronouns");
+    g_me.banner = (int)toI(p.g("banner"));
+    if (!p.g("display").empty()) g_me.display = p.g("display");
+    fset(FIELD_DISPLAY_NAME, W(g_me.display));
+    fset(FIELD_PRONOUNS, W(g_me.pronouns));
+    fset(FIELD_BIO, W(g_me.bio));
+    settingsLine(text, false);
+}
+
+// Whoever did not wait for the answer may have opened another dialog.
+static void okNewGuild(const Pkt& p, const std::wstring&) {
+    if (g_mo.kind == Mo::AddServer) closeModal();
+    selectGuild(toI(p.g("gid")));
+}
+
+static void okNewChannel(const Pkt& p, const std::wstring&) {
+    if (g_mo.kind == Mo::CreateChannel) closeModal();
+    if (p.g("type") == "text") selectChannel(toI(p.g("cid")));
+}
+
+static void okChannel(const Pkt&, const std::wstring& text) {
+    bool open = g_mo.kind == Mo::ChannelSettings;
+    settingsLine(open ? L"" : text, false);
+    if (open) doneToast(text, 2200);
+}
+
+static void okChannelPerms(const Pkt&, const std::wstring& text) { doneToast(text, 2200); }
+
+static void okDm(const Pkt& p, const std::wstring&) {
+    long long cid = toI(p.g("cid"));
+    g_selGuild = 0;
+    selectChannel(cid);
+    auto waiting = g_pendingDm.find(channelOf(cid).peer);
+    if (waiting != g_pendingDm.end()) {
+        std::string text = waiting->second;
+        g_pendingDm.erase(waiting);
+        sendMessageText(cid, text);
+    }
+    if (p.g("call") == "1") joinVoice(cid, false);
+}
+
+static void okFriend(const Pkt&, const std::wstring&) { fset(FIELD_ADD_FRIEND, L""); }
+
+static void okInviteGone(const Pkt&, const std::wstring&) {
+    if (const ModalState* settings = findModal(Mo::ServerSettings))
+        g_net.send(Pkt{"invites_get", {}}.s("gid", settings->target));
+}
+
+// The role's record may come later: the minus tells the page to wait for it.
+static void okNewRole(const Pkt& p, const std::wstring&) {
+    if (ModalState* settings = findModal(Mo::ServerSettings)) settings->roleSel = -toI(p.g("rid"));
+}
+
+static void okTransfer(const Pkt&, const std::wstring&) {
+    if (g_mo.kind == Mo::Confirm) closeModal();
+}
+
+static void okNewPassword(const Pkt&, const std::wstring& text) {
+    // The sign-in form still holds the password that did not work.
+    clearFields({FIELD_FORGOT_CODE, FIELD_FORGOT_PASSWORD, FIELD_FORGOT_PASSWORD2, FIELD_LOGIN_PASSWORD});
+    g_forgotStage = 0;
+    goScreen(Scr::SignIn);
+    g_formInfo = text;
+}
+
+static const Effects& successes() {
+    static const Effects table = {
+        {"ban", okModeration},         {"ban_appeal", okModeration},      {"kick", okModeration},
+        {"member_mute", okModeration}, {"change_email", okEmail},         {"change_password", okPassword},
+        {"profile", okProfile},        {"guild_update", okSettings},      {"role_update", okSettings},
+        {"guild_create", okNewGuild},  {"guild_join", okNewGuild},        {"channel_create", okNewChannel},
+        {"channel_update", okChannel}, {"channel_perms", okChannelPerms}, {"dm_open", okDm},
+        {"friend_add", okFriend},      {"invite_delete", okInviteGone},   {"role_create", okNewRole},
+        {"transfer", okTransfer},      {"pw_reset", okNewPassword},
+    };
+    return table;
+}
+
+// Their text already stands somewhere, or nobody needs it.
+static bool showsItself(const std::string& ctx) {
+    static const std::set<std::string> quiet = {"channel_perms",  "change_password", "change_email",
+                                                "profile",        "guild_update",    "role_update",
+                                                "channel_update", "role_create",     "pw_reset"};
+    return quiet.count(ctx);
+}
+
+// ---- what a refusal does, in place of the usual ----
+
+static void formError(const std::wstring& text) {
+    g_busy = false;
+    g_formErr = text;
+    g_formInfo.clear();
+    repaint();
+}
+
+static void noSignIn(const Pkt&, const std::wstring& text) {
+    requestCaptcha(); // an answered one is spent
+    formError(text);
+}
+
+static void noCode(const Pkt&, const std::wstring& text) { formError(text); }
+
+// The ticket has run out when the service says so.
+static void backToSignIn(const std::wstring& text, const wchar_t* sign) {
+    formError(text);
+    if (text.find(sign) == std::wstring::npos) return;
+    goScreen(Scr::SignIn);
+    g_formErr = text;
+}
+
+static void noSecondFactor(const Pkt&, const std::wstring& text) { backToSignIn(text, L"again"); }
+static void noEmailCode(const Pkt&, const std::wstring& text) { backToSignIn(text, L"Sign in again"); }
+static void noResume(const Pkt&, const std::wstring& text) { signedOut(text); }
+
+static void noMaintenance(const Pkt&, const std::wstring&) {
+    g_mt.phase = MAINT_ON;
+    g_mt.bypass = false;
+    g_busy = false;
+    goScreen(Scr::Maintenance);
+}
+
+static void noUpdate(const Pkt&, const std::wstring&) {
+    g_upd.required = true;
+    if (g_mo.kind != Mo::Update) openModal(Mo::Update);
+    g_mo.variant = 1;
+    g_busy = false;
+    repaint();
+}
+
+static void noAd(const Pkt&, const std::wstring& text) {
+    g_ad.claiming = false;
+    if (g_mo.kind == Mo::Settings) settingsLine(text, true);
+    else toastErr(text);
+    repaint();
+}
+
+static void noAdReward(const Pkt&, const std::wstring& text) {
+    g_ad.claiming = false;
+    g_ad.msg = text;
+    if (text.find(L"expired") != std::wstring::npos) {
+        g_ad = {};
+        if (g_mo.kind == Mo::Ad) closeModal();
+        toastErr(text);
+    }
+    repaint();
+}
+
+static void noGifs(const Pkt&, const std::wstring& text) {
+    g_gifLoading = false;
+    g_gifErr = text;
+    for (Overlay* popup : g_overlays) InvalidateRect(popup->hwnd, nullptr, FALSE);
+}
+
+static void noUpload(const Pkt&, const std::wstring& text) {
+    if (g_up.active) {
+        uploadFail(text);
+        return;
+    }
+    g_small.clear();
+    toastErr(text);
+}
+
+static const Effects& refusals() {
+    static const Effects table = {
+        {"resume", noResume},
+        {"login", noSignIn},
+        {"register", noSignIn},
+        {"login2fa", noSecondFactor},
+        {"verify_email", noEmailCode},
+        {"resend_code", noCode},
+        {"pw_reset_begin", noCode},
+        {"pw_reset", noCode},
+        {"maint", noMaintenance},
+        {"update", noUpdate},
+        {"ad_start", noAd},
+        {"ad_finish", noAdReward},
+        {"gif_search", noGifs},
+        {"upload", noUpload},
+        {"upload_begin", noUpload},
+        {"upload_chunk", noUpload},
+    };
+    return table;
+}
+
+// ---- what a refusal does before the usual: whatever waited for a success stops waiting ----
+
+static void stopShare(const Pkt&, const std::wstring&) {
+    if (g_streaming) stopStream();
+}
+
+static void stopWatch(const Pkt&, const std::wstring&) { g_watching = 0; }
+
+// A voice channel is selected at once and joined later: the selection goes back.
+static void notInVoice(const Pkt&, const std::wstring&) {
+    g_quietJoin = 0;
+    if (channelOf(g_selChan).kind == CH_VOICE) g_selChan = g_myVoice;
+}
+
+static void noDm(const Pkt&, const std::wstring&) { g_pendingDm.clear(); }
+static void noMemberRoles(const Pkt&, const std::wstring&) { forgetRoleClicks(); }
+
+static void noPins(const Pkt&, const std::wstring&) {
+    g_pinsLoaded = true;
+    invalidateCards();
+}
+
+static void noSearch(const Pkt&, const std::wstring&) {
+    g_searchLoaded = true;
+    invalidateCards();
+}
+
+static const Effects& giveUps() {
+    static const Effects table = {
+        {"stream_start", stopShare},     {"stream_watch", stopWatch}, {"voice_join", notInVoice}, {"dm_open", noDm},
+        {"member_roles", noMemberRoles}, {"pins_get", noPins},        {"msg_search", noSearch},
+    };
+    return table;
+}
+
+// ---- routing ----
+
+static bool run(const Effects& effects, const Pkt& p, const std::wstring& text) {
+    auto effect = effects.find(p.g("ctx"));
+    if (effect == effects.end()) return false;
+    effect->second(p, text);
+    return true;
+}
+
+static void onOk(const Pkt& p, const std::wstring& text) {
+    run(successes(), p, text);
+    if (!text.empty() && !showsItself(p.g("ctx"))) doneToast(text, 2600);
+    repaint();
+}
+
+// The user sees a refusal where the request was made.
+static void onError(const Pkt& p, const std::wstring& text) {
+    if (run(refusals(), p, text)) return;
+    run(giveUps(), p, text);
+    if (g_mo.kind == Mo::None) {
+        toastErr(text);
+        return;
+    }
+    if (g_mo.kind == Mo::Settings || g_mo.kind == Mo::ServerSettings) settingsLine(text, true);
+    else g_mo.msg = text;
+    g_mo.loading = false;
+    repaint();
+}
+
+void onReply(Pkt& p) {
+    std::string ctx = p.g("ctx");
+    std::wstring text = W(p.g("msg"));
+    bool ok = p.type == "ok";
+    keptAnswered(ctx, ok); // before the plugins, which take the answers to their commands
+    if (plOnResult(ctx, ok, text)) return;
+    if (ok) onOk(p, text);
+    else onError(p, text);
+}

@@ -1,0 +1,107 @@
+// Being in a voice room, calls that come, and screens that are shared.
+#include "app/packets/dispatcher.h"
+
+#include "base/text.h"
+#include "messages/notices.h"
+#include "net/session.h"
+#include "store/records.h"
+#include "ui/ui.h"
+#include "voice/audio.h"
+#include "voice/calls.h"
+#include "voice/ring.h"
+#include "voice/share.h"
+
+static void startTransport(const std::string& token, const std::string& key) {
+    if (token.empty()) { // voice travels inside the session
+        g_udpv.stop();
+        return;
+    }
+    sockaddr_storage address;
+    socklen_t length = g_net.peer(address);
+    g_udpv.start(address, length, token, key);
+}
+
+// The answer to voice_join. After a lost connection it comes again for the room that I am in.
+static void onVoiceOk(const Pkt& p) {
+    long long cid = toI(p.g("cid"));
+    bool entered = cid != g_myVoice;
+    if (entered) g_voiceJoinedAt = GetTickCount();
+    g_myVoice = cid;
+    g_voiceSpeak = p.g("speak") == "1";
+    g_voiceCanStream = p.g("stream") != "0";
+    for (size_t i = 1; i < p.records.size(); i++) applyRec(p.records[i]);
+
+    g_audio.clearSpeakers();
+    g_audio.startPlayback();
+    g_audio.startCapture(true);
+    startTransport(p.g("utok"), p.g("ukey"));
+    if (entered && cid != g_quietJoin) g_audio.chime(CHIME_JOINED, false);
+    g_quietJoin = 0;
+
+    if (g_hwnd) SetTimer(g_hwnd, TIMER_VOICE, 120, nullptr);
+    closeRing();
+    if (!g_voiceSpeak)
+        toast(L"You can listen but not speak", L"You don't have the Speak permission in this channel.", AMBER,
+              Ic::MicOff, 4500);
+    repaint();
+}
+
+static void onVoiceKicked(const Pkt& p) {
+    long long cid = toI(p.g("cid"));
+    if (!g_myVoice || cid != g_myVoice) return;
+    g_voice.erase(g_me.id);
+    localVoiceCleanup(true);
+
+    std::string why = p.g("why");
+    if (why == "alone") {
+        toast(L"You left the call", L"Nobody else was in it for 3 minutes.", AMBER, Ic::PhoneOff, 8000);
+        if (!appActive())
+            deskToast(L"You left the call", L"",
+                      L"You were the only one in the call for 3 minutes, so Quorvel ended it for you.", 0, 0, cid,
+                      false);
+    } else if (why == "device") {
+        toast(L"Call moved to your other device",
+              L"You joined a call somewhere else with this account. One call at a time per account.", C.accent,
+              Ic::PhoneOff, 7000);
+    } else {
+        toast(L"Disconnected from voice", L"You no longer have access to that channel.", AMBER, Ic::PhoneOff, 4500);
+    }
+}
+
+static void onStreamEnd(long long uid) {
+    if (uid == g_watching) {
+        g_watching = 0;
+        g_stageFull = false;
+    }
+    dropDecoder(uid);
+    repaint();
+}
+
+static void onViewers(int count) {
+    if (g_streaming && count != g_viewers)
+        g_audio.chime(count > g_viewers ? CHIME_VIEWER_JOINED : CHIME_VIEWER_LEFT, false);
+    g_viewers = count;
+    repaint();
+}
+
+bool onVoicePacket(Pkt& p) {
+    long long cid = toI(p.g("cid")), uid = toI(p.g("uid"));
+    if (p.type == "voice_ok") {
+        onVoiceOk(p);
+    } else if (p.type == "voice_kicked") {
+        onVoiceKicked(p);
+    } else if (p.type == "ring") {
+        if (cid != g_myVoice) showRing(cid, uid);
+    } else if (p.type == "ring_end") {
+        if (cid == g_ringCid) closeRing();
+    } else if (p.type == "call_declined") {
+        toast(wname(uid) + L" declined the call", L"", AMBER, Ic::PhoneOff, 3000);
+    } else if (p.type == "stream_end") {
+        onStreamEnd(uid);
+    } else if (p.type == "stream_viewers") {
+        onViewers((int)toI(p.g("n")));
+    } else {
+        return false;
+    }
+    return true;
+}

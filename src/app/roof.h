@@ -1,0 +1,13 @@
+// The few things that a screen asks of the roof. The only header of app/ that a screen includes.
+// UI thread only.
+// Whatever else a screen needs stands on a floor below it.
+#pragma once
+#include <string>
+
+// Forgets the session and all that belonged to the account; the sign-in screen shows the message.
+void signedOut(const std::wstring& message);
+
+void restoreWindow();     // from the tray or the task bar, to the front
+void applyHotkeys();      // after a shortcut was changed
+void readMotionSetting(); // of the system and the preferences
+void trimMemory();

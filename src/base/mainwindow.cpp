@@ -1,0 +1,3 @@
+#include "base/mainwindow.h"
+
+HWND g_hwnd = nullptr;

@@ -1,0 +1,25 @@
+#include "base/secret.h"
+
+#include "base/text.h"
+#include "platform/platform.h"
+
+std::string loadSecret(const std::wstring& name) {
+    std::string blob;
+    if (!readFile(appDir() + L"\\" + name, blob) || blob.empty()) return "";
+    DATA_BLOB in{(DWORD)blob.size(), (BYTE*)blob.data()}, out;
+    if (!CryptUnprotectData(&in, nullptr, nullptr, nullptr, nullptr, CRYPTPROTECT_UI_FORBIDDEN, &out)) return "";
+    std::string secret((const char*)out.pbData, out.cbData);
+    explicit_bzero(out.pbData, out.cbData);
+    LocalFree(out.pbData);
+    return secret;
+}
+
+bool saveSecret(const std::wstring& name, const std::string& data) {
+    std::wstring path = appDir() + L"\\" + name;
+    if (data.empty()) return DeleteFileW(path.c_str());
+    DATA_BLOB in{(DWORD)data.size(), (BYTE*)data.data()}, out;
+    if (!CryptProtectData(&in, L"Quorvel", nullptr, nullptr, nullptr, CRYPTPROTECT_UI_FORBIDDEN, &out)) return false;
+    bool saved = writeFile(path, std::string((const char*)out.pbData, out.cbData));
+    LocalFree(out.pbData);
+    return saved;
+}

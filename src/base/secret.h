@@ -1,0 +1,8 @@
+// Files in the data folder that only this user can read.
+// The stored sign-in comes in, on the UI thread.
+// What lies on disk is sealed; it is of no use in another account or on another machine.
+#pragma once
+#include <string>
+
+std::string loadSecret(const std::wstring& name);                   // empty when there is none
+bool saveSecret(const std::wstring& name, const std::string& data); // empty data deletes the file

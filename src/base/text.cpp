@@ -1,0 +1,78 @@
+#include "base/text.h"
+
+#include <cerrno>
+#include <cstdlib>
+
+#include <unistd.h>
+
+#include "platform/platform.h"
+
+std::wstring W(const std::string& utf8) { return qv::wide(utf8); }
+std::string U(const std::wstring& text) { return qv::utf8(text); }
+
+long long toI(const std::string& s) {
+    errno = 0;
+    long long n = strtoll(s.c_str(), nullptr, 10);
+    return errno ? 0 : n;
+}
+
+std::string trim(const std::string& s) {
+    const char* blanks = " \t\r\n";
+    size_t begin = s.find_first_not_of(blanks);
+    if (begin == std::string::npos) return "";
+    return s.substr(begin, s.find_last_not_of(blanks) - begin + 1);
+}
+
+std::string lowerAscii(std::string s) {
+    for (char& c : s)
+        if (c >= 'A' && c <= 'Z') c += 'a' - 'A';
+    return s;
+}
+
+std::vector<std::string> splitOn(const std::string& text, char ch) {
+    std::vector<std::string> pieces;
+    if (text.empty()) return pieces;
+    size_t begin = 0;
+    for (size_t end; (end = text.find(ch, begin)) != std::string::npos; begin = end + 1)
+        pieces.push_back(text.substr(begin, end - begin));
+    pieces.push_back(text.substr(begin));
+    return pieces;
+}
+
+std::vector<long long> csvToIds(const std::string& s) {
+    std::vector<long long> ids;
+    for (const std::string& piece : splitOn(s, ','))
+        if (long long id = toI(piece)) ids.push_back(id);
+    return ids;
+}
+
+bool readFile(const std::wstring& path, std::string& out) {
+    FILE* file = _wfopen(path.c_str(), L"rb");
+    if (!file) return false;
+    std::string data;
+    char block[4096];
+    while (size_t n = fread(block, 1, sizeof block, file)) data.append(block, n);
+    bool complete = !ferror(file);
+    fclose(file);
+    if (complete) out = std::move(data);
+    return complete;
+}
+
+bool writeFile(const std::wstring& path, const std::string& data) {
+    std::wstring beside = path + L".tmp";
+    FILE* file = _wfopen(beside.c_str(), L"wb");
+    if (!file) return false;
+    bool written = fwrite(data.data(), 1, data.size(), file) == data.size() && !fflush(file) && !fsync(fileno(file));
+    if (fclose(file)) written = false;
+    if (written && MoveFileExW(beside.c_str(), path.c_str(), MOVEFILE_REPLACE_EXISTING)) return true;
+    DeleteFileW(beside.c_str());
+    return false;
+}
+
+std::wstring appDir() {
+    wchar_t parent[4096];
+    DWORD n = GetEnvironmentVariableW(L"APPDATA", parent, 4096);
+    std::wstring dir = n && n < 4096 ? std::wstring(parent, n) + L"\\Quorvel" : L"Quorvel";
+    CreateDirectoryW(dir.c_str(), nullptr);
+    return dir;
+}

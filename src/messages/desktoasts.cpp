@@ -1,0 +1,210 @@
+// The notices in the corner of the screen, which also show while the client is hidden. Each record of g_desk owns one
+// popup: they come and go together, the record first.
+#include "app/roof.h"
+#include "base/text.h"
+#include "messages/notices.h"
+#include "store/records.h"
+#include "ui/people.h"
+#include "ui/ui.h"
+#include "voice/ring.h"
+
+std::deque<DeskToast> g_desk;
+
+constexpr size_t MOST = 4; // at a time
+constexpr int SLIDES = 300, FADES = 240;
+constexpr int WIDTH = 358, TEXT_LEFT_EDGE = 68, TEXT_WIDTH = WIDTH - 84;
+
+static int ageOf(const DeskToast& d) { return (int)(ptick() - d.born); }
+
+// It comes or goes and needs every frame. In between those of the timer do, which show a picture that has arrived.
+static bool moves(const DeskToast& d) {
+    constexpr int TICK = 150; // so that the fade is not missed between two ticks of the timer
+    int age = ageOf(d);
+    return age <= SLIDES || age > d.life - TICK;
+}
+
+// ---- actions ----
+
+static void dismiss(unsigned born) {
+    for (DeskToast& d : g_desk)
+        if (d.born == born) d.life = std::min(d.life, ageOf(d));
+}
+
+static void dropToast(size_t i) {
+    Overlay* popup = g_desk[i].overlay;
+    g_desk.erase(g_desk.begin() + i);
+    destroyOverlay(popup);
+}
+
+// ---- drawing ----
+
+static void paintHeader(int width, unsigned born) {
+    int left = px(14), top = px(13), side = px(18);
+    fillR({left, top, left + side, top + side}, 5 * g_dpi, C.accent);
+    icon(Ic::MessageSquare, left + 3 * g_dpi, top + 3 * g_dpi, 12 * g_dpi, WHITE);
+    txt(L"Quorvel", {px(40), top, width, top + side}, F[FONT_LABEL], C.textDim);
+    txt(L"now", {px(48) + textSize(F[FONT_LABEL], L"Quorvel"), top, width, top + side}, F[FONT_CAPTION], C.textMuted);
+    int size = px(26), x = width - px(36), y = px(9);
+    iconButton(
+        {x, y, x + size, y + size}, Ic::X, [born] { dismiss(born); }, false, 0, L"", 13);
+}
+
+static void paintServerMark(long long gid, int x, int y) {
+    const Guild& guild = guildOf(gid);
+    int frame = px(2), side = px(18);
+    fillR({x - frame, y - frame, x + side + frame, y + side + frame}, 7 * g_dpi, C.raised);
+    if (Gdiplus::Bitmap* picture = imageFor(guild.icon)) {
+        drawImageShape(picture, x, y, side, 5 * g_dpi);
+        return;
+    }
+    fillR({x, y, x + side, y + side}, 5 * g_dpi, mix(C.raised, C.text, 0.16f));
+    txt(initials(W(guild.name)), {x, y, x + side, y + side}, F[FONT_TAG], C.text, TEXT_CENTRE);
+}
+
+static void paintPicture(const DeskToast& d) {
+    int x = px(14), y = px(42), size = px(42);
+    if (d.uid) {
+        avatar(x, y, size, d.uid, wname(d.uid));
+    } else {
+        fillCircle(x + size / 2.0f, y + size / 2.0f, size / 2.0f, soft(C.raised, C.accent, 0.25f));
+        icon(Ic::Info, x + 11 * g_dpi, y + 11 * g_dpi, 20 * g_dpi, C.accent);
+    }
+    if (g_guilds.count(d.gid)) paintServerMark(d.gid, x + px(26), y + px(26));
+}
+
+static void paintText(const DeskToast& d, const RECT& client) {
+    int left = px(TEXT_LEFT_EDGE), right = client.right - px(16), y = px(40);
+    txt(d.title, {left, y, right, y + px(20)}, F[FONT_BODY_STRONG], C.text);
+    y += px(20);
+    if (!d.context.empty()) {
+        txt(d.context, {left, y, right, y + px(18)}, F[FONT_SMALL], C.textMuted);
+        y += px(18);
+    }
+    y += px(4);
+    int bottom = std::min<int>(y + px(60), client.bottom - px(d.call ? 60 : 12));
+    txt(d.body, {left, y, right, bottom}, F[FONT_SMALL], C.textDim, DT_WORDBREAK | DT_EDITCONTROL | DT_END_ELLIPSIS);
+}
+
+static void callButton(const RECT& r, const std::wstring& label, Ic ic, COLORREF colour,
+                       std::function<void()> onClick) {
+    int text = textSize(F[FONT_BUTTON], label), mark = px(18), gap = px(8),
+        x = (r.left + r.right - mark - gap - text) / 2;
+    fillR(r, 9 * g_dpi, mix(colour, WHITE, 0.12f * hovT(r)));
+    icon(ic, x, (r.top + r.bottom - mark) / 2.0f, mark, WHITE);
+    txt(label, {x + mark + gap, r.top, r.right, r.bottom}, F[FONT_BUTTON], WHITE);
+    hit(r, std::move(onClick));
+}
+
+static void paintCallButtons(const DeskToast& d, const RECT& client) {
+    int side = px(14), gap = px(8), bottom = client.bottom - px(16), top = bottom - px(38);
+    int width = (client.right - 2 * side - gap) / 2;
+    callButton({side, top, side + width, bottom}, L"Accept", Ic::Phone, GREEN, [born = d.born, cid = d.cid] {
+        restoreWindow();
+        dismiss(born);
+        answerCall(cid);
+    });
+    callButton({client.right - side - width, top, client.right - side, bottom}, L"Decline", Ic::PhoneOff, RED,
+               [born = d.born, cid = d.cid] {
+                   dismiss(born);
+                   declineCall(cid);
+               });
+}
+
+static void paintDeskToast(unsigned born, const RECT& client) {
+    auto found = std::find_if(g_desk.begin(), g_desk.end(), [=](const DeskToast& d) { return d.born == born; });
+    if (found == g_desk.end()) return;
+    const DeskToast& d = *found;
+    strokeR(client, 11 * g_dpi, C.border);
+    if (d.call) hit(client); // only its buttons act
+    else
+        hit(client, [born, cid = d.cid] {
+            dismiss(born);
+            openChannel(cid);
+        });
+    paintPicture(d);
+    paintText(d, client);
+    if (d.call) paintCallButtons(d, client);
+    paintHeader(client.right, born);
+    g_animating |= moves(d);
+    placeDeskToasts();
+}
+
+// ---- coming and going ----
+
+static int bodyHeight(const std::wstring& text) {
+    int line = lineHeight(F[FONT_SMALL]);
+    return std::min(measureTextH(text, F[FONT_SMALL], px(TEXT_WIDTH)), px(60) / line * line);
+}
+
+void deskToast(const std::wstring& title, const std::wstring& context, const std::wstring& body, long long uid,
+               long long gid, long long cid, bool call) {
+    constexpr int OFF_SCREEN = -3000; // until it is placed
+    while (g_desk.size() >= MOST) dropToast(0);
+    DeskToast d;
+    d.born = ptick();
+    for (const DeskToast& other : g_desk) d.born += other.born == d.born;
+    d.life = call ? 15000 : 6500;
+    d.cid = cid;
+    d.uid = uid;
+    d.gid = gid;
+    d.title = title;
+    d.context = context;
+    d.body = body;
+    d.call = call;
+
+    int h = px(42) + px(20) + px(16) + (call ? px(52) : 0) + (context.empty() ? 0 : px(18));
+    if (!body.empty()) h += px(4) + bodyHeight(body);
+    h = std::max(h, px(42) + px(42) + px(14)); // room for the picture
+    g_overlayDesktop = true;
+    d.overlay = createOverlay(OV_NOTICE | (call ? OV_CALL : 0), OFF_SCREEN, OFF_SCREEN, px(WIDTH), h,
+                              [born = d.born](RECT client) { paintDeskToast(born, client); });
+    g_overlayDesktop = false;
+    g_desk.push_back(std::move(d));
+    SetTimer(g_hwnd, TIMER_DESK, 100, nullptr);
+    layoutDeskToasts();
+}
+
+void layoutDeskToasts() {
+    constexpr int SETTLES = 500, STAYS = 1500; // a mouse that happens to be there does not count at first
+    POINT mouse;
+    GetCursorPos(&mouse);
+    for (size_t i = g_desk.size(); i-- > 0;) {
+        DeskToast& d = g_desk[i];
+        int age = ageOf(d);
+        RECT r;
+        GetWindowRect(d.overlay->hwnd, &r);
+        if (PtInRect(&r, mouse) && age > SETTLES && age < d.life) d.life = std::max(d.life, age + STAYS);
+        if (age > d.life + FADES + 20) dropToast(i);
+        else InvalidateRect(d.overlay->hwnd, nullptr, FALSE);
+    }
+    if (g_desk.empty()) KillTimer(g_hwnd, TIMER_DESK);
+    else placeDeskToasts();
+}
+
+// The screen that shows the main window, else the first.
+static RECT deskArea() {
+    RECT window{};
+    if (IsWindowVisible(g_hwnd) && !IsIconic(g_hwnd)) GetWindowRect(g_hwnd, &window);
+    return workArea({(window.left + window.right) / 2, (window.top + window.bottom) / 2});
+}
+
+void placeDeskToasts() {
+    RECT work = deskArea();
+    int bottom = work.bottom - px(16);
+    for (size_t i = g_desk.size(); i-- > 0;) {
+        const DeskToast& d = g_desk[i];
+        Overlay* o = d.overlay;
+        int age = ageOf(d);
+        float in = g_reducedMotion ? 1 : 1 - powf(1 - std::min(1.0f, age / (float)SLIDES), 4);
+        float out = age <= d.life ? 0 : std::min(1.0f, (age - d.life) / (float)FADES);
+        int x = work.right + (int)(px(60) * (1 - powf(1 - out, 4)) + px(40) * (1 - in)) - px(16) - o->w;
+        int y = bottom - o->h;
+        if (x != o->x || y != o->y) {
+            o->x = x;
+            o->y = y;
+            SetWindowPos(o->hwnd, nullptr, x, y, 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
+        }
+        if (out > 0) SetLayeredWindowAttributes(o->hwnd, 0, (BYTE)((1 - out) * 255), LWA_ALPHA);
+        bottom = y - px(10);
+    }
+}

@@ -1,0 +1,90 @@
+// What gets through to the user, and how loudly. The windows in the corner of the screen are in desktoasts.cpp.
+#include "messages/notices.h"
+
+#include "app/roof.h"
+#include "base/text.h"
+#include "servers/navigation.h"
+#include "store/messages.h"
+#include "store/plain.h"
+#include "store/prefs.h"
+#include "store/records.h"
+#include "ui/people.h"
+#include "ui/ui.h"
+#include "voice/audio.h"
+#include "voice/calls.h"
+#include "voice/ring.h"
+
+bool silenced(int gameBit) { return g_prefs.game ? g_prefs.gmmask & gameBit : g_me.status == "dnd"; }
+
+static void sound() {
+    constexpr int MESSAGES = 0x10; // of the sound groups
+    if (!g_prefs.sounds || !(g_prefs.sfx & MESSAGES) || (g_prefs.game && g_prefs.gmmask & GAME_SOUNDS)) return;
+    g_audio.startPlayback();
+    g_audio.chime(CHIME_MESSAGE, false);
+    if (!g_ringCid && !g_myVoice) g_audio.stopWhenIdle = true;
+}
+
+void flashWindow() {
+    if (!g_prefs.flash || (g_prefs.game && g_prefs.gmmask & GAME_FLASH) || appActive()) return;
+    FLASHWINFO info{sizeof info, g_hwnd, FLASHW_TRAY | FLASHW_TIMERNOFG, 3, 0};
+    FlashWindowEx(&info);
+}
+
+// ---- messages ----
+
+// `mode`: one of NOTIFY_ALL and so on.
+static bool allows(int mode, const std::set<long long>& listed, long long id) {
+    return mode == NOTIFY_LISTED ? listed.count(id) > 0 : mode != NOTIFY_NONE;
+}
+
+bool wantsNotify(const Msg& msg, long long cid) {
+    auto found = g_channels.find(cid);
+    if (found == g_channels.end()) return false;
+    const Channel& channel = found->second;
+    if (channel.kind == CH_DM) {
+        if (!allows(g_prefs.dmmode, g_prefs.dmpeople, msg.uid)) return false;
+        return !g_prefs.mchans.count(cid);
+    }
+    if (!allows(g_prefs.srvmode, g_prefs.srvlist, channel.gid)) return false;
+    return msg.mentionsMe || (g_prefs.srvevery && !chanMuted(cid));
+}
+
+static std::wstring shortText(const Msg& msg) {
+    constexpr size_t LONGEST = 140;
+    std::wstring text = W(plainPreview(msg.content));
+    if (text.size() > LONGEST) return text.substr(0, LONGEST) + L"...";
+    if (text.empty() && !msg.att.empty())
+        return L"Sent " + std::to_wstring(msg.att.size()) + (msg.att.size() == 1 ? L" file" : L" files");
+    return text;
+}
+
+void notifyMessage(const Msg& msg, long long cid) {
+    const Channel& channel = channelOf(cid);
+    bool direct = channel.kind == CH_DM;
+    if (silenced(direct ? GAME_DIRECT : GAME_SERVERS)) return;
+    sound();
+    flashWindow();
+    if (!g_prefs.notify) return;
+    std::wstring context = L"Direct message";
+    if (!direct) {
+        context = L"#" + W(channel.name);
+        if (g_guilds.count(channel.gid)) context += L"  \x2022  " + W(guildOf(channel.gid).name);
+    }
+    deskToast(msg.pli ? W(msg.pl) : wname(msg.uid), context, shortText(msg), msg.uid, direct ? 0 : channel.gid, cid,
+              false);
+}
+
+void notifyFriendRequest(long long uid) {
+    if (silenced(GAME_FRIENDS)) return;
+    sound();
+    toast(L"Friend request", wname(uid) + L" wants to be your friend.", C.accent, Ic::UserPlus, 5000);
+    if (g_prefs.notify && !appActive())
+        deskToast(wname(uid), L"Friend request", L"wants to be your friend", uid, 0, 0, false);
+}
+
+void openChannel(long long cid) {
+    restoreWindow();
+    if (!g_channels.count(cid)) return;
+    g_selGuild = channelOf(cid).gid;
+    selectChannel(cid);
+}

@@ -1,0 +1,35 @@
+// Telling the user about messages, calls and requests: sound, flashing, windows in the corner of the screen.
+// The packet handlers come in. UI thread only.
+// Preferences, mutes, status and Game Mode decide what gets through.
+#pragma once
+#include <deque>
+#include <string>
+
+#include "platform/platform.h"
+
+struct Msg;
+struct Overlay;
+
+bool silenced(int gameBit); // in Game Mode its own switches decide, otherwise my status
+void flashWindow();
+
+bool wantsNotify(const Msg& msg, long long cid);
+void notifyMessage(const Msg& msg, long long cid);
+void notifyFriendRequest(long long uid);
+
+struct DeskToast {
+    Overlay* overlay = nullptr;
+    unsigned born = 0; // a ptick(), unique among the live ones: the notice's key
+    int life = 6500;
+    long long cid = 0, uid = 0, gid = 0; // the channel it opens, whose picture, whose badge
+    std::wstring title, context, body;
+    bool call = false; // has Accept and Decline
+};
+extern std::deque<DeskToast> g_desk; // oldest first, at most four
+
+void deskToast(const std::wstring& title, const std::wstring& context, const std::wstring& body, long long uid,
+               long long gid, long long cid, bool call);
+void layoutDeskToasts(); // every 100 ms while there are some
+void placeDeskToasts();
+
+void openChannel(long long cid); // what a click on a notice does: brings the window up and shows the channel

@@ -1,0 +1,155 @@
+#include "modals/ad.h"
+#include "modals/backdrop.h"
+#include "modals/stack.h"
+#include "plugins/plugins.h"
+#include "servers/invitelink.h"
+#include "servers/navigation.h"
+#include "settings/settings.h"
+#include "settings/shortcuts.h"
+#include "store/screen.h"
+#include "ui/ui.h"
+#include "voice/audio.h"
+#include "voice/calls.h"
+
+namespace {
+
+const unsigned ASK_AGAIN_MS = 4000; // a second wish to close within this time discards what was not saved
+
+void begin(Mo kind) {
+    g_mo = {};
+    g_mo.kind = kind;
+    g_mo.opened = ptick();
+    g_scroll[SCROLL_DIALOG] = g_scrollTo[SCROLL_DIALOG] = 0;
+    startAnim();
+    repaint();
+}
+
+void hold() {
+    closeOverlays(OV_ANCHORED);
+    g_moStack.push_back(g_mo);
+}
+
+// The dialog is painted once more, fading, over the frames that follow.
+void keepClosingPicture() {
+    if (g_reducedMotion || !g_backDC || g_mo.kind == Mo::None || !IsWindowVisible(g_hwnd)) return;
+    if (!g_snapDC) g_snapDC = CreateCompatibleDC(nullptr);
+    if (!g_snapBmp || g_snapW != g_backW || g_snapH != g_backH) {
+        HBITMAP bitmap = CreateCompatibleBitmap(nullptr, g_backW, g_backH);
+        SelectObject(g_snapDC, bitmap);
+        DeleteObject(g_snapBmp);
+        g_snapBmp = bitmap;
+        g_snapW = g_backW;
+        g_snapH = g_backH;
+    }
+    BitBlt(g_snapDC, 0, 0, g_snapW, g_snapH, g_backDC, 0, 0, SRCCOPY);
+    g_snapAt = std::max(1u, unsigned(GetTickCount()));
+    startAnim();
+}
+
+void returnToHeld() {
+    g_mo = std::move(g_moStack.back());
+    g_moStack.pop_back();
+    g_mo.opened = ptick() - 1000; // it has long finished its entrance
+    g_mo.loading = false;
+    clearFields({FIELD_DIALOG_PASSWORD, FIELD_DIALOG_CODE});
+    SetFocus(g_hwnd);
+    g_focusField = -1;
+    repaint();
+}
+
+bool unsaved() {
+    auto drafts = g_drafts;
+    for (auto& [key, draft] : drafts)
+        if (draft.dirty && draft.dirty()) return true;
+    return false;
+}
+
+void closeSettings() {
+    if (!unsaved()) return closeModal();
+    if (!g_unsavedBlink || ptick() - g_unsavedBlink >= ASK_AGAIN_MS) return blinkUnsaved();
+    auto drafts = std::exchange(g_drafts, {});
+    for (auto& [key, draft] : drafts)
+        if (draft.discard) draft.discard();
+    closeModal();
+}
+
+} // namespace
+
+void openModal(Mo kind) {
+    closeOverlays(OV_ANCHORED);
+    g_moStack.clear();
+    begin(kind);
+    g_drafts.clear();
+    g_unsavedBlink = 0;
+    clearFields({FIELD_DIALOG, FIELD_DIALOG_PASSWORD, FIELD_DIALOG_CODE});
+    SendMessageW(g_f[FIELD_DIALOG].hwnd, EM_SETLIMITTEXT, kind == Mo::Status ? 60 : 256, 0);
+    bool asksText = kind == Mo::AddServer || kind == Mo::CreateChannel || kind == Mo::Status;
+    g_focusField = asksText ? FIELD_DIALOG : kind == Mo::TwoFactor ? FIELD_DIALOG_CODE : -1;
+    if (kind == Mo::Settings) fset(FIELD_SETTINGS_SEARCH, L"");
+    for (int area : {SCROLL_SETTINGS, SCROLL_PANEL}) g_scroll[area] = g_scrollTo[area] = 0;
+}
+
+void openSubModal(Mo kind) {
+    if (g_mo.kind == Mo::None) return openModal(kind);
+    hold();
+    begin(kind);
+    g_focusField = -1;
+    g_scroll[SCROLL_PANEL] = g_scrollTo[SCROLL_PANEL] = 0;
+}
+
+void confirmBox(const std::wstring& title, const std::wstring& text, const std::wstring& button, bool danger,
+                bool reauth, std::function<void()> onConfirm) {
+    // The texts may live in the dialog that is about to be put away.
+    std::wstring t = title, q = text, b = button;
+    if (g_mo.kind != Mo::None && g_mo.kind != Mo::Confirm) {
+        hold();
+        begin(Mo::Confirm);
+        clearFields({FIELD_DIALOG_PASSWORD, FIELD_DIALOG_CODE});
+        g_focusField = -1;
+    } else {
+        openModal(Mo::Confirm);
+    }
+    g_mo.title = t;
+    g_mo.body = q;
+    g_mo.button = b;
+    g_mo.danger = danger;
+    g_mo.reauth = reauth;
+    g_mo.onConfirm = std::move(onConfirm);
+    if (reauth) g_focusField = FIELD_DIALOG_PASSWORD;
+}
+
+void closeModal() {
+    g_revealPrivate = false;
+    if (g_mo.kind == Mo::Ad) g_adWeb = {};
+    keepClosingPicture();
+    bool opensAbove = g_mo.kind == Mo::Confirm || g_mo.kind == Mo::Terms || g_mo.kind == Mo::VerifyServer;
+    if (opensAbove && !g_moStack.empty()) return returnToHeld();
+
+    g_moStack.clear();
+    g_drafts.clear();
+    bool testsMicrophone = g_audio.capturing && !g_audio.forVoice;
+    if (g_mo.kind == Mo::Settings && !g_myVoice && testsMicrophone) g_audio.stopCapture();
+    g_capturePtt = false;
+    g_bindRec = -1; // else the next word typed anywhere would become the shortcut
+    g_mo = {};
+    clearFields({FIELD_DIALOG, FIELD_DIALOG_PASSWORD, FIELD_DIALOG_CODE, FIELD_EMAIL_PASSWORD, FIELD_OLD_PASSWORD,
+                 FIELD_NEW_PASSWORD, FIELD_NEW_PASSWORD2, FIELD_ACCOUNT_CODE});
+    SetFocus(g_hwnd);
+    g_focusField = g_scr == Scr::Main && g_selChan ? FIELD_COMPOSER : -1;
+    repaint();
+    if (!g_pendingInvite.empty()) g_late.push_back(tryPendingInvite); // it waited until no dialog was open
+}
+
+void tryCloseModal() {
+    switch (g_mo.kind) {
+    case Mo::VerifyServer: return; // only its two buttons answer
+    case Mo::Terms:
+        if (g_mo.variant != 2) closeModal();
+        return;
+    case Mo::Settings:
+    case Mo::ServerSettings:
+    case Mo::ChannelSettings: return closeSettings();
+    case Mo::PluginMaker: return plAskDiscard([] { plBackTarget(); });
+    default: closeModal();
+    }
+}

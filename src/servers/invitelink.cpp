@@ -1,0 +1,38 @@
+#include "servers/invitelink.h"
+
+#include "app/roof.h"
+#include "base/text.h"
+#include "modals/stack.h"
+#include "net/session.h"
+#include "store/screen.h"
+#include "ui/fields.h"
+#include "ui/window.h"
+
+std::string g_pendingInvite;
+
+std::string inviteCode(const std::string& argument) {
+    constexpr size_t SHORTEST = 4, LONGEST = 32;
+    std::string lower = lowerAscii(argument);
+    bool link = lower.starts_with("quorvel://") || lower.find(std::string(SERVICE_WEB) + "/") != std::string::npos;
+    if (!link) return "";
+    size_t begin = lower.find("invite/");
+    if (begin != std::string::npos) begin += 7;
+    else if ((begin = lower.find("/i/")) != std::string::npos) begin += 3;
+    else return "";
+    size_t end = begin;
+    while (end < lower.size() && end - begin < LONGEST && isalnum((unsigned char)lower[end])) end++;
+    return end - begin < SHORTEST ? "" : argument.substr(begin, end - begin);
+}
+
+// Waits for a quiet moment: a dialog that is open may hold unsaved changes.
+void tryPendingInvite() {
+    if (g_pendingInvite.empty() || g_scr != Scr::Main || g_net.state != NET_UP || g_mo.kind != Mo::None) return;
+    std::string code = std::exchange(g_pendingInvite, {});
+    openModal(Mo::AddServer);
+    g_mo.variant = 1;
+    fset(FIELD_DIALOG, W(std::string("https://") + SERVICE_WEB + "/invite/" + code));
+    g_focusField = FIELD_DIALOG;
+    g_net.send(Pkt{"invite_info", {}}.s("code", code));
+    restoreWindow();
+    repaint();
+}

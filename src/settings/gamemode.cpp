@@ -1,0 +1,46 @@
+#include "settings/gamemode.h"
+
+#include "app/roof.h"
+#include "net/session.h"
+#include "servers/presence.h"
+#include "store/prefs.h"
+#include "store/records.h"
+#include "ui/ui.h"
+
+std::string gameModeStatus() {
+    const char* const statuses[] = {"", "idle", "dnd", "invisible"};
+    return statuses[std::clamp(g_prefs.gmstatus, 0, 3)];
+}
+
+static void gameModeOn() {
+    std::string target = gameModeStatus();
+    g_prefs.gmprev = g_autoIdled ? "online" : g_me.status.empty() ? g_prefs.status : g_me.status;
+    savePrefs();
+    bool saves = g_prefs.gmmask & GAME_PRIORITY;
+    SetPriorityClass(GetCurrentProcess(), saves ? BELOW_NORMAL_PRIORITY_CLASS : NORMAL_PRIORITY_CLASS);
+    if (saves) trimMemory();
+    std::wstring text = L"Turn it off to put everything back.";
+    if (!target.empty()) { // the preference keeps what I chose
+        g_me.status = target;
+        g_net.send(Pkt{"presence", {}}.s("status", target).s("custom", g_me.custom));
+        text = L"Status set to " + statusText(target) + L". " + text;
+    }
+    toast(L"Game Mode on", text, C.accent, Ic::Gamepad2, 4500);
+}
+
+static void gameModeOff() {
+    std::string back = std::exchange(g_prefs.gmprev, {});
+    savePrefs();
+    SetPriorityClass(GetCurrentProcess(), NORMAL_PRIORITY_CLASS);
+    setStatus(back.empty() ? g_prefs.status : back, g_me.custom);
+    toast(L"Game Mode off", L"Your status and notifications are back to how they were.", C.accent, Ic::Gamepad2, 4500);
+}
+
+void setGameMode(bool on) {
+    if (g_prefs.game == on) return;
+    g_prefs.game = on;
+    if (on) gameModeOn();
+    else gameModeOff();
+    g_autoIdled = false;
+    repaint();
+}

@@ -1,0 +1,58 @@
+#include "settings/shortcuts.h"
+
+#include "app/roof.h"
+#include "settings/settings.h"
+#include "store/prefs.h"
+#include "ui/ui.h"
+
+int g_bindRec = -1;
+bool g_capturePtt = false;
+bool g_bindOk[4] = {true, true, true, true};
+
+static bool isModifier(int vk) {
+    constexpr int LEFT_SHIFT = 0xA0, RIGHT_ALT = 0xA5;
+    return vk == VK_SHIFT || vk == VK_CONTROL || vk == VK_MENU || vk == VK_LWIN || vk == VK_RWIN ||
+           (vk >= LEFT_SHIFT && vk <= RIGHT_ALT);
+}
+
+// Keys that write something: as a shortcut without Ctrl, Alt or Shift they are lost for that.
+static bool types(int vk) {
+    auto between = [vk](int first, int last) { return vk >= first && vk <= last; };
+    return between('0', 'Z') || vk == VK_TAB || vk == VK_RETURN || vk == VK_SPACE || between(VK_NUMPAD0, VK_DIVIDE) ||
+           between(VK_OEM_1, 0xDF);
+}
+
+static void recordShortcut(int slot, int vk) {
+    int mods = held(VK_MENU) * MOD_ALT + held(VK_CONTROL) * MOD_CONTROL + held(VK_SHIFT) * MOD_SHIFT +
+               (held(VK_LWIN) || held(VK_RWIN)) * MOD_WIN;
+    g_bindRec = -1;
+    if (mods || vk != VK_ESCAPE) {
+        bool clears = !mods && (vk == VK_BACK || vk == VK_DELETE);
+        g_prefs.bindVk[slot] = clears ? 0 : vk;
+        g_prefs.bindMods[slot] = mods;
+        savePrefs();
+        if (!mods && types(vk))
+            toast(
+                L"Heads up",
+                L"While Quorvel is running, " + bindLabel(slot) +
+                    L" will do this instead of typing, in every app. Add Ctrl, Alt or Shift if you still need the key.",
+                AMBER, Ic::Keyboard, 6000);
+    }
+    applyHotkeys();
+    repaint();
+}
+
+bool capturePttKey(int vk) {
+    if (g_bindRec >= 0) {
+        if (!isModifier(vk)) recordShortcut(g_bindRec, vk);
+        return true;
+    }
+    if (!g_capturePtt) return false;
+    g_capturePtt = false;
+    if (vk != VK_ESCAPE) {
+        g_prefs.pttkey = vk;
+        savePrefs();
+    }
+    repaint();
+    return true;
+}

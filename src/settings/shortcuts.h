@@ -1,0 +1,9 @@
+// Recording a shortcut or the key for push to talk.
+// The settings pages and the window procedures come in. UI thread only.
+// A page sets g_bindRec or g_capturePtt; the next key ends the recording.
+#pragma once
+
+extern int g_bindRec; // 0 to 3, -1 none
+extern bool g_capturePtt;
+extern bool g_bindOk[4];    // registered with the system
+bool capturePttKey(int vk); // true: the key was recorded, nobody else gets it

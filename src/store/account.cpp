@@ -1,0 +1,75 @@
+// The stored sign-in, update offers, and addresses that lead out of the client.
+#include "store/account.h"
+
+#include <algorithm>
+#include <climits>
+
+#include "base/secret.h"
+#include "base/text.h"
+#include "net/session.h"
+#include "platform/platform.h"
+#include "store/countries.h"
+
+bool g_gifsOn = false, g_gifKlipy = false, g_tosNeed = false;
+std::string g_token;
+MaintState g_mt;
+UpdState g_upd;
+
+// ---- the stored sign-in ----
+
+static std::wstring tokenHostFile() { return appDir() + L"\\session.host"; }
+
+// Whoever issued the token on disk. Only the built-in service is not written down.
+static std::string tokenHost() {
+    std::string host;
+    return readFile(tokenHostFile(), host) ? trim(host) : SERVICE_HOST;
+}
+
+static bool tokenIsHere() { return lowerAscii(tokenHost()) == lowerAscii(g_net.host); }
+
+std::string storedToken() { return tokenIsHere() ? loadSecret(L"session.dat") : ""; }
+
+void storeToken(const std::string& token) {
+    if (!tokenIsHere()) {
+        // In this order no moment leaves one host's token beside another host's name.
+        saveSecret(L"session.dat", "");
+        if (!writeFile(tokenHostFile(), g_net.host)) return;
+    }
+    saveSecret(L"session.dat", token);
+}
+
+void dropStoredToken() {
+    if (tokenIsHere()) saveSecret(L"session.dat", "");
+}
+
+bool sendResume() {
+    if (g_token.empty()) g_token = storedToken();
+    if (g_token.empty()) return false;
+    g_net.send(Pkt{"resume", {}}.s("token", g_token));
+    return true;
+}
+
+// ---- updates ----
+
+void updateCleanup(std::wstring path) {
+    const int TRIES = 120; // a minute
+    for (int i = 0; i < TRIES; i++) {
+        Sleep(500);
+        if (DeleteFileW(path.c_str()) || GetLastError() == ERROR_FILE_NOT_FOUND) return;
+    }
+    MoveFileExW(path.c_str(), nullptr, MOVEFILE_DELAY_UNTIL_REBOOT);
+}
+
+// ---- addresses and places ----
+
+bool isWebAddress(const std::string& url) {
+    std::string start = lowerAscii(url.substr(0, 8));
+    size_t scheme = start == "https://" ? 8 : start.starts_with("http://") ? 7 : 0;
+    return scheme && url.size() > scheme &&
+           std::none_of(url.begin(), url.end(), [](unsigned char c) { return c <= ' ' || c == 0x7F; });
+}
+
+int localCountry() {
+    int row = countryByIso(qv::systemCountry());
+    return row >= 0 ? row : countryByIso("US");
+}

@@ -1,0 +1,122 @@
+// What the client keeps of the service besides records: files, GIFs, profiles, invites; and small uploads.
+// Comes in here: whoever shows a picture, a profile or an invite asks here; the dispatcher brings the answers.
+// UI thread only.
+#pragma once
+#include <cstdint>
+#include <cstdio>
+#include <functional>
+#include <map>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "net/packet.h"
+#include "platform/platform.h"
+#include "store/records.h"
+
+// ---- files of the service ----
+
+enum DlState { DL_NONE = 0, DL_LOADING = 1, DL_READY = 2, DL_FAILED = 3 }; // failed: refused, or not a picture
+
+struct Dl {
+    int state = DL_NONE; // also "none" after a save to disk, and when housekeeping thinned it
+    std::string bytes;
+    long long size = 0;                     // announced by the service
+    long long received = 0;                 // also the offset of the next chunk
+    FILE* file = nullptr;                   // set while the file is saved to disk instead of into `bytes`
+    std::wstring saveName;                  // full path of that file
+    std::shared_ptr<Gdiplus::Bitmap> image; // to show, 1024 pixels a side at most unless animated
+    std::shared_ptr<Gdiplus::Bitmap> full;  // full size, for the image viewer only
+    std::shared_ptr<Gdiplus::Bitmap> tiny;  // blurred placeholder
+    uint32_t lastUse = 0;                   // painters stamp it with the frame's tick: housekeeping spares it then
+    uint32_t fadeAt = 0;                    // when the picture took the placeholder's place, 0 for no fade
+    unsigned decoding = 0;                  // complete, and on its way to a picture: the number of that work
+    bool bytesFreed = false;                // the picture was decoded and its bytes released
+    bool tinyTried = false;                 // the message's own tiny preview was decoded once
+};
+
+extern std::map<std::string, Dl> g_dl; // by file id
+inline const Dl& dlOf(const std::string& fid) { return lookUp(g_dl, fid); }
+
+// Every download begins here: forgets bytes received before, keeps the pictures, asks for the first chunk.
+// To save to disk, open `file` and set `saveName` in what it returns.
+Dl& startDownload(const std::string& fid);
+
+// The same for a picture that is to be shown. Call it in every frame that wants it: at most four such requests wait for
+// their first bytes at a time, the others are taken up later.
+void requestPreview(const std::string& fid);
+
+void askForChunk(const std::string& fid, long long offset); // also after a lost connection
+
+// ---- GIFs ----
+
+enum GifState { GIF_NONE = 0, GIF_ASKED = 1, GIF_READY = 2, GIF_FAILED = 3 }; // failed: never asked for again
+
+struct GifImg {
+    int state = GIF_NONE;
+    std::string data;
+    std::unique_ptr<Gdiplus::Bitmap> pic;
+    uint32_t askedAt = 0;
+    uint32_t usedAt = 0;
+};
+
+struct GifItem {      // one search result
+    std::string prev; // address of the small preview
+    std::string url;
+    std::string title;
+    int w = 0, h = 0;
+};
+
+extern std::map<std::string, GifImg> g_gifs; // by address
+extern std::vector<GifItem> g_gifResults;
+
+// ---- profiles and invites ----
+
+struct Profile {
+    bool loaded = false;
+    std::string name, display, bio, pronouns;
+    std::string avatar; // file id
+    int banner = 0;     // preset
+    long long created = 0;
+    int mutual = 0; // number of servers shared with me
+};
+
+struct InvInfo {
+    int state = 0;   // 0 never asked, 1 asked, 2 answered
+    Rec rec;         // the answer as sent
+    uint32_t at = 0; // tick of the last question or answer
+};
+
+extern std::map<long long, Profile> g_profiles;  // by user
+extern std::map<std::string, InvInfo> g_invites; // by invite code
+inline const Profile& profileOf(long long uid) { return lookUp(g_profiles, uid); }
+inline const InvInfo& inviteOf(const std::string& code) { return lookUp(g_invites, code); }
+
+// ---- small uploads: pictures of accounts, servers and plugins, sent from memory ----
+
+inline const size_t UPLOAD_CHUNK = 262144; // bytes in one packet, for every kind of upload
+
+struct SmallUpload {
+    std::string key; // ours, until the service gives the file id
+    std::string fid;
+    std::string data;
+    size_t sent = 0;
+    std::function<void(const std::string& fid)> done;
+    std::string name; // name and kind are kept to begin anew after a lost connection
+    int kind = 0;
+};
+
+extern std::vector<SmallUpload> g_small;
+
+enum UploadKind { UP_AVATAR = 1, UP_GUILD_ICON = 2, UP_BANNER = 3, UP_PLUGIN = 4 };
+
+// `done` is called once, when the service has stored the whole file. After a refusal it is never called.
+void smallUpload(const std::string& data, const std::string& name, int kind,
+                 std::function<void(const std::string& fid)> done);
+
+// The service's answers. False: the answer belongs to the composer's upload.
+bool smallUploadReady(const std::string& key, const std::string& fid);
+bool smallUploadAck(const std::string& fid);
+bool smallUploadDone(const std::string& fid);
+
+void resumeSmallUploads(); // after a lost connection: all of them from the start

@@ -1,0 +1,74 @@
+#include "store/chanrefs.h"
+
+#include <algorithm>
+#include <cwchar>
+#include <utility>
+#include <vector>
+
+#include "base/text.h"
+#include "store/records.h"
+
+static bool isBlank(wchar_t c) { return c == L' ' || (c >= L'\t' && c <= L'\r'); }
+
+size_t chanTokenAt(const std::wstring& text, size_t pos, long long& id) {
+    if (text.compare(pos, 2, L"<#") != 0) return 0;
+    std::string digits;
+    size_t at = pos + 2;
+    while (at < text.size() && digits.size() < 20 && text[at] >= L'0' && text[at] <= L'9') digits += char(text[at++]);
+    if (digits.empty() || at >= text.size() || text[at] != L'>') return 0;
+    id = toI(digits);
+    return at + 1 - pos;
+}
+
+static bool hasLink(const Channel& c) { return c.kind == CH_TEXT || c.kind == CH_VOICE; }
+
+bool chanCanLink(long long id) {
+    auto found = g_channels.find(id);
+    return found != g_channels.end() && hasLink(found->second);
+}
+
+std::wstring chanLinkText(long long id) { return chanCanLink(id) ? L"#" + W(channelOf(id).name) : L"#----"; }
+
+std::wstring chanTokensToNames(const std::wstring& text) {
+    std::wstring out;
+    for (size_t i = 0; i < text.size();) {
+        long long id = 0;
+        if (size_t len = chanTokenAt(text, i, id)) {
+            out += chanLinkText(id);
+            i += len;
+        } else {
+            out += text[i++];
+        }
+    }
+    return out;
+}
+
+std::wstring chanNamesToTokens(long long gid, const std::wstring& text) {
+    if (!gid || text.find(L'#') == std::wstring::npos) return text;
+
+    std::vector<std::pair<std::wstring, long long>> names;
+    for (const auto& [id, c] : g_channels)
+        if (c.gid == gid && hasLink(c) && !c.name.empty()) names.emplace_back(W(c.name), id);
+    // The longer name first: with "dev" and "dev-chat", "#dev-chat" means the latter.
+    std::stable_sort(names.begin(), names.end(),
+                     [](const auto& a, const auto& b) { return a.first.size() > b.first.size(); });
+
+    auto endsWord = [&](size_t at) {
+        return at == text.size() || isBlank(text[at]) || std::wcschr(L".,!?;:)'\"", text[at]);
+    };
+    std::wstring out;
+    for (size_t i = 0; i < text.size();) {
+        if (text[i] == L'#' && (i == 0 || isBlank(text[i - 1]) || text[i - 1] == L'(')) {
+            auto named = std::find_if(names.begin(), names.end(), [&](const auto& n) {
+                return text.compare(i + 1, n.first.size(), n.first) == 0 && endsWord(i + 1 + n.first.size());
+            });
+            if (named != names.end()) {
+                out += L"<#" + std::to_wstring(named->second) + L">";
+                i += 1 + named->first.size();
+                continue;
+            }
+        }
+        out += text[i++];
+    }
+    return out;
+}

@@ -1,0 +1,120 @@
+#include "store/messages.h"
+
+#include "base/text.h"
+#include "platform/platform.h"
+#include "store/plain.h"
+
+static bool flag(const Rec& rec, const char* key) { return rg(rec, key) == "1"; }
+
+// ---- what is worked out once, so that painters need not ----
+
+// The invite link is shown as a card below the message, so the text goes without it.
+static std::wstring shownText(const std::string& content) {
+    size_t at = 0, length = 0;
+    std::string code;
+    if (!inviteFind(content, at, length, code)) return W(content);
+    return W(trim(content.substr(0, at) + content.substr(at + length)));
+}
+
+static bool endsName(char c) {
+    bool letter = (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z');
+    return !letter && !(c >= '0' && c <= '9') && c != '.' && c != '_';
+}
+
+static bool names(const std::string& text, const std::string& mention) {
+    for (size_t at = text.find(mention); at != std::string::npos; at = text.find(mention, at + 1)) {
+        size_t end = at + mention.size();
+        if (end == text.size() || endsName(text[end])) return true;
+    }
+    return false;
+}
+
+static bool mentionsMe(const Msg& m) {
+    if (m.uid == g_me.id) return false;
+    if (m.reply && m.ru == g_me.id) return true;
+    if (g_me.name.empty()) return false;
+    std::string text = lowerAscii(m.content);
+    if (names(text, "@" + lowerAscii(g_me.name))) return true;
+    if (!m.ev) return false;
+    if (text.find("@everyone") != std::string::npos) return true;
+    bool here = g_me.status != "offline" && g_me.status != "invisible";
+    return here && text.find("@here") != std::string::npos;
+}
+
+// ---- lists inside one field: records end with 0x1E, their fields with 0x1F ----
+
+static std::vector<Att> attachments(const std::string& text) {
+    std::vector<Att> result;
+    for (const std::string& record : splitOn(text, '\x1E')) {
+        std::vector<std::string> f = splitOn(record, '\x1F');
+        if (f.size() < 7) continue;
+        Att a;
+        a.fid = f[0];
+        a.name = f[1];
+        a.wname = W(a.name);
+        a.size = toI(f[2]);
+        a.preview = f[3] == "1";
+        a.w = (int)toI(f[4]);
+        a.h = (int)toI(f[5]);
+        a.spoiler = f[6] == "1";
+        if (f.size() > 7) a.th = f[7];
+        result.push_back(std::move(a));
+    }
+    return result;
+}
+
+static std::vector<Reaction> reactions(const std::string& text) {
+    std::vector<Reaction> result;
+    for (const std::string& record : splitOn(text, '\x1E')) {
+        std::vector<std::string> f = splitOn(record, '\x1F');
+        if (f.size() < 2) continue;
+        std::vector<long long> users = csvToIds(f[1]);
+        if (!users.empty()) result.push_back({f[0], std::move(users)});
+    }
+    return result;
+}
+
+// ---- messages ----
+
+Msg makeMsg(const Rec& rec) {
+    Msg m;
+    m.seenTick = GetTickCount();
+    m.mid = toI(rg(rec, "mid"));
+    m.uid = toI(rg(rec, "uid"));
+    m.ts = toI(rg(rec, "ts"));
+    m.cid = toI(rg(rec, "cid"));
+    m.content = rg(rec, "content");
+    m.text = shownText(m.content);
+    m.edited = flag(rec, "edited");
+    m.ev = flag(rec, "ev");
+    m.pin = flag(rec, "pin");
+
+    m.kind = (int)toI(rg(rec, "kind"));
+    m.su = toI(rg(rec, "su"));
+    if (m.kind && !m.su && !flag(rec, "sys")) std::swap(m.su, m.uid); // "X joined" comes as written by X
+
+    m.pli = toI(rg(rec, "pli"));
+    if (m.pli) {
+        m.pl = rg(rec, "pl");
+        m.plic = (int)toI(rg(rec, "plic"));
+        m.plimg = rg(rec, "plimg");
+        m.via = rg(rec, "via");
+    }
+
+    m.reply = toI(rg(rec, "reply"));
+    m.ru = toI(rg(rec, "ru"));
+    m.replyText = W(plainPreview(rg(rec, "rc")));
+    m.rd = flag(rec, "rd");
+    m.ra = flag(rec, "ra");
+    m.mentionsMe = mentionsMe(m);
+    m.att = attachments(rg(rec, "att"));
+    m.rx = reactions(rg(rec, "rx"));
+    return m;
+}
+
+std::vector<Msg> parseMsgs(const std::vector<Rec>& records, size_t first) {
+    std::vector<Msg> result;
+    for (size_t i = first; i < records.size(); i++)
+        if (records[i].count("mid")) result.push_back(makeMsg(records[i]));
+    return result;
+}

@@ -1,0 +1,202 @@
+#include "store/prefs.h"
+
+#include <charconv>
+#include <future>
+
+#include "base/text.h"
+#include "platform/platform.h"
+
+Prefs g_prefs;
+
+namespace {
+
+constexpr int SHARE_FORMAT = 15; // files of an older format meant something else by "share" and "gpuok"
+
+double toF(const std::string& text) {
+    double n = 0;
+    std::from_chars(text.data(), text.data() + text.size(), n);
+    return n == n ? n : 0;
+}
+
+std::string fixed(double n, int decimals) { // with a point, whatever the user's language is
+    char text[64];
+    return {text, std::to_chars(text, text + sizeof text, n, std::chars_format::fixed, decimals).ptr};
+}
+
+bool isStatus(const std::string& s) { return s == "online" || s == "idle" || s == "dnd" || s == "invisible"; }
+
+// Either writes all preferences, a line each, or reads one line into them: eachLine() tells both at once.
+class Lines {
+public:
+    std::string written;
+    int shareFormat = 0; // read
+
+    void read(Prefs& p, const std::string& line) {
+        size_t equals = line.find('=');
+        if (equals == std::string::npos) return;
+        reading = true;
+        key = line.substr(0, equals);
+        value = trim(line.substr(equals + 1));
+        eachLine(p);
+    }
+
+    void eachLine(Prefs& p) {
+        number("theme", p.theme, 0, 2);
+        number("accent", p.accent, 0, 4);
+        flag("game", p.game);
+        flag("tray", p.tray);
+        flag("notify", p.notify);
+        flag("flash", p.flash);
+        flag("idle", p.idle);
+        flag("keep", p.keep);
+        flag("sounds", p.sounds);
+        status("status", p.status);
+        decimal("insens", p.insens, -80, 0, 1);
+        decimal("invol", p.invol, 0, 2);
+        decimal("outvol", p.outvol, 0, 2);
+        flag("ptt", p.ptt);
+        if (mine("pttkey", std::to_string(p.pttkey)) && whole() >= 1 && whole() <= 255) p.pttkey = whole();
+        flag("mute", p.mute);
+        flag("deaf", p.deaf);
+        oneOf("res", p.res, {480, 720, 1080});
+        oneOf("fps", p.fps, {5, 10, 15, 30, 60});
+        volumes("sfxv", p.sfxv);
+        number("vkbps", p.vkbps, 24, 96);
+        number("share", p.share, 0, 2);
+        bits("sfx", p.sfx);
+        decimal("sfxvol", p.sfxvol, 0, 1);
+        number("dmmode", p.dmmode, 0, 2);
+        number("srvmode", p.srvmode, 0, 2);
+        flag("srvevery", p.srvevery);
+        colour("ctheme", p.ctheme);
+        colour("caccent", p.caccent);
+        flag("anim", p.anim);
+        decimal("vmvol", p.vmvol, 0, 2);
+        decimal("vidvol", p.vidvol, 0, 2);
+        if (mine("sharev", std::to_string(SHARE_FORMAT))) shareFormat = whole();
+        flag("dev", p.dev);
+        flag("plcode", p.plcode);
+        ids("mchans", p.mchans);
+        ids("mguilds", p.mguilds);
+        ids("dmpeople", p.dmpeople);
+        ids("srvlist", p.srvlist);
+        text("indev", p.indev);
+        text("outdev", p.outdev);
+        text("gpuok", p.gpuok);
+        shortcuts("binds", p);
+        number("gmstatus", p.gmstatus, 0, 3);
+        bits("gmmask", p.gmmask);
+        status("gmprev", p.gmprev);
+    }
+
+private:
+    // Writes the line, or tells whether it is the one being read.
+    bool mine(const char* name, const std::string& now) {
+        if (!reading) written += std::string(name) + "=" + now + "\n";
+        return reading && key == name;
+    }
+    int whole() const { return (int)toI(value); }
+
+    void number(const char* name, int& n, int low, int high) {
+        if (mine(name, std::to_string(n))) n = std::clamp(whole(), low, high);
+    }
+    void oneOf(const char* name, int& n, std::initializer_list<int> allowed) {
+        if (!mine(name, std::to_string(n))) return;
+        if (std::find(allowed.begin(), allowed.end(), whole()) != allowed.end()) n = whole();
+    }
+    void bits(const char* name, int& n) {
+        if (mine(name, std::to_string(n))) n = whole() & 0xFF;
+    }
+    void colour(const char* name, int& rgb) {
+        if (mine(name, std::to_string(rgb))) rgb = whole() < 0 ? -1 : whole() & 0xFFFFFF;
+    }
+    void flag(const char* name, bool& on) {
+        if (mine(name, on ? "1" : "0")) on = whole() != 0;
+    }
+    void decimal(const char* name, float& n, float low, float high, int decimals = 2) {
+        if (mine(name, fixed(n, decimals))) n = std::clamp((float)toF(value), low, high);
+    }
+    void text(const char* name, std::string& s) {
+        if (mine(name, s)) s = value;
+    }
+    void status(const char* name, std::string& s) {
+        if (mine(name, s) && isStatus(value)) s = value;
+    }
+    void ids(const char* name, std::set<long long>& set) {
+        if (!mine(name, idsToCsv(set))) return;
+        for (long long id : csvToIds(value)) set.insert(id);
+    }
+    void volumes(const char* name, float (&v)[7]) {
+        std::string now;
+        for (float volume : v) now += (now.empty() ? "" : ",") + fixed(volume, 2);
+        if (!mine(name, now)) return;
+        std::vector<std::string> pieces = splitOn(value, ',');
+        if (pieces.empty()) pieces = {""};
+        for (size_t i = 0; i < pieces.size() && i < std::size(v); i++)
+            v[i] = std::clamp((float)toF(pieces[i]), 0.0f, 1.0f);
+    }
+    void shortcuts(const char* name, Prefs& p) {
+        std::string now;
+        for (int i = 0; i < 4; i++)
+            now += (i ? "," : "") + std::to_string(p.bindVk[i]) + ":" + std::to_string(p.bindMods[i]);
+        if (!mine(name, now)) return;
+        std::vector<std::string> pieces = splitOn(value, ',');
+        for (size_t i = 0; i < pieces.size() && i < 4; i++) {
+            size_t colon = pieces[i].find(':');
+            if (colon == std::string::npos) continue;
+            p.bindVk[i] = (int)std::clamp(toI(pieces[i].substr(0, colon)), 0LL, 255LL);
+            p.bindMods[i] = (int)(toI(pieces[i].substr(colon + 1)) & 15);
+        }
+    }
+
+    bool reading = false;
+    std::string key, value;
+};
+
+} // namespace
+
+std::string prefsText(const Prefs& p) {
+    Prefs copy = p;
+    Lines lines;
+    lines.eachLine(copy);
+    return lines.written;
+}
+
+void readPrefs(const std::string& text, Prefs& p) {
+    constexpr int NEWER_SOUNDS = 0x60; // groups that came with the line "sfxv"
+    Lines lines;
+    for (const std::string& line : splitOn(text, '\n')) lines.read(p, line);
+    if (("\n" + text).find("\nsfxv=") == std::string::npos) p.sfx |= NEWER_SOUNDS;
+    if (lines.shareFormat >= SHARE_FORMAT) return;
+    p.share = 2;
+    p.gpuok.clear();
+}
+
+// ---- the file ----
+
+static std::wstring file() { return appDir() + L"\\settings.ini"; }
+
+static bool waiting = false;      // changes that nobody writes yet
+static std::future<void> writing; // busy as long as the disk is
+
+void saveWaitingPrefs() {
+    bool busy = writing.valid() && writing.wait_for(std::chrono::seconds(0)) != std::future_status::ready;
+    if (!waiting || busy || GetCapture()) return;
+    waiting = false;
+    writing = std::async(std::launch::async, [path = file(), text = prefsText(g_prefs)] { writeFile(path, text); });
+}
+
+void finishPrefs() {
+    if (writing.valid()) writing.get();
+    if (std::exchange(waiting, false)) writeFile(file(), prefsText(g_prefs));
+}
+
+void savePrefs() {
+    waiting = true;
+    saveWaitingPrefs();
+}
+
+void loadPrefs() {
+    std::string text;
+    if (readFile(file(), text)) readPrefs(text, g_prefs);
+}

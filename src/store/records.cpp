@@ -1,0 +1,16 @@
+#include "store/records.h"
+
+bool g_syncing = false;
+unsigned g_recordsRev = 0;
+Me g_me;
+std::map<long long, User> g_users;
+std::map<long long, Guild> g_guilds;
+std::map<long long, Role> g_roles;
+std::map<long long, Channel> g_channels;
+std::map<long long, std::map<long long, Member>> g_members;
+std::map<long long, std::string> g_friends;
+std::map<long long, VoiceState> g_voice;
+std::set<long long> g_unread;
+std::map<long long, int> g_mentions;
+std::map<long long, std::map<long long, uint32_t>> g_typing;
+std::map<long long, long long> g_activity;

@@ -1,0 +1,77 @@
+// Small uploads: the service pulls them, one chunk at a time.
+#include <chrono>
+
+#include "net/session.h"
+#include "store/caches.h"
+
+// Milliseconds since the epoch, but never the same twice: the answers tell uploads apart by it.
+static std::string newKey() {
+    static long long last = 0;
+    auto now = std::chrono::system_clock::now().time_since_epoch();
+    last = std::max<long long>(std::chrono::duration_cast<std::chrono::milliseconds>(now).count(), last + 1);
+    return "s" + std::to_string(last);
+}
+
+static void begin(SmallUpload& up) {
+    up.key = newKey();
+    up.fid.clear();
+    up.sent = 0;
+    Pkt p{"upload_begin", {}};
+    p.s("name", up.name).s("size", (long long)up.data.size()).s("kind", up.kind).s("key", up.key);
+    g_net.send(p);
+}
+
+static void sendChunk(SmallUpload& up) {
+    std::string chunk = up.data.substr(up.sent, UPLOAD_CHUNK);
+    up.sent += chunk.size();
+    g_net.sendBulk(Pkt{"upload_chunk", {}}.s("fid", up.fid).s("d", chunk));
+}
+
+void smallUpload(const std::string& data, const std::string& name, int kind,
+                 std::function<void(const std::string& fid)> done) {
+    SmallUpload up;
+    up.data = data;
+    up.name = name;
+    up.kind = kind;
+    up.done = std::move(done);
+    begin(up);
+    g_small.push_back(std::move(up));
+}
+
+void resumeSmallUploads() {
+    for (SmallUpload& up : g_small) begin(up);
+}
+
+// ---- the service's answers ----
+
+static auto byFid(const std::string& fid) {
+    return std::find_if(g_small.begin(), g_small.end(),
+                        [&](const SmallUpload& up) { return !fid.empty() && up.fid == fid; });
+}
+
+bool smallUploadReady(const std::string& key, const std::string& fid) {
+    for (SmallUpload& up : g_small) {
+        if (up.key != key) continue;
+        up.fid = fid;
+        up.sent = 0;
+        sendChunk(up);
+        return true;
+    }
+    return false;
+}
+
+bool smallUploadAck(const std::string& fid) {
+    auto up = byFid(fid);
+    if (up == g_small.end()) return false;
+    if (up->sent < up->data.size()) sendChunk(*up);
+    return true;
+}
+
+bool smallUploadDone(const std::string& fid) {
+    auto up = byFid(fid);
+    if (up == g_small.end()) return false;
+    auto done = std::move(up->done);
+    g_small.erase(up); // first: the callback may begin another upload
+    if (done) done(fid);
+    return true;
+}

@@ -1,0 +1,36 @@
+// Dragging a row, an icon or a block from one place to another.
+// Rows start a drag from their hit region and painters draw its feedback; app/drop completes it. UI thread only.
+// A press that never becomes active is a click.
+#pragma once
+#include <vector>
+
+#include "platform/platform.h"
+
+// DragState::kind
+enum : int {
+    DRAG_NONE = 0,
+    DRAG_ROLE = 1,
+    DRAG_SIDEBAR = 2, // a channel or category
+    DRAG_RAIL = 3,    // a server
+    DRAG_BLOCK = 20,  // on the plugin canvas
+    DRAG_NEW_BLOCK = 21,
+    DRAG_CANVAS = 22, // moves the canvas itself
+};
+
+struct DragState {
+    int kind = DRAG_NONE;
+    long long id = 0;
+    int startY = 0;
+    int curX = 0, curY = 0;
+    int startX = 0;
+    bool active = false; // moved far enough
+};
+extern DragState g_drag;
+extern int g_dragSession; // counts presses: tells a new drag from the old one
+
+// The rows of a list that can be reordered, as drawn in this frame, from top to bottom.
+struct DragSlot {
+    long long id = 0;
+    int top = 0, bottom = 0;
+};
+extern std::vector<DragSlot> g_roleSlots, g_sideSlots, g_guildSlots;

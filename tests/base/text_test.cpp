@@ -1,0 +1,70 @@
+#include <gtest/gtest.h>
+
+#include "base/text.h"
+#include "platform/platform.h"
+
+TEST(Text, NumbersFromOutside) {
+    const struct {
+        const char* text;
+        long long value;
+    } cases[] = {{"", 0},
+                 {"0", 0},
+                 {"17", 17},
+                 {" 17", 17},
+                 {"+5", 5},
+                 {"-3x4", -3},
+                 {"abc", 0},
+                 {"0x10", 0},
+                 {"12.9", 12},
+                 {"9223372036854775807", INT64_MAX},
+                 {"9223372036854775808", 0},
+                 {"-99999999999999999999", 0}};
+    for (auto& c : cases) EXPECT_EQ(toI(c.text), c.value) << c.text;
+}
+
+TEST(Text, ListsOfIds) {
+    using Ids = std::vector<long long>;
+    EXPECT_EQ(csvToIds("5,,7,0,x,5,"), (Ids{5, 7, 5}));
+    EXPECT_EQ(csvToIds(""), Ids{});
+    EXPECT_EQ(idsToCsv(std::set<long long>{3, -2, 10}), "-2,3,10");
+    EXPECT_EQ(idsToCsv(std::set<long long>{}), "");
+}
+
+TEST(Text, SplittingAndTrimming) {
+    using Pieces = std::vector<std::string>;
+    EXPECT_EQ(splitOn("a||b|", '|'), (Pieces{"a", "", "b", ""}));
+    EXPECT_EQ(splitOn("", '|'), Pieces{});
+    EXPECT_EQ(trim("\ta b\r\n"), "a b");
+    EXPECT_EQ(trim(" \r\n"), "");
+    EXPECT_EQ(trim("\va\v"), "\va\v");
+}
+
+TEST(Text, WideAndBack) {
+    std::string text = "a\xC3\xBC\xF0\x9F\x91\x8D";
+    EXPECT_EQ(W(text), L"a\u00FC\U0001F44D");
+    EXPECT_EQ(U(W(text)), text);
+    EXPECT_EQ(W("a\xFF"
+                "b"),
+              L"a\uFFFD"
+              L"b");
+}
+
+// The old content must survive a write that fails half-way.
+TEST(Files, ReplacedWholeOrNotAtAll) {
+    std::wstring dir = qv::wide(qv::tempDir()), path = dir + L"\\settings.ini";
+    std::string text = "untouched";
+    EXPECT_FALSE(readFile(path, text));
+    EXPECT_FALSE(readFile(dir, text)); // a folder
+    EXPECT_EQ(text, "untouched");
+
+    std::string data(10000, 'x');
+    data[5000] = '\0';
+    ASSERT_TRUE(writeFile(path, data));
+    ASSERT_TRUE(readFile(path, text));
+    EXPECT_EQ(text, data);
+
+    ASSERT_TRUE(CreateDirectoryW((path + L".tmp").c_str(), nullptr)); // stands where the new content should go
+    EXPECT_FALSE(writeFile(path, "new"));
+    ASSERT_TRUE(readFile(path, text));
+    EXPECT_EQ(text, data);
+}

@@ -1,0 +1,201 @@
+// What gets through to the user, and the windows in the corner of the screen.
+#include "messages/notices.h"
+
+#include "packets/support.h"
+#include "store/prefs.h"
+#include "ui/desk.h"
+#include "voice/audio.h"
+#include "voice/ring.h"
+
+namespace {
+
+struct Notices : Desk {
+    void SetUp() override {
+        Desk::SetUp();
+        g_me = {};
+        g_me.id = 1;
+        g_prefs = {};
+        g_users = {{2, User{.display = "Juniper"}}};
+        g_guilds = {{7, Guild{.name = "Home"}}};
+        g_channels.clear();
+        g_channels[20] = {.peer = 2, .kind = CH_DM};
+        g_channels[70] = {.gid = 7, .name = "general"};
+        g_net.state = NET_UP;
+        g_reducedMotion = true;
+        lookElsewhere();
+        Store::sent();
+    }
+    void TearDown() override {
+        closeRing();
+        g_audio.stopPlayback();
+        g_net.state = NET_DOWN;
+        g_prefs = {};
+        Desk::TearDown();
+    }
+    static Msg from(long long uid, const char* text = "hi", bool mentions = false) {
+        Msg m;
+        m.uid = uid;
+        m.content = text;
+        m.mentionsMe = mentions;
+        return m;
+    }
+    // Where a notice lies on the screen.
+    static RECT placeOf(size_t i) { return g_desk[i].overlay->hwnd->rect; }
+    void mouse(POINT onScreen) { hand.move(onScreen.x - origin().x, onScreen.y - origin().y); }
+    void click(size_t i, int fromRight, int fromBottom) {
+        painted(g_desk[i].overlay);
+        RECT r = placeOf(i);
+        hand.click(r.right - fromRight - origin().x, r.bottom - fromBottom - origin().y);
+    }
+    POINT origin() const { return {g_hwnd->rect.left, g_hwnd->rect.top}; } // the window manager moves it once it shows
+};
+
+} // namespace
+
+TEST_F(Notices, ArriveForWhatTheUserWantsToHear) {
+    auto wants = [](long long cid, bool mention = false) { return wantsNotify(from(2, "hi", mention), cid); };
+    EXPECT_TRUE(wants(20));
+    EXPECT_FALSE(wants(70));
+    EXPECT_TRUE(wants(70, true));
+    EXPECT_FALSE(wants(99, true));
+
+    g_prefs.srvevery = true;
+    EXPECT_TRUE(wants(70));
+    g_prefs.mguilds = {7};
+    EXPECT_FALSE(wants(70));
+    EXPECT_TRUE(wants(70, true)); // a muted server that mentions me does
+    g_prefs.srvmode = 1;
+    EXPECT_FALSE(wants(70, true));
+    g_prefs.srvlist = {7};
+    EXPECT_TRUE(wants(70, true));
+    g_prefs.srvmode = 2;
+    EXPECT_FALSE(wants(70, true));
+
+    g_prefs.mchans = {20};
+    EXPECT_FALSE(wants(20, true));
+    g_prefs.mchans = {};
+    g_prefs.dmmode = 1;
+    EXPECT_FALSE(wants(20));
+    g_prefs.dmpeople = {2};
+    EXPECT_TRUE(wants(20));
+    g_prefs.dmmode = 2;
+    EXPECT_FALSE(wants(20));
+}
+
+TEST_F(Notices, FollowMyStatusOrInGameModeItsSwitches) {
+    const struct {
+        const char* status;
+        bool game;
+        int mask;
+        bool direct, server, friends, ring;
+    } cases[] = {{"online", false, 255, true, true, true, true},
+                 {"dnd", false, 0, false, false, false, false},
+                 {"dnd", true, GAME_SERVERS, true, false, true, true},
+                 {"online", true, GAME_DIRECT | GAME_FRIENDS | GAME_RING, false, true, false, false}};
+    auto shown = [] {
+        bool any = !g_desk.empty();
+        g_desk.clear();
+        closeOverlays(OV_NOTICE);
+        g_toasts.clear();
+        return any;
+    };
+    for (auto& c : cases) {
+        g_me.status = c.status;
+        g_prefs.game = c.game;
+        g_prefs.gmmask = c.mask;
+        notifyMessage(from(2), 20);
+        EXPECT_EQ(shown(), c.direct) << c.status << c.mask;
+        notifyMessage(from(2), 70);
+        EXPECT_EQ(shown(), c.server) << c.status << c.mask;
+        notifyFriendRequest(2);
+        EXPECT_EQ(shown(), c.friends) << c.status << c.mask;
+        EXPECT_EQ(ringAudible(), c.ring) << c.status << c.mask;
+    }
+    g_me.status = "online";
+    g_prefs.game = g_prefs.notify = false;
+    notifyMessage(from(2), 20);
+    EXPECT_FALSE(shown());
+}
+
+TEST_F(Notices, SayWhoWroteWhatAndWhere) {
+    notifyMessage(from(2, std::string(141, 'x').c_str()), 70);
+    EXPECT_EQ(g_desk.back().title, L"Juniper");
+    EXPECT_EQ(g_desk.back().context, L"#general  \x2022  Home");
+    EXPECT_EQ(g_desk.back().body, std::wstring(140, L'x') + L"...");
+    Msg files = from(2, "");
+    files.att.resize(1);
+    notifyMessage(files, 20);
+    EXPECT_EQ(g_desk.back().context, L"Direct message");
+    EXPECT_EQ(g_desk.back().body, L"Sent 1 file");
+    Msg plugin = from(2, std::string(140, 'x').c_str());
+    plugin.pli = 5;
+    plugin.pl = "Greeter";
+    notifyMessage(plugin, 70);
+    EXPECT_EQ(g_desk.back().title, L"Greeter");
+    EXPECT_EQ(g_desk.back().body, std::wstring(140, L'x'));
+}
+
+TEST_F(Notices, StackInTheCornerOfTheScreenAndStayUnderTheMouse) {
+    for (const wchar_t* title : {L"a", L"b", L"c", L"d", L"e"}) deskToast(title, L"", L"x", 2, 0, 20, false);
+    ASSERT_EQ(g_desk.size(), 4u);
+    EXPECT_EQ(g_desk[0].title, L"b");
+    RECT work = workArea({0, 0});
+    EXPECT_EQ(placeOf(3).right, work.right - 16);
+    EXPECT_EQ(placeOf(3).bottom, work.bottom - 16);
+    EXPECT_EQ(placeOf(2).bottom, placeOf(3).top - 10);
+
+    mouse({placeOf(3).left + 100, placeOf(3).top + 60}); // the lowest one stays where it is when others go
+    for (DeskToast& d : g_desk) d.life = int(ptick() - d.born) + 1500;
+    EXPECT_TRUE(stage.until([] { return g_desk.size() == 1; }));
+    EXPECT_EQ(g_desk[0].title, L"e");
+    stage.live(1000);
+    ASSERT_EQ(g_desk.size(), 1u);
+    mouse({100, 100});
+    EXPECT_TRUE(stage.until([] { return g_desk.empty(); }));
+    EXPECT_TRUE(g_overlays.empty());
+}
+
+TEST_F(Notices, AClickBringsTheChannel) {
+    g_selGuild = 7;
+    deskToast(L"Juniper", L"Direct message", L"hi", 2, 0, 20, false);
+    click(0, 150, 30);
+    EXPECT_TRUE(stage.until([] { return g_selChan == 20; }));
+    EXPECT_EQ(g_selGuild, 0);
+    EXPECT_TRUE(stage.until(appActive));
+    EXPECT_TRUE(stage.until([] { return g_desk.empty(); }));
+}
+
+TEST_F(Notices, ACallRingsUntilItIsAnswered) {
+    auto packets = [] {
+        std::string all;
+        for (const Pkt& p : Store::sent())
+            if (p.type.rfind("call", 0) == 0 || p.type.rfind("voice", 0) == 0) all += p.type + " " + p.g("cid") + " ";
+        return all;
+    };
+    showRing(20, 2);
+    ASSERT_EQ(g_desk.size(), 1u);
+    EXPECT_EQ(g_desk[0].life, 15000);
+    EXPECT_EQ(g_desk[0].overlay->kind, 0x30);
+    click(0, 150, 90); // its text does nothing
+    stage.live(50);
+    EXPECT_EQ(g_ringCid, 20);
+    click(0, 60, 35);
+    EXPECT_TRUE(stage.until([] { return !g_ringCid; }));
+    EXPECT_EQ(packets(), "call_decline 20 ");
+    EXPECT_TRUE(g_desk.empty());
+
+    lookElsewhere();
+    showRing(20, 2);
+    click(0, 280, 35);
+    EXPECT_TRUE(stage.until([] { return !g_ringCid; }));
+    EXPECT_EQ(g_selChan, 20);
+    EXPECT_EQ(packets(), "voice_join 20 ");
+
+    lookElsewhere();
+    deskToast(L"Another", L"", L"", 0, 0, 0, false);
+    showRing(20, 2);
+    closeRing();     // the caller gave up
+    stage.live(250); // timer 9 goes on for the other one
+    EXPECT_EQ(g_desk.size(), 1u);
+    EXPECT_EQ(g_overlays.size(), 1u);
+}

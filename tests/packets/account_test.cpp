@@ -1,0 +1,135 @@
+#include "packets/support.h"
+
+#include "auth/screens.h"
+#include "platform/support.h"
+#include "settings/settings.h"
+#include "store/account.h"
+#include "store/countries.h"
+#include "store/prefs.h"
+#include "store/screen.h"
+
+struct Account : Store {
+    void SetUp() override {
+        Store::SetUp();
+        g_mt = {};
+        g_upd = {};
+        g_token.clear();
+    }
+    Folder folder;
+    Variable home{"HOME", folder.path.c_str()};
+};
+
+TEST_F(Account, MaintenanceIsAnnouncedOnceForEachTime) {
+    auto soon = [](const char* in) { receive("maint", {{{"st", "soon"}, {"in", in}}}); };
+    soon("600");
+    soon("540"); // nearly the same
+    EXPECT_EQ(g_toasts.size(), 1u);
+    soon("700");
+    soon("9223372036854775807");
+    soon("-9223372036854775807");
+    EXPECT_EQ(g_mt.phase, MAINT_PLANNED);
+}
+
+TEST_F(Account, MaintenanceScreens) {
+    struct Case {
+        Scr before;
+        const char* exempt;
+        Scr after;
+    };
+    for (Case c : {Case{Scr::SignIn, "0", Scr::Maintenance}, Case{Scr::Main, "0", Scr::Main},
+                   Case{Scr::SignIn, "1", Scr::SignIn}}) {
+        goScreen(c.before);
+        receive("maint", {{{"st", "on"}, {"ex", c.exempt}}});
+        EXPECT_EQ(g_scr, c.after);
+    }
+
+    // The connection has been up all the time, so the client itself must sign in again.
+    for (const char* token : {"T-1", ""}) {
+        goScreen(Scr::Maintenance);
+        g_mt.phase = MAINT_ON;
+        g_token = token;
+        sent();
+        receive("maint");
+        auto packets = sent();
+        EXPECT_EQ(g_scr, *token ? Scr::Loading : Scr::SignIn);
+        ASSERT_EQ(packets.size(), 1u);
+        EXPECT_EQ(packets[0].type, *token ? "resume" : "captcha_new");
+    }
+}
+
+TEST_F(Account, UpdateOffers) {
+    struct Case {
+        const char *build, *url, *os;
+        int kept;
+    };
+    const Case cases[] = {
+        {"44", "https://a.example", "x", 0},     {"?", "https://a.example", "x", 0},
+        {"45", "http://a.example", "x", 0},      {"45", "https://a.example", "", 0},
+        {"45", "https://a.example/ -x", "x", 0}, {"45", "https://a.example", "x", 45},
+        {"46", "file:///bin/sh", "x", 45},
+    };
+    for (const Case& c : cases) {
+        receive("update", {{{"uv", c.build}, {"uurl", c.url}, {"uos", c.os}}});
+        EXPECT_EQ(g_upd.build, c.kept) << c.build << c.url;
+    }
+    g_upd.dismissed = true;
+    receive("update", {{{"uv", "45"}, {"uurl", "https://b.example"}, {"uos", "x"}}});
+    EXPECT_TRUE(g_upd.dismissed);
+    receive("update", {{{"uv", "46"}, {"uurl", "https://b.example"}, {"uos", "x"}, {"req", "1"}}});
+    EXPECT_FALSE(g_upd.dismissed);
+    EXPECT_EQ(g_mo.kind, Mo::Update);
+    EXPECT_EQ(g_mo.variant, 1);
+}
+
+TEST_F(Account, WebAddresses) {
+    for (const char* good : {"https://a.example/x?y#z", "http://a", "HTTPS://A.example"})
+        EXPECT_TRUE(isWebAddress(good)) << good;
+    for (const char* bad : {"", "https://", "http://", "file:///etc/passwd", "javascript:x", " https://a.example",
+                            "https://a.example --flag", "https://a\nb", "ftp://a", "https:/a.example"})
+        EXPECT_FALSE(isWebAddress(bad)) << bad;
+}
+
+// A token goes back only to the host that issued it.
+TEST_F(Account, ATokenBelongsToItsHost) {
+    std::string usual = g_net.host;
+    storeToken("usual");
+    g_net.host = "other.example";
+    EXPECT_EQ(storedToken(), "");
+    dropStoredToken(); // signed out there: the usual session stays
+    g_net.host = usual;
+    EXPECT_EQ(storedToken(), "usual");
+
+    g_net.host = "other.example";
+    storeToken("other");
+    EXPECT_EQ(storedToken(), "other");
+    g_net.host = usual;
+    EXPECT_EQ(storedToken(), "");
+    g_net.host = "OTHER.example";
+    dropStoredToken();
+    EXPECT_EQ(storedToken(), "");
+    g_net.host = usual;
+}
+
+TEST_F(Account, OnlyWhoWantsToStaySignedInIsRemembered) {
+    for (bool keep : {false, true}) {
+        g_prefs.keep = keep;
+        receive("auth_ok", {{{"uid", "9"}, {"token", "T-9"}}});
+        receive("auth_ok", {{{"uid", "9"}}}); // a resumed session brings none
+        EXPECT_EQ(g_token, "T-9");
+        EXPECT_EQ(storedToken(), keep ? "T-9" : "");
+    }
+}
+
+TEST_F(Account, CountryOfTheSystem) {
+    for (const char* name : {"LC_ALL", "LC_MESSAGES"}) unsetenv(name);
+    for (auto [lang, iso] : {std::pair{"de_DE.UTF-8", "DE"}, {"POSIX", "US"}, {"xx_QQ", "US"}}) {
+        Variable language("LANG", lang);
+        EXPECT_STREQ(COUNTRIES[localCountry()].iso, iso);
+    }
+}
+
+TEST(Settings, MasksAddresses) {
+    EXPECT_EQ(maskEmail(L"mira@example.test"), L"m***@example.test");
+    EXPECT_EQ(maskEmail(L"@x"), L"***@x");
+    EXPECT_EQ(maskEmail(L"mira"), L"***");
+}

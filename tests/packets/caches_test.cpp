@@ -1,0 +1,238 @@
+#include "packets/support.h"
+
+#include "app/packets/dispatcher.h"
+#include "messages/view/voiceplayer.h"
+#include "platform/support.h"
+#include "store/caches.h"
+#include "ui/frame.h"
+
+static std::string picture(int w, int h) {
+    Gdiplus::Bitmap bitmap(w, h);
+    for (int x = 0; x < std::min(w, h); x++) bitmap.SetPixel(x, x, Gdiplus::Color(255, 200, 10, 10));
+    Folder folder;
+    std::string path = folder / "picture.png";
+    const CLSID PNG = {0x557CF406, 0x1A04, 0x11D3, {0x9A, 0x73, 0x00, 0x00, 0xF8, 0x1E, 0xF3, 0x2E}};
+    bitmap.Save(qv::wide(path).c_str(), &PNG);
+    return folder.read("picture.png");
+}
+
+struct Downloads : Store {
+    static void chunk(const char* off, const std::string& data, const std::string& size) {
+        receive("file_data", {{{"fid", "f"}, {"off", off}, {"size", size}, {"d", data}}});
+    }
+    // The offset that the client asks for next; "-" when it asks for nothing.
+    static std::string asked() {
+        auto packets = sent();
+        return packets.size() == 1 && packets[0].type == "file_get" ? packets[0].g("off") : packets.empty() ? "-" : "?";
+    }
+    static void saveTo(const std::string& path) {
+        Dl& dl = startDownload("f");
+        dl.saveName = qv::wide(path);
+        dl.file = fopen(path.c_str(), "wb");
+    }
+    Folder folder;
+};
+
+TEST_F(Downloads, ChunkByChunk) {
+    std::string png = picture(40, 30), size = std::to_string(png.size());
+    startDownload("f");
+    EXPECT_EQ(asked(), "0");
+    chunk("0", png.substr(0, 10), size);
+    EXPECT_EQ(asked(), "10");
+    chunk("0", png.substr(0, 10), size); // asked for twice over a lost connection
+    EXPECT_EQ(asked(), "-");
+    chunk("10", png.substr(10), size);
+    EXPECT_EQ(asked(), "-");
+    EXPECT_EQ(dlOf("f").state, DL_READY);
+    EXPECT_EQ(dlOf("f").image->GetWidth(), 40u);
+    EXPECT_EQ(dlOf("f").bytes, png);
+
+    chunk("0", "x", "1"); // nobody asked for these
+    receive("file_data", {{{"fid", "g"}, {"size", "1"}, {"d", "x"}}});
+    EXPECT_EQ(g_dl.size(), 1u);
+    EXPECT_EQ(dlOf("f").state, DL_READY);
+}
+
+// What is decoded too late belongs to nobody.
+TEST_F(Downloads, ASaveBeginsWhileThePictureIsDecoded) {
+    std::string png = picture(400, 300), size = std::to_string(png.size());
+    startDownload("f");
+    Pkt last{"file_data", {{{"fid", "f"}, {"off", "0"}, {"size", size}, {"d", png}}}};
+    onPacket(last);
+    EXPECT_EQ(dlOf("f").state, DL_LOADING);
+    sent();
+    resumeRequests();
+    EXPECT_TRUE(sent().empty()); // all of it is here
+    saveTo(folder / "f.png");
+    for (int i = 0; i < 100; i++, Sleep(1)) takePictures();
+    EXPECT_FALSE(dlOf("f").image);
+    chunk("0", png, size);
+    EXPECT_EQ(folder.read("f.png"), png);
+}
+
+TEST_F(Downloads, WhatIsNoPictureFails) {
+    startDownload("f");
+    chunk("0", "text", "4");
+    EXPECT_EQ(dlOf("f").state, DL_FAILED);
+    g_rawWanted.insert("f"); // a voice message
+    startDownload("f");
+    chunk("0", "text", "4");
+    EXPECT_EQ(dlOf("f").state, DL_READY);
+    g_rawWanted.clear();
+}
+
+// A second save begins at 0 again, and a picture that is shown meanwhile stays.
+TEST_F(Downloads, SavesTwice) {
+    g_dl["f"].image = std::make_shared<Gdiplus::Bitmap>(1, 1);
+    for (const char* name : {"one", "two"}) {
+        saveTo(folder / name);
+        chunk("0", "abc", "6");
+        chunk("3", "def", "6");
+        EXPECT_EQ(folder.read(name), "abcdef");
+        EXPECT_EQ(g_toasts.back().title, L"Download complete");
+        EXPECT_EQ(dlOf("f").state, DL_READY);
+    }
+}
+
+TEST_F(Downloads, AFailedSaveIsNoSuccess) {
+    const std::string big(100000, 'x');
+    struct Case {
+        const char *what, *path;
+        std::string first, second;
+        const wchar_t* told;
+    };
+    const Case cases[] = {{"full while writing", "/dev/full", big, "", L"Couldn't write that file."},
+                          {"full at the end", "/dev/full", "abc", "def", L"Couldn't write that file."},
+                          {"ends early", "/dev/null", "abc", "", L"That file isn't available any more."}};
+    for (const Case& c : cases) {
+        g_toasts.clear();
+        saveTo(c.path);
+        std::string size = std::to_string(c.first.size() + 3);
+        chunk("0", c.first, size);
+        chunk(std::to_string(c.first.size()).c_str(), c.second, size);
+        ASSERT_EQ(g_toasts.size(), 1u) << c.what;
+        EXPECT_EQ(g_toasts[0].text, c.told) << c.what;
+        EXPECT_EQ(dlOf("f").file, nullptr);
+        EXPECT_EQ(dlOf("f").state, DL_NONE);
+    }
+    g_toasts.clear();
+    saveTo(folder / "gone");
+    receive("file_err", {{{"fid", "f"}}});
+    EXPECT_EQ(g_toasts.size(), 1u);
+}
+
+// ---- small uploads ----
+
+struct Uploads : Store {};
+
+TEST_F(Uploads, OneChunkAtATime) {
+    std::string data(600000, 'a'), stored;
+    data[262144] = 'b';
+    int calls = 0;
+    smallUpload(data, "a.png", UP_AVATAR, [&](const std::string& fid) {
+        stored = fid;
+        calls++;
+    });
+    smallUpload("x", "b.png", UP_BANNER, {}); // in the same millisecond
+    auto begun = sent();
+    ASSERT_EQ(begun.size(), 2u);
+    EXPECT_NE(begun[0].g("key"), begun[1].g("key"));
+
+    std::string arrived;
+    receive("upload_done", {{{"fid", ""}}}); // matches nothing
+    receive("upload_ready", {{{"key", begun[0].g("key")}, {"fid", "f1"}}});
+    for (int chunks = 0; chunks < 3; chunks++) {
+        auto packets = sent();
+        ASSERT_EQ(packets.size(), 1u);
+        arrived += packets[0].g("d");
+        receive("upload_ack", {{{"fid", "f1"}}});
+    }
+    EXPECT_TRUE(sent().empty());
+    EXPECT_TRUE(arrived == data);
+    receive("upload_done", {{{"fid", "f1"}}});
+    receive("upload_done", {{{"fid", "f1"}}});
+    EXPECT_EQ(stored, "f1");
+    EXPECT_EQ(calls, 1);
+    EXPECT_EQ(g_small.size(), 1u);
+}
+
+TEST_F(Uploads, BeginAnewAfterALostConnection) {
+    smallUpload("abc", "a.png", UP_AVATAR, {});
+    std::string key = sent()[0].g("key");
+    receive("upload_ready", {{{"key", key}, {"fid", "f1"}}});
+    sent();
+    resumeSmallUploads();
+    auto again = sent();
+    ASSERT_EQ(again.size(), 1u);
+    EXPECT_EQ(again[0].g("size"), "3");
+    receive("upload_ready", {{{"key", key}, {"fid", "f1"}}}); // of the first attempt: the service may forget it
+    EXPECT_EQ(sent()[0].type, "upload_abort");
+    receive("upload_ready", {{{"key", again[0].g("key")}, {"fid", "f2"}}});
+    EXPECT_EQ(sent()[0].g("d"), "abc");
+}
+
+// ---- housekeeping ----
+
+struct Housekeeping : Downloads {
+    void SetUp() override {
+        Downloads::SetUp();
+        now = GetTickCount();
+        g_paintAt = now;
+    }
+    Dl& shown(const char* fid, uint32_t ago) { // a picture of 2 MB
+        Dl& dl = g_dl[fid];
+        dl.state = DL_READY;
+        dl.image = std::make_shared<Gdiplus::Bitmap>(1024, 512);
+        dl.lastUse = now - ago;
+        return dl;
+    }
+    uint32_t now = 0;
+};
+
+TEST_F(Housekeeping, PicturesShrinkToTheirPlaceholder) {
+    shown("on screen", 0);
+    shown("of late", 20000);
+    shown("old", 40000);
+    shown("being saved", 40000).state = DL_LOADING;
+    memoryCleanup(false);
+    EXPECT_FALSE(dlOf("old").image);
+    EXPECT_TRUE(dlOf("old").tiny);
+    EXPECT_EQ(dlOf("old").state, DL_NONE); // the next frame that wants it asks again
+    for (const char* kept : {"on screen", "of late", "being saved"}) EXPECT_TRUE(dlOf(kept).image) << kept;
+    memoryCleanup(true);
+    EXPECT_FALSE(dlOf("of late").image);
+    for (const char* kept : {"on screen", "being saved"}) EXPECT_TRUE(dlOf(kept).image) << kept;
+}
+
+TEST_F(Housekeeping, OldMessagesOfTheOpenChannel) {
+    struct Case {
+        int stale, others;
+        bool loading;
+        size_t left;
+    };
+    for (Case c :
+         {Case{59, 40, false, 40}, Case{19, 90, false, 109}, Case{30, 30, false, 60}, Case{59, 40, true, 99}}) {
+        ChanState& chan = g_chan[7] = {};
+        g_selChan = 7;
+        chan.msgs.resize(size_t(c.stale + c.others));
+        for (size_t i = size_t(c.stale); i < chan.msgs.size(); i++) chan.msgs[i].seenTick = now;
+        chan.loading = c.loading;
+        chan.askedAt = now;
+        memoryCleanup(false);
+        EXPECT_EQ(chan.msgs.size(), c.left);
+        EXPECT_EQ(chan.more, c.left < size_t(c.stale + c.others)); // the rest is fetched again
+    }
+}
+
+TEST_F(Housekeeping, HiddenChannelsKeepTheirNewest) {
+    ChanState& chan = g_chan[7];
+    for (int mid = 1; mid <= 100; mid++) chan.msgs.emplace_back().mid = mid;
+    chan.shownAt = now - 29000;
+    memoryCleanup(false);
+    EXPECT_EQ(chan.msgs.size(), 100u);
+    chan.shownAt = now - 30000;
+    memoryCleanup(false);
+    ASSERT_EQ(chan.msgs.size(), 40u);
+    EXPECT_EQ(chan.msgs.front().mid, 61);
+    EXPECT_TRUE(chan.more);
+}

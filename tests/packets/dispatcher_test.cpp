@@ -1,0 +1,280 @@
+#include "packets/support.h"
+
+#include "auth/screens.h"
+#include "base/text.h"
+#include "messages/composer/gifpanel.h"
+#include "messages/composer/upload.h"
+#include "modals/ad.h"
+#include "servers/actions.h"
+#include "servers/order.h"
+#include "servers/presence.h"
+#include "settings/settings.h"
+#include "store/account.h"
+#include "store/caches.h"
+#include "store/prefs.h"
+#include "store/screen.h"
+#include "ui/fields.h"
+#include "ui/settings_kit.h"
+
+struct Replies : Store {
+    static void refuse(const char* ctx, const char* text) { receive("error", {{{"ctx", ctx}, {"msg", text}}}); }
+    static void accept(const char* ctx, const char* text) { receive("ok", {{{"ctx", ctx}, {"msg", text}}}); }
+};
+
+// The user sees a refusal where the request was made.
+TEST_F(Replies, ARefusalShowsInTheOpenDialog) {
+    refuse("guild_create", "No more servers.");
+    ASSERT_EQ(g_toasts.size(), 1u);
+    EXPECT_EQ(g_toasts[0].text, L"No more servers.");
+
+    for (Mo kind : {Mo::Settings, Mo::ServerSettings, Mo::AddServer}) {
+        openModal(kind);
+        g_mo.loading = true;
+        g_settingsMsg.clear();
+        refuse("guild_create", "No more servers.");
+        EXPECT_EQ(kind == Mo::AddServer ? g_mo.msg : g_settingsMsg, L"No more servers.");
+        EXPECT_FALSE(g_mo.loading);
+    }
+    EXPECT_EQ(g_toasts.size(), 1u);
+}
+
+TEST_F(Replies, ASuccessIsToldOnce) {
+    accept("friend_remove", "Removed");
+    accept("friend_remove", "");
+    ASSERT_EQ(g_toasts.size(), 1u);
+    EXPECT_EQ(g_toasts[0].title, L"Removed");
+    accept("pw_reset", "You can sign in now."); // a line of the form instead
+    EXPECT_EQ(g_formInfo, L"You can sign in now.");
+    accept("role_update", "Saved"); // a line of the settings
+    EXPECT_EQ(g_settingsMsg, L"Saved");
+    EXPECT_EQ(g_toasts.size(), 1u);
+}
+
+TEST_F(Replies, SignInSteps) {
+    struct Case {
+        const char *ctx, *text;
+        Scr screen;
+    };
+    const Case cases[] = {{"login2fa", "That code isn't right.", Scr::TwoFactor},
+                          {"login2fa", "Please sign in again.", Scr::SignIn},
+                          {"verify_email", "That took too long. Sign in again.", Scr::SignIn},
+                          {"verify_email", "Try again.", Scr::TwoFactor}};
+    for (const Case& c : cases) {
+        goScreen(Scr::TwoFactor);
+        g_busy = true;
+        refuse(c.ctx, c.text);
+        EXPECT_EQ(g_scr, c.screen) << c.text;
+        EXPECT_EQ(U(g_formErr), c.text);
+        EXPECT_FALSE(g_busy);
+    }
+}
+
+// Several packets carry their first item in the first record, others after it.
+TEST_F(Replies, BothItemsOfAList) {
+    g_gifQuery = "cat";
+    receive("gifs", {{{"q", "cat"}, {"prev", "a"}, {"w", "20"}}, {{"prev", "b"}}, {{"url", "no preview"}}});
+    ASSERT_EQ(g_gifResults.size(), 2u);
+    EXPECT_EQ(g_gifResults[0].w, 20);
+    receive("gifs", {{{"q", "ca"}, {"prev", "late"}}});
+    EXPECT_EQ(g_gifResults.size(), 2u);
+
+    receive("reports_mine", {{{"id", "1"}}, {{"k", "nt"}, {"title", "x"}}, {{"id", "2"}}});
+    EXPECT_EQ(g_myReports.size(), 2u);
+    EXPECT_EQ(g_myNotices.size(), 1u);
+
+    receive("totp_on", {{{"code", "aa"}}, {{"code", "bb"}}});
+    EXPECT_EQ(g_mo.lines, (std::vector<std::string>{"aa", "bb"}));
+
+    openModal(Mo::ServerSettings);
+    receive("bans", {{{"gid", "1"}}, {{"uid", "2"}}, {{"uid", "3"}}});
+    ASSERT_EQ(g_mo.rows.size(), 2u);
+    EXPECT_EQ(rg(g_mo.rows[0], "uid"), "2");
+}
+
+TEST_F(Replies, OlderAuditEntriesGoBelow) {
+    openModal(Mo::ServerSettings);
+    g_mo.tab = 7;
+    receive("audit", {{{"before", ""}, {"more", "1"}}, {{"id", "9"}}, {{"id", "8"}}});
+    confirmBox(L"Undo?", L"", L"Undo", false, false, {}); // the list waits below
+    receive("audit", {{{"before", "8"}}, {{"id", "7"}}});
+    closeModal();
+    EXPECT_EQ(g_mo.rows.size(), 3u);
+    EXPECT_FALSE(g_mo.rowsMore);
+    receive("audit", {{{"before", "0"}}, {{"id", "10"}}});
+    EXPECT_EQ(g_mo.rows.size(), 1u);
+}
+
+TEST_F(Replies, ANewConversationTakesItsWaitingText) {
+    g_pendingDm = {{5, "hello"}, {6, "later"}};
+    receive("sync", {{{"k", "c"}, {"cid", "70"}, {"type", "dm"}, {"peer", "5"}}});
+    g_selGuild = 3;
+    receive("ok", {{{"ctx", "dm_open"}, {"cid", "70"}}});
+    EXPECT_EQ(g_selGuild, 0);
+    EXPECT_EQ(g_selChan, 70);
+    EXPECT_EQ(g_pendingDm.size(), 1u);
+    refuse("dm_open", "Only friends can write.");
+    EXPECT_TRUE(g_pendingDm.empty()); // or it would go out under another account
+}
+
+TEST_F(Replies, BeingRemovedTakesThePlaceOfEveryDialogButTheTerms) {
+    openModal(Mo::Settings);
+    confirmBox(L"Sure?", L"", L"Yes", false, false, {});
+    receive("kicked", {{{"name", "Moor"}, {"ban", "1"}, {"exp", "0"}}});
+    EXPECT_EQ(g_mo.title, L"You were banned from Moor");
+    EXPECT_EQ(g_mo.body, L"No reason was given.\nThe ban doesn't end.");
+    auto confirm = g_mo.onConfirm;
+    confirm();
+    EXPECT_EQ(g_mo.kind, Mo::None);
+
+    openModal(Mo::Terms);
+    g_mo.variant = 2;
+    receive("kicked", {{{"name", "Moor"}, {"reason", "spam"}, {"ban", "1"}, {"exp", "9223372036854775807"}}});
+    EXPECT_EQ(g_mo.body, L"Reason: spam\nThe ban doesn't end.");
+    closeModal();
+    EXPECT_EQ(g_mo.kind, Mo::Terms);
+}
+
+TEST_F(Replies, EveryModerationNoticeIsSeen) {
+    receive("mod_notice", {{{"id", "1"}, {"title", "One"}}});
+    receive("mod_notice", {{{"id", "2"}, {"title", "Two"}}});
+    for (const char* id : {"2", "1"}) {
+        auto confirm = g_mo.onConfirm;
+        confirm();
+        auto packets = sent();
+        ASSERT_EQ(packets.size(), 1u);
+        EXPECT_EQ(packets[0].g("id"), id);
+    }
+    EXPECT_EQ(g_mo.kind, Mo::None);
+}
+
+// An ad's page is opened unasked: anything but a web page runs as an ad with a picture.
+TEST_F(Replies, AnAdOpensWebPagesOnly) {
+    receive("ad", {{{"token", "t"}, {"web", "file:///etc/passwd"}, {"secs", "2"}}});
+    EXPECT_EQ(g_mo.kind, Mo::Ad);
+    EXPECT_EQ(g_ad.web, "");
+    EXPECT_EQ(g_ad.secs, 5);
+}
+
+// ---- after a lost connection ----
+
+TEST_F(Replies, WhatWasLostIsAskedForAgain) {
+    g_dl.clear();
+    g_dl["half"].state = g_dl["done"].state = DL_LOADING;
+    g_dl["half"].received = 700;
+    g_dl["done"].state = DL_READY;
+    g_invites["abcd"].state = 1;
+    g_gifLoading = true;
+    g_gifQuery = "cat";
+    g_pendingDm = {{5, "hello"}};
+    sent();
+    resumeRequests();
+    auto packets = sent();
+    ASSERT_EQ(packets.size(), 3u);
+    EXPECT_EQ(packets[0].g("fid"), "half");
+    EXPECT_EQ(packets[0].g("off"), "700");
+    EXPECT_EQ(packets[1].g("q"), "cat");
+    EXPECT_EQ(packets[2].type + packets[2].g("uid"), "dm_open5");
+    g_pendingDm.clear();
+    EXPECT_EQ(inviteOf("abcd").state, 0);
+    g_gifLoading = false;
+}
+
+static std::vector<Rec> everything(const char* me = "1") {
+    return {{{"k", "u"}, {"uid", me}, {"name", "moss"}, {"display", "Moss"}, {"status", "online"}},
+            {{"k", "f"}, {"uid", "2"}, {"state", "incoming"}},
+            {{"k", "g"}, {"gid", "5"}, {"name", "Moor"}},
+            {{"k", "g"}, {"gid", "6"}, {"name", "Fen"}},
+            {{"k", "c"}, {"cid", "50"}, {"gid", "5"}, {"type", "text"}},
+            {{"k", "c"}, {"cid", "51"}, {"gid", "5"}, {"type", "text"}},
+            {{"k", "c"}, {"cid", "52"}, {"gid", "5"}, {"type", "voice"}},
+            {{"k", "c"}, {"cid", "60"}, {"gid", "6"}, {"type", "text"}},
+            {{"k", "c"}, {"cid", "70"}, {"type", "dm"}, {"peer", "2"}}};
+}
+
+TEST_F(Replies, ReadyReturnsToWhereTheUserWas) {
+    struct Case {
+        const char* what;
+        Scr screen;
+        long long guild, channel, guildAfter, channelAfter;
+    };
+    const Case cases[] = {
+        {"the channel", Scr::Main, 5, 51, 5, 51},
+        {"a voice channel is not joined again by its selection", Scr::Main, 5, 52, 5, 50},
+        {"the channel is gone", Scr::Main, 5, 59, 5, 50},
+        {"the server is gone", Scr::Main, 9, 90, 5, 50},
+        {"a conversation", Scr::Main, 0, 70, 0, 70},
+        {"the home view", Scr::Main, 0, 0, 0, 0},
+        {"a fresh sign-in", Scr::SignIn, 0, 0, 5, 50},
+    };
+    for (const Case& c : cases) {
+        g_scr = c.screen;
+        g_guilds.clear();
+        g_lastChan.clear();
+        g_guildOrder = {5, 6};
+        g_selGuild = c.guild;
+        g_selChan = c.channel;
+        g_users[77].name = "someone of before";
+        g_focusField = FIELD_MESSAGE_SEARCH;
+        receive("ready", everything());
+        EXPECT_EQ(g_scr, Scr::Main);
+        EXPECT_EQ(g_selGuild, c.guildAfter) << c.what;
+        EXPECT_EQ(g_selChan, c.channelAfter) << c.what;
+        EXPECT_EQ(g_users.count(77), 0u);
+        EXPECT_EQ(g_focusField == FIELD_MESSAGE_SEARCH, c.screen == Scr::Main) << "the user types on";
+    }
+    EXPECT_TRUE(g_toasts.empty());
+}
+
+// Nobody looks at the window, and some of it was read elsewhere.
+TEST_F(Replies, ANewConnectionKeepsWhatIsUnread) {
+    struct Case {
+        const char *cid, *last, *ack;
+        int before, after;
+        bool unread;
+    };
+    const Case cases[] = {
+        {"50", "8", "3", 1, 1, true},  // the open channel
+        {"51", "8", "3", 2, 2, true},  // mentions that were counted
+        {"60", "8", "8", 3, 0, false}, // read elsewhere
+        {"70", "9", "4", 0, 1, true},  // a conversation that went on meanwhile
+    };
+    g_scr = Scr::Main;
+    g_selGuild = 5;
+    g_selChan = 50;
+    std::vector<Rec> records = everything();
+    for (const Case& c : cases) {
+        if (c.before) g_mentions[toI(c.cid)] = c.before;
+        for (Rec& r : records) {
+            if (rg(r, "cid") != c.cid) continue;
+            r["last"] = c.last;
+            r["ack"] = c.ack;
+        }
+    }
+    receive("ready", records);
+    for (const Case& c : cases) {
+        EXPECT_EQ(mentionsOf(toI(c.cid)), c.after) << c.cid;
+        EXPECT_EQ(g_unread.count(toI(c.cid)) == 1, c.unread) << c.cid;
+    }
+    for (const Pkt& p : sent()) EXPECT_NE(p.type, "ack");
+}
+
+TEST_F(Replies, WhoChoseToBeInvisibleOfflineReturnsSo) {
+    auto presences = [] {
+        std::string told;
+        for (const Pkt& p : sent())
+            if (p.type == "presence") told += p.g("status") + " ";
+        return told;
+    };
+    const Prefs before = g_prefs;
+    g_prefs.game = false;
+    g_net.state = NET_DOWN;
+    setStatus("idle", "");
+    setStatus("invisible", "");
+    g_net.state = NET_UP;
+    receive("ready", everything());
+    EXPECT_EQ(g_me.status, "invisible");
+    EXPECT_EQ(presences(), "invisible ");
+    receive("ready", everything());
+    EXPECT_EQ(presences(), "");
+    g_prefs = before;
+}

@@ -1,0 +1,69 @@
+// What the tests of the records share: an empty store with me (id 1, "moss") signed in and nothing selected.
+#pragma once
+#include <gtest/gtest.h>
+
+#include "app/packets/dispatcher.h"
+#include "messages/composer/send.h"
+#include "messages/notices.h"
+#include "modals/stack.h"
+#include "net/session.h"
+#include "servers/navigation.h"
+#include "store/caches.h"
+#include "store/messages.h"
+#include "ui/decoder.h"
+#include "ui/overlay.h"
+#include "ui/toasts.h"
+#include "voice/calls.h"
+
+struct Store : testing::Test {
+    void SetUp() override {
+        g_users.clear();
+        g_guilds.clear();
+        g_roles.clear();
+        g_channels.clear();
+        g_members.clear();
+        g_friends.clear();
+        g_voice.clear();
+        g_chan.clear();
+        g_unread.clear();
+        g_mentions.clear();
+        g_activity.clear();
+        g_typing.clear();
+        g_me = {};
+        g_me.id = 1;
+        g_me.name = "moss";
+        g_me.status = "dnd"; // notices stay silent
+        g_mo = {};
+        g_moStack.clear();
+        g_selGuild = g_selChan = g_myVoice = g_editing = g_replyTo = 0;
+        g_toasts.clear();
+        g_dl.clear();
+        g_small.clear();
+        g_net.state = NET_UP; // nothing runs: what is sent stays in the queues
+        sent();
+    }
+    void TearDown() override {
+        g_net.state = NET_DOWN;
+        closeOverlays(~0); // notices are windows
+        g_toasts.clear();
+        g_desk.clear();
+    }
+
+    // One packet, as the main window hands it over; a picture that it completes is decoded.
+    static void receive(const char* type, std::vector<Rec> records = {}) {
+        Pkt p{type, std::move(records)};
+        onPacket(p);
+        for (const auto& [fid, dl] : g_dl)
+            for (; dl.decoding; Sleep(1)) takePictures();
+    }
+
+    // What the client has sent since the last call; bulk after the rest.
+    static std::vector<Pkt> sent() {
+        std::vector<Pkt> packets;
+        for (auto* queue : {&g_net.normalQ, &g_net.bulkQ}) {
+            for (const std::string& frame : *queue) EXPECT_TRUE(decode(frame.substr(4), packets.emplace_back()));
+            queue->clear();
+        }
+        return packets;
+    }
+};
