@@ -67,32 +67,48 @@ static LRESULT copyOut(const std::wstring& text, LPARAM to, int64_t capacity) {
 
 // --- Undo -------------------------------------------------------------------------------------------------------
 
-static void pushUndo(Edit& e, bool typed) {
-    if (typed && e.typing && !e.undo.empty()) return;
-    e.typing = typed;
-    if (!e.undo.empty()) {
-        Edit::Step& last = e.undo.back();
-        const std::wstring &a = last.text, &b = e.text;
-        const size_t common = std::min(a.size(), b.size());
-        last.before = size_t(std::mismatch(a.begin(), a.begin() + ptrdiff_t(common), b.begin()).first - a.begin());
-        const auto rest = ptrdiff_t(common - last.before);
-        last.after = size_t(std::mismatch(a.rbegin(), a.rbegin() + rest, b.rbegin()).first - a.rbegin());
-        last.text = a.substr(last.before, a.size() - last.before - last.after);
-    }
-    e.undo.push_back({e.text, 0, 0, e.caret});
-    if (e.undo.size() > 100) e.undo.pop_front();
+// How many characters two texts have in common at their start, and of the rest at their end.
+static std::pair<size_t, size_t> commonEnds(const std::wstring& a, const std::wstring& b) {
+    const auto common = ptrdiff_t(std::min(a.size(), b.size()));
+    const ptrdiff_t before = std::mismatch(a.begin(), a.begin() + common, b.begin()).first - a.begin();
+    return {before, std::mismatch(a.rbegin(), a.rbegin() + (common - before), b.rbegin()).first - a.rbegin()};
 }
 
-static bool undo(QvWnd* w) {
-    Edit& e = *w->edit;
-    if (e.undo.empty()) return false;
-    Edit::Step step = std::move(e.undo.back());
-    e.undo.pop_back();
-    if (!e.undo.empty()) {
-        Edit::Step& older = e.undo.back();
+static void pushStep(std::deque<Edit::Step>& steps, const Edit& e) {
+    if (!steps.empty()) {
+        Edit::Step& last = steps.back();
+        std::tie(last.before, last.after) = commonEnds(last.text, e.text);
+        last.text = last.text.substr(last.before, last.text.size() - last.before - last.after);
+    }
+    steps.push_back({e.text, 0, 0, e.caret});
+    while (steps.size() > e.undoLimit) steps.pop_front();
+}
+
+static Edit::Step popStep(std::deque<Edit::Step>& steps) {
+    Edit::Step step = std::move(steps.back());
+    steps.pop_back();
+    if (!steps.empty()) {
+        Edit::Step& older = steps.back();
         older.text = step.text.substr(0, older.before) + older.text + step.text.substr(step.text.size() - older.after);
         older.before = older.after = 0;
     }
+    return step;
+}
+
+static void pushUndo(Edit& e, bool typed) {
+    if (typed && e.typing && !e.undo.empty()) return;
+    e.typing = typed;
+    pushStep(e.undo, e);
+}
+
+// Undoes or redoes: the text as it stands becomes the way back.
+static bool takeStep(QvWnd* w, std::deque<Edit::Step>& from, std::deque<Edit::Step>& back) {
+    Edit& e = *w->edit;
+    if (from.empty()) return false;
+    if (e.rich) pushStep(back, e);
+    Edit::Step step = popStep(from);
+    const auto [before, after] = commonEnds(e.text, step.text);
+    editMoveRuns(e, int(before), int(e.text.size() - before - after), int(step.text.size() - before - after));
     e.text = std::move(step.text);
     e.anchor = e.caret = std::min(step.caret, e.length());
     e.typing = false;
@@ -110,6 +126,8 @@ static void replaceSel(QvWnd* w, const std::wstring& with, bool typed, bool undo
     cutTo(text, e.limit - (e.length() - count));
     if (text.empty() && !count) return;
     if (undoable) pushUndo(e, typed);
+    e.redo.clear();
+    editMoveRuns(e, start, count, int(text.size()));
     e.text.replace(size_t(start), size_t(count), text);
     e.anchor = e.caret = start + int(text.size());
     changed(w);
@@ -122,6 +140,8 @@ static void setText(QvWnd* w, const std::wstring& text) {
     e.anchor = e.caret = 0;
     e.scroll = {};
     e.undo.clear();
+    e.redo.clear();
+    editSetRuns(w, {});
     e.dirty = true;
     e.reveal = false;
     repaint(w);
@@ -254,7 +274,11 @@ static void keyDown(QvWnd* w, int key) {
     case 'C': copySel(w); break;
     case 'V': paste(w); break;
     case 'X': cut(w); break;
-    case 'Z': SendMessageW(w, EM_UNDO, 0, 0); break;
+    case 'Y': takeStep(w, e.redo, e.undo); break;
+    case 'Z':
+        if (shift && e.rich) takeStep(w, e.redo, e.undo);
+        else SendMessageW(w, EM_UNDO, 0, 0);
+        break;
     }
 }
 
@@ -286,6 +310,7 @@ void qv_editCreated(QvWnd* w) {
     e->numbersOnly = w->style & ES_NUMBER;
     e->noHideSel = w->style & ES_NOHIDESEL;
     e->rich = _wcsicmp(w->className.c_str(), L"EDIT") != 0;
+    e->code = e->rich && e->multiLine && w->style & ES_AUTOHSCROLL;
     e->text = w->text = normalize(*e, w->text);
     w->dblClk = 1;
 }
@@ -296,17 +321,23 @@ static void focus(QvWnd* w, bool on) {
     e.caretOn = true;
     if (on) SetTimer(w, blinkTimer, blinkMs, nullptr);
     else KillTimer(w, blinkTimer);
-    if (!on && std::exchange(e.dragging, false) && GetCapture() == w) ReleaseCapture(); // the release finds no drag
+    if (!on && (e.dragging || e.heldBar != Edit::Bar::none)) { // the release finds no drag
+        e.dragging = false;
+        e.heldBar = Edit::Bar::none;
+        if (GetCapture() == w) ReleaseCapture();
+    }
     repaint(w);
     notify(w, on ? EN_SETFOCUS : EN_KILLFOCUS);
 }
 
-static LRESULT wheel(QvWnd* w, WPARAM wParam, LPARAM lParam) {
-    const int height = editFont(w)->height, shown = w->rect.bottom - w->rect.top;
-    const int most = w->edit->multiLine ? editLineCount(w) * height - shown : 0;
-    if (most <= 0) return DefWindowProcW(w, WM_MOUSEWHEEL, wParam, lParam);
-    LONG& y = editScroll(w).y;
-    y = std::clamp(y - GET_WHEEL_DELTA_WPARAM(wParam) * 3 * height / 120, 0, most);
+static LRESULT wheel(QvWnd* w, UINT msg, WPARAM wParam, LPARAM lParam) {
+    const bool sideways = msg == WM_MOUSEHWHEEL || (w->edit->code && wParam & MK_SHIFT);
+    const auto axis = sideways ? &POINT::x : &POINT::y;
+    const int most = w->edit->multiLine ? editScrollRange(w).*axis : 0;
+    if (!most) return DefWindowProcW(w, msg, wParam, lParam);
+    const int by = GET_WHEEL_DELTA_WPARAM(wParam) * 3 * editFont(w)->height / 120;
+    LONG& at = editScroll(w).*axis;
+    at = std::clamp(msg == WM_MOUSEHWHEEL ? at + by : at - by, 0, most);
     repaint(w);
     return 0;
 }
@@ -314,6 +345,7 @@ static LRESULT wheel(QvWnd* w, WPARAM wParam, LPARAM lParam) {
 static LRESULT onMouse(QvWnd* w, UINT msg, WPARAM wParam, LPARAM lParam) {
     Edit& e = *w->edit;
     const int x = GET_X_LPARAM(lParam), y = GET_Y_LPARAM(lParam);
+    if (editBarMouse(w, msg, {x, y})) return 0;
     if (msg == WM_LBUTTONDOWN) {
         if (GetFocus() != w) SetFocus(w);
         if (!w->edit) return 0; // whoever lost the focus may have taken the control away
@@ -325,10 +357,17 @@ static LRESULT onMouse(QvWnd* w, UINT msg, WPARAM wParam, LPARAM lParam) {
     } else if (msg == WM_LBUTTONUP) {
         if (std::exchange(e.dragging, false)) ReleaseCapture();
     } else if (e.dragging && wParam & MK_LBUTTON) {
-        const int at = editHit(w, x, y);
+        const int at = editHit(w, x, y), top = e.scroll.y;
         if (at != e.caret) moveCaret(w, at, true);
+        if (e.code && editScroll(w).y != top) SendMessageW(w, WM_VSCROLL, 0, 0);
     }
     return 0;
+}
+
+static void setCursor(QvWnd* w) {
+    POINT at;
+    const bool bar = w->edit->code && GetCursorPos(&at) && ScreenToClient(w, &at) && editOverBar(w, at);
+    SetCursor(LoadCursorW(nullptr, bar ? IDC_ARROW : IDC_IBEAM));
 }
 
 static void setSelection(QvWnd* w, int start, int64_t end) {
@@ -355,6 +394,7 @@ static std::optional<LRESULT> onSelection(QvWnd* w, UINT msg, WPARAM wParam, LPA
         return 0;
     case EM_EXGETSEL: *range = {e.selStart(), e.selEnd()}; return 0;
     case EM_EXSETSEL:
+        e.typing = false;
         setSelection(w, range->cpMin, range->cpMax);
         if (range->cpMin < 0) e.anchor = e.caret;
         return e.selEnd();
@@ -402,7 +442,11 @@ static std::optional<LRESULT> onSelection(QvWnd* w, UINT msg, WPARAM wParam, LPA
 
 static LRESULT findText(const Edit& e, FINDTEXTEXW* find) {
     if (!find || !find->lpstrText) return -1;
-    const size_t at = e.text.find(find->lpstrText, size_t(std::max(find->chrg.cpMin, 0)));
+    const auto lower = [](std::wstring text) {
+        for (wchar_t& c : text) c = wchar_t(towlower(wint_t(c)));
+        return text;
+    };
+    const size_t at = lower(e.text).find(lower(find->lpstrText), size_t(std::max(find->chrg.cpMin, 0)));
     if (at == std::wstring::npos) return -1;
     find->chrgText = {LONG(at), LONG(at + wcslen(find->lpstrText))};
     return LRESULT(at);
@@ -420,8 +464,8 @@ static std::optional<LRESULT> onText(QvWnd* w, UINT msg, WPARAM wParam, LPARAM l
     case EM_FINDTEXTEXW: return findText(e, reinterpret_cast<FINDTEXTEXW*>(lParam));
     case EM_CANUNDO: return !e.undo.empty();
     case EM_UNDO:
-    case WM_UNDO: return undo(w);
-    case EM_EMPTYUNDOBUFFER: e.undo.clear(); return 0;
+    case WM_UNDO: return takeStep(w, e.undo, e.redo);
+    case EM_EMPTYUNDOBUFFER: e.undo.clear(), e.redo.clear(); return 0;
     case WM_CUT: cut(w); return 0;
     case WM_COPY: copySel(w); return 0;
     case WM_PASTE:
@@ -467,7 +511,7 @@ static std::optional<LRESULT> onSetting(QvWnd* w, UINT msg, WPARAM wParam, LPARA
         repaint(w);
         return std::exchange(e.bgColour, COLORREF(lParam));
     case EM_SETEVENTMASK: return std::exchange(e.eventMask, DWORD(lParam));
-    case EM_SETUNDOLIMIT: return LRESULT(wParam);
+    case EM_SETUNDOLIMIT: return LRESULT(e.undoLimit = wParam);
     case EM_SETTEXTMODE: return 0;
     case EM_SETCHARFORMAT: return 1;
     case EM_GETOLEINTERFACE:
@@ -489,7 +533,7 @@ LRESULT qv_editProc(HWND w, UINT msg, WPARAM wParam, LPARAM lParam) {
     case WM_KILLFOCUS: focus(w, msg == WM_SETFOCUS); return 0;
     case WM_ERASEBKGND: return 1;
     case WM_PAINT: editPaint(w); return 0;
-    case WM_SETCURSOR: SetCursor(LoadCursorW(nullptr, IDC_IBEAM)); return 1;
+    case WM_SETCURSOR: setCursor(w); return 1;
     case WM_KEYDOWN: keyDown(w, int(wParam)); return 0;
     case WM_CHAR: charIn(w, wchar_t(wParam)); return 0;
     case WM_TIMER:
@@ -501,7 +545,8 @@ LRESULT qv_editProc(HWND w, UINT msg, WPARAM wParam, LPARAM lParam) {
     case WM_LBUTTONDOWN:
     case WM_LBUTTONUP:
     case WM_LBUTTONDBLCLK: return onMouse(w, msg, wParam, lParam);
-    case WM_MOUSEWHEEL: return wheel(w, wParam, lParam);
+    case WM_MOUSEWHEEL:
+    case WM_MOUSEHWHEEL: return wheel(w, msg, wParam, lParam);
     }
     if (auto result = onText(w, msg, wParam, lParam)) return *result;
     if (auto result = onSelection(w, msg, wParam, lParam)) return *result;

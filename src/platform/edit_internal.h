@@ -1,7 +1,8 @@
-// The state of one edit control, and what its two halves ask of each other: edit.cpp takes messages and changes the
-// text, edit_layout.cpp knows where each character stands and paints.
+// The state of one edit control, and what its files ask of each other: edit.cpp takes messages and changes the text,
+// edit_layout.cpp knows where each character stands and paints, edit_runs.cpp colours, edit_bars.cpp has scroll bars.
 // Interface thread.
 #pragma once
+#include "platform/edit_code.h"
 #include "platform/internal.h"
 
 // Typing touches one paragraph; the others keep their layout.
@@ -16,14 +17,20 @@ struct EditParagraph {
     int start = 0;     // in the control's text
     int firstLine = 0; // lines as they are shown, so that a wrapped paragraph has several
     std::vector<Line> lines;
+
+    // Where nothing wraps, the rest is made only for paragraphs that somebody looks at.
     std::vector<int> bytes; // where each character begins in the layout's text, and the end
     std::unique_ptr<PangoLayout, Unref> layout;
+    int width = 0;             // in pixels
+    std::vector<EditRun> runs; // those in the layout, counted from the paragraph's start
+    uint32_t runsNumber = 0;   // the control's, when they were last compared
 };
 
 struct Edit {
     std::wstring text; // line breaks: CR LF, in a rich control CR
     int anchor = 0, caret = 0;
     bool multiLine = false, password = false, readOnly = false, numbersOnly = false, rich = false, noHideSel = false;
+    bool code = false; // several lines, none of which wraps
     wchar_t passwordChar = 0x25CF;
     int limit = 30000;
     std::wstring cue;
@@ -32,6 +39,12 @@ struct Edit {
     DWORD eventMask = 0;
     COLORREF bgColour = 0;
     bool customBg = false;
+    std::optional<COLORREF> textColour;
+    std::vector<EditRun> runs;
+    uint32_t runsNumber = 0; // counts their changes
+
+    enum class Bar { none, upright, level } heldBar = Bar::none;
+    int heldAt = 0; // the mouse's distance from the start of that bar's thumb
 
     // The newest step holds a whole text; each older one only what the next newer one has different.
     struct Step {
@@ -39,7 +52,8 @@ struct Edit {
         size_t before = 0, after = 0;
         int caret = 0;
     };
-    std::deque<Step> undo;
+    std::deque<Step> undo, redo;
+    size_t undoLimit = 100;
     bool typing = false; // the newest step began a run of typed characters
 
     // Kept by edit_layout.cpp.
@@ -72,5 +86,17 @@ int editIndexAt(QvWnd* w, double x, double y); // the nearest caret position to 
 int editHit(QvWnd* w, int x, int y);           // the same for a point of the client area
 int editStep(QvWnd* w, int index, int by);     // by 1 or -1: over a whole letter with its accents, a whole line break
 POINT& editScroll(QvWnd* w);                   // with the caret in view, if that was asked for
+POINT editScrollRange(QvWnd* w);               // how far several lines can be scrolled
 void editPaint(QvWnd* w);
+
+void editMoveRuns(Edit& e, int at, int removed, int added);
+std::vector<EditRun> editRunsOf(const Edit& e, const EditParagraph& p);
+void editApplyRuns(const EditParagraph& p); // to its layout
+void editPaintBacks(cairo_t* cr, const EditParagraph& p, int x, const RECT& line);
+void editPaintRuns(cairo_t* cr, const EditParagraph& p, int x, int y, COLORREF plain, const qv::Font* font);
+
+void editPaintBars(QvWnd* w, HDC dc);
+bool editOverBar(QvWnd* w, POINT at);
+bool editBarMouse(QvWnd* w, UINT msg, POINT at); // true: it was meant for a bar
+
 PangoAttrList* qv_noHyphens(); // in text.cpp

@@ -1,6 +1,8 @@
 // Where the edit control's characters stand: layout, geometry, scrolling, painting.
 // All lines are as high as the font. An emoji or a letter from another font does not push the others about, and the
 // height of a text is its number of lines.
+#include <span>
+
 #include "platform/edit_internal.h"
 
 qv::Font* editFont(QvWnd* w) { return qv::measured(w->font ? static_cast<qv::Font*>(w->font) : qv::defaultFont()); }
@@ -18,13 +20,18 @@ static void shape(EditParagraph& p, const Edit& e, const qv::Font* font) {
     p.layout.reset(pango_layout_new(qv_fontContext()));
     PangoLayout* l = p.layout.get();
     pango_layout_set_font_description(l, font->desc);
-    if (e.multiLine) {
+    pango_layout_set_single_paragraph_mode(l, e.code);
+    if (e.code) {
+        pango_layout_set_auto_dir(l, FALSE); // a line that begins with Hebrew keeps its indentation on the left
+        editApplyRuns(p);
+    } else if (e.multiLine) {
         pango_layout_set_width(l, e.wrapWidth * PANGO_SCALE);
         pango_layout_set_wrap(l, PANGO_WRAP_WORD_CHAR);
         pango_layout_set_attributes(l, qv_noHyphens());
     }
     pango_layout_set_text(l, bytes.data(), int(bytes.size()));
 
+    pango_layout_get_pixel_size(l, &p.width, nullptr);
     p.lines.clear();
     PangoLayoutIter* it = pango_layout_get_iter(l);
     do {
@@ -40,7 +47,8 @@ static void shape(EditParagraph& p, const Edit& e, const qv::Font* font) {
 static std::vector<EditParagraph> split(const std::wstring& text) {
     std::vector<EditParagraph> out;
     for (size_t from = 0;;) {
-        const size_t end = std::min(text.find_first_of(L"\r\n", from), text.size());
+        size_t end = from;
+        while (end < text.size() && text[end] != L'\r' && text[end] != L'\n') end++;
         EditParagraph& p = out.emplace_back();
         p.text = text.substr(from, end - from);
         p.start = int(from);
@@ -53,12 +61,15 @@ static void reuse(EditParagraph& to, EditParagraph& from) {
     to.layout = std::move(from.layout);
     to.bytes = std::move(from.bytes);
     to.lines = std::move(from.lines);
+    to.width = from.width;
+    to.runs = std::move(from.runs);
+    to.runsNumber = from.runsNumber;
 }
 
 static std::vector<EditParagraph>& laidOut(QvWnd* w) {
     Edit& e = *w->edit;
     const qv::Font* font = editFont(w);
-    const int width = !e.multiLine ? 0 : clientWidth(w) < 4 ? 1 : clientWidth(w) - 2;
+    const int width = !e.multiLine || e.code ? 0 : clientWidth(w) < 4 ? 1 : clientWidth(w) - 2;
     const bool sameShape = e.wrapWidth == width && e.fontNumber == font->number;
     if (sameShape && !e.dirty) return e.paragraphs;
     std::vector<EditParagraph> old = std::move(e.paragraphs);
@@ -78,11 +89,23 @@ static std::vector<EditParagraph>& laidOut(QvWnd* w) {
     }
     int line = 0;
     for (EditParagraph& p : now) {
-        if (!p.layout) shape(p, e, font);
+        if (p.lines.empty() && e.code) p.lines.push_back({0, 0});
+        else if (p.lines.empty()) shape(p, e, font);
         p.firstLine = line;
         line += int(p.lines.size());
     }
     return now;
+}
+
+static EditParagraph& shaped(QvWnd* w, EditParagraph& p) {
+    const Edit& e = *w->edit;
+    if (!e.code || (p.layout && p.runsNumber == e.runsNumber)) return p;
+    p.runsNumber = e.runsNumber;
+    std::vector<EditRun> runs = editRunsOf(e, p);
+    if (p.layout && runs == p.runs) return p;
+    p.runs = std::move(runs);
+    shape(p, e, editFont(w));
+    return p;
 }
 
 // --- Geometry ---------------------------------------------------------------------------------------------------
@@ -124,7 +147,7 @@ EditLine editLine(QvWnd* w, int line) {
 }
 
 EditPlace editPlaceOf(QvWnd* w, int index) {
-    const EditParagraph& p = paragraphOf(w, index);
+    const EditParagraph& p = shaped(w, paragraphOf(w, index));
     const int at = within(p, index), k = lineIn(p, at);
     // The end of a line has no letter of its own to begin at: it is the far edge of the one before.
     const bool end = at == lineEndOf(p, size_t(k)) && at > p.lines[size_t(k)].start;
@@ -135,7 +158,7 @@ EditPlace editPlaceOf(QvWnd* w, int index) {
 
 int editIndexAt(QvWnd* w, double x, double y) {
     const int line = std::clamp(int(std::floor(y / editFont(w)->height)), 0, editLineCount(w) - 1);
-    const EditParagraph& p = lastUpTo(laidOut(w), &EditParagraph::firstLine, line);
+    const EditParagraph& p = shaped(w, lastUpTo(laidOut(w), &EditParagraph::firstLine, line));
     const int k = line - p.firstLine;
     int byte = 0, trailing = 0;
     pango_layout_line_x_to_index(pango_layout_get_line_readonly(p.layout.get(), k),
@@ -150,7 +173,7 @@ int editHit(QvWnd* w, int x, int y) {
 }
 
 int editStep(QvWnd* w, int index, int by) {
-    const EditParagraph& p = paragraphOf(w, index);
+    const EditParagraph& p = shaped(w, paragraphOf(w, index));
     const int last = int(p.text.size());
     int at = within(p, index) + by, count = 0;
     if (at < 0) return p.start ? paragraphOf(w, p.start - 1).start + int(paragraphOf(w, p.start - 1).text.size()) : 0;
@@ -162,16 +185,32 @@ int editStep(QvWnd* w, int index, int by) {
 
 // --- Scrolling --------------------------------------------------------------------------------------------------
 
+// What stays free beside the caret and behind the longest line of code, and below the last: the bars lie there.
+static int codeMargin(QvWnd* w) { return w->edit->code ? editFont(w)->height : 0; }
+
+POINT editScrollRange(QvWnd* w) {
+    POINT most = {0, editLineCount(w) * editFont(w)->height + codeMargin(w) - clientHeight(w)};
+    if (w->edit->code) {
+        // Letters of code are of one width, so a line that was never laid out is judged by its length.
+        std::vector<EditParagraph>& all = laidOut(w);
+        shaped(w, *std::ranges::max_element(all, {}, [](const EditParagraph& p) { return p.text.size(); }));
+        most.x = std::ranges::max_element(all, {}, &EditParagraph::width)->width + 2 * codeMargin(w) - clientWidth(w);
+    }
+    return {std::max(most.x, 0), std::max(most.y, 0)};
+}
+
 static void scrollToCaret(QvWnd* w) {
     Edit& e = *w->edit;
     const int width = clientWidth(w), height = clientHeight(w), lineHeight = editFont(w)->height;
     const EditPlace at = editPlaceOf(w, e.caret);
     LONG &x = e.scroll.x, &y = e.scroll.y;
     if (e.multiLine) {
-        if (at.y < y) y = at.y;
-        else if (at.y + lineHeight - y > height) y = at.y + lineHeight - height;
-        y = std::clamp(y, 0, std::max(0, editLineCount(w) * lineHeight - height));
-        x = 0;
+        const int margin = codeMargin(w), bottom = at.y + lineHeight + margin;
+        const POINT most = editScrollRange(w);
+        y = std::clamp(std::min(std::max(y, bottom - height), at.y), 0, most.y);
+        if (at.x < x) x = int(at.x) - width / 4;
+        else if (at.x - x > width - 2 * margin) x = int(at.x) - width + 2 * margin;
+        x = std::clamp(x, 0, most.x);
         return;
     }
     PangoRectangle all;
@@ -210,7 +249,7 @@ static std::vector<RECT> selectedPlaces(QvWnd* w, int first, int last) {
     const int height = editFont(w)->height;
     std::vector<RECT> out;
     for (int n = std::max(first, editLineOf(w, e.selStart())); n <= std::min(last, editLineOf(w, e.selEnd())); n++) {
-        const EditParagraph& p = lastUpTo(e.paragraphs, &EditParagraph::firstLine, n);
+        const EditParagraph& p = shaped(w, lastUpTo(laidOut(w), &EditParagraph::firstLine, n));
         const size_t k = size_t(n - p.firstLine);
         const int from = std::max(within(p, e.selStart()), p.lines[k].start);
         const int to = std::min(within(p, e.selEnd()), lineEndOf(p, k));
@@ -231,15 +270,21 @@ static void paintText(QvWnd* w, HDC dc) {
     const Edit& e = *w->edit;
     const qv::Font* font = editFont(w);
     const int first = e.scroll.y / font->height, last = (e.scroll.y + clientHeight(w)) / font->height;
-    const auto show = [&](COLORREF c) {
-        for (const EditParagraph* p = &lastUpTo(e.paragraphs, &EditParagraph::firstLine, first);
-             p != e.paragraphs.data() + e.paragraphs.size() && p->firstLine <= last; p++)
-            qv_showLayout(dc->cr, p->layout.get(), 1 - e.scroll.x, p->firstLine * font->height - e.scroll.y, c,
-                          font->underline, font);
+    const std::span shown(&lastUpTo(laidOut(w), &EditParagraph::firstLine, first),
+                          &lastUpTo(laidOut(w), &EditParagraph::firstLine, last) + 1);
+    const int x = 1 - e.scroll.x;
+    const auto topOf = [&](const EditParagraph& p) { return p.firstLine * font->height - e.scroll.y; };
+    for (EditParagraph& p : shown)
+        editPaintBacks(dc->cr, shaped(w, p), x, {0, topOf(p), clientWidth(w), topOf(p) + font->height});
+    const auto show = [&](COLORREF c, bool withRuns) {
+        for (const EditParagraph& p : shown) {
+            if (withRuns && !p.runs.empty()) editPaintRuns(dc->cr, p, x, topOf(p), c, font);
+            else qv_showLayout(dc->cr, p.layout.get(), x, topOf(p), c, font->underline, font);
+        }
     };
     std::vector<RECT> selected;
     if (e.anchor != e.caret && (e.focused || e.noHideSel)) selected = selectedPlaces(w, first, last);
-    if (selected.empty()) return show(dc->textColor);
+    if (selected.empty()) return show(dc->textColor, true);
 
     const auto clipTo = [&](bool inside) {
         for (const RECT& r : selected) cairo_rectangle(dc->cr, r.left, r.top, r.right - r.left, r.bottom - r.top);
@@ -249,13 +294,13 @@ static void paintText(QvWnd* w, HDC dc) {
     };
     cairo_save(dc->cr);
     clipTo(false);
-    show(dc->textColor);
+    show(dc->textColor, true);
     cairo_restore(dc->cr);
     cairo_save(dc->cr);
     clipTo(true);
     qv_source(dc->cr, GetSysColor(COLOR_HIGHLIGHT));
     cairo_paint(dc->cr);
-    show(RGB(255, 255, 255));
+    show(RGB(255, 255, 255), false);
     cairo_restore(dc->cr);
 }
 
@@ -287,6 +332,7 @@ void editPaint(QvWnd* w) {
                                                   reinterpret_cast<WPARAM>(dc), reinterpret_cast<LPARAM>(w)));
     const Edit& e = *w->edit;
     const qv::Font* font = editFont(w);
+    if (e.textColour) SetTextColor(dc, *e.textColour);
     const COLORREF back = e.customBg ? e.bgColour : dc->bkColor;
     qv::Brush plain(back);
     FillRect(dc, &ps.rcPaint, e.customBg || !brush ? &plain : brush);
@@ -302,5 +348,6 @@ void editPaint(QvWnd* w) {
         if (e.caretOn && !e.readOnly) FillRect(dc, &caret, &colour);
         tellInputMethod(w, caret);
     }
+    editPaintBars(w, dc);
     EndPaint(w, &ps);
 }

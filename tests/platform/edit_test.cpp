@@ -1,7 +1,7 @@
 // The edit control in a real window: keys and characters come through the loop, as from a keyboard.
 #include "support.h"
 
-#include "platform/internal.h"
+#include "platform/edit_internal.h"
 
 using std::wstring;
 
@@ -322,6 +322,8 @@ TEST_F(EditControl, MessagesAnswerAsTheyShould) {
     EXPECT_EQ(ask(EM_FINDTEXTEXW, 1, LPARAM(&find)), 10);
     EXPECT_EQ(find.chrgText.cpMax, 13);
     find.lpstrText = L"THE";
+    EXPECT_EQ(ask(EM_FINDTEXTEXW, 1, LPARAM(&find)), 10);
+    find.lpstrText = L"find";
     EXPECT_EQ(ask(EM_FINDTEXTEXW, 1, LPARAM(&find)), -1);
     wchar_t buffer[6] = {};
     GETTEXTEX get = {5 * sizeof(wchar_t)};
@@ -405,4 +407,120 @@ TEST_F(EditControl, TypingInALongTextIsQuick) {
     }
     EXPECT_LT(GetTickCount64() - start, whole + 20);
     EXPECT_EQ(ask(EM_GETLINECOUNT), 2501);
+}
+
+// --- Code ---------------------------------------------------------------------------------------------------------
+
+namespace {
+constexpr COLORREF INK = RGB(0, 0, 0), PAPER = RGB(255, 255, 255), RED = RGB(255, 0, 0), BLUE = RGB(0, 0, 255);
+
+struct CodeBox : EditControl {
+    HFONT font = CreateFontW(-30, 0, 0, 0, 400, 0, 0, 0, 0, 0, 0, 0, 0, L"Consolas");
+    ~CodeBox() override { DestroyWindow(edit), DeleteObject(font); }
+
+    void open(const wstring& code) {
+        make(ES_MULTILINE | ES_AUTOHSCROLL, code.c_str(), L"RICHEDIT50W", 400, 200);
+        ask(WM_SETFONT, WPARAM(font));
+        ask(EM_SETEVENTMASK, 0, ENM_CHANGE);
+        editSetColours(edit, INK, PAPER);
+    }
+    POINT at(int index) {
+        POINT p;
+        ask(EM_POSFROMCHAR, WPARAM(&p), index);
+        return p;
+    }
+    POINT scroll() {
+        POINT p;
+        ask(EM_GETSCROLLPOS, 0, LPARAM(&p));
+        return p;
+    }
+    // In the middle of a character's place, where a full block is all ink and a space all paper.
+    COLORREF colourOf(int index, int further = 0) {
+        UpdateWindow(edit);
+        const int x = 10 + at(index).x + 9 + further, y = 10 + at(index).y + 18;
+        cairo_surface_flush(parent->composed);
+        const uint8_t* p = cairo_image_surface_get_data(parent->composed) +
+                           y * cairo_image_surface_get_stride(parent->composed) + x * 4;
+        return RGB(p[2], p[1], p[0]);
+    }
+};
+} // namespace
+
+TEST_F(CodeBox, LongLinesScrollSideways) {
+    open(wstring(100, L'w') + L" end\nb");
+    EXPECT_EQ(ask(EM_GETLINECOUNT), 2);
+    key(SDLK_END);
+    EXPECT_EQ(caretAt(), 104);
+    EXPECT_GT(at(104).x, 200);
+    EXPECT_LT(at(104).x, 400);
+    mouse(WM_LBUTTONDOWN, at(101).x, 5), mouse(WM_LBUTTONUP, at(101).x, 5);
+    EXPECT_EQ(caretAt(), 101);
+    const int most = scroll().x;
+    ask(WM_MOUSEWHEEL, MAKEWPARAM(MK_SHIFT, 120));
+    EXPECT_LT(scroll().x, most);
+    ask(WM_MOUSEHWHEEL, MAKEWPARAM(0, 1200));
+    EXPECT_NEAR(scroll().x, most, 2);
+
+    mouse(WM_LBUTTONDOWN, 350, 195), mouse(WM_MOUSEMOVE, -50, 100, MK_LBUTTON), mouse(WM_LBUTTONUP, -50, 100);
+    EXPECT_EQ(scroll().x, 0); // by the bar, which leaves the caret alone
+    EXPECT_EQ(selection(), Selection(101, 101));
+}
+
+TEST_F(CodeBox, ColouringIsNoEditAndStaysWithItsLetters) {
+    open(L"\u2588\u2588\u2588\n \u2588\n\u2588");
+    editSetRuns(edit, {{.start = 1, .end = 2, .colour = RED, .bold = true}, {.start = 4, .end = 7, .back = BLUE}});
+    EXPECT_EQ(colourOf(0), INK);
+    EXPECT_EQ(colourOf(1), RED);
+    EXPECT_EQ(colourOf(2), INK);
+    EXPECT_EQ(colourOf(4), BLUE);
+    EXPECT_EQ(colourOf(4, 300), BLUE); // with its line break
+    EXPECT_EQ(colourOf(7, 300), PAPER);
+    EXPECT_TRUE(notices.empty());
+    EXPECT_FALSE(ask(EM_CANUNDO));
+
+    type(L"\rx");
+    EXPECT_EQ(colourOf(2), INK);
+    EXPECT_EQ(colourOf(3), RED);
+    key(SDLK_z, KMOD_LCTRL), key(SDLK_z, KMOD_LCTRL);
+    EXPECT_EQ(colourOf(1), RED);
+    editSetRuns(edit, {});
+    EXPECT_EQ(colourOf(1), INK);
+    EXPECT_EQ(colourOf(4), PAPER);
+}
+
+TEST_F(CodeBox, RedoesUntilSomethingElseIsTyped) {
+    open(L"");
+    ask(EM_SETUNDOLIMIT, 400);
+    for (int i = 0; i < 150; i++) ask(EM_REPLACESEL, TRUE, LPARAM(std::to_wstring(i).c_str()));
+    const wstring all = text();
+    while (ask(EM_UNDO)) {}
+    EXPECT_EQ(text(), L"");
+    for (int i = 0; i < 149; i++) key(SDLK_y, KMOD_LCTRL);
+    key(SDLK_z, KMOD_LCTRL | KMOD_LSHIFT);
+    EXPECT_EQ(text(), all);
+    ask(EM_UNDO);
+    type(L"x");
+    key(SDLK_y, KMOD_LCTRL);
+    EXPECT_TRUE(text().ends_with(L"148x"));
+}
+
+TEST_F(CodeBox, LaysOutOnlyWhatShowsAndLooksDifferent) {
+    wstring code;
+    std::vector<EditRun> runs;
+    for (int i = 0; i < 1000; i++) {
+        runs.push_back({int(code.size()), int(code.size()) + 4, RED, true});
+        code += L"send \"hello\"\r";
+    }
+    open(code);
+    editSetRuns(edit, runs);
+    UpdateWindow(edit);
+    const std::vector<EditParagraph>& lines = edit->edit->paragraphs;
+    EXPECT_LT(std::ranges::count_if(lines, [](const EditParagraph& p) { return bool(p.layout); }), 10);
+    auto* second = PANGO_LAYOUT(g_object_ref(lines[1].layout.get()));
+    runs[0].colour = BLUE;
+    editSetRuns(edit, runs);
+    type(L"x");
+    UpdateWindow(edit);
+    EXPECT_EQ(lines[1].layout.get(), second);
+    g_object_unref(second);
 }
