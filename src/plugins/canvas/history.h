@@ -1,0 +1,8 @@
+// Undo and redo of the blocks and details, as whole states of the plugin.
+// Comes in here: keys, the toolbar, and the check's timer. UI thread only.
+// Code mode takes no snapshots: the code box has its own undo.
+#pragma once
+
+void plSnapshot(); // makes the present state a step, unless it is the last one already
+void plUndo();
+void plRedo();

@@ -1,0 +1,21 @@
+// Opening a plugin in the maker, and whether it holds unsaved work.
+// Comes in here: the start screen, "My plugins", the guide's examples, the title bar. UI thread only.
+// Whoever may replace an open plugin asks first, with plAskDiscard() of plugins.h.
+#pragma once
+#include <string>
+
+struct PlOpening {
+    long long pid = 0; // 0: a new plugin
+    std::string name, descr;
+    int icon = 0;
+    std::string img;
+    std::string code; // the document as JSON
+    int latest = 0;   // version
+    bool published = false;
+    int installs = 0;
+};
+
+// Replaces g_ped and shows the Build tab. False, with a toast and nothing changed, when the code cannot be read.
+bool plOpenDraft(const PlOpening& plugin);
+
+bool plDirty(); // a plugin that was never saved always is

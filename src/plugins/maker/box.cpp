@@ -1,0 +1,49 @@
+#include "plugins/maker/box.h"
+
+#include "base/text.h"
+#include "plugins/canvas/state.h"
+#include "plugins/maker/page.h"
+#include "plugins/program/editor/changes.h"
+#include "ui/fields.h"
+
+// When box and value last agreed: the value, and how the box showed it.
+static struct { std::string value, shown; } g_agreed[FIELD_COUNT];
+
+void plPutBox(int slot, const std::string& value) {
+    HWND control = g_f[slot].hwnd;
+    DWORD from = 0, to = 0;
+    SendMessageW(control, EM_GETSEL, (WPARAM)&from, (LPARAM)&to);
+    fset(slot, W(value));
+    if (GetFocus() == control) SendMessageW(control, EM_SETSEL, from, to);
+    g_agreed[slot] = {value, fstr(slot)};
+}
+
+bool plTakeBox(int slot, std::string& value) {
+    std::string shown = fstr(slot);
+    if (shown == g_agreed[slot].shown) {
+        if (value != g_agreed[slot].value) plPutBox(slot, value);
+        return false;
+    }
+    g_agreed[slot] = {shown, shown};
+    if (value == shown) return false;
+    value = shown;
+    plChanged();
+    return true;
+}
+
+void plField(int slot, RECT r, std::function<void()> onEnter, COLORREF bg) {
+    field(slot, r, std::move(onEnter), bg);
+    if (g_fieldsHidden || (g_ped.focusField != slot && g_focusField != slot)) return;
+    if (!g_f[slot].placed) {
+        if (PlPage* page = PlPage::current()) page->reveal(r);
+    } else if (g_ped.focusField == slot) {
+        g_focusField = std::exchange(g_ped.focusField, -1);
+        SendMessageW(g_f[slot].hwnd, EM_SETSEL, 0, -1);
+    }
+}
+
+bool plBox(int slot, RECT r, std::string& value, COLORREF bg) {
+    bool typed = plTakeBox(slot, value);
+    plField(slot, r, {}, bg);
+    return typed;
+}

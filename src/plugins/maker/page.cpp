@@ -1,0 +1,59 @@
+#include "plugins/maker/page.h"
+
+#include "plugins/maker/box.h"
+#include "ui/ui.h"
+
+static PlPage* g_page = nullptr;
+
+PlPage::PlPage(const RECT& area, int scroll, float top, float side)
+    : area(area), x(area.left + px(side)), w(area.right - area.left - 2 * px(side)), clip(area), scroll(scroll),
+      offset((int)lroundf(g_scroll[scroll])), firstHit(g_ctx->hits.size()),
+      outerFieldClip(std::exchange(g_fieldClip, area)), outer(std::exchange(g_page, this)) {
+    y = area.top + px(top) - offset;
+}
+
+PlPage::~PlPage() {
+    g_page = outer;
+    g_fieldClip = outerFieldClip;
+    clipHits(firstHit, area);
+    int max = std::max<int>(y + offset - area.bottom, 0);
+    scrollArea(area, scroll, max);
+    if (offset > max) g_animating = true; // the content shrank: this frame was drawn too high
+}
+
+PlPage* PlPage::current() { return g_page; }
+
+RECT PlPage::row(float height, float gap) {
+    RECT r{x, y, x + w, y + px(height)};
+    y = r.bottom + px(gap);
+    return r;
+}
+
+void PlPage::label(const std::wstring& text) { txt(text, row(18, 3), F[FONT_LABEL], C.textDim); }
+
+void PlPage::explain(const std::wstring& text, COLORREF colour) { y = plExplain(x, y, w, text, colour); }
+
+void PlPage::rule() {
+    hline(x, x + w, y, C.alt);
+    y += px(10);
+}
+
+bool PlPage::box(int slot, std::string& value, float height) { return plBox(slot, row(height, 10), value); }
+
+// Without gliding: letters that are typed meanwhile would miss the box that waits for them.
+void PlPage::reveal(const RECT& r) {
+    int above = area.top - r.top, below = r.bottom - area.bottom;
+    if (above <= 0 && below <= 0) return;
+    int margin = px(28); // room for its label
+    g_scroll[scroll] = g_scrollTo[scroll] = float(offset + (above > 0 ? -above - margin : below + margin));
+    g_animating = true;
+}
+
+void plScrollToTop(int scroll) { g_scroll[scroll] = g_scrollTo[scroll] = 0; }
+
+int plExplain(int x, int y, int w, const std::wstring& text, COLORREF colour) {
+    int width = std::max(w - px(6), 10), height = measureTextH(text, F[FONT_CAPTION], width);
+    txt(text, {x, y, x + width, y + height + px(2)}, F[FONT_CAPTION], colour ? colour : C.textMuted,
+        DT_WORDBREAK | DT_EDITCONTROL);
+    return y + height + px(10);
+}

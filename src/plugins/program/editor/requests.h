@@ -1,0 +1,7 @@
+// What the maker asks of the service: to store the plugin, and to try one of its events.
+// Comes in here: buttons, keys and menus of the maker; the answers arrive in plugins/server. UI thread only.
+// Both compile what is typed first when the maker is in code mode. The check, plSendCheck(), is in plugins.h.
+#pragma once
+
+void plSave();    // refused, with a toast, offline and while the code does not compile; ignored while one is in flight
+void plRunTest(); // of g_ped.testEvent, else the selection's event, else the first; shows the Test panel

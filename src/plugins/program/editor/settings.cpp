@@ -1,0 +1,64 @@
+#include "plugins/program/editor/settings.h"
+
+#include "base/text.h"
+#include "plugins/canvas/state.h"
+#include "plugins/maker/box.h"
+#include "plugins/program/editor/limits.h"
+#include "ui/fields.h"
+
+const std::vector<PlSet>* g_plSetsView = nullptr;
+
+std::string plFirstSet(const std::string& type) {
+    for (const PlSet& setting : g_ped.settings)
+        if (setting.type == type) return setting.key;
+    return "";
+}
+
+static const PlSet* shown(const std::string& key) {
+    return plSettingOf(g_plSetsView ? *g_plSetsView : g_ped.settings, key);
+}
+
+std::wstring plSetLabel(const std::string& key) {
+    if (key.empty()) return L"(pick a setting)";
+    const PlSet* setting = shown(key);
+    return W(setting ? setting->label : "(" + key + "?)");
+}
+
+bool plSetIsList(const std::string& key) {
+    const PlSet* setting = shown(key);
+    return setting && setting->type == "roles";
+}
+
+static const char* usualLabel(const std::string& type) {
+    if (type == "channel") return "Channel";
+    if (type == "roles") return "Roles to pick from";
+    return type == "text" ? "Text" : "Role";
+}
+
+PlSet plNewSetting(const std::string& type) {
+    std::string stem = type == "roles" ? "list" : type;
+    int n = 1;
+    while (plSettingOf(g_ped.settings, stem + std::to_string(n))) n++;
+    return {stem + std::to_string(n), type, usualLabel(type), ""};
+}
+
+bool plAddSetting(const PlSet& setting) {
+    if (g_ped.settings.size() >= PL_MAX_SETTINGS || plSettingOf(g_ped.settings, setting.key)) return false;
+    g_ped.settings.push_back(setting);
+    plLoadSettingBoxes();
+    return true;
+}
+
+void plLoadSettingBoxes() {
+    for (int i = 0; i < PL_MAX_SETTINGS; i++) {
+        PlSet setting = i < (int)g_ped.settings.size() ? g_ped.settings[i] : PlSet{};
+        plPutBox(FIELD_SETTING_LABEL + i, setting.label);
+        plPutBox(FIELD_SETTING_HINT + i, setting.hint);
+    }
+}
+
+void plLoadDetailBoxes() {
+    plPutBox(FIELD_PLUGIN_NAME, g_ped.name);
+    plPutBox(FIELD_PLUGIN_TEXT, g_ped.descr);
+    plLoadSettingBoxes();
+}
