@@ -181,7 +181,6 @@ static void shutDown() {
     stopScreenDecoder();
 
     dropStreams();
-    g_selfPreview.reset();
     for (auto& [fid, dl] : g_dl)
         if (dl.file) fclose(dl.file);
     g_dl.clear();

@@ -94,6 +94,10 @@ void shareDialog(DialogColumn& col) {
     if (g_share.opened != g_mo.opened)
         g_share = {g_mo.opened, 0, indexOf(HEIGHTS, g_prefs.res), indexOf(RATES, g_prefs.fps)};
     dialogTitle(col, L"Share your screen");
+    if (!desktopAllowsSharing()) {
+        dialogText(col, NEEDS_X11);
+        return dialogButtons(col, {L"Close", closeModal, BtnKind::Neutral});
+    }
     std::vector<std::wstring> screens, heights, rates;
     for (const Monitor& m : listMonitors()) screens.push_back(m.name);
     for (int h : HEIGHTS) heights.push_back(std::to_wstring(h) + L"p");

@@ -1,5 +1,6 @@
 // JPEG through libjpeg. It reports an error by jumping out of its functions, so that no object with a destructor may
-// stand between its calls: they are in two functions of plain values, and what they need is made around them.
+// stand between its calls: they are in functions of plain values, and what they need is made around them.
+#include "platform/capture.h"
 #include "platform/internal.h"
 
 #include <csetjmp>
@@ -9,6 +10,7 @@
 namespace {
 
 constexpr int64_t kMaxPixels = 80'000'000;
+constexpr JDIMENSION kMaxFrameSide = 8192;
 
 struct Errors {
     jpeg_error_mgr manager;
@@ -57,7 +59,18 @@ void writeTo(Output& o, std::string* bytes) {
     };
 }
 
-bool decode(jpeg_decompress_struct& info, Errors& e, const uint8_t* data, size_t size, cairo_surface_t** picture) {
+// A frame that is wanted small is decoded at a half, a quarter or an eighth, which skips most of the work.
+bool planFrame(jpeg_decompress_struct& info, SIZE& size) {
+    if (std::max(info.image_width, info.image_height) > kMaxFrameSide || jpeg_has_multiple_scans(&info)) return false;
+    size = fitInto({int(info.image_width), int(info.image_height)}, size);
+    while (info.scale_denom < 8 && info.image_width / (info.scale_denom * 2) >= JDIMENSION(size.cx))
+        info.scale_denom *= 2;
+    return true;
+}
+
+// `frame`: null, or the box for a frame of a shared screen, which becomes its size in that box.
+bool decode(jpeg_decompress_struct& info, Errors& e, const uint8_t* data, size_t size, SIZE* frame,
+            cairo_surface_t** picture) {
     if (setjmp(e.back)) return false;
     jpeg_create_decompress(&info);
     jpeg_mem_src(&info, data, size);
@@ -65,6 +78,7 @@ bool decode(jpeg_decompress_struct& info, Errors& e, const uint8_t* data, size_t
     // Each block of 64 samples takes a bit at least; with less the memory would be taken for a file that is cut off.
     int64_t pixels = int64_t(info.image_width) * info.image_height;
     if (pixels > kMaxPixels || pixels / 512 > int64_t(size)) return false;
+    if (frame && !planFrame(info, *frame)) return false;
     info.out_color_space = JCS_EXT_BGRA; // the surface's own order, opaque
     jpeg_start_decompress(&info);
     *picture = qv_newPicture(int(info.output_width), int(info.output_height));
@@ -80,59 +94,92 @@ bool decode(jpeg_decompress_struct& info, Errors& e, const uint8_t* data, size_t
     return !e.cutOff;
 }
 
-bool encode(jpeg_compress_struct& info, Errors& e, cairo_surface_t* picture, int quality, uint8_t* row, Output& out) {
+// What is missing of a premultiplied pixel is the white behind it.
+void onWhite(const uint32_t* from, uint32_t* to, int count) {
+    for (int x = 0; x < count; x++) {
+        uint32_t white = 255 - (from[x] >> 24);
+        to[x] = 0;
+        for (int shift : {0, 8, 16}) to[x] |= std::min(255u, (from[x] >> shift & 255) + white) << shift;
+    }
+}
+
+// `row`: room for one row of a picture that may be translucent; null for an opaque one, which is read where it lies.
+bool encode(jpeg_compress_struct& info, Errors& e, const Pixels& picture, int quality, uint32_t* row, Output& out) {
     if (setjmp(e.back)) return false;
     jpeg_create_compress(&info);
     info.dest = &out.manager;
-    info.image_width = JDIMENSION(cairo_image_surface_get_width(picture));
-    info.image_height = JDIMENSION(cairo_image_surface_get_height(picture));
-    info.input_components = 3;
-    info.in_color_space = JCS_RGB;
+    info.image_width = JDIMENSION(picture.width);
+    info.image_height = JDIMENSION(picture.height);
+    info.input_components = 4;
+    info.in_color_space = JCS_EXT_BGRX;
     jpeg_set_defaults(&info);
     jpeg_set_quality(&info, quality, TRUE);
     jpeg_start_compress(&info, TRUE);
-    const uint8_t* data = cairo_image_surface_get_data(picture);
-    int stride = cairo_image_surface_get_stride(picture);
     while (info.next_scanline < info.image_height) {
-        auto* from = reinterpret_cast<const uint32_t*>(data + ptrdiff_t(info.next_scanline) * stride);
-        for (JDIMENSION x = 0; x < info.image_width; x++) {
-            uint32_t p = from[x], white = 255 - (p >> 24); // premultiplied: what is missing is the white behind
-            for (int c = 0; c < 3; c++) row[x * 3 + c] = uint8_t(std::min(255u, (p >> (16 - 8 * c) & 255) + white));
-        }
-        jpeg_write_scanlines(&info, &row, 1);
+        uint32_t* from = reinterpret_cast<uint32_t*>(picture.data) + ptrdiff_t(info.next_scanline) * picture.width;
+        if (row) onWhite(from, row, picture.width);
+        JSAMPROW line = reinterpret_cast<JSAMPROW>(row ? row : from);
+        jpeg_write_scanlines(&info, &line, 1);
     }
     jpeg_finish_compress(&info);
     return true;
 }
 
-} // namespace
-
-bool qv_decodeJpeg(Gdiplus::Image* image, const std::string& bytes) {
+cairo_surface_t* decoded(const std::string& bytes, SIZE* frame) {
     Errors e;
     jpeg_decompress_struct info{};
     info.err = prepare(e);
     cairo_surface_t* picture = nullptr;
-    bool ok = decode(info, e, reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size(), &picture);
+    bool ok = decode(info, e, reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size(), frame, &picture);
     jpeg_destroy_decompress(&info);
-    if (!ok) {
-        cairo_surface_destroy(picture);
-        return false;
-    }
+    if (!ok) cairo_surface_destroy(picture);
+    return ok ? picture : nullptr;
+}
+
+std::string encoded(const Pixels& picture, int quality, uint32_t* row) {
+    Errors e;
+    jpeg_compress_struct info{};
+    info.err = prepare(e);
+    std::string bytes;
+    Output out;
+    writeTo(out, &bytes);
+    if (!encode(info, e, picture, quality, row, out)) bytes.clear();
+    jpeg_destroy_compress(&info);
+    return bytes;
+}
+
+Pixels pixelsOf(cairo_surface_t* s) {
+    cairo_surface_flush(s);
+    return {cairo_image_surface_get_data(s), cairo_image_surface_get_width(s), cairo_image_surface_get_height(s)};
+}
+
+} // namespace
+
+bool qv_decodeJpeg(Gdiplus::Image* image, const std::string& bytes) {
+    cairo_surface_t* picture = decoded(bytes, nullptr);
+    if (!picture) return false;
     image->surface = picture;
     image->opaque = 1;
     return true;
 }
 
 std::string qv_encodeJpeg(cairo_surface_t* picture, int quality) {
-    Errors e;
-    jpeg_compress_struct info{};
-    info.err = prepare(e);
-    cairo_surface_flush(picture);
-    std::vector<uint8_t> row(size_t(cairo_image_surface_get_width(picture)) * 3);
-    std::string bytes;
-    Output out;
-    writeTo(out, &bytes);
-    if (!encode(info, e, picture, quality, row.data(), out)) bytes.clear();
-    jpeg_destroy_compress(&info);
-    return bytes;
+    std::vector<uint32_t> row(size_t(cairo_image_surface_get_width(picture)));
+    return encoded(pixelsOf(picture), quality, row.data());
+}
+
+std::string encodeFrame(const Pixels& picture, int quality) { return encoded(picture, quality, nullptr); }
+
+std::unique_ptr<Gdiplus::Bitmap> decodeFrame(const std::string& jpeg, SIZE box) {
+    cairo_surface_t* whole = decoded(jpeg, &box);
+    if (!whole) return nullptr;
+    Pixels from = pixelsOf(whole);
+    bool fits = from.width == box.cx && from.height == box.cy;
+    auto frame = std::make_unique<Gdiplus::Bitmap>(fits ? 1 : box.cx, fits ? 1 : box.cy);
+    if (fits) std::swap(frame->surface, whole);
+    else resizePixels(from, pixelsOf(frame->surface));
+    cairo_surface_mark_dirty(frame->surface);
+    cairo_surface_destroy(whole);
+    frame->opaque = 1;
+    return frame;
 }

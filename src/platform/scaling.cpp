@@ -1,5 +1,6 @@
 // Pictures in the size in which they are shown. Scaling a photograph takes longer than all the rest of a frame, so the
 // result is kept; and shrinking is done here, since cairo's filter for it needs ten times as long.
+#include "platform/capture.h"
 #include "platform/internal.h"
 #include "platform/kept.h"
 
@@ -86,7 +87,28 @@ void stretch(cairo_surface_t* from, const Source& s, cairo_surface_t* to, int w,
     cairo_destroy(cr);
 }
 
+// Closer to the full size four neighbours make a good enough pixel.
+bool isShrunk(double w, double h, int toW, int toH) {
+    return toW <= w && toH <= h && (toW < 0.75 * w || toH < 0.75 * h);
+}
+
 } // namespace
+
+SIZE fitInto(SIZE picture, SIZE box) {
+    double scale = std::min(double(box.cx) / picture.cx, double(box.cy) / picture.cy);
+    return {std::max(1, int(std::lround(picture.cx * scale))), std::max(1, int(std::lround(picture.cy * scale)))};
+}
+
+void resizePixels(const Pixels& from, const Pixels& to) {
+    auto surfaceOf = [](const Pixels& p, cairo_format_t format) {
+        return cairo_image_surface_create_for_data(p.data, format, p.width, p.height, p.width * 4);
+    };
+    cairo_surface_t *source = surfaceOf(from, CAIRO_FORMAT_RGB24), *target = surfaceOf(to, CAIRO_FORMAT_ARGB32);
+    Source all{0, 0, double(from.width), double(from.height)};
+    (isShrunk(all.w, all.h, to.width, to.height) ? shrink : stretch)(source, all, target, to.width, to.height);
+    cairo_surface_destroy(source);
+    cairo_surface_destroy(target);
+}
 
 cairo_surface_t* qv_scaledPicture(const Gdiplus::Image& image, double x, double y, double w, double h, int toW,
                                   int toH) {
@@ -107,7 +129,7 @@ cairo_surface_t* qv_scaledPicture(const Gdiplus::Image& image, double x, double 
             if (pixels <= kLarge) kept = &added;
         }
     }
-    bool shrinks = toW <= w && toH <= h && (toW < 0.75 * w || toH < 0.75 * h);
+    bool shrinks = isShrunk(w, h, toW, toH);
     if (!shrinks && !kept) return nullptr;
     cairo_surface_t* scaled = qv_newPicture(toW, toH);
     if (!scaled) return nullptr;

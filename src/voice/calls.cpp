@@ -70,7 +70,6 @@ void localVoiceCleanup(bool chime) {
     }
     g_audio.clearSpeakers();
     dropStreams();
-    g_selfPreview.reset();
     repaint();
 }
 

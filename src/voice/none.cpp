@@ -1,6 +1,5 @@
 // This build has no calls and no screen sharing: whoever asks for them gets silence, an empty room or "no".
 #include "voice/audio.h"
-#include "voice/share.h"
 
 void Audio::startCapture(bool) {}
 void Audio::stopCapture() {}
@@ -12,16 +11,3 @@ void Audio::onVoice(long long, const std::string&, const std::string&) {}
 
 void UdpVoice::start(const sockaddr_storage&, socklen_t, const std::string&, const std::string&) {}
 void UdpVoice::stop() {}
-
-bool ShareHost::restartSafer() { return false; }
-void ShareHost::stop() {}
-void startStreamNow(int, int, int) {}
-std::vector<Monitor> listMonitors() { return {}; }
-void Caster::start(RECT, int, int) {}
-void Caster::stop() {}
-void queueScreenFrame(SvIn) {}
-bool drawStream(long long, RECT) { return false; }
-void stopWatching() {}
-void dropDecoder(long long) {}
-void dropStreams() {}
-void stopScreenDecoder() {}

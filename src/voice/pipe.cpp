@@ -1,5 +1,5 @@
 // Packets between the client and its screen-share worker.
-#include "voice/share.h"
+#include "voice/worker.h"
 
 static bool readAll(HANDLE pipe, char* data, size_t size) {
     while (size) {

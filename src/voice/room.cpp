@@ -2,18 +2,20 @@
 #include "base/text.h"
 #include "modals/stack.h"
 #include "net/session.h"
-#include "servers/menus.h"
 #include "servers/sidebar.h"
 #include "store/prefs.h"
 #include "store/records.h"
 #include "ui/ui.h"
-#include "voice/audio.h"
 #include "voice/calls.h"
 #include "voice/share.h"
+#include "voice/streamview.h"
+#include "voice/tiles.h"
 
 namespace {
 
-const int HEAD = 64, FOOT = 96, GAP = 14;
+const int HEAD = 64, FOOT = 96;
+const int GAP = 12, ROW_HEIGHT = 88, COLUMN_WIDTH = 140; // of the tiles that go with a shared screen
+const int LOW = 340;                                     // below this height they stand beside it, not under it
 
 void showChannels() {
     g_hideChannels = false;
@@ -34,50 +36,21 @@ void paintHead(const RECT& r, long long cid, const Channel& c) {
         [cid] { openVoiceChat(cid); }, Ic::MessageSquare);
 }
 
-void paintPerson(const RECT& tile, long long uid, long long gid) {
-    int w = tile.right - tile.left, h = tile.bottom - tile.top,
-        size = std::clamp(std::min(w, h) * 2 / 5, px(32), px(96));
-    bool speaking = g_audio.speaking(uid);
-    const VoiceState& state = voiceOf(uid);
-    fillR(tile, 16 * g_dpi, C.raised);
-    strokeR(tile, 16 * g_dpi, speaking ? GREEN : C.border, speaking ? 2 * g_dpi : 1);
-    int cx = (tile.left + tile.right) / 2, top = tile.top + (h - size) / 2 - px(10);
-    avatar(cx - size / 2, top, size, uid, wname(uid), "", C.raised, speaking);
-
-    bool mute = uid == g_me.id ? g_prefs.mute || g_prefs.deaf : state.mute || state.deaf;
-    bool deaf = uid == g_me.id ? g_prefs.deaf : state.deaf;
-    std::wstring name = wname(uid);
-    int marks = mute || state.smute ? px(20) : 0;
-    int tw = std::min(textSize(F[FONT_LABEL], name), w - px(24) - marks), x = cx - (tw + marks) / 2,
-        y = tile.bottom - px(34);
-    if (marks) icon(deaf ? Ic::HeadphoneOff : Ic::MicOff, float(x), y + 3 * g_dpi, 15 * g_dpi, RED);
-    txt(name, {x + marks, y, x + marks + tw + px(2), y + px(22)}, F[FONT_LABEL], C.text);
-    if (state.stream) badge(tile.right - px(48), tile.top + px(10), L"LIVE", RED);
-    hit(tile, {}, [gid, uid] { memberMenu(gid, uid); });
-}
-
-// As many columns as make the largest tiles of about 4 : 3.
-void paintPeople(const RECT& area, const std::vector<long long>& people, long long gid) {
-    int n = int(people.size()), w = area.right - area.left, h = area.bottom - area.top, gap = px(GAP);
-    int columns = 1, best = 0;
-    for (int c = 1; c <= n; c++) {
-        int rows = (n + c - 1) / c;
-        int side = std::min((w - gap * (c - 1)) / c, (h - gap * (rows - 1)) / rows * 4 / 3);
-        if (side > best) {
-            best = side;
-            columns = c;
-        }
+// A shared screen and the people, centred as one.
+void paintWatching(const RECT& area, long long sharer, const std::vector<long long>& people, long long gid) {
+    if (g_stageFull) return paintStage(sharer, fit16to9(area));
+    if (area.bottom - area.top < px(LOW)) {
+        RECT stage = fit16to9({area.left, area.top, area.right - px(GAP) - px(COLUMN_WIDTH), area.bottom});
+        paintStage(sharer, stage);
+        int x = stage.right + px(GAP);
+        return paintTileGrid({x, area.top, x + px(COLUMN_WIDTH), area.bottom}, people, gid);
     }
-    int rows = (n + columns - 1) / columns, tw = std::min(best, px(360)), th = tw * 3 / 4;
-    int y = area.top + (h - rows * th - (rows - 1) * gap) / 2;
-    for (int row = 0; row < rows; row++) {
-        int in = std::min(columns, n - row * columns), x = area.left + (w - in * tw - (in - 1) * gap) / 2;
-        for (int i = 0; i < in; i++) {
-            paintPerson({x, y, x + tw, y + th}, people[size_t(row * columns + i)], gid);
-            x += tw + gap;
-        }
-        y += th + gap;
-    }
+    // Never the whole width, or making it larger would change nothing in a tall window.
+    int margin = (area.right - area.left) / 14;
+    RECT stage = fit16to9({area.left + margin, area.top, area.right - margin, area.bottom - px(GAP) - px(ROW_HEIGHT)});
+    paintStage(sharer, stage);
+    int y = stage.bottom + px(GAP);
+    paintTileRow({area.left, y, area.right, y + px(ROW_HEIGHT)}, people, gid);
 }
 
 std::wstring callLine() {
@@ -128,6 +101,7 @@ void voiceControls(RECT r, bool compact) {
 void paintVoiceRoom(RECT r, long long cid, bool narrow) {
     const Channel& c = channelOf(cid);
     auto people = roomMembers(cid);
+    long long gid = c.kind == CH_DM ? 0 : c.gid;
     if (!narrow) {
         fillRect(r, C.bg);
         paintHead(r, cid, c);
@@ -139,8 +113,10 @@ void paintVoiceRoom(RECT r, long long cid, bool narrow) {
         txt(L"No one's here yet", {stage.left, y - px(30), stage.right, y}, F[FONT_HEADING], C.text, TEXT_CENTRE);
         txt(L"Join, and others will see that you're around.", {stage.left, y, stage.right, y + px(24)}, F[FONT_SMALL],
             C.textMuted, TEXT_CENTRE);
+    } else if (cid == g_myVoice && stagedStream()) {
+        paintWatching(stage, stagedStream(), people, gid);
     } else {
-        paintPeople(stage, people, c.kind == CH_DM ? 0 : c.gid);
+        paintTileGrid(stage, people, gid);
     }
 
     RECT foot{r.left, r.bottom - px(FOOT), r.right, r.bottom};

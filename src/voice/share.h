@@ -4,30 +4,33 @@
 #pragma once
 #include <atomic>
 #include <cstdint>
-#include <memory>
 #include <string>
+#include <thread>
 #include <vector>
 
-#include "net/packet.h"
 #include "platform/platform.h"
 
 // ---- my screen ----
 
 extern bool g_streaming;
 extern int g_viewers;
-extern int g_shareSafeNote; // which note on a safer screen share to show once; 0 none
-extern std::unique_ptr<Gdiplus::Bitmap> g_selfPreview;
+extern int g_shareSafeNote;         // which note on a safer screen share to show once; 0 none
 extern std::atomic<bool> g_selfBig; // my own preview is shown large
 
+// The link to the worker process. When that ends by itself or cannot be started, NOTICE_SHARE_WORKER is posted.
 struct ShareHost {
+    void start(RECT area, int height, int fps);
     bool restartSafer(); // false: no safer way is left
-    void stop();
+    void stop();         // within a second, whatever state the worker is in
 
-    // Written by the network thread, taken up by the host's own threads.
-    std::atomic<bool> keyWanted{false}; // the next frame must stand alone
-    std::atomic<bool> jpegOnly{false};
-    std::atomic<int> kbps{0}; // wanted bit rate, 0 for none given
-    std::atomic<int> mode{0}; // 0 JPEG, 1 the system's encoder, 2 the graphics card's
+    // Written by any thread, taken up by the host's own threads.
+    std::atomic<bool> keyWanted{false}; // a frame is wanted, though the screen may be still
+    std::atomic<int> kbps{0};           // wanted bit rate, 0 for none given
+    std::atomic<int> mode{0};           // 0 JPEG, 1 the system's encoder, 2 the graphics card's
+
+    std::atomic<bool> running{false};
+    HANDLE worker = nullptr, toWorker = nullptr, fromWorker = nullptr;
+    std::thread link, control;
 };
 extern ShareHost g_caster;
 
@@ -37,37 +40,21 @@ struct Monitor {
 };
 std::vector<Monitor> listMonitors();
 
+bool desktopAllowsSharing(); // a Wayland desktop lets no window read the screen
+inline const wchar_t* const NEEDS_X11 = L"Screen sharing needs an X11 session.";
+
 void startStream(int screen, int height, int fps); // and remembers the choice
 void stopStream();
 void startStreamNow(int monitor, int height, int fps);
-
-// ---- the worker process that captures it ----
-
-struct Caster {
-    void start(RECT area, int height, int fps);
-    void stop(); // ends and joins its threads
-
-    std::atomic<bool> keyWanted{false};
-    std::atomic<bool> jpegOnly{false};
-    std::atomic<int> kbps{0};
-    std::atomic<unsigned> kbpsAt{0}; // tick of the last change
-};
-extern Caster g_capture;
-
-extern bool g_shareWorker; // this process is the worker
-extern HANDLE g_workerOut;
-extern std::atomic<unsigned long long> g_workerBacklog; // bytes that the client still has queued for the network
-extern std::atomic<int> g_workerQd;                     // how long they wait, in ms; -1 not reported
-
-// Packets over a pipe, framed as on the wire. False: the other end is gone, or what came is no frame.
-bool pipeRead(HANDLE pipe, std::string& body); // for decode()
-bool pipeWrite(HANDLE pipe, const Pkt& p);
 
 // ---- screens of others ----
 
 extern long long g_watching; // whose share I watch, 0 for none
 extern bool g_stageFull;     // it fills the voice room's stage
-extern bool g_streamDirect;  // set only while the full-screen view draws
+
+void watchStream(long long uid); // puts it on the stage, in place of what was there; my own id shows my preview
+void stopWatching();             // empties the stage
+long long stagedStream();        // whose screen is there, 0 for none
 
 struct SvIn { // one frame as it came
     long long uid = 0;
@@ -77,9 +64,10 @@ struct SvIn { // one frame as it came
     std::string codec;
     bool key = false;
 };
+void expectFrames(long long uid);  // of all others, frames are dropped: I watch one screen, and see my own
 void queueScreenFrame(SvIn frame); // network thread; never blocks
 
-bool drawStream(long long uid, RECT r); // false: no picture yet
+bool drawStream(long long uid, RECT r); // fitted into r; false: no picture yet
 
 // Full screen: the watched share fills the window.
 extern bool g_streamFs;
@@ -87,7 +75,6 @@ extern unsigned g_fsMoveAt;                   // tick of the last mouse move ove
 constexpr unsigned STREAM_CONTROLS_MS = 2500; // after that move its controls and the pointer hide
 bool paintStreamFullscreen(RECT area);        // false: the stream has ended, paint the usual layout
 
-void stopWatching();
 void dropDecoder(long long uid); // forgets that person's frames, shown and waiting
 void dropStreams();              // everyone's
 void stopScreenDecoder();        // at shutdown, after the session

@@ -1,9 +1,31 @@
 // The program's second life: a copy of itself that captures and encodes the screen for a share.
 // Start-up comes in before anything else of the client exists; nothing but packets may reach standard output.
-// The main thread reads commands; capture and encoders run on threads of their own.
+// The main thread reads commands; a second one reads the screen and encodes it.
 #pragma once
+#include <atomic>
 #include <string>
 #include <vector>
 
+#include "net/packet.h"
+#include "platform/platform.h"
+
 // Runs the worker or the encoder probe and ends the process. Returns when the arguments ask for neither.
 void runWorkerMode(const std::vector<std::wstring>& args);
+
+// How a worker can end, as the client is told.
+enum : unsigned { WORKER_NOT_STARTED = 1, WORKER_FAILED = 2 };
+
+// Packets over a pipe, framed as on the wire. False: the other end is gone, or what came is no frame.
+bool pipeRead(HANDLE pipe, std::string& body); // for decode()
+bool pipeWrite(HANDLE pipe, const Pkt& p);
+
+// Sends "sv" packets to standard output for as long as the process lives, and ends it when the screen cannot be read.
+struct Caster {
+    void start(RECT area, int height, int fps);
+
+    // What the client has said.
+    std::atomic<bool> keyWanted{false};
+    std::atomic<int> kbps{0};
+    std::atomic<unsigned long long> backlog{0}; // bytes that it still has queued for the network
+    std::atomic<int> delayMs{-1};               // how long they wait; -1 not reported
+};

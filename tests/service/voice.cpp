@@ -1,6 +1,8 @@
 // Voice rooms and calls: who is in them, and the forwarding of sound and of shared screens.
 #include "requests.h"
 
+#include <utility>
+
 namespace standin {
 
 static void note(Service& s, const Channel& c, Id uid, int kind, const std::string& text) {
@@ -123,10 +125,34 @@ static void kick(Request& r) {
 
 // ---- shared screens ----
 
+static const size_t SLOW_VIEWER_BYTES = 1 << 20; // waiting for one connection: it gets no further frames
+static const Id LEAST_KBPS = 500;
+static const int RATE_REVIEW_MS = 1000;
+
+static void tellRate(Service& s, Voice& v, Id kbps) {
+    kbps = std::max(LEAST_KBPS, std::min(kbps, v.fullKbps));
+    if (kbps != std::exchange(v.kbps, kbps)) s.toAccount(v.uid, packet("stream_rate").s("kbps", kbps));
+}
+
+// The rate halves while a viewer cannot keep up, and creeps back. What they missed may have been the last change.
+static void reviewRate(Service& s, Id uid) {
+    auto it = s.w.voice.find(uid);
+    if (it == s.w.voice.end()) return;
+    Voice& v = it->second;
+    v.reviewing = false;
+    if (!v.stream) return;
+    if (v.skipped) s.toAccount(uid, packet("stream_key"));
+    tellRate(s, v, std::exchange(v.skipped, false) ? v.kbps / 2 : v.kbps + v.fullKbps / 10);
+}
+
 static void streamStart(Request& r) {
     Voice& v = mine(r);
     if (!(r.w.perms(r.w.channels[v.cid], v.uid) & SHARE_SCREEN)) throw Refusal{"You can't share your screen here."};
     v.stream = true;
+    Id height = std::clamp<Id>(r.num("h"), 0, 2160), fps = std::clamp<Id>(r.num("fps"), 0, 60);
+    v.fullKbps = height * height * 16 / 9 * fps / 1000; // a bit for each pixel
+    v.kbps = 0;
+    tellRate(r.s, v, v.fullKbps);
     r.s.syncVoice(v.uid);
 }
 
@@ -153,13 +179,20 @@ static void streamWatch(Request& r) {
 }
 
 static void picture(Request& r) {
+    r.from.screenBytes += Id(r.text("d").size()); // also of frames that "stream_stop" has overtaken
+    if (r.s.screenAcks) r.s.send(r.from, packet("sack").s("n", r.from.screenBytes));
     auto me = r.w.voice.find(r.from.uid);
     if (me == r.w.voice.end() || !me->second.stream) return;
+    Voice& v = me->second;
     Pkt p = r.p;
-    p.s("u", r.from.uid);
-    for (Id viewer : me->second.viewers) r.s.toAccount(viewer, p);
-    r.from.screenBytes += Id(r.text("d").size());
-    if (r.s.screenAcks) r.s.send(r.from, packet("sack").s("n", r.from.screenBytes));
+    p.s("u", v.uid);
+    for (Client& c : r.s.clients) {
+        if (!v.viewers.count(c.uid)) continue;
+        if (c.wire->backlog() > SLOW_VIEWER_BYTES) v.skipped = true;
+        else r.s.send(c, p);
+    }
+    if ((v.skipped || v.kbps < v.fullKbps) && !std::exchange(v.reviewing, true))
+        r.s.later(RATE_REVIEW_MS, [&s = r.s, uid = v.uid] { reviewRate(s, uid); });
 }
 
 static void nothing(Request&) {}

@@ -23,6 +23,7 @@ public:
     void put(std::string_view bytes); // inside the session
     bool flush();                     // sends what the socket takes now; false when the connection is broken
     bool pending() const { return !toSend.empty(); }
+    size_t backlog() const { return toSend.size(); }
     void end(); // sends what waits, then closes its side and reads on until the client has closed
 
     const int socket;

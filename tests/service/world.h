@@ -162,7 +162,10 @@ struct Voice {
     Id uid = 0, cid = 0, joined = 0;
     int client = 0; // the connection that is in the room
     bool mute = false, deaf = false, serverMute = false, stream = false;
-    std::set<Id> viewers; // of the shared screen
+    std::set<Id> viewers;      // of the shared screen
+    Id fullKbps = 0, kbps = 0; // the rate that its size deserves, and the one that the sharer was told
+    bool skipped = false;      // a viewer has missed a frame since
+    bool reviewing = false;    // a look at that is on its way
 };
 
 struct Installed { // a plugin on a server

@@ -4,7 +4,7 @@
 
 #include "ui/draw.h"
 #include "voice/media.h"
-#include "voice/share.h"
+#include "voice/worker.h"
 
 TEST(Pictures, EncodedAndReadBack) {
     Gdiplus::Bitmap picture(20, 10);

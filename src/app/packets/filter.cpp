@@ -41,8 +41,6 @@ bool packetFilter(Pkt& p) {
     else if (p.type == "pong") roundTrip(p.g("t"));
     else if (p.type == "stream_rate") g_caster.kbps = number(p, "kbps");
     else if (p.type == "stream_key") g_caster.keyWanted = true;
-    else if (p.type == "stream_codec") {
-        if (p.g("c") == "jpeg") g_caster.jpegOnly = true;
-    } else return false;
+    else return p.type == "stream_codec"; // it can only ask for JPEG, which every frame is
     return true;
 }

@@ -80,6 +80,7 @@ static void onStreamEnd(long long uid) {
 static void onViewers(int count) {
     if (g_streaming && count != g_viewers)
         g_audio.chime(count > g_viewers ? CHIME_VIEWER_JOINED : CHIME_VIEWER_LEFT, false);
+    if (count > g_viewers) g_caster.keyWanted = true; // or a still screen would show them nothing
     g_viewers = count;
     repaint();
 }

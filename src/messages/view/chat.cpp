@@ -50,7 +50,7 @@ int paintSidePanel(const RECT& a, long long cid, const Channel& c) {
         paintMembers({a.right - px(MEMBERS_W), a.top, a.right, a.bottom}, c.gid);
         return a.right - px(MEMBERS_W);
     }
-    if (cid == g_myVoice && g_watching) return a.right; // the stream needs the room
+    if (cid == g_myVoice && stagedStream()) return a.right; // the stream needs the room
     paintDmProfile({a.right - px(PROFILE_W), a.top, a.right, a.bottom}, cid);
     return a.right - px(PROFILE_W);
 }
@@ -151,7 +151,7 @@ int paintControls(int left, int right, int top, long long cid, const Channel& c,
 // The call of a conversation, above its messages. Returns where the messages begin.
 int paintCallStage(const RECT& a, int y, int right, long long cid) {
     if (roomMembers(cid).empty() && cid != g_myVoice) return y;
-    bool watching = g_watching && cid == g_myVoice;
+    bool watching = stagedStream() && cid == g_myVoice;
     int room = a.bottom - y, h = px(330);
     if (watching) h = g_stageFull ? room - px(160) : std::min(room * 3 / 5, px(520));
     RECT stage{a.left, y, right, y + h};

@@ -1,0 +1,103 @@
+// The X server's root window, read through shared memory on a connection of its own.
+#include "platform/capture.h"
+
+#include <sys/shm.h>
+
+#include <X11/Xlib.h>
+#include <X11/Xutil.h>
+#include <X11/extensions/XShm.h>
+
+namespace {
+
+struct Disconnect {
+    void operator()(Display* display) const { XCloseDisplay(display); }
+};
+using Connection = std::unique_ptr<Display, Disconnect>;
+
+// Null when the root window holds no picture. Xwayland refuses a plain request for one, but answers one through shared
+// memory with success and black.
+Connection connectToPicture() {
+    Connection display(XOpenDisplay(nullptr));
+    if (!display) return nullptr;
+    XSetErrorHandler([](Display*, XErrorEvent*) { return 0; }); // by default a refusal ends the program
+    XImage* pixel = XGetImage(display.get(), DefaultRootWindow(display.get()), 0, 0, 1, 1, AllPlanes, ZPixmap);
+    if (!pixel) return nullptr;
+    bool usual = pixel->bits_per_pixel == 32 && pixel->red_mask == 0xFF0000 && pixel->byte_order == LSBFirst;
+    XDestroyImage(pixel);
+    return usual ? std::move(display) : nullptr;
+}
+
+// Memory for one picture that the server writes into.
+class Sheet {
+public:
+    Sheet(Display* display, int width, int height) : display(display) {
+        int screen = DefaultScreen(display);
+        segment.shmid = shmget(IPC_PRIVATE, size_t(width) * 4 * size_t(height), IPC_CREAT | 0600);
+        void* memory = shmat(segment.shmid, nullptr, 0);
+        shmctl(segment.shmid, IPC_RMID, nullptr); // it goes with its last user, however this process ends
+        if (memory == reinterpret_cast<void*>(-1)) return;
+        segment.shmaddr = static_cast<char*>(memory);
+        image = XShmCreateImage(display, DefaultVisual(display, screen), unsigned(DefaultDepth(display, screen)),
+                                ZPixmap, segment.shmaddr, &segment, unsigned(width), unsigned(height));
+        shared = XShmQueryExtension(display) && XShmAttach(display, &segment);
+    }
+    ~Sheet() {
+        if (image) XDestroyImage(image);
+        if (segment.shmaddr) shmdt(segment.shmaddr);
+    }
+    Sheet(const Sheet&) = delete;
+
+    bool read(int x, int y) {
+        if (!image) return false;
+        Window root = DefaultRootWindow(display);
+        shared = shared && XShmGetImage(display, root, image, x, y, AllPlanes);
+        // A server on another machine sends it over the connection.
+        return shared || XGetSubImage(display, root, x, y, unsigned(image->width), unsigned(image->height), AllPlanes,
+                                      ZPixmap, image, 0, 0);
+    }
+    Pixels pixels() const { return {reinterpret_cast<uint8_t*>(image->data), image->width, image->height}; }
+
+private:
+    Display* display;
+    XShmSegmentInfo segment{};
+    XImage* image = nullptr;
+    bool shared = false;
+};
+
+} // namespace
+
+bool screenIsReadable() { return connectToPicture() != nullptr; }
+
+// Readings go into two sheets in turn, so that the one before is there to compare with.
+struct ScreenReader::Server {
+    Connection display = connectToPicture();
+    RECT inside{};
+    std::unique_ptr<Sheet> newest, before;
+
+    explicit Server(const RECT& area) {
+        if (!display) return;
+        Screen* screen = DefaultScreenOfDisplay(display.get());
+        RECT root{0, 0, WidthOfScreen(screen), HeightOfScreen(screen)};
+        if (!IntersectRect(&inside, &area, &root)) return;
+        for (auto* sheet : {&newest, &before})
+            *sheet = std::make_unique<Sheet>(display.get(), inside.right - inside.left, inside.bottom - inside.top);
+    }
+    bool read() {
+        newest.swap(before);
+        return newest && newest->read(inside.left, inside.top);
+    }
+};
+
+ScreenReader::ScreenReader(RECT area) : area(area) {}
+ScreenReader::~ScreenReader() = default;
+
+ScreenReader::Result ScreenReader::read() {
+    if (server && server->read()) {
+        Pixels now = picture();
+        return memcmp(now.data, server->before->pixels().data, now.bytes()) ? CHANGED : SAME;
+    }
+    server = std::make_unique<Server>(area); // the first time, and when the screen has become smaller
+    return server->read() ? CHANGED : FAILED;
+}
+
+Pixels ScreenReader::picture() const { return server->newest->pixels(); }

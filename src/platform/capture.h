@@ -1,0 +1,45 @@
+// Moving pictures of the screen: reading them from the X server, and the quick way into JPEG and out again.
+// Comes in here: screen sharing, and nobody else; platform.h leaves this header out.
+// Any thread; a reader belongs to the thread that made it.
+#pragma once
+#include <cstdint>
+#include <memory>
+#include <string>
+
+#include "platform/platform.h"
+
+// Rows of blue, green, red and an unused byte, without gaps, in memory that somebody else owns.
+struct Pixels {
+    uint8_t* data = nullptr;
+    int width = 0, height = 0;
+
+    size_t bytes() const { return size_t(width) * 4 * size_t(height); }
+};
+
+// False without an X server, and under one that only lends its windows to a Wayland desktop.
+bool screenIsReadable();
+
+class ScreenReader {
+public:
+    explicit ScreenReader(RECT area); // in screen pixels; what lies outside the screen is left out
+    ~ScreenReader();
+
+    enum Result { FAILED, SAME, CHANGED };
+    Result read();          // compared with the reading before; the first one is CHANGED
+    Pixels picture() const; // of the last reading, until the next
+
+private:
+    struct Server;
+    RECT area;
+    std::unique_ptr<Server> server;
+};
+
+void resizePixels(const Pixels& from, const Pixels& to);
+std::string encodeFrame(const Pixels& picture, int quality); // a JPEG; empty on failure
+
+// The largest size of that shape inside the box, at least one pixel each way.
+SIZE fitInto(SIZE picture, SIZE box);
+
+// A JPEG from outside, fitted into the box. Null for anything but a whole picture of one scan and at most 8192 pixels
+// a side: with several scans a small file can cost seconds and hundreds of megabytes.
+std::unique_ptr<Gdiplus::Bitmap> decodeFrame(const std::string& jpeg, SIZE box);

@@ -1,0 +1,108 @@
+// The client's end of a share: starts the worker, carries its frames to the service, tells it how the line is doing.
+#include "net/session.h"
+#include "store/records.h"
+#include "ui/window.h"
+#include "voice/share.h"
+#include "voice/worker.h"
+
+namespace {
+
+const DWORD LOOK_MS = 20;     // between two looks at the line
+const DWORD GOODBYE_MS = 500; // a worker that takes longer to end is stuck, and has nothing to save
+
+void report(LPARAM outcome) {
+    if (g_hwnd) PostMessageW(g_hwnd, WM_QV_NOTICE, NOTICE_SHARE_WORKER, outcome);
+}
+
+// How much longer than the quickest round trip the oldest frame has been waiting for its acknowledgement.
+int queueDelay() {
+    if (!g_net.svAckOn) return -1;
+    std::lock_guard lock(g_net.svMx);
+    if (g_net.svSent.empty()) return 0;
+    uint32_t a = g_net.rttMin, b = g_net.rttPrevMin, quickest = a && b ? std::min(a, b) : std::max(a, b);
+    return std::max(0, int(GetTickCount() - g_net.svSent.front().tick - quickest));
+}
+
+Pkt lineReport() {
+    Pkt p = Pkt("bl").s("n", g_net.queuedBytes.load());
+    if (int delay = queueDelay(); delay >= 0) p.s("qd", delay);
+    return p;
+}
+
+// ---- the two threads ----
+
+// The only writer of the worker's input, so that a worker that reads nothing holds up nobody else.
+void steer(ShareHost& host) {
+    pthread_setname_np(pthread_self(), "share control");
+    int kbps = 0;
+    for (Pkt told; host.running; Sleep(LOOK_MS)) {
+        if (host.keyWanted.exchange(false)) pipeWrite(host.toWorker, Pkt("key"));
+        if (kbps != host.kbps) pipeWrite(host.toWorker, Pkt("rc").s("kbps", kbps = host.kbps));
+        if (Pkt line = lineReport(); line.records != told.records) pipeWrite(host.toWorker, told = line);
+    }
+    pipeWrite(host.toWorker, Pkt("quit"));
+    CloseHandle(std::exchange(host.toWorker, nullptr));
+}
+
+void forward(ShareHost& host, long long me) {
+    pthread_setname_np(pthread_self(), "share link");
+    for (std::string body; pipeRead(host.fromWorker, body);) {
+        Pkt p;
+        if (!decode(body, p)) break;
+        if (!host.running || p.type != "sv" || p.records.empty()) continue;
+        g_net.sendBulk(p);
+        queueScreenFrame({.uid = me, .data = std::move(p.records[0]["d"]), .codec = p.g("c")});
+    }
+    if (!host.running) return;
+    DWORD code = WORKER_FAILED;
+    if (WaitForSingleObject(host.worker, GOODBYE_MS) == WAIT_OBJECT_0) GetExitCodeProcess(host.worker, &code);
+    report(code == WORKER_NOT_STARTED ? WORKER_FAILED : code); // a signal gives that number too
+}
+
+// ---- the process ----
+
+std::wstring workerCommand(const RECT& area, int height, int fps, int mode) {
+    wchar_t program[4096] = L"";
+    GetModuleFileNameW(nullptr, program, DWORD(std::size(program)));
+    std::wstring command = L"\"" + std::wstring(program) + L"\" --share-worker";
+    for (int n : {area.left, area.top, area.right, area.bottom, height, fps, mode})
+        command += L" " + std::to_wstring(n);
+    return command;
+}
+
+bool spawn(ShareHost& host, std::wstring command) {
+    STARTUPINFOW its{};
+    its.dwFlags = STARTF_USESTDHANDLES;
+    PROCESS_INFORMATION made{};
+    bool started = CreatePipe(&its.hStdInput, &host.toWorker, nullptr, 0) &&
+                   CreatePipe(&host.fromWorker, &its.hStdOutput, nullptr, 0) &&
+                   CreateProcessW(nullptr, command.data(), nullptr, nullptr, TRUE, 0, nullptr, nullptr, &its, &made);
+    for (HANDLE end : {its.hStdInput, its.hStdOutput})
+        if (end) CloseHandle(end);
+    host.worker = made.hProcess;
+    return started;
+}
+
+} // namespace
+
+void ShareHost::start(RECT area, int height, int fps) {
+    stop();
+    if (!spawn(*this, workerCommand(area, height, fps, mode))) return report(WORKER_NOT_STARTED);
+    running = true;
+    link = std::thread(forward, std::ref(*this), g_me.id);
+    control = std::thread(steer, std::ref(*this));
+}
+
+bool ShareHost::restartSafer() { return false; } // JPEG is the only encoder, and the safest
+
+void ShareHost::stop() {
+    running = false;
+    if (worker && WaitForSingleObject(worker, GOODBYE_MS) != WAIT_OBJECT_0) {
+        TerminateProcess(worker, WORKER_FAILED);
+        WaitForSingleObject(worker, GOODBYE_MS);
+    }
+    for (std::thread* thread : {&control, &link})
+        if (thread->joinable()) thread->join();
+    for (HANDLE* handle : {&toWorker, &fromWorker, &worker})
+        if (*handle) CloseHandle(std::exchange(*handle, nullptr));
+}

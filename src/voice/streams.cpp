@@ -1,0 +1,162 @@
+// The pictures of shared screens: which ones are wanted, and the thread that decodes them in the size they are shown
+// in. Every frame stands alone, so only the newest is kept; and it is decoded only when the one before has been drawn.
+#include <condition_variable>
+
+#include "net/session.h"
+#include "platform/capture.h"
+#include "store/records.h"
+#include "ui/ui.h"
+#include "voice/calls.h"
+#include "voice/share.h"
+
+namespace {
+
+using Clock = std::chrono::steady_clock;
+const auto GLANCE = std::chrono::milliseconds(200); // between two pictures of my own screen while it is small
+
+struct DecSlot {
+    long long uid = 0;
+    std::shared_ptr<const std::string> jpeg; // the newest frame
+    SIZE box;                                // where it was last drawn
+    bool stale = false;                      // `picture` is not that frame in that box
+    bool shown = false;                      // drawn since the last decoding
+    Clock::time_point notBefore;
+    std::shared_ptr<Gdiplus::Bitmap> picture;
+
+    bool wanted() const { return jpeg && stale && shown; }
+};
+
+// Mine and the one that I watch. Frames of anybody else are dropped, so that no flood of them takes memory.
+enum { WATCHED, OWN };
+std::shared_ptr<DecSlot> g_decs[2];
+std::mutex g_decm; // guards the slots and `g_ending`
+std::condition_variable g_decWake;
+bool g_ending = false;
+std::thread g_decoder;
+
+DecSlot* slotOf(long long uid) {
+    for (auto& slot : g_decs)
+        if (slot && slot->uid == uid) return slot.get();
+    return nullptr;
+}
+
+// A slot that is dropped meanwhile takes the result with it.
+void decodeNewest(std::shared_ptr<DecSlot> slot, std::unique_lock<std::mutex>& lock) {
+    auto jpeg = slot->jpeg;
+    SIZE box = slot->box;
+    slot->stale = false;
+    if (slot == g_decs[OWN] && !g_selfBig) slot->notBefore = Clock::now() + GLANCE;
+    lock.unlock();
+    std::shared_ptr<Gdiplus::Bitmap> picture = decodeFrame(*jpeg, box);
+    lock.lock();
+    if (!picture) return; // the last good one stays
+    slot->picture = picture;
+    slot->shown = false;
+    if (g_hwnd && !g_framePosted.exchange(true)) PostMessageW(g_hwnd, WM_QV_NOTICE, NOTICE_REPAINT, 0);
+}
+
+void runDecoder() {
+    pthread_setname_np(pthread_self(), "share decoder");
+    std::unique_lock lock(g_decm);
+    while (!g_ending) {
+        std::shared_ptr<DecSlot> next;
+        for (auto& slot : g_decs)
+            if (slot && slot->wanted() && (!next || slot->notBefore < next->notBefore)) next = slot;
+        if (!next) g_decWake.wait(lock);
+        else if (auto due = next->notBefore; due > Clock::now()) g_decWake.wait_until(lock, due);
+        else decodeNewest(std::move(next), lock);
+    }
+}
+
+// The picture that there is; one that suits the box better follows.
+std::shared_ptr<Gdiplus::Bitmap> pictureFor(long long uid, SIZE box) {
+    std::lock_guard lock(g_decm);
+    DecSlot* slot = slotOf(uid);
+    if (!slot) return nullptr;
+    if (box.cx != slot->box.cx || box.cy != slot->box.cy) {
+        slot->box = box;
+        slot->stale = true;
+        slot->notBefore = {};
+    }
+    slot->shown = true;
+    if (slot->wanted()) g_decWake.notify_one();
+    return slot->picture;
+}
+
+void sendWatch(long long uid, bool on) {
+    g_net.send(Pkt("stream_watch").s("uid", uid).s("on", int(on)).s("c", "jpeg"));
+}
+
+} // namespace
+
+// ---- frames ----
+
+void expectFrames(long long uid) {
+    std::lock_guard lock(g_decm);
+    g_decs[uid == g_me.id ? OWN : WATCHED] = std::make_shared<DecSlot>(DecSlot{.uid = uid});
+    g_ending = false;
+    if (!g_decoder.joinable()) g_decoder = std::thread(runDecoder);
+}
+
+void queueScreenFrame(SvIn frame) {
+    if (frame.codec != "jpeg") return;
+    std::lock_guard lock(g_decm);
+    DecSlot* slot = slotOf(frame.uid);
+    if (!slot) return;
+    slot->jpeg = std::make_shared<const std::string>(std::move(frame.data));
+    slot->stale = true;
+    if (slot->wanted()) g_decWake.notify_one();
+}
+
+bool drawStream(long long uid, RECT r) {
+    SIZE box{r.right - r.left, r.bottom - r.top};
+    auto picture = box.cx > 0 && box.cy > 0 ? pictureFor(uid, box) : nullptr;
+    if (!picture) return false;
+    SIZE has{int(picture->GetWidth()), int(picture->GetHeight())}, size = fitInto(has, box);
+    if (std::abs(size.cx - has.cx) <= 1 && std::abs(size.cy - has.cy) <= 1) size = has; // fitted twice, it may be off
+    g_g->DrawImage(picture.get(), r.left + (box.cx - size.cx) / 2, r.top + (box.cy - size.cy) / 2, size.cx, size.cy);
+    return true;
+}
+
+void dropDecoder(long long uid) {
+    std::lock_guard lock(g_decm);
+    for (auto& slot : g_decs)
+        if (slot && slot->uid == uid) slot.reset();
+}
+
+void dropStreams() {
+    std::lock_guard lock(g_decm);
+    for (auto& slot : g_decs) slot.reset();
+}
+
+void stopScreenDecoder() {
+    {
+        std::lock_guard lock(g_decm);
+        g_ending = true;
+    }
+    g_decWake.notify_one();
+    if (g_decoder.joinable()) g_decoder.join();
+}
+
+// ---- choosing what to see ----
+
+void watchStream(long long uid) {
+    if (!g_myVoice || uid == g_watching) return;
+    stopWatching();
+    g_selfBig = uid == g_me.id;
+    if (g_selfBig) return;
+    g_watching = uid;
+    expectFrames(uid);
+    sendWatch(uid, true);
+}
+
+void stopWatching() {
+    if (long long uid = std::exchange(g_watching, 0)) {
+        sendWatch(uid, false);
+        dropDecoder(uid);
+    }
+    g_stageFull = g_selfBig = false;
+    repaint();
+}
+
+long long stagedStream() { return g_watching ? g_watching : g_streaming && g_selfBig ? g_me.id : 0; }

@@ -1,0 +1,135 @@
+#include "voice/tiles.h"
+
+#include <span>
+
+#include "servers/menus.h"
+#include "store/prefs.h"
+#include "store/records.h"
+#include "ui/ui.h"
+#include "voice/audio.h"
+#include "voice/calls.h"
+#include "voice/share.h"
+#include "voice/streamview.h"
+
+namespace {
+
+const int GAP = 12, NARROWEST = 112, WIDEST = 400;
+const int ROOMY = 150; // a tile of this height has space for a button
+
+bool shares(long long uid) { return uid == g_me.id ? g_streaming : voiceOf(uid).stream; }
+bool watchable(long long uid) { return shares(uid) && g_myVoice && voiceOf(uid).cid == g_myVoice; }
+bool isRoomy(const RECT& tile) { return tile.bottom - tile.top >= px(ROOMY); }
+float radiusOf(const RECT& tile) { return (isRoomy(tile) ? 16 : 12) * g_dpi; }
+
+// At the tile's foot, with the sign of one who cannot be heard. Over a picture it needs a ground of its own.
+void paintName(const RECT& tile, long long uid, bool onPicture) {
+    const VoiceState& state = voiceOf(uid);
+    bool deaf = uid == g_me.id ? g_prefs.deaf : state.deaf;
+    bool mute = deaf || state.smute || (uid == g_me.id ? g_prefs.mute : state.mute);
+    std::wstring name = wname(uid);
+    HFONT font = F[isRoomy(tile) ? FONT_LABEL : FONT_CAPTION];
+    int mark = mute ? px(18) : 0, w = std::min(textSize(font, name), tile.right - tile.left - px(24) - mark);
+    int x = (tile.left + tile.right - w - mark) / 2, y = tile.bottom - px(isRoomy(tile) ? 34 : 27);
+    if (onPicture) fillR({x - px(7), y, x + mark + w + px(7), y + px(22)}, 7 * g_dpi, BLACK, 170);
+    if (mute) icon(deaf ? Ic::HeadphoneOff : Ic::MicOff, float(x), y + 4 * g_dpi, 14 * g_dpi, RED);
+    txt(name, {x + mark, y, x + mark + w + px(2), y + px(22)}, font, onPicture ? WHITE : C.text);
+}
+
+// In the middle of the tile; a sharer's moves up for the button.
+void paintFace(const RECT& tile, long long uid, bool speaking, bool offered) {
+    int h = tile.bottom - tile.top, below = offered && isRoomy(tile) ? px(46) : 0;
+    int size = std::clamp((h - below) * 2 / 5, px(32), px(96));
+    int cx = (tile.left + tile.right) / 2, top = tile.top + (h - size - below) / 2 - px(10);
+    avatar(cx - size / 2, top, size, uid, wname(uid), "", C.raised, speaking);
+    if (!below) return;
+    button(
+        {cx - px(70), top + size + px(14), cx + px(70), top + size + below}, L"Watch stream", BtnKind::Accent,
+        [uid] { watchStream(uid); }, Ic::Eye);
+}
+
+void paintTile(const RECT& tile, long long uid, long long gid) {
+    bool mine = uid == g_me.id, speaking = g_audio.speaking(uid), staged = uid == stagedStream();
+    bool offered = watchable(uid) && !staged, preview = offered && mine;
+    std::function<void()> watch;
+    if (offered) watch = [uid] { watchStream(uid); };
+    hit(tile, watch, [gid, uid] { memberMenu(gid, uid); });
+
+    float radius = radiusOf(tile);
+    if (preview) {
+        paintStreamCard(uid, tile, radius);
+    } else {
+        fillR(tile, radius, C.raised);
+        paintFace(tile, uid, speaking, offered);
+    }
+    if (speaking) strokeR(tile, radius, GREEN, 2 * g_dpi);
+    else strokeR(tile, radius, mix(C.border, C.accent, staged ? 1 : offered ? hovT(tile) : 0));
+    paintName(tile, uid, preview);
+    int inset = px(isRoomy(tile) ? 10 : 5);
+    if (shares(uid)) liveBadge(tile.left + inset, tile.top + inset);
+    if (offered && (mine || !isRoomy(tile))) tip(tile, mine ? L"Show your stream" : L"Watch stream");
+}
+
+// Centred in the area, at its top.
+void paintRow(const RECT& area, SIZE tile, int places, std::span<const long long> people, long long gid, RECT& next) {
+    int x = (area.left + area.right - places * tile.cx - (places - 1) * px(GAP)) / 2;
+    next = {x, area.top, x + tile.cx, area.top + tile.cy};
+    for (long long uid : people) {
+        paintTile(next, uid, gid);
+        OffsetRect(&next, tile.cx + px(GAP), 0);
+    }
+}
+
+// As many columns as make the largest tiles of 4 : 3; when those would be too small to read, as many as fit.
+int columnsFor(int count, SIZE area, int& width) {
+    int gap = px(GAP), columns = 1;
+    width = 0;
+    for (int c = 1; c <= count; c++) {
+        int rows = (count + c - 1) / c;
+        int w = std::min({(area.cx - gap * (c - 1)) / c, (area.cy - gap * (rows - 1)) / rows * 4 / 3, px(WIDEST)});
+        if (w < width || (w == width && (count + columns - 1) / columns == rows)) continue;
+        width = w;
+        columns = c;
+    }
+    if (width >= px(NARROWEST)) return columns;
+    columns = std::clamp((area.cx + gap) / (px(NARROWEST) + gap), 1, count);
+    width = std::min((area.cx + gap) / columns - gap, px(NARROWEST + 24));
+    return columns;
+}
+
+} // namespace
+
+void paintTileGrid(const RECT& area, const std::vector<long long>& people, long long gid) {
+    int count = int(people.size()), h = area.bottom - area.top, width = 0;
+    int columns = columnsFor(count, {area.right - area.left, h}, width), rows = (count + columns - 1) / columns;
+    SIZE tile{width, width * 3 / 4};
+    int step = tile.cy + px(GAP), beyond = rows * step - px(GAP) - h;
+    RECT view = area;
+    InflateRect(&view, px(GAP), px(2)); // room for a speaker's ring and for the scrollbar
+    if (beyond > 0) scrollArea(view, SCROLL_MEMBERS, beyond);
+
+    Clip clip(view);
+    size_t firstHit = g_ctx->hits.size();
+    int y = area.top - (beyond > 0 ? int(lroundf(g_scroll[SCROLL_MEMBERS])) : beyond / 2);
+    for (int first = 0; first < count; first += columns, y += step) {
+        if (y >= view.bottom || y + tile.cy <= view.top) continue;
+        int inRow = std::min(columns, count - first);
+        RECT next;
+        paintRow({area.left, y, area.right, y}, tile, inRow, std::span(people).subspan(first, inRow), gid, next);
+    }
+    clipHits(firstHit, view);
+}
+
+void paintTileRow(const RECT& area, std::vector<long long> people, long long gid) {
+    SIZE tile{(area.bottom - area.top) * 3 / 2, area.bottom - area.top};
+    int count = int(people.size());
+    int places = std::min(count, std::max(1, (area.right - area.left + px(GAP)) / (tile.cx + px(GAP))));
+    int shown = places < count ? places - 1 : count;
+    if (shown < count) std::stable_partition(people.begin(), people.end(), shares); // they can be switched to
+    RECT rest;
+    paintRow(area, tile, places, std::span(people).first(shown), gid, rest);
+    if (shown == count) return;
+    bool speaking = std::any_of(people.begin() + shown, people.end(), [](auto uid) { return g_audio.speaking(uid); });
+    fillR(rest, radiusOf(rest), C.raised);
+    strokeR(rest, radiusOf(rest), speaking ? GREEN : C.border, speaking ? 2 * g_dpi : 1);
+    txt(L"+" + std::to_wstring(count - shown), rest, F[FONT_HEADING], C.textDim, TEXT_CENTRE);
+}

@@ -1,0 +1,11 @@
+// The people of a voice room as tiles: all of them in a grid, or one row of them under a shared screen.
+// Comes in here: the room's painter.
+// UI thread, inside a frame.
+#pragma once
+#include <vector>
+
+#include "platform/platform.h"
+
+// `gid` is the server for the member menu, 0 in a call.
+void paintTileGrid(const RECT& area, const std::vector<long long>& people, long long gid); // scrolls when it must
+void paintTileRow(const RECT& area, std::vector<long long> people, long long gid); // ends with "+7" when it must
