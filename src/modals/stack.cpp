@@ -57,15 +57,8 @@ void returnToHeld() {
     repaint();
 }
 
-bool unsaved() {
-    auto drafts = g_drafts;
-    for (auto& [key, draft] : drafts)
-        if (draft.dirty && draft.dirty()) return true;
-    return false;
-}
-
 void closeSettings() {
-    if (!unsaved()) return closeModal();
+    if (!anyDraftDirty()) return closeModal();
     if (!g_unsavedBlink || ptick() - g_unsavedBlink >= ASK_AGAIN_MS) return blinkUnsaved();
     auto drafts = std::exchange(g_drafts, {});
     for (auto& [key, draft] : drafts)

@@ -28,7 +28,17 @@ enum SettingsPage {
 };
 extern int g_settingsTab; // keeps its value when the window closes
 
-constexpr int SERVER_PAGE_AUDIT = 7; // ModalState::tab of the server settings: the audit log
+// ModalState::tab of the server settings
+enum ServerPage : int {
+    SERVER_PAGE_OVERVIEW,
+    SERVER_PAGE_ROLES,
+    SERVER_PAGE_MEMBERS,
+    SERVER_PAGE_INVITES,
+    SERVER_PAGE_BANS,
+    SERVER_PAGE_WELCOME,
+    SERVER_PAGE_PLUGINS,
+    SERVER_PAGE_AUDIT
+};
 
 extern bool g_revealPrivate; // the full e-mail address is shown
 

@@ -62,12 +62,14 @@ void navItem(RECT r, Ic ic, const wchar_t* label, bool selected, std::function<v
 }
 
 void settingsNav(RECT area, int width, const std::vector<std::pair<const wchar_t*, Ic>>& entries, int& selected,
-                 std::function<void(int)> onSelect, const wchar_t* caption) {
-    fillRect({area.left, area.top, area.left + width, area.bottom}, C.nav);
+                 std::function<void(int)> onSelect, const wchar_t* caption, const wchar_t* title, float radius) {
+    RECT column{area.left, area.top, area.left + width, area.bottom};
+    if (radius > 0) fillR(column, radius, C.nav);
+    fillRect({column.left + (int)ceilf(radius), column.top, column.right, column.bottom}, C.nav);
     int left = area.left + px(12), right = left + width - px(24), textLeft = left + px(10);
     int textRight = textLeft + width - px(24), top = area.top + px(16), titleTop = area.top + px(34);
     txt(caption, {textLeft, top, textRight, top + px(18)}, F[FONT_CAPTION], C.textMuted);
-    txt(L"Server settings", {textLeft, titleTop, textRight, titleTop + px(30)}, F[FONT_TITLE], C.text);
+    txt(title, {textLeft, titleTop, textRight, titleTop + px(30)}, F[FONT_TITLE], C.text);
     for (int i = 0, y = area.top + px(74); i < (int)entries.size(); i++, y += px(40))
         navItem({left, y, right, y + px(38)}, entries[i].second, entries[i].first, i == selected,
                 [onSelect, i] { onSelect(i); });
@@ -85,6 +87,10 @@ static bool isDirty(const Draft& d) { return d.dirty && d.dirty(); }
 bool draftDirty(const std::string& key) {
     auto found = g_drafts.find(key);
     return found != g_drafts.end() && isDirty(found->second);
+}
+
+bool anyDraftDirty() {
+    return std::any_of(g_drafts.begin(), g_drafts.end(), [](const auto& entry) { return isDirty(entry.second); });
 }
 
 // Both run from a copy: saving may close the dialog, and with it the drafts.
@@ -114,8 +120,13 @@ static const wchar_t* barMessage(bool blinking, int room) {
     return L"Unsaved changes";
 }
 
+static int g_barTop = 0;
+static unsigned g_barFrame = 0; // g_paintAt of the frame that drew it
+
+int unsavedBarTop() { return g_barTop && g_barFrame == g_paintAt ? g_barTop : g_H; }
+
 void unsavedBar(RECT area, int x, int w) {
-    if (std::none_of(g_drafts.begin(), g_drafts.end(), [](const auto& entry) { return isDirty(entry.second); })) return;
+    if (!anyDraftDirty()) return;
     constexpr unsigned BLINK_MS = 1600, SHAKE_MS = 450;
     unsigned dt = ptick() - g_unsavedBlink;
     bool blinking = g_unsavedBlink && dt < BLINK_MS;
@@ -123,6 +134,8 @@ void unsavedBar(RECT area, int x, int w) {
 
     int left = x - px(10) + (int)shake, top = area.bottom - px(74), height = px(58);
     RECT bar{left, top, left + w + px(20), top + height};
+    g_barTop = top;
+    g_barFrame = g_paintAt;
     shadow(bar, 12 * g_dpi, px(14), 110);
     if (blinking) {
         float pulse = sinf(dt / 90.0f) * 0.5f + 0.5f;
@@ -149,4 +162,10 @@ void blinkUnsaved() {
     startAnim();
     repaint();
     MessageBeep(MB_ICONEXCLAMATION);
+}
+
+bool draftsBlock() {
+    if (!anyDraftDirty()) return false;
+    blinkUnsaved();
+    return true;
 }

@@ -5,6 +5,7 @@
 #include "ui/draw.h"
 #include "ui/frame.h"
 #include "ui/overlay.h"
+#include "ui/settings_kit.h"
 #include "ui/text.h"
 #include "ui/theme.h"
 #include "ui/widgets.h"
@@ -112,7 +113,8 @@ void placeToasts() {
     bool visible = IsWindowVisible(g_hwnd) && !IsIconic(g_hwnd);
     POINT corner{g_W, g_H};
     ClientToScreen(g_hwnd, &corner);
-    int bottom = corner.y - px(g_scr == Scr::Main ? 96 : 24); // above the composer
+    int bottom = corner.y - px(g_scr == Scr::Main ? 96 : 24);             // above the composer
+    bottom = std::min(bottom, corner.y - g_H + unsavedBarTop() - px(10)); // and never over a Save that waits
     for (size_t i = g_toasts.size(); i-- > 0;) {
         Toast& t = g_toasts[i];
         if (!popupOf(t)) continue;

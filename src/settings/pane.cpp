@@ -1,0 +1,175 @@
+#include "settings/pane.h"
+
+#include "auth/screens.h"
+#include "modals/modal.h"
+#include "ui/ui.h"
+
+namespace {
+
+const int BAR_ROOM = 80; // what the bar of unsaved changes takes from the foot of the window
+const int STATUS_H = 36;
+const float SLIDE_MS = 220;
+
+unsigned g_paneTick = 0; // when the page was turned
+RECT g_pane{};
+
+int slideShift() {
+    float rest = g_reducedMotion ? 0 : 1 - std::min(1.0f, (GetTickCount() - g_paneTick) / SLIDE_MS);
+    if (rest > 0) g_animating = true;
+    return int(px(6) * powf(rest, 4));
+}
+
+void statusBox(RECT r, const std::wstring& text, COLORREF colour) {
+    fillR(r, 9 * g_dpi, soft(C.panel, colour, 0.12f));
+    strokeR(r, 9 * g_dpi, colour, 1, 100);
+    textOrTip(text, {r.left + px(12), r.top, r.right - px(12), r.bottom}, F[FONT_SMALL], authInk(colour));
+}
+
+// The first letter typed brings the bar. A field that it would cover moves up instead, and keeps the focus.
+void makeRoomForBar(bool shows, int barTop) {
+    static bool showed = false;
+    if (std::exchange(showed, shows) || !shows) return;
+    for (const EditSlot& f : g_f) {
+        int covered = f.curRect.bottom + px(16) - barTop;
+        if (!f.shown || f.hwnd != GetFocus() || covered <= 0) continue;
+        g_scrollTo[SCROLL_SETTINGS] = g_scroll[SCROLL_SETTINGS] += covered;
+    }
+}
+
+} // namespace
+
+// ---- the frame ----
+
+int settingsNavWidth(RECT window) { return std::min<int>(px(272), (window.right - window.left) / 3); }
+
+void paintSettingsPage(RECT window, const std::wstring& title, const std::wstring& description, const PagePainter& page,
+                       const PagePainter& beside) {
+    int left = window.left + settingsNavWidth(window), x = left + px(44), top = window.top;
+    int w = std::min<int>(window.right - x - px(110), px(760));
+    closeRound(window);
+    txt(title, {x, top + px(24), x + w, top + px(64)}, F[FONT_HERO], C.text);
+    textOrTip(description, {x, top + px(62), x + w, top + px(82)}, F[FONT_SMALL], C.textMuted);
+    PageColumn head{x, top, w};
+    if (beside) beside(head);
+
+    RECT pane{left, top + px(title.empty() ? 20 : description.empty() ? 80 : 100), window.right, window.bottom};
+    paintPane(window, pane, x, w, g_settingsMsgBad ? g_settingsMsg : L"", [&page](PageColumn& col) {
+        if (!g_settingsMsg.empty()) {
+            statusBox(col.row(px(STATUS_H)), g_settingsMsg, g_settingsMsgBad ? RED : GREEN);
+            col.y += px(48);
+        }
+        page(col);
+    });
+}
+
+void paintPane(RECT window, RECT pane, int x, int w, const std::wstring& error, const PagePainter& page) {
+    bool unsaved = anyDraftDirty();
+    int barTop = window.bottom - px(BAR_ROOM);
+    makeRoomForBar(unsaved, barTop);
+    int scrolled = int(lroundf(g_scroll[SCROLL_SETTINGS])), top = pane.top + px(4) + slideShift() - scrolled;
+    bool pinned = !error.empty() && scrolled > px(4);
+    RECT errorBox{x, pane.top, x + w, pane.top + px(STATUS_H)};
+
+    // Text fields are windows above the frame: they would show through whatever floats over the page.
+    g_pane = g_fieldClip = pane;
+    if (pinned) g_fieldClip.top = errorBox.bottom;
+    if (unsaved) g_fieldClip.bottom = std::min<int>(pane.bottom, barTop);
+    bool blocked = std::exchange(g_hoverBlocked, !hovered(g_fieldClip));
+    size_t regions = g_ctx->hits.size();
+    PageColumn col{x, top, w};
+    {
+        Clip clip(pane);
+        page(col);
+    }
+    clipHits(regions, pane);
+    g_hoverBlocked = blocked;
+    g_fieldClip = {};
+
+    if (pinned) {
+        statusBox(errorBox, error, RED);
+        hit(errorBox);
+    }
+    int height = col.y - top + px(20) + (unsaved ? px(BAR_ROOM) : 0);
+    scrollArea(pane, SCROLL_SETTINGS, height - (pane.bottom - pane.top));
+    if (lroundf(g_scroll[SCROLL_SETTINGS]) != scrolled) g_animating = true; // the page has become shorter
+    unsavedBar(window, x, w);
+}
+
+void turnPage() {
+    g_settingsMsg.clear();
+    g_paneTick = GetTickCount();
+    for (int area : {SCROLL_SETTINGS, SCROLL_PANEL}) g_scroll[area] = g_scrollTo[area] = 0;
+    startAnim();
+    repaint();
+}
+
+const RECT& paneRect() { return g_pane; }
+
+bool inPane(int top, int height) { return top < g_pane.bottom && top + height > g_pane.top; }
+
+// ---- pieces of a page ----
+
+COLORREF cardColour() { return mix(C.panel, C.raised, 0.9f); }
+
+void card(RECT r) {
+    // That of a long list ends just outside the pane.
+    r.top = std::max<int>(r.top, g_pane.top - px(24));
+    r.bottom = std::min<int>(r.bottom, g_pane.bottom + px(24));
+    if (r.top < r.bottom) fillR(r, 12 * g_dpi, cardColour());
+}
+
+void cardLine(const PageColumn& col) {
+    fillRect({col.x + px(14), col.y, col.right() - px(14), col.y + std::max(1, px(1))}, C.alt);
+}
+
+void pageHeading(PageColumn& col, const std::wstring& text) {
+    fieldLabel(col.x, col.y, col.w, text);
+    col.y += px(26);
+}
+
+void fieldLabel(int x, int y, int w, const std::wstring& text) {
+    txt(text, {x, y, x + w, y + px(20)}, F[FONT_LABEL], C.textDim);
+}
+
+void pageHint(const PageColumn& col, const std::wstring& text, int height) {
+    textOrTip(text, col.row(height), F[FONT_SMALL], C.textMuted);
+}
+
+void switchCard(const PageColumn& col, const std::wstring& title, const std::wstring& text, bool on,
+                std::function<void()> onClick, HFONT titleFont) {
+    int left = col.x + px(16), right = col.right() - px(90);
+    card(col.row(px(60)));
+    txt(title, {left, col.y + px(12), right, col.y + px(32)}, titleFont ? titleFont : F[FONT_BODY], C.text);
+    textOrTip(text, {left, col.y + px(32), right, col.y + px(50)}, F[FONT_SMALL], C.textMuted);
+    toggle({col.x, col.y, col.right() - px(16), col.y + px(60)}, on, std::move(onClick));
+}
+
+void searchField(int slot, RECT r, const wchar_t* cue) {
+    EditSlot& f = g_f[slot];
+    wchar_t shown[256] = {};
+    SendMessageW(f.hwnd, EM_GETCUEBANNER, (WPARAM)shown, std::size(shown));
+    if (wcscmp(shown, cue)) SendMessageW(f.hwnd, EM_SETCUEBANNER, FALSE, (LPARAM)cue);
+    f.editRect.left = r.left + px(32); // for the field that is only painted
+    field(slot, r, {}, C.panel);
+    f.editRect.left = r.left + px(32);
+    icon(Ic::Search, r.left + px(10), r.top + (r.bottom - r.top - px(17)) / 2, 17 * g_dpi, C.textMuted);
+}
+
+void loadingRows(PageColumn& col, int count, int height) {
+    for (int i = 0; i < count; i++, col.y += px(height + 8)) shimmerBlock(col.row(px(height)), 10 * g_dpi);
+}
+
+void textOrTip(const std::wstring& text, RECT r, HFONT font, COLORREF colour) {
+    txt(text, r, font, colour);
+    if (!text.empty() && textSize(font, text) > r.right - r.left) tip(r, text);
+}
+
+RECT ChipFlow::next(int width) {
+    width = std::min(width, col.w);
+    if (x + width > col.right()) {
+        x = col.x;
+        col.y += height + gap;
+    }
+    int left = std::exchange(x, x + width + gap);
+    return {left, col.y, left + width, col.y + height};
+}
