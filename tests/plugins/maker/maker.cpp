@@ -122,17 +122,15 @@ void Maker::theme(int index) {
 
 void Maker::picture(const std::string& name) {
     frame();
-    for (HWND child : g_hwnd->children) UpdateWindow(child);
     cairo_surface_t* all = cairo_image_surface_create(CAIRO_FORMAT_RGB24, g_W, g_H);
     cairo_t* cr = cairo_create(all);
     auto add = [cr](HWND window) {
         if (!window->surface || !window->visible) return;
         POINT origin = originOf(window);
-        cairo_set_source_surface(cr, window->surface, origin.x, origin.y);
+        cairo_set_source_surface(cr, window->layered ? window->composed : window->surface, origin.x, origin.y);
         cairo_paint(cr);
     };
     add(g_hwnd);
-    for (HWND child : g_hwnd->children) add(child);
     for (const Overlay* popup : g_overlays) add(popup->hwnd);
     cairo_destroy(cr);
     std::filesystem::path folder = std::filesystem::path(QV_CLIENT).parent_path() / "../../shots";
