@@ -9,6 +9,7 @@
 #include "modals/backdrop.h"
 #include "modals/stack.h"
 #include "net/session.h"
+#include "plugins/plugins.h"
 #include "settings/gamemode.h"
 #include "store/account.h"
 #include "store/prefs.h"
@@ -55,6 +56,7 @@ static void stopWaiting() {
     };
     release(g_mo);
     for (ModalState& held : g_moStack) release(held);
+    plStopWaiting();
 }
 
 void onConnection() {

@@ -13,6 +13,7 @@
 #include "messages/view/voiceplayer.h"
 #include "modals/stack.h"
 #include "net/session.h"
+#include "plugins/plugins.h"
 #include "servers/actions.h"
 #include "servers/navigation.h"
 #include "servers/presence.h"
@@ -64,6 +65,7 @@ void signedOut(const std::wstring& message) {
     dropStoredToken();
     resetData();
     dropUnsent();
+    plSignedOut();
     g_me = {};
     g_autoIdled = false;
     g_selChan = g_selGuild = 0;

@@ -1,6 +1,5 @@
 #include "app/packets/dispatcher.h"
 
-#include "messages/composer/complete.h"
 #include "messages/composer/gifpanel.h"
 #include "messages/composer/upload.h"
 #include "messages/view/chat.h"
@@ -50,7 +49,7 @@ void resumeRequests() {
         if (invite.state == 1) invite.state = 0; // its card asks in its next frame
     for (const auto& [uid, text] : g_pendingDm) g_net.send(Pkt{"dm_open", {}}.s("uid", uid).s("call", "0"));
     g_dmProfileAsked.clear();
-    std::erase_if(g_plCmdsReq, [](long long gid) { return !g_plCmds.count(gid); });
+    plResume();
 
     resumeSmallUploads();
     uploadFail(L"The connection was lost."); // a message's files go back to the composer

@@ -6,9 +6,11 @@ PlEd g_ped;
 int g_plResets = 0;
 int g_plSaveOf = -1;
 int g_plDeleteOf = -1;
+int g_plStraySaves = 0;
 std::function<void()> g_plAfterSave;
 
 void plReset() {
+    if (g_ped.saving) g_plStraySaves++;
     g_ped = {};
     g_plResets++;
     g_plAfterSave = nullptr;

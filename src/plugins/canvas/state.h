@@ -104,8 +104,9 @@ extern PlEd g_ped;
 // Counts the resets. What is answered late (a save, a deletion, an uploaded picture) notes the count when it asks,
 // and touches g_ped only while it still is the same.
 extern int g_plResets;
-extern int g_plSaveOf;   // g_plResets when the last "pl_save" went out
-extern int g_plDeleteOf; // and when the last "pl_delete" did
+extern int g_plSaveOf;     // g_plResets when the last "pl_save" went out
+extern int g_plDeleteOf;   // and when the last "pl_delete" did
+extern int g_plStraySaves; // saves in flight of plugins that were let go since: the next answers are theirs
 
 extern std::function<void()> g_plAfterSave; // waits for the save in flight ("Save and close"); empty: nothing
 

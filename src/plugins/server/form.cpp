@@ -1,0 +1,199 @@
+// The form that adds a plugin, changes its settings or approves its update: what it can do, its settings, consent.
+#include "base/text.h"
+#include "plugins/program/json/value.h"
+#include "plugins/server/cards.h"
+#include "plugins/server/views.h"
+#include "servers/order.h"
+#include "servers/permissions.h"
+#include "servers/roles.h"
+#include "store/records.h"
+
+constexpr int MAX_INPUTS = 16; // further settings are not shown, and are sent as they were
+constexpr long long STAFF_PERMS =
+    Perm::Administrator | Perm::ManageServer | Perm::ManageChannels | Perm::ManageRoles | Perm::Kick | Perm::Ban;
+
+static int inputCount() { return std::min(MAX_INPUTS, (int)g_plv.formSets.size()); }
+static bool needsConsent() { return g_plv.formMode != PLFORM_SETTINGS; }
+static const std::string& valueOf(const PlSet& set) { return lookUp(g_plv.formValues, set.key); }
+
+// ---- values by name ----
+
+static std::wstring roleListName(long long gid, const std::string& ids) {
+    constexpr int NAMED = 4;
+    std::wstring names;
+    int found = 0;
+    for (long long id : csvToIds(ids))
+        if (roleOf(id).gid == gid && found++ < NAMED) names += (found > 1 ? L", " : L"") + W(roleOf(id).name);
+    if (found > NAMED) names += L" +" + std::to_wstring(found - NAMED);
+    return found ? names : L"Not set";
+}
+
+std::wstring plValueName(long long gid, const PlSet& setting, const std::string& value) {
+    if (value.empty()) return L"Not set";
+    if (setting.type == "roles") return roleListName(gid, value);
+    if (setting.type == "role") {
+        const Role& role = roleOf(toI(value));
+        return role.gid == gid ? W(role.name) : L"(a deleted role)";
+    }
+    if (setting.type == "channel") {
+        const Channel& channel = channelOf(toI(value));
+        return channel.gid == gid ? L"#" + W(channel.name) : L"(a deleted channel)";
+    }
+    return W(value);
+}
+
+// ---- opening and sending ----
+
+void plOpenForm(PlFormMode mode, const Rec& plugin) {
+    g_plv.formMode = mode;
+    g_plv.formPlugin = plugin;
+    g_plv.formIid = toI(rg(plugin, "iid"));
+    g_plv.consent = false;
+    g_plv.formSets = plSetsFrom(rg(plugin, mode == PLFORM_UPDATE ? "newsettings" : "settings"));
+    g_plv.formValues = plValsFrom(rg(plugin, "values"));
+    for (int i = 0; i < MAX_INPUTS; i++)
+        fset(FIELD_SETTING_VALUE + i, i < inputCount() ? W(valueOf(g_plv.formSets[i])) : L"");
+    plShowView(PLV_FORM);
+}
+
+// Typing paints no frame, so the fields are read now and not by the painter.
+static std::string valuesJson() {
+    for (int i = 0; i < inputCount(); i++)
+        if (g_plv.formSets[i].type == "text") g_plv.formValues[g_plv.formSets[i].key] = fstr(FIELD_SETTING_VALUE + i);
+    std::string members;
+    for (const PlSet& set : g_plv.formSets)
+        members += (members.empty() ? "" : ",") + pjStr(set.key) + ":" + pjStr(valueOf(set));
+    return "{" + members + "}";
+}
+
+static void submit() {
+    if (g_plv.view != PLV_FORM || (needsConsent() && !g_plv.consent)) return; // a click on the frame before
+    Pkt request = g_plv.formMode == PLFORM_ADD
+                      ? Pkt("pl_install").s("gid", g_plv.gid).s("pid", toI(rg(g_plv.formPlugin, "pid")))
+                      : Pkt(g_plv.formMode == PLFORM_UPDATE ? "pl_update" : "pl_config").s("iid", g_plv.formIid);
+    plRequest(request.s("values", valuesJson()));
+}
+
+// ---- channels and roles ----
+
+static std::vector<long long> pickableRoles() {
+    long long top = topPosOf(g_plv.gid, g_me.id); // the owner's is above all
+    std::vector<long long> roles = guildRoles(g_plv.gid, false);
+    std::erase_if(roles, [top](long long id) { return roleOf(id).perms & STAFF_PERMS || roleOf(id).pos >= top; });
+    return roles;
+}
+
+static void openChoices(const std::string& key, bool channels, RECT anchor) {
+    std::vector<DdItem> rows;
+    auto add = [&](const std::wstring& label, const std::string& value, COLORREF colour = 0) {
+        DdItem& row = rows.emplace_back();
+        row.label = label;
+        row.colour = colour;
+        row.action = [key, value] {
+            g_plv.formValues[key] = value;
+            repaint();
+        };
+    };
+    add(L"Not set", "");
+    if (channels) {
+        for (long long id : orderedChannels(g_plv.gid))
+            if (channelOf(id).kind == CH_TEXT) add(L"#" + W(channelOf(id).name), std::to_string(id));
+    } else {
+        for (long long id : pickableRoles()) add(W(roleOf(id).name), std::to_string(id), fromRgb(roleOf(id).color));
+    }
+    bool search = rows.size() > 8;
+    openDropdown(std::move(rows), anchor, anchor.right - anchor.left, search, -1);
+}
+
+static std::set<std::string> chosenRoles(const std::string& key) {
+    std::vector<std::string> ids = splitOn(lookUp(g_plv.formValues, key), ',');
+    std::erase(ids, "");
+    return {ids.begin(), ids.end()};
+}
+
+static void toggleRole(const std::string& key, const std::string& id) {
+    std::set<std::string> chosen = chosenRoles(key);
+    if (!chosen.erase(id)) chosen.insert(id);
+    std::string list;
+    for (const std::string& one : chosen) list += (list.empty() ? "" : ",") + one;
+    g_plv.formValues[key] = list;
+    repaint();
+}
+
+static void roleChips(PlColumn& c, const std::string& key) {
+    std::vector<long long> roles = pickableRoles();
+    if (roles.empty())
+        return c.line(L"No roles can be picked (only roles without staff permissions, below your own highest role).",
+                      FONT_CAPTION, C.textMuted, 20, 46);
+    std::set<std::string> chosen = chosenRoles(key);
+    int x = c.x;
+    for (long long role : roles) {
+        std::string id = std::to_string(role);
+        std::wstring name = W(roleOf(role).name);
+        bool on = chosen.count(id);
+        int w = std::min(c.width, textSize(F[FONT_LABEL], name) + px(on ? 58 : 40));
+        if (x + w > c.right()) {
+            x = c.x;
+            c.skip(36);
+        }
+        chip({x, c.y, x + w, c.y + px(30)}, on ? L"     " + name : name, on, [key, id] { toggleRole(key, id); });
+        if (on) icon(Ic::Check, x + px(14), c.y + px(8), 14 * g_dpi, C.text);
+        x += w + px(6);
+    }
+    c.skip(46);
+}
+
+// ---- the view ----
+
+static void input(PlColumn& c, const PlSet& set, int slot) {
+    c.line(W(set.label), FONT_LABEL, C.text, 20, 24);
+    if (!set.hint.empty()) {
+        c.skip(-2);
+        c.paragraph(W(set.hint), FONT_CAPTION, C.textMuted, 6);
+    }
+    if (set.type == "roles") return roleChips(c, set.key);
+    RECT r{c.x, c.y, c.x + std::min(c.width, px(380)), c.y + px(40)};
+    if (set.type == "text") field(slot, r);
+    else
+        selectBox(r, plValueName(g_plv.gid, set, valueOf(set)),
+                  [key = set.key, channels = set.type == "channel", r] { openChoices(key, channels, r); });
+    c.skip(52);
+}
+
+static void abilities(PlColumn& c, bool update) {
+    c.heading(update ? L"The new version will be able to" : L"This plugin will be able to");
+    PlColumn list = c.card(14);
+    list.y = plDrawCaps(list.x, list.y, list.width, rg(g_plv.formPlugin, update ? "newcaps" : "caps"), g_plv.formSets);
+    c.endCard(list, 4, 14);
+    c.note(PL_NEVER_NOTE);
+}
+
+static void consentBox(PlColumn& c) {
+    const wchar_t* text = L"I've checked what it can do. I understand it was made by a Quorvel user, not by Quorvel, "
+                          L"and I can turn it off or remove it at any time.";
+    int h = std::max(px(40), textHeight(text, F[FONT_SMALL], c.width - px(28)) + px(4));
+    checkbox({c.x, c.y, c.right(), c.y + h}, g_plv.consent, text, [] { g_plv.consent = !g_plv.consent; });
+    c.y += h + px(12);
+}
+
+void plFormView(PlColumn& c) {
+    const Rec& plugin = g_plv.formPlugin;
+    bool update = g_plv.formMode == PLFORM_UPDATE;
+    plCard(c.x, c.y, c.width, plugin, W(rg(plugin, "name")),
+           W("by " + rg(plugin, "author") + (update ? "  •  version " + rg(plugin, "latest") : "")));
+    c.skip(60);
+    if (needsConsent()) abilities(c, update);
+    if (inputCount()) {
+        c.heading(L"Settings");
+        for (int i = 0; i < inputCount(); i++) input(c, g_plv.formSets[i], FIELD_SETTING_VALUE + i);
+        c.note(L"Only roles without staff permissions and below your own highest role can be picked.");
+    }
+    if (needsConsent()) {
+        consentBox(c);
+        button(c.box(0, 200, 42), update ? L"Approve update" : L"Add plugin", BtnKind::Accent, submit, Ic::Plus,
+               g_plv.consent);
+    } else {
+        button(c.box(0, 200, 42), L"Save settings", BtnKind::Accent, submit, Ic::Check);
+    }
+    c.skip(60);
+}

@@ -1,0 +1,227 @@
+// What the service tells about plugins, and what a lost connection or a sign-out does to the requests that wait.
+#include "base/text.h"
+#include "messages/composer/complete.h"
+#include "modals/stack.h"
+#include "net/session.h"
+#include "plugins/canvas/state.h"
+#include "plugins/plugins.h"
+#include "plugins/server/views.h"
+
+static std::vector<Rec> recordsWith(const Pkt& p, const char* key) {
+    std::vector<Rec> found;
+    for (const Rec& record : p.records)
+        if (record.count(key)) found.push_back(record);
+    return found;
+}
+
+// ---- a server's plugins ----
+
+static bool settingsOpen() { // also under a question
+    const ModalState* settings = findModal(Mo::ServerSettings);
+    return settings && g_plv.gid && settings->target == g_plv.gid;
+}
+
+static void onServer(const Pkt& p) {
+    if (toI(p.g("gid")) != g_plv.gid) return;
+    g_plv.info = p.records.empty() ? Rec() : p.records[0];
+    g_plv.installed = recordsWith(p, "iid");
+    g_plv.loaded = true;
+}
+
+static void onChanged(const Pkt& p) {
+    if (!g_plv.gid || toI(p.g("gid")) != g_plv.gid) return;
+    if (settingsOpen()) plAskServer();
+    else g_plv.outdated = true;
+}
+
+static void onLibrary(const Pkt& p) {
+    g_plv.library = recordsWith(p, "pid");
+    g_plv.libLoading = false;
+}
+
+static void onLogs(const Pkt& p) {
+    if (toI(p.g("iid")) == g_plv.logIid) g_plv.logLines = p.g("lines");
+}
+
+static void onCommands(const Pkt& p) {
+    std::vector<Rec>& commands = g_plCmds[toI(p.g("gid"))];
+    commands.clear();
+    for (const Rec& rec : p.records)
+        if (!rg(rec, "name").empty()) commands.push_back(rec);
+    acCompute();
+}
+
+static void onCommandsChanged(const Pkt& p) { // the next "/" asks again
+    g_plCmds.erase(toI(p.g("gid")));
+    g_plCmdsReq.erase(toI(p.g("gid")));
+}
+
+// ---- the maker's ----
+
+static void onMine(const Pkt& p) {
+    g_plMine = recordsWith(p, "pid");
+    g_plMineLoaded = true;
+    for (const Rec& plugin : g_plMine) {
+        if (!g_ped.open || !g_ped.pid || toI(rg(plugin, "pid")) != g_ped.pid) continue;
+        g_ped.published = rg(plugin, "public") == "1";
+        g_ped.installs = (int)toI(rg(plugin, "installs"));
+    }
+}
+
+// A save was answered. True when it was that of the plugin in the maker: answers come in the order of their requests.
+static bool endSave() {
+    if (g_plStraySaves > 0) {
+        g_plStraySaves--;
+        return false;
+    }
+    g_ped.saving = false;
+    return g_plSaveOf == g_plResets;
+}
+
+static void takeSaved(const Pkt& p) {
+    g_ped.pid = toI(p.g("pid"));
+    g_ped.version = (int)toI(p.g("ver"));
+    g_ped.savedJson = g_ped.sentJson;
+    g_ped.savedMeta = g_ped.sentMeta;
+    g_ped.dirtyAt = -1;
+    if (plJson() != g_ped.savedJson) return; // what was edited meanwhile has a check of its own
+    g_ped.checkedJson = g_ped.savedJson;
+    g_ped.checked = true;
+    g_ped.caps = p.g("caps");
+    g_ped.checkErr.clear();
+    g_ped.errPath.clear();
+    g_ped.checkErrLine = 0;
+}
+
+static void onSaved(const Pkt& p) {
+    std::function<void()> waiting;
+    if (endSave()) {
+        takeSaved(p);
+        waiting = std::exchange(g_plAfterSave, nullptr);
+    }
+    std::wstring title = L"Saved version " + W(p.g("ver"));
+    if (waiting) toast(title, L"", GREEN, Ic::Check, 2600);
+    else toast(title, L"Servers get it now - or approve it first if it can do more.", GREEN, Ic::Check, 3200);
+    plAskMine();
+    // Runs it at once unless something was edited meanwhile. Whoever is in another dialog by now stays there.
+    if (waiting && (g_mo.kind == Mo::PluginMaker || g_mo.kind == Mo::None)) plAskDiscard(std::move(waiting));
+}
+
+static void onChecked(const Pkt& p) {
+    if (!g_ped.open) return;
+    g_ped.checked = true;
+    g_ped.checkErr = p.g("err");
+    g_ped.caps = p.g("caps");
+    g_ped.errPath = plPathOf(p.g("at"));
+    const PlNode* block = g_ped.checkErr.empty() ? nullptr : plAt(g_ped.errPath);
+    g_ped.checkErrLine = block ? (int)toI(gv(*block, "__line")) : 0;
+}
+
+static void onTested(const Pkt& p) {
+    g_ped.testing = false;
+    g_ped.testErr = p.g("err");
+    g_ped.testSteps.clear();
+    g_ped.testLit.clear();
+    if (!g_ped.testErr.empty()) { // variables and data stay those of the last good run
+        g_ped.testStepCount = -1;
+        if (!p.g("at").empty()) g_ped.errPath = plPathOf(p.g("at"));
+        return;
+    }
+    g_ped.testVars = plValsFrom(p.g("vars"));
+    g_ped.testFills = plValsFrom(p.g("fills"));
+    g_ped.testData = p.g("data").empty() ? "{}" : p.g("data");
+    g_ped.testStepCount = (int)toI(p.g("steps"));
+    for (const Rec& step : p.records) {
+        if (rg(step, "k") != "t") continue;
+        g_ped.testSteps.push_back(step);
+        if (PlPath at = plPathOf(rg(step, "at")); !at.empty()) g_ped.testLit.insert(at);
+    }
+}
+
+bool plOnPacket(Pkt& p) {
+    static const std::map<std::string, void (*)(const Pkt&)> handlers = {
+        {"pl_server", onServer}, {"pl_changed", onChanged}, {"pl_library", onLibrary},
+        {"pl_logs", onLogs},     {"pl_cmds", onCommands},   {"pl_cmds_changed", onCommandsChanged},
+        {"pl_mine", onMine},     {"pl_saved", onSaved},     {"pl_checked", onChecked},
+        {"pl_tested", onTested},
+    };
+    auto handler = handlers.find(p.type);
+    if (handler == handlers.end()) return false;
+    handler->second(p);
+    repaint();
+    return true;
+}
+
+// ---- "ok" and "error" ----
+
+static bool isStorage(const std::string& ctx) { return ctx == "pl_storage_set" || ctx == "pl_storage_unlink"; }
+
+static void succeeded(const std::string& ctx, const std::wstring& message) {
+    if (isStorage(ctx)) {
+        g_plv.storageBusy = g_plv.storageForm = false;
+        fset(FIELD_STORAGE_SECRET, L"");
+    } else if (ctx == "pl_publish") {
+        if (g_ped.pid) g_ped.published = !g_ped.published; // for the moment: the list tells how it is
+        plAskMine();
+    } else if (ctx == "pl_delete") {
+        if (g_plDeleteOf == g_plResets) plReset();
+        plAskMine();
+    } else if (ctx == "pl_install" || ctx == "pl_config" || ctx == "pl_update") {
+        if (g_plv.view == PLV_FORM) plShowView(PLV_INSTALLED);
+        g_settingsMsg.clear();
+    }
+    if (!message.empty() && message != L"Saved") toast(message, L"", GREEN, Ic::Check, 2400);
+}
+
+static void refused(const std::string& ctx, const std::wstring& message) {
+    if (ctx == "pl_save" && endSave()) g_plAfterSave = nullptr;
+    if (ctx == "pl_check") g_ped.checkedJson.clear();
+    if (ctx == "pl_test") g_ped.testing = false;
+    if (ctx == "pl_library") g_plv.libLoading = false;
+    if (isStorage(ctx)) g_plv.storageBusy = false;
+    if (!isStorage(ctx) || g_mo.kind != Mo::ServerSettings) return toastErr(message);
+    g_settingsMsg = message;
+    g_settingsMsgBad = true;
+    plScrollToTop(); // where the status line is
+}
+
+bool plOnResult(const std::string& ctx, bool ok, const std::wstring& message) {
+    if (ctx == "command") return ok; // one that ran shows what it did by itself
+    if (!ctx.starts_with("pl_")) return false;
+    if (ctx == "pl_storage_busy") toast(message, L"", C.textMuted, Ic::Folder, 2000);
+    else if (ok) succeeded(ctx, message);
+    else refused(ctx, message);
+    repaint();
+    return true;
+}
+
+// ---- the connection ----
+
+void plStopWaiting() {
+    g_ped.saving = g_ped.testing = false;
+    g_ped.checkedJson.clear();
+    g_plStraySaves = 0;
+    g_plAfterSave = nullptr;
+    g_plv.storageBusy = g_plv.libLoading = false;
+}
+
+void plResume() {
+    std::erase_if(g_plCmdsReq, [](long long gid) { return !g_plCmds.count(gid); });
+    if (g_ped.open) SetTimer(g_hwnd, TIMER_PLUGIN_CHECK, 150, nullptr);
+    if (findModal(Mo::PluginMaker) || g_plMineLoaded) plAskMine();
+    g_plv.outdated = g_plv.gid != 0;
+    if (!settingsOpen()) return;
+    plAskServer();
+    if (g_plv.view == PLV_LIBRARY) plAskLibrary();
+    if (g_plv.view == PLV_LOG) plAskLog();
+}
+
+void plSignedOut() {
+    plStopWaiting();
+    g_plv = {};
+    g_plMine.clear();
+    g_plMineLoaded = false;
+    g_plCmds.clear();
+    g_plCmdsReq.clear();
+    fset(FIELD_STORAGE_SECRET, L"");
+}

@@ -1,0 +1,48 @@
+#include "plugins/server/state.h"
+
+#include "net/session.h"
+#include "plugins/program/json/value.h"
+#include "store/prefs.h"
+#include "ui/fields.h"
+
+PlServerView g_plv;
+std::vector<Rec> g_plMine;
+bool g_plMineLoaded = false;
+
+std::vector<PlSet> plSetsFrom(const std::string& json) {
+    std::vector<PlSet> sets;
+    PJ list;
+    if (!pjRead(json, list)) return sets;
+    for (const PJ& set : list.items)
+        sets.push_back({set["key"].str(), set["type"].str(), set["label"].str(), set["hint"].str()});
+    return sets;
+}
+
+std::map<std::string, std::string> plValsFrom(const std::string& json) {
+    std::map<std::string, std::string> values;
+    PJ object;
+    if (!pjRead(json, object)) return values;
+    for (const auto& [key, value] : object.members) values[key] = value.str();
+    return values;
+}
+
+void plServerOpen(long long gid) {
+    g_plv = {};
+    g_plv.gid = gid;
+    fset(FIELD_STORAGE_SECRET, L""); // of a form that was left open
+    plAskServer();
+    if (g_prefs.dev) plAskMine();
+}
+
+void plAskServer() {
+    g_plv.outdated = false;
+    g_net.send(Pkt("pl_server").s("gid", g_plv.gid));
+}
+
+void plAskLibrary() {
+    g_plv.libLoading = true;
+    g_net.send(Pkt("pl_library").s("q", fstr(FIELD_LIBRARY_SEARCH)));
+}
+
+void plAskLog() { g_net.send(Pkt("pl_logs").s("iid", g_plv.logIid)); }
+void plAskMine() { g_net.send(Pkt("pl_mine")); }
