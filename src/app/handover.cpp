@@ -94,18 +94,32 @@ static void shareEnded(bool neverStarted) {
     }
 }
 
-void onNotice(unsigned code, LPARAM detail) {
-    switch (code) {
-    case NOTICE_NO_MICROPHONE:
+static void tellMicrophoneTrouble(DeviceTrouble trouble) {
+    if (trouble == DEVICE_REPLACED) {
+        toast(L"Microphone disconnected", L"Your default microphone has taken over.", AMBER, Ic::Mic, 6000);
+    } else if (trouble == DEVICE_ENDED_RECORDING) {
+        toast(L"Microphone disconnected", L"You can still send what you recorded.", AMBER, Ic::MicOff, 6000);
+    } else {
         g_micFailAt = GetTickCount();
         toast(L"No microphone found", L"You can still listen. Check Windows sound settings.", AMBER, Ic::MicOff, 6000);
-        break;
-    case NOTICE_NO_SPEAKERS:
-        if (g_myVoice || g_mo.kind == Mo::Settings)
-            toast(L"No speakers found", L"Check Windows sound settings, then rejoin.", AMBER, Ic::Volume1, 6000);
-        else if (detail)
-            toast(L"No speakers found", L"Check your sound settings, then press play again.", AMBER, Ic::Volume1, 6000);
-        break;
+    }
+}
+
+// A message sound that nobody hears is not worth a word.
+static void tellSpeakerTrouble(DeviceTrouble trouble) {
+    const bool listening = g_myVoice || g_mo.kind == Mo::Settings;
+    if (trouble == DEVICE_REPLACED)
+        toast(L"Speakers disconnected", L"Your default speakers have taken over.", AMBER, Ic::Volume1, 6000);
+    else if (listening)
+        toast(L"No speakers found", L"Check Windows sound settings, then rejoin.", AMBER, Ic::Volume1, 6000);
+    else if (trouble == DEVICE_MISSING_FOR_CLIP)
+        toast(L"No speakers found", L"Check your sound settings, then press play again.", AMBER, Ic::Volume1, 6000);
+}
+
+void onNotice(unsigned code, LPARAM detail) {
+    switch (code) {
+    case NOTICE_NO_MICROPHONE: tellMicrophoneTrouble(DeviceTrouble(detail)); break;
+    case NOTICE_NO_SPEAKERS: tellSpeakerTrouble(DeviceTrouble(detail)); break;
     case NOTICE_REPAINT:
         g_framePosted = false;
         repaint();

@@ -58,7 +58,7 @@ static void dropUnsent() {
 }
 
 void signedOut(const std::wstring& message) {
-    if (g_myVoice) localVoiceCleanup(false);
+    if (g_myVoice || g_quietJoin) localVoiceCleanup(false);
     voiceStop();
     closeRing();
     g_token.clear();

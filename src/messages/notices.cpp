@@ -16,9 +16,9 @@
 
 bool silenced(int gameBit) { return g_prefs.game ? g_prefs.gmmask & gameBit : g_me.status == "dnd"; }
 
-static void sound() {
-    constexpr int MESSAGES = 0x10; // of the sound groups
-    if (!g_prefs.sounds || !(g_prefs.sfx & MESSAGES) || (g_prefs.game && g_prefs.gmmask & GAME_SOUNDS)) return;
+static void playSound() {
+    if (!g_prefs.sounds || !(g_prefs.sfx & 1 << CHIMES_MESSAGES) || (g_prefs.game && g_prefs.gmmask & GAME_SOUNDS))
+        return;
     g_audio.startPlayback();
     g_audio.chime(CHIME_MESSAGE, false);
     if (!g_ringCid && !g_myVoice) g_audio.stopWhenIdle = true;
@@ -62,7 +62,7 @@ void notifyMessage(const Msg& msg, long long cid) {
     const Channel& channel = channelOf(cid);
     bool direct = channel.kind == CH_DM;
     if (silenced(direct ? GAME_DIRECT : GAME_SERVERS)) return;
-    sound();
+    playSound();
     flashWindow();
     if (!g_prefs.notify) return;
     std::wstring context = L"Direct message";
@@ -76,7 +76,7 @@ void notifyMessage(const Msg& msg, long long cid) {
 
 void notifyFriendRequest(long long uid) {
     if (silenced(GAME_FRIENDS)) return;
-    sound();
+    playSound();
     toast(L"Friend request", wname(uid) + L" wants to be your friend.", C.accent, Ic::UserPlus, 5000);
     if (g_prefs.notify && !appActive())
         deskToast(wname(uid), L"Friend request", L"wants to be your friend", uid, 0, 0, false);

@@ -51,6 +51,8 @@ static void play(void* data, Uint8* stream, int length) {
 
 static MMRESULT enqueue(QvWave* d, WAVEHDR* h) {
     if (!d) return MMSYSERR_BADDEVICEID;
+    // The library goes on calling for a device that was unplugged, with silence.
+    if (SDL_GetAudioDeviceStatus(d->device) == SDL_AUDIO_STOPPED) return MMSYSERR_BADDEVICEID;
     std::lock_guard lock(d->mx);
     h->dwFlags &= ~WHDR_DONE;
     if (d->capture) h->dwBytesRecorded = 0;
@@ -108,7 +110,7 @@ static MMRESULT openDevice(QvWave** out, UINT index, const WAVEFORMATEX* f, DWOR
     wanted.freq = int(f->nSamplesPerSec);
     wanted.format = AUDIO_S16LSB;
     wanted.channels = Uint8(f->nChannels);
-    wanted.samples = 512;
+    wanted.samples = Uint16(f->nSamplesPerSec / 100); // 10 ms: no frame of voice waits for the rest of a period
     wanted.callback = capture ? record : play;
     wanted.userdata = d;
     const std::string name = deviceName(index, capture); // one that is gone gives the default device

@@ -192,6 +192,7 @@ void finishPrefs() {
 }
 
 void savePrefs() {
+    if (g_onPrefsChanged) g_onPrefsChanged();
     waiting = true;
     saveWaitingPrefs();
 }

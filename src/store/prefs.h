@@ -1,6 +1,6 @@
 // The user's preferences and the file they live in.
 // Everyone reads g_prefs; whoever changes a field on the UI thread calls savePrefs afterwards.
-// The audio threads read single numbers and flags while they run, without a lock.
+// UI thread; the sound engine keeps a copy for its threads.
 #pragma once
 #include <set>
 #include <string>
@@ -63,9 +63,10 @@ enum : int {
 
 // Soon, on a thread of its own: the disk takes its time, and a slider asks for it with every move.
 void savePrefs();
-void saveWaitingPrefs(); // once a second
-void finishPrefs();      // at the end: everything is on disk when it returns
-void loadPrefs();        // once, at start-up; without a file the defaults stay
+inline void (*g_onPrefsChanged)() = nullptr; // savePrefs calls it
+void saveWaitingPrefs();                     // once a second
+void finishPrefs();                          // at the end: everything is on disk when it returns
+void loadPrefs();                            // once, at start-up; without a file the defaults stay
 
 // The text of settings.ini, apart from the file.
 std::string prefsText(const Prefs& p);

@@ -1,10 +1,11 @@
-// The sound engine: microphone, loudspeakers, interface sounds, and voice by UDP.
+// The sound engine: microphone, loudspeakers, interface sounds, and voice by UDP. Its mechanisms are in sound/.
 // Comes in here: calls start and stop it, everyone plays chimes, the session hands over what others say.
-// Functions: UI thread, except those marked.
+// Functions: UI thread, except those marked. A change of the preferences reaches the threads with savePrefs.
 #pragma once
 #include <atomic>
 #include <cstdint>
 #include <map>
+#include <memory>
 #include <mutex>
 #include <set>
 #include <string>
@@ -12,6 +13,11 @@
 #include <vector>
 
 #include <sys/socket.h>
+
+namespace sound {
+class Mixer;
+class UdpRoute;
+} // namespace sound
 
 enum Chime {
     CHIME_JOINED = 0, // I joined voice
@@ -27,29 +33,63 @@ enum Chime {
     CHIME_SHARE_ON = 10,
     CHIME_SHARE_OFF = 11,
     CHIME_VIEWER_JOINED = 12,
-    CHIME_VIEWER_LEFT = 13
+    CHIME_VIEWER_LEFT = 13,
+    CHIME_COUNT
+};
+
+// Sounds are switched and turned up in groups: the bit in the preference `sfx`, the index into `sfxv`.
+enum ChimeGroup {
+    CHIMES_MY_VOICE = 0,
+    CHIMES_OTHERS = 1,
+    CHIMES_MUTE = 2,
+    CHIMES_RING = 3,
+    CHIMES_MESSAGES = 4,
+    CHIMES_SHARE = 5,
+    CHIMES_VIEWERS = 6,
+    CHIME_GROUP_COUNT
+};
+ChimeGroup chimeGroup(int sound);
+
+// lParam of NOTICE_NO_MICROPHONE and NOTICE_NO_SPEAKERS
+enum DeviceTrouble {
+    DEVICE_MISSING = 0,
+    DEVICE_MISSING_FOR_CLIP = 1, // someone has pressed play, and hears nothing
+    DEVICE_REPLACED = 2,         // it was unplugged, and the default one has taken over
+    DEVICE_ENDED_RECORDING = 3,  // it was unplugged during a voice message
 };
 
 struct Audio {
+    Audio();
+    ~Audio(); // after stopCapture and stopPlayback
+
     void startCapture(bool call); // false: a microphone test. A call takes over a test that runs
     void stopCapture();
     void startPlayback();
     void stopPlayback();
+    void deviceChosen(bool input);     // `indev` or `outdev` has changed: what runs moves there, a call tries again
     void clearSpeakers();              // forgets everyone whose voice is still to be played
-    void chime(int sound, bool force); // as the sound settings allow; `force` skips their switches
+    void chime(int sound, bool force); // as the sound settings allow; `force` skips their switches. Needs playback
     bool speaking(long long uid);      // heard within the last quarter second; for my own id, sent
 
     // Network and UDP thread: one frame of someone's voice. They never block.
     void onVoiceSeq(long long uid, uint32_t seq, const std::string& frame);
     void onVoice(long long uid, const std::string& frame, const std::string& codec);
 
-    std::atomic<float> level{-90.0f};  // microphone, in dB
-    std::atomic<bool> talking{false};  // my voice is being sent
-    std::atomic<bool> forVoice{false}; // the microphone feeds a call
-    std::atomic<bool> capturing{false};
+    std::atomic<float> level{-90.0f};   // microphone, in dB; also while muted and in a test
+    std::atomic<bool> talking{false};   // my voice is being sent
+    std::atomic<bool> forVoice{false};  // the microphone feeds a call
+    std::atomic<bool> capturing{false}; // ends by itself when there is no microphone
     std::atomic<bool> playing{false};
     std::atomic<bool> stopWhenIdle{false}; // playback ends once nothing is left to play; startPlayback clears it
     std::thread micThread, outThread;
+
+    // What the two threads know of the preferences.
+    struct {
+        std::atomic<float> insens, invol, outvol, vmvol;
+        std::atomic<bool> ptt, mute, deaf;
+        std::atomic<int> pttkey, vkbps;
+    } prefs;
+    void followPrefs(); // from now on
 
     std::mutex m;                     // guards the rest
     std::set<long long> localMute;    // whom I muted for myself
@@ -58,17 +98,38 @@ struct Audio {
     size_t clipPos = 0;
     bool clipPlaying = false;
     std::string clipId; // its file id
+    const std::unique_ptr<sound::Mixer> mixer;
+    double mixedAt = 0; // preciseMs() of the last block
 };
 extern Audio g_audio;
 
 extern uint32_t g_micFailAt; // tick at which no microphone could be opened, 0 for never
 
-// Voice by encrypted datagrams. While it is not running, voice travels inside the session.
-struct UdpVoice {
+int audioDeviceId(bool input); // the device of the settings, -1 for the default one
+
+// Voice by encrypted datagrams. Until the service has answered one, and when it no longer does, voice travels inside
+// the session.
+class UdpVoice {
+public:
+    UdpVoice();
+    ~UdpVoice();
+
+    // Ends a running transport first. Without an address, or with a malformed token or key, nothing starts.
     void start(const sockaddr_storage& address, socklen_t length, const std::string& tokenHex,
-               const std::string& keyHex); // ends a running transport first
+               const std::string& keyHex);
     void stop();
+
+    bool send(uint32_t seq, const std::string& frame); // any thread; false: it has to go through the session
+
+private:
+    void run();
+    int greet();
+    void receive();
+
+    std::atomic<bool> running{false};
+    std::thread thread;
+    std::mutex m; // guards the two below; the thread may use the socket without it
+    int socket = -1;
+    std::unique_ptr<sound::UdpRoute> route;
 };
 extern UdpVoice g_udpv;
-
-int audioDeviceId(bool input); // the device of the settings, -1 for the default one

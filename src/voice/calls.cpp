@@ -11,8 +11,9 @@
 #include "voice/share.h"
 
 long long g_myVoice = 0, g_quietJoin = 0, g_watching = 0;
-uint32_t g_voiceJoinedAt = 0, g_micFailAt = 0;
-bool g_voiceSpeak = true, g_voiceCanStream = true;
+uint32_t g_voiceJoinedAt = 0;
+std::atomic<bool> g_voiceSpeak{true};
+bool g_voiceCanStream = true;
 
 void joinVoice(long long cid, bool force) {
     if (!cid || cid == g_myVoice) return;
@@ -23,6 +24,7 @@ void joinVoice(long long cid, bool force) {
         });
         return;
     }
+    g_quietJoin = 0; // a return that is still unanswered is no longer wanted
     g_net.send(Pkt("voice_join").s("cid", cid).s("mute", int(g_prefs.mute)).s("deaf", int(g_prefs.deaf)));
 }
 
@@ -58,7 +60,7 @@ void leaveVoice() {
 void localVoiceCleanup(bool chime) {
     if (g_streaming) g_caster.stop();
     g_streaming = g_stageFull = false;
-    g_myVoice = g_watching = 0;
+    g_myVoice = g_quietJoin = g_watching = 0;
     g_viewers = 0;
     g_audio.stopCapture();
     g_udpv.stop();

@@ -2,6 +2,7 @@
 // Comes in here: navigation, menus, the chat frame and the packets of the service; sound itself is in audio.h.
 // UI thread, except where a line says otherwise.
 #pragma once
+#include <atomic>
 #include <cstdint>
 #include <vector>
 
@@ -9,9 +10,9 @@
 
 extern long long g_myVoice;      // the voice channel or conversation I am in, 0 for none; never changed by a record
 extern uint32_t g_voiceJoinedAt; // tick
-extern bool g_voiceSpeak;        // false: listen only. The microphone thread reads it, too
-extern bool g_voiceCanStream;    // sharing a screen is allowed there
-extern long long g_quietJoin;    // channel whose join plays no sound: a return after a lost connection
+extern std::atomic<bool> g_voiceSpeak; // false: listen only. The microphone thread reads it, too
+extern bool g_voiceCanStream;          // sharing a screen is allowed there
+extern long long g_quietJoin;          // where I return after a lost connection, without a sound; 0 once answered
 
 // Without `force` asks first when I am in another call. My state changes only with the service's answer.
 void joinVoice(long long cid, bool force);

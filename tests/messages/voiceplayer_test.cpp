@@ -146,7 +146,7 @@ TEST_F(Player, PlaysPausesAndSeeks) {
     // The second half was heard, block after block; a busy machine may leave a pause between two of them.
     g_audio.stopPlayback(); // waits for the device, which closes its file last
     std::string heard = folder.read("out");
-    size_t block = 960, at = 0;
+    size_t block = 480, at = 0;
     for (size_t from = g_audio.clipPcm.size() / 2; from + block <= g_audio.clipPcm.size(); from += block) {
         at = heard.find(std::string((const char*)&g_audio.clipPcm[from], 2 * block), at);
         ASSERT_NE(at, std::string::npos) << from;

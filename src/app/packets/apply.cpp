@@ -229,9 +229,9 @@ static void applyVoice(const Rec& rec) {
     }
 
     if (uid == g_me.id) {
-        // Only a change counts: the channel itself may deny me speech without any server mute.
+        // No mute, and none before, says nothing: the channel itself may deny me speech without any server mute.
         bool muted = flag(rec, "smute");
-        if (cid && cid == g_myVoice && muted != before.smute) g_voiceSpeak = !muted;
+        if (cid && cid == g_myVoice && (muted || before.smute)) g_voiceSpeak = !muted;
     } else {
         // A full set after a lost connection brings everyone anew: nobody has joined.
         if (g_myVoice && !g_syncing && cid != before.cid) {

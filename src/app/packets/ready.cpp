@@ -83,8 +83,8 @@ static void rejoinVoice(long long cid) {
     if (!cid) return;
     localVoiceCleanup(false);
     if (!g_channels.count(cid)) return;
-    g_quietJoin = cid;
     joinVoice(cid, false);
+    g_quietJoin = cid;
 }
 
 void onReady(const Pkt& p) {
@@ -95,7 +95,8 @@ void onReady(const Pkt& p) {
     }
     tellSaferShare();
 
-    long long gid = g_selGuild, cid = g_selChan, voice = g_myVoice;
+    long long gid = g_selGuild, cid = g_selChan;
+    long long voice = g_myVoice ? g_myVoice : g_quietJoin; // the last connection may have ended before the answer
     bool again = g_scr == Scr::Main;
     int focus = g_focusField;
     long long reading = again ? messageInView(cid) : 0;

@@ -7,74 +7,19 @@
 #include "messages/composer/send.h"
 #include "messages/composer/upload.h"
 #include "platform/platform.h"
-#include "store/prefs.h"
 #include "ui/ui.h"
 #include "voice/audio.h"
 #include "voice/media.h"
+#include "voice/microphone.h"
 
 bool g_vrecActive = false;
 long long g_vrecCid = 0;
 
 namespace {
 
-const int RATE = 48000, FRAME = 960, BUFFERS = 6; // 20 ms each
-const size_t LEVELS = 160, SHORTEST = 25;         // frames
+using sound::FRAME, sound::RATE;
+const size_t LEVELS = 160, SHORTEST = 25; // frames
 const unsigned LONGEST_MS = 300000;
-
-// The microphone with its buffers, open while it lives.
-class Microphone {
-public:
-    Microphone() : event(CreateEventW(nullptr, FALSE, FALSE, nullptr)) {
-        WAVEFORMATEX format;
-        int chosen = audioDeviceId(true);
-        DWORD_PTR callback = reinterpret_cast<DWORD_PTR>(event);
-        if (waveInOpen(&device, UINT(chosen), &format, callback, 0, CALLBACK_EVENT) == MMSYSERR_NOERROR) return;
-        device = nullptr;
-        if (chosen != -1 && waveInOpen(&device, WAVE_MAPPER, &format, callback, 0, CALLBACK_EVENT) != MMSYSERR_NOERROR)
-            device = nullptr;
-    }
-    ~Microphone() {
-        if (device) {
-            waveInReset(device);
-            for (WAVEHDR& h : headers) waveInUnprepareHeader(device, &h, sizeof h);
-            waveInClose(device);
-        }
-        CloseHandle(event);
-    }
-    Microphone(const Microphone&) = delete;
-    Microphone& operator=(const Microphone&) = delete;
-
-    bool open() const { return device != nullptr; }
-
-    void start() {
-        for (int i = 0; i < BUFFERS; i++) {
-            headers[i].lpData = reinterpret_cast<char*>(samples[i]);
-            headers[i].dwBufferLength = sizeof samples[i];
-            waveInPrepareHeader(device, &headers[i], sizeof headers[i]);
-            waveInAddBuffer(device, &headers[i], sizeof headers[i]);
-        }
-        waveInStart(device);
-    }
-
-    template <class Use>
-    void next(const std::atomic<bool>& running, Use use) {
-        WaitForSingleObject(event, 200);
-        for (int n = 0; n < BUFFERS && running; n++) {
-            WAVEHDR& h = headers[oldest];
-            if (!(h.dwFlags & WHDR_DONE)) return;
-            if (h.dwBytesRecorded == sizeof samples[oldest]) use(samples[oldest]);
-            waveInAddBuffer(device, &h, sizeof h);
-            oldest = (oldest + 1) % BUFFERS;
-        }
-    }
-
-private:
-    HANDLE event;
-    HWAVEIN device = nullptr;
-    WAVEHDR headers[BUFFERS];
-    short samples[BUFFERS][FRAME];
-    int oldest = 0;
-};
 
 // Takes the constant part out of the signal and applies the microphone's volume. Returns the loudness, 0 to 1.
 class Cleaner {
@@ -85,7 +30,7 @@ public:
             float x = frame[i];
             y = 0.995f * y + (x - before);
             before = x;
-            float out = std::clamp(y * g_prefs.invol, -32768.0f, 32767.0f);
+            float out = std::clamp(y * g_audio.prefs.invol, -32768.0f, 32767.0f);
             frame[i] = short(out);
             sum += double(frame[i]) * frame[i];
         }
@@ -108,6 +53,7 @@ void VoiceRec::start() {
     }
     failed = false;
     running = true;
+    g_audio.followPrefs();
     startTick = GetTickCount();
     thread = std::thread([this] { loop(); });
 }
@@ -118,7 +64,7 @@ void VoiceRec::stop() {
 }
 
 void VoiceRec::loop() {
-    Microphone microphone;
+    Microphone microphone(audioDeviceId(true));
     if (!microphone.open()) {
         failed = true;
         running = false;
@@ -138,7 +84,7 @@ void VoiceRec::loop() {
     Cleaner cleaner;
     microphone.start();
     while (running) {
-        microphone.next(running, [&](short* frame) {
+        const bool there = microphone.next(running, [&](short* frame) {
             float level = cleaner.clean(frame);
             unsigned char data[1500];
             int n = opus_encode(encoder.get(), frame, FRAME, data, sizeof data);
@@ -147,6 +93,10 @@ void VoiceRec::loop() {
             levels.push_back(level);
             if (levels.size() > LEVELS) levels.pop_front();
         });
+        if (!there) { // unplugged; what was said so far can still be sent
+            PostMessageW(g_hwnd, WM_QV_NOTICE, NOTICE_NO_MICROPHONE, DEVICE_ENDED_RECORDING);
+            return;
+        }
         if (running && GetTickCount() - startTick >= LONGEST_MS) {
             PostMessageW(g_hwnd, WM_QV_NOTICE, NOTICE_RECORDER_LIMIT, 0);
             return;

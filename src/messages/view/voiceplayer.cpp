@@ -189,6 +189,7 @@ void volumeSlider(RECT r) {
     icon(Ic::Volume2, r.left - 21 * g_dpi, r.top + 5 * g_dpi, 16 * g_dpi, C.textMuted);
     slider(r, g_prefs.vmvol / 2, [](float value) {
         g_prefs.vmvol = value * 2;
+        g_audio.followPrefs();
         g_volumeTurned = true;
     });
     if (!g_ctx->mouseDown && std::exchange(g_volumeTurned, false)) savePrefs();

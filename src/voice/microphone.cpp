@@ -1,0 +1,41 @@
+#include "voice/microphone.h"
+
+Microphone::Microphone(int chosen) : event(CreateEventW(nullptr, FALSE, FALSE, nullptr)) {
+    auto opens = [this](UINT id) {
+        WAVEFORMATEX format; // 48 kHz, mono, 16 bits
+        return waveInOpen(&device, id, &format, DWORD_PTR(event), 0, CALLBACK_EVENT) == MMSYSERR_NOERROR;
+    };
+    if (!opens(UINT(chosen)) && (chosen == -1 || !opens(WAVE_MAPPER))) device = nullptr;
+}
+
+Microphone::~Microphone() {
+    if (device) {
+        waveInReset(device);
+        for (WAVEHDR& h : headers) waveInUnprepareHeader(device, &h, sizeof h);
+        waveInClose(device);
+    }
+    CloseHandle(event);
+}
+
+void Microphone::start() {
+    for (int i = 0; i < BUFFERS; i++) {
+        headers[i].lpData = reinterpret_cast<char*>(samples[i]);
+        headers[i].dwBufferLength = sizeof samples[i];
+        waveInPrepareHeader(device, &headers[i], sizeof headers[i]);
+        if (waveInAddBuffer(device, &headers[i], sizeof headers[i]) != MMSYSERR_NOERROR)
+            headers[i].dwFlags |= WHDR_DONE; // gone already: next() finds out
+    }
+    waveInStart(device);
+}
+
+bool Microphone::next(const std::atomic<bool>& running, const std::function<void(int16_t*)>& use) {
+    WaitForSingleObject(event, 200);
+    for (int n = 0; n < BUFFERS && running; n++) {
+        WAVEHDR& h = headers[oldest];
+        if (!(__atomic_load_n(&h.dwFlags, __ATOMIC_ACQUIRE) & WHDR_DONE)) break;
+        if (h.dwBytesRecorded == sizeof samples[oldest]) use(samples[oldest]);
+        if (waveInAddBuffer(device, &h, sizeof h) != MMSYSERR_NOERROR) return false;
+        oldest = (oldest + 1) % BUFFERS;
+    }
+    return true;
+}

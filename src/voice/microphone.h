@@ -1,0 +1,30 @@
+// The microphone as a source of frames, open while the object lives.
+// Comes in here: the threads that feed a call and record a voice message.
+// The thread that made it.
+#pragma once
+#include <atomic>
+#include <functional>
+
+#include "platform/platform.h"
+#include "voice/sound/format.h"
+
+class Microphone {
+public:
+    explicit Microphone(int device); // when that one does not open, or for -1, the default one
+    ~Microphone();
+    Microphone(const Microphone&) = delete;
+
+    bool open() const { return device != nullptr; }
+    void start();
+
+    // Waits a moment and hands over the frames that are there, sound::FRAME samples each. False: it was unplugged.
+    bool next(const std::atomic<bool>& running, const std::function<void(int16_t* frame)>& use);
+
+private:
+    static constexpr int BUFFERS = 6;
+    HANDLE event;
+    HWAVEIN device = nullptr;
+    WAVEHDR headers[BUFFERS];
+    int16_t samples[BUFFERS][sound::FRAME];
+    int oldest = 0;
+};

@@ -1,0 +1,33 @@
+// How loud the microphone is, and which of its frames are sent: by voice activity or by push to talk.
+// Comes in here: the microphone thread, once for each frame.
+// One thread at a time.
+#pragma once
+#include "voice/sound/format.h"
+
+namespace sound {
+
+constexpr float SILENCE_DB = -90;
+
+float levelOf(std::span<const int16_t> samples); // in dB below full scale, at least SILENCE_DB
+
+// Applies the microphone's volume, and takes out the constant part that cheap inputs add: it would count as speech.
+class Preamp {
+public:
+    void apply(std::span<int16_t> samples, float volume);
+
+private:
+    float offset = 0;
+};
+
+class Gate {
+public:
+    bool byVoice(float level, float threshold); // stays open over the gaps between words
+    bool byKey(bool down);                      // the frame in which the key was let go still holds speech
+    void shut() { left = 0; }
+
+private:
+    bool open(bool cause, int framesAfter);
+    int left = 0;
+};
+
+} // namespace sound

@@ -1,0 +1,38 @@
+#include "voice/sound/retime.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace sound {
+
+static const int SEAM = FRAME - LONGEST_PERIOD; // over so many samples one place fades into the other
+
+Period periodOf(const Samples& frame, int longest) {
+    const int16_t* at = frame.data();
+    Period best;
+    for (int period = SHORTEST_PERIOD; period <= std::min(longest, LONGEST_PERIOD); period += 2) {
+        float both = 0, first = 1, second = 1;
+        for (int i = 0; i < SEAM; i += 4) { // the pitch lies in the low tones
+            const float a = at[i], b = at[i + period];
+            both += a * b;
+            first += a * a;
+            second += b * b;
+        }
+        const float likeness = both / std::sqrt(first * second);
+        if (likeness > best.likeness) best = {period, likeness};
+    }
+    return best;
+}
+
+// Plays on from `from`, and fades over to what follows `to`.
+static void leap(Samples& frame, int from, int to) {
+    Samples out(frame.begin(), frame.begin() + from);
+    for (int i = 0; i < SEAM; i++) out.push_back(int16_t((frame[from + i] * (SEAM - i) + frame[to + i] * i) / SEAM));
+    out.insert(out.end(), frame.begin() + to + SEAM, frame.end());
+    frame.swap(out);
+}
+
+void shorten(Samples& frame, int period) { leap(frame, 0, period); }
+void lengthen(Samples& frame, int period) { leap(frame, period, 0); }
+
+} // namespace sound
