@@ -6,6 +6,7 @@
 #include "plugins/plugins.h"
 #include "servers/actions.h"
 #include "servers/order.h"
+#include "settings/server/answers.h"
 #include "store/records.h"
 
 static int middle(const DragSlot& row) { return (row.top + row.bottom) / 2; }
@@ -35,12 +36,10 @@ static void dropServer(const DragState& drag) {
 
 static void dropRole(const DragState& drag) {
     auto role = g_roles.find(drag.id);
-    if (role == g_roles.end() || !onlineOrToast()) return;
+    bool movable = std::ranges::count(g_roleSlots, drag.id, &DragSlot::id); // the right may have gone on the way
+    if (role == g_roles.end() || !movable || !onlineOrToast()) return;
     std::vector<long long> order = dropped(g_roleSlots, drag);
-    for (size_t i = 0; i < order.size(); i++) {
-        auto moved = g_roles.find(order[i]);
-        if (moved != g_roles.end()) moved->second.pos = order.size() - i; // shown at once
-    }
+    showRoleOrder(order);
     g_net.send(Pkt{"role_order", {}}.s("gid", role->second.gid).s("rids", idsToCsv(order)));
 }
 

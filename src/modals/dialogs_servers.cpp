@@ -148,21 +148,25 @@ void createChannelDialog(DialogColumn& col) {
 
 // ---- invite people ----
 
-static void copyInvite(const std::wstring& link) {
-    copyToClipboard(g_hwnd, link);
+static std::wstring inviteLink(const std::string& code) {
+    return W(std::string(LINK) + SERVICE_WEB + "/invite/" + code);
+}
+
+void copyInviteLink(const std::string& code) {
+    copyToClipboard(g_hwnd, inviteLink(code));
     toast(L"Invite link copied", L"", C.textMuted, Ic::Copy, 1500);
 }
 
 void inviteDialog(DialogColumn& col) {
-    std::wstring link = W(std::string(LINK) + SERVICE_WEB + "/invite/" + g_mo.code);
+    auto copy = [code = g_mo.code] { copyInviteLink(code); };
     dialogTitle(col, L"Invite people to " + W(guildOf(g_mo.target).name));
     dialogText(col, L"Whoever opens this link can join the server.");
     RECT box{col.x, col.y, col.x + col.w, col.y + px(46)};
     fillR(box, 12 * g_dpi, C.nav);
     strokeR(box, 12 * g_dpi, C.border);
-    txt(link, {box.left + px(14), box.top, box.right - px(14), box.bottom}, F[FONT_BODY], C.text);
-    hit(box, [link] { copyInvite(link); });
+    txt(inviteLink(g_mo.code), {box.left + px(14), box.top, box.right - px(14), box.bottom}, F[FONT_BODY], C.text);
+    hit(box, copy);
     tip(box, L"Copy");
     col.y = box.bottom + px(18);
-    dialogButtons(col, {L"Copy link", [link] { copyInvite(link); }}, {L"Done", closeModal, BtnKind::Subtle});
+    dialogButtons(col, {L"Copy link", copy}, {L"Done", closeModal, BtnKind::Subtle});
 }

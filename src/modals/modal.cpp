@@ -58,8 +58,8 @@ DialogPainter painterOf(Mo kind) {
     }
 }
 
-// A dialog whose pages are not there yet says what it is and can be closed.
-void emptyPage(RECT r, const wchar_t* title) {
+// The ground of a dialog that paints its own pages.
+void pageGround(RECT r) {
     if (r.right - r.left < g_W) { // it lies above the screen like every dialog
         blendRect({0, 0, g_W, g_H}, RGB(5, 6, 8), 150);
         hit({0, 0, g_W, g_H}, tryCloseModal);
@@ -69,7 +69,13 @@ void emptyPage(RECT r, const wchar_t* title) {
         hit(r);
     } else {
         fillRect(r, C.panel);
+        hit(r); // keeps clicks off the screen beneath
     }
+}
+
+// A dialog whose pages are not there yet says what it is and can be closed.
+void emptyPage(RECT r, const wchar_t* title) {
+    pageGround(r);
     txt(title, {r.left + px(PAD), r.top + px(24), r.right - px(80), r.top + px(64)}, F[FONT_TITLE], C.text);
     txt(L"There is nothing here yet.", {r.left, r.top, r.right, r.bottom}, F[FONT_SMALL], C.textMuted, TEXT_CENTRE);
     closeRound(r);
@@ -89,12 +95,12 @@ bool paintPages() {
         paintUserSettings(window);
         return true;
     case Mo::ServerSettings:
-        emptyPage(window, L"Server settings");
+        pageGround(window);
         paintServerSettings(window);
         return true;
     case Mo::ChannelSettings: {
         RECT r = centred(std::min(g_W - px(80), px(940)), std::min(g_H - px(64), px(700)));
-        emptyPage(r, L"Channel settings");
+        pageGround(r);
         paintChannelSettings(r);
         return true;
     }

@@ -13,6 +13,8 @@ void closeRound(RECT area); // the close button of a dialog, in the top right co
 // while the same dialog is open: `category` must be a field of g_mo.
 void categoryPicker(RECT r, long long gid, long long& category);
 
+void copyInviteLink(const std::string& code); // to the clipboard, with a notice
+
 // Fills the text field of the dialog that opens, so that typing replaces it.
 void suggestText(const std::wstring& text);
 

@@ -48,10 +48,14 @@ void openServerSettings(long long gid, int tab) {
 }
 
 void openChannelSettings(long long cid) {
-    const Channel c = channelOf(cid);
     g_settingsMsg.clear();
     openModal(Mo::ChannelSettings);
     g_mo.target = cid;
+    fillChannelSettings();
+}
+
+void fillChannelSettings() {
+    const Channel& c = channelOf(g_mo.target);
     g_mo.chKind = c.kind;
     g_mo.chParent = c.parent;
     g_mo.chSlow = c.slow;

@@ -2,8 +2,6 @@
 #include "settings/settings.h"
 
 void paintUserSettings(RECT) {}
-void paintServerSettings(RECT) {}
-void paintChannelSettings(RECT) {}
 void paintFullProfile(RECT) {}
 
 std::wstring bindLabel(int) { return L""; }

@@ -8,6 +8,7 @@
 #include "net/session.h"
 #include "plugins/plugins.h"
 #include "servers/actions.h"
+#include "settings/server/answers.h"
 #include "store/caches.h"
 
 void onPacket(Pkt& p) {
@@ -45,6 +46,7 @@ static void resumePanels() {
 void resumeRequests() {
     resumeDownloads();
     resumePanels();
+    reloadServerList();
     for (auto& [code, invite] : g_invites)
         if (invite.state == 1) invite.state = 0; // its card asks in its next frame
     for (const auto& [uid, text] : g_pendingDm) g_net.send(Pkt{"dm_open", {}}.s("uid", uid).s("call", "0"));

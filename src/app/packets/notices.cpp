@@ -11,6 +11,7 @@
 #include "settings/settings.h"
 #include "store/account.h"
 #include "store/records.h"
+#include "settings/server/answers.h"
 #include "ui/ui.h"
 
 // ---- removed, banned, warned ----
@@ -51,27 +52,6 @@ static void onModNotice(const Pkt& p) {
     g_mo.okOnly = true;
     g_myRepAsked = 0;
     if (!appActive()) deskToast(title, L"", body.substr(0, 200), 0, 0, 0, false);
-}
-
-// ---- lists of the server settings ----
-
-static void onAudit(const Pkt& p) {
-    ModalState* settings = findModal(Mo::ServerSettings);
-    if (!settings || settings->tab != SERVER_PAGE_AUDIT) return;
-    if (toI(p.g("before")) == 0) settings->rows.clear();
-    if (!p.records.empty()) settings->rows.insert(settings->rows.end(), p.records.begin() + 1, p.records.end());
-    settings->loading = false;
-    settings->rowsMore = p.g("more") == "1";
-    repaint();
-}
-
-static void onRows(const Pkt& p) {
-    ModalState* settings = findModal(Mo::ServerSettings);
-    if (!settings) return;
-    settings->rows.clear();
-    if (!p.records.empty()) settings->rows.assign(p.records.begin() + 1, p.records.end());
-    settings->loading = false;
-    repaint();
 }
 
 // The security code that a confirmation asks for.
@@ -159,10 +139,8 @@ bool onNoticePacket(Pkt& p) {
         onKicked(p);
     } else if (p.type == "mod_notice") {
         onModNotice(p);
-    } else if (p.type == "audit") {
-        onAudit(p);
-    } else if (p.type == "bans" || p.type == "invites") {
-        onRows(p);
+    } else if (p.type == "audit" || p.type == "bans" || p.type == "invites") {
+        onServerList(p);
     } else if (p.type == "action_code") {
         onActionCode(p.g("mode"));
     } else if (p.type == "report_ok") {

@@ -23,6 +23,7 @@
 #include "store/screen.h"
 #include "ui/ui.h"
 #include "voice/calls.h"
+#include "settings/server/answers.h"
 #include "voice/share.h"
 
 using Effect = void (*)(const Pkt& p, const std::wstring& text);
@@ -102,10 +103,9 @@ static void okDm(const Pkt& p, const std::wstring&) {
 
 static void okFriend(const Pkt&, const std::wstring&) { fset(FIELD_ADD_FRIEND, L""); }
 
-static void okInviteGone(const Pkt&, const std::wstring&) {
-    if (const ModalState* settings = findModal(Mo::ServerSettings))
-        g_net.send(Pkt{"invites_get", {}}.s("gid", settings->target));
-}
+static void okInviteGone(const Pkt&, const std::wstring&) { reloadServerList(SERVER_PAGE_INVITES); }
+static void okBanDecided(const Pkt&, const std::wstring&) { reloadServerList(SERVER_PAGE_BANS); }
+static void okUndone(const Pkt&, const std::wstring&) { reloadServerList(SERVER_PAGE_AUDIT); }
 
 // The role's record may come later: the minus tells the page to wait for it.
 static void okNewRole(const Pkt& p, const std::wstring&) {
@@ -132,7 +132,8 @@ static const Effects& successes() {
         {"guild_create", okNewGuild},  {"guild_join", okNewGuild},        {"channel_create", okNewChannel},
         {"channel_update", okChannel}, {"channel_perms", okChannelPerms}, {"dm_open", okDm},
         {"friend_add", okFriend},      {"invite_delete", okInviteGone},   {"role_create", okNewRole},
-        {"transfer", okTransfer},      {"pw_reset", okNewPassword},
+        {"transfer", okTransfer},      {"pw_reset", okNewPassword},       {"unban", okBanDecided},
+        {"appeal_deny", okBanDecided}, {"audit_revert", okUndone},
     };
     return table;
 }
@@ -258,6 +259,8 @@ static void notInVoice(const Pkt&, const std::wstring&) {
 }
 
 static void noDm(const Pkt&, const std::wstring&) { g_pendingDm.clear(); }
+static void noRoleOrder(const Pkt&, const std::wstring&) { roleOrderRefused(); }
+static void noCrown(const Pkt&, const std::wstring&) { crownRefused(); }
 static void noMemberRoles(const Pkt&, const std::wstring&) { forgetRoleClicks(); }
 
 static void noPins(const Pkt&, const std::wstring&) {
@@ -272,8 +275,9 @@ static void noSearch(const Pkt&, const std::wstring&) {
 
 static const Effects& giveUps() {
     static const Effects table = {
-        {"stream_start", stopShare},     {"stream_watch", stopWatch}, {"voice_join", notInVoice}, {"dm_open", noDm},
-        {"member_roles", noMemberRoles}, {"pins_get", noPins},        {"msg_search", noSearch},
+        {"stream_start", stopShare}, {"stream_watch", stopWatch},     {"voice_join", notInVoice},
+        {"dm_open", noDm},           {"member_roles", noMemberRoles}, {"pins_get", noPins},
+        {"msg_search", noSearch},    {"guild_crown", noCrown},        {"role_order", noRoleOrder},
     };
     return table;
 }

@@ -1,0 +1,142 @@
+// The settings of a channel or category: the dialog, and the one draft that both of its tabs edit.
+#include "auth/screens.h"
+#include "base/text.h"
+#include "modals/stack.h"
+#include "net/session.h"
+#include "servers/actions.h"
+#include "servers/permissions.h"
+#include "settings/channel/tabs.h"
+#include "settings/server/tabs.h"
+#include "settings/settings.h"
+#include "ui/ui.h"
+
+namespace {
+
+enum { TAB_OVERVIEW, TAB_PERMISSIONS };
+
+bool mayManage(long long cid) { return iMay(channelOf(cid).gid, Perm::ManageChannels); } // not one that is gone
+
+// ---- the draft ----
+
+bool overviewEdited(const Channel& c) {
+    std::set<long long> admitted(c.roles.begin(), c.roles.end());
+    return fieldDiffers(FIELD_CHANNEL_NAME, c.name) ||
+           (c.kind == CH_TEXT && fieldDiffers(FIELD_CHANNEL_TOPIC, c.topic)) || g_mo.chSlow != c.slow ||
+           g_mo.chPriv != c.priv || g_mo.chRo != c.ro || (g_mo.chPriv && g_mo.chRoles != admitted) ||
+           g_mo.chParent != c.parent || g_mo.chLimit != c.limit;
+}
+
+// An entry that neither allows nor denies is no override.
+decltype(Channel::ovr) inForce(decltype(Channel::ovr) overrides) {
+    std::erase_if(overrides, [](const auto& entry) { return !entry.second.first && !entry.second.second; });
+    return overrides;
+}
+
+bool overridesEdited(const Channel& c) { return inForce(g_mo.chOvr) != inForce(c.ovr); }
+
+bool edited() {
+    const Channel& c = channelOf(g_mo.target);
+    return mayManage(g_mo.target) && (overviewEdited(c) || overridesEdited(c));
+}
+
+Pkt overviewPacket() {
+    return Pkt("channel_update")
+        .s("cid", g_mo.target)
+        .s("name", fstr(FIELD_CHANNEL_NAME))
+        .s("topic", fstr(FIELD_CHANNEL_TOPIC))
+        .s("slow", g_mo.chSlow)
+        .s("priv", g_mo.chPriv ? 1 : 0)
+        .s("roles", idsToCsv(g_mo.chRoles))
+        .s("parent", g_mo.chParent)
+        .s("ro", g_mo.chRo ? 1 : 0)
+        .s("limit", g_mo.chLimit);
+}
+
+// The whole new set: a role without a record has no override any more.
+Pkt overridesPacket() {
+    Pkt p = Pkt("channel_perms").s("cid", g_mo.target);
+    for (const auto& [rid, bits] : inForce(g_mo.chOvr))
+        p.records.push_back({{"rid", std::to_string(rid)},
+                             {"allow", std::to_string(bits.first)},
+                             {"deny", std::to_string(bits.second)}});
+    return p;
+}
+
+// ---- the dialog ----
+
+void selectTab(int tab) {
+    g_mo.tab = tab;
+    turnPage();
+}
+
+void deleteChannel(long long cid) {
+    if (mayManage(cid)) {
+        if (!onlineOrToast()) return;
+        g_net.send(Pkt("channel_delete").s("cid", cid));
+    }
+    g_moStack.clear(); // the settings close with the question
+    closeModal();
+}
+
+void askDelete(long long cid) {
+    confirmBox(L"Delete " + W(channelOf(cid).name) + L"?", L"This can't be undone.", L"Delete", true, false,
+               [cid] { deleteChannel(cid); });
+}
+
+void navigation(RECT r, int width, const Channel& c) {
+    bool category = c.kind == CH_CATEGORY;
+    std::wstring name = (category || c.kind == CH_VOICE ? L"" : L"#") + W(c.name);
+    settingsNav(r, width, {{L"Overview", Ic::Info}, {L"Permissions", Ic::Lock}}, g_mo.tab, selectTab, name.c_str(),
+                L"Settings", 18 * g_dpi);
+    strokeR(r, 18 * g_dpi, C.border); // the column has covered a part of the card's outline
+    button(
+        {r.left + px(10), r.bottom - px(56), r.left + width - px(10), r.bottom - px(16)},
+        category ? L"Delete category" : L"Delete channel", BtnKind::Danger, [cid = g_mo.target] { askDelete(cid); },
+        Ic::Trash2);
+}
+
+void page(PageColumn& col) {
+    if (!g_mo.msg.empty()) {
+        textOrTip(g_mo.msg, col.row(px(22)), F[FONT_SMALL], authInk(RED));
+        col.y += px(28);
+    }
+    (g_mo.tab == TAB_OVERVIEW ? channelOverviewTab : channelPermissionsTab)(col, channelOf(g_mo.target));
+}
+
+} // namespace
+
+void paintChannelSettings(RECT r) {
+    if (!mayManage(g_mo.target)) return closeModal();
+    int navWidth = std::min<int>(px(200), (r.right - r.left) / 3);
+    int x = r.left + navWidth + px(32), w = r.right - px(32) - x;
+    navigation(r, navWidth, channelOf(g_mo.target));
+    iconButton({r.right - px(48), r.top + px(16), r.right - px(16), r.top + px(48)}, Ic::X, tryCloseModal, false, 0,
+               L"Close", 18);
+    txt(g_mo.tab == TAB_OVERVIEW ? L"Overview" : L"Permissions", {x, r.top + px(26), x + w - px(40), r.top + px(56)},
+        F[FONT_TITLE], C.text);
+    draft("ch", edited, saveChannel, [] {
+        g_mo.msg.clear();
+        fillChannelSettings();
+    });
+    paintPane(r, {r.left + navWidth + 1, r.top + px(70), r.right, r.bottom - px(10)}, x, w, g_mo.msg, page);
+}
+
+void saveChannel() {
+    if (!edited() || !onlineOrToast()) return;
+    const Channel& c = channelOf(g_mo.target);
+    g_mo.msg.clear();
+    if (overviewEdited(c)) g_net.send(overviewPacket());
+    if (overridesEdited(c)) g_net.send(overridesPacket());
+    repaint();
+}
+
+void channelLabel(PageColumn& col, const std::wstring& text) {
+    sectionLabel(col.x, col.y, col.w, text);
+    col.y += px(22);
+}
+
+void channelNote(PageColumn& col, const std::wstring& text) {
+    int height = textHeight(text, F[FONT_CAPTION], col.w);
+    txt(text, col.row(height + px(2)), F[FONT_CAPTION], C.textMuted, DT_WORDBREAK);
+    col.y += height + px(12);
+}

@@ -1,0 +1,13 @@
+// The two tabs of the channel settings. Both edit the copy of the channel in g_mo and send nothing themselves.
+// Comes in here: paintChannelSettings, with the column of the pane.
+// UI thread, inside a frame.
+#pragma once
+#include "settings/pane.h"
+#include "store/records.h"
+
+void channelOverviewTab(PageColumn& col, const Channel& channel);
+void channelPermissionsTab(PageColumn& col, const Channel& channel);
+
+void channelLabel(PageColumn& col, const std::wstring& text); // above a field or a group
+void channelNote(PageColumn& col, const std::wstring& text);  // small, wrapped
+void saveChannel();                                           // what differs from the record, if anything does

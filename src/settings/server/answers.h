@@ -1,0 +1,20 @@
+// What the service's answers do to the server settings: their lists arrive, and what was shown ahead goes back.
+// Comes in here: the dispatcher, with a list, with the answer to a change, and after a lost connection; a drop.
+// UI thread. The settings may lie on hold under a question.
+#pragma once
+#include <vector>
+
+#include "net/packet.h"
+
+// ---- invites, bans and the audit log, in ModalState::rows ----
+
+void onServerList(const Pkt& p); // taken only while its own tab is open
+
+// The open tab asks for its list again, and shows the old one meanwhile. With a page: only when that is the open one.
+void reloadServerList(int page = -1);
+
+// ---- the two changes that show before the service has agreed ----
+
+void showRoleOrder(const std::vector<long long>& order); // highest first
+void roleOrderRefused();
+void crownRefused();

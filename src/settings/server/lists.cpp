@@ -1,0 +1,58 @@
+#include "settings/server/answers.h"
+
+#include <climits>
+
+#include "base/text.h"
+#include "modals/stack.h"
+#include "net/session.h"
+#include "settings/server/tabs.h"
+#include "settings/settings.h"
+#include "ui/ui.h"
+
+// ---- fetching ----
+
+// The type of the packet that brings a tab's list; empty for a tab without one.
+static std::string listOf(int page) {
+    return page == SERVER_PAGE_INVITES ? "invites"
+           : page == SERVER_PAGE_BANS  ? "bans"
+           : page == SERVER_PAGE_AUDIT ? "audit"
+                                       : "";
+}
+
+void reloadServerList(int page) {
+    const ModalState* settings = findModal(Mo::ServerSettings);
+    if (!settings || (page >= 0 && page != settings->tab) || listOf(settings->tab).empty()) return;
+    g_net.send(Pkt(listOf(settings->tab) + "_get").s("gid", settings->target));
+}
+
+void onServerList(const Pkt& p) {
+    ModalState* settings = findModal(Mo::ServerSettings);
+    if (!settings || p.type != listOf(settings->tab)) return;
+    std::set<long long> listed; // an older page may have been asked for twice
+    if (p.type != "audit" || !toI(p.g("before"))) settings->rows.clear();
+    for (const Rec& row : settings->rows) listed.insert(toI(rg(row, "id")));
+    for (size_t i = 1; i < p.records.size(); i++)
+        if (!listed.count(toI(rg(p.records[i], "id")))) settings->rows.push_back(p.records[i]);
+    settings->rowsMore = p.g("more") == "1";
+    settings->loading = false;
+    repaint();
+}
+
+// ---- pieces ----
+
+std::wstring folded(std::wstring text) {
+    CharUpperBuffW(text.data(), DWORD(text.size()));
+    return text;
+}
+
+std::wstring searchRow(PageColumn& col, const wchar_t* cue) {
+    searchField(FIELD_SETTINGS_SEARCH, {col.x, col.y, col.x + px(300), col.y + px(38)}, cue);
+    return folded(ftext(FIELD_SETTINGS_SEARCH));
+}
+
+void emptyListRow(PageColumn& col, const wchar_t* text) {
+    txt(text, {col.x + px(16), col.y, col.right() - px(16), col.y + px(LIST_ROW_H)}, F[FONT_SMALL], C.textMuted);
+    col.y += px(LIST_ROW_H);
+}
+
+std::wstring listTime(long long seconds) { return fmtTime(std::clamp(seconds, 0LL, LLONG_MAX / 1000) * 1000, true); }

@@ -1,0 +1,229 @@
+// The Overview tab: icon, name and description, a few counts, the owner's crown, and the way to delete the server.
+#include "base/text.h"
+#include "modals/stack.h"
+#include "net/session.h"
+#include "servers/actions.h"
+#include "servers/permissions.h"
+#include "servers/presence.h"
+#include "servers/roles.h"
+#include "settings/server/answers.h"
+#include "settings/server/tabs.h"
+#include "settings/settings.h"
+#include "store/caches.h"
+#include "store/prefs.h"
+#include "store/records.h"
+#include "ui/ui.h"
+
+namespace {
+
+const wchar_t* const DELETE_WARNING =
+    L"This permanently deletes the server, its channels, files and all messages for everyone.";
+
+// ---- the icon ----
+
+// With the stored name and description: what is typed waits for its own Save.
+void sendIcon(long long gid, const std::string& fid) {
+    if (!iMay(gid, Perm::ManageServer) || !onlineOrToast()) return;
+    const Guild& g = guildOf(gid);
+    g_net.send(Pkt("guild_update").s("gid", gid).s("name", g.name).s("desc", g.desc).s("icon", fid));
+}
+
+void chooseIcon(long long gid) {
+    std::wstring path = pickImage();
+    if (path.empty()) return;
+    openCropper(path, CROP_ICON, L"Server icon", [gid](const std::string& png) {
+        smallUpload(png, "icon.png", UP_GUILD_ICON, [gid](const std::string& fid) { sendIcon(gid, fid); });
+    });
+}
+
+void iconRow(PageColumn& col, long long gid) {
+    const Guild& g = guildOf(gid);
+    RECT square{col.x, col.y, col.x + px(72), col.y + px(72)};
+    if (Gdiplus::Bitmap* picture = imageFor(g.icon)) {
+        drawImageShape(picture, col.x, col.y, px(72), 20 * g_dpi);
+    } else {
+        fillR(square, 20 * g_dpi, C.accent);
+        txt(initials(W(g.name)), square, F[FONT_TITLE], WHITE, TEXT_CENTRE);
+    }
+    if (iMay(gid, Perm::ManageServer)) {
+        int top = col.y + px(17), bottom = col.y + px(55);
+        button(
+            {col.x + px(88), top, col.x + px(228), bottom}, L"Upload icon", BtnKind::Accent, [gid] { chooseIcon(gid); },
+            Ic::Upload);
+        if (!g.icon.empty())
+            button({col.x + px(240), top, col.x + px(336), bottom}, L"Remove", BtnKind::Neutral,
+                   [gid] { sendIcon(gid, ""); });
+    }
+    col.y += px(92);
+}
+
+// ---- name and description ----
+
+bool textsEdited(long long gid) {
+    const Guild& g = guildOf(gid);
+    return iMay(gid, Perm::ManageServer) &&
+           (fieldDiffers(FIELD_GUILD_NAME, g.name) || fieldDiffers(FIELD_GUILD_TEXT, g.desc));
+}
+
+void saveTexts(long long gid) {
+    if (!iMay(gid, Perm::ManageServer) || !onlineOrToast()) return;
+    g_settingsMsg.clear();
+    g_net.send(Pkt("guild_update").s("gid", gid).s("name", fstr(FIELD_GUILD_NAME)).s("desc", fstr(FIELD_GUILD_TEXT)));
+    repaint();
+}
+
+// One line like the name beside it, and more as the text grows.
+int descriptionHeight(int width) {
+    int line = lineHeight(F[FONT_BODY]),
+        text = textHeight(ftext(FIELD_GUILD_TEXT) + L".", F[FONT_BODY], width - px(28));
+    return px(40) + std::clamp(text - line, 0, 4 * line);
+}
+
+void textsRow(PageColumn& col, long long gid) {
+    int half = (col.w - px(16)) / 2, second = col.x + half + px(16), height = descriptionHeight(half);
+    fieldLabel(col.x, col.y, half, L"Server name");
+    fieldLabel(second, col.y, half, L"Description");
+    col.y += px(26);
+    auto save = [gid] { saveTexts(gid); };
+    field(FIELD_GUILD_NAME, {col.x, col.y, col.x + half, col.y + px(40)}, save);
+    field(FIELD_GUILD_TEXT, {second, col.y, second + half, col.y + height});
+    col.y += height + px(18);
+    if (iMay(gid, Perm::ManageServer)) {
+        draft(
+            OVERVIEW_DRAFT, [gid] { return textsEdited(gid); }, save, [gid] { fillOverview(gid); });
+    } else {
+        pageHint(col, L"You need Manage server to change these.", px(20));
+        col.y += px(30);
+    }
+}
+
+// ---- at a glance ----
+
+void counts(PageColumn& col, long long gid) {
+    size_t online = std::ranges::count_if(membersOf(gid), [](const auto& member) {
+        std::string status = ustatus(member.first);
+        return status != "offline" && status != "invisible";
+    });
+    size_t channels = std::ranges::count_if(g_channels, [gid](const auto& entry) {
+        const Channel& c = entry.second;
+        return c.gid == gid && c.kind != CH_DM && c.kind != CH_CATEGORY;
+    });
+    const std::pair<size_t, const wchar_t*> cards[] = {{membersOf(gid).size(), L"members"},
+                                                       {online, L"online now"},
+                                                       {channels, L"channels"},
+                                                       {guildRoles(gid, false).size(), L"roles"}};
+    pageHeading(col, L"At a glance");
+    int w = (col.w - px(36)) / 4, x = col.x, y = col.y;
+    for (auto [number, label] : cards) {
+        fillR({x, y, x + w, y + px(68)}, 13 * g_dpi, cardColour());
+        txt(std::to_wstring(number), {x + px(14), y + px(12), x + w - px(6), y + px(40)}, F[FONT_TITLE], C.text);
+        txt(label, {x + px(14), y + px(40), x + w - px(6), y + px(58)}, F[FONT_CAPTION], C.textMuted);
+        x += w + px(12);
+    }
+    col.y += px(86);
+}
+
+// ---- the crown ----
+
+struct {
+    long long gid = 0;
+    bool crown = true;
+} g_beforeSwitch;
+
+void switchCrown(long long gid) {
+    if (!myRoleOwner(gid) || !onlineOrToast()) return;
+    bool& crown = g_guilds.at(gid).crown;
+    g_beforeSwitch = {gid, crown};
+    crown = !crown;
+    g_net.send(Pkt("guild_crown").s("gid", gid).s("show", crown ? 1 : 0));
+}
+
+void crownRow(PageColumn& col, long long gid) {
+    switchCard(
+        col, L"Show the owner crown",
+        L"The crown next to your name in the member list and chat. Turn it off if your role icon already says it.",
+        guildOf(gid).crown, [gid] { switchCrown(gid); });
+    col.y += px(78);
+}
+
+// ---- for developers ----
+
+void copyServerId(long long gid) {
+    copyToClipboard(g_hwnd, std::to_wstring(gid));
+    toast(L"ID copied", L"", C.textMuted, Ic::CodeXml, 1500);
+}
+
+void developerRow(PageColumn& col, long long gid) {
+    pageHeading(col, L"Developer details");
+    std::wstring id = L"ID " + std::to_wstring(gid);
+    RECT pill{col.x, col.y, col.x + textSize(F[FONT_MONO], id) + px(24), col.y + px(34)};
+    fillR(pill, 8 * g_dpi, C.nav);
+    txt(id, pill, F[FONT_MONO], C.textDim, TEXT_CENTRE);
+    button(
+        {pill.right + px(10), pill.top, pill.right + px(170), pill.bottom}, L"Copy server ID", BtnKind::Neutral,
+        [gid] { copyServerId(gid); }, Ic::Copy);
+    wchar_t facts[200];
+    swprintf(facts, std::size(facts), L"Owner ID %lld, created %ls, your top role position %lld, permissions 0x%llX",
+             guildOf(gid).owner, fmtDate(guildOf(gid).created).c_str(), topPosOf(gid, g_me.id), permsOf(gid, g_me.id));
+    textOrTip(facts, {pill.right + px(182), pill.top, col.right(), pill.bottom}, F[FONT_CAPTION], C.textMuted);
+    col.y += px(56);
+}
+
+// ---- deleting the server ----
+
+// The one right that being an administrator does not bring: a role must hold it by name.
+bool mayDelete(long long gid) {
+    if (myRoleOwner(gid)) return true;
+    if (!membersOf(gid).count(g_me.id)) return false;
+    const long long BOTH = Perm::Administrator | Perm::DeleteServer;
+    long long bits = 0;
+    for (long long rid : guildRoles(gid, true))
+        if (roleOf(rid).def || std::ranges::count(memberOf(gid, g_me.id).roles, rid)) bits |= roleOf(rid).perms;
+    return (bits & BOTH) == BOTH;
+}
+
+void askDelete(long long gid) {
+    confirmBox(L"Delete " + W(guildOf(gid).name) + L"?", DELETE_WARNING, L"Delete server", true, false, [gid] {
+        if (!mayDelete(gid)) return closeModal();
+        g_net.send(Pkt("guild_delete").s("gid", gid).s("code", trim(fstr(FIELD_DIALOG_CODE))));
+    });
+    g_mo.needCode = true;
+    g_mo.codeAction = "delete_server";
+}
+
+void dangerZone(PageColumn& col, long long gid) {
+    int left = col.x + px(16), right = col.right() - px(160), y = col.y;
+    int more = textHeight(DELETE_WARNING, F[FONT_SMALL], right - left) - lineHeight(F[FONT_SMALL]); // a narrow window
+    RECT box = col.row(px(64) + more);
+    fillR(box, 13 * g_dpi, soft(C.panel, RED, 0.08f));
+    strokeR(box, 13 * g_dpi, RED, 1, 90);
+    txt(L"Delete server", {left, y + px(13), right, y + px(33)}, F[FONT_BODY_STRONG], RED);
+    txt(DELETE_WARNING, {left, y + px(33), right, box.bottom}, F[FONT_SMALL], C.textDim, DT_WORDBREAK);
+    y += more / 2;
+    button(
+        {col.right() - px(146), y + px(14), col.right() - px(14), y + px(50)}, L"Delete server", BtnKind::Danger,
+        [gid] { askDelete(gid); }, Ic::Trash2);
+    col.y = box.bottom + px(18);
+}
+
+} // namespace
+
+void overviewTab(PageColumn& col, long long gid) {
+    col.w = std::min(col.w, px(720));
+    iconRow(col, gid);
+    textsRow(col, gid);
+    counts(col, gid);
+    if (myRoleOwner(gid)) crownRow(col, gid);
+    if (g_prefs.dev) developerRow(col, gid);
+    if (mayDelete(gid)) dangerZone(col, gid);
+}
+
+void fillOverview(long long gid) {
+    fset(FIELD_GUILD_NAME, W(guildOf(gid).name));
+    fset(FIELD_GUILD_TEXT, W(guildOf(gid).desc));
+}
+
+void crownRefused() {
+    auto guild = g_guilds.find(g_beforeSwitch.gid);
+    if (guild != g_guilds.end()) guild->second.crown = g_beforeSwitch.crown;
+}

@@ -1,0 +1,264 @@
+// The editor of one role. It works on a copy in g_mo, which belongs to `roleLoaded` and to no other role.
+#include "base/text.h"
+#include "modals/stack.h"
+#include "net/session.h"
+#include "servers/actions.h"
+#include "servers/permissions.h"
+#include "servers/roles.h"
+#include "settings/server/tabs.h"
+#include "settings/settings.h"
+#include "store/records.h"
+#include "ui/ui.h"
+
+namespace {
+
+const int ROLE_COLORS[] = {0x3d8bff, 0x1fb6d6, 0x8b6cff, 0x34c77b, 0xf08a2c, 0xff5d5d,
+                           0xe85da8, 0x16a6b6, 0xf6c544, 0x9aa3ad, 0x5b5fe0, 0x8fc93a};
+const int MOVE_UP = 1, MOVE_DOWN = -1;
+const int PERMISSION_H = 54;
+
+// What this frame may change.
+struct Leave {
+    bool edit = false;
+    bool boosted = false;
+    bool perks() const { return edit && boosted; }
+};
+
+// ---- the copy ----
+
+void loadValues(const Role& role) {
+    g_mo.rolePerms = role.perms;
+    g_mo.roleColor = int(role.color);
+    g_mo.roleHoist = role.hoist;
+    g_mo.roleIcon = role.icon;
+}
+
+void load(long long rid) {
+    g_mo.roleLoaded = rid;
+    fset(FIELD_ROLE_NAME, W(roleOf(rid).name));
+    fset(FIELD_ROLE_TAG, W(roleOf(rid).tag));
+    loadValues(roleOf(rid));
+}
+
+bool edited() {
+    if (!mayEditRole(g_mo.roleLoaded)) return false;
+    const Role& role = roleOf(g_mo.roleLoaded);
+    return (long long)g_mo.rolePerms != role.perms || g_mo.roleColor != int(role.color) ||
+           g_mo.roleHoist != role.hoist || g_mo.roleIcon != role.icon || fieldDiffers(FIELD_ROLE_TAG, role.tag) ||
+           (!role.def && fieldDiffers(FIELD_ROLE_NAME, role.name));
+}
+
+void save() {
+    if (!mayEditRole(g_mo.roleLoaded) || !onlineOrToast()) return;
+    const Role& role = roleOf(g_mo.roleLoaded);
+    g_settingsMsg.clear();
+    g_net.send(Pkt("role_update")
+                   .s("rid", g_mo.roleLoaded)
+                   .s("name", role.def ? role.name : fstr(FIELD_ROLE_NAME))
+                   .s("color", g_mo.roleColor)
+                   .s("perms", (long long)g_mo.rolePerms)
+                   .s("hoist", g_mo.roleHoist ? 1 : 0)
+                   .s("icon", g_mo.roleIcon)
+                   .s("tag", fstr(FIELD_ROLE_TAG)));
+    repaint();
+}
+
+void discard() { g_mo.roleLoaded = 0; }
+
+// ---- heading ----
+
+void moveRole(long long rid, int dir) {
+    if (mayHandOutRole(rid) && onlineOrToast()) g_net.send(Pkt("role_move").s("rid", rid).s("dir", dir));
+}
+
+void askDelete(long long rid) {
+    confirmBox(L"Delete " + roleTitle(rid) + L"?", L"Members lose this role and its permissions.", L"Delete role", true,
+               false, [rid] {
+                   if (mayHandOutRole(rid)) {
+                       if (!onlineOrToast()) return;
+                       g_net.send(Pkt("role_delete").s("rid", rid));
+                   }
+                   closeModal();
+               });
+}
+
+void heading(PageColumn& col, long long rid, Leave leave) {
+    int x = col.right(), top = col.y + px(2), bottom = col.y + px(34);
+    if (leave.edit) {
+        x -= px(76);
+        button({x, top, col.right(), bottom}, L"Save", BtnKind::Accent, save, Ic::None, edited());
+    }
+    if (leave.edit && !roleOf(rid).def) {
+        auto tool = [&](int step, Ic mark, COLORREF colour, const wchar_t* name, std::function<void()> action) {
+            x -= px(step);
+            iconButton({x, top, x + px(32), bottom}, mark, std::move(action), false, colour, name, 18);
+        };
+        tool(38, Ic::Trash2, RED, L"Delete role", [rid] { askDelete(rid); });
+        tool(36, Ic::ArrowDown, 0, L"Move down", [rid] { moveRole(rid, MOVE_DOWN); });
+        tool(36, Ic::ArrowUp, 0, L"Move up", [rid] { moveRole(rid, MOVE_UP); });
+    }
+    fillCircle(col.x + px(6), col.y + px(18), 6 * g_dpi, roleDot(g_mo.roleColor));
+    textOrTip(L"Edit role: " + roleTitle(rid), {col.x + px(20), col.y, x - px(4), col.y + px(36)}, F[FONT_HEADING],
+              C.text);
+    col.y += px(56);
+}
+
+// ---- how its members look ----
+
+void boostNotice(PageColumn& col, bool boosted) {
+    const wchar_t* text = L"Boosted server perk. Role icons and tags work while someone boosts this server with Quor+. "
+                          L"Without a boost, names show only the role colour.";
+    COLORREF lilac = C.light ? VIOLET : fromRgb(0xc4b5ff);
+    int left = col.x + px(42), w = col.w - px(150), h = textHeight(text, F[FONT_SMALL], w);
+    RECT box = col.row(std::max(px(52), h + px(16)));
+    int middle = (box.top + box.bottom) / 2;
+    fillR(box, 12 * g_dpi, soft(C.panel, VIOLET, 0.12f));
+    strokeR(box, 12 * g_dpi, VIOLET, 1, 110);
+    icon(Ic::Gem, col.x + px(14), middle - px(9), 18 * g_dpi, lilac);
+    txt(text, {left, middle - h / 2, left + w, box.bottom}, F[FONT_SMALL], C.text, DT_WORDBREAK);
+    txt(boosted ? L"Boosted" : L"Not boosted", {box.right - px(118), box.top, box.right - px(14), box.bottom},
+        F[FONT_LABEL], boosted ? lilac : C.textMuted, TEXT_RIGHT);
+    col.y = box.bottom + px(16);
+}
+
+void tagField(RECT r, Leave leave) {
+    std::wstring tag = ftext(FIELD_ROLE_TAG);
+    if (leave.perks()) {
+        field(FIELD_ROLE_TAG, r, save, 0, px(56));
+        txt(std::to_wstring(std::min<size_t>(tag.size(), 99)) + L" / 12",
+            {r.right - px(56), r.top, r.right - px(8), r.bottom}, F[FONT_CAPTION],
+            tag.size() > ROLE_TAG_LETTERS ? RED : C.textMuted, TEXT_RIGHT);
+        return;
+    }
+    if (tag.empty()) tag = leave.boosted ? L"No tag" : L"Needs a server boost";
+    fillR(r, 9 * g_dpi, C.nav);
+    strokeR(r, 9 * g_dpi, C.alt);
+    textOrTip(tag, {r.left + px(12), r.top, r.right - px(8), r.bottom}, F[FONT_BODY], C.textMuted);
+}
+
+void nameAndTag(PageColumn& col, Leave leave) {
+    int half = (col.w - px(16)) / 2, second = col.x + half + px(16);
+    fieldLabel(col.x, col.y, half, L"Name");
+    fieldLabel(second, col.y, half, L"Tag");
+    txt(L"(shown next to the name)",
+        {second + textSize(F[FONT_LABEL], L"Tag") + px(5), col.y, col.right() + px(40), col.y + px(20)}, F[FONT_SMALL],
+        C.textMuted);
+    col.y += px(26);
+    field(FIELD_ROLE_NAME, {col.x, col.y, col.x + half, col.y + px(40)}, save);
+    tagField({second, col.y, second + half, col.y + px(40)}, leave);
+    col.y += px(56);
+}
+
+void swatch(int cx, int cy, int colour, bool clickable) {
+    bool chosen = colour == g_mo.roleColor;
+    RECT square{cx - px(16), cy - px(16), cx + px(16), cy + px(16)};
+    if (chosen) {
+        fillCircle(cx, cy, 19 * g_dpi, colour ? fromRgb(colour) : C.textDim);
+        fillCircle(cx, cy, 17 * g_dpi, C.panel);
+    }
+    fillCircle(cx, cy, (chosen ? 13 : 15) * g_dpi, colour ? fromRgb(colour) : C.raised);
+    if (!colour) icon(Ic::Ban, cx - 8 * g_dpi, cy - 8 * g_dpi, 16 * g_dpi, C.textMuted);
+    if (clickable) hit(square, [colour] { g_mo.roleColor = colour; });
+}
+
+void colours(PageColumn& col, Leave leave) {
+    fieldLabel(col.x, col.y, col.w, L"Colour");
+    col.y += px(28);
+    for (size_t k = 0; k <= std::size(ROLE_COLORS); k++) {
+        int cx = col.x + px(16) + px(40) * int(k);
+        if (cx + px(16) > col.right()) break;
+        swatch(cx, col.y + px(16), k ? ROLE_COLORS[k - 1] : 0, leave.edit);
+    }
+    col.y += px(46);
+    if (!leave.perks()) return;
+    sectionLabel(col.x, col.y, col.w, L"Custom colour");
+    col.y += px(24);
+    col.y += colourEditor(col.x, col.y, std::min(col.w, px(380)), g_mo.roleColor ? g_mo.roleColor : -1,
+                          [](int colour) { g_mo.roleColor = colour; });
+}
+
+void iconCell(RECT r, int index, bool clickable) {
+    bool chosen = index == g_mo.roleIcon;
+    COLORREF colour = editedRoleColour();
+    fillR(r, 8 * g_dpi, chosen ? soft(C.panel, colour, 0.22f) : mix(C.panel, C.raised, clickable ? hovT(r) : 0));
+    strokeR(r, 8 * g_dpi, chosen ? colour : C.alt);
+    icon(index ? ROLE_ICONS[index] : Ic::Ban, r.left + px(7), r.top + px(7), 16 * g_dpi,
+         !index   ? C.textMuted
+         : chosen ? colour
+                  : C.textDim);
+    if (clickable) hit(r, [index] { g_mo.roleIcon = index; });
+}
+
+void icons(PageColumn& col, Leave leave) {
+    pageHeading(col, L"Icon");
+    int cell = px(36), columns = std::max(1, col.w / cell);
+    for (int i = 0; i < ROLE_ICON_COUNT; i++) {
+        int x = col.x + i % columns * cell, y = col.y + i / columns * cell;
+        iconCell({x, y, x + px(30), y + px(30)}, i, i ? leave.perks() : leave.edit);
+    }
+    col.y += (ROLE_ICON_COUNT + columns - 1) / columns * cell + px(10);
+}
+
+void looks(PageColumn& col, long long rid, Leave leave) {
+    boostNotice(col, leave.boosted);
+    nameAndTag(col, leave);
+    colours(col, leave);
+    icons(col, leave);
+    rolePreview(col, rid);
+    switchCard(col, L"Show members separately", L"Members with this role get their own group in the member list.",
+               g_mo.roleHoist, [leave] { g_mo.roleHoist ^= leave.edit; });
+    col.y += px(80);
+}
+
+// ---- what its members may do ----
+
+void permissionRow(const PageColumn& col, const PermDef& perm, bool enabled) {
+    int left = col.x + px(16), right = col.right() - px(70);
+    txt(perm.name, {left, col.y + px(8), right, col.y + px(28)}, F[FONT_BODY], enabled ? C.text : C.textMuted);
+    textOrTip(perm.text, {left, col.y + px(28), right, col.y + px(46)}, F[FONT_SMALL], C.textMuted);
+    toggle({col.x, col.y, col.right() - px(16), col.y + px(PERMISSION_H)}, g_mo.rolePerms & perm.bit,
+           [bit = enabled ? perm.bit : 0] { g_mo.rolePerms ^= bit; });
+}
+
+void permissions(PageColumn& col, const Role& role, Leave leave) {
+    long long mine = leave.edit ? permsOf(role.gid, g_me.id) : 0;
+    if (!myRoleOwner(role.gid)) mine &= ~Perm::DeleteServer;
+    pageHeading(col, L"Permissions");
+    card(col.row(px(PERMISSION_H) * (PERM_COUNT - role.def) + px(12)));
+    col.y += px(6);
+    for (const PermDef& perm : PERMS) {
+        if (role.def && perm.bit == Perm::DeleteServer) continue;
+        if (inPane(col.y, px(PERMISSION_H))) {
+            if (&perm != PERMS) cardLine(col);
+            permissionRow(col, perm, mine & perm.bit);
+        }
+        col.y += px(PERMISSION_H);
+    }
+    col.y += px(24);
+}
+
+} // namespace
+
+COLORREF editedRoleColour() { return g_mo.roleColor ? fromRgb(g_mo.roleColor) : C.textDim; }
+
+void roleEditor(PageColumn& col, long long rid) {
+    const Role& role = roleOf(rid);
+    Leave leave{mayEditRole(rid), guildOf(role.gid).boosted};
+    bool lostRight = !leave.edit && g_drafts.erase(ROLE_DRAFT);
+    if (rid != g_mo.roleLoaded || lostRight) load(rid);
+    if (leave.edit) draft(ROLE_DRAFT, edited, save, discard);
+    else loadValues(role); // who only looks on sees the role as it is
+
+    heading(col, rid, leave);
+    if (role.def) {
+        textOrTip(L"Everyone in the server has this. Pick what all members can do.", col.row(px(20)), F[FONT_SMALL],
+                  C.textDim);
+        col.y += px(40);
+    } else {
+        looks(col, rid, leave);
+    }
+    permissions(col, role, leave);
+    if (leave.edit) return;
+    pageHint(col, L"You can only edit roles below your highest role.", px(40));
+    col.y += px(56);
+}

@@ -1,0 +1,167 @@
+// The Roles tab: the list of roles, which of them is selected, and who may touch which.
+#include "servers/roles.h"
+
+#include "base/text.h"
+#include "modals/stack.h"
+#include "net/session.h"
+#include "servers/actions.h"
+#include "servers/order.h"
+#include "servers/permissions.h"
+#include "settings/server/answers.h"
+#include "settings/server/tabs.h"
+#include "store/records.h"
+#include "ui/drag.h"
+#include "ui/ui.h"
+
+// ---- what all tabs know of a role ----
+
+bool mayEditRole(long long rid) {
+    const Role& role = roleOf(rid);
+    return iMay(role.gid, Perm::ManageRoles) && (role.def || role.pos < topPosOf(role.gid, g_me.id));
+}
+
+bool mayHandOutRole(long long rid) { return !roleOf(rid).def && mayEditRole(rid); }
+
+COLORREF roleDot(long long colour) { return colour ? fromRgb(int(colour)) : C.textMuted; }
+
+std::wstring roleTitle(long long rid) { return roleOf(rid).def ? L"Members" : W(roleOf(rid).name); }
+
+Ic shownRoleIcon(const Role& role) {
+    bool shows = guildOf(role.gid).boosted && role.icon > 0 && role.icon < ROLE_ICON_COUNT;
+    return shows ? ROLE_ICONS[role.icon] : Ic::None;
+}
+
+std::vector<DdItem> roleChoices(long long gid, const std::function<bool(long long)>& wanted,
+                                const std::function<void(long long)>& choose) {
+    std::vector<DdItem> items;
+    for (long long rid : guildRoles(gid, false)) {
+        if (!wanted(rid)) continue;
+        DdItem& item = items.emplace_back();
+        item.label = roleTitle(rid);
+        item.colour = roleDot(roleOf(rid).color);
+        item.action = [choose, rid] {
+            choose(rid);
+            repaint();
+        };
+    }
+    return items;
+}
+
+// ---- the list ----
+
+namespace {
+
+const int ROW_H = 40, ROW_STEP = 42;
+
+// The role that the editor shows. A new one is selected when its record is there, unless that would drop edits.
+long long settleSelection(const std::vector<long long>& roles) {
+    auto listed = [&roles](long long rid) { return std::ranges::count(roles, rid) > 0; };
+    long long top = roles.empty() ? 0 : roles[0], &selected = g_mo.roleSel;
+    if (selected < 0) {
+        if (draftDirty(ROLE_DRAFT)) selected = g_mo.roleLoaded;
+        else if (listed(-selected)) selected = -selected;
+        else return listed(g_mo.roleLoaded) ? g_mo.roleLoaded : top;
+    }
+    if (!listed(selected)) selected = top;
+    return selected;
+}
+
+void selectRole(long long rid) {
+    if (rid != g_mo.roleSel && draftDirty(ROLE_DRAFT)) blinkUnsaved();
+    else g_mo.roleSel = rid;
+}
+
+void createRole(long long gid) {
+    if (iMay(gid, Perm::ManageRoles) && onlineOrToast()) g_net.send(Pkt("role_create").s("gid", gid));
+}
+
+std::map<long long, size_t> holdersOfRoles(long long gid) {
+    std::map<long long, size_t> holders;
+    for (const auto& [uid, member] : membersOf(gid))
+        for (long long rid : member.roles) holders[rid]++;
+    return holders;
+}
+
+void roleRow(RECT r, long long rid, bool selected, size_t holders) {
+    const Role& role = roleOf(rid);
+    COLORREF colour = roleDot(role.color);
+    float hover = hovT(r);
+    if (selected || hover > 0.01f) fillR(r, 9 * g_dpi, C.raised, BYTE(selected ? 255 : hover * 150));
+    fillCircle(r.left + px(14), r.top + px(20), 5 * g_dpi, colour);
+    int x = r.left + px(28);
+    if (Ic mark = shownRoleIcon(role); mark != Ic::None) {
+        icon(mark, x, r.top + px(12), 16 * g_dpi, colour);
+        x += px(22);
+    }
+    std::wstring count = std::to_wstring(holders);
+    int countLeft = r.right - std::max(px(40), textSize(F[FONT_SMALL], count) + px(14));
+    txt(roleTitle(rid), {x, r.top, countLeft, r.bottom}, F[FONT_BODY_STRONG], selected ? C.text : C.textDim);
+    txt(count, {countLeft, r.top, r.right - px(10), r.bottom}, F[FONT_SMALL], C.textMuted, TEXT_RIGHT);
+}
+
+void roleList(PageColumn& col, long long gid, const std::vector<long long>& roles, long long selected) {
+    txt(L"Roles", {col.x, col.y, col.right() - px(100), col.y + px(36)}, F[FONT_TITLE], C.text);
+    if (iMay(gid, Perm::ManageRoles))
+        button(
+            {col.right() - px(108), col.y + px(2), col.right(), col.y + px(34)}, L"New role", BtnKind::Accent,
+            [gid] { createRole(gid); }, Ic::Plus);
+    col.y += px(56);
+
+    auto holders = holdersOfRoles(gid);
+    g_roleSlots.clear();
+    for (long long rid : roles) {
+        RECT r = col.row(px(ROW_H));
+        col.y += px(ROW_STEP);
+        bool movable = mayHandOutRole(rid);
+        if (movable) g_roleSlots.push_back({rid, int(r.top), int(r.bottom)});
+        if (g_drag.kind == DRAG_ROLE && g_drag.id == rid && g_drag.active) {
+            strokeR(r, 9 * g_dpi, C.border);
+            hit(r)->drag = rowDrag(DRAG_ROLE, rid);
+        } else if (inPane(r.top, px(ROW_H))) {
+            roleRow(r, rid, rid == selected, roleOf(rid).def ? membersOf(gid).size() : holders[rid]);
+            Hit* region = hit(r, [rid] { selectRole(rid); });
+            if (movable) region->drag = rowDrag(DRAG_ROLE, rid);
+            if (movable && !g_drag.active) tip(r, L"Drag to reorder");
+        }
+    }
+    if (g_roles.count(g_drag.id)) paintDragGhost(g_roleSlots, DRAG_ROLE, col.x, col.w, roleTitle(g_drag.id));
+}
+
+} // namespace
+
+void rolesTab(PageColumn& col, long long gid) {
+    std::vector<long long> roles = guildRoles(gid, true);
+    long long selected = settleSelection(roles);
+    PageColumn list{col.x, col.y, std::min(col.w / 3, px(250))};
+    roleList(list, gid, roles, selected);
+
+    const RECT& pane = paneRect();
+    int divider = list.right() + px(14), left = list.right() + px(28);
+    fillRect({divider, pane.top, divider + 1, pane.bottom}, C.alt);
+    PageColumn editor{left, col.y, std::min<int>(pane.right - left - px(110), px(760))};
+    if (selected) roleEditor(editor, selected);
+    col.y = std::max(list.y, editor.y);
+}
+
+// ---- a dropped role ----
+
+static std::map<long long, long long> g_beforeDrop; // role -> its position
+
+static void place(long long rid, long long pos) {
+    auto role = g_roles.find(rid);
+    if (role != g_roles.end()) role->second.pos = pos;
+    g_recordsRev++;
+}
+
+void showRoleOrder(const std::vector<long long>& order) {
+    g_beforeDrop.clear();
+    long long pos = (long long)order.size();
+    for (long long rid : order) {
+        g_beforeDrop[rid] = roleOf(rid).pos;
+        place(rid, pos--);
+    }
+}
+
+void roleOrderRefused() {
+    for (auto [rid, pos] : std::exchange(g_beforeDrop, {})) place(rid, pos);
+}

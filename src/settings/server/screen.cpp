@@ -1,0 +1,95 @@
+// The server settings: the column of tabs, and what choosing one does.
+#include "base/text.h"
+#include "modals/stack.h"
+#include "net/session.h"
+#include "plugins/server/tab.h"
+#include "servers/permissions.h"
+#include "settings/server/answers.h"
+#include "settings/server/tabs.h"
+#include "settings/settings.h"
+#include "store/records.h"
+#include "ui/ui.h"
+
+namespace {
+
+void pluginsTab(PageColumn& col, long long gid) { col.y = plServerTab(gid, col.x, col.y, col.w); }
+
+struct Tab {
+    const wchar_t* label;
+    Ic icon;
+    void (*paint)(PageColumn&, long long gid);
+};
+
+// In the order of ServerPage.
+const Tab TABS[] = {
+    {L"Overview", Ic::Info, overviewTab}, {L"Roles", Ic::Tag, rolesTab},       {L"Members", Ic::Users, membersTab},
+    {L"Invites", Ic::Link, invitesTab},   {L"Bans", Ic::Hammer, bansTab},      {L"Welcome", Ic::DoorOpen, welcomeTab},
+    {L"Plugins", Ic::Bot, pluginsTab},    {L"Audit log", Ic::Clock, auditTab},
+};
+
+std::wstring describe(int page, long long gid) {
+    switch (page) {
+    case SERVER_PAGE_MEMBERS: return std::to_wstring(membersOf(gid).size()) + L" people in " + W(guildOf(gid).name);
+    case SERVER_PAGE_INVITES:
+        return L"Links that let people join. They open the app, or " + W(SERVICE_WEB) + L" in a browser.";
+    case SERVER_PAGE_BANS:
+        return L"Bans can end on their own. People kept in the server see a ban screen and can appeal once.";
+    case SERVER_PAGE_WELCOME: return L"Use {user}, {server} and {count} in your messages.";
+    case SERVER_PAGE_PLUGINS:
+        return L"Plugins react to messages, reactions and people joining. They only do what their blocks say.";
+    case SERVER_PAGE_AUDIT:
+        return L"Who changed what, and when. Some changes can be undone, and undoing can be undone too.";
+    default: return L"";
+    }
+}
+
+void selectTab(long long gid, int page) {
+    forgetCleanDrafts();
+    g_mo.tab = page;
+    g_mo.rows.clear();
+    g_mo.rowsMore = false;
+    g_mo.loading = page == SERVER_PAGE_INVITES || page == SERVER_PAGE_BANS || page == SERVER_PAGE_AUDIT;
+    fset(FIELD_SETTINGS_SEARCH, L"");
+    turnPage();
+    reloadServerList();
+    if (page == SERVER_PAGE_OVERVIEW && !draftDirty(OVERVIEW_DRAFT)) fillOverview(gid);
+    if (page == SERVER_PAGE_PLUGINS) plServerOpen(gid);
+}
+
+} // namespace
+
+void paintServerSettings(RECT r) {
+    long long gid = g_mo.target;
+    if (!g_guilds.count(gid) || guildOf(gid).locked) return closeModal();
+
+    std::vector<std::pair<const wchar_t*, Ic>> entries;
+    for (const Tab& tab : TABS) entries.push_back({tab.label, tab.icon});
+    if (!iMay(gid, Perm::ViewAudit)) entries.pop_back();
+    if (size_t(g_mo.tab) >= entries.size()) selectTab(gid, SERVER_PAGE_OVERVIEW);
+    settingsNav(
+        r, settingsNavWidth(r), entries, g_mo.tab, [gid](int page) { selectTab(gid, page); },
+        W(guildOf(gid).name).c_str());
+
+    int page = g_mo.tab;
+    paintSettingsPage(
+        r, page == SERVER_PAGE_ROLES ? L"" : TABS[page].label, describe(page, gid),
+        [=](PageColumn& col) { TABS[page].paint(col, gid); },
+        [=](PageColumn& head) {
+            if (page == SERVER_PAGE_INVITES) createInviteButton(head, gid);
+        });
+}
+
+void forgetCleanDrafts() {
+    for (const std::string& key : {OVERVIEW_DRAFT, ROLE_DRAFT, WELCOME_DRAFT})
+        if (!draftDirty(key)) g_drafts.erase(key);
+    if (!g_drafts.count(ROLE_DRAFT)) g_mo.roleLoaded = 0;
+    if (!g_drafts.count(WELCOME_DRAFT)) g_mo.wlReady = false;
+}
+
+bool fieldDiffers(int slot, const std::string& stored) {
+    std::wstring filled = W(stored);
+    std::erase(filled, L'\r');
+    return fstr(slot) != U(filled);
+}
+
+bool iMay(long long gid, long long bit) { return permsOf(gid, g_me.id) & bit; }
