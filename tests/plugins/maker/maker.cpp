@@ -1,11 +1,6 @@
 #include "plugins/maker/maker.h"
 
-#include <SDL.h>
-#include <cairo.h>
-
-#include "app/shell.h"
 #include "base/text.h"
-#include "messages/view/richtext.h"
 #include "plugins/canvas/lifecycle.h"
 #include "plugins/canvas/view.h"
 #include "plugins/maker/frame.h"
@@ -13,28 +8,10 @@
 #include "plugins/program/json/form.h"
 #include "plugins/program/text/language.h"
 #include "store/prefs.h"
-#include "store/screen.h"
-
-// ---- the window ----
 
 void Maker::SetUp() {
-    Store::SetUp();
-    WNDCLASSEXW cls;
-    cls.cbSize = sizeof cls;
-    cls.lpfnWndProc = WndProc;
-    cls.lpszClassName = L"QuorvelWindow";
-    RegisterClassExW(&cls);
-    cls.lpfnWndProc = OverlayProc;
-    cls.lpszClassName = L"QuorvelOverlay";
-    RegisterClassExW(&cls);
-    g_prefs = {};
+    MainWindow::SetUp();
     g_prefs.dev = true;
-    applyTheme();
-    g_reducedMotion = true;
-    g_scr = Scr::Main;
-    CreateWindowExW(0, L"QuorvelWindow", L"Quorvel", WS_POPUP, 0, 0, 1400, 900, nullptr, nullptr, nullptr, nullptr);
-    ShowWindow(g_hwnd, SW_SHOW);
-    SetFocus(g_hwnd);
     openPluginMaker();
     frame();
     sent();
@@ -45,19 +22,7 @@ void Maker::TearDown() {
     g_plRows.clear();
     g_plStacks.clear();
     g_plFill = g_plGuideOnly = false;
-    g_focusField = -1;
-    for (int i = 0; i < SCROLL_COUNT; i++) g_scroll[i] = g_scrollTo[i] = 0;
-    g_mo = {};
-    Store::TearDown();
-    SetWindowLongPtrW(g_hwnd, GWLP_WNDPROC, LONG_PTR(DefWindowProcW)); // its own one would end the program
-    DestroyWindow(g_hwnd);
-    g_hwnd = nullptr;
-    for (EditSlot& f : g_f) f = {};
-    g_mainCtx = {};
-    g_prefs = {};
-    g_scr = Scr::Loading;
-    g_reducedMotion = false;
-    rtFontsReset();
+    MainWindow::TearDown();
 }
 
 void Maker::open(const std::string& code, long long pid) {
@@ -75,167 +40,3 @@ void Maker::open(const std::string& code, long long pid) {
 }
 
 std::string Maker::program() { return plToText(g_ped.settings, g_ped.handlers); }
-
-static POINT originOf(HWND window) {
-    POINT origin{};
-    ClientToScreen(window, &origin);
-    ScreenToClient(g_hwnd, &origin);
-    return origin;
-}
-
-void Maker::frame() {
-    auto paint = [this](HWND window) {
-        g_textTap = [this, origin = originOf(window)](const std::wstring& text, RECT r) {
-            OffsetRect(&r, origin.x, origin.y);
-            texts.emplace_back(U(text), r);
-        };
-        InvalidateRect(window, nullptr, FALSE);
-        UpdateWindow(window);
-        g_textTap = nullptr;
-    };
-    for (int i = 0; i < 2; i++) { // what the first one changes shows in the second
-        texts.clear();
-        paint(g_hwnd);
-    }
-    for (Overlay* popup : g_overlays) paint(popup->hwnd);
-}
-
-void Maker::fire(unsigned timer) {
-    onTimer(timer);
-    frame();
-}
-
-void Maker::resize(int width, int height) {
-    SetWindowPos(g_hwnd, nullptr, 0, 0, width, height, SWP_NOZORDER | SWP_NOACTIVATE);
-    SendMessageW(g_hwnd, WM_SIZE, 0, MAKELPARAM(width, height));
-    frame();
-}
-
-void Maker::theme(int index) {
-    g_prefs.theme = index;
-    applyTheme();
-    themeChanged();
-    frame();
-}
-
-// ---- eyes ----
-
-void Maker::picture(const std::string& name) {
-    frame();
-    cairo_surface_t* all = cairo_image_surface_create(CAIRO_FORMAT_RGB24, g_W, g_H);
-    cairo_t* cr = cairo_create(all);
-    auto add = [cr](HWND window) {
-        if (!window->surface || !window->visible) return;
-        POINT origin = originOf(window);
-        cairo_set_source_surface(cr, window->layered ? window->composed : window->surface, origin.x, origin.y);
-        cairo_paint(cr);
-    };
-    add(g_hwnd);
-    for (const Overlay* popup : g_overlays) add(popup->hwnd);
-    cairo_destroy(cr);
-    std::filesystem::path folder = std::filesystem::path(QV_CLIENT).parent_path() / "../../shots";
-    std::filesystem::create_directories(folder);
-    EXPECT_EQ(cairo_surface_write_to_png(all, (folder / (name + ".png")).c_str()), CAIRO_STATUS_SUCCESS);
-    cairo_surface_destroy(all);
-}
-
-std::optional<RECT> Maker::find(const std::string& text, RECT within) {
-    for (auto it = texts.rbegin(); it != texts.rend(); ++it)
-        if (it->first == text && PtInRect(&within, middle(it->second))) return it->second;
-    return {};
-}
-
-bool Maker::shows(const std::string& part) {
-    return std::ranges::any_of(texts, [&](const auto& text) { return text.first.find(part) != std::string::npos; });
-}
-
-bool Maker::toasted(const std::string& titleOrText) {
-    std::wstring wanted = W(titleOrText);
-    return std::ranges::any_of(g_toasts, [&](const Toast& t) { return t.title == wanted || t.text == wanted; });
-}
-
-// ---- hands ----
-
-void Maker::send(HWND to, UINT message, WPARAM wp, LPARAM lp, int held) {
-    qvs().inputTurn = true;
-    qvs().held.mods = (held & CTRL ? KMOD_LCTRL : 0) | (held & SHIFT ? KMOD_LSHIFT : 0) | (held & ALT ? KMOD_LALT : 0);
-    SendMessageW(to, message, wp, lp);
-    qvs().held = {};
-    qvs().inputTurn = false;
-}
-
-void Maker::mouse(UINT message, POINT at) {
-    HWND to = g_hwnd;
-    for (const Overlay* popup : g_overlays) {
-        RECT r;
-        GetClientRect(popup->hwnd, &r);
-        POINT origin = originOf(popup->hwnd);
-        OffsetRect(&r, origin.x, origin.y);
-        if ((popup->kind & OV_ANCHORED) && !g_mainCtx.mouseDown && PtInRect(&r, at)) to = popup->hwnd;
-    }
-    POINT origin = originOf(to);
-    send(to, message, 0, MAKELPARAM(at.x - origin.x, at.y - origin.y), modifiers);
-    frame();
-}
-
-void Maker::move(POINT at) { mouse(WM_MOUSEMOVE, at); }
-
-void Maker::press(POINT at) {
-    move(at);
-    mouse(WM_LBUTTONDOWN, at);
-}
-
-void Maker::release(POINT at) { mouse(WM_LBUTTONUP, at); }
-
-void Maker::click(POINT at) {
-    press(at);
-    release(at);
-}
-
-void Maker::click(const std::string& text, RECT within) {
-    std::optional<RECT> r = find(text, within);
-    ASSERT_TRUE(r) << "not on the screen: " << text;
-    click(middle(*r));
-}
-
-void Maker::rightClick(POINT at) {
-    move(at);
-    mouse(WM_RBUTTONDOWN, at);
-    mouse(WM_RBUTTONUP, at);
-}
-
-void Maker::drag(POINT from, POINT to) {
-    press(from);
-    move({(from.x + to.x) / 2, (from.y + to.y) / 2});
-    move(to);
-    release(to);
-}
-
-static HWND keyboard() { return GetFocus() ? GetFocus() : g_hwnd; }
-
-void Maker::key(int vk, int held) {
-    send(keyboard(), WM_KEYDOWN, WPARAM(vk), 1, held);
-    bool writes = vk == VK_RETURN || vk == VK_BACK || vk == VK_TAB;
-    if (writes && !(held & (CTRL | ALT))) send(keyboard(), WM_CHAR, WPARAM(vk), 1, held);
-    send(keyboard(), WM_KEYUP, WPARAM(vk), 1, held);
-    frame();
-}
-
-void Maker::type(const std::string& text) {
-    for (wchar_t c : W(text)) {
-        if (c == L'\n') {
-            key(VK_RETURN);
-            continue;
-        }
-        send(keyboard(), WM_CHAR, WPARAM(c), 1, 0);
-        frame();
-    }
-}
-
-void Maker::fill(int slot, const std::string& text) {
-    ASSERT_TRUE(g_f[slot].shown) << "box " << slot << " does not show";
-    SetFocus(g_f[slot].hwnd);
-    SendMessageW(g_f[slot].hwnd, EM_SETSEL, 0, -1);
-    SendMessageW(g_f[slot].hwnd, EM_REPLACESEL, TRUE, (LPARAM)W(text).c_str());
-    frame();
-}

@@ -2,55 +2,13 @@
 // Tests of the maker come in; they need a screen. What is sent can be read with sent(), answers come with receive().
 // Every act paints afterwards. No time passes: timers run only when a test fires them.
 #pragma once
-#include <optional>
-
-#include "net/client.h"
-#include "packets/support.h"
+#include "app/main_window.h"
 #include "plugins/canvas/state.h"
-#include "ui/ui.h"
 
-struct Maker : Store {
-    enum : int { CTRL = 1, SHIFT = 2, ALT = 4 };
-
+struct Maker : MainWindow {
     void SetUp() override; // the maker is open, at its start screen, in a window of 1400 x 900
     void TearDown() override;
 
     void open(const std::string& code, long long pid = 0); // this text of the plugin language, as blocks
     std::string program();                                 // the plugin being edited, as such a text
-
-    void frame();
-    void fire(unsigned timer); // TIMER_PLUGIN_CHECK, TIMER_PLUGIN_CODE
-    void resize(int width, int height);
-    void theme(int index);                 // of THEMES
-    void picture(const std::string& name); // build/shots/NAME.png, with the popups
-
-    // The texts of the last frame and of the popups, in pixels of the main window. Of equal ones the last drawn is
-    // found, so a popup's before the window's; `within` looks only at those whose middle lies there.
-    std::optional<RECT> find(const std::string& text, RECT within = ANYWHERE);
-    bool shows(const std::string& part); // of any text
-    bool toasted(const std::string& titleOrText);
-
-    int modifiers = 0; // held during the mouse's acts
-    void move(POINT at);
-    void press(POINT at);
-    void release(POINT at);
-    void click(POINT at); // into a popup when one lies there
-    void click(const std::string& text, RECT within = ANYWHERE);
-    void rightClick(POINT at);
-    void drag(POINT from, POINT to); // with frames on the way
-    static POINT middle(const RECT& r) { return {(r.left + r.right) / 2, (r.top + r.bottom) / 2}; }
-
-    // To whatever has the keyboard.
-    void key(int vk, int held = 0);
-    void type(const std::string& text);           // a frame after each letter
-    void fill(int slot, const std::string& text); // types over all that the box holds; it must be showing
-
-    static constexpr RECT ANYWHERE{-100000, -100000, 100000, 100000};
-
-private:
-    void send(HWND to, UINT message, WPARAM wp, LPARAM lp, int held);
-    void mouse(UINT message, POINT at);
-
-    Home home; // for the preferences
-    std::vector<std::pair<std::string, RECT>> texts;
 };
