@@ -6,9 +6,9 @@
 namespace {
 
 // Blocks and their operands that are written as plain strings, in this order. What is special follows them.
-const struct {
+constexpr struct {
     std::string_view kind;
-    std::vector<const char*> operands;
+    const char* operands[5];
     const char* defaultOp = "";
     const char* optional = nullptr; // left out when empty
 } PLAIN_OPERANDS[] = {
@@ -31,7 +31,9 @@ const struct {
 
 class Writer {
 public:
-    explicit Writer(const std::vector<PlSet>& settings) : settings(settings) {}
+    explicit Writer(const std::vector<PlSet>& settings) : settings(settings) {
+        for (const PlSet& s : settings) settingTypes.emplace(s.key, s.type);
+    }
 
     std::string document(const std::vector<PlNode>& handlers, const std::vector<PlNode>* drafts) {
         out = "{";
@@ -43,6 +45,7 @@ public:
 
 private:
     const std::vector<PlSet>& settings;
+    std::map<std::string_view, std::string_view> settingTypes; // by key
     std::string out;
 
     // Begins a member of the open object; its value is to be added to the result.
@@ -122,6 +125,7 @@ private:
         for (auto& row : PLAIN_OPERANDS) {
             if (n.kind != row.kind) continue;
             for (const char* key : row.operands) {
+                if (!key) break;
                 std::string value = gv(n, key);
                 text(key, value.empty() && !strcmp(key, "op") ? row.defaultOp : value);
             }
@@ -137,8 +141,8 @@ private:
     }
 
     void role(const PlNode& n) {
-        const PlSet* setting = plSettingOf(settings, gv(n, "role"));
-        bool clears = gv(n, "op") == "clear", ofList = clears || (setting && setting->type == "roles");
+        auto type = settingTypes.find(gv(n, "role"));
+        bool clears = gv(n, "op") == "clear", ofList = clears || (type != settingTypes.end() && type->second == "roles");
         reference(ofList ? "roles" : "role", gv(n, "role"));
         if (ofList && !clears) textIfAny("name", gv(n, "name"));
     }

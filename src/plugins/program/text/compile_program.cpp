@@ -1,0 +1,130 @@
+// The top level of a plugin's text: settings, events and functions.
+#include "base/text.h"
+#include "plugins/program/model/names.h"
+#include "plugins/program/model/numbers.h"
+#include "plugins/program/text/language.h"
+#include "plugins/program/text/parser.h"
+
+static constexpr std::string_view EVENTS[] = {"command", "message", "join", "leave", "reaction", "every"};
+
+static constexpr PlSpelling SETTING_TYPES[] = {
+    {"channel", "channel"}, {"role", "role"}, {"roles", "roles"}, {"list", "roles"}, {"text", "text"}};
+
+bool plCompile(const std::string& text, std::vector<PlSet>& settings, std::vector<PlNode>& handlers, std::string& err,
+               int& line) {
+    PlLex lex = plLex(text);
+    PlParser parser{.toks = std::move(lex.toks), .notes = std::move(lex.notes), .err = lex.err, .errLine = lex.errLine};
+    if (!parser.err.empty() || !parser.program()) {
+        err = parser.err;
+        line = parser.errLine;
+        return false;
+    }
+    settings = std::move(parser.settings);
+    handlers = std::move(parser.handlers);
+    return true;
+}
+
+// Settings and the functions' names are gathered first, so that they can be used above the place where they stand.
+bool PlParser::program() {
+    if (!eachAtTopLevel("setting", &PlParser::settingDecl)) return false;
+    if (!eachAtTopLevel("function", &PlParser::functionDecl)) return false;
+    for (cur = 0; !at(PlTok::End);)
+        if (!item()) return false;
+    auto isEvent = [](const PlNode& handler) { return gv(handler, "on") != "function"; };
+    return std::ranges::any_of(handlers, isEvent) || fail("Add an event, like: on command hello { reply \"Hi!\" }");
+}
+
+// Runs `step` just after each `word` that is outside all braces.
+bool PlParser::eachAtTopLevel(std::string_view word, bool (PlParser::*step)()) {
+    int depth = 0;
+    for (cur = 0; !at(PlTok::End);) {
+        if (depth == 0 && accept(word)) {
+            if (!(this->*step)()) return false;
+        } else {
+            depth += is("{") - is("}");
+            cur++;
+        }
+    }
+    return true;
+}
+
+bool PlParser::settingDecl() {
+    PlSet s;
+    if (!ident(s.type, "channel, role, roles or text")) return false;
+    const PlSpelling* type = plWrittenAs(SETTING_TYPES, s.type);
+    if (!type) return failAtLast("Settings are channel, role, roles (a list of roles) or text.");
+    s.type = type->stored;
+
+    if (!ident(s.key, "the setting's name")) return false;
+    if (!plIdentOk(s.key)) return failAtLast("Setting names: letters, numbers and _ (24 at most).");
+    if (s.type == "channel" && s.key == "here")
+        return failAtLast("'here' means this channel - pick another name for the setting.");
+    if (!settingTypes.emplace(s.key, s.type).second)
+        return failAtLast("There are two settings called '" + s.key + "'.");
+
+    if (!accept(PlTok::String, s.label))
+        return fail("Give the setting a label in quotes - it's what admins see: setting " + s.type + " " + s.key +
+                    " \"Label\"");
+    accept(PlTok::String, s.hint);
+    settings.push_back(std::move(s));
+    return true;
+}
+
+bool PlParser::functionDecl() {
+    if (!at(PlTok::Word) || funcs.insert(peek().text).second) return true;
+    return fail("There are two functions called '" + peek().text + "'.");
+}
+
+bool PlParser::item() {
+    if (accept("setting")) { // has been read: pass over its type, name, label and hint
+        cur += 3;
+        cur += at(PlTok::String);
+        return true;
+    }
+    PlNode& handler = handlers.emplace_back(PlNode{"on"});
+    if (auto note = notes.extract(cur); note && !note.mapped().empty()) handler.args["note"] = std::move(note.mapped());
+    bool headed = accept("on")         ? event(handler)
+                  : accept("function") ? function(handler)
+                                       : fail("Expected 'setting', 'on' (an event) or 'function' but found " + what() + ".");
+    handler.args["on"] = eventKind;
+    return headed && block(handler.body, 0);
+}
+
+bool PlParser::event(PlNode& handler) {
+    if (!ident(eventKind, "an event (command, message, join, leave, reaction, every)")) return false;
+    if (!std::ranges::count(EVENTS, eventKind))
+        return failAtLast("Unknown event '" + eventKind + "'." + plNearest(eventKind, EVENTS) +
+                          " Events: command, message, join, leave, reaction, every.");
+    markLine(handler);
+    if (eventKind == "command") return commandHeader(handler);
+    if (eventKind == "every") return timerHeader(handler);
+    if (eventKind == "message" && accept("in")) return setRef(handler.args["ch"], "channel", "a channel setting");
+    if (eventKind == "reaction" && at(PlTok::String)) return value(handler.args["emoji"]);
+    return true;
+}
+
+bool PlParser::commandHeader(PlNode& handler) {
+    std::string name, part;
+    if (!accept(PlTok::Word, name))
+        return fail("Write the command's name, like: on command hello \"Says hello\" { ... }");
+    while (accept("-"))
+        if (accept(PlTok::Word, part) || accept(PlTok::Number, part)) name += "-" + part;
+    handler.args["name"] = lowerAscii(name);
+    return !at(PlTok::String) || value(handler.args["desc"]);
+}
+
+bool PlParser::timerHeader(PlNode& handler) {
+    std::string count;
+    if (!accept(PlTok::Number, count)) return fail("Write how often, like: on every 30 minutes { ... }");
+    int minutesInUnit = unit(PL_MINUTE, PL_DAY) / PL_MINUTE;
+    if (!minutesInUnit) return fail("Write minutes, hours or days after the number.");
+    double minutes = plNumValue(count) * minutesInUnit;
+    handler.args["minutes"] = plNumText(minutes);
+    return PL_EVERY_MINUTES.holds(minutes) || fail("Timers run every 5 minutes to every 7 days.");
+}
+
+bool PlParser::function(PlNode& handler) {
+    eventKind = "function";
+    markLine(handler);
+    return varName(handler.args["name"]) && emptyParentheses();
+}

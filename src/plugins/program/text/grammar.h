@@ -1,0 +1,191 @@
+// The forms of the plugin language, as tables: a statement, a function or a comparison is one row here.
+// Comes in here: the compiler and the printer, which read the same rows and so cannot disagree about a form.
+// Constants: any thread.
+#pragma once
+#include <span>
+#include <string_view>
+
+// ---- Statements that begin with a keyword: the keyword, its pieces and perhaps a list of statements in braces.
+
+struct PlPiece {
+    enum Type {
+        None,
+        Value,    // a text, a number or a name
+        Start,    // "=" or "from", and a value
+        Variable, // a name that is given a value
+        List,     // a list's name
+        Function, // a declared function, and perhaps "()"
+        Channel,  // a channel setting
+        RoleOp,   // add, remove, toggle or clear
+        Role,     // a role or role-list setting
+        RoleName, // a value that picks from that list
+        Emoji,    // a string
+        Times,    // a number, and perhaps "times"
+        Seconds,  // a number, and perhaps a unit
+        Condition
+    };
+    Type type = None;
+    const char* key = "";       // the operand
+    const char* lead = nullptr; // the token before it
+    const char* hint = nullptr; // for a missing lead. A lead without a hint makes the piece optional
+    const char* blank = "";     // printed for an empty operand; of an optional piece: what leaving it out means
+
+    constexpr bool optional() const { return lead && !hint; }
+};
+
+struct PlStatement {
+    enum Lists { NoList, Body, BodyAndElse };
+    std::string_view kind, word;
+    PlPiece pieces[3] = {};
+    Lists lists = NoList;
+    std::string_view secondWord = {};
+};
+
+// The compiler takes the first row whose words are in the text, the printer the first of the block's kind.
+// clang-format off
+inline constexpr PlStatement PL_STATEMENTS[] = {
+    {"send",    "send",   {{PlPiece::Channel, "to", "to", nullptr, "here"},
+                           {PlPiece::Value, "text"}}},
+    {"reply",   "reply",  {{PlPiece::Value, "text"}}},
+    {"react",   "react",  {{PlPiece::Emoji, "emoji"}}},
+    {"delete",  "delete"},
+    {"role",    "role",   {{.type = PlPiece::RoleOp, .key = "op", .blank = "add"},
+                           {.type = PlPiece::Role, .key = "role", .blank = "?"},
+                           {PlPiece::RoleName, "name", "named"}}},
+
+    {"if",      "if",     {{PlPiece::Condition}}, PlStatement::BodyAndElse},
+    {"while",   "while",  {{PlPiece::Condition}}, PlStatement::Body},
+    {"repeat",  "repeat", {{.type = PlPiece::Times, .key = "times", .blank = "3"}}, PlStatement::Body},
+    {"foreach", "for",    {{.type = PlPiece::Variable, .key = "var", .blank = "item"},
+                           {PlPiece::List, "list", "in", "Write: for each item in names { ... }", "list"}},
+                          PlStatement::Body, "each"},
+    {"for",     "for",    {{.type = PlPiece::Variable, .key = "var", .blank = "i"},
+                           {PlPiece::Start, "from"},
+                           {PlPiece::Value, "to", "to", "Write: for i = 1 to 10 { ... }"}}, PlStatement::Body},
+    {"wait",    "wait",   {{PlPiece::Seconds, "seconds"}}},
+    {"stop",    "stop"},
+    {"break",   "break"},
+    {"call",    "call",   {{.type = PlPiece::Function, .key = "name", .blank = "?"}}},
+    {"call",    "run",    {{PlPiece::Function, "name"}}},
+
+    {"save",    "save",   {{PlPiece::Value, "key"},
+                           {PlPiece::Value, "value", "=", "Write: save \"name\" = value"}}},
+    {"load",    "load",   {{PlPiece::Variable, "name"},
+                           {PlPiece::Value, "key", "from", "Write: load count from \"count\""}}},
+    {"add",     "add",    {{PlPiece::Value, "by"},
+                           {PlPiece::Value, "key", "to", "Write: add 1 to \"count\" into total"},
+                           {PlPiece::Variable, "name", "into"}}},
+    {"erase",   "erase",  {{PlPiece::Value, "key"}}},
+};
+// clang-format on
+
+// ---- Calls: a word and arguments in parentheses, which become the operands a, b and c.
+
+inline constexpr const char* PL_ARGUMENT_KEYS[] = {"a", "b", "c"};
+
+enum class PlArg {
+    None,
+    Value,
+    Position, // a value, or the word first or last
+    // From here on they may be left out.
+    Extra,     // and then stay unset
+    CutAt,     // and then are empty
+    Separator, // and then are ", "
+    Decimals,  // and then, as when empty, are 0
+    Ignored    // like Decimals, and never printed
+};
+
+constexpr bool plOptional(PlArg arg) { return arg >= PlArg::Extra; }
+constexpr const char* plWhenLeftOut(PlArg arg) {
+    return arg == PlArg::Separator ? ", " : arg >= PlArg::Decimals ? "0" : "";
+}
+
+struct PlCall {
+    enum Form {
+        Function, // x = word(...)
+        Change,   // list.word(...)
+        Answer    // x = list.word(...)
+    };
+    Form form;
+    std::string_view word, kind, op;
+    PlArg args[3] = {};
+    const char* commaHint = nullptr;
+};
+
+// clang-format off
+inline constexpr PlCall PL_CALLS[] = {
+    {PlCall::Function, "list",        "list", "new",       {PlArg::Extra}},
+    {PlCall::Function, "split",       "list", "split",     {PlArg::Value, PlArg::CutAt}},
+
+    {PlCall::Function, "upper",       "text", "upper",     {PlArg::Value}},
+    {PlCall::Function, "lower",       "text", "lower",     {PlArg::Value}},
+    {PlCall::Function, "length",      "text", "length",    {PlArg::Value}},
+    {PlCall::Function, "trim",        "text", "trim",      {PlArg::Value}},
+    {PlCall::Function, "word",        "text", "word",      {PlArg::Value, PlArg::Value}},
+    {PlCall::Function, "replace",     "text", "replace",   {PlArg::Value, PlArg::Value, PlArg::Value}},
+    {PlCall::Function, "join",        "text", "join",      {PlArg::Value, PlArg::Value}},
+    {PlCall::Function, "pick",        "text", "pick",      {PlArg::Value}},
+    {PlCall::Function, "sub",         "text", "sub",       {PlArg::Value, PlArg::Value, PlArg::Extra}},
+    {PlCall::Function, "count",       "text", "count",     {PlArg::Value}},
+    {PlCall::Function, "title",       "text", "title",     {PlArg::Value}},
+    {PlCall::Function, "reverse",     "text", "reverse",   {PlArg::Value}},
+    {PlCall::Function, "repeat",      "text", "repeat",    {PlArg::Value, PlArg::Value}},
+    {PlCall::Function, "find",        "text", "find",      {PlArg::Value, PlArg::Value}},
+
+    {PlCall::Function, "min",         "math", "min",       {PlArg::Value, PlArg::Value}},
+    {PlCall::Function, "max",         "math", "max",       {PlArg::Value, PlArg::Value}},
+    {PlCall::Function, "round",       "math", "round",     {PlArg::Value, PlArg::Decimals}},
+    {PlCall::Function, "abs",         "math", "abs",       {PlArg::Value, PlArg::Ignored}},
+    {PlCall::Function, "floor",       "math", "floor",     {PlArg::Value, PlArg::Ignored}},
+    {PlCall::Function, "ceil",        "math", "ceil",      {PlArg::Value, PlArg::Ignored}},
+    {PlCall::Function, "pow",         "math", "pow",       {PlArg::Value, PlArg::Value}},
+    {PlCall::Function, "sqrt",        "math", "sqrt",      {PlArg::Value, PlArg::Ignored}},
+
+    // Of two methods that are equally close to a misspelt one, the earlier is suggested.
+    {PlCall::Change,   "add",         "list", "add",       {PlArg::Value}},
+    {PlCall::Change,   "insert",      "list", "insert",    {PlArg::Value, PlArg::Position},
+                                                           "Write: list.insert(value, position)"},
+    {PlCall::Change,   "remove",      "list", "remove",    {PlArg::Position}},
+    {PlCall::Change,   "removeValue", "list", "removeval", {PlArg::Value}},
+    {PlCall::Change,   "set",         "list", "set",       {PlArg::Position, PlArg::Value},
+                                                           "Write: list.set(position, value)"},
+    {PlCall::Change,   "clear",       "list", "clear"},
+    {PlCall::Change,   "sort",        "list", "sort"},
+    {PlCall::Change,   "sortDesc",    "list", "sortdesc"},
+    {PlCall::Change,   "shuffle",     "list", "shuffle"},
+    {PlCall::Change,   "reverse",     "list", "reverse"},
+    {PlCall::Change,   "unique",      "list", "unique"},
+
+    {PlCall::Answer,   "get",         "list", "get",       {PlArg::Position}},
+    {PlCall::Answer,   "length",      "list", "length"},
+    {PlCall::Answer,   "indexOf",     "list", "index",     {PlArg::Value}},
+    {PlCall::Answer,   "join",        "list", "join",      {PlArg::Separator}},
+    {PlCall::Answer,   "random",      "list", "random"},
+    {PlCall::Answer,   "sum",         "list", "sum"},
+};
+// clang-format on
+
+// ---- Single words, and what is stored for them.
+
+struct PlSpelling {
+    std::string_view written, stored;
+};
+
+// Between two values. The first spelling of an operator is the one that is printed.
+inline constexpr PlSpelling PL_COMPARISONS[] = {
+    {"contains", "contains"}, {"==", "equals"},     {"!=", "ne"},   {">=", "ge"},
+    {"<=", "le"},             {">", "gt"},          {"<", "lt"},    {"startswith", "starts"},
+    {"endswith", "ends"},     {"equals", "equals"}, {"in", "oneof"}};
+
+inline constexpr PlSpelling PL_TRUTH_WORDS[] = {{"true", "1"}, {"yes", "1"}, {"false", "0"}, {"no", "0"}};
+
+constexpr const PlSpelling* plWrittenAs(std::span<const PlSpelling> table, std::string_view written) {
+    for (const PlSpelling& spelling : table)
+        if (spelling.written == written) return &spelling;
+    return nullptr;
+}
+
+constexpr bool plIsPositionWord(std::string_view word) { return word == "first" || word == "last"; }
+
+// Units of time, in seconds.
+constexpr int PL_SECOND = 1, PL_MINUTE = 60, PL_HOUR = 3600, PL_DAY = 86400;

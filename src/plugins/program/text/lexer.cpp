@@ -1,0 +1,118 @@
+#include "plugins/program/text/lexer.h"
+
+static bool isDigit(char c) { return c >= '0' && c <= '9'; }
+static bool isLetter(char c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || c == '_'; }
+
+size_t plQuoteLength(std::string_view text) {
+    return text.starts_with('"') ? 1 : text.starts_with("“") || text.starts_with("”") ? 3 : 0;
+}
+
+size_t plNumberLength(std::string_view text) {
+    size_t length = text.starts_with('.');
+    if (length == text.size() || !isDigit(text[length])) return 0;
+    while (length < text.size() && (isDigit(text[length]) || text[length] == '.')) length++;
+    return length;
+}
+
+static size_t wordLength(std::string_view text) {
+    size_t length = 0;
+    while (length < text.size() && (isLetter(text[length]) || (length && isDigit(text[length])))) length++;
+    return length;
+}
+
+static size_t operatorLength(std::string_view text) {
+    static constexpr std::string_view PAIRS[] = {"==", "!=", ">=", "<=", "+=", "-=", "*=", "/=", "&&", "||"};
+    static constexpr std::string_view SINGLES = "{}(),=<>+-*/%.!";
+    for (std::string_view pair : PAIRS)
+        if (text.starts_with(pair)) return 2;
+    return SINGLES.find(text[0]) != SINGLES.npos;
+}
+
+static std::string strayMessage(char byte) {
+    if (byte == '\xE2') return "Unexpected character."; // punctuation: a dash, an ellipsis, a curly apostrophe
+    if ((unsigned char)byte >= 0x80) return "Emoji and other symbols go inside quotes, like react \"👍\".";
+    return std::string("Unexpected character '") + byte + "'.";
+}
+
+namespace {
+
+struct Lexer {
+    std::string_view rest;
+    PlLex out;
+    int line = 1;
+    bool lineIsBlank = true;
+
+    char takeByte() {
+        char byte = rest[0];
+        rest.remove_prefix(1);
+        line += byte == '\n';
+        return byte;
+    }
+
+    std::string_view take(size_t count) {
+        std::string_view taken = rest.substr(0, count);
+        rest.remove_prefix(taken.size());
+        return taken;
+    }
+
+    void add(PlTok token) {
+        out.toks.push_back(std::move(token));
+        lineIsBlank = false;
+    }
+
+    void fail(std::string message, int at) {
+        out.err = std::move(message);
+        out.errLine = at;
+    }
+
+    void comment(size_t markerLength) {
+        take(markerLength);
+        take(rest.find_first_not_of(" \t"));
+        std::string_view text = take(rest.find('\n'));
+        if (!lineIsBlank) return;
+        std::string& note = out.notes[out.toks.size()];
+        if (!note.empty()) note += '\n';
+        note += text.substr(0, text.find_last_not_of(" \t\r") + 1);
+    }
+
+    void string() {
+        PlTok token{PlTok::String, "", line};
+        take(plQuoteLength(rest));
+        while (!plQuoteLength(rest)) {
+            if (rest.empty()) return fail("This text never ends - add the closing \".", token.line);
+            char byte = takeByte();
+            if (byte == '\\' && !rest.empty()) {
+                byte = takeByte();
+                byte = byte == 'n' ? '\n' : byte == 't' ? '\t' : byte;
+            }
+            token.text += byte;
+        }
+        take(plQuoteLength(rest));
+        add(std::move(token));
+    }
+
+    bool plain(PlTok::Kind kind, size_t length) {
+        if (length) add({kind, std::string(take(length)), line});
+        return length;
+    }
+
+    void step() {
+        char next = rest[0];
+        if (next == ' ' || next == '\t' || next == '\r' || next == '\n') lineIsBlank |= takeByte() == '\n';
+        else if (next == '#') comment(1);
+        else if (rest.starts_with("//")) comment(2);
+        else if (plQuoteLength(rest)) string();
+        else if (!plain(PlTok::Word, wordLength(rest)) && !plain(PlTok::Number, plNumberLength(rest)) &&
+                 !plain(PlTok::Operator, operatorLength(rest)))
+            fail(strayMessage(next), line);
+    }
+};
+
+} // namespace
+
+PlLex plLex(std::string_view text) {
+    Lexer lexer{text};
+    while (!lexer.rest.empty() && lexer.out.err.empty()) lexer.step();
+    if (lexer.out.err.empty()) lexer.add({PlTok::End, "", lexer.line});
+    return std::move(lexer.out);
+}
