@@ -142,7 +142,8 @@ private:
 
     void role(const PlNode& n) {
         auto type = settingTypes.find(gv(n, "role"));
-        bool clears = gv(n, "op") == "clear", ofList = clears || (type != settingTypes.end() && type->second == "roles");
+        bool clears = gv(n, "op") == "clear",
+             ofList = clears || (type != settingTypes.end() && type->second == "roles");
         reference(ofList ? "roles" : "role", gv(n, "role"));
         if (ofList && !clears) textIfAny("name", gv(n, "name"));
     }

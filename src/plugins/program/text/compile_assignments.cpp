@@ -29,7 +29,8 @@ static std::string unknownBlockMessage(const std::string& name) {
 // For a method that is unknown, or stands in the other kind of statement.
 static std::string wrongMethodMessage(const std::string& list, const std::string& method) {
     std::string example = list + "." + method + "(...)";
-    if (callOf(PlCall::Change, method)) return "'" + method + "' changes the list - write it on its own line: " + example;
+    if (callOf(PlCall::Change, method))
+        return "'" + method + "' changes the list - write it on its own line: " + example;
     if (callOf(PlCall::Answer, method)) return "'" + method + "' gives an answer - write: x = " + example;
     std::vector<std::string_view> methods;
     for (const PlCall& call : PL_CALLS)

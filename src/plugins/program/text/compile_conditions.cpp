@@ -74,8 +74,9 @@ bool PlParser::comparison(PlCond& cond) {
         return value(cond.b);
     }
     if (is("=")) return fail("To compare, use == (a single = sets a variable).");
-    return fail("Expected a comparison (==, !=, >, <, >=, <=, contains, startswith, endswith) after the value, but found " +
-                what() + ".");
+    return fail(
+        "Expected a comparison (==, !=, >, <, >=, <=, contains, startswith, endswith) after the value, but found " +
+        what() + ".");
 }
 
 bool PlParser::isTest(PlCond& cond) {

@@ -83,9 +83,10 @@ bool PlParser::item() {
     }
     PlNode& handler = handlers.emplace_back(PlNode{"on"});
     if (auto note = notes.extract(cur); note && !note.mapped().empty()) handler.args["note"] = std::move(note.mapped());
-    bool headed = accept("on")         ? event(handler)
-                  : accept("function") ? function(handler)
-                                       : fail("Expected 'setting', 'on' (an event) or 'function' but found " + what() + ".");
+    bool headed = accept("on") ? event(handler)
+                  : accept("function")
+                      ? function(handler)
+                      : fail("Expected 'setting', 'on' (an event) or 'function' but found " + what() + ".");
     handler.args["on"] = eventKind;
     return headed && block(handler.body, 0);
 }

@@ -172,10 +172,17 @@ struct PlSpelling {
 };
 
 // Between two values. The first spelling of an operator is the one that is printed.
-inline constexpr PlSpelling PL_COMPARISONS[] = {
-    {"contains", "contains"}, {"==", "equals"},     {"!=", "ne"},   {">=", "ge"},
-    {"<=", "le"},             {">", "gt"},          {"<", "lt"},    {"startswith", "starts"},
-    {"endswith", "ends"},     {"equals", "equals"}, {"in", "oneof"}};
+inline constexpr PlSpelling PL_COMPARISONS[] = {{"contains", "contains"},
+                                                {"==", "equals"},
+                                                {"!=", "ne"},
+                                                {">=", "ge"},
+                                                {"<=", "le"},
+                                                {">", "gt"},
+                                                {"<", "lt"},
+                                                {"startswith", "starts"},
+                                                {"endswith", "ends"},
+                                                {"equals", "equals"},
+                                                {"in", "oneof"}};
 
 inline constexpr PlSpelling PL_TRUTH_WORDS[] = {{"true", "1"}, {"yes", "1"}, {"false", "0"}, {"no", "0"}};
 

@@ -8,10 +8,10 @@
 #include "plugins/program/model/numbers.h"
 
 static constexpr std::string_view KEYWORDS[] = {
-    "if",   "else",  "send", "reply",    "delete",   "react", "role", "wait", "repeat", "stop",
-    "save", "load",  "erase", "add",     "setting",  "on",    "set",  "not",  "and",    "or",
-    "has",  "chance", "named", "to",     "from",     "into",  "random", "while", "break", "call",
-    "function", "cooldown", "in", "is", "for", "each", "between"};
+    "if",       "else",     "send",  "reply", "delete",  "react", "role",   "wait",  "repeat", "stop",
+    "save",     "load",     "erase", "add",   "setting", "on",    "set",    "not",   "and",    "or",
+    "has",      "chance",   "named", "to",    "from",    "into",  "random", "while", "break",  "call",
+    "function", "cooldown", "in",    "is",    "for",     "each",  "between"};
 
 static constexpr struct {
     std::string_view word;
