@@ -171,12 +171,6 @@ static bool windowKey(int vk) {
         if (g_tab.empty()) return false;
         SetFocus(g_f[g_tab[0]].hwnd);
         return true;
-    case VK_F11:
-        if (!g_watching || !g_myVoice) return false;
-        g_streamFs = !g_streamFs;
-        g_fsMoveAt = GetTickCount();
-        repaint();
-        return true;
     }
     return false;
 }
@@ -190,6 +184,10 @@ bool sharedKey(int vk) {
         return true;
     }
     if (overlayKey(vk)) return true;
+    if (vk == VK_F11 && g_watching && g_myVoice) { // in a conversation the composer has the keys
+        toggleStreamFullscreen();
+        return true;
+    }
     if (vk == VK_OEM_COMMA && held(VK_CONTROL) && g_scr == Scr::Main && g_mo.kind == Mo::None) {
         openModal(Mo::Settings);
         return true;

@@ -50,19 +50,13 @@ void paintWatching(const RECT& area, long long sharer, const std::vector<long lo
     RECT stage = fit16to9({area.left + margin, area.top, area.right - margin, area.bottom - px(GAP) - px(ROW_HEIGHT)});
     paintStage(sharer, stage);
     int y = stage.bottom + px(GAP);
-    paintTileRow({area.left, y, area.right, y + px(ROW_HEIGHT)}, people, gid);
+    paintTileRow({stage.left, y, stage.right, y + px(ROW_HEIGHT)}, people, gid);
 }
 
 std::wstring callLine() {
     std::wstring line = fmtClock(int(GetTickCount() - g_voiceJoinedAt));
     int ping = g_net.pingMs;
     return ping < 0 ? line : line + L"  \u2022  " + std::to_wstring(ping) + L" ms";
-}
-
-void toggleFullscreen() {
-    g_streamFs = !g_streamFs;
-    g_fsMoveAt = GetTickCount();
-    repaint();
 }
 
 } // namespace
@@ -94,7 +88,7 @@ void voiceControls(RECT r, bool compact) {
     else add(Ic::Monitor, ground, C.textMuted, L"You can't share your screen here", {});
     if (g_watching)
         add(g_streamFs ? Ic::Minimize2 : Ic::Maximize2, ground, ink, g_streamFs ? L"Leave full screen" : L"Full screen",
-            toggleFullscreen);
+            toggleStreamFullscreen);
     add(Ic::PhoneOff, RED, WHITE, L"Disconnect", leaveVoice);
 }
 
@@ -107,7 +101,7 @@ void paintVoiceRoom(RECT r, long long cid, bool narrow) {
         paintHead(r, cid, c);
         r.top += px(HEAD);
     }
-    RECT stage{r.left + px(24), r.top + px(narrow ? 16 : 8), r.right - px(24), r.bottom - px(FOOT)};
+    RECT stage{r.left + px(24), r.top + px(narrow ? 16 : 8), r.right - px(24), r.bottom - px(narrow ? FOOT : FOOT + 8)};
     if (people.empty()) {
         int y = (stage.top + stage.bottom) / 2;
         txt(L"No one's here yet", {stage.left, y - px(30), stage.right, y}, F[FONT_HEADING], C.text, TEXT_CENTRE);

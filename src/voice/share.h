@@ -73,7 +73,8 @@ bool drawStream(long long uid, RECT r); // fitted into r; false: no picture yet
 extern bool g_streamFs;
 extern unsigned g_fsMoveAt;                   // tick of the last mouse move over it
 constexpr unsigned STREAM_CONTROLS_MS = 2500; // after that move its controls and the pointer hide
-bool paintStreamFullscreen(RECT area);        // false: the stream has ended, paint the usual layout
+void toggleStreamFullscreen();
+bool paintStreamFullscreen(RECT area); // false: the stream has ended, paint the usual layout
 
 void dropDecoder(long long uid); // forgets that person's frames, shown and waiting
 void dropStreams();              // everyone's

@@ -52,7 +52,7 @@ void decodeNewest(std::shared_ptr<DecSlot> slot, std::unique_lock<std::mutex>& l
     if (!picture) return; // the last good one stays
     slot->picture = picture;
     slot->shown = false;
-    if (g_hwnd && !g_framePosted.exchange(true)) PostMessageW(g_hwnd, WM_QV_NOTICE, NOTICE_REPAINT, 0);
+    if (!g_framePosted.exchange(true) && g_hwnd) PostMessageW(g_hwnd, WM_QV_NOTICE, NOTICE_REPAINT, 0);
 }
 
 void runDecoder() {

@@ -123,6 +123,12 @@ void paintStage(long long uid, const RECT& r) {
     paintLiveChip(uid, r.left + px(10), y, right);
 }
 
+void toggleStreamFullscreen() {
+    g_streamFs = !g_streamFs;
+    g_fsMoveAt = GetTickCount();
+    repaint();
+}
+
 bool paintStreamFullscreen(RECT area) {
     if (!streamLives()) {
         g_streamFs = false;

@@ -13,7 +13,7 @@
 
 namespace {
 
-const int GAP = 12, NARROWEST = 112, WIDEST = 400;
+const int GAP = 12, NARROWEST = 112, NARROWEST_IN_ROW = 100, WIDEST = 400;
 const int ROOMY = 150; // a tile of this height has space for a button
 
 bool shares(long long uid) { return uid == g_me.id ? g_streaming : voiceOf(uid).stream; }
@@ -69,38 +69,41 @@ void paintTile(const RECT& tile, long long uid, long long gid) {
     if (offered && (mine || !isRoomy(tile))) tip(tile, mine ? L"Show your stream" : L"Watch stream");
 }
 
-// Centred in the area, at its top.
-void paintRow(const RECT& area, SIZE tile, int places, std::span<const long long> people, long long gid, RECT& next) {
+// `places` tiles would be centred in the area, at its top. Gives the place after the last person.
+RECT paintRow(const RECT& area, SIZE tile, int places, std::span<const long long> people, long long gid) {
     int x = (area.left + area.right - places * tile.cx - (places - 1) * px(GAP)) / 2;
-    next = {x, area.top, x + tile.cx, area.top + tile.cy};
+    RECT place{x, area.top, x + tile.cx, area.top + tile.cy};
     for (long long uid : people) {
-        paintTile(next, uid, gid);
-        OffsetRect(&next, tile.cx + px(GAP), 0);
+        paintTile(place, uid, gid);
+        OffsetRect(&place, tile.cx + px(GAP), 0);
     }
+    return place;
 }
 
+struct Grid {
+    int columns = 1, width = 0; // of a tile
+};
+
 // As many columns as make the largest tiles of 4 : 3; when those would be too small to read, as many as fit.
-int columnsFor(int count, SIZE area, int& width) {
-    int gap = px(GAP), columns = 1;
-    width = 0;
-    for (int c = 1; c <= count; c++) {
-        int rows = (count + c - 1) / c;
-        int w = std::min({(area.cx - gap * (c - 1)) / c, (area.cy - gap * (rows - 1)) / rows * 4 / 3, px(WIDEST)});
-        if (w < width || (w == width && (count + columns - 1) / columns == rows)) continue;
-        width = w;
-        columns = c;
+Grid gridFor(int count, SIZE area) {
+    int gap = px(GAP);
+    Grid best;
+    for (int rows = 1; rows <= count; rows++) {
+        int columns = (count + rows - 1) / rows;
+        int width = std::min({(area.cx + gap) / columns - gap, ((area.cy + gap) / rows - gap) * 4 / 3, px(WIDEST)});
+        if (width > best.width) best = {columns, width};
     }
-    if (width >= px(NARROWEST)) return columns;
-    columns = std::clamp((area.cx + gap) / (px(NARROWEST) + gap), 1, count);
-    width = std::min((area.cx + gap) / columns - gap, px(NARROWEST + 24));
-    return columns;
+    if (best.width >= px(NARROWEST)) return best;
+    int columns = std::clamp((area.cx + gap) / (px(NARROWEST) + gap), 1, count);
+    return {columns, std::min((area.cx + gap) / columns - gap, px(NARROWEST) * 5 / 4)};
 }
 
 } // namespace
 
 void paintTileGrid(const RECT& area, const std::vector<long long>& people, long long gid) {
-    int count = int(people.size()), h = area.bottom - area.top, width = 0;
-    int columns = columnsFor(count, {area.right - area.left, h}, width), rows = (count + columns - 1) / columns;
+    int count = int(people.size()), h = area.bottom - area.top;
+    auto [columns, width] = gridFor(count, {area.right - area.left, h});
+    int rows = (count + columns - 1) / columns;
     SIZE tile{width, width * 3 / 4};
     int step = tile.cy + px(GAP), beyond = rows * step - px(GAP) - h;
     RECT view = area;
@@ -113,20 +116,18 @@ void paintTileGrid(const RECT& area, const std::vector<long long>& people, long 
     for (int first = 0; first < count; first += columns, y += step) {
         if (y >= view.bottom || y + tile.cy <= view.top) continue;
         int inRow = std::min(columns, count - first);
-        RECT next;
-        paintRow({area.left, y, area.right, y}, tile, inRow, std::span(people).subspan(first, inRow), gid, next);
+        paintRow({area.left, y, area.right, y}, tile, inRow, std::span(people).subspan(first, inRow), gid);
     }
     clipHits(firstHit, view);
 }
 
 void paintTileRow(const RECT& area, std::vector<long long> people, long long gid) {
-    SIZE tile{(area.bottom - area.top) * 3 / 2, area.bottom - area.top};
-    int count = int(people.size());
-    int places = std::min(count, std::max(1, (area.right - area.left + px(GAP)) / (tile.cx + px(GAP))));
+    int count = int(people.size()), span = area.right - area.left + px(GAP), h = area.bottom - area.top;
+    int places = std::clamp(span / (px(NARROWEST_IN_ROW) + px(GAP)), 1, count);
+    SIZE tile{std::min(span / places - px(GAP), h * 3 / 2), h};
     int shown = places < count ? places - 1 : count;
     if (shown < count) std::stable_partition(people.begin(), people.end(), shares); // they can be switched to
-    RECT rest;
-    paintRow(area, tile, places, std::span(people).first(shown), gid, rest);
+    RECT rest = paintRow(area, tile, places, std::span(people).first(shown), gid);
     if (shown == count) return;
     bool speaking = std::any_of(people.begin() + shown, people.end(), [](auto uid) { return g_audio.speaking(uid); });
     fillR(rest, radiusOf(rest), C.raised);

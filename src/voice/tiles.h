@@ -6,6 +6,6 @@
 
 #include "platform/platform.h"
 
-// `gid` is the server for the member menu, 0 in a call.
+// There is at least one person. `gid` is the server for the member menu, 0 in a call.
 void paintTileGrid(const RECT& area, const std::vector<long long>& people, long long gid); // scrolls when it must
 void paintTileRow(const RECT& area, std::vector<long long> people, long long gid); // ends with "+7" when it must

@@ -1,0 +1,96 @@
+#include "driver/otherdesk.h"
+
+#include <X11/Xlib.h>
+#include <cairo-xlib.h>
+#include <fcntl.h>
+#include <spawn.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <random>
+
+struct OtherDesk::Screen {
+    pid_t keeper = -1;
+    int leash = -1; // the desk stands until this is closed
+    Display* display = nullptr;
+    Window band = 0, page = 0;
+    Pixmap text = 0;
+
+    Window cover(int width) const {
+        XSetWindowAttributes bare = {};
+        bare.override_redirect = True;
+        Window w = XCreateWindow(display, DefaultRootWindow(display), 0, 0, unsigned(width), HEIGHT, 0, CopyFromParent,
+                                 InputOutput, CopyFromParent, CWOverrideRedirect, &bare);
+        XMapRaised(display, w);
+        return w;
+    }
+    void writePage();
+};
+
+OtherDesk::OtherDesk() : screen(std::make_unique<Screen>()) {
+    int in[2], out[2];
+    if (pipe2(in, O_CLOEXEC) || pipe2(out, O_CLOEXEC)) abort();
+    posix_spawn_file_actions_t streams;
+    posix_spawn_file_actions_init(&streams);
+    posix_spawn_file_actions_adddup2(&streams, in[0], 0);
+    posix_spawn_file_actions_adddup2(&streams, out[1], 1);
+    const char* words[] = {"env", "QV_SCREEN=1920x1080", QV_WITH_DISPLAY, "sh", "-c", "echo $DISPLAY; cat", nullptr};
+    if (posix_spawnp(&screen->keeper, "env", &streams, nullptr, const_cast<char**>(words), environ)) abort();
+    posix_spawn_file_actions_destroy(&streams);
+    close(in[0]);
+    close(out[1]);
+    screen->leash = in[1];
+    for (char c; read(out[0], &c, 1) == 1 && c != '\n';) name += c;
+    close(out[0]);
+    if (name.empty() || !(screen->display = XOpenDisplay(name.c_str()))) abort();
+}
+
+OtherDesk::~OtherDesk() {
+    XCloseDisplay(screen->display);
+    close(screen->leash);
+    waitpid(screen->keeper, nullptr, 0);
+}
+
+std::string OtherDesk::moveTo(const std::string& display) {
+    std::string before = getenv("DISPLAY") ? getenv("DISPLAY") : "";
+    setenv("DISPLAY", display.c_str(), 1);
+    return before;
+}
+
+void OtherDesk::paintBand(uint32_t rgb) {
+    if (!screen->band) screen->band = screen->cover(BAND);
+    XSetWindowBackground(screen->display, screen->band, rgb);
+    XClearWindow(screen->display, screen->band);
+    XSync(screen->display, False);
+}
+
+// Two screens high. Small letters from edge to edge are about the hardest that a desktop gives an encoder.
+void OtherDesk::Screen::writePage() {
+    text = XCreatePixmap(display, page, WIDTH, 2 * HEIGHT, unsigned(DefaultDepth(display, 0)));
+    cairo_surface_t* paper = cairo_xlib_surface_create(display, text, DefaultVisual(display, 0), WIDTH, 2 * HEIGHT);
+    cairo_t* cr = cairo_create(paper);
+    cairo_set_source_rgb(cr, 1, 1, 1);
+    cairo_paint(cr);
+    cairo_set_font_size(cr, 15);
+    const char* words[] = {"harbour ", "the ", "wind ", "turns ", "north, ", "and ", "boats ", "come ", "home. "};
+    std::minstd_rand chance;
+    for (int y = 20; y < 2 * HEIGHT; y += 24) {
+        std::string line;
+        for (size_t length = 60 + chance() % 170; line.size() < length;) line += words[chance() % std::size(words)];
+        cairo_set_source_rgb(cr, 0.1, 0.1, y % 5 ? 0.1 : 0.7);
+        cairo_move_to(cr, 40, y);
+        cairo_show_text(cr, line.c_str());
+    }
+    cairo_destroy(cr);
+    cairo_surface_destroy(paper);
+}
+
+void OtherDesk::showPage(int scrolled) {
+    if (!screen->page) {
+        screen->page = screen->cover(WIDTH);
+        screen->writePage();
+    }
+    XCopyArea(screen->display, screen->text, screen->page, DefaultGC(screen->display, 0), 0, scrolled % HEIGHT, WIDTH,
+              HEIGHT, 0, 0);
+    XSync(screen->display, False);
+}

@@ -1,0 +1,34 @@
+// A second desk with a screen of 1920 by 1080, for one who shares it while another watches.
+// Tests and benchmarks of screen sharing come in, from one thread at a time. It ends with this object, or this process.
+#pragma once
+#include <cstdint>
+#include <memory>
+#include <string>
+
+class OtherDesk {
+public:
+    static constexpr int WIDTH = 1920, HEIGHT = 1080;
+    static constexpr int BAND = 240; // along the left edge, clear of a window in the middle
+
+    OtherDesk();
+    ~OtherDesk();
+
+    void paintBand(uint32_t rgb);
+    void showPage(int scrolled); // covers the screen with lines of text
+
+    // Programs that `make` starts, and their Driver, are at this desk.
+    template <class Make>
+    auto there(Make&& make) {
+        struct Back {
+            std::string display;
+            ~Back() { moveTo(display); }
+        } back{moveTo(name)};
+        return make();
+    }
+
+private:
+    static std::string moveTo(const std::string& display); // gives the one before
+    struct Screen;
+    std::unique_ptr<Screen> screen;
+    std::string name;
+};

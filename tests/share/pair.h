@@ -1,0 +1,51 @@
+// Two real clients in one voice room, each at a desk of its own: ines shares her screen, mira watches.
+#pragma once
+#include "driver/otherdesk.h"
+#include "driver/person.h"
+
+inline bool alike(uint32_t a, uint32_t b) { // as JPEG leaves a colour
+    for (int shift : {0, 8, 16})
+        if (std::abs(int(a >> shift & 255) - int(b >> shift & 255)) > 12) return false;
+    return true;
+}
+
+struct Pair {
+    Standin service{{.screenAcks = true}};
+    Standin::Id ines = service.addUser("ines"), mira = service.addUser("mira");
+    OtherDesk desk;
+    PersonsHome inesHome, miraHome;
+
+    explicit Pair(const std::string& settings = "res=480\nfps=15\n") {
+        service.join(service.addServer("Harbour", ines), mira);
+        for (auto [home, uid] : {std::pair{&inesHome, ines}, {&miraHome, mira}}) {
+            home->knows(service);
+            home->signIn(service, uid);
+            home->write("settings.ini", "notify=0\n" + settings);
+        }
+    }
+
+    std::unique_ptr<Person> joins(const PersonsHome& home) {
+        auto person = std::make_unique<Person>(home, std::vector<std::string>{"--server", service.address()});
+        person->press("Lounge");
+        EXPECT_TRUE(person->sees(" ms")) << person->allTexts();
+        return person;
+    }
+    std::unique_ptr<Person> sharer() {
+        auto person = desk.there([&] { return joins(inesHome); });
+        goLive(*person);
+        return person;
+    }
+
+    // The call's round buttons have no words: they are found from the line under them. `place` counts from the middle.
+    static void pressControl(Person& person, double place) {
+        Seen clock = person.find(" ms");
+        person.hand.click(clock.x() + int(place * 60), clock.y() - 40);
+    }
+    static constexpr double SHARE = 0.5, FULL_SCREEN = 1; // the second only while watching
+
+    static void goLive(Person& person) {
+        pressControl(person, SHARE);
+        person.press("Go live");
+        EXPECT_TRUE(person.sees("LIVE"));
+    }
+};

@@ -1,0 +1,136 @@
+// Sharing and watching as people do it, with real clients and their real workers.
+#include "share/pair.h"
+
+namespace {
+
+const uint32_t ORANGE = 0xF08010, TEAL = 0x10A0A0, PINK = 0xE020C0;
+
+struct Sharing : testing::Test, Pair {};
+
+// How wide the desk's band is in a window: the longest run, since the sharer's own preview holds a small one too.
+// The row is one that the stage and a lone tile both cross.
+int widthOf(uint32_t colour, const Person& person) {
+    int longest = 0;
+    for (int x = 0, run = 0, end = person.hand.width(); x < end; x += 2) {
+        run = alike(person.hand.pixel(x, 330), colour) ? run + 2 : 0;
+        longest = std::max(longest, run);
+    }
+    return longest;
+}
+
+// Empty for a process that is gone or only waits to be buried.
+std::string commandOf(int pid) {
+    std::stringstream text;
+    text << std::ifstream("/proc/" + std::to_string(pid) + "/cmdline").rdbuf();
+    return text.str();
+}
+
+int workerOf(const Person& person) {
+    int found = 0;
+    eventually([&] {
+        for (auto& entry : std::filesystem::directory_iterator("/proc")) {
+            int pid = atoi(entry.path().filename().c_str()), parent = 0;
+            if (!pid || commandOf(pid).find("--share-worker") == std::string::npos) continue;
+            std::string skipped;
+            std::ifstream(entry.path() / "stat") >> skipped >> skipped >> skipped >> parent;
+            if (parent == person.client.pid) found = pid;
+        }
+        return found;
+    });
+    return found;
+}
+
+} // namespace
+
+TEST_F(Sharing, AScreenIsWatchedSmallLargeAndInFullAndStopped) {
+    desk.paintBand(ORANGE);
+    auto live = sharer(), viewer = joins(miraHome);
+    EXPECT_TRUE(eventually([&] { return widthOf(ORANGE, *live) > 20; })) << "no preview of her own";
+
+    int small = 0, large = 0;
+    viewer->press("Watch stream");
+    ASSERT_TRUE(eventually([&] { return (small = widthOf(ORANGE, *viewer)) > 60; }));
+    viewer->hand.move(viewer->hand.width() / 2, 330);
+    viewer->press("Larger");
+    ASSERT_TRUE(viewer->sees("Smaller"));
+    desk.paintBand(TEAL);
+    ASSERT_TRUE(eventually([&] { return (large = widthOf(TEAL, *viewer)) > small + 6; }));
+    pressControl(*viewer, FULL_SCREEN);
+    ASSERT_TRUE(viewer->seesNoMore("Open chat"));
+    desk.paintBand(PINK);
+    int share = viewer->hand.width() * OtherDesk::BAND / OtherDesk::WIDTH;
+    EXPECT_TRUE(eventually([&] { return std::abs(widthOf(PINK, *viewer) - share) < 8; }));
+    EXPECT_GT(share, large);
+
+    viewer->hand.press("F11");
+    viewer->hand.move(viewer->hand.width() / 2, 330);
+    viewer->press("Stop watching");
+    EXPECT_EQ(service.waitFor("stream_watch").packet.g("on"), "1");
+    EXPECT_EQ(service.waitFor("stream_watch").packet.g("on"), "0");
+    viewer->press("Watch stream");
+    ASSERT_TRUE(eventually([&] { return widthOf(PINK, *viewer) > 60; }));
+
+    int worker = workerOf(*live);
+    pressControl(*live, SHARE);
+    EXPECT_TRUE(viewer->seesNoMore("LIVE"));
+    EXPECT_TRUE(eventually([&] { return widthOf(PINK, *viewer) == 0; }));
+    EXPECT_EQ(commandOf(worker), "");
+    EXPECT_FALSE(live->find("Screen share stopped")) << "she stopped it herself";
+}
+
+TEST_F(Sharing, AKilledWorkerIsReportedAndNoneOutlivesItsClient) {
+    auto live = sharer();
+    ASSERT_EQ(service.waitFor("sv").packet.g("h"), "480");
+    int worker = workerOf(*live);
+    ASSERT_TRUE(worker);
+    kill(worker, SIGKILL);
+    EXPECT_TRUE(live->sees("Screen share stopped"));
+    EXPECT_EQ(service.waitFor("stream_stop").packet.type, "stream_stop");
+    EXPECT_TRUE(live->seesNoMore("LIVE"));
+    EXPECT_TRUE(service.heard("voice_leave").empty());
+
+    service.forget();
+    goLive(*live); // the call went on
+    ASSERT_EQ(service.waitFor("sv").packet.type, "sv");
+    worker = workerOf(*live);
+    live->client.stop(SIGKILL);
+    EXPECT_TRUE(eventually([&] { return commandOf(worker).empty(); }));
+}
+
+TEST_F(Sharing, QuittingIsQuickEvenWhenWorkerAndServiceAreStuck) {
+    auto live = sharer();
+    ASSERT_EQ(service.waitFor("sv").packet.type, "sv");
+    int worker = workerOf(*live);
+    ASSERT_TRUE(worker);
+    service.deafness(true);
+    kill(worker, SIGSTOP);
+    auto asked = std::chrono::steady_clock::now();
+    live->client.stop();
+    EXPECT_TRUE(eventually([&] { return commandOf(worker).empty(); }));
+    EXPECT_EQ(live->client.status(), 0);
+    EXPECT_LT(std::chrono::steady_clock::now() - asked, std::chrono::seconds(2));
+}
+
+TEST_F(Sharing, FramesLeaveWhenTheyAreNeededAndTheLineHasRoom) {
+    auto live = sharer();
+    desk.showPage(0); // over her window, whose clock runs
+    ASSERT_EQ(service.waitFor("sv").packet.type, "sv");
+    auto rests = [&] { return service.waitFor("sv", 400).packet.type.empty(); };
+    for (const Pkt& reason : {Pkt("stream_viewers").s("n", 1), Pkt("stream_key")}) {
+        ASSERT_TRUE(eventually(rests));
+        service.send(reason);
+        EXPECT_EQ(service.waitFor("sv").packet.type, "sv") << reason.type;
+    }
+
+    int scrolled = 0;
+    auto restsThoughItMoves = [&] {
+        desk.showPage(scrolled += 7);
+        return rests();
+    };
+    service.send(Pkt("stream_rate").s("kbps", 1));
+    EXPECT_TRUE(eventually(restsThoughItMoves));
+    service.ignore("sv"); // no acknowledgements from here on
+    service.send(Pkt("stream_rate").s("kbps", 50000));
+    EXPECT_EQ(service.waitFor("sv").packet.type, "sv");
+    EXPECT_TRUE(eventually(restsThoughItMoves));
+}

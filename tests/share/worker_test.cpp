@@ -1,0 +1,58 @@
+// The worker process by itself: what it sends, when it keeps quiet, and how it ends.
+#include "share/worker.h"
+
+#include "platform/capture.h"
+#include "share/pair.h"
+
+static const int QUIET_MS = 400; // a dozen turns of the worker
+
+static uint32_t colourOf(const Pkt& frame) {
+    auto picture = decodeFrame(frame.g("d"), {192, 108});
+    Gdiplus::Color colour;
+    if (picture) picture->GetPixel(5, 50, &colour);
+    return colour.GetValue();
+}
+
+TEST(Worker, SendsChangesAndWhatItHadToHoldBack) {
+    OtherDesk desk;
+    desk.paintBand(0xF08010);
+    auto worker = desk.there([] { return Worker({0, 0, 1920, 1080}, 720, 30); });
+    Pkt first = worker.next();
+    EXPECT_EQ(first.g("w") + "x" + first.g("h") + " " + first.g("c") + " " + first.g("k"), "1280x720 jpeg 1");
+    EXPECT_TRUE(alike(colourOf(first), 0xF08010));
+    EXPECT_EQ(worker.next(QUIET_MS).type, "");
+
+    worker.tell(Pkt("key"));
+    Pkt again = worker.next();
+    EXPECT_EQ(again.g("d"), first.g("d"));
+    EXPECT_EQ(again.g("n"), "2");
+
+    // Until it has heard of the backlog, a change still leaves.
+    worker.tell(Pkt("bl").s("n", 600000));
+    uint32_t colour = 0x102030;
+    ASSERT_TRUE(eventually([&] {
+        desk.paintBand(colour ^= 0x00C000);
+        return worker.next(QUIET_MS).type.empty();
+    }));
+    worker.tell(Pkt("bl").s("n", 0));
+    EXPECT_TRUE(eventually([&] { return alike(colourOf(worker.next()), colour); })) << "the last change was lost";
+    worker.tell(Pkt("quit"));
+    EXPECT_EQ(worker.process.status(), 0);
+}
+
+TEST(Worker, CutsTheAreaToTheScreenAndNeverEnlarges) {
+    Worker worker({1400, 900, 3000, 2000}, 1080, 30);
+    Pkt frame = worker.next();
+    EXPECT_EQ(frame.g("w") + "x" + frame.g("h"), "200x100");
+    worker.process.stop(SIGTERM);
+    EXPECT_EQ(worker.process.status(), 1000 + SIGTERM);
+}
+
+TEST(Worker, EndsWithTwoWhenThereIsNothingToRead) {
+    EXPECT_EQ(Worker({5000, 0, 6000, 500}, 720, 30).process.status(), 2);
+    std::string display = getenv("DISPLAY");
+    unsetenv("DISPLAY");
+    Worker blind({0, 0, 640, 480}, 720, 30);
+    setenv("DISPLAY", display.c_str(), 1);
+    EXPECT_EQ(blind.process.status(), 2);
+}
