@@ -73,6 +73,8 @@ static std::vector<Place> moveCategory(const std::vector<long long>& order, long
     auto at = categories.end();
     if (channelOf(target).kind == CH_CATEGORY) {
         at = std::find(categories.begin(), categories.end(), target);
+    } else if (target && !knownParent(target)) {
+        at = categories.begin(); // loose channels stand above all categories
     } else if (target) {
         at = std::find(categories.begin(), categories.end(), channelOf(target).parent);
         if (at != categories.end()) ++at; // after the category that the target belongs to
@@ -112,7 +114,12 @@ static void dropChannel(const DragState& drag) {
     if (!g_channels.count(drag.id) || !onlineOrToast()) return;
     const Channel& channel = channelOf(drag.id);
     std::vector<long long> order = orderedChannels(channel.gid);
-    auto places = (channel.kind == CH_CATEGORY ? moveCategory : moveChannel)(order, drag.id, rowBelow(drag));
+    long long target = rowBelow(drag);
+    if (target && knownParent(target) == drag.id) return; // a category over its own channels: a click that slipped
+    auto places = (channel.kind == CH_CATEGORY ? moveCategory : moveChannel)(order, drag.id, target);
+    auto stays = [&](const Place& place, long long cid) { return place == Place(cid, knownParent(cid)); };
+    if (channel.kind == CH_CATEGORY && std::equal(places.begin(), places.end(), order.begin(), order.end(), stays))
+        return;
     std::string text;
     for (auto [cid, parent] : places)
         text += (text.empty() ? "" : ",") + std::to_string(cid) + ":" + std::to_string(parent);

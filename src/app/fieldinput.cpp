@@ -3,6 +3,7 @@
 #include "base/text.h"
 #include "messages/composer/complete.h"
 #include "messages/composer/format.h"
+#include "messages/composer/kept.h"
 #include "messages/composer/pending.h"
 #include "messages/composer/send.h"
 #include "messages/view/select.h"
@@ -50,6 +51,7 @@ static bool escapeKey(int slot) {
 }
 
 static bool composerKey(HWND control, int vk) {
+    g_typedAt = GetTickCount();
     if (vk == 'C' && held(VK_CONTROL)) return g_selOn && !hasSelection(control) && selCopy();
     if ((vk == 'V' && held(VK_CONTROL)) || (vk == VK_INSERT && held(VK_SHIFT))) {
         SendMessageW(control, WM_PASTE, 0, 0); // through EditProc, where a picture becomes an attachment

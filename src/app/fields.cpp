@@ -110,7 +110,10 @@ void applyFields(HWND main) {
             f.curRect = r;
             f.shown = true;
         } else if (f.shown && !f.placed) {
-            focusLost |= GetFocus() == f.hwnd;
+            bool focused = GetFocus() == f.hwnd;
+            if (focused && g_fieldCover.alpha && g_focusField < 0)
+                g_focusField = int(&f - g_f); // once the panel has gone
+            focusLost |= focused;
             ShowWindow(f.hwnd, SW_HIDE);
             f.shown = false;
         }

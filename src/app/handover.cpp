@@ -24,7 +24,7 @@
 void onPackets() {
     const double SLICE_MS = 6;
     static std::deque<Pkt> waiting;
-    for (Pkt& p : g_net.takeIncoming()) waiting.push_back(std::move(p));
+    if (waiting.empty()) waiting = g_net.takeIncoming(); // not sooner: what lies there holds the service back
     if (waiting.empty()) return;
     for (double end = preciseMs() + SLICE_MS; !waiting.empty() && preciseMs() < end;) {
         Pkt p = std::move(waiting.front());
@@ -32,6 +32,7 @@ void onPackets() {
         onPacket(p);
     }
     bgDirty();
+    if (waiting.empty()) waiting = g_net.takeIncoming();
     if (waiting.empty() || !g_hwnd) return;
     UpdateWindow(g_hwnd); // painting would come after every message, the next one included
     PostMessageW(g_hwnd, WM_QV_PACKETS, 0, 0);
@@ -126,6 +127,7 @@ void onNotice(unsigned code, LPARAM detail) {
         break;
     case NOTICE_PICTURES:
         takePictures();
+        invalidateCards();
         bgDirty();
         break;
     case NOTICE_RECORDER_NO_MICROPHONE:

@@ -42,14 +42,9 @@ static void moveOverStream(POINT p) {
     SetCursor(LoadCursorW(nullptr, IDC_ARROW));
 }
 
-static int tipAt(POINT p) {
-    const auto& tips = g_mainCtx.tips;
-    return int(std::find_if(tips.begin(), tips.end(), [p](const RECT& r) { return PtInRect(&r, p); }) - tips.begin());
-}
-
 static void mouseMove(HWND wnd, POINT p) {
     UiCtx& ctx = g_mainCtx;
-    bool otherTip = tipAt(ctx.mouse) != tipAt(p);
+    bool otherZone = crossesZone(ctx, p);
     ctx.mouse = p;
     g_lastInputAt = preciseMs();
     moveOverStream(p);
@@ -62,7 +57,7 @@ static void mouseMove(HWND wnd, POINT p) {
         run(ctx.drag, (int)p.x, (int)p.y);
         repaint();
     }
-    if (int i = hitAt(p); i != ctx.hover || otherTip) {
+    if (int i = hitAt(p); i != ctx.hover || otherZone) {
         ctx.hover = i;
         repaint();
     }
@@ -234,8 +229,10 @@ std::optional<LRESULT> onInput(HWND wnd, UINT msg, WPARAM wp, LPARAM lp) {
     switch (msg) {
     case WM_MOUSEMOVE: mouseMove(wnd, at); break;
     case WM_MOUSELEAVE: mouseLeave(); break;
-    case WM_LBUTTONDOWN:
-    case WM_LBUTTONDBLCLK: press(wnd, at); break; // quick clicks are clicks
+    case WM_LBUTTONDOWN: press(wnd, at); break;
+    case WM_LBUTTONDBLCLK: // quick clicks are clicks, but the second does not close the dialog that the first opened
+        if (g_mo.kind == Mo::None || hitAt(at) != g_backdropHit) press(wnd, at);
+        break;
     case WM_LBUTTONUP: release(at); break;
     case WM_RBUTTONDOWN:
     case WM_RBUTTONDBLCLK: closeOverlays(OV_ANCHORED); break;

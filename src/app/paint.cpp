@@ -5,6 +5,7 @@
 
 #include "auth/screens.h"
 #include "base/text.h"
+#include "messages/composer/recorder.h"
 #include "messages/notices.h"
 #include "messages/view/chat.h"
 #include "modals/backdrop.h"
@@ -49,10 +50,9 @@ bool backdropServes() {
     bool applies = g_bgOk && g_bgW == g_W && g_bgH == g_H && g_bgKind == int(g_mo.kind) && g_bgOpen == g_mo.opened &&
                    g_bgTheme == C.panel;
     if (!applies) return false;
-    bool stale = g_bgDirtyAt > g_bgAt;
+    bool stale = bgStale();
     double now = preciseMs();
     if (stale && now - g_bgAt > 1500 && now - g_lastInputAt > 400 && !g_mainCtx.mouseDown) return false;
-    if (stale) startAnim();
     return g_bgUse = true;
 }
 
@@ -106,7 +106,9 @@ void paintScreen(bool covered) {
     }
     int top = paintConnectionBanner();
     warnOfMaintenance();
+    g_vrecShown = false;
     if (!g_streamFs || !paintStreamFullscreen({0, top, g_W, g_H})) paintLayout(top);
+    if (!g_vrecShown) leaveVoiceMessage(); // no microphone records without its bar
     for (auto& late : std::exchange(g_late, {})) late();
     drawScrollbars(!covered);
 }

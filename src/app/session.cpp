@@ -66,6 +66,7 @@ void signedOut(const std::wstring& message) {
     resetData();
     dropUnsent();
     plSignedOut();
+    dropDownloads();
     g_me = {};
     g_autoIdled = false;
     g_selChan = g_selGuild = 0;

@@ -8,6 +8,7 @@
 #include "messages/composer/upload.h"
 #include "messages/notices.h"
 #include "messages/view/toolbar.h"
+#include "modals/backdrop.h"
 #include "modals/stack.h"
 #include "net/session.h"
 #include "plugins/plugins.h"
@@ -15,6 +16,7 @@
 #include "servers/presence.h"
 #include "settings/settings.h"
 #include "store/account.h"
+#include "store/messages.h"
 #include "store/prefs.h"
 #include "store/records.h"
 #include "store/screen.h"
@@ -106,9 +108,17 @@ static bool countsDown() {
     return plusPage || guildOf(g_selGuild).locked || memberOf(g_selGuild, g_me.id).mu > 0;
 }
 
+// A refused first page would leave the channel without messages for good. requestHistory keeps the pause.
+static void askForMissingHistory() {
+    const ChanState& chan = chanStateOf(g_selChan);
+    if (g_net.state == NET_UP && chan.loading && !chan.loaded && chan.shownAt == g_paintAt)
+        requestHistory(g_selChan, 0);
+}
+
 static void everySecond() {
     watchPlus();
-    if (countsDown()) repaint();
+    if (countsDown() || (g_mo.kind != Mo::None && bgStale())) repaint();
+    askForMissingHistory();
     saveWaitingPrefs();
     memoryHousekeeping();
 }
@@ -117,7 +127,7 @@ static void everySecond() {
 
 static void blinkCarets() {
     for (Overlay* o : g_overlays)
-        if (o->kind & OV_PICKER && o->onChar) InvalidateRect(o->hwnd, nullptr, FALSE);
+        if ((o->kind & OV_PICKER || o->takesText) && o->onChar) InvalidateRect(o->hwnd, nullptr, FALSE);
 }
 
 void onTimer(unsigned id) {

@@ -16,6 +16,18 @@ long long toI(const std::string& s) {
     return errno ? 0 : n;
 }
 
+std::wstring withMarksShown(const std::wstring& text) {
+    std::wstring shown;
+    for (wchar_t c : text) {
+        bool mark =
+            c == 0x061C || c == 0x200E || c == 0x200F || (c >= 0x202A && c <= 0x202E) || (c >= 0x2066 && c <= 0x2069);
+        wchar_t name[12] = {c};
+        if (mark) swprintf(name, std::size(name), L"[U+%04X]", unsigned(c));
+        shown += name;
+    }
+    return shown;
+}
+
 std::string trim(const std::string& s) {
     const char* blanks = " \t\r\n";
     size_t begin = s.find_first_not_of(blanks);

@@ -15,6 +15,9 @@ long long toI(const std::string& s);
 std::string trim(const std::string& s); // without blanks, tabs and line ends around it
 std::string lowerAscii(std::string s);  // A to Z only, independent of the locale
 
+// With "[U+202E]" in the place of each mark that turns the direction of writing: a link or a name reads as what it is.
+std::wstring withMarksShown(const std::wstring& text);
+
 std::vector<std::string> splitOn(const std::string& text, char ch); // keeps empty pieces; none for an empty text
 
 // Comma-separated ids. Reading keeps order and duplicates, and leaves out 0 and what is no number.

@@ -85,6 +85,7 @@ void notifyFriendRequest(long long uid) {
 void openChannel(long long cid) {
     restoreWindow();
     if (!g_channels.count(cid)) return;
+    if (channelOf(cid).kind == CH_VOICE) return openVoiceChat(cid); // to read is not to join
     g_selGuild = channelOf(cid).gid;
     selectChannel(cid);
 }

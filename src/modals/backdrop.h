@@ -17,6 +17,7 @@ extern COLORREF g_bgTheme;
 extern double g_bgAt, g_bgDirtyAt; // preciseMs() of the copy, and of the first change after it
 extern double g_lastInputAt;
 void bgDirty();
+inline bool bgStale() { return g_bgDirtyAt > g_bgAt; }
 
 // The picture of a dialog that was just closed; it fades out over the next frames.
 extern HDC g_snapDC;

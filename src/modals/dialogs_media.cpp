@@ -17,12 +17,12 @@
 // The cache keeps pictures of 1024 pixels a side at most: the full one is asked for once in each opening.
 static void fetchFullSize(const Att& att) {
     static unsigned askedFor = 0;
-    if (askedFor == g_mo.opened || std::max(att.w, att.h) <= 1024) return;
+    if (askedFor == g_mo.opened) return;
     auto found = g_dl.find(att.fid);
     if (found == g_dl.end()) return;
     const Dl& dl = found->second;
-    bool moves = dl.image && dl.image->GetFrameCount() > 1;
-    if (dl.state != DL_READY || !dl.image || dl.full || dl.file || moves || g_net.state != NET_UP) return;
+    if (dl.state != DL_READY || !dl.image || dl.full || dl.file || g_net.state != NET_UP) return;
+    if (std::max(att.w, att.h) <= int(std::max(dl.image->GetWidth(), dl.image->GetHeight()))) return;
     askedFor = g_mo.opened;
     g_lightboxRefetch = att.fid;
     startDownload(att.fid);

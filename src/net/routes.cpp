@@ -133,7 +133,7 @@ bool Net::dialTls(int& socket, ssl_st*& tls, std::string& error) {
 
     const std::vector<int> routes = inOrder({route ? route : WEB_ROUTE, port, webPort, WEB_ROUTE});
     std::string summary;
-    bool reached = false;
+    bool reached = false, unverified = false;
     for (int candidate : routes) {
         if (stopping || hold) break;
         bool web = candidate == WEB_ROUTE;
@@ -151,8 +151,9 @@ bool Net::dialTls(int& socket, ssl_st*& tls, std::string& error) {
             TlsStream stream;
             bool secure = stream.open(tlsCtx, connected, "quorvel-app", HANDSHAKE_MS);
             bool trusted = secure && trustedPeer(stream.tls, web);
-            if (trusted || candidate == port) stranger = secure && !trusted && host != SERVICE_HOST;
+            unverified |= secure && !trusted;
             if (trusted) {
+                stranger = false;
                 useSocket(-1);
                 routeInUse = candidate;
                 socket = stream.socket;
@@ -165,6 +166,7 @@ bool Net::dialTls(int& socket, ssl_st*& tls, std::string& error) {
         }
         summary += (summary.empty() ? "" : ", ") + (web ? "web" : std::to_string(candidate)) + ": " + why;
     }
+    stranger = unverified;
     error = reached ? "Secure connection failed (" + summary + ")." : "Can't reach the Quorvel server.";
     if (!hold) error += " Retrying...";
     return false;

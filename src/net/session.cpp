@@ -10,7 +10,8 @@
 #include "platform/platform.h"
 
 static const size_t MAX_FRAME = 16 << 20;
-static const size_t MAX_VOICE = 10; // a slow connection drops old voice and does not delay new voice
+static const size_t MAX_VOICE = 10;         // a slow connection drops old voice and does not delay new voice
+static const size_t MAX_INCOMING = 8 << 20; // bytes that may wait for the UI thread
 static const DWORD PING_MS = 5000, SILENCE_MS = 75000, STALL_MS = 20000;
 static const DWORD FIRST_REST_MS = 1000, LONGEST_REST_MS = 15000, STEADY_MS = 30000;
 
@@ -116,6 +117,7 @@ socklen_t Net::peer(sockaddr_storage& address) {
 
 std::deque<Pkt> Net::takeIncoming() {
     std::lock_guard lock(inMx);
+    if (incomingBytes.exchange(0) > MAX_INCOMING) wake();
     return std::exchange(incoming, {});
 }
 
@@ -139,6 +141,8 @@ void Net::enqueue(std::deque<std::string>& queue, const Pkt& p) {
     {
         std::lock_guard lock(sendMx);
         if (state != NET_UP) return; // lost meanwhile: the next connection must not begin with this
+        if (ungreeted && p.type != "hello" && p.type != "ping") return; // the UI thread has not heard of it yet
+        if (p.type == "hello") ungreeted = false;
         if (&queue != &voiceQ) queuedBytes += (long long)frame.size();
         queue.push_back(std::move(frame));
         if (voiceQ.size() > MAX_VOICE) voiceQ.pop_front();
@@ -163,6 +167,7 @@ void Net::clearQueues() {
         std::lock_guard lock(sendMx);
         for (std::deque<std::string>* queue : {&voiceQ, &normalQ, &bulkQ}) queue->clear();
         queuedBytes = 0;
+        ungreeted = false;
     }
     std::lock_guard lock(svMx);
     svSent.clear();
@@ -200,6 +205,7 @@ public:
     void run(); // until the connection is over
 
 private:
+    bool sated() const { return net.incomingBytes > MAX_INCOMING; } // the service shall wait, not memory grow
     bool wait();
     bool receive();
     bool transmit();
@@ -227,7 +233,8 @@ void Link::run() {
 }
 
 bool Link::wait() {
-    pollfd wanted[] = {{stream.socket, short(stream.readNeeds | stream.writeNeeds), 0}, {net.wakeRecv, POLLIN, 0}};
+    short needs = short((sated() ? 0 : stream.readNeeds) | stream.writeNeeds);
+    pollfd wanted[] = {{needs ? stream.socket : -1, needs, 0}, {net.wakeRecv, POLLIN, 0}};
     DWORD sincePing = GetTickCount() - pingAt;
     int limit = moved || sincePing >= PING_MS ? 0 : int(PING_MS - sincePing);
     moved = false;
@@ -242,6 +249,10 @@ bool Link::wait() {
 
 // Takes one frame at most.
 bool Link::receive() {
+    if (sated()) {
+        heardAt = GetTickCount(); // the silence is ours
+        return true;
+    }
     while (!stream.readNeeds) {
         long got = stream.read(in.data() + inAt, in.size() - inAt);
         if (got < 0) return false;
@@ -298,10 +309,19 @@ bool Link::keepAlive() {
     return now - heardAt <= (inBody || inAt ? STALL_MS : SILENCE_MS);
 }
 
+// About what it takes of memory: many small fields take far more than on the wire.
+static size_t weightOf(const Pkt& p) {
+    size_t bytes = sizeof p + p.type.size() + p.records.size() * sizeof(Rec);
+    for (const Rec& rec : p.records)
+        for (const auto& [key, value] : rec) bytes += 100 + key.size() + value.size();
+    return bytes;
+}
+
 void Net::deliver(Pkt& p) {
     if (filter && filter(p)) return;
     {
         std::lock_guard lock(inMx);
+        incomingBytes += weightOf(p);
         incoming.push_back(std::move(p));
     }
     post(WM_QV_PACKETS);
@@ -320,6 +340,10 @@ void Net::session() {
     }
     setStatus("");
     pingMs = -1;
+    {
+        std::lock_guard lock(sendMx);
+        ungreeted = true;
+    }
     connects++;
     setState(NET_UP);
     Link(*this, stream).run();

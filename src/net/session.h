@@ -42,7 +42,7 @@ struct Net {
 
     // ---- for every thread ----
 
-    // Without a connection a packet is dropped, and what waits when the connection is lost is not sent again.
+    // Without a connection, or before its "hello", a packet is dropped. What waits when it is lost is not sent again.
     void send(const Pkt& p);
     void sendBulk(const Pkt& p);  // upload chunks and screen frames: leave when nothing else waits
     void sendVoice(const Pkt& p); // leaves first; only the ten newest wait
@@ -127,9 +127,11 @@ struct Net {
 
     std::mutex sendMx;
     std::deque<std::string> normalQ, bulkQ, voiceQ; // whole frames
+    bool ungreeted = false;                         // this connection has not had its "hello"
 
     std::mutex inMx;
     std::deque<Pkt> incoming;
+    std::atomic<size_t> incomingBytes{0}; // nothing is read while they are many
 
     std::mutex verifyMx;
     std::condition_variable verifyCv;

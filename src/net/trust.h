@@ -3,6 +3,6 @@
 // Any thread.
 #pragma once
 
-// The chosen server's own port answered last with another certificate than the pinned one. The dialling goes on: it may
-// be a network that answers in the server's place.
+// The last attempt failed, and on some route another certificate than the pinned one answered. The dialling goes on: it
+// may be a network that answers in the server's place.
 bool strangerAnswers();

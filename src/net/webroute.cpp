@@ -99,6 +99,11 @@ struct Backlog {
     }
 };
 
+// More than the session can put on the way back: the rest are answers to pings of a server that reads none of them.
+const size_t MOST_UNSENT = 256 << 10;
+const size_t LONGEST_PING = 125;
+const int LAST_WORDS_MS = 2000; // after the session has hung up
+
 // Neither way waits for the other: an upload in a slow network must not hold up what arrives.
 class Bridge {
 public:
@@ -106,7 +111,7 @@ public:
     void run();
 
 private:
-    bool wantsWeb() const { return !webOver && !localOver && !toLocal.full(); }
+    bool wantsWeb() const { return !webOver && !localOver && !toLocal.full() && toWeb.size() < MOST_UNSENT; }
     bool wantsLocal() const { return !localOver && !toWeb.full(); }
     bool wait();
     void readWeb();
@@ -120,7 +125,8 @@ private:
     int local;
     bool webOver = false, localOver = false;
     bool localReadable = true, localWritable = true;
-    Backlog arrived; // from the web server, not yet a whole frame
+    unsigned long long endsAt = 0; // set once the session has hung up
+    Backlog arrived;               // from the web server, not yet a whole frame
     Backlog toWeb, toLocal;
 };
 
@@ -144,11 +150,15 @@ bool Bridge::wait() {
     short webEvents = (wantsWeb() ? web.readNeeds : 0) | (toWeb.size() ? web.writeNeeds : 0);
     short localEvents = (wantsLocal() ? POLLIN : 0) | (toLocal.size() ? POLLOUT : 0);
     // Without a wish poll would still report a hang-up, again and again.
-    pollfd sides[] = {{webEvents ? web.socket : -1, webEvents, 0}, {localEvents ? local : -1, localEvents, 0}};
+    pollfd sides[] = {{webEvents ? web.socket : -1, webEvents, 0},
+                      {localEvents || !endsAt ? local : -1, localEvents, 0}};
     int patience = toWeb.size() || toLocal.size() ? 60000 : -1;
+    if (endsAt) patience = int(endsAt - GetTickCount64());
+    if (endsAt && patience <= 0) return false;
     int events = poll(sides, 2, ready ? 0 : patience);
     if (events < 0) return errno == EINTR;
     web.polled(sides[0].revents);
+    if (sides[1].revents & POLLHUP && !endsAt) endsAt = GetTickCount64() + LAST_WORDS_MS;
     if (sides[1].revents & ~POLLOUT) localReadable = true;
     if (sides[1].revents & ~POLLIN) localWritable = true;
     return ready || events;
@@ -175,7 +185,7 @@ bool Bridge::takeFrame() {
     if (arrived.size() < header) return false;
     if (more) length = 0;
     while (more--) length = length << 8 | byte(at++);
-    if (length > 64 << 20) {
+    if (length > (opcode == 9 ? LONGEST_PING : 64 << 20)) {
         webOver = true;
         return false;
     }

@@ -4,9 +4,11 @@
 
 #include <gif_lib.h>
 
+#include "platform/pictures.h"
+
 namespace {
 
-constexpr int64_t kMaxPixels = 40'000'000, kMaxKeptPixels = 134'217'728;
+constexpr int64_t kMaxPixels = 40'000'000, kMaxDrawnPixels = 134'217'728;
 constexpr int kMaxFrames = 600;
 
 struct Reader {
@@ -24,7 +26,7 @@ int readGif(GifFileType* gif, GifByteType* to, int count) {
 
 class Decoder {
 public:
-    Decoder(GifFileType* gif, Gdiplus::Image* image) : gif_(gif), image_(image) {}
+    Decoder(GifFileType* gif, Gdiplus::Image* image, int side) : gif_(gif), image_(image), side_(side) {}
     ~Decoder() { cairo_surface_destroy(canvas_); }
 
     bool run() {
@@ -43,7 +45,9 @@ public:
             int64_t pixels = int64_t(d.Width) * d.Height;
             if (pixels > kMaxPixels) return false;
             int64_t kept = int64_t(image_->frames.size());
-            if (kept && (kept + 1) * std::max(screen, pixels) > kMaxKeptPixels) break;
+            if (kept && (kept + 1) * std::max(screen, pixels) > kMaxDrawnPixels) break;
+            if (kept == 1) image_->frames[0] = reduced(image_->frames[0]); // it is an animation, then
+            if (kept && qv::pictureBytes() + bytesOf(image_->frames[0]) > qv::PICTURE_BUDGET) return firstFrameAlone();
             if (!readFrame(d)) return false;
             read++;
         }
@@ -51,6 +55,28 @@ public:
     }
 
 private:
+    static size_t bytesOf(cairo_surface_t* s) {
+        return size_t(cairo_image_surface_get_stride(s)) * cairo_image_surface_get_height(s);
+    }
+
+    bool firstFrameAlone() {
+        for (; image_->frames.size() > 1; image_->frames.pop_back()) cairo_surface_destroy(image_->frames.back());
+        return true;
+    }
+
+    // Takes the frame, and gives it back when it is little larger than wanted.
+    cairo_surface_t* reduced(cairo_surface_t* frame) const {
+        int w = cairo_image_surface_get_width(frame), h = cairo_image_surface_get_height(frame);
+        double scale = double(side_) / std::max(w, h);
+        if (!side_ || scale >= 0.7) return frame;
+        Gdiplus::Bitmap whole(1, 1);
+        cairo_surface_destroy(std::exchange(whole.surface, frame));
+        whole.drawers = 1; // nobody asks for it again: no scaled copy is kept
+        cairo_surface_t* small =
+            qv_scaledPicture(whole, 0, 0, w, h, std::max(int(w * scale), 1), std::max(int(h * scale), 1));
+        return small ? small : cairo_surface_reference(frame);
+    }
+
     bool readExtension() {
         int code;
         GifByteType* block;
@@ -119,24 +145,23 @@ private:
     bool keepFrame() {
         cairo_surface_t* frame = copyOfCanvas();
         if (!frame) return false;
-        image_->frames.push_back(frame);
+        image_->frames.push_back(image_->frames.empty() ? frame : reduced(frame));
         image_->delays.push_back(control_.DelayTime < 1 ? 10 : control_.DelayTime);
         return true;
     }
 
     GifFileType* gif_;
     Gdiplus::Image* image_;
+    int side_; // 0: frames stay as large as they are
     cairo_surface_t* canvas_ = nullptr;
     GraphicsControlBlock control_{DISPOSAL_UNSPECIFIED, false, 0, NO_TRANSPARENT_COLOR};
 };
 
-} // namespace
-
-bool qv_decodeGif(Gdiplus::Image* image, const std::string& bytes) {
+bool decode(Gdiplus::Image* image, const std::string& bytes, int side) {
     Reader reader{bytes, 0};
     GifFileType* gif = DGifOpen(&reader, readGif, nullptr);
     if (!gif) return false;
-    bool ok = Decoder(gif, image).run();
+    bool ok = Decoder(gif, image, side).run();
     DGifCloseFile(gif, nullptr);
     if (ok) image->surface = cairo_surface_reference(image->frames[0]);
     if (!ok || image->frames.size() == 1) { // a still picture has no frames
@@ -145,4 +170,14 @@ bool qv_decodeGif(Gdiplus::Image* image, const std::string& bytes) {
         image->delays.clear();
     }
     return ok;
+}
+
+} // namespace
+
+bool qv_decodeGif(Gdiplus::Image* image, const std::string& bytes) { return decode(image, bytes, 0); }
+
+Gdiplus::Bitmap* qv::decodeGif(const std::string& bytes, int side) {
+    auto picture = std::make_unique<Gdiplus::Bitmap>(1, 1);
+    cairo_surface_destroy(std::exchange(picture->surface, nullptr));
+    return decode(picture.get(), bytes, side) ? picture.release() : nullptr;
 }

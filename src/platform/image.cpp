@@ -3,9 +3,24 @@
 
 #include <cmath>
 
+#include "platform/pictures.h"
+
+static std::atomic<size_t> g_pictureBytes{0};
+
+size_t qv::pictureBytes() { return g_pictureBytes; }
+
+// Counted for as long as the surface lives, whoever holds it last.
+static cairo_surface_t* counted(cairo_surface_t* s) {
+    static const cairo_user_data_key_t key{};
+    size_t bytes = size_t(cairo_image_surface_get_stride(s)) * cairo_image_surface_get_height(s);
+    g_pictureBytes += bytes;
+    cairo_surface_set_user_data(s, &key, (void*)bytes, [](void* gone) { g_pictureBytes -= size_t(gone); });
+    return s;
+}
+
 cairo_surface_t* qv_newPicture(int w, int h) {
     cairo_surface_t* s = cairo_image_surface_create(CAIRO_FORMAT_ARGB32, w, h);
-    if (cairo_surface_status(s) == CAIRO_STATUS_SUCCESS) return s;
+    if (cairo_surface_status(s) == CAIRO_STATUS_SUCCESS) return counted(s);
     cairo_surface_destroy(s);
     return nullptr;
 }

@@ -16,7 +16,7 @@
 
 bool g_autoIdled = false;
 
-// A presence chosen without a connection: the service hears of it after the next sign-in.
+// A presence that the service has not confirmed: it hears of it again after the next sign-in.
 struct KeptStatus {
     std::string status, custom;
 };
@@ -41,12 +41,8 @@ void setStatus(const std::string& status, const std::string& custom) {
     g_autoIdled = false;
     if (!g_prefs.game) g_prefs.status = chosen.status;
     savePrefs();
-    if (g_net.state == NET_UP) {
-        g_kept.reset();
-        sendPresence();
-    } else {
-        g_kept = chosen;
-    }
+    g_kept = chosen;
+    sendPresence();
     repaint();
 }
 
@@ -54,8 +50,13 @@ void sendKeptStatus() {
     if (!g_kept) return;
     g_me.status = g_kept->status;
     g_me.custom = g_kept->custom;
-    g_kept.reset();
     sendPresence();
+}
+
+void statusConfirmed(const std::string& status, const std::string& custom) {
+    if (!g_kept) return;
+    bool same = status == g_kept->status || (status == "offline" && g_kept->status == "invisible" && !g_syncing);
+    if (same && trim(custom) == trim(g_kept->custom)) g_kept.reset();
 }
 
 void forgetKeptStatus() { g_kept.reset(); }

@@ -10,10 +10,11 @@
 std::string ustatus(long long uid);
 std::wstring statusText(const std::string& status);
 
-// The one way to change my presence. Chosen while offline it is kept, and the next sign-in sends it once.
+// The one way to change my presence. It is kept until the service has confirmed it: a line may be dead unnoticed.
 void setStatus(const std::string& status, const std::string& custom);
-void sendKeptStatus();   // when "ready" has brought the records
-void forgetKeptStatus(); // at sign-out
+void statusConfirmed(const std::string& status, const std::string& custom); // by my own record
+void sendKeptStatus();                                                      // when "ready" has brought the records
+void forgetKeptStatus();                                                    // at sign-out
 
 void statusMenu(RECT anchor); // client coordinates of the main window
 

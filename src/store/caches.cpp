@@ -12,8 +12,7 @@ void askForChunk(const std::string& fid, long long offset) {
 
 Dl& startDownload(const std::string& fid) {
     Dl& dl = g_dl[fid];
-    if (dl.file) fclose(dl.file); // saving it again, under another name
-    dl.file = nullptr;
+    if (dl.file) closeSave(dl, false); // saving it again, under another name
     dl.saveName.clear();
     dl.bytes.clear();
     dl.bytesFreed = false;
@@ -22,6 +21,37 @@ Dl& startDownload(const std::string& fid) {
     dl.state = DL_LOADING;
     askForChunk(fid, 0);
     return dl;
+}
+
+static std::wstring partOf(const std::wstring& path) { return path + L".unfinished"; }
+
+bool startSave(const std::string& fid, const std::wstring& path) {
+    for (auto& [other, dl] : g_dl) {
+        if (!dl.file || dl.saveName != path) continue;
+        if (other != fid) return false; // two downloads into one file would leave a mixture of both
+        closeSave(dl, false);
+        dl.state = DL_NONE;
+    }
+    FILE* file = _wfopen(partOf(path).c_str(), L"wb");
+    if (!file) return false;
+    Dl& dl = startDownload(fid);
+    dl.file = file;
+    dl.saveName = path;
+    return true;
+}
+
+bool closeSave(Dl& dl, bool whole) {
+    const std::wstring part = partOf(dl.saveName);
+    whole &= fclose(std::exchange(dl.file, nullptr)) == 0; // a full disk may show only now
+    if (whole && MoveFileExW(part.c_str(), dl.saveName.c_str(), MOVEFILE_REPLACE_EXISTING)) return true;
+    DeleteFileW(part.c_str());
+    return false;
+}
+
+void dropDownloads() {
+    for (auto& [fid, dl] : g_dl)
+        if (dl.file) closeSave(dl, false);
+    std::erase_if(g_dl, [](const auto& entry) { return entry.second.state != DL_READY; });
 }
 
 void requestPreview(const std::string& fid) {

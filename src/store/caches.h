@@ -25,7 +25,7 @@ struct Dl {
     long long received = 0;                 // also the offset of the next chunk
     FILE* file = nullptr;                   // set while the file is saved to disk instead of into `bytes`
     std::wstring saveName;                  // full path of that file
-    std::shared_ptr<Gdiplus::Bitmap> image; // to show, 1024 pixels a side at most unless animated
+    std::shared_ptr<Gdiplus::Bitmap> image; // to show, 1024 pixels a side at most
     std::shared_ptr<Gdiplus::Bitmap> full;  // full size, for the image viewer only
     std::shared_ptr<Gdiplus::Bitmap> tiny;  // blurred placeholder
     uint32_t lastUse = 0;                   // painters stamp it with the frame's tick: housekeeping spares it then
@@ -39,8 +39,12 @@ extern std::map<std::string, Dl> g_dl; // by file id
 inline const Dl& dlOf(const std::string& fid) { return lookUp(g_dl, fid); }
 
 // Every download begins here: forgets bytes received before, keeps the pictures, asks for the first chunk.
-// To save to disk, open `file` and set `saveName` in what it returns.
 Dl& startDownload(const std::string& fid);
+
+// The same into a file. It grows under another name and takes the place of `path` only when it is whole.
+bool startSave(const std::string& fid, const std::wstring& path); // false: the file cannot be made
+bool closeSave(Dl& dl, bool whole);                               // true: it lies at its place
+void dropDownloads();                                             // at sign-out: what is on its way is given up
 
 // The same for a picture that is to be shown. Call it in every frame that wants it: at most four such requests wait for
 // their first bytes at a time, the others are taken up later.

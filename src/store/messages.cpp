@@ -51,7 +51,7 @@ static std::vector<Att> attachments(const std::string& text) {
         Att a;
         a.fid = f[0];
         a.name = f[1];
-        a.wname = W(a.name);
+        a.wname = withMarksShown(W(a.name));
         a.size = toI(f[2]);
         a.preview = f[3] == "1";
         a.w = (int)toI(f[4]);

@@ -14,8 +14,11 @@ struct Decoded {
     std::unique_ptr<Gdiplus::Bitmap> small; // null for a picture that moves, and when no side was given
 };
 
-// `then` is called once, from takePictures. `side`: what `small` measures at most, 0 for none.
-void decodePicture(std::string bytes, int side, std::function<void(Decoded&)> then);
+constexpr int MOVING_SIDE = 600; // at scale 1: outside the image viewer no animation is shown larger
+
+// `then` is called once, from takePictures. `side`: what `small` measures at most, 0 for none. `movingSide`: what the
+// frames of an animation are reduced to, 0 to leave them.
+void decodePicture(std::string bytes, int side, int movingSide, std::function<void(Decoded&)> then);
 
 void takePictures(); // hands over what is ready; the main window is told with NOTICE_PICTURES
 void stopPictures(); // joins the thread and forgets what waits

@@ -17,7 +17,7 @@ void beginFrame() {
     g_ctx->frameMsPrecise = now;
     g_ctx->frameMs = (unsigned)(unsigned long long)now;
     g_ctx->hits.clear();
-    g_ctx->tips.clear();
+    g_ctx->zones.clear();
     g_ctx->animUsed.clear();
 }
 
@@ -44,6 +44,15 @@ void clipHits(size_t from, const RECT& area) {
     }
 }
 
-bool hovered(const RECT& r) { return g_ctx->mouseInside && !g_hoverBlocked && PtInRect(&r, g_ctx->mouse); }
+bool hovered(const RECT& r) {
+    if (g_hoverBlocked) return false;
+    g_ctx->zones.push_back(r);
+    return g_ctx->mouseInside && PtInRect(&r, g_ctx->mouse);
+}
+
+bool crossesZone(const UiCtx& ctx, POINT to) {
+    return std::any_of(ctx.zones.begin(), ctx.zones.end(),
+                       [&](const RECT& r) { return !PtInRect(&r, ctx.mouse) != !PtInRect(&r, to); });
+}
 
 float hovT(const RECT& r) { return animTo(rectKey(r), hovered(r) ? 1 : 0, 140); }

@@ -20,8 +20,8 @@ struct Hit {
 // The immediate-mode state of one window. Each popup has its own.
 struct UiCtx {
     std::vector<Hit> hits;
-    std::vector<RECT> tips; // what has a tooltip, whether or not it takes the mouse
-    POINT mouse{-1, -1};    // (-1, -1) while outside
+    std::vector<RECT> zones; // what looks different under the mouse, whether or not it takes it
+    POINT mouse{-1, -1};     // (-1, -1) while outside
     bool mouseInside = false;
     bool mouseDown = false;
     int hover = -2;   // index in hits; -1 none, -2 not measured yet
@@ -52,7 +52,8 @@ int hitIndexAt(POINT p);
 void clipHits(size_t from, const RECT& area); // what a clipped list registered reacts only where it shows
 
 bool hovered(const RECT& r);
-float hovT(const RECT& r); // hover fade, 0 to 1
+bool crossesZone(const UiCtx& ctx, POINT to); // the mouse would enter or leave something that asked hovered()
+float hovT(const RECT& r);                    // hover fade, 0 to 1
 
 // The animation key of a widget is its rectangle; a second animation on it XORs a constant of its own.
 inline unsigned long long rectKey(const RECT& r) {

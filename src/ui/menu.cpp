@@ -15,6 +15,7 @@ constexpr int GROUP_SHOWN = 5; // rows of a group; the others are scrolled to
 struct Menu {
     std::vector<MenuItem> items;
     Overlay* popup = nullptr;
+    bool tall = false; // higher than the screen: it scrolls as a whole, and its groups do not
 };
 using MenuPtr = std::shared_ptr<Menu>;
 
@@ -42,7 +43,8 @@ int menuWidth(const std::vector<MenuItem>& items) {
     int width = px(236);
     for (const MenuItem& item : items) {
         if (item.separator) continue;
-        width = std::max(width, textSize(F[FONT_BODY_STRONG], item.label) + px(item.check && !item.group ? 124 : 84));
+        int around = 2 * px(6) + px(10) + px(30) + px(item.check && !item.group ? 72 : 34);
+        width = std::max(width, textSize(F[FONT_BODY_STRONG], item.label) + around);
     }
     return std::min(width, px(320));
 }
@@ -59,11 +61,13 @@ void scrollGroup(Overlay* o, const Group& g, int pitch) {
 }
 
 // Adds the group that begins with item `first` at y and returns its end.
-int layoutGroup(const std::vector<MenuItem>& items, int first, int y, int width, Overlay* o, Layout& out) {
+int layoutGroup(const Menu& m, int first, int y, int width, Layout& out) {
+    const std::vector<MenuItem>& items = m.items;
+    Overlay* o = m.tall ? nullptr : m.popup;
     int pitch = px(34);
     Group g{first, first + 1, {}, 0};
     while (g.end < (int)items.size() && items[g.end].group == items[first].group) g.end++;
-    int count = g.end - first, shown = std::min(count, GROUP_SHOWN);
+    int count = g.end - first, shown = m.tall ? count : std::min(count, GROUP_SHOWN);
     g.view = {0, y, width, y + shown * pitch};
     g.most = (count - shown) * pitch;
     if (o) scrollGroup(o, g, pitch);
@@ -76,14 +80,15 @@ int layoutGroup(const std::vector<MenuItem>& items, int first, int y, int width,
     return g.end;
 }
 
-// `o`: the open menu, whose scroll offset is put right; null to measure.
-Layout layoutMenu(const std::vector<MenuItem>& items, int width, Overlay* o) {
+// The scroll offset of a menu that is open is put right.
+Layout layoutMenu(const Menu& m, int width) {
+    const std::vector<MenuItem>& items = m.items;
     Layout out;
     int y = px(6);
     for (int i = 0; i < (int)items.size();) {
         const MenuItem& item = items[i];
         if (item.group) {
-            i = layoutGroup(items, i, y, width, o, out);
+            i = layoutGroup(m, i, y, width, out);
             y = out.groups.back().view.bottom;
             continue;
         }
@@ -95,6 +100,19 @@ Layout layoutMenu(const std::vector<MenuItem>& items, int width, Overlay* o) {
     }
     out.height = y - px(6) + px(12);
     return out;
+}
+
+void scrollWhole(Overlay* o, Layout& layout, int height) {
+    if (std::exchange(o->ownerId2, 0))
+        for (const Row& row : layout.rows)
+            if (row.item == o->sel)
+                o->scroll =
+                    std::min<float>(std::max<float>(o->scroll, row.rect.bottom + px(6) - height), row.rect.top - px(6));
+    o->scroll = std::clamp(o->scroll, 0.0f, (float)std::max(layout.height - height, 0));
+    for (Row& row : layout.rows) {
+        OffsetRect(&row.rect, 0, -(int)o->scroll);
+        row.shown = row.rect;
+    }
 }
 
 // ---- choosing ----
@@ -207,12 +225,16 @@ void paintSlider(const MenuItem& item, const RECT& r) {
     txt(L"200%", {middle, top, track.right, bottom}, F[FONT_TINY], C.textMuted, TEXT_RIGHT);
 }
 
+void paintThumb(const RECT& view, int most, float scroll) {
+    int height = view.bottom - view.top, thumb = std::max(px(18), height * height / (height + most));
+    float top = view.top + px(2) + (height - px(4) - thumb) * scroll / most;
+    fillRF(view.right - px(5), top, px(3), thumb, 1.5f * g_dpi, C.textMuted);
+}
+
 void paintGroupEdges(const Group& g, float scroll) {
     if (!g.most) return;
-    int count = g.end - g.first, height = g.view.bottom - g.view.top, left = px(10), right = g.view.right - px(10);
-    int thumb = std::max(px(18), height * GROUP_SHOWN / count);
-    float top = g.view.top + px(2) + (height - px(4) - thumb) * scroll / g.most;
-    fillRF(g.view.right - px(5), top, px(3), thumb, 1.5f * g_dpi, C.textMuted);
+    int left = px(10), right = g.view.right - px(10);
+    paintThumb(g.view, g.most, scroll);
     if (scroll > 1) hline(left, right, g.view.top, C.alt);
     if (scroll < g.most - 1) hline(left, right, g.view.bottom - 1, C.alt);
 }
@@ -230,7 +252,8 @@ void paintItem(const MenuPtr& m, const Row& row) {
 
 void paintMenu(const MenuPtr& m, const RECT& client) {
     strokeR(client, 11 * g_dpi, C.border);
-    Layout layout = layoutMenu(m->items, client.right, m->popup);
+    Layout layout = layoutMenu(*m, client.right);
+    if (m->tall) scrollWhole(m->popup, layout, client.bottom);
     if (mouseLeads(m->popup))
         for (const Row& row : layout.rows)
             if (selectable(m->items[row.item]) && PtInRect(&row.shown, g_ctx->mouse)) m->popup->sel = row.item;
@@ -239,6 +262,7 @@ void paintMenu(const MenuPtr& m, const RECT& client) {
         paintItem(m, row);
     }
     for (const Group& g : layout.groups) paintGroupEdges(g, m->popup->scroll);
+    if (m->tall) paintThumb(client, layout.height - client.bottom, m->popup->scroll);
 }
 
 } // namespace
@@ -247,15 +271,18 @@ void openMenu(std::vector<MenuItem> items, POINT screenPoint) {
     constexpr int MARGIN = 4; // physical pixels to the edges of the screen
     closeOverlays(OV_ANCHORED);
     if (items.empty()) return;
-    int w = menuWidth(items), h = layoutMenu(items, w, nullptr).height, x = screenPoint.x, y = screenPoint.y;
+    auto menu = std::make_shared<Menu>();
+    menu->items = std::move(items);
+    int w = menuWidth(menu->items), h = layoutMenu(*menu, w).height, x = screenPoint.x, y = screenPoint.y;
     RECT work = workArea(screenPoint);
+    int room = work.bottom - work.top - 2 * MARGIN;
+    menu->tall = h > room;
+    h = std::min(h, room);
     if (x + w > work.right) x -= w;
     if (y + h > work.bottom) y -= h;
     x = std::max<int>(x, work.left + MARGIN);
     y = std::max<int>(y, work.top + MARGIN);
 
-    auto menu = std::make_shared<Menu>();
-    menu->items = std::move(items);
     menu->popup = createOverlay(OV_MENU, x, y, w, h, [menu](RECT client) { paintMenu(menu, client); });
     menu->popup->onKey = [menu](unsigned vk) { return menuKey(menu, vk); };
 }

@@ -136,14 +136,15 @@ void closeOverlays(int kinds) {
 }
 
 bool toggleGuard(RECT anchor) {
-    constexpr unsigned SAME_CLICK = 400; // ms
+    constexpr unsigned SAME_CLICK = 400, LONG_CLICK = 2000; // ms
     for (Overlay* o : g_overlays) {
         if (!(o->kind & OV_ANCHORED) || !EqualRect(&o->anchor, &anchor)) continue;
         destroyOverlay(o);
         return true;
     }
     // The press of this click closed it, as it does with every popup; the button may have been held for long.
-    bool sameClick = GetTickCount() - g_closedAt < SAME_CLICK || (int)(g_closedAt - g_pressedAt) >= 0;
+    bool byPress = g_closedAt - g_pressedAt < SAME_CLICK;
+    bool sameClick = GetTickCount() - g_closedAt < (byPress ? LONG_CLICK : SAME_CLICK);
     if (sameClick && EqualRect(&g_closedAnchor, &anchor)) {
         g_closedAnchor = {};
         return true;
@@ -174,7 +175,7 @@ bool overlayKey(unsigned vk) {
     if (vk == VK_ESCAPE) destroyOverlay(o);
     else if (auto onKey = o->onKey) taken = onKey(vk);
     else taken = false;
-    taken |= o->kind != OV_CARD;
+    taken |= o->kind != OV_CARD || (o->takesText && (vk == VK_TAB || vk == VK_RETURN));
     if (isOpen(o)) repaintOverlay(o);
     else if (taken) g_spentKey = vk;
     return taken;

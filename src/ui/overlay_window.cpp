@@ -129,7 +129,7 @@ static void run(Overlay* o, std::function<void(Args...)> action, Args... args) {
 
 static void mouseMove(Overlay* o, POINT p) {
     UiCtx& ctx = o->ctx;
-    bool led = mouseLeads(o);
+    bool led = mouseLeads(o), otherZone = crossesZone(ctx, p);
     ctx.mouse = p;
     if (!ctx.mouseInside) {
         ctx.mouseInside = true;
@@ -140,7 +140,7 @@ static void mouseMove(Overlay* o, POINT p) {
         run(o, ctx.drag, (int)p.x, (int)p.y);
         repaintOverlay(o);
     }
-    if (int i = hitAt(o, p); i != ctx.hover || mouseLeads(o) != led) {
+    if (int i = hitAt(o, p); i != ctx.hover || otherZone || mouseLeads(o) != led) {
         ctx.hover = i;
         repaintOverlay(o);
     }

@@ -160,9 +160,7 @@ void syncToasts(unsigned birth, RECT client) {
 // ---- tooltips ----
 
 void tip(const RECT& r, const std::wstring& text) {
-    if (g_ctx != &g_mainCtx) return;
-    g_ctx->tips.push_back(r);
-    if (!hovered(r)) return;
+    if (g_ctx != &g_mainCtx || !hovered(r)) return;
     g_tipText = text;
     g_tipRect = r;
 }

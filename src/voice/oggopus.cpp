@@ -49,10 +49,21 @@ void OggOpus::takeSegment() {
     packets++;
 }
 
+// Packets of another codec, or of several streams as in surround sound, would be decoded into loud noise.
+static bool isOneOpusStream(const std::string& head) {
+    const size_t CHANNELS = 9, MAPPING = 18, STREAMS = 19;
+    if (head.size() <= MAPPING || !head.starts_with("OpusHead") || head[CHANNELS] < 1 || head[CHANNELS] > 2)
+        return false;
+    return head[MAPPING] == 0 || (head.size() > STREAMS && head[STREAMS] == 1);
+}
+
 // The first packet describes the stream, the second one holds remarks. An empty one would be heard as a lost one: long.
 void OggOpus::takePacket() {
     const auto* bytes = reinterpret_cast<const unsigned char*>(packet.data());
-    if (packets == 0 && packet.size() >= 12 && packet.starts_with("OpusHead")) preSkip = bytes[10] | bytes[11] << 8;
+    if (packets == 0) {
+        if (!isOneOpusStream(packet)) return finish();
+        preSkip = bytes[10] | bytes[11] << 8;
+    }
     if (packets < 2 || packet.empty()) return;
     int16_t sound[LONGEST_PACKET];
     int n = opus_decode(decoder, bytes, opus_int32(packet.size()), sound, LONGEST_PACKET, 0);

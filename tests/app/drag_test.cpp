@@ -57,8 +57,9 @@ TEST_F(ChannelDrops, GoBeforeTheRowBelowAndIntoTheCategoryAbove) {
         {1, 500, "10:0,2:10,3:10,20:0,4:20,1:20"},
         {20, 25, "1:0,20:0,4:20,10:0,2:10,3:10"}, // categories take their channels along
         {10, 500, "1:0,20:0,4:20,10:0,2:10,3:10"},
-        {20, 45, "1:0,10:0,2:10,3:10,20:0,4:20"}, // on a channel of 10: behind it
-        {10, 5, "1:0,20:0,4:20,10:0,2:10,3:10"},
+        {20, 45, "0 packets"},                   // on a channel of 10: behind it, where it is
+        {10, 38, "0 packets"},                   // a click that slipped
+        {20, 5, "1:0,20:0,4:20,10:0,2:10,3:10"}, // on a loose channel
     };
     for (auto& c : cases) EXPECT_EQ(drop(c.cid, c.y), c.order) << c.cid << " at " << c.y;
     EXPECT_EQ(drop(99, 30), "0 packets");

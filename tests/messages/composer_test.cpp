@@ -11,11 +11,14 @@
 #include "messages/composer/upload.h"
 #include "messages/view/richtext.h"
 #include "messages/view/voiceplayer.h"
+#include "modals/stack.h"
 #include "packets/support.h"
 #include "platform/support.h"
+#include "servers/cards.h"
 #include "store/screen.h"
 #include "ui/ui.h"
 #include "voice/media.h"
+#include "voice/ring.h"
 
 namespace {
 
@@ -55,6 +58,8 @@ struct Composer : Store {
     }
     void TearDown() override {
         g_vrecActive = false;
+        g_typedAt = 0;
+        g_voiceChat = 0;
         g_pending.clear();
         g_up = {};
         forgetKept();
@@ -78,6 +83,10 @@ struct Composer : Store {
             InvalidateRect(g_hwnd, nullptr, FALSE);
             UpdateWindow(g_hwnd);
         }
+    }
+    static void pause() {
+        g_typedAt -= 60000;
+        frame();
     }
     static void type(const std::string& text) {
         for (wchar_t c : W(text)) SendMessageW(control(), WM_CHAR, WPARAM(c), 1);
@@ -172,7 +181,7 @@ TEST_F(Composer, ASlashAsksOnceForTheCommandsOfTheServer) {
     EXPECT_EQ(text(), "/tides ");
     key(VK_RETURN);
     receive("error", {{{"ctx", "command"}, {"msg", "The harbour master sleeps."}}});
-    frame();
+    pause();
     EXPECT_EQ(text(), "/tides");
     receive("pl_cmds_changed", {{{"gid", "7"}}});
     fset(FIELD_COMPOSER, L"");
@@ -204,9 +213,19 @@ TEST_F(Composer, GivesBackWhatWasRefused) {
     frame();
     EXPECT_EQ(text(), "");
     selectChannel(5);
-    frame();
-    EXPECT_EQ(text(), "see #random");
-    EXPECT_EQ(g_replyTo, 9);
+    key(VK_SHIFT);
+    keptGiveBack(5);
+    EXPECT_EQ(text(), "") << "the next word would be typed into it";
+    pause();
+    for (int visit = 0; visit < 2; visit++) { // it stays with its channel
+        EXPECT_EQ(text(), "see #random");
+        EXPECT_EQ(g_replyTo, 9);
+        selectChannel(6);
+        frame();
+        EXPECT_EQ(text(), "");
+        selectChannel(5);
+        frame();
+    }
 }
 
 TEST_F(Composer, KeepsItsTextWhileWritingIsNotAllowedAndGrowsToEightLines) {
@@ -297,7 +316,7 @@ TEST_F(Composer, AFailedUploadWaitsForAnEmptyField) {
     EXPECT_EQ(text(), "meanwhile");
     EXPECT_TRUE(g_pending.empty());
     key(VK_RETURN);
-    frame();
+    pause();
     EXPECT_EQ(text(), "my notes");
     EXPECT_EQ(g_pending.size(), 1u);
 }
@@ -368,6 +387,106 @@ TEST_F(Composer, WhatWasLostInAnotherChannelIsTold) {
     EXPECT_EQ(g_toasts[0].title, L"Not sent");
     EXPECT_EQ(g_toasts[0].text, L"Your message waits in #dev.");
     selectChannel(5);
-    frame();
+    pause();
     EXPECT_EQ(text(), "see you at eight");
+}
+
+TEST_F(Composer, AReactionDoesNotAnswerMyEdit) {
+    Rec mine{{"cid", "5"}, {"mid", "10"}, {"uid", "1"}, {"content", "old"}};
+    receive("msg", {mine});
+    editLastOwn();
+    type(" and new");
+    key(VK_RETURN);
+    mine["rx"] = "x\x1F"
+                 "2";
+    receive("msg_update", {mine});
+    receive("error", {{{"ctx", "msg_edit"}, {"msg", "No."}}});
+    pause();
+    EXPECT_EQ(text(), "old and new");
+    EXPECT_EQ(g_editing, 10);
+}
+
+TEST_F(Composer, NothingIsRecordedWithoutItsBar) {
+    g_vrecActive = true;
+    g_vrecCid = 5;
+    g_vrec.packets = frames(30);
+    frame();
+    EXPECT_TRUE(g_vrecActive);
+    g_members[7][1].mu = time(nullptr) + 600;
+    frame();
+    EXPECT_FALSE(g_vrecActive);
+    g_members[7][1].mu = 0;
+    frame();
+    EXPECT_EQ(g_pending.size(), 1u);
+}
+
+TEST_F(Composer, NoTextIsMovedToAChannelThatIDidNotChoose) {
+    const std::string may = std::to_string(0x3CFE01);
+    const std::vector<Rec> records{
+        {{"k", "g"}, {"gid", "7"}, {"name", "Harbour"}},
+        {{"k", "c"}, {"cid", "5"}, {"gid", "7"}, {"name", "dev"}, {"type", "text"}, {"perms", may}},
+        {{"k", "c"}, {"cid", "8"}, {"gid", "7"}, {"name", "Lounge"}, {"type", "voice"}, {"perms", may}}};
+    receive("sync", records);
+    openChannel(8); // as by a click on a notice
+    EXPECT_TRUE(sent("voice_join").empty());
+    frame();
+    type("only for the lounge");
+    receive("ready", records);
+    EXPECT_EQ(g_selChan, 8);
+    EXPECT_EQ(g_voiceChat, 8);
+    EXPECT_EQ(text(), "only for the lounge");
+    receive("remove", {{{"k", "c"}, {"cid", "8"}}});
+    EXPECT_EQ(g_selChan, 5);
+    EXPECT_EQ(text(), "");
+}
+
+TEST_F(Composer, KeysForACardDoNotReachIt) {
+    type("a draft");
+    openProfileCard(2, 7, {100, 100, 120, 120});
+    g_overlays.back()->takesText = true;
+    SetFocus(g_hwnd);
+    SendMessageW(g_hwnd, WM_KEYDOWN, VK_TAB, 1);
+    EXPECT_EQ(GetFocus(), g_hwnd);
+    key(VK_RETURN);
+    EXPECT_TRUE(sent("msg_send").empty());
+}
+
+TEST_F(Composer, AFileThatCannotBeReadIsTold) {
+    Folder folder;
+    folder.write("a\\b.txt", "notes");
+    addPendingFile(W(folder / "a\\b.txt"));
+    EXPECT_EQ(g_pending.size() + g_toasts.size(), 1u);
+}
+
+TEST_F(Composer, ARefusedFirstPageIsAskedForAgain) {
+    g_chan[6] = {};
+    selectChannel(6);
+    frame();
+    EXPECT_EQ(sent("history").size(), 1u);
+    receive("error", {{{"ctx", "history"}, {"msg", "Slow down."}}});
+    g_chan[6].askedAt -= 5000;
+    onTimer(TIMER_SECOND);
+    EXPECT_EQ(sent("history").size(), 1u);
+}
+
+TEST_F(Composer, AFieldThatACallHidGetsTheKeysBack) {
+    openModal(Mo::Status);
+    frame();
+    ASSERT_EQ(GetFocus(), g_f[FIELD_DIALOG].hwnd);
+    g_ringCid = 20;
+    frame();
+    ASSERT_FALSE(g_f[FIELD_DIALOG].shown);
+    g_ringCid = 0;
+    frame();
+    EXPECT_EQ(GetFocus(), g_f[FIELD_DIALOG].hwnd);
+}
+
+TEST_F(Composer, TheSecondHalfOfADoubleClickLeavesTheDialogOpen) {
+    openModal(Mo::AddServer);
+    frame();
+    for (UINT press : {WM_LBUTTONDBLCLK, WM_LBUTTONDOWN}) {
+        SendMessageW(g_hwnd, press, 0, 40 << 16 | 40);
+        SendMessageW(g_hwnd, WM_LBUTTONUP, 0, 40 << 16 | 40);
+        EXPECT_EQ(g_mo.kind, press == WM_LBUTTONDOWN ? Mo::None : Mo::AddServer);
+    }
 }

@@ -363,3 +363,29 @@ TEST_F(List, TheToolbarLiesOverEverythingElse) {
     ASSERT_EQ(packets.size(), 1u);
     EXPECT_EQ(packets[0].type + packets[0].g("mid"), "react20");
 }
+
+TEST_F(List, LinksAndFileNamesCannotTurnTheirLettersAround) {
+    const std::wstring link = L"https://\u202E@evil.example/elpmaxe.knab",
+                       honest = L"https://[U+202E]@evil.example/elpmaxe.knab";
+    EXPECT_EQ(rtLayout(link, 2000, false)->pieces.at(0).text, honest);
+    openLink(link);
+    EXPECT_NE(g_mo.body.find(honest), std::wstring::npos);
+    Msg m = makeMsg({{"att", U(L"f\x1Fphoto\u202Egnp.exe\x1F") + "9\x1F"
+                                                                 "0\x1F"
+                                                                 "0\x1F"
+                                                                 "0\x1F"
+                                                                 "0"}});
+    EXPECT_EQ(m.att.at(0).wname, L"photo[U+202E]gnp.exe");
+}
+
+TEST_F(List, AnEndlessWordTakesTimeInProportion) {
+    auto cost = [](size_t letters) {
+        std::wstring word;
+        for (size_t i = 0; i < letters; i++) word += wchar_t(L'a' + (i * i + i / 7 + letters) % 26);
+        clock_t began = clock();
+        rtLayout(word, 300, false);
+        return clock() - began;
+    };
+    clock_t few = cost(3000);
+    EXPECT_LT(cost(30000), 30 * few); // a hundred times as much when each line measures the rest
+}

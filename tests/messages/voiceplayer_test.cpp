@@ -192,3 +192,10 @@ TEST_F(Player, IsDrawnInEveryStateAndWidth) {
     }
     g_mainCtx = {};
 }
+
+TEST(OggOpus, OtherKindsOfSoundAreNotPlayedAsNoise) {
+    const std::string file = standin::voiceMessage(1, 1);
+    const size_t head = file.find("OpusHead");
+    for (auto [at, bytes] : {std::pair(0, "\1vorbis"), std::pair(9, "\6")}) // the ninth byte counts the channels
+        EXPECT_TRUE(decoded(std::string(file).replace(head + at, strlen(bytes), bytes)).empty()) << at;
+}

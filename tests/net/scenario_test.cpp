@@ -367,13 +367,7 @@ private:
         std::wstring path = appDir() + L"\\saved.txt";
         std::string saved;
         once(
-            "save the file",
-            [&] {
-                Dl& dl = startDownload(fid);
-                dl.saveName = path;
-                dl.file = _wfopen(path.c_str(), L"wb");
-            },
-            [&] { return !dlOf(fid).file; });
+            "save the file", [&] { startSave(fid, path); }, [&] { return !dlOf(fid).file; });
         if (problem.empty() && !(readFile(path, saved) && saved == log)) problem = "the saved file is another one";
     }
 

@@ -1,5 +1,6 @@
 #include "app/packets/dispatcher.h"
 #include "client.h"
+#include "driver/driver.h"
 #include "outside.h"
 
 #include <random>
@@ -143,6 +144,25 @@ TEST_P(Connected, GreetsOnceOnEachConnection) {
     EXPECT_EQ(service.heard("hello").size(), 5u);
     EXPECT_EQ(greeted.size(), 5u);
     EXPECT_EQ(client.net.connects, 5);
+}
+
+TEST_P(Connected, NoRequestOvertakesTheGreeting) {
+    service.drop();
+    ASSERT_TRUE(
+        eventually([&] { return client.net.connects > 1 && client.net.state == NET_UP; })); // the window is busy
+    client.net.send(Pkt{"file_get", {}});
+    ASSERT_TRUE(client.connected());
+    client.net.send(Pkt{"typing", {}});
+    ASSERT_EQ(service.waitFor("typing").packet.type, "typing");
+    EXPECT_TRUE(service.heard("file_get").empty());
+}
+
+TEST_P(Connected, AFloodWaitsOutsideWhileTheWindowIsBusy) {
+    const size_t before = client.packets.size(), count = 40;
+    for (size_t i = 0; i < count; i++) service.send(Pkt{"flood", {}}.s("d", std::string(500000, 'x')));
+    ASSERT_TRUE(eventually([&] { return client.net.incomingBytes > 8 << 20; }));
+    EXPECT_FALSE(eventually([&] { return client.net.incomingBytes > 9 << 20; }, 200));
+    EXPECT_TRUE(client.until([&] { return client.packets.size() >= before + count; }, 60000));
 }
 
 TEST_P(Connected, FramesCutAnywhereArriveWholeWhileOthersLeave) {

@@ -37,6 +37,7 @@ TEST(WebRoute, SaysWhyItFails) {
                                            {ACCEPT + frameHeader(2, (64 << 20) + 1) + "x", ended},
                                            {ACCEPT + frameHeader(2, ~0ull), ended},
                                            {ACCEPT + frameHeader(8, 0), ended},
+                                           {ACCEPT + frameHeader(9, 126), ended},
                                            {ACCEPT + frameHeader(2, 12) + "no TLS here\n", "web: wrong version number"},
                                            {ACCEPT + noise, "web: "}}) {
         Server web([&](SSL* s) {
@@ -94,4 +95,25 @@ TEST(WebRoute, SaysGoodBye) {
     // Last comes a masked close frame without a payload.
     ASSERT_GT(heard.size(), 6u);
     EXPECT_EQ(heard.substr(heard.size() - 6, 2), "\x88\x80"s);
+}
+
+TEST(WebRoute, PingsWhoseAnswersNobodyReadsAreNotReadEither) {
+    Home home;
+    const size_t FLOOD = 64 << 20; // far more than the sockets hold
+    std::atomic<size_t> written{0};
+    std::atomic<bool> ended{false};
+    Server web([&](SSL* s) {
+        std::string pings = ACCEPT;
+        timeval patience{1, 0};
+        setsockopt(SSL_get_fd(s), SOL_SOCKET, SO_SNDTIMEO, &patience, sizeof patience);
+        while (written < FLOOD && SSL_write(s, pings.data(), int(pings.size())) > 0) {
+            written += pings.size();
+            for (pings.clear(); pings.size() < 16000;) pings += frameHeader(9, 125) + std::string(125, 'p');
+        }
+        ended = true;
+    });
+    Client client(CLOSED_PORT, web.port);
+    client.start();
+    ASSERT_TRUE(client.until([&] { return bool(ended); }, 60000));
+    EXPECT_LT(written, FLOOD);
 }

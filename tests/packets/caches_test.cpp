@@ -1,6 +1,8 @@
 #include "packets/support.h"
 
 #include "app/packets/dispatcher.h"
+#include "app/roof.h"
+#include "base/text.h"
 #include "messages/view/voiceplayer.h"
 #include "platform/support.h"
 #include "store/caches.h"
@@ -25,11 +27,7 @@ struct Downloads : Store {
         auto packets = sent();
         return packets.size() == 1 && packets[0].type == "file_get" ? packets[0].g("off") : packets.empty() ? "-" : "?";
     }
-    static void saveTo(const std::string& path) {
-        Dl& dl = startDownload("f");
-        dl.saveName = qv::wide(path);
-        dl.file = fopen(path.c_str(), "wb");
-    }
+    static void saveTo(const std::string& path) { ASSERT_TRUE(startSave("f", W(path))); }
     Folder folder;
 };
 
@@ -94,10 +92,21 @@ TEST_F(Downloads, SavesTwice) {
     }
 }
 
+TEST_F(Downloads, EndWithTheSession) {
+    Variable home{"HOME", folder.path.c_str()};
+    saveTo(folder / "mine.txt");
+    requestPreview("picture");
+    signedOut(L"");
+    sent();
+    resumeRequests();
+    EXPECT_EQ(asked(), "-");
+    EXPECT_FALSE(std::filesystem::exists(folder / "mine.txt.unfinished"));
+}
+
 TEST_F(Downloads, AFailedSaveIsNoSuccess) {
     const std::string big(100000, 'x');
     struct Case {
-        const char *what, *path;
+        const char *what, *disk;
         std::string first, second;
         const wchar_t* told;
     };
@@ -106,10 +115,15 @@ TEST_F(Downloads, AFailedSaveIsNoSuccess) {
                           {"ends early", "/dev/null", "abc", "", L"That file isn't available any more."}};
     for (const Case& c : cases) {
         g_toasts.clear();
-        saveTo(c.path);
+        folder.write("old.txt", "what was there");
+        saveTo(folder / "old.txt");
+        fclose(std::exchange(g_dl["f"].file, fopen(c.disk, "wb")));
         std::string size = std::to_string(c.first.size() + 3);
         chunk("0", c.first, size);
         chunk(std::to_string(c.first.size()).c_str(), c.second, size);
+        std::string left;
+        EXPECT_TRUE(readFile(W(folder / "old.txt"), left) && left == "what was there") << c.what;
+        EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder.path), {}), 1) << c.what;
         ASSERT_EQ(g_toasts.size(), 1u) << c.what;
         EXPECT_EQ(g_toasts[0].text, c.told) << c.what;
         EXPECT_EQ(dlOf("f").file, nullptr);

@@ -274,6 +274,10 @@ TEST_F(Replies, WhoChoseToBeInvisibleOfflineReturnsSo) {
     receive("ready", everything());
     EXPECT_EQ(g_me.status, "invisible");
     EXPECT_EQ(presences(), "invisible ");
+    receive("ready", everything()); // that line was dead, too
+    EXPECT_EQ(g_me.status, "invisible");
+    EXPECT_EQ(presences(), "invisible ");
+    receive("sync", {{{"k", "u"}, {"uid", "1"}, {"status", "invisible"}}});
     receive("ready", everything());
     EXPECT_EQ(presences(), "");
     g_prefs = before;

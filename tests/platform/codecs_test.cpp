@@ -5,6 +5,7 @@
 #include <random>
 
 #include "drawing.h"
+#include "platform/pictures.h"
 
 using namespace Gdiplus;
 using std::string;
@@ -265,4 +266,20 @@ TEST(Streams, FromMemoryBlocks) {
     EXPECT_EQ(s->AddRef(), 2u);
     EXPECT_EQ(s->Release(), 1u);
     EXPECT_EQ(s->Release(), 0u);
+}
+
+TEST(Gif, AllAnimationsShareOneBudget) {
+    const string file = gif(1000, 1000, std::vector<Frame>(25, Frame{0, 0, 1, 1}));
+    std::unique_ptr<Bitmap> reduced(qv::decodeGif(file, 100));
+    EXPECT_EQ(reduced->GetWidth(), 100u);
+    EXPECT_EQ(reduced->GetFrameCount(), 25u);
+    const size_t before = qv::pictureBytes();
+    {
+        std::vector<std::unique_ptr<Bitmap>> all;
+        for (int i = 0; i < 3; i++) all.emplace_back(qv::decodeGif(file, 0)); // 100 MB each
+        EXPECT_EQ(all[1]->GetFrameCount(), 25u);
+        EXPECT_EQ(all[2]->GetFrameCount(), 1u);
+        EXPECT_LT(qv::pictureBytes(), qv::PICTURE_BUDGET);
+    }
+    EXPECT_EQ(qv::pictureBytes(), before);
 }

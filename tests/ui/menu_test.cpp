@@ -156,3 +156,14 @@ TEST_F(Menus, AnActionMayOpenTheNextMenu) {
     }
     EXPECT_EQ(chosen, "xx");
 }
+
+TEST_F(Menus, HigherThanTheScreenTheyScroll) {
+    std::vector<MenuItem> items(40, row("x"));
+    items.push_back(row("last"));
+    Overlay* o = open(items);
+    EXPECT_LE(o->y + o->h, workArea({300, 300}).bottom);
+    keys({VK_UP});
+    ASSERT_TRUE(stage.until([o] { return o->ctx.hits.back().rect.bottom <= o->h; }));
+    click(in(o, 50, o->ctx.hits.back().rect.top + 10));
+    EXPECT_TRUE(stage.until([&] { return chosen == "last"; }));
+}

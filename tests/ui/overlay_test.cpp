@@ -221,3 +221,11 @@ TEST_F(Popups, GrowInsideTheirScreen) {
     EXPECT_EQ(o->y, work.top);
     EXPECT_EQ(o->x, 100);
 }
+
+TEST_F(Popups, OneThatAKeyClosedOpensAgainLater) {
+    const RECT anchor = at(10, 10, 50, 20);
+    g_closedAnchor = anchor;
+    g_pressedAt = GetTickCount() - 60000;
+    g_closedAt = GetTickCount() - 1000;
+    EXPECT_FALSE(toggleGuard(anchor));
+}

@@ -1,9 +1,11 @@
 // What a record of the service does to the store, and to the screens that show it.
 #include "app/packets/dispatcher.h"
 #include "base/text.h"
+#include "messages/composer/kept.h"
 #include "messages/notices.h"
 #include "modals/stack.h"
 #include "servers/navigation.h"
+#include "servers/presence.h"
 #include "store/messages.h"
 #include "store/records.h"
 #include "ui/overlay.h"
@@ -142,6 +144,7 @@ static void applyMyBanner(int colour) {
 
 static void applyMe(const Rec& rec, const User& u) {
     g_me.display = u.display;
+    statusConfirmed(u.status, u.custom);
     if (u.status != "offline") g_me.status = u.status;
     g_me.custom = u.custom;
     g_me.avatar = u.avatar;
@@ -267,7 +270,9 @@ static void removeChannel(long long cid) {
     g_chan.erase(cid);
     g_unread.erase(cid);
     g_mentions.erase(cid);
-    if (cid == g_selChan) selectChannel(gid ? firstChannel(gid) : 0);
+    if (cid != g_selChan) return;
+    parkComposer();
+    selectChannel(gid ? firstChannel(gid) : 0);
 }
 
 // The notice that tells of a kick or ban; it stays open when the server's removal follows.
@@ -288,6 +293,7 @@ static void removeGuild(long long gid) {
     std::erase_if(g_roles, [gid](const auto& role) { return role.second.gid == gid; });
     eraseChannelsOf(gid, true);
     if (gid == g_selGuild) {
+        parkComposer();
         g_selGuild = 0;
         for (int area : {SCROLL_SIDEBAR, SCROLL_MEMBERS}) g_scroll[area] = g_scrollTo[area] = 0;
         selectChannel(0);

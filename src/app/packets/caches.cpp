@@ -72,7 +72,8 @@ static void onGifData(const Pkt& p) {
         return;
     }
     gif.askedAt = GetTickCount(); // decoding is no reason to ask again
-    decodePicture(p.g("d"), 0, [url = p.g("url")](Decoded& picture) {
+    makeRoomForPictures();
+    decodePicture(p.g("d"), 0, px(MOVING_SIDE), [url = p.g("url")](Decoded& picture) {
         auto found = g_gifs.find(url);
         if (found == g_gifs.end()) return;
         found->second.data = std::move(picture.bytes);

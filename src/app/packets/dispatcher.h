@@ -42,6 +42,7 @@ void onFileErr(const std::string& fid);
 // Trims downloads, GIFs, the decoded voice clip and message lists; what the present frame shows stays.
 // `aggressive` is for an idle client and spares nothing else.
 void memoryCleanup(bool aggressive);
+void makeRoomForPictures(); // before one is decoded: near their budget, those that nobody sees go
 
 // Asks again for everything that a lost connection left unanswered. Runs at the end of "ready"; whoever adds a request
 // with a waiting state adds it there.

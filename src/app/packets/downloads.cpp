@@ -20,8 +20,7 @@ static void settle(Dl& dl, DlState without) { dl.state = dl.image ? DL_READY : w
 
 // `problem` is null when all went well so far.
 static void endSave(Dl& dl, const wchar_t* problem) {
-    if (fclose(dl.file) != 0 && !problem) problem = CANT_WRITE;
-    dl.file = nullptr;
+    if (!closeSave(dl, !problem) && !problem) problem = CANT_WRITE;
     settle(dl, DL_NONE);
     dl.lastUse = GetTickCount();
     if (problem) toastErr(problem);
@@ -41,8 +40,9 @@ static void showPicture(const std::string& fid, Dl& dl, Decoded& picture) {
         return;
     }
     bool still = picture.small != nullptr;
-    dl.image = std::move(still ? picture.small : picture.whole);
-    if (still && fullSize) dl.full = std::move(picture.whole);
+    if (fullSize) dl.full = std::move(picture.whole);
+    if (!fullSize || !dl.image)
+        dl.image = still ? std::move(picture.small) : fullSize ? dl.full : std::move(picture.whole);
     dl.state = DL_READY;
     if (!fullSize) dl.fadeAt = dl.tiny ? ptick() : 0;
     dl.bytesFreed = still && picture.bytes.size() > KEPT_BYTES;
@@ -52,7 +52,9 @@ static void showPicture(const std::string& fid, Dl& dl, Decoded& picture) {
 static void decode(const std::string& fid, Dl& dl) {
     static unsigned count = 0;
     unsigned number = dl.decoding = ++count;
-    decodePicture(std::exchange(dl.bytes, {}), SHOWN_SIDE, [fid, number](Decoded& picture) {
+    int movingSide = fid == g_lightboxRefetch ? std::max(g_W, g_H) : px(MOVING_SIDE);
+    makeRoomForPictures();
+    decodePicture(std::exchange(dl.bytes, {}), SHOWN_SIDE, movingSide, [fid, number](Decoded& picture) {
         auto found = g_dl.find(fid);
         if (found == g_dl.end() || found->second.decoding != number) return; // begun anew meanwhile
         showPicture(fid, found->second, picture);

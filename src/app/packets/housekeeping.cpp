@@ -5,6 +5,7 @@
 #include "messages/view/previews.h"
 #include "messages/view/voiceplayer.h"
 #include "modals/stack.h"
+#include "platform/pictures.h"
 #include "servers/navigation.h"
 #include "store/caches.h"
 #include "store/messages.h"
@@ -38,7 +39,8 @@ static void thin(Dl& dl) {
     dl = std::move(rest);
 }
 
-static bool trimDownloads(bool aggressive, uint32_t now) {
+// `spared`: what was used in so many milliseconds stays.
+static bool trimDownloads(uint32_t spared, uint32_t now) {
     const size_t LIGHT = 48 << 10, FEW = 400, MANY = 800;
     const ModalState* viewer = findModal(Mo::Image);
     bool freed = false;
@@ -51,7 +53,7 @@ static bool trimDownloads(bool aggressive, uint32_t now) {
 
         freed |= bool(dl.full);
         dl.full.reset();
-        if (!aggressive && now - dl.lastUse <= FRESH) continue;
+        if (now - dl.lastUse < spared) continue;
         if (weightOf(dl) <= LIGHT && g_dl.size() <= FEW) continue;
         g_clips.erase(fid);
         if (dl.image && g_dl.size() <= MANY) thin(dl);
@@ -59,6 +61,20 @@ static bool trimDownloads(bool aggressive, uint32_t now) {
         freed = true;
     }
     return freed;
+}
+
+static bool trimGifs(uint32_t spared, uint32_t now) {
+    return std::erase_if(g_gifs, [&](const auto& entry) {
+        const GifImg& gif = entry.second;
+        return gif.state == GIF_READY && !onScreen(gif.usedAt) && now - gif.usedAt >= spared;
+    });
+}
+
+void makeRoomForPictures() {
+    const uint32_t JUST_NOW = 2000; // popups have frames of their own
+    if (qv::pictureBytes() < qv::PICTURE_BUDGET / 4 * 3) return;
+    trimDownloads(JUST_NOW, GetTickCount());
+    trimGifs(JUST_NOW, GetTickCount());
 }
 
 // ---- the voice message that was played last ----
@@ -109,11 +125,8 @@ static bool trimHidden(ChanState& chan) {
 
 void memoryCleanup(bool aggressive) {
     uint32_t now = GetTickCount();
-    bool freed = trimDownloads(aggressive, now);
-    freed |= std::erase_if(g_gifs, [&](const auto& entry) {
-                 const GifImg& gif = entry.second;
-                 return gif.state == GIF_READY && !onScreen(gif.usedAt) && (aggressive || now - gif.usedAt > FRESH);
-             }) > 0;
+    bool freed = trimDownloads(aggressive ? 0 : FRESH, now);
+    freed |= trimGifs(aggressive ? 0 : FRESH, now);
     freed |= dropClip(now);
     std::erase_if(g_msgBorn,
                   [&](const auto& entry) { return now - entry.second > 1000; }); // too late to rise into place

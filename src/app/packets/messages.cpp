@@ -49,7 +49,7 @@ static void onMsg(const Pkt& p) {
     auto typing = g_typing.find(cid);
     if (typing != g_typing.end()) typing->second.erase(m.uid);
 
-    if (m.uid == g_me.id) keptArrived(m, false);
+    if (m.uid == g_me.id) keptArrived(m);
     else if (!looking) markUnread(m, cid);
     repaint();
 }
@@ -59,11 +59,13 @@ static void onMsg(const Pkt& p) {
 static void onMsgUpdate(const Pkt& p) {
     if (p.records.empty()) return;
     const Msg m = makeMsg(p.records.front());
+    bool newText = false;
     auto chan = g_chan.find(toI(p.g("cid")));
     if (chan != g_chan.end()) {
         for (Msg& old : chan->second.msgs) {
             if (old.mid != m.mid) continue;
             bool mentioned = old.mentionsMe; // an edit does not take that back
+            newText = old.content != m.content;
             old = m;
             old.mentionsMe |= mentioned;
         }
@@ -71,7 +73,7 @@ static void onMsgUpdate(const Pkt& p) {
         for (Msg& answer : chan->second.msgs)
             if (answer.reply == m.mid) answer.replyText = quote;
     }
-    if (m.uid == g_me.id) keptArrived(m, true);
+    if (m.uid == g_me.id) keptUpdated(m, newText);
     repaint();
 }
 

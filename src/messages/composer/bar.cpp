@@ -388,6 +388,7 @@ void paintComposer(RECT area, long long cid, int& top) {
     else if (!g_pending.empty()) highest = paintFileStrip(box, highest);
     top = highest - px(8);
 
+    g_vrecShown = g_vrecActive;
     if (g_vrecActive) paintRecording(box);
     else paintField(box, cid, dm);
     g_late.push_back([box, area] {

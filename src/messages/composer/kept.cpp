@@ -13,19 +13,40 @@
 #include "ui/ui.h"
 
 bool g_givingBack = false;
+unsigned g_typedAt = 0;
 
-static std::deque<KeptText> g_kept; // in the order of sending, which is the order of the answers
+static std::deque<KeptText> g_kept;  // in the order of sending, which is the order of the answers
+static bool g_holdsReturned = false; // what the composer holds was given back to it
 
 void keepText(KeptText text) {
     const auto& msgs = chanStateOf(text.cid).msgs;
     text.after = std::max(channelOf(text.cid).last, msgs.empty() ? 0 : msgs.back().mid);
+    if (!text.back) g_holdsReturned = false;
     g_kept.push_back(std::move(text));
 }
 
-void forgetKept() { g_kept.clear(); }
+void forgetKept() {
+    g_kept.clear();
+    g_holdsReturned = false;
+}
+
+void parkComposer() {
+    KeptText k;
+    k.cid = g_selChan;
+    k.content = fstr(FIELD_COMPOSER);
+    k.replyTo = g_replyTo;
+    k.editing = g_editing;
+    if (!g_up.active) k.files = std::exchange(g_pending, {});
+    k.back = true;
+    g_holdsReturned = false;
+    if (k.content.empty() && k.files.empty()) return;
+    fset(FIELD_COMPOSER, L"");
+    g_kept.push_front(std::move(k));
+}
 
 void leaveComposer() {
     leaveVoiceMessage();
+    if (g_holdsReturned) parkComposer();
     if (g_editing) fset(FIELD_COMPOSER, L"");
     g_editing = g_replyTo = 0;
     if (!g_up.active) g_pending.clear();
@@ -43,17 +64,22 @@ static std::deque<KeptText>::iterator waiting(Fits fits) {
     return std::find_if(g_kept.begin(), g_kept.end(), [&](const KeptText& k) { return !k.back && !k.lost && fits(k); });
 }
 
-void keptArrived(const Msg& msg, bool update) {
+void keptArrived(const Msg& msg) {
     if (msg.kind) return; // "pinned a message" is mine, too, and answers nothing
-    auto mine = [&](const KeptText& k) {
-        return !k.command && k.cid == msg.cid && (update ? k.editing == msg.mid : !k.editing);
-    };
+    auto mine = [&](const KeptText& k) { return !k.command && k.cid == msg.cid && !k.editing; };
     // The same text sent from elsewhere may come in between: an equal one is the better match.
     auto found = waiting([&](const KeptText& k) { return mine(k) && k.content == msg.content; });
     if (found == g_kept.end()) found = waiting(mine);
     if (found == g_kept.end()) return;
     g_kept.erase(found);
-    if (!update) notBefore(msg.cid, msg.mid);
+    notBefore(msg.cid, msg.mid);
+}
+
+void keptUpdated(const Msg& msg, bool newText) {
+    auto mine = [&](const KeptText& k) { return k.editing && k.editing == msg.mid; };
+    auto found = waiting([&](const KeptText& k) { return mine(k) && k.content == msg.content; });
+    if (found == g_kept.end() && newText) found = waiting(mine); // the service may have changed what I sent
+    if (found != g_kept.end()) g_kept.erase(found);
 }
 
 void keptAnswered(const std::string& ctx, bool ok) {
@@ -129,11 +155,18 @@ static bool canStillEdit(const KeptText& k) {
 }
 
 void keptGiveBack(long long cid) {
+    const unsigned PAUSE_MS = 1000;
     if (g_editing || g_replyTo || !g_pending.empty() || g_up.active || g_vrecActive || !ftext(FIELD_COMPOSER).empty())
         return;
+    g_holdsReturned = false;
     auto found =
         std::find_if(g_kept.begin(), g_kept.end(), [cid](const KeptText& k) { return k.back && k.cid == cid; });
     if (found == g_kept.end()) return;
+    if (GetTickCount() - g_typedAt < PAUSE_MS) {
+        g_animating = true;
+        return;
+    }
+    g_holdsReturned = true;
     KeptText k = std::move(*found);
     g_kept.erase(found);
     g_givingBack = true;

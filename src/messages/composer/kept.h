@@ -23,11 +23,13 @@ struct KeptText {
 
 void keepText(KeptText text);
 
-// Called when another channel is opened: only the text goes along, and not that of an edit.
+// Called when another channel is opened: only the text goes along, and neither that of an edit nor what was given back.
 void leaveComposer();
+void parkComposer(); // before a change of channel that the user did not make: all stays with the open one
 
 // The dispatcher's part.
-void keptArrived(const Msg& msg, bool update); // "msg" and "msg_update" of mine
+void keptArrived(const Msg& msg);               // "msg" of mine
+void keptUpdated(const Msg& msg, bool newText); // "msg_update" of mine, which a reaction brings, too
 void keptAnswered(const std::string& ctx, bool ok);
 void keptConnectionLost();
 void keptAskHistory();           // connected again: for channels that are not open, too
@@ -35,4 +37,5 @@ void keptHistory(long long cid); // the first history after that: what is missin
 
 void keptGiveBack(long long cid); // in each frame of the composer
 extern bool g_givingBack;         // the field changes, but nobody types
+extern unsigned g_typedAt;        // tick of the last key in the composer: nothing comes back between two words
 void forgetKept();                // at sign-out

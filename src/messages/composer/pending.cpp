@@ -18,7 +18,7 @@ static std::shared_ptr<PendingPicture> readPicture(const std::wstring& path) {
     std::string bytes;
     if (!isImageName(path) || !readFile(path, bytes)) return nullptr;
     auto picture = std::make_shared<PendingPicture>();
-    decodePicture(std::move(bytes), PREVIEW_SIDE, [picture](Decoded& decoded) {
+    decodePicture(std::move(bytes), PREVIEW_SIDE, 0, [picture](Decoded& decoded) {
         if (decoded.whole) {
             picture->width = int(decoded.whole->GetWidth());
             picture->height = int(decoded.whole->GetHeight());
@@ -40,7 +40,9 @@ void addPendingFile(const std::wstring& path) {
     if (g_pending.size() >= PENDING_MAX)
         return refuse(L"Too many files", L"You can attach up to 10 files per message.", Ic::Paperclip);
     WIN32_FILE_ATTRIBUTE_DATA data;
-    if (!GetFileAttributesExW(path.c_str(), GetFileExInfoStandard, &data)) return;
+    if (!GetFileAttributesExW(path.c_str(), GetFileExInfoStandard, &data))
+        return refuse(L"Can't attach that file",
+                      L"It is gone, or its name holds a backslash or an unreadable character.", Ic::File);
     if (data.dwFileAttributes & FILE_ATTRIBUTE_DIRECTORY) return;
 
     PendingFile f;

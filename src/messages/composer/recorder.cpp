@@ -12,7 +12,7 @@
 #include "voice/media.h"
 #include "voice/microphone.h"
 
-bool g_vrecActive = false;
+bool g_vrecActive = false, g_vrecShown = false;
 long long g_vrecCid = 0;
 
 namespace {

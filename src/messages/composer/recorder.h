@@ -26,6 +26,7 @@ struct VoiceRec {
 extern VoiceRec g_vrec;
 
 extern bool g_vrecActive;   // the composer shows the recording
+extern bool g_vrecShown;    // its bar was painted in this frame
 extern long long g_vrecCid; // the channel it is meant for
 
 void startVoiceMessage(long long cid);
@@ -33,5 +34,5 @@ void startVoiceMessage(long long cid);
 // True when the recording went out: shorter than half a second, or with no way to send, it does not.
 bool finishVoiceMessage(bool send);
 
-// Called when another channel is opened: the recording ends and is kept for the composer that it was made in.
+// Called whenever the composer goes: the recording ends and is kept for the composer that it was made in.
 void leaveVoiceMessage();

@@ -210,7 +210,7 @@ private:
         while (end < in_.end && !isBlank(t[end]) && t[end] != L'"' && t[end] != L'<' && t[end] != L'>') end++;
         while (std::wcschr(L".,;:!?)'", t[end - 1])) end--;
         std::wstring target = t.substr(i, end - i);
-        run(target, RtFlag::Link, 0, target);
+        run(withMarksShown(target), RtFlag::Link, 0, target);
         i = end;
         return true;
     }

@@ -1,5 +1,6 @@
 #include "messages/view/previews.h"
 
+#include "base/text.h"
 #include "ui/ui.h"
 
 using namespace Gdiplus;
@@ -141,10 +142,7 @@ static std::wstring askForPlace(const std::wstring& name) {
 }
 
 static void write(const std::wstring& path, const std::string& bytes) {
-    FILE* file = _wfopen(path.c_str(), L"wb");
-    bool written = file && fwrite(bytes.data(), 1, bytes.size(), file) == bytes.size();
-    if (file && fclose(file) != 0) written = false; // a full disk may show only now
-    if (written) toast(L"Saved", path, GREEN, Ic::Download, 4500);
+    if (writeFile(path, bytes)) toast(L"Saved", path, GREEN, Ic::Download, 4500);
     else toastErr(L"Couldn't write that file.");
 }
 
@@ -153,22 +151,11 @@ void saveBytes(const std::wstring& name, const std::string& bytes) {
     if (!path.empty()) write(path, bytes);
 }
 
-// Two downloads into one file would leave a mixture of both.
-static bool isBeingWritten(const std::wstring& path, const std::string& otherThan) {
-    return std::any_of(g_dl.begin(), g_dl.end(), [&](const auto& entry) {
-        return entry.second.file && entry.second.saveName == path && entry.first != otherThan;
-    });
-}
-
 void saveAttachment(const Att& att) {
     std::wstring path = askForPlace(att.wname);
     if (path.empty()) return;
     const Dl& dl = dlOf(att.fid);
     if (dl.state == DL_READY && !dl.bytes.empty()) return write(path, dl.bytes);
-    FILE* file = isBeingWritten(path, att.fid) ? nullptr : _wfopen(path.c_str(), L"wb");
-    if (!file) return toastErr(L"Couldn't create that file.");
-    Dl& download = startDownload(att.fid);
-    download.file = file;
-    download.saveName = path;
+    if (!startSave(att.fid, path)) return toastErr(L"Couldn't create that file.");
     toast(L"Downloading", att.wname, C.accent, Ic::Download, 2500);
 }

@@ -14,8 +14,8 @@ long long attSpoilerKey(long long mid, int index) { return spoilerKey(mid, 200 +
 void openLink(const std::wstring& target) {
     if (!isWebAddress(U(target))) return;
     confirmBox(L"Leaving Quorvel",
-               L"This link opens in your browser:\n\n" + target + L"\n\nOnly continue if you trust it.", L"Visit site",
-               false, false, [target] {
+               L"This link opens in your browser:\n\n" + withMarksShown(target) + L"\n\nOnly continue if you trust it.",
+               L"Visit site", false, false, [target] {
                    ShellExecuteW(nullptr, L"open", target.c_str(), nullptr, nullptr, SW_SHOWNORMAL);
                    closeModal();
                });

@@ -325,22 +325,24 @@ private:
         if (!(run.flags & RtFlag::Code) && hasEmoji(word)) return writeMixedWord(word, run, link);
         int w = textSize(rtFont(run.flags), word);
         if (!fits(w)) endLine(1);
-        writeLong(std::move(word), run, link, w, true);
+        writeLong(word, run, link, w, true);
     }
 
     // A word wider than a line is broken between any two letters.
-    void writeLong(std::wstring word, const RtRun& run, int link, int w, bool join) {
+    void writeLong(const std::wstring& word, const RtRun& run, int link, int w, bool join) {
         HFONT font = rtFont(run.flags);
+        size_t at = 0;
         while (w > width - indent) {
-            size_t n = charsThatFit(font, word, 0, width - x);
-            if (n >= word.size()) break;
-            std::wstring part = word.substr(0, n);
+            size_t n = charsThatFit(font, word, at, width - x);
+            if (at + n >= word.size()) break;
+            std::wstring part = word.substr(at, n);
             place(part, run, link, textSize(font, part), false);
             endLine(0);
-            word = word.substr(n);
-            w = textSize(font, word);
+            at += n;
+            // A rest of more letters than the line has pixels need not be measured, and must not be for every line.
+            if (word.size() - at <= size_t(std::max(width, 0)) + 2) w = textSize(font, word.substr(at));
         }
-        place(word, run, link, w, join);
+        place(word.substr(at), run, link, w, join);
     }
 
     struct Part {
