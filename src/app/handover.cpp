@@ -102,7 +102,7 @@ static void tellMicrophoneTrouble(DeviceTrouble trouble) {
         toast(L"Microphone disconnected", L"You can still send what you recorded.", AMBER, Ic::MicOff, 6000);
     } else {
         g_micFailAt = GetTickCount();
-        toast(L"No microphone found", L"You can still listen. Check Windows sound settings.", AMBER, Ic::MicOff, 6000);
+        toast(L"No microphone found", L"You can still listen. Check your sound settings.", AMBER, Ic::MicOff, 6000);
     }
 }
 
@@ -112,7 +112,7 @@ static void tellSpeakerTrouble(DeviceTrouble trouble) {
     if (trouble == DEVICE_REPLACED)
         toast(L"Speakers disconnected", L"Your default speakers have taken over.", AMBER, Ic::Volume1, 6000);
     else if (listening)
-        toast(L"No speakers found", L"Check Windows sound settings, then rejoin.", AMBER, Ic::Volume1, 6000);
+        toast(L"No speakers found", L"Check your sound settings, then rejoin.", AMBER, Ic::Volume1, 6000);
     else if (trouble == DEVICE_MISSING_FOR_CLIP)
         toast(L"No speakers found", L"Check your sound settings, then press play again.", AMBER, Ic::Volume1, 6000);
 }

@@ -206,7 +206,7 @@ static int runClient(HINSTANCE instance, const std::vector<std::wstring>& args, 
     g_icon = g_iconSm = drawIcon();
     registerClasses(instance);
     if (!openWindow(instance, show)) {
-        fputs("Quorvel can't open its window: no screen was found.\n", stderr);
+        fputs("Quorvel can't open its window: it needs X11 or Xwayland, and found neither.\n", stderr);
         return 1;
     }
     g_scrTick = ptick();

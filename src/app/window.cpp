@@ -57,16 +57,22 @@ static void onCreate(HWND wnd) {
     SetTimer(wnd, TIMER_CARET, 530, nullptr);
 }
 
-// `ending`: the session of the desktop ends, so hiding would not do. Nor would it when the window is hidden already:
-// whoever closes it there means the program.
+static DWORD g_vainCloseAt = 0; // of a close that has not minimised the window yet; some desktops never do
+
+// Whoever closes the window again, be it minimised or still there, means the program. A double click does not.
+static bool closedAgain(HWND wnd) {
+    constexpr DWORD DOUBLE_CLICK = 300; // ms
+    return g_inTray && (IsIconic(wnd) || (g_vainCloseAt && GetTickCount() - g_vainCloseAt > DOUBLE_CLICK));
+}
+
+// `ending`: the session of the desktop ends, so hiding would not do.
 static void onClose(HWND wnd, bool ending) {
-    bool hidden = g_inTray && IsIconic(wnd);
-    if (ending || hidden || g_quitting || !g_prefs.tray || g_scr != Scr::Main) {
+    if (ending || closedAgain(wnd) || g_quitting || !g_prefs.tray || g_scr != Scr::Main) {
         DestroyWindow(wnd);
         return;
     }
     closeOverlays(OV_ANCHORED | OV_TIP);
-    ShowWindow(wnd, SW_HIDE);
+    if (!g_inTray || !g_vainCloseAt) g_vainCloseAt = GetTickCount();
     trayAdd();
     trimMemory();
 }
@@ -86,6 +92,7 @@ static void onSize(bool minimised, LPARAM size) {
     g_W = LOWORD(size);
     g_H = HIWORD(size);
     if (minimised) {
+        g_vainCloseAt = 0;
         closeOverlays(OV_ANCHORED | OV_TIP);
         trimMemory();
     }

@@ -7,10 +7,11 @@ namespace {
 struct Question {
     string title, name; // name: what is proposed for a new file, without folders
     bool save, several;
+    unsigned long over; // the window that it belongs to, or 0
 };
 
 Question questionOf(const OPENFILENAMEW* ofn, bool save) {
-    Question q = {save ? "Save" : "Open", "", save, !save && ofn->Flags & OFN_ALLOWMULTISELECT};
+    Question q = {save ? "Save" : "Open", "", save, !save && ofn->Flags & OFN_ALLOWMULTISELECT, qv_x11Window(ofn->hwndOwner)};
     if (ofn->lpstrTitle) q.title = qv::utf8(ofn->lpstrTitle);
     if (save && ofn->lpstrFile) q.name = qv::fileOf(ofn->lpstrFile);
     q.name.erase(0, q.name.rfind('/') + 1);
@@ -19,6 +20,7 @@ Question questionOf(const OPENFILENAMEW* ofn, bool save) {
 
 std::vector<string> zenity(const Question& q) {
     std::vector<string> args = {"zenity", "--file-selection", "--title=" + q.title};
+    if (q.over) args.insert(args.end(), {"--attach=" + std::to_string(q.over), "--modal"});
     if (q.several) args.insert(args.end(), {"--multiple", "--separator=\n"});
     if (q.save) args.insert(args.end(), {"--save", "--confirm-overwrite"});
     if (!q.name.empty()) args.push_back("--filename=" + q.name);
@@ -27,6 +29,7 @@ std::vector<string> zenity(const Question& q) {
 
 std::vector<string> kdialog(const Question& q) {
     std::vector<string> args = {"kdialog", "--title=" + q.title};
+    if (q.over) args.push_back("--attach=" + std::to_string(q.over));
     if (q.several) args.insert(args.end(), {"--multiple", "--separate-output"});
     args.emplace_back(q.save ? "--getsavefilename" : "--getopenfilename");
     // A whole path, since a bare name could be read as an option.
@@ -50,6 +53,7 @@ std::vector<string> pick(const OPENFILENAMEW* ofn, bool save) {
         SDL_PumpEvents();
         return true;
     });
+    qv_dropInput(); // it was meant for a window that did not answer, and might now undo the choice
     output.erase(output.find_last_not_of("\r\n") + 1);
     std::vector<string> paths;
     for (size_t from = 0; from < output.size();) {

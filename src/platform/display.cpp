@@ -108,6 +108,11 @@ static bool onX11(QvWnd* w, SDL_SysWMinfo* info) {
     return w->sdlWindow && SDL_GetWindowWMInfo(w->sdlWindow, info) && info->subsystem == SDL_SYSWM_X11;
 }
 
+unsigned long qv_x11Window(QvWnd* w) {
+    SDL_SysWMinfo info;
+    return qv_alive(w) && onX11(qv_top(w), &info) ? info.info.x11.window : 0;
+}
+
 bool qv_blends(QvWnd* w) {
     SDL_SysWMinfo info;
     if (!qv_alive(w) || !onX11(w, &info)) return true;

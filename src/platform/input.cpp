@@ -174,48 +174,49 @@ BOOL TrackMouseEvent(TRACKMOUSEEVENT* t) {
 
 // --- Windows ----------------------------------------------------------------------------------------------------
 
-static void postSize(QvWnd* w, UINT how) {
+// Against what the window was told, not what its record says: the record also changes when a window is moved or shown,
+// and desktops bring a minimised window back without a word about its size.
+static void tellSize(QvWnd* w) {
+    if (IsIconic(w) || std::exchange(qvs().toldSize[w], qv_sizeOf(w)) == qv_sizeOf(w)) return;
     w->needPaint = 1;
-    qv_postInput(w, WM_SIZE, how, qv_sizeOf(w));
+    qv_postInput(w, WM_SIZE, IsZoomed(w) ? SIZE_MAXIMIZED : SIZE_RESTORED, qv_sizeOf(w));
+}
+
+static void onMinimised(QvWnd* w) {
+    qvs().toldSize[w] = 0;
+    qv_releaseSurfaces(w);
+    qv_postInput(w, WM_SIZE, SIZE_MINIMIZED, 0);
 }
 
 static void onWindow(QvWnd* w, const SDL_WindowEvent& e) {
+    const bool popup = w->style & WS_POPUP; // has the size that we gave it
+    if (!popup || e.event == SDL_WINDOWEVENT_MOVED) qv_syncFromSdl(w);
     switch (e.event) {
     case SDL_WINDOWEVENT_SHOWN:
-    case SDL_WINDOWEVENT_EXPOSED: w->needPaint = 1; break;
-    case SDL_WINDOWEVENT_MOVED:
-        qv_syncFromSdl(w);
-        qv_postInput(w, WM_MOVE, 0, MAKELPARAM(w->rect.left, w->rect.top));
-        break;
-    case SDL_WINDOWEVENT_RESIZED:
-    case SDL_WINDOWEVENT_SIZE_CHANGED: {
-        const LPARAM before = qv_sizeOf(w);
-        qv_syncFromSdl(w);
-        if (qv_sizeOf(w) != before) postSize(w, IsZoomed(w) ? SIZE_MAXIMIZED : SIZE_RESTORED);
-        break;
-    }
-    case SDL_WINDOWEVENT_MINIMIZED: qv_postInput(w, WM_SIZE, SIZE_MINIMIZED, 0); break;
-    case SDL_WINDOWEVENT_MAXIMIZED:
     case SDL_WINDOWEVENT_RESTORED:
-        qv_syncFromSdl(w);
-        postSize(w, e.event == SDL_WINDOWEVENT_MAXIMIZED ? SIZE_MAXIMIZED : SIZE_RESTORED);
+    case SDL_WINDOWEVENT_SIZE_CHANGED:
+    case SDL_WINDOWEVENT_EXPOSED: w->needPaint = 1; break;
+    case SDL_WINDOWEVENT_MOVED: qv_postInput(w, WM_MOVE, 0, MAKELPARAM(w->rect.left, w->rect.top)); break;
+    case SDL_WINDOWEVENT_MINIMIZED:
+        if (!popup) onMinimised(w);
         break;
     case SDL_WINDOWEVENT_LEAVE:
         if (qv_top(qvs().hover) == w) setHover(nullptr);
         break;
     case SDL_WINDOWEVENT_FOCUS_GAINED:
     case SDL_WINDOWEVENT_FOCUS_LOST: {
-        if (w->style & WS_POPUP) break;
+        if (popup) break;
         const WPARAM active = e.event == SDL_WINDOWEVENT_FOCUS_GAINED ? WA_ACTIVE : WA_INACTIVE;
         if (active) w->gotFocusAt = GetTickCount();
         qv_postInput(w, WM_ACTIVATE, active, 0);
         qv_postInput(w, WM_ACTIVATEAPP, active, 0);
-        for (QvWnd* popup : qvs().wins)
-            if (popup->owner == w) qv_stackPopup(popup);
+        for (QvWnd* other : qvs().wins)
+            if (other->owner == w) qv_stackPopup(other);
         break;
     }
     case SDL_WINDOWEVENT_CLOSE: qv_postInput(w, WM_CLOSE, 0, 0); break;
     }
+    if (!popup) tellSize(w);
 }
 
 // --- Dropped files ----------------------------------------------------------------------------------------------

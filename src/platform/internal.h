@@ -93,6 +93,7 @@ struct QvState {
     std::deque<std::variant<MSG, SDL_Event>> queue;
     std::deque<MSG> translated; // what the last event became; interface thread only
     std::set<QvWnd*> needPresent;
+    std::map<QvWnd*, LPARAM> toldSize; // of top-level windows, by their last WM_SIZE: 0 after minimising
     QvWnd remoteWnd; // stands for the main window of another running instance
     std::vector<QvTimer> timers;
     std::vector<QvHotKey> hotKeys;
@@ -125,12 +126,17 @@ QvWnd* qv_mainWindow(); // the first live top-level window that is no popup, or 
 // in front again they lie just above it.
 void qv_stackPopup(QvWnd* w);
 
+// --- display.cpp ------------------------------------------------------------------------------------------------
+
+unsigned long qv_x11Window(QvWnd* w); // the number by which other programs know its top-level window, or 0
+
 // --- loop.cpp ---------------------------------------------------------------------------------------------------
 
 enum : UINT { QV_REMOTE_SEND = 0xBF00, QV_REMOTE_DATA = 0xBF01 };
 void qv_wake(); // lets a waiting loop look at the queue and at the windows' marks; any thread
 void qv_postInput(QvWnd* w, UINT msg, WPARAM wParam, LPARAM lParam); // for the translation, which runs in the loop
 void qv_dropMessages(QvWnd* w);
+void qv_dropInput(); // the presses, characters and turns of the wheel that still wait
 void qv_killTimers(QvWnd* w);
 
 // --- input.cpp, keys.cpp ----------------------------------------------------------------------------------------

@@ -52,6 +52,23 @@ void qv_dropMessages(QvWnd* w) {
         if (MSG* m = std::get_if<MSG>(&next)) drop(*m);
 }
 
+// A key or a button that was held before is still let go.
+void qv_dropInput() {
+    for (SDL_Event e; SDL_PollEvent(&e);) takeEvent(e);
+    uint32_t held = qvs().held.buttons;
+    const auto unwanted = [&held](const SDL_Event& e) {
+        if (e.type == SDL_MOUSEBUTTONUP) {
+            const uint32_t button = e.button.button <= SDL_BUTTON_X2 ? SDL_BUTTON(e.button.button) : 0;
+            return !(std::exchange(held, held & ~button) & button);
+        }
+        return e.type == SDL_MOUSEBUTTONDOWN || e.type == SDL_MOUSEWHEEL || e.type == SDL_KEYDOWN ||
+               e.type == SDL_TEXTINPUT;
+    };
+    std::lock_guard lock(qvs().queueMx);
+    for (auto& next : qvs().queue)
+        if (const SDL_Event* e = std::get_if<SDL_Event>(&next); e && unwanted(*e)) next = MSG{};
+}
+
 enum class Next { message, end, nothing };
 
 static Next takePosted(MSG* msg) {

@@ -53,6 +53,7 @@ static void placeTop(QvWnd* w, HWND after, int x, int y, int cx, int cy, UINT fl
     if (flags & SWP_NOSIZE || qv_sizeOf(w) == MAKELPARAM(before.right - before.left, before.bottom - before.top))
         return;
     w->needPaint = 1;
+    qvs().toldSize[w] = qv_sizeOf(w);
     w->proc(w, WM_SIZE, 0, qv_sizeOf(w));
 }
 

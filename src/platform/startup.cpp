@@ -1,4 +1,4 @@
-// What happens before the client's own start: text and signals, the desktop library, the two scales.
+// What happens before the client's own start: text and signals, the desktop library, the scale.
 #include <X11/Xlib.h>
 #include <langinfo.h>
 
@@ -29,26 +29,18 @@ QvState& qvs() {
 
 float qv_screenScale() { return qvs().ui; }
 
-static bool startVideo() {
-    constexpr Uint32 systems = SDL_INIT_TIMER | SDL_INIT_VIDEO | SDL_INIT_EVENTS;
-    // Popups need places on the screen, which native Wayland refuses: its X server is used wherever there is one.
-    const char* display = getenv("DISPLAY");
-    if (display && *display) {
-        SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "x11", SDL_HINT_OVERRIDE);
-        if (SDL_Init(systems) == 0) return true;
-        SDL_ResetHint(SDL_HINT_VIDEODRIVER);
-    }
-    if (SDL_Init(systems) == 0) return true;
-    if (!getenv("SDL_VIDEODRIVER")) return false;
-    unsetenv("SDL_VIDEODRIVER");
-    return SDL_Init(systems) == 0;
+// Popups need places on the screen, which native Wayland refuses; and where the library finds no screen at all, it
+// would draw on one that nobody sees. So it is X11 or nothing.
+static void startVideo() {
+    SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "x11", SDL_HINT_OVERRIDE);
+    if (SDL_Init(SDL_INIT_TIMER | SDL_INIT_VIDEO | SDL_INIT_EVENTS) != 0) SDL_Init(SDL_INIT_TIMER | SDL_INIT_EVENTS);
 }
 
 // Accents are typed by thousands of rules, which the X library reads at every start, unless it is given a folder for
 // what it made of them.
 static void startVideoWithKeptRules() {
     constexpr const char* FOLDER = "XCOMPOSECACHE";
-    if (getenv(FOLDER)) return void(startVideo());
+    if (getenv(FOLDER)) return startVideo();
     wchar_t caches[4096];
     const DWORD length = GetEnvironmentVariableW(L"LOCALAPPDATA", caches, 4096);
     const std::wstring folder = std::wstring(caches, length < 4096 ? length : 0) + L"/Quorvel";
@@ -71,19 +63,23 @@ static void startVideoInUtf8() {
     setlocale(LC_CTYPE, "C.UTF-8");
 }
 
-static float scaleFromEnvironment() {
-    const char* text = getenv("QUORVEL_SCALE");
-    double value = text ? strtod(text, nullptr) : 0;
-    return value >= 0.5 && value <= 4 ? float(value) : 1;
+// Where desktops write how large they want things: among the X server's resources. 0 when they have not.
+static double desktopDpi() {
+    Display* display = XOpenDisplay(nullptr);
+    if (!display) return 0;
+    const char* resources = XResourceManagerString(display);
+    const std::string lines = std::string("\n") + (resources ? resources : ""), key = "\nXft.dpi:";
+    XCloseDisplay(display);
+    const size_t at = lines.find(key);
+    return at == std::string::npos ? 0 : strtod(lines.c_str() + at + key.size(), nullptr);
 }
 
-static float measuredDensity() {
-    SDL_Window* probe = SDL_CreateWindow("", 0, 0, 100, 100, SDL_WINDOW_HIDDEN | SDL_WINDOW_ALLOW_HIGHDPI);
-    if (!probe) return 0;
-    int width = 100, height = 100;
-    SDL_GetWindowSizeInPixels(probe, &width, &height);
-    SDL_DestroyWindow(probe);
-    return std::max(1.f, width / 100.f);
+static float interfaceScale() {
+    const auto sensible = [](double scale) { return scale >= 0.5 && scale <= 4; };
+    const char* asked = getenv("QUORVEL_SCALE");
+    double scale = asked ? strtod(asked, nullptr) : 0;
+    if (!sensible(scale)) scale = desktopDpi() / 96;
+    return sensible(scale) ? float(scale) : 1;
 }
 
 void qv_platformInit() {
@@ -100,18 +96,12 @@ void qv_platformInit() {
     startVideoInUtf8();
     s.wakeEvent = SDL_RegisterEvents(1);
 
-    s.ui = scaleFromEnvironment();
-    const char* driver = SDL_GetCurrentVideoDriver();
-    if (driver && strcmp(driver, "x11") == 0) {
-        // X11 knows no pixel density: a probe would always read 1 and hide what the user asked for.
-        // Its errors come late and are harmless, such as a wake-up for a popup that has just gone; by default they end
-        // the program.
-        XSetErrorHandler([](Display*, XErrorEvent*) { return 0; });
-        // The screen has gone, as at a log-out. Threads are running, so an ordinary exit would abort.
-        XSetIOErrorHandler([](Display*) -> int { quick_exit(0); });
-    } else if (float density = measuredDensity(); density > 0) {
-        s.ui = s.scale = density;
-    }
+    s.ui = interfaceScale();
+    // The X server's errors come late and are harmless, such as a wake-up for a popup that has just gone; by default
+    // they end the program.
+    XSetErrorHandler([](Display*, XErrorEvent*) { return 0; });
+    // The screen has gone, as at a log-out. Threads are running, so an ordinary exit would abort.
+    XSetIOErrorHandler([](Display*) -> int { quick_exit(0); });
 
     SDL_StartTextInput();
     SDL_EventState(SDL_DROPFILE, SDL_ENABLE);

@@ -46,6 +46,22 @@ static void applyClass(QvWnd* w) {
     }
 }
 
+static void applyIcon(QvWnd* w) {
+    const auto* icon = static_cast<const qv::Icon*>(w->icon);
+    if (!icon) return;
+    SDL_Surface* picture = SDL_CreateRGBSurfaceWithFormat(0, icon->width, icon->height, 32, SDL_PIXELFORMAT_ARGB8888);
+    if (!picture) return;
+    cairo_surface_flush(icon->surface);
+    const auto* from = reinterpret_cast<const uint32_t*>(cairo_image_surface_get_data(icon->surface));
+    std::transform(from, from + icon->width * icon->height, static_cast<uint32_t*>(picture->pixels), [](uint32_t p) {
+        const uint32_t alpha = p >> 24; // the desktop wants colours that are not multiplied by it
+        const auto plain = [=](int shift) { return std::min((p >> shift & 255) * 255 / alpha, 255u) << shift; };
+        return alpha ? alpha << 24 | plain(16) | plain(8) | plain(0) : 0;
+    });
+    SDL_SetWindowIcon(w->sdlWindow, picture);
+    SDL_FreeSurface(picture);
+}
+
 static bool makeSdlWindow(QvWnd* w, int x, int y, int width, int height) {
     Uint32 flags = SDL_WINDOW_HIDDEN;
     if (w->style & WS_POPUP) {
@@ -60,16 +76,22 @@ static bool makeSdlWindow(QvWnd* w, int x, int y, int width, int height) {
     w->sdlWindow = SDL_CreateWindow(qv::utf8(w->text).c_str(), place(x), place(y), side(width), side(height), flags);
     if (!w->sdlWindow) return false;
     w->sdlId = SDL_GetWindowID(w->sdlWindow);
+    applyIcon(w);
     qv_syncFromSdl(w);
     return true;
 }
 
+// Never more than the screen has room for, with the frame that the desktop will put around it.
 static void applyMinimumSize(QvWnd* w) {
     MINMAXINFO info = {};
     call(w, WM_GETMINMAXINFO, 0, reinterpret_cast<LPARAM>(&info));
-    float scale = qvs().scale;
-    if (info.ptMinTrackSize.x > 0 && w->sdlWindow)
-        SDL_SetWindowMinimumSize(w->sdlWindow, int(info.ptMinTrackSize.x / scale), int(info.ptMinTrackSize.y / scale));
+    if (info.ptMinTrackSize.x <= 0 || !w->sdlWindow) return;
+    MONITORINFO screen;
+    GetMonitorInfoW(MonitorFromWindow(w, MONITOR_DEFAULTTONEAREST), &screen);
+    const int frame = qv_nearest(40 * qvs().ui);
+    const auto side = [&](int wanted, int room) { return int(std::min(wanted, room - frame) / qvs().scale); };
+    SDL_SetWindowMinimumSize(w->sdlWindow, side(info.ptMinTrackSize.x, screen.rcWork.right - screen.rcWork.left),
+                             side(info.ptMinTrackSize.y, screen.rcWork.bottom - screen.rcWork.top));
 }
 
 ATOM RegisterClassExW(const WNDCLASSEXW* cls) {
@@ -112,6 +134,7 @@ HWND CreateWindowExW(DWORD exStyle, const wchar_t* className, const wchar_t* nam
         return nullptr;
     }
     if (!(style & (WS_CHILD | WS_POPUP)) && qv_alive(w)) applyMinimumSize(w);
+    if (w->sdlWindow) s.toldSize[w] = qv_sizeOf(w);
     if (qv_alive(w)) call(w, WM_SIZE, 0, qv_sizeOf(w));
     if (style & WS_VISIBLE) ShowWindow(w, SW_SHOW);
     return qv_alive(w) ? w : nullptr;
@@ -144,6 +167,7 @@ BOOL DestroyWindow(HWND w) {
     }
     s.ended.push_back(w);
     s.needPresent.erase(w);
+    s.toldSize.erase(w);
     std::erase_if(s.hotKeys, [w](const QvHotKey& key) { return key.hwnd == w; });
     qv_dropMessages(w);
     qv_killTimers(w);

@@ -54,16 +54,24 @@ struct Start : testing::Test {
     std::vector<std::string> here() const { return {"--server", service.address()}; }
 };
 
-// One more screen, on which programs start while it exists.
+std::string outputOf(const std::string& command) {
+    std::string out;
+    FILE* from = popen(command.c_str(), "r");
+    for (int c; (c = fgetc(from)) != EOF;) out += char(c);
+    pclose(from);
+    return out;
+}
+
+// One more screen, without a window manager, on which programs start while it exists.
 struct Screen {
     std::string before = getenv("DISPLAY");
     int server = -1;
-    Screen() {
+    explicit Screen(const char* size = "1600x1000x24") {
         int out[2];
         if (pipe(out)) abort();
         if (!(server = fork())) {
             dup2(out[1], 1);
-            execlp("Xvfb", "Xvfb", "-displayfd", "1", "-nolisten", "tcp", nullptr);
+            execlp("Xvfb", "Xvfb", "-displayfd", "1", "-nolisten", "tcp", "-noreset", "-screen", "0", size, nullptr);
             _exit(127);
         }
         close(out[1]);
@@ -151,6 +159,36 @@ TEST_F(Start, HidesWhenItIsClosedAndComesBackWhenItIsStartedAgain) {
         return (status = mira.client.status(500)) != -1;
     });
     EXPECT_EQ(status, 0);
+}
+
+TEST_F(Start, EndsAtTheSecondCloseWhereNothingMinimises) {
+    Standin::Id uid = service.addUser("mira");
+    service.addServer("Harbour", uid);
+    home.signIn(service, uid);
+    Screen screen;
+    Person mira(home, here());
+    ASSERT_TRUE(mira.sees("Harbour"));
+    mira.hand.close();
+    EXPECT_EQ(mira.client.status(600), -1);
+    int status = -1; // a busy client takes two closes for a double click
+    eventually([&] { return mira.hand.close(), (status = mira.client.status(500)) != -1; }, 20000);
+    EXPECT_EQ(status, 0);
+}
+
+TEST_F(Start, SaysThatItNeedsX11) {
+    const std::string said = outputOf("env -u DISPLAY WAYLAND_DISPLAY=wayland-0 HOME=" + home.path +
+                                      " XDG_RUNTIME_DIR=" + home.path + " timeout 60 " QV_CLIENT " 2>&1; echo $?");
+    EXPECT_EQ(said, "Quorvel can't open its window: it needs X11 or Xwayland, and found neither.\n1\n");
+}
+
+TEST_F(Start, IsAsLargeAsTheDesktopWantsAndItsScreenAllows) {
+    Screen screen("2400x1000x24");
+    outputOf("xprop -root -f RESOURCE_MANAGER 8s -set RESOURCE_MANAGER 'Xft.antialias: 1\nXft.dpi:\t168'");
+    Program client(home, here());
+    Driver hand(client.pid);
+    EXPECT_EQ(hand.width(), 1320 * 168 / 96);
+    EXPECT_LT(hand.height(), 1000); // though the smallest window would be 1120
+    EXPECT_NE(outputOf("xprop -name Quorvel -len 8 32c _NET_WM_ICON").find("64, 64"), std::string::npos);
 }
 
 TEST_F(Start, IsAnotherProgramForTheScreenShare) {

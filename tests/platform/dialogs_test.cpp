@@ -1,6 +1,7 @@
 // What goes through the desktop: choosing files, opening, the clipboard, installed files.
 // Small scripts stand in for the desktop's programs; each writes down its arguments.
 #include "support.h"
+#include "windows.h"
 
 #include "platform/internal.h"
 
@@ -81,6 +82,30 @@ TEST_F(Chooser, ProposedNameIsOnlyAName) {
     ofn.lpstrTitle = nullptr;
     EXPECT_TRUE(GetSaveFileNameW(&ofn));
     EXPECT_EQ(said(), "--title=Save\n--getsavefilename\n/home/tovi/--x\n");
+}
+
+TEST_F(Chooser, BelongsToItsWindowWhichTakesNoInputMeanwhile) {
+    Window main;
+    ofn.hwndOwner = main.w;
+    const auto button = [&](Uint32 type) {
+        SDL_Event e = {};
+        e.button = {.type = type, .windowID = main.w->sdlId, .button = SDL_BUTTON_LEFT};
+        SDL_PushEvent(&e);
+    };
+    button(SDL_MOUSEBUTTONDOWN); // opens it
+    ASSERT_TRUE(runUntil([&] { return main.count(WM_LBUTTONDOWN); }));
+    for (Uint32 type : {SDL_MOUSEBUTTONUP, SDL_MOUSEBUTTONDOWN, SDL_MOUSEBUTTONUP}) button(type);
+    SDL_Event key = {};
+    key.key = {.type = SDL_KEYDOWN, .windowID = main.w->sdlId, .keysym = {.sym = SDLK_ESCAPE}};
+    SDL_PushEvent(&key);
+    program("zenity", "echo /tmp/a");
+    EXPECT_TRUE(GetOpenFileNameW(&ofn));
+    EXPECT_TRUE(said().ends_with("--attach=" + std::to_string(qv_x11Window(main.w)) + "\n--modal\n"));
+    PostMessageW(main.w, WM_APP, 0, 0);
+    ASSERT_TRUE(runUntil([&] { return main.count(WM_APP); }));
+    EXPECT_EQ(main.count(WM_LBUTTONDOWN), 1);
+    EXPECT_EQ(main.count(WM_LBUTTONUP), 1);
+    EXPECT_EQ(main.count(WM_KEYDOWN), 0);
 }
 
 TEST_F(Chooser, Cancelled) {

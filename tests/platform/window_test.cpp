@@ -62,6 +62,26 @@ TEST(Windows, TellOnlyRealChangesOfSize) {
     EXPECT_EQ(main.count(WM_SIZE), 1);
 }
 
+TEST(Windows, HearOfTheirSizeAfterMinimisingAndAfterAResizeThatMoves) {
+    Window main;
+    const auto told = [&](int width, int height) {
+        return runUntil([&] { return main.last(WM_SIZE)->lParam == MAKELPARAM(width, height); });
+    };
+    ASSERT_TRUE(runUntil([&] { return GetForegroundWindow() == main.w; }));
+    ShowWindow(main.w, SW_MINIMIZE);
+    ASSERT_TRUE(told(0, 0));
+    ShowWindow(main.w, SW_SHOW);
+    SetForegroundWindow(main.w);
+    EXPECT_TRUE(told(300, 200));
+
+    SDL_SetWindowPosition(main.w->sdlWindow, 40, 150); // as the desktop does it: both before we hear of either
+    SDL_SetWindowSize(main.w->sdlWindow, 360, 200);
+    SDL_Event moved = {};
+    moved.window = {.type = SDL_WINDOWEVENT, .windowID = main.w->sdlId, .event = SDL_WINDOWEVENT_MOVED};
+    qv_translate(moved);
+    EXPECT_TRUE(told(360, 200));
+}
+
 TEST(Windows, GiveTheMouseBackWhenTheyEnd) {
     Window other;
     Driver hand(getpid());
