@@ -38,19 +38,27 @@ std::vector<string> kdialog(const Question& q) {
     return args;
 }
 
+// The desktop must see that the program still answers, and a chooser that is moved must leave no trail on the window.
+void keepAlive(QvWnd* owner) {
+    if (qv_takeEvents() && qv_alive(owner)) qv_present(qv_top(owner));
+}
+
 std::vector<string> pick(const OPENFILENAMEW* ofn, bool save) {
     const Question q = questionOf(ofn, save);
     int fd = -1;
-    int pid = qv_spawnReading(zenity(q), &fd);
-    if (pid < 0) pid = qv_spawnReading(kdialog(q), &fd);
+    // A Wayland window could not be attached to ours.
+    const std::vector<string> onX11 = {"GDK_BACKEND=x11", "QT_QPA_PLATFORM=xcb"};
+    int pid = qv_spawnReading(zenity(q), &fd, onX11);
+    if (pid < 0) pid = qv_spawnReading(kdialog(q), &fd, onX11);
     if (pid < 0) {
         MessageBoxW(ofn->hwndOwner, L"To choose files, Quorvel needs the program \"zenity\". Please install it.",
                     L"Quorvel", MB_OK | MB_ICONINFORMATION);
         return {};
     }
-    // The desktop must see that the program still answers.
-    string output = qv_readAll(pid, fd, [](size_t) {
-        SDL_PumpEvents();
+    bool attached = !q.over; // zenity takes --attach, but the file chooser of 3.44 pays no heed
+    string output = qv_readAll(pid, fd, [&](size_t) {
+        if (!attached) attached = qv_adoptDialog(ofn->hwndOwner, pid);
+        keepAlive(ofn->hwndOwner);
         return true;
     });
     qv_dropInput(); // it was meant for a window that did not answer, and might now undo the choice

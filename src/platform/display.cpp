@@ -113,6 +113,38 @@ unsigned long qv_x11Window(QvWnd* w) {
     return qv_alive(w) && onX11(qv_top(w), &info) ? info.info.x11.window : 0;
 }
 
+static std::vector<unsigned long> numbersOf(Display* display, Window w, const char* property) {
+    Atom type = 0;
+    int format = 0;
+    unsigned long count = 0, more = 0;
+    unsigned char* data = nullptr;
+    XGetWindowProperty(display, w, XInternAtom(display, property, False), 0, 4096, False, AnyPropertyType, &type,
+                       &format, &count, &more, &data);
+    const auto* first = reinterpret_cast<const unsigned long*>(data);
+    std::vector<unsigned long> numbers(first, first + (data && format == 32 ? count : 0));
+    if (data) XFree(data);
+    return numbers;
+}
+
+bool qv_adoptDialog(QvWnd* w, int pid) {
+    SDL_SysWMinfo info;
+    if (!qv_alive(w) || !onX11(qv_top(w), &info)) return false;
+    Display* display = info.info.x11.display;
+    // Weston keeps no list of its windows, and looks for a window's owner only when the window appears.
+    std::vector<Window> windows = numbersOf(display, DefaultRootWindow(display), "_NET_CLIENT_LIST");
+    const bool listed = !windows.empty();
+    if (!listed) windows = numbersOf(display, DefaultRootWindow(display), "_NET_ACTIVE_WINDOW");
+    for (Window other : windows) {
+        if (numbersOf(display, other, "_NET_WM_PID") != std::vector{(unsigned long)pid}) continue;
+        if (!numbersOf(display, other, "WM_TRANSIENT_FOR").empty()) return true;
+        XSetTransientForHint(display, other, info.info.x11.window);
+        if (!listed) XUnmapWindow(display, other), XMapWindow(display, other);
+        XFlush(display);
+        return true;
+    }
+    return false;
+}
+
 bool qv_blends(QvWnd* w) {
     SDL_SysWMinfo info;
     if (!qv_alive(w) || !onX11(w, &info)) return true;

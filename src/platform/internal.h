@@ -52,7 +52,8 @@ bool qv_processEnded(HANDLE h); // asks, never waits
 
 // Programs of the desktop, found along PATH; the first argument is the name. The process id, or -1. No shell.
 int qv_spawn(const std::vector<std::string>& args);
-int qv_spawnReading(const std::vector<std::string>& args, int* readFd); // its output comes in a pipe
+// Its output comes in a pipe. Variables, as "NAME=value", take the place of ours.
+int qv_spawnReading(const std::vector<std::string>& args, int* readFd, const std::vector<std::string>& variables = {});
 // Reads to the end of that pipe, closes it and waits for the program. Each time something came, and every 30 ms
 // while nothing does, goOn is asked; when it says no, the program is stopped. Empty unless it ended with status 0.
 std::string qv_readAll(int pid, int readFd, const std::function<bool(size_t soFar)>& goOn);
@@ -129,6 +130,8 @@ void qv_stackPopup(QvWnd* w);
 // --- display.cpp ------------------------------------------------------------------------------------------------
 
 unsigned long qv_x11Window(QvWnd* w); // the number by which other programs know its top-level window, or 0
+// Makes the window of another process a dialog of ours, which desktops keep above it. False while there is none.
+bool qv_adoptDialog(QvWnd* w, int pid);
 
 // --- loop.cpp ---------------------------------------------------------------------------------------------------
 
@@ -136,6 +139,7 @@ enum : UINT { QV_REMOTE_SEND = 0xBF00, QV_REMOTE_DATA = 0xBF01 };
 void qv_wake(); // lets a waiting loop look at the queue and at the windows' marks; any thread
 void qv_postInput(QvWnd* w, UINT msg, WPARAM wParam, LPARAM lParam); // for the translation, which runs in the loop
 void qv_dropMessages(QvWnd* w);
+bool qv_takeEvents(); // from the desktop into the queue; true when a window was uncovered
 void qv_dropInput(); // the presses, characters and turns of the wheel that still wait
 void qv_killTimers(QvWnd* w);
 

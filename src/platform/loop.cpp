@@ -24,6 +24,13 @@ static void takeEvent(const SDL_Event& e) {
     else enqueue(e);
 }
 
+bool qv_takeEvents() {
+    bool uncovered = false;
+    for (SDL_Event e; SDL_PollEvent(&e); takeEvent(e))
+        uncovered |= e.type == SDL_WINDOWEVENT && e.window.event == SDL_WINDOWEVENT_EXPOSED;
+    return uncovered;
+}
+
 void qv_postInput(QvWnd* w, UINT msg, WPARAM wParam, LPARAM lParam) {
     qvs().translated.push_back({w, msg, wParam, lParam, GetTickCount(), {}});
 }
@@ -54,7 +61,7 @@ void qv_dropMessages(QvWnd* w) {
 
 // A key or a button that was held before is still let go.
 void qv_dropInput() {
-    for (SDL_Event e; SDL_PollEvent(&e);) takeEvent(e);
+    qv_takeEvents();
     uint32_t held = qvs().held.buttons;
     const auto unwanted = [&held](const SDL_Event& e) {
         if (e.type == SDL_MOUSEBUTTONUP) {
@@ -159,7 +166,7 @@ static void waitForEvent() {
 
 BOOL GetMessageW(MSG* msg, HWND, UINT, UINT) {
     for (;;) {
-        for (SDL_Event e; SDL_PollEvent(&e);) takeEvent(e);
+        qv_takeEvents();
         Next next = takePosted(msg);
         if (next != Next::nothing) return next == Next::message;
         if (takeTimer(msg)) return TRUE;

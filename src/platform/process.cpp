@@ -41,12 +41,19 @@ public:
     }
     void redirect(int from, int to) { posix_spawn_file_actions_adddup2(&actions, from, to); }
     // -1 when it could not be started.
-    pid_t start(decltype(posix_spawn)* how, const std::vector<std::string>& args) {
-        std::vector<char*> list;
+    pid_t start(decltype(posix_spawn)* how, const std::vector<std::string>& args, const std::vector<std::string>& variables = {}) {
+        std::vector<char*> list, environment;
+        for (const std::string& own : variables) environment.push_back(const_cast<char*>(own.c_str()));
+        for (char** inherited = environ; *inherited; inherited++) {
+            const std::string_view name(*inherited, strcspn(*inherited, "=") + 1);
+            if (std::ranges::none_of(variables, [=](const std::string& own) { return own.starts_with(name); }))
+                environment.push_back(*inherited);
+        }
+        environment.push_back(nullptr);
         for (const std::string& arg : args) list.push_back(const_cast<char*>(arg.c_str()));
         list.push_back(nullptr);
         pid_t pid = -1;
-        return how(&pid, list[0], &actions, &attributes, list.data(), environ) == 0 ? pid : -1;
+        return how(&pid, list[0], &actions, &attributes, list.data(), environment.data()) == 0 ? pid : -1;
     }
 
 private:
@@ -59,12 +66,12 @@ private:
 
 int qv_spawn(const std::vector<std::string>& args) { return Spawner().start(posix_spawnp, args); }
 
-int qv_spawnReading(const std::vector<std::string>& args, int* readFd) {
+int qv_spawnReading(const std::vector<std::string>& args, int* readFd, const std::vector<std::string>& variables) {
     int ends[2];
     if (pipe2(ends, O_CLOEXEC)) return -1;
     Spawner spawner;
     spawner.redirect(ends[1], 1);
-    const pid_t pid = spawner.start(posix_spawnp, args);
+    const pid_t pid = spawner.start(posix_spawnp, args, variables);
     close(ends[1]);
     if (pid < 0) close(ends[0]);
     else *readFd = ends[0];

@@ -188,7 +188,8 @@ TEST_F(Start, IsAsLargeAsTheDesktopWantsAndItsScreenAllows) {
     Driver hand(client.pid);
     EXPECT_EQ(hand.width(), 1320 * 168 / 96);
     EXPECT_LT(hand.height(), 1000); // though the smallest window would be 1120
-    EXPECT_NE(outputOf("xprop -name Quorvel -len 8 32c _NET_WM_ICON").find("64, 64"), std::string::npos);
+    const std::string icon = outputOf("xprop -id $(xdotool search --onlyvisible --class quorvel) 32c _NET_WM_ICON");
+    EXPECT_TRUE(icon.starts_with("_NET_WM_ICON(CARDINAL) = 64, 64, 0, ")) << icon.substr(0, 80);
 }
 
 TEST_F(Start, IsAnotherProgramForTheScreenShare) {
