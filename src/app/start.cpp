@@ -148,12 +148,12 @@ static void registerClasses(HINSTANCE instance) {
 }
 
 static bool openWindow(HINSTANCE instance, int show) {
-    constexpr int MARGIN = 40; // both sides together
     float scale = dpiOf(nullptr) / 96.0f;
+    int margin = (int)(40 * scale); // both sides together; title bars grow with the scale
     RECT screen{};
     SystemParametersInfoW(SPI_GETWORKAREA, 0, &screen, 0);
     int width = screen.right - screen.left, height = screen.bottom - screen.top;
-    int w = std::min((int)(1320 * scale), width - MARGIN), h = std::min((int)(840 * scale), height - MARGIN);
+    int w = std::min((int)(1320 * scale), width - margin), h = std::min((int)(840 * scale), height - margin);
     HWND wnd = CreateWindowExW(0, L"QuorvelWindow", L"Quorvel", WS_OVERLAPPEDWINDOW | WS_CLIPCHILDREN,
                                screen.left + (width - w) / 2, screen.top + (height - h) / 2, w, h, nullptr, nullptr,
                                instance, nullptr);

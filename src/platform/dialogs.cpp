@@ -11,7 +11,8 @@ struct Question {
 };
 
 Question questionOf(const OPENFILENAMEW* ofn, bool save) {
-    Question q = {save ? "Save" : "Open", "", save, !save && ofn->Flags & OFN_ALLOWMULTISELECT, qv_x11Window(ofn->hwndOwner)};
+    Question q = {save ? "Save" : "Open", "", save, !save && ofn->Flags & OFN_ALLOWMULTISELECT,
+                  qv_x11Window(ofn->hwndOwner)};
     if (ofn->lpstrTitle) q.title = qv::utf8(ofn->lpstrTitle);
     if (save && ofn->lpstrFile) q.name = qv::fileOf(ofn->lpstrFile);
     q.name.erase(0, q.name.rfind('/') + 1);

@@ -95,7 +95,7 @@ struct QvState {
     std::deque<MSG> translated; // what the last event became; interface thread only
     std::set<QvWnd*> needPresent;
     std::map<QvWnd*, LPARAM> toldSize; // of top-level windows, by their last WM_SIZE: 0 after minimising
-    QvWnd remoteWnd; // stands for the main window of another running instance
+    QvWnd remoteWnd;                   // stands for the main window of another running instance
     std::vector<QvTimer> timers;
     std::vector<QvHotKey> hotKeys;
     QvWnd *focus = nullptr, *hover = nullptr, *capture = nullptr, *painting = nullptr;
@@ -140,7 +140,7 @@ void qv_wake(); // lets a waiting loop look at the queue and at the windows' mar
 void qv_postInput(QvWnd* w, UINT msg, WPARAM wParam, LPARAM lParam); // for the translation, which runs in the loop
 void qv_dropMessages(QvWnd* w);
 bool qv_takeEvents(); // from the desktop into the queue; true when a window was uncovered
-void qv_dropInput(); // the presses, characters and turns of the wheel that still wait
+void qv_dropInput();  // the presses, characters and turns of the wheel that still wait
 void qv_killTimers(QvWnd* w);
 
 // --- input.cpp, keys.cpp ----------------------------------------------------------------------------------------

@@ -41,7 +41,8 @@ public:
     }
     void redirect(int from, int to) { posix_spawn_file_actions_adddup2(&actions, from, to); }
     // -1 when it could not be started.
-    pid_t start(decltype(posix_spawn)* how, const std::vector<std::string>& args, const std::vector<std::string>& variables = {}) {
+    pid_t start(decltype(posix_spawn)* how, const std::vector<std::string>& args,
+                const std::vector<std::string>& variables = {}) {
         std::vector<char*> list, environment;
         for (const std::string& own : variables) environment.push_back(const_cast<char*>(own.c_str()));
         for (char** inherited = environ; *inherited; inherited++) {
