@@ -166,11 +166,7 @@ static void addPlaces(Service& s) {
         w.account(name)->plusUntil = nowS() + 86400 * 9;
         w.account(name)->boost = harbour.gid;
     }
-    for (auto& [pid, plugin] : w.plugins) {
-        if (plugin.commands.empty()) continue;
-        Id iid = w.newId();
-        w.installed[iid] = {iid, pid, harbour.gid, harbour.owner, nowS() - 86400 * 12, "{}", "", true};
-    }
+    installDemoPlugins(s, harbour);
 
     Server& shift = addServer(s, "tovi", "Night Shift", "Programs that are written after dark.", 3, 15,
                               {{"text", "general", "Coffee and compilers"},

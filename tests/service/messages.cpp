@@ -91,12 +91,29 @@ static void send(Request& r) {
     if (m.content[0] == '/' && runCommand(r, c, m.content)) return;
     Id mid = post(r.s, m).mid;
     if (r.s.onMessage) r.s.onMessage(r.w.channels[m.cid].messages[mid]);
+    tellPlugins(r.s, {"message", c.gid, m.uid, m.cid, mid, m.content});
 }
 
 // ---- changing ----
 
-static void changed(Request& r, const Message& m) {
-    r.s.toChannel(r.w.channels[m.cid], packet("msg_update", {messageRec(r.w, m)}));
+static void changed(Service& s, const Message& m) {
+    s.toChannel(s.w.channels[m.cid], packet("msg_update", {messageRec(s.w, m)}));
+}
+
+void deleteMessage(Service& s, const Message& m) {
+    Channel& c = s.w.channels[m.cid];
+    Id mid = m.mid;
+    c.messages.erase(mid);
+    s.toChannel(c, packet("msg_del").s("cid", c.cid).s("mid", mid));
+}
+
+void setReaction(Service& s, Message& m, const std::string& emoji, Id who, bool on) {
+    auto it = std::find_if(m.reactions.begin(), m.reactions.end(), [&](auto& x) { return x.first == emoji; });
+    if (it == m.reactions.end()) it = m.reactions.insert(it, {emoji, {}});
+    drop(it->second, who);
+    if (on) it->second.push_back(who);
+    if (it->second.empty()) m.reactions.erase(it);
+    changed(s, m);
 }
 
 static void edit(Request& r) {
@@ -106,7 +123,7 @@ static void edit(Request& r) {
         throw Refusal{"An empty message can't be saved. Delete it instead."};
     m.content = r.text("content");
     m.edited = true;
-    changed(r, m);
+    changed(r.s, m);
 }
 
 static void remove(Request& r) {
@@ -114,21 +131,15 @@ static void remove(Request& r) {
     Channel& c = r.w.channels[m.cid];
     bool allowed = m.uid == r.me().uid || (c.gid && r.w.perms(c, r.me().uid) & MANAGE_MESSAGES);
     if (!allowed) throw Refusal{"You don't have permission to do that."};
-    Id mid = m.mid;
-    c.messages.erase(mid);
-    r.s.toChannel(c, packet("msg_del").s("cid", c.cid).s("mid", mid));
+    deleteMessage(r.s, m);
 }
 
 static void react(Request& r) {
     Message& m = r.message(REACT);
     std::string emoji = r.text("emoji");
     if (emoji.empty() || emoji.size() > 64) throw Refusal{"That isn't an emoji."};
-    auto it = std::find_if(m.reactions.begin(), m.reactions.end(), [&](auto& x) { return x.first == emoji; });
-    if (it == m.reactions.end()) it = m.reactions.insert(it, {emoji, {}});
-    drop(it->second, r.me().uid);
-    if (r.flag("on")) it->second.push_back(r.me().uid);
-    if (it->second.empty()) m.reactions.erase(it);
-    changed(r, m);
+    setReaction(r.s, m, emoji, r.me().uid, r.flag("on"));
+    if (r.flag("on")) tellPlugins(r.s, {"reaction", r.w.channels[m.cid].gid, r.me().uid, m.cid, m.mid, emoji});
 }
 
 static void pin(Request& r) {
@@ -136,7 +147,7 @@ static void pin(Request& r) {
     if (!(r.w.perms(r.w.channels[m.cid], r.me().uid) & (PIN | MANAGE_MESSAGES)))
         throw Refusal{"You don't have permission to do that."};
     m.pinned = r.flag("on");
-    changed(r, m);
+    changed(r.s, m);
 }
 
 // ---- reading ----

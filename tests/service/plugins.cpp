@@ -1,141 +1,129 @@
-// Plugins: the library, what a server has installed, the maker's requests and slash commands.
-// Programs made by users are kept but not run; three plugins of the library answer with a line of C++.
+// Requests about plugins: what a server has installed, its storage, the library, and those of the maker.
 #include "requests.h"
 
 #include <algorithm>
 
 namespace standin {
 
-static const char* const WELCOME_SETTINGS =
-    R"([{"key":"where","type":"channel","label":"Where to greet","hint":"A channel that new people can see"},)"
-    R"({"key":"role","type":"role","label":"Role for newcomers","hint":""},)"
-    R"({"key":"words","type":"text","label":"Greeting","hint":"{user} becomes the name"}])";
+// ---- versions ----
 
-void fillLibrary(World& w) {
-    auto add = [&](const char* name, const char* descr, int icon, const char* caps, const char* settings,
-                   std::vector<std::pair<std::string, std::string>> commands) {
-        Plugin p;
-        p.pid = w.newId();
-        p.name = name;
-        p.descr = descr;
-        p.icon = icon;
-        p.caps = caps;
-        p.settings = settings;
-        p.commands = std::move(commands);
-        p.isPublic = true;
-        p.installs = int(140 * w.plugins.size() + 31);
-        w.plugins[p.pid] = p;
-    };
-    add("Dice Box", "Rolls dice and decides what nobody wants to decide.", 12, "cmd:roll,cmd:choose,send", "[]",
-        {{"roll", "Roll a die: /roll 20"}, {"choose", "Pick one: /choose tea, coffee"}});
-    add("Tide Table", "When the water comes, and when it goes.", 26, "cmd:tide,send", "[]",
-        {{"tide", "The next high tide"}});
-    add("Welcome Wagon", "Greets newcomers and gives them a role.", 14, "send,members,role+:role", WELCOME_SETTINGS,
-        {});
+Installed& installPlugin(World& w, Plugin& plugin, Id gid, Id by) {
+    Id iid = w.newId();
+    Installed& it = w.installed[iid];
+    it.iid = iid;
+    it.pid = plugin.pid;
+    it.gid = gid;
+    it.by = by;
+    it.at = nowS();
+    it.version = plugin.version;
+    it.program = plugin.program;
+    plugin.installs++;
+    return it;
 }
 
-// ---- slash commands ----
-
-static std::string answerOf(const std::string& command, const std::string& rest) {
-    unsigned chance = unsigned(nowMs() / 7);
-    if (command == "roll") {
-        unsigned sides = unsigned(std::clamp<Id>(toNum(rest), 0, 1000000));
-        if (!sides) sides = 6;
-        return "🎲 **" + std::to_string(chance % sides + 1) + "** of " + std::to_string(sides);
-    }
-    if (command == "choose") {
-        size_t count = size_t(std::count(rest.begin(), rest.end(), ',')) + 1, at = 0;
-        for (size_t skip = chance % count; skip; skip--) at = rest.find(',', at) + 1;
-        return "I say: " + rest.substr(at, rest.find(',', at) - at);
-    }
-    if (command == "tide") return "🌊 High water at **18:42**, 3.1 m\nLow water at **00:55**, 0.4 m";
-    return "Done.";
-}
-
-bool runCommand(Request& r, Channel& c, const std::string& text) {
-    size_t end = std::min(text.find(' '), text.size());
-    std::string command = text.substr(1, end - 1), rest = text.substr(std::min(text.size(), end + 1));
-    for (auto& [iid, installed] : r.w.installed) {
-        if (installed.gid != c.gid || !installed.enabled) continue;
-        for (auto& [name, descr] : r.w.plugins[installed.pid].commands) {
-            if (name != command) continue;
-            Message m;
-            m.cid = c.cid;
-            m.plugin = iid;
-            m.via = std::to_string(r.me().uid) + "|" + text.substr(1);
-            m.content = answerOf(command, rest);
-            post(r.s, m);
-            r.s.send(r.from, packet("ok").s("ctx", "command"));
-            installed.log += "/" + command + "\n";
-            return true;
+// A server gets it at once unless it can do more than what the server has approved.
+void newVersion(Service& s, Plugin& plugin, const std::string& code) {
+    plugin.program = checkProgram(code);
+    plugin.code = code;
+    plugin.version++;
+    for (auto& [iid, it] : s.w.installed) {
+        if (it.pid != plugin.pid) continue;
+        auto approved = [&](const std::string& cap) { return std::ranges::count(it.program.caps, cap) > 0; };
+        if (std::ranges::all_of(plugin.program.caps, approved)) {
+            it.program = plugin.program;
+            it.version = plugin.version;
         }
+        pluginsChanged(s, it.gid);
     }
-    return false;
 }
 
-static void commands(Request& r) {
-    Pkt p = packet("pl_cmds").s("gid", r.num("gid"));
-    for (auto& [iid, installed] : r.w.installed) {
-        const Plugin& plugin = r.w.plugins[installed.pid];
-        if (installed.gid != r.num("gid") || !installed.enabled) continue;
-        for (auto& [name, descr] : plugin.commands)
-            p.records.push_back(
-                {{"name", name}, {"desc", descr}, {"icon", std::to_string(plugin.icon)}, {"plugin", plugin.name}});
-    }
-    r.s.send(r.from, p);
-}
-
-// ---- what a server has installed ----
-
-static Rec recordOf(World& w, const Plugin& p) {
+static Rec recordOf(World& w, const Plugin& p, const Program& program) {
     return {{"pid", std::to_string(p.pid)},
             {"name", p.name},
             {"descr", p.descr},
             {"icon", std::to_string(p.icon)},
             {"img", p.image},
-            {"caps", p.caps},
-            {"settings", p.settings},
+            {"caps", joined(program.caps, ",")},
+            {"settings", program.settingsJson()},
             {"installs", std::to_string(p.installs)},
             {"public", p.isPublic ? "1" : "0"},
             {"latest", std::to_string(p.version)},
             {"author", w.account(p.author) ? w.account(p.author)->name : "quorvel"}};
 }
 
-static void server(Request& r) {
-    Server& server = r.server(MANAGE_SERVER);
-    Pkt p = packet("pl_server").s("gid", server.gid).s("max", 5).s("kb", 1024).s("apm", 120);
-    int used = 0;
-    for (auto& [iid, installed] : r.w.installed) {
-        if (installed.gid != server.gid) continue;
-        Rec record = recordOf(r.w, r.w.plugins[installed.pid]);
-        record["iid"] = std::to_string(iid);
-        record["ver"] = record["latest"];
-        record["enabled"] = installed.enabled ? "1" : "0";
-        record["values"] = installed.values;
-        record["by"] = r.w.nameOf(installed.by);
-        record["at"] = std::to_string(installed.at);
-        record["status"] = "running";
-        record["data"] = "0";
-        p.records.push_back(record);
-        used++;
+// ---- what a server has installed ----
+
+static void commands(Request& r) {
+    Pkt p = packet("pl_cmds").s("gid", r.num("gid"));
+    for (auto& [iid, it] : r.w.installed) {
+        if (it.gid != r.num("gid") || !it.running()) continue;
+        const Plugin& plugin = r.w.plugins[it.pid];
+        for (const PJ& handler : it.program.handlers())
+            if (handler["on"].text == "command")
+                p.records.push_back({{"name", handler["name"].text},
+                                     {"desc", handler["desc"].text},
+                                     {"icon", std::to_string(plugin.icon)},
+                                     {"plugin", plugin.name}});
     }
-    r.s.send(r.from, p.s("used", used).s("bytes", 0).s("owner", server.owner == r.me().uid ? "1" : "0"));
+    r.s.send(r.from, p);
 }
 
-static void changed(Service& s, Id gid) {
-    s.toServer(gid, [&](Id) { return packet("pl_changed").s("gid", gid); });
-    s.toServer(gid, [&](Id) { return packet("pl_cmds_changed").s("gid", gid); });
+static Id boostsOf(World& w, Id gid) {
+    return std::min<Id>(10, std::ranges::count_if(w.accounts, [gid](auto& a) { return a.second.boost == gid; }));
+}
+
+static Id mostPlugins(World& w, Id gid) { return 5 + 2 * boostsOf(w, gid); }
+
+static Rec installedRec(World& w, const Installed& it) {
+    const Plugin& plugin = w.plugins[it.pid];
+    Rec record = recordOf(w, plugin, it.program);
+    size_t bytes = 0;
+    for (auto& [key, value] : it.memory.data) bytes += key.size() + value.size();
+    record.insert({{"iid", std::to_string(it.iid)},
+                   {"ver", std::to_string(it.version)},
+                   {"enabled", it.enabled ? "1" : "0"},
+                   {"paused", it.paused},
+                   {"values", jsonOf(it.values)},
+                   {"by", w.nameOf(it.by)},
+                   {"at", std::to_string(it.at)},
+                   {"status", it.running() ? "running" : it.paused.empty() ? "off" : "paused"},
+                   {"data", std::to_string(bytes)}});
+    if (it.version != plugin.version && !plugin.deleted)
+        record.insert({{"newcaps", joined(plugin.program.caps, ",")}, {"newsettings", plugin.program.settingsJson()}});
+    return record;
+}
+
+static void server(Request& r) {
+    Server& server = r.server(MANAGE_SERVER);
+    Pkt p = packet("pl_server", {server.storage});
+    Id bytes = 0, boosts = boostsOf(r.w, server.gid);
+    for (auto& [iid, it] : r.w.installed) {
+        if (it.gid != server.gid) continue;
+        p.records.push_back(installedRec(r.w, it));
+        bytes += toNum(p.records.back()["data"]);
+    }
+    if (server.storage.empty()) p.s("kb", 1024 + 512 * boosts);
+    p.s("gid", server.gid).s("used", Id(p.records.size() - 1)).s("max", mostPlugins(r.w, server.gid));
+    p.s("bytes", bytes).s("apm", 600 + 300 * boosts).s("boosts", boosts);
+    r.s.send(r.from, p.s("owner", server.owner == r.me().uid ? "1" : "0"));
 }
 
 static void install(Request& r) {
     Server& server = r.server(MANAGE_SERVER);
-    auto plugin = r.w.plugins.find(r.num("pid"));
-    if (plugin == r.w.plugins.end()) throw Refusal{"This plugin doesn't exist any more."};
-    Id iid = r.w.newId();
-    r.w.installed[iid] = {iid, plugin->first, server.gid, r.me().uid, nowS(), r.text("values"), "", true};
-    plugin->second.installs++;
-    changed(r.s, server.gid);
-    r.say(plugin->second.name + " was added");
+    auto found = r.w.plugins.find(r.num("pid"));
+    if (found == r.w.plugins.end() || found->second.deleted ||
+        !(found->second.isPublic || found->second.author == r.me().uid))
+        throw Refusal{"This plugin doesn't exist any more."};
+    Plugin& plugin = found->second;
+    Id used = 0;
+    for (auto& [iid, it] : r.w.installed) {
+        if (it.gid != server.gid) continue;
+        if (it.pid == plugin.pid) throw Refusal{"This server has that plugin already."};
+        if (++used >= mostPlugins(r.w, server.gid)) throw Refusal{"This server has no room for another plugin."};
+    }
+    installPlugin(r.w, plugin, server.gid, r.me().uid).values = mapOf(r.text("values"));
+    pluginsChanged(r.s, server.gid);
+    r.say(plugin.name + " was added");
 }
 
 static Installed& installed(Request& r) {
@@ -149,21 +137,66 @@ static void configure(Request& r) {
     Installed& it = installed(r);
     const Rec& fields = r.p.records[0];
     if (fields.count("enabled")) it.enabled = r.flag("enabled");
-    if (fields.count("values")) it.values = r.text("values");
-    changed(r.s, it.gid);
+    if (fields.count("values")) it.values = mapOf(r.text("values"));
+    if (r.flag("resume")) it.paused.clear(), it.sent = 0;
+    pluginsChanged(r.s, it.gid);
     r.say("Saved");
+}
+
+static void update(Request& r) {
+    Installed& it = installed(r);
+    const Plugin& plugin = r.w.plugins[it.pid];
+    if (plugin.deleted) throw Refusal{"This plugin doesn't exist any more."};
+    it.program = plugin.program;
+    it.version = plugin.version;
+    configure(r);
+    r.say(plugin.name + " was updated");
 }
 
 static void uninstall(Request& r) {
     Id gid = installed(r).gid;
+    r.w.plugins[installed(r).pid].installs--;
     r.w.installed.erase(r.num("iid"));
-    changed(r.s, gid);
+    pluginsChanged(r.s, gid);
 }
 
-static void clearData(Request& r) { changed(r.s, installed(r).gid); }
+static void clearData(Request& r) {
+    installed(r).memory = {};
+    pluginsChanged(r.s, installed(r).gid);
+}
 
 static void logs(Request& r) {
-    r.s.send(r.from, packet("pl_logs").s("iid", r.text("iid")).s("lines", installed(r).log));
+    r.s.send(r.from, packet("pl_logs").s("iid", r.text("iid")).s("lines", joined(installed(r).log, "\n")));
+}
+
+// ---- linked storage: only noted, the data stays where it is ----
+
+static Server& owned(Request& r) {
+    if (r.server().owner != r.me().uid) throw Refusal{"Only the owner can do that."};
+    return r.server();
+}
+
+static void linkStorage(Request& r) {
+    Server& server = owned(r);
+    if (r.num("limit_mb") < 1 || r.num("limit_mb") > 50) throw Refusal{"The size limit is 1 to 50 MB."};
+    if (!r.text("host").ends_with(".example"))
+        throw Refusal{"The storage didn't answer. The stand-in only takes addresses that end in .example."};
+    if (r.text("bucket").empty() || r.text("skey").empty()) throw Refusal{"The storage refused the bucket or the key."};
+    server.storage = {{"ext", "1"},
+                      {"exthost", r.text("host")},
+                      {"extbucket", r.text("bucket")},
+                      {"extprefix", r.text("prefix")},
+                      {"extregion", r.text("region")},
+                      {"extkey", r.text("akey")},
+                      {"kb", std::to_string(r.num("limit_mb") * 1024)}};
+    pluginsChanged(r.s, server.gid);
+    r.say("Storage linked");
+}
+
+static void unlinkStorage(Request& r) {
+    owned(r).storage.clear();
+    pluginsChanged(r.s, r.num("gid"));
+    r.say("Storage unlinked");
 }
 
 // ---- library and maker ----
@@ -172,89 +205,89 @@ static void library(Request& r) {
     Pkt p = packet("pl_library");
     for (auto& [pid, plugin] : r.w.plugins)
         if (plugin.isPublic && lower(plugin.name + " " + plugin.descr).find(lower(r.text("q"))) != std::string::npos)
-            p.records.push_back(recordOf(r.w, plugin));
+            p.records.push_back(recordOf(r.w, plugin, plugin.program));
     r.s.send(r.from, p);
 }
 
 static void mine(Request& r) {
     Pkt p = packet("pl_mine");
     for (auto& [pid, plugin] : r.w.plugins) {
-        if (plugin.author != r.me().uid) continue;
-        p.records.push_back(recordOf(r.w, plugin));
+        if (plugin.author != r.me().uid || plugin.deleted) continue;
+        p.records.push_back(recordOf(r.w, plugin, plugin.program));
         p.records.back()["code"] = plugin.code;
     }
     r.s.send(r.from, p);
 }
 
-// What a program can do, told by the words in its document. Good enough to look at.
-static std::string capsOf(const std::string& code,
-                          std::vector<std::pair<std::string, std::string>>* commands = nullptr) {
-    std::string caps;
-    const char* const words[][2] = {
-        {"\"reply\"", "send"},         {"\"send\"", "send"},           {"\"on\":\"message\"", "read"},
-        {"\"delete\"", "delete"},      {"\"react\"", "react"},         {"\"save\"", "store"},
-        {"\"on\":\"every\"", "timer"}, {"\"on\":\"join\"", "members"}, {"\"on\":\"reaction\"", "reactions"}};
-    for (auto& [word, cap] : words)
-        if (code.find(word) != std::string::npos &&
-            ("," + caps + ",").find("," + std::string(cap) + ",") == std::string::npos)
-            caps += (caps.empty() ? "" : ",") + std::string(cap);
-    const std::string start = "\"on\":\"command\",\"name\":\"";
-    for (size_t at = 0; (at = code.find(start, at)) != std::string::npos;) {
-        at += start.size();
-        std::string name = code.substr(at, code.find('"', at) - at);
-        caps += (caps.empty() ? "cmd:" : ",cmd:") + name;
-        if (commands) commands->emplace_back(name, "");
-    }
-    return caps;
+static Pkt verdict(const char* type, const Problem& problem) {
+    return packet(type).s("err", problem.text).s("at", problem.at);
 }
 
-static void check(Request& r) { r.s.send(r.from, packet("pl_checked").s("err", "").s("caps", capsOf(r.text("code")))); }
+static void check(Request& r) {
+    Program program = checkProgram(r.text("code"));
+    r.s.send(r.from, verdict("pl_checked", program.problem).s("caps", joined(program.caps, ",")));
+}
 
 static void test(Request& r) {
-    r.s.send(r.from, packet("pl_tested").s("err", "").s("vars", "{}").s("fills", "{}").s("data", "{}").s("steps", 0));
+    constexpr size_t MOST_RECORDS = 1000;
+    Program program = checkProgram(r.text("code"));
+    if (r.num("h") < 0 || r.num("h") >= Id(program.handlers().size())) throw Refusal{"There is no such event."};
+    Occasion occasion;
+    occasion.handler = int(r.num("h"));
+    occasion.test = true;
+    occasion.hasRoles = r.flag("roles");
+    const PJ& handler = program.handlers()[size_t(occasion.handler)];
+    occasion.fills = fillsOf(handler, r.text("text"));
+    addFills(r.w, {"", 0, handler["on"].text == "every" ? 0 : r.me().uid}, occasion.fills);
+    Memory memory{mapOf(r.text("data")), {}};
+    Outcome outcome = runProgram(program, occasion, memory);
+
+    Pkt p = verdict("pl_tested", outcome.problem).s("steps", outcome.count).s("data", jsonOf(memory.data));
+    p.s("vars", jsonOf(outcome.vars)).s("fills", jsonOf(occasion.fills));
+    for (const Step& step : outcome.steps)
+        if (p.records.size() < MOST_RECORDS)
+            p.records.push_back({{"k", "t"}, {"kind", step.kind}, {"text", step.text}, {"at", step.at}});
+    r.s.send(r.from, p);
 }
 
 static Plugin& own(Request& r) {
     auto it = r.w.plugins.find(r.num("pid"));
-    if (it == r.w.plugins.end() || it->second.author != r.me().uid) throw Refusal{"That isn't your plugin."};
+    if (it == r.w.plugins.end() || it->second.author != r.me().uid || it->second.deleted)
+        throw Refusal{"That isn't your plugin."};
     return it->second;
 }
 
 static void save(Request& r) {
     if (r.text("name").empty()) throw Refusal{"Give your plugin a name."};
-    bool fresh = !r.num("pid");
-    Id pid = fresh ? r.w.newId() : own(r).pid;
+    if (Problem problem = checkProgram(r.text("code")).problem; !problem.text.empty()) throw Refusal{problem.text};
+    Id author = r.me().uid, pid = r.num("pid") ? own(r).pid : r.w.newId();
     Plugin& p = r.w.plugins[pid];
-    p.version = fresh ? 1 : p.version + 1;
     p.pid = pid;
-    p.author = r.me().uid;
+    p.author = author;
     p.name = r.text("name");
     p.descr = r.text("descr");
     p.icon = int(r.num("icon"));
     p.image = r.text("img");
-    p.code = r.text("code");
-    p.commands.clear();
-    p.caps = capsOf(p.code, &p.commands);
-    r.s.send(r.from, packet("pl_saved").s("pid", pid).s("ver", p.version).s("caps", p.caps));
+    newVersion(r.s, p, r.text("code"));
+    r.s.send(r.from, packet("pl_saved").s("pid", pid).s("ver", p.version).s("caps", joined(p.program.caps, ",")));
 }
 
 static void publish(Request& r) { own(r).isPublic = r.flag("on"); }
 
-static void remove(Request& r) {
-    Id pid = own(r).pid;
-    std::erase_if(r.w.installed, [pid](auto& it) { return it.second.pid == pid; });
-    r.w.plugins.erase(pid);
+static void remove(Request& r) { // servers keep the version that they have
+    Plugin& plugin = own(r);
+    plugin.isPublic = false;
+    plugin.deleted = true;
 }
 
 static void report(Request& r) { r.say("Thanks, your report was sent."); }
-static void storage(Request&) { throw Refusal{"The storage didn't answer."}; }
 
 void pluginRoutes(Routes& routes) {
     routes["pl_cmds"] = {commands, OWN};
     routes["pl_server"] = {server, OWN};
     routes["pl_install"] = {install, OK};
     routes["pl_config"] = {configure, OK};
-    routes["pl_update"] = {configure, OK};
+    routes["pl_update"] = {update, OK};
     routes["pl_uninstall"] = {uninstall, OK};
     routes["pl_cleardata"] = {clearData, OK};
     routes["pl_logs"] = {logs, OWN};
@@ -266,8 +299,8 @@ void pluginRoutes(Routes& routes) {
     routes["pl_publish"] = {publish, OK};
     routes["pl_delete"] = {remove, OK};
     routes["pl_report"] = {report, OK};
-    routes["pl_storage_set"] = {storage, OK};
-    routes["pl_storage_unlink"] = {storage, OK};
+    routes["pl_storage_set"] = {linkStorage, OK};
+    routes["pl_storage_unlink"] = {unlinkStorage, OK};
 }
 
 } // namespace standin

@@ -177,9 +177,8 @@ Rec messageRec(World& w, const Message& m) {
         reactions += (reactions.empty() ? "" : "\x1E") + emoji + '\x1F' + joinIds(people);
     put(r, "att", files);
     put(r, "rx", reactions);
-    auto installed = w.installed.find(m.plugin);
-    if (installed != w.installed.end()) {
-        const Plugin& plugin = w.plugins[installed->second.pid];
+    if (m.plugin) {
+        const Plugin& plugin = w.plugins[m.pid];
         put(r, "pli", m.plugin);
         put(r, "pl", plugin.name);
         put(r, "plic", plugin.icon);

@@ -51,6 +51,7 @@ void moderationRoutes(Routes& routes);
 Id newServer(World& w, Id owner, const std::string& name); // with a default role and two channels
 Channel& newChannel(World& w, Id gid, const std::string& type, const std::string& name, Id parent);
 Role& newRole(World& w, Id gid, const std::string& name); // above all others
+void setMemberRoles(Service& s, Id gid, Id uid, const Ids& roles);
 void joinServer(Service& s, Id gid, Id uid);
 void leaveServer(Service& s, Id gid, Id uid);
 Pkt wholeServer(Service& s, Id gid, Id viewer); // the packet "guild"
@@ -61,19 +62,36 @@ void fileRoutes(Routes& routes);
 void gifRoutes(Routes& routes);
 Channel& openDirect(World& w, Id me, Id them);
 Message& post(Service& s, Message m); // gives it an id and a time, unless it has them, and shows it to everybody
+void deleteMessage(Service& s, const Message& m);
+void setReaction(Service& s, Message& m, const std::string& emoji, Id who, bool on);
 Attachment attachmentOf(const File& file);
 std::string gifAddress(size_t number);
 std::vector<const Message*> findMessages(World& w, const Channel& asked, Id viewer, const std::string& query,
                                          size_t most,
                                          bool& more); // newest first
 
-// voice, plugins, ads
+// voice, ads
 void voiceRoutes(Routes& routes);
-void pluginRoutes(Routes& routes);
 void adRoutes(Routes& routes);
 void leaveVoice(Service& s, Id uid);
-void fillLibrary(World& w);
+
+// plugins
+struct Happening {
+    std::string on; // the word of the event: "message", "join", ...
+    Id gid = 0, uid = 0, cid = 0, mid = 0;
+    std::string text = {}, command = {};
+};
+void pluginRoutes(Routes& routes);
+void fillLibrary(Service& s);
+void installDemoPlugins(Service& s, Server& server);
+Plugin& libraryPlugin(World& w, const std::string& name); // a new one when there is none of that name
+void newVersion(Service& s, Plugin& plugin, const std::string& code);
+Installed& installPlugin(World& w, Plugin& plugin, Id gid, Id by);
+void pluginsChanged(Service& s, Id gid);
+void addFills(World& w, const Happening& h, TextMap& fills); // who and where; without a server, as for a test
+bool tellPlugins(Service& s, const Happening& h);                 // false when it started nothing
 bool runCommand(Request& r, Channel& c, const std::string& text); // false when no plugin has this command
+void startPluginClock(Service& s);
 
 void fillDemo(Service& s);
 

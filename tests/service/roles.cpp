@@ -126,6 +126,19 @@ static void order(Request& r) {
     number(r.s, sorted);
 }
 
+void setMemberRoles(Service& s, Id gid, Id uid, const Ids& roles) {
+    auto& members = s.w.servers[gid].members;
+    auto member = members.find(uid);
+    if (member == members.end()) return;
+    member->second.roles = roles;
+    s.syncMember(gid, uid);
+    for (Channel* c : s.w.channelsOf(gid)) {
+        Rec gone{{"k", "c"}, {"cid", std::to_string(c->cid)}};
+        bool sees = s.w.sees(*c, uid);
+        s.toAccount(uid, sees ? packet("sync", {channelRec(s.w, *c, uid)}) : packet("remove", {gone}));
+    }
+}
+
 static void memberRoles(Request& r) {
     Server& server = r.server(MANAGE_ROLES);
     auto member = server.members.find(r.num("uid"));
@@ -136,18 +149,7 @@ static void memberRoles(Request& r) {
         if (Role* role = r.w.role(rid); role && role->gid == server.gid && !role->isDefault) wanted.push_back(rid);
     for (Role* role : r.w.rolesOf(server.gid))
         if (has(before, role->rid) != has(wanted, role->rid) && role->pos >= rank) throw Refusal{ABOVE};
-    auto set = [s = &r.s, gid = server.gid, uid = member->first](const Ids& roles) {
-        auto& members = s->w.servers[gid].members;
-        auto member = members.find(uid);
-        if (member == members.end()) return;
-        member->second.roles = roles;
-        s->syncMember(gid, uid);
-        for (Channel* c : s->w.channelsOf(gid)) {
-            Rec gone{{"k", "c"}, {"cid", std::to_string(c->cid)}};
-            bool sees = s->w.sees(*c, uid);
-            s->toAccount(uid, sees ? packet("sync", {channelRec(s->w, *c, uid)}) : packet("remove", {gone}));
-        }
-    };
+    auto set = [s = &r.s, gid = server.gid, uid = member->first](const Ids& roles) { setMemberRoles(*s, gid, uid, roles); };
     set(wanted);
     r.s.log(server.gid, r.me().uid, "member_roles", r.w.nameOf(member->first), "", [set, before] { set(before); });
 }

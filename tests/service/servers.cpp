@@ -86,6 +86,7 @@ void joinServer(Service& s, Id gid, Id uid) {
                    : packet("sync", {accountRec(s.w, *a, viewer, s.online(uid)), memberRec(s.w, server, uid)});
     });
     announce(s, server, uid, true);
+    tellPlugins(s, {"join", gid, uid});
 }
 
 void leaveServer(Service& s, Id gid, Id uid) {
@@ -102,6 +103,7 @@ void leaveServer(Service& s, Id gid, Id uid) {
         return packet("remove", {{{"k", "m"}, {"gid", std::to_string(gid)}, {"uid", std::to_string(uid)}}});
     });
     announce(s, server, uid, false);
+    tellPlugins(s, {"leave", gid, uid});
 }
 
 static Invite* usable(World& w, const std::string& code) {

@@ -16,7 +16,8 @@ Standin::Standin(const StandinOptions& options) : s(std::make_unique<Service>())
     s->screenAcks = options.screenAcks;
     s->captchas = options.captchas;
     s->remember = !options.demo; // the program runs for days
-    fillLibrary(s->w);
+    fillLibrary(*s);
+    startPluginClock(*s);
     if (options.demo) fillDemo(*s);
     s->start(options.port, options.webPort);
 }
@@ -142,6 +143,14 @@ std::string Standin::token(Id uid) {
 
 void Standin::offerSecondFactor(Id uid) {
     with(*s, [&](World& w) { s->toAccount(uid, totpSetup(w.accounts[uid])); });
+}
+
+Id Standin::publishPlugin(const std::string& name, const std::string& code) {
+    return with(*s, [&](World& w) {
+        Plugin& plugin = libraryPlugin(w, name);
+        newVersion(*s, plugin, code);
+        return plugin.pid;
+    });
 }
 
 // ---- look things up ----

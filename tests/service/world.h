@@ -3,6 +3,7 @@
 // Under the service's lock.
 #pragma once
 #include "net/packet.h"
+#include "plugin_program.h"
 
 #include <functional>
 #include <map>
@@ -40,6 +41,7 @@ enum Perm : Id {
     SEND_VOICE = 0x200000,
     VIEW_AUDIT = 0x400000,
     ALL_PERMS = 0x7FFFFF,
+    STAFF_PERMS = 0x7E,
     DIRECT_PERMS = 0x3CFC01,  // in a direct conversation
     DEFAULT_PERMS = 0x3CFC81, // of a new server's default role
 };
@@ -104,6 +106,7 @@ struct Server {
     std::map<Id, Member> members;
     std::map<Id, Ban> bans;
     std::vector<AuditEntry> audit; // oldest first
+    Rec storage; // linked for its plugins, as "pl_server" tells it; empty: none
 };
 
 struct Role {
@@ -127,7 +130,7 @@ struct Message {
     bool edited = false, pinned = false, everyone = false;
     std::vector<Attachment> files;
     std::vector<std::pair<std::string, Ids>> reactions;
-    Id plugin = 0; // install id of the plugin that wrote it
+    Id plugin = 0, pid = 0; // install id and id of the plugin that wrote it
     std::string via;
 };
 
@@ -170,16 +173,26 @@ struct Voice {
 
 struct Installed { // a plugin on a server
     Id iid = 0, pid = 0, gid = 0, by = 0, at = 0;
-    std::string values = "{}", log;
+    int version = 0; // the one that runs here
+    Program program;
+    TextMap values;
+    Memory memory;
+    Texts log;
     bool enabled = true;
+    std::string paused;            // why
+    Id minutes = 0;                // since it was added, for its timers
+    Id sent = 0, countedSince = 0; // messages of the present minute
+
+    bool running() const { return enabled && paused.empty(); }
 };
 
 struct Plugin {
     Id pid = 0, author = 0;
-    std::string name, descr, caps, settings = "[]", code, image;
-    int icon = 0, version = 1, installs = 0;
+    std::string name, descr, code, image;
+    Program program;
+    int icon = 0, version = 0, installs = 0;
     bool isPublic = false;
-    std::vector<std::pair<std::string, std::string>> commands; // name, description
+    bool deleted = false; // by its author; the record stays for the servers that have it
 };
 
 struct Report {
