@@ -25,7 +25,7 @@ struct Program {
     Texts caps;      // what it can do
 
     const std::vector<PJ>& handlers() const { return document["handlers"].items; }
-    const PJ& setting(const std::string& key) const;                          // null when there is none
+    const PJ& setting(const std::string& key) const;                   // null when there is none
     int handler(const std::string& on, const std::string& name) const; // a command or function; -1 none
     std::string settingsJson() const;
 };
@@ -36,9 +36,9 @@ Program checkProgram(const std::string& code);
 
 struct Occasion {
     int handler = 0;
-    TextMap fills;     // "user", "arg1", ...: see fillsOf
-    TextMap values;    // of the settings; ids for channels and roles
-    TextMap roleNames; // by id
+    TextMap fills;               // "user", "arg1", ...: see fillsOf
+    TextMap values;              // of the settings; ids for channels and roles
+    TextMap roleNames;           // by id
     std::set<std::string> roles; // that the person has
     bool test = false;           // settings stand for their labels, and `hasRoles` answers for the person
     bool hasRoles = false;
@@ -78,7 +78,7 @@ TextMap fillsOf(const PJ& handler, const std::string& text);
 bool isNumber(const std::string& text);
 double numberOf(const std::string& text);
 std::string textOf(double number);
-int compare(const std::string& a, const std::string& b); // numbers as numbers, texts without case
+int compare(const std::string& a, const std::string& b);                    // numbers as numbers, texts without case
 Texts itemsOf(const std::string& text, const std::string& separator = ","); // trimmed, without empty ones
 std::string joined(const Texts& items, const std::string& separator);
 long long randomBetween(long long low, long long high);

@@ -99,7 +99,8 @@ struct Run {
         if (op == "empty") return itemsOf(a, " ").empty();
         if (op == "isnum") return isNumber(a);
         if (op == "oneof")
-            return std::ranges::any_of(lists.count(b) ? lists[b] : itemsOf(b), [&](auto& item) { return !compare(item, a); });
+            return std::ranges::any_of(lists.count(b) ? lists[b] : itemsOf(b),
+                                       [&](auto& item) { return !compare(item, a); });
         unknown("the condition " + quoted(op));
         return false;
     }
@@ -112,7 +113,8 @@ struct Run {
         if (kind != "delete" && text.empty()) step("warn", "The text is empty, so nothing is sent.");
         else if (!to.empty() && setting(to).empty()) step("warn", quoted(label(to)) + " isn't set.");
         else if (!to.empty()) act(Act::SEND, setting(to), text, "Send to " + label(to) + ": " + text);
-        else if (!hasMessage && event() != "command") step("warn", "This event has no channel: pick a channel setting.");
+        else if (!hasMessage && event() != "command")
+            step("warn", "This event has no channel: pick a channel setting.");
         else if (kind == "send") act(Act::SEND, "", text, "Send: " + text);
         else if (kind == "reply") act(Act::REPLY, "", text, "Reply: " + text);
         else if (!hasMessage) step("warn", "A command has no message for this block.");
@@ -175,7 +177,8 @@ struct Run {
         if (kind == "while") return Texts(MOST_ROUNDS);
         Texts rounds;
         double from = numberOf(value(block["from"])), to = numberOf(value(block["to"]));
-        for (int i = 0; i < MOST_ROUNDS && i <= fabs(to - from); i++) rounds.push_back(textOf(to < from ? from - i : from + i));
+        for (int i = 0; i < MOST_ROUNDS && i <= fabs(to - from); i++)
+            rounds.push_back(textOf(to < from ? from - i : from + i));
         return rounds;
     }
 

@@ -77,14 +77,20 @@ static std::string anyOf(const Texts& items) { return itemAt(items, randomBetwee
 
 bool doMath(const std::string& op, const std::string& a, const std::string& b, std::string& out) {
     double x = numberOf(a), y = numberOf(b), digits = pow(10, std::clamp(floor(y), 0.0, 10.0));
-    const std::map<std::string, double> results = {
-        {"+", x + y},          {"-", x - y},
-        {"*", x * y},          {"/", y ? x / y : 0},
-        {"%", fmod(x, y)},     {"min", std::min(x, y)},
-        {"max", std::max(x, y)}, {"round", round(x * digits) / digits},
-        {"abs", fabs(x)},      {"floor", floor(x)},
-        {"ceil", ceil(x)},     {"pow", pow(x, y)},
-        {"sqrt", sqrt(x)},     {"rand", double(randomBetween(wholeOf(a), wholeOf(b)))}};
+    const std::map<std::string, double> results = {{"+", x + y},
+                                                   {"-", x - y},
+                                                   {"*", x * y},
+                                                   {"/", y ? x / y : 0},
+                                                   {"%", fmod(x, y)},
+                                                   {"min", std::min(x, y)},
+                                                   {"max", std::max(x, y)},
+                                                   {"round", round(x * digits) / digits},
+                                                   {"abs", fabs(x)},
+                                                   {"floor", floor(x)},
+                                                   {"ceil", ceil(x)},
+                                                   {"pow", pow(x, y)},
+                                                   {"sqrt", sqrt(x)},
+                                                   {"rand", double(randomBetween(wholeOf(a), wholeOf(b)))}};
     if (!results.count(op)) return false;
     out = textOf(results.at(op));
     return true;
@@ -123,9 +129,9 @@ bool doText(const std::string& op, const std::string& a, const std::string& b, c
     else if (op == "repeat") out = joined(Texts(size_t(std::clamp<Id>(wholeOf(b), 0, 100)), a), "");
     else if (op == "find") out = std::to_string(found == a.npos ? 0 : lettersOf(a.substr(0, found)).size() + 1);
     else if (op == "sub")
-        out = joined({letters.begin() + from,
-                      letters.begin() + (c.empty() ? size : std::clamp(from + wholeOf(c), from, size))},
-                     "");
+        out = joined(
+            {letters.begin() + from, letters.begin() + (c.empty() ? size : std::clamp(from + wholeOf(c), from, size))},
+            "");
     else return false;
     return true;
 }
@@ -140,7 +146,8 @@ bool doList(const std::string& op, Texts& list, const std::string& a, const std:
     if (op == "new") list = itemsOf(a);
     else if (op == "split") list = itemsOf(a, b);
     else if (op == "add") list.push_back(a);
-    else if (op == "insert") list.insert(list.begin() + std::clamp<Id>(b == "last" ? size : wholeOf(b) - 1, 0, size), a);
+    else if (op == "insert")
+        list.insert(list.begin() + std::clamp<Id>(b == "last" ? size : wholeOf(b) - 1, 0, size), a);
     else if ((op == "remove" || op == "set") && (position < 1 || position > size)) return true;
     else if (op == "remove") list.erase(list.begin() + position - 1);
     else if (op == "set") list[size_t(position - 1)] = b;

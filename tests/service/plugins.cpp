@@ -86,7 +86,9 @@ static Rec installedRec(World& w, const Installed& it) {
                    {"values", jsonOf(it.values)},
                    {"by", w.nameOf(it.by)},
                    {"at", std::to_string(it.at)},
-                   {"status", it.running() ? "running" : it.paused.empty() ? "off" : "paused"},
+                   {"status", it.running()        ? "running"
+                              : it.paused.empty() ? "off"
+                                                  : "paused"},
                    {"data", std::to_string(bytes)}});
     if (it.version != plugin.version && !plugin.deleted)
         record.insert({{"newcaps", joined(plugin.program.caps, ",")}, {"newsettings", plugin.program.settingsJson()}});

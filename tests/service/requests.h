@@ -88,7 +88,7 @@ Plugin& libraryPlugin(World& w, const std::string& name); // a new one when ther
 void newVersion(Service& s, Plugin& plugin, const std::string& code);
 Installed& installPlugin(World& w, Plugin& plugin, Id gid, Id by);
 void pluginsChanged(Service& s, Id gid);
-void addFills(World& w, const Happening& h, TextMap& fills); // who and where; without a server, as for a test
+void addFills(World& w, const Happening& h, TextMap& fills);      // who and where; without a server, as for a test
 bool tellPlugins(Service& s, const Happening& h);                 // false when it started nothing
 bool runCommand(Request& r, Channel& c, const std::string& text); // false when no plugin has this command
 void startPluginClock(Service& s);

@@ -149,7 +149,9 @@ static void memberRoles(Request& r) {
         if (Role* role = r.w.role(rid); role && role->gid == server.gid && !role->isDefault) wanted.push_back(rid);
     for (Role* role : r.w.rolesOf(server.gid))
         if (has(before, role->rid) != has(wanted, role->rid) && role->pos >= rank) throw Refusal{ABOVE};
-    auto set = [s = &r.s, gid = server.gid, uid = member->first](const Ids& roles) { setMemberRoles(*s, gid, uid, roles); };
+    auto set = [s = &r.s, gid = server.gid, uid = member->first](const Ids& roles) {
+        setMemberRoles(*s, gid, uid, roles);
+    };
     set(wanted);
     r.s.log(server.gid, r.me().uid, "member_roles", r.w.nameOf(member->first), "", [set, before] { set(before); });
 }

@@ -55,8 +55,8 @@ public:
     Id say(Id cid, Id uid, const std::string& text, const std::string& files = ""); // the message's id
     std::string addFile(const std::string& name, const std::string& bytes, int w = 0, int h = 0);
     Id publishPlugin(const std::string& name, const std::string& code); // a known name gets a new version
-    std::string token(Id uid);      // for "resume", and for session.dat
-    void offerSecondFactor(Id uid); // "totp_setup" unasked
+    std::string token(Id uid);                                          // for "resume", and for session.dat
+    void offerSecondFactor(Id uid);                                     // "totp_setup" unasked
 
     // ---- look things up ----
     Id user(const std::string& name) const;

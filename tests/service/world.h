@@ -106,7 +106,7 @@ struct Server {
     std::map<Id, Member> members;
     std::map<Id, Ban> bans;
     std::vector<AuditEntry> audit; // oldest first
-    Rec storage; // linked for its plugins, as "pl_server" tells it; empty: none
+    Rec storage;                   // linked for its plugins, as "pl_server" tells it; empty: none
 };
 
 struct Role {

@@ -60,7 +60,8 @@ TEST_F(PluginService, TheCheckTellsWhatAPluginCanDoAndWhereItIsWrong) {
         {"setting role r \"R\"\nsetting roles all \"A\"\non command a \"\" {\nrole toggle r\nrole clear all\n}\n"
          "on message {\nif chance 5% {\nreact \"x\"\n} else {\nrepeat 2 {\ndelete\nerase \"k\"\nreply \"x\"\n}\n}\n}",
          "cmd:a,role+:r,role-:r,role-:all,read,react,delete,store,send", "", ""},
-        {"on join {\n# send {set.nothing}\n}\non reaction {\n}\non every 5 minutes {\n}", "members,reactions,timer", "", ""},
+        {"on join {\n# send {set.nothing}\n}\non reaction {\n}\non every 5 minutes {\n}", "members,reactions,timer", "",
+         ""},
         {R"({"handlers":[{"on":"join","do":[{"do":"if","else":[{"do":"note"},{"do":"send","to":{"set":"gone"}}]}]}]})",
          "members,send", "There's no setting called \"gone\".", "0/0/0/1/1"},
         {R"({"handlers":[{"on":"join","do":[{"do":"while","cond":{"is":"not","c":{"a":"{set.word}"}}}]}]})", "members",
@@ -93,9 +94,11 @@ TEST_F(PluginService, ATestSaysWhatWouldHappen) {
         {"n = random 4 to 4\nn *= 2.5\nm = n / 0\nsend \"{var.n} {var.m}\"", "", "Send: 10 0"},
         {"a = reverse(args)\nb = sub(args, 2, 2)\nc = pick(\"x, y | x, y\")\nsend \"{var.a} {var.b} {var.c}\"", "größe",
          "Send: eßörg rö x, y"},
-        {"l = split(args, \" \")\nl.sort()\nl.remove(\"last\")\nl.remove(7)\nfor each i in l {\nsend \"{loop}:{var.i}\"\n}",
+        {"l = split(args, \" \")\nl.sort()\nl.remove(\"last\")\nl.remove(7)\nfor each i in l {\nsend "
+         "\"{loop}:{var.i}\"\n}",
          "10 b 9", "Send: 1:9 | Send: 2:10"},
-        {"for i = 3 to 1 {\nif i == 1 {\nbreak\n}\nsend \"{var.i}\"\n}\nsend \"go\"", "", "Send: 3 | Send: 2 | Send: go"},
+        {"for i = 3 to 1 {\nif i == 1 {\nbreak\n}\nsend \"{var.i}\"\n}\nsend \"go\"", "",
+         "Send: 3 | Send: 2 | Send: go"},
     };
     for (auto& c : cases)
         EXPECT_EQ(shown(test("on command t \"\" {\n" + std::string(c.body) + "\n}", c.text)), c.shown) << c.body;
@@ -106,8 +109,9 @@ TEST_F(PluginService, ATestSaysWhatWouldHappen) {
 }
 
 TEST_F(PluginService, WhatNeverEndsIsStopped) {
-    for (const char* code : {"function f {\ncall f\n}", "on join {\nrepeat 100 {\nrepeat 100 {\nrepeat 100 {\n}\n}\n}\n}",
-                             "on join {\nx = \"ab\"\nrepeat 100 {\nwhile 1 == 1 {\nx = repeat(x, 100)\n}\n}\n}"}) {
+    for (const char* code :
+         {"function f {\ncall f\n}\non join {\n}", "on join {\nrepeat 100 {\nrepeat 100 {\nrepeat 100 {\n}\n}\n}\n}",
+          "on join {\nx = \"ab\"\nrepeat 100 {\nwhile 1 == 1 {\nx = repeat(x, 100)\n}\n}\n}"}) {
         Pkt tested = test(code);
         EXPECT_NE(tested.g("err"), "") << code;
         EXPECT_TRUE(tested.g("at").starts_with("0/0/")) << code;
@@ -157,7 +161,8 @@ TEST_F(PluginService, AnInstalledPluginActsAndRemembers) {
 
 TEST_F(PluginService, AVersionThatCanDoMoreWaitsAndADeletedPluginStays) {
     std::string pid = install("on command v \"\" {\nreply \"one\"\n}");
-    maker.send(pkt("pl_save", {{"pid", pid}, {"name", "Mine"}, {"code", json("on command v \"\" {\nreply \"two\"\n}")}}));
+    maker.send(
+        pkt("pl_save", {{"pid", pid}, {"name", "Mine"}, {"code", json("on command v \"\" {\nreply \"two\"\n}")}}));
     maker.expect("pl_cmds_changed");
     maker.expect("pl_saved");
     EXPECT_EQ(answerTo("/v"), "two");
