@@ -38,6 +38,7 @@ void switchAdmitted(long long rid) {
 
 void admittedRoles(PageColumn& col, long long gid) {
     channelLabel(col, L"Who can see it");
+    col.y += px(6);
     std::vector<long long> roles = guildRoles(gid, false);
     if (roles.empty()) {
         pageHint(col, L"This server has no roles yet. Create one in Server settings > Roles.", px(20));

@@ -28,6 +28,12 @@ std::wstring usesText(const Rec& invite) {
     return std::to_wstring(toI(rg(invite, "uses"))) + (most ? L" / " + std::to_wstring(most) : L"");
 }
 
+// Where the room is short the host goes first: only the code tells one link from another.
+std::wstring linkText(const std::string& code, int room) {
+    std::wstring path = L"/invite/" + W(code), link = W(SERVICE_WEB) + path;
+    return textSize(F[FONT_BODY_STRONG], link) <= room ? link : L"..." + path;
+}
+
 // The answer opens the invite dialog in the place of the settings.
 void createInvite(long long gid) {
     if (!draftsBlock() && onlineOrToast()) g_net.send(Pkt("invite_create").s("gid", gid));
@@ -60,8 +66,7 @@ void inviteRow(const PageColumn& col, const Rec& invite) {
     std::string code = rg(invite, "code");
     int x = col.x + px(16), y = col.y, right = col.right(), bottom = y + px(LIST_ROW_H);
     int uses = right - px(USES_X), expires = right - px(EXPIRES_X);
-    textOrTip(W(SERVICE_WEB) + L"/invite/" + W(code), {x, y + px(9), uses - px(10), y + px(29)}, F[FONT_BODY_STRONG],
-              C.text);
+    textOrTip(linkText(code, uses - px(10) - x), {x, y + px(9), uses - px(10), y + px(29)}, F[FONT_BODY_STRONG], C.text);
     txt(L"by " + wname(toI(rg(invite, "creator"))), {x, y + px(29), uses - px(10), y + px(47)}, F[FONT_SMALL],
         C.textMuted);
     txt(usesText(invite), {uses, y, uses + px(90), bottom}, F[FONT_BODY], C.textDim);

@@ -141,7 +141,7 @@ void nameAndTag(PageColumn& col, Leave leave) {
     fieldLabel(col.x, col.y, half, L"Name");
     fieldLabel(second, col.y, half, L"Tag");
     txt(L"(shown next to the name)",
-        {second + textSize(F[FONT_LABEL], L"Tag") + px(5), col.y, col.right() + px(40), col.y + px(20)}, F[FONT_SMALL],
+        {second + textSize(F[FONT_LABEL], L"Tag") + px(5), col.y, col.right() + px(60), col.y + px(20)}, F[FONT_SMALL],
         C.textMuted);
     col.y += px(26);
     field(FIELD_ROLE_NAME, {col.x, col.y, col.x + half, col.y + px(40)}, save);
@@ -175,6 +175,7 @@ void colours(PageColumn& col, Leave leave) {
     col.y += px(24);
     col.y += colourEditor(col.x, col.y, std::min(col.w, px(380)), g_mo.roleColor ? g_mo.roleColor : -1,
                           [](int colour) { g_mo.roleColor = colour; });
+    col.y += px(8);
 }
 
 void iconCell(RECT r, int index, bool clickable) {

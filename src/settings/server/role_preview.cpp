@@ -18,7 +18,7 @@ const Sample SAMPLES[] = {
     {L"Only a tag", false, true, L"on my way"},
     {L"Neither", false, false, L"two minutes"},
 };
-const int SAMPLE_H = 56;
+const int SAMPLE_H = 64;
 
 int markWidth(Ic mark, const std::wstring& tag) {
     if (tag.empty()) return mark == Ic::None ? 0 : px(20);
@@ -61,7 +61,7 @@ void rolePreview(PageColumn& col, long long rid) {
     int columns = col.w < px(500) ? 1 : 2, w = (col.w - px(28)) / columns;
 
     pageHeading(col, L"How it looks in chat");
-    RECT box = col.row(px(SAMPLE_H) * int(std::size(SAMPLES)) / columns + px(20));
+    RECT box = col.row(px(SAMPLE_H) * int(std::size(SAMPLES)) / columns + px(14));
     fillR(box, 12 * g_dpi, C.nav);
     strokeR(box, 12 * g_dpi, C.alt);
     int i = 0;

@@ -1,0 +1,117 @@
+// The settings of a channel: which packets a Save sends, the overrides, and how the dialog ends.
+#include "settings/server/harbour.h"
+
+struct ChannelSettings : Harbour {
+    void edit(long long cid, const char* tab = nullptr) {
+        openChannelSettings(cid);
+        frame();
+        if (tab) click(tab);
+    }
+    void set(const char* permission, const char* cell) {
+        RECT name = reach(permission);
+        click(cell, {0, name.top, g_W, name.top + 40});
+    }
+};
+
+TEST_F(ChannelSettings, SaveSendsOnlyThePacketsThatAreNeeded) {
+    channel(TIDES, {{"ovr", "51:1024:0;52:0:0"}, {"roles", "53"}});
+    edit(TIDES, "Permissions");
+    click("Overview");
+    EXPECT_FALSE(barShows());
+    fill(FIELD_CHANNEL_NAME, "tides");
+    key(VK_RETURN);
+    EXPECT_EQ(heard(), "");
+
+    click("Off");
+    click("1 minute");
+    click("No category");
+    click("Docks");
+    click("Permissions");
+    click("Private channel");
+    click("Crew", {0, 0, g_W, find("Role permissions")->top});
+    click("Save");
+    EXPECT_EQ(heard(), "channel_update cid=30 limit=0 name=tides parent=32 priv=1 ro=0 roles=51,53 slow=60 "
+                       "topic=High 🌊\nand low");
+    answer("error", "channel_update", "Not today.");
+    EXPECT_TRUE(find("Not today.") && barShows());
+    click("Discard");
+    EXPECT_FALSE(find("Not today.") || barShows());
+
+    set("Attach files", "Allow");
+    set("Attach files", "Deny");
+    click("Save");
+    EXPECT_EQ(heard(), "channel_perms cid=30 | allow=0 deny=2048 rid=50 | allow=1024 deny=0 rid=51");
+    set("Attach files", "Default");
+    EXPECT_FALSE(barShows() || find("Clear this role"));
+
+    click(middle(reach("Crew")));
+    click(middle(reach("Clear this role")));
+    click("Save");
+    EXPECT_EQ(heard(), "channel_perms cid=30");
+    channel(TIDES, {{"ovr", ""}});
+    EXPECT_FALSE(barShows());
+}
+
+TEST_F(ChannelSettings, EachKindHasItsOwnRows) {
+    const char* texts[] = {"Topic",           "User limit",           "Category name", "Delete category",
+                           "Private channel", "Announcement channel", "Speak",         "See the channel"};
+    for (auto [cid, wanted] : {std::pair{TIDES, "x...xx.."}, {JETTY, ".x..x.xx"}, {DOCKS, "..xx..x."}}) {
+        std::string seen(std::size(texts), '.');
+        for (const char* tab : {"Overview", "Permissions"}) {
+            edit(cid, tab);
+            for (size_t i = 0; i < seen.size(); i++)
+                if (find(texts[i])) seen[i] = 'x';
+        }
+        EXPECT_EQ(seen, wanted);
+    }
+    edit(JETTY);
+    RECT label = *find("No limit");
+    drag({label.left - 200, middle(label).y}, {label.right, middle(label).y});
+    EXPECT_TRUE(find("99 people"));
+    click("Save");
+    EXPECT_EQ(heard(), "channel_update cid=31 limit=99 name=Jetty parent=0 priv=0 ro=0 roles= slow=0 topic=unseen");
+}
+
+TEST_F(ChannelSettings, OverridesOfRightsThatILackStayAsTheyAre) {
+    demote(Perm::ManageChannels);
+    channel(TIDES, {{"ovr", "50:" + n(Perm::ManageMessages) + ":" + n(Perm::SendMessages)}});
+    edit(TIDES, "Permissions");
+    set("Manage messages", "Deny");
+    EXPECT_TRUE(toasted("You don't have this permission yourself"));
+    EXPECT_FALSE(barShows());
+    click(middle(reach("Clear this role")));
+    EXPECT_FALSE(find("Clear this role"));
+    click("Save");
+    EXPECT_EQ(heard(), "channel_perms cid=30 | allow=256 deny=0 rid=50");
+}
+
+TEST_F(ChannelSettings, TheNoticeOfOneSaveLeavesTheNextWithinReach) {
+    edit(TIDES);
+    answer("ok", "channel_update", "Saved");
+    fill(FIELD_CHANNEL_NAME, "ebb");
+    ASSERT_EQ(g_toasts.size(), 1u);
+    RECT notice;
+    GetWindowRect(g_toasts[0].hwnd, &notice);
+    EXPECT_LT(notice.bottom, toScreen(*find("Save")).top);
+}
+
+TEST_F(ChannelSettings, TheyEndWithTheChannelOrMyRightToIt) {
+    edit(TIDES);
+    fill(FIELD_CHANNEL_NAME, "ebb");
+    click("Delete channel");
+    click("Delete");
+    EXPECT_EQ(heard(), "channel_delete cid=30");
+    EXPECT_EQ(g_mo.kind, Mo::None);
+    EXPECT_TRUE(g_drafts.empty());
+
+    edit(JETTY);
+    click("Delete channel");
+    remove("c", "cid", JETTY);
+    click("Delete");
+    EXPECT_EQ(heard(), "");
+    EXPECT_EQ(g_mo.kind, Mo::None);
+
+    edit(DOCKS);
+    demote(Perm::Kick);
+    EXPECT_EQ(g_mo.kind, Mo::None);
+}

@@ -1,0 +1,188 @@
+// The tabs that are lists: members, invites, bans and the audit log.
+#include <ctime>
+
+#include "settings/server/harbour.h"
+
+struct Lists : Harbour {
+    static std::string in(long long seconds) { return n(time(nullptr) + seconds); }
+
+    // Of the four people, from top to bottom.
+    std::string listed() {
+        std::map<int, std::string> rows;
+        for (const char* name : {"Moss", "wren", "Night Owl", "Änne"})
+            if (auto r = find(name)) rows[r->top] = name;
+        std::string all;
+        for (const auto& [top, name] : rows) all += (all.empty() ? "" : ", ") + name;
+        return all;
+    }
+    void removeChip(const char* name) {
+        RECT label = find(name).value();
+        click(POINT{label.left + textSize(F[FONT_CAPTION], W(name)) + 12, middle(label).y});
+    }
+    static std::vector<Rec> entries(Rec head, int newest, int oldest) {
+        std::vector<Rec> records{head};
+        for (int id = newest; id >= oldest; id--)
+            records.push_back({{"id", n(id)}, {"action", "kick"}, {"aname", "wren"}, {"tname", "no. " + n(id)}});
+        return records;
+    }
+};
+
+TEST_F(Lists, MembersAreFoundByNameAndRoleAndFollowTheRecords) {
+    member(WREN, n(CREW));
+    open("Members");
+    EXPECT_TRUE(find("4 people in Harbour"));
+    EXPECT_EQ(listed(), "Moss, Night Owl, wren, Änne");
+    fill(FIELD_SETTINGS_SEARCH, "oWl");
+    EXPECT_EQ(listed(), "Night Owl, Änne");
+    fill(FIELD_SETTINGS_SEARCH, "änn");
+    EXPECT_EQ(listed(), "Änne");
+    fill(FIELD_SETTINGS_SEARCH, "");
+
+    click("All roles");
+    click("Crew");
+    EXPECT_EQ(listed(), "wren");
+    member(OWL, n(CREW));
+    EXPECT_EQ(listed(), "Night Owl, wren");
+    role(CREW, {{"gid", "8"}}); // as a filter that was chosen in another server
+    EXPECT_EQ(listed(), "Moss, Night Owl, wren, Änne");
+    remove("r", "rid", CREW);
+    EXPECT_EQ(listed(), "Moss, Night Owl, wren, Änne");
+
+    role(CREW, {{"gid", n(GID)}});
+    g_closedAnchor = {}; // as after a moment
+    click("Crew", {0, 0, g_W, 150});
+    click("All roles");
+    EXPECT_EQ(listed(), "Moss, Night Owl, wren, Änne");
+}
+
+TEST_F(Lists, QuickRoleChangesAddUpAndStopAtMyRank) {
+    member(OWL, "53,51");
+    open("Members");
+    clickBeside("wren", 196); // Add role
+    click("Mate");
+    g_closedAnchor = {}; // as after a moment
+    clickBeside("wren", 196);
+    click("Crew");
+    EXPECT_EQ(heard(), "member_roles gid=7 rids=52 uid=2\nmember_roles gid=7 rids=51,52 uid=2");
+
+    demote(Perm::ManageRoles);
+    removeChip("Captain");
+    removeChip("Mate");
+    removeChip("Crew");
+    EXPECT_EQ(heard(), "member_roles gid=7 rids=53 uid=3");
+
+    clickBeside("Änne", 196);
+    demote(Perm::Kick);
+    click("Crew");
+    EXPECT_EQ(heard(), "");
+}
+
+TEST_F(Lists, OfThousandsOfMembersOnlyThoseInSightArePainted) {
+    std::vector<Rec> crowd;
+    for (int uid = 1000; uid < 3000; uid++) {
+        crowd.push_back({{"k", "u"}, {"uid", n(uid)}, {"name", "p" + n(uid)}, {"avatar", "a" + n(uid)}});
+        crowd.push_back({{"k", "m"}, {"uid", n(uid)}, {"gid", n(GID)}});
+    }
+    receive("sync", crowd);
+    open("Members");
+    scrollTo(58 * 1000);
+    EXPECT_TRUE(find("p2000"));
+    EXPECT_FALSE(find("p1000") || find("p2999"));
+    EXPECT_TRUE(g_dl.count("a1000"));
+    EXPECT_TRUE(std::ranges::none_of(g_dl, [](const auto& file) { return file.first > "a1020" && file.first < "a1990"; }));
+    EXPECT_LT(g_mainCtx.hits.size(), 100u);
+}
+
+TEST_F(Lists, AListCountsOnlyOnItsOwnTabAndIsAskedForAgainAfterALostConnection) {
+    open();
+    go("Bans");
+    go("Invites");
+    EXPECT_EQ(heard(), "bans_get gid=7\ninvites_get gid=7");
+    tell("bans", {{}, {{"uid", "9"}, {"name", "sparrow"}}});
+    EXPECT_TRUE(g_mo.loading && g_mo.rows.empty());
+    resumeRequests();
+    EXPECT_EQ(heard(), "invites_get gid=7");
+
+    go("Bans");
+    tell("invites", {{}, {{"code", "abc"}}});
+    tell("audit", entries({}, 3, 1));
+    EXPECT_FALSE(find("Unban"));
+    tell("bans", {{}});
+    EXPECT_TRUE(find("No one is banned."));
+    go("Members");
+    sent();
+    resumeRequests();
+    EXPECT_EQ(heard(), "");
+}
+
+TEST_F(Lists, InvitesTellTheirUsesAndTheirEndAndCanBeRevoked) {
+    open("Invites");
+    const std::pair<std::string, const char*> ends[] = {
+        {"", "never"},          {in(11 * 365 * 86400LL), "never"}, {in(2 * 86400 + 600), "in 2 days"},
+        {in(5400), "in 1 hours"}, {in(48 * 3600 - 60), "in 47 hours"}, {in(-100), "in 1 min"}};
+    for (const auto& [expires, text] : ends) {
+        tell("invites", {{}, {{"code", "abc"}, {"creator", "2"}, {"uses", "3"}, {"max", "10"}, {"expires", expires}}});
+        EXPECT_TRUE(find(text)) << text;
+    }
+    EXPECT_TRUE(find("3 / 10") && find("by wren") && find("quorvel.example/invite/abc"));
+    clickBeside("Revoke", -24);
+    EXPECT_TRUE(toasted("Invite link copied"));
+    click("Revoke");
+    answer("ok", "invite_delete");
+    click("Create invite");
+    EXPECT_EQ(heard(), "invite_delete code=abc\ninvites_get gid=7\ninvite_create gid=7");
+}
+
+TEST_F(Lists, BansSayWhenTheyEndAndAreFetchedAgainAfterADecision) {
+    open("Bans");
+    tell("bans", {{},
+                  {{"uid", "9"}, {"name", "nightowl"}},
+                  {{"uid", "10"}, {"name", "sparrow"}, {"reason", "Spam"}, {"by", "wren"}, {"exp", in(-5)}},
+                  {{"uid", "11"},
+                   {"name", std::string(90, 'W')},
+                   {"exp", in(9000)},
+                   {"keep", "1"},
+                   {"ast", "1"},
+                   {"ats", "9223372036854775807"},
+                   {"appeal", "Sorry"}}});
+    EXPECT_TRUE(find("No reason given, forever") && find("Spam, by wren, ended") && shows(", ends in 2 h"));
+    EXPECT_LE(find(std::string(90, 'W'))->right, find("Kept in the server")->left);
+    EXPECT_LT(find("Kept in the server")->right, find("Unban")->left - 20);
+    click("Turn down");
+    answer("ok", "appeal_deny");
+    EXPECT_EQ(heard(), "appeal_deny gid=7 uid=11\nbans_get gid=7");
+
+    fill(FIELD_SETTINGS_SEARCH, "OWL");
+    click("Unban");
+    answer("ok", "unban");
+    EXPECT_EQ(heard(), "unban gid=7 uid=9\nbans_get gid=7");
+}
+
+TEST_F(Lists, TheAuditLogSpeaksInSentencesAndIsFetchedAgainAfterAnUndo) {
+    open("Audit log");
+    tell("audit", {{},
+                   {{"id", "4"}, {"action", "channel_update"}, {"aname", "wren"}, {"tname", "tides"}, {"can", "1"}},
+                   {{"id", "3"}, {"action", "role_create"}, {"aname", "wren"}, {"tname", "Crew"}},
+                   {{"id", "2"}, {"action", "polished"}, {"aname", "wren"}, {"tname", "brass"}},
+                   {{"id", "1"}, {"action", "category_delete"}, {"tname", "Docks"}, {"can", "1"}, {"rev", "1"}}});
+    for (const char* text : {"wren changed channel #tides", "wren created a role", "wren polished brass",
+                             " deleted category Docks", "Undone"})
+        EXPECT_TRUE(find(text)) << text;
+    EXPECT_FALSE(find("Load older"));
+    click("Undo");
+    answer("ok", "audit_revert");
+    EXPECT_EQ(heard(), "audit_revert gid=7 id=4\naudit_get gid=7");
+}
+
+TEST_F(Lists, AnOlderPageThatWasAskedForTwiceIsListedOnce) {
+    open("Audit log");
+    tell("audit", entries({{"more", "1"}}, 6, 4));
+    click("Load older");
+    click("Load older");
+    EXPECT_EQ(heard(), "audit_get before=4 gid=7\naudit_get before=4 gid=7");
+    for (int i = 0; i < 2; i++) tell("audit", entries({{"before", "4"}}, 3, 1));
+    EXPECT_EQ(g_mo.rows.size(), 6u);
+    EXPECT_FALSE(find("Load older"));
+    tell("audit", entries({}, 7, 6));
+    EXPECT_EQ(g_mo.rows.size(), 2u);
+}

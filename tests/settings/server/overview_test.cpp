@@ -1,0 +1,189 @@
+// The frame of the server settings, and the two tabs that edit the server's own record: Overview and Welcome.
+#include <cairo.h>
+#include <sys/stat.h>
+
+#include "settings/server/harbour.h"
+
+
+using ServerSettings = Harbour;
+
+TEST_F(ServerSettings, NothingDiffersJustByLooking) {
+    server({{"ar", "52,51"}, {"jon", "1"}, {"jcid", "30"}, {"jmsg", "Ahoy 👋 {user}"}, {"boosted", "1"}});
+    open();
+    for (const char* tab : {"Overview", "Roles", "Members", "Invites", "Bans", "Welcome", "Plugins", "Audit log"}) {
+        go(tab);
+        EXPECT_FALSE(barShows()) << tab;
+    }
+    server({{"name", "Old Harbour"}, {"jmsg", "Hello"}}); // an undo, or somebody else
+    role(CAPTAIN, {{"name", "Skipper"}});
+    for (const char* tab : {"Audit log", "Overview", "Roles", "Welcome"}) {
+        go(tab);
+        EXPECT_FALSE(barShows()) << tab;
+    }
+    EXPECT_EQ(fstr(FIELD_GUILD_NAME), "Old Harbour");
+}
+
+TEST_F(ServerSettings, EditsOutliveTheirTabAndTheBarGoesWhenTheRecordComes) {
+    open();
+    fill(FIELD_GUILD_NAME, "Haven");
+    fill(FIELD_GUILD_TEXT, "Boats");
+    type("\nand more");
+    EXPECT_EQ(heard(), "") << "Enter in the description is a line break";
+    go("Members");
+    click("Save");
+    EXPECT_EQ(heard(), "guild_update desc=Boats\nand more gid=7 name=Haven");
+    answer("ok", "guild_update", "Saved");
+    EXPECT_TRUE(shows("Saved"));
+    EXPECT_TRUE(barShows());
+    server({{"name", "Haven"}, {"desc", "Boats\nand more"}});
+    EXPECT_FALSE(barShows());
+
+    go("Overview");
+    fill(FIELD_GUILD_NAME, "Typo");
+    click("Discard");
+    EXPECT_EQ(fstr(FIELD_GUILD_NAME), "Haven");
+}
+
+TEST_F(ServerSettings, WhatWouldOpenAnotherDialogWarnsOfUnsavedEdits) {
+    open();
+    fill(FIELD_GUILD_NAME, "Haven");
+    go("Invites");
+    sent();
+    click("Create invite");
+    EXPECT_TRUE(std::exchange(g_unsavedBlink, 0));
+    go("Members");
+    clickBeside("wren", 670); // More
+    EXPECT_TRUE(g_unsavedBlink);
+    EXPECT_FALSE(find("Copy username"));
+    EXPECT_EQ(heard(), "");
+
+    click("Discard");
+    clickBeside("wren", 670);
+    EXPECT_TRUE(find("Copy username"));
+}
+
+TEST_F(ServerSettings, AnIconGoesOutWithTheStoredNameNotTheTypedOne) {
+    Folder tools;
+    std::string png = tools.path + "/icon.png", chooser = tools.path + "/zenity";
+    cairo_surface_t* picture = cairo_image_surface_create(CAIRO_FORMAT_RGB24, 40, 30);
+    cairo_surface_write_to_png(picture, png.c_str());
+    cairo_surface_destroy(picture);
+    std::ofstream(chooser) << "#!/bin/sh\necho " << png << "\n";
+    chmod(chooser.c_str(), 0700);
+    Variable path("PATH", tools.path.c_str());
+
+    server({{"desc", "Boats"}});
+    open();
+    EXPECT_FALSE(find("Remove"));
+    fill(FIELD_GUILD_NAME, "Typed");
+    click("Upload icon");
+    click("Apply");
+    ASSERT_EQ(g_small.size(), 1u);
+    EXPECT_EQ(g_small[0].kind, UP_GUILD_ICON);
+    smallUploadReady(g_small[0].key, "f9");
+    sent();
+    smallUploadDone("f9");
+    EXPECT_EQ(heard(), "guild_update desc=Boats gid=7 icon=f9 name=Harbour");
+
+    server({{"icon", "f9"}});
+    sent();
+    click("Remove");
+    EXPECT_EQ(heard(), "guild_update desc=Boats gid=7 icon= name=Harbour");
+    EXPECT_EQ(fstr(FIELD_GUILD_NAME), "Typed");
+}
+
+TEST_F(ServerSettings, TheCrownSwitchesAtOnceAndGoesBackWhenRefused) {
+    open();
+    click("Show the owner crown");
+    EXPECT_EQ(heard(), "guild_crown gid=7 show=0");
+    EXPECT_FALSE(guildOf(GID).crown);
+    answer("error", "guild_crown", "Not now.");
+    EXPECT_TRUE(guildOf(GID).crown);
+    EXPECT_TRUE(shows("Not now."));
+}
+
+TEST_F(ServerSettings, DeletingTakesBothRightsByNameUntilTheLastClick) {
+    open();
+    for (auto [rights, may] : {std::pair<long long, bool>{Perm::Administrator, false},
+                               {Perm::DeleteServer, false},
+                               {Perm::Administrator | Perm::DeleteServer, true}}) {
+        demote(rights);
+        EXPECT_EQ(find("Delete server").has_value(), may) << rights;
+    }
+    click("Delete server");
+    fill(FIELD_DIALOG_CODE, "123456");
+    key(VK_RETURN);
+    EXPECT_EQ(heard(), "guild_delete code=123456 gid=7");
+    answer("error", "guild_delete", "Wrong code.");
+    demote(Perm::Administrator);
+    click("Delete server");
+    EXPECT_EQ(heard(), "");
+    EXPECT_EQ(g_mo.kind, Mo::ServerSettings);
+}
+
+TEST_F(ServerSettings, RightsThatGoTakeTheirTabAndTheirDraftsAlong) {
+    demote(Perm::ManageServer | Perm::ViewAudit);
+    open();
+    fill(FIELD_GUILD_NAME, "Mine");
+    go("Welcome");
+    click("Join messages");
+    go("Audit log");
+    sent();
+    ASSERT_TRUE(barShows());
+    demote(Perm::Kick);
+    EXPECT_FALSE(find("Audit log"));
+    EXPECT_TRUE(shows("You need Manage server to change these."));
+    EXPECT_FALSE(barShows());
+    fill(FIELD_GUILD_NAME, "Mine again");
+    key(VK_RETURN);
+    EXPECT_EQ(heard(), "");
+
+    remove("g", "gid", GID);
+    EXPECT_EQ(g_mo.kind, Mo::None);
+}
+
+TEST_F(ServerSettings, WelcomeSendsAllItsSettingsAndPreviewsTheMessage) {
+    server({{"ar", "53"}, {"lmsg", "Bye"}});
+    demote(Perm::ManageServer);
+    open("Welcome");
+    EXPECT_TRUE(find("Welcome Moss to Harbour! You're member #4."));
+    click("Join messages");
+    click("Choose a channel");
+    EXPECT_FALSE(find("Jetty"));
+    click("tides");
+    fill(FIELD_JOIN_TEXT, "{user}, {user}!");
+    EXPECT_TRUE(find("Moss, Moss!"));
+    click("Add");
+    EXPECT_FALSE(find("Mate")) << "my own highest role";
+    click("Crew");
+    click("Add");
+    EXPECT_TRUE(toasted("No roles to add"));
+    click("Save");
+    EXPECT_EQ(heard(), "guild_welcome ar=51,53 gid=7 jcid=30 jmsg={user}, {user}! jon=1 lcid=0 lmsg=Bye lon=0");
+    click("Discard");
+    EXPECT_FALSE(find("Crew") || find("Announcement channel") || barShows());
+}
+
+TEST_F(ServerSettings, AFieldAtTheFootKeepsTheKeyboardWhenItsFirstLetterBringsTheBar) {
+    server({{"jon", "1"}, {"lon", "1"}});
+    resize(940, 640);
+    open("Welcome");
+    answer("ok", "guild_update", "Saved"); // the status line moves it down
+    ASSERT_GT(g_f[FIELD_LEAVE_TEXT].curRect.bottom, g_H - 74);
+    fill(FIELD_LEAVE_TEXT, "");
+    type("Bye");
+    EXPECT_EQ(fstr(FIELD_LEAVE_TEXT), "Bye");
+    EXPECT_LT(g_f[FIELD_LEAVE_TEXT].curRect.bottom, g_H - 74);
+}
+
+TEST_F(ServerSettings, WhatHasScrolledUnderTheHeadingTakesNoClickAndAnErrorStaysInSight) {
+    server({{"jon", "1"}, {"lon", "1"}});
+    resize(940, 640);
+    open("Welcome");
+    scrollTo(70);
+    click("Join messages");
+    EXPECT_TRUE(g_mo.wlJoinOn);
+    answer("error", "guild_welcome", "Pick a channel.");
+    scrollTo(200);
+    EXPECT_TRUE(find("Pick a channel.", {0, 100, g_W, g_H}));
+}

@@ -1,0 +1,150 @@
+// The Roles tab: selection, rank, order, and whose values a Save sends.
+#include "servers/roles.h"
+
+#include "settings/server/harbour.h"
+#include "ui/drag.h"
+
+struct Roles : Harbour {
+    static constexpr RECT LIST{272, 0, 580, 1000};
+    void select(const char* name) {
+        scrollTo(0);
+        click(name, LIST);
+    }
+    POINT rowOf(const char* name) { return middle(find(name, LIST).value()); }
+    void flip(const char* permission) { click(middle(reach(permission))); }
+    void tool(int leftOfSave) { clickBeside("Save", -leftOfSave); }
+    enum { DELETE_ROLE = 40, MOVE_DOWN = 76, MOVE_UP = 112 };
+};
+
+TEST_F(Roles, ARoleIsEditedAsACopyAndNoOtherIsSelectedMeanwhile) {
+    server({{"boosted", "1"}});
+    open("Roles");
+    EXPECT_TRUE(find("Edit role: Captain"));
+    select("Crew");
+    fill(FIELD_ROLE_NAME, "Deckhands");
+    fill(FIELD_ROLE_TAG, "deck");
+    EXPECT_TRUE(find("4 / 12"));
+    RECT colours = *find("Colour"), icons = *find("Icon");
+    click(POINT{colours.left + 16 + 40, colours.top + 44});
+    click(POINT{icons.left + 15 + 2 * 36, icons.top + 41});
+    flip("Show members separately");
+    flip("Ban members");
+    select("Mate");
+    EXPECT_TRUE(g_unsavedBlink);
+    EXPECT_TRUE(find("Edit role: Crew"));
+    click("Save");
+    EXPECT_EQ(heard(), "role_update color=" + n(0x3d8bff) + " hoist=1 icon=2 name=Deckhands perms=64 rid=51 tag=deck");
+    EXPECT_EQ(roleOf(CREW).name, "Crew");
+    click("Discard");
+    EXPECT_EQ(fstr(FIELD_ROLE_NAME), "Crew");
+    EXPECT_FALSE(barShows());
+
+    select("Members");
+    flip("Create invites");
+    click("Save");
+    EXPECT_EQ(heard(), "role_update color=0 hoist=0 icon=0 name=everyone perms=" + n(USUAL - 0x80) + " rid=50 tag=");
+}
+
+TEST_F(Roles, OneRolesValuesAreNeverSavedOverAnother) {
+    demote(Perm::ManageRoles);
+    open("Roles");
+    select("Crew");
+    select("Captain"); // above me: its values are loaded while the draft of Crew is still known
+    fill(FIELD_ROLE_NAME, "Landlubber");
+    EXPECT_FALSE(barShows());
+    key(VK_RETURN);
+    EXPECT_EQ(heard(), "");
+
+    select("Crew");
+    fill(FIELD_ROLE_NAME, "Deckhands");
+    go("Members");
+    remove("r", "rid", CREW);
+    EXPECT_FALSE(barShows());
+    go("Roles");
+    EXPECT_EQ(fstr(FIELD_ROLE_NAME), "Captain");
+}
+
+TEST_F(Roles, RankIsStrictAndOnlyMyOwnRightsCanBeGiven) {
+    demote(Perm::ManageRoles | Perm::Kick);
+    open("Roles");
+    for (auto [name, editable] : {std::pair{"Captain", false}, {"Mate", false}, {"Members", true}, {"Crew", true}}) {
+        select(name);
+        EXPECT_EQ(find("Save").has_value(), editable) << name;
+    }
+    ASSERT_EQ(g_roleSlots.size(), 1u);
+    EXPECT_EQ(g_roleSlots[0].id, CREW);
+
+    RECT icons = *find("Icon");
+    click(POINT{icons.left + 15 + 36, icons.top + 41}); // needs a boost
+    EXPECT_EQ(g_mo.roleIcon, 0);
+    flip("Ban members");
+    flip("Kick members");
+    EXPECT_EQ(g_mo.rolePerms, Perm::Kick);
+    demote(Perm::Administrator);
+    flip("Delete server");
+    flip("Ban members");
+    EXPECT_EQ(g_mo.rolePerms, Perm::Kick | Perm::Ban);
+    server({{"owner", n(ME)}});
+    flip("Delete server");
+    EXPECT_TRUE(g_mo.rolePerms & Perm::DeleteServer);
+
+    demote(Perm::Kick); // the edits go with the right
+    EXPECT_FALSE(barShows());
+    EXPECT_EQ(g_mo.rolePerms, 0u);
+}
+
+TEST_F(Roles, ANewRoleIsSelectedOnceItIsKnownButNotOverEdits) {
+    open("Roles");
+    select("Crew");
+    click("New role");
+    EXPECT_EQ(heard(), "role_create gid=7");
+    tell("ok", {{{"ctx", "role_create"}, {"rid", "60"}}});
+    EXPECT_TRUE(find("Edit role: Crew"));
+    role(60, {{"name", "Fresh"}});
+    EXPECT_TRUE(find("Edit role: Fresh"));
+
+    fill(FIELD_ROLE_NAME, "Cook");
+    role(61, {{"name", "Fresher"}});
+    tell("ok", {{{"ctx", "role_create"}, {"rid", "61"}}});
+    EXPECT_EQ(g_mo.roleSel, 60);
+    EXPECT_EQ(fstr(FIELD_ROLE_NAME), "Cook");
+}
+
+TEST_F(Roles, TheyMoveByArrowsAndByDraggingAndARefusedOrderGoesBack) {
+    open("Roles");
+    select("Mate");
+    tool(MOVE_UP);
+    tool(MOVE_DOWN);
+    EXPECT_EQ(heard(), "role_move dir=1 rid=52\nrole_move dir=-1 rid=52");
+
+    POINT aboveAll{rowOf("Captain").x, rowOf("Captain").y - 15};
+    drag(rowOf("Members"), aboveAll);
+    EXPECT_EQ(heard(), "");
+    drag(rowOf("Crew"), aboveAll);
+    EXPECT_EQ(heard(), "role_order gid=7 rids=51,53,52");
+    EXPECT_LT(rowOf("Crew").y, rowOf("Captain").y);
+    answer("error", "role_order", "No.");
+    EXPECT_EQ(guildRoles(GID, false), (std::vector<long long>{CAPTAIN, MATE, CREW}));
+
+    press(rowOf("Crew"));
+    move(aboveAll);
+    demote(Perm::Kick);
+    release(aboveAll);
+    EXPECT_EQ(heard(), "");
+}
+
+TEST_F(Roles, DeletingAsksAndSendsNothingForARoleThatHasGone) {
+    open("Roles");
+    tool(DELETE_ROLE);
+    ASSERT_TRUE(find("Delete Captain?"));
+    click("Delete role");
+    EXPECT_EQ(heard(), "role_delete rid=53");
+    remove("r", "rid", CAPTAIN);
+
+    tool(DELETE_ROLE);
+    ASSERT_TRUE(find("Delete Mate?"));
+    remove("r", "rid", MATE);
+    click("Delete role");
+    EXPECT_EQ(heard(), "");
+    EXPECT_TRUE(find("Edit role: Crew"));
+}
