@@ -86,6 +86,7 @@ TEST_F(Replies, BothItemsOfAList) {
     EXPECT_EQ(g_mo.lines, (std::vector<std::string>{"aa", "bb"}));
 
     openModal(Mo::ServerSettings);
+    g_mo.tab = SERVER_PAGE_BANS;
     receive("bans", {{{"gid", "1"}}, {{"uid", "2"}}, {{"uid", "3"}}});
     ASSERT_EQ(g_mo.rows.size(), 2u);
     EXPECT_EQ(rg(g_mo.rows[0], "uid"), "2");

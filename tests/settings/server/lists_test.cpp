@@ -89,7 +89,8 @@ TEST_F(Lists, OfThousandsOfMembersOnlyThoseInSightArePainted) {
     EXPECT_TRUE(find("p2000"));
     EXPECT_FALSE(find("p1000") || find("p2999"));
     EXPECT_TRUE(g_dl.count("a1000"));
-    EXPECT_TRUE(std::ranges::none_of(g_dl, [](const auto& file) { return file.first > "a1020" && file.first < "a1990"; }));
+    EXPECT_TRUE(
+        std::ranges::none_of(g_dl, [](const auto& file) { return file.first > "a1020" && file.first < "a1990"; }));
     EXPECT_LT(g_mainCtx.hits.size(), 100u);
 }
 
@@ -117,9 +118,12 @@ TEST_F(Lists, AListCountsOnlyOnItsOwnTabAndIsAskedForAgainAfterALostConnection) 
 
 TEST_F(Lists, InvitesTellTheirUsesAndTheirEndAndCanBeRevoked) {
     open("Invites");
-    const std::pair<std::string, const char*> ends[] = {
-        {"", "never"},          {in(11 * 365 * 86400LL), "never"}, {in(2 * 86400 + 600), "in 2 days"},
-        {in(5400), "in 1 hours"}, {in(48 * 3600 - 60), "in 47 hours"}, {in(-100), "in 1 min"}};
+    const std::pair<std::string, const char*> ends[] = {{"", "never"},
+                                                        {in(11 * 365 * 86400LL), "never"},
+                                                        {in(2 * 86400 + 600), "in 2 days"},
+                                                        {in(5400), "in 1 hours"},
+                                                        {in(48 * 3600 - 60), "in 47 hours"},
+                                                        {in(-100), "in 1 min"}};
     for (const auto& [expires, text] : ends) {
         tell("invites", {{}, {{"code", "abc"}, {"creator", "2"}, {"uses", "3"}, {"max", "10"}, {"expires", expires}}});
         EXPECT_TRUE(find(text)) << text;

@@ -4,7 +4,6 @@
 
 #include "settings/server/harbour.h"
 
-
 using ServerSettings = Harbour;
 
 TEST_F(ServerSettings, NothingDiffersJustByLooking) {
