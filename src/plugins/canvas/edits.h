@@ -11,7 +11,12 @@ void plPaste(); // plugin code as events and settings, anything else as blocks a
 void plDuplicate();
 void plRemove();
 void plWrap(const std::string& kind); // into a new "if" or "repeat"
+void plUnwrap();                      // an If or a loop gives way to the blocks that it holds
 void plMove(int dir);                 // -1 up, 1 down, within its list
 
+void plEraseEvent(int index); // only that: the folded ones stay folded, and the caller records the change
+
 void plToggleFold(int top);
+bool plAllFolded();
+void plToggleAllFolds();
 void plCleanUp(); // lines all stacks up in a column

@@ -1,8 +1,9 @@
-// The popups of the canvas: a row's menu, and quick add, the searchable list of all kinds of block.
+// The popups of the canvas: the menus of a row and of the background, and quick add, the list of all kinds of block.
 // Comes in here: right clicks, the toolbar, Ctrl+K and letters typed on the canvas. UI thread only.
 // Their rows look the selection up when they are chosen.
 #pragma once
 #include "plugins/canvas/selection.h"
 
 void plRowMenu(const PlPath& path, bool otherwise); // selects the row first
+void plCanvasMenu();
 void plQuickAdd(RECT anchor, PlTarget target, const std::wstring& query);

@@ -2,17 +2,36 @@
 
 #include "base/text.h"
 #include "plugins/canvas/state.h"
+#include "plugins/program/model/numbers.h"
+#include "ui/anim.h"
 #include "ui/window.h"
 
 std::vector<PlRowInfo> g_plRows;
 std::vector<PlStackBox> g_plStacks;
+std::vector<PlSlot> g_plSlots;
+RECT g_plErrRow{};
+RECT g_plPal{};
 RECT g_plView{};
 POINT g_plOrg{};
 RECT g_plAddBtn{};
 bool g_plReveal = false;
 
+void plPanHome() {
+    g_ped.panTo = {};
+    startAnim();
+}
+
 POINT plCanvasPoint(POINT inWindow) {
     return {(int)lroundf((inWindow.x - g_plOrg.x) / g_dpi), (int)lroundf((inWindow.y - g_plOrg.y) / g_dpi)};
+}
+
+POINT plWindowPoint(POINT onCanvas) { return {g_plOrg.x + px(onCanvas.x), g_plOrg.y + px(onCanvas.y)}; }
+
+POINT plPlaceOf(const PlNode& entry) {
+    auto read = [&](const char* key) {
+        return (int)std::clamp<double>(toI(gv(entry, key)), PL_CANVAS_PLACE.min, PL_CANVAS_PLACE.max);
+    };
+    return {read("x"), read("y")};
 }
 
 void plSetPlace(PlNode& entry, POINT onCanvas) {
@@ -37,8 +56,7 @@ static POINT belowEverything() {
 
 void plPlaceNew(PlNode& entry, const PlNode* near) {
     constexpr int STEP = 40;
-    if (near && !gv(*near, "x").empty())
-        plSetPlace(entry, {(int)toI(gv(*near, "x")) + STEP, (int)toI(gv(*near, "y")) + STEP});
+    if (near && !gv(*near, "x").empty()) plSetPlace(entry, {plPlaceOf(*near).x + STEP, plPlaceOf(*near).y + STEP});
     else plSetPlace(entry, belowEverything());
     plFreezePositions(); // last: `near` may be one of those that float
 }

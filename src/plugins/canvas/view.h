@@ -19,12 +19,27 @@ struct PlStackBox {
 };
 extern std::vector<PlStackBox> g_plStacks;
 
+// A place where dragged blocks can land.
+struct PlSlot {
+    PlPath path; // of the node whose list it lies in
+    int branch = PL_BODY;
+    int index = 0;    // counts the blocks that are being dragged, too
+    int x = 0, y = 0; // where the first of them would begin
+};
+extern std::vector<PlSlot> g_plSlots;
+
+extern RECT g_plErrRow; // first row of the block that the check points at; empty while it does not show
+extern RECT g_plPal;    // the palette: what is dropped there is deleted
 extern RECT g_plView;   // the canvas
 extern POINT g_plOrg;   // where its (0, 0) lies
 extern RECT g_plAddBtn; // the toolbar's "Add block"
 extern bool g_plReveal; // asks the next frame to bring the selected row into view
 
+void plPanHome(); // the canvas glides back to its start
+
 POINT plCanvasPoint(POINT inWindow);
+POINT plWindowPoint(POINT onCanvas);
+POINT plPlaceOf(const PlNode& entry);
 void plSetPlace(PlNode& entry, POINT onCanvas);
 
 // Events without a place float in a column. This pins them where they were drawn, before another comes or moves.

@@ -1,0 +1,169 @@
+// Blocks travel through the clipboard as text of the plugin language, so pasting is compiling.
+#include "base/text.h"
+#include "plugins/canvas/edits.h"
+#include "plugins/canvas/layout.h"
+#include "plugins/canvas/selection.h"
+#include "plugins/canvas/state.h"
+#include "plugins/canvas/view.h"
+#include "plugins/program/editor/blocks.h"
+#include "plugins/program/editor/changes.h"
+#include "plugins/program/editor/limits.h"
+#include "plugins/program/editor/settings.h"
+#include "plugins/program/model/names.h"
+#include "plugins/program/text/language.h"
+#include "ui/ui.h"
+
+#include <sstream>
+
+// ---- copying ----
+
+std::string plNodeCode(const PlNode& node) {
+    if (node.kind == "on") return plToText({}, {node});
+    std::string text;
+    if (node.kind == "stack") plListText(node.body, text, 0);
+    else plNodeText(node, text, 0);
+    return text;
+}
+
+void plCopy(bool cut) {
+    const PlNode* node = plAt(g_ped.selPath);
+    if (!node || g_ped.selElse) return;
+    copyToClipboard(g_hwnd, W(plNodeCode(*node)));
+    toast(cut ? L"Cut" : L"Copied", L"Paste it with Ctrl+V - here, in Code mode or in another plugin.", C.textMuted,
+          Ic::Copy, 1800);
+    if (cut) plRemove();
+}
+
+// ---- reading what was copied ----
+
+namespace {
+
+std::string clipboardText() {
+    if (!OpenClipboard(g_hwnd)) return "";
+    HANDLE block = GetClipboardData(CF_UNICODETEXT);
+    auto wide = static_cast<const wchar_t*>(GlobalLock(block));
+    std::string text = wide ? U(wide) : "";
+    if (wide) GlobalUnlock(block);
+    CloseClipboard();
+
+    std::string lines; // CR LF is one line end: an empty line would part a note from its event
+    for (size_t i = 0; i < text.size(); i++)
+        if (text[i] != '\r' || text[i + 1] != '\n') lines += text[i] == '\r' ? '\n' : text[i];
+    return lines;
+}
+
+// The names that the text's lines "setting TYPE KEY ..." or "function NAME ..." declare.
+std::set<std::string> declaredIn(const std::string& text, const std::string& keyword) {
+    std::set<std::string> names;
+    for (std::string line : splitOn(text, '\n')) {
+        std::ranges::replace_if(
+            line, [](char c) { return c == '{' || c == '"'; }, ' ');
+        std::istringstream words(line);
+        std::string first, type, name;
+        if (words >> first && first == keyword && (keyword != "setting" || words >> type) && words >> name)
+            names.insert(name);
+    }
+    return names;
+}
+
+// Declarations of the plugin's settings and functions that a text uses without declaring them.
+struct Stubs {
+    std::string text;
+    int settings = 0, functions = 0;
+};
+
+Stubs stubsFor(const std::string& code) {
+    Stubs stubs;
+    std::set<std::string> keys = declaredIn(code, "setting"), functions = declaredIn(code, "function");
+    auto lacks = [&](std::set<std::string>& declared, const std::string& name) {
+        return plIdentOk(name) && code.find(name) != code.npos && declared.insert(name).second;
+    };
+    for (const PlSet& setting : g_ped.settings) {
+        if (!lacks(keys, setting.key)) continue;
+        stubs.text += "setting " + setting.type + " " + setting.key + " " + plQuote(setting.label) + "\n";
+        stubs.settings++;
+    }
+    for (const std::string& name : plFunctions(g_ped.handlers)) {
+        if (!lacks(functions, name)) continue;
+        stubs.text += "function " + name + " {\n}\n";
+        stubs.functions++;
+    }
+    return stubs;
+}
+
+struct Compiled {
+    std::vector<PlSet> settings;
+    std::vector<PlNode> handlers;
+    std::string error;
+
+    bool from(const std::string& code) {
+        int line = 0;
+        return plCompile(code, settings, handlers, error, line);
+    }
+};
+
+// A copied event may lean on the plugin's settings and functions, and a copied function alone is no plugin.
+bool compileAsPlugin(const std::string& code, Compiled& out) {
+    std::string start = trim(code);
+    auto begins = [&](const char* word) { return start.starts_with(word); };
+    if (!begins("on ") && !begins("setting ") && !begins("function ") && !begins("#")) return false;
+    if (!out.from(code)) {
+        Stubs stubs = stubsFor(code);
+        if (!out.from(stubs.text + code + "\non join {\n}\n")) return false;
+        out.handlers.pop_back();
+        out.handlers.erase(out.handlers.begin(), out.handlers.begin() + stubs.functions);
+        out.settings.erase(out.settings.begin(), out.settings.begin() + stubs.settings);
+    }
+    return !out.handlers.empty() || !out.settings.empty(); // else it is a note
+}
+
+// Inside an event like the selection's: what a block may say depends on it.
+bool compileAsBlocks(const std::string& code, Compiled& out) {
+    std::string event = plOnOf(g_ped.selPath);
+    if (event.empty() || event == "function" || event == "command") event = "command pasted__";
+    if (event == "every") event = "every 60 minutes";
+    return out.from(stubsFor(code).text + "on " + event + " {\n" + code + "\n}\n") && !out.handlers.empty();
+}
+
+// ---- pasting ----
+
+void pastePlugin(Compiled pasted) {
+    constexpr int GAP = 54; // from the last block of one event to the first row of the next
+    for (const PlSet& setting : pasted.settings) plAddSetting(setting);
+    int count = (int)g_ped.handlers.size(),
+        index = g_ped.selPath.empty() ? count : std::min(g_ped.selPath[0] + 1, count);
+    int below = 0; // the height of those pasted so far
+    for (PlNode& event : pasted.handlers) {
+        if (g_ped.handlers.size() >= PL_MAX_EVENTS) break;
+        if (gv(event, "on") == "function") event.args["name"] = plFreeName("function", gv(event, "name"));
+        plPlaceNew(event, nullptr);
+        plSetPlace(event, {plPlaceOf(event).x, plPlaceOf(event).y + below});
+        below += (int)lroundf(plLayStack({.draw = false}, event, {}, 0, 0) / g_dpi) + GAP;
+        plInsertEvent(index++, std::move(event));
+    }
+    plSelect(index > 0 ? PlPath{index - 1} : PlPath{});
+    plChanged();
+}
+
+void pasteBlocks(const std::vector<PlNode>& blocks) {
+    if (blocks.empty()) return;
+    if (g_ped.handlers.empty()) return toast(L"Add an event first", L"", AMBER, Ic::Info, 2200);
+    PlTarget target = plAfterSel();
+    std::vector<PlNode>& list = plBranch(*plAt(target.path), target.branch);
+    list.insert(list.begin() + target.index, blocks.begin(), blocks.end());
+    plSelect(plChild(target.path, target.branch, target.index + (int)blocks.size() - 1));
+    plChanged();
+}
+
+} // namespace
+
+void plPaste() {
+    std::string code = clipboardText();
+    if (trim(code).empty()) return;
+    if (Compiled plugin; compileAsPlugin(code, plugin)) return pastePlugin(std::move(plugin));
+    Compiled wrapped;
+    if (compileAsBlocks(code, wrapped)) return pasteBlocks(wrapped.handlers.back().body);
+    toast(L"That can't be pasted here",
+          wrapped.error.empty() ? L"The clipboard doesn't hold blocks or plugin code." : W(wrapped.error), AMBER,
+          Ic::Info, 3600);
+}

@@ -1,0 +1,110 @@
+#include "plugins/canvas/drag.h"
+
+#include "plugins/canvas/layout.h"
+#include "plugins/program/editor/blocks.h"
+#include "ui/window.h"
+
+PlPath g_plDragPath;
+bool g_plDragOne = false;
+std::string g_plDragNew;
+POINT g_plGrab{};
+bool g_plSnapOk = false;
+PlSlot g_plSnap;
+int g_plGhostW = 0, g_plGhostH = 0;
+
+// ---- picking up ----
+
+bool plFollowPointer(int kind, POINT pointer) {
+    bool press = g_drag.kind != kind;
+    if (press) g_drag = {.kind = kind, .startY = pointer.y, .startX = pointer.x};
+    g_drag.curX = pointer.x;
+    g_drag.curY = pointer.y;
+    if (std::max(abs(pointer.x - g_drag.startX), abs(pointer.y - g_drag.startY)) > px(6)) g_drag.active = true;
+    return press;
+}
+
+void plDragBlock(const PlPath& path, POINT corner, POINT pointer) {
+    if (!plFollowPointer(DRAG_BLOCK, pointer)) return;
+    g_plDragPath = path;
+    g_plDragOne = held(VK_MENU) || held(VK_CONTROL); // on some desktops Alt and a drag move the window
+    g_plGrab = {pointer.x - corner.x, pointer.y - corner.y};
+}
+
+void plDragNewBlock(const std::string& key, POINT corner, POINT pointer) {
+    if (!plFollowPointer(DRAG_NEW_BLOCK, pointer)) return;
+    g_plDragNew = key;
+    g_plDragPath.clear();
+    g_plGrab = {std::min<int>(pointer.x - corner.x, px(60)), pointer.y - corner.y};
+}
+
+// ---- in the hand ----
+
+bool plDragging(const DragState& drag) {
+    return drag.active && (drag.kind == DRAG_BLOCK || drag.kind == DRAG_NEW_BLOCK);
+}
+
+bool plIsDragged(const PlPath& path) {
+    const PlPath& first = g_plDragPath;
+    if (first.empty() || path.size() < first.size()) return false;
+    if (!std::equal(first.begin(), first.end() - 1, path.begin())) return false;
+    int index = path[first.size() - 1];
+    return g_plDragOne || first.size() == 1 ? index == first.back() : index >= first.back();
+}
+
+bool plOverPalette(const DragState& drag) { return PtInRect(&g_plPal, {drag.curX, drag.curY}); }
+
+POINT plDragCorner(const DragState& drag) { return {drag.curX - g_plGrab.x, drag.curY - g_plGrab.y}; }
+
+PlNode plDragged(const DragState& drag) {
+    PlNode stack;
+    stack.kind = "stack";
+    if (drag.kind == DRAG_NEW_BLOCK) {
+        PlNode node = plNew(g_plDragNew, g_plSnapOk ? plOnOf(g_plSnap.path) : "");
+        if (node.kind == "on") return node;
+        stack.body.push_back(std::move(node));
+    } else if (const PlNode* first = plAt(g_plDragPath)) {
+        if (g_plDragPath.size() == 1) return *first;
+        const std::vector<PlNode>& list = *plListOf(g_plDragPath);
+        stack.body.assign(first, g_plDragOne ? first + 1 : list.data() + list.size());
+    }
+    return stack;
+}
+
+// ---- aiming ----
+
+static bool canSnap(const DragState& drag) {
+    if (plOverPalette(drag)) return false;
+    if (drag.kind == DRAG_NEW_BLOCK) return !g_plDragNew.starts_with("on:");
+    return g_plDragPath.size() > 1 && plAt(g_plDragPath);
+}
+
+// A loose stack that is all in the hand would otherwise cling to the place that it has just left.
+static bool travelsAlong(const PlSlot& slot) {
+    if (plIsDragged(slot.path)) return true;
+    const PlNode* holder = slot.path.size() == 1 && slot.path[0] >= PL_DRAFT_TOP ? plAt(slot.path) : nullptr;
+    return holder && g_plDragPath == plChild(slot.path, PL_BODY, 0) && (!g_plDragOne || holder->body.size() == 1);
+}
+
+static const PlSlot* nearestSlot(POINT corner) {
+    const PlSlot* nearest = nullptr;
+    int best = INT_MAX;
+    for (const PlSlot& slot : g_plSlots) {
+        int dx = abs(slot.x - corner.x), dy = abs(slot.y - corner.y), distance = 2 * dy + dx;
+        if (dx > px(70) || dy > px(34) || distance >= best || travelsAlong(slot)) continue;
+        nearest = &slot;
+        best = distance;
+    }
+    return nearest;
+}
+
+void plAimDrag(const DragState& drag) {
+    g_plSnapOk = false;
+    if (!plDragging(drag)) return;
+    if (const PlSlot* slot = canSnap(drag) ? nearestSlot(plDragCorner(drag)) : nullptr) {
+        g_plSnap = *slot;
+        g_plSnapOk = true;
+    }
+    PlNode ghost = plDragged(drag);
+    g_plGhostW = g_plSnapOk ? plStackWidth(ghost) : 0;
+    g_plGhostH = (int)plLayStack({.draw = false}, ghost, {}, 0, 0);
+}

@@ -1,0 +1,240 @@
+// The canvas of the Build tab: its ground, where the stacks stand, panning, and the ghost of a drag.
+#include "base/text.h"
+#include "plugins/canvas/drag.h"
+#include "plugins/canvas/edits.h"
+#include "plugins/canvas/layout.h"
+#include "plugins/canvas/menus.h"
+#include "plugins/canvas/state.h"
+#include "plugins/maker/build.h"
+#include "ui/ui.h"
+
+namespace {
+
+// ---- panning ----
+
+void glide() {
+    PlPan &pan = g_ped.pan, to = g_ped.panTo;
+    if (g_reducedMotion || (fabsf(to.x - pan.x) <= 0.5f && fabsf(to.y - pan.y) <= 0.5f)) {
+        pan = to;
+        return;
+    }
+    float share = 1 - expf(g_frameDt / -70);
+    pan = {pan.x + share * (to.x - pan.x), pan.y + share * (to.y - pan.y)};
+    g_animating = true;
+}
+
+void dragGround(int x, int y) {
+    static PlPan atPress;
+    if (plFollowPointer(DRAG_CANVAS, {x, y})) atPress = g_ped.panTo;
+    if (g_drag.active) g_ped.pan = g_ped.panTo = {atPress.x - (x - g_drag.startX), atPress.y - (y - g_drag.startY)};
+}
+
+// Some of the blocks stay in view, and the start can always be reached.
+void limitPan(const RECT& view) {
+    PlPan &to = g_ped.panTo, pan = g_ped.pan;
+    if (g_plStacks.empty()) {
+        float most = px(100);
+        to = {std::clamp(to.x, -most, most), std::clamp(to.y, -most, most)};
+        return;
+    }
+    RECT all = g_plStacks[0].box;
+    for (const auto& [top, box, x, y] : g_plStacks)
+        all = {std::min(all.left, box.left), std::min(all.top, box.top), std::max(all.right, box.right),
+               std::max(all.bottom, box.bottom)};
+    auto limit = [](float value, float least, float most) {
+        return std::clamp(value, std::min(least, 0.0f), std::max(most, 0.0f));
+    };
+    to.x =
+        limit(to.x, all.left + roundf(pan.x) - view.right + px(160), all.right + roundf(pan.x) - view.left - px(160));
+    to.y =
+        limit(to.y, all.top + roundf(pan.y) - view.bottom + px(120), all.bottom + roundf(pan.y) - view.top - px(120));
+}
+
+void revealSelection(RECT view) {
+    auto row = std::ranges::find_if(
+        g_plRows, [](const PlRowInfo& row) { return row.path == g_ped.selPath && row.otherwise == g_ped.selElse; });
+    if (row == g_plRows.end()) return;
+    InflateRect(&view, -px(36), -px(40)); // the margins at the start: a stack that stands there moves nothing
+    // Where the row will be when the canvas has come to rest, which under a held key it never has.
+    PlPan& to = g_ped.panTo;
+    float x = row->x + roundf(g_ped.pan.x) - to.x, y = row->y + roundf(g_ped.pan.y) - to.y;
+    to.y += y < view.top ? y - view.top : std::max(y + row->h - view.bottom, 0.0f);
+    to.x += x < view.left ? x - view.left : std::clamp(x + px(200) - view.right, 0.0f, x - view.left);
+}
+
+void scrollAtEdges(RECT view) {
+    if (plOverPalette(g_drag)) return;
+    InflateRect(&view, -px(36), -px(36));
+    float step = px(9) * g_frameDt * 60 / 1000; // as fast on every screen
+    g_ped.panTo.y += g_drag.curY < view.top ? -step : g_drag.curY > view.bottom ? step : 0;
+    g_ped.panTo.x += g_drag.curX < view.left ? -step : g_drag.curX > view.right ? step : 0;
+}
+
+void steer(const RECT& view) {
+    if (std::exchange(g_plReveal, false)) revealSelection(view);
+    if (plDragging()) scrollAtEdges(view);
+    else if (g_drag.kind != DRAG_CANVAS) limitPan(view);
+    if (plDragging() || g_ped.panTo.x != g_ped.pan.x || g_ped.panTo.y != g_ped.pan.y) g_animating = true;
+}
+
+// ---- the ground ----
+
+COLORREF groundColour() { return C.light ? RGB(0xF6, 0xF7, 0xF9) : mix(C.bg, C.nav, 0.5f); }
+
+// One tile with its dot. Kept, since a thousand dots a frame cost more than all the blocks.
+HBRUSH dotBrush(int tile) {
+    static HBRUSH brush = nullptr;
+    static std::tuple<int, COLORREF, COLORREF> madeFor;
+    COLORREF ground = groundColour(), dot = C.light ? RGB(0xD6, 0xD9, 0xDF) : mix(C.nav, C.border, 0.7f);
+    if (brush && madeFor == std::tuple(tile, ground, dot)) return brush;
+    madeFor = {tile, ground, dot};
+
+    HDC frame = std::exchange(g_dc, CreateCompatibleDC(g_dc));
+    HBITMAP picture = CreateCompatibleBitmap(frame, tile, tile);
+    HGDIOBJ before = SelectObject(g_dc, picture);
+    fillRect({0, 0, tile, tile}, ground);
+    fillRect({0, 0, std::max(px(2), 1), std::max(px(2), 1)}, dot);
+    SelectObject(g_dc, before);
+    DeleteDC(std::exchange(g_dc, frame));
+    if (brush) DeleteObject(brush);
+    brush = CreatePatternBrush(picture);
+    DeleteObject(picture);
+    return brush;
+}
+
+void paintGround(const RECT& view) {
+    int tile = px(28);
+    auto phase = [tile](int origin) { return ((origin - tile / 2) % tile + tile) % tile; };
+    HBRUSH brush = dotBrush(tile);
+    SetBrushOrgEx(g_dc, phase(g_plOrg.x), phase(g_plOrg.y), nullptr);
+    FillRect(g_dc, &view, brush);
+    SetBrushOrgEx(g_dc, 0, 0, nullptr);
+    hit(view, plDeselect, plCanvasMenu)->drag = dragGround;
+
+    if (g_ped.handlers.empty() && g_ped.drafts.empty()) return;
+    txt(L"Drag the background to move around • wheel: up / down • Shift + wheel: sideways",
+        {view.left + px(14), view.bottom - px(28), view.right - px(126), view.bottom - px(8)}, F[FONT_CAPTION],
+        mix(C.textMuted, C.nav, 0.3f));
+}
+
+// ---- the stacks ----
+
+// Kept until the plugin changes: it takes the sentences of all blocks, and only bounds the panning.
+int stackWidth(int top) {
+    static std::map<int, int> widths;
+    static std::tuple<int, int, float> measuredAt;
+    if (std::tuple now(g_plResets, g_ped.changes, g_dpi); std::exchange(measuredAt, now) != now) widths.clear();
+    auto [width, isNew] = widths.try_emplace(top);
+    if (isNew) width->second = std::max(px(120), plStackWidth(*plTop(top)));
+    return width->second;
+}
+
+// `column`: below all stacks so far, in canvas units. There goes one that has no place of its own.
+void paintStack(const RECT& view, int top, int& column) {
+    constexpr int GAP = 44;
+    const PlNode& entry = *plTop(top);
+    bool isEvent = top < PL_DRAFT_TOP, inHand = plDragging() && plIsDragged({top});
+    POINT place = gv(entry, "x").empty() ? POINT{0, column + (isEvent ? int(PL_HAT) + 1 : 0)} : plPlaceOf(entry);
+    POINT at = plWindowPoint(place);
+
+    PlLay lay{.interactive = true, .draw = !inHand, .passive = inHand, .visible = view};
+    int height = (int)plLayStack(lay, entry, {top}, at.x, at.y), hat = isEvent ? px(PL_HAT) : 0;
+    g_plStacks.push_back({top, {at.x, at.y - hat, at.x + stackWidth(top), at.y + height + px(PL_TAB)}, at.x, at.y});
+    column = std::max<int>(column, place.y + lroundf((height + hat) / g_dpi) + GAP);
+}
+
+void paintStacks(const RECT& view) {
+    g_plSlots.clear();
+    g_plRows.clear();
+    g_plStacks.clear();
+    g_plErrRow = {};
+    int column = 0;
+    for (int first : {0, PL_DRAFT_TOP})
+        for (int top = first; plTop(top); top++) paintStack(view, top, column);
+}
+
+// ---- what floats above them ----
+
+// Beside its block; under it where the canvas ends too soon.
+void paintErrorBubble(const RECT& view, const RECT& row) {
+    std::wstring text = W(g_ped.checkErr);
+    int width = px(260), textW = px(222), textH = measureTextH(text, F[FONT_CAPTION], textW);
+    POINT at{row.right + px(12), row.top};
+    if (int last = view.right - px(8) - width; at.x > last) at = {std::max<int>(last, row.left), row.bottom + px(10)};
+    RECT r{at.x, at.y, at.x + width, at.y + textH + px(16)};
+    shadow(r, 8 * g_dpi, px(8), 80);
+    fillR(r, 8 * g_dpi, soft(C.panel, RED, 0.16f));
+    strokeR(r, 8 * g_dpi, RED);
+    icon(Ic::Info, r.left + px(10), r.top + px(8), px(14), RED);
+    txt(text, {r.left + px(30), r.top + px(8), r.left + px(30) + textW, r.top + px(10) + textH}, F[FONT_CAPTION], RED,
+        DT_WORDBREAK | DT_EDITCONTROL);
+}
+
+void paintInvitation(const RECT& view) {
+    int width = std::min<int>(view.right - view.left - px(80), px(460)), centre = (view.left + view.right) / 2;
+    int top = (view.top + view.bottom) / 2 - px(90);
+    RECT card{centre - width / 2, top, centre - width / 2 + width, top + px(170)};
+    fillR(card, 14 * g_dpi, C.panel);
+    strokeR(card, 14 * g_dpi, C.border);
+    txt(L"Start with an event", {card.left, top + px(26), card.right, top + px(52)}, F[FONT_HEADING], C.text,
+        TEXT_CENTRE);
+    txt(L"Drag a “When…” block here from the left, press Ctrl+K, or just type its name.",
+        {card.left + px(20), top + px(58), card.right - px(20), top + px(98)}, F[FONT_SMALL], C.textMuted,
+        DT_CENTER | DT_WORDBREAK);
+    int half = std::min(px(110), width / 2 - px(16));
+    RECT add{centre - half, top + px(110), centre + half, top + px(146)};
+    button(
+        add, L"Add an event", BtnKind::Accent, [add] { plQuickAdd(add, {}, L""); }, Ic::Plus);
+}
+
+void floatingButton(int right, int bottom, Ic icon, void (*onClick)(), const wchar_t* tooltip) {
+    RECT r{right - px(36), bottom - px(36), right, bottom};
+    float radius = px(36) / 2.0f, hover = hovT(r);
+    shadow(r, radius, px(8), 70);
+    fillR(r, radius, mix(C.panel, C.hover, hover));
+    strokeR(r, radius, C.alt);
+    ::icon(icon, r.left + px(9), r.top + px(9), px(18), mix(C.textDim, C.text, hover));
+    hit(r, onClick);
+    tip(r, tooltip);
+}
+
+void paintDeleteCover() {
+    blendRect(g_plPal, C.panel, 225);
+    int x = (g_plPal.left + g_plPal.right) / 2, y = (g_plPal.top + g_plPal.bottom) / 2;
+    icon(Ic::Trash2, x - px(16), y - px(40), px(32), RED);
+    txt(L"Drop to delete", {g_plPal.left, y, g_plPal.right, y + px(24)}, F[FONT_BODY_STRONG], RED, TEXT_CENTRE);
+}
+
+} // namespace
+
+void plPaintCanvas(RECT view) {
+    glide();
+    g_plView = view;
+    g_plOrg = {view.left + px(36) - (int)lroundf(g_ped.pan.x), view.top + px(40) - (int)lroundf(g_ped.pan.y)};
+    plAimDrag(g_drag);
+
+    Clip clip(view);
+    size_t firstHit = g_ctx->hits.size();
+    paintGround(view);
+    paintStacks(view);
+    steer(view);
+    if (!IsRectEmpty(&g_plErrRow) && !plDragging()) paintErrorBubble(view, g_plErrRow);
+    if (g_plStacks.empty()) {
+        paintInvitation(view);
+    } else {
+        int right = view.right - px(18), bottom = view.bottom - px(18);
+        floatingButton(right, bottom, Ic::House, plPanHome, L"Back to the start");
+        floatingButton(right - px(42), bottom, Ic::List, plCleanUp, L"Clean up: line all the blocks up in a column");
+    }
+    clipHits(firstHit, view);
+}
+
+void plPaintDrag(RECT body) {
+    if (!plDragging()) return;
+    bool faint = plOverPalette(g_drag);
+    if (faint && g_drag.kind == DRAG_BLOCK) paintDeleteCover();
+    Clip clip(body);
+    POINT corner = plDragCorner(g_drag);
+    PlLay lay{.passive = true, .visible = body, .alpha = (unsigned char)(faint ? 120 : 245), .lifted = !faint};
+    plLayStack(lay, plDragged(g_drag), {}, corner.x, corner.y);
+}
