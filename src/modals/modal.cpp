@@ -4,6 +4,7 @@
 #include "modals/backdrop.h"
 #include "modals/dialogs.h"
 #include "modals/stack.h"
+#include "plugins/maker/frame.h"
 #include "plugins/plugins.h"
 #include "servers/order.h"
 #include "settings/settings.h"
@@ -111,8 +112,8 @@ bool paintPages() {
         return true;
     }
     case Mo::PluginMaker: {
-        RECT r = centred(std::min(g_W - px(80), px(1440)), std::min(g_H - px(64), px(900)));
-        emptyPage(r, L"Plugin maker");
+        RECT r = g_plFill ? window : centred(std::min(g_W - px(80), px(1440)), std::min(g_H - px(64), px(900)));
+        pageGround(r);
         paintPluginMaker(r);
         return true;
     }

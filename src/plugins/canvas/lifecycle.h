@@ -4,6 +4,8 @@
 #pragma once
 #include <string>
 
+#include "platform/platform.h"
+
 struct PlOpening {
     long long pid = 0; // 0: a new plugin
     std::string name, descr;
@@ -19,3 +21,6 @@ struct PlOpening {
 bool plOpenDraft(const PlOpening& plugin);
 
 bool plDirty(); // a plugin that was never saved always is
+
+void plMineMenu(RECT anchor); // "New plugin" and the user's own
+void plForgetOthersWork();    // after a sign-in: lets go of a plugin that another account left in the maker

@@ -6,6 +6,7 @@ PlEd g_ped;
 int g_plResets = 0;
 int g_plSaveOf = -1;
 int g_plDeleteOf = -1;
+int g_plPublishOf = -1;
 int g_plStraySaves = 0;
 std::function<void()> g_plAfterSave;
 

@@ -106,6 +106,7 @@ extern PlEd g_ped;
 extern int g_plResets;
 extern int g_plSaveOf;     // g_plResets when the last "pl_save" went out
 extern int g_plDeleteOf;   // and when the last "pl_delete" did
+extern int g_plPublishOf;  // and the last "pl_publish"
 extern int g_plStraySaves; // saves in flight of plugins that were let go since: the next answers are theirs
 
 extern std::function<void()> g_plAfterSave; // waits for the save in flight ("Save and close"); empty: nothing

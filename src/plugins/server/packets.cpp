@@ -3,6 +3,7 @@
 #include "messages/composer/complete.h"
 #include "modals/stack.h"
 #include "net/session.h"
+#include "plugins/canvas/lifecycle.h"
 #include "plugins/canvas/state.h"
 #include "plugins/plugins.h"
 #include "plugins/server/views.h"
@@ -161,7 +162,7 @@ static void succeeded(const std::string& ctx, const std::wstring& message) {
         g_plv.storageBusy = g_plv.storageForm = false;
         fset(FIELD_STORAGE_SECRET, L"");
     } else if (ctx == "pl_publish") {
-        if (g_ped.pid) g_ped.published = !g_ped.published; // for the moment: the list tells how it is
+        if (g_plPublishOf == g_plResets) g_ped.published = !g_ped.published; // for the moment: the list tells how it is
         plAskMine();
     } else if (ctx == "pl_delete") {
         if (g_plDeleteOf == g_plResets) plReset();
@@ -206,6 +207,7 @@ void plStopWaiting() {
 }
 
 void plResume() {
+    plForgetOthersWork();
     std::erase_if(g_plCmdsReq, [](long long gid) { return !g_plCmds.count(gid); });
     if (g_ped.open) SetTimer(g_hwnd, TIMER_PLUGIN_CHECK, 150, nullptr);
     if (findModal(Mo::PluginMaker) || g_plMineLoaded) plAskMine();

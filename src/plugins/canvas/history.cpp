@@ -1,0 +1,58 @@
+#include "plugins/canvas/history.h"
+
+#include "base/text.h"
+#include "plugins/canvas/state.h"
+#include "plugins/program/editor/operands.h"
+#include "plugins/program/editor/settings.h"
+#include "plugins/program/json/form.h"
+#include "ui/window.h"
+
+static const size_t MOST_STEPS = 120;
+
+void plSnapshot() {
+    std::string state = plState();
+    if (!g_ped.undo.empty() && g_ped.undo.back() == state) return;
+    g_ped.undo.push_back(std::move(state));
+    if (g_ped.undo.size() > MOST_STEPS) g_ped.undo.erase(g_ped.undo.begin());
+    g_ped.redo.clear();
+}
+
+// Makes the last step the present.
+static void plRestore() {
+    const std::string& state = g_ped.undo.back();
+    const size_t gap = state.find(PL_STATE_GAP);
+    plFromJson(state.substr(0, gap), g_ped.settings, g_ped.handlers, g_ped.drafts);
+    if (std::vector<std::string> details = splitOn(state.substr(gap + 1), PL_META_GAP); details.size() == 4) {
+        g_ped.name = details[0];
+        g_ped.descr = details[1];
+        g_ped.icon = int(toI(details[2]));
+        g_ped.img = details[3];
+    }
+    g_ped.undo.back() = plState(); // what reads back a little differently must not count as a new edit
+
+    if (!plAt(g_ped.selPath)) g_ped.selPath.clear();
+    g_ped.changes++;
+    g_ped.testLit.clear();
+    plLoadDetailBoxes();
+    plLoadFields();
+    SetTimer(g_hwnd, TIMER_PLUGIN_CHECK, 300, nullptr);
+    repaint();
+}
+
+void plUndo() {
+    if (g_ped.undo.empty()) return;
+    plSnapshot(); // edits younger than the last step are one of their own
+    if (g_ped.undo.size() < 2) return;
+    g_ped.redo.push_back(std::move(g_ped.undo.back()));
+    g_ped.undo.pop_back();
+    plRestore();
+}
+
+void plRedo() {
+    if (g_ped.redo.empty()) return;
+    plSnapshot(); // such edits end the way forward, and must not be overwritten
+    if (g_ped.redo.empty()) return;
+    g_ped.undo.push_back(std::move(g_ped.redo.back()));
+    g_ped.redo.pop_back();
+    plRestore();
+}

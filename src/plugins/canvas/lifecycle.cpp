@@ -1,0 +1,134 @@
+#include "plugins/canvas/lifecycle.h"
+
+#include "base/text.h"
+#include "messages/view/rows.h"
+#include "modals/stack.h"
+#include "plugins/canvas/codebox.h"
+#include "plugins/canvas/history.h"
+#include "plugins/canvas/state.h"
+#include "plugins/maker/frame.h"
+#include "plugins/maker/page.h"
+#include "plugins/plugins.h"
+#include "plugins/program/editor/operands.h"
+#include "plugins/program/editor/requests.h"
+#include "plugins/program/editor/settings.h"
+#include "plugins/program/json/form.h"
+#include "plugins/server/state.h"
+#include "store/prefs.h"
+#include "store/records.h"
+#include "ui/ui.h"
+
+static long long g_author = 0; // who opened the plugin
+
+bool plOpenDraft(const PlOpening& plugin) {
+    std::vector<PlSet> settings;
+    std::vector<PlNode> handlers, drafts;
+    if (!plFromJson(plugin.code, settings, handlers, drafts)) { // opened empty, its next save would overwrite it
+        toastErr(L"This plugin couldn't be read.");
+        return false;
+    }
+    plReset();
+    g_author = g_me.id;
+    g_plGuideOnly = false;
+    g_ped.open = true;
+    g_ped.pid = plugin.pid;
+    g_ped.version = plugin.latest;
+    g_ped.published = plugin.published;
+    g_ped.installs = plugin.installs;
+    g_ped.name = plugin.name;
+    g_ped.descr = plugin.descr;
+    g_ped.icon = plugin.icon;
+    g_ped.img = plugin.img;
+    g_ped.settings = std::move(settings);
+    g_ped.handlers = std::move(handlers);
+    g_ped.drafts = std::move(drafts);
+    if (plugin.pid) {
+        g_ped.savedJson = plJson();
+        g_ped.savedMeta = plMeta();
+    }
+    if (!g_ped.handlers.empty()) g_ped.selPath = {0};
+
+    plLoadDetailBoxes();
+    plLoadFields();
+    plSnapshot();
+    for (int area : {SCROLL_SETTINGS, SCROLL_PANEL, SCROLL_PANEL2}) plScrollToTop(area);
+    if (g_prefs.plcode) plSetMode(true);
+    SetTimer(g_hwnd, TIMER_PLUGIN_CHECK, 150, nullptr);
+    repaint();
+    return true;
+}
+
+void plForgetOthersWork() {
+    if (!g_ped.open || g_author == g_me.id) return;
+    plReset();
+    clearFields({FIELD_TEST_TEXT, FIELD_CODE_FIND});
+}
+
+// ---- unsaved work ----
+
+bool plDirty() {
+    if (!g_ped.open) return false;
+    if (!g_ped.pid || (!g_ped.codeErr.empty() && plCodeEdited())) return true;
+    if (std::exchange(g_ped.dirtyAt, g_ped.changes) != g_ped.changes)
+        g_ped.dirty = plMeta() != g_ped.savedMeta || plJson() != g_ped.savedJson;
+    return g_ped.dirty;
+}
+
+void plAskDiscard(std::function<void()> then) {
+    if (plCodeEdited()) plCodeChanged(); // the last letters count, too
+    if (!plDirty()) return then();
+    std::wstring name = g_ped.name.empty() ? L"This plugin" : W(g_ped.name);
+    confirmBox(L"Save your changes?",
+               name + L" has changes you haven't saved. If you close without saving, they're gone.", L"Save and close",
+               false, false, [then] {
+                   closeModal();
+                   g_plAfterSave = then;
+                   plSave();
+               });
+    g_mo.altButton = L"Discard";
+    g_mo.altAction = [then] {
+        closeModal();
+        g_plAfterSave = nullptr;
+        then();
+    };
+}
+
+// ---- "My plugins" ----
+
+static void showStartScreen() {
+    plReset();
+    g_plGuideOnly = false;
+    plScrollToTop(SCROLL_SETTINGS);
+    repaint();
+}
+
+static PlOpening openingOf(const Rec& plugin) {
+    auto number = [&](const char* key) { return int(toI(rg(plugin, key))); };
+    return {toI(rg(plugin, "pid")), rg(plugin, "name"),          rg(plugin, "descr"),
+            number("icon"),         rg(plugin, "img"),           rg(plugin, "code"),
+            number("latest"),       rg(plugin, "public") == "1", number("installs")};
+}
+
+static DdItem mineRow(const Rec& record) {
+    const PlOpening plugin = openingOf(record);
+    const wchar_t* state = rg(record, "removed") == "1" ? L" • removed"
+                           : plugin.published           ? L" • published"
+                                                        : L" • private";
+    return {.label = W(plugin.name),
+            .right = L"v" + std::to_wstring(plugin.latest) + state,
+            .icon = PL_ICONS[std::clamp(plugin.icon, 0, int(std::size(PL_ICONS)) - 1)],
+            .action = [plugin] {
+                if (!g_ped.open || g_ped.pid != plugin.pid) plAskDiscard([plugin] { plOpenDraft(plugin); });
+            }};
+}
+
+void plMineMenu(RECT anchor) {
+    std::vector<DdItem> rows{
+        {.label = L"New plugin", .right = L"start from a template", .icon = Ic::Plus, .action = [] {
+             plAskDiscard(showStartScreen);
+         }}};
+    if (!g_plMineLoaded) rows.push_back({L"Loading your plugins…"});
+    for (const Rec& plugin : g_plMine) rows.push_back(mineRow(plugin));
+    bool many = rows.size() > 10;
+    openDropdown(std::move(rows), anchor, px(320), many, -1);
+}

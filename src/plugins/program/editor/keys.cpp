@@ -1,0 +1,152 @@
+// The keys and the wheel of the maker, in the main window and in its text boxes. The code box has keys of its own.
+#include <cwctype>
+
+#include "modals/stack.h"
+#include "plugins/canvas/codebox.h"
+#include "plugins/canvas/edits.h"
+#include "plugins/canvas/history.h"
+#include "plugins/canvas/menus.h"
+#include "plugins/canvas/selection.h"
+#include "plugins/canvas/state.h"
+#include "plugins/canvas/view.h"
+#include "plugins/maker/guide.h"
+#include "plugins/maker/kinds.h"
+#include "plugins/plugins.h"
+#include "plugins/program/editor/operands.h"
+#include "plugins/program/editor/requests.h"
+#include "plugins/program/editor/variables.h"
+#include "ui/drag.h"
+#include "ui/ui.h"
+
+static bool makerInFront() { return g_mo.kind == Mo::PluginMaker && g_moStack.empty(); }
+
+static bool canvasShows() { return makerInFront() && g_ped.open && g_ped.tab == PL_TAB_BUILD && !g_ped.codeMode; }
+
+static bool isSaveKey(unsigned vk) { return vk == 'S' && held(VK_CONTROL); }
+static bool isTestKey(unsigned vk) { return vk == VK_F5 || (vk == VK_RETURN && held(VK_CONTROL)); }
+
+// ---- on the canvas ----
+
+static void openGuideAtSelection() {
+    const PlNode* node = plAt(g_ped.selPath);
+    if (const PlKind* kind = node ? plKindOf(*node) : nullptr) plOpenGuide(kind->guide);
+    g_ped.tab = PL_TAB_GUIDE;
+}
+
+static void quickAdd(const std::wstring& query) { plQuickAdd(plAddAnchor(), {}, query); }
+
+static void selectEnd(bool last) {
+    if (g_plRows.empty()) return;
+    const PlRowInfo row = last ? g_plRows.back() : g_plRows.front();
+    plSelect(row.path, row.otherwise);
+}
+
+static void foldSelection(bool fold) {
+    const PlPath& selected = g_ped.selPath;
+    if (selected.size() == 1 && g_ped.folded.contains(selected[0]) != fold) plToggleFold(selected[0]);
+}
+
+static bool commandKey(unsigned vk) {
+    switch (vk) {
+    case 'Z': held(VK_SHIFT) ? plRedo() : plUndo(); return true;
+    case 'Y': plRedo(); return true;
+    case 'D': plDuplicate(); return true;
+    case 'C': plCopy(false); return true;
+    case 'X': plCopy(true); return true;
+    case 'V': plPaste(); return true;
+    case 'K': quickAdd(L""); return true;
+    case 'F': g_focusField = FIELD_PALETTE_SEARCH; return true;
+    }
+    return false;
+}
+
+static bool canvasKey(unsigned vk) {
+    if (g_drag.active) return true; // what is being dragged must still be there when it is dropped
+    if (held(VK_CONTROL) && commandKey(vk)) return true;
+    switch (vk) {
+    case VK_INSERT: quickAdd(L""); return true;
+    case VK_DELETE:
+    case VK_BACK: plRemove(); return true;
+    case VK_RETURN: plFocusFirst(); return true;
+    case VK_HOME:
+    case VK_END: selectEnd(vk == VK_END); return true;
+    case VK_UP:
+    case VK_DOWN: (held(VK_MENU) ? plMove : plNav)(vk == VK_UP ? -1 : 1); return true;
+    case VK_RIGHT: foldSelection(false); return true;
+    case VK_LEFT:
+        if (g_ped.selPath.size() > 1) plSelect(plParent(g_ped.selPath));
+        else foldSelection(true);
+        return true;
+    case VK_ESCAPE:
+        if (g_ped.selPath.empty()) return false;
+        plDeselect();
+        return true;
+    }
+    return false;
+}
+
+bool plKey(unsigned vk) {
+    if (g_mo.kind != Mo::PluginMaker || !g_ped.open) return false;
+    if (isSaveKey(vk)) plSave();
+    else if (vk == VK_F1) openGuideAtSelection();
+    else if (g_ped.tab != PL_TAB_BUILD) return false;
+    else if (isTestKey(vk)) plRunTest();
+    else if (vk == 'E' && held(VK_CONTROL)) plSetMode(!g_ped.codeMode);
+    else if (g_ped.codeMode || !canvasKey(vk)) return false;
+    repaint();
+    return true;
+}
+
+bool plChar(wchar_t c) {
+    if (!canvasShows() || g_drag.active || held(VK_CONTROL) || held(VK_MENU) || !iswalpha(wint_t(c))) return false;
+    quickAdd({c});
+    return true;
+}
+
+bool plWheel(POINT at, int delta, bool sideways) {
+    if (!canvasShows() || !PtInRect(&g_plView, at)) return false;
+    (sideways ? g_ped.panTo.x : g_ped.panTo.y) -= delta * px(80) / 120.0f;
+    startAnim();
+    repaint();
+    return true;
+}
+
+// ---- in a text box ----
+
+static void leaveBox(int slot) {
+    bool searches = slot == FIELD_PALETTE_SEARCH || slot == FIELD_GUIDE_SEARCH || slot == FIELD_CODE_FIND;
+    if (searches && !ftext(slot).empty()) fset(slot, L"");
+    else if (slot == FIELD_CODE_FIND) plCodeFocus();
+    else SetFocus(g_hwnd);
+}
+
+// A box writes into the plugin while it is painted, and the last letters may be younger than the last frame.
+static void afterTakingBoxes(void (*action)()) {
+    repaint();
+    UpdateWindow(g_hwnd);
+    action();
+}
+
+static void focusCanvas() { SetFocus(g_hwnd); }
+
+static bool isOneLineOperand(int slot) {
+    return (slot >= FIELD_OPERAND && slot < FIELD_OPERAND_LONG) ||
+           (slot >= FIELD_CONDITION && slot < FIELD_VARIABLE_NAME);
+}
+
+bool plFieldKey(int slot, WPARAM key) {
+    bool ours = slot >= FIELD_PLUGIN_NAME && slot <= FIELD_VARIABLE_NAME && slot != FIELD_LIBRARY_SEARCH;
+    if (!makerInFront() || !ours) return false;
+    unsigned vk = unsigned(key);
+    if (vk == VK_ESCAPE) leaveBox(slot);
+    else if (!g_ped.open) return false;
+    else if (isSaveKey(vk)) afterTakingBoxes(plSave);
+    else if (isTestKey(vk)) afterTakingBoxes(plRunTest);
+    else if (vk == VK_F1 + 2 && slot == FIELD_CODE_FIND) plCodeFind();
+    else if (vk == VK_RETURN && slot == FIELD_VARIABLE_NAME) afterTakingBoxes(plVarCommit);
+    else if (vk == VK_RETURN && isOneLineOperand(slot)) afterTakingBoxes(focusCanvas);
+    else if (vk == VK_DOWN && slot == FIELD_PALETTE_SEARCH) focusCanvas();
+    else return false;
+    repaint();
+    return true;
+}

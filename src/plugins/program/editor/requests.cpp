@@ -1,0 +1,74 @@
+#include "plugins/program/editor/requests.h"
+
+#include "base/text.h"
+#include "modals/stack.h"
+#include "net/session.h"
+#include "plugins/canvas/history.h"
+#include "plugins/canvas/state.h"
+#include "plugins/maker/page.h"
+#include "plugins/plugins.h"
+#include "servers/actions.h"
+#include "ui/ui.h"
+
+void plSendCheck() {
+    if (!findModal(Mo::PluginMaker) || !g_ped.open) return;
+    if (!g_ped.codeMode) plSnapshot();
+    else if (!g_ped.codeErr.empty()) return;
+    std::string json = plJson();
+    if (g_ped.checked && json == g_ped.checkedJson) return;
+    g_net.send(Pkt("pl_check").s("code", json));
+    g_ped.checkedJson = std::move(json);
+}
+
+// The last letters may not have been compiled yet.
+static bool codeIsBroken() {
+    if (!g_ped.codeMode) return false;
+    plCodeChanged();
+    return !g_ped.codeErr.empty();
+}
+
+static bool maySave() {
+    if (!codeIsBroken()) return onlineOrToast();
+    toastErr(L"Fix the problem in the code first (line " + std::to_wstring(g_ped.codeErrLine) + L").");
+    return false;
+}
+
+void plSave() {
+    if (!g_ped.open || g_ped.saving) return;
+    if (!maySave()) {
+        g_plAfterSave = nullptr;
+        return;
+    }
+    g_ped.saving = true;
+    g_ped.sentJson = plJson();
+    g_ped.sentMeta = plMeta();
+    g_plSaveOf = g_plResets;
+    Pkt save = Pkt("pl_save").s("pid", g_ped.pid).s("name", g_ped.name).s("descr", g_ped.descr);
+    g_net.send(save.s("icon", g_ped.icon).s("img", g_ped.img).s("code", g_ped.sentJson));
+    repaint();
+}
+
+static int eventToTest() {
+    auto exists = [](int i) { return i >= 0 && i < int(g_ped.handlers.size()); };
+    if (exists(g_ped.testEvent)) return g_ped.testEvent;
+    return !g_ped.selPath.empty() && exists(g_ped.selPath[0]) ? g_ped.selPath[0] : 0;
+}
+
+void plRunTest() {
+    if (!g_ped.open) return;
+    if (codeIsBroken())
+        return toast(L"Fix the problem first", L"Line " + std::to_wstring(g_ped.codeErrLine) + L": " + W(g_ped.codeErr),
+                     AMBER, Ic::Info, 3000);
+    if (g_ped.handlers.empty())
+        return toast(L"Nothing to test yet", L"Add an event first.", C.textMuted, Ic::Info, 2000);
+    if (!onlineOrToast()) return;
+    g_ped.tab = PL_TAB_BUILD;
+    g_ped.panel = PL_PANEL_TEST;
+    g_ped.testEvent = eventToTest();
+    g_ped.testing = true;
+    g_ped.testErr.clear();
+    plScrollToTop(SCROLL_PANEL);
+    Pkt test = Pkt("pl_test").s("code", plJson()).s("h", g_ped.testEvent).s("text", fstr(FIELD_TEST_TEXT));
+    g_net.send(test.s("roles", int(g_ped.testRoles)).s("data", g_ped.testData));
+    repaint();
+}

@@ -1,0 +1,209 @@
+// A plugin from opening to closing: templates, history, saving, details, publishing, and the keys around them.
+#include "plugins/maker/maker.h"
+
+#include "app/roof.h"
+#include "base/text.h"
+#include "plugins/canvas/history.h"
+#include "plugins/canvas/lifecycle.h"
+#include "plugins/canvas/selection.h"
+#include "plugins/maker/templates.h"
+#include "plugins/plugins.h"
+#include "plugins/program/editor/changes.h"
+#include "plugins/program/editor/variables.h"
+#include "plugins/program/json/form.h"
+#include "plugins/program/text/language.h"
+#include "servers/actions.h"
+#include "settings/settings.h"
+#include "ui/ui.h"
+
+namespace {
+
+struct MakerLife : Maker {
+    static constexpr const char* GREETER = "on join {\n    send \"Hi\"\n}\n";
+    static std::vector<Pkt> sent(const std::string& type) {
+        std::vector<Pkt> packets = Store::sent();
+        std::erase_if(packets, [&](const Pkt& p) { return p.type != type; });
+        return packets;
+    }
+    static void say(const std::string& text) {
+        plAt({0, PL_BODY, 0})->args["text"] = text;
+        plChanged();
+    }
+    static std::string said() { return gv(*plAt({0, PL_BODY, 0}), "text"); }
+};
+
+} // namespace
+
+TEST_F(MakerLife, EveryTemplateOpensAndComesBackFromText) {
+    picture("maker-start");
+    for (const PlTemplate& t : PL_TEMPLATES) {
+        click(U(t.title));
+        ASSERT_TRUE(g_ped.open) << t.description;
+        EXPECT_TRUE(shows("Not saved yet"));
+        const std::string json = plJson();
+        open(program());
+        EXPECT_EQ(plJson(), json) << t.description;
+        plReset();
+        frame();
+    }
+}
+
+TEST_F(MakerLife, ABurstOfEditsIsOneStepAndOneCheck) {
+    open(GREETER, 4);
+    say("one");
+    say("two");
+    fire(TIMER_PLUGIN_CHECK);
+    EXPECT_EQ(sent("pl_check").size(), 1u);
+    say("three"); // younger than the last step
+    key('Z', CTRL);
+    EXPECT_EQ(said(), "two");
+    key('Z', CTRL);
+    EXPECT_EQ(said(), "Hi");
+    EXPECT_FALSE(plDirty());
+    fire(TIMER_PLUGIN_CHECK);
+    key('Y', CTRL);
+    key('Z', CTRL | SHIFT);
+    EXPECT_EQ(said(), "three");
+    key('Z', CTRL);
+    say("four");
+    key('Y', CTRL);
+    EXPECT_EQ(said(), "four");
+}
+
+TEST_F(MakerLife, UndoPassesAStateThatReadsBackDifferently) {
+    open("on join {\n repeat 3 {\n stop\n }\n}");
+    for (const char* times : {"99999", "5"}) { // the first is beyond what the JSON form holds
+        plAt({0, PL_BODY, 0})->args["times"] = times;
+        plSnapshot();
+    }
+    plUndo();
+    plUndo();
+    EXPECT_EQ(gv(*plAt({0, PL_BODY, 0}), "times"), "3");
+    plRedo();
+    plRedo();
+    EXPECT_EQ(gv(*plAt({0, PL_BODY, 0}), "times"), "5");
+}
+
+TEST_F(MakerLife, SaveAndCloseReturnsToWhereTheMakerWasOpened) {
+    g_guilds[7].owner = g_me.id;
+    openServerSettings(7, SERVER_PAGE_PLUGINS);
+    openPluginMaker();
+    open(GREETER);
+    click("Server settings");
+    g_net.state = NET_DOWN;
+    click("Save and close");
+    EXPECT_FALSE(g_ped.saving || g_plAfterSave);
+    g_net.state = NET_UP;
+    click("Server settings");
+    click("Save and close");
+    key('S', CTRL);
+    std::vector<Pkt> saves = sent("pl_save");
+    ASSERT_EQ(saves.size(), 1u);
+    EXPECT_EQ(saves[0].g("code"), plJson());
+    receive("pl_saved", {{{"pid", "9"}, {"ver", "1"}}});
+    EXPECT_EQ(g_ped.pid, 9);
+    EXPECT_EQ(g_mo.kind, Mo::ServerSettings);
+    EXPECT_EQ(g_mo.tab, SERVER_PAGE_PLUGINS);
+}
+
+TEST_F(MakerLife, ACheckErrorStopsTheButtonButNotTheKey) {
+    open(GREETER);
+    receive("pl_checked", {{{"err", "No such setting."}}});
+    frame();
+    click("Save");
+    EXPECT_TRUE(sent("pl_save").empty());
+    key('S', CTRL);
+    EXPECT_EQ(sent("pl_save").size(), 1u);
+}
+
+TEST_F(MakerLife, WhatCannotBeReadDoesNotOpen) {
+    receive("pl_mine", {{{"pid", "3"}, {"name", "Broken"}, {"code", "{\"handlers\":["}, {"latest", "2"}}});
+    click("My plugins");
+    click("Broken");
+    EXPECT_FALSE(g_ped.open);
+    EXPECT_TRUE(toasted("This plugin couldn't be read."));
+}
+
+TEST_F(MakerLife, ThePluginWaitsForItsAuthorAndForNobodyElse) {
+    open(GREETER);
+    plResume();
+    EXPECT_TRUE(g_ped.open);
+    g_me.id = 2;
+    plResume();
+    EXPECT_FALSE(g_ped.open);
+}
+
+TEST_F(MakerLife, ARenameFollowsTheVariableAndNothingElse) {
+    const std::string before =
+        "setting roles colours \"Colours\"\non command go \"Go\" {\n    red = 1\n    role add colours named \"red\"\n  "
+        "  if red > 2 {\n        reply \"{var.red}{var.red} {var.reddish}\"\n    }\n}";
+    const std::string after =
+        "setting roles colours \"Colours\"\non command go \"Go\" {\n    n = 1\n    role add colours named \"red\"\n    "
+        "if n > 2 {\n        reply \"{var.n}{var.n} {var.reddish}\"\n    }\n}";
+    open(after);
+    const std::string wanted = plJson();
+    open(before);
+    g_ped.renameFrom = "red";
+    for (const wchar_t* name : {L"2nd", L"user", L" n "}) {
+        EXPECT_EQ(g_ped.renameFrom, "red");
+        fset(FIELD_VARIABLE_NAME, name);
+        plVarCommit();
+    }
+    EXPECT_EQ(plJson(), wanted);
+
+    g_ped.nameBoxList = true;
+    fset(FIELD_VARIABLE_NAME, L"guests");
+    plVarCommit();
+    EXPECT_EQ(plAt(g_ped.selPath)->kind + " " + gv(*plAt(g_ped.selPath), "name"), "list guests");
+}
+
+TEST_F(MakerLife, DetailsWriteThroughAndSettingsKeepTheirLabels) {
+    open(GREETER, 4);
+    click("Details");
+    fill(FIELD_PLUGIN_NAME, "Doorman");
+    EXPECT_TRUE(shows("v0 • private • unsaved"));
+    for (const char* label : {"First", "Second"}) {
+        click("Add setting");
+        click("words the admin types");
+        type(label);
+    }
+    for (int index : {0, 2}) {
+        theme(index);
+        picture("maker-details-" + std::to_string(index));
+    }
+    const RECT box = g_f[FIELD_SETTING_LABEL].curRect;
+    click(POINT{box.right + px(44), middle(box).y}); // the bin
+    ASSERT_EQ(g_ped.settings.size(), 1u);
+    EXPECT_EQ(g_ped.settings[0].key + g_ped.settings[0].label + g_ped.name, "text2SecondDoorman");
+    resize(940, 640);
+    picture("maker-details-small");
+    EXPECT_LT(find("Guide")->right, find("My plugins")->left);
+}
+
+TEST_F(MakerLife, PublishingAsksFirstAndALateAnswerStaysWithItsPlugin) {
+    open(GREETER, 4);
+    receive("pl_checked", {{{"caps", "send,join"}}});
+    click("Publish");
+    picture("maker-publish");
+    const RECT row = *find("Show it in the plugin library");
+    click(POINT{row.right + px(40), row.bottom});
+    EXPECT_TRUE(sent("pl_publish").empty());
+    click("Publish");
+    EXPECT_EQ(sent("pl_publish").at(0).g("on"), "1");
+    open(GREETER, 5);
+    receive("ok", {{{"ctx", "pl_publish"}}});
+    EXPECT_FALSE(g_ped.published);
+}
+
+TEST_F(MakerLife, ATestRunsTheEventOfTheSelection) {
+    open("on join {\n stop\n}\non leave {\n stop\n}");
+    plSelect({1, PL_BODY, 0});
+    key(VK_F5);
+    EXPECT_EQ(sent("pl_test").at(0).g("h"), "1");
+    key(VK_LEFT);
+    EXPECT_EQ(g_ped.selPath, PlPath{1});
+    key(VK_ESCAPE);
+    EXPECT_TRUE(g_ped.selPath.empty());
+    key(VK_ESCAPE);
+    EXPECT_TRUE(shows("Save your changes?"));
+}
