@@ -4,21 +4,27 @@
 #pragma once
 #include <string>
 #include <string_view>
-#include <utility>
 #include <vector>
 
 struct PJ {
     enum Kind { Null, Boolean, Number, String, Array, Object };
+    struct Member;
     Kind kind = Null;
     double number = 0; // a boolean has 1 or 0
     std::string text;
     std::vector<PJ> items;
-    std::vector<std::pair<std::string, PJ>> members; // in the text's order, repeated keys too
+    std::vector<Member> members; // in the text's order, repeated keys too
 
     // The first member of that name, else a null value: look-ups can be chained without checks.
     const PJ& operator[](std::string_view key) const;
 
     std::string str() const; // a string as it is, a number as "%.10g", true as "1"; everything else is empty
+};
+
+// Key and value. Not a std::pair, which some compilers cannot make of a type that holds it.
+struct PJ::Member {
+    std::string first;
+    PJ second;
 };
 
 // Reads the value that the text begins with and ignores what follows. False, with nothing of use in `out`, for what is

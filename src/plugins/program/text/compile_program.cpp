@@ -81,14 +81,15 @@ bool PlParser::item() {
         cur += at(PlTok::String);
         return true;
     }
+    bool isEvent = is("on");
+    if (!isEvent && !is("function"))
+        return fail("Expected 'setting', 'on' (an event) or 'function' but found " + what() + ".");
     PlNode& handler = handlers.emplace_back(PlNode{"on"});
     if (auto note = notes.extract(cur); note && !note.mapped().empty()) handler.args["note"] = std::move(note.mapped());
-    bool headed = accept("on") ? event(handler)
-                  : accept("function")
-                      ? function(handler)
-                      : fail("Expected 'setting', 'on' (an event) or 'function' but found " + what() + ".");
+    cur++;
+    if (!(isEvent ? event(handler) : function(handler))) return false;
     handler.args["on"] = eventKind;
-    return headed && block(handler.body, 0);
+    return block(handler.body, 0);
 }
 
 bool PlParser::event(PlNode& handler) {
