@@ -52,7 +52,8 @@ struct Gif {
 };
 const std::vector<Gif>& gifs(); // a few small animated ones
 
-// Somebody talking: single Opus frames of 20 ms, and as an Ogg file.
+// Somebody talking: samples at 48 kHz, single Opus frames of 20 ms, and an Ogg file.
+std::vector<float> murmur(double seconds, int voice);
 std::vector<std::string> voiceFrames(double seconds, int voice, int* skip = nullptr);
 std::string voiceMessage(double seconds, int voice);
 

@@ -8,7 +8,7 @@
 #include <exception>
 
 static const char* const USAGE =
-    "quorvel-standin [--port 47555] [--web-port PORT] [--folder FOLDER] [--demo] [--no-captcha]\n"
+    "quorvel-standin [--port 47555] [--web-port PORT] [--folder FOLDER] [--demo] [--no-captcha] [--no-udp]\n"
     "  --folder keeps the certificate between runs\n"
     "  --demo   fills it with people and conversations\n";
 
@@ -24,6 +24,7 @@ int main(int count, char** words) {
         const char* value = i + 1 < count ? words[i + 1] : nullptr;
         if (word == "--demo") options.demo = true;
         else if (word == "--no-captcha") options.captchas = false;
+        else if (word == "--no-udp") options.udp = false;
         else if (word == "--port" && value) options.port = atoi(words[++i]);
         else if (word == "--web-port" && value) options.webPort = atoi(words[++i]);
         else if (word == "--folder" && value) options.folder = words[++i];

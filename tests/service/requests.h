@@ -74,6 +74,7 @@ std::vector<const Message*> findMessages(World& w, const Channel& asked, Id view
 void voiceRoutes(Routes& routes);
 void adRoutes(Routes& routes);
 void leaveVoice(Service& s, Id uid);
+void forwardVoice(Service& s, const Client& from, Pkt va); // by whichever way it came
 
 // plugins
 struct Happening {

@@ -11,6 +11,7 @@
 #include <cerrno>
 #include <cstring>
 #include <stdexcept>
+#include <utility>
 
 namespace standin {
 
@@ -60,6 +61,10 @@ void Service::start(int wantedPort, int wantedWebPort) {
     port = wantedPort;
     webPort = wantedWebPort;
     listener = listenOn(port);
+    for (int tries = 0; !udp.open(port) && !wantedPort && tries < 20; tries++) { // a free port may be taken for UDP
+        port = 0;
+        close(std::exchange(listener, listenOn(port)));
+    }
     if (webPort >= 0) webListener = listenOn(webPort);
     stopping = false;
     thread = std::thread([this] { run(); });
@@ -77,6 +82,7 @@ void Service::stop() {
         if (*descriptor >= 0) close(*descriptor);
         *descriptor = -1;
     }
+    udp.close();
     clients.clear();
     std::erase_if(w.voice, [](auto& v) { return v.second.client != 0; });
 }
@@ -90,7 +96,7 @@ void Service::later(int ms, std::function<void()> action) { timers.emplace(stead
 void Service::run() {
     std::unique_lock lock(m);
     while (!stopping) {
-        std::vector<pollfd> polls{{wakeRead, POLLIN, 0}, {listener, POLLIN, 0}, {webListener, POLLIN, 0}};
+        std::vector<pollfd> polls{{wakeRead, POLLIN, 0}, {listener, POLLIN, 0}, {webListener, POLLIN, 0}, {udp.socket, POLLIN, 0}};
         for (Client& c : clients) {
             short wanted = (deaf ? 0 : POLLIN) | (c.wire->pending() && !silent ? POLLOUT : 0);
             polls.push_back({wanted ? c.wire->socket : -1, wanted, 0});
@@ -102,7 +108,8 @@ void Service::run() {
 
         char bytes[64];
         while (read(wakeRead, bytes, sizeof bytes) > 0) {}
-        size_t i = 3;
+        if (polls[3].revents) udp.receive();
+        size_t i = 4;
         for (auto c = clients.begin(); c != clients.end() && i < polls.size(); i++) {
             std::vector<std::string> bodies;
             bool open = deaf || !polls[i].revents || c->wire->read(bodies);

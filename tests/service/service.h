@@ -2,6 +2,7 @@
 // Comes in here: the files that answer requests, through requests.h, and standin.cpp, the door for tests.
 // Everything is guarded by `m`; the loop's thread holds it while it works, others while they look in.
 #pragma once
+#include "udp.h"
 #include "wire.h"
 #include "world.h"
 
@@ -91,6 +92,7 @@ struct Service {
     std::mutex m;
     std::condition_variable changed; // something was heard, or somebody came or went
     std::list<Client> clients;
+    Udp udp{*this};
     int port = 0, webPort = 0;
     std::function<void(const std::string&)> print;
     std::function<void(const Message&)> onMessage; // the people of the demonstration listen

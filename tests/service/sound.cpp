@@ -47,7 +47,7 @@ static std::string page(const std::vector<std::string>& packets, int type, int64
 }
 
 // Two formants over a buzzing pitch, opened and closed four times a second, with a pause after every phrase.
-static std::vector<float> murmur(double seconds, int voice) {
+std::vector<float> murmur(double seconds, int voice) {
     std::vector<float> sound(size_t(seconds * 48000));
     double phase = 0;
     for (size_t i = 0; i < sound.size(); i++) {

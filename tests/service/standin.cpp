@@ -14,6 +14,7 @@ Standin::Standin(const StandinOptions& options) : s(std::make_unique<Service>())
     s->mail = options.mail;
     s->gifs = options.gifs;
     s->screenAcks = options.screenAcks;
+    s->udp.offered = options.udp;
     s->captchas = options.captchas;
     s->remember = !options.demo; // the program runs for days
     fillLibrary(*s);
@@ -315,4 +316,22 @@ long Standin::pongs() const {
 long Standin::framesSent() const {
     Lock lock(s->m);
     return s->framesSent;
+}
+
+// ---- voice by UDP ----
+
+void Standin::spoilUdp(int lossPercent, int jitterMs) {
+    Lock lock(s->m);
+    s->udp.lossPercent = lossPercent;
+    s->udp.jitterMs = jitterMs;
+}
+
+long Standin::udpVoices() const {
+    Lock lock(s->m);
+    return s->udp.voices;
+}
+
+long Standin::udpRepeats() const {
+    Lock lock(s->m);
+    return s->udp.repeats;
 }

@@ -19,6 +19,7 @@ struct StandinOptions {
     std::string folder; // keeps the certificate between runs; empty: one certificate for the whole process
     bool demo = false;  // lively servers, people and conversations (sign in as DEMO_NAME)
     bool mail = true, gifs = true, screenAcks = false;
+    bool udp = true; // voice by datagrams is offered
     bool captchas = true;                          // false takes any answer
     std::function<void(const std::string&)> print; // codes, captchas and sign-ins, a line each
 };
@@ -94,6 +95,11 @@ public:
     void messyWeb(bool on);               // new web routes: frames cut and joined anywhere, with pings between
     long pongs() const;                   // right answers to those pings
     long framesSent() const;
+
+    // ---- voice by UDP ----
+    void spoilUdp(int lossPercent, int jitterMs = 0); // on the way to the clients; 100 blocks both ways
+    long udpVoices() const;                           // frames that came this way
+    long udpRepeats() const;                          // datagrams whose counter had come before
 
 private:
     std::unique_ptr<standin::Service> s;

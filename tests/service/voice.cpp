@@ -56,7 +56,8 @@ static void join(Request& r) {
     v.mute = r.flag("mute");
     v.deaf = r.flag("deaf");
     Pkt ok = packet("voice_ok").s("cid", c.cid).s("speak", perms & SPEAK ? "1" : "0");
-    ok.s("stream", perms & SHARE_SCREEN ? "1" : "0").s("utok", "").s("ukey", "");
+    ok.s("stream", perms & SHARE_SCREEN ? "1" : "0");
+    r.s.udp.offer(r.from, ok);
     for (auto& [other, there] : r.w.voice)
         if (there.cid == c.cid) ok.records.push_back(voiceRec(there));
     r.s.send(r.from, ok);
@@ -88,18 +89,19 @@ static void state(Request& r) {
 }
 
 // Sound goes to everybody else in the room, as it came, with the speaker's id.
-static void sound(Request& r) {
-    auto me = r.w.voice.find(r.from.uid);
-    if (me == r.w.voice.end() || me->second.serverMute || me->second.client != r.from.no) return;
-    if (!(r.w.perms(r.w.channels[me->second.cid], r.from.uid) & SPEAK)) return;
-    Pkt p = r.p;
-    p.s("u", r.from.uid);
-    for (Client& c : r.s.clients) {
-        auto v = r.w.voice.find(c.uid);
-        if (&c != &r.from && v != r.w.voice.end() && v->second.client == c.no && v->second.cid == me->second.cid)
-            r.s.send(c, p);
+void forwardVoice(Service& s, const Client& from, Pkt va) {
+    auto me = s.w.voice.find(from.uid);
+    if (me == s.w.voice.end() || me->second.serverMute || me->second.client != from.no) return;
+    if (!(s.w.perms(s.w.channels[me->second.cid], from.uid) & SPEAK)) return;
+    va.s("u", from.uid);
+    for (Client& c : s.clients) {
+        auto v = s.w.voice.find(c.uid);
+        if (&c == &from || v == s.w.voice.end() || v->second.client != c.no || v->second.cid != me->second.cid) continue;
+        if (!s.udp.forward(c, va)) s.send(c, va);
     }
 }
+
+static void sound(Request& r) { forwardVoice(r.s, r.from, r.p); }
 
 // ---- moderation ----
 

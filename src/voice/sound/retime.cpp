@@ -9,6 +9,8 @@ static const int SEAM = FRAME - LONGEST_PERIOD; // over so many samples one plac
 
 Period periodOf(const Samples& frame, int longest) {
     const int16_t* at = frame.data();
+    constexpr float LONGER_IS_BETTER = 0.03f / LONGEST_PERIOD; // of two that are as good: fewer seams for the same gain
+    auto worth = [](Period period) { return period.likeness + LONGER_IS_BETTER * float(period.samples); };
     Period best;
     for (int period = SHORTEST_PERIOD; period <= std::min(longest, LONGEST_PERIOD); period += 2) {
         float both = 0, first = 1, second = 1;
@@ -18,8 +20,8 @@ Period periodOf(const Samples& frame, int longest) {
             first += a * a;
             second += b * b;
         }
-        const float likeness = both / std::sqrt(first * second);
-        if (likeness > best.likeness) best = {period, likeness};
+        const Period tried{period, both / std::sqrt(first * second)};
+        if (worth(tried) > worth(best)) best = tried;
     }
     return best;
 }

@@ -1,0 +1,38 @@
+// Which frames of the microphone are sent.
+#include <gtest/gtest.h>
+
+#include "voice/sound/gate.h"
+
+using namespace sound;
+
+TEST(Gate, StaysOpenAfterSpeechAndAfterTheKey) {
+    Gate gate;
+    auto framesOpen = [](auto ask) {
+        int count = 0;
+        while (count < 100 && ask()) count++;
+        return count;
+    };
+    auto quiet = [&] { return gate.byVoice(-50.1f, -50); };
+    EXPECT_FALSE(quiet());
+    EXPECT_TRUE(gate.byVoice(-50, -50));
+    EXPECT_EQ(framesOpen(quiet), 15);
+
+    gate.byVoice(0, -50);
+    gate.shut(); // muted in the middle of a word
+    EXPECT_FALSE(quiet());
+
+    EXPECT_TRUE(gate.byKey(true));
+    EXPECT_EQ(framesOpen([&] { return gate.byKey(false); }), 1);
+}
+
+TEST(Gate, AMicrophoneThatRestsOffCentreIsSilentAndALoudOneDoesNotWrap) {
+    Preamp preamp;
+    Samples frame;
+    for (int i = 0; i < 10; i++) preamp.apply(frame = Samples(FRAME, 2000), 1);
+    EXPECT_LT(levelOf(frame), -80);
+
+    for (size_t i = 0; i < FRAME; i++) frame[i] = i % 2 ? 30000 : -30000;
+    preamp.apply(frame, 2);
+    EXPECT_NEAR(levelOf(frame), 0, 0.01);
+    EXPECT_EQ(frame.back(), 32767);
+}
