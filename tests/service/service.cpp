@@ -96,7 +96,8 @@ void Service::later(int ms, std::function<void()> action) { timers.emplace(stead
 void Service::run() {
     std::unique_lock lock(m);
     while (!stopping) {
-        std::vector<pollfd> polls{{wakeRead, POLLIN, 0}, {listener, POLLIN, 0}, {webListener, POLLIN, 0}, {udp.socket, POLLIN, 0}};
+        std::vector<pollfd> polls{
+            {wakeRead, POLLIN, 0}, {listener, POLLIN, 0}, {webListener, POLLIN, 0}, {udp.socket, POLLIN, 0}};
         for (Client& c : clients) {
             short wanted = (deaf ? 0 : POLLIN) | (c.wire->pending() && !silent ? POLLOUT : 0);
             polls.push_back({wanted ? c.wire->socket : -1, wanted, 0});

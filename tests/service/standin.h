@@ -19,7 +19,7 @@ struct StandinOptions {
     std::string folder; // keeps the certificate between runs; empty: one certificate for the whole process
     bool demo = false;  // lively servers, people and conversations (sign in as DEMO_NAME)
     bool mail = true, gifs = true, screenAcks = false;
-    bool udp = true; // voice by datagrams is offered
+    bool udp = true;                               // voice by datagrams is offered
     bool captchas = true;                          // false takes any answer
     std::function<void(const std::string&)> print; // codes, captchas and sign-ins, a line each
 };

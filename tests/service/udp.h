@@ -22,7 +22,7 @@ public:
     void close();
     void receive();
 
-    void offer(const Client& c, Pkt& ok);         // "utok" and "ukey"; a session keeps them from call to call
+    void offer(const Client& c, Pkt& ok);          // "utok" and "ukey"; a session keeps them from call to call
     bool forward(const Client& to, const Pkt& va); // false: that client is not reached this way
 
     int socket = -1;
@@ -35,7 +35,7 @@ public:
 private:
     struct Peer {
         std::string key, session;
-        int client = 0; // the connection that was offered it last
+        int client = 0;                          // the connection that was offered it last
         std::set<uint64_t> counters;             // the newest that came
         uint64_t sent = uint64_t(nowMs()) << 16; // the last counter that left
         sockaddr_in address{};

@@ -96,7 +96,8 @@ void forwardVoice(Service& s, const Client& from, Pkt va) {
     va.s("u", from.uid);
     for (Client& c : s.clients) {
         auto v = s.w.voice.find(c.uid);
-        if (&c == &from || v == s.w.voice.end() || v->second.client != c.no || v->second.cid != me->second.cid) continue;
+        if (&c == &from || v == s.w.voice.end() || v->second.client != c.no || v->second.cid != me->second.cid)
+            continue;
         if (!s.udp.forward(c, va)) s.send(c, va);
     }
 }

@@ -24,7 +24,8 @@ struct Datagrams : testing::Test {
 
 TEST_F(Datagrams, OnlyWellFormedCredentialsAreTaken) {
     EXPECT_EQ(credentials.token, "\0\xFF\x10"s);
-    for (std::string token : {"", "abc", "0g", "-1", "0x", " 1"}) EXPECT_FALSE(Credentials::fromHex(token, KEY)) << token;
+    for (std::string token : {"", "abc", "0g", "-1", "0x", " 1"})
+        EXPECT_FALSE(Credentials::fromHex(token, KEY)) << token;
     for (std::string key : {""s, KEY.substr(2), KEY + "cc", KEY.substr(1) + "z"})
         EXPECT_FALSE(Credentials::fromHex("ab", key)) << key;
 }

@@ -141,7 +141,8 @@ TEST(Jitter, TheFirstSyllableAfterAPauseIsWhole) {
     const Samples heard = listen(frames, 3600);
     const Match match = typical(compare(speech, heard, 2550, 3050));
     EXPECT_GT(match.likeness, 0.98);
-    EXPECT_NEAR(levelOf({&heard[size_t(2600 + match.delayMs) * MS], 60 * MS}), levelOf({&speech[2600 * MS], 60 * MS}), 2);
+    EXPECT_NEAR(levelOf({&heard[size_t(2600 + match.delayMs) * MS], 60 * MS}), levelOf({&speech[2600 * MS], 60 * MS}),
+                2);
 }
 
 // ---- the mixer ----

@@ -1,0 +1,154 @@
+// Two real clients in a call. Each hums a note into its microphone, and the test listens at the other's loudspeakers.
+#include "driver/person.h"
+#include "platform/support.h"
+#include "voice/hearing.h"
+
+namespace {
+
+class Caller {
+public:
+    Caller(Standin& service, Standin::Id uid, int note, const std::string& settings = "",
+           const char* speakers = nullptr)
+        : note(note) {
+        home.knows(service);
+        home.signIn(service, uid);
+        home.write("settings.ini", "notify=0\nsounds=0\n" + settings);
+        home.write("microphone", hum(note, 180));
+        Variable driver("SDL_AUDIODRIVER", "disk"), in("SDL_DISKAUDIOFILEIN", home.file("microphone").c_str());
+        Variable out("SDL_DISKAUDIOFILE", speakers ? speakers : home.file("speakers").c_str());
+        person.emplace(home, std::vector<std::string>{"--server", service.address()});
+    }
+    Person* operator->() { return &*person; }
+
+    bool hears(const Caller& other) const {
+        return eventually([&] { return noteIn(played(), other.note) > 4000; });
+    }
+    bool hearsNothing() const {
+        return eventually([&] { return played() == sound::Samples(300 * sound::MS); });
+    }
+    bool hasOpen(const char* device) const {
+        std::error_code gone;
+        for (auto& file : std::filesystem::directory_iterator("/proc/" + std::to_string(person->client.pid) + "/fd"))
+            if (std::filesystem::read_symlink(file, gone).filename() == device) return true;
+        return false;
+    }
+
+    void opensFirstConversation() {
+        ASSERT_TRUE(eventually([&] {
+            if (Seen heading = person->find("Direct messages")) person->hand.click(heading.x(), heading.bottom + 25);
+            return person->sees("Got a minute?", 3000);
+        })) << person->allTexts();
+    }
+
+    // These buttons have no words.
+    void answers() { pressBeside("Incoming call", 50, 45); }
+    void hangsUp() { pressBeside("Voice connected", 130, 9); }
+
+private:
+    sound::Samples played() const { return lastPlayed(home.file("speakers"), 300); }
+    void pressBeside(const std::string& text, int right, int down) {
+        ASSERT_TRUE(eventually([&] {
+            if (Seen seen = person->find(text)) person->hand.click(seen.x() + right, seen.y() + down);
+            return person->seesNoMore(text, 3000);
+        })) << person->allTexts();
+    }
+
+    const int note;
+    PersonsHome home;
+    std::optional<Person> person;
+};
+
+struct Calls : testing::Test {
+    Standin service;
+    Standin::Id mira = service.addUser("mira"), jonas = service.addUser("jonas");
+
+    void meetInARoom() {
+        const Standin::Id harbour = service.addServer("Harbour", mira);
+        service.addChannel(harbour, "Jetty", "voice");
+        service.join(harbour, jonas);
+    }
+    size_t inSession() const { return service.heard("va").size(); }
+    bool talkByUdp() const { // a second of it, with none in the session
+        size_t session = inSession();
+        long from = service.udpVoices();
+        return eventually([&] {
+            if (std::exchange(session, inSession()) != session) from = service.udpVoices();
+            return service.udpVoices() > from + 50;
+        });
+    }
+};
+
+} // namespace
+
+TEST_F(Calls, TwoPeopleRingAnswerTalkMuteAndHangUp) {
+    service.befriend(mira, jonas);
+    service.say(service.openDm(mira, jonas), mira, "Got a minute?");
+    service.spoilUdp(100);
+    Caller caller(service, mira, 400), called(service, jonas, 700);
+    ASSERT_TRUE(called->sees("mira"));
+    caller.opensFirstConversation();
+    caller->press("Call");
+    ASSERT_TRUE(called->sees("Incoming call"));
+    EXPECT_FALSE(called.hasOpen("microphone"));
+    called.answers();
+
+    // UDP is blocked, and nobody says so.
+    ASSERT_TRUE(called.hears(caller));
+    ASSERT_TRUE(caller.hears(called));
+    EXPECT_EQ(service.udpVoices(), 0);
+
+    service.spoilUdp(0);
+    ASSERT_TRUE(talkByUdp());
+    for (auto [speaker, listener] : {std::pair{&caller, &called}, {&called, &caller}}) {
+        (*speaker)->hand.press("ctrl+alt+m");
+        ASSERT_TRUE(listener->hearsNothing());
+        (*speaker)->hand.press("ctrl+alt+m");
+        ASSERT_TRUE(listener->hears(*speaker));
+    }
+
+    caller.hangsUp();
+    EXPECT_TRUE(called.hearsNothing());
+    EXPECT_TRUE(eventually([&] { return !caller.hasOpen("microphone") && !caller.hasOpen("speakers"); }));
+    EXPECT_TRUE(called.hasOpen("microphone"));
+    for (Caller* each : {&caller, &called}) {
+        (*each)->client.stop();
+        EXPECT_EQ((*each)->client.status(), 0);
+    }
+}
+
+TEST_F(Calls, TheCallOutlastsASecondLossOfTheConnectionDuringTheReturn) {
+    meetInARoom();
+    Caller alone(service, mira, 400);
+    alone->press("Jetty");
+    ASSERT_TRUE(talkByUdp());
+
+    service.forget();
+    service.ignore("voice_join");
+    service.drop();
+    ASSERT_EQ(service.waitFor("voice_join").packet.type, "voice_join");
+    EXPECT_FALSE(alone.hasOpen("microphone"));
+    service.behave();
+    service.drop();
+    ASSERT_TRUE(talkByUdp());
+    EXPECT_EQ(service.udpRepeats(), 0) << "it was given the same key";
+}
+
+TEST_F(Calls, PushToTalkSendsWhileTheKeyIsDownAndUnpluggedSpeakersAreTold) {
+    meetInARoom();
+    Caller speaker(service, mira, 400, "ptt=1\n", "/dev/full"), listener(service, jonas, 700);
+    listener->press("Jetty");
+    speaker->press("Jetty");
+    ASSERT_TRUE(speaker->sees("No speakers found"));
+    EXPECT_TRUE(listener.hearsNothing());
+
+    speaker->hand.hold("v", true);
+    EXPECT_TRUE(listener.hears(speaker));
+    speaker->hand.hold("v", false);
+    EXPECT_TRUE(listener.hearsNothing());
+
+    speaker->hand.hold("v", true);
+    EXPECT_TRUE(listener.hears(speaker));
+    listener->press("Voice connected"); // another window gets the key's release
+    EXPECT_TRUE(listener.hearsNothing());
+    listener->hand.hold("v", false);
+}

@@ -1,0 +1,244 @@
+// The sound engine with its threads, between two files in place of a sound card.
+#include <netinet/in.h>
+#include <unistd.h>
+
+#include "base/text.h"
+#include "driver/driver.h"
+#include "packets/support.h"
+#include "platform/internal.h"
+#include "platform/support.h"
+#include "store/prefs.h"
+#include "voice/audio.h"
+#include "voice/customsounds.h"
+#include "voice/hearing.h"
+#include "voice/sound/codec.h"
+#include "voice/sound/gate.h"
+#include "voice/sound/wav.h"
+
+namespace {
+
+const int MINE = 400, THEIRS = 700; // hertz
+
+std::string little(size_t value, int bytes) { return bytes ? char(value) + little(value >> 8, bytes - 1) : ""; }
+
+std::string wav(const std::string& data, size_t rate, size_t channels = 1, size_t bits = 16, size_t kind = 1) {
+    return "RIFF" + little(0, 4) + "WAVELIST" + little(3, 4) + little(0, 4) + "fmt " + little(16, 4) + little(kind, 2) +
+           little(channels, 2) + little(rate, 4) + little(0, 6) + little(bits, 2) + "data" + little(data.size(), 4) +
+           data;
+}
+
+struct Engine : Store {
+    Folder folder;
+    Variable home{"HOME", folder.path.c_str()};
+    Variable in{"SDL_DISKAUDIOFILEIN", (folder / "in").c_str()}, out{"SDL_DISKAUDIOFILE", (folder / "out").c_str()};
+
+    Engine() {
+        folder.write("in", hum(MINE, 120));
+        SDL_AudioInit("disk");
+        g_prefs = {};
+    }
+    ~Engine() override {
+        localVoiceCleanup(false);
+        SDL_AudioQuit();
+        for (int chime = 0; chime < CHIME_COUNT; chime++) g_csfx.reset(chime);
+        g_audio.gains.clear();
+        g_audio.localMute.clear();
+        g_prefs = {};
+    }
+
+    static void joins(const char* speak = "1", std::vector<Rec> records = {}) {
+        records.insert(records.begin(), Rec{{"cid", "70"}, {"speak", speak}});
+        receive("voice_ok", records);
+    }
+
+    // What leaves during the microphone's next few frames.
+    static std::vector<Pkt> leaves() {
+        auto frames = [](int count) {
+            while (count--) {
+                g_audio.level = 1;
+                EXPECT_TRUE(eventually([] { return g_audio.level != 1; }));
+            }
+            std::lock_guard lock(g_net.sendMx);
+            return std::exchange(g_net.voiceQ, {});
+        };
+        g_audio.followPrefs();
+        frames(2); // one may have been on its way
+        std::vector<Pkt> packets;
+        for (const std::string& frame : frames(3)) decode(frame.substr(4), packets.emplace_back());
+        return packets;
+    }
+
+    // Somebody hums until he is heard about that loud.
+    bool hearsHim(double amplitude) {
+        g_audio.followPrefs();
+        const std::string note = hum(THEIRS, 1);
+        sound::Encoder encoder;
+        return eventually([&] {
+            for (; sequence < (GetTickCount() - began) / 20; sequence++)
+                g_audio.onVoiceSeq(2, sequence, encoder.encode({(const int16_t*)note.data(), sound::FRAME}, 48));
+            const sound::Samples played = lastPlayed(folder / "out", 100);
+            return !played.empty() && std::abs(noteIn(played, THEIRS) - amplitude) <= amplitude / 5;
+        });
+    }
+    const DWORD began = GetTickCount();
+    uint32_t sequence = 0;
+
+    // From its first sample that is not silent to its last.
+    sound::Samples sounds(int chime, bool force = false) {
+        g_audio.startPlayback();
+        g_audio.chime(chime, force);
+        g_audio.stopWhenIdle = true;
+        EXPECT_TRUE(eventually([] { return !g_audio.playing; }));
+        g_audio.stopPlayback();
+        sound::Samples played = lastPlayed(folder / "out", 60000);
+        std::erase(played, 0);
+        return played;
+    }
+};
+
+} // namespace
+
+TEST_F(Engine, NotOneFrameLeavesUnlessItMay) {
+    g_audio.startCapture(false);
+    EXPECT_TRUE(leaves().empty()) << "in a test";
+    EXPECT_TRUE(eventually([] { return std::abs(g_audio.level + 15.3) < 0.5; }));
+
+    joins();
+    const std::vector<Pkt> frames = leaves();
+    ASSERT_GE(frames.size(), 2u) << "the call takes the test over";
+    EXPECT_EQ(toI(frames[1].g("q")), toI(frames[0].g("q")) + 1);
+    EXPECT_TRUE(g_audio.speaking(g_me.id));
+    g_audio.startCapture(false);
+    EXPECT_FALSE(leaves().empty()) << "a test in a call";
+
+    const std::pair<const char*, void (*)()> reasons[] = {
+        {"muted", toggleMute},
+        {"deafened", toggleDeaf},
+        {"push to talk", [] { g_prefs.ptt = true; }},
+        {"listen only", [] { joins("0"); }},
+        {"muted by the server, and told so again",
+         [] {
+             const Rec muted{{"k", "v"}, {"uid", "1"}, {"cid", "70"}, {"smute", "1"}};
+             receive("vs", {muted});
+             joins("1", {muted});
+         }},
+    };
+    for (auto [reason, bringAbout] : reasons) {
+        bringAbout();
+        EXPECT_TRUE(leaves().empty()) << reason;
+        EXPECT_FALSE(g_audio.speaking(g_me.id)) << reason;
+        g_prefs = {};
+        joins();
+    }
+
+    leaveVoice();
+    EXPECT_FALSE(g_audio.capturing || g_audio.micThread.joinable());
+}
+
+TEST_F(Engine, AVoiceIsHeardAtItsVolumeAlsoRightAfterAMessageSound) {
+    g_audio.startPlayback();
+    g_audio.chime(CHIME_MESSAGE, false);
+    g_audio.stopWhenIdle = true;
+    joins();
+    ASSERT_TRUE(hearsHim(8000));
+    EXPECT_TRUE(g_audio.speaking(2));
+
+    auto change = [](auto what) {
+        std::lock_guard lock(g_audio.m);
+        what();
+    };
+    change([] { g_audio.gains[2] = 0.5f; });
+    g_prefs.outvol = 0.5f;
+    EXPECT_TRUE(hearsHim(2000));
+    change([] { g_audio.localMute.insert(2); });
+    EXPECT_TRUE(hearsHim(0));
+    change([] { g_audio.localMute.clear(); });
+    g_audio.deviceChosen(false);
+    EXPECT_TRUE(hearsHim(2000));
+    toggleDeaf();
+    EXPECT_TRUE(hearsHim(0));
+
+    leaveVoice();
+    EXPECT_TRUE(hearsHim(0));
+    EXPECT_FALSE(g_audio.speaking(2));
+    EXPECT_TRUE(eventually([] { return !g_audio.playing; }));
+}
+
+TEST(Udp, StartsNothingWithoutAnAddressOrAKey) {
+    const int service = socket(AF_INET, SOCK_DGRAM | SOCK_NONBLOCK, 0);
+    sockaddr_storage address{};
+    (sockaddr_in&)address = {AF_INET, 0, {htonl(INADDR_LOOPBACK)}};
+    socklen_t length = sizeof(sockaddr_in);
+    ASSERT_EQ(bind(service, (sockaddr*)&address, length) + getsockname(service, (sockaddr*)&address, &length), 0);
+
+    UdpVoice udp;
+    const std::string key(64, 'a');
+    udp.start(address, 0, "01", key); // the web route
+    EXPECT_FALSE(udp.send(0, "frame"));
+    udp.start(address, length, "02", "aa");
+    EXPECT_FALSE(udp.send(0, "frame"));
+    udp.start(address, length, "03", key);
+    char token = 0;
+    EXPECT_TRUE(eventually([&] { return recv(service, &token, 1, 0) == 1; }));
+    EXPECT_EQ(token, 3);
+    EXPECT_FALSE(udp.send(0, "frame")) << "no answer yet";
+    close(service);
+}
+
+TEST_F(Engine, SoundsFollowTheirSettings) {
+    Variable quickly("SDL_DISKAUDIODELAY", "1");
+    std::set<sound::Samples> all;
+    for (int chime = 0; chime < CHIME_COUNT; chime++) {
+        const sound::Samples played = *all.insert(sounds(chime)).first;
+        EXPECT_LT(played.size(), size_t(600 * sound::MS)) << chime;
+        EXPECT_GT(sound::levelOf(played), -35) << chime;
+    }
+    EXPECT_EQ(all.size(), size_t(CHIME_COUNT));
+
+    const float usual = sound::levelOf(sounds(CHIME_MESSAGE));
+    g_prefs.sfx = 127 - 0x10;
+    g_prefs.sfxv[4] = 0.5f;
+    g_audio.chime(CHIME_RING, false); // while nothing plays: it must not come out later
+    EXPECT_TRUE(sounds(CHIME_MESSAGE).empty());
+    EXPECT_FALSE(sounds(CHIME_MUTED).empty());
+    g_prefs.sounds = false;
+    EXPECT_TRUE(sounds(CHIME_MUTED).empty());
+    EXPECT_NEAR(sound::levelOf(sounds(CHIME_MESSAGE, true)), usual - 6, 0.3);
+}
+
+TEST_F(Engine, MyOwnSoundIsKeptAndPlayedUntilItIsReset) {
+    Variable quickly("SDL_DISKAUDIODELAY", "1");
+    folder.write("Bell.wav", wav(hum(THEIRS, 1, 44100), 44100));
+    folder.write("text.wav", "RIFF but no sound");
+    ASSERT_EQ(g_csfx.choose(CHIME_RING, W(folder / "Bell.wav")), CustomSfx::TAKEN);
+    for (const char* wrong : {"text.wav", "missing.wav", ""})
+        EXPECT_EQ(g_csfx.choose(CHIME_RING, W(folder / wrong)), CustomSfx::UNREADABLE) << wrong;
+
+    CustomSfx nextRun;
+    EXPECT_EQ(nextRun.name(CHIME_RING), L"Bell.wav");
+    EXPECT_NEAR(noteIn(*nextRun.samples(CHIME_RING), THEIRS), 8000, 80);
+    EXPECT_NEAR(double(sounds(CHIME_RING).size()), sound::RATE, 500);
+
+    g_csfx.reset(CHIME_RING);
+    EXPECT_EQ(CustomSfx().name(CHIME_RING), L"");
+    EXPECT_LT(sounds(CHIME_RING).size(), size_t(600 * sound::MS));
+}
+
+TEST(Wav, IsMixedDownAndFilteredOrRefused) {
+    std::string leftOnly;
+    const std::string note = hum(1000, 1, 8000);
+    for (size_t i = 0; i < note.size(); i += 2) leftOnly += note.substr(i, 2) + little(0, 2);
+    const std::string file = wav(leftOnly, 8000, 2);
+    EXPECT_NEAR(noteIn(sound::readWav(file, 1), 1000), 4000, 40);
+    EXPECT_LT(sound::levelOf(sound::readWav(wav(hum(40000, 1, 96000), 96000), 1)), -55) << "not folded down to 8 kHz";
+
+    for (const std::string& wrong : {wav(note + "..", 8000), wav(note, 8000, 1, 8), wav(note, 8000, 1, 16, 3),
+                                     wav(note, 0), wav(note, 8000, 0), wav("", 8000)})
+        EXPECT_TRUE(sound::readWav(wrong, 1).empty());
+    for (size_t at = 0; at < 64; at++) { // the sanitizers watch
+        std::string broken = file.substr(0, 200);
+        sound::readWav(broken.substr(0, at), 1);
+        broken[at] = char(0xFF);
+        sound::readWav(broken, 1);
+    }
+}
