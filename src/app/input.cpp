@@ -99,7 +99,8 @@ static void release(POINT p) {
     // What follows the mouse (a slider, a scrollbar) has no click. A row that can be moved has one when it was not.
     if (drag.kind && drag.active) finishDrag(drag);
     else if (same && (!ctx.hits[i].drag || drag.kind)) run(ctx.hits[i].click);
-    giveFocus(); // letters may follow before the next frame
+    giveFocus();        // letters may follow before the next frame
+    saveWaitingPrefs(); // what a slider has changed
     repaint();
 }
 

@@ -67,15 +67,14 @@ void signedOut(const std::wstring& message) {
     dropUnsent();
     plSignedOut();
     dropDownloads();
+    g_selChan = g_selGuild = 0;
+    closeAllModals(); // before my record goes: the settings put things back into it
     g_me = {};
     g_autoIdled = false;
-    g_selChan = g_selGuild = 0;
     g_myReports.clear();
     g_myNotices.clear();
     g_myRepAsked = 0;
     g_emailPending.clear();
-    g_moStack.clear(); // a dialog on hold would come back over the sign-in screen
-    closeModal();
     closeOverlays(OV_ANCHORED);
     clearFields({FIELD_LOGIN_PASSWORD, FIELD_COMPOSER});
     if (g_hwnd) SetWindowTextW(g_hwnd, L"Quorvel"); // without my name

@@ -120,6 +120,7 @@ static void everySecond() {
     if (countsDown() || (g_mo.kind != Mo::None && bgStale())) repaint();
     askForMissingHistory();
     saveWaitingPrefs();
+    if (takePrefsFailure()) toastErr(L"Your settings couldn't be saved. Is the disk full?");
     memoryHousekeeping();
 }
 

@@ -74,14 +74,6 @@ void pageGround(RECT r) {
     }
 }
 
-// A dialog whose pages are not there yet says what it is and can be closed.
-void emptyPage(RECT r, const wchar_t* title) {
-    pageGround(r);
-    txt(title, {r.left + px(PAD), r.top + px(24), r.right - px(80), r.top + px(64)}, F[FONT_TITLE], C.text);
-    txt(L"There is nothing here yet.", {r.left, r.top, r.right, r.bottom}, F[FONT_SMALL], C.textMuted, TEXT_CENTRE);
-    closeRound(r);
-}
-
 RECT centred(int w, int h) {
     int left = (g_W - w) / 2, top = (g_H - h) / 2;
     return {left, top, left + w, top + h};
@@ -92,7 +84,7 @@ bool paintPages() {
     RECT window{0, 0, g_W, g_H};
     switch (g_mo.kind) {
     case Mo::Settings:
-        emptyPage(window, L"Settings");
+        pageGround(window);
         paintUserSettings(window);
         return true;
     case Mo::ServerSettings:
@@ -106,8 +98,9 @@ bool paintPages() {
         return true;
     }
     case Mo::Profile: {
-        RECT r = centred(std::min(g_W - px(80), px(620)), std::min(g_H - px(64), px(560)));
-        emptyPage(r, L"Profile");
+        SIZE size = fullProfileSize();
+        RECT r = centred(size.cx, size.cy);
+        pageGround(r);
         paintFullProfile(r);
         return true;
     }

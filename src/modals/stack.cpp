@@ -5,11 +5,8 @@
 #include "servers/invitelink.h"
 #include "servers/navigation.h"
 #include "settings/settings.h"
-#include "settings/shortcuts.h"
 #include "store/screen.h"
 #include "ui/ui.h"
-#include "voice/audio.h"
-#include "voice/calls.h"
 
 namespace {
 
@@ -26,7 +23,15 @@ void begin(Mo kind) {
 
 void hold() {
     closeOverlays(OV_ANCHORED);
+    if (g_mo.kind == Mo::Settings) settingsCovered();
     g_moStack.push_back(g_mo);
+}
+
+// The open dialog is about to end, and those on hold with it.
+void dropAll() {
+    if (ModalState* settings = findModal(Mo::Settings)) settingsGone(*settings);
+    g_moStack.clear();
+    g_drafts.clear();
 }
 
 // The dialog is painted once more, fading, over the frames that follow.
@@ -70,15 +75,17 @@ void closeSettings() {
 
 void openModal(Mo kind) {
     closeOverlays(OV_ANCHORED);
-    g_moStack.clear();
+    dropAll();
     begin(kind);
-    g_drafts.clear();
     g_unsavedBlink = 0;
     clearFields({FIELD_DIALOG, FIELD_DIALOG_PASSWORD, FIELD_DIALOG_CODE});
     SendMessageW(g_f[FIELD_DIALOG].hwnd, EM_SETLIMITTEXT, kind == Mo::Status ? 60 : 256, 0);
     bool asksText = kind == Mo::AddServer || kind == Mo::CreateChannel || kind == Mo::Status;
     g_focusField = asksText ? FIELD_DIALOG : kind == Mo::TwoFactor ? FIELD_DIALOG_CODE : -1;
-    if (kind == Mo::Settings) fset(FIELD_SETTINGS_SEARCH, L"");
+    if (kind == Mo::Settings) {
+        fset(FIELD_SETTINGS_SEARCH, L"");
+        g_settingsMsg.clear();
+    }
     for (int area : {SCROLL_SETTINGS, SCROLL_PANEL}) g_scroll[area] = g_scrollTo[area] = 0;
 }
 
@@ -118,19 +125,18 @@ void closeModal() {
     bool opensAbove = g_mo.kind == Mo::Confirm || g_mo.kind == Mo::Terms || g_mo.kind == Mo::VerifyServer;
     if (opensAbove && !g_moStack.empty()) return returnToHeld();
 
-    g_moStack.clear();
-    g_drafts.clear();
-    bool testsMicrophone = g_audio.capturing && !g_audio.forVoice;
-    if (g_mo.kind == Mo::Settings && !g_myVoice && testsMicrophone) g_audio.stopCapture();
-    g_capturePtt = false;
-    g_bindRec = -1; // else the next word typed anywhere would become the shortcut
+    dropAll();
     g_mo = {};
-    clearFields({FIELD_DIALOG, FIELD_DIALOG_PASSWORD, FIELD_DIALOG_CODE, FIELD_EMAIL_PASSWORD, FIELD_OLD_PASSWORD,
-                 FIELD_NEW_PASSWORD, FIELD_NEW_PASSWORD2, FIELD_ACCOUNT_CODE});
+    clearFields({FIELD_DIALOG, FIELD_DIALOG_PASSWORD, FIELD_DIALOG_CODE});
     SetFocus(g_hwnd);
     g_focusField = g_scr == Scr::Main && g_selChan ? FIELD_COMPOSER : -1;
     repaint();
     if (!g_pendingInvite.empty()) g_late.push_back(tryPendingInvite); // it waited until no dialog was open
+}
+
+void closeAllModals() {
+    dropAll();
+    closeModal();
 }
 
 void tryCloseModal() {

@@ -137,4 +137,5 @@ void confirmBox(const std::wstring& title, const std::wstring& text, const std::
                 bool reauth, std::function<void()> onConfirm);
 
 void closeModal();
-void tryCloseModal(); // the user's wish: unsaved changes are warned about first
+void closeAllModals(); // those on hold, too
+void tryCloseModal();  // the user's wish: unsaved changes are warned about first

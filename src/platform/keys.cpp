@@ -86,6 +86,8 @@ static SHORT stateOf(int vk, const QvHeld& held) {
     case VK_LBUTTON: return button(SDL_BUTTON_LMASK);
     case VK_RBUTTON: return button(SDL_BUTTON_RMASK);
     case VK_MBUTTON: return button(SDL_BUTTON_MMASK);
+    case VK_XBUTTON1: return button(SDL_BUTTON_X1MASK);
+    case VK_XBUTTON2: return button(SDL_BUTTON_X2MASK);
     case VK_SHIFT: return mod(KMOD_SHIFT);
     case VK_CONTROL: return mod(KMOD_CTRL | KMOD_GUI);
     case VK_MENU: return mod(KMOD_ALT);

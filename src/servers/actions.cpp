@@ -4,7 +4,9 @@
 #include "modals/stack.h"
 #include "net/session.h"
 #include "servers/navigation.h"
+#include "servers/person.h"
 #include "settings/settings.h"
+#include "store/caches.h"
 #include "store/records.h"
 #include "ui/ui.h"
 #include "voice/calls.h"
@@ -31,6 +33,7 @@ void openFullProfile(long long uid, long long gid) {
     openModal(Mo::Profile);
     g_mo.uid = uid;
     g_mo.target = gid;
+    if (uid != g_me.id && !profileOf(uid).loaded) askProfile(uid, gid);
 }
 
 void openServerSettings(long long gid, int tab) {

@@ -1,14 +1,12 @@
 #include "base/text.h"
 #include "messages/composer/send.h"
-#include "messages/view/chat.h"
 #include "modals/stack.h"
 #include "net/session.h"
 #include "servers/actions.h"
-#include "servers/badges.h"
 #include "servers/cards.h"
 #include "servers/navigation.h"
+#include "servers/person.h"
 #include "servers/presence.h"
-#include "servers/roles.h"
 #include "store/caches.h"
 #include "store/records.h"
 #include "ui/ui.h"
@@ -18,20 +16,28 @@ const COLORREF BANNERS[BANNER_COUNT] = {RGB(0x3D, 0x8B, 0xFF), RGB(0x1F, 0xB6, 0
                                         RGB(0xE8, 0x5D, 0xA8), RGB(0x16, 0xA6, 0xB6), RGB(0xF6, 0xC5, 0x44),
                                         RGB(0x5B, 0x64, 0x70), RGB(0x5B, 0x5F, 0xE0), RGB(0x8F, 0xC9, 0x3A)};
 
-void drawBanner(long long uid, RECT r, int preset) {
+void drawBanner(long long uid, RECT r, int preset, float radius) {
     bool me = uid == g_me.id;
     const User& user = userOf(uid);
-    int colour = me ? g_me.bcol : user.bcol, w = r.right - r.left, h = r.bottom - r.top;
+    int own = me ? g_me.bcol : user.bcol, w = r.right - r.left, h = r.bottom - r.top;
     Gdiplus::Bitmap* picture = imageFor(me ? g_me.bimg : user.bimg);
+    RECT shape{r.left, r.top, r.right, r.bottom + int(2 * radius)}; // its lower corners are cut off
+    Clip clip(r);
     if (!picture || !picture->GetWidth() || !picture->GetHeight()) {
-        fillRect(r, colour >= 0 ? fromRgb(colour) : BANNERS[std::clamp(preset, 0, BANNER_COUNT - 1)]);
-        return;
+        COLORREF colour = own >= 0 ? fromRgb(own) : BANNERS[std::clamp(preset, 0, BANNER_COUNT - 1)];
+        return radius > 0 ? fillR(shape, radius, colour) : fillRect(r, colour);
     }
     animFrame(picture);
     float pw = float(picture->GetWidth()), ph = float(picture->GetHeight()), scale = std::max(w / pw, h / ph);
-    Clip clip(r);
+    auto before = g_g->Save();
+    if (radius > 0) {
+        Gdiplus::GraphicsPath outline;
+        roundPath(outline, r.left, r.top, w, shape.bottom - shape.top, radius);
+        g_g->SetClip(&outline, Gdiplus::CombineModeIntersect);
+    }
     g_g->DrawImage(picture,
                    Gdiplus::RectF(r.left + (w - pw * scale) / 2, r.top + (h - ph * scale) / 2, pw * scale, ph * scale));
+    g_g->Restore(before);
 }
 
 void roundBanner(int w) {
@@ -48,20 +54,7 @@ namespace {
 
 const size_t MESSAGE_LIMIT = 2000;
 
-// What the card shows of a person, from my account or from record and profile.
-struct Person {
-    std::string name, custom, bio, pronouns;
-    int banner = 0;
-    long long created = 0;
-};
-Person personOf(long long uid) {
-    if (uid == g_me.id) return {g_me.name, g_me.custom, g_me.bio, g_me.pronouns, g_me.banner, g_me.created};
-    const User& user = userOf(uid);
-    const Profile& p = profileOf(uid);
-    return {user.name.empty() ? p.name : user.name, user.custom, p.bio, p.pronouns, p.banner, p.created};
-}
-
-void paintHead(long long uid, long long gid, const Person& p, int w, Overlay* ov) {
+void paintHead(long long uid, long long gid, const PersonFacts& p, int w, Overlay* ov) {
     drawBanner(uid, {0, 0, w, px(76)}, p.banner);
     roundBanner(w);
     int x = w - px(38), y = px(10), side = px(28);
@@ -75,116 +68,6 @@ void paintHead(long long uid, long long gid, const Person& p, int w, Overlay* ov
     });
     fillCircle(px(14) + 34 * g_dpi, px(42) + 34 * g_dpi, 39 * g_dpi, C.raised);
     avatar(px(14), px(42), px(68), uid, wname(uid), ustatus(uid), C.raised);
-}
-
-int ownerTag(int x, int y) {
-    int w = textSize(F[FONT_CHIP], L"Owner") + px(30);
-    RECT tag{x, y + px(3), x + w, y + px(23)};
-    fillR(tag, 6 * g_dpi, soft(C.raised, GOLD, 0.16f));
-    icon(Ic::Crown, x + 5 * g_dpi, tag.top + 3 * g_dpi, 14 * g_dpi, GOLD);
-    txt(L"Owner", {x + px(23), tag.top, tag.right - px(2), tag.bottom}, F[FONT_CHIP], GOLD);
-    return w;
-}
-
-void paintName(long long uid, long long gid, int x, int y, int w) {
-    const Guild& g = guildOf(gid);
-    bool owner = gid && g.owner == uid && g.crown;
-    int tagW = owner ? textSize(F[FONT_CHIP], L"Owner") + px(30) : 0;
-    std::wstring name = wname(uid);
-    int nameW = std::min(textSize(F[FONT_NAME], name), w - tagW - px(40));
-    txt(name, {x, y, x + px(4) + nameW, y + px(26)}, F[FONT_NAME], nameColor(gid, uid, C.text));
-    x += nameW + px(8);
-    if (owner) x += ownerTag(x, y) + px(6);
-    long long rid = iconRoleOf(gid, uid);
-    if (!rid) return;
-    int roleW = drawRoleIcon(gid, uid, x, y + px(3), px(20));
-    RECT zone{x, y + px(2), x + roleW, y + px(24)};
-    hit(zone);
-    tipNow(zone, W(roleOf(rid).name));
-}
-
-int paintHandle(long long uid, const Person& p, int x, int y, int w) {
-    std::wstring line = L"@" + W(p.name) + (p.pronouns.empty() ? L"" : L"  \u2022  " + W(p.pronouns));
-    int lineW = std::min(textSize(F[FONT_SMALL], line), w - px(80));
-    txt(line, {x, y, x + px(2) + lineW, y + px(20)}, F[FONT_SMALL], C.textMuted);
-    drawUserBadges(uid, x + lineW + px(8), y, px(20));
-    y += px(20);
-    if (p.custom.empty()) return y;
-    y += px(6);
-    std::wstring custom = W(p.custom);
-    int h = measureTextH(custom, F[FONT_SMALL], std::max(w, 10));
-    txt(custom, {x, y, x + w, y + h + px(2)}, F[FONT_SMALL], C.textDim, DT_WORDBREAK);
-    return y + h;
-}
-
-// ---- the box: about me, roles, member since ----
-
-struct InfoBox {
-    int x, y, w;
-    void label(const wchar_t* text) {
-        txt(text, {x, y, x + w, y + px(17)}, F[FONT_SECTION], C.textMuted);
-        y += px(18);
-    }
-};
-
-void paintRoleChips(InfoBox& box, long long gid, std::vector<long long> roles) {
-    std::erase_if(roles, [](long long rid) { return !g_roles.count(rid); });
-    std::stable_sort(roles.begin(), roles.end(),
-                     [](long long a, long long b) { return roleOf(a).pos > roleOf(b).pos; });
-    bool glyphs = guildOf(gid).boosted;
-    int x = box.x;
-    for (long long rid : roles) {
-        const Role& role = roleOf(rid);
-        std::wstring name = W(role.name);
-        bool glyph = glyphs && role.icon > 0 && role.icon < ROLE_ICON_COUNT;
-        int before = px(22) + (glyph ? px(18) : 0), w = std::min(textSize(F[FONT_SMALL], name) + px(8) + before, box.w);
-        if (x > box.x && x + w > box.x + box.w) {
-            x = box.x;
-            box.y += px(30);
-        }
-        RECT chip{x, box.y, x + w, box.y + px(24)};
-        COLORREF colour = role.color ? fromRgb(int(role.color)) : C.textMuted;
-        fillR(chip, 6 * g_dpi, C.raised);
-        strokeR(chip, 6 * g_dpi, C.alt);
-        fillCircle(x + 12 * g_dpi, box.y + 12 * g_dpi, 4.5f * g_dpi, colour);
-        if (glyph) icon(ROLE_ICONS[role.icon], float(x + px(21)), box.y + 5 * g_dpi, 14 * g_dpi, colour);
-        txt(name, {x + before, chip.top, chip.right - px(4), chip.bottom}, F[FONT_SMALL], C.textDim);
-        x += w + px(6);
-    }
-    box.y += px(32);
-}
-
-void askProfile(long long uid, long long gid) {
-    g_dmProfileAsked.insert(uid);
-    g_net.send(Pkt("profile_get").s("uid", uid).s("gid", gid));
-}
-
-void paintInfo(InfoBox& box, long long uid, long long gid, const Person& p) {
-    if (uid != g_me.id && !profileOf(uid).loaded) {
-        if (!g_dmProfileAsked.count(uid)) askProfile(uid, gid); // the connection was lost under the open card
-        shimmerBlock({box.x, box.y, box.x + px(90), box.y + px(12)}, 6 * g_dpi);
-        shimmerBlock({box.x, box.y + px(22), box.x + box.w, box.y + px(34)}, 6 * g_dpi);
-        shimmerBlock({box.x, box.y + px(42), box.x + box.w - px(60), box.y + px(54)}, 6 * g_dpi);
-        box.y += px(64);
-        return;
-    }
-    if (!p.bio.empty()) {
-        box.label(L"About me");
-        std::wstring bio = W(p.bio);
-        int h = measureTextH(bio, F[FONT_SMALL], std::max(box.w, 10));
-        txt(bio, {box.x, box.y, box.x + box.w, box.y + h + px(2)}, F[FONT_SMALL], C.text, DT_WORDBREAK);
-        box.y += h + px(8);
-    }
-    const Member& member = memberOf(gid, uid);
-    if (gid && !member.roles.empty()) {
-        box.label(L"Roles");
-        box.y += px(4);
-        paintRoleChips(box, gid, member.roles);
-    }
-    box.label(L"Member since");
-    txt(fmtDate(gid && member.joined ? member.joined : p.created), {box.x, box.y, box.x + box.w, box.y + px(20)},
-        F[FONT_SMALL], C.text);
-    box.y += px(22);
 }
 
 // ---- the message box ----
@@ -221,7 +104,7 @@ void focusCardBox(Overlay* ov) {
     InvalidateRect(ov->hwnd, nullptr, FALSE);
 }
 
-void paintMessageBox(RECT r, long long uid, const Person& p, Overlay* ov) {
+void paintMessageBox(RECT r, long long uid, const PersonFacts& p, Overlay* ov) {
     fillR(r, 10 * g_dpi, mix(C.nav, C.panel, 0.4f * hovT(r)));
     strokeR(r, 10 * g_dpi, ov->takesText ? C.accent : C.border);
     hit(r, [ov] { focusCardBox(ov); });
@@ -245,28 +128,16 @@ void paintMessageBox(RECT r, long long uid, const Person& p, Overlay* ov) {
     if (ov->takesText) searchCaret(area, shown);
 }
 
-std::map<long long, int> g_infoHeights; // of the box, by user: a later card has the right size at once
-
 } // namespace
 
 int paintProfileCard(long long uid, long long gid, RECT rc, Overlay* ov) {
-    Person p = personOf(uid);
+    PersonFacts p = personFacts(uid, gid);
     int x = px(14), w = rc.right - px(28);
     paintHead(uid, gid, p, rc.right, ov);
     strokeR(rc, 11 * g_dpi, C.border);
-    paintName(uid, gid, x, px(120), w);
-    int y = paintHandle(uid, p, x, px(150), w) + px(10);
-
-    int& measured = g_infoHeights[uid];
-    fillR({x, y, x + w, y + std::max(px(40), measured)}, 12 * g_dpi, C.nav);
-    InfoBox box{x + px(12), y + px(10), w - px(24)};
-    paintInfo(box, uid, gid, p);
-    int h = box.y + px(8) - y;
-    if (std::abs(h - measured) > 1) {
-        measured = h;
-        InvalidateRect(ov->hwnd, nullptr, FALSE);
-    }
-    y += h + px(10);
+    int y = px(120);
+    y += paintPersonName(p, x, y, w) + px(10);
+    y += paintPersonInfo(p, x, y, w) + px(10);
 
     RECT action{x, y, x + w, y + px(36)};
     if (uid == g_me.id)

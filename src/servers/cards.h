@@ -16,8 +16,8 @@ int paintProfileCard(long long uid, long long gid, RECT rc, Overlay* ov);
 constexpr int BANNER_COUNT = 12;
 extern const COLORREF BANNERS[BANNER_COUNT]; // by Profile.banner, clamped
 
-// A person's picture, colour or preset as banner.
-void drawBanner(long long uid, RECT r, int preset);
+// A person's picture, colour or preset as banner. `radius`: of its upper corners.
+void drawBanner(long long uid, RECT r, int preset, float radius = 0);
 
 // Popups are square windows: what a banner fills outside the card's round border takes the card's colour again.
 void roundBanner(int w);

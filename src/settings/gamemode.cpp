@@ -12,17 +12,26 @@ std::string gameModeStatus() {
     return statuses[std::clamp(g_prefs.gmstatus, 0, 3)];
 }
 
+static void applyPriority() {
+    bool saves = g_prefs.gmmask & GAME_PRIORITY;
+    SetPriorityClass(GetCurrentProcess(), saves ? BELOW_NORMAL_PRIORITY_CLASS : NORMAL_PRIORITY_CLASS);
+    if (saves) trimMemory();
+}
+
+// The preference keeps what I chose.
+static void showStatus(const std::string& status) {
+    g_me.status = status;
+    g_net.send(Pkt{"presence", {}}.s("status", status).s("custom", g_me.custom));
+}
+
 static void gameModeOn() {
     std::string target = gameModeStatus();
     g_prefs.gmprev = g_autoIdled ? "online" : g_me.status.empty() ? g_prefs.status : g_me.status;
     savePrefs();
-    bool saves = g_prefs.gmmask & GAME_PRIORITY;
-    SetPriorityClass(GetCurrentProcess(), saves ? BELOW_NORMAL_PRIORITY_CLASS : NORMAL_PRIORITY_CLASS);
-    if (saves) trimMemory();
+    applyPriority();
     std::wstring text = L"Turn it off to put everything back.";
-    if (!target.empty()) { // the preference keeps what I chose
-        g_me.status = target;
-        g_net.send(Pkt{"presence", {}}.s("status", target).s("custom", g_me.custom));
+    if (!target.empty()) {
+        showStatus(target);
         text = L"Status set to " + statusText(target) + L". " + text;
     }
     toast(L"Game Mode on", text, C.accent, Ic::Gamepad2, 4500);
@@ -43,4 +52,14 @@ void setGameMode(bool on) {
     else gameModeOff();
     g_autoIdled = false;
     repaint();
+}
+
+void setGameModeStatus(int status) {
+    g_prefs.gmstatus = status;
+    std::string target = status ? gameModeStatus() : g_prefs.gmprev;
+    if (g_prefs.game && !target.empty()) showStatus(target);
+}
+
+void gameMaskChanged() {
+    if (g_prefs.game) applyPriority();
 }

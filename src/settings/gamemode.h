@@ -6,3 +6,7 @@
 
 void setGameMode(bool on);    // saves the preferences, tells the service and repaints
 std::string gameModeStatus(); // the one that it sets, empty to leave mine
+
+// What it changes, changed while it may be on. The caller saves the preferences.
+void setGameModeStatus(int status); // Prefs::gmstatus
+void gameMaskChanged();

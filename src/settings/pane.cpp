@@ -119,7 +119,8 @@ void card(RECT r) {
 }
 
 void cardLine(const PageColumn& col) {
-    fillRect({col.x + px(14), col.y, col.right() - px(14), col.y + std::max(1, px(1))}, C.alt);
+    fillRect({col.x + px(14), col.y, col.right() - px(14), col.y + std::max(1, px(1))},
+             mix(cardColour(), C.border, 0.55f));
 }
 
 void pageHeading(PageColumn& col, const std::wstring& text) {

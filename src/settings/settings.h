@@ -46,12 +46,19 @@ extern std::vector<Rec> g_myReports;
 extern std::vector<Rec> g_myNotices;
 extern uint32_t g_myRepAsked; // tick of the last request for both, 0: ask at once
 
+// For the stack of dialogs. Covered: another lies over them, and nothing listens to keys or microphone any more.
+// Gone, by whichever way: besides, what was not saved is put back and passwords are forgotten.
+struct ModalState;
+void settingsCovered();
+void settingsGone(ModalState& settings);
+
 // ---- painters, called by paintModal in each frame of their dialog ----
 
 void paintUserSettings(RECT r);
 void paintServerSettings(RECT r);  // of g_mo.target
 void paintChannelSettings(RECT r); // the same for a channel or category
 void paintFullProfile(RECT r);     // of g_mo.uid
+SIZE fullProfileSize();
 
 // ---- helpers ----
 

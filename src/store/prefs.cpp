@@ -177,18 +177,25 @@ void readPrefs(const std::string& text, Prefs& p) {
 static std::wstring file() { return appDir() + L"\\settings.ini"; }
 
 static bool waiting = false;      // changes that nobody writes yet
-static std::future<void> writing; // busy as long as the disk is
+static std::future<bool> writing; // busy as long as the disk is
+static bool failed = false;       // the last attempt: the next change tries again, and so does the end
+static bool untold = false;
 
 void saveWaitingPrefs() {
     bool busy = writing.valid() && writing.wait_for(std::chrono::seconds(0)) != std::future_status::ready;
+    if (writing.valid() && !busy) untold = failed = !writing.get();
     if (!waiting || busy || GetCapture()) return;
     waiting = false;
-    writing = std::async(std::launch::async, [path = file(), text = prefsText(g_prefs)] { writeFile(path, text); });
+    writing =
+        std::async(std::launch::async, [path = file(), text = prefsText(g_prefs)] { return writeFile(path, text); });
 }
 
+bool takePrefsFailure() { return std::exchange(untold, false); }
+
 void finishPrefs() {
-    if (writing.valid()) writing.get();
-    if (std::exchange(waiting, false)) writeFile(file(), prefsText(g_prefs));
+    if (writing.valid()) failed = !writing.get();
+    if (waiting || failed) writeFile(file(), prefsText(g_prefs));
+    waiting = failed = false;
 }
 
 void savePrefs() {

@@ -64,7 +64,8 @@ enum : int {
 // Soon, on a thread of its own: the disk takes its time, and a slider asks for it with every move.
 void savePrefs();
 inline void (*g_onPrefsChanged)() = nullptr; // savePrefs calls it
-void saveWaitingPrefs();                     // once a second
+void saveWaitingPrefs();                     // once a second, and when the mouse lets go
+bool takePrefsFailure();                     // true once after the disk has refused them; the old file is still there
 void finishPrefs();                          // at the end: everything is on disk when it returns
 void loadPrefs();                            // once, at start-up; without a file the defaults stay
 

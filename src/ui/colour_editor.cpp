@@ -63,7 +63,7 @@ static void quickPick(int x, int y, int pick, bool current, const std::function<
     hit(r, [onPick, pick] { onPick(pick); });
 }
 
-int colourEditor(int x, int y, int w, int colour, std::function<void(int)> onPick) {
+int colourEditor(int x, int y, int w, int colour, std::function<void(int)> onPick, bool brightness) {
     bool set = colour >= 0;
     auto [h, s, l] = set ? rgbToHsl(colour) : Hsl{0.6f, 0.7f, 0.55f};
     preview(x, y, set, set ? fromRgb(colour) : C.raised);
@@ -81,15 +81,16 @@ int colourEditor(int x, int y, int w, int colour, std::function<void(int)> onPic
     });
     row(y + px(32), L"Saturation", s, {hslToRgb(0, 0, l), hslToRgb(h, 1, l)},
         [h = h, l = l](float v) { return hslToRgb(h, v, l); });
-    row(y + px(64), L"Brightness", l, {hslToRgb(h, s, 0.08f), hslToRgb(h, s, 0.5f), hslToRgb(h, s, 0.92f)},
-        [h = h, s = s](float v) { return hslToRgb(h, s, std::clamp(v, 0.08f, 0.92f)); });
+    if (brightness)
+        row(y + px(64), L"Brightness", l, {hslToRgb(h, s, 0.08f), hslToRgb(h, s, 0.5f), hslToRgb(h, s, 0.92f)},
+            [h = h, s = s](float v) { return hslToRgb(h, s, std::clamp(v, 0.08f, 0.92f)); });
 
-    int top = y + px(100), left = sliders;
-    txt(L"Quick picks", {labels, top, labels + px(78), y + px(124)}, F[FONT_CAPTION], C.textMuted);
+    int top = y + px(brightness ? 100 : 68), left = sliders;
+    txt(L"Quick picks", {labels, top, labels + px(78), top + px(24)}, F[FONT_CAPTION], C.textMuted);
     for (int pick : QUICK_PICKS) {
         if (left + px(24) > x + w) break;
         quickPick(left, top, pick, pick == colour, onPick);
         left += px(32);
     }
-    return px(128);
+    return px(brightness ? 128 : 108);
 }

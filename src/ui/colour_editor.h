@@ -6,4 +6,5 @@
 
 #include "platform/platform.h"
 
-int colourEditor(int x, int y, int w, int colour, std::function<void(int)> onPick); // returns the height used
+// Returns the height used. `brightness`: with the third slider.
+int colourEditor(int x, int y, int w, int colour, std::function<void(int)> onPick, bool brightness = true);

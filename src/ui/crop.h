@@ -31,7 +31,8 @@ struct CropState {
 };
 extern CropState g_crop;
 
-std::wstring pickImage(); // the path, empty when the user cancels
+std::wstring pickFile(const wchar_t* filter); // the path, empty when the user cancels
+std::wstring pickImage();
 void openCropper(const std::wstring& path, int mode, const std::wstring& title,
                  std::function<void(const std::string&)> done);
 void cropClamp(); // keeps zoom and centre inside their bounds

@@ -119,15 +119,16 @@ void field(int slot, RECT r, std::function<void()> onEnter, COLORREF bg, int pad
     hit(r, [slot] { SetFocus(g_f[slot].hwnd); }); // a click on the margin counts, too
 }
 
+void revealPassword(int slot, bool reveal) {
+    g_f[slot].revealed = reveal;
+    SendMessageW(g_f[slot].hwnd, EM_SETPASSWORDCHAR, reveal ? 0 : MASK, 0);
+}
+
 void eyeButton(RECT r, std::initializer_list<int> slots) {
     int size = px(30), left = r.right - px(38), top = r.top + (r.bottom - r.top - size) / 2;
     bool revealed = g_f[*slots.begin()].revealed;
     auto turn = [slots = std::vector<int>(slots), reveal = !revealed] {
-        for (int slot : slots) {
-            EditSlot& f = g_f[slot];
-            f.revealed = reveal;
-            SendMessageW(f.hwnd, EM_SETPASSWORDCHAR, reveal ? 0 : MASK, 0);
-        }
+        for (int slot : slots) revealPassword(slot, reveal);
         g_focusField = slots[0]; // the press took it away
     };
     iconButton({left, top, left + size, top + size}, revealed ? Ic::EyeOff : Ic::Eye, turn, false, 0,

@@ -106,6 +106,7 @@ extern FieldCover g_fieldCover;
 // `padRight`: pixels kept free for a button over the right end. Background 0 follows the focus.
 void field(int slot, RECT r, std::function<void()> onEnter = {}, COLORREF bg = 0, int padRight = 0);
 void eyeButton(RECT r, std::initializer_list<int> slots); // shows and hides the passwords of these slots
+void revealPassword(int slot, bool reveal);
 
 HFONT fieldFont(int slot);
 

@@ -154,7 +154,9 @@ void unsavedBar(RECT area, int x, int w) {
     txt(barMessage(blinking, room), {left + px(46), top, left + px(46) + room, top + height}, F[FONT_LABEL],
         blinking ? RED : C.text);
     button({discard, buttonTop, discard + bw, buttonTop + bh}, L"Discard", BtnKind::Subtle, discardAll);
-    button({save, buttonTop, save + bw, buttonTop + bh}, L"Save", BtnKind::Accent, saveAll);
+    bool saves =
+        std::ranges::any_of(g_drafts, [](const auto& entry) { return isDirty(entry.second) && entry.second.save; });
+    button({save, buttonTop, save + bw, buttonTop + bh}, L"Save", BtnKind::Accent, saveAll, Ic::None, saves);
 }
 
 void blinkUnsaved() {

@@ -23,7 +23,7 @@ extern bool g_settingsMsgBad;
 
 struct Draft {
     std::function<bool()> dirty;
-    std::function<void()> save;
+    std::function<void()> save; // none: it cannot be saved now
     std::function<void()> discard;
 };
 extern std::map<std::string, Draft> g_drafts;

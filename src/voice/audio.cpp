@@ -45,16 +45,24 @@ void Audio::deviceChosen(bool input) {
     }
 }
 
-int audioDeviceId(bool input) {
-    const std::wstring wanted = W(input ? g_prefs.indev : g_prefs.outdev);
-    if (wanted.empty()) return -1;
+std::vector<std::wstring> audioDeviceNames(bool input) {
+    std::vector<std::wstring> names;
     const int count = int(input ? waveInGetNumDevs() : waveOutGetNumDevs());
     for (int i = 0; i < count; i++) {
         WAVEINCAPSW in{};
         WAVEOUTCAPSW out{};
         if (input) waveInGetDevCapsW(UINT_PTR(i), &in, sizeof in);
         else waveOutGetDevCapsW(UINT_PTR(i), &out, sizeof out);
-        if (wanted == (input ? in.szPname : out.szPname)) return i;
+        names.push_back(input ? in.szPname : out.szPname);
     }
+    return names;
+}
+
+int audioDeviceId(bool input) {
+    const std::string wanted = trim(input ? g_prefs.indev : g_prefs.outdev);
+    if (wanted.empty()) return -1;
+    const std::vector<std::wstring> names = audioDeviceNames(input);
+    for (size_t i = 0; i < names.size(); i++)
+        if (trim(U(names[i])) == wanted) return int(i); // a cut name may end with a blank, which the file does not keep
     return -1;
 }

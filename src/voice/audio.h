@@ -105,6 +105,7 @@ extern Audio g_audio;
 
 extern uint32_t g_micFailAt; // tick at which no microphone could be opened, 0 for never
 
+std::vector<std::wstring> audioDeviceNames(bool input);
 int audioDeviceId(bool input); // the device of the settings, -1 for the default one
 
 // Voice by encrypted datagrams. Until the service has answered one, and when it no longer does, voice travels inside

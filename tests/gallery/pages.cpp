@@ -228,7 +228,8 @@ static void people() {
     }
 
     title(24, 480, L"Unsaved changes");
-    draft("gallery", [] { return true; }, {}, {});
+    draft(
+        "gallery", [] { return true; }, [] {}, {});
     g_unsavedBlink = 0;
     unsavedBar(at(0, 500, 500, 80), px(40), px(420));
     g_unsavedBlink = ptick() - 460;

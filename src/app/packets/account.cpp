@@ -87,6 +87,8 @@ static void onCodeSent(const Pkt& p) {
         clearFields({FIELD_EMAIL_PASSWORD, FIELD_ACCOUNT_CODE, FIELD_EMAIL_CODE});
         g_settingsMsg = L"We sent a code to " + maskEmail(W(g_emailPending)) + L". Enter it below to finish.";
         g_settingsMsgBad = false;
+        if (ModalState* settings = findModal(Mo::Settings)) settings->loading = false;
+        if (g_mo.kind == Mo::Settings && g_settingsTab == PAGE_ACCOUNT) g_focusField = FIELD_EMAIL_CODE;
     }
     repaint();
 }

@@ -298,10 +298,7 @@ static void removeGuild(long long gid) {
         for (int area : {SCROLL_SIDEBAR, SCROLL_MEMBERS}) g_scroll[area] = g_scrollTo[area] = 0;
         selectChannel(0);
     }
-    if (dialogConcerns(gid) && !removalNoticeOpen()) {
-        g_moStack.clear();
-        closeModal();
-    }
+    if (dialogConcerns(gid) && !removalNoticeOpen()) closeAllModals();
     if (known && !removalNoticeOpen())
         toast(L"Server removed", L"You're no longer in " + name + L".", C.textMuted, Ic::Info, 4500);
 }

@@ -150,7 +150,7 @@ bool onNoticePacket(Pkt& p) {
     } else if (p.type == "reports_mine") {
         onReportsMine(p);
     } else if (p.type == "export_data") {
-        closeModal();
+        if (g_mo.kind == Mo::Confirm && g_mo.loading) closeModal(); // whoever did not wait may be editing by now
         saveExport(p.g("text"), L"quorvel-data-export.txt");
     } else if (p.type == "ad") {
         onAd(p);

@@ -36,6 +36,7 @@ static void doneToast(const std::wstring& text, unsigned ms) { toast(text, L"", 
 static void settingsLine(const std::wstring& text, bool bad) {
     g_settingsMsg = text;
     g_settingsMsgBad = bad;
+    if (ModalState* settings = findModal(Mo::Settings)) settings->loading = false; // its form has the answer
 }
 
 // ---- what a success does ----

@@ -1,0 +1,166 @@
+#include "servers/person.h"
+
+#include "auth/screens.h"
+#include "base/text.h"
+#include "messages/view/chat.h"
+#include "net/session.h"
+#include "servers/badges.h"
+#include "servers/roles.h"
+#include "store/caches.h"
+#include "store/records.h"
+#include "ui/ui.h"
+
+PersonFacts personFacts(long long uid, long long gid) {
+    if (uid == g_me.id)
+        return {uid, gid, wname(uid), g_me.name, g_me.custom, g_me.bio, g_me.pronouns, g_me.banner, g_me.created};
+    const User& user = userOf(uid);
+    const Profile& p = profileOf(uid);
+    const std::string& name = user.name.empty() ? p.name : user.name;
+    return {uid, gid, wname(uid), name, user.custom, p.bio, p.pronouns, p.banner, p.created};
+}
+
+void askProfile(long long uid, long long gid) {
+    g_dmProfileAsked.insert(uid);
+    g_net.send(Pkt("profile_get").s("uid", uid).s("gid", gid));
+}
+
+// ---- the name ----
+
+static int ownerTag(int x, int y) {
+    int w = textSize(F[FONT_CHIP], L"Owner") + px(30);
+    RECT tag{x, y + px(3), x + w, y + px(23)};
+    fillR(tag, 6 * g_dpi, soft(C.raised, GOLD, 0.16f));
+    icon(Ic::Crown, x + 5 * g_dpi, tag.top + 3 * g_dpi, 14 * g_dpi, authInk(GOLD));
+    txt(L"Owner", {x + px(23), tag.top, tag.right - px(2), tag.bottom}, F[FONT_CHIP], authInk(GOLD));
+    return w;
+}
+
+static void paintName(const PersonFacts& p, int x, int y, int w) {
+    long long uid = p.uid, gid = p.gid;
+    const Guild& g = guildOf(gid);
+    bool owner = gid && g.owner == uid && g.crown;
+    int tagW = owner ? textSize(F[FONT_CHIP], L"Owner") + px(30) : 0;
+    int nameW = std::min(textSize(F[FONT_NAME], p.display), w - tagW - px(40));
+    txt(p.display, {x, y, x + px(4) + nameW, y + px(26)}, F[FONT_NAME], nameColor(gid, uid, C.text));
+    x += nameW + px(8);
+    if (owner) x += ownerTag(x, y) + px(6);
+    long long rid = iconRoleOf(gid, uid);
+    if (!rid) return;
+    int roleW = drawRoleIcon(gid, uid, x, y + px(3), px(20));
+    RECT zone{x, y + px(2), x + roleW, y + px(24)};
+    hit(zone);
+    tipNow(zone, W(roleOf(rid).name));
+}
+
+static void paintHandle(const PersonFacts& p, int x, int y, int w) {
+    std::wstring line = L"@" + W(p.name) + (p.pronouns.empty() ? L"" : L"  \u2022  " + W(p.pronouns));
+    int lineW = std::min(textSize(F[FONT_SMALL], line), w - px(80));
+    txt(line, {x, y, x + px(2) + lineW, y + px(20)}, F[FONT_SMALL], C.textMuted);
+    drawUserBadges(p.uid, x + lineW + px(8), y, px(20));
+}
+
+int personNameHeight(const PersonFacts& p, int w) {
+    return px(50) + (p.custom.empty() ? 0 : px(6) + measureTextH(W(p.custom), F[FONT_SMALL], std::max(w, 10)));
+}
+
+int paintPersonName(const PersonFacts& p, int x, int y, int w) {
+    int h = personNameHeight(p, w);
+    paintName(p, x, y, w);
+    paintHandle(p, x, y + px(30), w);
+    if (!p.custom.empty())
+        txt(W(p.custom), {x, y + px(56), x + w, y + h + px(2)}, F[FONT_SMALL], C.textDim, DT_WORDBREAK);
+    return h;
+}
+
+// ---- the box ----
+
+namespace {
+
+// Goes down the box twice: to measure it, then to draw on it.
+struct InfoBox {
+    int x, y, w;
+    bool draws;
+
+    void label(const wchar_t* text) {
+        if (draws) txt(text, {x, y, x + w, y + px(17)}, F[FONT_SECTION], C.textMuted);
+        y += px(18);
+    }
+    void paragraph(const std::wstring& text) {
+        int h = measureTextH(text, F[FONT_SMALL], std::max(w, 10));
+        if (draws) txt(text, {x, y, x + w, y + h + px(2)}, F[FONT_SMALL], C.text, DT_WORDBREAK | DT_EDITCONTROL);
+        y += h + px(8);
+    }
+};
+
+void paintRoleChip(const Role& role, bool glyph, RECT chip, int textLeft) {
+    COLORREF colour = role.color ? fromRgb(int(role.color)) : C.textMuted;
+    fillR(chip, 6 * g_dpi, C.raised);
+    strokeR(chip, 6 * g_dpi, C.alt);
+    fillCircle(chip.left + 12 * g_dpi, chip.top + 12 * g_dpi, 4.5f * g_dpi, colour);
+    if (glyph) icon(ROLE_ICONS[role.icon], float(chip.left + px(21)), chip.top + 5 * g_dpi, 14 * g_dpi, colour);
+    txt(W(role.name), {textLeft, chip.top, chip.right - px(4), chip.bottom}, F[FONT_SMALL], C.textDim);
+}
+
+void roleChips(InfoBox& box, long long gid, std::vector<long long> roles) {
+    std::erase_if(roles, [](long long rid) { return !g_roles.count(rid); });
+    std::stable_sort(roles.begin(), roles.end(),
+                     [](long long a, long long b) { return roleOf(a).pos > roleOf(b).pos; });
+    int x = box.x;
+    for (long long rid : roles) {
+        const Role& role = roleOf(rid);
+        bool glyph = guildOf(gid).boosted && role.icon > 0 && role.icon < ROLE_ICON_COUNT;
+        int before = px(22) + (glyph ? px(18) : 0);
+        int w = std::min(textSize(F[FONT_SMALL], W(role.name)) + px(8) + before, box.w);
+        if (x > box.x && x + w > box.x + box.w) {
+            x = box.x;
+            box.y += px(30);
+        }
+        if (box.draws) paintRoleChip(role, glyph, {x, box.y, x + w, box.y + px(24)}, x + before);
+        x += w + px(6);
+    }
+    box.y += px(32);
+}
+
+void placeholders(InfoBox& box, const PersonFacts& p) {
+    if (box.draws) {
+        if (!g_dmProfileAsked.count(p.uid)) askProfile(p.uid, p.gid); // the connection was lost under the open card
+        shimmerBlock({box.x, box.y, box.x + px(90), box.y + px(12)}, 6 * g_dpi);
+        shimmerBlock({box.x, box.y + px(22), box.x + box.w, box.y + px(34)}, 6 * g_dpi);
+        shimmerBlock({box.x, box.y + px(42), box.x + box.w - px(60), box.y + px(54)}, 6 * g_dpi);
+    }
+    box.y += px(64);
+}
+
+void facts(InfoBox& box, const PersonFacts& p) {
+    if (!p.bio.empty()) {
+        box.label(L"About me");
+        box.paragraph(W(p.bio));
+    }
+    const Member& member = memberOf(p.gid, p.uid);
+    if (p.gid && !member.roles.empty()) {
+        box.label(L"Roles");
+        box.y += px(4);
+        roleChips(box, p.gid, member.roles);
+    }
+    box.label(L"Member since");
+    if (box.draws)
+        txt(fmtDate(p.gid && member.joined ? member.joined : p.created), {box.x, box.y, box.x + box.w, box.y + px(20)},
+            F[FONT_SMALL], C.text);
+    box.y += px(22);
+}
+
+int walkInfo(const PersonFacts& p, int x, int y, int w, bool draws) {
+    InfoBox box{x + px(12), y + px(10), w - px(24), draws};
+    if (p.uid == g_me.id || profileOf(p.uid).loaded) facts(box, p);
+    else placeholders(box, p);
+    return box.y + px(8) - y;
+}
+
+} // namespace
+
+int personInfoHeight(const PersonFacts& p, int w) { return walkInfo(p, 0, 0, w, false); }
+
+int paintPersonInfo(const PersonFacts& p, int x, int y, int w) {
+    fillR({x, y, x + w, y + personInfoHeight(p, w)}, 12 * g_dpi, C.nav);
+    return walkInfo(p, x, y, w, true);
+}

@@ -1,0 +1,25 @@
+// What is told about a person wherever a profile shows: name, handle and status line, and the box beneath them.
+// Comes in here: the profile card, the full profile, and the preview on the profile page.
+// UI thread; the painters inside a frame.
+#pragma once
+#include <string>
+
+// From my account, or from record and profile.
+struct PersonFacts {
+    long long uid = 0, gid = 0; // gid 0: outside any server
+    std::wstring display;
+    std::string name, custom, bio, pronouns;
+    int banner = 0;
+    long long created = 0;
+};
+PersonFacts personFacts(long long uid, long long gid);
+
+void askProfile(long long uid, long long gid);
+
+// Name with crown and role, handle with badges, custom status. Both return the height.
+int paintPersonName(const PersonFacts& p, int x, int y, int w);
+int personNameHeight(const PersonFacts& p, int w);
+
+// The box with about me, roles and member since; placeholders until the profile is there. Both return the height.
+int paintPersonInfo(const PersonFacts& p, int x, int y, int w);
+int personInfoHeight(const PersonFacts& p, int w);

@@ -1,0 +1,321 @@
+#include "settings/user/rows.h"
+
+#include "auth/screens.h"
+#include "base/text.h"
+#include "servers/badges.h"
+#include "servers/order.h"
+#include "store/records.h"
+#include "ui/ui.h"
+
+namespace {
+
+const int PAD = 16, CONTROL_H = 36, GAP = 8, GROUP_GAP = 24;
+
+// ---- the layout of a row ----
+
+struct RowLayout {
+    int left = 0, right = 0; // of the texts
+    int textH = 0, headH = 0, height = 0;
+};
+
+RowLayout layOut(const PageColumn& col, const Row& row) {
+    RowLayout at{col.x + px(PAD), col.right() - px(PAD)};
+    if (row.lead.size) at.left += row.lead.size + px(12);
+    for (const Row::Box& control : row.controls) at.right -= control.size + px(GAP);
+    if (!row.controls.empty()) at.right -= px(GAP);
+    at.textH = measureTextH(row.text, F[FONT_SMALL], std::max(at.right - at.left, px(40)));
+    at.headH = row.title.empty() ? px(PAD) : std::max(px(56), px(46) + at.textH);
+    at.height = at.headH + (row.below.size ? row.below.size + px(PAD) : 0);
+    return at;
+}
+
+void paintHead(const PageColumn& col, const Row& row, const RowLayout& at) {
+    int middle = col.y + at.headH / 2, top = middle - (px(22) + at.textH) / 2;
+    if (row.click) {
+        RECT r = col.row(at.headH), face = r;
+        InflateRect(&face, -px(4), -px(4));
+        if (float over = hovT(r); over > 0.01f) fillR(face, 9 * g_dpi, C.hover, BYTE(170 * over));
+        hit(r, row.click);
+    }
+    if (int side = row.lead.size)
+        row.lead.paint({col.x + px(PAD), middle - side / 2, col.x + px(PAD) + side, middle - side / 2 + side});
+    textOrTip(row.title, {at.left, top, at.right, top + px(21)}, F[row.titleColour ? FONT_BODY_STRONG : FONT_BODY],
+              row.titleColour ? row.titleColour : C.text);
+    if (at.textH)
+        txt(row.text, {at.left, top + px(22), at.right, top + px(24) + at.textH}, F[FONT_SMALL],
+            row.textColour ? row.textColour : C.textMuted, DT_WORDBREAK);
+
+    int x = at.right + 2 * px(GAP), y = middle - px(CONTROL_H) / 2;
+    for (const Row::Box& control : row.controls) {
+        control.paint({x, y, x + control.size, y + px(CONTROL_H)});
+        x += control.size + px(GAP);
+    }
+}
+
+void paintRow(PageColumn& col, const Row& row, const RowLayout& at) {
+    if (!row.title.empty()) paintHead(col, row, at);
+    int top = col.y + at.headH;
+    if (row.below.size) row.below.paint({col.x + px(PAD), top, col.right() - px(PAD), top + row.below.size});
+    col.y += at.height;
+}
+
+} // namespace
+
+void group(PageColumn& col, const std::wstring& heading, const std::vector<Row>& rows) {
+    if (!heading.empty()) pageHeading(col, heading);
+    std::vector<RowLayout> layouts;
+    int height = 0;
+    for (const Row& row : rows) height += layouts.emplace_back(layOut(col, row)).height;
+    card(col.row(height));
+    for (size_t i = 0; i < rows.size(); i++) {
+        if (i) cardLine(col);
+        paintRow(col, rows[i], layouts[i]);
+    }
+    col.y += px(GROUP_GAP);
+}
+
+void dangerGroup(PageColumn& col, Row row) {
+    row.titleColour = RED;
+    row.textColour = C.textDim;
+    RowLayout at = layOut(col, row);
+    fillR(col.row(at.height), 13 * g_dpi, soft(C.panel, RED, 0.08f));
+    strokeR(col.row(at.height), 13 * g_dpi, RED, 1, 90);
+    paintRow(col, row, at);
+    col.y += px(GROUP_GAP);
+}
+
+void note(PageColumn& col, Ic ic, COLORREF colour, const std::wstring& text) {
+    int left = col.x + px(42), right = col.right() - px(PAD), h = textHeight(text, F[FONT_SMALL], right - left);
+    RECT r = col.row(h + px(24));
+    fillR(r, 10 * g_dpi, soft(C.panel, colour, 0.11f));
+    icon(ic, col.x + 15 * g_dpi, (r.top + r.bottom - 17 * g_dpi) / 2, 17 * g_dpi, authInk(colour));
+    txt(text, {left, r.top + px(12), right, r.bottom}, F[FONT_SMALL], C.textDim, DT_WORDBREAK);
+    col.y = r.bottom + px(PAD);
+}
+
+int insideWidth(const PageColumn& col) { return col.w - 2 * px(PAD); }
+
+bool narrowPage() { return paneRect().right - paneRect().left < px(820); }
+
+// ---- what a row may hold ----
+
+Row& Row::withIcon(Ic ic, COLORREF colour) {
+    if (!colour) colour = C.accent;
+    lead = {px(36), [=](RECT r) {
+                fillR(r, 10 * g_dpi, soft(cardColour(), colour, 0.16f));
+                icon(ic, r.left + 9 * g_dpi, r.top + 9 * g_dpi, 18 * g_dpi,
+                     colour == C.accent ? colour : authInk(colour));
+            }};
+    return *this;
+}
+
+Row& Row::withRadio(bool chosen, Action choose) {
+    constexpr unsigned long long CHOSEN = 0x6f1d3a90c25be847;
+    click = std::move(choose);
+    lead = {px(20), [chosen](RECT r) {
+                float x = (r.left + r.right) / 2.0f, y = (r.top + r.bottom) / 2.0f;
+                float on = animTo(rectKey(r) ^ CHOSEN, chosen, 140);
+                fillCircle(x, y, 10 * g_dpi, mix(mix(C.border, C.textMuted, 0.5f), C.accent, on));
+                fillCircle(x, y, (8.5f - 4.5f * on) * g_dpi, mix(C.nav, WHITE, on));
+            }};
+    return *this;
+}
+
+Row& Row::withSwitch(bool on, Action flip) {
+    if (controls.empty()) click = flip; // beside other controls a miss must not switch
+    controls.push_back({px(44), [=](RECT r) { toggle(r, on, flip); }});
+    return *this;
+}
+
+Row& Row::withButton(const std::wstring& label, BtnKind kind, Action press, bool enabled, Ic ic) {
+    int w = std::max(px(84), textSize(F[FONT_BUTTON], label) + px(ic == Ic::None ? 32 : 57));
+    controls.push_back({w, [=](RECT r) { button(r, label, kind, press, ic, enabled); }});
+    return *this;
+}
+
+Row& Row::withIconButton(Ic ic, const wchar_t* tooltip, Action press) {
+    controls.push_back({px(CONTROL_H), [=](RECT r) { iconButton(r, ic, press, false, 0, tooltip); }});
+    return *this;
+}
+
+Row& Row::withSlider(float share, const std::wstring& reading, std::function<void(float)> slide) {
+    controls.push_back(
+        {px(narrowPage() ? 190 : 270), [=](RECT r) {
+             slider({r.left + px(8), r.top, r.right - px(70), r.bottom}, share, slide);
+             txt(reading, {r.right - px(60), r.top, r.right, r.bottom}, F[FONT_SMALL], C.textDim, TEXT_RIGHT);
+         }});
+    return *this;
+}
+
+Row& Row::withSegments(const std::vector<std::wstring>& labels, int chosen, std::function<void(int)> choose) {
+    controls.push_back({px(narrowPage() ? 230 : 262), [=](RECT r) { segmented(r, labels, chosen, choose); }});
+    return *this;
+}
+
+Row& Row::withSelect(const std::wstring& label, std::function<void(RECT)> open) {
+    controls.push_back({px(narrowPage() ? 210 : 262), [=](RECT r) {
+                            if (open) selectBox(r, label, [=] { open(r); });
+                            else button(r, label, BtnKind::Neutral, {}, Ic::None, false);
+                        }});
+    return *this;
+}
+
+Row& Row::withTag(const std::wstring& label, COLORREF colour) {
+    controls.push_back({textSize(F[FONT_CHIP], label) + px(20), [=](RECT r) {
+                            InflateRect(&r, 0, -px(6));
+                            fillR(r, 12 * g_dpi, soft(cardColour(), colour, 0.16f));
+                            txt(label, r, F[FONT_CHIP], authInk(colour), TEXT_CENTRE);
+                        }});
+    return *this;
+}
+
+Row& Row::withWarning(const std::wstring& warning) {
+    text = warning;
+    textColour = authInk(AMBER);
+    return *this;
+}
+
+Row& Row::withBelow(int height, BoxPainter paint) {
+    below = {height, std::move(paint)};
+    return *this;
+}
+
+// ---- rows for preferences ----
+
+void prefChanged() {
+    savePrefs();
+    repaint();
+}
+
+Row prefSwitch(const wchar_t* title, const wchar_t* text, bool Prefs::*pref, Action then) {
+    return Row(title, text).withSwitch(g_prefs.*pref, [=] {
+        g_prefs.*pref = !(g_prefs.*pref);
+        if (then) then();
+        prefChanged();
+    });
+}
+
+Row bitSwitch(const wchar_t* title, const wchar_t* text, int Prefs::*pref, int bit, Action then) {
+    return Row(title, text).withSwitch(g_prefs.*pref & bit, [=] {
+        g_prefs.*pref ^= bit;
+        if (then) then();
+        prefChanged();
+    });
+}
+
+Row prefRadio(const wchar_t* title, const wchar_t* text, int Prefs::*pref, int value) {
+    return Row(title, text).withRadio(g_prefs.*pref == value, [=] {
+        g_prefs.*pref = value;
+        prefChanged();
+    });
+}
+
+// In steps of 5 %, so that a hand can find 100 % again.
+Row& withVolume(Row& row, float& pref, float most) {
+    return row.withSlider(pref / most, std::to_wstring(lroundf(pref * 100)) + L"%",
+                          [volume = &pref, most](float share) {
+                              *volume = roundf(share * most * 20) / 20;
+                              prefChanged();
+                          });
+}
+
+Row volumeRow(const wchar_t* title, const wchar_t* text, float& pref, float most) {
+    Row row(title, text);
+    return withVolume(row, pref, most);
+}
+
+// ---- a choice of people or servers ----
+
+namespace {
+
+const int CHIP_H = 32;
+
+struct Chip {
+    long long id;
+    RECT place; // from the corner of the first one
+};
+
+std::wstring nameIn(const Choice& choice, long long id) {
+    if (!choice.people()) return W(guildOf(id).name);
+    return g_users.count(id) ? wname(id) : L"Unknown user";
+}
+
+std::vector<long long> notYetChosen(const Choice& choice) {
+    std::vector<long long> ids;
+    if (!choice.people()) ids = orderedGuilds();
+    else
+        for (auto& [uid, user] : g_users) {
+            const std::string& state = friendOf(uid);
+            if (state == "friend" || (choice.among == Choice::ANYONE && uid != g_me.id && state != "blocked"))
+                ids.push_back(uid);
+        }
+    std::erase_if(ids, [&choice](long long id) { return choice.chosen.count(id); });
+    return ids;
+}
+
+void offerMore(const Choice& choice, RECT anchor) {
+    std::vector<DdItem> items;
+    for (long long id : notYetChosen(choice)) {
+        items.push_back({nameIn(choice, id), choice.people() ? L"@" + W(userOf(id).name) : L""});
+        items.back().action = [change = choice.change, id] { change(id, true); };
+    }
+    if (choice.people()) std::ranges::sort(items, {}, [](const DdItem& item) { return lowerAscii(U(item.label)); });
+    anchor.left = anchor.right - px(280);
+    bool many = items.size() > 8;
+    openDropdown(std::move(items), anchor, px(280), many, -1);
+}
+
+std::vector<Chip> layOutChips(const Choice& choice, int width) {
+    std::vector<Chip> chips;
+    int x = 0, y = 0;
+    for (long long id : choice.chosen) {
+        if (!choice.people() && !g_guilds.count(id)) continue; // I have left it
+        int w = std::min(textSize(F[FONT_SMALL], nameIn(choice, id)) + px(66), std::min(width, px(260)));
+        if (x + w > width) x = 0, y += px(CHIP_H + GAP);
+        chips.push_back({id, {x, y, x + w, y + px(CHIP_H)}});
+        x += w + px(GAP);
+    }
+    return chips;
+}
+
+void paintChip(const Choice& choice, long long id, RECT r) {
+    std::wstring name = nameIn(choice, id);
+    fillR(r, 9 * g_dpi, C.nav);
+    if (choice.people()) avatar(r.left + px(5), r.top + px(5), px(22), id, name);
+    else drawGuildIcon(guildOf(id), r.left + px(5), r.top + px(5), px(22), 6 * g_dpi);
+    txt(name, {r.left + px(34), r.top, r.right - px(28), r.bottom}, F[FONT_SMALL], C.text);
+    if (!choice.change) return;
+    iconButton(
+        {r.right - px(28), r.top + px(4), r.right - px(4), r.bottom - px(4)}, Ic::X,
+        [change = choice.change, id] { change(id, false); }, false, 0, L"Remove", 13);
+}
+
+} // namespace
+
+Row choiceRow(const PageColumn& col, const wchar_t* title, const wchar_t* text, const Choice& choice) {
+    Row row(title, text);
+    std::wstring label = choice.people() ? L"Add someone" : L"Add a server";
+    bool more = choice.change && !notYetChosen(choice).empty();
+    row.controls.push_back({px(148), [=](RECT r) {
+                                button(
+                                    r, label, BtnKind::Neutral, [=] { offerMore(choice, r); }, Ic::Plus, more);
+                            }});
+    std::vector<Chip> chips = layOutChips(choice, insideWidth(col));
+    if (chips.empty()) return row;
+    return row.withBelow(chips.back().place.bottom, [=](RECT r) {
+        for (Chip chip : chips) {
+            OffsetRect(&chip.place, r.left, r.top);
+            if (inPane(chip.place.top, px(CHIP_H))) paintChip(choice, chip.id, chip.place);
+        }
+    });
+}
+
+// ---- forms ----
+
+void formField(int x, int y, int w, const wchar_t* label, int slot, const Action& onEnter) {
+    RECT r{x, y + px(26), x + w, y + px(66)};
+    bool secret = g_f[slot].password;
+    fieldLabel(x, y, w, label);
+    field(slot, r, onEnter, 0, secret ? px(30) : 0);
+    if (secret) eyeButton(r, {slot});
+}

@@ -1,0 +1,123 @@
+// The window of the user settings: its list of pages, what ends with a page, and how pages ask the service.
+#include "settings/user/pages.h"
+
+#include "base/text.h"
+#include "modals/stack.h"
+#include "net/session.h"
+#include "settings/settings.h"
+#include "settings/shortcuts.h"
+#include "store/records.h"
+#include "ui/ui.h"
+
+namespace {
+
+struct Page {
+    const wchar_t* name;
+    Ic icon;
+    void (*paint)(PageColumn&);
+    bool needsService;
+    const wchar_t* description;
+};
+
+// In the order of SettingsPage.
+const Page PAGES[] = {
+    {L"Account", Ic::User, accountPage, true, L"How you sign in, and where you stay signed in."},
+    {L"Profile", Ic::Pencil, profilePage, true, L"What people see when they click your name."},
+    {L"Security", Ic::Shield, securityPage, true, L"Keep everyone else out of your account."},
+    {L"Privacy & data", Ic::Lock, privacyPage, true, L"Who can reach you, and what Quorvel keeps about you."},
+    {L"Appearance", Ic::Palette, appearancePage, false, L"How Quorvel looks on this computer."},
+    {L"Voice & video", Ic::Mic, voicePage, false, L"Your microphone, your speakers and the screen you share."},
+    {L"Sounds", Ic::Volume2, soundsPage, false, L"What Quorvel plays, and how loud."},
+    {L"Notifications", Ic::Bell, notificationsPage, false, L"What may interrupt you, and how."},
+    {L"Keybinds", Ic::Keyboard, keybindsPage, false, L"Click a shortcut, then press the keys you want."},
+    {L"Game Mode", Ic::Gamepad2, gameModePage, false, L"One switch that keeps Quorvel out of your way."},
+    {L"Quor+", Ic::Gem, plusPage, true, L"Extras that cost two ads instead of money."},
+    {L"Advanced", Ic::Wrench, advancedPage, false, L"How Quorvel behaves, and tools for developers."},
+    {L"About", Ic::Info, aboutPage, false, L"This version of Quorvel, and the small print."},
+};
+
+void forgetSecrets() {
+    for (int slot : {FIELD_EMAIL_PASSWORD, FIELD_OLD_PASSWORD, FIELD_NEW_PASSWORD, FIELD_NEW_PASSWORD2}) {
+        fset(slot, L"");
+        revealPassword(slot, false);
+    }
+    clearFields({FIELD_ACCOUNT_CODE, FIELD_EMAIL_CODE});
+    g_revealPrivate = false;
+}
+
+} // namespace
+
+void paintUserSettings(RECT r) {
+    g_settingsTab = std::clamp<int>(g_settingsTab, 0, std::size(PAGES) - 1);
+    std::vector<std::pair<const wchar_t*, Ic>> entries;
+    for (const Page& page : PAGES) entries.emplace_back(page.name, page.icon);
+    settingsNav(r, settingsNavWidth(r), entries, g_settingsTab, showPage, (L"@" + W(g_me.name)).c_str(), L"Settings");
+
+    const Page& page = PAGES[g_settingsTab];
+    paintSettingsPage(r, page.name, page.description, [&page](PageColumn& col) {
+        if (page.needsService && !connected())
+            note(col, Ic::Signal, AMBER, L"You're offline. What needs the service works again once Quorvel is back.");
+        page.paint(col);
+    });
+}
+
+// ---- leaving ----
+
+void settingsCovered() {
+    g_bindRec = -1;
+    g_capturePtt = false;
+    stopMicrophoneTest();
+}
+
+void settingsGone(ModalState& settings) {
+    settingsCovered();
+    forgetSecrets();
+    leaveAccountPage();
+    leaveProfilePage(settings);
+}
+
+void showPage(int page) {
+    if (page == g_settingsTab || draftsBlock()) return;
+    settingsGone(g_mo); // to the page that is left it is the same
+    g_mo.loading = false;
+    g_settingsTab = page;
+    turnPage();
+}
+
+// ---- requests ----
+
+bool connected() { return g_net.state == NET_UP; }
+
+Action whileConnected(Action action) { return connected() ? std::move(action) : Action(); }
+
+void sendChange(const Pkt& p) {
+    g_settingsMsg.clear();
+    g_net.send(p);
+    repaint();
+}
+
+bool formMaySend() { return connected() && !g_mo.loading; }
+
+void formSend(const Pkt& p) {
+    g_mo.loading = true;
+    sendChange(p);
+}
+
+void formRefuse(const wchar_t* problem, int slot) {
+    g_settingsMsg = problem;
+    g_settingsMsgBad = true;
+    g_focusField = slot;
+    repaint();
+}
+
+void askAndSend(const wchar_t* title, const wchar_t* text, const wchar_t* button, bool danger, bool withCode,
+                const char* request) {
+    g_settingsMsg.clear();
+    confirmBox(title, text, button, danger, true, [request, withCode] {
+        Pkt p(request);
+        p.s("password", fstr(FIELD_DIALOG_PASSWORD));
+        if (withCode) p.s("code", trim(fstr(FIELD_DIALOG_CODE)));
+        g_net.send(p);
+    });
+    g_mo.needCode = withCode && g_me.totp;
+}

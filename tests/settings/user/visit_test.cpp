@@ -1,0 +1,212 @@
+// The user settings of the real client, gone through as a person does, against a whole service.
+#include "canvas.h"
+#include "driver/person.h"
+#include "platform/support.h"
+#include "store/prefs.h"
+
+namespace {
+
+struct UserSettings : testing::Test {
+    Standin service;
+    Standin::Id mira = service.addUser("mira"), tovi = service.addUser("tovi");
+    Standin::Id harbour = service.addServer("Harbour", tovi);
+    PersonsHome home;
+    Folder desk; // the user's files, and a file chooser that answers with what choose() said
+    Variable path{"PATH", (desk.path + ":" + getenv("PATH")).c_str()};
+    std::optional<Person> me;
+
+    UserSettings() {
+        service.join(harbour, mira);
+        service.befriend(mira, tovi);
+        home.knows(service);
+        home.signIn(service, mira);
+        home.write("settings.ini", "anim=0\n");
+    }
+    void start() { me.emplace(home, std::vector<std::string>{"--server", service.address()}); }
+    void open(const std::string& page) {
+        start();
+        ASSERT_TRUE(me->sees("general"));
+        ASSERT_TRUE(eventually([&] {
+            me->hand.press("ctrl+comma"); // the window may not have the keyboard yet
+            return me->sees("Keybinds", 2000);
+        }));
+        me->press(page);
+    }
+    void quit() {
+        me->client.stop();
+        EXPECT_EQ(me->client.status(), 0);
+    }
+    void pressAll(std::initializer_list<const char*> texts) {
+        for (const char* text : texts) me->press(text);
+    }
+    void choose(const std::string& file) { desk.write("zenity", "#!/bin/sh\necho '" + desk / file + "'\n", 0755); }
+    void confirm(const std::string& title, const std::string& typed) {
+        ASSERT_TRUE(me->sees(title));
+        me->type(typed + "\n");
+    }
+    Prefs saved() const {
+        Prefs p;
+        readPrefs(home.read("settings.ini"), p);
+        return p;
+    }
+    // Nothing can be written beside a file while a folder has that name.
+    static void fillDisk(const std::string& file) { std::filesystem::create_directories(file + ".tmp/full"); }
+};
+
+std::string wav(int seconds) {
+    auto number = [](uint32_t n, size_t bytes) { return std::string(reinterpret_cast<char*>(&n), bytes); };
+    uint32_t size = uint32_t(seconds) * 16000;
+    return "RIFF" + number(36 + size, 4) + "WAVEfmt " + number(16, 4) + number(1, 2) + number(1, 2) + number(8000, 4) +
+           number(16000, 4) + number(2, 2) + number(16, 2) + "data" + number(size, 4) + std::string(size, '\1');
+}
+
+} // namespace
+
+TEST_F(UserSettings, PreferencesAreFoundAgainAfterARestart) {
+    open("Appearance");
+    pressAll({"Light", "Green", "Voice & video", "Push to talk", "V"});
+    ASSERT_TRUE(me->sees("Press a key..."));
+    me->hand.press("F8");
+    pressAll({"1080p", "Sounds", "Play sounds", "Notifications", "Flash the taskbar", "Only from these people",
+              "Add someone", "tovi", "Keybinds", "Not set"});
+    ASSERT_TRUE(me->sees("Press a key..."));
+    me->hand.press("ctrl+shift+g");
+    pressAll({"Game Mode", "Invisible", "Server messages", "Advanced", "Go idle by itself", "Developer mode"});
+    ASSERT_TRUE(me->sees("Open plugin maker"));
+
+    Prefs p;
+    p.anim = p.sounds = p.flash = p.idle = false;
+    p.ptt = p.dev = true;
+    p.theme = 2, p.accent = 3, p.pttkey = VK_F1 + 7, p.res = 1080, p.dmmode = NOTIFY_LISTED, p.dmpeople = {tovi};
+    p.bindVk[3] = 'G', p.bindMods[3] = MOD_CONTROL | MOD_SHIFT, p.gmstatus = 3, p.gmmask &= ~GAME_SERVERS;
+    eventually([&] { return saved().dev; }); // while it still runs
+    EXPECT_EQ(prefsText(saved()), prefsText(p));
+
+    quit();
+    open("Voice & video");
+    EXPECT_TRUE(me->sees("F8"));
+    EXPECT_TRUE(eventually([&] { return me->hand.pixel(me->hand.width() - 40, 90) == 0xffffff; }));
+}
+
+TEST_F(UserSettings, WhoDoesNotStaySignedInLeavesNoToken) {
+    open("Account");
+    for (bool kept : {false, true, false}) {
+        me->press("Stay signed in");
+        EXPECT_TRUE(eventually([&] { return home.has("session.dat") == kept; }));
+    }
+    quit();
+    start();
+    EXPECT_TRUE(me->sees("Password"));
+}
+
+TEST_F(UserSettings, AddressAndPasswordChangeWithTheSecondFactorOn) {
+    open("Security");
+    me->press("Set up");
+    confirm("Set up two-factor authentication?", "password");
+    ASSERT_TRUE(me->sees("Scan this"));
+    me->type(service.authenticator(mira) + "\n");
+    me->press("Done");
+
+    me->hand.press("ctrl+comma");
+    ASSERT_TRUE(me->sees("Authenticator app is on"));
+    me->fill("Current password", "password");
+    me->hand.type("\t" + service.authenticator(mira) + "\tblue-kettle\tblue-kettle\n");
+    EXPECT_TRUE(me->sees("Password changed"));
+
+    pressAll({"Account", "Change"});
+    me->type("sea@example.test\tblue-kettle\t" + service.authenticator(mira) + "\n");
+    ASSERT_TRUE(me->sees("We sent a code to s***@example.test."));
+    me->fill("Code from the email", service.code("sea@example.test"));
+    me->hand.press("Return");
+    EXPECT_TRUE(me->sees("E-mail address changed"));
+
+    pressAll({"Security", "Turn off"});
+    confirm("Turn off two-factor authentication?", "blue-kettle\t" + service.authenticator(mira));
+    EXPECT_TRUE(me->sees("Authenticator app is off"));
+}
+
+TEST_F(UserSettings, AnAvatarIsCroppedUploadedAndRemoved) {
+    desk.write("notes.png", "no picture");
+    desk.write("me.png", standin::Canvas(300, 200).png());
+    open("Profile");
+    choose("notes.png");
+    me->press("Change avatar");
+    EXPECT_TRUE(me->sees("That image couldn't be opened."));
+
+    choose("me.png");
+    pressAll({"Change avatar", "Apply"});
+    EXPECT_NE(service.waitFor("profile_pic").packet.g("fid"), "");
+    EXPECT_EQ(service.heard("upload_begin").size(), 1u);
+    me->press("Remove");
+    Pkt removal = service.waitFor("profile_pic").packet;
+    EXPECT_EQ(removal.g("kind") + ":" + removal.g("fid"), "1:");
+    EXPECT_TRUE(me->seesNoMore("Remove"));
+}
+
+TEST_F(UserSettings, ASoundThatIsNotTakenLeavesTheOneBefore) {
+    desk.write("bell.wav", wav(1));
+    desk.write("opera.wav", wav(11));
+    desk.write("gong.wav", wav(2));
+    open("Sounds");
+    choose("bell.wav");
+    me->press("Choose...");
+    ASSERT_TRUE(me->sees("bell"));
+    choose("opera.wav");
+    me->press("Choose...");
+    EXPECT_TRUE(me->sees("That sound couldn't be opened."));
+    EXPECT_TRUE(me->find("bell"));
+    me->press("Reset");
+    EXPECT_TRUE(me->seesNoMore("bell"));
+}
+
+TEST_F(UserSettings, AFullDiskIsToldAndKeepsWhatWasThere) {
+    desk.write("mine.txt", "last year's");
+    fillDisk(desk / "mine.txt");
+    choose("mine.txt");
+    open("Privacy & data");
+    me->press("Export my data");
+    confirm("Export your data?", "password");
+    EXPECT_TRUE(me->sees("Couldn't write that file."));
+    EXPECT_EQ(desk.read("mine.txt"), "last year's");
+
+    choose("elsewhere.txt");
+    me->press("Export my data"); // the settings have stayed
+    confirm("Export your data?", "password");
+    EXPECT_TRUE(eventually([&] { return desk.read("elsewhere.txt").find("mira@example.test") != std::string::npos; }));
+
+    fillDisk(home.file("settings.ini"));
+    pressAll({"Appearance", "Midnight"});
+    EXPECT_TRUE(me->sees("Your settings couldn't be saved."));
+    EXPECT_FALSE(saved().anim);
+    std::filesystem::remove_all(home.file("settings.ini.tmp"));
+    quit();
+    EXPECT_EQ(saved().theme, 1);
+}
+
+TEST_F(UserSettings, TwoAdsGivePlusAndItsBoost) {
+    open("Quor+");
+    for (const char* progress : {"0 of 2 ads watched", "1 of 2 ads watched"}) {
+        ASSERT_TRUE(me->sees(progress));
+        me->press("Watch an ad");
+        ASSERT_TRUE(me->sees("Characters in the picture"));
+        me->fill("Characters in the picture", service.captcha());
+        me->press("Claim");
+        ASSERT_TRUE(me->seesNoMore("Claim"));
+    }
+    ASSERT_TRUE(me->sees("Next ad in"));
+    me->press("No server");
+    ASSERT_TRUE(eventually([&] { return me->find("Harbour").left > me->hand.width() / 2; })); // in the list
+    me->press("Harbour");
+    EXPECT_TRUE(me->sees("You boost Harbour"));
+}
+
+TEST_F(UserSettings, TheAccountIsDeletedOnlyWithItsPassword) {
+    open("Account");
+    me->press("Delete account");
+    confirm("Delete your account?", "guess");
+    ASSERT_TRUE(me->sees("That isn't your password."));
+    me->type("password\n");
+    EXPECT_TRUE(me->sees("Your account and its data were deleted."));
+    EXPECT_FALSE(service.user("mira"));
+    EXPECT_FALSE(home.has("session.dat"));
+}
