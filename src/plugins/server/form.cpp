@@ -6,6 +6,7 @@
 #include "servers/order.h"
 #include "servers/permissions.h"
 #include "servers/roles.h"
+#include "settings/pane.h"
 #include "store/records.h"
 
 constexpr int MAX_INPUTS = 16; // further settings are not shown, and are sent as they were
@@ -126,20 +127,17 @@ static void roleChips(PlColumn& c, const std::string& key) {
         return c.line(L"No roles can be picked (only roles without staff permissions, below your own highest role).",
                       FONT_CAPTION, C.textMuted, 20, 46);
     std::set<std::string> chosen = chosenRoles(key);
-    int x = c.x;
+    PageColumn rows{c.x, c.y, c.width};
+    ChipFlow flow(rows, px(30), px(6));
     for (long long role : roles) {
         std::string id = std::to_string(role);
         std::wstring name = W(roleOf(role).name);
         bool on = chosen.count(id);
-        int w = std::min(c.width, textSize(F[FONT_LABEL], name) + px(on ? 58 : 40));
-        if (x + w > c.right()) {
-            x = c.x;
-            c.skip(36);
-        }
-        chip({x, c.y, x + w, c.y + px(30)}, on ? L"     " + name : name, on, [key, id] { toggleRole(key, id); });
-        if (on) icon(Ic::Check, x + px(14), c.y + px(8), 14 * g_dpi, C.text);
-        x += w + px(6);
+        RECT r = flow.next(std::min(c.width, textSize(F[FONT_LABEL], name) + px(on ? 58 : 40)));
+        chip(r, on ? L"     " + name : name, on, [key, id] { toggleRole(key, id); });
+        if (on) icon(Ic::Check, r.left + px(14), r.top + px(8), 14 * g_dpi, C.text);
     }
+    c.y = rows.y;
     c.skip(46);
 }
 

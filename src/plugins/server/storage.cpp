@@ -74,7 +74,7 @@ void form(PlColumn& c) {
         field(f.slot, {c.x, c.y, c.x + std::min(c.width, px(460)), c.y + px(36)});
         c.skip(40);
         if (*f.hint) c.line(f.hint, FONT_CAPTION, C.textMuted, 16, 18);
-        c.skip(4);
+        c.skip(8);
     }
     c.paragraph(L"Use a key that can only read and write this one bucket. Quorvel checks the storage by saving, "
                 L"reading and deleting a small test file, then moves the plugins' data there. While linked, the data "
