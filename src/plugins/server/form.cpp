@@ -133,7 +133,7 @@ static void roleChips(PlColumn& c, const std::string& key) {
         std::string id = std::to_string(role);
         std::wstring name = W(roleOf(role).name);
         bool on = chosen.count(id);
-        RECT r = flow.next(std::min(c.width, textSize(F[FONT_LABEL], name) + px(on ? 58 : 40)));
+        RECT r = flow.next(textSize(F[FONT_LABEL], name) + px(on ? 58 : 40));
         chip(r, on ? L"     " + name : name, on, [key, id] { toggleRole(key, id); });
         if (on) icon(Ic::Check, r.left + px(14), r.top + px(8), 14 * g_dpi, C.text);
     }

@@ -42,6 +42,17 @@ static void privatePlugins(PlColumn& c) {
     c.heading(L"Plugin library");
 }
 
+// There may be a thousand: rows far from the window only take their room.
+static void results(PlColumn& c) {
+    g_plv.libHeights.resize(g_plv.library.size());
+    for (size_t i = 0; i < g_plv.library.size(); i++) {
+        int top = c.y, &height = g_plv.libHeights[i];
+        if (height && (top + height < -g_H || top > 2 * g_H)) c.y += height;
+        else libraryRow(c, g_plv.library[i], false);
+        height = c.y - top;
+    }
+}
+
 void plLibraryView(PlColumn& c) {
     field(FIELD_LIBRARY_SEARCH, {c.x, c.y, c.right() - px(130), c.y + px(40)}, search);
     button({c.right() - px(120), c.y, c.right(), c.y + px(40)}, L"Search", BtnKind::Neutral, search, Ic::Search);
@@ -51,7 +62,7 @@ void plLibraryView(PlColumn& c) {
         if (g_plv.libLoading) c.loading();
         else c.paragraph(L"No plugins found.", FONT_SMALL, C.textDim);
     }
-    for (const Rec& plugin : g_plv.library) libraryRow(c, plugin, false);
+    results(c);
     c.note(L"Plugins are made by Quorvel users, not by Quorvel. Check what a plugin can do before you add it. You can "
            L"turn it off or remove it at any time.");
 }

@@ -37,6 +37,7 @@ static void onChanged(const Pkt& p) {
 
 static void onLibrary(const Pkt& p) {
     g_plv.library = recordsWith(p, "pid");
+    g_plv.libHeights.clear();
     g_plv.libLoading = false;
 }
 

@@ -22,6 +22,7 @@ struct PlServerView {
     bool outdated = false; // changed while the settings were closed: asked for when the tab shows again
 
     std::vector<Rec> library;
+    std::vector<int> libHeights; // of its rows when they were last painted; 0: not yet
     bool libLoading = false;
 
     PlFormMode formMode = PLFORM_NONE;
