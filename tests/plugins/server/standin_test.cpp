@@ -1,7 +1,7 @@
 // The stand-in's check and interpreter: the maker shows what they say, so they must not tell lies.
 #include "net/caller.h"
+#include "plugins/maker/templates.h"
 #include "plugins/program/json/form.h"
-#include "plugins/program/json/value.h"
 #include "plugins/program/text/language.h"
 
 namespace {
@@ -106,6 +106,35 @@ TEST_F(PluginService, ATestSaysWhatWouldHappen) {
     Pkt odd = test(R"({"handlers":[{"on":"command","name":"t","do":[{"do":"note"},{"do":"teleport"}]}]})");
     EXPECT_EQ(shown(odd), "The stand-in service doesn't know the block \"teleport\": skipped.");
     EXPECT_EQ(rg(odd.records.back(), "at"), "0/0/1");
+}
+
+TEST_F(PluginService, EveryTemplateRuns) {
+    const struct {
+        size_t row;
+        int event;
+        const char *text, *data, *begins, *dataAfter;
+    } cases[] = {
+        {0, 0, "", "{}", "Reply: Hello @mira! 👋", "{}"},
+        {1, 0, "", "{}", "Send to Welcome channel: Welcome to Test server, @mira! You're member #1.", "{}"},
+        {2, 0, "a word to REMOVE", "{}", "Delete the message | Send: @mira, please keep it friendly.", "{}"},
+        {3, 0, "red", "{}",
+         R"(Take away every role of "Colour roles" | Give the role "red" of "Colour roles" | Reply: There's no)", "{}"},
+        {4, 0, "", R"({"count":41})", "Reply: Mira counted to 42!", R"({"count":"42"})"},
+        {5, 0, "20", "{}", "Reply: 🎲 Mira rolled ", "{}"},
+        {6, 1, "", "{}", "Reply: Mira, you have 0 points.", "{}"},
+        {7, 0, "", "{}", "Send to Channel for the daily message: The message", "{}"},
+        {8, 0, "", "{}", "Reply: Ask me something", "{}"},
+        {9, 0, "", "{}", "Reply: 🪙 +100! You now have 100 coins, Mira.", nullptr},
+        {10, 0, "", R"({"raffle":"tovi"})", "Reply: Mira joined the raffle - 2 in so far.",
+         R"({"raffle":"tovi, mira"})"},
+        {10, 0, "", R"({"raffle":"tovi, mira"})", "Reply: You're already in, Mira!", nullptr},
+        {10, 1, "", R"({"raffle":"tovi"})", "Reply: 🎉 The winner is tovi, out of 1!", "{}"},
+    };
+    for (auto& c : cases) {
+        Pkt tested = test(PL_TEMPLATES.at(c.row).code, c.text, c.data, c.event);
+        EXPECT_EQ(shown(tested).substr(0, strlen(c.begins)), c.begins) << tested.g("err");
+        EXPECT_TRUE(!c.dataAfter || tested.g("data") == c.dataAfter) << c.row << ": " << tested.g("data");
+    }
 }
 
 TEST_F(PluginService, WhatNeverEndsIsStopped) {

@@ -3,6 +3,7 @@
 
 #include "app/shell.h"
 #include "base/text.h"
+#include "plugins/plugins.h"
 #include "plugins/server/views.h"
 #include "settings/settings.h"
 #include "store/prefs.h"
@@ -30,6 +31,7 @@ Rec plugin(int iid, const std::string& name, const Rec& more = {}) {
 struct PluginsTab : MainWindow {
     void SetUp() override {
         MainWindow::SetUp();
+        plSignedOut();
         g_prefs.dev = true;
         resize(1400, 1400);
         g_guilds[7].name = "Harbour";
@@ -44,9 +46,7 @@ struct PluginsTab : MainWindow {
         frame();
     }
     void TearDown() override {
-        g_plv = {};
-        g_plMine.clear();
-        g_plMineLoaded = false;
+        plSignedOut();
         MainWindow::TearDown();
     }
 
