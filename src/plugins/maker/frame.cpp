@@ -142,15 +142,15 @@ void saveButton(RECT r, bool dirty) {
     tip(r, problem && dirty ? L"Fix the problem shown at the bottom first" : L"Save a new version (Ctrl+S)");
 }
 
-void paintPluginTitle(RECT bar, RECT column, bool roomy) {
+void paintPluginTitle(RECT bar, int x0, bool roomy) {
     const bool dirty = plDirty();
-    int nameW = std::clamp(int(0.2f * (column.right - column.left)), px(150), px(280));
-    paintName(column.left, bar.top, nameW, dirty);
+    int nameW = std::clamp(int(0.2f * (bar.right - px(18) - x0)), px(150), px(280));
+    paintName(x0, bar.top, nameW, dirty);
     RECT save = buttonEndingAt(bar, bar.right - px(roomy ? 96 : 90), roomy ? 128 : 100);
     RECT mine = buttonEndingAt(bar, save.left - px(8), roomy ? 138 : 124);
     saveButton(save, dirty);
     mineButton(mine);
-    int left = column.left + nameW + px(roomy ? 60 : 50), width = std::min<int>(mine.left - px(14) - left, px(450));
+    int left = x0 + nameW + px(roomy ? 60 : 50), width = std::min<int>(mine.left - px(14) - left, px(450));
     segmented({left, bar.top + px(11), left + width, bar.top + px(47)}, {L"Build", L"Details", L"Publish", L"Guide"},
               g_ped.tab, showTab);
 }
@@ -185,12 +185,13 @@ void paintPluginMaker(RECT r) {
     rememberBox();
 
     const RECT body{r.left + 1, r.top + px(TITLE_H + 1), r.right - 1, r.bottom - px(g_ped.open ? 2 : 6)};
-    const RECT column{x0, body.top, r.right - px(18), body.bottom};
+    const int margin = (x0 - r.left + px(18)) / 2; // pages are as wide as the title, and in the middle
+    const RECT column{r.left + margin, body.top, r.right - margin, body.bottom};
     if (!g_ped.open) {
         paintPlainTitle(bar, x0);
         return g_plGuideOnly ? plPaintGuide(body) : plPaintStart(body, column);
     }
-    paintPluginTitle(bar, column, roomy);
+    paintPluginTitle(bar, x0, roomy);
     switch (g_ped.tab) {
     case PL_TAB_BUILD: return plPaintBuild({r.left, body.top, r.right, r.bottom}, x0);
     case PL_TAB_DETAILS: return plPaintDetails(body, column);

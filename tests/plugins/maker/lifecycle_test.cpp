@@ -186,8 +186,9 @@ TEST_F(MakerLife, PublishingAsksFirstAndALateAnswerStaysWithItsPlugin) {
     click("Publish");
     picture("maker-publish");
     const RECT row = *find("Show it in the plugin library");
-    click(POINT{row.right + px(40), row.bottom});
+    click(POINT{find("Testing")->left - px(70), row.bottom}); // the switch
     EXPECT_TRUE(sent("pl_publish").empty());
+    picture("maker-publish-question");
     click("Publish");
     EXPECT_EQ(sent("pl_publish").at(0).g("on"), "1");
     open(GREETER, 5);
