@@ -201,6 +201,22 @@ TEST(Standin, ForwardsVoiceInsideTheRoomOnly) {
     }
 }
 
+TEST(Standin, SlowsAShareDownForAViewerWhoCannotKeepUp) {
+    Standin s;
+    auto mira = s.addUser("mira"), tovi = s.addUser("tovi");
+    s.join(s.addServer("Harbour", mira), tovi);
+    Caller sharer(s), viewer(s);
+    signIn(sharer, s, mira);
+    signIn(viewer, s, tovi);
+    for (Caller* c : {&sharer, &viewer}) c->ask(pkt("voice_join", {{"cid", text(s.channel("Lounge"))}}), "voice_ok");
+    int full = stoi(sharer.ask(pkt("stream_start", {{"h", "720"}, {"fps", "30"}}), "stream_rate").g("kbps"));
+    viewer.send(pkt("stream_watch", {{"uid", text(mira)}, {"on", "1"}}));
+    sharer.expect("stream_key");
+    for (int i = 0; i < 24; i++) sharer.send(pkt("sv", {{"d", std::string(1 << 20, 'x')}})); // the viewer reads none
+    sharer.expect("stream_key");
+    EXPECT_EQ(sharer.expect("stream_rate").g("kbps"), text(full / 2));
+}
+
 TEST(Standin, EnforcesPermissions) {
     Standin s;
     auto mira = s.addUser("mira"), tovi = s.addUser("tovi");

@@ -1,0 +1,19 @@
+#include <gtest/gtest.h>
+
+#include "ui/stage.h"
+#include "voice/calls.h"
+#include "voice/share.h"
+
+// The way of the shortcut. The answer about the desktop is kept, so no other test of this program can share in-process.
+TEST(Desktop, WhereTheScreenCannotBeReadNoShareStarts) {
+    Stage stage(800, 600);
+    std::string display = getenv("DISPLAY");
+    unsetenv("DISPLAY");
+    g_myVoice = 5;
+    startStreamNow(0, 720, 30);
+    g_myVoice = 0;
+    setenv("DISPLAY", display.c_str(), 1);
+    EXPECT_FALSE(g_streaming);
+    ASSERT_EQ(g_toasts.size(), 1u);
+    EXPECT_EQ(g_toasts[0].title, L"Screen sharing needs an X11 session.");
+}
