@@ -8,7 +8,7 @@
 namespace {
 
 const DWORD LOOK_MS = 20;     // between two looks at the line
-const DWORD GOODBYE_MS = 500; // a worker that takes longer to end is stuck, and has nothing to save
+const DWORD GOODBYE_MS = 200; // a worker that takes longer to end is stuck, and has nothing to save
 
 void report(LPARAM outcome) {
     if (g_hwnd) PostMessageW(g_hwnd, WM_QV_NOTICE, NOTICE_SHARE_WORKER, outcome);

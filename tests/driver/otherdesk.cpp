@@ -1,7 +1,8 @@
 #include "driver/otherdesk.h"
 
 #include <X11/Xlib.h>
-#include <cairo-xlib.h>
+#include <X11/Xutil.h>
+#include <cairo.h>
 #include <fcntl.h>
 #include <spawn.h>
 #include <sys/wait.h>
@@ -67,7 +68,7 @@ void OtherDesk::paintBand(uint32_t rgb) {
 // Two screens high. Small letters from edge to edge are about the hardest that a desktop gives an encoder.
 void OtherDesk::Screen::writePage() {
     text = XCreatePixmap(display, page, WIDTH, 2 * HEIGHT, unsigned(DefaultDepth(display, 0)));
-    cairo_surface_t* paper = cairo_xlib_surface_create(display, text, DefaultVisual(display, 0), WIDTH, 2 * HEIGHT);
+    cairo_surface_t* paper = cairo_image_surface_create(CAIRO_FORMAT_RGB24, WIDTH, 2 * HEIGHT);
     cairo_t* cr = cairo_create(paper);
     cairo_set_source_rgb(cr, 1, 1, 1);
     cairo_paint(cr);
@@ -82,6 +83,11 @@ void OtherDesk::Screen::writePage() {
         cairo_show_text(cr, line.c_str());
     }
     cairo_destroy(cr);
+    XImage* image = XCreateImage(display, DefaultVisual(display, 0), 24, ZPixmap, 0,
+                                 reinterpret_cast<char*>(cairo_image_surface_get_data(paper)), WIDTH, 2 * HEIGHT, 32, 0);
+    XPutImage(display, text, DefaultGC(display, 0), image, 0, 0, 0, 0, WIDTH, 2 * HEIGHT);
+    image->data = nullptr; // the paper's
+    XDestroyImage(image);
     cairo_surface_destroy(paper);
 }
 

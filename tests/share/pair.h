@@ -15,7 +15,7 @@ struct Pair {
     OtherDesk desk;
     PersonsHome inesHome, miraHome;
 
-    explicit Pair(const std::string& settings = "res=480\nfps=15\n") {
+    explicit Pair(const std::string& settings = "res=480\nfps=10\n") {
         service.join(service.addServer("Harbour", ines), mira);
         for (auto [home, uid] : {std::pair{&inesHome, ines}, {&miraHome, mira}}) {
             home->knows(service);

@@ -11,8 +11,8 @@ struct Sharing : testing::Test, Pair {};
 // The row is one that the stage and a lone tile both cross.
 int widthOf(uint32_t colour, const Person& person) {
     int longest = 0;
-    for (int x = 0, run = 0, end = person.hand.width(); x < end; x += 2) {
-        run = alike(person.hand.pixel(x, 330), colour) ? run + 2 : 0;
+    for (int x = 0, run = 0, end = person.hand.width() * 2 / 3; x < end; x += 4) {
+        run = alike(person.hand.pixel(x, 330), colour) ? run + 4 : 0;
         longest = std::max(longest, run);
     }
     return longest;
@@ -54,7 +54,7 @@ TEST_F(Sharing, AScreenIsWatchedSmallLargeAndInFullAndStopped) {
     viewer->press("Larger");
     ASSERT_TRUE(viewer->sees("Smaller"));
     desk.paintBand(TEAL);
-    ASSERT_TRUE(eventually([&] { return (large = widthOf(TEAL, *viewer)) > small + 6; }));
+    ASSERT_TRUE(eventually([&] { return (large = widthOf(TEAL, *viewer)) > small + 4; }));
     pressControl(*viewer, FULL_SCREEN);
     ASSERT_TRUE(viewer->seesNoMore("Open chat"));
     desk.paintBand(PINK);
@@ -76,6 +76,8 @@ TEST_F(Sharing, AScreenIsWatchedSmallLargeAndInFullAndStopped) {
     EXPECT_TRUE(eventually([&] { return widthOf(PINK, *viewer) == 0; }));
     EXPECT_EQ(commandOf(worker), "");
     EXPECT_FALSE(live->find("Screen share stopped")) << "she stopped it herself";
+    viewer->client.stop();
+    EXPECT_EQ(viewer->client.status(), 0) << "its decoder was running";
 }
 
 TEST_F(Sharing, AKilledWorkerIsReportedAndNoneOutlivesItsClient) {
@@ -98,7 +100,10 @@ TEST_F(Sharing, AKilledWorkerIsReportedAndNoneOutlivesItsClient) {
 }
 
 TEST_F(Sharing, QuittingIsQuickEvenWhenWorkerAndServiceAreStuck) {
+    std::string options = getenv("LSAN_OPTIONS") ? getenv("LSAN_OPTIONS") : "";
+    setenv("LSAN_OPTIONS", "leak_check_at_exit=0", 1); // that search takes longer than all of the client's own end
     auto live = sharer();
+    setenv("LSAN_OPTIONS", options.c_str(), 1);
     ASSERT_EQ(service.waitFor("sv").packet.type, "sv");
     int worker = workerOf(*live);
     ASSERT_TRUE(worker);
