@@ -78,6 +78,7 @@ static void ChangeToWindow(benchmark::State& state) {
         state.SetIterationTime(times.emplace_back(secondsSince(began)));
     }
     std::sort(times.begin(), times.end());
+    state.counters["ms_best"] = 1000 * times.front();
     state.counters["ms_median"] = 1000 * times[times.size() / 2];
     state.counters["ms_worst"] = 1000 * times.back();
 }

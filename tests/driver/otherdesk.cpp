@@ -83,8 +83,9 @@ void OtherDesk::Screen::writePage() {
         cairo_show_text(cr, line.c_str());
     }
     cairo_destroy(cr);
-    XImage* image = XCreateImage(display, DefaultVisual(display, 0), 24, ZPixmap, 0,
-                                 reinterpret_cast<char*>(cairo_image_surface_get_data(paper)), WIDTH, 2 * HEIGHT, 32, 0);
+    XImage* image =
+        XCreateImage(display, DefaultVisual(display, 0), 24, ZPixmap, 0,
+                     reinterpret_cast<char*>(cairo_image_surface_get_data(paper)), WIDTH, 2 * HEIGHT, 32, 0);
     XPutImage(display, text, DefaultGC(display, 0), image, 0, 0, 0, 0, WIDTH, 2 * HEIGHT);
     image->data = nullptr; // the paper's
     XDestroyImage(image);
