@@ -1,4 +1,5 @@
 // The two bars of the Build tab: tools above, and below what the check found and how full the plugin is.
+#include "auth/screens.h"
 #include "base/text.h"
 #include "plugins/canvas/codebox.h"
 #include "plugins/canvas/edits.h"
@@ -105,7 +106,7 @@ Status status() {
     }
     if (g_ped.saving || !g_ped.checked) return {g_ped.saving ? L"Saving…" : L"Checking…", C.textMuted, Ic::RotateCw};
     if (g_ped.handlers.empty()) return {L"Start with an event - Ctrl+K", C.textMuted, Ic::Check};
-    return {L"No problems", GREEN, Ic::Check};
+    return {L"No problems", authInk(GREEN), Ic::Check};
 }
 
 void showProblem() {
@@ -131,7 +132,7 @@ int paintCounters(RECT bar) {
     }
     bool nearlyFull = blocks > PL_MAX_BLOCKS - 40 || events >= PL_MAX_EVENTS - 1;
     bar.right -= px(15);
-    txt(text, bar, F[FONT_CAPTION], nearlyFull ? AMBER : C.textMuted, TEXT_RIGHT);
+    txt(text, bar, F[FONT_CAPTION], nearlyFull ? authInk(AMBER) : C.textMuted, TEXT_RIGHT);
     return bar.right - textSize(F[FONT_CAPTION], text);
 }
 

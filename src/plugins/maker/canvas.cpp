@@ -110,11 +110,6 @@ void paintGround(const RECT& view) {
     FillRect(g_dc, &view, brush);
     SetBrushOrgEx(g_dc, 0, 0, nullptr);
     hit(view, plDeselect, plCanvasMenu)->drag = dragGround;
-
-    if (g_ped.handlers.empty() && g_ped.drafts.empty()) return;
-    txt(L"Drag the background to move around • wheel: up / down • Shift + wheel: sideways",
-        {view.left + px(14), view.bottom - px(28), view.right - px(126), view.bottom - px(8)}, F[FONT_CAPTION],
-        mix(C.textMuted, C.nav, 0.3f));
 }
 
 // ---- the stacks ----
@@ -170,6 +165,18 @@ void paintErrorBubble(const RECT& view, const RECT& row) {
         DT_WORDBREAK | DT_EDITCONTROL);
 }
 
+// It gives way to blocks: half hidden it would be litter.
+void paintHint(const RECT& view) {
+    const std::wstring text = L"Drag the background to move around • wheel: up / down • Shift + wheel: sideways";
+    RECT r{view.left + px(14), view.bottom - px(28), view.right - px(126), view.bottom - px(8)};
+    r.right = std::min<int>(r.right, r.left + textSize(F[FONT_CAPTION], text));
+    bool covered = std::ranges::any_of(g_plStacks, [&](const PlStackBox& stack) {
+        RECT both;
+        return IntersectRect(&both, &stack.box, &r);
+    });
+    if (!covered) txt(text, r, F[FONT_CAPTION], mix(C.textMuted, C.nav, 0.3f));
+}
+
 void paintInvitation(const RECT& view) {
     int width = std::min<int>(view.right - view.left - px(80), px(460)), centre = (view.left + view.right) / 2;
     int top = (view.top + view.bottom) / 2 - px(90);
@@ -222,6 +229,7 @@ void plPaintCanvas(RECT view) {
     if (g_plStacks.empty()) {
         paintInvitation(view);
     } else {
+        paintHint(view);
         int right = view.right - px(18), bottom = view.bottom - px(18);
         floatingButton(right, bottom, Ic::House, plPanHome, L"Back to the start");
         floatingButton(right - px(42), bottom, Ic::List, plCleanUp, L"Clean up: line all the blocks up in a column");

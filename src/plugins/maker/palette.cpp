@@ -44,7 +44,7 @@ static void paintKind(PlPage& page, const PlKind& kind) {
     page.y += hat;
     RECT row = page.row(32, 10);
     if (!page.shows({row.left, row.top - hat, row.right, row.bottom + px(PL_TAB)})) return;
-    row.right = row.left + std::min(px(48) + textSize(F[FONT_LABEL], kind.title), px(218));
+    row.right = row.left + std::min(px(44) + textSize(F[FONT_LABEL], kind.title), px(223));
     RECT touch{row.left, row.top - hat, row.right, row.bottom};
     IntersectRect(&touch, &touch, &page.area);
 
@@ -59,8 +59,8 @@ static void paintKind(PlPage& page, const PlKind& kind) {
                  {float(row.bottom - row.top)},
                  {}},
                 fill, plEdgeColor(fill));
-    icon(kind.icon, row.left + px(11), row.top + px(9), px(16), WHITE);
-    txt(kind.title, {row.left + px(34), row.top + px(2), row.right - px(6), row.bottom}, F[FONT_LABEL], WHITE);
+    icon(kind.icon, row.left + px(9), row.top + px(10), px(16), WHITE);
+    txt(kind.title, {row.left + px(31), row.top + px(3), row.right - px(4), row.bottom}, F[FONT_LABEL], WHITE);
 
     hit(touch, [key = kind.key] { plInsert(key); })->drag = [key = kind.key, row](int x, int y) {
         plDragNewBlock(key, {row.left, row.top}, {x, y});

@@ -1,0 +1,70 @@
+// A frame of the plugin maker with a plugin at its limit of 600 blocks: while the canvas is panned, and while
+// 30 blocks are dragged over it. About 2 ms are wanted, and never more than the 8.3 of a fast screen.
+#include "app/shell.h"
+#include "plugins/canvas/drag.h"
+#include "plugins/canvas/state.h"
+#include "plugins/plugins.h"
+#include "plugins/program/text/language.h"
+#include "ui/canvas.h"
+#include "ui/ui.h"
+
+#include <benchmark/benchmark.h>
+
+namespace {
+
+constexpr int W0 = 1440, H0 = 900, EVENTS = 20, GROUPS = 5; // of six blocks each
+
+void openLargest() {
+    std::string code;
+    for (int event = 0; event < EVENTS; event++) {
+        code += "on command go" + std::to_string(event) + " {\n";
+        for (int i = 0; i < GROUPS; i++) {
+            std::string n = std::to_string(event * GROUPS + i);
+            code += "n = random 1 to " + n + "\nif n > 3 and args contains \"word " + n + "\" {\nreply \"You have " + n +
+                    " points, {mention}!\"\nrepeat 3 {\nnames.add(user)\n}\n} else {\nadd " + n + " to \"score\"\n}\n";
+        }
+        code += "}\n";
+    }
+    plReset();
+    std::string error;
+    int line = 0;
+    if (!plCompile(code, g_ped.settings, g_ped.handlers, error, line)) abort();
+    for (int i = 0; i < EVENTS; i++) plSetPlace(g_ped.handlers[i], {i % 2 * 440, i / 2 * 1700}); // the view is full
+    g_ped.open = true;
+}
+
+double cpuMs() {
+    timespec now;
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &now);
+    return now.tv_sec * 1e3 + now.tv_nsec / 1e6;
+}
+
+void frame(benchmark::State& state) {
+    Canvas canvas(W0, H0);
+    g_W = W0;
+    g_H = H0;
+    applyTheme();
+    makeFonts();
+    openLargest();
+    g_drag = {};
+    bool drags = state.range(0);
+    double longest = 0;
+    int n = 0;
+    for (auto _ : state) {
+        double began = cpuMs();
+        if (drags) plDragBlock({0, 0, 0}, {280, 200}, {300 + n % 200, 220 + n * 3 % 400});
+        else g_ped.pan = g_ped.panTo = {0, float(n * 23 % 16000)};
+        g_scrollAreas.clear();
+        g_tab.clear();
+        beginFrame();
+        paintPluginMaker({0, 0, W0, H0});
+        endFrame();
+        if (++n > 3) longest = std::max(longest, cpuMs() - began);
+    }
+    state.counters["longest ms"] = longest;
+}
+BENCHMARK(frame)->ArgName("drags")->Arg(false)->Arg(true)->Iterations(700)->Unit(benchmark::kMicrosecond);
+
+} // namespace
+
+BENCHMARK_MAIN();
