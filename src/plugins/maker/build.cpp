@@ -1,6 +1,7 @@
 #include "plugins/maker/build.h"
 
 #include "plugins/canvas/codebox.h"
+#include "plugins/canvas/drag.h"
 #include "plugins/canvas/state.h"
 #include "plugins/maker/page.h"
 #include "plugins/maker/panels.h"
@@ -72,7 +73,9 @@ void plPaintBuild(RECT r, int x0) {
     RECT palette{body.left, body.top, body.left + px(PALETTE_W), body.bottom};
     divider(palette.right);
     plPaintCanvas({palette.right + line, body.top, panel.left - line, body.bottom});
+    bool hidden = std::exchange(g_fieldsHidden, g_fieldsHidden || plDragging()); // real ones would lie over the ghost
     plPaintPalette(palette);
     paintSidePanel(panel);
+    g_fieldsHidden = hidden;
     plPaintDrag(body);
 }

@@ -178,20 +178,17 @@ void paintHint(const RECT& view) {
 }
 
 void paintInvitation(const RECT& view) {
-    int width = std::min<int>(view.right - view.left - px(80), px(460)), centre = (view.left + view.right) / 2;
-    int top = (view.top + view.bottom) / 2 - px(90);
-    RECT card{centre - width / 2, top, centre - width / 2 + width, top + px(170)};
+    const std::wstring how = L"Drag a “When…” block here from the left, press Ctrl+K, or just type its name.";
+    int width = std::min<int>(view.right - view.left - px(48), px(460)), centre = (view.left + view.right) / 2;
+    int textW = std::min(width - px(40), px(340)), textH = measureTextH(how, F[FONT_SMALL], textW);
+    int top = (view.top + view.bottom) / 2 - px(90), below = top + px(58) + std::max(textH, px(34));
+    RECT card{centre - width / 2, top, centre + width / 2, below + px(78)};
     fillR(card, 14 * g_dpi, C.panel);
     strokeR(card, 14 * g_dpi, C.border);
-    txt(L"Start with an event", {card.left, top + px(26), card.right, top + px(52)}, F[FONT_HEADING], C.text,
-        TEXT_CENTRE);
-    txt(L"Drag a “When…” block here from the left, press Ctrl+K, or just type its name.",
-        {card.left + px(20), top + px(58), card.right - px(20), top + px(98)}, F[FONT_SMALL], C.textMuted,
-        DT_CENTER | DT_WORDBREAK);
-    int half = std::min(px(110), width / 2 - px(16));
-    RECT add{centre - half, top + px(110), centre + half, top + px(146)};
-    button(
-        add, L"Add an event", BtnKind::Accent, [add] { plQuickAdd(add, {}, L""); }, Ic::Plus);
+    txt(L"Start with an event", {card.left, top + px(26), card.right, top + px(52)}, F[FONT_HEADING], C.text, TEXT_CENTRE);
+    txt(how, {centre - textW / 2, top + px(58), centre - textW / 2 + textW, below}, F[FONT_SMALL], C.textMuted, DT_CENTER | DT_WORDBREAK);
+    RECT add{centre - px(110), below + px(18), centre + px(110), below + px(54)};
+    button(add, L"Add an event", BtnKind::Accent, [add] { plQuickAdd(add, {}, L""); }, Ic::Plus);
 }
 
 void floatingButton(int right, int bottom, Ic icon, void (*onClick)(), const wchar_t* tooltip) {
@@ -205,8 +202,7 @@ void floatingButton(int right, int bottom, Ic icon, void (*onClick)(), const wch
     tip(r, tooltip);
 }
 
-void paintDeleteCover() {
-    blendRect(g_plPal, C.panel, 225);
+void paintDeleteSign() {
     int x = (g_plPal.left + g_plPal.right) / 2, y = (g_plPal.top + g_plPal.bottom) / 2;
     icon(Ic::Trash2, x - px(16), y - px(40), px(32), RED);
     txt(L"Drop to delete", {g_plPal.left, y, g_plPal.right, y + px(24)}, F[FONT_BODY_STRONG], RED, TEXT_CENTRE);
@@ -239,10 +235,11 @@ void plPaintCanvas(RECT view) {
 
 void plPaintDrag(RECT body) {
     if (!plDragging()) return;
-    bool faint = plOverPalette(g_drag);
-    if (faint && g_drag.kind == DRAG_BLOCK) paintDeleteCover();
+    bool faint = plOverPalette(g_drag), deletes = faint && g_drag.kind == DRAG_BLOCK;
+    if (deletes) blendRect(g_plPal, C.panel, 225);
     Clip clip(body);
     POINT corner = plDragCorner(g_drag);
     PlLay lay{.passive = true, .visible = body, .alpha = (unsigned char)(faint ? 120 : 245), .lifted = !faint};
     plLayStack(lay, plDragged(g_drag), {}, corner.x, corner.y);
+    if (deletes) paintDeleteSign();
 }

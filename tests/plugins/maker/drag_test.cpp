@@ -65,6 +65,7 @@ TEST_F(MakerDrag, TheGapFollowsThePointerWithoutClosing) {
         EXPECT_EQ(g_plSnap.index, (dy + 20) / 42);
         EXPECT_EQ(row({0, 0, 3}).y, first.y + 4 * 42);
     }
+    move(middle(g_plPal));
     release(middle(g_plPal));
     EXPECT_EQ(outline(), "on{1 2 3 4}") << "back on the palette it is nothing";
 }
