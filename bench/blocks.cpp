@@ -20,8 +20,9 @@ void openLargest() {
         code += "on command go" + std::to_string(event) + " {\n";
         for (int i = 0; i < GROUPS; i++) {
             std::string n = std::to_string(event * GROUPS + i);
-            code += "n = random 1 to " + n + "\nif n > 3 and args contains \"word " + n + "\" {\nreply \"You have " + n +
-                    " points, {mention}!\"\nrepeat 3 {\nnames.add(user)\n}\n} else {\nadd " + n + " to \"score\"\n}\n";
+            code += "n = random 1 to " + n + "\nif n > 3 and args contains \"word " + n + "\" {\nreply \"You have " +
+                    n + " points, {mention}!\"\nrepeat 3 {\nnames.add(user)\n}\n} else {\nadd " + n +
+                    " to \"score\"\n}\n";
         }
         code += "}\n";
     }

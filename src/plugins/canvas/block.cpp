@@ -55,6 +55,19 @@ static void forEachSeg(const PlBlock& block, const std::function<void(const PlSe
     }
 }
 
+// "+ Add a block" in each empty mouth: its place, and the branch.
+static std::vector<std::pair<RECT, int>> offersToAdd(const PlBlock& block) {
+    std::vector<std::pair<RECT, int>> offers;
+    auto add = [&](int branch, int top, int height) {
+        int left = block.x + px(PL_INDENT + 8);
+        offers.push_back({{left, top + px(4), left + px(130), top + height - px(4)}, branch});
+    };
+    if (block.mouth && block.node->body.empty()) add(PL_BODY, block.y + block.row, block.mouth);
+    if (block.elseMouth && block.node->elseBody.empty())
+        add(PL_ELSE, block.otherwiseY() + px(PL_OTHERWISE_H), block.elseMouth);
+    return offers;
+}
+
 // ---- painting ----
 
 static COLORREF blockColour(const PlNode& node) {
@@ -105,12 +118,22 @@ static void drawHeaderExtras(const PlBlock& block, COLORREF colour) {
              mix(colour, WHITE, 0.8f));
 }
 
+static void drawOffers(const PlLay& lay, const PlBlock& block, COLORREF colour) {
+    for (auto [r, branch] : offersToAdd(block)) {
+        float shown = animTo(rectKey(r), followsMouse(lay) && hovered(r), 140);
+        if (shown <= 0.01f) continue;
+        fillR(r, 6 * g_dpi, mix(C.nav, colour, 0.25f), (unsigned char)(200 * shown));
+        txt(L"+ Add a block", r, F[FONT_CAPTION], mix(C.nav, C.textDim, shown), TEXT_CENTRE);
+    }
+}
+
 void plDrawBlock(const PlLay& lay, const PlBlock& block) {
     const PlNode& node = *block.node;
     const PlKind* kind = plKindOf(node);
     COLORREF colour = blockColour(node);
     int right = block.x + block.width, centre = centreLine(block);
 
+    if (lay.interactive) drawOffers(lay, block, colour); // under the mouth's tab
     plDrawShape(block.shape(), colour, plEdgeColor(colour), lay.alpha);
     icon(kind ? kind->icon : Ic::CodeXml, block.x + px(block.hat() ? 14 : 12), centre - px(9), px(18), WHITE);
     plDrawBlockSegs(lay, block, colour);
@@ -158,18 +181,7 @@ static void region(const PlBlock& block, RECT r, std::function<void(const PlPath
     };
 }
 
-static void offerToAdd(const PlLay& lay, const PlBlock& block, int branch, int top, int height) {
-    int left = block.x + px(PL_INDENT + 8);
-    RECT r{left, top + px(4), left + px(130), top + height - px(4)};
-    if (float shown = animTo(rectKey(r), followsMouse(lay) && hovered(r), 140); shown > 0.01f) {
-        COLORREF fill = mix(C.nav, blockColour(*block.node), 0.25f);
-        fillR(r, 6 * g_dpi, fill, (unsigned char)(200 * shown));
-        txt(L"+ Add a block", r, F[FONT_CAPTION], mix(C.nav, C.textDim, shown), TEXT_CENTRE);
-    }
-    hit(r, [r, target = PlTarget{.path = block.path, .branch = branch, .valid = true}] { plQuickAdd(r, target, L""); });
-}
-
-static void mouthRegions(const PlLay& lay, const PlBlock& block) {
+static void mouthRegions(const PlBlock& block) {
     int right = block.x + block.width, top = block.y + block.row, bottom = block.y + block.height;
     int elseTop = block.otherwiseY() + px(PL_OTHERWISE_H);
     auto select = [](const PlPath& path) { plSelect(path); };
@@ -179,8 +191,10 @@ static void mouthRegions(const PlLay& lay, const PlBlock& block) {
         region(
             block, {block.x, block.otherwiseY(), right, elseTop}, [](const PlPath& path) { plSelect(path, true); },
             true);
-    if (block.node->body.empty()) offerToAdd(lay, block, PL_BODY, top, block.mouth);
-    if (block.elseMouth && block.node->elseBody.empty()) offerToAdd(lay, block, PL_ELSE, elseTop, block.elseMouth);
+    for (auto [r, branch] : offersToAdd(block))
+        hit(r, [r, target = PlTarget{.path = block.path, .branch = branch, .valid = true}] {
+            plQuickAdd(r, target, L"");
+        });
 }
 
 void plBlockRegions(const PlLay& lay, const PlBlock& block) {
@@ -190,7 +204,7 @@ void plBlockRegions(const PlLay& lay, const PlBlock& block) {
     if (block.foldable)
         region(block, {right - px(36), block.y, right - px(2), bottom},
                [](const PlPath& path) { plToggleFold(path[0]); });
-    if (block.mouth) mouthRegions(lay, block);
+    if (block.mouth) mouthRegions(block);
     forEachSeg(block, [&](const PlSeg& seg, RECT r) {
         if (seg.kind == PL_SEG_WORD || seg.field < 0) return;
         region(block, r, [field = seg.field](const PlPath& path) { editOperand(path, field); });

@@ -27,5 +27,5 @@ struct PlBlock {
 
 void plMeasureBlock(PlBlock& block);
 void plDrawBlock(const PlLay& lay, const PlBlock& block);
-void plBlockRegions(const PlLay& lay, const PlBlock& block); // with the offer in an empty mouth
+void plBlockRegions(const PlLay& lay, const PlBlock& block); // none while blocks are dragged
 void plDrawBlockMarks(const PlBlock& block);                 // of selection and error; over its neighbours

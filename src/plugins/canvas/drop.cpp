@@ -1,7 +1,6 @@
 // What the release of dragged blocks does to the plugin.
 // A move is: mark the old blocks, insert copies, sweep the marked ones away. Marks travel with their nodes, so no path
 // or index needs correcting, wherever the blocks land. No mark outlasts the release.
-#include "modals/stack.h"
 #include "plugins/canvas/drag.h"
 #include "plugins/canvas/edits.h"
 #include "plugins/canvas/selection.h"
@@ -130,18 +129,13 @@ static void throwAway(const PlNode& dragged) {
     toast(L"Deleted", L"Ctrl+Z brings it back.", C.textMuted, Ic::Trash2, 2200);
 }
 
-// Keys work while the button is down, and may have taken the canvas away.
-static bool canvasShows() {
-    return g_mo.kind == Mo::PluginMaker && g_ped.open && g_ped.tab == PL_TAB_BUILD && !g_ped.codeMode;
-}
-
 void plFinishDrag(const DragState& drag) {
     plAimDrag(drag); // the pointer may have moved since the last frame
     PlNode dragged = plDragged(drag);
     const PlSlot* slot = std::exchange(g_plSnapOk, false) ? &g_plSnap : nullptr;
     bool isNew = drag.kind == DRAG_NEW_BLOCK, isEvent = dragged.kind == "on";
     bool gone = (!isEvent && dragged.body.empty()) || (slot && !plAt(slot->path));
-    if (gone || !canvasShows() || (isNew && plOverPalette(drag))) return;
+    if (gone || !plCanvasShows() || (isNew && plOverPalette(drag))) return;
 
     plFreezePositions();
     POINT corner = plDragCorner(drag);

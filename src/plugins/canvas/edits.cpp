@@ -120,7 +120,11 @@ void plToggleFold(int top) {
     repaint();
 }
 
-bool plAllFolded() { return !g_ped.handlers.empty() && g_ped.folded.size() >= g_ped.handlers.size(); }
+// After an undo there may be folds of events that are gone.
+bool plAllFolded() {
+    int count = (int)g_ped.handlers.size();
+    return count > 0 && std::ranges::count_if(g_ped.folded, [count](int top) { return top < count; }) == count;
+}
 
 void plToggleAllFolds() {
     bool unfold = plAllFolded();

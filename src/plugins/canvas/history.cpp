@@ -31,6 +31,7 @@ static void plRestore() {
     g_ped.undo.back() = plState(); // what reads back a little differently must not count as a new edit
 
     if (!plAt(g_ped.selPath)) g_ped.selPath.clear();
+    g_ped.selElse = false; // the path may name another block now
     g_ped.changes++;
     g_ped.testLit.clear();
     plLoadDetailBoxes();

@@ -1,6 +1,7 @@
 #include "plugins/canvas/view.h"
 
 #include "base/text.h"
+#include "modals/stack.h"
 #include "plugins/canvas/state.h"
 #include "plugins/program/model/numbers.h"
 #include "ui/anim.h"
@@ -15,6 +16,11 @@ RECT g_plView{};
 POINT g_plOrg{};
 RECT g_plAddBtn{};
 bool g_plReveal = false;
+
+bool plCanvasShows() {
+    return g_mo.kind == Mo::PluginMaker && g_moStack.empty() && g_ped.open && g_ped.tab == PL_TAB_BUILD &&
+           !g_ped.codeMode;
+}
 
 void plPanHome() {
     g_ped.panTo = {};

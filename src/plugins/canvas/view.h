@@ -35,7 +35,8 @@ extern POINT g_plOrg;   // where its (0, 0) lies
 extern RECT g_plAddBtn; // the toolbar's "Add block"
 extern bool g_plReveal; // asks the next frame to bring the selected row into view
 
-void plPanHome(); // the canvas glides back to its start
+bool plCanvasShows(); // and nothing lies over it
+void plPanHome();     // the canvas glides back to its start
 
 POINT plCanvasPoint(POINT inWindow);
 POINT plWindowPoint(POINT onCanvas);

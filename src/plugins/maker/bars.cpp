@@ -30,7 +30,6 @@ struct Tools {
     void iconTool(Ic icon, void (*onClick)(), const wchar_t* tooltip, float gap) {
         iconButton(next(34, gap), icon, onClick, false, 0, tooltip, 18);
     }
-    bool hasRoom(float width) const { return x + px(width) <= end; }
 };
 
 void openSnippets() {
@@ -38,11 +37,8 @@ void openSnippets() {
     plCodeSnippets();
 }
 
-// In a narrow window the wide buttons do without their shortcuts.
 void paintCodeTools(Tools tools) {
-    bool wide = tools.hasRoom(308 + 120 + 38);
-    button(tools.next(wide ? 196 : 100, 8), wide ? L"Insert   Ctrl+Space" : L"Insert", BtnKind::Neutral, openSnippets,
-           Ic::Plus);
+    button(tools.next(196, 8), L"Insert   Ctrl+Space", BtnKind::Neutral, openSnippets, Ic::Plus);
     RECT tidy = tools.next(96, 8);
     button(tidy, L"Tidy", BtnKind::Subtle, plCodeTidy, Ic::CodeXml);
     tip(tidy, L"Write the code out neatly (Ctrl+Shift+F)");
@@ -51,13 +47,11 @@ void paintCodeTools(Tools tools) {
 }
 
 void paintBlockTools(Tools tools) {
-    bool wide = tools.hasRoom(350);
     tools.iconTool(Ic::Undo, plUndo, L"Undo (Ctrl+Z)", 2);
     tools.iconTool(Ic::Redo, plRedo, L"Redo (Ctrl+Y)", 10);
-    g_plAddBtn = tools.next(wide ? 190 : 124, 8);
+    g_plAddBtn = tools.next(190, 8);
     button(
-        g_plAddBtn, wide ? L"Add block   Ctrl+K" : L"Add block", BtnKind::Neutral,
-        [] { plQuickAdd(g_plAddBtn, {}, L""); }, Ic::Plus);
+        g_plAddBtn, L"Add block   Ctrl+K", BtnKind::Neutral, [] { plQuickAdd(g_plAddBtn, {}, L""); }, Ic::Plus);
     tip(g_plAddBtn, L"Type a few letters and press Enter. You can also just start typing.");
     tools.iconTool(Ic::List, plCleanUp, L"Clean up: line the blocks up in a column", 4);
     if (g_ped.handlers.size() < 2) return;
@@ -75,7 +69,7 @@ void plPaintToolbar(RECT bar, int x0) {
     tip(test, L"Try the selected event - nothing is posted or changed");
 
     Tools tools{x0, top, test.left - px(12)};
-    if (!tools.hasRoom(182 + 466)) tools.x = bar.left + px(13);
+    if (tools.end - x0 < px(648)) tools.x = bar.left + px(13); // no room to line up with the title
     RECT mode = tools.next(170, 12);
     segmented(mode, {L"Blocks", L"Code"}, g_ped.codeMode, [](int i) { plSetMode(i == 1); });
     tip(mode, L"The same plugin as blocks or as text (Ctrl+E)");

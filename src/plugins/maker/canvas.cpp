@@ -185,10 +185,13 @@ void paintInvitation(const RECT& view) {
     RECT card{centre - width / 2, top, centre + width / 2, below + px(78)};
     fillR(card, 14 * g_dpi, C.panel);
     strokeR(card, 14 * g_dpi, C.border);
-    txt(L"Start with an event", {card.left, top + px(26), card.right, top + px(52)}, F[FONT_HEADING], C.text, TEXT_CENTRE);
-    txt(how, {centre - textW / 2, top + px(58), centre - textW / 2 + textW, below}, F[FONT_SMALL], C.textMuted, DT_CENTER | DT_WORDBREAK);
+    txt(L"Start with an event", {card.left, top + px(26), card.right, top + px(52)}, F[FONT_HEADING], C.text,
+        TEXT_CENTRE);
+    txt(how, {centre - textW / 2, top + px(58), centre - textW / 2 + textW, below}, F[FONT_SMALL], C.textMuted,
+        DT_CENTER | DT_WORDBREAK);
     RECT add{centre - px(110), below + px(18), centre + px(110), below + px(54)};
-    button(add, L"Add an event", BtnKind::Accent, [add] { plQuickAdd(add, {}, L""); }, Ic::Plus);
+    button(
+        add, L"Add an event", BtnKind::Accent, [add] { plQuickAdd(add, {}, L""); }, Ic::Plus);
 }
 
 void floatingButton(int right, int bottom, Ic icon, void (*onClick)(), const wchar_t* tooltip) {

@@ -31,7 +31,8 @@ TEST_F(MakerDrag, AltOrCtrlMovesOneBlockAlone) {
         EXPECT_EQ(outline(), "on{1 3 4 2}");
         EXPECT_EQ(g_ped.selPath, (PlPath{0, 0, 3}));
         EXPECT_EQ(g_ped.changes, changes + 1);
-        for (const PlNode& block : g_ped.handlers[0].body) EXPECT_FALSE(block.args.count("__old") || block.args.count("__new"));
+        for (const PlNode& block : g_ped.handlers[0].body)
+            EXPECT_FALSE(block.args.count("__old") || block.args.count("__new"));
     }
 }
 

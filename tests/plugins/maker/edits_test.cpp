@@ -75,7 +75,8 @@ TEST_F(MakerEdits, FoldsStayWithTheirEvents) {
     g_ped.folded = {1};
     auto names = [] { // the folded ones in brackets
         std::string text;
-        for (int i = 0; plTop(i); i++) text += g_ped.folded.count(i) ? "(" + gv(*plTop(i), "name") + ")" : gv(*plTop(i), "name");
+        for (int i = 0; plTop(i); i++)
+            text += g_ped.folded.count(i) ? "(" + gv(*plTop(i), "name") + ")" : gv(*plTop(i), "name");
         return text;
     };
     plDuplicate();

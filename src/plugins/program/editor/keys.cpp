@@ -20,8 +20,6 @@
 
 static bool makerInFront() { return g_mo.kind == Mo::PluginMaker && g_moStack.empty(); }
 
-static bool canvasShows() { return makerInFront() && g_ped.open && g_ped.tab == PL_TAB_BUILD && !g_ped.codeMode; }
-
 static bool isSaveKey(unsigned vk) { return vk == 'S' && held(VK_CONTROL); }
 static bool isTestKey(unsigned vk) { return vk == VK_F5 || (vk == VK_RETURN && held(VK_CONTROL)); }
 
@@ -98,13 +96,13 @@ bool plKey(unsigned vk) {
 }
 
 bool plChar(wchar_t c) {
-    if (!canvasShows() || g_drag.active || held(VK_CONTROL) || held(VK_MENU) || !iswalpha(wint_t(c))) return false;
+    if (!plCanvasShows() || g_drag.active || held(VK_CONTROL) || held(VK_MENU) || !iswalpha(wint_t(c))) return false;
     quickAdd({c});
     return true;
 }
 
 bool plWheel(POINT at, int delta, bool sideways) {
-    if (!canvasShows() || !PtInRect(&g_plView, at)) return false;
+    if (!plCanvasShows() || !PtInRect(&g_plView, at)) return false;
     (sideways ? g_ped.panTo.x : g_ped.panTo.y) -= delta * px(80) / 120.0f;
     startAnim();
     repaint();
