@@ -75,6 +75,8 @@ TextMap fillsOf(const PJ& handler, const std::string& text);
 
 // ---- values: everything is a text; what is no number counts as 0 ----
 
+const size_t LONGEST_TEXT = 4000; // bytes; the rest is cut off
+
 bool isNumber(const std::string& text);
 double numberOf(const std::string& text);
 std::string textOf(double number);

@@ -10,7 +10,6 @@ namespace standin {
 namespace {
 
 const int MOST_STEPS = 1000, MOST_ROUNDS = 100, DEEPEST = 100;
-const size_t LONGEST_TEXT = 4000;
 
 enum Flow { ON, BREAK, STOP };
 

@@ -111,27 +111,40 @@ static std::string capitals(std::string text, bool initialsOnly) {
     return text;
 }
 
+static std::string part(const Texts& letters, const std::string& start, const std::string& length) {
+    Id size = Id(letters.size()), from = std::clamp<Id>(wholeOf(start) - 1, 0, size);
+    Id to = length.empty() ? size : std::clamp(from + wholeOf(length), from, size);
+    return joined({letters.begin() + from, letters.begin() + to}, "");
+}
+
+static std::string repeated(const std::string& text, Id times) {
+    std::string all;
+    for (Id i = 0; i < times && !text.empty() && all.size() < LONGEST_TEXT; i++) all += text;
+    return all;
+}
+
+static std::string backwards(const Texts& letters) { return joined({letters.rbegin(), letters.rend()}, ""); }
+
+static size_t placeOf(const std::string& wanted, const std::string& text) { // from 1; 0: not there
+    size_t found = lower(text).find(lower(wanted));
+    return found == text.npos ? 0 : lettersOf(text.substr(0, found)).size() + 1;
+}
+
 bool doText(const std::string& op, const std::string& a, const std::string& b, const std::string& c, std::string& out) {
-    Texts letters = lettersOf(a);
-    Id size = Id(letters.size()), from = std::clamp<Id>(wholeOf(b) - 1, 0, size);
-    size_t found = lower(a).find(lower(b));
     if (op == "upper") out = capitals(a, false);
     else if (op == "lower") out = lower(a);
     else if (op == "title") out = capitals(lower(a), true);
-    else if (op == "length") out = std::to_string(size);
+    else if (op == "length") out = std::to_string(lettersOf(a).size());
     else if (op == "count") out = std::to_string(itemsOf(a, " ").size());
     else if (op == "trim") out = trimmed(a);
     else if (op == "word") out = itemAt(itemsOf(a, " "), wholeOf(b));
     else if (op == "replace") out = b.empty() ? a : joined(piecesOf(a, b), c);
     else if (op == "join") out = a + b;
     else if (op == "pick") out = anyOf(itemsOf(a, a.find('|') == std::string::npos ? "," : "|"));
-    else if (op == "reverse") out = joined({letters.rbegin(), letters.rend()}, "");
-    else if (op == "repeat") out = joined(Texts(size_t(std::clamp<Id>(wholeOf(b), 0, 100)), a), "");
-    else if (op == "find") out = std::to_string(found == a.npos ? 0 : lettersOf(a.substr(0, found)).size() + 1);
-    else if (op == "sub")
-        out = joined(
-            {letters.begin() + from, letters.begin() + (c.empty() ? size : std::clamp(from + wholeOf(c), from, size))},
-            "");
+    else if (op == "reverse") out = backwards(lettersOf(a));
+    else if (op == "repeat") out = repeated(a, wholeOf(b));
+    else if (op == "find") out = std::to_string(placeOf(b, a));
+    else if (op == "sub") out = part(lettersOf(a), b, c);
     else return false;
     return true;
 }

@@ -247,7 +247,7 @@ static void test(Request& r) {
     Pkt p = verdict("pl_tested", outcome.problem).s("steps", outcome.count).s("data", jsonOf(memory.data));
     p.s("vars", jsonOf(outcome.vars)).s("fills", jsonOf(occasion.fills));
     for (const Step& step : outcome.steps)
-        if (p.records.size() < MOST_RECORDS)
+        if (outcome.problem.text.empty() && p.records.size() < MOST_RECORDS)
             p.records.push_back({{"k", "t"}, {"kind", step.kind}, {"text", step.text}, {"at", step.at}});
     r.s.send(r.from, p);
 }
