@@ -15,6 +15,7 @@
 #include "plugins/plugins.h"
 #include "servers/invitelink.h"
 #include "servers/navigation.h"
+#include "settings/settings.h"
 #include "store/messages.h"
 #include "store/prefs.h"
 #include "store/screen.h"
@@ -72,6 +73,7 @@ static void onClose(HWND wnd, bool ending) {
         return;
     }
     closeOverlays(OV_ANCHORED | OV_TIP);
+    settingsCovered(); // no microphone test goes on out of sight
     if (!g_inTray || !g_vainCloseAt) g_vainCloseAt = GetTickCount();
     trayAdd();
     trimMemory();

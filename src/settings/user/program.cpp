@@ -17,7 +17,7 @@ void advancedPage(PageColumn& col) {
     std::vector<Row> tools{
         prefSwitch(L"Developer mode", L"Shows IDs in menus and lets you make plugins.", &Prefs::dev)};
     if (g_prefs.dev)
-        tools.push_back(Row(L"Plugin maker", L"Build plugins for servers from blocks or code.")
+        tools.push_back(Row(L"Plugin maker", L"Build them from blocks or code.")
                             .withIcon(Ic::Bot)
                             .withButton(L"Open plugin maker", BtnKind::Accent, [] { openPluginMaker(); }));
     group(col, L"For developers", tools);

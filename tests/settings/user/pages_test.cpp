@@ -1,70 +1,51 @@
 // The user settings in this process, without a service: what they send, what they refuse, and what ends with them.
 #include "settings/settings.h"
 
+#include "app/main_window.h"
 #include "app/roof.h"
+#include "app/shell.h"
 #include "base/text.h"
-#include "modals/modal.h"
-#include "net/client.h"
-#include "packets/support.h"
+#include "driver/driver.h"
 #include "servers/actions.h"
 #include "settings/shortcuts.h"
 #include "store/prefs.h"
 #include "store/screen.h"
-#include "ui/stage.h"
 #include "voice/audio.h"
 
 namespace {
 
-struct UserPages : Store {
-    Home home;
-    Stage stage{1200, 1400}; // nothing needs scrolling
-    std::map<std::wstring, RECT> texts;
-
+struct UserPages : MainWindow {
     void SetUp() override {
-        Store::SetUp();
-        g_prefs = {};
-        g_scr = Scr::Main;
-        g_reducedMotion = true;
-        g_me.display = "Moss";
-        g_me.email = "moss@example.test";
-        g_me.pronouns = "they";
-        g_me.bio = "two\r\nlines";
-        g_me.banner = 3;
-        g_textTap = [this](const std::wstring& text, const RECT& r) { texts[text] = r; };
+        MainWindow::SetUp();
+        resize(1200, 1400); // nothing needs scrolling
+        signIn();
     }
     void TearDown() override {
         closeAllModals();
         finishPrefs();
-        g_prefs = {};
-        g_textTap = {};
-        g_scr = Scr::Loading;
-        g_reducedMotion = false;
-        Store::TearDown();
+        MainWindow::TearDown();
     }
 
-    void frame() {
-        texts.clear();
-        stage.frame([] {
-            if (g_mo.kind != Mo::None) paintModal();
-        });
+    static void signIn() {
+        g_scr = Scr::Main;
+        g_me = {.id = 1, .name = "moss", .display = "Moss", .email = "moss@example.test"};
+        g_me.pronouns = "they";
+        g_me.bio = "two\r\nlines";
+        g_me.banner = 3;
     }
     void open(int page) {
         g_settingsTab = page;
         openUserSettings();
         frame();
     }
-    void mouse(UINT message, int x, int y) { SendMessageW(g_hwnd, message, 0, x | y << 16); }
-    void click(const std::wstring& text) {
+    // The tests change things behind the window's back.
+    void click(const std::string& text) {
         frame();
-        ASSERT_TRUE(texts.count(text)) << U(text);
-        RECT r = texts[text];
-        for (UINT message : {WM_LBUTTONDOWN, WM_LBUTTONUP})
-            mouse(message, (r.left + r.right) / 2, (r.top + r.bottom) / 2);
-        frame();
+        MainWindow::click(text);
     }
-    bool shows(const std::wstring& part) {
+    bool shows(const std::string& part) {
         frame();
-        return std::ranges::any_of(texts, [&](auto& text) { return text.first.find(part) != std::wstring::npos; });
+        return MainWindow::shows(part);
     }
     void connection(int state) {
         g_net.state = state;
@@ -101,9 +82,9 @@ const std::pair<const char*, void (*)()> WAYS_OUT[] = {
 TEST_F(UserPages, EveryWayOutEndsWhatTheSettingsHadBegun) {
     for (auto [way, leave] : WAYS_OUT) {
         SCOPED_TRACE(way);
-        SetUp();
+        signIn();
         open(PAGE_PROFILE);
-        click(L"Mix my own");
+        click("Mix my own");
         ASSERT_GE(g_me.bcol, 0);
         g_audio.startCapture(false);
         g_bindRec = 2;
@@ -121,21 +102,21 @@ TEST_F(UserPages, EveryWayOutEndsWhatTheSettingsHadBegun) {
 
 TEST_F(UserPages, AnotherPageOrANoticeAboveEndsListeningButNotACall) {
     open(PAGE_VOICE);
-    click(L"Test");
+    click("Test");
     EXPECT_TRUE(g_audio.capturing);
-    click(L"Keybinds");
+    click("Keybinds");
     EXPECT_FALSE(g_audio.capturing);
 
-    click(L"Not set");
+    click("Not set");
     EXPECT_EQ(g_bindRec, 3);
     receive("mod_notice", {{{"title", "Be kind"}}});
     EXPECT_EQ(g_bindRec, -1);
     closeModal();
-    click(L"Not set");
-    click(L"Voice & video");
+    click("Not set");
+    click("Voice & video");
     EXPECT_EQ(g_bindRec, -1);
 
-    click(L"Test");
+    click("Test");
     g_myVoice = 7; // the call takes the microphone over
     g_audio.startCapture(true);
     closeModal();
@@ -147,19 +128,19 @@ TEST_F(UserPages, TheProfileIsFilledOnEveryWayInAndSavedWhole) {
     fset(FIELD_DISPLAY_NAME, L"left over");
     g_settingsMsg = L"an old answer";
     open(PAGE_ACCOUNT);
-    EXPECT_FALSE(shows(L"an old answer"));
-    click(L"Edit profile");
+    EXPECT_FALSE(shows("an old answer"));
+    click("Edit profile");
     EXPECT_EQ(fstr(FIELD_DISPLAY_NAME), "Moss");
     EXPECT_FALSE(anyDraftDirty());
 
     fset(FIELD_PRONOUNS, L"she");
     g_me.display = "Mossy"; // on another device
     g_me.pronouns = "he";
-    click(L"Security");
+    click("Security");
     EXPECT_EQ(g_settingsTab, PAGE_PROFILE);
-    EXPECT_TRUE(shows(L"@moss  \u2022  she")); // the preview
+    EXPECT_TRUE(shows("@moss  \u2022  she")); // the preview
 
-    click(L"Save");
+    click("Save");
     std::vector<Pkt> out = sent();
     ASSERT_EQ(out.size(), 1u);
     EXPECT_EQ(out[0].records[0],
@@ -167,17 +148,17 @@ TEST_F(UserPages, TheProfileIsFilledOnEveryWayInAndSavedWhole) {
     Rec answer = out[0].records[0];
     answer["ctx"] = "profile";
     receive("ok", {answer});
-    EXPECT_FALSE(shows(L"Discard"));
+    EXPECT_FALSE(shows("Discard"));
 }
 
 TEST_F(UserPages, ABannerColourIsUnsavedUntilTheServiceHasIt) {
     open(PAGE_PROFILE);
-    click(L"Mix my own");
-    click(L"Discard");
+    click("Mix my own");
+    click("Discard");
     EXPECT_EQ(g_me.bcol, -1);
 
-    click(L"Mix my own");
-    click(L"Save");
+    click("Mix my own");
+    click("Save");
     std::vector<Pkt> out = sent();
     ASSERT_EQ(out.size(), 1u);
     EXPECT_EQ(out[0].type, "profile_colour");
@@ -189,13 +170,13 @@ TEST_F(UserPages, ABannerColourIsUnsavedUntilTheServiceHasIt) {
 }
 
 TEST_F(UserPages, OfflineNothingIsSentButSigningOutHereWorks) {
-    const std::pair<int, const wchar_t*> BUTTONS[] = {{PAGE_ACCOUNT, L"Sign out everywhere"},
-                                                      {PAGE_ACCOUNT, L"Delete account"},
-                                                      {PAGE_SECURITY, L"Set up"},
-                                                      {PAGE_SECURITY, L"Change password"},
-                                                      {PAGE_PRIVACY, L"Friends only"},
-                                                      {PAGE_PRIVACY, L"Export my data"},
-                                                      {PAGE_PLUS, L"Watch an ad"}};
+    const std::pair<int, const char*> BUTTONS[] = {{PAGE_ACCOUNT, "Sign out everywhere"},
+                                                   {PAGE_ACCOUNT, "Delete account"},
+                                                   {PAGE_SECURITY, "Set up"},
+                                                   {PAGE_SECURITY, "Change password"},
+                                                   {PAGE_PRIVACY, "Friends only"},
+                                                   {PAGE_PRIVACY, "Export my data"},
+                                                   {PAGE_PLUS, "Watch an ad"}};
     for (auto [page, label] : BUTTONS)
         for (bool online : {false, true}) {
             g_myRepAsked = 0;
@@ -204,39 +185,39 @@ TEST_F(UserPages, OfflineNothingIsSentButSigningOutHereWorks) {
             fillPasswords();
             g_settingsMsg = L"untouched";
             click(label);
-            EXPECT_EQ(g_settingsMsg.empty() || g_mo.kind == Mo::Confirm, online) << U(label);
+            EXPECT_EQ(g_settingsMsg.empty() || g_mo.kind == Mo::Confirm, online) << label;
             connection(NET_DOWN);
         }
 
     open(PAGE_PROFILE);
     fset(FIELD_PRONOUNS, L"she");
     sent();
-    click(L"Save");
+    click("Save");
     EXPECT_TRUE(sent().empty() && anyDraftDirty());
 
     connection(NET_UP);
     open(PAGE_ACCOUNT);
-    click(L"Sign out everywhere");
+    click("Sign out everywhere");
     connection(NET_DOWN); // under the question
-    click(L"Yes, sign out");
+    click("Yes, sign out");
     EXPECT_EQ(g_scr, Scr::Main);
-    click(L"Cancel");
-    click(L"Sign out");
-    click(L"Yes, sign out");
+    click("Cancel");
+    click("Sign out");
+    click("Yes, sign out");
     EXPECT_EQ(g_scr, Scr::SignIn);
 }
 
 TEST_F(UserPages, AFormSendsOnceAndAgainWhenTheAnswerIsLostOrNo) {
     open(PAGE_SECURITY);
     fillPasswords(L"new secrte");
-    click(L"Change password");
-    EXPECT_TRUE(shows(L"don't match"));
+    click("Change password");
+    EXPECT_TRUE(shows("don't match"));
     EXPECT_TRUE(sent().empty());
 
     fillPasswords();
     auto requestsOfTwoClicks = [this] {
-        click(L"Change password");
-        click(L"Change password");
+        click("Change password");
+        click("Change password");
         return sent().size();
     };
     EXPECT_EQ(requestsOfTwoClicks(), 1u);
@@ -253,37 +234,60 @@ TEST_F(UserPages, AFormSendsOnceAndAgainWhenTheAnswerIsLostOrNo) {
 TEST_F(UserPages, TheAddressStaysMaskedUntilAskedFor) {
     open(PAGE_ACCOUNT);
     receive("code_sent", {{{"ctx", "change_email"}, {"email", "fern@example.test"}}});
-    EXPECT_FALSE(shows(L"moss@") || shows(L"fern@"));
-    click(L"Reveal");
-    EXPECT_TRUE(shows(L"moss@") && shows(L"fern@"));
-    click(L"About");
-    click(L"Account");
-    EXPECT_FALSE(shows(L"moss@"));
-    click(L"Cancel");
-    EXPECT_FALSE(shows(L"Code from the email"));
+    EXPECT_FALSE(shows("moss@") || shows("fern@"));
+    click("Reveal");
+    EXPECT_TRUE(shows("moss@") && shows("fern@"));
+    click("About");
+    click("Account");
+    EXPECT_FALSE(shows("moss@"));
+    click("Cancel");
+    EXPECT_FALSE(shows("Code from the email"));
 }
 
 TEST_F(UserPages, ASliderActsWhileItIsHeldAndIsSavedWhenLetGo) {
     open(PAGE_SOUNDS);
-    RECT reading = texts.at(L"80%");
-    mouse(WM_LBUTTONDOWN, reading.left - 40, reading.top + 10);
-    mouse(WM_MOUSEMOVE, 0, reading.top);
+    auto onDisk = [] {
+        std::string text;
+        readFile(appDir() + L"\\settings.ini", text);
+        return text;
+    };
+    RECT reading = find("80%").value();
+    press({reading.right - 120, middle(reading).y});
+    move({0, reading.top});
     EXPECT_EQ(g_prefs.sfxvol, 0);
-    EXPECT_EQ(home.read("settings.ini"), "");
-    mouse(WM_LBUTTONUP, 0, reading.top);
-    EXPECT_TRUE(stage.until([&] { return home.read("settings.ini").find("sfxvol=0.00") != std::string::npos; }));
+    EXPECT_EQ(onDisk(), "");
+    release({0, reading.top});
+    EXPECT_TRUE(eventually([&] { return onDisk().find("sfxvol=0.00") != std::string::npos; }));
+}
+
+TEST_F(UserPages, PrivacyAndBadgesSendAllTheyHaveAndShowWhatTheServiceHas) {
+    g_users[2].name = "pip";
+    g_users[3].name = "fern";
+    g_me.dmAllow = {3};
+    open(PAGE_PRIVACY);
+    click("Friends only");
+    EXPECT_EQ(sent().back().records[0], (Rec{{"dmp", "2"}, {"dmallow", "3"}}));
+    click("Add someone");
+    click("pip");
+    EXPECT_EQ(sent().back().records[0], (Rec{{"dmp", "1"}, {"dmallow", "2,3"}}));
+
+    g_me.earned = 3;
+    g_me.badgesHidden = 1;
+    open(PAGE_PROFILE);
+    click("Early Tester");
+    EXPECT_EQ(sent().back().g("bh"), "3");
 }
 
 TEST_F(UserPages, GameModeFollowsItsStatusWhileItIsOn) {
     g_me.status = "online";
     g_prefs.gmmask &= ~GAME_PRIORITY; // the tests would stay slow
     open(PAGE_GAME);
-    click(L"Idle");
+    click("Idle");
     EXPECT_EQ(g_me.status, "online");
-    click(L"Game Mode is off");
-    click(L"Invisible");
+    click("Game Mode is off");
+    click("Invisible");
     EXPECT_EQ(sent().back().g("status"), "invisible");
-    click(L"Keep mine");
+    click("Keep mine");
     EXPECT_EQ(g_me.status, "online");
 }
 
@@ -297,7 +301,7 @@ TEST_F(UserPages, ReportsAreAskedForOnceAndAgainOnANewConnection) {
     EXPECT_EQ(sent().size(), 1u);
     receive("reports_mine", {{{"st", "open"}, {"id", "12"}, {"label", "Spam from pip"}, {"at", "nonsense"}},
                              {{"k", "nt"}, {"title", "Be kind"}, {"body", "Please."}}});
-    EXPECT_TRUE(shows(L"Spam from pip") && shows(L"Report #12") && shows(L"Be kind"));
+    EXPECT_TRUE(shows("Spam from pip") && shows("Report #12") && shows("Be kind"));
 }
 
 TEST_F(UserPages, TheFullProfileAsksOnceAndListsOnlyServersInCommon) {
@@ -307,13 +311,13 @@ TEST_F(UserPages, TheFullProfileAsksOnceAndListsOnlyServersInCommon) {
     g_members[10][2] = {};
     openFullProfile(2, 10);
     frame();
-    EXPECT_TRUE(shows(L"Harbour"));
-    EXPECT_FALSE(shows(L"Kitchen"));
+    EXPECT_TRUE(shows("Harbour"));
+    EXPECT_FALSE(shows("Kitchen"));
     std::vector<Pkt> out = sent();
     ASSERT_EQ(out.size(), 1u);
     EXPECT_EQ(out[0].type + out[0].g("uid") + out[0].g("gid"), "profile_get210");
 
-    click(L"Call");
+    click("Call");
     EXPECT_EQ(g_mo.kind, Mo::None);
     EXPECT_EQ(sent().at(0).g("call"), "1");
 }
