@@ -68,6 +68,7 @@ TEST_F(Actions, RecordAShortcut) {
     onHotkey(100, 'M'); // a combination in use comes by another way
     EXPECT_EQ(g_prefs.bindVk[3], 'M');
     EXPECT_FALSE(g_prefs.mute);
+    openModal(Mo::Settings);
     g_bindRec = 3;
     closeModal(); // the page is gone, and the next key belongs to whoever types
     EXPECT_FALSE(capturePttKey('K'));

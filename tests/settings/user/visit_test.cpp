@@ -36,8 +36,12 @@ struct UserSettings : testing::Test {
         me->client.stop();
         EXPECT_EQ(me->client.status(), 0);
     }
+    // Each as it stands: the page before may still show a longer text that holds it.
     void pressAll(std::initializer_list<const char*> texts) {
-        for (const char* text : texts) me->press(text);
+        for (const char* text : texts) {
+            ASSERT_TRUE(eventually([&] { return me->find(text).text == text; })) << text << ":\n" << me->allTexts();
+            me->press(text);
+        }
     }
     void choose(const std::string& file) { desk.write("zenity", "#!/bin/sh\necho '" + desk / file + "'\n", 0755); }
     void confirm(const std::string& title, const std::string& typed) {
