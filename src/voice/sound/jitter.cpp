@@ -15,6 +15,8 @@ static const size_t FEWEST = 50, MOST = 300; // transits that are remembered
 static const int LONGEST_WAIT = 5 * FRAME;   // for stragglers, after the quickest frames
 
 void Transits::note(int64_t now, int64_t transit) {
+    // Quicker than ever: the way has become shorter, or my own loudspeakers have stalled. Neither makes a frame late.
+    if (transit < quickest) moveBy(transit - quickest);
     recent.push_back({now, transit});
     while (recent.size() > MOST || (recent.size() > FEWEST && now - recent.front().at > MEMORY)) recent.pop_front();
     while (!losses.empty() && now - losses.front() > MEMORY) losses.pop_front();
@@ -22,7 +24,8 @@ void Transits::note(int64_t now, int64_t transit) {
     const std::vector<int64_t> all = sorted();
     const int64_t slowest = all[all.size() - 1 - all.size() / 100]; // one hiccup is concealed, not waited for
     const int64_t forCopy = losses.size() >= 2 ? FRAME : 0;         // a lost frame's copy is in the next one
-    lag = std::min(slowest + forCopy, all.front() + LONGEST_WAIT);
+    quickest = all.front();
+    lag = std::min(slowest + forCopy, quickest + LONGEST_WAIT);
 }
 
 void Transits::noteLoss(int64_t now) { losses.push_back(now); }
@@ -32,7 +35,12 @@ void Transits::noteLoss(int64_t now) { losses.push_back(now); }
 void Transits::resume(int64_t transit) {
     const std::vector<int64_t> all = sorted();
     if (all.empty() || (transit >= all.front() - BLOCK && transit <= all.back() + BLOCK)) return;
-    for (Entry& entry : recent) entry.transit += transit - all[all.size() / 2];
+    moveBy(transit - all[all.size() / 2]);
+}
+
+void Transits::moveBy(int64_t change) {
+    for (Entry& entry : recent) entry.transit += change;
+    quickest += change;
 }
 
 std::vector<int64_t> Transits::sorted() const {

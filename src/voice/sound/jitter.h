@@ -23,9 +23,10 @@ private:
         int64_t at, transit;
     };
     std::vector<int64_t> sorted() const;
+    void moveBy(int64_t change);
     std::deque<Entry> recent;
     std::deque<int64_t> losses;
-    int64_t lag = 0;
+    int64_t quickest = 0, lag = 0;
 };
 
 class JitterBuffer {

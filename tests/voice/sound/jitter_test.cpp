@@ -114,6 +114,14 @@ TEST(Jitter, WhatAStalledSessionDeliversLateIsHeardAndCaughtUpWith) {
     EXPECT_LE(delays.back(), CLEAN_MS);
 }
 
+TEST(Jitter, AStallOfMyOwnLoudspeakersIsNotTakenForJitter) {
+    Talk talk; // the listener's clock stands still for 80 ms, while four frames come
+    talk.says(100, 0).pauses(-80).says(100, 100);
+    for (size_t n = 100; n < 104; n++) talk.frames[n].ms = talk.frames[99].ms;
+    EXPECT_LE(talk.delays()[150], CLEAN_MS);
+    EXPECT_EQ(talk.silentMs, 0);
+}
+
 TEST(Jitter, LostFramesAreRebuiltFromTheirCopies) {
     const Samples speech = samplesOf(standin::murmur(8, 0));
     auto heard = [&](const std::vector<Arrival>& frames) {
