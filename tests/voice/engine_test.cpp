@@ -68,14 +68,18 @@ struct Engine : Store {
         return packets;
     }
 
-    // Somebody hums until he is heard about that loud.
-    bool hearsHim(double amplitude) {
+    bool somebodyHumsUntil(const std::function<bool()>& done) {
         g_audio.followPrefs();
         const std::string note = hum(THEIRS, 1);
         sound::Encoder encoder;
         return eventually([&] {
             for (; sequence < (GetTickCount() - began) / 20; sequence++)
                 g_audio.onVoiceSeq(2, sequence, encoder.encode({(const int16_t*)note.data(), sound::FRAME}, 48));
+            return done();
+        });
+    }
+    bool hearsHim(double amplitude) {
+        return somebodyHumsUntil([&] {
             const sound::Samples played = lastPlayed(folder / "out", 100);
             return !played.empty() && std::abs(noteIn(played, THEIRS) - amplitude) <= amplitude / 5;
         });
@@ -128,6 +132,7 @@ TEST_F(Engine, NotOneFrameLeavesUnlessItMay) {
         EXPECT_TRUE(leaves().empty()) << reason;
         EXPECT_FALSE(g_audio.speaking(g_me.id)) << reason;
         g_prefs = {};
+        g_voice.clear();
         joins();
     }
 
@@ -159,9 +164,8 @@ TEST_F(Engine, AVoiceIsHeardAtItsVolumeAlsoRightAfterAMessageSound) {
     EXPECT_TRUE(hearsHim(0));
 
     leaveVoice();
-    EXPECT_TRUE(hearsHim(0));
+    EXPECT_TRUE(somebodyHumsUntil([] { return !g_audio.playing; })) << "late frames do not keep the output open";
     EXPECT_FALSE(g_audio.speaking(2));
-    EXPECT_TRUE(eventually([] { return !g_audio.playing; }));
 }
 
 TEST(Udp, StartsNothingWithoutAnAddressOrAKey) {

@@ -27,9 +27,10 @@ static void onVoiceOk(const Pkt& p) {
     bool entered = cid != g_myVoice;
     if (entered) g_voiceJoinedAt = GetTickCount();
     g_myVoice = cid;
-    g_voiceSpeak = p.g("speak") == "1";
     g_voiceCanStream = p.g("stream") != "0";
     for (size_t i = 1; i < p.records.size(); i++) applyRec(p.records[i]);
+    const VoiceState& me = voiceOf(g_me.id); // in one step: the microphone may be open already
+    g_voiceSpeak = p.g("speak") == "1" && !(me.cid == cid && me.smute);
 
     g_audio.clearSpeakers();
     g_audio.startPlayback();

@@ -36,8 +36,8 @@ static std::string bytesOf(std::string_view hex) {
 }
 
 std::optional<Credentials> Credentials::fromHex(std::string_view token, std::string_view key) {
-    Credentials read{bytesOf(token), bytesOf(key)};
-    if (read.token.empty() || read.key.size() != KEY) return {};
+    std::optional<Credentials> read(std::in_place, bytesOf(token), bytesOf(key));
+    if (read->token.empty() || read->key.size() != KEY) read.reset();
     return read;
 }
 
