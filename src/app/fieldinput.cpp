@@ -9,6 +9,7 @@
 #include "messages/view/select.h"
 #include "modals/stack.h"
 #include "plugins/plugins.h"
+#include "ui/control.h"
 #include "ui/fields.h"
 #include "ui/menu.h"
 #include "ui/overlay.h"
@@ -180,7 +181,7 @@ LRESULT CALLBACK EditProc(HWND wnd, UINT msg, WPARAM wp, LPARAM lp) {
     case WM_KILLFOCUS: repaint(); break; // frame and glow are the painter's
     case WM_PAINT: {
         LRESULT result = base();
-        if (!g_f[slot].password) paintFieldEmoji(wnd, slot);
+        if (!g_f[slot].password) paintControlEmoji(wnd, [slot](int) { return g_f[slot].lastBg; });
         return result;
     }
     }

@@ -127,37 +127,3 @@ void focusNext(int slot, bool backwards) {
     size_t step = backwards ? g_tab.size() - 1 : 1;
     SetFocus(g_f[g_tab[(at - g_tab.begin() + step) % g_tab.size()]].hwnd);
 }
-
-// The control draws emoji as letters; ours go over them.
-void paintFieldEmoji(HWND control, int slot) {
-    std::wstring text = ftext(slot);
-    if (!hasEmoji(text)) return;
-    HDC dc = GetDC(control);
-    if (!dc) return;
-    HGDIOBJ before = SelectObject(dc, (HFONT)SendMessageW(control, WM_GETFONT, 0, 0));
-    int height = lineHeight(fieldFont(slot)), size = height - 2, caret = std::max(1, height / 16);
-    RECT client;
-    GetClientRect(control, &client);
-    DWORD selStart = 0, selEnd = 0;
-    SendMessageW(control, EM_GETSEL, (WPARAM)&selStart, (LPARAM)&selEnd);
-    bool focused = GetFocus() == control;
-    {
-        Gdiplus::Graphics graphics(dc);
-        for (size_t i = 0, n = 0; i < text.size(); i += std::max<size_t>(n, 1)) {
-            n = emojiLen(text, i);
-            if (!n) continue;
-            LRESULT at = SendMessageW(control, EM_POSFROMCHAR, i, 0);
-            int x = GET_X_LPARAM(at), y = GET_Y_LPARAM(at);
-            SIZE extent{};
-            GetTextExtentPoint32W(dc, text.c_str() + i, (int)n, &extent);
-            if (x + extent.cx <= 0 || x >= client.right || y + height <= 0 || y >= client.bottom) continue;
-            bool selected = focused && i >= selStart && i < selEnd;
-            Gdiplus::SolidBrush cell(argb(255, selected ? GetSysColor(COLOR_HIGHLIGHT) : g_f[slot].lastBg));
-            graphics.FillRectangle(&cell, x + caret, y, extent.cx - caret, height); // the caret may stand before it
-            if (Gdiplus::Bitmap* picture = emojiBitmap(text.substr(i, n), size))
-                graphics.DrawImage(picture, x + (extent.cx - size) / 2, y + (height - size) / 2);
-        }
-    }
-    SelectObject(dc, before);
-    ReleaseDC(control, dc);
-}

@@ -57,5 +57,4 @@ void createFields(HWND main);
 void setFieldFonts();
 void applyFields(HWND main); // after each frame: shows what was placed, hides the rest
 void focusNext(int slot, bool backwards);
-void paintFieldEmoji(HWND control, int slot);
 LRESULT CALLBACK EditProc(HWND wnd, UINT msg, WPARAM wp, LPARAM lp);

@@ -12,6 +12,7 @@
 #include "messages/view/richtext.h"
 #include "modals/stack.h"
 #include "net/session.h"
+#include "plugins/canvas/codebox.h"
 #include "plugins/plugins.h"
 #include "servers/invitelink.h"
 #include "servers/navigation.h"
@@ -182,11 +183,10 @@ static bool onInvite(const COPYDATASTRUCT* data) {
 }
 
 static void onFieldChanged(int control) {
-    constexpr int PLUGIN_CODE = 990;
     constexpr unsigned TYPING_EVERY = 4001; // ms
     static unsigned typingSent = 0;
     switch (control) {
-    case PLUGIN_CODE: SetTimer(g_hwnd, TIMER_PLUGIN_CODE, 140, nullptr); return;
+    case PL_CODE_ID: SetTimer(g_hwnd, TIMER_PLUGIN_CODE, 140, nullptr); return;
     case FIELD_ID + FIELD_REG_NAME:
         g_unameOk = 0;
         g_unameMsg.clear();

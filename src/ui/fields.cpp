@@ -2,6 +2,7 @@
 
 #include "base/text.h"
 #include "ui/anim.h"
+#include "ui/control.h"
 #include "ui/draw.h"
 #include "ui/frame.h"
 #include "ui/text.h"
@@ -19,12 +20,7 @@ constexpr wchar_t MASK = 0x25CF;
 
 // ---- texts ----
 
-std::wstring ftext(int slot) {
-    HWND control = g_f[slot].hwnd;
-    std::wstring text(GetWindowTextLengthW(control), 0);
-    GetWindowTextW(control, text.data(), (int)text.size() + 1);
-    return text;
-}
+std::wstring ftext(int slot) { return controlText(g_f[slot].hwnd); }
 
 std::string fstr(int slot) {
     std::wstring text = ftext(slot);

@@ -4,6 +4,7 @@
 #include <cstdlib>
 
 #include "base/text.h"
+#include "ui/control.h"
 #include "ui/fields.h"
 #include "ui/overlay.h"
 #include "ui/text.h"
@@ -34,6 +35,10 @@ void startWitness() {
     if (!file || !*file) return;
     g_file = file;
     g_textTap = [](const std::wstring& text, const RECT& r) { g_lines += line("text", r, text, originOf(g_ctx)); };
+}
+
+void tellControl(HWND control, const RECT& r) {
+    if (!g_file.empty()) g_lines += line(GetFocus() == control ? "focus" : "field", r, controlText(control));
 }
 
 void tellFrame() {

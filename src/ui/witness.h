@@ -2,6 +2,7 @@
 // The program's entry starts it when the variable QUOR_TEXTS names the file; endFrame renews the file after each frame.
 // UI thread only.
 #pragma once
+#include "platform/types.h"
 
 void startWitness(); // does nothing without the variable
 
@@ -10,3 +11,5 @@ void startWitness(); // does nothing without the variable
 //   field LEFT TOP RIGHT BOTTOM its content, a password as dots; "focus" in place of "field" when it has the focus
 // Places are pixels of the main window's client area, for texts in popups too.
 void tellFrame();
+
+void tellControl(HWND control, const RECT& r); // while painting: an edit control that is none of the fields shows there

@@ -27,4 +27,5 @@ void plCodeFocus();            // the keyboard goes to the box; to the main wind
 void plCodeFind();                             // the next match of FIELD_CODE_FIND
 void plCodeSnippets();                         // their list, at the caret
 void plCodeInsert(const std::string& snippet); // at the caret, on a line of its own
+void plCodeAppend(const std::string& code);    // at the end of the text, after an empty line
 void plCodeTidy();

@@ -53,7 +53,6 @@ void plScrollToTop(int scroll) { g_scroll[scroll] = g_scrollTo[scroll] = 0; }
 
 int plExplain(int x, int y, int w, const std::wstring& text, COLORREF colour) {
     int width = std::max(w - px(6), 10), height = measureTextH(text, F[FONT_CAPTION], width);
-    txt(text, {x, y, x + width, y + height + px(2)}, F[FONT_CAPTION], colour ? colour : C.textMuted,
-        DT_WORDBREAK | DT_EDITCONTROL);
+    txt(text, {x, y, x + width, y + height + px(2)}, F[FONT_CAPTION], colour ? colour : C.textMuted, DT_WORDBREAK);
     return y + height + px(10);
 }

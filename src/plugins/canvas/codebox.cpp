@@ -1,0 +1,246 @@
+#include "plugins/canvas/codebox.h"
+
+#include <optional>
+
+#include "base/text.h"
+#include "platform/edit_code.h"
+#include "plugins/canvas/codetext.h"
+#include "plugins/canvas/history.h"
+#include "plugins/canvas/selection.h"
+#include "plugins/canvas/snippets.h"
+#include "plugins/canvas/state.h"
+#include "plugins/maker/kinds.h"
+#include "plugins/maker/page.h"
+#include "plugins/plugins.h"
+#include "plugins/program/editor/settings.h"
+#include "plugins/program/text/language.h"
+#include "store/prefs.h"
+#include "ui/control.h"
+#include "ui/ui.h"
+
+// What code mode began with. Unfinished blocks ("call ?") print a text that does not compile.
+static struct {
+    std::wstring text;
+    std::vector<PlSet> settings;
+    std::vector<PlNode> handlers;
+} g_began;
+
+static std::optional<std::wstring> g_compiled; // the text that the document and g_ped.codeErr stand for
+
+static LRESULT ask(UINT msg, WPARAM wp = 0, LPARAM lp = 0) { return SendMessageW(g_plCodeWnd, msg, wp, lp); }
+
+static std::wstring asBoxText(const std::string& code) {
+    std::wstring text = W(code);
+    std::ranges::replace(text, L'\n', L'\r');
+    return text;
+}
+
+std::wstring plCodeGet() { return g_plCodeWnd ? controlText(g_plCodeWnd) : L""; }
+
+bool plCodeEdited() { return g_ped.codeMode && g_plCodeWnd && plCodeGet() != g_began.text; }
+
+// ---- from the text to the document ----
+
+// The text knows no places on the canvas: an event takes that of the one which had its number.
+static void takeDocument(std::vector<PlSet> settings, std::vector<PlNode> handlers) {
+    constexpr unsigned CHECK_AFTER_MS = 300;
+    for (size_t i = 0; i < std::min(handlers.size(), g_ped.handlers.size()); i++)
+        if (const PlNode& old = g_ped.handlers[i]; !gv(old, "x").empty())
+            for (const char* key : {"x", "y"}) handlers[i].args[key] = gv(old, key);
+    g_ped.settings = std::move(settings);
+    g_ped.handlers = std::move(handlers);
+    if (!plAt(g_ped.selPath)) g_ped.selPath.clear();
+    g_ped.changes++;
+    g_ped.testLit.clear();
+    g_ped.folded.clear();
+    SetTimer(g_hwnd, TIMER_PLUGIN_CHECK, CHECK_AFTER_MS, nullptr);
+
+    // Lines may have moved in a document that is the same, and so is not checked again.
+    const PlNode* faulty = g_ped.checkErr.empty() ? nullptr : plAt(g_ped.errPath);
+    g_ped.checkErrLine = faulty ? int(toI(gv(*faulty, "__line"))) : 0;
+}
+
+void plCodeChanged() {
+    if (!g_plCodeWnd || !g_ped.codeMode) return;
+    std::wstring text = plCodeGet();
+    if (std::exchange(g_compiled, text) == text) return plColorize(true); // what was pasted over itself has no colours
+    std::string code = U(text);
+    std::ranges::replace(code, '\r', '\n');
+    std::vector<PlSet> settings;
+    std::vector<PlNode> handlers;
+    g_ped.codeErr.clear();
+    g_ped.codeErrLine = 0;
+    if (plCompile(code, settings, handlers, g_ped.codeErr, g_ped.codeErrLine))
+        takeDocument(std::move(settings), std::move(handlers));
+    else if (text == g_began.text && (g_ped.handlers != g_began.handlers || g_ped.settings != g_began.settings))
+        takeDocument(g_began.settings, g_began.handlers); // all edits were undone
+    repaint();
+}
+
+// ---- between blocks and code ----
+
+static void rememberMode(bool code) {
+    g_ped.codeMode = g_prefs.plcode = code;
+    savePrefs();
+    if (g_ped.panel > PL_PANEL_TEST) g_ped.panel = PL_PANEL_EDIT;
+    plScrollToTop(SCROLL_PANEL);
+    repaint();
+}
+
+static void showCode() {
+    constexpr size_t MOST_CHARACTERS = 92160, ROOM_TO_TYPE = 4096;
+    plSnapshot();
+    rememberMode(true);
+    plCodeEnsure();
+    if (!g_plCodeWnd) return;
+    const std::wstring text = asBoxText(plToText(g_ped.settings, g_ped.handlers));
+    ask(EM_EXLIMITTEXT, 0, LPARAM(std::max(MOST_CHARACTERS, text.size() + ROOM_TO_TYPE))); // never cut a plugin short
+    SetWindowTextW(g_plCodeWnd, text.c_str());
+    ask(EM_EMPTYUNDOBUFFER);
+    g_began = {plCodeGet(), g_ped.settings, g_ped.handlers};
+    g_compiled.reset();
+    plCodeChanged();
+    plColorize(true);
+    plCodeFocus();
+}
+
+static void showBlocks() {
+    plCodeChanged();
+    if (!g_ped.codeErr.empty() && plCodeEdited())
+        return toastErr(L"The code has a problem on line " + std::to_wstring(g_ped.codeErrLine) +
+                        L" - fix it to switch to blocks.");
+    g_ped.codeErr.clear();
+    g_ped.codeErrLine = 0;
+    rememberMode(false);
+    plSnapshot(); // all that was typed is one step
+    plDeselect();
+    plLoadSettingBoxes();
+    SetFocus(g_hwnd);
+    SetTimer(g_hwnd, TIMER_PLUGIN_CHECK, 300, nullptr); // a text that did not compile was never checked
+}
+
+void plSetMode(bool code) {
+    if (code != g_ped.codeMode) code ? showCode() : showBlocks();
+}
+
+// ---- the caret ----
+
+void plCodeFocus() { SetFocus(g_plCodeWnd ? g_plCodeWnd : g_hwnd); }
+
+static CHARRANGE selection() {
+    CHARRANGE range;
+    ask(EM_EXGETSEL, 0, (LPARAM)&range);
+    return range;
+}
+
+PlCaret plCodeCaret() {
+    if (!g_plCodeWnd) return {};
+    const int place = selection().cpMax, line = int(ask(EM_EXLINEFROMCHAR, 0, place));
+    return {line + 1, place - int(ask(EM_LINEINDEX, line)) + 1};
+}
+
+void plCodeShowLine(int line) {
+    if (!g_plCodeWnd) return;
+    const int start = int(ask(EM_LINEINDEX, std::clamp(line, 1, int(ask(EM_GETLINECOUNT))) - 1));
+    plCodeSelect(start, start + int(ask(EM_LINELENGTH, start)));
+    plCodeFocus();
+    repaint();
+}
+
+void plCodeFind() {
+    if (!g_plCodeWnd) return;
+    repaint();
+    const std::wstring wanted = ftext(FIELD_CODE_FIND);
+    if (wanted.empty()) {
+        g_focusField = FIELD_CODE_FIND;
+        return;
+    }
+    for (LONG from : {selection().cpMax, LONG(0)}) {
+        FINDTEXTEXW search{{from, -1}, wanted.c_str(), {}};
+        if (ask(EM_FINDTEXTEXW, FR_DOWN, (LPARAM)&search) >= 0)
+            return plCodeSelect(search.chrgText.cpMin, search.chrgText.cpMax);
+    }
+    toast(L"Not found", wanted, C.textMuted, Ic::Search, 1500);
+}
+
+// ---- snippets ----
+
+static RECT belowCaret() {
+    POINTL caret;
+    ask(EM_POSFROMCHAR, (WPARAM)&caret, selection().cpMax);
+    RECT box;
+    GetClientRect(g_plCodeWnd, &box);
+    POINT at{std::max<LONG>(std::min<LONG>(caret.x, box.right - px(40)), 0),
+             std::clamp<LONG>(caret.y, 0, box.bottom) + px(20)};
+    ClientToScreen(g_plCodeWnd, &at);
+    ScreenToClient(g_hwnd, &at);
+    return {at.x, at.y, at.x + px(360), at.y + 1};
+}
+
+void plCodeSnippets() {
+    constexpr size_t MOST_SHOWN = 26;
+    if (!g_plCodeWnd || !g_ped.codeMode) return;
+    std::vector<DdItem> rows;
+    for (const PlSnip& snippet : PL_SNIPS) {
+        const std::wstring code = W(snippet.code);
+        rows.push_back({.label = snippet.label,
+                        .right = code.substr(0, std::min(code.find(L'\n'), MOST_SHOWN)),
+                        .colour = plCatColor(snippet.category),
+                        .action = [code = snippet.code] { plCodeInsert(code); }});
+    }
+    openDropdown(std::move(rows), belowCaret(), px(380), true, -1);
+}
+
+static void afterInserting() {
+    plCodeFocus();
+    plCodeChanged();
+}
+
+void plCodeInsert(const std::string& snippet) {
+    if (!g_plCodeWnd) return;
+    const PlCodeText code;
+    const int lineEnd = code.lineEnd(code.from);
+    const bool onBlankLine = code.afterBlanks(code.lineStart(code.from)) == lineEnd;
+    const std::wstring newLine = L'\r' + std::wstring(size_t(code.indentAt(code.from)), L' ');
+
+    std::wstring text;
+    std::optional<int> body; // the end of the first line that waits to be filled
+    for (const std::string& line : splitOn(snippet, '\n')) {
+        text += (text.empty() && onBlankLine ? L"" : newLine) + W(line);
+        if (!body && !line.empty() && trim(line).empty()) body = int(text.size());
+    }
+    const int from = onBlankLine ? code.from : lineEnd;
+    plCodeReplace(from, onBlankLine ? code.to : lineEnd, text);
+    if (body) plCodeSelect(from + *body, from + *body);
+    afterInserting();
+}
+
+void plCodeAppend(const std::string& more) {
+    if (!g_plCodeWnd) return;
+    const std::wstring text = plCodeGet();
+    const wchar_t* gap = text.empty() || text.ends_with(L"\r\r") ? L"" : text.ends_with(L'\r') ? L"\r" : L"\r\r";
+    plCodeReplace(int(text.size()), int(text.size()), gap + asBoxText(more));
+    afterInserting();
+}
+
+// ---- tidying ----
+
+void plCodeTidy() {
+    if (!g_plCodeWnd) return;
+    plCodeFocus();
+    plCodeChanged();
+    if (!g_ped.codeErr.empty())
+        return toast(L"Fix the problem first", L"Line " + std::to_wstring(g_ped.codeErrLine) + L": " + W(g_ped.codeErr),
+                     AMBER, Ic::Info, 3200);
+    const PlCodeText code;
+    std::wstring tidy = asBoxText(plToText(g_ped.settings, g_ped.handlers));
+    if (!code.text.ends_with(L'\r')) tidy.pop_back(); // the last line is tidy with its break and without
+    if (tidy == code.text) return toast(L"Already tidy", L"", C.textMuted, Ic::Check, 1400);
+
+    const LRESULT line = ask(EM_EXLINEFROMCHAR, 0, code.from);
+    plCodeReplace(0, code.length(), tidy);
+    const int start = std::max(int(ask(EM_LINEINDEX, line)), 0);
+    plCodeSelect(start, start);
+    plCodeChanged();
+    toast(L"Tidied up", L"Ctrl+Z brings the old layout back.", GREEN, Ic::Check, 2000);
+}

@@ -1,0 +1,21 @@
+// Which stretches of plugin code have a colour, and which one. It takes any text, also one that does not compile.
+// Comes in here: the code box, and the drawn code of the side panel and the guide. UI thread only.
+// Lines may end with CR or with LF.
+#pragma once
+#include <string_view>
+#include <vector>
+
+#include "platform/edit_code.h"
+
+struct PlSpan {
+    enum Kind { Plain, String, Number, Comment, Member, TopWord, Keyword, FillIn };
+    int start = 0, end = 0;
+    Kind kind = Plain;
+};
+std::vector<PlSpan> plCodeSpans(std::wstring_view text); // in order; what lies between them is plain
+
+COLORREF plSpanColour(PlSpan::Kind kind); // in the present theme
+COLORREF plErrorLineColour();
+
+// For the code box, whose lines end with CR. `errorLine` counts from 1; 0 marks none.
+std::vector<EditRun> plCodeRuns(std::wstring_view text, int errorLine);

@@ -1,0 +1,58 @@
+#include "ui/control.h"
+
+#include "ui/draw.h"
+#include "ui/text.h"
+
+std::wstring controlText(HWND control) {
+    std::wstring text(GetWindowTextLengthW(control), 0);
+    GetWindowTextW(control, text.data(), (int)text.size() + 1);
+    return text;
+}
+
+static POINT cornerOf(HWND control, size_t place, bool rich) {
+    POINTL corner;
+    if (rich) return SendMessageW(control, EM_POSFROMCHAR, (WPARAM)&corner, (LPARAM)place), corner;
+    LRESULT at = SendMessageW(control, EM_POSFROMCHAR, place, 0);
+    return {GET_X_LPARAM(at), GET_Y_LPARAM(at)};
+}
+
+// Asking where a character stands lays its line out, so the lines that do not show are left alone.
+static std::pair<size_t, size_t> shownPart(HWND control, int lines) {
+    LRESULT first = SendMessageW(control, EM_GETFIRSTVISIBLELINE, 0, 0);
+    LRESULT end = SendMessageW(control, EM_LINEINDEX, first + lines, 0);
+    return {SendMessageW(control, EM_LINEINDEX, first, 0), end < 0 ? GetWindowTextLengthW(control) : end};
+}
+
+void paintControlEmoji(HWND control, const std::function<COLORREF(int)>& backAt, bool rich) {
+    HFONT font = (HFONT)SendMessageW(control, WM_GETFONT, 0, 0);
+    int height = lineHeight(font), size = height - 2, caret = std::max(1, height / 16);
+    RECT client;
+    GetClientRect(control, &client);
+    auto [from, to] = shownPart(control, client.bottom / height + 2);
+    std::wstring text = controlText(control);
+    if (!hasEmoji(text.substr(from, to - from))) return;
+    HDC dc = GetDC(control);
+    if (!dc) return;
+    HGDIOBJ before = SelectObject(dc, font);
+    DWORD selStart = 0, selEnd = 0;
+    SendMessageW(control, EM_GETSEL, (WPARAM)&selStart, (LPARAM)&selEnd);
+    bool showsSelection = GetFocus() == control || GetWindowLongPtrW(control, GWL_STYLE) & ES_NOHIDESEL;
+    {
+        Gdiplus::Graphics graphics(dc);
+        for (size_t i = from, n = 0; i < to; i += std::max<size_t>(n, 1)) {
+            n = emojiLen(text, i);
+            if (!n) continue;
+            auto [x, y] = cornerOf(control, i, rich);
+            SIZE extent{};
+            GetTextExtentPoint32W(dc, text.c_str() + i, (int)n, &extent);
+            if (x + extent.cx <= 0 || x >= client.right || y + height <= 0 || y >= client.bottom) continue;
+            bool selected = showsSelection && i >= selStart && i < selEnd;
+            Gdiplus::SolidBrush cell(argb(255, selected ? GetSysColor(COLOR_HIGHLIGHT) : backAt(int(i))));
+            graphics.FillRectangle(&cell, x + caret, y, extent.cx - caret, height); // the caret may stand before it
+            if (Gdiplus::Bitmap* picture = emojiBitmap(text.substr(i, n), size))
+                graphics.DrawImage(picture, x + (extent.cx - size) / 2, y + (height - size) / 2);
+        }
+    }
+    SelectObject(dc, before);
+    ReleaseDC(control, dc);
+}

@@ -1,0 +1,13 @@
+// What all edit controls of the client share, be they fields or not: reading the text, and emoji as pictures.
+// Their owners come in. UI thread only.
+// Places count the characters of the text as the control holds it.
+#pragma once
+#include <functional>
+#include <string>
+
+#include "platform/platform.h"
+
+std::wstring controlText(HWND control);
+
+// After its WM_PAINT: the control draws emoji as letters, and ours go over them. `backAt` tells what lies behind one.
+void paintControlEmoji(HWND control, const std::function<COLORREF(int place)>& backAt, bool rich = false);
