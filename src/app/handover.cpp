@@ -21,9 +21,11 @@
 #include "voice/share.h"
 
 // A burst is worked off in slices, so that keys and frames never wait for all of it.
-void onPackets() {
+void onPackets(bool nextSlice) {
     const double SLICE_MS = 6;
     static std::deque<Pkt> waiting;
+    static bool posted = false; // one message for the next slice at a time: keys stand in line behind them
+    if (nextSlice) posted = false;
     if (waiting.empty()) waiting = g_net.takeIncoming(); // not sooner: what lies there holds the service back
     if (waiting.empty()) return;
     for (double end = preciseMs() + SLICE_MS; !waiting.empty() && preciseMs() < end;) {
@@ -33,9 +35,9 @@ void onPackets() {
     }
     bgDirty();
     if (waiting.empty()) waiting = g_net.takeIncoming();
-    if (waiting.empty() || !g_hwnd) return;
+    if (waiting.empty() || !g_hwnd || std::exchange(posted, true)) return;
     UpdateWindow(g_hwnd); // painting would come after every message, the next one included
-    PostMessageW(g_hwnd, WM_QV_PACKETS, 0, 0);
+    PostMessageW(g_hwnd, WM_QV_PACKETS, TRUE, 0);
 }
 
 // ---- the connection ----

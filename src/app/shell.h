@@ -28,7 +28,7 @@ void finishDrag(const DragState& drag); // what a drop means
 void onHotkey(int id, int vk);
 void onTimer(unsigned id);                   // WM_TIMER
 void endAutomaticIdle();                     // at the end: the next start must not find me idle
-void onPackets();                            // WM_QV_PACKETS
+void onPackets(bool nextSlice = false);      // WM_QV_PACKETS
 void onConnection();                         // WM_QV_CONNECTION
 void onTray(HWND wnd, UINT mouseMsg);        // WM_QV_TRAY
 void onNotice(unsigned code, LPARAM detail); // WM_QV_NOTICE

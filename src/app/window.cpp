@@ -7,6 +7,7 @@
 #include "messages/composer/complete.h"
 #include "messages/composer/kept.h"
 #include "messages/composer/pending.h"
+#include "messages/composer/recorder.h"
 #include "messages/composer/send.h"
 #include "messages/notices.h"
 #include "messages/view/richtext.h"
@@ -75,6 +76,7 @@ static void onClose(HWND wnd, bool ending) {
     }
     closeOverlays(OV_ANCHORED | OV_TIP);
     settingsCovered(); // no microphone test goes on out of sight
+    leaveVoiceMessage(); // it would record on unseen, and be sent at its limit
     if (!g_inTray || !g_vainCloseAt) g_vainCloseAt = GetTickCount();
     trayAdd();
     trimMemory();
@@ -252,7 +254,7 @@ LRESULT CALLBACK WndProc(HWND wnd, UINT msg, WPARAM wp, LPARAM lp) {
 
     case WM_HOTKEY: onHotkey((int)wp, HIWORD(lp)); return 0;
     case WM_TIMER: onTimer((unsigned)wp); return 0;
-    case WM_QV_PACKETS: onPackets(); return 0;
+    case WM_QV_PACKETS: onPackets(wp != 0); return 0;
     case WM_QV_CONNECTION: onConnection(); return 0;
     case WM_QV_VERIFY:
         if (!findModal(Mo::VerifyServer)) openSubModal(Mo::VerifyServer); // what was open comes back afterwards

@@ -323,6 +323,7 @@ void Net::deliver(Pkt& p) {
         std::lock_guard lock(inMx);
         incomingBytes += weightOf(p);
         incoming.push_back(std::move(p));
+        if (incoming.size() > 1) return; // told already; keys would wait behind a message for each packet of a flood
     }
     post(WM_QV_PACKETS);
 }

@@ -52,7 +52,7 @@ private:
 public:
     Net& net;
     std::vector<Pkt> packets; // what the dispatcher would get
-    int wakes = 0;            // messages that announced a packet
+    int wakes = 0;            // messages that announced packets
     int questions = 0;        // for the fingerprint
     int answer = -1;          // to those: 1 trusts, 0 refuses, -1 lets them wait
     int greeted = 0;          // the connection that "hello" was sent on last

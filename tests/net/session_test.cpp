@@ -159,10 +159,12 @@ TEST_P(Connected, NoRequestOvertakesTheGreeting) {
 
 TEST_P(Connected, AFloodWaitsOutsideWhileTheWindowIsBusy) {
     const size_t before = client.packets.size(), count = 40;
+    client.wakes = 0;
     for (size_t i = 0; i < count; i++) service.send(Pkt{"flood", {}}.s("d", std::string(500000, 'x')));
     ASSERT_TRUE(eventually([&] { return client.net.incomingBytes > 8 << 20; }));
     EXPECT_FALSE(eventually([&] { return client.net.incomingBytes > 9 << 20; }, 200));
     EXPECT_TRUE(client.until([&] { return client.packets.size() >= before + count; }, 60000));
+    EXPECT_LT(client.wakes, int(count) - 10) << "what waits together is announced once";
 }
 
 TEST_P(Connected, FramesCutAnywhereArriveWholeWhileOthersLeave) {
@@ -180,7 +182,6 @@ TEST_P(Connected, FramesCutAnywhereArriveWholeWhileOthersLeave) {
     stream += encode(largest);
     for (const char* type : {"blob", "ping"}) service.ignore(type); // an answer would fall into the cut frames
     client.packets.clear();
-    client.wakes = 0;
 
     for (int i = 0; i < 100; i++) send("blob", i, 100000);
     for (size_t at = 0; at < stream.size();) {
@@ -190,7 +191,6 @@ TEST_P(Connected, FramesCutAnywhereArriveWholeWhileOthersLeave) {
     }
     ASSERT_TRUE(client.until([&] { return client.packets.size() >= sent.size(); }, 30000));
     for (size_t i = 0; i < sent.size(); i++) ASSERT_EQ(client.packets[i].records, sent[i].records) << i;
-    EXPECT_EQ(client.wakes, int(sent.size()));
 
     ASSERT_TRUE(client.until([&] { return service.heard("blob").size() == 100; }, 30000));
     int next = 0;
