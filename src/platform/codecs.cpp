@@ -49,6 +49,24 @@ cairo_status_t readPng(void* closure, unsigned char* to, unsigned count) {
     return CAIRO_STATUS_SUCCESS;
 }
 
+// Takes the surface. An opaque one lends its pixels, whose fourth byte the reader has filled: a file of 10 KB can hold
+// 300 MB of them, and a copy would double that.
+cairo_surface_t* withAlpha(cairo_surface_t* s) {
+    static const cairo_user_data_key_t lender{};
+    int w = cairo_image_surface_get_width(s), h = cairo_image_surface_get_height(s);
+    if (cairo_image_surface_get_format(s) == CAIRO_FORMAT_RGB24) {
+        cairo_surface_t* argb = cairo_image_surface_create_for_data(
+            cairo_image_surface_get_data(s), CAIRO_FORMAT_ARGB32, w, h, cairo_image_surface_get_stride(s));
+        auto giveBack = [](void* lent) { cairo_surface_destroy(static_cast<cairo_surface_t*>(lent)); };
+        if (cairo_surface_set_user_data(argb, &lender, s, giveBack) == CAIRO_STATUS_SUCCESS) return argb;
+        cairo_surface_destroy(argb);
+    }
+    cairo_surface_t* copy = qv_newPicture(w, h);
+    if (copy) qv_copyPixels(copy, s);
+    cairo_surface_destroy(s);
+    return copy;
+}
+
 bool decodePng(Gdiplus::Image* image, const std::string& bytes) {
     if (bytes.size() < 33 || bytes.compare(12, 4, "IHDR") != 0) return false;
     const uint8_t* p = raw(bytes);
@@ -64,12 +82,7 @@ bool decodePng(Gdiplus::Image* image, const std::string& bytes) {
         cairo_surface_destroy(s);
         return false;
     }
-    if (cairo_image_surface_get_format(s) != CAIRO_FORMAT_ARGB32) { // an opaque one
-        cairo_surface_t* argb = qv_newPicture(cairo_image_surface_get_width(s), cairo_image_surface_get_height(s));
-        if (argb) qv_copyPixels(argb, s);
-        cairo_surface_destroy(s);
-        s = argb;
-    }
+    if (cairo_image_surface_get_format(s) != CAIRO_FORMAT_ARGB32) s = withAlpha(s);
     image->surface = s;
     return s != nullptr;
 }

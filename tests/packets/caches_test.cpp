@@ -4,6 +4,7 @@
 #include "app/roof.h"
 #include "base/text.h"
 #include "messages/view/voiceplayer.h"
+#include "modals/modal.h"
 #include "platform/support.h"
 #include "store/caches.h"
 #include "ui/frame.h"
@@ -66,6 +67,22 @@ TEST_F(Downloads, ASaveBeginsWhileThePictureIsDecoded) {
     EXPECT_FALSE(dlOf("f").image);
     chunk("0", png, size);
     EXPECT_EQ(folder.read("f.png"), png);
+}
+
+TEST_F(Downloads, AnAnimationTooLargeForTheViewerGoesOnMoving) {
+    using namespace std::string_literals;
+    std::string gif = "GIF89a\xE8\x03\xE8\x03\x80\0\0\xFF\0\0\0\0\xFF"s; // 1000 pixels a side
+    for (int i = 0; i < 70; i++) gif += "\x2C\0\0\0\0\x01\0\x01\0\0\x02\x02\x44\x01\0"s;
+    gif += ';';
+    const int width = std::exchange(g_W, 1200);
+    for (const char* refetch : {"", "f"}) {
+        g_lightboxRefetch = refetch;
+        startDownload("f");
+        chunk("0", gif, std::to_string(gif.size()));
+    }
+    g_W = width;
+    ASSERT_TRUE(dlOf("f").full);
+    EXPECT_EQ(dlOf("f").full->GetFrameCount(), 70u);
 }
 
 TEST_F(Downloads, WhatIsNoPictureFails) {

@@ -73,11 +73,11 @@ static void onGifData(const Pkt& p) {
     }
     gif.askedAt = GetTickCount(); // decoding is no reason to ask again
     makeRoomForPictures();
-    decodePicture(p.g("d"), 0, px(MOVING_SIDE), [url = p.g("url")](Decoded& picture) {
+    decodePicture(p.g("d"), px(MOVING_SIDE), px(MOVING_SIDE), [url = p.g("url")](Decoded& picture) {
         auto found = g_gifs.find(url);
         if (found == g_gifs.end()) return;
         found->second.data = std::move(picture.bytes);
-        found->second.pic = std::move(picture.whole);
+        found->second.pic = std::move(picture.small ? picture.small : picture.whole);
         found->second.state = found->second.pic ? GIF_READY : GIF_FAILED;
         repaintPopups();
         repaint();

@@ -40,9 +40,10 @@ static void showPicture(const std::string& fid, Dl& dl, Decoded& picture) {
         return;
     }
     bool still = picture.small != nullptr;
-    if (fullSize) dl.full = std::move(picture.whole);
-    if (!fullSize || !dl.image)
-        dl.image = still ? std::move(picture.small) : fullSize ? dl.full : std::move(picture.whole);
+    std::shared_ptr<Gdiplus::Bitmap> whole = std::move(picture.whole);
+    if (!fullSize || !dl.image) dl.image = still ? std::move(picture.small) : whole;
+    // An animation that does not fit the budget at full size comes as a still: better small and moving.
+    if (fullSize) dl.full = still && dl.image->GetFrameCount() > 1 ? dl.image : whole;
     dl.state = DL_READY;
     if (!fullSize) dl.fadeAt = dl.tiny ? ptick() : 0;
     dl.bytesFreed = still && picture.bytes.size() > KEPT_BYTES;

@@ -71,8 +71,8 @@ static bool trimGifs(uint32_t spared, uint32_t now) {
 }
 
 void makeRoomForPictures() {
-    const uint32_t JUST_NOW = 2000; // popups have frames of their own
-    if (qv::pictureBytes() < qv::PICTURE_BUDGET / 4 * 3) return;
+    const uint32_t JUST_NOW = 2000;                          // popups have frames of their own
+    if (qv::pictureBytes() < qv::PICTURE_BUDGET / 2) return; // an ordinary animation takes up to a third
     trimDownloads(JUST_NOW, GetTickCount());
     trimGifs(JUST_NOW, GetTickCount());
 }
