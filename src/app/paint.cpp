@@ -108,7 +108,7 @@ void paintScreen(bool covered) {
     warnOfMaintenance();
     g_vrecShown = false;
     if (!g_streamFs || !paintStreamFullscreen({0, top, g_W, g_H})) paintLayout(top);
-    if (!g_vrecShown) leaveVoiceMessage(); // no microphone records without its bar
+    if (!g_vrecShown || covered) leaveVoiceMessage(); // no microphone records without its bar
     for (auto& late : std::exchange(g_late, {})) late();
     drawScrollbars(!covered);
 }

@@ -75,7 +75,7 @@ static void onClose(HWND wnd, bool ending) {
         return;
     }
     closeOverlays(OV_ANCHORED | OV_TIP);
-    settingsCovered(); // no microphone test goes on out of sight
+    settingsCovered();   // no microphone test goes on out of sight
     leaveVoiceMessage(); // it would record on unseen, and be sent at its limit
     if (!g_inTray || !g_vainCloseAt) g_vainCloseAt = GetTickCount();
     trayAdd();

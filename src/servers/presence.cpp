@@ -56,7 +56,8 @@ void sendKeptStatus() {
 void statusConfirmed(const std::string& status, const std::string& custom) {
     if (!g_kept) return;
     bool same = status == g_kept->status || (status == "offline" && g_kept->status == "invisible" && !g_syncing);
-    if (same && trim(custom) == trim(g_kept->custom)) g_kept.reset();
+    // An answer may hold the text cut or cleaned. Only "ready" can be of before my choice, and must match in full.
+    if (same && (!g_syncing || trim(custom) == trim(g_kept->custom))) g_kept.reset();
 }
 
 void forgetKeptStatus() { g_kept.reset(); }

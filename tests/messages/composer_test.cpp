@@ -418,6 +418,11 @@ TEST_F(Composer, NothingIsRecordedWithoutItsBar) {
     g_members[7][1].mu = 0;
     frame();
     EXPECT_EQ(g_pending.size(), 1u);
+
+    g_vrecActive = true;
+    openModal(Mo::Status);
+    frame();
+    EXPECT_FALSE(g_vrecActive) << "under a dialog";
 }
 
 TEST_F(Composer, NoTextIsMovedToAChannelThatIDidNotChoose) {
@@ -435,9 +440,30 @@ TEST_F(Composer, NoTextIsMovedToAChannelThatIDidNotChoose) {
     EXPECT_EQ(g_selChan, 8);
     EXPECT_EQ(g_voiceChat, 8);
     EXPECT_EQ(text(), "only for the lounge");
-    receive("remove", {{{"k", "c"}, {"cid", "8"}}});
-    EXPECT_EQ(g_selChan, 5);
-    EXPECT_EQ(text(), "");
+    receive("error", {{{"ctx", "voice_join"}, {"msg", "That channel is full."}}});
+    EXPECT_EQ(g_selChan, 8);
+
+    const std::function<void()> waysOut[] = {
+        [] {
+            receive("remove", {{{"k", "c"}, {"cid", "8"}}});
+        },
+        [&] {
+            receive("guild", {{{"gid", "7"}}, records[0], records[1]});
+        },                                                   // it was made private
+        [&] { g_voiceChat = 0, receive("ready", records); }, // from its room
+    };
+    for (const auto& leave : waysOut) {
+        leave();
+        EXPECT_EQ(g_selChan, 5);
+        EXPECT_EQ(text(), "");
+        receive("sync", records);
+        openChannel(8);
+        pause();
+        EXPECT_EQ(text(), "only for the lounge");
+        fset(FIELD_COMPOSER, L""); // written anew: what was given back would stay in any case
+        frame();
+        type("only for the lounge");
+    }
 }
 
 TEST_F(Composer, KeysForACardDoNotReachIt) {

@@ -281,5 +281,11 @@ TEST_F(Replies, WhoChoseToBeInvisibleOfflineReturnsSo) {
     receive("sync", {{{"k", "u"}, {"uid", "1"}, {"status", "invisible"}}});
     receive("ready", everything());
     EXPECT_EQ(presences(), "");
+
+    setStatus("dnd", "a text that the service cuts");
+    receive("sync", {{{"k", "u"}, {"uid", "1"}, {"status", "dnd"}, {"custom", "a text"}}});
+    EXPECT_EQ(presences(), "dnd ");
+    receive("ready", everything()); // changed on another device since
+    EXPECT_EQ(presences(), "");
     g_prefs = before;
 }

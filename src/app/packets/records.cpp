@@ -4,6 +4,7 @@
 #include <ctime>
 
 #include "base/text.h"
+#include "messages/composer/kept.h"
 #include "servers/navigation.h"
 #include "servers/order.h"
 #include "store/messages.h"
@@ -59,6 +60,7 @@ static void onGuild(const Pkt& p) {
 
     if (old.count(g_myVoice) && !now.count(g_myVoice)) localVoiceCleanup(true);
     if (g_selGuild == gid && g_selChan && !g_channels.count(g_selChan)) {
+        parkComposer();
         g_selChan = 0;
         selectChannel(firstChannel(gid));
     }

@@ -253,10 +253,10 @@ static void stopShare(const Pkt&, const std::wstring&) {
 
 static void stopWatch(const Pkt&, const std::wstring&) { g_watching = 0; }
 
-// A voice channel is selected at once and joined later: the selection goes back.
+// A voice channel is selected at once and joined later: the selection goes back. Its chat needs no call, and stays.
 static void notInVoice(const Pkt&, const std::wstring&) {
     g_quietJoin = 0;
-    if (channelOf(g_selChan).kind == CH_VOICE) g_selChan = g_myVoice;
+    if (channelOf(g_selChan).kind == CH_VOICE && g_selChan != g_voiceChat) g_selChan = g_myVoice;
 }
 
 static void noDm(const Pkt&, const std::wstring&) { g_pendingDm.clear(); }
