@@ -146,5 +146,3 @@ int plStackWidth(const PlNode& entry) {
     for (const PlNode& block : entry.body) width = std::max(width, widthOf(block));
     return width;
 }
-
-void plForgetMeasures() {}

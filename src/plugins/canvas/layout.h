@@ -19,5 +19,3 @@ struct PlLay {
 float plLayStack(const PlLay& lay, const PlNode& entry, const PlPath& path, float x, float y);
 
 int plStackWidth(const PlNode& entry); // of its header or the widest block right under it
-
-void plForgetMeasures();

@@ -86,9 +86,9 @@ TEST_F(MakerRandomEdits, AreUndoneOneByOne) {
     g_plPal = {-90000, 0, -80000, 100};
     const std::string first = plState();
     size_t steps = 0;
-    for (int round = 0; round < 30; round++) { // the history keeps 120 steps
+    for (int round = 0; round < 50; round++) { // the history keeps 120 steps
         std::vector<std::string> states{first};
-        for (int i = 0; i < 100; i++) {
+        for (int i = 0; i < 60; i++) {
             layOut();
             edit();
             g_toasts.clear();
