@@ -189,6 +189,21 @@ void updateTooltip() {
     else SetTimer(g_hwnd, TIMER_TOOLTIP, DELAY, nullptr);
 }
 
+// A tooltip may tell the whole of somebody's text that was cut: a long one becomes a paragraph.
+static int tooltipRoom() { return std::min(px(480), g_W - px(40)); }
+static bool tooltipWraps(const std::wstring& text) { return textSize(F[FONT_LABEL], text) > tooltipRoom(); }
+
+static SIZE tooltipSize(const std::wstring& text) {
+    if (!tooltipWraps(text)) return {px(20) + textSize(F[FONT_LABEL], text), px(30)};
+    return {px(20) + tooltipRoom(), std::min(px(12) + textHeight(text, F[FONT_LABEL], tooltipRoom()), g_H - px(8))};
+}
+
+static void paintTooltip(RECT r, const std::wstring& text, bool wraps) {
+    if (!C.light) strokeR(r, 0, C.border); // dark on dark
+    if (wraps) InflateRect(&r, -px(10), -px(6));
+    txt(text, r, F[FONT_LABEL], C.light ? WHITE : C.text, wraps ? DT_WORDBREAK : TEXT_CENTRE);
+}
+
 // Above the widget or below it, inside the window.
 static RECT tooltipPlace(const std::wstring& text) {
     constexpr int EDGE = 2, SIDE = 4; // physical pixels to the edges of the window
@@ -197,7 +212,8 @@ static RECT tooltipPlace(const std::wstring& text) {
     ClientToScreen(g_hwnd, &origin);
     OffsetRect(&a, origin.x, origin.y);
     OffsetRect(&c, origin.x, origin.y);
-    int w = px(20) + textSize(F[FONT_LABEL], text), h = px(30), gap = px(6);
+    SIZE size = tooltipSize(text);
+    int w = size.cx, h = size.cy, gap = px(6);
     int above = a.top - h - gap, y = above;
     if (y < c.top + EDGE) y = a.bottom + gap;
     if (y + h > c.bottom - EDGE) y = std::max<int>(c.top + EDGE, above);
@@ -214,8 +230,5 @@ void showTooltip() {
     closeOverlays(OV_TIP);
     g_tipShown = g_tipPending;
     RECT r = tooltipPlace(g_tipShown);
-    createOverlay(OV_TIP, r.left, r.top, r.right - r.left, r.bottom - r.top, [text = g_tipShown](RECT client) {
-        if (!C.light) strokeR(client, 0, C.border); // dark on dark
-        txt(text, client, F[FONT_LABEL], C.light ? WHITE : C.text, TEXT_CENTRE);
-    });
+    createOverlay(OV_TIP, r.left, r.top, r.right - r.left, r.bottom - r.top, [text = g_tipShown, wraps = tooltipWraps(g_tipShown)](RECT client) { paintTooltip(client, text, wraps); });
 }
