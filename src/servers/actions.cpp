@@ -5,6 +5,8 @@
 #include "net/session.h"
 #include "servers/navigation.h"
 #include "servers/person.h"
+#include "settings/server/answers.h"
+#include "settings/server/tabs.h"
 #include "settings/settings.h"
 #include "store/caches.h"
 #include "store/records.h"
@@ -37,17 +39,12 @@ void openFullProfile(long long uid, long long gid) {
 }
 
 void openServerSettings(long long gid, int tab) {
-    const Guild guild = guildOf(gid);
     g_settingsMsg.clear();
     openModal(Mo::ServerSettings);
     g_mo.target = gid;
     g_mo.tab = tab;
-    fset(FIELD_GUILD_NAME, W(guild.name));
-    fset(FIELD_GUILD_TEXT, W(guild.desc));
-    if (tab == SERVER_PAGE_AUDIT) {
-        g_mo.loading = true;
-        g_net.send(Pkt("audit_get").s("gid", gid));
-    }
+    fillOverview(gid);
+    openServerList();
 }
 
 void openChannelSettings(long long cid) {

@@ -48,7 +48,7 @@ void paintSettingsPage(RECT window, const std::wstring& title, const std::wstrin
     int w = std::min<int>(window.right - x - px(110), px(760));
     closeRound(window);
     txt(title, {x, top + px(24), x + w, top + px(64)}, F[FONT_HERO], C.text);
-    textOrTip(description, {x, top + px(62), x + w, top + px(82)}, F[FONT_SMALL], C.textMuted);
+    textOrTip(description, {x, top + px(62), window.right - px(16), top + px(82)}, F[FONT_SMALL], C.textMuted);
     PageColumn head{x, top, w};
     if (beside) beside(head);
 

@@ -1,5 +1,5 @@
 // What the service's answers do to the server settings: their lists arrive, and what was shown ahead goes back.
-// Comes in here: the dispatcher, with a list, with the answer to a change, and after a lost connection; a drop.
+// Comes in here: the opener; the dispatcher, with a list or an answer, and after a lost connection; a drop.
 // UI thread. The settings may lie on hold under a question.
 #pragma once
 #include <vector>
@@ -8,6 +8,7 @@
 
 // ---- invites, bans and the audit log, in ModalState::rows ----
 
+void openServerList();           // a tab was opened: it starts without rows and asks for its list, if it has one
 void onServerList(const Pkt& p); // taken only while its own tab is open
 
 // The open tab asks for its list again, and shows the old one meanwhile. With a page: only when that is the open one.

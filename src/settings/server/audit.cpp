@@ -98,9 +98,9 @@ void entryRow(const PageColumn& col, const Rec& entry, long long gid) {
 } // namespace
 
 void auditTab(PageColumn& col, long long gid) {
+    if (listMissing(col, 4, 56)) return;
     const std::vector<Rec>& entries = g_mo.rows;
     if (entries.empty()) {
-        if (g_mo.loading) return loadingRows(col, 4, 56);
         pageHint(col, L"Nothing has changed yet.", px(40));
         col.y += px(50);
         return;

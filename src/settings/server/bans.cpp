@@ -10,9 +10,23 @@
 
 namespace {
 
+const int APPEAL_LEFT = 72, APPEAL_RIGHT = 124; // from the edges of the row to the text
+
 bool appeals(const Rec& ban) { return rg(ban, "ast") == "1"; }
 
-int heightOf(const Rec& ban) { return px(appeals(ban) ? 126 : LIST_ROW_H); }
+// As one paragraph: line feeds would let the sender make the row as high as they like.
+std::wstring appealText(const Rec& ban) {
+    std::wstring text = W(rg(ban, "appeal"));
+    std::ranges::replace_if(text, [](wchar_t c) { return c < L' '; }, L' ');
+    return text;
+}
+
+// An appeal is shown whole: there is only one, and it is decided here.
+int heightOf(const Rec& ban, int width) {
+    if (!appeals(ban)) return px(LIST_ROW_H);
+    int text = textHeight(appealText(ban), F[FONT_SMALL], width - px(APPEAL_LEFT) - px(APPEAL_RIGHT));
+    return std::max(px(126), px(96) + text);
+}
 
 std::wstring details(const Rec& ban) {
     long long made = toI(rg(ban, "ts")), ends = toI(rg(ban, "exp")), now = time(nullptr);
@@ -26,14 +40,13 @@ void decide(const char* request, long long gid, long long uid) {
     if (onlineOrToast()) g_net.send(Pkt(request).s("gid", gid).s("uid", uid));
 }
 
-void appealBox(RECT r, const Rec& ban, long long gid, long long uid) {
-    int left = r.left + px(12), right = r.right - px(108);
-    std::wstring text = W(rg(ban, "appeal"));
+void appealBox(RECT row, const Rec& ban, long long gid, long long uid) {
+    RECT r{row.left + px(60), row.top + px(56), row.right - px(16), row.bottom - px(10)};
+    int left = row.left + px(APPEAL_LEFT), right = row.right - px(APPEAL_RIGHT);
     fillR(r, 9 * g_dpi, C.nav);
     txt(L"Appeal, " + listTime(toI(rg(ban, "ats"))), {left, r.top + px(5), right, r.top + px(21)}, F[FONT_CAPTION],
         C.accentHover);
-    txt(text, {left, r.top + px(22), right, r.bottom}, F[FONT_SMALL], C.text,
-        DT_WORDBREAK | DT_EDITCONTROL | DT_END_ELLIPSIS);
+    txt(appealText(ban), {left, r.top + px(22), right, r.bottom}, F[FONT_SMALL], C.text, DT_WORDBREAK);
     button({r.right - px(104), r.top + px(13), r.right - px(8), r.top + px(47)}, L"Turn down", BtnKind::Subtle,
            [=] { decide("appeal_deny", gid, uid); });
 }
@@ -51,7 +64,7 @@ void nameLine(RECT r, const std::wstring& name, bool kept) {
     textOrTip(name, r, F[FONT_BODY_STRONG], C.text);
 }
 
-void banRow(const PageColumn& col, const Rec& ban, long long gid) {
+void banRow(const PageColumn& col, const Rec& ban, int height, long long gid) {
     long long uid = toI(rg(ban, "uid"));
     std::wstring name = W(rg(ban, "name"));
     int x = col.x + px(60), y = col.y, right = col.right();
@@ -60,7 +73,7 @@ void banRow(const PageColumn& col, const Rec& ban, long long gid) {
     textOrTip(details(ban), {x, y + px(29), right - px(116), y + px(47)}, F[FONT_SMALL], C.textMuted);
     button({right - px(100), y + px(12), right - px(16), y + px(46)}, L"Unban", BtnKind::Neutral,
            [=] { decide("unban", gid, uid); });
-    if (appeals(ban)) appealBox({x, y + px(56), right - px(16), y + px(116)}, ban, gid, uid);
+    if (appeals(ban)) appealBox(col.row(height), ban, gid, uid);
 }
 
 } // namespace
@@ -68,24 +81,23 @@ void banRow(const PageColumn& col, const Rec& ban, long long gid) {
 void bansTab(PageColumn& col, long long gid) {
     std::wstring search = searchRow(col, L"Search bans");
     col.y += px(54);
-    if (g_mo.loading) return loadingRows(col, 3, 52);
+    if (listMissing(col, 3, 52)) return;
 
-    std::vector<const Rec*> found;
-    int height = 0;
+    std::vector<std::pair<const Rec*, int>> found; // with their heights
+    int total = 0;
     for (const Rec& ban : g_mo.rows) {
         if (!search.empty() && folded(W(rg(ban, "name"))).find(search) == std::wstring::npos) continue;
-        found.push_back(&ban);
-        height += heightOf(ban);
+        total += found.emplace_back(&ban, heightOf(ban, col.w)).second;
     }
-    card(col.row(std::max(height, px(LIST_ROW_H)) + px(8)));
+    card(col.row(std::max(total, px(LIST_ROW_H)) + px(8)));
     col.y += px(4);
     if (found.empty()) emptyListRow(col, L"No one is banned.");
-    for (const Rec* ban : found) {
-        if (inPane(col.y, heightOf(*ban))) {
-            if (ban != found[0]) cardLine(col);
-            banRow(col, *ban, gid);
+    for (auto [ban, height] : found) {
+        if (inPane(col.y, height)) {
+            if (ban != found[0].first) cardLine(col);
+            banRow(col, *ban, height, gid);
         }
-        col.y += heightOf(*ban);
+        col.y += height;
     }
     col.y += px(16);
 }

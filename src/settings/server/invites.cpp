@@ -88,7 +88,7 @@ void createInviteButton(PageColumn& head, long long gid) {
 }
 
 void invitesTab(PageColumn& col, long long) {
-    if (g_mo.loading) return loadingRows(col, 3, 52);
+    if (listMissing(col, 3, 52)) return;
     const std::vector<Rec>& invites = g_mo.rows;
     int rowH = px(LIST_ROW_H);
     card(col.row(px(34) + rowH * std::max(1, int(invites.size())) + px(8)));

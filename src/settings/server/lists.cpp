@@ -19,6 +19,15 @@ static std::string listOf(int page) {
                                        : "";
 }
 
+static bool g_listCame = false; // without it no rows mean nothing: the request may have been refused
+
+void openServerList() {
+    g_mo.rows.clear();
+    g_mo.rowsMore = g_listCame = false;
+    g_mo.loading = !listOf(g_mo.tab).empty();
+    reloadServerList();
+}
+
 void reloadServerList(int page) {
     const ModalState* settings = findModal(Mo::ServerSettings);
     if (!settings || (page >= 0 && page != settings->tab) || listOf(settings->tab).empty()) return;
@@ -35,10 +44,16 @@ void onServerList(const Pkt& p) {
         if (!listed.count(toI(rg(p.records[i], "id")))) settings->rows.push_back(p.records[i]);
     settings->rowsMore = p.g("more") == "1";
     settings->loading = false;
+    g_listCame = true;
     repaint();
 }
 
 // ---- pieces ----
+
+bool listMissing(PageColumn& col, int placeholders, int height) {
+    if (g_mo.loading) loadingRows(col, placeholders, height);
+    return !g_listCame;
+}
 
 std::wstring folded(std::wstring text) {
     CharUpperBuffW(text.data(), DWORD(text.size()));

@@ -46,12 +46,9 @@ std::wstring describe(int page, long long gid) {
 void selectTab(long long gid, int page) {
     forgetCleanDrafts();
     g_mo.tab = page;
-    g_mo.rows.clear();
-    g_mo.rowsMore = false;
-    g_mo.loading = page == SERVER_PAGE_INVITES || page == SERVER_PAGE_BANS || page == SERVER_PAGE_AUDIT;
     fset(FIELD_SETTINGS_SEARCH, L"");
     turnPage();
-    reloadServerList();
+    openServerList();
     if (page == SERVER_PAGE_OVERVIEW && !draftDirty(OVERVIEW_DRAFT)) fillOverview(gid);
     if (page == SERVER_PAGE_PLUGINS) plServerOpen(gid);
 }

@@ -57,6 +57,9 @@ std::vector<DdItem> roleChoices(long long gid, const std::function<bool(long lon
 
 constexpr int LIST_ROW_H = 58;
 
+// True until the tab's list has come. Draws the placeholders while it is awaited, and nothing after a refusal.
+bool listMissing(PageColumn& col, int placeholders, int height);
+
 std::wstring searchRow(PageColumn& col, const wchar_t* cue); // what is typed there, folded; y stays
 std::wstring folded(std::wstring text);                      // for comparing without regard to case
 void emptyListRow(PageColumn& col, const wchar_t* text);

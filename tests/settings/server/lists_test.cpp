@@ -116,6 +116,41 @@ TEST_F(Lists, AListCountsOnlyOnItsOwnTabAndIsAskedForAgainAfterALostConnection) 
     EXPECT_EQ(heard(), "");
 }
 
+TEST_F(Lists, ARefusedListDoesNotPassForAnEmptyOne) {
+    open();
+    for (auto [tab, list, empty] : {std::tuple{"Invites", "invites", "No active invites."},
+                                    {"Bans", "bans", "No one is banned."},
+                                    {"Audit log", "audit", "Nothing has changed yet."}}) {
+        go(tab);
+        answer("error", (list + std::string("_get")).c_str(), "Not for you.");
+        EXPECT_TRUE(shows("Not for you."));
+        EXPECT_FALSE(shows(empty)) << tab;
+        tell(list, {{}});
+        EXPECT_TRUE(shows(empty)) << tab;
+    }
+}
+
+TEST_F(Lists, ALongAppealIsShownWholeAndALongReasonInATooltipThatFitsTheWindow) {
+    std::string plea;
+    for (int i = 0; i < 40; i++) plea += "I am very sorry. ";
+    open("Bans");
+    tell("bans", {{},
+                  {{"uid", "9"}, {"name", "sparrow"}, {"reason", plea}, {"ast", "1"}, {"appeal", plea}},
+                  {{"uid", "10"}, {"name", "finch"}, {"ast", "1"}, {"appeal", std::string(300, '\n')}},
+                  {{"uid", "11"}, {"name", "crow"}}});
+    RECT text = find(plea).value();
+    EXPECT_GT(text.bottom - text.top, 4 * lineHeight(F[FONT_SMALL]));
+    EXPECT_LT(text.bottom, find("finch")->top);
+    EXPECT_LT(find("crow")->top - find("finch")->top, 200);
+
+    move(middle(find(plea + ", forever").value()));
+    showTooltip();
+    ASSERT_EQ(g_overlays.size(), 1u);
+    EXPECT_LT(g_overlays[0]->w, g_W);
+    EXPECT_GT(g_overlays[0]->h, 4 * lineHeight(F[FONT_LABEL]));
+    picture("server_long_appeal");
+}
+
 TEST_F(Lists, InvitesTellTheirUsesAndTheirEndAndCanBeRevoked) {
     open("Invites");
     const std::pair<std::string, const char*> ends[] = {{"", "never"},
