@@ -230,5 +230,7 @@ void showTooltip() {
     closeOverlays(OV_TIP);
     g_tipShown = g_tipPending;
     RECT r = tooltipPlace(g_tipShown);
-    createOverlay(OV_TIP, r.left, r.top, r.right - r.left, r.bottom - r.top, [text = g_tipShown, wraps = tooltipWraps(g_tipShown)](RECT client) { paintTooltip(client, text, wraps); });
+    createOverlay(
+        OV_TIP, r.left, r.top, r.right - r.left, r.bottom - r.top,
+        [text = g_tipShown, wraps = tooltipWraps(g_tipShown)](RECT client) { paintTooltip(client, text, wraps); });
 }

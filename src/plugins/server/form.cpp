@@ -57,7 +57,7 @@ void plOpenForm(PlFormMode mode, const Rec& plugin) {
     plShowView(PLV_FORM);
 }
 
-// Typing paints no frame, so the fields are read now and not by the painter.
+// The fields are read now: the click may come before the frame that follows the last letter.
 static std::string valuesJson() {
     for (int i = 0; i < inputCount(); i++)
         if (g_plv.formSets[i].type == "text") g_plv.formValues[g_plv.formSets[i].key] = fstr(FIELD_SETTING_VALUE + i);

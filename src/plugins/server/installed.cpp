@@ -5,6 +5,7 @@
 #include "plugins/server/cards.h"
 #include "plugins/server/views.h"
 #include "servers/actions.h"
+#include "settings/pane.h"
 #include "store/prefs.h"
 
 // ---- limits and usage ----
@@ -117,8 +118,8 @@ static void pausedBanner(PlColumn& c, long long iid, const std::string& reason) 
 static void updateBanner(PlColumn& c, const Rec& plugin) {
     RECT r{c.x, c.y, c.right(), c.y + px(46)};
     banner(r, C.accent, 0.1f);
-    txt(L"Version " + W(rg(plugin, "latest")) + L" is waiting for approval: it can do more than before.",
-        {r.left + px(14), r.top, r.right - px(156), r.bottom}, F[FONT_SMALL], C.text);
+    textOrTip(L"Version " + W(rg(plugin, "latest")) + L" is waiting for approval: it can do more than before.",
+              {r.left + px(14), r.top, r.right - px(156), r.bottom}, F[FONT_SMALL], C.text);
     button({r.right - px(150), r.top + px(6), r.right - px(10), r.top + px(40)}, L"Review update", BtnKind::Accent,
            [plugin] { plOpenForm(PLFORM_UPDATE, plugin); });
     c.skip(56);
@@ -193,7 +194,7 @@ static void pluginCard(PlColumn& page, const Rec& plugin) {
 // ---- the view ----
 
 void plInstalledView(PlColumn& c) {
-    if (!g_plv.loaded) return c.loading();
+    if (!g_plv.loaded) return g_plv.refusal.empty() ? c.loading() : c.note(g_plv.refusal);
     usageTiles(c);
     c.note(boostNote(infoNumber("boosts")));
     button(c.box(0, 190, 40), L"Browse plugins", BtnKind::Accent, browse, Ic::Search);

@@ -22,11 +22,23 @@ static bool settingsOpen() { // also under a question
     return settings && g_plv.gid && settings->target == g_plv.gid;
 }
 
+// An approval names no version: it counts for the newest. So the form shows that one, and asks for consent again.
+static void followForm() {
+    if (g_plv.view != PLV_FORM || g_plv.formMode == PLFORM_ADD) return;
+    auto now = std::ranges::find(g_plv.installed, g_plv.formIid, [](const Rec& rec) { return toI(rg(rec, "iid")); });
+    if (now == g_plv.installed.end()) return plShowView(PLV_INSTALLED);
+    if (g_plv.formMode != PLFORM_UPDATE) return;
+    if (!now->count("newcaps")) return plShowView(PLV_INSTALLED);
+    auto differs = [&](const char* key) { return rg(*now, key) != rg(g_plv.formPlugin, key); };
+    if (differs("newcaps") || differs("newsettings")) plOpenForm(PLFORM_UPDATE, *now);
+}
+
 static void onServer(const Pkt& p) {
     if (toI(p.g("gid")) != g_plv.gid) return;
     g_plv.info = p.records.empty() ? Rec() : p.records[0];
     g_plv.installed = recordsWith(p, "iid");
     g_plv.loaded = true;
+    followForm();
 }
 
 static void onChanged(const Pkt& p) {
@@ -180,6 +192,7 @@ static void refused(const std::string& ctx, const std::wstring& message) {
     if (ctx == "pl_check") g_ped.checkedJson.clear();
     if (ctx == "pl_test") g_ped.testing = false;
     if (ctx == "pl_library") g_plv.libLoading = false;
+    if (ctx == "pl_server") g_plv.refusal = message;
     if (isStorage(ctx)) g_plv.storageBusy = false;
     if (!isStorage(ctx) || g_mo.kind != Mo::ServerSettings) return toastErr(message);
     g_settingsMsg = message;

@@ -19,6 +19,7 @@ struct PlServerView {
     Rec info; // limits, usage and linked storage
     std::vector<Rec> installed;
     bool loaded = false;
+    std::wstring refusal;  // why it did not load
     bool outdated = false; // changed while the settings were closed: asked for when the tab shows again
 
     std::vector<Rec> library;

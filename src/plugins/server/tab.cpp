@@ -26,7 +26,7 @@ void PlColumn::paragraph(const std::wstring& text, int font, COLORREF colour, in
 
 void PlColumn::endCard(const PlColumn& content, int padBottom, int gap) {
     int bottom = content.y + px(padBottom);
-    strokeR({x, y, right(), bottom}, 13 * g_dpi, C.alt);
+    strokeR({x, y, right(), bottom}, 13 * g_dpi, C.border);
     y = bottom + px(gap);
 }
 

@@ -17,7 +17,8 @@ bool appeals(const Rec& ban) { return rg(ban, "ast") == "1"; }
 // As one paragraph: line feeds would let the sender make the row as high as they like.
 std::wstring appealText(const Rec& ban) {
     std::wstring text = W(rg(ban, "appeal"));
-    std::ranges::replace_if(text, [](wchar_t c) { return c < L' '; }, L' ');
+    std::ranges::replace_if(
+        text, [](wchar_t c) { return c < L' '; }, L' ');
     return text;
 }
 

@@ -139,6 +139,28 @@ TEST_F(PluginsTab, BannersHangOnWhatTheRecordSays) {
     }
 }
 
+TEST_F(PluginsTab, ARefusalEndsTheLoading) {
+    answer("error", {{{"ctx", "pl_server"}, {"msg", "Not for you."}}});
+    EXPECT_FALSE(shows("Loading…"));
+    EXPECT_TRUE(find("Not for you.", {0, 0, g_W, 200}));
+}
+
+TEST_F(PluginsTab, ConsentToOneUpdateIsNoConsentToTheNext) {
+    serverHas({plugin(1, "Dice", {{"latest", "2"}, {"newcaps", "send,react"}})});
+    click("Review update");
+    consent();
+    serverHas({plugin(1, "Dice", {{"latest", "2"}, {"newcaps", "send,react"}, {"data", "9"}})});
+    EXPECT_TRUE(g_plv.consent);
+
+    serverHas({plugin(1, "Dice", {{"latest", "3"}, {"newcaps", "send,react,delete"}})});
+    EXPECT_TRUE(find("Delete messages"));
+    click("Approve update");
+    EXPECT_EQ(requests(), "");
+
+    serverHas({}); // somebody else has removed it
+    EXPECT_FALSE(find("Approve update"));
+}
+
 TEST_F(PluginsTab, SaysWhatAPluginCanDo) {
     serverHas({plugin(1, "A",
                       {{"caps", "send,cmd:a,Send,role+:paints,role-:role,role+:gone,cmd:b"}, {"settings", ALL_KINDS}}),
