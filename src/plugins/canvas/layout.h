@@ -1,14 +1,13 @@
 // Lays a stack of blocks out and draws it, as puzzle pieces.
-// Comes in here: the canvas, the ghost of a drag, and the examples of the guide. UI thread only; measuring needs no
-// frame. Only an interactive pass records rows and drop slots, registers regions, and shows selection, errors and
-// folds.
+// Comes in here: the canvas, the ghost of a drag, and the examples of the guide. UI thread only.
+// Only an interactive pass records rows and drop slots, registers regions, and shows selection, errors and folds.
 #pragma once
 #include "plugins/canvas/paths.h"
 #include "plugins/canvas/shapes.h"
 
 struct PlLay {
     bool interactive = false; // the live canvas
-    bool draw = true;         // false: only measures
+    bool draw = true;         // false: only measures, which needs no frame
     bool passive = false;     // no drop slots, no regions, and the blocks being dragged are not left out
     RECT visible{};           // blocks outside it are not painted
     unsigned char alpha = 255;
