@@ -14,7 +14,7 @@
 
 constexpr float SEG_GAP = 6, CHEVRON_ROOM = 26;
 constexpr COLORREF SELECTED = RGB(255, 211, 61), TESTED = RGB(125, 240, 155);
-constexpr COLORREF INK = RGB(43, 47, 54), FILL_IN = RGB(58, 169, 216);
+constexpr COLORREF INK = RGB(43, 47, 54);
 
 // ---- geometry ----
 
@@ -78,7 +78,7 @@ static COLORREF blockColour(const PlNode& node) {
 static COLORREF boxColour(const PlSeg& seg, COLORREF block) {
     switch (seg.kind) {
     case PL_SEG_SETTING: return plEdgeColor(block);
-    case PL_SEG_NAME: return plIsBuiltin(U(seg.text)) ? FILL_IN : plCatColor("Variables");
+    case PL_SEG_NAME: return plIsBuiltin(U(seg.text)) ? PL_FILL_IN_BLUE : plCatColor("Variables");
     case PL_SEG_LIST: return plCatColor("Lists");
     default: return WHITE;
     }

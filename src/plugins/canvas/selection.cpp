@@ -2,10 +2,12 @@
 
 #include "plugins/canvas/state.h"
 #include "plugins/canvas/view.h"
+#include "plugins/maker/page.h"
 #include "plugins/program/editor/blocks.h"
 #include "plugins/program/editor/changes.h"
 #include "plugins/program/editor/limits.h"
 #include "plugins/program/editor/operands.h"
+#include "ui/scroll.h"
 #include "ui/theme.h"
 #include "ui/toasts.h"
 #include "ui/window.h"
@@ -14,11 +16,12 @@
 
 void plSelect(PlPath path, bool otherwise) {
     if (path.size() > 1) g_ped.folded.erase(path[0]);
+    if (g_ped.panel == PL_PANEL_EDIT && path != g_ped.selPath) plScrollToTop(SCROLL_PANEL);
     g_ped.selPath = std::move(path);
     g_ped.selElse = otherwise;
     g_ped.focusField = -1;
-    plLoadFields();
     SetFocus(g_hwnd);
+    plLoadFields();
     g_plReveal = true;
     repaint();
 }

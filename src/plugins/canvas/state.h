@@ -65,13 +65,14 @@ struct PlEd {
     // What the author looks at
     int tab = PL_TAB_BUILD;
     int panel = PL_PANEL_EDIT;
-    int guideAt = 0;      // the section that the guide shows
-    PlPath selPath;       // empty, or a node that exists
-    bool selElse = false; // the "Otherwise" row of that If is meant
-    std::set<int> folded; // indices into handlers
-    PlPan pan, panTo;     // the canvas's offset as drawn, and where it glides to
-    int lastField = -1;   // the maker's box that had the keyboard last; -1 none
-    int focusField = -1;  // takes the keyboard when it is next placed; -1 none
+    int guideAt = 0;       // the section that the guide shows
+    PlPath selPath;        // empty, or a node that exists
+    bool selElse = false;  // the "Otherwise" row of that If is meant
+    bool changeBy = false; // the selected maths block is edited as "Change a variable by": chosen when it is loaded
+    std::set<int> folded;  // indices into handlers
+    PlPan pan, panTo;      // the canvas's offset as drawn, and where it glides to
+    int lastField = -1;    // the maker's box that had the keyboard last; -1 none
+    int focusField = -1;   // takes the keyboard when it is next placed; -1 none
 
     // Code mode
     bool codeMode = false;

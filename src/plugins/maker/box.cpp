@@ -9,12 +9,15 @@
 // When box and value last agreed: the value, and how the box showed it.
 static struct { std::string value, shown; } g_agreed[FIELD_COUNT];
 
+static bool g_hasCaret[FIELD_COUNT]; // where the author left it, in the text that the box holds now
+
 void plPutBox(int slot, const std::string& value) {
     HWND control = g_f[slot].hwnd;
     DWORD from = 0, to = 0;
     SendMessageW(control, EM_GETSEL, (WPARAM)&from, (LPARAM)&to);
     fset(slot, W(value));
-    if (GetFocus() == control) SendMessageW(control, EM_SETSEL, from, to);
+    g_hasCaret[slot] = GetFocus() == control;
+    if (g_hasCaret[slot]) SendMessageW(control, EM_SETSEL, from, to);
     g_agreed[slot] = {value, fstr(slot)};
 }
 
@@ -33,6 +36,7 @@ bool plTakeBox(int slot, std::string& value) {
 
 void plField(int slot, RECT r, std::function<void()> onEnter, COLORREF bg) {
     field(slot, r, std::move(onEnter), bg);
+    if (GetFocus() == g_f[slot].hwnd) g_hasCaret[slot] = true;
     if (g_fieldsHidden || (g_ped.focusField != slot && g_focusField != slot)) return;
     if (!g_f[slot].placed) {
         if (PlPage* page = PlPage::current()) page->reveal(r);
@@ -46,4 +50,13 @@ bool plBox(int slot, RECT r, std::string& value, COLORREF bg) {
     bool typed = plTakeBox(slot, value);
     plField(slot, r, {}, bg);
     return typed;
+}
+
+void plTypeInto(int slot, const std::string& text) {
+    HWND control = g_f[slot].hwnd;
+    if (!std::exchange(g_hasCaret[slot], true)) {
+        int end = GetWindowTextLengthW(control);
+        SendMessageW(control, EM_SETSEL, end, end);
+    }
+    SendMessageW(control, EM_REPLACESEL, TRUE, (LPARAM)W(text).c_str());
 }

@@ -17,3 +17,6 @@ void plField(int slot, RECT r, std::function<void()> onEnter = {}, COLORREF bg =
 bool plTakeBox(int slot, std::string& value);
 
 void plPutBox(int slot, const std::string& value); // fset() for these boxes: no edit; whoever types keeps the caret
+
+// As if it was typed there, shown or not: at the caret, or at the end of a text that has not had the keyboard yet.
+void plTypeInto(int slot, const std::string& text);

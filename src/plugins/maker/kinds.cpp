@@ -9,6 +9,11 @@ static std::string listVariant(const std::string& op) {
     return reorders ? "sort" : op;
 }
 
+bool plIsChangeBy(const PlNode& node) {
+    std::string op = gv(node, "op");
+    return node.kind == "math" && (op == "+" || op.empty()) && gv(node, "a") == plVarTemplate(gv(node, "name"));
+}
+
 static std::string keyOf(const PlNode& node) {
     const std::string& kind = node.kind;
     std::string op = gv(node, "op");
@@ -18,9 +23,7 @@ static std::string keyOf(const PlNode& node) {
     if (kind == "if" && (!node.elseBody.empty() || gv(node, "els") == "1")) return "if:else";
     if (kind == "text" && op == "pick") return "text:pick";
     if (kind == "math" && op == "rand") return "math:rand";
-    if (kind == "math" && (op == "+" || op.empty()) && gv(node, "a") == plVarTemplate(gv(node, "name")))
-        return "math:change";
-    return kind;
+    return plIsChangeBy(node) ? "math:change" : kind;
 }
 
 const PlKind* plKindOf(const PlNode& node) {

@@ -45,8 +45,9 @@ inline constexpr std::array<const char*, 9> PL_CATS = {"Events",    "Messages", 
                                                        "Variables", "Lists",    "Saved data", "Functions"};
 
 const PlKind* plKindOf(const PlNode& node); // null for a loose stack and for what is unknown
+bool plIsChangeBy(const PlNode& node);      // a maths block that adds to its own variable
 
 // The same in every theme.
-constexpr COLORREF PL_NOTE_GREY = 0x998F8A;
+constexpr COLORREF PL_NOTE_GREY = 0x998F8A, PL_FILL_IN_BLUE = RGB(58, 169, 216);
 COLORREF plCatColor(std::string_view category);
 COLORREF plNodeColor(const PlNode& node);

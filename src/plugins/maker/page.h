@@ -18,9 +18,12 @@ public:
 
     RECT row(float height, float gap); // the next one, as wide as the column; y goes on to `gap` below it
     void label(const std::wstring& text);
+    void heading(const std::wstring& text);
     void explain(const std::wstring& text, COLORREF colour = 0); // see plExplain()
     void rule();                                                 // a line across the column
-    bool box(int slot, std::string& value, float height = 36);   // see plBox()
+    void pair(const std::wstring& name, COLORREF nameColour, const std::wstring& value,
+              COLORREF valueColour);                           // of data
+    bool box(int slot, std::string& value, float height = 36); // see plBox()
 
     bool shows(const RECT& r) const { return r.bottom >= area.top && r.top <= area.bottom; } // worth drawing
     void reveal(const RECT& r); // scrolls so that all of it shows in the next frame
@@ -32,10 +35,14 @@ private:
     int scroll, offset;
     size_t firstHit;
     RECT outerFieldClip;
+    std::wstring outerTip;
     PlPage* outer;
 };
 
 void plScrollToTop(int scroll); // at once
+
+// One line of monospaced text. What is cut short shows in full under the mouse.
+void plMonoText(RECT r, const std::wstring& text, COLORREF colour);
 
 // A wrapped paragraph of small text; colour 0 is the muted one. Gives the y of what follows it.
 int plExplain(int x, int y, int w, const std::wstring& text, COLORREF colour = 0);

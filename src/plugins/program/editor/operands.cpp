@@ -4,6 +4,7 @@
 
 #include "plugins/canvas/state.h"
 #include "plugins/maker/box.h"
+#include "plugins/maker/kinds.h"
 #include "ui/window.h"
 
 constexpr int FIRST = FIELD_OPERAND, SECOND = FIRST + 1, THIRD = FIRST + 2, FOURTH = FIRST + 3,
@@ -96,7 +97,9 @@ std::string* plOperandIn(PlNode& node, int slot) {
 
 void plLoadFields() {
     std::map<int, std::string> texts;
-    if (PlNode* node = plAt(g_ped.selPath)) {
+    PlNode* node = plAt(g_ped.selPath);
+    g_ped.changeBy = node && plIsChangeBy(*node);
+    if (node) {
         for (const PlFld& field : plFields(*node)) texts[field.fieldNo] = gv(*node, field.key);
         for (auto [slot, operand] : conditionBoxes(*node)) texts[slot] = *operand;
     }

@@ -48,7 +48,7 @@ void plSave() {
     repaint();
 }
 
-static int eventToTest() {
+int plEventToTest() {
     auto exists = [](int i) { return i >= 0 && i < int(g_ped.handlers.size()); };
     if (exists(g_ped.testEvent)) return g_ped.testEvent;
     return !g_ped.selPath.empty() && exists(g_ped.selPath[0]) ? g_ped.selPath[0] : 0;
@@ -64,7 +64,7 @@ void plRunTest() {
     if (!onlineOrToast()) return;
     g_ped.tab = PL_TAB_BUILD;
     g_ped.panel = PL_PANEL_TEST;
-    g_ped.testEvent = eventToTest();
+    g_ped.testEvent = plEventToTest();
     g_ped.testing = true;
     g_ped.testErr.clear();
     plScrollToTop(SCROLL_PANEL);

@@ -4,4 +4,6 @@
 #pragma once
 
 void plSave();    // refused, with a toast, offline and while the code does not compile; ignored while one is in flight
-void plRunTest(); // of g_ped.testEvent, else the selection's event, else the first; shows the Test panel
+void plRunTest(); // shows the Test panel
+
+int plEventToTest(); // g_ped.testEvent, else the selection's event, else the first

@@ -9,6 +9,13 @@
 #include "plugins/program/model/names.h"
 #include "ui/ui.h"
 
+// Elsewhere "name" is that of a function or a role.
+bool plNamesVariable(const PlNode& node, const std::string& key) {
+    static const std::set<std::string> keys{"var", "name", "into", "list"},
+        others{"on", "call", "save", "erase", "role"};
+    return keys.contains(key) && !others.contains(node.kind);
+}
+
 namespace {
 
 struct Renaming {
@@ -25,17 +32,10 @@ struct Renaming {
         for (PlCond& kid : cond.kids) inCondition(kid);
     }
 
-    // Elsewhere "name" is that of a function or a role.
-    static bool namesVariable(const PlNode& node, const std::string& key) {
-        static const std::set<std::string> keys{"var", "name", "into", "list"},
-            others{"on", "call", "save", "erase", "role"};
-        return keys.contains(key) && !others.contains(node.kind);
-    }
-
     void inBlocks(std::vector<PlNode>& blocks) const {
         for (PlNode& node : blocks) {
             for (auto& [key, value] : node.args) {
-                if (value == from && namesVariable(node, key)) value = to;
+                if (value == from && plNamesVariable(node, key)) value = to;
                 else if (!key.starts_with('_')) inText(value);
             }
             inCondition(node.cond);

@@ -1,0 +1,62 @@
+// The select box by which a block names one of the plugin's settings, or gets a new one.
+#include "base/text.h"
+#include "plugins/canvas/state.h"
+#include "plugins/maker/inspector/rows.h"
+#include "plugins/program/editor/changes.h"
+#include "plugins/program/editor/limits.h"
+#include "plugins/program/editor/settings.h"
+#include "ui/ui.h"
+
+namespace {
+
+using Operand = std::function<std::string*()>;
+
+void choose(const Operand& operand, const std::string& key) {
+    std::string* value = operand();
+    if (!value) return;
+    *value = key;
+    plChanged();
+}
+
+void chooseNew(const Operand& operand, const std::string& type, bool tell) {
+    if (!operand() || !plRoomForSettings()) return;
+    const PlSet setting = plNewSetting(type);
+    plAddSetting(setting);
+    choose(operand, setting.key);
+    if (tell)
+        toast(L"Setting added", L"Rename it on the Details & settings tab - that's what admins see.", C.textMuted,
+              Ic::Info, 3000);
+}
+
+DdItem settingItem(const PlSet& setting, const Operand& operand) {
+    return {.label = W(setting.label),
+            .right = setting.type == "roles" ? L"role list" : L"picked by the admin",
+            .icon = setting.type == "channel" ? Ic::Hash : Ic::Tag,
+            .action = [operand, key = setting.key] { choose(operand, key); }};
+}
+
+DdItem newItem(const std::string& type, const Operand& operand, bool tell) {
+    return {.label = type == "channel" ? L"New channel setting…"
+                     : type == "roles" ? L"New role list setting…"
+                                       : L"New role setting…",
+            .icon = Ic::Plus,
+            .action = [=] { chooseNew(operand, type, tell); }};
+}
+
+void offerSettings(RECT box, const PlPick& pick, const Operand& operand) {
+    std::vector<DdItem> rows;
+    if (pick.builtIn) rows.push_back({.label = pick.builtIn, .action = [=] { choose(operand, pick.builtInValue); }});
+    for (const PlSet& setting : g_ped.settings)
+        if (setting.type == pick.type || (pick.withLists && setting.type == "roles"))
+            rows.push_back(settingItem(setting, operand));
+    rows.push_back(newItem(pick.type, operand, true));
+    if (pick.withLists) rows.push_back(newItem("roles", operand, false));
+    openDropdown(std::move(rows), box, box.right - box.left, false, -1);
+}
+
+} // namespace
+
+void plPickSetting(RECT box, const std::string& value, const PlPick& pick, Operand operand) {
+    bool builtIn = pick.builtIn && (value.empty() || value == pick.builtInValue);
+    selectBox(box, builtIn ? pick.builtIn : plSetLabel(value), [=] { offerSettings(box, pick, operand); });
+}

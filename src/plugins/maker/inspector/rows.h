@@ -1,0 +1,70 @@
+// The rows in which a block is edited: boxes, choices, chips and explanations.
+// The forms of the blocks are lists of these; the inspector paints the selected block's. UI thread only.
+// Rows only read the block. What is typed is taken before they are made (typing.h), a click goes through PlBlockRef.
+#pragma once
+#include <functional>
+#include <span>
+
+#include "plugins/canvas/paths.h"
+#include "plugins/maker/page.h"
+
+// The selected block, for a callback that runs later.
+class PlBlockRef {
+public:
+    PlBlockRef();
+
+    PlNode* find() const; // null once it is gone, or something else has taken its place
+    void edit(const std::function<void(PlNode&)>& change) const; // and records the change; nothing when it is gone
+    void set(const std::string& key, const std::string& value) const;
+
+    PlPath path;
+
+private:
+    std::string kind;
+    int plugin;
+};
+
+struct PlRow {
+    std::function<void(PlPage&, const PlNode&)> paint;
+    std::vector<int> boxes = {}; // the slots that it places
+};
+using PlForm = std::vector<PlRow>;
+
+PlForm plFormOf(const PlNode& block); // all that is edited of this block, as it is now
+
+struct PlOption {
+    const char* value;
+    const wchar_t* label;
+};
+using PlOptions = std::span<const PlOption>; // a table that lasts
+
+// Which of the plugin's settings an operand may name.
+struct PlPick {
+    std::string type;
+    bool withLists = false;           // role lists as well
+    const wchar_t* builtIn = nullptr; // a first choice that is no setting
+    std::string builtInValue = {};
+};
+
+// `key` is the operand that the row edits.
+PlRow plBoxRow(const PlNode& block, const std::wstring& label, const std::string& key, float height = 36);
+PlRow plRangeRow(const PlNode& block); // "from" and "to", side by side
+PlRow plChoiceRow(const std::wstring& label, const std::string& key, PlOptions options);
+PlRow plSettingRow(const std::wstring& label, const std::string& key, PlPick pick);
+PlRow plPresetRow(const std::string& key, PlOptions presets);
+PlRow plNamesRow(const std::string& key, bool lists); // the variables, or lists, that the plugin has already
+PlRow plEmojiRow();
+PlRow plFunctionRow();
+PlRow plConditionRow(const PlNode& block);
+PlRow plOtherwiseRow();
+PlRow plHintRow(const std::wstring& text); // close to the row above it
+
+// A select box for a setting's key. `operand` finds that anew when a row is chosen; it gives null when it is gone.
+void plPickSetting(RECT box, const std::string& value, const PlPick& pick, std::function<std::string*()> operand);
+
+struct PlChip {
+    std::wstring label;
+    bool marked;
+    std::function<void()> click;
+};
+void plChips(PlPage& page, std::vector<PlChip> chips, bool oneLine = false); // else in as many lines as they need

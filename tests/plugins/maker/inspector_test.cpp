@@ -1,0 +1,314 @@
+// The Edit panel: the forms of the blocks, conditions, the setting picker and the fill-ins.
+#include "plugins/canvas/history.h"
+#include "plugins/maker/kinds.h"
+#include "plugins/maker/panel.h"
+#include "plugins/program/editor/blocks.h"
+#include "plugins/program/editor/limits.h"
+#include "plugins/program/editor/operands.h"
+#include "plugins/program/editor/settings.h"
+#include "plugins/program/text/language.h"
+
+namespace {
+
+struct MakerInspector : MakerPanel {
+    // With the first block of the first event selected.
+    void edit(const std::string& blocks, const std::string& before = "") {
+        open(before + "\non message {\n" + blocks + "\n}");
+        select({0, 0, 0});
+    }
+    std::string code() {
+        std::string text;
+        plNodeText(block(), text, 0);
+        return trim(text);
+    }
+    std::string condition() { return plCondText(block().cond); }
+
+    // The one right under this label; -1 when there is none.
+    int boxUnder(const std::string& label) {
+        std::optional<RECT> r = find(label, panel());
+        for (int slot : g_tab)
+            if (POINT at{r ? r->left + 20 : 0, r ? r->bottom + 20 : 0}; PtInRect(&g_f[slot].curRect, at)) return slot;
+        return -1;
+    }
+    static long boxesShown() {
+        return std::ranges::count_if(g_tab, [](int slot) { return g_f[slot].curRect.left > panel().left; });
+    }
+};
+
+} // namespace
+
+TEST_F(MakerInspector, EveryBoxEditsExactlyTheOperandThatItsLabelNames) {
+    using Boxes = std::vector<std::pair<const char*, const char*>>;
+    const std::pair NOTE{"Note (only you see it)", "note"}, RESULT{"Put the result in", "name"}, LIST{"List", "name"},
+        ANSWER{"Put the answer in", "into"}, POSITION{"Position (1 = first, or \"last\")", "a"}, TEXT{"Text", "a"},
+        ITEM{"Item", "a"}, SAVED{"Saved name", "key"};
+    const struct {
+        const char* kind;
+        Boxes boxes;
+        const char* op = nullptr;
+    } CASES[] = {
+        {"on:command", {{"Command name", "name"}, {"Description (shown in the / list)", "desc"}, NOTE}},
+        {"on:function", {{"Function name", "name"}, NOTE}},
+        {"on:reaction", {{"Only this emoji (empty: any)", "emoji"}, NOTE}},
+        {"on:every", {{"Every ... minutes (5 to 10080)", "minutes"}, NOTE}},
+        {"on:message", {NOTE}},
+        {"on:join", {NOTE}},
+        {"send", {{"Message", "text"}}},
+        {"reply", {{"Message", "text"}}},
+        {"note", {{"Note", "text"}}},
+        {"react", {{"Emoji", "emoji"}}},
+        {"role:toggle", {{"Pick the role named (empty: all of them)", "name"}}},
+        {"role:clear", {}},
+        {"repeat", {{"Times (1-100)", "times"}}},
+        {"for", {{"Counting variable", "var"}, {"From", "from"}, {"To", "to"}}},
+        {"foreach", {{"List", "list"}, {"Each item goes into the variable", "var"}}},
+        {"wait", {{"Seconds (1-3600)", "seconds"}}},
+        {"var", {{"Variable name", "name"}, {"Value", "value"}}},
+        {"math", {RESULT, {"a", "a"}, {"b", "b"}}},
+        {"math", {RESULT, {"a", "a"}}, "sqrt"},
+        {"text", {RESULT, TEXT}},
+        {"text", {RESULT, TEXT, {"Replace", "b"}, {"With", "c"}}, "replace"},
+        {"text:pick", {RESULT, {"List (with commas, or | between them)", "a"}}},
+        {"list:split", {LIST, TEXT, {"Split at (empty: at spaces)", "b"}}},
+        {"list:insert", {LIST, ITEM, {"At position (1 = first)", "b"}}},
+        {"list:set", {LIST, POSITION, {"New item", "b"}}},
+        {"list:get", {LIST, POSITION, ANSWER}},
+        {"list:sum", {LIST, ANSWER}},
+        {"list:sort", {LIST}},
+        {"save", {{"Name to save it under", "key"}, {"Value", "value"}}},
+        {"load", {SAVED, {"Into variable", "name"}}},
+        {"add", {SAVED, {"Add (-1 counts down)", "by"}, {"Put the new total in (optional)", "name"}}},
+        {"erase", {SAVED}},
+        {"stop", {}},
+    };
+    for (const auto& c : CASES) {
+        SCOPED_TRACE(c.kind);
+        open("setting roles colours \"Colours\"\non message {\n}");
+        ASSERT_TRUE(plInsert(c.kind));
+        if (c.op) block().args["op"] = c.op;
+        PlNode expected = block();
+        frame();
+        EXPECT_EQ(boxesShown(), long(c.boxes.size()));
+        for (auto [label, key] : c.boxes) {
+            int slot = boxUnder(label);
+            ASSERT_GE(slot, 0) << label;
+            EXPECT_EQ(fstr(slot), gv(expected, key));
+            fill(slot, expected.args[key] = std::string("new-") + key);
+            EXPECT_EQ(block().args, expected.args) << label;
+        }
+    }
+}
+
+TEST_F(MakerInspector, LookingAtABlockChangesNothing) {
+    open("on message {\n x = \"two\\nlines\"\n if x == \"a\\nb\" {\n }\n}");
+    for (const PlKind& kind : PL_KINDS)
+        (kind.isEvent() ? g_ped.handlers : g_ped.handlers[0].body).push_back(plNew(kind.key, "message"));
+    const std::vector<PlNode> before = g_ped.handlers;
+    const int changes = g_ped.changes;
+    for (int i = 0; i < int(before.size()); i++) select({i});
+    for (int i = 0; i < int(before[0].body.size()); i++) select({0, 0, i});
+    EXPECT_TRUE(g_ped.handlers == before);
+    EXPECT_EQ(g_ped.changes, changes);
+}
+
+TEST_F(MakerInspector, ACommandsNameIsTidiedUnderTheCaret) {
+    open("on command go {\n}");
+    select({0});
+    key(VK_RETURN);
+    type("My Cmd");
+    EXPECT_EQ(gv(block(), "name"), "my-cmd");
+    EXPECT_EQ(fstr(FIELD_OPERAND), "my-cmd");
+    EXPECT_TRUE(shows("People type /my-cmd."));
+}
+
+TEST_F(MakerInspector, AMathsBlockKeepsTheFormItWasSelectedWith) {
+    edit("score += 1\ntotal = 2 + 3");
+    key(VK_RETURN);
+    type("points");
+    EXPECT_EQ(code(), "points += 1");
+    tap("total");
+    EXPECT_EQ(code(), "total += 1");
+
+    select({0, 0, 1});
+    fill(boxUnder("a"), "{var.total}");
+    EXPECT_TRUE(has("Do maths"));
+    search("a + b", "a × b");
+    fill(boxUnder("Put the result in"), "other");
+    EXPECT_EQ(code(), "other = total * 3");
+}
+
+TEST_F(MakerInspector, AnEmptyAnswerBecomesXOnceItsBoxIsLeftAndUndoGetsPastThat) {
+    edit("names.sort()");
+    search("Sort A → Z (1 → 9)", "Count its items");
+    EXPECT_EQ(code(), "x = names.length()");
+    const int into = boxUnder("Put the answer in");
+    fill(into, "n");
+    plSnapshot();
+    fill(into, "");
+    plSnapshot();
+    EXPECT_EQ(gv(block(), "into"), "");
+    key(VK_ESCAPE);
+    EXPECT_EQ(fstr(into), "x");
+    key('Z', CTRL);
+    EXPECT_EQ(code(), "n = names.length()");
+    key('Y', CTRL);
+    EXPECT_EQ(code(), "x = names.length()");
+}
+
+TEST_F(MakerInspector, PresetsAndTheOtherwiseButton) {
+    edit("wait 5 seconds\nif message == \"a\" {\n}");
+    tap("10 min");
+    EXPECT_EQ(code(), "wait 10 minutes");
+    EXPECT_EQ(fstr(FIELD_OPERAND), "600");
+
+    select({0, 0, 1});
+    tap("Add an \"Otherwise\" part");
+    EXPECT_TRUE(g_ped.selElse && has("Otherwise"));
+    EXPECT_EQ(boxesShown(), 0);
+    select({0, 0, 1});
+    tap("Remove the empty \"Otherwise\" part");
+    EXPECT_EQ(code(), "if message == \"a\" {\n}");
+}
+
+TEST_F(MakerInspector, ANewFunctionIsNamedInTheBlockThatAskedUnlessThePluginIsFull) {
+    edit("stop");
+    plInsert("call");
+    const PlPath call = g_ped.selPath;
+    frame();
+    tap("Pick a function");
+    select({0, 0, 0});
+    click("New function…");
+    EXPECT_EQ(gv(*plAt(call), "name"), "helper");
+    EXPECT_EQ(g_ped.selPath, PlPath{1});
+    select(call);
+    tap("Go to the function");
+    EXPECT_EQ(g_ped.selPath, PlPath{1});
+
+    g_ped.handlers.resize(PL_MAX_EVENTS, plNew("on:join", ""));
+    select(call);
+    tap("helper");
+    click("New function…");
+    EXPECT_TRUE(toasted("40 events and functions at most."));
+    EXPECT_EQ(gv(block(), "name"), "helper");
+}
+
+// ---- settings ----
+
+TEST_F(MakerInspector, ThePickerChoosesAndAddsSettings) {
+    edit("send \"Hi\"", "setting channel channel1 \"News\"\nsetting role vip \"VIP\"");
+    tap("This channel");
+    EXPECT_FALSE(has("VIP"));
+    click("News");
+    EXPECT_EQ(code(), "send to channel1 \"Hi\"");
+    tap("News");
+    click("New channel setting…");
+    EXPECT_EQ(code(), "send to channel2 \"Hi\"");
+    EXPECT_TRUE(toasted("Setting added"));
+    EXPECT_EQ(fstr(FIELD_SETTING_LABEL + 2), "Channel");
+
+    while (plAddSetting(plNewSetting("text"))) {}
+    tap("Channel");
+    click("New channel setting…");
+    EXPECT_TRUE(toasted("16 settings at most."));
+    EXPECT_EQ(code(), "send to channel2 \"Hi\"");
+}
+
+TEST_F(MakerInspector, OneRoleInPlaceOfAListDropsTheName) {
+    edit("role add colours named arg1", "setting roles colours \"Colours\"\nsetting role vip \"VIP\"");
+    tap("Colours");
+    click("VIP");
+    EXPECT_EQ(code(), "role add vip");
+    tap("VIP");
+    click("New role list setting…");
+    EXPECT_EQ(code(), "role add list1");
+    EXPECT_EQ(fstr(FIELD_OPERAND), "");
+}
+
+TEST_F(MakerInspector, AListThatOutlivesItsBlockTouchesNothing) {
+    edit("send \"Hi\"\nfor i = 1 to 3 {\n}");
+    tap("This channel");
+    g_ped.handlers[0].body.erase(g_ped.handlers[0].body.begin());
+    select({0, 0, 0});
+    const std::string before = program();
+    click("New channel setting…");
+    EXPECT_EQ(program(), before);
+}
+
+// ---- conditions ----
+
+TEST_F(MakerInspector, ConditionsGrowTurnAroundAndShrink) {
+    edit("if arg1 == \"a\" {\n}");
+    const PlCond leaf = block().cond;
+    tap("not");
+    EXPECT_EQ(block().cond.op, "not");
+    tap("not");
+    EXPECT_TRUE(block().cond == leaf);
+
+    tap("Add a second condition (and / or)");
+    type("{user}");
+    fill(plCondSlotB(1), "b");
+    tap("not");
+    EXPECT_EQ(condition(), "arg1 == \"a\" and not user contains \"b\"");
+    tap("Any is true (or)");
+    EXPECT_EQ(condition(), "arg1 == \"a\" or not user contains \"b\"");
+
+    tapTool("Remove this condition", middle(*find("Condition 1")).y);
+    EXPECT_EQ(condition(), "not user contains \"b\"");
+    EXPECT_EQ(fstr(plCondSlotA(0)), "{user}");
+    EXPECT_FALSE(has("Any is true (or)"));
+}
+
+TEST_F(MakerInspector, AnOperatorBringsOperandsThatSuitIt) {
+    edit("if arg1 == \"\" {\n}", "setting roles colours \"Colours\"");
+    const struct {
+        const char *label, *condition;
+        long boxes;
+    } STEPS[] = {{"is between", "arg1 between 1 and 10", 3},
+                 {"is a number", "arg1 is number", 1},
+                 {"random chance", "chance 50%", 1},
+                 {"the person has a role", "has role colours", 0},
+                 {"starts with", "message startswith \"\"", 2},
+                 {"cooldown is over", "cooldown 30 seconds", 1}};
+    std::string current = "is  (=)";
+    for (const auto& step : STEPS) {
+        search(std::exchange(current, step.label), step.label);
+        EXPECT_EQ(condition(), step.condition);
+        EXPECT_EQ(boxesShown(), step.boxes) << step.label;
+    }
+    tap("For everyone");
+    fill(plCondSlotA(0), "45");
+    EXPECT_EQ(condition(), "cooldown 45 seconds shared");
+}
+
+TEST_F(MakerInspector, ANestedConditionIsShownAsCodeAndCanBeReplaced) {
+    edit("while (arg1 == 1 and arg2 == 2) or arg3 == 3 {\n}");
+    EXPECT_TRUE(has(condition()));
+    tap("Replace with a simple condition");
+    EXPECT_EQ(condition(), "message contains \"\"");
+    EXPECT_EQ(fstr(plCondSlotA(0)), "{message}");
+}
+
+// ---- fill-ins ----
+
+TEST_F(MakerInspector, FillInsSuitThePlaceAndGoToTheCaret) {
+    open("setting text greet \"Greeting\"\non every 5 minutes {\n repeat 2 {\n n = 1\n }\n}\non message {\n reply \"Hi "
+         "!\"\n}");
+    select({0, 0, 0, 0, 0});
+    for (const char* offered : {"{loop}", "{set.greet}", "{var.n}", "{time}"}) EXPECT_TRUE(has(offered)) << offered;
+    for (const char* absent : {"{user}", "{mention}", "{channel}", "{message}"}) EXPECT_FALSE(has(absent)) << absent;
+
+    select({1, 0, 0});
+    EXPECT_FALSE(has("{loop}") || has("{var.n}"));
+    tap("{user}");
+    EXPECT_TRUE(toasted("Click a text box first"));
+    key(VK_RETURN);
+    key(VK_END);
+    key(VK_LEFT);
+    tap("{user}");
+    type("?");
+    EXPECT_EQ(code(), "reply \"Hi {user}?!\"");
+
+    select({1, 0, 0});
+    tap("{time}");
+    EXPECT_EQ(code(), "reply \"Hi {user}?!{time}\"");
+}
