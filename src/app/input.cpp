@@ -191,6 +191,11 @@ bool sharedKey(int vk) {
     return false;
 }
 
+// Keys with Alt are the desktop's, but for the two that move a block in the plugin maker.
+static bool altKey(int vk) {
+    return vk == VK_UP || vk == VK_DOWN ? sharedKey(vk) || plKey((unsigned)vk) : capturePttKey(vk);
+}
+
 // ---- global shortcuts ----
 
 static void shareShortcut() {
@@ -259,7 +264,7 @@ std::optional<LRESULT> onInput(HWND wnd, UINT msg, WPARAM wp, LPARAM lp) {
         return 1;
 
     case WM_KEYDOWN: taken = sharedKey((int)wp) || plKey((unsigned)wp) || windowKey((int)wp); break;
-    case WM_SYSKEYDOWN: taken = capturePttKey((int)wp); break;
+    case WM_SYSKEYDOWN: taken = altKey((int)wp); break;
     case WM_CHAR: taken = overlayChar((wchar_t)wp) || plChar((wchar_t)wp); break;
     default: taken = false;
     }

@@ -184,10 +184,10 @@ void MainWindow::drag(POINT from, POINT to) {
 static HWND keyboard() { return GetFocus() ? GetFocus() : g_hwnd; }
 
 void MainWindow::key(int vk, int held) {
-    send(keyboard(), WM_KEYDOWN, WPARAM(vk), 1, held);
+    send(keyboard(), held & ALT ? WM_SYSKEYDOWN : WM_KEYDOWN, WPARAM(vk), 1, held);
     bool writes = vk == VK_RETURN || vk == VK_BACK || vk == VK_TAB;
     if (writes && !(held & (CTRL | ALT))) send(keyboard(), WM_CHAR, WPARAM(vk), 1, held);
-    send(keyboard(), WM_KEYUP, WPARAM(vk), 1, held);
+    send(keyboard(), held & ALT ? WM_SYSKEYUP : WM_KEYUP, WPARAM(vk), 1, held);
     frame();
 }
 

@@ -5,6 +5,7 @@
 #include "plugins/program/editor/operands.h"
 #include "plugins/program/editor/settings.h"
 #include "plugins/program/json/form.h"
+#include "plugins/program/text/language.h"
 #include "ui/window.h"
 
 static const size_t MOST_STEPS = 120;
@@ -17,11 +18,30 @@ void plSnapshot() {
     g_ped.redo.clear();
 }
 
+static std::vector<std::string> eventTexts() {
+    std::vector<std::string> texts;
+    for (const PlNode& event : g_ped.handlers) texts.push_back(plToText({}, {event}));
+    return texts;
+}
+
+// Events have no identity: a fold goes with the one that reads the same. One that was changed opens, to show it.
+static void followFolds(const std::vector<std::string>& before) {
+    const std::vector<std::string> now = eventTexts();
+    for (size_t top : std::exchange(g_ped.folded, {})) {
+        if (top >= before.size()) continue;
+        bool stayed = top < now.size() && now[top] == before[top];
+        size_t place = stayed ? top : size_t(std::ranges::find(now, before[top]) - now.begin());
+        if (place < now.size()) g_ped.folded.insert(int(place));
+    }
+}
+
 // Makes the last step the present.
 static void plRestore() {
     const std::string& state = g_ped.undo.back();
     const size_t gap = state.find(PL_STATE_GAP);
+    const std::vector<std::string> before = eventTexts();
     plFromJson(state.substr(0, gap), g_ped.settings, g_ped.handlers, g_ped.drafts);
+    followFolds(before);
     if (std::vector<std::string> details = splitOn(state.substr(gap + 1), PL_META_GAP); details.size() == 4) {
         g_ped.name = details[0];
         g_ped.descr = details[1];

@@ -58,6 +58,13 @@ bool plOpenDraft(const PlOpening& plugin) {
     return true;
 }
 
+void plShowStartScreen() {
+    plReset();
+    g_plGuideOnly = false;
+    plScrollToTop(SCROLL_SETTINGS);
+    repaint();
+}
+
 void plForgetOthersWork() {
     if (!g_ped.open || g_author == g_me.id) return;
     plReset();
@@ -95,13 +102,6 @@ void plAskDiscard(std::function<void()> then) {
 
 // ---- "My plugins" ----
 
-static void showStartScreen() {
-    plReset();
-    g_plGuideOnly = false;
-    plScrollToTop(SCROLL_SETTINGS);
-    repaint();
-}
-
 static PlOpening openingOf(const Rec& plugin) {
     auto number = [&](const char* key) { return int(toI(rg(plugin, key))); };
     return {toI(rg(plugin, "pid")), rg(plugin, "name"),          rg(plugin, "descr"),
@@ -125,7 +125,7 @@ static DdItem mineRow(const Rec& record) {
 void plMineMenu(RECT anchor) {
     std::vector<DdItem> rows{
         {.label = L"New plugin", .right = L"start from a template", .icon = Ic::Plus, .action = [] {
-             plAskDiscard(showStartScreen);
+             plAskDiscard(plShowStartScreen);
          }}};
     if (!g_plMineLoaded) rows.push_back({L"Loading your plugins…"});
     for (const Rec& plugin : g_plMine) rows.push_back(mineRow(plugin));

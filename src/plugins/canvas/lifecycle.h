@@ -19,6 +19,7 @@ struct PlOpening {
 
 // Replaces g_ped and shows the Build tab. False, with a toast and nothing changed, when the code cannot be read.
 bool plOpenDraft(const PlOpening& plugin);
+void plShowStartScreen(); // lets go of the open plugin
 
 bool plDirty(); // a plugin that was never saved always is
 

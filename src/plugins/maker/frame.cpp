@@ -77,7 +77,7 @@ void showTab(int tab) {
 
 void editName() {
     showTab(PL_TAB_DETAILS);
-    g_focusField = FIELD_PLUGIN_NAME;
+    g_ped.focusField = FIELD_PLUGIN_NAME;
 }
 
 void leaveGuide() {

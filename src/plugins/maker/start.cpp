@@ -1,6 +1,7 @@
 // The maker while no plugin is open: the templates, and the way to the guide.
 #include "base/text.h"
 #include "plugins/canvas/lifecycle.h"
+#include "plugins/canvas/state.h"
 #include "plugins/maker/frame.h"
 #include "plugins/maker/tabs.h"
 #include "plugins/maker/templates.h"
@@ -24,7 +25,7 @@ void openTemplate(size_t index) {
                  .descr = chosen.description,
                  .icon = chosen.icon,
                  .code = plCodeJsonOf(settings, handlers)});
-    g_focusField = FIELD_PLUGIN_NAME;
+    g_ped.focusField = FIELD_PLUGIN_NAME; // once the Details tab shows
 }
 
 void openGuide() {

@@ -178,7 +178,7 @@ static void succeeded(const std::string& ctx, const std::wstring& message) {
         if (g_plPublishOf == g_plResets) g_ped.published = !g_ped.published; // for the moment: the list tells how it is
         plAskMine();
     } else if (ctx == "pl_delete") {
-        if (g_plDeleteOf == g_plResets) plReset();
+        if (g_plDeleteOf == g_plResets) plShowStartScreen();
         plAskMine();
     } else if (ctx == "pl_install" || ctx == "pl_config" || ctx == "pl_update") {
         if (g_plv.view == PLV_FORM) plShowView(PLV_INSTALLED);

@@ -84,6 +84,50 @@ TEST_F(MakerLife, UndoPassesAStateThatReadsBackDifferently) {
     EXPECT_EQ(gv(*plAt({0, PL_BODY, 0}), "times"), "5");
 }
 
+TEST_F(MakerLife, FoldsStayWithTheirEventsThroughUndoAndRedo) {
+    open("on join {\n stop\n}\non leave {\n stop\n}");
+    g_ped.folded = {1};
+    plInsert("on:message");
+    ASSERT_EQ(g_ped.folded, std::set{2});
+    plUndo();
+    EXPECT_EQ(g_ped.folded, std::set{1});
+    plRedo();
+    EXPECT_EQ(g_ped.folded, std::set{2});
+}
+
+TEST_F(MakerLife, AltAndAnArrowMoveTheBlock) {
+    open("on join {\n stop\n send \"Hi\"\n}");
+    plSelect({0, PL_BODY, 1});
+    key(VK_UP, ALT);
+    EXPECT_EQ(said(), "Hi");
+    key(VK_DELETE, ALT);
+    key(VK_DOWN, ALT);
+    EXPECT_EQ(program(), "on join {\n    stop\n    send \"Hi\"\n}\n");
+}
+
+TEST_F(MakerLife, AClickOnTheNameLetsANewOneBeTyped) {
+    open(GREETER);
+    click("My plugin");
+    type("Doorman");
+    EXPECT_EQ(g_ped.name, "Doorman");
+}
+
+TEST_F(MakerLife, ADeletedPluginLeavesTheStartScreenAtItsTop) {
+    resize(940, 640);
+    open(GREETER, 4);
+    click("Publish");
+    g_scroll[SCROLL_SETTINGS] = g_scrollTo[SCROLL_SETTINGS] = 1000;
+    frame(); // which finds the end of the page
+    frame();
+    click("Delete");
+    click("Delete");
+    EXPECT_EQ(sent("pl_delete").at(0).g("pid"), "4");
+    EXPECT_TRUE(g_ped.open);
+    receive("ok", {{{"ctx", "pl_delete"}}});
+    EXPECT_FALSE(g_ped.open);
+    EXPECT_EQ(g_scroll[SCROLL_SETTINGS], 0);
+}
+
 TEST_F(MakerLife, SaveAndCloseReturnsToWhereTheMakerWasOpened) {
     g_guilds[7].owner = g_me.id;
     openServerSettings(7, SERVER_PAGE_PLUGINS);

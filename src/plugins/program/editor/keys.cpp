@@ -22,6 +22,7 @@ static bool makerInFront() { return g_mo.kind == Mo::PluginMaker && g_moStack.em
 
 static bool isSaveKey(unsigned vk) { return vk == 'S' && held(VK_CONTROL); }
 static bool isTestKey(unsigned vk) { return vk == VK_F5 || (vk == VK_RETURN && held(VK_CONTROL)); }
+static bool isFindKey(unsigned vk) { return vk == VK_F1 + 2; } // F3
 
 // ---- on the canvas ----
 
@@ -140,7 +141,7 @@ bool plFieldKey(int slot, WPARAM key) {
     else if (!g_ped.open) return false;
     else if (isSaveKey(vk)) afterTakingBoxes(plSave);
     else if (isTestKey(vk)) afterTakingBoxes(plRunTest);
-    else if (vk == VK_F1 + 2 && slot == FIELD_CODE_FIND) plCodeFind();
+    else if (isFindKey(vk) && slot == FIELD_CODE_FIND) plCodeFind();
     else if (vk == VK_RETURN && slot == FIELD_VARIABLE_NAME) afterTakingBoxes(plVarCommit);
     else if (vk == VK_RETURN && isOneLineOperand(slot)) afterTakingBoxes(focusCanvas);
     else if (vk == VK_DOWN && slot == FIELD_PALETTE_SEARCH) focusCanvas();
