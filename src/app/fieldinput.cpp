@@ -13,6 +13,7 @@
 #include "ui/fields.h"
 #include "ui/menu.h"
 #include "ui/overlay.h"
+#include "ui/toasts.h"
 #include "ui/window.h"
 #include "voice/share.h"
 
@@ -113,8 +114,8 @@ static bool pastePicture() {
     wchar_t name[64];
     swprintf(name, std::size(name), L"/screenshot-%04d%02d%02d-%02d%02d%02d.png", t.wYear, t.wMonth, t.wDay, t.wHour,
              t.wMinute, t.wSecond);
-    if (!writeFile(folder + name, png)) return false;
-    addPendingFile(folder + name);
+    if (writeFile(folder + name, png)) addPendingFile(folder + name);
+    else toastErr(L"That picture couldn't be pasted. Is the disk full?");
     return true;
 }
 

@@ -181,8 +181,7 @@ static void shutDown() {
     stopScreenDecoder();
 
     dropStreams();
-    for (auto& [fid, dl] : g_dl)
-        if (dl.file) fclose(dl.file);
+    dropDownloads(); // with their unfinished files
     g_dl.clear();
     g_pending.clear();
     rtFontsReset();

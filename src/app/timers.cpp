@@ -11,6 +11,7 @@
 #include "modals/backdrop.h"
 #include "modals/stack.h"
 #include "net/session.h"
+#include "net/trust.h"
 #include "plugins/plugins.h"
 #include "servers/navigation.h"
 #include "servers/presence.h"
@@ -121,6 +122,7 @@ static void everySecond() {
     askForMissingHistory();
     saveWaitingPrefs();
     if (takePrefsFailure()) toastErr(L"Your settings couldn't be saved. Is the disk full?");
+    if (takePinFailure()) toastErr(L"The server's fingerprint couldn't be saved. Is the disk full?");
     memoryHousekeeping();
 }
 

@@ -5,9 +5,18 @@
 #include "base/mainwindow.h"
 #include "base/text.h"
 #include "net/session.h"
+#include "net/trust.h"
 #include "platform/platform.h"
 
 static std::wstring pinFile() { return appDir() + L"\\known_server.txt"; }
+
+// A pin that the disk has refused holds until the program ends: else every new connection would ask the user again, and
+// take whoever answers for the first.
+static std::mutex unsavedMx;
+static std::string unsavedPin;
+static std::atomic<bool> untold{false};
+
+bool takePinFailure() { return untold.exchange(false); }
 
 std::string Net::certFp(ssl_st* tls) {
     X509* certificate = SSL_get1_peer_certificate(tls);
@@ -28,16 +37,25 @@ std::string Net::certFp(ssl_st* tls) {
 std::string Net::knownFp() {
     std::string text, key = host + ":" + std::to_string(port) + " ";
     readFile(pinFile(), text);
-    for (const std::string& line : splitOn(text, '\n'))
+    std::lock_guard lock(unsavedMx);
+    for (const std::string& line : splitOn(unsavedPin + text, '\n'))
         if (line.starts_with(key)) return trim(line.substr(key.size()));
     return {};
 }
 
 void Net::storeFp(const std::string& fingerprint) {
-    writeFile(pinFile(), host + ":" + std::to_string(port) + " " + fingerprint + "\n");
+    std::string line = host + ":" + std::to_string(port) + " " + fingerprint + "\n";
+    bool saved = writeFile(pinFile(), line);
+    std::lock_guard lock(unsavedMx);
+    unsavedPin = saved ? "" : line;
+    untold = !saved;
 }
 
-void Net::forgetFingerprint() { DeleteFileW(pinFile().c_str()); }
+void Net::forgetFingerprint() {
+    DeleteFileW(pinFile().c_str());
+    std::lock_guard lock(unsavedMx);
+    unsavedPin.clear();
+}
 
 bool Net::trustedPeer(ssl_st* tls, bool viaWeb) {
     std::string seen = certFp(tls), pin = knownFp();

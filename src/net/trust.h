@@ -1,8 +1,10 @@
 // Whether the server that answers is still the one that the user trusted.
-// Comes in here: the loading screen, which then offers to forget the pinned certificate.
+// Comes in here: the loading screen, which then offers to forget the pinned certificate; the roof's timer.
 // Any thread.
 #pragma once
 
 // The last attempt failed, and on some route another certificate than the pinned one answered. The dialling goes on: it
 // may be a network that answers in the server's place.
 bool strangerAnswers();
+
+bool takePinFailure(); // true once after the disk has refused a pin; it holds until the program ends

@@ -29,13 +29,23 @@ static bool tokenIsHere() { return lowerAscii(tokenHost()) == lowerAscii(g_net.h
 
 std::string storedToken() { return tokenIsHere() ? loadSecret(L"session.dat") : ""; }
 
-void storeToken(const std::string& token) {
-    if (!tokenIsHere()) {
-        // In this order no moment leaves one host's token beside another host's name.
-        saveSecret(L"session.dat", "");
-        if (!writeFile(tokenHostFile(), g_net.host)) return;
+// Both files are written before the other host's token goes: a full disk must not cost it. And in this order no moment
+// leaves one host's token beside another host's name.
+static bool storeForNewHost(const std::string& token) {
+    const std::wstring file = appDir() + L"\\session.dat", host = tokenHostFile(), NEW = L".new";
+    auto takePlace = [&](const std::wstring& path) {
+        return MoveFileExW((path + NEW).c_str(), path.c_str(), MOVEFILE_REPLACE_EXISTING);
+    };
+    if (saveSecret(L"session.dat" + NEW, token) && writeFile(host + NEW, g_net.host)) {
+        DeleteFileW(file.c_str());
+        if (takePlace(host) && takePlace(file)) return true;
     }
-    saveSecret(L"session.dat", token);
+    for (const std::wstring& path : {file, host}) DeleteFileW((path + NEW).c_str());
+    return false;
+}
+
+bool storeToken(const std::string& token) {
+    return tokenIsHere() ? saveSecret(L"session.dat", token) : storeForNewHost(token);
 }
 
 void dropStoredToken() {

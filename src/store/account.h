@@ -57,9 +57,9 @@ int localCountry(); // row of COUNTRIES for this system, the United States when 
 
 extern std::string g_token; // of this run; empty when there is no session
 
-std::string storedToken(); // empty unless the present host issued it
-void storeToken(const std::string& token);
-void dropStoredToken(); // at sign-out; keeps the token of another host
+std::string storedToken();                 // empty unless the present host issued it
+bool storeToken(const std::string& token); // false: what was stored before is still there
+void dropStoredToken();                    // at sign-out; keeps the token of another host
 
 // Signs in with the token of this run or the stored one. False when there is none: someone must sign in.
 bool sendResume();

@@ -1,14 +1,12 @@
 // What hangs on messages: which kind a file is, the room it takes, its tiny preview, what a click does, saving.
 #include "messages/view/attachments.h"
 
-#include <csignal>
-#include <sys/resource.h>
-
 #include "base/text.h"
 #include "messages/view/embeds.h"
 #include "messages/view/previews.h"
 #include "messages/view/richtext.h"
 #include "packets/support.h"
+#include "platform/fulldisk.h"
 #include "platform/support.h"
 #include "service/canvas.h"
 #include "ui/canvas.h"
@@ -226,22 +224,6 @@ struct Saving : Store {
     }
 };
 
-// As on a full disk: what goes beyond the limit is not written.
-struct FullDisk {
-    explicit FullDisk(rlim_t bytes) {
-        getrlimit(RLIMIT_FSIZE, &before);
-        rlimit limit{bytes, before.rlim_max};
-        setrlimit(RLIMIT_FSIZE, &limit);
-        handler = signal(SIGXFSZ, SIG_IGN);
-    }
-    ~FullDisk() {
-        setrlimit(RLIMIT_FSIZE, &before);
-        signal(SIGXFSZ, handler);
-    }
-    rlimit before;
-    void (*handler)(int);
-};
-
 TEST_F(Saving, WritesWhatIsLoaded) {
     choose("kept.bin");
     loaded(std::string(100000, 'x'));
@@ -259,6 +241,7 @@ TEST_F(Saving, WritesWhatIsLoaded) {
         saveAttachment(att);
     }
     EXPECT_EQ(g_toasts.size(), 2u) << "the same notice is only prolonged";
+    EXPECT_EQ(folder.read("kept.bin"), std::string(100000, 'x'));
     EXPECT_TRUE(sent().empty());
 }
 
@@ -281,6 +264,7 @@ TEST_F(Saving, DownloadsStraightIntoTheFile) {
     }
     EXPECT_EQ(lastToast().text, L"Couldn't write that file.");
     EXPECT_FALSE(g_dl["f1"].file);
+    EXPECT_EQ(folder.read("two.bin"), "first half, second half");
 
     choose("missing/three.bin");
     sent();

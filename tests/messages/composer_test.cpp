@@ -13,6 +13,7 @@
 #include "messages/view/voiceplayer.h"
 #include "modals/stack.h"
 #include "packets/support.h"
+#include "platform/fulldisk.h"
 #include "platform/support.h"
 #include "servers/cards.h"
 #include "store/screen.h"
@@ -339,6 +340,18 @@ TEST_F(Composer, AVoiceMessageLastsAtLeastHalfASecond) {
     g_up = {};
     onNotice(NOTICE_RECORDER_LIMIT, 0); // on its way while I pressed the button
     EXPECT_FALSE(g_up.active);
+}
+
+TEST_F(Composer, ARecordingOutlastsAFullDisk) {
+    g_vrecActive = true;
+    g_vrec.packets = frames(25);
+    {
+        FullDisk disk(100);
+        finishVoiceMessage(true);
+    }
+    EXPECT_EQ(g_toasts.back().text, L"Couldn't save the recording.");
+    ASSERT_TRUE(g_vrecActive);
+    EXPECT_TRUE(finishVoiceMessage(true));
 }
 
 TEST_F(Composer, ARecordingStaysWithItsChannel) {

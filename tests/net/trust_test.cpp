@@ -1,5 +1,7 @@
 #include "client.h"
+#include "net/trust.h"
 #include "outside.h"
+#include "platform/fulldisk.h"
 
 static bool refuses(Client& client) {
     return client.net.state == NET_DOWN && client.net.connects == 0 &&
@@ -52,6 +54,24 @@ TEST(Trust, AStrangerIsConfirmedOnceAndAChangedCertificateRefused) {
     client.net.retryNow();
     ASSERT_TRUE(client.connected());
     EXPECT_EQ(client.questions, 1);
+}
+
+TEST(Trust, APinThatTheDiskRefusesIsToldAndHoldsUntilTheEnd) {
+    Home home;
+    home.write("known_server.txt", "other.example:1 AA\n");
+    Standin service;
+    Client client(service.port());
+    client.answer = 1;
+    {
+        FullDisk disk(10);
+        client.start();
+        client.connected();
+    }
+    EXPECT_TRUE(takePinFailure());
+    EXPECT_EQ(home.read("known_server.txt"), "other.example:1 AA\n");
+    EXPECT_EQ(client.net.knownFp(), service.fingerprint());
+    client.net.forgetFingerprint();
+    EXPECT_EQ(client.net.knownFp(), "");
 }
 
 TEST(Trust, ARefusalHoldsTheConnectionUntilTheUserTriesAgain) {

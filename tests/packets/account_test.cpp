@@ -1,6 +1,7 @@
 #include "packets/support.h"
 
 #include "auth/screens.h"
+#include "platform/fulldisk.h"
 #include "platform/support.h"
 #include "settings/settings.h"
 #include "store/account.h"
@@ -117,6 +118,24 @@ TEST_F(Account, OnlyWhoWantsToStaySignedInIsRemembered) {
         receive("auth_ok", {{{"uid", "9"}}}); // a resumed session brings none
         EXPECT_EQ(g_token, "T-9");
         EXPECT_EQ(storedToken(), keep ? "T-9" : "");
+    }
+}
+
+TEST_F(Account, AFullDiskIsToldAndKeepsTheSignInThatWasThere) {
+    const std::string usual = g_net.host;
+    g_prefs.keep = true;
+    storeToken("usual");
+    for (std::string host : {usual.c_str(), "other.example"}) {
+        g_net.host = host;
+        g_toasts.clear();
+        {
+            FullDisk disk(10);
+            receive("auth_ok", {{{"uid", "9"}, {"token", "T-9"}}});
+        }
+        g_net.host = usual;
+        ASSERT_EQ(g_toasts.size(), 1u) << host;
+        EXPECT_TRUE(g_toasts[0].text.ends_with(L"Is the disk full?"));
+        EXPECT_EQ(storedToken(), "usual") << host;
     }
 }
 

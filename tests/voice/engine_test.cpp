@@ -5,6 +5,7 @@
 #include "base/text.h"
 #include "driver/driver.h"
 #include "packets/support.h"
+#include "platform/fulldisk.h"
 #include "platform/internal.h"
 #include "platform/support.h"
 #include "store/prefs.h"
@@ -217,6 +218,10 @@ TEST_F(Engine, MyOwnSoundIsKeptAndPlayedUntilItIsReset) {
     ASSERT_EQ(g_csfx.choose(CHIME_RING, W(folder / "Bell.wav")), CustomSfx::TAKEN);
     for (const char* wrong : {"text.wav", "missing.wav", ""})
         EXPECT_EQ(g_csfx.choose(CHIME_RING, W(folder / wrong)), CustomSfx::UNREADABLE) << wrong;
+    {
+        FullDisk disk(100);
+        EXPECT_EQ(g_csfx.choose(CHIME_RING, W(folder / "Bell.wav")), CustomSfx::NOT_SAVED);
+    }
 
     CustomSfx nextRun;
     EXPECT_EQ(nextRun.name(CHIME_RING), L"Bell.wav");

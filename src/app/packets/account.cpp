@@ -111,7 +111,12 @@ static void onAuthOk(const Pkt& p) {
     g_tosNeed = !p.g("tosn").empty() && toI(p.g("tosv")) < toI(p.g("tosn"));
     if (!p.g("token").empty()) {
         g_token = p.g("token");
-        if (g_prefs.keep) storeToken(g_token);
+        if (g_prefs.keep && !storeToken(g_token)) toastErr(L"Your sign-in couldn't be stored. Is the disk full?");
+    }
+    if (!g_emailPending.empty() && lowerAscii(g_emailPending) == lowerAscii(g_me.email)) { // the answer was lost
+        g_emailPending.clear();
+        g_settingsMsg.clear();
+        clearFields({FIELD_NEW_EMAIL, FIELD_EMAIL_CODE});
     }
     clearFields({FIELD_LOGIN_PASSWORD, FIELD_REG_PASSWORD, FIELD_REG_PASSWORD2, FIELD_LOGIN_CODE, FIELD_VERIFY_CODE,
                  FIELD_FORGOT_PASSWORD, FIELD_FORGOT_PASSWORD2});

@@ -2,6 +2,7 @@
 
 #include <opus/opus.h>
 
+#include "base/text.h"
 #include "messages/composer/kept.h"
 #include "messages/composer/pending.h"
 #include "messages/composer/send.h"
@@ -157,10 +158,7 @@ std::wstring saveRecording() {
     std::wstring folder = qv::wide(qv::tempDir()) + L"/voice-" + std::to_wstring(++number);
     std::wstring path = folder + L"/voice-message.ogg";
     CreateDirectoryW(folder.c_str(), nullptr);
-    FILE* f = _wfopen(path.c_str(), L"wb");
-    bool ok = f && fwrite(data.data(), 1, data.size(), f) == data.size();
-    if (f && fclose(f)) ok = false;
-    if (ok) return path;
+    if (writeFile(path, data)) return path;
     toast(L"Something went wrong", L"Couldn't save the recording.", RED, Ic::Info, 4500);
     return L"";
 }
@@ -190,6 +188,7 @@ bool finishVoiceMessage(bool send) {
         return false;
     }
     std::wstring path = saveRecording();
+    g_vrecActive = path.empty(); // it stays in the bar, to be sent when there is room on the disk
     if (path.empty()) return false;
     addPendingFile(path);
     if (g_pending.empty() || g_pending.back().path != path) return false;

@@ -108,8 +108,7 @@ Row emailRow() {
 
 void keepChanged() {
     if (!g_prefs.keep) return dropStoredToken();
-    storeToken(g_token);
-    if (storedToken() == g_token) return;
+    if (storeToken(g_token)) return;
     g_prefs.keep = false;
     toastErr(L"Your sign-in couldn't be stored. Is the disk full?");
 }
