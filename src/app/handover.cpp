@@ -8,6 +8,7 @@
 #include "modals/ad.h"
 #include "modals/backdrop.h"
 #include "modals/stack.h"
+#include "modals/unanswered.h"
 #include "net/session.h"
 #include "plugins/plugins.h"
 #include "settings/gamemode.h"
@@ -53,12 +54,9 @@ static void greet() {
 
 // Nobody answers what a lost connection carried: forms and dialogs may be used again.
 static void stopWaiting() {
+    if (g_busy) g_formErr = ANSWER_LOST;
     g_busy = g_ad.claiming = false;
-    auto release = [](ModalState& dialog) {
-        if (dialog.kind != Mo::ServerSettings) dialog.loading = false; // that one asks for its list again
-    };
-    release(g_mo);
-    for (ModalState& held : g_moStack) release(held);
+    dialogsLostConnection();
     plStopWaiting();
 }
 

@@ -3,10 +3,12 @@
 #include "base/text.h"
 #include "modals/dialogs.h"
 #include "modals/stack.h"
+#include "modals/unanswered.h"
 #include "net/session.h"
 #include "servers/presence.h"
 #include "settings/settings.h"
 #include "store/account.h"
+#include "store/records.h"
 #include "store/screen.h"
 #include "ui/ui.h"
 
@@ -14,11 +16,23 @@ namespace {
 
 // ---- two-factor set-up ----
 
+// The service tells them only once.
+void tellRecoveryCodesLost() {
+    openModal(Mo::Confirm);
+    g_mo.title = L"Two-factor authentication is on";
+    g_mo.body = L"The connection was lost before your recovery codes came. To get new ones, turn it off and on again "
+                L"in Settings > Security.";
+    g_mo.button = L"OK";
+    g_mo.onConfirm = closeModal;
+    g_mo.okOnly = true;
+}
+
 void turnOnTotp() {
     if (!dialogMaySend()) return;
     std::string code = trim(fstr(FIELD_DIALOG_CODE));
     if (code.empty()) return dialogRefuse(L"Enter the code that your authenticator app shows.");
     dialogSend(Pkt("totp_enable").s("code", code));
+    expectOutcome([] { return g_me.totp; }, tellRecoveryCodesLost);
 }
 
 void paintQr(DialogColumn& col, const qr::Code& code) {

@@ -2,9 +2,11 @@
 #include "modals/dialogs.h"
 #include "modals/modal.h"
 #include "modals/stack.h"
+#include "modals/unanswered.h"
 #include "net/session.h"
 #include "servers/badges.h"
 #include "servers/invitelink.h"
+#include "servers/navigation.h"
 #include "store/caches.h"
 #include "store/plain.h"
 #include "ui/ui.h"
@@ -13,6 +15,18 @@ namespace {
 
 const char* const LINK = "https://";
 
+// Gives a function that finds the record which has come since this call and fits; 0 while there is none.
+template <class Records, class Fits>
+auto newcomerIn(const Records& records, Fits fits) {
+    std::set<long long> known;
+    for (const auto& [id, record] : records) known.insert(id);
+    return [&records, known, fits] {
+        for (const auto& [id, record] : records)
+            if (!known.count(id) && fits(record)) return id;
+        return 0LL;
+    };
+}
+
 // ---- add a server ----
 
 void createServer() {
@@ -20,6 +34,11 @@ void createServer() {
     std::string name = trim(fstr(FIELD_DIALOG));
     if (name.empty()) return dialogRefuse(L"Give your server a name.");
     dialogSend(Pkt("guild_create").s("name", name));
+    auto made = newcomerIn(g_guilds, [](const Guild& g) { return g.owner == g_me.id; });
+    expectOutcome(made, [made] {
+        closeModal();
+        selectGuild(made());
+    });
 }
 
 // An invite may be a link of either kind, or only its code.
@@ -119,6 +138,13 @@ void addServerDialog(DialogColumn& col) {
 
 // ---- create a channel ----
 
+// The service may write a channel's name in its own way.
+static std::string lettersOf(const std::string& name) {
+    std::string letters = lowerAscii(name);
+    std::erase_if(letters, [](unsigned char c) { return c >= 128 || !isalnum(c); });
+    return letters;
+}
+
 static void createChannel() {
     if (!dialogMaySend()) return;
     std::string name = trim(fstr(FIELD_DIALOG));
@@ -126,6 +152,13 @@ static void createChannel() {
         return dialogRefuse(g_mo.newKind == CH_CATEGORY ? L"Give the category a name." : L"Give the channel a name.");
     const char* type = g_mo.newKind == CH_CATEGORY ? "category" : g_mo.newKind == CH_VOICE ? "voice" : "text";
     dialogSend(Pkt("channel_create").s("gid", g_mo.target).s("name", name).s("type", type).s("parent", g_mo.newParent));
+    auto made = newcomerIn(g_channels, [gid = g_mo.target, kind = g_mo.newKind, name](const Channel& c) {
+        return c.gid == gid && c.kind == kind && lettersOf(c.name) == lettersOf(name);
+    });
+    expectOutcome(made, [made] {
+        closeModal();
+        if (channelOf(made()).kind == CH_TEXT) selectChannel(made());
+    });
 }
 
 void createChannelDialog(DialogColumn& col) {

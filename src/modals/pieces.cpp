@@ -1,5 +1,6 @@
 #include "auth/screens.h"
 #include "modals/dialogs.h"
+#include "modals/unanswered.h"
 #include "net/session.h"
 #include "ui/ui.h"
 
@@ -86,9 +87,10 @@ void dialogButtons(DialogColumn& col, const DialogButton& main, const DialogButt
     col.y += h;
 }
 
-bool dialogMaySend() { return g_net.state == NET_UP && !g_mo.loading; }
+bool dialogMaySend() { return g_net.state == NET_UP && !g_mo.loading && !outcomeUnknown(); }
 
 void dialogSend(const Pkt& p) {
+    forgetOutcome();
     g_mo.msg.clear();
     g_mo.loading = true;
     g_net.send(p);

@@ -1,6 +1,7 @@
 #include "modals/ad.h"
 #include "modals/backdrop.h"
 #include "modals/stack.h"
+#include "modals/unanswered.h"
 #include "plugins/plugins.h"
 #include "servers/invitelink.h"
 #include "servers/navigation.h"
@@ -13,6 +14,7 @@ namespace {
 const unsigned ASK_AGAIN_MS = 4000; // a second wish to close within this time discards what was not saved
 
 void begin(Mo kind) {
+    forgetOutcome();
     g_mo = {};
     g_mo.kind = kind;
     g_mo.opened = ptick();

@@ -115,6 +115,7 @@ void openDm(long long uid, bool call) {
 }
 
 void closeDm(long long cid) {
+    if (!onlineOrToast()) return; // it would be back with the next connection
     g_net.send(Pkt("dm_close").s("cid", cid));
     auto found = g_channels.find(cid);
     if (found != g_channels.end()) found->second.hidden = true;

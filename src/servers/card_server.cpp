@@ -117,7 +117,9 @@ void paintFounderControls(Column& col, long long gid, const Guild& g) {
         fillR(tile, 8 * g_dpi, current ? soft(C.panel, C.accent, 0.2f) : mix(C.nav, C.raised, hovT(tile)));
         strokeR(tile, 8 * g_dpi, current ? C.accent : C.alt);
         drawServerBadge(kind, x + (w - px(18)) / 2, col.y + px(6), px(18), false);
-        hit(tile, [gid, kind] { g_net.send(Pkt("guild_badge").s("gid", gid).s("badge", kind)); });
+        hit(tile, [gid, kind] {
+            if (onlineOrToast()) g_net.send(Pkt("guild_badge").s("gid", gid).s("badge", kind));
+        });
     }
     col.y += px(40);
     txt(L"Everyone joins this server", {col.x, col.y, col.right - px(50), col.y + px(22)}, F[FONT_LABEL], C.text);

@@ -2,6 +2,7 @@
 
 #include "base/text.h"
 #include "modals/stack.h"
+#include "modals/unanswered.h"
 #include "net/session.h"
 #include "servers/actions.h"
 #include "servers/cards.h"
@@ -154,6 +155,7 @@ void askTransfer(long long gid, long long uid) {
                true, false, [gid, uid] {
                    std::string code = trim(fstr(FIELD_DIALOG_CODE));
                    g_net.send(Pkt("transfer").s("gid", gid).s("uid", uid).s("code", code));
+                   expectOutcome([gid, uid] { return guildOf(gid).owner == uid; });
                });
     g_mo.needCode = true;
     g_mo.codeAction = "transfer";

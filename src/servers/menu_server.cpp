@@ -2,6 +2,7 @@
 
 #include "base/text.h"
 #include "modals/stack.h"
+#include "modals/unanswered.h"
 #include "net/session.h"
 #include "servers/actions.h"
 #include "servers/cards.h"
@@ -54,8 +55,10 @@ void askDeleteGuild(long long gid) {
     confirmBox(L"Delete " + W(guildOf(gid).name) + L"?",
                L"This permanently deletes the server, its channels, files and all messages for everyone. This can't be "
                L"undone.",
-               L"Delete server", true, false,
-               [gid] { g_net.send(Pkt("guild_delete").s("gid", gid).s("code", trim(fstr(FIELD_DIALOG_CODE)))); });
+               L"Delete server", true, false, [gid] {
+                   g_net.send(Pkt("guild_delete").s("gid", gid).s("code", trim(fstr(FIELD_DIALOG_CODE))));
+                   expectOutcome([gid] { return !g_guilds.count(gid); });
+               });
     g_mo.needCode = true;
     g_mo.codeAction = "delete_server";
 }

@@ -5,6 +5,7 @@
 #include "messages/view/chat.h"
 #include "messages/view/pins.h"
 #include "messages/view/search.h"
+#include "modals/unanswered.h"
 #include "net/session.h"
 #include "plugins/plugins.h"
 #include "servers/actions.h"
@@ -51,6 +52,8 @@ void resumeRequests() {
         if (invite.state == 1) invite.state = 0; // its card asks in its next frame
     for (const auto& [uid, text] : g_pendingDm) g_net.send(Pkt{"dm_open", {}}.s("uid", uid).s("call", "0"));
     g_dmProfileAsked.clear();
+    forgetRoleClicks(); // one that was lost must not ride along with the next
+    dialogsGotRecords();
     plResume();
 
     resumeSmallUploads();

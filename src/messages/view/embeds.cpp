@@ -5,6 +5,7 @@
 #include "messages/view/attachments.h"
 #include "messages/view/previews.h"
 #include "net/session.h"
+#include "servers/actions.h"
 #include "servers/badges.h"
 #include "servers/navigation.h"
 #include "store/plain.h"
@@ -86,7 +87,7 @@ static void askAboutInvite(const std::string& code) {
 
 static void openOrJoin(const std::string& code, long long gid) {
     if (g_guilds.count(gid)) selectGuild(gid);
-    else g_net.send(Pkt("guild_join").s("code", code));
+    else if (onlineOrToast()) g_net.send(Pkt("guild_join").s("code", code));
 }
 
 static void drawInviteIcon(const Rec& rec, const RECT& r) {

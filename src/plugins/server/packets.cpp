@@ -6,6 +6,8 @@
 #include "plugins/canvas/lifecycle.h"
 #include "plugins/canvas/state.h"
 #include "plugins/plugins.h"
+#include "plugins/program/editor/requests.h"
+#include "plugins/program/json/form.h"
 #include "plugins/server/views.h"
 
 static std::vector<Rec> recordsWith(const Pkt& p, const char* key) {
@@ -33,12 +35,27 @@ static void followForm() {
     if (differs("newcaps") || differs("newsettings")) plOpenForm(PLFORM_UPDATE, *now);
 }
 
+static void closeStorageForm() {
+    g_plv.storageForm = false;
+    fset(FIELD_STORAGE_SECRET, L"");
+}
+
+// The list has the plugin that the form is there to add.
+static bool addedAlready() {
+    auto same = [](const Rec& plugin) { return rg(plugin, "pid") == rg(g_plv.formPlugin, "pid"); };
+    return g_plv.view == PLV_FORM && g_plv.formMode == PLFORM_ADD && std::ranges::any_of(g_plv.installed, same);
+}
+
+static bool g_formInDoubt = false; // it was open when the connection was lost
+
 static void onServer(const Pkt& p) {
     if (toI(p.g("gid")) != g_plv.gid) return;
     g_plv.info = p.records.empty() ? Rec() : p.records[0];
     g_plv.installed = recordsWith(p, "iid");
     g_plv.loaded = true;
     followForm();
+    if (g_plv.storageForm && rg(g_plv.info, "ext") == "1") closeStorageForm();
+    if (std::exchange(g_formInDoubt, false) && addedAlready()) plShowView(PLV_INSTALLED);
 }
 
 static void onChanged(const Pkt& p) {
@@ -72,8 +89,40 @@ static void onCommandsChanged(const Pkt& p) { // the next "/" asks again
 
 // ---- the maker's ----
 
+static void markSaved(long long pid, int version) {
+    g_ped.pid = pid;
+    g_ped.version = version;
+    g_ped.savedJson = g_ped.sentJson;
+    g_ped.savedMeta = g_ped.sentMeta;
+    g_ped.dirtyAt = -1;
+}
+
+static bool isLostSave(const Rec& plugin) {
+    auto same = [&](const Rec& known) { return rg(known, "pid") == rg(plugin, "pid"); };
+    bool newer = g_ped.pid ? toI(rg(plugin, "pid")) == g_ped.pid && toI(rg(plugin, "latest")) > g_ped.version
+                           : std::ranges::none_of(g_plMine, same);
+    std::vector<PlSet> settings;
+    std::vector<PlNode> handlers, drafts;
+    return newer && trim(rg(plugin, "name")) == trim(g_ped.sentMeta.substr(0, g_ped.sentMeta.find(PL_META_GAP))) &&
+           plFromJson(rg(plugin, "code"), settings, handlers, drafts) &&
+           plCodeJsonOf(settings, handlers, &drafts) == g_ped.sentJson;
+}
+
+// The list tells what became of a save or a deletion whose answer was lost.
+static void settleDoubts(const std::vector<Rec>& mine) {
+    if (std::exchange(g_plSaveInDoubt, -1) == g_plResets) {
+        auto saved = std::ranges::find_if(mine, isLostSave);
+        if (saved != mine.end()) markSaved(toI(rg(*saved, "pid")), (int)toI(rg(*saved, "latest")));
+        else toast(L"Not saved", L"The connection was lost. Please save again.", AMBER, Ic::Info, 6000);
+    }
+    auto open = [](const Rec& plugin) { return toI(rg(plugin, "pid")) == g_ped.pid; };
+    if (g_plDeleteOf == g_plResets && std::ranges::none_of(mine, open)) plShowStartScreen();
+}
+
 static void onMine(const Pkt& p) {
-    g_plMine = recordsWith(p, "pid");
+    std::vector<Rec> mine = recordsWith(p, "pid");
+    settleDoubts(mine);
+    g_plMine = std::move(mine);
     g_plMineLoaded = true;
     for (const Rec& plugin : g_plMine) {
         if (!g_ped.open || !g_ped.pid || toI(rg(plugin, "pid")) != g_ped.pid) continue;
@@ -93,11 +142,7 @@ static bool endSave() {
 }
 
 static void takeSaved(const Pkt& p) {
-    g_ped.pid = toI(p.g("pid"));
-    g_ped.version = (int)toI(p.g("ver"));
-    g_ped.savedJson = g_ped.sentJson;
-    g_ped.savedMeta = g_ped.sentMeta;
-    g_ped.dirtyAt = -1;
+    markSaved(toI(p.g("pid")), (int)toI(p.g("ver")));
     if (plJson() != g_ped.savedJson) return; // what was edited meanwhile has a check of its own
     g_ped.checkedJson = g_ped.savedJson;
     g_ped.checked = true;
@@ -172,8 +217,8 @@ static bool isStorage(const std::string& ctx) { return ctx == "pl_storage_set" |
 
 static void succeeded(const std::string& ctx, const std::wstring& message) {
     if (isStorage(ctx)) {
-        g_plv.storageBusy = g_plv.storageForm = false;
-        fset(FIELD_STORAGE_SECRET, L"");
+        g_plv.storageBusy = false;
+        closeStorageForm();
     } else if (ctx == "pl_publish") {
         if (g_plPublishOf == g_plResets) g_ped.published = !g_ped.published; // for the moment: the list tells how it is
         plAskMine();
@@ -189,6 +234,7 @@ static void succeeded(const std::string& ctx, const std::wstring& message) {
 
 static void refused(const std::string& ctx, const std::wstring& message) {
     if (ctx == "pl_save" && endSave()) g_plAfterSave = nullptr;
+    if (ctx == "pl_mine") g_plSaveInDoubt = -1;
     if (ctx == "pl_check") g_ped.checkedJson.clear();
     if (ctx == "pl_test") g_ped.testing = false;
     if (ctx == "pl_library") g_plv.libLoading = false;
@@ -213,6 +259,8 @@ bool plOnResult(const std::string& ctx, bool ok, const std::wstring& message) {
 // ---- the connection ----
 
 void plStopWaiting() {
+    if (g_ped.saving) g_plSaveInDoubt = g_plResets;
+    g_formInDoubt = g_plv.view == PLV_FORM;
     g_ped.saving = g_ped.testing = false;
     g_ped.checkedJson.clear();
     g_plStraySaves = 0;
@@ -224,7 +272,7 @@ void plResume() {
     plForgetOthersWork();
     std::erase_if(g_plCmdsReq, [](long long gid) { return !g_plCmds.count(gid); });
     if (g_ped.open) SetTimer(g_hwnd, TIMER_PLUGIN_CHECK, 150, nullptr);
-    if (findModal(Mo::PluginMaker) || g_plMineLoaded) plAskMine();
+    if (findModal(Mo::PluginMaker) || g_plMineLoaded || g_plSaveInDoubt == g_plResets) plAskMine();
     g_plv.outdated = g_plv.gid != 0;
     if (!settingsOpen()) return;
     plAskServer();

@@ -1,6 +1,7 @@
 // The Overview tab: icon, name and description, a few counts, the owner's crown, and the way to delete the server.
 #include "base/text.h"
 #include "modals/stack.h"
+#include "modals/unanswered.h"
 #include "net/session.h"
 #include "servers/actions.h"
 #include "servers/permissions.h"
@@ -186,6 +187,7 @@ void askDelete(long long gid) {
     confirmBox(L"Delete " + W(guildOf(gid).name) + L"?", DELETE_WARNING, L"Delete server", true, false, [gid] {
         if (!mayDelete(gid)) return closeModal();
         g_net.send(Pkt("guild_delete").s("gid", gid).s("code", trim(fstr(FIELD_DIALOG_CODE))));
+        expectOutcome([gid] { return !g_guilds.count(gid); });
     });
     g_mo.needCode = true;
     g_mo.codeAction = "delete_server";

@@ -3,6 +3,7 @@
 
 #include "base/text.h"
 #include "modals/stack.h"
+#include "modals/unanswered.h"
 #include "net/session.h"
 #include "settings/settings.h"
 #include "settings/shortcuts.h"
@@ -118,6 +119,7 @@ void askAndSend(const wchar_t* title, const wchar_t* text, const wchar_t* button
         p.s("password", fstr(FIELD_DIALOG_PASSWORD));
         if (withCode) p.s("code", trim(fstr(FIELD_DIALOG_CODE)));
         g_net.send(p);
+        if (p.type == "totp_disable") expectOutcome([] { return !g_me.totp; });
     });
     g_mo.needCode = withCode && g_me.totp;
 }

@@ -84,6 +84,9 @@ TEST_F(MakersAnswers, NothingWaitsForWhatWasRefusedOrLost) {
             g_net.state = NET_DOWN;
             onConnection();
             g_net.state = NET_UP;
+            plSave();
+            EXPECT_FALSE(g_ped.saving) << "the first one may have arrived";
+            receive("pl_mine");
         } else {
             for (const char* request : {"pl_check", "pl_test", "pl_save"}) refuse(request);
         }

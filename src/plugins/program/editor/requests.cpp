@@ -10,6 +10,8 @@
 #include "servers/actions.h"
 #include "ui/ui.h"
 
+int g_plSaveInDoubt = -1;
+
 void plSendCheck() {
     if (!findModal(Mo::PluginMaker) || !g_ped.open) return;
     if (!g_ped.codeMode) plSnapshot();
@@ -28,8 +30,13 @@ static bool codeIsBroken() {
 }
 
 static bool maySave() {
-    if (!codeIsBroken()) return onlineOrToast();
-    toastErr(L"Fix the problem in the code first (line " + std::to_wstring(g_ped.codeErrLine) + L").");
+    if (codeIsBroken()) {
+        toastErr(L"Fix the problem in the code first (line " + std::to_wstring(g_ped.codeErrLine) + L").");
+        return false;
+    }
+    if (!onlineOrToast()) return false;
+    if (g_plSaveInDoubt != g_plResets) return true;
+    toast(L"Not sent", L"Quorvel is still finding out whether your last save arrived.", AMBER, Ic::Info, 4500);
     return false;
 }
 

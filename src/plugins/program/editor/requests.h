@@ -7,3 +7,7 @@ void plSave();    // refused, with a toast, offline and while the code does not 
 void plRunTest(); // shows the Test panel
 
 int plEventToTest(); // g_ped.testEvent, else the selection's event, else the first
+
+// g_plResets when the answer to a save was lost. Until the list of my plugins tells what became of it nothing is saved:
+// a new plugin would be made a second time.
+extern int g_plSaveInDoubt;

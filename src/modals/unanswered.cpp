@@ -1,0 +1,41 @@
+#include "modals/unanswered.h"
+
+#include "modals/stack.h"
+#include "ui/ui.h"
+
+const wchar_t* const ANSWER_LOST = L"The connection was lost before the answer came. This may have gone through.";
+
+static struct Outcome {
+    Mo kind = Mo::None;
+    std::function<bool()> carriedOut;
+    std::function<void()> finish;
+    bool lost = false;
+} g_outcome;
+
+void expectOutcome(std::function<bool()> carriedOut, std::function<void()> finish) {
+    g_outcome = {g_mo.kind, std::move(carriedOut), finish ? std::move(finish) : closeModal};
+}
+
+void forgetOutcome() { g_outcome = {}; }
+
+bool outcomeUnknown() { return g_outcome.lost && g_outcome.kind == g_mo.kind; }
+
+static void release(ModalState& dialog) {
+    if (!dialog.loading || dialog.kind == Mo::ServerSettings) return; // those ask for their list again
+    dialog.loading = false;
+    if (dialog.kind == g_outcome.kind) g_outcome.lost = true;
+    if (dialog.kind == Mo::Settings) g_settingsMsgBad = true;
+    (dialog.kind == Mo::Settings ? g_settingsMsg : dialog.msg) = ANSWER_LOST;
+}
+
+void dialogsLostConnection() {
+    release(g_mo);
+    for (ModalState& held : g_moStack) release(held);
+}
+
+void dialogsGotRecords() {
+    if (!outcomeUnknown()) return;
+    Outcome outcome = std::exchange(g_outcome, {});
+    if (outcome.carriedOut()) outcome.finish();
+    else g_mo.msg = L"The connection was lost, and this didn't go through. Please try again.";
+}
