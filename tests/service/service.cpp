@@ -177,6 +177,11 @@ void Service::serve(Client& c, const std::string& body) {
         end(c);
         return;
     }
+    if (p.type == "probe") return c.wire->put(encode(p));
+    if (cutAtRequest && --cutAtRequest == 0) {
+        end(c);
+        if (!carryOutLast) return;
+    }
     if (remember) {
         heard.push_back({c.no, p});
         if (heard.size() > 200000) heard.pop_front();

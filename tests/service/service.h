@@ -106,7 +106,9 @@ struct Service {
     bool silent = false; // nothing is sent, not even by TLS
     bool deaf = false;   // nothing is read
     long framesSent = 0;
-    long cutAfter = 0; // frames left until the connection that gets the last of them is cut
+    long cutAfter = 0;     // frames left until the connection that gets the last of them is cut
+    long cutAtRequest = 0; // the same for frames of the clients
+    bool carryOutLast = false;
     int refuseWeb = 0;
     bool messyWeb = false;
 

@@ -4,6 +4,7 @@
 #include <sys/socket.h>
 
 #include <chrono>
+#include <utility>
 
 using namespace standin;
 using Lock = std::unique_lock<std::mutex>;
@@ -263,6 +264,17 @@ void Standin::hangUp(int client) {
 void Standin::dropAfter(long frames) {
     Lock lock(s->m);
     s->cutAfter = frames;
+}
+
+void Standin::dropAtRequest(long frames, bool carriedOut) {
+    Lock lock(s->m);
+    s->cutAtRequest = frames;
+    s->carryOutLast = carriedOut;
+}
+
+bool Standin::callOffDrop() {
+    Lock lock(s->m);
+    return std::exchange(s->cutAfter, 0) + std::exchange(s->cutAtRequest, 0) > 0;
 }
 
 void Standin::refuse(const std::string& type, const std::string& text) {

@@ -68,6 +68,7 @@ public:
     std::string authenticator(Id uid) const;               // the code that the person's app shows now
 
     // ---- what clients said ----
+    // A packet "probe" is sent back as it is, after all earlier answers; it is neither heard nor counted.
     struct Heard {
         int client = 0; // 1 for the first connection, 2 for the next
         Pkt packet;
@@ -85,6 +86,9 @@ public:
     void drop(int client = 0);                                // ends without a good-bye
     void hangUp(int client = 0);                              // in good order, after what was sent
     void dropAfter(long frames); // the connection that gets the last of so many further frames ends then
+    // The connection that brings the last of so many further frames ends then, without an answer to it.
+    void dropAtRequest(long frames, bool carriedOut);
+    bool callOffDrop();                                            // of either kind; true when it was still to come
     void refuse(const std::string& type, const std::string& text); // answers "error"
     void delay(const std::string& type, int ms);
     void ignore(const std::string& type); // never answers

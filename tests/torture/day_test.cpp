@@ -1,7 +1,8 @@
 // A day with the service, from the registration to a call, and the same day with the connection cut after its first
-// frame, its second, and so on to the last. Whatever is cut: the client comes back, what it knows is what the service
-// knows, and nothing waits for ever.
-#include "client.h"
+// frame, its second, and so on to the last; first those of the service, then those of the client, which are carried out
+// but not answered. Whatever is cut: the client comes back, what it knows is what the service knows, and nothing waits
+// for ever.
+#include "net/client.h"
 
 #include "app/packets/dispatcher.h"
 #include "app/roof.h"
@@ -413,11 +414,12 @@ private:
 
 // ---- each day in a process of its own, since the client's state is global ----
 
-const char* const CUT = "QUOR_TEST_CUT"; // the connection is cut after so many frames of the service; 0 never
+const char* const CUT = "QUOR_TEST_CUT"; // after so many frames of the service; below 0: of the client; 0 never
 enum { WENT_WELL = 0, OVER_BEFORE_THE_CUT = 2 };
 
 pid_t startDay(long frames) {
     Variable cut(CUT, text(frames).c_str()), sound("SDL_AUDIODRIVER", "dummy");
+    Variable shards("GTEST_TOTAL_SHARDS", nullptr), shard("GTEST_SHARD_INDEX", nullptr);
     const char* words[] = {"day", "--gtest_filter=Scenario.DISABLED_Day", "--gtest_also_run_disabled_tests",
                            "--gtest_brief=1", nullptr};
     pid_t day = 0;
@@ -430,35 +432,40 @@ int outcome(pid_t day) {
     return waitpid(day, &status, 0) == day && WIFEXITED(status) ? WEXITSTATUS(status) : -1;
 }
 
-} // namespace
-
-TEST(Scenario, DISABLED_Day) {
-    const char* cut = getenv(CUT);
-    long frames = cut ? atol(cut) : 0;
-    Standin service;
-    if (frames) service.dropAfter(frames);
-    {
-        Day day(service);
-        day.run();
-        EXPECT_EQ(day.problem, "") << "cut after frame " << frames;
-    }
-    // Without the search for leaks, which takes longer than the day; the one without a cut has it.
-    if (frames && !HasFailure()) _exit(service.framesSent() < frames ? OVER_BEFORE_THE_CUT : WENT_WELL);
-}
-
-TEST(Scenario, FromRegistrationToACall) { EXPECT_EQ(outcome(startDay(0)), WENT_WELL); }
-
-TEST(Scenario, SurvivesACutAfterEveryFrame) {
+void cutAfterEveryFrame(long side) {
     const size_t AT_ONCE = 8;
     long frames = 0;
-    for (bool over = false; !over && !HasFailure();) {
+    for (bool over = false; !over && !testing::Test::HasFailure();) {
         std::vector<pid_t> days;
-        while (days.size() < AT_ONCE) days.push_back(startDay(++frames));
+        while (days.size() < AT_ONCE) days.push_back(startDay(side * ++frames));
         for (pid_t day : days) {
             int status = outcome(day);
             over |= status == OVER_BEFORE_THE_CUT;
             EXPECT_TRUE(status == WENT_WELL || status == OVER_BEFORE_THE_CUT) << status;
         }
     }
-    EXPECT_GT(frames, 40);
+    EXPECT_GT(frames, 24); // the day has more, on either side
 }
+
+} // namespace
+
+TEST(Scenario, DISABLED_Day) {
+    const char* cut = getenv(CUT);
+    long frames = cut ? atol(cut) : 0;
+    Standin service;
+    if (frames > 0) service.dropAfter(frames);
+    if (frames < 0) service.dropAtRequest(-frames, true);
+    {
+        Day day(service);
+        day.run();
+        EXPECT_EQ(day.problem, "") << "cut after frame " << frames;
+    }
+    // Without the search for leaks, which takes longer than the day; the one without a cut has it.
+    if (frames && !HasFailure()) _exit(service.callOffDrop() ? OVER_BEFORE_THE_CUT : WENT_WELL);
+}
+
+TEST(Scenario, FromRegistrationToACall) { EXPECT_EQ(outcome(startDay(0)), WENT_WELL); }
+
+TEST(Scenario, SurvivesACutAfterEveryFrameOfTheService) { cutAfterEveryFrame(1); }
+
+TEST(Scenario, SurvivesACutAfterEveryFrameOfTheClient) { cutAfterEveryFrame(-1); }

@@ -1,0 +1,131 @@
+// The Plugins tab and the maker.
+#include "torture/errand.h"
+
+#include "app/shell.h"
+#include "plugins/canvas/state.h"
+#include "plugins/plugins.h"
+#include "plugins/server/state.h"
+#include "servers/actions.h"
+#include "settings/settings.h"
+#include "store/prefs.h"
+
+namespace {
+
+struct Plugins : Torture {
+    Plugins() {
+        service.publishPlugin("Doorbell", R"({"settings":[{"key":"word","type":"text","label":"Word"}],)"
+                                          R"("handlers":[{"on":"join","do":[]}]})");
+    }
+    void openTab() {
+        g_prefs.dev = false;
+        openServerSettings(gid, SERVER_PAGE_PLUGINS);
+        frame();
+        settle();
+    }
+    void openLibrary() {
+        openTab();
+        clearFields({FIELD_LIBRARY_SEARCH});
+        submit("Browse plugins");
+        write(FIELD_LIBRARY_SEARCH, "door");
+    }
+    void openTemplate() {
+        g_prefs.dev = true;
+        openPluginMaker();
+        frame();
+        settle();
+        click("Hello");
+        fire(TIMER_PLUGIN_CHECK);
+        settle();
+    }
+    void rename(const std::string& to) {
+        click("Details");
+        write(FIELD_PLUGIN_NAME, to);
+    }
+    static bool savedOnce(int version) {
+        return g_plMine.size() == 1 && toI(rg(g_plMine[0], "pid")) == g_ped.pid && g_ped.version == version &&
+               toI(rg(g_plMine[0], "latest")) == version;
+    }
+};
+
+} // namespace
+
+// ---- the tab ----
+
+TEST_F(Plugins, SearchingTheLibrary) {
+    run({[&] { openLibrary(); }, presses("Search"), [&] { return g_plv.library.size() == 1 && find("Doorbell"); }, ""});
+}
+
+TEST_F(Plugins, AddingOne) {
+    run({[&] {
+             openLibrary();
+             submit("Search");
+             click("Add to server");
+             write(FIELD_SETTING_VALUE, "Ding");
+             g_plv.consent = true;
+         },
+         presses("Add plugin"), [&] { return g_plv.installed.size() == 1 && shows("Word: Ding"); }, "pl_install"});
+}
+
+TEST_F(Plugins, LinkingStorage) {
+    run({[&] {
+             openTab();
+             click("Link my storage");
+             write(FIELD_STORAGE, "store.example");
+             write(FIELD_STORAGE + 2, "boats");
+             g_scroll[SCROLL_SETTINGS] = g_scrollTo[SCROLL_SETTINGS] = 300;
+             frame();
+             write(FIELD_STORAGE_SECRET, "secret");
+         },
+         presses("Check and link"), [&] { return find("Unlink storage") && fstr(FIELD_STORAGE_SECRET).empty(); },
+         "pl_storage_set"});
+}
+
+// ---- the maker ----
+
+TEST_F(Plugins, SavingANewOne) {
+    run({[&] {
+             openTemplate();
+             rename("Greeter");
+         },
+         presses("Save"), [&] { return savedOnce(1) && shows("• saved"); }, "pl_save"});
+}
+
+TEST_F(Plugins, SavingTheNextVersion) {
+    run({[&] {
+             openTemplate();
+             submit("Save");
+             rename("Greeter");
+         },
+         presses("Save"), [&] { return savedOnce(2) && shows("• saved"); }, "pl_save"});
+}
+
+TEST_F(Plugins, Testing) {
+    run({[&] { openTemplate(); }, presses("Test   F5"), [&] { return !g_ped.testSteps.empty(); }, "pl_test"});
+}
+
+TEST_F(Plugins, Publishing) {
+    run({[&] {
+             openTemplate();
+             submit("Save");
+             click("Publish");
+         },
+         [&] {
+             RECT row = find("Show it in the plugin library").value();
+             click(POINT{find("Testing").value().left - 75, row.bottom}); // the switch has no text
+             click("Publish");
+         },
+         [&] { return g_ped.published && g_mo.kind == Mo::PluginMaker; }, "pl_publish"});
+}
+
+TEST_F(Plugins, Deleting) {
+    run({[&] {
+             openTemplate();
+             submit("Save");
+             click("Publish");
+         },
+         [&] {
+             click("Delete");
+             click("Delete");
+         },
+         [&] { return !g_ped.open && g_plMine.empty(); }, "pl_delete"});
+}
