@@ -8,6 +8,7 @@
 #include "plugins/program/editor/blocks.h"
 #include "plugins/program/editor/changes.h"
 #include "plugins/program/editor/requests.h"
+#include "ui/drag.h"
 #include "ui/ui.h"
 
 using Menu = std::vector<MenuItem>;
@@ -53,6 +54,7 @@ static void openAtPointer(Menu menu) {
 }
 
 void plCanvasMenu() {
+    if (g_drag.active) return; // a paste would renumber what is in the hand
     Menu menu{addRow(L"Add an event or block…   Ctrl+K")};
     offerPaste(menu);
     menu.push_back(menuSeparator());

@@ -65,6 +65,10 @@ void revealSelection(RECT view) {
 void scrollAtEdges(RECT view) {
     if (plOverPalette(g_drag)) return;
     InflateRect(&view, -px(36), -px(36));
+    // A new block crosses the left edge on its way in. Scrolling then, the canvas would push its target away.
+    static int arrivedIn = -1;
+    if (g_drag.kind == DRAG_BLOCK || g_drag.curX >= view.left) arrivedIn = g_dragSession;
+    if (arrivedIn != g_dragSession) return;
     float step = px(9) * g_frameDt * 60 / 1000; // as fast on every screen
     g_ped.panTo.y += g_drag.curY < view.top ? -step : g_drag.curY > view.bottom ? step : 0;
     g_ped.panTo.x += g_drag.curX < view.left ? -step : g_drag.curX > view.right ? step : 0;

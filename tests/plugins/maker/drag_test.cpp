@@ -117,6 +117,18 @@ TEST_F(MakerDrag, ThePaletteDeletes) {
     EXPECT_TRUE(g_ped.selPath.empty());
 }
 
+TEST_F(MakerDrag, ANewBlockScrollsAtTheLeftEdgeOnlyOnItsWayBack) {
+    open(FOUR);
+    const POINT edge{g_plView.left + 10, freeGround().y};
+    press(middle(*find("Send a message", g_plPal)));
+    move(edge);
+    EXPECT_EQ(g_ped.panTo.x, 0);
+    move(freeGround());
+    move(edge);
+    EXPECT_LT(g_ped.panTo.x, 0);
+    release(edge);
+}
+
 TEST_F(MakerDrag, ANewEventNeverSnapsAndComesLast) {
     open(std::string(FOUR) + "on leave {\n}");
     POINT at = cornerOf({0, 0, 2});
