@@ -171,17 +171,21 @@ void Driver::doubleClick(int x, int y) {
     click(x, y);
 }
 
+void Driver::hold(Button button, bool down) {
+    XTestFakeButtonEvent(desk->display, button, down, 0);
+    XSync(desk->display, False);
+}
+
 void Driver::drag(int x1, int y1, int x2, int y2) {
     desk->activate();
     move(x1, y1);
-    XTestFakeButtonEvent(desk->display, left, True, 0);
+    hold(left, true);
     const int steps = 10;
     for (int i = 1; i <= steps; i++) {
         move(x1 + (x2 - x1) * i / steps, y1 + (y2 - y1) * i / steps);
         std::this_thread::sleep_for(std::chrono::milliseconds(10));
     }
-    XTestFakeButtonEvent(desk->display, left, False, 0);
-    XSync(desk->display, False);
+    hold(left, false);
 }
 
 void Driver::scroll(int x, int y, int notches) {

@@ -22,6 +22,7 @@ public:
     void click(int x, int y, Button button = left);
     void doubleClick(int x, int y);
     void drag(int x1, int y1, int x2, int y2); // in steps, like a hand
+    void hold(Button button, bool down);       // for a drag that looks where it goes
     void scroll(int x, int y, int notches);    // positive: away from the user, towards the top
     void press(const std::string& keys);       // X names joined by "+": "Return", "ctrl+a", "shift+Tab"
     void hold(const std::string& key, bool down);
