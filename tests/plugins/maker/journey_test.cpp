@@ -115,9 +115,12 @@ void testSaveAndPublish(Person& author, Standin& service) {
 }
 
 void install(Person& admin) {
-    admin.press("Server settings"); // back to its Plugins tab
-    admin.press("Browse plugins");
-    ASSERT_TRUE(admin.sees("Dice Box"));
+    admin.press("Server settings");             // back to its Plugins tab
+    ASSERT_TRUE(admin.sees("No plugins yet.")); // until then the page still changes under the pointer
+    ASSERT_TRUE(eventually([&] {
+        if (Seen browse = admin.find("Browse plugins")) admin.hand.click(browse.x(), browse.y());
+        return admin.sees("Dice Box", 3000);
+    })) << admin.allTexts();
     admin.fill("Back", "door");
     admin.press("Search");
     ASSERT_TRUE(admin.seesNoMore("Dice Box"));
