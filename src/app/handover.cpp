@@ -77,17 +77,11 @@ void onConnection() {
 static void shareEnded(bool neverStarted) {
     bool reported = sendCrashReport();
     if (!g_streaming) return;
+    stopStream();
     if (neverStarted) {
-        stopStream();
         toast(L"Screen share couldn't start", L"Quorvel couldn't start its screen share process.", RED, Ic::Monitor,
               6000);
-    } else if (g_caster.restartSafer()) {
-        toast(L"Screen share restarted",
-              g_caster.mode == 1 ? L"Your graphics card's encoder failed, so sharing continues with Windows' encoder."
-                                 : L"Sharing continues in the compatible (JPEG) mode.",
-              AMBER, Ic::Monitor, 7000);
     } else {
-        stopStream();
         toast(L"Screen share stopped",
               std::wstring(L"Screen share keeps failing on this PC.") +
                   (reported ? L" A crash report was sent so it can be fixed." : L""),

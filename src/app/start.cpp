@@ -39,19 +39,6 @@ static void removeOldExecutables() {
     if (!DeleteFileW(old.c_str()) && GetLastError() != ERROR_FILE_NOT_FOUND) std::thread(updateCleanup, old).detach();
 }
 
-// The marker holds the encoder that a screen share was trying. It is still there: that trial ended with the program.
-static void avoidFailedEncoder() {
-    std::wstring marker = appDir() + L"\\share-trial.txt";
-    std::string tried;
-    if (!readFile(marker, tried)) return;
-    DeleteFileW(marker.c_str());
-    int mode = toI(trim(tried)) >= 2 ? 2 : 1;
-    if (g_prefs.share < mode) return;
-    g_prefs.share = mode - 1;
-    savePrefs();
-    g_shareSafeNote = mode;
-}
-
 // ---- one client for each user ----
 
 // True when the running client shows its window: this process has nothing left to do. False: it has ended meanwhile,
@@ -191,7 +178,6 @@ static int runClient(HINSTANCE instance, const std::vector<std::wstring>& args, 
     initTls();
     loadPrefs();
     at_quick_exit(finishPrefs); // the screen went away
-    avoidFailedEncoder();
     applyTheme();
     chooseFaces();
     readMotionSetting();

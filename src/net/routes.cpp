@@ -47,9 +47,10 @@ static std::shared_ptr<Lookup> resolve(const std::string& host, int port, const 
 }
 
 static void prepare(int socket) {
-    int yes = 1, unsent = 64 << 10;
+    int yes = 1, unsent = 16 << 10;
     setsockopt(socket, IPPROTO_TCP, TCP_NODELAY, &yes, sizeof yes);
-    // What the system has taken can't be overtaken: without this limit messages queue behind megabytes of an upload.
+    // What the system has taken can't be overtaken: without this limit messages and voice queue behind megabytes of an
+    // upload or a shared screen.
     setsockopt(socket, IPPROTO_TCP, TCP_NOTSENT_LOWAT, &unsent, sizeof unsent);
 }
 

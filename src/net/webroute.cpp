@@ -101,6 +101,9 @@ struct Backlog {
 
 // More than the session can put on the way back: the rest are answers to pings of a server that reads none of them.
 const size_t MOST_UNSENT = 256 << 10;
+// What the session has handed over can't be overtaken, and on this route all voice travels in the session: so little
+// may wait in the local socket, and as little in the bridge.
+const int ON_THE_WAY = 16 << 10;
 const size_t LONGEST_PING = 125;
 const int LAST_WORDS_MS = 2000; // after the session has hung up
 
@@ -112,7 +115,7 @@ public:
 
 private:
     bool wantsWeb() const { return !webOver && !localOver && !toLocal.full() && toWeb.size() < MOST_UNSENT; }
-    bool wantsLocal() const { return !localOver && !toWeb.full(); }
+    bool wantsLocal() const { return !localOver && toWeb.size() < ON_THE_WAY; }
     bool wait();
     void readWeb();
     void readLocal();
@@ -216,7 +219,7 @@ void Bridge::sendFrame(int opcode, const char* payload, size_t size) {
 
 void Bridge::readLocal() {
     if (!wantsLocal() || !localReadable) return;
-    char piece[65536];
+    char piece[ON_THE_WAY];
     ssize_t got = recv(local, piece, sizeof piece, MSG_DONTWAIT);
     localReadable = got > 0 || errno == EINTR;
     if (got > 0) return sendFrame(2, piece, size_t(got));
@@ -264,6 +267,7 @@ int Net::wsBridge(std::string& error) {
         web.close();
         return -1;
     }
+    setsockopt(ends[0], SOL_SOCKET, SO_SNDBUF, &ON_THE_WAY, sizeof ON_THE_WAY);
     // The bridge outlives the session by a moment, and may outlive the client: it knows nothing but its two ends.
     std::thread([web, local = ends[1]] { Bridge(web, local).run(); }).detach();
     return ends[0];

@@ -58,11 +58,11 @@ void leaveVoice() {
 }
 
 void localVoiceCleanup(bool chime) {
+    g_audio.stopCapture(); // first: a stuck worker is waited for
     if (g_streaming) g_caster.stop();
-    g_streaming = g_stageFull = false;
+    g_streaming = g_stageFull = g_streamFs = false;
     g_myVoice = g_quietJoin = g_watching = 0;
     g_viewers = 0;
-    g_audio.stopCapture();
     g_udpv.stop();
     if (chime) {
         g_audio.chime(CHIME_LEFT, false);

@@ -1,16 +1,15 @@
 #include "voice/share.h"
 
 #include "net/session.h"
+#include "platform/capture.h"
 #include "store/prefs.h"
 #include "store/records.h"
+#include "ui/theme.h"
+#include "ui/toasts.h"
 #include "ui/window.h"
 #include "voice/audio.h"
 #include "voice/calls.h"
-#include "platform/capture.h"
-#include "ui/toasts.h"
-#include "ui/theme.h"
 
-int g_shareSafeNote = 0;
 bool g_streamFs = false;
 unsigned g_fsMoveAt = 0;
 bool g_streaming = false, g_stageFull = false;

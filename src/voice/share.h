@@ -14,19 +14,16 @@
 
 extern bool g_streaming;
 extern int g_viewers;
-extern int g_shareSafeNote;         // which note on a safer screen share to show once; 0 none
 extern std::atomic<bool> g_selfBig; // my own preview is shown large
 
 // The link to the worker process. When that ends by itself or cannot be started, NOTICE_SHARE_WORKER is posted.
 struct ShareHost {
     void start(RECT area, int height, int fps);
-    bool restartSafer(); // false: no safer way is left
-    void stop();         // within a second, whatever state the worker is in
+    void stop(); // within a second, whatever state the worker is in
 
     // Written by any thread, taken up by the host's own threads.
     std::atomic<bool> keyWanted{false}; // a frame is wanted, though the screen may be still
     std::atomic<int> kbps{0};           // wanted bit rate, 0 for none given
-    std::atomic<int> mode{0};           // 0 JPEG, 1 the system's encoder, 2 the graphics card's
 
     std::atomic<bool> running{false};
     HANDLE worker = nullptr, toWorker = nullptr, fromWorker = nullptr;

@@ -61,11 +61,12 @@ void forward(ShareHost& host, long long me) {
 
 // ---- the process ----
 
-std::wstring workerCommand(const RECT& area, int height, int fps, int mode) {
+std::wstring workerCommand(const RECT& area, int height, int fps) {
+    constexpr int JPEG = 0; // the encoder
     wchar_t program[4096] = L"";
     GetModuleFileNameW(nullptr, program, DWORD(std::size(program)));
     std::wstring command = L"\"" + std::wstring(program) + L"\" --share-worker";
-    for (int n : {area.left, area.top, area.right, area.bottom, height, fps, mode})
+    for (int n : {area.left, area.top, area.right, area.bottom, height, fps, JPEG})
         command += L" " + std::to_wstring(n);
     return command;
 }
@@ -87,13 +88,11 @@ bool spawn(ShareHost& host, std::wstring command) {
 
 void ShareHost::start(RECT area, int height, int fps) {
     stop();
-    if (!spawn(*this, workerCommand(area, height, fps, mode))) return report(WORKER_NOT_STARTED);
+    if (!spawn(*this, workerCommand(area, height, fps))) return report(WORKER_NOT_STARTED);
     running = true;
     link = std::thread(forward, std::ref(*this), g_me.id);
     control = std::thread(steer, std::ref(*this));
 }
-
-bool ShareHost::restartSafer() { return false; } // JPEG is the only encoder, and the safest
 
 void ShareHost::stop() {
     running = false;

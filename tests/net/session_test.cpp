@@ -224,6 +224,24 @@ TEST_P(Connected, MessagesAndVoiceOvertakeAnUpload) {
     EXPECT_EQ(client.net.queuedBytes, 0);
 }
 
+TEST_P(Connected, LittleOfASharedScreenStandsBeforeVoice) {
+    constexpr int PIECE = 8 << 10, PIECES = 200;
+    for (const char* type : {"bulk", "voice"}) service.ignore(type);
+    service.deafness(true);
+    for (int i = 0; i < PIECES; i++) send("bulk", i, PIECE);
+    for (long long before = -1; before != client.net.queuedBytes; Sleep(100)) before = client.net.queuedBytes;
+    send("voice", 0); // a way that is not yet full only lets it pass sooner
+    service.deafness(false);
+
+    ASSERT_EQ(service.waitFor("voice").packet.type, "voice");
+    int ahead = 0;
+    for (const Standin::Heard& heard : service.heard()) {
+        if (heard.packet.type == "voice") break;
+        if (heard.packet.type == "bulk") ahead += PIECE;
+    }
+    EXPECT_LT(ahead, 320 << 10); // about 128 kB of it have arrived, and only wait for the service to read them
+}
+
 TEST_P(Connected, WhatCameBeforeTheGoodByeArrives) {
     client.packets.clear();
     for (int i = 0; i < 100; i++) service.send(pkt("msg", {{"d", std::string(50000, 'x')}}));

@@ -1,6 +1,7 @@
 #include "packets/support.h"
 
 #include "app/packets/dispatcher.h"
+#include "servers/permissions.h"
 #include "voice/share.h"
 
 struct Records : Store {};
@@ -115,6 +116,7 @@ TEST_F(Records, ALateLeaveChangesNothing) {
 
 // A channel in which I may only listen stays that way when my own record comes; a server mute goes on top of it.
 TEST_F(Records, MayISpeak) {
+    g_channels[70].perms = Perm::Speak;
     g_myVoice = 70;
     g_voiceSpeak = false;
     applyRec({{"k", "v"}, {"uid", "1"}, {"cid", "70"}, {"smute", "0"}});
@@ -124,6 +126,10 @@ TEST_F(Records, MayISpeak) {
     EXPECT_FALSE(g_voiceSpeak);
     applyRec({{"k", "v"}, {"uid", "1"}, {"cid", "70"}, {"smute", "0"}});
     EXPECT_TRUE(g_voiceSpeak);
+
+    g_channels[70].perms = Perm::Connect;
+    for (const char* muted : {"1", "0"}) applyRec({{"k", "v"}, {"uid", "1"}, {"cid", "70"}, {"smute", muted}});
+    EXPECT_FALSE(g_voiceSpeak) << "lifting a mute gives no more than the channel does";
 }
 
 TEST_F(Records, AWatchedShareEndsWithItsOwner) {

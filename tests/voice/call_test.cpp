@@ -1,6 +1,9 @@
 // Two real clients in a call. Each hums a note into its microphone, and the test listens at the other's loudspeakers.
+#include <random>
+
 #include "driver/person.h"
 #include "platform/support.h"
+#include "share/pair.h"
 #include "voice/hearing.h"
 
 namespace {
@@ -41,6 +44,10 @@ public:
     }
 
     // These buttons have no words.
+    void goesLive() {
+        ASSERT_TRUE(person->sees(" ms"));
+        Pair::goLive(*person);
+    }
     void answers() { pressBeside("Incoming call", 50, 45); }
     void hangsUp() { pressBeside("Voice connected", 130, 9); }
 
@@ -131,6 +138,43 @@ TEST_F(Calls, TheCallOutlastsASecondLossOfTheConnectionDuringTheReturn) {
     service.drop();
     ASSERT_TRUE(talkByUdp());
     EXPECT_EQ(service.udpRepeats(), 0) << "it was given the same key";
+}
+
+// All threads at work at once: the one to run under the thread checker, whose findings become the exit status.
+TEST_F(Calls, ACallWithAShareOutlastsRubbishAndALostConnectionAndQuitsInOrder) {
+    meetInARoom();
+    Caller sharer(service, mira, 400, "res=480\nfps=10\n"), viewer(service, jonas, 700);
+    for (Caller* each : {&sharer, &viewer}) (*each)->press("Jetty");
+    auto sharesAndTalks = [&] {
+        sharer.goesLive();
+        viewer->press("Watch stream");
+        ASSERT_TRUE(viewer->seesNoMore("Watch stream"));
+        ASSERT_TRUE(viewer->seesNoMore("Waiting for the stream..."));
+        ASSERT_TRUE(viewer.hears(sharer) && sharer.hears(viewer));
+    };
+    ASSERT_NO_FATAL_FAILURE(sharesAndTalks());
+
+    std::mt19937 dice(7);
+    const std::string picture = service.waitFor("sv").packet.g("d");
+    for (int i = 0; i < 200; i++) {
+        std::string spoilt = picture.substr(0, dice() % 2 ? picture.size() : 1 + dice() % 1500);
+        spoilt[dice() % std::min<size_t>(spoilt.size(), 700)] = char(dice());
+        service.send(Pkt("sv").s("u", mira).s("c", "jpeg").s("d", spoilt).s("w", -1));
+        const std::string sound = "\x78" + spoilt.substr(spoilt.size() - std::min<size_t>(spoilt.size(), dice() % 400));
+        service.send(Pkt("va").s("u", i % 2 ? mira : -i).s("c", "o").s("d", sound).s("q", (long long)dice()));
+    }
+    ASSERT_TRUE(viewer.hears(sharer));
+
+    service.drop();
+    ASSERT_TRUE(sharer->sees("Screen share stopped"));
+    ASSERT_TRUE(sharer->seesNoMore("LIVE") && viewer->seesNoMore("LIVE"));
+    ASSERT_TRUE(talkByUdp());
+    ASSERT_NO_FATAL_FAILURE(sharesAndTalks());
+
+    for (Caller* each : {&viewer, &sharer}) {
+        (*each)->client.stop();
+        EXPECT_EQ((*each)->client.status(), 0);
+    }
 }
 
 TEST_F(Calls, PushToTalkSendsWhileTheKeyIsDownAndUnpluggedSpeakersAreTold) {

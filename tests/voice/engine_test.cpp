@@ -1,5 +1,6 @@
 // The sound engine with its threads, between two files in place of a sound card.
 #include <netinet/in.h>
+#include <sys/resource.h>
 #include <unistd.h>
 
 #include "base/text.h"
@@ -12,6 +13,7 @@
 #include "voice/audio.h"
 #include "voice/customsounds.h"
 #include "voice/hearing.h"
+#include "voice/share.h"
 #include "voice/sound/codec.h"
 #include "voice/sound/gate.h"
 #include "voice/sound/wav.h"
@@ -139,6 +141,48 @@ TEST_F(Engine, NotOneFrameLeavesUnlessItMay) {
 
     leaveVoice();
     EXPECT_FALSE(g_audio.capturing || g_audio.micThread.joinable());
+}
+
+TEST_F(Engine, NoShareFollowsMeIntoAnotherRoom) {
+    joins();
+    g_streaming = true;
+    watchStream(2);
+    joins();
+    EXPECT_TRUE(g_streaming && g_watching) << "the same room, told again";
+    receive("voice_ok", {{{"cid", "80"}, {"speak", "1"}}});
+    EXPECT_FALSE(g_streaming);
+    EXPECT_EQ(stagedStream(), 0);
+    stopScreenDecoder();
+}
+
+TEST_F(Engine, WhatHappenedWhileTheRoomWasAskedForCounts) {
+    toggleMute();
+    joins("1", {{{"k", "v"}, {"uid", "1"}, {"cid", "70"}, {"mute", "0"}}});
+    const std::vector<Pkt> told = sent();
+    ASSERT_EQ(told.size(), 1u);
+    EXPECT_EQ(told[0].type + told[0].g("mute"), "voice_state1");
+
+    leaveVoice();
+    g_me = {};
+    joins();
+    EXPECT_FALSE(g_audio.capturing) << "signed out";
+}
+
+TEST_F(Engine, ItsThreadsGoFirstWhereTheSystemAllowsIt) {
+    bool allowed = false;
+    std::thread([&] { allowed = setpriority(PRIO_PROCESS, 0, -10) == 0; }).join();
+    if (!allowed) GTEST_SKIP();
+    joins();
+    EXPECT_TRUE(eventually([] {
+        int first = 0;
+        for (auto& task : std::filesystem::directory_iterator("/proc/self/task")) {
+            std::string name;
+            std::getline(std::ifstream(task.path() / "comm"), name);
+            const bool ours = name == "microphone" || name == "audio output";
+            first += ours && getpriority(PRIO_PROCESS, id_t(toI(task.path().filename()))) < 0;
+        }
+        return first == 2;
+    }));
 }
 
 TEST_F(Engine, AVoiceIsHeardAtItsVolumeAlsoRightAfterAMessageSound) {

@@ -5,6 +5,7 @@
 #include "messages/notices.h"
 #include "modals/stack.h"
 #include "servers/navigation.h"
+#include "servers/permissions.h"
 #include "servers/presence.h"
 #include "store/messages.h"
 #include "store/records.h"
@@ -234,7 +235,7 @@ static void applyVoice(const Rec& rec) {
     if (uid == g_me.id) {
         // No mute, and none before, says nothing: the channel itself may deny me speech without any server mute.
         bool muted = flag(rec, "smute");
-        if (cid && cid == g_myVoice && (muted || before.smute)) g_voiceSpeak = !muted;
+        if (cid && cid == g_myVoice && (muted || before.smute)) g_voiceSpeak = !muted && canIn(cid, Perm::Speak);
     } else {
         // A full set after a lost connection brings everyone anew: nobody has joined.
         if (g_myVoice && !g_syncing && cid != before.cid) {

@@ -22,17 +22,6 @@
 #include "voice/calls.h"
 #include "voice/share.h"
 
-static void tellSaferShare() {
-    if (!g_shareSafeNote) return;
-    toast(L"Screen share switched to a safer mode",
-          g_shareSafeNote == 2 ? L"Quorvel closed during screen share last time, so it now uses Windows' own video "
-                                 L"encoder. Change it in Settings > Voice & video."
-                               : L"Quorvel closed during screen share last time, so it now uses the compatible (JPEG) "
-                                 L"mode. Change it in Settings > Voice & video.",
-          AMBER, Ic::Monitor, 12000);
-    g_shareSafeNote = 0;
-}
-
 // The service tells what is unread, but not how much of it is for me: what was counted before still counts, and in a
 // conversation there is at least one.
 static void keepMentions(const std::map<long long, int>& before) {
@@ -83,6 +72,8 @@ static void restoreSelection(long long gid, long long cid, bool again) {
 
 static void rejoinVoice(long long cid) {
     if (!cid) return;
+    if (g_streaming) // the call comes back by itself, so whoever presents would go on to nobody
+        toast(L"Screen share stopped", L"The connection was lost. Share again to go on.", AMBER, Ic::Monitor, 8000);
     localVoiceCleanup(false);
     if (!g_channels.count(cid)) return;
     joinVoice(cid, false);
@@ -95,7 +86,6 @@ void onReady(const Pkt& p) {
         openModal(Mo::Terms);
         g_mo.variant = 2;
     }
-    tellSaferShare();
 
     long long gid = g_selGuild, cid = g_selChan;
     long long voice = g_myVoice ? g_myVoice : g_quietJoin; // the last connection may have ended before the answer

@@ -4,6 +4,7 @@
 #include "base/text.h"
 #include "messages/notices.h"
 #include "net/session.h"
+#include "store/prefs.h"
 #include "store/records.h"
 #include "ui/ui.h"
 #include "voice/audio.h"
@@ -24,13 +25,20 @@ static void startTransport(const std::string& token, const std::string& key) {
 // The answer to voice_join. After a lost connection it comes again for the room that I am in.
 static void onVoiceOk(const Pkt& p) {
     long long cid = toI(p.g("cid"));
+    if (!cid || !g_me.id) return; // signed out meanwhile: the microphone would be open with no way to hang up
     bool entered = cid != g_myVoice;
-    if (entered) g_voiceJoinedAt = GetTickCount();
+    if (entered) {
+        stopStream(); // it was meant for the people in the room that I come from
+        stopWatching();
+        g_voiceJoinedAt = GetTickCount();
+    }
     g_myVoice = cid;
     g_voiceCanStream = p.g("stream") != "0";
     for (size_t i = 1; i < p.records.size(); i++) applyRec(p.records[i]);
-    const VoiceState& me = voiceOf(g_me.id); // in one step: the microphone may be open already
-    g_voiceSpeak = p.g("speak") == "1" && !(me.cid == cid && me.smute);
+    const VoiceState me = voiceOf(g_me.id);
+    const bool serverMuted = me.cid == cid && me.smute;
+    g_voiceSpeak = p.g("speak") == "1" && !serverMuted; // in one step: the microphone may be open already
+    if (me.cid == cid && (me.mute != g_prefs.mute || me.deaf != g_prefs.deaf)) sendVoiceState(); // switched meanwhile
 
     g_audio.clearSpeakers();
     g_audio.startPlayback();
@@ -42,8 +50,9 @@ static void onVoiceOk(const Pkt& p) {
     if (g_hwnd) SetTimer(g_hwnd, TIMER_VOICE, 120, nullptr);
     closeRing();
     if (!g_voiceSpeak)
-        toast(L"You can listen but not speak", L"You don't have the Speak permission in this channel.", AMBER,
-              Ic::MicOff, 4500);
+        toast(L"You can listen but not speak",
+              serverMuted ? L"A moderator has muted you." : L"You don't have the Speak permission in this channel.",
+              AMBER, Ic::MicOff, 4500);
     repaint();
 }
 

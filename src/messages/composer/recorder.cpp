@@ -56,7 +56,7 @@ void VoiceRec::start() {
     running = true;
     g_audio.followPrefs();
     startTick = GetTickCount();
-    thread = std::thread([this] { loop(); });
+    thread = std::thread([this, device = audioDeviceId(true)] { loop(device); });
 }
 
 void VoiceRec::stop() {
@@ -64,8 +64,8 @@ void VoiceRec::stop() {
     if (thread.joinable()) thread.join();
 }
 
-void VoiceRec::loop() {
-    Microphone microphone(audioDeviceId(true));
+void VoiceRec::loop(int device) {
+    Microphone microphone(device);
     if (!microphone.open()) {
         failed = true;
         running = false;
