@@ -87,7 +87,7 @@ struct InfoBox {
     }
     void paragraph(const std::wstring& text) {
         int h = measureTextH(text, F[FONT_SMALL], std::max(w, 10));
-        if (draws) txt(text, {x, y, x + w, y + h + px(2)}, F[FONT_SMALL], C.text, DT_WORDBREAK | DT_EDITCONTROL);
+        if (draws) txt(text, {x, y, x + w, y + h + px(2)}, F[FONT_SMALL], C.text, DT_WORDBREAK);
         y += h + px(8);
     }
 };

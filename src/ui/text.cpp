@@ -219,7 +219,9 @@ void txt(const std::wstring& text, RECT r, HFONT font, COLORREF colour, unsigned
     UseFont use(g_dc, font);
     SetTextColor(g_dc, colour);
     SetBkMode(g_dc, TRANSPARENT);
-    if (hasPicture(text) || flags & DT_EDITCONTROL) { // each line exactly as high as the font, as in a text field
+    // With DT_EDITCONTROL each line is exactly as high as the font, as in a text field, and breaks only at blanks. That
+    // can take more lines than measureTextH() says: it is for a box of a given height.
+    if (hasPicture(text) || flags & DT_EDITCONTROL) {
         EmojiText(font).draw(text, r, flags);
         return;
     }

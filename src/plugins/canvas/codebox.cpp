@@ -41,11 +41,11 @@ bool plCodeEdited() { return g_ped.codeMode && g_plCodeWnd && plCodeGet() != g_b
 
 // ---- from the text to the document ----
 
-// The text knows no places on the canvas: an event takes that of the one which had its number.
+// The text knows no places on the canvas: an event takes that of the one which had its number when code mode began.
 static void takeDocument(std::vector<PlSet> settings, std::vector<PlNode> handlers) {
     constexpr unsigned CHECK_AFTER_MS = 300;
-    for (size_t i = 0; i < std::min(handlers.size(), g_ped.handlers.size()); i++)
-        if (const PlNode& old = g_ped.handlers[i]; !gv(old, "x").empty())
+    for (size_t i = 0; i < std::min(handlers.size(), g_began.handlers.size()); i++)
+        if (const PlNode& old = g_began.handlers[i]; !gv(old, "x").empty())
             for (const char* key : {"x", "y"}) handlers[i].args[key] = gv(old, key);
     g_ped.settings = std::move(settings);
     g_ped.handlers = std::move(handlers);
@@ -88,13 +88,12 @@ static void rememberMode(bool code) {
 }
 
 static void showCode() {
-    constexpr size_t MOST_CHARACTERS = 92160, ROOM_TO_TYPE = 4096;
     plSnapshot();
     rememberMode(true);
     plCodeEnsure();
     if (!g_plCodeWnd) return;
     const std::wstring text = asBoxText(plToText(g_ped.settings, g_ped.handlers));
-    ask(EM_EXLIMITTEXT, 0, LPARAM(std::max(MOST_CHARACTERS, text.size() + ROOM_TO_TYPE))); // never cut a plugin short
+    plCodeMakeRoom(text.size());
     SetWindowTextW(g_plCodeWnd, text.c_str());
     ask(EM_EMPTYUNDOBUFFER);
     g_began = {plCodeGet(), g_ped.settings, g_ped.handlers};
@@ -109,6 +108,8 @@ static void showBlocks() {
     if (!g_ped.codeErr.empty() && plCodeEdited())
         return toastErr(L"The code has a problem on line " + std::to_wstring(g_ped.codeErrLine) +
                         L" - fix it to switch to blocks.");
+    // Not every block comes back from its text as it was: a note of two lines would be two notes.
+    if (g_plCodeWnd && !plCodeEdited()) takeDocument(g_began.settings, g_began.handlers);
     g_ped.codeErr.clear();
     g_ped.codeErrLine = 0;
     rememberMode(false);
@@ -234,7 +235,8 @@ void plCodeTidy() {
                      AMBER, Ic::Info, 3200);
     const PlCodeText code;
     std::wstring tidy = asBoxText(plToText(g_ped.settings, g_ped.handlers));
-    if (!code.text.ends_with(L'\r')) tidy.pop_back(); // the last line is tidy with its break and without
+    // The last line is tidy with its break and without.
+    if (tidy.ends_with(L'\r') && !code.text.ends_with(L'\r')) tidy.pop_back();
     if (tidy == code.text) return toast(L"Already tidy", L"", C.textMuted, Ic::Check, 1400);
 
     const LRESULT line = ask(EM_EXLINEFROMCHAR, 0, code.from);

@@ -25,6 +25,8 @@ struct PlCodeText {
     int indentAt(int place) const { return afterBlanks(lineStart(place)) - lineStart(place); }
 };
 
+void plCodeMakeRoom(size_t length); // for a text that long, and for some typing
+
 void plCodeSelect(int from, int to);                          // and scrolls there
 void plCodeReplace(int from, int to, const std::wstring& by); // the caret ends behind it
 

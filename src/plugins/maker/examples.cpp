@@ -44,8 +44,38 @@ void renameCalls(std::vector<PlNode>& blocks, const std::string& from, const std
     }
 }
 
+void renameSetting(PlCond& cond, const std::string& from, const std::string& to) {
+    if (cond.op == "hasrole" && cond.a == from) cond.a = to;
+    for (PlCond& kid : cond.kids) renameSetting(kid, from, to);
+}
+
+void renameSetting(std::vector<PlNode>& nodes, const std::string& from, const std::string& to) {
+    const std::string fillIn = "{set." + from + "}";
+    for (PlNode& node : nodes) {
+        for (auto& [key, value] : node.args) {
+            if (value == from && (key == "ch" || key == "role" || (key == "to" && node.kind == "send"))) value = to;
+            for (size_t at; (at = value.find(fillIn)) != value.npos;) value.replace(at, fillIn.size(), "{set." + to + "}");
+        }
+        renameSetting(node.cond, from, to);
+        renameSetting(node.body, from, to);
+        renameSetting(node.elseBody, from, to);
+    }
+}
+
+// The first of key, key2, key3 that is free, or names a setting of the plugin that can serve for this one.
+std::string keyFor(const PlSet& setting) {
+    std::string key = setting.key;
+    const PlSet* taken;
+    for (int n = 2; (taken = plSettingOf(g_ped.settings, key)) && taken->type != setting.type; n++)
+        key = setting.key + std::to_string(n);
+    return key;
+}
+
 // Without the settings that the plugin has already, and with names that it does not have yet.
 PlExample fittedToPlugin(PlExample example) {
+    for (PlSet& setting : example.settings)
+        if (std::string key = keyFor(setting); key != setting.key)
+            renameSetting(example.handlers, std::exchange(setting.key, key), key);
     std::erase_if(example.settings, [](const PlSet& setting) { return plSettingOf(g_ped.settings, setting.key); });
     for (PlNode& handler : example.handlers) {
         const std::string on = gv(handler, "on"), name = gv(handler, "name");
@@ -131,6 +161,7 @@ void plAddExample(const char* code) {
     if (!plRoomForEvents(int(example.handlers.size()))) return;
     if (!example.settings.empty() && !plRoomForSettings(int(example.settings.size()))) return;
     g_ped.tab = PL_TAB_BUILD;
+    plScrollToTop(SCROLL_PANEL); // the list of sections has used it
     if (g_ped.codeMode) plCodeAppend(plToText(example.settings, example.handlers));
     else addAsBlocks(example);
     toast(L"Added to your plugin", L"Change it as you like.", GREEN, Ic::Check, 2200);

@@ -33,7 +33,7 @@ RECT PlPage::row(float height, float gap) {
 void PlPage::label(const std::wstring& text) {
     if (textSize(F[FONT_LABEL], text) <= w) return txt(text, row(18, 3), F[FONT_LABEL], C.textDim);
     RECT lines{x, y, x + w, y + measureTextH(text, F[FONT_LABEL], w) + px(2)};
-    txt(text, lines, F[FONT_LABEL], C.textDim, DT_WORDBREAK | DT_EDITCONTROL);
+    txt(text, lines, F[FONT_LABEL], C.textDim, DT_WORDBREAK);
     y = lines.bottom + px(3);
 }
 

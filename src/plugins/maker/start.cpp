@@ -12,8 +12,6 @@
 
 namespace {
 
-const unsigned WRAPPED = DT_WORDBREAK | DT_EDITCONTROL;
-
 void openTemplate(size_t index) {
     const PlTemplate& chosen = PL_TEMPLATES[index];
     std::vector<PlSet> settings;
@@ -41,7 +39,7 @@ void templateCard(RECT r, size_t index) {
     plDrawPic(r.left + px(16), r.top + px(22), px(42), shown.icon, "", 11 * g_dpi);
     int left = r.left + px(70), right = r.right - px(10);
     txt(shown.title, {left, r.top + px(18), right, r.top + px(40)}, F[FONT_BODY_STRONG], C.text);
-    txt(shown.subtitle, {left, r.top + px(42), right, r.top + px(80)}, F[FONT_SMALL], C.textMuted, WRAPPED);
+    txt(shown.subtitle, {left, r.top + px(42), right, r.top + px(80)}, F[FONT_SMALL], C.textMuted, DT_WORDBREAK | DT_END_ELLIPSIS);
     hit(r, [index] { openTemplate(index); });
 }
 
@@ -64,7 +62,7 @@ void promiseBox(PlPage& page) {
     strokeR(r, 12 * g_dpi, C.alt);
     icon(Ic::ShieldCheck, r.left + 16 * g_dpi, r.top + 16 * g_dpi, 20 * g_dpi, C.accent);
     txt(PL_PROMISE, {r.left + px(48), r.top + px(16), r.left + px(48) + width, r.bottom}, F[FONT_CAPTION], C.textDim,
-        WRAPPED);
+        DT_WORDBREAK);
     page.y = r.bottom + px(16);
 }
 
@@ -79,7 +77,7 @@ void plPaintStart(RECT body, RECT column) {
                            L"them as code, and test them right here before anyone sees them. Start from one of these "
                            L"(they all work as they are), or open the guide to see everything plugins can do.";
     int height = measureTextH(intro, F[FONT_SMALL], std::max(page.w, 10));
-    txt(intro, {page.x, page.y, page.x + page.w, page.y + height + px(2)}, F[FONT_SMALL], C.textDim, WRAPPED);
+    txt(intro, {page.x, page.y, page.x + page.w, page.y + height + px(2)}, F[FONT_SMALL], C.textDim, DT_WORDBREAK);
     page.y += height + px(20);
     templateGrid(page);
     RECT guide = page.row(38, 18);

@@ -83,7 +83,7 @@ void paintError(PlPage& page) {
     fillR(box, 10 * g_dpi, soft(C.panel, RED, 0.13f));
     strokeR(box, 10 * g_dpi, RED, 1, 120);
     box = {box.left + px(12), box.top + px(9), box.right - px(12), box.bottom};
-    txt(error, box, F[FONT_SMALL], RED, DT_WORDBREAK | DT_EDITCONTROL);
+    txt(error, box, F[FONT_SMALL], RED, DT_WORDBREAK);
     if (g_ped.errPath.empty()) return;
     RECT r = page.row(32, 12);
     r.right = r.left + px(150);
@@ -120,7 +120,7 @@ void paintStep(PlPage& page, const Rec& step) {
     else if (h > 0.01f) fillR(r, 8 * g_dpi, C.hover, (unsigned char)(255 * h));
     icon(look.icon, r.left + 9 * g_dpi, r.top + px(6) + (lineHeight(font) - size) / 2, size, look.colour);
     txt(text, {left, r.top + px(6), left + width, r.bottom}, font, look.strong ? C.text : C.textDim,
-        DT_WORDBREAK | DT_EDITCONTROL);
+        DT_WORDBREAK);
     const PlPath at = plPathOf(rg(step, "at"));
     if (at.empty() || g_ped.codeMode) return;
     hit(r, [at] { showBlock(at); });

@@ -111,6 +111,8 @@ TEST_F(MakerCode, AGoodTextBecomesTheBlocksAndKeepsPlacesAndLooseStacks) {
     plChanged();
     click("Code", {0, 0, 700, 200});
     EXPECT_TRUE(g_prefs.plcode);
+    put("|"); // as between cutting everything and pasting it
+    fire(TIMER_PLUGIN_CODE);
     put("on command ho {\nreply \"Ho\"|\n}");
     EXPECT_TRUE(shows("Ln 2, Col 11"));
     fire(TIMER_PLUGIN_CODE);
@@ -164,12 +166,25 @@ TEST_F(MakerCode, UnfinishedBlocksDoNotTrapTheAuthor) {
     EXPECT_EQ(program(), unfinished);
 }
 
-TEST_F(MakerCode, APluginLargerThanTheBoxsLimitArrivesWhole) {
+TEST_F(MakerCode, ALookAtTheCodeChangesNoBlock) {
+    open(GREETER);
+    g_ped.handlers[0].body.push_back({.kind = "note", .args = {{"text", "two\nlines"}}});
+    const std::string before = plJson();
+    key('E', CTRL);
+    key('E', CTRL);
+    EXPECT_EQ(plJson(), before);
+}
+
+TEST_F(MakerCode, APluginLargerThanTheBoxsLimitArrivesWholeAndStaysSo) {
     std::string code = "on command hi {\n";
-    for (int i = 0; i < 70; i++) code += "    reply \"" + std::string(1500, 'a') + "\"\n";
+    for (int i = 0; i < 590; i++) code += "    reply \"" + std::string(160, 'a') + "\"\n";
     openCode(code + "}\n");
     EXPECT_EQ(g_ped.codeErr, "");
     EXPECT_EQ(plCodeGet().size(), code.size() + 2);
+    plCodeSelect(0, -1);
+    key(VK_TAB);
+    key(VK_TAB);
+    EXPECT_TRUE(plCodeGet().ends_with(L"\r        }\r"));
 }
 
 TEST_F(MakerCode, TheChecksErrorFollowsItsLine) {
@@ -219,6 +234,10 @@ TEST_F(MakerCode, TidyAndFind) {
     type("?");
     click("Tidy");
     EXPECT_TRUE(toasted("Fix the problem first"));
+
+    put(" |");
+    click("Tidy");
+    EXPECT_EQ(box(), "|");
 }
 
 TEST(CodeSpans, TellsWordsApart) {

@@ -9,6 +9,7 @@
 #include "plugins/maker/kinds.h"
 #include "plugins/program/editor/limits.h"
 #include "plugins/program/editor/settings.h"
+#include "service/plugin_program.h"
 
 namespace {
 
@@ -18,12 +19,19 @@ struct MakerGuide : Maker {
 
 } // namespace
 
-TEST_F(MakerGuide, EveryExampleCompilesAndComesBackUnchanged) {
+TEST_F(MakerGuide, EveryExampleComesBackUnchangedPassesTheCheckAndRuns) {
     for (const PlGuideSec& section : plGuide())
         for (const PlGuideItem& item : section.items) {
             plReset();
             plAddExample(item.code);
             EXPECT_EQ(program(), item.code + std::string("\n")) << U(item.title);
+            const standin::Program checked = standin::checkProgram(plJson());
+            EXPECT_EQ(checked.problem.text, "") << U(item.title);
+            for (standin::Occasion run{.test = true}; run.handler < int(g_ped.handlers.size()); run.handler++) {
+                run.fills = standin::fillsOf(checked.handlers()[size_t(run.handler)], "3 20");
+                standin::Memory memory;
+                EXPECT_EQ(standin::runProgram(checked, run, memory).problem.text, "") << U(item.title);
+            }
         }
 }
 
@@ -55,6 +63,20 @@ TEST_F(MakerGuide, AddedExamplesGetFreeNamesAsBlocksAndAsCode) {
         EXPECT_EQ(g_ped.settings[0].label, "Mine");
         if (!code) asBlocks = program();
         EXPECT_EQ(program(), asBlocks);
+    }
+}
+
+TEST_F(MakerGuide, ASettingOfAnotherKindDoesNotServeAnExample) {
+    for (bool code : {false, true}) {
+        open("setting text lobby \"A\"\nsetting role teams \"B\"\nsetting channel motto \"C\"\non join {\n}");
+        plSetMode(code);
+        const char* welcome = plGuide()[PL_GUIDE_START].items[1].code;
+        for (const char* added : {welcome, welcome, plGuide()[PL_GUIDE_ROLES].items[1].code, example(PL_GUIDE_SETTINGS)})
+            plAddExample(added);
+        EXPECT_EQ(g_ped.codeErr + standin::checkProgram(plJson()).problem.text, "");
+        for (const char* use : {"send to lobby2", "role clear teams2", "has role teams2", "{set.motto2}"})
+            EXPECT_NE(program().find(use), std::string::npos) << use;
+        EXPECT_FALSE(plSettingOf(g_ped.settings, "lobby3"));
     }
 }
 

@@ -103,6 +103,7 @@ TEST_F(MakerInspector, LookingAtABlockChangesNothing) {
     open("on message {\n x = \"two\\nlines\"\n if x == \"a\\nb\" {\n }\n}");
     for (const PlKind& kind : PL_KINDS)
         (kind.isEvent() ? g_ped.handlers : g_ped.handlers[0].body).push_back(plNew(kind.key, "message"));
+    g_ped.handlers[0].body.push_back({.kind = "on:command"}); // of a kind that does not exist
     const std::vector<PlNode> before = g_ped.handlers;
     const int changes = g_ped.changes;
     for (int i = 0; i < int(before.size()); i++) select({i});

@@ -229,7 +229,7 @@ void paintAsCode(PlPage& page, const PlCond& cond) {
     page.y = card.bottom + px(8);
     fillR(card, 9 * g_dpi, C.nav);
     card = {card.left + margin, card.top + margin, card.right - margin, card.bottom};
-    txt(code, card, F[FONT_MONO], C.text, DT_WORDBREAK | DT_EDITCONTROL);
+    txt(code, card, F[FONT_MONO], C.text, DT_WORDBREAK);
     page.explain(L"This condition is more detailed than the block view shows - change it in Code mode, or start over "
                  L"with a simple one.");
     button(page.row(34, 12), L"Replace with a simple condition", BtnKind::Neutral,

@@ -118,7 +118,7 @@ void plChips(PlPage& page, std::vector<PlChip> chips, bool oneLine) {
             line = page.row(25, 5);
             x = page.x;
         }
-        chip({x, line.top, x + width, line.bottom}, one.label, one.marked, std::move(one.click));
+        if (page.shows(line)) chip({x, line.top, x + width, line.bottom}, one.label, one.marked, std::move(one.click));
         x += width + px(4);
     }
     page.y += px(6);
