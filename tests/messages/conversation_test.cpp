@@ -196,7 +196,6 @@ TEST_F(Conversation, CarriesFilesPicturesAndVoices) {
 // The connection ends before the service has heard a message, after that but before it answers, and after each of its
 // answers during an upload. What did not arrive is in the composer again, and goes out with Enter.
 TEST_F(Conversation, LosesAndDoublesNothingWhenTheConnectionIsCut) {
-    put(miras.path + "/log.txt", noise(300000)); // two chunks
     auto first = comesIn(miras);
     Person& a = *first;
 
@@ -231,9 +230,11 @@ TEST_F(Conversation, LosesAndDoublesNothingWhenTheConnectionIsCut) {
 
     for (int frames = 1; frames <= 5; frames++) {
         const std::string text = "file " + std::to_string(frames);
+        const std::string name = "log" + std::to_string(frames) + ".txt"; // keys count only once it shows in the strip
+        put(miras.path + "/" + name, noise(300000)); // two chunks
         goTo(a);
-        attach(a, miras, miras.path + "/log.txt\n");
-        ASSERT_TRUE(eventually([&] { return bool(composer(a)) && a.find("log.txt"); }));
+        attach(a, miras, miras.path + "/" + name + "\n");
+        ASSERT_TRUE(eventually([&] { return bool(composer(a)) && a.find(name); }));
         service.dropAfter(frames);
         a.hand.type(text);
         ASSERT_TRUE(eventually([&] { return composer(a).text == text; }, PATIENCE)) << a.allTexts();
