@@ -126,8 +126,8 @@ static MMRESULT openDevice(QvWave** out, UINT index, const WAVEFORMATEX* f, DWOR
         return MMSYSERR_BADDEVICEID;
     }
     *out = d;
-    // Who opens a device also feeds it, and on a busy machine must not wait its turn: two blocks last 20 ms. The library
-    // asks the system, then the desktop's service for this; where both refuse, nothing changes.
+    // Who opens a device also feeds it, and on a busy machine must not wait its turn: two blocks last 20 ms. The
+    // library asks the system, then the desktop's service for this; where both refuse, nothing changes.
     SDL_SetThreadPriority(SDL_THREAD_PRIORITY_HIGH);
     if (!capture) SDL_PauseAudioDevice(d->device, 0);
     return MMSYSERR_NOERROR;

@@ -231,7 +231,7 @@ TEST_F(Conversation, LosesAndDoublesNothingWhenTheConnectionIsCut) {
     for (int frames = 1; frames <= 5; frames++) {
         const std::string text = "file " + std::to_string(frames);
         const std::string name = "log" + std::to_string(frames) + ".txt"; // keys count only once it shows in the strip
-        put(miras.path + "/" + name, noise(300000)); // two chunks
+        put(miras.path + "/" + name, noise(300000));                      // two chunks
         goTo(a);
         attach(a, miras, miras.path + "/" + name + "\n");
         ASSERT_TRUE(eventually([&] { return bool(composer(a)) && a.find(name); }));

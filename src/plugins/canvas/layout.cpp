@@ -102,7 +102,7 @@ void drawGap(POINT at) {
 void drawShadow(const PlBlock& block) {
     PlShape shape = block.shape();
     shape.y += px(4);
-    for (float width : {20, 15, 11, 7}) plStrokeShape(shape, BLACK, width * g_dpi, C.light ? 6 : 14);
+    for (float width : {16, 8}) plStrokeShape(shape, BLACK, width * g_dpi, C.light ? 10 : 24);
 }
 
 void paint(const PlLay& lay, Placing& placed) {

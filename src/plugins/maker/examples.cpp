@@ -54,7 +54,8 @@ void renameSetting(std::vector<PlNode>& nodes, const std::string& from, const st
     for (PlNode& node : nodes) {
         for (auto& [key, value] : node.args) {
             if (value == from && (key == "ch" || key == "role" || (key == "to" && node.kind == "send"))) value = to;
-            for (size_t at; (at = value.find(fillIn)) != value.npos;) value.replace(at, fillIn.size(), "{set." + to + "}");
+            for (size_t at; (at = value.find(fillIn)) != value.npos;)
+                value.replace(at, fillIn.size(), "{set." + to + "}");
         }
         renameSetting(node.cond, from, to);
         renameSetting(node.body, from, to);

@@ -39,7 +39,8 @@ void templateCard(RECT r, size_t index) {
     plDrawPic(r.left + px(16), r.top + px(22), px(42), shown.icon, "", 11 * g_dpi);
     int left = r.left + px(70), right = r.right - px(10);
     txt(shown.title, {left, r.top + px(18), right, r.top + px(40)}, F[FONT_BODY_STRONG], C.text);
-    txt(shown.subtitle, {left, r.top + px(42), right, r.top + px(80)}, F[FONT_SMALL], C.textMuted, DT_WORDBREAK | DT_END_ELLIPSIS);
+    txt(shown.subtitle, {left, r.top + px(42), right, r.top + px(80)}, F[FONT_SMALL], C.textMuted,
+        DT_WORDBREAK | DT_END_ELLIPSIS);
     hit(r, [index] { openTemplate(index); });
 }
 

@@ -71,7 +71,8 @@ TEST_F(MakerGuide, ASettingOfAnotherKindDoesNotServeAnExample) {
         open("setting text lobby \"A\"\nsetting role teams \"B\"\nsetting channel motto \"C\"\non join {\n}");
         plSetMode(code);
         const char* welcome = plGuide()[PL_GUIDE_START].items[1].code;
-        for (const char* added : {welcome, welcome, plGuide()[PL_GUIDE_ROLES].items[1].code, example(PL_GUIDE_SETTINGS)})
+        for (const char* added :
+             {welcome, welcome, plGuide()[PL_GUIDE_ROLES].items[1].code, example(PL_GUIDE_SETTINGS)})
             plAddExample(added);
         EXPECT_EQ(g_ped.codeErr + standin::checkProgram(plJson()).problem.text, "");
         for (const char* use : {"send to lobby2", "role clear teams2", "has role teams2", "{set.motto2}"})
