@@ -100,7 +100,8 @@ void onReady(const Pkt& p) {
     applyGameStatus();
 
     keptConnectionLost();
-    restoreSelection(gid, cid, again);
+    bool inRoom = cid && cid == voice && !g_voiceChat && channelOf(cid).kind == CH_VOICE;
+    if (!inRoom) restoreSelection(gid, cid, again); // who looks at the room of their call stays there
     keptAskHistory();
     if (reading && g_selChan == cid) jumpTo(cid, reading);
     if (again) g_focusField = focus; // who types into another field goes on there
