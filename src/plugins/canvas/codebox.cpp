@@ -235,8 +235,7 @@ void plCodeTidy() {
                      AMBER, Ic::Info, 3200);
     const PlCodeText code;
     std::wstring tidy = asBoxText(plToText(g_ped.settings, g_ped.handlers));
-    // The last line is tidy with its break and without.
-    if (tidy.ends_with(L'\r') && !code.text.ends_with(L'\r')) tidy.pop_back();
+    if (!code.text.ends_with(L'\r')) tidy.pop_back(); // the last line is tidy with its break and without
     if (tidy == code.text) return toast(L"Already tidy", L"", C.textMuted, Ic::Check, 1400);
 
     const LRESULT line = ask(EM_EXLINEFROMCHAR, 0, code.from);

@@ -166,7 +166,7 @@ void paintErrorBubble(const RECT& view, const RECT& row) {
     strokeR(r, 8 * g_dpi, RED);
     icon(Ic::Info, r.left + px(10), r.top + px(8), px(14), RED);
     txt(text, {r.left + px(30), r.top + px(8), r.left + px(30) + textW, r.top + px(10) + textH}, F[FONT_CAPTION], RED,
-        DT_WORDBREAK | DT_EDITCONTROL);
+        DT_WORDBREAK);
 }
 
 // It gives way to blocks: half hidden it would be litter.

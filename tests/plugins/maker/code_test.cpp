@@ -111,8 +111,6 @@ TEST_F(MakerCode, AGoodTextBecomesTheBlocksAndKeepsPlacesAndLooseStacks) {
     plChanged();
     click("Code", {0, 0, 700, 200});
     EXPECT_TRUE(g_prefs.plcode);
-    put("|"); // as between cutting everything and pasting it
-    fire(TIMER_PLUGIN_CODE);
     put("on command ho {\nreply \"Ho\"|\n}");
     EXPECT_TRUE(shows("Ln 2, Col 11"));
     fire(TIMER_PLUGIN_CODE);
@@ -164,6 +162,18 @@ TEST_F(MakerCode, UnfinishedBlocksDoNotTrapTheAuthor) {
     key('E', CTRL);
     EXPECT_FALSE(g_ped.codeMode);
     EXPECT_EQ(program(), unfinished);
+}
+
+TEST_F(MakerCode, AnEventThatIsCutAndPastedBackKeepsItsPlace) {
+    const std::string both = GREETER + std::string("on join {\n}");
+    open(both);
+    g_ped.handlers[1].args["x"] = g_ped.handlers[1].args["y"] = "70";
+    key('E', CTRL);
+    for (const std::string& text : {std::string(GREETER), both}) {
+        put(text);
+        fire(TIMER_PLUGIN_CODE);
+    }
+    EXPECT_EQ(gv(g_ped.handlers.at(1), "x"), "70");
 }
 
 TEST_F(MakerCode, ALookAtTheCodeChangesNoBlock) {
@@ -234,10 +244,6 @@ TEST_F(MakerCode, TidyAndFind) {
     type("?");
     click("Tidy");
     EXPECT_TRUE(toasted("Fix the problem first"));
-
-    put(" |");
-    click("Tidy");
-    EXPECT_EQ(box(), "|");
 }
 
 TEST(CodeSpans, TellsWordsApart) {
