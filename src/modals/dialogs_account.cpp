@@ -68,7 +68,7 @@ void totpDialog(DialogColumn& col) {
     dialogField(col, L"Code", FIELD_DIALOG_CODE, turnOnTotp);
     dialogError(col);
     dialogButtons(col, {L"Turn on", turnOnTotp, BtnKind::Accent, dialogMaySend()},
-                  {L"Cancel", closeModal, BtnKind::Subtle});
+                  {L"Cancel", tryCloseModal, BtnKind::Subtle});
 }
 
 void recoveryCodesDialog(DialogColumn& col) {
@@ -87,7 +87,7 @@ void recoveryCodesDialog(DialogColumn& col) {
     }
     col.y = box.bottom + px(18);
     dialogButtons(col, {L"Save", [all] { saveExport(all, L"quorvel-recovery-codes.txt"); }},
-                  {L"Done", closeModal, BtnKind::Neutral});
+                  {L"Done", tryCloseModal, BtnKind::Neutral});
 }
 
 // ---- the server's identity ----
@@ -137,6 +137,7 @@ void termsDialog(DialogColumn& col) {
     dialogTitle(col, must ? L"The terms have changed" : L"Terms and privacy");
     if (must) dialogText(col, L"Please read and accept them to go on using Quorvel.");
     dialogField(col, L"", FIELD_TERMS, {}, std::clamp(int(g_H / g_dpi) - 300, 160, 460));
+    if (findModal(Mo::Settings)) return dialogButtons(col, {L"Close", closeModal, BtnKind::Neutral}); // only read
     DialogButton decline{L"Decline", declineTerms, BtnKind::Danger};
     DialogButton close{L"Close", closeModal, BtnKind::Subtle};
     dialogButtons(col, {L"I agree", acceptTerms, BtnKind::Accent, !must || g_net.state == NET_UP},

@@ -156,7 +156,7 @@ void adDialog(DialogColumn& col) {
         g_animating = true; // the seconds count down
         dialogText(col,
                    L"You can claim your reward in " + std::to_wstring(left) + (left == 1 ? L" second." : L" seconds."));
-        return dialogButtons(col, {L"Claim", {}, BtnKind::Accent, false}, {L"Cancel", closeModal, BtnKind::Subtle});
+        return dialogButtons(col, {L"Claim", {}, BtnKind::Accent, false}, {L"Cancel", tryCloseModal, BtnKind::Subtle});
     }
     if (g_ad.capPic) {
         int w = px(220), h = int(w * g_ad.capPic->GetHeight() / std::max(1u, g_ad.capPic->GetWidth()));
@@ -166,7 +166,7 @@ void adDialog(DialogColumn& col) {
     dialogField(col, L"Characters in the picture", FIELD_AD_CAPTCHA, claimReward);
     dialogError(col, g_ad.msg);
     dialogButtons(col, {L"Claim", claimReward, BtnKind::Accent, !g_ad.claiming && g_net.state == NET_UP},
-                  {L"Cancel", closeModal, BtnKind::Subtle});
+                  {L"Cancel", tryCloseModal, BtnKind::Subtle});
 }
 
 // ---- update ----

@@ -172,7 +172,8 @@ void paintModal() {
     float shown = g_reducedMotion ? 1 : std::min(1.0f, (ptick() - g_mo.opened) / ENTRANCE_MS);
     blendRect({0, 0, g_W, g_H}, RGB(5, 6, 8), BYTE(150 * shown));
     g_backdropHit = int(g_ctx->hits.size());
-    hit({0, 0, g_W, g_H}, g_mo.kind == Mo::VerifyServer ? std::function<void()>() : tryCloseModal);
+    bool stays = g_mo.kind == Mo::VerifyServer || g_mo.kind == Mo::RecoveryCodes; // the codes never show again
+    hit({0, 0, g_W, g_H}, stays ? std::function<void()>() : tryCloseModal);
     paintCard(paint);
 }
 

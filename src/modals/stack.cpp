@@ -73,6 +73,13 @@ void closeSettings() {
     closeModal();
 }
 
+// For a dialog that a page of the user settings asked for, and that took their place.
+void returnToSettings(SettingsPage page) {
+    closeModal();
+    g_settingsTab = page;
+    openModal(Mo::Settings);
+}
+
 } // namespace
 
 void openModal(Mo kind) {
@@ -150,6 +157,9 @@ void tryCloseModal() {
     case Mo::Settings:
     case Mo::ServerSettings:
     case Mo::ChannelSettings: return closeSettings();
+    case Mo::TwoFactor:
+    case Mo::RecoveryCodes: return returnToSettings(PAGE_SECURITY);
+    case Mo::Ad: return returnToSettings(PAGE_PLUS);
     case Mo::PluginMaker: return plAskDiscard([] { plBackTarget(); });
     default: closeModal();
     }

@@ -1,4 +1,5 @@
 // Sound devices over the desktop library, which asks for samples or brings them on a thread of its own.
+#include "platform/audio_names.h"
 #include "platform/internal.h"
 
 struct QvWave {
@@ -90,6 +91,12 @@ static std::string deviceName(UINT_PTR index, bool capture) {
 static UINT deviceCount(bool capture) {
     startSound();
     return UINT(std::max(SDL_GetNumAudioDevices(capture), 0));
+}
+
+std::vector<std::wstring> qv::soundDeviceNames(bool capture) {
+    std::vector<std::wstring> names(deviceCount(capture));
+    for (size_t i = 0; i < names.size(); i++) names[i] = qv::wide(deviceName(i, capture));
+    return names;
 }
 
 template <class Caps>

@@ -30,6 +30,13 @@ static int withoutSide(int vk) {
     return vk;
 }
 
+// True: the key or mouse button belongs to a shortcut, and to nothing else.
+static bool postHotKey(int vk, uint16_t mods, bool repeat) {
+    QvHotKey* key = qv_hotKeyFor(vk, mods);
+    if (key && !repeat) qv_postInput(key->hwnd, WM_HOTKEY, WPARAM(key->id), MAKELPARAM(int(key->modifiers), vk));
+    return key != nullptr;
+}
+
 static void onKey(const SDL_KeyboardEvent& e) {
     QvState& s = qvs();
     const uint16_t mods = s.held.mods = e.keysym.mod;
@@ -40,9 +47,8 @@ static void onKey(const SDL_KeyboardEvent& e) {
     if (!top || !vk) return;
     s.keys[sided] = s.keys[vk] = down;
 
-    if (QvHotKey* key = down ? qv_hotKeyFor(vk, mods) : nullptr) {
+    if (down && postHotKey(vk, mods, e.repeat)) {
         g_skipText = true;
-        if (!e.repeat) qv_postInput(key->hwnd, WM_HOTKEY, WPARAM(key->id), MAKELPARAM(int(key->modifiers), vk));
         return;
     }
 
@@ -144,6 +150,9 @@ static void onButton(QvWnd* top, const SDL_MouseButtonEvent& e) {
 
     const Target t = targetOf(top, inPixels(top, e.x, e.y));
     if (!t.w) return;
+    static const int keys[] = {VK_LBUTTON, VK_MBUTTON, VK_RBUTTON, VK_XBUTTON1, VK_XBUTTON2};
+    if (down && postHotKey(keys[e.button - 1], qvs().held.mods, false)) return;
+
     static const UINT pressed[] = {WM_LBUTTONDOWN, WM_MBUTTONDOWN, WM_RBUTTONDOWN, WM_XBUTTONDOWN, WM_XBUTTONDOWN};
     static const UINT released[] = {WM_LBUTTONUP, WM_MBUTTONUP, WM_RBUTTONUP, WM_XBUTTONUP, WM_XBUTTONUP};
     UINT msg = (down ? pressed : released)[e.button - 1];

@@ -53,6 +53,7 @@ static void paintName(const PersonFacts& p, int x, int y, int w) {
 }
 
 static void paintHandle(const PersonFacts& p, int x, int y, int w) {
+    if (p.name.empty()) return; // the account is gone
     std::wstring line = L"@" + W(p.name) + (p.pronouns.empty() ? L"" : L"  \u2022  " + W(p.pronouns));
     int lineW = std::min(textSize(F[FONT_SMALL], line), w - px(80));
     txt(line, {x, y, x + px(2) + lineW, y + px(20)}, F[FONT_SMALL], C.textMuted);

@@ -22,24 +22,30 @@ static bool types(int vk) {
            between(VK_OEM_1, 0xDF);
 }
 
+// Ctrl is asked for by its sides: without a side the Win key counts as Ctrl, too.
+static int heldModifiers() {
+    return held(VK_MENU) * MOD_ALT + (held(VK_LCONTROL) || held(VK_RCONTROL)) * MOD_CONTROL +
+           held(VK_SHIFT) * MOD_SHIFT + (held(VK_LWIN) || held(VK_RWIN)) * MOD_WIN;
+}
+
+static void warnOfLostKey(int slot) {
+    toast(L"Heads up",
+          L"While Quorvel is in front, " + bindLabel(slot) +
+              L" will do this instead of typing. Add Ctrl, Alt or Shift if you still need the key.",
+          AMBER, Ic::Keyboard, 6000);
+}
+
 static void recordShortcut(int slot, int vk) {
-    int mods = held(VK_MENU) * MOD_ALT + held(VK_CONTROL) * MOD_CONTROL + held(VK_SHIFT) * MOD_SHIFT +
-               (held(VK_LWIN) || held(VK_RWIN)) * MOD_WIN;
+    int mods = heldModifiers();
     g_bindRec = -1;
-    if (mods || vk != VK_ESCAPE) {
-        bool clears = !mods && (vk == VK_BACK || vk == VK_DELETE);
-        g_prefs.bindVk[slot] = clears ? 0 : vk;
-        g_prefs.bindMods[slot] = mods;
-        savePrefs();
-        if (!mods && types(vk))
-            toast(
-                L"Heads up",
-                L"While Quorvel is running, " + bindLabel(slot) +
-                    L" will do this instead of typing, in every app. Add Ctrl, Alt or Shift if you still need the key.",
-                AMBER, Ic::Keyboard, 6000);
-    }
-    applyHotkeys();
     repaint();
+    if (!mods && vk == VK_ESCAPE) return;
+    bool clears = !mods && (vk == VK_BACK || vk == VK_DELETE);
+    g_prefs.bindVk[slot] = clears ? 0 : vk;
+    g_prefs.bindMods[slot] = mods;
+    savePrefs();
+    applyHotkeys();
+    if (!mods && types(vk)) warnOfLostKey(slot);
 }
 
 bool capturePttKey(int vk) {

@@ -2,6 +2,7 @@
 #include "voice/audio.h"
 
 #include "base/text.h"
+#include "platform/audio_names.h"
 #include "platform/platform.h"
 #include "store/prefs.h"
 #include "store/records.h"
@@ -45,24 +46,15 @@ void Audio::deviceChosen(bool input) {
     }
 }
 
-std::vector<std::wstring> audioDeviceNames(bool input) {
-    std::vector<std::wstring> names;
-    const int count = int(input ? waveInGetNumDevs() : waveOutGetNumDevs());
-    for (int i = 0; i < count; i++) {
-        WAVEINCAPSW in{};
-        WAVEOUTCAPSW out{};
-        if (input) waveInGetDevCapsW(UINT_PTR(i), &in, sizeof in);
-        else waveOutGetDevCapsW(UINT_PTR(i), &out, sizeof out);
-        names.push_back(input ? in.szPname : out.szPname);
-    }
-    return names;
-}
+std::vector<std::wstring> audioDeviceNames(bool input) { return qv::soundDeviceNames(input); }
 
 int audioDeviceId(bool input) {
-    const std::string wanted = trim(input ? g_prefs.indev : g_prefs.outdev);
+    const std::string wanted = trim(input ? g_prefs.indev : g_prefs.outdev); // the file keeps no blank at the end
     if (wanted.empty()) return -1;
     const std::vector<std::wstring> names = audioDeviceNames(input);
-    for (size_t i = 0; i < names.size(); i++)
-        if (trim(U(names[i])) == wanted) return int(i); // a cut name may end with a blank, which the file does not keep
+    const size_t CUT = std::size(WAVEOUTCAPSW{}.szPname) - 1; // older settings hold the name as the wave calls tell it
+    for (size_t length : {std::wstring::npos, CUT})
+        for (size_t i = 0; i < names.size(); i++)
+            if (trim(U(names[i].substr(0, length))) == wanted) return int(i);
     return -1;
 }

@@ -202,7 +202,7 @@ static void noAdReward(const Pkt&, const std::wstring& text) {
     g_ad.msg = text;
     if (text.find(L"expired") != std::wstring::npos) {
         g_ad = {};
-        if (g_mo.kind == Mo::Ad) closeModal();
+        if (g_mo.kind == Mo::Ad) tryCloseModal();
         toastErr(text);
     }
     repaint();

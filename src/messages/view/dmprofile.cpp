@@ -1,12 +1,12 @@
 // The column beside a conversation: who the partner is, what we share, and the way to the full profile.
 #include "base/text.h"
 #include "messages/view/chat.h"
-#include "net/session.h"
 #include "servers/actions.h"
 #include "servers/badges.h"
 #include "servers/cards.h"
 #include "servers/navigation.h"
 #include "servers/presence.h"
+#include "servers/person.h"
 #include "store/caches.h"
 #include "ui/ui.h"
 
@@ -15,8 +15,7 @@ namespace {
 const int SERVERS_SHOWN = 4, SERVER_ROW = 36;
 
 void askOnce(long long uid) {
-    if (profileOf(uid).loaded || !g_dmProfileAsked.insert(uid).second) return;
-    g_net.send(Pkt("profile_get").s("uid", uid).s("gid", "0"));
+    if (!profileOf(uid).loaded && !g_dmProfileAsked.count(uid)) askProfile(uid, 0);
 }
 
 // What stands below each other in the column.

@@ -11,6 +11,7 @@
 #include "servers/order.h"
 #include "servers/person.h"
 #include "servers/presence.h"
+#include "store/caches.h"
 #include "store/records.h"
 #include "ui/ui.h"
 
@@ -74,6 +75,16 @@ void paintHead(const PersonFacts& p, RECT r) {
     tip(close, L"Close (Esc)");
 }
 
+// The placeholders would shimmer for ever for a profile that the service has refused.
+void paintInfo(const PersonFacts& p, RECT box) {
+    if (g_mo.msg.empty() || p.uid == g_me.id || profileOf(p.uid).loaded) {
+        paintPersonInfo(p, box.left, box.top, box.right - box.left);
+        return;
+    }
+    InflateRect(&box, -px(12), -px(10));
+    txt(g_mo.msg, box, F[FONT_SMALL], C.textMuted, DT_WORDBREAK | DT_END_ELLIPSIS);
+}
+
 // ---- servers in common ----
 
 void visit(long long gid) {
@@ -125,7 +136,7 @@ void paintFullProfile(RECT r) {
     y += paintPersonName(p, x, y, w - 2 * px(PAD)) + px(16);
     int second = r.right - px(PAD) - half, bottom = y + boxHeight(p, w);
     for (int left : {x, second}) fillR({left, y, left + half, bottom}, 12 * g_dpi, C.nav);
-    paintPersonInfo(p, x, y, half);
+    paintInfo(p, {x, y, x + half, bottom});
     paintServers(p.uid, second, y, half, view);
     clipHits(regions, view);
     g_hoverBlocked = blocked;

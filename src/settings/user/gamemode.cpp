@@ -23,12 +23,11 @@ Row change(int bit, const wchar_t* title, const wchar_t* text) {
 
 void gameModePage(PageColumn& col) {
     bool on = g_prefs.game;
-    group(
-        col, L"",
-        {Row(on ? L"Game Mode is on" : L"Game Mode is off",
-             on ? L"Turn it off to put everything back." : L"Turn it on here, from your status menu or with a keybind.")
-             .withIcon(Ic::Gamepad2, on ? GREEN : 0)
-             .withSwitch(on, [] { setGameMode(!g_prefs.game); })});
+    group(col, L"",
+          {Row(on ? L"Game Mode is on" : L"Game Mode is off",
+               on ? L"Turn it off to put everything back." : L"Turn it on here or in your status menu before you play.")
+               .withIcon(Ic::Gamepad2, on ? GREEN : 0)
+               .withSwitch(on, [] { setGameMode(!g_prefs.game); })});
     group(col, L"While it's on",
           {Row(L"Your status", L"It goes back to what it was afterwards.").withBelow(px(40), paintStatuses)});
     group(col, L"What it silences",

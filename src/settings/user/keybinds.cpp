@@ -54,8 +54,8 @@ static void paintCaps(RECT r, const std::wstring& label) {
     }
 }
 
-Row& withKeys(Row& row, const std::wstring& label, bool recording, Action record) {
-    row.controls.push_back({px(176), [=](RECT r) {
+Row& withKeys(Row& row, int width, const std::wstring& label, bool recording, Action record) {
+    row.controls.push_back({width, [=](RECT r) {
                                 fillR(r, 9 * g_dpi, recording ? soft(C.nav, C.accent, 0.16f) : C.nav);
                                 strokeR(r, 9 * g_dpi, recording ? C.accent : mix(C.border, C.textMuted, hovT(r)));
                                 if (recording) txt(L"Press a key...", r, F[FONT_LABEL], C.text, TEXT_CENTRE);
@@ -100,7 +100,7 @@ Row shortcutRow(int slot) {
         if (set && other != slot && sameKeys(g_prefs, slot, g_prefs, other))
             row.withWarning(L"\"" + std::wstring(SHORTCUTS[other].name) + L"\" has the same keys. Only one will work.");
     if (recording) row.text = L"Esc cancels, Backspace clears.", row.textColour = 0;
-    return withKeys(row.withIcon(SHORTCUTS[slot].icon), set ? bindLabel(slot) : L"", recording,
+    return withKeys(row.withIcon(SHORTCUTS[slot].icon), px(176), set ? bindLabel(slot) : L"", recording,
                     [slot] { g_bindRec = g_bindRec == slot ? -1 : slot; });
 }
 

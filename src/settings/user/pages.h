@@ -50,4 +50,5 @@ void coloursChanged(); // a preference of theme or accent: shows and saves it
 // ---- keys ----
 
 std::wstring keyLabel(int vk);
-Row& withKeys(Row& row, const std::wstring& label, bool recording, Action record); // key caps that can be clicked
+// Key caps that can be clicked.
+Row& withKeys(Row& row, int width, const std::wstring& label, bool recording, Action record);

@@ -106,7 +106,7 @@ void plusPage(PageColumn& col) {
             {Row(L"Your own colours", L"Tint all of Quorvel, and pick any accent you like.")
                  .withIcon(Ic::Paintbrush, VIOLET),
              boostRow(),
-             Row(L"The Quor+ badge", L"On your profile and beside your name.").withIcon(Ic::Sparkles, VIOLET)});
+             Row(L"The Quor+ badge", L"On your profile, for everyone to see.").withIcon(Ic::Sparkles, VIOLET)});
 
     std::wstring boosted = g_guilds.count(g_me.boostGuild) ? W(guildOf(g_me.boostGuild).name) : L"No server";
     group(col, L"Your boost", {boostRow().withSelect(boosted, connected() ? offerServers : nullptr)});

@@ -10,14 +10,15 @@
 #include "ui/ui.h"
 
 void advancedPage(PageColumn& col) {
-    group(col, L"In the background",
-          {prefSwitch(L"Keep running when closed", L"Closing the window puts it away, so that calls still reach you.",
-                      &Prefs::tray),
-           prefSwitch(L"Go idle by itself", L"Your status shows Idle after ten minutes away.", &Prefs::idle)});
+    group(
+        col, L"In the background",
+        {prefSwitch(L"Keep running when closed", L"Closing only minimises the window. Close it again to quit.",
+                    &Prefs::tray),
+         prefSwitch(L"Go idle by itself", L"After ten minutes without a key or the mouse in Quorvel.", &Prefs::idle)});
     std::vector<Row> tools{
         prefSwitch(L"Developer mode", L"Shows IDs in menus and lets you make plugins.", &Prefs::dev)};
     if (g_prefs.dev)
-        tools.push_back(Row(L"Plugin maker", L"Build them from blocks or code.")
+        tools.push_back(Row(L"Plugin maker", L"Build plugins from blocks or code.")
                             .withIcon(Ic::Bot)
                             .withButton(L"Open plugin maker", BtnKind::Accent, [] { openPluginMaker(); }));
     group(col, L"For developers", tools);
@@ -33,25 +34,26 @@ static void paintProduct(PageColumn& col) {
     col.y = r.bottom + px(24);
 }
 
-static void downloadUpdate() {
+static void openDownload() {
     const int OPENED = 33; // and more: the desktop has taken the address
     if (startUpdate() < OPENED) toastErr(L"Your browser didn't open. The update is at " + W(g_upd.url));
 }
 
-static Row updateRow() {
+static Row updateRow(const PageColumn& col) {
     if (!g_upd.build)
         return Row(L"You're up to date", L"Quorvel tells you when there is a new version.").withIcon(Ic::Check, GREEN);
-    std::wstring text = g_upd.notes.empty() ? L"A new version of Quorvel is ready." : g_upd.notes;
-    if (g_upd.requiredFrom && !g_upd.required)
-        text += L"\nIt becomes required on " + fmtDate(g_upd.requiredFrom) + L".";
-    return Row(L"Build " + std::to_wstring(g_upd.build) + L" is available", text)
-        .withIcon(Ic::Download)
-        .withButton(L"Download update", BtnKind::Accent, downloadUpdate);
+    bool hasDate = g_upd.requiredFrom && !g_upd.required;
+    Row row(L"Build " + std::to_wstring(g_upd.build) + L" is available",
+            hasDate ? L"It becomes required on " + fmtDate(g_upd.requiredFrom) + L"."
+                    : L"A new version of Quorvel is ready.");
+    row.withIcon(Ic::Download).withButton(L"Download update", BtnKind::Accent, openDownload);
+    return row.withBelow(measureTextH(g_upd.notes, F[FONT_SMALL], insideWidth(col)),
+                         [](RECT r) { txt(g_upd.notes, r, F[FONT_SMALL], C.textDim, DT_WORDBREAK); });
 }
 
 void aboutPage(PageColumn& col) {
     paintProduct(col);
-    group(col, L"Updates", {updateRow()});
+    group(col, L"Updates", {updateRow(col)});
     group(col, L"Legal",
           {Row(L"Terms and privacy", L"The rules of Quorvel, and what happens to your data.")
                .withIcon(Ic::Scale)

@@ -95,7 +95,10 @@ void note(PageColumn& col, Ic ic, COLORREF colour, const std::wstring& text) {
 
 int insideWidth(const PageColumn& col) { return col.w - 2 * px(PAD); }
 
-bool narrowPage() { return paneRect().right - paneRect().left < px(820); }
+// In a small window controls leave more room to the texts.
+static bool narrowPage() { return paneRect().right - paneRect().left < px(820); }
+
+int controlWidth() { return px(narrowPage() ? 230 : 262); }
 
 // ---- what a row may hold ----
 
@@ -148,12 +151,13 @@ Row& Row::withSlider(float share, const std::wstring& reading, std::function<voi
 }
 
 Row& Row::withSegments(const std::vector<std::wstring>& labels, int chosen, std::function<void(int)> choose) {
-    controls.push_back({px(narrowPage() ? 230 : 262), [=](RECT r) { segmented(r, labels, chosen, choose); }});
+    controls.push_back({controlWidth(), [=](RECT r) { segmented(r, labels, chosen, choose); }});
     return *this;
 }
 
 Row& Row::withSelect(const std::wstring& label, std::function<void(RECT)> open) {
-    controls.push_back({px(narrowPage() ? 210 : 262), [=](RECT r) {
+    controls.push_back({controlWidth(), [=](RECT r) {
+                            if (textSize(F[FONT_BODY], label) > r.right - r.left - px(40)) tip(r, label);
                             if (open) selectBox(r, label, [=] { open(r); });
                             else button(r, label, BtnKind::Neutral, {}, Ic::None, false);
                         }});

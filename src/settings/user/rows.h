@@ -50,7 +50,7 @@ void dangerGroup(PageColumn& col, Row row);
 void note(PageColumn& col, Ic ic, COLORREF colour, const std::wstring& text); // a tinted box, wrapped
 
 int insideWidth(const PageColumn& col); // of what stands below the texts of a row
-bool narrowPage();                      // in a small window controls leave more room to the texts
+int controlWidth();                     // of the boxes that stand below each other in a card
 
 // ---- rows for preferences: a change shows and is saved at once ----
 

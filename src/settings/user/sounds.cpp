@@ -22,7 +22,7 @@ const Named GROUPS[] = {{CHIME_MESSAGE, L"Messages", L"And friend requests."},
                         {CHIME_OTHER_JOINED, L"People in a call", L"Others come and go."},
                         {CHIME_MUTED, L"Mute and deafen", L"On and off again."},
                         {CHIME_SHARE_ON, L"Screen share", L"Yours starts or stops."},
-                        {CHIME_VIEWER_JOINED, L"Viewers", L"They come and go."}};
+                        {CHIME_VIEWER_JOINED, L"Viewers", L"Of your screen share."}};
 
 const Named SOUNDS[CHIME_COUNT] = {{CHIME_MESSAGE, L"New message"},
                                    {CHIME_RING, L"Incoming call"},

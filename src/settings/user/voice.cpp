@@ -26,12 +26,15 @@ void chooseDevice(bool input, const std::string& name) {
 void offerDevices(bool input, RECT anchor) {
     std::vector<DdItem> items{{DEFAULT_DEVICE}};
     items[0].action = [input] { chooseDevice(input, ""); };
+    int w = anchor.right - anchor.left;
     for (const std::wstring& name : audioDeviceNames(input)) {
+        w = std::max(w, textSize(F[FONT_LABEL], name) + px(48)); // what tells them apart comes last
         items.push_back({name});
         items.back().action = [input, name] { chooseDevice(input, U(name)); };
     }
-    anchor.left = anchor.right - px(300);
-    openDropdown(std::move(items), anchor, px(300), false, audioDeviceId(input) + 1);
+    w = std::min<int>(w, anchor.right - px(16));
+    anchor.left = anchor.right - w;
+    openDropdown(std::move(items), anchor, w, false, audioDeviceId(input) + 1);
 }
 
 Row deviceRow(bool input, const wchar_t* title, const wchar_t* text) {
@@ -55,16 +58,17 @@ void flipTest() {
     g_audio.startCapture(false);
 }
 
-// Green is what the others would hear. The mark is the sensitivity, which push to talk does without.
+// Green is what the others would hear. The mark is the sensitivity, in whose place push to talk has its key.
 void paintLevel(RECT r) {
     constexpr unsigned long long LEVEL = 0x4c0de5a1b7f3962d;
     float level = animTo(LEVEL, g_audio.capturing ? shareOf(g_audio.level) : 0, 260);
     float mark = g_prefs.ptt ? 0 : shareOf(g_prefs.insens);
+    bool open = !g_prefs.ptt || GetAsyncKeyState(g_prefs.pttkey) < 0;
     int w = r.right - r.left, count = w / px(9);
     for (int i = 0; i < count; i++) {
         float at = (i + 0.5f) / count;
         int x = r.left + i * (w - px(5)) / (count - 1);
-        COLORREF colour = at > level ? mix(cardColour(), C.border, 0.9f) : at < mark ? AMBER : GREEN;
+        COLORREF colour = at > level ? mix(cardColour(), C.border, 0.9f) : open && at >= mark ? GREEN : AMBER;
         fillR({x, r.top + px(4), x + px(5), r.bottom - px(4)}, 2.5f * g_dpi, colour);
     }
     if (int x = r.left + int(mark * (w - px(3))); !g_prefs.ptt) fillR({x, r.top, x + px(3), r.bottom}, g_dpi, C.text);
@@ -106,7 +110,7 @@ Row sensitivityRow() {
 
 Row keyRow() {
     Row row(L"Push-to-talk key", g_capturePtt ? L"Esc cancels." : L"Works while Quorvel is in front.");
-    return withKeys(row, keyLabel(g_prefs.pttkey), g_capturePtt, [] { g_capturePtt = !g_capturePtt; });
+    return withKeys(row, controlWidth(), keyLabel(g_prefs.pttkey), g_capturePtt, [] { g_capturePtt = !g_capturePtt; });
 }
 
 // ---- quality ----

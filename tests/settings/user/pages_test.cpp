@@ -8,6 +8,7 @@
 #include "driver/driver.h"
 #include "servers/actions.h"
 #include "settings/shortcuts.h"
+#include "store/account.h"
 #include "store/prefs.h"
 #include "store/screen.h"
 #include "voice/audio.h"
@@ -122,6 +123,49 @@ TEST_F(UserPages, AnotherPageOrANoticeAboveEndsListeningButNotACall) {
     closeModal();
     EXPECT_TRUE(g_audio.capturing);
     g_audio.stopCapture();
+}
+
+TEST_F(UserPages, DialogsThatAPageAskedForLeadBackToIt) {
+    const struct {
+        int page;
+        const char *answer, *button; // no button: Escape
+    } CASES[] = {
+        {PAGE_SECURITY, "totp_setup", "Cancel"}, {PAGE_SECURITY, "totp_on", nullptr}, {PAGE_PLUS, "ad", "Cancel"}};
+    for (auto [page, answer, button] : CASES) {
+        open(page);
+        receive(answer, {{{"code", "1234"}}});
+        ASSERT_NE(g_mo.kind, Mo::Settings);
+        button ? click(button) : key(VK_ESCAPE);
+        EXPECT_EQ(g_mo.kind, Mo::Settings) << answer;
+        EXPECT_EQ(g_settingsTab, page);
+    }
+
+    open(PAGE_ABOUT);
+    click("Terms");
+    EXPECT_FALSE(shows("I agree"));
+    click("Close");
+    EXPECT_EQ(g_mo.kind, Mo::Settings);
+}
+
+TEST_F(UserPages, AStrayClickDoesNotLoseTheRecoveryCodes) {
+    receive("totp_on", {{{"code", "1234-5678"}}});
+    frame();
+    MainWindow::click(POINT{5, 5});
+    EXPECT_TRUE(shows("1234-5678"));
+}
+
+TEST_F(UserPages, AnOfferedUpdateIsToldAndSoIsADownloadThatDoesNotOpen) {
+    g_upd = {};
+    open(PAGE_ABOUT);
+    EXPECT_TRUE(shows("up to date"));
+    g_upd.build = 45;
+    g_upd.notes = L"Faster pictures.";
+    g_upd.url = "file:///bin/sh";
+    g_upd.requiredFrom = 1900000000;
+    EXPECT_TRUE(shows("Build 45") && shows("Faster pictures.") && shows("It becomes required on"));
+    click("Download update");
+    EXPECT_TRUE(toasted("Your browser didn't open. The update is at file:///bin/sh"));
+    g_upd = {};
 }
 
 TEST_F(UserPages, TheProfileIsFilledOnEveryWayInAndSavedWhole) {
@@ -320,6 +364,12 @@ TEST_F(UserPages, TheFullProfileAsksOnceAndListsOnlyServersInCommon) {
     click("Call");
     EXPECT_EQ(g_mo.kind, Mo::None);
     EXPECT_EQ(sent().at(0).g("call"), "1");
+}
+
+TEST_F(UserPages, AProfileThatIsRefusedSaysWhy) {
+    openFullProfile(2, 0);
+    receive("error", {{{"ctx", "profile_get"}, {"msg", "This account doesn't exist any more."}}});
+    EXPECT_TRUE(shows("doesn't exist any more"));
 }
 
 TEST_F(UserPages, ShortcutsAreNamedAsOnTheKeyboard) {

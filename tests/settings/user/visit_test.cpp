@@ -92,6 +92,21 @@ TEST_F(UserSettings, PreferencesAreFoundAgainAfterARestart) {
     EXPECT_TRUE(eventually([&] { return me->hand.pixel(me->hand.width() - 40, 90) == 0xffffff; }));
 }
 
+TEST_F(UserSettings, WhateverCanBeRecordedAsAShortcutWorks) {
+    home.write("settings.ini", "anim=0\ngmmask=0\n");
+    open("Keybinds");
+    auto recordAndUse = [this](const char* before, const char* label, const char* effect, auto act) {
+        pressAll({before});
+        ASSERT_TRUE(me->sees("Press a key..."));
+        act();
+        ASSERT_TRUE(eventually([&] { return me->find(label).text == label; })) << me->allTexts();
+        act();
+        EXPECT_TRUE(me->sees(effect));
+    };
+    recordAndUse("Not set", "Middle mouse", "Game Mode on", [this] { me->hand.click(400, 40, Driver::middle); });
+    recordAndUse("Middle mouse", "Win", "Game Mode off", [this] { me->hand.press("Super_L+g"); });
+}
+
 TEST_F(UserSettings, WhoDoesNotStaySignedInLeavesNoToken) {
     open("Account");
     for (bool kept : {false, true, false}) {
@@ -111,7 +126,6 @@ TEST_F(UserSettings, AddressAndPasswordChangeWithTheSecondFactorOn) {
     me->type(service.authenticator(mira) + "\n");
     me->press("Done");
 
-    me->hand.press("ctrl+comma");
     ASSERT_TRUE(me->sees("Authenticator app is on"));
     me->fill("Current password", "password");
     me->hand.type("\t" + service.authenticator(mira) + "\tblue-kettle\tblue-kettle\n");
