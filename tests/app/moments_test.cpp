@@ -1,0 +1,122 @@
+// Every screen that fills the window, at the moments that nobody plans for.
+#include "app/main_window.h"
+
+#include "app/roof.h"
+#include "app/shell.h"
+#include "plugins/canvas/codebox.h"
+#include "plugins/canvas/lifecycle.h"
+#include "plugins/canvas/state.h"
+#include "plugins/plugins.h"
+#include "plugins/program/json/form.h"
+#include "servers/actions.h"
+#include "settings/settings.h"
+#include "store/prefs.h"
+#include "store/screen.h"
+#include "ui/ui.h"
+#include "voice/ring.h"
+
+namespace {
+
+const std::vector<Rec> RECORDS{
+    {{"k", "u"}, {"uid", "1"}, {"name", "moss"}, {"display", "Moss"}, {"status", "dnd"}},
+    {{"k", "u"}, {"uid", "2"}, {"name", "alba"}, {"display", "Alba"}, {"status", "online"}},
+    {{"k", "g"}, {"gid", "7"}, {"name", "Harbour"}, {"owner", "1"}},
+    {{"k", "r"}, {"rid", "70"}, {"gid", "7"}, {"name", "everyone"}, {"def", "1"}},
+    {{"k", "m"}, {"gid", "7"}, {"uid", "1"}},
+    {{"k", "m"}, {"gid", "7"}, {"uid", "2"}},
+    {{"k", "c"}, {"cid", "5"}, {"gid", "7"}, {"name", "dev"}, {"type", "text"}, {"perms", "8388607"}},
+    {{"k", "c"}, {"cid", "20"}, {"type", "dm"}, {"peer", "2"}}};
+
+struct Screen {
+    std::string name;
+    bool ofTheServer;
+    std::function<void()> open;
+};
+
+void openMaker(int tab, bool code) {
+    g_prefs.dev = true;
+    g_prefs.plcode = code;
+    openPluginMaker();
+    const PlNode event{.kind = "on", .args = {{"on", "command"}, {"name", "hi"}}, .body = {{.kind = "stop"}}};
+    plOpenDraft({.name = "Greeter", .code = plCodeJsonOf({}, {event})});
+    g_ped.tab = tab;
+}
+
+std::vector<Screen> screens() {
+    std::vector<Screen> all{{"channel settings", true, [] { openChannelSettings(5); }},
+                            {"profile", false, [] { openFullProfile(2, 7); }},
+                            {"code", false, [] { openMaker(PL_TAB_BUILD, true); }}};
+    auto add = [&](const char* name, bool ofTheServer, int last, void (*open)(int)) {
+        for (int i = 0; i <= last; i++) all.push_back({name + std::to_string(i), ofTheServer, [=] { open(i); }});
+    };
+    add("user page ", false, PAGE_ABOUT, [](int page) { g_settingsTab = page, openUserSettings(); });
+    add("server page ", true, SERVER_PAGE_AUDIT, [](int page) { openServerSettings(7, page); });
+    add("maker tab ", false, PL_TAB_GUIDE, [](int tab) { openMaker(tab, false); });
+    return all;
+}
+
+struct Moments : MainWindow {
+    void overEveryScreen(const std::function<void(const Screen&, Mo)>& moment) {
+        resize(940, 640);
+        for (const Screen& screen : screens()) {
+            SCOPED_TRACE(screen.name);
+            g_me.id = 1;
+            receive("ready", RECORDS);
+            screen.open();
+            frame();
+            ASSERT_NE(g_mo.kind, Mo::None);
+            moment(screen, g_mo.kind);
+            plReset();
+            closeModal();
+        }
+        g_settingsTab = PAGE_ACCOUNT;
+    }
+
+    static bool controlOver(const RECT& place) {
+        RECT both;
+        for (const EditSlot& f : g_f)
+            if (f.shown && IntersectRect(&both, &f.curRect, &place)) return true;
+        return g_plCodeWnd && IsWindowVisible(g_plCodeWnd);
+    }
+};
+
+} // namespace
+
+TEST_F(Moments, AScreenOutlastsACallALostConnectionAndBeingMinimised) {
+    overEveryScreen([&](const Screen&, Mo kind) {
+        showRing(20, 2);
+        frame();
+        EXPECT_TRUE(shows("Incoming call"));
+        EXPECT_FALSE(controlOver(ringPanel()));
+        declineCall(20);
+
+        g_net.state = NET_DOWN;
+        onConnection();
+        frame();
+        g_net.state = NET_UP;
+        receive("ready", RECORDS);
+
+        SendMessageW(g_hwnd, WM_SIZE, SIZE_MINIMIZED, 0);
+        frame();
+        SendMessageW(g_hwnd, WM_SIZE, 0, MAKELPARAM(940, 640));
+        frame();
+        EXPECT_EQ(g_mo.kind, kind);
+        EXPECT_FALSE(anyDraftDirty());
+    });
+}
+
+TEST_F(Moments, OnlyAServersOwnScreensGoWithItAndAllWithTheSession) {
+    overEveryScreen([&](const Screen& screen, Mo kind) {
+        receive("remove", {{{"k", "g"}, {"gid", "7"}}});
+        frame();
+        EXPECT_EQ(g_mo.kind, screen.ofTheServer ? Mo::None : kind);
+
+        receive("ready", RECORDS);
+        if (screen.ofTheServer) screen.open();
+        signedOut(L"");
+        frame();
+        EXPECT_EQ(g_mo.kind, Mo::None);
+        EXPECT_EQ(g_scr, Scr::SignIn);
+        EXPECT_FALSE(g_plCodeWnd && IsWindowVisible(g_plCodeWnd));
+    });
+}
