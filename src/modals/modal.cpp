@@ -117,32 +117,37 @@ bool paintPages() {
 
 int contentWidth(Mo kind) { return std::min(px(kind == Mo::Terms ? 720 : CARD_W), g_W - px(48)) - 2 * px(PAD); }
 
+// What a painter registers after this mark was made can be taken back.
+struct FrameMark {
+    size_t regions = g_ctx->hits.size(), tabs = g_tab.size(), areas = g_scrollAreas.size();
+
+    void takeBack() const {
+        g_ctx->hits.resize(std::min(regions, g_ctx->hits.size()));
+        g_tab.resize(std::min(tabs, g_tab.size()));
+        g_scrollAreas.resize(std::min(areas, g_scrollAreas.size()));
+    }
+};
+
 // How high the content is, told by painting it far outside the window.
 int measureContent(DialogPainter paint, int w) {
     const int OUTSIDE = -30000;
-    size_t regions = g_ctx->hits.size(), tabs = g_tab.size(), areas = g_scrollAreas.size();
+    FrameMark mark;
     DialogColumn col{0, OUTSIDE, w};
     paint(col);
-    g_ctx->hits.resize(std::min(regions, g_ctx->hits.size()));
-    g_tab.resize(std::min(tabs, g_tab.size()));
-    g_scrollAreas.resize(std::min(areas, g_scrollAreas.size()));
+    mark.takeBack();
     return col.y - OUTSIDE;
 }
 
-void paintCard(DialogPainter paint) {
-    static unsigned measuredFor = 0;
-    static Mo measuredKind = Mo::None;
-    static int height = 0;
-    unsigned opened = g_mo.opened;
-    Mo kind = g_mo.kind;
-    int w = contentWidth(kind);
-    if (measuredFor != opened || measuredKind != kind) {
-        height = measureContent(paint, w);
-        measuredFor = opened;
-        measuredKind = kind;
-    }
-    float rest = g_reducedMotion ? 0 : 1 - std::min(1.0f, (ptick() - opened) / ENTRANCE_MS);
+// The dimmed window and a card for content of this height. Returns the height that the content took.
+int paintCard(DialogPainter paint, int height) {
+    float rest = g_reducedMotion ? 0 : 1 - std::min(1.0f, (ptick() - g_mo.opened) / ENTRANCE_MS);
     if (rest > 0) g_animating = true;
+    blendRect({0, 0, g_W, g_H}, RGB(5, 6, 8), BYTE(150 * (1 - rest)));
+    g_backdropHit = int(g_ctx->hits.size());
+    bool stays = g_mo.kind == Mo::VerifyServer || g_mo.kind == Mo::RecoveryCodes; // the codes never show again
+    hit({0, 0, g_W, g_H}, stays ? std::function<void()>() : tryCloseModal);
+
+    int w = contentWidth(g_mo.kind);
     RECT card = centred(w + 2 * px(PAD), height + 2 * px(PAD));
     if (card.top < px(MARGIN)) { // taller than the window: the wheel moves it
         scrollArea({0, 0, g_W, g_H}, SCROLL_DIALOG, card.bottom - card.top + 2 * px(MARGIN) - g_H);
@@ -155,11 +160,34 @@ void paintCard(DialogPainter paint) {
     hit(card);
     DialogColumn col{card.left + px(PAD), card.top + px(PAD), w};
     int top = col.y;
-    paint(col); // nothing of g_mo may be used from here on
-    if (col.y - top != height) {
-        height = col.y - top;
-        g_animating = true;
+    paint(col); // it may close its dialog
+    return col.y - top;
+}
+
+// A card is as high as its content was in the last frame. When that has changed it is painted over at once: in a
+// frame with the old height the buttons would hang out of the card, and a click between them would close it.
+void paintFittingCard(DialogPainter paint) {
+    static std::pair<Mo, unsigned> measured;
+    static int height = 0;
+    auto open = [] { return std::pair(g_mo.kind, g_mo.opened); };
+    auto closedItself = [&] {
+        bool closed = measured != open();
+        g_animating |= closed; // this frame still shows it
+        return closed;
+    };
+    if (measured != open()) {
+        measured = open();
+        height = measureContent(paint, contentWidth(g_mo.kind));
+        if (closedItself()) return;
     }
+    FrameMark mark;
+    int took = paintCard(paint, height);
+    if (closedItself() || took == height) return;
+    height = took;
+    mark.takeBack();
+    g_g->Flush();
+    BitBlt(g_dc, 0, 0, g_W, g_H, g_bgDC, 0, 0, SRCCOPY);
+    paintCard(paint, height);
 }
 
 } // namespace
@@ -167,14 +195,7 @@ void paintCard(DialogPainter paint) {
 void paintModal() {
     if (!g_bgUse) keepBackdrop(); // under a question it holds the dialog on hold, too
     if (paintPages()) return;
-    DialogPainter paint = painterOf(g_mo.kind);
-    if (!paint) return;
-    float shown = g_reducedMotion ? 1 : std::min(1.0f, (ptick() - g_mo.opened) / ENTRANCE_MS);
-    blendRect({0, 0, g_W, g_H}, RGB(5, 6, 8), BYTE(150 * shown));
-    g_backdropHit = int(g_ctx->hits.size());
-    bool stays = g_mo.kind == Mo::VerifyServer || g_mo.kind == Mo::RecoveryCodes; // the codes never show again
-    hit({0, 0, g_W, g_H}, stays ? std::function<void()>() : tryCloseModal);
-    paintCard(paint);
+    if (DialogPainter paint = painterOf(g_mo.kind)) paintFittingCard(paint);
 }
 
 void suggestText(const std::wstring& text) {

@@ -4,6 +4,7 @@
 #include <cstdlib>
 
 #include "base/text.h"
+#include "ui/anim.h"
 #include "ui/control.h"
 #include "ui/fields.h"
 #include "ui/overlay.h"
@@ -43,6 +44,8 @@ void tellControl(HWND control, const RECT& r) {
 
 void tellFrame() {
     if (g_file.empty()) return;
+    static unsigned frames = 0;
+    if (g_ctx == &g_mainCtx && g_animating) g_lines.insert(0, "moving " + std::to_string(++frames) + "\n");
     g_told[g_ctx] = std::exchange(g_lines, {});
     std::string all = g_told[&g_mainCtx];
     for (const EditSlot& f : g_f) {

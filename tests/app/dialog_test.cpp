@@ -55,6 +55,22 @@ TEST_F(Dialogs, WhatLiesBehindChangesOnlyWhileNobodyTypes) {
     EXPECT_TRUE(keepsItsBackground());
 }
 
+TEST_F(Dialogs, ACardThatGrowsFitsItsContentInTheSameFrame) {
+    auto regions = [this] {
+        paintAll(dc);
+        std::vector<std::pair<LONG, LONG>> all;
+        for (const Hit& region : g_mainCtx.hits) all.emplace_back(region.rect.top, region.rect.bottom);
+        return std::vector(all.begin() + g_backdropHit, all.end());
+    };
+    openModal(Mo::AddServer);
+    g_mo.opened -= 1000; // it has made its entrance
+    auto small = regions();
+    g_mo.msg = std::wstring(200, L'x');
+    auto grown = regions();
+    EXPECT_NE(grown, small);
+    EXPECT_EQ(regions(), grown);
+}
+
 TEST_F(Dialogs, EscapeLeavesTheCropDialogBeforeTheOneBeneath) {
     for (HWND wnd : {g_hwnd, g_f[FIELD_DIALOG].hwnd}) {
         openModal(Mo::Status);

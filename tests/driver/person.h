@@ -29,7 +29,7 @@ public:
             std::istringstream words(line);
             std::string kind;
             Seen seen;
-            words >> kind >> seen.left >> seen.top >> seen.right >> seen.bottom;
+            if (!(words >> kind >> seen.left >> seen.top >> seen.right >> seen.bottom)) continue;
             words.get();
             std::getline(words, seen.text);
             seen.focused = kind == "focus";
@@ -123,13 +123,25 @@ private:
         return nearest;
     }
 
+    // The number of the last frame while something is animated, else 0.
+    unsigned movingFrame() const {
+        std::string kind;
+        unsigned frame = 0;
+        std::ifstream(screen) >> kind >> frame;
+        return kind == "moving" ? frame : 0;
+    }
+
     // Scrolls until a thing is inside the window, and waits until it stands still.
     template <class Find>
     Seen reach(Find&& find) {
         Seen before, now;
+        unsigned frameBefore = 0;
         auto calm = [&] {
+            unsigned frame = movingFrame();
+            if (now && frame && frame == frameBefore) return false; // a late frame is not rest
             before = now;
             now = find();
+            frameBefore = movingFrame();
             bool still = now && now.left == before.left && now.top == before.top;
             if (!still) {
                 std::this_thread::sleep_for(std::chrono::milliseconds(60)); // longer than a frame

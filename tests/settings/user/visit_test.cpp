@@ -207,8 +207,8 @@ TEST_F(UserSettings, TwoAdsGivePlusAndItsBoost) {
         ASSERT_TRUE(me->sees(progress));
         me->press("Watch an ad");
         ASSERT_TRUE(me->sees("Characters in the picture"));
-        me->hand.press("Tab"); // the card has just grown and is about to move: a click could land beside it
-        me->type(service.captcha() + "\n");
+        me->fill("Characters in the picture", service.captcha());
+        me->press("Claim");
         ASSERT_TRUE(me->seesNoMore("Claim"));
     }
     ASSERT_TRUE(me->sees("Next ad in"));
