@@ -163,6 +163,7 @@ static void trayMenu(HWND wnd) {
     case MUTE: toggleMute(); break;
     case LEAVE: leaveVoice(); break;
     case QUIT:
+        if (asksBeforeQuitting()) break;
         g_quitting = g_exiting = true;
         DestroyWindow(wnd);
         break;

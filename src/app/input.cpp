@@ -70,6 +70,10 @@ static void mouseLeave() {
     repaint();
 }
 
+// Where the region under the press lay. Frames come before the release, and each numbers the regions anew: one more
+// row behind a dialog must not cost the click. The number still counts, for a button that slides in.
+static RECT g_pressedPlace;
+
 static void press(HWND wnd, POINT p) {
     g_pressedAt = GetTickCount();
     closeOverlays(OV_ANCHORED);
@@ -79,6 +83,7 @@ static void press(HWND wnd, POINT p) {
     ctx.pressed = hitAt(p);
     g_dragSession++;
     const Hit* pressed = ctx.pressed < 0 ? nullptr : &ctx.hits[ctx.pressed];
+    g_pressedPlace = pressed && pressed->click ? pressed->rect : RECT{};
     ctx.drag = pressed ? pressed->drag : nullptr;
     if (g_selOn && !(pressed && pressed->text)) g_selOn = false;
     bool takesFocus = !pressed || !g_f[FIELD_COMPOSER].shown; // else typing goes on in the composer
@@ -94,7 +99,7 @@ static void release(POINT p) {
     ctx.drag = nullptr;
     DragState drag = std::exchange(g_drag, {});
     int i = hitAt(p);
-    bool same = i >= 0 && i == ctx.pressed;
+    bool same = i >= 0 && ctx.pressed >= 0 && (i == ctx.pressed || EqualRect(&ctx.hits[i].rect, &g_pressedPlace));
     ctx.pressed = -1;
     // What follows the mouse (a slider, a scrollbar) has no click. A row that can be moved has one when it was not.
     if (drag.kind && drag.active) finishDrag(drag);

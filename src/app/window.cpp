@@ -68,10 +68,18 @@ static bool closedAgain(HWND wnd) {
     return g_inTray && (IsIconic(wnd) || (g_vainCloseAt && GetTickCount() - g_vainCloseAt > DOUBLE_CLICK));
 }
 
-// `ending`: the session of the desktop ends, so hiding would not do.
+bool asksBeforeQuitting() {
+    if (g_scr != Scr::Main || !plWorkAtRisk()) return false;
+    restoreWindow();
+    if (g_mo.kind == Mo::Confirm) closeModal(); // one question in place of another would take the maker along
+    plAskDiscard([] { PostMessageW(g_hwnd, WM_CLOSE, 1, 0); });
+    return true;
+}
+
+// `ending`: the session of the desktop ends, or the user has answered: neither hiding nor asking would do.
 static void onClose(HWND wnd, bool ending) {
     if (ending || closedAgain(wnd) || g_quitting || !g_prefs.tray || g_scr != Scr::Main) {
-        DestroyWindow(wnd);
+        if (ending || !asksBeforeQuitting()) DestroyWindow(wnd);
         return;
     }
     closeOverlays(OV_ANCHORED | OV_TIP);

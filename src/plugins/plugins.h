@@ -33,4 +33,5 @@ void plSendCheck();   // TIMER_PLUGIN_CHECK
 void openPluginMaker();
 void paintPluginMaker(RECT r);
 void plAskDiscard(std::function<void()> then); // runs `then` once nothing unsaved is in the way
+bool plWorkAtRisk();                           // unsaved, and not given up by its author
 void plBackTarget();                           // leaves the maker for where it was opened from

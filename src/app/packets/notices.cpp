@@ -27,9 +27,10 @@ static void onKicked(const Pkt& p) {
     std::wstring text = p.g("reason").empty() ? L"No reason was given." : L"Reason: " + W(p.g("reason"));
     if (banned) text += L"\n" + banEnd(toI(p.g("exp")));
 
-    // It takes the place of every open dialog but one: terms that must be accepted come back afterwards.
+    // It takes the place of every open dialog but two, which come back afterwards: terms that must be accepted, and
+    // the plugin maker, whose work belongs to no server.
     bool terms = g_mo.kind == Mo::Terms && g_mo.variant == 2;
-    if (terms) openSubModal(Mo::Confirm);
+    if (terms || findModal(Mo::PluginMaker)) openSubModal(Mo::Confirm);
     else openModal(Mo::Confirm);
     g_mo.title = (banned ? L"You were banned from " : L"You were removed from ") + W(p.g("name"));
     g_mo.body = text;

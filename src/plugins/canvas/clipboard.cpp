@@ -25,10 +25,18 @@ std::string plNodeCode(const PlNode& node) {
     return text;
 }
 
+// The text of an unfinished block (no role picked yet) does not compile. In its own plugin it can be pasted all the same.
+static struct {
+    std::string code;
+    PlNode node;
+    int plugin = -1; // g_plResets
+} g_copied;
+
 void plCopy(bool cut) {
     const PlNode* node = plAt(g_ped.selPath);
     if (!node || g_ped.selElse) return;
-    copyToClipboard(g_hwnd, W(plNodeCode(*node)));
+    g_copied = {plNodeCode(*node), *node, g_plResets};
+    copyToClipboard(g_hwnd, W(g_copied.code));
     toast(cut ? L"Cut" : L"Copied", L"Paste it with Ctrl+V - here, in Code mode or in another plugin.", C.textMuted,
           Ic::Copy, 1800);
     if (cut) plRemove();
@@ -155,6 +163,11 @@ void pasteBlocks(const std::vector<PlNode>& blocks) {
     plChanged();
 }
 
+void pasteNode(const PlNode& node) {
+    if (node.kind == "on") pastePlugin({.handlers = {node}});
+    else pasteBlocks(node.kind == "stack" ? node.body : std::vector{node});
+}
+
 } // namespace
 
 void plPaste() {
@@ -163,6 +176,7 @@ void plPaste() {
     if (Compiled plugin; compileAsPlugin(code, plugin)) return pastePlugin(std::move(plugin));
     Compiled wrapped;
     if (compileAsBlocks(code, wrapped)) return pasteBlocks(wrapped.handlers.back().body);
+    if (g_copied.plugin == g_plResets && g_copied.code == code) return pasteNode(g_copied.node);
     toast(L"That can't be pasted here",
           wrapped.error.empty() ? L"The clipboard doesn't hold blocks or plugin code." : W(wrapped.error), AMBER,
           Ic::Info, 3600);

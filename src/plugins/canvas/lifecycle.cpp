@@ -81,6 +81,13 @@ bool plDirty() {
     return g_ped.dirty;
 }
 
+static std::pair g_discarded{-1, -1}; // g_plResets and g_ped.changes when the author last chose "Discard"
+
+// Another dialog or a sign-out may have closed the maker without a question.
+bool plWorkAtRisk() {
+    return plDirty() && (findModal(Mo::PluginMaker) || g_discarded != std::pair(g_plResets, g_ped.changes));
+}
+
 void plAskDiscard(std::function<void()> then) {
     if (plCodeEdited()) plCodeChanged(); // the last letters count, too
     if (!plDirty()) return then();
@@ -96,6 +103,7 @@ void plAskDiscard(std::function<void()> then) {
     g_mo.altAction = [then] {
         closeModal();
         g_plAfterSave = nullptr;
+        g_discarded = {g_plResets, g_ped.changes};
         then();
     };
 }

@@ -243,6 +243,8 @@ void plPaintCanvas(RECT view) {
 void plPaintDrag(RECT body) {
     if (!plDragging()) return;
     bool faint = plOverPalette(g_drag), deletes = faint && g_drag.kind == DRAG_BLOCK;
+    drawScrollbars(false); // now, or they would come after the frame and lie over cover and ghost
+    g_scrollAreas.clear();
     if (deletes) blendRect(g_plPal, C.panel, 225);
     Clip clip(body);
     POINT corner = plDragCorner(g_drag);

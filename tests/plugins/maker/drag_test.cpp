@@ -108,6 +108,7 @@ TEST_F(MakerDrag, ThePaletteDeletes) {
     press(gripOf({0, 0, 2}));
     move(middle(g_plPal));
     EXPECT_TRUE(shows("Drop to delete"));
+    EXPECT_TRUE(g_scrollAreas.empty()) << "their bars would be drawn over it";
     release(middle(g_plPal));
     EXPECT_EQ(outline(), "on{1 2} on{5}");
     EXPECT_TRUE(toasted("Deleted"));

@@ -2,6 +2,7 @@
 #include "base/text.h"
 #include "plugins/canvas/edits.h"
 #include "plugins/canvas/menus.h"
+#include "plugins/maker/kinds.h"
 #include "plugins/maker/on_canvas.h"
 
 struct MakerEdits : OnCanvas {
@@ -107,6 +108,21 @@ TEST_F(MakerEdits, WhatWasCopiedCanBePasted) {
     for (int i : {2, 1, 0}) copyAndPaste({0, 0, i});
     EXPECT_EQ(outline(), "on{1 1 call call note note} on{1 call note} on{2} on{2} on{2}");
     EXPECT_EQ(g_ped.settings.size(), 1u);
+}
+
+TEST_F(MakerEdits, WhatWasCutComesBackFinishedOrNot) {
+    for (const PlKind& kind : PL_KINDS) {
+        SCOPED_TRACE(kind.key);
+        open("on join {\n}");
+        plInsert(kind.key);
+        const std::string whole = program();
+        for (const PlPath& path : {g_ped.selPath, PlPath{g_ped.selPath[0]}}) { // the block, then its event
+            plSelect(path);
+            plCopy(true);
+            plPaste();
+            EXPECT_EQ(program(), whole);
+        }
+    }
 }
 
 TEST_F(MakerEdits, APastedPluginBringsItsSettingsAndLinesUp) {

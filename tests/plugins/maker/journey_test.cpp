@@ -115,12 +115,10 @@ void testSaveAndPublish(Person& author, Standin& service) {
 }
 
 void install(Person& admin) {
-    admin.press("Server settings");             // back to its Plugins tab
-    ASSERT_TRUE(admin.sees("No plugins yet.")); // until then the page still changes under the pointer
-    ASSERT_TRUE(eventually([&] {
-        if (Seen browse = admin.find("Browse plugins")) admin.hand.click(browse.x(), browse.y());
-        return admin.sees("Dice Box", 3000);
-    })) << admin.allTexts();
+    admin.press("Server settings"); // back to its Plugins tab
+    ASSERT_TRUE(admin.sees("No plugins yet.")); // the maker's last frame names "Browse plugins", too
+    admin.press("Browse plugins");
+    ASSERT_TRUE(admin.sees("Dice Box")) << admin.allTexts();
     admin.fill("Back", "door");
     admin.press("Search");
     ASSERT_TRUE(admin.seesNoMore("Dice Box"));

@@ -2,7 +2,9 @@
 #include "plugins/maker/maker.h"
 
 #include "app/roof.h"
+#include "app/shell.h"
 #include "base/text.h"
+#include "modals/backdrop.h"
 #include "plugins/canvas/history.h"
 #include "plugins/canvas/lifecycle.h"
 #include "plugins/canvas/selection.h"
@@ -14,6 +16,7 @@
 #include "plugins/program/text/language.h"
 #include "servers/actions.h"
 #include "settings/settings.h"
+#include "store/prefs.h"
 #include "ui/ui.h"
 
 namespace {
@@ -148,6 +151,46 @@ TEST_F(MakerLife, SaveAndCloseReturnsToWhereTheMakerWasOpened) {
     EXPECT_EQ(g_ped.pid, 9);
     EXPECT_EQ(g_mo.kind, Mo::ServerSettings);
     EXPECT_EQ(g_mo.tab, SERVER_PAGE_PLUGINS);
+}
+
+TEST_F(MakerLife, QuittingAsksAboutWorkThatWasNotGivenUp) {
+    open(GREETER, 4);
+    EXPECT_FALSE(asksBeforeQuitting());
+    say("Hello");
+    g_prefs.tray = false;
+    for (int times = 0; times < 2; times++) SendMessageW(g_hwnd, WM_CLOSE, 0, 0);
+    ASSERT_FALSE(g_exiting);
+    frame();
+    click("Keep editing");
+    EXPECT_EQ(g_mo.kind, Mo::PluginMaker);
+
+    openModal(Mo::Update); // the service may put it in the maker's place
+    EXPECT_TRUE(plWorkAtRisk());
+    openPluginMaker();
+    tryCloseModal();
+    frame();
+    click("Discard");
+    EXPECT_FALSE(asksBeforeQuitting());
+}
+
+TEST_F(MakerLife, ItOutlastsAKickAndTellsWhatASignOutLeavesUnsaved) {
+    open(GREETER);
+    receive("kicked", {{{"name", "Harbour"}}});
+    frame();
+    click("OK");
+    EXPECT_EQ(g_mo.kind, Mo::PluginMaker);
+    signedOut(L"");
+    EXPECT_TRUE(toasted("Your plugin isn't saved"));
+}
+
+TEST_F(MakerLife, AClickCountsAfterTheScreenBehindWasPaintedAnew) {
+    const POINT card = middle(*find("Dice"));
+    g_bgOk = false;
+    repaint();
+    UpdateWindow(g_hwnd); // this frame has that screen's regions, too; the next one has not
+    press(card);
+    release(card);
+    EXPECT_EQ(g_ped.name, "Dice");
 }
 
 TEST_F(MakerLife, ACheckErrorStopsTheButtonButNotTheKey) {

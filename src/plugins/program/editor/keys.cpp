@@ -37,7 +37,7 @@ static void quickAdd(const std::wstring& query) { plQuickAdd(plAddAnchor(), {}, 
 static void selectEnd(bool last) {
     if (g_plRows.empty()) return;
     const PlRowInfo row = last ? g_plRows.back() : g_plRows.front();
-    plSelect(row.path, row.otherwise);
+    if (plAt(row.path)) plSelect(row.path, row.otherwise); // it may have been deleted since the last frame
 }
 
 static void foldSelection(bool fold) {
