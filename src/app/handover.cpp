@@ -69,6 +69,7 @@ void onConnection() {
         g_audio.stopCapture(); // the channel stays mine: the next connection joins it again
     }
     stopWaiting();
+    bgDirty(); // the banner shows beside a dialog
     repaint();
 }
 

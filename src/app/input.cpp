@@ -92,15 +92,21 @@ static void press(HWND wnd, POINT p) {
     repaint();
 }
 
+void abandonPress() {
+    UiCtx& ctx = g_mainCtx;
+    if (std::exchange(ctx.mouseDown, false)) repaint();
+    ReleaseCapture();
+    ctx.drag = nullptr;
+    ctx.pressed = -1;
+    g_drag = {};
+}
+
 static void release(POINT p) {
     UiCtx& ctx = g_mainCtx;
-    ReleaseCapture();
-    ctx.mouseDown = false;
-    ctx.drag = nullptr;
-    DragState drag = std::exchange(g_drag, {});
+    const DragState drag = g_drag;
     int i = hitAt(p);
     bool same = i >= 0 && ctx.pressed >= 0 && (i == ctx.pressed || EqualRect(&ctx.hits[i].rect, &g_pressedPlace));
-    ctx.pressed = -1;
+    abandonPress();
     // What follows the mouse (a slider, a scrollbar) has no click. A row that can be moved has one when it was not.
     if (drag.kind && drag.active) finishDrag(drag);
     else if (same && (!ctx.hits[i].drag || drag.kind)) run(ctx.hits[i].click);

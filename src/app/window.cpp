@@ -99,6 +99,12 @@ static void onDestroy() {
     PostQuitMessage(0);
 }
 
+// The window was minimised, or another program came to the front: the mouse is no longer ours.
+static void onLeft() {
+    closeOverlays(OV_ANCHORED | OV_TIP);
+    if (g_mainCtx.mouseDown) abandonPress();
+}
+
 // ---- size and scale ----
 
 static void onSize(bool minimised, LPARAM size) {
@@ -106,7 +112,7 @@ static void onSize(bool minimised, LPARAM size) {
     g_H = HIWORD(size);
     if (minimised) {
         g_vainCloseAt = 0;
-        closeOverlays(OV_ANCHORED | OV_TIP);
+        onLeft();
         trimMemory();
     }
     layoutToasts();
@@ -245,7 +251,7 @@ LRESULT CALLBACK WndProc(HWND wnd, UINT msg, WPARAM wp, LPARAM lp) {
         if (LOWORD(wp) != WA_INACTIVE) onActivated();
         break;
     case WM_ACTIVATEAPP:
-        if (!wp) closeOverlays(OV_ANCHORED | OV_TIP);
+        if (!wp) onLeft();
         break;
     case WM_SETTINGCHANGE: readMotionSetting(); break;
     case WM_COPYDATA:

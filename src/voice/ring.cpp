@@ -17,6 +17,7 @@ void showRing(long long cid, long long from) {
     g_ringCid = cid;
     g_ringFrom = from;
     g_ringTick = ptick();
+    closeOverlays(OV_ANCHORED); // a menu would lie over the panel's buttons
     if (ringAudible()) {
         g_audio.startPlayback();
         g_audio.chime(CHIME_RING, false);

@@ -84,8 +84,10 @@ struct Moments : MainWindow {
 
 TEST_F(Moments, AScreenOutlastsACallALostConnectionAndBeingMinimised) {
     overEveryScreen([&](const Screen&, Mo kind) {
+        openMenu({MI(L"Duplicate", Ic::Copy, [] {})}, {400, 300});
         showRing(20, 2);
         frame();
+        EXPECT_FALSE(find("Duplicate"));
         EXPECT_TRUE(shows("Incoming call"));
         EXPECT_FALSE(controlOver(ringPanel()));
         declineCall(20);

@@ -1,6 +1,7 @@
 // The two bars of the Build tab: tools above, and below what the check found and how full the plugin is.
 #include "auth/screens.h"
 #include "base/text.h"
+#include "net/session.h"
 #include "plugins/canvas/codebox.h"
 #include "plugins/canvas/edits.h"
 #include "plugins/canvas/history.h"
@@ -98,6 +99,8 @@ Status status() {
         if (errorLine() < 1) return {error, RED, Ic::Info};
         return {L"Line " + std::to_wstring(errorLine()) + L": " + error, RED, Ic::Info, true};
     }
+    if (g_net.state != NET_UP) // nothing is checked meanwhile, and the maker may hide the banner
+        return {L"You're offline. Quorvel is reconnecting.", authInk(AMBER), Ic::Info};
     if (g_ped.saving || !g_ped.checked) return {g_ped.saving ? L"Saving…" : L"Checking…", C.textMuted, Ic::RotateCw};
     if (g_ped.handlers.empty()) return {L"Start with an event - Ctrl+K", C.textMuted, Ic::Check};
     return {L"No problems", authInk(GREEN), Ic::Check};

@@ -139,6 +139,19 @@ TEST_F(MakerDrag, ANewEventNeverSnapsAndComesLast) {
     EXPECT_EQ(cornerOf({2}).y, at.y);
 }
 
+TEST_F(MakerDrag, BlocksGoBackWhenTheWindowIsLeftWithThemInTheHand) {
+    for (auto [message, how] : {std::pair<UINT, WPARAM>(WM_SIZE, SIZE_MINIMIZED), {WM_ACTIVATEAPP, FALSE}}) {
+        open(FOUR);
+        press(gripOf({0, 0, 1}));
+        move(freeGround());
+        SendMessageW(g_hwnd, message, how, 0); // the release goes elsewhere
+        resize(1400, 900);
+        EXPECT_FALSE(plDragging());
+        click(POINT{g_plPal.left + 3, g_plPal.top + 3});
+        EXPECT_EQ(outline(), "on{1 2 3 4}");
+    }
+}
+
 TEST_F(MakerDrag, WhatWasDeletedOnTheWayIsNotDropped) {
     open(FOUR);
     press(gripOf({0, 0, 3}));

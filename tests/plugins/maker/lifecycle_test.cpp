@@ -193,6 +193,14 @@ TEST_F(MakerLife, AClickCountsAfterTheScreenBehindWasPaintedAnew) {
     EXPECT_EQ(g_ped.name, "Dice");
 }
 
+TEST_F(MakerLife, NoAllClearIsGivenOffline) {
+    open(GREETER);
+    receive("pl_checked", {{{"caps", "send"}}});
+    g_net.state = NET_DOWN;
+    frame();
+    EXPECT_FALSE(shows("No problems"));
+}
+
 TEST_F(MakerLife, ACheckErrorStopsTheButtonButNotTheKey) {
     open(GREETER);
     receive("pl_checked", {{{"err", "No such setting."}}});

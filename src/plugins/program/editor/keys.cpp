@@ -141,6 +141,7 @@ bool plFieldKey(int slot, WPARAM key) {
     else if (!g_ped.open) return false;
     else if (isSaveKey(vk)) afterTakingBoxes(plSave);
     else if (isTestKey(vk)) afterTakingBoxes(plRunTest);
+    else if (vk == 'F' && held(VK_CONTROL) && plCanvasShows()) SetFocus(g_f[FIELD_PALETTE_SEARCH].hwnd);
     else if (isFindKey(vk) && slot == FIELD_CODE_FIND) plCodeFind();
     else if (vk == VK_RETURN && slot == FIELD_VARIABLE_NAME) afterTakingBoxes(plVarCommit);
     else if (vk == VK_RETURN && isOneLineOperand(slot)) afterTakingBoxes(focusCanvas);
