@@ -25,7 +25,8 @@ std::string plNodeCode(const PlNode& node) {
     return text;
 }
 
-// The text of an unfinished block (no role picked yet) does not compile. In its own plugin it can be pasted all the same.
+// The text of an unfinished block (no role picked yet) does not compile. In its own plugin it can be pasted all the
+// same.
 static struct {
     std::string code;
     PlNode node;

@@ -171,9 +171,12 @@ void paintErrorBubble(const RECT& view, const RECT& row) {
 
 // It gives way to blocks: half hidden it would be litter.
 void paintHint(const RECT& view) {
-    const std::wstring text = L"Drag the background to move around • wheel: up / down • Shift + wheel: sideways";
+    std::wstring text = L"Drag the background to move around • wheel: up / down • Shift + wheel: sideways";
     RECT r{view.left + px(14), view.bottom - px(28), view.right - px(126), view.bottom - px(8)};
-    r.right = std::min<int>(r.right, r.left + textSize(F[FONT_CAPTION], text));
+    auto end = [&] { return r.left + textSize(F[FONT_CAPTION], text); };
+    for (size_t last; end() > r.right; text.resize(last)) // on a narrow canvas only the advice that fits whole
+        if ((last = text.rfind(L" • ")) == text.npos) return;
+    r.right = end();
     bool covered = std::ranges::any_of(g_plStacks, [&](const PlStackBox& stack) {
         RECT both;
         return IntersectRect(&both, &stack.box, &r);

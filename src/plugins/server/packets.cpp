@@ -282,8 +282,8 @@ void plResume() {
 
 void plSignedOut() {
     if (plWorkAtRisk())
-        toast(L"Your plugin isn't saved", L"It stays in the maker until Quorvel closes or someone else signs in.", AMBER,
-              Ic::Info, 10000);
+        toast(L"Your plugin isn't saved", L"It stays in the maker until Quorvel closes or someone else signs in.",
+              AMBER, Ic::Info, 10000);
     plStopWaiting();
     g_plv = {};
     g_plMine.clear();

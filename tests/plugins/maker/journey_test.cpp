@@ -115,7 +115,7 @@ void testSaveAndPublish(Person& author, Standin& service) {
 }
 
 void install(Person& admin) {
-    admin.press("Server settings"); // back to its Plugins tab
+    admin.press("Server settings");             // back to its Plugins tab
     ASSERT_TRUE(admin.sees("No plugins yet.")); // the maker's last frame names "Browse plugins", too
     admin.press("Browse plugins");
     ASSERT_TRUE(admin.sees("Dice Box")) << admin.allTexts();
