@@ -1,5 +1,6 @@
 // A frame of the plugin maker with a plugin at its limit of 600 blocks: while the canvas is panned, and while
-// 30 blocks are dragged over it. About 2 ms are wanted, and never more than the 8.3 of a fast screen.
+// 30 blocks are dragged over it; and while each side panel is scrolled, the Test panel with 1,000 steps.
+// About 2 ms are wanted, and never more than the 8.3 of a fast screen.
 #include "app/shell.h"
 #include "plugins/canvas/drag.h"
 #include "plugins/canvas/state.h"
@@ -20,7 +21,7 @@ void openLargest() {
         code += "on command go" + std::to_string(event) + " {\n";
         for (int i = 0; i < GROUPS; i++) {
             std::string n = std::to_string(event * GROUPS + i);
-            code += "n = random 1 to " + n + "\nif n > 3 and args contains \"word " + n + "\" {\nreply \"You have " +
+            code += "n" + n + " = random 1 to " + n + "\nif n > 3 and args contains \"word " + n + "\" {\nreply \"You have " +
                     n + " points, {mention}!\"\nrepeat 3 {\nnames.add(user)\n}\n} else {\nadd " + n +
                     " to \"score\"\n}\n";
         }
@@ -40,21 +41,19 @@ double cpuMs() {
     return now.tv_sec * 1e3 + now.tv_nsec / 1e6;
 }
 
-void frame(benchmark::State& state) {
+// `step` moves things on before the frame of that number.
+void paintFrames(benchmark::State& state, const std::function<void(int)>& step) {
     Canvas canvas(W0, H0);
     g_W = W0;
     g_H = H0;
     applyTheme();
     makeFonts();
-    openLargest();
     g_drag = {};
-    bool drags = state.range(0);
     double longest = 0;
     int n = 0;
     for (auto _ : state) {
         double began = cpuMs();
-        if (drags) plDragBlock({0, 0, 0}, {280, 200}, {300 + n % 200, 220 + n * 3 % 400});
-        else g_ped.pan = g_ped.panTo = {0, float(n * 23 % 16000)};
+        step(n);
         g_scrollAreas.clear();
         g_tab.clear();
         beginFrame();
@@ -64,7 +63,25 @@ void frame(benchmark::State& state) {
     }
     state.counters["longest ms"] = longest;
 }
+
+void frame(benchmark::State& state) {
+    openLargest();
+    paintFrames(state, [drags = state.range(0)](int n) {
+        if (drags) plDragBlock({0, 0, 0}, {280, 200}, {300 + n % 200, 220 + n * 3 % 400});
+        else g_ped.pan = g_ped.panTo = {0, float(n * 23 % 16000)};
+    });
+}
 BENCHMARK(frame)->ArgName("drags")->Arg(false)->Arg(true)->Iterations(700)->Unit(benchmark::kMicrosecond);
+
+void panel(benchmark::State& state) {
+    openLargest();
+    g_ped.panel = int(state.range(0));
+    if (g_ped.panel == PL_PANEL_EDIT) g_ped.selPath = {0, PL_BODY, 1};
+    for (int i = 0; i < 1000; i++)
+        g_ped.testSteps.push_back({{"text", "You have " + std::to_string(i) + " points, which takes two lines to say"}});
+    paintFrames(state, [](int n) { g_scroll[SCROLL_PANEL] = g_scrollTo[SCROLL_PANEL] = float(n * 23); });
+}
+BENCHMARK(panel)->DenseRange(PL_PANEL_EDIT, PL_PANEL_VARIABLES)->Iterations(200)->Unit(benchmark::kMicrosecond);
 
 } // namespace
 

@@ -8,10 +8,20 @@ int g_plSaveOf = -1;
 int g_plDeleteOf = -1;
 int g_plPublishOf = -1;
 int g_plStraySaves = 0;
+PlOwed g_plChecks, g_plTests;
 std::function<void()> g_plAfterSave;
+
+bool PlOwed::answered() {
+    if (owed) owed--;
+    if (!unwanted) return true;
+    unwanted--;
+    return false;
+}
 
 void plReset() {
     if (g_ped.saving) g_plStraySaves++;
+    g_plChecks.letGo();
+    g_plTests.letGo();
     g_ped = {};
     g_plResets++;
     g_plAfterSave = nullptr;

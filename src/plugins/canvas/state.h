@@ -90,6 +90,7 @@ struct PlEd {
     std::string testData = "{}"; // the plugin's saved data inside tests, a JSON object
     std::string testErr;
     std::vector<std::map<std::string, std::string>> testSteps;
+    std::vector<int> testStepHeights;             // of their texts, kept by the Test panel; empty: to be measured
     int testStepCount = -1;                       // -1: not run, or failed
     std::set<PlPath> testLit;                     // the blocks that the last run went through
     std::map<std::string, std::string> testVars;  // after the last good run
@@ -109,6 +110,18 @@ extern int g_plSaveOf;     // g_plResets when the last "pl_save" went out
 extern int g_plDeleteOf;   // and when the last "pl_delete" did
 extern int g_plPublishOf;  // and the last "pl_publish"
 extern int g_plStraySaves; // saves in flight of plugins that were let go since: the next answers are theirs
+
+// The checks, or the tests, that are on their way. Their answers name no plugin, but come in the order of the requests.
+class PlOwed {
+public:
+    void ask() { owed++; }
+    void letGo() { unwanted = owed; } // of all that were asked for so far
+    bool answered();                  // also by a refusal; true when that answer is still wanted
+
+private:
+    int owed = 0, unwanted = 0;
+};
+extern PlOwed g_plChecks, g_plTests;
 
 extern std::function<void()> g_plAfterSave; // waits for the save in flight ("Save and close"); empty: nothing
 

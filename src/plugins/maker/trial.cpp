@@ -18,6 +18,8 @@ namespace {
 // ---- what is tried ----
 
 void chooseEvent(int index) {
+    g_plTests.letGo(); // its steps would be taken for this event's
+    g_ped.testing = false;
     g_ped.testEvent = index;
     g_ped.testSteps.clear();
     g_ped.testLit.clear();
@@ -94,6 +96,8 @@ struct StepLook {
     Ic icon;
     COLORREF colour;
     bool strong = false; // people would notice it
+
+    HFONT font() const { return F[strong ? FONT_SMALL : FONT_CAPTION]; }
 };
 
 StepLook lookOf(const std::string& kind) {
@@ -106,39 +110,54 @@ StepLook lookOf(const std::string& kind) {
     return {Ic::Info, C.textMuted};
 }
 
-void paintStep(PlPage& page, const Rec& step) {
-    const StepLook look = lookOf(rg(step, "kind"));
-    const std::wstring text = W(rg(step, "text"));
-    const HFONT font = F[look.strong ? FONT_SMALL : FONT_CAPTION];
-    const int left = page.x + px(26), width = page.w - px(28), height = textHeight(text, font, width);
-    const RECT r{page.x - px(6), page.y, page.x + page.w + px(6), page.y + height + px(12)};
-    page.y = r.bottom + px(3);
-    if (!page.shows(r)) return;
+// A run may have a thousand steps: they are measured once for each width.
+const std::vector<int>& stepHeights(int width) {
+    static std::pair<int, float> measuredFor;
+    std::vector<int>& heights = g_ped.testStepHeights;
+    if (std::pair now{width, g_dpi}; std::exchange(measuredFor, now) != now) heights.clear();
+    for (size_t i = heights.size(); i < g_ped.testSteps.size(); i++) {
+        const Rec& step = g_ped.testSteps[i];
+        heights.push_back(textHeight(W(rg(step, "text")), lookOf(rg(step, "kind")).font(), width));
+    }
+    return heights;
+}
 
+void paintStep(RECT r, const Rec& step, int textW) {
+    const StepLook look = lookOf(rg(step, "kind"));
+    const HFONT font = look.font();
+    const int left = r.left + px(32);
     const float h = hovT(r), size = 14 * g_dpi;
     if (look.strong) fillR(r, 8 * g_dpi, soft(C.panel, look.colour, 0.1f + 0.06f * h));
     else if (h > 0.01f) fillR(r, 8 * g_dpi, C.hover, (unsigned char)(255 * h));
     icon(look.icon, r.left + 9 * g_dpi, r.top + px(6) + (lineHeight(font) - size) / 2, size, look.colour);
-    txt(text, {left, r.top + px(6), left + width, r.bottom}, font, look.strong ? C.text : C.textDim, DT_WORDBREAK);
+    txt(W(rg(step, "text")), {left, r.top + px(6), left + textW, r.bottom}, font, look.strong ? C.text : C.textDim, DT_WORDBREAK);
     const PlPath at = plPathOf(rg(step, "at"));
     if (at.empty() || g_ped.codeMode) return;
     hit(r, [at] { showBlock(at); });
     tip(r, L"Click to show the block that did this");
 }
 
+void paintSteps(PlPage& page) {
+    page.label(L"What happens");
+    page.y += px(2);
+    const int textW = page.w - px(28);
+    const std::vector<int>& heights = stepHeights(textW);
+    for (size_t i = 0; i < g_ped.testSteps.size(); i++) {
+        const RECT r{page.x - px(6), page.y, page.x + page.w + px(6), page.y + heights[i] + px(12)};
+        page.y = r.bottom + px(3);
+        if (page.shows(r)) paintStep(r, g_ped.testSteps[i], textW);
+    }
+    page.y += px(8);
+}
+
 void paintResult(PlPage& page) {
     if (!g_ped.testErr.empty()) return paintError(page);
-    if (!g_ped.testSteps.empty()) {
-        page.label(L"What happens");
-        page.y += px(2);
-        for (const Rec& step : g_ped.testSteps) paintStep(page, step);
-        page.y += px(8);
-    } else if (!g_ped.testing) {
-        page.explain(g_ped.testStepCount >= 0
-                         ? L"It ran, but nothing visible happened - no message, role or saved value."
-                         : L"Press Run test to see, step by step, what this event would do. Nothing is posted, "
-                           L"deleted, saved or changed.");
-    }
+    if (!g_ped.testSteps.empty()) return paintSteps(page);
+    if (g_ped.testing) return;
+    page.explain(g_ped.testStepCount >= 0
+                     ? L"It ran, but nothing visible happened - no message, role or saved value."
+                     : L"Press Run test to see, step by step, what this event would do. Nothing is posted, "
+                       L"deleted, saved or changed.");
 }
 
 void paintSavedData(PlPage& page) {

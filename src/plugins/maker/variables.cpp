@@ -76,6 +76,38 @@ PlPath plFirstUse(const std::string& name) {
     return first;
 }
 
+Names savedNames() {
+    Names names;
+    visitBlocks([&](const PlNode& block, const PlPath& path) {
+        bool saves = block.kind == "save" || block.kind == "load" || block.kind == "erase" || block.kind == "add";
+        if (!saves || path[0] >= PL_DRAFT_TOP) return;
+        if (std::string key = gv(block, "key"); !key.empty() && !std::ranges::count(names, key)) names.push_back(key);
+    });
+    return names;
+}
+
+// All that takes a walk through every block, kept until the plugin changes.
+struct Census {
+    Names vars, lists, saved;
+    std::map<std::string, int> uses; // of the names that have been shown
+};
+
+Census& census() {
+    static std::pair takenAt{-1, -1};
+    static Census kept;
+    if (std::pair now{g_plResets, g_ped.changes}; std::exchange(takenAt, now) != now) {
+        kept = {.saved = savedNames()};
+        plAllVars(g_ped.handlers, g_ped.drafts, kept.vars, kept.lists);
+    }
+    return kept;
+}
+
+int usesOf(const std::string& name) {
+    auto [at, isNew] = census().uses.try_emplace(name);
+    if (isNew) at->second = plUsesOf(name);
+    return at->second;
+}
+
 // ---- what the buttons do ----
 
 void openNameBox(bool list, const std::string& renameFrom) {
@@ -104,7 +136,7 @@ void addForEach(const std::string& name) { addBlock("foreach", {{"list", name}})
 void addAppend(const std::string& name) { addBlock("list:add", {{"name", name}}); }
 
 void typeOrCopy(const std::string& fillIn) {
-    if (plTypeIntoLastBox(fillIn)) return;
+    if (plTypeIntoLastBox(fillIn) == PlTyped::Done) return;
     copyToClipboard(g_hwnd, W(fillIn));
     toast(L"Copied", W(fillIn), C.textMuted, Ic::Copy, 1400);
 }
@@ -192,7 +224,7 @@ void paintCard(RECT r, const std::string& name, bool list) {
 
     const RECT pill = paintPill({r.left + px(2), r.top + px(8), r.right, r.top + px(32)}, W(name),
                                 plCatColor(list ? "Lists" : "Variables"));
-    std::wstring uses = counted(plUsesOf(name), L"block");
+    std::wstring uses = counted(usesOf(name), L"block");
     if (list && value && value->starts_with(LIST_MARK)) uses += L" • " + counted(itemsOf(*value), L"item");
     txt(uses, {pill.right + px(8), pill.top, r.right, pill.bottom}, F[FONT_CAPTION], C.textMuted);
 
@@ -290,18 +322,8 @@ void paintFillIns(PlPage& page) {
 
 // ---- saved data ----
 
-Names savedNames() {
-    Names names;
-    visitBlocks([&](const PlNode& block, const PlPath& path) {
-        bool saves = block.kind == "save" || block.kind == "load" || block.kind == "erase" || block.kind == "add";
-        if (!saves || path[0] >= PL_DRAFT_TOP) return;
-        if (std::string key = gv(block, "key"); !key.empty() && !std::ranges::count(names, key)) names.push_back(key);
-    });
-    return names;
-}
-
 void paintSavedData(PlPage& page) {
-    const Names names = savedNames();
+    const Names& names = census().saved;
     if (names.empty()) return;
     PJ data;
     if (!pjRead(g_ped.testData, data)) data = {};
@@ -323,10 +345,8 @@ void plPaintVars(RECT r) {
     if (g_ped.nameBox || !g_ped.renameFrom.empty()) paintNameBox(page);
     else paintMakeButtons(page);
     if (!tested()) page.explain(L"Run a test (F5) to see what each one holds.");
-    Names vars, lists;
-    plAllVars(g_ped.handlers, g_ped.drafts, vars, lists);
-    paintCards(page, vars, false);
-    paintCards(page, lists, true);
+    paintCards(page, census().vars, false);
+    paintCards(page, census().lists, true);
     paintFillIns(page);
     paintSavedData(page);
     page.y += px(10);

@@ -167,7 +167,7 @@ static void onSaved(const Pkt& p) {
 }
 
 static void onChecked(const Pkt& p) {
-    if (!g_ped.open) return;
+    if (!g_plChecks.answered() || !g_ped.open) return;
     g_ped.checked = true;
     g_ped.checkErr = p.g("err");
     g_ped.caps = p.g("caps");
@@ -177,9 +177,11 @@ static void onChecked(const Pkt& p) {
 }
 
 static void onTested(const Pkt& p) {
+    if (!g_plTests.answered()) return;
     g_ped.testing = false;
     g_ped.testErr = p.g("err");
     g_ped.testSteps.clear();
+    g_ped.testStepHeights.clear();
     g_ped.testLit.clear();
     if (!g_ped.testErr.empty()) { // variables and data stay those of the last good run
         g_ped.testStepCount = -1;
@@ -235,8 +237,8 @@ static void succeeded(const std::string& ctx, const std::wstring& message) {
 static void refused(const std::string& ctx, const std::wstring& message) {
     if (ctx == "pl_save" && endSave()) g_plAfterSave = nullptr;
     if (ctx == "pl_mine") g_plSaveInDoubt = -1;
-    if (ctx == "pl_check") g_ped.checkedJson.clear();
-    if (ctx == "pl_test") g_ped.testing = false;
+    if (ctx == "pl_check" && g_plChecks.answered()) g_ped.checkedJson.clear();
+    if (ctx == "pl_test" && g_plTests.answered()) g_ped.testing = false;
     if (ctx == "pl_library") g_plv.libLoading = false;
     if (ctx == "pl_server") g_plv.refusal = message;
     if (isStorage(ctx)) g_plv.storageBusy = false;
@@ -264,6 +266,7 @@ void plStopWaiting() {
     g_ped.saving = g_ped.testing = false;
     g_ped.checkedJson.clear();
     g_plStraySaves = 0;
+    g_plChecks = g_plTests = {};
     g_plAfterSave = nullptr;
     g_plv.storageBusy = g_plv.libLoading = false;
 }

@@ -61,6 +61,7 @@ TEST_F(MakerPanels, VariablesAreFoundMadeRenamedAndUsed) {
     tapTool("Add \"Change points by 1\"", toolsOf("points"));
     EXPECT_NE(program().find("points += 1"), std::string::npos);
     tap("Variables");
+    EXPECT_TRUE(has("5 blocks"));
     tap("Make a list");
     type("guests");
     tap("OK");
@@ -112,6 +113,26 @@ TEST_F(MakerPanels, ATestSendsWhatThePanelShowsAndItsStepsLeadToTheBlocks) {
     EXPECT_FALSE(has("Says hello") || g_f[FIELD_TEST_TEXT].shown);
     tap("Clear test data");
     EXPECT_FALSE(has("visits-7"));
+}
+
+TEST_F(MakerPanels, StepsBelongToTheEventThatShowsAndEachHasItsRoom) {
+    auto steps = [](const std::string& first) {
+        return std::vector<Rec>{{{"k", "t"}, {"text", first}}, {{"k", "t"}, {"text", "Second"}}};
+    };
+    show("Test");
+    key(VK_F5);
+    tap("When someone joins the server");
+    tap("When someone uses /roll");
+    answer({}, steps("Of joining"));
+    EXPECT_FALSE(has("Of joining") || has("Running…"));
+
+    const std::string wordy(150, 'w');
+    answer({}, steps("Short"));
+    answer({}, steps(wordy));
+    EXPECT_LT(find(wordy).value().bottom, find("Second").value().top);
+    const int wide = find("Second")->top - find(wordy)->top;
+    resize(940, 900);
+    EXPECT_GT(find("Second").value().top - find(wordy).value().top, wide);
 }
 
 TEST_F(MakerPanels, AFailedTestPointsAtItsBlock) {

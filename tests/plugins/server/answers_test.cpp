@@ -70,6 +70,31 @@ TEST_F(MakersAnswers, ALateAnswerLeavesTheNextPluginAlone) {
     EXPECT_FALSE(g_ped.open);
 }
 
+TEST_F(MakersAnswers, ALateCheckOrTestLeavesTheNextPluginAlone) {
+    for (bool refused : {false, true}) {
+        for (int plugins = 0; plugins < 2; plugins++) {
+            open(HELLO);
+            plSendCheck();
+            plRunTest();
+        }
+        refused ? refuse("pl_check") : receive("pl_checked", {{{"err", "Wrong"}}});
+        refused ? refuse("pl_test") : receive("pl_tested", {{{"data", R"({"old":1})"}}});
+        EXPECT_FALSE(g_ped.checked);
+        EXPECT_TRUE(g_ped.testing);
+        EXPECT_EQ(g_ped.testData, "{}");
+        receive("pl_checked");
+        receive("pl_tested");
+        EXPECT_TRUE(g_ped.checked && !g_ped.testing);
+    }
+
+    plRunTest();
+    open(HELLO);
+    onConnection(); // that answer will never come
+    plRunTest();
+    receive("pl_tested");
+    EXPECT_FALSE(g_ped.testing);
+}
+
 TEST_F(MakersAnswers, NothingWaitsForWhatWasRefusedOrLost) {
     for (bool lost : {false, true}) {
         open(HELLO);

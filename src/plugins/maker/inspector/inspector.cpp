@@ -112,8 +112,10 @@ std::vector<std::string> fillInsAt(const PlPath& path) {
 }
 
 void typeFillIn(const std::string& fillIn) {
-    if (plTypeIntoLastBox(fillIn)) g_focusField = g_ped.lastField;
-    else toast(L"Click a text box first", L"", C.textMuted, Ic::Info, 1600);
+    const PlTyped typed = plTypeIntoLastBox(fillIn);
+    if (typed == PlTyped::Done) g_focusField = g_ped.lastField;
+    else if (typed == PlTyped::NoBox) toast(L"Click a text box first", L"", C.textMuted, Ic::Info, 1600);
+    else toast(L"No fill-ins in this box", L"It is used exactly as you type it.", C.textMuted, Ic::Info, 2400);
 }
 
 void paintFillIns(PlPage& page) {

@@ -7,6 +7,7 @@
 #include "plugins/program/editor/changes.h"
 #include "plugins/program/editor/operands.h"
 #include "plugins/program/editor/settings.h"
+#include "plugins/program/editor/variables.h"
 #include "plugins/program/model/names.h"
 
 bool plListAnswers(const PlNode& block) {
@@ -55,12 +56,42 @@ void plTakeTyping() {
     settle(*block);
 }
 
-bool plTypeIntoLastBox(const std::string& text) {
+// In the order of its form.
+static std::vector<int> boxesOfSelection() {
     const PlNode* block = plAt(g_ped.selPath);
-    auto hasIt = [](const PlRow& row) { return std::ranges::count(row.boxes, g_ped.lastField) > 0; };
-    if (!block || g_ped.selElse || std::ranges::none_of(plFormOf(*block), hasIt)) return false;
+    std::vector<int> boxes;
+    if (block && !g_ped.selElse)
+        for (const PlRow& row : plFormOf(*block)) boxes.insert(boxes.end(), row.boxes.begin(), row.boxes.end());
+    return boxes;
+}
+
+// "Repeat {arg1} times" would stand on the canvas, and be saved as three times.
+static bool isPlainBox(const PlNode& block, int slot) {
+    if (block.kind == "repeat" || block.kind == "wait") return true;
+    for (const PlFld& field : plFields(block))
+        if (field.fieldNo == slot)
+            return block.kind == "on" ? slot != FIELD_OPERAND_LONG : plNamesVariable(block, field.key);
+    int row = 0;
+    for (const PlCond* part : plCondParts(block.cond))
+        if (const std::string& op = plCondLeaf(*part).op; plCondSlotA(row++) == slot)
+            return op == "chance" || op == "cooldown";
+    return false;
+}
+
+PlTyped plTypeIntoLastBox(const std::string& fillIn) {
+    if (!std::ranges::count(boxesOfSelection(), g_ped.lastField)) return PlTyped::NoBox;
+    if (isPlainBox(*plAt(g_ped.selPath), g_ped.lastField)) return PlTyped::PlainBox;
     plTakeTyping();
-    plTypeInto(g_ped.lastField, text);
+    plTypeInto(g_ped.lastField, fillIn);
     plTakeTyping();
+    return PlTyped::Done;
+}
+
+bool plTabToHiddenBox(int from, bool backwards) {
+    std::vector<int> boxes = boxesOfSelection();
+    if (backwards) std::ranges::reverse(boxes);
+    auto at = std::ranges::find(boxes, from);
+    if (at == boxes.end() || ++at == boxes.end() || g_f[*at].shown) return false;
+    g_focusField = *at;
     return true;
 }

@@ -1,12 +1,15 @@
 // From the text boxes into the selected block: what the author types, and what a chip types for them.
-// The inspector comes in, each frame, and the chips of the Variables panel. UI thread only.
+// The inspector comes in, each frame, the chips of the Variables panel, and Tab. UI thread only.
 // Operands that follow from others are kept in step here, so that the rows only have to read.
 #pragma once
 #include "plugins/program/model/document.h"
 
 void plTakeTyping(); // and the other way: a box whose operand was changed by something else shows the new value
 
-// Into the box that was used last, shown or not. False when the selected block has no such box.
-bool plTypeIntoLastBox(const std::string& text);
+// Into the selected block's box that was used last, shown or not.
+enum class PlTyped { Done, NoBox, PlainBox }; // plain: of a name or a count, where nothing is ever filled in
+PlTyped plTypeIntoLastBox(const std::string& fillIn);
+
+bool plTabToHiddenBox(int from, bool backwards); // true: the block's next box is scrolled away, and is being fetched
 
 bool plListAnswers(const PlNode& block); // a list block that puts an answer into a variable

@@ -19,6 +19,7 @@ void plSendCheck() {
     std::string json = plJson();
     if (g_ped.checked && json == g_ped.checkedJson) return;
     g_net.send(Pkt("pl_check").s("code", json));
+    g_plChecks.ask();
     g_ped.checkedJson = std::move(json);
 }
 
@@ -77,5 +78,6 @@ void plRunTest() {
     plScrollToTop(SCROLL_PANEL);
     Pkt test = Pkt("pl_test").s("code", plJson()).s("h", g_ped.testEvent).s("text", fstr(FIELD_TEST_TEXT));
     g_net.send(test.s("roles", int(g_ped.testRoles)).s("data", g_ped.testData));
+    g_plTests.ask();
     repaint();
 }
