@@ -2,6 +2,8 @@
 #include "torture/errand.h"
 
 #include "app/shell.h"
+#include "plugins/canvas/codebox.h"
+#include "plugins/canvas/selection.h"
 #include "plugins/canvas/state.h"
 #include "plugins/plugins.h"
 #include "plugins/server/state.h"
@@ -30,6 +32,7 @@ struct Plugins : Torture {
     }
     void openTemplate() {
         g_prefs.dev = true;
+        g_prefs.plcode = false;
         openPluginMaker();
         frame();
         settle();
@@ -40,6 +43,20 @@ struct Plugins : Torture {
     void rename(const std::string& to) {
         click("Details");
         write(FIELD_PLUGIN_NAME, to);
+    }
+    void openReply() {
+        openTemplate();
+        plSelect({0, PL_BODY, 0});
+        frame();
+    }
+    void typeCode(const std::string& text) {
+        openTemplate();
+        key('E', CTRL);
+        key(VK_END, CTRL);
+        type(text);
+    }
+    static bool savedWith(const std::string& part) {
+        return savedOnce(1) && rg(g_plMine[0], "code").find(part) != std::string::npos;
     }
     static bool savedOnce(int version) {
         return g_plMine.size() == 1 && toI(rg(g_plMine[0], "pid")) == g_ped.pid && g_ped.version == version &&
@@ -101,6 +118,33 @@ TEST_F(Plugins, SavingTheNextVersion) {
 
 TEST_F(Plugins, Testing) {
     run({[&] { openTemplate(); }, presses("Test   F5"), [&] { return !g_ped.testSteps.empty(); }, "pl_test"});
+}
+
+// The keyboard is not put back after a cut: it must have stayed in the box.
+TEST_F(Plugins, SavingFromTheInspector) {
+    run({[&] {
+             openReply();
+             write(FIELD_OPERAND_LONG, "Ahoy");
+         },
+         [&] { key('S', CTRL); }, [&] { return savedWith("Ahoy") && GetFocus() == g_f[FIELD_OPERAND_LONG].hwnd; },
+         "pl_save"});
+}
+
+TEST_F(Plugins, SavingTypedCode) {
+    run({[&] { typeCode("on leave {"); }, [&] { key('S', CTRL); },
+         [&] { return savedWith("leave") && plCodeGet().ends_with(L"on leave {}") && GetFocus() == g_plCodeWnd; },
+         "pl_save"});
+}
+
+TEST_F(Plugins, CheckingTypedCode) {
+    auto pause = [&] { // a new connection must arm the timer again by itself
+        fire(TIMER_PLUGIN_CODE);
+        while (KillTimer(g_hwnd, TIMER_PLUGIN_CHECK)) {
+            fire(TIMER_PLUGIN_CHECK);
+            settle();
+        }
+    };
+    run({[&] { typeCode("on leave {"); }, pause, [&] { return g_ped.caps.find("members") != std::string::npos; }, ""});
 }
 
 TEST_F(Plugins, Publishing) {
