@@ -1,5 +1,4 @@
 // The code box in a frame: its border, line numbers and colours, and showing the control where it was asked for.
-#include "modals/stack.h"
 #include "plugins/canvas/codebox.h"
 #include "plugins/canvas/codetext.h"
 #include "plugins/canvas/colouring.h"
@@ -13,10 +12,8 @@ namespace {
 
 constexpr int GUTTER_W = 46;
 
-enum class Want { Nothing, Shown, Covered };
-Want g_plCodeWant = Want::Nothing; // by this frame
+bool g_plCodeWant = false; // by this frame
 RECT g_plCodeRc;
-bool g_focusLent = false; // what covers the box took the keyboard, and it comes back afterwards
 
 // All that the colours depend on.
 struct Coloured {
@@ -74,18 +71,17 @@ void showBox() {
     RECT now;
     GetWindowRect(g_plCodeWnd, &now);
     const RECT &r = g_plCodeRc, wanted = toScreen(r);
-    if (!IsWindowVisible(g_plCodeWnd) || !EqualRect(&now, &wanted)) {
+    const bool appears = !IsWindowVisible(g_plCodeWnd);
+    if (appears || !EqualRect(&now, &wanted)) {
         SetWindowPos(g_plCodeWnd, HWND_TOP, r.left, r.top, r.right - r.left, r.bottom - r.top,
                      SWP_SHOWWINDOW | SWP_NOACTIVATE);
         g_animating |= !EqualRect(&now, &wanted); // its lines may scroll, and their numbers have been painted
     }
-    if (std::exchange(g_focusLent, false) && GetFocus() == g_hwnd) plCodeFocus();
+    if (appears && GetFocus() == g_hwnd) plCodeFocus(); // typing goes on after the guide, a question or a call
 }
 
-void hideBox(bool covered) {
-    const bool focused = GetFocus() == g_plCodeWnd;
-    g_focusLent = covered && (g_focusLent || focused);
-    if (focused) SetFocus(g_hwnd);
+void hideBox() {
+    if (GetFocus() == g_plCodeWnd) SetFocus(g_hwnd);
     if (IsWindowVisible(g_plCodeWnd)) ShowWindow(g_plCodeWnd, SW_HIDE);
 }
 
@@ -118,7 +114,7 @@ void plPaintCodeArea(RECT area) {
     g_plCodeRc = {gutter.right + px(6), gutter.top, area.right - px(4), gutter.bottom};
     RECT common;
     const bool covered = g_fieldsHidden || IntersectRect(&common, &area, &g_fieldCover.panel);
-    g_plCodeWant = covered ? Want::Covered : Want::Shown;
+    g_plCodeWant = !covered;
 
     POINT scroll;
     ask(EM_GETSCROLLPOS, 0, (LPARAM)&scroll);
@@ -130,8 +126,5 @@ void plPaintCodeArea(RECT area) {
 }
 
 void plCodeApply() {
-    const Want want = std::exchange(g_plCodeWant, Want::Nothing);
-    if (!g_plCodeWnd) return;
-    if (want == Want::Shown) showBox();
-    else hideBox(want == Want::Covered || !g_moStack.empty()); // under a question the maker is painted only once
+    if (g_plCodeWnd) std::exchange(g_plCodeWant, false) ? showBox() : hideBox();
 }

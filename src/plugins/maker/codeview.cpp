@@ -155,9 +155,10 @@ void plPaintCodeView(RECT r) {
     const wchar_t* title = !plAt(g_ped.selPath)        ? L"The whole plugin as code"
                            : g_ped.selPath.size() == 1 ? L"This event as code"
                                                        : L"This block as code";
-    txt(title, {head.left, head.top, head.right - px(90), head.bottom}, F[FONT_BODY_STRONG], C.text);
-    button({head.right - px(84), head.top, head.right, head.bottom}, L"Copy", BtnKind::Neutral, copySelection,
-           Ic::Copy);
+    const bool roomy = page.w >= px(300); // for the longest title and the button's icon
+    const int parting = head.right - px(roomy ? 90 : 62);
+    txt(title, {head.left, head.top, parting - px(6), head.bottom}, F[FONT_BODY_STRONG], C.text);
+    button({parting, head.top, head.right, head.bottom}, L"Copy", BtnKind::Neutral, copySelection, Ic::Copy);
 
     const std::wstring& code = selectionAsCode();
     const int pad = px(10), width = page.w - 2 * pad;

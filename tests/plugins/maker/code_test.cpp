@@ -295,7 +295,7 @@ TEST_F(MakerCode, TheBoxShowsOnlyOnTheBuildTabAndNotOverACall) {
     EXPECT_FALSE(IsWindowVisible(g_plCodeWnd));
     EXPECT_EQ(GetFocus(), g_hwnd);
     click("Build");
-    plCodeFocus();
+    EXPECT_EQ(GetFocus(), g_plCodeWnd);
     g_ringCid = 5;
     frame();
     EXPECT_FALSE(IsWindowVisible(g_plCodeWnd));
@@ -304,6 +304,16 @@ TEST_F(MakerCode, TheBoxShowsOnlyOnTheBuildTabAndNotOverACall) {
     frame();
     EXPECT_TRUE(IsWindowVisible(g_plCodeWnd));
     EXPECT_EQ(GetFocus(), g_plCodeWnd);
+}
+
+TEST_F(MakerCode, TheToolbarsKeysWorkWhileTheBoxLacksTheKeyboard) {
+    openCode(GREETER);
+    key(VK_ESCAPE);
+    key('F', CTRL);
+    EXPECT_EQ(GetFocus(), g_f[FIELD_CODE_FIND].hwnd);
+    SetFocus(g_hwnd);
+    key(VK_SPACE, CTRL);
+    EXPECT_TRUE(shows("Type to search"));
 }
 
 TEST_F(MakerCode, ThePanelShowsTheSelectionOfThePluginThatIsOpen) {

@@ -7,6 +7,7 @@
 #include "plugins/program/editor/operands.h"
 #include "plugins/program/editor/settings.h"
 #include "plugins/program/text/language.h"
+#include "voice/ring.h"
 
 namespace {
 
@@ -312,4 +313,58 @@ TEST_F(MakerInspector, FillInsSuitThePlaceAndGoToTheCaret) {
     select({1, 0, 0});
     tap("{time}");
     EXPECT_EQ(code(), "reply \"Hi {user}?!{time}\"");
+}
+
+TEST_F(MakerInspector, NoChipGoesWhereNothingIsFilledIn) {
+    const struct {
+        const char* code;
+        int slot;
+        bool takes;
+    } CASES[] = {
+        {"n = 1", FIELD_OPERAND, false},
+        {"n = 1", FIELD_OPERAND + 1, true},
+        {"repeat 3 {\n}", FIELD_OPERAND, false},
+        {"wait 5", FIELD_OPERAND, false},
+        {"erase \"best\"", FIELD_OPERAND, true},
+        {"if n > 1 and not chance 5 {\n}", plCondSlotA(0), true},
+        {"if n > 1 and not chance 5 {\n}", plCondSlotA(1), false},
+    };
+    for (auto [written, slot, takes] : CASES) {
+        edit(written);
+        const PlNode before = block();
+        g_ped.lastField = slot;
+        g_toasts.clear();
+        tap("{message}");
+        EXPECT_EQ(block() != before, takes) << written << ", box " << slot;
+        EXPECT_EQ(toasted("No fill-ins in this box"), !takes) << written << ", box " << slot;
+    }
+}
+
+TEST_F(MakerInspector, TabReachesTheBoxesThatASmallWindowHides) {
+    resize(940, 640);
+    edit("t = replace(\"\", \"\", \"\")");
+    ASSERT_FALSE(g_f[FIELD_OPERAND + 3].shown);
+    key(VK_RETURN);
+    for (const char* text : {"a", "b", "c"}) {
+        key(VK_TAB);
+        frame();
+        type(text);
+    }
+    EXPECT_EQ(code(), "t = replace(\"a\", \"b\", \"c\")");
+}
+
+TEST_F(MakerInspector, WhatIsTypedWhileACallCoversTheBoxDoesNothingToTheBlocks) {
+    resize(940, 640);
+    edit("reply \"Hi\"");
+    key(VK_RETURN);
+    type("Good");
+    g_ringCid = 5;
+    frame();
+    key(VK_BACK);
+    type("d");
+    EXPECT_TRUE(g_overlays.empty());
+    g_ringCid = 0;
+    frame();
+    type(" day");
+    EXPECT_NE(program().find("reply \"Good day\""), std::string::npos) << program();
 }

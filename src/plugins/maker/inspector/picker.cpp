@@ -9,6 +9,8 @@
 
 namespace {
 
+constexpr int LIST_W = 360; // at least: in a list as narrow as the panel the tags leave a label eight letters
+
 using Operand = std::function<std::string*()>;
 
 void choose(const Operand& operand, const std::string& key) {
@@ -51,6 +53,7 @@ void offerSettings(RECT box, const PlPick& pick, const Operand& operand) {
             rows.push_back(settingItem(setting, operand));
     rows.push_back(newItem(pick.type, operand, true));
     if (pick.withLists) rows.push_back(newItem("roles", operand, false));
+    box.left = std::min<int>(box.left, box.right - px(LIST_W));
     openDropdown(std::move(rows), box, box.right - box.left, false, -1);
 }
 

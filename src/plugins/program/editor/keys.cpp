@@ -10,6 +10,7 @@
 #include "plugins/canvas/state.h"
 #include "plugins/canvas/view.h"
 #include "plugins/maker/guide.h"
+#include "plugins/maker/inspector/typing.h"
 #include "plugins/maker/kinds.h"
 #include "plugins/plugins.h"
 #include "plugins/program/editor/operands.h"
@@ -59,8 +60,12 @@ static bool commandKey(unsigned vk) {
     return false;
 }
 
+// What is being dragged must still be there when it is dropped. And a call may ring in the middle of a word and cover
+// its box: the rest of the word, or Backspace, is not meant for the blocks.
+static bool canvasIsDeaf() { return g_drag.active || g_fieldCover.alpha; }
+
 static bool canvasKey(unsigned vk) {
-    if (g_drag.active) return true; // what is being dragged must still be there when it is dropped
+    if (canvasIsDeaf()) return true;
     if (held(VK_CONTROL) && commandKey(vk)) return true;
     switch (vk) {
     case VK_INSERT: quickAdd(L""); return true;
@@ -84,6 +89,16 @@ static bool canvasKey(unsigned vk) {
     return false;
 }
 
+// What the toolbar of code mode promises holds also after a click beside the code box.
+static bool besideCodeKey(unsigned vk) {
+    if (isFindKey(vk)) plCodeFind();
+    else if (vk == 'F' && held(VK_CONTROL) && held(VK_SHIFT)) plCodeTidy();
+    else if (vk == 'F' && held(VK_CONTROL)) g_focusField = FIELD_CODE_FIND;
+    else if ((vk == 'K' || vk == VK_SPACE) && held(VK_CONTROL)) plCodeSnippets();
+    else return false;
+    return true;
+}
+
 bool plKey(unsigned vk) {
     if (g_mo.kind != Mo::PluginMaker || !g_ped.open) return false;
     if (isSaveKey(vk)) plSave();
@@ -91,13 +106,13 @@ bool plKey(unsigned vk) {
     else if (g_ped.tab != PL_TAB_BUILD) return false;
     else if (isTestKey(vk)) plRunTest();
     else if (vk == 'E' && held(VK_CONTROL)) plSetMode(!g_ped.codeMode);
-    else if (g_ped.codeMode || !canvasKey(vk)) return false;
+    else if (!(g_ped.codeMode ? besideCodeKey(vk) : canvasKey(vk))) return false;
     repaint();
     return true;
 }
 
 bool plChar(wchar_t c) {
-    if (!plCanvasShows() || g_drag.active || held(VK_CONTROL) || held(VK_MENU) || !iswalpha(wint_t(c))) return false;
+    if (!plCanvasShows() || canvasIsDeaf() || held(VK_CONTROL) || held(VK_MENU) || !iswalpha(wint_t(c))) return false;
     quickAdd({c});
     return true;
 }
@@ -146,7 +161,7 @@ bool plFieldKey(int slot, WPARAM key) {
     else if (vk == VK_RETURN && slot == FIELD_VARIABLE_NAME) afterTakingBoxes(plVarCommit);
     else if (vk == VK_RETURN && isOneLineOperand(slot)) afterTakingBoxes(focusCanvas);
     else if (vk == VK_DOWN && slot == FIELD_PALETTE_SEARCH) focusCanvas();
-    else return false;
+    else if (vk != VK_TAB || !plTabToHiddenBox(slot, held(VK_SHIFT))) return false;
     repaint();
     return true;
 }
