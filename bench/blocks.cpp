@@ -21,9 +21,9 @@ void openLargest() {
         code += "on command go" + std::to_string(event) + " {\n";
         for (int i = 0; i < GROUPS; i++) {
             std::string n = std::to_string(event * GROUPS + i);
-            code += "n" + n + " = random 1 to " + n + "\nif n > 3 and args contains \"word " + n + "\" {\nreply \"You have " +
-                    n + " points, {mention}!\"\nrepeat 3 {\nnames.add(user)\n}\n} else {\nadd " + n +
-                    " to \"score\"\n}\n";
+            code += "n" + n + " = random 1 to " + n + "\nif n > 3 and args contains \"word " + n +
+                    "\" {\nreply \"You have " + n +
+                    " points, {mention}!\"\nrepeat 3 {\nnames.add(user)\n}\n} else {\nadd " + n + " to \"score\"\n}\n";
         }
         code += "}\n";
     }
@@ -78,7 +78,8 @@ void panel(benchmark::State& state) {
     g_ped.panel = int(state.range(0));
     if (g_ped.panel == PL_PANEL_EDIT) g_ped.selPath = {0, PL_BODY, 1};
     for (int i = 0; i < 1000; i++)
-        g_ped.testSteps.push_back({{"text", "You have " + std::to_string(i) + " points, which takes two lines to say"}});
+        g_ped.testSteps.push_back(
+            {{"text", "You have " + std::to_string(i) + " points, which takes two lines to say"}});
     paintFrames(state, [](int n) { g_scroll[SCROLL_PANEL] = g_scrollTo[SCROLL_PANEL] = float(n * 23); });
 }
 BENCHMARK(panel)->DenseRange(PL_PANEL_EDIT, PL_PANEL_VARIABLES)->Iterations(200)->Unit(benchmark::kMicrosecond);

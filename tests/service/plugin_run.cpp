@@ -255,6 +255,7 @@ Outcome runProgram(const Program& program, const Occasion& occasion, Memory& mem
     Run run{program, occasion, memory};
     run.out.problem = program.problem;
     if (program.problem.text.empty()) run.handler(occasion.handler);
+    for (const auto& list : run.lists) run.out.vars[list.first].insert(0, "\x1E"); // so the maker knows it for one
     return run.out;
 }
 

@@ -130,7 +130,8 @@ void paintStep(RECT r, const Rec& step, int textW) {
     if (look.strong) fillR(r, 8 * g_dpi, soft(C.panel, look.colour, 0.1f + 0.06f * h));
     else if (h > 0.01f) fillR(r, 8 * g_dpi, C.hover, (unsigned char)(255 * h));
     icon(look.icon, r.left + 9 * g_dpi, r.top + px(6) + (lineHeight(font) - size) / 2, size, look.colour);
-    txt(W(rg(step, "text")), {left, r.top + px(6), left + textW, r.bottom}, font, look.strong ? C.text : C.textDim, DT_WORDBREAK);
+    txt(W(rg(step, "text")), {left, r.top + px(6), left + textW, r.bottom}, font, look.strong ? C.text : C.textDim,
+        DT_WORDBREAK);
     const PlPath at = plPathOf(rg(step, "at"));
     if (at.empty() || g_ped.codeMode) return;
     hit(r, [at] { showBlock(at); });

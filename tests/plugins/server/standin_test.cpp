@@ -108,6 +108,10 @@ TEST_F(PluginService, ATestSaysWhatWouldHappen) {
     EXPECT_EQ(rg(odd.records.back(), "at"), "0/0/1");
 }
 
+TEST_F(PluginService, ATestTellsListsFromTexts) {
+    EXPECT_EQ(test("on join {\nl = list(\"a,b\")\nt = \"a, b\"\n}").g("vars"), R"({"l":"\u001ea, b","t":"a, b"})");
+}
+
 TEST_F(PluginService, EveryTemplateRuns) {
     const struct {
         size_t row;
