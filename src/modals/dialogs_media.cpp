@@ -34,7 +34,7 @@ void imageViewer(RECT window) {
     Att att = findAtt(g_mo.fid);
     fetchFullSize(att);
     const Dl& dl = dlOf(g_mo.fid);
-    Gdiplus::Bitmap* picture = dl.full ? dl.full.get() : dl.image ? dl.image.get() : imageFor(g_mo.fid);
+    Gdiplus::Bitmap* picture = dl.full ? dl.full.get() : dl.image ? dl.image.get() : imageFor(g_mo.fid, true);
 
     int w = picture ? int(picture->GetWidth()) : px(480), h = picture ? int(picture->GetHeight()) : px(320);
     if (att.w > 0 && att.h > 0) w = att.w, h = att.h;

@@ -1,16 +1,16 @@
-// Bytes into pictures and back: which format it is, BMP and PNG, saving, and the streams between.
+// Bytes into pictures and back: which format it is, BMP, saving, and the streams between.
 // Every size is checked before memory is taken for it: a few bytes can claim any.
-#include "platform/internal.h"
+#include "platform/decoding.h"
 
 namespace {
 
-constexpr int64_t kMaxBmpPixels = 40'000'000, kMaxPngPixels = 80'000'000;
+constexpr int64_t kMaxBmpPixels = 40'000'000;
 
 const uint8_t* raw(const std::string& s) { return reinterpret_cast<const uint8_t*>(s.data()); }
 uint32_t little32(const uint8_t* p) { return p[0] | uint32_t(p[1]) << 8 | uint32_t(p[2]) << 16 | uint32_t(p[3]) << 24; }
-uint32_t big32(const uint8_t* p) { return p[3] | uint32_t(p[2]) << 8 | uint32_t(p[1]) << 16 | uint32_t(p[0]) << 24; }
 
-bool decodeBmp(Gdiplus::Image* image, const std::string& bytes) {
+bool decodeBmp(QvDecoding& work) {
+    const std::string& bytes = work.bytes;
     if (bytes.size() < 54) return false;
     const uint8_t* p = raw(bytes);
     int64_t offset = little32(p + 10), width = int32_t(little32(p + 18)), height = int32_t(little32(p + 22));
@@ -21,70 +21,28 @@ bool decodeBmp(Gdiplus::Image* image, const std::string& bytes) {
         return false;
     if (width > kMaxBmpPixels || rows > kMaxBmpPixels || width * rows > kMaxBmpPixels) return false;
     if (offset + rowSize * rows > int64_t(bytes.size())) return false;
-    image->surface = qv_newPicture(int(width), int(rows));
-    if (!image->surface) return false;
-    image->opaque = 1;
-    uint8_t* pixels = cairo_image_surface_get_data(image->surface);
-    int stride = cairo_image_surface_get_stride(image->surface), step = bits / 8;
-    for (int64_t y = 0; y < rows; y++) {
+    work.size = {int(width), int(rows)};
+    QvRows picture;
+    if (!picture.begin(int(width), int(rows), work.step())) return false;
+    for (int y = 0; y < rows; y++) {
         const uint8_t* from = p + offset + (height > 0 ? rows - 1 - y : y) * rowSize;
-        auto* to = reinterpret_cast<uint32_t*>(pixels + y * stride);
-        for (int64_t x = 0; x < width; x++, from += step)
+        uint32_t* to = picture.row(y);
+        for (int64_t x = 0; x < width; x++, from += bits / 8)
             to[x] = 0xFF000000u | uint32_t(from[2]) << 16 | uint32_t(from[1]) << 8 | from[0];
+        picture.written(y);
     }
-    cairo_surface_mark_dirty(image->surface);
+    work.image->surface = picture.finish();
+    work.image->opaque = 1;
     return true;
 }
 
-struct Reader {
-    const std::string& bytes;
-    size_t pos;
-};
-
-cairo_status_t readPng(void* closure, unsigned char* to, unsigned count) {
-    auto* r = static_cast<Reader*>(closure);
-    if (count > r->bytes.size() - r->pos) return CAIRO_STATUS_READ_ERROR;
-    memcpy(to, r->bytes.data() + r->pos, count);
-    r->pos += count;
-    return CAIRO_STATUS_SUCCESS;
-}
-
-// Takes the surface. An opaque one lends its pixels, whose fourth byte the reader has filled: a file of 10 KB can hold
-// 300 MB of them, and a copy would double that.
-cairo_surface_t* withAlpha(cairo_surface_t* s) {
-    static const cairo_user_data_key_t lender{};
-    int w = cairo_image_surface_get_width(s), h = cairo_image_surface_get_height(s);
-    if (cairo_image_surface_get_format(s) == CAIRO_FORMAT_RGB24) {
-        cairo_surface_t* argb = cairo_image_surface_create_for_data(
-            cairo_image_surface_get_data(s), CAIRO_FORMAT_ARGB32, w, h, cairo_image_surface_get_stride(s));
-        auto giveBack = [](void* lent) { cairo_surface_destroy(static_cast<cairo_surface_t*>(lent)); };
-        if (cairo_surface_set_user_data(argb, &lender, s, giveBack) == CAIRO_STATUS_SUCCESS) return argb;
-        cairo_surface_destroy(argb);
-    }
-    cairo_surface_t* copy = qv_newPicture(w, h);
-    if (copy) qv_copyPixels(copy, s);
-    cairo_surface_destroy(s);
-    return copy;
-}
-
-bool decodePng(Gdiplus::Image* image, const std::string& bytes) {
-    if (bytes.size() < 33 || bytes.compare(12, 4, "IHDR") != 0) return false;
-    const uint8_t* p = raw(bytes);
-    int64_t width = big32(p + 16), height = big32(p + 20);
-    if (width > 32767 || height > 32767 || width * height > kMaxPngPixels) return false;
-    // Deflate packs 1032 bytes into one at best: less data than that cannot hold the picture.
-    int channels = p[25] == 2 ? 3 : p[25] == 4 ? 2 : p[25] == 6 ? 4 : 1;
-    if (height * (width * p[24] * channels / 8) / 1032 > int64_t(bytes.size())) return false;
-
-    Reader reader{bytes, 0};
-    cairo_surface_t* s = cairo_image_surface_create_from_png_stream(readPng, &reader);
-    if (cairo_surface_status(s) != CAIRO_STATUS_SUCCESS) {
-        cairo_surface_destroy(s);
-        return false;
-    }
-    if (cairo_image_surface_get_format(s) != CAIRO_FORMAT_ARGB32) s = withAlpha(s);
-    image->surface = s;
-    return s != nullptr;
+bool decode(QvDecoding& work) {
+    if (work.bytes.size() < 8) return false;
+    if (work.bytes.starts_with("BM")) return decodeBmp(work);
+    if (work.bytes.starts_with("GIF")) return qv_decodeGif(work);
+    if (work.bytes.starts_with("\x89PNG")) return qv_decodePng(work);
+    if (work.bytes.starts_with("\xFF\xD8")) return qv_decodeJpeg(work);
+    return false;
 }
 
 cairo_status_t writePng(void* closure, const unsigned char* from, unsigned count) {
@@ -98,12 +56,16 @@ constexpr CLSID kJpeg = {0x557CF401, 0x1A04, 0x11D3, {0x9A, 0x73, 0, 0, 0xF8, 0x
 } // namespace
 
 bool decodeInto(Gdiplus::Image* image, const std::string& bytes) {
-    if (bytes.size() < 8) return false;
-    if (bytes.starts_with("BM")) return decodeBmp(image, bytes);
-    if (bytes.starts_with("GIF")) return qv_decodeGif(image, bytes);
-    if (bytes.starts_with("\x89PNG")) return decodePng(image, bytes);
-    if (bytes.starts_with("\xFF\xD8")) return qv_decodeJpeg(image, bytes);
-    return false;
+    QvDecoding work{image, bytes};
+    return decode(work);
+}
+
+qv::Picture qv::decodeWithinBudget(const std::string& bytes, ShownAt shown) {
+    auto bitmap = std::make_unique<Gdiplus::Bitmap>(1, 1);
+    cairo_surface_destroy(std::exchange(bitmap->surface, nullptr));
+    QvDecoding work{bitmap.get(), bytes, shown};
+    if (!decode(work)) return {};
+    return {std::move(bitmap), work.size};
 }
 
 // --- Saving -----------------------------------------------------------------------------------------------------

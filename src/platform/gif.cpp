@@ -1,39 +1,29 @@
 // GIF through giflib, frame by frame: the pictures that are kept are whole canvases, and a small file can ask for
 // hundreds of large ones.
-#include "platform/internal.h"
+#include "platform/decoding.h"
 
 #include <gif_lib.h>
-
-#include "platform/pictures.h"
 
 namespace {
 
 constexpr int64_t kMaxPixels = 40'000'000, kMaxDrawnPixels = 134'217'728;
 constexpr int kMaxFrames = 600;
 
-struct Reader {
-    const std::string& bytes;
-    size_t pos;
-};
-
 int readGif(GifFileType* gif, GifByteType* to, int count) {
-    auto* r = static_cast<Reader*>(gif->UserData);
-    size_t n = std::min(size_t(count), r->bytes.size() - r->pos);
-    memcpy(to, r->bytes.data() + r->pos, n);
-    r->pos += n;
-    return int(n);
+    return int(static_cast<QvDecoding*>(gif->UserData)->read(to, size_t(count)));
 }
 
 class Decoder {
 public:
-    Decoder(GifFileType* gif, Gdiplus::Image* image, int side) : gif_(gif), image_(image), side_(side) {}
+    Decoder(GifFileType* gif, QvDecoding& work)
+        : gif_(gif), work_(work), image_(work.image), side_(work.shown ? work.shown->moving : 0) {}
     ~Decoder() { cairo_surface_destroy(canvas_); }
 
     bool run() {
         int64_t screen = int64_t(gif_->SWidth) * gif_->SHeight;
         if (gif_->SWidth < 1 || gif_->SHeight < 1 || screen > kMaxPixels) return false;
-        canvas_ = qv_newPicture(gif_->SWidth, gif_->SHeight);
-        if (!canvas_) return false;
+        work_.size = {gif_->SWidth, gif_->SHeight};
+        if (!work_.huge() && !(canvas_ = qv_newPicture(gif_->SWidth, gif_->SHeight))) return false;
         for (int read = 0; read < kMaxFrames;) {
             GifRecordType type;
             if (DGifGetRecordType(gif_, &type) == GIF_ERROR) return false;
@@ -44,6 +34,7 @@ public:
             const GifImageDesc& d = gif_->Image;
             int64_t pixels = int64_t(d.Width) * d.Height;
             if (pixels > kMaxPixels) return false;
+            if (work_.huge()) return readWithoutCanvas(d);
             int64_t kept = int64_t(image_->frames.size());
             if (kept && (kept + 1) * std::max(screen, pixels) > kMaxDrawnPixels) break;
             if (kept == 1) image_->frames[0] = reduced(image_->frames[0]); // it is an animation, then
@@ -88,19 +79,43 @@ private:
         return true;
     }
 
-    bool readFrame(const GifImageDesc& d) {
-        const ColorMapObject* map = d.ColorMap ? d.ColorMap : gif_->SColorMap;
-        cairo_surface_t* before = nullptr;
-        if (control_.DisposalMode == DISPOSE_PREVIOUS && map && !(before = copyOfCanvas())) return false;
+    const ColorMapObject* coloursOf(const GifImageDesc& d) const { return d.ColorMap ? d.ColorMap : gif_->SColorMap; }
+
+    // `take` gets each line that lies on the screen, with its place there.
+    template <class Take>
+    bool readLines(const GifImageDesc& d, Take take) {
         std::vector<GifPixelType> line(size_t(d.Width));
         // An interlaced frame brings every eighth line first, then those between.
         constexpr int first[] = {0, 4, 2, 1}, step[] = {8, 8, 4, 2};
-        bool ok = true;
         for (int pass = 0; pass < (d.Interlace ? 4 : 1); pass++)
-            for (int y = d.Interlace ? first[pass] : 0; ok && y < d.Height; y += d.Interlace ? step[pass] : 1) {
-                ok = DGifGetLine(gif_, line.data(), d.Width) != GIF_ERROR;
-                if (ok && map) drawLine(line, d.Left, d.Top + y, *map);
+            for (int y = d.Interlace ? first[pass] : 0; y < d.Height; y += d.Interlace ? step[pass] : 1) {
+                if (DGifGetLine(gif_, line.data(), d.Width) == GIF_ERROR) return false;
+                if (d.Top + y < gif_->SHeight) take(line, d.Top + y);
             }
+        return true;
+    }
+
+    // There is no room to put the frames of a huge picture together: its first one stands for it.
+    bool readWithoutCanvas(const GifImageDesc& d) {
+        const ColorMapObject* map = coloursOf(d);
+        QvRows rows;
+        if (!map || !rows.begin(gif_->SWidth, gif_->SHeight, work_.step())) return false;
+        bool ok = readLines(d, [&](const std::vector<GifPixelType>& line, int y) {
+            std::fill_n(rows.row(y), gif_->SWidth, 0);
+            drawLine(line, d.Left, rows.row(y), *map);
+            rows.written(y);
+        });
+        if (ok) image_->frames.push_back(rows.finish());
+        return ok;
+    }
+
+    bool readFrame(const GifImageDesc& d) {
+        const ColorMapObject* map = coloursOf(d);
+        cairo_surface_t* before = nullptr;
+        if (control_.DisposalMode == DISPOSE_PREVIOUS && map && !(before = copyOfCanvas())) return false;
+        bool ok = readLines(d, [&](const std::vector<GifPixelType>& line, int y) {
+            if (map) drawLine(line, d.Left, row(y), *map);
+        });
         ok = ok && (!map || keepFrame());
         if (map && control_.DisposalMode == DISPOSE_BACKGROUND) clear(d);
         if (before) {
@@ -116,9 +131,7 @@ private:
                                            ptrdiff_t(y) * cairo_image_surface_get_stride(canvas_));
     }
 
-    void drawLine(const std::vector<GifPixelType>& line, int left, int y, const ColorMapObject& map) {
-        if (y >= gif_->SHeight) return;
-        uint32_t* to = row(y);
+    void drawLine(const std::vector<GifPixelType>& line, int left, uint32_t* to, const ColorMapObject& map) {
         int n = std::min(int(line.size()), gif_->SWidth - left);
         for (int x = 0; x < n; x++) {
             int index = line[size_t(x)];
@@ -151,17 +164,20 @@ private:
     }
 
     GifFileType* gif_;
+    QvDecoding& work_;
     Gdiplus::Image* image_;
     int side_; // 0: frames stay as large as they are
     cairo_surface_t* canvas_ = nullptr;
     GraphicsControlBlock control_{DISPOSAL_UNSPECIFIED, false, 0, NO_TRANSPARENT_COLOR};
 };
 
-bool decode(Gdiplus::Image* image, const std::string& bytes, int side) {
-    Reader reader{bytes, 0};
-    GifFileType* gif = DGifOpen(&reader, readGif, nullptr);
+} // namespace
+
+bool qv_decodeGif(QvDecoding& work) {
+    Gdiplus::Image* image = work.image;
+    GifFileType* gif = DGifOpen(&work, readGif, nullptr);
     if (!gif) return false;
-    bool ok = Decoder(gif, image, side).run();
+    bool ok = Decoder(gif, work).run();
     DGifCloseFile(gif, nullptr);
     if (ok) image->surface = cairo_surface_reference(image->frames[0]);
     if (!ok || image->frames.size() == 1) { // a still picture has no frames
@@ -170,14 +186,4 @@ bool decode(Gdiplus::Image* image, const std::string& bytes, int side) {
         image->delays.clear();
     }
     return ok;
-}
-
-} // namespace
-
-bool qv_decodeGif(Gdiplus::Image* image, const std::string& bytes) { return decode(image, bytes, 0); }
-
-Gdiplus::Bitmap* qv::decodeGif(const std::string& bytes, int side) {
-    auto picture = std::make_unique<Gdiplus::Bitmap>(1, 1);
-    cairo_surface_destroy(std::exchange(picture->surface, nullptr));
-    return decode(picture.get(), bytes, side) ? picture.release() : nullptr;
 }

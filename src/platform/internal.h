@@ -223,11 +223,9 @@ bool qv_drawShape(cairo_t* cr, const Gdiplus::GraphicsPath& path, const Gdiplus:
 cairo_surface_t* qv_scaledPicture(const Gdiplus::Image& image, double x, double y, double w, double h, int toW,
                                   int toH);
 
-// --- image.cpp, codecs.cpp, jpeg.cpp, gif.cpp -------------------------------------------------------------------
+// --- image.cpp, codecs.cpp, jpeg.cpp ----------------------------------------------------------------------------
 
 // Fills a new image from a whole file; false leaves it without a surface.
 bool decodeInto(Gdiplus::Image* image, const std::string& bytes);
-cairo_surface_t* qv_newPicture(int w, int h); // ARGB32, transparent; null when cairo cannot make it
-bool qv_decodeJpeg(Gdiplus::Image* image, const std::string& bytes);
+cairo_surface_t* qv_newPicture(int w, int h);                     // ARGB32, transparent; null when cairo cannot make it
 std::string qv_encodeJpeg(cairo_surface_t* picture, int quality); // over white; empty when it fails
-bool qv_decodeGif(Gdiplus::Image* image, const std::string& bytes);

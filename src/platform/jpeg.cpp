@@ -1,7 +1,7 @@
 // JPEG through libjpeg. It reports an error by jumping out of its functions, so that no object with a destructor may
 // stand between its calls: they are in functions of plain values, and what they need is made around them.
 #include "platform/capture.h"
-#include "platform/internal.h"
+#include "platform/decoding.h"
 
 #include <csetjmp>
 #include <jpeglib.h>
@@ -11,6 +11,7 @@ namespace {
 
 constexpr int64_t kMaxPixels = 80'000'000;
 constexpr JDIMENSION kMaxFrameSide = 8192;
+constexpr long kMostWorkingBytes = 150 << 20; // a progressive file is held whole, however small it is wanted
 
 struct Errors {
     jpeg_error_mgr manager;
@@ -68,29 +69,36 @@ bool planFrame(jpeg_decompress_struct& info, SIZE& size) {
     return true;
 }
 
+// The same for a huge picture. Returns the step that is left to its rows.
+int planStill(jpeg_decompress_struct& info, const QvDecoding& work) {
+    if (work.shown) info.mem->max_memory_to_use = kMostWorkingBytes;
+    int step = work.step();
+    for (; info.scale_denom < 8 && step % 2 == 0; step /= 2) info.scale_denom *= 2;
+    return step;
+}
+
 // `frame`: null, or the box for a frame of a shared screen, which becomes its size in that box.
-bool decode(jpeg_decompress_struct& info, Errors& e, const uint8_t* data, size_t size, SIZE* frame,
-            cairo_surface_t** picture) {
+bool decode(jpeg_decompress_struct& info, Errors& e, QvDecoding& work, SIZE* frame, QvRows& rows) {
     if (setjmp(e.back)) return false;
     jpeg_create_decompress(&info);
-    jpeg_mem_src(&info, data, size);
+    jpeg_mem_src(&info, reinterpret_cast<const uint8_t*>(work.bytes.data()), work.bytes.size());
     jpeg_read_header(&info, TRUE);
     // Each block of 64 samples takes a bit at least; with less the memory would be taken for a file that is cut off.
     int64_t pixels = int64_t(info.image_width) * info.image_height;
-    if (pixels > kMaxPixels || pixels / 512 > int64_t(size)) return false;
+    if (pixels > kMaxPixels || pixels / 512 > int64_t(work.bytes.size())) return false;
     if (frame && !planFrame(info, *frame)) return false;
+    work.size = {int(info.image_width), int(info.image_height)};
+    const int step = planStill(info, work);
     info.out_color_space = JCS_EXT_BGRA; // the surface's own order, opaque
     jpeg_start_decompress(&info);
-    *picture = qv_newPicture(int(info.output_width), int(info.output_height));
-    if (!*picture) return false;
-    uint8_t* to = cairo_image_surface_get_data(*picture);
-    int stride = cairo_image_surface_get_stride(*picture);
+    if (!rows.begin(int(info.output_width), int(info.output_height), step)) return false;
     while (info.output_scanline < info.output_height) {
-        JSAMPROW row = to + ptrdiff_t(info.output_scanline) * stride;
+        const int y = int(info.output_scanline);
+        JSAMPROW row = reinterpret_cast<JSAMPROW>(rows.row(y));
         jpeg_read_scanlines(&info, &row, 1);
+        rows.written(y);
     }
     jpeg_finish_decompress(&info);
-    cairo_surface_mark_dirty(*picture);
     return !e.cutOff;
 }
 
@@ -125,15 +133,14 @@ bool encode(jpeg_compress_struct& info, Errors& e, const Pixels& picture, int qu
     return true;
 }
 
-cairo_surface_t* decoded(const std::string& bytes, SIZE* frame) {
+cairo_surface_t* decoded(QvDecoding& work, SIZE* frame) {
     Errors e;
     jpeg_decompress_struct info{};
     info.err = prepare(e);
-    cairo_surface_t* picture = nullptr;
-    bool ok = decode(info, e, reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size(), frame, &picture);
+    QvRows rows;
+    bool ok = decode(info, e, work, frame, rows);
     jpeg_destroy_decompress(&info);
-    if (!ok) cairo_surface_destroy(picture);
-    return ok ? picture : nullptr;
+    return ok ? rows.finish() : nullptr;
 }
 
 std::string encoded(const Pixels& picture, int quality, uint32_t* row) {
@@ -155,11 +162,11 @@ Pixels pixelsOf(cairo_surface_t* s) {
 
 } // namespace
 
-bool qv_decodeJpeg(Gdiplus::Image* image, const std::string& bytes) {
-    cairo_surface_t* picture = decoded(bytes, nullptr);
+bool qv_decodeJpeg(QvDecoding& work) {
+    cairo_surface_t* picture = decoded(work, nullptr);
     if (!picture) return false;
-    image->surface = picture;
-    image->opaque = 1;
+    work.image->surface = picture;
+    work.image->opaque = 1;
     return true;
 }
 
@@ -171,7 +178,8 @@ std::string qv_encodeJpeg(cairo_surface_t* picture, int quality) {
 std::string encodeFrame(const Pixels& picture, int quality) { return encoded(picture, quality, nullptr); }
 
 std::unique_ptr<Gdiplus::Bitmap> decodeFrame(const std::string& jpeg, SIZE box) {
-    cairo_surface_t* whole = decoded(jpeg, &box);
+    QvDecoding work{nullptr, jpeg};
+    cairo_surface_t* whole = decoded(work, &box);
     if (!whole) return nullptr;
     Pixels from = pixelsOf(whole);
     bool fits = from.width == box.cx && from.height == box.cy;

@@ -20,7 +20,7 @@ void drawBanner(long long uid, RECT r, int preset, float radius) {
     bool me = uid == g_me.id;
     const User& user = userOf(uid);
     int own = me ? g_me.bcol : user.bcol, w = r.right - r.left, h = r.bottom - r.top;
-    Gdiplus::Bitmap* picture = imageFor(me ? g_me.bimg : user.bimg);
+    Gdiplus::Bitmap* picture = imageFor(me ? g_me.bimg : user.bimg, true);
     RECT shape{r.left, r.top, r.right, r.bottom + int(2 * radius)}; // its lower corners are cut off
     Clip clip(r);
     if (!picture || !picture->GetWidth() || !picture->GetHeight()) {

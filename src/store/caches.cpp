@@ -15,7 +15,7 @@ Dl& startDownload(const std::string& fid) {
     if (dl.file) closeSave(dl, false); // saving it again, under another name
     dl.saveName.clear();
     dl.bytes.clear();
-    dl.bytesFreed = false;
+    dl.icon = dl.bytesFreed = false;
     dl.decoding = 0;
     dl.size = dl.received = 0;
     dl.state = DL_LOADING;
@@ -54,10 +54,10 @@ void dropDownloads() {
     std::erase_if(g_dl, [](const auto& entry) { return entry.second.state != DL_READY; });
 }
 
-void requestPreview(const std::string& fid) {
+void requestPreview(const std::string& fid, bool icon) {
     constexpr int MOST_WAITING = 4;
     if (fid.empty() || dlOf(fid).state != DL_NONE) return;
     int waiting = 0;
     for (auto& [other, dl] : g_dl) waiting += dl.state == DL_LOADING && !dl.received;
-    if (waiting < MOST_WAITING) startDownload(fid);
+    if (waiting < MOST_WAITING) startDownload(fid).icon = icon;
 }

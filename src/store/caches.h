@@ -31,8 +31,9 @@ struct Dl {
     uint32_t lastUse = 0;                   // painters stamp it with the frame's tick: housekeeping spares it then
     uint32_t fadeAt = 0;                    // when the picture took the placeholder's place, 0 for no fade
     unsigned decoding = 0;                  // complete, and on its way to a picture: the number of that work
-    bool bytesFreed = false;                // the picture was decoded and its bytes released
-    bool tinyTried = false;                 // the message's own tiny preview was decoded once
+    bool icon = false;       // asked for as an avatar or the like: if it moves, its frames are kept small
+    bool bytesFreed = false; // the picture was decoded and its bytes released
+    bool tinyTried = false;  // the message's own tiny preview was decoded once
 };
 
 extern std::map<std::string, Dl> g_dl; // by file id
@@ -48,7 +49,7 @@ void dropDownloads();                                             // at sign-out
 
 // The same for a picture that is to be shown. Call it in every frame that wants it: at most four such requests wait for
 // their first bytes at a time, the others are taken up later.
-void requestPreview(const std::string& fid);
+void requestPreview(const std::string& fid, bool icon = false);
 
 void askForChunk(const std::string& fid, long long offset); // also after a lost connection
 

@@ -2,14 +2,14 @@
 
 #include <pthread.h>
 
-#include "platform/pictures.h"
 #include "ui/draw.h"
 #include "ui/window.h"
 
 namespace {
 
 struct Job {
-    int side = 0, movingSide = 0;
+    int side = 0;
+    qv::ShownAt shown;
     std::function<void(Decoded&)> then;
     Decoded picture;
 };
@@ -24,7 +24,9 @@ struct Workshop {
 
 void decode(Job& job) {
     Decoded& p = job.picture;
-    p.whole.reset(p.bytes.starts_with("GIF") ? qv::decodeGif(p.bytes, job.movingSide) : bitmapFromBytes(p.bytes));
+    qv::Picture picture = qv::decodeWithinBudget(p.bytes, job.shown);
+    p.whole = std::move(picture.bitmap);
+    p.size = picture.size;
     bool moves = p.whole && p.whole->GetFrameCount() > 1;
     if (p.whole && job.side && !moves) p.small.reset(screenCopy(p.whole.get(), job.side));
 }
@@ -51,10 +53,10 @@ void work() {
 
 } // namespace
 
-void decodePicture(std::string bytes, int side, int movingSide, std::function<void(Decoded&)> then) {
+void decodePicture(std::string bytes, int side, qv::ShownAt shown, std::function<void(Decoded&)> then) {
     Job job;
     job.side = side;
-    job.movingSide = movingSide;
+    job.shown = shown;
     job.then = std::move(then);
     job.picture.bytes = std::move(bytes);
     std::lock_guard lock(g_workshop.mx);

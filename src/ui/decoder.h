@@ -6,19 +6,20 @@
 #include <memory>
 #include <string>
 
-#include "platform/platform.h"
+#include "platform/pictures.h"
 
 struct Decoded {
     std::string bytes;                      // as they were handed in
-    std::unique_ptr<Gdiplus::Bitmap> whole; // null: they are no picture
+    std::unique_ptr<Gdiplus::Bitmap> whole; // null: they are no picture. A huge one is not whole: see qv::ShownAt
     std::unique_ptr<Gdiplus::Bitmap> small; // null for a picture that moves, and when no side was given
+    SIZE size{};                            // in the file
 };
 
-constexpr int MOVING_SIDE = 600; // at scale 1: outside the image viewer no animation is shown larger
+constexpr int MOVING_SIDE = 600;     // at scale 1: outside the image viewer no animation is shown larger
+constexpr int MOVING_ICON_SIDE = 96; // nor an avatar or the icon of a server or plugin
 
-// `then` is called once, from takePictures. `side`: what `small` measures at most, 0 for none. `movingSide`: what the
-// frames of an animation are reduced to, 0 to leave them.
-void decodePicture(std::string bytes, int side, int movingSide, std::function<void(Decoded&)> then);
+// `then` is called once, from takePictures. `side`: what `small` measures at most, 0 for none.
+void decodePicture(std::string bytes, int side, qv::ShownAt shown, std::function<void(Decoded&)> then);
 
 void takePictures(); // hands over what is ready; the main window is told with NOTICE_PICTURES
 void stopPictures(); // joins the thread and forgets what waits

@@ -43,7 +43,8 @@ private:
 
 // Pictures
 Gdiplus::Bitmap* bitmapFromBytes(const std::string& bytes); // PNG, GIF or JPEG; yours to delete, null when unreadable
-Gdiplus::Bitmap* imageFor(const std::string& key); // null until it has arrived: the first call asks for it. Not yours
+// Null until it has arrived: the first call asks for it. Not yours. `large`: it is more than an avatar or an icon.
+Gdiplus::Bitmap* imageFor(const std::string& key, bool large = false);
 void drawImageShape(Gdiplus::Bitmap* b, int x, int y, int size, float radius); // radius below 0: a circle
 
 struct AnimInfo {

@@ -15,11 +15,11 @@ Bitmap* bitmapFromBytes(const std::string& bytes) {
     return picture && picture->GetLastStatus() == Ok ? picture.release() : nullptr;
 }
 
-Bitmap* imageFor(const std::string& key) {
+Bitmap* imageFor(const std::string& key, bool large) {
     if (key.empty()) return nullptr;
     auto found = g_dl.find(key);
     if (found == g_dl.end() || found->second.state == DL_NONE) {
-        requestPreview(key);
+        requestPreview(key, !large);
         return nullptr;
     }
     found->second.lastUse = GetTickCount();

@@ -7,6 +7,7 @@
 #include "modals/modal.h"
 #include "platform/support.h"
 #include "store/caches.h"
+#include "ui/draw.h"
 #include "ui/frame.h"
 
 static std::string picture(int w, int h) {
@@ -69,11 +70,26 @@ TEST_F(Downloads, ASaveBeginsWhileThePictureIsDecoded) {
     EXPECT_EQ(folder.read("f.png"), png);
 }
 
-TEST_F(Downloads, AnAnimationTooLargeForTheViewerGoesOnMoving) {
+static std::string animation(int frames) {
     using namespace std::string_literals;
     std::string gif = "GIF89a\xE8\x03\xE8\x03\x80\0\0\xFF\0\0\0\0\xFF"s; // 1000 pixels a side
-    for (int i = 0; i < 70; i++) gif += "\x2C\0\0\0\0\x01\0\x01\0\0\x02\x02\x44\x01\0"s;
-    gif += ';';
+    for (int i = 0; i < frames; i++) gif += "\x2C\0\0\0\0\x01\0\x01\0\0\x02\x02\x44\x01\0"s;
+    return gif + ';';
+}
+
+TEST_F(Downloads, AnAvatarThatMovesIsKeptSmallAndABannerIsNot) {
+    const std::string gif = animation(2);
+    for (bool large : {false, true}) {
+        g_dl.clear();
+        imageFor("f", large);
+        chunk("0", gif, std::to_string(gif.size()));
+        EXPECT_EQ(imageFor("f", large)->GetFrameCount(), 2u);
+        EXPECT_EQ(int(imageFor("f", large)->GetWidth()), large ? MOVING_SIDE : MOVING_ICON_SIDE);
+    }
+}
+
+TEST_F(Downloads, AnAnimationTooLargeForTheViewerGoesOnMoving) {
+    const std::string gif = animation(70);
     const int width = std::exchange(g_W, 1200);
     for (const char* refetch : {"", "f"}) {
         g_lightboxRefetch = refetch;

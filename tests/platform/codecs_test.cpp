@@ -1,7 +1,9 @@
 #include "support.h"
 
 #include <gif_lib.h>
+#include <png.h>
 
+#include <fstream>
 #include <random>
 
 #include "drawing.h"
@@ -63,6 +65,44 @@ string gif(int w, int h, const std::vector<Frame>& frames, bool interlaced = fal
     EGifCloseFile(f, nullptr);
     GifFreeMapObject(map);
     return out;
+}
+
+// Of two colours, as few bytes as can be: the upper half is red, the lower half red and half clear blue in turns.
+string stripedPng(int side, bool interlaced) {
+    string out;
+    png_structp png = png_create_write_struct(PNG_LIBPNG_VER_STRING, nullptr, nullptr, nullptr);
+    png_infop info = png_create_info_struct(png);
+    auto write = [](png_structp p, png_bytep data, size_t n) {
+        static_cast<string*>(png_get_io_ptr(p))->append(reinterpret_cast<char*>(data), n);
+    };
+    png_set_write_fn(png, &out, write, [](png_structp) {});
+    png_set_IHDR(png, info, side, side, 1, PNG_COLOR_TYPE_PALETTE, interlaced, 0, 0);
+    const png_color colours[] = {{255, 0, 0}, {0, 0, 255}};
+    const png_byte alphas[] = {255, 128};
+    png_set_PLTE(png, info, colours, 2);
+    png_set_tRNS(png, info, alphas, 2, nullptr);
+    png_write_info(png, info);
+    for (int pass = png_set_interlace_handling(png); pass; pass--)
+        for (int y = 0; y < side; y++)
+            png_write_row(png, std::vector<png_byte>(side / 8 + 1, y < side / 2 ? 0 : 0x55).data());
+    png_write_end(png, nullptr);
+    png_destroy_write_struct(&png, &info);
+    return out;
+}
+
+// How far the memory of the process rises while something is done, in MB.
+template <class Work>
+long peakOf(Work work) {
+    auto highest = [] {
+        std::ifstream status("/proc/self/status");
+        long kb = 0;
+        for (string word; status >> word && word != "VmHWM:";) {}
+        return status >> kb, kb >> 10;
+    };
+    std::ofstream("/proc/self/clear_refs") << "5"; // forgets the peaks before
+    long before = highest();
+    work();
+    return highest() - before;
 }
 
 std::unique_ptr<Bitmap> decode(const string& bytes) {
@@ -141,6 +181,14 @@ TEST(Codecs, PngComesBackAsItWas) {
     EXPECT_EQ(pixel(*decode(encode(solid, L"image/png")), 1, 1), 0xFF000000u);
 }
 
+TEST(Codecs, PngWithAPalette) {
+    for (bool interlaced : {false, true}) {
+        auto b = decode(stripedPng(11, interlaced));
+        for (int i = 0; i < 11 * 11; i++)
+            ASSERT_EQ(pixel(*b, i % 11, i / 11), i / 11 >= 5 && i % 11 % 2 ? 0x800000FFu : 0xFFFF0000u) << i;
+    }
+}
+
 TEST(Codecs, JpegStandsOnWhite) {
     Bitmap b(16, 16);
     EXPECT_EQ(pixel(*decode(encode(b, L"image/jpeg")), 8, 8), 0xFFFFFFFFu);
@@ -216,6 +264,33 @@ TEST(Codecs, LargeClaimsCostNothing) {
     }
 }
 
+TEST(Codecs, AHugePictureNeverExistsInFull) {
+    constexpr int SIDE = 4000; // 61 MB
+    Bitmap white(SIDE, SIDE);
+    const struct {
+        string file;
+        uint32_t top, bottom;
+    } cases[] = {{stripedPng(SIDE, false), 0xFFFF0000, 0xC0AA0055},
+                 {stripedPng(SIDE, true), 0xFFFF0000, 0xC0AA0055},
+                 {gif(SIDE, SIDE, {{0, 0, SIDE, SIDE / 2, 2, 0, 0}, {0, 0, 9, 9, 1, 0, 0}}), 0xFF0000FF, 0},
+                 {gif(SIDE, SIDE, {{0, 0, SIDE, SIDE, 0, 0, 0}}, true), 0xFF20DF00, 0xFF20DF00}, // every eighth row red
+                 {encode(white, L"image/jpeg"), 0xFFFFFFFF, 0xFFFFFFFF},
+                 {bmp(SIDE, SIDE), 0xFF000000, 0xFF000000}};
+    for (const auto& c : cases) {
+        SCOPED_TRACE(&c - cases);
+        qv::Picture p;
+        EXPECT_LT(peakOf([&] { p = qv::decodeWithinBudget(c.file, {.still = 500}); }), 20);
+        ASSERT_TRUE(p.bitmap);
+        EXPECT_EQ(p.size.cx, SIDE);
+        EXPECT_EQ(p.bitmap->GetWidth(), 500u);
+        for (auto [at, wanted] : {std::pair{0, c.top}, {490, c.bottom}})
+            for (int shift : {0, 8, 16, 24})
+                EXPECT_NEAR(pixel(*p.bitmap, at, at) >> shift & 255, wanted >> shift & 255, 2) << at;
+        EXPECT_FALSE(qv::decodeWithinBudget(c.file.substr(0, c.file.size() / 8), {.still = 500}).bitmap);
+    }
+    EXPECT_EQ(qv::decodeWithinBudget(stripedPng(4200, false), {}).bitmap->GetWidth(), 2100u); // as large as may be
+}
+
 TEST(Codecs, CutOffAndBrokenFiles) {
     auto picture = gradient(40, 30);
     std::vector<Frame> frames;
@@ -270,13 +345,13 @@ TEST(Streams, FromMemoryBlocks) {
 
 TEST(Gif, AllAnimationsShareOneBudget) {
     const string file = gif(1000, 1000, std::vector<Frame>(25, Frame{0, 0, 1, 1}));
-    std::unique_ptr<Bitmap> reduced(qv::decodeGif(file, 100));
+    std::unique_ptr<Bitmap> reduced = qv::decodeWithinBudget(file, {.moving = 100}).bitmap;
     EXPECT_EQ(reduced->GetWidth(), 100u);
     EXPECT_EQ(reduced->GetFrameCount(), 25u);
     const size_t before = qv::pictureBytes();
     {
         std::vector<std::unique_ptr<Bitmap>> all;
-        for (int i = 0; i < 3; i++) all.emplace_back(qv::decodeGif(file, 0)); // 100 MB each
+        for (int i = 0; i < 3; i++) all.push_back(qv::decodeWithinBudget(file, {}).bitmap); // 100 MB each
         EXPECT_EQ(all[1]->GetFrameCount(), 25u);
         EXPECT_EQ(all[2]->GetFrameCount(), 1u);
         EXPECT_LT(qv::pictureBytes(), qv::PICTURE_BUDGET);

@@ -73,7 +73,8 @@ static void onGifData(const Pkt& p) {
     }
     gif.askedAt = GetTickCount(); // decoding is no reason to ask again
     makeRoomForPictures();
-    decodePicture(p.g("d"), px(MOVING_SIDE), px(MOVING_SIDE), [url = p.g("url")](Decoded& picture) {
+    const int side = px(MOVING_SIDE);
+    decodePicture(p.g("d"), side, {side, side}, [url = p.g("url")](Decoded& picture) {
         auto found = g_gifs.find(url);
         if (found == g_gifs.end()) return;
         found->second.data = std::move(picture.bytes);

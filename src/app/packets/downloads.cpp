@@ -53,9 +53,10 @@ static void showPicture(const std::string& fid, Dl& dl, Decoded& picture) {
 static void decode(const std::string& fid, Dl& dl) {
     static unsigned count = 0;
     unsigned number = dl.decoding = ++count;
-    int movingSide = fid == g_lightboxRefetch ? std::max(g_W, g_H) : px(MOVING_SIDE);
+    qv::ShownAt shown{.still = SHOWN_SIDE, .moving = px(dl.icon ? MOVING_ICON_SIDE : MOVING_SIDE)};
+    if (fid == g_lightboxRefetch) shown = {.still = 0, .moving = std::max(g_W, g_H)};
     makeRoomForPictures();
-    decodePicture(std::exchange(dl.bytes, {}), SHOWN_SIDE, movingSide, [fid, number](Decoded& picture) {
+    decodePicture(std::exchange(dl.bytes, {}), SHOWN_SIDE, shown, [fid, number](Decoded& picture) {
         auto found = g_dl.find(fid);
         if (found == g_dl.end() || found->second.decoding != number) return; // begun anew meanwhile
         showPicture(fid, found->second, picture);

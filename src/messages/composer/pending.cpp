@@ -18,10 +18,10 @@ static std::shared_ptr<PendingPicture> readPicture(const std::wstring& path) {
     std::string bytes;
     if (!isImageName(path) || !readFile(path, bytes)) return nullptr;
     auto picture = std::make_shared<PendingPicture>();
-    decodePicture(std::move(bytes), PREVIEW_SIDE, 0, [picture](Decoded& decoded) {
+    decodePicture(std::move(bytes), PREVIEW_SIDE, {PREVIEW_SIDE, PREVIEW_SIDE}, [picture](Decoded& decoded) {
         if (decoded.whole) {
-            picture->width = int(decoded.whole->GetWidth());
-            picture->height = int(decoded.whole->GetHeight());
+            picture->width = decoded.size.cx;
+            picture->height = decoded.size.cy;
             if (!decoded.small) decoded.small.reset(screenCopy(decoded.whole.get(), PREVIEW_SIDE)); // of one that moves
             picture->preview = std::move(decoded.small);
         }
