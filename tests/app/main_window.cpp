@@ -1,32 +1,22 @@
 #include "app/main_window.h"
 
 #include <SDL.h>
-#include <cairo.h>
 
 #include "app/shell.h"
 #include "base/text.h"
 #include "messages/view/richtext.h"
 #include "store/prefs.h"
 #include "store/screen.h"
+#include "ui/testwindow.h"
 
 // ---- the window ----
 
 void MainWindow::SetUp() {
     Store::SetUp();
-    WNDCLASSEXW cls;
-    cls.cbSize = sizeof cls;
-    cls.lpfnWndProc = WndProc;
-    cls.lpszClassName = L"QuorvelWindow";
-    RegisterClassExW(&cls);
-    cls.lpfnWndProc = OverlayProc;
-    cls.lpszClassName = L"QuorvelOverlay";
-    RegisterClassExW(&cls);
     g_prefs = {};
-    applyTheme();
     g_reducedMotion = true;
     g_scr = Scr::Main;
-    CreateWindowExW(0, L"QuorvelWindow", L"Quorvel", WS_POPUP, 0, 0, 1400, 900, nullptr, nullptr, nullptr, nullptr);
-    ShowWindow(g_hwnd, SW_SHOW);
+    openTestWindow(L"QuorvelWindow", WndProc, firstSize);
     SetFocus(g_hwnd);
 }
 
@@ -35,22 +25,11 @@ void MainWindow::TearDown() {
     for (int i = 0; i < SCROLL_COUNT; i++) g_scroll[i] = g_scrollTo[i] = 0;
     g_mo = {};
     Store::TearDown();
-    SetWindowLongPtrW(g_hwnd, GWLP_WNDPROC, LONG_PTR(DefWindowProcW)); // its own one would end the program
-    DestroyWindow(g_hwnd);
-    g_hwnd = nullptr;
-    for (EditSlot& f : g_f) f = {};
-    g_mainCtx = {};
+    closeTestWindow();
     g_prefs = {};
     g_scr = Scr::Loading;
     g_reducedMotion = false;
     rtFontsReset();
-}
-
-static POINT originOf(HWND window) {
-    POINT origin{};
-    ClientToScreen(window, &origin);
-    ScreenToClient(g_hwnd, &origin);
-    return origin;
 }
 
 void MainWindow::frame() {
@@ -92,21 +71,9 @@ void MainWindow::theme(int index) {
 
 void MainWindow::picture(const std::string& name) {
     frame();
-    cairo_surface_t* all = cairo_image_surface_create(CAIRO_FORMAT_RGB24, g_W, g_H);
-    cairo_t* cr = cairo_create(all);
-    auto add = [cr](HWND window) {
-        if (!window->surface || !window->visible) return;
-        POINT origin = originOf(window);
-        cairo_set_source_surface(cr, window->layered ? window->composed : window->surface, origin.x, origin.y);
-        cairo_paint(cr);
-    };
-    add(g_hwnd);
-    for (const Overlay* popup : g_overlays) add(popup->hwnd);
-    cairo_destroy(cr);
     std::filesystem::path folder = std::filesystem::path(QV_CLIENT).parent_path() / "../../shots";
     std::filesystem::create_directories(folder);
-    EXPECT_EQ(cairo_surface_write_to_png(all, (folder / (name + ".png")).c_str()), CAIRO_STATUS_SUCCESS);
-    cairo_surface_destroy(all);
+    EXPECT_TRUE(saveTestWindow(folder / (name + ".png")));
 }
 
 std::optional<RECT> MainWindow::find(const std::string& text, RECT within) {

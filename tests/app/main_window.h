@@ -11,7 +11,8 @@
 struct MainWindow : Store {
     enum : int { CTRL = 1, SHIFT = 2, ALT = 4 };
 
-    void SetUp() override; // 1400 x 900
+    SIZE firstSize{1400, 900};
+    void SetUp() override;
     void TearDown() override;
 
     void frame();

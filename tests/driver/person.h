@@ -118,8 +118,11 @@ private:
     Seen fieldUnder(const std::string& label) const {
         Seen above = find(label), nearest;
         if (!above) return {};
+        auto distance = [&](const Seen& field) { // down, and sideways when it stands in another column
+            return field.top - above.top + std::max({0, field.left - above.right, above.left - field.right});
+        };
         for (const Seen& seen : look())
-            if (seen.field && seen.top >= above.top && (!nearest || seen.top < nearest.top)) nearest = seen;
+            if (seen.field && seen.top >= above.top && (!nearest || distance(seen) < distance(nearest))) nearest = seen;
         return nearest;
     }
 

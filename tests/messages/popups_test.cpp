@@ -17,12 +17,6 @@ struct Popups : Store {
     std::vector<std::pair<std::wstring, RECT>> texts; // of the popup's last frame
 
     Popups() {
-        static bool registered = false;
-        WNDCLASSEXW cls;
-        cls.cbSize = sizeof cls;
-        cls.lpfnWndProc = OverlayProc;
-        cls.lpszClassName = L"QuorvelOverlay";
-        if (!std::exchange(registered, true)) RegisterClassExW(&cls);
         stage = std::make_unique<Stage>(1000, 700);
         g_reducedMotion = true;
     }

@@ -1,43 +1,26 @@
 // A window whose frames are painted by a function, with the real text fields and popups over it: the toolkit without
 // the client. Tests and the gallery come in, one at a time; they need a screen.
 #pragma once
-#include <cairo.h>
-
-#include "app/shell.h"
 #include "messages/notices.h"
-#include "ui/ui.h"
+#include "ui/testwindow.h"
 
 class Stage {
 public:
     // WS_OVERLAPPEDWINDOW makes it a window that the desktop manages and that can have the focus.
     Stage(int w, int h, DWORD style = WS_POPUP) {
-        WNDCLASSEXW cls;
-        cls.cbSize = sizeof cls;
-        cls.lpfnWndProc = proc;
-        cls.lpszClassName = L"Stage";
-        RegisterClassExW(&cls);
-        cls.lpfnWndProc = OverlayProc;
-        cls.lpszClassName = L"QuorvelOverlay";
-        RegisterClassExW(&cls);
-        applyTheme();
         makeFonts();
-        g_hwnd = CreateWindowExW(0, L"Stage", L"Stage", style, 0, 0, w, h, nullptr, nullptr, nullptr, nullptr);
+        openTestWindow(L"Stage", proc, {w, h}, style);
         g_W = w;
         g_H = h;
         createFields(g_hwnd);
         setFieldFonts();
-        ShowWindow(g_hwnd, SW_SHOW);
         pump();
     }
     ~Stage() {
         painter = {};
         g_desk.clear();
         g_toasts.clear();
-        closeOverlays(~0);
-        DestroyWindow(g_hwnd);
-        g_hwnd = nullptr;
-        for (EditSlot& f : g_f) f = {};
-        g_mainCtx = {};
+        closeTestWindow();
     }
 
     void frame(std::function<void()> paint) {
@@ -73,23 +56,7 @@ public:
         until([] { return false; }, ms);
     }
 
-    // With the popups where they lie over it.
-    void save(const std::string& png) const {
-        cairo_surface_t* own = g_hwnd->layered ? g_hwnd->composed : g_hwnd->surface;
-        cairo_surface_t* all = cairo_image_surface_create(CAIRO_FORMAT_RGB24, g_W, g_H);
-        cairo_t* cr = cairo_create(all);
-        cairo_set_source_surface(cr, own, 0, 0);
-        cairo_paint(cr);
-        for (const Overlay* o : g_overlays) {
-            if (!o->hwnd->surface || !o->hwnd->visible) continue;
-            cairo_set_source_surface(cr, o->hwnd->surface, o->hwnd->rect.left - g_hwnd->rect.left,
-                                     o->hwnd->rect.top - g_hwnd->rect.top);
-            cairo_paint(cr);
-        }
-        cairo_destroy(cr);
-        cairo_surface_write_to_png(all, png.c_str());
-        cairo_surface_destroy(all);
-    }
+    void save(const std::string& png) const { saveTestWindow(png); }
 
 private:
     static inline std::function<void()> painter;
