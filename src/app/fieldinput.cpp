@@ -140,12 +140,21 @@ static void fieldMenu(HWND control, int slot, POINT at) {
 
 // ---- the window procedure ----
 
+// Keys come before frames, and it is the frame that takes the focus from what a dialog has covered: paint that one now.
+static LRESULT passToDialog(HWND control, UINT msg, WPARAM wp, LPARAM lp) {
+    UpdateWindow(g_hwnd);
+    if (GetFocus() == control) SetFocus(g_hwnd);
+    return SendMessageW(GetFocus(), msg, wp, lp);
+}
+
 LRESULT CALLBACK EditProc(HWND wnd, UINT msg, WPARAM wp, LPARAM lp) {
     // A key that was taken still brings its character: Enter that chose a row must not break the line.
     static bool keyTaken = false;
     int slot = (int)GetWindowLongPtrW(wnd, GWLP_ID) - FIELD_ID;
     bool composer = slot == FIELD_COMPOSER;
     auto base = [=] { return CallWindowProcW(g_editBase, wnd, msg, wp, lp); };
+    if (composer && g_mo.kind != Mo::None && (msg == WM_KEYDOWN || msg == WM_CHAR))
+        return passToDialog(wnd, msg, wp, lp);
     switch (msg) {
     case WM_KEYDOWN:
         keyTaken = fieldKey(wnd, slot, (int)wp);

@@ -3,16 +3,15 @@
 
 #include <opus/opus.h>
 
+#include "app/main_window.h"
 #include "app/shell.h"
 #include "base/text.h"
 #include "messages/composer/complete.h"
 #include "messages/composer/kept.h"
 #include "messages/composer/recorder.h"
 #include "messages/composer/upload.h"
-#include "messages/view/richtext.h"
 #include "messages/view/voiceplayer.h"
 #include "modals/stack.h"
-#include "packets/support.h"
 #include "platform/fulldisk.h"
 #include "platform/support.h"
 #include "servers/cards.h"
@@ -23,20 +22,10 @@
 
 namespace {
 
-struct Composer : Store {
+struct Composer : MainWindow {
     void SetUp() override {
-        Store::SetUp();
-        WNDCLASSEXW cls;
-        cls.cbSize = sizeof cls;
-        cls.lpfnWndProc = WndProc;
-        cls.lpszClassName = L"QuorvelWindow";
-        RegisterClassExW(&cls);
-        cls.lpfnWndProc = OverlayProc;
-        cls.lpszClassName = L"QuorvelOverlay";
-        RegisterClassExW(&cls);
-        applyTheme();
-        g_reducedMotion = true;
-        g_scr = Scr::Main;
+        firstSize = {1200, 800};
+        MainWindow::SetUp();
         g_me.display = g_me.name;
         g_guilds[7].name = "Harbour";
         g_selGuild = 7;
@@ -51,8 +40,6 @@ struct Composer : Store {
             g_users[uid].status = "online";
             g_members[7][uid] = {};
         }
-        CreateWindowExW(0, L"QuorvelWindow", L"Quorvel", WS_POPUP, 0, 0, 1200, 800, nullptr, nullptr, nullptr, nullptr);
-        ShowWindow(g_hwnd, SW_SHOW);
         selectChannel(5);
         frame();
         sent();
@@ -66,29 +53,16 @@ struct Composer : Store {
         forgetKept();
         g_plCmds.clear();
         g_plCmdsReq.clear();
-        Store::TearDown();
-        SetWindowLongPtrW(g_hwnd, GWLP_WNDPROC, LONG_PTR(DefWindowProcW)); // its own one would end the program
-        DestroyWindow(g_hwnd);
-        g_hwnd = nullptr;
-        for (EditSlot& f : g_f) f = {};
-        g_mainCtx = {};
-        g_scr = Scr::Loading;
-        g_reducedMotion = false;
-        rtFontsReset();
+        MainWindow::TearDown();
     }
 
     static HWND control() { return g_f[FIELD_COMPOSER].hwnd; }
     static std::string text() { return fstr(FIELD_COMPOSER); }
-    static void frame() {
-        for (int i = 0; i < 2; i++) { // what the first one changes shows in the second
-            InvalidateRect(g_hwnd, nullptr, FALSE);
-            UpdateWindow(g_hwnd);
-        }
-    }
-    static void pause() {
+    void pause() {
         g_typedAt -= 60000;
         frame();
     }
+    // Straight into the composer, and with no frame afterwards: quicker than the window paints.
     static void type(const std::string& text) {
         for (wchar_t c : W(text)) SendMessageW(control(), WM_CHAR, WPARAM(c), 1);
     }
@@ -528,4 +502,44 @@ TEST_F(Composer, TheSecondHalfOfADoubleClickLeavesTheDialogOpen) {
         SendMessageW(g_hwnd, WM_LBUTTONUP, 0, 40 << 16 | 40);
         EXPECT_EQ(g_mo.kind, press == WM_LBUTTONDOWN ? Mo::None : Mo::AddServer);
     }
+}
+
+TEST_F(Composer, WhatWasWrittenForAChannelThatIsGoneIsOffered) {
+    const std::string draft = "two\nlines " + std::string(1500, 'o') + " and the end";
+    fset(FIELD_COMPOSER, W(draft));
+    receive("remove", {{{"k", "c"}, {"cid", "5"}}});
+    frame();
+    EXPECT_TRUE(shows("two lines"));
+    picture("composer-stranded");
+    click("Copy text");
+    EXPECT_EQ(U(static_cast<wchar_t*>(GlobalLock(GetClipboardData(CF_UNICODETEXT)))), draft);
+    EXPECT_EQ(g_mo.kind, Mo::None); // once
+    EXPECT_EQ(g_selChan, 6);
+    EXPECT_EQ(text(), "");
+
+    type("on its way");
+    key(VK_RETURN);
+    openModal(Mo::Status);
+    receive("remove", {{{"k", "g"}, {"gid", "7"}}});
+    receive("error", {{{"ctx", "msg_send"}, {"msg", "No such channel."}}});
+    frame();
+    EXPECT_EQ(g_mo.kind, Mo::Status); // it waits its turn
+    MainWindow::key(VK_ESCAPE);
+    EXPECT_TRUE(shows("on its way"));
+}
+
+TEST_F(Composer, TakesNoKeysBetweenTheOpeningOfADialogAndItsFirstFrame) {
+    type("draft");
+    openModal(Mo::Image);
+    MainWindow::type("x");
+    EXPECT_EQ(text(), "draft");
+    MainWindow::key(VK_ESCAPE);
+    openModal(Mo::Image);
+    MainWindow::key(VK_RETURN);
+    EXPECT_TRUE(sent("msg_send").empty());
+    MainWindow::key(VK_ESCAPE);
+    openModal(Mo::Status);
+    MainWindow::type("away");
+    EXPECT_EQ(fstr(FIELD_DIALOG), "away");
+    EXPECT_EQ(text(), "draft");
 }

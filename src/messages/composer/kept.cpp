@@ -7,9 +7,11 @@
 #include "messages/composer/send.h"
 #include "messages/composer/upload.h"
 #include "messages/view/menu.h"
+#include "modals/stack.h"
 #include "servers/navigation.h"
 #include "store/chanrefs.h"
 #include "store/messages.h"
+#include "ui/people.h"
 #include "ui/ui.h"
 
 bool g_givingBack = false;
@@ -146,6 +148,26 @@ void keptHistory(long long cid) {
 void keptAskHistory() {
     for (const KeptText& k : g_kept)
         if (k.lost && g_channels.count(k.cid)) requestHistory(k.cid, 0);
+}
+
+// It goes into no other channel's composer, where the next Enter would send it to people for whom it was not meant.
+// And it stays kept: a channel that was only hidden may come back.
+void keptOfferStranded() {
+    const size_t SHOWN = 160; // characters
+    std::wstring text;
+    for (KeptText& k : g_kept) {
+        if (k.offered || !(k.back || k.lost) || g_channels.count(k.cid) || trim(k.content).empty()) continue;
+        k.offered = true;
+        text += (text.empty() ? L"" : L"\n") + chanTokensToNames(W(k.content));
+    }
+    if (text.empty()) return;
+    std::wstring beginning = text.size() > SHOWN ? text.substr(0, SHOWN) + L"..." : text;
+    std::ranges::replace(beginning, L'\n', L' ');
+    confirmBox(L"Not sent", L"The channel isn't available any more. You had written:\n\n" + beginning, L"Copy text",
+               false, false, [text] {
+                   copyAndSay(text);
+                   closeModal();
+               });
 }
 
 // An edit of a message that is not loaded again yet is still one.

@@ -19,6 +19,7 @@ struct KeptText {
     bool command = false; // answered by "ok" or "error" to "command"
     bool lost = false;    // the connection went before the answer: the channel's next history tells
     bool back = false;    // refused or lost: waits for its channel's composer to be open and empty
+    bool offered = false; // its channel is gone, and the writer has been told
 };
 
 void keepText(KeptText text);
@@ -35,6 +36,7 @@ void keptConnectionLost();
 void keptAskHistory();           // connected again: for channels that are not open, too
 void keptHistory(long long cid); // the first history after that: what is missing there was lost
 
+void keptOfferStranded(); // before each frame without a dialog: asks about what waits for a channel that is gone
 void keptGiveBack(long long cid); // in each frame of the composer
 extern bool g_givingBack;         // the field changes, but nobody types
 extern unsigned g_typedAt;        // tick of the last key in the composer: nothing comes back between two words
