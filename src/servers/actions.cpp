@@ -22,6 +22,15 @@ bool onlineOrToast() {
     return false;
 }
 
+void confirmRequest(const std::wstring& title, const std::wstring& text, const std::wstring& button, bool danger,
+                    const Pkt& request) {
+    confirmBox(title, text, button, danger, false, [request] {
+        if (!onlineOrToast()) return;
+        g_net.send(request);
+        closeModal();
+    });
+}
+
 // ---- dialogs with their state filled in ----
 
 void openUserSettings() { openModal(Mo::Settings); }

@@ -5,8 +5,13 @@
 #include <map>
 #include <string>
 
+struct Pkt;
+
 // "Not sent" / "You're offline. Quorvel is reconnecting." when the session is down. True: the request may go out.
 bool onlineOrToast();
+// Asks, and on "yes" sends the request and closes. Offline the question stays open.
+void confirmRequest(const std::wstring& title, const std::wstring& text, const std::wstring& button, bool danger,
+                    const Pkt& request);
 
 void openUserSettings();
 void openOwnProfile();                               // the page on which I edit it

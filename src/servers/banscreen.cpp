@@ -14,12 +14,8 @@ namespace {
 void appealBan(long long gid) { openModeration(gid, g_me.id, ModAction::Appeal); }
 
 void leaveBanned(long long gid) {
-    confirmBox(L"Leave " + W(guildOf(gid).name) + L"?", L"You can't rejoin while the ban lasts.", L"Leave server", true,
-               false, [gid] {
-                   if (!onlineOrToast()) return;
-                   g_net.send(Pkt("guild_leave").s("gid", gid));
-                   closeModal();
-               });
+    confirmRequest(L"Leave " + W(guildOf(gid).name) + L"?", L"You can't rejoin while the ban lasts.", L"Leave server",
+                   true, Pkt("guild_leave").s("gid", gid));
 }
 
 // Writes one line after the other, each across the card.

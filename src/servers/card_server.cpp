@@ -17,14 +17,10 @@ void makeOfficial(long long gid, bool on) {
         if (onlineOrToast()) g_net.send(Pkt("guild_official").s("gid", gid).s("on", 0));
         return;
     }
-    confirmBox(
+    confirmRequest(
         L"Make this the official server?",
         L"Every existing account joins it now, and every new account joins it on sign-up. People can still leave.",
-        L"Make official", false, false, [gid] {
-            if (!onlineOrToast()) return;
-            g_net.send(Pkt("guild_official").s("gid", gid).s("on", 1));
-            closeModal();
-        });
+        L"Make official", false, Pkt("guild_official").s("gid", gid).s("on", 1));
 }
 
 // The card is written downwards between its margins; y moves with every piece.

@@ -44,11 +44,8 @@ void moveChannel(long long cid, int dir) {
 void askDeleteChannel(long long cid, const std::wstring& name, bool category) {
     const wchar_t* text = category ? L"Channels inside it stay, just without a category."
                                    : L"All messages and files in this channel will be deleted for everyone.";
-    confirmBox(L"Delete " + name + L"?", text, category ? L"Delete category" : L"Delete channel", true, false, [cid] {
-        if (!onlineOrToast()) return;
-        g_net.send(Pkt("channel_delete").s("cid", cid));
-        closeModal();
-    });
+    confirmRequest(L"Delete " + name + L"?", text, category ? L"Delete category" : L"Delete channel", true,
+                   Pkt("channel_delete").s("cid", cid));
 }
 
 void showPeer(long long uid) {

@@ -164,12 +164,8 @@ void askTransfer(long long gid, long long uid) {
 // ---- trouble ----
 
 void askBlock(long long uid) {
-    confirmBox(L"Block " + wname(uid) + L"?", L"They won't be able to message you or send friend requests.", L"Block",
-               true, false, [uid] {
-                   if (!onlineOrToast()) return;
-                   g_net.send(Pkt("block").s("uid", uid));
-                   closeModal();
-               });
+    confirmRequest(L"Block " + wname(uid) + L"?", L"They won't be able to message you or send friend requests.",
+                   L"Block", true, Pkt("block").s("uid", uid));
 }
 
 void reportUser(long long uid) {

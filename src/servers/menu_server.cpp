@@ -64,12 +64,8 @@ void askDeleteGuild(long long gid) {
 }
 
 void askLeaveGuild(long long gid) {
-    confirmBox(L"Leave " + W(guildOf(gid).name) + L"?", L"You'll need a new invite to join again.", L"Leave server",
-               true, false, [gid] {
-                   if (!onlineOrToast()) return;
-                   g_net.send(Pkt("guild_leave").s("gid", gid));
-                   closeModal();
-               });
+    confirmRequest(L"Leave " + W(guildOf(gid).name) + L"?", L"You'll need a new invite to join again.", L"Leave server",
+                   true, Pkt("guild_leave").s("gid", gid));
 }
 
 void reportGuild(long long gid) {

@@ -55,18 +55,19 @@ static std::vector<ModalState*> openDialogs() {
 
 // ---- one record of each kind ----
 
+void forgetChannel(long long cid) {
+    g_channels.erase(cid);
+    g_chan.erase(cid);
+    g_unread.erase(cid);
+    g_mentions.erase(cid);
+}
+
 static void eraseChannelsOf(long long gid, bool withMessages) {
     for (auto it = g_channels.begin(); it != g_channels.end();) {
-        if (it->second.gid != gid || it->second.kind == CH_DM) {
-            ++it;
-            continue;
-        }
-        if (withMessages) {
-            g_chan.erase(it->first);
-            g_unread.erase(it->first);
-            g_mentions.erase(it->first);
-        }
-        it = g_channels.erase(it);
+        const auto here = it++;
+        if (here->second.gid != gid || here->second.kind == CH_DM) continue;
+        if (withMessages) forgetChannel(here->first);
+        else g_channels.erase(here);
     }
 }
 
@@ -267,10 +268,7 @@ void applyRec(const Rec& rec) {
 static void removeChannel(long long cid) {
     if (g_myVoice && cid == g_myVoice) localVoiceCleanup(true);
     long long gid = channelOf(cid).gid;
-    g_channels.erase(cid);
-    g_chan.erase(cid);
-    g_unread.erase(cid);
-    g_mentions.erase(cid);
+    forgetChannel(cid);
     if (cid != g_selChan) return;
     parkComposer();
     selectChannel(gid ? firstChannel(gid) : 0);

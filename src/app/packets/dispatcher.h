@@ -28,6 +28,7 @@ void onReply(Pkt& p);
 
 void applyRec(const Rec& rec);     // inserts or replaces what one record describes, with all that follows from it
 void removeRecord(const Rec& rec); // removes what one record names
+void forgetChannel(long long cid); // with its messages and marks; who looks at it is the caller's care
 
 // Repaints the open cards and panels, which are windows of their own.
 void invalidateCards();

@@ -49,13 +49,8 @@ static void onGuild(const Pkt& p) {
     g_members.erase(gid);
     // Who is still there keeps the old entry until the new one comes: otherwise all of them would seem to join.
     std::erase_if(g_voice, [&](const auto& v) { return old.count(v.second.cid) && !talking.count(v.first); });
-    for (long long cid : old) {
-        if (now.count(cid)) continue;
-        g_channels.erase(cid);
-        g_chan.erase(cid);
-        g_unread.erase(cid);
-        g_mentions.erase(cid);
-    }
+    for (long long cid : old)
+        if (!now.count(cid)) forgetChannel(cid);
     applyFrom(p, 1);
 
     if (old.count(g_myVoice) && !now.count(g_myVoice)) localVoiceCleanup(true);

@@ -136,11 +136,6 @@ Row& Row::withButton(const std::wstring& label, BtnKind kind, Action press, bool
     return *this;
 }
 
-Row& Row::withIconButton(Ic ic, const wchar_t* tooltip, Action press) {
-    controls.push_back({px(CONTROL_H), [=](RECT r) { iconButton(r, ic, press, false, 0, tooltip); }});
-    return *this;
-}
-
 Row& Row::withSlider(float share, const std::wstring& reading, std::function<void(float)> slide) {
     controls.push_back(
         {px(narrowPage() ? 190 : 270), [=](RECT r) {

@@ -35,7 +35,6 @@ struct Row {
     Row& withRadio(bool chosen, Action choose);
     Row& withSwitch(bool on, Action flip);
     Row& withButton(const std::wstring& label, BtnKind kind, Action press, bool enabled = true, Ic ic = Ic::None);
-    Row& withIconButton(Ic ic, const wchar_t* tooltip, Action press);
     Row& withSlider(float share, const std::wstring& reading, std::function<void(float)> slide); // 0 to 1
     Row& withSegments(const std::vector<std::wstring>& labels, int chosen, std::function<void(int)> choose);
     Row& withSelect(const std::wstring& label, std::function<void(RECT anchor)> open); // no function: disabled
