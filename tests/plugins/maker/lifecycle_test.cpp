@@ -188,7 +188,8 @@ TEST_F(MakerLife, AClickCountsAfterTheScreenBehindWasPaintedAnew) {
     g_bgOk = false;
     repaint();
     UpdateWindow(g_hwnd); // this frame has that screen's regions, too; the next one has not
-    press(card);
+    SendMessageW(g_hwnd, WM_LBUTTONDOWN, 0, MAKELPARAM(card.x, card.y)); // the mouse was resting there
+    frame();
     release(card);
     EXPECT_EQ(g_ped.name, "Dice");
 }
