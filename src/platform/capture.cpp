@@ -31,15 +31,13 @@ Connection connectToPicture() {
 class Sheet {
 public:
     Sheet(Display* display, int width, int height) : display(display) {
-        int screen = DefaultScreen(display);
-        segment.shmid = shmget(IPC_PRIVATE, size_t(width) * 4 * size_t(height), IPC_CREAT | 0600);
-        void* memory = shmat(segment.shmid, nullptr, 0);
-        shmctl(segment.shmid, IPC_RMID, nullptr); // it goes with its last user, however this process ends
-        if (memory == reinterpret_cast<void*>(-1)) return;
-        segment.shmaddr = static_cast<char*>(memory);
-        image = XShmCreateImage(display, DefaultVisual(display, screen), unsigned(DefaultDepth(display, screen)),
-                                ZPixmap, segment.shmaddr, &segment, unsigned(width), unsigned(height));
-        shared = XShmQueryExtension(display) && XShmAttach(display, &segment);
+        const int screen = DefaultScreen(display);
+        const size_t bytes = size_t(width) * 4 * size_t(height);
+        shared = share(bytes);
+        if (!shared) own.resize(bytes);
+        image =
+            XShmCreateImage(display, DefaultVisual(display, screen), unsigned(DefaultDepth(display, screen)), ZPixmap,
+                            shared ? segment.shmaddr : own.data(), &segment, unsigned(width), unsigned(height));
     }
     ~Sheet() {
         if (image) XDestroyImage(image);
@@ -51,18 +49,40 @@ public:
         if (!image) return false;
         Window root = DefaultRootWindow(display);
         shared = shared && XShmGetImage(display, root, image, x, y, AllPlanes);
-        // A server on another machine sends it over the connection.
+        // Otherwise the picture comes over the connection, which is slower.
         return shared || XGetSubImage(display, root, x, y, unsigned(image->width), unsigned(image->height), AllPlanes,
                                       ZPixmap, image, 0, 0);
     }
     Pixels pixels() const { return {reinterpret_cast<uint8_t*>(image->data), image->width, image->height}; }
 
 private:
+    bool share(size_t bytes) {
+        segment.shmid = shmget(IPC_PRIVATE, bytes, IPC_CREAT | 0600);
+        void* memory = shmat(segment.shmid, nullptr, 0);
+        shmctl(segment.shmid, IPC_RMID, nullptr); // it goes with its last user, however this process ends
+        if (memory == reinterpret_cast<void*>(-1)) return false;
+        segment.shmaddr = static_cast<char*>(memory);
+        if (!XShmQueryExtension(display) || !XShmAttach(display, &segment)) return false;
+        // To a server on another machine, or outside my container, that number may mean somebody else's memory.
+        XSync(display, False);
+        shmid_ds state{};
+        return shmctl(segment.shmid, IPC_STAT, &state) == 0 && state.shm_nattch > 1;
+    }
+
     Display* display;
     XShmSegmentInfo segment{};
+    std::vector<char> own; // where no memory can be shared
     XImage* image = nullptr;
     bool shared = false;
 };
+
+ScreenReader::Result compare(const Pixels& now, const Pixels& before) {
+    const size_t row = size_t(now.width) * 4;
+    int differing = 0;
+    for (size_t at = 0; at < now.bytes(); at += row)
+        if (memcmp(now.data + at, before.data + at, row) && ++differing > now.height / 10) return ScreenReader::CHANGED;
+    return differing ? ScreenReader::TOUCHED : ScreenReader::SAME;
+}
 
 } // namespace
 
@@ -92,10 +112,7 @@ ScreenReader::ScreenReader(RECT area) : area(area) {}
 ScreenReader::~ScreenReader() = default;
 
 ScreenReader::Result ScreenReader::read() {
-    if (server && server->read()) {
-        Pixels now = picture();
-        return memcmp(now.data, server->before->pixels().data, now.bytes()) ? CHANGED : SAME;
-    }
+    if (server && server->read()) return compare(picture(), server->before->pixels());
     server = std::make_unique<Server>(area); // the first time, and when the screen has become smaller
     return server->read() ? CHANGED : FAILED;
 }

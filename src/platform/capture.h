@@ -24,9 +24,9 @@ public:
     explicit ScreenReader(RECT area); // in screen pixels; what lies outside the screen is left out
     ~ScreenReader();
 
-    enum Result { FAILED, SAME, CHANGED };
-    Result read();          // compared with the reading before; the first one is CHANGED
-    Pixels picture() const; // of the last reading, until the next
+    enum Result { FAILED, SAME, TOUCHED, CHANGED }; // TOUCHED: in a few rows only, as by a caret or a clock
+    Result read();                                  // compared with the reading before; the first one is CHANGED
+    Pixels picture() const;                         // of the last reading, until the next
 
 private:
     struct Server;
