@@ -15,6 +15,8 @@ uint32_t g_voiceJoinedAt = 0;
 std::atomic<bool> g_voiceSpeak{true};
 bool g_voiceCanStream = true;
 
+static std::set<long long> g_asked, g_givenUp; // rooms whose answer is on its way; those in which I no longer want it
+
 void joinVoice(long long cid, bool force) {
     if (!cid || cid == g_myVoice) return;
     if (g_myVoice && !force) {
@@ -25,7 +27,14 @@ void joinVoice(long long cid, bool force) {
         return;
     }
     g_quietJoin = 0; // a return that is still unanswered is no longer wanted
+    g_asked.insert(cid);
+    g_givenUp.erase(cid);
     g_net.send(Pkt("voice_join").s("cid", cid).s("mute", int(g_prefs.mute)).s("deaf", int(g_prefs.deaf)));
+}
+
+bool takeJoinAnswer(long long cid) {
+    g_asked.erase(cid);
+    return !g_givenUp.contains(cid);
 }
 
 // Not by selectChannel: that would join the room and show it in place of its chat.
@@ -53,6 +62,7 @@ void sendVoiceState() {
 void leaveVoice() {
     if (!g_myVoice) return;
     g_net.send(Pkt{"voice_leave", {}});
+    g_givenUp.merge(g_asked);
     g_voice.erase(g_me.id);
     localVoiceCleanup(true);
 }

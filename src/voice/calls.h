@@ -16,6 +16,7 @@ extern long long g_quietJoin;          // where I return after a lost connection
 
 // Without `force` asks first when I am in another call. My state changes only with the service's answer.
 void joinVoice(long long cid, bool force);
+bool takeJoinAnswer(long long cid);                // false: I have hung up since I asked, which ends that call too
 void openVoiceChat(long long cid);                 // the channel's text, without joining it
 void sendVoiceState();                             // my mute and deafen switches
 std::vector<long long> roomMembers(long long cid); // in the order in which they joined

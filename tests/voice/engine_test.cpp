@@ -155,6 +155,20 @@ TEST_F(Engine, NoShareFollowsMeIntoAnotherRoom) {
     stopScreenDecoder();
 }
 
+TEST_F(Engine, HangingUpAlsoEndsASwitchThatIsNotAnsweredYet) {
+    const std::vector<Rec> welcome = {{{"cid", "80"}, {"speak", "1"}}};
+    joins();
+    joinVoice(80, true);
+    leaveVoice();
+    receive("voice_ok", welcome); // the service lets me in, and then out again
+    EXPECT_EQ(g_myVoice, 0);
+    EXPECT_FALSE(g_audio.capturing);
+
+    joinVoice(80, false);
+    receive("voice_ok", welcome);
+    EXPECT_EQ(g_myVoice, 80);
+}
+
 TEST_F(Engine, WhatHappenedWhileTheRoomWasAskedForCounts) {
     toggleMute();
     joins("1", {{{"k", "v"}, {"uid", "1"}, {"cid", "70"}, {"mute", "0"}}});

@@ -26,6 +26,7 @@ static void startTransport(const std::string& token, const std::string& key) {
 static void onVoiceOk(const Pkt& p) {
     long long cid = toI(p.g("cid"));
     if (!cid || !g_me.id) return; // signed out meanwhile: the microphone would be open with no way to hang up
+    if (!takeJoinAnswer(cid)) return;
     bool entered = cid != g_myVoice;
     if (entered) {
         stopStream(); // it was meant for the people in the room that I come from
