@@ -1,10 +1,11 @@
 // Mouth to ear between two real clients, through a sound server of its own. Needs pulseaudio and espeak-ng, takes a
-// minute and a half, and runs at a desk: tests/with-display build/release/bench/voice_delay
+// few minutes, and runs at a desk: tests/with-display build/release/bench/voice_delay
 // One null sink carries both ends, so one recording holds both on one clock: on the left what is said into the
 // microphones, on the right what the loudspeakers play.
 #include <benchmark/benchmark.h>
 
-#include "driver/person.h"
+#include "share/pair.h"
+#include "share/slowline.h"
 #include "voice/speech.h"
 
 namespace {
@@ -120,5 +121,34 @@ static void badLine(benchmark::State& state) {
     }
 }
 BENCHMARK(badLine)->Iterations(1);
+
+// Voice through the session beside a share of 720p, on a line of so many kbit/s. The page scrolls, or turns every 3 s.
+static void besideAShare(benchmark::State& state, bool scrolls) {
+    constexpr int SECONDS = 20;
+    SoundServer sound;
+    Pair pair("sounds=0\nres=720\nfps=30\n", {.udp = false});
+    SlowLine line(pair.service, int(state.range(0)));
+    line.isKnownAt(pair.inesHome);
+    pair.miraHome.write("settings.ini", "sounds=0\nmute=1\n");
+    auto listener = pair.joins(pair.miraHome), speaker = pair.sharer(line.address());
+    std::jthread reader([&](std::stop_token stop) {
+        for (int turn = 0; !stop.stop_requested(); turn++, usleep(33000))
+            pair.desk.showPage(scrolls ? turn * 7 : turn / 90 * 300);
+    });
+    for (auto _ : state) {
+        pair.service.forget();
+        auto [said, heard] = sound.say(spokenText(SECONDS), [](int) {});
+        count(state, "voice", compare(said, heard, 0, SECONDS * 1000));
+    }
+    std::vector<int> heights;
+    for (auto& frame : pair.service.heard("sv")) heights.push_back(stoi(frame.packet.g("h")));
+    if (heights.empty()) return state.SkipWithError("nothing was shown");
+    std::ranges::sort(heights);
+    state.counters["fps"] = double(heights.size()) / (SECONDS + 1);
+    state.counters["height"] = heights[heights.size() / 2];
+    state.counters["best_height"] = heights.back();
+}
+BENCHMARK_CAPTURE(besideAShare, scrolling, true)->Arg(1000)->Arg(5000)->Arg(200000)->Iterations(1);
+BENCHMARK_CAPTURE(besideAShare, turning, false)->Arg(1000)->Arg(5000)->Iterations(1);
 
 BENCHMARK_MAIN();

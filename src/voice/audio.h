@@ -121,6 +121,7 @@ public:
     void stop();
 
     bool send(uint32_t seq, const std::string& frame); // any thread; false: it has to go through the session
+    bool carries();                                    // any thread; whether send would succeed now
 
 private:
     void run();

@@ -12,20 +12,41 @@ using Clock = std::chrono::steady_clock;
 // Turns readings of the screen into packets. A still screen is encoded once, however often it is asked for.
 class Frames {
 public:
-    explicit Frames(int height) : height(std::max(height, 1)) {}
+    explicit Frames(int height) : chosenHeight(std::max(height, 1)) {}
 
     void outdate() { packet.records.clear(); }
-    const Pkt& next(const Pixels& screen, int quality) {
-        if (packet.records.empty()) {
-            Pixels picture = reduced(screen);
-            packet.s("d", encodeFrame(picture, quality)).s("w", picture.width).s("h", picture.height);
-            packet.s("c", "jpeg").s("k", 1);
-        }
+    bool couldBeSharper(size_t mostBytes) const { return cutTo && mostBytes / 2 > cutTo; }
+
+    const Pkt& next(const Pixels& screen, int quality, size_t mostBytes) {
+        if (packet.records.empty() || bytes() > mostBytes || couldBeSharper(mostBytes))
+            encodeWithin(screen, quality, mostBytes);
         return packet.s("n", ++number);
     }
+    size_t bytes() const { return packet.records[0].at("d").size(); }
 
 private:
-    Pixels reduced(const Pixels& screen) {
+    // Quality gives way first. Then the height does, in steps, so that one frame mostly has that of the one before.
+    void encodeWithin(const Pixels& screen, int quality, size_t mostBytes) {
+        constexpr int LOWEST = 100;
+        constexpr double STEP = 0.85;
+        int height = std::min(chosenHeight, screen.height);
+        const Pixels whole = reduced(screen, height);
+        encode(whole, quality);
+        cutTo = bytes() > mostBytes ? mostBytes : 0;
+        if (cutTo && quality > SharePacer::WORST_QUALITY) encode(whole, SharePacer::WORST_QUALITY);
+        while (bytes() > mostBytes && height > LOWEST) {
+            for (double guess = double(bytes()); guess > double(mostBytes) && height > LOWEST; guess *= STEP * STEP)
+                height = int(height * STEP);
+            encode(reduced(screen, height), SharePacer::WORST_QUALITY);
+        }
+    }
+
+    void encode(const Pixels& picture, int quality) {
+        packet.s("d", encodeFrame(picture, quality)).s("w", picture.width).s("h", picture.height);
+        packet.s("c", "jpeg").s("k", 1);
+    }
+
+    Pixels reduced(const Pixels& screen, int height) {
         if (screen.height <= height) return screen;
         SIZE size = fitInto({screen.width, screen.height}, {screen.width, height});
         Pixels small{nullptr, size.cx, size.cy};
@@ -35,7 +56,8 @@ private:
         return small;
     }
 
-    int height, number = 0;
+    int chosenHeight, number = 0;
+    size_t cutTo = 0; // the limit for which the picture was made worse, 0 for none
     std::vector<uint8_t> memory;
     Pkt packet{"sv", {}};
 };
@@ -50,15 +72,18 @@ private:
         std::this_thread::sleep_until(due);
         ScreenReader::Result reading = screen.read();
         if (reading == ScreenReader::FAILED) ExitProcess(WORKER_FAILED);
-        if (reading == ScreenReader::CHANGED) frames.outdate();
-        owed = told.keyWanted.exchange(false) || reading == ScreenReader::CHANGED || owed;
+        const bool asked = told.keyWanted.exchange(false);
+        const DWORD now = GetTickCount();
+        if (reading != ScreenReader::SAME) frames.outdate();
+        if (reading == ScreenReader::CHANGED || asked) pacer.moved(now);
+        owed = owed || asked || reading != ScreenReader::SAME;
 
-        ShareLine line{told.kbps, told.backlog, told.delayMs};
-        if (!owed || !pacer.mayLeave(line, GetTickCount())) continue;
-        const Pkt& frame = frames.next(screen.picture(), pacer.quality());
-        size_t bytes = frame.records[0].at("d").size();
-        if (!bytes || !pipeWrite(GetStdHandle(STD_OUTPUT_HANDLE), frame)) ExitProcess(WORKER_FAILED);
-        pacer.left(bytes, line, GetTickCount());
+        const ShareLine line{told.kbps, told.backlog, told.delayMs, told.sharedKbps, told.speech};
+        const size_t mostBytes = pacer.mostBytes(line, now);
+        if (!(owed || frames.couldBeSharper(mostBytes)) || !pacer.mayLeave(line, now)) continue;
+        const Pkt& frame = frames.next(screen.picture(), pacer.quality(), mostBytes);
+        if (!frames.bytes() || !pipeWrite(GetStdHandle(STD_OUTPUT_HANDLE), frame)) ExitProcess(WORKER_FAILED);
+        pacer.left(frames.bytes(), line, GetTickCount());
         owed = false;
     }
 }

@@ -8,6 +8,13 @@ static const uint32_t PROBE_MS = 2000;
 static const double SAVED_MS = 250; // of a pause only so much can be spent afterwards
 static const int STEP_DOWN = 10, STEP_UP = 2;
 
+static const double SPEECH_WAITS_MS = 60;  // for a frame, and is heard without a gap
+static const double ONSET_WAITS_MS = 300;  // at worst, the first word after a pause; none of it is lost
+static const uint32_t SETTLED_MS = 400;    // without movement: the viewers begin to read
+static const double SHARP_STAYS_MS = 5000; // while I speak, rather than give way to a blurred picture for a trifle
+static const int VOICE_KBPS = 100;         // with all that is wrapped round its packets
+static const double HEADROOM = 1.25;       // so that a queue on the line shrinks
+
 static double bytesIn(double ms, int kbps) { return ms * kbps / 8; }
 
 void SharePacer::earn(int kbps, uint32_t now) {
@@ -15,11 +22,35 @@ void SharePacer::earn(int kbps, uint32_t now) {
     earnedAt = now;
 }
 
+void SharePacer::moved(uint32_t now) {
+    movedAt = now;
+    hasMoved = true;
+}
+
+bool SharePacer::settled(uint32_t now) const { return now - movedAt >= SETTLED_MS; }
+
+size_t SharePacer::mostBytes(const ShareLine& line, uint32_t now) const {
+    const bool atRest = settled(now) && line.speech != Speech::SPEAKING;
+    if (line.sharedKbps <= 0 || (atRest && line.speech == Speech::MUTED)) return SIZE_MAX;
+    return size_t(bytesIn(atRest ? ONSET_WAITS_MS : SPEECH_WAITS_MS, line.sharedKbps));
+}
+
+// From the last frame to the next.
+double SharePacer::restMs(const ShareLine& line, uint32_t now) const {
+    if (line.sharedKbps <= 0) return 0;
+    const double tookMs = double(lastBytes) / bytesIn(1, line.sharedKbps);
+    const int spareKbps = std::max(line.sharedKbps - VOICE_KBPS, line.sharedKbps / 4 + 1);
+    const double clearMs = double(lastBytes) / bytesIn(1, spareKbps) * HEADROOM;
+    const bool sharp = !hasMoved && tookMs > 2 * SPEECH_WAITS_MS;
+    if (!sharp || line.speech == Speech::MUTED) return clearMs;
+    return std::max(clearMs, line.speech == Speech::SPEAKING ? SHARP_STAYS_MS : 5 * tookMs); // few words meet one
+}
+
 bool SharePacer::mayLeave(const ShareLine& line, uint32_t now) {
     earn(line.kbps, now);
     // A frame that was never acknowledged looks late for ever, and only the next one can show that it is not so.
     bool late = line.delayMs > MOST_DELAY_MS && now - leftAt < PROBE_MS;
-    bool may = credit >= 0 && line.backlog <= MOST_BACKLOG && !late;
+    bool may = credit >= 0 && line.backlog <= MOST_BACKLOG && !late && now - leftAt >= restMs(line, now);
     refused = refused || !may;
     return may;
 }
@@ -31,5 +62,6 @@ void SharePacer::left(size_t bytes, const ShareLine& line, uint32_t now) {
     level = std::clamp(level + step, WORST_QUALITY, line.kbps > 0 ? BEST_QUALITY : USUAL_QUALITY);
     credit -= double(bytes);
     leftAt = now;
-    refused = false;
+    lastBytes = bytes;
+    refused = hasMoved = false;
 }

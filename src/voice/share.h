@@ -21,6 +21,8 @@ struct ShareHost {
     void start(RECT area, int height, int fps);
     void stop(); // within a second, whatever state the worker is in
 
+    void ponged(uint32_t stamp); // network thread; some pings are the host's, who measures the line with them
+
     // Written by any thread, taken up by the host's own threads.
     std::atomic<bool> keyWanted{false}; // a frame is wanted, though the screen may be still
     std::atomic<int> kbps{0};           // wanted bit rate, 0 for none given

@@ -2,6 +2,9 @@
 #include "net/session.h"
 #include "store/records.h"
 #include "ui/window.h"
+#include "voice/audio.h"
+#include "voice/calls.h"
+#include "voice/gauge.h"
 #include "voice/share.h"
 #include "voice/worker.h"
 
@@ -9,6 +12,9 @@ namespace {
 
 const DWORD LOOK_MS = 20;     // between two looks at the line
 const DWORD GOODBYE_MS = 200; // a worker that takes longer to end is stuck, and has nothing to save
+
+std::mutex g_gaugeM;
+LineGauge g_gauge;
 
 void report(LPARAM outcome) {
     if (g_hwnd) PostMessageW(g_hwnd, WM_QV_NOTICE, NOTICE_SHARE_WORKER, outcome);
@@ -23,10 +29,34 @@ int queueDelay() {
     return std::max(0, int(GetTickCount() - g_net.svSent.front().tick - quickest));
 }
 
+bool voiceSharesTheLine() { return !g_udpv.carries(); }
+
+Speech speech() {
+    if (!g_audio.capturing || g_audio.prefs.mute || !g_voiceSpeak) return Speech::MUTED;
+    return g_audio.talking ? Speech::SPEAKING : Speech::PAUSED;
+}
+
 Pkt lineReport() {
     Pkt p = Pkt("bl").s("n", g_net.queuedBytes.load());
-    if (int delay = queueDelay(); delay >= 0) p.s("qd", delay);
+    int delay = queueDelay();
+    if (voiceSharesTheLine()) {
+        std::lock_guard lock(g_gaugeM);
+        p.s("line", g_gauge.kbps()).s("speech", int(speech()));
+        delay = std::max(delay, g_gauge.delayMs(GetTickCount()));
+    }
+    if (delay >= 0) p.s("qd", delay);
     return p;
+}
+
+void sendFrame(const Pkt& frame, size_t bytes) {
+    std::optional<LineGauge::Stamps> pings;
+    if (voiceSharesTheLine()) {
+        std::lock_guard lock(g_gaugeM);
+        pings = g_gauge.measure(bytes, GetTickCount());
+    }
+    if (pings) g_net.sendBulk(Pkt("ping").s("t", (long long)pings->before));
+    g_net.sendBulk(frame);
+    if (pings) g_net.sendBulk(Pkt("ping").s("t", (long long)pings->after));
 }
 
 // ---- the two threads ----
@@ -50,7 +80,7 @@ void forward(ShareHost& host, long long me) {
         Pkt p;
         if (!decode(body, p)) break;
         if (!host.running || p.type != "sv" || p.records.empty()) continue;
-        g_net.sendBulk(p);
+        sendFrame(p, p.records[0]["d"].size());
         queueScreenFrame({.uid = me, .data = std::move(p.records[0]["d"]), .codec = p.g("c")});
     }
     if (!host.running) return;
@@ -89,9 +119,18 @@ bool spawn(ShareHost& host, std::wstring command) {
 void ShareHost::start(RECT area, int height, int fps) {
     stop();
     if (!spawn(*this, workerCommand(area, height, fps))) return report(WORKER_NOT_STARTED);
+    {
+        std::lock_guard lock(g_gaugeM);
+        g_gauge = {};
+    }
     running = true;
     link = std::thread(forward, std::ref(*this), g_me.id);
     control = std::thread(steer, std::ref(*this));
+}
+
+void ShareHost::ponged(uint32_t stamp) {
+    std::lock_guard lock(g_gaugeM);
+    g_gauge.answered(stamp, GetTickCount());
 }
 
 void ShareHost::stop() {

@@ -49,6 +49,11 @@ bool UdpVoice::send(uint32_t seq, const std::string& frame) {
     return true;
 }
 
+bool UdpVoice::carries() {
+    std::lock_guard lock(m);
+    return socket >= 0 && route->alive(now());
+}
+
 void UdpVoice::run() {
     pthread_setname_np(pthread_self(), "udp voice");
     while (running) {

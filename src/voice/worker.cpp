@@ -14,6 +14,8 @@ static bool obey(const Pkt& command) {
         std::string delay = command.g("qd");
         g_capture.backlog = (unsigned long long)toI(command.g("n"));
         g_capture.delayMs = delay.empty() ? -1 : (int)toI(delay);
+        g_capture.sharedKbps = (int)toI(command.g("line"));
+        g_capture.speech = Speech(toI(command.g("speech")));
     }
     return command.type != "quit";
 }

@@ -8,6 +8,7 @@
 
 #include "net/packet.h"
 #include "platform/platform.h"
+#include "voice/pacing.h"
 
 // Runs the worker or the encoder probe and ends the process. Returns when the arguments ask for neither.
 void runWorkerMode(const std::vector<std::wstring>& args);
@@ -28,4 +29,6 @@ struct Caster {
     std::atomic<int> kbps{0};
     std::atomic<unsigned long long> backlog{0}; // bytes that it still has queued for the network
     std::atomic<int> delayMs{-1};               // how long they wait; -1 not reported
+    std::atomic<int> sharedKbps{0};             // these two as in ShareLine
+    std::atomic<Speech> speech{Speech::MUTED};
 };

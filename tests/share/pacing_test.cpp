@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "voice/gauge.h"
+
 namespace {
 
 // A screen that moves in each of thirty turns a second; a frame takes a kilobyte for each point of quality.
@@ -55,4 +57,53 @@ TEST_F(Pacing, WaitsForAFullLineButNotForEverForALostAcknowledgement) {
     run(10, {0, 0, 401});
     EXPECT_EQ(frames, 5);
     EXPECT_LT(pacer.quality(), SharePacer::USUAL_QUALITY);
+}
+
+TEST_F(Pacing, BesideVoiceTheLineIsNeverFullAndSharpPicturesWaitForAPause) {
+    ShareLine line{.sharedKbps = 1000, .speech = Speech::SPEAKING};
+    auto nextFrame = [&](bool moving) { // how long it was waited for, and how long it takes, in ms
+        const uint32_t from = now;
+        do {
+            now += 10;
+            if (moving) pacer.moved(now);
+        } while (!pacer.mayLeave(line, now));
+        const size_t bytes = pacer.mostBytes(line, now);
+        pacer.left(bytes, line, now);
+        return std::pair{now - from, bytes / 125};
+    };
+    nextFrame(true);
+    auto [waited, takes] = nextFrame(true);
+    EXPECT_LE(takes, 80u) << "more than a jitter buffer bridges";
+    EXPECT_GT(waited, takes * 5 / 4);
+
+    line.speech = Speech::PAUSED;
+    EXPECT_EQ(nextFrame(true).second, takes);
+    now += 1000;
+    EXPECT_GT(nextFrame(false).second, 3 * takes);
+    line.speech = Speech::SPEAKING;
+    EXPECT_GT(nextFrame(false).first, 3000u) << "a blinking caret has blurred it";
+    line.speech = Speech::PAUSED;
+    nextFrame(false);
+    pacer.moved(now);
+    EXPECT_LT(nextFrame(false).first, 500u) << "a new page is not held back";
+}
+
+TEST(LineGauge, TellsTheSpeedWhateverTheRoundTripAndOutlastsALostAnswer) {
+    LineGauge gauge;
+    uint32_t now = 0xFFFFF800;
+    for (uint32_t kbps : {4000, 400}) {
+        for (int i = 0; i < 6; i++, now += 500) {
+            const auto pings = gauge.measure(10000, now);
+            ASSERT_TRUE(pings);
+            gauge.answered(pings->before, now += 200);
+            gauge.answered(now - 200, now); // a ping of the session's own
+            EXPECT_EQ(gauge.delayMs(now), 0);
+            gauge.answered(pings->after, now += 80000 / kbps);
+        }
+        EXPECT_NEAR(gauge.kbps(), kbps, kbps / 20);
+    }
+    ASSERT_TRUE(gauge.measure(10000, now));
+    EXPECT_EQ(gauge.delayMs(now + 700), 500);
+    EXPECT_FALSE(gauge.measure(10000, now + 700));
+    EXPECT_TRUE(gauge.measure(10000, now + 20000));
 }

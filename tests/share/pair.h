@@ -10,12 +10,13 @@ inline bool alike(uint32_t a, uint32_t b) { // as JPEG leaves a colour
 }
 
 struct Pair {
-    Standin service{{.screenAcks = true}};
+    Standin service;
     Standin::Id ines = service.addUser("ines"), mira = service.addUser("mira");
     OtherDesk desk;
     PersonsHome inesHome, miraHome;
 
-    explicit Pair(const std::string& settings = "res=480\nfps=10\n") {
+    explicit Pair(const std::string& settings = "res=480\nfps=10\n", StandinOptions options = {.screenAcks = true})
+        : service(options) {
         service.join(service.addServer("Harbour", ines), mira);
         for (auto [home, uid] : {std::pair{&inesHome, ines}, {&miraHome, mira}}) {
             home->knows(service);
@@ -24,14 +25,15 @@ struct Pair {
         }
     }
 
-    std::unique_ptr<Person> joins(const PersonsHome& home) {
-        auto person = std::make_unique<Person>(home, std::vector<std::string>{"--server", service.address()});
+    std::unique_ptr<Person> joins(const PersonsHome& home, std::string address = "") {
+        if (address.empty()) address = service.address();
+        auto person = std::make_unique<Person>(home, std::vector<std::string>{"--server", address});
         person->press("Lounge");
         EXPECT_TRUE(person->sees(" ms")) << person->allTexts();
         return person;
     }
-    std::unique_ptr<Person> sharer() {
-        auto person = desk.there([&] { return joins(inesHome); });
+    std::unique_ptr<Person> sharer(const std::string& address = "") {
+        auto person = desk.there([&] { return joins(inesHome, address); });
         goLive(*person);
         return person;
     }

@@ -1,5 +1,8 @@
 // Sharing and watching as people do it, with real clients and their real workers.
+#include "platform/support.h"
 #include "share/pair.h"
+#include "share/slowline.h"
+#include "voice/hearing.h"
 
 namespace {
 
@@ -138,4 +141,29 @@ TEST_F(Sharing, FramesLeaveWhenTheyAreNeededAndTheLineHasRoom) {
     service.send(Pkt("stream_rate").s("kbps", 50000));
     EXPECT_EQ(service.waitFor("sv").packet.type, "sv");
     EXPECT_TRUE(eventually(restsThoughItMoves));
+}
+
+TEST(SharingWithoutUdp, PicturesAreAsSmallAsVoiceOnTheSameLineNeeds) {
+    Pair pair("res=720\nfps=10\nsounds=0\n", {.udp = false});
+    SlowLine line(pair.service, 2000);
+    line.isKnownAt(pair.inesHome);
+    pair.inesHome.write("microphone", hum(400, 180));
+    Variable driver("SDL_AUDIODRIVER", "disk"), in("SDL_DISKAUDIOFILEIN", pair.inesHome.file("microphone").c_str());
+    Variable out("SDL_DISKAUDIOFILE", "/dev/null");
+    auto live = pair.sharer(line.address());
+    int scrolled = 0;
+    auto frameOfAMovingPage = [&] {
+        pair.desk.showPage(scrolled += 7);
+        return pair.service.waitFor("sv").packet;
+    };
+    for (int i = 0; i < 10; i++) EXPECT_LT(frameOfAMovingPage().g("d").size(), 40000u); // 160 ms of the line
+
+    live->hand.press("ctrl+alt+m");
+    EXPECT_TRUE(eventually([&] { return pair.service.waitFor("sv", 100).packet.g("h") == "720"; })) << "muted, at rest";
+
+    live->hand.press("ctrl+alt+m");
+    line.kbps = 1000000;
+    pair.service.waitFor("voice_state"), pair.service.waitFor("voice_state");
+    pair.service.forget();
+    EXPECT_TRUE(eventually([&] { return frameOfAMovingPage().g("d").size() > 40000; })) << "the line has room now";
 }

@@ -30,6 +30,7 @@ static void screenFrame(Pkt& p) {
 
 static void roundTrip(const std::string& sentAt) {
     if (sentAt.empty()) return;
+    g_caster.ponged(DWORD(toI(sentAt)));
     DWORD ms = GetTickCount() - DWORD(toI(sentAt));
     if (ms < 60000) g_net.pingMs = int(ms);
 }
