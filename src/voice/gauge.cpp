@@ -1,6 +1,7 @@
 #include "voice/gauge.h"
 
 #include <algorithm>
+#include <cmath>
 
 static const uint32_t EVERY_MS = 500, LOST_MS = 10000, DAY_MS = 86400000;
 static const int ASSUMED_KBPS = 1000, LEAST_KBPS = 100, MOST_KBPS = 1000000;
@@ -21,8 +22,24 @@ void LineGauge::answered(uint32_t stamp, uint32_t now) {
         quickestTrip = std::min(now - sentAt, quickestTrip.value_or(UINT32_MAX));
     } else if (stamp == stamps.after) {
         waiting = false;
+        const double tookMs = std::max(now - begunAt, 1u);
         sumBytes = sumBytes / 2 + double(frameBytes);
-        sumMs = sumMs / 2 + std::max(now - begunAt, 1u);
+        sumMs = sumMs / 2 + tookMs;
+        judge(tookMs);
+    }
+}
+
+// Once frames are kept small none queues any more, so only a far better speed shows that the line has room again.
+void LineGauge::judge(double tookMs) {
+    constexpr double JAM_MS = 100;
+    constexpr double FIRST_WINDOW = 14000; // bytes that TCP sends after a rest; twice as many with each round trip
+    const double roundsMs = quickestTrip.value_or(0) * std::log2(1 + double(frameBytes) / FIRST_WINDOW);
+    const double speed = double(frameBytes) / tookMs;
+    if (tookMs > roundsMs + JAM_MS) {
+        jams++;
+        jamSpeed = speed;
+    } else if (!narrow() || speed > 4 * jamSpeed) {
+        jams = 0;
     }
 }
 

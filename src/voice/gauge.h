@@ -17,11 +17,19 @@ public:
     int kbps() const;                // that of a slow line until it is known
     int delayMs(uint32_t now) const; // by how much the answer is overdue
 
+    // Frames have queued on the line itself, where datagrams wait behind them too. On a long way a frame also takes its
+    // time, but waits in my own socket and holds up nothing else.
+    bool narrow() const { return jams >= 2; }
+
 private:
+    void judge(double tookMs);
+
     Stamps stamps{};
     bool waiting = false;
     size_t frameBytes = 0;
     uint32_t sentAt = 0, begunAt = 0;
     std::optional<uint32_t> quickestTrip;
     double sumBytes = 0, sumMs = 0; // of the frames so far; each counts half as much as the next
+    int jams = 0;                   // frames in a row that have queued
+    double jamSpeed = 0;            // of the last one, in bytes a millisecond
 };

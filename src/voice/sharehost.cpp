@@ -29,8 +29,6 @@ int queueDelay() {
     return std::max(0, int(GetTickCount() - g_net.svSent.front().tick - quickest));
 }
 
-bool voiceSharesTheLine() { return !g_udpv.carries(); }
-
 Speech speech() {
     if (!g_audio.capturing || g_audio.prefs.mute || !g_voiceSpeak) return Speech::MUTED;
     return g_audio.talking ? Speech::SPEAKING : Speech::PAUSED;
@@ -38,22 +36,18 @@ Speech speech() {
 
 Pkt lineReport() {
     Pkt p = Pkt("bl").s("n", g_net.queuedBytes.load());
-    int delay = queueDelay();
-    if (voiceSharesTheLine()) {
-        std::lock_guard lock(g_gaugeM);
-        p.s("line", g_gauge.kbps()).s("speech", int(speech()));
-        delay = std::max(delay, g_gauge.delayMs(GetTickCount()));
-    }
-    if (delay >= 0) p.s("qd", delay);
+    const int unacknowledged = queueDelay();
+    const bool inSession = !g_udpv.carries();
+    std::lock_guard lock(g_gaugeM);
+    p.s("qd", std::max(unacknowledged, g_gauge.delayMs(GetTickCount())));
+    if (inSession || g_gauge.narrow()) p.s("line", g_gauge.kbps()).s("speech", int(speech())); // voice waits for frames
     return p;
 }
 
 void sendFrame(const Pkt& frame, size_t bytes) {
-    std::optional<LineGauge::Stamps> pings;
-    if (voiceSharesTheLine()) {
-        std::lock_guard lock(g_gaugeM);
-        pings = g_gauge.measure(bytes, GetTickCount());
-    }
+    std::unique_lock lock(g_gaugeM);
+    const auto pings = g_gauge.measure(bytes, GetTickCount());
+    lock.unlock();
     if (pings) g_net.sendBulk(Pkt("ping").s("t", (long long)pings->before));
     g_net.sendBulk(frame);
     if (pings) g_net.sendBulk(Pkt("ping").s("t", (long long)pings->after));

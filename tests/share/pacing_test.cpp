@@ -107,3 +107,19 @@ TEST(LineGauge, TellsTheSpeedWhateverTheRoundTripAndOutlastsALostAnswer) {
     EXPECT_FALSE(gauge.measure(10000, now + 700));
     EXPECT_TRUE(gauge.measure(10000, now + 20000));
 }
+
+TEST(LineGauge, TakesNeitherALongWayNorOneHiccupForANarrowLine) {
+    const struct {
+        uint32_t bytes, tookMs;
+        bool narrow;
+    } frames[] = {{170000, 300, false},  {170000, 300, false}, {170000, 900, false}, {170000, 300, false},
+                  {170000, 1400, false}, {170000, 1400, true}, {7500, 60, true},     {7500, 3, false}};
+    LineGauge gauge;
+    uint32_t now = 0;
+    for (auto& frame : frames) {
+        const auto pings = gauge.measure(frame.bytes, now += 1000);
+        gauge.answered(pings.value().before, now += 100);
+        gauge.answered(pings->after, now += frame.tookMs);
+        EXPECT_EQ(gauge.narrow(), frame.narrow) << "frame " << &frame - frames;
+    }
+}
