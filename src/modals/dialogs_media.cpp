@@ -94,8 +94,9 @@ void shareDialog(DialogColumn& col) {
     if (g_share.opened != g_mo.opened)
         g_share = {g_mo.opened, 0, indexOf(HEIGHTS, g_prefs.res), indexOf(RATES, g_prefs.fps)};
     dialogTitle(col, L"Share your screen");
-    if (!desktopAllowsSharing()) {
-        dialogText(col, NEEDS_X11);
+    const bool inCall = g_myVoice || g_quietJoin; // it may end while the dialog is open
+    if (!inCall || !desktopAllowsSharing()) {
+        dialogText(col, inCall ? NEEDS_X11 : L"You're no longer in a call.");
         return dialogButtons(col, {L"Close", closeModal, BtnKind::Neutral});
     }
     std::vector<std::wstring> screens, heights, rates;
@@ -112,7 +113,7 @@ void shareDialog(DialogColumn& col) {
     dialogChoices(col, rates, g_share.rate, [](int i) { g_share.rate = i; });
     if (!g_voiceCanStream) dialogText(col, L"You need the Video permission in this channel.");
     else if (screens.empty()) dialogText(col, L"There is no screen to share.");
-    bool able = g_voiceCanStream && !screens.empty() && g_net.state == NET_UP;
+    bool able = g_myVoice && g_voiceCanStream && !screens.empty() && g_net.state == NET_UP;
     dialogButtons(col, {L"Go live", goLive, BtnKind::Accent, able}, {L"Cancel", closeModal, BtnKind::Subtle});
 }
 

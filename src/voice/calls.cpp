@@ -8,6 +8,7 @@
 #include "store/prefs.h"
 #include "ui/ui.h"
 #include "voice/audio.h"
+#include "voice/ring.h"
 #include "voice/share.h"
 
 long long g_myVoice = 0, g_quietJoin = 0, g_watching = 0;
@@ -76,7 +77,7 @@ void localVoiceCleanup(bool chime) {
     g_udpv.stop();
     if (chime) {
         g_audio.chime(CHIME_LEFT, false);
-        g_audio.stopWhenIdle = true; // after the sound
+        g_audio.stopWhenIdle = !g_ringCid; // after the sound; another call may be ringing
     } else {
         g_audio.stopPlayback();
     }

@@ -40,6 +40,8 @@ void closeRing() {
 }
 
 void answerCall(long long cid) {
+    if (g_net.state != NET_UP) // it rings on: the answer would reach nobody
+        return toast(L"Not answered", L"You're offline. Quorvel is reconnecting.", AMBER, Ic::PhoneOff, 3500);
     if (cid == g_ringCid) closeRing();
     g_selGuild = 0;
     selectChannel(cid);

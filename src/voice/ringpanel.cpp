@@ -32,8 +32,8 @@ void paintRingPanel() {
     float pulse = float(GetTickCount() / 600 % 2);
     fillCircle(float(cx), top + 76 * g_dpi, (45 + 5 * pulse) * g_dpi, soft(C.panel, GREEN, 0.16f));
     avatar(cx - px(40), top + px(36), px(80), g_ringFrom, wname(g_ringFrom));
-    txt(wname(g_ringFrom), {panel.left, top + px(128), panel.right, top + px(156)}, F[FONT_HEADING], C.text,
-        TEXT_CENTRE | DT_END_ELLIPSIS);
+    txt(wname(g_ringFrom), {panel.left + px(16), top + px(128), panel.right - px(16), top + px(156)}, F[FONT_HEADING],
+        C.text, TEXT_CENTRE | DT_END_ELLIPSIS);
     txt(L"Incoming call", {panel.left, top + px(154), panel.right, top + px(174)}, F[FONT_SMALL], C.textMuted,
         TEXT_CENTRE);
 

@@ -37,6 +37,7 @@ void fillRecords() {
     g_net.state = NET_UP;
     g_net.verifyFp = "1F:8B:08:C3:5D:77:E2:90:4A:BB:06:D1:39:F5:6C:AE:1F:8B:08:C3:5D:77:E2:90:4A:BB:06:D1:39:F5:6C:AE";
     g_voiceCanStream = true;
+    g_myVoice = CHANNEL;
     if (g_users.count(ME)) return;
     g_me.id = ME;
     g_me.display = "Mira";
@@ -200,6 +201,7 @@ const std::vector<Case>& cases() {
         {"image", Mo::Image, [](ModalState& mo) { mo.fid = PHOTO; }},
         {"image-tall", Mo::Image, [](ModalState& mo) { mo.fid = TALL_PHOTO; }},
         {"image-coming", Mo::Image, [](ModalState& mo) { mo.fid = "not here yet"; }},
+        {"share-over", Mo::ShareScreen, [](ModalState&) { g_myVoice = 0; }},
         {"share", Mo::ShareScreen},
         {"share-not", Mo::ShareScreen, [](ModalState&) { g_voiceCanStream = false; }},
         {"ban", Mo::Moderation, [](ModalState& mo) { mo.uid = LONG_USER; }, {}, FIELD_DIALOG},

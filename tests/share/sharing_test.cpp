@@ -143,6 +143,14 @@ TEST_F(Sharing, FramesLeaveWhenTheyAreNeededAndTheLineHasRoom) {
     EXPECT_TRUE(eventually(restsThoughItMoves));
 }
 
+TEST_F(Sharing, TheDialogOffersNothingOnceTheCallIsOver) {
+    auto person = joins(inesHome);
+    pressControl(*person, SHARE);
+    ASSERT_TRUE(person->sees("Go live"));
+    service.send(Pkt("voice_kicked").s("cid", service.channel("Lounge")));
+    EXPECT_TRUE(person->seesNoMore("Go live"));
+}
+
 TEST(SharingWithoutUdp, PicturesAreAsSmallAsVoiceOnTheSameLineNeeds) {
     Pair pair("res=720\nfps=10\nsounds=0\n", {.udp = false});
     SlowLine line(pair.service, 2000);

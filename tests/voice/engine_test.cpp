@@ -13,6 +13,7 @@
 #include "voice/audio.h"
 #include "voice/customsounds.h"
 #include "voice/hearing.h"
+#include "voice/ring.h"
 #include "voice/share.h"
 #include "voice/sound/codec.h"
 #include "voice/sound/gate.h"
@@ -167,6 +168,20 @@ TEST_F(Engine, HangingUpAlsoEndsASwitchThatIsNotAnsweredYet) {
     joinVoice(80, false);
     receive("voice_ok", welcome);
     EXPECT_EQ(g_myVoice, 80);
+}
+
+TEST_F(Engine, ARingOutlastsTheEndOfMyCallAndAnAnswerThatCannotLeave) {
+    joins();
+    showRing(80, 2);
+    receive("voice_kicked", {{{"cid", "70"}, {"why", "alone"}}});
+    EXPECT_TRUE(g_audio.playing && !g_audio.stopWhenIdle) << "it would go on in silence";
+
+    g_net.state = NET_DOWN;
+    answerCall(80);
+    EXPECT_EQ(g_ringCid, 80);
+    g_net.state = NET_UP;
+    closeRing();
+    EXPECT_TRUE(eventually([] { return !g_audio.playing; }));
 }
 
 TEST_F(Engine, WhatHappenedWhileTheRoomWasAskedForCounts) {
