@@ -3,6 +3,7 @@
 #include "messages/composer/kept.h"
 #include "modals/stack.h"
 #include "net/session.h"
+#include "servers/actions.h"
 #include "servers/navigation.h"
 #include "store/messages.h"
 #include "store/prefs.h"
@@ -19,7 +20,7 @@ bool g_voiceCanStream = true;
 static std::set<long long> g_asked, g_givenUp; // rooms whose answer is on its way; those in which I no longer want it
 
 void joinVoice(long long cid, bool force) {
-    if (!cid || cid == g_myVoice) return;
+    if (!cid || cid == g_myVoice || !onlineOrToast()) return;
     if (g_myVoice && !force) {
         confirmBox(L"Switch calls?", L"You'll leave the call you're in.", L"Switch", false, false, [cid] {
             closeModal();

@@ -2,6 +2,7 @@
 
 #include "messages/notices.h"
 #include "net/session.h"
+#include "servers/actions.h"
 #include "servers/navigation.h"
 #include "store/prefs.h"
 #include "ui/ui.h"
@@ -40,8 +41,7 @@ void closeRing() {
 }
 
 void answerCall(long long cid) {
-    if (g_net.state != NET_UP) // it rings on: the answer would reach nobody
-        return toast(L"Not answered", L"You're offline. Quorvel is reconnecting.", AMBER, Ic::PhoneOff, 3500);
+    if (!onlineOrToast()) return; // it rings on
     if (cid == g_ringCid) closeRing();
     g_selGuild = 0;
     selectChannel(cid);
