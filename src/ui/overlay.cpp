@@ -113,7 +113,8 @@ void endOverlay(Overlay* o) {
 void destroyOverlay(Overlay* o) {
     if (!isOpen(o)) return;
     std::erase(g_overlays, o);
-    if (!IsRectEmpty(&o->anchor)) {
+    bool fromWithin = g_uses > 0; // by a row or a key: the next click on its control is a new one
+    if (!IsRectEmpty(&o->anchor) && !fromWithin) {
         g_closedAnchor = o->anchor;
         g_closedAt = GetTickCount();
     }

@@ -34,10 +34,15 @@ static void dropOldest() {
     if (popup) destroyOverlay(popup);
 }
 
+static SIZE sizeOf(const Toast& t) {
+    int w = px(340);
+    if (t.text.empty()) return {w, px(50)};
+    return {w, px(34) + px(14) + std::min(measureTextH(t.text, F[FONT_CAPTION], w - px(102)), px(34))};
+}
+
 static void openPopup(Toast& t) {
     constexpr int OFF_SCREEN = -2000; // until it is placed
-    int w = px(340), h = px(50);
-    if (!t.text.empty()) h = px(34) + px(14) + std::min(measureTextH(t.text, F[FONT_CAPTION], w - px(102)), px(34));
+    auto [w, h] = sizeOf(t);
     Overlay* o = createOverlay(OV_NOTICE, OFF_SCREEN, OFF_SCREEN, w, h,
                                [birth = t.birth](RECT client) { syncToasts(birth, client); });
     o->ownerId = t.birth;
@@ -75,7 +80,11 @@ void layoutToasts() {
         KillTimer(g_hwnd, TIMER_TOASTS);
         return;
     }
-    for (Toast& t : g_toasts) t.lastX = INT_MIN;
+    for (Toast& t : g_toasts) {
+        t.lastX = INT_MIN;
+        auto [w, h] = sizeOf(t); // the scale may have changed
+        if (Overlay* popup = popupOf(t)) resizeOverlay(popup, w, h);
+    }
     placeToasts();
 }
 

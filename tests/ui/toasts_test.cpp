@@ -44,6 +44,16 @@ TEST_F(Toasts, StackUpFromTheCornerTheNewestLowest) {
     EXPECT_EQ(placeOf(2).bottom, 600 - 96);
 }
 
+TEST_F(Toasts, GrowWithTheScale) {
+    note(L"a");
+    float before = std::exchange(g_dpi, 1.5f);
+    layoutToasts();
+    g_dpi = before;
+    EXPECT_EQ(placeOf(0).right - placeOf(0).left, 510);
+    EXPECT_EQ(placeOf(0).bottom - placeOf(0).top, 75);
+    EXPECT_EQ(placeOf(0).right, 800 - 30);
+}
+
 TEST_F(Toasts, AreFourAtMostAndNeverTheSameTwice) {
     for (const wchar_t* title : {L"a", L"b", L"c", L"d", L"e"}) note(title);
     EXPECT_EQ(titles(), L"bcde");

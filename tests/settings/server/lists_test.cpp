@@ -49,7 +49,6 @@ TEST_F(Lists, MembersAreFoundByNameAndRoleAndFollowTheRecords) {
     EXPECT_EQ(listed(), "Moss, Night Owl, wren, Änne");
 
     role(CREW, {{"gid", n(GID)}});
-    g_closedAnchor = {}; // as after a moment
     click("Crew", {0, 0, g_W, 150});
     click("All roles");
     EXPECT_EQ(listed(), "Moss, Night Owl, wren, Änne");
@@ -60,7 +59,6 @@ TEST_F(Lists, QuickRoleChangesAddUpAndStopAtMyRank) {
     open("Members");
     clickBeside("wren", 196); // Add role
     click("Mate");
-    g_closedAnchor = {}; // as after a moment
     clickBeside("wren", 196);
     click("Crew");
     EXPECT_EQ(heard(), "member_roles gid=7 rids=52 uid=2\nmember_roles gid=7 rids=51,52 uid=2");
