@@ -12,6 +12,7 @@
 #include "net/session.h"
 #include "servers/order.h"
 #include "settings/settings.h"
+#include "settings/signout.h"
 #include "store/account.h"
 #include "store/countries.h"
 #include "store/prefs.h"
@@ -95,6 +96,7 @@ static void onCodeSent(const Pkt& p) {
 
 // Accepted. The records, and with them the main window, come with "ready".
 static void onAuthOk(const Pkt& p) {
+    notSignedOutEverywhere();
     g_me.id = toI(p.g("uid"));
     g_me.name = p.g("name");
     g_me.display = p.g("display");
@@ -196,6 +198,10 @@ static void onTotpOff() {
     toast(L"Two-factor authentication is off", L"", AMBER, Ic::Shield, 4500);
 }
 
+static void onLoggedOut() {
+    if (!signedOutEverywhere()) signedOut(L"");
+}
+
 bool onAccountPacket(Pkt& p) {
     if (p.type == "hello_ok") onHello(p);
     else if (p.type == "captcha") onCaptcha(p);
@@ -211,7 +217,8 @@ bool onAccountPacket(Pkt& p) {
     else if (p.type == "totp_off") onTotpOff();
     else if (p.type == "acct_suspended") signedOut(W(p.g("text")));
     else if (p.type == "account_deleted") signedOut(L"Your account and its data were deleted.");
-    else if (p.type == "logged_out") signedOut(L"");
+    else if (p.type == "logged_out") onLoggedOut();
+    else if (p.type == "pong") signedOutEverywhere(); // the filter keeps all others
     else return false;
     return true;
 }

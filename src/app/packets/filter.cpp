@@ -5,6 +5,7 @@
 #include "base/text.h"
 #include "net/session.h"
 #include "platform/platform.h"
+#include "settings/signout.h"
 #include "voice/audio.h"
 #include "voice/share.h"
 
@@ -39,7 +40,7 @@ bool packetFilter(Pkt& p) {
     if (p.type == "va") voiceFrame(p);
     else if (p.type == "sv") screenFrame(p);
     else if (p.type == "sack") g_net.svAcked((unsigned long long)toI(p.g("n")));
-    else if (p.type == "pong") roundTrip(p.g("t"));
+    else if (p.type == "pong" && p.g("t") != RECEIPT) roundTrip(p.g("t"));
     else if (p.type == "stream_rate") g_caster.kbps = number(p, "kbps");
     else if (p.type == "stream_key") g_caster.keyWanted = true;
     else return p.type == "stream_codec"; // it can only ask for JPEG, which every frame is

@@ -17,13 +17,14 @@
 #include "plugins/plugins.h"
 #include "servers/actions.h"
 #include "servers/navigation.h"
+#include "settings/server/answers.h"
 #include "settings/settings.h"
+#include "settings/signout.h"
 #include "store/account.h"
 #include "store/caches.h"
 #include "store/screen.h"
 #include "ui/ui.h"
 #include "voice/calls.h"
-#include "settings/server/answers.h"
 #include "voice/share.h"
 
 using Effect = void (*)(const Pkt& p, const std::wstring& text);
@@ -173,7 +174,10 @@ static void backToSignIn(const std::wstring& text, const wchar_t* sign) {
 
 static void noSecondFactor(const Pkt&, const std::wstring& text) { backToSignIn(text, L"again"); }
 static void noEmailCode(const Pkt&, const std::wstring& text) { backToSignIn(text, L"Sign in again"); }
-static void noResume(const Pkt&, const std::wstring& text) { signedOut(text); }
+
+static void noResume(const Pkt&, const std::wstring& text) {
+    if (!signedOutEverywhere()) signedOut(text);
+}
 
 static void noMaintenance(const Pkt&, const std::wstring&) {
     g_mt.phase = MAINT_ON;
@@ -261,6 +265,7 @@ static void notInVoice(const Pkt&, const std::wstring&) {
 
 static void noDm(const Pkt&, const std::wstring&) { g_pendingDm.clear(); }
 static void noRoleOrder(const Pkt&, const std::wstring&) { roleOrderRefused(); }
+static void noSignOut(const Pkt&, const std::wstring&) { notSignedOutEverywhere(); }
 static void noCrown(const Pkt&, const std::wstring&) { crownRefused(); }
 static void noMemberRoles(const Pkt&, const std::wstring&) { forgetRoleClicks(); }
 
@@ -279,6 +284,7 @@ static const Effects& giveUps() {
         {"stream_start", stopShare}, {"stream_watch", stopWatch},     {"voice_join", notInVoice},
         {"dm_open", noDm},           {"member_roles", noMemberRoles}, {"pins_get", noPins},
         {"msg_search", noSearch},    {"guild_crown", noCrown},        {"role_order", noRoleOrder},
+        {"logout_all", noSignOut},
     };
     return table;
 }

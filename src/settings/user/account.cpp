@@ -10,6 +10,7 @@
 #include "servers/cards.h"
 #include "servers/presence.h"
 #include "settings/settings.h"
+#include "settings/signout.h"
 #include "store/account.h"
 #include "store/records.h"
 #include "ui/ui.h"
@@ -119,20 +120,6 @@ void askToSignOut() {
                    g_net.send(Pkt("logout"));
                    signedOut(L"");
                });
-}
-
-void signOutEverywhere() {
-    if (!connected()) {
-        g_mo.msg = L"You're offline, so your other devices can't be signed out.";
-        return;
-    }
-    g_net.send(Pkt("logout_all"));
-    signedOut(L"You signed out on all devices.");
-}
-
-void askToSignOutEverywhere() {
-    confirmBox(L"Sign out everywhere?", L"Every device, this one included, will have to sign in again.",
-               L"Yes, sign out", true, false, signOutEverywhere);
 }
 
 void askToDelete() {

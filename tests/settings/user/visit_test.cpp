@@ -118,6 +118,17 @@ TEST_F(UserSettings, WhoDoesNotStaySignedInLeavesNoToken) {
     EXPECT_TRUE(me->sees("Password"));
 }
 
+TEST_F(UserSettings, SigningOutEverywhereIsToldOnlyOnceTheServiceHasDoneIt) {
+    open("Account");
+    me->press("Sign out everywhere");
+    service.deafness(true);
+    me->press("Yes, sign out");
+    me->hand.press("Escape"); // after the click, and the request stays on its way
+    ASSERT_TRUE(me->sees("All devices"));
+    service.behave();
+    EXPECT_TRUE(me->sees("You signed out on all devices."));
+}
+
 TEST_F(UserSettings, AddressAndPasswordChangeWithTheSecondFactorOn) {
     open("Security");
     me->press("Set up");

@@ -1,0 +1,35 @@
+#include "settings/signout.h"
+
+#include <utility>
+
+#include "app/roof.h"
+#include "modals/dialogs.h"
+#include "modals/stack.h"
+#include "modals/unanswered.h"
+#include "net/session.h"
+
+static bool g_asked = false; // outlives the question: cancelling it does not call the request back
+
+static void signOutEverywhere() {
+    if (g_net.state != NET_UP) {
+        g_mo.msg = L"You're offline, so your other devices can't be signed out.";
+        return;
+    }
+    g_asked = true;
+    dialogSend(Pkt("logout_all"));
+    g_net.send(Pkt("ping").s("t", RECEIPT));
+    expectOutcome([] { return false; }); // only a session that is still good gets records again
+}
+
+void askToSignOutEverywhere() {
+    confirmBox(L"Sign out everywhere?", L"Every device, this one included, will have to sign in again.",
+               L"Yes, sign out", true, false, signOutEverywhere);
+}
+
+bool signedOutEverywhere() {
+    if (!std::exchange(g_asked, false)) return false;
+    signedOut(L"You signed out on all devices.");
+    return true;
+}
+
+void notSignedOutEverywhere() { g_asked = false; }

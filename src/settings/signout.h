@@ -1,0 +1,11 @@
+// Signing out on all devices. The service does not answer that request, so success is told only on other evidence.
+// The Account page asks; the dispatcher comes in with the evidence.
+// UI thread; RECEIPT is for the network thread too.
+#pragma once
+
+// The "t" of a ping that follows the request. Answers keep their order: its pong says that the request was read.
+inline const char* const RECEIPT = "0";
+
+void askToSignOutEverywhere();
+bool signedOutEverywhere(); // that pong came, or my session has ended. False: I had not asked, and nothing was done
+void notSignedOutEverywhere(); // refused, or the next connection finds my session still good
