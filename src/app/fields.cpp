@@ -3,6 +3,7 @@
 
 #include "app/shell.h"
 #include "modals/legal.h"
+#include "settings/pane.h"
 #include "ui/draw.h"
 #include "ui/text.h"
 
@@ -122,6 +123,7 @@ void applyFields(HWND main) {
 }
 
 void focusNext(int slot, bool backwards) {
+    if (tabInPane(slot, backwards)) return;
     auto at = std::find(g_tab.begin(), g_tab.end(), slot);
     if (at == g_tab.end() || g_tab.size() < 2) return;
     size_t step = backwards ? g_tab.size() - 1 : 1;

@@ -185,9 +185,10 @@ void paintAll(HDC dc) {
     g_hoverBlocked = g_crop.open || rings;
     double t1 = preciseMs();
     paintDialogs();
-    g_hoverBlocked = g_crop.open;
-    if (rings) paintRingPanel();
+    g_hoverBlocked = rings;
     if (g_crop.open) paintCropDialog();
+    g_hoverBlocked = false;
+    if (rings) paintRingPanel();
 
     double t2 = preciseMs();
     endFrame();

@@ -105,7 +105,8 @@ static void watchPlus() {
 // The time left of something is shown or announced.
 static bool countsDown() {
     if (g_mt.phase == MAINT_PLANNED) return true;
-    bool plusPage = g_mo.kind == Mo::Settings && g_settingsTab == PAGE_PLUS;
+    bool running = std::max<long long>(g_me.plusUntil, g_me.adNext) + 1 >= time(nullptr); // and the frame after it
+    bool plusPage = running && g_mo.kind == Mo::Settings && g_settingsTab == PAGE_PLUS;
     return plusPage || guildOf(g_selGuild).locked || memberOf(g_selGuild, g_me.id).mu > 0;
 }
 

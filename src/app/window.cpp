@@ -18,6 +18,7 @@
 #include "servers/invitelink.h"
 #include "servers/navigation.h"
 #include "settings/settings.h"
+#include "settings/shortcuts.h"
 #include "store/messages.h"
 #include "store/prefs.h"
 #include "store/screen.h"
@@ -99,10 +100,11 @@ static void onDestroy() {
     PostQuitMessage(0);
 }
 
-// The window was minimised, or another program came to the front: the mouse is no longer ours.
+// The window was minimised, or another program came to the front: mouse and keys are no longer ours.
 static void onLeft() {
     closeOverlays(OV_ANCHORED | OV_TIP);
     if (g_mainCtx.mouseDown) abandonPress();
+    endKeyRecording();
 }
 
 // ---- size and scale ----
@@ -113,6 +115,7 @@ static void onSize(bool minimised, LPARAM size) {
     if (minimised) {
         g_vainCloseAt = 0;
         onLeft();
+        settingsCovered(); // not for a loss of the front: the bar of a microphone test is watched from a mixer
         trimMemory();
     }
     layoutToasts();

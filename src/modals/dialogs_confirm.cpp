@@ -14,7 +14,11 @@ bool sends() { return g_mo.reauth || g_mo.needCode; }
 
 // The function usually closes the dialog that holds it.
 void runMain() {
-    if (g_mo.loading || (g_mo.reauth && fstr(FIELD_DIALOG_PASSWORD).empty())) return;
+    if (g_mo.loading) return;
+    if (g_mo.reauth && fstr(FIELD_DIALOG_PASSWORD).empty()) {
+        g_focusField = FIELD_DIALOG_PASSWORD; // the press took it away
+        return;
+    }
     if (g_mo.needCode && g_mo.codeState != 2 && trim(fstr(FIELD_DIALOG_CODE)).empty())
         return dialogRefuse(L"Type the code first.");
     if (sends()) {

@@ -46,6 +46,7 @@ void dialogError(DialogColumn& col, const std::wstring& text) {
 
 void dialogRefuse(const wchar_t* problem) {
     g_mo.msg = problem;
+    if (GetFocus() == g_hwnd && !g_tab.empty()) g_focusField = g_tab.back(); // the press took it away
     repaint();
 }
 

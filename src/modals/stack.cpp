@@ -134,6 +134,7 @@ void closeModal() {
     bool opensAbove = g_mo.kind == Mo::Confirm || g_mo.kind == Mo::Terms || g_mo.kind == Mo::VerifyServer;
     if (opensAbove && !g_moStack.empty()) return returnToHeld();
 
+    if (g_mo.kind != Mo::None) closeOverlays(OV_ANCHORED); // a list that it had opened
     dropAll();
     g_mo = {};
     clearFields({FIELD_DIALOG, FIELD_DIALOG_PASSWORD, FIELD_DIALOG_CODE});

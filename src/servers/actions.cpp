@@ -5,6 +5,7 @@
 #include "net/session.h"
 #include "servers/navigation.h"
 #include "servers/person.h"
+#include "settings/channel/tabs.h"
 #include "settings/server/answers.h"
 #include "settings/server/tabs.h"
 #include "settings/settings.h"
@@ -61,20 +62,6 @@ void openChannelSettings(long long cid) {
     openModal(Mo::ChannelSettings);
     g_mo.target = cid;
     fillChannelSettings();
-}
-
-void fillChannelSettings() {
-    const Channel& c = channelOf(g_mo.target);
-    g_mo.chKind = c.kind;
-    g_mo.chParent = c.parent;
-    g_mo.chSlow = c.slow;
-    g_mo.chLimit = c.limit;
-    g_mo.chPriv = c.priv;
-    g_mo.chRo = c.ro;
-    g_mo.chRoles = {c.roles.begin(), c.roles.end()};
-    g_mo.chOvr = c.ovr;
-    fset(FIELD_CHANNEL_NAME, W(c.name));
-    fset(FIELD_CHANNEL_TOPIC, W(c.topic));
 }
 
 void openCreateChannel(long long gid, int kind, long long parent) {

@@ -18,7 +18,6 @@ void openOwnProfile();                               // the page on which I edit
 void openFullProfile(long long uid, long long gid);  // gid 0: outside any server
 void openServerSettings(long long gid, int tab = 0); // asks for the audit log when that page opens
 void openChannelSettings(long long cid);
-void fillChannelSettings();                                        // the open ones, from the record: edits are dropped
 void openCreateChannel(long long gid, int kind, long long parent); // kind 0 text, 2 voice, 4 category
 void openReport(const std::string& kind, long long id, long long uid, const std::wstring& title,
                 const std::wstring& subject);

@@ -2,6 +2,8 @@
 
 #include "auth/screens.h"
 #include "modals/modal.h"
+#include "net/session.h"
+#include "ui/fieldtap.h"
 #include "ui/ui.h"
 
 namespace {
@@ -12,6 +14,19 @@ const float SLIDE_MS = 220;
 
 unsigned g_paneTick = 0; // when the page was turned
 RECT g_pane{};
+
+struct PaneField {
+    int slot;
+    int away; // how far to scroll until it shows whole
+};
+std::vector<PaneField> g_paneFields; // in the order of Tab
+unsigned g_paneFrame = 0;            // g_paintAt of the frame that drew them
+
+void listField(int slot, const RECT& r) {
+    int above = r.top - g_fieldClip.top, below = r.bottom - g_fieldClip.bottom;
+    int around = px(2 * STATUS_H); // its label, its hint, and an error that scrolling pins to the top
+    g_paneFields.push_back({slot, above < 0 ? above - around : below > 0 ? below + around : 0});
+}
 
 int slideShift() {
     float rest = g_reducedMotion ? 0 : 1 - std::min(1.0f, (GetTickCount() - g_paneTick) / SLIDE_MS);
@@ -77,6 +92,9 @@ void paintPane(RECT window, RECT pane, int x, int w, const std::wstring& error, 
     bool blocked = std::exchange(g_hoverBlocked, !hovered(g_fieldClip));
     size_t regions = g_ctx->hits.size();
     PageColumn col{x, top, w};
+    g_paneFields.clear();
+    g_paneFrame = g_paintAt;
+    g_fieldTap = listField;
     {
         Clip clip(pane);
         page(col);
@@ -84,6 +102,7 @@ void paintPane(RECT window, RECT pane, int x, int w, const std::wstring& error, 
     clipHits(regions, pane);
     g_hoverBlocked = blocked;
     g_fieldClip = {};
+    g_fieldTap = nullptr;
 
     if (pinned) {
         statusBox(errorBox, error, RED);
@@ -101,6 +120,18 @@ void turnPage() {
     for (int area : {SCROLL_SETTINGS, SCROLL_PANEL}) g_scroll[area] = g_scrollTo[area] = 0;
     startAnim();
     repaint();
+}
+
+bool tabInPane(int slot, bool backwards) {
+    auto at = std::ranges::find(g_paneFields, slot, &PaneField::slot);
+    if (g_paneFrame != g_paintAt || at == g_paneFields.end()) return false;
+    size_t count = g_paneFields.size();
+    PaneField next = g_paneFields[(at - g_paneFields.begin() + (backwards ? count - 1 : 1)) % count];
+    g_scrollTo[SCROLL_SETTINGS] = g_scroll[SCROLL_SETTINGS] = std::max(0.0f, g_scroll[SCROLL_SETTINGS] + next.away);
+    g_focusField = next.slot;
+    repaint();
+    UpdateWindow(g_hwnd); // now: the next letter is meant for that field
+    return true;
 }
 
 const RECT& paneRect() { return g_pane; }
@@ -134,6 +165,20 @@ void fieldLabel(int x, int y, int w, const std::wstring& text) {
 
 void pageHint(const PageColumn& col, const std::wstring& text, int height) {
     textOrTip(text, col.row(height), F[FONT_SMALL], C.textMuted);
+}
+
+void note(PageColumn& col, Ic ic, COLORREF colour, const std::wstring& text) {
+    int left = col.x + px(42), right = col.right() - px(16), h = textHeight(text, F[FONT_SMALL], right - left);
+    RECT r = col.row(h + px(24));
+    fillR(r, 10 * g_dpi, soft(C.panel, colour, 0.11f));
+    icon(ic, col.x + 15 * g_dpi, (r.top + r.bottom - 17 * g_dpi) / 2, 17 * g_dpi, authInk(colour));
+    txt(text, {left, r.top + px(12), right, r.bottom}, F[FONT_SMALL], C.textDim, DT_WORDBREAK);
+    col.y = r.bottom + px(16);
+}
+
+void offlineNote(PageColumn& col) {
+    if (g_net.state == NET_UP) return;
+    note(col, Ic::Signal, AMBER, L"You're offline. What needs the service works again once Quorvel is back.");
 }
 
 void switchCard(const PageColumn& col, const std::wstring& title, const std::wstring& text, bool on,

@@ -6,6 +6,7 @@
 #include <string>
 
 #include "platform/platform.h"
+#include "ui/icons.h"
 
 // The column in which a page draws itself downwards. Where y ends tells the pane how far it scrolls.
 struct PageColumn {
@@ -31,6 +32,9 @@ void paintPane(RECT window, RECT pane, int x, int w, const std::wstring& error, 
 
 void turnPage(); // another page was chosen: no status line, scrolled to the top, sliding in
 
+// Tab in a field of the pane: on to the next one, which is scrolled into sight. False for other fields.
+bool tabInPane(int slot, bool backwards);
+
 const RECT& paneRect();           // of the page that is being painted
 bool inPane(int top, int height); // long lists paint only the rows that show
 
@@ -42,6 +46,9 @@ void cardLine(const PageColumn& col); // between two of its rows, at col.y
 void pageHeading(PageColumn& col, const std::wstring& text);
 void fieldLabel(int x, int y, int w, const std::wstring& text);
 void pageHint(const PageColumn& col, const std::wstring& text, int height); // one muted line; y stays
+
+void note(PageColumn& col, Ic ic, COLORREF colour, const std::wstring& text); // a tinted box, wrapped
+void offlineNote(PageColumn& col); // nothing while connected; the page hides the strip that tells it elsewhere
 
 // A card of 60 with a switch, at col.y; y stays. No font: the usual one.
 void switchCard(const PageColumn& col, const std::wstring& title, const std::wstring& text, bool on,

@@ -62,3 +62,9 @@ bool capturePttKey(int vk) {
     repaint();
     return true;
 }
+
+void endKeyRecording() {
+    if (g_bindRec >= 0 || g_capturePtt) repaint();
+    g_bindRec = -1;
+    g_capturePtt = false;
+}

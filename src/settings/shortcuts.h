@@ -7,3 +7,4 @@ extern int g_bindRec; // 0 to 3, -1 none
 extern bool g_capturePtt;
 extern bool g_bindOk[4];    // registered with the system
 bool capturePttKey(int vk); // true: the key was recorded, nobody else gets it
+void endKeyRecording();     // without a key

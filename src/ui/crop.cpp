@@ -231,7 +231,7 @@ static void bannerPreviews(int x, int y, int w) {
 
 void paintCropDialog() {
     if (!g_crop.open || !g_crop.image) return;
-    g_hoverBlocked = g_fieldsHidden = false;
+    g_fieldsHidden = false;
     float t = std::min(1.0f, (GetTickCount() - g_crop.opened) / 220.0f);
     float shown = g_reducedMotion ? 1 : 1 - powf(1 - t, 4);
     if (shown < 1) g_animating = true;

@@ -4,6 +4,7 @@
 #include "ui/anim.h"
 #include "ui/control.h"
 #include "ui/draw.h"
+#include "ui/fieldtap.h"
 #include "ui/frame.h"
 #include "ui/text.h"
 #include "ui/theme.h"
@@ -14,6 +15,7 @@ bool g_fieldsHidden = false;
 RECT g_fieldClip;
 FieldCover g_fieldCover;
 std::vector<int> g_tab;
+void (*g_fieldTap)(int, const RECT&) = nullptr;
 
 constexpr unsigned long long FOCUSED = 0xcc623af8783354e7; // second animation on a field's rectangle
 constexpr wchar_t MASK = 0x25CF;
@@ -85,6 +87,7 @@ static void paintContent(int slot, RECT r) {
 
 void field(int slot, RECT r, std::function<void()> onEnter, COLORREF bg, int padRight) {
     EditSlot& f = g_f[slot];
+    if (g_fieldTap) g_fieldTap(slot, r);
     bool live = !covered(r);
     float focus = animTo(rectKey(r) ^ FOCUSED, live && GetFocus() == f.hwnd, 140);
     COLORREF colour = bg ? bg : mix(C.nav, C.panel, focus);

@@ -293,5 +293,5 @@ void plSignedOut() {
     g_plMineLoaded = false;
     g_plCmds.clear();
     g_plCmdsReq.clear();
-    fset(FIELD_STORAGE_SECRET, L"");
+    clearFields({FIELD_STORAGE_SECRET, FIELD_LIBRARY_SEARCH});
 }

@@ -6,6 +6,7 @@
 #include "servers/actions.h"
 #include "servers/permissions.h"
 #include "settings/channel/tabs.h"
+#include "settings/follow.h"
 #include "settings/server/tabs.h"
 #include "settings/settings.h"
 #include "ui/ui.h"
@@ -18,11 +19,12 @@ bool mayManage(long long cid) { return iMay(channelOf(cid).gid, Perm::ManageChan
 
 // ---- the draft ----
 
+std::set<long long> admitted(const Channel& c) { return {c.roles.begin(), c.roles.end()}; }
+
 bool overviewEdited(const Channel& c) {
-    std::set<long long> admitted(c.roles.begin(), c.roles.end());
     return fieldDiffers(FIELD_CHANNEL_NAME, c.name) ||
            (c.kind == CH_TEXT && fieldDiffers(FIELD_CHANNEL_TOPIC, c.topic)) || g_mo.chSlow != c.slow ||
-           g_mo.chPriv != c.priv || g_mo.chRo != c.ro || (g_mo.chPriv && g_mo.chRoles != admitted) ||
+           g_mo.chPriv != c.priv || g_mo.chRo != c.ro || (g_mo.chPriv && g_mo.chRoles != admitted(c)) ||
            g_mo.chParent != c.parent || g_mo.chLimit != c.limit;
 }
 
@@ -37,6 +39,30 @@ bool overridesEdited(const Channel& c) { return inForce(g_mo.chOvr) != inForce(c
 bool edited() {
     const Channel& c = channelOf(g_mo.target);
     return mayManage(g_mo.target) && (overviewEdited(c) || overridesEdited(c));
+}
+
+Channel g_seen; // the record, when the copy last followed it
+
+void followOverrides(const Channel& was, const Channel& now) {
+    for (const auto& [rid, bits] : now.ovr) g_mo.chOvr.try_emplace(rid);
+    for (auto& [rid, bits] : g_mo.chOvr) {
+        auto before = lookUp(was.ovr, rid), after = lookUp(now.ovr, rid);
+        long long touched = g_roles.count(rid) ? (bits.first ^ before.first) | (bits.second ^ before.second) : 0;
+        bits = {mergedBits(bits.first, after.first, touched), mergedBits(bits.second, after.second, touched)};
+    }
+}
+
+void follow(const Channel& now) {
+    Channel was = std::exchange(g_seen, now);
+    followField(FIELD_CHANNEL_NAME, was.name, now.name);
+    followField(FIELD_CHANNEL_TOPIC, was.topic, now.topic);
+    followValue(g_mo.chSlow, was.slow, now.slow);
+    followValue(g_mo.chLimit, was.limit, now.limit);
+    followValue(g_mo.chPriv, was.priv, now.priv);
+    followValue(g_mo.chRo, was.ro, now.ro);
+    followChannel(g_mo.chParent, was.parent, now.parent);
+    followRoles(g_mo.chRoles, admitted(was), admitted(now));
+    followOverrides(was, now);
 }
 
 Pkt overviewPacket() {
@@ -107,6 +133,7 @@ void page(PageColumn& col) {
 
 void paintChannelSettings(RECT r) {
     if (!mayManage(g_mo.target)) return closeModal();
+    follow(channelOf(g_mo.target));
     int navWidth = std::min<int>(px(200), (r.right - r.left) / 3);
     int x = r.left + navWidth + px(32), w = r.right - px(32) - x;
     navigation(r, navWidth, channelOf(g_mo.target));
@@ -119,6 +146,20 @@ void paintChannelSettings(RECT r) {
         fillChannelSettings();
     });
     paintPane(r, {r.left + navWidth + 1, r.top + px(70), r.right, r.bottom - px(10)}, x, w, g_mo.msg, page);
+}
+
+void fillChannelSettings() {
+    const Channel& c = g_seen = channelOf(g_mo.target);
+    g_mo.chKind = c.kind;
+    g_mo.chParent = c.parent;
+    g_mo.chSlow = c.slow;
+    g_mo.chLimit = c.limit;
+    g_mo.chPriv = c.priv;
+    g_mo.chRo = c.ro;
+    g_mo.chRoles = admitted(c);
+    g_mo.chOvr = c.ovr;
+    fset(FIELD_CHANNEL_NAME, W(c.name));
+    fset(FIELD_CHANNEL_TOPIC, W(c.topic));
 }
 
 void saveChannel() {

@@ -59,9 +59,7 @@ std::wstring sentence(const Rec& entry, const Verb& verb) {
 }
 
 void undo(long long gid, long long id) {
-    if (!onlineOrToast()) return;
-    forgetCleanDrafts();
-    g_net.send(Pkt("audit_revert").s("gid", gid).s("id", id));
+    if (onlineOrToast()) g_net.send(Pkt("audit_revert").s("gid", gid).s("id", id));
 }
 
 void loadOlder(long long gid, long long before) {

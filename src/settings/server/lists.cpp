@@ -51,7 +51,7 @@ void onServerList(const Pkt& p) {
 // ---- pieces ----
 
 bool listMissing(PageColumn& col, int placeholders, int height) {
-    if (g_mo.loading) loadingRows(col, placeholders, height);
+    if (g_mo.loading && g_net.state == NET_UP) loadingRows(col, placeholders, height);
     return !g_listCame;
 }
 

@@ -7,6 +7,7 @@
 #include "servers/permissions.h"
 #include "servers/presence.h"
 #include "servers/roles.h"
+#include "settings/follow.h"
 #include "settings/server/answers.h"
 #include "settings/server/tabs.h"
 #include "settings/settings.h"
@@ -59,6 +60,8 @@ void iconRow(PageColumn& col, long long gid) {
 }
 
 // ---- name and description ----
+
+std::string g_nameSeen, g_descSeen; // of the record, when the fields last followed it
 
 bool textsEdited(long long gid) {
     const Guild& g = guildOf(gid);
@@ -221,8 +224,14 @@ void overviewTab(PageColumn& col, long long gid) {
 }
 
 void fillOverview(long long gid) {
-    fset(FIELD_GUILD_NAME, W(guildOf(gid).name));
-    fset(FIELD_GUILD_TEXT, W(guildOf(gid).desc));
+    fset(FIELD_GUILD_NAME, W(g_nameSeen = guildOf(gid).name));
+    fset(FIELD_GUILD_TEXT, W(g_descSeen = guildOf(gid).desc));
+}
+
+void followOverview(long long gid) {
+    const Guild& g = guildOf(gid);
+    followField(FIELD_GUILD_NAME, std::exchange(g_nameSeen, g.name), g.name);
+    followField(FIELD_GUILD_TEXT, std::exchange(g_descSeen, g.desc), g.desc);
 }
 
 void crownRefused() {

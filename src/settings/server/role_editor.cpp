@@ -5,6 +5,7 @@
 #include "servers/actions.h"
 #include "servers/permissions.h"
 #include "servers/roles.h"
+#include "settings/follow.h"
 #include "settings/server/tabs.h"
 #include "settings/settings.h"
 #include "store/records.h"
@@ -26,18 +27,17 @@ struct Leave {
 
 // ---- the copy ----
 
-void loadValues(const Role& role) {
+Role g_seen; // the record, when the copy last followed it
+
+void load(long long rid) {
+    const Role& role = g_seen = roleOf(rid);
+    g_mo.roleLoaded = rid;
     g_mo.rolePerms = role.perms;
     g_mo.roleColor = int(role.color);
     g_mo.roleHoist = role.hoist;
     g_mo.roleIcon = role.icon;
-}
-
-void load(long long rid) {
-    g_mo.roleLoaded = rid;
-    fset(FIELD_ROLE_NAME, W(roleOf(rid).name));
-    fset(FIELD_ROLE_TAG, W(roleOf(rid).tag));
-    loadValues(roleOf(rid));
+    fset(FIELD_ROLE_NAME, W(role.name));
+    fset(FIELD_ROLE_TAG, W(role.tag));
 }
 
 bool edited() {
@@ -164,10 +164,10 @@ void swatch(int cx, int cy, int colour, bool clickable) {
 void colours(PageColumn& col, Leave leave) {
     fieldLabel(col.x, col.y, col.w, L"Colour");
     col.y += px(28);
+    ChipFlow flow(col, px(32), px(8));
     for (size_t k = 0; k <= std::size(ROLE_COLORS); k++) {
-        int cx = col.x + px(16) + px(40) * int(k);
-        if (cx + px(16) > col.right()) break;
-        swatch(cx, col.y + px(16), k ? ROLE_COLORS[k - 1] : 0, leave.edit);
+        RECT r = flow.next(px(32));
+        swatch(r.left + px(16), r.top + px(16), k ? ROLE_COLORS[k - 1] : 0, leave.edit);
     }
     col.y += px(46);
     if (!leave.perks()) return;
@@ -242,13 +242,24 @@ void permissions(PageColumn& col, const Role& role, Leave leave) {
 
 COLORREF editedRoleColour() { return g_mo.roleColor ? fromRgb(g_mo.roleColor) : C.textDim; }
 
+void followRole() {
+    if (!g_mo.roleLoaded) return;
+    const Role& now = roleOf(g_mo.roleLoaded);
+    Role was = std::exchange(g_seen, now);
+    g_mo.rolePerms = mergedBits(g_mo.rolePerms, now.perms, g_mo.rolePerms ^ was.perms);
+    followValue(g_mo.roleColor, was.color, now.color);
+    followValue(g_mo.roleHoist, was.hoist, now.hoist);
+    followValue(g_mo.roleIcon, was.icon, now.icon);
+    followField(FIELD_ROLE_NAME, was.name, now.name);
+    followField(FIELD_ROLE_TAG, was.tag, now.tag);
+}
+
 void roleEditor(PageColumn& col, long long rid) {
     const Role& role = roleOf(rid);
     Leave leave{mayEditRole(rid), guildOf(role.gid).boosted};
     bool lostRight = !leave.edit && g_drafts.erase(ROLE_DRAFT);
     if (rid != g_mo.roleLoaded || lostRight) load(rid);
     if (leave.edit) draft(ROLE_DRAFT, edited, save, discard);
-    else loadValues(role); // who only looks on sees the role as it is
 
     heading(col, rid, leave);
     if (role.def) {

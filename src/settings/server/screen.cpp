@@ -44,7 +44,6 @@ std::wstring describe(int page, long long gid) {
 }
 
 void selectTab(long long gid, int page) {
-    forgetCleanDrafts();
     g_mo.tab = page;
     fset(FIELD_SETTINGS_SEARCH, L"");
     turnPage();
@@ -58,6 +57,9 @@ void selectTab(long long gid, int page) {
 void paintServerSettings(RECT r) {
     long long gid = g_mo.target;
     if (!g_guilds.count(gid) || guildOf(gid).locked) return closeModal();
+    followOverview(gid);
+    followRole();
+    followWelcome(gid);
 
     std::vector<std::pair<const wchar_t*, Ic>> entries;
     for (const Tab& tab : TABS) entries.push_back({tab.label, tab.icon});
@@ -70,23 +72,13 @@ void paintServerSettings(RECT r) {
     int page = g_mo.tab;
     paintSettingsPage(
         r, page == SERVER_PAGE_ROLES ? L"" : TABS[page].label, describe(page, gid),
-        [=](PageColumn& col) { TABS[page].paint(col, gid); },
+        [=](PageColumn& col) {
+ offlineNote(col);
+ TABS[page].paint(col, gid);
+ },
         [=](PageColumn& head) {
             if (page == SERVER_PAGE_INVITES) createInviteButton(head, gid);
         });
-}
-
-void forgetCleanDrafts() {
-    for (const std::string& key : {OVERVIEW_DRAFT, ROLE_DRAFT, WELCOME_DRAFT})
-        if (!draftDirty(key)) g_drafts.erase(key);
-    if (!g_drafts.count(ROLE_DRAFT)) g_mo.roleLoaded = 0;
-    if (!g_drafts.count(WELCOME_DRAFT)) g_mo.wlReady = false;
-}
-
-bool fieldDiffers(int slot, const std::string& stored) {
-    std::wstring filled = W(stored);
-    std::erase(filled, L'\r');
-    return fstr(slot) != U(filled);
 }
 
 bool iMay(long long gid, long long bit) { return permsOf(gid, g_me.id) & bit; }

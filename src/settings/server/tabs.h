@@ -33,11 +33,10 @@ inline const std::string OVERVIEW_DRAFT = "gs-overview", ROLE_DRAFT = "gs-role",
 
 void fillOverview(long long gid); // its two fields, from the record
 
-// A draft without edits is let go when its tab is left. Kept, it would take the next change of its record, by an undo
-// or by somebody else, for an edit of mine.
-void forgetCleanDrafts();
-
-bool fieldDiffers(int slot, const std::string& stored); // from what filling it with that text would give
+// Before each frame, whichever tab shows: drafts outlive theirs.
+void followOverview(long long gid);
+void followRole();
+void followWelcome(long long gid);
 
 // ---- rights and roles ----
 

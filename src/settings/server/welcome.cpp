@@ -8,6 +8,7 @@
 #include "servers/order.h"
 #include "servers/permissions.h"
 #include "servers/roles.h"
+#include "settings/follow.h"
 #include "settings/server/tabs.h"
 #include "store/records.h"
 #include "ui/ui.h"
@@ -38,7 +39,10 @@ std::set<long long> autoRolesOf(const Guild& g) {
     return {ids.begin(), ids.end()};
 }
 
+Guild g_seen; // the record, when the copy last followed it
+
 void load(const Guild& g) {
+    g_seen = g;
     g_mo.wlReady = true;
     g_mo.wlJoinOn = g.jon;
     g_mo.wlLeaveOn = g.lon;
@@ -73,6 +77,7 @@ void save(long long gid) {
 // ---- the messages ----
 
 void chooseChannel(long long gid, long long ModalState::*chosen, RECT box) {
+    if (!iMay(gid, Perm::ManageServer)) return;
     std::vector<DdItem> items;
     for (long long cid : orderedChannels(gid)) {
         if (channelOf(cid).kind != CH_TEXT) continue;
@@ -181,6 +186,19 @@ void preview(PageColumn& col, long long gid) {
 }
 
 } // namespace
+
+void followWelcome(long long gid) {
+    if (!g_mo.wlReady) return;
+    const Guild& now = guildOf(gid);
+    Guild was = std::exchange(g_seen, now);
+    followValue(g_mo.wlJoinOn, was.jon, now.jon);
+    followValue(g_mo.wlLeaveOn, was.lon, now.lon);
+    followChannel(g_mo.wlJoinCid, was.jcid, now.jcid);
+    followChannel(g_mo.wlLeaveCid, was.lcid, now.lcid);
+    followRoles(g_mo.wlRoles, autoRolesOf(was), autoRolesOf(now));
+    followField(FIELD_JOIN_TEXT, was.jmsg, now.jmsg);
+    followField(FIELD_LEAVE_TEXT, was.lmsg, now.lmsg);
+}
 
 void welcomeTab(PageColumn& col, long long gid) {
     bool manages = iMay(gid, Perm::ManageServer), lostRight = !manages && g_drafts.erase(WELCOME_DRAFT);

@@ -75,14 +75,15 @@ void paintHead(const PersonFacts& p, RECT r) {
     tip(close, L"Close (Esc)");
 }
 
-// The placeholders would shimmer for ever for a profile that the service has refused.
+// The placeholders would shimmer for ever for a profile that the service has refused, or cannot send.
 void paintInfo(const PersonFacts& p, RECT box) {
-    if (g_mo.msg.empty() || p.uid == g_me.id || profileOf(p.uid).loaded) {
+    std::wstring excuse = g_net.state == NET_UP ? g_mo.msg : L"You're offline. Quorvel is reconnecting.";
+    if (excuse.empty() || p.uid == g_me.id || profileOf(p.uid).loaded) {
         paintPersonInfo(p, box.left, box.top, box.right - box.left);
         return;
     }
     InflateRect(&box, -px(12), -px(10));
-    txt(g_mo.msg, box, F[FONT_SMALL], C.textMuted, DT_WORDBREAK | DT_END_ELLIPSIS);
+    txt(excuse, box, F[FONT_SMALL], C.textMuted, DT_WORDBREAK | DT_END_ELLIPSIS);
 }
 
 // ---- servers in common ----

@@ -10,6 +10,7 @@
 #include "servers/cards.h"
 #include "servers/person.h"
 #include "servers/presence.h"
+#include "settings/follow.h"
 #include "store/caches.h"
 #include "store/records.h"
 #include "ui/ui.h"
@@ -29,12 +30,6 @@ const struct {
 
 Me g_filledFrom;
 
-bool holds(int slot, const std::string& text) {
-    std::wstring lines = W(text); // as it comes back out of a field
-    std::erase(lines, L'\r');
-    return fstr(slot) == U(lines);
-}
-
 void fill(ModalState& settings) {
     for (auto [slot, saved] : TEXTS) fset(slot, W(g_me.*saved));
     settings.bannerPreset = g_me.banner;
@@ -44,9 +39,8 @@ void fill(ModalState& settings) {
 
 // What another device changes shows here too, unless I am editing just that.
 void follow(ModalState& settings) {
-    for (auto [slot, saved] : TEXTS)
-        if (g_me.*saved != g_filledFrom.*saved && holds(slot, g_filledFrom.*saved)) fset(slot, W(g_me.*saved));
-    if (settings.bannerPreset == g_filledFrom.banner) settings.bannerPreset = g_me.banner;
+    for (auto [slot, saved] : TEXTS) followField(slot, g_filledFrom.*saved, g_me.*saved);
+    followValue(settings.bannerPreset, g_filledFrom.banner, g_me.banner);
     g_filledFrom = g_me;
 }
 
@@ -57,7 +51,7 @@ ModalState* editing() {
 
 bool textsDiffer(const ModalState& settings) {
     return settings.bannerPreset != g_me.banner ||
-           std::ranges::any_of(TEXTS, [](auto& text) { return !holds(text.slot, g_me.*text.saved); });
+           std::ranges::any_of(TEXTS, [](auto& text) { return fieldDiffers(text.slot, g_me.*text.saved); });
 }
 
 bool dirty() {

@@ -84,15 +84,6 @@ void dangerGroup(PageColumn& col, Row row) {
     col.y += px(GROUP_GAP);
 }
 
-void note(PageColumn& col, Ic ic, COLORREF colour, const std::wstring& text) {
-    int left = col.x + px(42), right = col.right() - px(PAD), h = textHeight(text, F[FONT_SMALL], right - left);
-    RECT r = col.row(h + px(24));
-    fillR(r, 10 * g_dpi, soft(C.panel, colour, 0.11f));
-    icon(ic, col.x + 15 * g_dpi, (r.top + r.bottom - 17 * g_dpi) / 2, 17 * g_dpi, authInk(colour));
-    txt(text, {left, r.top + px(12), right, r.bottom}, F[FONT_SMALL], C.textDim, DT_WORDBREAK);
-    col.y = r.bottom + px(PAD);
-}
-
 int insideWidth(const PageColumn& col) { return col.w - 2 * px(PAD); }
 
 // In a small window controls leave more room to the texts.

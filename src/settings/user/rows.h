@@ -46,7 +46,6 @@ struct Row {
 // One card under a heading, which may be empty. Moves the column to where the next one begins.
 void group(PageColumn& col, const std::wstring& heading, const std::vector<Row>& rows);
 void dangerGroup(PageColumn& col, Row row);
-void note(PageColumn& col, Ic ic, COLORREF colour, const std::wstring& text); // a tinted box, wrapped
 
 int insideWidth(const PageColumn& col); // of what stands below the texts of a row
 int controlWidth();                     // of the boxes that stand below each other in a card

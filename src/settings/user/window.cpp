@@ -56,8 +56,7 @@ void paintUserSettings(RECT r) {
 
     const Page& page = PAGES[g_settingsTab];
     paintSettingsPage(r, page.name, page.description, [&page](PageColumn& col) {
-        if (page.needsService && !connected())
-            note(col, Ic::Signal, AMBER, L"You're offline. What needs the service works again once Quorvel is back.");
+        if (page.needsService) offlineNote(col);
         page.paint(col);
     });
 }
@@ -65,8 +64,7 @@ void paintUserSettings(RECT r) {
 // ---- leaving ----
 
 void settingsCovered() {
-    g_bindRec = -1;
-    g_capturePtt = false;
+    endKeyRecording();
     stopMicrophoneTest();
 }
 

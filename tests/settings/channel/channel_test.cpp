@@ -52,6 +52,23 @@ TEST_F(ChannelSettings, SaveSendsOnlyThePacketsThatAreNeeded) {
     EXPECT_FALSE(barShows());
 }
 
+TEST_F(ChannelSettings, SaveUndoesNothingThatOthersChangedMeanwhile) {
+    channel(TIDES, {{"ovr", "50:0:1024;51:1024:0"}, {"parent", "32"}});
+    edit(TIDES);
+    channel(TIDES, {{"priv", "1"}, {"roles", "52"}, {"topic", "Secret"}, {"ovr", "50:0:1024"}, {"parent", "0"}});
+    EXPECT_FALSE(barShows());
+
+    fill(FIELD_CHANNEL_NAME, "ebb");
+    click("Permissions");
+    click("Crew", {0, 0, g_W, find("Role permissions")->top});
+    set("Attach files", "Deny");
+    remove("r", "rid", CREW);
+    channel(TIDES, {{"name", "flood"}, {"roles", "53"}, {"ovr", "50:0:1;53:1:0"}});
+    click("Save");
+    EXPECT_EQ(heard(), "channel_update cid=30 limit=0 name=ebb parent=0 priv=1 ro=0 roles=53 slow=0 topic=Secret\n"
+                       "channel_perms cid=30 | allow=0 deny=2049 rid=50 | allow=1 deny=0 rid=53");
+}
+
 TEST_F(ChannelSettings, EachKindHasItsOwnRows) {
     const char* texts[] = {"Topic",           "User limit",           "Category name", "Delete category",
                            "Private channel", "Announcement channel", "Speak",         "See the channel"};
@@ -111,7 +128,9 @@ TEST_F(ChannelSettings, TheyEndWithTheChannelOrMyRightToIt) {
     EXPECT_EQ(heard(), "");
     EXPECT_EQ(g_mo.kind, Mo::None);
 
-    edit(DOCKS);
+    edit(TIDES);
+    click("Off");
     demote(Perm::Kick);
     EXPECT_EQ(g_mo.kind, Mo::None);
+    EXPECT_FALSE(find("1 minute")) << "the open list goes with them";
 }

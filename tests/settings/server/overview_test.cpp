@@ -2,6 +2,7 @@
 #include <cairo.h>
 #include <sys/stat.h>
 
+#include "driver/driver.h"
 #include "settings/server/harbour.h"
 
 using ServerSettings = Harbour;
@@ -41,6 +42,44 @@ TEST_F(ServerSettings, EditsOutliveTheirTabAndTheBarGoesWhenTheRecordComes) {
     fill(FIELD_GUILD_NAME, "Typo");
     click("Discard");
     EXPECT_EQ(fstr(FIELD_GUILD_NAME), "Haven");
+}
+
+TEST_F(ServerSettings, SaveUndoesNothingThatOthersChangedMeanwhile) {
+    open();
+    fill(FIELD_GUILD_NAME, "Haven");
+    go("Roles");
+    fill(FIELD_ROLE_NAME, "Skipper");
+    go("Welcome");
+    click("Leave messages");
+    server({{"desc", "Boats"}, {"jon", "1"}, {"jcid", "30"}, {"jmsg", "Ahoy"}, {"ar", "51"}});
+    role(CAPTAIN, {{"perms", "64"}, {"color", "5"}});
+    click("Save");
+    EXPECT_EQ(heard(), "guild_update desc=Boats gid=7 name=Haven\n"
+                       "role_update color=5 hoist=0 icon=1 name=Skipper perms=64 rid=53 tag=\n"
+                       "guild_welcome ar=51 gid=7 jcid=30 jmsg=Ahoy jon=1 lcid=0 lmsg= lon=1");
+}
+
+TEST_F(ServerSettings, TabReachesFieldsThatAreOutOfSight) {
+    resize(940, 640);
+    open("Plugins");
+    tell("pl_server", {{{"gid", "7"}, {"owner", "1"}}});
+    click("Link my storage");
+    fill(FIELD_STORAGE, "host");
+    for (int slot = FIELD_STORAGE; slot < FIELD_STORAGE_SECRET; slot++) key(VK_TAB);
+    type("secret");
+    EXPECT_EQ(fstr(FIELD_STORAGE_SECRET), "secret");
+    key(VK_TAB);
+    key(VK_TAB);
+    EXPECT_EQ(GetFocus(), g_f[FIELD_STORAGE].hwnd);
+}
+
+TEST_F(ServerSettings, OfflineAListSaysSoAndRests) {
+    open();
+    g_net.state = NET_DOWN;
+    g_reducedMotion = false;
+    go("Bans");
+    EXPECT_TRUE(shows("You're offline."));
+    EXPECT_TRUE(eventually([this] { return frame(), !g_animating; }, 10000));
 }
 
 TEST_F(ServerSettings, WhatWouldOpenAnotherDialogWarnsOfUnsavedEdits) {

@@ -125,6 +125,17 @@ TEST_F(UserPages, AnotherPageOrANoticeAboveEndsListeningButNotACall) {
     g_audio.stopCapture();
 }
 
+TEST_F(UserPages, LeavingTheWindowEndsARecordingAndMinimisingItTheMicrophoneTest) {
+    open(PAGE_VOICE);
+    click("Test");
+    g_capturePtt = true;
+    SendMessageW(g_hwnd, WM_ACTIVATEAPP, FALSE, 0);
+    EXPECT_FALSE(g_capturePtt);
+    EXPECT_TRUE(g_audio.capturing);
+    SendMessageW(g_hwnd, WM_SIZE, SIZE_MINIMIZED, 0);
+    EXPECT_FALSE(g_audio.capturing);
+}
+
 TEST_F(UserPages, DialogsThatAPageAskedForLeadBackToIt) {
     const struct {
         int page;
@@ -251,6 +262,33 @@ TEST_F(UserPages, OfflineNothingIsSentButSigningOutHereWorks) {
     EXPECT_EQ(g_scr, Scr::SignIn);
 }
 
+TEST_F(UserPages, SigningOutEverywhereIsNoSuccessWhenItsRequestIsLostOrRefused) {
+    auto ask = [this] {
+        click("Yes, sign out");
+        return sent();
+    };
+    open(PAGE_ACCOUNT);
+    click("Sign out everywhere");
+    std::vector<Pkt> out = ask();
+    ASSERT_EQ(out.size(), 2u);
+    receive("error", {{{"ctx", "logout_all"}, {"msg", "Not now."}}});
+    receive("pong", out[1].records);
+    EXPECT_TRUE(shows("Not now."));
+
+    ask();
+    connection(NET_DOWN);
+    connection(NET_UP);
+    receive("auth_ok", {{{"uid", "1"}}});
+    receive("ready", {});
+    EXPECT_TRUE(shows("didn't go through"));
+
+    ask();
+    connection(NET_DOWN);
+    connection(NET_UP);
+    receive("error", {{{"ctx", "resume"}, {"msg", "Please sign in again."}}}); // only the evidence was lost
+    EXPECT_TRUE(shows("You signed out on all devices."));
+}
+
 TEST_F(UserPages, AFormSendsOnceAndAgainWhenTheAnswerIsLostOrNo) {
     open(PAGE_SECURITY);
     fillPasswords(L"new secrte");
@@ -366,8 +404,11 @@ TEST_F(UserPages, TheFullProfileAsksOnceAndListsOnlyServersInCommon) {
     EXPECT_EQ(sent().at(0).g("call"), "1");
 }
 
-TEST_F(UserPages, AProfileThatIsRefusedSaysWhy) {
+TEST_F(UserPages, AProfileThatDoesNotComeSaysWhy) {
     openFullProfile(2, 0);
+    connection(NET_DOWN);
+    EXPECT_TRUE(shows("offline"));
+    connection(NET_UP);
     receive("error", {{{"ctx", "profile_get"}, {"msg", "This account doesn't exist any more."}}});
     EXPECT_TRUE(shows("doesn't exist any more"));
 }

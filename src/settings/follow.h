@@ -1,0 +1,21 @@
+// An edited copy follows its record wherever I have not touched it: Save must not undo what somebody else has changed.
+// The drafts come in before each frame, with the record as it was in the frame before and as it is now.
+// UI thread.
+#pragma once
+#include <set>
+#include <string>
+
+bool fieldDiffers(int slot, const std::string& stored); // from what filling it with that text would give
+
+template <class Edited, class Stored>
+void followValue(Edited& edited, const Stored& was, const Stored& now) {
+    if (edited == Edited(was)) edited = Edited(now);
+}
+void followField(int slot, const std::string& was, const std::string& now);
+inline long long mergedBits(long long edited, long long now, long long touched) {
+    return (edited & touched) | (now & ~touched);
+}
+
+// These two also drop a choice of mine that has been deleted.
+void followChannel(long long& edited, long long was, long long now);
+void followRoles(std::set<long long>& edited, const std::set<long long>& was, const std::set<long long>& now);
