@@ -124,6 +124,7 @@ static void claimReward() {
     std::string answer = trim(fstr(FIELD_AD_CAPTCHA));
     if (answer.empty()) {
         g_ad.msg = L"Type the characters in the picture.";
+        g_focusField = FIELD_AD_CAPTCHA;
         return repaint();
     }
     g_ad.claiming = true;

@@ -7,5 +7,5 @@
 inline const char* const RECEIPT = "0";
 
 void askToSignOutEverywhere();
-bool signedOutEverywhere(); // that pong came, or my session has ended. False: I had not asked, and nothing was done
+bool signedOutEverywhere();    // that pong came, or my session has ended. False: I had not asked, and nothing was done
 void notSignedOutEverywhere(); // refused, or the next connection finds my session still good

@@ -113,9 +113,9 @@ void endOverlay(Overlay* o) {
 void destroyOverlay(Overlay* o) {
     if (!isOpen(o)) return;
     std::erase(g_overlays, o);
-    bool fromWithin = g_uses > 0; // by a row or a key: the next click on its control is a new one
-    if (!IsRectEmpty(&o->anchor) && !fromWithin) {
-        g_closedAnchor = o->anchor;
+    if (!IsRectEmpty(&o->anchor)) {
+        bool fromWithin = g_uses > 0; // by a row or a key: the next click on its control is a new one
+        g_closedAnchor = fromWithin ? RECT{} : o->anchor;
         g_closedAt = GetTickCount();
     }
     bool fades = !g_reducedMotion && o->kind & OV_ANCHORED && IsWindowVisible(o->hwnd);

@@ -10,5 +10,5 @@ void channelPermissionsTab(PageColumn& col, const Channel& channel);
 
 void channelLabel(PageColumn& col, const std::wstring& text); // above a field or a group
 void channelNote(PageColumn& col, const std::wstring& text);  // small, wrapped
-void fillChannelSettings(); // the open ones, from the record: edits are dropped
+void fillChannelSettings();                                   // the open ones, from the record: edits are dropped
 void saveChannel();                                           // what differs from the record, if anything does

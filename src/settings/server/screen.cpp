@@ -73,9 +73,9 @@ void paintServerSettings(RECT r) {
     paintSettingsPage(
         r, page == SERVER_PAGE_ROLES ? L"" : TABS[page].label, describe(page, gid),
         [=](PageColumn& col) {
- offlineNote(col);
- TABS[page].paint(col, gid);
- },
+            offlineNote(col);
+            TABS[page].paint(col, gid);
+        },
         [=](PageColumn& head) {
             if (page == SERVER_PAGE_INVITES) createInviteButton(head, gid);
         });

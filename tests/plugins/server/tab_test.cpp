@@ -303,6 +303,7 @@ TEST_F(PluginsTab, ALostConnectionBlocksNothingAndWhatIsOpenIsAskedForAgain) {
     EXPECT_TRUE(find("Check and link"));
 
     g_net.state = NET_UP;
+    frame();
     click("Browse plugins");
     sent();
     resumeRequests();
