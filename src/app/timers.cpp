@@ -1,6 +1,7 @@
 // The timers of the main window: what happens later, again, or once things have settled.
 #include <ctime>
 
+#include "app/roof.h"
 #include "app/shell.h"
 #include "auth/screens.h"
 #include "base/text.h"
@@ -118,6 +119,8 @@ static void askForMissingHistory() {
 }
 
 static void everySecond() {
+    static bool started = false;
+    if (!std::exchange(started, true)) trimMemory(); // what only the start needed
     watchPlus();
     if (countsDown() || (g_mo.kind != Mo::None && bgStale())) repaint();
     askForMissingHistory();

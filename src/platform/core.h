@@ -211,7 +211,7 @@ std::string clipboardPng(); // the picture on the clipboard as PNG bytes, or emp
 
 // --- Resources, protected data, opening -------------------------------------------------------------------------
 
-inline const wchar_t* const RT_RCDATA = MAKEINTRESOURCEW(10);
+inline const wchar_t* const RT_RCDATA = reinterpret_cast<const wchar_t*>(10);
 HRSRC FindResourceW(HMODULE module, const wchar_t* name, const wchar_t* type); // "EMOJIPACK", "APPLOGO"
 HGLOBAL LoadResource(HMODULE module, HRSRC resource);
 DWORD SizeofResource(HMODULE module, HRSRC resource);

@@ -157,21 +157,25 @@ static void paintMarked() {
     s.needPresent.clear();
 }
 
-static void waitForEvent() {
+// Waits for an event or the next timer. True when no event came.
+static bool waitInVain() {
     ULONGLONG now = GetTickCount64(), until = now + 500;
     if (QvTimer* t = firstTimer()) until = std::min(until, t->due);
     SDL_Event e;
-    if (until > now && SDL_WaitEventTimeout(&e, int(until - now))) takeEvent(e);
+    if (until <= now) return false;
+    if (!SDL_WaitEventTimeout(&e, int(until - now))) return true;
+    takeEvent(e);
+    return false;
 }
 
 BOOL GetMessageW(MSG* msg, HWND, UINT, UINT) {
-    for (;;) {
-        qv_takeEvents();
+    for (bool waited = false;;) {
+        if (!waited) qv_takeEvents(); // each look costs half a dozen system calls
         Next next = takePosted(msg);
         if (next != Next::nothing) return next == Next::message;
         if (takeTimer(msg)) return TRUE;
         paintMarked();
-        if (queueEmpty()) waitForEvent();
+        waited = queueEmpty() && waitInVain();
     }
 }
 

@@ -1,5 +1,6 @@
 // Pipes, child processes, and the calls about the process itself.
 #include <fcntl.h>
+#include <malloc.h>
 #include <poll.h>
 #include <spawn.h>
 #include <sys/resource.h>
@@ -214,8 +215,10 @@ BOOL SetPriorityClass(HANDLE, DWORD priority) {
 
 void ExitProcess(UINT code) { _exit(int(code)); }
 
-// Memory goes back to the system by itself.
-BOOL SetProcessWorkingSetSize(HANDLE, size_t, size_t) { return TRUE; }
+BOOL SetProcessWorkingSetSize(HANDLE, size_t, size_t) {
+    malloc_trim(0); // free pages in the middle of the heap stay ours otherwise
+    return TRUE;
+}
 HANDLE GetProcessHeap() { return reinterpret_cast<HANDLE>(1); }
 size_t HeapCompact(HANDLE, DWORD) { return 0; }
 UINT SetErrorMode(UINT) { return 0; }

@@ -409,6 +409,7 @@ enum : int {
     VK_DECIMAL = 0x6E,
     VK_DIVIDE = 0x6F,
     VK_F1 = 0x70,
+    VK_F3 = 0x72,
     VK_F4 = 0x73,
     VK_F5 = 0x74,
     VK_F11 = 0x7A,
@@ -437,15 +438,16 @@ enum : int {
 enum : UINT { MK_LBUTTON = 1, MK_RBUTTON = 2, MK_SHIFT = 4, MK_CONTROL = 8, MK_MBUTTON = 0x10 };
 enum : UINT { MOD_ALT = 1, MOD_CONTROL = 2, MOD_SHIFT = 4, MOD_WIN = 8, MOD_NOREPEAT = 0x4000 };
 enum : DWORD { TME_HOVER = 1, TME_LEAVE = 2, CURSOR_SHOWING = 1 };
-inline const wchar_t* const IDC_ARROW = MAKEINTRESOURCEW(32512);
-inline const wchar_t* const IDC_IBEAM = MAKEINTRESOURCEW(32513);
-inline const wchar_t* const IDC_WAIT = MAKEINTRESOURCEW(32514);
-inline const wchar_t* const IDC_CROSS = MAKEINTRESOURCEW(32515);
-inline const wchar_t* const IDC_SIZEWE = MAKEINTRESOURCEW(32644);
-inline const wchar_t* const IDC_SIZENS = MAKEINTRESOURCEW(32645);
-inline const wchar_t* const IDC_SIZEALL = MAKEINTRESOURCEW(32646);
-inline const wchar_t* const IDC_NO = MAKEINTRESOURCEW(32648);
-inline const wchar_t* const IDC_HAND = MAKEINTRESOURCEW(32649);
+// Not through MAKEINTRESOURCEW: every file that sees them would get code that runs at the start.
+inline const wchar_t* const IDC_ARROW = reinterpret_cast<const wchar_t*>(32512);
+inline const wchar_t* const IDC_IBEAM = reinterpret_cast<const wchar_t*>(32513);
+inline const wchar_t* const IDC_WAIT = reinterpret_cast<const wchar_t*>(32514);
+inline const wchar_t* const IDC_CROSS = reinterpret_cast<const wchar_t*>(32515);
+inline const wchar_t* const IDC_SIZEWE = reinterpret_cast<const wchar_t*>(32644);
+inline const wchar_t* const IDC_SIZENS = reinterpret_cast<const wchar_t*>(32645);
+inline const wchar_t* const IDC_SIZEALL = reinterpret_cast<const wchar_t*>(32646);
+inline const wchar_t* const IDC_NO = reinterpret_cast<const wchar_t*>(32648);
+inline const wchar_t* const IDC_HAND = reinterpret_cast<const wchar_t*>(32649);
 
 // --- Screen, boxes, tray ----------------------------------------------------------------------------------------
 

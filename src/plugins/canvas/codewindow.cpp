@@ -37,7 +37,7 @@ bool makerKey(unsigned vk) {
     if (held(VK_CONTROL) && commandKey(vk)) return true;
     switch (vk) {
     case VK_F1: g_ped.tab = PL_TAB_GUIDE; return true;
-    case VK_F1 + 2: plCodeFind(); return true;
+    case VK_F3: plCodeFind(); return true;
     case VK_F5: plRunTest(); return true;
     case VK_ESCAPE: SetFocus(g_hwnd); return true;
     }

@@ -233,7 +233,7 @@ TEST_F(MakerCode, TidyAndFind) {
     key('F', CTRL);
     type("hi\n");
     EXPECT_EQ(box(), "on command hi {\n    reply \"|Hi|\"\n}");
-    key(VK_F1 + 2);
+    key(VK_F3);
     EXPECT_EQ(box(), "on command |hi| {\n    reply \"Hi\"\n}");
     type("x\n");
     EXPECT_TRUE(toasted("Not found"));

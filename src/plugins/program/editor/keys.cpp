@@ -23,7 +23,6 @@ static bool makerInFront() { return g_mo.kind == Mo::PluginMaker && g_moStack.em
 
 static bool isSaveKey(unsigned vk) { return vk == 'S' && held(VK_CONTROL); }
 static bool isTestKey(unsigned vk) { return vk == VK_F5 || (vk == VK_RETURN && held(VK_CONTROL)); }
-static bool isFindKey(unsigned vk) { return vk == VK_F1 + 2; } // F3
 
 // ---- on the canvas ----
 
@@ -91,7 +90,7 @@ static bool canvasKey(unsigned vk) {
 
 // What the toolbar of code mode promises holds also after a click beside the code box.
 static bool besideCodeKey(unsigned vk) {
-    if (isFindKey(vk)) plCodeFind();
+    if (vk == VK_F3) plCodeFind();
     else if (vk == 'F' && held(VK_CONTROL) && held(VK_SHIFT)) plCodeTidy();
     else if (vk == 'F' && held(VK_CONTROL)) g_focusField = FIELD_CODE_FIND;
     else if ((vk == 'K' || vk == VK_SPACE) && held(VK_CONTROL)) plCodeSnippets();
@@ -157,7 +156,7 @@ bool plFieldKey(int slot, WPARAM key) {
     else if (isSaveKey(vk)) afterTakingBoxes(plSave);
     else if (isTestKey(vk)) afterTakingBoxes(plRunTest);
     else if (vk == 'F' && held(VK_CONTROL) && plCanvasShows()) SetFocus(g_f[FIELD_PALETTE_SEARCH].hwnd);
-    else if (isFindKey(vk) && slot == FIELD_CODE_FIND) plCodeFind();
+    else if (vk == VK_F3 && slot == FIELD_CODE_FIND) plCodeFind();
     else if (vk == VK_RETURN && slot == FIELD_VARIABLE_NAME) afterTakingBoxes(plVarCommit);
     else if (vk == VK_RETURN && isOneLineOperand(slot)) afterTakingBoxes(focusCanvas);
     else if (vk == VK_DOWN && slot == FIELD_PALETTE_SEARCH) focusCanvas();
