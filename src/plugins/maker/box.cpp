@@ -5,6 +5,7 @@
 #include "plugins/maker/page.h"
 #include "plugins/program/editor/changes.h"
 #include "ui/fields.h"
+#include "ui/frame.h"
 
 // When box and value last agreed: the value, and how the box showed it.
 static struct { std::string value, shown; } g_agreed[FIELD_COUNT];
@@ -34,9 +35,39 @@ bool plTakeBox(int slot, std::string& value) {
     return true;
 }
 
+// The box that the wheel took away from under the author's hands. The keyboard is still meant for it until they click.
+static struct {
+    int slot = -1;
+    unsigned pressedAt = 0, paintedAt = 0;
+} g_scrolledAway;
+
+static bool awaitsKeys(int slot) {
+    return slot >= 0 && g_scrolledAway.slot == slot && g_scrolledAway.pressedAt == g_pressedAt && GetFocus() == g_hwnd;
+}
+
+static void followScrolling(int slot) {
+    if (g_fieldsHidden || g_fieldCover.alpha) return;
+    if (GetFocus() == g_f[slot].hwnd) g_scrolledAway = {g_f[slot].placed ? -1 : slot, g_pressedAt, g_paintAt};
+    if (!awaitsKeys(slot)) return;
+    g_scrolledAway.paintedAt = g_paintAt;
+    if (g_f[slot].placed) g_focusField = std::exchange(g_scrolledAway.slot, -1);
+}
+
+bool plFetchScrolledBox() {
+    const int slot = g_scrolledAway.slot;
+    if (!awaitsKeys(slot) || g_scrolledAway.paintedAt != g_paintAt) return false;
+    g_focusField = slot;
+    for (int frame = 0; frame < 2; frame++) { // one scrolls, the next shows it
+        repaint();
+        UpdateWindow(g_hwnd);
+    }
+    return GetFocus() == g_f[slot].hwnd;
+}
+
 void plField(int slot, RECT r, std::function<void()> onEnter, COLORREF bg) {
     field(slot, r, std::move(onEnter), bg);
     if (GetFocus() == g_f[slot].hwnd) g_hasCaret[slot] = true;
+    followScrolling(slot);
     if (g_fieldsHidden || (g_ped.focusField != slot && g_focusField != slot)) return;
     if (!g_f[slot].placed) {
         if (PlPage* page = PlPage::current()) page->reveal(r);

@@ -16,6 +16,10 @@ bool plBox(int slot, RECT r, std::string& value, COLORREF bg = 0);
 void plField(int slot, RECT r, std::function<void()> onEnter = {}, COLORREF bg = 0);
 bool plTakeBox(int slot, std::string& value);
 
+// For a key that comes while the box it is meant for is scrolled out of view. True: the box is back and has the
+// keyboard.
+bool plFetchScrolledBox();
+
 void plPutBox(int slot, const std::string& value); // fset() for these boxes: no edit; whoever types keeps the caret
 
 // As if it was typed there, shown or not: at the caret, or at the end of a text that has not had the keyboard yet.

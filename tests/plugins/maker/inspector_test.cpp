@@ -353,6 +353,30 @@ TEST_F(MakerInspector, TabReachesTheBoxesThatASmallWindowHides) {
     EXPECT_EQ(code(), "t = replace(\"a\", \"b\", \"c\")");
 }
 
+TEST_F(MakerInspector, KeysFetchTheBoxThatWasScrolledAwayUntilTheNextClick) {
+    resize(940, 640);
+    edit("t = replace(\"\", \"\", \"\")");
+    key(VK_RETURN);
+    for (int i = 0; i < 3; i++) key(VK_TAB), frame();
+    auto scrollAway = [this] {
+        HWND box = GetFocus();
+        g_scroll[SCROLL_PANEL] = g_scrollTo[SCROLL_PANEL] = 0;
+        frame();
+        ASSERT_FALSE(IsWindowVisible(box));
+    };
+    type("ab");
+    scrollAway();
+    key(VK_BACK);
+    scrollAway();
+    type("c");
+    EXPECT_EQ(code(), "t = replace(\"\", \"\", \"ac\")");
+
+    scrollAway();
+    g_pressedAt++;
+    key(VK_BACK);
+    EXPECT_EQ(program().find("replace"), std::string::npos);
+}
+
 TEST_F(MakerInspector, WhatIsTypedWhileACallCoversTheBoxDoesNothingToTheBlocks) {
     resize(940, 640);
     edit("reply \"Hi\"");

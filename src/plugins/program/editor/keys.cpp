@@ -9,6 +9,7 @@
 #include "plugins/canvas/selection.h"
 #include "plugins/canvas/state.h"
 #include "plugins/canvas/view.h"
+#include "plugins/maker/box.h"
 #include "plugins/maker/guide.h"
 #include "plugins/maker/inspector/typing.h"
 #include "plugins/maker/kinds.h"
@@ -98,8 +99,16 @@ static bool besideCodeKey(unsigned vk) {
     return true;
 }
 
+// Backspace in a box that was scrolled out of view takes a letter, not the block.
+static bool passToScrolledBox(UINT message, WPARAM key) {
+    if (!plFetchScrolledBox()) return false;
+    SendMessageW(GetFocus(), message, key, 1);
+    return true;
+}
+
 bool plKey(unsigned vk) {
     if (g_mo.kind != Mo::PluginMaker || !g_ped.open) return false;
+    if (vk != VK_SHIFT && vk != VK_CONTROL && passToScrolledBox(WM_KEYDOWN, vk)) return true;
     if (isSaveKey(vk)) plSave();
     else if (vk == VK_F1) openGuideAtSelection();
     else if (g_ped.tab != PL_TAB_BUILD) return false;
@@ -111,6 +120,7 @@ bool plKey(unsigned vk) {
 }
 
 bool plChar(wchar_t c) {
+    if (g_mo.kind == Mo::PluginMaker && passToScrolledBox(WM_CHAR, WPARAM(c))) return true;
     if (!plCanvasShows() || canvasIsDeaf() || held(VK_CONTROL) || held(VK_MENU) || !iswalpha(wint_t(c))) return false;
     quickAdd({c});
     return true;
