@@ -22,15 +22,19 @@ static std::wstring banEnd(long long seconds) {
     return when.empty() ? L"The ban doesn't end." : L"The ban ends " + when + L".";
 }
 
+// The notice takes the place of the open dialogs, unless something would be lost with them: then they come back
+// afterwards. The settings of that very server close themselves when it goes.
+static bool outlastsRemovalNotice() {
+    bool termsToAccept = g_mo.kind == Mo::Terms && g_mo.variant == 2;
+    return termsToAccept || findModal(Mo::PluginMaker) || findModal(Mo::RecoveryCodes) || anyDraftDirty();
+}
+
 static void onKicked(const Pkt& p) {
     bool banned = p.g("ban") == "1";
     std::wstring text = p.g("reason").empty() ? L"No reason was given." : L"Reason: " + W(p.g("reason"));
     if (banned) text += L"\n" + banEnd(toI(p.g("exp")));
 
-    // It takes the place of every open dialog but two, which come back afterwards: terms that must be accepted, and
-    // the plugin maker, whose work belongs to no server.
-    bool terms = g_mo.kind == Mo::Terms && g_mo.variant == 2;
-    if (terms || findModal(Mo::PluginMaker)) openSubModal(Mo::Confirm);
+    if (outlastsRemovalNotice()) openSubModal(Mo::Confirm);
     else openModal(Mo::Confirm);
     g_mo.title = (banned ? L"You were banned from " : L"You were removed from ") + W(p.g("name"));
     g_mo.body = text;

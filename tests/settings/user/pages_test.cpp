@@ -61,11 +61,7 @@ struct UserPages : MainWindow {
 
 const std::pair<const char*, void (*)()> WAYS_OUT[] = {
     {"closed", closeModal},
-    {"replaced by the service",
-     [] {
-         Pkt p{"kicked", {{{"name", "Harbour"}}}};
-         onPacket(p);
-     }},
+    {"replaced by the service", [] { openModal(Mo::Update); }},
     {"replaced under a question",
      [] {
          confirmBox(L"One?", L"", L"Yes", false, false, {});
@@ -99,6 +95,22 @@ TEST_F(UserPages, EveryWayOutEndsWhatTheSettingsHadBegun) {
         EXPECT_EQ(g_bindRec, -1);
         EXPECT_EQ(fstr(FIELD_OLD_PASSWORD) + fstr(FIELD_NEW_PASSWORD) + fstr(FIELD_NEW_PASSWORD2), "");
     }
+}
+
+TEST_F(UserPages, BeingRemovedFromAServerCostsNeitherEditsNorRecoveryCodes) {
+    auto removed = [&] {
+        receive("kicked", {{{"name", "Harbour"}}});
+        click("OK");
+    };
+    open(PAGE_PROFILE);
+    fset(FIELD_PRONOUNS, L"she");
+    removed();
+    EXPECT_TRUE(shows("Discard"));
+    EXPECT_EQ(fstr(FIELD_PRONOUNS), "she");
+
+    receive("totp_on", {{{"code", "7dktu-x524r"}}});
+    removed();
+    EXPECT_TRUE(shows("7dktu-x524r"));
 }
 
 TEST_F(UserPages, AnotherPageOrANoticeAboveEndsListeningButNotACall) {
