@@ -311,6 +311,11 @@ TEST_F(MakerCode, TheToolbarsKeysWorkWhileTheBoxLacksTheKeyboard) {
     key(VK_ESCAPE);
     key('F', CTRL);
     EXPECT_EQ(GetFocus(), g_f[FIELD_CODE_FIND].hwnd);
+    g_ped.panel = PL_PANEL_TEST;
+    frame();
+    SetFocus(g_f[FIELD_TEST_TEXT].hwnd);
+    key('F', CTRL);
+    EXPECT_EQ(GetFocus(), g_f[FIELD_CODE_FIND].hwnd);
     SetFocus(g_hwnd);
     key(VK_SPACE, CTRL);
     EXPECT_TRUE(shows("Type to search"));

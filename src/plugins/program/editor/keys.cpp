@@ -151,6 +151,7 @@ static void afterTakingBoxes(void (*action)()) {
 }
 
 static void focusCanvas() { SetFocus(g_hwnd); }
+static void focusSearch() { SetFocus(g_f[g_ped.codeMode ? FIELD_CODE_FIND : FIELD_PALETTE_SEARCH].hwnd); }
 
 static bool isOneLineOperand(int slot) {
     return (slot >= FIELD_OPERAND && slot < FIELD_OPERAND_LONG) ||
@@ -165,7 +166,7 @@ bool plFieldKey(int slot, WPARAM key) {
     else if (!g_ped.open) return false;
     else if (isSaveKey(vk)) afterTakingBoxes(plSave);
     else if (isTestKey(vk)) afterTakingBoxes(plRunTest);
-    else if (vk == 'F' && held(VK_CONTROL) && plCanvasShows()) SetFocus(g_f[FIELD_PALETTE_SEARCH].hwnd);
+    else if (vk == 'F' && held(VK_CONTROL) && g_ped.tab == PL_TAB_BUILD) focusSearch();
     else if (vk == VK_F3 && slot == FIELD_CODE_FIND) plCodeFind();
     else if (vk == VK_RETURN && slot == FIELD_VARIABLE_NAME) afterTakingBoxes(plVarCommit);
     else if (vk == VK_RETURN && isOneLineOperand(slot)) afterTakingBoxes(focusCanvas);
