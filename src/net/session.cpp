@@ -1,12 +1,14 @@
 // The connection at work: queues out, packets in, keep-alive, and coming back after a loss.
 #include "net/session.h"
 
+#include <netinet/tcp.h>
 #include <poll.h>
 #include <pthread.h>
 #include <unistd.h>
 
 #include "base/mainwindow.h"
 #include "net/tls.h"
+#include "net/trip.h"
 #include "platform/platform.h"
 
 static const size_t MAX_FRAME = 16 << 20;
@@ -328,6 +330,15 @@ void Net::deliver(Pkt& p) {
     post(WM_QV_PACKETS);
 }
 
+static thread_local int g_sessionSocket = -1;
+
+std::optional<uint32_t> lineTripMs() {
+    tcp_info info{};
+    socklen_t size = sizeof info;
+    if (getsockopt(g_sessionSocket, IPPROTO_TCP, TCP_INFO, &info, &size)) return std::nullopt;
+    return info.tcpi_rtt / 1000;
+}
+
 void Net::session() {
     clearQueues();
     TlsStream stream;
@@ -347,7 +358,9 @@ void Net::session() {
     }
     connects++;
     setState(NET_UP);
+    g_sessionSocket = stream.socket;
     Link(*this, stream).run();
+    g_sessionSocket = -1;
     stream.close();
     clearQueues();
     setStatus("Connection lost. Reconnecting...");

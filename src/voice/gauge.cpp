@@ -15,7 +15,7 @@ std::optional<LineGauge::Stamps> LineGauge::measure(size_t bytes, uint32_t now) 
     return stamps = {now - DAY_MS, now - 2 * DAY_MS};
 }
 
-void LineGauge::answered(uint32_t stamp, uint32_t now) {
+void LineGauge::answered(uint32_t stamp, uint32_t now, std::optional<uint32_t> lineTrip) {
     if (!waiting) return;
     if (stamp == stamps.before) {
         begunAt = now;
@@ -25,17 +25,19 @@ void LineGauge::answered(uint32_t stamp, uint32_t now) {
         const double tookMs = std::max(now - begunAt, 1u);
         sumBytes = sumBytes / 2 + double(frameBytes);
         sumMs = sumMs / 2 + tookMs;
-        judge(tookMs);
+        judge(tookMs, lineTrip);
     }
 }
 
 // Once frames are kept small none queues any more, so only a far better speed shows that the line has room again.
-void LineGauge::judge(double tookMs) {
+void LineGauge::judge(double tookMs, std::optional<uint32_t> lineTrip) {
     constexpr double JAM_MS = 100;
+    constexpr uint32_t QUEUE_MS = 20;
     constexpr double FIRST_WINDOW = 14000; // bytes that TCP sends after a rest; twice as many with each round trip
     const double roundsMs = quickestTrip.value_or(0) * std::log2(1 + double(frameBytes) / FIRST_WINDOW);
     const double speed = double(frameBytes) / tookMs;
-    if (tookMs > roundsMs + JAM_MS) {
+    const bool lineIsFree = lineTrip && quickestTrip && *lineTrip < *quickestTrip + QUEUE_MS;
+    if (tookMs > roundsMs + JAM_MS && !lineIsFree) {
         jams++;
         jamSpeed = speed;
     } else if (!narrow() || speed > 4 * jamSpeed) {

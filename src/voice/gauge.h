@@ -11,18 +11,18 @@ public:
     struct Stamps { // for the pings; too old to pass for those that measure the round trip
         uint32_t before, after;
     };
-    std::optional<Stamps> measure(size_t bytes, uint32_t now); // most frames go without
-    void answered(uint32_t stamp, uint32_t now);
+    std::optional<Stamps> measure(size_t bytes, uint32_t now);                          // most frames go without
+    void answered(uint32_t stamp, uint32_t now, std::optional<uint32_t> lineTrip = {}); // see lineTripMs
 
     int kbps() const;                // that of a slow line until it is known
     int delayMs(uint32_t now) const; // by how much the answer is overdue
 
-    // Frames have queued on the line itself, where datagrams wait behind them too. On a long way a frame also takes its
-    // time, but waits in my own socket and holds up nothing else.
+    // Frames have queued on the line itself, where datagrams wait behind them too. On a long or lossy way a frame also
+    // takes its time, but waits in my own socket and holds up nothing else.
     bool narrow() const { return jams >= 2; }
 
 private:
-    void judge(double tookMs);
+    void judge(double tookMs, std::optional<uint32_t> lineTrip);
 
     Stamps stamps{};
     bool waiting = false;

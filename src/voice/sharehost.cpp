@@ -1,5 +1,6 @@
 // The client's end of a share: starts the worker, carries its frames to the service, tells it how the line is doing.
 #include "net/session.h"
+#include "net/trip.h"
 #include "store/records.h"
 #include "ui/window.h"
 #include "voice/audio.h"
@@ -124,7 +125,7 @@ void ShareHost::start(RECT area, int height, int fps) {
 
 void ShareHost::ponged(uint32_t stamp) {
     std::lock_guard lock(g_gaugeM);
-    g_gauge.answered(stamp, GetTickCount());
+    g_gauge.answered(stamp, GetTickCount(), lineTripMs());
 }
 
 void ShareHost::stop() {

@@ -123,3 +123,16 @@ TEST(LineGauge, TakesNeitherALongWayNorOneHiccupForANarrowLine) {
         EXPECT_EQ(gauge.narrow(), frame.narrow) << "frame " << &frame - frames;
     }
 }
+
+TEST(LineGauge, SlowFramesShowANarrowLineOnlyWhenTheyHaveQueuedOnIt) {
+    LineGauge gauge;
+    uint32_t now = 0;
+    for (uint32_t lineTrip : {83, 400}) { // TCP holds back after a loss; a router's queue is full
+        for (int i = 0; i < 3; i++) {
+            const auto pings = gauge.measure(300000, now += 1000);
+            gauge.answered(pings.value().before, now += 80, 80);
+            gauge.answered(pings->after, now += 1400, lineTrip);
+        }
+        EXPECT_EQ(gauge.narrow(), lineTrip == 400);
+    }
+}
