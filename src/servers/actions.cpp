@@ -19,7 +19,7 @@ std::map<long long, std::string> g_pendingDm;
 bool onlineOrToast() {
     if (g_net.state == NET_UP) return true;
     if (!g_net.hold) g_net.retryNow(); // the network may be back long before the pause ends
-    toast(L"Not sent", L"You're offline. Quorvel is reconnecting.", AMBER, Ic::Info, 4500);
+    toast(L"Not sent", RECONNECTING, AMBER, Ic::Info, 4500);
     return false;
 }
 

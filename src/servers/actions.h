@@ -7,7 +7,9 @@
 
 struct Pkt;
 
-// "Not sent" / "You're offline. Quorvel is reconnecting." when the session is down. True: the request may go out.
+inline const wchar_t* const RECONNECTING = L"You're offline. Quorvel is reconnecting.";
+
+// Toasts "Not sent" with that sentence when the session is down. True: the request may go out.
 bool onlineOrToast();
 // Asks, and on "yes" sends the request and closes. Offline the question stays open.
 void confirmRequest(const std::wstring& title, const std::wstring& text, const std::wstring& button, bool danger,

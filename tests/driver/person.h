@@ -63,6 +63,17 @@ public:
         hand.click(there.x(), there.y(), button);
     }
 
+    // A row of a thing's menu. A right click that comes before the window is ready, or in front, shows none: once more.
+    void choose(const std::string& of, const std::string& row) {
+        ASSERT_TRUE(eventually([&] {
+            press(of, Driver::right);
+            return sees(row, 3000);
+        })) << "no \""
+            << row << "\" for " << of << " in:\n"
+            << allTexts();
+        press(row);
+    }
+
     // Types into the field under a label, in place of what it held.
     void fill(const std::string& label, const std::string& text) {
         Seen there = reach([&] { return fieldUnder(label); });

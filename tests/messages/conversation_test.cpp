@@ -97,21 +97,12 @@ struct Conversation : testing::Test {
         return std::count_if(all.begin(), all.end(), [&](const Seen& s) { return !s.field && s.text == text; });
     }
 
-    // From a message's menu. A right click on a window in the background does not always show it: then once more.
-    static void choose(Person& person, const std::string& text, const std::string& row) {
-        ASSERT_TRUE(eventually([&] {
-            person.press(text, Driver::right);
-            return person.sees(row, 3000);
-        })) << person.allTexts();
-        person.press(row);
-    }
-
     // Saves a file of the message with this text.
     static std::string saved(Person& person, const PersonsHome& home, const std::string& text, const std::string& name,
                              size_t size) {
         std::string path = home.path + "/saved " + name;
         put(home.path + "/chosen", path);
-        choose(person, text, "Save " + name);
+        person.choose(text, "Save " + name);
         std::error_code none; // of a file that is not there yet
         eventually([&] { return std::filesystem::file_size(path, none) >= size && !none; }, PATIENCE);
         return contentOf(path);
@@ -127,7 +118,7 @@ TEST_F(Conversation, HasRepliesEditsReactionsAndDeletions) {
     write(a, nine);
     ASSERT_TRUE(b.sees(nine));
 
-    choose(b, nine, "Reply");
+    b.choose(nine, "Reply");
     ASSERT_TRUE(b.sees("Replying to mira"));
     write(b, why);
     ASSERT_TRUE(a.sees(why));
@@ -140,13 +131,13 @@ TEST_F(Conversation, HasRepliesEditsReactionsAndDeletions) {
     write(a, ten);
     EXPECT_TRUE(b.sees(ten));
 
-    choose(a, why, "Add reaction");
+    a.choose(why, "Add reaction");
     Seen search;
     ASSERT_TRUE(eventually([&] { return bool(search = a.find("Find a reaction")); }));
     a.hand.click(search.left - 16, search.top + 136); // the first of the second row
     EXPECT_TRUE(eventually([&] { return count(b, "1") == 1; })) << b.allTexts();
 
-    choose(b, why, "Delete message");
+    b.choose(why, "Delete message");
     ASSERT_TRUE(b.sees("Delete message?"));
     b.press("Delete");
     EXPECT_TRUE(a.seesNoMore(why)) << b.allTexts();

@@ -13,24 +13,13 @@ struct Dialogs : testing::Test {
         home.write("settings.ini", "notify=0\n");
     }
     std::vector<std::string> here() const { return {"--server", service.address()}; }
-
-    // A right click may come before the window is ready for it.
-    static void choose(Person& person, const std::string& of, const std::string& row) {
-        ASSERT_TRUE(eventually([&] {
-            person.press(of, Driver::right);
-            return person.sees(row, 2000);
-        })) << "no \""
-            << row << "\" for " << of << " in:\n"
-            << person.allTexts();
-        person.press(row);
-    }
 };
 
 } // namespace
 
 TEST_F(Dialogs, AVoiceChannelIsMadeWithOneHandOnTheMouse) {
     Person owner(home, here());
-    choose(owner, "Harbour", "Create channel");
+    owner.choose("Harbour", "Create channel");
     ASSERT_TRUE(owner.sees("Channel name"));
     owner.type("\n");
     EXPECT_TRUE(owner.sees("Give the channel a name."));
@@ -46,7 +35,7 @@ TEST_F(Dialogs, AVoiceChannelIsMadeWithOneHandOnTheMouse) {
 TEST_F(Dialogs, AServerIsDeletedWithACodeFromTheMail) {
     service.refuse("action_code", "No mail today.");
     Person owner(home, here());
-    choose(owner, "Harbour", "Delete server");
+    owner.choose("Harbour", "Delete server");
     owner.press("Email me a code");
     ASSERT_TRUE(owner.sees("No mail today."));
     EXPECT_FALSE(owner.find("Code sent."));
@@ -75,7 +64,7 @@ TEST_F(Dialogs, LongNamesLeaveEveryButtonOnTheCard) {
     const std::string name = "Maximiliane von der Heydenreich-Lindemann";
     service.join(harbour, service.addUser("max", "password", name));
     Person owner(home, here());
-    choose(owner, name, "Ban " + name);
+    owner.choose(name, "Ban " + name);
     ASSERT_TRUE(owner.sees("Reason (optional)"));
     ASSERT_TRUE(owner.sees("Cancel"));
     EXPECT_GE(owner.find("Cancel").left, owner.find("Reason (optional)").left);
@@ -90,7 +79,7 @@ TEST_F(Dialogs, WhoIsBannedButKeptMayAppeal) {
     tovisHome.write("settings.ini", "notify=0\n");
     Person owner(home, here()), member(tovisHome, here());
     ASSERT_TRUE(member.sees("People"));
-    choose(owner, "tovi", "Ban tovi");
+    owner.choose("tovi", "Ban tovi");
     ASSERT_TRUE(owner.sees("For how long?"));
     owner.press("1 week");
     owner.press("Keep them in the server");

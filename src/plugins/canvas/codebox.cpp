@@ -18,6 +18,8 @@
 #include "ui/control.h"
 #include "ui/ui.h"
 
+static constexpr unsigned CHECK_AFTER_MS = 300;
+
 // What code mode began with. Unfinished blocks ("call ?") print a text that does not compile.
 static struct {
     std::wstring text;
@@ -26,8 +28,6 @@ static struct {
 } g_began;
 
 static std::optional<std::wstring> g_compiled; // the text that the document and g_ped.codeErr stand for
-
-static LRESULT ask(UINT msg, WPARAM wp = 0, LPARAM lp = 0) { return SendMessageW(g_plCodeWnd, msg, wp, lp); }
 
 static std::wstring asBoxText(const std::string& code) {
     std::wstring text = W(code);
@@ -43,7 +43,6 @@ bool plCodeEdited() { return g_ped.codeMode && g_plCodeWnd && plCodeGet() != g_b
 
 // The text knows no places on the canvas: an event takes that of the one which had its number when code mode began.
 static void takeDocument(std::vector<PlSet> settings, std::vector<PlNode> handlers) {
-    constexpr unsigned CHECK_AFTER_MS = 300;
     for (size_t i = 0; i < std::min(handlers.size(), g_began.handlers.size()); i++)
         if (const PlNode& old = g_began.handlers[i]; !gv(old, "x").empty())
             for (const char* key : {"x", "y"}) handlers[i].args[key] = gv(old, key);
@@ -95,7 +94,7 @@ static void showCode() {
     const std::wstring text = asBoxText(plToText(g_ped.settings, g_ped.handlers));
     plCodeMakeRoom(text.size());
     SetWindowTextW(g_plCodeWnd, text.c_str());
-    ask(EM_EMPTYUNDOBUFFER);
+    plCodeAsk(EM_EMPTYUNDOBUFFER);
     g_began = {plCodeGet(), g_ped.settings, g_ped.handlers};
     g_compiled.reset();
     plCodeChanged();
@@ -117,7 +116,7 @@ static void showBlocks() {
     plDeselect();
     plLoadSettingBoxes();
     SetFocus(g_hwnd);
-    SetTimer(g_hwnd, TIMER_PLUGIN_CHECK, 300, nullptr); // a text that did not compile was never checked
+    SetTimer(g_hwnd, TIMER_PLUGIN_CHECK, CHECK_AFTER_MS, nullptr); // a text that did not compile was never checked
 }
 
 void plSetMode(bool code) {
@@ -128,22 +127,16 @@ void plSetMode(bool code) {
 
 void plCodeFocus() { SetFocus(g_plCodeWnd ? g_plCodeWnd : g_hwnd); }
 
-static CHARRANGE selection() {
-    CHARRANGE range;
-    ask(EM_EXGETSEL, 0, (LPARAM)&range);
-    return range;
-}
-
 PlCaret plCodeCaret() {
     if (!g_plCodeWnd) return {};
-    const int place = selection().cpMax, line = int(ask(EM_EXLINEFROMCHAR, 0, place));
-    return {line + 1, place - int(ask(EM_LINEINDEX, line)) + 1};
+    const int place = plCodeSelection().cpMax, line = int(plCodeAsk(EM_EXLINEFROMCHAR, 0, place));
+    return {line + 1, place - int(plCodeAsk(EM_LINEINDEX, line)) + 1};
 }
 
 void plCodeShowLine(int line) {
     if (!g_plCodeWnd) return;
-    const int start = int(ask(EM_LINEINDEX, std::clamp(line, 1, int(ask(EM_GETLINECOUNT))) - 1));
-    plCodeSelect(start, start + int(ask(EM_LINELENGTH, start)));
+    const int start = int(plCodeAsk(EM_LINEINDEX, std::clamp(line, 1, int(plCodeAsk(EM_GETLINECOUNT))) - 1));
+    plCodeSelect(start, start + int(plCodeAsk(EM_LINELENGTH, start)));
     plCodeFocus();
     repaint();
 }
@@ -156,9 +149,9 @@ void plCodeFind() {
         g_focusField = FIELD_CODE_FIND;
         return;
     }
-    for (LONG from : {selection().cpMax, LONG(0)}) {
+    for (LONG from : {plCodeSelection().cpMax, LONG(0)}) {
         FINDTEXTEXW search{{from, -1}, wanted.c_str(), {}};
-        if (ask(EM_FINDTEXTEXW, FR_DOWN, (LPARAM)&search) >= 0)
+        if (plCodeAsk(EM_FINDTEXTEXW, FR_DOWN, (LPARAM)&search) >= 0)
             return plCodeSelect(search.chrgText.cpMin, search.chrgText.cpMax);
     }
     toast(L"Not found", wanted, C.textMuted, Ic::Search, 1500);
@@ -168,7 +161,7 @@ void plCodeFind() {
 
 static RECT belowCaret() {
     POINTL caret;
-    ask(EM_POSFROMCHAR, (WPARAM)&caret, selection().cpMax);
+    plCodeAsk(EM_POSFROMCHAR, (WPARAM)&caret, plCodeSelection().cpMax);
     RECT box;
     GetClientRect(g_plCodeWnd, &box);
     POINT at{std::max<LONG>(std::min<LONG>(caret.x, box.right - px(40)), 0),
@@ -238,10 +231,19 @@ void plCodeTidy() {
     if (!code.text.ends_with(L'\r')) tidy.pop_back(); // the last line is tidy with its break and without
     if (tidy == code.text) return toast(L"Already tidy", L"", C.textMuted, Ic::Check, 1400);
 
-    const LRESULT line = ask(EM_EXLINEFROMCHAR, 0, code.from);
+    const LRESULT line = plCodeAsk(EM_EXLINEFROMCHAR, 0, code.from);
     plCodeReplace(0, code.length(), tidy);
-    const int start = std::max(int(ask(EM_LINEINDEX, line)), 0);
+    const int start = std::max(int(plCodeAsk(EM_LINEINDEX, line)), 0);
     plCodeSelect(start, start);
     plCodeChanged();
     toast(L"Tidied up", L"Ctrl+Z brings the old layout back.", GREEN, Ic::Check, 2000);
+}
+
+bool plCodeToolKey(unsigned vk) {
+    if (vk == VK_F3) plCodeFind();
+    else if (vk == 'F' && held(VK_CONTROL) && held(VK_SHIFT)) plCodeTidy();
+    else if (vk == 'F' && held(VK_CONTROL)) g_focusField = FIELD_CODE_FIND;
+    else if ((vk == 'K' || vk == VK_SPACE) && held(VK_CONTROL)) plCodeSnippets();
+    else return false;
+    return true;
 }

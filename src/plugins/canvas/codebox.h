@@ -29,3 +29,5 @@ void plCodeSnippets();                         // their list, at the caret
 void plCodeInsert(const std::string& snippet); // at the caret, on a line of its own
 void plCodeAppend(const std::string& code);    // at the end of the text, after an empty line
 void plCodeTidy();
+
+bool plCodeToolKey(unsigned vk); // the keys of these, in the box and after a click beside it; true: taken

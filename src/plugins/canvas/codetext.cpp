@@ -7,9 +7,16 @@
 
 // ---- the text ----
 
+LRESULT plCodeAsk(UINT msg, WPARAM wp, LPARAM lp) { return SendMessageW(g_plCodeWnd, msg, wp, lp); }
+
+CHARRANGE plCodeSelection() {
+    CHARRANGE range;
+    plCodeAsk(EM_EXGETSEL, 0, (LPARAM)&range);
+    return range;
+}
+
 PlCodeText::PlCodeText() : text(plCodeGet()) {
-    CHARRANGE selection;
-    SendMessageW(g_plCodeWnd, EM_EXGETSEL, 0, (LPARAM)&selection);
+    const CHARRANGE selection = plCodeSelection();
     from = selection.cpMin;
     to = selection.cpMax;
 }
@@ -29,18 +36,18 @@ int PlCodeText::afterBlanks(int place) const {
 // The limit stops a huge paste. What the maker writes into the box itself is never cut short.
 void plCodeMakeRoom(size_t length) {
     constexpr size_t MOST_CHARACTERS = 92160, ROOM_TO_TYPE = 4096;
-    SendMessageW(g_plCodeWnd, EM_EXLIMITTEXT, 0, LPARAM(std::max(MOST_CHARACTERS, length + ROOM_TO_TYPE)));
+    plCodeAsk(EM_EXLIMITTEXT, 0, LPARAM(std::max(MOST_CHARACTERS, length + ROOM_TO_TYPE)));
 }
 
 void plCodeSelect(int from, int to) {
     CHARRANGE selection{from, to};
-    SendMessageW(g_plCodeWnd, EM_EXSETSEL, 0, (LPARAM)&selection);
+    plCodeAsk(EM_EXSETSEL, 0, (LPARAM)&selection);
 }
 
 void plCodeReplace(int from, int to, const std::wstring& by) {
     plCodeMakeRoom(size_t(GetWindowTextLengthW(g_plCodeWnd)) + by.size());
     plCodeSelect(from, to);
-    SendMessageW(g_plCodeWnd, EM_REPLACESEL, TRUE, (LPARAM)by.c_str());
+    plCodeAsk(EM_REPLACESEL, TRUE, (LPARAM)by.c_str());
 }
 
 namespace {

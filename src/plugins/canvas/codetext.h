@@ -10,6 +10,9 @@ void plCodeEnsure();              // makes the box, unless it exists
 void plColorize(bool full);       // without `full` only when text, error or theme have changed
 COLORREF plCodeBackAt(int place); // what lies behind that character
 
+LRESULT plCodeAsk(UINT msg, WPARAM wp = 0, LPARAM lp = 0); // a message to the box
+CHARRANGE plCodeSelection();
+
 // How the box stands at this moment.
 struct PlCodeText {
     PlCodeText();

@@ -22,22 +22,15 @@ bool commandKey(unsigned vk) {
     switch (vk) {
     case 'S': plSave(); return true;
     case 'E': plSetMode(false); return true;
-    case 'K':
-    case VK_SPACE: plCodeSnippets(); return true;
     case VK_RETURN: plRunTest(); return true;
-    case 'F':
-        if (held(VK_SHIFT)) plCodeTidy();
-        else g_focusField = FIELD_CODE_FIND;
-        return true;
     }
     return false;
 }
 
 bool makerKey(unsigned vk) {
-    if (held(VK_CONTROL) && commandKey(vk)) return true;
+    if (plCodeToolKey(vk) || (held(VK_CONTROL) && commandKey(vk))) return true;
     switch (vk) {
     case VK_F1: g_ped.tab = PL_TAB_GUIDE; return true;
-    case VK_F3: plCodeFind(); return true;
     case VK_F5: plRunTest(); return true;
     case VK_ESCAPE: SetFocus(g_hwnd); return true;
     }

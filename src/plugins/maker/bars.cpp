@@ -12,6 +12,7 @@
 #include "plugins/program/editor/blocks.h"
 #include "plugins/program/editor/limits.h"
 #include "plugins/program/editor/requests.h"
+#include "servers/actions.h"
 #include "ui/ui.h"
 
 // ---- the toolbar ----
@@ -100,7 +101,7 @@ Status status() {
         return {L"Line " + std::to_wstring(errorLine()) + L": " + error, RED, Ic::Info, true};
     }
     if (g_net.state != NET_UP) // nothing is checked meanwhile, and the maker may hide the banner
-        return {L"You're offline. Quorvel is reconnecting.", authInk(AMBER), Ic::Info};
+        return {RECONNECTING, authInk(AMBER), Ic::Info};
     if (g_ped.saving || !g_ped.checked) return {g_ped.saving ? L"Saving…" : L"Checking…", C.textMuted, Ic::RotateCw};
     if (g_ped.handlers.empty()) return {L"Start with an event - Ctrl+K", C.textMuted, Ic::Check};
     return {L"No problems", authInk(GREEN), Ic::Check};

@@ -1,8 +1,14 @@
 // The side panels of the Build tab.
 // plPaintBuild() comes in, each frame, with the room below the panels' switch. UI thread only.
-// They keep nothing of their own, and share SCROLL_PANEL.
+// They share SCROLL_PANEL.
 #pragma once
+#include <string>
+#include <vector>
+
 #include "platform/platform.h"
+
+// Of the open plugin, kept until it changes: finding them takes a walk through every block.
+const std::vector<std::string>& plNamesInUse(bool lists);
 
 // With blocks
 void plPaintInspector(RECT r); // the selected block's operands

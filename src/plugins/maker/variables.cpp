@@ -340,6 +340,8 @@ void paintSavedData(PlPage& page) {
 
 } // namespace
 
+const Names& plNamesInUse(bool lists) { return lists ? census().lists : census().vars; }
+
 void plPaintVars(RECT r) {
     PlPage page(r, SCROLL_PANEL);
     if (g_ped.nameBox || !g_ped.renameFrom.empty()) paintNameBox(page);

@@ -77,7 +77,7 @@ void paintHead(const PersonFacts& p, RECT r) {
 
 // The placeholders would shimmer for ever for a profile that the service has refused, or cannot send.
 void paintInfo(const PersonFacts& p, RECT box) {
-    std::wstring excuse = g_net.state == NET_UP ? g_mo.msg : L"You're offline. Quorvel is reconnecting.";
+    std::wstring excuse = g_net.state == NET_UP ? g_mo.msg : RECONNECTING;
     if (excuse.empty() || p.uid == g_me.id || profileOf(p.uid).loaded) {
         paintPersonInfo(p, box.left, box.top, box.right - box.left);
         return;

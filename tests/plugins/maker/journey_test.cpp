@@ -149,11 +149,7 @@ TEST(MakerJourney, FromTheFirstBlockToAGreeting) {
     const std::string link = author.find("/invite/").text;
     author.hand.press("Escape");
     ASSERT_TRUE(author.seesNoMore("Copy link"));
-    ASSERT_TRUE(eventually([&] {
-        author.press("Harbour", Driver::right);
-        return author.sees("Server settings", 2000);
-    }));
-    author.press("Server settings");
+    ASSERT_NO_FATAL_FAILURE(author.choose("Harbour", "Server settings"));
     author.press("Plugins");
     author.press("Plugin maker");
     ASSERT_NO_FATAL_FAILURE(buildFromBlocks(author));

@@ -10,11 +10,7 @@ TEST(MakerTyping, APluginIsTypedBrokenMendedAndSaved) {
     home.signIn(service, mira);
     home.write("settings.ini", "notify=0\ndev=1\nplcode=1\n");
     Person author(home, {"--server", service.address()});
-    ASSERT_TRUE(eventually([&] {
-        author.press("Harbour", Driver::right);
-        return author.sees("Server settings", 2000);
-    }));
-    author.press("Server settings");
+    ASSERT_NO_FATAL_FAILURE(author.choose("Harbour", "Server settings"));
     author.press("Plugins");
     author.press("Plugin maker");
     author.press("Counter");

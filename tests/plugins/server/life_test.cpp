@@ -23,11 +23,7 @@ TEST(PluginLife, FromTheLibraryToItsRemoval) {
     Person watcher(his, {"--server", service.address()});
     ASSERT_TRUE(watcher.sees("general"));
     Person admin(hers, {"--server", service.address()});
-    ASSERT_TRUE(eventually([&] {
-        admin.press("Harbour", Driver::right);
-        return admin.sees("Server settings", 2000);
-    }));
-    admin.press("Server settings");
+    ASSERT_NO_FATAL_FAILURE(admin.choose("Harbour", "Server settings"));
     admin.press("Plugins");
     admin.press("Browse plugins");
     ASSERT_TRUE(admin.sees("Dice Box"));

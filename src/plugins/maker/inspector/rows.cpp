@@ -5,6 +5,7 @@
 #include "plugins/canvas/selection.h"
 #include "plugins/canvas/state.h"
 #include "plugins/maker/box.h"
+#include "plugins/maker/panels.h"
 #include "plugins/program/editor/blocks.h"
 #include "plugins/program/editor/changes.h"
 #include "plugins/program/editor/limits.h"
@@ -135,10 +136,8 @@ PlRow plPresetRow(const std::string& key, PlOptions presets) {
 
 PlRow plNamesRow(const std::string& key, bool lists) {
     return {[=](PlPage& page, const PlNode& block) {
-        std::vector<std::string> allVars, allLists;
-        plAllVars(g_ped.handlers, g_ped.drafts, allVars, allLists);
         std::vector<PlChip> chips;
-        for (const std::string& name : lists ? allLists : allVars)
+        for (const std::string& name : plNamesInUse(lists))
             if (name != gv(block, key)) chips.push_back({W(name), false, setter(key, name)});
         if (chips.empty()) return;
         page.y -= px(3);

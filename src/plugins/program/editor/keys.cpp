@@ -89,16 +89,6 @@ static bool canvasKey(unsigned vk) {
     return false;
 }
 
-// What the toolbar of code mode promises holds also after a click beside the code box.
-static bool besideCodeKey(unsigned vk) {
-    if (vk == VK_F3) plCodeFind();
-    else if (vk == 'F' && held(VK_CONTROL) && held(VK_SHIFT)) plCodeTidy();
-    else if (vk == 'F' && held(VK_CONTROL)) g_focusField = FIELD_CODE_FIND;
-    else if ((vk == 'K' || vk == VK_SPACE) && held(VK_CONTROL)) plCodeSnippets();
-    else return false;
-    return true;
-}
-
 // Backspace in a box that was scrolled out of view takes a letter, not the block.
 static bool passToScrolledBox(UINT message, WPARAM key) {
     if (!plFetchScrolledBox()) return false;
@@ -114,7 +104,7 @@ bool plKey(unsigned vk) {
     else if (g_ped.tab != PL_TAB_BUILD) return false;
     else if (isTestKey(vk)) plRunTest();
     else if (vk == 'E' && held(VK_CONTROL)) plSetMode(!g_ped.codeMode);
-    else if (!(g_ped.codeMode ? besideCodeKey(vk) : canvasKey(vk))) return false;
+    else if (!(g_ped.codeMode ? plCodeToolKey(vk) : canvasKey(vk))) return false;
     repaint();
     return true;
 }
