@@ -10,7 +10,6 @@
 #include "messages/composer/send.h"
 #include "messages/composer/upload.h"
 #include "messages/notices.h"
-#include "messages/view/voiceplayer.h"
 #include "modals/stack.h"
 #include "net/session.h"
 #include "plugins/plugins.h"
@@ -24,7 +23,6 @@
 #include "store/screen.h"
 #include "ui/ui.h"
 #include "voice/calls.h"
-#include "voice/ring.h"
 
 void resetData() {
     g_users.clear();
@@ -58,9 +56,7 @@ static void dropUnsent() {
 }
 
 void signedOut(const std::wstring& message) {
-    if (g_myVoice || g_quietJoin) localVoiceCleanup(false);
-    voiceStop();
-    closeRing();
+    if (g_myVoice || g_quietJoin) localVoiceCleanup(false); // the service has ended it already
     g_token.clear();
     dropStoredToken();
     resetData();

@@ -1,14 +1,20 @@
 // Which start screen shows, and the card that holds one form.
 #include "auth/screens.h"
 
+#include "app/roof.h"
 #include "auth/captcha.h"
 #include "auth/forms.h"
 #include "base/text.h"
+#include "messages/composer/recorder.h"
+#include "messages/view/voiceplayer.h"
 #include "modals/stack.h"
 #include "net/session.h"
 #include "net/trust.h"
+#include "settings/settings.h"
 #include "store/screen.h"
 #include "ui/ui.h"
+#include "voice/calls.h"
+#include "voice/ring.h"
 
 bool g_busy = false;
 unsigned char g_forgotStage = 0;
@@ -158,9 +164,21 @@ static int firstField(Scr scr) {
     }
 }
 
+// Only the main screen shows what listens or plays, and can end it: nothing goes on behind another one, and no later
+// sign-in brings it back.
+static void fallSilent() {
+    leaveVoice();
+    closeRing();
+    leaveVoiceMessage();
+    voiceStop();
+    settingsCovered(); // a microphone test
+}
+
 void goScreen(Scr scr) {
     if (scr != g_scr) {
+        if (g_scr == Scr::Main) fallSilent();
         g_scr = scr;
+        applyHotkeys();
         g_scrTick = ptick();
         g_formErr.clear();
         g_formInfo.clear();

@@ -62,7 +62,7 @@ void sendVoiceState() {
 }
 
 void leaveVoice() {
-    if (!g_myVoice) return;
+    if (!g_myVoice && !g_quietJoin) return;
     g_net.send(Pkt{"voice_leave", {}});
     g_givenUp.merge(g_asked);
     g_voice.erase(g_me.id);

@@ -177,6 +177,28 @@ TEST_F(Calls, ACallWithAShareOutlastsRubbishAndALostConnectionAndQuitsInOrder) {
     }
 }
 
+// The maintenance screen shows neither call nor share, and has no way to end them.
+TEST_F(Calls, MaintenanceEndsTheCallAndTheShareForGood) {
+    meetInARoom();
+    Caller sharer(service, mira, 400, "res=480\nfps=10\n");
+    sharer->press("Jetty");
+    sharer.goesLive();
+    ASSERT_EQ(service.waitFor("sv").packet.type, "sv");
+
+    service.send(Pkt("error").s("ctx", "maint").s("msg", "Quorvel is under maintenance."));
+    ASSERT_TRUE(sharer->sees("Try again"));
+    EXPECT_EQ(service.waitFor("voice_leave").packet.type, "voice_leave");
+    EXPECT_TRUE(eventually([&] { return !sharer.hasOpen("microphone"); }));
+
+    service.forget();
+    service.send(Pkt("maint").s("st", "on"));
+    service.send(Pkt("maint"));
+    ASSERT_TRUE(sharer->sees("Jetty"));
+    ASSERT_EQ(service.waitFor("ping").packet.type, "ping"); // some seconds later
+    EXPECT_FALSE(sharer.hasOpen("microphone"));
+    for (const char* type : {"voice_join", "sv"}) EXPECT_TRUE(service.heard(type).empty()) << type;
+}
+
 TEST_F(Calls, PushToTalkSendsWhileTheKeyIsDownAndUnpluggedSpeakersAreTold) {
     meetInARoom();
     Caller speaker(service, mira, 400, "ptt=1\n", "/dev/full"), listener(service, jonas, 700);
