@@ -60,13 +60,21 @@ static void stopWaiting() {
     plStopWaiting();
 }
 
+// The channel stays mine: the next sign-in joins it again. Nobody hears or sees me sooner.
+static void pauseCall() {
+    if (!g_myVoice) return;
+    g_audio.stopCapture();
+    g_caster.stop();
+}
+
 void onConnection() {
     static int greeted = 0; // the connection that got its "hello"
     if (g_net.state == NET_UP && g_net.connects != greeted) {
         greeted = g_net.connects;
+        pauseCall(); // a short loss may have gone unnoticed
         greet();
-    } else if (g_net.state == NET_DOWN && g_myVoice) {
-        g_audio.stopCapture(); // the channel stays mine: the next connection joins it again
+    } else if (g_net.state == NET_DOWN) {
+        pauseCall();
     }
     stopWaiting();
     bgDirty(); // the banner shows beside a dialog

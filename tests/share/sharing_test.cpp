@@ -143,6 +143,22 @@ TEST_F(Sharing, FramesLeaveWhenTheyAreNeededAndTheLineHasRoom) {
     EXPECT_TRUE(eventually(restsThoughItMoves));
 }
 
+TEST_F(Sharing, ANewConnectionGetsNoFrameBeforeTheSignIn) {
+    auto live = sharer();
+    ASSERT_EQ(service.waitFor("sv").packet.type, "sv");
+    service.ignore("resume");
+    service.drop();
+    service.forget();
+    ASSERT_EQ(service.waitFor("resume").packet.type, "resume");
+    for (int page = 0; page < 75; page++) { // a lost frame holds up the next for two seconds
+        desk.showPage(7 * page);
+        ASSERT_EQ(service.waitFor("sv", 40).packet.type, "");
+    }
+    service.behave();
+    service.drop();
+    EXPECT_TRUE(live->sees("Screen share stopped"));
+}
+
 TEST_F(Sharing, TheDialogOffersNothingOnceTheCallIsOver) {
     auto person = joins(inesHome);
     pressControl(*person, SHARE);
