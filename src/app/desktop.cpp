@@ -5,15 +5,24 @@
 #include "settings/shortcuts.h"
 #include "store/caches.h"
 #include "store/prefs.h"
+#include "store/screen.h"
 #include "ui/ui.h"
 
+static bool typesPassword() {
+    HWND focus = GetFocus();
+    return focus && std::ranges::any_of(g_f, [focus](const EditSlot& f) { return f.password && f.hwnd == focus; });
+}
+
+// A letter that a shortcut took out of a password would be missed by nobody until the next sign-in.
 void applyHotkeys() {
     constexpr int FIRST = 100; // their ids in WM_HOTKEY
     if (!g_hwnd) return;
+    const bool password = typesPassword();
     for (int i = 0; i < 4; i++) {
         UnregisterHotKey(g_hwnd, FIRST + i);
         int vk = g_prefs.bindVk[i];
-        g_bindOk[i] = !vk || RegisterHotKey(g_hwnd, FIRST + i, g_prefs.bindMods[i] | MOD_NOREPEAT, vk);
+        bool serves = g_scr == Scr::Main && !(password && shortcutTypes(i));
+        g_bindOk[i] = !vk || (serves && RegisterHotKey(g_hwnd, FIRST + i, g_prefs.bindMods[i] | MOD_NOREPEAT, vk));
     }
 }
 

@@ -1,4 +1,5 @@
 // What a text field does with keys, characters and the mouse before the edit control gets them.
+#include "app/roof.h"
 #include "app/shell.h"
 #include "base/text.h"
 #include "messages/composer/complete.h"
@@ -188,7 +189,10 @@ LRESULT CALLBACK EditProc(HWND wnd, UINT msg, WPARAM wp, LPARAM lp) {
         if (composer && pastePicture()) return 0;
         break;
     case WM_SETFOCUS:
-    case WM_KILLFOCUS: repaint(); break; // frame and glow are the painter's
+    case WM_KILLFOCUS:
+        if (g_f[slot].password) applyHotkeys();
+        repaint(); // frame and glow are the painter's
+        break;
     case WM_PAINT: {
         LRESULT result = base();
         if (!g_f[slot].password) paintControlEmoji(wnd, [slot](int) { return g_f[slot].lastBg; });

@@ -15,9 +15,10 @@ static bool isModifier(int vk) {
            (vk >= LEFT_SHIFT && vk <= RIGHT_ALT);
 }
 
-// Keys that write something: as a shortcut without Ctrl, Alt or Shift they are lost for that.
-static bool types(int vk) {
+bool shortcutTypes(int slot) {
+    const int vk = g_prefs.bindVk[slot];
     auto between = [vk](int first, int last) { return vk >= first && vk <= last; };
+    if (g_prefs.bindMods[slot] & ~MOD_SHIFT) return false;
     return between('0', 'Z') || vk == VK_TAB || vk == VK_RETURN || vk == VK_SPACE || between(VK_NUMPAD0, VK_DIVIDE) ||
            between(VK_OEM_1, 0xDF);
 }
@@ -31,7 +32,7 @@ static int heldModifiers() {
 static void warnOfLostKey(int slot) {
     toast(L"Heads up",
           L"While Quorvel is in front, " + bindLabel(slot) +
-              L" will do this instead of typing. Add Ctrl, Alt or Shift if you still need the key.",
+              L" will do this instead of typing. Add Ctrl or Alt if you still need the key.",
           AMBER, Ic::Keyboard, 6000);
 }
 
@@ -45,7 +46,7 @@ static void recordShortcut(int slot, int vk) {
     g_prefs.bindMods[slot] = mods;
     savePrefs();
     applyHotkeys();
-    if (!mods && types(vk)) warnOfLostKey(slot);
+    if (shortcutTypes(slot)) warnOfLostKey(slot);
 }
 
 bool capturePttKey(int vk) {

@@ -5,6 +5,7 @@
 
 extern int g_bindRec; // 0 to 3, -1 none
 extern bool g_capturePtt;
-extern bool g_bindOk[4];    // registered with the system
-bool capturePttKey(int vk); // true: the key was recorded, nobody else gets it
-void endKeyRecording();     // without a key
+extern bool g_bindOk[4];      // registered with the system
+bool shortcutTypes(int slot); // it is a key that writes something, alone or with Shift, and is lost for that
+bool capturePttKey(int vk);   // true: the key was recorded, nobody else gets it
+void endKeyRecording();       // without a key

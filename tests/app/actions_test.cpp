@@ -1,6 +1,7 @@
 // Shortcuts are recorded, mute and deafen go together, Game Mode puts everything back.
 
 #include "app/shell.h"
+#include "auth/screens.h"
 #include "modals/stack.h"
 #include "packets/support.h"
 #include "platform/internal.h"
@@ -8,6 +9,8 @@
 #include "settings/gamemode.h"
 #include "settings/shortcuts.h"
 #include "store/prefs.h"
+#include "store/screen.h"
+#include "ui/testwindow.h"
 #include "voice/calls.h"
 
 namespace {
@@ -44,12 +47,10 @@ TEST_F(Actions, RecordAShortcut) {
         uint16_t mods;
         int storedVk, storedMods;
         bool warns;
-    } cases[] = {{'K', KMOD_LCTRL | KMOD_LALT, 'K', 3, false},
-                 {'K', 0, 'K', 0, true},
-                 {VK_F1 + 4, 0, VK_F1 + 4, 0, false},
-                 {VK_BACK, 0, 0, 0, false},
-                 {VK_ESCAPE, 0, 'M', 3, false},
-                 {VK_ESCAPE, KMOD_LSHIFT, VK_ESCAPE, 4, false}};
+    } cases[] = {
+        {'K', KMOD_LCTRL | KMOD_LALT, 'K', 3, false}, {'K', 0, 'K', 0, true},    {'K', KMOD_LSHIFT, 'K', 4, true},
+        {VK_F1 + 4, 0, VK_F1 + 4, 0, false},          {VK_BACK, 0, 0, 0, false}, {VK_ESCAPE, 0, 'M', 3, false},
+        {VK_ESCAPE, KMOD_LSHIFT, VK_ESCAPE, 4, false}};
     for (auto& c : cases) {
         g_prefs = {};
         g_toasts.clear();
@@ -80,6 +81,26 @@ TEST_F(Actions, RecordAShortcut) {
     press(VK_SHIFT);
     EXPECT_EQ(g_prefs.pttkey, VK_SHIFT);
     EXPECT_FALSE(g_capturePtt);
+}
+
+TEST_F(Actions, ShortcutsTakeNoLetterFromPasswordsNorAnyKeyFromOtherScreens) {
+    openTestWindow(L"QuorvelWindow", WndProc, {1000, 700});
+    g_prefs.bindVk[0] = 'B';
+    g_prefs.bindMods[0] = MOD_SHIFT;
+    auto taken = [] {
+        return std::string(qv_hotKeyFor('B', KMOD_LSHIFT) ? "B" : "") +
+               (qv_hotKeyFor('D', KMOD_LCTRL | KMOD_LALT) ? "D" : "");
+    };
+    for (auto [screen, field, keys] : {std::tuple{Scr::Main, FIELD_COMPOSER, "BD"},
+                                       {Scr::Main, FIELD_DIALOG_PASSWORD, "D"},
+                                       {Scr::Main, FIELD_COMPOSER, "BD"},
+                                       {Scr::SignIn, FIELD_LOGIN, ""}}) {
+        goScreen(screen);
+        SetFocus(g_f[field].hwnd);
+        EXPECT_EQ(taken(), keys) << field;
+    }
+    closeTestWindow();
+    g_scr = Scr::Loading;
 }
 
 TEST_F(Actions, MuteAndDeafenGoTogether) {

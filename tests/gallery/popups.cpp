@@ -129,7 +129,7 @@ void openNotices() {
     beside([] { toast(L"Code sent", L"Check your email for a 6-digit code.", GREEN, Ic::Mail, 3500); });
     beside([] {
         toast(L"Heads up",
-              L"While Quorvel is in front, M will do this instead of typing. Add Ctrl, Alt or Shift if you still "
+              L"While Quorvel is in front, M will do this instead of typing. Add Ctrl or Alt if you still "
               L"need the key.",
               AMBER, Ic::Keyboard, 6000);
     });
