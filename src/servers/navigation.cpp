@@ -37,8 +37,7 @@ void selectGuild(long long gid) {
     g_selGuild = gid;
     jumpScroll(SCROLL_SIDEBAR);
     jumpScroll(SCROLL_MEMBERS);
-    long long last = lookUp(g_lastChan, gid);
-    selectChannel(!gid ? 0 : g_channels.count(last) ? last : firstChannel(gid));
+    selectChannel(gid ? usualChannel(gid) : 0);
 }
 
 void goHome() { selectGuild(0); }
@@ -74,6 +73,11 @@ long long firstChannel(long long gid) {
     for (long long cid : orderedChannels(gid))
         if (channelOf(cid).kind == CH_TEXT) return cid;
     return 0;
+}
+
+long long usualChannel(long long gid) {
+    long long last = lookUp(g_lastChan, gid);
+    return g_channels.count(last) ? last : firstChannel(gid);
 }
 
 void requestHistory(long long cid, long long before) {

@@ -16,6 +16,7 @@ void selectChannel(long long cid); // joins a voice channel; a category is ignor
 void goHome();                     // the home view with no conversation selected
 
 long long firstChannel(long long gid); // first text channel, 0 for none
+long long usualChannel(long long gid); // the one last selected there, else the first
 
 // Messages older than `before`, 0 for the newest page. One request per channel in 5 s.
 void requestHistory(long long cid, long long before);

@@ -50,6 +50,36 @@ TEST_F(Replies, ASuccessIsToldOnce) {
     EXPECT_EQ(g_toasts.size(), 1u);
 }
 
+// The answers to one Save that had two things to save.
+TEST_F(Replies, ARefusalStaysThoughTheNextAnswerIsASuccess) {
+    openModal(Mo::ServerSettings);
+    g_settingsMsg.clear();
+    refuse("guild_update", "That name is taken.");
+    accept("role_update", "Saved");
+    EXPECT_EQ(g_settingsMsg, L"That name is taken.");
+    EXPECT_TRUE(g_settingsMsgBad);
+    g_settingsMsg.clear(); // as the next Save does
+    accept("guild_update", "Saved");
+    EXPECT_EQ(g_settingsMsg, L"Saved");
+    EXPECT_FALSE(g_settingsMsgBad);
+}
+
+TEST_F(Replies, ARefusedJoinLeadsBackToTheCallOrToAText) {
+    receive("sync", {{{"k", "g"}, {"gid", "5"}, {"name", "Moor"}},
+                     {{"k", "c"}, {"cid", "50"}, {"gid", "5"}, {"type", "text"}},
+                     {{"k", "c"}, {"cid", "51"}, {"gid", "5"}, {"type", "text"}},
+                     {{"k", "c"}, {"cid", "52"}, {"gid", "5"}, {"type", "voice"}},
+                     {{"k", "c"}, {"cid", "53"}, {"gid", "5"}, {"type", "voice"}}});
+    g_selGuild = 5;
+    for (long long call : {0, 53}) {
+        selectChannel(51);
+        g_myVoice = call;
+        g_selChan = 52;
+        refuse("voice_join", "That room is full.");
+        EXPECT_EQ(g_selChan, call ? call : 51);
+    }
+}
+
 TEST_F(Replies, SignInSteps) {
     struct Case {
         const char *ctx, *text;

@@ -35,9 +35,11 @@ using Effects = std::map<std::string, Effect>;
 static void doneToast(const std::wstring& text, unsigned ms) { toast(text, L"", GREEN, Ic::Check, ms); }
 
 static void settingsLine(const std::wstring& text, bool bad) {
+    if (ModalState* settings = findModal(Mo::Settings)) settings->loading = false; // its form has the answer
+    bool refused = g_settingsMsgBad && !g_settingsMsg.empty();
+    if (refused && !bad) return; // one Save sends a request for each draft: what went wrong stays to be read
     g_settingsMsg = text;
     g_settingsMsgBad = bad;
-    if (ModalState* settings = findModal(Mo::Settings)) settings->loading = false; // its form has the answer
 }
 
 // ---- what a success does ----
@@ -260,7 +262,10 @@ static void stopWatch(const Pkt&, const std::wstring&) { g_watching = 0; }
 // A voice channel is selected at once and joined later: the selection goes back. Its chat needs no call, and stays.
 static void notInVoice(const Pkt&, const std::wstring&) {
     g_quietJoin = 0;
-    if (channelOf(g_selChan).kind == CH_VOICE && g_selChan != g_voiceChat) g_selChan = g_myVoice;
+    const Channel& chosen = channelOf(g_selChan);
+    if (chosen.kind != CH_VOICE || g_selChan == g_voiceChat) return;
+    if (g_myVoice) g_selChan = g_myVoice;
+    else selectChannel(usualChannel(chosen.gid));
 }
 
 static void noDm(const Pkt&, const std::wstring&) { g_pendingDm.clear(); }
