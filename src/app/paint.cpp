@@ -132,8 +132,7 @@ void paintHeldDialog() {
 void paintDialogs() {
     if (g_mo.kind == Mo::None) return;
     g_scrollAreas.clear();
-    bool overAnother = (g_mo.kind == Mo::Confirm || g_mo.kind == Mo::Terms) && !g_moStack.empty();
-    if (!g_bgUse && overAnother) paintHeldDialog();
+    if (!g_bgUse && !g_moStack.empty()) paintHeldDialog();
     paintModal();
     drawScrollbars(true);
 }

@@ -18,7 +18,8 @@ namespace {
 
 // The service tells them only once.
 void tellRecoveryCodesLost() {
-    openModal(Mo::Confirm);
+    closeModal();
+    openUnasked(Mo::Confirm);
     g_mo.title = L"Two-factor authentication is on";
     g_mo.body = L"The connection was lost before your recovery codes came. To get new ones, turn it off and on again "
                 L"in Settings > Security.";

@@ -73,11 +73,24 @@ void closeSettings() {
     closeModal();
 }
 
-// For a dialog that a page of the user settings asked for, and that took their place.
-void returnToSettings(SettingsPage page) {
-    closeModal();
-    g_settingsTab = page;
-    openModal(Mo::Settings);
+bool holdsWork() {
+    bool termsToAccept = g_mo.kind == Mo::Terms && g_mo.variant == 2;
+    return termsToAccept || findModal(Mo::PluginMaker) || findModal(Mo::RecoveryCodes) || anyDraftDirty();
+}
+
+// These may lie over another dialog, which comes back afterwards.
+bool opensAbove(Mo kind) {
+    switch (kind) {
+    case Mo::Confirm:
+    case Mo::Terms:
+    case Mo::VerifyServer:
+    case Mo::Invite:
+    case Mo::TwoFactor:
+    case Mo::RecoveryCodes:
+    case Mo::Ad:
+    case Mo::Update: return true;
+    default: return false;
+    }
 }
 
 } // namespace
@@ -106,6 +119,8 @@ void openSubModal(Mo kind) {
     g_scroll[SCROLL_PANEL] = g_scrollTo[SCROLL_PANEL] = 0;
 }
 
+void openUnasked(Mo kind) { holdsWork() ? openSubModal(kind) : openModal(kind); }
+
 void confirmBox(const std::wstring& title, const std::wstring& text, const std::wstring& button, bool danger,
                 bool reauth, std::function<void()> onConfirm) {
     // The texts may live in the dialog that is about to be put away.
@@ -131,8 +146,7 @@ void closeModal() {
     g_revealPrivate = false;
     if (g_mo.kind == Mo::Ad) g_adWeb = {};
     keepClosingPicture();
-    bool opensAbove = g_mo.kind == Mo::Confirm || g_mo.kind == Mo::Terms || g_mo.kind == Mo::VerifyServer;
-    if (opensAbove && !g_moStack.empty()) return returnToHeld();
+    if (opensAbove(g_mo.kind) && !g_moStack.empty()) return returnToHeld();
 
     if (g_mo.kind != Mo::None) closeOverlays(OV_ANCHORED); // a list that it had opened
     dropAll();
@@ -149,6 +163,12 @@ void closeAllModals() {
     closeModal();
 }
 
+void backToSettings(int page) {
+    if (holdsWork()) return;
+    g_settingsTab = page;
+    openModal(Mo::Settings);
+}
+
 void tryCloseModal() {
     switch (g_mo.kind) {
     case Mo::VerifyServer: return; // only its two buttons answer
@@ -159,8 +179,8 @@ void tryCloseModal() {
     case Mo::ServerSettings:
     case Mo::ChannelSettings: return closeSettings();
     case Mo::TwoFactor:
-    case Mo::RecoveryCodes: return returnToSettings(PAGE_SECURITY);
-    case Mo::Ad: return returnToSettings(PAGE_PLUS);
+    case Mo::RecoveryCodes: closeModal(); return backToSettings(PAGE_SECURITY);
+    case Mo::Ad: closeModal(); return backToSettings(PAGE_PLUS);
     case Mo::PluginMaker: return plAskDiscard([] { plBackTarget(); });
     default: closeModal();
     }

@@ -131,11 +131,14 @@ inline ModalState* findModal(Mo kind) {
 
 void openModal(Mo kind);    // as the only one; drops what was open
 void openSubModal(Mo kind); // over the open one, which comes back afterwards
+void openUnasked(
+    Mo kind); // whenever the service says so: as the only one, unless something would be lost with the others
 
 // Over the open dialog. Set altButton, needCode and the like right after it.
 void confirmBox(const std::wstring& title, const std::wstring& text, const std::wstring& button, bool danger,
                 bool reauth, std::function<void()> onConfirm);
 
 void closeModal();
-void closeAllModals(); // those on hold, too
-void tryCloseModal();  // the user's wish: unsaved changes are warned about first
+void closeAllModals();         // those on hold, too
+void tryCloseModal();          // the user's wish: unsaved changes are warned about first
+void backToSettings(int page); // after a dialog that this page had asked for; what is open now stays if it holds work

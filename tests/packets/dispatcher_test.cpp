@@ -165,6 +165,30 @@ TEST_F(Replies, BeingRemovedTakesThePlaceOfEveryDialogButTheTerms) {
     EXPECT_EQ(g_mo.kind, Mo::Terms);
 }
 
+// A slow answer, or a demand of the service, while something else is being edited.
+TEST_F(Replies, WhatComesUnaskedLiesAboveUnsavedWork) {
+    const std::vector<Rec> update = {{{"uv", "900"}, {"uurl", "https://a.example"}, {"uos", "x"}, {"req", "1"}}};
+    for (auto [type, records] : {std::pair{"invite", std::vector<Rec>{{{"code", "abc"}}}},
+                                 {"update", update},
+                                 {"error", {{{"ctx", "update"}}}},
+                                 {"totp_setup", {{{"secret", "S"}}}},
+                                 {"totp_on", {{{"code", "aa"}}}},
+                                 {"ad", {{{"token", "t"}}}},
+                                 {"ad_done", {{{"granted", "1"}}}},
+                                 {"totp_off", {}}}) {
+        openModal(Mo::Settings);
+        g_settingsTab = PAGE_PROFILE;
+        g_drafts["name"] = {.dirty = [] { return true; }};
+        receive(type, records);
+        if (g_mo.kind != Mo::Settings) tryCloseModal();
+        EXPECT_EQ(g_mo.kind, Mo::Settings) << type;
+        EXPECT_EQ(g_settingsTab, PAGE_PROFILE) << type;
+        EXPECT_TRUE(anyDraftDirty()) << type;
+        g_drafts.clear();
+        g_upd = {};
+    }
+}
+
 TEST_F(Replies, EveryModerationNoticeIsSeen) {
     receive("mod_notice", {{{"id", "1"}, {"title", "One"}}});
     receive("mod_notice", {{{"id", "2"}, {"title", "Two"}}});

@@ -178,7 +178,7 @@ static void onMaint(const Pkt& p) {
 // ---- two-factor set-up ----
 
 static void onTotpSetup(const Pkt& p) {
-    openModal(Mo::TwoFactor);
+    openUnasked(Mo::TwoFactor);
     g_mo.secret = p.g("secret");
     g_mo.code = p.g("uri");
     qr::encode(g_mo.code, g_mo.qr);
@@ -186,15 +186,15 @@ static void onTotpSetup(const Pkt& p) {
 
 static void onTotpOn(const Pkt& p) {
     g_me.totp = true;
-    openModal(Mo::RecoveryCodes);
+    if (g_mo.kind == Mo::TwoFactor) closeModal();
+    openUnasked(Mo::RecoveryCodes);
     for (const Rec& rec : p.records) g_mo.lines.push_back(rg(rec, "code"));
 }
 
 static void onTotpOff() {
     g_me.totp = false;
-    closeModal();
-    g_settingsTab = PAGE_SECURITY;
-    openModal(Mo::Settings);
+    if (g_mo.kind == Mo::Confirm) closeModal();
+    backToSettings(PAGE_SECURITY);
     toast(L"Two-factor authentication is off", L"", AMBER, Ic::Shield, 4500);
 }
 

@@ -39,7 +39,7 @@ static void onInviteInfo(const Pkt& p) {
 }
 
 static void onInvite(const Pkt& p) {
-    openModal(Mo::Invite);
+    openUnasked(Mo::Invite);
     g_mo.code = p.g("code");
     g_mo.target = toI(p.g("gid"));
 }

@@ -22,20 +22,12 @@ static std::wstring banEnd(long long seconds) {
     return when.empty() ? L"The ban doesn't end." : L"The ban ends " + when + L".";
 }
 
-// The notice takes the place of the open dialogs, unless something would be lost with them: then they come back
-// afterwards. The settings of that very server close themselves when it goes.
-static bool outlastsRemovalNotice() {
-    bool termsToAccept = g_mo.kind == Mo::Terms && g_mo.variant == 2;
-    return termsToAccept || findModal(Mo::PluginMaker) || findModal(Mo::RecoveryCodes) || anyDraftDirty();
-}
-
 static void onKicked(const Pkt& p) {
     bool banned = p.g("ban") == "1";
     std::wstring text = p.g("reason").empty() ? L"No reason was given." : L"Reason: " + W(p.g("reason"));
     if (banned) text += L"\n" + banEnd(toI(p.g("exp")));
 
-    if (outlastsRemovalNotice()) openSubModal(Mo::Confirm);
-    else openModal(Mo::Confirm);
+    openUnasked(Mo::Confirm); // the settings of that very server close themselves when it goes
     g_mo.title = (banned ? L"You were banned from " : L"You were removed from ") + W(p.g("name"));
     g_mo.body = text;
     g_mo.button = L"OK";
@@ -114,7 +106,7 @@ static void onAd(const Pkt& p) {
     g_ad = std::move(ad);
     g_adWeb = {};
     adWebStart(W(g_ad.web));
-    openModal(Mo::Ad);
+    openUnasked(Mo::Ad);
     g_focusField = -1;
     fset(FIELD_AD_CAPTCHA, L"");
 }
@@ -129,14 +121,13 @@ static void onAdCaptcha(const Pkt& p) {
 
 static void onAdDone(const Pkt& p) {
     g_ad = {};
-    closeModal();
+    if (g_mo.kind == Mo::Ad) closeModal();
     if (p.g("granted") == "1")
         toast(L"Quor+ is on for 24 hours", L"Thanks for supporting Quorvel!", VIOLET, Ic::Check, 6000);
     else toast(L"1 of 2 ads watched", L"Watch one more to unlock Quor+ for 24 hours.", C.accent, Ic::Info, 6000);
     g_me.adProgress = (int)toI(p.g("progress"));
     if (!p.g("next").empty()) g_me.adNext = toI(p.g("next"));
-    g_settingsTab = PAGE_PLUS;
-    openModal(Mo::Settings);
+    backToSettings(PAGE_PLUS);
 }
 
 bool onNoticePacket(Pkt& p) {
@@ -185,6 +176,6 @@ void readUpdateFields(const Pkt& p) {
     g_upd.requiredFrom = toI(p.g("uf"));
     g_upd.required = p.g("req") == "1";
     if (!g_upd.required) return;
-    if (g_mo.kind != Mo::Update) openModal(Mo::Update);
+    if (g_mo.kind != Mo::Update) openUnasked(Mo::Update);
     g_mo.variant = 1;
 }
