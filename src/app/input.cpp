@@ -75,7 +75,7 @@ static void mouseLeave() {
 static RECT g_pressedPlace;
 
 static void press(HWND wnd, POINT p) {
-    g_pressedAt = GetTickCount();
+    if (!pressCounts(wnd, p)) return;
     closeOverlays(OV_ANCHORED);
     UiCtx& ctx = g_mainCtx;
     ctx.mouseDown = true;

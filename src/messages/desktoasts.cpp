@@ -26,6 +26,7 @@ static bool moves(const DeskToast& d) {
 // ---- actions ----
 
 static void dismiss(unsigned born) {
+    clickOnce();
     for (DeskToast& d : g_desk)
         if (d.born == born) d.life = std::min(d.life, ageOf(d));
 }

@@ -43,10 +43,12 @@ Counts countFriends() {
 }
 
 void sendFriend(const char* type, long long uid) {
+    clickOnce();
     if (onlineOrToast()) g_net.send(Pkt(type).s("uid", uid));
 }
 
 void unblock(long long uid) {
+    clickOnce();
     if (!onlineOrToast()) return;
     g_net.send(Pkt("friend_remove").s("uid", uid));
     toast(L"Unblocked", wname(uid), C.textMuted, Ic::Check, 2500);

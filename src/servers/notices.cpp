@@ -45,6 +45,7 @@ void showMaintenance() {
 }
 
 void hideMaintenance() {
+    clickOnce();
     g_mt.dismissed = true;
     repaint();
 }
@@ -76,6 +77,7 @@ void downloadUpdate() {
 }
 
 void postponeUpdate() {
+    clickOnce();
     g_upd.dismissed = true;
     repaint();
 }

@@ -8,6 +8,23 @@ unsigned g_paintAt = 1;
 unsigned g_pressedAt = 0;
 bool g_hoverBlocked = false;
 
+static POINT g_pressedPlace; // on the screen
+static bool g_pressedOnce = false;
+
+void clickOnce() { g_pressedOnce = true; }
+
+bool pressCounts(HWND wnd, POINT at) {
+    constexpr unsigned DOUBLE_CLICK = 450; // ms
+    ClientToScreen(wnd, &at);
+    const int away = std::max(std::abs(at.x - g_pressedPlace.x), std::abs(at.y - g_pressedPlace.y));
+    const unsigned now = GetTickCount();
+    if (g_pressedOnce && now - g_pressedAt < DOUBLE_CLICK && away < px(16)) return false;
+    g_pressedOnce = false;
+    g_pressedAt = now;
+    g_pressedPlace = at;
+    return true;
+}
+
 void beginFrame() {
     // The first frame of a window, and the first after a pause, count as one ordinary step.
     constexpr double PAUSE = 120;

@@ -40,6 +40,11 @@ extern bool g_hoverBlocked;  // the layer being painted lies under a dialog
 extern unsigned g_paintAt;   // tick of the main window's frame; what carries it is on screen
 extern unsigned g_pressedAt; // when the left button last went down, in any window
 
+// Said by a click after which something else may lie under the pointer, as when a row leaves its list: a double click
+// does it once. Window procedures ask of each press whether it still belongs to such a click.
+void clickOnce();
+bool pressCounts(HWND wnd, POINT at);
+
 // Painted after the screen and under the dialogs: tooltips of the rail and the like. Emptied once per frame.
 extern std::vector<std::function<void()>> g_late;
 

@@ -11,7 +11,7 @@ bool g_overlayDesktop = false;
 RECT g_inlineTipRect;
 std::wstring g_inlineTip;
 
-static bool isOpen(const Overlay* o) { return std::find(g_overlays.begin(), g_overlays.end(), o) != g_overlays.end(); }
+bool isOpen(const Overlay* o) { return std::find(g_overlays.begin(), g_overlays.end(), o) != g_overlays.end(); }
 
 static void repaintOverlay(const Overlay* o) { InvalidateRect(o->hwnd, nullptr, FALSE); }
 

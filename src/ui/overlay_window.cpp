@@ -153,8 +153,8 @@ static void mouseLeave(Overlay* o) {
 }
 
 static void press(Overlay* o, POINT p) {
+    if (!pressCounts(o->hwnd, p)) return;
     UiCtx& ctx = o->ctx;
-    g_pressedAt = GetTickCount();
     ctx.mouseDown = true;
     SetCapture(o->hwnd);
     ctx.pressed = hitAt(o, p);
@@ -172,7 +172,9 @@ static void release(Overlay* o, POINT p) {
     int i = hitAt(o, p);
     bool clicked = i >= 0 && i == std::exchange(ctx.pressed, -1) && !ctx.hits[i].drag;
     repaintOverlay(o);
-    if (clicked) run(o, ctx.hits[i].click);
+    if (!clicked) return;
+    run(o, ctx.hits[i].click);
+    if (!isOpen(o)) clickOnce(); // what lies behind it has not been clicked
 }
 
 static HCURSOR cursorAt(Overlay* o) {

@@ -125,6 +125,14 @@ void MainWindow::press(POINT at) {
 void MainWindow::release(POINT at) { mouse(WM_LBUTTONUP, at); }
 
 void MainWindow::click(POINT at) {
+    g_pressedAt -= 1000; // a click of its own, not the second one of a double click
+    press(at);
+    release(at);
+}
+
+void MainWindow::doubleClick(POINT at, const std::function<void()>& between) {
+    click(at);
+    between();
     press(at);
     release(at);
 }

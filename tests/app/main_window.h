@@ -33,6 +33,7 @@ struct MainWindow : Store {
     void release(POINT at);
     void click(POINT at); // into a popup when one lies there
     void click(const std::string& text, RECT within = ANYWHERE);
+    void doubleClick(POINT at, const std::function<void()>& between);
     void rightClick(POINT at);
     void drag(POINT from, POINT to); // with frames on the way
     static POINT middle(const RECT& r) { return {(r.left + r.right) / 2, (r.top + r.bottom) / 2}; }

@@ -20,6 +20,11 @@ struct Driver::Desk {
     Window root = 0, window = 0;
     std::map<KeySym, KeyCode> lent; // spare keys that stand for characters which the keyboard lacks
 
+    struct {
+        int x = 0, y = 0;
+        std::chrono::steady_clock::time_point at;
+    } clicked; // last, with the left button
+
     struct Place {
         int x = 0, y = 0, width = 0, height = 0;
     };
@@ -159,16 +164,23 @@ void Driver::move(int x, int y) {
 }
 
 void Driver::click(int x, int y, Button button) {
+    constexpr std::chrono::milliseconds DOUBLE_CLICK(500);
     desk->activate();
     move(x, y);
     eventually([&] { return !desk->covered(); }, PATIENCE);
+    if (button == left) { // two clicks at one place are two: nobody is quicker who does not mean a double click
+        if (std::abs(x - desk->clicked.x) < 20 && std::abs(y - desk->clicked.y) < 20)
+            std::this_thread::sleep_until(desk->clicked.at + DOUBLE_CLICK);
+        desk->clicked = {x, y, std::chrono::steady_clock::now()};
+    }
     desk->button(button);
     XSync(desk->display, False);
 }
 
 void Driver::doubleClick(int x, int y) {
     click(x, y);
-    click(x, y);
+    desk->button(left);
+    XSync(desk->display, False);
 }
 
 void Driver::hold(Button button, bool down) {

@@ -154,6 +154,7 @@ void toggleSpoiler(size_t i) {
     repaint();
 }
 void removePending(size_t i) {
+    clickOnce();
     if (i < g_pending.size()) g_pending.erase(g_pending.begin() + long(i));
     repaint();
 }

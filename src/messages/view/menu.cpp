@@ -29,6 +29,7 @@ void setPinned(long long mid, bool on) {
 }
 
 static void sendDelete(long long mid) {
+    clickOnce();
     if (onlineOrToast()) g_net.send(Pkt("msg_delete").s("mid", mid));
 }
 

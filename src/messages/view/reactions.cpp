@@ -30,7 +30,11 @@ void drawChip(RECT chip, long long mid, const Reaction& r, bool interactive) {
     txt(std::to_wstring(r.users.size()), {chip.left + px(32), chip.top, chip.right - px(2), chip.bottom}, F[FONT_LABEL],
         mine ? (C.light ? C.accent : C.accentHover) : C.textDim);
     if (hovered(chip)) tip(chip, whoReacted(r));
-    if (interactive) hit(chip, [mid, emoji = r.emoji] { react(mid, emoji); });
+    if (!interactive) return;
+    hit(chip, [mid, emoji = r.emoji, goes = mine && r.users.size() == 1] {
+        if (goes) clickOnce();
+        react(mid, emoji);
+    });
 }
 
 void drawAddButton(RECT r, long long mid) {

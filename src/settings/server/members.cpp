@@ -57,6 +57,7 @@ void chooseFilter(long long gid, RECT box) {
 // ---- a member's roles ----
 
 void setRole(long long gid, long long uid, long long rid, bool on) {
+    clickOnce();
     if (mayHandOutRole(rid)) changeRole(gid, uid, rid, on);
 }
 

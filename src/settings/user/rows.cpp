@@ -277,7 +277,11 @@ void paintChip(const Choice& choice, long long id, RECT r) {
     if (!choice.change) return;
     iconButton(
         {r.right - px(28), r.top + px(4), r.right - px(4), r.bottom - px(4)}, Ic::X,
-        [change = choice.change, id] { change(id, false); }, false, 0, L"Remove", 13);
+        [change = choice.change, id] {
+            clickOnce();
+            change(id, false);
+        },
+        false, 0, L"Remove", 13);
 }
 
 } // namespace

@@ -211,6 +211,26 @@ TEST_F(Lists, TheAuditLogSpeaksInSentencesAndIsFetchedAgainAfterAnUndo) {
     EXPECT_EQ(heard(), "audit_revert gid=7 id=4\naudit_get gid=7");
 }
 
+// The next row moves under the pointer between the two clicks.
+TEST_F(Lists, ADoubleClickActsOnOneRow) {
+    open("Bans");
+    auto banned = [this](int first) {
+        std::vector<Rec> all{{}};
+        for (int uid = first; uid <= 9; uid++) all.push_back({{"uid", n(uid)}, {"name", "no. " + n(uid)}});
+        tell("bans", all);
+    };
+    banned(6);
+    POINT first = middle(*find("Unban", {0, 0, g_W, find("no. 7")->top}));
+    doubleClick(first, [&] { banned(7); });
+    EXPECT_EQ(heard(), "unban gid=7 uid=6");
+    click(first);
+    EXPECT_EQ(heard(), "unban gid=7 uid=7");
+
+    go("Welcome");
+    doubleClick(middle(*find("Join messages")), [] {});
+    EXPECT_FALSE(g_mo.wlJoinOn) << "a switch goes on and off again";
+}
+
 TEST_F(Lists, AnOlderPageThatWasAskedForTwiceIsListedOnce) {
     open("Audit log");
     tell("audit", entries({{"more", "1"}}, 6, 4));

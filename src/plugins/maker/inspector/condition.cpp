@@ -84,6 +84,7 @@ void turnAround(PlCond& part) {
 }
 
 void removePart(const PartRef& part) {
+    clickOnce();
     PlNode* node = part.block.find();
     if (!part.find() || plCondParts(node->cond).size() < 2) return;
     std::vector<PlCond>& kids = node->cond.kids;
