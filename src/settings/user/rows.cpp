@@ -75,7 +75,7 @@ void group(PageColumn& col, const std::wstring& heading, const std::vector<Row>&
 }
 
 void dangerGroup(PageColumn& col, Row row) {
-    row.titleColour = RED;
+    row.titleColour = authInk(RED);
     row.textColour = C.textDim;
     RowLayout at = layOut(col, row);
     fillR(col.row(at.height), 13 * g_dpi, soft(C.panel, RED, 0.08f));
