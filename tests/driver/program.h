@@ -11,6 +11,7 @@
 #include <vector>
 
 #include <fcntl.h>
+#include <gtest/gtest.h>
 #include <spawn.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -85,8 +86,14 @@ public:
         input = in[1];
         output = out[0];
     }
+    // A test that has not seen the end gets it here: what crashed or made a sanitizer report by then counts, too.
     ~Program() {
-        if (status(0) < 0 && pid > 0) kill(pid, SIGKILL), waitpid(pid, nullptr, 0);
+        if (!ended) {
+            if (status(0) < 0 && !stopped) stop();
+            const int end = status();
+            EXPECT_TRUE(end == 0 || (stopped && end == 1000 + stopped)) << "the client ended with " << end;
+            if (end < 0) kill(pid, SIGKILL), waitpid(pid, nullptr, 0);
+        }
         close(input);
         close(output);
     }
@@ -97,7 +104,7 @@ public:
         eventually([&] { return ended || (ended = waitpid(pid, &result, WNOHANG) == pid); }, patienceMs);
         return !ended ? -1 : WIFEXITED(result) ? WEXITSTATUS(result) : 1000 + WTERMSIG(result);
     }
-    void stop(int signal = SIGTERM) const { kill(pid, signal); }
+    void stop(int signal = SIGTERM) { kill(pid, stopped = signal); }
 
     int pid = -1;
     int input = -1, output = -1; // its standard streams
@@ -109,6 +116,6 @@ private:
         all.push_back(nullptr);
         return all;
     }
-    int result = 0;
+    int result = 0, stopped = 0; // by that signal
     bool ended = false;
 };
