@@ -150,8 +150,7 @@ void pastePlugin(Compiled pasted) {
         below += (int)lroundf(plLayStack({.draw = false}, event, {}, 0, 0) / g_dpi) + GAP;
         plInsertEvent(index++, std::move(event));
     }
-    plSelect(index > 0 ? PlPath{index - 1} : PlPath{});
-    plChanged();
+    plSelectMoved(index > 0 ? PlPath{index - 1} : PlPath{});
 }
 
 void pasteBlocks(const std::vector<PlNode>& blocks) {
@@ -160,8 +159,7 @@ void pasteBlocks(const std::vector<PlNode>& blocks) {
     PlTarget target = plAfterSel();
     std::vector<PlNode>& list = plBranch(*plAt(target.path), target.branch);
     list.insert(list.begin() + target.index, blocks.begin(), blocks.end());
-    plSelect(plChild(target.path, target.branch, target.index + (int)blocks.size() - 1));
-    plChanged();
+    plSelectMoved(plChild(target.path, target.branch, target.index + (int)blocks.size() - 1));
 }
 
 void pasteNode(const PlNode& node) {

@@ -72,8 +72,7 @@ static void plDrop(const PlSlot* slot, POINT corner, PlNode stack) {
 
 static void addBlock(const PlSlot* slot, POINT corner, PlNode stack) {
     plDrop(slot, corner, std::move(stack));
-    plSelect(plFindNew());
-    plChanged();
+    plSelectMoved(plFindNew());
     plFocusFirst();
     if (!slot)
         toast(L"A loose block", L"It doesn't run until it's snapped under an event. Drag it under one.", C.textMuted,
@@ -84,14 +83,14 @@ static void moveBlocks(const PlSlot* slot, POINT corner, PlNode stack) {
     PlNode& from = *plAt(plParent(g_plDragPath));
     if (!slot && from.kind == "stack" && from.body.size() == stack.body.size()) {
         plSetPlace(from, plCanvasPoint(corner));
+        plChanged();
     } else {
         markDraggedRun(stack.body.size());
         plDrop(slot, corner, std::move(stack));
         plEraseAllMarked(OLD);
         plTidyDrafts();
-        plSelect(plFindNew());
+        plSelectMoved(plFindNew());
     }
-    plChanged();
 }
 
 // ---- events ----
@@ -124,8 +123,7 @@ static void throwAway(const PlNode& dragged) {
         markDraggedRun(dragged.body.size());
         plEraseAllMarked(OLD);
     }
-    plDeselect();
-    plChanged();
+    plSelectMoved({});
     toast(L"Deleted", L"Ctrl+Z brings it back.", C.textMuted, Ic::Trash2, 2200);
 }
 

@@ -20,11 +20,6 @@ static std::vector<PlNode>::iterator placeOf(const PlPath& path) {
     return list.begin() + (plAt(path) - list.data());
 }
 
-static void selectAndRecord(PlPath path) {
-    plSelect(std::move(path));
-    plChanged();
-}
-
 // What has moved into the place of a removed node, else the one before it, else what held it.
 static PlPath successorOf(PlPath path) {
     if (path.size() == 1 && path[0] >= PL_DRAFT_TOP) return {};
@@ -48,7 +43,7 @@ void plDuplicate() {
         plListOf(path)->insert(placeOf(path) + 1, std::move(copy));
     }
     path.back()++;
-    selectAndRecord(path);
+    plSelectMoved(path);
 }
 
 void plEraseEvent(int index) {
@@ -65,7 +60,7 @@ void plRemove() {
     PlPath path = g_ped.selPath;
     if (plListOf(path) == &g_ped.handlers) plEraseEvent(path[0]);
     else plListOf(path)->erase(placeOf(path));
-    selectAndRecord(successorOf(path));
+    plSelectMoved(successorOf(path));
 }
 
 void plWrap(const std::string& kind) {
@@ -74,7 +69,7 @@ void plWrap(const std::string& kind) {
     PlNode wrapper = plNew(kind, plOnOf(g_ped.selPath));
     wrapper.body.push_back(std::move(*node));
     *node = std::move(wrapper);
-    selectAndRecord(g_ped.selPath);
+    plSelectMoved(g_ped.selPath);
     plFocusFirst();
 }
 
@@ -86,7 +81,7 @@ void plUnwrap() {
     std::ranges::move(node->elseBody, std::back_inserter(kept));
     std::vector<PlNode>& list = *plListOf(path);
     list.insert(list.erase(placeOf(path)), kept.begin(), kept.end());
-    selectAndRecord(successorOf(path));
+    plSelectMoved(successorOf(path));
 }
 
 void plMove(int dir) {
@@ -100,7 +95,7 @@ void plMove(int dir) {
         if (g_ped.folded.erase(to[0])) g_ped.folded.insert(from[0]);
         if (folded) g_ped.folded.insert(to[0]);
     }
-    selectAndRecord(to);
+    plSelectMoved(to);
 }
 
 // ---- the canvas ----

@@ -28,6 +28,12 @@ void plSelect(PlPath path, bool otherwise) {
 
 void plDeselect() { plSelect({}); }
 
+void plSelectMoved(PlPath path) {
+    g_ped.lastField = -1;
+    plSelect(std::move(path));
+    plChanged();
+}
+
 // In g_plRows; -1 when the selection was not laid out.
 static int selectedRow() {
     int i = (int)g_plRows.size() - 1;
@@ -102,8 +108,7 @@ static PlPath addBlock(PlTarget target, PlNode block) {
 bool plInsertAt(PlTarget target, PlNode node) {
     PlPath path = node.kind == "on" ? addEvent(target, std::move(node)) : addBlock(std::move(target), std::move(node));
     if (path.empty()) return false;
-    plSelect(std::move(path));
-    plChanged();
+    plSelectMoved(std::move(path));
     plFocusFirst();
     return true;
 }

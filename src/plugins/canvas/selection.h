@@ -8,7 +8,8 @@
 // Loads the inspector's boxes, gives the keyboard to the canvas, and unfolds and scrolls until the row shows.
 void plSelect(PlPath path, bool otherwise = false);
 void plDeselect();
-void plNav(int delta); // selects the row so many further down; without a selection the first or the last
+void plSelectMoved(PlPath path); // records a change by which paths may have come to name other blocks
+void plNav(int delta);           // selects the row so many further down; without a selection the first or the last
 
 // Where a new node goes. An unset one, {}, means after the selection, as that is when the node comes.
 struct PlTarget {

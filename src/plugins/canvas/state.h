@@ -72,6 +72,7 @@ struct PlEd {
     std::set<int> folded;  // indices into handlers
     PlPan pan, panTo;      // the canvas's offset as drawn, and where it glides to
     int lastField = -1;    // the maker's box that had the keyboard last; -1 none
+    PlPath lastFieldOf;    // the selection then
     int focusField = -1;   // takes the keyboard when it is next placed; -1 none
 
     // Code mode

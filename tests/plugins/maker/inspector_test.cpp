@@ -333,6 +333,7 @@ TEST_F(MakerInspector, NoChipGoesWhereNothingIsFilledIn) {
         edit(written);
         const PlNode before = block();
         g_ped.lastField = slot;
+        g_ped.lastFieldOf = g_ped.selPath;
         g_toasts.clear();
         tap("{message}");
         EXPECT_EQ(block() != before, takes) << written << ", box " << slot;

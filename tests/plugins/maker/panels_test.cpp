@@ -78,11 +78,23 @@ TEST_F(MakerPanels, AChipGoesIntoTheHiddenBoxOfTheSelectedBlockElseToTheClipboar
     EXPECT_EQ(gv(block(), "text"), "Score: {var.score}{user}");
     EXPECT_FALSE(toasted("Copied"));
 
-    select({1, 0, 1});
     const std::string before = program();
-    tap("score");
-    EXPECT_TRUE(toasted("Copied") && toasted("{var.score}"));
-    EXPECT_EQ(program(), before);
+    for (const PlPath& other : {PlPath{0}, PlPath{1, 0, 0, 0, 0}, PlPath{1, 0, 1}}) { // two have the same box
+        select(other);
+        g_toasts.clear();
+        tap("score");
+        EXPECT_TRUE(toasted("Copied") && toasted("{var.score}"));
+        EXPECT_EQ(program(), before);
+    }
+    select({0, 0, 0});
+    tap("{user}");
+    EXPECT_EQ(gv(block(), "text"), "Score: {var.score}{user}{user}");
+
+    key('D', CTRL);
+    select({0, 0, 0});
+    key(VK_DELETE); // the copy takes its place
+    tap("{user}");
+    EXPECT_EQ(gv(block(), "text"), "Score: {var.score}{user}{user}");
 }
 
 TEST_F(MakerPanels, ATestSendsWhatThePanelShowsAndItsStepsLeadToTheBlocks) {

@@ -79,7 +79,8 @@ static bool isPlainBox(const PlNode& block, int slot) {
 }
 
 PlTyped plTypeIntoLastBox(const std::string& fillIn) {
-    if (!std::ranges::count(boxesOfSelection(), g_ped.lastField)) return PlTyped::NoBox;
+    const bool usedHere = g_ped.lastFieldOf == g_ped.selPath; // blocks share the boxes
+    if (!usedHere || !std::ranges::count(boxesOfSelection(), g_ped.lastField)) return PlTyped::NoBox;
     if (isPlainBox(*plAt(g_ped.selPath), g_ped.lastField)) return PlTyped::PlainBox;
     plTakeTyping();
     plTypeInto(g_ped.lastField, fillIn);

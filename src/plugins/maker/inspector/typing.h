@@ -6,7 +6,7 @@
 
 void plTakeTyping(); // and the other way: a box whose operand was changed by something else shows the new value
 
-// Into the selected block's box that was used last, shown or not.
+// Into the box that was used last, shown or not, if that was in the selected block.
 enum class PlTyped { Done, NoBox, PlainBox }; // plain: of a name or a count, where nothing is ever filled in
 PlTyped plTypeIntoLastBox(const std::string& fillIn);
 
