@@ -111,11 +111,16 @@ struct Compiled {
     }
 };
 
+// After its notes it begins with a word with which no block does.
+bool isPlugin(const std::string& code) {
+    std::istringstream text(code);
+    std::string word, rest;
+    while (text >> word && (word.starts_with('#') || word.starts_with("//"))) std::getline(text, rest);
+    return text && (word == "on" || word == "setting" || word == "function");
+}
+
 // A copied event may lean on the plugin's settings and functions, and a copied function alone is no plugin.
 bool compileAsPlugin(const std::string& code, Compiled& out) {
-    std::string start = trim(code);
-    auto begins = [&](const char* word) { return start.starts_with(word); };
-    if (!begins("on ") && !begins("setting ") && !begins("function ") && !begins("#")) return false;
     if (!out.from(code)) {
         Stubs stubs = stubsFor(code);
         if (!out.from(stubs.text + code + "\non join {\n}\n")) return false;
@@ -123,7 +128,7 @@ bool compileAsPlugin(const std::string& code, Compiled& out) {
         out.handlers.erase(out.handlers.begin(), out.handlers.begin() + stubs.functions);
         out.settings.erase(out.settings.begin(), out.settings.begin() + stubs.settings);
     }
-    return !out.handlers.empty() || !out.settings.empty(); // else it is a note
+    return true;
 }
 
 // Inside an event like the selection's: what a block may say depends on it.
@@ -172,11 +177,12 @@ void pasteNode(const PlNode& node) {
 void plPaste() {
     std::string code = clipboardText();
     if (trim(code).empty()) return;
-    if (Compiled plugin; compileAsPlugin(code, plugin)) return pastePlugin(std::move(plugin));
-    Compiled wrapped;
-    if (compileAsBlocks(code, wrapped)) return pasteBlocks(wrapped.handlers.back().body);
+    Compiled read;
+    const bool plugin = isPlugin(code);
+    if (plugin && compileAsPlugin(code, read)) return pastePlugin(std::move(read));
+    if (!plugin && compileAsBlocks(code, read)) return pasteBlocks(read.handlers.back().body);
     if (g_copied.plugin == g_plResets && g_copied.code == code) return pasteNode(g_copied.node);
     toast(L"That can't be pasted here",
-          wrapped.error.empty() ? L"The clipboard doesn't hold blocks or plugin code." : W(wrapped.error), AMBER,
-          Ic::Info, 3600);
+          read.error.empty() ? L"The clipboard doesn't hold blocks or plugin code." : W(read.error), AMBER, Ic::Info,
+          3600);
 }

@@ -149,6 +149,8 @@ TEST_F(MakerEdits, WhatDoesNotFitIsNotPasted) {
     open(FOUR);
     paste("Dear Moss, thank you.");
     EXPECT_TRUE(toasted("That can't be pasted here"));
+    paste("# Greets\non join {\n    send to lobby \"Hi\"\n}\n"); // from a plugin that has this setting
+    EXPECT_TRUE(toasted("There's no setting called 'lobby'. Add it at the top: setting channel lobby \"Label\""));
     EXPECT_EQ(outline(), "on{1 2 3 4}");
 }
 
