@@ -18,6 +18,15 @@ static void postChar(UINT c) {
     if (w) qv_postInput(w, WM_CHAR, c, 1);
 }
 
+// The characters that text input does not bring. What a press types comes from qv_noteTyped().
+static void postSilentChar(int vk, const SDL_Keysym& key) {
+    constexpr UINT CTRL_SLASH = 0x1F;
+    const bool control = key.mod & (KMOD_CTRL | KMOD_GUI) && !(key.mod & KMOD_ALT);
+    if (vk == VK_BACK || vk == VK_TAB || vk == VK_RETURN || vk == VK_ESCAPE) postChar(UINT(vk));
+    else if (control && vk >= 'A' && vk <= 'Z') postChar(UINT(vk - 64));
+    else if (control && (vk == VK_OEM_2 || key.unused == '/')) postChar(CTRL_SLASH);
+}
+
 static int withoutSide(int vk) {
     switch (vk) {
     case VK_LSHIFT:
@@ -44,6 +53,7 @@ static void onKey(const SDL_KeyboardEvent& e) {
     QvWnd* top = windowOf(e.windowID);
     const int sided = qv_virtualKey(e.keysym.sym, e.keysym.scancode), vk = withoutSide(sided);
     g_skipText = false;
+    if (top && !vk && down) postSilentChar(vk, e.keysym); // ":" of a French keyboard has no virtual key
     if (!top || !vk) return;
     s.keys[sided] = s.keys[vk] = down;
 
@@ -59,11 +69,7 @@ static void onKey(const SDL_KeyboardEvent& e) {
     if (!down) lParam |= 0xC0000000;
     else if (e.repeat) lParam |= 0x40000000;
     qv_postInput(target, down ? alt ? WM_SYSKEYDOWN : WM_KEYDOWN : alt ? WM_SYSKEYUP : WM_KEYUP, WPARAM(vk), lParam);
-    if (!down) return;
-
-    // Characters that text input does not bring.
-    if (vk == VK_BACK || vk == VK_TAB || vk == VK_RETURN || vk == VK_ESCAPE) postChar(UINT(vk));
-    else if (vk >= 'A' && vk <= 'Z' && mods & (KMOD_CTRL | KMOD_GUI) && !alt) postChar(UINT(vk - 64));
+    if (down) postSilentChar(vk, e.keysym);
 }
 
 static void onText(const char* text) {

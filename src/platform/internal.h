@@ -148,6 +148,7 @@ void qv_killTimers(QvWnd* w);
 void qv_translate(const SDL_Event& e);
 int qv_virtualKey(SDL_Keycode symbol, SDL_Scancode place); // 0: none
 QvHotKey* qv_hotKeyFor(int vk, uint16_t mods);
+int qv_noteTyped(void*, SDL_Event* e); // of display.cpp: the filter of the desktop library's events; 0 drops one
 
 // --- paint.cpp --------------------------------------------------------------------------------------------------
 

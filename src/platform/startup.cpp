@@ -103,6 +103,8 @@ void qv_platformInit() {
     // The screen has gone, as at a log-out. Threads are running, so an ordinary exit would abort.
     XSetIOErrorHandler([](Display*) -> int { quick_exit(0); });
 
+    SDL_SetEventFilter(qv_noteTyped, nullptr);
+    SDL_EventState(SDL_SYSWMEVENT, SDL_ENABLE); // for the filter alone
     SDL_StartTextInput();
     SDL_EventState(SDL_DROPFILE, SDL_ENABLE);
 }

@@ -96,6 +96,29 @@ TEST_F(Input, ControlWithALetterIsOneCharacter) {
     EXPECT_EQ(typed(main), L"\x03");
 }
 
+// What a press types comes with it from the X server.
+TEST_F(Input, ControlWithSlashIsOneCharacterOnEveryKeyboard) {
+    const struct {
+        SDL_Keycode symbol;
+        SDL_Scancode place;
+        Uint32 types;
+    } keys[] = {{'/', SDL_SCANCODE_SLASH, '/'},
+                {'7', SDL_SCANCODE_7, '/'},      // German
+                {':', SDL_SCANCODE_PERIOD, '/'}, // French
+                {SDLK_KP_DIVIDE, SDL_SCANCODE_KP_DIVIDE, '/'},
+                {'7', SDL_SCANCODE_7, '&'}};
+    for (auto& k : keys) {
+        SDL_Event e = {};
+        e.type = SDL_KEYDOWN;
+        e.key.windowID = main.w->sdlId;
+        e.key.keysym = {k.place, k.symbol, KMOD_LCTRL | KMOD_LSHIFT, k.types};
+        push(e);
+    }
+    settle();
+    EXPECT_EQ(typed(main), L"\x1F\x1F\x1F\x1F");
+    EXPECT_EQ(main.last(WM_KEYDOWN)->wParam, WPARAM('7')); // a shortcut on that key stays one
+}
+
 TEST_F(Input, AltTypesItsCharacters) { // AltGr
     key('e', SDL_SCANCODE_E, KMOD_RALT | KMOD_LCTRL);
     text("€");

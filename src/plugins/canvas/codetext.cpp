@@ -185,14 +185,15 @@ bool plCodeEditKey(unsigned vk) {
     const bool control = held(VK_CONTROL);
     if (vk == VK_TAB) tab({});
     else if (vk == VK_RETURN && !control) breakLine({});
-    else if (vk == VK_OEM_2 && control) toggleNotes({});
     else if (vk == 'D' && control) duplicateLines({});
     else return false;
     return true;
 }
 
 bool plCodeEditChar(wchar_t c) {
+    constexpr wchar_t CTRL_SLASH = 0x1F; // a character, since "/" lies on another key of each keyboard
     if (c == L'\t' || c == L'\r' || c == L'\n') return true; // their keys have done it
+    if (c == CTRL_SLASH) return toggleNotes({}), true;
     if (std::wstring_view(L"\b\"(){}").find(c) == std::wstring_view::npos) return false;
     const PlCodeText code;
     if (code.from != code.to) return false;

@@ -1,7 +1,15 @@
 // Code mode in the real client, with the key presses of a real keyboard and the service's check.
 #include "driver/person.h"
 
+namespace {
+struct GermanKeyboard { // "/" is Shift+7
+    GermanKeyboard() { std::ignore = system("setxkbmap de"); }
+    ~GermanKeyboard() { std::ignore = system("setxkbmap us"); }
+};
+} // namespace
+
 TEST(MakerTyping, APluginIsTypedBrokenMendedAndSaved) {
+    GermanKeyboard keyboard;
     Standin service;
     Standin::Id mira = service.addUser("mira");
     service.addServer("Harbour", mira);
