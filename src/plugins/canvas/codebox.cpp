@@ -10,7 +10,6 @@
 #include "plugins/canvas/snippets.h"
 #include "plugins/canvas/state.h"
 #include "plugins/maker/kinds.h"
-#include "plugins/maker/page.h"
 #include "plugins/plugins.h"
 #include "plugins/program/editor/settings.h"
 #include "plugins/program/text/language.h"
@@ -82,7 +81,6 @@ static void rememberMode(bool code) {
     g_ped.codeMode = g_prefs.plcode = code;
     savePrefs();
     if (g_ped.panel > PL_PANEL_TEST) g_ped.panel = PL_PANEL_EDIT;
-    plScrollToTop(SCROLL_PANEL);
     repaint();
 }
 

@@ -51,7 +51,7 @@ bool plOpenDraft(const PlOpening& plugin) {
     plLoadDetailBoxes();
     plLoadFields();
     plSnapshot();
-    for (int area : {SCROLL_SETTINGS, SCROLL_PANEL, SCROLL_PANEL2}) plScrollToTop(area);
+    plScrollToTop(SCROLL_PANEL2);
     if (g_prefs.plcode) plSetMode(true);
     SetTimer(g_hwnd, TIMER_PLUGIN_CHECK, 150, nullptr);
     repaint();
@@ -61,7 +61,6 @@ bool plOpenDraft(const PlOpening& plugin) {
 void plShowStartScreen() {
     plReset();
     g_plGuideOnly = false;
-    plScrollToTop(SCROLL_SETTINGS);
     repaint();
 }
 

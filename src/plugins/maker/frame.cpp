@@ -80,9 +80,14 @@ void editName() {
     g_ped.focusField = FIELD_PLUGIN_NAME;
 }
 
-void leaveGuide() {
-    g_plGuideOnly = false;
-    plScrollToTop(SCROLL_SETTINGS);
+void leaveGuide() { g_plGuideOnly = false; }
+
+// Pages and side panels share two offsets. Whatever led to another one, it shows from its top.
+void startAtTop() {
+    static std::tuple<int, bool, bool, int, int> last;
+    const std::tuple shown{g_plResets, g_plGuideOnly, g_ped.codeMode, g_ped.tab, g_ped.panel};
+    if (std::exchange(last, shown) == shown) return;
+    for (int area : {SCROLL_SETTINGS, SCROLL_PANEL}) plScrollToTop(area);
 }
 
 // Gives its right end.
@@ -183,6 +188,7 @@ void paintPluginMaker(RECT r) {
     paintWindowButtons(bar);
     const int x0 = paintBack(bar, roomy || !g_ped.open) + px(12);
     rememberBox();
+    startAtTop();
 
     const RECT body{r.left + 1, r.top + px(TITLE_H + 1), r.right - 1, r.bottom - px(g_ped.open ? 2 : 6)};
     const int margin = (x0 - r.left + px(18)) / 2; // pages are as wide as the title, and in the middle

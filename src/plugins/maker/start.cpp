@@ -26,10 +26,7 @@ void openTemplate(size_t index) {
     g_ped.focusField = FIELD_PLUGIN_NAME; // once the Details tab shows
 }
 
-void openGuide() {
-    g_plGuideOnly = true;
-    plScrollToTop(SCROLL_SETTINGS);
-}
+void openGuide() { g_plGuideOnly = true; }
 
 void templateCard(RECT r, size_t index) {
     const PlTemplate& shown = PL_TEMPLATES[index];

@@ -128,6 +128,7 @@ TEST_F(MakerLife, ADeletedPluginLeavesTheStartScreenAtItsTop) {
     EXPECT_TRUE(g_ped.open);
     receive("ok", {{{"ctx", "pl_delete"}}});
     EXPECT_FALSE(g_ped.open);
+    frame();
     EXPECT_EQ(g_scroll[SCROLL_SETTINGS], 0);
 }
 

@@ -1,4 +1,5 @@
 // The Variables panel, the Test panel and "Can do".
+#include "plugins/canvas/lifecycle.h"
 #include "plugins/maker/panel.h"
 
 namespace {
@@ -95,6 +96,25 @@ TEST_F(MakerPanels, AChipGoesIntoTheHiddenBoxOfTheSelectedBlockElseToTheClipboar
     key(VK_DELETE); // the copy takes its place
     tap("{user}");
     EXPECT_EQ(gv(block(), "text"), "Score: {var.score}{user}{user}");
+}
+
+TEST_F(MakerPanels, NonePassesItsScrollOffsetOn) {
+    resize(940, 640);
+    const std::function<void()> waysOn[] = {
+        [this] { plShowStartScreen(), frame(), click("Open the guide"); },
+        [this] { key(VK_F1); },                         // the guide's list of sections
+        [this] { plNav(1), plNav(1), key(VK_RETURN); }, // the Edit panel
+    };
+    for (const auto& goOn : waysOn) {
+        show("Variables");
+        plDeselect();
+        g_scroll[SCROLL_PANEL] = g_scrollTo[SCROLL_PANEL] = 200;
+        frame();
+        ASSERT_EQ(g_scroll[SCROLL_PANEL], 200);
+        goOn();
+        frame();
+        EXPECT_EQ(g_scroll[SCROLL_PANEL], 0) << &goOn - waysOn;
+    }
 }
 
 TEST_F(MakerPanels, ATestSendsWhatThePanelShowsAndItsStepsLeadToTheBlocks) {
