@@ -18,6 +18,7 @@
 // ---- copying ----
 
 std::string plNodeCode(const PlNode& node) {
+    const PlDeclared declared(g_ped.settings);
     if (node.kind == "on") return plToText({}, {node});
     std::string text;
     if (node.kind == "stack") plListText(node.body, text, 0);

@@ -162,7 +162,7 @@ void plAddExample(const char* code) {
     if (!plRoomForEvents(int(example.handlers.size()))) return;
     if (!example.settings.empty() && !plRoomForSettings(int(example.settings.size()))) return;
     g_ped.tab = PL_TAB_BUILD;
-    plScrollToTop(SCROLL_PANEL); // the list of sections has used it
+    const PlDeclared declared(g_ped.settings); // the example names some of them
     if (g_ped.codeMode) plCodeAppend(plToText(example.settings, example.handlers));
     else addAsBlocks(example);
     toast(L"Added to your plugin", L"Change it as you like.", GREEN, Ic::Check, 2200);

@@ -39,7 +39,7 @@ const std::map<char, std::vector<std::string>> RULES = {
     {'N', {"x", "list", "first", "yes", "min", "s", "times", "shared", "f", "here"}},
     {'V', {"$W", "$W", "$W", "random", "to", "not", "has", "chance", "cooldown"}},
     {'W', {"$N", "$Q", "$D", "-$D", ".5", "user", "channelid", "set.log", "set", "and", "is", "last", "false",
-           "\"{var.$N}\"", "\"{var.$K}\"", "\"{$K}\""}},
+           "\"{var.$N}\"", "\"{var.$K}\"", "\"{$K}\"", "\"{set.mod}\"", "\"{set.$N}\""}},
     {'K', {"to", "not", "has", "chance", "cooldown", "random", "last", "no", "true", "username", "into", "named"}},
     {'Q', {"\"\"", "\"1e5\"", "\"0x1F\"", "\"-\"", "\", \"", "\"0\"", "\"last\"", "\"}\"", "“else”", "\"a\nb\\t\r\"",
            "\"\\“\\” \\\" \\\\ # //\"", "\"\xE2\x80\"", "\"👍 {mention}\""}},

@@ -9,6 +9,17 @@
 bool plCompile(const std::string& text, std::vector<PlSet>& settings, std::vector<PlNode>& handlers, std::string& err,
                int& line);
 
+// While one lives, what its thread prints may name these settings, and those of the one around it. "{set.KEY}" of any
+// other KEY stays in quotes: bare it would not compile. Without one, every KEY counts as declared.
+struct PlDeclared {
+    explicit PlDeclared(const std::vector<PlSet>& settings);
+    ~PlDeclared();
+    PlDeclared(const PlDeclared&) = delete;
+
+    const std::vector<PlSet>& settings;
+    const PlDeclared* const outer;
+};
+
 // Lines end with a line feed. Printing never fails, but an unfinished block ("call ?") does not compile.
 std::string plToText(const std::vector<PlSet>& settings, const std::vector<PlNode>& handlers);
 

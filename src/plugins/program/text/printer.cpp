@@ -15,6 +15,18 @@ static std::string orElse(const std::string& text, const char* blank) { return t
 
 // ---- Values
 
+static thread_local const PlDeclared* g_declared = nullptr;
+
+PlDeclared::PlDeclared(const std::vector<PlSet>& settings)
+    : settings(settings), outer(std::exchange(g_declared, this)) {}
+PlDeclared::~PlDeclared() { g_declared = outer; }
+
+static bool isDeclared(const std::string& key) {
+    for (const PlDeclared* one = g_declared; one; one = one->outer)
+        if (plSettingOf(one->settings, key)) return true;
+    return !g_declared;
+}
+
 std::string plQuote(const std::string& text) {
     std::string out = "\"";
     for (std::string_view rest = text; !rest.empty(); rest.remove_prefix(1)) {
@@ -39,7 +51,7 @@ static std::string nameIn(const std::string& text, std::string_view opening) {
 std::string plValText(const std::string& operand) {
     if (isBareNumber(operand)) return operand;
     if (std::string word = plTemplateWord(operand); !word.empty()) return word;
-    if (std::string key = nameIn(operand, "{set."); !key.empty()) return "set." + key;
+    if (std::string key = nameIn(operand, "{set."); !key.empty() && isDeclared(key)) return "set." + key;
     std::string name = nameIn(operand, "{var.");
     return name.empty() || plIsBuiltin(name) || plWrittenAs(PL_TRUTH_WORDS, name) ? plQuote(operand) : name;
 }
@@ -271,6 +283,7 @@ static std::string headerText(const PlNode& handler) {
 }
 
 std::string plToText(const std::vector<PlSet>& settings, const std::vector<PlNode>& handlers) {
+    const PlDeclared declared(settings);
     std::string out;
     for (const PlSet& s : settings)
         addLine("setting " + s.type + " " + s.key + " " + plQuote(s.label) + quotedIfAny(s.hint), out, 0);
