@@ -39,6 +39,11 @@ static int withoutSide(int vk) {
     return vk;
 }
 
+// The right Alt key of many keyboards writes: "@" is AltGr+Q in Germany.
+static bool altWrites(const SDL_Keysym& key) {
+    return key.mod & KMOD_RALT && key.unused && SDL_Keycode(tolower(int(key.unused))) != key.sym;
+}
+
 // True: the key or mouse button belongs to a shortcut, and to nothing else.
 static bool postHotKey(int vk, uint16_t mods, bool repeat) {
     QvHotKey* key = qv_hotKeyFor(vk, mods);
@@ -57,7 +62,7 @@ static void onKey(const SDL_KeyboardEvent& e) {
     if (!top || !vk) return;
     s.keys[sided] = s.keys[vk] = down;
 
-    if (down && postHotKey(vk, mods, e.repeat)) {
+    if (down && !altWrites(e.keysym) && postHotKey(vk, mods, e.repeat)) {
         g_skipText = true;
         return;
     }

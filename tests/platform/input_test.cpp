@@ -22,12 +22,13 @@ struct Input : testing::Test {
             runUntil([&] { return main.count(WM_APP) > before; });
         }
     }
-    void key(SDL_Keycode symbol, SDL_Scancode place, int mods = 0, bool down = true, bool repeat = false) {
+    void key(SDL_Keycode symbol, SDL_Scancode place, int mods = 0, bool down = true, bool repeat = false,
+             char types = 0) { // what it types comes with a press from the X server
         SDL_Event e = {};
         e.type = down ? SDL_KEYDOWN : SDL_KEYUP;
         e.key.windowID = main.w->sdlId;
         e.key.repeat = repeat;
-        e.key.keysym = {place, symbol, Uint16(mods), 0};
+        e.key.keysym = {place, symbol, Uint16(mods), Uint32(types)};
         push(e);
     }
     void text(const char* utf8) {
@@ -96,24 +97,17 @@ TEST_F(Input, ControlWithALetterIsOneCharacter) {
     EXPECT_EQ(typed(main), L"\x03");
 }
 
-// What a press types comes with it from the X server.
 TEST_F(Input, ControlWithSlashIsOneCharacterOnEveryKeyboard) {
     const struct {
         SDL_Keycode symbol;
         SDL_Scancode place;
-        Uint32 types;
+        char types;
     } keys[] = {{'/', SDL_SCANCODE_SLASH, '/'},
                 {'7', SDL_SCANCODE_7, '/'},      // German
                 {':', SDL_SCANCODE_PERIOD, '/'}, // French
                 {SDLK_KP_DIVIDE, SDL_SCANCODE_KP_DIVIDE, '/'},
                 {'7', SDL_SCANCODE_7, '&'}};
-    for (auto& k : keys) {
-        SDL_Event e = {};
-        e.type = SDL_KEYDOWN;
-        e.key.windowID = main.w->sdlId;
-        e.key.keysym = {k.place, k.symbol, KMOD_LCTRL | KMOD_LSHIFT, k.types};
-        push(e);
-    }
+    for (auto& k : keys) key(k.symbol, k.place, KMOD_LCTRL | KMOD_LSHIFT, true, false, k.types);
     settle();
     EXPECT_EQ(typed(main), L"\x1F\x1F\x1F\x1F");
     EXPECT_EQ(main.last(WM_KEYDOWN)->wParam, WPARAM('7')); // a shortcut on that key stays one
@@ -194,12 +188,14 @@ TEST_F(Input, HotkeysReplaceTheKey) {
     text("m");
     key('m', SDL_SCANCODE_M, KMOD_LALT | KMOD_LSHIFT); // another combination
     text("M");
+    key('m', SDL_SCANCODE_M, KMOD_RALT, true, false, '@'); // AltGr writes where the right Alt key is not one
+    text("@");
     settle();
     ASSERT_EQ(main.count(WM_HOTKEY), 1);
     EXPECT_EQ(main.last(WM_HOTKEY)->wParam, 101u);
     EXPECT_EQ(main.last(WM_HOTKEY)->lParam, MAKELPARAM(MOD_ALT, 'M'));
-    EXPECT_EQ(child.count(WM_SYSKEYDOWN), 1);
-    EXPECT_EQ(typed(child), L"M");
+    EXPECT_EQ(child.count(WM_SYSKEYDOWN), 2);
+    EXPECT_EQ(typed(child), L"M@");
     UnregisterHotKey(main.w, 101);
 }
 

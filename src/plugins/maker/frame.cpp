@@ -175,7 +175,9 @@ void rememberBox() {
     HWND focus = GetFocus();
     for (int slot = FIELD_PLUGIN_NAME; slot < FIELD_VARIABLE_NAME; slot++) {
         bool takesChips = slot <= FIELD_OPERAND_LONG || slot == FIELD_TEST_TEXT || slot >= FIELD_CONDITION;
-        if (takesChips && g_f[slot].hwnd == focus) g_ped.lastField = slot, g_ped.lastFieldOf = g_ped.selPath;
+        if (!takesChips || g_f[slot].hwnd != focus) continue;
+        g_ped.lastField = slot;
+        g_ped.lastFieldOf = g_ped.selPath;
     }
 }
 
