@@ -56,13 +56,13 @@ std::vector<string> pick(const OPENFILENAMEW* ofn, bool save) {
                     L"Quorvel", MB_OK | MB_ICONINFORMATION);
         return {};
     }
+    const QvElsewhere window;
     bool attached = !q.over; // zenity takes --attach, but the file chooser of 3.44 pays no heed
     string output = qv_readAll(pid, fd, [&](size_t) {
         if (!attached) attached = qv_adoptDialog(ofn->hwndOwner, pid);
         keepAlive(ofn->hwndOwner);
         return true;
     });
-    qv_dropInput(); // it was meant for a window that did not answer, and might now undo the choice
     output.erase(output.find_last_not_of("\r\n") + 1);
     std::vector<string> paths;
     for (size_t from = 0; from < output.size();) {

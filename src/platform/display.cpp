@@ -194,6 +194,7 @@ void qv_stackPopup(QvWnd* w) {
 int MessageBoxW(HWND owner, const wchar_t* text, const wchar_t* caption, UINT type) {
     SDL_Window* over = qv_alive(owner) ? qv_top(owner)->sdlWindow : nullptr;
     const std::string message = qv::utf8(text ? text : L""), title = qv::utf8(caption ? caption : L"Quorvel");
+    const QvElsewhere window;
     if (!(type & MB_YESNO)) {
         Uint32 kind = type & MB_ICONERROR ? SDL_MESSAGEBOX_ERROR : SDL_MESSAGEBOX_INFORMATION;
         SDL_ShowSimpleMessageBox(kind, title.c_str(), message.c_str(), over);

@@ -104,6 +104,7 @@ struct QvState {
     QvHeld held;            // as of the last event that was translated
     bool inputTurn = false; // the client is handling what that event became
     std::atomic<uint8_t> keys[256] = {};
+    std::atomic<bool> elsewhere{false}; // a QvElsewhere lives
     std::atomic<DWORD> lastInput{0};
     std::atomic<bool> quit{false};
     std::vector<std::wstring>* drops = nullptr;
@@ -149,6 +150,14 @@ void qv_translate(const SDL_Event& e);
 int qv_virtualKey(SDL_Keycode symbol, SDL_Scancode place); // 0: none
 QvHotKey* qv_hotKeyFor(int vk, uint16_t mods);
 int qv_noteTyped(void*, SDL_Event* e); // of display.cpp: the filter of the desktop library's events; 0 drops one
+
+// Lives while the interface thread waits for a window that is none of the client's. Nothing counts as held then, since
+// nobody would notice it being let go: with push to talk a whole room would go on listening.
+struct QvElsewhere {
+    QvElsewhere();
+    ~QvElsewhere();
+    QvElsewhere(const QvElsewhere&) = delete;
+};
 
 // --- paint.cpp --------------------------------------------------------------------------------------------------
 

@@ -104,7 +104,16 @@ static SHORT stateOf(int vk, const QvHeld& held) {
     return vk >= 0 && vk < 256 && qvs().keys[vk] ? SHORT(0x8000) : SHORT(0);
 }
 
+QvElsewhere::QvElsewhere() { qvs().elsewhere = true; }
+
+QvElsewhere::~QvElsewhere() {
+    qv_dropInput(); // it was meant for a window that did not answer, and might now undo the choice
+    for (auto& key : qvs().keys) key = 0; // one that is still down repeats itself
+    qvs().elsewhere = false;
+}
+
 SHORT GetAsyncKeyState(int vk) {
+    if (qvs().elsewhere) return 0;
     return stateOf(vk, {uint16_t(SDL_GetModState()), SDL_GetMouseState(nullptr, nullptr)});
 }
 

@@ -59,7 +59,7 @@ void qv_dropMessages(QvWnd* w) {
         if (MSG* m = std::get_if<MSG>(&next)) drop(*m);
 }
 
-// A key or a button that was held before is still let go.
+// A key or a button that was held before is still let go, and a modifier that is down counts for the next click.
 void qv_dropInput() {
     qv_takeEvents();
     uint32_t held = qvs().held.buttons;
@@ -68,8 +68,9 @@ void qv_dropInput() {
             const uint32_t button = e.button.button <= SDL_BUTTON_X2 ? SDL_BUTTON(e.button.button) : 0;
             return !(std::exchange(held, held & ~button) & button);
         }
-        return e.type == SDL_MOUSEBUTTONDOWN || e.type == SDL_MOUSEWHEEL || e.type == SDL_KEYDOWN ||
-               e.type == SDL_TEXTINPUT;
+        if (e.type == SDL_KEYDOWN)
+            return e.key.keysym.scancode < SDL_SCANCODE_LCTRL || e.key.keysym.scancode > SDL_SCANCODE_RGUI;
+        return e.type == SDL_MOUSEBUTTONDOWN || e.type == SDL_MOUSEWHEEL || e.type == SDL_TEXTINPUT;
     };
     std::lock_guard lock(qvs().queueMx);
     for (auto& next : qvs().queue)

@@ -98,6 +98,8 @@ TEST_F(Chooser, BelongsToItsWindowWhichTakesNoInputMeanwhile) {
     SDL_Event key = {};
     key.key = {.type = SDL_KEYDOWN, .windowID = main.w->sdlId, .keysym = {.sym = SDLK_ESCAPE}};
     SDL_PushEvent(&key);
+    key.key.keysym = {.scancode = SDL_SCANCODE_LSHIFT, .sym = SDLK_LSHIFT, .mod = KMOD_LSHIFT}; // and stays down
+    SDL_PushEvent(&key);
     program("zenity", "echo /tmp/a");
     EXPECT_TRUE(GetOpenFileNameW(&ofn));
     EXPECT_TRUE(said().ends_with("--attach=" + std::to_string(qv_x11Window(main.w)) + "\n--modal\n"));
@@ -105,7 +107,37 @@ TEST_F(Chooser, BelongsToItsWindowWhichTakesNoInputMeanwhile) {
     ASSERT_TRUE(runUntil([&] { return main.count(WM_APP); }));
     EXPECT_EQ(main.count(WM_LBUTTONDOWN), 1);
     EXPECT_EQ(main.count(WM_LBUTTONUP), 1);
-    EXPECT_EQ(main.count(WM_KEYDOWN), 0);
+    EXPECT_EQ(main.count(WM_KEYDOWN), 1);
+    button(SDL_MOUSEBUTTONDOWN);
+    ASSERT_TRUE(runUntil([&] { return main.count(WM_LBUTTONDOWN) == 2; }));
+    EXPECT_EQ(main.last(WM_LBUTTONDOWN)->wParam, WPARAM(MK_LBUTTON | MK_SHIFT));
+}
+
+// The microphone's thread asks for the key of push to talk, and nobody sees it let go in another program's window.
+TEST_F(Chooser, NoKeyCountsAsHeldMeanwhileNorAfterwards) {
+    Window main;
+    const auto key = [&](Uint32 type) {
+        SDL_Event e = {};
+        e.key = {.type = type, .windowID = main.w->sdlId, .keysym = {.sym = 'v'}};
+        SDL_PushEvent(&e);
+    };
+    key(SDL_KEYDOWN);
+    ASSERT_TRUE(runUntil([&] { return GetAsyncKeyState('V') < 0; }));
+    program("zenity", "until [ -e " + folder / "looked" + " ]; do /bin/sleep 0.01; done; echo /tmp/a");
+    SHORT meanwhile = -1;
+    std::thread microphone([&] {
+        said();
+        meanwhile = GetAsyncKeyState('V');
+        folder.write("looked", "");
+    });
+    EXPECT_TRUE(GetOpenFileNameW(&ofn));
+    EXPECT_EQ(GetAsyncKeyState('V'), 0);
+    microphone.join();
+    EXPECT_EQ(meanwhile, 0);
+    key(SDL_KEYDOWN); // still held: it repeats
+    EXPECT_TRUE(runUntil([&] { return GetAsyncKeyState('V') < 0; }));
+    key(SDL_KEYUP);
+    EXPECT_TRUE(runUntil([&] { return !GetAsyncKeyState('V'); }));
 }
 
 TEST_F(Chooser, Cancelled) {
