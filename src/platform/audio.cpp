@@ -77,10 +77,35 @@ static MMRESULT reset(QvWave* d) {
 
 // --- Devices ----------------------------------------------------------------------------------------------------
 
-// Not before sound is wanted: without a sound server the library looks for new devices ten times a second from then on.
-static void startSound() {
-    static const bool started = SDL_GetCurrentAudioDriver() || SDL_InitSubSystem(SDL_INIT_AUDIO) == 0;
-    (void)started; // without it there are no devices
+// Three of our threads open devices, and the library changes its table of them without a lock.
+namespace {
+struct Table {
+    std::mutex mx;
+    std::condition_variable closed;
+    std::vector<SDL_AudioDeviceID> open;
+};
+} // namespace
+
+static Table& table() {
+    static Table& only = *new Table;
+    return only;
+}
+
+// The library numbers the devices of the server that it met when it started. When the server has started again the
+// numbers stand for others, and one that came later is never found. So the library starts anew for whoever wants sound
+// while no device is open. Not before: without a server it looks for new devices ten times a second from then on.
+static void meetServer(std::unique_lock<std::mutex>& lock) {
+    auto& open = table().open;
+    const auto ended = [](SDL_AudioDeviceID id) { return SDL_GetAudioDeviceStatus(id) == SDL_AUDIO_STOPPED; };
+    // What ended with the server is closed by its thread as soon as that looks.
+    table().closed.wait_for(lock, std::chrono::milliseconds(500), [&] { return std::ranges::none_of(open, ended); });
+    if (!open.empty()) return;
+    // A server that is away for a moment must not find its sound card taken by us.
+    static bool served = false;
+    const char* driver = SDL_GetCurrentAudioDriver();
+    served |= driver && !strcmp(driver, "pulseaudio");
+    SDL_AudioQuit();
+    SDL_AudioInit(served ? "pulseaudio" : nullptr); // without it there are no devices
 }
 
 static std::string deviceName(UINT_PTR index, bool capture) {
@@ -88,28 +113,25 @@ static std::string deviceName(UINT_PTR index, bool capture) {
     return name ? name : "";
 }
 
-static UINT deviceCount(bool capture) {
-    startSound();
-    return UINT(std::max(SDL_GetNumAudioDevices(capture), 0));
-}
-
 std::vector<std::wstring> qv::soundDeviceNames(bool capture) {
-    std::vector<std::wstring> names(deviceCount(capture));
+    std::unique_lock lock(table().mx);
+    meetServer(lock);
+    std::vector<std::wstring> names(size_t(std::max(SDL_GetNumAudioDevices(capture), 0)));
     for (size_t i = 0; i < names.size(); i++) names[i] = qv::wide(deviceName(i, capture));
     return names;
 }
 
 template <class Caps>
 static MMRESULT describe(UINT_PTR index, Caps* caps, bool capture) {
-    if (index >= deviceCount(capture)) return MMSYSERR_BADDEVICEID;
+    const std::vector<std::wstring> names = qv::soundDeviceNames(capture);
+    if (index >= names.size()) return MMSYSERR_BADDEVICEID;
     *caps = {};
     caps->wChannels = capture ? 1 : 2;
-    qv::copyText(caps->szPname, std::size(caps->szPname), qv::wide(deviceName(index, capture)));
+    qv::copyText(caps->szPname, std::size(caps->szPname), names[index]);
     return MMSYSERR_NOERROR;
 }
 
 static MMRESULT openDevice(QvWave** out, UINT index, const WAVEFORMATEX* f, DWORD_PTR event, bool capture) {
-    startSound();
     QvWave* d = new QvWave;
     d->capture = capture;
     d->event = reinterpret_cast<HANDLE>(event);
@@ -120,12 +142,12 @@ static MMRESULT openDevice(QvWave** out, UINT index, const WAVEFORMATEX* f, DWOR
     wanted.samples = Uint16(f->nSamplesPerSec / 100); // 10 ms: no frame of voice waits for the rest of a period
     wanted.callback = capture ? record : play;
     wanted.userdata = d;
-    const std::string name = deviceName(index, capture); // one that is gone gives the default device
     {
-        // The library looks for a free place in its table without a lock, and three of our threads open devices.
-        static std::mutex& mx = *new std::mutex;
-        std::lock_guard lock(mx);
+        std::unique_lock lock(table().mx);
+        if (index == WAVE_MAPPER) meetServer(lock);          // who knows a number has just met it
+        const std::string name = deviceName(index, capture); // one that is gone gives the default device
         d->device = SDL_OpenAudioDevice(name.empty() ? nullptr : name.c_str(), capture, &wanted, &obtained, 0);
+        if (d->device) table().open.push_back(d->device);
     }
     if (!d->device) {
         SDL_TLSCleanup(); // what the library keeps for each thread it was called on; ours come and go
@@ -142,7 +164,12 @@ static MMRESULT openDevice(QvWave** out, UINT index, const WAVEFORMATEX* f, DWOR
 
 static MMRESULT closeDevice(QvWave* d) {
     if (!d) return MMSYSERR_BADDEVICEID;
-    SDL_CloseAudioDevice(d->device); // waits for a running callback
+    {
+        std::lock_guard lock(table().mx);
+        SDL_CloseAudioDevice(d->device); // waits for a running callback
+        std::erase(table().open, d->device);
+    }
+    table().closed.notify_all();
     SDL_TLSCleanup();
     delete d;
     return MMSYSERR_NOERROR;
@@ -162,8 +189,8 @@ static MMRESULT prepare(QvWave* d, WAVEHDR* h, bool on) {
 
 // --- The calls --------------------------------------------------------------------------------------------------
 
-UINT waveInGetNumDevs() { return deviceCount(true); }
-UINT waveOutGetNumDevs() { return deviceCount(false); }
+UINT waveInGetNumDevs() { return UINT(qv::soundDeviceNames(true).size()); }
+UINT waveOutGetNumDevs() { return UINT(qv::soundDeviceNames(false).size()); }
 MMRESULT waveInGetDevCapsW(UINT_PTR index, WAVEINCAPSW* caps, UINT) { return describe(index, caps, true); }
 MMRESULT waveOutGetDevCapsW(UINT_PTR index, WAVEOUTCAPSW* caps, UINT) { return describe(index, caps, false); }
 

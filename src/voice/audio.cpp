@@ -48,13 +48,16 @@ void Audio::deviceChosen(bool input) {
 
 std::vector<std::wstring> audioDeviceNames(bool input) { return qv::soundDeviceNames(input); }
 
-int audioDeviceId(bool input) {
-    const std::string wanted = trim(input ? g_prefs.indev : g_prefs.outdev); // the file keeps no blank at the end
+int audioDeviceAmong(const std::vector<std::wstring>& names, const std::string& name) {
+    const std::string wanted = trim(name); // the file keeps no blank at the end
     if (wanted.empty()) return -1;
-    const std::vector<std::wstring> names = audioDeviceNames(input);
     const size_t CUT = std::size(WAVEOUTCAPSW{}.szPname) - 1; // older settings hold the name as the wave calls tell it
     for (size_t length : {std::wstring::npos, CUT})
         for (size_t i = 0; i < names.size(); i++)
             if (trim(U(names[i].substr(0, length))) == wanted) return int(i);
     return -1;
+}
+
+int audioDeviceId(bool input, const std::string& name) {
+    return name.empty() ? -1 : audioDeviceAmong(audioDeviceNames(input), name);
 }

@@ -105,8 +105,10 @@ extern Audio g_audio;
 
 extern uint32_t g_micFailAt; // tick at which no microphone could be opened, 0 for never
 
-std::vector<std::wstring> audioDeviceNames(bool input);
-int audioDeviceId(bool input); // the device of the settings, -1 for the default one
+// Any thread. A name is one that `indev` or `outdev` holds; the device's number is -1 for the default one.
+std::vector<std::wstring> audioDeviceNames(bool input); // asks the sound server, which takes a moment
+int audioDeviceAmong(const std::vector<std::wstring>& names, const std::string& name);
+int audioDeviceId(bool input, const std::string& name); // asks as well
 
 // Voice by encrypted datagrams. Until the service has answered one, and when it no longer does, voice travels inside
 // the session.

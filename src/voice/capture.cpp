@@ -2,6 +2,7 @@
 #include <pthread.h>
 
 #include "net/session.h"
+#include "store/prefs.h"
 #include "voice/calls.h"
 #include "voice/devices.h"
 #include "voice/microphone.h"
@@ -52,9 +53,10 @@ bool listenTo(Microphone& microphone) {
     return true;
 }
 
-void capture(int device) {
+void capture(const std::string& chosen) {
     pthread_setname_np(pthread_self(), "microphone");
-    if (!withDevice<Microphone>(device, NOTICE_NO_MICROPHONE, listenTo)) postNotice(NOTICE_NO_MICROPHONE);
+    if (!withDevice<Microphone>(audioDeviceId(true, chosen), NOTICE_NO_MICROPHONE, listenTo))
+        postNotice(NOTICE_NO_MICROPHONE);
     g_audio.level = sound::SILENCE_DB;
     g_audio.talking = false;
     g_audio.capturing = false;
@@ -68,7 +70,7 @@ void Audio::startCapture(bool call) {
     if (capturing) return;
     if (micThread.joinable()) micThread.join(); // it has ended by itself
     capturing = true;
-    micThread = std::thread(capture, audioDeviceId(true));
+    micThread = std::thread(capture, g_prefs.indev);
 }
 
 void Audio::stopCapture() {

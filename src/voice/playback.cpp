@@ -2,6 +2,7 @@
 // It ends by itself when it may (stopWhenIdle) and there is nothing more.
 #include <pthread.h>
 
+#include "store/prefs.h"
 #include "ui/anim.h"
 #include "voice/devices.h"
 #include "voice/sound/mixer.h"
@@ -138,9 +139,9 @@ bool playOn(Loudspeakers& out) {
     return true;
 }
 
-void playback(int device) {
+void playback(const std::string& chosen) {
     pthread_setname_np(pthread_self(), "audio output");
-    if (withDevice<Loudspeakers>(device, NOTICE_NO_SPEAKERS, playOn)) return;
+    if (withDevice<Loudspeakers>(audioDeviceId(false, chosen), NOTICE_NO_SPEAKERS, playOn)) return;
     std::lock_guard lock(g_audio.m);
     postNotice(NOTICE_NO_SPEAKERS, g_audio.clipPlaying ? DEVICE_MISSING_FOR_CLIP : DEVICE_MISSING);
     forgetWhatPlays();
@@ -168,7 +169,7 @@ void Audio::startPlayback() {
     }
     if (outThread.joinable()) outThread.join(); // it has ended by itself
     playing = true;
-    outThread = std::thread(playback, audioDeviceId(false));
+    outThread = std::thread(playback, g_prefs.outdev);
 }
 
 void Audio::stopPlayback() {

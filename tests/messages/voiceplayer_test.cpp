@@ -74,11 +74,10 @@ TEST(OggOpus, AFewBytesCannotClaimHours) {
 
 struct Player : Store {
     Folder folder;
-    Variable played{"SDL_DISKAUDIOFILE", (folder / "out").c_str()};
+    Variable driver{"SDL_AUDIODRIVER", "disk"}, played{"SDL_DISKAUDIOFILE", (folder / "out").c_str()};
     const std::string file = standin::voiceMessage(0.5, 0);
 
     Player() {
-        SDL_AudioInit("disk");
         g_clips.clear();
         g_rawWanted.clear();
         g_prefs.vmvol = 1;
@@ -163,8 +162,7 @@ TEST_F(Player, PlaysPausesAndSeeks) {
 }
 
 TEST_F(Player, WithoutLoudspeakersNothingSeemsToPlay) {
-    SDL_AudioQuit();
-    Variable none("SDL_AUDIODRIVER", "none");
+    driver.set("none");
     voicePlay("v", -1);
     arrives("v");
     ASSERT_TRUE(frames([] { return !g_late.size() && !g_audio.playing; }));

@@ -9,11 +9,10 @@ namespace {
 struct Audio : testing::Test {
     Folder folder;
     Variable played{"SDL_DISKAUDIOFILE", (folder / "out").c_str()},
-        heard{"SDL_DISKAUDIOFILEIN", (folder / "in").c_str()};
+        heard{"SDL_DISKAUDIOFILEIN", (folder / "in").c_str()}, driver{"SDL_AUDIODRIVER", "dummy"};
     HANDLE event = CreateEventW(nullptr, FALSE, FALSE, nullptr);
     WAVEFORMATEX format;
 
-    void driver(const char* name) { ASSERT_EQ(SDL_AudioInit(name), 0) << SDL_GetError(); }
     ~Audio() {
         SDL_AudioQuit();
         CloseHandle(event);
@@ -44,7 +43,7 @@ string noise(size_t size, unsigned seed) {
 } // namespace
 
 TEST_F(Audio, PlaysEverySampleInOrder) {
-    driver("disk");
+    driver.set("disk");
     HWAVEOUT d = nullptr;
     ASSERT_EQ(waveOutOpen(&d, WAVE_MAPPER, &format, DWORD_PTR(event), 0, CALLBACK_EVENT), MMSYSERR_NOERROR);
     string data[] = {noise(1000, 1), "", noise(9600, 2), noise(6, 3)}; // shorter and longer than a device's buffer
@@ -65,7 +64,7 @@ TEST_F(Audio, PlaysEverySampleInOrder) {
 TEST_F(Audio, RecordsIntoTheBuffersInOrder) {
     const string sound = noise(1 << 20, 4);
     folder.write("in", sound);
-    driver("disk");
+    driver.set("disk");
     HWAVEIN d = nullptr;
     ASSERT_EQ(waveInOpen(&d, waveInGetNumDevs(), &format, DWORD_PTR(event), 0, CALLBACK_EVENT), MMSYSERR_NOERROR);
     string data[4];
@@ -97,7 +96,6 @@ TEST_F(Audio, RecordsIntoTheBuffersInOrder) {
 }
 
 TEST_F(Audio, OpeningAndClosingNeverHangs) {
-    driver("dummy");
     format.nSamplesPerSec = 192000; // short buffers, since closing waits for two of them
     // As in a call: one thread records while another plays, and both come and go.
     const auto rounds = [&](bool capture, int count) {
@@ -107,11 +105,11 @@ TEST_F(Audio, OpeningAndClosingNeverHangs) {
             QvWave* d = nullptr;
             WAVEHDR h = header(data);
             if (capture) {
-                ASSERT_EQ(waveInOpen(&d, 0, &format, DWORD_PTR(done), 0, CALLBACK_EVENT), MMSYSERR_NOERROR);
+                ASSERT_EQ(waveInOpen(&d, WAVE_MAPPER, &format, DWORD_PTR(done), 0, CALLBACK_EVENT), MMSYSERR_NOERROR);
                 waveInAddBuffer(d, &h, sizeof h);
                 waveInStart(d);
             } else {
-                ASSERT_EQ(waveOutOpen(&d, 0, &format, DWORD_PTR(done), 0, CALLBACK_EVENT), MMSYSERR_NOERROR);
+                ASSERT_EQ(waveOutOpen(&d, WAVE_MAPPER, &format, DWORD_PTR(done), 0, CALLBACK_EVENT), MMSYSERR_NOERROR);
                 waveOutWrite(d, &h, sizeof h);
             }
             if (i % 2) { EXPECT_EQ(WaitForSingleObject(done, 5000), WAIT_OBJECT_0); }
@@ -125,7 +123,6 @@ TEST_F(Audio, OpeningAndClosingNeverHangs) {
 }
 
 TEST_F(Audio, DeviceNames) {
-    driver("dummy");
     WAVEOUTCAPSW caps;
     ASSERT_GT(waveOutGetNumDevs(), 0u);
     EXPECT_EQ(waveOutGetDevCapsW(0, &caps, sizeof caps), MMSYSERR_NOERROR);
@@ -133,8 +130,21 @@ TEST_F(Audio, DeviceNames) {
     EXPECT_EQ(caps.wChannels, 2);
     EXPECT_EQ(waveOutGetDevCapsW(waveOutGetNumDevs(), &caps, sizeof caps), MMSYSERR_BADDEVICEID);
     EXPECT_EQ(waveOutWrite(nullptr, nullptr, 0), MMSYSERR_BADDEVICEID);
-    SDL_AudioQuit(); // no sound at all
+}
+
+TEST_F(Audio, TheServerIsMetAnewUnlessADeviceIsOpen) {
     HWAVEOUT d = nullptr;
+    driver.set("none");
     EXPECT_EQ(waveOutGetNumDevs(), 0u);
     EXPECT_EQ(waveOutOpen(&d, WAVE_MAPPER, &format, 0, 0, 0), MMSYSERR_BADDEVICEID);
+    driver.set("dummy");
+    ASSERT_EQ(waveOutOpen(&d, WAVE_MAPPER, &format, DWORD_PTR(event), 0, 0), MMSYSERR_NOERROR);
+    driver.set("none");
+    EXPECT_GT(waveOutGetNumDevs(), 0u);
+    string data(960, 'x');
+    WAVEHDR h = header(data);
+    EXPECT_EQ(waveOutWrite(d, &h, sizeof h), MMSYSERR_NOERROR);
+    EXPECT_TRUE(wait(h));
+    waveOutClose(d);
+    EXPECT_EQ(waveOutGetNumDevs(), 0u);
 }

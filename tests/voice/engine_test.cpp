@@ -33,12 +33,11 @@ std::string wav(const std::string& data, size_t rate, size_t channels = 1, size_
 
 struct Engine : Store {
     Folder folder;
-    Variable home{"HOME", folder.path.c_str()};
+    Variable home{"HOME", folder.path.c_str()}, driver{"SDL_AUDIODRIVER", "disk"};
     Variable in{"SDL_DISKAUDIOFILEIN", (folder / "in").c_str()}, out{"SDL_DISKAUDIOFILE", (folder / "out").c_str()};
 
     Engine() {
         folder.write("in", hum(MINE, 120));
-        SDL_AudioInit("disk");
         g_prefs = {};
     }
     ~Engine() override {

@@ -8,6 +8,7 @@
 #include "messages/composer/send.h"
 #include "messages/composer/upload.h"
 #include "platform/platform.h"
+#include "store/prefs.h"
 #include "ui/ui.h"
 #include "voice/audio.h"
 #include "voice/media.h"
@@ -56,7 +57,7 @@ void VoiceRec::start() {
     running = true;
     g_audio.followPrefs();
     startTick = GetTickCount();
-    thread = std::thread([this, device = audioDeviceId(true)] { loop(device); });
+    thread = std::thread([this, device = g_prefs.indev] { loop(audioDeviceId(true, device)); });
 }
 
 void VoiceRec::stop() {

@@ -27,14 +27,15 @@ void offerDevices(bool input, RECT anchor) {
     std::vector<DdItem> items{{DEFAULT_DEVICE}};
     items[0].action = [input] { chooseDevice(input, ""); };
     int w = anchor.right - anchor.left;
-    for (const std::wstring& name : audioDeviceNames(input)) {
+    const std::vector<std::wstring> names = audioDeviceNames(input);
+    for (const std::wstring& name : names) {
         w = std::max(w, textSize(F[FONT_LABEL], name) + px(48)); // what tells them apart comes last
         items.push_back({name});
         items.back().action = [input, name] { chooseDevice(input, U(name)); };
     }
     w = std::min<int>(w, anchor.right - px(16));
     anchor.left = anchor.right - w;
-    openDropdown(std::move(items), anchor, w, false, audioDeviceId(input) + 1);
+    openDropdown(std::move(items), anchor, w, false, audioDeviceAmong(names, devicePref(input)) + 1);
 }
 
 Row deviceRow(bool input, const wchar_t* title, const wchar_t* text) {
