@@ -63,7 +63,7 @@ int paintConnectionBanner() {
     fillRect(strip, soft(C.bg, AMBER, 0.18f));
     std::wstring text = W(g_net.statusText());
     if (text.empty()) text = L"Reconnecting to Quorvel...";
-    txt(text, strip, F[FONT_LABEL], authInk(AMBER), TEXT_CENTRE | DT_END_ELLIPSIS);
+    txt(text, strip, F[FONT_LABEL], statusInk(AMBER), TEXT_CENTRE | DT_END_ELLIPSIS);
     return strip.bottom;
 }
 

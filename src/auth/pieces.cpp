@@ -9,8 +9,6 @@ RECT AuthColumn::row(int height) const { return {x, y, x + w, y + px(height)}; }
 
 // ---- texts ----
 
-COLORREF authInk(COLORREF status) { return C.light ? mix(status, C.text, 0.4f) : status; }
-
 void authTitle(AuthColumn& col, const wchar_t* title, int step) {
     txt(title, col.row(30), F[FONT_TITLE], C.text);
     col.y += px(step);
@@ -34,8 +32,8 @@ static std::wstring g_errorSeen; // what the user has been scrolled to
 
 void authMessages(AuthColumn& col) {
     int top = col.y;
-    if (g_formErr.empty()) paragraph(col, g_formInfo, authInk(GREEN), 12);
-    else paragraph(col, g_formErr, authInk(RED), 12);
+    if (g_formErr.empty()) paragraph(col, g_formInfo, statusInk(GREEN), 12);
+    else paragraph(col, g_formErr, statusInk(RED), 12);
     if (g_errorSeen == g_formErr) return;
     g_errorSeen = g_formErr;
     if (!g_formErr.empty()) authReveal({col.x, top, col.x + col.w, col.y});

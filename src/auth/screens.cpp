@@ -51,7 +51,7 @@ static void trustForm(AuthColumn& col) {
     std::wstring text = W(g_net.statusText());
     RECT r = col.row(0);
     r.bottom += textHeight(text, F[FONT_SMALL], col.w);
-    txt(text, r, F[FONT_SMALL], authInk(RED), DT_WORDBREAK);
+    txt(text, r, F[FONT_SMALL], statusInk(RED), DT_WORDBREAK);
     col.y = r.bottom + px(16);
 
     int half = (col.w - px(10)) / 2;

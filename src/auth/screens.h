@@ -35,9 +35,6 @@ void paintLoading();
 void paintMaintenance();
 float authEntrance(float ms); // 0 to 1: how far the screen has moved into its place; it takes so long
 
-// RED, GREEN and AMBER as letters: on a light ground they are too pale.
-COLORREF authInk(COLORREF status);
-
 // ---- what forms are made of ----
 
 // The column in which a form draws itself downwards: every piece below moves y.

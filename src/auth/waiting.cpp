@@ -69,7 +69,7 @@ void paintLoading() {
     std::wstring text = connected ? L"Signing you in..." : trouble.empty() ? L"Connecting to the server..." : trouble;
     int half = std::min(px(260), cx - px(16));
     RECT r{cx - half, y, cx + half, y + std::max(px(20), textHeight(text, F[FONT_BODY], 2 * half))};
-    txt(text, r, F[FONT_BODY], trouble.empty() ? C.textDim : authInk(AMBER), DT_CENTER | DT_WORDBREAK);
+    txt(text, r, F[FONT_BODY], trouble.empty() ? C.textDim : statusInk(AMBER), DT_CENTER | DT_WORDBREAK);
     if (!trouble.empty()) {
         int top = r.bottom + px(16);
         button(

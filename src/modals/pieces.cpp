@@ -1,4 +1,3 @@
-#include "auth/screens.h"
 #include "modals/dialogs.h"
 #include "modals/unanswered.h"
 #include "net/session.h"
@@ -40,7 +39,7 @@ void dialogField(DialogColumn& col, const wchar_t* label, int slot, std::functio
 void dialogError(DialogColumn& col, const std::wstring& text) {
     if (text.empty()) return;
     int h = measureTextH(text, F[FONT_SMALL], col.w);
-    txt(text, {col.x, col.y, col.x + col.w, col.y + h + px(2)}, F[FONT_SMALL], authInk(RED), DT_WORDBREAK);
+    txt(text, {col.x, col.y, col.x + col.w, col.y + h + px(2)}, F[FONT_SMALL], statusInk(RED), DT_WORDBREAK);
     col.y += h + px(14);
 }
 

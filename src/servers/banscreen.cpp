@@ -86,8 +86,9 @@ void paintBanScreen(RECT area, long long gid) {
     at.line((g.bby.empty() ? L"Banned" : L"Banned by " + W(g.bby)) + (g.bts ? L" on " + fmtDate(g.bts) : L""), 18,
             F[FONT_SMALL], C.textDim, 28);
     remainingTime(at, g, card, now);
-    if (g.appeal == 1) at.line(L"Your appeal was sent. The moderators will look at it.", 20, F[FONT_SMALL], GREEN, 36);
-    if (g.appeal == 2) at.line(L"Your appeal was turned down.", 20, F[FONT_SMALL], RED, 36);
+    if (g.appeal == 1)
+        at.line(L"Your appeal was sent. The moderators will look at it.", 20, F[FONT_SMALL], statusInk(GREEN), 36);
+    if (g.appeal == 2) at.line(L"Your appeal was turned down.", 20, F[FONT_SMALL], statusInk(RED), 36);
 
     int bw = px(150), total = g.appeal ? bw : 2 * bw + px(12), x = left + (w - total) / 2;
     if (!g.appeal) {

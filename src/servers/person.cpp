@@ -1,6 +1,5 @@
 #include "servers/person.h"
 
-#include "auth/screens.h"
 #include "base/text.h"
 #include "messages/view/chat.h"
 #include "net/session.h"
@@ -30,8 +29,8 @@ static int ownerTag(int x, int y) {
     int w = textSize(F[FONT_CHIP], L"Owner") + px(30);
     RECT tag{x, y + px(3), x + w, y + px(23)};
     fillR(tag, 6 * g_dpi, soft(C.raised, GOLD, 0.16f));
-    icon(Ic::Crown, x + 5 * g_dpi, tag.top + 3 * g_dpi, 14 * g_dpi, authInk(GOLD));
-    txt(L"Owner", {x + px(23), tag.top, tag.right - px(2), tag.bottom}, F[FONT_CHIP], authInk(GOLD));
+    icon(Ic::Crown, x + 5 * g_dpi, tag.top + 3 * g_dpi, 14 * g_dpi, statusInk(GOLD));
+    txt(L"Owner", {x + px(23), tag.top, tag.right - px(2), tag.bottom}, F[FONT_CHIP], statusInk(GOLD));
     return w;
 }
 

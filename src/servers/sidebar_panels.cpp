@@ -1,4 +1,3 @@
-#include "auth/screens.h"
 #include "base/text.h"
 #include "modals/stack.h"
 #include "net/session.h"
@@ -65,7 +64,7 @@ void voicePanel(int x, int w) {
     }
     std::wstring title = connected ? L"Voice connected" : L"Reconnecting...";
     int tx = r.left + px(40), tw = textSize(F[FONT_LABEL], title) + px(4);
-    txt(title, {tx, r.top + px(7), tx + tw, r.top + px(27)}, F[FONT_LABEL], authInk(quality.colour));
+    txt(title, {tx, r.top + px(7), tx + tw, r.top + px(27)}, F[FONT_LABEL], statusInk(quality.colour));
     tip({r.left + px(12), r.top + px(6), tx + tw, r.top + px(28)}, pingTip(connected, ping, quality));
 
     RECT place{tx, r.top + px(27), tx + px(124), r.top + px(45)};

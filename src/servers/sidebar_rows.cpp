@@ -137,7 +137,7 @@ int limitPill(int right, int top, int count, int limit) {
     int w = px(12) + textSize(F[FONT_CAPTION], text);
     RECT pill{right - w, top + px(7), right, top + px(23)};
     fillR(pill, 8 * g_dpi, full ? soft(C.panel, RED, 0.25f) : C.nav);
-    txt(text, pill, F[FONT_CAPTION], full ? RED : C.textDim, TEXT_CENTRE);
+    txt(text, pill, F[FONT_CAPTION], full ? statusInk(RED) : C.textDim, TEXT_CENTRE);
     return pill.left - px(6);
 }
 

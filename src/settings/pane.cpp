@@ -1,6 +1,5 @@
 #include "settings/pane.h"
 
-#include "auth/screens.h"
 #include "modals/modal.h"
 #include "net/session.h"
 #include "ui/fieldtap.h"
@@ -37,7 +36,7 @@ int slideShift() {
 void statusBox(RECT r, const std::wstring& text, COLORREF colour) {
     fillR(r, 9 * g_dpi, soft(C.panel, colour, 0.12f));
     strokeR(r, 9 * g_dpi, colour, 1, 100);
-    textOrTip(text, {r.left + px(12), r.top, r.right - px(12), r.bottom}, F[FONT_SMALL], authInk(colour));
+    textOrTip(text, {r.left + px(12), r.top, r.right - px(12), r.bottom}, F[FONT_SMALL], statusInk(colour));
 }
 
 // The first letter typed brings the bar. A field that it would cover moves up instead, and keeps the focus.
@@ -171,7 +170,7 @@ void note(PageColumn& col, Ic ic, COLORREF colour, const std::wstring& text) {
     int left = col.x + px(42), right = col.right() - px(16), h = textHeight(text, F[FONT_SMALL], right - left);
     RECT r = col.row(h + px(24));
     fillR(r, 10 * g_dpi, soft(C.panel, colour, 0.11f));
-    icon(ic, col.x + 15 * g_dpi, (r.top + r.bottom - 17 * g_dpi) / 2, 17 * g_dpi, authInk(colour));
+    icon(ic, col.x + 15 * g_dpi, (r.top + r.bottom - 17 * g_dpi) / 2, 17 * g_dpi, statusInk(colour));
     txt(text, {left, r.top + px(12), right, r.bottom}, F[FONT_SMALL], C.textDim, DT_WORDBREAK);
     col.y = r.bottom + px(16);
 }

@@ -194,12 +194,12 @@ void paintRow(const MenuPtr& m, const Row& row) {
         fillCircle(x + 7 * g_dpi, cy, 6 * g_dpi, dot);
         x += px(item.dotColour ? 28 : 26);
     } else if (item.icon != Ic::None) {
-        icon(item.icon, x, cy - 9 * g_dpi, 18 * g_dpi, item.danger ? RED : mix(C.textDim, WHITE, t));
+        icon(item.icon, x, cy - 9 * g_dpi, 18 * g_dpi, item.danger ? statusInk(RED) : mix(C.textDim, WHITE, t));
         x += px(30);
     }
     bool isSwitch = item.check && !item.group;
     txt(item.label, {x, r.top, r.right - px(isSwitch ? 58 : 34), r.bottom},
-        F[item.group ? FONT_LABEL : FONT_BODY_STRONG], item.danger ? RED : mix(C.text, WHITE, t));
+        F[item.group ? FONT_LABEL : FONT_BODY_STRONG], item.danger ? statusInk(RED) : mix(C.text, WHITE, t));
 
     if (isSwitch) paintSwitch(r, cy, item.checked);
     else if (item.check) paintBox(r, cy, item.checked, lit);

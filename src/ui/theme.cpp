@@ -39,6 +39,8 @@ COLORREF mix(COLORREF a, COLORREF b, float t) {
 
 COLORREF soft(COLORREF a, COLORREF b, float t) { return mix(a, b, C.light ? t * 0.7f : t); }
 
+COLORREF statusInk(COLORREF status) { return C.light ? mix(status, C.text, 0.4f) : status; }
+
 Hsl rgbToHsl(int rgb) {
     float r = (rgb >> 16 & 0xFF) / 255.0f, g = (rgb >> 8 & 0xFF) / 255.0f, b = (rgb & 0xFF) / 255.0f;
     float most = std::max({r, g, b}), least = std::min({r, g, b}), d = most - least;

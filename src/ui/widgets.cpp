@@ -31,7 +31,8 @@ static ButtonColours buttonColours(BtnKind kind, float h) {
     case BtnKind::Subtle:
         return {mix(mix(C.panel, base, 0.7f), C.hover, h), mix(C.alt, C.border, 0.5f + 0.5f * h),
                 mix(C.textDim, C.text, h)};
-    case BtnKind::Danger: return {soft(C.panel, RED, 0.1f + 0.1f * h), mix(soft(C.panel, RED, 0.35f), RED, h), RED};
+    case BtnKind::Danger:
+        return {soft(C.panel, RED, 0.1f + 0.1f * h), mix(soft(C.panel, RED, 0.35f), RED, h), statusInk(RED)};
     case BtnKind::Success: {
         COLORREF fill = mix(GREEN, greenHover, h);
         return {fill, fill, WHITE};

@@ -1,5 +1,4 @@
 // The two bars of the Build tab: tools above, and below what the check found and how full the plugin is.
-#include "auth/screens.h"
 #include "base/text.h"
 #include "net/session.h"
 #include "plugins/canvas/codebox.h"
@@ -96,15 +95,15 @@ Status status() {
     bool compileError = g_ped.codeMode && !g_ped.codeErr.empty();
     if (compileError || (g_ped.checked && !g_ped.checkErr.empty())) {
         std::wstring error = W(compileError ? g_ped.codeErr : g_ped.checkErr);
-        if (!g_ped.codeMode) return {error, RED, Ic::Info, !g_ped.errPath.empty()};
-        if (errorLine() < 1) return {error, RED, Ic::Info};
-        return {L"Line " + std::to_wstring(errorLine()) + L": " + error, RED, Ic::Info, true};
+        if (!g_ped.codeMode) return {error, statusInk(RED), Ic::Info, !g_ped.errPath.empty()};
+        if (errorLine() < 1) return {error, statusInk(RED), Ic::Info};
+        return {L"Line " + std::to_wstring(errorLine()) + L": " + error, statusInk(RED), Ic::Info, true};
     }
     if (g_net.state != NET_UP) // nothing is checked meanwhile, and the maker may hide the banner
-        return {RECONNECTING, authInk(AMBER), Ic::Info};
+        return {RECONNECTING, statusInk(AMBER), Ic::Info};
     if (g_ped.saving || !g_ped.checked) return {g_ped.saving ? L"Saving…" : L"Checking…", C.textMuted, Ic::RotateCw};
     if (g_ped.handlers.empty()) return {L"Start with an event - Ctrl+K", C.textMuted, Ic::Check};
-    return {L"No problems", authInk(GREEN), Ic::Check};
+    return {L"No problems", statusInk(GREEN), Ic::Check};
 }
 
 void showProblem() {
@@ -130,7 +129,7 @@ int paintCounters(RECT bar) {
     }
     bool nearlyFull = blocks > PL_MAX_BLOCKS - 40 || events >= PL_MAX_EVENTS - 1;
     bar.right -= px(15);
-    txt(text, bar, F[FONT_CAPTION], nearlyFull ? authInk(AMBER) : C.textMuted, TEXT_RIGHT);
+    txt(text, bar, F[FONT_CAPTION], nearlyFull ? statusInk(AMBER) : C.textMuted, TEXT_RIGHT);
     return bar.right - textSize(F[FONT_CAPTION], text);
 }
 

@@ -1,5 +1,4 @@
 // The canvas of the Build tab: its ground, where the stacks stand, panning, and the ghost of a drag.
-#include "auth/screens.h"
 #include "base/text.h"
 #include "plugins/canvas/drag.h"
 #include "plugins/canvas/edits.h"
@@ -167,7 +166,7 @@ void paintErrorBubble(const RECT& view, const RECT& row) {
     strokeR(r, 8 * g_dpi, RED);
     icon(Ic::Info, r.left + px(10), r.top + px(8), px(14), RED);
     txt(text, {r.left + px(30), r.top + px(8), r.left + px(30) + textW, r.top + px(10) + textH}, F[FONT_CAPTION],
-        authInk(RED), DT_WORDBREAK);
+        statusInk(RED), DT_WORDBREAK);
 }
 
 // It gives way to blocks: half hidden it would be litter.
@@ -216,7 +215,7 @@ void floatingButton(int right, int bottom, Ic icon, void (*onClick)(), const wch
 void paintDeleteSign() {
     int x = (g_plPal.left + g_plPal.right) / 2, y = (g_plPal.top + g_plPal.bottom) / 2;
     icon(Ic::Trash2, x - px(16), y - px(40), px(32), RED);
-    txt(L"Drop to delete", {g_plPal.left, y, g_plPal.right, y + px(24)}, F[FONT_BODY_STRONG], authInk(RED),
+    txt(L"Drop to delete", {g_plPal.left, y, g_plPal.right, y + px(24)}, F[FONT_BODY_STRONG], statusInk(RED),
         TEXT_CENTRE);
 }
 

@@ -1,5 +1,4 @@
 // The Test panel: one event is tried on the service, and what it would do is listed step by step. Also "Can do".
-#include "auth/screens.h"
 #include "base/text.h"
 #include "plugins/canvas/codebox.h"
 #include "plugins/canvas/selection.h"
@@ -86,7 +85,7 @@ void paintError(PlPage& page) {
     fillR(box, 10 * g_dpi, soft(C.panel, RED, 0.13f));
     strokeR(box, 10 * g_dpi, RED, 1, 120);
     box = {box.left + px(12), box.top + px(9), box.right - px(12), box.bottom};
-    txt(error, box, F[FONT_SMALL], authInk(RED), DT_WORDBREAK);
+    txt(error, box, F[FONT_SMALL], statusInk(RED), DT_WORDBREAK);
     if (g_ped.errPath.empty()) return;
     RECT r = page.row(32, 12);
     r.right = r.left + px(150);

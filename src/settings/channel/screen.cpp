@@ -1,5 +1,4 @@
 // The settings of a channel or category: the dialog, and the one draft that both of its tabs edit.
-#include "auth/screens.h"
 #include "base/text.h"
 #include "modals/stack.h"
 #include "net/session.h"
@@ -123,7 +122,7 @@ void navigation(RECT r, int width, const Channel& c) {
 
 void page(PageColumn& col) {
     if (!g_mo.msg.empty()) {
-        textOrTip(g_mo.msg, col.row(px(22)), F[FONT_SMALL], authInk(RED));
+        textOrTip(g_mo.msg, col.row(px(22)), F[FONT_SMALL], statusInk(RED));
         col.y += px(28);
     }
     (g_mo.tab == TAB_OVERVIEW ? channelOverviewTab : channelPermissionsTab)(col, channelOf(g_mo.target));

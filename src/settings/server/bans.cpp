@@ -1,7 +1,6 @@
 // The Bans tab: who is banned, why and for how long, and the appeals that wait for a decision.
 #include <ctime>
 
-#include "auth/screens.h"
 #include "base/text.h"
 #include "modals/stack.h"
 #include "net/session.h"
@@ -61,7 +60,7 @@ void nameLine(RECT r, const std::wstring& name, bool kept) {
         r.right = std::min<int>(r.left + textSize(F[FONT_BODY_STRONG], name), r.right + px(24) - CHIP_W - GAP);
         RECT chip{r.right + GAP, r.top, r.right + GAP + CHIP_W, r.bottom};
         fillR(chip, 6 * g_dpi, soft(cardColour(), RED, 0.16f));
-        txt(L"Kept in the server", chip, F[FONT_TINY], authInk(RED), TEXT_CENTRE);
+        txt(L"Kept in the server", chip, F[FONT_TINY], statusInk(RED), TEXT_CENTRE);
         r.right += px(2);
     }
     textOrTip(name, r, F[FONT_BODY_STRONG], C.text);

@@ -1,7 +1,6 @@
 // The Invites tab: the links that let people in, to be copied or revoked.
 #include <ctime>
 
-#include "auth/screens.h"
 #include "base/text.h"
 #include "modals/modal.h"
 #include "modals/stack.h"
@@ -49,7 +48,7 @@ void revoke(const std::string& code) {
 void revokeButton(RECT r, const std::string& code) {
     fillR(r, 8 * g_dpi, soft(cardColour(), RED, 0.25f * hovT(r)));
     strokeR(r, 8 * g_dpi, C.border);
-    txt(L"Revoke", r, F[FONT_LABEL], authInk(RED), TEXT_CENTRE);
+    txt(L"Revoke", r, F[FONT_LABEL], statusInk(RED), TEXT_CENTRE);
     hit(r, [code] { revoke(code); });
 }
 

@@ -1,6 +1,5 @@
 #include "settings/user/rows.h"
 
-#include "auth/screens.h"
 #include "base/text.h"
 #include "servers/badges.h"
 #include "servers/order.h"
@@ -75,7 +74,7 @@ void group(PageColumn& col, const std::wstring& heading, const std::vector<Row>&
 }
 
 void dangerGroup(PageColumn& col, Row row) {
-    row.titleColour = authInk(RED);
+    row.titleColour = statusInk(RED);
     row.textColour = C.textDim;
     RowLayout at = layOut(col, row);
     fillR(col.row(at.height), 13 * g_dpi, soft(C.panel, RED, 0.08f));
@@ -98,7 +97,7 @@ Row& Row::withIcon(Ic ic, COLORREF colour) {
     lead = {px(36), [=](RECT r) {
                 fillR(r, 10 * g_dpi, soft(cardColour(), colour, 0.16f));
                 icon(ic, r.left + 9 * g_dpi, r.top + 9 * g_dpi, 18 * g_dpi,
-                     colour == C.accent ? colour : authInk(colour));
+                     colour == C.accent ? colour : statusInk(colour));
             }};
     return *this;
 }
@@ -154,14 +153,14 @@ Row& Row::withTag(const std::wstring& label, COLORREF colour) {
     controls.push_back({textSize(F[FONT_CHIP], label) + px(20), [=](RECT r) {
                             InflateRect(&r, 0, -px(6));
                             fillR(r, 12 * g_dpi, soft(cardColour(), colour, 0.16f));
-                            txt(label, r, F[FONT_CHIP], authInk(colour), TEXT_CENTRE);
+                            txt(label, r, F[FONT_CHIP], statusInk(colour), TEXT_CENTRE);
                         }});
     return *this;
 }
 
 Row& Row::withWarning(const std::wstring& warning) {
     text = warning;
-    textColour = authInk(AMBER);
+    textColour = statusInk(AMBER);
     return *this;
 }
 
