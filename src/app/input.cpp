@@ -5,6 +5,7 @@
 #include "modals/backdrop.h"
 #include "modals/stack.h"
 #include "plugins/plugins.h"
+#include "servers/navigation.h"
 #include "settings/gamemode.h"
 #include "settings/shortcuts.h"
 #include "store/prefs.h"
@@ -12,6 +13,7 @@
 #include "ui/drag.h"
 #include "ui/ui.h"
 #include "voice/calls.h"
+#include "voice/ring.h"
 #include "voice/share.h"
 
 // The region at a point, -1 for none; while a popup paints, g_ctx is the popup's.
@@ -101,8 +103,14 @@ void abandonPress() {
     g_drag = {};
 }
 
+// After a click that changes one of these, something else lies under the pointer.
+static auto whatShows() {
+    return std::tuple(g_scr, g_selGuild, g_selChan, g_voiceChat, g_myVoice, g_ringCid, g_mo.kind, g_mo.opened);
+}
+
 static void release(POINT p) {
     UiCtx& ctx = g_mainCtx;
+    const auto shown = whatShows();
     const DragState drag = g_drag;
     int i = hitAt(p);
     bool same = i >= 0 && ctx.pressed >= 0 && (i == ctx.pressed || EqualRect(&ctx.hits[i].rect, &g_pressedPlace));
@@ -110,6 +118,7 @@ static void release(POINT p) {
     // What follows the mouse (a slider, a scrollbar) has no click. A row that can be moved has one when it was not.
     if (drag.kind && drag.active) finishDrag(drag);
     else if (same && (!ctx.hits[i].drag || drag.kind)) run(ctx.hits[i].click);
+    if (whatShows() != shown) clickOnce();
     giveFocus();        // letters may follow before the next frame
     saveWaitingPrefs(); // what a slider has changed
     repaint();
@@ -246,10 +255,8 @@ std::optional<LRESULT> onInput(HWND wnd, UINT msg, WPARAM wp, LPARAM lp) {
     switch (msg) {
     case WM_MOUSEMOVE: mouseMove(wnd, at); break;
     case WM_MOUSELEAVE: mouseLeave(); break;
-    case WM_LBUTTONDOWN: press(wnd, at); break;
-    case WM_LBUTTONDBLCLK: // quick clicks are clicks, but the second does not close the dialog that the first opened
-        if (g_mo.kind == Mo::None || hitAt(at) != g_backdropHit) press(wnd, at);
-        break;
+    case WM_LBUTTONDOWN:
+    case WM_LBUTTONDBLCLK: press(wnd, at); break;
     case WM_LBUTTONUP: release(at); break;
     case WM_RBUTTONDOWN:
     case WM_RBUTTONDBLCLK: closeOverlays(OV_ANCHORED); break;

@@ -73,6 +73,11 @@ void closeSettings() {
     closeModal();
 }
 
+int firstField(Mo kind) {
+    bool asksText = kind == Mo::AddServer || kind == Mo::CreateChannel || kind == Mo::Status;
+    return asksText ? FIELD_DIALOG : kind == Mo::TwoFactor ? FIELD_DIALOG_CODE : -1;
+}
+
 bool holdsWork() {
     bool termsToAccept = g_mo.kind == Mo::Terms && g_mo.variant == 2;
     return termsToAccept || findModal(Mo::PluginMaker) || findModal(Mo::RecoveryCodes) || anyDraftDirty();
@@ -102,8 +107,7 @@ void openModal(Mo kind) {
     g_unsavedBlink = 0;
     clearFields({FIELD_DIALOG, FIELD_DIALOG_PASSWORD, FIELD_DIALOG_CODE});
     SendMessageW(g_f[FIELD_DIALOG].hwnd, EM_SETLIMITTEXT, kind == Mo::Status ? 60 : 256, 0);
-    bool asksText = kind == Mo::AddServer || kind == Mo::CreateChannel || kind == Mo::Status;
-    g_focusField = asksText ? FIELD_DIALOG : kind == Mo::TwoFactor ? FIELD_DIALOG_CODE : -1;
+    g_focusField = firstField(kind);
     if (kind == Mo::Settings) {
         fset(FIELD_SETTINGS_SEARCH, L"");
         g_settingsMsg.clear();
@@ -115,7 +119,7 @@ void openSubModal(Mo kind) {
     if (g_mo.kind == Mo::None) return openModal(kind);
     hold();
     begin(kind);
-    g_focusField = -1;
+    g_focusField = firstField(kind);
     g_scroll[SCROLL_PANEL] = g_scrollTo[SCROLL_PANEL] = 0;
 }
 

@@ -495,13 +495,12 @@ TEST_F(Composer, AFieldThatACallHidGetsTheKeysBack) {
 }
 
 TEST_F(Composer, TheSecondHalfOfADoubleClickLeavesTheDialogOpen) {
-    openModal(Mo::AddServer);
-    frame();
-    for (UINT press : {WM_LBUTTONDBLCLK, WM_LBUTTONDOWN}) {
-        SendMessageW(g_hwnd, press, 0, 40 << 16 | 40);
-        SendMessageW(g_hwnd, WM_LBUTTONUP, 0, 40 << 16 | 40);
-        EXPECT_EQ(g_mo.kind, press == WM_LBUTTONDOWN ? Mo::None : Mo::AddServer);
-    }
+    POINT plus{42, 0}; // in the rail
+    while (!shows("Add a server") && plus.y < g_H) move({plus.x, plus.y += 20});
+    doubleClick(plus, [] {});
+    EXPECT_EQ(g_mo.kind, Mo::AddServer);
+    click(plus); // beside the dialog
+    EXPECT_EQ(g_mo.kind, Mo::None);
 }
 
 TEST_F(Composer, WhatWasWrittenForAChannelThatIsGoneIsOffered) {

@@ -65,6 +65,10 @@ struct Column : Store {
     }
     // Down at one place of the column, up at another.
     void press(int x, int y, int dx = 0, int dy = 0) {
+        g_pressedAt -= 1000; // a click of its own, not the second one of a double click
+        pressAgain(x, y, dx, dy);
+    }
+    void pressAgain(int x, int y, int dx = 0, int dy = 0) {
         g_mainCtx.mouse = {x, y};
         g_mainCtx.mouseInside = true;
         frame();
@@ -108,6 +112,23 @@ TEST_F(Column, ARowThatHardlyMovedIsSelectedAndAsksForItsMessagesOnce) {
         EXPECT_EQ(heard(), c.sent) << c.dx << " aside, " << c.dy << " down";
         EXPECT_EQ(g_selChan, c.dy < 7 ? 31 : 30);
     }
+}
+
+// In a folded category only the open channel shows. When another one opens it goes, and the rows below it move up.
+TEST_F(Column, ADoubleClickOpensOneChannel) {
+    add(40, "Docks", CH_CATEGORY);
+    add(41, "cranes", CH_TEXT, 40);
+    add(50, "Quay", CH_CATEGORY);
+    add(51, "ropes", CH_TEXT, 50);
+    add(52, "Tavern", CH_VOICE, 50);
+    g_collapsed = {40};
+    g_selChan = 41;
+    const int y = rowOf(L"ropes");
+    press(ROW_LEFT + 60, y);
+    ASSERT_LT(rowOf(L"Tavern"), y + 10);
+    pressAgain(ROW_LEFT + 60, y);
+    EXPECT_EQ(g_selChan, 51);
+    EXPECT_EQ(heard(), "history");
 }
 
 TEST_F(Column, TheFiguresOfALargeServerAreNotCutOff) {

@@ -264,7 +264,7 @@ static void notInVoice(const Pkt&, const std::wstring&) {
     g_quietJoin = 0;
     const Channel& chosen = channelOf(g_selChan);
     if (chosen.kind != CH_VOICE || g_selChan == g_voiceChat) return;
-    if (g_myVoice) g_selChan = g_myVoice;
+    if (g_myVoice && channelOf(g_myVoice).gid == chosen.gid) g_selChan = g_myVoice;
     else selectChannel(usualChannel(chosen.gid));
 }
 

@@ -248,6 +248,7 @@ void paintFigure(const AcItem& item, const RECT& r, COLORREF ground) {
 }
 
 void choose(int i) {
+    clickOnce();
     g_ac.sel = i;
     acApply();
     g_focusField = FIELD_COMPOSER;

@@ -1,5 +1,4 @@
 // The Overview tab: icon, name and description, a few counts, the owner's crown, and the way to delete the server.
-#include "auth/screens.h"
 #include "base/text.h"
 #include "modals/stack.h"
 #include "modals/unanswered.h"
@@ -28,6 +27,7 @@ const wchar_t* const DELETE_WARNING =
 void sendIcon(long long gid, const std::string& fid) {
     if (!iMay(gid, Perm::ManageServer) || !onlineOrToast()) return;
     const Guild& g = guildOf(gid);
+    g_settingsMsg.clear();
     g_net.send(Pkt("guild_update").s("gid", gid).s("name", g.name).s("desc", g.desc).s("icon", fid));
 }
 
@@ -203,7 +203,7 @@ void dangerZone(PageColumn& col, long long gid) {
     RECT box = col.row(px(64) + more);
     fillR(box, 13 * g_dpi, soft(C.panel, RED, 0.08f));
     strokeR(box, 13 * g_dpi, RED, 1, 90);
-    txt(L"Delete server", {left, y + px(13), right, y + px(33)}, F[FONT_BODY_STRONG], authInk(RED));
+    txt(L"Delete server", {left, y + px(13), right, y + px(33)}, F[FONT_BODY_STRONG], statusInk(RED));
     txt(DELETE_WARNING, {left, y + px(33), right, box.bottom}, F[FONT_SMALL], C.textDim, DT_WORDBREAK);
     y += more / 2;
     button(
