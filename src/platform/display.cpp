@@ -1,6 +1,5 @@
 // Displays and metrics, message boxes, and what stands in for a tray on a desktop that has none.
 #include <SDL_syswm.h>
-#include <X11/Xutil.h>
 
 #include "platform/internal.h"
 
@@ -112,20 +111,6 @@ static bool onX11(QvWnd* w, SDL_SysWMinfo* info) {
 unsigned long qv_x11Window(QvWnd* w) {
     SDL_SysWMinfo info;
     return qv_alive(w) && onX11(qv_top(w), &info) ? info.info.x11.window : 0;
-}
-
-// Key events name a key's plain symbol, and on German keyboards "/" is Shift+7. So each press takes along the character
-// that it would type without Ctrl, in a member that the desktop library leaves unused.
-int qv_noteTyped(void*, SDL_Event* e) {
-    static char typed = 0; // by the press that the X server has just told
-    if (e->type == SDL_KEYDOWN && typed) e->key.keysym.unused = Uint32(std::exchange(typed, 0));
-    if (e->type != SDL_SYSWMEVENT) return 1;
-    XEvent told = e->syswm.msg->msg.x11.event;
-    char text[8];
-    told.xkey.state &= ~unsigned(ControlMask);
-    const bool one = told.type == KeyPress && XLookupString(&told.xkey, text, sizeof text, nullptr, nullptr) == 1;
-    typed = one ? text[0] : 0;
-    return 0;
 }
 
 static std::vector<unsigned long> numbersOf(Display* display, Window w, const char* property) {

@@ -1,5 +1,8 @@
 // Turns the events of the desktop library into window messages, addressed to the window that should get them.
 // Everything here runs inside GetMessageW, one event at a time, when all that came before it has been handled.
+#include <SDL_syswm.h>
+#include <X11/Xutil.h>
+
 #include "platform/internal.h"
 
 static QvWnd* windowOf(uint32_t sdlId) {
@@ -18,13 +21,32 @@ static void postChar(UINT c) {
     if (w) qv_postInput(w, WM_CHAR, c, 1);
 }
 
-// The characters that text input does not bring. What a press types comes from qv_noteTyped().
+// Key events name a key's plain symbol, and on German keyboards "/" is Shift+7. So each press takes along what the X
+// server says of it, in a member that the desktop library leaves as it finds it.
+enum : Uint32 { TYPES_SLASH = 1, TYPES_BY_ALTGR = 2 };
+
+int qv_noteTyped(void*, SDL_Event* e) {
+    static Uint32 told = 0; // of the press that becomes the next event
+    if (e->type == SDL_KEYDOWN) e->key.keysym.unused = std::exchange(told, 0);
+    if (e->type != SDL_SYSWMEVENT) return 1;
+    XEvent event = e->syswm.msg->msg.x11.event;
+    if (event.type != KeyPress) return 0;
+    const bool altGr = event.xkey.state & Mod5Mask; // the right Alt key where it chooses characters
+    event.xkey.state &= ~unsigned(ControlMask);
+    char text[8];
+    KeySym symbol = NoSymbol;
+    XLookupString(&event.xkey, text, sizeof text, &symbol, nullptr);
+    const bool writes = symbol != NoSymbol && symbol >> 8 != 0xFF; // there lie F9, the arrows and the like
+    told = (symbol == XK_slash || symbol == XK_KP_Divide ? TYPES_SLASH : 0) | (altGr && writes ? TYPES_BY_ALTGR : 0);
+    return 0;
+}
+
+// The characters that text input does not bring.
 static void postSilentChar(int vk, const SDL_Keysym& key) {
-    constexpr UINT CTRL_SLASH = 0x1F;
     const bool control = key.mod & (KMOD_CTRL | KMOD_GUI) && !(key.mod & KMOD_ALT);
     if (vk == VK_BACK || vk == VK_TAB || vk == VK_RETURN || vk == VK_ESCAPE) postChar(UINT(vk));
     else if (control && vk >= 'A' && vk <= 'Z') postChar(UINT(vk - 64));
-    else if (control && (vk == VK_OEM_2 || key.unused == '/')) postChar(CTRL_SLASH);
+    else if (control && (vk == VK_OEM_2 || key.unused & TYPES_SLASH)) postChar(CHAR_CTRL_SLASH);
 }
 
 static int withoutSide(int vk) {
@@ -39,9 +61,9 @@ static int withoutSide(int vk) {
     return vk;
 }
 
-// The right Alt key of many keyboards writes: "@" is AltGr+Q in Germany.
-static bool altWrites(const SDL_Keysym& key) {
-    return key.mod & KMOD_RALT && key.unused && SDL_Keycode(tolower(int(key.unused))) != key.sym;
+// "@" is AltGr+Q in Germany, and stays one when Alt+Q is a shortcut.
+static bool altGrWrites(const SDL_Keysym& key) {
+    return key.unused & TYPES_BY_ALTGR && !(key.mod & (KMOD_CTRL | KMOD_GUI));
 }
 
 // True: the key or mouse button belongs to a shortcut, and to nothing else.
@@ -62,7 +84,7 @@ static void onKey(const SDL_KeyboardEvent& e) {
     if (!top || !vk) return;
     s.keys[sided] = s.keys[vk] = down;
 
-    if (down && !altWrites(e.keysym) && postHotKey(vk, mods, e.repeat)) {
+    if (down && !altGrWrites(e.keysym) && postHotKey(vk, mods, e.repeat)) {
         g_skipText = true;
         return;
     }

@@ -149,7 +149,7 @@ void qv_killTimers(QvWnd* w);
 void qv_translate(const SDL_Event& e);
 int qv_virtualKey(SDL_Keycode symbol, SDL_Scancode place); // 0: none
 QvHotKey* qv_hotKeyFor(int vk, uint16_t mods);
-int qv_noteTyped(void*, SDL_Event* e); // of display.cpp: the filter of the desktop library's events; 0 drops one
+int qv_noteTyped(void*, SDL_Event* e); // the filter of the desktop library's events; 0 drops one
 
 // Lives while the interface thread waits for a window that is none of the client's. Nothing counts as held then, since
 // nobody would notice it being let go: with push to talk a whole room would go on listening.

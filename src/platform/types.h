@@ -435,6 +435,9 @@ enum : int {
     VK_OEM_6 = 0xDD,
     VK_OEM_7 = 0xDE
 };
+
+// WM_CHAR of Ctrl with whatever types "/", which lies on another key of each keyboard
+constexpr wchar_t CHAR_CTRL_SLASH = 0x1F;
 enum : UINT { MK_LBUTTON = 1, MK_RBUTTON = 2, MK_SHIFT = 4, MK_CONTROL = 8, MK_MBUTTON = 0x10 };
 enum : UINT { MOD_ALT = 1, MOD_CONTROL = 2, MOD_SHIFT = 4, MOD_WIN = 8, MOD_NOREPEAT = 0x4000 };
 enum : DWORD { TME_HOVER = 1, TME_LEAVE = 2, CURSOR_SHOWING = 1 };

@@ -162,7 +162,7 @@ void MainWindow::key(int vk, int held) {
     send(keyboard(), held & ALT ? WM_SYSKEYDOWN : WM_KEYDOWN, WPARAM(vk), 1, held);
     bool writes = vk == VK_RETURN || vk == VK_BACK || vk == VK_TAB;
     if (writes && !(held & (CTRL | ALT))) send(keyboard(), WM_CHAR, WPARAM(vk), 1, held);
-    if (vk == VK_OEM_2 && held == CTRL) send(keyboard(), WM_CHAR, 0x1F, 1, held);
+    if (vk == VK_OEM_2 && held == CTRL) send(keyboard(), WM_CHAR, CHAR_CTRL_SLASH, 1, held);
     send(keyboard(), held & ALT ? WM_SYSKEYUP : WM_KEYUP, WPARAM(vk), 1, held);
     frame();
 }

@@ -1,5 +1,6 @@
 // What the desktop's events become: keys, characters, the mouse, dropped files. The events are made by hand and go
 // through the loop.
+#include "xpress.h"
 #include "windows.h"
 
 namespace {
@@ -22,13 +23,12 @@ struct Input : testing::Test {
             runUntil([&] { return main.count(WM_APP) > before; });
         }
     }
-    void key(SDL_Keycode symbol, SDL_Scancode place, int mods = 0, bool down = true, bool repeat = false,
-             char types = 0) { // what it types comes with a press from the X server
+    void key(SDL_Keycode symbol, SDL_Scancode place, int mods = 0, bool down = true, bool repeat = false) {
         SDL_Event e = {};
         e.type = down ? SDL_KEYDOWN : SDL_KEYUP;
         e.key.windowID = main.w->sdlId;
         e.key.repeat = repeat;
-        e.key.keysym = {place, symbol, Uint16(mods), Uint32(types)};
+        e.key.keysym = {place, symbol, Uint16(mods), 0xDEAD}; // as the library leaves it
         push(e);
     }
     void text(const char* utf8) {
@@ -101,13 +101,16 @@ TEST_F(Input, ControlWithSlashIsOneCharacterOnEveryKeyboard) {
     const struct {
         SDL_Keycode symbol;
         SDL_Scancode place;
-        char types;
-    } keys[] = {{'/', SDL_SCANCODE_SLASH, '/'},
-                {'7', SDL_SCANCODE_7, '/'},      // German
-                {':', SDL_SCANCODE_PERIOD, '/'}, // French
-                {SDLK_KP_DIVIDE, SDL_SCANCODE_KP_DIVIDE, '/'},
-                {'7', SDL_SCANCODE_7, '&'}};
-    for (auto& k : keys) key(k.symbol, k.place, KMOD_LCTRL | KMOD_LSHIFT, true, false, k.types);
+        const char* types;
+    } keys[] = {{'/', SDL_SCANCODE_SLASH, "slash"},
+                {'7', SDL_SCANCODE_7, "slash"},      // German
+                {':', SDL_SCANCODE_PERIOD, "slash"}, // French
+                {SDLK_KP_DIVIDE, SDL_SCANCODE_KP_DIVIDE, "KP_Divide"},
+                {'7', SDL_SCANCODE_7, "7"}};
+    for (auto& k : keys) {
+        tellPress(main.w->sdlWindow, k.types, XModifier::Control);
+        key(k.symbol, k.place, KMOD_LCTRL);
+    }
     settle();
     EXPECT_EQ(typed(main), L"\x1F\x1F\x1F\x1F");
     EXPECT_EQ(main.last(WM_KEYDOWN)->wParam, WPARAM('7')); // a shortcut on that key stays one
@@ -188,14 +191,20 @@ TEST_F(Input, HotkeysReplaceTheKey) {
     text("m");
     key('m', SDL_SCANCODE_M, KMOD_LALT | KMOD_LSHIFT); // another combination
     text("M");
-    key('m', SDL_SCANCODE_M, KMOD_RALT, true, false, '@'); // AltGr writes where the right Alt key is not one
-    text("@");
+    tellPress(main.w->sdlWindow, "m", XModifier::AltGr); // AltGr writes
+    key('m', SDL_SCANCODE_M, KMOD_RALT);
+    text("µ");
     settle();
     ASSERT_EQ(main.count(WM_HOTKEY), 1);
     EXPECT_EQ(main.last(WM_HOTKEY)->wParam, 101u);
     EXPECT_EQ(main.last(WM_HOTKEY)->lParam, MAKELPARAM(MOD_ALT, 'M'));
     EXPECT_EQ(child.count(WM_SYSKEYDOWN), 2);
-    EXPECT_EQ(typed(child), L"M@");
+    EXPECT_EQ(typed(child), L"Mµ");
+
+    tellPress(main.w->sdlWindow, "m", XModifier::Alt); // the right Alt key where it is one
+    key('m', SDL_SCANCODE_M, KMOD_RALT);
+    settle();
+    EXPECT_EQ(main.count(WM_HOTKEY), 2);
     UnregisterHotKey(main.w, 101);
 }
 

@@ -191,9 +191,8 @@ bool plCodeEditKey(unsigned vk) {
 }
 
 bool plCodeEditChar(wchar_t c) {
-    constexpr wchar_t CTRL_SLASH = 0x1F; // a character, since "/" lies on another key of each keyboard
     if (c == L'\t' || c == L'\r' || c == L'\n') return true; // their keys have done it
-    if (c == CTRL_SLASH) return toggleNotes({}), true;
+    if (c == CHAR_CTRL_SLASH) return toggleNotes({}), true;
     if (std::wstring_view(L"\b\"(){}").find(c) == std::wstring_view::npos) return false;
     const PlCodeText code;
     if (code.from != code.to) return false;

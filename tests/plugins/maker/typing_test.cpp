@@ -3,7 +3,7 @@
 
 namespace {
 struct GermanKeyboard { // "/" is Shift+7
-    GermanKeyboard() { std::ignore = system("setxkbmap de"); }
+    GermanKeyboard() { EXPECT_EQ(system("setxkbmap de"), 0); }
     ~GermanKeyboard() { std::ignore = system("setxkbmap us"); }
 };
 } // namespace
