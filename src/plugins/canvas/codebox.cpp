@@ -48,6 +48,7 @@ static void takeDocument(std::vector<PlSet> settings, std::vector<PlNode> handle
     g_ped.settings = std::move(settings);
     g_ped.handlers = std::move(handlers);
     if (!plAt(g_ped.selPath)) g_ped.selPath.clear();
+    g_ped.lastField = -1; // the path may name another block now
     g_ped.changes++;
     g_ped.testLit.clear();
     g_ped.folded.clear();

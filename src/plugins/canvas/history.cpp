@@ -52,6 +52,7 @@ static void plRestore() {
 
     if (!plAt(g_ped.selPath)) g_ped.selPath.clear();
     g_ped.selElse = false; // the path may name another block now
+    g_ped.lastField = -1;
     g_ped.changes++;
     g_ped.testLit.clear();
     plLoadDetailBoxes();

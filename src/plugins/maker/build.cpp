@@ -30,7 +30,6 @@ std::vector<SidePanel> sidePanels() {
 
 void showPanel(int id) {
     g_ped.panel = id;
-    plScrollToTop(SCROLL_PANEL);
     if (g_ped.codeMode) plCodeFocus();
     else SetFocus(g_hwnd);
 }

@@ -70,7 +70,6 @@ void toggleFill() {
 void showTab(int tab) {
     if (g_ped.codeMode && g_ped.tab == PL_TAB_BUILD) plCodeChanged();
     g_ped.tab = tab;
-    for (int area : {SCROLL_SETTINGS, SCROLL_PANEL}) plScrollToTop(area);
     SetFocus(g_hwnd);
     repaint();
 }

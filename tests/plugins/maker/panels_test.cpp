@@ -96,6 +96,16 @@ TEST_F(MakerPanels, AChipGoesIntoTheHiddenBoxOfTheSelectedBlockElseToTheClipboar
     key(VK_DELETE); // the copy takes its place
     tap("{user}");
     EXPECT_EQ(gv(block(), "text"), "Score: {var.score}{user}{user}");
+
+    const RECT tabs{panel().left, 0, g_W, panel().top + 48};
+    click("Edit", tabs);
+    fill(FIELD_OPERAND_LONG, "The copy");
+    click("Variables", tabs);
+    key('Z', CTRL);
+    key('Z', CTRL); // the block that was deleted is back in its place
+    const std::string undone = program();
+    tap("{user}");
+    EXPECT_EQ(program(), undone);
 }
 
 TEST_F(MakerPanels, NonePassesItsScrollOffsetOn) {
