@@ -77,8 +77,10 @@ public:
         posix_spawnattr_init(&signals);
         posix_spawnattr_setsigdefault(&signals, &all);
         posix_spawnattr_setflags(&signals, POSIX_SPAWN_SETSIGDEF);
-        if (posix_spawn(&pid, QV_CLIENT, &streams, &signals, pointers(words).data(), pointers(variables).data()))
+        if (posix_spawn(&pid, QV_CLIENT, &streams, &signals, pointers(words).data(), pointers(variables).data())) {
+            ADD_FAILURE() << QV_CLIENT << " can't be started";
             pid = -1;
+        }
         posix_spawnattr_destroy(&signals);
         posix_spawn_file_actions_destroy(&streams);
         close(in[0]);
@@ -88,7 +90,7 @@ public:
     }
     // A test that has not seen the end gets it here: what crashed or made a sanitizer report by then counts, too.
     ~Program() {
-        if (!ended) {
+        if (!ended && pid > 0) {
             if (status(0) < 0 && !stopped) stop();
             const int end = status();
             EXPECT_TRUE(end == 0 || (stopped && end == 1000 + stopped)) << "the client ended with " << end;
@@ -101,10 +103,13 @@ public:
 
     // The exit status, 1000 and the signal when it was killed, -1 while it still runs after that time.
     int status(int patienceMs = 60000) {
+        if (pid < 0) return -1;
         eventually([&] { return ended || (ended = waitpid(pid, &result, WNOHANG) == pid); }, patienceMs);
         return !ended ? -1 : WIFEXITED(result) ? WEXITSTATUS(result) : 1000 + WTERMSIG(result);
     }
-    void stop(int signal = SIGTERM) { kill(pid, stopped = signal); }
+    void stop(int signal = SIGTERM) {
+        if (pid > 0 && !ended) kill(pid, stopped = signal); // -1 would be everybody's
+    }
 
     int pid = -1;
     int input = -1, output = -1; // its standard streams
