@@ -9,6 +9,7 @@
 #include "store/account.h"
 #include "store/prefs.h"
 #include "ui/ui.h"
+#include "voice/audio.h"
 #include "voice/calls.h"
 #include "voice/share.h"
 
@@ -113,7 +114,7 @@ void shareDialog(DialogColumn& col) {
     dialogChoices(col, rates, g_share.rate, [](int i) { g_share.rate = i; });
     if (!g_voiceCanStream) dialogText(col, L"You need the Video permission in this channel.");
     else if (screens.empty()) dialogText(col, L"There is no screen to share.");
-    bool able = g_myVoice && g_voiceCanStream && !screens.empty() && g_net.state == NET_UP;
+    bool able = g_audio.forVoice && g_voiceCanStream && !screens.empty();
     dialogButtons(col, {L"Go live", goLive, BtnKind::Accent, able}, {L"Cancel", closeModal, BtnKind::Subtle});
 }
 

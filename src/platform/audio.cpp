@@ -1,4 +1,10 @@
 // Sound devices over the desktop library, which asks for samples or brings them on a thread of its own.
+#include <poll.h>
+#include <sys/socket.h>
+#include <sys/un.h>
+
+#include <filesystem>
+
 #include "platform/audio_names.h"
 #include "platform/internal.h"
 
@@ -91,10 +97,26 @@ static Table& table() {
     return only;
 }
 
+// From its start on the library has a connection to the server, and it ends with the server.
+static bool serverStays() {
+    std::error_code gone;
+    for (const auto& entry : std::filesystem::directory_iterator("/proc/self/fd", gone)) {
+        pollfd end{atoi(entry.path().filename().c_str()), 0, 0};
+        sockaddr_un peer = {};
+        socklen_t size = sizeof peer - 1;
+        if (getpeername(end.fd, reinterpret_cast<sockaddr*>(&peer), &size) || peer.sun_family != AF_UNIX) continue;
+        const std::string_view path = peer.sun_path;
+        if (path.find("pulse") == path.npos || !path.ends_with("/native")) continue;
+        if (poll(&end, 1, 0) == 0) return true;
+    }
+    return false;
+}
+
 // The library numbers the devices of the server that it met when it started. When the server has started again the
 // numbers stand for others, and one that came later is never found. So the library starts anew for whoever wants sound
 // while no device is open. Not before: without a server it looks for new devices ten times a second from then on.
 static void meetServer(std::unique_lock<std::mutex>& lock) {
+    if (serverStays()) return; // the library hears of what is plugged in; and it aborts when a server dies as they meet
     auto& open = table().open;
     const auto ended = [](SDL_AudioDeviceID id) { return SDL_GetAudioDeviceStatus(id) == SDL_AUDIO_STOPPED; };
     // What ended with the server is closed by its thread as soon as that looks.

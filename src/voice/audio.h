@@ -77,7 +77,7 @@ struct Audio {
 
     std::atomic<float> level{-90.0f};   // microphone, in dB; also while muted and in a test
     std::atomic<bool> talking{false};   // my voice is being sent
-    std::atomic<bool> forVoice{false};  // the microphone feeds a call
+    std::atomic<bool> forVoice{false};  // the microphone feeds a call; not while the connection is lost
     std::atomic<bool> capturing{false}; // ends by itself when there is no microphone
     std::atomic<bool> playing{false};
     std::atomic<bool> stopWhenIdle{false}; // playback ends once nothing is left to play; startPlayback clears it

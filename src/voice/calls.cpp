@@ -7,6 +7,7 @@
 #include "servers/navigation.h"
 #include "store/messages.h"
 #include "store/prefs.h"
+#include "store/screen.h"
 #include "ui/ui.h"
 #include "voice/audio.h"
 #include "voice/ring.h"
@@ -20,7 +21,7 @@ bool g_voiceCanStream = true;
 static std::set<long long> g_asked, g_givenUp; // rooms whose answer is on its way; those in which I no longer want it
 
 void joinVoice(long long cid, bool force) {
-    if (!cid || cid == g_myVoice || !onlineOrToast()) return;
+    if (!cid || cid == g_myVoice || g_scr != Scr::Main || !onlineOrToast()) return;
     if (g_myVoice && !force) {
         confirmBox(L"Switch calls?", L"You'll leave the call you're in.", L"Switch", false, false, [cid] {
             closeModal();

@@ -14,7 +14,8 @@ extern std::atomic<bool> g_voiceSpeak; // false: listen only. The microphone thr
 extern bool g_voiceCanStream;          // sharing a screen is allowed there
 extern long long g_quietJoin;          // where I return after a lost connection, without a sound; 0 once answered
 
-// Without `force` asks first when I am in another call. My state changes only with the service's answer.
+// Without `force` asks first when I am in another call. My state changes only with the service's answer. From the main
+// screen only: no other one shows the call.
 void joinVoice(long long cid, bool force);
 bool takeJoinAnswer(long long cid);                // false: I have hung up since I asked, which ends that call too
 void openVoiceChat(long long cid);                 // the channel's text, without joining it

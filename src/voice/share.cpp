@@ -34,7 +34,7 @@ bool desktopAllowsSharing() {
 
 void startStreamNow(int monitor, int height, int fps) {
     std::vector<Monitor> monitors = listMonitors();
-    if (!g_myVoice || !g_voiceCanStream || g_streaming || size_t(monitor) >= monitors.size()) return;
+    if (!g_audio.forVoice || !g_voiceCanStream || g_streaming || size_t(monitor) >= monitors.size()) return;
     if (!desktopAllowsSharing()) return toast(NEEDS_X11, L"", AMBER, Ic::Monitor, 5000);
     g_caster.kbps = 0; // before the request: the service may answer it with a rate
     g_caster.keyWanted = false;

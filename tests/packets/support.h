@@ -10,6 +10,7 @@
 #include "servers/navigation.h"
 #include "store/caches.h"
 #include "store/messages.h"
+#include "store/screen.h"
 #include "ui/decoder.h"
 #include "ui/overlay.h"
 #include "ui/toasts.h"
@@ -35,6 +36,7 @@ struct Store : testing::Test {
         g_me.status = "dnd"; // notices stay silent
         g_mo = {};
         g_moStack.clear();
+        g_scr = Scr::Main;
         g_selGuild = g_selChan = g_myVoice = g_editing = g_replyTo = 0;
         g_toasts.clear();
         g_dl.clear();
@@ -44,6 +46,7 @@ struct Store : testing::Test {
     }
     void TearDown() override {
         g_net.state = NET_DOWN;
+        g_scr = Scr::Loading;
         closeOverlays(~0); // notices are windows
         g_toasts.clear();
         g_desk.clear();

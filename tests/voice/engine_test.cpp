@@ -3,6 +3,7 @@
 #include <sys/resource.h>
 #include <unistd.h>
 
+#include "auth/screens.h"
 #include "base/text.h"
 #include "driver/driver.h"
 #include "packets/support.h"
@@ -167,6 +168,19 @@ TEST_F(Engine, HangingUpAlsoEndsASwitchThatIsNotAnsweredYet) {
     joinVoice(80, false);
     receive("voice_ok", welcome);
     EXPECT_EQ(g_myVoice, 80);
+}
+
+TEST_F(Engine, NoCallBeginsBehindAnotherScreen) {
+    joinVoice(70, false);
+    sent();
+    goScreen(Scr::Maintenance); // before the answer
+    joins();
+    receive("ring", {{{"cid", "80"}, {"uid", "2"}}});
+    joinVoice(80, true); // as by a question that was still open
+    EXPECT_TRUE(!g_myVoice && !g_ringCid && !g_audio.capturing && !g_audio.playing);
+    const std::vector<Pkt> told = sent();
+    ASSERT_EQ(told.size(), 1u);
+    EXPECT_EQ(told[0].type, "voice_leave");
 }
 
 TEST_F(Engine, ARingOutlastsTheEndOfMyCallAndAnAnswerThatCannotLeave) {

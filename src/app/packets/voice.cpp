@@ -6,6 +6,7 @@
 #include "net/session.h"
 #include "store/prefs.h"
 #include "store/records.h"
+#include "store/screen.h"
 #include "ui/ui.h"
 #include "voice/audio.h"
 #include "voice/calls.h"
@@ -27,6 +28,10 @@ static void onVoiceOk(const Pkt& p) {
     long long cid = toI(p.g("cid"));
     if (!cid || !g_me.id) return; // signed out meanwhile: the microphone would be open with no way to hang up
     if (!takeJoinAnswer(cid)) return;
+    if (g_scr != Scr::Main) { // it was left meanwhile, and no other screen could end the call
+        g_net.send(Pkt("voice_leave"));
+        return;
+    }
     bool entered = cid != g_myVoice;
     if (entered) {
         stopStream(); // it was meant for the people in the room that I come from
@@ -103,7 +108,7 @@ bool onVoicePacket(Pkt& p) {
     } else if (p.type == "voice_kicked") {
         onVoiceKicked(p);
     } else if (p.type == "ring") {
-        if (cid != g_myVoice) showRing(cid, uid);
+        if (cid != g_myVoice && g_scr == Scr::Main) showRing(cid, uid);
     } else if (p.type == "ring_end") {
         if (cid == g_ringCid) closeRing();
     } else if (p.type == "call_declined") {
