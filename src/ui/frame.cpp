@@ -8,7 +8,7 @@ unsigned g_paintAt = 1;
 unsigned g_pressedAt = 0;
 bool g_hoverBlocked = false;
 
-static POINT g_pressedPlace; // on the screen
+static POINT g_pressedPoint; // on the screen
 static bool g_pressedOnce = false;
 
 void clickOnce() { g_pressedOnce = true; }
@@ -16,12 +16,12 @@ void clickOnce() { g_pressedOnce = true; }
 bool pressCounts(HWND wnd, POINT at) {
     constexpr unsigned DOUBLE_CLICK = 450; // ms
     ClientToScreen(wnd, &at);
-    const int away = std::max(std::abs(at.x - g_pressedPlace.x), std::abs(at.y - g_pressedPlace.y));
+    const int away = std::max(std::abs(at.x - g_pressedPoint.x), std::abs(at.y - g_pressedPoint.y));
     const unsigned now = GetTickCount();
     if (g_pressedOnce && now - g_pressedAt < DOUBLE_CLICK && away < px(16)) return false;
     g_pressedOnce = false;
     g_pressedAt = now;
-    g_pressedPlace = at;
+    g_pressedPoint = at;
     return true;
 }
 

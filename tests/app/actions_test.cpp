@@ -1,5 +1,6 @@
 // Shortcuts are recorded, mute and deafen go together, Game Mode puts everything back.
 
+#include "app/roof.h"
 #include "app/shell.h"
 #include "auth/screens.h"
 #include "modals/stack.h"
@@ -87,6 +88,7 @@ TEST_F(Actions, ShortcutsTakeNoLetterFromPasswordsNorAnyKeyFromOtherScreens) {
     openTestWindow(L"QuorvelWindow", WndProc, {1000, 700});
     g_prefs.bindVk[0] = 'B';
     g_prefs.bindMods[0] = MOD_SHIFT;
+    applyHotkeys();
     auto taken = [] {
         return std::string(qv_hotKeyFor('B', KMOD_LSHIFT) ? "B" : "") +
                (qv_hotKeyFor('D', KMOD_LCTRL | KMOD_LALT) ? "D" : "");

@@ -21,6 +21,7 @@ struct Notices : Desk {
         g_channels[20] = {.peer = 2, .kind = CH_DM};
         g_channels[70] = {.gid = 7, .name = "general"};
         g_net.state = NET_UP;
+        g_scr = Scr::Main;
         g_reducedMotion = true;
         lookElsewhere();
         Store::sent();
@@ -29,6 +30,7 @@ struct Notices : Desk {
         closeRing();
         g_audio.stopPlayback();
         g_net.state = NET_DOWN;
+        g_scr = Scr::Loading;
         g_prefs = {};
         Desk::TearDown();
     }

@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "ui/stage.h"
-#include "voice/calls.h"
+#include "voice/audio.h"
 #include "voice/share.h"
 
 // The way of the shortcut. The answer about the desktop is kept, so no other test of this program can share in-process.
@@ -9,9 +9,9 @@ TEST(Desktop, WhereTheScreenCannotBeReadNoShareStarts) {
     Stage stage(800, 600);
     std::string display = getenv("DISPLAY");
     unsetenv("DISPLAY");
-    g_myVoice = 5;
+    g_audio.forVoice = true; // in a call
     startStreamNow(0, 720, 30);
-    g_myVoice = 0;
+    g_audio.forVoice = false;
     setenv("DISPLAY", display.c_str(), 1);
     EXPECT_FALSE(g_streaming);
     ASSERT_EQ(g_toasts.size(), 1u);
