@@ -4,6 +4,7 @@
 #include "messages/view/select.h"
 #include "modals/backdrop.h"
 #include "modals/stack.h"
+#include "plugins/canvas/state.h"
 #include "plugins/plugins.h"
 #include "servers/navigation.h"
 #include "settings/gamemode.h"
@@ -76,8 +77,17 @@ static void mouseLeave() {
 // row behind a dialog must not cost the click. The number still counts, for a button that slides in.
 static RECT g_pressedPlace;
 
+// When one of these has changed since the last press, by its click or by an answer, something else lies there now.
+static auto whatShows() {
+    return std::tuple(g_scr, g_selGuild, g_selChan, g_voiceChat, g_myVoice, g_ringCid, g_mo.kind, g_mo.opened,
+                      g_plResets);
+}
+
 static void press(HWND wnd, POINT p) {
+    static auto before = whatShows();
+    if (whatShows() != before) clickOnce();
     if (!pressCounts(wnd, p)) return;
+    before = whatShows();
     closeOverlays(OV_ANCHORED);
     UiCtx& ctx = g_mainCtx;
     ctx.mouseDown = true;
@@ -103,14 +113,8 @@ void abandonPress() {
     g_drag = {};
 }
 
-// After a click that changes one of these, something else lies under the pointer.
-static auto whatShows() {
-    return std::tuple(g_scr, g_selGuild, g_selChan, g_voiceChat, g_myVoice, g_ringCid, g_mo.kind, g_mo.opened);
-}
-
 static void release(POINT p) {
     UiCtx& ctx = g_mainCtx;
-    const auto shown = whatShows();
     const DragState drag = g_drag;
     int i = hitAt(p);
     bool same = i >= 0 && ctx.pressed >= 0 && (i == ctx.pressed || EqualRect(&ctx.hits[i].rect, &g_pressedPlace));
@@ -118,7 +122,6 @@ static void release(POINT p) {
     // What follows the mouse (a slider, a scrollbar) has no click. A row that can be moved has one when it was not.
     if (drag.kind && drag.active) finishDrag(drag);
     else if (same && (!ctx.hits[i].drag || drag.kind)) run(ctx.hits[i].click);
-    if (whatShows() != shown) clickOnce();
     giveFocus();        // letters may follow before the next frame
     saveWaitingPrefs(); // what a slider has changed
     repaint();

@@ -131,8 +131,7 @@ inline ModalState* findModal(Mo kind) {
 
 void openModal(Mo kind);    // as the only one; drops what was open
 void openSubModal(Mo kind); // over the open one, which comes back afterwards
-void openUnasked(
-    Mo kind); // whenever the service says so: as the only one, unless something would be lost with the others
+void openUnasked(Mo kind);  // when the service says so: as the only one, unless that would lose something
 
 // Over the open dialog. Set altButton, needCode and the like right after it.
 void confirmBox(const std::wstring& title, const std::wstring& text, const std::wstring& button, bool danger,

@@ -18,7 +18,7 @@ bool pressCounts(HWND wnd, POINT at) {
     ClientToScreen(wnd, &at);
     const int away = std::max(std::abs(at.x - g_pressedPoint.x), std::abs(at.y - g_pressedPoint.y));
     const unsigned now = GetTickCount();
-    if (g_pressedOnce && now - g_pressedAt < DOUBLE_CLICK && away < px(16)) return false;
+    if (g_pressedOnce && now - g_pressedAt < DOUBLE_CLICK && away < px(8)) return false;
     g_pressedOnce = false;
     g_pressedAt = now;
     g_pressedPoint = at;

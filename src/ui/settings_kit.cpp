@@ -95,6 +95,7 @@ bool anyDraftDirty() {
 
 // Both run from a copy: saving may close the dialog, and with it the drafts.
 static void discardAll() {
+    clickOnce(); // the bar goes
     for (auto& [key, d] : std::map(g_drafts))
         if (isDirty(d) && d.discard) d.discard();
     std::erase_if(g_drafts, [](const auto& entry) { return isDirty(entry.second); }); // what will not give way
@@ -103,6 +104,7 @@ static void discardAll() {
 }
 
 static void saveAll() {
+    clickOnce();
     g_settingsMsg.clear();
     for (auto& [key, d] : std::map(g_drafts))
         if (isDirty(d) && d.save) d.save();

@@ -501,6 +501,9 @@ TEST_F(Composer, TheSecondHalfOfADoubleClickLeavesTheDialogOpen) {
     EXPECT_EQ(g_mo.kind, Mo::AddServer);
     click(plus); // beside the dialog
     EXPECT_EQ(g_mo.kind, Mo::None);
+
+    doubleClick({5, 5}, [] { receive("invite", {{{"code", "abc"}}}); }); // opened by the answer to the first
+    EXPECT_EQ(g_mo.kind, Mo::Invite);
 }
 
 TEST_F(Composer, WhatWasWrittenForAChannelThatIsGoneIsOffered) {
