@@ -105,9 +105,7 @@ static bool serverStays() {
         sockaddr_un peer = {};
         socklen_t size = sizeof peer - 1;
         if (getpeername(end.fd, reinterpret_cast<sockaddr*>(&peer), &size) || peer.sun_family != AF_UNIX) continue;
-        const std::string_view path = peer.sun_path;
-        if (path.find("pulse") == path.npos || !path.ends_with("/native")) continue;
-        if (poll(&end, 1, 0) == 0) return true;
+        if (std::string_view(peer.sun_path).ends_with("/native") && poll(&end, 1, 0) == 0) return true;
     }
     return false;
 }

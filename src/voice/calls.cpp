@@ -64,11 +64,12 @@ void sendVoiceState() {
 }
 
 void leaveVoice() {
-    if (!g_myVoice && !g_quietJoin) return;
+    if (!g_myVoice && !g_quietJoin && g_asked.empty()) return;
+    const bool wasInside = g_myVoice;
     g_net.send(Pkt{"voice_leave", {}});
     g_givenUp.merge(g_asked);
     g_voice.erase(g_me.id);
-    localVoiceCleanup(true);
+    localVoiceCleanup(wasInside);
 }
 
 void localVoiceCleanup(bool chime) {

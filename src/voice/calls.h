@@ -28,7 +28,7 @@ void toggleDeaf();
 
 // ---- leaving ----
 
-void leaveVoice();                  // tells the service
+void leaveVoice();                  // tells the service; a join that is still unanswered is given up, too
 void localVoiceCleanup(bool chime); // this side's half; also when the service ended it
 
 // ---- on the screen ----

@@ -171,12 +171,13 @@ TEST_F(Engine, HangingUpAlsoEndsASwitchThatIsNotAnsweredYet) {
 }
 
 TEST_F(Engine, NoCallBeginsBehindAnotherScreen) {
-    joinVoice(70, false);
+    joinVoice(90, false);
     sent();
-    goScreen(Scr::Maintenance); // before the answer
-    joins();
+    goScreen(Scr::Maintenance);
     receive("ring", {{{"cid", "80"}, {"uid", "2"}}});
     joinVoice(80, true); // as by a question that was still open
+    goScreen(Scr::Main);
+    receive("voice_ok", {{{"cid", "90"}, {"speak", "1"}}}); // late
     EXPECT_TRUE(!g_myVoice && !g_ringCid && !g_audio.capturing && !g_audio.playing);
     const std::vector<Pkt> told = sent();
     ASSERT_EQ(told.size(), 1u);

@@ -28,10 +28,6 @@ static void onVoiceOk(const Pkt& p) {
     long long cid = toI(p.g("cid"));
     if (!cid || !g_me.id) return; // signed out meanwhile: the microphone would be open with no way to hang up
     if (!takeJoinAnswer(cid)) return;
-    if (g_scr != Scr::Main) { // it was left meanwhile, and no other screen could end the call
-        g_net.send(Pkt("voice_leave"));
-        return;
-    }
     bool entered = cid != g_myVoice;
     if (entered) {
         stopStream(); // it was meant for the people in the room that I come from
