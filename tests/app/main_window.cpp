@@ -118,6 +118,7 @@ void MainWindow::mouse(UINT message, POINT at) {
 void MainWindow::move(POINT at) { mouse(WM_MOUSEMOVE, at); }
 
 void MainWindow::press(POINT at) {
+    g_pressedAt -= 1000; // of a click of its own, not of the second half of a double click
     move(at);
     mouse(WM_LBUTTONDOWN, at);
 }
@@ -125,7 +126,6 @@ void MainWindow::press(POINT at) {
 void MainWindow::release(POINT at) { mouse(WM_LBUTTONUP, at); }
 
 void MainWindow::click(POINT at) {
-    g_pressedAt -= 1000; // a click of its own, not the second one of a double click
     press(at);
     release(at);
 }
@@ -133,7 +133,7 @@ void MainWindow::click(POINT at) {
 void MainWindow::doubleClick(POINT at, const std::function<void()>& between) {
     click(at);
     between();
-    press(at);
+    mouse(WM_LBUTTONDOWN, at);
     release(at);
 }
 
