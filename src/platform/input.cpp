@@ -23,7 +23,7 @@ static void postChar(UINT c) {
 
 // Key events name a key's plain symbol, and on German keyboards "/" is Shift+7. So each press takes along what the X
 // server says of it, in a member that the desktop library leaves as it finds it.
-enum : Uint32 { TYPES_SLASH = 1, TYPES_BY_ALTGR = 2 };
+constexpr Uint32 TYPES_SLASH = 1, TYPES_BY_ALTGR = 2;
 
 int qv_noteTyped(void*, SDL_Event* e) {
     static Uint32 told = 0; // of the press that becomes the next event
