@@ -30,7 +30,7 @@ void joinVoice(long long cid, bool force) {
         return;
     }
     g_quietJoin = 0; // a return that is still unanswered is no longer wanted
-    clickOnce();     // with the answer the way out takes the place of the way in
+    clickOnce();     // one request, however slow its answer is
     g_asked.insert(cid);
     g_givenUp.erase(cid);
     g_net.send(Pkt("voice_join").s("cid", cid).s("mute", int(g_prefs.mute)).s("deaf", int(g_prefs.deaf)));
