@@ -14,9 +14,11 @@ namespace {
 const unsigned ASK_AGAIN_MS = 4000; // a second wish to close within this time discards what was not saved
 
 void begin(Mo kind) {
+    static unsigned lastId = 0;
     forgetOutcome();
     g_mo = {};
     g_mo.kind = kind;
+    g_mo.id = ++lastId;
     g_mo.opened = ptick();
     g_scroll[SCROLL_DIALOG] = g_scrollTo[SCROLL_DIALOG] = 0;
     startAnim();

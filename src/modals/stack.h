@@ -45,6 +45,7 @@ struct ModAction {
 // `target` the server, channel or thing.
 struct ModalState {
     Mo kind = Mo::None;
+    unsigned id = 0;      // of this one dialog, no other ever has it; kept while on hold
     unsigned opened = 0;  // ptick()
     std::wstring msg;     // error line, written by the packet handlers for every kind but the settings
     bool loading = false; // a request is in flight
