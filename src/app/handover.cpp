@@ -5,10 +5,8 @@
 #include "app/shell.h"
 #include "auth/screens.h"
 #include "messages/composer/recorder.h"
-#include "modals/ad.h"
 #include "modals/backdrop.h"
 #include "modals/stack.h"
-#include "modals/unanswered.h"
 #include "net/session.h"
 #include "plugins/plugins.h"
 #include "settings/gamemode.h"
@@ -50,14 +48,6 @@ static void greet() {
     } else if (g_scr == Scr::Loading || g_scr == Scr::Main) {
         goScreen(Scr::SignIn); // whoever fills in another form goes on
     }
-}
-
-// Nobody answers what a lost connection carried: forms and dialogs may be used again.
-static void stopWaiting() {
-    if (g_busy) g_formErr = ANSWER_LOST;
-    g_busy = g_ad.claiming = false;
-    dialogsLostConnection();
-    plStopWaiting();
 }
 
 // The channel stays mine: the next sign-in joins it again. Nobody hears or sees me sooner.

@@ -1,10 +1,12 @@
 #include "app/packets/dispatcher.h"
 
+#include "auth/screens.h"
 #include "messages/composer/gifpanel.h"
 #include "messages/composer/upload.h"
 #include "messages/view/chat.h"
 #include "messages/view/pins.h"
 #include "messages/view/search.h"
+#include "modals/ad.h"
 #include "modals/unanswered.h"
 #include "net/session.h"
 #include "plugins/plugins.h"
@@ -25,6 +27,13 @@ void onPacket(Pkt& p) {
 }
 
 // ---- after a lost connection ----
+
+void stopWaiting() {
+    if (g_busy) g_formErr = ANSWER_LOST;
+    g_busy = g_ad.claiming = false;
+    dialogsLostConnection();
+    plStopWaiting();
+}
 
 static void resumeDownloads() {
     for (const auto& [fid, dl] : g_dl)

@@ -45,6 +45,9 @@ void onFileErr(const std::string& fid);
 void memoryCleanup(bool aggressive);
 void makeRoomForPictures(); // before one is decoded: near their budget, those that nobody sees go
 
+// Nobody answers what a lost connection carried, nor what maintenance refuses: forms and dialogs may be used again.
+void stopWaiting();
+
 // Asks again for everything that a lost connection left unanswered. Runs at the end of "ready"; whoever adds a request
 // with a waiting state adds it there.
 void resumeRequests();

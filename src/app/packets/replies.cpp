@@ -181,10 +181,12 @@ static void noResume(const Pkt&, const std::wstring& text) {
     if (!signedOutEverywhere()) signedOut(text);
 }
 
+// It refuses every request and names none. The sign-in that follows it asks again for what is open.
 static void noMaintenance(const Pkt&, const std::wstring&) {
     g_mt.phase = MAINT_ON;
     g_mt.bypass = false;
-    g_busy = false;
+    stopWaiting();
+    notSignedOutEverywhere();
     goScreen(Scr::Maintenance);
 }
 

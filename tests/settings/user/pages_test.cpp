@@ -287,6 +287,14 @@ TEST_F(UserPages, SigningOutEverywhereIsNoSuccessWhenItsRequestIsLostOrRefused) 
     receive("pong", out[1].records);
     EXPECT_TRUE(shows("Not now."));
 
+    out = ask();
+    receive("error", {{{"ctx", "maint"}}});
+    receive("pong", out[1].records);
+    EXPECT_EQ(g_scr, Scr::Maintenance);
+    receive("auth_ok", {{{"uid", "1"}}});
+    receive("ready", {});
+    EXPECT_TRUE(shows("didn't go through"));
+
     ask();
     connection(NET_DOWN);
     connection(NET_UP);
