@@ -6,6 +6,7 @@
 #include "servers/order.h"
 #include "servers/permissions.h"
 #include "servers/roles.h"
+#include "settings/follow.h"
 #include "settings/pane.h"
 #include "store/records.h"
 
@@ -43,24 +44,66 @@ std::wstring plValueName(long long gid, const PlSet& setting, const std::string&
     return W(value);
 }
 
-// ---- opening and sending ----
+// ---- opening, following and sending ----
 
-void plOpenForm(PlFormMode mode, const Rec& plugin) {
+using Values = std::map<std::string, std::string>; // by the settings' keys
+
+static const char* settingsKey(PlFormMode mode) { return mode == PLFORM_UPDATE ? "newsettings" : "settings"; }
+
+static void openForm(PlFormMode mode, const Rec& plugin, Values values) {
     g_plv.formMode = mode;
     g_plv.formPlugin = plugin;
     g_plv.formIid = toI(rg(plugin, "iid"));
     g_plv.consent = false;
-    g_plv.formSets = plSetsFrom(rg(plugin, mode == PLFORM_UPDATE ? "newsettings" : "settings"));
-    g_plv.formValues = plValsFrom(rg(plugin, "values"));
+    g_plv.formSets = plSetsFrom(rg(plugin, settingsKey(mode)));
+    g_plv.formValues = std::move(values);
     for (int i = 0; i < MAX_INPUTS; i++)
         fset(FIELD_SETTING_VALUE + i, i < inputCount() ? W(valueOf(g_plv.formSets[i])) : L"");
     plShowView(PLV_FORM);
 }
 
+void plOpenForm(PlFormMode mode, const Rec& plugin) { openForm(mode, plugin, plValsFrom(rg(plugin, "values"))); }
+
 // The fields are read now: the click may come before the frame that follows the last letter.
-static std::string valuesJson() {
+static void takeTexts() {
     for (int i = 0; i < inputCount(); i++)
         if (g_plv.formSets[i].type == "text") g_plv.formValues[g_plv.formSets[i].key] = fstr(FIELD_SETTING_VALUE + i);
+}
+
+static void followRoleList(std::string& edited, const std::string& was, const std::string& now) {
+    auto roles = [](const std::string& list) {
+        std::vector<long long> ids = csvToIds(list);
+        return std::set(ids.begin(), ids.end());
+    };
+    std::set<long long> chosen = roles(edited);
+    followRoles(chosen, roles(was), roles(now));
+    edited = idsToCsv(chosen);
+}
+
+void plFollowForm(const Rec& plugin) {
+    const Values was = plValsFrom(rg(g_plv.formPlugin, "values"));
+    Values now = plValsFrom(rg(plugin, "values"));
+    for (int i = 0; i < (int)g_plv.formSets.size(); i++) {
+        const PlSet& set = g_plv.formSets[i];
+        const std::string &before = lookUp(was, set.key), &after = lookUp(now, set.key);
+        if (set.type == "roles") followRoleList(g_plv.formValues[set.key], before, after);
+        else followValue(g_plv.formValues[set.key], before, after);
+        if (set.type == "text" && i < inputCount()) followField(FIELD_SETTING_VALUE + i, before, after);
+    }
+    // An approval names no version: it counts for the newest. So the form shows that one, and asks for consent again.
+    auto differs = [&](const char* key) { return rg(plugin, key) != rg(g_plv.formPlugin, key); };
+    if (!differs(settingsKey(g_plv.formMode)) && !(needsConsent() && differs("newcaps"))) {
+        g_plv.formPlugin = plugin;
+        return;
+    }
+    takeTexts();
+    Values values = g_plv.formValues;
+    values.merge(now); // of settings that are new
+    openForm(g_plv.formMode, plugin, std::move(values));
+}
+
+static std::string valuesJson() {
+    takeTexts();
     std::string members;
     for (const PlSet& set : g_plv.formSets)
         members += (members.empty() ? "" : ",") + pjStr(set.key) + ":" + pjStr(valueOf(set));

@@ -24,15 +24,12 @@ static bool settingsOpen() { // also under a question
     return settings && g_plv.gid && settings->target == g_plv.gid;
 }
 
-// An approval names no version: it counts for the newest. So the form shows that one, and asks for consent again.
 static void followForm() {
     if (g_plv.view != PLV_FORM || g_plv.formMode == PLFORM_ADD) return;
     auto now = std::ranges::find(g_plv.installed, g_plv.formIid, [](const Rec& rec) { return toI(rg(rec, "iid")); });
     if (now == g_plv.installed.end()) return plShowView(PLV_INSTALLED);
-    if (g_plv.formMode != PLFORM_UPDATE) return;
-    if (!now->count("newcaps")) return plShowView(PLV_INSTALLED);
-    auto differs = [&](const char* key) { return rg(*now, key) != rg(g_plv.formPlugin, key); };
-    if (differs("newcaps") || differs("newsettings")) plOpenForm(PLFORM_UPDATE, *now);
+    if (g_plv.formMode == PLFORM_UPDATE && !now->count("newcaps")) return plShowView(PLV_INSTALLED);
+    plFollowForm(*now);
 }
 
 static void closeStorageForm() {

@@ -223,6 +223,27 @@ TEST_F(PluginsTab, NothingIsAddedWithoutConsentAndOnlyHarmlessRolesAreOffered) {
     EXPECT_EQ(requests(), "");
 }
 
+TEST_F(PluginsTab, WhatIHaveNotTouchedFollowsAnotherAdministrator) {
+    for (int id : {12, 13, 14}) addRole(id, "Paint", id);
+    g_channels[71].gid = 7;
+    auto has = [this](const char* values, const char* settings = ALL_KINDS) {
+        serverHas({plugin(1, "Dice", {{"settings", settings}, {"values", values}})});
+    };
+    has(R"({"where":"70","role":"12","paints":"12,13","word":"old"})");
+    click("Settings");
+    g_plv.formValues["role"] = "13";
+    g_plv.formValues["paints"] = "12,13,14";
+    has(R"({"where":"71","role":"14","paints":"12","word":"new"})");
+    click("Save settings");
+    EXPECT_EQ(requests(), R"(pl_config iid=1 values={"where":"71","role":"13","paints":"12,14","word":"new"})");
+
+    fill(FIELD_SETTING_VALUE + 3, "mine");
+    has(R"({"where":"71","word":"theirs","more":"1"})",
+        R"([{"key":"word","type":"text","label":"Word"},{"key":"more","type":"text","label":"More"}])");
+    click("Save settings");
+    EXPECT_EQ(requests(), R"(pl_config iid=1 values={"word":"mine","more":"1"})");
+}
+
 TEST_F(PluginsTab, SettingsWithoutAnInputKeepTheirValues) {
     resize(1400, 1800);
     std::string settings, values, expected;
