@@ -1,5 +1,6 @@
 // Mouse and keys of the main window. The mouse acts on the regions that the last frame registered; keys arrive here
 // only while no text field has the focus.
+#include "app/roof.h"
 #include "app/shell.h"
 #include "messages/view/select.h"
 #include "modals/backdrop.h"

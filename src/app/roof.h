@@ -8,6 +8,7 @@
 void signedOut(const std::wstring& message);
 
 void restoreWindow();     // from the tray or the task bar, to the front
+void abandonPress();      // its release will not come: nothing is clicked, and what was dragged stays where it was
 void applyHotkeys();      // after a change of the shortcuts, of the screen, or of the field that has the keyboard
 void readMotionSetting(); // of the system and the preferences
 void trimMemory();

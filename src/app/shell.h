@@ -24,7 +24,6 @@ UINT dpiOf(HWND wnd);
 std::optional<LRESULT> onInput(HWND wnd, UINT msg, WPARAM wp, LPARAM lp); // mouse and keys; empty: not taken
 bool sharedKey(int vk); // keys that mean the same whether or not a text field has the focus; true: taken
 void giveFocus();       // to the field that waits for it, once it shows
-void abandonPress();    // its release will not come: nothing is clicked, and what was dragged stays where it was
 void finishDrag(const DragState& drag); // what a drop means
 void onHotkey(int id, int vk);
 void onTimer(unsigned id);                   // WM_TIMER

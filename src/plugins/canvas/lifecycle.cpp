@@ -1,5 +1,6 @@
 #include "plugins/canvas/lifecycle.h"
 
+#include "app/roof.h"
 #include "base/text.h"
 #include "messages/view/rows.h"
 #include "modals/stack.h"
@@ -20,6 +21,18 @@
 
 static long long g_author = 0; // who opened the plugin
 
+// An open menu, a drag, or whoever types was meant for this plugin and must not meet the next one. That may open by
+// itself, once this one is saved.
+static void letGo() {
+    if (g_mo.kind == Mo::PluginMaker) {
+        closeOverlays(OV_ANCHORED);
+        if (g_mainCtx.mouseDown) abandonPress();
+        g_focusField = -1;
+        SetFocus(g_hwnd);
+    }
+    plReset();
+}
+
 bool plOpenDraft(const PlOpening& plugin) {
     std::vector<PlSet> settings;
     std::vector<PlNode> handlers, drafts;
@@ -27,7 +40,7 @@ bool plOpenDraft(const PlOpening& plugin) {
         toastErr(L"This plugin couldn't be read.");
         return false;
     }
-    plReset();
+    letGo();
     g_author = g_me.id;
     g_plGuideOnly = false;
     g_ped.open = true;
@@ -59,14 +72,14 @@ bool plOpenDraft(const PlOpening& plugin) {
 }
 
 void plShowStartScreen() {
-    plReset();
+    letGo();
     g_plGuideOnly = false;
     repaint();
 }
 
 void plForgetOthersWork() {
     if (!g_ped.open || g_author == g_me.id) return;
-    plReset();
+    letGo();
     clearFields({FIELD_TEST_TEXT, FIELD_CODE_FIND});
 }
 
@@ -116,6 +129,12 @@ static PlOpening openingOf(const Rec& plugin) {
             number("latest"),       rg(plugin, "public") == "1", number("installs")};
 }
 
+// As the list has it by then: it may have come anew under the open menu, or while the plugin before was being saved.
+static void openMine(long long pid) {
+    auto plugin = std::ranges::find(g_plMine, pid, [](const Rec& record) { return toI(rg(record, "pid")); });
+    if (plugin != g_plMine.end()) plOpenDraft(openingOf(*plugin));
+}
+
 static DdItem mineRow(const Rec& record) {
     const PlOpening plugin = openingOf(record);
     const wchar_t* state = rg(record, "removed") == "1" ? L" • removed"
@@ -124,8 +143,8 @@ static DdItem mineRow(const Rec& record) {
     return {.label = W(plugin.name),
             .right = L"v" + std::to_wstring(plugin.latest) + state,
             .icon = PL_ICONS[std::clamp(plugin.icon, 0, int(std::size(PL_ICONS)) - 1)],
-            .action = [plugin] {
-                if (!g_ped.open || g_ped.pid != plugin.pid) plAskDiscard([plugin] { plOpenDraft(plugin); });
+            .action = [pid = plugin.pid] {
+                if (!g_ped.open || g_ped.pid != pid) plAskDiscard([pid] { openMine(pid); });
             }};
 }
 

@@ -4,10 +4,9 @@
 
 PlEd g_ped;
 int g_plResets = 0;
-int g_plSaveOf = -1;
 int g_plDeleteOf = -1;
 int g_plPublishOf = -1;
-int g_plStraySaves = 0;
+std::deque<PlSave> g_plSaves;
 PlOwed g_plChecks, g_plTests;
 std::function<void()> g_plAfterSave;
 
@@ -19,7 +18,6 @@ bool PlOwed::answered() {
 }
 
 void plReset() {
-    if (g_ped.saving) g_plStraySaves++;
     g_plChecks.letGo();
     g_plTests.letGo();
     g_ped = {};

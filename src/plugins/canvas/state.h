@@ -2,12 +2,14 @@
 // The maker's painters, edits and keys come in, and the answers of the service. UI thread only.
 // Leaving the maker keeps the state: only plReset() lets go of a plugin.
 #pragma once
+#include <deque>
 #include <functional>
 #include <map>
 #include <set>
 #include <string>
 #include <vector>
 
+#include "net/packet.h"
 #include "plugins/canvas/paths.h"
 
 // PlEd::tab
@@ -107,10 +109,15 @@ extern PlEd g_ped;
 // Counts the resets. What is answered late (a save, a deletion, an uploaded picture) notes the count when it asks,
 // and touches g_ped only while it still is the same.
 extern int g_plResets;
-extern int g_plSaveOf;     // g_plResets when the last "pl_save" went out
-extern int g_plDeleteOf;   // and when the last "pl_delete" did
-extern int g_plPublishOf;  // and the last "pl_publish"
-extern int g_plStraySaves; // saves in flight of plugins that were let go since: the next answers are theirs
+extern int g_plDeleteOf;  // g_plResets when the last "pl_delete" went out
+extern int g_plPublishOf; // and when the last "pl_publish" did
+
+// The saves that are on their way. Their answers name none, but come in the order of the requests.
+struct PlSave {
+    int of = -1; // g_plResets when it went out
+    Rec plugin;  // what it carries
+};
+extern std::deque<PlSave> g_plSaves;
 
 // The checks, or the tests, that are on their way. Their answers name no plugin, but come in the order of the requests.
 class PlOwed {

@@ -4,6 +4,7 @@
 #include "modals/stack.h"
 #include "net/session.h"
 #include "plugins/canvas/lifecycle.h"
+#include "plugins/canvas/selection.h"
 #include "plugins/canvas/state.h"
 #include "plugins/plugins.h"
 #include "plugins/program/editor/requests.h"
@@ -86,6 +87,8 @@ static void onCommandsChanged(const Pkt& p) { // the next "/" asks again
 
 // ---- the maker's ----
 
+static bool isOpenInMaker(const Rec& plugin) { return g_ped.open && toI(rg(plugin, "pid")) == g_ped.pid; }
+
 static void markSaved(long long pid, int version) {
     g_ped.pid = pid;
     g_ped.version = version;
@@ -110,10 +113,9 @@ static void settleDoubts(const std::vector<Rec>& mine) {
     if (std::exchange(g_plSaveInDoubt, -1) == g_plResets) {
         auto saved = std::ranges::find_if(mine, isLostSave);
         if (saved != mine.end()) markSaved(toI(rg(*saved, "pid")), (int)toI(rg(*saved, "latest")));
-        else toast(L"Not saved", L"The connection was lost. Please save again.", AMBER, Ic::Info, 6000);
+        else toast(L"Not saved", L"Your last save didn't get through. Please save again.", AMBER, Ic::Info, 6000);
     }
-    auto open = [](const Rec& plugin) { return toI(rg(plugin, "pid")) == g_ped.pid; };
-    if (g_plDeleteOf == g_plResets && std::ranges::none_of(mine, open)) plShowStartScreen();
+    if (g_plDeleteOf == g_plResets && std::ranges::none_of(mine, isOpenInMaker)) plShowStartScreen();
 }
 
 static void onMine(const Pkt& p) {
@@ -122,20 +124,32 @@ static void onMine(const Pkt& p) {
     g_plMine = std::move(mine);
     g_plMineLoaded = true;
     for (const Rec& plugin : g_plMine) {
-        if (!g_ped.open || !g_ped.pid || toI(rg(plugin, "pid")) != g_ped.pid) continue;
+        if (!isOpenInMaker(plugin)) continue;
         g_ped.published = rg(plugin, "public") == "1";
         g_ped.installs = (int)toI(rg(plugin, "installs"));
     }
 }
 
-// A save was answered. True when it was that of the plugin in the maker: answers come in the order of their requests.
-static bool endSave() {
-    if (g_plStraySaves > 0) {
-        g_plStraySaves--;
-        return false;
+// The save that was answered. Its plugin may have been let go since.
+static PlSave endSave() {
+    PlSave save;
+    if (!g_plSaves.empty()) {
+        save = std::move(g_plSaves.front());
+        g_plSaves.pop_front();
     }
-    g_ped.saving = false;
-    return g_plSaveOf == g_plResets;
+    if (save.of == g_plResets) g_ped.saving = false;
+    return save;
+}
+
+// The list comes anew a little later. Until then "My plugins" opens what was saved, not what it has replaced.
+static void keepSaved(Rec plugin, const Pkt& answer) {
+    plugin["pid"] = answer.g("pid");
+    plugin["latest"] = answer.g("ver");
+    auto same = [&](const Rec& known) { return rg(known, "pid") == rg(plugin, "pid"); };
+    auto known = std::ranges::find_if(g_plMine, same);
+    if (known == g_plMine.end()) known = g_plMine.insert(known, Rec());
+    plugin.merge(*known); // whether it is published, and the like
+    *known = std::move(plugin);
 }
 
 static void takeSaved(const Pkt& p) {
@@ -151,16 +165,20 @@ static void takeSaved(const Pkt& p) {
 
 static void onSaved(const Pkt& p) {
     std::function<void()> waiting;
-    if (endSave()) {
+    PlSave save = endSave();
+    if (save.of == g_plResets) {
         takeSaved(p);
         waiting = std::exchange(g_plAfterSave, nullptr);
     }
+    if (!save.plugin.empty()) keepSaved(std::move(save.plugin), p);
     std::wstring title = L"Saved version " + W(p.g("ver"));
     if (waiting) toast(title, L"", GREEN, Ic::Check, 2600);
     else toast(title, L"Servers get it now - or approve it first if it can do more.", GREEN, Ic::Check, 3200);
     plAskMine();
     // Runs it at once unless something was edited meanwhile. Whoever is in another dialog by now stays there.
-    if (waiting && (g_mo.kind == Mo::PluginMaker || g_mo.kind == Mo::None)) plAskDiscard(std::move(waiting));
+    if (!waiting || (g_mo.kind != Mo::PluginMaker && g_mo.kind != Mo::None)) return;
+    plAskDiscard(std::move(waiting));
+    if (g_mo.kind == Mo::PluginMaker) plDeselect(); // the next keys are still meant for the plugin before
 }
 
 static void onChecked(const Pkt& p) {
@@ -222,7 +240,10 @@ static void succeeded(const std::string& ctx, const std::wstring& message) {
         if (g_plPublishOf == g_plResets) g_ped.published = !g_ped.published; // for the moment: the list tells how it is
         plAskMine();
     } else if (ctx == "pl_delete") {
-        if (g_plDeleteOf == g_plResets) plShowStartScreen();
+        if (g_plDeleteOf == g_plResets) {
+            std::erase_if(g_plMine, isOpenInMaker);
+            plShowStartScreen();
+        }
         plAskMine();
     } else if (ctx == "pl_install" || ctx == "pl_config" || ctx == "pl_update") {
         if (g_plv.view == PLV_FORM) plShowView(PLV_INSTALLED);
@@ -232,7 +253,7 @@ static void succeeded(const std::string& ctx, const std::wstring& message) {
 }
 
 static void refused(const std::string& ctx, const std::wstring& message) {
-    if (ctx == "pl_save" && endSave()) g_plAfterSave = nullptr;
+    if (ctx == "pl_save" && endSave().of == g_plResets) g_plAfterSave = nullptr;
     if (ctx == "pl_mine") g_plSaveInDoubt = -1;
     if (ctx == "pl_check" && g_plChecks.answered()) g_ped.checkedJson.clear();
     if (ctx == "pl_test" && g_plTests.answered()) g_ped.testing = false;
@@ -262,7 +283,7 @@ void plStopWaiting() {
     g_formInDoubt = g_plv.view == PLV_FORM;
     g_ped.saving = g_ped.testing = false;
     g_ped.checkedJson.clear();
-    g_plStraySaves = 0;
+    g_plSaves.clear();
     g_plChecks = g_plTests = {};
     g_plAfterSave = nullptr;
     g_plv.storageBusy = g_plv.libLoading = false;

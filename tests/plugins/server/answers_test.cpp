@@ -3,6 +3,8 @@
 
 #include "app/shell.h"
 #include "plugins/canvas/lifecycle.h"
+#include "plugins/canvas/selection.h"
+#include "plugins/canvas/view.h"
 #include "plugins/plugins.h"
 #include "plugins/program/editor/requests.h"
 #include "plugins/server/state.h"
@@ -96,7 +98,8 @@ TEST_F(MakersAnswers, ALateCheckOrTestLeavesTheNextPluginAlone) {
 }
 
 TEST_F(MakersAnswers, NothingWaitsForWhatWasRefusedOrLost) {
-    for (bool lost : {false, true}) {
+    for (std::string end : {"refused", "lost", "maintenance"}) {
+        SCOPED_TRACE(end);
         open(HELLO);
         plSendCheck();
         receive("pl_checked");
@@ -105,15 +108,15 @@ TEST_F(MakersAnswers, NothingWaitsForWhatWasRefusedOrLost) {
         plRunTest();
         saveAndClose();
         ASSERT_TRUE(g_ped.saving && g_ped.testing);
-        if (lost) {
-            g_net.state = NET_DOWN;
-            onConnection();
+        if (end == "refused") {
+            for (const char* request : {"pl_check", "pl_test", "pl_save"}) refuse(request);
+        } else {
+            g_net.state = end == "lost" ? NET_DOWN : NET_UP;
+            end == "lost" ? onConnection() : refuse("maint");
             g_net.state = NET_UP;
             plSave();
             EXPECT_FALSE(g_ped.saving) << "the first one may have arrived";
             receive("pl_mine");
-        } else {
-            for (const char* request : {"pl_check", "pl_test", "pl_save"}) refuse(request);
         }
         EXPECT_FALSE(g_ped.saving || g_ped.testing);
         sent();
@@ -123,6 +126,64 @@ TEST_F(MakersAnswers, NothingWaitsForWhatWasRefusedOrLost) {
         saved("5");
         EXPECT_EQ(g_ped.pid, 5);
         EXPECT_EQ(closed, 0);
+    }
+}
+
+TEST_F(MakersAnswers, MyPluginsOpensWhatWasSavedLastBeforeTheListHasComeAnew) {
+    open(HELLO);
+    const Rec old{{"code", plJson()}, {"latest", "2"}, {"public", "1"}};
+    Rec first = old, second = old;
+    first.insert({{"pid", "5"}, {"name", "First"}});
+    second.insert({{"pid", "6"}, {"name", "Second"}});
+    plReset();
+    receive("pl_mine", {first, second});
+    frame();
+    auto choose = [this](const char* name) {
+        g_closedAnchor = {}; // else the menu that has just closed takes this for the same click
+        click("My plugins");
+        click(name);
+    };
+    for (bool late : {false, true}) {
+        choose("First");
+        edit(late ? "Given up" : "Newer");
+        plSave();
+        if (!late) receive("pl_saved", {{{"pid", "5"}, {"ver", "3"}}});
+        choose("Second");
+        if (late) {
+            click("Discard");
+            receive("pl_saved", {{{"pid", "5"}, {"ver", "4"}}});
+        }
+        choose("First");
+        EXPECT_NE(program().find(late ? "Given up" : "Newer"), std::string::npos) << program();
+        EXPECT_EQ(g_ped.version, late ? 4 : 3);
+        EXPECT_TRUE(g_ped.published);
+        choose("Second");
+    }
+}
+
+TEST_F(MakersAnswers, WhatWasMeantForOnePluginDoesNotReachTheNext) {
+    const std::function<void()> acts[] = {
+        [this] { click("My plugins"); },                     // a menu
+        [this] { press(middle(*find("Reply", g_plView))); }, // a drag
+        [this] { key(VK_RETURN); },                          // the caret
+    };
+    for (const auto& act : acts) {
+        open(HELLO, 5);
+        edit("Other");
+        plSelect({0, PL_BODY, 0});
+        plAskDiscard([this] { open(HELLO, 6); });
+        frame();
+        click("Save and close");
+        act();
+        saved("5");
+        ASSERT_EQ(g_ped.pid, 6);
+        EXPECT_TRUE(std::ranges::none_of(g_overlays, [](Overlay* popup) { return popup->kind & OV_ANCHORED; }));
+        const std::string program = this->program();
+        for (int x : {700, 800}) move({x, 700});
+        release({800, 700});
+        key(VK_BACK);
+        EXPECT_EQ(this->program(), program);
+        EXPECT_TRUE(g_ped.drafts.empty());
     }
 }
 

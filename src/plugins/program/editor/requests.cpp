@@ -50,9 +50,9 @@ void plSave() {
     g_ped.saving = true;
     g_ped.sentJson = plJson();
     g_ped.sentMeta = plMeta();
-    g_plSaveOf = g_plResets;
     Pkt save = Pkt("pl_save").s("pid", g_ped.pid).s("name", g_ped.name).s("descr", g_ped.descr);
     g_net.send(save.s("icon", g_ped.icon).s("img", g_ped.img).s("code", g_ped.sentJson));
+    g_plSaves.push_back({g_plResets, save.records[0]});
     repaint();
 }
 
