@@ -85,9 +85,9 @@ bool plBox(int slot, RECT r, std::string& value, COLORREF bg) {
 
 void plTypeInto(int slot, const std::string& text) {
     HWND control = g_f[slot].hwnd;
-    if (!std::exchange(g_hasCaret[slot], true)) {
-        int end = GetWindowTextLengthW(control);
-        SendMessageW(control, EM_SETSEL, end, end);
-    }
+    DWORD from = 0, to = 0;
+    SendMessageW(control, EM_GETSEL, (WPARAM)&from, (LPARAM)&to);
+    const DWORD end = GetWindowTextLengthW(control);
+    if (!std::exchange(g_hasCaret[slot], true) || (from == 0 && to == end)) SendMessageW(control, EM_SETSEL, end, end);
     SendMessageW(control, EM_REPLACESEL, TRUE, (LPARAM)W(text).c_str());
 }

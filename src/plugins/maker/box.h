@@ -22,5 +22,6 @@ bool plFetchScrolledBox();
 
 void plPutBox(int slot, const std::string& value); // fset() for these boxes: no edit; whoever types keeps the caret
 
-// As if it was typed there, shown or not: at the caret, or at the end of a text that has not had the keyboard yet.
+// As if it was typed there, shown or not: at the caret, or at the end of a text that has not had the keyboard yet. Also
+// at the end of one that is selected as a whole, since a click on the canvas does that.
 void plTypeInto(int slot, const std::string& text);

@@ -313,6 +313,11 @@ TEST_F(MakerInspector, FillInsSuitThePlaceAndGoToTheCaret) {
     select({1, 0, 0});
     tap("{time}");
     EXPECT_EQ(code(), "reply \"Hi {user}?!{time}\"");
+
+    select({1, 0, 0});
+    key(VK_RETURN); // which selects all of it
+    tap("{date}");
+    EXPECT_EQ(code(), "reply \"Hi {user}?!{time}{date}\"");
 }
 
 TEST_F(MakerInspector, NoChipGoesWhereNothingIsFilledIn) {
