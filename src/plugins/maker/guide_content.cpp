@@ -192,9 +192,10 @@ R"code(on command age "Checks a number" {
 R"code(on command open "Are we open?" {
     if hour < 9 or hour >= 17 {
         reply "Closed for the night."
-    }
-    if hour == 12 and not weekday == "Sunday" {
+    } else if hour == 12 and not weekday == "Sunday" {
         reply "Out for lunch."
+    } else {
+        reply "Yes, come in!"
     }
 })code"},
   {L"Cooldowns",

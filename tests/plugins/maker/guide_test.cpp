@@ -30,7 +30,12 @@ TEST_F(MakerGuide, EveryExampleComesBackUnchangedPassesTheCheckAndRuns) {
             for (standin::Occasion run{.test = true}; run.handler < int(g_ped.handlers.size()); run.handler++) {
                 run.fills = standin::fillsOf(checked.handlers()[size_t(run.handler)], "3 20");
                 standin::Memory memory;
-                EXPECT_EQ(standin::runProgram(checked, run, memory).problem.text, "") << U(item.title);
+                run.fills["hour"] = "14";
+                const standin::Outcome outcome = standin::runProgram(checked, run, memory);
+                EXPECT_EQ(outcome.problem.text, "") << U(item.title);
+                const bool answers =
+                    gv(g_ped.handlers[size_t(run.handler)], "on") != "command" || !outcome.acts.empty();
+                EXPECT_TRUE(answers) << U(item.title);
             }
         }
 }
@@ -97,6 +102,13 @@ TEST_F(MakerGuide, AnExampleThatDoesNotFitAddsNothing) {
 TEST_F(MakerGuide, SearchingAndF1LeadToSections) {
     open("on command hi {\n    for each n in names {\n    }\n}");
     plSelect({0, PL_BODY, 0});
+    key(VK_RETURN); // from a text box, too
+    for (bool code : {true, false}) {
+        key('E', CTRL);
+        EXPECT_EQ(g_ped.codeMode, code);
+    }
+    plSelect({0, PL_BODY, 0});
+    key(VK_RETURN);
     key(VK_F1);
     EXPECT_TRUE(shows("A list holds several items"));
     click("Make a list (list() is an empty one)");

@@ -23,6 +23,7 @@
 static bool makerInFront() { return g_mo.kind == Mo::PluginMaker && g_moStack.empty(); }
 
 static bool isSaveKey(unsigned vk) { return vk == 'S' && held(VK_CONTROL); }
+static bool isModeKey(unsigned vk) { return vk == 'E' && held(VK_CONTROL); }
 static bool isTestKey(unsigned vk) { return vk == VK_F5 || (vk == VK_RETURN && held(VK_CONTROL)); }
 
 // ---- on the canvas ----
@@ -31,7 +32,10 @@ static void openGuideAtSelection() {
     const PlNode* node = plAt(g_ped.selPath);
     if (const PlKind* kind = node ? plKindOf(*node) : nullptr) plOpenGuide(kind->guide);
     g_ped.tab = PL_TAB_GUIDE;
+    SetFocus(g_hwnd);
 }
+
+static void changeMode() { plSetMode(!g_ped.codeMode); }
 
 static void quickAdd(const std::wstring& query) { plQuickAdd(plAddAnchor(), {}, query); }
 
@@ -103,7 +107,7 @@ bool plKey(unsigned vk) {
     else if (vk == VK_F1) openGuideAtSelection();
     else if (g_ped.tab != PL_TAB_BUILD) return false;
     else if (isTestKey(vk)) plRunTest();
-    else if (vk == 'E' && held(VK_CONTROL)) plSetMode(!g_ped.codeMode);
+    else if (isModeKey(vk)) changeMode();
     else if (!(g_ped.codeMode ? plCodeToolKey(vk) : canvasKey(vk))) return false;
     repaint();
     return true;
@@ -156,6 +160,8 @@ bool plFieldKey(int slot, WPARAM key) {
     else if (!g_ped.open) return false;
     else if (isSaveKey(vk)) afterTakingBoxes(plSave);
     else if (isTestKey(vk)) afterTakingBoxes(plRunTest);
+    else if (vk == VK_F1) afterTakingBoxes(openGuideAtSelection);
+    else if (isModeKey(vk) && g_ped.tab == PL_TAB_BUILD) afterTakingBoxes(changeMode);
     else if (vk == 'F' && held(VK_CONTROL) && g_ped.tab == PL_TAB_BUILD) focusSearch();
     else if (vk == VK_F3 && slot == FIELD_CODE_FIND) plCodeFind();
     else if (vk == VK_RETURN && slot == FIELD_VARIABLE_NAME) afterTakingBoxes(plVarCommit);
