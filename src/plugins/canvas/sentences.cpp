@@ -49,12 +49,12 @@ int plSegW(const PlSeg& seg) {
 }
 
 // In the largest of the units that it fills evenly. Each unit is 60 of the one before.
-static std::wstring duration(const std::string& operand, std::initializer_list<const wchar_t*> units) {
-    double count = plNumValue(operand);
-    count = std::abs(count) < 1e15 ? count : 0;
+static std::wstring duration(const std::string& operand, const PlRange& range,
+                             std::initializer_list<const wchar_t*> units) {
+    double count = plCount(operand, range);
     auto unit = units.begin();
     for (; unit + 1 != units.end() && count >= 60 && std::fmod(count, 60) == 0; ++unit) count /= 60;
-    return std::to_wstring((long long)count) + L" " + *unit + (count == 1 ? L"" : L"s");
+    return W(plNumText(count, 10)) + L" " + *unit + (count == 1 ? L"" : L"s");
 }
 
 // ---- conditions ----
@@ -90,11 +90,11 @@ static void plLeafSegs(const PlCond& cond, int row, Segs& out) {
         out.push_back(settingSeg(cond.a));
     } else if (cond.op == "chance") {
         word("a");
-        box({W(cond.a.empty() ? "50" : cond.a) + L"%", PL_SEG_NUMBER}, plCondSlotA(row));
+        box({W(plCountText(cond.a, PL_CHANCE_PERCENT)) + L"%", PL_SEG_NUMBER}, plCondSlotA(row));
         word("chance");
     } else if (cond.op == "cooldown") {
         word(cond.b == "server" ? "nobody used it in the last" : "they didn't use it in the last");
-        box({duration(cond.a, {L"second", L"minute", L"hour"}), PL_SEG_NUMBER}, plCondSlotA(row));
+        box({duration(cond.a, PL_COOLDOWN_SECONDS, {L"second", L"minute", L"hour"}), PL_SEG_NUMBER}, plCondSlotA(row));
     } else {
         box(plValSeg(cond.a), plCondSlotA(row));
         word(wordingOf(VERBS, cond.op, "contains"));
@@ -261,12 +261,12 @@ static std::string wordingOf(const PlNode& node) {
 
 static PlSeg ownSeg(const std::string& kind, const std::string& key, const std::string& operand) {
     auto orElse = [&](const wchar_t* standIn) { return operand.empty() ? standIn : plOneLine(operand); };
-    if (key == "minutes") return {duration(operand, {L"minute", L"hour"}), PL_SEG_NUMBER};
-    if (key == "seconds") return {duration(operand, {L"second", L"minute"}), PL_SEG_NUMBER};
+    if (key == "minutes") return {duration(operand, PL_EVERY_MINUTES, {L"minute", L"hour"}), PL_SEG_NUMBER};
+    if (key == "seconds") return {duration(operand, PL_WAIT_SECONDS, {L"second", L"minute"}), PL_SEG_NUMBER};
     if (kind == "on") return {L"/" + W(operand), PL_SEG_NAME};
     if (kind == "call") return {orElse(L"(pick one)"), PL_SEG_NAME};
     if (kind == "note") return {orElse(L"Note - click to write it"), PL_SEG_NOTE};
-    if (kind == "repeat") return {orElse(L"3"), PL_SEG_NUMBER};
+    if (kind == "repeat") return {W(plCountText(operand, PL_REPEAT_TIMES)), PL_SEG_NUMBER};
     return {W(operand)};
 }
 

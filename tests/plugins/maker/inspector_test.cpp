@@ -1,5 +1,6 @@
 // The Edit panel: the forms of the blocks, conditions, the setting picker and the fill-ins.
 #include "plugins/canvas/history.h"
+#include "plugins/canvas/sentences.h"
 #include "plugins/maker/kinds.h"
 #include "plugins/maker/panel.h"
 #include "plugins/program/editor/blocks.h"
@@ -94,7 +95,7 @@ TEST_F(MakerInspector, EveryBoxEditsExactlyTheOperandThatItsLabelNames) {
             int slot = boxUnder(label);
             ASSERT_GE(slot, 0) << label;
             EXPECT_EQ(fstr(slot), gv(expected, key));
-            fill(slot, expected.args[key] = std::string("new-") + key);
+            fill(slot, expected.args[key] = std::to_string(slot));
             EXPECT_EQ(block().args, expected.args) << label;
         }
     }
@@ -155,6 +156,43 @@ TEST_F(MakerInspector, AnEmptyAnswerBecomesXOnceItsBoxIsLeftAndUndoGetsPastThat)
     EXPECT_EQ(code(), "n = names.length()");
     key('Y', CTRL);
     EXPECT_EQ(code(), "x = names.length()");
+}
+
+TEST_F(MakerInspector, ANumberIsReadInOneWay) {
+    const struct {
+        const char *block, *typed, *onCanvas, *saved, *box;
+    } CASES[] = {
+        {"every", "1440 ", "24 hours", "'minutes':1440", "1440"},
+        {"every", "90 min", "90 minutes", "'minutes':90", "90"},
+        {"every", "", "1 hour", "'minutes':60", "60"},
+        {"wait", "30s", "30 seconds", "'seconds':30", "30"},
+        {"wait", "2.5", "2.5 seconds", "'seconds':2.5", "2.5"},
+        {"wait", "{arg1}", "5 seconds", "'seconds':5", "{arg1}"},
+        {"repeat", "10x", "10", "'times':10", "10"},
+        {"repeat", "infinite", "3", "'times':3", "3"},
+        {"repeat", "{arg1}", "{arg1}", "'times':3", "{arg1}"},
+        {"repeat", "1000", "1000", "'times':100", "1000"},
+        {"chance", ".5", "0.5%", "'pct':0.5", "0.5"},
+        {"cooldown", " 60 s", "1 minute", "'seconds':60", "60"},
+    };
+    for (const auto& c : CASES) {
+        SCOPED_TRACE(c.block + std::string(" ") + c.typed);
+        open("on every 5 minutes {\n wait 7\n repeat 7 {\n }\n if chance 7 {\n }\n if cooldown 7 {\n }\n}");
+        const std::string blocks[] = {"wait", "repeat", "chance", "cooldown"};
+        const int place = int(std::ranges::find(blocks, c.block) - blocks);
+        select(place < 4 ? PlPath{0, 0, place} : PlPath{0});
+        const int slot = place == 2 || place == 3 ? plCondSlotA(0) : FIELD_OPERAND;
+        fill(slot, c.typed);
+        for (bool left : {false, true}) {
+            std::string json = plJson();
+            std::ranges::replace(json, '"', '\'');
+            EXPECT_NE(json.find(c.saved), std::string::npos) << json;
+            const std::vector<PlSeg> sentence = plSegs(block());
+            EXPECT_EQ(U(std::ranges::find(sentence, slot, &PlSeg::field)->text), c.onCanvas);
+            EXPECT_EQ(fstr(slot), left ? c.box : c.typed);
+            key(VK_ESCAPE);
+        }
+    }
 }
 
 TEST_F(MakerInspector, PresetsAndTheOtherwiseButton) {

@@ -228,7 +228,7 @@ TEST(PluginLanguage, PrintsUnfinishedBlocks) {
         {{"send"}, "send \"\"\n"},
         {{"role"}, "role add ?\n"},
         {{"call"}, "call ?\n"},
-        {{"wait"}, "wait 0 seconds\n"},
+        {{"wait"}, "wait 5 seconds\n"},
         {{"note"}, "# \n"},
         {{"repeat"}, "repeat 3 {\n}\n"},
         {{"for"}, "for i = \"\" to \"\" {\n}\n"},

@@ -1,5 +1,7 @@
 #include "plugins/maker/inspector/typing.h"
 
+#include <optional>
+
 #include "base/text.h"
 #include "plugins/canvas/state.h"
 #include "plugins/maker/box.h"
@@ -9,6 +11,7 @@
 #include "plugins/program/editor/settings.h"
 #include "plugins/program/editor/variables.h"
 #include "plugins/program/model/names.h"
+#include "plugins/program/model/numbers.h"
 
 bool plListAnswers(const PlNode& block) {
     static const std::set<std::string> OPS{"get", "length", "index", "random", "join", "sum"};
@@ -22,28 +25,55 @@ static void exchangeWithBoxes(PlNode& block) {
         if (std::string* operand = plOperandIn(block, slot)) plTakeBox(slot, *operand);
 }
 
+// What the box counts; none when it takes any text.
+static std::optional<PlRange> countedIn(const PlNode& block, int slot) {
+    if (slot == FIELD_OPERAND && block.kind == "repeat") return PL_REPEAT_TIMES;
+    if (slot == FIELD_OPERAND && block.kind == "wait") return PL_WAIT_SECONDS;
+    if (slot == FIELD_OPERAND && gv(block, "on") == "every") return PL_EVERY_MINUTES;
+    int row = 0;
+    for (const PlCond* part : plCondParts(block.cond)) {
+        const std::string& op = plCondLeaf(*part).op;
+        if (plCondSlotA(row++) != slot) continue;
+        if (op == "chance") return PL_CHANCE_PERCENT;
+        if (op == "cooldown") return PL_COOLDOWN_SECONDS;
+    }
+    return {};
+}
+
 static std::string commandWord(std::string name) {
     std::ranges::replace(name, ' ', '-');
     return lowerAscii(std::move(name));
 }
 
-// The block's operands as its form needs them.
-static std::map<std::string, std::string> settled(const PlNode& block) {
+static bool isLeft(int slot) { return GetFocus() != g_f[slot].hwnd; }
+
+static void settleCount(PlNode& block, int slot) {
+    const std::optional<PlRange> range = countedIn(block, slot);
+    std::string* count = range && isLeft(slot) ? plOperandIn(block, slot) : nullptr;
+    if (count) *count = plCountText(*count, *range);
+}
+
+// The block's own operands as its form needs them.
+static PlNode settled(const PlNode& block) {
     constexpr int INTO = FIELD_OPERAND + 3;
-    auto args = block.args;
+    PlNode now{.kind = block.kind, .args = block.args, .cond = block.cond};
+    auto& args = now.args;
     if (block.kind == "on" && gv(block, "on") == "command") args["name"] = commandWord(args["name"]);
     if (block.kind == "math" && g_ped.changeBy) args["a"] = plVarTemplate(gv(block, "name"));
     if (block.kind == "role" && !gv(block, "name").empty() && !plSetIsList(gv(block, "role"))) args.erase("name");
-    if (plListAnswers(block) && gv(block, "into").empty() && GetFocus() != g_f[INTO].hwnd) args["into"] = "x";
-    return args;
+    if (plListAnswers(block) && gv(block, "into").empty() && isLeft(INTO)) args["into"] = "x";
+    settleCount(now, FIELD_OPERAND);
+    for (int row = 0; row < PL_COND_ROWS; row++) settleCount(now, plCondSlotA(row));
+    return now;
 }
 
 // This is no step of its own in the history: undoing it would bring back a block that is settled again at once.
 static void settle(PlNode& block) {
-    auto args = settled(block);
-    if (args == block.args) return;
+    PlNode now = settled(block);
+    if (now.args == block.args && now.cond == block.cond) return;
     const bool recorded = !g_ped.undo.empty() && g_ped.undo.back() == plState();
-    block.args = std::move(args);
+    block.args = std::move(now.args);
+    block.cond = std::move(now.cond);
     if (recorded) g_ped.undo.back() = plState();
     plChanged();
     exchangeWithBoxes(block);
@@ -67,14 +97,10 @@ static std::vector<int> boxesOfSelection() {
 
 // "Repeat {arg1} times" would stand on the canvas, and be saved as three times.
 static bool isPlainBox(const PlNode& block, int slot) {
-    if (block.kind == "repeat" || block.kind == "wait") return true;
+    if (countedIn(block, slot)) return true;
     for (const PlFld& field : plFields(block))
         if (field.fieldNo == slot)
             return block.kind == "on" ? slot != FIELD_OPERAND_LONG : plNamesVariable(block, field.key);
-    int row = 0;
-    for (const PlCond* part : plCondParts(block.cond))
-        if (const std::string& op = plCondLeaf(*part).op; plCondSlotA(row++) == slot)
-            return op == "chance" || op == "cooldown";
     return false;
 }
 

@@ -62,8 +62,7 @@ private:
     }
 
     void number(const char* key, const std::string& value, PlRange range) {
-        double wanted = plIsNum(value) ? plNumValue(value) : range.fallback;
-        member(key) += plNumText(std::clamp(wanted, range.min, range.max), 10);
+        member(key) += plNumText(std::clamp(plCount(value, range), range.min, range.max), 10);
     }
 
     template <class T>

@@ -2,6 +2,7 @@
 
 #include <charconv>
 #include <clocale>
+#include <cmath>
 
 constexpr size_t LONGEST_NUMBER = 15;
 
@@ -20,6 +21,20 @@ bool plIsNum(const std::string& text) {
 }
 
 double plNumValue(const std::string& text) { return readNumber(text, nullptr); }
+
+double plCount(const std::string& operand, const PlRange& range) {
+    size_t first = operand.find_first_not_of(" \t+-.");
+    if (first == operand.npos || operand[first] < '0' || operand[first] > '9') return range.fallback; // like "infinite"
+    char* end = nullptr;
+    double count = readNumber(operand, &end);
+    return end == operand.c_str() ? range.fallback : count;
+}
+
+std::string plCountText(const std::string& operand, const PlRange& range) {
+    double count = plCount(operand, range);
+    bool stays = plIsNum(operand) || operand.find('{') != operand.npos || std::isinf(count);
+    return stays ? operand : plNumText(count, 10);
+}
 
 std::string plNumText(double value, int digits) {
     char text[40];

@@ -108,7 +108,7 @@ static std::string notText(const PlCond& c) {
 }
 
 static std::string cooldownText(const PlCond& c) {
-    double seconds = plNumValue(c.a);
+    double seconds = plCount(c.a, PL_COOLDOWN_SECONDS);
     if (!(seconds >= PL_COOLDOWN_SECONDS.min)) seconds = PL_COOLDOWN_SECONDS.fallback;
     return "cooldown " + durationText(seconds, PL_HOUR) + (c.b == "server" ? " shared" : "");
 }
@@ -123,7 +123,7 @@ std::string plCondText(const PlCond& c, int level) {
     if (c.op == "or" || c.op == "and") return chainText(c, level);
     if (c.op == "not") return notText(c);
     if (c.op == "hasrole") return "has role " + orElse(c.a, "?");
-    if (c.op == "chance") return "chance " + numberText(orElse(c.a, "50")) + "%";
+    if (c.op == "chance") return "chance " + numberText(plCountText(c.a, PL_CHANCE_PERCENT)) + "%";
     if (c.op == "cooldown") return cooldownText(c);
     if (c.op == "between") return subjectText(c) + " between " + plValText(c.b) + " and " + plValText(c.c);
     return isTest(c) ? testText(c, " is ") : comparisonText(c);
@@ -193,8 +193,8 @@ static std::string pieceText(const PlPiece& piece, const PlNode& n, std::string_
     case PlPiece::RoleName: return valueBeside(operand, {passedOver});
     case PlPiece::Start: return "= " + plValText(operand);
     case PlPiece::Emoji: return plQuote(operand);
-    case PlPiece::Times: return numberText(operand);
-    case PlPiece::Seconds: return durationText(plNumValue(operand), PL_MINUTE);
+    case PlPiece::Times: return numberText(plCountText(operand, PL_REPEAT_TIMES));
+    case PlPiece::Seconds: return durationText(plCount(operand, PL_WAIT_SECONDS), PL_MINUTE);
     case PlPiece::Condition: return plCondText(n.cond, AT_TOP);
     default: return operand;
     }
@@ -278,7 +278,7 @@ static std::string headerText(const PlNode& handler) {
     if (on == "command") return "on command " + gv(handler, "name") + quotedIfAny(gv(handler, "desc"));
     if (on == "message" && !gv(handler, "ch").empty()) return "on message in " + gv(handler, "ch");
     if (on == "reaction") return "on reaction" + quotedIfAny(gv(handler, "emoji"));
-    if (on == "every") return "on every " + periodText(plNumValue(gv(handler, "minutes")));
+    if (on == "every") return "on every " + periodText(plCount(gv(handler, "minutes"), PL_EVERY_MINUTES));
     return "on " + on;
 }
 
