@@ -49,8 +49,8 @@ static const wchar_t* currentTip() {
         L"Did you know? Server owners can hide their crown in Server settings > Overview.",
     };
     constexpr unsigned EACH_MS = 7000;
-    static const unsigned first = GetTickCount() / 1000; // another one in each run
-    return TIPS[(first % std::size(TIPS) + (ptick() - g_scrTick) / EACH_MS) % std::size(TIPS)];
+    static const long long first = time(nullptr); // another one in each run: ticks begin anew with it
+    return TIPS[(size_t(first) + (ptick() - g_scrTick) / EACH_MS) % std::size(TIPS)];
 }
 
 void paintLoading() {

@@ -20,10 +20,13 @@ static steady_clock::time_point startTime() {
 }
 [[maybe_unused]] static const steady_clock::time_point s_beforeMain = startTime();
 
-ULONGLONG GetTickCount64() {
-    // The offset keeps "now minus a minute" positive right after the start.
-    return ULONGLONG(std::chrono::duration_cast<milliseconds>(steady_clock::now() - startTime()).count()) + 100000;
+// Every clock but the calendar's reads this one, so that their readings may be compared.
+static std::chrono::nanoseconds now() {
+    constexpr auto AHEAD = std::chrono::seconds(100); // keeps "now minus a minute" positive right after the start
+    return steady_clock::now() - startTime() + AHEAD;
 }
+
+ULONGLONG GetTickCount64() { return ULONGLONG(std::chrono::duration_cast<milliseconds>(now()).count()); }
 
 DWORD GetTickCount() { return DWORD(GetTickCount64()); }
 
@@ -33,7 +36,7 @@ BOOL QueryPerformanceFrequency(LARGE_INTEGER* out) {
 }
 
 BOOL QueryPerformanceCounter(LARGE_INTEGER* out) {
-    out->QuadPart = std::chrono::nanoseconds(steady_clock::now() - startTime()).count();
+    out->QuadPart = now().count();
     return TRUE;
 }
 

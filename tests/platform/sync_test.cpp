@@ -70,12 +70,13 @@ TEST(NamedLock, SecondHolderWaitsForTheFirst) {
     CloseHandle(asking);
 }
 
-TEST(Clock, TicksAndCounterRunTogether) {
+TEST(Clock, TicksAndCounterAreOne) {
     LARGE_INTEGER from, to, perSecond;
     const ULONGLONG start = GetTickCount64();
     EXPECT_GE(start, 100000u);
     QueryPerformanceFrequency(&perSecond);
     QueryPerformanceCounter(&from);
+    EXPECT_NEAR(double(from.QuadPart) * 1000 / double(perSecond.QuadPart), double(start), 30) << "they are compared";
     Sleep(50);
     QueryPerformanceCounter(&to);
     const ULONGLONG ms = GetTickCount64() - start;

@@ -16,7 +16,6 @@ struct Frame : testing::Test {
 
     // One frame, as if the previous one had begun `gap` ms ago.
     void frame(double gap, const std::function<void()>& paint = {}) {
-        while (preciseMs() <= gap) std::this_thread::sleep_for(std::chrono::milliseconds(5)); // the clock starts at 0
         ctx.frameMsPrecise = gap ? preciseMs() - gap : 0;
         beginFrame();
         if (paint) paint();
