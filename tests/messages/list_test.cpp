@@ -123,6 +123,25 @@ TEST_F(List, TheReaderStaysOnTheSameLine) {
     stays("a deletion below the view");
 }
 
+TEST_F(List, TidyingMovesNothingThatShows) {
+    page(101, 160, true);
+    page(41, 100, true);
+    for (float offset : {1500.0f, 0.0f}) {
+        scrollTo(offset);
+        paint();
+        const std::wstring line = order[order.size() / 2];
+        const int before = y(line);
+        const size_t loaded = g_chan[CID].msgs.size();
+        sent();
+        Sleep(2);
+        memoryCleanup(true);
+        EXPECT_LT(g_chan[CID].msgs.size(), loaded);
+        for (int i = 0; i < 2; i++, paint()) EXPECT_EQ(y(line), before);
+        EXPECT_TRUE(sent().empty()) << "what was dropped is not wanted at once";
+        page(41, 160 - int(g_chan[CID].msgs.size()), true);
+    }
+}
+
 TEST_F(List, ANewConnectionBringsTheReaderBack) {
     page(101, 160, true);
     page(41, 100, true);
@@ -369,6 +388,7 @@ TEST_F(List, LinksAndFileNamesCannotTurnTheirLettersAround) {
                        honest = L"https://[U+202E]@evil.example/elpmaxe.knab";
     EXPECT_EQ(rtLayout(link, 2000, false)->pieces.at(0).text, honest);
     openLink(link);
+    EXPECT_LT(g_mo.body.find(L"\n\nevil.example\n\n"), g_mo.body.find(honest)) << "where it leads comes first";
     EXPECT_NE(g_mo.body.find(honest), std::wstring::npos);
     Msg m = makeMsg({{"att", U(L"f\x1Fphoto\u202Egnp.exe\x1F") + "9\x1F"
                                                                  "0\x1F"

@@ -1,4 +1,5 @@
 #include "base/text.h"
+#include "base/webhost.h"
 #include "messages/composer/emojis.h"
 #include "messages/view/richtext.h"
 #include "messages/view/select.h"
@@ -13,12 +14,13 @@ long long attSpoilerKey(long long mid, int index) { return spoilerKey(mid, 200 +
 
 void openLink(const std::wstring& target) {
     if (!isWebAddress(U(target))) return;
-    confirmBox(L"Leaving Quorvel",
-               L"This link opens in your browser:\n\n" + withMarksShown(target) + L"\n\nOnly continue if you trust it.",
-               L"Visit site", false, false, [target] {
-                   ShellExecuteW(nullptr, L"open", target.c_str(), nullptr, nullptr, SW_SHOWNORMAL);
-                   closeModal();
-               });
+    // The host comes first: in a long address nobody would find it, and what stands before it may look like one.
+    std::wstring text = L"This link opens in your browser:\n\n" + webHost(target) + L"\n\n" + withMarksShown(target) +
+                        L"\n\nOnly continue if you trust it.";
+    confirmBox(L"Leaving Quorvel", text, L"Visit site", false, false, [target] {
+        ShellExecuteW(nullptr, L"open", target.c_str(), nullptr, nullptr, SW_SHOWNORMAL);
+        closeModal();
+    });
 }
 
 namespace {
