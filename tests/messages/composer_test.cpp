@@ -116,6 +116,25 @@ TEST_F(Composer, CompletesTheWordBeforeItSends) {
     EXPECT_EQ(text(), "@everyone ");
 }
 
+TEST_F(Composer, TheMouseLeadsInTheListOnlyAfterItHasMoved) {
+    type("@");
+    frame();
+    const POINT everyone = middle(find("@everyone").value_or(RECT{}));
+    fset(FIELD_COMPOSER, L"");
+    move(everyone);
+    type("@");
+    frame();
+    EXPECT_EQ(chosen(), "alba") << "it only rests there";
+    key(VK_DOWN);
+    frame();
+    EXPECT_EQ(chosen(), "alma");
+    move({everyone.x, everyone.y + 1});
+    EXPECT_EQ(chosen(), "@everyone");
+    type("al");
+    frame();
+    EXPECT_EQ(chosen(), "alba") << "the rows under it are others now";
+}
+
 TEST_F(Composer, EscapeClosesTheListForThisWordOnly) {
     Msg mine;
     mine.mid = 9;

@@ -148,11 +148,13 @@ bool startsWithI(const std::wstring& text, const std::wstring& prefix) {
 
 void acCompute() {
     std::wstring title = std::exchange(g_ac.title, {});
+    bool opens = g_ac.rows.empty();
     g_ac.rows.clear();
     HWND control = g_f[FIELD_COMPOSER].hwnd;
     DWORD from = 0, to = 0;
     SendMessageW(control, EM_GETSEL, WPARAM(&from), LPARAM(&to));
     std::wstring text = ftext(FIELD_COMPOSER);
+    opens |= std::exchange(g_ac.typed, text) != text; // a letter more puts other rows under the mouse
     if (GetFocus() != control || from != to || to > text.size()) return;
     size_t start = to;
     while (start > 0 && !iswspace(wint_t(text[start - 1]))) start--;
@@ -173,6 +175,7 @@ void acCompute() {
     if (trigger == L'#' && c.kind != CH_DM) offerChannels(c.gid, query);
 
     if (g_ac.rows.empty()) return;
+    if (opens) g_ac.keyedAt = g_mainCtx.mouse;
     g_ac.start = int(start);
     g_ac.end = int(to);
     if (g_ac.title != title) g_ac.sel = 0;
@@ -186,6 +189,7 @@ void acCompute() {
 
 void acMove(int step) {
     int n = int(g_ac.rows.size()), at = g_ac.sel;
+    g_ac.keyedAt = g_mainCtx.mouse;
     for (int i = 0; i < n; i++) {
         at = ((at + step) % n + n) % n;
         if (g_ac.rows[size_t(at)].kind == AcItem::Heading) continue;
@@ -223,6 +227,12 @@ const int ROW = 38, HEADING = 26;
 
 int heightOf(const AcItem& item) { return px(item.kind == AcItem::Heading ? HEADING : ROW); }
 
+int topOf(int row) { // below the first one's top
+    int y = 0;
+    for (int i = 0; i < row; i++) y += heightOf(g_ac.rows[size_t(i)]);
+    return y;
+}
+
 void paintFigure(const AcItem& item, const RECT& r, COLORREF ground) {
     int middle = (r.top + r.bottom) / 2;
     float cx = r.left + 20 * g_dpi;
@@ -254,9 +264,19 @@ void choose(int i) {
     g_focusField = FIELD_COMPOSER;
 }
 
+bool mouseLeads() {
+    const POINT& p = g_ac.keyedAt;
+    return !hovered({p.x, p.y, p.x + 1, p.y + 1}); // asked of a zone: leaving it brings the next frame
+}
+
+void paintHeading(int i, const RECT& r) {
+    int left = r.left + px(8), right = r.right - px(8);
+    if (i) hline(left - px(2), right + px(2), r.top + px(4), C.alt);
+    txt(g_ac.rows[size_t(i)].label, {left, r.top + px(6), right, r.top + px(24)}, F[FONT_CAPTION], C.textMuted);
+}
+
 void paintChoice(int i, const RECT& r) {
     const AcItem& item = g_ac.rows[size_t(i)];
-    if (hovered(r)) g_ac.sel = i;
     bool on = g_ac.sel == i;
     COLORREF ground = on ? soft(C.panel, C.accent, 0.16f) : C.panel;
     if (on) fillR(r, 8 * g_dpi, ground);
@@ -286,18 +306,19 @@ void paintCompletion(RECT box) {
         F[FONT_CAPTION], C.textMuted, TEXT_RIGHT);
 
     RECT list{r.left, r.top + px(30), r.right, r.bottom - px(4)};
+    int view = list.bottom - list.top - px(2), count = int(g_ac.rows.size());
+    g_ac.scroll = std::clamp(g_ac.scroll, std::max(0, topOf(g_ac.sel + 1) - view), topOf(g_ac.sel));
+    auto rowAt = [&](int i) {
+        int top = list.top + px(2) - g_ac.scroll;
+        return RECT{r.left + px(6), top + topOf(i), r.right - px(6), top + topOf(i + 1) - px(2)};
+    };
+    if (hovered(list) && mouseLeads())
+        for (int i = 0; i < count; i++)
+            if (hovered(rowAt(i)) && g_ac.rows[size_t(i)].kind != AcItem::Heading) g_ac.sel = i;
+
     Clip clip(list);
     size_t regions = g_ctx->hits.size();
-    int y = r.top + px(32);
-    for (int i = 0; i < int(g_ac.rows.size()) && y < list.bottom; i++) {
-        const AcItem& item = g_ac.rows[size_t(i)];
-        if (item.kind == AcItem::Heading) {
-            if (i) hline(r.left + px(12), r.right - px(12), y + px(4), C.alt);
-            txt(item.label, {r.left + px(14), y + px(6), r.right - px(14), y + px(24)}, F[FONT_CAPTION], C.textMuted);
-        } else {
-            paintChoice(i, {r.left + px(6), y, r.right - px(6), y + px(ROW) - px(2)});
-        }
-        y += heightOf(item);
-    }
+    for (int i = 0; i < count; i++)
+        (g_ac.rows[size_t(i)].kind == AcItem::Heading ? paintHeading : paintChoice)(i, rowAt(i));
     clipHits(regions, list);
 }

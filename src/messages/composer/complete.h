@@ -24,7 +24,9 @@ struct AcState {
     std::vector<AcItem> rows; // empty: nothing to offer
     int sel = -1;
     int start = 0, end = 0; // the word in the field's text
-    std::wstring title;
+    std::wstring title, typed;
+    POINT keyedAt{-1, -1}; // where the mouse stood at the last key: it leads only after it has moved
+    int scroll = 0;        // in a window too low for all rows
 };
 extern AcState g_ac;
 
