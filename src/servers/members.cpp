@@ -123,16 +123,24 @@ int voiceRoom(int x, int y, int w, long long cid, long long gid, const std::vect
 
 // ---- members ----
 
-void nameMarks(int x, int y, long long uid, long long gid, bool offline) {
-    if (!offline) {
-        int w = drawRoleIcon(gid, uid, x, y + px(1), px(18));
-        if (w) tipNow({x, y, x + w, y + px(20)}, W(roleOf(iconRoleOf(gid, uid)).name));
-        x += w;
-    }
+void paintName(int x, int y, int right, long long uid, long long gid, bool offline) {
     const Guild& g = guildOf(gid);
-    if (g.owner != uid || !g.crown) return;
+    const int SIZE = px(18), crown = g.owner == uid && g.crown ? px(16) : 0;
+    std::wstring name = wname(uid);
+    int role = offline ? 0 : roleIconWidth(gid, uid, SIZE), room = right - crown - x - px(6);
+    int w = std::clamp(room - role, 0, textSize(F[FONT_LABEL], name));
+    COLORREF colour = nameColor(gid, uid, offline ? C.textMuted : C.textDim);
+    if (offline) colour = mix(colour, C.nav, 0.35f);
+    txt(name, {x, y, x + w + px(2), y + px(20)}, F[FONT_LABEL], colour);
+    x += w + px(6);
+    if (role) {
+        role = drawRoleIcon(gid, uid, x, y + px(1), SIZE, room - w);
+        tipNow({x, y, x + role, y + px(20)}, W(roleOf(iconRoleOf(gid, uid)).name));
+        x += role;
+    }
+    if (!crown) return;
     icon(Ic::Crown, float(x), y + 3 * g_dpi, 13 * g_dpi, GOLD);
-    tip({x, y, x + px(16), y + px(20)}, L"Server owner");
+    tip({x, y, x + crown, y + px(20)}, L"Server owner");
 }
 
 void memberRow(RECT row, long long uid, long long gid, bool offline) {
@@ -145,15 +153,9 @@ void memberRow(RECT row, long long uid, long long gid, bool offline) {
 
     const std::string& custom = uid == g_me.id ? g_me.custom : userOf(uid).custom;
     bool second = !offline && !custom.empty();
-    COLORREF colour = nameColor(gid, uid, offline ? C.textMuted : C.textDim);
-    if (offline) colour = mix(colour, C.nav, 0.35f);
-    int x = row.left + px(50), y = row.top + px(second ? 4 : 11);
-    std::wstring name = wname(uid);
-    int nameW = std::min(textSize(F[FONT_LABEL], name), int(row.right - row.left) - px(110));
-    txt(name, {x, y, x + nameW + px(2), y + px(20)}, F[FONT_LABEL], colour);
-    nameMarks(x + nameW + px(6), y, uid, gid, offline);
+    int x = row.left + px(50), end = row.right - px(voice.stream ? 50 : 8); // the badge reaches into both lines
+    paintName(x, row.top + px(second ? 4 : 11), end, uid, gid, offline);
     if (voice.stream) badge(row.right - px(44), row.top + px(13), L"LIVE", RED);
-    int end = row.right - px(voice.stream ? 50 : 8); // the badge reaches down to this line
     if (second) txt(W(custom), {x, row.top + px(24), end, row.top + px(40)}, F[FONT_CAPTION], C.textMuted);
 }
 

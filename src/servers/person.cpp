@@ -38,14 +38,15 @@ static void paintName(const PersonFacts& p, int x, int y, int w) {
     long long uid = p.uid, gid = p.gid;
     const Guild& g = guildOf(gid);
     bool owner = gid && g.owner == uid && g.crown;
-    int tagW = owner ? textSize(F[FONT_CHIP], L"Owner") + px(30) : 0;
-    int nameW = std::min(textSize(F[FONT_NAME], p.display), w - tagW - px(40));
+    const int SIZE = px(20), ownerW = owner ? textSize(F[FONT_CHIP], L"Owner") + px(36) : 0;
+    int room = w - px(8) - ownerW;
+    int nameW = std::clamp(room - roleIconWidth(gid, uid, SIZE), 0, textSize(F[FONT_NAME], p.display));
     txt(p.display, {x, y, x + px(4) + nameW, y + px(26)}, F[FONT_NAME], nameColor(gid, uid, C.text));
     x += nameW + px(8);
     if (owner) x += ownerTag(x, y) + px(6);
     long long rid = iconRoleOf(gid, uid);
     if (!rid) return;
-    int roleW = drawRoleIcon(gid, uid, x, y + px(3), px(20));
+    int roleW = drawRoleIcon(gid, uid, x, y + px(3), SIZE, room - nameW);
     RECT zone{x, y + px(2), x + roleW, y + px(24)};
     hit(zone);
     tipNow(zone, W(roleOf(rid).name));

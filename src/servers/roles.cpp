@@ -57,23 +57,33 @@ long long iconRoleOf(long long gid, long long uid) {
     return highestRole(gid, uid, [](const Role& r) { return hasIcon(r) || !r.tag.empty(); });
 }
 
-int drawRoleIcon(long long gid, long long uid, int x, int y, int size) {
+static const int TAG_MARGIN = 7, TAG_GAP = 5; // beside its letters, and to what follows
+
+static int tagGlyph(const Role& role, int size) { return hasIcon(role) ? int(size * 0.78f) + px(4) : 0; }
+
+int roleIconWidth(long long gid, long long uid, int size) {
     long long rid = iconRoleOf(gid, uid);
     if (!rid) return 0;
     const Role& role = roleOf(rid);
+    if (role.tag.empty()) return size + px(4);
+    return textSize(F[FONT_TINY], W(role.tag)) + 2 * px(TAG_MARGIN) + tagGlyph(role, size) + px(TAG_GAP);
+}
+
+int drawRoleIcon(long long gid, long long uid, int x, int y, int size, int room) {
+    int taken = std::min(roleIconWidth(gid, uid, size), room);
+    if (taken <= 0) return 0;
+    const Role& role = roleOf(iconRoleOf(gid, uid));
     COLORREF colour = role.color ? fromRgb(int(role.color)) : C.textDim;
     if (role.tag.empty()) {
         icon(ROLE_ICONS[role.icon], float(x), float(y), float(size), colour);
-        return size + px(4);
+        return taken;
     }
-    std::wstring tag = W(role.tag);
-    int tw = textSize(F[FONT_TINY], tag), glyph = int(size * 0.78f), margin = px(7);
-    int before = hasIcon(role) ? glyph + px(4) : 0;
-    int top = y - px(1), h = size + px(2), w = tw + 2 * margin + before;
-    fillR({x, top, x + w, top + h}, 6 * g_dpi, soft(C.panel, colour, 0.18f));
+    int before = tagGlyph(role, size), glyph = before - px(4), margin = px(TAG_MARGIN);
+    RECT tag{x, y - px(1), x + taken - px(TAG_GAP), y + size + px(1)};
+    fillR(tag, 6 * g_dpi, soft(C.panel, colour, 0.18f));
     if (before)
-        icon(ROLE_ICONS[role.icon], float(x + margin - px(1)), float(top + (h - glyph) / 2), float(glyph), colour);
-    int tx = x + margin + before;
-    txt(tag, {tx, top, tx + tw + px(2), top + h}, F[FONT_TINY], colour, DT_VCENTER | DT_SINGLELINE);
-    return w + px(5);
+        icon(ROLE_ICONS[role.icon], float(x + margin - px(1)), float((tag.top + tag.bottom - glyph) / 2), float(glyph),
+             colour);
+    txt(W(role.tag), {x + margin + before, tag.top, tag.right - margin + px(2), tag.bottom}, F[FONT_TINY], colour);
+    return taken;
 }

@@ -18,6 +18,9 @@ long long topPosOf(long long gid, long long uid);
 
 COLORREF nameColor(long long gid, long long uid, COLORREF fallback);
 
-// The role whose icon or tag stands beside the name, 0 for none. drawRoleIcon returns the width it took.
+// The role whose icon or tag stands beside the name, 0 for none.
 long long iconRoleOf(long long gid, long long uid);
-int drawRoleIcon(long long gid, long long uid, int x, int y, int size);
+
+// A name gives way to it: ask for its width first. What is wider than all the room is cut. Returns the width it took.
+int roleIconWidth(long long gid, long long uid, int size);
+int drawRoleIcon(long long gid, long long uid, int x, int y, int size, int room);

@@ -164,8 +164,9 @@ private:
     void header() {
         if (!m.via.empty()) viaLine();
         else if (m.reply) replyLine();
-        int x = m.pli ? pluginHeader() : userHeader();
         std::wstring time = fmtTime(m.ts, true) + (m.edited ? L"  (edited)" : L"");
+        int room = view.textW - px(8) - textSize(F[FONT_CAPTION], time);
+        int x = m.pli ? pluginHeader(room) : userHeader(room);
         txt(time, {x, cy, x + px(260), cy + px(22)}, F[FONT_CAPTION], C.textMuted);
         cy += px(24);
     }
@@ -183,13 +184,14 @@ private:
             [uid, gid = view.gid] { memberMenu(gid, uid); });
     }
 
-    int userHeader() {
+    int userHeader(int room) { // for the name and its marks
         RECT face = avatarRect();
         avatar(face.left, face.top, px(AVATAR), m.uid, wname(m.uid));
         personHit(face, m.uid);
 
         std::wstring name = wname(m.uid);
-        int w = std::min(textSize(F[FONT_BODY_BOLD], name), view.textW - px(120));
+        room -= plusBadge(0, false);
+        int w = std::clamp(room - roleIconWidth(view.gid, m.uid, px(18)), 0, textSize(F[FONT_BODY_BOLD], name));
         RECT nr = nameRect(w);
         float over = hovT(nr);
         COLORREF colour = mix(nameColor(view.gid, m.uid, C.text), C.text, 0.25f * over);
@@ -198,38 +200,41 @@ private:
         personHit(nr, m.uid);
 
         int x = view.textX + w + px(8);
-        if (int rw = view.gid ? drawRoleIcon(view.gid, m.uid, x - px(2), cy + px(1), px(18)) : 0) {
+        if (int rw = drawRoleIcon(view.gid, m.uid, x - px(2), cy + px(1), px(18), room - w)) {
             tipNow({x - px(2), cy, x - px(2) + rw, cy + px(20)}, W(roleOf(iconRoleOf(view.gid, m.uid)).name));
             x += rw + px(2);
         }
-        x = plusBadge(x);
+        x += plusBadge(x, true);
         if (g_prefs.dev)
             tip({x, cy, x + px(160), cy + px(22)},
                 L"Message ID " + std::to_wstring(m.mid) + L"  \u2022  user ID " + std::to_wstring(m.uid));
         return x;
     }
 
-    int plusBadge(int x) const {
+    int plusBadge(int x, bool draws) const { // the width it takes
         const BadgeDef& plus = USER_BADGES[2];
         long long badges = m.uid == g_me.id ? g_me.earned & ~g_me.badgesHidden : userOf(m.uid).badges;
-        if (!(badges & plus.mask)) return x;
-        badgeTile(plus, x, cy + px(3), px(16));
-        tip({x, cy + px(3), x + px(16), cy + px(19)}, plus.name);
-        return x + px(22);
+        if (!(badges & plus.mask)) return 0;
+        if (draws) {
+            badgeTile(plus, x, cy + px(3), px(16));
+            tip({x, cy + px(3), x + px(16), cy + px(19)}, plus.name);
+        }
+        return px(22);
     }
 
-    int pluginHeader() {
+    int pluginHeader(int room) {
         RECT face = avatarRect();
         drawPluginFace(m, face.left, face.top, px(AVATAR));
         std::wstring name = W(m.pl);
-        int w = std::min(textSize(F[FONT_BODY_BOLD], name), view.textW - px(180));
+        int pillW = textSize(F[FONT_TAG], L"PLUGIN") + px(10);
+        int w = std::clamp(room - pillW - px(8), 0, textSize(F[FONT_BODY_BOLD], name));
         txt(name, nameRect(w), F[FONT_BODY_BOLD], C.text);
         if (g_prefs.dev)
             tip(nameRect(w),
                 L"Install ID " + std::to_wstring(m.pli) + L"  \u2022  message ID " + std::to_wstring(m.mid));
         int x = view.textX + w + px(8);
         badge(x, cy + px(3), L"PLUGIN", C.accentHover);
-        RECT pill{x, cy + px(3), x + textSize(F[FONT_TAG], L"PLUGIN") + px(10), cy + px(20)};
+        RECT pill{x, cy + px(3), x + pillW, cy + px(20)};
         tip(pill, L"An automatic message from a plugin this server added. Plugins are made by Quorvel users.");
         return pill.right + px(8);
     }
