@@ -57,25 +57,17 @@ void trayAdd() {
 
 void trimMemory() { SetProcessWorkingSetSize(GetCurrentProcess(), -1, -1); }
 
-void memoryHousekeeping() {
+void memoryHousekeeping(unsigned now) {
     constexpr unsigned AWAY = 30000, PAUSE = 60000; // ms
     constexpr size_t MANY = 700;                    // downloads
-    static unsigned unusedSince = 0, lightAt = 0;
-    static bool cleaned = false;
-    unsigned now = GetTickCount();
+    static unsigned usedAt = now, lightAt = 0;
     LASTINPUTINFO last{sizeof last, 0};
     GetLastInputInfo(&last);
-    if (appActive() && now - last.dwTime <= AWAY) {
-        unusedSince = 0;
-        cleaned = false;
-    } else {
-        if (!unusedSince) unusedSince = now;
-        if (cleaned) return;
-        if (now - unusedSince >= AWAY) {
-            memoryCleanup(true);
-            cleaned = true;
-            return;
-        }
+    if (appActive() && now - last.dwTime <= AWAY) usedAt = now;
+    if (now - usedAt >= AWAY) {
+        memoryCleanup(true);
+        usedAt = now; // and again: messages go on arriving
+        return;
     }
     if (g_dl.size() <= MANY || now - lightAt <= PAUSE) return;
     lightAt = now;

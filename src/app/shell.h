@@ -46,7 +46,7 @@ void trayAdd();
 extern bool g_inTray;
 extern NOTIFYICONDATAW g_nid;
 extern HICON g_icon, g_iconSm;
-void memoryHousekeeping(); // once a second
+void memoryHousekeeping(unsigned now); // once a second
 
 // Fonts and colours of the window
 extern std::map<COLORREF, std::unique_ptr<QvGdi>> g_brushes;

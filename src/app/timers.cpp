@@ -127,7 +127,7 @@ static void everySecond() {
     saveWaitingPrefs();
     if (takePrefsFailure()) toastErr(L"Your settings couldn't be saved. Is the disk full?");
     if (takePinFailure()) toastErr(L"The server's fingerprint couldn't be saved. Is the disk full?");
-    memoryHousekeeping();
+    memoryHousekeeping(GetTickCount());
 }
 
 // ---- popups ----

@@ -2,6 +2,7 @@
 
 #include "app/packets/dispatcher.h"
 #include "app/roof.h"
+#include "app/shell.h"
 #include "base/text.h"
 #include "messages/view/voiceplayer.h"
 #include "modals/modal.h"
@@ -268,6 +269,35 @@ TEST_F(Housekeeping, OldMessagesOfTheOpenChannel) {
         memoryCleanup(false);
         EXPECT_EQ(chan.msgs.size(), c.left);
         EXPECT_EQ(chan.more, c.left < size_t(c.stale + c.others)); // the rest is fetched again
+    }
+}
+
+TEST_F(Housekeeping, TheOpenChannelIsShortenedWhileItsNewestShow) {
+    struct Case {
+        int arrived, replyTo;
+        size_t left;
+    };
+    for (Case c : {Case{79, 0, 79}, Case{80, 0, 40}, Case{2000, 0, 40}, Case{2000, 1000, 1001}}) {
+        ChanState& chan = g_chan[7] = {};
+        g_selChan = 7;
+        g_replyTo = c.replyTo;
+        chan.shownAt = now - 50000; // then the window was minimised: no frame has shown what came since
+        for (int mid = 1; mid <= c.arrived; mid++) {
+            Msg& m = chan.msgs.emplace_back();
+            m.mid = mid;
+            m.seenTick = mid > 30 && mid <= 50 ? chan.shownAt : now - 40000;
+        }
+        memoryCleanup(false);
+        EXPECT_EQ(chan.msgs.size(), c.left);
+        EXPECT_EQ(chan.msgs.back().mid, c.arrived);
+    }
+}
+
+TEST_F(Housekeeping, TidiesAgainWhileIAmAway) {
+    for (unsigned at : {now, now + 30000, now + 60000}) {
+        g_chan[7].msgs.resize(100);
+        memoryHousekeeping(at);
+        EXPECT_EQ(g_chan[7].msgs.size(), at == now ? 100u : 40u) << at - now;
     }
 }
 

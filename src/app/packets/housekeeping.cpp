@@ -1,8 +1,10 @@
 // Gives back the memory of what is neither shown nor in use. What it drops is fetched or laid out again when needed.
 #include "app/packets/dispatcher.h"
 #include "messages/composer/pending.h"
+#include "messages/composer/send.h"
 #include "messages/view/list.h"
 #include "messages/view/previews.h"
+#include "messages/view/select.h"
 #include "messages/view/voiceplayer.h"
 #include "modals/stack.h"
 #include "platform/pictures.h"
@@ -95,14 +97,30 @@ static const size_t KEPT_MESSAGES = 40;
 // An older page must find the messages that it was asked for to go before.
 static bool pageComes(const ChanState& chan, uint32_t now) { return chan.loading && now - chan.askedAt < 5000; }
 
-// The oldest end of the open channel, once it has been scrolled out of sight for a while.
+// How many of the open channel's oldest messages are neither in view nor among the newest.
+static size_t beyondView(const ChanState& chan) {
+    auto inView = [&](const Msg& m) { return m.seenTick && m.seenTick == chan.shownAt; };
+    auto shown = std::ranges::find_if(chan.msgs, inView);
+    if (messageInView(g_selChan) && shown != chan.msgs.end()) return size_t(shown - chan.msgs.begin());
+    // At its end the view goes on to what arrives, even while nobody sees the window.
+    size_t kept = std::max<size_t>(KEPT_MESSAGES, size_t(std::count_if(shown, chan.msgs.end(), inView)));
+    return chan.msgs.size() - std::min(kept, chan.msgs.size());
+}
+
+static bool inUse(const Msg& m) {
+    bool selected = g_selOn && m.mid == std::min(g_selA, g_selB).mid;
+    return m.mid && (selected || m.mid == g_replyTo || m.mid == g_editing);
+}
+
+// The oldest end of the open channel, once it has been out of sight for a while.
 static bool trimShown(ChanState& chan, bool aggressive, uint32_t now) {
-    uint32_t age = aggressive ? 0 : FRESH;
-    size_t stale = 0;
-    while (stale < chan.msgs.size() && !onScreen(chan.msgs[stale].seenTick) && now - chan.msgs[stale].seenTick > age)
-        stale++;
-    if (stale < 20 || chan.msgs.size() < stale + KEPT_MESSAGES) return false;
-    chan.msgs.erase(chan.msgs.begin(), chan.msgs.begin() + (long)stale);
+    const size_t FEW = 20;
+    const uint32_t age = aggressive ? 0 : FRESH;
+    auto stale = [&](const Msg& m) { return !inUse(m) && now - m.seenTick > age; };
+    size_t old = size_t(std::ranges::find_if_not(chan.msgs, stale) - chan.msgs.begin()), most = beyondView(chan);
+    // Below its newest messages a list grows all the time: that it has doubled is soon enough.
+    if (old > most ? most < KEPT_MESSAGES : old < FEW) return false;
+    chan.msgs.erase(chan.msgs.begin(), chan.msgs.begin() + long(std::min(old, most)));
     chan.more = true;
     return true;
 }

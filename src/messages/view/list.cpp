@@ -24,6 +24,7 @@ const long long GROUP_MS = 420000;       // a later message of the same author g
 const unsigned JUMP_MS = 30000;          // a jump gives up after this
 const unsigned HISTORY_ANSWER_MS = 5000; // an older request no longer counts as outstanding
 const int PAD = 16;                      // below the newest message
+const int ASK_AHEAD = 300;               // older ones are asked for when so much is left above the view
 
 // ---- heights ----
 // Only rows near the view are laid out. The others keep the height they had, or an estimate: offsets count from the
@@ -342,9 +343,9 @@ long long firstUnread(const std::vector<Msg>& msgs, long long cid) {
 void paintRows(const ListView& v, ChanState& chan, int shift) {
     int viewH = v.area.bottom - v.area.top, scroll = int(lroundf(g_scroll[SCROLL_MESSAGES])), firstTop = 0;
     size_t first = 0, last = 0;
-    unsigned now = GetTickCount();
-    if (rowsBetween(scroll - viewH / 2, scroll + viewH + viewH / 2, first, last, firstTop))
-        for (size_t i = first; i <= last; i++) chan.msgs[i].seenTick = now;
+    int around = std::max(viewH / 2, px(ASK_AHEAD)); // if less of them were kept, the list would ask for them again
+    if (rowsBetween(scroll - around, scroll + viewH + around, first, last, firstTop))
+        for (size_t i = first; i <= last; i++) chan.msgs[i].seenTick = chan.shownAt;
 
     long long unread = firstUnread(chan.msgs, v.cid);
     int unreadTop = INT_MIN, underTop = INT_MIN; // of the row under the mouse
@@ -397,7 +398,7 @@ void paintMessages(RECT area, long long cid) {
     keepAim(v, maxScroll);
     followJump(chan, v, maxScroll);
     scrollArea(area, SCROLL_MESSAGES, maxScroll);
-    if (chan.more && g_scrollTo[SCROLL_MESSAGES] >= maxScroll - px(300)) askForOlder(chan, cid);
+    if (chan.more && g_scrollTo[SCROLL_MESSAGES] >= maxScroll - px(ASK_AHEAD)) askForOlder(chan, cid);
 
     Clip clip(area);
     size_t regions = g_ctx->hits.size();
