@@ -3,6 +3,7 @@
 
 #include "app/roof.h"
 #include "base/text.h"
+#include "modals/stack.h"
 #include "servers/navigation.h"
 #include "store/messages.h"
 #include "store/plain.h"
@@ -13,6 +14,7 @@
 #include "voice/audio.h"
 #include "voice/calls.h"
 #include "voice/ring.h"
+#include "voice/share.h"
 
 bool silenced(int gameBit) { return g_prefs.game ? g_prefs.gmmask & gameBit : g_me.status == "dnd"; }
 
@@ -85,7 +87,16 @@ void notifyFriendRequest(long long uid) {
 void openChannel(long long cid) {
     restoreWindow();
     if (!g_channels.count(cid)) return;
-    if (channelOf(cid).kind == CH_VOICE) return openVoiceChat(cid); // to read is not to join
-    g_selGuild = channelOf(cid).gid;
-    selectChannel(cid);
+    if (holdsWork()) {
+        toast(L"Still unread", L"Save or close what is open here, then have a look.", AMBER, Ic::Info, 5000);
+        return;
+    }
+    if (channelOf(cid).kind == CH_VOICE) {
+        openVoiceChat(cid); // to read is not to join
+    } else {
+        g_selGuild = channelOf(cid).gid;
+        selectChannel(cid);
+    }
+    g_streamFs = false;
+    if (g_mo.kind != Mo::None) closeAllModals(); // only now: the channel that was open before is not read by that
 }

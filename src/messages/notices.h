@@ -32,4 +32,5 @@ void deskToast(const std::wstring& title, const std::wstring& context, const std
 void layoutDeskToasts(); // every 100 ms while there are some
 void placeDeskToasts();
 
-void openChannel(long long cid); // what a click on a notice does: brings the window up and shows the channel
+// What a click on a notice does: brings the window up and shows the channel, unless a dialog there holds unsaved work.
+void openChannel(long long cid);

@@ -80,11 +80,6 @@ int firstField(Mo kind) {
     return asksText ? FIELD_DIALOG : kind == Mo::TwoFactor ? FIELD_DIALOG_CODE : -1;
 }
 
-bool holdsWork() {
-    bool termsToAccept = g_mo.kind == Mo::Terms && g_mo.variant == 2;
-    return termsToAccept || findModal(Mo::PluginMaker) || findModal(Mo::RecoveryCodes) || anyDraftDirty();
-}
-
 // These may lie over another dialog, which comes back afterwards.
 bool opensAbove(Mo kind) {
     switch (kind) {
@@ -101,6 +96,13 @@ bool opensAbove(Mo kind) {
 }
 
 } // namespace
+
+bool holdsWork() {
+    bool toAnswer = (g_mo.kind == Mo::Terms && g_mo.variant == 2) || findModal(Mo::VerifyServer);
+    return toAnswer || findModal(Mo::PluginMaker) || findModal(Mo::RecoveryCodes) || anyDraftDirty();
+}
+
+bool coversScreen() { return findModal(Mo::Settings) || findModal(Mo::ServerSettings) || findModal(Mo::PluginMaker); }
 
 void openModal(Mo kind) {
     closeOverlays(OV_ANCHORED);
@@ -160,6 +162,7 @@ void closeModal() {
     clearFields({FIELD_DIALOG, FIELD_DIALOG_PASSWORD, FIELD_DIALOG_CODE});
     SetFocus(g_hwnd);
     g_focusField = g_scr == Scr::Main && g_selChan ? FIELD_COMPOSER : -1;
+    sawChannel();
     repaint();
     if (!g_pendingInvite.empty()) g_late.push_back(tryPendingInvite); // it waited until no dialog was open
 }

@@ -2,6 +2,7 @@
 
 #include "messages/composer/kept.h"
 #include "messages/view/list.h"
+#include "modals/stack.h"
 #include "net/session.h"
 #include "servers/order.h"
 #include "store/messages.h"
@@ -45,7 +46,7 @@ void goHome() { selectGuild(0); }
 void selectChannel(long long cid) {
     g_voiceChat = 0;
     // A new connection chooses the open channel again, perhaps while nobody looks: then its marks stand.
-    const bool seen = cid != g_selChan || appActive();
+    const bool seen = cid != g_selChan || looksAt(cid);
     if (cid != g_selChan) leaveChannel(cid);
     const Channel channel = channelOf(cid);
     if (channel.kind == CH_CATEGORY) return;
@@ -103,6 +104,16 @@ int entranceShift() {
     float rest = 1 - std::min(1.0f, (ptick() - g_contentTick) / 220.0f);
     if (rest > 0) g_animating = true;
     return int(px(6) * rest * rest * rest * rest);
+}
+
+bool looksAt(long long cid) { return cid == g_selChan && appActive() && !coversScreen(); }
+
+void sawChannel() {
+    if (!g_selChan || !looksAt(g_selChan)) return;
+    g_unread.erase(g_selChan);
+    g_mentions.erase(g_selChan);
+    ackChannel(g_selChan, true);
+    repaint();
 }
 
 void ackChannel(long long cid, bool markNew) {

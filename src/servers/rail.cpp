@@ -46,7 +46,7 @@ std::vector<long long> waitingConversations(int& total) {
     for (auto& [cid, count] : g_mentions) {
         if (count <= 0 || channelOf(cid).kind != CH_DM) continue;
         total += count;
-        if (!(cid == g_selChan && appActive())) list.push_back(cid);
+        if (!looksAt(cid)) list.push_back(cid);
     }
     std::stable_sort(list.begin(), list.end(), dmBefore);
     if (list.size() > 4) list.resize(4);

@@ -44,7 +44,7 @@ static void onMsg(const Pkt& p) {
     auto channel = g_channels.find(cid);
     if (channel != g_channels.end()) channel->second.last = std::max(channel->second.last, m.mid);
 
-    bool looking = cid == g_selChan && appActive();
+    bool looking = looksAt(cid);
     if (looking) ackChannel(cid, false);
     auto typing = g_typing.find(cid);
     if (typing != g_typing.end()) typing->second.erase(m.uid);
@@ -118,7 +118,7 @@ static void onHistory(const Pkt& p) {
     }
     if (cid == g_selChan) {
         if (first) g_contentTick = GetTickCount();
-        if (appActive()) ackChannel(cid, false);
+        if (looksAt(cid)) ackChannel(cid, false);
         startAnim();
     }
     keptHistory(cid);

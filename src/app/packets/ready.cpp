@@ -27,7 +27,7 @@
 static void keepMentions(const std::map<long long, int>& before) {
     const Channel& open = channelOf(g_selChan);
     const bool readable = open.kind == CH_TEXT || open.kind == CH_DM;
-    if (!appActive() && readable && open.last > open.ack) g_unread.insert(g_selChan);
+    if (!looksAt(g_selChan) && readable && open.last > open.ack) g_unread.insert(g_selChan);
     for (long long cid : g_unread) {
         const Channel& c = channelOf(cid);
         int count = std::max(lookUp(before, cid), c.kind == CH_DM && c.req != 1 ? 1 : 0);
