@@ -48,9 +48,11 @@ void readMotionSetting() {
 
 // ---- life ----
 
+static float g_desktopScale = 1; // what the user asked of the desktop; g_dpi may be less
+
 static void onCreate(HWND wnd) {
     g_hwnd = wnd;
-    g_dpi = dpiOf(wnd) / 96.0f;
+    g_dpi = g_desktopScale = dpiOf(wnd) / 96.0f;
     makeFonts();
     applyHotkeys();
     createFields(wnd);
@@ -109,9 +111,24 @@ static void onLeft() {
 
 // ---- size and scale ----
 
+// Desktops give a window any size, whatever it asks for. In one too small for the dialogs all is painted smaller.
+static void fitScale() {
+    constexpr float LEAST_W = 680, LEAST_H = 460, SMALLEST = 0.5f, STEPS = 20; // at scale 1; steps of it
+    float room = floorf(std::min(g_W / LEAST_W, g_H / LEAST_H) * STEPS) / STEPS;
+    float scale = std::min(g_desktopScale, std::max(room, SMALLEST));
+    if (scale == g_dpi) return;
+    g_dpi = scale;
+    makeFonts();
+    rtFontsReset();
+    setFieldFonts();
+    for (auto& [cid, chan] : g_chan)
+        for (Msg& msg : chan.msgs) msg.layout.reset();
+}
+
 static void onSize(bool minimised, LPARAM size) {
     g_W = LOWORD(size);
     g_H = HIWORD(size);
+    if (!minimised) fitScale();
     if (minimised) {
         g_vainCloseAt = 0;
         onLeft();
@@ -123,12 +140,8 @@ static void onSize(bool minimised, LPARAM size) {
 }
 
 static void onScale(HWND wnd, int dpi, const RECT& place) {
-    g_dpi = dpi / 96.0f;
-    makeFonts();
-    rtFontsReset();
-    setFieldFonts();
-    for (auto& [cid, chan] : g_chan)
-        for (Msg& msg : chan.msgs) msg.layout.reset();
+    g_desktopScale = dpi / 96.0f;
+    fitScale();
     SetWindowPos(wnd, nullptr, place.left, place.top, place.right - place.left, place.bottom - place.top,
                  SWP_NOZORDER | SWP_NOACTIVATE);
     repaint();
@@ -184,14 +197,6 @@ static HBRUSH fieldBrush(HDC dc, HWND control) {
 }
 
 // ---- what else happens to it ----
-
-static void onActivated() {
-    if (!g_selChan) return;
-    g_unread.erase(g_selChan);
-    g_mentions.erase(g_selChan);
-    ackChannel(g_selChan, true);
-    repaint();
-}
 
 static bool onInvite(const COPYDATASTRUCT* data) {
     constexpr DWORD LONGEST = 199;
@@ -251,7 +256,7 @@ LRESULT CALLBACK WndProc(HWND wnd, UINT msg, WPARAM wp, LPARAM lp) {
         break;
 
     case WM_ACTIVATE:
-        if (LOWORD(wp) != WA_INACTIVE) onActivated();
+        if (LOWORD(wp) != WA_INACTIVE) sawChannel();
         break;
     case WM_ACTIVATEAPP:
         if (!wp) onLeft();

@@ -241,10 +241,11 @@ void paintCropDialog() {
 
     bool banner = g_crop.mode == CROP_BANNER;
     int w = std::min(g_W - px(32), px(banner ? 640 : 520)), inner = w - px(48);
-    int rest = px(20) + px(96) + px(56) + px(30) + px(72) + px(banner ? 132 : 96);
-    int boxW =
-        banner ? inner : std::min({inner, px(300), std::max(g_H - px(32) - rest, px(120))}); // the buttons must fit
-    int boxH = banner ? (int)(inner / g_crop.aspect) : boxW, height = rest + boxH;
+    // The buttons must fit: a low window has smaller pictures, and a lower one no previews.
+    int rest = px(20) + px(96) + px(56) + px(72), room = g_H - px(32) - rest, previews = px(30) + px(banner ? 132 : 96);
+    if (room - previews < px(120)) previews = 0;
+    int boxH = std::min({room - previews, int(inner / g_crop.aspect), px(300)}), boxW = int(boxH * g_crop.aspect);
+    int height = rest + previews + boxH;
     int left = (g_W - w) / 2, top = std::max((g_H - height) / 2, px(16)) + (int)(px(14) * (1 - shown));
     RECT card{left, top, left + w, top + height};
     shadow(card, 18 * g_dpi, px(30), 140);
@@ -263,9 +264,11 @@ void paintCropDialog() {
     cropBox({boxLeft, y, boxLeft + boxW, y + boxH});
     y += boxH + px(20);
     zoomRow(x, y, inner);
-    sectionLabel(x, y + px(56), inner, L"Preview");
-    y += px(56) + px(30);
-    banner ? bannerPreviews(x, y, inner) : squarePreviews(x, y);
+    if (previews) {
+        sectionLabel(x, y + px(56), inner, L"Preview");
+        y += px(56) + px(30);
+        banner ? bannerPreviews(x, y, inner) : squarePreviews(x, y);
+    }
 
     int bottom = card.bottom - px(24), buttonTop = bottom - px(40), applyLeft = card.right - px(24) - px(130);
     button({applyLeft, buttonTop, applyLeft + px(130), bottom}, L"Apply", BtnKind::Accent, apply, Ic::Check);

@@ -3,6 +3,7 @@
 #include "ui/anim.h"
 #include "ui/draw.h"
 #include "ui/frame.h"
+#include "ui/scroll.h"
 #include "ui/text.h"
 #include "ui/theme.h"
 #include "ui/widgets.h"
@@ -70,9 +71,20 @@ void settingsNav(RECT area, int width, const std::vector<std::pair<const wchar_t
     int textRight = textLeft + width - px(24), top = area.top + px(16), titleTop = area.top + px(34);
     txt(caption, {textLeft, top, textRight, top + px(18)}, F[FONT_CAPTION], C.textMuted);
     txt(title, {textLeft, titleTop, textRight, titleTop + px(30)}, F[FONT_TITLE], C.text);
-    for (int i = 0, y = area.top + px(74); i < (int)entries.size(); i++, y += px(40))
+
+    const int ROW = px(40), count = (int)entries.size(), AREA = SCROLL_PANEL2; // the plugin maker never shows meanwhile
+    RECT list{column.left, area.top + px(74), column.right, area.bottom};
+    static int shown = -1; // a page that was opened from elsewhere may lie below the list
+    if (std::exchange(shown, selected) != selected)
+        g_scroll[AREA] = g_scrollTo[AREA] =
+            std::clamp<float>(g_scrollTo[AREA], (selected + 1) * ROW - (list.bottom - list.top), selected * ROW);
+    scrollArea(list, AREA, count * ROW + px(12) - (list.bottom - list.top));
+    Clip clip(list);
+    size_t regions = g_ctx->hits.size();
+    for (int i = 0, y = list.top - (int)lroundf(g_scroll[AREA]); i < count; i++, y += ROW)
         navItem({left, y, right, y + px(38)}, entries[i].second, entries[i].first, i == selected,
                 [onSelect, i] { onSelect(i); });
+    clipHits(regions, list);
 }
 
 // ---- unsaved changes ----

@@ -56,8 +56,8 @@ std::vector<Screen> screens() {
 }
 
 struct Moments : MainWindow {
-    void overEveryScreen(const std::function<void(const Screen&, Mo)>& moment) {
-        resize(940, 640);
+    void overEveryScreen(const std::function<void(const Screen&, Mo)>& moment, SIZE size = {940, 640}) {
+        resize(size.cx, size.cy);
         for (const Screen& screen : screens()) {
             SCOPED_TRACE(screen.name);
             g_me.id = 1;
@@ -121,4 +121,40 @@ TEST_F(Moments, OnlyAServersOwnScreensGoWithItAndAllWithTheSession) {
         EXPECT_EQ(g_scr, Scr::SignIn);
         EXPECT_FALSE(g_plCodeWnd && IsWindowVisible(g_plCodeWnd));
     });
+}
+
+TEST_F(Moments, EveryScreenFitsWhateverSizeTheDesktopForcesOnIt) {
+    // 1366 x 768 at scale 1.5 with the desktop's panel, and the halves that tiling desktops make
+    for (SIZE size : {SIZE{870, 472}, SIZE{683, 768}, SIZE{455, 512}, SIZE{960, 300}})
+        overEveryScreen(
+            [&](const Screen& screen, Mo) {
+                if (getenv("QV_TOUR")) picture("tour_" + std::to_string(size.cx) + "_" + screen.name);
+                for (const Hit& region : g_mainCtx.hits) {
+                    const RECT& r = region.rect; // what a list has scrolled away is empty
+                    if (r.left >= r.right || r.top >= r.bottom) continue;
+                    EXPECT_TRUE(r.left >= 0 && r.top >= 0 && r.right <= g_W && r.bottom <= g_H)
+                        << size.cx << ": " << r.left << " " << r.top << " " << r.right << " " << r.bottom;
+                }
+            },
+            size);
+}
+
+TEST_F(Moments, AClickOnANoticeShowsTheChannelUnlessThatWouldLoseSomething) {
+    receive("sync", RECORDS);
+    for (bool edits : {false, true}) {
+        selectChannel(5);
+        g_mentions[20] = 1;
+        openUserSettings();
+        if (edits) draft("page", [] { return true; }, {}, {});
+        frame();
+        openChannel(20);
+        frame();
+        EXPECT_EQ(g_selChan, edits ? 5 : 20);
+        EXPECT_EQ(g_mo.kind, edits ? Mo::Settings : Mo::None);
+        EXPECT_EQ(g_mentions.count(20), edits ? 1u : 0u);
+        EXPECT_EQ(anyDraftDirty(), edits);
+    }
+    EXPECT_TRUE(toasted("Still unread"));
+    g_drafts.clear();
+    closeAllModals();
 }

@@ -287,7 +287,7 @@ GalleryPage pageOf(const Case& c) {
         for (auto& [slot, text] : c.texts) fset(slot, text);
         SetFocus(c.focus < 0 ? g_hwnd : g_f[c.focus].hwnd);
     };
-    return {std::string("dialog-") + c.name, paint, after, 940, 640};
+    return {std::string("dialog-") + c.name, paint, after, 870, 472};
 }
 
 } // namespace

@@ -176,7 +176,7 @@ std::vector<GalleryPage> startPages() {
     std::vector<GalleryPage> pages;
     for (const State& state : states()) {
         pages.push_back(pageOf(state, "", 1320, 840));
-        pages.push_back(pageOf(state, "-small", 940, 640));
+        pages.push_back(pageOf(state, "-small", 870, 472));
     }
     return pages;
 }
