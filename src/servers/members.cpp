@@ -128,7 +128,7 @@ void paintName(int x, int y, int right, long long uid, long long gid, bool offli
     const int SIZE = px(18), crown = g.owner == uid && g.crown ? px(16) : 0;
     std::wstring name = wname(uid);
     int role = offline ? 0 : roleIconWidth(gid, uid, SIZE), room = right - crown - x - px(6);
-    int w = std::clamp(room - role, 0, textSize(F[FONT_LABEL], name));
+    int w = std::min(std::max(room - role, px(30)), textSize(F[FONT_LABEL], name)); // its first letters stay
     COLORREF colour = nameColor(gid, uid, offline ? C.textMuted : C.textDim);
     if (offline) colour = mix(colour, C.nav, 0.35f);
     txt(name, {x, y, x + w + px(2), y + px(20)}, F[FONT_LABEL], colour);

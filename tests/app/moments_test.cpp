@@ -125,7 +125,7 @@ TEST_F(Moments, OnlyAServersOwnScreensGoWithItAndAllWithTheSession) {
 
 TEST_F(Moments, EveryScreenFitsWhateverSizeTheDesktopForcesOnIt) {
     // 1366 x 768 at scale 1.5 with the desktop's panel, and the halves that tiling desktops make
-    for (SIZE size : {SIZE{870, 472}, SIZE{683, 768}, SIZE{455, 512}, SIZE{960, 300}})
+    for (SIZE size : {SIZE{870, 472}, SIZE{683, 768}, SIZE{455, 512}, SIZE{960, 300}}) {
         overEveryScreen(
             [&](const Screen& screen, Mo) {
                 if (getenv("QV_TOUR")) picture("tour_" + std::to_string(size.cx) + "_" + screen.name);
@@ -137,6 +137,18 @@ TEST_F(Moments, EveryScreenFitsWhateverSizeTheDesktopForcesOnIt) {
                 }
             },
             size);
+        for (int mode : {CROP_AVATAR, CROP_BANNER}) {
+            g_crop = {};
+            g_crop.image = std::make_unique<Gdiplus::Bitmap>(1600, 900);
+            g_crop.mode = mode;
+            g_crop.aspect = mode == CROP_BANNER ? 3.75f : 1;
+            g_crop.open = true;
+            frame();
+            if (getenv("QV_TOUR")) picture("tour_" + std::to_string(size.cx) + "_crop" + std::to_string(mode));
+            EXPECT_LE(find("Apply").value_or(RECT{0, 0, 0, INT_MAX}).bottom, g_H - px(16)) << size.cx;
+            g_crop = {};
+        }
+    }
 }
 
 TEST_F(Moments, AClickOnANoticeShowsTheChannelUnlessThatWouldLoseSomething) {

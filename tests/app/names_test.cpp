@@ -1,0 +1,49 @@
+// Long names beside what marks a person: the name gives way.
+#include "app/main_window.h"
+
+#include "base/text.h"
+#include "servers/cards.h"
+#include "servers/navigation.h"
+
+struct Names : MainWindow {};
+
+TEST_F(Names, GiveWayToTheTagOfARole) {
+    const std::string LONG_NAME = "Maximiliane von der Heydenreich-Lindemann";
+    for (const char* tag : {"Skipper", "WWWWWWWWWWWW"}) {
+        receive("ready",
+                {{{"k", "u"}, {"uid", "2"}, {"name", "max"}, {"display", LONG_NAME}, {"status", "online"}},
+                 {{"k", "g"}, {"gid", "7"}, {"name", "Harbour"}, {"owner", "2"}, {"crown", "1"}, {"boosted", "1"}},
+                 {{"k", "r"}, {"rid", "70"}, {"gid", "7"}, {"name", "Crew"}, {"tag", tag}, {"icon", "3"}},
+                 {{"k", "m"}, {"gid", "7"}, {"uid", "1"}},
+                 {{"k", "m"}, {"gid", "7"}, {"uid", "2"}, {"roles", "70"}},
+                 {{"k", "c"}, {"cid", "5"}, {"gid", "7"}, {"name", "dev"}, {"type", "text"}},
+                 {{"k", "c"}, {"cid", "6"}, {"gid", "7"}, {"name", "Lounge"}, {"type", "voice"}},
+                 {{"k", "v"}, {"uid", "2"}, {"cid", "6"}, {"stream", "1"}}});
+        selectChannel(5);
+        receive("history", {{{"cid", "5"}}, {{"cid", "5"}, {"mid", "9"}, {"uid", "2"}, {"content", "hello"}}});
+        frame();
+        const RECT list{g_W - 264, 0, g_W, g_H};
+        auto mark = find(tag, list), live = find("LIVE", {list.left, mark ? mark->top - 20 : 0, list.right, g_H});
+        ASSERT_TRUE(mark && live) << tag;
+        EXPECT_LE(mark->right, live->left);
+        EXPECT_GE(mark->right - mark->left, textSize(F[FONT_TINY], L"Skipper")) << "it stays whole";
+
+        const LONG at = mark->left; // another place each time: a second click on the same one closes the card
+        openProfileCard(2, 7, {at - 600, 300, at - 580, 320});
+        frame();
+        ASSERT_FALSE(g_overlays.empty());
+        RECT card;
+        GetWindowRect(g_overlays.back()->hwnd, &card);
+        POINT origin{};
+        ClientToScreen(g_hwnd, &origin);
+        OffsetRect(&card, -origin.x, -origin.y);
+        mark = find(tag, card);
+        ASSERT_TRUE(mark) << tag;
+        EXPECT_LT(mark->right, card.right - px(8));
+        for (int i : {0, 1, 2}) {
+            theme(i);
+            if (getenv("QV_TOUR")) picture("names_" + std::string(tag, 3) + std::to_string(i));
+        }
+        closeOverlays(~0);
+    }
+}
