@@ -24,7 +24,6 @@ public:
         waitpid(pid, nullptr, 0);
     }
 
-private:
     pid_t pid = 0;
 };
 
@@ -55,6 +54,8 @@ public:
         for (size_t i = 0; i < both.size() / 2; i++) sides[i % 2].push_back(((const int16_t*)both.data())[i]);
         return {sides[0], sides[1]};
     }
+
+    int pid() const { return server.pid; }
 
 private:
     PersonsHome folder;
@@ -121,6 +122,26 @@ static void badLine(benchmark::State& state) {
     }
 }
 BENCHMARK(badLine)->Iterations(1);
+
+// One of them stands still for ten seconds; from one second later on, the voice is on time again.
+static void afterAHalt(benchmark::State& state, const char* who) {
+    constexpr int AT = 4, UNTIL = 14, END = 24;
+    Call call(true);
+    const std::string whom = who;
+    const int pid = whom == "server" ? call.desk.pid() : (whom == "speaker" ? call.clients.front() : call.clients.back()).client.pid;
+    for (auto _ : state) {
+        auto halt = [&](int second) {
+            if (second == AT || second == UNTIL) kill(pid, second == AT ? SIGSTOP : SIGCONT);
+        };
+        auto [said, heard] = call.desk.say(spokenText(END), halt);
+        const int end = int(said.size()) / sound::MS; // a server that stands still records nothing
+        count(state, "before", compare(said, heard, 0, AT * 1000 - 500));
+        count(state, "after", compare(said, heard, end - (END - UNTIL - 1) * 1000, end - 1000));
+    }
+}
+BENCHMARK_CAPTURE(afterAHalt, of_the_speaker, "speaker")->Iterations(1);
+BENCHMARK_CAPTURE(afterAHalt, of_the_listener, "listener")->Iterations(1);
+BENCHMARK_CAPTURE(afterAHalt, of_the_sound_server, "server")->Iterations(1);
 
 // Voice through the session beside a share of 720p, on a line of so many kbit/s. The page scrolls, or turns every 3 s.
 static void besideAShare(benchmark::State& state, bool scrolls) {

@@ -8,14 +8,85 @@
 #include "platform/audio_names.h"
 #include "platform/internal.h"
 
+namespace {
+
+// A microphone's sound comes at an even pace. What comes after a pause has waited on its way, and much more may wait
+// there: the sound server keeps it for a program that stands still, and has it when it stood still itself.
+class Pace {
+public:
+    // Takes note of so many milliseconds of sound. False: they come after a pause.
+    bool keeps(double ms) {
+        constexpr double SLOWEST = 1.5, STEADY_MS = 2000; // drivers that sleep between samples are slower than real time
+        timespec clock;
+        clock_gettime(CLOCK_BOOTTIME, &clock); // which goes on while the machine is suspended
+        const double now = double(clock.tv_sec) * 1e3 + double(clock.tv_nsec) / 1e6, since = last ? now - last : 0;
+        last = now;
+        late = std::clamp(late + since - SLOWEST * ms, 0.0, pause);
+        if (since < pause) return true;
+        if (now - pausedAt < STEADY_MS) pause *= 2; // this device always brings that much at once
+        pausedAt = now;
+        return false;
+    }
+    void beginAnew() { last = late = 0; }
+    DWORD delay() const { return DWORD(late); } // for how many milliseconds the newest sound has waited
+
+private:
+    double last = 0, late = 0, pause = 200, pausedAt = 0;
+};
+
+} // namespace
+
 struct QvWave {
+    std::string name; // as the library knows it, empty for the default device
+    SDL_AudioSpec wanted = {};
     SDL_AudioDeviceID device = 0;
     bool capture = false;
     HANDLE event = nullptr; // signalled once for each finished buffer
-    std::mutex mx;          // guards the two below
+    std::mutex mx;          // guards the rest
     std::deque<WAVEHDR*> queue;
     size_t pos = 0; // in the first buffer of the queue
+    Pace pace;
+    bool behind = false; // what comes was said long ago, until the device is opened anew
 };
+
+// --- Open devices -----------------------------------------------------------------------------------------------
+
+// Three of our threads open devices, and the library changes its table of them without a lock.
+namespace {
+struct Table {
+    std::mutex mx;
+    std::condition_variable closed;
+    std::vector<SDL_AudioDeviceID> open;
+};
+} // namespace
+
+static Table& table() {
+    static Table& only = *new Table;
+    return only;
+}
+
+// These two want the table's lock.
+static bool connect(QvWave* d) {
+    SDL_AudioSpec obtained;
+    const char* name = d->name.empty() ? nullptr : d->name.c_str();
+    d->device = SDL_OpenAudioDevice(name, d->capture, &d->wanted, &obtained, 0);
+    if (d->device) table().open.push_back(d->device);
+    return d->device;
+}
+
+static void disconnect(QvWave* d) {
+    SDL_CloseAudioDevice(d->device); // waits for a running callback
+    std::erase(table().open, d->device);
+}
+
+// What waits on its way to us goes with the old connection.
+static void connectAnew(QvWave* d) {
+    std::lock_guard lock(table().mx);
+    disconnect(d);
+    d->pace.beginAnew();
+    d->behind = false;
+    if (connect(d)) SDL_PauseAudioDevice(d->device, 0);
+}
 
 // --- The queue --------------------------------------------------------------------------------------------------
 
@@ -34,7 +105,10 @@ static size_t transfer(QvWave* d, uint8_t* stream, size_t length) {
         moved += n;
         d->pos += n;
         if (d->pos < h->dwBufferLength) break;
-        if (d->capture) h->dwBytesRecorded = h->dwBufferLength;
+        if (d->capture) {
+            h->dwBytesRecorded = h->dwBufferLength;
+            h->reserved = GetTickCount() - d->pace.delay();
+        }
         d->queue.pop_front();
         d->pos = 0;
         finish(h);
@@ -43,10 +117,22 @@ static size_t transfer(QvWave* d, uint8_t* stream, size_t length) {
     return moved;
 }
 
+static void handBack(QvWave* d) {
+    for (WAVEHDR* h : d->queue) {
+        if (d->capture) h->dwBytesRecorded = 0;
+        finish(h);
+    }
+    d->queue.clear();
+    d->pos = 0;
+    SetEvent(d->event);
+}
+
 static void record(void* data, Uint8* stream, int length) {
     QvWave* d = static_cast<QvWave*>(data);
     std::lock_guard lock(d->mx);
-    transfer(d, stream, size_t(length)); // what finds no buffer is lost
+    d->behind = d->behind || !d->pace.keeps(length * 1e3 / (d->wanted.freq * d->wanted.channels * 2));
+    if (d->behind) handBack(d); // whoever queues them again connects the device anew
+    else transfer(d, stream, size_t(length)); // what finds no buffer is lost
 }
 
 static void play(void* data, Uint8* stream, int length) {
@@ -60,7 +146,12 @@ static MMRESULT enqueue(QvWave* d, WAVEHDR* h) {
     if (!d) return MMSYSERR_BADDEVICEID;
     // The library goes on calling for a device that was unplugged, with silence.
     if (SDL_GetAudioDeviceStatus(d->device) == SDL_AUDIO_STOPPED) return MMSYSERR_BADDEVICEID;
-    std::lock_guard lock(d->mx);
+    std::unique_lock lock(d->mx);
+    if (d->behind) {
+        lock.unlock(); // the callback wants it before it ends
+        connectAnew(d);
+        lock.lock();
+    }
     h->dwFlags &= ~WHDR_DONE;
     if (d->capture) h->dwBytesRecorded = 0;
     d->queue.push_back(h);
@@ -71,31 +162,11 @@ static MMRESULT reset(QvWave* d) {
     if (!d) return MMSYSERR_BADDEVICEID;
     if (d->capture) SDL_PauseAudioDevice(d->device, 1);
     std::lock_guard lock(d->mx);
-    for (WAVEHDR* h : d->queue) {
-        if (d->capture) h->dwBytesRecorded = 0;
-        finish(h);
-    }
-    d->queue.clear();
-    d->pos = 0;
-    SetEvent(d->event);
+    handBack(d);
     return MMSYSERR_NOERROR;
 }
 
-// --- Devices ----------------------------------------------------------------------------------------------------
-
-// Three of our threads open devices, and the library changes its table of them without a lock.
-namespace {
-struct Table {
-    std::mutex mx;
-    std::condition_variable closed;
-    std::vector<SDL_AudioDeviceID> open;
-};
-} // namespace
-
-static Table& table() {
-    static Table& only = *new Table;
-    return only;
-}
+// --- The sound server and its devices ---------------------------------------------------------------------------
 
 // From its start on the library has a connection to the server, and it ends with the server.
 static bool serverStays() {
@@ -133,11 +204,31 @@ static std::string deviceName(UINT_PTR index, bool capture) {
     return name ? name : "";
 }
 
+size_t qv::soundDeviceNumber(std::wstring_view name) {
+    const size_t at = name.rfind(L" (");
+    if (at == name.npos || !name.ends_with(L')') || name.size() == at + 3) return name.npos;
+    return name.find_first_not_of(L"0123456789", at + 2) == name.size() - 1 ? at : name.npos;
+}
+
+// The library counts a device that was unplugged, too, when the next one of its name comes: the only headset may be
+// "Headset (2)". Whoever has a number that is too high gets a free one.
+static void renumber(std::vector<std::wstring>& names) {
+    const auto plain = [](const std::wstring& name) { return name.substr(0, qv::soundDeviceNumber(name)); };
+    for (std::wstring& name : names) {
+        const std::wstring first = plain(name);
+        const long number = name == first ? 1 : wcstol(name.c_str() + first.size() + 2, nullptr, 10);
+        if (number <= std::ranges::count(names, first, plain)) continue;
+        name = first;
+        for (int n = 2; std::ranges::count(names, name) > 1; n++) name = first + L" (" + std::to_wstring(n) + L")";
+    }
+}
+
 std::vector<std::wstring> qv::soundDeviceNames(bool capture) {
     std::unique_lock lock(table().mx);
     meetServer(lock);
     std::vector<std::wstring> names(size_t(std::max(SDL_GetNumAudioDevices(capture), 0)));
     for (size_t i = 0; i < names.size(); i++) names[i] = qv::wide(deviceName(i, capture));
+    renumber(names);
     return names;
 }
 
@@ -155,19 +246,17 @@ static MMRESULT openDevice(QvWave** out, UINT index, const WAVEFORMATEX* f, DWOR
     QvWave* d = new QvWave;
     d->capture = capture;
     d->event = reinterpret_cast<HANDLE>(event);
-    SDL_AudioSpec wanted = {}, obtained;
-    wanted.freq = int(f->nSamplesPerSec);
-    wanted.format = AUDIO_S16LSB;
-    wanted.channels = Uint8(f->nChannels);
-    wanted.samples = Uint16(f->nSamplesPerSec / 100); // 10 ms: no frame of voice waits for the rest of a period
-    wanted.callback = capture ? record : play;
-    wanted.userdata = d;
+    d->wanted.freq = int(f->nSamplesPerSec);
+    d->wanted.format = AUDIO_S16LSB;
+    d->wanted.channels = Uint8(f->nChannels);
+    d->wanted.samples = Uint16(f->nSamplesPerSec / 100); // 10 ms: no frame of voice waits for the rest of a period
+    d->wanted.callback = capture ? record : play;
+    d->wanted.userdata = d;
     {
         std::unique_lock lock(table().mx);
-        if (index == WAVE_MAPPER) meetServer(lock);          // who knows a number has just met it
-        const std::string name = deviceName(index, capture); // one that is gone gives the default device
-        d->device = SDL_OpenAudioDevice(name.empty() ? nullptr : name.c_str(), capture, &wanted, &obtained, 0);
-        if (d->device) table().open.push_back(d->device);
+        if (index == WAVE_MAPPER) meetServer(lock); // who knows a number has just met it
+        d->name = deviceName(index, capture);       // one that is gone gives the default device
+        connect(d);
     }
     if (!d->device) {
         SDL_TLSCleanup(); // what the library keeps for each thread it was called on; ours come and go
@@ -186,8 +275,7 @@ static MMRESULT closeDevice(QvWave* d) {
     if (!d) return MMSYSERR_BADDEVICEID;
     {
         std::lock_guard lock(table().mx);
-        SDL_CloseAudioDevice(d->device); // waits for a running callback
-        std::erase(table().open, d->device);
+        disconnect(d);
     }
     table().closed.notify_all();
     SDL_TLSCleanup();
@@ -197,6 +285,10 @@ static MMRESULT closeDevice(QvWave* d) {
 
 static MMRESULT pause(QvWave* d, bool on) {
     if (!d) return MMSYSERR_BADDEVICEID;
+    if (d->capture && !on) {
+        std::lock_guard lock(d->mx);
+        d->pace.beginAnew();
+    }
     SDL_PauseAudioDevice(d->device, on);
     return MMSYSERR_NOERROR;
 }

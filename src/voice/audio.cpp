@@ -55,7 +55,9 @@ int audioDeviceAmong(const std::vector<std::wstring>& names, const std::string& 
     for (size_t length : {std::wstring::npos, CUT})
         for (size_t i = 0; i < names.size(); i++)
             if (trim(U(names[i].substr(0, length))) == wanted) return int(i);
-    return -1;
+    // The second of two has no number once the first is gone.
+    const size_t number = qv::soundDeviceNumber(W(wanted));
+    return number == std::wstring::npos ? -1 : audioDeviceAmong(names, U(W(wanted).substr(0, number)));
 }
 
 int audioDeviceId(bool input, const std::string& name) {

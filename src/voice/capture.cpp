@@ -21,24 +21,32 @@ void send(const std::string& frame) {
 
 class Mouth {
 public:
-    void take(std::span<int16_t> frame) {
+    void take(std::span<int16_t> frame, DWORD saidAt) {
         sequence++;
         preamp.apply(frame, g_audio.prefs.invol);
         const float level = g_audio.level = sound::levelOf(frame);
-        const bool talking = g_audio.talking = passes(level);
+        const bool talking = g_audio.talking = passes(level, saidAt);
         if (talking) send(encoder.encode(frame, g_audio.prefs.vkbps));
     }
 
 private:
-    bool passes(float level) {
+    bool passes(float level, DWORD saidAt) {
+        constexpr int FRAME_MS = sound::FRAME / sound::MS;
         const auto& prefs = g_audio.prefs;
-        if (!g_audio.forVoice || prefs.mute || !g_voiceSpeak) {
+        const bool may = g_audio.forVoice && !prefs.mute && g_voiceSpeak;
+        const bool open = may && (!prefs.ptt || GetAsyncKeyState(prefs.pttkey) & 0x8000);
+        if (open && !wasOpen) openedAt = GetTickCount();
+        wasOpen = open;
+        // One that had to wait may have been said before that.
+        if (!may || int(saidAt - openedAt) < -FRAME_MS) {
             gate.shut();
             return false;
         }
-        return prefs.ptt ? gate.byKey(GetAsyncKeyState(prefs.pttkey) & 0x8000) : gate.byVoice(level, prefs.insens);
+        return prefs.ptt ? gate.byKey(open) : gate.byVoice(level, prefs.insens);
     }
 
+    bool wasOpen = false;
+    DWORD openedAt = 0;
     sound::Preamp preamp;
     sound::Gate gate;
     sound::Encoder encoder;
@@ -46,9 +54,10 @@ private:
 
 bool listenTo(Microphone& microphone) {
     Mouth mouth;
+    const auto listen = [&](int16_t* frame, DWORD saidAt) { mouth.take({frame, sound::FRAME}, saidAt); };
     microphone.start();
     while (g_audio.capturing)
-        if (!microphone.next(g_audio.capturing, [&](int16_t* frame) { mouth.take({frame, sound::FRAME}); }))
+        if (!microphone.next(g_audio.capturing, listen))
             return false;
     return true;
 }

@@ -28,12 +28,12 @@ void Microphone::start() {
     waveInStart(device);
 }
 
-bool Microphone::next(const std::atomic<bool>& running, const std::function<void(int16_t*)>& use) {
+bool Microphone::next(const std::atomic<bool>& running, const std::function<void(int16_t*, DWORD)>& use) {
     WaitForSingleObject(event, 200);
     for (int n = 0; n < BUFFERS && running; n++) {
         WAVEHDR& h = headers[oldest];
         if (!(__atomic_load_n(&h.dwFlags, __ATOMIC_ACQUIRE) & WHDR_DONE)) break;
-        if (h.dwBytesRecorded == sizeof samples[oldest]) use(samples[oldest]);
+        if (h.dwBytesRecorded == sizeof samples[oldest]) use(samples[oldest], DWORD(h.reserved));
         if (waveInAddBuffer(device, &h, sizeof h) != MMSYSERR_NOERROR) return false;
         oldest = (oldest + 1) % BUFFERS;
     }

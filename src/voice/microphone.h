@@ -17,8 +17,9 @@ public:
     bool open() const { return device != nullptr; }
     void start();
 
-    // Waits a moment and hands over the frames that are there, sound::FRAME samples each. False: it was unplugged.
-    bool next(const std::atomic<bool>& running, const std::function<void(int16_t* frame)>& use);
+    // Waits a moment and hands over the frames that are there, sound::FRAME samples each, with the tick at which each
+    // was said. False: it was unplugged.
+    bool next(const std::atomic<bool>& running, const std::function<void(int16_t* frame, DWORD saidAt)>& use);
 
 private:
     static constexpr int BUFFERS = 6;

@@ -86,7 +86,7 @@ void VoiceRec::loop(int device) {
     Cleaner cleaner;
     microphone.start();
     while (running) {
-        const bool there = microphone.next(running, [&](short* frame) {
+        const bool there = microphone.next(running, [&](short* frame, DWORD) {
             float level = cleaner.clean(frame);
             unsigned char data[1500];
             int n = opus_encode(encoder.get(), frame, FRAME, data, sizeof data);

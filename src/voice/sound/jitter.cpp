@@ -103,6 +103,7 @@ int64_t JitterBuffer::excess() const { return clock + int64_t(ready.size()) - ne
 Samples JitterBuffer::produce() {
     if (!speaking) return begin();
     if (held.empty()) return bridge();
+    giveUpWhatIsOld();
 
     // Missing frames whose time has gone by meanwhile are not made up for.
     const int64_t first = held.begin()->first;
@@ -115,6 +116,16 @@ Samples JitterBuffer::produce() {
     guessed = 0;
     if (first == next) return decoder.rebuild(held.begin()->second);
     return retimed(decoder.decode(held.extract(first).mapped()), over);
+}
+
+// After a halt of many seconds, mine or the network's, it would take too long to hurry through what has waited. Its rest
+// may still be coming in.
+void JitterBuffer::giveUpWhatIsOld() {
+    constexpr int64_t TOO_MUCH = 30 * FRAME, REST = 3 * FRAME, COMING_IN = RATE / 2;
+    if (excess() < (clock < restUntil ? REST : TOO_MUCH)) return;
+    if (excess() >= TOO_MUCH) restUntil = clock + COMING_IN;
+    next = std::min(next + excess() / FRAME, held.rbegin()->first);
+    held.erase(held.begin(), held.lower_bound(next));
 }
 
 // The first frame after a pause waits its time like all the others, and is never skipped.
