@@ -1,5 +1,5 @@
-// Mouth to ear between two real clients, through a sound server of its own. Needs pulseaudio and espeak-ng, takes a
-// few minutes, and runs at a desk: tests/with-display build/release/bench/voice_delay
+// Mouth to ear between two real clients, through a sound server of its own. Needs espeak-ng, takes a few minutes, and
+// runs at a desk: tests/with-display build/release/bench/voice_delay
 // One null sink carries both ends, so one recording holds both on one clock: on the left what is said into the
 // microphones, on the right what the loudspeakers play.
 #include <benchmark/benchmark.h>
@@ -128,7 +128,8 @@ static void afterAHalt(benchmark::State& state, const char* who) {
     constexpr int AT = 4, UNTIL = 14, END = 24;
     Call call(true);
     const std::string whom = who;
-    const int pid = whom == "server" ? call.desk.pid() : (whom == "speaker" ? call.clients.front() : call.clients.back()).client.pid;
+    const int pid = whom == "server" ? call.desk.pid()
+                                     : (whom == "speaker" ? call.clients.front() : call.clients.back()).client.pid;
     for (auto _ : state) {
         auto halt = [&](int second) {
             if (second == AT || second == UNTIL) kill(pid, second == AT ? SIGSTOP : SIGCONT);

@@ -16,7 +16,8 @@ class Pace {
 public:
     // Takes note of so many milliseconds of sound. False: they come after a pause.
     bool keeps(double ms) {
-        constexpr double SLOWEST = 1.5, STEADY_MS = 2000; // drivers that sleep between samples are slower than real time
+        constexpr double STEADY_MS = 2000;
+        constexpr double SLOWEST = 1.5; // times real time: drivers that sleep between their samples
         timespec clock;
         clock_gettime(CLOCK_BOOTTIME, &clock); // which goes on while the machine is suspended
         const double now = double(clock.tv_sec) * 1e3 + double(clock.tv_nsec) / 1e6, since = last ? now - last : 0;
@@ -131,8 +132,8 @@ static void record(void* data, Uint8* stream, int length) {
     QvWave* d = static_cast<QvWave*>(data);
     std::lock_guard lock(d->mx);
     d->behind = d->behind || !d->pace.keeps(length * 1e3 / (d->wanted.freq * d->wanted.channels * 2));
-    if (d->behind) handBack(d); // whoever queues them again connects the device anew
-    else transfer(d, stream, size_t(length)); // what finds no buffer is lost
+    if (d->behind) return handBack(d);   // whoever queues them again connects the device anew
+    transfer(d, stream, size_t(length)); // what finds no buffer is lost
 }
 
 static void play(void* data, Uint8* stream, int length) {

@@ -57,8 +57,7 @@ bool listenTo(Microphone& microphone) {
     const auto listen = [&](int16_t* frame, DWORD saidAt) { mouth.take({frame, sound::FRAME}, saidAt); };
     microphone.start();
     while (g_audio.capturing)
-        if (!microphone.next(g_audio.capturing, listen))
-            return false;
+        if (!microphone.next(g_audio.capturing, listen)) return false;
     return true;
 }
 

@@ -17,8 +17,16 @@ struct Pulse : testing::Test {
 
     Pulse() {
         const std::string door = "module-native-protocol-unix auth-anonymous=1 socket=" + socket;
-        const char* words[] = {"pulseaudio", "-n", "--exit-idle-time=-1", "--log-level=0", "--use-pid-file=no", "-L",
-                               "module-null-sink sink_name=desk rate=48000 norewinds=1", "-L", door.c_str(), nullptr};
+        const char* words[] = {"pulseaudio",
+                               "-n",
+                               "--exit-idle-time=-1",
+                               "--log-level=0",
+                               "--use-pid-file=no",
+                               "-L",
+                               "module-null-sink sink_name=desk rate=48000 norewinds=1",
+                               "-L",
+                               door.c_str(),
+                               nullptr};
         EXPECT_EQ(posix_spawnp(&pid, words[0], nullptr, nullptr, const_cast<char**>(words), environ), 0);
         for (int i = 0; i < 1000 && !std::filesystem::exists(socket); i++) Sleep(10);
         plug(true);

@@ -118,8 +118,8 @@ Samples JitterBuffer::produce() {
     return retimed(decoder.decode(held.extract(first).mapped()), over);
 }
 
-// After a halt of many seconds, mine or the network's, it would take too long to hurry through what has waited. Its rest
-// may still be coming in.
+// After a halt of many seconds, mine or the network's, it would take too long to hurry through what has waited. The
+// rest of it may still be coming in.
 void JitterBuffer::giveUpWhatIsOld() {
     constexpr int64_t TOO_MUCH = 30 * FRAME, REST = 3 * FRAME, COMING_IN = RATE / 2;
     if (excess() < (clock < restUntil ? REST : TOO_MUCH)) return;

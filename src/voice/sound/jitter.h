@@ -55,7 +55,7 @@ private:
     std::map<int64_t, Coded> held; // by number: a sequence number that neither wraps nor begins again
     Samples ready;                 // decoded, not yet taken
     int64_t clock = 0, lastFrameAt = 0;
-    int64_t restUntil = 0; // the clock until which a halt is made up for
+    int64_t restUntil = 0;        // the clock until which a halt is made up for
     int64_t next = 0, newest = 0; // numbers: the frame to be played, the highest that came
     uint32_t newestSequence = 0;
     bool speaking = false;

@@ -126,7 +126,8 @@ TEST(Jitter, AfterAHaltOfManySecondsTheVoiceIsOnTimeWithinOne) {
     for (double step : {0, 1}) { // the network hands over at once, or little by little, what has waited
         Talk talk;
         talk.says(100, 0).pauses(-8000).says(700, 100);
-        for (size_t n = 100; n < 800; n++) talk.frames[n].ms = std::max(talk.frames[n].ms, talk.frames[n - 1].ms + step);
+        for (size_t n = 100; n < 800; n++)
+            talk.frames[n].ms = std::max(talk.frames[n].ms, talk.frames[n - 1].ms + step);
         const std::vector<double> delays = talk.delays();
         const auto late = std::count_if(delays.begin() + 550, delays.end(), [](double ms) { return ms > CLEAN_MS; });
         EXPECT_EQ(late, 0) << step;
