@@ -50,13 +50,6 @@ static void greet() {
     }
 }
 
-// The channel stays mine: the next sign-in joins it again. Nobody hears or sees me sooner.
-static void pauseCall() {
-    if (!g_myVoice) return;
-    g_audio.stopCapture();
-    g_caster.stop();
-}
-
 void onConnection() {
     static int greeted = 0; // the connection that got its "hello"
     if (g_net.state == NET_UP && g_net.connects != greeted) {

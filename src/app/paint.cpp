@@ -85,10 +85,14 @@ void paintLayout(int top) {
     paintRail(top);
     int x = px(RAIL_W);
     if (g_selGuild && guildOf(g_selGuild).locked) {
+        if (g_myVoice) { // a call elsewhere goes on, and in sight
+            paintSidebarFoot(x, top);
+            x += px(COLUMN_W);
+        }
         paintBanScreen({x, top, g_W, g_H}, g_selGuild);
         return;
     }
-    if (!(g_hideChannels && g_myVoice && g_myVoice == g_selChan)) {
+    if (!g_hideChannels || !beforeMyRoom()) {
         paintSidebar(x, top);
         x += px(COLUMN_W);
     }

@@ -56,7 +56,7 @@ static void dropUnsent() {
 }
 
 void signedOut(const std::wstring& message) {
-    if (g_myVoice || g_quietJoin) localVoiceCleanup(false); // the service has ended it already
+    if (g_myVoice) localVoiceCleanup(false); // the service has ended it already
     g_token.clear();
     dropStoredToken();
     resetData();

@@ -23,6 +23,7 @@
 #include "store/prefs.h"
 #include "store/screen.h"
 #include "ui/ui.h"
+#include "voice/calls.h"
 
 bool g_exiting = false, g_quitting = false;
 UINT g_wmShowMe = 0;
@@ -79,6 +80,12 @@ bool asksBeforeQuitting() {
     return true;
 }
 
+// No microphone test goes on out of sight, and no voice message, which would be sent at its limit.
+static void onUnseen() {
+    settingsCovered();
+    leaveVoiceMessage();
+}
+
 // `ending`: the session of the desktop ends, or the user has answered: neither hiding nor asking would do.
 static void onClose(HWND wnd, bool ending) {
     if (ending || closedAgain(wnd) || g_quitting || !g_prefs.tray || g_scr != Scr::Main) {
@@ -86,8 +93,7 @@ static void onClose(HWND wnd, bool ending) {
         return;
     }
     closeOverlays(OV_ANCHORED | OV_TIP);
-    settingsCovered();   // no microphone test goes on out of sight
-    leaveVoiceMessage(); // it would record on unseen, and be sent at its limit
+    onUnseen();
     if (!g_inTray || !g_vainCloseAt) g_vainCloseAt = GetTickCount();
     trayAdd();
     trimMemory();
@@ -132,7 +138,7 @@ static void onSize(bool minimised, LPARAM size) {
     if (minimised) {
         g_vainCloseAt = 0;
         onLeft();
-        settingsCovered(); // not for a loss of the front: the bar of a microphone test is watched from a mixer
+        onUnseen(); // not for a loss of the front: the bar of a microphone test is watched from a mixer
         trimMemory();
     }
     layoutToasts();
@@ -167,6 +173,7 @@ void giveFocus() {
 }
 
 static void onPaint(HWND wnd) {
+    reviewCall();
     fitBackBuffer();
     paintAll(g_backDC);
     applyFields(wnd);

@@ -167,7 +167,7 @@ static int firstField(Scr scr) {
 // Only the main screen shows what listens or plays, and can end it: nothing goes on behind another one, and no later
 // sign-in brings it back.
 static void fallSilent() {
-    leaveVoice();
+    reviewCall();
     closeRing();
     leaveVoiceMessage();
     voiceStop();
@@ -176,8 +176,8 @@ static void fallSilent() {
 
 void goScreen(Scr scr) {
     if (scr != g_scr) {
-        if (g_scr == Scr::Main) fallSilent();
-        g_scr = scr;
+        const bool wasMain = std::exchange(g_scr, scr) == Scr::Main;
+        if (wasMain) fallSilent();
         applyHotkeys();
         g_scrTick = ptick();
         g_formErr.clear();

@@ -95,9 +95,9 @@ void shareDialog(DialogColumn& col) {
     if (g_share.opened != g_mo.opened)
         g_share = {g_mo.opened, 0, indexOf(HEIGHTS, g_prefs.res), indexOf(RATES, g_prefs.fps)};
     dialogTitle(col, L"Share your screen");
-    const bool inCall = g_myVoice || g_quietJoin; // it may end while the dialog is open
-    if (!inCall || !desktopAllowsSharing()) {
-        dialogText(col, inCall ? NEEDS_X11 : L"You're no longer in a call.");
+    // The call may end while the dialog is open.
+    if (!g_myVoice || !desktopAllowsSharing()) {
+        dialogText(col, g_myVoice ? NEEDS_X11 : L"You're no longer in a call.");
         return dialogButtons(col, {L"Close", closeModal, BtnKind::Neutral});
     }
     std::vector<std::wstring> screens, heights, rates;

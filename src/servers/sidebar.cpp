@@ -79,7 +79,7 @@ int paintGuildHeader(int x, int top, long long gid) {
         drawServerBadge(g.badge, nameX, card.top + px(20), px(16), true);
         nameX += px(22);
     }
-    bool canHide = g_myVoice && g_myVoice == g_selChan;
+    bool canHide = beforeMyRoom();
     int nameEnd = card.right - px(42) - (canHide ? px(36) : 0) - px(6);
     txt(W(g.name), {nameX, card.top + px(12), nameEnd, card.top + px(46)}, F[FONT_HEADING], C.text);
 
@@ -269,13 +269,17 @@ void sidebarRow(RECT r, bool selected, bool unread) {
     }
 }
 
-void paintSidebar(int x, int top) {
+void paintSidebarFoot(int x, int top) {
     fillRect({x, top, x + px(COLUMN), g_H}, C.nav);
+    if (g_myVoice) voicePanel(left(x), inner());
+    userPanel(left(x), inner());
+}
+
+void paintSidebar(int x, int top) {
+    paintSidebarFoot(x, top);
     int header = px(52);
     if (g_selGuild) header = paintGuildHeader(x, top, g_selGuild);
     else txt(L"Home", {left(x) + px(4), top + px(12), left(x) + px(4) + inner(), top + px(46)}, F[FONT_TITLE], C.text);
     int bottom = g_H - px(USER_PANEL) - (g_myVoice ? px(VOICE_PANEL) : 0);
     paintList({x, top + header, x + px(COLUMN), bottom}, x, g_selGuild ? guildRows(x, g_selGuild) : homeRows(x));
-    if (g_myVoice) voicePanel(left(x), inner());
-    userPanel(left(x), inner());
 }

@@ -7,9 +7,10 @@
 #include "platform/platform.h"
 
 extern std::set<long long> g_collapsed; // folded categories, kept in memory only
-extern bool g_hideChannels;             // no column while I look at the voice channel that I am in
+extern bool g_hideChannels;             // no column beside the room that I am in, which has the controls, too
 
-void paintSidebar(int x, int top); // 272 wide, down to the window's end
+void paintSidebar(int x, int top);     // 272 wide, down to the window's end
+void paintSidebarFoot(int x, int top); // without what lies above the two panels
 
 // The painters of one row each. They append no drag slot: paintSidebar does it for every row, painted or not.
 void sidebarCategoryRow(int y, int x, int w, long long cid, long long gid, bool canManage);

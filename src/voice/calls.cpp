@@ -13,12 +13,60 @@
 #include "voice/ring.h"
 #include "voice/share.h"
 
-long long g_myVoice = 0, g_quietJoin = 0, g_watching = 0;
+long long g_myVoice = 0, g_watching = 0;
 uint32_t g_voiceJoinedAt = 0;
 std::atomic<bool> g_voiceSpeak{true};
 bool g_voiceCanStream = true;
 
-static std::set<long long> g_asked, g_givenUp; // rooms whose answer is on its way; those in which I no longer want it
+// ---- whether the microphone and the share may be open ----
+
+namespace {
+
+struct Join {
+    long long cid;
+    bool wanted; // I have not hung up since
+};
+std::vector<Join> g_joins; // not answered yet; answers come in this order
+bool g_inside = false;     // the service has let me into g_myVoice, on this connection
+bool g_returning = false;  // it is to be asked for again
+
+void askFor(long long cid) {
+    g_joins.push_back({cid, true});
+    g_net.send(Pkt("voice_join").s("cid", cid).s("mute", int(g_prefs.mute)).s("deaf", int(g_prefs.deaf)));
+}
+
+bool waitsForRoom() { return std::ranges::any_of(g_joins, &Join::wanted); }
+
+void callIs(long long cid) {
+    if (cid == g_myVoice) return;
+    g_myVoice = cid;
+    g_voiceJoinedAt = GetTickCount();
+}
+
+// In the main screen its panel always shows; a server that is gone, or has banned me, has none.
+bool callExists() { return g_channels.count(g_myVoice) && !guildOf(channelOf(g_myVoice).gid).locked; }
+
+bool termsCoverCall() {
+    const ModalState* terms = findModal(Mo::Terms);
+    return terms && terms->variant == 2;
+}
+
+} // namespace
+
+void reviewCall() {
+    if (g_scr != Scr::Main) leaveVoice();
+    if (g_myVoice && !callExists()) localVoiceCleanup(true); // the service has ended it, too
+    const bool covered = termsCoverCall();
+    if (g_returning && !covered && !waitsForRoom()) {
+        g_returning = false;
+        askFor(g_myVoice);
+    }
+    const bool open = g_inside && !covered;
+    if (open == g_audio.forVoice) return;
+    if (open) return g_audio.startCapture(true);
+    g_audio.stopCapture();
+    stopStream();
+}
 
 void joinVoice(long long cid, bool force) {
     if (!cid || cid == g_myVoice || g_scr != Scr::Main || !onlineOrToast()) return;
@@ -29,16 +77,57 @@ void joinVoice(long long cid, bool force) {
         });
         return;
     }
-    g_quietJoin = 0; // a return that is still unanswered is no longer wanted
-    clickOnce();     // one request, however slow its answer is
-    g_asked.insert(cid);
-    g_givenUp.erase(cid);
-    g_net.send(Pkt("voice_join").s("cid", cid).s("mute", int(g_prefs.mute)).s("deaf", int(g_prefs.deaf)));
+    clickOnce(); // one request, however slow its answer is
+    askFor(cid);
 }
 
-bool takeJoinAnswer(long long cid) {
-    g_asked.erase(cid);
-    return !g_givenUp.contains(cid);
+bool enterRoom(long long cid) {
+    const auto answered = std::ranges::find(g_joins, cid, &Join::cid);
+    if (answered == g_joins.end()) return g_inside && cid == g_myVoice; // told again, with another key
+    const bool wanted = answered->wanted;
+    g_joins.erase(g_joins.begin(), answered + 1);
+    if (!wanted) return false;
+    if (cid != g_myVoice) { // screens were shown to the people in the room that I come from
+        stopStream();
+        stopWatching();
+    }
+    callIs(cid);
+    g_inside = true;
+    g_returning = false;
+    return true;
+}
+
+long long joinRefused() {
+    if (g_joins.empty()) return 0;
+    const Join refused = g_joins.front();
+    g_joins.erase(g_joins.begin());
+    if (!refused.wanted || !g_myVoice || g_inside) return refused.cid;
+    if (refused.cid == g_myVoice) localVoiceCleanup(true);
+    else g_returning = true; // I would have left that call, but am still shown in it
+    return refused.cid;
+}
+
+bool insideCall() { return g_inside; }
+
+void pauseCall() {
+    for (const Join& join : std::exchange(g_joins, {}))
+        if (join.wanted) callIs(join.cid); // the newest choice holds
+    g_inside = g_returning = false;
+    if (!g_myVoice) return;
+    if (g_streaming)
+        toast(L"Screen share stopped", L"The connection was lost. Share again to go on.", AMBER, Ic::Monitor, 8000);
+    reviewCall();
+    stopWatching();
+    g_udpv.stop();
+    g_audio.clearSpeakers();
+}
+
+bool returnToCall(long long joinedAt) {
+    if (!g_myVoice || g_inside || waitsForRoom()) return true;
+    const VoiceState& now = voiceOf(g_me.id);
+    g_returning = !now.cid || now.jt == joinedAt; // else it was joined anew
+    if (!g_returning) localVoiceCleanup(true);
+    return g_returning;
 }
 
 // Not by selectChannel: that would join the room and show it in place of its chat.
@@ -64,19 +153,19 @@ void sendVoiceState() {
 }
 
 void leaveVoice() {
-    if (!g_myVoice && !g_quietJoin && g_asked.empty()) return;
-    const bool wasInside = g_myVoice;
+    if (!g_myVoice && !waitsForRoom()) return;
+    const bool shown = g_myVoice;
     g_net.send(Pkt{"voice_leave", {}});
-    g_givenUp.merge(g_asked);
+    for (Join& join : g_joins) join.wanted = false;
     g_voice.erase(g_me.id);
-    localVoiceCleanup(wasInside);
+    localVoiceCleanup(shown);
 }
 
 void localVoiceCleanup(bool chime) {
     g_audio.stopCapture(); // first: a stuck worker is waited for
     if (g_streaming) g_caster.stop();
-    g_streaming = g_stageFull = g_streamFs = false;
-    g_myVoice = g_quietJoin = g_watching = 0;
+    g_streaming = g_stageFull = g_streamFs = g_inside = g_returning = false;
+    g_myVoice = g_watching = 0;
     g_viewers = 0;
     g_udpv.stop();
     if (chime) {

@@ -8,16 +8,21 @@
 
 #include "ui/window.h"
 
-extern long long g_myVoice;      // the voice channel or conversation I am in, 0 for none; never changed by a record
-extern uint32_t g_voiceJoinedAt; // tick
+// The voice channel or conversation that the window shows as my call: I am in it, or on the way back into it after a
+// lost connection. 0 for none; never changed by a record.
+extern long long g_myVoice;
+extern uint32_t g_voiceJoinedAt;       // tick
 extern std::atomic<bool> g_voiceSpeak; // false: listen only. The microphone thread reads it, too
 extern bool g_voiceCanStream;          // sharing a screen is allowed there
-extern long long g_quietJoin;          // where I return after a lost connection, without a sound; 0 once answered
+
+// Sound and screen leave this program only while its window shows my call and a way to end it, and what I have ended
+// does not come back by itself. This is the one place that opens and closes the microphone and the share of a call. It
+// is asked after each packet, each change of the connection and before each frame.
+void reviewCall();
 
 // Without `force` asks first when I am in another call. My state changes only with the service's answer. From the main
 // screen only: no other one shows the call.
 void joinVoice(long long cid, bool force);
-bool takeJoinAnswer(long long cid);                // false: I have hung up since I asked, which ends that call too
 void openVoiceChat(long long cid);                 // the channel's text, without joining it
 void sendVoiceState();                             // my mute and deafen switches
 std::vector<long long> roomMembers(long long cid); // in the order in which they joined
@@ -25,6 +30,15 @@ std::vector<long long> roomMembers(long long cid); // in the order in which they
 // Each saves the preferences, tells the service and repaints.
 void toggleMute();
 void toggleDeaf();
+
+// ---- what the service and the connection say of it ----
+
+bool enterRoom(long long cid); // false: I have hung up since I asked, or never did
+long long joinRefused();       // the room that was asked for
+bool insideCall();             // not on the way back into it
+void pauseCall();              // the connection is lost, and with it all answers: the next one leads back
+// All records have come. False: meanwhile I have joined with another device, and the call is over here.
+bool returnToCall(long long joinedAt);
 
 // ---- leaving ----
 
@@ -34,5 +48,6 @@ void localVoiceCleanup(bool chime); // this side's half; also when the service e
 // ---- on the screen ----
 
 void paintVoiceRoom(RECT r, long long cid, bool narrow); // narrow: the stage above a conversation
-void shareOrStop();                                      // my screen
-void voiceControls(RECT r, bool compact);                // mute, deafen, share, full screen, leave
+bool beforeMyRoom();                      // the content is the voice room that I am in, with its controls, not its chat
+void shareOrStop();                       // my screen
+void voiceControls(RECT r, bool compact); // mute, deafen, share, full screen, leave

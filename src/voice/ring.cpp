@@ -1,6 +1,7 @@
 #include "voice/ring.h"
 
 #include "messages/notices.h"
+#include "modals/stack.h"
 #include "net/session.h"
 #include "servers/actions.h"
 #include "servers/navigation.h"
@@ -43,6 +44,7 @@ void closeRing() {
 void answerCall(long long cid) {
     if (!onlineOrToast()) return; // it rings on
     if (cid == g_ringCid) closeRing();
+    clearTheWay();
     g_selGuild = 0;
     selectChannel(cid);
     joinVoice(cid, false);

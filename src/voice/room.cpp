@@ -2,6 +2,7 @@
 #include "base/text.h"
 #include "modals/stack.h"
 #include "net/session.h"
+#include "servers/navigation.h"
 #include "servers/sidebar.h"
 #include "store/prefs.h"
 #include "store/records.h"
@@ -60,6 +61,10 @@ std::wstring callLine() {
 }
 
 } // namespace
+
+bool beforeMyRoom() {
+    return g_myVoice && g_selChan == g_myVoice && !g_voiceChat && channelOf(g_myVoice).kind == CH_VOICE;
+}
 
 void shareOrStop() {
     if (g_streaming) stopStream();

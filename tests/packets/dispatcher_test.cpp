@@ -74,6 +74,7 @@ TEST_F(Replies, ARefusedJoinLeadsBackToTheCallOrToAText) {
     for (long long call : {0, 53}) {
         selectChannel(51);
         g_myVoice = call;
+        joinVoice(52, true);
         g_selChan = 52;
         refuse("voice_join", "That room is full.");
         EXPECT_EQ(g_selChan, call ? call : 51);

@@ -375,10 +375,7 @@ private:
     void call() {
         std::string lounge = text(s.channel("Lounge", gid));
         step(
-            "join the voice room",
-            [&] {
-                send("voice_join", {{"cid", lounge}, {"mute", "0"}, {"deaf", "0"}});
-            },
+            "join the voice room", [&] { joinVoice(toI(lounge), true); },
             [&] { return g_myVoice == toI(lounge) && voiceOf(g_me.id).cid == g_myVoice; });
         if (g_myVoice) leaveVoice();
         step(

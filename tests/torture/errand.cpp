@@ -48,34 +48,37 @@ void Torture::TearDown() {
 
 // ---- the main loop ----
 
+static auto patience() {
+    return [began = GetTickCount()] {
+        Sleep(1);
+        return GetTickCount() - began < 60000;
+    };
+}
+
+bool Torture::flush() {
+    static long long probes = 0;
+    const auto patient = patience();
+    g_net.sendBulk(Pkt("probe").s("n", ++probes));
+    while (g_net.state == NET_UP && g_net.connects == greeted && g_probeBack != probes)
+        if (!patient()) throw std::runtime_error("the service is silent");
+    return g_probeBack == probes;
+}
+
 // Everything that was sent so far is answered, or the connection is another one. True when there was news.
 bool Torture::exchange() {
-    static long long probes = 0;
+    const bool answered = flush();
     bool news = false;
-    auto takePackets = [&] {
-        for (Pkt& p : g_net.takeIncoming()) {
-            onPacket(p);
-            news = true;
-        }
-    };
-    auto same = [&] { return g_net.state == NET_UP && g_net.connects == greeted; };
-    const DWORD PATIENCE = 60000, began = GetTickCount();
-    auto patient = [&] {
-        Sleep(1);
-        return GetTickCount() - began < PATIENCE;
-    };
-
-    g_net.sendBulk(Pkt("probe").s("n", ++probes));
-    while (same() && g_probeBack != probes)
-        if (!patient()) throw std::runtime_error("the service is silent");
-    bool answered = g_probeBack == probes;
-    takePackets();
+    for (Pkt& p : g_net.takeIncoming()) {
+        onPacket(p);
+        news = true;
+    }
     if (answered) return news;
 
     if (g_net.state != NET_UP) { // mostly: the session rests for a second, unless it is told not to
         onConnection();
         frame();
     }
+    const auto patient = patience();
     while (g_net.state != NET_UP || g_net.connects == greeted) {
         if (g_net.state == NET_DOWN) g_net.retryNow();
         if (!patient()) throw std::runtime_error("the client doesn't come back");

@@ -36,6 +36,10 @@ struct Torture : MainWindow {
     std::string name, friendsName;
     long long me = 0, mate = 0, gid = 0, cid = 0;
 
+protected:
+    bool flush(); // waits until the service has heard all that was sent; false: the connection is another one
+    int greeted = 0;
+
 private:
     enum Cut { AFTER_ANSWER, CARRIED_OUT, NEVER_ARRIVES };
     bool attempt(const Errand& errand, Cut cut, int frame); // false: it was over before that frame
@@ -44,5 +48,5 @@ private:
     std::string waiting();
 
     std::map<int, std::string> typed;
-    int greeted = 0, accounts = 0;
+    int accounts = 0;
 };

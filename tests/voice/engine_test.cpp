@@ -10,6 +10,7 @@
 #include "platform/fulldisk.h"
 #include "platform/internal.h"
 #include "platform/support.h"
+#include "store/account.h"
 #include "store/prefs.h"
 #include "voice/audio.h"
 #include "voice/customsounds.h"
@@ -50,9 +51,17 @@ struct Engine : Store {
         g_prefs = {};
     }
 
-    static void joins(const char* speak = "1", std::vector<Rec> records = {}) {
-        records.insert(records.begin(), Rec{{"cid", "70"}, {"speak", speak}});
+    static void letIn(long long cid, const char* speak = "1", std::vector<Rec> records = {}) {
+        records.insert(records.begin(), Rec{{"cid", std::to_string(cid)}, {"speak", speak}});
         receive("voice_ok", records);
+    }
+    static void asks(long long cid) {
+        g_channels[cid].kind = CH_VOICE;
+        joinVoice(cid, true);
+    }
+    static void joins(const char* speak = "1", std::vector<Rec> records = {}) {
+        asks(70);
+        letIn(70, speak, records);
     }
 
     // What leaves during the microphone's next few frames.
@@ -150,34 +159,38 @@ TEST_F(Engine, NoShareFollowsMeIntoAnotherRoom) {
     watchStream(2);
     joins();
     EXPECT_TRUE(g_streaming && g_watching) << "the same room, told again";
-    receive("voice_ok", {{{"cid", "80"}, {"speak", "1"}}});
+    asks(80);
+    letIn(80);
     EXPECT_FALSE(g_streaming);
     EXPECT_EQ(stagedStream(), 0);
     stopScreenDecoder();
 }
 
-TEST_F(Engine, HangingUpAlsoEndsASwitchThatIsNotAnsweredYet) {
-    const std::vector<Rec> welcome = {{{"cid", "80"}, {"speak", "1"}}};
+TEST_F(Engine, HangingUpEndsAllThatWasAskedFor) {
     joins();
-    joinVoice(80, true);
+    for (int i = 0; i < 3; i++) asks(80); // the answer is slow
+    letIn(80);
     leaveVoice();
-    receive("voice_ok", welcome); // the service lets me in, and then out again
-    EXPECT_EQ(g_myVoice, 0);
-    EXPECT_FALSE(g_audio.capturing);
-
-    joinVoice(80, false);
-    receive("voice_ok", welcome);
+    asks(80);
+    for (int i = 0; i < 2; i++) {
+        letIn(80); // the service lets me in, and then out again
+        EXPECT_FALSE(g_myVoice || g_audio.capturing);
+    }
+    letIn(80);
     EXPECT_EQ(g_myVoice, 80);
+    leaveVoice();
+    letIn(80);
+    EXPECT_FALSE(g_myVoice || g_audio.capturing) << "nobody had asked";
 }
 
 TEST_F(Engine, NoCallBeginsBehindAnotherScreen) {
-    joinVoice(90, false);
+    asks(90);
     sent();
     goScreen(Scr::Maintenance);
     receive("ring", {{{"cid", "80"}, {"uid", "2"}}});
     joinVoice(80, true); // as by a question that was still open
     goScreen(Scr::Main);
-    receive("voice_ok", {{{"cid", "90"}, {"speak", "1"}}}); // late
+    letIn(90); // late
     EXPECT_TRUE(!g_myVoice && !g_ringCid && !g_audio.capturing && !g_audio.playing);
     const std::vector<Pkt> told = sent();
     ASSERT_EQ(told.size(), 1u);
@@ -201,14 +214,79 @@ TEST_F(Engine, ARingOutlastsTheEndOfMyCallAndAnAnswerThatCannotLeave) {
 TEST_F(Engine, WhatHappenedWhileTheRoomWasAskedForCounts) {
     toggleMute();
     joins("1", {{{"k", "v"}, {"uid", "1"}, {"cid", "70"}, {"mute", "0"}}});
-    const std::vector<Pkt> told = sent();
-    ASSERT_EQ(told.size(), 1u);
-    EXPECT_EQ(told[0].type + told[0].g("mute"), "voice_state1");
+    const Pkt told = sent().back();
+    EXPECT_EQ(told.type + told.g("mute"), "voice_state1");
+}
 
-    leaveVoice();
-    g_me = {};
+// What the records of a new connection and the window say decides, each time anew.
+TEST_F(Engine, ACallIsTakenUpAgainOnlyWhereItIsStillMineAndShows) {
+    const std::vector<Rec> all{{{"k", "u"}, {"uid", "1"}, {"name", "moss"}},
+                               {{"k", "g"}, {"gid", "7"}, {"name", "Harbour"}},
+                               {{"k", "c"}, {"cid", "70"}, {"gid", "7"}, {"type", "voice"}},
+                               {{"k", "c"}, {"cid", "80"}, {"gid", "7"}, {"type", "voice"}}};
+    auto mine = [](const char* joined) { return Rec{{"k", "v"}, {"uid", "1"}, {"cid", "70"}, {"jt", joined}}; };
+    auto with = [&](const Rec& record) {
+        std::vector<Rec> records = all;
+        records.push_back(record);
+        return records;
+    };
+    Rec banned = all[1];
+    banned["locked"] = "1";
+    const struct {
+        const char* what;
+        std::function<void()> meanwhile; // between the new connection and its records
+        std::vector<Rec> records;
+        const char* asksFor;
+    } cases[] = {
+        {"as before", [] {}, all, "70"},
+        {"the service has not noticed", [] {}, with(mine("5")), "70"},
+        {"lost again before the answer",
+         [&] {
+             receive("ready", all);
+             pauseCall();
+             sent();
+         },
+         all, "70"},
+        {"it goes on from the telephone", [] {}, with(mine("6")), ""},
+        {"the room is gone", [] {}, {all[0], all[1]}, ""},
+        {"banned", [] {}, with(banned), ""},
+        {"hung up", leaveVoice, all, ""},
+        {"another room was chosen", [] { asks(80); }, all, "80"},
+        {"new terms cover it", [] { g_tosNeed = true; }, all, ""},
+    };
+    for (const auto& c : cases) {
+        joins("1", {mine("5")});
+        ASSERT_TRUE(g_audio.capturing) << c.what;
+        pauseCall();
+        EXPECT_FALSE(g_audio.capturing) << c.what;
+        EXPECT_EQ(g_myVoice, 70) << c.what;
+        sent();
+        c.meanwhile();
+        receive("ready", c.records);
+        std::string rooms;
+        for (const Pkt& p : sent())
+            if (p.type == "voice_join") rooms += p.g("cid");
+        EXPECT_EQ(rooms, c.asksFor) << c.what;
+        EXPECT_EQ(g_myVoice != 0, *c.asksFor || g_tosNeed) << c.what;
+        if (std::exchange(g_tosNeed, false)) {
+            closeModal(); // accepted
+            reviewCall();
+            EXPECT_EQ(sent().back().type, "voice_join");
+        }
+        leaveVoice();
+        pauseCall();
+    }
+}
+
+TEST_F(Engine, ABanEndsOnlyTheCallInItsServer) {
+    const Rec harbour{{"k", "g"}, {"gid", "7"}, {"locked", "1"}}, moor{{"k", "g"}, {"gid", "8"}, {"locked", "1"}};
     joins();
-    EXPECT_FALSE(g_audio.capturing) << "signed out";
+    g_channels[70].gid = 7;
+    receive("sync", {moor});
+    EXPECT_TRUE(g_audio.capturing);
+    g_streaming = true;
+    receive("sync", {harbour});
+    EXPECT_FALSE(g_myVoice || g_audio.capturing || g_streaming);
 }
 
 TEST_F(Engine, ItsThreadsGoFirstWhereTheSystemAllowsIt) {

@@ -266,7 +266,6 @@ void applyRec(const Rec& rec) {
 // ---- removal ----
 
 static void removeChannel(long long cid) {
-    if (g_myVoice && cid == g_myVoice) localVoiceCleanup(true);
     long long gid = channelOf(cid).gid;
     forgetChannel(cid);
     if (cid != g_selChan) return;
@@ -286,7 +285,6 @@ static bool dialogConcerns(long long gid) {
 static void removeGuild(long long gid) {
     bool known = g_guilds.count(gid);
     std::wstring name = W(guildOf(gid).name);
-    if (g_myVoice && g_channels.count(g_myVoice) && channelOf(g_myVoice).gid == gid) localVoiceCleanup(true);
     g_guilds.erase(gid);
     g_members.erase(gid);
     std::erase_if(g_roles, [gid](const auto& role) { return role.second.gid == gid; });

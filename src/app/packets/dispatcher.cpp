@@ -13,6 +13,7 @@
 #include "servers/actions.h"
 #include "settings/server/answers.h"
 #include "store/caches.h"
+#include "voice/calls.h"
 
 void onPacket(Pkt& p) {
     if (p.type == "ok" || p.type == "error") {
@@ -24,6 +25,7 @@ void onPacket(Pkt& p) {
         (void)(onMessagePacket(p) || onRecordPacket(p) || onVoicePacket(p) || onCachePacket(p) || onNoticePacket(p) ||
                onAccountPacket(p));
     }
+    reviewCall();
 }
 
 // ---- after a lost connection ----

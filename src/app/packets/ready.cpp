@@ -20,7 +20,6 @@
 #include "store/screen.h"
 #include "ui/ui.h"
 #include "voice/calls.h"
-#include "voice/share.h"
 
 // The service tells what is unread, but not how much of it is for me: what was counted before still counts, and in a
 // conversation there is at least one.
@@ -70,16 +69,6 @@ static void restoreSelection(long long gid, long long cid, bool again) {
     }
 }
 
-static void rejoinVoice(long long cid) {
-    if (!cid) return;
-    if (g_streaming) // the call comes back by itself, so whoever presents would go on to nobody
-        toast(L"Screen share stopped", L"The connection was lost. Share again to go on.", AMBER, Ic::Monitor, 8000);
-    localVoiceCleanup(false);
-    if (!g_channels.count(cid)) return;
-    joinVoice(cid, false);
-    g_quietJoin = cid;
-}
-
 void onReady(const Pkt& p) {
     sendCrashReport();
     if (g_tosNeed && g_mo.kind == Mo::None) {
@@ -88,7 +77,7 @@ void onReady(const Pkt& p) {
     }
 
     long long gid = g_selGuild, cid = g_selChan;
-    long long voice = g_myVoice ? g_myVoice : g_quietJoin; // the last connection may have ended before the answer
+    const long long joinedAt = voiceOf(g_me.id).jt;
     bool again = g_scr == Scr::Main;
     int focus = g_focusField;
     long long reading = again ? messageInView(cid) : 0;
@@ -100,12 +89,12 @@ void onReady(const Pkt& p) {
     applyGameStatus();
 
     keptConnectionLost();
-    bool inRoom = cid && cid == voice && !g_voiceChat && channelOf(cid).kind == CH_VOICE;
+    bool inRoom = cid && cid == g_myVoice && !g_voiceChat && channelOf(cid).kind == CH_VOICE;
     if (!inRoom) restoreSelection(gid, cid, again); // who looks at the room of their call stays there
     keptAskHistory();
     if (reading && g_selChan == cid) jumpTo(cid, reading);
     if (again) g_focusField = focus; // who types into another field goes on there
-    rejoinVoice(voice);
+    if (!returnToCall(joinedAt)) callTakenElsewhere();
     if (g_hwnd) SetWindowTextW(g_hwnd, (L"Quorvel - " + W(g_me.display)).c_str());
     resumeRequests();
     invalidateCards();

@@ -10,7 +10,6 @@
 #include "store/messages.h"
 #include "ui/theme.h"
 #include "ui/window.h"
-#include "voice/calls.h"
 
 static const uint32_t TYPING_SHOWN = 6000;
 
@@ -53,7 +52,6 @@ static void onGuild(const Pkt& p) {
         if (!now.count(cid)) forgetChannel(cid);
     applyFrom(p, 1);
 
-    if (old.count(g_myVoice) && !now.count(g_myVoice)) localVoiceCleanup(true);
     if (g_selGuild == gid && g_selChan && !g_channels.count(g_selChan)) {
         parkComposer();
         g_selChan = 0;

@@ -263,10 +263,8 @@ static void stopWatch(const Pkt&, const std::wstring&) { g_watching = 0; }
 
 // A voice channel is selected at once and joined later: the selection goes back. Its chat needs no call, and stays.
 static void notInVoice(const Pkt&, const std::wstring&) {
-    g_quietJoin = 0;
-    takeJoinAnswer(g_selChan); // this was it: leaving the main screen has no join to call back
     const Channel& chosen = channelOf(g_selChan);
-    if (chosen.kind != CH_VOICE || g_selChan == g_voiceChat) return;
+    if (joinRefused() != g_selChan || chosen.kind != CH_VOICE || g_selChan == g_voiceChat) return;
     if (g_myVoice && channelOf(g_myVoice).gid == chosen.gid) g_selChan = g_myVoice;
     else selectChannel(usualChannel(chosen.gid));
 }

@@ -26,15 +26,8 @@ static void startTransport(const std::string& token, const std::string& key) {
 // The answer to voice_join. After a lost connection it comes again for the room that I am in.
 static void onVoiceOk(const Pkt& p) {
     long long cid = toI(p.g("cid"));
-    if (!cid || !g_me.id) return; // signed out meanwhile: the microphone would be open with no way to hang up
-    if (!takeJoinAnswer(cid)) return;
-    bool entered = cid != g_myVoice;
-    if (entered) {
-        stopStream(); // it was meant for the people in the room that I come from
-        stopWatching();
-        g_voiceJoinedAt = GetTickCount();
-    }
-    g_myVoice = cid;
+    const long long before = g_myVoice;
+    if (!enterRoom(cid)) return;
     g_voiceCanStream = p.g("stream") != "0";
     for (size_t i = 1; i < p.records.size(); i++) applyRec(p.records[i]);
     const VoiceState me = voiceOf(g_me.id);
@@ -44,10 +37,8 @@ static void onVoiceOk(const Pkt& p) {
 
     g_audio.clearSpeakers();
     g_audio.startPlayback();
-    g_audio.startCapture(true);
     startTransport(p.g("utok"), p.g("ukey"));
-    if (entered && cid != g_quietJoin) g_audio.chime(CHIME_JOINED, false);
-    g_quietJoin = 0;
+    if (cid != before) g_audio.chime(CHIME_JOINED, false);
 
     if (g_hwnd) SetTimer(g_hwnd, TIMER_VOICE, 120, nullptr);
     closeRing();
@@ -56,6 +47,12 @@ static void onVoiceOk(const Pkt& p) {
               serverMuted ? L"A moderator has muted you." : L"You don't have the Speak permission in this channel.",
               AMBER, Ic::MicOff, 4500);
     repaint();
+}
+
+void callTakenElsewhere() {
+    toast(L"Call moved to your other device",
+          L"You joined a call somewhere else with this account. One call at a time per account.", C.accent,
+          Ic::PhoneOff, 7000);
 }
 
 static void onVoiceKicked(const Pkt& p) {
@@ -72,9 +69,7 @@ static void onVoiceKicked(const Pkt& p) {
                       L"You were the only one in the call for 3 minutes, so Quorvel ended it for you.", 0, 0, cid,
                       false);
     } else if (why == "device") {
-        toast(L"Call moved to your other device",
-              L"You joined a call somewhere else with this account. One call at a time per account.", C.accent,
-              Ic::PhoneOff, 7000);
+        callTakenElsewhere();
     } else {
         toast(L"Disconnected from voice", L"You no longer have access to that channel.", AMBER, Ic::PhoneOff, 4500);
     }

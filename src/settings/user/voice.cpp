@@ -139,7 +139,7 @@ Row oneOf(const wchar_t* title, const wchar_t* text, int Prefs::*pref, std::vect
 } // namespace
 
 void stopMicrophoneTest() {
-    if (testing() && !g_myVoice) g_audio.stopCapture();
+    if (testing()) g_audio.stopCapture();
 }
 
 void voicePage(PageColumn& col) {
