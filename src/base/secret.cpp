@@ -14,12 +14,17 @@ std::string loadSecret(const std::wstring& name) {
     return secret;
 }
 
+std::string sealed(const std::string& data) {
+    DATA_BLOB in{(DWORD)data.size(), (BYTE*)data.data()}, out;
+    if (!CryptProtectData(&in, L"Quorvel", nullptr, nullptr, nullptr, CRYPTPROTECT_UI_FORBIDDEN, &out)) return "";
+    std::string blob((const char*)out.pbData, out.cbData);
+    LocalFree(out.pbData);
+    return blob;
+}
+
 bool saveSecret(const std::wstring& name, const std::string& data) {
     std::wstring path = appDir() + L"\\" + name;
     if (data.empty()) return DeleteFileW(path.c_str());
-    DATA_BLOB in{(DWORD)data.size(), (BYTE*)data.data()}, out;
-    if (!CryptProtectData(&in, L"Quorvel", nullptr, nullptr, nullptr, CRYPTPROTECT_UI_FORBIDDEN, &out)) return false;
-    bool saved = writeFile(path, std::string((const char*)out.pbData, out.cbData));
-    LocalFree(out.pbData);
-    return saved;
+    const std::string blob = sealed(data);
+    return !blob.empty() && writeFile(path, blob);
 }

@@ -6,3 +6,4 @@
 
 std::string loadSecret(const std::wstring& name);                   // empty when there is none
 bool saveSecret(const std::wstring& name, const std::string& data); // empty data deletes the file
+std::string sealed(const std::string& data);                        // as it lies on disk; empty when that fails

@@ -3,8 +3,7 @@
 #include <cerrno>
 #include <cstdlib>
 
-#include <unistd.h>
-
+#include "platform/newfile.h"
 #include "platform/platform.h"
 
 std::wstring W(const std::string& utf8) { return qv::wide(utf8); }
@@ -71,14 +70,8 @@ bool readFile(const std::wstring& path, std::string& out) {
 }
 
 bool writeFile(const std::wstring& path, const std::string& data) {
-    std::wstring beside = path + L".tmp";
-    FILE* file = _wfopen(beside.c_str(), L"wb");
-    if (!file) return false;
-    bool written = fwrite(data.data(), 1, data.size(), file) == data.size() && !fflush(file) && !fsync(fileno(file));
-    if (fclose(file)) written = false;
-    if (written && MoveFileExW(beside.c_str(), path.c_str(), MOVEFILE_REPLACE_EXISTING)) return true;
-    DeleteFileW(beside.c_str());
-    return false;
+    qv::NewFile file(path);
+    return file.write(data) && file.sync() && file.takePlace();
 }
 
 std::wstring appDir() {

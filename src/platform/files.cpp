@@ -6,6 +6,7 @@
 #include <unistd.h>
 
 #include "platform/internal.h"
+#include "platform/newfile.h"
 
 enum : DWORD { ERROR_PATH_NOT_FOUND = 3, ERROR_ACCESS_DENIED = 5 };
 
@@ -84,6 +85,39 @@ BOOL WriteFile(HANDLE h, const void* data, DWORD count, DWORD* written, void*) {
     }
     if (written) *written = done;
     return done == count;
+}
+
+// --- Files that take their place when they are whole -------------------------------------------------------------
+
+qv::NewFile::NewFile(const std::wstring& widePath) : path(fileOf(widePath.c_str())) {
+    own = path.substr(0, path.rfind('/') + 1) + "unfinished-XXXXXX";
+    fd = mkostemp(own.data(), O_CLOEXEC);
+    whole = made();
+}
+
+qv::NewFile::~NewFile() {
+    if (!made()) return;
+    close(fd);
+    unlink(own.c_str());
+}
+
+bool qv::NewFile::write(const std::string& bytes) {
+    for (size_t done = 0; whole && done < bytes.size();) {
+        const ssize_t n = ::write(fd, bytes.data() + done, bytes.size() - done);
+        if (n >= 0) done += size_t(n);
+        else whole = errno == EINTR;
+    }
+    return whole;
+}
+
+bool qv::NewFile::sync() { return whole = whole && fsync(fd) == 0; }
+
+bool qv::NewFile::takePlace() {
+    if (!made()) return false;
+    whole &= close(std::exchange(fd, -1)) == 0; // a full disk may show only now
+    if (whole && rename(own.c_str(), path.c_str()) == 0) return true;
+    unlink(own.c_str());
+    return false;
 }
 
 // --- Folders, deleting, renaming --------------------------------------------------------------------------------

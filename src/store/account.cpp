@@ -7,6 +7,7 @@
 #include "base/secret.h"
 #include "base/text.h"
 #include "net/session.h"
+#include "platform/newfile.h"
 #include "platform/platform.h"
 #include "store/countries.h"
 
@@ -32,16 +33,13 @@ std::string storedToken() { return tokenIsHere() ? loadSecret(L"session.dat") : 
 // Both files are written before the other host's token goes: a full disk must not cost it. And in this order no moment
 // leaves one host's token beside another host's name.
 static bool storeForNewHost(const std::string& token) {
-    const std::wstring file = appDir() + L"\\session.dat", host = tokenHostFile(), NEW = L".new";
-    auto takePlace = [&](const std::wstring& path) {
-        return MoveFileExW((path + NEW).c_str(), path.c_str(), MOVEFILE_REPLACE_EXISTING);
-    };
-    if (saveSecret(L"session.dat" + NEW, token) && writeFile(host + NEW, g_net.host)) {
-        DeleteFileW(file.c_str());
-        if (takePlace(host) && takePlace(file)) return true;
-    }
-    for (const std::wstring& path : {file, host}) DeleteFileW((path + NEW).c_str());
-    return false;
+    const std::wstring path = appDir() + L"\\session.dat";
+    const std::string blob = sealed(token);
+    qv::NewFile file(path), host(tokenHostFile());
+    const bool written = !blob.empty() && file.write(blob) && host.write(g_net.host) && file.sync() && host.sync();
+    if (!written) return false;
+    DeleteFileW(path.c_str());
+    return host.takePlace() && file.takePlace();
 }
 
 bool storeToken(const std::string& token) {

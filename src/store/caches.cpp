@@ -23,8 +23,6 @@ Dl& startDownload(const std::string& fid) {
     return dl;
 }
 
-static std::wstring partOf(const std::wstring& path) { return path + L".unfinished"; }
-
 bool startSave(const std::string& fid, const std::wstring& path) {
     for (auto& [other, dl] : g_dl) {
         if (!dl.file || dl.saveName != path) continue;
@@ -32,20 +30,17 @@ bool startSave(const std::string& fid, const std::wstring& path) {
         closeSave(dl, false);
         dl.state = DL_NONE;
     }
-    FILE* file = _wfopen(partOf(path).c_str(), L"wb");
-    if (!file) return false;
+    auto file = std::make_unique<qv::NewFile>(path);
+    if (!file->made()) return false;
     Dl& dl = startDownload(fid);
-    dl.file = file;
+    dl.file = std::move(file);
     dl.saveName = path;
     return true;
 }
 
 bool closeSave(Dl& dl, bool whole) {
-    const std::wstring part = partOf(dl.saveName);
-    whole &= fclose(std::exchange(dl.file, nullptr)) == 0; // a full disk may show only now
-    if (whole && MoveFileExW(part.c_str(), dl.saveName.c_str(), MOVEFILE_REPLACE_EXISTING)) return true;
-    DeleteFileW(part.c_str());
-    return false;
+    auto file = std::move(dl.file);
+    return whole && file->takePlace();
 }
 
 void dropDownloads() {

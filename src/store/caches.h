@@ -3,7 +3,6 @@
 // UI thread only.
 #pragma once
 #include <cstdint>
-#include <cstdio>
 #include <functional>
 #include <map>
 #include <memory>
@@ -11,6 +10,7 @@
 #include <vector>
 
 #include "net/packet.h"
+#include "platform/newfile.h"
 #include "platform/platform.h"
 #include "store/records.h"
 
@@ -23,7 +23,7 @@ struct Dl {
     std::string bytes;
     long long size = 0;                     // announced by the service
     long long received = 0;                 // also the offset of the next chunk
-    FILE* file = nullptr;                   // set while the file is saved to disk instead of into `bytes`
+    std::unique_ptr<qv::NewFile> file;      // set while the file is saved to disk instead of into `bytes`
     std::wstring saveName;                  // full path of that file
     std::shared_ptr<Gdiplus::Bitmap> image; // to show, 1024 pixels a side at most
     std::shared_ptr<Gdiplus::Bitmap> full;  // full size, for the image viewer only
@@ -42,7 +42,7 @@ inline const Dl& dlOf(const std::string& fid) { return lookUp(g_dl, fid); }
 // Every download begins here: forgets bytes received before, keeps the pictures, asks for the first chunk.
 Dl& startDownload(const std::string& fid);
 
-// The same into a file. It grows under another name and takes the place of `path` only when it is whole.
+// The same into a file, which takes the place of `path` only when it is whole.
 bool startSave(const std::string& fid, const std::wstring& path); // false: the file cannot be made
 bool closeSave(Dl& dl, bool whole);                               // true: it lies at its place
 void dropDownloads();                                             // at sign-out: what is on its way is given up

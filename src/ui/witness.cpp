@@ -4,6 +4,7 @@
 #include <cstdlib>
 
 #include "base/text.h"
+#include "platform/newfile.h"
 #include "ui/anim.h"
 #include "ui/control.h"
 #include "ui/fields.h"
@@ -61,9 +62,6 @@ void tellFrame() {
     });
 
     // Whoever reads finds a whole frame, never a part.
-    std::string fresh = g_file + ".new";
-    FILE* f = _wfopen(W(fresh).c_str(), L"wb"); // for this user alone
-    if (!f) return;
-    bool written = fwrite(all.data(), 1, all.size(), f) == all.size();
-    if (fclose(f) == 0 && written) rename(fresh.c_str(), g_file.c_str());
+    qv::NewFile file(W(g_file));
+    if (file.write(all)) file.takePlace();
 }

@@ -1,7 +1,9 @@
 #include <gtest/gtest.h>
 
 #include "base/text.h"
+#include "platform/fulldisk.h"
 #include "platform/platform.h"
+#include "platform/support.h"
 
 TEST(Text, NumbersFromOutside) {
     const struct {
@@ -63,8 +65,26 @@ TEST(Files, ReplacedWholeOrNotAtAll) {
     ASSERT_TRUE(readFile(path, text));
     EXPECT_EQ(text, data);
 
-    ASSERT_TRUE(CreateDirectoryW((path + L".tmp").c_str(), nullptr)); // stands where the new content should go
-    EXPECT_FALSE(writeFile(path, "new"));
+    {
+        FullDisk disk(100);
+        EXPECT_FALSE(writeFile(path, std::string(200, 'y')));
+    }
     ASSERT_TRUE(readFile(path, text));
     EXPECT_EQ(text, data);
+}
+
+// The folder may be a group's, and its other files another user's links to mine.
+TEST(Files, SavingTouchesNothingBesideThem) {
+    Folder folder;
+    const std::string names[] = {"tide.txt", std::string(255, 'n')};
+    folder.write("mine", "my own");
+    for (const char* ending : {".tmp", ".new", ".unfinished"})
+        std::filesystem::create_symlink("mine", folder / (names[0] + ending));
+    for (const std::string& name : names) {
+        EXPECT_TRUE(writeFile(W(folder / name), "a stranger's")) << name;
+        EXPECT_EQ(folder.read(name), "a stranger's");
+        EXPECT_EQ(modeOf(folder / name), 0600);
+    }
+    EXPECT_EQ(folder.read("mine"), "my own");
+    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder.path), {}), 6);
 }

@@ -6,6 +6,7 @@
 #include "base/text.h"
 #include "messages/view/voiceplayer.h"
 #include "modals/modal.h"
+#include "platform/fulldisk.h"
 #include "platform/support.h"
 #include "store/caches.h"
 #include "ui/draw.h"
@@ -116,7 +117,9 @@ TEST_F(Downloads, WhatIsNoPictureFails) {
 // A second save begins at 0 again, and a picture that is shown meanwhile stays.
 TEST_F(Downloads, SavesTwice) {
     g_dl["f"].image = std::make_shared<Gdiplus::Bitmap>(1, 1);
-    for (const char* name : {"one", "two"}) {
+    folder.write("mine", "my own");
+    std::filesystem::create_symlink("mine", folder / "one.unfinished"); // by whoever shares the folder
+    for (const std::string& name : {std::string("one"), std::string(255, 'n')}) {
         saveTo(folder / name);
         chunk("0", "abc", "6");
         chunk("3", "def", "6");
@@ -124,37 +127,42 @@ TEST_F(Downloads, SavesTwice) {
         EXPECT_EQ(g_toasts.back().title, L"Download complete");
         EXPECT_EQ(dlOf("f").state, DL_READY);
     }
+    EXPECT_EQ(folder.read("mine"), "my own");
 }
 
 TEST_F(Downloads, EndWithTheSession) {
-    Variable home{"HOME", folder.path.c_str()};
+    Folder homes;
+    Variable home{"HOME", homes.path.c_str()};
     saveTo(folder / "mine.txt");
     requestPreview("picture");
     signedOut(L"");
     sent();
     resumeRequests();
     EXPECT_EQ(asked(), "-");
-    EXPECT_FALSE(std::filesystem::exists(folder / "mine.txt.unfinished"));
+    EXPECT_TRUE(std::filesystem::is_empty(folder.path));
 }
 
 TEST_F(Downloads, AFailedSaveIsNoSuccess) {
     const std::string big(100000, 'x');
     struct Case {
-        const char *what, *disk;
+        const char* what;
+        rlim_t disk;
         std::string first, second;
         const wchar_t* told;
     };
-    const Case cases[] = {{"full while writing", "/dev/full", big, "", L"Couldn't write that file."},
-                          {"full at the end", "/dev/full", "abc", "def", L"Couldn't write that file."},
-                          {"ends early", "/dev/null", "abc", "", L"That file isn't available any more."}};
+    const Case cases[] = {{"full", 10, big, "", L"Couldn't write that file."},
+                          {"full at the end", 4, "abc", "def", L"Couldn't write that file."},
+                          {"ends early", RLIM_INFINITY, "abc", "", L"That file isn't available any more."}};
     for (const Case& c : cases) {
         g_toasts.clear();
         folder.write("old.txt", "what was there");
         saveTo(folder / "old.txt");
-        fclose(std::exchange(g_dl["f"].file, fopen(c.disk, "wb")));
         std::string size = std::to_string(c.first.size() + 3);
-        chunk("0", c.first, size);
-        chunk(std::to_string(c.first.size()).c_str(), c.second, size);
+        {
+            FullDisk disk(c.disk);
+            chunk("0", c.first, size);
+            chunk(std::to_string(c.first.size()).c_str(), c.second, size);
+        }
         std::string left;
         EXPECT_TRUE(readFile(W(folder / "old.txt"), left) && left == "what was there") << c.what;
         EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder.path), {}), 1) << c.what;

@@ -5,6 +5,7 @@
 #include <clocale>
 
 #include "base/text.h"
+#include "platform/fulldisk.h"
 #include "platform/support.h"
 
 static std::vector<std::string> lines(const std::string& text) { return splitOn(text, '\n'); }
@@ -94,11 +95,12 @@ TEST(Prefs, KeepTheirPointWhereTheUserWritesACommaAndTheirFileWhenTheDiskIsFull)
     std::string saved = home.read(FILE);
     EXPECT_NE(saved.find("\ninsens=-50.0\n"), std::string::npos);
 
-    // A folder in the place of the file beside it: nothing can be written, and nothing may be lost.
-    std::filesystem::create_directory(home / (std::string(FILE) + ".tmp"));
     g_prefs.theme = 1;
-    savePrefs();
-    finishPrefs();
+    {
+        FullDisk disk(10);
+        savePrefs();
+        finishPrefs();
+    }
     EXPECT_EQ(home.read(FILE), saved);
     g_prefs = {};
 }

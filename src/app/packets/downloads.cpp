@@ -92,7 +92,7 @@ void onFileData(Pkt& p) {
     dl.received += (long long)chunk.size();
     if (!dl.file) {
         dl.bytes += chunk;
-    } else if (fwrite(chunk.data(), 1, chunk.size(), dl.file) != chunk.size()) {
+    } else if (!dl.file->write(chunk)) {
         endSave(dl, CANT_WRITE);
         return;
     }

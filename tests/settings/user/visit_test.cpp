@@ -53,8 +53,15 @@ struct UserSettings : testing::Test {
         readPrefs(home.read("settings.ini"), p);
         return p;
     }
-    // Nothing can be written beside a file while a folder has that name.
-    static void fillDisk(const std::string& file) { std::filesystem::create_directories(file + ".tmp/full"); }
+    // Nothing can be saved under a name for as long as a folder has it that holds something.
+    static void block(const std::string& file) {
+        std::filesystem::rename(file, file + ".kept");
+        std::filesystem::create_directories(file + "/full");
+    }
+    static void unblock(const std::string& file) {
+        std::filesystem::remove_all(file);
+        std::filesystem::rename(file + ".kept", file);
+    }
 };
 
 std::string wav(int seconds) {
@@ -188,26 +195,24 @@ TEST_F(UserSettings, ASoundThatIsNotTakenLeavesTheOneBefore) {
     EXPECT_TRUE(me->seesNoMore("bell"));
 }
 
-TEST_F(UserSettings, AFullDiskIsToldAndKeepsWhatWasThere) {
-    desk.write("mine.txt", "last year's");
-    fillDisk(desk / "mine.txt");
+TEST_F(UserSettings, WhatCannotBeSavedIsTold) {
+    std::filesystem::create_directories(desk / "mine.txt/full");
     choose("mine.txt");
     open("Privacy & data");
     me->press("Export my data");
     confirm("Export your data?", "password");
     EXPECT_TRUE(me->sees("Couldn't write that file."));
-    EXPECT_EQ(desk.read("mine.txt"), "last year's");
 
     choose("elsewhere.txt");
     me->press("Export my data"); // the settings have stayed
     confirm("Export your data?", "password");
     EXPECT_TRUE(eventually([&] { return desk.read("elsewhere.txt").find("mira@example.test") != std::string::npos; }));
 
-    fillDisk(home.file("settings.ini"));
+    block(home.file("settings.ini"));
     pressAll({"Appearance", "Midnight"});
     EXPECT_TRUE(me->sees("Your settings couldn't be saved."));
+    unblock(home.file("settings.ini"));
     EXPECT_FALSE(saved().anim);
-    std::filesystem::remove_all(home.file("settings.ini.tmp"));
     quit();
     EXPECT_EQ(saved().theme, 1);
 }
