@@ -5,7 +5,7 @@ using std::string;
 
 namespace {
 struct Question {
-    string title, name; // name: what is proposed for a new file, without folders
+    string title, name; // name: what is proposed for a new file
     bool save, several;
     unsigned long over; // the window that it belongs to, or 0
 };
@@ -15,7 +15,10 @@ Question questionOf(const OPENFILENAMEW* ofn, bool save) {
                   qv_x11Window(ofn->hwndOwner)};
     if (ofn->lpstrTitle) q.title = qv::utf8(ofn->lpstrTitle);
     if (save && ofn->lpstrFile) q.name = qv::fileOf(ofn->lpstrFile);
+    // Strangers name files, too. Theirs belongs into no other folder, and a name with a dot in front may be one that
+    // shells and desktops obey, and that nobody sees.
     q.name.erase(0, q.name.rfind('/') + 1);
+    q.name.erase(0, q.name.find_first_not_of('.'));
     return q;
 }
 

@@ -78,7 +78,7 @@ TEST_F(Chooser, ProposedNameIsOnlyAName) {
     std::filesystem::remove(folder / "zenity");
     program("kdialog", "echo /tmp/a");
     Variable home("HOME", "/home/tovi");
-    wcscpy(buffer, L"../--x");
+    wcscpy(buffer, L"../...--x"); // what begins with a dot is hidden, and shells and desktops obey some of it
     ofn.lpstrTitle = nullptr;
     EXPECT_TRUE(GetSaveFileNameW(&ofn));
     EXPECT_EQ(said(), "--title=Save\n--getsavefilename\n/home/tovi/--x\n");
