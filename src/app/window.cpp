@@ -13,6 +13,7 @@
 #include "messages/view/richtext.h"
 #include "modals/stack.h"
 #include "net/session.h"
+#include "platform/clipboard.h"
 #include "plugins/canvas/codebox.h"
 #include "plugins/plugins.h"
 #include "servers/invitelink.h"
@@ -101,6 +102,7 @@ static void onClose(HWND wnd, bool ending) {
 
 static void onDestroy() {
     g_exiting = true;
+    qv_leaveClipboard();
     g_desk.clear(); // notices on the desktop belong to no window, so they do not go with this one
     closeOverlays(OV_NOTICE);
     if (g_inTray) Shell_NotifyIconW(NIM_DELETE, &g_nid);
@@ -278,7 +280,13 @@ LRESULT CALLBACK WndProc(HWND wnd, UINT msg, WPARAM wp, LPARAM lp) {
         repaint();
         return 0;
     case WM_COMMAND:
-        if (HIWORD(wp) == EN_CHANGE) onFieldChanged(LOWORD(wp));
+        switch (HIWORD(wp)) {
+        case EN_CHANGE: onFieldChanged(LOWORD(wp)); break;
+        case EN_MAXTEXT: toastErr(L"That text is too long to fit here. Its end was left out."); break;
+        case EN_NOTPASTED:
+            toastErr(L"That text couldn't be pasted. The program it was copied in doesn't answer.");
+            break;
+        }
         return 0;
 
     case WM_HOTKEY: onHotkey((int)wp, HIWORD(lp)); return 0;

@@ -1,6 +1,7 @@
 // Displays and metrics, message boxes, and what stands in for a tray on a desktop that has none.
 #include <SDL_syswm.h>
 
+#include "platform/clipboard.h"
 #include "platform/internal.h"
 
 // --- Displays ---------------------------------------------------------------------------------------------------
@@ -143,6 +144,15 @@ bool qv_adoptDialog(QvWnd* w, int pid) {
         return true;
     }
     return false;
+}
+
+// Over the desktop library's connection, so that what it has just copied counts.
+unsigned long qv_clipboardOwner() {
+    SDL_SysWMinfo info;
+    for (QvWnd* w : qvs().wins)
+        if (onX11(w, &info))
+            return XGetSelectionOwner(info.info.x11.display, XInternAtom(info.info.x11.display, "CLIPBOARD", False));
+    return 0;
 }
 
 bool qv_blends(QvWnd* w) {

@@ -1,6 +1,7 @@
 // The text input control: its state, its messages, and how keys, characters and the clipboard change the text.
 #include <cwctype>
 
+#include "platform/clipboard.h"
 #include "platform/edit_internal.h"
 
 static constexpr UINT_PTR blinkTimer = 0xCAFE;
@@ -118,19 +119,23 @@ static bool takeStep(QvWnd* w, std::deque<Edit::Step>& from, std::deque<Edit::St
 
 // --- Changing the text ------------------------------------------------------------------------------------------
 
-static void replaceSel(QvWnd* w, const std::wstring& with, bool typed, bool undoable) {
+// False when a part of the text had no room.
+static bool replaceSel(QvWnd* w, const std::wstring& with, bool typed, bool undoable) {
     Edit& e = *w->edit;
     const int start = e.selStart(), count = e.selEnd() - start;
     std::wstring text = normalize(e, with);
     if (e.numbersOnly) std::erase_if(text, [](wchar_t c) { return c < L'0' || c > L'9'; });
+    const size_t given = text.size();
     cutTo(text, e.limit - (e.length() - count));
-    if (text.empty() && !count) return;
+    const bool whole = text.size() == given;
+    if (text.empty() && !count) return whole;
     if (undoable) pushUndo(e, typed);
     e.redo.clear();
     editMoveRuns(e, start, count, int(text.size()));
     e.text.replace(size_t(start), size_t(count), text);
     e.anchor = e.caret = start + int(text.size());
     changed(w);
+    return whole;
 }
 
 static void setText(QvWnd* w, const std::wstring& text) {
@@ -156,7 +161,7 @@ static void copySel(QvWnd* w) {
         text += e.text[size_t(i)];
         if (e.rich && text.back() == L'\r') text += L'\n';
     }
-    SDL_SetClipboardText(qv::utf8(text).c_str());
+    qv_copy(qv::utf8(text));
 }
 
 static void cut(QvWnd* w) {
@@ -166,11 +171,15 @@ static void cut(QvWnd* w) {
 }
 
 static void paste(QvWnd* w) {
-    if (w->edit->readOnly || !SDL_HasClipboardText()) return;
-    char* bytes = SDL_GetClipboardText();
-    const std::wstring text = qv::wide(bytes ? bytes : "");
-    SDL_free(bytes);
-    replaceSel(w, text, false, true);
+    if (w->edit->readOnly) return;
+    const std::optional<std::string> copied = qv_clipboardText();
+    if (!copied) return notify(w, EN_NOTPASTED);
+    std::wstring text = qv::wide(*copied);
+    if (!w->edit->multiLine) { // whoever copies a whole line copies its end, which would be a blank that nobody sees
+        const size_t begin = std::min(text.find_first_not_of(L"\r\n"), text.size());
+        text = text.substr(begin, text.find_last_not_of(L"\r\n") + 1 - begin);
+    }
+    if (!text.empty() && !replaceSel(w, text, false, true)) notify(w, EN_MAXTEXT);
 }
 
 // --- Moving -----------------------------------------------------------------------------------------------------
@@ -185,29 +194,40 @@ static void moveCaret(QvWnd* w, int index, bool extend) {
 
 static bool isWordCh(wchar_t c) { return iswalnum(wint_t(c)) || c == L'_' || c > 0x2E7F; }
 
-static int wordLeft(const Edit& e, int i) {
-    while (i > 0 && !isWordCh(e.text[size_t(i) - 1])) i--;
-    while (i > 0 && isWordCh(e.text[size_t(i) - 1])) i--;
+// By whole letters, as the caret goes: an emoji may be of several characters, and not all of them are a word's.
+static bool isWord(const Edit& e, int from, int to) {
+    return std::any_of(e.text.begin() + from, e.text.begin() + to, isWordCh);
+}
+
+static int wordLeft(QvWnd* w, int i, bool blanksToo = true) {
+    const Edit& e = *w->edit;
+    for (bool inWord = !blanksToo; i > 0;) {
+        const int before = editStep(w, i, -1);
+        if (isWord(e, before, i)) inWord = true;
+        else if (inWord) break;
+        i = before;
+    }
     return i;
 }
 
-static int wordRight(const Edit& e, int i) {
-    while (i < e.length() && isWordCh(e.text[size_t(i)])) i++;
-    while (i < e.length() && !isWordCh(e.text[size_t(i)])) i++;
+static int wordRight(QvWnd* w, int i, bool blanksToo = true) {
+    const Edit& e = *w->edit;
+    for (bool inWord = true; i < e.length();) {
+        const int after = editStep(w, i, 1);
+        if (!isWord(e, i, after)) inWord = false;
+        else if (!inWord) break;
+        if (!inWord && !blanksToo) break;
+        i = after;
+    }
     return i;
 }
 
 static void selectWord(QvWnd* w, int at) {
     Edit& e = *w->edit;
-    e.anchor = e.caret = at;
-    if (at < e.length()) {
-        if (isWordCh(e.text[size_t(at)])) {
-            while (e.anchor > 0 && isWordCh(e.text[size_t(e.anchor) - 1])) e.anchor--;
-            while (e.caret < e.length() && isWordCh(e.text[size_t(e.caret)])) e.caret++;
-        } else {
-            e.caret = editStep(w, at, 1);
-        }
-    }
+    const int next = editStep(w, at, 1);
+    const bool word = isWord(e, at, next);
+    e.anchor = word ? wordLeft(w, at, false) : at;
+    e.caret = word ? wordRight(w, at, false) : next;
     repaint(w);
 }
 
@@ -235,8 +255,8 @@ static bool moveKey(QvWnd* w, int key, bool shift, bool control) {
     const bool collapse = !shift && e.anchor != e.caret, whole = !e.multiLine || control;
     int to = 0;
     switch (key) {
-    case VK_LEFT: to = collapse ? e.selStart() : control ? wordLeft(e, e.caret) : editStep(w, e.caret, -1); break;
-    case VK_RIGHT: to = collapse ? e.selEnd() : control ? wordRight(e, e.caret) : editStep(w, e.caret, 1); break;
+    case VK_LEFT: to = collapse ? e.selStart() : control ? wordLeft(w, e.caret) : editStep(w, e.caret, -1); break;
+    case VK_RIGHT: to = collapse ? e.selEnd() : control ? wordRight(w, e.caret) : editStep(w, e.caret, 1); break;
     case VK_UP: to = e.multiLine ? linesAway(w, -1) : 0; break;
     case VK_DOWN: to = e.multiLine ? linesAway(w, 1) : e.length(); break;
     case VK_PRIOR: to = e.multiLine ? linesAway(w, -pageOf(w)) : 0; break;
@@ -253,7 +273,7 @@ static void deleteKey(QvWnd* w, bool shift, bool control) {
     Edit& e = *w->edit;
     if (e.readOnly) return;
     if (shift && e.anchor != e.caret) return cut(w);
-    if (e.anchor == e.caret) e.anchor = control ? wordRight(e, e.caret) : editStep(w, e.caret, 1);
+    if (e.anchor == e.caret) e.anchor = control ? wordRight(w, e.caret) : editStep(w, e.caret, 1);
     replaceSel(w, L"", false, true);
 }
 
@@ -284,7 +304,7 @@ static void keyDown(QvWnd* w, int key) {
 
 static void backspace(QvWnd* w) {
     Edit& e = *w->edit;
-    if (e.anchor == e.caret) e.anchor = GetKeyState(VK_CONTROL) < 0 ? wordLeft(e, e.caret) : editStep(w, e.caret, -1);
+    if (e.anchor == e.caret) e.anchor = GetKeyState(VK_CONTROL) < 0 ? wordLeft(w, e.caret) : editStep(w, e.caret, -1);
     replaceSel(w, L"", false, true);
 }
 

@@ -3,12 +3,14 @@
 #include <malloc.h>
 #include <poll.h>
 #include <spawn.h>
+#include <sys/mman.h>
 #include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
 #include <csignal>
 
+#include "platform/clipboard.h"
 #include "platform/internal.h"
 
 namespace {
@@ -78,6 +80,22 @@ int qv_spawnReading(const std::vector<std::string>& args, int* readFd, const std
     if (pid < 0) close(ends[0]);
     else *readFd = ends[0];
     return pid;
+}
+
+bool qv_giveTo(const std::vector<std::string>& args, const std::string& input) {
+    // From a file in memory, which takes it all at once whatever the program does.
+    const int given = memfd_create("input", MFD_CLOEXEC), nowhere = open("/dev/null", O_WRONLY | O_CLOEXEC);
+    const bool whole =
+        write(given, input.data(), input.size()) == ssize_t(input.size()) && lseek(given, 0, SEEK_SET) == 0;
+    Spawner spawner;
+    spawner.redirect(given, 0);
+    for (int output : {1, 2}) spawner.redirect(nowhere, output); // it would hold ours open for as long as it runs
+    const pid_t pid = whole ? spawner.start(posix_spawnp, args) : -1;
+    close(given);
+    close(nowhere);
+    int status = -1;
+    for (int i = 0; i < 100 && pid > 0 && waitpid(pid, &status, WNOHANG) == 0; i++) Sleep(10);
+    return status == 0;
 }
 
 std::string qv_readAll(int pid, int readFd, const std::function<bool(size_t)>& goOn) {

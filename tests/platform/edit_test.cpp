@@ -1,9 +1,12 @@
 // The edit control in a real window: keys and characters come through the loop, as from a keyboard.
 #include "support.h"
 
+#include <X11/Xlib.h>
+
+#include "platform/clipboard.h"
 #include "platform/edit_internal.h"
 
-using std::wstring;
+using std::string, std::wstring;
 
 namespace {
 LRESULT parentProc(HWND w, UINT msg, WPARAM wParam, LPARAM lParam);
@@ -207,6 +210,22 @@ TEST_F(EditControl, WholeEmoji) {
     key(SDLK_BACKSPACE);
     key(SDLK_BACKSPACE);
     EXPECT_EQ(text(), L"ae\u0301");
+
+    // So do whole words, whatever an emoji is made of.
+    for (const wstring& emoji : {family, flag, wstring(L"\U0001F44D\U0001F3FD"), wstring(L"\u2764\uFE0F")}) {
+        const int end = 3 + int(emoji.size());
+        make(0, (L"hi " + emoji + L" ho").c_str());
+        select(0, 0);
+        key(SDLK_RIGHT, KMOD_LCTRL);
+        EXPECT_EQ(caretAt(), 3) << emoji;
+        key(SDLK_RIGHT, KMOD_LCTRL);
+        EXPECT_EQ(caretAt(), end + 1) << emoji;
+        mouse(WM_LBUTTONDBLCLK, placeOf(3).x + 1, 5);
+        EXPECT_EQ(selection(), Selection(3, end)) << emoji;
+        select(end, end);
+        key(SDLK_BACKSPACE, KMOD_LCTRL);
+        EXPECT_EQ(text(), L"hi  ho") << emoji;
+    }
 }
 
 TEST_F(EditControl, WrappedLines) {
@@ -306,6 +325,104 @@ TEST_F(EditControl, Clipboard) {
     make(0);
     ask(WM_PASTE);
     EXPECT_EQ(text(), L"a b");
+}
+
+namespace {
+// Another program in which a text was copied. It gives the text in parts of so many bytes, or never.
+class OtherProgram {
+public:
+    OtherProgram(string text, size_t part) : text(std::move(text)), part(part) {
+        Atom clipboard = name("CLIPBOARD");
+        XSetSelectionOwner(display, clipboard, window, CurrentTime);
+        XSync(display, False);
+        thread = std::thread([this] { serve(); });
+    }
+    ~OtherProgram() {
+        done = true;
+        thread.join();
+        XCloseDisplay(display);
+    }
+    OtherProgram(const OtherProgram&) = delete;
+
+private:
+    Atom name(const char* text) { return XInternAtom(display, text, False); }
+    void serve() {
+        for (XEvent e; !done;) {
+            if (!XPending(display)) Sleep(1);
+            else if (XNextEvent(display, &e); e.type == SelectionRequest && part) begin(e.xselectionrequest);
+            else if (e.type == PropertyNotify && e.xproperty.state == PropertyDelete) giveNext();
+        }
+    }
+    void begin(const XSelectionRequestEvent& r) {
+        asked = r;
+        given = 0;
+        const long size = long(text.size());
+        const bool whole = text.size() <= part;
+        if (whole) giveNext();
+        else XChangeProperty(display, r.requestor, r.property, name("INCR"), 32, PropModeReplace, (uint8_t*)&size, 1);
+        XSelectInput(display, r.requestor, whole ? 0 : PropertyChangeMask);
+        XEvent e = {};
+        e.xselection = {SelectionNotify, 0, True, display, r.requestor, r.selection, r.target, r.property, r.time};
+        XSendEvent(display, r.requestor, False, 0, &e);
+    }
+    void giveNext() { // the last part is an empty one
+        const size_t n = std::min(part, text.size() - given);
+        XChangeProperty(display, asked.requestor, asked.property, asked.target, 8, PropModeReplace,
+                        (const uint8_t*)text.data() + given, int(n));
+        if (!n) XSelectInput(display, asked.requestor, 0);
+        given += n;
+    }
+
+    string text;
+    size_t part, given = 0;
+    XSelectionRequestEvent asked = {};
+    Display* display = XOpenDisplay(nullptr);
+    Window window = XCreateSimpleWindow(display, DefaultRootWindow(display), 0, 0, 1, 1, 0, 0, 0);
+    std::atomic<bool> done{false};
+    std::thread thread;
+};
+} // namespace
+
+TEST_F(EditControl, PastesWhatOtherProgramsHave) {
+    const string longText(300000, 'x');
+    const struct {
+        const char* what;
+        DWORD style;
+        string copied;
+        size_t part;
+        wstring arrives;
+        int told;
+    } cases[] = {
+        {"a whole line", ES_PASSWORD, "secret\n", 4000, L"secret", EN_CHANGE},
+        {"lines", 0, "\r\none\r\ntwo\n\n", 4000, L"one two", EN_CHANGE},
+        {"lines into lines", ES_MULTILINE, "one\n", 4000, L"one\r\n", EN_CHANGE},
+        {"nothing but a line's end", 0, "\n", 4000, L"", 0},
+        {"in parts", ES_MULTILINE, longText.substr(0, 5000), 4000, wstring(5000, L'x'), EN_CHANGE},
+        {"long", 0, longText, 262144, wstring(300000, L'x'), EN_CHANGE},
+        {"too long", 0, longText + "yy", 262144, wstring(300000, L'x'), EN_MAXTEXT},
+        {"no answer", 0, "text", 0, L"", EN_NOTPASTED},
+    };
+    for (const auto& c : cases) {
+        OtherProgram other(c.copied, c.part);
+        make(c.style);
+        ask(EM_SETLIMITTEXT, longText.size());
+        key(SDLK_v, KMOD_LCTRL);
+        EXPECT_TRUE(text() == c.arrives) << c.what << ": " << text().size();
+        EXPECT_EQ(notices.empty() ? 0 : notices.back(), c.told) << c.what;
+    }
+}
+
+TEST_F(EditControl, ACopiedTextOutlivesUs) {
+    make(0, L"recovery codes");
+    key(SDLK_a, KMOD_LCTRL);
+    key(SDLK_c, KMOD_LCTRL);
+    const unsigned long we = qv_clipboardOwner();
+    qv_leaveClipboard();
+    const unsigned long other = qv_clipboardOwner();
+    EXPECT_NE(other, we);
+    EXPECT_EQ(qv_clipboardText(), "recovery codes");
+    qv_leaveClipboard(); // what others have copied stays theirs
+    EXPECT_EQ(qv_clipboardOwner(), other);
 }
 
 TEST_F(EditControl, MessagesAnswerAsTheyShould) {
