@@ -12,6 +12,7 @@
 #include "plugins/plugins.h"
 #include "ui/control.h"
 #include "ui/fields.h"
+#include "ui/focus.h"
 #include "ui/menu.h"
 #include "ui/overlay.h"
 #include "ui/toasts.h"
@@ -188,7 +189,7 @@ LRESULT CALLBACK EditProc(HWND wnd, UINT msg, WPARAM wp, LPARAM lp) {
     case WM_PASTE:
         if (composer && pastePicture()) return 0;
         break;
-    case WM_SETFOCUS:
+    case WM_SETFOCUS: g_lastField = slot; [[fallthrough]];
     case WM_KILLFOCUS:
         if (g_f[slot].password) applyHotkeys();
         repaint(); // frame and glow are the painter's

@@ -5,6 +5,7 @@
 #include "modals/legal.h"
 #include "settings/pane.h"
 #include "ui/draw.h"
+#include "ui/focus.h"
 #include "ui/text.h"
 
 // ---- making them ----
@@ -127,5 +128,5 @@ void focusNext(int slot, bool backwards) {
     auto at = std::find(g_tab.begin(), g_tab.end(), slot);
     if (at == g_tab.end() || g_tab.size() < 2) return;
     size_t step = backwards ? g_tab.size() - 1 : 1;
-    SetFocus(g_f[g_tab[(at - g_tab.begin() + step) % g_tab.size()]].hwnd);
+    tabInto(g_tab[(at - g_tab.begin() + step) % g_tab.size()]);
 }

@@ -13,6 +13,7 @@
 #include "store/prefs.h"
 #include "store/screen.h"
 #include "ui/drag.h"
+#include "ui/focus.h"
 #include "ui/ui.h"
 #include "voice/calls.h"
 #include "voice/ring.h"
@@ -189,7 +190,7 @@ static bool windowKey(int vk) {
     case VK_INSERT: return held(VK_CONTROL) && g_selOn && selCopy();
     case VK_TAB:
         if (g_tab.empty()) return false;
-        SetFocus(g_f[g_tab[0]].hwnd);
+        tabInto(g_tab[0]);
         return true;
     }
     return false;

@@ -1,6 +1,7 @@
 #include "base/text.h"
 #include "modals/dialogs.h"
 #include "modals/stack.h"
+#include "ui/focus.h"
 #include "ui/ui.h"
 
 namespace {
@@ -48,7 +49,7 @@ void durationPart(DialogColumn& col) {
 void keepPart(DialogColumn& col) {
     checkbox({col.x, col.y, col.x + col.w, col.y + px(24)}, g_mo.variant, L"Keep them in the server", [] {
         g_mo.variant = !g_mo.variant;
-        g_focusField = FIELD_DIALOG; // the press took it away
+        refocus(FIELD_DIALOG);
     });
     col.y += px(30);
     std::wstring text = L"They stay a member but only see a ban screen with the reason and when it ends.";

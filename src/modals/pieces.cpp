@@ -1,6 +1,7 @@
 #include "modals/dialogs.h"
 #include "modals/unanswered.h"
 #include "net/session.h"
+#include "ui/focus.h"
 #include "ui/ui.h"
 
 void dialogTitle(DialogColumn& col, const std::wstring& title) {
@@ -65,7 +66,7 @@ void dialogChoices(DialogColumn& col, const std::vector<std::wstring>& labels, i
         txt(labels[size_t(i)], r, F[FONT_LABEL], on ? C.text : C.textDim, TEXT_CENTRE | DT_END_ELLIPSIS);
         hit(r, [choose, i] {
             choose(i);
-            if (!g_tab.empty()) g_focusField = g_tab[0]; // the press took it away
+            if (!g_tab.empty()) refocus(g_tab[0]);
             repaint();
         });
         x += w + px(8);

@@ -3,6 +3,7 @@
 #include "modals/modal.h"
 #include "net/session.h"
 #include "ui/fieldtap.h"
+#include "ui/focus.h"
 #include "ui/ui.h"
 
 namespace {
@@ -127,7 +128,7 @@ bool tabInPane(int slot, bool backwards) {
     size_t count = g_paneFields.size();
     PaneField next = g_paneFields[(at - g_paneFields.begin() + (backwards ? count - 1 : 1)) % count];
     g_scrollTo[SCROLL_SETTINGS] = g_scroll[SCROLL_SETTINGS] = std::max(0.0f, g_scroll[SCROLL_SETTINGS] + next.away);
-    g_focusField = next.slot;
+    tabInto(next.slot);
     repaint();
     UpdateWindow(g_hwnd); // now: the next letter is meant for that field
     return true;

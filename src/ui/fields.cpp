@@ -5,12 +5,13 @@
 #include "ui/control.h"
 #include "ui/draw.h"
 #include "ui/fieldtap.h"
+#include "ui/focus.h"
 #include "ui/frame.h"
 #include "ui/text.h"
 #include "ui/theme.h"
 #include "ui/widgets.h"
 
-int g_focusField = -1;
+int g_focusField = -1, g_lastField = -1;
 bool g_fieldsHidden = false;
 RECT g_fieldClip;
 FieldCover g_fieldCover;
@@ -123,12 +124,21 @@ void revealPassword(int slot, bool reveal) {
     SendMessageW(g_f[slot].hwnd, EM_SETPASSWORDCHAR, reveal ? 0 : MASK, 0);
 }
 
+void tabInto(int slot) {
+    const EditSlot& f = g_f[slot];
+    if (!f.multiline) SendMessageW(f.hwnd, EM_SETSEL, 0, -1);
+    if (f.shown) SetFocus(f.hwnd);
+    else g_focusField = slot;
+}
+
+void refocus(int slot) { g_focusField = g_lastField >= 0 && g_f[g_lastField].shown ? g_lastField : slot; }
+
 void eyeButton(RECT r, std::initializer_list<int> slots) {
     int size = px(30), left = r.right - px(38), top = r.top + (r.bottom - r.top - size) / 2;
     bool revealed = g_f[*slots.begin()].revealed;
     auto turn = [slots = std::vector<int>(slots), reveal = !revealed] {
         for (int slot : slots) revealPassword(slot, reveal);
-        g_focusField = slots[0]; // the press took it away
+        refocus(slots[0]);
     };
     iconButton({left, top, left + size, top + size}, revealed ? Ic::EyeOff : Ic::Eye, turn, false, 0,
                revealed ? L"Hide password" : L"Show password");

@@ -81,6 +81,18 @@ TEST_F(Fields, TabGoesThroughThePageAndRound) {
     EXPECT_EQ(fstr(LINES), "");
 }
 
+TEST_F(Fields, AfterTabTypingReplacesALine) {
+    fset(PASSWORD, L"old");
+    fset(LINES, L"old");
+    page();
+    for (int before : {NAME, LAST}) {
+        key(before, VK_TAB);
+        SendMessageW(GetFocus(), WM_CHAR, L'n', 0);
+    }
+    EXPECT_EQ(fstr(PASSWORD), "n");
+    EXPECT_EQ(fstr(LINES), "nold");
+}
+
 TEST_F(Fields, UnderADialogTextsAreOnlyPainted) {
     fset(NAME, L"ada");
     fset(PASSWORD, L"secret");
@@ -139,6 +151,7 @@ TEST_F(Fields, TheComposerGrowsUpToEightLines) {
 TEST_F(Fields, TheEyeShowsBothPasswords) {
     auto page = [] {
         field(FIELD_REG_PASSWORD, {20, 20, 320, 62}, {}, 0, 34);
+        field(FIELD_REG_PASSWORD2, {20, 80, 320, 122});
         eyeButton({20, 20, 320, 62}, {FIELD_REG_PASSWORD, FIELD_REG_PASSWORD2});
     };
     auto click = [&] {
@@ -151,4 +164,11 @@ TEST_F(Fields, TheEyeShowsBothPasswords) {
     EXPECT_TRUE(g_f[FIELD_REG_PASSWORD].revealed && g_f[FIELD_REG_PASSWORD2].revealed);
     click();
     EXPECT_FALSE(g_f[FIELD_REG_PASSWORD].revealed || g_f[FIELD_REG_PASSWORD2].revealed);
+
+    for (int typing : {FIELD_REG_PASSWORD2, FIELD_REG_PASSWORD}) { // goes on where it was
+        SetFocus(g_f[typing].hwnd);
+        SetFocus(g_hwnd); // by the press
+        click();
+        EXPECT_EQ(std::exchange(g_focusField, -1), typing);
+    }
 }

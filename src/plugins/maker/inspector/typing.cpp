@@ -12,6 +12,7 @@
 #include "plugins/program/editor/variables.h"
 #include "plugins/program/model/names.h"
 #include "plugins/program/model/numbers.h"
+#include "ui/focus.h"
 
 bool plListAnswers(const PlNode& block) {
     static const std::set<std::string> OPS{"get", "length", "index", "random", "join", "sum"};
@@ -119,6 +120,6 @@ bool plTabToHiddenBox(int from, bool backwards) {
     if (backwards) std::ranges::reverse(boxes);
     auto at = std::ranges::find(boxes, from);
     if (at == boxes.end() || ++at == boxes.end() || g_f[*at].shown) return false;
-    g_focusField = *at;
+    tabInto(*at);
     return true;
 }
