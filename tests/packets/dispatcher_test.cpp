@@ -38,6 +38,25 @@ TEST_F(Replies, ARefusalShowsInTheOpenDialog) {
     EXPECT_EQ(g_toasts.size(), 1u);
 }
 
+TEST_F(Replies, ARefusalOfAFormShowsOnThatFormOnly) {
+    const std::pair<const char*, Scr> forms[] = {{"login", Scr::SignIn},
+                                                 {"register", Scr::Register},
+                                                 {"login2fa", Scr::TwoFactor},
+                                                 {"verify_email", Scr::VerifyEmail},
+                                                 {"pw_reset", Scr::ResetPassword}};
+    for (auto [ctx, form] : forms) {
+        for (auto [other, shown] : forms) {
+            g_scr = shown;
+            g_formErr.clear();
+            g_busy = true; // also with the request of the form that shows
+            refuse(ctx, "No.");
+            EXPECT_EQ(g_formErr, shown == form ? L"No." : L"") << ctx << " on " << other;
+            EXPECT_EQ(g_busy, shown != form) << ctx << " on " << other;
+        }
+    }
+    g_busy = false;
+}
+
 TEST_F(Replies, ASuccessIsToldOnce) {
     accept("friend_remove", "Removed");
     accept("friend_remove", "");
@@ -84,14 +103,14 @@ TEST_F(Replies, ARefusedJoinLeadsBackToTheCallOrToAText) {
 TEST_F(Replies, SignInSteps) {
     struct Case {
         const char *ctx, *text;
-        Scr screen;
+        Scr form, screen;
     };
-    const Case cases[] = {{"login2fa", "That code isn't right.", Scr::TwoFactor},
-                          {"login2fa", "Please sign in again.", Scr::SignIn},
-                          {"verify_email", "That took too long. Sign in again.", Scr::SignIn},
-                          {"verify_email", "Try again.", Scr::TwoFactor}};
+    const Case cases[] = {{"login2fa", "That code isn't right.", Scr::TwoFactor, Scr::TwoFactor},
+                          {"login2fa", "Please sign in again.", Scr::TwoFactor, Scr::SignIn},
+                          {"verify_email", "That took too long. Sign in again.", Scr::VerifyEmail, Scr::SignIn},
+                          {"verify_email", "Try again.", Scr::VerifyEmail, Scr::VerifyEmail}};
     for (const Case& c : cases) {
-        goScreen(Scr::TwoFactor);
+        goScreen(c.form);
         g_busy = true;
         refuse(c.ctx, c.text);
         EXPECT_EQ(g_scr, c.screen) << c.text;

@@ -71,6 +71,8 @@ static void onNeedSecondFactor(const Pkt& p) {
 
 static void onCodeSent(const Pkt& p) {
     std::string ctx = p.g("ctx");
+    bool left = (ctx == "verify" && g_scr != Scr::VerifyEmail) || (ctx == "reset" && g_scr != Scr::ResetPassword);
+    if (left) return; // another form shows, which this does not concern
     g_busy = false;
     if (ctx == "verify") {
         g_formErr.clear();
