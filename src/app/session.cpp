@@ -4,6 +4,7 @@
 #include "app/roof.h"
 #include "auth/screens.h"
 #include "base/text.h"
+#include "messages/composer/emojipanel.h"
 #include "messages/composer/kept.h"
 #include "messages/composer/pending.h"
 #include "messages/composer/recorder.h"
@@ -12,6 +13,7 @@
 #include "messages/notices.h"
 #include "modals/stack.h"
 #include "net/session.h"
+#include "plugins/canvas/lifecycle.h"
 #include "plugins/plugins.h"
 #include "servers/actions.h"
 #include "servers/navigation.h"
@@ -55,8 +57,20 @@ static void dropUnsent() {
     forgetKeptStatus();
 }
 
+// Whatever somebody typed goes with their account, but for the name that they sign in with again.
+static void forgetTyped() {
+    for (int slot = 0; slot < FIELD_COUNT; slot++) {
+        if (slot == FIELD_LOGIN || slot == FIELD_TERMS || plHolds(slot)) continue;
+        if (!ftext(slot).empty()) fset(slot, L"");
+        if (g_f[slot].revealed) revealPassword(slot, false);
+    }
+}
+
 void signedOut(const std::wstring& message) {
     if (g_myVoice) localVoiceCleanup(false); // the service has ended it already
+    g_desk.clear();
+    g_toasts.clear();
+    closeOverlays(~0); // what they tell is for this account; the plugin's notice below stays
     g_token.clear();
     dropStoredToken();
     resetData();
@@ -71,8 +85,8 @@ void signedOut(const std::wstring& message) {
     g_myNotices.clear();
     g_myRepAsked = 0;
     g_emailPending.clear();
-    closeOverlays(OV_ANCHORED);
-    clearFields({FIELD_LOGIN_PASSWORD, FIELD_COMPOSER});
+    g_recentEmoji.clear();
+    forgetTyped();
     if (g_hwnd) SetWindowTextW(g_hwnd, L"Quorvel"); // without my name
     goScreen(Scr::SignIn);
     g_formErr = message;

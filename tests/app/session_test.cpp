@@ -1,6 +1,7 @@
 // The end of a session, and what the session owes the service.
 #include "app/session.h"
 
+#include "app/main_window.h"
 #include "app/roof.h"
 #include "app/shell.h"
 #include "auth/screens.h"
@@ -90,6 +91,22 @@ TEST_F(Session, SigningOutLeavesNothingToTheNextAccount) {
     EXPECT_EQ(g_mo.kind, Mo::None);
     EXPECT_EQ(g_formErr, L"You were signed out.");
     EXPECT_EQ(g_focusField, FIELD_LOGIN);
+}
+
+namespace {
+struct SharedComputer : MainWindow {};
+} // namespace
+
+TEST_F(SharedComputer, ShowsNothingThatTheLastAccountTypedOrWasTold) {
+    for (int slot = 0; slot < FIELD_COUNT; slot++) fset(slot, L"7");
+    revealPassword(FIELD_LOGIN_PASSWORD, true);
+    toast(L"Copied", L"secret", C.accent, Ic::Copy, 5000);
+    deskToast(L"tovi", L"", L"secret", 2, 0, 0, false);
+    signedOut(L"");
+    for (int slot = 0; slot < FIELD_COUNT; slot++)
+        EXPECT_EQ(ftext(slot), slot == FIELD_LOGIN || slot == FIELD_TERMS ? L"7" : L"") << slot;
+    EXPECT_FALSE(g_f[FIELD_LOGIN_PASSWORD].revealed);
+    EXPECT_TRUE(g_overlays.empty());
 }
 
 TEST_F(Session, TellsOnceHowFarIHaveRead) {

@@ -77,10 +77,12 @@ void plShowStartScreen() {
     repaint();
 }
 
+bool plHolds(int slot) { return g_ped.open && slot >= FIELD_PLUGIN_NAME && slot <= FIELD_VARIABLE_NAME; }
+
 void plForgetOthersWork() {
     if (!g_ped.open || g_author == g_me.id) return;
     letGo();
-    clearFields({FIELD_TEST_TEXT, FIELD_CODE_FIND});
+    for (int slot = FIELD_PLUGIN_NAME; slot <= FIELD_VARIABLE_NAME; slot++) fset(slot, L"");
 }
 
 // ---- unsaved work ----

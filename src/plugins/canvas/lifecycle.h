@@ -25,3 +25,4 @@ bool plDirty(); // a plugin that was never saved always is
 
 void plMineMenu(RECT anchor); // "New plugin" and the user's own
 void plForgetOthersWork();    // after a sign-in: lets go of a plugin that another account left in the maker
+bool plHolds(int slot);       // a box of the maker while a plugin is open: its author may come back to it
