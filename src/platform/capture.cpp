@@ -14,6 +14,8 @@ struct Disconnect {
 };
 using Connection = std::unique_ptr<Display, Disconnect>;
 
+constexpr unsigned long RED_OF_8 = 0xFF0000, RED_OF_10 = 0x3FF00000; // bits a colour
+
 // Null when the root window holds no picture. Xwayland refuses a plain request for one, but answers one through shared
 // memory with success and black.
 Connection connectToPicture() {
@@ -22,7 +24,8 @@ Connection connectToPicture() {
     XSetErrorHandler([](Display*, XErrorEvent*) { return 0; }); // by default a refusal ends the program
     XImage* pixel = XGetImage(display.get(), DefaultRootWindow(display.get()), 0, 0, 1, 1, AllPlanes, ZPixmap);
     if (!pixel) return nullptr;
-    bool usual = pixel->bits_per_pixel == 32 && pixel->red_mask == 0xFF0000 && pixel->byte_order == LSBFirst;
+    bool known = pixel->red_mask == RED_OF_8 || pixel->red_mask == RED_OF_10;
+    bool usual = pixel->bits_per_pixel == 32 && known && pixel->byte_order == LSBFirst;
     XDestroyImage(pixel);
     return usual ? std::move(display) : nullptr;
 }
@@ -50,8 +53,11 @@ public:
         Window root = DefaultRootWindow(display);
         shared = shared && XShmGetImage(display, root, image, x, y, AllPlanes);
         // Otherwise the picture comes over the connection, which is slower.
-        return shared || XGetSubImage(display, root, x, y, unsigned(image->width), unsigned(image->height), AllPlanes,
-                                      ZPixmap, image, 0, 0);
+        if (!shared && !XGetSubImage(display, root, x, y, unsigned(image->width), unsigned(image->height), AllPlanes,
+                                     ZPixmap, image, 0, 0))
+            return false;
+        if (image->red_mask == RED_OF_10) dropFineShades();
+        return true;
     }
     Pixels pixels() const { return {reinterpret_cast<uint8_t*>(image->data), image->width, image->height}; }
 
@@ -67,6 +73,12 @@ private:
         XSync(display, False);
         shmid_ds state{};
         return shmctl(segment.shmid, IPC_STAT, &state) == 0 && state.shm_nattch > 1;
+    }
+
+    void dropFineShades() {
+        auto* pixel = reinterpret_cast<uint32_t*>(image->data);
+        for (uint32_t* end = pixel + size_t(image->width) * size_t(image->height); pixel < end; pixel++)
+            *pixel = (*pixel >> 22 & 255) << 16 | (*pixel >> 12 & 255) << 8 | (*pixel >> 2 & 255);
     }
 
     Display* display;

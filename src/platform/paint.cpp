@@ -163,8 +163,9 @@ BOOL UpdateWindow(HWND w) {
 
 // --- Presenting -------------------------------------------------------------------------------------------------
 
+// A window that could be translucent needs the fourth byte, which a frame leaves at anything.
 static bool sameLayout(const SDL_PixelFormat* f) {
-    return f->BytesPerPixel == 4 && f->Rmask == 0xFF0000 && f->Gmask == 0xFF00 && f->Bmask == 0xFF;
+    return f->BytesPerPixel == 4 && f->Rmask == 0xFF0000 && f->Gmask == 0xFF00 && f->Bmask == 0xFF && !f->Amask;
 }
 
 static void present(QvWnd* top, RECT part) {
@@ -189,7 +190,7 @@ static void present(QvWnd* top, RECT part) {
         for (int y = 0; y < height; y++)
             memcpy(to + size_t(y) * screen->pitch, from + size_t(y) * stride, size_t(width) * 4);
     } else {
-        SDL_ConvertPixels(width, height, SDL_PIXELFORMAT_ARGB8888, from, stride, screen->format->format, to,
+        SDL_ConvertPixels(width, height, SDL_PIXELFORMAT_RGB888, from, stride, screen->format->format, to,
                           screen->pitch);
     }
     SDL_UnlockSurface(screen);

@@ -1,5 +1,6 @@
 // What happens before the client's own start: text and signals, the desktop library, the scale.
 #include <X11/Xlib.h>
+#include <X11/Xutil.h>
 #include <langinfo.h>
 
 #include <clocale>
@@ -74,6 +75,18 @@ static double desktopDpi() {
     return at == std::string::npos ? 0 : strtod(lines.c_str() + at + key.size(), nullptr);
 }
 
+// The library can't draw into the windows of a desktop with 10 bits a colour. Ours are of the kind for translucent ones
+// there, which has 8 bits everywhere.
+static void avoidDeepColours() {
+    Display* display = XOpenDisplay(nullptr);
+    if (!display) return;
+    const int screen = DefaultScreen(display);
+    XVisualInfo kind;
+    if (DefaultDepth(display, screen) > 24 && XMatchVisualInfo(display, screen, 32, TrueColor, &kind))
+        SDL_SetHint(SDL_HINT_VIDEO_X11_WINDOW_VISUALID, std::to_string(kind.visualid).c_str());
+    XCloseDisplay(display);
+}
+
 static float interfaceScale() {
     const auto sensible = [](double scale) { return scale >= 0.5 && scale <= 4; };
     const char* asked = getenv("QUORVEL_SCALE");
@@ -93,6 +106,7 @@ void qv_platformInit() {
     SDL_SetHint(SDL_HINT_QUIT_ON_LAST_WINDOW_CLOSE, "0"); // so that SDL_QUIT only ever means a signal
 
     QvState& s = qvs();
+    avoidDeepColours();
     startVideoInUtf8();
     s.wakeEvent = SDL_RegisterEvents(1);
 

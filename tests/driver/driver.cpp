@@ -297,7 +297,11 @@ uint32_t Driver::pixel(int x, int y) const {
     const auto p = desk->place();
     XImage* image = desk->picture({p.x + x, p.y + y, 1, 1});
     if (!image) return 0;
-    const uint32_t colour = uint32_t(XGetPixel(image, 0, 0)) & 0xFFFFFF;
+    uint32_t colour = uint32_t(XGetPixel(image, 0, 0)) & 0xFFFFFF;
+    if (image->depth == 30) { // 10 bits a colour
+        const unsigned long deep = XGetPixel(image, 0, 0);
+        colour = uint32_t((deep >> 22 & 255) << 16 | (deep >> 12 & 255) << 8 | (deep >> 2 & 255));
+    }
     XDestroyImage(image);
     return colour;
 }
@@ -315,9 +319,9 @@ size_t Driver::look(int x, int y, int width, int height) const {
 bool Driver::save(const std::string& png) const {
     XImage* image = desk->picture(desk->place());
     if (!image) return false;
-    cairo_surface_t* surface =
-        cairo_image_surface_create_for_data(reinterpret_cast<unsigned char*>(image->data), CAIRO_FORMAT_RGB24,
-                                            image->width, image->height, image->bytes_per_line);
+    cairo_surface_t* surface = cairo_image_surface_create_for_data(
+        reinterpret_cast<unsigned char*>(image->data), image->depth == 30 ? CAIRO_FORMAT_RGB30 : CAIRO_FORMAT_RGB24,
+        image->width, image->height, image->bytes_per_line);
     const bool saved = cairo_surface_write_to_png(surface, png.c_str()) == CAIRO_STATUS_SUCCESS;
     cairo_surface_destroy(surface);
     XDestroyImage(image);

@@ -28,14 +28,15 @@ struct OtherDesk::Screen {
     void writePage();
 };
 
-OtherDesk::OtherDesk() : screen(std::make_unique<Screen>()) {
+OtherDesk::OtherDesk(int depth) : screen(std::make_unique<Screen>()) {
     int in[2], out[2];
     if (pipe2(in, O_CLOEXEC) || pipe2(out, O_CLOEXEC)) abort();
     posix_spawn_file_actions_t streams;
     posix_spawn_file_actions_init(&streams);
     posix_spawn_file_actions_adddup2(&streams, in[0], 0);
     posix_spawn_file_actions_adddup2(&streams, out[1], 1);
-    const char* words[] = {"env", "QV_SCREEN=1920x1080", QV_WITH_DISPLAY, "sh", "-c", "echo $DISPLAY; cat", nullptr};
+    const std::string size = "QV_SCREEN=1920x1080x" + std::to_string(depth);
+    const char* words[] = {"env", size.c_str(), QV_WITH_DISPLAY, "sh", "-c", "echo $DISPLAY; cat", nullptr};
     if (posix_spawnp(&screen->keeper, "env", &streams, nullptr, const_cast<char**>(words), environ)) abort();
     posix_spawn_file_actions_destroy(&streams);
     close(in[0]);
@@ -60,6 +61,7 @@ std::string OtherDesk::moveTo(const std::string& display) {
 
 void OtherDesk::paintBand(uint32_t rgb) {
     if (!screen->band) screen->band = screen->cover(BAND);
+    if (DefaultDepth(screen->display, 0) == 30) rgb = (rgb & 0xFF0000) << 6 | (rgb & 0xFF00) << 4 | (rgb & 0xFF) << 2;
     XSetWindowBackground(screen->display, screen->band, rgb);
     XClearWindow(screen->display, screen->band);
     XSync(screen->display, False);

@@ -10,7 +10,7 @@ public:
     static constexpr int WIDTH = 1920, HEIGHT = 1080;
     static constexpr int BAND = 240; // along the left edge, clear of a window in the middle
 
-    OtherDesk();
+    explicit OtherDesk(int depth = 24); // bits of a pixel
     ~OtherDesk();
 
     void paintBand(uint32_t rgb);

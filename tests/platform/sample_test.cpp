@@ -7,6 +7,7 @@
 #include <unistd.h>
 
 #include "driver/driver.h"
+#include "driver/otherdesk.h"
 
 extern char** environ;
 
@@ -97,6 +98,23 @@ TEST_F(Sample, IsUsedByAPerson) {
     EXPECT_TRUE(tells("close 0"));
     EXPECT_TRUE(eventually([&] { return ended(); }));
     EXPECT_EQ(status, 0);
+}
+
+namespace {
+struct DeepSample : Sample {
+    OtherDesk desk{30};
+    void SetUp() override {
+        desk.there([this] { Sample::SetUp(); });
+    }
+};
+} // namespace
+
+TEST_F(DeepSample, IsPaintedWith10BitsAColour) {
+    auto hand = desk.there([this] { return std::make_unique<Driver>(pid); });
+    ASSERT_TRUE(tells("active"));
+    EXPECT_TRUE(eventually([&] { return hand->pixel(700, 30) == 0x2A2E38 && hand->pixel(700, 100) == 0x1C1F26; }));
+    hand->click(400, 200, Driver::right);
+    EXPECT_TRUE(eventually([&] { return hand->pixel(402, 202) == 0x383D4A; }));
 }
 
 // Logging out of the desktop ends the program, also when closing its window would only hide it.

@@ -40,6 +40,13 @@ TEST(Worker, SendsChangesAndWhatItHadToHoldBack) {
     EXPECT_EQ(worker.process.status(), 0);
 }
 
+TEST(Worker, ReadsAScreenWith10BitsAColour) {
+    OtherDesk desk(30);
+    desk.paintBand(0xF08010);
+    Worker worker = desk.there([] { return Worker({0, 0, 1920, 1080}, 720, 30); });
+    EXPECT_TRUE(alike(colourOf(worker.next()), 0xF08010));
+}
+
 TEST(Worker, CutsTheAreaToTheScreenAndNeverEnlarges) {
     Worker worker({1400, 900, 3000, 2000}, 1080, 30);
     Pkt frame = worker.next();
