@@ -6,7 +6,7 @@
 #include <memory>
 #include <string>
 
-#include "platform/platform.h"
+#include "platform/pictures.h"
 
 // Rows of blue, green, red and an unused byte, without gaps, in memory that somebody else owns.
 struct Pixels {
@@ -42,4 +42,4 @@ SIZE fitInto(SIZE picture, SIZE box);
 
 // A JPEG from outside, fitted into the box. Null for anything but a whole picture of one scan and at most 8192 pixels
 // a side: with several scans a small file can cost seconds and hundreds of megabytes.
-std::unique_ptr<Gdiplus::Bitmap> decodeFrame(const std::string& jpeg, SIZE box);
+std::unique_ptr<Gdiplus::Bitmap> decodeFrame(const std::string& jpeg, SIZE box, qv::Effort effort = qv::Effort());

@@ -25,6 +25,7 @@ bool decodeBmp(QvDecoding& work) {
     QvRows picture;
     if (!picture.begin(int(width), int(rows), work.step())) return false;
     for (int y = 0; y < rows; y++) {
+        if (work.effort.spent()) return false;
         const uint8_t* from = p + offset + (height > 0 ? rows - 1 - y : y) * rowSize;
         uint32_t* to = picture.row(y);
         for (int64_t x = 0; x < width; x++, from += bits / 8)
@@ -60,10 +61,10 @@ bool decodeInto(Gdiplus::Image* image, const std::string& bytes) {
     return decode(work);
 }
 
-qv::Picture qv::decodeWithinBudget(const std::string& bytes, ShownAt shown) {
+qv::Picture qv::decodeWithinBudget(const std::string& bytes, ShownAt shown, Effort effort) {
     auto bitmap = std::make_unique<Gdiplus::Bitmap>(1, 1);
     cairo_surface_destroy(std::exchange(bitmap->surface, nullptr));
-    QvDecoding work{bitmap.get(), bytes, shown};
+    QvDecoding work{bitmap.get(), bytes, shown, std::move(effort)};
     if (!decode(work)) return {};
     return {std::move(bitmap), work.size};
 }

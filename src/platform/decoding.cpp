@@ -1,5 +1,24 @@
 #include "platform/decoding.h"
 
+#include <ctime>
+
+// ---- the time that it takes ----
+
+static int64_t workedSoFar() { // nanoseconds of a core: a busy machine makes no picture unreadable
+    timespec t{};
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &t);
+    return t.tv_sec * 1'000'000'000 + t.tv_nsec;
+}
+
+qv::Effort::Effort(std::stop_token stop, double seconds)
+    : stop(std::move(stop)), end(workedSoFar() + int64_t(seconds * 1e9)) {}
+
+bool qv::Effort::spent() {
+    constexpr unsigned EVERY = 16; // to look at the clock takes as long as a short row
+    over = over || stop.stop_requested() || (++asked % EVERY == 0 && workedSoFar() >= end);
+    return over;
+}
+
 // ---- how far a picture is shrunk ----
 
 static constexpr int64_t kHugePixels = 3072 * 3072, kMostKeptPixels = 4096 * 4096; // 36 and 64 MB

@@ -36,8 +36,9 @@ private:
 struct QvDecoding {
     Gdiplus::Image* image;
     const std::string& bytes;
-    std::optional<qv::ShownAt> shown; // none: every pixel is wanted, whatever it costs
-    SIZE size{};                      // set by the reader as soon as it knows
+    std::optional<qv::ShownAt> shown; // none: every pixel is wanted, whatever room it takes
+    qv::Effort effort{};
+    SIZE size{}; // set by the reader as soon as it knows
     size_t pos = 0;
 
     size_t read(void* to, size_t count); // the next bytes of the file, as many as there are

@@ -89,7 +89,7 @@ private:
         constexpr int first[] = {0, 4, 2, 1}, step[] = {8, 8, 4, 2};
         for (int pass = 0; pass < (d.Interlace ? 4 : 1); pass++)
             for (int y = d.Interlace ? first[pass] : 0; y < d.Height; y += d.Interlace ? step[pass] : 1) {
-                if (DGifGetLine(gif_, line.data(), d.Width) == GIF_ERROR) return false;
+                if (work_.effort.spent() || DGifGetLine(gif_, line.data(), d.Width) == GIF_ERROR) return false;
                 if (d.Top + y < gif_->SHeight) take(line, d.Top + y);
             }
         return true;
@@ -178,6 +178,7 @@ bool qv_decodeGif(QvDecoding& work) {
     GifFileType* gif = DGifOpen(&work, readGif, nullptr);
     if (!gif) return false;
     bool ok = Decoder(gif, work).run();
+    ok |= work.effort.spent() && !image->frames.empty(); // what there is moves, if not to its end
     DGifCloseFile(gif, nullptr);
     if (ok) image->surface = cairo_surface_reference(image->frames[0]);
     if (!ok || image->frames.size() == 1) { // a still picture has no frames

@@ -27,6 +27,11 @@ void notice(j_common_ptr info, int) {
     if (e->manager.msg_code == JWRN_HIT_MARKER && e->ended) e->cutOff = true;
 }
 
+// Called for each row of each scan. A scan takes a few bytes, and goes over the whole picture again.
+void goOn(j_common_ptr info) {
+    if (static_cast<QvDecoding*>(info->client_data)->effort.spent()) leave(info);
+}
+
 jpeg_error_mgr* prepare(Errors& e) {
     jpeg_std_error(&e.manager);
     e.manager.error_exit = leave;
@@ -81,6 +86,10 @@ int planStill(jpeg_decompress_struct& info, const QvDecoding& work) {
 bool decode(jpeg_decompress_struct& info, Errors& e, QvDecoding& work, SIZE* frame, QvRows& rows) {
     if (setjmp(e.back)) return false;
     jpeg_create_decompress(&info);
+    jpeg_progress_mgr progress{};
+    progress.progress_monitor = goOn;
+    info.progress = &progress;
+    info.client_data = &work;
     jpeg_mem_src(&info, reinterpret_cast<const uint8_t*>(work.bytes.data()), work.bytes.size());
     jpeg_read_header(&info, TRUE);
     // Each block of 64 samples takes a bit at least; with less the memory would be taken for a file that is cut off.
@@ -177,8 +186,8 @@ std::string qv_encodeJpeg(cairo_surface_t* picture, int quality) {
 
 std::string encodeFrame(const Pixels& picture, int quality) { return encoded(picture, quality, nullptr); }
 
-std::unique_ptr<Gdiplus::Bitmap> decodeFrame(const std::string& jpeg, SIZE box) {
-    QvDecoding work{nullptr, jpeg};
+std::unique_ptr<Gdiplus::Bitmap> decodeFrame(const std::string& jpeg, SIZE box, qv::Effort effort) {
+    QvDecoding work{nullptr, jpeg, {}, std::move(effort)};
     cairo_surface_t* whole = decoded(work, &box);
     if (!whole) return nullptr;
     Pixels from = pixelsOf(whole);

@@ -1,7 +1,9 @@
-// The memory of pictures: one budget for all of them, and decoding that keeps within it.
+// What pictures may cost: one budget of memory for all of them, one of time for each, and decoding within both.
 // Whoever decodes or keeps what others sent comes in, from any thread.
-// A file of a few hundred bytes can ask for gigabytes.
+// A file of a few hundred bytes can ask for gigabytes, and for hours.
 #pragma once
+#include <stop_token>
+
 #include "platform/platform.h"
 
 namespace qv {
@@ -15,11 +17,31 @@ struct ShownAt {
     int moving = 0; // the frames of an animation are reduced to about this
 };
 
+#ifdef __SANITIZE_ADDRESS__
+constexpr double PICTURE_SECONDS = 40; // the same work takes ten times as long
+#else
+constexpr double PICTURE_SECONDS = 4;
+#endif
+
+// The time that this thread may spend on a picture, whatever the file holds: a multiple of what the largest ordinary
+// ones take. Every decoder asks at each row, and gives up when it is spent or nobody waits any more.
+class Effort {
+public:
+    explicit Effort(std::stop_token stop = {}, double seconds = PICTURE_SECONDS);
+    bool spent();
+
+private:
+    std::stop_token stop;
+    int64_t end;
+    unsigned asked = 0;
+    bool over = false;
+};
+
 struct Picture {
     std::unique_ptr<Gdiplus::Bitmap> bitmap; // null when the file is unreadable
     SIZE size{};                             // in the file
 };
 
-Picture decodeWithinBudget(const std::string& bytes, ShownAt shown);
+Picture decodeWithinBudget(const std::string& bytes, ShownAt shown, Effort effort = Effort());
 
 } // namespace qv

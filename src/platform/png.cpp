@@ -50,6 +50,7 @@ bool decode(png_structp png, png_infop info, QvDecoding& work, QvRows& rows) {
     const int passes = askForSurfacePixels(png, info);
     for (int pass = 1; pass <= passes; pass++)
         for (int y = 0; y < height; y++) {
+            if (work.effort.spent()) return false;
             png_read_row(png, reinterpret_cast<png_bytep>(rows.row(y)), nullptr);
             // Of an interlaced file only the odd rows come in one piece, in its last pass. To shrink it they suffice.
             if (passes == 1 || (pass == passes && y % 2)) rows.written(y);

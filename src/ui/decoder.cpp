@@ -19,19 +19,19 @@ struct Workshop {
     std::mutex mx; // guards the next three
     std::deque<Job> waiting, ready;
     bool working = false; // the thread will look at `waiting` again
-    std::thread thread;
+    std::jthread thread;
 } g_workshop;
 
-void decode(Job& job) {
+void decode(Job& job, std::stop_token stop) {
     Decoded& p = job.picture;
-    qv::Picture picture = qv::decodeWithinBudget(p.bytes, job.shown);
+    qv::Picture picture = qv::decodeWithinBudget(p.bytes, job.shown, qv::Effort(std::move(stop)));
     p.whole = std::move(picture.bitmap);
     p.size = picture.size;
     bool moves = p.whole && p.whole->GetFrameCount() > 1;
     if (p.whole && job.side && !moves) p.small.reset(screenCopy(p.whole.get(), job.side));
 }
 
-void work() {
+void work(const std::stop_token& stop) {
     pthread_setname_np(pthread_self(), "pictures");
     for (;;) {
         Job job;
@@ -42,7 +42,7 @@ void work() {
             job = std::move(g_workshop.waiting.front());
             g_workshop.waiting.pop_front();
         }
-        decode(job);
+        decode(job, stop);
         {
             std::lock_guard lock(g_workshop.mx);
             g_workshop.ready.push_back(std::move(job));
@@ -64,7 +64,7 @@ void decodePicture(std::string bytes, int side, qv::ShownAt shown, std::function
     if (g_workshop.working) return;
     g_workshop.working = true;
     if (g_workshop.thread.joinable()) g_workshop.thread.join(); // it has nothing left but to return
-    g_workshop.thread = std::thread(work);
+    g_workshop.thread = std::jthread(work);
 }
 
 void takePictures() {
@@ -81,6 +81,7 @@ void stopPictures() {
         std::lock_guard lock(g_workshop.mx);
         g_workshop.waiting.clear();
     }
+    g_workshop.thread.request_stop();
     if (g_workshop.thread.joinable()) g_workshop.thread.join();
     g_workshop.ready.clear();
 }

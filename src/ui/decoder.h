@@ -22,4 +22,4 @@ constexpr int MOVING_ICON_SIDE = 104; // nor an avatar (largest in the full prof
 void decodePicture(std::string bytes, int side, qv::ShownAt shown, std::function<void(Decoded&)> then);
 
 void takePictures(); // hands over what is ready; the main window is told with NOTICE_PICTURES
-void stopPictures(); // joins the thread and forgets what waits
+void stopPictures(); // ends the thread without its picture, and forgets what waits

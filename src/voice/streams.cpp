@@ -29,10 +29,9 @@ struct DecSlot {
 // Mine and the one that I watch. Frames of anybody else are dropped, so that no flood of them takes memory.
 enum { WATCHED, OWN };
 std::shared_ptr<DecSlot> g_decs[2];
-std::mutex g_decm; // guards the slots and `g_ending`
+std::mutex g_decm; // guards the slots
 std::condition_variable g_decWake;
-bool g_ending = false;
-std::thread g_decoder;
+std::jthread g_decoder;
 
 DecSlot* slotOf(long long uid) {
     for (auto& slot : g_decs)
@@ -41,13 +40,13 @@ DecSlot* slotOf(long long uid) {
 }
 
 // A slot that is dropped meanwhile takes the result with it.
-void decodeNewest(std::shared_ptr<DecSlot> slot, std::unique_lock<std::mutex>& lock) {
+void decodeNewest(std::shared_ptr<DecSlot> slot, std::unique_lock<std::mutex>& lock, const std::stop_token& stop) {
     auto jpeg = slot->jpeg;
     SIZE box = slot->box;
     slot->stale = false;
     if (slot == g_decs[OWN] && !g_selfBig) slot->notBefore = Clock::now() + GLANCE;
     lock.unlock();
-    std::shared_ptr<Gdiplus::Bitmap> picture = decodeFrame(*jpeg, box);
+    std::shared_ptr<Gdiplus::Bitmap> picture = decodeFrame(*jpeg, box, qv::Effort(stop));
     lock.lock();
     if (!picture) return; // the last good one stays
     slot->picture = picture;
@@ -55,16 +54,16 @@ void decodeNewest(std::shared_ptr<DecSlot> slot, std::unique_lock<std::mutex>& l
     if (!g_framePosted.exchange(true) && g_hwnd) PostMessageW(g_hwnd, WM_QV_NOTICE, NOTICE_REPAINT, 0);
 }
 
-void runDecoder() {
+void runDecoder(const std::stop_token& stop) {
     pthread_setname_np(pthread_self(), "share decoder");
     std::unique_lock lock(g_decm);
-    while (!g_ending) {
+    while (!stop.stop_requested()) {
         std::shared_ptr<DecSlot> next;
         for (auto& slot : g_decs)
             if (slot && slot->wanted() && (!next || slot->notBefore < next->notBefore)) next = slot;
         if (!next) g_decWake.wait(lock);
         else if (auto due = next->notBefore; due > Clock::now()) g_decWake.wait_until(lock, due);
-        else decodeNewest(std::move(next), lock);
+        else decodeNewest(std::move(next), lock, stop);
     }
 }
 
@@ -94,8 +93,7 @@ void sendWatch(long long uid, bool on) {
 void expectFrames(long long uid) {
     std::lock_guard lock(g_decm);
     g_decs[uid == g_me.id ? OWN : WATCHED] = std::make_shared<DecSlot>(DecSlot{.uid = uid});
-    g_ending = false;
-    if (!g_decoder.joinable()) g_decoder = std::thread(runDecoder);
+    if (!g_decoder.joinable()) g_decoder = std::jthread(runDecoder);
 }
 
 void queueScreenFrame(SvIn frame) {
@@ -132,7 +130,7 @@ void dropStreams() {
 void stopScreenDecoder() {
     {
         std::lock_guard lock(g_decm);
-        g_ending = true;
+        g_decoder.request_stop();
     }
     g_decWake.notify_one();
     if (g_decoder.joinable()) g_decoder.join();

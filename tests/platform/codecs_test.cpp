@@ -1,13 +1,11 @@
 #include "support.h"
 
-#include <gif_lib.h>
-#include <png.h>
-
 #include <fstream>
 #include <random>
 
 #include "drawing.h"
 #include "platform/pictures.h"
+#include "picturefiles.h"
 
 using namespace Gdiplus;
 using std::string;
@@ -16,78 +14,8 @@ namespace {
 
 std::atomic<size_t> g_largest{0}; // allocation since it was last set to zero
 
-void put(string& s, size_t at, uint32_t v, int bytes = 4) {
-    for (int i = 0; i < bytes; i++) s[at + size_t(i)] = char(v >> 8 * i);
-}
 void putBig(string& s, size_t at, uint32_t v) {
     for (int i = 0; i < 4; i++) s[at + size_t(i)] = char(v >> (24 - 8 * i));
-}
-
-string bmp(int w, int h, int bits = 24, int compression = 0) {
-    size_t row = size_t(bits * std::abs(w) / 8 + 3) & ~size_t(3);
-    string s(54 + row * size_t(std::abs(h)), 0);
-    s.replace(0, 2, "BM");
-    put(s, 10, 54), put(s, 18, uint32_t(w)), put(s, 22, uint32_t(h)), put(s, 28, uint32_t(bits), 2),
-        put(s, 30, uint32_t(compression));
-    return s;
-}
-
-struct Frame {
-    int x, y, w, h, colour, delay, disposal;
-};
-constexpr int CLEAR = 3; // the colour that is transparent; 0 to 2 are red, green and blue
-
-string gif(int w, int h, const std::vector<Frame>& frames, bool interlaced = false) {
-    string out;
-    GifFileType* f = EGifOpen(
-        &out,
-        [](GifFileType* g, const GifByteType* data, int n) {
-            static_cast<string*>(g->UserData)->append(reinterpret_cast<const char*>(data), size_t(n));
-            return n;
-        },
-        nullptr);
-    GifColorType colours[] = {{255, 0, 0}, {0, 255, 0}, {0, 0, 255}, {0, 0, 0}};
-    ColorMapObject* map = GifMakeMapObject(4, colours);
-    EGifSetGifVersion(f, true);
-    EGifPutScreenDesc(f, w, h, 8, 0, map);
-    for (const Frame& one : frames) {
-        GraphicsControlBlock control{one.disposal, false, one.delay, CLEAR};
-        GifByteType block[4];
-        EGifGCBToExtension(&control, block);
-        EGifPutExtension(f, GRAPHICS_EXT_FUNC_CODE, 4, block);
-        EGifPutImageDesc(f, one.x, one.y, one.w, one.h, interlaced, nullptr);
-        std::vector<GifPixelType> line(size_t(one.w), GifPixelType(one.colour));
-        for (int y = 0; y < one.h; y++) {
-            if (interlaced) std::fill(line.begin(), line.end(), GifPixelType(y < (one.h + 7) / 8 ? 0 : 1));
-            EGifPutLine(f, line.data(), one.w);
-        }
-    }
-    EGifCloseFile(f, nullptr);
-    GifFreeMapObject(map);
-    return out;
-}
-
-// Of two colours, as few bytes as can be: the upper half is red, the lower half red and half clear blue in turns.
-string stripedPng(int side, bool interlaced) {
-    string out;
-    png_structp png = png_create_write_struct(PNG_LIBPNG_VER_STRING, nullptr, nullptr, nullptr);
-    png_infop info = png_create_info_struct(png);
-    auto write = [](png_structp p, png_bytep data, size_t n) {
-        static_cast<string*>(png_get_io_ptr(p))->append(reinterpret_cast<char*>(data), n);
-    };
-    png_set_write_fn(png, &out, write, [](png_structp) {});
-    png_set_IHDR(png, info, side, side, 1, PNG_COLOR_TYPE_PALETTE, interlaced, 0, 0);
-    const png_color colours[] = {{255, 0, 0}, {0, 0, 255}};
-    const png_byte alphas[] = {255, 128};
-    png_set_PLTE(png, info, colours, 2);
-    png_set_tRNS(png, info, alphas, 2, nullptr);
-    png_write_info(png, info);
-    for (int pass = png_set_interlace_handling(png); pass; pass--)
-        for (int y = 0; y < side; y++)
-            png_write_row(png, std::vector<png_byte>(side / 8 + 1, y < side / 2 ? 0 : 0x55).data());
-    png_write_end(png, nullptr);
-    png_destroy_write_struct(&png, &info);
-    return out;
 }
 
 // How far the memory of the process rises while something is done, in MB.
@@ -232,10 +160,9 @@ TEST(Codecs, GifFrames) {
 
     auto rows = decode(gif(4, 16, {{0, 0, 4, 16, 0, 0, 0}}, true));
     for (int y = 0; y < 16; y++) EXPECT_EQ(pixel(*rows, 0, y), y % 8 ? 0xFF00FF00u : 0xFFFF0000u) << y;
-    EXPECT_EQ(decode(gif(2, 2, std::vector<Frame>(700, {0, 0, 2, 2, 0, 1, 0})))->GetFrameCount(), 600u);
+    EXPECT_EQ(decode(gif(2, 2, std::vector<GifFrame>(700, {0, 0, 2, 2, 0, 1, 0})))->GetFrameCount(), 600u);
     // Frames of 36 megapixels from a few bytes: after the third it is enough.
-    string large = gif(2, 2, {{0, 0, 6000, 6000, 0, 1, 0}}), frame = large.substr(25, large.size() - 26);
-    EXPECT_EQ(decode(large.substr(0, 25) + frame + frame + frame + frame + frame + ";")->GetFrameCount(), 3u);
+    EXPECT_EQ(decode(gifOfMany(5, 2, 2, {0, 0, 6000, 6000, 0, 1, 0}))->GetFrameCount(), 3u);
 }
 
 // A few bytes can claim any size. They must fail before memory is taken for it.
@@ -266,52 +193,91 @@ TEST(Codecs, LargeClaimsCostNothing) {
 
 TEST(Codecs, AHugePictureNeverExistsInFull) {
     constexpr int SIDE = 4000; // 61 MB
-    Bitmap white(SIDE, SIDE);
-    const struct {
-        string file;
-        uint32_t top, bottom;
-    } cases[] = {{stripedPng(SIDE, false), 0xFFFF0000, 0xC0AA0055},
-                 {stripedPng(SIDE, true), 0xFFFF0000, 0xC0AA0055},
-                 {gif(SIDE, SIDE, {{0, 0, SIDE, SIDE / 2, 2, 0, 0}, {0, 0, 9, 9, 1, 0, 0}}), 0xFF0000FF, 0},
-                 {gif(SIDE, SIDE, {{0, 0, SIDE, SIDE, 0, 0, 0}}, true), 0xFF20DF00, 0xFF20DF00}, // every eighth row red
-                 {encode(white, L"image/jpeg"), 0xFFFFFFFF, 0xFFFFFFFF},
-                 {bmp(SIDE, SIDE), 0xFF000000, 0xFF000000}};
-    for (const auto& c : cases) {
-        SCOPED_TRACE(&c - cases);
+    for (const PictureFile& kind : PICTURE_FILES) {
+        if (!kind.top) continue;
+        SCOPED_TRACE(kind.name);
+        const string file = kind.make(SIDE);
         qv::Picture p;
-        EXPECT_LT(peakOf([&] { p = qv::decodeWithinBudget(c.file, {.still = 500}); }), 20);
+        const bool collects = kind.name == std::string_view("progressive JPEG"); // its parts, until the last has come
+        EXPECT_LT(peakOf([&] { p = qv::decodeWithinBudget(file, {.still = 500}); }), collects ? 60 : 20);
         ASSERT_TRUE(p.bitmap);
         EXPECT_EQ(p.size.cx, SIDE);
         EXPECT_EQ(p.bitmap->GetWidth(), 500u);
-        for (auto [at, wanted] : {std::pair{0, c.top}, {490, c.bottom}})
+        for (auto [at, wanted] : {std::pair{0, kind.top}, {490, kind.bottom}})
             for (int shift : {0, 8, 16, 24})
                 EXPECT_NEAR(pixel(*p.bitmap, at, at) >> shift & 255, wanted >> shift & 255, 2) << at;
-        EXPECT_FALSE(qv::decodeWithinBudget(c.file.substr(0, c.file.size() / 8), {.still = 500}).bitmap);
+        EXPECT_FALSE(qv::decodeWithinBudget(file.substr(0, file.size() / 8), {.still = 500}).bitmap);
     }
     EXPECT_EQ(qv::decodeWithinBudget(stripedPng(4200, false), {}).bitmap->GetWidth(), 2100u); // as large as may be
 }
 
-TEST(Codecs, CutOffAndBrokenFiles) {
-    auto picture = gradient(40, 30);
-    std::vector<Frame> frames;
-    for (int i = 0; i < 6; i++) frames.push_back({i, i, 20, 20, i % 4, i, i % 4});
-    const string whole[] = {bmp(40, 30), encode(*picture, L"image/png"), encode(*picture, L"image/jpeg"),
-                            gif(40, 30, frames)};
-    std::mt19937 random(7);
-    for (const string& file : whole) {
-        ASSERT_EQ(decode(file)->GetLastStatus(), Ok);
-        for (size_t n = 0; n < 8; n++) EXPECT_NE(decode(file.substr(0, n))->GetLastStatus(), Ok);
-        EXPECT_NE(decode(file.substr(0, file.size() * 2 / 3))->GetLastStatus(), Ok);
-        for (int i = 0; i < 1000; i++) {
-            string s = file;
-            if (i % 4 == 0) s.resize(random() % s.size());
-            for (unsigned n = i % 4 == 0 ? 0 : 1 + random() % 8; n; n--)
-                s[4 + random() % (s.size() - 4)] = char(random());
-            if (i % 10 == 9) // nothing but the signature is right
-                for (size_t k = 4; k < s.size(); k++) s[k] = char(random());
-            decode(s);
+TEST(Codecs, NoPictureTakesLongerThanItMay) {
+    const auto worked = [] { return double(clock()) / CLOCKS_PER_SEC; };
+    std::stop_source ended;
+    ended.request_stop();
+    for (const PictureFile& kind : PICTURE_FILES) {
+        const string file = kind.make(3000);
+        for (const qv::Effort& effort : {qv::Effort({}, 0.01), qv::Effort(ended.get_token())}) {
+            const double before = worked();
+            EXPECT_FALSE(qv::decodeWithinBudget(file, {.still = 500}, effort).bitmap) << kind.name;
+            EXPECT_LT(worked() - before, 0.5) << kind.name;
         }
     }
+    // What there is of an animation by then moves.
+    const string file = gifOfMany(100, 800, 800, {0, 0, 800, 800, 0, 1, 0});
+    const double before = worked();
+    EXPECT_EQ(qv::decodeWithinBudget(file, {.moving = 100}).bitmap->GetFrameCount(), 100u);
+    const UINT frames =
+        qv::decodeWithinBudget(file, {.moving = 100}, qv::Effort({}, (worked() - before) / 2)).bitmap->GetFrameCount();
+    EXPECT_GT(frames, 1u);
+    EXPECT_LT(frames, 100u);
+}
+
+namespace {
+
+string damaged(string file, std::mt19937& random) {
+    const auto at = [&] { return 4 + random() % (file.size() - 4); };
+    switch (random() % 8) {
+    case 0: return file.substr(0, random() % file.size());
+    case 1: // nothing but the signature is right
+        for (size_t i = 4; i < file.size(); i++) file[i] = char(random());
+        return file;
+    case 2: file.erase(at(), random() % 64); break;
+    case 3: file.insert(at(), file.substr(at(), random() % 256)); break;
+    }
+    for (unsigned n = 1 + random() % 8; n && file.size() > 4; n--)
+        file[at()] = random() % 4 ? char(random()) : random() % 2 ? '\xFF' : '\0';
+    return file;
+}
+
+} // namespace
+
+// With QV_DAMAGE=600 it goes on for ten minutes, other damages each time. The file that it ends at is ./damaged then.
+TEST(Codecs, DamagedFiles) {
+    const char* seconds = getenv("QV_DAMAGE");
+    std::mt19937 random(seconds ? std::random_device()() : 7);
+    for (const PictureFile& kind : PICTURE_FILES) {
+        if (!kind.top) continue;
+        const string file = kind.make(40);
+        ASSERT_EQ(decode(file)->GetLastStatus(), Ok) << kind.name;
+        for (size_t n : {size_t(0), size_t(2), size_t(7), file.size() * 2 / 3})
+            EXPECT_NE(decode(file.substr(0, n))->GetLastStatus(), Ok) << kind.name << " " << n;
+        for (int i = 0; i < 1000; i++) decode(damaged(file, random));
+    }
+    const time_t end = time(nullptr) + (seconds ? atoi(seconds) : 0);
+    while (time(nullptr) < end) {
+        const PictureFile& kind = PICTURE_FILES[random() % std::size(PICTURE_FILES)];
+        const string file = kind.make(2 + int(random() % (random() % 100 ? 100 : 4000)));
+        for (int i = 0; i < 50 && time(nullptr) < end; i++) {
+            const string bad = damaged(file, random);
+            std::ofstream("damaged", std::ios::binary) << bad;
+            const clock_t before = clock();
+            if (random() % 2) decode(bad);
+            else qv::decodeWithinBudget(bad, {.still = int(random() % 600), .moving = int(random() % 300)});
+            ASSERT_LT(clock() - before, 1.5 * qv::PICTURE_SECONDS * CLOCKS_PER_SEC) << kind.name;
+        }
+    }
+    remove("damaged");
 }
 
 TEST(Codecs, Files) {
@@ -344,7 +310,7 @@ TEST(Streams, FromMemoryBlocks) {
 }
 
 TEST(Gif, AllAnimationsShareOneBudget) {
-    const string file = gif(1000, 1000, std::vector<Frame>(25, Frame{0, 0, 1, 1}));
+    const string file = gif(1000, 1000, std::vector<GifFrame>(25, GifFrame{0, 0, 1, 1}));
     std::unique_ptr<Bitmap> reduced = qv::decodeWithinBudget(file, {.moving = 100}).bitmap;
     EXPECT_EQ(reduced->GetWidth(), 100u);
     EXPECT_EQ(reduced->GetFrameCount(), 25u);
