@@ -173,5 +173,9 @@ void onTimer(unsigned id) {
         break;
     case TIMER_TOASTS: layoutToasts(); break;
     case TIMER_SHIFT: hoverToolbarTick(); break;
+    default: // see frameIn
+        stopTimer(id);
+        repaint();
+        break;
     }
 }

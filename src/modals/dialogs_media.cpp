@@ -50,7 +50,7 @@ void imageViewer(RECT window) {
         animFrame(picture);
         g_g->DrawImage(picture, Gdiplus::RectF(float(x), float(y), float(w), float(h)));
     } else {
-        shimmerBlock(r, 12 * g_dpi);
+        drawMissing(r, 12 * g_dpi, dl.state != DL_FAILED);
     }
 
     closeRound(window);

@@ -197,7 +197,10 @@ static LRESULT answer(Overlay* o, UINT msg, WPARAM wp, LPARAM lp) {
     case WM_ERASEBKGND: return 1; // the back buffer covers everything
     case WM_MOUSEACTIVATE: return MA_NOACTIVATE;
     case WM_SETCURSOR: SetCursor(cursorAt(o)); return 1;
-    case WM_TIMER: repaintOverlay(o); return 0;
+    case WM_TIMER: // see frameIn
+        KillTimer(o->hwnd, wp);
+        repaintOverlay(o);
+        return 0;
 
     case WM_MOUSEMOVE: mouseMove(o, at); return 0;
     case WM_MOUSELEAVE: mouseLeave(o); return 0;

@@ -1,8 +1,8 @@
 // Decoding pictures, drawing them in a shape, and stepping those that move.
 #include "store/caches.h"
 #include "store/prefs.h"
-#include "ui/anim.h"
 #include "ui/draw.h"
+#include "ui/nextframe.h"
 
 using namespace Gdiplus;
 
@@ -54,7 +54,7 @@ void animFrame(Bitmap* b) {
     int t = GetTickCount() % info.total, due = 0;
     while (due < info.frames - 1 && t >= info.delays[due]) t -= info.delays[due++];
     if (due != info.current && b->SelectActiveFrame(&FrameDimensionTime, due) == Ok) info.current = due;
-    g_animating = true;
+    frameIn(unsigned(info.delays[due] - t));
 }
 
 // ---- pictures in a shape ----

@@ -130,6 +130,24 @@ struct AttachmentFrame : Store {
     }
 };
 
+TEST_F(AttachmentFrame, APictureThatNeverComesKeepsStill) {
+    const Att att = attachment(L"a.jpg", 400, 300);
+    Msg gif;
+    gif.content = std::string("https://") + GIF_MEDIA_B + "/cat.gif";
+    for (bool comes : {true, false}) {
+        g_dl[att.fid].state = comes ? DL_LOADING : DL_FAILED;
+        g_gifs[gif.content] = {};
+        g_gifs[gif.content].state = comes ? GIF_NONE : GIF_FAILED;
+        g_animating = false;
+        draw(att);
+        EXPECT_EQ(g_animating, comes);
+        g_animating = false;
+        drawEmbed(gif, 0, 0, 480);
+        EXPECT_EQ(g_animating, comes);
+    }
+    g_gifs.clear();
+}
+
 TEST_F(AttachmentFrame, ASpoilerIsUncoveredFirstAndViewedThen) {
     Att att = attachment(L"a.jpg", 400, 300);
     att.spoiler = true;

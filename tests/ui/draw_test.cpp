@@ -1,8 +1,11 @@
 #include <gtest/gtest.h>
 
 #include "canvas.h"
+#include "platform/internal.h"
+#include "platform/picturefiles.h"
 #include "store/prefs.h"
 #include "ui/anim.h"
+#include "ui/decoder.h"
 #include "ui/text.h"
 #include "ui/theme.h"
 
@@ -72,7 +75,7 @@ TEST(Pictures, OnlyRealOnesAreDecoded) {
 }
 
 // Two frames of 1 x 1 with a delay of 0, which means 100 ms each.
-TEST(Pictures, MovingOnesAskForFramesExceptInGameMode) {
+TEST(Pictures, MovingOnesAskForTheirNextFrameExceptInGameMode) {
     const unsigned char gif[] = {
         'G',  'I',  'F', '8', '9', 'a', 1, 0,    1,    0, 0x80, 0, 0, 0, 0, 0, 255, 255, 255, // palette
         0x21, 0xF9, 4,   0,   0,   0,   0, 0,    0x2C, 0, 0,    0, 0, 1, 0, 1, 0,   0,   2,   2,    0x44, 1, 0,   0x21,
@@ -80,16 +83,33 @@ TEST(Pictures, MovingOnesAskForFramesExceptInGameMode) {
     std::unique_ptr<Gdiplus::Bitmap> b(bitmapFromBytes(std::string((const char*)gif, sizeof gif)));
     ASSERT_TRUE(b);
     ASSERT_EQ(b->GetFrameCount(), 2u);
+    QvWnd window;
+    g_hwnd = &window;
     g_animating = false;
-    animFrame(b.get());
-    EXPECT_TRUE(g_animating);
+    const auto nextFrame = [&b] { // how long until it is due; 0 never
+        std::vector<QvTimer>& timers = qvs().timers;
+        timers.clear();
+        animFrame(b.get());
+        return timers.empty() ? 0 : timers.front().interval;
+    };
+    const unsigned ms = nextFrame();
+    EXPECT_GT(ms, 0u);
+    EXPECT_LE(ms, 100u);
+    EXPECT_FALSE(g_animating) << "until then the window may rest";
     EXPECT_EQ(g_anim[b.get()].total, 200);
 
     g_prefs.game = true;
-    g_animating = false;
-    animFrame(b.get());
-    EXPECT_FALSE(g_animating);
+    EXPECT_EQ(nextFrame(), 0u);
     g_prefs = {};
+    g_hwnd = nullptr;
+}
+
+TEST(Pictures, TheEndWaitsForNone) {
+    decodePicture(whiteJpeg(3000, 10000), 0, {}, [](Decoded&) {});
+    Sleep(100); // it is in work
+    const double before = preciseMs();
+    stopPictures();
+    EXPECT_LT(preciseMs() - before, 1500);
 }
 
 TEST(Text, Initials) {

@@ -61,14 +61,11 @@ static void onGifs(const Pkt& p) {
 
 static void onGifData(const Pkt& p) {
     GifImg& gif = g_gifs[p.g("url")];
-    if (p.g("retry") == "1") {
-        // Who shows it asks again 20 s after the last question: that is in a moment.
-        gif.state = GIF_ASKED;
-        gif.askedAt = GetTickCount() - 18500;
-        return;
-    }
-    if (p.g("bad") == "1") {
-        gif.state = GIF_FAILED;
+    if (p.g("retry") == "1" || p.g("bad") == "1") {
+        gif.state = p.g("bad") == "1" ? GIF_FAILED : GIF_ASKED;
+        gif.askedAt = GetTickCount() - 18500; // who shows it asks again 20 s after the last question: in a moment
+        repaintPopups();
+        repaint();
         return;
     }
     gif.askedAt = GetTickCount(); // decoding is no reason to ask again

@@ -122,7 +122,6 @@ struct GifPicker {
 
     void paint(RECT client, const std::shared_ptr<GifPicker>& self) {
         gifQueryTick();
-        g_animating = true; // the pictures move
         strokeR(client, 11 * g_dpi, C.border);
         RECT box = panelSearch(client, o, g_gifKlipy ? L"Search KLIPY" : L"Search GIPHY", true, C.accent);
         panelTabs(box, true, [self] { self->showEmoji(); });

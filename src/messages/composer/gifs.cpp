@@ -2,6 +2,7 @@
 #include "messages/composer/gifpanel.h"
 #include "net/session.h"
 #include "store/caches.h"
+#include "ui/nextframe.h"
 
 Gdiplus::Bitmap* gifFor(const std::string& url) {
     const uint32_t ANSWER_MS = 20000; // a question without an answer is repeated after this
@@ -9,10 +10,12 @@ Gdiplus::Bitmap* gifFor(const std::string& url) {
     uint32_t now = GetTickCount();
     gif.usedAt = now;
     if (gif.state == GIF_READY) return gif.pic.get();
-    bool waits = gif.state == GIF_ASKED && now - gif.askedAt <= ANSWER_MS;
-    if (waits || gif.state == GIF_FAILED) return nullptr;
-    gif.state = GIF_ASKED;
-    gif.askedAt = now;
-    g_net.send(Pkt("gif_get").s("url", url));
+    if (gif.state == GIF_FAILED) return nullptr;
+    if (gif.state != GIF_ASKED || now - gif.askedAt > ANSWER_MS) {
+        gif.state = GIF_ASKED;
+        gif.askedAt = now;
+        g_net.send(Pkt("gif_get").s("url", url));
+    }
+    frameIn(ANSWER_MS + 1 - (now - gif.askedAt));
     return nullptr;
 }

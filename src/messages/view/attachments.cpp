@@ -68,12 +68,6 @@ void videoSize(const Att& att, int maxWidth, int& w, int& h) {
 
 // ---- pictures ----
 
-void drawNoPicture(const RECT& r) {
-    fillRect(r, C.nav);
-    icon(Ic::Image, (r.left + r.right) / 2.0f - 16 * g_dpi, (r.top + r.bottom) / 2.0f - 16 * g_dpi, 32 * g_dpi,
-         C.textMuted);
-}
-
 // It takes the place of its blurred preview in a soft change.
 void drawArrived(const Att& att, const RECT& r, Dl& dl) {
     const float FADE = 280; // ms
@@ -130,19 +124,17 @@ void drawPicture(const Att& att, const RECT& r, long long mid, int index) {
     if (dl.state == DL_NONE && !dl.image && att.size <= UNASKED) requestPreview(att.fid);
     bool covered = isCovered(att, mid, index);
     Gdiplus::Bitmap* tiny = tinyFor(att, dl);
-    bool comes = dl.state != DL_FAILED && att.size <= UNASKED;
-    if (!dl.image && !tiny && comes) shimmerBlock(r, ROUND * g_dpi);
+    bool preview = tiny && dl.state != DL_FAILED;
+    if (!dl.image && !preview) drawMissing(r, ROUND * g_dpi, dl.state != DL_FAILED && att.size <= UNASKED);
     {
         RoundClip clip(r, ROUND * g_dpi);
         if (dl.image && covered) {
             drawCoarse(dl.image.get(), r);
         } else if (dl.image) {
             drawArrived(att, r, dl);
-        } else if (tiny && dl.state != DL_FAILED) {
+        } else if (preview) {
             drawBlurred(tiny, r);
             drawProgress(r, dl);
-        } else if (!comes) {
-            drawNoPicture(r);
         }
         if (covered) drawCover(r, bool(dl.image));
     }

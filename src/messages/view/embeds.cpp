@@ -61,7 +61,7 @@ static void drawGif(const Msg& msg, int x, int y, int width) {
     RECT r{x, y, x + w, y + h};
     std::string url = trim(msg.content);
     Gdiplus::Bitmap* picture = gifFor(url);
-    if (!picture) return shimmerBlock(r, ROUND);
+    if (!picture) return drawMissing(r, ROUND, lookUp(g_gifs, url).state != GIF_FAILED);
     animFrame(picture);
     {
         RoundClip clip(r, ROUND);

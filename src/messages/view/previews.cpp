@@ -1,6 +1,7 @@
 #include "messages/view/previews.h"
 
 #include "base/text.h"
+#include "platform/pictures.h"
 #include "ui/ui.h"
 
 using namespace Gdiplus;
@@ -58,14 +59,14 @@ static int claimedSide(const std::string& file) {
 }
 
 Bitmap* tinyFor(const Att& att, Dl& dl) {
-    const int MOST = 64; // pixels a side
+    const int MOST = 64;         // pixels a side
+    const double QUICKLY = 0.02; // seconds: the frame waits for it
     if (dl.tiny || dl.tinyTried || att.th.empty()) return dl.tiny.get();
     dl.tinyTried = true;
     std::string file = fromBase64(att.th);
     int side = claimedSide(file);
     if (side < 1 || side > MOST) return nullptr;
-    std::unique_ptr<Bitmap> picture(bitmapFromBytes(file));
-    dl.tiny.reset(smoothTiny(picture.get()));
+    dl.tiny.reset(smoothTiny(qv::decodeWithinBudget(file, {}, qv::Effort({}, QUICKLY)).bitmap.get()));
     return dl.tiny.get();
 }
 
@@ -117,6 +118,13 @@ void drawFilling(Bitmap* picture, RECT r, float opacity) {
     attributes.SetColorMatrix(&fade);
     g_g->DrawImage(picture, RectF(float(r.left), float(r.top), w, h), (pw - sw) / 2, (ph - sh) / 2, sw, sh, UnitPixel,
                    &attributes);
+}
+
+void drawMissing(const RECT& r, float radius, bool comes) {
+    if (comes) return shimmerBlock(r, radius);
+    const float SIDE = 32 * g_dpi;
+    fillR(r, radius, C.nav);
+    icon(Ic::Image, (r.left + r.right - SIDE) / 2, (r.top + r.bottom - SIDE) / 2, SIDE, C.textMuted);
 }
 
 RoundClip::RoundClip(RECT r, float radius) : state(g_g->Save()) {

@@ -17,6 +17,10 @@ void drawBlurred(Gdiplus::Bitmap* smoothed, RECT r);
 // Fills the rectangle: a picture of another shape loses what does not fit, but is never distorted.
 void drawFilling(Gdiplus::Bitmap* picture, RECT r, float opacity = 1);
 
+// In the place of a picture that isn't there: it shimmers while the picture `comes`, and keeps still when it never
+// will.
+void drawMissing(const RECT& r, float radius, bool comes);
+
 // What is drawn while it lives stays inside rounded corners.
 class RoundClip {
 public:
