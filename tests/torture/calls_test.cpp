@@ -59,6 +59,10 @@ struct Calls : Torture {
     }
     void TearDown() override {
         hangUp();
+        g_caster.stop(); // all threads end, as with the program
+        g_udpv.stop();
+        g_vrec.stop();
+        g_audio.stopCapture();
         g_audio.stopPlayback();
         stopScreenDecoder();
         Torture::TearDown();
