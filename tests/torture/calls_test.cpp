@@ -174,7 +174,7 @@ struct Calls : Torture {
 
     void enter(long long cid) {
         if (!g_channels.count(cid) || g_net.state != NET_UP) return;
-        if (g_mo.kind != Mo::None) return;
+        if (g_mo.kind != Mo::None || g_ringCid) return; // they cover the window
         choose(cid);
         if (g_prefs.mute) toggleMute();
         g_selGuild = channelOf(cid).gid;
@@ -310,7 +310,7 @@ struct Calls : Torture {
             {"thrown out of the room", false, [this] { moderator("voice_kick", {}); }},
             {"muted by the server", false,
              [this] {
-                 moderator("server_mute", {{"on", roll(2) ? "1" : "0"}});
+                 moderator("server_mute", {{"on", roll(3) ? "0" : "1"}});
              }},
             {"thrown out of the server", false,
              [this, gid] {
@@ -358,6 +358,20 @@ struct Calls : Torture {
         };
     }
 
+    // Without a call, or with something over it, there is little to see.
+    const Step& next(const std::vector<Step>& all) {
+        const char* likely = g_ringCid                ? "answer"
+                             : g_mo.kind == Mo::Terms ? "agree to the terms"
+                             : g_mo.kind != Mo::None  ? "close the dialog"
+                             : !g_myVoice             ? "enter a room"
+                             : g_prefs.mute           ? "mute"
+                                                      : "";
+        if (*likely && roll(2))
+            for (const Step& step : all)
+                if (!strcmp(step.name, likely)) return step;
+        return all[size_t(roll(int(all.size())))];
+    }
+
     void beginLife() {
         static int lives = 0;
         const std::string no = std::to_string(++lives);
@@ -395,12 +409,11 @@ struct Calls : Torture {
         const std::vector<Step> all = steps();
         for (int i = 0; i < 40 && !HasFailure(); i++) {
             if (roll(4) == 0) lateness = roll(3) ? 0 : roll(2000);
-            const bool idle = !g_myVoice && roll(2) == 0; // without a call there is little to see
-            const Step& step = all[idle ? 0 : size_t(roll(int(all.size())))];
+            const Step& step = next(all);
             story += std::string(step.name) + (lateness ? " (late)" : "") + "\n";
             if (step.mine) restore();
             step.act();
-            live(roll(4) ? roll(40) : roll(500));
+            live(roll(5) ? roll(20) : roll(500));
             check();
         }
         restore();
