@@ -172,10 +172,6 @@ void closeAllModals() {
     closeModal();
 }
 
-void clearTheWay() {
-    if (g_mo.kind != Mo::None && !holdsWork()) closeAllModals();
-}
-
 void backToSettings(int page) {
     if (holdsWork()) return;
     g_settingsTab = page;

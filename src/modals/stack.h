@@ -143,5 +143,4 @@ bool coversScreen(); // one of them is as large as the window
 void closeModal();
 void closeAllModals();         // those on hold, too
 void tryCloseModal();          // the user's wish: unsaved changes are warned about first
-void clearTheWay();            // for what the user has chosen outside of them: closes all, unless that would lose work
 void backToSettings(int page); // after a dialog that this page had asked for; what is open now stays if it holds work

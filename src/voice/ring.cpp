@@ -44,7 +44,7 @@ void closeRing() {
 void answerCall(long long cid) {
     if (!onlineOrToast()) return; // it rings on
     if (cid == g_ringCid) closeRing();
-    clearTheWay();
+    if (g_mo.kind != Mo::None && !holdsWork()) closeAllModals(); // the call would begin under them
     g_selGuild = 0;
     selectChannel(cid);
     joinVoice(cid, false);

@@ -9,10 +9,13 @@
 #include "plugins/plugins.h"
 #include "plugins/program/json/form.h"
 #include "servers/actions.h"
+#include "servers/sidebar.h"
 #include "settings/settings.h"
 #include "store/prefs.h"
 #include "store/screen.h"
 #include "ui/ui.h"
+#include "voice/audio.h"
+#include "voice/calls.h"
 #include "voice/ring.h"
 
 namespace {
@@ -105,6 +108,37 @@ TEST_F(Moments, AScreenOutlastsACallALostConnectionAndBeingMinimised) {
         EXPECT_EQ(g_mo.kind, kind);
         EXPECT_FALSE(anyDraftDirty());
     });
+}
+
+TEST_F(Moments, ACallShowsItsPanelWhereverILook) {
+    std::vector<Rec> records = RECORDS;
+    records.push_back({{"k", "c"}, {"cid", "6"}, {"gid", "7"}, {"name", "Jetty"}, {"type", "voice"}});
+    records.push_back({{"k", "g"}, {"gid", "8"}, {"name", "Moor"}, {"locked", "1"}});
+    receive("ready", records);
+    selectChannel(6);
+    receive("voice_ok", {{{"cid", "6"}, {"speak", "1"}}});
+    const std::function<void()> places[] = {[] { openVoiceChat(6); }, [] { selectChannel(5); },
+                                            [] { selectChannel(20); }, [] { selectGuild(8); }, goHome};
+    for (const auto& go : places) {
+        g_selGuild = 7;
+        selectChannel(6);
+        g_hideChannels = true;
+        frame();
+        EXPECT_TRUE(!find("Voice connected") && find("Open chat")) << "the room has the controls, too";
+        go();
+        frame();
+        EXPECT_TRUE(find("Voice connected")) << "place " << &go - places;
+        if (guildOf(g_selGuild).locked) picture("ban-beside-a-call");
+    }
+    g_hideChannels = false;
+    leaveVoice();
+
+    openUserSettings();
+    showRing(20, 2);
+    answerCall(20);
+    EXPECT_EQ(g_mo.kind, Mo::None) << "the call begins in sight";
+    leaveVoice();
+    g_audio.stopPlayback();
 }
 
 TEST_F(Moments, OnlyAServersOwnScreensGoWithItAndAllWithTheSession) {

@@ -426,6 +426,11 @@ TEST_F(Composer, NothingIsRecordedWithoutItsBar) {
     EXPECT_EQ(g_pending.size(), 1u);
 
     g_vrecActive = true;
+    SendMessageW(g_hwnd, WM_SIZE, SIZE_MINIMIZED, 0);
+    EXPECT_FALSE(g_vrecActive) << "out of sight";
+    resize(firstSize.cx, firstSize.cy);
+
+    g_vrecActive = true;
     openModal(Mo::Status);
     frame();
     EXPECT_FALSE(g_vrecActive) << "under a dialog";
