@@ -220,6 +220,12 @@ TEST_F(Engine, WhatHappenedWhileTheRoomWasAskedForCounts) {
 
 // What the records of a new connection and the window say decides, each time anew.
 TEST_F(Engine, ACallIsTakenUpAgainOnlyWhereItIsStillMineAndShows) {
+    auto roomsAskedFor = [] {
+        std::string rooms;
+        for (const Pkt& p : sent())
+            if (p.type == "voice_join") rooms += p.g("cid");
+        return rooms;
+    };
     const std::vector<Rec> all{{{"k", "u"}, {"uid", "1"}, {"name", "moss"}},
                                {{"k", "g"}, {"gid", "7"}, {"name", "Harbour"}},
                                {{"k", "c"}, {"cid", "70"}, {"gid", "7"}, {"type", "voice"}},
@@ -263,15 +269,12 @@ TEST_F(Engine, ACallIsTakenUpAgainOnlyWhereItIsStillMineAndShows) {
         sent();
         c.meanwhile();
         receive("ready", c.records);
-        std::string rooms;
-        for (const Pkt& p : sent())
-            if (p.type == "voice_join") rooms += p.g("cid");
-        EXPECT_EQ(rooms, c.asksFor) << c.what;
+        EXPECT_EQ(roomsAskedFor(), c.asksFor) << c.what;
         EXPECT_EQ(g_myVoice != 0, *c.asksFor || g_tosNeed) << c.what;
         if (std::exchange(g_tosNeed, false)) {
             closeModal(); // accepted
             reviewCall();
-            EXPECT_EQ(sent().back().type, "voice_join");
+            EXPECT_EQ(roomsAskedFor(), "70");
         }
         leaveVoice();
         pauseCall();
