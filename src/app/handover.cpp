@@ -5,6 +5,7 @@
 #include "app/shell.h"
 #include "auth/screens.h"
 #include "messages/composer/recorder.h"
+#include "modals/asked.h"
 #include "modals/backdrop.h"
 #include "modals/stack.h"
 #include "net/session.h"
@@ -42,6 +43,7 @@ void onPackets(bool nextSlice) {
 // ---- the connection ----
 
 static void greet() {
+    forgetRequests(); // of the last connection
     g_net.send(Pkt{"hello", {}}.s("client", CLIENT_NAME).s("ver", CLIENT_BUILD).s("os", CLIENT_OS));
     if (sendResume()) {
         if (g_scr != Scr::Main && g_scr != Scr::Maintenance) goScreen(Scr::Loading);

@@ -20,6 +20,7 @@ void begin(Mo kind) {
     g_mo.kind = kind;
     g_mo.id = ++lastId;
     g_mo.opened = ptick();
+    g_mo.unasked = !qv_byUser();
     g_scroll[SCROLL_DIALOG] = g_scrollTo[SCROLL_DIALOG] = 0;
     startAnim();
     repaint();
@@ -179,6 +180,7 @@ void backToSettings(int page) {
 }
 
 void tryCloseModal() {
+    if (g_mo.unasked && Unasked::isNew(g_mo.opened)) return; // Esc was meant for something else
     switch (g_mo.kind) {
     case Mo::VerifyServer: return; // only its two buttons answer
     case Mo::Terms:

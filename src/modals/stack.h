@@ -47,6 +47,7 @@ struct ModalState {
     Mo kind = Mo::None;
     unsigned id = 0;      // of this one dialog, no other ever has it; kept while on hold
     unsigned opened = 0;  // ptick()
+    bool unasked = false; // it opened by itself, not by a click or a key
     std::wstring msg;     // error line, written by the packet handlers for every kind but the settings
     bool loading = false; // a request is in flight
     long long target = 0;

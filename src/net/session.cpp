@@ -125,7 +125,9 @@ std::deque<Pkt> Net::takeIncoming() {
 
 // ---- the way out ----
 
-void Net::send(const Pkt& p) { enqueue(normalQ, p); }
+void Net::send(const Pkt& p) {
+    if (enqueue(normalQ, p) && sent) sent(p);
+}
 void Net::sendVoice(const Pkt& p) { enqueue(voiceQ, p); }
 
 void Net::sendBulk(const Pkt& p) {
@@ -137,19 +139,20 @@ void Net::sendBulk(const Pkt& p) {
     enqueue(bulkQ, p);
 }
 
-void Net::enqueue(std::deque<std::string>& queue, const Pkt& p) {
-    if (state != NET_UP) return;
+bool Net::enqueue(std::deque<std::string>& queue, const Pkt& p) {
+    if (state != NET_UP) return false;
     std::string frame = encode(p);
     {
         std::lock_guard lock(sendMx);
-        if (state != NET_UP) return; // lost meanwhile: the next connection must not begin with this
-        if (ungreeted && p.type != "hello" && p.type != "ping") return; // the UI thread has not heard of it yet
+        if (state != NET_UP) return false; // lost meanwhile: the next connection must not begin with this
+        if (ungreeted && p.type != "hello" && p.type != "ping") return false; // the UI thread has not heard of it yet
         if (p.type == "hello") ungreeted = false;
         if (&queue != &voiceQ) queuedBytes += (long long)frame.size();
         queue.push_back(std::move(frame));
         if (voiceQ.size() > MAX_VOICE) voiceQ.pop_front();
     }
     wake();
+    return true;
 }
 
 bool Net::takeFrame(std::string& frame) {

@@ -7,6 +7,7 @@
 #include "auth/captcha.h"
 #include "auth/screens.h"
 #include "base/text.h"
+#include "modals/asked.h"
 #include "modals/legal.h"
 #include "modals/stack.h"
 #include "net/session.h"
@@ -85,13 +86,15 @@ static void onCodeSent(const Pkt& p) {
         g_formInfo = L"If " + W(g_forgotEmail) + L" belongs to an account, a code is on its way. Check spam too.";
         g_focusField = FIELD_FORGOT_CODE;
         startAnim();
-    } else if (ctx == "change_email") {
+    } else if (ctx == "change_email" && !isWithdrawn()) {
         g_emailPending = p.g("email");
         clearFields({FIELD_EMAIL_PASSWORD, FIELD_ACCOUNT_CODE, FIELD_EMAIL_CODE});
-        g_settingsMsg = L"We sent a code to " + maskEmail(W(g_emailPending)) + L". Enter it below to finish.";
-        g_settingsMsgBad = false;
-        if (ModalState* settings = findModal(Mo::Settings)) settings->loading = false;
-        if (g_mo.kind == Mo::Settings && g_settingsTab == PAGE_ACCOUNT) g_focusField = FIELD_EMAIL_CODE;
+        if (ModalState* settings = asker()) settings->loading = false;
+        if (pageStands()) {
+            g_settingsMsg = L"We sent a code to " + maskEmail(W(g_emailPending)) + L". Enter it below to finish.";
+            g_settingsMsgBad = false;
+        }
+        if (askedHere() && g_settingsTab == PAGE_ACCOUNT) g_focusField = FIELD_EMAIL_CODE;
     }
     repaint();
 }
@@ -180,6 +183,7 @@ static void onMaint(const Pkt& p) {
 // ---- two-factor set-up ----
 
 static void onTotpSetup(const Pkt& p) {
+    if (!askedHere()) return;
     openUnasked(Mo::TwoFactor);
     g_mo.secret = p.g("secret");
     g_mo.code = p.g("uri");
@@ -188,15 +192,16 @@ static void onTotpSetup(const Pkt& p) {
 
 static void onTotpOn(const Pkt& p) {
     g_me.totp = true;
-    if (g_mo.kind == Mo::TwoFactor) closeModal();
-    openUnasked(Mo::RecoveryCodes);
+    closeAsker(Mo::TwoFactor);
+    openUnasked(Mo::RecoveryCodes); // wherever the user is: they never show again
     for (const Rec& rec : p.records) g_mo.lines.push_back(rg(rec, "code"));
 }
 
 static void onTotpOff() {
+    const bool waits = askedHere();
     g_me.totp = false;
-    if (g_mo.kind == Mo::Confirm) closeModal();
-    backToSettings(PAGE_SECURITY);
+    closeAsker(Mo::Confirm);
+    if (waits) backToSettings(PAGE_SECURITY);
     toast(L"Two-factor authentication is off", L"", AMBER, Ic::Shield, 4500);
 }
 

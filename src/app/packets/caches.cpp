@@ -4,10 +4,14 @@
 #include "base/text.h"
 #include "messages/composer/gifpanel.h"
 #include "messages/composer/upload.h"
+#include "modals/asked.h"
 #include "modals/stack.h"
+#include "net/session.h"
 #include "store/caches.h"
 #include "ui/decoder.h"
 #include "ui/overlay.h"
+#include "ui/theme.h"
+#include "ui/toasts.h"
 
 static void repaintPopups() {
     for (Overlay* popup : g_overlays) InvalidateRect(popup->hwnd, nullptr, FALSE);
@@ -39,6 +43,8 @@ static void onInviteInfo(const Pkt& p) {
 }
 
 static void onInvite(const Pkt& p) {
+    if (!stillWaits())
+        return toast(L"Your invite link", W(std::string(SERVICE_WEB) + "/invite/" + p.g("code")), GREEN, Ic::Link, 8000);
     openUnasked(Mo::Invite);
     g_mo.code = p.g("code");
     g_mo.target = toI(p.g("gid"));

@@ -7,6 +7,7 @@
 #include "messages/view/pins.h"
 #include "messages/view/search.h"
 #include "modals/ad.h"
+#include "modals/asked.h"
 #include "modals/unanswered.h"
 #include "net/session.h"
 #include "plugins/plugins.h"
@@ -16,6 +17,7 @@
 #include "voice/calls.h"
 
 void onPacket(Pkt& p) {
+    const Answering answering(p);
     if (p.type == "ok" || p.type == "error") {
         onReply(p);
     } else if (p.type.starts_with("pl_")) {
@@ -62,6 +64,7 @@ void resumeRequests() {
     for (auto& [code, invite] : g_invites)
         if (invite.state == 1) invite.state = 0; // its card asks in its next frame
     for (const auto& [uid, text] : g_pendingDm) g_net.send(Pkt{"dm_open", {}}.s("uid", uid).s("call", "0"));
+    withdraw("dm_open"); // the text leaves; by now the writer is busy elsewhere
     g_dmProfileAsked.clear();
     forgetRoleClicks(); // one that was lost must not ride along with the next
     dialogsGotRecords();

@@ -6,6 +6,7 @@
 #include "base/text.h"
 #include "messages/notices.h"
 #include "modals/ad.h"
+#include "modals/asked.h"
 #include "modals/stack.h"
 #include "net/session.h"
 #include "settings/settings.h"
@@ -53,7 +54,7 @@ static void onModNotice(const Pkt& p) {
 
 // The security code that a confirmation asks for.
 static void onActionCode(const std::string& mode) {
-    if (ModalState* question = findModal(Mo::Confirm)) {
+    if (ModalState* question = asker(); question && question->kind == Mo::Confirm) {
         question->codeState = mode == "none" ? 2 : mode == "email" ? 1 : 0;
         question->loading = false;
     }
@@ -65,8 +66,11 @@ static void onActionCode(const std::string& mode) {
 
 static void onReportOk(long long id) {
     g_myRepAsked = 0;
-    ModalState* report = findModal(Mo::Report);
-    if (!report) return;
+    ModalState* report = asker();
+    if (!report || report->kind != Mo::Report) {
+        toast(L"Thanks, your report was sent", L"", GREEN, Ic::Check, 2600);
+        return;
+    }
     report->reportSent = 1;
     report->reportId = id;
     report->loading = false;
@@ -90,7 +94,9 @@ static void onReportsMine(const Pkt& p) {
 
 // ---- ads that earn Quor+ ----
 
+// Only what I have just asked for may open a web page, and only while I wait for it.
 static void onAd(const Pkt& p) {
+    if (request().type != "ad_start" || !askedHere()) return;
     AdState ad;
     ad.token = p.g("token");
     ad.title = p.g("title");
@@ -120,14 +126,15 @@ static void onAdCaptcha(const Pkt& p) {
 }
 
 static void onAdDone(const Pkt& p) {
+    const bool waits = askedHere();
     g_ad = {};
-    if (g_mo.kind == Mo::Ad) closeModal();
+    closeAsker(Mo::Ad);
     if (p.g("granted") == "1")
         toast(L"Quor+ is on for 24 hours", L"Thanks for supporting Quorvel!", VIOLET, Ic::Check, 6000);
     else toast(L"1 of 2 ads watched", L"Watch one more to unlock Quor+ for 24 hours.", C.accent, Ic::Info, 6000);
     g_me.adProgress = (int)toI(p.g("progress"));
     if (!p.g("next").empty()) g_me.adNext = toI(p.g("next"));
-    backToSettings(PAGE_PLUS);
+    if (waits) backToSettings(PAGE_PLUS);
 }
 
 bool onNoticePacket(Pkt& p) {
@@ -146,7 +153,7 @@ bool onNoticePacket(Pkt& p) {
     } else if (p.type == "reports_mine") {
         onReportsMine(p);
     } else if (p.type == "export_data") {
-        if (g_mo.kind == Mo::Confirm && g_mo.loading) closeModal(); // whoever did not wait may be editing by now
+        closeAsker(Mo::Confirm);
         saveExport(p.g("text"), L"quorvel-data-export.txt");
     } else if (p.type == "ad") {
         onAd(p);

@@ -12,6 +12,7 @@
 #include "messages/view/pins.h"
 #include "messages/view/search.h"
 #include "modals/ad.h"
+#include "modals/asked.h"
 #include "modals/stack.h"
 #include "net/session.h"
 #include "plugins/plugins.h"
@@ -34,31 +35,46 @@ using Effects = std::map<std::string, Effect>;
 
 static void doneToast(const std::wstring& text, unsigned ms) { toast(text, L"", GREEN, Ic::Check, ms); }
 
+// On the page that the request came from. Whoever has left it is told by a notice.
 static void settingsLine(const std::wstring& text, bool bad) {
-    if (ModalState* settings = findModal(Mo::Settings)) settings->loading = false; // its form has the answer
+    if (ModalState* settings = asker()) settings->loading = false; // its form has the answer
+    if (!pageStands()) {
+        if (bad) toastErr(text);
+        else if (!text.empty()) doneToast(text, 2600);
+        return;
+    }
     bool refused = g_settingsMsgBad && !g_settingsMsg.empty();
     if (refused && !bad) return; // one Save sends a request for each draft: what went wrong stays to be read
     g_settingsMsg = text;
     g_settingsMsgBad = bad;
 }
 
+// Fields keep what has been typed since.
+static bool holdsSent(int slot, const char* key) {
+    return request().type.empty() || fstr(slot) == request().g(key) || trim(fstr(slot)) == request().g(key);
+}
+static void emptySent(std::initializer_list<std::pair<int, const char*>> fields) {
+    for (auto [slot, key] : fields)
+        if (holdsSent(slot, key)) fset(slot, L"");
+}
+
 // ---- what a success does ----
 
-static void okModeration(const Pkt&, const std::wstring&) {
-    if (g_mo.kind == Mo::Moderation) closeModal();
-}
+static void okModeration(const Pkt&, const std::wstring&) { closeAsker(Mo::Moderation); }
 
 static void okSettings(const Pkt&, const std::wstring& text) { settingsLine(text, false); }
 
 static void okEmail(const Pkt& p, const std::wstring& text) {
     g_me.email = p.g("email");
     g_emailPending.clear();
-    clearFields({FIELD_NEW_EMAIL, FIELD_EMAIL_PASSWORD, FIELD_ACCOUNT_CODE, FIELD_EMAIL_CODE});
+    emptySent({{FIELD_EMAIL_CODE, "confirm"}});
+    if (askedHere() && !typedSince()) clearFields({FIELD_NEW_EMAIL, FIELD_EMAIL_PASSWORD, FIELD_ACCOUNT_CODE});
     settingsLine(text, false);
 }
 
 static void okPassword(const Pkt&, const std::wstring& text) {
-    clearFields({FIELD_OLD_PASSWORD, FIELD_NEW_PASSWORD, FIELD_NEW_PASSWORD2, FIELD_ACCOUNT_CODE});
+    emptySent({{FIELD_OLD_PASSWORD, "old"}, {FIELD_NEW_PASSWORD, "new"}, {FIELD_NEW_PASSWORD2, "new"},
+               {FIELD_ACCOUNT_CODE, "code"}});
     settingsLine(text, false);
 }
 
@@ -67,45 +83,57 @@ static void okProfile(const Pkt& p, const std::wstring& text) {
     g_me.pronouns = p.g("pronouns");
     g_me.banner = (int)toI(p.g("banner"));
     if (!p.g("display").empty()) g_me.display = p.g("display");
-    fset(FIELD_DISPLAY_NAME, W(g_me.display));
-    fset(FIELD_PRONOUNS, W(g_me.pronouns));
-    fset(FIELD_BIO, W(g_me.bio));
+    if (holdsSent(FIELD_DISPLAY_NAME, "display")) fset(FIELD_DISPLAY_NAME, W(g_me.display));
+    if (holdsSent(FIELD_PRONOUNS, "pronouns")) fset(FIELD_PRONOUNS, W(g_me.pronouns));
+    if (holdsSent(FIELD_BIO, "bio")) fset(FIELD_BIO, W(g_me.bio));
     settingsLine(text, false);
 }
 
-// Whoever did not wait for the answer may have opened another dialog.
-static void okNewGuild(const Pkt& p, const std::wstring&) {
-    if (g_mo.kind == Mo::AddServer) closeModal();
-    selectGuild(toI(p.g("gid")));
+// A new place shows at once when its maker still waits for it. Whoever writes or has gone elsewhere finds it in its list.
+static bool showsNew(Mo dialog, const std::wstring& name, const std::wstring& text) {
+    const bool waits = stillWaits();
+    closeAsker(dialog);
+    if (!waits && text.empty()) doneToast(name + L" is in your list", 3500);
+    return waits;
 }
 
-static void okNewChannel(const Pkt& p, const std::wstring&) {
-    if (g_mo.kind == Mo::CreateChannel) closeModal();
-    if (p.g("type") == "text") selectChannel(toI(p.g("cid")));
+static void okNewGuild(const Pkt& p, const std::wstring& text) {
+    const long long gid = toI(p.g("gid"));
+    if (showsNew(Mo::AddServer, W(guildOf(gid).name), text)) selectGuild(gid);
+}
+
+static void okNewChannel(const Pkt& p, const std::wstring& text) {
+    const long long cid = toI(p.g("cid"));
+    const bool shows = showsNew(Mo::CreateChannel, W(channelOf(cid).name), text);
+    if (shows && p.g("type") == "text") selectChannel(cid);
 }
 
 static void okChannel(const Pkt&, const std::wstring& text) {
-    bool open = g_mo.kind == Mo::ChannelSettings;
-    settingsLine(open ? L"" : text, false);
-    if (open) doneToast(text, 2200);
+    const ModalState* settings = asker();
+    const bool open = settings && settings->kind == Mo::ChannelSettings;
+    settingsLine(open && pageStands() ? L"" : text, false);
+    if (open && pageStands()) doneToast(text, 2200);
 }
 
 static void okChannelPerms(const Pkt&, const std::wstring& text) { doneToast(text, 2200); }
 
-static void okDm(const Pkt& p, const std::wstring&) {
-    long long cid = toI(p.g("cid"));
-    g_selGuild = 0;
-    selectChannel(cid);
-    auto waiting = g_pendingDm.find(channelOf(cid).peer);
-    if (waiting != g_pendingDm.end()) {
-        std::string text = waiting->second;
-        g_pendingDm.erase(waiting);
-        sendMessageText(cid, text);
+static void okDm(const Pkt& p, const std::wstring& text) {
+    const long long cid = toI(p.g("cid")), peer = channelOf(cid).peer;
+    const bool shows = showsNew(Mo::None, wname(peer), text);
+    if (shows) {
+        g_selGuild = 0;
+        selectChannel(cid);
     }
-    if (p.g("call") == "1") joinVoice(cid, false);
+    auto waiting = g_pendingDm.find(peer);
+    if (waiting != g_pendingDm.end()) {
+        std::string message = waiting->second;
+        g_pendingDm.erase(waiting);
+        sendMessageText(cid, message);
+    }
+    if (shows && p.g("call") == "1") joinVoice(cid, false);
 }
 
-static void okFriend(const Pkt&, const std::wstring&) { fset(FIELD_ADD_FRIEND, L""); }
+static void okFriend(const Pkt&, const std::wstring&) { emptySent({{FIELD_ADD_FRIEND, "username"}}); }
 
 static void okInviteGone(const Pkt&, const std::wstring&) { reloadServerList(SERVER_PAGE_INVITES); }
 static void okBanDecided(const Pkt&, const std::wstring&) { reloadServerList(SERVER_PAGE_BANS); }
@@ -113,18 +141,16 @@ static void okUndone(const Pkt&, const std::wstring&) { reloadServerList(SERVER_
 
 // The role's record may come later: the minus tells the page to wait for it.
 static void okNewRole(const Pkt& p, const std::wstring&) {
-    if (ModalState* settings = findModal(Mo::ServerSettings)) settings->roleSel = -toI(p.g("rid"));
+    if (pageStands() && !typedSince()) asker()->roleSel = -toI(p.g("rid"));
 }
 
-static void okTransfer(const Pkt&, const std::wstring&) {
-    if (g_mo.kind == Mo::Confirm) closeModal();
-}
+static void okTransfer(const Pkt&, const std::wstring&) { closeAsker(Mo::Confirm); }
 
 static void okNewPassword(const Pkt&, const std::wstring& text) {
     // The sign-in form still holds the password that did not work.
     clearFields({FIELD_FORGOT_CODE, FIELD_FORGOT_PASSWORD, FIELD_FORGOT_PASSWORD2, FIELD_LOGIN_PASSWORD});
     g_forgotStage = 0;
-    goScreen(Scr::SignIn);
+    if (askedHere()) goScreen(Scr::SignIn);
     g_formInfo = text;
 }
 
@@ -218,8 +244,7 @@ static void noUpdate(const Pkt&, const std::wstring&) {
 
 static void noAd(const Pkt&, const std::wstring& text) {
     g_ad.claiming = false;
-    if (g_mo.kind == Mo::Settings) settingsLine(text, true);
-    else toastErr(text);
+    settingsLine(text, true);
     repaint();
 }
 
@@ -274,10 +299,12 @@ static const Effects& refusals() {
 // ---- what a refusal does before the usual: whatever waited for a success stops waiting ----
 
 static void stopShare(const Pkt&, const std::wstring&) {
-    if (g_streaming) stopStream();
+    if (g_streaming && !askedAgain()) stopStream();
 }
 
-static void stopWatch(const Pkt&, const std::wstring&) { g_watching = 0; }
+static void stopWatch(const Pkt&, const std::wstring&) {
+    if (request().type.empty() || toI(request().g("uid")) == g_watching) g_watching = 0;
+}
 
 // A voice channel is selected at once and joined later: the selection goes back. Its chat needs no call, and stays.
 static void notInVoice(const Pkt&, const std::wstring&) {
@@ -287,7 +314,10 @@ static void notInVoice(const Pkt&, const std::wstring&) {
     else selectChannel(usualChannel(chosen.gid));
 }
 
-static void noDm(const Pkt&, const std::wstring&) { g_pendingDm.clear(); }
+static void noDm(const Pkt&, const std::wstring&) {
+    if (request().type.empty()) g_pendingDm.clear();
+    else g_pendingDm.erase(toI(request().g("uid")));
+}
 static void noRoleOrder(const Pkt&, const std::wstring&) { roleOrderRefused(); }
 static void noSignOut(const Pkt&, const std::wstring&) { notSignedOutEverywhere(); }
 static void noCrown(const Pkt&, const std::wstring&) { crownRefused(); }
@@ -332,13 +362,16 @@ static void onOk(const Pkt& p, const std::wstring& text) {
 static void onError(const Pkt& p, const std::wstring& text) {
     if (run(refusals(), p, text)) return;
     run(giveUps(), p, text);
-    if (g_mo.kind == Mo::None) {
+    ModalState* dialog = asker();
+    if (!dialog || !pageStands()) {
+        if (dialog) dialog->loading = false;
         toastErr(text);
-        return;
+    } else if (dialog->kind == Mo::Settings || dialog->kind == Mo::ServerSettings) {
+        settingsLine(text, true);
+    } else {
+        dialog->msg = text;
+        dialog->loading = false;
     }
-    if (g_mo.kind == Mo::Settings || g_mo.kind == Mo::ServerSettings) settingsLine(text, true);
-    else g_mo.msg = text;
-    g_mo.loading = false;
     repaint();
 }
 

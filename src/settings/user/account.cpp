@@ -4,6 +4,7 @@
 #include "app/roof.h"
 #include "auth/screens.h"
 #include "base/text.h"
+#include "modals/asked.h"
 #include "modals/stack.h"
 #include "net/session.h"
 #include "servers/badges.h"
@@ -50,6 +51,8 @@ void beginEmailChange() {
 }
 
 void cancelEmailChange() {
+    withdraw("change_email");
+    g_mo.loading = false;
     leaveAccountPage();
     g_emailPending.clear();
     g_settingsMsg.clear();

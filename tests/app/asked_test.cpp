@@ -1,0 +1,139 @@
+// Answers that come late: they act where they were asked for, and leave alone whoever has gone on.
+#include "app/main_window.h"
+
+#include "modals/asked.h"
+#include "servers/actions.h"
+#include "settings/settings.h"
+#include "store/account.h"
+#include "voice/share.h"
+
+namespace {
+
+struct Asked : MainWindow {
+    void SetUp() override {
+        MainWindow::SetUp();
+        g_net.sent = noteRequest;
+        receive("ready",
+                {{{"k", "u"}, {"uid", "1"}, {"name", "moss"}, {"display", "Moss"}, {"status", "dnd"}},
+                 {{"k", "u"}, {"uid", "2"}, {"name", "mira"}, {"display", "Mira"}},
+                 {{"k", "u"}, {"uid", "3"}, {"name", "ines"}, {"display", "Ines"}},
+                 {{"k", "g"}, {"gid", "7"}, {"name", "Harbour"}, {"owner", "1"}},
+                 {{"k", "m"}, {"gid", "7"}, {"uid", "1"}},
+                 {{"k", "m"}, {"gid", "7"}, {"uid", "2"}},
+                 {{"k", "c"}, {"cid", "5"}, {"gid", "7"}, {"name", "dev"}, {"type", "text"}, {"perms", "8388607"}},
+                 {{"k", "c"}, {"cid", "6"}, {"gid", "7"}, {"name", "ops"}, {"type", "text"}, {"perms", "8388607"}},
+                 {{"k", "c"}, {"cid", "20"}, {"type", "dm"}, {"peer", "2"}},
+                 {{"k", "g"}, {"gid", "8"}, {"name", "Quay"}, {"owner", "2"}},
+                 {{"k", "c"}, {"cid", "9"}, {"gid", "8"}, {"name", "hall"}, {"type", "text"}, {"perms", "8388607"}}});
+        calm();
+    }
+    void TearDown() override {
+        g_net.sent = {};
+        forgetRequests();
+        MainWindow::TearDown();
+    }
+    void calm() {
+        forgetRequests();
+        closeAllModals();
+        selectGuild(7);
+        selectChannel(5);
+        fset(FIELD_COMPOSER, L"");
+        frame();
+        sent();
+        g_toasts.clear();
+    }
+    static long calls() {
+        return std::ranges::count(sent(), "voice_join", &Pkt::type);
+    }
+    static void ask(const char* type, Rec fields = {}) { g_net.send(Pkt{type, {std::move(fields)}}); }
+    static void ok(const char* ctx, Rec fields = {}) {
+        fields["ctx"] = ctx;
+        receive("ok", {std::move(fields)});
+    }
+    static void refuse(const char* ctx, const char* msg) { receive("error", {{{"ctx", ctx}, {"msg", msg}}}); }
+};
+
+} // namespace
+
+TEST_F(Asked, ANewPlaceShowsToWhoeverWaitsForIt) {
+    struct Case {
+        const char* request;
+        Rec answer;
+        long long shows;
+    };
+    const Case cases[] = {{"guild_join", {{"gid", "8"}}, 9},
+                          {"channel_create", {{"cid", "6"}, {"type", "text"}}, 6},
+                          {"dm_open", {{"cid", "20"}, {"call", "1"}}, 20}};
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.request);
+        calm();
+        ask(c.request);
+        ok(c.request, c.answer);
+        EXPECT_EQ(g_selChan, c.shows);
+        EXPECT_EQ(calls(), c.shows == 20);
+
+        const std::function<void()> elsewhere[] = {[&] { type("half a mess"); }, [] { selectChannel(6); },
+                                                   [] { openUserSettings(); }};
+        for (const auto& goOn : elsewhere) {
+            calm();
+            ask(c.request);
+            goOn();
+            const long long here = g_selChan;
+            const Mo dialog = g_mo.kind;
+            ok(c.request, c.answer);
+            EXPECT_EQ(g_selChan, here);
+            EXPECT_EQ(g_mo.kind, dialog);
+            EXPECT_EQ(g_toasts.size(), 1u);
+            EXPECT_EQ(calls(), 0);
+        }
+    }
+}
+
+TEST_F(Asked, EachDialogWaitsForItsOwnAnswer) {
+    openReport("message", 100, 2, L"Report", L"");
+    ask("report");
+    closeModal();
+    openReport("message", 101, 2, L"Report", L"");
+    receive("report_ok", {{{"id", "1"}}});
+    EXPECT_EQ(g_mo.reportSent, 0);
+    ask("report");
+    receive("report_ok", {{{"id", "2"}}});
+    EXPECT_EQ(g_mo.reportSent, 1);
+
+    openModeration(7, 2, ModAction::Ban);
+    ask("ban");
+    closeModal();
+    openModeration(7, 3, ModAction::Ban);
+    ask("ban");
+    ok("ban");
+    EXPECT_EQ(g_mo.uid, 3);
+    refuse("ban", "Not allowed.");
+    EXPECT_EQ(g_mo.msg, L"Not allowed.");
+
+    g_toasts.clear(); // nobody waits for this one any more
+    ask("ban");
+    closeModal();
+    openModal(Mo::Status);
+    refuse("ban", "Not allowed.");
+    EXPECT_EQ(g_mo.msg, L"");
+    EXPECT_TRUE(toasted("Not allowed."));
+}
+
+TEST_F(Asked, ARefusalEndsWhatItWasAbout) {
+    g_watching = 2;
+    ask("stream_watch", {{"uid", "2"}, {"on", "1"}});
+    g_watching = 3;
+    ask("stream_watch", {{"uid", "3"}, {"on", "1"}});
+    refuse("stream_watch", "Gone.");
+    EXPECT_EQ(g_watching, 3);
+    refuse("stream_watch", "Gone.");
+    EXPECT_EQ(g_watching, 0);
+}
+
+TEST_F(Asked, OnlyAnAdThatIWaitForOpens) {
+    receive("ad", {{{"token", "t"}, {"web", "https://ads.example/"}}});
+    EXPECT_EQ(g_mo.kind, Mo::None);
+    ask("ad_start");
+    receive("ad", {{{"token", "t"}, {"title", "Tea"}}});
+    EXPECT_EQ(g_mo.kind, Mo::Ad);
+}
