@@ -7,6 +7,7 @@
 #include "messages/composer/pending.h"
 #include "messages/composer/recorder.h"
 #include "messages/view/richtext.h"
+#include "modals/asked.h"
 #include "net/session.h"
 #include "servers/invitelink.h"
 #include "store/account.h"
@@ -196,11 +197,12 @@ static int runClient(HINSTANCE instance, const std::vector<std::wstring>& args, 
     }
     g_scrTick = ptick();
     g_net.filter = packetFilter;
+    g_net.sent = noteRequest;
     g_net.start();
     for (HFONT font : F) lineHeight(font); // looked up while the connection is made: no later frame waits for one
     for (MSG msg; GetMessageW(&msg, nullptr, 0, 0);) {
         TranslateMessage(&msg);
-        DispatchMessageW(&msg);
+        if (!strayKey(msg)) DispatchMessageW(&msg);
     }
     shutDown();
     return 0;

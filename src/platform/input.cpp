@@ -1,8 +1,5 @@
 // Turns the events of the desktop library into window messages, addressed to the window that should get them.
 // Everything here runs inside GetMessageW, one event at a time, when all that came before it has been handled.
-#include <SDL_syswm.h>
-#include <X11/Xutil.h>
-
 #include "platform/internal.h"
 
 static QvWnd* windowOf(uint32_t sdlId) {
@@ -21,32 +18,12 @@ static void postChar(UINT c) {
     if (w) qv_postInput(w, WM_CHAR, c, 1);
 }
 
-// Key events name a key's plain symbol, and on German keyboards "/" is Shift+7. So each press takes along what the X
-// server says of it, in a member that the desktop library leaves as it finds it.
-constexpr Uint32 TYPES_SLASH = 1, TYPES_BY_ALTGR = 2;
-
-int qv_noteTyped(void*, SDL_Event* e) {
-    static Uint32 told = 0; // of the press that becomes the next event
-    if (e->type == SDL_KEYDOWN) e->key.keysym.unused = std::exchange(told, 0);
-    if (e->type != SDL_SYSWMEVENT) return 1;
-    XEvent event = e->syswm.msg->msg.x11.event;
-    if (event.type != KeyPress) return 0;
-    const bool altGr = event.xkey.state & Mod5Mask; // the right Alt key where it chooses characters
-    event.xkey.state &= ~unsigned(ControlMask);
-    char text[8];
-    KeySym symbol = NoSymbol;
-    XLookupString(&event.xkey, text, sizeof text, &symbol, nullptr);
-    const bool writes = symbol != NoSymbol && symbol >> 8 != 0xFF; // there lie F9, the arrows and the like
-    told = (symbol == XK_slash || symbol == XK_KP_Divide ? TYPES_SLASH : 0) | (altGr && writes ? TYPES_BY_ALTGR : 0);
-    return 0;
-}
-
 // The characters that text input does not bring.
 static void postSilentChar(int vk, const SDL_Keysym& key) {
     const bool control = key.mod & (KMOD_CTRL | KMOD_GUI) && !(key.mod & KMOD_ALT);
     if (vk == VK_BACK || vk == VK_TAB || vk == VK_RETURN || vk == VK_ESCAPE) postChar(UINT(vk));
     else if (control && vk >= 'A' && vk <= 'Z') postChar(UINT(vk - 64));
-    else if (control && (vk == VK_OEM_2 || key.unused & TYPES_SLASH)) postChar(CHAR_CTRL_SLASH);
+    else if (control && (vk == VK_OEM_2 || key.unused & QV_TYPES_SLASH)) postChar(CHAR_CTRL_SLASH);
 }
 
 static int withoutSide(int vk) {
@@ -63,7 +40,7 @@ static int withoutSide(int vk) {
 
 // "@" is AltGr+Q in Germany, and stays one when Alt+Q is a shortcut.
 static bool altGrWrites(const SDL_Keysym& key) {
-    return key.unused & TYPES_BY_ALTGR && !(key.mod & (KMOD_CTRL | KMOD_GUI));
+    return key.unused & QV_TYPES_BY_ALTGR && !(key.mod & (KMOD_CTRL | KMOD_GUI));
 }
 
 // True: the key or mouse button belongs to a shortcut, and to nothing else.
@@ -76,15 +53,16 @@ static bool postHotKey(int vk, uint16_t mods, bool repeat) {
 static void onKey(const SDL_KeyboardEvent& e) {
     QvState& s = qvs();
     const uint16_t mods = s.held.mods = e.keysym.mod;
-    const bool down = e.type == SDL_KEYDOWN;
+    const bool down = e.type == SDL_KEYDOWN, elsewhere = e.keysym.unused & QV_PRESSED_ELSEWHERE;
+    const bool repeat = elsewhere || (e.repeat && !(e.keysym.unused & QV_NEW_PRESS));
     QvWnd* top = windowOf(e.windowID);
     const int sided = qv_virtualKey(e.keysym.sym, e.keysym.scancode), vk = withoutSide(sided);
     g_skipText = false;
     if (top && !vk && down) postSilentChar(vk, e.keysym); // ":" of a French keyboard has no virtual key
     if (!top || !vk) return;
-    s.keys[sided] = s.keys[vk] = down;
+    s.keys[sided] = s.keys[vk] = down && !elsewhere;
 
-    if (down && !altGrWrites(e.keysym) && postHotKey(vk, mods, e.repeat)) {
+    if (down && !altGrWrites(e.keysym) && postHotKey(vk, mods, repeat)) {
         g_skipText = true;
         return;
     }
@@ -94,7 +72,7 @@ static void onKey(const SDL_KeyboardEvent& e) {
     const bool alt = mods & KMOD_ALT;
     LPARAM lParam = 1 | LPARAM(e.keysym.scancode & 0xFF) << 16;
     if (!down) lParam |= 0xC0000000;
-    else if (e.repeat) lParam |= 0x40000000;
+    else if (repeat) lParam |= 0x40000000;
     qv_postInput(target, down ? alt ? WM_SYSKEYDOWN : WM_KEYDOWN : alt ? WM_SYSKEYUP : WM_KEYUP, WPARAM(vk), lParam);
     if (down) postSilentChar(vk, e.keysym);
 }
@@ -178,6 +156,7 @@ static void onMove(QvWnd* top, const SDL_MouseMotionEvent& e) {
 static void onButton(QvWnd* top, const SDL_MouseButtonEvent& e) {
     if (e.button < 1 || e.button > 5) return;
     const bool down = e.type == SDL_MOUSEBUTTONDOWN;
+    qvs().staleButtons &= ~SDL_BUTTON(e.button);
     uint32_t& buttons = qvs().held.buttons;
     buttons = down ? buttons | SDL_BUTTON(e.button) : buttons & ~SDL_BUTTON(e.button);
 
@@ -299,6 +278,7 @@ void DragAcceptFiles(HWND, BOOL) {}
 // --- All events -------------------------------------------------------------------------------------------------
 
 void qv_translate(const SDL_Event& e) {
+    if (e.type == qvs().keyboardEvent) return qv_keyboardMoved(e.user.code);
     if (e.type >= SDL_KEYDOWN && e.type <= SDL_MOUSEWHEEL) qvs().lastInput = GetTickCount();
     QvWnd* w = nullptr;
     switch (e.type) {

@@ -81,7 +81,7 @@ struct QvHeld {
 
 struct QvState {
     float ui = 1, scale = 1; // the interface scale; client pixels for each SDL screen point
-    uint32_t wakeEvent = 0;
+    uint32_t wakeEvent = 0, keyboardEvent = 0;
     std::atomic<bool> wakePending{false}; // a wake event lies in SDL's queue since the loop last looked
     std::map<std::wstring, WNDCLASSEXW> classes;
     std::deque<QvWnd> records; // of every window there ever was: a stale handle can still be asked
@@ -105,6 +105,10 @@ struct QvState {
     bool inputTurn = false; // the client is handling what that event became
     std::atomic<uint8_t> keys[256] = {};
     std::atomic<bool> elsewhere{false}; // a QvElsewhere lives
+    // Another program has the keyboard, if only because its menu is open or the screen is locked. Nothing counts as
+    // held then, and after it what was held has to be pressed anew.
+    std::atomic<bool> keyboardAway{false};
+    std::atomic<uint32_t> staleButtons{0}; // SDL_BUTTON masks
     std::atomic<DWORD> lastInput{0};
     std::atomic<bool> quit{false};
     std::vector<std::wstring>* drops = nullptr;
@@ -144,12 +148,16 @@ bool qv_takeEvents(); // from the desktop into the queue; true when a window was
 void qv_dropInput();  // the presses, characters and turns of the wheel that still wait
 void qv_killTimers(QvWnd* w);
 
-// --- input.cpp, keys.cpp ----------------------------------------------------------------------------------------
+// --- input.cpp, keys.cpp, xkeys.cpp -----------------------------------------------------------------------------
 
 void qv_translate(const SDL_Event& e);
 int qv_virtualKey(SDL_Keycode symbol, SDL_Scancode place); // 0: none
 QvHotKey* qv_hotKeyFor(int vk, uint16_t mods);
-int qv_noteTyped(void*, SDL_Event* e); // the filter of the desktop library's events; 0 drops one
+
+// What the X server says of a press travels in a member of the key event that the desktop library leaves as it is.
+constexpr Uint32 QV_TYPES_SLASH = 1, QV_TYPES_BY_ALTGR = 2, QV_NEW_PRESS = 4, QV_PRESSED_ELSEWHERE = 8;
+int qv_noteKeys(void*, SDL_Event* e); // the filter of the desktop library's events; 0 drops one
+void qv_keyboardMoved(bool here);
 
 // Lives while the interface thread waits for a window that is none of the client's. Nothing counts as held then, since
 // nobody would notice it being let go: with push to talk a whole room would go on listening.

@@ -113,16 +113,19 @@ QvElsewhere::~QvElsewhere() {
 }
 
 SHORT GetAsyncKeyState(int vk) {
-    if (qvs().elsewhere) return 0;
-    return stateOf(vk, {uint16_t(SDL_GetModState()), SDL_GetMouseState(nullptr, nullptr)});
+    const QvState& s = qvs();
+    if (s.elsewhere || s.keyboardAway) return 0;
+    return stateOf(vk, {uint16_t(SDL_GetModState()), SDL_GetMouseState(nullptr, nullptr) & ~s.staleButtons});
 }
 
 // While an input message is handled this tells what was held when it happened: after a busy moment Shift+Enter must
 // not turn into Enter because Shift has been let go since.
 SHORT GetKeyState(int vk) {
-    if (std::this_thread::get_id() == g_uiThread && qvs().inputTurn) return stateOf(vk, qvs().held);
+    if (qv_byUser()) return stateOf(vk, qvs().held);
     return GetAsyncKeyState(vk);
 }
+
+bool qv_byUser() { return std::this_thread::get_id() == g_uiThread && qvs().inputTurn; }
 
 BOOL GetLastInputInfo(LASTINPUTINFO* out) {
     DWORD last = qvs().lastInput;

@@ -108,7 +108,8 @@ void qv_platformInit() {
     QvState& s = qvs();
     avoidDeepColours();
     startVideoInUtf8();
-    s.wakeEvent = SDL_RegisterEvents(1);
+    s.wakeEvent = SDL_RegisterEvents(2);
+    s.keyboardEvent = s.wakeEvent + 1;
 
     s.ui = interfaceScale();
     // The X server's errors come late and are harmless, such as a wake-up for a popup that has just gone; by default
@@ -117,7 +118,7 @@ void qv_platformInit() {
     // The screen has gone, as at a log-out. Threads are running, so an ordinary exit would abort.
     XSetIOErrorHandler([](Display*) -> int { quick_exit(0); });
 
-    SDL_SetEventFilter(qv_noteTyped, nullptr);
+    SDL_SetEventFilter(qv_noteKeys, nullptr);
     SDL_EventState(SDL_SYSWMEVENT, SDL_ENABLE); // for the filter alone
     SDL_StartTextInput();
     SDL_EventState(SDL_DROPFILE, SDL_ENABLE);

@@ -116,6 +116,7 @@ int ReleaseDC(HWND w, HDC dc);
 // --- Keyboard, mouse, drops -------------------------------------------------------------------------------------
 
 SHORT GetKeyState(int vk);
+bool qv_byUser(); // a key or the mouse is being handled, and not a timer or what another thread has sent
 SHORT GetAsyncKeyState(int vk);
 UINT MapVirtualKeyW(UINT code, UINT type);
 int GetKeyNameTextW(LONG key, wchar_t* buffer, int capacity);

@@ -1,0 +1,88 @@
+// What the X server knows of a key and the desktop library does not tell: which character it types, whether the press
+// was ours, and when another program has taken the keyboard.
+#include <SDL_syswm.h>
+#include <X11/Xutil.h>
+
+#include "platform/internal.h"
+
+// By key code. A key that was down when the keyboard came to us was pressed in another program: it repeats here until
+// it is let go, and none of that is a press of ours.
+static struct {
+    bool elsewhere[256] = {}, down[256] = {};
+    Time releasedAt[256] = {};
+    bool arriving = false; // the map of the keys that are down follows the focus
+} g_keys;
+
+// A key that repeats is "released" and "pressed" in the same moment, or only pressed again.
+static bool repeats(const XKeyEvent& e) {
+    return g_keys.down[e.keycode & 0xFF] || g_keys.releasedAt[e.keycode & 0xFF] == e.time;
+}
+
+// German keyboards have "/" on Shift+7, where key events name the plain 7.
+static Uint32 typed(XKeyEvent e) {
+    const bool altGr = e.state & Mod5Mask; // the right Alt key where it chooses characters
+    e.state &= ~unsigned(ControlMask);
+    char text[8];
+    KeySym symbol = NoSymbol;
+    XLookupString(&e, text, sizeof text, &symbol, nullptr);
+    const bool writes = symbol != NoSymbol && symbol >> 8 != 0xFF; // there lie F9, the arrows and the like
+    const bool slash = symbol == XK_slash || symbol == XK_KP_Divide;
+    return slash * QV_TYPES_SLASH | (altGr && writes) * QV_TYPES_BY_ALTGR;
+}
+
+static Uint32 notePress(const XKeyEvent& e) {
+    const int key = e.keycode & 0xFF;
+    const bool again = repeats(e);
+    if (!again) g_keys.elsewhere[key] = false;
+    g_keys.down[key] = true;
+    return typed(e) | !again * QV_NEW_PRESS | g_keys.elsewhere[key] * QV_PRESSED_ELSEWHERE;
+}
+
+static void noteRelease(const XKeyEvent& e) {
+    g_keys.down[e.keycode & 0xFF] = false;
+    g_keys.releasedAt[e.keycode & 0xFF] = e.time;
+}
+
+static void noteMap(const XKeymapEvent& e) {
+    if (!std::exchange(g_keys.arriving, false)) return; // it also follows the mouse
+    for (int key = 0; key < 256; key++) {
+        g_keys.elsewhere[key] = g_keys.down[key] = e.key_vector[key / 8] >> key % 8 & 1;
+        g_keys.releasedAt[key] = 0;
+    }
+}
+
+// The desktop library keeps silent when a program grabs the keyboard, as a locked screen or an open menu does; the keys
+// that are let go meanwhile are never reported.
+static bool movesKeyboard(const XFocusChangeEvent& e) {
+    return e.detail != NotifyInferior && e.detail != NotifyPointer;
+}
+
+int qv_noteKeys(void*, SDL_Event* e) {
+    static Uint32 told = 0; // of the press that becomes the next event
+    if (e->type == SDL_KEYDOWN) e->key.keysym.unused = std::exchange(told, 0);
+    if (e->type != SDL_SYSWMEVENT) return 1;
+    const XEvent x = e->syswm.msg->msg.x11.event;
+    switch (x.type) {
+    case KeyPress: told = notePress(x.xkey); return 0;
+    case KeyRelease: noteRelease(x.xkey); return 0;
+    case KeymapNotify: noteMap(x.xkeymap); return 0;
+    case FocusIn:
+    case FocusOut:
+        if (!movesKeyboard(x.xfocus)) return 0;
+        g_keys.arriving = x.type == FocusIn;
+        *e = {}; // takes its turn among the keys
+        e->type = qvs().keyboardEvent;
+        e->user.code = x.type == FocusIn;
+        return 1;
+    }
+    return 0;
+}
+
+// ---- what is held, once that event's turn has come ----
+
+void qv_keyboardMoved(bool here) {
+    QvState& s = qvs();
+    s.keyboardAway = !here;
+    for (auto& key : s.keys) key = 0;
+    s.staleButtons |= SDL_GetMouseState(nullptr, nullptr); // their release may have gone elsewhere, too
+}

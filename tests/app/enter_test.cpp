@@ -1,0 +1,123 @@
+// Enter and Esc that are held, or pressed twice by a bouncing finger.
+#include "app/main_window.h"
+
+#include "app/shell.h"
+#include "messages/composer/send.h"
+#include "servers/actions.h"
+#include "settings/settings.h"
+
+namespace {
+
+struct Enter : MainWindow {
+    void SetUp() override {
+        MainWindow::SetUp();
+        receive("ready", {{{"k", "u"}, {"uid", "1"}, {"name", "moss"}, {"display", "Moss"}, {"status", "dnd"}},
+                          {{"k", "u"}, {"uid", "2"}, {"name", "mira"}, {"display", "Mira"}},
+                          {{"k", "g"}, {"gid", "7"}, {"name", "Harbour"}, {"owner", "1"}},
+                          {{"k", "m"}, {"gid", "7"}, {"uid", "1"}},
+                          {{"k", "m"}, {"gid", "7"}, {"uid", "2"}},
+                          {{"k", "c"}, {"cid", "5"}, {"gid", "7"}, {"name", "dev"}, {"type", "text"}, {"perms", "8388607"}}});
+        selectGuild(7);
+        selectChannel(5);
+        frame();
+        later();
+        sent();
+    }
+    void TearDown() override {
+        g_drafts.clear();
+        MainWindow::TearDown();
+    }
+
+    // As the message loop hands it out.
+    void stroke(int vk, bool repeats = false) {
+        g_mo.unasked = false; // he has read it
+        HWND to = GetFocus() ? GetFocus() : g_hwnd;
+        for (UINT message : {WM_KEYDOWN, WM_CHAR}) {
+            const MSG m{to, message, WPARAM(vk), repeats ? 0x40000001 : 1};
+            if (!strayKey(m)) SendMessageW(m.hwnd, m.message, m.wParam, m.lParam);
+        }
+        frame();
+    }
+    void twice(int vk) { stroke(vk), stroke(vk); }
+    void hold(int vk) {
+        stroke(vk);
+        for (int i = 0; i < 20; i++) stroke(vk, true);
+    }
+    void later() { strayKey({g_hwnd, WM_KEYDOWN, VK_F24, 1}); } // another key was pressed in between
+    void write(const std::string& text) {
+        later();
+        type(text);
+    }
+    int count(const std::string& type) {
+        int n = 0;
+        for (const Pkt& p : sent()) n += p.type == type;
+        return n;
+    }
+};
+
+} // namespace
+
+TEST_F(Enter, ActsOnceAndLeavesTheDraftAlone) {
+    using Stroke = void (Enter::*)(int);
+    for (Stroke stroke : {&Enter::twice, &Enter::hold}) {
+        fset(FIELD_COMPOSER, L"half a mess");
+        openModal(Mo::Status);
+        frame();
+        write("away");
+        (this->*stroke)(VK_RETURN);
+        EXPECT_EQ(g_mo.kind, Mo::None);
+        EXPECT_EQ(fstr(FIELD_COMPOSER), "half a mess");
+        EXPECT_EQ(count("msg_send"), 0);
+
+        fset(FIELD_COMPOSER, L"");
+        SetFocus(g_f[FIELD_COMPOSER].hwnd);
+        write("hello @mir"); // a row of the completion list is chosen, and not sent
+        (this->*stroke)(VK_RETURN);
+        EXPECT_EQ(fstr(FIELD_COMPOSER), "hello @mira ");
+        EXPECT_EQ(count("msg_send"), 0);
+        fset(FIELD_COMPOSER, L"");
+    }
+}
+
+TEST_F(Enter, EveryMessageLeavesHoweverQuicklyItIsWritten) {
+    for (const char* text : {"a", "b", "c"}) {
+        type(text); // letters have a key of their own
+        strayKey({g_hwnd, WM_KEYDOWN, 'A', 1});
+        stroke(VK_RETURN);
+    }
+    EXPECT_EQ(count("msg_send"), 3);
+}
+
+TEST_F(Enter, BreaksLinesForAsLongAsItIsHeld) {
+    openReport("account", 2, 2, L"Report Mira", L"");
+    frame();
+    SetFocus(g_f[FIELD_DIALOG_LONG].hwnd);
+    write("one");
+    hold(VK_RETURN);
+    EXPECT_EQ(fstr(FIELD_DIALOG_LONG), "one" + std::string(21, '\n'));
+    later();
+    twice(VK_RETURN);
+    EXPECT_EQ(fstr(FIELD_DIALOG_LONG), "one" + std::string(23, '\n'));
+}
+
+TEST_F(Enter, HeldFromAnotherProgramItIsNobodys) {
+    write("draft");
+    later();
+    stroke(VK_RETURN, true);
+    EXPECT_EQ(fstr(FIELD_COMPOSER), "draft");
+}
+
+TEST_F(Enter, EscGoesOneStep) {
+    using Stroke = void (Enter::*)(int);
+    for (Stroke stroke : {&Enter::twice, &Enter::hold}) {
+        later();
+        openOwnProfile();
+        frame();
+        fill(FIELD_DISPLAY_NAME, "Mossy");
+        (this->*stroke)(VK_ESCAPE); // warns
+        EXPECT_EQ(g_mo.kind, Mo::Settings);
+        later();
+        this->stroke(VK_ESCAPE);
+        EXPECT_EQ(g_mo.kind, Mo::None);
+    }
+}
