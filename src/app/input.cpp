@@ -14,24 +14,11 @@
 #include "store/screen.h"
 #include "ui/drag.h"
 #include "ui/focus.h"
+#include "ui/press.h"
 #include "ui/ui.h"
 #include "voice/calls.h"
 #include "voice/ring.h"
 #include "voice/share.h"
-
-// The region at a point, -1 for none; while a popup paints, g_ctx is the popup's.
-static int hitAt(POINT p) {
-    UiCtx* before = std::exchange(g_ctx, &g_mainCtx);
-    int i = hitIndexAt(p);
-    g_ctx = before;
-    return i;
-}
-
-// By value: many callbacks replace the regions, and with them what holds the callback.
-template <class... Args>
-static void run(std::function<void(Args...)> action, Args... args) {
-    if (action) action(args...);
-}
 
 // ---- mouse ----
 
@@ -59,10 +46,10 @@ static void mouseMove(HWND wnd, POINT p) {
         TrackMouseEvent(&leave);
     }
     if (ctx.mouseDown && ctx.drag) {
-        run(ctx.drag, (int)p.x, (int)p.y);
+        runIn(ctx, ctx.drag, (int)p.x, (int)p.y);
         repaint();
     }
-    if (int i = hitAt(p); i != ctx.hover || otherZone) {
+    if (int i = hitIndexAt(ctx, p); i != ctx.hover || otherZone) {
         ctx.hover = i;
         repaint();
     }
@@ -75,67 +62,45 @@ static void mouseLeave() {
     repaint();
 }
 
-// Where the region under the press lay. Frames come before the release, and each numbers the regions anew: one more
-// row behind a dialog must not cost the click. The number still counts, for a button that slides in.
-static RECT g_pressedPlace;
-
-// When one of these has changed since the last press, by its click or by an answer, something else lies there now.
-static auto whatShows() {
-    return std::tuple(g_scr, g_selGuild, g_selChan, g_voiceChat, g_myVoice, g_ringCid, g_mo.kind, g_mo.opened,
-                      g_plResets);
-}
-
 static void press(HWND wnd, POINT p) {
-    static auto before = whatShows();
-    if (whatShows() != before) clickOnce();
-    if (!pressCounts(wnd, p)) return;
-    before = whatShows();
-    closeOverlays(OV_ANCHORED);
     UiCtx& ctx = g_mainCtx;
-    ctx.mouseDown = true;
-    SetCapture(wnd);
-    ctx.pressed = hitAt(p);
+    if (!beginPress(ctx, wnd, p)) return;
+    closeOverlays(OV_ANCHORED);
     g_dragSession++;
-    const Hit* pressed = ctx.pressed < 0 ? nullptr : &ctx.hits[ctx.pressed];
-    g_pressedPlace = pressed && pressed->click ? pressed->rect : RECT{};
-    ctx.drag = pressed ? pressed->drag : nullptr;
-    if (g_selOn && !(pressed && pressed->text)) g_selOn = false;
-    bool takesFocus = !pressed || !g_f[FIELD_COMPOSER].shown; // else typing goes on in the composer
-    run(ctx.drag, (int)p.x, (int)p.y);
+    const Hit pressed = ctx.pressed;
+    if (!pressed.text) g_selOn = false;
+    bool takesFocus = hitIndexAt(ctx, p) < 0 || !g_f[FIELD_COMPOSER].shown; // else typing goes on in the composer
+    runIn(ctx, pressed.drag, (int)p.x, (int)p.y);
     if (takesFocus) SetFocus(wnd);
     repaint();
 }
 
 void abandonPress() {
-    UiCtx& ctx = g_mainCtx;
-    if (std::exchange(ctx.mouseDown, false)) repaint();
-    ReleaseCapture();
-    ctx.drag = nullptr;
-    ctx.pressed = -1;
+    if (g_mainCtx.mouseDown) repaint();
+    endPress(g_mainCtx);
     g_drag = {};
 }
 
 static void release(POINT p) {
-    UiCtx& ctx = g_mainCtx;
-    const DragState drag = g_drag;
-    int i = hitAt(p);
-    bool same = i >= 0 && ctx.pressed >= 0 && (i == ctx.pressed || EqualRect(&ctx.hits[i].rect, &g_pressedPlace));
-    abandonPress();
+    const DragState drag = std::exchange(g_drag, {});
+    const bool follows = bool(g_mainCtx.pressed.drag);
+    const Action click = clickOf(g_mainCtx, p);
     // What follows the mouse (a slider, a scrollbar) has no click. A row that can be moved has one when it was not.
-    if (drag.kind && drag.active) finishDrag(drag);
-    else if (same && (!ctx.hits[i].drag || drag.kind)) run(ctx.hits[i].click);
+    if (drag.kind && drag.active) overDropList(drag) ? finishDrag(drag) : void();
+    else if (!follows || drag.kind) runIn(g_mainCtx, click);
     giveFocus();        // letters may follow before the next frame
     saveWaitingPrefs(); // what a slider has changed
     repaint();
 }
 
 static void secondRelease(POINT p) {
-    if (int i = hitAt(p); i >= 0) run(g_mainCtx.hits[i].second);
+    if (int i = hitIndexAt(g_mainCtx, p); i >= 0) runIn(g_mainCtx, g_mainCtx.hits[i].second);
 }
 
 static void wheel(POINT p, int delta) {
     closeOverlays(OV_ANCHORED);
     g_lastInputAt = preciseMs();
+    scrolled(g_mainCtx);
     if (g_crop.open) {
         g_crop.zoom += delta / 120.0f * 0.15f;
         cropClamp();
@@ -157,7 +122,7 @@ static void wheel(POINT p, int delta) {
 static HCURSOR cursorAt(POINT p) {
     bool still = g_streamFs && GetTickCount() - g_fsMoveAt >= STREAM_CONTROLS_MS && g_mo.kind == Mo::None;
     if (still) return nullptr;
-    int i = hitAt(p);
+    int i = hitIndexAt(g_mainCtx, p);
     const wchar_t* shape = IDC_ARROW;
     if (i >= 0) {
         const Hit& h = g_mainCtx.hits[i];
@@ -199,6 +164,10 @@ static bool windowKey(int vk) {
 bool sharedKey(int vk) {
     g_lastInputAt = preciseMs();
     if (capturePttKey(vk)) return true;
+    if (vk == VK_ESCAPE && g_drag.active) { // puts back what is in the hand, and nothing else
+        abandonPress();
+        return true;
+    }
     if (g_crop.open) {
         if (vk == VK_ESCAPE) g_crop = {};
         repaint();

@@ -21,6 +21,7 @@
 #include "store/records.h"
 #include "store/screen.h"
 #include "ui/crop.h"
+#include "ui/drag.h"
 #include "ui/ui.h"
 #include "voice/calls.h"
 #include "voice/ring.h"
@@ -127,6 +128,7 @@ void paintHeldDialog() {
     paintModal();
     g_fieldsHidden = g_crop.open;
     if (g_mainCtx.hits.size() > regions) g_mainCtx.hits.resize(regions);
+    forgetDropLists();
     g_scrollAreas.clear();
     // A shorter stack: its subject vanished and it closed itself. The open dialog stays, and so does what lies deeper.
     if (g_moStack.size() == onHold) g_moStack.back() = std::move(g_mo);
@@ -135,6 +137,7 @@ void paintHeldDialog() {
 
 void paintDialogs() {
     if (g_mo.kind == Mo::None) return;
+    forgetDropLists();
     g_scrollAreas.clear();
     if (!g_bgUse && !g_moStack.empty()) paintHeldDialog();
     paintModal();
@@ -168,6 +171,7 @@ void paintAll(HDC dc) {
     g_g = &graphics;
     g_ctx = &g_mainCtx;
     beginFrame();
+    forgetDropLists();
     g_scrollAreas.clear();
     g_tab.clear();
     g_animating = false;

@@ -84,13 +84,13 @@ void authNewPassword(AuthColumn& col, const NewPassword& what, std::function<voi
 
 // ---- buttons and links ----
 
-void authButton(AuthColumn& col, const wchar_t* label, const wchar_t* busy, std::function<void()> action) {
+void authButton(AuthColumn& col, const wchar_t* label, const wchar_t* busy, Action action) {
     bool enabled = !g_busy && g_net.state == NET_UP;
     button(col.row(44), g_busy ? busy : label, BtnKind::Accent, std::move(action), Ic::None, enabled);
     col.y += px(58);
 }
 
-void authLink(RECT box, const wchar_t* label, bool quiet, bool right, std::function<void()> action) {
+void authLink(RECT box, const wchar_t* label, bool quiet, bool right, Action action) {
     float h = hovT(box);
     COLORREF colour = quiet ? mix(C.textMuted, C.textDim, h) : mix(C.accent, C.accentHover, h);
     txt(label, box, F[FONT_LABEL], colour, right ? TEXT_RIGHT : TEXT_LEFT);

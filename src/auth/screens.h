@@ -7,6 +7,7 @@
 
 #include "platform/platform.h"
 #include "store/screen.h"
+#include "ui/action.h"
 #include "ui/icons.h"
 
 // What the forms and the service's answers tell each other. goScreen clears the first three.
@@ -68,9 +69,9 @@ struct NewPassword {
 void authNewPassword(AuthColumn& col, const NewPassword& what, std::function<void()> onEnter);
 
 // The form's main button: disabled while offline and while g_busy, when it reads `busy`.
-void authButton(AuthColumn& col, const wchar_t* label, const wchar_t* busy, std::function<void()> action);
+void authButton(AuthColumn& col, const wchar_t* label, const wchar_t* busy, Action action);
 
 // A text link in a 20 high box. `quiet` links are grey, the others have the accent colour.
-void authLink(RECT box, const wchar_t* label, bool quiet, bool right, std::function<void()> action);
+void authLink(RECT box, const wchar_t* label, bool quiet, bool right, Action action);
 
 void goScreen(Scr scr); // also clears the form's messages and focuses its first field

@@ -26,7 +26,6 @@ static bool moves(const DeskToast& d) {
 // ---- actions ----
 
 static void dismiss(unsigned born) {
-    clickOnce();
     for (DeskToast& d : g_desk)
         if (d.born == born) d.life = std::min(d.life, ageOf(d));
 }
@@ -87,7 +86,7 @@ static void paintText(const DeskToast& d, const RECT& client) {
 }
 
 static void callButton(const RECT& r, const std::wstring& label, Ic ic, COLORREF colour,
-                       std::function<void()> onClick) {
+                       Action onClick) {
     int text = textSize(F[FONT_BUTTON], label), mark = px(18), gap = px(8),
         x = (r.left + r.right - mark - gap - text) / 2;
     fillR(r, 9 * g_dpi, mix(colour, WHITE, 0.12f * hovT(r)));
@@ -115,6 +114,7 @@ static void paintDeskToast(unsigned born, const RECT& client) {
     auto found = std::find_if(g_desk.begin(), g_desk.end(), [=](const DeskToast& d) { return d.born == born; });
     if (found == g_desk.end()) return;
     const DeskToast& d = *found;
+    const Unasked notice(d.born);
     strokeR(client, 11 * g_dpi, C.border);
     if (d.call) hit(client); // only its buttons act
     else

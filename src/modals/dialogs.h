@@ -9,6 +9,7 @@
 #include "modals/stack.h"
 #include "net/packet.h"
 #include "platform/platform.h"
+#include "ui/action.h"
 #include "ui/widgets.h"
 
 // The column in which a dialog draws itself downwards: every piece below moves y, and where y ends gives the card's
@@ -31,7 +32,7 @@ void dialogChoices(DialogColumn& col, const std::vector<std::wstring>& labels, i
 
 struct DialogButton {
     std::wstring label; // empty: no such button
-    std::function<void()> action;
+    Action action;
     BtnKind kind = BtnKind::Accent;
     bool enabled = true;
 };

@@ -1,5 +1,7 @@
 #include "modals/modal.h"
 
+#include <optional>
+
 #include "base/text.h"
 #include "modals/backdrop.h"
 #include "modals/dialogs.h"
@@ -145,7 +147,7 @@ int paintCard(DialogPainter paint, int height) {
     blendRect({0, 0, g_W, g_H}, RGB(5, 6, 8), BYTE(150 * (1 - rest)));
     g_backdropHit = int(g_ctx->hits.size());
     bool stays = g_mo.kind == Mo::VerifyServer || g_mo.kind == Mo::RecoveryCodes; // the codes never show again
-    hit({0, 0, g_W, g_H}, stays ? std::function<void()>() : tryCloseModal);
+    hit({0, 0, g_W, g_H}, stays ? Action() : Action(tryCloseModal));
 
     int w = contentWidth(g_mo.kind);
     RECT card = centred(w + 2 * px(PAD), height + 2 * px(PAD));
@@ -194,6 +196,8 @@ void paintFittingCard(DialogPainter paint) {
 
 void paintModal() {
     if (!g_bgUse) keepBackdrop(); // under a question it holds the dialog on hold, too
+    std::optional<Unasked> notice;
+    if (g_mo.unasked) notice.emplace(g_mo.opened);
     if (paintPages()) return;
     if (DialogPainter paint = painterOf(g_mo.kind)) paintFittingCard(paint);
 }

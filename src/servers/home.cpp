@@ -234,7 +234,7 @@ void paintRequestStrip(int x, int y, int w, const People& requests) {
 // The round buttons of a card, placed from the right.
 struct CardButtons {
     int x, y;
-    void add(const wchar_t* label, Ic glyph, COLORREF colour, std::function<void()> action) {
+    void add(const wchar_t* label, Ic glyph, COLORREF colour, Action action) {
         RECT r{x, y, x + px(38), y + px(38)};
         float over = hovT(r);
         fillR(r, 12 * g_dpi, mix(C.hover, mix(C.hover, C.text, 0.1f), over));

@@ -45,7 +45,6 @@ void showMaintenance() {
 }
 
 void hideMaintenance() {
-    clickOnce();
     g_mt.dismissed = true;
     repaint();
 }
@@ -77,7 +76,6 @@ void downloadUpdate() {
 }
 
 void postponeUpdate() {
-    clickOnce();
     g_upd.dismissed = true;
     repaint();
 }

@@ -97,7 +97,7 @@ static int dropLineY(const std::vector<DragSlot>& slots) {
 
 void paintDragGhost(const std::vector<DragSlot>& slots, int kind, int x, int w, const std::wstring& title) {
     if (g_drag.kind != kind || !g_drag.active) return;
-    int line = dropLineY(slots);
+    int line = overDropList() ? dropLineY(slots) : -1;
     if (line >= 0) {
         int top = line - px(2);
         fillR({x, top, x + w, top + px(3)}, 1.5f * g_dpi, C.accent);

@@ -181,6 +181,7 @@ void paintGuildList(const RECT& area) {
     Clip clip(area);
     size_t regions = g_ctx->hits.size();
     g_guildSlots.clear();
+    takeDrops(DRAG_RAIL, area);
     bool dragging = g_drag.kind == DRAG_RAIL && g_drag.active && g_guilds.count(g_drag.id);
     bool mouseInList = hovered(area);
     auto marks = collectMarks();
@@ -194,7 +195,7 @@ void paintGuildList(const RECT& area) {
         else if (tile.bottom + px(20) > area.top && tile.top < area.bottom)
             paintGuild(tile, gid, lookUp(marks, gid), mouseInList, dragging);
     }
-    if (dragging) paintDropLine();
+    if (dragging && overDropList()) paintDropLine();
     paintAddTile(tileAt(top), mouseInList);
     if (dragging) paintDraggedGuild();
 

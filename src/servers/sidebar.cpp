@@ -138,7 +138,7 @@ RowList guildRows(int x, long long gid) {
 // ---- rows of the home view ----
 
 void homeRow(int y, int x, Ic glyph, const wchar_t* label, int count, COLORREF colour, bool selected,
-             std::function<void()> onClick) {
+             Action onClick) {
     int l = left(x), w = inner();
     RECT r{l, y + px(2), l + w, y + px(42)};
     sidebarRow(r, selected, false);
@@ -245,6 +245,7 @@ void paintList(const RECT& area, int x, const RowList& rows) {
     Clip clip(area);
     size_t regions = g_ctx->hits.size();
     g_sideSlots.clear();
+    takeDrops(DRAG_SIDEBAR, area);
     int y = area.top - int(lroundf(g_scroll[SCROLL_SIDEBAR]));
     for (const Row& row : rows) {
         // Rows out of view take drops, too: "below the last visible row" is not the end of the list.

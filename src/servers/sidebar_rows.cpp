@@ -19,7 +19,7 @@ void toggleFold(long long cid) {
 }
 
 // Buttons inside a row are registered after it, so that they keep the click.
-void rowHit(RECT r, long long cid, std::function<void()> onClick, bool canManage) {
+void rowHit(RECT r, long long cid, Action onClick, bool canManage) {
     Hit* region = hit(r, std::move(onClick), [cid] { channelMenu(cid); });
     if (canManage) region->drag = rowDrag(DRAG_SIDEBAR, cid);
 }

@@ -182,7 +182,7 @@ void offlineNote(PageColumn& col) {
 }
 
 void switchCard(const PageColumn& col, const std::wstring& title, const std::wstring& text, bool on,
-                std::function<void()> onClick, HFONT titleFont) {
+                Action onClick, HFONT titleFont) {
     int left = col.x + px(16), right = col.right() - px(66);
     card(col.row(px(60)));
     txt(title, {left, col.y + px(12), right, col.y + px(32)}, titleFont ? titleFont : F[FONT_BODY], C.text);

@@ -6,6 +6,7 @@
 #include <string>
 
 #include "platform/platform.h"
+#include "ui/action.h"
 #include "ui/icons.h"
 
 // The column in which a page draws itself downwards. Where y ends tells the pane how far it scrolls.
@@ -52,7 +53,7 @@ void offlineNote(PageColumn& col); // nothing while connected; the page hides th
 
 // A card of 60 with a switch, at col.y; y stays. No font: the usual one.
 void switchCard(const PageColumn& col, const std::wstring& title, const std::wstring& text, bool on,
-                std::function<void()> onClick, HFONT titleFont = nullptr);
+                Action onClick, HFONT titleFont = nullptr);
 
 void searchField(int slot, RECT r, const wchar_t* cue);                        // with the looking glass
 void loadingRows(PageColumn& col, int count, int height);                      // placeholders; the height at scale 1

@@ -28,6 +28,12 @@ struct DragState {
 extern DragState g_drag;
 extern int g_dragSession; // counts presses: tells a new drag from the old one
 
+// Said in each frame by the painter of a list that takes drops of this kind. A drop counts over its list only: beside
+// it, or once the list is gone, letting go means "leave it".
+void takeDrops(int kind, const RECT& list);
+void forgetDropLists(); // a new frame of the main window begins
+bool overDropList(const DragState& drag = g_drag);
+
 // The rows of a list that can be reordered, as drawn in this frame, from top to bottom.
 struct DragSlot {
     long long id = 0;

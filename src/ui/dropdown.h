@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "ui/action.h"
 #include "ui/icons.h"
 
 struct DdItem {
@@ -14,7 +15,7 @@ struct DdItem {
     int flag = -1;      // of a country; there are none
     Ic icon = Ic::None;
     COLORREF colour = 0; // a disc; goes before the icon
-    std::function<void()> action;
+    Action action;
 };
 
 // `anchor` in client coordinates of the main window; `selected` is the current choice, -1 for none.

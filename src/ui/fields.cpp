@@ -12,6 +12,7 @@
 #include "ui/widgets.h"
 
 int g_focusField = -1, g_lastField = -1;
+unsigned g_lettersTyped = 0;
 bool g_fieldsHidden = false;
 RECT g_fieldClip;
 FieldCover g_fieldCover;

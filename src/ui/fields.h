@@ -91,6 +91,7 @@ struct EditSlot {
 extern EditSlot g_f[FIELD_COUNT];
 
 extern std::vector<int> g_tab; // slots placed this frame, in the order in which Tab visits them
+extern unsigned g_lettersTyped; // by hand, into any field: who types does not wait for anything
 extern int g_focusField;       // takes the focus as soon as it shows; -1 none
 extern bool g_fieldsHidden;    // a dialog covers the layer being painted
 extern RECT g_fieldClip;       // the band in which fields show while a scrolled panel paints; empty: everywhere

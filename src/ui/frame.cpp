@@ -1,29 +1,26 @@
 #include "ui/frame.h"
 
 #include "ui/anim.h"
+#include "ui/press.h"
 #include "ui/witness.h"
 
 float g_frameDt = 16;
 unsigned g_paintAt = 1;
-unsigned g_pressedAt = 0;
 bool g_hoverBlocked = false;
 
-static POINT g_pressedPoint; // on the screen
-static bool g_pressedOnce = false;
+bool Unasked::unread = false;
 
-void clickOnce() { g_pressedOnce = true; }
-
-bool pressCounts(HWND wnd, POINT at) {
-    constexpr unsigned DOUBLE_CLICK = 450; // ms
-    ClientToScreen(wnd, &at);
-    const int away = std::max(std::abs(at.x - g_pressedPoint.x), std::abs(at.y - g_pressedPoint.y));
-    const unsigned now = GetTickCount();
-    if (g_pressedOnce && now - g_pressedAt < DOUBLE_CLICK && away < px(8)) return false;
-    g_pressedOnce = false;
-    g_pressedAt = now;
-    g_pressedPoint = at;
-    return true;
+bool Unasked::isNew(unsigned openedAt) {
+    constexpr int UNREAD = 500; // ms
+    return int(ptick() - openedAt) < UNREAD;
 }
+
+Unasked::Unasked(unsigned openedAt) : outer(unread) {
+    if (!isNew(openedAt)) return;
+    unread = true;
+    g_animating = true; // the frame in which it can be pressed comes by itself
+}
+Unasked::~Unasked() { unread = outer; }
 
 void beginFrame() {
     // The first frame of a window, and the first after a pause, count as one ordinary step.
@@ -40,19 +37,22 @@ void beginFrame() {
 
 void endFrame() {
     std::erase_if(g_ctx->anim, [](const auto& value) { return !g_ctx->animUsed.count(value.first); });
+    noteLayout(*g_ctx);
     tellFrame();
 }
 
-Hit* hit(const RECT& r, std::function<void()> click, std::function<void()> second) {
-    g_ctx->hits.push_back({r, std::move(click), std::move(second), {}, false});
+Hit* hit(const RECT& r, Action click, std::function<void()> second) {
+    g_ctx->hits.push_back({r, std::move(click), std::move(second), {}, false, Unasked::unread});
     return &g_ctx->hits.back();
 }
 
-int hitIndexAt(POINT p) {
-    int i = (int)g_ctx->hits.size() - 1;
-    while (i >= 0 && !PtInRect(&g_ctx->hits[i].rect, p)) i--;
+int hitIndexAt(const UiCtx& ctx, POINT p) {
+    int i = (int)ctx.hits.size() - 1;
+    while (i >= 0 && !PtInRect(&ctx.hits[i].rect, p)) i--;
     return i;
 }
+
+int hitIndexAt(POINT p) { return hitIndexAt(*g_ctx, p); }
 
 void clipHits(size_t from, const RECT& area) {
     for (size_t i = from; i < g_ctx->hits.size(); i++) {

@@ -7,14 +7,28 @@
 #include <set>
 #include <vector>
 
+#include "ui/action.h"
 #include "ui/window.h"
 
 struct Hit {
     RECT rect{};
-    std::function<void()> click;
+    Action click;
     std::function<void()> second;       // right button; main window only
     std::function<void(int, int)> drag; // runs at the press and on every move while the button is down
     bool text = false;                  // shows selectable text: I-beam, and a press keeps the selection
+    bool unread = false;                // it has only just come, unasked: see Unasked
+};
+
+// What a region was when its frame was on the screen.
+struct Spot {
+    RECT rect{};
+    const void* line = nullptr; // these three are its action's
+    size_t thing = 0;
+    bool exact = false;
+};
+struct Layout {
+    std::vector<Spot> spots;
+    unsigned goneAt = 0; // ptick()
 };
 
 // The immediate-mode state of one window. Each popup has its own.
@@ -24,13 +38,17 @@ struct UiCtx {
     POINT mouse{-1, -1};     // (-1, -1) while outside
     bool mouseInside = false;
     bool mouseDown = false;
-    int hover = -2;   // index in hits; -1 none, -2 not measured yet
-    int pressed = -1; // index in hits
+    int hover = -2; // index in hits; -1 none, -2 not measured yet
+    Hit pressed;    // a copy: what acts at the release is what was pressed
     std::function<void(int, int)> drag;
     std::map<unsigned long long, float> anim;
     std::set<unsigned long long> animUsed;
     unsigned frameMs = 0;
     double frameMsPrecise = 0;
+    Layout layout;              // of the last frame
+    std::vector<Layout> before; // those that it has just replaced; ui/press.cpp asks them
+    bool ownChange = false;     // the next frame shows what a click has moved
+    unsigned scrolledAt = 0;    // ptick()
 };
 
 extern UiCtx g_mainCtx;
@@ -38,12 +56,20 @@ extern UiCtx* g_ctx;         // the window being painted or hit-tested
 extern float g_frameDt;      // milliseconds since its previous frame, 1 to 50
 extern bool g_hoverBlocked;  // the layer being painted lies under a dialog
 extern unsigned g_paintAt;   // tick of the main window's frame; what carries it is on screen
-extern unsigned g_pressedAt; // when the left button last went down, in any window
 
-// Said by a click after which something else may lie under the pointer, as when a row leaves its list: a double click
-// does it once. Window procedures ask of each press whether it still belongs to such a click.
-void clickOnce();
-bool pressCounts(HWND wnd, POINT at);
+// While one lives, what is painted belongs to something that opened by itself at that tick: a call, a question of the
+// service. In its first half second it takes no press, which was meant for what lay there before.
+class Unasked {
+public:
+    explicit Unasked(unsigned openedAt);
+    ~Unasked();
+    Unasked(const Unasked&) = delete;
+    static bool isNew(unsigned openedAt);
+    static bool unread; // what is being painted takes no press yet
+
+private:
+    bool outer;
+};
 
 // Painted after the screen and under the dialogs: tooltips of the rail and the like. Emptied once per frame.
 extern std::vector<std::function<void()>> g_late;
@@ -52,8 +78,9 @@ void beginFrame();
 void endFrame(); // forgets the animations of widgets that were not drawn
 
 // The last registered region wins. The pointer is valid until the next call: set `drag` or `text` at once.
-Hit* hit(const RECT& r, std::function<void()> click = {}, std::function<void()> second = {});
-int hitIndexAt(POINT p);
+Hit* hit(const RECT& r, Action click = {}, std::function<void()> second = {});
+int hitIndexAt(POINT p); // -1 for none
+int hitIndexAt(const UiCtx& ctx, POINT p);
 void clipHits(size_t from, const RECT& area); // what a clipped list registered reacts only where it shows
 
 bool hovered(const RECT& r);

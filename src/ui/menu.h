@@ -6,12 +6,13 @@
 #include <string>
 #include <vector>
 
+#include "ui/action.h"
 #include "ui/icons.h"
 
 struct MenuItem {
     std::wstring label;
     Ic icon = Ic::None;
-    std::function<void()> action;
+    Action action;
     bool danger = false;
     bool separator = false;
     bool check = false; // shows `checked` as a switch, or as a box inside a group
@@ -26,7 +27,7 @@ struct MenuItem {
     std::function<void(float)> set;
 };
 
-inline MenuItem MI(const std::wstring& label, Ic icon = Ic::None, std::function<void()> action = {},
+inline MenuItem MI(const std::wstring& label, Ic icon = Ic::None, Action action = {},
                    bool danger = false) {
     MenuItem m;
     m.label = label;

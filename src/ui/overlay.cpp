@@ -3,6 +3,7 @@
 #include "ui/overlay.h"
 
 #include "ui/anim.h"
+#include "ui/press.h"
 #include "ui/toasts.h"
 
 RECT g_pendingAnchor, g_closedAnchor;
@@ -172,6 +173,7 @@ bool overlayKey(unsigned vk) {
     Overlay* o = *top;
     o->keyedAt = o->ctx.mouse;
     OverlayUse use;
+    scrolled(o->ctx);
     bool taken = true;
     if (vk == VK_ESCAPE) destroyOverlay(o);
     else if (auto onKey = o->onKey) taken = onKey(vk);
@@ -189,6 +191,7 @@ bool overlayChar(wchar_t ch) {
         bool takes = o->kind & OV_PICKER || (o->kind & OV_CARD && o->takesText);
         if (takes && o->onChar) {
             OverlayUse use;
+            scrolled(o->ctx);
             auto onChar = o->onChar;
             onChar(ch);
             if (isOpen(o)) repaintOverlay(o);

@@ -3,6 +3,7 @@
 #include "ui/drag.h"
 #include "ui/draw.h"
 #include "ui/overlay.h"
+#include "ui/press.h"
 #include "ui/text.h"
 #include "ui/theme.h"
 
@@ -111,22 +112,6 @@ static void onPaint(Overlay* o) {
 
 // ---- mouse ----
 
-static int hitAt(Overlay* o, POINT p) {
-    UiCtx* before = std::exchange(g_ctx, &o->ctx);
-    int i = hitIndexAt(p);
-    g_ctx = before;
-    return i;
-}
-
-// With the popup's context as the current one. A copy is run: a new frame replaces the regions.
-template <class... Args>
-static void run(Overlay* o, std::function<void(Args...)> action, Args... args) {
-    if (!action) return;
-    UiCtx* before = std::exchange(g_ctx, &o->ctx);
-    action(args...);
-    g_ctx = before;
-}
-
 static void mouseMove(Overlay* o, POINT p) {
     UiCtx& ctx = o->ctx;
     bool led = mouseLeads(o), otherZone = crossesZone(ctx, p);
@@ -137,10 +122,10 @@ static void mouseMove(Overlay* o, POINT p) {
         TrackMouseEvent(&leave);
     }
     if (ctx.mouseDown && ctx.drag) {
-        run(o, ctx.drag, (int)p.x, (int)p.y);
+        runIn(ctx, ctx.drag, (int)p.x, (int)p.y);
         repaintOverlay(o);
     }
-    if (int i = hitAt(o, p); i != ctx.hover || otherZone || mouseLeads(o) != led) {
+    if (int i = hitIndexAt(ctx, p); i != ctx.hover || otherZone || mouseLeads(o) != led) {
         ctx.hover = i;
         repaintOverlay(o);
     }
@@ -153,35 +138,22 @@ static void mouseLeave(Overlay* o) {
 }
 
 static void press(Overlay* o, POINT p) {
-    if (!pressCounts(o->hwnd, p)) return;
-    UiCtx& ctx = o->ctx;
-    ctx.mouseDown = true;
-    SetCapture(o->hwnd);
-    ctx.pressed = hitAt(o, p);
+    if (!beginPress(o->ctx, o->hwnd, p)) return;
     g_dragSession++;
-    ctx.drag = ctx.pressed < 0 ? nullptr : ctx.hits[ctx.pressed].drag;
-    run(o, ctx.drag, (int)p.x, (int)p.y);
+    runIn(o->ctx, o->ctx.drag, (int)p.x, (int)p.y);
     repaintOverlay(o);
 }
 
 static void release(Overlay* o, POINT p) {
-    UiCtx& ctx = o->ctx;
-    ReleaseCapture();
-    ctx.mouseDown = false;
-    ctx.drag = nullptr;
-    int i = hitAt(o, p);
-    bool clicked = i >= 0 && i == std::exchange(ctx.pressed, -1) && !ctx.hits[i].drag;
     repaintOverlay(o);
-    if (!clicked) return;
-    run(o, ctx.hits[i].click);
-    if (!isOpen(o)) clickOnce(); // what lies behind it has not been clicked
+    runIn(o->ctx, clickOf(o->ctx, p)); // may end the popup
 }
 
 static HCURSOR cursorAt(Overlay* o) {
     POINT p;
     GetCursorPos(&p);
     ScreenToClient(o->hwnd, &p);
-    int i = hitAt(o, p);
+    int i = hitIndexAt(o->ctx, p);
     bool acts = i >= 0 && (o->ctx.hits[i].click || o->ctx.hits[i].drag);
     return LoadCursorW(nullptr, acts ? IDC_HAND : IDC_ARROW);
 }
@@ -208,6 +180,7 @@ static LRESULT answer(Overlay* o, UINT msg, WPARAM wp, LPARAM lp) {
     case WM_LBUTTONDBLCLK: press(o, at); return 0;
     case WM_LBUTTONUP: release(o, at); return 0;
     case WM_MOUSEWHEEL:
+        scrolled(o->ctx);
         o->scroll += (short)HIWORD(wp) * px(40) / -120.0f;
         repaintOverlay(o);
         return 0;

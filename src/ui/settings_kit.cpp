@@ -43,7 +43,7 @@ void segmented(RECT r, const std::vector<std::wstring>& labels, int selected, st
     }
 }
 
-void selectBox(RECT r, const std::wstring& label, std::function<void()> onClick) {
+void selectBox(RECT r, const std::wstring& label, Action onClick) {
     fillR(r, 9 * g_dpi, mix(C.nav, C.raised, hovT(r)));
     strokeR(r, 9 * g_dpi, C.border);
     txt(label, {r.left + px(12), r.top, r.right + px(12) - px(40), r.bottom}, F[FONT_BODY], C.text);
@@ -52,7 +52,7 @@ void selectBox(RECT r, const std::wstring& label, std::function<void()> onClick)
     hit(r, std::move(onClick));
 }
 
-void navItem(RECT r, Ic ic, const wchar_t* label, bool selected, std::function<void()> onClick) {
+void navItem(RECT r, Ic ic, const wchar_t* label, bool selected, Action onClick) {
     float h = hovT(r), chosen = animTo(rectKey(r) ^ NAV_CHOSEN, selected, 160), size = 17 * g_dpi;
     if (chosen > 0.01f) fillR(r, 9 * g_dpi, C.raised, (unsigned char)(255 * chosen));
     if (!selected && h > 0.01f) fillR(r, 9 * g_dpi, C.raised, (unsigned char)(140 * h));
@@ -107,7 +107,6 @@ bool anyDraftDirty() {
 
 // Both run from a copy: saving may close the dialog, and with it the drafts.
 static void discardAll() {
-    clickOnce(); // the bar goes
     for (auto& [key, d] : std::map(g_drafts))
         if (isDirty(d) && d.discard) d.discard();
     std::erase_if(g_drafts, [](const auto& entry) { return isDirty(entry.second); }); // what will not give way
@@ -116,7 +115,6 @@ static void discardAll() {
 }
 
 static void saveAll() {
-    clickOnce();
     g_settingsMsg.clear();
     for (auto& [key, d] : std::map(g_drafts))
         if (isDirty(d) && d.save) d.save();

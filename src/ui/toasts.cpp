@@ -135,7 +135,6 @@ void placeToasts() {
 // ---- how they look ----
 
 static void dismiss(unsigned birth) {
-    clickOnce();
     for (Toast& t : g_toasts)
         if (t.birth == birth) t.life = std::min(t.life, ageOf(t));
 }

@@ -14,6 +14,7 @@
 #include "ui/menu.h"
 #include "ui/overlay.h"
 #include "ui/people.h"
+#include "ui/press.h"
 #include "ui/scroll.h"
 #include "ui/settings_kit.h"
 #include "ui/text.h"

@@ -41,7 +41,7 @@ static ButtonColours buttonColours(BtnKind kind, float h) {
     }
 }
 
-void button(RECT r, const std::wstring& label, BtnKind kind, std::function<void()> onClick, Ic ic, bool enabled) {
+void button(RECT r, const std::wstring& label, BtnKind kind, Action onClick, Ic ic, bool enabled) {
     ButtonColours colours = buttonColours(kind, enabled ? hovT(r) : 0);
     bool filled = colours.fill == colours.outline; // grey letters would drown in a strong colour
     if (!enabled) colours.label = filled ? mix(mix(C.panel, colours.fill, 0.6f), WHITE, 0.75f) : C.textMuted;
@@ -66,7 +66,7 @@ void button(RECT r, const std::wstring& label, BtnKind kind, std::function<void(
     if (shown < full) tip(r, label);
 }
 
-void iconButton(RECT r, Ic ic, std::function<void()> onClick, bool active, COLORREF colour, const std::wstring& tooltip,
+void iconButton(RECT r, Ic ic, Action onClick, bool active, COLORREF colour, const std::wstring& tooltip,
                 float size) {
     float h = hovT(r), s = size * g_dpi;
     if (active) {
@@ -83,7 +83,7 @@ void iconButton(RECT r, Ic ic, std::function<void()> onClick, bool active, COLOR
 
 // ---- switches ----
 
-void checkbox(RECT r, bool checked, const std::wstring& label, std::function<void()> onClick, HFONT font) {
+void checkbox(RECT r, bool checked, const std::wstring& label, Action onClick, HFONT font) {
     int size = px(18), top = r.top + px(2);
     RECT box{r.left, top, r.left + size, top + size};
     float h = hovT(r), on = animTo(rectKey(r) ^ CHECKED, checked, 120);
@@ -96,7 +96,7 @@ void checkbox(RECT r, bool checked, const std::wstring& label, std::function<voi
     hit(r, std::move(onClick)); // the whole row, even when nothing happens: the click must not reach what lies beneath
 }
 
-void toggle(RECT r, bool on, std::function<void()> onClick) {
+void toggle(RECT r, bool on, Action onClick) {
     int w = px(40), h = px(22), top = r.top + (height(r) - h) / 2;
     RECT track{r.right - w, top, r.right, top + h};
     float t = animTo(rectKey(track) ^ SWITCHED, on, 180);

@@ -5,18 +5,19 @@
 #include <functional>
 #include <string>
 
+#include "ui/action.h"
 #include "ui/icons.h"
 
 enum class BtnKind : int { Neutral = 0, Accent = 1, Subtle = 2, Danger = 3, Success = 4 };
 
 // A disabled button registers no region: the click falls through to what lies beneath.
-void button(RECT r, const std::wstring& label, BtnKind kind, std::function<void()> onClick, Ic icon = Ic::None,
+void button(RECT r, const std::wstring& label, BtnKind kind, Action onClick, Ic icon = Ic::None,
             bool enabled = true);
-void iconButton(RECT r, Ic icon, std::function<void()> onClick, bool active = false, COLORREF colour = 0,
+void iconButton(RECT r, Ic icon, Action onClick, bool active = false, COLORREF colour = 0,
                 const std::wstring& tooltip = L"", float size = 17);
 
-void checkbox(RECT r, bool checked, const std::wstring& label, std::function<void()> onClick, HFONT font = nullptr);
-void toggle(RECT r, bool on, std::function<void()> onClick); // the switch stands at the right end of r
+void checkbox(RECT r, bool checked, const std::wstring& label, Action onClick, HFONT font = nullptr);
+void toggle(RECT r, bool on, Action onClick); // the switch stands at the right end of r
 
 // `value` from 0 to 1; onChange runs at the press and on every move. Colour 0 is the accent.
 void slider(RECT r, float value, std::function<void(float)> onChange, COLORREF colour = 0);

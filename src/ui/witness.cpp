@@ -36,7 +36,9 @@ void startWitness() {
     const char* file = getenv("QUOR_TEXTS");
     if (!file || !*file) return;
     g_file = file;
-    g_textTap = [](const std::wstring& text, const RECT& r) { g_lines += line("text", r, text, originOf(g_ctx)); };
+    g_textTap = [](const std::wstring& text, const RECT& r) {
+        g_lines += line(Unasked::unread ? "unread" : "text", r, text, originOf(g_ctx));
+    };
 }
 
 void tellControl(HWND control, const RECT& r) {

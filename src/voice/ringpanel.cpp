@@ -5,7 +5,7 @@
 
 namespace {
 
-void ringButton(RECT r, Ic id, COLORREF colour, const wchar_t* label, std::function<void()> onClick) {
+void ringButton(RECT r, Ic id, COLORREF colour, const wchar_t* label, Action onClick) {
     float over = animTo(rectKey(r), hovered(r) ? 1.0f : 0.0f, 140);
     fillR(r, 23 * g_dpi, mix(colour, WHITE, 0.15f * over));
     icon(id, r.left + 19 * g_dpi, r.top + 12 * g_dpi, 22 * g_dpi, WHITE);
@@ -16,6 +16,7 @@ void ringButton(RECT r, Ic id, COLORREF colour, const wchar_t* label, std::funct
 } // namespace
 
 void paintRingPanel() {
+    const Unasked call(g_ringTick);
     blendRect({0, 0, g_W, g_H}, RING_SHADE, RING_SHADE_ALPHA);
     hit({0, 0, g_W, g_H});
 

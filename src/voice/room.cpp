@@ -74,7 +74,7 @@ void shareOrStop() {
 void voiceControls(RECT r, bool compact) {
     int size = px(compact ? 52 : 48), gap = px(12), buttons = 4 + (g_watching != 0);
     int x = (r.left + r.right - buttons * size - (buttons - 1) * gap) / 2, y = (r.top + r.bottom - size) / 2;
-    auto add = [&](Ic glyph, COLORREF ground, COLORREF colour, const wchar_t* label, std::function<void()> onClick) {
+    auto add = [&](Ic glyph, COLORREF ground, COLORREF colour, const wchar_t* label, Action onClick) {
         RECT b{x, y, x + size, y + size};
         fillR(b, size / 2.0f, mix(ground, WHITE, 0.1f * hovT(b)));
         icon(glyph, x + (size - 20 * g_dpi) / 2, y + (size - 20 * g_dpi) / 2, 20 * g_dpi, colour);

@@ -53,7 +53,7 @@ void paintLiveChip(long long uid, int x, int y, int mostRight) {
 }
 
 // A button that can be read on any picture. It ends at `right`, which moves on to where the next one ends.
-void stageButton(int& right, int y, Ic glyph, const std::wstring& label, std::function<void()> onClick) {
+void stageButton(int& right, int y, Ic glyph, const std::wstring& label, Action onClick) {
     RECT r{right - px(42) - textSize(F[FONT_CAPTION], label), y, right, y + px(30)};
     fillR(r, 8 * g_dpi, mix(BLACK, WHITE, 0.22f * hovT(r)), 190);
     icon(glyph, r.left + 10 * g_dpi, y + 8 * g_dpi, 14 * g_dpi, WHITE);

@@ -27,7 +27,10 @@ struct Dialogs : Store {
         DeleteObject(frame);
         Store::TearDown();
     }
-    static void press(HWND wnd, int vk) { SendMessageW(wnd, WM_KEYDOWN, (WPARAM)vk, 0); }
+    static void press(HWND wnd, int vk) {
+        g_mo.unasked = false; // it has been read
+        SendMessageW(wnd, WM_KEYDOWN, (WPARAM)vk, 0);
+    }
     bool keepsItsBackground() {
         paintAll(dc);
         return g_bgUse;

@@ -118,8 +118,13 @@ void MainWindow::mouse(UINT message, POINT at) {
 void MainWindow::move(POINT at) { mouse(WM_MOUSEMOVE, at); }
 
 void MainWindow::press(POINT at) {
-    g_pressedAt -= 1000; // of a click of its own, not of the second half of a double click
     move(at);
+    // A click of its own, by somebody who has read what the window shows.
+    g_pressedAt -= 1000;
+    g_mainCtx.before.clear();
+    for (Hit& h : g_mainCtx.hits) h.unread = false;
+    for (Overlay* popup : g_overlays) popup->ctx.before.clear();
+    g_mo.unasked = false;
     mouse(WM_LBUTTONDOWN, at);
 }
 
@@ -159,6 +164,7 @@ void MainWindow::drag(POINT from, POINT to) {
 static HWND keyboard() { return GetFocus() ? GetFocus() : g_hwnd; }
 
 void MainWindow::key(int vk, int held) {
+    g_mo.unasked = false; // he has read it
     send(keyboard(), held & ALT ? WM_SYSKEYDOWN : WM_KEYDOWN, WPARAM(vk), 1, held);
     bool writes = vk == VK_RETURN || vk == VK_BACK || vk == VK_TAB;
     if (writes && !(held & (CTRL | ALT))) send(keyboard(), WM_CHAR, WPARAM(vk), 1, held);

@@ -9,6 +9,7 @@
 // Something in the window, in pixels from its top left corner.
 struct Seen {
     bool field = false, focused = false;
+    bool unread = false; // it has only just opened by itself, and takes no press yet
     int left = 0, top = 0, right = 0, bottom = 0;
     std::string text; // of a password field dots
 
@@ -33,6 +34,7 @@ public:
             words.get();
             std::getline(words, seen.text);
             seen.focused = kind == "focus";
+            seen.unread = kind == "unread";
             seen.field = seen.focused || kind == "field";
             all.push_back(seen);
         }
@@ -156,7 +158,7 @@ private:
             before = now;
             now = find();
             frameBefore = movingFrame();
-            bool still = now && now.left == before.left && now.top == before.top;
+            bool still = now && !now.unread && now.left == before.left && now.top == before.top;
             if (!still) {
                 std::this_thread::sleep_for(std::chrono::milliseconds(60)); // longer than a frame
                 return false;

@@ -258,7 +258,6 @@ void paintFigure(const AcItem& item, const RECT& r, COLORREF ground) {
 }
 
 void choose(int i) {
-    clickOnce();
     g_ac.sel = i;
     acApply();
     g_focusField = FIELD_COMPOSER;

@@ -24,7 +24,7 @@ RECT panelSearch(RECT client, const Overlay* o, const wchar_t* hint, bool tabs, 
     return box;
 }
 
-void panelTabs(RECT search, bool gifs, std::function<void()> other) {
+void panelTabs(RECT search, bool gifs, Action other) {
     RECT emoji{search.right + px(8), px(12), search.right + px(62), px(44)};
     RECT gif{emoji.right + px(4), px(12), emoji.right + px(52), px(44)};
     auto tab = [&](RECT r, const wchar_t* label, bool current) {

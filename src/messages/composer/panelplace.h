@@ -5,6 +5,7 @@
 #include <functional>
 #include <string>
 
+#include "ui/action.h"
 #include "ui/overlay.h"
 
 POINT panelPlace(RECT anchor, int w, int h); // below the anchor or above it, inside the screen
@@ -12,4 +13,4 @@ POINT panelPlace(RECT anchor, int w, int h); // below the anchor or above it, in
 constexpr int PANEL_TABS_W = 118; // at scale 1, right of the search box
 
 RECT panelSearch(RECT client, const Overlay* o, const wchar_t* hint, bool tabs, COLORREF outline);
-void panelTabs(RECT search, bool gifs, std::function<void()> other); // `gifs`: the GIF tab is the current one
+void panelTabs(RECT search, bool gifs, Action other); // `gifs`: the GIF tab is the current one

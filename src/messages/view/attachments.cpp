@@ -259,7 +259,7 @@ bool isRiskyName(const std::wstring& name) {
     return risky.count(extOf(name)) > 0;
 }
 
-void cornerDownload(RECT media, std::function<void()> action) {
+void cornerDownload(RECT media, Action action) {
     if (!hovered(media)) return;
     int x = media.right - px(40), y = media.top + px(8);
     RECT r{x, y, x + px(32), y + px(32)};

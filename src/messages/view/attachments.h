@@ -6,6 +6,7 @@
 #include <string>
 
 #include "platform/platform.h"
+#include "ui/action.h"
 
 struct Att;
 
@@ -15,4 +16,4 @@ void drawAtt(const Att& att, int x, int y, int maxWidth, long long mid, int inde
 bool isVoiceAtt(const Att& att);            // a voice message: by name, and not above 10 MiB
 bool isRiskyName(const std::wstring& name); // a file that could run when it is opened
 
-void cornerDownload(RECT media, std::function<void()> action); // the round button in a picture's corner
+void cornerDownload(RECT media, Action action); // the round button in a picture's corner

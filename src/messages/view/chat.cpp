@@ -103,7 +103,7 @@ void paintChannelTitle(int x, int top, int end, long long cid, const Channel& c)
 
 // ---- header: controls, placed from the right ----
 
-void outlinedButton(RECT r, Ic glyph, std::function<void()> onClick, const wchar_t* label) {
+void outlinedButton(RECT r, Ic glyph, Action onClick, const wchar_t* label) {
     iconButton(r, glyph, std::move(onClick), false, 0, label, 18);
     strokeR(r, 9 * g_dpi, C.border);
 }

@@ -6,6 +6,7 @@
 #include "plugins/program/editor/changes.h"
 #include "ui/fields.h"
 #include "ui/frame.h"
+#include "ui/press.h"
 
 // When box and value last agreed: the value, and how the box showed it.
 static struct { std::string value, shown; } g_agreed[FIELD_COUNT];

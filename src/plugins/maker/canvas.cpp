@@ -224,6 +224,7 @@ void paintDeleteSign() {
 void plPaintCanvas(RECT view) {
     glide();
     g_plView = view;
+    for (int kind : {DRAG_BLOCK, DRAG_NEW_BLOCK, DRAG_CANVAS}) takeDrops(kind, {0, 0, g_W, g_H}); // it looks itself
     g_plOrg = {view.left + px(36) - (int)lroundf(g_ped.pan.x), view.top + px(40) - (int)lroundf(g_ped.pan.y)};
     plAimDrag(g_drag);
 

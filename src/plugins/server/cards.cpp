@@ -20,7 +20,7 @@ void plCard(int x, int y, int width, const Rec& plugin, const std::wstring& name
     textOrTip(subtitle, {x + px(56), y + px(24), x + width, y + px(42)}, F[FONT_CAPTION], C.textMuted);
 }
 
-void chip(RECT r, const std::wstring& label, bool selected, std::function<void()> onClick) {
+void chip(RECT r, const std::wstring& label, bool selected, Action onClick) {
     float h = hovT(r), radius = (r.bottom - r.top) * 0.5f;
     if (selected) fillR(r, radius, soft(C.panel, C.accent, 0.13f));
     else if (h > 0.01f) fillR(r, radius, C.raised, (unsigned char)(255 * h));

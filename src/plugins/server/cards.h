@@ -9,6 +9,7 @@
 #include "net/packet.h"
 #include "platform/platform.h"
 #include "plugins/program/model/document.h"
+#include "ui/action.h"
 
 // The uploaded picture `img` once it has arrived, else row `iconIndex` of PL_ICONS. A radius below 0 gives a circle.
 void plDrawPic(int x, int y, int size, int iconIndex, const std::string& img, float radius);
@@ -16,7 +17,7 @@ void plDrawPic(int x, int y, int size, int iconIndex, const std::string& img, fl
 // Picture (the record's "icon" and "img"), name and subtitle; 44 high.
 void plCard(int x, int y, int width, const Rec& plugin, const std::wstring& name, const std::wstring& subtitle);
 
-void chip(RECT r, const std::wstring& label, bool selected, std::function<void()> onClick = {});
+void chip(RECT r, const std::wstring& label, bool selected, Action onClick = {});
 
 // `caps` is the service's comma list. Icon colour 0 is the accent. Returns the y below the list.
 int plDrawCaps(int x, int y, int width, const std::string& caps, const std::vector<PlSet>& settings,

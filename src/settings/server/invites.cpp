@@ -49,7 +49,7 @@ void revokeButton(RECT r, const std::string& code) {
     fillR(r, 8 * g_dpi, soft(cardColour(), RED, 0.25f * hovT(r)));
     strokeR(r, 8 * g_dpi, C.border);
     txt(L"Revoke", r, F[FONT_LABEL], statusInk(RED), TEXT_CENTRE);
-    hit(r, [code] { revoke(code); });
+    hit(r, about(code, [code] { revoke(code); }));
 }
 
 void columnHeads(PageColumn& col) {

@@ -89,7 +89,7 @@ void heading(PageColumn& col, long long rid, Leave leave) {
         button({x, top, col.right(), bottom}, L"Save", BtnKind::Accent, save, Ic::None, edited());
     }
     if (leave.edit && !roleOf(rid).def) {
-        auto tool = [&](int step, Ic mark, COLORREF colour, const wchar_t* name, std::function<void()> action) {
+        auto tool = [&](int step, Ic mark, COLORREF colour, const wchar_t* name, Action action) {
             x -= px(step);
             iconButton({x, top, x + px(32), bottom}, mark, std::move(action), false, colour, name, 18);
         };

@@ -110,6 +110,7 @@ void roleList(PageColumn& col, long long gid, const std::vector<long long>& role
 
     auto holders = holdersOfRoles(gid);
     g_roleSlots.clear();
+    takeDrops(DRAG_ROLE, {col.x, 0, col.right(), g_H});
     for (long long rid : roles) {
         RECT r = col.row(px(ROW_H));
         col.y += px(ROW_STEP);

@@ -6,6 +6,7 @@
 
 #include "net/packet.h"
 #include "settings/user/rows.h"
+#include "ui/action.h"
 
 void accountPage(PageColumn& col);
 void profilePage(PageColumn& col);

@@ -9,10 +9,10 @@
 
 #include "settings/pane.h"
 #include "store/prefs.h"
+#include "ui/action.h"
 #include "ui/dropdown.h"
 #include "ui/widgets.h"
 
-using Action = std::function<void()>;
 using BoxPainter = std::function<void(RECT)>;
 
 //  [lead]  title                    [control] [control]

@@ -1,0 +1,135 @@
+#include "ui/press.h"
+
+#include "ui/anim.h"
+
+unsigned g_pressedAt = 0;
+
+static struct {
+    POINT at{}; // on the screen, of the last press
+    // What the last press that counted was for
+    const UiCtx* ctx = nullptr;
+    Spot spot;
+    Layout layout;
+    bool once = false;
+} g_last;
+
+void clickOnce() { g_last.once = true; }
+
+// ---- is it the same control? ----
+
+static Spot spotOf(const Hit& h) { return {h.rect, h.click.line, h.click.thing, h.click.exact}; }
+
+static bool alike(const Spot& a, const Spot& b) { return a.line == b.line && a.thing == b.thing; }
+
+// A control whose width changes with its text keeps one of its corners.
+static bool samePlace(const RECT& a, const RECT& b) {
+    auto near = [](POINT one, POINT other) {
+        return std::max(std::abs(one.x - other.x), std::abs(one.y - other.y)) < px(8);
+    };
+    return near({a.left, a.top}, {b.left, b.top}) || near({a.right, a.bottom}, {b.right, b.bottom});
+}
+
+static bool holds(const Layout& layout, const Spot& wanted) {
+    return std::ranges::any_of(layout.spots, [&](const Spot& s) { return alike(s, wanted); });
+}
+
+static std::vector<RECT> placesOf(const Layout& layout, const void* line) {
+    std::vector<RECT> places;
+    for (const Spot& s : layout.spots)
+        if (s.line == line) places.push_back(s.rect);
+    return places;
+}
+
+// Two controls that one line of code made: is `now` another row of the list than `then`, which lay there before? If
+// neither can be found elsewhere it is the same one with a new value, such as a stepper's.
+static bool otherRow(const Spot& then, const Layout& before, const Spot& now, const Layout& after) {
+    if (!now.exact) { // can't be told apart, but a list that has become longer or shorter can
+        auto same = [](const RECT& a, const RECT& b) { return EqualRect(&a, &b); };
+        return !std::ranges::equal(placesOf(before, now.line), placesOf(after, now.line), same);
+    }
+    return !alike(then, now) && (holds(before, now) || holds(after, then));
+}
+
+static bool sameControl(const Spot& then, const Layout& before, const Spot& now, const Layout& after) {
+    if (then.line != now.line) return false;
+    if (now.exact && alike(then, now)) return true;
+    return samePlace(then.rect, now.rect) && !otherRow(then, before, now, after);
+}
+
+// ---- what lay there before ----
+
+constexpr unsigned SETTLES = 400; // ms in which nobody sees that a row has moved, and stops his finger
+
+void scrolled(UiCtx& ctx) { ctx.scrolledAt = ptick(); }
+
+void noteLayout(UiCtx& ctx) {
+    constexpr unsigned GLIDES = 400; // ms, after a turn of the wheel
+    const unsigned now = ptick();
+    Layout fresh;
+    for (const Hit& h : ctx.hits)
+        if (h.click) fresh.spots.push_back(spotOf(h));
+    auto same = [](const Spot& a, const Spot& b) { return alike(a, b) && EqualRect(&a.rect, &b.rect); };
+    const bool own = std::exchange(ctx.ownChange, false) || now - ctx.scrolledAt < GLIDES;
+    std::erase_if(ctx.before, [now](const Layout& old) { return now - old.goneAt >= SETTLES; });
+    if (std::ranges::equal(fresh.spots, ctx.layout.spots, same)) return;
+    ctx.layout.goneAt = now;
+    if (!own) ctx.before.push_back(std::move(ctx.layout));
+    ctx.layout = std::move(fresh);
+}
+
+static bool justMovedHere(const UiCtx& ctx, const Spot& now, POINT p) {
+    return std::ranges::any_of(ctx.before, [&](const Layout& old) {
+        if (ptick() - old.goneAt >= SETTLES) return false;
+        auto then = std::find_if(old.spots.rbegin(), old.spots.rend(), [p](auto& s) { return PtInRect(&s.rect, p); });
+        return then != old.spots.rend() && then->line == now.line && otherRow(*then, old, now, ctx.layout);
+    });
+}
+
+// ---- press and release ----
+
+static bool counts(const UiCtx& ctx, POINT p, bool second) {
+    const int i = hitIndexAt(ctx, p);
+    const Spot now = i < 0 ? Spot{} : spotOf(ctx.hits[i]);
+    if (second && (g_last.once || g_last.ctx != &ctx || !sameControl(g_last.spot, g_last.layout, now, ctx.layout)))
+        return false;
+    return i < 0 || !(ctx.hits[i].unread || (now.line && justMovedHere(ctx, now, p)));
+}
+
+bool beginPress(UiCtx& ctx, HWND wnd, POINT p) {
+    constexpr unsigned DOUBLE_CLICK = 450; // ms
+    POINT at = p;
+    ClientToScreen(wnd, &at);
+    const int away = std::max(std::abs(at.x - g_last.at.x), std::abs(at.y - g_last.at.y));
+    const unsigned now = GetTickCount();
+    // Each press of an impatient hand is the second half of the one before.
+    const bool second = now - std::exchange(g_pressedAt, now) < DOUBLE_CLICK && away < px(8);
+    g_last.at = at;
+    if (!counts(ctx, p, second)) return false;
+
+    const int i = hitIndexAt(ctx, p);
+    ctx.pressed = i < 0 ? Hit{} : ctx.hits[i];
+    ctx.mouseDown = true;
+    ctx.drag = ctx.pressed.drag;
+    g_last = {at, &ctx, spotOf(ctx.pressed), ctx.layout, false};
+    SetCapture(wnd);
+    return true;
+}
+
+void endPress(UiCtx& ctx) {
+    ctx.mouseDown = false;
+    ctx.drag = nullptr;
+    ctx.pressed = {};
+    ReleaseCapture();
+}
+
+Action clickOf(UiCtx& ctx, POINT p) {
+    const Hit pressed = std::move(ctx.pressed);
+    endPress(ctx);
+    const int i = hitIndexAt(ctx, p);
+    if (i < 0 || !pressed.click) return {};
+    const Spot then = spotOf(pressed), now = spotOf(ctx.hits[i]);
+    // Another row may lie there by now: the one that was aimed at counts.
+    const bool still = then.line == now.line && ((now.exact && alike(then, now)) || samePlace(then.rect, now.rect));
+    ctx.ownChange = still;
+    return still ? pressed.click : Action();
+}
