@@ -125,7 +125,9 @@ void paintHeldDialog() {
     g_mo = g_moStack.back();
     size_t onHold = g_moStack.size(), regions = g_mainCtx.hits.size();
     g_fieldsHidden = true;
+    g_heldTexts = &g_mo.texts;
     paintModal();
+    g_heldTexts = nullptr;
     g_fieldsHidden = g_crop.open;
     if (g_mainCtx.hits.size() > regions) g_mainCtx.hits.resize(regions);
     forgetDropLists();

@@ -76,7 +76,6 @@ static bool closedAgain(HWND wnd) {
 bool asksBeforeQuitting() {
     if (g_scr != Scr::Main || !plWorkAtRisk()) return false;
     restoreWindow();
-    if (g_mo.kind == Mo::Confirm) closeModal(); // one question in place of another would take the maker along
     plAskDiscard([] { PostMessageW(g_hwnd, WM_CLOSE, 1, 0); });
     return true;
 }

@@ -1,6 +1,7 @@
 #include "base/text.h"
 #include "modals/dialogs.h"
 #include "modals/stack.h"
+#include "store/records.h"
 #include "ui/focus.h"
 #include "ui/ui.h"
 
@@ -49,6 +50,7 @@ void durationPart(DialogColumn& col) {
 void keepPart(DialogColumn& col) {
     checkbox({col.x, col.y, col.x + col.w, col.y + px(24)}, g_mo.variant, L"Keep them in the server", [] {
         g_mo.variant = !g_mo.variant;
+        g_mo.touched = true;
         refocus(FIELD_DIALOG);
     });
     col.y += px(30);
@@ -61,6 +63,7 @@ void keepPart(DialogColumn& col) {
 } // namespace
 
 void moderationDialog(DialogColumn& col) {
+    if (!g_guilds.count(g_mo.target)) return closeModal();
     const wchar_t* const VERBS[] = {L"Ban ", L"Kick ", L"Mute "};
     int action = std::clamp(g_mo.action, 0, 3);
     bool appeal = action == ModAction::Appeal;

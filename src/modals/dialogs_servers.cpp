@@ -162,6 +162,7 @@ static void createChannel() {
 }
 
 void createChannelDialog(DialogColumn& col) {
+    if (!g_guilds.count(g_mo.target)) return closeModal();
     bool category = g_mo.newKind == CH_CATEGORY;
     dialogTitle(col, category ? L"Create category" : L"Create channel");
     if (!category)

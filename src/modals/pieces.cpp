@@ -66,6 +66,7 @@ void dialogChoices(DialogColumn& col, const std::vector<std::wstring>& labels, i
         txt(labels[size_t(i)], r, F[FONT_LABEL], on ? C.text : C.textDim, TEXT_CENTRE | DT_END_ELLIPSIS);
         hit(r, [choose, i] {
             choose(i);
+            g_mo.touched = true;
             if (!g_tab.empty()) refocus(g_tab[0]);
             repaint();
         });

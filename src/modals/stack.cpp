@@ -13,6 +13,32 @@ namespace {
 
 const unsigned ASK_AGAIN_MS = 4000; // a second wish to close within this time discards what was not saved
 
+// All dialogs share these fields, but each has its own texts in them: they go on hold and come back with it.
+const int SHARED_FIELDS[] = {FIELD_DIALOG, FIELD_DIALOG_PASSWORD, FIELD_DIALOG_CODE, FIELD_DIALOG_LONG,
+                             FIELD_AD_CAPTCHA};
+
+// Forms of the settings, which are sent and then emptied. What edits a record is a draft.
+const int FORM_FIELDS[] = {FIELD_NEW_EMAIL,    FIELD_EMAIL_PASSWORD, FIELD_EMAIL_CODE,  FIELD_OLD_PASSWORD,
+                           FIELD_NEW_PASSWORD, FIELD_NEW_PASSWORD2,  FIELD_ACCOUNT_CODE};
+
+bool typedInto(int slot) { return SendMessageW(g_f[slot].hwnd, EM_CANUNDO, 0, 0) && !ftext(slot).empty(); }
+
+bool typedOrChosen() { return g_mo.touched || std::ranges::any_of(SHARED_FIELDS, typedInto); }
+
+// The end of the open dialog would lose something, or leave a question that must be answered.
+bool openHoldsWork() {
+    if (g_mo.kind == Mo::None) return false;
+    bool mustAnswer = g_mo.kind == Mo::VerifyServer || (g_mo.kind == Mo::Terms && g_mo.variant == 2);
+    bool onlyHere = g_mo.okOnly || g_mo.kind == Mo::PluginMaker || g_mo.kind == Mo::RecoveryCodes;
+    bool edited = g_moStack.empty() && anyDraftDirty(); // drafts are of the lowest dialog, and look at it in g_mo
+    return mustAnswer || onlyHere || edited || typedOrChosen() || std::ranges::any_of(FORM_FIELDS, typedInto);
+}
+
+int firstField(Mo kind) {
+    bool asksText = kind == Mo::AddServer || kind == Mo::CreateChannel || kind == Mo::Status;
+    return asksText ? FIELD_DIALOG : kind == Mo::TwoFactor ? FIELD_DIALOG_CODE : -1;
+}
+
 void begin(Mo kind) {
     static unsigned lastId = 0;
     forgetOutcome();
@@ -22,6 +48,8 @@ void begin(Mo kind) {
     g_mo.opened = ptick();
     g_mo.unasked = !qv_byUser();
     g_scroll[SCROLL_DIALOG] = g_scrollTo[SCROLL_DIALOG] = 0;
+    for (int slot : SHARED_FIELDS) fset(slot, L"");
+    g_focusField = firstField(kind);
     startAnim();
     repaint();
 }
@@ -29,6 +57,12 @@ void begin(Mo kind) {
 void hold() {
     closeOverlays(OV_ANCHORED);
     if (g_mo.kind == Mo::Settings) settingsCovered();
+    g_mo.touched = typedOrChosen();
+    g_mo.work = openHoldsWork();
+    g_mo.focus = g_focusField;
+    for (int slot = 0; slot < FIELD_COUNT; slot++)
+        if (GetFocus() == g_f[slot].hwnd) g_mo.focus = slot;
+    for (int slot : SHARED_FIELDS) g_mo.texts[slot] = ftext(slot);
     g_moStack.push_back(g_mo);
 }
 
@@ -61,10 +95,21 @@ void returnToHeld() {
     g_moStack.pop_back();
     g_mo.opened = ptick() - 1000; // it has long finished its entrance
     g_mo.loading = false;
-    clearFields({FIELD_DIALOG_PASSWORD, FIELD_DIALOG_CODE});
+    for (const auto& [slot, text] : g_mo.texts) {
+        fset(slot, text);
+        SendMessageW(g_f[slot].hwnd, EM_SETSEL, WPARAM(text.size()), LPARAM(text.size()));
+    }
+    g_mo.texts.clear();
     SetFocus(g_hwnd);
-    g_focusField = -1;
+    g_focusField = g_mo.focus;
     repaint();
+}
+
+// While it is painted, g_mo is the dialog on hold. What lies above it stays as it is.
+void closeHeld() {
+    if (g_moStack.size() == 1) dropAll();
+    else g_moStack.pop_back();
+    g_mo = {};
 }
 
 void closeSettings() {
@@ -76,32 +121,9 @@ void closeSettings() {
     closeModal();
 }
 
-int firstField(Mo kind) {
-    bool asksText = kind == Mo::AddServer || kind == Mo::CreateChannel || kind == Mo::Status;
-    return asksText ? FIELD_DIALOG : kind == Mo::TwoFactor ? FIELD_DIALOG_CODE : -1;
-}
-
-// These may lie over another dialog, which comes back afterwards.
-bool opensAbove(Mo kind) {
-    switch (kind) {
-    case Mo::Confirm:
-    case Mo::Terms:
-    case Mo::VerifyServer:
-    case Mo::Invite:
-    case Mo::TwoFactor:
-    case Mo::RecoveryCodes:
-    case Mo::Ad:
-    case Mo::Update: return true;
-    default: return false;
-    }
-}
-
 } // namespace
 
-bool holdsWork() {
-    bool toAnswer = (g_mo.kind == Mo::Terms && g_mo.variant == 2) || findModal(Mo::VerifyServer);
-    return toAnswer || findModal(Mo::PluginMaker) || findModal(Mo::RecoveryCodes) || anyDraftDirty();
-}
+bool holdsWork() { return openHoldsWork() || std::ranges::any_of(g_moStack, &ModalState::work); }
 
 bool coversScreen() { return findModal(Mo::Settings) || findModal(Mo::ServerSettings) || findModal(Mo::PluginMaker); }
 
@@ -110,9 +132,7 @@ void openModal(Mo kind) {
     dropAll();
     begin(kind);
     g_unsavedBlink = 0;
-    clearFields({FIELD_DIALOG, FIELD_DIALOG_PASSWORD, FIELD_DIALOG_CODE});
     SendMessageW(g_f[FIELD_DIALOG].hwnd, EM_SETLIMITTEXT, kind == Mo::Status ? 60 : 256, 0);
-    g_focusField = firstField(kind);
     if (kind == Mo::Settings) {
         fset(FIELD_SETTINGS_SEARCH, L"");
         g_settingsMsg.clear();
@@ -124,8 +144,6 @@ void openSubModal(Mo kind) {
     if (g_mo.kind == Mo::None) return openModal(kind);
     hold();
     begin(kind);
-    g_focusField = firstField(kind);
-    g_scroll[SCROLL_PANEL] = g_scrollTo[SCROLL_PANEL] = 0;
 }
 
 void openUnasked(Mo kind) { holdsWork() ? openSubModal(kind) : openModal(kind); }
@@ -134,14 +152,8 @@ void confirmBox(const std::wstring& title, const std::wstring& text, const std::
                 bool reauth, std::function<void()> onConfirm) {
     // The texts may live in the dialog that is about to be put away.
     std::wstring t = title, q = text, b = button;
-    if (g_mo.kind != Mo::None && g_mo.kind != Mo::Confirm) {
-        hold();
-        begin(Mo::Confirm);
-        clearFields({FIELD_DIALOG_PASSWORD, FIELD_DIALOG_CODE});
-        g_focusField = -1;
-    } else {
-        openModal(Mo::Confirm);
-    }
+    bool again = g_mo.kind == Mo::Confirm && !g_mo.okOnly && g_mo.title == t; // one answer will do
+    again ? begin(Mo::Confirm) : openSubModal(Mo::Confirm);
     g_mo.title = t;
     g_mo.body = q;
     g_mo.button = b;
@@ -152,15 +164,16 @@ void confirmBox(const std::wstring& title, const std::wstring& text, const std::
 }
 
 void closeModal() {
+    if (!g_moStack.empty() && g_moStack.back().id == g_mo.id) return closeHeld();
     g_revealPrivate = false;
     if (g_mo.kind == Mo::Ad) g_adWeb = {};
     keepClosingPicture();
-    if (opensAbove(g_mo.kind) && !g_moStack.empty()) return returnToHeld();
+    if (!g_moStack.empty()) return returnToHeld();
 
     if (g_mo.kind != Mo::None) closeOverlays(OV_ANCHORED); // a list that it had opened
     dropAll();
     g_mo = {};
-    clearFields({FIELD_DIALOG, FIELD_DIALOG_PASSWORD, FIELD_DIALOG_CODE});
+    for (int slot : SHARED_FIELDS) fset(slot, L"");
     SetFocus(g_hwnd);
     g_focusField = g_scr == Scr::Main && g_selChan ? FIELD_COMPOSER : -1;
     sawChannel();

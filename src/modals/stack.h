@@ -50,11 +50,17 @@ struct ModalState {
     bool unasked = false; // it opened by itself, not by a click or a key
     std::wstring msg;     // error line, written by the packet handlers for every kind but the settings
     bool loading = false; // a request is in flight
+    bool touched = false; // something was chosen in it; once on hold also: typed
     long long target = 0;
     long long uid = 0;
     int tab = 0;
     int variant = 0; // Terms 2: must be accepted; Update 1: required; AddServer 1: the page for an invite link;
                      // Moderation 1: who is banned stays a member
+
+    // On hold
+    std::map<int, std::wstring> texts; // of the fields that all dialogs share, by slot
+    int focus = -1;                    // the slot in which one typed
+    bool work = false;                 // its end would lose something
 
     // Confirm
     std::wstring title, body, button;
@@ -121,7 +127,7 @@ struct ModalState {
 };
 
 extern ModalState g_mo;
-extern std::vector<ModalState> g_moStack; // on hold under a confirmation or the terms, newest last
+extern std::vector<ModalState> g_moStack; // on hold under what opened above them, newest last
 
 // The dialog of that kind, be it open or on hold under another one; null when there is none.
 inline ModalState* findModal(Mo kind) {

@@ -14,6 +14,7 @@
 int g_focusField = -1, g_lastField = -1;
 unsigned g_lettersTyped = 0;
 bool g_fieldsHidden = false;
+const std::map<int, std::wstring>* g_heldTexts = nullptr;
 RECT g_fieldClip;
 FieldCover g_fieldCover;
 std::vector<int> g_tab;
@@ -24,7 +25,11 @@ constexpr wchar_t MASK = 0x25CF;
 
 // ---- texts ----
 
-std::wstring ftext(int slot) { return controlText(g_f[slot].hwnd); }
+std::wstring ftext(int slot) {
+    if (g_heldTexts)
+        if (auto held = g_heldTexts->find(slot); held != g_heldTexts->end()) return held->second;
+    return controlText(g_f[slot].hwnd);
+}
 
 std::string fstr(int slot) {
     std::wstring text = ftext(slot);

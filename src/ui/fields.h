@@ -4,6 +4,7 @@
 #pragma once
 #include <functional>
 #include <initializer_list>
+#include <map>
 #include <string>
 #include <vector>
 
@@ -95,6 +96,9 @@ extern unsigned g_lettersTyped; // by hand, into any field: who types does not w
 extern int g_focusField;       // takes the focus as soon as it shows; -1 none
 extern bool g_fieldsHidden;    // a dialog covers the layer being painted
 extern RECT g_fieldClip;       // the band in which fields show while a scrolled panel paints; empty: everywhere
+
+// While a dialog on hold is painted: what its fields held, by slot. Null: the controls tell.
+extern const std::map<int, std::wstring>* g_heldTexts;
 
 // A panel over the shaded window, as for a call that rings: fields under it are painted, the others take the shade.
 struct FieldCover {

@@ -1,0 +1,114 @@
+// Dialogs that give way to another one and come back, in the real main window.
+#include "app/main_window.h"
+#include "servers/actions.h"
+#include "servers/presence.h"
+#include "settings/settings.h"
+
+namespace {
+
+struct OnHold : MainWindow {
+    void SetUp() override {
+        MainWindow::SetUp();
+        g_guilds[7] = {.name = "Harbour", .owner = 1};
+        for (auto [cid, name] : {std::pair(5, "quay"), std::pair(6, "pier")}) {
+            g_channels[cid] = {.gid = 7, .name = name, .kind = CH_VOICE};
+            g_channels[cid].perms = 0x3CFE01;
+        }
+        g_users[2].display = "alba";
+        g_members[7] = {{1, {}}, {2, {}}};
+        g_myVoice = 5;
+    }
+    void TearDown() override {
+        closeAllModals();
+        MainWindow::TearDown();
+    }
+};
+
+// What may open by itself over a dialog.
+void notice() { Store::receive("mod_notice", {{{"id", "3"}, {"title", "A warning"}, {"body", "Be kind."}}}); }
+void removal() { Store::receive("kicked", {{{"name", "Reef"}}}); }
+void invite() { Store::receive("invite", {{{"code", "Ab3dE9"}, {"gid", "7"}}}); }
+void question() { joinVoice(6, false); }
+
+} // namespace
+
+TEST_F(OnHold, WhatWasTypedComesBackAfterWhateverOpenedByItself) {
+    struct {
+        const char* name;
+        std::function<void()> open;
+        int slot;
+    } const dialogs[] = {
+        {"report", [] { openReport("account", 2, 2, L"Report alba", L"alba"); }, FIELD_DIALOG_LONG},
+        {"ban", [] { openModeration(7, 2, ModAction::Ban); }, FIELD_DIALOG},
+        {"channel", [] { openCreateChannel(7, CH_TEXT, 0); }, FIELD_DIALOG},
+        {"status", [] { openModal(Mo::Status); }, FIELD_DIALOG},
+        {"password", [] { confirmBox(L"Really?", L"", L"Yes", true, true, closeModal); }, FIELD_DIALOG_PASSWORD},
+    };
+    for (const auto& dialog : dialogs) {
+        dialog.open();
+        frame();
+        fill(dialog.slot, "half a");
+        const unsigned id = g_mo.id;
+        for (auto arrive : {notice, invite, question, removal}) {
+            arrive();
+            frame();
+            EXPECT_NE(g_mo.id, id) << dialog.name;
+            EXPECT_TRUE(holdsWork()) << dialog.name;
+            if (arrive == question) notice(); // one over the other
+            while (g_mo.id != id && g_mo.kind != Mo::None) closeModal();
+            frame();
+            EXPECT_EQ(g_mo.id, id) << dialog.name;
+            EXPECT_EQ(fstr(dialog.slot), "half a") << dialog.name;
+        }
+        type(" word"); // where one had stopped
+        EXPECT_EQ(fstr(dialog.slot), "half a word") << dialog.name;
+        closeModal();
+        EXPECT_EQ(g_mo.kind, Mo::None) << dialog.name;
+    }
+}
+
+TEST_F(OnHold, ADialogAboutAServerThatHasGoneDoesNotComeBack) {
+    openModeration(7, 2, ModAction::Kick);
+    frame();
+    fill(FIELD_DIALOG, "Too many puns");
+    removal();
+    picture("dialog-on-hold");
+    receive("remove", {{{"k", "g"}, {"gid", "7"}}});
+    frame();
+    EXPECT_EQ(g_mo.title, L"You were removed from Reef");
+    closeModal();
+    frame();
+    EXPECT_EQ(g_mo.kind, Mo::None);
+}
+
+TEST_F(OnHold, AQuestionLeavesANoticeAndTheEditedSettingsBelow) {
+    openServerSettings(7, SERVER_PAGE_OVERVIEW);
+    frame();
+    fill(FIELD_GUILD_NAME, "Haven");
+    notice();
+    question();
+    question(); // one answer will do
+    frame();
+    closeModal();
+    EXPECT_EQ(g_mo.title, L"A warning");
+    closeModal();
+    frame();
+    EXPECT_EQ(g_mo.kind, Mo::ServerSettings);
+    EXPECT_EQ(fstr(FIELD_GUILD_NAME), "Haven");
+    EXPECT_TRUE(shows("Save"));
+}
+
+TEST_F(OnHold, OnlyWorkCountsAsWork) {
+    EXPECT_FALSE(holdsWork());
+    openModeration(7, 2, ModAction::Ban);
+    frame();
+    EXPECT_FALSE(holdsWork());
+    click("1 week");
+    EXPECT_TRUE(holdsWork());
+    openModal(Mo::Settings);
+    frame();
+    EXPECT_FALSE(holdsWork());
+    invite();
+    closeModal();
+    EXPECT_EQ(g_mo.kind, Mo::None); // there was nothing to come back to
+}
