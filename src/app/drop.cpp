@@ -1,12 +1,11 @@
 // What a drop means: the new order is sent, and the service answers with the records that show it.
 #include "app/shell.h"
 #include "base/text.h"
-#include "net/packet.h"
-#include "net/session.h"
 #include "plugins/plugins.h"
 #include "servers/actions.h"
 #include "servers/order.h"
 #include "settings/server/answers.h"
+#include "store/changes.h"
 #include "store/records.h"
 
 static int middle(const DragSlot& row) { return (row.top + row.bottom) / 2; }
@@ -38,9 +37,7 @@ static void dropRole(const DragState& drag) {
     auto role = g_roles.find(drag.id);
     bool movable = std::ranges::count(g_roleSlots, drag.id, &DragSlot::id); // the right may have gone on the way
     if (role == g_roles.end() || !movable || !onlineOrToast()) return;
-    std::vector<long long> order = dropped(g_roleSlots, drag);
-    showRoleOrder(order);
-    g_net.send(Pkt{"role_order", {}}.s("gid", role->second.gid).s("rids", idsToCsv(order)));
+    sendRoleOrder(role->second.gid, dropped(g_roleSlots, drag));
 }
 
 // ---- channels ----
@@ -60,70 +57,89 @@ static long long knownParent(long long cid) {
     return channel.kind != CH_CATEGORY && g_channels.count(channel.parent) ? channel.parent : 0;
 }
 
-static std::vector<Place> moveCategory(const std::vector<long long>& order, long long dragged, long long target) {
+static Pkt orderRequest(long long gid, const std::vector<Place>& places) {
+    std::string text;
+    for (auto [cid, parent] : places)
+        text += (text.empty() ? "" : ",") + std::to_string(cid) + ":" + std::to_string(parent);
+    return Pkt("channel_order").s("gid", gid).s("order", text);
+}
+
+static Pkt storedOrder(long long gid) {
+    std::vector<Place> places;
+    for (long long cid : orderedChannels(gid)) places.push_back({cid, knownParent(cid)});
+    return orderRequest(gid, places);
+}
+
+// As the last drop has left them.
+static std::vector<Place> channelPlaces(long long gid) {
+    std::vector<Place> places;
+    for (const std::string& item : splitOn(latest(storedOrder(gid)).g("order"), ',')) {
+        long long cid = toI(item), parent = toI(item.substr(item.find(':') + 1));
+        if (g_channels.count(cid)) places.push_back({cid, g_channels.count(parent) ? parent : 0});
+    }
+    return places;
+}
+
+static long long parentIn(const std::vector<Place>& places, long long cid) {
+    auto place = std::ranges::find(places, cid, &Place::first);
+    return place == places.end() ? 0 : place->second;
+}
+
+static std::vector<Place> moveCategory(const std::vector<Place>& order, long long dragged, long long target) {
     std::vector<long long> categories;
     std::vector<Place> places;
-    for (long long cid : order) {
-        if (channelOf(cid).kind == CH_CATEGORY) {
-            if (cid != dragged) categories.push_back(cid);
-        } else if (!knownParent(cid)) {
-            places.push_back({cid, 0});
+    for (Place place : order) {
+        if (channelOf(place.first).kind == CH_CATEGORY) {
+            if (place.first != dragged) categories.push_back(place.first);
+        } else if (!place.second) {
+            places.push_back(place);
         }
     }
     auto at = categories.end();
     if (channelOf(target).kind == CH_CATEGORY) {
         at = std::find(categories.begin(), categories.end(), target);
-    } else if (target && !knownParent(target)) {
+    } else if (target && !parentIn(order, target)) {
         at = categories.begin(); // loose channels stand above all categories
     } else if (target) {
-        at = std::find(categories.begin(), categories.end(), channelOf(target).parent);
+        at = std::find(categories.begin(), categories.end(), parentIn(order, target));
         if (at != categories.end()) ++at; // after the category that the target belongs to
     }
     categories.insert(at, dragged);
 
     for (long long category : categories) {
         places.push_back({category, 0});
-        for (long long cid : order)
-            if (channelOf(cid).kind != CH_CATEGORY && channelOf(cid).parent == category)
-                places.push_back({cid, category});
+        for (Place place : order)
+            if (place.second == category) places.push_back(place);
     }
     return places;
 }
 
-static std::vector<Place> moveChannel(const std::vector<long long>& shown, long long dragged, long long target) {
-    std::vector<long long> order = shown;
-    std::erase(order, dragged);
-    auto at = target ? std::find(order.begin(), order.end(), target) : order.end();
+static std::vector<Place> moveChannel(const std::vector<Place>& order, long long dragged, long long target) {
+    std::vector<Place> places = order;
+    std::erase_if(places, [dragged](const Place& place) { return place.first == dragged; });
+    auto at = target ? std::ranges::find(places, target, &Place::first) : places.end();
     long long parent = 0;
     if (target && channelOf(target).kind != CH_CATEGORY) {
-        parent = knownParent(target);
+        parent = parentIn(order, target);
     } else {
-        for (auto above = at; above != order.begin() && !parent;) { // the category that ends here
+        for (auto above = at; above != places.begin() && !parent;) { // the category that ends here
             --above;
-            parent = channelOf(*above).kind == CH_CATEGORY ? *above : knownParent(*above);
+            parent = channelOf(above->first).kind == CH_CATEGORY ? above->first : above->second;
         }
     }
-    order.insert(at, dragged);
-
-    std::vector<Place> places;
-    for (long long cid : order) places.push_back({cid, cid == dragged ? parent : knownParent(cid)});
+    places.insert(at, {dragged, parent});
     return places;
 }
 
 static void dropChannel(const DragState& drag) {
     if (!g_channels.count(drag.id) || !onlineOrToast()) return;
-    const Channel& channel = channelOf(drag.id);
-    std::vector<long long> order = orderedChannels(channel.gid);
-    long long target = rowBelow(drag);
-    if (target && knownParent(target) == drag.id) return; // a category over its own channels: a click that slipped
-    auto places = (channel.kind == CH_CATEGORY ? moveCategory : moveChannel)(order, drag.id, target);
-    auto stays = [&](const Place& place, long long cid) { return place == Place(cid, knownParent(cid)); };
-    if (channel.kind == CH_CATEGORY && std::equal(places.begin(), places.end(), order.begin(), order.end(), stays))
-        return;
-    std::string text;
-    for (auto [cid, parent] : places)
-        text += (text.empty() ? "" : ",") + std::to_string(cid) + ":" + std::to_string(parent);
-    g_net.send(Pkt{"channel_order", {}}.s("gid", channel.gid).s("order", text));
+    const long long gid = channelOf(drag.id).gid, target = rowBelow(drag);
+    const bool category = channelOf(drag.id).kind == CH_CATEGORY;
+    const std::vector<Place> order = channelPlaces(gid);
+    if (target && parentIn(order, target) == drag.id) return; // a category over its own channels: a click that slipped
+    const std::vector<Place> places = (category ? moveCategory : moveChannel)(order, drag.id, target);
+    if (category && places == order) return;
+    sendWhole([gid] { return storedOrder(gid); }, orderRequest(gid, places));
 }
 
 void finishDrag(const DragState& drag) {

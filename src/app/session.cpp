@@ -21,6 +21,7 @@
 #include "settings/settings.h"
 #include "store/account.h"
 #include "store/caches.h"
+#include "store/changes.h"
 #include "store/messages.h"
 #include "store/screen.h"
 #include "ui/ui.h"
@@ -54,7 +55,7 @@ static void dropUnsent() {
     g_editing = g_replyTo = 0;
     g_crop = {};
     forgetKept();
-    forgetKeptStatus();
+    forgetChanges();
 }
 
 // Whatever somebody typed goes with their account, but for the name that they sign in with again.

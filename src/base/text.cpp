@@ -57,6 +57,14 @@ std::vector<long long> csvToIds(const std::string& s) {
     return ids;
 }
 
+std::string withId(const std::string& csv, long long id, bool in) {
+    std::vector<long long> listed = csvToIds(csv);
+    std::set<long long> ids(listed.begin(), listed.end());
+    if (in) ids.insert(id);
+    else ids.erase(id);
+    return idsToCsv(ids);
+}
+
 bool readFile(const std::wstring& path, std::string& out) {
     FILE* file = _wfopen(path.c_str(), L"rb");
     if (!file) return false;

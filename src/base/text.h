@@ -28,6 +28,7 @@ std::string idsToCsv(const Ids& ids) {
     for (long long id : ids) s += (s.empty() ? "" : ",") + std::to_string(id);
     return s;
 }
+std::string withId(const std::string& csv, long long id, bool in); // as a set with this id, or without it
 
 // False when the file cannot be opened or read to its end; then `out` is untouched.
 bool readFile(const std::wstring& path, std::string& out);

@@ -10,6 +10,7 @@
 #include "settings/server/tabs.h"
 #include "settings/settings.h"
 #include "store/caches.h"
+#include "store/changes.h"
 #include "store/records.h"
 #include "ui/ui.h"
 #include "voice/calls.h"
@@ -80,7 +81,6 @@ void openReport(const std::string& kind, long long id, long long uid, const std:
     g_mo.uid = uid;
     g_mo.title = t;
     g_mo.reportSubject = s;
-    fset(FIELD_DIALOG_LONG, L"");
 }
 
 void openModeration(long long gid, long long uid, int action) {
@@ -129,37 +129,11 @@ void answerMessageRequest(long long cid, bool accept) {
 
 // ---- roles ----
 
-namespace {
-
-const unsigned CLICK_COUNTS_MS = 10000; // by then the record has followed, or never will
-struct RoleClick {
-    bool on = false;
-    unsigned at = 0;
-};
-std::map<std::tuple<long long, long long, long long>, RoleClick> g_roleClicks; // server, user, role
-
-} // namespace
-
 void changeRole(long long gid, long long uid, long long rid, bool on) {
-    const auto& members = membersOf(gid);
-    auto member = members.find(uid);
-    if (member == members.end() || !onlineOrToast()) return;
-    unsigned now = GetTickCount();
-    g_roleClicks[{gid, uid, rid}] = {on, now};
-    std::set<long long> roles(member->second.roles.begin(), member->second.roles.end());
-    for (auto click = g_roleClicks.begin(); click != g_roleClicks.end();) {
-        auto [clickGid, clickUid, clickRole] = click->first;
-        if (now - click->second.at > CLICK_COUNTS_MS) {
-            click = g_roleClicks.erase(click);
-            continue;
-        }
-        if (clickGid == gid && clickUid == uid) {
-            if (click->second.on) roles.insert(clickRole);
-            else roles.erase(clickRole);
-        }
-        ++click;
-    }
-    g_net.send(Pkt("member_roles").s("gid", gid).s("uid", uid).s("rids", idsToCsv(roles)));
+    if (!membersOf(gid).count(uid) || !onlineOrToast()) return;
+    auto stored = [gid, uid] {
+        return Pkt("member_roles").s("gid", gid).s("uid", uid).s("rids", idsToCsv(memberOf(gid, uid).roles));
+    };
+    Pkt roles = latest(stored());
+    sendWhole(stored, roles.s("rids", withId(roles.g("rids"), rid, on)));
 }
-
-void forgetRoleClicks() { g_roleClicks.clear(); }

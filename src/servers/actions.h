@@ -34,7 +34,4 @@ void closeDm(long long cid);
 long long conversationWith(long long uid);             // 0 for none
 void answerMessageRequest(long long cid, bool accept); // a refused one disappears
 
-// Gives or takes one role. Clicks of the last 10 s are added to the record, which may not have them yet: two quick
-// ticks both count. A refusal of "member_roles" forgets them.
-void changeRole(long long gid, long long uid, long long rid, bool on);
-void forgetRoleClicks();
+void changeRole(long long gid, long long uid, long long rid, bool on); // gives or takes it

@@ -1,26 +1,18 @@
 #include "servers/presence.h"
 
-#include <optional>
-
 #include "base/text.h"
 #include "modals/modal.h"
 #include "modals/stack.h"
-#include "net/session.h"
 #include "servers/actions.h"
 #include "servers/cards.h"
 #include "servers/navigation.h"
 #include "settings/gamemode.h"
+#include "store/changes.h"
 #include "store/prefs.h"
 #include "store/records.h"
 #include "ui/ui.h"
 
 bool g_autoIdled = false;
-
-// A presence that the service has not confirmed: it hears of it again after the next sign-in.
-struct KeptStatus {
-    std::string status, custom;
-};
-static std::optional<KeptStatus> g_kept;
 
 std::string ustatus(long long uid) { return uid == g_me.id ? g_me.status : userOf(uid).status; }
 
@@ -32,35 +24,38 @@ std::wstring statusText(const std::string& status) {
     return L"Offline";
 }
 
-static void sendPresence() { g_net.send(Pkt("presence").s("status", g_me.status).s("custom", g_me.custom)); }
+static Pkt presence(const std::string& status, const std::string& custom) {
+    return Pkt("presence").s("status", status).s("custom", custom);
+}
+static Pkt storedStatus() { return presence(userOf(g_me.id).status, userOf(g_me.id).custom); }
+
+static void show(const Pkt& presence) {
+    if (presence.g("status") != "offline") g_me.status = presence.g("status"); // that may mean invisible
+    g_me.custom = presence.g("custom");
+}
 
 void setStatus(const std::string& status, const std::string& custom) {
-    KeptStatus chosen{status, custom}; // the arguments may be g_me's own texts
-    g_me.status = chosen.status;
-    g_me.custom = chosen.custom;
+    const Pkt chosen = presence(status, custom);
+    show(chosen);
     g_autoIdled = false;
-    if (!g_prefs.game) g_prefs.status = chosen.status;
+    if (!g_prefs.game) g_prefs.status = g_me.status;
     savePrefs();
-    g_kept = chosen;
-    sendPresence();
+    sendWhole(storedStatus, chosen);
     repaint();
 }
 
+void followStatus() {
+    if (!g_syncing) settleChanges(); // only "ready" can be of before my choice
+    show(latest(storedStatus()));
+}
+
 void sendKeptStatus() {
-    if (!g_kept) return;
-    g_me.status = g_kept->status;
-    g_me.custom = g_kept->custom;
-    sendPresence();
+    const Pkt stored = storedStatus(), chosen = latest(stored);
+    forgetChanges();
+    if (chosen.records == stored.records) return;
+    show(chosen);
+    sendWhole(storedStatus, chosen);
 }
-
-void statusConfirmed(const std::string& status, const std::string& custom) {
-    if (!g_kept) return;
-    bool same = status == g_kept->status || (status == "offline" && g_kept->status == "invisible" && !g_syncing);
-    // An answer may hold the text cut or cleaned. Only "ready" can be of before my choice, and must match in full.
-    if (same && (!g_syncing || trim(custom) == trim(g_kept->custom))) g_kept.reset();
-}
-
-void forgetKeptStatus() { g_kept.reset(); }
 
 // ---- the menu over the user panel ----
 

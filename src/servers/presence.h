@@ -12,9 +12,8 @@ std::wstring statusText(const std::string& status);
 
 // The one way to change my presence. It is kept until the service has confirmed it: a line may be dead unnoticed.
 void setStatus(const std::string& status, const std::string& custom);
-void statusConfirmed(const std::string& status, const std::string& custom); // by my own record
-void sendKeptStatus();                                                      // when "ready" has brought the records
-void forgetKeptStatus();                                                    // at sign-out
+void followStatus();   // my own record has come
+void sendKeptStatus(); // "ready" has brought the records. All other changes that waited went with the connection
 
 void statusMenu(RECT anchor); // client coordinates of the main window
 

@@ -14,8 +14,9 @@ struct Drops : Store {
         for (long long id : ids) out.push_back({id, (int)out.size() * 20, (int)out.size() * 20 + 20});
         return out;
     }
-    // The packet that follows, without its name.
+    // The packet that follows, without its name. The drop before has been answered.
     static std::string drop(int kind, long long id, int y, const char* field) {
+        forgetChanges();
         finishDrag({.kind = kind, .id = id, .curY = y, .active = true});
         std::vector<Pkt> packets = sent();
         return packets.size() == 1 ? packets[0].g(field) : std::to_string(packets.size()) + " packets";
@@ -75,12 +76,10 @@ TEST_F(Drops, ServersThatWereNotDrawnStayBehind) {
     EXPECT_EQ(drop(DRAG_RAIL, 3, 999, "order"), "1,2,3,4");
 }
 
-TEST_F(Drops, RolesShowTheirNewRankAtOnce) {
+TEST_F(Drops, RolesThatAreGoneStayWhereTheyAre) {
     for (long long rid : {5, 6, 7}) g_roles[rid] = {.gid = 9, .pos = 8 - rid};
     g_roleSlots = rows({5, 6, 7});
     EXPECT_EQ(drop(DRAG_ROLE, 7, 5, "rids"), "7,5,6");
-    EXPECT_EQ(g_roles[7].pos, 3);
-    EXPECT_EQ(g_roles[6].pos, 1);
     g_roles.erase(7); // deleted by someone else meanwhile
     EXPECT_EQ(drop(DRAG_ROLE, 7, 5, "rids"), "0 packets");
     EXPECT_EQ(g_roles.size(), 2u);

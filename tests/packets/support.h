@@ -9,6 +9,7 @@
 #include "net/session.h"
 #include "servers/navigation.h"
 #include "store/caches.h"
+#include "store/changes.h"
 #include "store/messages.h"
 #include "store/screen.h"
 #include "ui/decoder.h"
@@ -41,6 +42,7 @@ struct Store : testing::Test {
         g_toasts.clear();
         g_dl.clear();
         g_small.clear();
+        forgetChanges();
         g_net.state = NET_UP; // nothing runs: what is sent stays in the queues
         sent();
     }

@@ -107,19 +107,36 @@ TEST_F(Rights, InAChannelAreThoseOfItsRecord) {
     EXPECT_FALSE(canIn(32, Perm::All));
 }
 
-TEST_F(Rights, TwoQuickTicksOfRolesBothCount) {
+TEST_F(Rights, EachTickOfARoleBuildsOnTheLastOneUntilItsRecordOrRefusalAndNoLonger) {
     auto tick = [](long long rid, bool on) {
         changeRole(HOME, WREN, rid, on);
         return sent().at(0).g("rids");
     };
-    EXPECT_EQ(tick(MINE, true), "71,72");
-    EXPECT_EQ(tick(THEIRS, false), "71"); // no record has followed yet
-    receive("error", {{{"ctx", "member_roles"}, {"msg", "That role is above yours."}}});
-    EXPECT_EQ(tick(EVERYONE, true), "70,72");
+    auto record = [](const char* roles) {
+        receive("sync", {{{"k", "m"}, {"gid", "7"}, {"uid", "2"}, {"roles", roles}}});
+    };
+    auto answer = [](const char* type) { receive(type, {{{"ctx", "member_roles"}}}); };
+    for (bool recordFirst : {true, false}) {
+        record("72");
+        EXPECT_EQ(tick(MINE, true), "71,72");
+        EXPECT_EQ(tick(THEIRS, false), "71"); // no record has followed yet
+        recordFirst ? record("71,72") : answer("ok");
+        EXPECT_EQ(tick(EVERYONE, true), "70,71"); // nor that of the second
+        recordFirst ? answer("ok") : record("71,72");
+        for (const char* roles : {"71", "70,71"}) {
+            if (recordFirst) record(roles);
+            answer("ok");
+            if (!recordFirst) record(roles);
+        }
+        record("71,72"); // somebody has undone two of them
+        EXPECT_EQ(tick(MINE, false), "72");
+        answer("error");
+        EXPECT_EQ(tick(EVERYONE, true), "70,71,72");
+        answer("error");
+    }
     g_net.state = NET_DOWN;
     changeRole(HOME, WREN, MINE, true);
     EXPECT_TRUE(sent().empty());
-    forgetRoleClicks();
 }
 
 TEST_F(Menus, OfferModerationOnlyOverLowerRanks) {

@@ -114,6 +114,17 @@ TEST_F(Column, ARowThatHardlyMovedIsSelectedAndAsksForItsMessagesOnce) {
     }
 }
 
+TEST_F(Column, TwoQuickDropsBothCount) {
+    add(33, "reefs", CH_TEXT);
+    auto drop = [this](const wchar_t* name, const wchar_t* over) {
+        const int from = rowOf(name), to = rowOf(over) - 12;
+        press(ROW_LEFT + 60, from, 0, to - from);
+        return sent().back().g("order");
+    };
+    EXPECT_EQ(drop(L"boats", L"tides"), "31:0,30:0,33:0,32:0");
+    EXPECT_EQ(drop(L"reefs", L"tides"), "31:0,33:0,30:0,32:0"); // the records still have the old order
+}
+
 // In a folded category only the open channel shows. When another one opens it goes, and the rows below it move up.
 TEST_F(Column, ADoubleClickOpensOneChannel) {
     add(40, "Docks", CH_CATEGORY);

@@ -146,9 +146,7 @@ static void applyMyBanner(int colour) {
 
 static void applyMe(const Rec& rec, const User& u) {
     g_me.display = u.display;
-    statusConfirmed(u.status, u.custom);
-    if (u.status != "offline") g_me.status = u.status;
-    g_me.custom = u.custom;
+    followStatus();
     g_me.avatar = u.avatar;
     g_me.bimg = u.bimg;
     applyMyBanner(u.bcol);

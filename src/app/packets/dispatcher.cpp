@@ -14,11 +14,13 @@
 #include "servers/actions.h"
 #include "settings/server/answers.h"
 #include "store/caches.h"
+#include "store/changes.h"
 #include "voice/calls.h"
 
 void onPacket(Pkt& p) {
     const Answering answering(p);
     if (p.type == "ok" || p.type == "error") {
+        changeAnswered(p.g("ctx"), p.type == "ok");
         onReply(p);
     } else if (p.type.starts_with("pl_")) {
         plOnPacket(p);
@@ -26,6 +28,7 @@ void onPacket(Pkt& p) {
         // The busiest families first. What none of them knows is ignored.
         (void)(onMessagePacket(p) || onRecordPacket(p) || onVoicePacket(p) || onCachePacket(p) || onNoticePacket(p) ||
                onAccountPacket(p));
+        settleChanges();
     }
     reviewCall();
 }
@@ -66,7 +69,6 @@ void resumeRequests() {
     for (const auto& [uid, text] : g_pendingDm) g_net.send(Pkt{"dm_open", {}}.s("uid", uid).s("call", "0"));
     withdraw("dm_open"); // the text leaves; by now the writer is busy elsewhere
     g_dmProfileAsked.clear();
-    forgetRoleClicks(); // one that was lost must not ride along with the next
     dialogsGotRecords();
     plResume();
 

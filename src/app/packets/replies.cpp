@@ -318,10 +318,7 @@ static void noDm(const Pkt&, const std::wstring&) {
     if (request().type.empty()) g_pendingDm.clear();
     else g_pendingDm.erase(toI(request().g("uid")));
 }
-static void noRoleOrder(const Pkt&, const std::wstring&) { roleOrderRefused(); }
 static void noSignOut(const Pkt&, const std::wstring&) { notSignedOutEverywhere(); }
-static void noCrown(const Pkt&, const std::wstring&) { crownRefused(); }
-static void noMemberRoles(const Pkt&, const std::wstring&) { forgetRoleClicks(); }
 
 static void noPins(const Pkt&, const std::wstring&) {
     g_pinsLoaded = true;
@@ -335,10 +332,8 @@ static void noSearch(const Pkt&, const std::wstring&) {
 
 static const Effects& giveUps() {
     static const Effects table = {
-        {"stream_start", stopShare}, {"stream_watch", stopWatch},     {"voice_join", notInVoice},
-        {"dm_open", noDm},           {"member_roles", noMemberRoles}, {"pins_get", noPins},
-        {"msg_search", noSearch},    {"guild_crown", noCrown},        {"role_order", noRoleOrder},
-        {"logout_all", noSignOut},
+        {"stream_start", stopShare}, {"stream_watch", stopWatch}, {"voice_join", notInVoice}, {"dm_open", noDm},
+        {"pins_get", noPins},        {"msg_search", noSearch},    {"logout_all", noSignOut},
     };
     return table;
 }

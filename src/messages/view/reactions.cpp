@@ -4,6 +4,7 @@
 #include "messages/view/menu.h"
 #include "net/session.h"
 #include "servers/actions.h"
+#include "store/changes.h"
 #include "store/messages.h"
 #include "ui/ui.h"
 
@@ -73,13 +74,17 @@ int reactionRow(const Msg& msg, int x, int y, int width, bool draw, bool interac
     return cy + px(CHIP_H) - y;
 }
 
+static Pkt storedReaction(long long mid, const std::string& emoji) {
+    bool on = false;
+    if (const Msg* msg = findMsg(mid))
+        for (const Reaction& r : msg->rx) on |= r.emoji == emoji && isMine(r);
+    return Pkt("react").s("mid", mid).s("emoji", emoji).s("on", on ? 1 : 0);
+}
+
 void react(long long mid, const std::string& emoji) {
     if (!onlineOrToast()) return;
-    bool on = true;
-    if (const Msg* msg = findMsg(mid))
-        for (const Reaction& r : msg->rx)
-            if (r.emoji == emoji && isMine(r)) on = false;
-    g_net.send(Pkt("react").s("mid", mid).s("emoji", emoji).s("on", on ? 1 : 0));
+    auto stored = [mid, emoji] { return storedReaction(mid, emoji); };
+    sendWhole(stored, stored().s("on", latest(stored()).g("on") == "1" ? 0 : 1));
 }
 
 void openEmojiPicker(long long mid, RECT anchor) {

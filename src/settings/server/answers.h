@@ -14,8 +14,6 @@ void onServerList(const Pkt& p); // taken only while its own tab is open
 // The open tab asks for its list again, and shows the old one meanwhile. With a page: only when that is the open one.
 void reloadServerList(int page = -1);
 
-// ---- the two changes that show before the service has agreed ----
+// ---- a drop ----
 
-void showRoleOrder(const std::vector<long long>& order); // highest first
-void roleOrderRefused();
-void crownRefused();
+void sendRoleOrder(long long gid, const std::vector<long long>& order); // highest first

@@ -12,6 +12,7 @@
 #include "settings/server/tabs.h"
 #include "settings/settings.h"
 #include "store/caches.h"
+#include "store/changes.h"
 #include "store/prefs.h"
 #include "store/records.h"
 #include "ui/ui.h"
@@ -23,12 +24,16 @@ const wchar_t* const DELETE_WARNING =
 
 // ---- the icon ----
 
-// With the stored name and description: what is typed waits for its own Save.
+Pkt storedOverview(long long gid) {
+    const Guild& g = guildOf(gid);
+    return Pkt("guild_update").s("gid", gid).s("name", g.name).s("desc", g.desc).s("icon", g.icon);
+}
+
+// With the saved name and description: what is typed waits for its own Save.
 void sendIcon(long long gid, const std::string& fid) {
     if (!iMay(gid, Perm::ManageServer) || !onlineOrToast()) return;
-    const Guild& g = guildOf(gid);
     g_settingsMsg.clear();
-    g_net.send(Pkt("guild_update").s("gid", gid).s("name", g.name).s("desc", g.desc).s("icon", fid));
+    sendWhole([gid] { return storedOverview(gid); }, latest(storedOverview(gid)).s("icon", fid));
 }
 
 void chooseIcon(long long gid) {
@@ -73,7 +78,8 @@ bool textsEdited(long long gid) {
 void saveTexts(long long gid) {
     if (!iMay(gid, Perm::ManageServer) || !onlineOrToast()) return;
     g_settingsMsg.clear();
-    g_net.send(Pkt("guild_update").s("gid", gid).s("name", fstr(FIELD_GUILD_NAME)).s("desc", fstr(FIELD_GUILD_TEXT)));
+    sendWhole([gid] { return storedOverview(gid); },
+              Pkt("guild_update").s("gid", gid).s("name", fstr(FIELD_GUILD_NAME)).s("desc", fstr(FIELD_GUILD_TEXT)));
     repaint();
 }
 
@@ -130,24 +136,19 @@ void counts(PageColumn& col, long long gid) {
 
 // ---- the crown ----
 
-struct {
-    long long gid = 0;
-    bool crown = true;
-} g_beforeSwitch;
+Pkt storedCrown(long long gid) { return Pkt("guild_crown").s("gid", gid).s("show", guildOf(gid).crown ? 1 : 0); }
+bool showsCrown(long long gid) { return latest(storedCrown(gid)).g("show") == "1"; } // the switch follows the click
 
 void switchCrown(long long gid) {
     if (!myRoleOwner(gid) || !onlineOrToast()) return;
-    bool& crown = g_guilds.at(gid).crown;
-    g_beforeSwitch = {gid, crown};
-    crown = !crown;
-    g_net.send(Pkt("guild_crown").s("gid", gid).s("show", crown ? 1 : 0));
+    sendWhole([gid] { return storedCrown(gid); }, storedCrown(gid).s("show", showsCrown(gid) ? 0 : 1));
 }
 
 void crownRow(PageColumn& col, long long gid) {
     switchCard(
         col, L"Show the owner crown",
         L"The crown next to your name in the member list and chat. Turn it off if your role icon already says it.",
-        guildOf(gid).crown, [gid] { switchCrown(gid); });
+        showsCrown(gid), [gid] { switchCrown(gid); });
     col.y += px(78);
 }
 
@@ -233,9 +234,4 @@ void followOverview(long long gid) {
     const Guild& g = guildOf(gid);
     followField(FIELD_GUILD_NAME, std::exchange(g_nameSeen, g.name), g.name);
     followField(FIELD_GUILD_TEXT, std::exchange(g_descSeen, g.desc), g.desc);
-}
-
-void crownRefused() {
-    auto guild = g_guilds.find(g_beforeSwitch.gid);
-    if (guild != g_guilds.end()) guild->second.crown = g_beforeSwitch.crown;
 }

@@ -9,6 +9,7 @@
 #include "servers/permissions.h"
 #include "settings/server/answers.h"
 #include "settings/server/tabs.h"
+#include "store/changes.h"
 #include "store/records.h"
 #include "ui/drag.h"
 #include "ui/ui.h"
@@ -76,6 +77,22 @@ void createRole(long long gid) {
     if (iMay(gid, Perm::ManageRoles) && onlineOrToast()) g_net.send(Pkt("role_create").s("gid", gid));
 }
 
+// Those that I may move, highest first.
+Pkt storedOrder(long long gid) {
+    std::vector<long long> roles = guildRoles(gid, false);
+    std::erase_if(roles, [](long long rid) { return !mayHandOutRole(rid); });
+    return Pkt("role_order").s("gid", gid).s("rids", idsToCsv(roles));
+}
+
+// All roles; a dropped one stands at its new place before the service has agreed.
+std::vector<long long> rolesAsDropped(long long gid) {
+    std::vector<long long> roles = guildRoles(gid, true), moved = csvToIds(latest(storedOrder(gid)).g("rids"));
+    std::erase_if(moved, [&](long long rid) { return !std::ranges::count(roles, rid); });
+    for (size_t i = 0, next = 0; i < roles.size(); i++)
+        if (std::ranges::count(moved, roles[i])) roles[i] = moved[next++];
+    return roles;
+}
+
 std::map<long long, size_t> holdersOfRoles(long long gid) {
     std::map<long long, size_t> holders;
     for (const auto& [uid, member] : membersOf(gid))
@@ -132,7 +149,7 @@ void roleList(PageColumn& col, long long gid, const std::vector<long long>& role
 } // namespace
 
 void rolesTab(PageColumn& col, long long gid) {
-    std::vector<long long> roles = guildRoles(gid, true);
+    std::vector<long long> roles = rolesAsDropped(gid);
     long long selected = settleSelection(roles);
     PageColumn list{col.x, col.y, std::min(col.w / 3, px(250))};
     roleList(list, gid, roles, selected);
@@ -145,25 +162,6 @@ void rolesTab(PageColumn& col, long long gid) {
     col.y = std::max(list.y, editor.y);
 }
 
-// ---- a dropped role ----
-
-static std::map<long long, long long> g_beforeDrop; // role -> its position
-
-static void place(long long rid, long long pos) {
-    auto role = g_roles.find(rid);
-    if (role != g_roles.end()) role->second.pos = pos;
-    g_recordsRev++;
-}
-
-void showRoleOrder(const std::vector<long long>& order) {
-    g_beforeDrop.clear();
-    long long pos = (long long)order.size();
-    for (long long rid : order) {
-        g_beforeDrop[rid] = roleOf(rid).pos;
-        place(rid, pos--);
-    }
-}
-
-void roleOrderRefused() {
-    for (auto [rid, pos] : std::exchange(g_beforeDrop, {})) place(rid, pos);
+void sendRoleOrder(long long gid, const std::vector<long long>& order) {
+    sendWhole([gid] { return storedOrder(gid); }, storedOrder(gid).s("rids", idsToCsv(order)));
 }

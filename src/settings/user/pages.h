@@ -6,6 +6,7 @@
 
 #include "net/packet.h"
 #include "settings/user/rows.h"
+#include "store/changes.h"
 #include "ui/action.h"
 
 void accountPage(PageColumn& col);
@@ -33,8 +34,9 @@ void stopMicrophoneTest();
 // ---- requests ----
 
 bool connected();
-Action whileConnected(Action action); // none while offline
-void sendChange(const Pkt& p);        // empties the status line; the answer is my record
+Action whileConnected(Action action);                      // none while offline
+void sendChange(const Pkt& p);                             // empties the status line; the answer is my record
+void sendChange(const Stored& stored, const Pkt& changed); // of a setting that goes as a whole
 
 // A form waits for its answer, which comes on the status line.
 bool formMaySend();

@@ -14,20 +14,16 @@ namespace {
 enum { DM_EVERYONE = 0, DM_SERVERS = 1, DM_FRIENDS = 2 };
 
 // The page shows what the service has, never what was only asked for.
-void sendPolicy(int policy, const std::set<long long>& allowed) {
-    sendChange(Pkt("dm_policy").s("dmp", policy).s("dmallow", idsToCsv(allowed)));
-}
+Pkt storedPolicy() { return Pkt("dm_policy").s("dmp", g_me.dmPolicy).s("dmallow", idsToCsv(g_me.dmAllow)); }
 
 void allow(long long uid, bool allowed) {
-    std::set<long long> people = g_me.dmAllow;
-    if (allowed) people.insert(uid);
-    else people.erase(uid);
-    sendPolicy(g_me.dmPolicy, people);
+    Pkt policy = latest(storedPolicy());
+    sendChange(storedPolicy, policy.s("dmallow", withId(policy.g("dmallow"), uid, allowed)));
 }
 
 Row policyRow(int policy, const wchar_t* title, const wchar_t* text) {
     return Row(title, text).withRadio(g_me.dmPolicy == policy, whileConnected([policy] {
-                                          sendPolicy(policy, g_me.dmAllow);
+                                          sendChange(storedPolicy, latest(storedPolicy()).s("dmp", policy));
                                       }));
 }
 

@@ -169,14 +169,20 @@ void bannerRows(PageColumn& col) {
 
 // ---- badges ----
 
+Pkt storedBadges() { return Pkt("badges_hide").s("bh", g_me.badgesHidden); }
+
+void flipBadge(long long mask) {
+    Pkt hidden = latest(storedBadges());
+    sendChange(storedBadges, hidden.s("bh", toI(hidden.g("bh")) ^ mask));
+}
+
 void badgeRows(PageColumn& col) {
     std::vector<Row> rows;
     for (const BadgeDef& def : USER_BADGES) {
         if (!(g_me.earned & def.mask)) continue;
         bool shown = !(g_me.badgesHidden & def.mask);
-        auto flip = [mask = def.mask] { sendChange(Pkt("badges_hide").s("bh", g_me.badgesHidden ^ mask)); };
         Row& row = rows.emplace_back(def.name, shown ? L"Shown on your profile." : L"Hidden from everyone.");
-        row.withSwitch(shown, whileConnected(flip));
+        row.withSwitch(shown, whileConnected([mask = def.mask] { flipBadge(mask); }));
         row.lead = {px(32), [&def](RECT r) { badgeTile(def, r.left, r.top, r.right - r.left); }};
     }
     if (!rows.empty()) group(col, L"Badges", rows);

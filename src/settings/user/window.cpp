@@ -95,6 +95,12 @@ void sendChange(const Pkt& p) {
     repaint();
 }
 
+void sendChange(const Stored& stored, const Pkt& changed) {
+    g_settingsMsg.clear();
+    sendWhole(stored, changed);
+    repaint();
+}
+
 bool formMaySend() { return connected() && !g_mo.loading; }
 
 void formSend(const Pkt& p) {

@@ -16,7 +16,6 @@ struct Harbour : MainWindow {
 
     void SetUp() override {
         MainWindow::SetUp();
-        forgetRoleClicks();
         known.clear();
         for (auto [uid, name, display] : {std::tuple{ME, "moss", "Moss"},
                                           {WREN, "wren", "wren"},

@@ -128,16 +128,21 @@ TEST_F(ServerSettings, AnIconGoesOutWithTheStoredNameNotTheTypedOne) {
     click("Remove");
     EXPECT_EQ(heard(), "guild_update desc=Boats gid=7 icon= name=Harbour");
     EXPECT_EQ(fstr(FIELD_GUILD_NAME), "Typed");
+
+    click("Save");
+    click("Remove"); // the record has not followed
+    EXPECT_EQ(heard(), "guild_update desc=Boats gid=7 name=Typed\nguild_update desc=Boats gid=7 icon= name=Typed");
 }
 
 TEST_F(ServerSettings, TheCrownSwitchesAtOnceAndGoesBackWhenRefused) {
     open();
     click("Show the owner crown");
-    EXPECT_EQ(heard(), "guild_crown gid=7 show=0");
-    EXPECT_FALSE(guildOf(GID).crown);
-    answer("error", "guild_crown", "Not now.");
-    EXPECT_TRUE(guildOf(GID).crown);
+    click("Show the owner crown");
+    EXPECT_EQ(heard(), "guild_crown gid=7 show=0\nguild_crown gid=7 show=1");
+    for (int i = 0; i < 2; i++) answer("error", "guild_crown", "Not now.");
     EXPECT_TRUE(shows("Not now."));
+    click("Show the owner crown");
+    EXPECT_EQ(heard(), "guild_crown gid=7 show=0");
 }
 
 TEST_F(ServerSettings, DeletingTakesBothRightsByNameUntilTheLastClick) {

@@ -7,6 +7,7 @@
 #include "base/text.h"
 #include "driver/driver.h"
 #include "servers/actions.h"
+#include "servers/badges.h"
 #include "settings/shortcuts.h"
 #include "store/account.h"
 #include "store/prefs.h"
@@ -65,7 +66,7 @@ const std::pair<const char*, void (*)()> WAYS_OUT[] = {
     {"replaced under a question",
      [] {
          confirmBox(L"One?", L"", L"Yes", false, false, {});
-         confirmBox(L"Two?", L"", L"Yes", false, false, {});
+         openModal(Mo::Update);
      }},
     {"signed out under a question",
      [] {
@@ -371,7 +372,7 @@ TEST_F(UserPages, PrivacyAndBadgesSendAllTheyHaveAndShowWhatTheServiceHas) {
     EXPECT_EQ(sent().back().records[0], (Rec{{"dmp", "2"}, {"dmallow", "3"}}));
     click("Add someone");
     click("pip");
-    EXPECT_EQ(sent().back().records[0], (Rec{{"dmp", "1"}, {"dmallow", "2,3"}}));
+    EXPECT_EQ(sent().back().records[0], (Rec{{"dmp", "2"}, {"dmallow", "2,3"}}));
 
     g_me.earned = 3;
     g_me.badgesHidden = 1;
@@ -446,4 +447,29 @@ TEST_F(UserPages, ShortcutsAreNamedAsOnTheKeyboard) {
         g_prefs.bindMods[1] = mods;
         EXPECT_EQ(bindLabel(1), label);
     }
+}
+
+// Each packet holds all of the setting, and no record has come between them.
+TEST_F(UserPages, QuickChangesOfOneSettingAddUp) {
+    for (auto [uid, name] : {std::pair(2, "alba"), std::pair(3, "wren")}) g_users[uid].display = name;
+    g_me.dmPolicy = 1;
+    g_me.dmAllow = {2, 3};
+    g_me.earned = USER_BADGES[0].mask | USER_BADGES[1].mask;
+    auto removeChip = [this](const char* name) {
+        std::optional<RECT> label = find(name);
+        ASSERT_TRUE(label) << name;
+        MainWindow::click(POINT{label->left + textSize(F[FONT_SMALL], W(name)) + px(16), middle(*label).y});
+    };
+    open(PAGE_PRIVACY);
+    sent();
+    removeChip("alba");
+    click("Friends only");
+    removeChip("wren");
+    std::string told;
+    for (const Pkt& p : sent()) told += p.g("dmp") + ":" + p.g("dmallow") + " ";
+    EXPECT_EQ(told, "1:3 2:3 2: ");
+
+    open(PAGE_PROFILE);
+    for (int i : {0, 1}) click(U(USER_BADGES[i].name));
+    EXPECT_EQ(toI(sent().back().g("bh")), g_me.earned);
 }

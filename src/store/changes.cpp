@@ -1,0 +1,80 @@
+#include "store/changes.h"
+
+#include <algorithm>
+#include <deque>
+#include <map>
+
+#include "net/session.h"
+
+namespace {
+
+struct Change {
+    Pkt sent;
+    unsigned number = 0; // answers come in the order of the requests
+    bool answered = false, recorded = false;
+};
+
+struct Thing {
+    Stored stored;
+    Pkt seen;                   // what the records said at the last look
+    std::deque<Change> changes; // oldest first
+};
+std::map<std::string, Thing> g_things; // only those with a change on its way
+
+std::string keyOf(const Pkt& p) {
+    std::string key = p.type;
+    for (const char* id : {"gid", "uid", "cid", "mid", "emoji"}) key += ' ' + p.g(id);
+    return key;
+}
+
+// The service need not say "ok" to these.
+bool onlyRecorded(const std::string& type) { return type == "presence" || type == "react"; }
+
+bool over(const Change& c) { return c.recorded && (c.answered || onlyRecorded(c.sent.type)); }
+
+} // namespace
+
+Pkt latest(const Pkt& stored) {
+    auto thing = g_things.find(keyOf(stored));
+    return thing == g_things.end() ? stored : thing->second.changes.back().sent;
+}
+
+void sendWhole(Stored stored, const Pkt& changed) {
+    static unsigned sent = 0;
+    const Pkt now = stored();
+    const bool same = latest(now).records == changed.records; // no record will tell of it
+    Thing& thing = g_things[keyOf(changed)];
+    if (thing.changes.empty()) thing = {std::move(stored), now, {}};
+    thing.changes.push_back({.sent = changed, .number = ++sent, .recorded = same});
+    g_net.send(changed);
+}
+
+void changeAnswered(const std::string& type, bool ok) {
+    Thing* asked = nullptr;
+    auto oldest = [](Thing& thing) { return std::ranges::find(thing.changes, false, &Change::answered); };
+    for (auto& [key, thing] : g_things) {
+        auto change = oldest(thing);
+        if (change == thing.changes.end() || change->sent.type != type) continue;
+        if (!asked || change->number < oldest(*asked)->number) asked = &thing;
+    }
+    if (!asked) return;
+    auto change = asked->changes.erase(asked->changes.begin(), oldest(*asked)); // their records have come by now
+    change->answered = true;
+    change->recorded |= !ok;
+    settleChanges();
+}
+
+// The first record that says something new is that of the oldest change, whatever the service has made of it.
+void settleChanges() {
+    for (auto& [key, thing] : g_things) {
+        Pkt now = thing.stored();
+        if (now.records != std::exchange(thing.seen, now).records) {
+            auto change = std::ranges::find(thing.changes, false, &Change::recorded);
+            if (change != thing.changes.end()) change->recorded = true;
+        }
+        std::erase_if(thing.changes, over);
+    }
+    std::erase_if(g_things, [](const auto& entry) { return entry.second.changes.empty(); });
+}
+
+void forgetChanges() { g_things.clear(); }
