@@ -188,6 +188,29 @@ TEST_F(Records, ABanTakesChannelsButKeepsTheServer) {
     EXPECT_TRUE(g_channels.count(12));
 }
 
+TEST_F(Records, ALiftedBanShowsTheChannelWithWhatWasWrittenMeanwhile) {
+    auto server = [](const char* locked) {
+        return Rec{{"k", "g"}, {"gid", "5"}, {"name", "Moor"}, {"locked", locked}};
+    };
+    const Rec channels[] = {{{"k", "c"}, {"cid", "10"}, {"gid", "5"}, {"type", "text"}, {"last", "20"}, {"ack", "9"}},
+                            {{"k", "c"}, {"cid", "11"}, {"gid", "5"}, {"type", "text"}, {"last", "20"}, {"ack", "9"}}};
+    for (bool whole : {true, false}) { // the service may send all of the server, or only what is new
+        smallServer();
+        selectGuild(5);
+        selectChannel(11);
+        receive("sync", {server("1")});
+        if (whole) selectGuild(5); // I look at the ban
+        sent();
+        if (whole) receive("guild", {{{"gid", "5"}}, server("0"), channels[0], channels[1]});
+        else receive("sync", {server("0"), channels[0], channels[1]});
+        EXPECT_EQ(g_selChan, 11);
+        EXPECT_TRUE(g_unread.count(10) && !chanStateOf(10).loaded);
+        std::vector<Pkt> asked = sent();
+        ASSERT_FALSE(asked.empty());
+        EXPECT_EQ(asked[0].type + asked[0].g("cid"), "history11");
+    }
+}
+
 TEST_F(Records, ARemovedServerLeavesConversations) {
     smallServer();
     g_mo.kind = Mo::Confirm; // the notice that tells of the removal

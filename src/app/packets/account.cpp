@@ -184,6 +184,7 @@ static void onMaint(const Pkt& p) {
 
 static void onTotpSetup(const Pkt& p) {
     if (!askedHere()) return;
+    closeAsker(Mo::Confirm); // it asked for the password
     openUnasked(Mo::TwoFactor);
     g_mo.secret = p.g("secret");
     g_mo.code = p.g("uri");

@@ -62,12 +62,11 @@ void forgetChannel(long long cid) {
     g_mentions.erase(cid);
 }
 
-static void eraseChannelsOf(long long gid, bool withMessages) {
+// With their messages: nobody will tell of those that are written meanwhile.
+static void forgetChannelsOf(long long gid) {
     for (auto it = g_channels.begin(); it != g_channels.end();) {
         const auto here = it++;
-        if (here->second.gid != gid || here->second.kind == CH_DM) continue;
-        if (withMessages) forgetChannel(here->first);
-        else g_channels.erase(here);
+        if (here->second.gid == gid && here->second.kind != CH_DM) forgetChannel(here->first);
     }
 }
 
@@ -99,7 +98,7 @@ static void applyGuild(const Rec& rec) {
     g.appeal = (int)num(rec, "appeal");
     g.appealtxt = rg(rec, "appealtxt");
     if (!g.locked) return;
-    eraseChannelsOf(gid, false);
+    forgetChannelsOf(gid);
     g_members.erase(gid);
 }
 
@@ -263,14 +262,6 @@ void applyRec(const Rec& rec) {
 
 // ---- removal ----
 
-static void removeChannel(long long cid) {
-    long long gid = channelOf(cid).gid;
-    forgetChannel(cid);
-    if (cid != g_selChan) return;
-    parkComposer();
-    selectChannel(gid ? firstChannel(gid) : 0);
-}
-
 // The notice that tells of a kick or ban; it stays open when the server's removal follows.
 static bool removalNoticeOpen() { return g_mo.kind == Mo::Confirm && g_mo.okOnly; }
 
@@ -286,7 +277,7 @@ static void removeGuild(long long gid) {
     g_guilds.erase(gid);
     g_members.erase(gid);
     std::erase_if(g_roles, [gid](const auto& role) { return role.second.gid == gid; });
-    eraseChannelsOf(gid, true);
+    forgetChannelsOf(gid);
     if (gid == g_selGuild) {
         parkComposer();
         g_selGuild = 0;
@@ -301,7 +292,7 @@ static void removeGuild(long long gid) {
 void removeRecord(const Rec& rec) {
     g_recordsRev++;
     std::string kind = rg(rec, "k");
-    if (kind == "c") removeChannel(num(rec, "cid"));
+    if (kind == "c") forgetChannel(num(rec, "cid"));
     if (kind == "g") removeGuild(num(rec, "gid"));
     if (kind == "f") g_friends.erase(num(rec, "uid"));
     if (kind == "m") {

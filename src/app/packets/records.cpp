@@ -17,7 +17,18 @@ static void applyFrom(const Pkt& p, size_t first) {
     for (size_t i = first; i < p.records.size(); i++) applyRec(p.records[i]);
 }
 
+// Channels come and go with rights and bans. What was written for the open one waits for it.
+static void followSelection() {
+    if (g_channels.count(g_selChan)) return;
+    const bool shows = g_selGuild && !guildOf(g_selGuild).locked;
+    const long long next = shows ? usualChannel(g_selGuild) : 0;
+    if (next == g_selChan) return;
+    parkComposer();
+    selectChannel(next);
+}
+
 static void changed() {
+    followSelection();
     invalidateCards();
     repaint();
 }
@@ -51,12 +62,6 @@ static void onGuild(const Pkt& p) {
     for (long long cid : old)
         if (!now.count(cid)) forgetChannel(cid);
     applyFrom(p, 1);
-
-    if (g_selGuild == gid && g_selChan && !g_channels.count(g_selChan)) {
-        parkComposer();
-        g_selChan = 0;
-        selectChannel(firstChannel(gid));
-    }
     changed();
 }
 
