@@ -8,7 +8,7 @@
 
 // The last press that acted.
 static struct {
-    int vk = 0; // 0 once another key has been pressed
+    int vk = 0; // 0 once another key or the mouse has been pressed
     HWND field = nullptr;
     std::wstring text; // of the field, before
 } g_first;
@@ -19,18 +19,32 @@ static bool isField(HWND control) {
                        std::ranges::any_of(g_f, [control](const EditSlot& f) { return f.hwnd == control; }));
 }
 
-static std::wstring withoutBreaks(std::wstring text) {
+static std::wstring letters(std::wstring text) {
     std::erase_if(text, iswspace); // the code box indents the new line
     return text;
 }
 
-// Enter still means to this field what it meant before: it breaks lines, or looks for the next match.
+// Enter still means to this field what it meant before: it looks for the next match, or breaks lines, perhaps in place
+// of what was selected.
 static bool goesOn(bool held) {
     if (g_first.vk != VK_RETURN || !g_first.field || g_first.field != GetFocus()) return false;
     const std::wstring now = controlText(g_first.field);
     if (now == g_first.text) return !held && !now.empty();
-    return std::ranges::count(now, L'\r') > std::ranges::count(g_first.text, L'\r') &&
-           withoutBreaks(now) == withoutBreaks(g_first.text);
+    const std::wstring before = letters(g_first.text), rest = letters(now);
+    const auto head = std::mismatch(rest.begin(), rest.end(), before.begin(), before.end()).first - rest.begin();
+    const auto tail = std::mismatch(rest.rbegin(), rest.rend(), before.rbegin(), before.rend()).first - rest.rbegin();
+    return now.find(L'\r') != std::wstring::npos && size_t(head + tail) >= rest.size();
+}
+
+// A field that has only just got the keyboard, not by the user: an answer has closed the dialog above it.
+static struct {
+    unsigned at = 0;
+    unsigned keys = 0;
+} g_arrival;
+static unsigned g_keys = 0; // pressed so far
+
+void fieldGotKeyboard() {
+    if (!qv_byUser()) g_arrival = {GetTickCount(), g_keys};
 }
 
 static bool isStray(int vk, bool held) {
@@ -39,6 +53,7 @@ static bool isStray(int vk, bool held) {
     const bool second = vk == g_first.vk && now - g_lastAt < DOUBLE_PRESS;
     g_lastAt = now;
     if (held || second) return !goesOn(held);
+    if (vk == VK_RETURN && g_arrival.keys == g_keys && now - g_arrival.at < DOUBLE_PRESS) return true;
     const bool popup = std::ranges::any_of(g_overlays, [](const Overlay* o) { return o->kind & OV_ANCHORED; });
     HWND focus = popup ? nullptr : GetFocus(); // the popup has the keys
     g_first = {vk, isField(focus) ? focus : nullptr, {}};
@@ -55,10 +70,13 @@ bool strayKey(const MSG& m) {
         const int vk = int(m.wParam);
         const bool modifier = vk == VK_SHIFT || vk == VK_CONTROL || vk == VK_MENU;
         const bool once = vk == VK_RETURN || vk == VK_ESCAPE;
+        g_keys += !once && !modifier;
         stray = once && isStray(vk, m.lParam & REPEATED);
         if (!once && !modifier) g_first.vk = 0;
         return stray;
     }
+    case WM_LBUTTONDOWN:
+    case WM_RBUTTONDOWN: g_first.vk = 0; break;
     case WM_CHAR:
         if (m.wParam > L' ') g_first.vk = 0; // ":" of a French keyboard comes without its key
         return stray && (m.wParam == L'\r' || m.wParam == VK_ESCAPE);

@@ -42,7 +42,7 @@ static bool completionKey(int vk) {
 
 static bool escapeKey(int slot) {
     if (g_mo.kind != Mo::None) {
-        tryCloseModal();
+        escapeModal();
     } else if (g_streamFs) {
         g_streamFs = false;
         repaint();
@@ -190,7 +190,10 @@ LRESULT CALLBACK EditProc(HWND wnd, UINT msg, WPARAM wp, LPARAM lp) {
     case WM_PASTE:
         if (composer && pastePicture()) return 0;
         break;
-    case WM_SETFOCUS: g_lastField = slot; [[fallthrough]];
+    case WM_SETFOCUS:
+        g_lastField = slot;
+        fieldGotKeyboard();
+        [[fallthrough]];
     case WM_KILLFOCUS:
         if (g_f[slot].password) applyHotkeys();
         repaint(); // frame and glow are the painter's

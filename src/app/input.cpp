@@ -51,6 +51,7 @@ static void mouseMove(HWND wnd, POINT p) {
     }
     if (int i = hitIndexAt(ctx, p); i != ctx.hover || otherZone) {
         ctx.hover = i;
+        ctx.ownChange = true; // tools appear beside the pointer
         repaint();
     }
 }
@@ -138,7 +139,7 @@ static bool escapeKey() {
     if (g_selOn) {
         selClear();
     } else if (g_mo.kind != Mo::None && g_mo.kind != Mo::VerifyServer) {
-        tryCloseModal();
+        escapeModal();
     } else if (g_streamFs) {
         g_streamFs = false;
         repaint();
@@ -162,6 +163,7 @@ static bool windowKey(int vk) {
 }
 
 bool sharedKey(int vk) {
+    g_mainCtx.ownChange = true;
     g_lastInputAt = preciseMs();
     if (capturePttKey(vk)) return true;
     if (vk == VK_ESCAPE && g_drag.active) { // puts back what is in the hand, and nothing else

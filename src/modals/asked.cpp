@@ -37,23 +37,36 @@ int pageOf(const ModalState& dialog) { return dialog.kind == Mo::Settings ? g_se
 // The service need not say a word about these when all is well.
 bool goesUnanswered(const std::string& type) {
     static const std::set<std::string> types = {
-        "ping",     "hello",        "sack",        "typing",        "ack",          "presence",    "crash_report",
-        "msg_send", "msg_edit",     "msg_delete",  "react",         "pin",          "file_get",    "gif_get",
-        "logout",   "upload_chunk", "call_decline", "upload_abort", "voice_leave",  "voice_state", "stream_stop",
-        "history",  "notice_seen",  "guild_order",  "logout_all"};
+        "ping",         "hello",       "sack",        "typing",       "ack",          "presence",
+        "crash_report", "msg_send",    "msg_edit",    "msg_delete",   "react",        "pin",
+        "file_get",     "gif_get",     "logout",      "upload_chunk", "call_decline", "upload_abort",
+        "voice_leave",  "voice_state", "stream_stop", "history",      "notice_seen",  "guild_order"};
     return types.contains(type);
 }
 
 // Answers that are no "ok", and the requests that they belong to.
 const std::map<std::string, std::string>& ownAnswers() {
-    static const std::map<std::string, std::string> table = {
-        {"report_ok", "report"},        {"totp_setup", "totp_begin"},   {"totp_on", "totp_enable"},
-        {"totp_off", "totp_disable"},   {"ad", "ad_start"},             {"ad_done", "ad_finish"},
-        {"ad_captcha", "ad_finish"},    {"invite", "invite_create"},    {"action_code", "action_code"},
-        {"export_data", "export_get"},  {"audit", "audit_get"},         {"bans", "bans_get"},
-        {"invites", "invites_get"},     {"reports_mine", "reports_mine"}, {"voice_ok", "voice_join"},
-        {"need_2fa", "login"},          {"pins", "pins_get"},           {"search", "msg_search"},
-        {"gifs", "gif_search"},         {"profile", "profile_get"},     {"invite_info", "invite_info"}};
+    static const std::map<std::string, std::string> table = {{"report_ok", "report"},
+                                                             {"totp_setup", "totp_begin"},
+                                                             {"totp_on", "totp_enable"},
+                                                             {"totp_off", "totp_disable"},
+                                                             {"ad", "ad_start"},
+                                                             {"ad_done", "ad_finish"},
+                                                             {"ad_captcha", "ad_finish"},
+                                                             {"invite", "invite_create"},
+                                                             {"action_code", "action_code"},
+                                                             {"export_data", "export_get"},
+                                                             {"audit", "audit_get"},
+                                                             {"bans", "bans_get"},
+                                                             {"invites", "invites_get"},
+                                                             {"reports_mine", "reports_mine"},
+                                                             {"voice_ok", "voice_join"},
+                                                             {"need_2fa", "login"},
+                                                             {"pins", "pins_get"},
+                                                             {"search", "msg_search"},
+                                                             {"gifs", "gif_search"},
+                                                             {"profile", "profile_get"},
+                                                             {"invite_info", "invite_info"}};
     return table;
 }
 
@@ -135,9 +148,12 @@ void closeAsker(Mo kind) {
 
 bool isWithdrawn() { return answered() && answered()->withdrawn; }
 
+bool screenStands() { return !answered() || answered()->screen == g_scr; }
+
 bool pageStands() {
+    if (!answered()) return true;
     const ModalState* dialog = asker();
-    if (!dialog || !answered()) return dialog;
+    if (!dialog) return false;
     auto same = [dialog](const Opened& o) { return o.dialog == dialog->id && o.page == pageOf(*dialog); };
     return !isWithdrawn() && std::ranges::any_of(answered()->dialogs, same);
 }
@@ -145,8 +161,9 @@ bool pageStands() {
 bool askedHere() {
     const Asked* asked = answered();
     if (!asked) return true;
-    if (asked->withdrawn || asked->screen != g_scr) return false;
+    if (asked->withdrawn || !screenStands()) return false;
     if (ModalState* dialog = asker()) return dialog == &g_mo && pageStands();
+    if (!asked->dialogs.empty()) return false; // it was left before the answer came
     return g_mo.kind == Mo::None && asked->gid == g_selGuild && asked->cid == g_selChan;
 }
 

@@ -30,6 +30,7 @@ ModalState* asker();
 void closeAsker(Mo kind); // if it is of that kind
 
 bool isWithdrawn();
+bool screenStands(); // of the forms before the sign-in
 bool pageStands(); // that dialog and page, be they open or on hold
 bool askedHere();  // the window still shows them, or the channel
 bool typedSince(); // into any field

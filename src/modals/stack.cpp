@@ -1,4 +1,5 @@
 #include "modals/ad.h"
+#include "modals/asked.h"
 #include "modals/backdrop.h"
 #include "modals/stack.h"
 #include "modals/unanswered.h"
@@ -46,7 +47,7 @@ void begin(Mo kind) {
     g_mo.kind = kind;
     g_mo.id = ++lastId;
     g_mo.opened = ptick();
-    g_mo.unasked = !qv_byUser();
+    g_mo.unasked = !qv_byUser() && request().type.empty();
     g_scroll[SCROLL_DIALOG] = g_scrollTo[SCROLL_DIALOG] = 0;
     for (int slot : SHARED_FIELDS) fset(slot, L"");
     g_focusField = firstField(kind);
@@ -192,8 +193,11 @@ void backToSettings(int page) {
     openModal(Mo::Settings);
 }
 
+void escapeModal() {
+    if (!g_mo.unasked || !Unasked::isNew(g_mo.opened)) tryCloseModal(); // else the key was meant for something else
+}
+
 void tryCloseModal() {
-    if (g_mo.unasked && Unasked::isNew(g_mo.opened)) return; // Esc was meant for something else
     switch (g_mo.kind) {
     case Mo::VerifyServer: return; // only its two buttons answer
     case Mo::Terms:

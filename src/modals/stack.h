@@ -150,4 +150,5 @@ bool coversScreen(); // one of them is as large as the window
 void closeModal();
 void closeAllModals();         // those on hold, too
 void tryCloseModal();          // the user's wish: unsaved changes are warned about first
+void escapeModal();            // the same by Esc
 void backToSettings(int page); // after a dialog that this page had asked for; what is open now stays if it holds work

@@ -115,6 +115,9 @@ QvElsewhere::~QvElsewhere() {
 SHORT GetAsyncKeyState(int vk) {
     const QvState& s = qvs();
     if (s.elsewhere || s.keyboardAway) return 0;
+    // The library also counts a modifier that was pressed in another program.
+    const bool onMouse = vk >= VK_LBUTTON && vk <= VK_XBUTTON2, ours = vk >= 0 && vk < 256 && s.keys[vk];
+    if (!onMouse && !ours && vk != VK_CAPITAL) return 0;
     return stateOf(vk, {uint16_t(SDL_GetModState()), SDL_GetMouseState(nullptr, nullptr) & ~s.staleButtons});
 }
 

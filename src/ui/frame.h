@@ -47,7 +47,7 @@ struct UiCtx {
     double frameMsPrecise = 0;
     Layout layout;              // of the last frame
     std::vector<Layout> before; // those that it has just replaced; ui/press.cpp asks them
-    bool ownChange = false;     // the next frame shows what a click has moved
+    bool ownChange = false;     // the next frame shows what a click or a key has moved
     unsigned scrolledAt = 0;    // ptick()
 };
 

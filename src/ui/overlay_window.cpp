@@ -127,6 +127,7 @@ static void mouseMove(Overlay* o, POINT p) {
     }
     if (int i = hitIndexAt(ctx, p); i != ctx.hover || otherZone || mouseLeads(o) != led) {
         ctx.hover = i;
+        ctx.ownChange = true;
         repaintOverlay(o);
     }
 }

@@ -1,4 +1,5 @@
 // Decoding pictures, drawing them in a shape, and stepping those that move.
+#include "platform/pictures.h"
 #include "store/caches.h"
 #include "store/prefs.h"
 #include "ui/draw.h"
@@ -7,12 +8,8 @@
 using namespace Gdiplus;
 
 Bitmap* bitmapFromBytes(const std::string& bytes) {
-    if (bytes.empty()) return nullptr;
-    IStream* stream = SHCreateMemStream((const BYTE*)bytes.data(), (UINT)bytes.size());
-    if (!stream) return nullptr;
-    std::unique_ptr<Bitmap> picture(Bitmap::FromStream(stream));
-    stream->Release();
-    return picture && picture->GetLastStatus() == Ok ? picture.release() : nullptr;
+    constexpr double PATIENCE = qv::PICTURE_SECONDS / 20; // the window waits for it
+    return bytes.empty() ? nullptr : qv::decodeWithinBudget(bytes, {}, qv::Effort({}, PATIENCE)).bitmap.release();
 }
 
 Bitmap* imageFor(const std::string& key, bool large) {

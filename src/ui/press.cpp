@@ -33,32 +33,30 @@ static bool holds(const Layout& layout, const Spot& wanted) {
     return std::ranges::any_of(layout.spots, [&](const Spot& s) { return alike(s, wanted); });
 }
 
-static std::vector<RECT> placesOf(const Layout& layout, const void* line) {
-    std::vector<RECT> places;
-    for (const Spot& s : layout.spots)
-        if (s.line == line) places.push_back(s.rect);
-    return places;
-}
-
-// Two controls that one line of code made: is `now` another row of the list than `then`, which lay there before? If
-// neither can be found elsewhere it is the same one with a new value, such as a stepper's.
-static bool otherRow(const Spot& then, const Layout& before, const Spot& now, const Layout& after) {
-    if (!now.exact) { // can't be told apart, but a list that has become longer or shorter can
-        auto same = [](const RECT& a, const RECT& b) { return EqualRect(&a, &b); };
-        return !std::ranges::equal(placesOf(before, now.line), placesOf(after, now.line), same);
+// Of those that the same line made: how many there are, and the how-manieth it is.
+static std::pair<size_t, size_t> ordinal(const Layout& layout, const Spot& wanted) {
+    size_t count = 0, index = 0;
+    for (const Spot& s : layout.spots) {
+        if (s.line != wanted.line) continue;
+        if (EqualRect(&s.rect, &wanted.rect)) index = count;
+        count++;
     }
-    return !alike(then, now) && (holds(before, now) || holds(after, then));
+    return {count, index};
 }
 
 static bool sameControl(const Spot& then, const Layout& before, const Spot& now, const Layout& after) {
     if (then.line != now.line) return false;
-    if (now.exact && alike(then, now)) return true;
-    return samePlace(then.rect, now.rect) && !otherRow(then, before, now, after);
+    if (!now.line) return samePlace(then.rect, now.rect); // it has no click
+    if (!now.exact) return ordinal(before, then) == ordinal(after, now);
+    if (alike(then, now)) return true;
+    // A row of the same list, unless neither can be found elsewhere: then it is one control with a new value, such as a
+    // stepper's.
+    return samePlace(then.rect, now.rect) && !holds(before, now) && !holds(after, then);
 }
 
 // ---- what lay there before ----
 
-constexpr unsigned SETTLES = 400; // ms in which nobody sees that a row has moved, and stops his finger
+constexpr unsigned SETTLES = 400; // ms in which nobody sees that something else lies there, and stops his finger
 
 void scrolled(UiCtx& ctx) { ctx.scrolledAt = ptick(); }
 
@@ -66,8 +64,7 @@ void noteLayout(UiCtx& ctx) {
     constexpr unsigned GLIDES = 400; // ms, after a turn of the wheel
     const unsigned now = ptick();
     Layout fresh;
-    for (const Hit& h : ctx.hits)
-        if (h.click) fresh.spots.push_back(spotOf(h));
+    for (const Hit& h : ctx.hits) fresh.spots.push_back(spotOf(h));
     auto same = [](const Spot& a, const Spot& b) { return alike(a, b) && EqualRect(&a.rect, &b.rect); };
     const bool own = std::exchange(ctx.ownChange, false) || now - ctx.scrolledAt < GLIDES;
     std::erase_if(ctx.before, [now](const Layout& old) { return now - old.goneAt >= SETTLES; });
@@ -77,12 +74,24 @@ void noteLayout(UiCtx& ctx) {
     ctx.layout = std::move(fresh);
 }
 
-static bool justMovedHere(const UiCtx& ctx, const Spot& now, POINT p) {
+// By itself, and in the place of another control.
+static bool justCameHere(const UiCtx& ctx, const Spot& now, POINT p) {
     return std::ranges::any_of(ctx.before, [&](const Layout& old) {
         if (ptick() - old.goneAt >= SETTLES) return false;
         auto then = std::find_if(old.spots.rbegin(), old.spots.rend(), [p](auto& s) { return PtInRect(&s.rect, p); });
-        return then != old.spots.rend() && then->line == now.line && otherRow(*then, old, now, ctx.layout);
+        return then != old.spots.rend() && then->line && !sameControl(*then, old, now, ctx.layout);
     });
+}
+
+bool takesPress(const UiCtx& ctx, const Hit& h) {
+    constexpr int PARTS = 8;
+    const RECT& r = h.rect;
+    bool all = !h.unread;
+    for (int x = 1; x < PARTS && all; x++)
+        for (int y = 1; y < PARTS && all; y += 3)
+            all = !justCameHere(ctx, spotOf(h),
+                                {r.left + (r.right - r.left) * x / PARTS, r.top + (r.bottom - r.top) * y / PARTS});
+    return all;
 }
 
 // ---- press and release ----
@@ -92,7 +101,7 @@ static bool counts(const UiCtx& ctx, POINT p, bool second) {
     const Spot now = i < 0 ? Spot{} : spotOf(ctx.hits[i]);
     if (second && (g_last.once || g_last.ctx != &ctx || !sameControl(g_last.spot, g_last.layout, now, ctx.layout)))
         return false;
-    return i < 0 || !(ctx.hits[i].unread || (now.line && justMovedHere(ctx, now, p)));
+    return i < 0 || !(ctx.hits[i].unread || (now.line && justCameHere(ctx, now, p)));
 }
 
 bool beginPress(UiCtx& ctx, HWND wnd, POINT p) {
@@ -130,6 +139,7 @@ Action clickOf(UiCtx& ctx, POINT p) {
     const Spot then = spotOf(pressed), now = spotOf(ctx.hits[i]);
     // Another row may lie there by now: the one that was aimed at counts.
     const bool still = then.line == now.line && ((now.exact && alike(then, now)) || samePlace(then.rect, now.rect));
+    if (still) ctx.before.clear(); // he looks at what comes of it
     ctx.ownChange = still;
     return still ? pressed.click : Action();
 }

@@ -2,8 +2,8 @@
 // The window procedures of the main window and of the popups come in, and each frame's end. UI thread only.
 //
 // Nobody presses what he has not seen. So the second half of a double click counts only on the control that its first
-// half was for, a row that has just moved under the pointer takes no press, and neither does what has only just opened
-// by itself. What a release does is what was pressed, whoever lies there by then.
+// half was for, what has just come under the pointer by itself takes no press for a moment, and neither does a dialog
+// or a call that has only just opened. What a release does is what was pressed, whoever lies there by then.
 #pragma once
 #include "ui/action.h"
 #include "ui/frame.h"
@@ -13,7 +13,8 @@ extern unsigned g_pressedAt; // when the left button last went down, in any wind
 // False: the press is nobody's. Else the control under it is ctx.pressed until the release, and its drag has begun.
 bool beginPress(UiCtx& ctx, HWND wnd, POINT p);
 
-void endPress(UiCtx& ctx); // without a click
+void endPress(UiCtx& ctx);                             // without a click
+bool takesPress(const UiCtx& ctx, const Hit& control); // wherever it is pressed; for tests
 
 // Ends the press. What there is to do, empty when the pointer has left the control.
 Action clickOf(UiCtx& ctx, POINT p);

@@ -3,6 +3,7 @@
 #include "ui/anim.h"
 #include "ui/draw.h"
 #include "ui/frame.h"
+#include "ui/press.h"
 #include "ui/scroll.h"
 #include "ui/text.h"
 #include "ui/theme.h"
@@ -172,6 +173,7 @@ void unsavedBar(RECT area, int x, int w) {
 }
 
 void blinkUnsaved() {
+    clickOnce(); // the warning is to be read
     g_unsavedBlink = ptick();
     startAnim();
     repaint();

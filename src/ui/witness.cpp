@@ -9,6 +9,7 @@
 #include "ui/control.h"
 #include "ui/fields.h"
 #include "ui/overlay.h"
+#include "ui/press.h"
 #include "ui/text.h"
 #include "ui/window.h"
 
@@ -36,9 +37,7 @@ void startWitness() {
     const char* file = getenv("QUOR_TEXTS");
     if (!file || !*file) return;
     g_file = file;
-    g_textTap = [](const std::wstring& text, const RECT& r) {
-        g_lines += line(Unasked::unread ? "unread" : "text", r, text, originOf(g_ctx));
-    };
+    g_textTap = [](const std::wstring& text, const RECT& r) { g_lines += line("text", r, text, originOf(g_ctx)); };
 }
 
 void tellControl(HWND control, const RECT& r) {
@@ -48,6 +47,11 @@ void tellControl(HWND control, const RECT& r) {
 void tellFrame() {
     if (g_file.empty()) return;
     static unsigned frames = 0;
+    for (const Hit& h : g_ctx->hits)
+        if (h.click && !takesPress(*g_ctx, h)) {
+            g_lines += line("deaf", h.rect, L"", originOf(g_ctx));
+            g_animating = true; // the frame in which it takes one comes by itself
+        }
     if (g_ctx == &g_mainCtx && g_animating) g_lines.insert(0, "moving " + std::to_string(++frames) + "\n");
     g_told[g_ctx] = std::exchange(g_lines, {});
     std::string all = g_told[&g_mainCtx];

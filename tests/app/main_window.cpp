@@ -33,6 +33,7 @@ void MainWindow::TearDown() {
 }
 
 void MainWindow::frame() {
+    g_mo.unasked = false; // whoever looks has read it
     auto paint = [this](HWND window) {
         g_textTap = [this, origin = originOf(window)](const std::wstring& text, RECT r) {
             OffsetRect(&r, origin.x, origin.y);
@@ -124,7 +125,6 @@ void MainWindow::press(POINT at) {
     g_mainCtx.before.clear();
     for (Hit& h : g_mainCtx.hits) h.unread = false;
     for (Overlay* popup : g_overlays) popup->ctx.before.clear();
-    g_mo.unasked = false;
     mouse(WM_LBUTTONDOWN, at);
 }
 
@@ -164,7 +164,7 @@ void MainWindow::drag(POINT from, POINT to) {
 static HWND keyboard() { return GetFocus() ? GetFocus() : g_hwnd; }
 
 void MainWindow::key(int vk, int held) {
-    g_mo.unasked = false; // he has read it
+    g_mo.unasked = false; // whoever presses it has read the dialog
     send(keyboard(), held & ALT ? WM_SYSKEYDOWN : WM_KEYDOWN, WPARAM(vk), 1, held);
     bool writes = vk == VK_RETURN || vk == VK_BACK || vk == VK_TAB;
     if (writes && !(held & (CTRL | ALT))) send(keyboard(), WM_CHAR, WPARAM(vk), 1, held);

@@ -9,7 +9,7 @@
 // Something in the window, in pixels from its top left corner.
 struct Seen {
     bool field = false, focused = false;
-    bool unread = false; // it has only just opened by itself, and takes no press yet
+    bool deaf = false; // no text, but a control that has only just come there and takes no press yet
     int left = 0, top = 0, right = 0, bottom = 0;
     std::string text; // of a password field dots
 
@@ -34,7 +34,7 @@ public:
             words.get();
             std::getline(words, seen.text);
             seen.focused = kind == "focus";
-            seen.unread = kind == "unread";
+            seen.deaf = kind == "deaf";
             seen.field = seen.focused || kind == "field";
             all.push_back(seen);
         }
@@ -139,6 +139,13 @@ private:
         return nearest;
     }
 
+    bool isDeaf(const Seen& wanted) const {
+        const std::vector<Seen> all = look();
+        return std::any_of(all.begin(), all.end(), [&](const Seen& s) {
+            return s.deaf && wanted.x() >= s.left && wanted.x() < s.right && wanted.y() >= s.top && wanted.y() < s.bottom;
+        });
+    }
+
     // The number of the last frame while something is animated, else 0.
     unsigned movingFrame() const {
         std::string kind;
@@ -158,7 +165,7 @@ private:
             before = now;
             now = find();
             frameBefore = movingFrame();
-            bool still = now && !now.unread && now.left == before.left && now.top == before.top;
+            bool still = now && !isDeaf(now) && now.left == before.left && now.top == before.top;
             if (!still) {
                 std::this_thread::sleep_for(std::chrono::milliseconds(60)); // longer than a frame
                 return false;

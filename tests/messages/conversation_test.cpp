@@ -50,6 +50,8 @@ struct Conversation : testing::Test {
             tool(*home, "zenity", "chosen");
             tool(*home, "wl-paste", "picture.png");
         }
+        // This program may have copied something before, and would not answer whoever pastes.
+        EXPECT_EQ(system("xclip -selection clipboard </dev/null >/dev/null 2>&1"), 0);
     }
     static void tool(const PersonsHome& home, const char* name, const char* answer) {
         std::string path = home.path + "/" + name;

@@ -46,6 +46,7 @@ struct Notices : Desk {
     void mouse(POINT onScreen) { hand.move(onScreen.x - origin().x, onScreen.y - origin().y); }
     void click(size_t i, int fromRight, int fromBottom) {
         stage.until([&] { return !Unasked::isNew(g_desk[i].born); }); // sooner it takes no click
+        stage.live(100);
         painted(g_desk[i].overlay);
         RECT r = placeOf(i);
         hand.click(r.right - fromRight - origin().x, r.bottom - fromBottom - origin().y);

@@ -5,6 +5,7 @@
 #include "messages/composer/gifpanel.h"
 #include "messages/composer/upload.h"
 #include "modals/ad.h"
+#include "modals/asked.h"
 #include "servers/actions.h"
 #include "servers/order.h"
 #include "servers/presence.h"
@@ -46,6 +47,8 @@ TEST_F(Replies, ARefusalOfAFormShowsOnThatFormOnly) {
                                                  {"pw_reset", Scr::ResetPassword}};
     for (auto [ctx, form] : forms) {
         for (auto [other, shown] : forms) {
+            g_scr = form;
+            noteRequest(Pkt(ctx));
             g_scr = shown;
             g_formErr.clear();
             g_busy = true; // also with the request of the form that shows
@@ -200,6 +203,7 @@ TEST_F(Replies, WhatComesUnaskedLiesAboveUnsavedWork) {
         g_settingsTab = PAGE_PROFILE;
         g_drafts["name"] = {.dirty = [] { return true; }};
         receive(type, records);
+        g_mo.unasked = false; // it has been read
         if (g_mo.kind != Mo::Settings) tryCloseModal();
         EXPECT_EQ(g_mo.kind, Mo::Settings) << type;
         EXPECT_EQ(g_settingsTab, PAGE_PROFILE) << type;
@@ -224,6 +228,7 @@ TEST_F(Replies, EveryModerationNoticeIsSeen) {
 
 // An ad's page is opened unasked: anything but a web page runs as an ad with a picture.
 TEST_F(Replies, AnAdOpensWebPagesOnly) {
+    noteRequest(Pkt("ad_start"));
     receive("ad", {{{"token", "t"}, {"web", "file:///etc/passwd"}, {"secs", "2"}}});
     EXPECT_EQ(g_mo.kind, Mo::Ad);
     EXPECT_EQ(g_ad.web, "");

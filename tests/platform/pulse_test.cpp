@@ -42,12 +42,16 @@ struct Pulse : testing::Test {
                                 "source_properties=device.description=Headset >/dev/null"
                               : "pactl unload-module module-remap-source";
         EXPECT_EQ(system(what), 0);
-        Sleep(200); // the library hears of it
+        Sleep(200); // the library hears of it, as a rule
     }
     static int headset() {
-        const std::vector<std::wstring> names = qv::soundDeviceNames(true);
-        const auto found = std::ranges::find(names, L"Headset");
-        return found == names.end() ? -1 : int(found - names.begin());
+        for (int tries = 0; tries < 100; tries++) { // a busy machine takes its time
+            const std::vector<std::wstring> names = qv::soundDeviceNames(true);
+            const auto found = std::ranges::find(names, L"Headset");
+            if (found != names.end()) return int(found - names.begin());
+            Sleep(100);
+        }
+        return -1;
     }
 };
 

@@ -72,6 +72,7 @@ struct Column : Store {
         g_mainCtx.mouse = {x, y};
         g_mainCtx.mouseInside = true;
         frame();
+        g_mainCtx.before.clear(); // he has seen what came with the mouse
         onInput(nullptr, WM_LBUTTONDOWN, 0, MAKELPARAM(x, y));
         if (dx || dy) onInput(nullptr, WM_MOUSEMOVE, 0, MAKELPARAM(x + dx, y + dy));
         onInput(nullptr, WM_LBUTTONUP, 0, MAKELPARAM(x + dx, y + dy));

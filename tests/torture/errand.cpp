@@ -8,6 +8,7 @@
 #include "messages/view/pins.h"
 #include "messages/view/search.h"
 #include "modals/ad.h"
+#include "modals/asked.h"
 #include "modals/unanswered.h"
 #include "plugins/canvas/state.h"
 #include "plugins/server/state.h"
@@ -31,12 +32,15 @@ void Torture::SetUp() {
         return true;
     };
     greeted = g_net.connects;
+    g_net.sent = noteRequest;
     g_net.start();
     settle();
 }
 
 void Torture::TearDown() {
     g_net.stop();
+    g_net.sent = {};
+    forgetRequests();
     signedOut(L"");
     plReset();
     stopFramePump();

@@ -72,7 +72,7 @@ static void onNeedSecondFactor(const Pkt& p) {
 
 static void onCodeSent(const Pkt& p) {
     std::string ctx = p.g("ctx");
-    bool left = (ctx == "verify" && g_scr != Scr::VerifyEmail) || (ctx == "reset" && g_scr != Scr::ResetPassword);
+    bool left = ctx != "change_email" && !screenStands();
     if (left) return; // another form shows, which this does not concern
     g_busy = false;
     if (ctx == "verify") {

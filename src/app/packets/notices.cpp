@@ -117,6 +117,14 @@ static void onAd(const Pkt& p) {
     fset(FIELD_AD_CAPTCHA, L"");
 }
 
+static void onExport(const Pkt& p) {
+    if (request().type != "export_get") return; // nobody else opens file dialogs here
+    const bool waits = askedHere();
+    closeAsker(Mo::Confirm);
+    if (waits) saveExport(p.g("text"), L"quorvel-data-export.txt");
+    else toast(L"Your data has arrived", L"Ask for it again to save it.", C.textMuted, Ic::Info, 6000);
+}
+
 static void onAdCaptcha(const Pkt& p) {
     g_ad.claiming = false;
     g_ad.capPic.reset(bitmapFromBytes(p.g("cap")));
@@ -153,8 +161,7 @@ bool onNoticePacket(Pkt& p) {
     } else if (p.type == "reports_mine") {
         onReportsMine(p);
     } else if (p.type == "export_data") {
-        closeAsker(Mo::Confirm);
-        saveExport(p.g("text"), L"quorvel-data-export.txt");
+        onExport(p);
     } else if (p.type == "ad") {
         onAd(p);
     } else if (p.type == "ad_captcha") {

@@ -178,20 +178,6 @@ static bool showsItself(const std::string& ctx) {
 
 // ---- what a refusal does, in place of the usual ----
 
-// Whoever did not wait for the answer has gone on to another form, which it does not concern.
-static bool formLeft(const Pkt& p) {
-    static const std::map<std::string, Scr> forms = {
-        {"login", Scr::SignIn},
-        {"register", Scr::Register},
-        {"login2fa", Scr::TwoFactor},
-        {"verify_email", Scr::VerifyEmail},
-        {"resend_code", Scr::VerifyEmail},
-        {"pw_reset_begin", Scr::ResetPassword},
-        {"pw_reset", Scr::ResetPassword},
-    };
-    return forms.at(p.g("ctx")) != g_scr;
-}
-
 static void formError(const std::wstring& text) {
     g_busy = false;
     g_formErr = text;
@@ -199,27 +185,28 @@ static void formError(const std::wstring& text) {
     repaint();
 }
 
-static void noSignIn(const Pkt& p, const std::wstring& text) {
-    if (formLeft(p)) return;
+// Whoever did not wait for the answer has gone on to another form, which it does not concern.
+static void noSignIn(const Pkt&, const std::wstring& text) {
+    if (!screenStands()) return;
     requestCaptcha(); // an answered one is spent
     formError(text);
 }
 
-static void noCode(const Pkt& p, const std::wstring& text) {
-    if (!formLeft(p)) formError(text);
+static void noCode(const Pkt&, const std::wstring& text) {
+    if (screenStands()) formError(text);
 }
 
 // The ticket has run out when the service says so.
-static void backToSignIn(const Pkt& p, const std::wstring& text, const wchar_t* sign) {
-    if (formLeft(p)) return;
+static void backToSignIn(const std::wstring& text, const wchar_t* sign) {
+    if (!screenStands()) return;
     formError(text);
     if (text.find(sign) == std::wstring::npos) return;
     goScreen(Scr::SignIn);
     g_formErr = text;
 }
 
-static void noSecondFactor(const Pkt& p, const std::wstring& text) { backToSignIn(p, text, L"again"); }
-static void noEmailCode(const Pkt& p, const std::wstring& text) { backToSignIn(p, text, L"Sign in again"); }
+static void noSecondFactor(const Pkt&, const std::wstring& text) { backToSignIn(text, L"again"); }
+static void noEmailCode(const Pkt&, const std::wstring& text) { backToSignIn(text, L"Sign in again"); }
 
 static void noResume(const Pkt&, const std::wstring& text) {
     if (!signedOutEverywhere()) signedOut(text);

@@ -32,10 +32,7 @@ void drawChip(RECT chip, long long mid, const Reaction& r, bool interactive) {
         mine ? (C.light ? C.accent : C.accentHover) : C.textDim);
     if (hovered(chip)) tip(chip, whoReacted(r));
     if (!interactive) return;
-    hit(chip, [mid, emoji = r.emoji, goes = mine && r.users.size() == 1] {
-        if (goes) clickOnce();
-        react(mid, emoji);
-    });
+    hit(chip, about(std::to_string(mid) + r.emoji, [mid, emoji = r.emoji] { react(mid, emoji); }));
 }
 
 void drawAddButton(RECT r, long long mid) {

@@ -309,6 +309,6 @@ void formField(int x, int y, int w, const wchar_t* label, int slot, const Action
     RECT r{x, y + px(26), x + w, y + px(66)};
     bool secret = g_f[slot].password;
     fieldLabel(x, y, w, label);
-    field(slot, r, onEnter, 0, secret ? px(30) : 0);
+    field(slot, r, onEnter.run, 0, secret ? px(30) : 0);
     if (secret) eyeButton(r, {slot});
 }

@@ -6,6 +6,7 @@
 #include "app/shell.h"
 #include "base/text.h"
 #include "driver/driver.h"
+#include "modals/asked.h"
 #include "servers/actions.h"
 #include "servers/badges.h"
 #include "settings/shortcuts.h"
@@ -157,6 +158,8 @@ TEST_F(UserPages, DialogsThatAPageAskedForLeadBackToIt) {
         {PAGE_SECURITY, "totp_setup", "Cancel"}, {PAGE_SECURITY, "totp_on", nullptr}, {PAGE_PLUS, "ad", "Cancel"}};
     for (auto [page, answer, button] : CASES) {
         open(page);
+        forgetRequests();
+        noteRequest(Pkt("ad_start"));
         receive(answer, {{{"code", "1234"}}});
         ASSERT_NE(g_mo.kind, Mo::Settings);
         button ? click(button) : key(VK_ESCAPE);
