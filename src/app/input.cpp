@@ -88,7 +88,7 @@ static void release(POINT p) {
     const Action click = clickOf(g_mainCtx, p);
     // What follows the mouse (a slider, a scrollbar) has no click. A row that can be moved has one when it was not.
     if (drag.kind && drag.active) overDropList(drag) ? finishDrag(drag) : void();
-    else if (!follows || drag.kind) runIn(g_mainCtx, click);
+    else if (!follows || drag.kind) runIn(g_mainCtx, click.run);
     giveFocus();        // letters may follow before the next frame
     saveWaitingPrefs(); // what a slider has changed
     repaint();

@@ -24,8 +24,8 @@ UINT dpiOf(HWND wnd);
 std::optional<LRESULT> onInput(HWND wnd, UINT msg, WPARAM wp, LPARAM lp); // mouse and keys; empty: not taken
 bool strayKey(const MSG& m); // asked before each message is handed out: an Enter or Esc that is nobody's
 void fieldGotKeyboard();     // tells that judge
-bool sharedKey(int vk); // keys that mean the same whether or not a text field has the focus; true: taken
-void giveFocus();       // to the field that waits for it, once it shows
+bool sharedKey(int vk);      // keys that mean the same whether or not a text field has the focus; true: taken
+void giveFocus();            // to the field that waits for it, once it shows
 void finishDrag(const DragState& drag); // what a drop means
 void onHotkey(int id, int vk);
 void onTimer(unsigned id);                   // WM_TIMER

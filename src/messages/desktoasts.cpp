@@ -85,8 +85,7 @@ static void paintText(const DeskToast& d, const RECT& client) {
     txt(d.body, {left, y, right, bottom}, F[FONT_SMALL], C.textDim, DT_WORDBREAK | DT_EDITCONTROL | DT_END_ELLIPSIS);
 }
 
-static void callButton(const RECT& r, const std::wstring& label, Ic ic, COLORREF colour,
-                       Action onClick) {
+static void callButton(const RECT& r, const std::wstring& label, Ic ic, COLORREF colour, Action onClick) {
     int text = textSize(F[FONT_BUTTON], label), mark = px(18), gap = px(8),
         x = (r.left + r.right - mark - gap - text) / 2;
     fillR(r, 9 * g_dpi, mix(colour, WHITE, 0.12f * hovT(r)));

@@ -7,8 +7,8 @@
 #include "modals/stack.h"
 #include "net/packet.h"
 
-void noteRequest(const Pkt& p); // g_net calls it with each packet that it takes; other threads are ignored
-void forgetRequests();          // the connection is lost, and their answers with it
+void noteRequest(const Pkt& p);  // g_net calls it with each packet that it takes; other threads are ignored
+void forgetRequests();           // the connection is lost, and their answers with it
 void withdraw(const char* type); // the user has cancelled what these asked for: their answers act nowhere
 
 // Lives while a packet is handled.
@@ -31,7 +31,7 @@ void closeAsker(Mo kind); // if it is of that kind
 
 bool isWithdrawn();
 bool screenStands(); // of the forms before the sign-in
-bool pageStands(); // that dialog and page, be they open or on hold
-bool askedHere();  // the window still shows them, or the channel
-bool typedSince(); // into any field
-bool stillWaits(); // askedHere, and nobody is typing: something else may show and take the keyboard
+bool pageStands();   // that dialog and page, be they open or on hold
+bool askedHere();    // the window still shows them, or the channel
+bool typedSince();   // into any field
+bool stillWaits();   // askedHere, and nobody is typing: something else may show and take the keyboard

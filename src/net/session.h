@@ -67,10 +67,10 @@ struct Net {
 
     std::string host = SERVICE_HOST; // set before start
     int port = SERVICE_PORT;
-    int webPort = 443;                // of the WebSocket route; also tried directly
-    std::function<bool(Pkt&)> filter; // runs on the network thread; true: consumed there
+    int webPort = 443;                    // of the WebSocket route; also tried directly
+    std::function<bool(Pkt&)> filter;     // runs on the network thread; true: consumed there
     std::function<void(const Pkt&)> sent; // runs on the sender's thread, for what send() has taken
-    std::atomic<bool> hold{false};    // no dialling until retryNow
+    std::atomic<bool> hold{false};        // no dialling until retryNow
 
     // ---- screen sharing paces itself by these ----
 
@@ -107,9 +107,9 @@ struct Net {
     void storeFp(const std::string& fingerprint);
     bool askUser(const std::string& fingerprint); // waits for answerFingerprint
 
-    void wake(); // ends the network thread's poll
+    void wake();                                                // ends the network thread's poll
     bool enqueue(std::deque<std::string>& queue, const Pkt& p); // false: there is no connection for it
-    bool takeFrame(std::string& frame); // the next to leave
+    bool takeFrame(std::string& frame);                         // the next to leave
     void clearQueues();
     void deliver(Pkt& p);       // to the filter, else to the UI thread
     unsigned rest(unsigned ms); // between two attempts; gives the length of the next rest

@@ -137,8 +137,7 @@ RowList guildRows(int x, long long gid) {
 
 // ---- rows of the home view ----
 
-void homeRow(int y, int x, Ic glyph, const wchar_t* label, int count, COLORREF colour, bool selected,
-             Action onClick) {
+void homeRow(int y, int x, Ic glyph, const wchar_t* label, int count, COLORREF colour, bool selected, Action onClick) {
     int l = left(x), w = inner();
     RECT r{l, y + px(2), l + w, y + px(42)};
     sidebarRow(r, selected, false);

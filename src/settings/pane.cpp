@@ -181,8 +181,8 @@ void offlineNote(PageColumn& col) {
     note(col, Ic::Signal, AMBER, L"You're offline. What needs the service works again once Quorvel is back.");
 }
 
-void switchCard(const PageColumn& col, const std::wstring& title, const std::wstring& text, bool on,
-                Action onClick, HFONT titleFont) {
+void switchCard(const PageColumn& col, const std::wstring& title, const std::wstring& text, bool on, Action onClick,
+                HFONT titleFont) {
     int left = col.x + px(16), right = col.right() - px(66);
     card(col.row(px(60)));
     txt(title, {left, col.y + px(12), right, col.y + px(32)}, titleFont ? titleFont : F[FONT_BODY], C.text);

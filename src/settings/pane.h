@@ -52,8 +52,8 @@ void note(PageColumn& col, Ic ic, COLORREF colour, const std::wstring& text); //
 void offlineNote(PageColumn& col); // nothing while connected; the page hides the strip that tells it elsewhere
 
 // A card of 60 with a switch, at col.y; y stays. No font: the usual one.
-void switchCard(const PageColumn& col, const std::wstring& title, const std::wstring& text, bool on,
-                Action onClick, HFONT titleFont = nullptr);
+void switchCard(const PageColumn& col, const std::wstring& title, const std::wstring& text, bool on, Action onClick,
+                HFONT titleFont = nullptr);
 
 void searchField(int slot, RECT r, const wchar_t* cue);                        // with the looking glass
 void loadingRows(PageColumn& col, int count, int height);                      // placeholders; the height at scale 1

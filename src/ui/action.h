@@ -14,8 +14,7 @@ public:
     Action() = default;
     Action(std::nullptr_t) {}
 
-    template <class F>
-        requires(!std::is_same_v<F, Action> && std::is_invocable_v<F&>)
+    template <class F, class = std::enable_if_t<std::is_invocable_v<F&>>>
     Action(F call) {
         if constexpr (std::is_pointer_v<F> || std::is_same_v<F, std::function<void()>>)
             if (!call) return;
@@ -38,7 +37,8 @@ public:
     }
 
     explicit operator bool() const { return bool(run); }
-    void operator()() const { run(); }
+    // No call operator: a std::function would take an empty one for something that it can call.
+    operator std::function<void()>() const { return run; }
 
     std::function<void()> run;
     const void* line = nullptr; // one for each line of code that makes actions

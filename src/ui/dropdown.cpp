@@ -37,7 +37,7 @@ std::vector<int> visibleItems(const List& l) {
 // ---- choosing ----
 
 void choose(const List& l, int i) {
-    auto action = l.items[i].action;
+    std::function<void()> action = l.items[i].action;
     destroyOverlay(l.popup);
     if (action) action();
     repaint();

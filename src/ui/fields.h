@@ -91,11 +91,11 @@ struct EditSlot {
 };
 extern EditSlot g_f[FIELD_COUNT];
 
-extern std::vector<int> g_tab; // slots placed this frame, in the order in which Tab visits them
+extern std::vector<int> g_tab;  // slots placed this frame, in the order in which Tab visits them
 extern unsigned g_lettersTyped; // by hand, into any field: who types does not wait for anything
-extern int g_focusField;       // takes the focus as soon as it shows; -1 none
-extern bool g_fieldsHidden;    // a dialog covers the layer being painted
-extern RECT g_fieldClip;       // the band in which fields show while a scrolled panel paints; empty: everywhere
+extern int g_focusField;        // takes the focus as soon as it shows; -1 none
+extern bool g_fieldsHidden;     // a dialog covers the layer being painted
+extern RECT g_fieldClip;        // the band in which fields show while a scrolled panel paints; empty: everywhere
 
 // While a dialog on hold is painted: what its fields held, by slot. Null: the controls tell.
 extern const std::map<int, std::wstring>* g_heldTexts;

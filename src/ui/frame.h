@@ -52,10 +52,10 @@ struct UiCtx {
 };
 
 extern UiCtx g_mainCtx;
-extern UiCtx* g_ctx;         // the window being painted or hit-tested
-extern float g_frameDt;      // milliseconds since its previous frame, 1 to 50
-extern bool g_hoverBlocked;  // the layer being painted lies under a dialog
-extern unsigned g_paintAt;   // tick of the main window's frame; what carries it is on screen
+extern UiCtx* g_ctx;        // the window being painted or hit-tested
+extern float g_frameDt;     // milliseconds since its previous frame, 1 to 50
+extern bool g_hoverBlocked; // the layer being painted lies under a dialog
+extern unsigned g_paintAt;  // tick of the main window's frame; what carries it is on screen
 
 // While one lives, what is painted belongs to something that opened by itself at that tick: a call, a question of the
 // service. In its first half second it takes no press, which was meant for what lay there before.

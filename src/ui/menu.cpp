@@ -119,7 +119,7 @@ void scrollWhole(Overlay* o, Layout& layout, int height) {
 
 void choose(const MenuPtr& m, int i) {
     MenuItem& item = m->items[i];
-    auto action = item.action;
+    std::function<void()> action = item.action;
     if (item.keepOpen) {
         if (item.check) item.checked = !item.checked;
         if (action) action();

@@ -27,8 +27,7 @@ struct MenuItem {
     std::function<void(float)> set;
 };
 
-inline MenuItem MI(const std::wstring& label, Ic icon = Ic::None, Action action = {},
-                   bool danger = false) {
+inline MenuItem MI(const std::wstring& label, Ic icon = Ic::None, Action action = {}, bool danger = false) {
     MenuItem m;
     m.label = label;
     m.icon = icon;

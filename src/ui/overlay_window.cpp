@@ -147,7 +147,7 @@ static void press(Overlay* o, POINT p) {
 
 static void release(Overlay* o, POINT p) {
     repaintOverlay(o);
-    runIn(o->ctx, clickOf(o->ctx, p)); // may end the popup
+    runIn(o->ctx, clickOf(o->ctx, p).run); // may end the popup
 }
 
 static HCURSOR cursorAt(Overlay* o) {

@@ -66,8 +66,7 @@ void button(RECT r, const std::wstring& label, BtnKind kind, Action onClick, Ic 
     if (shown < full) tip(r, label);
 }
 
-void iconButton(RECT r, Ic ic, Action onClick, bool active, COLORREF colour, const std::wstring& tooltip,
-                float size) {
+void iconButton(RECT r, Ic ic, Action onClick, bool active, COLORREF colour, const std::wstring& tooltip, float size) {
     float h = hovT(r), s = size * g_dpi;
     if (active) {
         fillR(r, 9 * g_dpi, mix(C.panel, C.accent, C.light ? 0.091f : 0.13f));

@@ -11,8 +11,7 @@
 enum class BtnKind : int { Neutral = 0, Accent = 1, Subtle = 2, Danger = 3, Success = 4 };
 
 // A disabled button registers no region: the click falls through to what lies beneath.
-void button(RECT r, const std::wstring& label, BtnKind kind, Action onClick, Ic icon = Ic::None,
-            bool enabled = true);
+void button(RECT r, const std::wstring& label, BtnKind kind, Action onClick, Ic icon = Ic::None, bool enabled = true);
 void iconButton(RECT r, Ic icon, Action onClick, bool active = false, COLORREF colour = 0,
                 const std::wstring& tooltip = L"", float size = 17);
 

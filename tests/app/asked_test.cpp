@@ -42,9 +42,7 @@ struct Asked : MainWindow {
         sent();
         g_toasts.clear();
     }
-    static long calls() {
-        return std::ranges::count(sent(), "voice_join", &Pkt::type);
-    }
+    static long calls() { return std::ranges::count(sent(), "voice_join", &Pkt::type); }
     static void ask(const char* type, Rec fields = {}) { g_net.send(Pkt{type, {std::move(fields)}}); }
     static void ok(const char* ctx, Rec fields = {}) {
         fields["ctx"] = ctx;

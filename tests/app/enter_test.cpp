@@ -11,12 +11,13 @@ namespace {
 struct Enter : MainWindow {
     void SetUp() override {
         MainWindow::SetUp();
-        receive("ready", {{{"k", "u"}, {"uid", "1"}, {"name", "moss"}, {"display", "Moss"}, {"status", "dnd"}},
-                          {{"k", "u"}, {"uid", "2"}, {"name", "mira"}, {"display", "Mira"}},
-                          {{"k", "g"}, {"gid", "7"}, {"name", "Harbour"}, {"owner", "1"}},
-                          {{"k", "m"}, {"gid", "7"}, {"uid", "1"}},
-                          {{"k", "m"}, {"gid", "7"}, {"uid", "2"}},
-                          {{"k", "c"}, {"cid", "5"}, {"gid", "7"}, {"name", "dev"}, {"type", "text"}, {"perms", "8388607"}}});
+        receive("ready",
+                {{{"k", "u"}, {"uid", "1"}, {"name", "moss"}, {"display", "Moss"}, {"status", "dnd"}},
+                 {{"k", "u"}, {"uid", "2"}, {"name", "mira"}, {"display", "Mira"}},
+                 {{"k", "g"}, {"gid", "7"}, {"name", "Harbour"}, {"owner", "1"}},
+                 {{"k", "m"}, {"gid", "7"}, {"uid", "1"}},
+                 {{"k", "m"}, {"gid", "7"}, {"uid", "2"}},
+                 {{"k", "c"}, {"cid", "5"}, {"gid", "7"}, {"name", "dev"}, {"type", "text"}, {"perms", "8388607"}}});
         selectGuild(7);
         selectChannel(5);
         frame();

@@ -142,7 +142,8 @@ private:
     bool isDeaf(const Seen& wanted) const {
         const std::vector<Seen> all = look();
         return std::any_of(all.begin(), all.end(), [&](const Seen& s) {
-            return s.deaf && wanted.x() >= s.left && wanted.x() < s.right && wanted.y() >= s.top && wanted.y() < s.bottom;
+            return s.deaf && wanted.x() >= s.left && wanted.x() < s.right && wanted.y() >= s.top &&
+                   wanted.y() < s.bottom;
         });
     }
 

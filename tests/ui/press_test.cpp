@@ -53,7 +53,7 @@ struct Press : testing::Test {
         endFrame();
     }
     void down() { beginPress(ctx, nullptr, HERE); }
-    void up(POINT at = HERE) { runIn(ctx, clickOf(ctx, at)); }
+    void up(POINT at = HERE) { runIn(ctx, clickOf(ctx, at).run); }
     void click() { down(), up(); }
 };
 
@@ -67,7 +67,9 @@ TEST_F(Press, QuickClicksCountOnTheControlThatTheyBeganOn) {
     };
     const Case cases[] = {
         {"a button that stays", {button, button, button}, "button button button "},
-        {"a stepper, whose action knows its value", {[] { stepper(1); }, [] { stepper(2); }, [] { stepper(3); }}, "123"},
+        {"a stepper, whose action knows its value",
+         {[] { stepper(1); }, [] { stepper(2); }, [] { stepper(3); }},
+         "123"},
         {"another control at its place", {button, List{"a"}}, "button "},
         {"what lay below a dialog, for an impatient hand", {button, List{"a"}, List{"a"}}, "button "},
         {"the row that moves up when one has left", {List{"abc"}, List{"bc"}}, "a"},

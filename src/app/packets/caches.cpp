@@ -44,7 +44,8 @@ static void onInviteInfo(const Pkt& p) {
 
 static void onInvite(const Pkt& p) {
     if (!stillWaits())
-        return toast(L"Your invite link", W(std::string(SERVICE_WEB) + "/invite/" + p.g("code")), GREEN, Ic::Link, 8000);
+        return toast(L"Your invite link", W(std::string(SERVICE_WEB) + "/invite/" + p.g("code")), GREEN, Ic::Link,
+                     8000);
     openUnasked(Mo::Invite);
     g_mo.code = p.g("code");
     g_mo.target = toI(p.g("gid"));

@@ -73,7 +73,9 @@ static void okEmail(const Pkt& p, const std::wstring& text) {
 }
 
 static void okPassword(const Pkt&, const std::wstring& text) {
-    emptySent({{FIELD_OLD_PASSWORD, "old"}, {FIELD_NEW_PASSWORD, "new"}, {FIELD_NEW_PASSWORD2, "new"},
+    emptySent({{FIELD_OLD_PASSWORD, "old"},
+               {FIELD_NEW_PASSWORD, "new"},
+               {FIELD_NEW_PASSWORD2, "new"},
                {FIELD_ACCOUNT_CODE, "code"}});
     settingsLine(text, false);
 }
@@ -89,7 +91,8 @@ static void okProfile(const Pkt& p, const std::wstring& text) {
     settingsLine(text, false);
 }
 
-// A new place shows at once when its maker still waits for it. Whoever writes or has gone elsewhere finds it in its list.
+// A new place shows at once when its maker still waits for it. Whoever writes or has gone elsewhere finds it in its
+// list.
 static bool showsNew(Mo dialog, const std::wstring& name, const std::wstring& text) {
     const bool waits = stillWaits();
     closeAsker(dialog);

@@ -179,7 +179,7 @@ void prefChanged() {
 Row prefSwitch(const wchar_t* title, const wchar_t* text, bool Prefs::*pref, Action then) {
     return Row(title, text).withSwitch(g_prefs.*pref, [=] {
         g_prefs.*pref = !(g_prefs.*pref);
-        if (then) then();
+        if (then) then.run();
         prefChanged();
     });
 }
@@ -187,7 +187,7 @@ Row prefSwitch(const wchar_t* title, const wchar_t* text, bool Prefs::*pref, Act
 Row bitSwitch(const wchar_t* title, const wchar_t* text, int Prefs::*pref, int bit, Action then) {
     return Row(title, text).withSwitch(g_prefs.*pref & bit, [=] {
         g_prefs.*pref ^= bit;
-        if (then) then();
+        if (then) then.run();
         prefChanged();
     });
 }
@@ -309,6 +309,6 @@ void formField(int x, int y, int w, const wchar_t* label, int slot, const Action
     RECT r{x, y + px(26), x + w, y + px(66)};
     bool secret = g_f[slot].password;
     fieldLabel(x, y, w, label);
-    field(slot, r, onEnter.run, 0, secret ? px(30) : 0);
+    field(slot, r, onEnter, 0, secret ? px(30) : 0);
     if (secret) eyeButton(r, {slot});
 }
