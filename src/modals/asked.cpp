@@ -94,8 +94,9 @@ ModalState* living(unsigned id) {
 } // namespace
 
 void noteRequest(const Pkt& p) {
+    if (goesUnanswered(p.type)) return; // first: the pings of the network thread may come before all else
     static const auto interface = std::this_thread::get_id();
-    if (std::this_thread::get_id() != interface || goesUnanswered(p.type)) return;
+    if (std::this_thread::get_id() != interface) return;
     Asked asked{p, g_scr, {}, g_selGuild, g_selChan, g_lettersTyped};
     for (const ModalState& held : g_moStack) asked.dialogs.push_back({held.id, pageOf(held)});
     if (g_mo.kind != Mo::None) asked.dialogs.push_back({g_mo.id, pageOf(g_mo)});
