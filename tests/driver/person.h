@@ -65,6 +65,12 @@ public:
         hand.click(there.x(), there.y(), button);
     }
 
+    // What has no words of its own. It may have only just come there, and takes no press yet.
+    void clickAt(int x, int y, Driver::Button button = Driver::left) {
+        eventually([&] { return !isDeaf(x, y); });
+        hand.click(x, y, button);
+    }
+
     // A row of a thing's menu. A right click that comes before the window is ready, or in front, shows none: once more.
     void choose(const std::string& of, const std::string& row) {
         ASSERT_TRUE(eventually([&] {
@@ -139,11 +145,10 @@ private:
         return nearest;
     }
 
-    bool isDeaf(const Seen& wanted) const {
+    bool isDeaf(int x, int y) const {
         const std::vector<Seen> all = look();
         return std::any_of(all.begin(), all.end(), [&](const Seen& s) {
-            return s.deaf && wanted.x() >= s.left && wanted.x() < s.right && wanted.y() >= s.top &&
-                   wanted.y() < s.bottom;
+            return s.deaf && x >= s.left && x < s.right && y >= s.top && y < s.bottom;
         });
     }
 
@@ -166,7 +171,7 @@ private:
             before = now;
             now = find();
             frameBefore = movingFrame();
-            bool still = now && !isDeaf(now) && now.left == before.left && now.top == before.top;
+            bool still = now && !isDeaf(now.x(), now.y()) && now.left == before.left && now.top == before.top;
             if (!still) {
                 std::this_thread::sleep_for(std::chrono::milliseconds(60)); // longer than a frame
                 return false;

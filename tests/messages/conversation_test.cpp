@@ -78,7 +78,7 @@ struct Conversation : testing::Test {
     static void goTo(Person& person) {
         ASSERT_TRUE(eventually([&] { return bool(composer(person)); })) << person.allTexts();
         Seen box = composer(person);
-        person.hand.click(box.x(), box.y());
+        person.clickAt(box.x(), box.y());
         ASSERT_TRUE(eventually([&] { return composer(person).focused; }));
     }
     static void write(Person& person, const std::string& text) {
@@ -92,7 +92,7 @@ struct Conversation : testing::Test {
     static void attach(Person& person, const PersonsHome& home, const std::string& paths) {
         put(home.path + "/chosen", paths);
         Seen box = composer(person);
-        person.hand.click(box.left - 33, box.y());
+        person.clickAt(box.left - 33, box.y());
     }
     static long count(const Person& person, const std::string& text) {
         std::vector<Seen> all = person.look();
@@ -136,7 +136,7 @@ TEST_F(Conversation, HasRepliesEditsReactionsAndDeletions) {
     a.choose(why, "Add reaction");
     Seen search;
     ASSERT_TRUE(eventually([&] { return bool(search = a.find("Find a reaction")); }));
-    a.hand.click(search.left - 16, search.top + 136); // the first of the second row
+    a.clickAt(search.left - 16, search.top + 136); // the first of the second row
     EXPECT_TRUE(eventually([&] { return count(b, "1") == 1; })) << b.allTexts();
 
     b.choose(why, "Delete message");
@@ -177,9 +177,9 @@ TEST_F(Conversation, CarriesFilesPicturesAndVoices) {
     a.hand.type("Listen");
     ASSERT_TRUE(eventually([&] { return composer(a).text == "Listen"; }));
     Seen box = composer(a);
-    a.hand.click(box.right + 105, box.y());
+    a.clickAt(box.right + 105, box.y());
     ASSERT_TRUE(a.sees("0:02")) << a.allTexts();
-    a.hand.click(box.right + 143, box.y());
+    a.clickAt(box.right + 143, box.y());
     ASSERT_TRUE(b.sees("Listen", PATIENCE)) << a.allTexts();
     const std::string voice = saved(b, tovis, "Listen", "voice-message.ogg", 2000);
     EXPECT_EQ(voice.substr(0, 4), "OggS");

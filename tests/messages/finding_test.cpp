@@ -29,7 +29,7 @@ TEST_F(Finding, ASearchLeadsToAMessageFarAbove) {
     for (const Seen& seen : person.look())
         if (seen.field && (!box || seen.top < box.top)) box = seen;
     ASSERT_TRUE(box);
-    person.hand.click(box.x(), box.y());
+    person.clickAt(box.x(), box.y());
     ASSERT_TRUE(eventually([&] { return person.focused().top == box.top; }));
     person.hand.type("bucket\n");
     ASSERT_TRUE(person.sees("1 result"));
@@ -52,7 +52,7 @@ TEST_F(Finding, AFileIsKeptWhereThePersonSays) {
 
     ASSERT_TRUE(person.sees("plan.txt"));
     Seen card = person.find("plan.txt");
-    person.hand.click(card.x(), card.y(), Driver::right);
+    person.clickAt(card.x(), card.y(), Driver::right);
     person.press("Save plan.txt");
     EXPECT_TRUE(person.sees("Download complete"));
     std::stringstream kept;

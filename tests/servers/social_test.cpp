@@ -22,7 +22,7 @@ struct Social : testing::Test {
         auto open = [&] {
             Seen there = person.find(of);
             if (!there) return false;
-            person.hand.click(there.left + 4, there.y(), Driver::right);
+            person.clickAt(there.left + 4, there.y(), Driver::right);
             if (!person.sees(ALWAYS, 3000)) return false;
             if (bool(person.find(row)) == has) return true;
             person.hand.press("Escape");
@@ -48,7 +48,7 @@ struct Social : testing::Test {
             return lowest;
         };
         ASSERT_TRUE(eventually([&] { return bool(composer()); }));
-        person.hand.click(composer().x(), composer().y());
+        person.clickAt(composer().x(), composer().y());
         ASSERT_TRUE(eventually([&] { return composer().focused; }));
         person.hand.press("ctrl+a"); // a text that was refused comes back
         person.hand.type(text + "\n");

@@ -41,7 +41,7 @@ struct Pair {
     // The call's round buttons have no words: they are found from the line under them. `place` counts from the middle.
     static void pressControl(Person& person, double place) {
         Seen clock = person.find(" ms");
-        person.hand.click(clock.x() + int(place * 60), clock.y() - 40);
+        person.clickAt(clock.x() + int(place * 60), clock.y() - 40);
     }
     static constexpr double SHARE = 0.5, FULL_SCREEN = 1; // the second only while watching
 

@@ -38,7 +38,7 @@ public:
 
     void opensFirstConversation() {
         ASSERT_TRUE(eventually([&] {
-            if (Seen heading = person->find("Direct messages")) person->hand.click(heading.x(), heading.bottom + 25);
+            if (Seen heading = person->find("Direct messages")) person->clickAt(heading.x(), heading.bottom + 25);
             return person->sees("Got a minute?", 3000);
         })) << person->allTexts();
     }
@@ -55,7 +55,7 @@ private:
     sound::Samples played() const { return lastPlayed(home.file("speakers"), 300); }
     void pressBeside(const std::string& text, int right, int down) {
         ASSERT_TRUE(eventually([&] {
-            if (Seen seen = person->find(text)) person->hand.click(seen.x() + right, seen.y() + down);
+            if (Seen seen = person->find(text)) person->clickAt(seen.x() + right, seen.y() + down);
             return person->seesNoMore(text, 3000);
         })) << person->allTexts();
     }

@@ -108,7 +108,7 @@ void testSaveAndPublish(Person& author, Standin& service) {
 
     author.press("Publish");
     ASSERT_TRUE(author.sees("Show it in the plugin library")); // its switch has no text: it stands where sentences end
-    author.hand.click(author.find("Server admins see").right - 42, author.find("Show it in the plugin library").bottom);
+    author.clickAt(author.find("Server admins see").right - 42, author.find("Show it in the plugin library").bottom);
     ASSERT_TRUE(author.sees("Publish Doorman?")) << author.allTexts();
     author.press("Publish");
     ASSERT_TRUE(author.sees("v1 • published • saved")) << author.allTexts();

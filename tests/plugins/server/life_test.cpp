@@ -41,7 +41,7 @@ TEST(PluginLife, FromTheLibraryToItsRemoval) {
 
     auto flip = [&] { // the switch has no text: it stands where the card's sentences end
         Seen name = admin.find("Doorbell"), column = admin.find("Plugins can never read");
-        admin.hand.click(column.right - 36, name.bottom - 2);
+        admin.clickAt(column.right - 36, name.bottom - 2);
         return service.waitFor("pl_config").packet.g("enabled");
     };
     ASSERT_EQ(flip(), "0");

@@ -34,12 +34,12 @@ struct Running : testing::Test {
     static void go(Person& person, const std::string& tab, const std::string& sign) {
         ASSERT_TRUE(person.sees("Overview") && person.seesNoMore("Server info"));
         for (const Seen& seen : person.look())
-            if (seen.text == tab && seen.right < 272) person.hand.click(seen.x(), seen.y());
+            if (seen.text == tab && seen.right < 272) person.clickAt(seen.x(), seen.y());
         ASSERT_TRUE(person.sees(sign)) << person.allTexts();
     }
     static void more(Person& person, const std::string& name, const std::string& row) {
         Seen there = person.find(name);
-        person.hand.click(316 + std::min(person.hand.width() - 426, 760) - 32, there.bottom);
+        person.clickAt(316 + std::min(person.hand.width() - 426, 760) - 32, there.bottom);
         person.press(row);
     }
     static void save(Person& person) {
@@ -51,7 +51,7 @@ struct Running : testing::Test {
     static void promote(Person& owner, const std::string& role) {
         go(owner, "Members", "3 people in");
         Seen name = owner.find("tovi");
-        owner.hand.click(name.left + 196, name.bottom);
+        owner.clickAt(name.left + 196, name.bottom);
         owner.press(role);
     }
 };
@@ -133,7 +133,7 @@ TEST_F(Running, AnAdministratorWorksTheOtherTabsAndAChannel) {
     ASSERT_TRUE(admin.sees("tovi changed channel #ebb"));
     for (const Seen& seen : admin.look()) {
         if (seen.text != "Undo") continue;
-        admin.hand.click(seen.x(), seen.y()); // the newest
+        admin.clickAt(seen.x(), seen.y()); // the newest
         break;
     }
     EXPECT_TRUE(owner.sees("tides"));
