@@ -10,29 +10,59 @@
 
 namespace {
 
-// A microphone's sound comes at an even pace. What comes after a pause has waited on its way, and much more may wait
+// A microphone's sound comes as it is spoken. What comes after a pause has waited on its way, and much more may wait
 // there: the sound server keeps it for a program that stands still, and has it when it stood still itself.
 class Pace {
 public:
-    // Takes note of so many milliseconds of sound. False: they come after a pause.
-    bool keeps(double ms) {
-        constexpr double STEADY_MS = 2000;
-        constexpr double SLOWEST = 1.5; // times real time: drivers that sleep between their samples
-        timespec clock;
-        clock_gettime(CLOCK_BOOTTIME, &clock); // which goes on while the machine is suspended
-        const double now = double(clock.tv_sec) * 1e3 + double(clock.tv_nsec) / 1e6, since = last ? now - last : 0;
-        last = now;
-        late = std::clamp(late + since - SLOWEST * ms, 0.0, pause);
-        if (since < pause) return true;
-        if (now - pausedAt < STEADY_MS) pause *= 2; // this device always brings that much at once
-        pausedAt = now;
-        return false;
+    void beginAnew() {
+        last = evenSince = clock();
+        late = heard = 0;
+        first = true;
     }
-    void beginAnew() { last = late = 0; }
+
+    // Takes note of so many milliseconds of sound. False: they have waited too long.
+    bool keeps(double ms) {
+        const double now = clock(), since = now - std::exchange(last, now);
+        late = std::max(late + since - ms, 0.0);
+        if (since > EVEN_MS) measureFrom(now);
+        heard += ms;
+        const double took = now - evenSince, ahead = heard - took; // only what has waited comes faster than speech
+        const double strain = std::max(ahead, std::exchange(first, false) ? 0 : since); // some devices start slowly
+        if (strain >= pause) return halted(now);
+        if (took >= EVEN_MS) {
+            if (ahead < took) late = 0;
+            measureFrom(now);
+        }
+        if (strain > pause / 2) strainedAt = now;
+        if (now - strainedAt < STEADY_MS) return true;
+        pause = std::max(pause / 2, SHORTEST_MS);
+        strainedAt = now;
+        return true;
+    }
+
     DWORD delay() const { return DWORD(late); } // for how many milliseconds the newest sound has waited
 
 private:
-    double last = 0, late = 0, pause = 200, pausedAt = 0;
+    static constexpr double EVEN_MS = 100, STEADY_MS = 2000, SHORTEST_MS = 200, LONGEST_MS = 800;
+
+    static double clock() {
+        timespec t;
+        clock_gettime(CLOCK_BOOTTIME, &t); // which goes on while the machine is suspended
+        return double(t.tv_sec) * 1e3 + double(t.tv_nsec) / 1e6;
+    }
+    void measureFrom(double now) {
+        evenSince = now;
+        heard = 0;
+    }
+    bool halted(double now) {
+        if (now - haltedAt < STEADY_MS) pause = std::min(pause * 2, LONGEST_MS); // this device may always bring so much
+        haltedAt = strainedAt = now;
+        return false;
+    }
+
+    double last = clock(), late = 0, evenSince = last, heard = 0;
+    bool first = true;
+    double pause = SHORTEST_MS, haltedAt = 0, strainedAt = 0;
 };
 
 } // namespace
@@ -84,9 +114,10 @@ static void disconnect(QvWave* d) {
 static void connectAnew(QvWave* d) {
     std::lock_guard lock(table().mx);
     disconnect(d);
-    d->pace.beginAnew();
     d->behind = false;
-    if (connect(d)) SDL_PauseAudioDevice(d->device, 0);
+    if (!connect(d)) return;
+    d->pace.beginAnew();
+    SDL_PauseAudioDevice(d->device, 0);
 }
 
 // --- The queue --------------------------------------------------------------------------------------------------

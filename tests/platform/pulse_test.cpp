@@ -108,9 +108,12 @@ TEST_F(Pulse, AHeadsetThatIsPluggedInAgainHasItsNameAgain) {
 TEST_F(Pulse, WhatWaitedWhileTheServerStoodStillIsNotRecorded) {
     Recording recording(headset());
     EXPECT_GT(recording.hears(500), 200);
-    kill(pid, SIGSTOP);
-    recording.hears(3000);
-    kill(pid, SIGCONT);
+    for (int halt : {300, 300, 500, 900, 1700, 3000}) { // no number of short ones makes a long one usual
+        recording.hears(60);
+        kill(pid, SIGSTOP);
+        recording.hears(halt);
+        kill(pid, SIGCONT);
+    }
     const int heard = recording.hears(1000);
     EXPECT_GT(heard, 300);
     EXPECT_LT(heard, 1100);
