@@ -29,6 +29,8 @@ struct Join {
 std::vector<Join> g_joins; // not answered yet; answers come in this order
 bool g_inside = false;     // the service has let me into g_myVoice, on this connection
 bool g_returning = false;  // it is to be asked for again
+bool g_tooEarly = false;   // to ask for a room: a new connection has not brought the records yet
+bool g_unanswered = false; // g_myVoice was asked for, and the connection with the answer is lost
 
 void askFor(long long cid) {
     g_joins.push_back({cid, true});
@@ -41,6 +43,12 @@ void callIs(long long cid) {
     if (cid == g_myVoice) return;
     g_myVoice = cid;
     g_voiceJoinedAt = GetTickCount();
+}
+
+// It shows as my call before the service has answered.
+void chooseRoom(long long cid) {
+    callIs(cid);
+    g_unanswered = true;
 }
 
 // In the main screen its panel always shows; a server that is gone, or has banned me, has none.
@@ -78,7 +86,9 @@ void joinVoice(long long cid, bool force) {
         return;
     }
     clickOnce(); // one request, however slow its answer is
-    askFor(cid);
+    if (!g_tooEarly) return askFor(cid);
+    chooseRoom(cid);
+    repaint();
 }
 
 bool enterRoom(long long cid) {
@@ -93,7 +103,7 @@ bool enterRoom(long long cid) {
     }
     callIs(cid);
     g_inside = true;
-    g_returning = false;
+    g_returning = g_unanswered = false;
     return true;
 }
 
@@ -111,8 +121,9 @@ bool insideCall() { return g_inside; }
 
 void pauseCall() {
     for (const Join& join : std::exchange(g_joins, {}))
-        if (join.wanted) callIs(join.cid); // the newest choice holds
+        if (join.wanted) chooseRoom(join.cid); // the newest one holds
     g_inside = g_returning = false;
+    g_tooEarly = true;
     if (!g_myVoice) return;
     if (g_streaming)
         toast(L"Screen share stopped", L"The connection was lost. Share again to go on.", AMBER, Ic::Monitor, 8000);
@@ -123,9 +134,11 @@ void pauseCall() {
 }
 
 bool returnToCall(long long joinedAt) {
+    g_tooEarly = false;
     if (!g_myVoice || g_inside || waitsForRoom()) return true;
     const VoiceState& now = voiceOf(g_me.id);
-    g_returning = !now.cid || now.jt == joinedAt; // else it was joined anew
+    const bool asAsked = g_unanswered && now.cid == g_myVoice;
+    g_returning = !now.cid || now.jt == joinedAt || asAsked; // else it was joined anew
     if (!g_returning) localVoiceCleanup(true);
     return g_returning;
 }
@@ -164,7 +177,7 @@ void leaveVoice() {
 void localVoiceCleanup(bool chime) {
     g_audio.stopCapture(); // first: a stuck worker is waited for
     if (g_streaming) g_caster.stop();
-    g_streaming = g_stageFull = g_streamFs = g_inside = g_returning = false;
+    g_streaming = g_stageFull = g_streamFs = g_inside = g_returning = g_unanswered = false;
     g_myVoice = g_watching = 0;
     g_viewers = 0;
     g_udpv.stop();
@@ -181,8 +194,13 @@ void localVoiceCleanup(bool chime) {
 
 std::vector<long long> roomMembers(long long cid) {
     std::vector<std::pair<unsigned long long, long long>> order; // join time, user; an unknown time comes last
+    const auto add = [&](long long uid, const VoiceState& state) {
+        order.push_back({state.jt ? state.jt : ~0ULL, uid});
+    };
     for (auto& [uid, state] : g_voice)
-        if (state.cid == cid) order.push_back({state.jt ? state.jt : ~0ULL, uid});
+        if (state.cid == cid && uid != g_me.id) add(uid, state);
+    const VoiceState& me = voiceOf(g_me.id); // on the way into a call no record shows it
+    if (cid && cid == (g_myVoice ? g_myVoice : me.cid)) add(g_me.id, me);
     std::sort(order.begin(), order.end());
     std::vector<long long> people;
     for (auto& [joined, uid] : order) people.push_back(uid);

@@ -238,6 +238,11 @@ TEST_F(Engine, ACallIsTakenUpAgainOnlyWhereItIsStillMineAndShows) {
     };
     Rec banned = all[1];
     banned["locked"] = "1";
+    auto loseTheAnswer = [&] {
+        receive("ready", all);
+        pauseCall();
+        sent();
+    };
     const struct {
         const char* what;
         std::function<void()> meanwhile; // between the new connection and its records
@@ -246,13 +251,8 @@ TEST_F(Engine, ACallIsTakenUpAgainOnlyWhereItIsStillMineAndShows) {
     } cases[] = {
         {"as before", [] {}, all, "70"},
         {"the service has not noticed", [] {}, with(mine("5")), "70"},
-        {"lost again before the answer",
-         [&] {
-             receive("ready", all);
-             pauseCall();
-             sent();
-         },
-         all, "70"},
+        {"lost again before the answer", loseTheAnswer, all, "70"},
+        {"lost again with the answer", loseTheAnswer, with(mine("6")), "70"},
         {"it goes on from the telephone", [] {}, with(mine("6")), ""},
         {"the room is gone", [] {}, {all[0], all[1]}, ""},
         {"banned", [] {}, with(banned), ""},
@@ -278,6 +278,7 @@ TEST_F(Engine, ACallIsTakenUpAgainOnlyWhereItIsStillMineAndShows) {
         }
         leaveVoice();
         pauseCall();
+        receive("ready", all);
     }
 }
 
