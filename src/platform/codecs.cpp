@@ -65,8 +65,8 @@ qv::Picture qv::decodeWithinBudget(const std::string& bytes, ShownAt shown, Effo
     auto bitmap = std::make_unique<Gdiplus::Bitmap>(1, 1);
     cairo_surface_destroy(std::exchange(bitmap->surface, nullptr));
     QvDecoding work{bitmap.get(), bytes, shown, std::move(effort)};
-    if (!decode(work)) return {};
-    return {std::move(bitmap), work.size};
+    if (!decode(work)) bitmap.reset();
+    return {std::move(bitmap), work.size, work.effort.wasSpent()};
 }
 
 // --- Saving -----------------------------------------------------------------------------------------------------

@@ -29,6 +29,7 @@ class Effort {
 public:
     explicit Effort(std::stop_token stop = {}, double seconds = PICTURE_SECONDS);
     bool spent();
+    bool wasSpent() const { return over; }
 
 private:
     std::stop_token stop;
@@ -40,6 +41,7 @@ private:
 struct Picture {
     std::unique_ptr<Gdiplus::Bitmap> bitmap; // null when the file is unreadable
     SIZE size{};                             // in the file
+    bool cutShort = false;                   // the time was spent; an animation may still have its first frames
 };
 
 Picture decodeWithinBudget(const std::string& bytes, ShownAt shown, Effort effort = Effort());

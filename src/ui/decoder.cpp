@@ -14,41 +14,75 @@ struct Job {
     Decoded picture;
 };
 
+struct Bench {
+    const char* name; // of its thread, which ends when nothing is left to do
+    double seconds;   // of a core, for one picture
+    std::deque<Job> waiting{};
+    bool working = false; // the thread will look at `waiting` again
+    std::jthread thread{};
+};
+
+// A picture that takes long holds up no other: the first bench gives it up, and the second begins it anew.
 struct Workshop {
     ~Workshop() { stopPictures(); }
-    std::mutex mx; // guards the next three
-    std::deque<Job> waiting, ready;
-    bool working = false; // the thread will look at `waiting` again
-    std::jthread thread;
+    std::mutex mx; // guards what waits and what is ready
+    Bench quick{"pictures", qv::PICTURE_SECONDS / 20}, patient{"large pictures", qv::PICTURE_SECONDS};
+    std::deque<Job> ready;
 } g_workshop;
 
-void decode(Job& job, std::stop_token stop) {
+bool decode(Job& job, qv::Effort effort) { // false: it needs more time
     Decoded& p = job.picture;
-    qv::Picture picture = qv::decodeWithinBudget(p.bytes, job.shown, qv::Effort(std::move(stop)));
+    qv::Picture picture = qv::decodeWithinBudget(p.bytes, job.shown, std::move(effort));
     p.whole = std::move(picture.bitmap);
     p.size = picture.size;
     bool moves = p.whole && p.whole->GetFrameCount() > 1;
-    if (p.whole && job.side && !moves) p.small.reset(screenCopy(p.whole.get(), job.side));
+    p.small.reset(p.whole && job.side && !moves ? screenCopy(p.whole.get(), job.side) : nullptr);
+    return !picture.cutShort;
 }
 
-void work(const std::stop_token& stop) {
-    pthread_setname_np(pthread_self(), "pictures");
+void put(Bench& bench, Job job);
+
+void work(const std::stop_token& stop, Bench& bench) {
+    pthread_setname_np(pthread_self(), bench.name);
     for (;;) {
         Job job;
         {
             std::lock_guard lock(g_workshop.mx);
-            g_workshop.working = !g_workshop.waiting.empty();
-            if (!g_workshop.working) return;
-            job = std::move(g_workshop.waiting.front());
-            g_workshop.waiting.pop_front();
+            bench.working = !bench.waiting.empty();
+            if (!bench.working) return;
+            job = std::move(bench.waiting.front());
+            bench.waiting.pop_front();
         }
-        decode(job, stop);
+        const bool whole = decode(job, qv::Effort(stop, bench.seconds));
+        if (stop.stop_requested()) continue;
+        if (!whole && &bench == &g_workshop.quick) {
+            put(g_workshop.patient, std::move(job));
+            continue;
+        }
         {
             std::lock_guard lock(g_workshop.mx);
             g_workshop.ready.push_back(std::move(job));
         }
         if (g_hwnd) PostMessageW(g_hwnd, WM_QV_NOTICE, NOTICE_PICTURES, 0);
     }
+}
+
+void put(Bench& bench, Job job) {
+    std::lock_guard lock(g_workshop.mx);
+    bench.waiting.push_back(std::move(job));
+    if (bench.working) return;
+    bench.working = true;
+    if (bench.thread.joinable()) bench.thread.join(); // it has nothing left but to return
+    bench.thread = std::jthread(work, std::ref(bench));
+}
+
+void stop(Bench& bench) {
+    {
+        std::lock_guard lock(g_workshop.mx);
+        bench.waiting.clear();
+    }
+    bench.thread.request_stop();
+    if (bench.thread.joinable()) bench.thread.join();
 }
 
 } // namespace
@@ -59,12 +93,7 @@ void decodePicture(std::string bytes, int side, qv::ShownAt shown, std::function
     job.shown = shown;
     job.then = std::move(then);
     job.picture.bytes = std::move(bytes);
-    std::lock_guard lock(g_workshop.mx);
-    g_workshop.waiting.push_back(std::move(job));
-    if (g_workshop.working) return;
-    g_workshop.working = true;
-    if (g_workshop.thread.joinable()) g_workshop.thread.join(); // it has nothing left but to return
-    g_workshop.thread = std::jthread(work);
+    put(g_workshop.quick, std::move(job));
 }
 
 void takePictures() {
@@ -77,11 +106,7 @@ void takePictures() {
 }
 
 void stopPictures() {
-    {
-        std::lock_guard lock(g_workshop.mx);
-        g_workshop.waiting.clear();
-    }
-    g_workshop.thread.request_stop();
-    if (g_workshop.thread.joinable()) g_workshop.thread.join();
+    stop(g_workshop.quick); // first: it hands over to the other
+    stop(g_workshop.patient);
     g_workshop.ready.clear();
 }

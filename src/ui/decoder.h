@@ -1,6 +1,6 @@
 // Decoding pictures beside the interface's thread: a photograph takes longer than ten frames.
 // Comes in here: whoever receives a picture from the service, the main window, and the shutdown.
-// UI thread. The work is done on the thread "pictures", which ends when nothing is left to do.
+// UI thread. The work is done on two others: ordinary pictures never wait for those that take long.
 #pragma once
 #include <functional>
 #include <memory>
@@ -22,4 +22,4 @@ constexpr int MOVING_ICON_SIDE = 104; // nor an avatar (largest in the full prof
 void decodePicture(std::string bytes, int side, qv::ShownAt shown, std::function<void(Decoded&)> then);
 
 void takePictures(); // hands over what is ready; the main window is told with NOTICE_PICTURES
-void stopPictures(); // ends the thread without its picture, and forgets what waits
+void stopPictures(); // ends the threads without their pictures, and forgets what waits

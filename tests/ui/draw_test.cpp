@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "canvas.h"
+#include "driver/driver.h"
 #include "platform/internal.h"
 #include "platform/picturefiles.h"
 #include "store/prefs.h"
@@ -104,9 +105,16 @@ TEST(Pictures, MovingOnesAskForTheirNextFrameExceptInGameMode) {
     g_hwnd = nullptr;
 }
 
-TEST(Pictures, TheEndWaitsForNone) {
-    decodePicture(whiteJpeg(3000, 10000), 0, {}, [](Decoded&) {});
-    Sleep(100); // it is in work
+TEST(Pictures, NeitherTheNextNorTheEndWaitsForASlowOne) {
+    const std::string slow = whiteJpeg(3000, 10000);
+    std::string done;
+    for (int i = 0; i < 2; i++) decodePicture(slow, 0, {}, [&](Decoded&) { done += "slow "; });
+    decodePicture(whiteJpeg(8), 0, {}, [&](Decoded& p) { done += p.whole ? "ordinary" : "broken"; });
+    EXPECT_TRUE(eventually([&] {
+        takePictures();
+        return !done.empty();
+    }));
+    EXPECT_EQ(done, "ordinary");
     const double before = preciseMs();
     stopPictures();
     EXPECT_LT(preciseMs() - before, 1500);
