@@ -5,6 +5,8 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <random>
+
 #include "platform/internal.h"
 #include "platform/newfile.h"
 
@@ -89,16 +91,21 @@ BOOL WriteFile(HANDLE h, const void* data, DWORD count, DWORD* written, void*) {
 
 // --- Files that take their place when they are whole -------------------------------------------------------------
 
+// Without a name it ends with the program, however that ends. Some file systems know no such files.
 qv::NewFile::NewFile(const std::wstring& widePath) : path(fileOf(widePath.c_str())) {
-    own = path.substr(0, path.rfind('/') + 1) + "unfinished-XXXXXX";
-    fd = mkostemp(own.data(), O_CLOEXEC);
+    const std::string folder = path.substr(0, path.rfind('/') + 1);
+    fd = open(folder.empty() ? "." : folder.c_str(), O_TMPFILE | O_WRONLY | O_CLOEXEC, 0600);
+    if (!made()) {
+        own = folder + "unfinished-XXXXXX";
+        fd = mkostemp(own.data(), O_CLOEXEC);
+    }
     whole = made();
 }
 
 qv::NewFile::~NewFile() {
     if (!made()) return;
     close(fd);
-    unlink(own.c_str());
+    if (!own.empty()) unlink(own.c_str());
 }
 
 bool qv::NewFile::write(const std::string& bytes) {
@@ -112,11 +119,24 @@ bool qv::NewFile::write(const std::string& bytes) {
 
 bool qv::NewFile::sync() { return whole = whole && fsync(fd) == 0; }
 
+// What has a name already can only be replaced by something that has one, too.
+bool qv::NewFile::giveName() {
+    const std::string self = "/proc/self/fd/" + std::to_string(fd), folder = path.substr(0, path.rfind('/') + 1);
+    for (std::random_device dice;;) {
+        own = folder + "unfinished-" + std::to_string(dice());
+        if (linkat(AT_FDCWD, self.c_str(), AT_FDCWD, own.c_str(), AT_SYMLINK_FOLLOW) == 0) return true;
+        if (errno != EEXIST) break;
+    }
+    own.clear();
+    return false;
+}
+
 bool qv::NewFile::takePlace() {
     if (!made()) return false;
+    whole = whole && (!own.empty() || giveName());
     whole &= close(std::exchange(fd, -1)) == 0; // a full disk may show only now
     if (whole && rename(own.c_str(), path.c_str()) == 0) return true;
-    unlink(own.c_str());
+    if (!own.empty()) unlink(own.c_str());
     return false;
 }
 

@@ -3,8 +3,8 @@
 #include <string>
 
 namespace qv {
-// A file that is being written, readable by its owner only. Until it takes its place it has a short random name of its
-// own in the same folder: no file that lies there is written to or removed, and no link is followed.
+// A file that is being written, readable by its owner only. Until it takes its place it has no name, or a short random
+// one of its own in the same folder: no file that lies there is written to or removed, and no link is followed.
 class NewFile {
 public:
     explicit NewFile(const std::wstring& path);
@@ -16,7 +16,9 @@ public:
     bool takePlace(); // of what lies at `path`, unless something went wrong before
 
 private:
-    std::string path, own;
+    bool giveName();
+
+    std::string path, own; // own: empty while it has no name
     int fd;
     bool whole;
 };

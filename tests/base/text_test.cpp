@@ -1,7 +1,10 @@
 #include <gtest/gtest.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 #include "base/text.h"
 #include "platform/fulldisk.h"
+#include "platform/newfile.h"
 #include "platform/platform.h"
 #include "platform/support.h"
 
@@ -85,6 +88,12 @@ TEST(Files, SavingTouchesNothingBesideThem) {
         EXPECT_EQ(folder.read(name), "a stranger's");
         EXPECT_EQ(modeOf(folder / name), 0600);
     }
+    if (fork() == 0) { // a program that is killed while it saves
+        qv::NewFile half(W(folder / "half"));
+        half.write("the first half");
+        _exit(0);
+    }
+    wait(nullptr);
     EXPECT_EQ(folder.read("mine"), "my own");
     EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder.path), {}), 6);
 }
