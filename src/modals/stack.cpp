@@ -55,6 +55,8 @@ void begin(Mo kind) {
     repaint();
 }
 
+HWND typingIn(const ModalState& dialog) { return dialog.focus < 0 ? nullptr : g_f[dialog.focus].hwnd; }
+
 void hold() {
     closeOverlays(OV_ANCHORED);
     if (g_mo.kind == Mo::Settings) settingsCovered();
@@ -63,6 +65,7 @@ void hold() {
     g_mo.focus = g_focusField;
     for (int slot = 0; slot < FIELD_COUNT; slot++)
         if (GetFocus() == g_f[slot].hwnd) g_mo.focus = slot;
+    if (HWND field = typingIn(g_mo)) SendMessageW(field, EM_GETSEL, WPARAM(&g_mo.selFrom), LPARAM(&g_mo.selTo));
     for (int slot : SHARED_FIELDS) g_mo.texts[slot] = ftext(slot);
     g_moStack.push_back(g_mo);
 }
@@ -96,11 +99,9 @@ void returnToHeld() {
     g_moStack.pop_back();
     g_mo.opened = ptick() - 1000; // it has long finished its entrance
     g_mo.loading = false;
-    for (const auto& [slot, text] : g_mo.texts) {
-        fset(slot, text);
-        SendMessageW(g_f[slot].hwnd, EM_SETSEL, WPARAM(text.size()), LPARAM(text.size()));
-    }
+    for (const auto& [slot, text] : g_mo.texts) fset(slot, text);
     g_mo.texts.clear();
+    if (HWND field = typingIn(g_mo)) SendMessageW(field, EM_SETSEL, g_mo.selFrom, LPARAM(g_mo.selTo));
     SetFocus(g_hwnd);
     g_focusField = g_mo.focus;
     repaint();

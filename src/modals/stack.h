@@ -59,7 +59,8 @@ struct ModalState {
 
     // On hold
     std::map<int, std::wstring> texts; // of the fields that all dialogs share, by slot
-    int focus = -1;                    // the slot in which one typed
+    int focus = -1;                    // the slot in which one typed,
+    DWORD selFrom = 0, selTo = 0;      // and where
     bool work = false;                 // its end would lose something
 
     // Confirm

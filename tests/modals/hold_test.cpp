@@ -47,7 +47,8 @@ TEST_F(OnHold, WhatWasTypedComesBackAfterWhateverOpenedByItself) {
     for (const auto& dialog : dialogs) {
         dialog.open();
         frame();
-        fill(dialog.slot, "half a");
+        fill(dialog.slot, "half word");
+        for (int i = 0; i < 4; i++) key(VK_LEFT);
         const unsigned id = g_mo.id;
         for (auto arrive : {notice, invite, question, removal}) {
             arrive();
@@ -58,9 +59,9 @@ TEST_F(OnHold, WhatWasTypedComesBackAfterWhateverOpenedByItself) {
             while (g_mo.id != id && g_mo.kind != Mo::None) closeModal();
             frame();
             EXPECT_EQ(g_mo.id, id) << dialog.name;
-            EXPECT_EQ(fstr(dialog.slot), "half a") << dialog.name;
+            EXPECT_EQ(fstr(dialog.slot), "half word") << dialog.name;
         }
-        type(" word"); // where one had stopped
+        type("a "); // where one had stopped
         EXPECT_EQ(fstr(dialog.slot), "half a word") << dialog.name;
         closeModal();
         EXPECT_EQ(g_mo.kind, Mo::None) << dialog.name;
