@@ -127,14 +127,13 @@ void paintName(int x, int y, int right, long long uid, long long gid, bool offli
     const Guild& g = guildOf(gid);
     const int SIZE = px(18), crown = g.owner == uid && g.crown ? px(16) : 0;
     std::wstring name = wname(uid);
-    int role = offline ? 0 : roleIconWidth(gid, uid, SIZE), room = right - crown - x - px(6);
-    int w = std::min(std::max(room - role, px(30)), textSize(F[FONT_LABEL], name)); // its first letters stay
+    int room = right - crown - x - px(6), w = textSize(F[FONT_LABEL], name);
+    w = offline ? std::min(w, room) : nameBesideRole(gid, uid, SIZE, w, room);
     COLORREF colour = nameColor(gid, uid, offline ? C.textMuted : C.textDim);
     if (offline) colour = mix(colour, C.nav, 0.35f);
     txt(name, {x, y, x + w + px(2), y + px(20)}, F[FONT_LABEL], colour);
     x += w + px(6);
-    if (role) {
-        role = drawRoleIcon(gid, uid, x, y + px(1), SIZE, room - w);
+    if (int role = offline ? 0 : drawRoleIcon(gid, uid, x, y + px(1), SIZE, room - w)) {
         tipNow({x, y, x + role, y + px(20)}, W(roleOf(iconRoleOf(gid, uid)).name));
         x += role;
     }

@@ -40,7 +40,7 @@ static void paintName(const PersonFacts& p, int x, int y, int w) {
     bool owner = gid && g.owner == uid && g.crown;
     const int SIZE = px(20), ownerW = owner ? textSize(F[FONT_CHIP], L"Owner") + px(36) : 0;
     int room = w - px(8) - ownerW;
-    int nameW = std::clamp(room - roleIconWidth(gid, uid, SIZE), 0, textSize(F[FONT_NAME], p.display));
+    int nameW = nameBesideRole(gid, uid, SIZE, textSize(F[FONT_NAME], p.display), room);
     txt(p.display, {x, y, x + px(4) + nameW, y + px(26)}, F[FONT_NAME], nameColor(gid, uid, C.text));
     x += nameW + px(8);
     if (owner) x += ownerTag(x, y) + px(6);

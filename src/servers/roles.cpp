@@ -61,7 +61,7 @@ static const int TAG_MARGIN = 7, TAG_GAP = 5; // beside its letters, and to what
 
 static int tagGlyph(const Role& role, int size) { return hasIcon(role) ? int(size * 0.78f) + px(4) : 0; }
 
-int roleIconWidth(long long gid, long long uid, int size) {
+static int markWidth(long long gid, long long uid, int size) {
     long long rid = iconRoleOf(gid, uid);
     if (!rid) return 0;
     const Role& role = roleOf(rid);
@@ -69,8 +69,12 @@ int roleIconWidth(long long gid, long long uid, int size) {
     return textSize(F[FONT_TINY], W(role.tag)) + 2 * px(TAG_MARGIN) + tagGlyph(role, size) + px(TAG_GAP);
 }
 
+int nameBesideRole(long long gid, long long uid, int size, int w, int room) {
+    return std::clamp(std::max(room - markWidth(gid, uid, size), 2 * size), 0, std::min(w, std::max(room, 0)));
+}
+
 int drawRoleIcon(long long gid, long long uid, int x, int y, int size, int room) {
-    int taken = std::min(roleIconWidth(gid, uid, size), room);
+    int taken = std::min(markWidth(gid, uid, size), room);
     if (taken <= 0) return 0;
     const Role& role = roleOf(iconRoleOf(gid, uid));
     COLORREF colour = role.color ? fromRgb(int(role.color)) : C.textDim;

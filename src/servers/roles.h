@@ -21,6 +21,7 @@ COLORREF nameColor(long long gid, long long uid, COLORREF fallback);
 // The role whose icon or tag stands beside the name, 0 for none.
 long long iconRoleOf(long long gid, long long uid);
 
-// A name gives way to it: ask for its width first. What is wider than all the room is cut. Returns the width it took.
-int roleIconWidth(long long gid, long long uid, int size);
+// What a name `w` wide gets of the room for both: it gives way to that mark, but its first letters stay.
+int nameBesideRole(long long gid, long long uid, int size, int w, int room);
+// Cut where it finds less room than it needs. Returns the width it took.
 int drawRoleIcon(long long gid, long long uid, int x, int y, int size, int room);

@@ -191,7 +191,7 @@ private:
 
         std::wstring name = wname(m.uid);
         room -= plusBadge(0, false);
-        int w = std::clamp(room - roleIconWidth(view.gid, m.uid, px(18)), 0, textSize(F[FONT_BODY_BOLD], name));
+        int w = nameBesideRole(view.gid, m.uid, px(18), textSize(F[FONT_BODY_BOLD], name), room);
         RECT nr = nameRect(w);
         float over = hovT(nr);
         COLORREF colour = mix(nameColor(view.gid, m.uid, C.text), C.text, 0.25f * over);
