@@ -11,6 +11,7 @@ namespace {
 struct Change {
     Pkt sent;
     unsigned number = 0; // answers come in the order of the requests
+    unsigned sentAt = GetTickCount();
     bool answered = false, recorded = false;
 };
 
@@ -30,13 +31,19 @@ std::string keyOf(const Pkt& p) {
 // The service need not say "ok" to these.
 bool onlyRecorded(const std::string& type) { return type == "presence" || type == "react"; }
 
-bool over(const Change& c) { return c.recorded && (c.answered || onlyRecorded(c.sent.type)); }
+// When the service has made nothing new of a change, no record tells of it.
+bool over(const Change& c) {
+    constexpr unsigned LONGEST_MS = 10'000;
+    const bool settled = c.recorded || GetTickCount() - c.sentAt > LONGEST_MS;
+    return settled && (c.answered || onlyRecorded(c.sent.type));
+}
 
 } // namespace
 
 Pkt latest(const Pkt& stored) {
     auto thing = g_things.find(keyOf(stored));
-    return thing == g_things.end() ? stored : thing->second.changes.back().sent;
+    if (thing == g_things.end() || over(thing->second.changes.back())) return stored;
+    return thing->second.changes.back().sent;
 }
 
 void sendWhole(Stored stored, const Pkt& changed) {
