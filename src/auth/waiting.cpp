@@ -12,6 +12,8 @@ static void centred(const std::wstring& text, int y, int height, HFONT font, COL
     txt(text, {0, y, g_W, y + px(height)}, font, colour, TEXT_CENTRE | DT_END_ELLIPSIS);
 }
 
+static const int LOW = 480; // below this height the window has no room for a large mark
+
 // ---- loading ----
 
 static void logo(int x, int y) {
@@ -56,9 +58,10 @@ static const wchar_t* currentTip() {
 void paintLoading() {
     fillRect({0, 0, g_W, g_H}, C.panel);
     g_animating = true;
-    int cx = g_W / 2, y = (g_H - px(220)) / 2 + (int)(px(10) * (1 - authEntrance(300))) - px(20);
-    logo(cx - px(48), y);
-    y += px(96) + px(22);
+    const int mark = g_H < px(LOW) ? 0 : px(96) + px(22);
+    int cx = g_W / 2, y = (g_H - px(102) - mark) / 2 + (int)(px(10) * (1 - authEntrance(300))) - px(20);
+    if (mark) logo(cx - px(48), y);
+    y += mark;
     centred(L"Quorvel", y, 34, F[FONT_DISPLAY], C.text);
     y += px(34) + px(22);
     activityBar(cx, y);
@@ -125,14 +128,19 @@ void paintMaintenance() {
     long long rest = g_mt.backAt - time(nullptr);
     int pill = rest > 0 ? px(44) + px(24) : 0;
 
-    int block = px(96) + px(30) + titleHeight + px(14) + height + px(22) + pill + px(20) + px(28) + px(38);
-    int y = (g_H - block) / 2 + (int)(px(10) * (1 - authEntrance(300)));
-    fillR({cx - px(48), y, cx + px(48), y + px(96)}, 28 * g_dpi, mix(C.panel, AMBER, C.light ? 0.14f : 0.2f));
-    icon(Ic::Wrench, cx - 22 * g_dpi, y + 26 * g_dpi, 44 * g_dpi, AMBER);
-    y += px(96) + px(30);
+    const int mark = g_H < px(LOW) ? 0 : px(96) + px(30);
+    int block = mark + titleHeight + px(14) + height + px(22) + pill + px(20) + px(28) + px(38);
+    const int over = std::clamp(block + px(32) - g_H, 0, height); // the text gives way to the buttons
+    height -= over;
+    int y = (g_H - block + over) / 2 + (int)(px(10) * (1 - authEntrance(300)));
+    if (mark) {
+        fillR({cx - px(48), y, cx + px(48), y + px(96)}, 28 * g_dpi, mix(C.panel, AMBER, C.light ? 0.14f : 0.2f));
+        icon(Ic::Wrench, cx - 22 * g_dpi, y + 26 * g_dpi, 44 * g_dpi, AMBER);
+    }
+    y += mark;
     txt(title, {left, y, left + w, y + titleHeight}, F[FONT_DISPLAY], C.text, DT_CENTER | DT_WORDBREAK);
     y += titleHeight + px(14);
-    txt(text, {left, y, left + w, y + height}, F[FONT_BODY], C.textDim, DT_CENTER | DT_WORDBREAK);
+    txt(text, {left, y, left + w, y + height}, F[FONT_BODY], C.textDim, DT_CENTER | DT_WORDBREAK | DT_END_ELLIPSIS);
     y += height + px(22);
     if (pill) backAtPill(cx, y, rest);
     y += pill;

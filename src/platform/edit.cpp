@@ -176,8 +176,9 @@ static void paste(QvWnd* w) {
     if (!copied) return notify(w, EN_NOTPASTED);
     std::wstring text = qv::wide(*copied);
     if (!w->edit->multiLine) { // whoever copies a whole line copies its end, which would be a blank that nobody sees
-        const size_t begin = std::min(text.find_first_not_of(L"\r\n"), text.size());
-        text = text.substr(begin, text.find_last_not_of(L"\r\n") + 1 - begin);
+        constexpr const wchar_t* ENDS = L"\r\n\v\f\x85\x2028\x2029";
+        const size_t begin = std::min(text.find_first_not_of(ENDS), text.size());
+        text = text.substr(begin, text.find_last_not_of(ENDS) + 1 - begin);
     }
     if (!text.empty() && !replaceSel(w, text, false, true)) notify(w, EN_MAXTEXT);
 }

@@ -25,11 +25,12 @@ void segmented(RECT r, const std::vector<std::wstring>& labels, int selected, st
     if (!n) return;
     std::vector<int> widths;
     int sum = 0;
-    for (const std::wstring& label : labels) sum += widths.emplace_back(textSize(F[FONT_LABEL], label) + px(24));
-    if (sum > room) {
+    for (const std::wstring& label : labels) sum += widths.emplace_back(textSize(F[FONT_LABEL], label));
+    const int beside = (room - sum) / n; // each label
+    if (beside < px(8)) {
         widths.assign(n, room / n);
     } else {
-        for (int& width : widths) width += (room - sum) / n;
+        for (int& width : widths) width += beside;
         widths[0] += (room - sum) % n;
     }
     int x = r.left + px(4);
@@ -38,7 +39,8 @@ void segmented(RECT r, const std::vector<std::wstring>& labels, int selected, st
         float h = hovT(cell), chosen = animTo(rectKey(cell) ^ CHOSEN, i == selected, 140);
         if (chosen > 0.01f) fillR(cell, 7 * g_dpi, C.accent, (unsigned char)(255 * chosen));
         else if (h > 0.01f) fillR(cell, 7 * g_dpi, C.raised, (unsigned char)(200 * h));
-        txt(labels[i], cell, F[FONT_LABEL], i == selected ? WHITE : mix(C.textDim, C.text, h), TEXT_LEFT | DT_CENTER);
+        const RECT words{cell.left + px(3), cell.top, cell.right - px(3), cell.bottom};
+        txt(labels[i], words, F[FONT_LABEL], i == selected ? WHITE : mix(C.textDim, C.text, h), TEXT_LEFT | DT_CENTER);
         hit(cell, [onSelect, i] { onSelect(i); });
         x = cell.right;
     }

@@ -394,6 +394,7 @@ TEST_F(EditControl, PastesWhatOtherProgramsHave) {
         int told;
     } cases[] = {
         {"a whole line", ES_PASSWORD, "secret\n", 4000, L"secret", EN_CHANGE},
+        {"a whole line of a text program", ES_PASSWORD, "secret\u2028", 4000, L"secret", EN_CHANGE},
         {"lines", 0, "\r\none\r\ntwo\n\n", 4000, L"one two", EN_CHANGE},
         {"lines into lines", ES_MULTILINE, "one\n", 4000, L"one\r\n", EN_CHANGE},
         {"nothing but a line's end", 0, "\n", 4000, L"", 0},
