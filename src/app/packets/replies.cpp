@@ -220,6 +220,7 @@ static void noMaintenance(const Pkt&, const std::wstring&) {
     g_mt.phase = MAINT_ON;
     g_mt.bypass = false;
     stopWaiting();
+    forgetRequests();
     notSignedOutEverywhere();
     goScreen(Scr::Maintenance);
 }
