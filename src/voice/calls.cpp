@@ -31,6 +31,7 @@ bool g_inside = false;     // the service has let me into g_myVoice, on this con
 bool g_returning = false;  // it is to be asked for again
 bool g_tooEarly = false;   // to ask for a room: a new connection has not brought the records yet
 bool g_unanswered = false; // g_myVoice was asked for, and the connection with the answer is lost
+long long g_joinedAt = 0;  // by the service's clock, before the connection was lost
 
 void askFor(long long cid) {
     g_joins.push_back({cid, true});
@@ -54,6 +55,13 @@ void chooseRoom(long long cid) {
 // In the main screen its panel always shows; a server that is gone, or has banned me, has none.
 bool callExists() { return g_channels.count(g_myVoice) && !guildOf(channelOf(g_myVoice).gid).locked; }
 
+// I have joined with another device since.
+bool goesOnElsewhere() {
+    const VoiceState& now = voiceOf(g_me.id);
+    const bool asAsked = g_unanswered && now.cid == g_myVoice;
+    return now.cid && now.jt != g_joinedAt && !asAsked;
+}
+
 bool termsCoverCall() {
     const ModalState* terms = findModal(Mo::Terms);
     return terms && terms->variant == 2;
@@ -64,6 +72,10 @@ bool termsCoverCall() {
 void reviewCall() {
     if (g_scr != Scr::Main) leaveVoice();
     if (g_myVoice && !callExists()) localVoiceCleanup(true); // the service has ended it, too
+    if (g_returning && goesOnElsewhere()) {
+        localVoiceCleanup(true);
+        callTakenElsewhere();
+    }
     const bool covered = termsCoverCall();
     if (g_returning && !covered && !waitsForRoom()) {
         g_returning = false;
@@ -133,14 +145,18 @@ void pauseCall() {
     g_audio.clearSpeakers();
 }
 
-bool returnToCall(long long joinedAt) {
+void returnToCall(long long joinedAt) {
     g_tooEarly = false;
-    if (!g_myVoice || g_inside || waitsForRoom()) return true;
-    const VoiceState& now = voiceOf(g_me.id);
-    const bool asAsked = g_unanswered && now.cid == g_myVoice;
-    g_returning = !now.cid || now.jt == joinedAt || asAsked; // else it was joined anew
-    if (!g_returning) localVoiceCleanup(true);
-    return g_returning;
+    std::erase_if(g_joins,
+                  [](const Join& join) { return !join.wanted; }); // maintenance has refused them without a name
+    g_joinedAt = joinedAt;
+    g_returning = g_myVoice && !g_inside && !waitsForRoom();
+}
+
+void callTakenElsewhere() {
+    toast(L"Call moved to your other device",
+          L"You joined a call somewhere else with this account. One call at a time per account.", C.accent,
+          Ic::PhoneOff, 7000);
 }
 
 // Not by selectChannel: that would join the room and show it in place of its chat.

@@ -37,8 +37,9 @@ bool enterRoom(long long cid); // false: I have hung up since I asked, or never 
 long long joinRefused();       // the room that was asked for
 bool insideCall();             // not on the way back into it
 void pauseCall();              // the connection is lost, and with it all answers: the next one leads back
-// All records have come. False: meanwhile I have joined with another device, and the call is over here.
-bool returnToCall(long long joinedAt);
+// All records have come. When they show that I have joined with another device since, the call is over here.
+void returnToCall(long long joinedAt);
+void callTakenElsewhere(); // tells the user
 
 // ---- leaving ----
 

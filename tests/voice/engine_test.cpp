@@ -280,6 +280,26 @@ TEST_F(Engine, ACallIsTakenUpAgainOnlyWhereItIsStillMineAndShows) {
         pauseCall();
         receive("ready", all);
     }
+
+    joins("1", {mine("5")});
+    pauseCall();
+    g_tosNeed = true;
+    receive("ready", all);
+    g_tosNeed = false;
+    receive("vs", {mine("6")}); // the telephone takes it while the terms are read
+    closeModal();
+    reviewCall();
+    EXPECT_EQ(roomsAskedFor(), "");
+    EXPECT_EQ(g_myVoice, 0);
+}
+
+TEST_F(Engine, WhatMaintenanceHasRefusedIsNotWaitedFor) {
+    asks(90);
+    receive("error", {{{"ctx", "maint"}, {"msg", "Back soon."}}}); // names no request
+    receive("ready", {{{"k", "u"}, {"uid", "1"}, {"name", "moss"}}});
+    asks(90);
+    letIn(90);
+    EXPECT_EQ(g_myVoice, 90);
 }
 
 TEST_F(Engine, ABanEndsOnlyTheCallInItsServer) {

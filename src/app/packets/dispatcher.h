@@ -33,8 +33,6 @@ void forgetChannel(long long cid); // with its messages and marks; who looks at 
 // Repaints the open cards and panels, which are windows of their own.
 void invalidateCards();
 
-void callTakenElsewhere(); // tells the user
-
 void readUpdateFields(const Pkt& p); // ignores an offer that is old, incomplete or leads to no https address
 
 void onFileData(Pkt& p);

@@ -94,7 +94,7 @@ void onReady(const Pkt& p) {
     keptAskHistory();
     if (reading && g_selChan == cid) jumpTo(cid, reading);
     if (again) g_focusField = focus; // who types into another field goes on there
-    if (!returnToCall(joinedAt)) callTakenElsewhere();
+    returnToCall(joinedAt);
     if (g_hwnd) SetWindowTextW(g_hwnd, (L"Quorvel - " + W(g_me.display)).c_str());
     resumeRequests();
     invalidateCards();

@@ -49,12 +49,6 @@ static void onVoiceOk(const Pkt& p) {
     repaint();
 }
 
-void callTakenElsewhere() {
-    toast(L"Call moved to your other device",
-          L"You joined a call somewhere else with this account. One call at a time per account.", C.accent,
-          Ic::PhoneOff, 7000);
-}
-
 static void onVoiceKicked(const Pkt& p) {
     long long cid = toI(p.g("cid"));
     if (!g_myVoice || cid != g_myVoice) return;
