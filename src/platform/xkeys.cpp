@@ -57,9 +57,18 @@ static bool movesKeyboard(const XFocusChangeEvent& e) {
     return e.detail != NotifyInferior && e.detail != NotifyPointer;
 }
 
+// The desktop library presses by itself the modifiers that are down when the keyboard comes to us.
+static bool isAdopted(const SDL_Keysym& key) {
+    const bool modifier = key.scancode >= SDL_SCANCODE_LCTRL && key.scancode <= SDL_SCANCODE_RGUI;
+    return modifier && (g_keys.arriving || std::ranges::count(g_keys.elsewhere, true));
+}
+
 int qv_noteKeys(void*, SDL_Event* e) {
-    static Uint32 told = 0; // of the press that becomes the next event
-    if (e->type == SDL_KEYDOWN) e->key.keysym.unused = std::exchange(told, 0);
+    static std::optional<Uint32> told; // of the press that becomes the next event
+    if (e->type == SDL_KEYDOWN) {
+        const Uint32 adopted = !told && isAdopted(e->key.keysym) ? QV_PRESSED_ELSEWHERE : 0;
+        e->key.keysym.unused = std::exchange(told, std::nullopt).value_or(adopted);
+    }
     if (e->type != SDL_SYSWMEVENT) return 1;
     const XEvent x = e->syswm.msg->msg.x11.event;
     switch (x.type) {

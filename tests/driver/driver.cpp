@@ -341,3 +341,13 @@ Translucency::Translucency() : display(XOpenDisplay(nullptr)) {
 Translucency::~Translucency() {
     if (display) XCloseDisplay(static_cast<Display*>(display));
 }
+
+KeyboardGrab::KeyboardGrab() : display(XOpenDisplay(nullptr)) {
+    Display* d = static_cast<Display*>(display);
+    if (d) XGrabKeyboard(d, DefaultRootWindow(d), False, GrabModeAsync, GrabModeAsync, CurrentTime);
+    if (d) XSync(d, False);
+}
+
+KeyboardGrab::~KeyboardGrab() {
+    if (display) XCloseDisplay(static_cast<Display*>(display));
+}

@@ -54,6 +54,17 @@ private:
     void* display;
 };
 
+// While it lives, another program has all keys, as a locked screen or an open menu does.
+class KeyboardGrab {
+public:
+    KeyboardGrab();
+    ~KeyboardGrab();
+    KeyboardGrab(const KeyboardGrab&) = delete;
+
+private:
+    void* display;
+};
+
 // Asks again and again until the answer is yes; false when it stayed no.
 template <class Question>
 bool eventually(Question&& question, int patienceMs = 60000) {

@@ -214,6 +214,15 @@ TEST_F(Calls, PushToTalkSendsWhileTheKeyIsDownAndUnpluggedSpeakersAreTold) {
 
     speaker->hand.hold("v", true);
     EXPECT_TRUE(listener.hears(speaker));
+    {
+        KeyboardGrab lockedScreen;
+        EXPECT_TRUE(listener.hearsNothing());
+        speaker->hand.hold("v", false);
+    }
+    EXPECT_TRUE(listener.hearsNothing());
+
+    speaker->hand.hold("v", true);
+    EXPECT_TRUE(listener.hears(speaker));
     listener->press("Voice connected"); // another window gets the key's release
     EXPECT_TRUE(listener.hearsNothing());
     listener->hand.hold("v", false);
