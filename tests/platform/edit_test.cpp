@@ -419,8 +419,8 @@ TEST_F(EditControl, ACopiedTextOutlivesUs) {
     key(SDLK_c, KMOD_LCTRL);
     const unsigned long we = qv_clipboardOwner();
     qv_leaveClipboard();
+    EXPECT_TRUE(eventually([&] { return qv_clipboardOwner() != we; }));
     const unsigned long other = qv_clipboardOwner();
-    EXPECT_NE(other, we);
     EXPECT_EQ(qv_clipboardText(), "recovery codes");
     qv_leaveClipboard(); // what others have copied stays theirs
     EXPECT_EQ(qv_clipboardOwner(), other);
