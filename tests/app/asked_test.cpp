@@ -115,6 +115,26 @@ TEST_F(Asked, EachDialogWaitsForItsOwnAnswer) {
     refuse("ban", "Not allowed.");
     EXPECT_EQ(g_mo.msg, L"");
     EXPECT_TRUE(toasted("Not allowed."));
+
+    openModeration(7, 2, ModAction::Kick); // maintenance names no request
+    ask("kick");
+    refuse("maint", "Back soon.");
+    goScreen(Scr::Main);
+    closeAllModals();
+    openModeration(7, 3, ModAction::Kick);
+    ask("kick");
+    ok("kick");
+    EXPECT_EQ(g_mo.kind, Mo::None);
+}
+
+TEST_F(Asked, SignedOutStaysSignedOut) {
+    g_token = "T-1";
+    ask("resume");
+    signedOut(L"");
+    receive("auth_ok", {{{"uid", "1"}, {"name", "moss"}}});
+    receive("ready", {{{"k", "u"}, {"uid", "1"}, {"name", "moss"}}});
+    EXPECT_EQ(g_scr, Scr::SignIn);
+    EXPECT_EQ(g_me.id, 0);
 }
 
 TEST_F(Asked, ARefusalEndsWhatItWasAbout) {

@@ -101,6 +101,8 @@ static void onCodeSent(const Pkt& p) {
 
 // Accepted. The records, and with them the main window, come with "ready".
 static void onAuthOk(const Pkt& p) {
+    const bool signedOutSince = p.g("token").empty() && g_token.empty(); // it answers an old "resume"
+    if (signedOutSince) return;
     notSignedOutEverywhere();
     g_me.id = toI(p.g("uid"));
     g_me.name = p.g("name");
@@ -183,8 +185,11 @@ static void onMaint(const Pkt& p) {
 // ---- two-factor set-up ----
 
 static void onTotpSetup(const Pkt& p) {
-    if (!askedHere()) return;
+    const bool waits = askedHere();
     closeAsker(Mo::Confirm); // it asked for the password
+    if (!waits)
+        return toast(L"Two-factor authentication is not on yet", L"Set it up in Settings when you have a moment.",
+                     C.textMuted, Ic::Shield, 6000);
     openUnasked(Mo::TwoFactor);
     g_mo.secret = p.g("secret");
     g_mo.code = p.g("uri");

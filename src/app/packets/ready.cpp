@@ -70,6 +70,7 @@ static void restoreSelection(long long gid, long long cid, bool again) {
 }
 
 void onReady(const Pkt& p) {
+    if (!g_me.id) return; // signed out since it was asked for
     sendCrashReport();
     if (g_tosNeed && g_mo.kind == Mo::None) {
         openModal(Mo::Terms);

@@ -295,6 +295,7 @@ TEST_F(UserPages, SigningOutEverywhereIsNoSuccessWhenItsRequestIsLostOrRefused) 
     receive("error", {{{"ctx", "maint"}}});
     receive("pong", out[1].records);
     EXPECT_EQ(g_scr, Scr::Maintenance);
+    g_token = "T-1";
     receive("auth_ok", {{{"uid", "1"}}});
     receive("ready", {});
     EXPECT_TRUE(shows("didn't go through"));
@@ -302,6 +303,7 @@ TEST_F(UserPages, SigningOutEverywhereIsNoSuccessWhenItsRequestIsLostOrRefused) 
     ask();
     connection(NET_DOWN);
     connection(NET_UP);
+    g_token = "T-1";
     receive("auth_ok", {{{"uid", "1"}}});
     receive("ready", {});
     EXPECT_TRUE(shows("didn't go through"));
