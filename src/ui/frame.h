@@ -25,6 +25,7 @@ struct Spot {
     const void* line = nullptr; // these three are its action's
     size_t thing = 0;
     bool exact = false;
+    bool used = false; // in another way than by a click
 };
 struct Layout {
     std::vector<Spot> spots;

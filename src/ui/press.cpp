@@ -17,7 +17,7 @@ void clickOnce() { g_last.once = true; }
 
 // ---- is it the same control? ----
 
-static Spot spotOf(const Hit& h) { return {h.rect, h.click.line, h.click.thing, h.click.exact}; }
+static Spot spotOf(const Hit& h) { return {h.rect, h.click.line, h.click.thing, h.click.exact, h.second || h.drag}; }
 
 static bool alike(const Spot& a, const Spot& b) { return a.line == b.line && a.thing == b.thing; }
 
@@ -74,12 +74,12 @@ void noteLayout(UiCtx& ctx) {
     ctx.layout = std::move(fresh);
 }
 
-// By itself, and in the place of another control.
+// By itself, and in the place of something else that the mouse may have been meant for.
 static bool justCameHere(const UiCtx& ctx, const Spot& now, POINT p) {
     return std::ranges::any_of(ctx.before, [&](const Layout& old) {
         if (ptick() - old.goneAt >= SETTLES) return false;
         auto then = std::find_if(old.spots.rbegin(), old.spots.rend(), [p](auto& s) { return PtInRect(&s.rect, p); });
-        return then != old.spots.rend() && then->line && !sameControl(*then, old, now, ctx.layout);
+        return then != old.spots.rend() && (then->line || then->used) && !sameControl(*then, old, now, ctx.layout);
     });
 }
 
