@@ -163,8 +163,8 @@ LRESULT CALLBACK EditProc(HWND wnd, UINT msg, WPARAM wp, LPARAM lp) {
         if (keyTaken) return 0;
         break;
     case WM_CHAR:
-        g_lettersTyped += wp >= L' ';
         if (fieldChar(slot, (wchar_t)wp) || (keyTaken && wp < L' ')) return 0;
+        g_lettersTyped += wp >= L' ';
         break;
     case WM_KEYUP:
     case WM_LBUTTONUP:

@@ -34,14 +34,14 @@ const Asked* answered() { return g_answering.empty() || !g_answering.back() ? nu
 
 int pageOf(const ModalState& dialog) { return dialog.kind == Mo::Settings ? g_settingsTab : dialog.tab; }
 
-// The service need not say a word about these when all is well.
+// The service need not say a word about these when all is well. Plugins keep their own accounts.
 bool goesUnanswered(const std::string& type) {
     static const std::set<std::string> types = {
         "ping",         "hello",       "sack",        "typing",       "ack",          "presence",
         "crash_report", "msg_send",    "msg_edit",    "msg_delete",   "react",        "pin",
         "file_get",     "gif_get",     "logout",      "upload_chunk", "call_decline", "upload_abort",
         "voice_leave",  "voice_state", "stream_stop", "history",      "notice_seen",  "guild_order"};
-    return types.contains(type);
+    return types.contains(type) || type.starts_with("pl_");
 }
 
 // Answers that are no "ok", and the requests that they belong to.
@@ -62,6 +62,9 @@ const std::map<std::string, std::string>& ownAnswers() {
                                                              {"reports_mine", "reports_mine"},
                                                              {"voice_ok", "voice_join"},
                                                              {"need_2fa", "login"},
+                                                             {"captcha", "captcha_new"},
+                                                             {"uname", "username_check"},
+                                                             {"upload_ready", "upload_begin"},
                                                              {"pins", "pins_get"},
                                                              {"search", "msg_search"},
                                                              {"gifs", "gif_search"},
@@ -70,7 +73,15 @@ const std::map<std::string, std::string>& ownAnswers() {
     return table;
 }
 
+// Each way in has the same answer.
+std::string signInUnderWay() {
+    for (const char* type : {"resume", "login", "login2fa", "register", "verify_email"})
+        if (auto waiting = g_waiting.find(type); waiting != g_waiting.end() && !waiting->second.empty()) return type;
+    return "";
+}
+
 std::string requestOf(const Pkt& answer) {
+    if (answer.type == "auth_ok" || answer.type == "need_verify") return signInUnderWay();
     if (answer.type == "error") return answer.g("ctx");
     if (answer.type == "ok") { // a second word about what had an answer of its own
         const std::string type = answer.g("ctx");

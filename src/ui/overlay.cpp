@@ -3,6 +3,7 @@
 #include "ui/overlay.h"
 
 #include "ui/anim.h"
+#include "ui/fields.h"
 #include "ui/press.h"
 #include "ui/toasts.h"
 
@@ -190,6 +191,7 @@ bool overlayChar(wchar_t ch) {
         Overlay* o = g_overlays[i];
         bool takes = o->kind & OV_PICKER || (o->kind & OV_CARD && o->takesText);
         if (takes && o->onChar) {
+            g_lettersTyped += ch >= L' ';
             OverlayUse use;
             scrolled(o->ctx);
             auto onChar = o->onChar;

@@ -96,7 +96,9 @@ static void onReportsMine(const Pkt& p) {
 
 // Only what I have just asked for may open a web page, and only while I wait for it.
 static void onAd(const Pkt& p) {
-    if (request().type != "ad_start" || !askedHere()) return;
+    if (request().type != "ad_start") return;
+    if (!askedHere())
+        return toast(L"Your ad was ready", L"Ask for it again when you have a moment.", C.textMuted, Ic::Info, 6000);
     AdState ad;
     ad.token = p.g("token");
     ad.title = p.g("title");

@@ -144,7 +144,8 @@ static void okUndone(const Pkt&, const std::wstring&) { reloadServerList(SERVER_
 
 // The role's record may come later: the minus tells the page to wait for it.
 static void okNewRole(const Pkt& p, const std::wstring&) {
-    if (pageStands() && !typedSince()) asker()->roleSel = -toI(p.g("rid"));
+    ModalState* settings = asker();
+    if (settings && pageStands() && !typedSince()) settings->roleSel = -toI(p.g("rid"));
 }
 
 static void okTransfer(const Pkt&, const std::wstring&) { closeAsker(Mo::Confirm); }
@@ -265,6 +266,9 @@ static void noUpload(const Pkt&, const std::wstring& text) {
     toastErr(text);
 }
 
+// A card has asked, not the dialog that shows it.
+static void noCard(const Pkt&, const std::wstring& text) { toastErr(text); }
+
 static const Effects& refusals() {
     static const Effects table = {
         {"resume", noResume},
@@ -280,6 +284,8 @@ static const Effects& refusals() {
         {"ad_start", noAd},
         {"ad_finish", noAdReward},
         {"gif_search", noGifs},
+        {"invite_info", noCard},
+        {"profile_get", noCard},
         {"upload", noUpload},
         {"upload_begin", noUpload},
         {"upload_chunk", noUpload},

@@ -3,6 +3,7 @@
 #include <climits>
 
 #include "base/text.h"
+#include "modals/asked.h"
 #include "modals/stack.h"
 #include "net/session.h"
 #include "settings/server/tabs.h"
@@ -36,7 +37,7 @@ void reloadServerList(int page) {
 
 void onServerList(const Pkt& p) {
     ModalState* settings = findModal(Mo::ServerSettings);
-    if (!settings || p.type != listOf(settings->tab)) return;
+    if (!settings || p.type != listOf(settings->tab) || !pageStands()) return; // it may be another server's
     std::set<long long> listed; // an older page may have been asked for twice
     if (p.type != "audit" || !toI(p.g("before"))) settings->rows.clear();
     for (const Rec& row : settings->rows) listed.insert(toI(rg(row, "id")));
