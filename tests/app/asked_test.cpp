@@ -1,6 +1,8 @@
 // Answers that come late: they act where they were asked for, and leave alone whoever has gone on.
 #include "app/main_window.h"
 
+#include "app/roof.h"
+#include "auth/screens.h"
 #include "modals/asked.h"
 #include "servers/actions.h"
 #include "settings/settings.h"

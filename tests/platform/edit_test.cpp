@@ -3,6 +3,7 @@
 
 #include <X11/Xlib.h>
 
+#include "driver/driver.h"
 #include "platform/clipboard.h"
 #include "platform/edit_internal.h"
 
