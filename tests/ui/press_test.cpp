@@ -127,13 +127,6 @@ TEST_F(Press, WhatNobodyHasSeenYetTakesNoPress) {
     click();
     EXPECT_EQ(g_heard, "c");
 
-    g_heard.clear(); // who began to select a text had no button in mind
-    frame([] { hit({0, 0, 100, 40}, {}, [] {}); });
-    frame(button);
-    g_pressedAt -= 10000;
-    click();
-    EXPECT_EQ(g_heard, "");
-
     for (unsigned age : {100u, 600u}) { // a call rings
         g_heard.clear();
         frame([age] {
@@ -144,4 +137,12 @@ TEST_F(Press, WhatNobodyHasSeenYetTakesNoPress) {
         click();
         EXPECT_EQ(g_heard, age < 500 ? "" : "button ") << age;
     }
+
+    g_heard.clear(); // who began to select a text had no button in mind
+    ctx.scrolledAt -= 1000;
+    frame([] { hit({0, 0, 100, 40}, {}, [] {}); });
+    frame(button);
+    g_pressedAt -= 10000;
+    click();
+    EXPECT_EQ(g_heard, "");
 }

@@ -283,6 +283,7 @@ TEST_F(Engine, ACallIsTakenUpAgainOnlyWhereItIsStillMineAndShows) {
 
     joins("1", {mine("5")});
     pauseCall();
+    sent();
     g_tosNeed = true;
     receive("ready", all);
     g_tosNeed = false;
