@@ -36,24 +36,21 @@ static bool goesOn(bool held) {
     return now.find(L'\r') != std::wstring::npos && size_t(head + tail) >= rest.size();
 }
 
-// A field that has only just got the keyboard, not by the user: an answer has closed the dialog above it.
+// An answer has closed the dialog that had the keyboard, or opened another.
 static struct {
     unsigned at = 0;
     unsigned keys = 0;
-} g_arrival;
+} g_moved;
 static unsigned g_keys = 0; // pressed so far
 
-void fieldGotKeyboard() {
-    if (!qv_byUser()) g_arrival = {GetTickCount(), g_keys};
-}
+void keyboardMoved() { g_moved = {GetTickCount(), g_keys}; }
 
-static bool isStray(int vk, bool held) {
-    constexpr unsigned DOUBLE_PRESS = 450; // ms
-    const unsigned now = GetTickCount();
-    const bool second = vk == g_first.vk && now - g_lastAt < DOUBLE_PRESS;
-    g_lastAt = now;
+static bool isStray(int vk, bool held, unsigned at) {
+    constexpr int DOUBLE_PRESS = 450; // ms
+    const bool second = vk == g_first.vk && int(at - g_lastAt) < DOUBLE_PRESS;
+    g_lastAt = at;
     if (held || second) return !goesOn(held);
-    if (vk == VK_RETURN && g_arrival.keys == g_keys && now - g_arrival.at < DOUBLE_PRESS) return true;
+    if (vk == VK_RETURN && g_moved.keys == g_keys && int(at - g_moved.at) < DOUBLE_PRESS) return true;
     const bool popup = std::ranges::any_of(g_overlays, [](const Overlay* o) { return o->kind & OV_ANCHORED; });
     HWND focus = popup ? nullptr : GetFocus(); // the popup has the keys
     g_first = {vk, isField(focus) ? focus : nullptr, {}};
@@ -71,7 +68,7 @@ bool strayKey(const MSG& m) {
         const bool modifier = vk == VK_SHIFT || vk == VK_CONTROL || vk == VK_MENU;
         const bool once = vk == VK_RETURN || vk == VK_ESCAPE;
         g_keys += !once && !modifier;
-        stray = once && isStray(vk, m.lParam & REPEATED);
+        stray = once && isStray(vk, m.lParam & REPEATED, m.time);
         if (!once && !modifier) g_first.vk = 0;
         return stray;
     }

@@ -190,10 +190,7 @@ LRESULT CALLBACK EditProc(HWND wnd, UINT msg, WPARAM wp, LPARAM lp) {
     case WM_PASTE:
         if (composer && pastePicture()) return 0;
         break;
-    case WM_SETFOCUS:
-        g_lastField = slot;
-        fieldGotKeyboard();
-        [[fallthrough]];
+    case WM_SETFOCUS: g_lastField = slot; [[fallthrough]];
     case WM_KILLFOCUS:
         if (g_f[slot].password) applyHotkeys();
         repaint(); // frame and glow are the painter's

@@ -23,7 +23,7 @@ UINT dpiOf(HWND wnd);
 // The parts of WndProc.
 std::optional<LRESULT> onInput(HWND wnd, UINT msg, WPARAM wp, LPARAM lp); // mouse and keys; empty: not taken
 bool strayKey(const MSG& m); // asked before each message is handed out: an Enter or Esc that is nobody's
-void fieldGotKeyboard();     // tells that judge
+void keyboardMoved();        // tells that judge of a change which the user has not made
 bool sharedKey(int vk);      // keys that mean the same whether or not a text field has the focus; true: taken
 void giveFocus();            // to the field that waits for it, once it shows
 void finishDrag(const DragState& drag); // what a drop means

@@ -280,6 +280,7 @@ void DragAcceptFiles(HWND, BOOL) {}
 void qv_translate(const SDL_Event& e) {
     if (e.type == qvs().keyboardEvent) return qv_keyboardMoved(e.user.code);
     if (e.type >= SDL_KEYDOWN && e.type <= SDL_MOUSEWHEEL) qvs().lastInput = GetTickCount();
+    qvs().pressedAt = e.type == SDL_KEYDOWN || e.type == SDL_MOUSEBUTTONDOWN ? e.common.timestamp : 0;
     QvWnd* w = nullptr;
     switch (e.type) {
     case SDL_QUIT: // only a signal causes this: the session ends, so the program must, not just its window

@@ -102,7 +102,9 @@ struct QvState {
     bool mainShownOnce = false;
     HCURSOR cursor = nullptr;
     QvHeld held;            // as of the last event that was translated
+    DWORD pressedAt = 0;    // when it happened; 0 for other events than presses
     bool inputTurn = false; // the client is handling what that event became
+    DWORD turnAt = 0;       // when that happened
     std::atomic<uint8_t> keys[256] = {};
     std::atomic<bool> elsewhere{false}; // a QvElsewhere lives
     // Another program has the keyboard, if only because its menu is open or the screen is locked. Nothing counts as

@@ -130,6 +130,8 @@ SHORT GetKeyState(int vk) {
 
 bool qv_byUser() { return std::this_thread::get_id() == g_uiThread && qvs().inputTurn; }
 
+DWORD qv_late() { return qv_byUser() ? GetTickCount() - qvs().turnAt : 0; }
+
 BOOL GetLastInputInfo(LASTINPUTINFO* out) {
     DWORD last = qvs().lastInput;
     out->dwTime = last ? last : GetTickCount();

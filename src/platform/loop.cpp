@@ -32,7 +32,8 @@ bool qv_takeEvents() {
 }
 
 void qv_postInput(QvWnd* w, UINT msg, WPARAM wParam, LPARAM lParam) {
-    qvs().translated.push_back({w, msg, wParam, lParam, GetTickCount(), {}});
+    const DWORD at = qvs().pressedAt ? qvs().pressedAt : GetTickCount();
+    qvs().translated.push_back({w, msg, wParam, lParam, at, {}});
 }
 
 BOOL PostMessageW(HWND w, UINT msg, WPARAM wParam, LPARAM lParam) {
@@ -100,6 +101,7 @@ static Next takePosted(MSG* msg) {
         const MSG& m = std::get<MSG>(next);
         const bool empty = !m.hwnd && !m.message;
         if (empty && !s.quit) continue;
+        s.turnAt = m.time;
         *msg = m;
         return empty ? Next::end : Next::message;
     }

@@ -117,6 +117,7 @@ int ReleaseDC(HWND w, HDC dc);
 
 SHORT GetKeyState(int vk);
 bool qv_byUser(); // a key or the mouse is being handled, and not a timer or what another thread has sent
+DWORD qv_late();  // for how many milliseconds that has waited to be handled, as when the program stood still
 SHORT GetAsyncKeyState(int vk);
 UINT MapVirtualKeyW(UINT code, UINT type);
 int GetKeyNameTextW(LONG key, wchar_t* buffer, int capacity);

@@ -63,16 +63,31 @@ static bool isAdopted(const SDL_Keysym& key) {
     return modifier && (g_keys.arriving || std::ranges::count(g_keys.elsewhere, true));
 }
 
+// A program that has stood still reads late what was pressed meanwhile. By our clock; the server's runs as fast.
+static DWORD happenedAt(Time server) {
+    static std::optional<DWORD> apart; // as the event tells that came with the least delay
+    const DWORD now = GetTickCount(), difference = now - DWORD(server);
+    if (!apart || int(difference - *apart) < 0) apart = difference;
+    return DWORD(server) + *apart;
+}
+
 int qv_noteKeys(void*, SDL_Event* e) {
-    static std::optional<Uint32> told; // of the press that becomes the next event
+    static std::optional<Uint32> told; // of the press that becomes the next event,
+    static DWORD pressedAt = 0;        // 0 when a program has made it up
     if (e->type == SDL_KEYDOWN) {
         const Uint32 adopted = !told && isAdopted(e->key.keysym) ? QV_PRESSED_ELSEWHERE : 0;
         e->key.keysym.unused = std::exchange(told, std::nullopt).value_or(adopted);
     }
+    if (e->type == SDL_KEYDOWN || e->type == SDL_MOUSEBUTTONDOWN)
+        e->common.timestamp = pressedAt ? std::exchange(pressedAt, 0) : GetTickCount();
     if (e->type != SDL_SYSWMEVENT) return 1;
     const XEvent x = e->syswm.msg->msg.x11.event;
     switch (x.type) {
-    case KeyPress: told = notePress(x.xkey); return 0;
+    case KeyPress:
+        told = notePress(x.xkey);
+        pressedAt = happenedAt(x.xkey.time);
+        return 0;
+    case ButtonPress: pressedAt = happenedAt(x.xbutton.time); return 0;
     case KeyRelease: noteRelease(x.xkey); return 0;
     case KeymapNotify: noteMap(x.xkeymap); return 0;
     case FocusIn:

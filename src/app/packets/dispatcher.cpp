@@ -1,5 +1,6 @@
 #include "app/packets/dispatcher.h"
 
+#include "app/shell.h"
 #include "auth/screens.h"
 #include "messages/composer/gifpanel.h"
 #include "messages/composer/upload.h"
@@ -12,13 +13,18 @@
 #include "net/session.h"
 #include "plugins/plugins.h"
 #include "servers/actions.h"
+#include "servers/navigation.h"
 #include "settings/server/answers.h"
 #include "store/caches.h"
 #include "store/changes.h"
 #include "voice/calls.h"
 
+// Where the next key goes.
+static auto listener() { return std::tuple(GetFocus(), g_mo.id, g_selChan); }
+
 void onPacket(Pkt& p) {
     const Answering answering(p);
+    const auto before = listener();
     if (p.type == "ok" || p.type == "error") {
         changeAnswered(p.g("ctx"), p.type == "ok");
         onReply(p);
@@ -31,6 +37,7 @@ void onPacket(Pkt& p) {
         settleChanges();
     }
     reviewCall();
+    if (listener() != before) keyboardMoved();
 }
 
 // ---- after a lost connection ----
