@@ -26,12 +26,12 @@ struct Join {
     long long cid;
     bool wanted; // I have not hung up since
 };
-std::vector<Join> g_joins; // not answered yet; answers come in this order
-bool g_inside = false;     // the service has let me into g_myVoice, on this connection
-bool g_returning = false;  // it is to be asked for again
-bool g_tooEarly = false;   // to ask for a room: a new connection has not brought the records yet
-bool g_unanswered = false; // g_myVoice was asked for, and the connection with the answer is lost
-long long g_joinedAt = 0;  // by the service's clock, before the connection was lost
+std::vector<Join> g_joins;       // not answered yet; answers come in this order
+bool g_inside = false;           // the service has let me into g_myVoice, on this connection
+bool g_returning = false;        // it is to be asked for again
+bool g_tooEarly = false;         // to ask for a room: a new connection has not brought the records yet
+std::set<long long> g_lostJoins; // the rooms whose answers went with the connection: the service may have let me in
+long long g_joinedAt = 0;        // by the service's clock, with this device
 
 void askFor(long long cid) {
     g_joins.push_back({cid, true});
@@ -46,20 +46,13 @@ void callIs(long long cid) {
     g_voiceJoinedAt = GetTickCount();
 }
 
-// It shows as my call before the service has answered.
-void chooseRoom(long long cid) {
-    callIs(cid);
-    g_unanswered = true;
-}
-
 // In the main screen its panel always shows; a server that is gone, or has banned me, has none.
 bool callExists() { return g_channels.count(g_myVoice) && !guildOf(channelOf(g_myVoice).gid).locked; }
 
 // I have joined with another device since.
 bool goesOnElsewhere() {
     const VoiceState& now = voiceOf(g_me.id);
-    const bool asAsked = g_unanswered && now.cid == g_myVoice;
-    return now.cid && now.jt != g_joinedAt && !asAsked;
+    return now.cid && now.jt != g_joinedAt;
 }
 
 bool termsCoverCall() {
@@ -99,7 +92,7 @@ void joinVoice(long long cid, bool force) {
     }
     clickOnce(); // one request, however slow its answer is
     if (!g_tooEarly) return askFor(cid);
-    chooseRoom(cid);
+    callIs(cid); // its panel shows until then
     repaint();
 }
 
@@ -115,7 +108,7 @@ bool enterRoom(long long cid) {
     }
     callIs(cid);
     g_inside = true;
-    g_returning = g_unanswered = false;
+    g_returning = false;
     return true;
 }
 
@@ -132,8 +125,10 @@ long long joinRefused() {
 bool insideCall() { return g_inside; }
 
 void pauseCall() {
-    for (const Join& join : std::exchange(g_joins, {}))
-        if (join.wanted) chooseRoom(join.cid); // the newest one holds
+    for (const Join& join : std::exchange(g_joins, {})) {
+        g_lostJoins.insert(join.cid);
+        if (join.wanted) callIs(join.cid); // the newest choice holds
+    }
     g_inside = g_returning = false;
     g_tooEarly = true;
     if (!g_myVoice) return;
@@ -149,7 +144,8 @@ void returnToCall(long long joinedAt) {
     g_tooEarly = false;
     std::erase_if(g_joins,
                   [](const Join& join) { return !join.wanted; }); // maintenance has refused them without a name
-    g_joinedAt = joinedAt;
+    const VoiceState& now = voiceOf(g_me.id);
+    g_joinedAt = std::exchange(g_lostJoins, {}).contains(now.cid) ? now.jt : joinedAt;
     g_returning = g_myVoice && !g_inside && !waitsForRoom();
 }
 
@@ -193,7 +189,7 @@ void leaveVoice() {
 void localVoiceCleanup(bool chime) {
     g_audio.stopCapture(); // first: a stuck worker is waited for
     if (g_streaming) g_caster.stop();
-    g_streaming = g_stageFull = g_streamFs = g_inside = g_returning = g_unanswered = false;
+    g_streaming = g_stageFull = g_streamFs = g_inside = g_returning = false;
     g_myVoice = g_watching = 0;
     g_viewers = 0;
     g_udpv.stop();

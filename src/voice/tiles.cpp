@@ -50,7 +50,7 @@ void paintFace(const RECT& tile, long long uid, bool speaking, bool offered) {
 void paintTile(const RECT& tile, long long uid, long long gid) {
     bool mine = uid == g_me.id, speaking = g_audio.speaking(uid), staged = uid == stagedStream();
     bool offered = watchable(uid) && !staged, preview = offered && mine;
-    std::function<void()> watch;
+    Action watch;
     if (offered) watch = [uid] { watchStream(uid); };
     hit(tile, watch, [gid, uid] { memberMenu(gid, uid); });
 
