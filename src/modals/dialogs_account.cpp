@@ -62,9 +62,8 @@ void totpDialog(DialogColumn& col) {
     RECT key{col.x, col.y, col.x + col.w, col.y + px(42)};
     fillR(key, 12 * g_dpi, C.nav);
     txt(W(secret), {key.left + px(14), key.top, key.right - px(48), key.bottom}, F[FONT_MONO], C.text);
-    iconButton(
-        {key.right - px(40), key.top + px(4), key.right - px(6), key.top + px(38)}, Ic::Copy,
-        [secret] { copyAndSay(W(secret)); }, false, 0, L"Copy the key", 16);
+    iconButton({key.right - px(40), key.top + px(4), key.right - px(6), key.top + px(38)}, Ic::Copy,
+               about(secret, [secret] { copyAndSay(W(secret)); }), false, 0, L"Copy the key", 16);
     col.y = key.bottom + px(16);
     dialogField(col, L"Code", FIELD_DIALOG_CODE, turnOnTotp);
     dialogError(col);
@@ -87,7 +86,7 @@ void recoveryCodesDialog(DialogColumn& col) {
         all += codes[i] + "\n";
     }
     col.y = box.bottom + px(18);
-    dialogButtons(col, {L"Save", [all] { saveExport(all, L"quorvel-recovery-codes.txt"); }},
+    dialogButtons(col, {L"Save", about(all, [all] { saveExport(all, L"quorvel-recovery-codes.txt"); })},
                   {L"Done", tryCloseModal, BtnKind::Neutral});
 }
 

@@ -57,8 +57,8 @@ void imageViewer(RECT window) {
     if (att.fid.empty()) return; // its message is gone, or not loaded
     int by = window.bottom - px(58), bw = px(132), end = window.right / 2 + px(260);
     txt(att.wname, {window.right / 2 - px(260), by, end - bw - px(16), by + px(40)}, F[FONT_LABEL], WHITE);
-    button(
-        {end - bw, by, end, by + px(40)}, L"Download", BtnKind::Neutral, [att] { saveAttachment(att); }, Ic::Download);
+    button({end - bw, by, end, by + px(40)}, L"Download", BtnKind::Neutral,
+           about(att.fid, [att] { saveAttachment(att); }), Ic::Download);
 }
 
 // ---- share a screen ----
@@ -142,7 +142,7 @@ void adDialog(DialogColumn& col) {
     if (!g_ad.web.empty() && g_adWeb.opened) {
         dialogText(col, L"The ad is open in your browser.");
         button({col.x, col.y, col.x + px(140), col.y + px(38)}, L"Open again", BtnKind::Neutral,
-               [url = g_adWeb.url] { adWebStart(url); });
+               about(g_adWeb.url, [url = g_adWeb.url] { adWebStart(url); }));
         col.y += px(54);
     } else if (g_ad.pic) {
         int w = int(g_ad.pic->GetWidth()), h = int(g_ad.pic->GetHeight());

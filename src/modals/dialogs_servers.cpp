@@ -192,7 +192,7 @@ void copyInviteLink(const std::string& code) {
 }
 
 void inviteDialog(DialogColumn& col) {
-    auto copy = [code = g_mo.code] { copyInviteLink(code); };
+    const Action copy = about(g_mo.code, [code = g_mo.code] { copyInviteLink(code); });
     dialogTitle(col, L"Invite people to " + W(guildOf(g_mo.target).name));
     dialogText(col, L"Whoever opens this link can join the server.");
     RECT box{col.x, col.y, col.x + col.w, col.y + px(46)};

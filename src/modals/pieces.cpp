@@ -64,12 +64,12 @@ void dialogChoices(DialogColumn& col, const std::vector<std::wstring>& labels, i
         fillR(r, 10 * g_dpi, on ? soft(C.panel, C.accent, 0.22f) : mix(C.nav, C.raised, hovT(r)));
         strokeR(r, 10 * g_dpi, on ? C.accent : C.border);
         txt(labels[size_t(i)], r, F[FONT_LABEL], on ? C.text : C.textDim, TEXT_CENTRE | DT_END_ELLIPSIS);
-        hit(r, [choose, i] {
-            choose(i);
-            g_mo.touched = true;
-            if (!g_tab.empty()) refocus(g_tab[0]);
-            repaint();
-        });
+        hit(r, about(labels[size_t(i)], [choose, i] {
+                choose(i);
+                g_mo.touched = true;
+                if (!g_tab.empty()) refocus(g_tab[0]);
+                repaint();
+            }));
         x += w + px(8);
     }
     col.y += h + px(16);

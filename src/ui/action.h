@@ -7,31 +7,27 @@
 #include <type_traits>
 #include <utility>
 
-// Two are alike when the same line of code made them for the same things: the ids that a lambda captures count. What it
-// captures beside plain values (a text, another function) can't be compared: `about` names the thing then.
+// Two are alike when the same line of code made them for the same things: the ids that a lambda captures count. What
+// captures anything else (a text, another function) can't be compared, and takes the name of its thing: see `about`.
 class Action {
+    template <class F>
+    static constexpr bool comparable = std::is_invocable_v<F&>&& std::is_trivially_copyable_v<F>;
+
 public:
     Action() = default;
     Action(std::nullptr_t) {}
 
-    template <class F, class = std::enable_if_t<std::is_invocable_v<F&>>>
+    template <class F, class = std::enable_if_t<comparable<F>>>
     Action(F call) {
-        if constexpr (std::is_pointer_v<F> || std::is_same_v<F, std::function<void()>>)
-            if (!call) return;
         if constexpr (std::is_pointer_v<F>) {
+            if (!call) return;
             line = reinterpret_cast<const void*>(call);
-            exact = true;
-        } else if constexpr (std::is_same_v<F, std::function<void()>>) {
-            line = &call.target_type();
         } else {
             line = &mark<F>;
-        }
-        if constexpr (std::is_trivially_copyable_v<F> && !std::is_pointer_v<F>) {
             __builtin_clear_padding(&call);
             char bytes[sizeof call];
             std::memcpy(bytes, static_cast<const void*>(&call), sizeof call);
             thing = std::hash<std::string_view>()({bytes, sizeof bytes});
-            exact = true;
         }
         run = std::move(call);
     }
@@ -43,18 +39,25 @@ public:
     std::function<void()> run;
     const void* line = nullptr; // one for each line of code that makes actions
     size_t thing = 0;           // what it is for
-    bool exact = false;         // `thing` tells
 
 private:
     template <class F>
     static inline char mark = 0;
+    template <class Thing, class F>
+    friend Action about(const Thing& thing, F call);
 };
 
-// For a row that is known by a text.
-template <class F>
-Action about(std::string_view thing, F call) {
-    Action result(std::move(call));
-    result.thing = std::hash<std::string_view>()(thing);
-    result.exact = true;
+// For what a text or a number tells from its neighbours of the same kind: a row's index, a file's id.
+template <class Thing, class F>
+Action about(const Thing& thing, F call) {
+    Action result;
+    result.line = &Action::mark<F>;
+    if constexpr (std::is_convertible_v<const Thing&, std::string_view>)
+        result.thing = std::hash<std::string_view>()(thing);
+    else if constexpr (requires { thing.data(); }) // another text, or a path
+        result.thing = std::hash<std::string_view>()(
+            {reinterpret_cast<const char*>(thing.data()), thing.size() * sizeof *thing.data()});
+    else result.thing = std::hash<Thing>()(thing);
+    result.run = std::move(call);
     return result;
 }

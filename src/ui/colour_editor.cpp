@@ -23,10 +23,10 @@ static void preview(int x, int y, bool set, COLORREF colour) {
     fillR(box, 7 * g_dpi, C.nav);
     txt(hex, box, F[FONT_CAPTION], C.textDim, TEXT_CENTRE);
     if (!set) return;
-    hit(box, [text = std::wstring(hex)] {
-        copyToClipboard(g_hwnd, text);
-        toast(L"Copied " + text, L"", GREEN, Ic::Copy, 1500);
-    });
+    hit(box, about(colour, [text = std::wstring(hex)] {
+            copyToClipboard(g_hwnd, text);
+            toast(L"Copied " + text, L"", GREEN, Ic::Copy, 1500);
+        }));
     tip(box, L"Copy");
 }
 
@@ -60,7 +60,7 @@ static void quickPick(int x, int y, int pick, bool current, const std::function<
         g_g->DrawEllipse(&ring, x - 3 * g_dpi, y - 3 * g_dpi, 30 * g_dpi, 30 * g_dpi);
     }
     fillCircle(x + 12 * g_dpi, y + 12 * g_dpi, (10.5f + 1.5f * hovT(r)) * g_dpi, colour);
-    hit(r, [onPick, pick] { onPick(pick); });
+    hit(r, about(pick, [onPick, pick] { onPick(pick); }));
 }
 
 int colourEditor(int x, int y, int w, int colour, std::function<void(int)> onPick, bool brightness) {

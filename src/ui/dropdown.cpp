@@ -123,7 +123,7 @@ void paintList(const ListPtr& l, const RECT& client) {
         RECT r = rowAt(k);
         if (!IntersectRect(&seen, &r, &view)) continue;
         paintRow(l->items[items[k]], r, items[k] == o->sel);
-        hit(seen, [l, i = items[k]] { choose(*l, i); });
+        hit(seen, about(items[k], [l, i = items[k]] { choose(*l, i); }));
     }
 }
 

@@ -15,7 +15,7 @@ struct DdItem {
     int flag = -1;      // of a country; there are none
     Ic icon = Ic::None;
     COLORREF colour = 0; // a disc; goes before the icon
-    Action action;
+    std::function<void()> action;
 };
 
 // `anchor` in client coordinates of the main window; `selected` is the current choice, -1 for none.

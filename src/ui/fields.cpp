@@ -146,6 +146,6 @@ void eyeButton(RECT r, std::initializer_list<int> slots) {
         for (int slot : slots) revealPassword(slot, reveal);
         refocus(slots[0]);
     };
-    iconButton({left, top, left + size, top + size}, revealed ? Ic::EyeOff : Ic::Eye, turn, false, 0,
-               revealed ? L"Hide password" : L"Show password");
+    iconButton({left, top, left + size, top + size}, revealed ? Ic::EyeOff : Ic::Eye, about(*slots.begin(), turn),
+               false, 0, revealed ? L"Hide password" : L"Show password");
 }

@@ -22,9 +22,8 @@ struct Hit {
 // What a region was when its frame was on the screen.
 struct Spot {
     RECT rect{};
-    const void* line = nullptr; // these three are its action's
+    const void* line = nullptr; // these two are its action's
     size_t thing = 0;
-    bool exact = false;
     bool used = false; // in another way than by a click
 };
 struct Layout {

@@ -204,7 +204,7 @@ void paintRow(const MenuPtr& m, const Row& row) {
     if (isSwitch) paintSwitch(r, cy, item.checked);
     else if (item.check) paintBox(r, cy, item.checked, lit);
     else if (item.checked) icon(Ic::Check, r.right - px(28), cy - 9 * g_dpi, 18 * g_dpi, lit ? WHITE : C.accentHover);
-    hit(row.shown, [m, i = row.item] { choose(m, i); });
+    hit(row.shown, about(row.item, [m, i = row.item] { choose(m, i); }));
 }
 
 void paintSlider(const MenuItem& item, const RECT& r) {

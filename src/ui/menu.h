@@ -12,7 +12,7 @@
 struct MenuItem {
     std::wstring label;
     Ic icon = Ic::None;
-    Action action;
+    std::function<void()> action;
     bool danger = false;
     bool separator = false;
     bool check = false; // shows `checked` as a switch, or as a box inside a group
@@ -27,7 +27,8 @@ struct MenuItem {
     std::function<void(float)> set;
 };
 
-inline MenuItem MI(const std::wstring& label, Ic icon = Ic::None, Action action = {}, bool danger = false) {
+inline MenuItem MI(const std::wstring& label, Ic icon = Ic::None, std::function<void()> action = {},
+                   bool danger = false) {
     MenuItem m;
     m.label = label;
     m.icon = icon;

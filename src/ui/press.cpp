@@ -17,7 +17,7 @@ void clickOnce() { g_last.once = true; }
 
 // ---- is it the same control? ----
 
-static Spot spotOf(const Hit& h) { return {h.rect, h.click.line, h.click.thing, h.click.exact, h.second || h.drag}; }
+static Spot spotOf(const Hit& h) { return {h.rect, h.click.line, h.click.thing, h.second || h.drag}; }
 
 static bool alike(const Spot& a, const Spot& b) { return a.line == b.line && a.thing == b.thing; }
 
@@ -29,29 +29,25 @@ static bool samePlace(const RECT& a, const RECT& b) {
     return near({a.left, a.top}, {b.left, b.top}) || near({a.right, a.bottom}, {b.right, b.bottom});
 }
 
-static bool holds(const Layout& layout, const Spot& wanted) {
-    return std::ranges::any_of(layout.spots, [&](const Spot& s) { return alike(s, wanted); });
+// How many of those that the same line made are in the one frame and not in the other.
+static long lost(const Layout& from, const Layout& to, const void* line) {
+    return std::ranges::count_if(from.spots, [&](const Spot& s) {
+        return s.line == line && std::ranges::none_of(to.spots, [&](const Spot& other) { return alike(s, other); });
+    });
 }
 
-// Of those that the same line made: how many there are, and the how-manieth it is.
-static std::pair<size_t, size_t> ordinal(const Layout& layout, const Spot& wanted) {
-    size_t count = 0, index = 0;
-    for (const Spot& s : layout.spots) {
-        if (s.line != wanted.line) continue;
-        if (EqualRect(&s.rect, &wanted.rect)) index = count;
-        count++;
-    }
-    return {count, index};
+// One control with a new value, such as one of the two of a stepper, and not another row of its list.
+static bool newValue(const Spot& then, const Layout& before, const Spot& now, const Layout& after) {
+    auto isIn = [](const Layout& layout, const Spot& wanted) {
+        return std::ranges::any_of(layout.spots, [&](const Spot& s) { return alike(s, wanted); });
+    };
+    return then.line == now.line && samePlace(then.rect, now.rect) && !isIn(before, now) && !isIn(after, then) &&
+           lost(before, after, now.line) <= 2;
 }
 
 static bool sameControl(const Spot& then, const Layout& before, const Spot& now, const Layout& after) {
-    if (then.line != now.line) return false;
-    if (!now.line) return samePlace(then.rect, now.rect); // it has no click
-    if (!now.exact) return ordinal(before, then) == ordinal(after, now);
-    if (alike(then, now)) return true;
-    // A row of the same list, unless neither can be found elsewhere: then it is one control with a new value, such as a
-    // stepper's.
-    return samePlace(then.rect, now.rect) && !holds(before, now) && !holds(after, then);
+    if (!then.line && !now.line) return samePlace(then.rect, now.rect); // they have no click
+    return alike(then, now) || newValue(then, before, now, after);
 }
 
 // ---- what lay there before ----
@@ -74,12 +70,15 @@ void noteLayout(UiCtx& ctx) {
     ctx.layout = std::move(fresh);
 }
 
-// By itself, and in the place of something else that the mouse may have been meant for.
+// By itself, and in the place of something else that the mouse may have been meant for. A value may follow a click
+// late, as a switch that shows what the service says.
 static bool justCameHere(const UiCtx& ctx, const Spot& now, POINT p) {
+    const bool mine = g_last.ctx == &ctx && g_last.spot.line == now.line && samePlace(g_last.spot.rect, now.rect);
     return std::ranges::any_of(ctx.before, [&](const Layout& old) {
         if (ptick() - old.goneAt >= SETTLES) return false;
         auto then = std::find_if(old.spots.rbegin(), old.spots.rend(), [p](auto& s) { return PtInRect(&s.rect, p); });
-        return then != old.spots.rend() && (then->line || then->used) && !sameControl(*then, old, now, ctx.layout);
+        if (then == old.spots.rend() || !(then->line || then->used)) return false;
+        return !(alike(*then, now) || (mine && newValue(*then, old, now, ctx.layout)));
     });
 }
 
@@ -105,13 +104,15 @@ static bool counts(const UiCtx& ctx, POINT p, bool second) {
 }
 
 bool beginPress(UiCtx& ctx, HWND wnd, POINT p) {
-    constexpr unsigned DOUBLE_CLICK = 450; // ms
+    constexpr int DOUBLE_CLICK = 450; // ms
     POINT at = p;
     ClientToScreen(wnd, &at);
     const int away = std::max(std::abs(at.x - g_last.at.x), std::abs(at.y - g_last.at.y));
-    const unsigned now = GetTickCount();
+    static unsigned lateBefore = 0;
+    const unsigned now = GetTickCount(), late = qv_late();
+    const int since = int(now - std::exchange(g_pressedAt, now) + std::exchange(lateBefore, late) - late);
     // Each press of an impatient hand is the second half of the one before.
-    const bool second = now - std::exchange(g_pressedAt, now) < DOUBLE_CLICK && away < px(8);
+    const bool second = since < DOUBLE_CLICK && away < px(8);
     g_last.at = at;
     if (!counts(ctx, p, second)) return false;
 
@@ -138,7 +139,7 @@ Action clickOf(UiCtx& ctx, POINT p) {
     if (i < 0 || !pressed.click) return {};
     const Spot then = spotOf(pressed), now = spotOf(ctx.hits[i]);
     // Another row may lie there by now: the one that was aimed at counts.
-    const bool still = then.line == now.line && ((now.exact && alike(then, now)) || samePlace(then.rect, now.rect));
+    const bool still = then.line == now.line && (then.thing == now.thing || samePlace(then.rect, now.rect));
     if (still) ctx.before.clear(); // he looks at what comes of it
     ctx.ownChange = still;
     return still ? pressed.click : Action();

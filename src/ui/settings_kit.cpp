@@ -41,7 +41,7 @@ void segmented(RECT r, const std::vector<std::wstring>& labels, int selected, st
         else if (h > 0.01f) fillR(cell, 7 * g_dpi, C.raised, (unsigned char)(200 * h));
         const RECT words{cell.left + px(3), cell.top, cell.right - px(3), cell.bottom};
         txt(labels[i], words, F[FONT_LABEL], i == selected ? WHITE : mix(C.textDim, C.text, h), TEXT_LEFT | DT_CENTER);
-        hit(cell, [onSelect, i] { onSelect(i); });
+        hit(cell, about(labels[i], [onSelect, i] { onSelect(i); }));
         x = cell.right;
     }
 }
@@ -86,7 +86,7 @@ void settingsNav(RECT area, int width, const std::vector<std::pair<const wchar_t
     size_t regions = g_ctx->hits.size();
     for (int i = 0, y = list.top - (int)lroundf(g_scroll[AREA]); i < count; i++, y += ROW)
         navItem({left, y, right, y + px(38)}, entries[i].second, entries[i].first, i == selected,
-                [onSelect, i] { onSelect(i); });
+                about(i, [onSelect, i] { onSelect(i); }));
     clipHits(regions, list);
 }
 

@@ -157,7 +157,7 @@ struct EmojiPicker {
         strokeR(client, 11 * g_dpi, C.border);
         bool gifs = offersGifs();
         RECT box = panelSearch(client, o, reaction() ? L"Find a reaction" : L"Find an emoji", gifs, C.border);
-        if (gifs) panelTabs(box, false, [self] { self->showGifs(); });
+        if (gifs) panelTabs(box, false, about("GIFs", [self] { self->showGifs(); }));
 
         Grid grid = GridBuilder().build(o->search);
         RECT area{px(10), px(92), client.right - px(10), client.bottom - px(36)};
@@ -186,7 +186,7 @@ struct EmojiPicker {
             if (t > 0.01f) fillR(r, 9 * g_dpi, C.hover, BYTE(255 * t));
             if (t > 0.5f) under = &cell;
             drawEmoji(cell.emoji, r.left + px(5), r.top + px(5), px(26));
-            hit(r, [self, emoji = cell.emoji] { self->choose(emoji); });
+            hit(r, about(cell.emoji, [self, emoji = cell.emoji] { self->choose(emoji); }));
         }
         clipHits(regions, area);
         return under;

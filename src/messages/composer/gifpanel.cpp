@@ -103,7 +103,7 @@ struct GifPicker {
         }
         float over = hovT(r);
         if (over > 0.01f) strokeR(r, 8 * g_dpi, C.accent, 2 * g_dpi, BYTE(255 * over));
-        hit(r, [self, url = item.url] { self->send(url); });
+        hit(r, about(item.url, [self, url = item.url] { self->send(url); }));
     }
 
     void results(const RECT& area, const std::shared_ptr<GifPicker>& self) {
@@ -124,7 +124,7 @@ struct GifPicker {
         gifQueryTick();
         strokeR(client, 11 * g_dpi, C.border);
         RECT box = panelSearch(client, o, g_gifKlipy ? L"Search KLIPY" : L"Search GIPHY", true, C.accent);
-        panelTabs(box, true, [self] { self->showEmoji(); });
+        panelTabs(box, true, about("emoji", [self] { self->showEmoji(); }));
         RECT area{px(10), px(54), client.right - px(10), client.bottom - px(26)};
         int cx = (area.left + area.right) / 2, cy = (area.top + area.bottom) / 2;
         if (!g_gifsOn) {

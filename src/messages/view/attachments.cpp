@@ -142,8 +142,8 @@ void drawPicture(const Att& att, const RECT& r, long long mid, int index) {
     if (covered) {
         hit(r, [mid, index] { reveal(mid, index); });
     } else {
-        hit(r, [fid = att.fid] { viewImage(fid); });
-        cornerDownload(r, [att] { saveAttachment(att); });
+        hit(r, about(att.fid, [fid = att.fid] { viewImage(fid); }));
+        cornerDownload(r, about(att.fid, [att] { saveAttachment(att); }));
     }
 }
 
@@ -175,8 +175,8 @@ void drawVideo(const Att& att, const RECT& r) {
         F[FONT_CAPTION], LIGHT);
     x = r.right - px(36);
     y = r.bottom - px(CAPTION) / 2 - px(14);
-    iconButton(
-        {x, y, x + px(28), y + px(28)}, Ic::Download, [att] { saveAttachment(att); }, false, WHITE, L"Download", 16);
+    iconButton({x, y, x + px(28), y + px(28)}, Ic::Download, about(att.fid, [att] { saveAttachment(att); }), false,
+               WHITE, L"Download", 16);
 }
 
 // ---- anything else: a card ----
@@ -211,9 +211,8 @@ void drawFile(const Att& att, const RECT& r, long long mid, int index) {
         return;
     }
     x = r.right - px(46);
-    iconButton(
-        {x, r.top + px(14), x + px(34), r.top + px(48)}, Ic::Download, [att] { saveAttachment(att); }, false, 0,
-        L"Download", 18);
+    iconButton({x, r.top + px(14), x + px(34), r.top + px(48)}, Ic::Download,
+               about(att.fid, [att] { saveAttachment(att); }), false, 0, L"Download", 18);
 }
 
 } // namespace

@@ -70,7 +70,7 @@ static void drawGif(const Msg& msg, int x, int y, int width) {
     RECT mark{x + px(8), y + px(8), x + px(18) + textSize(F[FONT_TAG], L"GIF"), y + px(25)};
     fillR(mark, 5 * g_dpi, BLACK, 150); // like the button: it has to be seen on any picture
     txt(L"GIF", mark, F[FONT_TAG], WHITE, TEXT_CENTRE);
-    cornerDownload(r, [url] { saveGif(url); });
+    cornerDownload(r, about(url, [url] { saveGif(url); }));
 }
 
 // ---- the card of an invite ----
@@ -140,7 +140,7 @@ static void drawInvite(const std::string& code, int x, int y, int width) {
     long long gid = toI(rg(rec, "gid"));
     bool joined = rg(rec, "joined") == "1" || g_guilds.count(gid);
     button({buttonX, top + px(40), buttonX + px(96), top + px(76)}, joined ? L"Joined" : L"Join",
-           joined ? BtnKind::Neutral : BtnKind::Accent, [code, gid] { openOrJoin(code, gid); });
+           joined ? BtnKind::Neutral : BtnKind::Accent, about(code, [code, gid] { openOrJoin(code, gid); }));
 }
 
 // ---- what the message list calls ----

@@ -104,7 +104,10 @@ struct Painter {
     COLORREF link(const RtPiece& p, const RECT& r) const {
         float over = hovT(r);
         COLORREF c = mix(linkColour(), C.text, 0.3f * over);
-        if (p.link >= 0) hit(r, [target = layout.links[size_t(p.link)]] { openLink(target); });
+        if (p.link >= 0) {
+            const std::wstring& target = layout.links[size_t(p.link)];
+            hit(r, about(target, [target] { openLink(target); }));
+        }
         if (over > 0.5f) fillRect({r.left, r.bottom - px(2), r.right, r.bottom - px(2) + 1}, c);
         return c;
     }

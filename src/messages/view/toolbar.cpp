@@ -86,8 +86,8 @@ void paintHoverToolbar(const ListView& view, const Msg& msg, int rowTop) {
         iconButton(
             r, Ic::Trash2, [mid] { deleteMsg(mid); }, false, RED, L"Delete (Shift: no question)");
     }
-    iconButton(
-        next(), Ic::Ellipsis, [msg, manage = view.mayManage] { messageMenu(msg, manage); }, false, 0, L"More");
+    iconButton(next(), Ic::Ellipsis, about(mid, [msg, manage = view.mayManage] { messageMenu(msg, manage); }), false, 0,
+               L"More");
 }
 
 void hoverToolbarTick() {

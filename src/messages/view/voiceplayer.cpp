@@ -178,7 +178,7 @@ void playButton(const std::string& fid, RECT r, const VoiceClip* clip, bool brok
     if (!broken && (!clip || awaited(fid))) return typingDots(r.left + px(8), r.top + px(18), WHITE);
     icon(playing ? Ic::Pause : Ic::Play, r.left + (playing ? 10 : 11) * g_dpi, r.top + 10 * g_dpi, 16 * g_dpi, WHITE);
     if (broken) return;
-    hit(r, [fid] { voicePlay(fid, -1); });
+    hit(r, about(fid, [fid] { voicePlay(fid, -1); }));
     tip(r, playing ? L"Pause" : L"Play");
 }
 
@@ -209,8 +209,9 @@ void waveform(const std::string& fid, RECT r, const VoiceClip* clip, const Progr
         fillR({left, top, left + width, top + int(h)}, 1.5f * g_dpi, past ? heard : ahead);
     }
     if (!clip) return;
-    hit(r,
-        [fid, r] { voicePlay(fid, std::clamp(float(g_mainCtx.mouse.x - r.left) / (r.right - r.left), 0.0f, 1.0f)); });
+    hit(r, about(fid, [fid, r] {
+            voicePlay(fid, std::clamp(float(g_mainCtx.mouse.x - r.left) / (r.right - r.left), 0.0f, 1.0f));
+        }));
     tip(r, L"Click to jump");
 }
 
@@ -228,9 +229,8 @@ void drawVoiceAtt(const Att& att, RECT r) {
     playButton(att.fid, {x, y, x + px(36), y + px(36)}, clip, broken, now.playing);
 
     x = r.right - px(42);
-    iconButton(
-        {x, middle - px(15), x + px(30), middle + px(15)}, Ic::Download, [att] { saveAttachment(att); }, false, 0,
-        L"Download", 16);
+    iconButton({x, middle - px(15), x + px(30), middle + px(15)}, Ic::Download,
+               about(att.fid, [att] { saveAttachment(att); }), false, 0, L"Download", 16);
     x -= px(70);
     volumeSlider({x, middle - px(13), x + px(62), middle + px(13)});
     x -= px(26);

@@ -175,7 +175,9 @@ static void region(const PlBlock& block, RECT r, std::function<void(const PlPath
     auto clicked = [path = block.path, click = std::move(click)] {
         if (plAt(path)) click(path);
     };
-    Hit* area = hit(r, clicked, [path = block.path, otherwise] { plRowMenu(path, otherwise); });
+    PlPath thing = block.path;
+    thing.push_back(otherwise);
+    Hit* area = hit(r, about(thing, clicked), [path = block.path, otherwise] { plRowMenu(path, otherwise); });
     area->drag = [path = block.path, corner = POINT{block.x, block.y}](int x, int y) {
         plDragBlock(path, corner, {x, y});
     };
@@ -191,10 +193,13 @@ static void mouthRegions(const PlBlock& block) {
         region(
             block, {block.x, block.otherwiseY(), right, elseTop}, [](const PlPath& path) { plSelect(path, true); },
             true);
-    for (auto [r, branch] : offersToAdd(block))
-        hit(r, [r, target = PlTarget{.path = block.path, .branch = branch, .valid = true}] {
-            plQuickAdd(r, target, L"");
-        });
+    for (auto [r, branch] : offersToAdd(block)) {
+        PlPath thing = block.path;
+        thing.push_back(branch);
+        hit(r, about(thing, [r, target = PlTarget{.path = block.path, .branch = branch, .valid = true}] {
+                plQuickAdd(r, target, L"");
+            }));
+    }
 }
 
 void plBlockRegions(const PlLay& lay, const PlBlock& block) {

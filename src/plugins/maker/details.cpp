@@ -133,9 +133,8 @@ void settingCard(RECT r, int index) {
     }
     plBox(FIELD_SETTING_LABEL + index, line(24, 36), setting.label, C.panel);
     plBox(FIELD_SETTING_HINT + index, line(64, 34), setting.hint, C.panel);
-    iconButton(
-        {r.right - px(50), r.top + px(24), r.right - px(14), r.top + px(60)}, Ic::Trash2,
-        [key = setting.key] { removeSetting(key); }, false, RED, L"Remove setting", 18);
+    iconButton({r.right - px(50), r.top + px(24), r.right - px(14), r.top + px(60)}, Ic::Trash2,
+               about(setting.key, [key = setting.key] { removeSetting(key); }), false, RED, L"Remove setting", 18);
 }
 
 void settings(PlPage& page) {

@@ -148,10 +148,12 @@ void saveButton(RECT r, bool dirty) {
 
 void paintPluginTitle(RECT bar, int x0, bool roomy) {
     const bool dirty = plDirty();
-    int nameW = std::clamp(int(0.2f * (bar.right - px(18) - x0)), px(150), px(280));
-    paintName(x0, bar.top, nameW, dirty);
     RECT save = buttonEndingAt(bar, bar.right - px(roomy ? 96 : 90), roomy ? 128 : 100);
     RECT mine = buttonEndingAt(bar, save.left - px(8), roomy ? 138 : 124);
+    constexpr int TABS = 264; // what their words need
+    int nameW = std::clamp(int(0.2f * (bar.right - px(18) - x0)), px(150), px(280));
+    if (!roomy) nameW = std::clamp<int>(mine.left - px(14 + TABS + 50) - x0, px(60), nameW);
+    paintName(x0, bar.top, nameW, dirty);
     saveButton(save, dirty);
     mineButton(mine);
     int left = x0 + nameW + px(roomy ? 60 : 50), width = std::min<int>(mine.left - px(14) - left, px(450));

@@ -68,7 +68,7 @@ void tableRow(PlPage& page, const PlRefRow& row, int leftW) {
     if (isProse(row)) txt(row.a, {codeX, codeY, codeX + codeW, r.bottom}, F[FONT_MONO], C.text, DT_WORDBREAK);
     else plDrawCode(row.a, codeX, codeY, codeW, true);
     txt(row.b, {textX, textY, textX + textW, textY + textH + px(2)}, F[FONT_SMALL], C.textDim, DT_WORDBREAK);
-    hit(r, [code = row.a] { plCopyCode(code); });
+    hit(r, about(row.a, [code = row.a] { plCopyCode(code); }));
     tip(seen, L"Click to copy");
 }
 

@@ -89,7 +89,7 @@ void paintError(PlPage& page) {
     if (g_ped.errPath.empty()) return;
     RECT r = page.row(32, 12);
     r.right = r.left + px(150);
-    button(r, L"Show the block", BtnKind::Neutral, [path = g_ped.errPath] { showBlock(path); });
+    button(r, L"Show the block", BtnKind::Neutral, about(g_ped.errPath, [path = g_ped.errPath] { showBlock(path); }));
 }
 
 struct StepLook {
@@ -134,7 +134,7 @@ void paintStep(RECT r, const Rec& step, int textW) {
         DT_WORDBREAK);
     const PlPath at = plPathOf(rg(step, "at"));
     if (at.empty() || g_ped.codeMode) return;
-    hit(r, [at] { showBlock(at); });
+    hit(r, about(at, [at] { showBlock(at); }));
     tip(r, L"Click to show the block that did this");
 }
 

@@ -198,9 +198,8 @@ RECT paintPill(RECT room, const std::wstring& label, COLORREF colour) {
 // Gives the x at which they begin.
 int paintTools(RECT line, const std::string& name, bool list) {
     auto tool = [&](Ic ic, const std::wstring& tooltip, void (*action)(const std::string&)) {
-        iconButton(
-            {line.right - px(28), line.top, line.right, line.bottom}, ic, [action, name] { action(name); }, false, 0,
-            tooltip, 15);
+        iconButton({line.right - px(28), line.top, line.right, line.bottom}, ic,
+                   about(name + char(ic), [action, name] { action(name); }), false, 0, tooltip, 15);
         line.right -= px(28);
     };
     tool(Ic::Pencil, L"Rename it everywhere", rename);
@@ -236,7 +235,7 @@ void paintCard(RECT r, const std::string& name, bool list) {
 
     if (list) return;
     const RECT handle{card.left, card.top, pill.right, pill.bottom + px(4)};
-    hit(handle, [name] { typeOrCopy(plVarTemplate(name)); });
+    hit(handle, about(name, [name] { typeOrCopy(plVarTemplate(name)); }));
     tip(handle, L"Click to put " + W(plVarTemplate(name)) + L" in the text box you used last");
 }
 
@@ -305,7 +304,7 @@ void paintFillIn(RECT r, const std::string& word) {
     auto value = g_ped.testFills.find(fillIn.substr(1, fillIn.size() - 2));
     if (value == g_ped.testFills.end()) txt(plFillDesc(word), r, F[FONT_CAPTION], C.textMuted);
     else txt(plShowVal(value->second), r, F[FONT_MONO], C.text);
-    hit(band, [fillIn] { typeOrCopy(fillIn); });
+    hit(band, about(fillIn, [fillIn] { typeOrCopy(fillIn); }));
     tip(band, plFillDesc(word) + (L" - " + W(fillIn)));
 }
 

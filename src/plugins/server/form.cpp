@@ -178,7 +178,7 @@ static void roleChips(PlColumn& c, const std::string& key) {
         std::wstring name = W(roleOf(role).name);
         bool on = chosen.count(id);
         RECT r = flow.next(textSize(F[FONT_LABEL], name) + px(on ? 58 : 40));
-        chip(r, on ? L"     " + name : name, on, [key, id] { toggleRole(key, id); });
+        chip(r, on ? L"     " + name : name, on, about(key + id, [key, id] { toggleRole(key, id); }));
         if (on) icon(Ic::Check, r.left + px(14), r.top + px(8), 14 * g_dpi, C.text);
     }
     c.y = rows.y;
@@ -197,8 +197,9 @@ static void input(PlColumn& c, const PlSet& set, int slot) {
     RECT r{c.x, c.y, c.x + std::min(c.width, px(380)), c.y + px(40)};
     if (set.type == "text") field(slot, r);
     else
-        selectBox(r, plValueName(g_plv.gid, set, valueOf(set)),
-                  [key = set.key, channels = set.type == "channel", r] { openChoices(key, channels, r); });
+        selectBox(
+            r, plValueName(g_plv.gid, set, valueOf(set)),
+            about(set.key, [key = set.key, channels = set.type == "channel", r] { openChoices(key, channels, r); }));
     c.skip(52);
 }
 

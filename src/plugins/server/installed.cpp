@@ -124,7 +124,7 @@ static void updateBanner(PlColumn& c, const Rec& plugin) {
     textOrTip(L"Version " + W(rg(plugin, "latest")) + L" is waiting for approval: it can do more than before.",
               {r.left + px(14), r.top, r.right - px(156), r.bottom}, F[FONT_SMALL], C.text);
     button({r.right - px(150), r.top + px(6), r.right - px(10), r.top + px(40)}, L"Review update", BtnKind::Accent,
-           [plugin] { plOpenForm(PLFORM_UPDATE, plugin); });
+           about(rg(plugin, "iid"), [plugin] { plOpenForm(PLFORM_UPDATE, plugin); }));
     c.skip(56);
 }
 
@@ -152,13 +152,13 @@ static std::wstring settingsSummary(const std::vector<PlSet>& settings, const st
 
 static void buttons(PlColumn& c, const Rec& plugin, bool hasSettings) {
     if (hasSettings)
-        button(
-            c.box(0, 120, 34), L"Settings", BtnKind::Neutral, [plugin] { plOpenForm(PLFORM_SETTINGS, plugin); },
-            Ic::SlidersHorizontal);
+        button(c.box(0, 120, 34), L"Settings", BtnKind::Neutral,
+               about(rg(plugin, "iid"), [plugin] { plOpenForm(PLFORM_SETTINGS, plugin); }), Ic::SlidersHorizontal);
     int left = hasSettings ? 128 : 0;
-    button(
-        c.box(left, 110, 34), L"Remove", BtnKind::Danger,
-        [iid = toI(rg(plugin, "iid")), name = W(rg(plugin, "name"))] { askRemove(iid, name); }, Ic::Trash2);
+    button(c.box(left, 110, 34), L"Remove", BtnKind::Danger,
+           about(rg(plugin, "iid"),
+                 [iid = toI(rg(plugin, "iid")), name = W(rg(plugin, "name"))] { askRemove(iid, name); }),
+           Ic::Trash2);
     RECT report = c.box(left + 118, 100, 34);
     button(
         report, L"Report", BtnKind::Subtle, [pid = toI(rg(plugin, "pid")), report] { plReportMenu(pid, report); },
@@ -171,9 +171,8 @@ static void developerRows(PlColumn& c, const Rec& plugin) {
     c.line(L"Install ID " + std::to_wstring(iid) + L"  •  plugin ID " + std::to_wstring(toI(rg(plugin, "pid"))) +
                L"  •  saved data " + fmtSize(toI(rg(plugin, "data"))) + L"  •  status " + W(rg(plugin, "status")),
            FONT_CAPTION, C.textMuted, 18, 26);
-    button(
-        c.box(0, 130, 32), L"Activity log", BtnKind::Subtle,
-        [iid, name = W(rg(plugin, "name"))] { openLog(iid, name); }, Ic::Activity);
+    button(c.box(0, 130, 32), L"Activity log", BtnKind::Subtle,
+           about(iid, [iid, name = W(rg(plugin, "name"))] { openLog(iid, name); }), Ic::Activity);
     button(
         c.box(138, 130, 32), L"Clear data", BtnKind::Subtle, [iid] { askClearData(iid); }, Ic::Trash2);
     c.skip(42);

@@ -74,9 +74,8 @@ void inviteRow(const PageColumn& col, const Rec& invite) {
         C.textMuted);
     txt(usesText(invite), {uses, y, uses + px(90), bottom}, F[FONT_BODY], C.textDim);
     txt(expiryText(toI(rg(invite, "expires"))), {expires, y, expires + px(110), bottom}, F[FONT_BODY], C.textDim);
-    iconButton(
-        {right - px(132), y + px(13), right - px(100), y + px(45)}, Ic::Copy, [code] { copyInviteLink(code); }, false,
-        0, L"Copy link", 16);
+    iconButton({right - px(132), y + px(13), right - px(100), y + px(45)}, Ic::Copy,
+               about(code, [code] { copyInviteLink(code); }), false, 0, L"Copy link", 16);
     revokeButton({right - px(92), y + px(13), right - px(16), y + px(45)}, code);
 }
 

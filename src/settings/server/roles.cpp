@@ -118,7 +118,9 @@ void roleRow(RECT r, long long rid, bool selected, size_t holders) {
 }
 
 void roleList(PageColumn& col, long long gid, const std::vector<long long>& roles, long long selected) {
-    txt(L"Roles", {col.x, col.y, col.right() - px(100), col.y + px(36)}, F[FONT_TITLE], C.text);
+    const int room = col.w - px(114); // beside the button; the list of pages says it, too
+    if (textSize(F[FONT_TITLE], L"Roles") <= room)
+        txt(L"Roles", {col.x, col.y, col.x + room, col.y + px(36)}, F[FONT_TITLE], C.text);
     if (iMay(gid, Perm::ManageRoles))
         button(
             {col.right() - px(108), col.y + px(2), col.right(), col.y + px(34)}, L"New role", BtnKind::Accent,

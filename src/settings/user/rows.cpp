@@ -141,9 +141,9 @@ Row& Row::withSegments(const std::vector<std::wstring>& labels, int chosen, std:
 }
 
 Row& Row::withSelect(const std::wstring& label, std::function<void(RECT)> open) {
-    controls.push_back({controlWidth(), [=](RECT r) {
+    controls.push_back({controlWidth(), [=, name = title](RECT r) {
                             if (textSize(F[FONT_BODY], label) > r.right - r.left - px(40)) tip(r, label);
-                            if (open) selectBox(r, label, [=] { open(r); });
+                            if (open) selectBox(r, label, about(name, [=] { open(r); }));
                             else button(r, label, BtnKind::Neutral, {}, Ic::None, false);
                         }});
     return *this;
@@ -177,19 +177,21 @@ void prefChanged() {
 }
 
 Row prefSwitch(const wchar_t* title, const wchar_t* text, bool Prefs::*pref, Action then) {
-    return Row(title, text).withSwitch(g_prefs.*pref, [=] {
+    auto flip = [=] {
         g_prefs.*pref = !(g_prefs.*pref);
         if (then) then.run();
         prefChanged();
-    });
+    };
+    return Row(title, text).withSwitch(g_prefs.*pref, about(std::wstring(title), flip));
 }
 
 Row bitSwitch(const wchar_t* title, const wchar_t* text, int Prefs::*pref, int bit, Action then) {
-    return Row(title, text).withSwitch(g_prefs.*pref & bit, [=] {
+    auto flip = [=] {
         g_prefs.*pref ^= bit;
         if (then) then.run();
         prefChanged();
-    });
+    };
+    return Row(title, text).withSwitch(g_prefs.*pref & bit, about(std::wstring(title), flip));
 }
 
 Row prefRadio(const wchar_t* title, const wchar_t* text, int Prefs::*pref, int value) {
@@ -274,13 +276,13 @@ void paintChip(const Choice& choice, long long id, RECT r) {
     else drawGuildIcon(guildOf(id), r.left + px(5), r.top + px(5), px(22), 6 * g_dpi);
     txt(name, {r.left + px(34), r.top, r.right - px(28), r.bottom}, F[FONT_SMALL], C.text);
     if (!choice.change) return;
-    iconButton(
-        {r.right - px(28), r.top + px(4), r.right - px(4), r.bottom - px(4)}, Ic::X,
-        [change = choice.change, id] {
-            clickOnce();
-            change(id, false);
-        },
-        false, 0, L"Remove", 13);
+    iconButton({r.right - px(28), r.top + px(4), r.right - px(4), r.bottom - px(4)}, Ic::X,
+               about(id,
+                     [change = choice.change, id] {
+                         clickOnce();
+                         change(id, false);
+                     }),
+               false, 0, L"Remove", 13);
 }
 
 } // namespace
@@ -290,8 +292,8 @@ Row choiceRow(const PageColumn& col, const wchar_t* title, const wchar_t* text, 
     std::wstring label = choice.people() ? L"Add someone" : L"Add a server";
     bool more = choice.change && !notYetChosen(choice).empty();
     row.controls.push_back({px(148), [=](RECT r) {
-                                button(
-                                    r, label, BtnKind::Neutral, [=] { offerMore(choice, r); }, Ic::Plus, more);
+                                button(r, label, BtnKind::Neutral, about(label, [=] { offerMore(choice, r); }),
+                                       Ic::Plus, more);
                             }});
     std::vector<Chip> chips = layOutChips(choice, insideWidth(col));
     if (chips.empty()) return row;

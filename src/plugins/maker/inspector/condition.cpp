@@ -141,12 +141,11 @@ void paintTitle(PlPage& page, const PartRef& ref, bool negated, bool several) {
     txt(several ? L"Condition " + std::to_wstring(ref.row + 1) : L"Condition", line, F[FONT_LABEL], C.textDim);
     const int right = line.right - (several ? px(34) : 0);
     const RECT turn{right - px(52), line.top, right, line.bottom};
-    chip(turn, L"not", negated, [ref] { ref.edit(turnAround); });
+    chip(turn, L"not", negated, about(ref.row, [ref] { ref.edit(turnAround); }));
     tip(turn, L"Turn this condition around");
     if (several)
-        iconButton(
-            {line.right - px(28), line.top - px(2), line.right, line.bottom + px(2)}, Ic::X, [ref] { removePart(ref); },
-            false, C.textMuted, L"Remove this condition", 18);
+        iconButton({line.right - px(28), line.top - px(2), line.right, line.bottom + px(2)}, Ic::X,
+                   about(ref.row, [ref] { removePart(ref); }), false, C.textMuted, L"Remove this condition", 18);
 }
 
 // Gives the room for what follows the operator: beside it, or a line of its own where that would be too narrow.
@@ -156,7 +155,7 @@ RECT paintOperator(PlPage& page, const PartRef& ref, const Operator& o) {
     const int following = o.takes == Takes::Three ? px(134) : px(90);
     const bool alone = o.takes == Takes::One || o.takes == Takes::Role || wanted + following > page.w;
     const RECT box = alone ? line : cutLeft(line, wanted, px(6));
-    selectBox(box, o.label, [box, ref, current = &o] { offerOperators(box, ref, *current); });
+    selectBox(box, o.label, about(ref.row, [box, ref, current = &o] { offerOperators(box, ref, *current); }));
     return alone && o.takes != Takes::One ? page.row(34, 6) : line;
 }
 
@@ -217,9 +216,8 @@ void paintParts(PlPage& page, const PlCond& cond) {
                   [block](int any) { block.edit([&](PlNode& node) { node.cond.op = any ? "or" : "and"; }); });
     for (int row = 0; row < count; row++) paintPart(page, *parts[size_t(row)], row, count > 1);
     if (count < PL_COND_ROWS)
-        button(
-            page.row(32, 10), count < 2 ? L"Add a second condition (and / or)" : L"Add another condition",
-            BtnKind::Subtle, [block] { block.edit(addPart); }, Ic::Plus);
+        button(page.row(32, 10), count < 2 ? L"Add a second condition (and / or)" : L"Add another condition",
+               BtnKind::Subtle, about(count, [block] { block.edit(addPart); }), Ic::Plus);
     else page.y += px(4);
 }
 
@@ -234,7 +232,7 @@ void paintAsCode(PlPage& page, const PlCond& cond) {
     page.explain(L"This condition is more detailed than the block view shows - change it in Code mode, or start over "
                  L"with a simple one.");
     button(page.row(34, 12), L"Replace with a simple condition", BtnKind::Neutral,
-           [block = PlBlockRef()] { block.edit([](PlNode& node) { node.cond = freshLeaf(); }); });
+           about("simple", [block = PlBlockRef()] { block.edit([](PlNode& node) { node.cond = freshLeaf(); }); }));
 }
 
 void plCondEditor(PlPage& page, const PlNode& block) {

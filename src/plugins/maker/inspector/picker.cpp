@@ -61,5 +61,6 @@ void offerSettings(RECT box, const PlPick& pick, const Operand& operand) {
 
 void plPickSetting(RECT box, const std::string& value, const PlPick& pick, Operand operand) {
     bool builtIn = pick.builtIn && (value.empty() || value == pick.builtInValue);
-    selectBox(box, builtIn ? pick.builtIn : plSetLabel(value), [=] { offerSettings(box, pick, operand); });
+    selectBox(box, builtIn ? pick.builtIn : plSetLabel(value),
+              about(box.top, [=] { offerSettings(box, pick, operand); }));
 }

@@ -93,7 +93,7 @@ PlRow plChoiceRow(const std::wstring& label, const std::string& key, PlOptions o
         int current = found == options.end() ? 0 : int(found - options.begin());
         page.label(label);
         RECT box = page.row(36, 10);
-        selectBox(box, options[size_t(current)].label, [=] { offerOptions(box, key, options, current); });
+        selectBox(box, options[size_t(current)].label, about(key, [=] { offerOptions(box, key, options, current); }));
     }};
 }
 
@@ -119,7 +119,8 @@ void plChips(PlPage& page, std::vector<PlChip> chips, bool oneLine) {
             line = page.row(25, 5);
             x = page.x;
         }
-        if (page.shows(line)) chip({x, line.top, x + width, line.bottom}, one.label, one.marked, std::move(one.click));
+        if (page.shows(line))
+            chip({x, line.top, x + width, line.bottom}, one.label, one.marked, about(one.label, std::move(one.click)));
         x += width + px(4);
     }
     page.y += px(6);
@@ -154,7 +155,7 @@ static void paintEmojis(PlPage& page, const PlNode&) {
     for (const char* emoji : USUAL) {
         fillR(r, 8 * g_dpi, mix(C.nav, C.hover, hovT(r)));
         drawEmoji(emoji, (r.left + r.right - px(20)) / 2, r.top + px(5), px(20));
-        hit(r, setter("emoji", emoji));
+        hit(r, about(emoji, setter("emoji", emoji)));
         OffsetRect(&r, pitch, 0);
     }
 }
@@ -210,9 +211,9 @@ static void showOtherwise(const PlBlockRef& ref, bool show) {
 static void paintOtherwise(PlPage& page, const PlNode& block) {
     if (!block.elseBody.empty()) return;
     const bool shown = gv(block, "els") == "1";
-    button(
-        page.row(32, 10), shown ? L"Remove the empty \"Otherwise\" part" : L"Add an \"Otherwise\" part",
-        BtnKind::Subtle, [ref = PlBlockRef(), shown] { showOtherwise(ref, !shown); }, shown ? Ic::X : Ic::Plus);
+    button(page.row(32, 10), shown ? L"Remove the empty \"Otherwise\" part" : L"Add an \"Otherwise\" part",
+           BtnKind::Subtle, about(shown, [ref = PlBlockRef(), shown] { showOtherwise(ref, !shown); }),
+           shown ? Ic::X : Ic::Plus);
 }
 
 PlRow plOtherwiseRow() { return {paintOtherwise}; }
