@@ -181,4 +181,4 @@ bool askedHere() {
 
 bool typedSince() { return answered() && answered()->typed != g_lettersTyped; }
 
-bool stillWaits() { return askedHere() && (asker() || !typedSince()); }
+bool stillWaits() { return askedHere() && !typedSince(); }

@@ -47,7 +47,8 @@ void begin(Mo kind) {
     g_mo.kind = kind;
     g_mo.id = ++lastId;
     g_mo.opened = ptick();
-    g_mo.unasked = !qv_byUser() && request().type.empty();
+    g_mo.unasked = !qv_byUser() && (request().type.empty() || !stillWaits());
+    g_mainCtx.ownChange |= !g_mo.unasked; // the user looks for it
     g_scroll[SCROLL_DIALOG] = g_scrollTo[SCROLL_DIALOG] = 0;
     for (int slot : SHARED_FIELDS) fset(slot, L"");
     g_focusField = firstField(kind);

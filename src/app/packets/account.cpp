@@ -212,7 +212,8 @@ static void onTotpOff() {
 }
 
 static void onLoggedOut() {
-    if (!signedOutEverywhere()) signedOut(L"");
+    const bool signedIn = !g_token.empty();
+    if (!signedOutEverywhere() && signedIn) signedOut(L"");
 }
 
 bool onAccountPacket(Pkt& p) {

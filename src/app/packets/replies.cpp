@@ -213,7 +213,8 @@ static void noSecondFactor(const Pkt&, const std::wstring& text) { backToSignIn(
 static void noEmailCode(const Pkt&, const std::wstring& text) { backToSignIn(text, L"Sign in again"); }
 
 static void noResume(const Pkt&, const std::wstring& text) {
-    if (!signedOutEverywhere()) signedOut(text);
+    const bool signedIn = !g_token.empty(); // else somebody is filling in the form by now
+    if (!signedOutEverywhere() && signedIn) signedOut(text);
 }
 
 // It refuses every request and names none. The sign-in that follows it asks again for what is open.
@@ -300,7 +301,8 @@ static void stopShare(const Pkt&, const std::wstring&) {
 }
 
 static void stopWatch(const Pkt&, const std::wstring&) {
-    if (request().type.empty() || toI(request().g("uid")) == g_watching) g_watching = 0;
+    const bool meant = request().type.empty() || toI(request().g("uid")) == g_watching;
+    if (meant && !askedAgain()) g_watching = 0;
 }
 
 // A voice channel is selected at once and joined later: the selection goes back. Its chat needs no call, and stays.
