@@ -6,6 +6,7 @@
 #include "net/session.h"
 #include "store/account.h"
 #include "store/screen.h"
+#include "ui/nextframe.h"
 #include "ui/ui.h"
 
 static void centred(const std::wstring& text, int y, int height, HFONT font, COLORREF colour) {
@@ -120,7 +121,8 @@ static void tryAgain() {
 
 void paintMaintenance() {
     fillRect({0, 0, g_W, g_H}, C.panel);
-    g_animating = true;
+    if (authEntrance(300) < 1) g_animating = true;
+    else frameIn(1000); // the time that is left
     std::wstring title = g_mt.title.empty() ? L"Quorvel is under maintenance" : g_mt.title;
     std::wstring text = g_mt.text.empty() ? L"We're working on Quorvel right now. It will be back soon." : g_mt.text;
     int cx = g_W / 2, w = std::max(px(10), std::min(px(560), g_W - px(48))), left = cx - w / 2;

@@ -94,7 +94,8 @@ BOOL WriteFile(HANDLE h, const void* data, DWORD count, DWORD* written, void*) {
 // Without a name it ends with the program, however that ends. Some file systems know no such files.
 qv::NewFile::NewFile(const std::wstring& widePath) : path(fileOf(widePath.c_str())) {
     const std::string folder = path.substr(0, path.rfind('/') + 1);
-    fd = open(folder.empty() ? "." : folder.c_str(), O_TMPFILE | O_WRONLY | O_CLOEXEC, 0600);
+    static const bool canBeNamed = access("/proc/self/fd", X_OK) == 0; // in the end, see below
+    fd = canBeNamed ? open(folder.empty() ? "." : folder.c_str(), O_TMPFILE | O_WRONLY | O_CLOEXEC, 0600) : -1;
     if (!made()) {
         own = folder + "unfinished-XXXXXX";
         fd = mkostemp(own.data(), O_CLOEXEC);

@@ -131,4 +131,6 @@ void qv_prepare(int argc, char** argv) {
     g_uiThread = std::this_thread::get_id();
     qv_readArguments(argc, argv);
     qv_platformInit();
+    // A terminal that closes ends the program as a log-out does.
+    if (signal(SIGHUP, [](int) { raise(SIGTERM); }) == SIG_IGN) signal(SIGHUP, SIG_IGN);
 }

@@ -31,11 +31,11 @@ std::string keyOf(const Pkt& p) {
 // The service need not say "ok" to these.
 bool onlyRecorded(const std::string& type) { return type == "presence" || type == "react"; }
 
-// When the service has made nothing new of what it has accepted, no record tells of it.
+// The service may leave out an answer, and a record that would say nothing new. Only a status outlasts a dead line.
 bool over(const Change& c) {
     constexpr unsigned LONGEST_MS = 10'000;
-    const bool nothingNew = c.answered && GetTickCount() - c.sentAt > LONGEST_MS;
-    return nothingNew || (c.recorded && (c.answered || onlyRecorded(c.sent.type)));
+    const bool forgotten = c.sent.type != "presence" && GetTickCount() - c.sentAt > LONGEST_MS;
+    return forgotten || (c.recorded && (c.answered || onlyRecorded(c.sent.type)));
 }
 
 } // namespace
