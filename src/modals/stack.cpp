@@ -42,13 +42,14 @@ int firstField(Mo kind) {
 
 void begin(Mo kind) {
     static unsigned lastId = 0;
+    const bool awaited = qv_byUser() || (!request().type.empty() && stillWaits());
     forgetOutcome();
     g_mo = {};
     g_mo.kind = kind;
     g_mo.id = ++lastId;
     g_mo.opened = ptick();
-    g_mo.unasked = !qv_byUser() && (request().type.empty() || !stillWaits());
-    g_mainCtx.ownChange |= !g_mo.unasked; // the user looks for it
+    g_mo.unasked = !awaited;
+    g_mainCtx.ownChange |= awaited;
     g_scroll[SCROLL_DIALOG] = g_scrollTo[SCROLL_DIALOG] = 0;
     for (int slot : SHARED_FIELDS) fset(slot, L"");
     g_focusField = firstField(kind);

@@ -5,7 +5,8 @@
 unsigned g_pressedAt = 0;
 
 static struct {
-    POINT at{}; // on the screen, of the last press
+    POINT at{};    // on the screen, of the last press
+    int since = 0; // from that one to this, in milliseconds
     // What the last press that counted was for
     const UiCtx* ctx = nullptr;
     Spot spot;
@@ -73,7 +74,9 @@ void noteLayout(UiCtx& ctx) {
 // By itself, and in the place of something else that the mouse may have been meant for. A value may follow a click
 // late, as a switch that shows what the service says.
 static bool justCameHere(const UiCtx& ctx, const Spot& now, POINT p) {
-    const bool mine = g_last.ctx == &ctx && g_last.spot.line == now.line && samePlace(g_last.spot.rect, now.rect);
+    constexpr int FOLLOWS = 2000; // ms
+    const bool mine = g_last.ctx == &ctx && g_last.since < FOLLOWS && g_last.spot.line == now.line &&
+                      samePlace(g_last.spot.rect, now.rect);
     return std::ranges::any_of(ctx.before, [&](const Layout& old) {
         if (ptick() - old.goneAt >= SETTLES) return false;
         auto then = std::find_if(old.spots.rbegin(), old.spots.rend(), [p](auto& s) { return PtInRect(&s.rect, p); });
@@ -110,9 +113,9 @@ bool beginPress(UiCtx& ctx, HWND wnd, POINT p) {
     const int away = std::max(std::abs(at.x - g_last.at.x), std::abs(at.y - g_last.at.y));
     static unsigned lateBefore = 0;
     const unsigned now = GetTickCount(), late = qv_late();
-    const int since = int(now - std::exchange(g_pressedAt, now) + std::exchange(lateBefore, late) - late);
+    g_last.since = int(now - std::exchange(g_pressedAt, now) + std::exchange(lateBefore, late) - late);
     // Each press of an impatient hand is the second half of the one before.
-    const bool second = since < DOUBLE_CLICK && away < px(8);
+    const bool second = g_last.since < DOUBLE_CLICK && away < px(8);
     g_last.at = at;
     if (!counts(ctx, p, second)) return false;
 
@@ -120,7 +123,7 @@ bool beginPress(UiCtx& ctx, HWND wnd, POINT p) {
     ctx.pressed = i < 0 ? Hit{} : ctx.hits[i];
     ctx.mouseDown = true;
     ctx.drag = ctx.pressed.drag;
-    g_last = {at, &ctx, spotOf(ctx.pressed), ctx.layout, false};
+    g_last = {at, g_last.since, &ctx, spotOf(ctx.pressed), ctx.layout, false};
     SetCapture(wnd);
     return true;
 }

@@ -11,7 +11,7 @@ struct Popups : Desk {
         Overlay* o = popup(kind);
         o->paint = [click](RECT client) {
             fillRect(client, RGB(1, 2, 3));
-            hit(client, click);
+            hit(client, about("face", click));
         };
         return o;
     }

@@ -21,7 +21,9 @@ struct List {
 };
 
 void stepper(int value) {
-    hit({0, 0, 100 + value, 40}, [value] { g_heard += std::to_string(value); });
+    for (int by : {1, -1})
+        hit({by > 0 ? 0 : 200, 0, (by > 0 ? 100 : 300) + value, 40},
+            [value, by] { g_heard += std::to_string(by * value); });
 }
 void word(const char* text) {
     hit({0, 0, 100, 40}, about(text, [text = std::string(text)] { g_heard += text; }));
@@ -55,6 +57,10 @@ struct Press : testing::Test {
     void down() { beginPress(ctx, nullptr, HERE); }
     void up(POINT at = HERE) { runIn(ctx, clickOf(ctx, at).run); }
     void click() { down(), up(); }
+    void wait() { // until all has settled
+        for (Layout& old : ctx.before) old.goneAt -= 1000;
+        g_pressedAt -= 10000;
+    }
 };
 
 } // namespace
@@ -73,6 +79,7 @@ TEST_F(Press, QuickClicksCountOnTheControlThatTheyBeganOn) {
         {"another control at its place", {button, List{"a"}}, "button "},
         {"what lay below a dialog, for an impatient hand", {button, List{"a"}, List{"a"}}, "button "},
         {"the row that moves up when one has left", {List{"abc"}, List{"bc"}}, "a"},
+        {"what another search has found", {List{"abc"}, List{"xyz"}}, "a"},
         {"the row that a new one has pushed away", {List{"ab"}, List{"nab"}}, "a"},
         {"the same row after the list has moved a little", {List{"ab"}, List{"ab", -9}}, "aa"},
         {"a row known by its text", {[] { word("x"); }, [] { word("x"); }}, "xx"},
@@ -115,11 +122,18 @@ TEST_F(Press, WhatNobodyHasSeenYetTakesNoPress) {
     frame(List{"bc"}); // somebody else has removed the first
     click();
     EXPECT_EQ(g_heard, "");
-    for (Layout& old : ctx.before) old.goneAt -= 1000;
-    g_pressedAt -= 10000;
+    wait();
     click();
     EXPECT_EQ(g_heard, "b");
 
+    g_heard.clear();
+    frame(List{"bc"});
+    frame(List{"x"}); // the only row of a list, too
+    g_pressedAt -= 10000;
+    click();
+    EXPECT_EQ(g_heard, "");
+
+    wait();
     g_heard.clear(); // who turns the wheel looks at what moves
     scrolled(ctx);
     frame(List{"c"});
