@@ -8,6 +8,7 @@
 #include "settings/settings.h"
 #include "store/screen.h"
 #include "ui/fields.h"
+#include "ui/frame.h"
 
 namespace {
 
@@ -154,6 +155,7 @@ ModalState* asker() {
 void closeAsker(Mo kind) {
     ModalState* dialog = asker();
     if (!dialog || dialog->kind != kind) return;
+    g_mainCtx.awaited |= stillWaits();
     if (dialog == &g_mo) closeModal();
     else g_moStack.erase(g_moStack.begin() + (dialog - g_moStack.data()));
 }

@@ -196,10 +196,13 @@ void paintFittingCard(DialogPainter paint) {
 
 void paintModal() {
     if (!g_bgUse) keepBackdrop(); // under a question it holds the dialog on hold, too
+    const size_t first = g_mainCtx.hits.size();
+    const unsigned dialog = g_mo.id; // the painter may close it
     std::optional<Unasked> notice;
     if (g_mo.unasked) notice.emplace(g_mo.opened);
-    if (paintPages()) return;
-    if (DialogPainter paint = painterOf(g_mo.kind)) paintFittingCard(paint);
+    DialogPainter paint = paintPages() ? nullptr : painterOf(g_mo.kind);
+    if (paint) paintFittingCard(paint);
+    for (size_t i = first; i < g_mainCtx.hits.size(); i++) g_mainCtx.hits[i].click.owner = dialog;
 }
 
 void suggestText(const std::wstring& text) {

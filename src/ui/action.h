@@ -39,6 +39,7 @@ public:
     std::function<void()> run;
     const void* line = nullptr; // one for each line of code that makes actions
     size_t thing = 0;           // what it is for
+    unsigned owner = 0;         // the dialog in which it stands: they share their functions
 
 private:
     template <class F>

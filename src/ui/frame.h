@@ -22,13 +22,15 @@ struct Hit {
 // What a region was when its frame was on the screen.
 struct Spot {
     RECT rect{};
-    const void* line = nullptr; // these two are its action's
+    const void* line = nullptr; // these three are its action's
+    unsigned owner = 0;
     size_t thing = 0;
     bool used = false; // in another way than by a click
 };
 struct Layout {
     std::vector<Spot> spots;
-    unsigned goneAt = 0; // ptick()
+    unsigned goneAt = 0;  // ptick()
+    bool awaited = false; // its end, by whoever was there
 };
 
 // The immediate-mode state of one window. Each popup has its own.
@@ -47,7 +49,8 @@ struct UiCtx {
     double frameMsPrecise = 0;
     Layout layout;              // of the last frame
     std::vector<Layout> before; // those that it has just replaced; ui/press.cpp asks them
-    bool ownChange = false;     // the next frame shows what a click or a key has moved
+    bool ownChange = false;     // the next frame shows what a click or a key has moved,
+    bool awaited = false;       // or a dialog that comes or goes as the user expects
     unsigned scrolledAt = 0;    // ptick()
 };
 

@@ -18,9 +18,10 @@ void clickOnce() { g_last.once = true; }
 
 // ---- is it the same control? ----
 
-static Spot spotOf(const Hit& h) { return {h.rect, h.click.line, h.click.thing, h.second || h.drag}; }
+static Spot spotOf(const Hit& h) { return {h.rect, h.click.line, h.click.owner, h.click.thing, h.second || h.drag}; }
 
-static bool alike(const Spot& a, const Spot& b) { return a.line == b.line && a.thing == b.thing; }
+static bool sameKind(const Spot& a, const Spot& b) { return a.line == b.line && a.owner == b.owner; }
+static bool alike(const Spot& a, const Spot& b) { return sameKind(a, b) && a.thing == b.thing; }
 
 // A control whose width changes with its text keeps one of its corners.
 static bool samePlace(const RECT& a, const RECT& b) {
@@ -42,7 +43,7 @@ static bool newValue(const Spot& then, const Layout& before, const Spot& now, co
     auto isIn = [](const Layout& layout, const Spot& wanted) {
         return std::ranges::any_of(layout.spots, [&](const Spot& s) { return alike(s, wanted); });
     };
-    return then.line == now.line && samePlace(then.rect, now.rect) && !isIn(before, now) && !isIn(after, then) &&
+    return sameKind(then, now) && samePlace(then.rect, now.rect) && !isIn(before, now) && !isIn(after, then) &&
            lost(before, after, now.line) <= 2;
 }
 
@@ -64,21 +65,24 @@ void noteLayout(UiCtx& ctx) {
     for (const Hit& h : ctx.hits) fresh.spots.push_back(spotOf(h));
     auto same = [](const Spot& a, const Spot& b) { return alike(a, b) && EqualRect(&a.rect, &b.rect); };
     const bool own = std::exchange(ctx.ownChange, false) || now - ctx.scrolledAt < GLIDES;
+    const bool awaited = std::exchange(ctx.awaited, false);
     std::erase_if(ctx.before, [now](const Layout& old) { return now - old.goneAt >= SETTLES; });
     if (std::ranges::equal(fresh.spots, ctx.layout.spots, same)) return;
     ctx.layout.goneAt = now;
     if (!own) ctx.before.push_back(std::move(ctx.layout));
+    for (Layout& old : ctx.before) old.awaited |= awaited;
     ctx.layout = std::move(fresh);
 }
 
 // By itself, and in the place of something else that the mouse may have been meant for. A value may follow a click
 // late, as a switch that shows what the service says.
-static bool justCameHere(const UiCtx& ctx, const Spot& now, POINT p) {
+static bool justCameHere(const UiCtx& ctx, const Spot& now, POINT p, bool movedOn) {
     constexpr int FOLLOWS = 2000; // ms
-    const bool mine = g_last.ctx == &ctx && g_last.since < FOLLOWS && g_last.spot.line == now.line &&
+    const bool mine = g_last.ctx == &ctx && g_last.since < FOLLOWS && sameKind(g_last.spot, now) &&
                       samePlace(g_last.spot.rect, now.rect);
     return std::ranges::any_of(ctx.before, [&](const Layout& old) {
         if (ptick() - old.goneAt >= SETTLES) return false;
+        if (old.awaited && movedOn) return false; // an impatient hand stays where it was
         auto then = std::find_if(old.spots.rbegin(), old.spots.rend(), [p](auto& s) { return PtInRect(&s.rect, p); });
         if (then == old.spots.rend() || !(then->line || then->used)) return false;
         return !(alike(*then, now) || (mine && newValue(*then, old, now, ctx.layout)));
@@ -90,20 +94,21 @@ bool takesPress(const UiCtx& ctx, const Hit& h) {
     const RECT& r = h.rect;
     bool all = !h.unread;
     for (int x = 1; x < PARTS && all; x++)
-        for (int y = 1; y < PARTS && all; y += 3)
-            all = !justCameHere(ctx, spotOf(h),
-                                {r.left + (r.right - r.left) * x / PARTS, r.top + (r.bottom - r.top) * y / PARTS});
+        for (int y = 1; y < PARTS && all; y += 3) {
+            const POINT p{r.left + (r.right - r.left) * x / PARTS, r.top + (r.bottom - r.top) * y / PARTS};
+            all = !justCameHere(ctx, spotOf(h), p, false);
+        }
     return all;
 }
 
 // ---- press and release ----
 
-static bool counts(const UiCtx& ctx, POINT p, bool second) {
+static bool counts(const UiCtx& ctx, POINT p, bool second, bool movedOn) {
     const int i = hitIndexAt(ctx, p);
     const Spot now = i < 0 ? Spot{} : spotOf(ctx.hits[i]);
     if (second && (g_last.once || g_last.ctx != &ctx || !sameControl(g_last.spot, g_last.layout, now, ctx.layout)))
         return false;
-    return i < 0 || !(ctx.hits[i].unread || (now.line && justCameHere(ctx, now, p)));
+    return i < 0 || !(ctx.hits[i].unread || (now.line && justCameHere(ctx, now, p, movedOn)));
 }
 
 bool beginPress(UiCtx& ctx, HWND wnd, POINT p) {
@@ -111,13 +116,14 @@ bool beginPress(UiCtx& ctx, HWND wnd, POINT p) {
     POINT at = p;
     ClientToScreen(wnd, &at);
     const int away = std::max(std::abs(at.x - g_last.at.x), std::abs(at.y - g_last.at.y));
+    const bool movedOn = away >= px(8);
     static unsigned lateBefore = 0;
     const unsigned now = GetTickCount(), late = qv_late();
     g_last.since = int(now - std::exchange(g_pressedAt, now) + std::exchange(lateBefore, late) - late);
     // Each press of an impatient hand is the second half of the one before.
-    const bool second = g_last.since < DOUBLE_CLICK && away < px(8);
+    const bool second = g_last.since < DOUBLE_CLICK && !movedOn;
     g_last.at = at;
-    if (!counts(ctx, p, second)) return false;
+    if (!counts(ctx, p, second, movedOn)) return false;
 
     const int i = hitIndexAt(ctx, p);
     ctx.pressed = i < 0 ? Hit{} : ctx.hits[i];
@@ -142,7 +148,7 @@ Action clickOf(UiCtx& ctx, POINT p) {
     if (i < 0 || !pressed.click) return {};
     const Spot then = spotOf(pressed), now = spotOf(ctx.hits[i]);
     // Another row may lie there by now: the one that was aimed at counts.
-    const bool still = then.line == now.line && (then.thing == now.thing || samePlace(then.rect, now.rect));
+    const bool still = sameKind(then, now) && (then.thing == now.thing || samePlace(then.rect, now.rect));
     if (still) ctx.before.clear(); // he looks at what comes of it
     ctx.ownChange = still;
     return still ? pressed.click : Action();

@@ -68,6 +68,18 @@ TEST_F(OnHold, WhatWasTypedComesBackAfterWhateverOpenedByItself) {
     }
 }
 
+TEST_F(OnHold, ADoubleClickAnswersOneOfTwoDialogs) {
+    bool deleted = false;
+    confirmBox(L"Delete general?", L"It can't be undone.", L"Delete", true, false, [&] { deleted = true; });
+    frame();
+    const POINT button = middle(find("Delete").value());
+    confirmBox(L"Delete quay?", L"It can't be undone.", L"Delete", true, false, closeModal);
+    frame();
+    doubleClick(button, [this] { frame(); });
+    EXPECT_EQ(g_mo.title, L"Delete general?");
+    EXPECT_FALSE(deleted);
+}
+
 TEST_F(OnHold, ADialogAboutAServerThatHasGoneDoesNotComeBack) {
     openModeration(7, 2, ModAction::Kick);
     frame();
