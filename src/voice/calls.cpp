@@ -49,6 +49,10 @@ void callIs(long long cid) {
 // In the main screen its panel always shows; a server that is gone, or has banned me, has none.
 bool callExists() { return g_channels.count(g_myVoice) && !guildOf(channelOf(g_myVoice).gid).locked; }
 
+void rememberJoin() {
+    if (const long long joined = voiceOf(g_me.id).jt; g_inside && joined) g_joinedAt = joined;
+}
+
 // I have joined with another device since.
 bool goesOnElsewhere() {
     const VoiceState& now = voiceOf(g_me.id);
@@ -82,15 +86,17 @@ void reviewCall() {
 }
 
 void joinVoice(long long cid, bool force) {
-    if (!cid || cid == g_myVoice || g_scr != Scr::Main || !onlineOrToast()) return;
-    if (g_myVoice && !force) {
+    const bool there = cid == g_myVoice; // and perhaps on the way into another room
+    if (!cid || (there && !waitsForRoom()) || g_scr != Scr::Main || !onlineOrToast()) return;
+    if (g_myVoice && !there && !force) {
         confirmBox(L"Switch calls?", L"You'll leave the call you're in.", L"Switch", false, false, [cid] {
             closeModal();
             joinVoice(cid, true);
         });
         return;
     }
-    clickOnce(); // one request, however slow its answer is
+    clickOnce();                                               // one request, however slow its answer is
+    for (Join& join : g_joins) join.wanted &= join.cid == cid; // the newest choice holds
     if (!g_tooEarly) return askFor(cid);
     callIs(cid); // its panel shows until then
     repaint();
@@ -101,7 +107,10 @@ bool enterRoom(long long cid) {
     if (answered == g_joins.end()) return g_inside && cid == g_myVoice; // told again, with another key
     const bool wanted = answered->wanted;
     g_joins.erase(g_joins.begin(), answered + 1);
-    if (!wanted) return false;
+    if (!wanted) {
+        g_inside &= !waitsForRoom(); // they would hear me until the room that I want lets me in
+        return false;
+    }
     if (cid != g_myVoice) { // screens were shown to the people in the room that I come from
         stopStream();
         stopWatching();
@@ -125,9 +134,10 @@ long long joinRefused() {
 bool insideCall() { return g_inside; }
 
 void pauseCall() {
+    rememberJoin();
     for (const Join& join : std::exchange(g_joins, {})) {
         g_lostJoins.insert(join.cid);
-        if (join.wanted) callIs(join.cid); // the newest choice holds
+        if (join.wanted) callIs(join.cid);
     }
     g_inside = g_returning = false;
     g_tooEarly = true;
@@ -140,13 +150,15 @@ void pauseCall() {
     g_audio.clearSpeakers();
 }
 
-void returnToCall(long long joinedAt) {
+void returnToCall() {
     g_tooEarly = false;
-    std::erase_if(g_joins,
-                  [](const Join& join) { return !join.wanted; }); // maintenance has refused them without a name
+    // Maintenance has refused these without a name.
+    std::erase_if(g_joins, [](const Join& join) { return !join.wanted; });
     const VoiceState& now = voiceOf(g_me.id);
-    g_joinedAt = std::exchange(g_lostJoins, {}).contains(now.cid) ? now.jt : joinedAt;
+    if (std::exchange(g_lostJoins, {}).contains(now.cid)) g_joinedAt = now.jt;
     g_returning = g_myVoice && !g_inside && !waitsForRoom();
+    const bool stillListed = now.cid && now.jt == g_joinedAt;
+    if (!g_myVoice && stillListed) g_net.send(Pkt("voice_leave")); // it never heard that I hung up
 }
 
 void callTakenElsewhere() {
@@ -181,6 +193,7 @@ void leaveVoice() {
     if (!g_myVoice && !waitsForRoom()) return;
     const bool shown = g_myVoice;
     g_net.send(Pkt{"voice_leave", {}});
+    rememberJoin();
     for (Join& join : g_joins) join.wanted = false;
     g_voice.erase(g_me.id);
     localVoiceCleanup(shown);

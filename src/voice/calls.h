@@ -38,7 +38,7 @@ long long joinRefused();       // the room that was asked for
 bool insideCall();             // not on the way back into it
 void pauseCall();              // the connection is lost, and with it all answers: the next one leads back
 // All records have come. When they show that I have joined with another device since, the call is over here.
-void returnToCall(long long joinedAt);
+void returnToCall();
 void callTakenElsewhere(); // tells the user
 
 // ---- leaving ----

@@ -183,6 +183,17 @@ TEST_F(Engine, HangingUpEndsAllThatWasAskedFor) {
     EXPECT_FALSE(g_myVoice || g_audio.capturing) << "nobody had asked";
 }
 
+TEST_F(Engine, TheNewestChoiceHoldsAlsoBackToTheRoomIAmIn) {
+    joins();
+    asks(80); // the answer is slow
+    asks(70);
+    letIn(80);
+    reviewCall();
+    EXPECT_TRUE(g_myVoice == 70 && !g_audio.capturing) << "those in the other room would hear me";
+    letIn(70);
+    EXPECT_TRUE(g_myVoice == 70 && g_audio.capturing);
+}
+
 TEST_F(Engine, NoCallBeginsBehindAnotherScreen) {
     asks(90);
     sent();
@@ -257,6 +268,12 @@ TEST_F(Engine, ACallIsTakenUpAgainOnlyWhereItIsStillMineAndShows) {
         {"the room is gone", [] {}, {all[0], all[1]}, ""},
         {"banned", [] {}, with(banned), ""},
         {"hung up", leaveVoice, all, ""},
+        {"hung up, and another room was chosen; the service has not noticed",
+         [&] {
+             leaveVoice();
+             asks(80);
+         },
+         with(mine("5")), "80"},
         {"another room was chosen", [] { asks(80); }, all, "80"},
         {"new terms cover it", [] { g_tosNeed = true; }, all, ""},
     };

@@ -78,7 +78,6 @@ void onReady(const Pkt& p) {
     }
 
     long long gid = g_selGuild, cid = g_selChan;
-    const long long joinedAt = voiceOf(g_me.id).jt;
     bool again = g_scr == Scr::Main;
     int focus = g_focusField;
     long long reading = again ? messageInView(cid) : 0;
@@ -95,7 +94,7 @@ void onReady(const Pkt& p) {
     keptAskHistory();
     if (reading && g_selChan == cid) jumpTo(cid, reading);
     if (again) g_focusField = focus; // who types into another field goes on there
-    returnToCall(joinedAt);
+    returnToCall();
     if (g_hwnd) SetWindowTextW(g_hwnd, (L"Quorvel - " + W(g_me.display)).c_str());
     resumeRequests();
     invalidateCards();
