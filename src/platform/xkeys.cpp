@@ -63,12 +63,18 @@ static bool isAdopted(const SDL_Keysym& key) {
     return modifier && (g_keys.arriving || std::ranges::count(g_keys.elsewhere, true));
 }
 
-// A program that has stood still reads late what was pressed meanwhile. By our clock; the server's runs as fast.
+// By our clock. A program that has stood still reads late what was pressed meanwhile.
 static DWORD happenedAt(Time server) {
-    static std::optional<DWORD> apart; // as the event tells that came with the least delay
+    constexpr int LONGEST = 60'000; // ms; programs that make keys up may give them any time
+    static DWORD apart = 0;         // the two clocks, as the events tell that come without a delay
     const DWORD now = GetTickCount(), difference = now - DWORD(server);
-    if (!apart || int(difference - *apart) < 0) apart = difference;
-    return DWORD(server) + *apart;
+    const int late = int(difference - apart);
+    if (!server || std::abs(late) > LONGEST) {
+        if (server) apart = difference;
+        return now;
+    }
+    apart = late < 0 ? difference : apart + 1; // slowly: another computer's clock may drift
+    return DWORD(server) + apart;
 }
 
 int qv_noteKeys(void*, SDL_Event* e) {
