@@ -18,6 +18,7 @@
 #include "servers/presence.h"
 #include "settings/settings.h"
 #include "store/account.h"
+#include "store/changes.h"
 #include "store/messages.h"
 #include "store/prefs.h"
 #include "store/records.h"
@@ -122,7 +123,7 @@ static void everySecond() {
     static bool started = false;
     if (!std::exchange(started, true)) trimMemory(); // what only the start needed
     watchPlus();
-    if (countsDown() || (g_mo.kind != Mo::None && bgStale())) repaint();
+    if (settleChanges() || countsDown() || (g_mo.kind != Mo::None && bgStale())) repaint();
     askForMissingHistory();
     saveWaitingPrefs();
     if (takePrefsFailure()) toastErr(L"Your settings couldn't be saved. Is the disk full?");

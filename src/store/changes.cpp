@@ -72,16 +72,18 @@ void changeAnswered(const std::string& type, bool ok) {
 }
 
 // The first record that says something new is that of the oldest change, whatever the service has made of it.
-void settleChanges() {
+bool settleChanges() {
+    bool ended = false;
     for (auto& [key, thing] : g_things) {
         Pkt now = thing.stored();
         if (now.records != std::exchange(thing.seen, now).records) {
             auto change = std::ranges::find(thing.changes, false, &Change::recorded);
             if (change != thing.changes.end()) change->recorded = true;
         }
-        std::erase_if(thing.changes, over);
+        ended |= std::erase_if(thing.changes, over) > 0;
     }
     std::erase_if(g_things, [](const auto& entry) { return entry.second.changes.empty(); });
+    return ended;
 }
 
 void forgetChanges() { g_things.clear(); }

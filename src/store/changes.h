@@ -17,5 +17,5 @@ void sendWhole(Stored stored, const Pkt& changed);
 // ---- for the dispatcher ----
 
 void changeAnswered(const std::string& type, bool ok); // the oldest of that type
-void settleChanges();                                  // a packet may have brought records
-void forgetChanges();                                  // the connection is lost, and all answers with it
+bool settleChanges(); // after each packet and now and then: a record has come, or never will. True: one is over
+void forgetChanges(); // the connection is lost, and all answers with it
