@@ -47,6 +47,14 @@ void keepAlive(QvWnd* owner) {
     if (qv_takeEvents() && qv_alive(owner)) qv_present(qv_top(owner));
 }
 
+bool mustEnd() { // at a log-out nobody waits for the choice
+    std::lock_guard lock(qvs().queueMx);
+    return std::ranges::any_of(qvs().queue, [](const auto& next) {
+        const SDL_Event* e = std::get_if<SDL_Event>(&next);
+        return e && e->type == SDL_QUIT;
+    });
+}
+
 std::vector<string> pick(const OPENFILENAMEW* ofn, bool save) {
     const Question q = questionOf(ofn, save);
     int fd = -1;
@@ -64,7 +72,7 @@ std::vector<string> pick(const OPENFILENAMEW* ofn, bool save) {
     string output = qv_readAll(pid, fd, [&](size_t) {
         if (!attached) attached = qv_adoptDialog(ofn->hwndOwner, pid);
         keepAlive(ofn->hwndOwner);
-        return true;
+        return !mustEnd();
     });
     output.erase(output.find_last_not_of("\r\n") + 1);
     std::vector<string> paths;

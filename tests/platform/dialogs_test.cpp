@@ -140,6 +140,18 @@ TEST_F(Chooser, NoKeyCountsAsHeldMeanwhileNorAfterwards) {
     EXPECT_TRUE(runUntil([&] { return !GetAsyncKeyState('V'); }));
 }
 
+TEST_F(Chooser, ALogOutDoesNotWaitForIt) {
+    Window main;
+    program("zenity", "exec /bin/sleep 60");
+    SDL_Event signal = {};
+    signal.type = SDL_QUIT;
+    SDL_PushEvent(&signal);
+    const DWORD before = GetTickCount();
+    EXPECT_FALSE(GetOpenFileNameW(&ofn));
+    EXPECT_LT(GetTickCount() - before, 30000u);
+    EXPECT_TRUE(runUntil([&] { return main.count(WM_CLOSE); }));
+}
+
 TEST_F(Chooser, Cancelled) {
     program("zenity", "echo /tmp/a; exit 1");
     wcscpy(buffer, L"keep");
