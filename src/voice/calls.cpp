@@ -24,10 +24,11 @@ namespace {
 
 struct Join {
     long long cid;
-    bool wanted; // I have not hung up since
+    bool wanted; // I have neither hung up nor chosen another room since
 };
 std::vector<Join> g_joins;       // not answered yet; answers come in this order
 bool g_inside = false;           // the service has let me into g_myVoice, on this connection
+bool g_strayed = false;          // it has let me into a room that I no longer wanted
 bool g_returning = false;        // it is to be asked for again
 bool g_tooEarly = false;         // to ask for a room: a new connection has not brought the records yet
 std::set<long long> g_lostJoins; // the rooms whose answers went with the connection: the service may have let me in
@@ -108,7 +109,8 @@ bool enterRoom(long long cid) {
     const bool wanted = answered->wanted;
     g_joins.erase(g_joins.begin(), answered + 1);
     if (!wanted) {
-        g_inside &= !waitsForRoom(); // they would hear me until the room that I want lets me in
+        g_strayed = waitsForRoom(); // else it has heard since that I hung up
+        g_inside &= !g_strayed;     // they would hear me until the room that I want lets me in
         return false;
     }
     if (cid != g_myVoice) { // screens were shown to the people in the room that I come from
@@ -117,7 +119,7 @@ bool enterRoom(long long cid) {
     }
     callIs(cid);
     g_inside = true;
-    g_returning = false;
+    g_returning = g_strayed = false;
     return true;
 }
 
@@ -125,9 +127,14 @@ long long joinRefused() {
     if (g_joins.empty()) return 0;
     const Join refused = g_joins.front();
     g_joins.erase(g_joins.begin());
+    if (!waitsForRoom() && std::exchange(g_strayed, false)) g_net.send(Pkt("voice_leave"));
     if (!refused.wanted || !g_myVoice || g_inside) return refused.cid;
-    if (refused.cid == g_myVoice) localVoiceCleanup(true);
-    else g_returning = true; // I would have left that call, but am still shown in it
+    if (refused.cid == g_myVoice) {
+        localVoiceCleanup(true);
+    } else { // I would have left that call, but am still shown in it
+        g_joinedAt = voiceOf(g_me.id).jt;
+        g_returning = true;
+    }
     return refused.cid;
 }
 
@@ -139,7 +146,7 @@ void pauseCall() {
         g_lostJoins.insert(join.cid);
         if (join.wanted) callIs(join.cid);
     }
-    g_inside = g_returning = false;
+    g_inside = g_returning = g_strayed = false;
     g_tooEarly = true;
     if (!g_myVoice) return;
     if (g_streaming)
@@ -155,10 +162,10 @@ void returnToCall() {
     // Maintenance has refused these without a name.
     std::erase_if(g_joins, [](const Join& join) { return !join.wanted; });
     const VoiceState& now = voiceOf(g_me.id);
+    const bool stillListed = now.jt && now.jt == g_joinedAt;
+    if (!g_myVoice && stillListed) g_net.send(Pkt("voice_leave")); // it never heard that I hung up
     if (std::exchange(g_lostJoins, {}).contains(now.cid)) g_joinedAt = now.jt;
     g_returning = g_myVoice && !g_inside && !waitsForRoom();
-    const bool stillListed = now.cid && now.jt == g_joinedAt;
-    if (!g_myVoice && stillListed) g_net.send(Pkt("voice_leave")); // it never heard that I hung up
 }
 
 void callTakenElsewhere() {
@@ -202,7 +209,7 @@ void leaveVoice() {
 void localVoiceCleanup(bool chime) {
     g_audio.stopCapture(); // first: a stuck worker is waited for
     if (g_streaming) g_caster.stop();
-    g_streaming = g_stageFull = g_streamFs = g_inside = g_returning = false;
+    g_streaming = g_stageFull = g_streamFs = g_inside = g_returning = g_strayed = false;
     g_myVoice = g_watching = 0;
     g_viewers = 0;
     g_udpv.stop();

@@ -192,6 +192,20 @@ TEST_F(Engine, TheNewestChoiceHoldsAlsoBackToTheRoomIAmIn) {
     EXPECT_TRUE(g_myVoice == 70 && !g_audio.capturing) << "those in the other room would hear me";
     letIn(70);
     EXPECT_TRUE(g_myVoice == 70 && g_audio.capturing);
+
+    const std::pair<long long, std::string> fullRooms[] = {{90, "voice_leave voice_join "}, {70, "voice_leave "}};
+    for (const auto& [room, told] : fullRooms) {
+        asks(80);
+        asks(room);
+        letIn(80);
+        sent();
+        receive("error", {{{"ctx", "voice_join"}, {"msg", "Full."}}});
+        std::string said;
+        for (const Pkt& p : sent()) said += p.type + " ";
+        EXPECT_EQ(said, told) << "the service has me in a room that the window does not show";
+        if (room == 90) letIn(70);
+    }
+    EXPECT_EQ(g_myVoice, 0);
 }
 
 TEST_F(Engine, NoCallBeginsBehindAnotherScreen) {
