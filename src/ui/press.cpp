@@ -74,17 +74,23 @@ void noteLayout(UiCtx& ctx) {
     ctx.layout = std::move(fresh);
 }
 
+// The rest of the window, behind a dialog.
+static bool isBackdrop(const Spot& s) {
+    return s.owner && s.rect.left <= 0 && s.rect.top <= 0 && s.rect.right >= g_W && s.rect.bottom >= g_H;
+}
+
 // By itself, and in the place of something else that the mouse may have been meant for. A value may follow a click
-// late, as a switch that shows what the service says.
+// late, as a switch that shows what the service says. Whoever has waited for a dialog to open or to go does something
+// else at once, but an impatient hand still presses where its buttons were.
 static bool justCameHere(const UiCtx& ctx, const Spot& now, POINT p, bool movedOn) {
     constexpr int FOLLOWS = 2000; // ms
     const bool mine = g_last.ctx == &ctx && g_last.since < FOLLOWS && sameKind(g_last.spot, now) &&
                       samePlace(g_last.spot.rect, now.rect);
     return std::ranges::any_of(ctx.before, [&](const Layout& old) {
         if (ptick() - old.goneAt >= SETTLES) return false;
-        if (old.awaited && movedOn) return false; // an impatient hand stays where it was
         auto then = std::find_if(old.spots.rbegin(), old.spots.rend(), [p](auto& s) { return PtInRect(&s.rect, p); });
-        if (then == old.spots.rend() || !(then->line || then->used)) return false;
+        if (then == old.spots.rend() || !(then->line || then->used || then->owner != now.owner)) return false;
+        if (old.awaited && movedOn && (!then->owner || isBackdrop(*then))) return false;
         return !(alike(*then, now) || (mine && newValue(*then, old, now, ctx.layout)));
     });
 }
