@@ -24,18 +24,21 @@ namespace {
 
 struct Join {
     long long cid;
-    bool wanted; // I have neither hung up nor chosen another room since
+    bool wanted = true; // I have neither hung up nor chosen another room since
+    long long askedAt = time(nullptr);
 };
-std::vector<Join> g_joins;       // not answered yet; answers come in this order
-bool g_inside = false;           // the service has let me into g_myVoice, on this connection
-bool g_strayed = false;          // it has let me into a room that I no longer wanted
-bool g_returning = false;        // it is to be asked for again
-bool g_tooEarly = false;         // to ask for a room: a new connection has not brought the records yet
-std::set<long long> g_lostJoins; // the rooms whose answers went with the connection: the service may have let me in
-long long g_joinedAt = 0;        // by the service's clock, with this device
+std::vector<Join> g_joins;     // not answered yet; answers come in this order
+bool g_inside = false;         // the service has let me into g_myVoice, on this connection
+bool g_strayed = false;        // it has let me into a room that I no longer wanted
+bool g_returning = false;      // it is to be asked for again
+bool g_tooEarly = false;       // to ask for a room: a new connection has not brought the records yet
+std::vector<Join> g_lostJoins; // their answers went with the connection: the service may have let me in
+
+// My last join with this device, by the service's clock and by ours.
+long long g_joinedAt = 0, g_letInAt = 0;
 
 void askFor(long long cid) {
-    g_joins.push_back({cid, true});
+    g_joins.push_back({cid});
     g_net.send(Pkt("voice_join").s("cid", cid).s("mute", int(g_prefs.mute)).s("deaf", int(g_prefs.deaf)));
 }
 
@@ -52,6 +55,15 @@ bool callExists() { return g_channels.count(g_myVoice) && !guildOf(channelOf(g_m
 
 void rememberJoin() {
     if (const long long joined = voiceOf(g_me.id).jt; g_inside && joined) g_joinedAt = joined;
+}
+
+// Whether the service let me in when I asked, and not later with another device. Its clock counts seconds or
+// milliseconds, and runs as fast as ours.
+bool isAnswerTo(const Join& join, const VoiceState& now) {
+    constexpr long long MILLISECONDS = 100'000'000'000, WAY = 3; // seconds
+    const long long second = now.jt > MILLISECONDS ? 1000 : 1;
+    const long long later = (now.jt - g_joinedAt) / second - (join.askedAt - g_letInAt);
+    return join.cid == now.cid && std::abs(later) <= WAY;
 }
 
 // I have joined with another device since.
@@ -96,8 +108,9 @@ void joinVoice(long long cid, bool force) {
         });
         return;
     }
-    clickOnce();                                               // one request, however slow its answer is
-    for (Join& join : g_joins) join.wanted &= join.cid == cid; // the newest choice holds
+    clickOnce(); // one request, however slow its answer is
+    // The newest choice holds.
+    for (Join& join : g_joins) join.wanted &= join.cid == cid;
     if (!g_tooEarly) return askFor(cid);
     callIs(cid); // its panel shows until then
     repaint();
@@ -109,8 +122,9 @@ bool enterRoom(long long cid) {
     const bool wanted = answered->wanted;
     g_joins.erase(g_joins.begin(), answered + 1);
     if (!wanted) {
-        g_strayed = waitsForRoom(); // else it has heard since that I hung up
-        g_inside &= !g_strayed;     // they would hear me until the room that I want lets me in
+        // Unless I have hung up, they would hear me until the room that I want lets me in.
+        g_strayed = waitsForRoom();
+        g_inside &= !g_strayed;
         return false;
     }
     if (cid != g_myVoice) { // screens were shown to the people in the room that I come from
@@ -119,6 +133,7 @@ bool enterRoom(long long cid) {
     }
     callIs(cid);
     g_inside = true;
+    g_letInAt = time(nullptr);
     g_returning = g_strayed = false;
     return true;
 }
@@ -143,7 +158,7 @@ bool insideCall() { return g_inside; }
 void pauseCall() {
     rememberJoin();
     for (const Join& join : std::exchange(g_joins, {})) {
-        g_lostJoins.insert(join.cid);
+        g_lostJoins.push_back(join);
         if (join.wanted) callIs(join.cid);
     }
     g_inside = g_returning = g_strayed = false;
@@ -164,7 +179,12 @@ void returnToCall() {
     const VoiceState& now = voiceOf(g_me.id);
     const bool stillListed = now.jt && now.jt == g_joinedAt;
     if (!g_myVoice && stillListed) g_net.send(Pkt("voice_leave")); // it never heard that I hung up
-    if (std::exchange(g_lostJoins, {}).contains(now.cid)) g_joinedAt = now.jt;
+    const auto lost = std::exchange(g_lostJoins, {});
+    const auto mine = std::ranges::find_if(lost, [&](const Join& join) { return isAnswerTo(join, now); });
+    if (mine != lost.end()) {
+        g_joinedAt = now.jt;
+        g_letInAt = mine->askedAt;
+    }
     g_returning = g_myVoice && !g_inside && !waitsForRoom();
 }
 

@@ -278,6 +278,7 @@ TEST_F(Engine, ACallIsTakenUpAgainOnlyWhereItIsStillMineAndShows) {
         {"the service has not noticed", [] {}, with(mine("5")), "70"},
         {"lost again before the answer", loseTheAnswer, all, "70"},
         {"lost again with the answer", loseTheAnswer, with(mine("6")), "70"},
+        {"the same, but it goes on from the telephone", loseTheAnswer, with(mine("65")), ""},
         {"it goes on from the telephone", [] {}, with(mine("6")), ""},
         {"the room is gone", [] {}, {all[0], all[1]}, ""},
         {"banned", [] {}, with(banned), ""},
