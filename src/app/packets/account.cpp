@@ -211,9 +211,9 @@ static void onTotpOff() {
     toast(L"Two-factor authentication is off", L"", AMBER, Ic::Shield, 4500);
 }
 
-static void onLoggedOut() {
-    const bool signedIn = !g_token.empty();
-    if (!signedOutEverywhere() && signedIn) signedOut(L"");
+void sessionEnded(const std::wstring& message) {
+    const bool signedIn = !g_token.empty(); // else somebody is filling in the form by now
+    if (!signedOutEverywhere() && signedIn) signedOut(message);
 }
 
 bool onAccountPacket(Pkt& p) {
@@ -231,7 +231,7 @@ bool onAccountPacket(Pkt& p) {
     else if (p.type == "totp_off") onTotpOff();
     else if (p.type == "acct_suspended") signedOut(W(p.g("text")));
     else if (p.type == "account_deleted") signedOut(L"Your account and its data were deleted.");
-    else if (p.type == "logged_out") onLoggedOut();
+    else if (p.type == "logged_out") sessionEnded(L"");
     else if (p.type == "pong") signedOutEverywhere(); // the filter keeps all others
     else return false;
     return true;

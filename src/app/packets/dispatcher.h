@@ -33,6 +33,8 @@ void forgetChannel(long long cid); // with its messages and marks; who looks at 
 // Repaints the open cards and panels, which are windows of their own.
 void invalidateCards();
 
+void sessionEnded(const std::wstring& message); // by the service
+
 void readUpdateFields(const Pkt& p); // ignores an offer that is old, incomplete or leads to no https address
 
 void onFileData(Pkt& p);

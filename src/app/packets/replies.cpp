@@ -212,10 +212,7 @@ static void backToSignIn(const std::wstring& text, const wchar_t* sign) {
 static void noSecondFactor(const Pkt&, const std::wstring& text) { backToSignIn(text, L"again"); }
 static void noEmailCode(const Pkt&, const std::wstring& text) { backToSignIn(text, L"Sign in again"); }
 
-static void noResume(const Pkt&, const std::wstring& text) {
-    const bool signedIn = !g_token.empty(); // else somebody is filling in the form by now
-    if (!signedOutEverywhere() && signedIn) signedOut(text);
-}
+static void noResume(const Pkt&, const std::wstring& text) { sessionEnded(text); }
 
 // It refuses every request and names none. The sign-in that follows it asks again for what is open.
 static void noMaintenance(const Pkt&, const std::wstring&) {
