@@ -61,17 +61,16 @@ void scrolled(UiCtx& ctx) { ctx.scrolledAt = ptick(); }
 void noteLayout(UiCtx& ctx) {
     constexpr unsigned GLIDES = 400; // ms, after a turn of the wheel
     const unsigned now = ptick();
-    Layout fresh;
-    for (const Hit& h : ctx.hits) fresh.spots.push_back(spotOf(h));
     auto same = [](const Spot& a, const Spot& b) { return alike(a, b) && EqualRect(&a.rect, &b.rect); };
     const bool own = std::exchange(ctx.ownChange, false) || now - ctx.scrolledAt < GLIDES;
     const bool awaited = std::exchange(ctx.awaited, false);
     std::erase_if(ctx.before, [now](const Layout& old) { return now - old.goneAt >= SETTLES; });
-    if (std::ranges::equal(fresh.spots, ctx.layout.spots, same)) return;
+    if (std::ranges::equal(ctx.hits, ctx.layout.spots, same, spotOf)) return; // as in most frames
     ctx.layout.goneAt = now;
     if (!own) ctx.before.push_back(std::move(ctx.layout));
     for (Layout& old : ctx.before) old.awaited |= awaited;
-    ctx.layout = std::move(fresh);
+    ctx.layout = {};
+    for (const Hit& h : ctx.hits) ctx.layout.spots.push_back(spotOf(h));
 }
 
 // The rest of the window, behind a dialog.
