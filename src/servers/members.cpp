@@ -123,24 +123,39 @@ int voiceRoom(int x, int y, int w, long long cid, long long gid, const std::vect
 
 // ---- members ----
 
-void paintName(int x, int y, int right, long long uid, long long gid, bool offline) {
-    const Guild& g = guildOf(gid);
-    const int SIZE = px(18), crown = g.owner == uid && g.crown ? px(16) : 0;
-    std::wstring name = wname(uid);
-    int room = right - crown - x - px(6), w = textSize(F[FONT_LABEL], name);
-    w = offline ? std::min(w, room) : nameBesideRole(gid, uid, SIZE, w, room);
-    COLORREF colour = nameColor(gid, uid, offline ? C.textMuted : C.textDim);
-    if (offline) colour = mix(colour, C.nav, 0.35f);
-    txt(name, {x, y, x + w + px(2), y + px(20)}, F[FONT_LABEL], colour);
-    x += w + px(6);
-    if (int role = offline ? 0 : drawRoleIcon(gid, uid, x, y + px(1), SIZE, room - w)) {
-        tipNow({x, y, x + role, y + px(20)}, W(roleOf(iconRoleOf(gid, uid)).name));
-        x += role;
-    }
-    if (!crown) return;
-    icon(Ic::Crown, float(x), y + 3 * g_dpi, 13 * g_dpi, GOLD);
-    tip({x, y, x + crown, y + px(20)}, L"Server owner");
+const int MARK = 18, LOW_MARK = 16; // role icons and tags, beside the name and below it
+
+int roleMark(int x, int y, int size, int room, long long uid, long long gid) { // the width it takes
+    int w = drawRoleIcon(gid, uid, x, y + px(1), px(size), room);
+    if (w) tipNow({x, y, x + w, y + px(20)}, W(roleOf(iconRoleOf(gid, uid)).name));
+    return w;
 }
+
+struct NameLine {
+    long long uid, gid;
+    int room, w; // for the name and the role's mark; of the name alone
+    bool crown;
+
+    NameLine(int width, long long uid, long long gid) : uid(uid), gid(gid), w(textSize(F[FONT_LABEL], wname(uid))) {
+        const Guild& g = guildOf(gid);
+        crown = g.owner == uid && g.crown;
+        room = width - px(6) - (crown ? px(16) : 0);
+    }
+
+    bool holdsRole() const { return roleFitsBeside(gid, uid, px(MARK), w, room); }
+
+    void paint(int x, int y, bool offline, bool role) const {
+        int shown = role ? nameBesideRole(gid, uid, px(MARK), w, room) : std::min(w, room);
+        COLORREF colour = nameColor(gid, uid, offline ? C.textMuted : C.textDim);
+        if (offline) colour = mix(colour, C.nav, 0.35f);
+        txt(wname(uid), {x, y, x + shown + px(2), y + px(20)}, F[FONT_LABEL], colour);
+        x += shown + px(6);
+        if (role) x += roleMark(x, y, MARK, room - shown, uid, gid);
+        if (!crown) return;
+        icon(Ic::Crown, float(x), y + 3 * g_dpi, 13 * g_dpi, GOLD);
+        tip({x, y, x + px(16), y + px(20)}, L"Server owner");
+    }
+};
 
 void memberRow(RECT row, long long uid, long long gid, bool offline) {
     float over = hovT(row);
@@ -151,11 +166,15 @@ void memberRow(RECT row, long long uid, long long gid, bool offline) {
            mix(C.nav, C.raised, over), voice.cid && g_audio.speaking(uid));
 
     const std::string& custom = uid == g_me.id ? g_me.custom : userOf(uid).custom;
-    bool second = !offline && !custom.empty();
-    int x = row.left + px(50), end = row.right - px(voice.stream ? 50 : 8); // the badge reaches into both lines
-    paintName(x, row.top + px(second ? 4 : 11), end, uid, gid, offline);
-    if (voice.stream) badge(row.right - px(44), row.top + px(13), L"LIVE", RED);
-    if (second) txt(W(custom), {x, row.top + px(24), end, row.top + px(40)}, F[FONT_CAPTION], C.textMuted);
+    int x = row.left + px(50), end = row.right - px(8), beside = voice.stream ? end - px(42) : end;
+    NameLine name(beside - x, uid, gid);
+    // A tag that finds no room beside the name goes below, in front of the custom status; "LIVE" then moves up.
+    bool low = !offline && !name.holdsRole(), second = !offline && !custom.empty();
+    name.paint(x, row.top + px(low || second ? 4 : 11), offline, !offline && !low);
+    if (voice.stream) badge(row.right - px(44), row.top + px(low ? 4 : 13), L"LIVE", RED);
+    if (low) x += roleMark(x, row.top + px(24), LOW_MARK, end - x, uid, gid);
+    if (second)
+        txt(W(custom), {x, row.top + px(24), low ? end : beside, row.top + px(40)}, F[FONT_CAPTION], C.textMuted);
 }
 
 void groupHeading(int x, int y, int right, const Group& group) {

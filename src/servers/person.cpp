@@ -34,19 +34,32 @@ static int ownerTag(int x, int y) {
     return w;
 }
 
-static void paintName(const PersonFacts& p, int x, int y, int w) {
-    long long uid = p.uid, gid = p.gid;
-    const Guild& g = guildOf(gid);
-    bool owner = gid && g.owner == uid && g.crown;
-    const int SIZE = px(20), ownerW = owner ? textSize(F[FONT_CHIP], L"Owner") + px(36) : 0;
-    int room = w - px(8) - ownerW;
-    int nameW = nameBesideRole(gid, uid, SIZE, textSize(F[FONT_NAME], p.display), room);
-    txt(p.display, {x, y, x + px(4) + nameW, y + px(26)}, F[FONT_NAME], nameColor(gid, uid, C.text));
-    x += nameW + px(8);
-    if (owner) x += ownerTag(x, y) + px(6);
-    long long rid = iconRoleOf(gid, uid);
+static const int MARK = 20, LOW_LINE = 26; // the role's mark, and a line of its own below the name
+
+static bool showsOwner(const PersonFacts& p) {
+    const Guild& g = guildOf(p.gid);
+    return p.gid && g.owner == p.uid && g.crown;
+}
+
+static int nameRoom(const PersonFacts& p, int w) { // for the name and the role's mark
+    return w - px(8) - (showsOwner(p) ? textSize(F[FONT_CHIP], L"Owner") + px(36) : 0);
+}
+
+static int lowRole(const PersonFacts& p, int w) { // the height of that line, when the mark does not fit beside the name
+    int name = textSize(F[FONT_NAME], p.display);
+    return roleFitsBeside(p.gid, p.uid, px(MARK), name, nameRoom(p, w)) ? 0 : px(LOW_LINE);
+}
+
+static void paintName(const PersonFacts& p, int left, int y, int w) {
+    int room = nameRoom(p, w), low = lowRole(p, w), name = textSize(F[FONT_NAME], p.display), x = left;
+    name = low ? std::min(name, room) : nameBesideRole(p.gid, p.uid, px(MARK), name, room);
+    txt(p.display, {x, y, x + px(4) + name, y + px(26)}, F[FONT_NAME], nameColor(p.gid, p.uid, C.text));
+    x += name + px(8);
+    if (showsOwner(p)) x += ownerTag(x, y) + px(6);
+    long long rid = iconRoleOf(p.gid, p.uid);
     if (!rid) return;
-    int roleW = drawRoleIcon(gid, uid, x, y + px(3), SIZE, room - nameW);
+    if (low) x = left, y += low;
+    int roleW = drawRoleIcon(p.gid, p.uid, x, y + px(3), px(MARK), low ? w : room - name);
     RECT zone{x, y + px(2), x + roleW, y + px(24)};
     hit(zone);
     tipNow(zone, W(roleOf(rid).name));
@@ -61,15 +74,16 @@ static void paintHandle(const PersonFacts& p, int x, int y, int w) {
 }
 
 int personNameHeight(const PersonFacts& p, int w) {
-    return px(50) + (p.custom.empty() ? 0 : px(6) + measureTextH(W(p.custom), F[FONT_SMALL], std::max(w, 10)));
+    return px(50) + lowRole(p, w) +
+           (p.custom.empty() ? 0 : px(6) + measureTextH(W(p.custom), F[FONT_SMALL], std::max(w, 10)));
 }
 
 int paintPersonName(const PersonFacts& p, int x, int y, int w) {
-    int h = personNameHeight(p, w);
+    int h = personNameHeight(p, w), low = lowRole(p, w);
     paintName(p, x, y, w);
-    paintHandle(p, x, y + px(30), w);
+    paintHandle(p, x, y + low + px(30), w);
     if (!p.custom.empty())
-        txt(W(p.custom), {x, y + px(56), x + w, y + h + px(2)}, F[FONT_SMALL], C.textDim, DT_WORDBREAK);
+        txt(W(p.custom), {x, y + low + px(56), x + w, y + h + px(2)}, F[FONT_SMALL], C.textDim, DT_WORDBREAK);
     return h;
 }
 

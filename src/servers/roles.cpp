@@ -73,6 +73,10 @@ int nameBesideRole(long long gid, long long uid, int size, int w, int room) {
     return std::clamp(std::max(room - markWidth(gid, uid, size), 2 * size), 0, std::min(w, std::max(room, 0)));
 }
 
+bool roleFitsBeside(long long gid, long long uid, int size, int w, int room) {
+    return markWidth(gid, uid, size) <= room - nameBesideRole(gid, uid, size, w, room);
+}
+
 int drawRoleIcon(long long gid, long long uid, int x, int y, int size, int room) {
     int taken = std::min(markWidth(gid, uid, size), room);
     if (taken <= 0) return 0;

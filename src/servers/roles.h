@@ -23,5 +23,6 @@ long long iconRoleOf(long long gid, long long uid);
 
 // What a name `w` wide gets of the room for both: it gives way to that mark, but its first letters stay.
 int nameBesideRole(long long gid, long long uid, int size, int w, int room);
+bool roleFitsBeside(long long gid, long long uid, int size, int w, int room); // whole
 // Cut where it finds less room than it needs. Returns the width it took.
 int drawRoleIcon(long long gid, long long uid, int x, int y, int size, int room);

@@ -25,8 +25,9 @@ TEST_F(Names, GiveWayToTheTagOfARole) {
         const RECT list{g_W - 264, 0, g_W, g_H};
         auto mark = find(tag, list), live = find("LIVE", {list.left, mark ? mark->top - 20 : 0, list.right, g_H});
         ASSERT_TRUE(mark && live) << tag;
-        EXPECT_LE(mark->right, live->left);
-        EXPECT_GE(mark->right - mark->left, textSize(F[FONT_TINY], L"Skipper")) << "it stays whole";
+        EXPECT_TRUE(mark->right <= live->left || mark->top >= live->bottom) << tag;
+        const int whole = textSize(F[FONT_TINY], W(tag));
+        EXPECT_GE(mark->right - mark->left, whole) << tag;
 
         const LONG at = mark->left; // another place each time: a second click on the same one closes the card
         openProfileCard(2, 7, {at - 600, 300, at - 580, 320});
@@ -40,6 +41,7 @@ TEST_F(Names, GiveWayToTheTagOfARole) {
         mark = find(tag, card);
         ASSERT_TRUE(mark) << tag;
         EXPECT_LT(mark->right, card.right - px(8));
+        EXPECT_GE(mark->right - mark->left, whole) << tag;
         for (int i : {0, 1, 2}) {
             theme(i);
             if (getenv("QV_TOUR")) picture("names_" + std::string(tag, 3) + std::to_string(i));
