@@ -1,5 +1,6 @@
 // The two screens on which there is nothing to fill in: signing in by itself, and maintenance.
 #include <ctime>
+#include <future>
 
 #include "auth/screens.h"
 #include "base/text.h"
@@ -41,6 +42,16 @@ static void activityBar(int cx, int y) {
     fillRF(left + (TRACK - SEGMENT) * at * g_dpi, y, SEGMENT * g_dpi, 4 * g_dpi, 2 * g_dpi, C.accent);
 }
 
+// One further than at the last start.
+static size_t firstTip() {
+    const std::wstring file = appDir() + L"\\tip.txt";
+    std::string last;
+    readFile(file, last);
+    const size_t tip = size_t(toI(last)) + 1;
+    static auto saving = std::async(std::launch::async, [=] { return writeFile(file, std::to_string(tip)); });
+    return tip;
+}
+
 static const wchar_t* currentTip() {
     static const wchar_t* const TIPS[] = {
         L"Did you know? Right-click a person to change how loud they are for you.",
@@ -52,8 +63,8 @@ static const wchar_t* currentTip() {
         L"Did you know? Server owners can hide their crown in Server settings > Overview.",
     };
     constexpr unsigned EACH_MS = 7000;
-    static const long long first = time(nullptr); // another one in each run: ticks begin anew with it
-    return TIPS[(size_t(first) + (ptick() - g_scrTick) / EACH_MS) % std::size(TIPS)];
+    static const size_t first = firstTip();
+    return TIPS[(first + (ptick() - g_scrTick) / EACH_MS) % std::size(TIPS)];
 }
 
 void paintLoading() {

@@ -122,6 +122,19 @@ TEST_F(Start, EndsInOrderWhenItsScreenGoes) { // at a log-out
     EXPECT_EQ(client.status(), 0);
 }
 
+TEST_F(Start, HasAnotherTipThanTheLastTime) {
+    home.signIn(service, service.addUser("mira"));
+    service.delay("resume", 60000);
+    home.write("tip.txt", "5");
+    for (const char* tip : {"Server owners can hide their crown", "Right-click a person"}) {
+        Person mira(home, here());
+        EXPECT_TRUE(mira.sees(std::string("Did you know? ") + tip, 6000))
+            << mira.allTexts(); // the next comes after 7 s
+        mira.client.stop();
+        EXPECT_EQ(mira.client.status(), 0);
+    }
+}
+
 // The link is clicked before the first client has signed in: it waits, then opens.
 TEST_F(Start, ASecondStartHandsItsInviteOver) {
     Standin::Id uid = service.addUser("mira");
