@@ -142,7 +142,7 @@ struct NameLine {
         room = width - px(6) - (crown ? px(16) : 0);
     }
 
-    bool holdsRole() const { return roleFitsBeside(gid, uid, px(MARK), w, room); }
+    bool holdsRole() const { return !roleLacks(gid, uid, px(MARK), w, room); }
 
     void paint(int x, int y, bool offline, bool role) const {
         int shown = role ? nameBesideRole(gid, uid, px(MARK), w, room) : std::min(w, room);
@@ -166,15 +166,21 @@ void memberRow(RECT row, long long uid, long long gid, bool offline) {
            mix(C.nav, C.raised, over), voice.cid && g_audio.speaking(uid));
 
     const std::string& custom = uid == g_me.id ? g_me.custom : userOf(uid).custom;
-    int x = row.left + px(50), end = row.right - px(8), beside = voice.stream ? end - px(42) : end;
-    NameLine name(beside - x, uid, gid);
-    // A tag that finds no room beside the name goes below, in front of the custom status; "LIVE" then moves up.
-    bool low = !offline && !name.holdsRole(), second = !offline && !custom.empty();
-    name.paint(x, row.top + px(low || second ? 4 : 11), offline, !offline && !low);
-    if (voice.stream) badge(row.right - px(44), row.top + px(low ? 4 : 13), L"LIVE", RED);
+    const bool status = !offline && !custom.empty();
+    int x = row.left + px(50), end = row.right - px(8), beside = voice.stream ? end - px(42) : end, live = px(13);
+    NameLine name(beside - x, uid, gid), alone(end - x, uid, gid);
+    bool low = false; // the role's mark is in the second line
+    // The badge reaches into both lines. Where that leaves too little for the mark, each gets a line for itself.
+    if (!offline && !name.holdsRole()) {
+        low = !status || !alone.holdsRole();
+        if (!low) name = alone;
+        live = px(low ? 4 : 25);
+    }
+    name.paint(x, row.top + px(low || status ? 4 : 11), offline, !offline && !low);
+    if (voice.stream) badge(row.right - px(44), row.top + live, L"LIVE", RED);
     if (low) x += roleMark(x, row.top + px(24), LOW_MARK, end - x, uid, gid);
-    if (second)
-        txt(W(custom), {x, row.top + px(24), low ? end : beside, row.top + px(40)}, F[FONT_CAPTION], C.textMuted);
+    RECT rest{x, row.top + px(24), low ? end : beside, row.top + px(40)};
+    if (status && rest.right - rest.left > px(LOW_MARK)) txt(W(custom), rest, F[FONT_CAPTION], C.textMuted);
 }
 
 void groupHeading(int x, int y, int right, const Group& group) {

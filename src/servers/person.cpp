@@ -47,7 +47,7 @@ static int nameRoom(const PersonFacts& p, int w) { // for the name and the role'
 
 static int lowRole(const PersonFacts& p, int w) { // the height of that line, when the mark does not fit beside the name
     int name = textSize(F[FONT_NAME], p.display);
-    return roleFitsBeside(p.gid, p.uid, px(MARK), name, nameRoom(p, w)) ? 0 : px(LOW_LINE);
+    return roleLacks(p.gid, p.uid, px(MARK), name, nameRoom(p, w)) ? px(LOW_LINE) : 0;
 }
 
 static void paintName(const PersonFacts& p, int left, int y, int w) {

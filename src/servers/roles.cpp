@@ -73,8 +73,8 @@ int nameBesideRole(long long gid, long long uid, int size, int w, int room) {
     return std::clamp(std::max(room - markWidth(gid, uid, size), 2 * size), 0, std::min(w, std::max(room, 0)));
 }
 
-bool roleFitsBeside(long long gid, long long uid, int size, int w, int room) {
-    return markWidth(gid, uid, size) <= room - nameBesideRole(gid, uid, size, w, room);
+int roleLacks(long long gid, long long uid, int size, int w, int room) {
+    return std::max(0, markWidth(gid, uid, size) + nameBesideRole(gid, uid, size, w, room) - room);
 }
 
 int drawRoleIcon(long long gid, long long uid, int x, int y, int size, int room) {

@@ -23,6 +23,7 @@ long long iconRoleOf(long long gid, long long uid);
 
 // What a name `w` wide gets of the room for both: it gives way to that mark, but its first letters stay.
 int nameBesideRole(long long gid, long long uid, int size, int w, int room);
-bool roleFitsBeside(long long gid, long long uid, int size, int w, int room); // whole
+// How much more room that mark needs to stay whole there, 0 when it does.
+int roleLacks(long long gid, long long uid, int size, int w, int room);
 // Cut where it finds less room than it needs. Returns the width it took.
 int drawRoleIcon(long long gid, long long uid, int x, int y, int size, int room);

@@ -167,7 +167,8 @@ private:
         std::wstring time = fmtTime(m.ts, true) + (m.edited ? L"  (edited)" : L"");
         int room = view.textW - px(8) - textSize(F[FONT_CAPTION], time);
         int x = m.pli ? pluginHeader(room) : userHeader(room);
-        txt(time, {x, cy, x + px(260), cy + px(22)}, F[FONT_CAPTION], C.textMuted);
+        int end = std::min(x + px(260), view.textX + view.textW + px(4));
+        txt(time, {x, cy, end, cy + px(22)}, F[FONT_CAPTION], C.textMuted);
         cy += px(24);
     }
 
@@ -191,7 +192,10 @@ private:
 
         std::wstring name = wname(m.uid);
         room -= plusBadge(0, false);
-        int w = nameBesideRole(view.gid, m.uid, px(18), textSize(F[FONT_BODY_BOLD], name), room);
+        int w = textSize(F[FONT_BODY_BOLD], name);
+        room += roleLacks(view.gid, m.uid, px(18), w, room); // the time gives way, too
+        room = std::min(room, view.textW - px(8) - plusBadge(0, false));
+        w = nameBesideRole(view.gid, m.uid, px(18), w, room);
         RECT nr = nameRect(w);
         float over = hovT(nr);
         COLORREF colour = mix(nameColor(view.gid, m.uid, C.text), C.text, 0.25f * over);
