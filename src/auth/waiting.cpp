@@ -42,14 +42,18 @@ static void activityBar(int cx, int y) {
     fillRF(left + (TRACK - SEGMENT) * at * g_dpi, y, SEGMENT * g_dpi, 4 * g_dpi, 2 * g_dpi, C.accent);
 }
 
-// One further than at the last start.
-static size_t firstTip() {
-    const std::wstring file = appDir() + L"\\tip.txt";
-    std::string last;
-    readFile(file, last);
-    const size_t tip = size_t(toI(last)) + 1;
-    static auto saving = std::async(std::launch::async, [=] { return writeFile(file, std::to_string(tip)); });
-    return tip;
+static std::wstring tipFile() { return appDir() + L"\\tip.txt"; }
+
+// The one that the last start ended with; any, where none could be kept.
+static size_t lastTip() {
+    std::string tip = std::to_string(time(nullptr));
+    readFile(tipFile(), tip);
+    return size_t(toI(tip));
+}
+
+static void keepTip(size_t tip) {
+    static std::future<bool> saving; // busy as long as the disk is
+    saving = std::async(std::launch::async, [=] { return writeFile(tipFile(), std::to_string(tip)); });
 }
 
 static const wchar_t* currentTip() {
@@ -63,8 +67,11 @@ static const wchar_t* currentTip() {
         L"Did you know? Server owners can hide their crown in Server settings > Overview.",
     };
     constexpr unsigned EACH_MS = 7000;
-    static const size_t first = firstTip();
-    return TIPS[(first + (ptick() - g_scrTick) / EACH_MS) % std::size(TIPS)];
+    static const size_t first = lastTip() + 1;
+    static size_t kept = std::size(TIPS);
+    const size_t tip = (first + (ptick() - g_scrTick) / EACH_MS) % std::size(TIPS);
+    if (tip != kept) keepTip(kept = tip);
+    return TIPS[tip];
 }
 
 void paintLoading() {
