@@ -143,6 +143,9 @@ struct NameLine {
     }
 
     bool holdsRole() const { return !roleLacks(gid, uid, px(MARK), w, room); }
+    bool cutByTag() const {
+        return !roleOf(iconRoleOf(gid, uid)).tag.empty() && nameBesideRole(gid, uid, px(MARK), w, room) < w;
+    }
 
     void paint(int x, int y, bool offline, bool role) const {
         int shown = role ? nameBesideRole(gid, uid, px(MARK), w, room) : std::min(w, room);
@@ -167,20 +170,24 @@ void memberRow(RECT row, long long uid, long long gid, bool offline) {
 
     const std::string& custom = uid == g_me.id ? g_me.custom : userOf(uid).custom;
     const bool status = !offline && !custom.empty();
-    int x = row.left + px(50), end = row.right - px(8), beside = voice.stream ? end - px(42) : end, live = px(13);
-    NameLine name(beside - x, uid, gid), alone(end - x, uid, gid);
-    bool low = false; // the role's mark is in the second line
-    // The badge reaches into both lines. Where that leaves too little for the mark, each gets a line for itself.
-    if (!offline && !name.holdsRole()) {
-        low = !status || !alone.holdsRole();
-        if (!low) name = alone;
-        live = px(low ? 4 : 25);
+    int x = row.left + px(50), end = row.right - px(8), beside = voice.stream ? end - px(42) : end;
+    int top = row.top + px(status ? 4 : 11), live = row.top + px(13);
+    NameLine name(beside - x, uid, gid), alone = name;
+    alone.room += end - beside;
+    bool low = false;                                                   // the role's mark is in the second line
+    if (!offline && status && !name.holdsRole() && alone.holdsRole()) { // "LIVE" leaves the first line to the name
+        name = alone;
+        top = row.top + px(3);
+        live = row.top + px(26);
+    } else if (!offline && (!name.holdsRole() || (!status && name.cutByTag()))) {
+        low = true;
+        top = live = row.top + px(4);
     }
-    name.paint(x, row.top + px(low || status ? 4 : 11), offline, !offline && !low);
-    if (voice.stream) badge(row.right - px(44), row.top + live, L"LIVE", RED);
+    name.paint(x, top, offline, !offline && !low);
+    if (voice.stream) badge(row.right - px(44), live, L"LIVE", RED);
     if (low) x += roleMark(x, row.top + px(24), LOW_MARK, end - x, uid, gid);
     RECT rest{x, row.top + px(24), low ? end : beside, row.top + px(40)};
-    if (status && rest.right - rest.left > px(LOW_MARK)) txt(W(custom), rest, F[FONT_CAPTION], C.textMuted);
+    if (status && rest.right - rest.left >= px(40)) txt(W(custom), rest, F[FONT_CAPTION], C.textMuted);
 }
 
 void groupHeading(int x, int y, int right, const Group& group) {
