@@ -174,8 +174,10 @@ void memberRow(RECT row, long long uid, long long gid, bool offline) {
     int top = row.top + px(status ? 4 : 11), live = row.top + px(13);
     NameLine name(beside - x, uid, gid), alone = name;
     alone.room += end - beside;
-    bool low = false;                                                   // the role's mark is in the second line
-    if (!offline && status && !name.holdsRole() && alone.holdsRole()) { // "LIVE" leaves the first line to the name
+    // Without room for all three beside each other, "LIVE" goes down to the custom status, or else the mark below the
+    // name.
+    bool low = false;
+    if (status && !name.holdsRole() && alone.holdsRole()) {
         name = alone;
         top = row.top + px(3);
         live = row.top + px(26);

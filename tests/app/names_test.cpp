@@ -9,6 +9,7 @@ struct Names : MainWindow {};
 
 TEST_F(Names, GiveWayToTheTagOfARole) {
     const std::string LONG_NAME = "Maximiliane von der Heydenreich-Lindemann";
+    LONG at = 400;
     for (const char* tag : {"Skipper", "WWWWWWWWWWWW"}) {
         receive("ready",
                 {{{"k", "u"}, {"uid", "2"}, {"name", "max"}, {"display", LONG_NAME}, {"status", "online"}},
@@ -29,8 +30,8 @@ TEST_F(Names, GiveWayToTheTagOfARole) {
         const int whole = textSize(F[FONT_TINY], W(tag));
         EXPECT_GE(mark->right - mark->left, whole) << tag;
 
-        const LONG at = mark->left; // another place each time: a second click on the same one closes the card
-        openProfileCard(2, 7, {at - 600, 300, at - 580, 320});
+        at += 50; // another place each time: a second click on the same one closes the card
+        openProfileCard(2, 7, {at, 300, at + 20, 320});
         frame();
         ASSERT_FALSE(g_overlays.empty());
         RECT card;
