@@ -111,8 +111,8 @@ TEST_F(Pulse, WhatWaitedWhileTheServerStoodStillIsNotRecorded) {
     for (int halt : {300, 300, 500, 900, 1700, 3000}) { // no number of short ones makes a long one usual
         recording.hears(60);
         kill(pid, SIGSTOP);
+        std::jthread later([&] { Sleep(DWORD(halt)), kill(pid, SIGCONT); }); // recording may wait for the server
         recording.hears(halt);
-        kill(pid, SIGCONT);
     }
     const int heard = recording.hears(1000);
     EXPECT_GT(heard, 300);
