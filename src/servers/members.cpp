@@ -133,27 +133,25 @@ int roleMark(int x, int y, int size, int room, long long uid, long long gid) { /
 
 struct NameLine {
     long long uid, gid;
-    int room, w; // for the name and the role's mark; of the name alone
-    bool crown;
+    bool offline, crown;
+    int w, mark; // of the name, and of the role's mark beside it
 
-    NameLine(int width, long long uid, long long gid) : uid(uid), gid(gid), w(textSize(F[FONT_LABEL], wname(uid))) {
-        const Guild& g = guildOf(gid);
-        crown = g.owner == uid && g.crown;
-        room = width - px(6) - (crown ? px(16) : 0);
-    }
+    NameLine(long long uid, long long gid, bool offline)
+        : uid(uid), gid(gid), offline(offline), crown(guildOf(gid).owner == uid && guildOf(gid).crown),
+          w(textSize(F[FONT_LABEL], wname(uid))), mark(offline ? 0 : roleWidth(gid, uid, px(MARK))) {}
 
-    bool holdsRole() const { return !roleLacks(gid, uid, px(MARK), w, room); }
-    bool cutByTag() const {
-        return !roleOf(iconRoleOf(gid, uid)).tag.empty() && nameBesideRole(gid, uid, px(MARK), w, room) < w;
-    }
+    int room(int width) const { return width - px(6) - (crown ? px(16) : 0); }
+    int nameIn(int width) const { return nameBeside(mark, px(MARK), w, room(width)); }
+    bool fits(int width) const { return mark <= room(width) - nameIn(width); } // the mark does, whole
+    bool hasTag() const { return mark && !roleOf(iconRoleOf(gid, uid)).tag.empty(); }
 
-    void paint(int x, int y, bool offline, bool role) const {
-        int shown = role ? nameBesideRole(gid, uid, px(MARK), w, room) : std::min(w, room);
+    void paint(int x, int y, int width) const {
+        const int shown = nameIn(width);
         COLORREF colour = nameColor(gid, uid, offline ? C.textMuted : C.textDim);
         if (offline) colour = mix(colour, C.nav, 0.35f);
         txt(wname(uid), {x, y, x + shown + px(2), y + px(20)}, F[FONT_LABEL], colour);
         x += shown + px(6);
-        if (role) x += roleMark(x, y, MARK, room - shown, uid, gid);
+        if (mark) x += roleMark(x, y, MARK, room(width) - shown, uid, gid);
         if (!crown) return;
         icon(Ic::Crown, float(x), y + 3 * g_dpi, 13 * g_dpi, GOLD);
         tip({x, y, x + px(16), y + px(20)}, L"Server owner");
@@ -170,26 +168,26 @@ void memberRow(RECT row, long long uid, long long gid, bool offline) {
 
     const std::string& custom = uid == g_me.id ? g_me.custom : userOf(uid).custom;
     const bool status = !offline && !custom.empty();
-    int x = row.left + px(50), end = row.right - px(8), beside = voice.stream ? end - px(42) : end;
-    int top = row.top + px(status ? 4 : 11), live = row.top + px(13);
-    NameLine name(beside - x, uid, gid), alone = name;
-    alone.room += end - beside;
-    // Without room for all three beside each other, "LIVE" goes down to the custom status, or else the mark below the
-    // name.
+    int x = row.left + px(50), whole = row.right - px(8) - x, beside = whole - (voice.stream ? px(42) : 0);
+    int nameW = beside, statusW = beside, top = row.top + px(status ? 4 : 11), live = row.top + px(13);
+    NameLine name(uid, gid, offline);
     bool low = false;
-    if (status && !name.holdsRole() && alone.holdsRole()) {
-        name = alone;
+    // Where they do not all fit, "LIVE" goes down to the custom status, or else the role's mark below the name.
+    if (status && !name.fits(beside) && name.fits(whole)) {
+        nameW = whole;
         top = row.top + px(3);
         live = row.top + px(26);
-    } else if (!offline && (!name.holdsRole() || (!status && name.cutByTag()))) {
+    } else if (!name.fits(beside) || (!status && name.hasTag() && name.nameIn(beside) < name.w)) {
         low = true;
+        name.mark = 0;
+        statusW = whole;
         top = live = row.top + px(4);
     }
-    name.paint(x, top, offline, !offline && !low);
+    name.paint(x, top, nameW);
     if (voice.stream) badge(row.right - px(44), live, L"LIVE", RED);
-    if (low) x += roleMark(x, row.top + px(24), LOW_MARK, end - x, uid, gid);
-    RECT rest{x, row.top + px(24), low ? end : beside, row.top + px(40)};
-    if (status && rest.right - rest.left >= px(40)) txt(W(custom), rest, F[FONT_CAPTION], C.textMuted);
+    const int markW = low ? roleMark(x, row.top + px(24), LOW_MARK, whole, uid, gid) : 0;
+    if (status && statusW - markW >= px(40))
+        txt(W(custom), {x + markW, row.top + px(24), x + statusW, row.top + px(40)}, F[FONT_CAPTION], C.textMuted);
 }
 
 void groupHeading(int x, int y, int right, const Group& group) {

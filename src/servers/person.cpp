@@ -41,28 +41,32 @@ static bool showsOwner(const PersonFacts& p) {
     return p.gid && g.owner == p.uid && g.crown;
 }
 
-static int nameRoom(const PersonFacts& p, int w) { // for the name and the role's mark
-    return w - px(8) - (showsOwner(p) ? textSize(F[FONT_CHIP], L"Owner") + px(36) : 0);
-}
+namespace {
+struct NameLine {
+    int room, mark, w; // for the name and the role's mark; of each
+    int low = 0;       // the height of the line below, when the mark is there
 
-static int lowRole(const PersonFacts& p, int w) { // the height of that line, when the mark does not fit beside the name
-    int name = textSize(F[FONT_NAME], p.display);
-    return roleLacks(p.gid, p.uid, px(MARK), name, nameRoom(p, w)) ? px(LOW_LINE) : 0;
-}
+    NameLine(const PersonFacts& p, int width)
+        : room(width - px(8) - (showsOwner(p) ? textSize(F[FONT_CHIP], L"Owner") + px(36) : 0)),
+          mark(roleWidth(p.gid, p.uid, px(MARK))), w(textSize(F[FONT_NAME], p.display)) {
+        const int beside = nameBeside(mark, px(MARK), w, room);
+        if (mark > room - beside) low = px(LOW_LINE);
+        w = low ? std::min(w, room) : beside;
+    }
+};
+} // namespace
 
-static void paintName(const PersonFacts& p, int left, int y, int w) {
-    int room = nameRoom(p, w), low = lowRole(p, w), name = textSize(F[FONT_NAME], p.display), x = left;
-    name = low ? std::min(name, room) : nameBesideRole(p.gid, p.uid, px(MARK), name, room);
-    txt(p.display, {x, y, x + px(4) + name, y + px(26)}, F[FONT_NAME], nameColor(p.gid, p.uid, C.text));
-    x += name + px(8);
+static void paintName(const PersonFacts& p, const NameLine& line, int left, int y, int width) {
+    txt(p.display, {left, y, left + px(4) + line.w, y + px(26)}, F[FONT_NAME], nameColor(p.gid, p.uid, C.text));
+    int x = left + line.w + px(8);
     if (showsOwner(p)) x += ownerTag(x, y) + px(6);
-    long long rid = iconRoleOf(p.gid, p.uid);
-    if (!rid) return;
-    if (low) x = left, y += low;
-    int roleW = drawRoleIcon(p.gid, p.uid, x, y + px(3), px(MARK), low ? w : room - name);
+    if (!line.mark) return;
+    if (line.low) x = left;
+    y += line.low;
+    int roleW = drawRoleIcon(p.gid, p.uid, x, y + px(3), px(MARK), line.low ? width : line.room - line.w);
     RECT zone{x, y + px(2), x + roleW, y + px(24)};
     hit(zone);
-    tipNow(zone, W(roleOf(rid).name));
+    tipNow(zone, W(roleOf(iconRoleOf(p.gid, p.uid)).name));
 }
 
 static void paintHandle(const PersonFacts& p, int x, int y, int w) {
@@ -73,17 +77,20 @@ static void paintHandle(const PersonFacts& p, int x, int y, int w) {
     drawUserBadges(p.uid, x + lineW + px(8), y, px(20));
 }
 
-int personNameHeight(const PersonFacts& p, int w) {
-    return px(50) + lowRole(p, w) +
+static int nameHeight(const PersonFacts& p, const NameLine& line, int w) {
+    return px(50) + line.low +
            (p.custom.empty() ? 0 : px(6) + measureTextH(W(p.custom), F[FONT_SMALL], std::max(w, 10)));
 }
 
+int personNameHeight(const PersonFacts& p, int w) { return nameHeight(p, {p, w}, w); }
+
 int paintPersonName(const PersonFacts& p, int x, int y, int w) {
-    int h = personNameHeight(p, w), low = lowRole(p, w);
-    paintName(p, x, y, w);
-    paintHandle(p, x, y + low + px(30), w);
+    const NameLine line(p, w);
+    const int h = nameHeight(p, line, w), below = y + line.low;
+    paintName(p, line, x, y, w);
+    paintHandle(p, x, below + px(30), w);
     if (!p.custom.empty())
-        txt(W(p.custom), {x, y + low + px(56), x + w, y + h + px(2)}, F[FONT_SMALL], C.textDim, DT_WORDBREAK);
+        txt(W(p.custom), {x, below + px(56), x + w, y + h + px(2)}, F[FONT_SMALL], C.textDim, DT_WORDBREAK);
     return h;
 }
 

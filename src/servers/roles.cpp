@@ -61,7 +61,7 @@ static const int TAG_MARGIN = 7, TAG_GAP = 5; // beside its letters, and to what
 
 static int tagGlyph(const Role& role, int size) { return hasIcon(role) ? int(size * 0.78f) + px(4) : 0; }
 
-static int markWidth(long long gid, long long uid, int size) {
+int roleWidth(long long gid, long long uid, int size) {
     long long rid = iconRoleOf(gid, uid);
     if (!rid) return 0;
     const Role& role = roleOf(rid);
@@ -69,16 +69,12 @@ static int markWidth(long long gid, long long uid, int size) {
     return textSize(F[FONT_TINY], W(role.tag)) + 2 * px(TAG_MARGIN) + tagGlyph(role, size) + px(TAG_GAP);
 }
 
-int nameBesideRole(long long gid, long long uid, int size, int w, int room) {
-    return std::clamp(std::max(room - markWidth(gid, uid, size), 2 * size), 0, std::min(w, std::max(room, 0)));
-}
-
-int roleLacks(long long gid, long long uid, int size, int w, int room) {
-    return std::max(0, markWidth(gid, uid, size) + nameBesideRole(gid, uid, size, w, room) - room);
+int nameBeside(int mark, int size, int w, int room) {
+    return std::clamp(std::max(room - mark, 2 * size), 0, std::min(w, std::max(room, 0)));
 }
 
 int drawRoleIcon(long long gid, long long uid, int x, int y, int size, int room) {
-    int taken = std::min(markWidth(gid, uid, size), room);
+    int taken = std::min(roleWidth(gid, uid, size), room);
     if (taken <= 0) return 0;
     const Role& role = roleOf(iconRoleOf(gid, uid));
     COLORREF colour = role.color ? fromRgb(int(role.color)) : C.textDim;

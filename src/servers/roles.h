@@ -21,9 +21,8 @@ COLORREF nameColor(long long gid, long long uid, COLORREF fallback);
 // The role whose icon or tag stands beside the name, 0 for none.
 long long iconRoleOf(long long gid, long long uid);
 
-// What a name `w` wide gets of the room for both: it gives way to that mark, but its first letters stay.
-int nameBesideRole(long long gid, long long uid, int size, int w, int room);
-// How much more room that mark needs to stay whole there, 0 when it does.
-int roleLacks(long long gid, long long uid, int size, int w, int room);
+int roleWidth(long long gid, long long uid, int size); // of that mark, 0 for none
+// What a name `w` wide gets of the room for both: it gives way to the mark, but its first letters stay.
+int nameBeside(int mark, int size, int w, int room);
 // Cut where it finds less room than it needs. Returns the width it took.
 int drawRoleIcon(long long gid, long long uid, int x, int y, int size, int room);

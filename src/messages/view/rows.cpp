@@ -191,11 +191,12 @@ private:
         personHit(face, m.uid);
 
         std::wstring name = wname(m.uid);
-        room -= plusBadge(0, false);
+        const int plus = plusBadge(0, false), mark = roleWidth(view.gid, m.uid, px(18));
         int w = textSize(F[FONT_BODY_BOLD], name);
-        room += roleLacks(view.gid, m.uid, px(18), w, room); // the time gives way, too
-        room = std::min(room, view.textW - px(8) - plusBadge(0, false));
-        w = nameBesideRole(view.gid, m.uid, px(18), w, room);
+        room -= plus;
+        // Where the name's first letters and the mark need more, the time gives way.
+        room = std::clamp(mark + nameBeside(mark, px(18), w, room), room, view.textW - px(8) - plus);
+        w = nameBeside(mark, px(18), w, room);
         RECT nr = nameRect(w);
         float over = hovT(nr);
         COLORREF colour = mix(nameColor(view.gid, m.uid, C.text), C.text, 0.25f * over);
