@@ -43,25 +43,24 @@ void onPackets(bool nextSlice) {
 // ---- the connection ----
 
 static void greet() {
-    forgetRequests(); // of the last connection
     g_net.send(Pkt{"hello", {}}.s("client", CLIENT_NAME).s("ver", CLIENT_BUILD).s("os", CLIENT_OS));
     if (sendResume()) {
         if (g_scr != Scr::Main && g_scr != Scr::Maintenance) goScreen(Scr::Loading);
-    } else if (g_scr == Scr::Loading || g_scr == Scr::Main) {
+    } else if (g_scr == Scr::Main) { // the service gave no token to come back with
+        signedOut(L"The connection was lost. Please sign in again.");
+    } else if (g_scr == Scr::Loading) {
         goScreen(Scr::SignIn); // whoever fills in another form goes on
     }
 }
 
 void onConnection() {
     static int greeted = 0; // the connection that got its "hello"
-    if (g_net.state == NET_UP && g_net.connects != greeted) {
-        greeted = g_net.connects;
-        pauseCall(); // a short loss may have gone unnoticed
-        greet();
-    } else if (g_net.state == NET_DOWN) {
-        pauseCall();
+    const bool up = g_net.state == NET_UP;
+    if (!up || g_net.connects != greeted) { // a short loss may have gone unnoticed
+        if (g_net.state != NET_CONNECTING) pauseCall();
+        stopWaiting();
     }
-    stopWaiting();
+    if (up && std::exchange(greeted, g_net.connects) != g_net.connects) greet();
     bgDirty(); // the banner shows beside a dialog
     repaint();
 }

@@ -197,6 +197,7 @@ static int runClient(HINSTANCE instance, const std::vector<std::wstring>& args, 
     }
     g_scrTick = ptick();
     g_net.filter = packetFilter;
+    g_net.repeats = isRepeated;
     g_net.sent = noteRequest;
     g_net.start();
     for (HFONT font : F) lineHeight(font); // looked up while the connection is made: no later frame waits for one

@@ -1,6 +1,7 @@
 // The timers of the main window: what happens later, again, or once things have settled.
 #include <ctime>
 
+#include "app/packets/dispatcher.h"
 #include "app/roof.h"
 #include "app/shell.h"
 #include "auth/screens.h"
@@ -17,6 +18,7 @@
 #include "servers/navigation.h"
 #include "servers/presence.h"
 #include "settings/settings.h"
+#include "settings/signout.h"
 #include "store/account.h"
 #include "store/changes.h"
 #include "store/messages.h"
@@ -124,6 +126,7 @@ static void everySecond() {
     if (!std::exchange(started, true)) trimMemory(); // what only the start needed
     watchPlus();
     if (settleChanges() || countsDown() || (g_mo.kind != Mo::None && bgStale())) repaint();
+    stopWaitingInVain();
     askForMissingHistory();
     saveWaitingPrefs();
     if (takePrefsFailure()) toastErr(L"Your settings couldn't be saved. Is the disk full?");
@@ -171,6 +174,10 @@ void onTimer(unsigned id) {
     case TIMER_PLUGIN_CODE:
         stopTimer(id);
         plCodeChanged();
+        break;
+    case TIMER_SIGN_OUT:
+        stopTimer(id);
+        signedOutEverywhere();
         break;
     case TIMER_TOASTS: layoutToasts(); break;
     case TIMER_SHIFT: hoverToolbarTick(); break;

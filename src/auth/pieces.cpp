@@ -106,8 +106,8 @@ void refuseForm(const wchar_t* problem) {
 }
 
 void sendForm(const Pkt& request) {
-    g_busy = true;
     g_formErr.clear();
     g_net.send(request);
+    g_busy = true;
     repaint();
 }

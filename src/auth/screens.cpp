@@ -16,7 +16,7 @@
 #include "voice/calls.h"
 #include "voice/ring.h"
 
-bool g_busy = false;
+Awaited g_busy;
 unsigned char g_forgotStage = 0;
 int g_unameOk = 0;
 bool g_regAge = false, g_regTos = false, g_mailOn = false;

@@ -5,6 +5,7 @@
 #include <functional>
 #include <string>
 
+#include "modals/awaited.h"
 #include "platform/platform.h"
 #include "store/screen.h"
 #include "ui/action.h"
@@ -13,7 +14,7 @@
 // What the forms and the service's answers tell each other. goScreen clears the first three.
 extern std::wstring g_formErr;
 extern std::wstring g_formInfo; // shown only while g_formErr is empty
-extern bool g_busy;             // a request of a form is on its way; its actions do nothing meanwhile
+extern Awaited g_busy;          // what a form has sent; its actions do nothing meanwhile
 
 extern std::string g_ticket;        // pending e-mail verification or second factor
 extern std::string g_verifyEmail;   // where the verification code went

@@ -5,6 +5,7 @@
 #include <memory>
 #include <string>
 
+#include "modals/awaited.h"
 #include "platform/platform.h"
 
 struct AdState {
@@ -18,7 +19,7 @@ struct AdState {
     std::shared_ptr<Gdiplus::Bitmap> pic;
     std::string capId;
     std::shared_ptr<Gdiplus::Bitmap> capPic;
-    bool claiming = false; // a request is on its way
+    Awaited claiming; // the ad, or its reward
     std::wstring msg;
 };
 extern AdState g_ad;

@@ -1,16 +1,22 @@
 #include "modals/asked.h"
 
+#include <array>
 #include <deque>
 #include <ranges>
 #include <thread>
 
+#include "base/text.h"
 #include "servers/navigation.h"
 #include "settings/settings.h"
+#include "store/records.h"
 #include "store/screen.h"
 #include "ui/fields.h"
 #include "ui/frame.h"
+#include "voice/share.h"
 
 namespace {
+
+constexpr unsigned PATIENCE_MS = 10'000; // an answer that has not come by then hardly ever does
 
 struct Opened {
     unsigned dialog = 0;
@@ -19,82 +25,167 @@ struct Opened {
 
 struct Asked {
     Pkt request;
+    unsigned number = 0, at = 0;
+    bool byHand = false; // and not by a frame or a packet
     Scr screen = Scr::Loading;
     std::vector<Opened> dialogs; // those on hold first
     long long gid = 0, cid = 0;
     unsigned typed = 0;
     bool withdrawn = false;
+
+    bool isOpen() const { return GetTickCount() - at < PATIENCE_MS; }
 };
 
-std::map<std::string, std::deque<Asked>> g_waiting; // by the request's type, the oldest first
+std::deque<Asked> g_waiting; // the oldest first
+unsigned g_last = 0;         // the number of the last request, or of the one that it would have repeated
+
+// The last one of each type, also when it has been answered.
+struct Made {
+    size_t what = 0; // not the request itself: it may hold a password. 0 when no hand has made it
+    unsigned number = 0, at = 0;
+};
+std::map<std::string, Made> g_made;
+
 // The last one is being answered, empty for what nobody asked. A handler may wait for a file dialog, and other packets
 // come in meanwhile.
 std::vector<std::optional<Asked>> g_answering;
 
 const Asked* answered() { return g_answering.empty() || !g_answering.back() ? nullptr : &*g_answering.back(); }
 
-int pageOf(const ModalState& dialog) { return dialog.kind == Mo::Settings ? g_settingsTab : dialog.tab; }
+int pageOf(const ModalState& dialog) {
+    return dialog.kind == Mo::Settings ? g_settingsTab : dialog.kind == Mo::AddServer ? dialog.variant : dialog.tab;
+}
 
-// The service need not say a word about these when all is well. Plugins keep their own accounts.
-bool goesUnanswered(const std::string& type) {
+// ---- the protocol: which answer is for which request ----
+
+// The service need not say a word about these when all is well.
+bool isSilent(const std::string& type) {
     static const std::set<std::string> types = {
-        "ping",         "hello",       "sack",        "typing",       "ack",          "presence",
-        "crash_report", "msg_send",    "msg_edit",    "msg_delete",   "react",        "pin",
-        "file_get",     "gif_get",     "logout",      "upload_chunk", "call_decline", "upload_abort",
-        "voice_leave",  "voice_state", "stream_stop", "history",      "notice_seen",  "guild_order"};
-    return types.contains(type) || type.starts_with("pl_");
+        "ping",       "hello",     "sack",         "typing",     "ack",          "presence",     "crash_report",
+        "msg_delete", "react",     "pin",          "file_get",   "gif_get",      "logout",       "call_decline",
+        "voice_leave", "voice_state", "stream_stop", "notice_seen", "guild_order", "upload_abort"};
+    return types.contains(type);
 }
 
 // Answers that are no "ok", and the requests that they belong to.
-const std::map<std::string, std::string>& ownAnswers() {
-    static const std::map<std::string, std::string> table = {{"report_ok", "report"},
-                                                             {"totp_setup", "totp_begin"},
-                                                             {"totp_on", "totp_enable"},
-                                                             {"totp_off", "totp_disable"},
-                                                             {"ad", "ad_start"},
-                                                             {"ad_done", "ad_finish"},
-                                                             {"ad_captcha", "ad_finish"},
-                                                             {"invite", "invite_create"},
-                                                             {"action_code", "action_code"},
-                                                             {"export_data", "export_get"},
-                                                             {"audit", "audit_get"},
-                                                             {"bans", "bans_get"},
-                                                             {"invites", "invites_get"},
-                                                             {"reports_mine", "reports_mine"},
-                                                             {"voice_ok", "voice_join"},
-                                                             {"need_2fa", "login"},
-                                                             {"captcha", "captcha_new"},
-                                                             {"uname", "username_check"},
-                                                             {"upload_ready", "upload_begin"},
-                                                             {"pins", "pins_get"},
-                                                             {"search", "msg_search"},
-                                                             {"gifs", "gif_search"},
-                                                             {"profile", "profile_get"},
-                                                             {"invite_info", "invite_info"}};
+const std::multimap<std::string, std::string>& ownAnswers() {
+    static const std::multimap<std::string, std::string> table = {
+        {"ready", "resume"},
+        {"ready", "login"},
+        {"ready", "login2fa"},
+        {"ready", "register"},
+        {"ready", "verify_email"},
+        {"need_verify", "login"},
+        {"need_verify", "register"},
+        {"need_2fa", "login"},
+        {"captcha", "captcha_new"},
+        {"uname", "username_check"},
+        {"report_ok", "report"},
+        {"totp_setup", "totp_begin"},
+        {"totp_on", "totp_enable"},
+        {"totp_off", "totp_disable"},
+        {"ad", "ad_start"},
+        {"ad_done", "ad_finish"},
+        {"ad_captcha", "ad_finish"},
+        {"invite", "invite_create"},
+        {"action_code", "action_code"},
+        {"export_data", "export_get"},
+        {"account_deleted", "account_delete"},
+        {"audit", "audit_get"},
+        {"bans", "bans_get"},
+        {"invites", "invites_get"},
+        {"reports_mine", "reports_mine"},
+        {"voice_ok", "voice_join"},
+        {"upload_ready", "upload_begin"},
+        {"upload_ack", "upload_chunk"},
+        {"msg", "msg_send"},
+        {"msg_update", "msg_edit"},
+        {"history", "history"},
+        {"pins", "pins_get"},
+        {"search", "msg_search"},
+        {"gifs", "gif_search"},
+        {"profile", "profile_get"},
+        {"invite_info", "invite_info"},
+        {"pl_server", "pl_server"},
+        {"pl_mine", "pl_mine"},
+        {"pl_library", "pl_library"},
+        {"pl_logs", "pl_logs"},
+        {"pl_cmds", "pl_cmds"},
+        {"pl_saved", "pl_save"},
+        {"pl_checked", "pl_check"},
+        {"pl_tested", "pl_test"}};
     return table;
 }
 
-// Each way in has the same answer.
-std::string signInUnderWay() {
-    for (const char* type : {"resume", "login", "login2fa", "register", "verify_email"})
-        if (auto waiting = g_waiting.find(type); waiting != g_waiting.end() && !waiting->second.empty()) return type;
-    return "";
+// An "ok" is only a second word about these.
+bool hasOwnAnswer(const Pkt& request) {
+    if (request.type == "change_email") return request.g("confirm").empty(); // first comes a code
+    return std::ranges::any_of(ownAnswers(), [&](const auto& own) { return own.second == request.type; });
 }
 
-std::string requestOf(const Pkt& answer) {
-    if (answer.type == "auth_ok" || answer.type == "need_verify") return signInUnderWay();
-    if (answer.type == "error") return answer.g("ctx");
-    if (answer.type == "ok") { // a second word about what had an answer of its own
-        const std::string type = answer.g("ctx");
-        auto its = [&](const auto& own) { return own.second == type; };
-        return std::ranges::any_of(ownAnswers(), its) ? "" : type;
+// Nothing changes by them.
+bool isLookUp(const std::string& type) {
+    static const std::set<std::string> types = {
+        "history",     "captcha_new", "username_check", "msg_search", "gif_search", "invite_info", "reports_mine",
+        "pl_server",   "pl_mine",     "pl_library",     "pl_logs",    "pl_cmds",    "pl_check",    "pl_test"};
+    return type.ends_with("_get") || types.contains(type);
+}
+
+bool isAnswerTo(const Pkt& request, const Pkt& answer) {
+    const std::string ctx = answer.g("ctx"), type = request.type;
+    if (answer.type == "ok" || answer.type == "error") {
+        if (ctx == "command") return type == "msg_send" && request.g("content").starts_with('/');
+        if (ctx == "upload") return type == "upload_begin" || type == "upload_chunk";
+        return type == ctx && (answer.type == "error" || !hasOwnAnswer(request));
     }
-    if (answer.type == "code_sent") {
-        const std::string ctx = answer.g("ctx");
-        return ctx == "verify" ? "resend_code" : ctx == "reset" ? "pw_reset_begin" : ctx;
+    if (answer.type == "code_sent")
+        return type == (ctx == "verify" ? "resend_code" : ctx == "reset" ? "pw_reset_begin" : ctx) &&
+               request.g("confirm").empty();
+    const bool message = answer.type == "msg" || answer.type == "msg_update";
+    if (message && toI(answer.g("uid")) != g_me.id) return false;
+    auto [from, to] = ownAnswers().equal_range(answer.type == "auth_ok" ? "ready" : answer.type);
+    return std::any_of(from, to, [&](const auto& own) { return own.second == type; });
+}
+
+bool nameTheSame(const Pkt& request, const Pkt& answer) {
+    auto differs = [&](const char* key) {
+        const std::string asked = request.g(key), told = answer.g(key);
+        return !asked.empty() && !told.empty() && asked != told;
+    };
+    return std::ranges::none_of(std::array{"cid", "gid", "uid", "mid", "fid", "key", "url", "q", "username", "iid"},
+                                differs);
+}
+
+// The service has a name of its own for what it refuses, or none.
+bool isNameless(const Pkt& answer) {
+    static const std::set<std::string> others = {"command", "upload", "maint", "update", "pl_storage_busy"};
+    const std::string ctx = answer.g("ctx");
+    return answer.type == "error" && !others.contains(ctx) && !isSilent(ctx) && !g_made.contains(ctx);
+}
+
+std::deque<Asked>::iterator askedFor(const Pkt& answer) {
+    auto best = g_waiting.end();
+    auto take = [&, most = -1](auto asked, int rank) mutable {
+        if (rank > most) best = asked, most = rank;
+    };
+    if (isNameless(answer)) { // the newest, and what a hand wants to change before all that runs by itself
+        for (auto asked = g_waiting.end(); asked != g_waiting.begin();) {
+            const std::string& type = (--asked)->request.type;
+            if (asked->isOpen() && type != "history") take(asked, 2 * !isLookUp(type) + asked->byHand);
+        }
+    } else {
+        for (auto asked = g_waiting.begin(); asked != g_waiting.end(); ++asked)
+            if (isAnswerTo(asked->request, answer))
+                take(asked, 2 * nameTheSame(asked->request, answer) + asked->isOpen());
     }
-    auto own = ownAnswers().find(answer.type);
-    return own == ownAnswers().end() ? "" : own->second;
+    return best;
+}
+
+// What the service need not say, since it shows.
+bool showsAsDone(const Pkt& request) {
+    const long long uid = toI(request.g("uid"));
+    return (request.type == "stream_start" && voiceOf(g_me.id).stream) ||
+           (request.type == "stream_watch" && (request.g("on") == "0" || framesCome(uid)));
 }
 
 ModalState* living(unsigned id) {
@@ -105,31 +196,94 @@ ModalState* living(unsigned id) {
 
 } // namespace
 
-void noteRequest(const Pkt& p) {
-    if (goesUnanswered(p.type)) return; // first: the pings of the network thread may come before all else
+// ---- requests ----
+
+// The pings of the network thread may come before all else.
+static bool concerns(const Pkt& p) {
+    if (isSilent(p.type)) return false;
     static const auto interface = std::this_thread::get_id();
-    if (std::this_thread::get_id() != interface) return;
-    Asked asked{p, g_scr, {}, g_selGuild, g_selChan, g_lettersTyped};
+    return std::this_thread::get_id() == interface;
+}
+
+static size_t contentOf(const Pkt& p) { return std::hash<std::string>()(encode(p)); }
+
+void noteRequest(const Pkt& p) {
+    if (!concerns(p)) return;
+    static unsigned number = 0;
+    const bool chunk = p.type == "upload_chunk"; // its data need not be kept
+    Asked asked{chunk ? Pkt(p.type).s("fid", p.g("fid")) : p, g_last = ++number, GetTickCount(), qv_byUser(), g_scr};
+    asked.gid = g_selGuild;
+    asked.cid = g_selChan;
+    asked.typed = g_lettersTyped;
     for (const ModalState& held : g_moStack) asked.dialogs.push_back({held.id, pageOf(held)});
     if (g_mo.kind != Mo::None) asked.dialogs.push_back({g_mo.id, pageOf(g_mo)});
-    g_waiting[p.type].push_back(std::move(asked));
+    g_made[p.type] = {asked.byHand ? contentOf(p) : 0, number, asked.at};
+    g_waiting.push_back(std::move(asked));
 }
 
-void forgetRequests() { g_waiting.clear(); }
+static bool isOpen(unsigned number) {
+    auto asked = std::ranges::find(g_waiting, number, &Asked::number);
+    return asked != g_waiting.end() && asked->isOpen();
+}
+
+bool isRepeated(const Pkt& p) {
+    constexpr unsigned DOUBLE_CLICK = 450; // ms
+    // One leaves a room and joins it again, and moves things by several steps. The plugin maker counts its answers.
+    static const std::set<std::string> eachCounts = {"voice_join", "channel_move", "role_move",
+                                                     "pl_save",    "pl_check",     "pl_test"};
+    if (!concerns(p) || !qv_byUser() || eachCounts.contains(p.type) || !g_made.contains(p.type)) return false;
+    const Made& last = g_made[p.type];
+    const bool twice = GetTickCount() - last.at < DOUBLE_CLICK && !isLookUp(p.type);
+    if (!(twice || isOpen(last.number)) || contentOf(p) != last.what) return false;
+    g_last = last.number;
+    return true;
+}
+
+Awaited& Awaited::operator=(bool waits) {
+    request = waits ? g_last : 0;
+    return *this;
+}
+
+Awaited::operator bool() const { return request && isOpen(request); }
+
+bool Awaited::inVain() const {
+    return request && !isOpen(request) && std::ranges::count(g_waiting, request, &Asked::number);
+}
+
+void forgetRequests() {
+    g_waiting.clear();
+    for (auto& [type, made] : g_made) made.what = 0; // they may be made again
+}
 
 void withdraw(const char* type) {
-    for (Asked& asked : g_waiting[type]) asked.withdrawn = true;
+    for (Asked& asked : g_waiting) asked.withdrawn |= asked.request.type == type;
 }
 
-Answering::Answering(const Pkt& answer) {
-    const std::string type = requestOf(answer);
+void settleRequests() {
+    std::erase_if(g_waiting, [](const Asked& asked) { return showsAsDone(asked.request); });
+}
+
+bool requestsLapsed() {
+    constexpr unsigned FORGOTTEN_MS = 60'000;
+    static unsigned looked = 0;
+    const unsigned before = std::exchange(looked, GetTickCount());
+    std::erase_if(g_waiting, [](const Asked& asked) { return looked - asked.at >= FORGOTTEN_MS; });
+    return std::ranges::any_of(g_waiting,
+                               [&](const Asked& asked) { return !asked.isOpen() && before - asked.at < PATIENCE_MS; });
+}
+
+// ---- answers ----
+
+Answering::Answering(Pkt& answer) {
     std::optional<Asked>& asked = g_answering.emplace_back();
-    auto waiting = g_waiting.find(type);
-    if (waiting != g_waiting.end() && !waiting->second.empty()) {
-        asked = std::move(waiting->second.front());
-        waiting->second.pop_front();
-    } else if (goesUnanswered(type)) { // these are sent from the channel
-        asked = Asked{.request = Pkt{type, {}}, .screen = g_scr, .gid = g_selGuild, .cid = g_selChan};
+    auto found = askedFor(answer);
+    if (found != g_waiting.end()) {
+        asked = *found;
+        if (answer.type != "auth_ok") g_waiting.erase(found); // there the records are still to come
+        const bool command = request().g("content").starts_with('/');
+        if (isNameless(answer)) answer.s("ctx", command ? "command" : request().type);
+    } else if (const std::string ctx = answer.g("ctx"); isSilent(ctx) || ctx == "command" || ctx.starts_with("msg_")) {
+        asked = Asked{.request = Pkt{ctx, {}}, .screen = g_scr, .gid = g_selGuild, .cid = g_selChan}; // in the channel
     }
 }
 
@@ -138,11 +292,6 @@ Answering::~Answering() { g_answering.pop_back(); }
 const Pkt& request() {
     static const Pkt none;
     return answered() ? answered()->request : none;
-}
-
-bool askedAgain() {
-    auto waiting = g_waiting.find(request().type);
-    return waiting != g_waiting.end() && !waiting->second.empty();
 }
 
 ModalState* asker() {
@@ -154,7 +303,7 @@ ModalState* asker() {
 
 void closeAsker(Mo kind) {
     ModalState* dialog = asker();
-    if (!dialog || dialog->kind != kind) return;
+    if (!dialog || dialog->kind != kind || !pageStands()) return;
     g_mainCtx.awaited |= stillWaits();
     if (dialog == &g_mo) closeModal();
     else g_moStack.erase(g_moStack.begin() + (dialog - g_moStack.data()));

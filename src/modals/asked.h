@@ -2,19 +2,30 @@
 // answer opens, closes, selects and fills things only there; whoever has gone on is left alone.
 // The dispatcher comes in around each packet, its handlers with the questions below. UI thread only.
 //
-// The service answers requests of one type in their order. What it says without a request acts as if asked just now.
+// An answer belongs to the request that names the same thing, else to the oldest one of its type. What the service says
+// without a request acts as if asked just now.
 #pragma once
+#include "modals/awaited.h"
 #include "modals/stack.h"
 #include "net/packet.h"
 
-void noteRequest(const Pkt& p);  // g_net calls it with each packet that it takes; other threads are ignored
+// ---- for g_net, with each packet; other threads are ignored ----
+
+void noteRequest(const Pkt& p); // it has been sent
+// Before that: a hand asks again for what it has just asked for, by an impatient click or because the answer is slow.
+bool isRepeated(const Pkt& p);
+
+// ---- while requests wait ----
+
 void forgetRequests();           // the connection is lost, and their answers with it
 void withdraw(const char* type); // the user has cancelled what these asked for: their answers act nowhere
+void settleRequests();           // after each packet: what the records show to be done is answered
+bool requestsLapsed();           // some have waited too long since the last look
 
-// Lives while a packet is handled.
+// Lives while a packet is handled. A refusal that names none of our requests gets the name of the one that it is for.
 class Answering {
 public:
-    explicit Answering(const Pkt& answer);
+    explicit Answering(Pkt& answer);
     ~Answering();
     Answering(const Answering&) = delete;
 };
@@ -22,12 +33,11 @@ public:
 // ---- while it lives ----
 
 const Pkt& request(); // as it was sent; without a type when there was none
-bool askedAgain();    // another of its type is on its way, so this is not the last word
 
 // The dialog in which the request was made, open or on hold, or the one below a question that has closed; null when
 // there is none. For what nobody asked: the open one.
 ModalState* asker();
-void closeAsker(Mo kind); // if it is of that kind
+void closeAsker(Mo kind); // if it is of that kind, and still shows the page
 
 bool isWithdrawn();
 bool screenStands(); // of the forms before the sign-in

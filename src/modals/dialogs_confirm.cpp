@@ -24,10 +24,11 @@ void runMain() {
     if (sends()) {
         if (g_net.state != NET_UP) return;
         g_mo.msg.clear();
-        g_mo.loading = true;
     }
+    const unsigned dialog = g_mo.id;
     auto action = g_mo.onConfirm;
     if (action) action();
+    if (g_mo.id == dialog && sends()) g_mo.loading = true;
     repaint();
 }
 

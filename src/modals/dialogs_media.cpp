@@ -128,9 +128,9 @@ static void claimReward() {
         g_focusField = FIELD_AD_CAPTCHA;
         return repaint();
     }
-    g_ad.claiming = true;
     g_ad.msg.clear();
     g_net.send(Pkt("ad_finish").s("token", g_ad.token).s("cap_id", g_ad.capId).s("cap", answer));
+    g_ad.claiming = true;
 }
 
 static void openAdLink() {

@@ -62,6 +62,7 @@ void showPage(int page) {
     if (g_mo.variant == page) return;
     g_mo.variant = page;
     g_mo.msg.clear();
+    g_mo.loading = false; // what the other page has sent
     suggestText(page ? L"" : W(g_me.display) + L"'s server");
     g_focusField = FIELD_DIALOG;
 }

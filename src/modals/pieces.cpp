@@ -94,7 +94,7 @@ bool dialogMaySend() { return g_net.state == NET_UP && !g_mo.loading && !outcome
 void dialogSend(const Pkt& p) {
     forgetOutcome();
     g_mo.msg.clear();
-    g_mo.loading = true;
     g_net.send(p);
+    g_mo.loading = true;
     repaint();
 }

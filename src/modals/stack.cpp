@@ -100,7 +100,6 @@ void returnToHeld() {
     g_mo = std::move(g_moStack.back());
     g_moStack.pop_back();
     g_mo.opened = ptick() - 1000; // it has long finished its entrance
-    g_mo.loading = false;
     for (const auto& [slot, text] : g_mo.texts) fset(slot, text);
     g_mo.texts.clear();
     if (HWND field = typingIn(g_mo)) SendMessageW(field, EM_SETSEL, g_mo.selFrom, LPARAM(g_mo.selTo));

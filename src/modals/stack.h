@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "auth/qr.h"
+#include "modals/awaited.h"
 #include "net/packet.h"
 
 enum class Mo : int {
@@ -49,7 +50,7 @@ struct ModalState {
     unsigned opened = 0;  // ptick()
     bool unasked = false; // it opened by itself, not by a click or a key
     std::wstring msg;     // error line, written by the packet handlers for every kind but the settings
-    bool loading = false; // a request is in flight
+    Awaited loading;      // what it has sent
     bool touched = false; // something was chosen in it; once on hold also: typed
     long long target = 0;
     long long uid = 0;

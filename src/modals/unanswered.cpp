@@ -4,6 +4,7 @@
 #include "ui/ui.h"
 
 const wchar_t* const ANSWER_LOST = L"The connection was lost before the answer came. This may have gone through.";
+const wchar_t* const NEVER_ANSWERED = L"Quorvel hasn't answered. This may have gone through.";
 
 static struct Outcome {
     Mo kind = Mo::None;
@@ -20,17 +21,33 @@ void forgetOutcome() { g_outcome = {}; }
 
 bool outcomeUnknown() { return g_outcome.lost && g_outcome.kind == g_mo.kind; }
 
-static void release(ModalState& dialog) {
-    if (!dialog.loading || dialog.kind == Mo::ServerSettings) return; // those ask for their list again
+static void release(ModalState& dialog, const wchar_t* why) {
     dialog.loading = false;
-    if (dialog.kind == g_outcome.kind) g_outcome.lost = true;
+    if (dialog.kind == Mo::ServerSettings) return; // those ask for their list again
     if (dialog.kind == Mo::Settings) g_settingsMsgBad = true;
-    (dialog.kind == Mo::Settings ? g_settingsMsg : dialog.msg) = ANSWER_LOST;
+    (dialog.kind == Mo::Settings ? g_settingsMsg : dialog.msg) = why;
+}
+
+static std::vector<ModalState*> dialogs() {
+    std::vector<ModalState*> all{&g_mo};
+    for (ModalState& held : g_moStack) all.push_back(&held);
+    return all;
 }
 
 void dialogsLostConnection() {
-    release(g_mo);
-    for (ModalState& held : g_moStack) release(held);
+    for (ModalState* dialog : dialogs()) {
+        if (!dialog->loading) continue;
+        if (dialog->kind == g_outcome.kind) g_outcome.lost = true;
+        release(*dialog, ANSWER_LOST);
+    }
+}
+
+// The records may show by now that all is well.
+void dialogsWaitInVain() {
+    for (ModalState* dialog : dialogs())
+        if (dialog->loading.inVain()) release(*dialog, NEVER_ANSWERED);
+    if (g_mo.kind != g_outcome.kind || g_mo.msg != NEVER_ANSWERED || !g_outcome.carriedOut()) return;
+    std::exchange(g_outcome, {}).finish();
 }
 
 void dialogsGotRecords() {

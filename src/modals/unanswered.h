@@ -4,7 +4,9 @@
 #pragma once
 #include <functional>
 
-extern const wchar_t* const ANSWER_LOST; // for the error line of whatever waited
+// For the error line of whatever waited.
+extern const wchar_t* const ANSWER_LOST; // with the connection
+extern const wchar_t* const NEVER_ANSWERED;   // on a good one
 
 // `carriedOut` is asked when the next connection has brought its records. Yes: `finish` does what the answer would have
 // done, by default close the dialog. No: the dialog stays as it is and says so.
@@ -13,4 +15,5 @@ void forgetOutcome();  // another dialog opens
 bool outcomeUnknown(); // until then the dialog must not send: it would make a second server
 
 void dialogsLostConnection(); // they wait no more
+void dialogsWaitInVain();     // neither does a dialog whose answer is long due
 void dialogsGotRecords();

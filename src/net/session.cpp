@@ -126,6 +126,7 @@ std::deque<Pkt> Net::takeIncoming() {
 // ---- the way out ----
 
 void Net::send(const Pkt& p) {
+    if (repeats && repeats(p)) return;
     if (enqueue(normalQ, p) && sent) sent(p);
 }
 void Net::sendVoice(const Pkt& p) { enqueue(voiceQ, p); }
@@ -136,7 +137,7 @@ void Net::sendBulk(const Pkt& p) {
         svTotal += p.records[0].at("d").size();
         svSent.push_back({GetTickCount(), svTotal});
     }
-    enqueue(bulkQ, p);
+    if (enqueue(bulkQ, p) && p.type == "upload_chunk" && sent) sent(p);
 }
 
 bool Net::enqueue(std::deque<std::string>& queue, const Pkt& p) {

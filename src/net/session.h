@@ -69,7 +69,9 @@ struct Net {
     int port = SERVICE_PORT;
     int webPort = 443;                    // of the WebSocket route; also tried directly
     std::function<bool(Pkt&)> filter;     // runs on the network thread; true: consumed there
-    std::function<void(const Pkt&)> sent; // runs on the sender's thread, for what send() has taken
+    // These run on the sender's thread, for whatever goes through send().
+    std::function<bool(const Pkt&)> repeats; // true: it has just been asked for, and is not sent again
+    std::function<void(const Pkt&)> sent;    // what has been taken, and upload chunks
     std::atomic<bool> hold{false};        // no dialling until retryNow
 
     // ---- screen sharing paces itself by these ----

@@ -29,7 +29,8 @@ void leaveChannel(long long next) {
 }
 
 void loadNewest(long long cid) {
-    if (!chanStateOf(cid).loaded) requestHistory(cid, 0);
+    const ChanState& chan = chanStateOf(cid);
+    if (!chan.loaded || chan.refused) requestHistory(cid, 0);
 }
 
 } // namespace

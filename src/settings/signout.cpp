@@ -7,6 +7,7 @@
 #include "modals/stack.h"
 #include "modals/unanswered.h"
 #include "net/session.h"
+#include "ui/window.h"
 
 static bool g_asked = false; // outlives the question: cancelling it does not call the request back
 
@@ -24,6 +25,11 @@ static void signOutEverywhere() {
 void askToSignOutEverywhere() {
     confirmBox(L"Sign out everywhere?", L"Every device, this one included, will have to sign in again.",
                L"Yes, sign out", true, false, signOutEverywhere);
+}
+
+void signOutHeard() {
+    constexpr unsigned WORD_MS = 2000; // in which a refusal may follow
+    if (g_asked) SetTimer(g_hwnd, TIMER_SIGN_OUT, WORD_MS, nullptr);
 }
 
 bool signedOutEverywhere() {

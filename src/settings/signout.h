@@ -1,4 +1,4 @@
-// Signing out on all devices. The service does not answer that request, so success is told only on other evidence.
+// Signing out on all devices. The service may not answer that request, so other evidence has to do, too.
 // The Account page asks; the dispatcher comes in with the evidence.
 // UI thread; RECEIPT is for the network thread too.
 #pragma once
@@ -7,5 +7,6 @@
 inline const char* const RECEIPT = "0";
 
 void askToSignOutEverywhere();
-bool signedOutEverywhere();    // that pong came, or my session has ended. False: I had not asked, and nothing was done
+void signOutHeard();           // that pong came: without a refusal soon after it, it is done
+bool signedOutEverywhere();    // it is, or my session has ended. False: I had not asked, and nothing was done
 void notSignedOutEverywhere(); // refused, or the next connection finds my session still good

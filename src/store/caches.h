@@ -123,5 +123,6 @@ void smallUpload(const std::string& data, const std::string& name, int kind,
 bool smallUploadReady(const std::string& key, const std::string& fid);
 bool smallUploadAck(const std::string& fid);
 bool smallUploadDone(const std::string& fid);
+bool smallUploadRefused(const std::string& key, const std::string& fid); // either will do
 
 void resumeSmallUploads(); // after a lost connection: all of them from the start

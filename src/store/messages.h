@@ -64,6 +64,7 @@ struct ChanState {
     bool loaded = false;   // a page has arrived
     bool loading = false;  // a page is asked for
     bool more = false;     // the service has older ones
+    bool refused = false;  // it did not give the last page: asked for again when the channel is opened
     uint32_t askedAt = 0;
     int height = 0;       // of the painted list, in pixels
     uint32_t shownAt = 0; // last frame that showed the channel

@@ -67,6 +67,11 @@ bool smallUploadAck(const std::string& fid) {
     return true;
 }
 
+bool smallUploadRefused(const std::string& key, const std::string& fid) {
+    auto isIt = [](const std::string& told, const std::string& mine) { return !told.empty() && told == mine; };
+    return std::erase_if(g_small, [&](const SmallUpload& up) { return isIt(key, up.key) || isIt(fid, up.fid); });
+}
+
 bool smallUploadDone(const std::string& fid) {
     auto up = byFid(fid);
     if (up == g_small.end()) return false;

@@ -1,5 +1,8 @@
 #include "voice/calls.h"
 
+#include <chrono>
+#include <optional>
+
 #include "messages/composer/kept.h"
 #include "modals/stack.h"
 #include "net/session.h"
@@ -22,10 +25,16 @@ bool g_voiceCanStream = true;
 
 namespace {
 
+// By our clock, in milliseconds. It goes on while the computer sleeps.
+long long now() {
+    using namespace std::chrono;
+    return duration_cast<milliseconds>(system_clock::now().time_since_epoch()).count();
+}
+
 struct Join {
     long long cid;
     bool wanted = true; // I have neither hung up nor chosen another room since
-    long long askedAt = time(nullptr);
+    long long askedAt = now();
 };
 std::vector<Join> g_joins;     // not answered yet; answers come in this order
 bool g_inside = false;         // the service has let me into g_myVoice, on this connection
@@ -34,8 +43,14 @@ bool g_returning = false;      // it is to be asked for again
 bool g_tooEarly = false;       // to ask for a room: a new connection has not brought the records yet
 std::vector<Join> g_lostJoins; // their answers went with the connection: the service may have let me in
 
-// My last join with this device, by the service's clock and by ours.
-long long g_joinedAt = 0, g_letInAt = 0;
+// The last join with this device: what the service calls its time, and when that was.
+struct {
+    long long jt = 0; // 0 when it has not told
+    long long askedAt = 0, letInAt = 0;
+} g_joined;
+long long g_mine = 0;                 // the `jt` that a record of mine bears while the call is here
+long long g_backAt = 0, g_readyAt = 0; // the present connection
+long long g_leftUnheard = 0;          // the room in which I have hung up without a line
 
 void askFor(long long cid) {
     g_joins.push_back({cid});
@@ -50,26 +65,44 @@ void callIs(long long cid) {
     g_voiceJoinedAt = GetTickCount();
 }
 
-// In the main screen its panel always shows; a server that is gone, or has banned me, has none.
-bool callExists() { return g_channels.count(g_myVoice) && !guildOf(channelOf(g_myVoice).gid).locked; }
+// In the main screen its panel always shows; a server that is gone, or has banned me, has none. The record of a new
+// conversation may come after the call.
+bool callIsGone() {
+    static long long known = 0;
+    if (g_channels.count(g_myVoice)) known = g_myVoice;
+    return (known == g_myVoice && !g_channels.count(g_myVoice)) || guildOf(channelOf(g_myVoice).gid).locked;
+}
 
 void rememberJoin() {
-    if (const long long joined = voiceOf(g_me.id).jt; g_inside && joined) g_joinedAt = joined;
+    if (const long long joined = voiceOf(g_me.id).jt; g_inside && joined) g_mine = joined;
 }
 
-// Whether the service let me in when I asked, and not later with another device. Its clock counts seconds or
-// milliseconds, and runs as fast as ours.
-bool isAnswerTo(const Join& join, const VoiceState& now) {
-    constexpr long long MILLISECONDS = 100'000'000'000, WAY = 3; // seconds
-    const long long second = now.jt > MILLISECONDS ? 1000 : 1;
-    const long long later = (now.jt - g_joinedAt) / second - (join.askedAt - g_letInAt);
-    return join.cid == now.cid && std::abs(later) <= WAY;
+// How many milliseconds one of the service's units is. 0: this is no time of a clock, perhaps one that has passed.
+double unitOf(long long jt) { return jt < 1e8 ? 0 : jt < 1e11 ? 1000 : jt < 1e14 ? 1 : jt < 1e17 ? 1e-3 : 1e-6; }
+
+// When this account has joined, by our clock; at most as late as the answer to my last join was. Nothing unless the
+// service tells it as it did then.
+std::optional<long long> joinedAt(const VoiceState& state) {
+    const double unit = unitOf(state.jt);
+    if (!unit || unit != unitOf(g_joined.jt)) return {};
+    return g_joined.letInAt + (long long)(unit * double(state.jt - g_joined.jt));
 }
 
-// I have joined with another device since.
+// Whether the service let me in when I asked, and not later with another device.
+bool isAnswerTo(const Join& join, const VoiceState& state) {
+    constexpr long long WAY = 3000; // ms
+    const std::optional<long long> at = joinedAt(state);
+    return join.cid == state.cid && at && std::abs(*at - join.askedAt) <= WAY;
+}
+
+// I have joined with another device since the line was lost. A service may also give a new time to whoever comes back:
+// what that can explain is no proof.
 bool goesOnElsewhere() {
-    const VoiceState& now = voiceOf(g_me.id);
-    return now.cid && now.jt != g_joinedAt;
+    const VoiceState& state = voiceOf(g_me.id);
+    const std::optional<long long> at = joinedAt(state);
+    if (!state.cid || state.jt == g_mine || !at) return false;
+    const long long late = g_joined.letInAt - g_joined.askedAt, unit = (long long)unitOf(state.jt);
+    return *at + unit < g_backAt || *at - late - unit > g_readyAt;
 }
 
 bool termsCoverCall() {
@@ -81,7 +114,7 @@ bool termsCoverCall() {
 
 void reviewCall() {
     if (g_scr != Scr::Main) leaveVoice();
-    if (g_myVoice && !callExists()) localVoiceCleanup(true); // the service has ended it, too
+    if (g_myVoice && callIsGone()) leaveVoice();
     if (g_returning && goesOnElsewhere()) {
         localVoiceCleanup(true);
         callTakenElsewhere();
@@ -120,6 +153,7 @@ bool enterRoom(long long cid) {
     const auto answered = std::ranges::find(g_joins, cid, &Join::cid);
     if (answered == g_joins.end()) return g_inside && cid == g_myVoice; // told again, with another key
     const bool wanted = answered->wanted;
+    const long long askedAt = answered->askedAt;
     g_joins.erase(g_joins.begin(), answered + 1);
     if (!wanted) {
         // Unless I have hung up, they would hear me until the room that I want lets me in.
@@ -133,7 +167,8 @@ bool enterRoom(long long cid) {
     }
     callIs(cid);
     g_inside = true;
-    g_letInAt = time(nullptr);
+    g_joined = {0, askedAt, now()}; // its time comes with my record
+    g_leftUnheard = 0;
     g_returning = g_strayed = false;
     return true;
 }
@@ -147,7 +182,7 @@ long long joinRefused() {
     if (refused.cid == g_myVoice) {
         localVoiceCleanup(true);
     } else { // I would have left that call, but am still shown in it
-        g_joinedAt = voiceOf(g_me.id).jt;
+        g_mine = voiceOf(g_me.id).jt;
         g_returning = true;
     }
     return refused.cid;
@@ -155,8 +190,13 @@ long long joinRefused() {
 
 bool insideCall() { return g_inside; }
 
+void joinTimeTold(long long jt) {
+    if (g_inside && !g_joined.jt) g_joined.jt = jt;
+}
+
 void pauseCall() {
     rememberJoin();
+    g_backAt = now(); // or later: then it is called again
     for (const Join& join : std::exchange(g_joins, {})) {
         g_lostJoins.push_back(join);
         if (join.wanted) callIs(join.cid);
@@ -174,17 +214,15 @@ void pauseCall() {
 
 void returnToCall() {
     g_tooEarly = false;
+    g_readyAt = now();
     // Maintenance has refused these without a name.
     std::erase_if(g_joins, [](const Join& join) { return !join.wanted; });
-    const VoiceState& now = voiceOf(g_me.id);
-    const bool stillListed = now.jt && now.jt == g_joinedAt;
-    if (!g_myVoice && stillListed) g_net.send(Pkt("voice_leave")); // it never heard that I hung up
+    const VoiceState& state = voiceOf(g_me.id);
     const auto lost = std::exchange(g_lostJoins, {});
-    const auto mine = std::ranges::find_if(lost, [&](const Join& join) { return isAnswerTo(join, now); });
-    if (mine != lost.end()) {
-        g_joinedAt = now.jt;
-        g_letInAt = mine->askedAt;
-    }
+    if (std::ranges::any_of(lost, [&](const Join& join) { return isAnswerTo(join, state); })) g_mine = state.jt;
+    // The service may never have heard that I hung up.
+    const bool unheard = state.cid && state.cid == std::exchange(g_leftUnheard, 0) && !goesOnElsewhere();
+    if (!g_myVoice && (unheard || (state.jt && state.jt == g_mine))) g_net.send(Pkt("voice_leave"));
     g_returning = g_myVoice && !g_inside && !waitsForRoom();
 }
 
@@ -220,6 +258,7 @@ void leaveVoice() {
     if (!g_myVoice && !waitsForRoom()) return;
     const bool shown = g_myVoice;
     g_net.send(Pkt{"voice_leave", {}});
+    if (g_net.state != NET_UP || g_tooEarly) g_leftUnheard = g_myVoice;
     rememberJoin();
     for (Join& join : g_joins) join.wanted = false;
     g_voice.erase(g_me.id);

@@ -66,6 +66,7 @@ struct SvIn { // one frame as it came
 void expectFrames(long long uid);  // of all others, frames are dropped: I watch one screen, and see my own
 void queueScreenFrame(SvIn frame); // network thread; never blocks
 
+bool framesCome(long long uid);    // one at least
 bool drawStream(long long uid, RECT r); // fitted into r; false: no picture yet
 
 // Full screen: the watched share fills the window.

@@ -106,6 +106,12 @@ void queueScreenFrame(SvIn frame) {
     if (slot->wanted()) g_decWake.notify_one();
 }
 
+bool framesCome(long long uid) {
+    std::lock_guard lock(g_decm);
+    const DecSlot* slot = slotOf(uid);
+    return slot && slot->jpeg;
+}
+
 bool drawStream(long long uid, RECT r) {
     SIZE box{r.right - r.left, r.bottom - r.top};
     auto picture = box.cx > 0 && box.cy > 0 ? pictureFor(uid, box) : nullptr;

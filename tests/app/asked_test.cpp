@@ -3,10 +3,12 @@
 
 #include "app/roof.h"
 #include "auth/screens.h"
+#include "messages/composer/upload.h"
 #include "modals/asked.h"
 #include "servers/actions.h"
 #include "settings/settings.h"
 #include "store/account.h"
+#include "store/caches.h"
 #include "voice/share.h"
 
 namespace {
@@ -148,6 +150,56 @@ TEST_F(Asked, ARefusalEndsWhatItWasAbout) {
     EXPECT_EQ(g_watching, 3);
     refuse("stream_watch", "Gone.");
     EXPECT_EQ(g_watching, 0);
+}
+
+// Whatever lies over a dialog that waits, and whatever else is answered: it waits for its own answer.
+TEST_F(Asked, ADialogIsFreeWhenItsOwnAnswerIsThere) {
+    openModal(Mo::AddServer);
+    frame();
+    fill(FIELD_DIALOG, "Moor");
+    key(VK_RETURN);
+    receive("mod_notice", {{{"id", "1"}, {"title", "Please be kind"}}});
+    frame();
+    click("OK");
+    ask("msg_send", {{"cid", "5"}, {"content", "/dance"}});
+    refuse("command", "No such command.");
+    key(VK_RETURN);
+    EXPECT_EQ(std::ranges::count(sent(), "guild_create", &Pkt::type), 1);
+    EXPECT_EQ(g_mo.msg, L"");
+    EXPECT_TRUE(toasted("No such command."));
+
+    click("Join with an invite"); // another page, and another request
+    EXPECT_FALSE(g_mo.loading);
+    fill(FIELD_DIALOG, "abcd");
+    ok("guild_create", {{"gid", "8"}});
+    EXPECT_EQ(g_mo.kind, Mo::AddServer);
+    EXPECT_EQ(fstr(FIELD_DIALOG), "abcd");
+}
+
+TEST_F(Asked, ARefusedPictureLeavesTheMessagesFileAlone) {
+    smallUpload("picture", "me.png", UP_AVATAR, {});
+    g_up.active = true;
+    g_up.key = "7-0";
+    ask("upload_begin", {{"key", "7-0"}, {"kind", "0"}});
+    refuse("upload_begin", "Too large.");
+    EXPECT_TRUE(g_up.active && g_small.empty());
+    smallUpload("picture", "me.png", UP_AVATAR, {});
+    refuse("upload", "The disk is full.");
+    EXPECT_FALSE(g_up.active || g_small.empty());
+    g_small.clear();
+}
+
+TEST_F(Asked, ANewAddressWaitsForItsCodeWhateverIsSaidBesides) {
+    openUserSettings();
+    ask("change_email", {{"email", "new@example.test"}, {"password", "x"}});
+    ok("change_email");
+    receive("code_sent", {{{"ctx", "change_email"}, {"email", "new@example.test"}}});
+    ok("change_email");
+    EXPECT_EQ(g_emailPending, "new@example.test");
+    ask("change_email", {{"email", "new@example.test"}, {"confirm", "123456"}});
+    ok("change_email");
+    EXPECT_EQ(g_emailPending, "");
+    EXPECT_EQ(g_me.email, "new@example.test");
 }
 
 TEST_F(Asked, OnlyAnAdThatIWaitForOpens) {

@@ -5,6 +5,7 @@
 #include "app/shell.h"
 #include "base/text.h"
 #include "messages/view/richtext.h"
+#include "modals/asked.h"
 #include "store/prefs.h"
 #include "store/screen.h"
 #include "ui/testwindow.h"
@@ -16,6 +17,7 @@ void MainWindow::SetUp() {
     g_prefs = {};
     g_reducedMotion = true;
     g_scr = Scr::Main;
+    g_net.sent = noteRequest;
     openTestWindow(L"QuorvelWindow", WndProc, firstSize);
     SetFocus(g_hwnd);
 }
@@ -24,6 +26,8 @@ void MainWindow::TearDown() {
     g_focusField = -1;
     for (int i = 0; i < SCROLL_COUNT; i++) g_scroll[i] = g_scrollTo[i] = 0;
     g_mo = {};
+    g_net.sent = {};
+    forgetRequests();
     Store::TearDown();
     closeTestWindow();
     g_prefs = {};

@@ -1,6 +1,7 @@
 // What the register form refuses, and in which order.
 #include <gtest/gtest.h>
 
+#include "modals/asked.h"
 #include "auth/forms.h"
 #include "net/session.h"
 #include "ui/stage.h"
@@ -9,10 +10,12 @@ namespace {
 
 struct Register : testing::Test {
     Stage stage{400, 300}; // the fields are real controls
+    Register() { g_net.sent = noteRequest; }
     ~Register() override {
         g_net.state = NET_DOWN;
         g_net.clearQueues();
-        g_busy = g_regAge = g_regTos = false;
+        g_busy = false;
+        g_regAge = g_regTos = false;
         g_formErr.clear();
     }
 

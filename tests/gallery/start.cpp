@@ -4,6 +4,7 @@
 #include "auth/captcha.h"
 #include "auth/screens.h"
 #include "gallery/pages.h"
+#include "modals/asked.h"
 #include "net/session.h"
 #include "requests.h"
 #include "store/account.h"
@@ -23,7 +24,8 @@ void fresh(Scr scr) {
     g_net.setStatus("");
     g_formErr.clear();
     g_formInfo.clear();
-    g_busy = g_regAge = g_regTos = false;
+    g_busy = false;
+    g_regAge = g_regTos = false;
     g_unameOk = g_forgotStage = 0;
     g_mailOn = true;
     g_mt = {};
@@ -77,7 +79,10 @@ const std::vector<State>& states() {
          FIELD_CAPTCHA},
         {"signin-busy",
          Scr::SignIn,
-         [] { g_busy = true; },
+         [] {
+             noteRequest(Pkt("login"));
+             g_busy = true;
+         },
          {{FIELD_LOGIN, LONG_MAIL},
           {FIELD_LOGIN_PASSWORD, L"a password that is longer than the whole field is wide"},
           {FIELD_CAPTCHA, L"KV7RP"}}},

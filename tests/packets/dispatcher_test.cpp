@@ -30,6 +30,7 @@ TEST_F(Replies, ARefusalShowsInTheOpenDialog) {
 
     for (Mo kind : {Mo::Settings, Mo::ServerSettings, Mo::AddServer}) {
         openModal(kind);
+        noteRequest(Pkt("guild_create"));
         g_mo.loading = true;
         g_settingsMsg.clear();
         refuse("guild_create", "No more servers.");
@@ -49,15 +50,19 @@ TEST_F(Replies, ARefusalOfAFormShowsOnThatFormOnly) {
         for (auto [other, shown] : forms) {
             g_scr = form;
             noteRequest(Pkt(ctx));
+            g_busy = true;
             g_scr = shown;
             g_formErr.clear();
-            g_busy = true; // also with the request of the form that shows
+            if (shown != form) {
+                noteRequest(Pkt(other));
+                g_busy = true;
+            }
             refuse(ctx, "No.");
             EXPECT_EQ(g_formErr, shown == form ? L"No." : L"") << ctx << " on " << other;
             EXPECT_EQ(g_busy, shown != form) << ctx << " on " << other;
+            forgetRequests();
         }
     }
-    g_busy = false;
 }
 
 TEST_F(Replies, ASuccessIsToldOnce) {
@@ -114,6 +119,7 @@ TEST_F(Replies, SignInSteps) {
                           {"verify_email", "Try again.", Scr::VerifyEmail, Scr::VerifyEmail}};
     for (const Case& c : cases) {
         goScreen(c.form);
+        noteRequest(Pkt(c.ctx));
         g_busy = true;
         refuse(c.ctx, c.text);
         EXPECT_EQ(g_scr, c.screen) << c.text;

@@ -109,6 +109,7 @@ struct Service {
     long cutAfter = 0;     // frames left until the connection that gets the last of them is cut
     long cutAtRequest = 0; // the same for frames of the clients
     bool carryOutLast = false;
+    std::function<std::vector<Pkt>(const Pkt&)> rephrase;
     int refuseWeb = 0;
     bool messyWeb = false;
 

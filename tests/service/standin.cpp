@@ -300,6 +300,11 @@ void Standin::behave() {
     });
 }
 
+void Standin::rephrase(std::function<std::vector<Pkt>(const Pkt&)> words) {
+    Lock lock(s->m);
+    s->rephrase = std::move(words);
+}
+
 void Standin::silence(bool on) {
     with(*s, [&](World&) { s->silent = on; });
 }

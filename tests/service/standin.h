@@ -93,6 +93,8 @@ public:
     void delay(const std::string& type, int ms);
     void ignore(const std::string& type); // never answers
     void behave();                        // ends the three above, `silence` and `deafness`
+    // Another service may word things in another way: this is asked what to send in place of each packet. {} ends it.
+    void rephrase(std::function<std::vector<Pkt>(const Pkt&)> words);
     void silence(bool on);                // sends nothing at all, not even a TLS handshake; it goes out afterwards
     void deafness(bool on);               // reads nothing; what clients say piles up on the way
     void refuseWeb(int status);           // the answer to new upgrades of the web route; 0 accepts them

@@ -19,10 +19,12 @@ static std::string frameOf(const Pkt& p) {
 }
 
 void Service::send(Client& c, const Pkt& p) {
-    if (c.ending) return;
-    c.wire->put(frameOf(p));
-    framesSent++;
-    if (cutAfter && --cutAfter == 0) end(c);
+    for (const Pkt& said : rephrase ? rephrase(p) : std::vector{p}) {
+        if (c.ending) return;
+        c.wire->put(frameOf(said));
+        framesSent++;
+        if (cutAfter && --cutAfter == 0) end(c);
+    }
 }
 
 void Service::toAccount(Id uid, const Pkt& p) {

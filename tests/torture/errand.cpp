@@ -32,6 +32,7 @@ void Torture::SetUp() {
         return true;
     };
     greeted = g_net.connects;
+    g_net.repeats = isRepeated;
     g_net.sent = noteRequest;
     g_net.start();
     settle();
@@ -40,6 +41,7 @@ void Torture::SetUp() {
 void Torture::TearDown() {
     g_net.stop();
     g_net.sent = {};
+    g_net.repeats = {};
     forgetRequests();
     signedOut(L"");
     plReset();

@@ -255,7 +255,10 @@ TEST_F(Engine, ACallIsTakenUpAgainOnlyWhereItIsStillMineAndShows) {
                                {{"k", "g"}, {"gid", "7"}, {"name", "Harbour"}},
                                {{"k", "c"}, {"cid", "70"}, {"gid", "7"}, {"type", "voice"}},
                                {{"k", "c"}, {"cid", "80"}, {"gid", "7"}, {"type", "voice"}}};
-    auto mine = [](const char* joined) { return Rec{{"k", "v"}, {"uid", "1"}, {"cid", "70"}, {"jt", joined}}; };
+    auto mine = [](int second) {
+        const std::string joined = std::to_string(1767225800000 + second * 1000LL);
+        return Rec{{"k", "v"}, {"uid", "1"}, {"cid", "70"}, {"jt", joined}};
+    };
     auto with = [&](const Rec& record) {
         std::vector<Rec> records = all;
         records.push_back(record);
@@ -275,11 +278,11 @@ TEST_F(Engine, ACallIsTakenUpAgainOnlyWhereItIsStillMineAndShows) {
         const char* asksFor;
     } cases[] = {
         {"as before", [] {}, all, "70"},
-        {"the service has not noticed", [] {}, with(mine("5")), "70"},
+        {"the service has not noticed", [] {}, with(mine(5)), "70"},
         {"lost again before the answer", loseTheAnswer, all, "70"},
-        {"lost again with the answer", loseTheAnswer, with(mine("6")), "70"},
-        {"the same, but it goes on from the telephone", loseTheAnswer, with(mine("65")), ""},
-        {"it goes on from the telephone", [] {}, with(mine("6")), ""},
+        {"lost again with the answer", loseTheAnswer, with(mine(6)), "70"},
+        {"the same, but it goes on from the telephone", loseTheAnswer, with(mine(65)), ""},
+        {"it goes on from the telephone", [] {}, with(mine(6)), ""},
         {"the room is gone", [] {}, {all[0], all[1]}, ""},
         {"banned", [] {}, with(banned), ""},
         {"hung up", leaveVoice, all, ""},
@@ -288,12 +291,12 @@ TEST_F(Engine, ACallIsTakenUpAgainOnlyWhereItIsStillMineAndShows) {
              leaveVoice();
              asks(80);
          },
-         with(mine("5")), "80"},
+         with(mine(5)), "80"},
         {"another room was chosen", [] { asks(80); }, all, "80"},
         {"new terms cover it", [] { g_tosNeed = true; }, all, ""},
     };
     for (const auto& c : cases) {
-        joins("1", {mine("5")});
+        joins("1", {mine(5)});
         ASSERT_TRUE(g_audio.capturing) << c.what;
         pauseCall();
         EXPECT_FALSE(g_audio.capturing) << c.what;
@@ -313,13 +316,13 @@ TEST_F(Engine, ACallIsTakenUpAgainOnlyWhereItIsStillMineAndShows) {
         receive("ready", all);
     }
 
-    joins("1", {mine("5")});
+    joins("1", {mine(5)});
     pauseCall();
     sent();
     g_tosNeed = true;
     receive("ready", all);
     g_tosNeed = false;
-    receive("vs", {mine("6")}); // the telephone takes it while the terms are read
+    receive("vs", {mine(6)}); // the telephone takes it while the terms are read
     closeModal();
     reviewCall();
     EXPECT_EQ(roomsAskedFor(), "");

@@ -74,7 +74,6 @@ static void onCodeSent(const Pkt& p) {
     std::string ctx = p.g("ctx");
     bool left = ctx != "change_email" && !screenStands();
     if (left) return; // another form shows, which this does not concern
-    g_busy = false;
     if (ctx == "verify") {
         g_formErr.clear();
         g_formInfo = L"We sent a new code to " + W(g_verifyEmail) + L".";
@@ -89,7 +88,6 @@ static void onCodeSent(const Pkt& p) {
     } else if (ctx == "change_email" && !isWithdrawn()) {
         g_emailPending = p.g("email");
         clearFields({FIELD_EMAIL_PASSWORD, FIELD_ACCOUNT_CODE, FIELD_EMAIL_CODE});
-        if (ModalState* settings = asker()) settings->loading = false;
         if (pageStands()) {
             g_settingsMsg = L"We sent a code to " + maskEmail(W(g_emailPending)) + L". Enter it below to finish.";
             g_settingsMsgBad = false;
@@ -101,8 +99,8 @@ static void onCodeSent(const Pkt& p) {
 
 // Accepted. The records, and with them the main window, come with "ready".
 static void onAuthOk(const Pkt& p) {
-    const bool signedOutSince = p.g("token").empty() && g_token.empty(); // it answers an old "resume"
-    if (signedOutSince) return;
+    const bool resumed = request().type.empty() || request().type == "resume";
+    if (resumed && p.g("token").empty() && g_token.empty()) return; // signed out since
     notSignedOutEverywhere();
     g_me.id = toI(p.g("uid"));
     g_me.name = p.g("name");
@@ -212,7 +210,7 @@ static void onTotpOff() {
 }
 
 void sessionEnded(const std::wstring& message) {
-    const bool signedIn = !g_token.empty(); // else somebody is filling in the form by now
+    const bool signedIn = !g_token.empty() || g_me.id; // else somebody is filling in the form by now
     if (!signedOutEverywhere() && signedIn) signedOut(message);
 }
 
@@ -232,7 +230,7 @@ bool onAccountPacket(Pkt& p) {
     else if (p.type == "acct_suspended") signedOut(W(p.g("text")));
     else if (p.type == "account_deleted") signedOut(L"Your account and its data were deleted.");
     else if (p.type == "logged_out") sessionEnded(L"");
-    else if (p.type == "pong") signedOutEverywhere(); // the filter keeps all others
+    else if (p.type == "pong") signOutHeard(); // the filter keeps all others
     else return false;
     return true;
 }

@@ -225,7 +225,10 @@ static void applyVoice(const Rec& rec) {
         v.deaf = flag(rec, "deaf");
         v.smute = flag(rec, "smute");
         v.stream = streams = flag(rec, "stream");
-        if (long long joined = num(rec, "jt")) v.jt = joined;
+        if (long long joined = num(rec, "jt")) {
+            v.jt = joined;
+            if (uid == g_me.id && !g_syncing) joinTimeTold(joined);
+        }
     } else {
         g_voice.erase(uid);
     }

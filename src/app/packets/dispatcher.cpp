@@ -1,7 +1,12 @@
 #include "app/packets/dispatcher.h"
 
+#include <deque>
+#include <set>
+
 #include "app/shell.h"
+#include "auth/forms.h"
 #include "auth/screens.h"
+#include "base/text.h"
 #include "messages/composer/gifpanel.h"
 #include "messages/composer/upload.h"
 #include "messages/view/chat.h"
@@ -22,7 +27,7 @@
 // Where the next key goes.
 static auto listener() { return std::tuple(GetFocus(), g_mo.id, g_selChan); }
 
-void onPacket(Pkt& p) {
+static void take(Pkt& p) {
     const Answering answering(p);
     const auto before = listener();
     if (p.type == "ok" || p.type == "error") {
@@ -36,17 +41,57 @@ void onPacket(Pkt& p) {
                onAccountPacket(p));
         settleChanges();
     }
+    settleRequests();
     reviewCall();
     if (listener() != before) keyboardMoved();
+}
+
+// The answer may come before the record of the new place that it names.
+static bool isEarly(const Pkt& p) {
+    static const std::set<std::string> places = {"guild_create", "guild_join", "channel_create", "dm_open"};
+    const long long gid = toI(p.g("gid")), cid = toI(p.g("cid"));
+    return p.type == "ok" && places.contains(p.g("ctx")) &&
+           ((gid && !g_guilds.count(gid)) || (cid && !g_channels.count(cid)));
+}
+
+static std::deque<std::pair<unsigned, Pkt>> g_early; // and when they came
+
+static void answerEarly() {
+    constexpr unsigned LONGEST_MS = 2000;
+    for (size_t i = 0; i < g_early.size();) {
+        auto& [at, answer] = g_early[i];
+        if (isEarly(answer) && GetTickCount() - at < LONGEST_MS) {
+            i++;
+            continue;
+        }
+        Pkt p = std::move(answer);
+        g_early.erase(g_early.begin() + long(i));
+        take(p);
+    }
+}
+
+void onPacket(Pkt& p) {
+    if (isEarly(p)) return g_early.emplace_back(GetTickCount(), p), void();
+    take(p);
+    answerEarly();
 }
 
 // ---- after a lost connection ----
 
 void stopWaiting() {
+    g_early.clear();
     if (g_busy) g_formErr = ANSWER_LOST;
-    g_busy = g_ad.claiming = false;
     dialogsLostConnection();
     plStopWaiting();
+    forgetRequests(); // last: those ask what still waits
+}
+
+void stopWaitingInVain() {
+    answerEarly();
+    if (!requestsLapsed()) return;
+    if (g_busy.inVain()) refuseForm(NEVER_ANSWERED);
+    dialogsWaitInVain();
+    repaint();
 }
 
 static void resumeDownloads() {

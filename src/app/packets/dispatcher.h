@@ -24,6 +24,8 @@ void onReady(const Pkt& p); // of the first family: all records of the account, 
 // "ok" and "error": answers to a request, told apart by the request's type in "ctx".
 void onReply(Pkt& p);
 
+void historyRefused(long long cid); // of the messages
+
 // ---- what several families share ----
 
 void applyRec(const Rec& rec);     // inserts or replaces what one record describes, with all that follows from it
@@ -49,6 +51,7 @@ void makeRoomForPictures(); // before one is decoded: near their budget, those t
 
 // Nobody answers what a lost connection carried, nor what maintenance refuses: forms and dialogs may be used again.
 void stopWaiting();
+void stopWaitingInVain(); // every second: some answers never come
 
 // Asks again for everything that a lost connection left unanswered. Runs at the end of "ready"; whoever adds a request
 // with a waiting state adds it there.

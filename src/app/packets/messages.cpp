@@ -8,6 +8,7 @@
 #include "messages/view/list.h"
 #include "messages/view/pins.h"
 #include "messages/view/search.h"
+#include "modals/asked.h"
 #include "servers/navigation.h"
 #include "servers/permissions.h"
 #include "store/messages.h"
@@ -103,7 +104,8 @@ static void onHistory(const Pkt& p) {
     long long cid = toI(p.g("cid"));
     ChanState& chan = g_chan[cid];
     std::vector<Msg> msgs = parseMsgs(p.records, 1);
-    long long pageEnd = msgs.empty() ? 0 : msgs.back().mid;
+    long long pageEnd = msgs.empty() ? 0 : msgs.back().mid, before = toI(request().g("before"));
+    const bool older = !msgs.empty() && (!before || msgs.front().mid < before); // else "more" would be asked for forever
     for (Msg& m : chan.msgs)
         if (m.mid > pageEnd) msgs.push_back(std::move(m));
     chan.msgs = std::move(msgs);
@@ -111,7 +113,8 @@ static void onHistory(const Pkt& p) {
     bool first = !chan.loaded;
     chan.loaded = true;
     chan.loading = false;
-    chan.more = p.g("more") == "1";
+    chan.refused = false;
+    chan.more = older && p.g("more") == "1";
     if (!chan.msgs.empty()) {
         long long& activity = g_activity[cid];
         activity = std::max(activity, chan.msgs.back().ts);
@@ -121,6 +124,14 @@ static void onHistory(const Pkt& p) {
         if (looksAt(cid)) ackChannel(cid, false);
         startAnim();
     }
+    keptHistory(cid);
+    repaint();
+}
+
+void historyRefused(long long cid) {
+    ChanState& chan = g_chan[cid];
+    chan.loaded = chan.refused = true;
+    chan.loading = chan.more = false;
     keptHistory(cid);
     repaint();
 }

@@ -56,7 +56,6 @@ static void onModNotice(const Pkt& p) {
 static void onActionCode(const std::string& mode) {
     if (ModalState* question = asker(); question && question->kind == Mo::Confirm) {
         question->codeState = mode == "none" ? 2 : mode == "email" ? 1 : 0;
-        question->loading = false;
     }
     if (mode == "email") toast(L"Code sent", L"Check your email for a 6-digit code.", GREEN, Ic::Mail, 3500);
     repaint();
@@ -73,7 +72,6 @@ static void onReportOk(long long id) {
     }
     report->reportSent = 1;
     report->reportId = id;
-    report->loading = false;
     repaint();
 }
 
@@ -128,7 +126,6 @@ static void onExport(const Pkt& p) {
 }
 
 static void onAdCaptcha(const Pkt& p) {
-    g_ad.claiming = false;
     g_ad.capPic.reset(bitmapFromBytes(p.g("cap")));
     g_ad.msg = W(p.g("msg"));
     fset(FIELD_AD_CAPTCHA, L"");

@@ -37,7 +37,6 @@ static void doneToast(const std::wstring& text, unsigned ms) { toast(text, L"", 
 
 // On the page that the request came from. Whoever has left it is told by a notice.
 static void settingsLine(const std::wstring& text, bool bad) {
-    if (ModalState* settings = asker()) settings->loading = false; // its form has the answer
     if (!pageStands()) {
         if (bad) toastErr(text);
         else if (!text.empty()) doneToast(text, 2600);
@@ -65,7 +64,9 @@ static void okModeration(const Pkt&, const std::wstring&) { closeAsker(Mo::Moder
 static void okSettings(const Pkt&, const std::wstring& text) { settingsLine(text, false); }
 
 static void okEmail(const Pkt& p, const std::wstring& text) {
-    g_me.email = p.g("email");
+    const std::string email = p.g("email").empty() ? request().g("email") : p.g("email");
+    if (email.empty()) return; // the new address still waits for its code
+    g_me.email = email;
     g_emailPending.clear();
     emptySent({{FIELD_EMAIL_CODE, "confirm"}});
     if (askedHere() && !typedSince()) clearFields({FIELD_NEW_EMAIL, FIELD_EMAIL_PASSWORD, FIELD_ACCOUNT_CODE});
@@ -121,8 +122,9 @@ static void okChannel(const Pkt&, const std::wstring& text) {
 static void okChannelPerms(const Pkt&, const std::wstring& text) { doneToast(text, 2200); }
 
 static void okDm(const Pkt& p, const std::wstring& text) {
-    const long long cid = toI(p.g("cid")), peer = channelOf(cid).peer;
-    const bool shows = showsNew(Mo::None, wname(peer), text);
+    const long long cid = toI(p.g("cid")), asked = toI(request().g("uid"));
+    const long long peer = asked ? asked : channelOf(cid).peer; // the conversation may come later still
+    const bool shows = showsNew(Mo::None, wname(peer), text) && g_channels.count(cid);
     if (shows) {
         g_selGuild = 0;
         selectChannel(cid);
@@ -148,6 +150,8 @@ static void okNewRole(const Pkt& p, const std::wstring&) {
     if (settings && pageStands() && !typedSince()) settings->roleSel = -toI(p.g("rid"));
 }
 
+static void okSignOut(const Pkt&, const std::wstring&) { signedOutEverywhere(); }
+
 static void okTransfer(const Pkt&, const std::wstring&) { closeAsker(Mo::Confirm); }
 
 static void okNewPassword(const Pkt&, const std::wstring& text) {
@@ -167,7 +171,7 @@ static const Effects& successes() {
         {"channel_update", okChannel}, {"channel_perms", okChannelPerms}, {"dm_open", okDm},
         {"friend_add", okFriend},      {"invite_delete", okInviteGone},   {"role_create", okNewRole},
         {"transfer", okTransfer},      {"pw_reset", okNewPassword},       {"unban", okBanDecided},
-        {"appeal_deny", okBanDecided}, {"audit_revert", okUndone},
+        {"appeal_deny", okBanDecided}, {"audit_revert", okUndone},        {"logout_all", okSignOut},
     };
     return table;
 }
@@ -176,7 +180,8 @@ static const Effects& successes() {
 static bool showsItself(const std::string& ctx) {
     static const std::set<std::string> quiet = {"channel_perms",  "change_password", "change_email",
                                                 "profile",        "guild_update",    "role_update",
-                                                "channel_update", "role_create",     "pw_reset"};
+                                                "channel_update", "role_create",     "pw_reset",
+                                                "logout_all"};
     return quiet.count(ctx);
 }
 
@@ -212,14 +217,13 @@ static void backToSignIn(const std::wstring& text, const wchar_t* sign) {
 static void noSecondFactor(const Pkt&, const std::wstring& text) { backToSignIn(text, L"again"); }
 static void noEmailCode(const Pkt&, const std::wstring& text) { backToSignIn(text, L"Sign in again"); }
 
-static void noResume(const Pkt&, const std::wstring& text) { sessionEnded(text); }
+static void noResume(const Pkt& p, const std::wstring&) { sessionEnded(W(p.g("msg"))); }
 
 // It refuses every request and names none. The sign-in that follows it asks again for what is open.
 static void noMaintenance(const Pkt&, const std::wstring&) {
     g_mt.phase = MAINT_ON;
     g_mt.bypass = false;
     stopWaiting();
-    forgetRequests();
     notSignedOutEverywhere();
     goScreen(Scr::Maintenance);
 }
@@ -256,12 +260,18 @@ static void noGifs(const Pkt&, const std::wstring& text) {
 }
 
 static void noUpload(const Pkt&, const std::wstring& text) {
-    if (g_up.active) {
-        uploadFail(text);
-        return;
-    }
-    g_small.clear();
+    const bool small = smallUploadRefused(request().g("key"), request().g("fid"));
+    if (!small && g_up.active) return uploadFail(text);
+    if (request().type.empty()) g_small.clear();
     toastErr(text);
+}
+
+// Perhaps I may not read what was written before: what is new shows all the same.
+static void noHistory(const Pkt&, const std::wstring& text) {
+    static std::set<long long> told;
+    const long long cid = toI(request().g("cid"));
+    historyRefused(cid);
+    if (told.insert(cid).second) toastErr(text);
 }
 
 // A card has asked, not the dialog that shows it.
@@ -282,6 +292,7 @@ static const Effects& refusals() {
         {"ad_start", noAd},
         {"ad_finish", noAdReward},
         {"gif_search", noGifs},
+        {"history", noHistory},
         {"invite_info", noCard},
         {"profile_get", noCard},
         {"upload", noUpload},
@@ -294,12 +305,12 @@ static const Effects& refusals() {
 // ---- what a refusal does before the usual: whatever waited for a success stops waiting ----
 
 static void stopShare(const Pkt&, const std::wstring&) {
-    if (g_streaming && !askedAgain()) stopStream();
+    if (g_streaming) stopStream();
 }
 
 static void stopWatch(const Pkt&, const std::wstring&) {
     const bool meant = request().type.empty() || toI(request().g("uid")) == g_watching;
-    if (meant && !askedAgain()) g_watching = 0;
+    if (meant) g_watching = 0;
 }
 
 // A voice channel is selected at once and joined later: the selection goes back. Its chat needs no call, and stays.
@@ -355,13 +366,11 @@ static void onError(const Pkt& p, const std::wstring& text) {
     run(giveUps(), p, text);
     ModalState* dialog = asker();
     if (!dialog || !pageStands()) {
-        if (dialog) dialog->loading = false;
         toastErr(text);
     } else if (dialog->kind == Mo::Settings || dialog->kind == Mo::ServerSettings) {
         settingsLine(text, true);
     } else {
         dialog->msg = text;
-        dialog->loading = false;
     }
     repaint();
 }
@@ -370,6 +379,7 @@ void onReply(Pkt& p) {
     std::string ctx = p.g("ctx");
     std::wstring text = W(p.g("msg"));
     bool ok = p.type == "ok";
+    if (!ok && text.empty()) text = L"Quorvel refused this without giving a reason.";
     keptAnswered(ctx, ok); // before the plugins, which take the answers to their commands
     if (plOnResult(ctx, ok, text)) return;
     if (ok) onOk(p, text);

@@ -9,6 +9,7 @@
 #include <string>
 #include <vector>
 
+#include "modals/awaited.h"
 #include "net/packet.h"
 #include "plugins/canvas/paths.h"
 
@@ -51,7 +52,7 @@ struct PlEd {
     // Saving
     std::string savedJson, savedMeta; // as last opened or saved; empty for a new plugin
     std::string sentJson, sentMeta;   // what the save in flight carries: its answer makes them the saved copies
-    bool saving = false;              // of this very plugin: a reset clears it, so a late answer finds it false
+    Awaited saving;                   // of this very plugin: a reset clears it, so a late answer finds it false
     int changes = 0;                  // counts the changes of document and details
     int dirtyAt = -1;                 // `changes` when plDirty() last compared; -1 makes it compare again
     bool dirty = false;               // what it found
@@ -89,7 +90,7 @@ struct PlEd {
     // Test runs
     int testEvent = -1;     // index into handlers; -1: the selection's
     bool testRoles = false; // what "has the role" answers
-    bool testing = false;
+    Awaited testing;
     std::string testData = "{}"; // the plugin's saved data inside tests, a JSON object
     std::string testErr;
     std::vector<std::map<std::string, std::string>> testSteps;

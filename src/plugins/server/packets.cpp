@@ -1,6 +1,7 @@
 // What the service tells about plugins, and what a lost connection or a sign-out does to the requests that wait.
 #include "base/text.h"
 #include "messages/composer/complete.h"
+#include "modals/asked.h"
 #include "modals/stack.h"
 #include "net/session.h"
 #include "plugins/canvas/lifecycle.h"
@@ -246,7 +247,8 @@ static void succeeded(const std::string& ctx, const std::wstring& message) {
         }
         plAskMine();
     } else if (ctx == "pl_install" || ctx == "pl_config" || ctx == "pl_update") {
-        if (g_plv.view == PLV_FORM) plShowView(PLV_INSTALLED);
+        const bool form = request().type.empty() || !request().g("values").empty(); // and not a switch in the list
+        if (g_plv.view == PLV_FORM && form) plShowView(PLV_INSTALLED);
         g_settingsMsg.clear();
     }
     if (!message.empty() && message != L"Saved") toast(message, L"", GREEN, Ic::Check, 2400);

@@ -40,8 +40,8 @@ void plAskServer() {
 }
 
 void plAskLibrary() {
-    g_plv.libLoading = true;
     g_net.send(Pkt("pl_library").s("q", fstr(FIELD_LIBRARY_SEARCH)));
+    g_plv.libLoading = true;
 }
 
 void plAskLog() { g_net.send(Pkt("pl_logs").s("iid", g_plv.logIid)); }

@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "modals/awaited.h"
 #include "net/packet.h"
 #include "plugins/program/model/document.h"
 
@@ -24,7 +25,7 @@ struct PlServerView {
 
     std::vector<Rec> library;
     std::vector<int> libHeights; // of its rows when they were last painted; 0: not yet
-    bool libLoading = false;
+    Awaited libLoading;
 
     PlFormMode formMode = PLFORM_NONE;
     Rec formPlugin;
@@ -38,7 +39,7 @@ struct PlServerView {
     std::wstring logName;
 
     bool storageForm = false;
-    bool storageBusy = false;
+    Awaited storageBusy;
 };
 extern PlServerView g_plv;
 

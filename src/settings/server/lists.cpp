@@ -25,14 +25,14 @@ static bool g_listCame = false; // without it no rows mean nothing: the request 
 void openServerList() {
     g_mo.rows.clear();
     g_mo.rowsMore = g_listCame = false;
-    g_mo.loading = !listOf(g_mo.tab).empty();
     reloadServerList();
 }
 
 void reloadServerList(int page) {
-    const ModalState* settings = findModal(Mo::ServerSettings);
+    ModalState* settings = findModal(Mo::ServerSettings);
     if (!settings || (page >= 0 && page != settings->tab) || listOf(settings->tab).empty()) return;
     g_net.send(Pkt(listOf(settings->tab) + "_get").s("gid", settings->target));
+    settings->loading = !g_listCame;
 }
 
 void onServerList(const Pkt& p) {
@@ -44,7 +44,6 @@ void onServerList(const Pkt& p) {
     for (size_t i = 1; i < p.records.size(); i++)
         if (!listed.count(toI(rg(p.records[i], "id")))) settings->rows.push_back(p.records[i]);
     settings->rowsMore = p.g("more") == "1";
-    settings->loading = false;
     g_listCame = true;
     repaint();
 }

@@ -18,8 +18,8 @@ long long timeLeft() { return g_me.plusUntil - time(nullptr); }
 // ---- the membership ----
 
 void watchAd() {
-    g_ad.claiming = true;
     sendChange(Pkt("ad_start"));
+    g_ad.claiming = true;
 }
 
 void paintGlow(RECT r) {

@@ -104,8 +104,8 @@ void sendChange(const Stored& stored, const Pkt& changed) {
 bool formMaySend() { return connected() && !g_mo.loading; }
 
 void formSend(const Pkt& p) {
-    g_mo.loading = true;
     sendChange(p);
+    g_mo.loading = true;
 }
 
 void formRefuse(const wchar_t* problem, int slot) {

@@ -47,11 +47,11 @@ void plSave() {
         g_plAfterSave = nullptr;
         return;
     }
-    g_ped.saving = true;
     g_ped.sentJson = plJson();
     g_ped.sentMeta = plMeta();
     Pkt save = Pkt("pl_save").s("pid", g_ped.pid).s("name", g_ped.name).s("descr", g_ped.descr);
     g_net.send(save.s("icon", g_ped.icon).s("img", g_ped.img).s("code", g_ped.sentJson));
+    g_ped.saving = true;
     g_plSaves.push_back({g_plResets, save.records[0]});
     repaint();
 }
@@ -73,11 +73,11 @@ void plRunTest() {
     g_ped.tab = PL_TAB_BUILD;
     g_ped.panel = PL_PANEL_TEST;
     g_ped.testEvent = plEventToTest();
-    g_ped.testing = true;
     g_ped.testErr.clear();
     plScrollToTop(SCROLL_PANEL);
     Pkt test = Pkt("pl_test").s("code", plJson()).s("h", g_ped.testEvent).s("text", fstr(FIELD_TEST_TEXT));
     g_net.send(test.s("roles", int(g_ped.testRoles)).s("data", g_ped.testData));
+    g_ped.testing = true;
     g_plTests.ask();
     repaint();
 }

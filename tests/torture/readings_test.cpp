@@ -1,0 +1,208 @@
+// One journey with services that read the open places of the protocol in other ways. Whatever they say, and in whichever
+// order: nothing waits for ever, and no text, call or sign-in is lost.
+#include "torture/errand.h"
+
+#include <chrono>
+
+#include "app/roof.h"
+#include "auth/screens.h"
+#include "messages/composer/kept.h"
+#include "messages/composer/send.h"
+#include "servers/actions.h"
+#include "servers/navigation.h"
+#include "settings/signout.h"
+#include "store/account.h"
+#include "store/messages.h"
+#include "store/screen.h"
+#include "voice/audio.h"
+#include "voice/calls.h"
+#include "voice/share.h"
+
+namespace {
+
+using Words = std::function<std::vector<Pkt>(const Pkt&)>;
+
+long long nowMs() {
+    using namespace std::chrono;
+    return duration_cast<milliseconds>(system_clock::now().time_since_epoch()).count();
+}
+
+// Each record of somebody in a room, with the packet that brings it.
+Words withJoinTime(std::function<void(const std::string& packet, std::string& jt)> tell) {
+    return [tell](Pkt p) {
+        for (Rec& r : p.records)
+            if (rg(r, "k") == "v") tell(p.type, r["jt"]);
+        return std::vector{p};
+    };
+}
+
+Words refusing(const char* key, const char* value) {
+    return [=](Pkt p) {
+        if (p.type == "error" && p.g("ctx") != "resume") p.s(key, value);
+        return std::vector{p};
+    };
+}
+
+// What fits waits until a packet of that type has gone out.
+Words after(const char* type, std::function<bool(const Pkt&)> fits) {
+    return [=, held = std::vector<Pkt>()](const Pkt& p) mutable -> std::vector<Pkt> {
+        if (fits(p)) return held.push_back(p), std::vector<Pkt>{};
+        std::vector<Pkt> out{p};
+        if (p.type == type)
+            for (Pkt& late : std::exchange(held, {})) out.push_back(std::move(late));
+        return out;
+    };
+}
+
+struct Readings : Torture {
+    void SetUp() override {
+        Torture::SetUp();
+        service.spoilUdp(100);
+    }
+    void TearDown() override {
+        service.rephrase({});
+        leaveVoice();
+        g_udpv.stop();
+        g_audio.stopPlayback();
+        stopScreenDecoder();
+        Torture::TearDown();
+    }
+
+    void write(const char* words) {
+        fill(FIELD_COMPOSER, words);
+        key(VK_RETURN);
+        settle();
+    }
+    long posted(long long channel, const char* words) {
+        return std::ranges::count(chanStateOf(channel).msgs, words, &Msg::content);
+    }
+
+    void signsIn() {
+        g_net.send(Pkt("logout"));
+        signedOut(L"");
+        settle();
+        frame();
+        fill(FIELD_LOGIN, name);
+        fill(FIELD_LOGIN_PASSWORD, "password");
+        fill(FIELD_CAPTCHA, "seen");
+        key(VK_RETURN);
+        settle();
+        EXPECT_EQ(g_scr, Scr::Main);
+        EXPECT_EQ(g_selChan, cid);
+    }
+    void writes() {
+        write("Morning all");
+        service.say(cid, mate, "Morning");
+        settle();
+        EXPECT_EQ(posted(cid, "Morning all") + posted(cid, "Morning"), 2);
+
+        service.refuse("msg_send", "Slow down.");
+        write("The tide is in");
+        g_typedAt -= 2000; // he waits
+        frame();
+        EXPECT_EQ(fstr(FIELD_COMPOSER), "The tide is in");
+        service.behave();
+        write("The tide is in");
+        EXPECT_EQ(posted(cid, "The tide is in"), 1);
+        EXPECT_EQ(ftext(FIELD_COMPOSER), L"");
+    }
+    void writesToAFriend() {
+        openDm(mate, false);
+        settle();
+        EXPECT_EQ(channelOf(g_selChan).peer, mate);
+    }
+    void isRefusedInADialog() {
+        service.refuse("guild_create", "No more servers.");
+        openModal(Mo::AddServer);
+        frame();
+        fill(FIELD_DIALOG, "Moor");
+        click("Create", {0, 0, 1400, 900});
+        settle();
+        EXPECT_FALSE(g_mo.loading);
+        EXPECT_NE(g_mo.msg, L"");
+        service.behave();
+        closeAllModals();
+    }
+    void callsThroughALostLine() {
+        const long long room = service.channel("Lounge", gid);
+        joinVoice(room, true);
+        settle();
+        for (int i = 0; i < 2; i++) {
+            EXPECT_TRUE(insideCall());
+            Sleep(30);
+            service.drop();
+            settle();
+        }
+        EXPECT_EQ(g_myVoice, room);
+        EXPECT_TRUE(insideCall());
+        leaveVoice();
+        settle();
+    }
+    void mayNotSignOutEverywhere() {
+        service.refuse("logout_all", "Not now.");
+        askToSignOutEverywhere();
+        frame();
+        click("Yes, sign out");
+        settle();
+        EXPECT_EQ(g_scr, Scr::Main);
+        fire(TIMER_SIGN_OUT);
+        EXPECT_EQ(g_scr, Scr::Main);
+        service.behave();
+        closeAllModals();
+    }
+};
+
+} // namespace
+
+TEST_F(Readings, NoneLosesATextACallOrASignIn) {
+    auto isOk = [](const char* ctx) { return [ctx](const Pkt& p) { return p.type == "error" && p.g("ctx") == ctx; }; };
+    auto brings = [](const char* type) {
+        return [type](const Pkt& p) {
+            return p.type == "sync" && std::ranges::any_of(p.records, [&](const Rec& r) { return rg(r, "type") == type; });
+        };
+    };
+    const std::pair<const char*, Words> readings[] = {
+        {"as the stand-in does", [](const Pkt& p) { return std::vector{p}; }},
+        {"the time of joining comes with all records only, and anew", withJoinTime([](auto& packet, auto& jt) {
+             jt = packet == "ready" ? std::to_string(nowMs()) : "";
+         })},
+        {"there it counts seconds", withJoinTime([](auto& packet, auto& jt) {
+             if (packet == "ready") jt = std::to_string(nowMs() / 1000);
+         })},
+        {"it is the time that has passed", withJoinTime([](auto&, auto& jt) { jt = std::to_string(nowMs() % 100000 / 10); })},
+        {"refusals give no reason", refusing("msg", "")},
+        {"refusals have names of their own", refusing("ctx", "rate")},
+        {"refusals have no name", refusing("ctx", "")},
+        {"what was written before is not for me",
+         [](const Pkt& p) {
+             return std::vector{p.type == "history" ? Pkt("error").s("ctx", "history").s("msg", "Not for you.") : p};
+         }},
+        {"there is always more",
+         [](Pkt p) {
+             if (p.type == "history") p.s("more", 1);
+             return std::vector{p};
+         }},
+        {"a conversation comes after the answer", after("ok", brings("dm"))},
+        {"a pong comes before a refusal", after("pong", isOk("logout_all"))},
+        {"a fresh sign-in brings no token",
+         [](Pkt p) {
+             if (p.type == "auth_ok") p.records[0].erase("token");
+             return std::vector{p};
+         }},
+    };
+    for (const auto& [what, words] : readings) {
+        SCOPED_TRACE(what);
+        newAccount();
+        service.rephrase(words);
+        service.forget();
+        writes();
+        writesToAFriend();
+        isRefusedInADialog();
+        callsThroughALostLine();
+        mayNotSignOutEverywhere();
+        signsIn();
+        EXPECT_LT(service.heard("history").size(), 20u);
+        service.rephrase({});
+        if (HasFailure()) return picture("reading");
+    }
+}
