@@ -19,6 +19,7 @@
 #include "voice/audio.h"
 #include "voice/calls.h"
 #include "voice/share.h"
+#include "voice/worker.h"
 
 // A burst is worked off in slices, so that keys and frames never wait for all of it.
 void onPackets(bool nextSlice) {
@@ -68,11 +69,14 @@ void onConnection() {
 
 // ---- notices of worker threads ----
 
-static void shareEnded(bool neverStarted) {
+static void shareEnded(unsigned outcome) {
     bool reported = sendCrashReport();
     if (!g_streaming) return;
     stopStream();
-    if (neverStarted) {
+    if (outcome == WORKER_REARRANGED) {
+        toast(L"Screen share stopped", L"Your monitors have changed. Share again to choose a screen.", AMBER,
+              Ic::Monitor, 8000);
+    } else if (outcome == WORKER_NOT_STARTED) {
         toast(L"Screen share couldn't start", L"Quorvel couldn't start its screen share process.", RED, Ic::Monitor,
               6000);
     } else {
@@ -129,7 +133,7 @@ void onNotice(unsigned code, LPARAM detail) {
               finishVoiceMessage(true) ? L"Your voice message was sent." : L"Your voice message was not sent.",
               C.accent, Ic::Mic, 3000);
         break;
-    case NOTICE_SHARE_WORKER: shareEnded(detail == 1); break;
+    case NOTICE_SHARE_WORKER: shareEnded(unsigned(detail)); break;
     }
 }
 
