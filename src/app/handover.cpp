@@ -9,6 +9,7 @@
 #include "modals/backdrop.h"
 #include "modals/stack.h"
 #include "net/session.h"
+#include "platform/keyboard.h"
 #include "plugins/plugins.h"
 #include "settings/gamemode.h"
 #include "store/account.h"
@@ -109,6 +110,14 @@ static void tellSpeakerTrouble(DeviceTrouble trouble) {
         toast(L"No speakers found", L"Check your sound settings, then press play again.", AMBER, Ic::Volume1, 6000);
 }
 
+// Only a window that is looked at sends by itself: elsewhere the recording may have been forgotten.
+static const wchar_t* endLongRecording() {
+    if (appActive() && !qv::keyboardIsTaken())
+        return finishVoiceMessage(true) ? L"Your voice message was sent." : L"Your voice message was not sent.";
+    leaveVoiceMessage();
+    return L"Your voice message waits in its channel.";
+}
+
 void onNotice(unsigned code, LPARAM detail) {
     switch (code) {
     case NOTICE_NO_MICROPHONE: tellMicrophoneTrouble(DeviceTrouble(detail)); break;
@@ -129,9 +138,7 @@ void onNotice(unsigned code, LPARAM detail) {
         break;
     case NOTICE_RECORDER_LIMIT:
         if (!g_vrecActive) break; // it was sent or discarded meanwhile
-        toast(L"5 minute limit reached",
-              finishVoiceMessage(true) ? L"Your voice message was sent." : L"Your voice message was not sent.",
-              C.accent, Ic::Mic, 3000);
+        toast(L"5 minute limit reached", endLongRecording(), C.accent, Ic::Mic, 3000);
         break;
     case NOTICE_SHARE_WORKER: shareEnded(unsigned(detail)); break;
     }
