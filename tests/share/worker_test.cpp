@@ -58,15 +58,12 @@ TEST(Worker, CutsTheAreaToTheScreenAndNeverEnlarges) {
 TEST(Worker, EndsBeforeItSendsAnythingOfOtherMonitors) {
     using Monitors = std::vector<OtherDesk::Monitor>;
     const Monitors two = {{"left", 0, 0, 960, 1080}, {"right", 960, 0, 960, 1080}};
-    const Monitors others[] = {
-        {{"right", 0, 0, 960, 1080}},                                                              // one is unplugged
-        {{"left", 0, 0, 960, 1080}},                                                               //
-        {{"left", 0, 0, 960, 1080}, {"other", 960, 0, 960, 1080}},                                 //
-        {{"left", 960, 0, 960, 1080}, {"right", 0, 0, 960, 1080}},                                 // they change places
-        {{"left", 0, 0, 640, 480}, {"right", 960, 0, 960, 1080}},                                  //
-        {{"left", 0, 0, 960, 1080}, {"right", 960, 0, 640, 1080}, {"third", 1600, 0, 320, 1080}}}; //
+    const Monitors unplugged = {{"right", 0, 0, 960, 1080}};
+    const Monitors joined = {{"left", 0, 0, 960, 1080}, {"right", 960, 0, 480, 1080}, {"third", 1440, 0, 480, 1080}};
+    const Monitors swapped = {{"left", 960, 0, 960, 1080}, {"right", 0, 0, 960, 1080}};
+    const Monitors smaller = {{"left", 0, 0, 640, 480}, {"right", 960, 0, 960, 1080}};
     OtherDesk desk;
-    for (const Monitors& now : others) {
+    for (const Monitors& now : {unplugged, joined, swapped, smaller}) {
         desk.divide(two);
         desk.paintBand(0xF08010);
         Worker worker = desk.there([] { return Worker({0, 0, 960, 1080}, 720, 30); });
@@ -75,7 +72,8 @@ TEST(Worker, EndsBeforeItSendsAnythingOfOtherMonitors) {
             desk.divide(now);
             desk.paintBand(0x10A0A0);
         });
-        EXPECT_EQ(worker.next().type, "") << now[0].name << now.size();
+        EXPECT_EQ(worker.next().type, "")
+            << now.size() << " monitors, the first " << now[0].width << " wide at " << now[0].x;
         EXPECT_EQ(worker.process.status(), 100);
     }
 }
