@@ -6,7 +6,7 @@
 // that somebody asks for: whoever wants a later one asks again in that frame.
 void frameIn(unsigned ms) {
     constexpr UINT_PTR TIMER = 0x80000000;
-    static double frame = 0;
+    static double frame = -1; // the one in which somebody asked last
     static unsigned soonest = 0;
     if (std::exchange(frame, g_ctx->frameMsPrecise) == g_ctx->frameMsPrecise && soonest <= ms) return;
     soonest = ms;
