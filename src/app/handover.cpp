@@ -9,6 +9,7 @@
 #include "modals/backdrop.h"
 #include "modals/stack.h"
 #include "net/session.h"
+#include "platform/keyboard.h"
 #include "plugins/plugins.h"
 #include "settings/gamemode.h"
 #include "store/account.h"
@@ -19,6 +20,7 @@
 #include "voice/audio.h"
 #include "voice/calls.h"
 #include "voice/share.h"
+#include "voice/worker.h"
 
 // A burst is worked off in slices, so that keys and frames never wait for all of it.
 void onPackets(bool nextSlice) {
@@ -67,11 +69,14 @@ void onConnection() {
 
 // ---- notices of worker threads ----
 
-static void shareEnded(bool neverStarted) {
+static void shareEnded(unsigned outcome) {
     bool reported = sendCrashReport();
     if (!g_streaming) return;
     stopStream();
-    if (neverStarted) {
+    if (outcome == WORKER_REARRANGED) {
+        toast(L"Screen share stopped", L"Your monitors have changed. Share again to choose a screen.", AMBER,
+              Ic::Monitor, 8000);
+    } else if (outcome == WORKER_NOT_STARTED) {
         toast(L"Screen share couldn't start", L"Quorvel couldn't start its screen share process.", RED, Ic::Monitor,
               6000);
     } else {
@@ -104,6 +109,14 @@ static void tellSpeakerTrouble(DeviceTrouble trouble) {
         toast(L"No speakers found", L"Check your sound settings, then press play again.", AMBER, Ic::Volume1, 6000);
 }
 
+// Only a window that is looked at sends by itself: elsewhere the recording may have been forgotten.
+static const wchar_t* endLongRecording() {
+    if (appActive() && !qv::keyboardIsTaken())
+        return finishVoiceMessage(true) ? L"Your voice message was sent." : L"Your voice message was not sent.";
+    leaveVoiceMessage();
+    return L"Your voice message waits in its channel.";
+}
+
 void onNotice(unsigned code, LPARAM detail) {
     switch (code) {
     case NOTICE_NO_MICROPHONE: tellMicrophoneTrouble(DeviceTrouble(detail)); break;
@@ -124,11 +137,9 @@ void onNotice(unsigned code, LPARAM detail) {
         break;
     case NOTICE_RECORDER_LIMIT:
         if (!g_vrecActive) break; // it was sent or discarded meanwhile
-        toast(L"5 minute limit reached",
-              finishVoiceMessage(true) ? L"Your voice message was sent." : L"Your voice message was not sent.",
-              C.accent, Ic::Mic, 3000);
+        toast(L"5 minute limit reached", endLongRecording(), C.accent, Ic::Mic, 3000);
         break;
-    case NOTICE_SHARE_WORKER: shareEnded(detail == 1); break;
+    case NOTICE_SHARE_WORKER: shareEnded(unsigned(detail)); break;
     }
 }
 

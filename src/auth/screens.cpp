@@ -12,6 +12,7 @@
 #include "net/trust.h"
 #include "settings/settings.h"
 #include "store/screen.h"
+#include "ui/focus.h"
 #include "ui/ui.h"
 #include "voice/calls.h"
 #include "voice/ring.h"
@@ -187,6 +188,7 @@ void goScreen(Scr scr) {
         startAnim();
         if (scr == Scr::SignIn || scr == Scr::Register) requestCaptcha();
     }
-    g_focusField = firstField(scr);
+    g_focusField = -1;
+    if (const int first = firstField(scr); first >= 0) tabInto(first); // what it still holds can be typed anew
     repaint();
 }

@@ -5,6 +5,7 @@
 #include "modals/modal.h"
 #include "modals/stack.h"
 #include "net/session.h"
+#include "platform/capture.h"
 #include "servers/notices.h"
 #include "store/account.h"
 #include "store/prefs.h"
@@ -70,6 +71,7 @@ const int HEIGHTS[] = {480, 720, 1080}, RATES[] = {5, 10, 15, 30, 60};
 struct ShareChoice {
     unsigned opened = 0; // the dialog that it belongs to
     int screen = 0, height = 1, rate = 1;
+    int layout = 0; // in which the screen has this number
 } g_share;
 
 template <size_t N>
@@ -85,6 +87,7 @@ void choiceLabel(DialogColumn& col, const wchar_t* text) {
 
 void goLive() {
     ShareChoice s = g_share;
+    if (monitorLayout().mark != s.layout) return repaint(); // the user chooses anew
     closeModal();
     startStream(s.screen, HEIGHTS[s.height], RATES[s.rate]);
 }
@@ -92,8 +95,10 @@ void goLive() {
 } // namespace
 
 void shareDialog(DialogColumn& col) {
+    const MonitorLayout layout = monitorLayout();
     if (g_share.opened != g_mo.opened)
-        g_share = {g_mo.opened, 0, indexOf(HEIGHTS, g_prefs.res), indexOf(RATES, g_prefs.fps)};
+        g_share = {g_mo.opened, 0, indexOf(HEIGHTS, g_prefs.res), indexOf(RATES, g_prefs.fps), layout.mark};
+    if (std::exchange(g_share.layout, layout.mark) != layout.mark) g_share.screen = -1;
     dialogTitle(col, L"Share your screen");
     // The call may end while the dialog is open.
     if (!g_myVoice || !desktopAllowsSharing()) {
@@ -101,7 +106,7 @@ void shareDialog(DialogColumn& col) {
         return dialogButtons(col, {L"Close", closeModal, BtnKind::Neutral});
     }
     std::vector<std::wstring> screens, heights, rates;
-    for (const Monitor& m : listMonitors()) screens.push_back(m.name);
+    for (size_t i = 1; i <= layout.monitors.size(); i++) screens.push_back(L"Screen " + std::to_wstring(i));
     for (int h : HEIGHTS) heights.push_back(std::to_wstring(h) + L"p");
     for (int r : RATES) rates.push_back(std::to_wstring(r) + L" fps");
     if (!screens.empty()) {
@@ -114,7 +119,7 @@ void shareDialog(DialogColumn& col) {
     dialogChoices(col, rates, g_share.rate, [](int i) { g_share.rate = i; });
     if (!g_voiceCanStream) dialogText(col, L"You need the Video permission in this channel.");
     else if (screens.empty()) dialogText(col, L"There is no screen to share.");
-    bool able = g_audio.forVoice && g_voiceCanStream && !screens.empty();
+    bool able = g_audio.forVoice && g_voiceCanStream && !screens.empty() && g_share.screen >= 0;
     dialogButtons(col, {L"Go live", goLive, BtnKind::Accent, able}, {L"Cancel", closeModal, BtnKind::Subtle});
 }
 

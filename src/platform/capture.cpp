@@ -6,20 +6,21 @@
 #include <X11/Xlib.h>
 #include <X11/Xutil.h>
 #include <X11/extensions/XShm.h>
+#include <X11/extensions/Xrandr.h>
 
 namespace {
 
 struct Disconnect {
     void operator()(Display* display) const { XCloseDisplay(display); }
 };
-using Connection = std::unique_ptr<Display, Disconnect>;
+using ServerLink = std::unique_ptr<Display, Disconnect>;
 
 constexpr unsigned long RED_OF_8 = 0xFF0000, RED_OF_10 = 0x3FF00000; // bits a colour
 
 // Null when the root window holds no picture. Xwayland refuses a plain request for one, but answers one through shared
 // memory with success and black.
-Connection connectToPicture() {
-    Connection display(XOpenDisplay(nullptr));
+ServerLink connectToPicture() {
+    ServerLink display(XOpenDisplay(nullptr));
     if (!display) return nullptr;
     XSetErrorHandler([](Display*, XErrorEvent*) { return 0; }); // by default a refusal ends the program
     XImage* pixel = XGetImage(display.get(), DefaultRootWindow(display.get()), 0, 0, 1, 1, AllPlanes, ZPixmap);
@@ -28,6 +29,28 @@ Connection connectToPicture() {
     bool usual = pixel->bits_per_pixel == 32 && known && pixel->byte_order == LSBFirst;
     XDestroyImage(pixel);
     return usual ? std::move(display) : nullptr;
+}
+
+MonitorLayout layoutOf(Display* display) {
+    MonitorLayout layout;
+    unsigned mark = 0;
+    int count = 0;
+    XRRMonitorInfo* all = display ? XRRGetMonitors(display, DefaultRootWindow(display), True, &count) : nullptr;
+    for (int i = 0; i < count; i++) {
+        const XRRMonitorInfo& m = all[i];
+        layout.monitors.push_back({m.x, m.y, m.x + m.width, m.y + m.height});
+        std::string text;
+        for (long n : {long(m.name), long(m.x), long(m.y), long(m.width), long(m.height)})
+            text += std::to_string(n) + " ";
+        mark += unsigned(std::hash<std::string>()(text)); // a sum: which one is the primary one says nothing
+    }
+    if (all) XRRFreeMonitors(all);
+    if (display && layout.monitors.empty()) { // a server that knows only its screen
+        Screen* screen = DefaultScreenOfDisplay(display);
+        layout.monitors.push_back({0, 0, WidthOfScreen(screen), HeightOfScreen(screen)});
+    }
+    layout.mark = int(mark);
+    return layout;
 }
 
 // Memory for one picture that the server writes into.
@@ -100,9 +123,14 @@ ScreenReader::Result compare(const Pixels& now, const Pixels& before) {
 
 bool screenIsReadable() { return connectToPicture() != nullptr; }
 
+MonitorLayout monitorLayout() {
+    static const ServerLink display(XOpenDisplay(nullptr)); // who chooses a monitor asks in every frame
+    return layoutOf(display.get());
+}
+
 // Readings go into two sheets in turn, so that the one before is there to compare with.
 struct ScreenReader::Server {
-    Connection display = connectToPicture();
+    ServerLink display = connectToPicture();
     RECT inside{};
     std::unique_ptr<Sheet> newest, before;
 
@@ -120,10 +148,19 @@ struct ScreenReader::Server {
     }
 };
 
-ScreenReader::ScreenReader(RECT area) : area(area) {}
+ScreenReader::ScreenReader(RECT area, int layoutMark) : area(area), layoutMark(layoutMark) {}
 ScreenReader::~ScreenReader() = default;
 
+// The layout is asked for after the picture, so that a change between the two is noticed.
 ScreenReader::Result ScreenReader::read() {
+    const Result result = readArea();
+    if (!server->display) return FAILED;
+    const int mark = layoutOf(server->display.get()).mark;
+    if (!layoutMark) layoutMark = mark;
+    return mark == layoutMark ? result : REARRANGED;
+}
+
+ScreenReader::Result ScreenReader::readArea() {
     if (server && server->read()) return compare(picture(), server->before->pixels());
     server = std::make_unique<Server>(area); // the first time, and when the screen has become smaller
     return server->read() ? CHANGED : FAILED;

@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <memory>
 #include <string>
+#include <vector>
 
 #include "platform/pictures.h"
 
@@ -19,18 +20,30 @@ struct Pixels {
 // False without an X server, and under one that only lends its windows to a Wayland desktop.
 bool screenIsReadable();
 
+// How the monitors stand on the X server's screen.
+struct MonitorLayout {
+    std::vector<RECT> monitors; // in screen pixels, the primary one first
+    int mark = 0;               // another one for other names, places or sizes
+};
+MonitorLayout monitorLayout(); // UI thread. As it is now: the desktop library keeps what it found at the start
+
 class ScreenReader {
 public:
-    explicit ScreenReader(RECT area); // in screen pixels; what lies outside the screen is left out
+    // In screen pixels; what lies outside the screen is left out. The area means something in that layout only.
+    // Without one the first reading's counts.
+    explicit ScreenReader(RECT area, int layoutMark = 0);
     ~ScreenReader();
 
-    enum Result { FAILED, SAME, TOUCHED, CHANGED }; // TOUCHED: in a few rows only, as by a caret or a clock
-    Result read();                                  // compared with the reading before; the first one is CHANGED
-    Pixels picture() const;                         // of the last reading, until the next
+    // TOUCHED: in a few rows only, as by a caret or a clock. REARRANGED: the picture may be that of another monitor.
+    enum Result { FAILED, REARRANGED, SAME, TOUCHED, CHANGED };
+    Result read();          // compared with the reading before; the first one is CHANGED
+    Pixels picture() const; // of the last reading, until the next
 
 private:
     struct Server;
+    Result readArea();
     RECT area;
+    int layoutMark;
     std::unique_ptr<Server> server;
 };
 

@@ -30,7 +30,8 @@ bool readKey(const std::string& file, Key* key) {
 }
 
 // Written whole under another name and then linked: of two programs that start at once one wins, and both go on
-// with its key. On the disk before it gets its name, since a cut-off key would never be replaced.
+// with its key. Only what is no key gives way to the new one. On the disk before it gets its name, since a cut-off key
+// costs what it protects.
 bool makeKey(const std::string& folder, const std::string& file) {
     Key key;
     std::string draft = folder + "/user.key.XXXXXX";
@@ -39,16 +40,18 @@ bool makeKey(const std::string& folder, const std::string& file) {
     if (fd < 0) return false;
     const bool written = write(fd, key.data(), key.size()) == ssize_t(key.size()) && fsync(fd) == 0;
     close(fd);
-    const bool first = written && link(draft.c_str(), file.c_str()) == 0;
+    const bool placed = written && (link(draft.c_str(), file.c_str()) == 0 ||
+                                    (!readKey(file, &key) && rename(draft.c_str(), file.c_str()) == 0));
     unlink(draft.c_str());
-    return first;
+    return placed;
 }
 
 bool userKey(Key* key, bool create) {
     const std::string folder = keyFolder(), file = folder + "/user.key";
     if (folder.empty()) return false;
-    if (create && access(file.c_str(), F_OK) != 0) makeKey(folder, file);
-    return readKey(file, key);
+    if (readKey(file, key)) return true;
+    if (create) makeKey(folder, file);
+    return create && readKey(file, key);
 }
 
 struct Cipher {

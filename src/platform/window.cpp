@@ -1,5 +1,6 @@
 // Window classes and the life of windows: making, showing, destroying, their attributes, focus and capture.
 #include "platform/internal.h"
+#include "platform/keyboard.h"
 
 void qv_setText(QvWnd* w, const wchar_t* text) {
     w->text = text ? text : L"";
@@ -310,6 +311,8 @@ HWND GetForegroundWindow() {
         if (w->sdlWindow == front && qv_alive(w)) return w;
     return nullptr;
 }
+
+bool qv::keyboardIsTaken() { return qvs().keyboardAway; }
 
 BOOL SetForegroundWindow(HWND w) {
     if (qv_alive(w) && w->sdlWindow) {

@@ -62,9 +62,9 @@ private:
     Pkt packet{"sv", {}};
 };
 
-[[noreturn]] void capture(Caster& told, RECT area, int height, Clock::duration period) {
+[[noreturn]] void capture(Caster& told, RECT area, int layoutMark, int height, Clock::duration period) {
     pthread_setname_np(pthread_self(), "screen capture");
-    ScreenReader screen(area);
+    ScreenReader screen(area, layoutMark);
     Frames frames(height);
     SharePacer pacer;
     bool owed = false; // the viewers lack what the screen shows
@@ -72,6 +72,7 @@ private:
         std::this_thread::sleep_until(due);
         ScreenReader::Result reading = screen.read();
         if (reading == ScreenReader::FAILED) ExitProcess(WORKER_FAILED);
+        if (reading == ScreenReader::REARRANGED) ExitProcess(WORKER_REARRANGED);
         const bool asked = told.keyWanted.exchange(false);
         const DWORD now = GetTickCount();
         if (reading != ScreenReader::SAME) frames.outdate();
@@ -90,7 +91,7 @@ private:
 
 } // namespace
 
-void Caster::start(RECT area, int height, int fps) {
+void Caster::start(RECT area, int layoutMark, int height, int fps) {
     Clock::duration period = Clock::duration(std::chrono::seconds(1)) / std::clamp(fps, 1, 60);
-    std::thread(capture, std::ref(*this), area, height, period).detach();
+    std::thread(capture, std::ref(*this), area, layoutMark, height, period).detach();
 }

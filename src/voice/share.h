@@ -18,7 +18,7 @@ extern std::atomic<bool> g_selfBig; // my own preview is shown large
 
 // The link to the worker process. When that ends by itself or cannot be started, NOTICE_SHARE_WORKER is posted.
 struct ShareHost {
-    void start(RECT area, int height, int fps);
+    void start(RECT area, int layoutMark, int height, int fps); // a monitor in that MonitorLayout
     void stop(); // within a second, whatever state the worker is in
 
     void ponged(uint32_t stamp); // network thread; some pings are the host's, who measures the line with them
@@ -32,12 +32,6 @@ struct ShareHost {
     std::thread link, control;
 };
 extern ShareHost g_caster;
-
-struct Monitor {
-    RECT rect; // in screen pixels
-    std::wstring name;
-};
-std::vector<Monitor> listMonitors();
 
 bool desktopAllowsSharing(); // a Wayland desktop lets no window read the screen
 inline const wchar_t* const NEEDS_X11 = L"Screen sharing needs an X11 session.";

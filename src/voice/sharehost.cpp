@@ -86,12 +86,12 @@ void forward(ShareHost& host, long long me) {
 
 // ---- the process ----
 
-std::wstring workerCommand(const RECT& area, int height, int fps) {
+std::wstring workerCommand(const RECT& area, int layoutMark, int height, int fps) {
     constexpr int JPEG = 0; // the encoder
     wchar_t program[4096] = L"";
     GetModuleFileNameW(nullptr, program, DWORD(std::size(program)));
     std::wstring command = L"\"" + std::wstring(program) + L"\" --share-worker";
-    for (int n : {area.left, area.top, area.right, area.bottom, height, fps, JPEG})
+    for (int n : {area.left, area.top, area.right, area.bottom, height, fps, JPEG, layoutMark})
         command += L" " + std::to_wstring(n);
     return command;
 }
@@ -111,9 +111,9 @@ bool spawn(ShareHost& host, std::wstring command) {
 
 } // namespace
 
-void ShareHost::start(RECT area, int height, int fps) {
+void ShareHost::start(RECT area, int layoutMark, int height, int fps) {
     stop();
-    if (!spawn(*this, workerCommand(area, height, fps))) return report(WORKER_NOT_STARTED);
+    if (!spawn(*this, workerCommand(area, layoutMark, height, fps))) return report(WORKER_NOT_STARTED);
     {
         std::lock_guard lock(g_gaugeM);
         g_gauge = {};

@@ -25,13 +25,14 @@ void runWorkerMode(const std::vector<std::wstring>& args) {
     if (args.size() < 9) return;
     if (args[1] == L"--probe-share") ExitProcess(PROBED);
     if (args[1] != L"--share-worker") return;
-    // left, top, right and bottom of the area; height of the picture; frames in a second; the encoder, always JPEG
-    int n[7];
-    for (int i = 0; i < 7; i++) n[i] = _wtoi(args[i + 2].c_str());
+    // left, top, right and bottom of the area; height of the picture; frames in a second; the encoder, always JPEG;
+    // and, from the client, the mark of the monitors' layout
+    int n[8] = {};
+    for (size_t i = 0; i < std::min(std::size(n), args.size() - 2); i++) n[i] = _wtoi(args[i + 2].c_str());
 
     signal(SIGTERM, SIG_DFL); // start-up made it a window message, and nobody here reads those
     SetPriorityClass(GetCurrentProcess(), BELOW_NORMAL_PRIORITY_CLASS); // voice comes first
-    g_capture.start({n[0], n[1], n[2], n[3]}, n[4], n[5]);
+    g_capture.start({n[0], n[1], n[2], n[3]}, n[7], n[4], n[5]);
     HANDLE commands = GetStdHandle(STD_INPUT_HANDLE);
     for (std::string body; pipeRead(commands, body);) {
         Pkt command;

@@ -14,15 +14,20 @@
 void runWorkerMode(const std::vector<std::wstring>& args);
 
 // How a worker can end, as the client is told.
-enum : unsigned { WORKER_NOT_STARTED = 1, WORKER_FAILED = 2 };
+enum : unsigned {
+    WORKER_NOT_STARTED = 1,
+    WORKER_FAILED = 2,
+    WORKER_REARRANGED = 100, // the monitors were; above the numbers of signals
+};
 
 // Packets over a pipe, framed as on the wire. False: the other end is gone, or what came is no frame.
 bool pipeRead(HANDLE pipe, std::string& body); // for decode()
 bool pipeWrite(HANDLE pipe, const Pkt& p);
 
-// Sends "sv" packets to standard output for as long as the process lives, and ends it when the screen cannot be read.
+// Sends "sv" packets to standard output for as long as the process lives, and ends it when the screen cannot be read
+// or its monitors are rearranged.
 struct Caster {
-    void start(RECT area, int height, int fps);
+    void start(RECT area, int layoutMark, int height, int fps); // as for ScreenReader
 
     // What the client has said.
     std::atomic<bool> keyWanted{false};

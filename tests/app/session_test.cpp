@@ -107,6 +107,9 @@ TEST_F(SharedComputer, ShowsNothingThatTheLastAccountTypedOrWasTold) {
         EXPECT_EQ(ftext(slot), slot == FIELD_LOGIN || slot == FIELD_TERMS ? L"7" : L"") << slot;
     EXPECT_FALSE(g_f[FIELD_LOGIN_PASSWORD].revealed);
     EXPECT_TRUE(g_overlays.empty());
+    frame();
+    type("mira"); // in place of the name that was there
+    EXPECT_EQ(ftext(FIELD_LOGIN), L"mira");
 }
 
 TEST_F(Session, TellsOnceHowFarIHaveRead) {

@@ -2,6 +2,7 @@
 
 #include <X11/Xlib.h>
 #include <X11/Xutil.h>
+#include <X11/extensions/Xrandr.h>
 #include <cairo.h>
 #include <fcntl.h>
 #include <spawn.h>
@@ -64,6 +65,34 @@ void OtherDesk::paintBand(uint32_t rgb) {
     if (DefaultDepth(screen->display, 0) == 30) rgb = (rgb & 0xFF0000) << 6 | (rgb & 0xFF00) << 4 | (rgb & 0xFF) << 2;
     XSetWindowBackground(screen->display, screen->band, rgb);
     XClearWindow(screen->display, screen->band);
+    XSync(screen->display, False);
+}
+
+void OtherDesk::divide(const std::vector<Monitor>& monitors) {
+    Display* display = screen->display;
+    const Window root = DefaultRootWindow(display);
+    int count = 0;
+    XRRMonitorInfo* before = XRRGetMonitors(display, root, True, &count);
+    for (int i = 0; i < count; i++)
+        if (!before[i].automatic) XRRDeleteMonitor(display, root, before[i].name);
+    XRRFreeMonitors(before);
+    XRRScreenResources* all = XRRGetScreenResources(display, root);
+    for (const Monitor& m : monitors) {
+        XRRMonitorInfo info = {};
+        info.name = XInternAtom(display, m.name.c_str(), False);
+        std::tie(info.x, info.y, info.width, info.height) = std::tie(m.x, m.y, m.width, m.height);
+        info.noutput = &m == &monitors[0]; // the server's own monitor goes, which has this output
+        info.outputs = all->outputs;
+        XRRSetMonitor(display, root, &info);
+    }
+    XRRFreeScreenResources(all);
+    XSync(display, False);
+}
+
+void OtherDesk::atOnce(const std::function<void()>& change) {
+    XGrabServer(screen->display);
+    change();
+    XUngrabServer(screen->display);
     XSync(screen->display, False);
 }
 

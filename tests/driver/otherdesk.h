@@ -2,8 +2,10 @@
 // Tests and benchmarks of screen sharing come in, from one thread at a time. It ends with this object, or this process.
 #pragma once
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <string>
+#include <vector>
 
 class OtherDesk {
 public:
@@ -15,6 +17,14 @@ public:
 
     void paintBand(uint32_t rgb);
     void showPage(int scrolled); // covers the screen with lines of text
+
+    struct Monitor {
+        std::string name;
+        int x, y, width, height;
+    };
+    void divide(const std::vector<Monitor>& monitors); // the screen, among these instead of those before
+    // Nobody sees this desk between two things that `change` does.
+    void atOnce(const std::function<void()>& change);
 
     // Programs that `make` starts, and their Driver, are at this desk.
     template <class Make>

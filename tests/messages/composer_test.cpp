@@ -335,6 +335,19 @@ TEST_F(Composer, AVoiceMessageLastsAtLeastHalfASecond) {
     EXPECT_FALSE(g_up.active);
 }
 
+TEST_F(Composer, AForgottenRecordingIsNotSent) {
+    qvs().keyboardAway = true; // the screen is locked
+    g_vrecActive = true;
+    g_vrecCid = 5;
+    g_vrec.packets = frames(30);
+    onNotice(NOTICE_RECORDER_LIMIT, 0);
+    qvs().keyboardAway = false;
+    EXPECT_FALSE(g_up.active);
+    EXPECT_TRUE(toasted("Your voice message waits in its channel."));
+    frame();
+    EXPECT_EQ(g_pending.size(), 1u);
+}
+
 TEST_F(Composer, ARecordingOutlastsAFullDisk) {
     g_vrecActive = true;
     g_vrec.packets = frames(25);

@@ -59,11 +59,16 @@ TEST_F(Protect, StartersAtOnceShareOneKey) {
     EXPECT_EQ(files, 1u);
 }
 
-TEST_F(Protect, UnusableKeyFails) {
+TEST_F(Protect, ADamagedKeyIsReplacedByTheNextThatIsNeeded) {
+    for (unsigned size : {0, 31, 33}) {
+        const string block = protectText("x");
+        std::filesystem::resize_file(key, size);
+        EXPECT_EQ(readBack(block), "!");
+        EXPECT_EQ(std::filesystem::file_size(key), size); // reading makes no key
+        EXPECT_EQ(readBack(protectText("y")), "y") << size;
+        EXPECT_EQ(readBack(block), "!");
+    }
     const string block = protectText("x");
-    std::filesystem::resize_file(key, 31);
-    EXPECT_EQ(readBack(block), "!");
-    EXPECT_EQ(protectText("x"), "");
     std::filesystem::remove(key);
     EXPECT_EQ(readBack(block), "!");
     EXPECT_FALSE(std::filesystem::exists(key)); // reading makes no key

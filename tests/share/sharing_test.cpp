@@ -102,6 +102,23 @@ TEST_F(Sharing, AKilledWorkerIsReportedAndNoneOutlivesItsClient) {
     EXPECT_TRUE(eventually([&] { return commandOf(worker).empty(); }));
 }
 
+TEST_F(Sharing, OtherMonitorsEndItAndTheNextOneHasThem) {
+    desk.divide({{"left", 0, 0, 960, 1080}, {"right", 960, 0, 960, 1080}});
+    auto live = sharer();
+    ASSERT_EQ(service.waitFor("sv").packet.g("w"), "427"); // 480 high
+    desk.divide({{"right", 0, 0, 640, 480}});
+    EXPECT_TRUE(live->sees("Your monitors have changed. Share again to choose a screen."));
+    EXPECT_EQ(service.waitFor("stream_stop").packet.type, "stream_stop");
+    ASSERT_TRUE(live->seesNoMore("LIVE"));
+
+    service.forget();
+    pressControl(*live, SHARE);
+    ASSERT_TRUE(live->sees("Go live"));
+    EXPECT_FALSE(live->find("Screen 2"));
+    live->press("Go live");
+    EXPECT_EQ(service.waitFor("sv").packet.g("w"), "640");
+}
+
 TEST_F(Sharing, QuittingIsQuickEvenWhenWorkerAndServiceAreStuck) {
     std::string options = getenv("LSAN_OPTIONS") ? getenv("LSAN_OPTIONS") : "";
     setenv("LSAN_OPTIONS", "leak_check_at_exit=0", 1); // that search takes longer than all of the client's own end

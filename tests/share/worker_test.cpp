@@ -55,6 +55,29 @@ TEST(Worker, CutsTheAreaToTheScreenAndNeverEnlarges) {
     EXPECT_EQ(worker.process.status(), 1000 + SIGTERM);
 }
 
+TEST(Worker, EndsBeforeItSendsAnythingOfOtherMonitors) {
+    using Monitors = std::vector<OtherDesk::Monitor>;
+    const Monitors two = {{"left", 0, 0, 960, 1080}, {"right", 960, 0, 960, 1080}};
+    const Monitors unplugged = {{"right", 0, 0, 960, 1080}};
+    const Monitors joined = {{"left", 0, 0, 960, 1080}, {"right", 960, 0, 480, 1080}, {"third", 1440, 0, 480, 1080}};
+    const Monitors swapped = {{"left", 960, 0, 960, 1080}, {"right", 0, 0, 960, 1080}};
+    const Monitors smaller = {{"left", 0, 0, 640, 480}, {"right", 960, 0, 960, 1080}};
+    OtherDesk desk;
+    for (const Monitors& now : {unplugged, joined, swapped, smaller}) {
+        desk.divide(two);
+        desk.paintBand(0xF08010);
+        Worker worker = desk.there([] { return Worker({0, 0, 960, 1080}, 720, 30); });
+        ASSERT_TRUE(alike(colourOf(worker.next()), 0xF08010));
+        desk.atOnce([&] {
+            desk.divide(now);
+            desk.paintBand(0x10A0A0);
+        });
+        EXPECT_EQ(worker.next().type, "")
+            << now.size() << " monitors, the first " << now[0].width << " wide at " << now[0].x;
+        EXPECT_EQ(worker.process.status(), 100);
+    }
+}
+
 TEST(Worker, EndsWithTwoWhenThereIsNothingToRead) {
     EXPECT_EQ(Worker({5000, 0, 6000, 500}, 720, 30).process.status(), 2);
     std::string display = getenv("DISPLAY");

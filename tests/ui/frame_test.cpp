@@ -4,6 +4,8 @@
 
 #include "ui/anim.h"
 #include "ui/frame.h"
+#include "ui/nextframe.h"
+#include "ui/stage.h"
 
 namespace {
 
@@ -91,6 +93,23 @@ TEST_F(Frame, HoverNeedsTheMouseInsideAndNoDialogAbove) {
     EXPECT_TRUE(hovered(r));
     g_hoverBlocked = true;
     EXPECT_FALSE(hovered(r));
+}
+
+TEST(NextFrame, ComesForTheFirstWhoAsksHoweverManyFramesHaveAsked) {
+    Stage stage(200, 100);
+    int frames = 0;
+    auto paint = [&] {
+        frames++;
+        for (unsigned ms : {30000, 50, 30000}) frameIn(ms);
+    };
+    for (int i = 0; i < 20; i++) {
+        stage.frame(paint);
+        Sleep(2);
+    }
+    frames = 0;
+    const double start = preciseMs();
+    ASSERT_TRUE(stage.until([&] { return frames >= 5; }));
+    EXPECT_GE(preciseMs() - start, 4 * 50);
 }
 
 namespace {
