@@ -38,6 +38,7 @@ struct PlServerView {
     std::wstring logName;
 
     bool storageForm = false;
+    unsigned formDialog = 0; // ModalState::id of the settings in which the last form was opened
     bool storageBusy = false;
 };
 extern PlServerView g_plv;
