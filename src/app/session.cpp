@@ -47,22 +47,17 @@ void resetData() {
 // What waits to be sent: the next account must not send it.
 static void dropUnsent() {
     if (g_vrecActive) finishVoiceMessage(false);
-    if (g_up.file) fclose(g_up.file);
-    g_up = {};
     g_small.clear();
-    g_pending.clear();
-    g_pendingDm.clear();
-    g_editing = g_replyTo = 0;
     g_crop = {};
-    forgetKept();
     forgetChanges();
 }
 
 // Whatever somebody typed goes with their account, but for the name that they sign in with again.
 static void forgetTyped() {
     for (int slot = 0; slot < FIELD_COUNT; slot++) {
-        if (slot == FIELD_LOGIN || slot == FIELD_TERMS || plHolds(slot)) continue;
-        if (!ftext(slot).empty()) fset(slot, L"");
+        if (plHolds(slot)) continue;
+        if (slot != FIELD_LOGIN && slot != FIELD_TERMS && !ftext(slot).empty()) fset(slot, L"");
+        SendMessageW(g_f[slot].hwnd, EM_EMPTYUNDOBUFFER, 0, 0); // what was erased, too
         if (g_f[slot].revealed) revealPassword(slot, false);
     }
 }
@@ -74,6 +69,7 @@ void signedOut(const std::wstring& message) {
     closeOverlays(~0); // what they tell is for this account; the plugin's notice below stays
     g_token.clear();
     dropStoredToken();
+    keptSignedOut();
     resetData();
     dropUnsent();
     plSignedOut();

@@ -15,6 +15,8 @@ bool plOnPacket(Pkt& p); // packets whose type begins with "pl_"; false: not han
 // The answer to a request of type `ctx`; true when a plugin request had asked and took it.
 bool plOnResult(const std::string& ctx, bool ok, const std::wstring& message);
 
+bool plFormEdited(); // one of the open server settings' Plugins tab is filled in and not sent
+
 void plStopWaiting(); // the connection is lost, and with it the answers
 void plResume();      // there is a new one: asks again for what is open
 void plSignedOut();   // forgets what the service told this account

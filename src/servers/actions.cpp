@@ -15,7 +15,8 @@
 #include "ui/ui.h"
 #include "voice/calls.h"
 
-std::map<long long, std::string> g_pendingDm;
+std::multimap<long long, std::string> g_pendingDm;
+std::map<long long, std::wstring> g_cardTexts;
 
 bool onlineOrToast() {
     if (g_net.state == NET_UP) return true;
@@ -108,6 +109,15 @@ void openDm(long long uid, bool call) {
         return;
     }
     if (onlineOrToast()) g_net.send(Pkt("dm_open").s("uid", uid).s("call", call ? 1 : 0));
+}
+
+void returnFirstTexts(long long uid) {
+    std::wstring texts;
+    const auto [first, last] = g_pendingDm.equal_range(uid);
+    for (auto text = first; text != last; ++text) texts += W(text->second) + L" ";
+    g_pendingDm.erase(first, last);
+    std::wstring& typed = g_cardTexts[uid];
+    typed = texts + typed;
 }
 
 void closeDm(long long cid) {

@@ -25,9 +25,10 @@ void openReport(const std::string& kind, long long id, long long uid, const std:
                 const std::wstring& subject);
 void openModeration(long long gid, long long uid, int action); // ModAction
 
-// A text for someone without a conversation yet: user -> text. "dm_open" brings the conversation and sends it; a
-// refusal and sign-out forget it.
-extern std::map<long long, std::string> g_pendingDm;
+// Texts for people without a conversation yet, by person and in order; "dm_open" brings it, and sends them.
+extern std::multimap<long long, std::string> g_pendingDm;
+extern std::map<long long, std::wstring> g_cardTexts; // what stands in the message box of a person's card
+void returnFirstTexts(long long uid);                 // refused: from the first list to the second
 
 void openDm(long long uid, bool call);
 void closeDm(long long cid);

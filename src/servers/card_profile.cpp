@@ -73,28 +73,31 @@ void paintHead(long long uid, long long gid, const PersonFacts& p, int w, Overla
 // ---- the message box ----
 
 void sendFromCard(long long uid, Overlay* ov) {
-    std::string text = trim(U(ov->search));
+    std::string text = trim(U(lookUp(g_cardTexts, uid)));
     if (text.empty() || !onlineOrToast()) return; // what was typed stays
     destroyOverlay(ov);
+    g_cardTexts.erase(uid);
     if (long long cid = conversationWith(uid)) {
         g_selGuild = 0;
         selectChannel(cid);
         sendMessageText(cid, text);
         return;
     }
-    g_pendingDm[uid] = text;
-    openDm(uid, false);
+    g_pendingDm.emplace(uid, text);
+    if (g_pendingDm.count(uid) == 1) openDm(uid, false); // its answer takes all of them
 }
 
+// The text outlives the card, which closes for a call or a turn of the wheel.
 void typeIntoCard(long long uid, Overlay* ov, wchar_t c) {
+    std::wstring& typed = g_cardTexts[uid];
     if (c == VK_BACK) {
-        if (!ov->search.empty()) ov->search.pop_back();
+        if (!typed.empty()) typed.pop_back();
     } else if (c == L'\r' || c == L'\n') {
         sendFromCard(uid, ov);
     } else if (c == VK_ESCAPE) {
         ov->takesText = false;
-    } else if (c >= 32 && ov->search.size() < MESSAGE_LIMIT) {
-        ov->search += c;
+    } else if (c >= 32 && typed.size() < MESSAGE_LIMIT) {
+        typed += c;
     }
 }
 
@@ -109,7 +112,7 @@ void paintMessageBox(RECT r, long long uid, const PersonFacts& p, Overlay* ov) {
     strokeR(r, 10 * g_dpi, ov->takesText ? C.accent : C.border);
     hit(r, [ov] { focusCardBox(ov); });
     RECT area{r.left + px(12), r.top, r.right - px(12), r.bottom};
-    std::wstring shown = ov->search;
+    std::wstring shown = lookUp(g_cardTexts, uid);
     if (shown.empty()) {
         RECT hint{area.left + px(4), area.top, area.right, area.bottom}; // beside the caret
         txt(L"Message @" + (p.name.empty() ? wname(uid) : W(p.name)), hint, F[FONT_SMALL], C.textMuted);

@@ -72,7 +72,7 @@ TEST_F(Session, SigningOutLeavesNothingToTheNextAccount) {
     g_myVoice = 7;
     g_autoIdled = true;
     g_pending.push_back({});
-    g_pendingDm[2] = "hello";
+    g_pendingDm.emplace(2, "hello");
     g_replyTo = 9;
     g_up.active = true;
     g_up.file = tmpfile();

@@ -10,11 +10,14 @@
 #include "messages/composer/kept.h"
 #include "messages/composer/recorder.h"
 #include "messages/composer/upload.h"
+#include "messages/view/menu.h"
 #include "messages/view/voiceplayer.h"
 #include "modals/stack.h"
 #include "platform/fulldisk.h"
 #include "platform/support.h"
+#include "servers/actions.h"
 #include "servers/cards.h"
+#include "store/account.h"
 #include "store/screen.h"
 #include "ui/ui.h"
 #include "voice/media.h"
@@ -50,7 +53,8 @@ struct Composer : MainWindow {
         g_voiceChat = 0;
         g_pending.clear();
         g_up = {};
-        forgetKept();
+        g_me.id = 0; // nothing waits for it
+        keptSignedOut();
         g_plCmds.clear();
         g_plCmdsReq.clear();
         MainWindow::TearDown();
@@ -220,6 +224,17 @@ TEST_F(Composer, GivesBackWhatWasRefused) {
         selectChannel(5);
         frame();
     }
+}
+
+TEST_F(Composer, TheRefusedTextIsTheOneThatWasAskedAbout) {
+    for (const char* words : {"first", "second"}) {
+        type(words);
+        key(VK_RETURN);
+    }
+    keptAnswered("rate", false, Pkt("friend_add").s("username", "alba"));
+    keptAnswered("rate", false, Pkt("msg_send").s("content", "second"));
+    pause();
+    EXPECT_EQ(text(), "second");
 }
 
 TEST_F(Composer, KeepsItsTextWhileWritingIsNotAllowedAndGrowsToEightLines) {
@@ -423,6 +438,134 @@ TEST_F(Composer, AReactionDoesNotAnswerMyEdit) {
     pause();
     EXPECT_EQ(text(), "old and new");
     EXPECT_EQ(g_editing, 10);
+}
+
+TEST_F(Composer, AnEditAndTheDraftBeforeItWaitForTheirChannel) {
+    const Rec mine{{"cid", "5"}, {"mid", "10"}, {"uid", "1"}, {"content", "old"}};
+    auto edit = [] { startEdit(*findMsg(10)); };
+    auto visit = [&](long long cid) {
+        selectChannel(cid);
+        frame();
+        pause();
+    };
+    receive("msg", {mine});
+    type("half a draft");
+    edit();
+    type(" and new");
+    edit(); // once more
+    visit(6);
+    EXPECT_EQ(text(), "");
+    visit(5);
+    EXPECT_EQ(text(), "old and new");
+    EXPECT_EQ(g_editing, 10);
+
+    visit(6);
+    const std::string may = std::to_string(0x3CFE01);
+    receive("ready", {{{"k", "g"}, {"gid", "7"}, {"name", "Harbour"}},
+                      {{"k", "c"}, {"cid", "5"}, {"gid", "7"}, {"name", "dev"}, {"type", "text"}, {"perms", may}},
+                      {{"k", "c"}, {"cid", "6"}, {"gid", "7"}, {"name", "random"}, {"type", "text"}, {"perms", may}}});
+    visit(5);
+    EXPECT_EQ(text(), "") << "it would be sent as a new message";
+    receive("history", {{{"cid", "5"}, {"more", "0"}}, mine});
+    frame();
+    EXPECT_EQ(g_editing, 10);
+    sent();
+    key(VK_RETURN);
+    EXPECT_EQ(sent("msg_edit").at(0).g("content"), "old and new");
+    EXPECT_EQ(text(), "half a draft") << "before the next letter";
+
+    edit();
+    visit(6);
+    visit(5);
+    EXPECT_EQ(g_editing, 0) << "nothing was changed";
+    EXPECT_EQ(text(), "half a draft");
+    edit();
+    type("!");
+    key(VK_ESCAPE);
+    EXPECT_EQ(text(), "half a draft");
+}
+
+TEST_F(Composer, WhatWasPostedInOtherWordsDoesNotComeBack) {
+    const struct {
+        const char *sent, *posted;
+        bool comesBack;
+    } cases[] = {{"see  you   at eight ", "see you at eight", false},
+                 {"what the heck is this", "what the **** is this", false},
+                 {"see you at eight", "my computer is offline", true}}; // written on the telephone
+    const std::string may = std::to_string(0x3CFE01);
+    for (int mid = 100; const auto& c : cases) {
+        type(c.sent);
+        key(VK_RETURN);
+        receive("ready", {{{"k", "g"}, {"gid", "7"}, {"name", "Harbour"}},
+                          {{"k", "c"}, {"cid", "5"}, {"gid", "7"}, {"name", "dev"}, {"type", "text"}, {"perms", may}}});
+        receive("history", {{{"cid", "5"}, {"more", "0"}},
+                            {{"cid", "5"}, {"mid", std::to_string(++mid)}, {"uid", "1"}, {"content", c.posted}}});
+        pause();
+        EXPECT_EQ(text(), c.comesBack ? c.sent : "");
+    }
+}
+
+TEST_F(Composer, FirstMessagesAreAllSentAndWhatIsRefusedStandsInTheNextCard) {
+    auto card = [this] {
+        static LONG x = 100;
+        openProfileCard(2, 7, {x, 100, ++x, 120}); // at the same place it would be a second click
+        g_overlays.back()->takesText = true;
+        SetFocus(g_hwnd);
+        frame();
+    };
+    card();
+    MainWindow::type("hello");
+    SendMessageW(g_hwnd, WM_MOUSEWHEEL, MAKEWPARAM(0, 120), MAKELPARAM(5, 5));
+    card();
+    EXPECT_TRUE(shows("hello"));
+    MainWindow::type(" there\n");
+    card();
+    EXPECT_FALSE(shows("hello"));
+    MainWindow::type("any news?\n");
+    receive("error", {{{"ctx", "dm_open"}, {"msg", "Friends only."}}});
+    card();
+    EXPECT_TRUE(shows("hello there any news?"));
+
+    MainWindow::type("\n");
+    card();
+    MainWindow::type("bye\n");
+    sent();
+    receive("sync", {{{"k", "c"}, {"cid", "70"}, {"type", "dm"}, {"peer", "2"}}});
+    receive("ok", {{{"ctx", "dm_open"}, {"cid", "70"}}});
+    auto packets = sent("msg_send");
+    ASSERT_EQ(packets.size(), 2u);
+    EXPECT_EQ(packets[0].g("content") + "|" + packets[1].g("content"), "hello there any news?|bye");
+}
+
+TEST_F(Composer, WhatTheLastAccountWroteWaitsForItAlone) {
+    const std::string may = std::to_string(0x3CFE01);
+    auto signIn = [&](const char* uid) {
+        receive("auth_ok", {{{"uid", uid}, {"name", "moss"}, {"token", "T"}}});
+        receive("ready", {{{"k", "g"}, {"gid", "7"}, {"name", "Harbour"}},
+                          {{"k", "c"}, {"cid", "5"}, {"gid", "7"}, {"name", "dev"}, {"type", "text"}, {"perms", may}}});
+        selectChannel(5);
+        pause();
+    };
+    type("half a message");
+    g_cardTexts[2] = L"for alba";
+    g_token = "T";
+    receive("logged_out");
+    EXPECT_EQ(g_scr, Scr::SignIn);
+
+    signIn("2");
+    EXPECT_EQ(text(), "");
+    EXPECT_TRUE(g_cardTexts.empty());
+    type("of the second");
+    key(VK_BACK);
+    SendMessageW(control(), EM_SETSEL, 0, -1);
+    SendMessageW(control(), WM_CLEAR, 0, 0);
+    g_token = "T";
+    receive("logged_out");
+    EXPECT_FALSE(SendMessageW(control(), EM_CANUNDO, 0, 0));
+
+    signIn("1");
+    EXPECT_EQ(text(), "half a message");
+    EXPECT_EQ(g_cardTexts[2], L"for alba");
 }
 
 TEST_F(Composer, NothingIsRecordedWithoutItsBar) {

@@ -1,8 +1,10 @@
 // Dialogs that give way to another one and come back, in the real main window.
 #include "app/main_window.h"
+#include "base/text.h"
 #include "servers/actions.h"
 #include "servers/presence.h"
 #include "settings/settings.h"
+#include "voice/ring.h"
 
 namespace {
 
@@ -66,6 +68,66 @@ TEST_F(OnHold, WhatWasTypedComesBackAfterWhateverOpenedByItself) {
         closeModal();
         EXPECT_EQ(g_mo.kind, Mo::None) << dialog.name;
     }
+}
+
+TEST_F(OnHold, FormsOfTheSettingsOutliveWhatHappensMeanwhile) {
+    g_roles[51] = {.gid = 7, .name = "Crew", .pos = 1};
+    g_channels[20] = {.peer = 2, .kind = CH_DM};
+    auto server = [](const char* owner) {
+        receive("sync", {{{"k", "g"}, {"gid", "7"}, {"name", "Harbour"}, {"owner", owner}}});
+    };
+    auto page = [this](int tab, const char* button) {
+        openServerSettings(7, tab);
+        frame();
+        if (tab == SERVER_PAGE_OVERVIEW && *button) {
+            click("Plugins", {0, 70, 272, g_H});
+            const char* inputs = R"([{"key":"word","type":"text","label":"Word"}])";
+            receive("pl_server",
+                    {{{"gid", "7"}, {"owner", "1"}}, {{"iid", "1"}, {"name", "Dice"}, {"settings", inputs}}});
+            frame();
+        }
+        if (*button) click(button, {300, 0, g_W, g_H});
+    };
+    const struct {
+        const char* name;
+        std::function<void()> open;
+        int slot;
+    } forms[] = {
+        {"plugin", [&] { page(SERVER_PAGE_OVERVIEW, "Settings"); }, FIELD_SETTING_VALUE},
+        {"storage", [&] { page(SERVER_PAGE_OVERVIEW, "Link my storage"); }, FIELD_STORAGE},
+        {"server", [&] { page(SERVER_PAGE_OVERVIEW, ""); }, FIELD_GUILD_NAME},
+        {"role", [&] { page(SERVER_PAGE_ROLES, ""); }, FIELD_ROLE_NAME},
+        {"greeting", [&] { page(SERVER_PAGE_WELCOME, "Join messages"); }, FIELD_JOIN_TEXT},
+        {"channel", [] { openChannelSettings(5); }, FIELD_CHANNEL_NAME},
+    };
+    const std::pair<const char*, std::function<void()>> events[] = {
+        {"a notice", notice},
+        {"a removal elsewhere", removal},
+        {"a call", [] { answerCall(20); }},
+        {"a click on a message's notice", [] { openChannel(20); }},
+        {"a right that goes for a moment",
+         [&] {
+             server("2");
+             frame();
+             server("1");
+         }},
+    };
+    for (const auto& form : forms)
+        for (const auto& [event, happen] : events) {
+            SCOPED_TRACE(std::string(form.name) + ", " + event);
+            server("1");
+            form.open();
+            frame();
+            fill(form.slot, "half word");
+            const unsigned id = g_mo.id;
+            happen();
+            frame();
+            while (g_mo.id != id && g_mo.kind != Mo::None) closeModal();
+            frame();
+            EXPECT_EQ(g_mo.id, id);
+            EXPECT_EQ(fstr(form.slot), "half word");
+            closeAllModals();
+        }
 }
 
 TEST_F(OnHold, ADoubleClickAnswersOneOfTwoDialogs) {

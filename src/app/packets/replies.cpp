@@ -129,12 +129,9 @@ static void okDm(const Pkt& p, const std::wstring& text) {
         g_selGuild = 0;
         selectChannel(cid);
     }
-    auto waiting = g_pendingDm.find(peer);
-    if (waiting != g_pendingDm.end()) {
-        std::string message = waiting->second;
-        g_pendingDm.erase(waiting);
-        sendMessageText(cid, message);
-    }
+    const auto [first, last] = g_pendingDm.equal_range(peer);
+    for (auto text = first; text != last; ++text) sendMessageText(cid, text->second);
+    g_pendingDm.erase(first, last);
     if (shows && p.g("call") == "1") joinVoice(cid, false);
 }
 
@@ -322,8 +319,10 @@ static void notInVoice(const Pkt&, const std::wstring&) {
 }
 
 static void noDm(const Pkt&, const std::wstring&) {
-    if (request().type.empty()) g_pendingDm.clear();
-    else g_pendingDm.erase(toI(request().g("uid")));
+    if (!request().type.empty()) returnFirstTexts(toI(request().g("uid")));
+    else
+        while (!g_pendingDm.empty()) returnFirstTexts(g_pendingDm.begin()->first);
+    invalidateCards();
 }
 static void noSignOut(const Pkt&, const std::wstring&) { notSignedOutEverywhere(); }
 
@@ -380,7 +379,7 @@ void onReply(Pkt& p) {
     std::wstring text = W(p.g("msg"));
     bool ok = p.type == "ok";
     if (!ok && text.empty()) text = L"Quorvel refused this without giving a reason.";
-    keptAnswered(ctx, ok); // before the plugins, which take the answers to their commands
+    keptAnswered(ctx, ok, request()); // before the plugins, which take the answers to their commands
     if (plOnResult(ctx, ok, text)) return;
     if (ok) onOk(p, text);
     else onError(p, text);

@@ -8,6 +8,7 @@
 #include "messages/composer/upload.h"
 #include "messages/view/menu.h"
 #include "modals/stack.h"
+#include "servers/actions.h"
 #include "servers/navigation.h"
 #include "store/chanrefs.h"
 #include "store/messages.h"
@@ -20,6 +21,13 @@ unsigned g_typedAt = 0;
 static std::deque<KeptText> g_kept;  // in the order of sending, which is the order of the answers
 static bool g_holdsReturned = false; // what the composer holds was given back to it
 
+// Of accounts that are signed out, by their id.
+struct Unsent {
+    std::deque<KeptText> texts;
+    std::map<long long, std::wstring> cards;
+};
+static std::map<long long, Unsent> g_absent;
+
 void keepText(KeptText text) {
     const auto& msgs = chanStateOf(text.cid).msgs;
     text.after = std::max(channelOf(text.cid).last, msgs.empty() ? 0 : msgs.back().mid);
@@ -27,30 +35,34 @@ void keepText(KeptText text) {
     g_kept.push_back(std::move(text));
 }
 
-void forgetKept() {
-    g_kept.clear();
-    g_holdsReturned = false;
+void keptSignedOut() {
+    uploadGiveBack();
+    parkComposer();
+    while (!g_pendingDm.empty()) returnFirstTexts(g_pendingDm.begin()->first);
+    Unsent mine{std::exchange(g_kept, {}), std::exchange(g_cardTexts, {})};
+    if (g_me.id && !(mine.texts.empty() && mine.cards.empty())) g_absent[g_me.id] = std::move(mine);
 }
 
 void parkComposer() {
     KeptText k;
     k.cid = g_selChan;
     k.content = fstr(FIELD_COMPOSER);
-    k.replyTo = g_replyTo;
-    k.editing = g_editing;
+    k.replyTo = std::exchange(g_replyTo, 0);
+    k.editing = std::exchange(g_editing, 0);
     if (!g_up.active) k.files = std::exchange(g_pending, {});
     k.back = true;
     g_holdsReturned = false;
     if (k.content.empty() && k.files.empty()) return;
     fset(FIELD_COMPOSER, L"");
-    g_kept.push_front(std::move(k));
+    const Msg* old = k.editing ? findMsg(k.editing) : nullptr;
+    const bool unchanged = old && k.files.empty() && k.content == U(chanTokensToNames(W(old->content)));
+    if (!unchanged) g_kept.push_front(std::move(k));
 }
 
 void leaveComposer() {
     leaveVoiceMessage();
-    if (g_holdsReturned) parkComposer();
-    if (g_editing) fset(FIELD_COMPOSER, L"");
-    g_editing = g_replyTo = 0;
+    if (g_holdsReturned || g_editing) parkComposer();
+    g_replyTo = 0;
     if (!g_up.active) g_pending.clear();
 }
 
@@ -84,11 +96,14 @@ void keptUpdated(const Msg& msg, bool newText) {
     if (found != g_kept.end()) g_kept.erase(found);
 }
 
-void keptAnswered(const std::string& ctx, bool ok) {
-    bool command = ctx == "command", edit = ctx == "msg_edit";
-    if (!command && !edit && ctx != "msg_send") return;
+void keptAnswered(const std::string& ctx, bool ok, const Pkt& request) {
+    const std::string &type = request.type.empty() ? ctx : request.type, sent = request.g("content");
+    bool command = ctx == "command", edit = type == "msg_edit";
+    if (!command && !edit && type != "msg_send") return;
     if (ok && !command) return; // the message itself is the answer
-    auto found = waiting([&](const KeptText& k) { return k.command == command && (k.editing != 0) == edit; });
+    auto found = waiting([&](const KeptText& k) { return !sent.empty() && k.content == sent && !k.editing == !edit; });
+    if (found == g_kept.end())
+        found = waiting([&](const KeptText& k) { return k.command == command && !k.editing == !edit; });
     if (found == g_kept.end() && command) // sent before the server's commands were known here
         found = waiting([](const KeptText& k) { return !k.editing && k.content.starts_with('/'); });
     if (found == g_kept.end()) return;
@@ -98,14 +113,31 @@ void keptAnswered(const std::string& ctx, bool ok) {
 }
 
 void keptConnectionLost() {
+    if (auto mine = g_absent.extract(g_me.id)) {
+        g_kept = std::move(mine.mapped().texts);
+        g_cardTexts = std::move(mine.mapped().cards);
+    }
     for (KeptText& k : g_kept)
         if (!k.back) k.lost = true;
 }
 
+static std::string withoutBlanks(std::string text) {
+    std::erase_if(text, [](unsigned char c) { return c <= ' '; });
+    return text;
+}
+
+// The service may have tidied what I sent, or hidden a word of it. What I wrote elsewhere meanwhile is another text.
+static bool alike(const std::string& sent, const std::string& posted) {
+    const std::string a = withoutBlanks(sent), b = withoutBlanks(posted);
+    const auto begin = std::mismatch(a.begin(), a.end(), b.begin(), b.end()).first - a.begin();
+    const auto end = std::mismatch(a.rbegin(), a.rend(), b.rbegin(), b.rend()).first - a.rbegin();
+    return size_t(2 * (begin + end)) >= std::max(a.size(), b.size());
+}
+
 static bool isAnswer(const Msg& m, const KeptText& k) {
-    if (k.editing) return m.mid == k.editing && m.content == k.content;
+    if (k.editing) return m.mid == k.editing && withoutBlanks(m.content) == withoutBlanks(k.content);
     if (m.mid <= k.after) return false;
-    if (!k.command) return m.uid == g_me.id && m.content == k.content && m.att.size() >= k.files.size();
+    if (!k.command) return m.uid == g_me.id && !m.kind && alike(k.content, m.content) && m.att.size() >= k.files.size();
     return !m.via.empty() && toI(m.via) == g_me.id && k.content.find(m.via.substr(m.via.find('|') + 1)) == 1;
 }
 
@@ -156,7 +188,7 @@ void keptOfferStranded() {
     const size_t SHOWN = 160; // characters
     std::wstring text;
     for (KeptText& k : g_kept) {
-        if (k.offered || !(k.back || k.lost) || g_channels.count(k.cid) || trim(k.content).empty()) continue;
+        if (k.offered || !(k.back || k.lost) || !k.cid || g_channels.count(k.cid) || trim(k.content).empty()) continue;
         k.offered = true;
         text += (text.empty() ? L"" : L"\n") + chanTokensToNames(W(k.content));
     }
@@ -176,15 +208,16 @@ static bool canStillEdit(const KeptText& k) {
     return k.editing && (findMsg(k.editing) || (chan.more && !chan.msgs.empty() && k.editing < chan.msgs.front().mid));
 }
 
-void keptGiveBack(long long cid) {
+void keptGiveBack(long long cid, bool atOnce) {
     const unsigned PAUSE_MS = 1000;
     if (g_editing || g_replyTo || !g_pending.empty() || g_up.active || g_vrecActive || !ftext(FIELD_COMPOSER).empty())
         return;
     g_holdsReturned = false;
-    auto found =
-        std::find_if(g_kept.begin(), g_kept.end(), [cid](const KeptText& k) { return k.back && k.cid == cid; });
+    // What was in the composer while no channel was open goes along to the next one.
+    auto found = std::ranges::find_if(g_kept, [cid](const KeptText& k) { return k.back && (!k.cid || k.cid == cid); });
     if (found == g_kept.end()) return;
-    if (GetTickCount() - g_typedAt < PAUSE_MS) {
+    if (found->editing && !chanStateOf(cid).loaded) return; // its message is on the way
+    if (!atOnce && GetTickCount() - g_typedAt < PAUSE_MS) {
         g_animating = true;
         return;
     }

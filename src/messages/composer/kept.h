@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "messages/composer/pending.h"
+#include "net/packet.h"
 
 struct Msg;
 
@@ -26,18 +27,21 @@ void keepText(KeptText text);
 
 // Called when another channel is opened: only the text goes along, and neither that of an edit nor what was given back.
 void leaveComposer();
-void parkComposer(); // before a change of channel that the user did not make: all stays with the open one
+void parkComposer(); // all that it holds waits for the open channel, before something else takes its place
 
 // The dispatcher's part.
 void keptArrived(const Msg& msg);               // "msg" of mine
 void keptUpdated(const Msg& msg, bool newText); // "msg_update" of mine, which a reaction brings, too
-void keptAnswered(const std::string& ctx, bool ok);
-void keptConnectionLost();
+void keptAnswered(const std::string& ctx, bool ok, const Pkt& request); // what it answers, as far as that is known
+void keptConnectionLost();                                              // with each "ready"
 void keptAskHistory();           // connected again: for channels that are not open, too
 void keptHistory(long long cid); // the first history after that: what is missing there was lost
 
 void keptOfferStranded(); // before each frame without a dialog: asks about what waits for a channel that is gone
-void keptGiveBack(long long cid); // in each frame of the composer
-extern bool g_givingBack;         // the field changes, but nobody types
-extern unsigned g_typedAt;        // tick of the last key in the composer: nothing comes back between two words
-void forgetKept();                // at sign-out
+void keptGiveBack(long long cid, bool atOnce = false); // in each frame of the composer
+
+extern bool g_givingBack;  // the field changes, but nobody types
+extern unsigned g_typedAt; // tick of the last key in the composer: nothing comes back between two words
+
+// All that was typed waits for the same account until the program ends. Before the records go.
+void keptSignedOut();

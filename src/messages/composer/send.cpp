@@ -57,9 +57,11 @@ void startReply(long long mid) {
 }
 
 void startEdit(const Msg& msg) {
-    g_editing = msg.mid;
-    g_replyTo = 0;
-    fset(FIELD_COMPOSER, chanTokensToNames(W(msg.content)));
+    if (g_editing != msg.mid) {
+        parkComposer(); // a draft, or another edit
+        g_editing = msg.mid;
+        fset(FIELD_COMPOSER, chanTokensToNames(W(msg.content)));
+    }
     g_focusField = FIELD_COMPOSER;
     SendMessageW(g_f[FIELD_COMPOSER].hwnd, EM_SETSEL, 0x7FFFFFFF, 0x7FFFFFFF);
     repaint();
@@ -71,9 +73,16 @@ void editLastOwn() {
     if (mine != msgs.rend()) startEdit(*mine);
 }
 
+// What the edit had moved aside is back before the next key.
+static void endEdit() {
+    g_editing = 0;
+    fset(FIELD_COMPOSER, L"");
+    keptGiveBack(g_selChan, true);
+}
+
 void cancelReplyOrEdit() {
-    if (g_editing) fset(FIELD_COMPOSER, L"");
-    g_editing = g_replyTo = 0;
+    g_replyTo = 0;
+    if (g_editing) endEdit();
     repaint();
 }
 
@@ -81,10 +90,10 @@ static void sendEdit(const std::string& content) {
     KeptText kept;
     kept.cid = g_selChan;
     kept.content = content;
-    kept.editing = std::exchange(g_editing, 0);
+    kept.editing = g_editing;
     g_net.send(Pkt("msg_edit").s("mid", kept.editing).s("content", content));
     keepText(std::move(kept));
-    fset(FIELD_COMPOSER, L"");
+    endEdit();
     repaint();
 }
 

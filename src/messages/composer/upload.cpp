@@ -171,9 +171,8 @@ void uploadDone(const std::string& fid) {
 
 // ---- the end of a job that did not succeed ----
 
-void uploadFail(const std::wstring& reason) {
+void uploadGiveBack() {
     if (!g_up.active) return;
-    if (!g_up.fid.empty()) g_net.send(Pkt("upload_abort").s("fid", g_up.fid));
     KeptText back;
     back.cid = g_up.cid;
     back.content = g_up.content;
@@ -182,5 +181,11 @@ void uploadFail(const std::wstring& reason) {
     back.back = true; // its channel's composer takes it as soon as it is open and empty
     endJob();
     keepText(std::move(back));
+}
+
+void uploadFail(const std::wstring& reason) {
+    if (!g_up.active) return;
+    if (!g_up.fid.empty()) g_net.send(Pkt("upload_abort").s("fid", g_up.fid));
+    uploadGiveBack();
     toast(L"Upload failed", reason, RED, Ic::Upload, 4500);
 }

@@ -34,5 +34,6 @@ void uploadReady(const std::string& key, const std::string& fid); // it awaits t
 void uploadAck(const std::string& fid, long long got);            // bytes that it has
 void uploadDone(const std::string& fid);                          // it has the whole file
 
-// Ends the job, says why, and gives files and text back. Nothing without a job.
+// Both end the job and give files and text back; the first also tells why. Nothing without a job.
 void uploadFail(const std::wstring& reason);
+void uploadGiveBack();

@@ -1,5 +1,6 @@
 // The form that adds a plugin, changes its settings or approves its update: what it can do, its settings, consent.
 #include "base/text.h"
+#include "modals/stack.h"
 #include "plugins/program/json/value.h"
 #include "plugins/server/cards.h"
 #include "plugins/server/views.h"
@@ -62,7 +63,21 @@ static void openForm(PlFormMode mode, const Rec& plugin, Values values) {
     plShowView(PLV_FORM);
 }
 
-void plOpenForm(PlFormMode mode, const Rec& plugin) { openForm(mode, plugin, plValsFrom(rg(plugin, "values"))); }
+void plOpenForm(PlFormMode mode, const Rec& plugin) {
+    g_plv.formDialog = g_mo.id;
+    openForm(mode, plugin, plValsFrom(rg(plugin, "values")));
+}
+
+bool plValuesEdited() {
+    const Values stored = plValsFrom(rg(g_plv.formPlugin, "values"));
+    for (int i = 0; i < (int)g_plv.formSets.size(); i++) {
+        const PlSet& set = g_plv.formSets[i];
+        const bool typed = set.type == "text" && i < inputCount();
+        const std::string& before = lookUp(stored, set.key);
+        if (typed ? fieldDiffers(FIELD_SETTING_VALUE + i, before) : valueOf(set) != before) return true;
+    }
+    return false;
+}
 
 // The fields are read now: the click may come before the frame that follows the last letter.
 static void takeTexts() {

@@ -39,6 +39,7 @@ struct PlServerView {
     std::wstring logName;
 
     bool storageForm = false;
+    unsigned formDialog = 0; // ModalState::id of the settings in which the last form was opened
     Awaited storageBusy;
 };
 extern PlServerView g_plv;

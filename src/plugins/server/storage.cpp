@@ -29,6 +29,7 @@ bool busy() { return g_plv.storageBusy || info("extbusy") == "1"; }
 
 void openForm() {
     g_plv.storageForm = true;
+    g_plv.formDialog = g_mo.id;
     for (const StorageField& f : STORAGE_FIELDS) fset(f.slot, f.initial);
 }
 
@@ -96,6 +97,10 @@ void offer(PlColumn& c) {
 }
 
 } // namespace
+
+bool plStorageEdited() {
+    return std::ranges::any_of(STORAGE_FIELDS, [](const StorageField& f) { return ftext(f.slot) != f.initial; });
+}
 
 void plStorageSection(PlColumn& page) {
     bool isLinked = info("ext") == "1", owner = info("owner") == "1";

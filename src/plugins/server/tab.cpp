@@ -2,7 +2,9 @@
 #include "plugins/server/tab.h"
 
 #include "base/text.h"
+#include "modals/stack.h"
 #include "net/session.h"
+#include "plugins/plugins.h"
 #include "plugins/server/views.h"
 #include "servers/actions.h"
 
@@ -80,6 +82,11 @@ static void logView(PlColumn& c) {
 }
 
 // ---- the tab ----
+
+bool plFormEdited() {
+    if (g_plv.formDialog != g_mo.id) return false;
+    return (g_plv.view == PLV_FORM && plValuesEdited()) || (g_plv.storageForm && plStorageEdited());
+}
 
 static void goBack() {
     bool adding = g_plv.view == PLV_FORM && g_plv.formMode == PLFORM_ADD;

@@ -18,6 +18,8 @@ bool mayManage(long long cid) { return iMay(channelOf(cid).gid, Perm::ManageChan
 
 // ---- the draft ----
 
+const char* const DRAFT = "ch";
+
 std::set<long long> admitted(const Channel& c) { return {c.roles.begin(), c.roles.end()}; }
 
 bool overviewEdited(const Channel& c) {
@@ -37,7 +39,7 @@ bool overridesEdited(const Channel& c) { return inForce(g_mo.chOvr) != inForce(c
 
 bool edited() {
     const Channel& c = channelOf(g_mo.target);
-    return mayManage(g_mo.target) && (overviewEdited(c) || overridesEdited(c));
+    return g_channels.count(g_mo.target) && (overviewEdited(c) || overridesEdited(c));
 }
 
 Channel g_seen; // the record, when the copy last followed it
@@ -114,6 +116,7 @@ void navigation(RECT r, int width, const Channel& c) {
     settingsNav(r, width, {{L"Overview", Ic::Info}, {L"Permissions", Ic::Lock}}, g_mo.tab, selectTab, name.c_str(),
                 L"Settings", 18 * g_dpi);
     strokeR(r, 18 * g_dpi, C.border); // the column has covered a part of the card's outline
+    if (!mayManage(g_mo.target)) return;
     button(
         {r.left + px(10), r.bottom - px(56), r.left + width - px(10), r.bottom - px(16)},
         category ? L"Delete category" : L"Delete channel", BtnKind::Danger, [cid = g_mo.target] { askDelete(cid); },
@@ -131,7 +134,8 @@ void page(PageColumn& col) {
 } // namespace
 
 void paintChannelSettings(RECT r) {
-    if (!mayManage(g_mo.target)) return closeModal();
+    // The right may be back in a moment: what was edited waits for it.
+    if (!mayManage(g_mo.target) && !draftDirty(DRAFT)) return closeModal();
     follow(channelOf(g_mo.target));
     int navWidth = std::min<int>(px(200), (r.right - r.left) / 3);
     int x = r.left + navWidth + px(32), w = r.right - px(32) - x;
@@ -140,7 +144,7 @@ void paintChannelSettings(RECT r) {
                L"Close", 18);
     txt(g_mo.tab == TAB_OVERVIEW ? L"Overview" : L"Permissions", {x, r.top + px(26), x + w - px(40), r.top + px(56)},
         F[FONT_TITLE], C.text);
-    draft("ch", edited, saveChannel, [] {
+    draft(DRAFT, edited, saveChannel, [] {
         g_mo.msg.clear();
         fillChannelSettings();
     });
@@ -162,9 +166,11 @@ void fillChannelSettings() {
 }
 
 void saveChannel() {
-    if (!edited() || !onlineOrToast()) return;
-    const Channel& c = channelOf(g_mo.target);
+    if (!edited()) return;
     g_mo.msg.clear();
+    if (!mayManage(g_mo.target)) g_mo.msg = L"You need Manage channels to change this.";
+    if (!g_mo.msg.empty() || !onlineOrToast()) return;
+    const Channel& c = channelOf(g_mo.target);
     if (overviewEdited(c)) g_net.send(overviewPacket());
     if (overridesEdited(c)) g_net.send(overridesPacket());
     repaint();

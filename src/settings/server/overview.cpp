@@ -71,12 +71,12 @@ std::string g_nameSeen, g_descSeen; // of the record, when the fields last follo
 
 bool textsEdited(long long gid) {
     const Guild& g = guildOf(gid);
-    return iMay(gid, Perm::ManageServer) &&
-           (fieldDiffers(FIELD_GUILD_NAME, g.name) || fieldDiffers(FIELD_GUILD_TEXT, g.desc));
+    return fieldDiffers(FIELD_GUILD_NAME, g.name) || fieldDiffers(FIELD_GUILD_TEXT, g.desc);
 }
 
 void saveTexts(long long gid) {
-    if (!iMay(gid, Perm::ManageServer) || !onlineOrToast()) return;
+    if (!iMay(gid, Perm::ManageServer)) return refuseToSave(NEEDS_MANAGE_SERVER);
+    if (!onlineOrToast()) return;
     g_settingsMsg.clear();
     sendWhole([gid] { return storedOverview(gid); },
               Pkt("guild_update").s("gid", gid).s("name", fstr(FIELD_GUILD_NAME)).s("desc", fstr(FIELD_GUILD_TEXT)));
@@ -103,7 +103,7 @@ void textsRow(PageColumn& col, long long gid) {
         draft(
             OVERVIEW_DRAFT, [gid] { return textsEdited(gid); }, save, [gid] { fillOverview(gid); });
     } else {
-        pageHint(col, L"You need Manage server to change these.", px(20));
+        pageHint(col, NEEDS_MANAGE_SERVER, px(20));
         col.y += px(30);
     }
 }

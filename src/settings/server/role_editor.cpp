@@ -17,6 +17,7 @@ const int ROLE_COLORS[] = {0x3d8bff, 0x1fb6d6, 0x8b6cff, 0x34c77b, 0xf08a2c, 0xf
                            0xe85da8, 0x16a6b6, 0xf6c544, 0x9aa3ad, 0x5b5fe0, 0x8fc93a};
 const int MOVE_UP = 1, MOVE_DOWN = -1;
 const int PERMISSION_H = 54;
+const wchar_t* const ABOVE_ME = L"You can only edit roles below your highest role.";
 
 // What this frame may change.
 struct Leave {
@@ -41,7 +42,7 @@ void load(long long rid) {
 }
 
 bool edited() {
-    if (!mayEditRole(g_mo.roleLoaded)) return false;
+    if (!g_roles.count(g_mo.roleLoaded)) return false;
     const Role& role = roleOf(g_mo.roleLoaded);
     return (long long)g_mo.rolePerms != role.perms || g_mo.roleColor != int(role.color) ||
            g_mo.roleHoist != role.hoist || g_mo.roleIcon != role.icon || fieldDiffers(FIELD_ROLE_TAG, role.tag) ||
@@ -49,7 +50,8 @@ bool edited() {
 }
 
 void save() {
-    if (!mayEditRole(g_mo.roleLoaded) || !onlineOrToast()) return;
+    if (!mayEditRole(g_mo.roleLoaded)) return refuseToSave(ABOVE_ME);
+    if (!onlineOrToast()) return;
     const Role& role = roleOf(g_mo.roleLoaded);
     g_settingsMsg.clear();
     g_net.send(Pkt("role_update")
@@ -257,8 +259,10 @@ void followRole() {
 void roleEditor(PageColumn& col, long long rid) {
     const Role& role = roleOf(rid);
     Leave leave{mayEditRole(rid), guildOf(role.gid).boosted};
-    bool lostRight = !leave.edit && g_drafts.erase(ROLE_DRAFT);
-    if (rid != g_mo.roleLoaded || lostRight) load(rid);
+    if (rid != g_mo.roleLoaded) {
+        load(rid);
+        g_drafts.erase(ROLE_DRAFT); // what is typed into a role above me is none
+    }
     if (leave.edit) draft(ROLE_DRAFT, edited, save, discard);
 
     heading(col, rid, leave);
@@ -271,6 +275,6 @@ void roleEditor(PageColumn& col, long long rid) {
     }
     permissions(col, role, leave);
     if (leave.edit) return;
-    pageHint(col, L"You can only edit roles below your highest role.", px(40));
+    pageHint(col, ABOVE_ME, px(40));
     col.y += px(56);
 }

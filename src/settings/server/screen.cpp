@@ -2,6 +2,7 @@
 #include "base/text.h"
 #include "modals/stack.h"
 #include "net/session.h"
+#include "plugins/plugins.h"
 #include "plugins/server/tab.h"
 #include "servers/permissions.h"
 #include "settings/server/answers.h"
@@ -49,7 +50,7 @@ void selectTab(long long gid, int page) {
     turnPage();
     openServerList();
     if (page == SERVER_PAGE_OVERVIEW && !draftDirty(OVERVIEW_DRAFT)) fillOverview(gid);
-    if (page == SERVER_PAGE_PLUGINS) plServerOpen(gid);
+    if (page == SERVER_PAGE_PLUGINS && !plFormEdited()) plServerOpen(gid);
 }
 
 } // namespace
@@ -79,6 +80,12 @@ void paintServerSettings(RECT r) {
         [=](PageColumn& head) {
             if (page == SERVER_PAGE_INVITES) createInviteButton(head, gid);
         });
+}
+
+void refuseToSave(const wchar_t* why) {
+    g_settingsMsg = why;
+    g_settingsMsgBad = true;
+    repaint();
 }
 
 bool iMay(long long gid, long long bit) { return permsOf(gid, g_me.id) & bit; }

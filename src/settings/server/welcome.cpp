@@ -55,13 +55,13 @@ void load(const Guild& g) {
 
 bool edited(long long gid) {
     const Guild& g = guildOf(gid);
-    return g_mo.wlReady && iMay(gid, Perm::ManageServer) &&
-           (g_mo.wlJoinOn != g.jon || g_mo.wlLeaveOn != g.lon || g_mo.wlJoinCid != g.jcid ||
-            g_mo.wlLeaveCid != g.lcid || g_mo.wlRoles != autoRolesOf(g) || fieldDiffers(FIELD_JOIN_TEXT, g.jmsg) ||
-            fieldDiffers(FIELD_LEAVE_TEXT, g.lmsg));
+    return g_mo.wlReady && (g_mo.wlJoinOn != g.jon || g_mo.wlLeaveOn != g.lon || g_mo.wlJoinCid != g.jcid ||
+                            g_mo.wlLeaveCid != g.lcid || g_mo.wlRoles != autoRolesOf(g) ||
+                            fieldDiffers(FIELD_JOIN_TEXT, g.jmsg) || fieldDiffers(FIELD_LEAVE_TEXT, g.lmsg));
 }
 
 void save(long long gid) {
+    if (!iMay(gid, Perm::ManageServer)) return refuseToSave(NEEDS_MANAGE_SERVER);
     if (!onlineOrToast()) return;
     g_net.send(Pkt("guild_welcome")
                    .s("gid", gid)
@@ -205,9 +205,8 @@ void followWelcome(long long gid) {
 }
 
 void welcomeTab(PageColumn& col, long long gid) {
-    bool manages = iMay(gid, Perm::ManageServer), lostRight = !manages && g_drafts.erase(WELCOME_DRAFT);
-    if (!g_mo.wlReady || lostRight) load(guildOf(gid));
-    if (manages)
+    if (!g_mo.wlReady) load(guildOf(gid));
+    if (iMay(gid, Perm::ManageServer))
         draft(
             WELCOME_DRAFT, [gid] { return edited(gid); }, [gid] { save(gid); }, [] { g_mo.wlReady = false; });
     col.w = std::min(col.w, px(720));

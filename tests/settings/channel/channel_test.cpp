@@ -133,4 +133,14 @@ TEST_F(ChannelSettings, TheyEndWithTheChannelOrMyRightToIt) {
     demote(Perm::Kick);
     EXPECT_EQ(g_mo.kind, Mo::None);
     EXPECT_FALSE(find("1 minute")) << "the open list goes with them";
+
+    server({{"owner", n(ME)}});
+    edit(TIDES);
+    fill(FIELD_CHANNEL_NAME, "ebb");
+    demote(Perm::Kick); // perhaps for a moment
+    click("Save");
+    EXPECT_EQ(heard(), "");
+    EXPECT_TRUE(shows("You need Manage channels to change this."));
+    click("Discard");
+    EXPECT_EQ(g_mo.kind, Mo::None);
 }

@@ -164,7 +164,7 @@ TEST_F(ServerSettings, DeletingTakesBothRightsByNameUntilTheLastClick) {
     EXPECT_EQ(g_mo.kind, Mo::ServerSettings);
 }
 
-TEST_F(ServerSettings, RightsThatGoTakeTheirTabAndTheirDraftsAlong) {
+TEST_F(ServerSettings, RightsThatGoTakeTheirTabAndLeaveWhatWasEdited) {
     demote(Perm::ManageServer | Perm::ViewAudit);
     open();
     fill(FIELD_GUILD_NAME, "Mine");
@@ -175,11 +175,14 @@ TEST_F(ServerSettings, RightsThatGoTakeTheirTabAndTheirDraftsAlong) {
     ASSERT_TRUE(barShows());
     demote(Perm::Kick);
     EXPECT_FALSE(find("Audit log"));
-    EXPECT_TRUE(shows("You need Manage server to change these."));
-    EXPECT_FALSE(barShows());
-    fill(FIELD_GUILD_NAME, "Mine again");
-    key(VK_RETURN);
+    EXPECT_EQ(fstr(FIELD_GUILD_NAME), "Mine");
+    click("Save");
     EXPECT_EQ(heard(), "");
+    EXPECT_EQ(U(g_settingsMsg), "You need Manage server to change these.");
+    demote(Perm::ManageServer);
+    click("Save");
+    EXPECT_EQ(heard(), "guild_update desc=Boats ⛵\nand tides\n gid=7 name=Mine\n"
+                       "guild_welcome ar= gid=7 jcid=0 jmsg= jon=1 lcid=0 lmsg= lon=0");
 
     remove("g", "gid", GID);
     EXPECT_EQ(g_mo.kind, Mo::None);

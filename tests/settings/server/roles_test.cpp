@@ -88,7 +88,12 @@ TEST_F(Roles, RankIsStrictAndOnlyMyOwnRightsCanBeGiven) {
     flip("Delete server");
     EXPECT_TRUE(g_mo.rolePerms & Perm::DeleteServer);
 
-    demote(Perm::Kick); // the edits go with the right
+    demote(Perm::Kick); // the edits wait for the right
+    sent();
+    click("Save");
+    EXPECT_EQ(heard(), "");
+    EXPECT_EQ(g_mo.rolePerms, Perm::Kick | Perm::Ban | Perm::DeleteServer);
+    click("Discard");
     EXPECT_FALSE(barShows());
     EXPECT_EQ(g_mo.rolePerms, 0u);
 }
