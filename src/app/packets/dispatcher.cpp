@@ -118,7 +118,8 @@ void resumeRequests() {
     reloadServerList();
     for (auto& [code, invite] : g_invites)
         if (invite.state == 1) invite.state = 0; // its card asks in its next frame
-    for (const auto& [uid, text] : g_pendingDm) g_net.send(Pkt{"dm_open", {}}.s("uid", uid).s("call", "0"));
+    for (auto text = g_pendingDm.begin(); text != g_pendingDm.end(); text = g_pendingDm.upper_bound(text->first))
+        g_net.send(Pkt{"dm_open", {}}.s("uid", text->first).s("call", "0"));
     withdraw("dm_open"); // the text leaves; by now the writer is busy elsewhere
     g_dmProfileAsked.clear();
     dialogsGotRecords();
