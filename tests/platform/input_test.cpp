@@ -208,6 +208,26 @@ TEST_F(Input, HotkeysReplaceTheKey) {
     UnregisterHotKey(main.w, 101);
 }
 
+// A program that types writes several lines in one moment. A held key is let go and pressed in one moment, too.
+TEST_F(Input, OnlyAHeldKeyRepeats) {
+    auto stroke = [&](const char* types, SDL_Keycode symbol, SDL_Scancode place) {
+        tellKey(main.w->sdlWindow, types, true, 5000);
+        key(symbol, place, 0, true, true); // as the library takes it
+        tellKey(main.w->sdlWindow, types, false, 5000);
+    };
+    auto repeats = [&] {
+        settle();
+        return (main.last(WM_KEYDOWN)->lParam & 0x40000000) != 0;
+    };
+    for (int line = 0; line < 3; line++) {
+        stroke("a", 'a', SDL_SCANCODE_A);
+        stroke("Return", SDLK_RETURN, SDL_SCANCODE_RETURN);
+        EXPECT_FALSE(repeats()) << line;
+    }
+    stroke("Return", SDLK_RETURN, SDL_SCANCODE_RETURN);
+    EXPECT_TRUE(repeats());
+}
+
 TEST_F(Input, ClicksFindTheDeepestWindow) {
     for (int clicks : {1, 2, 3}) {
         button(110, 60, SDL_BUTTON_LEFT, clicks, true);
