@@ -3,6 +3,9 @@
 
 #include "app/roof.h"
 #include "auth/screens.h"
+#include "base/text.h"
+#include "messages/composer/bar.h"
+#include "messages/composer/pending.h"
 #include "modals/asked.h"
 #include "servers/actions.h"
 #include "settings/settings.h"
@@ -40,6 +43,7 @@ struct Asked : MainWindow {
         selectGuild(7);
         selectChannel(5);
         fset(FIELD_COMPOSER, L"");
+        g_pending.clear();
         frame();
         sent();
         g_toasts.clear();
@@ -56,6 +60,8 @@ struct Asked : MainWindow {
 } // namespace
 
 TEST_F(Asked, ANewPlaceShowsToWhoeverWaitsForIt) {
+    const std::string file = U(appDir()) + "/map.txt";
+    writeFile(W(file), "x");
     struct Case {
         const char* request;
         Rec answer;
@@ -72,7 +78,8 @@ TEST_F(Asked, ANewPlaceShowsToWhoeverWaitsForIt) {
         EXPECT_EQ(g_selChan, c.shows);
         EXPECT_EQ(calls(), c.shows == 20);
 
-        const std::function<void()> elsewhere[] = {[&] { type("half a mess"); }, [] { selectChannel(6); },
+        const std::function<void()> elsewhere[] = {[&] { type("half a mess"); }, [] { insertEmoji("\U0001F980"); },
+                                                   [&] { addPendingFile(W(file)); }, [] { selectChannel(6); },
                                                    [] { openUserSettings(); }};
         for (const auto& goOn : elsewhere) {
             calm();
@@ -137,6 +144,18 @@ TEST_F(Asked, SignedOutStaysSignedOut) {
     receive("ready", {{{"k", "u"}, {"uid", "1"}, {"name", "moss"}}});
     EXPECT_EQ(g_scr, Scr::SignIn);
     EXPECT_EQ(g_me.id, 0);
+}
+
+TEST_F(Asked, ACodeIsAskedForWhereItWasWaitedFor) {
+    for (const char* answer : {"need_2fa", "need_verify"})
+        for (bool waits : {true, false}) {
+            SCOPED_TRACE(answer);
+            goScreen(Scr::SignIn);
+            ask("login");
+            if (!waits) goScreen(Scr::Register);
+            receive(answer, {{{"ticket", "t"}}});
+            EXPECT_EQ(g_scr == Scr::Register, !waits);
+        }
 }
 
 TEST_F(Asked, ARefusalEndsWhatItWasAbout) {

@@ -37,13 +37,13 @@ struct Torture : MainWindow {
     long long me = 0, mate = 0, gid = 0, cid = 0;
 
 protected:
+    void newAccount();
     bool flush(); // waits until the service has heard all that was sent; false: the connection is another one
     int greeted = 0;
 
 private:
     enum Cut { AFTER_ANSWER, CARRIED_OUT, NEVER_ARRIVES };
     bool attempt(const Errand& errand, Cut cut, int frame); // false: it was over before that frame
-    void newAccount();
     bool exchange();
     std::string waiting();
 

@@ -17,14 +17,21 @@
 #include "settings/server/answers.h"
 #include "store/caches.h"
 #include "store/changes.h"
+#include "ui/fields.h"
 #include "voice/calls.h"
 
-// Where the next key goes.
-static auto listener() { return std::tuple(GetFocus(), g_mo.id, g_selChan); }
+// "ready" comes after the answer to a sign-in, and belongs to it.
+static bool isExpected(const Pkt& p) {
+    static unsigned typedAtSignIn = 0;
+    const bool waits = !request().type.empty() && !typedSince();
+    if (p.type == "auth_ok") typedAtSignIn = g_lettersTyped - !waits;
+    return p.type == "ready" ? typedAtSignIn == g_lettersTyped : waits;
+}
 
 void onPacket(Pkt& p) {
     const Answering answering(p);
-    const auto before = listener();
+    const Listener before = listener();
+    const bool expected = isExpected(p);
     if (p.type == "ok" || p.type == "error") {
         changeAnswered(p.g("ctx"), p.type == "ok");
         onReply(p);
@@ -37,7 +44,7 @@ void onPacket(Pkt& p) {
         settleChanges();
     }
     reviewCall();
-    if (listener() != before) keyboardMoved();
+    if (listener() != before) keyboardMoved(expected);
 }
 
 // ---- after a lost connection ----
