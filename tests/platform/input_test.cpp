@@ -210,10 +210,16 @@ TEST_F(Input, HotkeysReplaceTheKey) {
 
 // A program that types writes several lines in one moment. A held key is let go and pressed in one moment, too.
 TEST_F(Input, OnlyAHeldKeyRepeats) {
+    const unsigned at = GetTickCount() - 50'000; // the server's clock is another one
+    DWORD late = 0;
+    main.answer = [&](const MSG&) {
+        late = std::max(late, qv_late());
+        return std::nullopt;
+    };
     auto stroke = [&](const char* types, SDL_Keycode symbol, SDL_Scancode place) {
-        tellKey(main.w->sdlWindow, types, true, 5000);
+        tellKey(main.w->sdlWindow, types, true, at);
         key(symbol, place, 0, true, true); // as the library takes it
-        tellKey(main.w->sdlWindow, types, false, 5000);
+        tellKey(main.w->sdlWindow, types, false, at);
     };
     auto repeats = [&] {
         settle();
@@ -226,6 +232,7 @@ TEST_F(Input, OnlyAHeldKeyRepeats) {
     }
     stroke("Return", SDLK_RETURN, SDL_SCANCODE_RETURN);
     EXPECT_TRUE(repeats());
+    EXPECT_LT(int(late), 10'000);
 }
 
 TEST_F(Input, ClicksFindTheDeepestWindow) {
