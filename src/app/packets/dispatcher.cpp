@@ -17,15 +17,17 @@
 #include "settings/server/answers.h"
 #include "store/caches.h"
 #include "store/changes.h"
+#include "store/screen.h"
 #include "ui/fields.h"
 #include "voice/calls.h"
 
-// "ready" comes after the answer to a sign-in, and belongs to it.
+// Somebody has asked for it and not typed since. "ready" completes the answer to a sign-in; after a lost connection
+// nobody waits for it.
 static bool isExpected(const Pkt& p) {
-    static unsigned typedAtSignIn = 0;
+    static std::optional<unsigned> typedAtSignIn; // none: he was typing
     const bool waits = !request().type.empty() && !typedSince();
-    if (p.type == "auth_ok") typedAtSignIn = g_lettersTyped - !waits;
-    return p.type == "ready" ? typedAtSignIn == g_lettersTyped : waits;
+    if (p.type == "auth_ok") typedAtSignIn = waits ? std::optional(g_lettersTyped) : std::nullopt;
+    return p.type == "ready" ? g_scr != Scr::Main && typedAtSignIn == g_lettersTyped : waits;
 }
 
 void onPacket(Pkt& p) {
