@@ -290,12 +290,13 @@ struct Typing : Torture {
         story += std::string(form.name) + "\n";
         form.open();
         lookAt(form.slot);
+        const Listener there = listener();
         wchar_t c = begin(form.requests);
         lateness = roll(3) ? roll(2000) : 0;
         typeOn(c, roll(3));
-        const Listener there = listener();
+        const Listener before = listener();
         enter();
-        if (listener() != there) c = beginHere(form, there); // it is done already
+        if (listener() != before) c = beginHere(form, there); // it is done already
         const int more = roll(2) * roll(12);
         typeOn(c, more);
         waitForAll();
