@@ -1,62 +1,109 @@
+// Keys that are nobody's: what stands under a key may have changed since the hand was on its way.
+//
 // Enter and Esc act once for each press. Much of what they do puts something else under the same key: a dialog ends and
 // the composer has the keyboard again, with half a message in it. What a held key repeats, or a finger that bounces
 // presses again, would act on that.
+//
+// And what is typed goes where it was begun, or nowhere. When an answer closes a form in which somebody is typing on,
+// he sees it only some words later.
 #include "app/shell.h"
+
+#include <ranges>
+
+#include "messages/composer/send.h"
+#include "modals/stack.h"
 #include "plugins/canvas/codebox.h"
+#include "servers/navigation.h"
 #include "ui/control.h"
 #include "ui/ui.h"
+#include "ui/writing.h"
 
-// The last press that acted.
-static struct {
-    int vk = 0; // 0 once another key or the mouse has been pressed
-    HWND field = nullptr;
-    std::wstring text; // of the field, before
-} g_first;
-static unsigned g_lastAt = 0;
+// ---- where the next key goes ----
 
 static bool isField(HWND control) {
     return control && (control == g_plCodeWnd ||
                        std::ranges::any_of(g_f, [control](const EditSlot& f) { return f.hwnd == control; }));
 }
 
+Listener listener() {
+    constexpr int ALL = OV_MENU | OV_PICKER;
+    for (const Overlay* popup : g_overlays | std::views::reverse)
+        if (popup->kind & ALL || (popup->kind & OV_CARD && popup->takesText)) return {.popup = popup};
+    const HWND field = g_focusField < 0 ? GetFocus() : g_f[g_focusField].hwnd;
+    if (g_mo.kind != Mo::None) return {.field = field, .dialog = g_mo.id, .thing = g_mo.roleSel};
+    return {.field = field, .channel = g_selChan, .thing = g_editing};
+}
+
+// ---- Enter and Esc ----
+
+// The last press that acted.
+static struct {
+    int vk = 0; // 0 once another key or the mouse has been pressed
+    unsigned at = 0;
+    Listener to;
+    std::wstring text; // of the field, before
+} g_first;
+
 static std::wstring letters(std::wstring text) {
     std::erase_if(text, iswspace); // the code box indents the new line
     return text;
 }
 
-// Enter still means to this field what it meant before: it looks for the next match, or breaks lines, perhaps in place
-// of what was selected.
-static bool goesOn(bool held) {
-    if (g_first.vk != VK_RETURN || !g_first.field || g_first.field != GetFocus()) return false;
-    const std::wstring now = controlText(g_first.field);
-    if (now == g_first.text) return !held && !now.empty();
+// The held key breaks lines, perhaps in place of what was selected.
+static bool breaksLines() {
+    if (g_first.vk != VK_RETURN || !isField(g_first.to.field) || g_first.to != listener()) return false;
+    const std::wstring now = controlText(g_first.to.field);
     const std::wstring before = letters(g_first.text), rest = letters(now);
     const auto head = std::mismatch(rest.begin(), rest.end(), before.begin(), before.end()).first - rest.begin();
     const auto tail = std::mismatch(rest.rbegin(), rest.rend(), before.rbegin(), before.rend()).first - rest.rbegin();
-    return now.find(L'\r') != std::wstring::npos && size_t(head + tail) >= rest.size();
+    return now != g_first.text && now.find(L'\r') != std::wstring::npos && size_t(head + tail) >= rest.size();
 }
 
-// An answer has closed the dialog that had the keyboard, or opened another.
-static struct {
-    unsigned at = 0;
-    unsigned keys = 0;
-} g_moved;
-static unsigned g_keys = 0; // pressed so far
+unsigned g_keyboardMovedAt = 0;
+static unsigned g_keys = 0, g_keysThen = 0; // pressed so far, and until the keyboard moved
 
-void keyboardMoved() { g_moved = {GetTickCount(), g_keys}; }
+constexpr int UNSEEN = 450; // ms in which nobody has seen what is new, and a finger may still bounce
 
 static bool isStray(int vk, bool held, unsigned at) {
-    constexpr int DOUBLE_PRESS = 450; // ms
-    const bool second = vk == g_first.vk && int(at - g_lastAt) < DOUBLE_PRESS;
-    g_lastAt = at;
-    if (held || second) return !goesOn(held);
-    if (vk == VK_RETURN && g_moved.keys == g_keys && int(at - g_moved.at) < DOUBLE_PRESS) return true;
-    const bool popup = std::ranges::any_of(g_overlays, [](const Overlay* o) { return o->kind & OV_ANCHORED; });
-    HWND focus = popup ? nullptr : GetFocus(); // the popup has the keys
-    g_first = {vk, isField(focus) ? focus : nullptr, {}};
-    if (g_first.field) g_first.text = controlText(g_first.field);
+    if (held) return !breaksLines();
+    const Listener here = listener();
+    const bool sameField = vk == VK_RETURN && isField(here.field) && here == g_first.to;
+    if (vk == g_first.vk && int(at - g_first.at) < UNSEEN && !sameField) return true;
+    if (vk == VK_RETURN && g_keysThen == g_keys && int(at - g_keyboardMovedAt) < UNSEEN) return true;
+    g_first = {vk, at, here, isField(here.field) ? controlText(here.field) : L""};
     return false;
 }
+
+// ---- who types on ----
+
+static bool g_expected = true; // the last move
+static bool g_deaf = false;    // until he pauses, clicks or presses Tab
+
+static bool isWriting(unsigned at) {
+    constexpr int PAUSE = 1000; // ms
+    return int(at - g_wroteAt) < PAUSE;
+}
+
+void keyboardMoved(bool expected) {
+    g_keyboardMovedAt = GetTickCount();
+    g_keysThen = g_keys;
+    g_expected = expected;
+    g_deaf |= !expected && isWriting(g_keyboardMovedAt);
+}
+
+static bool isStranded(unsigned at) {
+    if (!g_expected && int(at - g_keyboardMovedAt) < UNSEEN) g_deaf = true;
+    else if (!isWriting(at)) g_deaf = false;
+    if (g_deaf) g_wroteAt = at;
+    return g_deaf;
+}
+
+static void looksUp() {
+    g_deaf = false;
+    g_expected = true;
+}
+
+// ---- all keys ----
 
 bool strayKey(const MSG& m) {
     constexpr LPARAM REPEATED = 0x40000000;
@@ -65,18 +112,23 @@ bool strayKey(const MSG& m) {
     case WM_KEYDOWN:
     case WM_SYSKEYDOWN: {
         const int vk = int(m.wParam);
-        const bool modifier = vk == VK_SHIFT || vk == VK_CONTROL || vk == VK_MENU;
+        if (vk == VK_SHIFT || vk == VK_CONTROL || vk == VK_MENU) return false;
+        if (vk == VK_TAB) looksUp();
         const bool once = vk == VK_RETURN || vk == VK_ESCAPE;
-        g_keys += !once && !modifier;
-        stray = once && isStray(vk, m.lParam & REPEATED, m.time);
-        if (!once && !modifier) g_first.vk = 0;
+        stray = isStranded(m.time) || (once && isStray(vk, m.lParam & REPEATED, m.time));
+        g_keys += !once;
+        if (!once) g_first.vk = 0;
         return stray;
     }
     case WM_LBUTTONDOWN:
-    case WM_RBUTTONDOWN: g_first.vk = 0; break;
+    case WM_LBUTTONDBLCLK:
+    case WM_RBUTTONDOWN:
+        looksUp();
+        g_first.vk = 0;
+        break;
     case WM_CHAR:
         if (m.wParam > L' ') g_first.vk = 0; // ":" of a French keyboard comes without its key
-        return stray && (m.wParam == L'\r' || m.wParam == VK_ESCAPE);
+        return isStranded(m.time) || (stray && (m.wParam == L'\r' || m.wParam == VK_ESCAPE));
     }
     return false;
 }

@@ -17,6 +17,7 @@
 #include "ui/overlay.h"
 #include "ui/toasts.h"
 #include "ui/window.h"
+#include "ui/writing.h"
 #include "voice/share.h"
 
 static bool hasSelection(HWND control) {
@@ -164,7 +165,7 @@ LRESULT CALLBACK EditProc(HWND wnd, UINT msg, WPARAM wp, LPARAM lp) {
         break;
     case WM_CHAR:
         if (fieldChar(slot, (wchar_t)wp) || (keyTaken && wp < L' ')) return 0;
-        g_lettersTyped += wp >= L' ';
+        if (wp >= L' ') wroteByHand(); // though the field may be full
         break;
     case WM_KEYUP:
     case WM_LBUTTONUP:

@@ -22,10 +22,24 @@ UINT dpiOf(HWND wnd);
 
 // The parts of WndProc.
 std::optional<LRESULT> onInput(HWND wnd, UINT msg, WPARAM wp, LPARAM lp); // mouse and keys; empty: not taken
-bool strayKey(const MSG& m); // asked before each message is handed out: an Enter or Esc that is nobody's
-void keyboardMoved();        // tells that judge of a change which the user has not made
-bool sharedKey(int vk);      // keys that mean the same whether or not a text field has the focus; true: taken
-void giveFocus();            // to the field that waits for it, once it shows
+bool strayKey(const MSG& m); // asked before each message is handed out: a key that is nobody's
+
+// Where the next key goes. A change that the user has not made is told to that judge. `expected`: he has asked for
+// something, and waits with his hands still.
+struct Listener {
+    const void* popup = nullptr;
+    HWND field = nullptr;
+    unsigned dialog = 0;
+    long long channel = 0;
+    long long thing = 0; // the message that is being edited, or the role
+    bool operator==(const Listener&) const = default;
+};
+Listener listener();
+void keyboardMoved(bool expected);
+extern unsigned g_keyboardMovedAt; // GetTickCount()
+
+bool sharedKey(int vk); // keys that mean the same whether or not a text field has the focus; true: taken
+void giveFocus();       // to the field that waits for it, once it shows
 void finishDrag(const DragState& drag); // what a drop means
 void onHotkey(int id, int vk);
 void onTimer(unsigned id);                   // WM_TIMER

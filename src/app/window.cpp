@@ -24,6 +24,7 @@
 #include "store/prefs.h"
 #include "store/screen.h"
 #include "ui/ui.h"
+#include "ui/writing.h"
 #include "voice/calls.h"
 
 bool g_exiting = false, g_quitting = false;
@@ -280,7 +281,11 @@ LRESULT CALLBACK WndProc(HWND wnd, UINT msg, WPARAM wp, LPARAM lp) {
         return 0;
     case WM_COMMAND:
         switch (HIWORD(wp)) {
-        case EN_CHANGE: onFieldChanged(LOWORD(wp)); break;
+        case EN_CHANGE:
+            if (SendMessageW((HWND)lp, EM_CANUNDO, 0, 0))
+                wroteByHand(); // a text that the client has set can't be undone
+            onFieldChanged(LOWORD(wp));
+            break;
         case EN_MAXTEXT: toastErr(L"That text is too long to fit here. Its end was left out."); break;
         case EN_NOTPASTED:
             toastErr(L"That text couldn't be pasted. The program it was copied in doesn't answer.");

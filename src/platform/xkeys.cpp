@@ -10,12 +10,16 @@
 static struct {
     bool elsewhere[256] = {}, down[256] = {};
     Time releasedAt[256] = {};
+    int last = 0;          // pressed here, modifiers aside
     bool arriving = false; // the map of the keys that are down follows the focus
 } g_keys;
 
-// A key that repeats is "released" and "pressed" in the same moment, or only pressed again.
+// A key that repeats is "released" and "pressed" in the same moment, or only pressed again. It stops when another one
+// goes down: programs that type write a whole line in one moment.
 static bool repeats(const XKeyEvent& e) {
-    return g_keys.down[e.keycode & 0xFF] || g_keys.releasedAt[e.keycode & 0xFF] == e.time;
+    const int key = e.keycode & 0xFF;
+    const bool another = g_keys.last && g_keys.last != key;
+    return !another && (g_keys.down[key] || g_keys.releasedAt[key] == e.time);
 }
 
 // German keyboards have "/" on Shift+7, where key events name the plain 7.
@@ -30,11 +34,14 @@ static Uint32 typed(XKeyEvent e) {
     return slash * QV_TYPES_SLASH | (altGr && writes) * QV_TYPES_BY_ALTGR;
 }
 
+static bool isModifier(XKeyEvent e) { return IsModifierKey(XLookupKeysym(&e, 0)); }
+
 static Uint32 notePress(const XKeyEvent& e) {
     const int key = e.keycode & 0xFF;
     const bool again = repeats(e);
     if (!again) g_keys.elsewhere[key] = false;
     g_keys.down[key] = true;
+    if (!isModifier(e)) g_keys.last = key;
     return typed(e) | !again * QV_NEW_PRESS | g_keys.elsewhere[key] * QV_PRESSED_ELSEWHERE;
 }
 
@@ -45,6 +52,7 @@ static void noteRelease(const XKeyEvent& e) {
 
 static void noteMap(const XKeymapEvent& e) {
     if (!std::exchange(g_keys.arriving, false)) return; // it also follows the mouse
+    g_keys.last = 0;
     for (int key = 0; key < 256; key++) {
         g_keys.elsewhere[key] = g_keys.down[key] = e.key_vector[key / 8] >> key % 8 & 1;
         g_keys.releasedAt[key] = 0;
@@ -66,11 +74,12 @@ static bool isAdopted(const SDL_Keysym& key) {
 // By our clock. A program that has stood still reads late what was pressed meanwhile.
 static DWORD happenedAt(Time server) {
     constexpr int LONGEST = 60'000; // ms; programs that make keys up may give them any time
-    static DWORD apart = 0;         // the two clocks, as the events tell that come without a delay
     const DWORD now = GetTickCount(), difference = now - DWORD(server);
+    if (!server) return now;
+    static DWORD apart = difference; // the two clocks, as the events tell that come without a delay
     const int late = int(difference - apart);
-    if (!server || std::abs(late) > LONGEST) {
-        if (server) apart = difference;
+    if (std::abs(late) > LONGEST) {
+        apart = difference;
         return now;
     }
     apart = late < 0 ? difference : apart + 1; // slowly: another computer's clock may drift

@@ -110,7 +110,6 @@ void focusCardBox(Overlay* ov) {
 void paintMessageBox(RECT r, long long uid, const PersonFacts& p, Overlay* ov) {
     fillR(r, 10 * g_dpi, mix(C.nav, C.panel, 0.4f * hovT(r)));
     strokeR(r, 10 * g_dpi, ov->takesText ? C.accent : C.border);
-    hit(r, [ov] { focusCardBox(ov); });
     RECT area{r.left + px(12), r.top, r.right - px(12), r.bottom};
     std::wstring shown = lookUp(g_cardTexts, uid);
     if (shown.empty()) {
@@ -136,6 +135,10 @@ void paintMessageBox(RECT r, long long uid, const PersonFacts& p, Overlay* ov) {
 int paintProfileCard(long long uid, long long gid, RECT rc, Overlay* ov) {
     PersonFacts p = personFacts(uid, gid);
     int x = px(14), w = rc.right - px(28);
+    const bool writable = uid != g_me.id && (g_users.count(uid) || profileOf(uid).loaded);
+    // Wherever nothing else lies: the box moves down when the profile comes, and a click beside it would leave the
+    // keyboard to the composer.
+    if (writable) hit(rc, [ov] { focusCardBox(ov); });
     paintHead(uid, gid, p, rc.right, ov);
     strokeR(rc, 11 * g_dpi, C.border);
     int y = px(120);
@@ -151,7 +154,7 @@ int paintProfileCard(long long uid, long long gid, RECT rc, Overlay* ov) {
                 openOwnProfile();
             },
             Ic::Pencil);
-    else if (g_users.count(uid) || profileOf(uid).loaded) paintMessageBox(action, uid, p, ov);
+    else if (writable) paintMessageBox(action, uid, p, ov);
     else return y + px(14);
     return action.bottom + px(14);
 }

@@ -10,9 +10,10 @@
 #include "ui/text.h"
 #include "ui/theme.h"
 #include "ui/widgets.h"
+#include "ui/writing.h"
 
 int g_focusField = -1, g_lastField = -1;
-unsigned g_lettersTyped = 0;
+unsigned g_lettersTyped = 0, g_wroteAt = 0;
 bool g_fieldsHidden = false;
 const std::map<int, std::wstring>* g_heldTexts = nullptr;
 RECT g_fieldClip;
@@ -44,6 +45,11 @@ void fset(int slot, const std::wstring& text) {
         lines += c;
     }
     SetWindowTextW(g_f[slot].hwnd, lines.c_str());
+}
+
+void wroteByHand() {
+    g_lettersTyped++;
+    g_wroteAt = GetTickCount();
 }
 
 // ---- the field in a frame ----

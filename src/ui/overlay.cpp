@@ -6,6 +6,7 @@
 #include "ui/fields.h"
 #include "ui/press.h"
 #include "ui/toasts.h"
+#include "ui/writing.h"
 
 RECT g_pendingAnchor, g_closedAnchor;
 unsigned g_closedAt = 0;
@@ -191,7 +192,7 @@ bool overlayChar(wchar_t ch) {
         Overlay* o = g_overlays[i];
         bool takes = o->kind & OV_PICKER || (o->kind & OV_CARD && o->takesText);
         if (takes && o->onChar) {
-            g_lettersTyped += ch >= L' ';
+            if (ch >= L' ') wroteByHand();
             OverlayUse use;
             scrolled(o->ctx);
             auto onChar = o->onChar;

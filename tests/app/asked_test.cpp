@@ -3,6 +3,9 @@
 
 #include "app/roof.h"
 #include "auth/screens.h"
+#include "base/text.h"
+#include "messages/composer/bar.h"
+#include "messages/composer/pending.h"
 #include "messages/composer/upload.h"
 #include "modals/asked.h"
 #include "servers/actions.h"
@@ -42,6 +45,7 @@ struct Asked : MainWindow {
         selectGuild(7);
         selectChannel(5);
         fset(FIELD_COMPOSER, L"");
+        g_pending.clear();
         frame();
         sent();
         g_toasts.clear();
@@ -58,6 +62,8 @@ struct Asked : MainWindow {
 } // namespace
 
 TEST_F(Asked, ANewPlaceShowsToWhoeverWaitsForIt) {
+    const std::string file = U(appDir()) + "/map.txt";
+    writeFile(W(file), "x");
     struct Case {
         const char* request;
         Rec answer;
@@ -74,7 +80,8 @@ TEST_F(Asked, ANewPlaceShowsToWhoeverWaitsForIt) {
         EXPECT_EQ(g_selChan, c.shows);
         EXPECT_EQ(calls(), c.shows == 20);
 
-        const std::function<void()> elsewhere[] = {[&] { type("half a mess"); }, [] { selectChannel(6); },
+        const std::function<void()> elsewhere[] = {[&] { type("half a mess"); }, [] { insertEmoji("\U0001F980"); },
+                                                   [&] { addPendingFile(W(file)); }, [] { selectChannel(6); },
                                                    [] { openUserSettings(); }};
         for (const auto& goOn : elsewhere) {
             calm();
@@ -139,6 +146,18 @@ TEST_F(Asked, SignedOutStaysSignedOut) {
     receive("ready", {{{"k", "u"}, {"uid", "1"}, {"name", "moss"}}});
     EXPECT_EQ(g_scr, Scr::SignIn);
     EXPECT_EQ(g_me.id, 0);
+}
+
+TEST_F(Asked, ACodeIsAskedForWhereItWasWaitedFor) {
+    for (const char* answer : {"need_2fa", "need_verify"})
+        for (bool waits : {true, false}) {
+            SCOPED_TRACE(answer);
+            goScreen(Scr::SignIn);
+            ask("login");
+            if (!waits) goScreen(Scr::Register);
+            receive(answer, {{{"ticket", "t"}}});
+            EXPECT_EQ(g_scr == Scr::Register, !waits);
+        }
 }
 
 TEST_F(Asked, ARefusalEndsWhatItWasAbout) {

@@ -1,10 +1,16 @@
-// Enter and Esc that are held, or pressed twice by a bouncing finger.
+// Enter and Esc that are held, or pressed twice by a bouncing finger, and what is typed while the keyboard moves.
 #include "app/main_window.h"
 
 #include "app/shell.h"
+#include "messages/composer/bar.h"
+#include "messages/composer/emojipanel.h"
 #include "messages/composer/send.h"
+#include "modals/asked.h"
 #include "servers/actions.h"
 #include "settings/settings.h"
+#include "ui/control.h"
+#include "ui/writing.h"
+#include "voice/ring.h"
 
 namespace {
 
@@ -21,11 +27,12 @@ struct Enter : MainWindow {
         selectGuild(7);
         selectChannel(5);
         frame();
-        later();
+        lookUp();
         sent();
     }
     void TearDown() override {
         g_drafts.clear();
+        forgetRequests();
         MainWindow::TearDown();
     }
 
@@ -34,11 +41,15 @@ struct Enter : MainWindow {
         g_mo.unasked = false; // he has read it
         HWND to = GetFocus() ? GetFocus() : g_hwnd;
         for (UINT message : {WM_KEYDOWN, WM_CHAR}) {
-            const MSG m{to, message, WPARAM(vk), repeats ? 0x40000001 : 1};
+            const MSG m{to, message, WPARAM(vk), repeats ? 0x40000001 : 1, DWORD(GetTickCount())};
             if (!strayKey(m)) SendMessageW(m.hwnd, m.message, m.wParam, m.lParam);
         }
         frame();
     }
+    void strokes(const char* keys) {
+        for (; *keys; keys++) stroke(*keys);
+    }
+    void lookUp() { strayKey({g_hwnd, WM_LBUTTONDOWN}); }
     void twice(int vk) { stroke(vk), stroke(vk); }
     void hold(int vk) {
         stroke(vk);
@@ -71,13 +82,65 @@ TEST_F(Enter, ActsOnceAndLeavesTheDraftAlone) {
         EXPECT_EQ(count("msg_send"), 0);
 
         fset(FIELD_COMPOSER, L"");
-        SetFocus(g_f[FIELD_COMPOSER].hwnd);
-        write("hello @mir"); // a row of the completion list is chosen, and not sent
-        (this->*stroke)(VK_RETURN);
-        EXPECT_EQ(fstr(FIELD_COMPOSER), "hello @mira ");
-        EXPECT_EQ(count("msg_send"), 0);
-        fset(FIELD_COMPOSER, L"");
     }
+}
+
+TEST_F(Enter, TheSameFieldHearsEachPress) {
+    write("hello @mir");
+    hold(VK_RETURN); // a row of the completion list is chosen, and not sent
+    EXPECT_EQ(fstr(FIELD_COMPOSER), "hello @mira ");
+    EXPECT_EQ(count("msg_send"), 0);
+    write("@mir");
+    twice(VK_RETURN); // chosen and sent
+    EXPECT_EQ(fstr(FIELD_COMPOSER), "");
+    EXPECT_EQ(count("msg_send"), 1);
+}
+
+// The composer holds half a message when the answer closes the dialog over it.
+TEST_F(Enter, WhoTypesOnIsNotHeardElsewhere) {
+    const std::pair<const char*, std::function<void()>> ends[] = {
+        {"a pause", [] { g_wroteAt -= 1000, g_keyboardMovedAt -= 1000; }},
+        {"a click", [&] { lookUp(); }},
+        {"Tab", [&] { stroke(VK_TAB); }},
+    };
+    for (const auto& [name, end] : ends) {
+        SCOPED_TRACE(name);
+        auto ban = [&](const char* typedOn) {
+            fset(FIELD_COMPOSER, L"half a mess");
+            openModeration(7, 2, ModAction::Ban);
+            frame();
+            fill(FIELD_DIALOG, "puns");
+            noteRequest(Pkt{"ban", {{}}});
+            strokes(typedOn);
+            receive("ok", {{{"ctx", "ban"}}});
+            frame();
+            EXPECT_EQ(g_mo.kind, Mo::None);
+            SendMessageW(g_f[FIELD_COMPOSER].hwnd, EM_SETSEL, 0x7FFFFFFF, 0x7FFFFFFF);
+        };
+        ban("42");
+        strokes("42\r");
+        EXPECT_EQ(fstr(FIELD_COMPOSER), "half a mess");
+        EXPECT_EQ(count("msg_send"), 0);
+        end();
+        strokes("42");
+        EXPECT_TRUE(controlText(GetFocus()).ends_with(L"42"));
+
+        ban(""); // he has waited for it
+        strokes("42");
+        EXPECT_EQ(fstr(FIELD_COMPOSER), "half a mess42");
+    }
+}
+
+TEST_F(Enter, ACallTakesTheKeyboardFromASearch) {
+    write("half a mess");
+    openEmojiPanel({300, 300, 301, 301}, insertEmoji, L"Emoji");
+    strokes("42");
+    receive("ring", {{{"cid", "5"}, {"uid", "2"}}});
+    frame();
+    strokes("42\r");
+    EXPECT_EQ(fstr(FIELD_COMPOSER), "half a mess");
+    EXPECT_EQ(count("msg_send"), 0);
+    closeRing();
 }
 
 TEST_F(Enter, EveryMessageLeavesHoweverQuicklyItIsWritten) {

@@ -636,12 +636,14 @@ TEST_F(Composer, NoTextIsMovedToAChannelThatIDidNotChoose) {
 TEST_F(Composer, KeysForACardDoNotReachIt) {
     type("a draft");
     openProfileCard(2, 7, {100, 100, 120, 120});
-    g_overlays.back()->takesText = true;
-    SetFocus(g_hwnd);
+    frame();
+    click("Member since"); // beside its box, which moves when the profile comes
+    type("psst");
     SendMessageW(g_hwnd, WM_KEYDOWN, VK_TAB, 1);
     EXPECT_EQ(GetFocus(), g_hwnd);
     key(VK_RETURN);
     EXPECT_TRUE(sent("msg_send").empty());
+    EXPECT_EQ(fstr(FIELD_COMPOSER), "a draft");
 }
 
 TEST_F(Composer, AFileThatCannotBeReadIsTold) {

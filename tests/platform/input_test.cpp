@@ -208,6 +208,33 @@ TEST_F(Input, HotkeysReplaceTheKey) {
     UnregisterHotKey(main.w, 101);
 }
 
+// A program that types writes several lines in one moment. A held key is let go and pressed in one moment, too.
+TEST_F(Input, OnlyAHeldKeyRepeats) {
+    const unsigned at = GetTickCount() - 50'000; // the server's clock is another one
+    DWORD late = 0;
+    main.answer = [&](const MSG&) {
+        late = std::max(late, qv_late());
+        return std::nullopt;
+    };
+    auto stroke = [&](const char* types, SDL_Keycode symbol, SDL_Scancode place) {
+        tellKey(main.w->sdlWindow, types, true, at);
+        key(symbol, place, 0, true, true); // as the library takes it
+        tellKey(main.w->sdlWindow, types, false, at);
+    };
+    auto repeats = [&] {
+        settle();
+        return (main.last(WM_KEYDOWN)->lParam & 0x40000000) != 0;
+    };
+    for (int line = 0; line < 3; line++) {
+        stroke("a", 'a', SDL_SCANCODE_A);
+        stroke("Return", SDLK_RETURN, SDL_SCANCODE_RETURN);
+        EXPECT_FALSE(repeats()) << line;
+    }
+    stroke("Return", SDLK_RETURN, SDL_SCANCODE_RETURN);
+    EXPECT_TRUE(repeats());
+    EXPECT_LT(int(late), 10'000);
+}
+
 TEST_F(Input, ClicksFindTheDeepestWindow) {
     for (int clicks : {1, 2, 3}) {
         button(110, 60, SDL_BUTTON_LEFT, clicks, true);

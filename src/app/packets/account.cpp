@@ -56,6 +56,7 @@ static void onNameCheck(const Pkt& p) {
 }
 
 static void onNeedVerify(const Pkt& p) {
+    if (!screenStands()) return; // another form shows, which this does not concern
     g_ticket = p.g("ticket");
     g_verifyEmail = p.g("email");
     clearFields({FIELD_VERIFY_CODE});
@@ -65,6 +66,7 @@ static void onNeedVerify(const Pkt& p) {
 }
 
 static void onNeedSecondFactor(const Pkt& p) {
+    if (!screenStands()) return;
     g_ticket = p.g("ticket");
     clearFields({FIELD_LOGIN_CODE});
     goScreen(Scr::TwoFactor);
@@ -73,7 +75,7 @@ static void onNeedSecondFactor(const Pkt& p) {
 static void onCodeSent(const Pkt& p) {
     std::string ctx = p.g("ctx");
     bool left = ctx != "change_email" && !screenStands();
-    if (left) return; // another form shows, which this does not concern
+    if (left) return;
     if (ctx == "verify") {
         g_formErr.clear();
         g_formInfo = L"We sent a new code to " + W(g_verifyEmail) + L".";

@@ -22,14 +22,19 @@
 #include "settings/server/answers.h"
 #include "store/caches.h"
 #include "store/changes.h"
+#include "store/screen.h"
 #include "voice/calls.h"
 
-// Where the next key goes.
-static auto listener() { return std::tuple(GetFocus(), g_mo.id, g_selChan); }
+// Somebody has asked for it and not typed since. After a lost connection nobody waits for the records.
+static bool isExpected(const Pkt& p) {
+    const bool again = p.type == "ready" && g_scr == Scr::Main;
+    return !again && !request().type.empty() && !typedSince();
+}
 
 static void take(Pkt& p) {
     const Answering answering(p);
-    const auto before = listener();
+    const Listener before = listener();
+    const bool expected = isExpected(p);
     if (p.type == "ok" || p.type == "error") {
         changeAnswered(p.g("ctx"), p.type == "ok");
         onReply(p);
@@ -43,7 +48,7 @@ static void take(Pkt& p) {
     }
     settleRequests();
     reviewCall();
-    if (listener() != before) keyboardMoved();
+    if (listener() != before) keyboardMoved(expected);
 }
 
 // The answer may come before the record of the new place that it names.

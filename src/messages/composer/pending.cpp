@@ -8,6 +8,7 @@
 #include "store/records.h"
 #include "ui/decoder.h"
 #include "ui/ui.h"
+#include "ui/writing.h"
 
 static const long long FREE_LIMIT = 25LL << 20, PLUS_LIMIT = 1LL << 30;
 static const int PREVIEW_SIDE = 160;
@@ -56,6 +57,7 @@ void addPendingFile(const std::wstring& path) {
                       f.name + (plus ? L" is over 1 GB." : L" is over 25 MB. Quor+ raises this to 1 GB."), Ic::File);
     f.picture = readPicture(path);
     g_pending.push_back(std::move(f));
+    wroteByHand();
     repaint();
 }
 

@@ -1,0 +1,8 @@
+// What the user's hand puts into a field or beside it: letters, also those that find no room, what is pasted, an emoji,
+// a file. Who writes waits for nothing else. The fields say so and those who add to them; whoever wants to show or move
+// something asks. UI thread only.
+#pragma once
+#include "ui/fields.h" // g_lettersTyped: how often
+
+void wroteByHand();
+extern unsigned g_wroteAt; // GetTickCount(), of the last time

@@ -1,0 +1,339 @@
+// Somebody fills in forms, types on while their answers are on the way, and is interrupted. Whatever he begins to write
+// has a letter of its own, so each packet tells where it was meant for: what is typed goes there, or nowhere.
+//
+// QUOR_TYPING_MINUTES=20 writes for that long, each time from another start; QUOR_TYPING_START=7 begins with that one.
+#include <random>
+
+#include "app/roof.h"
+#include "app/shell.h"
+#include "auth/screens.h"
+#include "messages/composer/bar.h"
+#include "messages/composer/emojipanel.h"
+#include "messages/composer/send.h"
+#include "modals/asked.h"
+#include "net/caller.h"
+#include "servers/actions.h"
+#include "servers/home.h"
+#include "servers/navigation.h"
+#include "settings/settings.h"
+#include "store/account.h"
+#include "torture/errand.h"
+#include "store/messages.h"
+#include "ui/writing.h"
+#include "voice/audio.h"
+#include "voice/ring.h"
+
+namespace {
+
+struct Typing : Torture {
+    std::mt19937 dice;
+    std::string story;
+
+    // What one letter was meant for: these requests, a message only in that channel.
+    struct Meant {
+        std::set<std::string> requests;
+        long long channel = 0;
+    };
+    std::map<wchar_t, Meant> writings;
+
+    // No time is waited for: what the client remembers grows older instead.
+    double now = 0;
+    std::deque<std::pair<double, Pkt>> onTheWay;
+    int lateness = 0;
+    int written = 0;
+
+    Typing() { firstSize = {940, 640}; }
+
+    void SetUp() override {
+        Torture::SetUp();
+        g_net.sent = [this, hand = std::this_thread::get_id()](const Pkt& p) {
+            noteRequest(p);
+            if (std::this_thread::get_id() == hand) read(p);
+        };
+    }
+
+    void TearDown() override {
+        g_audio.stopPlayback(); // it rang
+        Torture::TearDown();
+    }
+
+    int roll(int sides) { return int(dice() % unsigned(sides)); }
+
+    // ---- the law ----
+
+    void read(const Pkt& p) {
+        for (const Rec& fields : p.records)
+            for (const auto& [key, value] : fields)
+                for (wchar_t c : W(value)) {
+                    auto writing = writings.find(c);
+                    if (writing == writings.end()) continue;
+                    const Meant& meant = writing->second;
+                    const bool there =
+                        meant.requests.contains(p.type) && (p.type != "msg_send" || toI(p.g("cid")) == meant.channel);
+                    if (there) continue;
+                    ADD_FAILURE() << p.type << " takes in \"" << key << "\" what was typed for "
+                                  << *meant.requests.begin();
+                    writings.erase(writing);
+                }
+    }
+
+    // ---- time passes ----
+
+    void pass(int ms) {
+        now += ms;
+        g_wroteAt -= unsigned(ms);
+        g_keyboardMovedAt -= unsigned(ms);
+        flush();
+        for (Pkt& p : g_net.takeIncoming())
+            onTheWay.emplace_back(std::max(onTheWay.empty() ? 0 : onTheWay.back().first, now + lateness), std::move(p));
+        for (; !onTheWay.empty() && onTheWay.front().first <= now; onTheWay.pop_front())
+            onPacket(onTheWay.front().second);
+        look();
+    }
+    void look() {
+        g_mo.unasked = false;
+        InvalidateRect(g_hwnd, nullptr, FALSE);
+        UpdateWindow(g_hwnd);
+    }
+    void waitForAll() {
+        do pass(100);
+        while (!onTheWay.empty());
+    }
+
+    // ---- the hand ----
+
+    // As the message loop hands it out.
+    void hand(UINT message, int key) {
+        const MSG m{GetFocus() ? GetFocus() : g_hwnd, message, WPARAM(key), 1, DWORD(GetTickCount())};
+        if (strayKey(m)) return;
+        qvs().inputTurn = true;
+        SendMessageW(m.hwnd, m.message, m.wParam, m.lParam);
+        qvs().inputTurn = false;
+    }
+    void letter(wchar_t c) {
+        hand(WM_KEYDOWN, 'A');
+        hand(WM_CHAR, c);
+    }
+    void enter() {
+        hand(WM_KEYDOWN, VK_RETURN);
+        hand(WM_CHAR, VK_RETURN);
+        look();
+    }
+    void lookAt(int slot) { // and click there
+        strayKey({g_hwnd, WM_LBUTTONDOWN});
+        look();
+        if (slot >= 0 && g_f[slot].shown) SetFocus(g_f[slot].hwnd);
+    }
+
+    // ---- where he writes ----
+
+    struct Form {
+        const char* name;
+        int slot;
+        std::set<std::string> requests; // that may have what is typed there
+        std::function<void()> open;
+    };
+    void signedOutAt(Scr screen) {
+        g_net.send(Pkt("logout"));
+        signedOut(L"");
+        goScreen(screen);
+        settle();
+        frame();
+        if (g_f[FIELD_CAPTCHA].shown) fill(FIELD_CAPTCHA, "seen");
+    }
+    void signIn() {
+        signedOutAt(Scr::SignIn);
+        fill(FIELD_LOGIN, name);
+        fill(FIELD_LOGIN_PASSWORD, "password");
+    }
+    void registerAnew() {
+        signedOutAt(Scr::Register);
+        fill(FIELD_REG_EMAIL, "new-" + name + "@example.test");
+        fill(FIELD_REG_NAME, "new_" + name);
+        for (int slot : {FIELD_REG_PASSWORD, FIELD_REG_PASSWORD2}) fill(slot, "Blue-Kettle-42");
+        g_regAge = g_regTos = true;
+    }
+    void askForCode() {
+        g_forgotStage = 0;
+        signedOutAt(Scr::ResetPassword);
+        fill(FIELD_FORGOT_EMAIL, name + "@example.test");
+    }
+    void edit() {
+        service.say(moor, me, "The boat leaves at nine");
+        selectChannel(moor);
+        settle();
+        editLastOwn();
+    }
+    void fromTheChannel(const std::function<void()>& ask) {
+        selectChannel(moor);
+        frame();
+        ask();
+    }
+    const std::vector<Form> forms{
+        {"sign in", FIELD_LOGIN_PASSWORD, {"login"}, [this] { signIn(); }},
+        {"register", FIELD_REG_PASSWORD2, {"register"}, [this] { registerAnew(); }},
+        {"ask for a code", FIELD_FORGOT_EMAIL, {"pw_reset_begin"}, [this] { askForCode(); }},
+        {"create a server", FIELD_DIALOG, {"guild_create"}, [] { openModal(Mo::AddServer); }},
+        {"create a channel", FIELD_DIALOG, {"channel_create"}, [this] { openCreateChannel(gid, CH_TEXT, 0); }},
+        {"ban", FIELD_DIALOG, {"ban"}, [this] { openModeration(gid, mate, ModAction::Ban); }},
+        {"add a friend", FIELD_ADD_FRIEND, {"friend_add"}, [] { goHome(), g_friendTab = FriendPage::Add; }},
+        {"search an emoji",
+         -1,
+         {"nothing"},
+         [] {
+             openEmojiPanel({300, 300, 301, 301}, insertEmoji, L"Emoji");
+         }},
+        {"write", FIELD_COMPOSER, {"msg_send"}, [this] { selectChannel(moor); }},
+        {"edit", FIELD_COMPOSER, {"msg_edit"}, [this] { edit(); }},
+        {"open a conversation",
+         FIELD_COMPOSER,
+         {"msg_send"},
+         [this] { fromTheChannel([this] { openDm(stranger, false); }); }},
+        {"join a server",
+         FIELD_COMPOSER,
+         {"msg_send"},
+         [this] { fromTheChannel([this] { g_net.send(Pkt("guild_join").s("code", invite)); }); }},
+    };
+
+    // ---- what others do meanwhile ----
+
+    long long other = 0, moor = 0, stranger = 0; // a friend's server with its channel, and somebody never spoken to
+    std::string invite;                          // to a third one
+    std::optional<Caller> caller;                // the friend while he rings
+
+    void elsewhere(const char* type, const Rec& fields) { // the service may refuse it
+        Caller friends(service);
+        ::signIn(friends, service, mate);
+        friends.send(pkt(type, fields));
+        friends.send(pkt("probe"));
+        for (std::string answer = "?"; !answer.empty() && answer != "probe";) answer = friends.next().type;
+    }
+    void interrupt() {
+        switch (roll(4)) {
+        case 0:
+            elsewhere("kick", {{"gid", std::to_string(other)}, {"uid", std::to_string(me)}});
+            story += "  thrown out\n";
+            return;
+        case 1:
+            elsewhere("channel_delete", {{"cid", std::to_string(moor)}});
+            story += "  the channel is gone\n";
+            return;
+        case 2:
+            if (const auto& said = chanStateOf(moor).msgs; !said.empty())
+                elsewhere("msg_delete", {{"cid", std::to_string(moor)}, {"mid", std::to_string(said.back().mid)}});
+            story += "  a message is gone\n";
+            return;
+        case 3:
+            caller.emplace(service);
+            ::signIn(*caller, service, mate);
+            caller->ask(pkt("voice_join", {{"cid", std::to_string(service.openDm(me, mate))}}), "voice_ok");
+            story += "  it rings\n";
+        }
+    }
+
+    // ---- a life ----
+
+    void beginLife() {
+        caller.reset();
+        lateness = 0;
+        onTheWay.clear();
+        newAccount();
+        stranger = service.addUser("ines" + name);
+        service.join(gid, stranger);
+        other = service.addServer("Moor", mate);
+        moor = service.channel("general", other);
+        service.join(other, me);
+        service.befriend(me, mate);
+        const long long third = service.addServer("Quay", mate);
+        Caller friends(service);
+        ::signIn(friends, service, mate);
+        invite = friends.ask(pkt("invite_create", {{"gid", std::to_string(third)}}), "invite").g("code");
+        settle();
+        frame();
+    }
+
+    // A new text, for what has the keyboard now.
+    wchar_t begin(std::set<std::string> requests) {
+        const wchar_t c = wchar_t(0x4E00 + writings.size());
+        writings[c] = {std::move(requests), g_selChan};
+        return c;
+    }
+    wchar_t beginHere(const Form& form, const Listener& there) {
+        if (listener() == there) return begin(form.requests); // it is still open
+        const bool composer = GetFocus() == g_f[FIELD_COMPOSER].hwnd && g_mo.kind == Mo::None;
+        return begin({composer ? g_editing ? "msg_edit" : "msg_send" : "nothing"});
+    }
+
+    void typeOn(wchar_t c, int count) {
+        for (int i = 0; i < count; i++) {
+            letter(c);
+            if (roll(20) == 0) interrupt();
+            pass(40 + roll(250));
+        }
+    }
+
+    // Whoever has seen what came of it writes there at once, and nothing of that is lost.
+    void writeHere(wchar_t c) {
+        const Listener here = listener();
+        for (int i = 0; i < 3; i++) {
+            letter(c);
+            pass(60);
+        }
+        if (here == listener() && writings[c].requests.contains("msg_send")) {
+            EXPECT_EQ(std::ranges::count(ftext(FIELD_COMPOSER), c), 3) << "somebody is not heard";
+            written++;
+        }
+        enter();
+    }
+
+    void fillIn(const Form& form) {
+        story += std::string(form.name) + "\n";
+        form.open();
+        lookAt(form.slot);
+        const Listener there = listener();
+        wchar_t c = begin(form.requests);
+        lateness = roll(3) ? roll(2000) : 0;
+        typeOn(c, roll(3));
+        const Listener before = listener();
+        enter();
+        if (listener() != before) c = beginHere(form, there); // it is done already
+        const int more = roll(2) * roll(12);
+        typeOn(c, more);
+        waitForAll();
+        if (more) pass(1000);
+        if (caller || g_mo.kind != Mo::None) lookAt(-1);
+        writeHere(beginHere(form, there));
+
+        waitForAll();
+        lateness = 0;
+        if (caller) closeRing();
+        caller.reset();
+        closeOverlays(OV_ANCHORED);
+        closeAllModals();
+        fset(FIELD_COMPOSER, L"");
+    }
+
+    void play(unsigned start) {
+        SCOPED_TRACE("QUOR_TYPING_START=" + std::to_string(start));
+        dice.seed(start);
+        story.clear();
+        beginLife();
+        for (int i = 0; i < 5 && !HasFailure(); i++) {
+            const Form& form = forms[size_t(roll(int(forms.size())))];
+            const bool outside = form.slot < FIELD_COMPOSER || form.slot == FIELD_FORGOT_EMAIL;
+            if (outside || (g_scr == Scr::Main && g_channels.count(moor))) fillIn(form);
+        }
+        if (HasFailure()) ADD_FAILURE() << story;
+    }
+};
+
+} // namespace
+
+TEST_F(Typing, WhatIsTypedGoesWhereItWasBegunOrNowhere) {
+    const char *minutes = getenv("QUOR_TYPING_MINUTES"), *start = getenv("QUOR_TYPING_START");
+    const double until = preciseMs() + (minutes ? atof(minutes) * 60000 : 12000);
+    unsigned life = start ? unsigned(atol(start)) : minutes ? std::random_device()() : 1;
+    do play(life++);
+    while (preciseMs() < until && !HasFailure());
+    EXPECT_GT(written, 0);
+}
