@@ -4,18 +4,30 @@
 #include <SDL_syswm.h>
 #include <X11/Xutil.h>
 
-void tellPress(SDL_Window* window, const char* types, XModifier modifier) {
+static void tell(SDL_Window* window, int type, const char* types, unsigned held, Time at) {
     SDL_SysWMinfo info;
     SDL_VERSION(&info.version);
     SDL_GetWindowWMInfo(window, &info);
     SDL_SysWMmsg message = {};
-    XKeyEvent& press = message.msg.x11.event.xkey;
-    press.type = KeyPress;
-    press.display = info.info.x11.display;
-    press.keycode = XKeysymToKeycode(press.display, XStringToKeysym(types));
-    press.state = modifier == XModifier::Control ? ControlMask : modifier == XModifier::Alt ? Mod1Mask : Mod5Mask;
+    XKeyEvent& key = message.msg.x11.event.xkey;
+    key.type = type;
+    key.display = info.info.x11.display;
+    key.keycode = XKeysymToKeycode(key.display, XStringToKeysym(types));
+    key.state = held;
+    key.time = at;
     SDL_Event e = {};
     e.type = SDL_SYSWMEVENT;
     e.syswm.msg = &message;
     SDL_PushEvent(&e);
+}
+
+void tellPress(SDL_Window* window, const char* types, XModifier modifier) {
+    const unsigned held = modifier == XModifier::Control ? ControlMask
+                          : modifier == XModifier::Alt   ? Mod1Mask
+                                                         : Mod5Mask;
+    tell(window, KeyPress, types, held, 0);
+}
+
+void tellKey(SDL_Window* window, const char* types, bool down, unsigned at) {
+    tell(window, down ? KeyPress : KeyRelease, types, 0, at);
 }
