@@ -228,7 +228,7 @@ static void onFieldChanged(int control) {
     case FIELD_ID + FIELD_COMPOSER:
         acCompute(); // Tab may follow before the next frame
         if (!g_selChan || g_editing || g_givingBack || !GetWindowTextLengthW(g_f[FIELD_COMPOSER].hwnd)) break;
-        if (GetTickCount() - typingSent < TYPING_EVERY) break;
+        if (GetTickCount() - typingSent < TYPING_EVERY || qv_mayTalk()) break;
         typingSent = GetTickCount();
         g_net.send(Pkt{"typing", {}}.s("cid", g_selChan));
         break;

@@ -102,14 +102,18 @@ static void pushUndo(Edit& e, bool typed) {
     pushStep(e.undo, e);
 }
 
+static void moveRuns(Edit& e, const std::wstring& to) { // before that becomes the text
+    const auto [before, after] = commonEnds(e.text, to);
+    editMoveRuns(e, int(before), int(e.text.size() - before - after), int(to.size() - before - after));
+}
+
 // Undoes or redoes: the text as it stands becomes the way back.
 static bool takeStep(QvWnd* w, std::deque<Edit::Step>& from, std::deque<Edit::Step>& back) {
     Edit& e = *w->edit;
     if (from.empty()) return false;
     if (e.rich) pushStep(back, e);
     Edit::Step step = popStep(from);
-    const auto [before, after] = commonEnds(e.text, step.text);
-    editMoveRuns(e, int(before), int(e.text.size() - before - after), int(step.text.size() - before - after));
+    moveRuns(e, step.text);
     e.text = std::move(step.text);
     e.anchor = e.caret = std::min(step.caret, e.length());
     e.typing = false;
@@ -181,6 +185,19 @@ static void paste(QvWnd* w) {
         text = text.substr(begin, text.find_last_not_of(ENDS) + 1 - begin);
     }
     if (!text.empty() && !replaceSel(w, text, false, true)) notify(w, EN_MAXTEXT);
+}
+
+// --- Back to a moment -------------------------------------------------------------------------------------------
+
+static auto whole(Edit& e) { return std::tie(e.text, e.anchor, e.caret, e.typing, e.undo, e.redo); }
+
+EditMoment editMoment(QvWnd* w) { return whole(*w->edit); }
+
+void editReturn(QvWnd* w, const EditMoment& moment) {
+    Edit& e = *w->edit;
+    moveRuns(e, std::get<0>(moment));
+    whole(e) = moment;
+    changed(w);
 }
 
 // --- Moving -----------------------------------------------------------------------------------------------------
@@ -307,6 +324,31 @@ static void backspace(QvWnd* w) {
     Edit& e = *w->edit;
     if (e.anchor == e.caret) e.anchor = GetKeyState(VK_CONTROL) < 0 ? wordLeft(w, e.caret) : editStep(w, e.caret, -1);
     replaceSel(w, L"", false, true);
+}
+
+// The input method's window, with its proposals, lies below the letter at this index.
+static void placeMethod(QvWnd* w, int index) {
+    const EditPlace at = editPlaceOf(w, index);
+    const POINT scroll = editScroll(w), field = qv_screenOrigin(w), window = qv_screenOrigin(qv_top(w));
+    const auto points = [](LONG pixels) { return int(float(pixels) / qvs().scale); };
+    const SDL_Rect place = {points(field.x - window.x - scroll.x + LONG(at.x)),
+                            points(field.y - window.y - scroll.y + at.y), 1, points(editFont(w)->height)};
+    SDL_SetTextInputRect(&place);
+}
+
+// What is not finished stands before the caret, and gives way to what the method makes of it.
+static void showWord(QvWnd* w, const std::wstring& word) {
+    Edit& e = *w->edit;
+    const int start = e.caret - int(e.word.size());
+    const bool there = e.anchor == e.caret && start >= 0 && e.text.compare(size_t(start), e.word.size(), e.word) == 0;
+    if (!there) e.word.clear();
+    if (e.readOnly || (e.word.empty() && word.empty())) return;
+    if (!e.word.empty()) e.anchor = start;
+    const int from = e.selStart();
+    replaceSel(w, word, true, true);
+    if (!w->edit) return; // whoever was told of the change has taken the control away
+    e.word = e.text.substr(size_t(from), size_t(std::max(e.caret - from, 0)));
+    if (!e.word.empty()) placeMethod(w, from);
 }
 
 static void charIn(QvWnd* w, wchar_t c) {
@@ -557,7 +599,12 @@ LRESULT qv_editProc(HWND w, UINT msg, WPARAM wParam, LPARAM lParam) {
     case WM_SETCURSOR: setCursor(w); return 1;
     case WM_KEYDOWN: keyDown(w, int(wParam)); return 0;
     case WM_CHAR: charIn(w, wchar_t(wParam)); return 0;
+    case QV_SHOW_WORD: showWord(w, wParam ? qv_word() : L""); return 0;
     case WM_TIMER:
+        if (wParam == QV_TAP_TIMER) {
+            KillTimer(w, QV_TAP_TIMER);
+            qv_heldToTalk();
+        }
         if (wParam != blinkTimer) return 0;
         w->edit->caretOn = !w->edit->caretOn;
         repaint(w);

@@ -55,6 +55,7 @@ struct Edit {
     std::deque<Step> undo, redo;
     size_t undoLimit = 100;
     bool typing = false; // the newest step began a run of typed characters
+    std::wstring word;   // before the caret: the input method may still change it
 
     // Kept by edit_layout.cpp.
     bool dirty = true;   // the text or the mask has changed since it was laid out
@@ -67,6 +68,11 @@ struct Edit {
     int selEnd() const { return std::max(anchor, caret); }
     int length() const { return int(text.size()); }
 };
+
+// All that a letter changes.
+using EditMoment = std::tuple<std::wstring, int, int, bool, std::deque<Edit::Step>, std::deque<Edit::Step>>;
+EditMoment editMoment(QvWnd* w);
+void editReturn(QvWnd* w, const EditMoment& moment);
 
 struct EditLine {
     int start = 0, end = 0;

@@ -43,6 +43,12 @@ static bool altGrWrites(const SDL_Keysym& key) {
     return key.unused & QV_TYPES_BY_ALTGR && !(key.mod & (KMOD_CTRL | KMOD_GUI));
 }
 
+bool qv_isModifier(const SDL_Keysym& key) {
+    return key.scancode >= SDL_SCANCODE_LCTRL && key.scancode <= SDL_SCANCODE_RGUI;
+}
+
+bool qv_isShortcut(const SDL_Keysym& key) { return key.mod & (KMOD_CTRL | KMOD_GUI | KMOD_ALT) && !altGrWrites(key); }
+
 // True: the key or mouse button belongs to a shortcut, and to nothing else.
 static bool postHotKey(int vk, uint16_t mods, bool repeat) {
     QvHotKey* key = qv_hotKeyFor(vk, mods);
@@ -50,17 +56,28 @@ static bool postHotKey(int vk, uint16_t mods, bool repeat) {
     return key != nullptr;
 }
 
+static bool isRepeat(const SDL_KeyboardEvent& e) {
+    return e.keysym.unused & QV_PRESSED_ELSEWHERE || (e.repeat && !(e.keysym.unused & QV_NEW_PRESS));
+}
+
+int qv_keyOf(const SDL_Keysym& key) { return withoutSide(qv_virtualKey(key.sym, key.scancode)); }
+
 static void onKey(const SDL_KeyboardEvent& e) {
     QvState& s = qvs();
     const uint16_t mods = s.held.mods = e.keysym.mod;
-    const bool down = e.type == SDL_KEYDOWN, elsewhere = e.keysym.unused & QV_PRESSED_ELSEWHERE;
-    const bool repeat = elsewhere || (e.repeat && !(e.keysym.unused & QV_NEW_PRESS));
+    const bool down = e.type == SDL_KEYDOWN, repeat = isRepeat(e);
     QvWnd* top = windowOf(e.windowID);
     const int sided = qv_virtualKey(e.keysym.sym, e.keysym.scancode), vk = withoutSide(sided);
     g_skipText = false;
     if (top && !vk && down) postSilentChar(vk, e.keysym); // ":" of a French keyboard has no virtual key
     if (!top || !vk) return;
-    s.keys[sided] = s.keys[vk] = down && !elsewhere;
+    const bool writes = qv_talkTypes(e.keysym);
+    if (down && writes && !qv_isShortcut(e.keysym) && (repeat || s.keys[vk])) {
+        g_skipText = true; // it is held, and not to write
+        return;
+    }
+    down ? qv_notePress(e.keysym, repeat) : qv_noteRelease(e.keysym);
+    s.keys[sided] = s.keys[vk] = down && !(e.keysym.unused & QV_PRESSED_ELSEWHERE) && !writes;
 
     if (down && !altGrWrites(e.keysym) && postHotKey(vk, mods, repeat)) {
         g_skipText = true;
@@ -80,6 +97,8 @@ static void onKey(const SDL_KeyboardEvent& e) {
 static void onText(const char* text) {
     const uint16_t mods = qvs().held.mods;
     if (g_skipText || (mods & (KMOD_CTRL | KMOD_GUI) && !(mods & KMOD_ALT))) return;
+    if (qv_endedBefore(text)) return;
+    if (QvWnd* w = GetFocus()) qv_postInput(w, QV_SHOW_WORD, false, 0); // the text takes its place
     for (wchar_t c : qv::wide(text)) postChar(UINT(c));
 }
 
@@ -278,9 +297,22 @@ void DragAcceptFiles(HWND, BOOL) {}
 // --- All events -------------------------------------------------------------------------------------------------
 
 void qv_translate(const SDL_Event& e) {
-    if (e.type == qvs().keyboardEvent) return qv_keyboardMoved(e.user.code);
+    if (e.type == qvs().keyboardEvent) {
+        qv_endWord();
+        return qv_keyboardMoved(e.user.code);
+    }
     if (e.type >= SDL_KEYDOWN && e.type <= SDL_MOUSEWHEEL) qvs().lastInput = GetTickCount();
     qvs().pressedAt = e.type == SDL_KEYDOWN || e.type == SDL_MOUSEBUTTONDOWN ? e.common.timestamp : 0;
+    if (e.type == qvs().textEvent) return onText(e.text.text);
+    if (e.type == qvs().wordEvent) {
+        qv_noteWord(e.edit);
+        if (QvWnd* w = GetFocus()) qv_postInput(w, QV_SHOW_WORD, true, 0);
+        return;
+    }
+    if (e.type == qvs().handEvent)
+        return e.key.state ? qv_notePress(e.key.keysym, isRepeat(e.key)) : qv_noteRelease(e.key.keysym);
+    if (e.type == SDL_MOUSEBUTTONDOWN) qv_heldToTalk(); // nobody clicks in the middle of a letter
+    if (e.type == SDL_MOUSEBUTTONDOWN || (e.type == SDL_KEYDOWN && !qv_isModifier(e.key.keysym))) qv_endWord();
     QvWnd* w = nullptr;
     switch (e.type) {
     case SDL_QUIT: // only a signal causes this: the session ends, so the program must, not just its window
@@ -291,7 +323,6 @@ void qv_translate(const SDL_Event& e) {
         break;
     case SDL_KEYDOWN:
     case SDL_KEYUP: onKey(e.key); break;
-    case SDL_TEXTINPUT: onText(e.text.text); break;
     case SDL_MOUSEMOTION: onMove(windowOf(e.motion.windowID), e.motion); break;
     case SDL_MOUSEBUTTONDOWN:
     case SDL_MOUSEBUTTONUP: onButton(windowOf(e.button.windowID), e.button); break;

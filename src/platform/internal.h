@@ -81,7 +81,8 @@ struct QvHeld {
 
 struct QvState {
     float ui = 1, scale = 1; // the interface scale; client pixels for each SDL screen point
-    uint32_t wakeEvent = 0, keyboardEvent = 0;
+    uint32_t wakeEvent = 0, keyboardEvent = 0, textEvent = 0, wordEvent = 0, handEvent = 0;
+    bool beginsAnew = false;              // the input method, before the next key is read
     std::atomic<bool> wakePending{false}; // a wake event lies in SDL's queue since the loop last looked
     std::map<std::wstring, WNDCLASSEXW> classes;
     std::deque<QvWnd> records; // of every window there ever was: a stale handle can still be asked
@@ -106,6 +107,7 @@ struct QvState {
     bool inputTurn = false; // the client is handling what that event became
     DWORD turnAt = 0;       // when that happened
     std::atomic<uint8_t> keys[256] = {};
+    std::atomic<int> talkKey{0};
     std::atomic<bool> elsewhere{false}; // a QvElsewhere lives
     // Another program has the keyboard, if only because its menu is open or the screen is locked. Nothing counts as
     // held then, and after it what was held has to be pressed anew.
@@ -142,7 +144,7 @@ bool qv_adoptDialog(QvWnd* w, int pid);
 
 // --- loop.cpp ---------------------------------------------------------------------------------------------------
 
-enum : UINT { QV_REMOTE_SEND = 0xBF00, QV_REMOTE_DATA = 0xBF01 };
+enum : UINT { QV_REMOTE_SEND = 0xBF00, QV_REMOTE_DATA, QV_SHOW_WORD };
 void qv_wake(); // lets a waiting loop look at the queue and at the windows' marks; any thread
 void qv_postInput(QvWnd* w, UINT msg, WPARAM wParam, LPARAM lParam); // for the translation, which runs in the loop
 void qv_dropMessages(QvWnd* w);
@@ -150,14 +152,38 @@ bool qv_takeEvents(); // from the desktop into the queue; true when a window was
 void qv_dropInput();  // the presses, characters and turns of the wheel that still wait
 void qv_killTimers(QvWnd* w);
 
+// --- typing.cpp -------------------------------------------------------------------------------------------------
+
+bool qv_takesText(const QvWnd* w);                  // a text field that can be written in
+void qv_openReading(QvWnd* w);                      // with the first window
+void qv_followCaret();                              // before keys are read: the focus decides how
+bool qv_isLate();                                   // what the method says now belongs to a word that has ended
+void qv_noteWord(const SDL_TextEditingEvent& part); // what the method has not finished
+const std::wstring& qv_word();
+void qv_endWord();                       // with a press that was not for the method: what stands there is text now
+bool qv_endedBefore(const char* text);   // true: the method's own end of that word, which comes late
+void qv_readKey(const SDL_Event& told);  // what the X server says of it
+bool qv_sendTyped(const SDL_Event& key); // true: the press is on its way, with what it types after it
+
+// --- talk.cpp ---------------------------------------------------------------------------------------------------
+
+constexpr UINT_PTR QV_TAP_TIMER = 0xCAFF;              // of the text field in which the key to talk was pressed
+bool qv_talkTypes(const SDL_Keysym& key);              // it is the key to talk, and types here
+void qv_notePress(const SDL_Keysym& key, bool repeat); // of any key, also one that the input method keeps for itself
+void qv_noteRelease(const SDL_Keysym& key);
+void qv_heldToTalk(); // the undecided press was no tap
+
 // --- input.cpp, keys.cpp, xkeys.cpp -----------------------------------------------------------------------------
 
 void qv_translate(const SDL_Event& e);
+int qv_keyOf(const SDL_Keysym& key); // the virtual key, whichever side it lies on
+bool qv_isModifier(const SDL_Keysym& key);
+bool qv_isShortcut(const SDL_Keysym& key);
 int qv_virtualKey(SDL_Keycode symbol, SDL_Scancode place); // 0: none
 QvHotKey* qv_hotKeyFor(int vk, uint16_t mods);
 
 // What the X server says of a press travels in a member of the key event that the desktop library leaves as it is.
-constexpr Uint32 QV_TYPES_SLASH = 1, QV_TYPES_BY_ALTGR = 2, QV_NEW_PRESS = 4, QV_PRESSED_ELSEWHERE = 8;
+constexpr Uint32 QV_TYPES_SLASH = 1, QV_TYPES_BY_ALTGR = 2, QV_NEW_PRESS = 4, QV_PRESSED_ELSEWHERE = 8, QV_TYPES = 16;
 int qv_noteKeys(void*, SDL_Event* e); // the filter of the desktop library's events; 0 drops one
 void qv_keyboardMoved(bool here);
 

@@ -91,7 +91,6 @@ static SHORT stateOf(int vk, const QvHeld& held) {
     case VK_SHIFT: return mod(KMOD_SHIFT);
     case VK_CONTROL: return mod(KMOD_CTRL | KMOD_GUI);
     case VK_MENU: return mod(KMOD_ALT);
-    case VK_CAPITAL: return held.mods & KMOD_CAPS ? 1 : 0;
     case VK_LWIN: return mod(KMOD_LGUI);
     case VK_RWIN: return mod(KMOD_RGUI);
     case VK_LSHIFT: return mod(KMOD_LSHIFT);
@@ -117,7 +116,7 @@ SHORT GetAsyncKeyState(int vk) {
     if (s.elsewhere || s.keyboardAway) return 0;
     // The library also counts a modifier that was pressed in another program.
     const bool onMouse = vk >= VK_LBUTTON && vk <= VK_XBUTTON2, ours = vk >= 0 && vk < 256 && s.keys[vk];
-    if (!onMouse && !ours && vk != VK_CAPITAL) return 0;
+    if (!onMouse && !ours) return 0;
     return stateOf(vk, {uint16_t(SDL_GetModState()), SDL_GetMouseState(nullptr, nullptr) & ~s.staleButtons});
 }
 

@@ -26,6 +26,7 @@ static void takeEvent(const SDL_Event& e) {
 
 bool qv_takeEvents() {
     bool uncovered = false;
+    qv_followCaret();
     for (SDL_Event e; SDL_PollEvent(&e); takeEvent(e))
         uncovered |= e.type == SDL_WINDOWEVENT && e.window.event == SDL_WINDOWEVENT_EXPOSED;
     return uncovered;
@@ -71,7 +72,7 @@ void qv_dropInput() {
         }
         if (e.type == SDL_KEYDOWN)
             return e.key.keysym.scancode < SDL_SCANCODE_LCTRL || e.key.keysym.scancode > SDL_SCANCODE_RGUI;
-        return e.type == SDL_MOUSEBUTTONDOWN || e.type == SDL_MOUSEWHEEL || e.type == SDL_TEXTINPUT;
+        return e.type == SDL_MOUSEBUTTONDOWN || e.type == SDL_MOUSEWHEEL || e.type == qvs().textEvent;
     };
     std::lock_guard lock(qvs().queueMx);
     for (auto& next : qvs().queue)
@@ -166,6 +167,7 @@ static bool waitInVain() {
     if (QvTimer* t = firstTimer()) until = std::min(until, t->due);
     SDL_Event e;
     if (until <= now) return false;
+    qv_followCaret(); // a frame may have moved it
     if (!SDL_WaitEventTimeout(&e, int(until - now))) return true;
     takeEvent(e);
     return false;

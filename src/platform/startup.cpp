@@ -101,15 +101,17 @@ void qv_platformInit() {
     SDL_SetHint(SDL_HINT_APP_NAME, "Quorvel");
     SDL_SetHint(SDL_HINT_AUDIO_DEVICE_APP_NAME, "Quorvel");
     SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");
-    SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, "0"); // frames go through shared memory
-    SDL_SetHint(SDL_HINT_IME_INTERNAL_EDITING, "1");
+    SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, "0");  // frames go through shared memory
     SDL_SetHint(SDL_HINT_QUIT_ON_LAST_WINDOW_CLOSE, "0"); // so that SDL_QUIT only ever means a signal
 
     QvState& s = qvs();
     avoidDeepColours();
     startVideoInUtf8();
-    s.wakeEvent = SDL_RegisterEvents(2);
+    s.wakeEvent = SDL_RegisterEvents(5);
     s.keyboardEvent = s.wakeEvent + 1;
+    s.textEvent = s.wakeEvent + 2;
+    s.wordEvent = s.wakeEvent + 3;
+    s.handEvent = s.wakeEvent + 4;
 
     s.ui = interfaceScale();
     // The X server's errors come late and are harmless, such as a wake-up for a popup that has just gone; by default
@@ -120,7 +122,6 @@ void qv_platformInit() {
 
     SDL_SetEventFilter(qv_noteKeys, nullptr);
     SDL_EventState(SDL_SYSWMEVENT, SDL_ENABLE); // for the filter alone
-    SDL_StartTextInput();
     SDL_EventState(SDL_DROPFILE, SDL_ENABLE);
 }
 

@@ -119,6 +119,10 @@ SHORT GetKeyState(int vk);
 bool qv_byUser(); // a key or the mouse is being handled, and not a timer or what another thread has sent
 DWORD qv_late();  // for how many milliseconds that has waited to be handled, as when the program stood still
 SHORT GetAsyncKeyState(int vk);
+// The key that talks while it is held, 0 for none; any thread. In a text field it may type as well: there it counts as
+// held only after a moment, and its letter is taken back.
+void qv_talkWith(int vk);
+bool qv_mayTalk(); // the last letter may yet be taken back
 UINT MapVirtualKeyW(UINT code, UINT type);
 int GetKeyNameTextW(LONG key, wchar_t* buffer, int capacity);
 BOOL GetLastInputInfo(LASTINPUTINFO* out);

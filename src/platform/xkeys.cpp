@@ -28,10 +28,10 @@ static Uint32 typed(XKeyEvent e) {
     e.state &= ~unsigned(ControlMask);
     char text[8];
     KeySym symbol = NoSymbol;
-    XLookupString(&e, text, sizeof text, &symbol, nullptr);
+    const int length = XLookupString(&e, text, sizeof text, &symbol, nullptr);
     const bool writes = symbol != NoSymbol && symbol >> 8 != 0xFF; // there lie F9, the arrows and the like
     const bool slash = symbol == XK_slash || symbol == XK_KP_Divide;
-    return slash * QV_TYPES_SLASH | (altGr && writes) * QV_TYPES_BY_ALTGR;
+    return slash * QV_TYPES_SLASH | (altGr && writes) * QV_TYPES_BY_ALTGR | (writes || length) * QV_TYPES;
 }
 
 static bool isModifier(XKeyEvent e) { return IsModifierKey(XLookupKeysym(&e, 0)); }
@@ -86,27 +86,49 @@ static DWORD happenedAt(Time server) {
     return DWORD(server) + apart;
 }
 
+// An input method keeps the keys that it understands; the one to talk counts all the same.
+static int tellHand(SDL_Event* e, XKeyEvent key, Uint32 flags) {
+    if (!qvs().talkKey) return 0;
+    const KeySym symbol = XLookupKeysym(&key, 0);
+    *e = {};
+    e->type = qvs().handEvent;
+    e->key.state = key.type == KeyPress;
+    e->key.repeat = !(flags & QV_NEW_PRESS);
+    e->key.keysym.sym = symbol < 0x100 ? SDL_Keycode(symbol) : SDLK_UNKNOWN;
+    if (IsModifierKey(symbol)) e->key.keysym.scancode = SDL_SCANCODE_LSHIFT;
+    if (key.state & (ControlMask | Mod1Mask | Mod4Mask)) e->key.keysym.mod = KMOD_CTRL;
+    e->key.keysym.unused = flags;
+    return 1;
+}
+
 int qv_noteKeys(void*, SDL_Event* e) {
     static std::optional<Uint32> told; // of the press that becomes the next event,
     static DWORD pressedAt = 0;        // 0 when a program has made it up
+    if ((e->type == SDL_TEXTINPUT || e->type == SDL_TEXTEDITING) && qv_isLate()) return 0;
+    // As events of our own they are not lost when text input ends before their turn.
+    if (e->type == SDL_TEXTINPUT) e->type = qvs().textEvent;
+    if (e->type == SDL_TEXTEDITING) e->type = qvs().wordEvent;
     if (e->type == SDL_KEYDOWN) {
         const Uint32 adopted = !told && isAdopted(e->key.keysym) ? QV_PRESSED_ELSEWHERE : 0;
         e->key.keysym.unused = std::exchange(told, std::nullopt).value_or(adopted);
     }
     if (e->type == SDL_KEYDOWN || e->type == SDL_MOUSEBUTTONDOWN)
         e->common.timestamp = pressedAt ? std::exchange(pressedAt, 0) : GetTickCount();
+    if (e->type == SDL_KEYDOWN && qv_sendTyped(*e)) return 0;
     if (e->type != SDL_SYSWMEVENT) return 1;
+    qv_readKey(*e);
     const XEvent x = e->syswm.msg->msg.x11.event;
     switch (x.type) {
     case KeyPress:
         told = notePress(x.xkey);
         pressedAt = happenedAt(x.xkey.time);
-        return 0;
+        return tellHand(e, x.xkey, *told);
     case ButtonPress: pressedAt = happenedAt(x.xbutton.time); return 0;
-    case KeyRelease: noteRelease(x.xkey); return 0;
+    case KeyRelease: noteRelease(x.xkey); return tellHand(e, x.xkey, 0);
     case KeymapNotify: noteMap(x.xkeymap); return 0;
     case FocusIn:
     case FocusOut:
+        qvs().beginsAnew |= x.type == FocusIn;
         if (!movesKeyboard(x.xfocus)) return 0;
         g_keys.arriving = x.type == FocusIn;
         *e = {}; // takes its turn among the keys

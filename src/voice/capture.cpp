@@ -33,6 +33,7 @@ private:
     bool passes(float level, DWORD saidAt) {
         constexpr int FRAME_MS = sound::FRAME / sound::MS;
         const auto& prefs = g_audio.prefs;
+        qv_talkWith(prefs.ptt ? int(prefs.pttkey) : 0);
         const bool may = g_audio.forVoice && !prefs.mute && g_voiceSpeak;
         const bool open = may && (!prefs.ptt || GetAsyncKeyState(prefs.pttkey) & 0x8000);
         if (open && !wasOpen) openedAt = GetTickCount();
@@ -65,6 +66,7 @@ void capture(const std::string& chosen) {
     pthread_setname_np(pthread_self(), "microphone");
     if (!withDevice<Microphone>(audioDeviceId(true, chosen), NOTICE_NO_MICROPHONE, listenTo))
         postNotice(NOTICE_NO_MICROPHONE);
+    qv_talkWith(0);
     g_audio.level = sound::SILENCE_DB;
     g_audio.talking = false;
     g_audio.capturing = false;

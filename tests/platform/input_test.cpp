@@ -193,13 +193,12 @@ TEST_F(Input, HotkeysReplaceTheKey) {
     text("M");
     tellPress(main.w->sdlWindow, "m", XModifier::AltGr); // AltGr writes
     key('m', SDL_SCANCODE_M, KMOD_RALT);
-    text("µ");
     settle();
     ASSERT_EQ(main.count(WM_HOTKEY), 1);
     EXPECT_EQ(main.last(WM_HOTKEY)->wParam, 101u);
     EXPECT_EQ(main.last(WM_HOTKEY)->lParam, MAKELPARAM(MOD_ALT, 'M'));
     EXPECT_EQ(child.count(WM_SYSKEYDOWN), 2);
-    EXPECT_EQ(typed(child), L"Mµ");
+    EXPECT_EQ(typed(child), L"Mm");
 
     tellPress(main.w->sdlWindow, "m", XModifier::Alt); // the right Alt key where it is one
     key('m', SDL_SCANCODE_M, KMOD_RALT);
@@ -349,4 +348,201 @@ TEST(KeyNames, AreThoseOnTheKeys) {
     wchar_t small[3];
     EXPECT_EQ(GetKeyNameTextW(VK_BACK << 16, small, 3), 2);
     EXPECT_STREQ(small, L"Ba");
+}
+
+// ---- text fields ----
+
+namespace {
+struct Fields : Input {
+    HWND field = make(0), other = make(0), secret = make(ES_PASSWORD), fixed = make(ES_READONLY);
+
+    HWND make(DWORD style) {
+        return CreateWindowExW(0, L"EDIT", L"", WS_CHILD | WS_VISIBLE | style, 0, 0, 90, 40, main.w, nullptr, nullptr,
+                               nullptr);
+    }
+    static std::wstring written(HWND w) {
+        wchar_t all[100];
+        GetWindowTextW(w, all, 100);
+        return all;
+    }
+    void press(char letter, bool control = false, bool repeat = false) {
+        // A keyboard without AltGr types the same with it.
+        tellPress(main.w->sdlWindow, std::string(1, letter).c_str(), control ? XModifier::Control : XModifier::AltGr);
+        key(letter, SDL_Scancode(SDL_SCANCODE_A + letter - 'a'), control ? KMOD_LCTRL : 0, true, repeat);
+    }
+    void letGo(char letter) { key(letter, SDL_Scancode(SDL_SCANCODE_A + letter - 'a'), 0, false); }
+
+    // An input method has taken a key, and shows what it has of the word.
+    void unfinished(const char* word, const char* letter = "h") {
+        if (*word) tellKey(main.w->sdlWindow, letter, true, 5000);
+        SDL_Event e = {};
+        e.type = SDL_TEXTEDITING;
+        strcpy(e.edit.text, word);
+        push(e);
+    }
+};
+} // namespace
+
+TEST_F(Fields, AloneAskTheInputMethod) {
+    const std::pair<HWND, bool> all[] = {{field, true}, {secret, false}, {fixed, false}, {main.w, false}};
+    for (auto [focus, asked] : all) {
+        SetFocus(focus);
+        settle();
+        press('a');
+        EXPECT_EQ(SDL_IsTextInputActive(), asked ? SDL_TRUE : SDL_FALSE);
+        settle();
+    }
+    EXPECT_EQ(written(secret), L"a"); // the keys write all the same
+    EXPECT_EQ(typed(main), L"a");
+}
+
+TEST_F(Fields, KeepTheWordThatIsNotFinished) {
+    SetWindowTextW(field, L"one two");
+    SetFocus(field);
+    SendMessageW(field, EM_SETSEL, 4, 7);
+    settle();
+    unfinished("ni");
+    unfinished("nih");
+    settle();
+    EXPECT_EQ(written(field), L"one nih");
+    text("你");
+    unfinished("h");
+    settle();
+    EXPECT_EQ(written(field), L"one 你h");
+
+    SetFocus(other);
+    settle();
+    text("h"); // the method ends it late
+    unfinished("");
+    settle();
+    EXPECT_EQ(written(field), L"one 你h");
+    EXPECT_EQ(written(other), L"");
+    press('a');
+    text("a");
+    settle();
+    EXPECT_EQ(written(other), L"a");
+}
+
+// A key that ends the word comes before what the method has to say.
+TEST_F(Fields, EndAWordWithTheNextKey) {
+    SetFocus(field);
+    settle();
+    unfinished("한");
+    key(SDLK_SPACE, SDL_SCANCODE_SPACE);
+    text(" ");
+    text("한");
+    unfinished("글");
+    settle();
+    EXPECT_EQ(written(field), L"한 글");
+
+    key(SDLK_RETURN, SDL_SCANCODE_RETURN);
+    settle();
+    SetWindowTextW(field, L""); // sent, with the whole word
+    text("글");
+    unfinished("");
+    settle();
+    EXPECT_EQ(written(field), L"");
+}
+
+// ---- the key to talk ----
+
+namespace {
+struct KeyToTalk : Fields {
+    void SetUp() override {
+        qv_talkWith('V');
+        qvs().keyboardAway = false; // the test before may have lost it with its window
+        SetFocus(field);
+        settle();
+    }
+    void TearDown() override {
+        qv_talkWith(0);
+        Fields::TearDown();
+    }
+    void type(const char* letter) {
+        press(*letter);
+        text(letter);
+    }
+    static bool talks() { return GetAsyncKeyState('V') < 0; }
+};
+} // namespace
+
+TEST_F(KeyToTalk, WritesWhenItIsTapped) {
+    for (const char* letter : {"v", "i", "v"}) {
+        type(letter);
+        settle();
+        EXPECT_FALSE(talks());
+        letGo(*letter);
+    }
+    type("v"); // who types fast presses the next key before this one is up
+    type("e");
+    settle();
+    EXPECT_EQ(written(field), L"vivve");
+    runFor(300);
+    EXPECT_FALSE(talks());
+    EXPECT_EQ(written(field), L"vivve");
+}
+
+TEST_F(KeyToTalk, LeavesNothingBehindWhenItIsHeld) {
+    SetWindowTextW(field, L"one two");
+    SendMessageW(field, EM_SETSEL, 4, 7);
+    const LRESULT selection = SendMessageW(field, EM_GETSEL, 0, 0);
+    type("v");
+    settle();
+    EXPECT_EQ(written(field), L"one v");
+    EXPECT_TRUE(qv_mayTalk());
+    EXPECT_FALSE(talks());
+    ASSERT_TRUE(runUntil(talks));
+    EXPECT_EQ(written(field), L"one two");
+    EXPECT_EQ(SendMessageW(field, EM_GETSEL, 0, 0), selection);
+    EXPECT_FALSE(SendMessageW(field, EM_CANUNDO, 0, 0));
+
+    press('v', false, true);
+    settle();
+    EXPECT_TRUE(talks());
+    letGo('v');
+    settle();
+    EXPECT_FALSE(talks());
+    EXPECT_EQ(written(field), L"one two");
+}
+
+// An input method keeps the keys that it understands.
+TEST_F(KeyToTalk, TalksPastTheInputMethod) {
+    unfinished("ha");
+    settle();
+    tellKey(main.w->sdlWindow, "v", false, 3000);
+    unfinished("hav", "v");
+    ASSERT_TRUE(runUntil(talks));
+    text("hav"); // the method ends its word
+    settle();
+    EXPECT_EQ(written(field), L"ha");
+}
+
+TEST_F(KeyToTalk, TalksAtOnceWhereItDoesNotWrite) {
+    SetFocus(main.w);
+    press('v');
+    settle();
+    EXPECT_TRUE(talks());
+    letGo('v');
+
+    SetFocus(field);
+    const std::tuple<int, SDL_Keycode, SDL_Scancode> others[] = {{VK_F1 + 8, SDLK_F9, SDL_SCANCODE_F9},
+                                                                 {VK_CAPITAL, SDLK_CAPSLOCK, SDL_SCANCODE_CAPSLOCK}};
+    for (auto [vk, symbol, place] : others) {
+        qv_talkWith(vk);
+        key(symbol, place, KMOD_CAPS);
+        settle();
+        EXPECT_LT(GetAsyncKeyState(vk), 0);
+        key(symbol, place, KMOD_CAPS, false); // its lamp stays on
+        settle();
+        EXPECT_EQ(GetAsyncKeyState(vk), 0);
+    }
+}
+
+TEST_F(KeyToTalk, StaysAShortcut) {
+    SetWindowTextW(field, L"a");
+    qv_talkWith('A');
+    press('a', true); // marks all
+    settle();
+    EXPECT_GE(GetAsyncKeyState('A'), 0);
+    EXPECT_EQ(SendMessageW(field, EM_GETSEL, 0, 0), MAKELPARAM(0, 1));
 }

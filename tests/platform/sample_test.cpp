@@ -64,6 +64,9 @@ TEST_F(Sample, IsUsedByAPerson) {
 
     hand.type("Aé€\U0001F600");
     for (const char* c : {"A", "é", "€", "\U0001F600"}) EXPECT_TRUE(tells(std::string("char ") + c));
+    hand.press("dead_acute");
+    hand.press("o");
+    EXPECT_TRUE(tells("char ó"));
     hand.press("ctrl+c");
     EXPECT_TRUE(tells("char 3"));
 

@@ -1,0 +1,41 @@
+// The key that is held to talk. In a text field it may type as well: who taps it writes, who holds it talks. Which it
+// is shows only after a moment; until then its letter stands in the field, to be taken back when it was none.
+#include "platform/edit_internal.h"
+
+static std::optional<EditMoment> g_before; // the field as it was before the press that is undecided
+static QvWnd* g_field = nullptr;           // which one
+
+void qv_talkWith(int vk) { qvs().talkKey = vk; }
+
+bool qv_mayTalk() { return g_before.has_value(); }
+
+bool qv_talkTypes(const SDL_Keysym& key) {
+    return key.unused & QV_TYPES && qv_takesText(GetFocus()) && qv_keyOf(key) == qvs().talkKey;
+}
+
+void qv_notePress(const SDL_Keysym& key, bool repeat) {
+    constexpr UINT TAP = 200; // ms
+    if (qv_isModifier(key)) return;
+    if (qv_keyOf(key) != qvs().talkKey) g_before.reset(); // fast writers press the next key before this one is up
+    else if (!g_before && !repeat && qv_talkTypes(key) && !qv_isShortcut(key)) {
+        g_field = GetFocus();
+        g_before = editMoment(g_field);
+        SetTimer(g_field, QV_TAP_TIMER, TAP, nullptr);
+    }
+}
+
+void qv_noteRelease(const SDL_Keysym& key) {
+    const int vk = qv_keyOf(key);
+    if (vk != qvs().talkKey) return;
+    g_before.reset();
+    qvs().keys[vk] = 0;
+}
+
+void qv_heldToTalk() {
+    if (g_before && !qvs().keyboardAway && qv_alive(g_field)) {
+        qv_endWord();
+        qvs().keys[qvs().talkKey] = 1;
+        editReturn(g_field, *g_before);
+    }
+    g_before.reset();
+}
