@@ -11,6 +11,7 @@
 #include "messages/composer/send.h"
 #include "messages/composer/upload.h"
 #include "messages/notices.h"
+#include "modals/asked.h"
 #include "modals/stack.h"
 #include "net/session.h"
 #include "plugins/canvas/lifecycle.h"
@@ -69,6 +70,7 @@ void signedOut(const std::wstring& message) {
     closeOverlays(~0); // what they tell is for this account; the plugin's notice below stays
     g_token.clear();
     dropStoredToken();
+    withdrawAll();
     keptSignedOut();
     resetData();
     dropUnsent();

@@ -215,8 +215,10 @@ void noteRequest(const Pkt& p) {
     asked.gid = g_selGuild;
     asked.cid = g_selChan;
     asked.typed = g_lettersTyped;
-    for (const ModalState& held : g_moStack) asked.dialogs.push_back({held.id, pageOf(held)});
-    if (g_mo.kind != Mo::None) asked.dialogs.push_back({g_mo.id, pageOf(g_mo)});
+    if (!p.type.starts_with("msg_")) { // a text may leave later, once its files are there
+        for (const ModalState& held : g_moStack) asked.dialogs.push_back({held.id, pageOf(held)});
+        if (g_mo.kind != Mo::None) asked.dialogs.push_back({g_mo.id, pageOf(g_mo)});
+    }
     g_made[p.type] = {asked.byHand ? contentOf(p) : 0, number, asked.at};
     g_waiting.push_back(std::move(asked));
 }
@@ -257,6 +259,11 @@ void forgetRequests() {
 
 void withdraw(const char* type) {
     for (Asked& asked : g_waiting) asked.withdrawn |= asked.request.type == type;
+}
+
+void withdrawAll() {
+    for (Asked& asked : g_waiting) asked.withdrawn = true;
+    for (auto& [type, made] : g_made) made.what = 0;
 }
 
 void settleRequests() {

@@ -19,6 +19,7 @@ bool isRepeated(const Pkt& p);
 
 void forgetRequests();           // the connection is lost, and their answers with it
 void withdraw(const char* type); // the user has cancelled what these asked for: their answers act nowhere
+void withdrawAll();              // he has signed out
 void settleRequests();           // after each packet: what the records show to be done is answered
 bool requestsLapsed();           // some have waited too long since the last look
 

@@ -173,6 +173,7 @@ TEST_F(Asked, ARefusalEndsWhatItWasAbout) {
 
 // Whatever lies over a dialog that waits, and whatever else is answered: it waits for its own answer.
 TEST_F(Asked, ADialogIsFreeWhenItsOwnAnswerIsThere) {
+    ask("msg_send", {{"cid", "5"}, {"content", "/dance"}});
     openModal(Mo::AddServer);
     frame();
     fill(FIELD_DIALOG, "Moor");
@@ -180,7 +181,6 @@ TEST_F(Asked, ADialogIsFreeWhenItsOwnAnswerIsThere) {
     receive("mod_notice", {{{"id", "1"}, {"title", "Please be kind"}}});
     frame();
     click("OK");
-    ask("msg_send", {{"cid", "5"}, {"content", "/dance"}});
     refuse("command", "No such command.");
     key(VK_RETURN);
     EXPECT_EQ(std::ranges::count(sent(), "guild_create", &Pkt::type), 1);

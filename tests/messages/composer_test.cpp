@@ -653,15 +653,21 @@ TEST_F(Composer, AFileThatCannotBeReadIsTold) {
     EXPECT_EQ(g_pending.size() + g_toasts.size(), 1u);
 }
 
-TEST_F(Composer, ARefusedFirstPageIsAskedForAgain) {
+// The service may have been busy, or the past is not for me: what is new shows in any case.
+TEST_F(Composer, ARefusedFirstPageIsAskedForWhenTheChannelIsOpenedAgain) {
     g_chan[6] = {};
-    selectChannel(6);
-    frame();
-    EXPECT_EQ(sent("history").size(), 1u);
-    receive("error", {{{"ctx", "history"}, {"msg", "Slow down."}}});
-    g_chan[6].askedAt -= 5000;
-    onTimer(TIMER_SECOND);
-    EXPECT_EQ(sent("history").size(), 1u);
+    for (size_t notices : {1, 1}) {
+        selectChannel(6);
+        frame();
+        EXPECT_EQ(sent("history").size(), 1u);
+        receive("error", {{{"ctx", "history"}, {"msg", "Slow down."}}});
+        g_chan[6].askedAt -= 5000;
+        onTimer(TIMER_SECOND);
+        EXPECT_TRUE(sent("history").empty());
+        EXPECT_TRUE(chanStateOf(6).loaded);
+        EXPECT_EQ(g_toasts.size(), notices);
+        selectChannel(5);
+    }
 }
 
 TEST_F(Composer, AFieldThatACallHidGetsTheKeysBack) {

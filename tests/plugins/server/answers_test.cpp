@@ -91,7 +91,7 @@ TEST_F(MakersAnswers, ALateCheckOrTestLeavesTheNextPluginAlone) {
 
     plRunTest();
     open(HELLO);
-    onConnection(); // that answer will never come
+    stopWaiting(); // that answer will never come
     plRunTest();
     receive("pl_tested");
     EXPECT_FALSE(g_ped.testing);
