@@ -5,6 +5,7 @@
 
 #include <filesystem>
 
+#include "platform/audio_feed.h"
 #include "platform/audio_names.h"
 #include "platform/internal.h"
 
@@ -76,6 +77,7 @@ struct QvWave {
     std::mutex mx;          // guards the rest
     std::deque<WAVEHDR*> queue;
     size_t pos = 0; // in the first buffer of the queue
+    std::function<void()> writeMore;
     Pace pace;
     bool behind = false; // what comes was said long ago, until the device is opened anew
 };
@@ -169,8 +171,15 @@ static void record(void* data, Uint8* stream, int length) {
 
 static void play(void* data, Uint8* stream, int length) {
     QvWave* d = static_cast<QvWave*>(data);
-    std::lock_guard lock(d->mx);
-    const size_t moved = transfer(d, stream, size_t(length));
+    std::unique_lock lock(d->mx);
+    size_t moved = transfer(d, stream, size_t(length));
+    while (moved < size_t(length) && d->writeMore) {
+        lock.unlock(); // writing wants it
+        d->writeMore();
+        lock.lock();
+        if (d->queue.empty()) break;
+        moved += transfer(d, stream + moved, size_t(length) - moved);
+    }
     memset(stream + moved, 0, size_t(length) - moved);
 }
 
@@ -196,6 +205,11 @@ static MMRESULT reset(QvWave* d) {
     std::lock_guard lock(d->mx);
     handBack(d);
     return MMSYSERR_NOERROR;
+}
+
+void qv::playFrom(HWAVEOUT d, std::function<void()> writeMore) {
+    std::lock_guard lock(d->mx);
+    d->writeMore = std::move(writeMore);
 }
 
 // --- The sound server and its devices ---------------------------------------------------------------------------
@@ -296,10 +310,11 @@ static MMRESULT openDevice(QvWave** out, UINT index, const WAVEFORMATEX* f, DWOR
         return MMSYSERR_BADDEVICEID;
     }
     *out = d;
-    // Who opens a device also feeds it, and on a busy machine must not wait its turn: two blocks last 20 ms. The
-    // library asks the system, then the desktop's service for this; where both refuse, nothing changes.
-    SDL_SetThreadPriority(SDL_THREAD_PRIORITY_HIGH);
-    if (!capture) SDL_PauseAudioDevice(d->device, 0);
+    // Who opens a microphone also takes its sound, and on a busy machine must not wait its turn: those who listen
+    // would. The library asks the system, then the desktop's service for this; where both refuse, nothing changes. Its
+    // own thread, which plays, goes first anyway.
+    if (capture) SDL_SetThreadPriority(SDL_THREAD_PRIORITY_HIGH);
+    else SDL_PauseAudioDevice(d->device, 0);
     return MMSYSERR_NOERROR;
 }
 

@@ -119,6 +119,7 @@ struct QvState {
     uint32_t dropWin = 0;
 };
 QvState& qvs();
+extern char qv_soundQueue[]; // a variable of our environment, which is nothing for the programs that we start
 void qv_prepare(int argc, char** argv); // all that main() does before it hands over
 void qv_platformInit();
 

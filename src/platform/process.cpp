@@ -49,6 +49,7 @@ public:
         std::vector<char*> list, environment;
         for (const std::string& own : variables) environment.push_back(const_cast<char*>(own.c_str()));
         for (char** inherited = environ; *inherited; inherited++) {
+            if (*inherited == qv_soundQueue) continue;
             const std::string_view name(*inherited, strcspn(*inherited, "=") + 1);
             if (std::ranges::none_of(variables, [=](const std::string& own) { return own.starts_with(name); }))
                 environment.push_back(*inherited);

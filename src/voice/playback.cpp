@@ -1,7 +1,8 @@
-// The loudspeakers: a thread mixes what there is to hear into blocks of 10 ms and hands them to the output device.
-// It ends by itself when it may (stopWhenIdle) and there is nothing more.
+// The loudspeakers: a thread opens the output device, which mixes what there is to hear into blocks of 10 ms.
+// Both end by themselves when they may (stopWhenIdle) and there is nothing more.
 #include <pthread.h>
 
+#include "platform/audio_feed.h"
 #include "store/prefs.h"
 #include "ui/anim.h"
 #include "voice/devices.h"
@@ -37,106 +38,67 @@ void forgetWhatPlays() {
     g_audio.clipPlaying = false; // paused: nobody moves it on
 }
 
-// ---- the device ----
-
-class Loudspeakers {
-public:
-    static constexpr int BLOCKS = 8;
-
-    explicit Loudspeakers(int chosen) : event(CreateEventW(nullptr, FALSE, FALSE, nullptr)) {
-        WAVEFORMATEX format; // 48 kHz, mono, 16 bits
-        for (UINT id : {UINT(chosen), UINT(WAVE_MAPPER)})
-            if (waveOutOpen(&device, id, &format, DWORD_PTR(event), 0, CALLBACK_EVENT) == MMSYSERR_NOERROR) break;
-        for (int i = 0; device && i < BLOCKS; i++) {
-            headers[i].lpData = reinterpret_cast<char*>(samples[i]);
-            headers[i].dwBufferLength = sizeof samples[i];
-            waveOutPrepareHeader(device, &headers[i], sizeof headers[i]);
-        }
-    }
-    ~Loudspeakers() {
-        if (device) {
-            waveOutReset(device);
-            for (WAVEHDR& h : headers) waveOutUnprepareHeader(device, &h, sizeof h);
-            waveOutClose(device);
-        }
-        CloseHandle(event);
-    }
-    Loudspeakers(const Loudspeakers&) = delete;
-
-    bool open() const { return device != nullptr; }
-    void wait() { WaitForSingleObject(event, 100); }
-
-    int queued() { // the device sets the flags from its own thread
-        while (played < written && __atomic_load_n(&headers[played % BLOCKS].dwFlags, __ATOMIC_ACQUIRE) & WHDR_DONE)
-            played++;
-        return int(written - played);
-    }
-
-    bool write(const sound::Sum& sum) { // false: unplugged
-        const size_t at = written++ % BLOCKS;
-        for (size_t i = 0; i < BLOCK; i++) samples[at][i] = sound::limited(float(sum[i]));
-        return waveOutWrite(device, &headers[at], sizeof headers[at]) == MMSYSERR_NOERROR;
-    }
-
-private:
-    HANDLE event;
-    HWAVEOUT device = nullptr;
-    WAVEHDR headers[BLOCKS];
-    int16_t samples[BLOCKS][BLOCK];
-    uint64_t written = 0, played = 0;
-};
-
-// How many blocks wait at the device in a call. Each is delay; but a busy machine, or a device that takes several at
-// once, needs more than two.
-class Reserve {
-public:
-    int blocks(bool ranDry) {
-        constexpr DWORD CALM_MS = 5000;
-        const DWORD now = GetTickCount();
-        if (!ranDry && now - changedAt < CALM_MS) return count;
-        const bool again = ranDry && now - dryAt < CALM_MS; // once is chance
-        if (again || !ranDry) count = std::clamp(count + (again ? 1 : -1), FEWEST, Loudspeakers::BLOCKS);
-        if (ranDry) dryAt = now;
-        changedAt = now;
-        return count;
-    }
-
-private:
-    static constexpr int FEWEST = 2;
-    int count = FEWEST;
-    DWORD changedAt = GetTickCount(), dryAt = changedAt - 60000;
-};
-
-// ---- the thread ----
-
-// False: silence, and nobody wants the output kept open for it.
+// False: silence, and nobody wants the output kept open for it. Decided under the lock under which startPlayback looks:
+// whoever has just begun to play something is not left alone.
 bool mix(sound::Sum& sum) {
     std::lock_guard lock(g_audio.m);
-    if (mayEnd()) return false;
+    if (mayEnd()) g_audio.playing = false;
+    if (!g_audio.playing) return false;
     g_audio.mixer->addTo(sum, volumeOf);
     addClip(sum);
     g_audio.mixedAt = preciseMs();
     return true;
 }
 
-// Decided under the lock under which startPlayback looks: whoever has just begun to play something is not left alone.
-bool endsNow() {
-    std::lock_guard lock(g_audio.m);
-    if (!mayEnd()) return false;
-    g_audio.playing = false;
-    return true;
-}
+// ---- the device ----
+
+// Each block is mixed on the device's own thread when that needs it: one that waited would be so much later to hear.
+class Loudspeakers {
+public:
+    explicit Loudspeakers(int chosen) : event(CreateEventW(nullptr, FALSE, FALSE, nullptr)) {
+        WAVEFORMATEX format; // 48 kHz, mono, 16 bits
+        for (UINT id : {UINT(chosen), UINT(WAVE_MAPPER)})
+            if (waveOutOpen(&device, id, &format, 0, 0, CALLBACK_EVENT) == MMSYSERR_NOERROR) break;
+        if (!device) return;
+        header.lpData = reinterpret_cast<char*>(samples);
+        header.dwBufferLength = sizeof samples;
+        waveOutPrepareHeader(device, &header, sizeof header);
+        qv::playFrom(device, [this] {
+            if (!writeBlock()) SetEvent(event);
+        });
+    }
+    ~Loudspeakers() {
+        if (device) waveOutClose(device);
+        CloseHandle(event);
+    }
+    Loudspeakers(const Loudspeakers&) = delete;
+
+    bool open() const { return device != nullptr; }
+    bool unplugged() const { return gone; }
+
+    void wait() { WaitForSingleObject(event, 100); } // until there is nothing to play, or nowhere
+
+private:
+    bool writeBlock() {
+        sound::Sum sum{};
+        if (!mix(sum)) return false;
+        for (size_t i = 0; i < BLOCK; i++) samples[i] = sound::limited(float(sum[i]));
+        gone = waveOutWrite(device, &header, sizeof header) != MMSYSERR_NOERROR;
+        return !gone;
+    }
+
+    HANDLE event;
+    HWAVEOUT device = nullptr;
+    std::atomic<bool> gone{false};
+    WAVEHDR header;
+    int16_t samples[BLOCK];
+};
+
+// ---- the thread ----
 
 bool playOn(Loudspeakers& out) {
-    Reserve reserve;
-    for (bool begun = false; g_audio.playing; begun = true) {
-        const int wanted = g_audio.stopWhenIdle ? Loudspeakers::BLOCKS : reserve.blocks(begun && !out.queued());
-        for (sound::Sum sum{}; out.queued() < wanted && mix(sum); sum = {})
-            if (!out.write(sum)) return false;
-        if (!out.queued() && endsNow()) break;
-        out.wait();
-    }
-    return true;
+    while (g_audio.playing && !out.unplugged()) out.wait();
+    return !out.unplugged();
 }
 
 void playback(const std::string& chosen) {

@@ -1,6 +1,7 @@
 // Sound devices, on the desktop library's drivers that play into a file, record from one, or do neither.
 #include "support.h"
 
+#include "platform/audio_feed.h"
 #include "platform/internal.h"
 
 using std::string;
@@ -59,6 +60,34 @@ TEST_F(Audio, PlaysEverySampleInOrder) {
     EXPECT_NE(file.find(data[0]), string::npos);
     EXPECT_NE(file.find(data[2] + data[3]), string::npos);
     EXPECT_EQ(file.find_last_not_of('\0') + 1, file.find(data[3]) + 6); // silence after the last
+}
+
+TEST_F(Audio, MoreIsAskedForOnlyWhenNothingIsLeftAndPlaysWithoutAGap) {
+    driver.set("disk");
+    HWAVEOUT d = nullptr;
+    ASSERT_EQ(waveOutOpen(&d, WAVE_MAPPER, &format, 0, 0, CALLBACK_EVENT), MMSYSERR_NOERROR);
+    const string all = noise(7000, 5);
+    string data;
+    WAVEHDR h;
+    size_t at = 0;
+    bool waited = false;
+    qv::playFrom(d, [&] {
+        waited |= at && !(h.dwFlags & WHDR_DONE);
+        data = all.substr(at, 700); // no device's buffer is a multiple of that
+        if (data.empty()) {
+            SetEvent(event);
+            return;
+        }
+        at += data.size();
+        h = header(data);
+        waveOutWrite(d, &h, sizeof h);
+    });
+    EXPECT_EQ(WaitForSingleObject(event, 5000), WAIT_OBJECT_0);
+    waveOutClose(d);
+    EXPECT_FALSE(waited);
+    const string file = folder.read("out");
+    ASSERT_NE(file.find(all), string::npos);
+    EXPECT_EQ(file.find_last_not_of('\0') + 1, file.find(all) + all.size());
 }
 
 TEST_F(Audio, RecordsIntoTheBuffersInOrder) {

@@ -121,6 +121,8 @@ TEST_F(Processes, ReadingAProgram) {
     pid = qv_spawnReading({"sh", "-c", "echo no; exit 1"}, &fd);
     EXPECT_EQ(qv_readAll(pid, fd, always), "");
     EXPECT_EQ(qv_spawnReading({"qv-no-such-program"}, &fd), -1);
+    pid = qv_spawnReading({"printenv", "PULSE_LATENCY_MSEC"}, &fd);
+    EXPECT_EQ(qv_readAll(pid, fd, always), "") << "that is for our own sound, " << getenv("PULSE_LATENCY_MSEC");
     const ULONGLONG start = GetTickCount64();
     pid = qv_spawnReading({"sleep", "30"}, &fd);
     EXPECT_EQ(qv_readAll(pid, fd, [&](size_t) { return GetTickCount64() - start < 100; }), "");

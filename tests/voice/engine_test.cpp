@@ -359,7 +359,7 @@ TEST_F(Engine, ItsThreadsGoFirstWhereTheSystemAllowsIt) {
         for (auto& task : std::filesystem::directory_iterator("/proc/self/task")) {
             std::string name;
             std::getline(std::ifstream(task.path() / "comm"), name);
-            const bool ours = name == "microphone" || name == "audio output";
+            const bool ours = name == "microphone" || name.starts_with("SDLAudioP"); // the one that plays
             first += ours && getpriority(PRIO_PROCESS, id_t(toI(task.path().filename()))) < 0;
         }
         return first == 2;
