@@ -43,10 +43,8 @@ class Loudspeakers {
 public:
     static constexpr int BLOCKS = 8;
 
-    explicit Loudspeakers(int chosen) : event(CreateEventW(nullptr, FALSE, FALSE, nullptr)) {
-        WAVEFORMATEX format; // 48 kHz, mono, 16 bits
-        for (UINT id : {UINT(chosen), UINT(WAVE_MAPPER)})
-            if (waveOutOpen(&device, id, &format, DWORD_PTR(event), 0, CALLBACK_EVENT) == MMSYSERR_NOERROR) break;
+    explicit Loudspeakers(const std::string& chosen)
+        : event(CreateEventW(nullptr, FALSE, FALSE, nullptr)), device(openAudioDevice(false, chosen, event)) {
         for (int i = 0; device && i < BLOCKS; i++) {
             headers[i].lpData = reinterpret_cast<char*>(samples[i]);
             headers[i].dwBufferLength = sizeof samples[i];
@@ -63,7 +61,7 @@ public:
     }
     Loudspeakers(const Loudspeakers&) = delete;
 
-    bool open() const { return device != nullptr; }
+    HWAVEOUT handle() const { return device; }
     void wait() { WaitForSingleObject(event, 100); }
 
     int queued() { // the device sets the flags from its own thread
@@ -80,7 +78,7 @@ public:
 
 private:
     HANDLE event;
-    HWAVEOUT device = nullptr;
+    const HWAVEOUT device;
     WAVEHDR headers[BLOCKS];
     int16_t samples[BLOCKS][BLOCK];
     uint64_t written = 0, played = 0;
@@ -127,10 +125,11 @@ bool endsNow() {
     return true;
 }
 
-bool playOn(Loudspeakers& out) {
+bool playOn(Loudspeakers& out, const std::function<bool()>& holds) {
     Reserve reserve;
     for (bool begun = false; g_audio.playing; begun = true) {
         const int wanted = g_audio.stopWhenIdle ? Loudspeakers::BLOCKS : reserve.blocks(begun && !out.queued());
+        if (!holds()) return false;
         for (sound::Sum sum{}; out.queued() < wanted && mix(sum); sum = {})
             if (!out.write(sum)) return false;
         if (!out.queued() && endsNow()) break;
@@ -141,7 +140,8 @@ bool playOn(Loudspeakers& out) {
 
 void playback(const std::string& chosen) {
     pthread_setname_np(pthread_self(), "audio output");
-    if (withDevice<Loudspeakers>(audioDeviceId(false, chosen), NOTICE_NO_SPEAKERS, playOn)) return;
+    const auto inCall = [] { return !g_audio.stopWhenIdle; };
+    if (withDevice<Loudspeakers>(false, chosen, g_audio.playing, inCall, playOn)) return;
     std::lock_guard lock(g_audio.m);
     postNotice(NOTICE_NO_SPEAKERS, g_audio.clipPlaying ? DEVICE_MISSING_FOR_CLIP : DEVICE_MISSING);
     forgetWhatPlays();
