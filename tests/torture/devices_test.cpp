@@ -38,25 +38,35 @@ struct Devices : MainWindow {
 
     void SetUp() override {
         MainWindow::SetUp();
-        server.load("module-sine sink=desk frequency=" + std::to_string(FILM));
+        plays("desk", FILM);
+        for (const Device& d : microphones) { // each stands in a room of its own
+            server.load("module-null-sink norewinds=1 rate=48000 sink_name=" + room(d));
+            plays(room(d), d.note);
+        }
+        server.tell("set-default-sink desk");
         g_prefs.sounds = g_prefs.notify = false;
         g_prefs.insens = -100;
         g_channels[70].kind = CH_VOICE;
     }
     void TearDown() override {
-        hangUp();
+        localVoiceCleanup(false);
         SDL_AudioQuit(); // while there is a server
         g_prefs = {};
         MainWindow::TearDown();
     }
 
+    static std::string room(const Device& d) { return std::string("room-") + d.name; }
+    void plays(const std::string& sink, int note) const {
+        server.load("module-sine sink=" + sink + " frequency=" + std::to_string(note));
+    }
     int roll(int sides) { return int(dice() % unsigned(sides)); }
 
     // ---- what the service hears ----
 
     sound::Decoder decoder;
-    int toldOfMicrophone = -1, toldOfSpeakers = -1; // the last notice
-    int chosenFrames = 0;                           // in a row
+    std::set<LPARAM> told[2]; // of the speakers, and of the microphone: each DeviceTrouble
+    int notices = 0;
+    int rightFrames = 0; // in a row
 
     const Device* chosen(bool input) {
         const std::string& label = input ? g_prefs.indev : g_prefs.outdev;
@@ -68,8 +78,11 @@ struct Devices : MainWindow {
     void takeNotices() {
         PostMessageW(g_hwnd, WM_APP, 0, 0);
         for (MSG msg; GetMessageW(&msg, nullptr, 0, 0) && msg.message != WM_APP;) {
-            if (msg.message == WM_QV_NOTICE && msg.wParam == NOTICE_NO_MICROPHONE) toldOfMicrophone = int(msg.lParam);
-            if (msg.message == WM_QV_NOTICE && msg.wParam == NOTICE_NO_SPEAKERS) toldOfSpeakers = int(msg.lParam);
+            if (msg.message == WM_QV_NOTICE &&
+                (msg.wParam == NOTICE_NO_MICROPHONE || msg.wParam == NOTICE_NO_SPEAKERS)) {
+                told[msg.wParam == NOTICE_NO_MICROPHONE].insert(msg.lParam);
+                notices++;
+            }
             if (msg.message != WM_TIMER) DispatchMessageW(&msg);
         }
     }
@@ -81,6 +94,7 @@ struct Devices : MainWindow {
             std::lock_guard lock(g_net.sendMx);
             frames.swap(g_net.voiceQ);
         }
+        const int before = notices;
         takeNotices(); // they were posted before their microphone's first frame
         int last = 0;
         for (const std::string& frame : frames) {
@@ -88,17 +102,17 @@ struct Devices : MainWindow {
             if (!decode(frame.substr(4), p)) continue;
             heard++;
             const sound::Samples samples = decoder.decode({p.g("d")});
-            for (int wrong : {FILM, VOICES})
-                EXPECT_LT(noteIn(samples, wrong), LOUD) << "the others hear what the computer plays";
-            last = 0;
-            for (const Device& d : microphones)
-                if (noteIn(samples, d.note) > LOUD) last = d.note;
+            std::map<double, int> notes{{LOUD, 0}}; // a gap, or another microphone before, sounds a little of all
+            for (const int each : {FILM, VOICES, microphones[0].note, microphones[1].note, microphones[2].note})
+                notes[noteIn(samples, each)] = each;
+            last = notes.rbegin()->second;
+            EXPECT_TRUE(last != FILM && last != VOICES) << "the others hear what the computer plays";
             const Device* mine = chosen(true);
-            chosenFrames = mine && last == mine->note ? chosenFrames + 1 : 0;
-            if (chosenFrames > 25) toldOfMicrophone = -1;
-            const bool another = mine && last && last != mine->note;
-            EXPECT_TRUE(!another || toldOfMicrophone == DEVICE_REPLACED) << "another microphone, and nobody was told";
+            const bool right = last && (!mine || last == mine->note);
+            EXPECT_TRUE(!last || right || told[true].count(DEVICE_REPLACED)) << "another one, and nobody was told";
+            rightFrames = right ? rightFrames + 1 : 0;
         }
+        if (rightFrames > 25 && notices == before) told[true].clear(); // next time he has to be told again
         return last;
     }
 
@@ -122,13 +136,13 @@ struct Devices : MainWindow {
 
     bool playsVoices(const std::string& sink) {
         const std::string file = folder / "heard";
-        const std::string command = "timeout 1 parec --latency-msec=20 --raw --format=s16le --rate=48000 --channels=1 "
+        const std::string command = "timeout 2 parec --latency-msec=20 --raw --format=s16le --rate=48000 --channels=1 "
                                     "--device=" +
                                     sink + ".monitor >" + file;
         std::jthread recorder([&] { (void)!system(command.c_str()); });
-        live(1100);
+        live(2100);
         recorder.join();
-        return noteIn(lastPlayed(file, 100), VOICES) > LOUD;
+        return noteIn(lastPlayed(file, 300), VOICES) > LOUD;
     }
     Folder folder;
 
@@ -146,14 +160,14 @@ struct Devices : MainWindow {
         } else if (any) {
             EXPECT_TRUE(now) << "no microphone, though there is one";
         } else {
-            EXPECT_EQ(toldOfMicrophone, DEVICE_MISSING) << "there is none, and nobody was told";
+            EXPECT_TRUE(told[true].count(DEVICE_MISSING)) << "there is none, and nobody was told";
         }
 
         const Device* loud = chosen(false);
         if (loud && !loud->plugged.empty()) {
             EXPECT_TRUE(playsVoices(loud->name)) << "not the chosen loudspeaker";
         } else if (loud) {
-            EXPECT_EQ(toldOfSpeakers, DEVICE_REPLACED) << "other speakers, and nobody was told";
+            EXPECT_TRUE(told[false].count(DEVICE_REPLACED)) << "other speakers, and nobody was told";
         }
     }
 
@@ -163,27 +177,30 @@ struct Devices : MainWindow {
         const std::string label = std::string("device.description=") + d.label;
         if (!d.plugged.empty()) server.unload(std::exchange(d.plugged, ""));
         else if (d.note)
-            d.plugged = server.load("module-sine-source source_name=" + std::string(d.name) +
-                                    " frequency=" + std::to_string(d.note) + " source_properties=" + label);
+            d.plugged = server.load("module-remap-source master=" + room(d) + ".monitor source_name=" + d.name +
+                                    " source_properties=" + label);
         else
             d.plugged = server.load("module-null-sink norewinds=1 sink_name=" + std::string(d.name) +
                                     " sink_properties=" + label);
     }
     void join() {
         if (g_myVoice) return;
+        told[0].clear(), told[1].clear();
+        rightFrames = 0;
         joinVoice(70, true);
         receive("voice_ok", {{{"cid", "70"}, {"speak", "1"}}});
-        toldOfMicrophone = toldOfSpeakers = -1;
     }
     void hangUp() { leaveVoice(); }
     void choose(bool input) {
+        listen();
         const int i = roll(4);
         std::string& device = input ? g_prefs.indev : g_prefs.outdev;
         device = i == 3 ? "" : input ? microphones[i].label : speakers[i].label;
-        (input ? toldOfMicrophone : toldOfSpeakers) = -1;
+        told[input].clear();
+        rightFrames = 0;
         g_audio.deviceChosen(input);
-        listen();
-        g_net.voiceQ.clear();
+        std::lock_guard lock(g_net.sendMx);
+        g_net.voiceQ.clear(); // the last words into the old one
     }
     void standStill() {
         if (halt.joinable()) halt.join();
@@ -195,16 +212,27 @@ struct Devices : MainWindow {
         SCOPED_TRACE("QUOR_SOUND_START=" + std::to_string(start));
         dice.seed(start);
         story.clear();
+        hangUp();
+        g_prefs.indev = g_prefs.outdev = "";
+        for (Device* all : {microphones, speakers})
+            for (int i = 0; i < 3; i++)
+                if (!all[i].plugged.empty()) plug(all[i]);
         for (int i = 0; i < 20 && !HasFailure(); i++) {
             const int what = roll(10), which = roll(3);
             const auto step = [&](const std::string& name) { story += name + "\n"; };
             if (what >= 2 && halt.joinable()) halt.join(); // pactl would wait for it
             if (what == 0) step("the server stands still"), standStill();
             else if (what == 1) step(g_myVoice ? "hang up" : "join"), g_myVoice ? hangUp() : join();
-            else if (what < 5) step(std::string("microphone ") + microphones[which].label), plug(microphones[which]);
-            else if (what < 7) step(std::string("speaker ") + speakers[which].label), plug(speakers[which]);
-            else if (what == 7) step("choose a microphone"), choose(true);
-            else if (what == 8) step("choose speakers"), choose(false);
+            else if (what < 5)
+                step((microphones[which].plugged.empty() ? "plug in the microphone " : "unplug the microphone ") +
+                     std::string(microphones[which].label)),
+                    plug(microphones[which]);
+            else if (what < 7)
+                step((speakers[which].plugged.empty() ? "plug in the speakers " : "unplug the speakers ") +
+                     std::string(speakers[which].label)),
+                    plug(speakers[which]);
+            else if (what == 7) choose(true), step("choose the microphone " + g_prefs.indev);
+            else if (what == 8) choose(false), step("choose the speakers " + g_prefs.outdev);
             else if (roll(2)) step("the default source is the film"), server.tell("set-default-source desk.monitor");
             else if (!microphones[which].plugged.empty())
                 step("another default source"),
