@@ -219,8 +219,9 @@ static void meetServer(std::unique_lock<std::mutex>& lock) {
     // A server that is away for a moment must not find its sound card taken by us.
     static bool served = false;
     SDL_AudioQuit();
-    SDL_AudioInit(served ? "pulseaudio" : nullptr); // without it there are no devices
-    if (onServer()) qv::meetSoundServer();
+    qv::meetSoundServer();                                            // meanwhile
+    SDL_AudioInit(served ? "pulseaudio" : nullptr);                   // without it there are no devices
+    if (onServer() && !qv::soundServerStays()) qv::meetSoundServer(); // the library has started it
     served |= onServer();
 }
 

@@ -7,7 +7,7 @@
 
 namespace qv {
 
-void meetSoundServer(); // after the library has met it
+void meetSoundServer(); // begins, and does not wait
 bool soundServerStays();
 
 // The place of the default microphone among those that the library names; another one when that is none, -1 without
