@@ -19,7 +19,7 @@
 namespace {
 
 const int FILM = 1900, VOICES = 1500; // hertz; whole numbers of waves fill a frame
-const double LOUD = 1000;
+const double LOUD = 4000;             // the first frame from another device still holds a little of the one before
 
 struct Device {
     const char *name, *label;
@@ -102,7 +102,7 @@ struct Devices : MainWindow {
             if (!decode(frame.substr(4), p)) continue;
             heard++;
             const sound::Samples samples = decoder.decode({p.g("d")});
-            std::map<double, int> notes{{LOUD, 0}}; // a gap, or another microphone before, sounds a little of all
+            std::map<double, int> notes{{LOUD, 0}}; // a gap sounds a little of all
             for (const int each : {FILM, VOICES, microphones[0].note, microphones[1].note, microphones[2].note})
                 notes[noteIn(samples, each)] = each;
             last = notes.rbegin()->second;
@@ -112,7 +112,8 @@ struct Devices : MainWindow {
             EXPECT_TRUE(!last || right || told[true].count(DEVICE_REPLACED)) << "another one, and nobody was told";
             rightFrames = right ? rightFrames + 1 : 0;
         }
-        if (rightFrames > 25 && notices == before) told[true].clear(); // next time he has to be told again
+        if (!frames.empty() && rightFrames > 25 && notices == before)
+            told[true].clear(); // next time he has to be told again
         return last;
     }
 
