@@ -140,9 +140,9 @@ struct Devices : MainWindow {
         const std::string command = "timeout 2 parec --latency-msec=20 --raw --format=s16le --rate=48000 --channels=1 "
                                     "--device=" +
                                     sink + ".monitor >" + file;
-        std::jthread recorder([&] { (void)!system(command.c_str()); });
-        live(2100);
-        recorder.join();
+        std::atomic<bool> done = false;
+        std::jthread recorder([&] { (void)!system(command.c_str()), done = true; });
+        while (!done) live(20), Sleep(1);
         return noteIn(lastPlayed(file, 300), VOICES) > LOUD;
     }
     Folder folder;
@@ -186,7 +186,8 @@ struct Devices : MainWindow {
     }
     void join() {
         if (g_myVoice) return;
-        told[0].clear(), told[1].clear();
+        told[true].clear();
+        if (!g_audio.playing) told[false].clear(); // else the speakers are still those of the call before
         rightFrames = 0;
         joinVoice(70, true);
         receive("voice_ok", {{{"cid", "70"}, {"speak", "1"}}});
