@@ -1,13 +1,8 @@
 // Sound devices over the desktop library, which asks for samples or brings them on a thread of its own.
-#include <poll.h>
-#include <sys/socket.h>
-#include <sys/un.h>
-
-#include <filesystem>
-
 #include "platform/audio_feed.h"
 #include "platform/audio_names.h"
 #include "platform/internal.h"
+#include "platform/soundserver.h"
 
 namespace {
 
@@ -69,7 +64,11 @@ private:
 } // namespace
 
 struct QvWave {
+    qv::SoundChoice choice;
     std::string name; // as the library knows it, empty for the default device
+    std::string best; // what was to be opened; it may have refused
+    bool chosen = false;
+    DWORD lookedAt = GetTickCount();
     SDL_AudioSpec wanted = {};
     SDL_AudioDeviceID device = 0;
     bool capture = false;
@@ -98,7 +97,7 @@ static Table& table() {
     return only;
 }
 
-// These two want the table's lock.
+// These two want the table's lock. One that was unplugged is no longer found by its name.
 static bool connect(QvWave* d) {
     SDL_AudioSpec obtained;
     const char* name = d->name.empty() ? nullptr : d->name.c_str();
@@ -214,24 +213,18 @@ void qv::playFrom(HWAVEOUT d, std::function<void()> writeMore) {
 
 // --- The sound server and its devices ---------------------------------------------------------------------------
 
-// From its start on the library has a connection to the server, and it ends with the server.
-static bool serverStays() {
-    std::error_code gone;
-    for (const auto& entry : std::filesystem::directory_iterator("/proc/self/fd", gone)) {
-        pollfd end{atoi(entry.path().filename().c_str()), 0, 0};
-        sockaddr_un peer = {};
-        socklen_t size = sizeof peer - 1;
-        if (getpeername(end.fd, reinterpret_cast<sockaddr*>(&peer), &size) || peer.sun_family != AF_UNIX) continue;
-        if (std::string_view(peer.sun_path).ends_with("/native") && poll(&end, 1, 0) == 0) return true;
-    }
-    return false;
+static bool onServer() {
+    const char* driver = SDL_GetCurrentAudioDriver();
+    return driver && !strcmp(driver, "pulseaudio");
 }
+
+static bool followsServer() { return onServer() && qv::soundServerStays(); }
 
 // The library numbers the devices of the server that it met when it started. When the server has started again the
 // numbers stand for others, and one that came later is never found. So the library starts anew for whoever wants sound
 // while no device is open. Not before: without a server it looks for new devices ten times a second from then on.
 static void meetServer(std::unique_lock<std::mutex>& lock) {
-    if (serverStays()) return; // the library hears of what is plugged in; and it aborts when a server dies as they meet
+    if (followsServer()) return; // the library hears of what comes; and it aborts when a server dies as they meet
     auto& open = table().open;
     const auto ended = [](SDL_AudioDeviceID id) { return SDL_GetAudioDeviceStatus(id) == SDL_AUDIO_STOPPED; };
     // What ended with the server is closed by its thread as soon as that looks.
@@ -239,15 +232,18 @@ static void meetServer(std::unique_lock<std::mutex>& lock) {
     if (!open.empty()) return;
     // A server that is away for a moment must not find its sound card taken by us.
     static bool served = false;
-    const char* driver = SDL_GetCurrentAudioDriver();
-    served |= driver && !strcmp(driver, "pulseaudio");
     SDL_AudioQuit();
-    SDL_AudioInit(served ? "pulseaudio" : nullptr); // without it there are no devices
+    qv::meetSoundServer();                                            // meanwhile
+    SDL_AudioInit(served ? "pulseaudio" : nullptr);                   // without it there are no devices
+    if (onServer() && !qv::soundServerStays()) qv::meetSoundServer(); // the library has started it
+    served |= onServer();
 }
 
-static std::string deviceName(UINT_PTR index, bool capture) {
-    const char* name = index < UINT_PTR(INT32_MAX) ? SDL_GetAudioDeviceName(int(index), capture) : nullptr;
-    return name ? name : "";
+static std::vector<std::string> namesOfLibrary(bool capture) {
+    std::vector<std::string> names(size_t(std::max(SDL_GetNumAudioDevices(capture), 0)));
+    for (size_t i = 0; i < names.size(); i++)
+        if (const char* name = SDL_GetAudioDeviceName(int(i), capture)) names[i] = name;
+    return names;
 }
 
 size_t qv::soundDeviceNumber(std::wstring_view name) {
@@ -258,7 +254,9 @@ size_t qv::soundDeviceNumber(std::wstring_view name) {
 
 // The library counts a device that was unplugged, too, when the next one of its name comes: the only headset may be
 // "Headset (2)". Whoever has a number that is too high gets a free one.
-static void renumber(std::vector<std::wstring>& names) {
+static std::vector<std::wstring> namesToShow(const std::vector<std::string>& ofLibrary) {
+    std::vector<std::wstring> names;
+    for (const std::string& name : ofLibrary) names.push_back(qv::wide(name));
     const auto plain = [](const std::wstring& name) { return name.substr(0, qv::soundDeviceNumber(name)); };
     for (std::wstring& name : names) {
         const std::wstring first = plain(name);
@@ -267,15 +265,13 @@ static void renumber(std::vector<std::wstring>& names) {
         name = first;
         for (int n = 2; std::ranges::count(names, name) > 1; n++) name = first + L" (" + std::to_wstring(n) + L")";
     }
+    return names;
 }
 
 std::vector<std::wstring> qv::soundDeviceNames(bool capture) {
     std::unique_lock lock(table().mx);
     meetServer(lock);
-    std::vector<std::wstring> names(size_t(std::max(SDL_GetNumAudioDevices(capture), 0)));
-    for (size_t i = 0; i < names.size(); i++) names[i] = qv::wide(deviceName(i, capture));
-    renumber(names);
-    return names;
+    return namesToShow(namesOfLibrary(capture));
 }
 
 template <class Caps>
@@ -288,34 +284,82 @@ static MMRESULT describe(UINT_PTR index, Caps* caps, bool capture) {
     return MMSYSERR_NOERROR;
 }
 
-static MMRESULT openDevice(QvWave** out, UINT index, const WAVEFORMATEX* f, DWORD_PTR event, bool capture) {
+namespace {
+struct Wanted {
+    std::vector<std::string> names; // the best one first
+    bool chosen = false;            // it is the chosen one
+};
+} // namespace
+
+// The default loudspeaker has no name: the server moves us along with it. A microphone needs one, or we would be moved
+// to what the loudspeakers play when it is unplugged.
+static Wanted wantedNow(bool capture, const qv::SoundChoice& choice) {
+    const std::vector<std::string> names = namesOfLibrary(capture);
+    Wanted wanted;
+    const size_t chosen = size_t(choice(namesToShow(names)));
+    wanted.chosen = chosen < names.size();
+    if (wanted.chosen) wanted.names.push_back(names[chosen]);
+    if (!capture || !onServer()) wanted.names.emplace_back();
+    else if (const int standard = qv::defaultMicrophone(names); standard >= 0)
+        wanted.names.push_back(names[size_t(standard)]);
+    return wanted;
+}
+
+static void connectToBest(QvWave* d) {
+    const Wanted wanted = wantedNow(d->capture, d->choice);
+    for (const std::string& name : wanted.names) {
+        d->name = name;
+        if (connect(d)) break;
+    }
+    if (!d->device) return;
+    d->best = wanted.names[0];
+    d->chosen = wanted.chosen && d->name == d->best;
+}
+
+QvWave* qv::openSoundDevice(bool capture, SoundChoice choice, const WAVEFORMATEX& f, HANDLE event) {
     QvWave* d = new QvWave;
     d->capture = capture;
-    d->event = reinterpret_cast<HANDLE>(event);
-    d->wanted.freq = int(f->nSamplesPerSec);
+    d->choice = std::move(choice);
+    d->event = event;
+    d->wanted.freq = int(f.nSamplesPerSec);
     d->wanted.format = AUDIO_S16LSB;
-    d->wanted.channels = Uint8(f->nChannels);
-    d->wanted.samples = Uint16(f->nSamplesPerSec / 100); // 10 ms: no frame of voice waits for the rest of a period
+    d->wanted.channels = Uint8(f.nChannels);
+    d->wanted.samples = Uint16(f.nSamplesPerSec / 100); // 10 ms: no frame of voice waits for the rest of a period
     d->wanted.callback = capture ? record : play;
     d->wanted.userdata = d;
     {
         std::unique_lock lock(table().mx);
-        if (index == WAVE_MAPPER) meetServer(lock); // who knows a number has just met it
-        d->name = deviceName(index, capture);       // one that is gone gives the default device
-        connect(d);
+        meetServer(lock);
+        connectToBest(d);
     }
     if (!d->device) {
         SDL_TLSCleanup(); // what the library keeps for each thread it was called on; ours come and go
         delete d;
-        return MMSYSERR_BADDEVICEID;
+        return nullptr;
     }
-    *out = d;
     // Who opens a microphone also takes its sound, and on a busy machine must not wait its turn: those who listen
     // would. The library asks the system, then the desktop's service for this; where both refuse, nothing changes. Its
     // own thread, which plays, goes first anyway.
     if (capture) SDL_SetThreadPriority(SDL_THREAD_PRIORITY_HIGH);
     else SDL_PauseAudioDevice(d->device, 0);
-    return MMSYSERR_NOERROR;
+    return d;
+}
+
+bool qv::isChosenSoundDevice(const QvWave* d) { return d->chosen; }
+
+bool qv::isBestSoundDevice(QvWave* d) {
+    constexpr DWORD EVERY_MS = 500;
+    if (GetTickCount() - d->lookedAt < EVERY_MS) return true;
+    std::unique_lock lock(table().mx, std::try_to_lock);
+    if (!lock) return true; // another one is being opened, which takes longer than our buffers last
+    d->lookedAt = GetTickCount();
+    const Wanted wanted = wantedNow(d->capture, d->choice);
+    return !wanted.names.empty() && wanted.names[0] == d->best;
+}
+
+bool qv::soundDevicesMayCome() {
+    std::lock_guard lock(table().mx);
+    return followsServer();
 }
 
 static MMRESULT closeDevice(QvWave* d) {
@@ -353,11 +397,17 @@ UINT waveOutGetNumDevs() { return UINT(qv::soundDeviceNames(false).size()); }
 MMRESULT waveInGetDevCapsW(UINT_PTR index, WAVEINCAPSW* caps, UINT) { return describe(index, caps, true); }
 MMRESULT waveOutGetDevCapsW(UINT_PTR index, WAVEOUTCAPSW* caps, UINT) { return describe(index, caps, false); }
 
+static MMRESULT openNumber(QvWave** out, UINT index, const WAVEFORMATEX* f, DWORD_PTR event, bool capture) {
+    const auto choice = [index](const std::vector<std::wstring>&) { return int(index); };
+    QvWave* d = qv::openSoundDevice(capture, choice, *f, reinterpret_cast<HANDLE>(event));
+    if (d) *out = d;
+    return d ? MMSYSERR_NOERROR : MMSYSERR_BADDEVICEID;
+}
 MMRESULT waveInOpen(HWAVEIN* out, UINT index, const WAVEFORMATEX* f, DWORD_PTR callback, DWORD_PTR, DWORD) {
-    return openDevice(out, index, f, callback, true);
+    return openNumber(out, index, f, callback, true);
 }
 MMRESULT waveOutOpen(HWAVEOUT* out, UINT index, const WAVEFORMATEX* f, DWORD_PTR callback, DWORD_PTR, DWORD) {
-    return openDevice(out, index, f, callback, false);
+    return openNumber(out, index, f, callback, false);
 }
 
 MMRESULT waveInPrepareHeader(HWAVEIN d, WAVEHDR* h, UINT) { return prepare(d, h, true); }

@@ -8,7 +8,7 @@
 #include "store/records.h"
 #include "voice/sound/mixer.h"
 
-uint32_t g_micFailAt = 0;
+std::atomic<uint32_t> g_micFailAt = 0;
 
 Audio::Audio() : mixer(std::make_unique<sound::Mixer>()) {}
 Audio::~Audio() = default;
@@ -60,6 +60,7 @@ int audioDeviceAmong(const std::vector<std::wstring>& names, const std::string& 
     return number == std::wstring::npos ? -1 : audioDeviceAmong(names, U(W(wanted).substr(0, number)));
 }
 
-int audioDeviceId(bool input, const std::string& name) {
-    return name.empty() ? -1 : audioDeviceAmong(audioDeviceNames(input), name);
+QvWave* openAudioDevice(bool input, const std::string& chosen, void* event) {
+    const auto choice = [chosen](const std::vector<std::wstring>& names) { return audioDeviceAmong(names, chosen); };
+    return qv::openSoundDevice(input, choice, {}, event); // 48 kHz, mono, 16 bits
 }

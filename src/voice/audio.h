@@ -19,6 +19,8 @@ class Mixer;
 class UdpRoute;
 } // namespace sound
 
+struct QvWave;
+
 enum Chime {
     CHIME_JOINED = 0, // I joined voice
     CHIME_LEFT = 1,
@@ -54,7 +56,7 @@ ChimeGroup chimeGroup(int sound);
 enum DeviceTrouble {
     DEVICE_MISSING = 0,
     DEVICE_MISSING_FOR_CLIP = 1, // someone has pressed play, and hears nothing
-    DEVICE_REPLACED = 2,         // it was unplugged, and the default one has taken over
+    DEVICE_REPLACED = 2,         // the chosen one is not there, and the default one has taken over
     DEVICE_ENDED_RECORDING = 3,  // it was unplugged during a voice message
 };
 
@@ -78,7 +80,7 @@ struct Audio {
     std::atomic<float> level{-90.0f};   // microphone, in dB; also while muted and in a test
     std::atomic<bool> talking{false};   // my voice is being sent
     std::atomic<bool> forVoice{false};  // the microphone feeds a call; not while the connection is lost
-    std::atomic<bool> capturing{false}; // ends by itself when there is no microphone
+    std::atomic<bool> capturing{false}; // ends by itself when there is no microphone, and none can come
     std::atomic<bool> playing{false};
     std::atomic<bool> stopWhenIdle{false}; // playback ends once nothing is left to play; startPlayback clears it
     std::thread micThread, outThread;
@@ -103,12 +105,12 @@ struct Audio {
 };
 extern Audio g_audio;
 
-extern uint32_t g_micFailAt; // tick at which no microphone could be opened, 0 for never
+extern std::atomic<uint32_t> g_micFailAt; // tick at which no microphone could be opened, 0 when one was since
 
-// Any thread. A name is one that `indev` or `outdev` holds; the device's number is -1 for the default one.
+// Any thread. A name is one that `indev` or `outdev` holds; its number among the others is -1 for the default one.
 std::vector<std::wstring> audioDeviceNames(bool input); // asks the sound server, which takes a moment
 int audioDeviceAmong(const std::vector<std::wstring>& names, const std::string& name);
-int audioDeviceId(bool input, const std::string& name); // asks as well
+QvWave* openAudioDevice(bool input, const std::string& chosen, void* event); // mono, 48 kHz; see qv::openSoundDevice
 
 // Voice by encrypted datagrams. Until the service has answered one, and when it no longer does, voice travels inside
 // the session.

@@ -53,22 +53,23 @@ private:
     sound::Encoder encoder;
 };
 
-bool listenTo(Microphone& microphone) {
+bool listenTo(Microphone& microphone, const std::function<bool()>& holds) {
     Mouth mouth;
     const auto listen = [&](int16_t* frame, DWORD saidAt) { mouth.take({frame, sound::FRAME}, saidAt); };
+    g_micFailAt = 0;
     microphone.start();
-    while (g_audio.capturing)
-        if (!microphone.next(g_audio.capturing, listen)) return false;
-    return true;
+    while (g_audio.capturing && holds() && microphone.next(g_audio.capturing, listen)) continue;
+    g_audio.level = sound::SILENCE_DB;
+    g_audio.talking = false;
+    return !g_audio.capturing;
 }
 
 void capture(const std::string& chosen) {
     pthread_setname_np(pthread_self(), "microphone");
-    if (!withDevice<Microphone>(audioDeviceId(true, chosen), NOTICE_NO_MICROPHONE, listenTo))
-        postNotice(NOTICE_NO_MICROPHONE);
+    const auto always = [] { return true; };
+    if (!withDevice<Microphone>(true, chosen, g_audio.capturing, always, listenTo))
+        postNotice(NOTICE_NO_MICROPHONE, DEVICE_MISSING);
     qv_talkWith(0);
-    g_audio.level = sound::SILENCE_DB;
-    g_audio.talking = false;
     g_audio.capturing = false;
 }
 

@@ -1,25 +1,50 @@
-// What the microphone's thread and the loudspeakers' thread both do when their device is unplugged.
-// Comes in here: capture.cpp and playback.cpp.
-// Those two threads.
+// Which devices the microphone's thread and the loudspeakers' thread work with, and what the user hears of that.
+// Comes in here: capture.cpp, playback.cpp and the recorder of voice messages.
+// Those threads.
 #pragma once
+#include <optional>
+
 #include "base/mainwindow.h"
+#include "platform/audio_names.h"
 #include "voice/audio.h"
 
 inline void postNotice(unsigned notice, LPARAM detail = 0) {
     if (g_hwnd) PostMessageW(g_hwnd, WM_QV_NOTICE, notice, detail);
 }
 
-// Works with a Device until `use` returns true. False from it means unplugged: the default device takes over, and the
-// user is told with `notice`. Returns false when there is no device, or only one that fails again at once.
+inline bool standsIn(const QvWave* device, const std::string& chosen) {
+    return device && !chosen.empty() && !qv::isChosenSoundDevice(device);
+}
+
+// Works with the chosen device whenever it is there, else with the default one, until `use` returns true or `running`
+// ends. False from `use`: the device was unplugged, or no longer `holds()`, since a better one is there. The user is
+// told of another one in place of the chosen one, and of none. While the work `lasts` one is waited for; the result is
+// false when there is nothing to wait for.
 template <class Device, class Use>
-bool withDevice(int chosen, unsigned notice, Use use) {
-    constexpr DWORD STEADY_MS = 5000;
-    for (bool first = true;; first = false) {
-        Device device(first ? chosen : -1);
-        if (!device.open()) return false;
-        if (!first) postNotice(notice, DEVICE_REPLACED);
-        const DWORD openedAt = GetTickCount();
-        if (use(device)) return true;
-        if (!first && GetTickCount() - openedAt < STEADY_MS) return false;
+bool withDevice(bool input, const std::string& chosen, const std::atomic<bool>& running, bool (*lasts)(), Use use) {
+    constexpr DWORD BRIEF_MS = 500, REST_MS = 100;
+    constexpr int NOTHING = -1, MANY = 5; // a device on its way out, or in, fails a few times
+    int told = NOTHING, failures = 0;
+    const auto tell = [&](int trouble) {
+        if (std::exchange(told, trouble) != trouble && trouble != NOTHING)
+            postNotice(input ? NOTICE_NO_MICROPHONE : NOTICE_NO_SPEAKERS, trouble);
+    };
+    for (bool lost = false; running;) {
+        const DWORD from = GetTickCount();
+        std::optional<Device> device(chosen);
+        const bool opened = device->handle();
+        const auto holds = [&] {
+            if (!standsIn(device->handle(), chosen)) tell(NOTHING);
+            else if (lost || lasts()) tell(DEVICE_REPLACED); // not for a message's sound
+            return qv::isBestSoundDevice(device->handle());
+        };
+        if (opened && use(*device, holds)) return true;
+        device.reset();
+        lost |= opened;
+        failures = GetTickCount() - from < BRIEF_MS ? failures + 1 : 0;
+        if ((!opened || failures > 1) && !(lasts() && qv::soundDevicesMayCome())) return false;
+        if (failures >= MANY) tell(DEVICE_MISSING);
+        if (failures) Sleep(REST_MS);
     }
+    return true;
 }

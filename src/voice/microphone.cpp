@@ -1,12 +1,9 @@
 #include "voice/microphone.h"
 
-Microphone::Microphone(int chosen) : event(CreateEventW(nullptr, FALSE, FALSE, nullptr)) {
-    auto opens = [this](UINT id) {
-        WAVEFORMATEX format; // 48 kHz, mono, 16 bits
-        return waveInOpen(&device, id, &format, DWORD_PTR(event), 0, CALLBACK_EVENT) == MMSYSERR_NOERROR;
-    };
-    if (!opens(UINT(chosen)) && (chosen == -1 || !opens(WAVE_MAPPER))) device = nullptr;
-}
+#include "voice/audio.h"
+
+Microphone::Microphone(const std::string& chosen)
+    : event(CreateEventW(nullptr, FALSE, FALSE, nullptr)), device(openAudioDevice(true, chosen, event)) {}
 
 Microphone::~Microphone() {
     if (device) {

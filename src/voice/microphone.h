@@ -10,11 +10,11 @@
 
 class Microphone {
 public:
-    explicit Microphone(int device); // when that one does not open, or for -1, the default one
+    explicit Microphone(const std::string& chosen); // see openAudioDevice
     ~Microphone();
     Microphone(const Microphone&) = delete;
 
-    bool open() const { return device != nullptr; }
+    HWAVEIN handle() const { return device; } // null: there is none
     void start();
 
     // Waits a moment and hands over the frames that are there, sound::FRAME samples each, with the tick at which each
@@ -24,7 +24,7 @@ public:
 private:
     static constexpr int BUFFERS = 6;
     HANDLE event;
-    HWAVEIN device = nullptr;
+    const HWAVEIN device;
     WAVEHDR headers[BUFFERS];
     int16_t samples[BUFFERS][sound::FRAME];
     int oldest = 0;

@@ -55,10 +55,8 @@ bool mix(sound::Sum& sum) {
 // Each block is mixed on the device's own thread when that needs it: one that waited would be so much later to hear.
 class Loudspeakers {
 public:
-    explicit Loudspeakers(int chosen) : event(CreateEventW(nullptr, FALSE, FALSE, nullptr)) {
-        WAVEFORMATEX format; // 48 kHz, mono, 16 bits
-        for (UINT id : {UINT(chosen), UINT(WAVE_MAPPER)})
-            if (waveOutOpen(&device, id, &format, 0, 0, CALLBACK_EVENT) == MMSYSERR_NOERROR) break;
+    explicit Loudspeakers(const std::string& chosen)
+        : event(CreateEventW(nullptr, FALSE, FALSE, nullptr)), device(openAudioDevice(false, chosen, event)) {
         if (!device) return;
         header.lpData = reinterpret_cast<char*>(samples);
         header.dwBufferLength = sizeof samples;
@@ -73,7 +71,7 @@ public:
     }
     Loudspeakers(const Loudspeakers&) = delete;
 
-    bool open() const { return device != nullptr; }
+    HWAVEOUT handle() const { return device; }
     bool unplugged() const { return gone; }
 
     void wait() { WaitForSingleObject(event, 100); } // until there is nothing to play, or nowhere
@@ -88,7 +86,7 @@ private:
     }
 
     HANDLE event;
-    HWAVEOUT device = nullptr;
+    const HWAVEOUT device;
     std::atomic<bool> gone{false};
     WAVEHDR header;
     int16_t samples[BLOCK];
@@ -96,14 +94,15 @@ private:
 
 // ---- the thread ----
 
-bool playOn(Loudspeakers& out) {
-    while (g_audio.playing && !out.unplugged()) out.wait();
-    return !out.unplugged();
+bool playOn(Loudspeakers& out, const std::function<bool()>& holds) {
+    while (g_audio.playing && !out.unplugged() && holds()) out.wait();
+    return !g_audio.playing;
 }
 
 void playback(const std::string& chosen) {
     pthread_setname_np(pthread_self(), "audio output");
-    if (withDevice<Loudspeakers>(audioDeviceId(false, chosen), NOTICE_NO_SPEAKERS, playOn)) return;
+    const auto inCall = [] { return !g_audio.stopWhenIdle; };
+    if (withDevice<Loudspeakers>(false, chosen, g_audio.playing, inCall, playOn)) return;
     std::lock_guard lock(g_audio.m);
     postNotice(NOTICE_NO_SPEAKERS, g_audio.clipPlaying ? DEVICE_MISSING_FOR_CLIP : DEVICE_MISSING);
     forgetWhatPlays();

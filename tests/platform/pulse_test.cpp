@@ -1,47 +1,22 @@
 // Sound devices of a real sound server, which come, go and stand still.
-#include "support.h"
-
-#include <csignal>
-#include <spawn.h>
-#include <sys/wait.h>
+#include "platform/pulse.h"
 
 #include "platform/audio_names.h"
 #include "platform/internal.h"
 
 namespace {
 struct Pulse : testing::Test {
-    Folder folder;
-    const std::string socket = folder / "native"; // as on a desktop
-    Variable server{"PULSE_SERVER", ("unix:" + socket).c_str()}, driver{"SDL_AUDIODRIVER", "pulseaudio"};
-    pid_t pid = 0;
+    SoundServer server;
+    std::string plugged;
 
-    Pulse() {
-        const std::string door = "module-native-protocol-unix auth-anonymous=1 socket=" + socket;
-        const char* words[] = {"pulseaudio",
-                               "-n",
-                               "--exit-idle-time=-1",
-                               "--log-level=0",
-                               "--use-pid-file=no",
-                               "-L",
-                               "module-null-sink sink_name=desk rate=48000 norewinds=1",
-                               "-L",
-                               door.c_str(),
-                               nullptr};
-        EXPECT_EQ(posix_spawnp(&pid, words[0], nullptr, nullptr, const_cast<char**>(words), environ), 0);
-        for (int i = 0; i < 1000 && !std::filesystem::exists(socket); i++) Sleep(10);
-        plug(true);
-    }
-    ~Pulse() {
-        SDL_AudioQuit(); // while there is a server
-        kill(pid, SIGKILL);
-        waitpid(pid, nullptr, 0);
-    }
+    Pulse() { plug(true); }
+    ~Pulse() override { SDL_AudioQuit(); } // while there is a server
 
-    void plug(bool in) const {
-        const char* what = in ? "pactl load-module module-remap-source master=desk.monitor source_name=headset "
-                                "source_properties=device.description=Headset >/dev/null"
-                              : "pactl unload-module module-remap-source";
-        EXPECT_EQ(system(what), 0);
+    void plug(bool in) {
+        if (in)
+            plugged = server.load("module-remap-source master=desk.monitor source_name=headset "
+                                  "source_properties=device.description=Headset");
+        else server.unload(plugged);
         Sleep(200); // the library hears of it, as a rule
     }
     static int headset() {
@@ -110,11 +85,26 @@ TEST_F(Pulse, WhatWaitedWhileTheServerStoodStillIsNotRecorded) {
     EXPECT_GT(recording.hears(500), 200);
     for (int halt : {300, 300, 500, 900, 1700, 3000}) { // no number of short ones makes a long one usual
         recording.hears(60);
-        kill(pid, SIGSTOP);
-        std::jthread later([&] { Sleep(DWORD(halt)), kill(pid, SIGCONT); }); // recording may wait for the server
+        server.standsStill(true);
+        std::jthread later([&] { Sleep(DWORD(halt)), server.standsStill(false); }); // recording may wait for the server
         recording.hears(halt);
     }
     const int heard = recording.hears(1000);
     EXPECT_GT(heard, 300);
     EXPECT_LT(heard, 2000); // a second's, and what a slow device may bring at once
+}
+
+TEST_F(Pulse, WhatTheComputerPlaysIsNoMicrophone) {
+    server.tell("set-default-source desk.monitor");
+    {
+        Recording recording(WAVE_MAPPER); // the headset: the only one there is
+        EXPECT_GT(recording.hears(300), 0);
+        plug(false);
+        const auto ended = [&] { return waveInAddBuffer(recording.device, &recording.headers[0], sizeof(WAVEHDR)); };
+        for (int tries = 0; !ended() && tries < 100; tries++) Sleep(100);
+        EXPECT_EQ(ended(), MMSYSERR_BADDEVICEID) << "it goes on with another source";
+    }
+    HWAVEIN none = nullptr;
+    WAVEFORMATEX format;
+    EXPECT_EQ(waveInOpen(&none, WAVE_MAPPER, &format, 0, 0, CALLBACK_EVENT), MMSYSERR_BADDEVICEID);
 }

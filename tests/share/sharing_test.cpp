@@ -211,3 +211,19 @@ TEST(SharingWithoutUdp, PicturesAreAsSmallAsVoiceOnTheSameLineNeeds) {
     pair.service.forget();
     EXPECT_TRUE(eventually([&] { return frameOfAMovingPage().g("d").size() > LARGE; })) << "the line has room now";
 }
+
+TEST(SharingWithoutUdp, NobodyIsHeardOnceTheWindowIsGoneAlsoWhenTheWorkerHangs) {
+    Pair pair("res=480\nfps=10\nsounds=0\n", {.udp = false});
+    pair.inesHome.write("microphone", hum(400, 180));
+    Variable driver("SDL_AUDIODRIVER", "disk"), in("SDL_DISKAUDIOFILEIN", pair.inesHome.file("microphone").c_str());
+    Variable out("SDL_DISKAUDIOFILE", "/dev/null");
+    auto live = pair.sharer();
+    ASSERT_EQ(pair.service.waitFor("sv").packet.type, "sv");
+    ASSERT_EQ(pair.service.waitFor("va").packet.type, "va");
+    kill(workerOf(*live), SIGSTOP);
+    live->client.stop();
+    EXPECT_TRUE(eventually([&] { return !live->hand.open(); }));
+    const size_t heard = pair.service.heard("va").size();
+    EXPECT_EQ(live->client.status(), 0);
+    EXPECT_LT(pair.service.heard("va").size(), heard + 5); // those on their way; it is waited for ten more
+}

@@ -10,7 +10,7 @@
 #include "platform/platform.h"
 #include "store/prefs.h"
 #include "ui/ui.h"
-#include "voice/audio.h"
+#include "voice/devices.h"
 #include "voice/media.h"
 #include "voice/microphone.h"
 
@@ -57,7 +57,7 @@ void VoiceRec::start() {
     running = true;
     g_audio.followPrefs();
     startTick = GetTickCount();
-    thread = std::thread([this, device = g_prefs.indev] { loop(audioDeviceId(true, device)); });
+    thread = std::thread([this, device = g_prefs.indev] { loop(device); });
 }
 
 void VoiceRec::stop() {
@@ -65,14 +65,15 @@ void VoiceRec::stop() {
     if (thread.joinable()) thread.join();
 }
 
-void VoiceRec::loop(int device) {
-    Microphone microphone(device);
-    if (!microphone.open()) {
+void VoiceRec::loop(const std::string& chosen) {
+    Microphone microphone(chosen);
+    if (!microphone.handle()) {
         failed = true;
         running = false;
         PostMessageW(g_hwnd, WM_QV_NOTICE, NOTICE_RECORDER_NO_MICROPHONE, 0);
         return;
     }
+    if (standsIn(microphone.handle(), chosen)) postNotice(NOTICE_NO_MICROPHONE, DEVICE_REPLACED);
     std::unique_ptr<OpusEncoder, void (*)(OpusEncoder*)> encoder(
         opus_encoder_create(RATE, 1, OPUS_APPLICATION_VOIP, nullptr), opus_encoder_destroy);
     if (!encoder) return;

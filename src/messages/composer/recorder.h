@@ -21,7 +21,7 @@ struct VoiceRec {
 
     void start();
     void stop(); // ends and joins the thread; the recording stays until the next start
-    void loop(int device);
+    void loop(const std::string& chosen);
 };
 extern VoiceRec g_vrec;
 

@@ -1,0 +1,117 @@
+#include "platform/soundserver.h"
+
+#include <pulse/pulseaudio.h>
+
+#include "platform/audio_names.h"
+#include "platform/internal.h"
+
+namespace {
+
+struct Source {
+    std::string name, description;
+    long before; // others of that description, which the library tells apart by a number
+};
+
+// All of it belongs to whoever holds the loop's lock, as the callbacks do.
+struct Server {
+    pa_threaded_mainloop* loop = pa_threaded_mainloop_new();
+    pa_context* context = nullptr;
+    bool known = false;
+    std::string defaultSource;
+    std::vector<Source> microphones, coming; // the default one first, the others as they came
+};
+
+Server& server() {
+    static Server& only = *new Server;
+    return only;
+}
+
+class Lock {
+public:
+    Lock() { pa_threaded_mainloop_lock(server().loop); }
+    ~Lock() { pa_threaded_mainloop_unlock(server().loop); }
+    Lock(const Lock&) = delete;
+};
+
+void forget(pa_operation* asked) {
+    if (asked) pa_operation_unref(asked);
+}
+
+void takeDefault(pa_context*, const pa_server_info* info, void*) {
+    const char* own = getenv("PULSE_SOURCE"); // for this program
+    const char* name = own ? own : info ? info->default_source_name : nullptr;
+    server().defaultSource = name ? name : "";
+}
+
+// Each loudspeaker has a source, too, of all that it plays.
+void takeSource(pa_context*, const pa_source_info* source, int end, void*) {
+    Server& s = server();
+    if (!end) {
+        if (source->monitor_of_sink != PA_INVALID_INDEX) return;
+        const long before = std::ranges::count(s.coming, source->description, &Source::description);
+        s.coming.push_back({source->name, source->description, before});
+        return;
+    }
+    std::ranges::stable_partition(s.coming, [&](const Source& each) { return each.name == s.defaultSource; });
+    s.microphones = std::exchange(s.coming, {});
+    s.known = true;
+    pa_threaded_mainloop_signal(s.loop, 0);
+}
+
+void ask(pa_context* context) {
+    forget(pa_context_get_server_info(context, takeDefault, nullptr));
+    forget(pa_context_get_source_info_list(context, takeSource, nullptr));
+}
+
+void onState(pa_context* context, void*) {
+    if (pa_context_get_state(context) == PA_CONTEXT_READY) {
+        const auto news = pa_subscription_mask_t(PA_SUBSCRIPTION_MASK_SOURCE | PA_SUBSCRIPTION_MASK_SERVER);
+        forget(pa_context_subscribe(context, news, nullptr, nullptr));
+        ask(context);
+    }
+    pa_threaded_mainloop_signal(server().loop, 0);
+}
+
+bool describes(const std::string& description, const std::string& name) {
+    const std::wstring whole = qv::wide(name);
+    return name == description || qv::utf8(whole.substr(0, qv::soundDeviceNumber(whole))) == description;
+}
+
+bool connected() { return server().context && PA_CONTEXT_IS_GOOD(pa_context_get_state(server().context)); }
+
+} // namespace
+
+void qv::meetSoundServer() {
+    Server& s = server();
+    if (!s.context) pa_threaded_mainloop_start(s.loop);
+    Lock lock;
+    if (s.context) {
+        pa_context_set_state_callback(s.context, nullptr, nullptr);
+        pa_context_disconnect(s.context);
+        pa_context_unref(s.context);
+    }
+    s.known = false;
+    s.coming.clear();
+    s.context = pa_context_new(pa_threaded_mainloop_get_api(s.loop), "Quorvel");
+    pa_context_set_state_callback(s.context, onState, nullptr);
+    const auto onNews = [](pa_context* context, pa_subscription_event_type_t, uint32_t, void*) { ask(context); };
+    pa_context_set_subscribe_callback(s.context, onNews, nullptr);
+    pa_context_connect(s.context, nullptr, PA_CONTEXT_NOAUTOSPAWN, nullptr);
+}
+
+bool qv::soundServerStays() {
+    Lock lock;
+    return connected();
+}
+
+int qv::defaultMicrophone(const std::vector<std::string>& names) {
+    Server& s = server();
+    Lock lock;
+    while (!s.known && connected()) pa_threaded_mainloop_wait(s.loop);
+    for (const Source& source : s.microphones) {
+        long before = source.before;
+        for (size_t i = 0; i < names.size(); i++)
+            if (describes(source.description, names[i]) && !before--) return int(i);
+    }
+    return -1;
+}

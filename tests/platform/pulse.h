@@ -1,0 +1,51 @@
+// A real sound server of the test's own. Devices are modules, and come and go with them.
+// Tests of sound devices come in, here and in the client. It ends with this object.
+#pragma once
+#include <csignal>
+#include <spawn.h>
+#include <sys/wait.h>
+
+#include "platform/support.h"
+
+class SoundServer {
+public:
+    SoundServer() {
+        const std::string door = "module-native-protocol-unix auth-anonymous=1 socket=" + socket;
+        const char* words[] = {"pulseaudio",
+                               "-n",
+                               "--exit-idle-time=-1",
+                               "--log-level=0",
+                               "--use-pid-file=no",
+                               "-L",
+                               "module-null-sink sink_name=desk rate=48000 norewinds=1",
+                               "-L",
+                               door.c_str(),
+                               nullptr};
+        EXPECT_EQ(posix_spawnp(&pid, words[0], nullptr, nullptr, const_cast<char**>(words), environ), 0);
+        for (int i = 0; i < 1000 && !std::filesystem::exists(socket); i++) usleep(10000);
+    }
+    ~SoundServer() {
+        kill(pid, SIGKILL);
+        waitpid(pid, nullptr, 0);
+    }
+    SoundServer(const SoundServer&) = delete;
+
+    std::string load(const std::string& module) const { // its number, for unloading it
+        std::string number;
+        FILE* answer = popen(("pactl load-module " + module).c_str(), "r");
+        for (int c; answer && (c = fgetc(answer)) > ' ';) number += char(c);
+        if (answer) pclose(answer);
+        EXPECT_FALSE(number.empty()) << module;
+        return number;
+    }
+    void unload(const std::string& number) const { tell("unload-module " + number); }
+    void tell(const std::string& words) const { EXPECT_EQ(system(("pactl " + words).c_str()), 0) << words; }
+
+    void standsStill(bool on) const { kill(pid, on ? SIGSTOP : SIGCONT); }
+
+private:
+    Folder folder;
+    const std::string socket = folder / "native";
+    Variable address{"PULSE_SERVER", ("unix:" + socket).c_str()}, driver{"SDL_AUDIODRIVER", "pulseaudio"};
+    pid_t pid = 0;
+};
