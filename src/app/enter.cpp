@@ -65,6 +65,8 @@ bool strayKey(const MSG& m) {
     case WM_KEYDOWN:
     case WM_SYSKEYDOWN: {
         const int vk = int(m.wParam);
+        const bool menu = std::ranges::any_of(g_overlays, [](const Overlay* o) { return o->kind & OV_MENU; });
+        if (vk == VK_SPACE && menu && m.lParam & REPEATED) return true; // it would turn the row on and off
         const bool modifier = vk == VK_SHIFT || vk == VK_CONTROL || vk == VK_MENU;
         const bool once = vk == VK_RETURN || vk == VK_ESCAPE;
         g_keys += !once && !modifier;
