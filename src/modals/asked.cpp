@@ -24,6 +24,7 @@ struct Asked {
     long long gid = 0, cid = 0;
     unsigned typed = 0;
     bool withdrawn = false;
+    bool byHand = qv_byUser(); // and not by a painter, who lacked something
 };
 
 std::map<std::string, std::deque<Asked>> g_waiting; // by the request's type, the oldest first
@@ -155,7 +156,6 @@ ModalState* asker() {
 void closeAsker(Mo kind) {
     ModalState* dialog = asker();
     if (!dialog || dialog->kind != kind) return;
-    g_mainCtx.awaited |= stillWaits();
     if (dialog == &g_mo) closeModal();
     else g_moStack.erase(g_moStack.begin() + (dialog - g_moStack.data()));
 }
@@ -184,3 +184,4 @@ bool askedHere() {
 bool typedSince() { return answered() && answered()->typed != g_lettersTyped; }
 
 bool stillWaits() { return askedHere() && !typedSince(); }
+bool wasWished() { return answered() && answered()->byHand && stillWaits(); }

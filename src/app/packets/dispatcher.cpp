@@ -17,6 +17,7 @@
 #include "settings/server/answers.h"
 #include "store/caches.h"
 #include "store/changes.h"
+#include "ui/press.h"
 #include "voice/calls.h"
 
 // Where the next key goes.
@@ -25,6 +26,7 @@ static auto listener() { return std::tuple(GetFocus(), g_mo.id, g_selChan); }
 void onPacket(Pkt& p) {
     const Answering answering(p);
     const auto before = listener();
+    wasWished() ? asAwaited() : byOthers();
     if (p.type == "ok" || p.type == "error") {
         changeAnswered(p.g("ctx"), p.type == "ok");
         onReply(p);
