@@ -100,8 +100,11 @@ static bool noteScreen(std::optional<POINT> hand) {
 }
 
 void noteFrame(UiCtx& ctx) {
+    static unsigned mainFrame = 0; // when the last one was: the next may take its time
+    const unsigned now = GetTickCount(), before = &ctx == &g_mainCtx ? std::exchange(mainFrame, now) : now;
     const bool quiet = std::exchange(ctx.news, g_news) == g_news;
-    const bool brought = std::exchange(ctx.brought, false) || (quiet && int(GetTickCount() - g_deed.at) < REACTS);
+    const bool follows = int(now - g_deed.at) < REACTS || int(g_deed.at - before) >= 0;
+    const bool brought = std::exchange(ctx.brought, false) || (quiet && follows);
     const bool entered = std::exchange(ctx.entered, false) && quiet;
     if (std::ranges::equal(ctx.hits, ctx.spots, unmoved, spotOf)) return; // as in most frames
     ctx.spots.clear();
