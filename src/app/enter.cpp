@@ -113,6 +113,8 @@ bool strayKey(const MSG& m) {
     case WM_SYSKEYDOWN: {
         const int vk = int(m.wParam);
         if (vk == VK_SHIFT || vk == VK_CONTROL || vk == VK_MENU) return false;
+        const bool menu = std::ranges::any_of(g_overlays, [](const Overlay* o) { return o->kind & OV_MENU; });
+        if (vk == VK_SPACE && menu && m.lParam & REPEATED) return true; // it would turn the row on and off
         if (vk == VK_TAB) looksUp();
         const bool once = vk == VK_RETURN || vk == VK_ESCAPE;
         stray = isStranded(m.time) || (once && isStray(vk, m.lParam & REPEATED, m.time));

@@ -46,12 +46,13 @@ static void mouseMove(HWND wnd, POINT p) {
         TrackMouseEvent(&leave);
     }
     if (ctx.mouseDown && ctx.drag) {
+        byHand();
         runIn(ctx, ctx.drag, (int)p.x, (int)p.y);
         repaint();
     }
     if (int i = hitIndexAt(ctx, p); i != ctx.hover || otherZone) {
         ctx.hover = i;
-        ctx.ownChange = true; // tools appear beside the pointer
+        ctx.entered = true; // tools appear beside it
         repaint();
     }
 }
@@ -83,25 +84,22 @@ void abandonPress() {
 }
 
 static void release(POINT p) {
+    if (!g_mainCtx.mouseDown) return; // the press was nobody's
     const DragState drag = std::exchange(g_drag, {});
     const bool follows = bool(g_mainCtx.pressed.drag);
-    const Action click = clickOf(g_mainCtx, p);
+    const auto click = clickOf(g_mainCtx, p);
     // What follows the mouse (a slider, a scrollbar) has no click. A row that can be moved has one when it was not.
     if (drag.kind && drag.active) overDropList(drag) ? finishDrag(drag) : void();
-    else if (!follows || drag.kind) runIn(g_mainCtx, click.run);
+    else if (!follows || drag.kind) runIn(g_mainCtx, click);
     giveFocus();        // letters may follow before the next frame
     saveWaitingPrefs(); // what a slider has changed
     repaint();
 }
 
-static void secondRelease(POINT p) {
-    if (int i = hitIndexAt(g_mainCtx, p); i >= 0) runIn(g_mainCtx, g_mainCtx.hits[i].second);
-}
-
 static void wheel(POINT p, int delta) {
     closeOverlays(OV_ANCHORED);
     g_lastInputAt = preciseMs();
-    scrolled(g_mainCtx);
+    byHand();
     if (g_crop.open) {
         g_crop.zoom += delta / 120.0f * 0.15f;
         cropClamp();
@@ -163,7 +161,7 @@ static bool windowKey(int vk) {
 }
 
 bool sharedKey(int vk) {
-    g_mainCtx.ownChange = true;
+    byHand();
     g_lastInputAt = preciseMs();
     if (capturePttKey(vk)) return true;
     if (vk == VK_ESCAPE && g_drag.active) { // puts back what is in the hand, and nothing else
@@ -235,8 +233,10 @@ std::optional<LRESULT> onInput(HWND wnd, UINT msg, WPARAM wp, LPARAM lp) {
     case WM_LBUTTONDBLCLK: press(wnd, at); break;
     case WM_LBUTTONUP: release(at); break;
     case WM_RBUTTONDOWN:
-    case WM_RBUTTONDBLCLK: closeOverlays(OV_ANCHORED); break;
-    case WM_RBUTTONUP: secondRelease(at); break;
+    case WM_RBUTTONDBLCLK:
+        if (beginSecond(g_mainCtx, at)) closeOverlays(OV_ANCHORED);
+        break;
+    case WM_RBUTTONUP: runIn(g_mainCtx, secondOf(g_mainCtx, at)); break;
     case WM_MBUTTONDOWN: taken = capturePttKey(VK_MBUTTON); break;
     case WM_XBUTTONDOWN:
         if (capturePttKey(GET_XBUTTON_WPARAM(wp) == 1 ? VK_XBUTTON1 : VK_XBUTTON2)) return 1;
@@ -248,6 +248,7 @@ std::optional<LRESULT> onInput(HWND wnd, UINT msg, WPARAM wp, LPARAM lp) {
         break;
     case WM_MOUSEHWHEEL:
         ScreenToClient(wnd, &at);
+        byHand();
         taken = plWheel(at, -(short)HIWORD(wp), true);
         break;
     case WM_SETCURSOR:

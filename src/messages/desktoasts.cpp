@@ -5,6 +5,7 @@
 #include "messages/notices.h"
 #include "store/records.h"
 #include "ui/people.h"
+#include "ui/press.h"
 #include "ui/ui.h"
 #include "voice/ring.h"
 
@@ -26,8 +27,11 @@ static bool moves(const DeskToast& d) {
 // ---- actions ----
 
 static void dismiss(unsigned born) {
-    for (DeskToast& d : g_desk)
-        if (d.born == born) d.life = std::min(d.life, ageOf(d));
+    for (DeskToast& d : g_desk) {
+        if (d.born != born) continue;
+        d.life = std::min(d.life, ageOf(d));
+        letThrough(d.overlay);
+    }
 }
 
 static void dropToast(size_t i) {
@@ -207,4 +211,5 @@ void placeDeskToasts() {
         if (out > 0) SetLayeredWindowAttributes(o->hwnd, 0, (BYTE)((1 - out) * 255), LWA_ALPHA);
         bottom = y - px(10);
     }
+    noteWindows();
 }

@@ -311,7 +311,6 @@ ModalState* asker() {
 void closeAsker(Mo kind) {
     ModalState* dialog = asker();
     if (!dialog || dialog->kind != kind || !pageStands()) return;
-    g_mainCtx.awaited |= stillWaits();
     if (dialog == &g_mo) closeModal();
     else g_moStack.erase(g_moStack.begin() + (dialog - g_moStack.data()));
 }
@@ -340,3 +339,4 @@ bool askedHere() {
 bool typedSince() { return answered() && answered()->typed != g_lettersTyped; }
 
 bool stillWaits() { return askedHere() && !typedSince(); }
+bool wasWished() { return answered() && answered()->byHand && stillWaits(); }

@@ -214,12 +214,12 @@ void categoryPicker(RECT r, long long gid, long long& category) {
     std::wstring label = category ? W(channelOf(category).name) : L"No category";
     // The pick comes in a later frame, when another dialog may lie at the same place.
     long long* field = &category;
-    auto choose = [field, kind = g_mo.kind, target = g_mo.target, opened = g_mo.opened](long long id) {
-        if (g_mo.kind == kind && g_mo.target == target && g_mo.opened == opened) *field = id;
+    auto choose = [field, dialog = g_mo.id](long long id) {
+        if (g_mo.id == dialog) *field = id;
         if (g_mo.kind == Mo::CreateChannel) g_focusField = FIELD_DIALOG; // the list had it
         repaint();
     };
-    selectBox(r, label, [r, gid, choose, current = category] {
+    selectBox(r, label, [gid, choose, current = category](const RECT& r) {
         std::vector<DdItem> items{{L"No category"}};
         items[0].action = [choose] { choose(0); };
         int selected = 0;

@@ -8,6 +8,7 @@
 #include "servers/navigation.h"
 #include "settings/settings.h"
 #include "store/screen.h"
+#include "ui/press.h"
 #include "ui/ui.h"
 
 namespace {
@@ -50,7 +51,7 @@ void begin(Mo kind) {
     g_mo.id = ++lastId;
     g_mo.opened = ptick();
     g_mo.unasked = !awaited;
-    g_mainCtx.awaited |= awaited;
+    if (awaited) asAwaited();
     g_scroll[SCROLL_DIALOG] = g_scrollTo[SCROLL_DIALOG] = 0;
     for (int slot : SHARED_FIELDS) fset(slot, L"");
     g_focusField = firstField(kind);

@@ -277,7 +277,7 @@ void friendCard(int x, int y, int w, long long uid) {
     fillR(card, 16 * g_dpi, ground);
     strokeR(card, 16 * g_dpi, C.alt);
     hit(
-        card, [uid, card] { showProfile(uid, card); }, [uid] { memberMenu(0, uid); });
+        card, [uid](const RECT& r) { showProfile(uid, r); }, [uid] { memberMenu(0, uid); });
 
     avatar(x + px(14), y + px(14), px(46), uid, wname(uid), ustatus(uid), ground);
     std::wstring name = wname(uid);

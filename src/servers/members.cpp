@@ -74,7 +74,7 @@ void showProfile(long long uid, long long gid, RECT row) { openProfileCard(uid, 
 
 void personHit(RECT row, long long uid, long long gid) {
     hit(
-        row, [=] { showProfile(uid, gid, row); }, [=] { memberMenu(gid, uid); });
+        row, [=](const RECT& r) { showProfile(uid, gid, r); }, [=] { memberMenu(gid, uid); });
 }
 
 void hidePeople() {

@@ -70,7 +70,7 @@ int paintGuildHeader(int x, int top, long long gid) {
     strokeR(card, 16 * g_dpi, C.border);
     RECT open{card.left, card.top, card.right - px(40), card.top + px(46)};
     hit(
-        open, [gid, open] { showCard(gid, open); }, [gid] { guildMenu(gid); });
+        open, [gid](const RECT& r) { showCard(gid, r); }, [gid] { guildMenu(gid); });
 
     int iconX = card.left + px(12);
     drawGuildIcon(g, iconX, card.top + px(12), px(34), 10 * g_dpi);

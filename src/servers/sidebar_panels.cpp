@@ -86,7 +86,7 @@ void userPanel(int x, int w) {
     RECT profile{r.left + px(6), r.top + px(6), r.left + px(132), r.bottom - px(6)};
     float over = hovT(profile);
     if (over > 0.01f) fillR(profile, 10 * g_dpi, C.hover, BYTE(255 * over));
-    hit(profile, [profile] { statusMenu(profile); });
+    hit(profile, statusMenu);
 
     bool silent = g_prefs.mute || g_prefs.deaf;
     bool speaking = g_myVoice && !silent && g_audio.speaking(g_me.id);

@@ -37,11 +37,11 @@ void beginFrame() {
 
 void endFrame() {
     std::erase_if(g_ctx->anim, [](const auto& value) { return !g_ctx->animUsed.count(value.first); });
-    noteLayout(*g_ctx);
+    noteFrame(*g_ctx);
     tellFrame();
 }
 
-Hit* hit(const RECT& r, Action click, std::function<void()> second) {
+Hit* hit(const RECT& r, Action click, Action second) {
     g_ctx->hits.push_back({r, std::move(click), std::move(second), {}, false, Unasked::unread});
     return &g_ctx->hits.back();
 }

@@ -13,7 +13,7 @@
 struct Hit {
     RECT rect{};
     Action click;
-    std::function<void()> second;       // right button; main window only
+    Action second;                      // right button; main window only
     std::function<void(int, int)> drag; // runs at the press and on every move while the button is down
     bool text = false;                  // shows selectable text: I-beam, and a press keeps the selection
     bool unread = false;                // it has only just come, unasked: see Unasked
@@ -23,14 +23,8 @@ struct Hit {
 struct Spot {
     RECT rect{};
     const void* line = nullptr; // these three are its action's
-    unsigned owner = 0;
     size_t thing = 0;
-    bool used = false; // in another way than by a click
-};
-struct Layout {
-    std::vector<Spot> spots;
-    unsigned goneAt = 0;  // ptick()
-    bool awaited = false; // its end, by whoever was there
+    unsigned owner = 0;
 };
 
 // The immediate-mode state of one window. Each popup has its own.
@@ -47,11 +41,10 @@ struct UiCtx {
     std::set<unsigned long long> animUsed;
     unsigned frameMs = 0;
     double frameMsPrecise = 0;
-    Layout layout;              // of the last frame
-    std::vector<Layout> before; // those that it has just replaced; ui/press.cpp asks them
-    bool ownChange = false;     // the next frame shows what a click or a key has moved,
-    bool awaited = false;       // or a dialog that comes or goes as the user expects
-    unsigned scrolledAt = 0;    // ptick()
+    std::vector<Spot> spots; // of the last whole frame; from here on it is ui/press.cpp's
+    bool brought = false;    // the next frame shows what the user has asked for
+    bool entered = false;    // and what appears beside the pointer
+    unsigned news = 0;       // that it has shown
 };
 
 extern UiCtx g_mainCtx;
@@ -81,7 +74,7 @@ void beginFrame();
 void endFrame(); // forgets the animations of widgets that were not drawn
 
 // The last registered region wins. The pointer is valid until the next call: set `drag` or `text` at once.
-Hit* hit(const RECT& r, Action click = {}, std::function<void()> second = {});
+Hit* hit(const RECT& r, Action click = {}, Action second = {});
 int hitIndexAt(POINT p); // -1 for none
 int hitIndexAt(const UiCtx& ctx, POINT p);
 void clipHits(size_t from, const RECT& area); // what a clipped list registered reacts only where it shows

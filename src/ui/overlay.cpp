@@ -51,6 +51,7 @@ Overlay* createOverlay(int kind, int x, int y, int w, int h, std::function<void(
     o->w = w;
     o->h = h;
     o->fadeIn = g_reducedMotion;
+    o->ctx.brought = qv_byUser();
     RECT anchor = std::exchange(g_pendingAnchor, {});
     if (kind & OV_ANCHORED) {
         o->anchor = anchor;
@@ -84,6 +85,7 @@ void resizeOverlay(Overlay* o, int w, int h) {
     o->w = w;
     o->h = h;
     SetWindowPos(o->hwnd, nullptr, o->x, o->y, w, h, SWP_NOZORDER | SWP_NOACTIVATE);
+    noteWindows();
     repaintOverlay(o);
 }
 
@@ -113,9 +115,15 @@ void endOverlay(Overlay* o) {
     g_ended.push_back(o);
 }
 
+void letThrough(Overlay* o) {
+    SetWindowLongPtrW(o->hwnd, GWL_EXSTYLE, GetWindowLongPtrW(o->hwnd, GWL_EXSTYLE) | WS_EX_TRANSPARENT);
+    noteWindows();
+}
+
 void destroyOverlay(Overlay* o) {
     if (!isOpen(o)) return;
     std::erase(g_overlays, o);
+    noteWindows();
     if (!IsRectEmpty(&o->anchor)) {
         bool fromWithin = g_uses > 0; // by a row or a key: the next click on its control is a new one
         g_closedAnchor = fromWithin ? RECT{} : o->anchor;
@@ -126,7 +134,7 @@ void destroyOverlay(Overlay* o) {
     o->closing = true;
     o->closedAt = preciseMs();
     if (GetCapture() == o->hwnd) ReleaseCapture();
-    SetWindowLongPtrW(o->hwnd, GWL_EXSTYLE, GetWindowLongPtrW(o->hwnd, GWL_EXSTYLE) | WS_EX_TRANSPARENT);
+    letThrough(o);
     ovFrames(o->hwnd, true);
     repaintOverlay(o);
 }
@@ -175,7 +183,7 @@ bool overlayKey(unsigned vk) {
     Overlay* o = *top;
     o->keyedAt = o->ctx.mouse;
     OverlayUse use;
-    scrolled(o->ctx);
+    byHand();
     bool taken = true;
     if (vk == VK_ESCAPE) destroyOverlay(o);
     else if (auto onKey = o->onKey) taken = onKey(vk);
@@ -194,7 +202,7 @@ bool overlayChar(wchar_t ch) {
         if (takes && o->onChar) {
             if (ch >= L' ') wroteByHand();
             OverlayUse use;
-            scrolled(o->ctx);
+            byHand();
             auto onChar = o->onChar;
             onChar(ch);
             if (isOpen(o)) repaintOverlay(o);

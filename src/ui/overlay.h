@@ -57,6 +57,7 @@ extern RECT g_inlineTipRect;
 Overlay* createOverlay(int kind, int x, int y, int w, int h, std::function<void(RECT)> paint);
 void resizeOverlay(Overlay* o, int w, int h); // stays on its screen, the left edge never moves
 void destroyOverlay(Overlay* o);              // fades it out where it should; does nothing when it is not open
+void letThrough(Overlay* o);                  // from now on the mouse reaches what lies beneath
 void closeOverlays(int kinds);                // every popup with one of these bits
 bool isOpen(const Overlay* o);                // false also while it fades away
 

@@ -122,12 +122,13 @@ static void mouseMove(Overlay* o, POINT p) {
         TrackMouseEvent(&leave);
     }
     if (ctx.mouseDown && ctx.drag) {
+        byHand();
         runIn(ctx, ctx.drag, (int)p.x, (int)p.y);
         repaintOverlay(o);
     }
     if (int i = hitIndexAt(ctx, p); i != ctx.hover || otherZone || mouseLeads(o) != led) {
         ctx.hover = i;
-        ctx.ownChange = true;
+        ctx.entered = true;
         repaintOverlay(o);
     }
 }
@@ -147,7 +148,7 @@ static void press(Overlay* o, POINT p) {
 
 static void release(Overlay* o, POINT p) {
     repaintOverlay(o);
-    runIn(o->ctx, clickOf(o->ctx, p).run); // may end the popup
+    runIn(o->ctx, clickOf(o->ctx, p)); // may end the popup
 }
 
 static HCURSOR cursorAt(Overlay* o) {
@@ -181,7 +182,7 @@ static LRESULT answer(Overlay* o, UINT msg, WPARAM wp, LPARAM lp) {
     case WM_LBUTTONDBLCLK: press(o, at); return 0;
     case WM_LBUTTONUP: release(o, at); return 0;
     case WM_MOUSEWHEEL:
-        scrolled(o->ctx);
+        byHand();
         o->scroll += (short)HIWORD(wp) * px(40) / -120.0f;
         repaintOverlay(o);
         return 0;

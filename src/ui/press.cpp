@@ -1,140 +1,205 @@
 #include "ui/press.h"
 
+#include <deque>
+#include <optional>
+#include <ranges>
+
 #include "ui/anim.h"
+#include "ui/overlay.h"
+#include "ui/witness.h"
 
 unsigned g_pressedAt = 0;
 
-static struct {
-    POINT at{};    // on the screen, of the last press
-    int since = 0; // from that one to this, in milliseconds
-    // What the last press that counted was for
-    const UiCtx* ctx = nullptr;
-    Spot spot;
-    Layout layout;
-    bool once = false;
-} g_last;
+constexpr int REACTS = 400; // ms in which nobody sees that something else lies there, and stops his finger
 
-void clickOnce() { g_last.once = true; }
+using Spots = std::vector<Spot>; // the last one lies on top
 
 // ---- is it the same control? ----
 
-static Spot spotOf(const Hit& h) { return {h.rect, h.click.line, h.click.owner, h.click.thing, h.second || h.drag}; }
-
-static bool sameKind(const Spot& a, const Spot& b) { return a.line == b.line && a.owner == b.owner; }
-static bool alike(const Spot& a, const Spot& b) { return sameKind(a, b) && a.thing == b.thing; }
+static Spot spotOf(const Hit& h) {
+    const Action& act = h.click ? h.click : h.second;
+    return {h.rect, act.line, act.line ? act.thing : h.drag && !h.text, h.click.owner};
+}
 
 // A control whose width changes with its text keeps one of its corners.
 static bool samePlace(const RECT& a, const RECT& b) {
-    auto near = [](POINT one, POINT other) {
-        return std::max(std::abs(one.x - other.x), std::abs(one.y - other.y)) < px(8);
-    };
-    return near({a.left, a.top}, {b.left, b.top}) || near({a.right, a.bottom}, {b.right, b.bottom});
+    auto near = [](int dx, int dy) { return std::max(std::abs(dx), std::abs(dy)) < px(8); };
+    return near(a.left - b.left, a.top - b.top) || near(a.right - b.right, a.bottom - b.bottom);
 }
 
-// How many of those that the same line made are in the one frame and not in the other.
-static long lost(const Layout& from, const Layout& to, const void* line) {
-    return std::ranges::count_if(from.spots, [&](const Spot& s) {
-        return s.line == line && std::ranges::none_of(to.spots, [&](const Spot& other) { return alike(s, other); });
-    });
+static bool sameKind(const Spot& a, const Spot& b) { return a.line == b.line && a.owner == b.owner; }
+static bool alike(const Spot& a, const Spot& b) {
+    const bool slider = !a.line && a.thing; // it has no name
+    return sameKind(a, b) && a.thing == b.thing && (!slider || samePlace(a.rect, b.rect));
+}
+static bool unmoved(const Spot& a, const Spot& b) { return alike(a, b) && EqualRect(&a.rect, &b.rect); }
+
+static bool has(const Spots& spots, const Spot& wanted) {
+    return std::ranges::any_of(spots, [&](const Spot& s) { return alike(s, wanted); });
 }
 
-// One control with a new value, such as one of the two of a stepper, and not another row of its list.
-static bool newValue(const Spot& then, const Layout& before, const Spot& now, const Layout& after) {
-    auto isIn = [](const Layout& layout, const Spot& wanted) {
-        return std::ranges::any_of(layout.spots, [&](const Spot& s) { return alike(s, wanted); });
-    };
-    return sameKind(then, now) && samePlace(then.rect, now.rect) && !isIn(before, now) && !isIn(after, then) &&
-           lost(before, after, now.line) <= 2;
+// ---- what has lain on the screen ----
+
+// In pixels of the main window's client area.
+struct Layout {
+    Spots spots;
+    unsigned goneAt = 0;
+    std::optional<POINT> hand; // of the user, who has replaced it; none: somebody else has
+};
+static Layout g_screen;
+static std::deque<Layout> g_past;
+
+static struct {
+    POINT hand = ANYWHERE;
+    unsigned at = 0;
+} g_deed; // the last thing that the user did
+static unsigned g_news = 1;
+
+static POINT originOf(const UiCtx& ctx) {
+    POINT origin{};
+    for (const Overlay* o : g_overlays)
+        if (&o->ctx == &ctx) ScreenToClient(g_hwnd, &(origin = {o->x, o->y}));
+    return origin;
 }
 
-static bool sameControl(const Spot& then, const Layout& before, const Spot& now, const Layout& after) {
-    if (!then.line && !now.line) return samePlace(then.rect, now.rect); // they have no click
-    return alike(then, now) || newValue(then, before, now, after);
+static POINT onScreen(const UiCtx& ctx, POINT p) {
+    const POINT origin = originOf(ctx);
+    return {p.x + origin.x, p.y + origin.y};
 }
 
-// ---- what lay there before ----
-
-constexpr unsigned SETTLES = 400; // ms in which nobody sees that something else lies there, and stops his finger
-
-void scrolled(UiCtx& ctx) { ctx.scrolledAt = ptick(); }
-
-void noteLayout(UiCtx& ctx) {
-    constexpr unsigned GLIDES = 400; // ms, after a turn of the wheel
-    const unsigned now = ptick();
-    auto same = [](const Spot& a, const Spot& b) { return alike(a, b) && EqualRect(&a.rect, &b.rect); };
-    const bool own = std::exchange(ctx.ownChange, false) || now - ctx.scrolledAt < GLIDES;
-    const bool awaited = std::exchange(ctx.awaited, false);
-    std::erase_if(ctx.before, [now](const Layout& old) { return now - old.goneAt >= SETTLES; });
-    if (std::ranges::equal(ctx.hits, ctx.layout.spots, same, spotOf)) return; // as in most frames
-    ctx.layout.goneAt = now;
-    if (!own) ctx.before.push_back(std::move(ctx.layout));
-    for (Layout& old : ctx.before) old.awaited |= awaited;
-    ctx.layout = {};
-    for (const Hit& h : ctx.hits) ctx.layout.spots.push_back(spotOf(h));
+static Spot groundOf(const UiCtx& ctx) { return {{}, &ctx == &g_mainCtx ? nullptr : &ctx}; }
+static Spot spotAt(const UiCtx& ctx, POINT p) {
+    const int i = hitIndexAt(ctx, p);
+    return i < 0 ? groundOf(ctx) : spotOf(ctx.hits[i]);
 }
 
-// The rest of the window, behind a dialog.
-static bool isBackdrop(const Spot& s) {
-    return s.owner && s.rect.left <= 0 && s.rect.top <= 0 && s.rect.right >= g_W && s.rect.bottom >= g_H;
+static Spots allSpots() {
+    Spots all = g_mainCtx.spots;
+    for (const Overlay* o : g_overlays) {
+        if (!IsWindowVisible(o->hwnd) || GetWindowLongPtrW(o->hwnd, GWL_EXSTYLE) & WS_EX_TRANSPARENT) continue;
+        const POINT origin = originOf(o->ctx);
+        size_t i = all.size();
+        all.push_back(groundOf(o->ctx));
+        all.back().rect = {0, 0, o->w, o->h};
+        all.insert(all.end(), o->ctx.spots.begin(), o->ctx.spots.end());
+        for (; i < all.size(); i++) OffsetRect(&all[i].rect, origin.x, origin.y);
+    }
+    return all;
 }
 
-// By itself, and in the place of something else that the mouse may have been meant for. A value may follow a click
-// late, as a switch that shows what the service says. Whoever has waited for a dialog to open or to go does something
-// else at once, but an impatient hand still presses where its buttons were.
-static bool justCameHere(const UiCtx& ctx, const Spot& now, POINT p, bool movedOn) {
-    constexpr int FOLLOWS = 2000; // ms
-    const bool mine = g_last.ctx == &ctx && g_last.since < FOLLOWS && sameKind(g_last.spot, now) &&
-                      samePlace(g_last.spot.rect, now.rect);
-    return std::ranges::any_of(ctx.before, [&](const Layout& old) {
-        if (ptick() - old.goneAt >= SETTLES) return false;
-        auto then = std::find_if(old.spots.rbegin(), old.spots.rend(), [p](auto& s) { return PtInRect(&s.rect, p); });
-        if (then == old.spots.rend() || !(then->line || then->used || then->owner != now.owner)) return false;
-        if (old.awaited && movedOn && (!then->owner || isBackdrop(*then))) return false;
-        return !(alike(*then, now) || (mine && newValue(*then, old, now, ctx.layout)));
-    });
+static bool noteScreen(std::optional<POINT> hand) {
+    constexpr int KEPT = 5000; // ms: a press may have waited while the program stood still
+    const unsigned now = GetTickCount();
+    Spots spots = allSpots();
+    if (std::ranges::equal(spots, g_screen.spots, unmoved)) return false;
+    g_screen.goneAt = now;
+    g_screen.hand = hand;
+    g_past.push_back(std::exchange(g_screen, {std::move(spots)}));
+    while (int(now - g_past.front().goneAt) > KEPT) g_past.pop_front();
+    return true;
+}
+
+void noteFrame(UiCtx& ctx) {
+    static unsigned mainFrame = 0; // when the last one was: the next may take its time
+    const unsigned now = GetTickCount(), before = &ctx == &g_mainCtx ? std::exchange(mainFrame, now) : now;
+    const bool quiet = std::exchange(ctx.news, g_news) == g_news;
+    const bool follows = int(now - g_deed.at) < REACTS || int(g_deed.at - before) >= 0;
+    const bool brought = std::exchange(ctx.brought, false) || (quiet && follows);
+    const bool entered = std::exchange(ctx.entered, false) && quiet;
+    if (std::ranges::equal(ctx.hits, ctx.spots, unmoved, spotOf)) return; // as in most frames
+    ctx.spots.clear();
+    for (const Hit& h : ctx.hits) ctx.spots.push_back(spotOf(h));
+    noteScreen(brought ? std::optional(g_deed.hand) : entered ? std::optional(onScreen(ctx, ctx.mouse)) : std::nullopt);
+}
+
+void noteWindows() {
+    if (noteScreen(qv_byUser() ? std::optional(g_deed.hand) : std::nullopt)) tellSoon();
+}
+
+void byHand(POINT hand) { g_deed = {hand, unsigned(GetTickCount())}; }
+void asAwaited() {
+    g_deed.at = GetTickCount();
+    g_mainCtx.brought = true;
+}
+void byOthers() { g_news++; }
+
+// ---- does it count? ----
+
+static struct {
+    POINT at = ANYWHERE;
+    unsigned when = 0;
+    Spot spot;
+    bool once = false;
+} g_last; // the press that counted last
+
+void passTime(int ms) {
+    for (Layout& old : g_past) old.goneAt -= ms;
+    for (unsigned* at : {&g_deed.at, &g_last.when, &g_pressedAt}) *at -= ms;
+}
+
+void clickOnce() { g_last.once = true; }
+
+static bool apart(POINT a, POINT b) { return std::max(std::abs(a.x - b.x), std::abs(a.y - b.y)) >= px(8); }
+
+static const Spot& topmost(const Spots& spots, POINT p) {
+    static const Spot ground;
+    for (const Spot& s : spots | std::views::reverse)
+        if (PtInRect(&s.rect, p)) return s;
+    return ground;
+}
+
+// One control with a new value, such as one of the two of a stepper: all of a kind have one. In a list others stay.
+static bool newValue(const Spot& then, const Spots& before, const Spot& now) {
+    auto ofKind = [&](const Spot& s) { return sameKind(s, now); };
+    return sameKind(then, now) && samePlace(then.rect, now.rect) && std::ranges::count_if(before, ofKind) <= 2 &&
+           std::ranges::none_of(before, [&](const Spot& s) { return ofKind(s) && has(g_screen.spots, s); });
+}
+
+// What lay there last in its place tells: it has long gone, or the user has replaced it.
+static bool seenOrBrought(const Spot& now, POINT p, unsigned when) {
+    for (const Layout& old : g_past | std::views::reverse) {
+        if (int(when - old.goneAt) >= REACTS) break;
+        const Spot& then = topmost(old.spots, p);
+        if (alike(then, now)) continue;
+        return old.hand && (apart(*old.hand, p) || alike(g_last.spot, now) || newValue(then, old.spots, now));
+    }
+    return true;
+}
+
+static bool counts(const UiCtx& ctx, POINT p, unsigned when) {
+    constexpr int DOUBLE_CLICK = 450; // ms
+    const int i = hitIndexAt(ctx, p);
+    if (i >= 0 && ctx.hits[i].unread) return false;
+    const Spot now = spotAt(ctx, p);
+    const POINT at = onScreen(ctx, p);
+    if (g_last.once && !apart(g_last.at, at) && int(when - g_last.when) < DOUBLE_CLICK) return false;
+    return seenOrBrought(now, at, when);
 }
 
 bool takesPress(const UiCtx& ctx, const Hit& h) {
     constexpr int PARTS = 8;
+    const unsigned now = GetTickCount();
     const RECT& r = h.rect;
     bool all = !h.unread;
+    if (g_past.empty() || int(now - g_past.back().goneAt) >= REACTS) return all;
     for (int x = 1; x < PARTS && all; x++)
-        for (int y = 1; y < PARTS && all; y += 3) {
-            const POINT p{r.left + (r.right - r.left) * x / PARTS, r.top + (r.bottom - r.top) * y / PARTS};
-            all = !justCameHere(ctx, spotOf(h), p, false);
-        }
+        for (int y = 1; y < PARTS && all; y += 3)
+            all = counts(ctx, {r.left + (r.right - r.left) * x / PARTS, r.top + (r.bottom - r.top) * y / PARTS}, now);
     return all;
 }
 
 // ---- press and release ----
 
-static bool counts(const UiCtx& ctx, POINT p, bool second, bool movedOn) {
-    const int i = hitIndexAt(ctx, p);
-    const Spot now = i < 0 ? Spot{} : spotOf(ctx.hits[i]);
-    if (second && (g_last.once || g_last.ctx != &ctx || !sameControl(g_last.spot, g_last.layout, now, ctx.layout)))
-        return false;
-    return i < 0 || !(ctx.hits[i].unread || (now.line && justCameHere(ctx, now, p, movedOn)));
-}
-
 bool beginPress(UiCtx& ctx, HWND wnd, POINT p) {
-    constexpr int DOUBLE_CLICK = 450; // ms
-    POINT at = p;
-    ClientToScreen(wnd, &at);
-    const int away = std::max(std::abs(at.x - g_last.at.x), std::abs(at.y - g_last.at.y));
-    const bool movedOn = away >= px(8);
-    static unsigned lateBefore = 0;
-    const unsigned now = GetTickCount(), late = qv_late();
-    g_last.since = int(now - std::exchange(g_pressedAt, now) + std::exchange(lateBefore, late) - late);
-    // Each press of an impatient hand is the second half of the one before.
-    const bool second = g_last.since < DOUBLE_CLICK && !movedOn;
-    g_last.at = at;
-    if (!counts(ctx, p, second, movedOn)) return false;
-
+    const unsigned now = GetTickCount(), when = now - qv_late();
+    if (!counts(ctx, p, when)) return false;
     const int i = hitIndexAt(ctx, p);
     ctx.pressed = i < 0 ? Hit{} : ctx.hits[i];
     ctx.mouseDown = true;
     ctx.drag = ctx.pressed.drag;
-    g_last = {at, g_last.since, &ctx, spotOf(ctx.pressed), ctx.layout, false};
+    g_pressedAt = now;
+    g_last = {onScreen(ctx, p), when, spotAt(ctx, p)};
+    byHand(g_last.at);
     SetCapture(wnd);
     return true;
 }
@@ -146,15 +211,38 @@ void endPress(UiCtx& ctx) {
     ReleaseCapture();
 }
 
-Action clickOf(UiCtx& ctx, POINT p) {
+// What was pressed does it, wherever it lies by now. One that has gone does it while another of its kind lies there.
+static std::function<void()> release(const UiCtx& ctx, const Hit& pressed, const Action& act, POINT p) {
+    if (!act) return {};
+    const Spot then = spotOf(pressed), now = spotAt(ctx, p);
+    std::optional<RECT> place; // the nearest: an author has a name above each of his messages
+    auto away = [&](const RECT& r) { return std::abs(r.left - then.rect.left) + std::abs(r.top - then.rect.top); };
+    for (const Hit& h : ctx.hits)
+        if (alike(spotOf(h), then) && (!place || away(h.rect) < away(*place))) place = h.rect;
+    const bool still = place ? now.owner == then.owner && (PtInRect(&then.rect, p) || PtInRect(&*place, p))
+                             : sameKind(then, now) && samePlace(then.rect, now.rect);
+    if (!still) return {};
+    byHand(onScreen(ctx, p));
+    return [run = act.run, place = place.value_or(pressed.rect)] { run(place); };
+}
+
+std::function<void()> clickOf(UiCtx& ctx, POINT p) {
     const Hit pressed = std::move(ctx.pressed);
     endPress(ctx);
+    return release(ctx, pressed, pressed.click, p);
+}
+
+static Hit g_second;
+
+bool beginSecond(const UiCtx& ctx, POINT p) {
     const int i = hitIndexAt(ctx, p);
-    if (i < 0 || !pressed.click) return {};
-    const Spot then = spotOf(pressed), now = spotOf(ctx.hits[i]);
-    // Another row may lie there by now: the one that was aimed at counts.
-    const bool still = sameKind(then, now) && (then.thing == now.thing || samePlace(then.rect, now.rect));
-    if (still) ctx.before.clear(); // he looks at what comes of it
-    ctx.ownChange = still;
-    return still ? pressed.click : Action();
+    const bool aimed = counts(ctx, p, GetTickCount() - qv_late());
+    if (aimed) byHand(onScreen(ctx, p));
+    g_second = aimed && i >= 0 ? ctx.hits[i] : Hit{};
+    return aimed;
+}
+
+std::function<void()> secondOf(const UiCtx& ctx, POINT p) {
+    const Hit pressed = std::exchange(g_second, {});
+    return release(ctx, pressed, pressed.second, p);
 }

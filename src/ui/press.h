@@ -1,29 +1,39 @@
-// The left button, from its press to its release: for which control it was meant, and whether it still means that one.
-// The window procedures of the main window and of the popups come in, and each frame's end. UI thread only.
+// Whether a press of the mouse counts, and what its release does. The window procedures of the main window and of the
+// popups come in, each frame's end, and whoever opens, moves or closes a popup. UI thread only.
 //
-// Nobody presses what he has not seen. So the second half of a double click counts only on the control that its first
-// half was for, what has just come under the pointer by itself takes no press for a moment, and neither does a dialog
-// or a call that has only just opened. What a release does is what was pressed, whoever lies there by then.
+// Nobody presses what he has not seen. A press counts on what lay at that point of the screen 0.4 seconds before, in
+// whatever window; on the control that acted last; and on what the user himself has brought, once his hand has moved
+// there. One that does not count changes nothing.
 #pragma once
 #include "ui/action.h"
 #include "ui/frame.h"
 
-extern unsigned g_pressedAt; // when the left button last went down, in any window
+extern unsigned g_pressedAt; // when a press last counted, in any window
 
-// False: the press is nobody's. Else the control under it is ctx.pressed until the release, and its drag has begun.
+// False: the press does not count. Else the control under it is ctx.pressed until the release.
 bool beginPress(UiCtx& ctx, HWND wnd, POINT p);
-
-void endPress(UiCtx& ctx);                             // without a click
-bool takesPress(const UiCtx& ctx, const Hit& control); // wherever it is pressed; for tests
-
+void endPress(UiCtx& ctx); // without a click
 // Ends the press. What there is to do, empty when the pointer has left the control.
-Action clickOf(UiCtx& ctx, POINT p);
+std::function<void()> clickOf(UiCtx& ctx, POINT p);
+
+// The same for the right button.
+bool beginSecond(const UiCtx& ctx, POINT p);
+std::function<void()> secondOf(const UiCtx& ctx, POINT p);
 
 // Said by a click that must not be made twice by a double click, though its control stays: it sends a request, say.
 void clickOnce();
 
-void scrolled(UiCtx& ctx);   // by the wheel or a key: the user follows what moves
-void noteLayout(UiCtx& ctx); // at the end of a frame
+// ---- who changes the screen ----
+
+constexpr POINT ANYWHERE{-30000, -30000}; // the eye follows what a key or the wheel moves
+void byHand(POINT hand = ANYWHERE);       // the user does something, and what changes now is his doing
+void asAwaited();                         // so is what comes now: he has asked for it, and waits
+void byOthers();                          // news that nobody waits for may change the next frame
+void noteFrame(UiCtx& ctx);               // at its end
+void noteWindows();                       // popups have come, moved or gone
+
+bool takesPress(const UiCtx& ctx, const Hit& control); // wherever it is pressed, from now on; for tests
+void passTime(int ms);                                 // as if it were later; for tests
 
 // With the context as the current one. The action is a copy: many replace the regions, and with them what holds it.
 template <class Call, class... Args>

@@ -5,6 +5,7 @@
 #include "ui/draw.h"
 #include "ui/frame.h"
 #include "ui/overlay.h"
+#include "ui/press.h"
 #include "ui/settings_kit.h"
 #include "ui/text.h"
 #include "ui/theme.h"
@@ -81,36 +82,32 @@ void layoutToasts() {
         return;
     }
     for (Toast& t : g_toasts) {
-        t.lastX = INT_MIN;
         auto [w, h] = sizeOf(t); // the scale may have changed
         if (Overlay* popup = popupOf(t)) resizeOverlay(popup, w, h);
     }
     placeToasts();
 }
 
-static void hide(Toast& t) {
-    if (IsWindowVisible(t.hwnd)) ShowWindow(t.hwnd, SW_HIDE);
-    t.lastX = INT_MIN;
+static void hide(const Overlay* popup) {
+    if (IsWindowVisible(popup->hwnd)) ShowWindow(popup->hwnd, SW_HIDE);
 }
 
 // `bottom` is where the notice ends; returns where the next one does.
-static int place(Toast& t, int right, int bottom) {
+static int place(Toast& t, Overlay* popup, int right, int bottom) {
     constexpr float SLIDES = 320;
     unsigned age = ageOf(t);
     float in = g_reducedMotion ? 1 : 1 - powf(1 - std::min(1.0f, age / SLIDES), 4);
     float out = age > t.life ? std::min(1.0f, (age - t.life) / (float)FADES) : 0;
     if (out >= 1) { // it may have to wait for an older one before it goes, but must not take clicks
-        hide(t);
+        hide(popup);
         return bottom;
     }
-    RECT size;
-    GetClientRect(t.hwnd, &size);
-    int x = right - size.right - px(20) + (int)(px(40) * (1 - powf(1 - out, 4)) + px(24) * (1 - in));
-    int y = bottom - size.bottom;
-    if (x != t.lastX || y != t.lastY || !IsWindowVisible(t.hwnd)) {
+    int x = right - popup->w - px(20) + (int)(px(40) * (1 - powf(1 - out, 4)) + px(24) * (1 - in));
+    int y = bottom - popup->h;
+    if (x != popup->x || y != popup->y || !IsWindowVisible(t.hwnd)) {
         SetWindowPos(t.hwnd, nullptr, x, y, 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE | SWP_SHOWWINDOW);
-        t.lastX = x;
-        t.lastY = y;
+        popup->x = x;
+        popup->y = y;
     }
     int alpha = (int)((1 - out) * 255);
     if (out > 0 && alpha != t.alpha) SetLayeredWindowAttributes(t.hwnd, 0, (BYTE)(t.alpha = alpha), LWA_ALPHA);
@@ -126,17 +123,22 @@ void placeToasts() {
     bottom = std::min(bottom, corner.y - g_H + unsavedBarTop() - px(10)); // and never over a Save that waits
     for (size_t i = g_toasts.size(); i-- > 0;) {
         Toast& t = g_toasts[i];
-        if (!popupOf(t)) continue;
-        if (visible) bottom = place(t, corner.x, bottom);
-        else hide(t);
+        Overlay* popup = popupOf(t);
+        if (!popup) continue;
+        if (visible) bottom = place(t, popup, corner.x, bottom);
+        else hide(popup);
     }
+    noteWindows();
 }
 
 // ---- how they look ----
 
 static void dismiss(unsigned birth) {
-    for (Toast& t : g_toasts)
-        if (t.birth == birth) t.life = std::min(t.life, ageOf(t));
+    for (Toast& t : g_toasts) {
+        if (t.birth != birth) continue;
+        t.life = std::min(t.life, ageOf(t));
+        if (Overlay* popup = popupOf(t)) letThrough(popup);
+    }
 }
 
 void syncToasts(unsigned birth, RECT client) {

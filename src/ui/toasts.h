@@ -16,7 +16,6 @@ struct Toast {
     unsigned birth = 0; // a ptick(), unique among the live ones: the notice's key
     unsigned life = 0;  // milliseconds; shortened to dismiss it
     HWND hwnd = nullptr;
-    int lastX = INT_MIN, lastY = INT_MIN; // INT_MIN: place it again
     int alpha = 255;
 };
 extern std::deque<Toast> g_toasts; // oldest first

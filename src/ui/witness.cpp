@@ -44,14 +44,27 @@ void tellControl(HWND control, const RECT& r) {
     if (!g_file.empty()) g_lines += line(GetFocus() == control ? "focus" : "field", r, controlText(control));
 }
 
+// In every window: what one of them does counts in the others.
+static std::string deafControls() {
+    std::string all;
+    auto look = [&all](const UiCtx& ctx) {
+        for (const Hit& h : ctx.hits)
+            if ((h.click || h.second) && !takesPress(ctx, h)) all += line("deaf", h.rect, L"", originOf(&ctx));
+    };
+    look(g_mainCtx);
+    for (const Overlay* o : g_overlays) look(o->ctx);
+    return all;
+}
+
+void tellSoon() {
+    if (!g_file.empty()) startAnim();
+}
+
 void tellFrame() {
     if (g_file.empty()) return;
     static unsigned frames = 0;
-    for (const Hit& h : g_ctx->hits)
-        if (h.click && !takesPress(*g_ctx, h)) {
-            g_lines += line("deaf", h.rect, L"", originOf(g_ctx));
-            g_animating = true; // the frame in which it takes one comes by itself
-        }
+    const std::string deaf = deafControls();
+    if (!deaf.empty()) g_ctx == &g_mainCtx ? void(g_animating = true) : startAnim(); // until they take a press
     if (g_ctx == &g_mainCtx && g_animating) g_lines.insert(0, "moving " + std::to_string(++frames) + "\n");
     g_told[g_ctx] = std::exchange(g_lines, {});
     std::string all = g_told[&g_mainCtx];
@@ -62,6 +75,7 @@ void tellFrame() {
         all += line(GetFocus() == f.hwnd ? "focus" : "field", f.editRect, text);
     }
     for (const Overlay* o : g_overlays) all += g_told[&o->ctx];
+    all += deaf;
     std::erase_if(g_told, [](const auto& window) {
         return window.first != &g_mainCtx &&
                std::none_of(g_overlays.begin(), g_overlays.end(), [&](Overlay* o) { return &o->ctx == window.first; });

@@ -5,6 +5,8 @@
 #include "messages/view/select.h"
 #include "ui/drag.h"
 #include "ui/frame.h"
+#include "ui/overlay.h"
+#include "ui/press.h"
 #include "ui/scroll.h"
 
 namespace {
@@ -29,6 +31,8 @@ struct Mouse : testing::Test {
     // Down at one place, up at another; what was heard.
     std::string stroke(POINT from, POINT to) {
         heard.clear();
+        noteFrame(g_mainCtx);
+        passTime(10000);
         onInput(nullptr, WM_LBUTTONDOWN, 0, MAKELPARAM(from.x, from.y));
         if (from.x != to.x || from.y != to.y) onInput(nullptr, WM_MOUSEMOVE, 0, MAKELPARAM(to.x, to.y));
         onInput(nullptr, WM_LBUTTONUP, 0, MAKELPARAM(to.x, to.y));
@@ -77,4 +81,15 @@ TEST_F(Mouse, TheWheelTurnsTheInnermostListAndStopsAtItsEnds) {
     EXPECT_EQ(g_scrollTo[SCROLL_SETTINGS], 0);
     EXPECT_EQ(wheel({50, 50}, 5, SCROLL_SIDEBAR), 0);
     EXPECT_EQ(wheel({250, 50}, 1, SCROLL_MESSAGES), 90); // away from me: older messages
+}
+
+TEST_F(Mouse, AHeldSpaceTurnsARowOfAMenuOnlyOnce) {
+    Overlay menu{.kind = OV_MENU};
+    const MSG first{.message = WM_KEYDOWN, .wParam = VK_SPACE, .lParam = 1},
+        repeated{.message = WM_KEYDOWN, .wParam = VK_SPACE, .lParam = 0x40000001};
+    EXPECT_FALSE(strayKey(repeated)); // a line of spaces
+    g_overlays.push_back(&menu);
+    EXPECT_FALSE(strayKey(first));
+    EXPECT_TRUE(strayKey(repeated));
+    g_overlays.clear();
 }

@@ -8,6 +8,7 @@
 #include "modals/asked.h"
 #include "store/prefs.h"
 #include "store/screen.h"
+#include "ui/moved.h"
 #include "ui/testwindow.h"
 
 // ---- the window ----
@@ -75,7 +76,7 @@ void MainWindow::theme(int index) {
 // ---- eyes ----
 
 void MainWindow::picture(const std::string& name) {
-    frame();
+    EXPECT_EQ(lostWhenMoved([this] { frame(); }), "") << name;
     std::filesystem::path folder = std::filesystem::path(QV_CLIENT).parent_path() / "../../shots";
     std::filesystem::create_directories(folder);
     EXPECT_TRUE(saveTestWindow(folder / (name + ".png")));
@@ -100,6 +101,7 @@ bool MainWindow::toasted(const std::string& titleOrText) {
 
 void MainWindow::send(HWND to, UINT message, WPARAM wp, LPARAM lp, int held) {
     qvs().inputTurn = true;
+    qvs().turnAt = GetTickCount();
     qvs().held.mods = (held & CTRL ? KMOD_LCTRL : 0) | (held & SHIFT ? KMOD_LSHIFT : 0) | (held & ALT ? KMOD_LALT : 0);
     SendMessageW(to, message, wp, lp);
     qvs().held = {};
@@ -125,10 +127,8 @@ void MainWindow::move(POINT at) { mouse(WM_MOUSEMOVE, at); }
 void MainWindow::press(POINT at) {
     move(at);
     // A click of its own, by somebody who has read what the window shows.
-    g_pressedAt -= 1000;
-    g_mainCtx.before.clear();
+    passTime(10000);
     for (Hit& h : g_mainCtx.hits) h.unread = false;
-    for (Overlay* popup : g_overlays) popup->ctx.before.clear();
     mouse(WM_LBUTTONDOWN, at);
 }
 
@@ -154,6 +154,7 @@ void MainWindow::click(const std::string& text, RECT within) {
 
 void MainWindow::rightClick(POINT at) {
     move(at);
+    passTime(10000);
     mouse(WM_RBUTTONDOWN, at);
     mouse(WM_RBUTTONUP, at);
 }

@@ -6,7 +6,10 @@
 #include "messages/notices.h"
 #include "platform/internal.h"
 #include "store/prefs.h"
+#include "ui/moved.h"
 #include "ui/stage.h"
+
+static bool g_failed = false;
 
 static void photograph(Stage& stage, const GalleryPage& page, const std::string& png) {
     g_W = px(page.w);
@@ -18,6 +21,11 @@ static void photograph(Stage& stage, const GalleryPage& page, const std::string&
     for (int i = 0; i < 2; i++) { // cards take the height of their content a frame later
         g_mainCtx = {};
         stage.frame(page.paint);
+    }
+    const bool first = g_dpi == 1 && !g_prefs.theme; // the others have the same controls
+    if (std::string lost = first ? lostWhenMoved([&] { stage.frame(page.paint); }) : ""; !lost.empty()) {
+        fprintf(stderr, "%s: %s\n", png.c_str(), lost.c_str());
+        g_failed = true;
     }
     stage.live(g_overlays.empty() ? 0 : 400); // notices slide in
     stage.save(png);
@@ -47,4 +55,5 @@ int main(int argc, char** argv) {
             }
         }
     }
+    return g_failed;
 }

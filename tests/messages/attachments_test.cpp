@@ -121,7 +121,7 @@ struct AttachmentFrame : Store {
         int i = hitIndexAt({x, y});
         ASSERT_GE(i, 0);
         auto action = g_mainCtx.hits[size_t(i)].click;
-        if (action) action.run();
+        if (action) action.run(g_mainCtx.hits[size_t(i)].rect);
         g_mainCtx.hits.clear();
     }
     void draw(const Att& att) {

@@ -87,7 +87,7 @@ struct List : Store {
         int i = hitIndexAt({x, yy});
         ASSERT_GE(i, 0);
         auto action = g_mainCtx.hits[size_t(i)].click;
-        if (action) action.run();
+        if (action) action.run(g_mainCtx.hits[size_t(i)].rect);
     }
 };
 

@@ -55,6 +55,7 @@ struct Popups : Store {
         ASSERT_TRUE(r) << U(text);
         LPARAM at = MAKELPARAM(r->left + 2, r->top + 2);
         HWND wnd = popup()->hwnd;
+        passTime(500);
         SendMessageW(wnd, WM_LBUTTONDOWN, 0, at);
         SendMessageW(wnd, WM_LBUTTONUP, 0, at);
     }

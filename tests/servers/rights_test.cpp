@@ -53,7 +53,7 @@ struct Menus : Rights {
     }
     void choose(const std::string& row) {
         for (const Hit& region : std::vector<Hit>(g_overlays.back()->ctx.hits))
-            if (PtInRect(&region.rect, {places[row].left, places[row].top + 5})) region.click.run();
+            if (PtInRect(&region.rect, {places[row].left, places[row].top + 5})) region.click.run(region.rect);
     }
     // Of these rows those that the menu has, joined by commas.
     std::string offered(const std::function<void()>& open, const std::vector<std::string>& among) {

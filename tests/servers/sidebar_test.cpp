@@ -65,14 +65,14 @@ struct Column : Store {
     }
     // Down at one place of the column, up at another.
     void press(int x, int y, int dx = 0, int dy = 0) {
-        g_pressedAt -= 1000; // a click of its own, not the second one of a double click
+        g_mainCtx.mouse = {x, y};
+        g_mainCtx.mouseInside = true;
+        for (int i = 0; i < 2; i++) frame(); // buttons fade in
+        passTime(10000);                     // a click of its own, not the second one of a double click
         pressAgain(x, y, dx, dy);
     }
     void pressAgain(int x, int y, int dx = 0, int dy = 0) {
-        g_mainCtx.mouse = {x, y};
-        g_mainCtx.mouseInside = true;
         frame();
-        g_mainCtx.before.clear(); // he has seen what came with the mouse
         onInput(nullptr, WM_LBUTTONDOWN, 0, MAKELPARAM(x, y));
         if (dx || dy) onInput(nullptr, WM_MOUSEMOVE, 0, MAKELPARAM(x + dx, y + dy));
         onInput(nullptr, WM_LBUTTONUP, 0, MAKELPARAM(x + dx, y + dy));

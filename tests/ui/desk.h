@@ -46,10 +46,14 @@ struct Desk : testing::Test {
     static POINT in(const Overlay* o, int x, int y) {
         return {o->x + x - g_hwnd->rect.left, o->y + y - g_hwnd->rect.top};
     }
-    void click(POINT p) { hand.click(p.x, p.y); }
+    void click(POINT p) {
+        passTime(500); // he has seen it
+        hand.click(p.x, p.y);
+    }
     // A popup takes clicks once its first frame has registered its regions.
     void painted(const Overlay* o) {
         ASSERT_TRUE(stage.until([o] { return !o->ctx.hits.empty(); }));
+        passTime(500);
     }
 
     Overlay* popup(int kind, int x = 100, int y = 100) {

@@ -99,7 +99,7 @@ TEST_F(Dropdowns, ARowMayOpenAnotherList) {
 TEST_F(Dropdowns, APressOnTheControlClosesThemForGood) {
     stage.frame([&] { hit(control, [&] { openDropdown(items(3), control, 200, false, -1); }); });
     for (bool open : {true, false, true}) {
-        hand.click(150, 115);
+        click({150, 115});
         EXPECT_TRUE(stage.until([&] { return open == !g_overlays.empty(); }));
         stage.live(100);
         EXPECT_EQ(g_overlays.size(), open);

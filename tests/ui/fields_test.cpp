@@ -157,7 +157,7 @@ TEST_F(Fields, TheEyeShowsBothPasswords) {
     auto click = [&] {
         stage.frame(page);
         auto action = g_mainCtx.hits.back().click;
-        action.run();
+        action.run({});
     };
     g_f[FIELD_REG_PASSWORD2].revealed = true; // out of step: it follows the first
     click();

@@ -43,7 +43,7 @@ TEST_F(Popups, EscapeClosesTheTopOneAPressOutsideAllOfThem) {
     ASSERT_TRUE(stage.until([] { return g_overlays.size() == 2; }));
     EXPECT_EQ(g_overlays[0]->kind, OV_PICKER);
     popup(OV_CARD);
-    hand.click(20, 20);
+    click({20, 20});
     EXPECT_TRUE(stage.until([] { return g_overlays.size() == 1; }));
     EXPECT_EQ(g_overlays[0], notice);
 }
@@ -103,6 +103,7 @@ TEST_F(Popups, HearNoMouseWhileTheyClose) {
     ASSERT_TRUE(stage.until([&] { return o->fadeIn == 1; }));
     HWND wnd = o->hwnd;
     POINT p = in(o, 50, 50);
+    passTime(500);
     hand.doubleClick(p.x, p.y);
     EXPECT_TRUE(closed());
     for (UINT msg : {WM_LBUTTONDOWN, WM_LBUTTONUP}) SendMessageW(wnd, msg, 0, MAKELPARAM(50, 50)); // late ones
@@ -138,15 +139,15 @@ TEST_F(Popups, OneControlHasOne) {
     };
     stage.frame(paint);
     auto open = [] { return !g_overlays.empty(); };
-    hand.click(50, 30);
+    click({50, 30});
     ASSERT_TRUE(stage.until(open));
-    hand.click(50, 30);
+    click({50, 30});
     EXPECT_TRUE(closed());
     stage.live(100);
     EXPECT_FALSE(open());
 
     g_closedAt -= 400; // it is over, the next click means what it says
-    hand.click(50, 30);
+    click({50, 30});
     ASSERT_TRUE(stage.until(open));
     SendMessageW(g_hwnd, WM_LBUTTONDOWN, 0, MAKELPARAM(50, 30));
     stage.live(450); // a slow finger

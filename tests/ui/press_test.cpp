@@ -39,28 +39,31 @@ void request() {
 }
 
 struct Press : testing::Test {
-    UiCtx ctx;
-
     void SetUp() override {
-        g_ctx = &ctx;
+        g_ctx = &g_mainCtx;
+        g_mainCtx = {};
         g_heard.clear();
-        g_pressedAt -= 10000;
         g_animating = false;
+        passTime(10000);
     }
-    void TearDown() override { g_ctx = &g_mainCtx; }
 
     void frame(const std::function<void()>& paint) {
         beginFrame();
         paint();
         endFrame();
     }
-    void down() { beginPress(ctx, nullptr, HERE); }
-    void up(POINT at = HERE) { runIn(ctx, clickOf(ctx, at).run); }
-    void click() { down(), up(); }
-    void wait() { // until all has settled
-        for (Layout& old : ctx.before) old.goneAt -= 1000;
-        g_pressedAt -= 10000;
+    void news(const std::function<void()>& paint) { // somebody else has changed it
+        byOthers();
+        frame(paint);
     }
+    void old(const std::function<void()>& paint) { // it has lain there for long
+        frame(paint);
+        passTime(10000);
+    }
+    void down() { beginPress(g_mainCtx, nullptr, HERE); }
+    void up(POINT at = HERE) { runIn(g_mainCtx, clickOf(g_mainCtx, at)); }
+    void click() { down(), up(); }
+    std::string heard() { return std::exchange(g_heard, {}); }
 };
 
 } // namespace
@@ -87,76 +90,130 @@ TEST_F(Press, QuickClicksCountOnTheControlThatTheyBeganOn) {
     };
     for (const Case& c : cases) {
         SetUp();
-        ctx = {};
+        old(c.frames[0]);
         for (const auto& paint : c.frames) {
             frame(paint);
             click();
         }
-        EXPECT_EQ(g_heard, c.heard) << c.what;
+        EXPECT_EQ(heard(), c.heard) << c.what;
     }
 }
 
 TEST_F(Press, TheReleaseDoesWhatWasPressed) {
-    frame(List{"abc"});
+    old(List{"abc"});
     down();
-    frame(List{"bc"}); // the renewed list comes between
+    news(List{"bc"}); // the renewed list comes between
     up();
-    EXPECT_EQ(g_heard, "a");
+    EXPECT_EQ(heard(), "a");
 
-    frame(button);
-    g_pressedAt -= 10000;
+    old(List{"abc"});
     down();
-    frame(List{"a"});
+    news(List{"nabc", -10}); // and one that has pushed it away
     up();
-    EXPECT_EQ(g_heard, "a") << "another control";
+    EXPECT_EQ(heard(), "a");
 
-    frame(button);
-    g_pressedAt -= 10000;
+    old(button);
+    down();
+    news(List{"a"});
+    up();
+    EXPECT_EQ(heard(), "") << "another control";
+
+    old(button);
     down();
     up({50, 60});
-    EXPECT_EQ(g_heard, "a") << "beside it";
+    EXPECT_EQ(heard(), "") << "beside it";
+}
+
+TEST_F(Press, TheRightButtonOpensTheMenuOfWhatWasPressed) {
+    auto people = [](const char* names) {
+        return [names] {
+            for (int i = 0; names[i]; i++)
+                hit({0, i * 40, 100, i * 40 + 40}, {}, [name = names[i]] { g_heard += name; });
+        };
+    };
+    auto rightClick = [&](const std::function<void()>& between) {
+        beginSecond(g_mainCtx, HERE);
+        between();
+        runIn(g_mainCtx, secondOf(g_mainCtx, HERE));
+        return heard();
+    };
+    old(people("abc"));
+    EXPECT_EQ(rightClick([&] { news(people("xabc")); }), "a");
+    EXPECT_EQ(rightClick([] {}), "") << "x has only just come";
+    passTime(500);
+    EXPECT_EQ(rightClick([] {}), "x");
 }
 
 TEST_F(Press, WhatNobodyHasSeenYetTakesNoPress) {
-    frame(List{"abc"});
-    frame(List{"bc"}); // somebody else has removed the first
+    old(List{"abc"});
+    news(List{"bc"});
     click();
-    EXPECT_EQ(g_heard, "");
-    wait();
+    EXPECT_EQ(heard(), "");
+    passTime(500);
     click();
-    EXPECT_EQ(g_heard, "b");
+    EXPECT_EQ(heard(), "b");
 
-    g_heard.clear();
-    frame(List{"bc"});
-    frame(List{"x"}); // the only row of a list, too
-    g_pressedAt -= 10000;
+    old(List{"bc"});
+    news(List{"x"}); // the only row of a list, too
     click();
-    EXPECT_EQ(g_heard, "");
+    EXPECT_EQ(heard(), "");
 
-    wait();
-    g_heard.clear(); // who turns the wheel looks at what moves
-    scrolled(ctx);
-    frame(List{"c"});
-    g_pressedAt -= 10000;
+    old(List{"ab"});
+    byHand(); // who turns the wheel looks at what moves
+    frame(List{"ab", -40});
     click();
-    EXPECT_EQ(g_heard, "c");
+    EXPECT_EQ(heard(), "b");
+
+    old([] { hit({0, 0, 100, 40})->drag = [](int, int) {}; }); // who began to move a slider had no button in mind
+    news(button);
+    click();
+    EXPECT_EQ(heard(), "");
 
     for (unsigned age : {100u, 600u}) { // a call rings
-        g_heard.clear();
-        frame([age] {
+        old([age] {
             Unasked panel(ptick() - age);
             button();
         });
-        g_pressedAt -= 10000;
         click();
-        EXPECT_EQ(g_heard, age < 500 ? "" : "button ") << age;
+        EXPECT_EQ(heard(), age < 500 ? "" : "button ") << age;
     }
+}
 
-    g_heard.clear(); // who began to select a text had no button in mind
-    ctx.scrolledAt -= 1000;
-    frame([] { hit({0, 0, 100, 40}, {}, [] {}); });
-    frame(button);
-    g_pressedAt -= 10000;
-    click();
-    EXPECT_EQ(g_heard, "");
+// Whoever works a list off at one place, faster than it shows what is left.
+TEST_F(Press, OneThatDoesNotCountLeavesTheClockAlone) {
+    std::string rows = "abcdef";
+    old(List{rows});
+    for (int i = 0; i < 8; i++) {
+        click();
+        passTime(50);
+        if (g_heard.ends_with(rows[0])) news(List{rows.erase(0, 1)});
+        passTime(250);
+    }
+    EXPECT_EQ(heard(), "abcd");
+
+    old(request);
+    for (int i = 0; i < 4; i++) {
+        click();
+        passTime(300);
+    }
+    EXPECT_EQ(heard(), "sent sent ");
+}
+
+// The pointer brings tools beside it. A list that moves at that moment moves by itself.
+TEST_F(Press, WhatThePointerBringsCountsOnceTheHandIsThere) {
+    auto list = [](int top, bool tool) {
+        return [top, tool] {
+            List{"ab", top}();
+            if (tool) word("tool");
+        };
+    };
+    for (auto [entry, brings, act] : {std::tuple{HERE, false, ""}, // it came under the finger
+                                      std::tuple{POINT{90, 20}, true, ""}, std::tuple{POINT{90, 20}, false, "tool"}}) {
+        old(list(0, false));
+        g_mainCtx.mouse = entry;
+        g_mainCtx.entered = true;
+        (brings ? news(list(-40, true)) : frame(list(0, true)));
+        click();
+        EXPECT_EQ(heard(), act) << entry.x << brings;
+    }
 }

@@ -72,11 +72,11 @@ TEST_F(Toasts, TheCloseButtonEndsOneOfThem) {
     for (const Overlay* o : g_overlays) painted(o);
     HWND middle = g_toasts[1].hwnd;
     RECT r = placeOf(1), above = placeOf(0);
-    hand.click(r.right - 21, r.top + 24);
+    click({r.right - 21, r.top + 24});
     EXPECT_TRUE(stage.until([&] { return !IsWindowVisible(middle); })); // and takes no clicks while it waits for "a"
     EXPECT_EQ(titles(), L"abc");
     EXPECT_TRUE(stage.until([&] { return placeOf(0).top > above.top; }));
-    hand.click(placeOf(0).left + 100, placeOf(0).top + 20);
+    click({placeOf(0).left + 100, placeOf(0).top + 20});
     EXPECT_TRUE(stage.until([] { return titles() == L"c"; }));
 }
 

@@ -40,7 +40,7 @@ struct Widgets : testing::Test {
         Hit region = g_ctx->hits[index];
         g_dragSession++;
         if (region.drag) region.drag(x, y);
-        else if (region.click) region.click.run();
+        else if (region.click) region.click.run(region.rect);
     }
     void press(const std::wstring& text) {
         for (auto& [shown, r] : texts)

@@ -23,6 +23,7 @@
 #include "store/caches.h"
 #include "store/changes.h"
 #include "store/screen.h"
+#include "ui/press.h"
 #include "voice/calls.h"
 
 // Somebody has asked for it and not typed since. After a lost connection nobody waits for the records.
@@ -35,6 +36,7 @@ static void take(Pkt& p) {
     const Answering answering(p);
     const Listener before = listener();
     const bool expected = isExpected(p);
+    wasWished() ? asAwaited() : byOthers();
     if (p.type == "ok" || p.type == "error") {
         changeAnswered(p.g("ctx"), p.type == "ok");
         onReply(p);

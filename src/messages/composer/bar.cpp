@@ -252,7 +252,7 @@ void gifButton(RECT r, long long cid, bool allowed) {
     strokeR(frame, 5 * g_dpi, colour, 1.6f * g_dpi);
     txt(L"GIF", frame, F[FONT_TAG], colour, TEXT_CENTRE);
     tip(r, allowed ? L"Send a GIF" : L"You can't send GIFs in this channel");
-    if (allowed) hit(r, [r, cid] { openGifPanel(toScreen(r), cid); });
+    if (allowed) hit(r, [cid](const RECT& r) { openGifPanel(toScreen(r), cid); });
 }
 
 void sendButton(RECT r) {
@@ -274,9 +274,8 @@ void paintField(const RECT& box, long long cid, bool dm) {
         iconButton(r, Ic::Plus, pickFiles, false, C.text, L"Attach files", 18);
     }
     gifButton(squareIn(box, 156, 42, 36, 34), cid, dm || canIn(cid, Perm::SendGifs));
-    RECT smile = squareIn(box, 118, 42, 34, 34);
-    iconButton(
-        smile, Ic::Smile, [smile] { openEmojiPanel(toScreen(smile), insertEmoji, L"Emoji"); }, false, 0, L"Emoji", 18);
+    auto openEmojis = [](const RECT& button) { openEmojiPanel(toScreen(button), insertEmoji, L"Emoji"); };
+    iconButton(squareIn(box, 118, 42, 34, 34), Ic::Smile, openEmojis, false, 0, L"Emoji", 18);
     if (files && !g_editing && canIn(cid, Perm::SendVoiceMessages))
         iconButton(
             squareIn(box, 82, 42, 34, 34), Ic::Mic, [cid] { record(cid); }, false, 0, L"Record a voice message", 18);

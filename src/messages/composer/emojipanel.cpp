@@ -143,12 +143,10 @@ struct EmojiPicker {
             icon(ICONS[i], r.left + (w - 18 * g_dpi) / 2, r.top + 7 * g_dpi, 18 * g_dpi,
                  i == current ? C.text : mix(C.textMuted, C.textDim, over));
             tipNow(r, TITLES[i]);
-            int y = 0;
-            for (const Section& s : grid.sections)
-                if (s.number == i) y = s.y;
-            hit(r, [ov = o, y] {
+            hit(r, [ov = o, i] {
                 ov->search.clear();
-                ov->ownerId2 = y + 1;
+                for (const Section& s : GridBuilder().build(L"").sections)
+                    if (s.number == i) ov->ownerId2 = s.y + 1;
             });
         }
     }

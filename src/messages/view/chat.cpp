@@ -63,7 +63,7 @@ void paintPartner(int x, int top, int end, long long peer) {
     std::string status = ustatus(peer);
     RECT face{x, top + px(13), x + px(38), top + px(51)};
     avatar(face.left, face.top, px(38), peer, wname(peer), status, C.panel);
-    hit(face, [peer, face] { showPartner(peer, face); });
+    hit(face, [peer](const RECT& r) { showPartner(peer, r); });
     x += px(50);
     txt(wname(peer), {x, top + px(10), std::max(end, x + px(60)), top + px(34)}, F[FONT_HEADING], C.text);
     const User& user = userOf(peer);
@@ -123,7 +123,7 @@ int paintControls(int left, int right, int top, long long cid, const Channel& c,
     searchBox(search, cid);
     RECT pins{search.left - px(48), y, search.left - px(10), bottom};
     outlinedButton(
-        pins, Ic::Pin, [cid, pins] { openPins(cid, pins); }, L"Pinned messages");
+        pins, Ic::Pin, [cid](const RECT& r) { openPins(cid, r); }, L"Pinned messages");
     int end = pins.left - px(8);
     if (c.kind == CH_DM) {
         RECT profile{end - px(38), y, end, bottom};

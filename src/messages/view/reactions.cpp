@@ -43,7 +43,7 @@ void drawAddButton(RECT r, long long mid) {
     }
     icon(Ic::Smile, r.left + 8 * g_dpi, r.top + 5 * g_dpi, 18 * g_dpi, mix(C.textMuted, C.text, over));
     tip(r, L"Add reaction");
-    hit(r, [mid, r] { openEmojiPicker(mid, toScreen(r)); });
+    hit(r, [mid](const RECT& button) { openEmojiPicker(mid, toScreen(button)); });
 }
 
 } // namespace

@@ -87,7 +87,7 @@ struct Painter {
     }
 
     COLORREF mention(const RtPiece& p, const RECT& wide) const {
-        if (p.id) hit(wide, [uid = p.id, g = gid, wide] { showCard(uid, g, wide); });
+        if (p.id) hit(wide, [uid = p.id, g = gid](const RECT& r) { showCard(uid, g, r); });
         return pill(wide);
     }
 

@@ -91,7 +91,7 @@ public:
     bool wantsToolbar() const { return isHovered && !m.kind; }
 
 private:
-    std::function<void()> menu() const {
+    Action menu() const {
         return [mid = m.mid, manage = view.mayManage] { menuOf(mid, manage); };
     }
 
@@ -181,7 +181,7 @@ private:
 
     void personHit(RECT where, long long uid) const {
         hit(
-            where, [uid, gid = view.gid, where] { openProfileCard(uid, gid, toScreen(where)); },
+            where, [uid, gid = view.gid](const RECT& r) { openProfileCard(uid, gid, toScreen(r)); },
             [uid, gid = view.gid] { memberMenu(gid, uid); });
     }
 

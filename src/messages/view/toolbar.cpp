@@ -26,7 +26,7 @@ void quickReaction(RECT r, long long mid, const char* emoji) {
     hit(r, [mid, emoji] { react(mid, emoji); });
 }
 
-void pickAt(long long mid, RECT r) { openEmojiPicker(mid, toScreen(r)); }
+void pickAt(long long mid, const RECT& r) { openEmojiPicker(mid, toScreen(r)); }
 
 void editById(long long mid) {
     if (const Msg* msg = findMsg(mid)) startEdit(*msg);
@@ -67,9 +67,8 @@ void paintHoverToolbar(const ListView& view, const Msg& msg, int rowTop) {
         for (const char* emoji : QR) quickReaction(next(), mid, emoji);
         fillRect({x + px(4), top + px(9), x + px(4) + 1, box.bottom - px(9)}, C.border);
         x += px(GAP);
-        RECT r = next();
         iconButton(
-            r, Ic::Smile, [mid, r] { pickAt(mid, r); }, false, 0, L"Add reaction");
+            next(), Ic::Smile, [mid](const RECT& r) { pickAt(mid, r); }, false, 0, L"Add reaction");
     }
     iconButton(
         next(), Ic::Reply, [mid] { startReply(mid); }, false, 0, L"Reply");

@@ -209,7 +209,7 @@ void waveform(const std::string& fid, RECT r, const VoiceClip* clip, const Progr
         fillR({left, top, left + width, top + int(h)}, 1.5f * g_dpi, past ? heard : ahead);
     }
     if (!clip) return;
-    hit(r, about(fid, [fid, r] {
+    hit(r, about(fid, [fid](const RECT& r) {
             voicePlay(fid, std::clamp(float(g_mainCtx.mouse.x - r.left) / (r.right - r.left), 0.0f, 1.0f));
         }));
     tip(r, L"Click to jump");

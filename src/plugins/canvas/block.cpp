@@ -177,7 +177,8 @@ static void region(const PlBlock& block, RECT r, std::function<void(const PlPath
     };
     PlPath thing = block.path;
     thing.push_back(otherwise);
-    Hit* area = hit(r, about(thing, clicked), [path = block.path, otherwise] { plRowMenu(path, otherwise); });
+    Hit* area =
+        hit(r, about(thing, clicked), about(thing, [path = block.path, otherwise] { plRowMenu(path, otherwise); }));
     area->drag = [path = block.path, corner = POINT{block.x, block.y}](int x, int y) {
         plDragBlock(path, corner, {x, y});
     };
@@ -196,7 +197,7 @@ static void mouthRegions(const PlBlock& block) {
     for (auto [r, branch] : offersToAdd(block)) {
         PlPath thing = block.path;
         thing.push_back(branch);
-        hit(r, about(thing, [r, target = PlTarget{.path = block.path, .branch = branch, .valid = true}] {
+        hit(r, about(thing, [target = PlTarget{.path = block.path, .branch = branch, .valid = true}](const RECT& r) {
                 plQuickAdd(r, target, L"");
             }));
     }

@@ -198,7 +198,7 @@ void paintInvitation(const RECT& view) {
         DT_CENTER | DT_WORDBREAK);
     RECT add{centre - px(110), below + px(18), centre + px(110), below + px(54)};
     button(
-        add, L"Add an event", BtnKind::Accent, [add] { plQuickAdd(add, {}, L""); }, Ic::Plus);
+        add, L"Add an event", BtnKind::Accent, [](const RECT& r) { plQuickAdd(r, {}, L""); }, Ic::Plus);
 }
 
 void floatingButton(int right, int bottom, Ic icon, void (*onClick)(), const wchar_t* tooltip) {

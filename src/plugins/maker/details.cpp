@@ -151,8 +151,7 @@ void settings(PlPage& page) {
     if (count == PL_MAX_SETTINGS || g_ped.codeMode) return;
     RECT add = page.row(38, 18);
     add.right = add.left + px(200);
-    button(
-        add, L"Add setting", BtnKind::Neutral, [add] { offerSettings(add); }, Ic::Plus);
+    button(add, L"Add setting", BtnKind::Neutral, offerSettings, Ic::Plus);
 }
 
 } // namespace

@@ -116,10 +116,7 @@ RECT buttonEndingAt(RECT bar, int right, int width) {
     return {right - px(width), bar.top + px(10), right, bar.top + px(48)};
 }
 
-void mineButton(RECT r) {
-    button(
-        r, L"My plugins", BtnKind::Neutral, [r] { plMineMenu(r); }, Ic::ChevronDown);
-}
+void mineButton(RECT r) { button(r, L"My plugins", BtnKind::Neutral, plMineMenu, Ic::ChevronDown); }
 
 std::wstring statusLine(bool dirty) {
     if (!g_ped.pid) return L"Not saved yet";

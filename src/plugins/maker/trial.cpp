@@ -57,8 +57,7 @@ void paintRoleAnswer(PlPage& page) {
 
 void paintInputs(PlPage& page, const PlNode& event) {
     page.label(L"Event to test");
-    const RECT box = page.row(36, 10);
-    selectBox(box, plEventLabel(event), [box] { offerEvents(box); });
+    selectBox(page.row(36, 10), plEventLabel(event), offerEvents);
     if (std::wstring label = textLabel(event); !label.empty()) {
         page.label(label);
         plField(FIELD_TEST_TEXT, page.row(36, 10), plRunTest);

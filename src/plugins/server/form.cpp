@@ -212,9 +212,10 @@ static void input(PlColumn& c, const PlSet& set, int slot) {
     RECT r{c.x, c.y, c.x + std::min(c.width, px(380)), c.y + px(40)};
     if (set.type == "text") field(slot, r);
     else
-        selectBox(
-            r, plValueName(g_plv.gid, set, valueOf(set)),
-            about(set.key, [key = set.key, channels = set.type == "channel", r] { openChoices(key, channels, r); }));
+        selectBox(r, plValueName(g_plv.gid, set, valueOf(set)),
+                  about(set.key, [key = set.key, channels = set.type == "channel"](const RECT& r) {
+                      openChoices(key, channels, r);
+                  }));
     c.skip(52);
 }
 

@@ -159,10 +159,8 @@ static void buttons(PlColumn& c, const Rec& plugin, bool hasSettings) {
            about(rg(plugin, "iid"),
                  [iid = toI(rg(plugin, "iid")), name = W(rg(plugin, "name"))] { askRemove(iid, name); }),
            Ic::Trash2);
-    RECT report = c.box(left + 118, 100, 34);
-    button(
-        report, L"Report", BtnKind::Subtle, [pid = toI(rg(plugin, "pid")), report] { plReportMenu(pid, report); },
-        Ic::Flag);
+    auto report = [pid = toI(rg(plugin, "pid"))](const RECT& r) { plReportMenu(pid, r); };
+    button(c.box(left + 118, 100, 34), L"Report", BtnKind::Subtle, report, Ic::Flag);
     c.skip(44);
 }
 

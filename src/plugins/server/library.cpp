@@ -23,9 +23,8 @@ static void libraryRow(PlColumn& page, const Rec& plugin, bool own) {
     if (std::string text = rg(plugin, "descr"); !text.empty()) c.paragraph(W(text), FONT_SMALL, C.textDim, 10);
     c.y = plDrawCaps(c.x, c.y, c.width, rg(plugin, "caps"), plSetsFrom(rg(plugin, "settings")), C.textMuted);
     if (!own && rg(plugin, "author") != g_me.name) {
-        RECT r = c.box(0, 100, 30);
-        button(
-            r, L"Report", BtnKind::Subtle, [pid = toI(rg(plugin, "pid")), r] { plReportMenu(pid, r); }, Ic::Flag);
+        auto report = [pid = toI(rg(plugin, "pid"))](const RECT& r) { plReportMenu(pid, r); };
+        button(c.box(0, 100, 30), L"Report", BtnKind::Subtle, report, Ic::Flag);
         c.skip(38);
     }
     page.endCard(c, 6, 14);

@@ -16,7 +16,7 @@ std::wstring slowName(int seconds) {
     return std::to_wstring(seconds / 3600) + (seconds == 3600 ? L" hour" : L" hours");
 }
 
-void chooseSlowMode(RECT box) {
+void chooseSlowMode(const RECT& box) {
     std::vector<DdItem> items;
     for (int seconds : SLOW_OPTS) {
         DdItem& item = items.emplace_back();
@@ -39,7 +39,7 @@ void textRows(PageColumn& col, long long gid) {
     sectionLabel(second, col.y, half, L"Category");
     col.y += px(22);
     RECT box{col.x, col.y, col.x + half, col.y + px(40)};
-    selectBox(box, slowName(g_mo.chSlow), [box] { chooseSlowMode(box); });
+    selectBox(box, slowName(g_mo.chSlow), chooseSlowMode);
     categoryPicker({second, box.top, second + half, box.bottom}, gid, g_mo.chParent);
     col.y += px(54);
     channelNote(col, L"Slowmode limits how often each member can post. People with Manage messages aren't affected.");

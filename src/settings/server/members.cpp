@@ -102,7 +102,7 @@ void roleChips(const PageColumn& col, long long gid, long long uid) {
     x = std::min(x + px(2), limit);
     RECT add{x, y, x + px(26), y + px(26)};
     iconButton(
-        add, Ic::Plus, [=] { chooseRoleToAdd(gid, uid, add); }, false, 0, L"Add role", 14);
+        add, Ic::Plus, [=](const RECT& r) { chooseRoleToAdd(gid, uid, r); }, false, 0, L"Add role", 14);
 }
 
 // ---- a row ----
@@ -132,7 +132,7 @@ void membersTab(PageColumn& col, long long gid) {
     long long filter = roleOf(g_roleFilter).gid == gid ? g_roleFilter : 0;
     std::wstring search = searchRow(col, L"Search members");
     RECT box{col.x + px(312), col.y, col.x + px(492), col.y + px(38)};
-    selectBox(box, filter ? roleTitle(filter) : L"All roles", [=] { chooseFilter(gid, box); });
+    selectBox(box, filter ? roleTitle(filter) : L"All roles", [=](const RECT& r) { chooseFilter(gid, r); });
     col.y += px(54);
 
     const std::vector<long long>& people = listedMembers(gid, filter, search);

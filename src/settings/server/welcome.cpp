@@ -103,7 +103,7 @@ void greetingRows(PageColumn& col, long long gid, const Greeting& greeting) {
     long long cid = g_mo.*greeting.cid;
     RECT box{col.x, col.y, col.x + std::min(col.w, px(340)), col.y + px(40)};
     selectBox(box, g_channels.count(cid) ? L"# " + W(channelOf(cid).name) : L"Choose a channel",
-              [=, chosen = greeting.cid] { chooseChannel(gid, chosen, box); });
+              [=, chosen = greeting.cid](const RECT& r) { chooseChannel(gid, chosen, r); });
     col.y += px(54);
     pageHeading(col, L"Message");
     field(greeting.slot, col.row(px(40)));
@@ -149,9 +149,8 @@ void autoRoles(PageColumn& col, long long gid) {
         autoRoleChip(flow.next(textSize(F[FONT_SMALL], roleTitle(rid)) + px(removable ? 50 : 34)), rid, removable);
     }
     if (iMay(gid, Perm::ManageServer)) {
-        RECT add = flow.next(px(78));
         button(
-            add, L"Add", BtnKind::Neutral, [=] { chooseRole(gid, add); }, Ic::Plus);
+            flow.next(px(78)), L"Add", BtnKind::Neutral, [=](const RECT& r) { chooseRole(gid, r); }, Ic::Plus);
     }
     col.y += px(38);
     pageHint(col,

@@ -220,7 +220,7 @@ void leaveProfilePage(ModalState& settings) {
 void profilePage(PageColumn& col) {
     if (g_mo.savedBannerColor == NOT_EDITING) fill(g_mo);
     else follow(g_mo);
-    draft(DRAFT, dirty, whileConnected(save), discard);
+    draft(DRAFT, dirty, connected() ? save : nullptr, discard);
 
     // Two columns need the margin of a small window, too. The preview stays in sight while the rest scrolls.
     int whole = std::max<int>(col.w, std::min<int>(px(760), paneRect().right - px(28) - col.x));

@@ -143,7 +143,7 @@ Row& Row::withSegments(const std::vector<std::wstring>& labels, int chosen, std:
 Row& Row::withSelect(const std::wstring& label, std::function<void(RECT)> open) {
     controls.push_back({controlWidth(), [=, name = title](RECT r) {
                             if (textSize(F[FONT_BODY], label) > r.right - r.left - px(40)) tip(r, label);
-                            if (open) selectBox(r, label, about(name, [=] { open(r); }));
+                            if (open) selectBox(r, label, about(name, open));
                             else button(r, label, BtnKind::Neutral, {}, Ic::None, false);
                         }});
     return *this;
@@ -177,18 +177,18 @@ void prefChanged() {
 }
 
 Row prefSwitch(const wchar_t* title, const wchar_t* text, bool Prefs::*pref, Action then) {
-    auto flip = [=] {
+    auto flip = [=](const RECT& place) {
         g_prefs.*pref = !(g_prefs.*pref);
-        if (then) then.run();
+        if (then) then.run(place);
         prefChanged();
     };
     return Row(title, text).withSwitch(g_prefs.*pref, about(std::wstring(title), flip));
 }
 
 Row bitSwitch(const wchar_t* title, const wchar_t* text, int Prefs::*pref, int bit, Action then) {
-    auto flip = [=] {
+    auto flip = [=](const RECT& place) {
         g_prefs.*pref ^= bit;
-        if (then) then.run();
+        if (then) then.run(place);
         prefChanged();
     };
     return Row(title, text).withSwitch(g_prefs.*pref & bit, about(std::wstring(title), flip));
@@ -292,8 +292,9 @@ Row choiceRow(const PageColumn& col, const wchar_t* title, const wchar_t* text, 
     std::wstring label = choice.people() ? L"Add someone" : L"Add a server";
     bool more = choice.change && !notYetChosen(choice).empty();
     row.controls.push_back({px(148), [=](RECT r) {
-                                button(r, label, BtnKind::Neutral, about(label, [=] { offerMore(choice, r); }),
-                                       Ic::Plus, more);
+                                button(r, label, BtnKind::Neutral,
+                                       about(label, [=](const RECT& place) { offerMore(choice, place); }), Ic::Plus,
+                                       more);
                             }});
     std::vector<Chip> chips = layOutChips(choice, insideWidth(col));
     if (chips.empty()) return row;
@@ -307,10 +308,10 @@ Row choiceRow(const PageColumn& col, const wchar_t* title, const wchar_t* text, 
 
 // ---- forms ----
 
-void formField(int x, int y, int w, const wchar_t* label, int slot, const Action& onEnter) {
+void formField(int x, int y, int w, const wchar_t* label, int slot, std::function<void()> onEnter) {
     RECT r{x, y + px(26), x + w, y + px(66)};
     bool secret = g_f[slot].password;
     fieldLabel(x, y, w, label);
-    field(slot, r, onEnter, 0, secret ? px(30) : 0);
+    field(slot, r, std::move(onEnter), 0, secret ? px(30) : 0);
     if (secret) eyeButton(r, {slot});
 }

@@ -73,4 +73,4 @@ Row choiceRow(const PageColumn& col, const wchar_t* title, const wchar_t* text, 
 // ---- forms ----
 
 constexpr int FORM_LINE = 80; // a label, its field and the gap beneath, at scale 1
-void formField(int x, int y, int w, const wchar_t* label, int slot, const Action& onEnter);
+void formField(int x, int y, int w, const wchar_t* label, int slot, std::function<void()> onEnter);

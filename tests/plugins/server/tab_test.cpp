@@ -110,9 +110,9 @@ TEST_F(PluginsTab, FollowsItsOwnServerAlsoUnderAQuestion) {
 
 TEST_F(PluginsTab, AClickOnAnOldFrameMeansThePluginThatWasPainted) {
     serverHas({plugin(1, "Dice"), plugin(2, "Tides")});
-    std::function<void()> remove = g_mainCtx.hits.at(size_t(hitIndexAt(middle(*find("Remove"))))).click;
+    const Action remove = g_mainCtx.hits.at(size_t(hitIndexAt(middle(*find("Remove"))))).click;
     receive("pl_server", {{{"gid", "7"}}, plugin(3, "Other")});
-    remove();
+    remove.run({});
     frame();
     EXPECT_TRUE(find("Remove Tides?"));
     click("Remove");
@@ -211,8 +211,8 @@ TEST_F(PluginsTab, NothingIsAddedWithoutConsentAndOnlyHarmlessRolesAreOffered) {
     consent();
     picture("plugins-form");
     SetWindowTextW(g_f[FIELD_SETTING_VALUE + 3].hwnd, L"a \"b\""); // typed since the last frame
-    std::function<void()> add = g_mainCtx.hits.at(size_t(hitIndexAt(middle(*find("Add plugin"))))).click;
-    add();
+    const Action add = g_mainCtx.hits.at(size_t(hitIndexAt(middle(*find("Add plugin"))))).click;
+    add.run({});
     EXPECT_EQ(requests(), R"(pl_install gid=7 pid=9 values={"where":"70","role":"","paints":"12,3","word":"a \"b\""})");
 
     answer("error", {{{"ctx", "pl_install"}, {"msg", "No room."}}});

@@ -155,7 +155,7 @@ RECT paintOperator(PlPage& page, const PartRef& ref, const Operator& o) {
     const int following = o.takes == Takes::Three ? px(134) : px(90);
     const bool alone = o.takes == Takes::One || o.takes == Takes::Role || wanted + following > page.w;
     const RECT box = alone ? line : cutLeft(line, wanted, px(6));
-    selectBox(box, o.label, about(ref.row, [box, ref, current = &o] { offerOperators(box, ref, *current); }));
+    selectBox(box, o.label, about(ref.row, [ref, current = &o](const RECT& r) { offerOperators(r, ref, *current); }));
     return alone && o.takes != Takes::One ? page.row(34, 6) : line;
 }
 
@@ -172,7 +172,7 @@ void paintAmount(RECT r, int row, const wchar_t* unit) {
 }
 
 void paintRole(RECT r, const PartRef& ref, const PlCond& leaf) {
-    plPickSetting(r, leaf.a, {.type = "role", .withLists = true}, [ref] {
+    plPickSetting(r, std::to_string(ref.row), leaf.a, {.type = "role", .withLists = true}, [ref] {
         PlCond* part = ref.find();
         return part && plCondLeaf(*part).op == "hasrole" ? &plCondLeaf(*part).a : nullptr;
     });

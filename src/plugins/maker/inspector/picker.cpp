@@ -59,8 +59,8 @@ void offerSettings(RECT box, const PlPick& pick, const Operand& operand) {
 
 } // namespace
 
-void plPickSetting(RECT box, const std::string& value, const PlPick& pick, Operand operand) {
+void plPickSetting(RECT box, const std::string& name, const std::string& value, const PlPick& pick, Operand operand) {
     bool builtIn = pick.builtIn && (value.empty() || value == pick.builtInValue);
     selectBox(box, builtIn ? pick.builtIn : plSetLabel(value),
-              about(box.top, [=] { offerSettings(box, pick, operand); }));
+              about(name, [=](const RECT& r) { offerSettings(r, pick, operand); }));
 }

@@ -92,15 +92,15 @@ PlRow plChoiceRow(const std::wstring& label, const std::string& key, PlOptions o
         auto found = std::ranges::find(options, gv(block, key), &PlOption::value);
         int current = found == options.end() ? 0 : int(found - options.begin());
         page.label(label);
-        RECT box = page.row(36, 10);
-        selectBox(box, options[size_t(current)].label, about(key, [=] { offerOptions(box, key, options, current); }));
+        selectBox(page.row(36, 10), options[size_t(current)].label,
+                  about(key, [=](const RECT& r) { offerOptions(r, key, options, current); }));
     }};
 }
 
 PlRow plSettingRow(const std::wstring& label, const std::string& key, PlPick pick) {
     return {[=](PlPage& page, const PlNode& block) {
         page.label(label);
-        plPickSetting(page.row(36, 10), gv(block, key), pick, [ref = PlBlockRef(), key] {
+        plPickSetting(page.row(36, 10), key, gv(block, key), pick, [ref = PlBlockRef(), key] {
             PlNode* node = ref.find();
             return node ? &node->args[key] : nullptr;
         });
@@ -171,7 +171,7 @@ static void newFunctionFor(const PlBlockRef& call) {
     plInsertAt({.index = int(g_ped.handlers.size()), .topLevel = true, .valid = true}, std::move(function));
 }
 
-static void offerFunctions(RECT box) {
+static void offerFunctions(const RECT& box) {
     std::vector<DdItem> rows;
     for (const std::string& name : plFunctions(g_ped.handlers))
         rows.push_back({.label = W(name), .icon = Ic::Bot, .action = setter("name", name)});
@@ -190,7 +190,7 @@ static void paintFunction(PlPage& page, const PlNode& call) {
     const std::string name = gv(call, "name");
     page.label(L"Function");
     RECT box = page.row(36, 10);
-    selectBox(box, name.empty() ? L"Pick a function" : W(name), [box] { offerFunctions(box); });
+    selectBox(box, name.empty() ? L"Pick a function" : W(name), offerFunctions);
     if (int top = functionNamed(name); top >= 0)
         button(
             page.row(32, 10), L"Go to the function", BtnKind::Subtle, [top] { plSelect({top}); }, Ic::ChevronRight);

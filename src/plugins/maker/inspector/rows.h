@@ -60,7 +60,8 @@ PlRow plOtherwiseRow();
 PlRow plHintRow(const std::wstring& text); // close to the row above it
 
 // A select box for a setting's key. `operand` finds that anew when a row is chosen; it gives null when it is gone.
-void plPickSetting(RECT box, const std::string& value, const PlPick& pick, std::function<std::string*()> operand);
+void plPickSetting(RECT box, const std::string& name, const std::string& value, const PlPick& pick,
+                   std::function<std::string*()> operand);
 
 struct PlChip {
     std::wstring label;

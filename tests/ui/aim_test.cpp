@@ -1,0 +1,272 @@
+// Hands and a screen that changes under them, by chance. Each hand aims at what lies there, and presses a moment later.
+// Whatever happens in between: nothing acts that it did not aim at, and what lay still is never deaf.
+// QUOR_AIM_MINUTES plays for longer, from a start by chance; QUOR_AIM_START repeats one.
+#include <gtest/gtest.h>
+
+#include <random>
+#include <ranges>
+
+#include "platform/internal.h"
+#include "ui/press.h"
+#include "ui/stage.h"
+
+namespace {
+
+struct Control {
+    std::string name;
+    RECT rect; // in the main window
+};
+
+struct Screen {
+    std::vector<Control> controls;
+    int goneAt = 0;
+    std::optional<POINT> hand; // that has replaced it, if it was this one
+};
+
+struct Aim : testing::Test {
+    Stage stage{800, 600};
+    std::mt19937 chance;
+    int now = 0, next = 0;
+
+    std::vector<int> rows;
+    int scroll = 0, value = 0, gone = 0;
+    struct Popup {
+        std::shared_ptr<Overlay> o;
+        int id;
+        bool menu;
+    };
+    std::vector<Popup> popups;
+    std::vector<Screen> past;
+    Screen screen;
+    std::string heard;
+    std::vector<std::string> story;
+
+    int upTo(int most) { return int(chance() % unsigned(most + 1)); }
+    void tell(const std::string& what) { story.push_back(std::to_string(now) + " " + what); }
+
+    void SetUp() override { g_mainCtx = {}; }
+    void TearDown() override { g_overlays.clear(); }
+
+    // ---- what lies there ----
+
+    void add(const UiCtx& ctx, const RECT& r, const std::string& name, Action act) {
+        hit(r, std::move(act));
+        RECT place = r;
+        for (const Popup& p : popups)
+            if (&p.o->ctx == &ctx) OffsetRect(&place, p.o->x - corner().x, p.o->y - corner().y);
+        screen.controls.push_back({name, place});
+    }
+    static POINT corner() {
+        POINT p{};
+        ClientToScreen(g_hwnd, &p);
+        return p;
+    }
+
+    void paint(UiCtx& ctx, const std::function<void()>& painter) {
+        g_ctx = &ctx;
+        beginFrame();
+        painter();
+        endFrame();
+        g_ctx = &g_mainCtx;
+    }
+
+    void paintMain() {
+        const RECT list{0, 60, 400, 540};
+        for (size_t i = 0; i < rows.size(); i++) {
+            const int id = rows[i], top = 60 + int(i) * 34 - scroll;
+            RECT r{0, top, 400, top + 34}, seen;
+            if (IntersectRect(&seen, &r, &list))
+                add(g_mainCtx, seen, "row " + std::to_string(id), [this, id] { heard = "row " + std::to_string(id); });
+        }
+        add(g_mainCtx, {0, 0, 100, 50}, "opener", [this] { heard = "opener"; });
+        add(g_mainCtx, {120, 0, 220, 50}, "stepper",
+            [this, v = value] { heard = v == value ? "stepper" : "old value"; });
+        add(g_mainCtx, {0, 545, 400, 600}, "send", [this] { heard = "send"; });
+    }
+
+    void paintPopup(const Popup& p) {
+        const int id = p.id;
+        const char* const kind = p.menu ? "choice " : "notice ";
+        for (int i = 0; i < (p.menu ? 4 : 1); i++) {
+            const std::string name = kind + std::to_string(id) + char('a' + i);
+            add(p.o->ctx, {0, i * 35, 200, i * 35 + 35}, name, about(name, [this, name] { heard = name; }));
+        }
+    }
+
+    void frame(std::optional<POINT> hand = {}) {
+        Screen before = std::exchange(screen, {});
+        paint(g_mainCtx, [this] { paintMain(); });
+        for (const Popup& p : popups) paint(p.o->ctx, [&] { paintPopup(p); });
+        before.goneAt = now;
+        before.hand = hand;
+        past.push_back(std::move(before));
+    }
+
+    static std::string at(const Screen& s, POINT p) {
+        std::string name;
+        for (const Control& c : s.controls)
+            if (PtInRect(&c.rect, p)) name = c.name;
+        return name;
+    }
+
+    int lainSince(const std::string& name, POINT p) const {
+        auto other =
+            std::ranges::find_if(past.rbegin(), past.rend(), [&](const Screen& s) { return at(s, p) != name; });
+        return other == past.rend() ? 0 : other->goneAt;
+    }
+
+    // It has lain there for long enough, or came by this very hand, which has moved there since.
+    bool mustCount(const std::string& target, POINT p) const {
+        for (const Screen& s : past | std::views::reverse) {
+            if (now - s.goneAt >= 500) break;
+            if (at(s, p) != target) return s.hand && std::max(abs(p.x - s.hand->x), abs(p.y - s.hand->y)) > 8;
+        }
+        return true;
+    }
+
+    // ---- what happens ----
+
+    // The machine may be busy, so that more time has passed.
+    void pass(int ms) {
+        const unsigned clock = GetTickCount();
+        now += ms + int(clock - std::exchange(lastClock, clock));
+        passTime(ms);
+    }
+    unsigned lastClock = GetTickCount();
+
+    void openPopup(bool menu, POINT at) {
+        const POINT origin = corner();
+        auto o = std::make_shared<Overlay>(); // without a window of its own, which would take its time
+        o->hwnd = g_hwnd;
+        o->x = at.x + origin.x;
+        o->y = at.y + origin.y;
+        o->w = 200;
+        o->h = menu ? 140 : 35;
+        o->ctx.brought = qv_byUser();
+        g_overlays.push_back(o.get());
+        popups.push_back({o, ++next, menu});
+        tell((menu ? "menu " : "notice ") + std::to_string(next));
+    }
+    void close(size_t i) {
+        tell("gone " + std::to_string(popups[i].id));
+        std::erase(g_overlays, popups[i].o.get());
+        popups.erase(popups.begin() + int(i));
+        noteWindows();
+    }
+
+    void somethingElse() { // that nobody at this desk has done
+        const int what = upTo(5);
+        if (what < 3) byOthers();
+        const size_t i = size_t(upTo(int(rows.size()) - 1));
+        if (what == 0) rows.insert(rows.begin() + int(i), ++next), tell("new row");
+        else if (what == 1 && rows.size() > 8) rows.erase(rows.begin() + int(i)), tell("row gone");
+        else if (what == 2) std::swap(rows[i], rows[size_t(upTo(int(rows.size()) - 1))]), tell("rows swapped");
+        else if (what == 3 && popups.size() < 3) openPopup(false, {100 + upTo(200), upTo(560)});
+        else if (what > 3)
+            for (size_t k = 0; k < popups.size(); k++)
+                if (!popups[k].menu) {
+                    if (what == 4) {
+                        close(k);
+                    } else {
+                        popups[k].o->y -= 40;
+                        noteWindows();
+                        tell("notice moves");
+                    }
+                    break;
+                }
+        frame();
+    }
+
+    std::string press(POINT p) {
+        qvs().inputTurn = true;
+        qvs().turnAt = GetTickCount();
+        heard.clear();
+        UiCtx* ctx = &g_mainCtx;
+        POINT in = p, origin = corner();
+        for (const Popup& popup : popups) {
+            const auto& o = popup.o;
+            const RECT r{o->x - origin.x, o->y - origin.y, o->x - origin.x + o->w, o->y - origin.y + o->h};
+            if (PtInRect(&r, p)) ctx = &popup.o->ctx, in = {p.x - r.left, p.y - r.top};
+        }
+        const bool counts = beginPress(*ctx, nullptr, in);
+        if (counts) {
+            if (ctx == &g_mainCtx)
+                for (size_t i = popups.size(); i-- > 0;)
+                    if (popups[i].menu) close(i);
+            runIn(*ctx, clickOf(*ctx, in));
+        }
+        const std::string acted = heard;
+        tell("pressed " + std::to_string(p.x) + " " + std::to_string(p.y) + ": " + acted);
+        if (acted == "opener") openPopup(true, {upTo(500), 60 + upTo(380)});
+        if (acted == "stepper") value++;
+        if (acted.starts_with("row") && rows.size() > 8 && upTo(1))
+            std::erase(rows, std::stoi(acted.substr(4))), tell("done with it");
+        for (size_t i = popups.size(); i-- > 0;)
+            if (acted.find(" " + std::to_string(popups[i].id)) != std::string::npos && !acted.starts_with("row"))
+                close(i);
+        qvs().inputTurn = false;
+        if (counts) frame(p);
+        return acted;
+    }
+
+    void turnWheel() {
+        byHand();
+        const int by = upTo(1) ? 30 : -30;
+        for (int i = 0; i < 4; i++) {
+            pass(16);
+            scroll = std::clamp(scroll + by, 0, 200);
+            frame(ANYWHERE);
+        }
+        tell("wheel");
+    }
+
+    void play(unsigned start) {
+        chance.seed(start);
+        past.clear();
+        story.clear();
+        while (!popups.empty()) close(0);
+        rows.clear();
+        while (rows.size() < 16) rows.push_back(++next);
+        pass(10000);
+        frame();
+        pass(1000);
+        for (int i = 0; i < 60 && !HasFailure(); i++) {
+            if (!upTo(5)) turnWheel();
+            if (!upTo(1)) pass(upTo(600));
+            const Control aim = screen.controls[size_t(upTo(int(screen.controls.size()) - 1))];
+            const POINT p{(aim.rect.left + aim.rect.right) / 2 + upTo(20), (aim.rect.top + aim.rect.bottom) / 2};
+            const std::string target = at(screen, p);
+            tell("aims at " + target);
+            int reaction = 150 + upTo(230);
+            for (int quiet; (quiet = upTo(500)) < reaction; reaction -= quiet) {
+                pass(quiet);
+                somethingElse();
+            }
+            pass(reaction);
+            for (int times = upTo(3); times >= 0; times--) { // an impatient hand, which means the same
+                const bool must = at(screen, p) == target && mustCount(target, p);
+                const int since = lainSince(at(screen, p), p);
+                const std::string acted = press(p);
+                pass(0);
+                const bool read = now - since > 390; // another control, which he can have seen by now
+                if (acted.empty() ? must : acted != target && !read) {
+                    std::string all;
+                    for (const std::string& line : story) all += line + "\n";
+                    FAIL() << "start " << start << ": aimed at " << target << ", acted: " << acted << "\n" << all;
+                }
+                pass(50 + upTo(300));
+                if (!upTo(3)) somethingElse();
+            }
+            pass(100);
+        }
+    }
+};
+
+} // namespace
+
+TEST_F(Aim, APressDoesWhatTheHandHasAimedAtOrNothing) {
+    const char *minutes = getenv("QUOR_AIM_MINUTES"), *start = getenv("QUOR_AIM_START");
+    const double until = preciseMs() + (minutes ? atof(minutes) * 60000 : 0);
+    unsigned life = start ? unsigned(atol(start)) : minutes ? std::random_device()() : 1;
+    for (int i = 0; (i < 150 || preciseMs() < until) && !HasFailure(); i++) play(life++);
+}
