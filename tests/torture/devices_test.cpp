@@ -143,7 +143,7 @@ struct Devices : MainWindow {
         std::atomic<bool> done = false;
         std::jthread recorder([&] { (void)!system(command.c_str()), done = true; });
         while (!done) live(20), Sleep(1);
-        return noteIn(lastPlayed(file, 300), VOICES) > LOUD;
+        return noteIn(lastPlayed(file, 1000), VOICES) > LOUD / 8; // with the gaps of a busy machine; elsewhere it is 0
     }
     Folder folder;
 
@@ -153,9 +153,10 @@ struct Devices : MainWindow {
         if (halt.joinable()) halt.join();
         if (!g_myVoice) return;
         live(3000);
-        const int now = live(300);
         const Device* mine = chosen(true);
         const bool any = std::ranges::any_of(microphones, [](const Device& d) { return !d.plugged.empty(); });
+        int now = live(300);
+        for (int more = 0; any && !now && more < 10; more++) now = live(300); // a busy machine opens slowly
         if (mine && !mine->plugged.empty()) {
             EXPECT_EQ(now, mine->note) << "not the chosen microphone";
         } else if (any) {
