@@ -636,6 +636,7 @@ TEST_F(Composer, NoTextIsMovedToAChannelThatIDidNotChoose) {
 TEST_F(Composer, KeysForACardDoNotReachIt) {
     type("a draft");
     openProfileCard(2, 7, {100, 100, 120, 120});
+    receive("profile", {{{"uid", "2"}, {"name", "alba"}}});
     frame();
     click("Member since"); // beside its box, which moves when the profile comes
     type("psst");
