@@ -32,6 +32,7 @@ struct Asked {
     long long gid = 0, cid = 0;
     unsigned typed = 0;
     bool withdrawn = false;
+    bool lapsed = false; // and that has been noticed
 
     bool isOpen() const { return GetTickCount() - at < PATIENCE_MS; }
 };
@@ -61,59 +62,58 @@ int pageOf(const ModalState& dialog) {
 // The service need not say a word about these when all is well.
 bool isSilent(const std::string& type) {
     static const std::set<std::string> types = {
-        "ping",       "hello",     "sack",         "typing",     "ack",          "presence",     "crash_report",
-        "msg_delete", "react",     "pin",          "file_get",   "gif_get",      "logout",       "call_decline",
+        "ping",        "hello",       "sack",        "typing",      "ack",         "presence",    "crash_report",
+        "msg_delete",  "react",       "pin",         "file_get",    "gif_get",     "logout",      "call_decline",
         "voice_leave", "voice_state", "stream_stop", "notice_seen", "guild_order", "upload_abort"};
     return types.contains(type);
 }
 
 // Answers that are no "ok", and the requests that they belong to.
 const std::multimap<std::string, std::string>& ownAnswers() {
-    static const std::multimap<std::string, std::string> table = {
-        {"ready", "resume"},
-        {"ready", "login"},
-        {"ready", "login2fa"},
-        {"ready", "register"},
-        {"ready", "verify_email"},
-        {"need_verify", "login"},
-        {"need_verify", "register"},
-        {"need_2fa", "login"},
-        {"captcha", "captcha_new"},
-        {"uname", "username_check"},
-        {"report_ok", "report"},
-        {"totp_setup", "totp_begin"},
-        {"totp_on", "totp_enable"},
-        {"totp_off", "totp_disable"},
-        {"ad", "ad_start"},
-        {"ad_done", "ad_finish"},
-        {"ad_captcha", "ad_finish"},
-        {"invite", "invite_create"},
-        {"action_code", "action_code"},
-        {"export_data", "export_get"},
-        {"account_deleted", "account_delete"},
-        {"audit", "audit_get"},
-        {"bans", "bans_get"},
-        {"invites", "invites_get"},
-        {"reports_mine", "reports_mine"},
-        {"voice_ok", "voice_join"},
-        {"upload_ready", "upload_begin"},
-        {"upload_ack", "upload_chunk"},
-        {"msg", "msg_send"},
-        {"msg_update", "msg_edit"},
-        {"history", "history"},
-        {"pins", "pins_get"},
-        {"search", "msg_search"},
-        {"gifs", "gif_search"},
-        {"profile", "profile_get"},
-        {"invite_info", "invite_info"},
-        {"pl_server", "pl_server"},
-        {"pl_mine", "pl_mine"},
-        {"pl_library", "pl_library"},
-        {"pl_logs", "pl_logs"},
-        {"pl_cmds", "pl_cmds"},
-        {"pl_saved", "pl_save"},
-        {"pl_checked", "pl_check"},
-        {"pl_tested", "pl_test"}};
+    static const std::multimap<std::string, std::string> table = {{"ready", "resume"},
+                                                                  {"ready", "login"},
+                                                                  {"ready", "login2fa"},
+                                                                  {"ready", "register"},
+                                                                  {"ready", "verify_email"},
+                                                                  {"need_verify", "login"},
+                                                                  {"need_verify", "register"},
+                                                                  {"need_2fa", "login"},
+                                                                  {"captcha", "captcha_new"},
+                                                                  {"uname", "username_check"},
+                                                                  {"report_ok", "report"},
+                                                                  {"totp_setup", "totp_begin"},
+                                                                  {"totp_on", "totp_enable"},
+                                                                  {"totp_off", "totp_disable"},
+                                                                  {"ad", "ad_start"},
+                                                                  {"ad_done", "ad_finish"},
+                                                                  {"ad_captcha", "ad_finish"},
+                                                                  {"invite", "invite_create"},
+                                                                  {"action_code", "action_code"},
+                                                                  {"export_data", "export_get"},
+                                                                  {"account_deleted", "account_delete"},
+                                                                  {"audit", "audit_get"},
+                                                                  {"bans", "bans_get"},
+                                                                  {"invites", "invites_get"},
+                                                                  {"reports_mine", "reports_mine"},
+                                                                  {"voice_ok", "voice_join"},
+                                                                  {"upload_ready", "upload_begin"},
+                                                                  {"upload_ack", "upload_chunk"},
+                                                                  {"msg", "msg_send"},
+                                                                  {"msg_update", "msg_edit"},
+                                                                  {"history", "history"},
+                                                                  {"pins", "pins_get"},
+                                                                  {"search", "msg_search"},
+                                                                  {"gifs", "gif_search"},
+                                                                  {"profile", "profile_get"},
+                                                                  {"invite_info", "invite_info"},
+                                                                  {"pl_server", "pl_server"},
+                                                                  {"pl_mine", "pl_mine"},
+                                                                  {"pl_library", "pl_library"},
+                                                                  {"pl_logs", "pl_logs"},
+                                                                  {"pl_cmds", "pl_cmds"},
+                                                                  {"pl_saved", "pl_save"},
+                                                                  {"pl_checked", "pl_check"},
+                                                                  {"pl_tested", "pl_test"}};
     return table;
 }
 
@@ -126,8 +126,8 @@ bool hasOwnAnswer(const Pkt& request) {
 // Nothing changes by them.
 bool isLookUp(const std::string& type) {
     static const std::set<std::string> types = {
-        "history",     "captcha_new", "username_check", "msg_search", "gif_search", "invite_info", "reports_mine",
-        "pl_server",   "pl_mine",     "pl_library",     "pl_logs",    "pl_cmds",    "pl_check",    "pl_test"};
+        "history",   "captcha_new", "username_check", "msg_search", "gif_search", "invite_info", "reports_mine",
+        "pl_server", "pl_mine",     "pl_library",     "pl_logs",    "pl_cmds",    "pl_check",    "pl_test"};
     return type.ends_with("_get") || types.contains(type);
 }
 
@@ -139,7 +139,9 @@ bool isAnswerTo(const Pkt& request, const Pkt& answer) {
         return type == ctx && (answer.type == "error" || !hasOwnAnswer(request));
     }
     if (answer.type == "code_sent")
-        return type == (ctx == "verify" ? "resend_code" : ctx == "reset" ? "pw_reset_begin" : ctx) &&
+        return type == (ctx == "verify"  ? "resend_code"
+                        : ctx == "reset" ? "pw_reset_begin"
+                                         : ctx) &&
                request.g("confirm").empty();
     const bool message = answer.type == "msg" || answer.type == "msg_update";
     if (message && toI(answer.g("uid")) != g_me.id) return false;
@@ -272,11 +274,15 @@ void settleRequests() {
 
 bool requestsLapsed() {
     constexpr unsigned FORGOTTEN_MS = 60'000;
-    static unsigned looked = 0;
-    const unsigned before = std::exchange(looked, GetTickCount());
-    std::erase_if(g_waiting, [](const Asked& asked) { return looked - asked.at >= FORGOTTEN_MS; });
-    return std::ranges::any_of(g_waiting,
-                               [&](const Asked& asked) { return !asked.isOpen() && before - asked.at < PATIENCE_MS; });
+    std::erase_if(g_waiting, [](const Asked& asked) { return GetTickCount() - asked.at >= FORGOTTEN_MS; });
+    bool news = false;
+    for (Asked& asked : g_waiting)
+        if (!asked.isOpen()) news |= !std::exchange(asked.lapsed, true);
+    return news;
+}
+
+void ageRequests(unsigned ms) {
+    for (Asked& asked : g_waiting) asked.at -= ms;
 }
 
 // ---- answers ----

@@ -21,6 +21,7 @@ void forgetRequests();           // the connection is lost, and their answers wi
 void withdraw(const char* type); // the user has cancelled what these asked for: their answers act nowhere
 void withdrawAll();              // he has signed out
 void settleRequests();           // after each packet: what the records show to be done is answered
+void ageRequests(unsigned ms);   // as if they had been made earlier; for tests
 bool requestsLapsed();           // some have waited too long since the last look
 
 // Lives while a packet is handled. A refusal that names none of our requests gets the name of the one that it is for.

@@ -5,8 +5,8 @@
 #include <functional>
 
 // For the error line of whatever waited.
-extern const wchar_t* const ANSWER_LOST; // with the connection
-extern const wchar_t* const NEVER_ANSWERED;   // on a good one
+extern const wchar_t* const ANSWER_LOST;    // with the connection
+extern const wchar_t* const NEVER_ANSWERED; // on a good one
 
 // `carriedOut` is asked when the next connection has brought its records. Yes: `finish` does what the answer would have
 // done, by default close the dialog. No: the dialog stays as it is and says so.

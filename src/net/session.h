@@ -67,12 +67,12 @@ struct Net {
 
     std::string host = SERVICE_HOST; // set before start
     int port = SERVICE_PORT;
-    int webPort = 443;                    // of the WebSocket route; also tried directly
-    std::function<bool(Pkt&)> filter;     // runs on the network thread; true: consumed there
+    int webPort = 443;                // of the WebSocket route; also tried directly
+    std::function<bool(Pkt&)> filter; // runs on the network thread; true: consumed there
     // These run on the sender's thread, for whatever goes through send().
     std::function<bool(const Pkt&)> repeats; // true: it has just been asked for, and is not sent again
     std::function<void(const Pkt&)> sent;    // what has been taken, and upload chunks
-    std::atomic<bool> hold{false};        // no dialling until retryNow
+    std::atomic<bool> hold{false};           // no dialling until retryNow
 
     // ---- screen sharing paces itself by these ----
 

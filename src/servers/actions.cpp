@@ -121,7 +121,6 @@ void returnFirstTexts(long long uid) {
 }
 
 void closeDm(long long cid) {
-    clickOnce();
     if (!onlineOrToast()) return; // it would be back with the next connection
     g_net.send(Pkt("dm_close").s("cid", cid));
     auto found = g_channels.find(cid);
@@ -131,7 +130,6 @@ void closeDm(long long cid) {
 }
 
 void answerMessageRequest(long long cid, bool accept) {
-    clickOnce();
     if (!onlineOrToast()) return;
     g_net.send(Pkt("dm_request").s("cid", cid).s("accept", accept ? 1 : 0));
     if (!accept && cid == g_selChan) selectChannel(0);

@@ -43,7 +43,6 @@ Counts countFriends() {
 }
 
 void sendFriend(const char* type, long long uid) {
-    clickOnce();
     if (onlineOrToast()) g_net.send(Pkt(type).s("uid", uid));
 }
 

@@ -95,7 +95,6 @@ int paintGuildHeader(int x, int top, long long gid) {
     if (permsOf(gid, g_me.id) & Perm::CreateInvites) {
         int bx = card.right - px(86), by = card.top + px(50);
         button({bx, by, bx + px(74), by + px(28)}, L"Invite", BtnKind::Accent, [gid] {
-            clickOnce();
             if (onlineOrToast()) g_net.send(Pkt("invite_create").s("gid", gid));
         });
     }

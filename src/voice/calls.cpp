@@ -48,9 +48,9 @@ struct {
     long long jt = 0; // 0 when it has not told
     long long askedAt = 0, letInAt = 0;
 } g_joined;
-long long g_mine = 0;                 // the `jt` that a record of mine bears while the call is here
+long long g_mine = 0;                  // the `jt` that a record of mine bears while the call is here
 long long g_backAt = 0, g_readyAt = 0; // the present connection
-long long g_leftUnheard = 0;          // the room in which I have hung up without a line
+long long g_leftUnheard = 0;           // the room in which I have hung up without a line
 
 void askFor(long long cid) {
     g_joins.push_back({cid});

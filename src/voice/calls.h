@@ -33,11 +33,11 @@ void toggleDeaf();
 
 // ---- what the service and the connection say of it ----
 
-bool enterRoom(long long cid); // false: I have hung up since I asked, or never did
-long long joinRefused();       // the room that was asked for
-bool insideCall();             // not on the way back into it
+bool enterRoom(long long cid);   // false: I have hung up since I asked, or never did
+long long joinRefused();         // the room that was asked for
+bool insideCall();               // not on the way back into it
 void joinTimeTold(long long jt); // with my own record, but not with all of them
-void pauseCall();              // the connection is lost, and with it all answers: the next one leads back
+void pauseCall();                // the connection is lost, and with it all answers: the next one leads back
 // All records have come. When they show that I have joined with another device since, the call is over here.
 void returnToCall();
 void callTakenElsewhere(); // tells the user

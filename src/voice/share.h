@@ -19,7 +19,7 @@ extern std::atomic<bool> g_selfBig; // my own preview is shown large
 // The link to the worker process. When that ends by itself or cannot be started, NOTICE_SHARE_WORKER is posted.
 struct ShareHost {
     void start(RECT area, int layoutMark, int height, int fps); // a monitor in that MonitorLayout
-    void stop(); // within a second, whatever state the worker is in
+    void stop();                                                // within a second, whatever state the worker is in
 
     void ponged(uint32_t stamp); // network thread; some pings are the host's, who measures the line with them
 
@@ -60,7 +60,7 @@ struct SvIn { // one frame as it came
 void expectFrames(long long uid);  // of all others, frames are dropped: I watch one screen, and see my own
 void queueScreenFrame(SvIn frame); // network thread; never blocks
 
-bool framesCome(long long uid);    // one at least
+bool framesCome(long long uid);         // one at least
 bool drawStream(long long uid, RECT r); // fitted into r; false: no picture yet
 
 // Full screen: the watched share fills the window.

@@ -195,6 +195,22 @@ TEST_F(Asked, ADialogIsFreeWhenItsOwnAnswerIsThere) {
     EXPECT_EQ(fstr(FIELD_DIALOG), "abcd");
 }
 
+TEST_F(Asked, NobodyWaitsForeverAndALateAnswerStillCounts) {
+    openModal(Mo::AddServer);
+    frame();
+    fill(FIELD_DIALOG, "Moor");
+    key(VK_RETURN);
+    fire(TIMER_SECOND);
+    EXPECT_TRUE(g_mo.loading);
+    ageRequests(10000);
+    fire(TIMER_SECOND);
+    EXPECT_FALSE(g_mo.loading);
+    EXPECT_TRUE(shows("hasn't answered"));
+    ok("guild_create", {{"gid", "8"}});
+    EXPECT_EQ(g_mo.kind, Mo::None);
+    EXPECT_EQ(g_selGuild, 8);
+}
+
 TEST_F(Asked, ARefusedPictureLeavesTheMessagesFileAlone) {
     smallUpload("picture", "me.png", UP_AVATAR, {});
     g_up.active = true;

@@ -95,11 +95,11 @@ public:
     void behave();                        // ends the three above, `silence` and `deafness`
     // Another service may word things in another way: this is asked what to send in place of each packet. {} ends it.
     void rephrase(std::function<std::vector<Pkt>(const Pkt&)> words);
-    void silence(bool on);                // sends nothing at all, not even a TLS handshake; it goes out afterwards
-    void deafness(bool on);               // reads nothing; what clients say piles up on the way
-    void refuseWeb(int status);           // the answer to new upgrades of the web route; 0 accepts them
-    void messyWeb(bool on);               // new web routes: frames cut and joined anywhere, with pings between
-    long pongs() const;                   // right answers to those pings
+    void silence(bool on);      // sends nothing at all, not even a TLS handshake; it goes out afterwards
+    void deafness(bool on);     // reads nothing; what clients say piles up on the way
+    void refuseWeb(int status); // the answer to new upgrades of the web route; 0 accepts them
+    void messyWeb(bool on);     // new web routes: frames cut and joined anywhere, with pings between
+    long pongs() const;         // right answers to those pings
     long framesSent() const;
 
     // ---- voice by UDP ----

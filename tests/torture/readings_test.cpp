@@ -1,5 +1,5 @@
-// One journey with services that read the open places of the protocol in other ways. Whatever they say, and in whichever
-// order: nothing waits for ever, and no text, call or sign-in is lost.
+// One journey with services that read the open places of the protocol in other ways. Whatever they say, and in
+// whichever order: nothing waits for ever, and no text, call or sign-in is lost.
 #include "torture/errand.h"
 
 #include <chrono>
@@ -158,18 +158,19 @@ TEST_F(Readings, NoneLosesATextACallOrASignIn) {
     auto isOk = [](const char* ctx) { return [ctx](const Pkt& p) { return p.type == "error" && p.g("ctx") == ctx; }; };
     auto brings = [](const char* type) {
         return [type](const Pkt& p) {
-            return p.type == "sync" && std::ranges::any_of(p.records, [&](const Rec& r) { return rg(r, "type") == type; });
+            return p.type == "sync" &&
+                   std::ranges::any_of(p.records, [&](const Rec& r) { return rg(r, "type") == type; });
         };
     };
     const std::pair<const char*, Words> readings[] = {
         {"as the stand-in does", [](const Pkt& p) { return std::vector{p}; }},
-        {"the time of joining comes with all records only, and anew", withJoinTime([](auto& packet, auto& jt) {
-             jt = packet == "ready" ? std::to_string(nowMs()) : "";
-         })},
+        {"the time of joining comes with all records only, and anew",
+         withJoinTime([](auto& packet, auto& jt) { jt = packet == "ready" ? std::to_string(nowMs()) : ""; })},
         {"there it counts seconds", withJoinTime([](auto& packet, auto& jt) {
              if (packet == "ready") jt = std::to_string(nowMs() / 1000);
          })},
-        {"it is the time that has passed", withJoinTime([](auto&, auto& jt) { jt = std::to_string(nowMs() % 100000 / 10); })},
+        {"it is the time that has passed",
+         withJoinTime([](auto&, auto& jt) { jt = std::to_string(nowMs() % 100000 / 10); })},
         {"refusals give no reason", refusing("msg", "")},
         {"refusals have names of their own", refusing("ctx", "rate")},
         {"refusals have no name", refusing("ctx", "")},

@@ -105,7 +105,8 @@ static void onHistory(const Pkt& p) {
     ChanState& chan = g_chan[cid];
     std::vector<Msg> msgs = parseMsgs(p.records, 1);
     long long pageEnd = msgs.empty() ? 0 : msgs.back().mid, before = toI(request().g("before"));
-    const bool older = !msgs.empty() && (!before || msgs.front().mid < before); // else "more" would be asked for forever
+    const bool older =
+        !msgs.empty() && (!before || msgs.front().mid < before); // else "more" would be asked for forever
     for (Msg& m : chan.msgs)
         if (m.mid > pageEnd) msgs.push_back(std::move(m));
     chan.msgs = std::move(msgs);

@@ -175,10 +175,9 @@ static const Effects& successes() {
 
 // Their text already stands somewhere, or nobody needs it.
 static bool showsItself(const std::string& ctx) {
-    static const std::set<std::string> quiet = {"channel_perms",  "change_password", "change_email",
-                                                "profile",        "guild_update",    "role_update",
-                                                "channel_update", "role_create",     "pw_reset",
-                                                "logout_all"};
+    static const std::set<std::string> quiet = {"channel_perms", "change_password", "change_email",   "profile",
+                                                "guild_update",  "role_update",     "channel_update", "role_create",
+                                                "pw_reset",      "logout_all"};
     return quiet.count(ctx);
 }
 

@@ -130,7 +130,6 @@ static void submit() {
     Pkt request = g_plv.formMode == PLFORM_ADD
                       ? Pkt("pl_install").s("gid", g_plv.gid).s("pid", toI(rg(g_plv.formPlugin, "pid")))
                       : Pkt(g_plv.formMode == PLFORM_UPDATE ? "pl_update" : "pl_config").s("iid", g_plv.formIid);
-    clickOnce();
     plRequest(request.s("values", valuesJson()));
 }
 

@@ -64,10 +64,7 @@ static void browse() {
 }
 
 static void switchPlugin(long long iid, bool on) { plRequest(Pkt("pl_config").s("iid", iid).s("enabled", on ? 1 : 0)); }
-static void resume(long long iid) {
-    clickOnce();
-    plRequest(Pkt("pl_config").s("iid", iid).s("resume", 1));
-}
+static void resume(long long iid) { plRequest(Pkt("pl_config").s("iid", iid).s("resume", 1)); }
 
 static std::function<void()> whenConfirmed(const char* type, long long iid) {
     return [request = Pkt(type).s("iid", iid)] {

@@ -59,12 +59,10 @@ std::wstring sentence(const Rec& entry, const Verb& verb) {
 }
 
 void undo(long long gid, long long id) {
-    clickOnce();
     if (onlineOrToast()) g_net.send(Pkt("audit_revert").s("gid", gid).s("id", id));
 }
 
 void loadOlder(long long gid, long long before) {
-    clickOnce();
     if (onlineOrToast()) g_net.send(Pkt("audit_get").s("gid", gid).s("before", before));
 }
 

@@ -38,7 +38,6 @@ std::wstring details(const Rec& ban) {
 }
 
 void decide(const char* request, long long gid, long long uid) {
-    clickOnce();
     if (onlineOrToast()) g_net.send(Pkt(request).s("gid", gid).s("uid", uid));
 }
 

@@ -73,7 +73,6 @@ void selectRole(long long rid) {
 }
 
 void createRole(long long gid) {
-    clickOnce();
     if (iMay(gid, Perm::ManageRoles) && onlineOrToast()) g_net.send(Pkt("role_create").s("gid", gid));
 }
 
