@@ -32,7 +32,8 @@ struct Asked {
     long long gid = 0, cid = 0;
     unsigned typed = 0;
     bool withdrawn = false;
-    bool lapsed = false; // and that has been noticed
+    bool lapsed = false;   // and that has been noticed
+    bool accepted = false; // a sign-in: the records are still to come
 
     bool isOpen() const { return GetTickCount() - at < PATIENCE_MS; }
 };
@@ -173,7 +174,8 @@ std::deque<Asked>::iterator askedFor(const Pkt& answer) {
     if (isNameless(answer)) { // the newest, and what a hand wants to change before all that runs by itself
         for (auto asked = g_waiting.end(); asked != g_waiting.begin();) {
             const std::string& type = (--asked)->request.type;
-            if (asked->isOpen() && type != "history") take(asked, 2 * !isLookUp(type) + asked->byHand);
+            const bool session = type == "resume" || asked->accepted; // it ends only by its own name
+            if (asked->isOpen() && type != "history" && !session) take(asked, 2 * !isLookUp(type) + asked->byHand);
         }
     } else {
         for (auto asked = g_waiting.begin(); asked != g_waiting.end(); ++asked)
@@ -209,18 +211,25 @@ static bool concerns(const Pkt& p) {
 
 static size_t contentOf(const Pkt& p) { return std::hash<std::string>()(encode(p)); }
 
+// Where the user is now.
+static void noteAsker(Asked& asked) {
+    asked.screen = g_scr;
+    asked.gid = g_selGuild;
+    asked.cid = g_selChan;
+    asked.typed = g_lettersTyped;
+    asked.withdrawn = false;
+    asked.dialogs.clear();
+    if (asked.request.type.starts_with("msg_")) return; // a text may leave later, once its files are there
+    for (const ModalState& held : g_moStack) asked.dialogs.push_back({held.id, pageOf(held)});
+    if (g_mo.kind != Mo::None) asked.dialogs.push_back({g_mo.id, pageOf(g_mo)});
+}
+
 void noteRequest(const Pkt& p) {
     if (!concerns(p)) return;
     static unsigned number = 0;
     const bool chunk = p.type == "upload_chunk"; // its data need not be kept
-    Asked asked{chunk ? Pkt(p.type).s("fid", p.g("fid")) : p, g_last = ++number, GetTickCount(), qv_byUser(), g_scr};
-    asked.gid = g_selGuild;
-    asked.cid = g_selChan;
-    asked.typed = g_lettersTyped;
-    if (!p.type.starts_with("msg_")) { // a text may leave later, once its files are there
-        for (const ModalState& held : g_moStack) asked.dialogs.push_back({held.id, pageOf(held)});
-        if (g_mo.kind != Mo::None) asked.dialogs.push_back({g_mo.id, pageOf(g_mo)});
-    }
+    Asked asked{chunk ? Pkt(p.type).s("fid", p.g("fid")) : p, g_last = ++number, GetTickCount(), qv_byUser()};
+    noteAsker(asked);
     g_made[p.type] = {asked.byHand ? contentOf(p) : 0, number, asked.at};
     g_waiting.push_back(std::move(asked));
 }
@@ -232,14 +241,17 @@ static bool isOpen(unsigned number) {
 
 bool isRepeated(const Pkt& p) {
     constexpr unsigned DOUBLE_CLICK = 450; // ms
-    // One leaves a room and joins it again, and moves things by several steps. The plugin maker counts its answers.
-    static const std::set<std::string> eachCounts = {"voice_join", "channel_move", "role_move",
-                                                     "pl_save",    "pl_check",     "pl_test"};
+    // One leaves a room or a screen and returns, and moves things by several steps. The plugin maker counts its
+    // answers.
+    static const std::set<std::string> eachCounts = {"voice_join", "stream_start", "stream_watch", "channel_move",
+                                                     "role_move",  "pl_save",      "pl_check",     "pl_test"};
     if (!concerns(p) || !qv_byUser() || eachCounts.contains(p.type) || !g_made.contains(p.type)) return false;
     const Made& last = g_made[p.type];
     const bool twice = GetTickCount() - last.at < DOUBLE_CLICK && !isLookUp(p.type);
     if (!(twice || isOpen(last.number)) || contentOf(p) != last.what) return false;
     g_last = last.number;
+    const auto waiting = std::ranges::find(g_waiting, last.number, &Asked::number);
+    if (waiting != g_waiting.end()) noteAsker(*waiting); // the answer acts where it is asked for now
     return true;
 }
 
@@ -292,7 +304,8 @@ Answering::Answering(Pkt& answer) {
     auto found = askedFor(answer);
     if (found != g_waiting.end()) {
         asked = *found;
-        if (answer.type != "auth_ok") g_waiting.erase(found); // there the records are still to come
+        if (answer.type == "auth_ok") found->accepted = true;
+        else g_waiting.erase(found);
         const bool command = request().g("content").starts_with('/');
         if (isNameless(answer)) answer.s("ctx", command ? "command" : request().type);
     } else if (const std::string ctx = answer.g("ctx"); isSilent(ctx) || ctx == "command" || ctx.starts_with("msg_")) {

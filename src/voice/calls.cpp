@@ -3,7 +3,9 @@
 #include <chrono>
 #include <optional>
 
+#include "base/text.h"
 #include "messages/composer/kept.h"
+#include "modals/asked.h"
 #include "modals/stack.h"
 #include "net/session.h"
 #include "servers/actions.h"
@@ -50,9 +52,11 @@ struct {
 } g_joined;
 long long g_mine = 0;                  // the `jt` that a record of mine bears while the call is here
 long long g_backAt = 0, g_readyAt = 0; // the present connection
+long long g_toldEarly = 0;             // a `jt` of mine that came before the answer
 long long g_leftUnheard = 0;           // the room in which I have hung up without a line
 
 void askFor(long long cid) {
+    if (g_joins.empty()) g_toldEarly = 0;
     g_joins.push_back({cid});
     g_net.send(Pkt("voice_join").s("cid", cid).s("mute", int(g_prefs.mute)).s("deaf", int(g_prefs.deaf)));
 }
@@ -120,6 +124,9 @@ void reviewCall() {
         callTakenElsewhere();
     }
     const bool covered = termsCoverCall();
+    // Some answers never come, and the window says "Reconnecting..." until one does.
+    const bool waits = g_myVoice && !g_inside && !g_tooEarly && !g_joins.empty() && g_joins.back().cid == g_myVoice;
+    if (waits && g_joins.back().wanted && now() - g_joins.back().askedAt > 10'000) askFor(g_myVoice);
     if (g_returning && !covered && !waitsForRoom()) {
         g_returning = false;
         askFor(g_myVoice);
@@ -167,16 +174,17 @@ bool enterRoom(long long cid) {
     }
     callIs(cid);
     g_inside = true;
-    g_joined = {0, askedAt, now()}; // its time comes with my record
-    g_leftUnheard = 0;
+    g_joined = {std::exchange(g_toldEarly, 0), askedAt, now()}; // its time comes with my record, before this or after
     g_returning = g_strayed = false;
     return true;
 }
 
 long long joinRefused() {
     if (g_joins.empty()) return 0;
-    const Join refused = g_joins.front();
-    g_joins.erase(g_joins.begin());
+    const auto named = std::ranges::find(g_joins, toI(request().g("cid")), &Join::cid);
+    const auto answered = named == g_joins.end() ? g_joins.begin() : named;
+    const Join refused = *answered;
+    g_joins.erase(answered);
     if (!waitsForRoom() && std::exchange(g_strayed, false)) g_net.send(Pkt("voice_leave"));
     if (!refused.wanted || !g_myVoice || g_inside) return refused.cid;
     if (refused.cid == g_myVoice) {
@@ -191,7 +199,8 @@ long long joinRefused() {
 bool insideCall() { return g_inside; }
 
 void joinTimeTold(long long jt) {
-    if (g_inside && !g_joined.jt) g_joined.jt = jt;
+    if (!g_joins.empty()) g_toldEarly = jt;
+    else if (g_inside && !g_joined.jt) g_joined.jt = jt;
 }
 
 void pauseCall() {
@@ -221,7 +230,8 @@ void returnToCall() {
     const auto lost = std::exchange(g_lostJoins, {});
     if (std::ranges::any_of(lost, [&](const Join& join) { return isAnswerTo(join, state); })) g_mine = state.jt;
     // The service may never have heard that I hung up.
-    const bool unheard = state.cid && state.cid == std::exchange(g_leftUnheard, 0) && !goesOnElsewhere();
+    const long long left = std::exchange(g_leftUnheard, 0);
+    const bool unheard = left && state.cid == left && !goesOnElsewhere();
     if (!g_myVoice && (unheard || (state.jt && state.jt == g_mine))) g_net.send(Pkt("voice_leave"));
     g_returning = g_myVoice && !g_inside && !waitsForRoom();
 }

@@ -211,6 +211,16 @@ TEST_F(Asked, NobodyWaitsForeverAndALateAnswerStillCounts) {
     EXPECT_EQ(g_selGuild, 8);
 }
 
+// Whatever it was about: the session is good until the service refuses that by its name.
+TEST_F(Asked, ARefusalThatNamesNothingEndsNoSession) {
+    g_token = "T-1";
+    ask("resume");
+    refuse("", "Slow down.");
+    EXPECT_EQ(g_scr, Scr::Main);
+    refuse("resume", "Please sign in again.");
+    EXPECT_EQ(g_scr, Scr::SignIn);
+}
+
 TEST_F(Asked, ARefusedPictureLeavesTheMessagesFileAlone) {
     smallUpload("picture", "me.png", UP_AVATAR, {});
     g_up.active = true;

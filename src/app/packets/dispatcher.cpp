@@ -57,8 +57,9 @@ static void take(Pkt& p) {
 static bool isEarly(const Pkt& p) {
     static const std::set<std::string> places = {"guild_create", "guild_join", "channel_create", "dm_open"};
     const long long gid = toI(p.g("gid")), cid = toI(p.g("cid"));
+    const bool unnamed = p.g("ctx") == "dm_open" && !cid;
     return p.type == "ok" && places.contains(p.g("ctx")) &&
-           ((gid && !g_guilds.count(gid)) || (cid && !g_channels.count(cid)));
+           (unnamed || (gid && !g_guilds.count(gid)) || (cid && !g_channels.count(cid)));
 }
 
 static std::deque<std::pair<unsigned, Pkt>> g_early; // and when they came

@@ -122,7 +122,9 @@ static void okChannel(const Pkt&, const std::wstring& text) {
 static void okChannelPerms(const Pkt&, const std::wstring& text) { doneToast(text, 2200); }
 
 static void okDm(const Pkt& p, const std::wstring& text) {
-    const long long cid = toI(p.g("cid")), asked = toI(request().g("uid"));
+    const long long named = toI(p.g("cid")), asked = toI(request().g("uid"));
+    const long long cid = named ? named : conversationWith(asked);
+    if (!cid) return; // what is to be written there waits for the next connection
     const long long peer = asked ? asked : channelOf(cid).peer; // the conversation may come later still
     const bool shows = showsNew(Mo::None, wname(peer), text) && g_channels.count(cid);
     if (shows) {
@@ -132,7 +134,8 @@ static void okDm(const Pkt& p, const std::wstring& text) {
     const auto [first, last] = g_pendingDm.equal_range(peer);
     for (auto text = first; text != last; ++text) sendMessageText(cid, text->second);
     g_pendingDm.erase(first, last);
-    if (shows && p.g("call") == "1") joinVoice(cid, false);
+    const bool calls = p.g("call") == "1" || request().g("call") == "1";
+    if (shows && calls) joinVoice(cid, false);
 }
 
 static void okFriend(const Pkt&, const std::wstring&) { emptySent({{FIELD_ADD_FRIEND, "username"}}); }

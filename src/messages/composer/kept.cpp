@@ -78,12 +78,39 @@ static std::deque<KeptText>::iterator waiting(Fits fits) {
     return std::find_if(g_kept.begin(), g_kept.end(), [&](const KeptText& k) { return !k.back && !k.lost && fits(k); });
 }
 
+static std::string withoutBlanks(std::string text) {
+    std::erase_if(text, [](unsigned char c) { return c <= ' '; });
+    return text;
+}
+
+// The service may have tidied what I sent, or hidden a word of it. What I wrote elsewhere meanwhile is another text.
+static bool alike(const std::string& sent, const std::string& posted) {
+    const std::string a = withoutBlanks(sent), b = withoutBlanks(posted);
+    const auto begin = std::mismatch(a.begin(), a.end(), b.begin(), b.end()).first - a.begin();
+    const auto end = std::mismatch(a.rbegin(), a.rend(), b.rbegin(), b.rend()).first - a.rbegin();
+    return size_t(2 * (begin + end)) >= std::max(a.size(), b.size());
+}
+
+// It was given back after a refusal that named nothing, and has been posted all the same.
+static bool wasRefusedInError(const Msg& msg) {
+    const auto returned = std::ranges::find_if(g_kept, [&](const KeptText& k) {
+        return k.back && k.cid == msg.cid && !k.editing && k.files.empty() && k.content == msg.content;
+    });
+    if (returned != g_kept.end()) return g_kept.erase(returned), true;
+    const bool stands = g_holdsReturned && msg.cid == g_selChan && !g_editing && g_pending.empty() &&
+                        ftext(FIELD_COMPOSER) == chanTokensToNames(W(msg.content));
+    if (stands) fset(FIELD_COMPOSER, L"");
+    return stands;
+}
+
 void keptArrived(const Msg& msg) {
     if (msg.kind) return; // "pinned a message" is mine, too, and answers nothing
     auto mine = [&](const KeptText& k) { return !k.command && k.cid == msg.cid && !k.editing; };
     // The same text sent from elsewhere may come in between: an equal one is the better match.
     auto found = waiting([&](const KeptText& k) { return mine(k) && k.content == msg.content; });
-    if (found == g_kept.end()) found = waiting(mine);
+    if (found == g_kept.end() && wasRefusedInError(msg)) return;
+    if (found == g_kept.end())
+        found = waiting([&](const KeptText& k) { return mine(k) && alike(k.content, msg.content); });
     if (found == g_kept.end()) return;
     g_kept.erase(found);
     notBefore(msg.cid, msg.mid);
@@ -119,19 +146,6 @@ void keptConnectionLost() {
     }
     for (KeptText& k : g_kept)
         if (!k.back) k.lost = true;
-}
-
-static std::string withoutBlanks(std::string text) {
-    std::erase_if(text, [](unsigned char c) { return c <= ' '; });
-    return text;
-}
-
-// The service may have tidied what I sent, or hidden a word of it. What I wrote elsewhere meanwhile is another text.
-static bool alike(const std::string& sent, const std::string& posted) {
-    const std::string a = withoutBlanks(sent), b = withoutBlanks(posted);
-    const auto begin = std::mismatch(a.begin(), a.end(), b.begin(), b.end()).first - a.begin();
-    const auto end = std::mismatch(a.rbegin(), a.rend(), b.rbegin(), b.rend()).first - a.rbegin();
-    return size_t(2 * (begin + end)) >= std::max(a.size(), b.size());
 }
 
 static bool isAnswer(const Msg& m, const KeptText& k) {
