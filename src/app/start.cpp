@@ -156,12 +156,13 @@ static bool openWindow(HINSTANCE instance, int show) {
 // Every thread is joined here, those first that hand work to the ones after them: a global object that is destroyed
 // under a running thread would hang or abort the exit.
 static void shutDown() {
-    g_audio.stopCapture(); // first: a share or a disk that hangs is waited for
+    g_audio.forVoice = false; // nobody hears me while something that hangs is waited for,
+    g_caster.stop();          // and nobody sees my screen while a microphone does
+    g_audio.stopCapture();
     g_vrec.stop();
     finishPrefs();
     endAutomaticIdle();
     stopFramePump();
-    g_caster.stop();
     g_udpv.stop();
     g_audio.stopPlayback();
     g_net.stop();

@@ -34,6 +34,7 @@ struct Asked {
     bool withdrawn = false;
     bool lapsed = false;   // and that has been noticed
     bool accepted = false; // a sign-in: the records are still to come
+    bool left = false;     // by somebody who has signed out since
 
     bool isOpen() const { return GetTickCount() - at < PATIENCE_MS; }
 };
@@ -241,10 +242,11 @@ static bool isOpen(unsigned number) {
 
 bool isRepeated(const Pkt& p) {
     constexpr unsigned DOUBLE_CLICK = 450; // ms
-    // One leaves a room or a screen and returns, and moves things by several steps. The plugin maker counts its
-    // answers.
-    static const std::set<std::string> eachCounts = {"voice_join", "stream_start", "stream_watch", "channel_move",
-                                                     "role_move",  "pl_save",      "pl_check",     "pl_test"};
+    // Two equal texts are two. One leaves a room or a screen and returns, and moves things by several steps. The plugin
+    // maker counts its answers.
+    static const std::set<std::string> eachCounts = {"msg_send",     "voice_join",   "stream_start",
+                                                     "stream_watch", "channel_move", "role_move",
+                                                     "pl_save",      "pl_check",     "pl_test"};
     if (!concerns(p) || !qv_byUser() || eachCounts.contains(p.type) || !g_made.contains(p.type)) return false;
     const Made& last = g_made[p.type];
     const bool twice = GetTickCount() - last.at < DOUBLE_CLICK && !isLookUp(p.type);
@@ -276,7 +278,10 @@ void withdraw(const char* type) {
 }
 
 void withdrawAll() {
-    for (Asked& asked : g_waiting) asked.withdrawn = true;
+    for (Asked& asked : g_waiting) {
+        asked.withdrawn = true;
+        asked.left = !isAnswerTo(asked.request, Pkt("ready")); // the next sign-in may have the answer to the last
+    }
     for (auto& [type, made] : g_made) made.what = 0;
 }
 
@@ -333,6 +338,8 @@ void closeAsker(Mo kind) {
     if (dialog == &g_mo) closeModal();
     else g_moStack.erase(g_moStack.begin() + (dialog - g_moStack.data()));
 }
+
+bool askerHasLeft() { return answered() && answered()->left; }
 
 bool isWithdrawn() { return answered() && answered()->withdrawn; }
 

@@ -41,6 +41,7 @@ const Pkt& request(); // as it was sent; without a type when there was none
 ModalState* asker();
 void closeAsker(Mo kind); // if it is of that kind, and still shows the page
 
+bool askerHasLeft(); // signed out since: the answer is for nobody
 bool isWithdrawn();
 bool screenStands(); // of the forms before the sign-in
 bool pageStands();   // that dialog and page, be they open or on hold

@@ -87,7 +87,7 @@ void choiceLabel(DialogColumn& col, const wchar_t* text) {
 
 void goLive() {
     ShareChoice s = g_share;
-    if (monitorLayout().mark != s.layout) return repaint(); // the user chooses anew
+    if (monitorLayout().order != s.layout) return repaint(); // the user chooses anew
     closeModal();
     startStream(s.screen, HEIGHTS[s.height], RATES[s.rate]);
 }
@@ -97,8 +97,8 @@ void goLive() {
 void shareDialog(DialogColumn& col) {
     const MonitorLayout layout = monitorLayout();
     if (g_share.opened != g_mo.opened)
-        g_share = {g_mo.opened, 0, indexOf(HEIGHTS, g_prefs.res), indexOf(RATES, g_prefs.fps), layout.mark};
-    if (std::exchange(g_share.layout, layout.mark) != layout.mark) g_share.screen = -1;
+        g_share = {g_mo.opened, 0, indexOf(HEIGHTS, g_prefs.res), indexOf(RATES, g_prefs.fps), layout.order};
+    if (std::exchange(g_share.layout, layout.order) != layout.order) g_share.screen = -1;
     dialogTitle(col, L"Share your screen");
     // The call may end while the dialog is open.
     if (!g_myVoice || !desktopAllowsSharing()) {

@@ -33,7 +33,7 @@ ServerLink connectToPicture() {
 
 MonitorLayout layoutOf(Display* display) {
     MonitorLayout layout;
-    unsigned mark = 0;
+    unsigned mark = 0, order = 0;
     int count = 0;
     XRRMonitorInfo* all = display ? XRRGetMonitors(display, DefaultRootWindow(display), True, &count) : nullptr;
     for (int i = 0; i < count; i++) {
@@ -42,7 +42,9 @@ MonitorLayout layoutOf(Display* display) {
         std::string text;
         for (long n : {long(m.name), long(m.x), long(m.y), long(m.width), long(m.height)})
             text += std::to_string(n) + " ";
-        mark += unsigned(std::hash<std::string>()(text)); // a sum: which one is the primary one says nothing
+        const unsigned monitor = unsigned(std::hash<std::string>()(text));
+        mark += monitor; // a sum: which one is the primary one says nothing
+        order = order * 31 + monitor;
     }
     if (all) XRRFreeMonitors(all);
     if (display && layout.monitors.empty()) { // a server that knows only its screen
@@ -50,6 +52,7 @@ MonitorLayout layoutOf(Display* display) {
         layout.monitors.push_back({0, 0, WidthOfScreen(screen), HeightOfScreen(screen)});
     }
     layout.mark = int(mark);
+    layout.order = int(order);
     return layout;
 }
 

@@ -23,7 +23,8 @@ bool screenIsReadable();
 // How the monitors stand on the X server's screen.
 struct MonitorLayout {
     std::vector<RECT> monitors; // in screen pixels, the primary one first
-    int mark = 0;               // another one for other names, places or sizes
+    int mark = 0;               // another one for other names, places or sizes,
+    int order = 0;              // and here also when another one is the primary one
 };
 MonitorLayout monitorLayout(); // UI thread. As it is now: the desktop library keeps what it found at the start
 

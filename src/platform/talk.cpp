@@ -4,19 +4,22 @@
 
 static std::optional<EditMoment> g_before; // the field as it was before the press that is undecided
 static QvWnd* g_field = nullptr;           // which one
+static int g_heldKey = 0;                  // has talked, and writes nothing until it is let go: the call may end before
 
 void qv_talkWith(int vk) { qvs().talkKey = vk; }
 
 bool qv_mayTalk() { return g_before.has_value(); }
 
 bool qv_talkTypes(const SDL_Keysym& key) {
+    if (g_heldKey && qv_keyOf(key) == g_heldKey) return true;
     return key.unused & QV_TYPES && qv_takesText(GetFocus()) && qv_keyOf(key) == qvs().talkKey;
 }
 
 void qv_notePress(const SDL_Keysym& key, bool repeat) {
     constexpr UINT TAP = 200; // ms
     if (qv_isModifier(key)) return;
-    if (qv_keyOf(key) != qvs().talkKey) g_before.reset(); // fast writers press the next key before this one is up
+    if (!repeat && qv_keyOf(key) == g_heldKey) g_heldKey = 0; // its release went elsewhere
+    if (qv_keyOf(key) != qvs().talkKey) g_before.reset();     // fast writers press the next key before this one is up
     else if (!g_before && !repeat && qv_talkTypes(key) && !qv_isShortcut(key)) {
         g_field = GetFocus();
         g_before = editMoment(g_field);
@@ -26,6 +29,7 @@ void qv_notePress(const SDL_Keysym& key, bool repeat) {
 
 void qv_noteRelease(const SDL_Keysym& key) {
     const int vk = qv_keyOf(key);
+    if (vk == g_heldKey) g_heldKey = 0;
     if (vk != qvs().talkKey) return;
     g_before.reset();
     qvs().keys[vk] = 0;
@@ -34,7 +38,8 @@ void qv_noteRelease(const SDL_Keysym& key) {
 void qv_heldToTalk() {
     if (g_before && !qvs().keyboardAway && qv_alive(g_field)) {
         qv_endWord();
-        qvs().keys[qvs().talkKey] = 1;
+        g_heldKey = qvs().talkKey;
+        qvs().keys[g_heldKey] = 1;
         editReturn(g_field, *g_before);
     }
     g_before.reset();

@@ -134,8 +134,9 @@ void reviewCall() {
     const bool open = g_inside && !covered;
     if (open == g_audio.forVoice) return;
     if (open) return g_audio.startCapture(true);
-    g_audio.stopCapture();
+    g_audio.forVoice = false; // as in localVoiceCleanup
     stopStream();
+    g_audio.stopCapture();
 }
 
 void joinVoice(long long cid, bool force) {
@@ -276,8 +277,9 @@ void leaveVoice() {
 }
 
 void localVoiceCleanup(bool chime) {
-    g_audio.stopCapture(); // first: a stuck worker is waited for
+    g_audio.forVoice = false; // nobody hears me while a stuck worker is waited for, nor sees my screen
     if (g_streaming) g_caster.stop();
+    g_audio.stopCapture(); // while a microphone is
     g_streaming = g_stageFull = g_streamFs = g_inside = g_returning = g_strayed = false;
     g_myVoice = g_watching = 0;
     g_viewers = 0;

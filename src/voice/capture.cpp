@@ -66,6 +66,7 @@ bool listenTo(Microphone& microphone, const std::function<bool()>& holds) {
 
 void capture(const std::string& chosen) {
     pthread_setname_np(pthread_self(), "microphone");
+    qv_talkWith(g_audio.prefs.ptt ? int(g_audio.prefs.pttkey) : 0); // also while there is no microphone
     const auto always = [] { return true; };
     if (!withDevice<Microphone>(true, chosen, g_audio.capturing, always, listenTo))
         postNotice(NOTICE_NO_MICROPHONE, DEVICE_MISSING);

@@ -34,6 +34,7 @@ static bool isExpected(const Pkt& p) {
 
 static void take(Pkt& p) {
     const Answering answering(p);
+    if (askerHasLeft()) return;
     const Listener before = listener();
     const bool expected = isExpected(p);
     wasWished() ? asAwaited() : byOthers();

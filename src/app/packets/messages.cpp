@@ -80,6 +80,7 @@ static void onMsgUpdate(const Pkt& p) {
 
 static void onMsgDel(const Pkt& p) {
     long long mid = toI(p.g("mid"));
+    keptDeleted(mid);
     auto chan = g_chan.find(toI(p.g("cid")));
     if (chan != g_chan.end()) {
         std::erase_if(chan->second.msgs, [mid](const Msg& m) { return m.mid == mid; });
@@ -88,10 +89,6 @@ static void onMsgDel(const Pkt& p) {
             m.rd = true;
             m.ru = 0;
         }
-    }
-    if (mid && mid == g_editing) {
-        g_editing = 0;
-        fset(FIELD_COMPOSER, L"");
     }
     if (mid == g_replyTo) g_replyTo = 0;
     repaint();

@@ -139,6 +139,12 @@ void keptAnswered(const std::string& ctx, bool ok, const Pkt& request) {
     repaint();
 }
 
+void keptDeleted(long long mid) {
+    if (!mid) return;
+    if (mid == g_editing) parkComposer();
+    for (KeptText& k : g_kept) k.deleted |= k.editing == mid;
+}
+
 void keptConnectionLost() {
     if (auto mine = g_absent.extract(g_me.id)) {
         g_kept = std::move(mine.mapped().texts);
@@ -200,20 +206,21 @@ void keptAskHistory() {
 // And it stays kept: a channel that was only hidden may come back.
 void keptOfferStranded() {
     const size_t SHOWN = 160; // characters
-    std::wstring text;
+    std::wstring text, why;
     for (KeptText& k : g_kept) {
-        if (k.offered || !(k.back || k.lost) || !k.cid || g_channels.count(k.cid) || trim(k.content).empty()) continue;
+        const bool gone = k.cid && !g_channels.count(k.cid);
+        if (k.offered || !(k.back || k.lost) || !(gone || k.deleted) || trim(k.content).empty()) continue;
         k.offered = true;
+        why = gone ? L"The channel isn't available any more." : L"The message was deleted.";
         text += (text.empty() ? L"" : L"\n") + chanTokensToNames(W(k.content));
     }
     if (text.empty()) return;
     std::wstring beginning = text.size() > SHOWN ? text.substr(0, SHOWN) + L"..." : text;
     std::ranges::replace(beginning, L'\n', L' ');
-    confirmBox(L"Not sent", L"The channel isn't available any more. You had written:\n\n" + beginning, L"Copy text",
-               false, false, [text] {
-                   copyAndSay(text);
-                   closeModal();
-               });
+    confirmBox(L"Not sent", why + L" You had written:\n\n" + beginning, L"Copy text", false, false, [text] {
+        copyAndSay(text);
+        closeModal();
+    });
 }
 
 // An edit of a message that is not loaded again yet is still one.
@@ -228,7 +235,8 @@ void keptGiveBack(long long cid, bool atOnce) {
         return;
     g_holdsReturned = false;
     // What was in the composer while no channel was open goes along to the next one.
-    auto found = std::ranges::find_if(g_kept, [cid](const KeptText& k) { return k.back && (!k.cid || k.cid == cid); });
+    auto found = std::ranges::find_if(
+        g_kept, [cid](const KeptText& k) { return k.back && !k.deleted && (!k.cid || k.cid == cid); });
     if (found == g_kept.end()) return;
     if (found->editing && !chanStateOf(cid).loaded) return; // its message is on the way
     if (!atOnce && GetTickCount() - g_typedAt < PAUSE_MS) {

@@ -20,7 +20,8 @@ struct KeptText {
     bool command = false; // answered by "ok" or "error" to "command"
     bool lost = false;    // the connection went before the answer: the channel's next history tells
     bool back = false;    // refused or lost: waits for its channel's composer to be open and empty
-    bool offered = false; // its channel is gone, and the writer has been told
+    bool deleted = false; // the message that it rewrites
+    bool offered = false; // that or its channel is gone, and the writer has been told
 };
 
 void keepText(KeptText text);
@@ -33,11 +34,12 @@ void parkComposer(); // all that it holds waits for the open channel, before som
 void keptArrived(const Msg& msg);               // "msg" of mine
 void keptUpdated(const Msg& msg, bool newText); // "msg_update" of mine, which a reaction brings, too
 void keptAnswered(const std::string& ctx, bool ok, const Pkt& request); // what it answers, as far as that is known
+void keptDeleted(long long mid);                                        // before the message goes
 void keptConnectionLost();                                              // with each "ready"
 void keptAskHistory();           // connected again: for channels that are not open, too
 void keptHistory(long long cid); // the first history after that: what is missing there was lost
 
-void keptOfferStranded(); // before each frame without a dialog: asks about what waits for a channel that is gone
+void keptOfferStranded(); // before each frame without a dialog: asks about what waits for something that is gone
 void keptGiveBack(long long cid, bool atOnce = false); // in each frame of the composer
 
 extern bool g_givingBack;  // the field changes, but nobody types

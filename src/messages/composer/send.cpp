@@ -50,8 +50,8 @@ static void sendNew(long long cid, const std::string& content, long long replyTo
 }
 
 void startReply(long long mid) {
+    if (g_editing) parkComposer(); // what is being rewritten is no answer
     g_replyTo = mid;
-    g_editing = 0;
     g_focusField = FIELD_COMPOSER;
     repaint();
 }
