@@ -219,6 +219,15 @@ TEST_F(Asked, ARefusalThatNamesNothingEndsNoSession) {
     EXPECT_EQ(g_scr, Scr::Main);
     refuse("resume", "Please sign in again.");
     EXPECT_EQ(g_scr, Scr::SignIn);
+
+    g_token = "T-2"; // and where it is all that was asked for, there is a way on
+    g_scr = Scr::Loading;
+    ask("resume");
+    refuse("", "Slow down.");
+    ageRequests(10000);
+    fire(TIMER_SECOND);
+    EXPECT_EQ(g_scr, Scr::SignIn);
+    EXPECT_EQ(g_token, "T-2");
 }
 
 TEST_F(Asked, ARefusedPictureLeavesTheMessagesFileAlone) {

@@ -20,6 +20,7 @@
 #include "servers/actions.h"
 #include "servers/navigation.h"
 #include "settings/server/answers.h"
+#include "store/account.h"
 #include "store/caches.h"
 #include "store/changes.h"
 #include "store/screen.h"
@@ -99,6 +100,7 @@ void stopWaitingInVain() {
     answerEarly();
     if (!requestsLapsed()) return;
     if (g_busy.inVain()) refuseForm(NEVER_ANSWERED);
+    if (g_scr == Scr::Loading && !g_me.id) goScreen(Scr::SignIn); // the session stays good: a late answer still counts
     dialogsWaitInVain();
     repaint();
 }
