@@ -181,7 +181,7 @@ std::deque<Asked>::iterator askedFor(const Pkt& answer) {
     } else {
         for (auto asked = g_waiting.begin(); asked != g_waiting.end(); ++asked)
             if (isAnswerTo(asked->request, answer))
-                take(asked, 2 * nameTheSame(asked->request, answer) + asked->isOpen());
+                take(asked, 4 * !asked->left + 2 * nameTheSame(asked->request, answer) + asked->isOpen());
     }
     return best;
 }
@@ -316,6 +316,7 @@ Answering::Answering(Pkt& answer) {
     } else if (const std::string ctx = answer.g("ctx"); isSilent(ctx) || ctx == "command" || ctx.starts_with("msg_")) {
         asked = Asked{.request = Pkt{ctx, {}}, .screen = g_scr, .gid = g_selGuild, .cid = g_selChan}; // in the channel
     }
+    if (answer.type == "ready") std::erase_if(g_waiting, &Asked::left); // those answers will never come
 }
 
 Answering::~Answering() { g_answering.pop_back(); }

@@ -12,6 +12,7 @@
 #include "settings/settings.h"
 #include "store/account.h"
 #include "store/caches.h"
+#include "store/messages.h"
 #include "voice/share.h"
 
 namespace {
@@ -158,6 +159,16 @@ TEST_F(Asked, ACodeIsAskedForWhereItWasWaitedFor) {
             receive(answer, {{{"ticket", "t"}}});
             EXPECT_EQ(g_scr == Scr::Register, !waits);
         }
+}
+
+TEST_F(Asked, WhatWasNeverAnsweredTakesNothingFromTheNextSession) {
+    ask("msg_send", {{"cid", "5"}, {"content", "lost"}});
+    signedOut(L"");
+    ask("login");
+    receive("auth_ok", {{{"uid", "1"}, {"name", "moss"}, {"token", "T-2"}}});
+    receive("ready", {{{"k", "u"}, {"uid", "1"}, {"name", "moss"}}});
+    receive("msg", {{{"cid", "5"}, {"mid", "9"}, {"uid", "1"}, {"content", "from my telephone"}}});
+    EXPECT_EQ(chanStateOf(5).msgs.size(), 1u);
 }
 
 TEST_F(Asked, ARefusalEndsWhatItWasAbout) {
