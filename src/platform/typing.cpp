@@ -55,13 +55,13 @@ void qv_openReading(QvWnd* w) {
     if (g_reading || !SDL_GetWindowWMInfo(w->sdlWindow, &info)) return;
     constexpr const char* ACCENTS = "XCOMPOSEFILE"; // the desktop library has read them already
     const char* given = getenv(ACCENTS);
-    const std::string rules = given ? given : "", method = XSetLocaleModifiers(nullptr);
+    const std::string rules = given ? given : "";
     setenv(ACCENTS, "/dev/null", 1);
     XSetLocaleModifiers("@im=none");
     if (const XIM keys = XOpenIM(info.info.x11.display, nullptr, nullptr, nullptr))
         g_reading = XCreateIC(keys, XNInputStyle, XIMPreeditNothing | XIMStatusNothing, XNClientWindow,
                               info.info.x11.window, nullptr);
-    XSetLocaleModifiers(method.c_str());
+    XSetLocaleModifiers(""); // the user's own again; what stood there before may be nothing at all
     given ? setenv(ACCENTS, rules.c_str(), 1) : unsetenv(ACCENTS);
 }
 
