@@ -14,7 +14,7 @@
 static const size_t MAX_FRAME = 16 << 20;
 static const size_t MAX_VOICE = 10;         // a slow connection drops old voice and does not delay new voice
 static const size_t MAX_INCOMING = 8 << 20; // bytes that may wait for the UI thread
-static const DWORD PING_MS = 5000, SILENCE_MS = 75000, STALL_MS = 20000;
+static const DWORD PING_MS = 5000, SILENCE_MS = 75000, STALL_MS = 20000, GOODBYE_MS = 250;
 static const DWORD FIRST_REST_MS = 1000, LONGEST_REST_MS = 15000, STEADY_MS = 30000;
 
 void initTls() { OPENSSL_init_ssl(OPENSSL_INIT_NO_ATEXIT, nullptr); }
@@ -216,6 +216,7 @@ private:
     bool receive();
     bool transmit();
     bool keepAlive();
+    void sayGoodbye();
 
     Net& net;
     TlsStream stream;
@@ -236,6 +237,19 @@ void Link::run() {
     if (!net.stopping) return;
     // What was said last before quitting still leaves, as far as the socket takes it at once.
     do { moved = false; } while (transmit() && moved);
+    if (!deaf) sayGoodbye();
+}
+
+// A socket that is closed while answers lie unread resets the connection, and the service loses what it has not read by
+// then. So we only stop talking, and hear the service out until it hangs up.
+void Link::sayGoodbye() {
+    SSL_shutdown(stream.tls);
+    shutdown(stream.socket, SHUT_WR);
+    const ULONGLONG deadline = GetTickCount64() + GOODBYE_MS;
+    pollfd answer{stream.socket, POLLIN, 0};
+    char bytes[4096];
+    for (long long left; (left = (long long)(deadline - GetTickCount64())) > 0;)
+        if (poll(&answer, 1, int(left)) <= 0 || recv(stream.socket, bytes, sizeof bytes, 0) <= 0) return;
 }
 
 bool Link::wait() {
