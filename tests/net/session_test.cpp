@@ -350,10 +350,11 @@ TEST(Connecting, StopsAtOnceAtAnyMoment) {
 
 TEST(Connecting, WhatWasSaidLastStillLeaves) {
     Home home;
-    Standin service;
-    home.pin(service);
+    Standin service{{.webPort = 0}};
     for (int i = 0; i < 20; i++) {
-        Client client(service.port());
+        const bool web = i % 2;
+        Client client(web ? CLOSED_PORT : service.port(), web ? service.webPort() : CLOSED_PORT);
+        home.pin(service, "127.0.0.1", client.net.port);
         client.start();
         ASSERT_TRUE(client.connected());
         client.net.send(pkt("msg_send", {{"content", "bye"}}));
