@@ -20,8 +20,11 @@ struct RtPiece {
     int link = -1;    // index into RtLayout.links
     long long id = 0; // mentioned user or referenced channel
     int asc = 0;      // emoji: the ascent that puts it on the line
-    bool rtl = false; // read from its right end, as Arabic and Hebrew are
     uint8_t brk = 0;  // before this piece: 0 nothing, 1 a wrapped line, 2 a new line
+    enum : uint8_t { Before = 1, After = 2 };
+    uint8_t joined = 0;    // its first or last letter is written in one stroke with the next piece's
+    uint8_t level = 0;     // odd: read from its right end, as Arabic and Hebrew are
+    bool leftward = false; // its paragraph begins at the right
 };
 
 // Never changed once made, so a selection or a frame may keep it while the message gets another.
@@ -39,7 +42,8 @@ std::shared_ptr<RtLayout> rtLayout(const std::wstring& text, int width, bool jum
 // mid: the message, for its spoilers and the selection; -1 outside the list. gid: the server of a mention's card.
 void rtDraw(const RtLayout& layout, int x, int y, long long mid, COLORREF colour, long long gid);
 
-int pieceCharX(const RtPiece& piece, int n); // where the first n characters end, from the end where reading begins
+int pieceCharX(const RtPiece& piece, int n);   // where the first n characters end, from the end where reading begins
+std::wstring pieceAlone(const RtPiece& piece); // its text as it has to be drawn, with its direction and its joints
 
 // Fonts by style bits. After rtFontsReset, for a new scale, every layout is void.
 extern std::map<uint32_t, HFONT> g_rtFonts;

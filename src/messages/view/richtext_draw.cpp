@@ -66,7 +66,8 @@ struct Painter {
             int from, to;
             if (!selRange(mid, int(i), int(p.text.size()), from, to)) continue;
             int a = pieceCharX(p, from), b = pieceCharX(p, to);
-            int x1 = x + p.x + (p.rtl ? p.w - b : a), x2 = x + p.x + (p.rtl ? p.w - a : b);
+            bool leftward = p.level % 2;
+            int x1 = x + p.x + (leftward ? p.w - b : a), x2 = x + p.x + (leftward ? p.w - a : b);
             fillRect({x1, y + p.y, std::max(x2, x1 + 1), y + p.y + p.h}, tint);
         }
     }
@@ -134,6 +135,7 @@ struct Painter {
         if (p.flags & RtFlag::Channel) c = channel(p, wide);
         if (p.flags & RtFlag::Link) c = link(p, r);
         if (p.flags & RtFlag::Emoji) emoji(p, r, c);
+        else if (p.level || p.joined) txt(pieceAlone(p), r, rtFont(p.flags), c, PLAIN);
         else txt(p.text, r, rtFont(p.flags), c, PLAIN);
         if (p.flags & RtFlag::Strike) { // fonts have no line of their own for it
             int middle = r.top + int(0.58f * float(r.bottom - r.top));

@@ -1,6 +1,5 @@
-#include <numeric>
-
 #include "messages/view/richtext.h"
+#include "platform/reading.h"
 #include "ui/ui.h"
 
 HDC g_measureDC = nullptr;
@@ -38,71 +37,65 @@ HDC measureDC() {
     return g_measureDC;
 }
 
+std::wstring pieceAlone(const RtPiece& piece) {
+    std::wstring text = piece.text;
+    const wchar_t JOINER = 0x200D; // a letter beside it takes the form that it has within a word
+    if (piece.joined & RtPiece::Before) text.insert(0, 1, JOINER);
+    if (piece.joined & RtPiece::After) text += JOINER;
+    return qv::directed(text, piece.level);
+}
+
+static int widthOf(const RtPiece& piece) {
+    return textSize(rtFont(piece.flags), piece.level || piece.joined ? pieceAlone(piece) : piece.text);
+}
+
 int pieceCharX(const RtPiece& piece, int n) {
     if (n <= 0) return 0;
     if (n >= int(piece.text.size()) || piece.flags & RtFlag::Emoji) return piece.w;
-    return std::min(textSize(rtFont(piece.flags), piece.text.substr(0, size_t(n))), piece.w);
+    HFONT font = rtFont(piece.flags);
+    if (qv::readsPlainly(piece.text)) return std::min(textSize(font, piece.text.substr(0, size_t(n))), piece.w);
+    std::wstring text = pieceAlone(piece);
+    std::vector<int> ends(text.size());
+    SelectObject(measureDC(), font);
+    GetTextExtentExPointW(measureDC(), text.c_str(), int(text.size()), 0, nullptr, ends.data(), nullptr);
+    int x = ends[text.find(piece.text) + size_t(n) - 1];
+    return piece.level % 2 ? piece.w - x : x;
 }
 
 namespace {
 
 const qv::Font& face(uint32_t flags) { return *qv::measured(static_cast<qv::Font*>(rtFont(flags))); }
 
-// 1 for a letter that is read to the right, -1 for one read to the left, 0 for what goes with its surroundings.
-int direction(wchar_t c) {
-    auto in = [c](wchar_t from, wchar_t to) { return c >= from && c <= to; };
-    if (in(0x660, 0x669) || in(0x6F0, 0x6F9) || in(0x610, 0x61A) || in(0x64B, 0x65F) || c == 0x60C) return 0;
-    if (in(0x5BE, 0x8FF) || in(0xFB1D, 0xFDFF) || in(0xFE70, 0xFEFE) || in(0x10800, 0x10FFF) || in(0x1E800, 0x1EFFF))
-        return -1;
-    if (c < 0xC0) return in(L'a', L'z') || in(L'A', L'Z');
-    return !(c == 0xD7 || c == 0xF7 || in(0x300, 0x36F) || in(0x2000, 0x2BFF) || in(0x3000, 0x3004) ||
-             in(0xFE00, 0xFE0F));
-}
-
-int direction(const RtPiece& piece) {
-    if (piece.flags & RtFlag::Emoji) return 0;
-    for (wchar_t c : piece.text)
-        if (int d = direction(c)) return d;
-    return 0;
-}
-
-bool readLeftward(const std::wstring& text) {
-    return std::any_of(text.begin(), text.end(), [](wchar_t c) { return direction(c) < 0; });
-}
-
-// The same for text that is read to the left: its letters' places say nothing about the beginning's width.
-size_t leftwardCharsThatFit(HFONT font, const std::wstring& text, int width) {
-    size_t fit = 0, beyond = text.size() + 1;
-    while (beyond - fit > 1) {
-        size_t middle = (fit + beyond) / 2;
-        (textSize(font, text.substr(0, middle)) <= width ? fit : beyond) = middle;
-    }
-    return fit;
-}
-
-// How many characters from `at` on fit into the width; at least one. A letter keeps its accents, and a line neither
-// begins with a closing mark of Japanese or Chinese nor ends with an opening one.
+// How many characters from `at` on fit into the width, in whole letters; at least one.
 size_t charsThatFit(HFONT font, const std::wstring& text, size_t at, int width) {
     std::wstring rest = text.substr(at, size_t(std::max(width, 0)) + 2); // no glyph is narrower than a pixel
-    if (readLeftward(rest)) return std::max<size_t>(leftwardCharsThatFit(font, rest, width), 1);
-    int fit = 0;
-    std::vector<int> ends(rest.size());
-    SelectObject(measureDC(), font);
-    GetTextExtentExPointW(measureDC(), rest.c_str(), int(rest.size()), width, &fit, ends.data(), nullptr);
-    size_t all = size_t(std::max(fit, 1)), n = all;
-    if (all >= rest.size()) return all;
-    auto torn = [&] { return ends[n - 1] == (n > 1 ? ends[n - 2] : 0); }; // widths grow only with whole letters
-    auto oneOf = [](const wchar_t* marks, wchar_t c) { return c && wcschr(marks, c); };
-    while (n > 1 &&
-           (torn() || oneOf(L"、。，．・：；？！ー」』）】〉》〕", rest[n]) || oneOf(L"「『（【〈《〔", rest[n - 1])))
-        n--;
-    return n > 1 ? n : all;
+    size_t n = 0;
+    if (qv::readsPlainly(rest)) {
+        int fit = 0;
+        std::vector<int> ends(rest.size());
+        SelectObject(measureDC(), font);
+        GetTextExtentExPointW(measureDC(), rest.c_str(), int(rest.size()), width, &fit, ends.data(), nullptr);
+        n = size_t(std::max(fit, 1));
+        auto torn = [&] { return ends[n - 1] == (n > 1 ? ends[n - 2] : 0); }; // widths grow only with whole letters
+        while (n > 1 && n < rest.size() && torn()) n--;
+        return n > 1 ? n : size_t(std::max(fit, 1));
+    }
+    // Elsewhere letters change with what follows, and their places say nothing about the beginning's width.
+    for (size_t beyond = rest.size() + 1; beyond - n > 1;) {
+        size_t middle = (n + beyond) / 2;
+        (textSize(font, rest.substr(0, middle)) <= width ? n : beyond) = middle;
+    }
+    std::vector<qv::Sign> signs = qv::signsOf(rest);
+    while (n && !signs[n].letter) n--;
+    if (!n)
+        while (!signs[++n].letter) {}
+    return n;
 }
 
 bool isSpace(wchar_t c) { return iswspace(wint_t(c)) != 0; }
 
-// One line after the other, from pieces placed left to right. A line's pieces get their height when it ends: only then
-// the tallest of them is known.
+// One line after the other, from pieces placed left to right as they are read. A line's pieces get their height when it
+// ends, and their order on the screen: only then all of them are known.
 class Writer {
 public:
     Writer(int width, bool jumbo) : width(width), emojiSize(px(jumbo ? 44 : 22)), emojiGap(px(jumbo ? 4 : 2)) {}
@@ -142,19 +135,27 @@ private:
             std::wstring line = code.substr(start, end - start);
             breakHere(2);
             if (line.empty()) y += h;
+            if (!qv::readsPlainly(line)) signs = qv::signsOf(line, true);
             for (size_t at = 0; at < line.size();) {
-                size_t n = charsThatFit(font, line, at, inner);
-                RtPiece piece;
-                piece.text = line.substr(at, n);
-                piece.x = inset;
-                piece.y = y;
-                piece.w = textSize(font, piece.text);
-                piece.h = h;
-                piece.flags = RtFlag::CodeBlock;
-                add(std::move(piece));
-                at += n;
+                size_t first = out->pieces.size(), end = at + charsThatFit(font, line, at, inner);
+                for (int x = inset; at < end; x += out->pieces.back().w) {
+                    size_t to = at + 1;
+                    while (to < end && !turns(to)) to++;
+                    RtPiece piece;
+                    piece.text = line.substr(at, to - at);
+                    piece.x = x;
+                    piece.y = y;
+                    piece.h = h;
+                    piece.flags = RtFlag::CodeBlock;
+                    takeSigns(piece, at, to);
+                    piece.w = widthOf(piece);
+                    add(std::move(piece));
+                    at = to;
+                }
+                arrange(first, inset, width - inset);
                 y += h;
             }
+            signs.clear();
             start = end + 1;
         }
         y += inset;
@@ -169,6 +170,7 @@ private:
         indent = block.kind == RtBlock::Bullet ? px(18) : block.kind == RtBlock::Quote ? px(14) : 0;
         int top = y;
         beginLine();
+        size_t bullet = out->pieces.size();
         if (block.kind == RtBlock::Bullet) {
             RtPiece dot;
             dot.text = L"\u2022";
@@ -176,12 +178,21 @@ private:
             dot.flags = base | RtFlag::Bold;
             add(std::move(dot));
         }
-        std::vector<RtRun> runs;
+        runs.clear();
         rtInline(block.text, base, -1, spoilers, runs);
-        for (const RtRun& run : runs) writeRun(run);
+        readRuns();
+        runAt = 0;
+        for (run = runs.data(); run != runs.data() + runs.size(); runAt += run++->text.size()) writeRun();
+        const bool leftward = !signs.empty() && signs[0].leftward; // then all stands as in a mirror
+        signs.clear();
         endLine(1);
         y -= px(3); // no spacing under the last line
-        if (block.kind == RtBlock::Quote) out->bars.push_back({0, top, px(3), y});
+        if (leftward && block.kind == RtBlock::Bullet) {
+            RtPiece& dot = out->pieces[bullet];
+            dot.x = width - px(4) - widthOf(dot);
+        }
+        int bar = leftward ? width - px(3) : 0;
+        if (block.kind == RtBlock::Quote) out->bars.push_back({bar, top, bar + px(3), y});
     }
 
     // ---- lines ----
@@ -194,46 +205,57 @@ private:
         descent = lineH - ascent;
     }
 
-    // Text read to the left goes on at the left of the piece before it, also where a bold word or a link begins.
-    void reorder() {
+    // ---- the order on the line ----
+
+    bool turns(size_t at) const { return !signs.empty() && signs[at].level != signs[at - 1].level; }
+
+    void takeSigns(RtPiece& piece, size_t from, size_t to) const {
+        if (signs.empty()) return;
+        piece.level = signs[from].level;
+        piece.leftward = signs[from].leftward;
+        piece.joined = uint8_t((signs[from].joined ? RtPiece::Before : 0) | (signs[to].joined ? RtPiece::After : 0));
+    }
+
+    // A paragraph that is read from the right has its lines flush there.
+    void arrange(size_t first, int left, int right) {
         auto& all = out->pieces;
-        size_t start = lineStart;
-        while (start < all.size() && all[start].x < indent) start++; // the bullet stays
-        if (start == all.size()) return;
-        std::vector<int> way;
-        for (size_t i = start; i < all.size(); i++) way.push_back(direction(all[i]));
-        if (lineStart == 0 || all[lineStart].brk == 2) { // wrapped lines go on in their paragraph's direction
-            auto strong = std::find_if(way.begin(), way.end(), [](int d) { return d != 0; });
-            leftward = strong != way.end() && *strong < 0;
+        auto plain = [](const RtPiece& p) { return !p.level && !p.leftward; };
+        if (std::all_of(all.begin() + long(first), all.end(), plain)) return;
+        const bool leftward = all[first].leftward;
+        if (all.back().level % 2 != leftward) endWithBlanks();
+        std::vector<uint8_t> levels;
+        int line = 0;
+        for (size_t i = first; i < all.size(); i++) {
+            levels.push_back(all[i].level);
+            line += all[i].w;
         }
-        if (!leftward && std::find(way.begin(), way.end(), -1) == way.end()) return;
-        int own = leftward ? -1 : 1;
-        for (size_t i = 0; i < way.size(); i++) {
-            all[start + i].rtl = way[i] < 0;
-            if (way[i]) continue;
-            auto next = std::find_if(way.begin() + long(i), way.end(), [](int d) { return d != 0; });
-            int before = i ? way[i - 1] : own, after = next == way.end() ? own : *next;
-            way[i] = before == after ? before : own;
+        int x = leftward ? right - line : left;
+        for (size_t i : qv::shownOrder(levels)) {
+            all[first + i].x = x;
+            x += all[first + i].w;
         }
-        std::vector<size_t> shown(way.size());
-        std::iota(shown.begin(), shown.end(), start);
-        if (leftward) std::reverse(shown.begin(), shown.end());
-        for (size_t i = 0; i < shown.size();) { // what is read against the paragraph keeps its own order
-            size_t end = i;
-            while (end < shown.size() && way[shown[end] - start] == -own) end++;
-            std::reverse(shown.begin() + long(i), shown.begin() + long(end));
-            i = std::max(end, i + 1);
-        }
-        int at = indent;
-        for (size_t i : shown) {
-            all[i].x = at;
-            at += all[i].w;
-        }
+    }
+
+    // The blanks at a line's end are the paragraph's, also after words that are read the other way.
+    void endWithBlanks() {
+        RtPiece& last = out->pieces.back();
+        size_t end = last.text.size();
+        while (end && isSpace(last.text[end - 1])) end--;
+        if (end == last.text.size()) return;
+        RtPiece blanks = last;
+        blanks.text.erase(0, end);
+        blanks.level = last.leftward;
+        blanks.w = widthOf(blanks);
+        last.text.resize(end);
+        last.w = widthOf(last);
+        add(std::move(blanks));
     }
 
     void endLine(int kind) {
         settle();
-        reorder();
+        size_t first = lineStart;
+        while (first < out->pieces.size() && out->pieces[first].x < indent) first++; // a bullet
+        if (first < out->pieces.size()) arrange(first, indent, width - indent);
         for (size_t i = lineStart; i < out->pieces.size(); i++) {
             RtPiece& p = out->pieces[i];
             if (p.flags & RtFlag::Emoji) {
@@ -259,7 +281,7 @@ private:
     void settle() {
         if (!std::exchange(grown, false)) return;
         RtPiece& last = out->pieces.back();
-        last.w = textSize(rtFont(last.flags), last.text);
+        last.w = widthOf(last);
         x = last.x + last.w;
     }
 
@@ -268,40 +290,81 @@ private:
         return x + w <= width || x <= indent;
     }
 
-    // ---- runs, words, emoji ----
+    // ---- runs, words, emoji: parts of `run`, from one of its characters to another ----
 
-    void writeRun(const RtRun& run) {
-        if (run.text.empty()) return;
-        int link = -1;
-        if (run.flags & RtFlag::Link) {
-            link = int(out->links.size());
-            out->links.push_back(run.link);
+    void readRuns() {
+        std::wstring whole;
+        for (const RtRun& r : runs) whole += r.text;
+        if (qv::readsPlainly(whole)) return;
+        // A name turns nothing around it: its neighbours are read as if it were of their kind.
+        auto isName = [](const RtRun& r) { return (r.flags & (RtFlag::Mention | RtFlag::Channel)) != 0; };
+        const wchar_t OPEN = 0x2068, CLOSE = 0x2069;
+        whole.clear();
+        for (const RtRun& r : runs) whole += isName(r) ? OPEN + r.text + CLOSE : r.text;
+        const std::vector<qv::Sign> all = qv::signsOf(whole);
+        const qv::Sign* next = all.data();
+        for (const RtRun& r : runs) {
+            const bool breaks = next->breaks;
+            if (isName(r)) next++;
+            signs.insert(signs.end(), next, next + r.text.size());
+            next += r.text.size();
+            if (!isName(r)) continue;
+            signs[signs.size() - r.text.size()].breaks = breaks;
+            next++;
         }
-        for (size_t i = 0; i < run.text.size();) {
-            if (run.text[i] == L'\n') {
+        signs.push_back(*next);
+    }
+
+    std::wstring textOf(size_t from, size_t to) const { return run->text.substr(from, to - from); }
+    int measure(size_t from, size_t to) const { return textSize(rtFont(run->flags), textOf(from, to)); }
+
+    void writeRun() {
+        const std::wstring& text = run->text;
+        if (text.empty()) return;
+        link = -1;
+        if (run->flags & RtFlag::Link) {
+            link = int(out->links.size());
+            out->links.push_back(run->link);
+        }
+        for (size_t i = 0; i < text.size();) {
+            if (text[i] == L'\n') {
                 endLine(2);
                 i++;
                 continue;
             }
-            bool blank = isSpace(run.text[i]);
+            bool blank = isSpace(text[i]);
             size_t end = i + 1;
-            while (end < run.text.size() && run.text[end] != L'\n' && isSpace(run.text[end]) == blank) end++;
-            std::wstring part = run.text.substr(i, end - i);
-            if (!blank) writeWord(part, run, link);
-            else if (x > indent) place(part, run, link, textSize(rtFont(run.flags), part), true);
+            while (end < text.size() && text[end] != L'\n' && isSpace(text[end]) == blank && !divides(runAt + end))
+                end++;
+            if (!blank) writeWord(i, end);
+            else if (x > indent) place(i, end, measure(i, end), true);
             i = end;
         }
     }
 
-    void place(const std::wstring& text, const RtRun& run, int link, int w, bool join) {
-        const qv::Font& f = face(run.flags);
+    bool divides(size_t at) const { return turns(at) || (!signs.empty() && signs[at].breaks); }
+
+    RtPiece newPiece(size_t from, size_t to) const {
+        RtPiece piece;
+        piece.flags = run->flags;
+        piece.spoiler = run->spoiler;
+        piece.link = link;
+        piece.id = run->id;
+        takeSigns(piece, runAt + from, runAt + to);
+        return piece;
+    }
+
+    void place(size_t from, size_t to, int w, bool join) {
+        const qv::Font& f = face(run->flags);
         raise(f.height, f.ascent);
+        RtPiece piece = newPiece(from, to);
         if (join && out->pieces.size() > lineStart) {
             RtPiece& last = out->pieces.back();
-            bool same =
-                last.flags == run.flags && last.spoiler == run.spoiler && last.link == link && last.id == run.id;
+            bool same = last.flags == piece.flags && last.spoiler == piece.spoiler && last.link == link &&
+                        last.id == piece.id && last.level == piece.level;
             if (same && !(last.flags & RtFlag::Emoji) && last.x + last.w == x) {
-                last.text += text;
+                last.text.append(run->text, from, to - from);
+                last.joined = uint8_t((last.joined & RtPiece::Before) | (piece.joined & RtPiece::After));
                 last.w += w;
                 x += w;
                 grown = true;
@@ -309,83 +372,101 @@ private:
             }
         }
         settle();
-        RtPiece piece;
-        piece.text = text;
+        piece.text = textOf(from, to);
         piece.x = x;
-        piece.w = w;
-        piece.flags = run.flags;
-        piece.spoiler = run.spoiler;
-        piece.link = link;
-        piece.id = run.id;
+        piece.w = piece.joined ? widthOf(piece) : w;
+        x += piece.w;
         add(std::move(piece));
-        x += w;
     }
 
-    void writeWord(std::wstring word, const RtRun& run, int link) {
-        if (!(run.flags & RtFlag::Code) && hasEmoji(word)) return writeMixedWord(word, run, link);
-        int w = textSize(rtFont(run.flags), word);
-        if (!fits(w)) endLine(1);
-        writeLong(word, run, link, w, true);
+    // Words that no blank parts may still break, and others go on in the next run.
+    void beginWord(size_t from, int w) {
+        bool breaks = signs.empty() || signs[runAt + from].breaks;
+        if (!signs.empty() && breaks) w = unbroken(from);
+        if (!fits(w)) endLine(breaks);
+    }
+
+    // How wide the text is from there to where a line may end next. Blanks at its end may reach beyond the line.
+    int unbroken(size_t from) const {
+        int w = 0, blanks = 0;
+        size_t at = runAt + from;
+        for (const RtRun* r = run; r != runs.data() + runs.size(); r++, from = 0) {
+            size_t end = from;
+            while (end < r->text.size() && r->text[end] != L'\n' && (!signs[at].breaks || at == runAt + from))
+                end++, at++;
+            size_t solid = end;
+            while (solid > from && isSpace(r->text[solid - 1])) solid--;
+            if (solid > from) w += std::exchange(blanks, 0);
+            for (const Part& part : partsOf(*r, from, solid)) w += part.w;
+            blanks += textSize(rtFont(r->flags), r->text.substr(solid, end - solid));
+            if (end < r->text.size()) break;
+        }
+        return w;
+    }
+
+    void writeWord(size_t from, size_t to) {
+        std::wstring word = textOf(from, to);
+        if (!(run->flags & RtFlag::Code) && hasEmoji(word)) return writeMixedWord(from, to);
+        int w = textSize(rtFont(run->flags), word);
+        beginWord(from, w);
+        writeLong(from, to, w, true);
     }
 
     // A word wider than a line is broken between any two letters.
-    void writeLong(const std::wstring& word, const RtRun& run, int link, int w, bool join) {
-        HFONT font = rtFont(run.flags);
-        size_t at = 0;
+    void writeLong(size_t from, size_t to, int w, bool join) {
         while (w > width - indent) {
-            size_t n = charsThatFit(font, word, at, width - x);
-            if (at + n >= word.size()) break;
-            std::wstring part = word.substr(at, n);
-            place(part, run, link, textSize(font, part), false);
+            size_t end = from + charsThatFit(rtFont(run->flags), run->text, from, width - x);
+            if (end >= to) break;
+            place(from, end, measure(from, end), false);
             endLine(0);
-            at += n;
+            from = end;
             // A rest of more letters than the line has pixels need not be measured, and must not be for every line.
-            if (word.size() - at <= size_t(std::max(width, 0)) + 2) w = textSize(font, word.substr(at));
+            if (to - from <= size_t(std::max(width, 0)) + 2) w = measure(from, to);
         }
-        place(word.substr(at), run, link, w, join);
+        place(from, to, w, join);
     }
 
     struct Part {
-        std::wstring text;
-        bool emoji = false;
+        size_t from, to;
+        bool emoji;
         int w = 0;
     };
 
-    void writeMixedWord(const std::wstring& word, const RtRun& run, int link) {
-        HFONT font = rtFont(run.flags);
-        std::vector<Part> parts;
-        for (size_t i = 0; i < word.size();) {
-            size_t n = emojiLen(word, i);
-            if (n) parts.push_back({word.substr(i, n), true, emojiSize + emojiGap});
-            else if (parts.empty() || parts.back().emoji) parts.push_back({word.substr(i, 1)});
-            else parts.back().text += word[i];
-            i += std::max<size_t>(n, 1);
+    std::vector<Part> partsOf(const RtRun& r, size_t from, size_t to) const {
+        std::vector<Part> all;
+        for (size_t i = from; i < to;) {
+            size_t n = r.flags & RtFlag::Code ? 0 : emojiLen(r.text, i);
+            if (n) all.push_back({i, i + n, true, emojiSize + emojiGap});
+            else if (all.empty() || all.back().emoji) all.push_back({i, i + 1, false});
+            else all.back().to++;
+            i = all.back().to;
         }
+        for (Part& part : all)
+            if (!part.emoji) part.w = textSize(rtFont(r.flags), r.text.substr(part.from, part.to - part.from));
+        return all;
+    }
+
+    void writeMixedWord(size_t from, size_t to) {
+        std::vector<Part> all = partsOf(*run, from, to);
         int total = 0;
-        for (Part& part : parts) {
-            if (!part.emoji) part.w = textSize(font, part.text);
-            total += part.w;
-        }
-        if (!fits(total)) endLine(1);
-        for (const Part& part : parts) {
+        for (const Part& part : all) total += part.w;
+        beginWord(from, total);
+        for (const Part& part : all) {
             if (x > indent && x + (part.emoji ? emojiSize : part.w) > width) endLine(1);
-            if (part.emoji) placeEmoji(part.text, run, link);
-            else writeLong(part.text, run, link, part.w, false);
+            if (part.emoji) placeEmoji(part);
+            else writeLong(part.from, part.to, part.w, false);
         }
     }
 
-    void placeEmoji(const std::wstring& text, const RtRun& run, int link) {
+    void placeEmoji(const Part& part) {
         settle();
-        const qv::Font& f = face(run.flags);
-        RtPiece piece;
-        piece.text = text;
+        const qv::Font& f = face(run->flags);
+        RtPiece piece = newPiece(part.from, part.to);
+        piece.text = textOf(part.from, part.to);
         piece.x = x;
-        piece.w = emojiSize + emojiGap;
+        piece.w = part.w;
         piece.h = emojiSize;
-        piece.flags = run.flags | RtFlag::Emoji;
-        piece.spoiler = run.spoiler;
-        piece.link = link;
-        piece.id = run.id;
+        piece.flags |= RtFlag::Emoji;
         piece.asc = emojiSize / 2 + f.ascent - f.height / 2;
         ascent = std::max(ascent, piece.asc);
         descent = std::max(descent, emojiSize - piece.asc);
@@ -396,8 +477,12 @@ private:
     std::shared_ptr<RtLayout> out = std::make_shared<RtLayout>();
     int width, emojiSize, emojiGap;
     int y = 0, nextBreak = 0;
-    bool leftward = false; // the paragraph is read from right to left
-    bool grown = false;    // the last piece has got words since it was measured
+    std::vector<RtRun> runs;     // of the block
+    std::vector<qv::Sign> signs; // of all their characters; none where they are read plainly
+    const RtRun* run = nullptr;  // the one that is being written
+    size_t runAt = 0;            // where it begins among the signs
+    int link = -1;
+    bool grown = false; // the last piece has got words since it was measured
     uint32_t base = 0;
     int indent = 0, x = 0, lineH = 0, ascent = 0, descent = 0;
     size_t lineStart = 0;

@@ -147,16 +147,29 @@ private:
     }
 
     void systemLine() {
-        int y = cy + px(6), end = view.textX;
+        int y = cy + px(6);
         const Ic glyphs[4] = {Ic::PhoneOff, Ic::ArrowDown, Ic::ArrowUp, Ic::Phone};
         const COLORREF colours[4] = {C.textMuted, GREEN, RED, GREEN};
         int kind = m.kind >= 1 && m.kind <= 3 ? m.kind : 0;
         icon(glyphs[kind], float(view.textX - px(32)), y + g_dpi, 18 * g_dpi, colours[kind]);
         if (!m.layout) return;
         rtDraw(*m.layout, view.textX, y, m.mid, C.textDim, view.gid);
-        for (const RtPiece& p : m.layout->pieces) end = std::max(end, view.textX + p.x + p.w);
-        txt(fmtTime(m.ts, true), {end + px(10), y, end + px(210), y + px(20)}, F[FONT_CAPTION], C.textMuted);
+        noteAfter(fmtTime(m.ts, true), 0, px(10), px(200), y, px(20));
         if (!m.rx.empty()) reactionRow(m, view.textX, y + m.layout->height + px(6), view.textW, true, view.mayReact);
+    }
+
+    // Beside the text's lines from `top` on; at their left when they are read from the right.
+    void noteAfter(const std::wstring& note, int top, int gap, int w, int y, int h) {
+        int left = view.textW, right = 0;
+        bool leftward = false;
+        for (const RtPiece& p : m.layout->pieces) {
+            if (p.y + p.h <= top) continue;
+            left = std::min(left, p.x);
+            right = std::max(right, p.x + p.w);
+            leftward = p.leftward;
+        }
+        int x = view.textX + (leftward ? left - gap - w : right + gap);
+        txt(note, {x, y, x + w, y + h}, F[FONT_CAPTION], C.textMuted, leftward ? TEXT_RIGHT : TEXT_LEFT);
     }
 
     // ---- header ----
@@ -309,8 +322,7 @@ private:
         rtDraw(layout, view.textX, cy, m.mid, g_editing == m.mid ? C.accentHover : C.text, view.gid);
         if (m.edited && !row.header && !layout.pieces.empty()) {
             const RtPiece& last = layout.pieces.back();
-            int x = view.textX + last.x + last.w + px(6), y = cy + last.y;
-            txt(L"(edited)", {x, y, x + px(60), y + last.h}, F[FONT_CAPTION], C.textMuted);
+            noteAfter(L"(edited)", last.y, px(6), px(60), cy + last.y, last.h);
         }
         cy += layout.height;
     }

@@ -1,5 +1,6 @@
 #include "messages/view/select.h"
 
+#include "platform/reading.h"
 #include "servers/navigation.h"
 #include "store/messages.h"
 #include "ui/drag.h"
@@ -16,21 +17,21 @@ namespace {
 SelPos first() { return std::min(g_selA, g_selB); }
 SelPos last() { return std::max(g_selA, g_selB); }
 
-// The boundary between two characters that lies nearest to x, which counts from the piece's left.
+// The boundary between two letters that lies nearest to x, which counts from the piece's left.
 int offsetAt(const RtPiece& p, int x) {
     int n = int(p.text.size());
-    if (p.rtl) x = p.w - x;
+    if (p.level % 2) x = p.w - x;
     if (x <= 0) return 0;
     if (x >= p.w) return n;
     if (p.flags & RtFlag::Emoji) return x < p.w / 2 ? 0 : n;
-    int low = 0, high = n; // widths grow with the prefix
-    while (low < high) {
-        int middle = (low + high) / 2;
-        if (pieceCharX(p, middle) >= x) high = middle;
-        else low = middle + 1;
-    }
-    int after = pieceCharX(p, low), before = low ? pieceCharX(p, low - 1) : 0;
-    return low && x - before < after - x ? low - 1 : low;
+    std::vector<qv::Sign> signs = qv::signsOf(p.text);
+    std::vector<int> ends;
+    for (int i = 1; i <= n; i++)
+        if (signs[size_t(i)].letter) ends.push_back(i);
+    auto after = std::partition_point(ends.begin(), ends.end(), [&](int end) { return pieceCharX(p, end) < x; });
+    if (after == ends.end()) return n;
+    int before = after == ends.begin() ? 0 : *std::prev(after);
+    return x - pieceCharX(p, before) < pieceCharX(p, *after) - x ? before : *after;
 }
 
 int verticalDistance(const RtPiece& p, int y) {
@@ -38,19 +39,38 @@ int verticalDistance(const RtPiece& p, int y) {
     return y < p.y + p.h ? 0 : y - (p.y + p.h) + 1;
 }
 
-int pieceAt(const RtLayout& layout, int x, int y) {
+size_t pieceAt(const std::vector<RtPiece>& pieces, int x, int y) {
     int nearest = INT_MAX;
-    for (const RtPiece& p : layout.pieces) nearest = std::min(nearest, verticalDistance(p, y));
-    int best = 0, distance = INT_MAX; // not in reading order where text is read to the left
-    for (size_t i = 0; i < layout.pieces.size(); i++) {
-        const RtPiece& p = layout.pieces[i];
+    for (const RtPiece& p : pieces) nearest = std::min(nearest, verticalDistance(p, y));
+    size_t best = 0;
+    int distance = INT_MAX; // not in reading order where text is read to the left
+    for (size_t i = 0; i < pieces.size(); i++) {
+        const RtPiece& p = pieces[i];
         if (verticalDistance(p, y) > nearest + px(2)) continue;
         int away = x < p.x ? p.x - x : std::max(x - (p.x + p.w) + 1, 0);
         if (away >= distance) continue;
-        best = int(i);
+        best = i;
         distance = away;
     }
     return best;
+}
+
+// Beside a line is its paragraph's beginning or end, whichever way the words there are read.
+SelPos besideLine(const std::vector<RtPiece>& pieces, size_t i, bool end) {
+    auto sameLine = [&, line = pieces[i]](const RtPiece& p) { return p.y < line.y + line.h && line.y < p.y + p.h; };
+    if (end)
+        while (i + 1 < pieces.size() && sameLine(pieces[i + 1])) i++;
+    else
+        while (i && sameLine(pieces[i - 1])) i--;
+    return {0, int(i), end ? int(pieces[i].text.size()) : 0};
+}
+
+SelPos positionIn(const std::vector<RtPiece>& pieces, int x, int y) {
+    size_t i = pieceAt(pieces, x, y);
+    const RtPiece& p = pieces[i];
+    bool left = x < p.x, right = x >= p.x + p.w;
+    if ((left || right) && p.level != p.leftward) return besideLine(pieces, i, right != p.leftward);
+    return {0, int(i), offsetAt(p, x - p.x)};
 }
 
 } // namespace
@@ -63,8 +83,9 @@ SelPos selPosAt(int x, int y) {
     const auto& pieces = box->layout->pieces;
     if (pieces.empty() || y < box->r.top) return {box->mid, 0, 0};
     if (y >= box->r.bottom) return {box->mid, int(pieces.size()) - 1, int(pieces.back().text.size())};
-    int i = pieceAt(*box->layout, x - box->x, y - box->y);
-    return {box->mid, i, offsetAt(pieces[size_t(i)], x - box->x - pieces[size_t(i)].x)};
+    SelPos at = positionIn(pieces, x - box->x, y - box->y);
+    at.mid = box->mid;
+    return at;
 }
 
 void selDrag(int x, int y) {
