@@ -2,6 +2,7 @@
 // because their emoji are pictures.
 #include "ui/text.h"
 
+#include "platform/reading.h"
 #include "ui/draw.h"
 
 HFONT F[FONT_COUNT] = {};
@@ -47,6 +48,9 @@ struct Run {
     int width = 0;
 };
 
+using Signs = std::vector<qv::Sign>;
+Signs signsOf(const std::wstring& text) { return qv::readsPlainly(text) ? Signs(text.size() + 1) : qv::signsOf(text); }
+
 struct EmojiText {
     HFONT font;
     int lineHeight, emojiSize;
@@ -54,27 +58,35 @@ struct EmojiText {
     explicit EmojiText(HFONT font)
         : font(font), lineHeight(::lineHeight(font)), emojiSize(std::max(8, (int)(0.92f * lineHeight))) {}
 
-    std::vector<Run> runs(const std::wstring& text) const {
+    std::vector<Run> runs(const std::wstring& text) const { // from left to right
+        const Signs signs = signsOf(text);
         std::vector<Run> all;
+        std::vector<uint8_t> levels;
         auto add = [&](size_t from, size_t to, bool emoji) {
             if (from == to) return;
+            levels.push_back(signs[from].level);
             Run run{text.substr(from, to - from), emoji};
+            if (!emoji) run.text = qv::directed(run.text, levels.back());
             run.width = std::max(plainWidth(font, run.text), emoji ? emojiSize : 0);
             all.push_back(std::move(run));
         };
         size_t plain = 0;
         for (size_t i = 0; i < text.size();) {
             size_t n = pictureLen(text, i);
-            if (!n) {
-                i++;
-                continue;
+            if (n || signs[i].level != signs[plain].level) {
+                add(plain, i, false);
+                plain = i;
             }
-            add(plain, i, false);
-            add(i, i + n, true);
-            plain = i += n;
+            if (n) {
+                add(i, i + n, true);
+                plain = i + n;
+            }
+            i += std::max<size_t>(n, 1);
         }
         add(plain, text.size(), false);
-        return all;
+        std::vector<Run> shown;
+        for (size_t i : qv::shownOrder(levels)) shown.push_back(std::move(all[i]));
+        return shown;
     }
 
     int width(const std::wstring& text) const {
@@ -83,14 +95,17 @@ struct EmojiText {
         return sum;
     }
 
-    // How much of the text fits, in whole characters and emoji. Measuring from the end would take seconds for a long
+    // How much of the text fits, in whole letters and emoji. Measuring from the end would take seconds for a long
     // one: a guess is doubled until it is too much, then halved.
     size_t fitting(const std::wstring& text, int room) const {
+        const Signs signs = signsOf(text);
         std::vector<size_t> ends{0};
         for (int len = 0; ends.back() < text.size();) {
             size_t at = ends.back(), n = pictureLen(text, at);
             cpAt(text, at, len);
-            ends.push_back(at + (n ? n : len));
+            at += n ? n : len;
+            while (!signs[at].letter) at++;
+            ends.push_back(at);
         }
         auto fits = [&](size_t n) { return width(text.substr(0, ends[n])) <= room; };
         size_t good = 0, bad = 16;
@@ -109,13 +124,17 @@ struct EmojiText {
     }
 
     void wrap(const std::wstring& paragraph, int room, std::vector<std::wstring>& lines) const {
-        std::wstring line;
+        const Signs signs = signsOf(paragraph);
+        std::wstring line, way; // each line is read in the paragraph's direction, and not in that of its first word
+        if (!qv::readsPlainly(paragraph)) way = signs[0].leftward ? L'\u200F' : L'\u200E';
         auto endLine = [&] {
-            lines.push_back(line.substr(0, line.find_last_not_of(L' ') + 1));
+            lines.push_back(way + line.substr(0, line.find_last_not_of(L' ') + 1));
             line.clear();
         };
         for (size_t i = 0; i < paragraph.size();) {
-            size_t blank = std::min(paragraph.find(L' ', i), paragraph.size());
+            size_t blank = i;
+            while (blank < paragraph.size() && paragraph[blank] != L' ' && (blank == i || !signs[blank].breaks))
+                blank++;
             std::wstring word = paragraph.substr(i, blank - i);
             if (!line.empty() && width(line + word) > room) endLine();
             while (line.empty() && width(word) > room) { // too long even for a line of its own
@@ -126,8 +145,8 @@ struct EmojiText {
                 word.erase(0, n);
             }
             line += word;
-            if (blank < paragraph.size()) line += L' ';
-            i = blank + 1;
+            i = blank;
+            if (i < paragraph.size() && paragraph[i] == L' ') line += paragraph[i++];
         }
         endLine();
     }
@@ -179,7 +198,7 @@ struct EmojiText {
             if (y >= r.bottom) break;
             int x = r.left;
             if (flags & DT_CENTER) x += (room - width(line)) / 2;
-            else if (flags & DT_RIGHT) x = r.right - width(line);
+            else if (flags & DT_RIGHT || (flags & DT_WORDBREAK && signsOf(line)[0].leftward)) x = r.right - width(line);
             drawLine(line, x, y);
             y += lineHeight;
         }
@@ -199,6 +218,17 @@ RECT placeOf(const std::wstring& text, RECT r, HFONT font, unsigned flags) {
     return r;
 }
 
+// Without what only turns letters or joins them to another text.
+std::wstring asRead(std::wstring text) {
+    std::erase_if(text, [](wchar_t c) {
+        return c == 0x200E || c == 0x200F || (c >= 0x202A && c <= 0x202E) || (c >= 0x2066 && c <= 0x2069);
+    });
+    const wchar_t JOINER = 0x200D;
+    if (text.starts_with(JOINER)) text.erase(0, 1);
+    if (text.ends_with(JOINER)) text.pop_back();
+    return text;
+}
+
 int wrappedHeight(const std::wstring& text, HFONT font, int width) {
     if (hasPicture(text)) {
         EmojiText layout(font);
@@ -215,7 +245,7 @@ int wrappedHeight(const std::wstring& text, HFONT font, int width) {
 } // namespace
 
 void txt(const std::wstring& text, RECT r, HFONT font, COLORREF colour, unsigned flags) {
-    if (g_textTap) g_textTap(text, placeOf(text, r, font, flags));
+    if (g_textTap) g_textTap(asRead(text), placeOf(text, r, font, flags));
     UseFont use(g_dc, font);
     SetTextColor(g_dc, colour);
     SetBkMode(g_dc, TRANSPARENT);

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "ui/canvas.h"
 #include "ui/draw.h"
 #include "ui/theme.h"
 
@@ -77,4 +78,28 @@ TEST(Emoji, PackIsReadInBothVersionsAndAnyLength) {
         broken[i] = '\xFF';
         read(broken);
     }
+}
+
+// A long word and a short one around an emoji, which is the only thing in colour.
+TEST(Emoji, WordsAroundOneStandInTheOrderInWhichTheyAreRead) {
+    HFONT font = CreateFontW(-20, 0, 0, 0, 400, 0, 0, 0, 0, 0, 0, 0, 0, L"Segoe UI");
+    const std::wstring hebrew = L"\u05E9\u05DC\u05D5\u05DD \u05DC\u05DB\u05D5\u05DC\u05DB\u05DD",
+                       face = L" \U0001F600 ";
+    const struct {
+        std::wstring text, leftOfIt;
+    } cases[] = {
+        {hebrew + face + L"\u05D0", L"\u05D0 "},
+        {hebrew + face + L"(a)!", L"!(a) "},
+        {L"a" + face + hebrew, L"a "},
+        {L"a " + hebrew + face + L"\u05D0 b", L"a \u05D0 "},
+    };
+    for (const auto& c : cases) {
+        Canvas canvas(500, 30);
+        txt(c.text, {0, 0, 500, 30}, font, 0);
+        int x = 0;
+        auto grey = [&] { return GetRValue(canvas.at(x, 15)) == GetBValue(canvas.at(x, 15)); };
+        while (x < 499 && grey()) x++;
+        EXPECT_NEAR(x, textSize(font, c.leftOfIt), 4) << qv::utf8(c.text);
+    }
+    DeleteObject(font);
 }
