@@ -3,6 +3,7 @@
 #include "app/packets/dispatcher.h"
 #include "app/roof.h"
 #include "app/shell.h"
+#include "base/diskwork.h"
 #include "base/text.h"
 #include "messages/composer/pending.h"
 #include "messages/composer/recorder.h"
@@ -174,12 +175,17 @@ static void shutDown() {
     g_dl.clear();
     g_pending.clear();
     rtFontsReset();
+
+    if (!finishDiskWork()) ExitProcess(0); // a disk that hangs ends with the process
 }
 
 static int runClient(HINSTANCE instance, const std::vector<std::wstring>& args, int show) {
     initTls();
     loadPrefs();
-    at_quick_exit(finishPrefs); // the screen went away
+    at_quick_exit(+[] { // the screen went away
+        finishPrefs();
+        finishDiskWork();
+    });
     applyTheme();
     chooseFaces();
     readMotionSetting();

@@ -1,8 +1,8 @@
 // The two screens on which there is nothing to fill in: signing in by itself, and maintenance.
 #include <ctime>
-#include <future>
 
 #include "auth/screens.h"
+#include "base/diskwork.h"
 #include "base/text.h"
 #include "net/session.h"
 #include "store/account.h"
@@ -52,8 +52,7 @@ static size_t lastTip() {
 }
 
 static void keepTip(size_t tip) {
-    static std::future<bool> saving; // busy as long as the disk is
-    saving = std::async(std::launch::async, [=] { return writeFile(tipFile(), std::to_string(tip)); });
+    onDisk([=] { return writeFile(tipFile(), std::to_string(tip)); });
 }
 
 static const wchar_t* currentTip() {

@@ -1,8 +1,8 @@
 #include "store/prefs.h"
 
 #include <charconv>
-#include <future>
 
+#include "base/diskwork.h"
 #include "base/text.h"
 #include "platform/platform.h"
 
@@ -186,8 +186,7 @@ void saveWaitingPrefs() {
     if (writing.valid() && !busy) untold = failed = !writing.get();
     if (!waiting || busy || GetCapture()) return;
     waiting = false;
-    writing =
-        std::async(std::launch::async, [path = file(), text = prefsText(g_prefs)] { return writeFile(path, text); });
+    writing = onDisk([text = prefsText(g_prefs)] { return writeFile(file(), text); });
 }
 
 bool takePrefsFailure() { return std::exchange(untold, false); }
