@@ -20,14 +20,6 @@ const unsigned ASK_AGAIN_MS = 5000; // an unanswered request for history may be 
 
 void jumpScroll(int area) { g_scroll[area] = g_scrollTo[area] = 0; }
 
-// What the composer and the message list hold for one channel only. Choosing the open channel again keeps it all, an
-// edit included: every new connection does so.
-void leaveChannel(long long next) {
-    leaveComposer();
-    g_newSince.erase(g_selChan);
-    g_newSince.erase(next);
-}
-
 void loadNewest(long long cid) {
     const ChanState& chan = chanStateOf(cid);
     if (!chan.loaded || chan.refused) requestHistory(cid, 0);
@@ -48,10 +40,12 @@ void selectChannel(long long cid) {
     g_voiceChat = 0;
     // A new connection chooses the open channel again, perhaps while nobody looks: then its marks stand.
     const bool seen = cid != g_selChan || looksAt(cid);
-    if (cid != g_selChan) leaveChannel(cid);
+    if (cid != g_selChan)
+        for (long long other : {g_selChan, cid}) g_newSince.erase(other);
     const Channel channel = channelOf(cid);
     if (channel.kind == CH_CATEGORY) return;
     g_selChan = cid;
+    composerFollows();
     jumpScroll(SCROLL_MESSAGES);
     g_contentTick = ptick();
     if (g_channels.count(cid)) {

@@ -246,12 +246,12 @@ void callTakenElsewhere() {
 // Not by selectChannel: that would join the room and show it in place of its chat.
 void openVoiceChat(long long cid) {
     if (cid != g_selChan) {
-        leaveComposer();
         g_scroll[SCROLL_MESSAGES] = g_scrollTo[SCROLL_MESSAGES] = 0;
         g_contentTick = ptick();
     }
     g_selGuild = channelOf(cid).gid;
     g_selChan = g_voiceChat = cid;
+    composerFollows();
     g_unread.erase(cid);
     g_mentions.erase(cid);
     if (!chanStateOf(cid).loaded) requestHistory(cid, 0);

@@ -207,10 +207,6 @@ TEST_F(Composer, GivesBackWhatWasRefused) {
     frame();
     EXPECT_EQ(text(), "next"); // it waits until there is room
     fset(FIELD_COMPOSER, L"");
-    selectChannel(6);
-    frame();
-    EXPECT_EQ(text(), "");
-    selectChannel(5);
     key(VK_SHIFT);
     keptGiveBack(5);
     EXPECT_EQ(text(), "") << "the next word would be typed into it";
@@ -389,16 +385,37 @@ TEST_F(Composer, ARecordingStaysWithItsChannel) {
     EXPECT_EQ(g_pending[0].name, L"voice-message.ogg");
 }
 
-TEST_F(Composer, TakesOnlyItsTextToAnotherChannel) {
+// Quicker than the window paints: a key may follow the click at once.
+TEST_F(Composer, EachChannelHasItsOwnTextFilesAndReply) {
     Folder folder;
     folder.write("notes.txt", "notes");
     startReply(9);
     addPendingFile(W(folder / "notes.txt"));
-    type("hello");
+    type("for dev");
     selectChannel(6);
-    frame();
-    EXPECT_EQ(text(), "hello");
-    EXPECT_TRUE(g_pending.empty());
+    key(VK_RETURN);
+    EXPECT_TRUE(sent("msg_send").empty());
+    EXPECT_EQ(text() + "|" + std::to_string(g_pending.size() + size_t(g_replyTo)), "|0");
+    type("for random");
+    goHome();
+
+    g_up.active = true; // somewhere else
+    selectChannel(5);
+    type("!");
+    EXPECT_EQ(text(), "for dev!");
+    EXPECT_EQ(g_pending.size(), 1u);
+    EXPECT_EQ(g_replyTo, 9);
+    g_up = {};
+    selectChannel(6);
+    key(VK_RETURN);
+    const auto packets = sent("msg_send");
+    ASSERT_EQ(packets.size(), 1u);
+    EXPECT_EQ(packets[0].g("cid") + packets[0].g("content") + packets[0].g("reply"), "6for random");
+
+    startReply(8); // nothing is written yet
+    selectChannel(5);
+    receive("msg_del", {{{"cid", "6"}, {"mid", "8"}}});
+    selectChannel(6);
     EXPECT_EQ(g_replyTo, 0);
 }
 

@@ -1,7 +1,6 @@
 // What a record of the service does to the store, and to the screens that show it.
 #include "app/packets/dispatcher.h"
 #include "base/text.h"
-#include "messages/composer/kept.h"
 #include "messages/notices.h"
 #include "modals/stack.h"
 #include "servers/navigation.h"
@@ -282,7 +281,6 @@ static void removeGuild(long long gid) {
     std::erase_if(g_roles, [gid](const auto& role) { return role.second.gid == gid; });
     forgetChannelsOf(gid);
     if (gid == g_selGuild) {
-        parkComposer();
         g_selGuild = 0;
         for (int area : {SCROLL_SIDEBAR, SCROLL_MEMBERS}) g_scroll[area] = g_scrollTo[area] = 0;
         selectChannel(0);

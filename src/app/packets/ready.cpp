@@ -55,7 +55,6 @@ static void restoreSelection(long long gid, long long cid, bool again) {
     bool known = g_channels.count(cid) && channelOf(cid).kind != CH_VOICE;
     std::vector<long long> guilds = orderedGuilds();
     if (cid && cid == g_voiceChat && g_channels.count(cid)) return openVoiceChat(cid);
-    if (cid && !known) parkComposer();
     if (g_guilds.count(gid)) {
         g_selGuild = gid;
         selectChannel(known ? cid : firstChannel(gid));

@@ -4,7 +4,6 @@
 #include <ctime>
 
 #include "base/text.h"
-#include "messages/composer/kept.h"
 #include "servers/navigation.h"
 #include "servers/order.h"
 #include "store/messages.h"
@@ -23,7 +22,6 @@ static void followSelection() {
     const bool shows = g_selGuild && !guildOf(g_selGuild).locked;
     const long long next = shows ? usualChannel(g_selGuild) : 0;
     if (next == g_selChan) return;
-    parkComposer();
     selectChannel(next);
 }
 

@@ -316,8 +316,9 @@ static void stopWatch(const Pkt&, const std::wstring&) {
 static void notInVoice(const Pkt&, const std::wstring&) {
     const Channel& chosen = channelOf(g_selChan);
     if (joinRefused() != g_selChan || chosen.kind != CH_VOICE || g_selChan == g_voiceChat) return;
-    if (g_myVoice && channelOf(g_myVoice).gid == chosen.gid) g_selChan = g_myVoice;
-    else selectChannel(usualChannel(chosen.gid));
+    if (!g_myVoice || channelOf(g_myVoice).gid != chosen.gid) return selectChannel(usualChannel(chosen.gid));
+    g_selChan = g_myVoice;
+    composerFollows();
 }
 
 static void noDm(const Pkt&, const std::wstring&) {

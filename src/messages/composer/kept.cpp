@@ -18,8 +18,8 @@
 bool g_givingBack = false;
 unsigned g_typedAt = 0;
 
-static std::deque<KeptText> g_kept;  // in the order of sending, which is the order of the answers
-static bool g_holdsReturned = false; // what the composer holds was given back to it
+static std::deque<KeptText> g_kept; // in the order of sending, which is the order of the answers
+static long long g_writesTo = 0;    // the channel for which the composer holds its text
 
 // Of accounts that are signed out, by their id.
 struct Unsent {
@@ -31,39 +31,37 @@ static std::map<long long, Unsent> g_absent;
 void keepText(KeptText text) {
     const auto& msgs = chanStateOf(text.cid).msgs;
     text.after = std::max(channelOf(text.cid).last, msgs.empty() ? 0 : msgs.back().mid);
-    if (!text.back) g_holdsReturned = false;
     g_kept.push_back(std::move(text));
 }
 
 void keptSignedOut() {
     uploadGiveBack();
     parkComposer();
+    g_writesTo = 0;
     while (!g_pendingDm.empty()) returnFirstTexts(g_pendingDm.begin()->first);
     Unsent mine{std::exchange(g_kept, {}), std::exchange(g_cardTexts, {})};
     if (g_me.id && !(mine.texts.empty() && mine.cards.empty())) g_absent[g_me.id] = std::move(mine);
 }
 
 void parkComposer() {
-    KeptText k;
-    k.cid = g_selChan;
-    k.content = fstr(FIELD_COMPOSER);
+    KeptText k{.cid = g_writesTo, .content = fstr(FIELD_COMPOSER)};
     k.replyTo = std::exchange(g_replyTo, 0);
     k.editing = std::exchange(g_editing, 0);
-    if (!g_up.active) k.files = std::exchange(g_pending, {});
+    k.files = std::exchange(g_pending, {});
     k.back = true;
-    g_holdsReturned = false;
-    if (k.content.empty() && k.files.empty()) return;
+    if (k.content.empty() && k.files.empty() && !k.replyTo) return;
     fset(FIELD_COMPOSER, L"");
     const Msg* old = k.editing ? findMsg(k.editing) : nullptr;
     const bool unchanged = old && k.files.empty() && k.content == U(chanTokensToNames(W(old->content)));
-    if (!unchanged) g_kept.push_front(std::move(k));
+    if (k.cid && !unchanged) g_kept.push_front(std::move(k));
 }
 
-void leaveComposer() {
+void composerFollows() {
+    if (g_writesTo == g_selChan) return;
     leaveVoiceMessage();
-    if (g_holdsReturned || g_editing) parkComposer();
-    g_replyTo = 0;
-    if (!g_up.active) g_pending.clear();
+    parkComposer();
+    g_writesTo = g_selChan;
+    keptGiveBack(g_writesTo, true);
 }
 
 // What is still kept was sent after this message of mine, and can't be the same one.
@@ -97,7 +95,7 @@ static bool wasRefusedInError(const Msg& msg) {
         return k.back && k.cid == msg.cid && !k.editing && k.files.empty() && k.content == msg.content;
     });
     if (returned != g_kept.end()) return g_kept.erase(returned), true;
-    const bool stands = g_holdsReturned && msg.cid == g_selChan && !g_editing && g_pending.empty() &&
+    const bool stands = msg.cid == g_writesTo && !g_editing && g_pending.empty() &&
                         ftext(FIELD_COMPOSER) == chanTokensToNames(W(msg.content));
     if (stands) fset(FIELD_COMPOSER, L"");
     return stands;
@@ -142,7 +140,10 @@ void keptAnswered(const std::string& ctx, bool ok, const Pkt& request) {
 void keptDeleted(long long mid) {
     if (!mid) return;
     if (mid == g_editing) parkComposer();
-    for (KeptText& k : g_kept) k.deleted |= k.editing == mid;
+    for (KeptText& k : g_kept) {
+        k.deleted |= k.editing == mid;
+        if (k.replyTo == mid) k.replyTo = 0;
+    }
 }
 
 void keptConnectionLost() {
@@ -231,19 +232,17 @@ static bool canStillEdit(const KeptText& k) {
 
 void keptGiveBack(long long cid, bool atOnce) {
     const unsigned PAUSE_MS = 1000;
-    if (g_editing || g_replyTo || !g_pending.empty() || g_up.active || g_vrecActive || !ftext(FIELD_COMPOSER).empty())
-        return;
-    g_holdsReturned = false;
-    // What was in the composer while no channel was open goes along to the next one.
-    auto found = std::ranges::find_if(
-        g_kept, [cid](const KeptText& k) { return k.back && !k.deleted && (!k.cid || k.cid == cid); });
+    if (g_editing || g_replyTo || !g_pending.empty() || g_vrecActive || !ftext(FIELD_COMPOSER).empty()) return;
+    const bool uploads = g_up.active && g_up.cid == cid; // its bar has the place of the files
+    auto found = std::ranges::find_if(g_kept, [=](const KeptText& k) {
+        return k.back && !k.deleted && k.cid == cid && (k.files.empty() || !uploads);
+    });
     if (found == g_kept.end()) return;
     if (found->editing && !chanStateOf(cid).loaded) return; // its message is on the way
     if (!atOnce && GetTickCount() - g_typedAt < PAUSE_MS) {
         g_animating = true;
         return;
     }
-    g_holdsReturned = true;
     KeptText k = std::move(*found);
     g_kept.erase(found);
     g_givingBack = true;

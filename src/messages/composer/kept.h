@@ -26,9 +26,10 @@ struct KeptText {
 
 void keepText(KeptText text);
 
-// Called when another channel is opened: only the text goes along, and neither that of an edit nor what was given back.
-void leaveComposer();
-void parkComposer(); // all that it holds waits for the open channel, before something else takes its place
+// After each change of g_selChan, before the next key: text, files and reply wait for the channel in which they were
+// begun, and what waits for the new one stands there at once.
+void composerFollows();
+void parkComposer(); // all that it holds waits for its channel, before something else takes its place
 
 // The dispatcher's part.
 void keptArrived(const Msg& msg);               // "msg" of mine
