@@ -59,7 +59,7 @@ bool backdropServes() {
 }
 
 int paintConnectionBanner() {
-    if (g_net.state == NET_UP) return 0;
+    if (g_net.answers()) return 0;
     RECT strip{0, 0, g_W, px(BANNER_H)};
     fillRect(strip, soft(C.bg, AMBER, 0.18f));
     std::wstring text = W(g_net.statusText());

@@ -85,7 +85,7 @@ void authNewPassword(AuthColumn& col, const NewPassword& what, std::function<voi
 // ---- buttons and links ----
 
 void authButton(AuthColumn& col, const wchar_t* label, const wchar_t* busy, Action action) {
-    bool enabled = !g_busy && g_net.state == NET_UP;
+    bool enabled = !g_busy && g_net.answers();
     button(col.row(44), g_busy ? busy : label, BtnKind::Accent, std::move(action), Ic::None, enabled);
     col.y += px(58);
 }

@@ -80,10 +80,10 @@ static int brandLine(AuthColumn& col) { // returns its width
 static void connectionLine(const RECT& room, bool right) {
     COLORREF colour = RED;
     std::wstring text;
-    if (g_net.state == NET_UP) {
+    if (g_net.answers()) {
         colour = GREEN;
         text = L"Connected to server";
-    } else if (g_net.state == NET_CONNECTING) {
+    } else if (g_net.state != NET_DOWN) {
         colour = AMBER;
         text = L"Connecting to server...";
     } else {

@@ -85,7 +85,7 @@ void paintLoading() {
     activityBar(cx, y);
     y += px(4) + px(22);
 
-    bool connected = g_net.state == NET_UP;
+    bool connected = g_net.answers();
     std::wstring trouble = connected ? L"" : W(g_net.statusText());
     std::wstring text = connected ? L"Signing you in..." : trouble.empty() ? L"Connecting to the server..." : trouble;
     int half = std::min(px(260), cx - px(16));

@@ -140,8 +140,7 @@ void termsDialog(DialogColumn& col) {
     if (findModal(Mo::Settings)) return dialogButtons(col, {L"Close", closeModal, BtnKind::Neutral}); // only read
     DialogButton decline{L"Decline", declineTerms, BtnKind::Danger};
     DialogButton close{L"Close", closeModal, BtnKind::Subtle};
-    dialogButtons(col, {L"I agree", acceptTerms, BtnKind::Accent, !must || g_net.state == NET_UP},
-                  must ? decline : close);
+    dialogButtons(col, {L"I agree", acceptTerms, BtnKind::Accent, !must || g_net.answers()}, must ? decline : close);
 }
 
 // ---- status ----

@@ -89,7 +89,7 @@ void confirmDialog(DialogColumn& col) {
     if (g_mo.needCode) codePart(col);
     dialogError(col);
 
-    bool ready = !g_mo.loading && (!sends() || g_net.state == NET_UP);
+    bool ready = !g_mo.loading && (!sends() || g_net.answers());
     DialogButton main{g_mo.button, runMain, g_mo.danger ? BtnKind::Danger : BtnKind::Accent, ready};
     if (g_mo.okOnly) return dialogButtons(col, main);
     if (g_mo.altButton.empty()) return dialogButtons(col, main, {L"Cancel", closeModal, BtnKind::Subtle});

@@ -173,7 +173,7 @@ void adDialog(DialogColumn& col) {
     }
     dialogField(col, L"Characters in the picture", FIELD_AD_CAPTCHA, claimReward);
     dialogError(col, g_ad.msg);
-    dialogButtons(col, {L"Claim", claimReward, BtnKind::Accent, !g_ad.claiming && g_net.state == NET_UP},
+    dialogButtons(col, {L"Claim", claimReward, BtnKind::Accent, !g_ad.claiming && g_net.answers()},
                   {L"Cancel", tryCloseModal, BtnKind::Subtle});
 }
 

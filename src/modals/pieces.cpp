@@ -89,7 +89,7 @@ void dialogButtons(DialogColumn& col, const DialogButton& main, const DialogButt
     col.y += h;
 }
 
-bool dialogMaySend() { return g_net.state == NET_UP && !g_mo.loading && !outcomeUnknown(); }
+bool dialogMaySend() { return g_net.answers() && !g_mo.loading && !outcomeUnknown(); }
 
 void dialogSend(const Pkt& p) {
     forgetOutcome();

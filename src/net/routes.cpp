@@ -6,8 +6,8 @@
 #include <unistd.h>
 
 #include "base/text.h"
+#include "net/line.h"
 #include "net/session.h"
-#include "net/tls.h"
 #include "net/trust.h"
 #include "platform/platform.h"
 
@@ -30,7 +30,7 @@ struct Lookup {
 } // namespace
 
 // Null when there is no address. Nothing can interrupt the question itself, which may take half a minute.
-static std::shared_ptr<Lookup> resolve(const std::string& host, int port, const std::atomic<bool>& stopping) {
+static std::shared_ptr<Lookup> resolve(const std::string& host, int port, const std::function<bool()>& wanted) {
     auto lookup = std::make_shared<Lookup>();
     std::thread([lookup, host, service = std::to_string(port)] {
         addrinfo wanted{}, *found = nullptr;
@@ -42,7 +42,7 @@ static std::shared_ptr<Lookup> resolve(const std::string& host, int port, const 
         lookup->done.notify_all();
     }).detach();
     std::unique_lock lock(lookup->mx);
-    while (!lookup->finished && !stopping) lookup->done.wait_for(lock, std::chrono::milliseconds(100));
+    while (!lookup->finished && wanted()) lookup->done.wait_for(lock, std::chrono::milliseconds(100));
     return lookup->finished && lookup->found ? lookup : nullptr;
 }
 
@@ -72,7 +72,7 @@ static int winner(std::vector<pollfd>& attempts) {
 }
 
 int Net::dialPort(int port, int timeoutMs, std::string& error) {
-    auto lookup = resolve(host, port, stopping);
+    auto lookup = resolve(host, port, [this] { return mayDial(); });
     if (!lookup) {
         error = UNRESOLVED;
         return -1;
@@ -88,7 +88,7 @@ int Net::dialPort(int port, int timeoutMs, std::string& error) {
     }
     int connected = -1;
     ULONGLONG deadline = GetTickCount64() + timeoutMs;
-    while (connected < 0 && !attempts.empty() && !stopping) {
+    while (connected < 0 && !attempts.empty() && mayDial()) {
         long long left = (long long)(deadline - GetTickCount64());
         if (left <= 0) break;
         if (poll(attempts.data(), attempts.size(), int(std::min(left, 250LL))) > 0) connected = winner(attempts);
@@ -102,7 +102,7 @@ int Net::dialPort(int port, int timeoutMs, std::string& error) {
 void Net::useSocket(int socket) {
     std::lock_guard lock(socketMx);
     socketInUse = socket;
-    if (socket >= 0 && stopping) shutdown(socket, SHUT_RDWR);
+    if (socket >= 0 && !mayDial()) shutdown(socket, SHUT_RDWR);
 }
 
 // ---- the routes ----
@@ -127,20 +127,21 @@ static std::vector<int> inOrder(std::initializer_list<int> wanted) {
 static std::atomic<bool> stranger{false};
 bool strangerAnswers() { return stranger; }
 
-bool Net::dialTls(int& socket, ssl_st*& tls, std::string& error) {
+bool Net::dialTls(Line& line, std::string& error) {
     if (!routeLoaded) route = readRoute();
     routeLoaded = true;
     if (!tlsCtx) tlsCtx = newTlsContext(TLS1_3_VERSION);
 
-    const std::vector<int> routes = inOrder({route ? route : WEB_ROUTE, port, webPort, WEB_ROUTE});
+    const int remembered = route;
+    const std::vector<int> routes = inOrder({remembered ? remembered : WEB_ROUTE, port, webPort, WEB_ROUTE});
     std::string summary;
     bool reached = false, unverified = false;
     for (int candidate : routes) {
-        if (stopping || hold) break;
+        if (!mayDial() || hold) break;
         bool web = candidate == WEB_ROUTE;
         std::string why;
-        int limit = candidate == routes.back() ? LAST_CONNECT_MS : CONNECT_MS;
-        int connected = web ? wsBridge(why) : dialPort(candidate, limit, why);
+        int wire = -1, limit = patient || candidate == routes.back() ? LAST_CONNECT_MS : CONNECT_MS;
+        int connected = web ? wsBridge(why, wire) : dialPort(candidate, limit, why);
         if (connected < 0 && why == UNRESOLVED) {
             error = why;
             return false;
@@ -154,27 +155,25 @@ bool Net::dialTls(int& socket, ssl_st*& tls, std::string& error) {
             bool trusted = secure && trustedPeer(stream.tls, web);
             unverified |= secure && !trusted;
             if (trusted) {
-                stranger = false;
+                stranger = patient = false;
                 useSocket(-1);
-                routeInUse = candidate;
-                socket = stream.socket;
-                tls = stream.tls;
+                line = {stream, web ? wire : fcntl(connected, F_DUPFD_CLOEXEC, 0), candidate};
                 return true;
             }
             why = secure ? "server identity not verified" : tlsError();
             useSocket(-1);
             stream.close();
+            if (wire >= 0) close(wire);
         }
         summary += (summary.empty() ? "" : ", ") + (web ? "web" : std::to_string(candidate)) + ": " + why;
     }
     stranger = unverified;
+    patient = true;
     error = reached ? "Secure connection failed (" + summary + ")." : "Can't reach the Quorvel server.";
     if (!hold) error += " Retrying...";
     return false;
 }
 
-void Net::rememberRoute() {
-    if (route == routeInUse) return;
-    route = routeInUse;
-    writeFile(routeFile(), route == WEB_ROUTE ? "ws" : std::to_string(route));
+void Net::rememberRoute(int used) {
+    if (route.exchange(used) != used) writeFile(routeFile(), used == WEB_ROUTE ? "ws" : std::to_string(used));
 }

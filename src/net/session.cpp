@@ -6,8 +6,10 @@
 #include <pthread.h>
 #include <unistd.h>
 
+#include <random>
+
 #include "base/mainwindow.h"
-#include "net/tls.h"
+#include "net/line.h"
 #include "net/trip.h"
 #include "platform/platform.h"
 
@@ -15,11 +17,15 @@ static const size_t MAX_FRAME = 16 << 20;
 static const size_t MAX_VOICE = 10;         // a slow connection drops old voice and does not delay new voice
 static const size_t MAX_INCOMING = 8 << 20; // bytes that may wait for the UI thread
 static const DWORD PING_MS = 5000, SILENCE_MS = 75000, STALL_MS = 20000, GOODBYE_MS = 250;
+static const DWORD LOOK_MS = 1000, UNUSUAL_MS = 8500, OVERDUE_MS = 3500, OVERDUE_AWAKE_MS = 1000;
+static const long long NAP_MS = 2000;
 static const DWORD FIRST_REST_MS = 1000, LONGEST_REST_MS = 15000, STEADY_MS = 30000;
 
 void initTls() { OPENSSL_init_ssl(OPENSSL_INIT_NO_ATEXIT, nullptr); }
 
 // ---- life ----
+
+Net::Net() : next(std::make_unique<Line>()) {}
 
 void Net::start() {
     wakeRecv = socket(AF_INET, SOCK_DGRAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0);
@@ -38,20 +44,22 @@ void Net::start() {
 void Net::stop() {
     stopping = true;
     wake();
-    {
-        std::lock_guard lock(socketMx);
-        if (socketInUse >= 0) shutdown(socketInUse, SHUT_RDWR);
-    }
+    interruptDialling();
     {
         std::lock_guard lock(verifyMx);
         verifyDecision = 0;
         verifyCv.notify_all();
     }
-    {
-        std::lock_guard lock(waitMx);
-        waitCv.notify_all();
-    }
     if (thread.joinable()) thread.join();
+}
+
+void Net::interruptDialling() {
+    {
+        std::lock_guard lock(socketMx);
+        if (socketInUse >= 0) shutdown(socketInUse, SHUT_RDWR);
+    }
+    std::lock_guard lock(waitMx);
+    waitCv.notify_all();
 }
 
 Net::~Net() {
@@ -69,15 +77,22 @@ void Net::run() {
         session();
         setState(NET_DOWN);
         if (GetTickCount() - began > STEADY_MS) pause = FIRST_REST_MS;
-        pause = rest(pause);
+        if (!*next) pause = rest(pause);
     }
+    next->close();
 }
 
+// Of another length for everyone: a service that has fallen would not get up under all its clients at once.
 unsigned Net::rest(unsigned ms) {
+    const std::string addresses = networkAddresses();
+    const long long slept = sleptMs();
+    const ULONGLONG until = GetTickCount64() + ms / 2 + std::random_device()() % ms;
     std::unique_lock lock(waitMx);
-    auto woken = [this] { return wakeNow || stopping; };
-    if (hold) waitCv.wait(lock, woken);
-    else waitCv.wait_for(lock, std::chrono::milliseconds(ms), woken);
+    while (!wakeNow && mayDial() && (hold || GetTickCount64() < until)) {
+        waitCv.wait_for(lock, std::chrono::milliseconds(std::min(until - GetTickCount64(), ULONGLONG(LOOK_MS / 2))));
+        // In another network what has failed may work.
+        wakeNow |= !hold && (networkAddresses() != addresses || sleptMs() > slept + NAP_MS);
+    }
     DWORD next = wakeNow ? FIRST_REST_MS : std::min(ms * 2, LONGEST_REST_MS);
     wakeNow = false;
     return next;
@@ -207,7 +222,7 @@ namespace {
 // Frames pass in pieces, as the socket gives and takes them, so neither way ever waits for the other.
 class Link {
 public:
-    Link(Net& net, const TlsStream& stream) : net(net), stream(stream) {}
+    Link(Net& net, Line& line) : net(net), line(line), stream(line.stream) {}
     void run(); // until the connection is over
 
 private:
@@ -216,10 +231,14 @@ private:
     bool receive();
     bool transmit();
     bool keepAlive();
+    void heard();
+    bool overdue(DWORD now) const;
+    void setSilent(bool on);
     void sayGoodbye();
 
     Net& net;
-    TlsStream stream;
+    Line& line;
+    TlsStream& stream;
     std::string in = std::string(4, 0), out; // a frame's length, then its body; a whole frame
     size_t inAt = 0, outAt = 0;
     bool inBody = false;
@@ -227,6 +246,10 @@ private:
     bool moved = true; // something went in or out since the last look, so there may be more
     DWORD heardAt = GetTickCount(), sentAt = heardAt;
     DWORD pingAt = heardAt - 4000; // the first one soon: it measures the round trip
+    DWORD askedAt = 0;             // the first ping since the service was last heard, 0 for none
+    DWORD lookedAt = heardAt;
+    long long slept = sleptMs();
+    bool awoke = false; // and has not heard the service since
 };
 
 } // namespace
@@ -256,7 +279,7 @@ bool Link::wait() {
     short needs = short((sated() ? 0 : stream.readNeeds) | stream.writeNeeds);
     pollfd wanted[] = {{needs ? stream.socket : -1, needs, 0}, {net.wakeRecv, POLLIN, 0}};
     DWORD sincePing = GetTickCount() - pingAt;
-    int limit = moved || sincePing >= PING_MS ? 0 : int(PING_MS - sincePing);
+    int limit = moved || sincePing >= PING_MS ? 0 : int(std::min(PING_MS - sincePing, LOOK_MS));
     moved = false;
     if (!limit && !stream.readNeeds && !stream.writeNeeds) return true; // poll could tell nothing new
     if (poll(wanted, 2, limit) < 0) return errno == EINTR;
@@ -270,7 +293,7 @@ bool Link::wait() {
 // Takes one frame at most.
 bool Link::receive() {
     if (sated()) {
-        heardAt = GetTickCount(); // the silence is ours
+        heard(); // the silence is ours
         return true;
     }
     while (!stream.readNeeds) {
@@ -278,7 +301,7 @@ bool Link::receive() {
         if (got < 0) return false;
         if (!got) break;
         moved = true;
-        heardAt = GetTickCount();
+        heard();
         inAt += size_t(got);
         if (inAt < in.size()) continue;
         inAt = 0;
@@ -293,7 +316,7 @@ bool Link::receive() {
         std::string body = std::exchange(in, std::string(4, 0));
         Pkt p;
         if (!decode(body, p)) return false;
-        net.rememberRoute();
+        net.rememberRoute(line.route);
         net.deliver(p);
         break;
     }
@@ -319,14 +342,64 @@ bool Link::transmit() {
     return true;
 }
 
+void Link::heard() {
+    heardAt = GetTickCount();
+    askedAt = 0;
+    awoke = false;
+    if (net.silent) setSilent(false);
+}
+
+// Whether this line still leads anywhere is decided here, and only here.
 bool Link::keepAlive() {
-    DWORD now = GetTickCount();
+    const DWORD now = GetTickCount();
+    if (now - lookedAt >= LOOK_MS) {
+        lookedAt = now;
+        if (addressGone(line.wire)) return false;
+        if (const long long all = sleptMs(); all > slept + NAP_MS) {
+            slept = all;
+            awoke = true;
+            pingAt = now - PING_MS;
+        }
+    }
     if (now - pingAt >= PING_MS) {
         pingAt = now;
+        if (!askedAt) askedAt = now;
         net.send(Pkt{"ping", {{{"t", std::to_string(now)}}}});
     }
+    if (!net.silent && overdue(now)) setSilent(true);
+    if (net.found) return false;
     if (outAt < out.size() && now - sentAt > STALL_MS) return false;
     return now - heardAt <= (inBody || inAt ? STALL_MS : SILENCE_MS);
+}
+
+// A long way is not silent, and a program that was halted first has to ask.
+bool Link::overdue(DWORD now) const {
+    if (!askedAt) return false;
+    return awoke ? now - askedAt > OVERDUE_AWAKE_MS : now - askedAt > OVERDUE_MS && now - heardAt > UNUSUAL_MS;
+}
+
+void Link::setSilent(bool on) {
+    net.silent = on;
+    Net::post(WM_QV_CONNECTION);
+    net.stopSeeking();
+    if (on) net.seeker = std::thread([this] { net.seekLine(); });
+    else net.next->close();
+}
+
+void Net::seekLine() {
+    pthread_setname_np(pthread_self(), "next line");
+    std::string error;
+    for (unsigned pause = FIRST_REST_MS; mayDial() && !found; pause = rest(pause)) {
+        found = dialTls(*next, error);
+        if (found) return wake();
+    }
+}
+
+void Net::stopSeeking() {
+    healed = true;
+    interruptDialling();
+    if (seeker.joinable()) seeker.join();
+    healed = found = false;
 }
 
 // About what it takes of memory: many small fields take far more than on the wire.
@@ -359,13 +432,13 @@ std::optional<uint32_t> lineTripMs() {
 
 void Net::session() {
     clearQueues();
-    TlsStream stream;
     std::string error;
-    if (!dialTls(stream.socket, stream.tls, error)) return setStatus(error);
+    Line line = std::exchange(*next, {});
+    if (!line && !dialTls(line, error)) return setStatus(error);
     {
         std::lock_guard lock(peerMx);
         peerLen = sizeof peerAddr;
-        bool known = getpeername(stream.socket, (sockaddr*)&peerAddr, &peerLen) == 0;
+        bool known = getpeername(line.stream.socket, (sockaddr*)&peerAddr, &peerLen) == 0;
         if (!known || peerAddr.ss_family == AF_UNIX) peerLen = 0; // the WebSocket route: only the web server is near
     }
     setStatus("");
@@ -376,10 +449,12 @@ void Net::session() {
     }
     connects++;
     setState(NET_UP);
-    g_sessionSocket = stream.socket;
-    Link(*this, stream).run();
+    g_sessionSocket = line.stream.socket;
+    Link(*this, line).run();
     g_sessionSocket = -1;
-    stream.close();
+    stopSeeking();
+    silent = false;
+    stopping ? line.close() : line.abandon();
     clearQueues();
     setStatus("Connection lost. Reconnecting...");
 }

@@ -7,6 +7,7 @@
 #include <cstdint>
 #include <deque>
 #include <functional>
+#include <memory>
 #include <mutex>
 #include <string>
 #include <thread>
@@ -18,6 +19,7 @@
 
 struct ssl_st; // SSL and SSL_CTX; only net/ and voice/ know OpenSSL
 struct ssl_ctx_st;
+struct Line;
 
 // What a deployment of the service sets, and what the client says about itself. The address is a reserved name until
 // there is a public service; --server takes its place.
@@ -38,6 +40,7 @@ void initTls();
 enum NetState { NET_DOWN = 0, NET_CONNECTING = 1, NET_UP = 2 };
 
 struct Net {
+    Net();
     ~Net(); // after stop
 
     // ---- for every thread ----
@@ -50,7 +53,10 @@ struct Net {
     std::atomic<int> state{NET_DOWN};
     std::atomic<int> connects{0};          // connections since the start: tells a new one from the old
     std::atomic<int> pingMs{-1};           // round trip, -1 until measured
+    std::atomic<bool> silent{false};       // the service should have answered long ago; it may yet
     std::atomic<long long> queuedBytes{0}; // waiting in the normal and bulk queues; senders pace themselves by it
+
+    bool answers() const { return state == NET_UP && !silent; } // what people are told
 
     // ---- for the UI thread ----
 
@@ -96,11 +102,17 @@ struct Net {
     void session(); // one connection, from dialling to its end
 
     // Routes: a port, or -1 for the WebSocket route. The caller owns what they hand out.
-    bool dialTls(int& socket, ssl_st*& tls, std::string& error);
+    bool dialTls(Line& line, std::string& error);
     int dialPort(int port, int timeoutMs, std::string& error);
     static constexpr const char* UNRESOLVED = "Can't resolve the server address."; // the error that ends a dial at once
-    int wsBridge(std::string& error); // the local end of a stream that travels over port 443
-    void rememberRoute(); // once it has carried a packet: the web server behind port 443 may have the same certificate
+    int wsBridge(std::string& error, int& wire); // the local end of a stream that travels over port 443
+    void rememberRoute(int used); // once it has carried a packet: the web server may have the same certificate
+
+    // Beside a line that has fallen silent, a thread looks for the next one. Whichever answers first goes on.
+    void seekLine();
+    void stopSeeking();
+    bool mayDial() const { return !stopping && !healed; }
+    void interruptDialling();
 
     // Who answers. The pin is one line of known_server.txt.
     bool trustedPeer(ssl_st* tls, bool viaWeb);
@@ -115,7 +127,7 @@ struct Net {
     void clearQueues();
     void deliver(Pkt& p);       // to the filter, else to the UI thread
     unsigned rest(unsigned ms); // between two attempts; gives the length of the next rest
-    void useSocket(int socket); // the one that dialling waits for, so that stop() can shut it down; -1 for none
+    void useSocket(int socket); // the one that dialling waits for, so that others can shut it down; -1 for none
     void setStatus(const std::string& text);
     void setState(int value);           // and tells the main window
     static void post(unsigned message); // to the main window, when there is one
@@ -153,11 +165,13 @@ struct Net {
     sockaddr_in wakeAddr{};
     ssl_ctx_st* tlsCtx = nullptr;
     ssl_ctx_st* webCtx = nullptr;
-    bool webVerified = false; // the system vouches for the WebSocket route's outer server
-    int route = 0;            // that worked last: 0 none
-    int routeInUse = 0;
+    bool webVerified = false;  // the system vouches for the WebSocket route's outer server
+    std::atomic<int> route{0}; // that worked last: 0 none
     bool routeLoaded = false;
-    std::thread thread;
+    bool patient = false;                          // the last round of dialling has failed: the way may be a long one
+    std::atomic<bool> healed{false}, found{false}; // the silent line has spoken; the next one is there
+    const std::unique_ptr<Line> next;
+    std::thread thread, seeker;
 };
 
 extern Net g_net;

@@ -67,6 +67,7 @@ bool Net::trustedPeer(ssl_st* tls, bool viaWeb) {
     if (!pin.empty()) return pin == seen;
     // Nobody can tell by sight whether this is the service's own certificate: only the web route may vouch for it.
     if (host == SERVICE_HOST) return false;
+    if (state == NET_UP) return false; // dialled beside a silent line, whose server had a pin
     if (!askUser(seen)) return false;
     storeFp(seen);
     return true;

@@ -1,5 +1,6 @@
 // The WebSocket route, for networks that let only web traffic out: the session's bytes travel as WebSocket frames
 // inside a TLS connection to port 443. A thread of its own stands between that connection and a local socket.
+#include <fcntl.h>
 #include <poll.h>
 #include <sys/socket.h>
 #include <unistd.h>
@@ -244,7 +245,7 @@ void Bridge::writeLocal() {
 
 // ---- the way in ----
 
-int Net::wsBridge(std::string& error) {
+int Net::wsBridge(std::string& error, int& wire) {
     webVerified = false;
     if (!webCtx) webCtx = newTlsContext(TLS1_2_VERSION);
     int connected = dialPort(webPort, CONNECT_MS, error);
@@ -267,6 +268,7 @@ int Net::wsBridge(std::string& error) {
         web.close();
         return -1;
     }
+    wire = fcntl(connected, F_DUPFD_CLOEXEC, 0);
     setsockopt(ends[0], SOL_SOCKET, SO_SNDBUF, &ON_THE_WAY, sizeof ON_THE_WAY);
     // The bridge outlives the session by a moment, and may outlive the client: it knows nothing but its two ends.
     std::thread([web, local = ends[1]] { Bridge(web, local).run(); }).detach();

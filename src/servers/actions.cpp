@@ -19,7 +19,7 @@ std::multimap<long long, std::string> g_pendingDm;
 std::map<long long, std::wstring> g_cardTexts;
 
 bool onlineOrToast() {
-    if (g_net.state == NET_UP) return true;
+    if (g_net.answers()) return true;
     if (!g_net.hold) g_net.retryNow(); // the network may be back long before the pause ends
     toast(L"Not sent", RECONNECTING, AMBER, Ic::Info, 4500);
     return false;

@@ -51,7 +51,7 @@ void goToCall() {
 
 void voicePanel(int x, int w) {
     RECT r{x, g_H - px(128), x + w, g_H - px(72)};
-    bool connected = g_net.state == NET_UP && insideCall();
+    bool connected = g_net.answers() && insideCall();
     int ping = g_net.pingMs;
     Quality quality = connectionQuality(connected, ping);
     fillR(r, 14 * g_dpi, soft(C.nav, quality.colour, 0.14f));

@@ -177,7 +177,7 @@ void note(PageColumn& col, Ic ic, COLORREF colour, const std::wstring& text) {
 }
 
 void offlineNote(PageColumn& col) {
-    if (g_net.state == NET_UP) return;
+    if (g_net.answers()) return;
     note(col, Ic::Signal, AMBER, L"You're offline. What needs the service works again once Quorvel is back.");
 }
 

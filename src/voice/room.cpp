@@ -56,7 +56,7 @@ void paintWatching(const RECT& area, long long sharer, const std::vector<long lo
 
 std::wstring callLine() {
     std::wstring line = fmtClock(int(GetTickCount() - g_voiceJoinedAt));
-    int ping = g_net.state == NET_UP ? g_net.pingMs.load() : -1;
+    int ping = g_net.answers() ? g_net.pingMs.load() : -1;
     return ping < 0 ? line : line + L"  \u2022  " + std::to_wstring(ping) + L" ms";
 }
 

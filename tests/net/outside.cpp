@@ -8,6 +8,7 @@
 #include <unistd.h>
 
 #include <atomic>
+#include <cerrno>
 #include <cstring>
 #include <ctime>
 
@@ -16,15 +17,31 @@
 
 // ---- functions of the system that the whole program calls here instead ----
 
-static std::atomic<int> skipped{0};
+static std::atomic<int> skipped{0}, slept{0};
 
 void Clock::skip(int seconds) { skipped += seconds; }
-Clock::~Clock() { skipped = 0; }
+void Clock::sleep(int seconds) { slept += seconds; }
+Clock::~Clock() { skipped = slept = 0; }
 
 extern "C" int clock_gettime(clockid_t clock, timespec* time) noexcept {
     int result = int(syscall(SYS_clock_gettime, clock, time));
     if (clock == CLOCK_MONOTONIC) time->tv_sec += skipped;
+    if (clock == CLOCK_BOOTTIME) time->tv_sec += skipped + slept;
     return result;
+}
+
+static std::atomic<bool> addressLost{false};
+
+LostAddress::LostAddress() { addressLost = true; }
+LostAddress::~LostAddress() { addressLost = false; }
+
+extern "C" int bind(int socket, const sockaddr* address, socklen_t size) noexcept {
+    const auto* in = (const sockaddr_in*)address;
+    if (addressLost && in->sin_family == AF_INET && in->sin_addr.s_addr == htonl(INADDR_LOOPBACK)) {
+        errno = EADDRNOTAVAIL;
+        return -1;
+    }
+    return int(syscall(SYS_bind, socket, address, size));
 }
 
 extern "C" int getaddrinfo(const char* name, const char* service, const addrinfo* hints, addrinfo** out) {

@@ -12,6 +12,14 @@
 struct Clock {
     ~Clock();
     void skip(int seconds);
+    void sleep(int seconds); // as the computer does: ticks stand still, and another clock tells
+};
+
+// While it lives, this computer no longer has the address 127.0.0.1, as far as it tells.
+struct LostAddress {
+    LostAddress();
+    ~LostAddress();
+    LostAddress(const LostAddress&) = delete;
 };
 
 // SERVICE_HOST leads to this machine, and this name to a name server that does not answer for some seconds.

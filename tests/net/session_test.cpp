@@ -2,6 +2,7 @@
 #include "client.h"
 #include "driver/driver.h"
 #include "outside.h"
+#include "relay.h"
 
 #include <random>
 
@@ -29,6 +30,7 @@ TEST(Connecting, FiftyOfFiftyGreetWithinASecond) {
 }
 
 TEST(Connecting, RestsLongerAfterEachFailureAndNotAtAllWhenAsked) {
+    const int SLOW = 400; // a busy machine adds to each
     Home home;
     std::mutex mx;
     std::vector<ULONGLONG> times;
@@ -45,15 +47,36 @@ TEST(Connecting, RestsLongerAfterEachFailureAndNotAtAllWhenAsked) {
     };
     client.start();
     ASSERT_TRUE(attempts(3));
-    auto gap = [&](size_t i) { return int(times[i] - times[i - 1]) / 950; }; // a busy machine adds to each
-    EXPECT_EQ(gap(1), 1);
-    EXPECT_GE(gap(2), 2);
-    EXPECT_LE(gap(2), 3);
+    auto gap = [&](size_t i) { return int(times[i] - times[i - 1]); };
+    auto expectAbout = [&](size_t i, int ms) { // half as much, half as much again, or anything between
+        EXPECT_GE(gap(i), ms / 2);
+        EXPECT_LE(gap(i), ms * 3 / 2 + SLOW);
+    };
+    expectAbout(1, 1000);
+    expectAbout(2, 2000);
     client.until([&] { return client.net.state == NET_DOWN; }); // and would now rest for four seconds
     client.net.retryNow();
     ASSERT_TRUE(attempts(5));
-    EXPECT_EQ(gap(3), 0);
-    EXPECT_EQ(gap(4), 1);
+    EXPECT_LE(gap(3), SLOW);
+    expectAbout(4, 1000);
+}
+
+// All of them lose a service that falls at the same moment.
+TEST(Connecting, NoTwoClientsComeBackTogether) {
+    Home home;
+    std::atomic<ULONGLONG> last{0}, rest{0};
+    Server server([&](int) { rest = GetTickCount64() - last.exchange(GetTickCount64()); });
+    std::set<ULONGLONG> rests;
+    for (int i = 0; i < 5; i++) {
+        Client client(server.port);
+        rest = 0;
+        client.start();
+        ASSERT_TRUE(client.until([&] { return rest > 0; }));
+        rest = 0;
+        ASSERT_TRUE(client.until([&] { return rest > 0; }));
+        rests.insert(rest / 50);
+    }
+    EXPECT_GE(rests.size(), 3u);
 }
 
 // The remembered way comes first, then the others, each once; what each of them said stands in the status.
@@ -301,6 +324,79 @@ TEST_P(Connected, EndsAfterTooLongASilence) {
     EXPECT_TRUE(livesOn());
     clock.skip(6);
     EXPECT_FALSE(livesOn());
+}
+
+// ---- lines that lead nowhere ----
+
+// The client and the service are whole, and what lies between them is not.
+class Way : public testing::TestWithParam<bool> {
+protected:
+    Clock clock;
+    Home home;
+    Standin service{{.webPort = 0}};
+    Relay relay{service.port(), "127.0.0.1", service.webPort()};
+    Client client{GetParam() ? CLOSED_PORT : relay.port, GetParam() ? relay.webPort : CLOSED_PORT};
+
+    void SetUp() override {
+        home.pin(service, "127.0.0.1", client.net.port);
+        client.start();
+        ASSERT_TRUE(client.connected());
+        ASSERT_TRUE(client.until([this] { return !client.packets.empty(); }));
+    }
+    bool noticesSilence() { // the time until then is skipped
+        const int connection = client.net.connects;
+        const auto noticed = [&] { return client.net.silent || client.net.connects != connection; };
+        for (int i = 0; i < 3 && !noticed(); i++) {
+            clock.skip(5);
+            client.until(noticed, 1500);
+        }
+        return noticed();
+    }
+};
+INSTANTIATE_TEST_SUITE_P(, Way, testing::Bool(), [](auto& way) { return way.param ? "ByWeb" : "Directly"; });
+
+TEST_P(Way, ASilentLineIsGivenUpForOneThatAnswers) {
+    relay.forget();
+    client.net.send(pkt("msg_send", {{"content", "into the void"}}));
+    ASSERT_TRUE(noticesSilence());
+    ASSERT_TRUE(client.until([this] { return client.net.connects == 2 && client.net.answers(); }));
+    ASSERT_TRUE(client.connected());
+    EXPECT_EQ(service.waitFor("hello").client, 1);
+    EXPECT_EQ(service.waitFor("hello").client, 2);
+    EXPECT_TRUE(service.heard("msg_send").empty()) << "the window decides what is sent again";
+}
+
+TEST_P(Way, ASilentLineMayHeal) {
+    relay.stall(true);
+    ASSERT_TRUE(noticesSilence());
+    relay.refuse(true);
+    client.net.send(pkt("typing"));
+    relay.stall(false);
+    EXPECT_TRUE(client.until([this] { return client.net.answers(); }));
+    EXPECT_EQ(service.waitFor("typing").client, 1);
+    EXPECT_EQ(client.net.connects, 1);
+    relay.refuse(false);
+    relay.forget(); // and what was looked for meanwhile does no harm
+    ASSERT_TRUE(noticesSilence());
+    EXPECT_TRUE(client.until([this] { return client.net.connects == 2; }));
+}
+
+TEST_P(Way, AfterASleepTheLineIsTriedAtOnce) {
+    clock.sleep(3600);
+    EXPECT_FALSE(client.lost(3000)) << "it had outlasted the sleep";
+    relay.forget();
+    clock.sleep(3600);
+    EXPECT_TRUE(client.until([this] { return client.net.connects == 2; }, 5000));
+}
+
+TEST_P(Way, ALineWhoseAddressHasGoneIsLeftAtOnce) {
+    relay.stall(true);
+    {
+        LostAddress cable;
+        ASSERT_TRUE(client.lost());
+    }
+    relay.stall(false);
+    EXPECT_TRUE(client.connected());
 }
 
 // ---- stopping ----

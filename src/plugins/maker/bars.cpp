@@ -99,7 +99,7 @@ Status status() {
         if (errorLine() < 1) return {error, statusInk(RED), Ic::Info};
         return {L"Line " + std::to_wstring(errorLine()) + L": " + error, statusInk(RED), Ic::Info, true};
     }
-    if (g_net.state != NET_UP) // nothing is checked meanwhile, and the maker may hide the banner
+    if (!g_net.answers()) // nothing is checked meanwhile, and the maker may hide the banner
         return {RECONNECTING, statusInk(AMBER), Ic::Info};
     if (g_ped.saving || !g_ped.checked) return {g_ped.saving ? L"Saving…" : L"Checking…", C.textMuted, Ic::RotateCw};
     if (g_ped.handlers.empty()) return {L"Start with an event - Ctrl+K", C.textMuted, Ic::Check};

@@ -52,7 +52,7 @@ void paintActions(long long uid, int right, int top) {
         return button({right - px(140), top, right, bottom}, L"Edit profile", BtnKind::Accent, openOwnProfile,
                       Ic::Pencil);
     if (!g_users.count(uid)) return; // the account is gone
-    bool online = g_net.state == NET_UP;
+    bool online = g_net.answers();
     button(
         {right - px(228), top, right - px(104), bottom}, L"Message", BtnKind::Accent, [uid] { talkTo(uid, false); },
         Ic::MessageSquare, online || conversationWith(uid));
@@ -77,7 +77,7 @@ void paintHead(const PersonFacts& p, RECT r) {
 
 // The placeholders would shimmer for ever for a profile that the service has refused, or cannot send.
 void paintInfo(const PersonFacts& p, RECT box) {
-    std::wstring excuse = g_net.state == NET_UP ? g_mo.msg : RECONNECTING;
+    std::wstring excuse = g_net.answers() ? g_mo.msg : RECONNECTING;
     if (excuse.empty() || p.uid == g_me.id || profileOf(p.uid).loaded) {
         paintPersonInfo(p, box.left, box.top, box.right - box.left);
         return;

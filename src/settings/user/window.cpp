@@ -85,7 +85,7 @@ void showPage(int page) {
 
 // ---- requests ----
 
-bool connected() { return g_net.state == NET_UP; }
+bool connected() { return g_net.answers(); }
 
 Action whileConnected(Action action) { return connected() ? std::move(action) : Action(); }
 

@@ -1,0 +1,60 @@
+#include "net/line.h"
+
+#include <ctime>
+#include <utility>
+
+#include <ifaddrs.h>
+#include <netdb.h>
+#include <unistd.h>
+
+void Line::close() {
+    stream.close();
+    if (wire >= 0) ::close(std::exchange(wire, -1));
+}
+
+void Line::abandon() {
+    const linger atOnce{1, 0};
+    setsockopt(wire, SOL_SOCKET, SO_LINGER, &atOnce, sizeof atOnce);
+    shutdown(wire, SHUT_RDWR); // the bridge hears of it
+    close();
+}
+
+// The system tells nobody whose address has gone: it goes on sending into the void. But it lets nobody else have it.
+bool addressGone(int socket) {
+    sockaddr_storage mine{};
+    socklen_t size = sizeof mine;
+    if (getsockname(socket, (sockaddr*)&mine, &size)) return false;
+    if (mine.ss_family == AF_INET) ((sockaddr_in&)mine).sin_port = 0;
+    else if (mine.ss_family == AF_INET6) ((sockaddr_in6&)mine).sin6_port = 0;
+    else return false;
+    const int probe = ::socket(mine.ss_family, SOCK_DGRAM | SOCK_CLOEXEC, 0);
+    if (probe < 0) return false;
+    const bool gone = bind(probe, (const sockaddr*)&mine, size) && errno == EADDRNOTAVAIL;
+    ::close(probe);
+    return gone;
+}
+
+std::string networkAddresses() {
+    std::string all;
+    ifaddrs* first = nullptr;
+    if (getifaddrs(&first)) return all;
+    for (const ifaddrs* a = first; a; a = a->ifa_next) {
+        const int family = a->ifa_addr ? a->ifa_addr->sa_family : AF_UNSPEC;
+        const socklen_t size = family == AF_INET ? sizeof(sockaddr_in) : family == AF_INET6 ? sizeof(sockaddr_in6) : 0;
+        char text[NI_MAXHOST];
+        if (size && !getnameinfo(a->ifa_addr, size, text, sizeof text, nullptr, 0, NI_NUMERICHOST))
+            all += std::string(text) + " ";
+    }
+    freeifaddrs(first);
+    return all;
+}
+
+long long sleptMs() {
+    const auto now = [](clockid_t clock) {
+        timespec time{};
+        clock_gettime(clock, &time);
+        return time.tv_sec * 1000LL + time.tv_nsec / 1'000'000;
+    };
+    const long long awake = now(CLOCK_MONOTONIC); // first: a pause between the two looks is no sleep for long
+    return now(CLOCK_BOOTTIME) - awake;
+}
