@@ -298,7 +298,11 @@ LRESULT CALLBACK WndProc(HWND wnd, UINT msg, WPARAM wp, LPARAM lp) {
     case WM_QV_PACKETS: onPackets(wp != 0); return 0;
     case WM_QV_CONNECTION: onConnection(); return 0;
     case WM_QV_VERIFY:
-        if (!findModal(Mo::VerifyServer)) openSubModal(Mo::VerifyServer); // what was open comes back afterwards
+        if (g_net.fingerprintAsked().empty()) {
+            if (g_mo.kind == Mo::VerifyServer) closeModal(); // that server has gone
+        } else if (!findModal(Mo::VerifyServer)) {
+            openSubModal(Mo::VerifyServer); // what was open comes back afterwards
+        }
         return 0;
     case WM_QV_TRAY: onTray(wnd, (UINT)lp); return 0;
     case WM_QV_NOTICE: onNotice((unsigned)wp, lp); return 0;

@@ -134,8 +134,9 @@ bool Net::dialTls(Line& line, std::string& error) {
 
     const int remembered = route;
     const std::vector<int> routes = inOrder({remembered ? remembered : WEB_ROUTE, port, webPort, WEB_ROUTE});
-    std::string summary;
+    std::string summary, strangersFp;
     bool reached = false, unverified = false;
+    webAnswer = NOT_ASKED;
     for (int candidate : routes) {
         if (!mayDial() || hold) break;
         bool web = candidate == WEB_ROUTE;
@@ -152,8 +153,9 @@ bool Net::dialTls(Line& line, std::string& error) {
             useSocket(connected);
             TlsStream stream;
             bool secure = stream.open(tlsCtx, connected, "quorvel-app", HANDSHAKE_MS);
-            bool trusted = secure && trustedPeer(stream.tls, web);
+            bool trusted = secure && trustedPeer(stream.tls, candidate);
             unverified |= secure && !trusted;
+            if (secure && candidate == port) strangersFp = certFp(stream.tls);
             if (trusted) {
                 stranger = patient = false;
                 useSocket(-1);
@@ -167,8 +169,13 @@ bool Net::dialTls(Line& line, std::string& error) {
         }
         summary += (summary.empty() ? "" : ", ") + (web ? "web" : std::to_string(candidate)) + ": " + why;
     }
-    stranger = unverified;
+    const bool portal = webAnswer != NOT_ASKED && behindPortal(strangersFp);
+    stranger = unverified && !portal;
     patient = true;
+    if (portal) {
+        error = "This network may want you to sign in first.";
+        return false;
+    }
     error = reached ? "Secure connection failed (" + summary + ")." : "Can't reach the Quorvel server.";
     if (!hold) error += " Retrying...";
     return false;

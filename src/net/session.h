@@ -67,7 +67,7 @@ struct Net {
     void forgetFingerprint();           // the next server is a stranger again
 
     std::string statusText();                  // for the start screens; empty while connected
-    std::string fingerprintAsked();            // what answerFingerprint is about
+    std::string fingerprintAsked();            // what answerFingerprint is about; empty when nothing is asked any more
     std::deque<Pkt> takeIncoming();            // all packets that wait, in order
     socklen_t peer(sockaddr_storage& address); // where the session leads; 0 when unknown
 
@@ -114,12 +114,17 @@ struct Net {
     bool mayDial() const { return !stopping && !healed; }
     void interruptDialling();
 
+    // Some networks answer in everyone's place until one has signed in to them. Their web port gives them away.
+    bool behindPortal(const std::string& fingerprint); // of the server that answers at another port
+    void readWebAnswer(const std::string& header);
+
     // Who answers. The pin is one line of known_server.txt.
-    bool trustedPeer(ssl_st* tls, bool viaWeb);
+    bool trustedPeer(ssl_st* tls, int route);
     static std::string certFp(ssl_st* tls);
     std::string knownFp();
     void storeFp(const std::string& fingerprint);
-    bool askUser(const std::string& fingerprint); // waits for answerFingerprint
+    bool askUser(const std::string& fingerprint, int route); // waits for answerFingerprint
+    bool stillAnswers(const std::string& fingerprint, int route);
 
     void wake();                                                // ends the network thread's poll
     bool enqueue(std::deque<std::string>& queue, const Pkt& p); // false: there is no connection for it
@@ -172,6 +177,10 @@ struct Net {
     std::atomic<bool> healed{false}, found{false}; // the silent line has spoken; the next one is there
     const std::unique_ptr<Line> next;
     std::thread thread, seeker;
+
+    // The web port's answer in this round of dialling.
+    enum WebAnswer { NOT_ASKED, NO_PORTAL, PERHAPS_PORTAL, PORTAL } webAnswer = NOT_ASKED;
+    std::string webFp;
 };
 
 extern Net g_net;

@@ -1,10 +1,12 @@
 // Who answers: the certificate's fingerprint against the pin, which the web route renews and the user confirms.
 #include <openssl/ssl.h>
 #include <openssl/x509.h>
+#include <unistd.h>
 
 #include "base/mainwindow.h"
 #include "base/text.h"
 #include "net/session.h"
+#include "net/tls.h"
 #include "net/trust.h"
 #include "platform/platform.h"
 
@@ -57,7 +59,19 @@ void Net::forgetFingerprint() {
     unsavedPin.clear();
 }
 
-bool Net::trustedPeer(ssl_st* tls, bool viaWeb) {
+// Whoever answers everywhere with one certificate and a page is no service either.
+bool Net::behindPortal(const std::string& fingerprint) {
+    if (webAnswer == NOT_ASKED) {
+        std::string error;
+        int wire = -1;
+        for (int end : {wsBridge(error, wire), wire})
+            if (end >= 0) close(end);
+    }
+    return webAnswer == PORTAL || (webAnswer == PERHAPS_PORTAL && webFp == fingerprint);
+}
+
+bool Net::trustedPeer(ssl_st* tls, int route) {
+    const bool viaWeb = route < 0;
     std::string seen = certFp(tls), pin = knownFp();
     if (seen.empty()) return false;
     if (viaWeb && webVerified) {
@@ -68,12 +82,13 @@ bool Net::trustedPeer(ssl_st* tls, bool viaWeb) {
     // Nobody can tell by sight whether this is the service's own certificate: only the web route may vouch for it.
     if (host == SERVICE_HOST) return false;
     if (state == NET_UP) return false; // dialled beside a silent line, whose server had a pin
-    if (!askUser(seen)) return false;
+    if ((!viaWeb && behindPortal(seen)) || !askUser(seen, route)) return false;
     storeFp(seen);
     return true;
 }
 
-bool Net::askUser(const std::string& fingerprint) {
+bool Net::askUser(const std::string& fingerprint, int route) {
+    constexpr std::chrono::seconds BETWEEN_LOOKS(5);
     {
         std::lock_guard lock(verifyMx);
         verifyFp = fingerprint;
@@ -81,8 +96,29 @@ bool Net::askUser(const std::string& fingerprint) {
     }
     post(WM_QV_VERIFY);
     std::unique_lock lock(verifyMx);
-    verifyCv.wait(lock, [this] { return verifyDecision != -1 || stopping; });
+    while (!verifyCv.wait_for(lock, BETWEEN_LOOKS, [this] { return verifyDecision != -1 || stopping; })) {
+        lock.unlock();
+        const bool there = route < 0 || stillAnswers(fingerprint, route);
+        lock.lock();
+        if (there || verifyDecision != -1) continue;
+        verifyFp.clear();
+        post(WM_QV_VERIFY);
+        return false;
+    }
     return verifyDecision == 1;
+}
+
+// False when another server does: the network may have answered in its place before.
+bool Net::stillAnswers(const std::string& fingerprint, int route) {
+    std::string error;
+    const int socket = dialPort(route, 3000, error);
+    if (socket < 0) return true;
+    useSocket(socket);
+    TlsStream stream;
+    const bool other = stream.open(tlsCtx, socket, "quorvel-app", 3000) && certFp(stream.tls) != fingerprint;
+    useSocket(-1);
+    stream.close();
+    return !other;
 }
 
 std::string Net::fingerprintAsked() {

@@ -9,6 +9,8 @@
 #include <openssl/rand.h>
 #include <openssl/x509v3.h>
 
+#include "base/text.h"
+#include "base/webhost.h"
 #include "net/session.h"
 #include "net/tls.h"
 #include "platform/platform.h"
@@ -69,12 +71,12 @@ static std::string randomKey() {
 }
 
 // The reason when the server does not agree.
-static std::string upgrade(TlsStream& web, const std::string& host) {
+static std::string upgrade(TlsStream& web, const std::string& host, std::string& answer) {
     std::string request = "GET /app HTTP/1.1\r\nHost: " + host + "\r\nUpgrade: websocket\r\nConnection: Upgrade\r\n" +
                           "Sec-WebSocket-Key: " + randomKey() +
                           "\r\nSec-WebSocket-Version: 13\r\nUser-Agent: " + CLIENT_NAME + "\r\n\r\n";
     if (!sendAll(web, request)) return "closed by the other side";
-    std::string answer = readHeader(web);
+    answer = readHeader(web);
     if (answer.starts_with("HTTP/1.1 101")) return {};
     size_t blank = answer.find(' ');
     return "web answered " + (blank == std::string::npos ? "nothing" : answer.substr(blank + 1, 3));
@@ -245,8 +247,26 @@ void Bridge::writeLocal() {
 
 // ---- the way in ----
 
+// A redirection to another host, or the status for just that; a page of its own may also be somebody's web server.
+void Net::readWebAnswer(const std::string& header) {
+    const std::string text = lowerAscii(header), mark = "\r\nlocation:";
+    const size_t at = text.find(mark);
+    const std::string line = at == std::string::npos ? "" : text.substr(at + mark.size());
+    const std::string there = U(webHost(W(trim(line.substr(0, line.find('\r'))))));
+    const std::string status = text.substr(std::min(text.size(), text.find(' ') + 1), 3);
+    if (status == "511" || (status[0] == '3' && !there.empty() && there != lowerAscii(host))) webAnswer = PORTAL;
+    else if (status == "200") webAnswer = PERHAPS_PORTAL;
+}
+
+// The handshake took the first letters of an answer in clear for the head of a record.
+static bool speaksClearHttp(int socket) {
+    char next[2] = {};
+    return recv(socket, next, sizeof next, MSG_DONTWAIT) == sizeof next && next[0] == '1' && next[1] == '.';
+}
+
 int Net::wsBridge(std::string& error, int& wire) {
     webVerified = false;
+    webAnswer = NO_PORTAL;
     if (!webCtx) webCtx = newTlsContext(TLS1_2_VERSION);
     int connected = dialPort(webPort, CONNECT_MS, error);
     if (connected < 0) {
@@ -257,8 +277,13 @@ int Net::wsBridge(std::string& error, int& wire) {
     TlsStream web;
     error = web.open(webCtx, connected, host.c_str(), ANSWER_MS) ? "" : tlsError();
     if (error.empty()) {
+        std::string answer;
         webVerified = systemVouches(web.tls, host);
-        error = upgrade(web, host);
+        webFp = certFp(web.tls);
+        error = upgrade(web, host, answer);
+        if (!webVerified && !error.empty()) readWebAnswer(answer);
+    } else if (speaksClearHttp(connected)) {
+        webAnswer = PORTAL;
     }
     useSocket(-1);
     int ends[2];

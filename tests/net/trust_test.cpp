@@ -95,6 +95,57 @@ TEST(Trust, ARefusalHoldsTheConnectionUntilTheUserTriesAgain) {
     EXPECT_EQ(client.questions, 2);
 }
 
+TEST(Trust, ANetworkThatAnswersInTheServicesPlaceIsNeverOfferedForTrust) {
+    const struct {
+        const char* answer;
+        bool portal;
+    } cases[] = {
+        {"302 Found\r\nLocation: https://hotel.example/hello", true},
+        {"511 Network Authentication Required", true},
+        {"200 OK\r\nContent-Type: text/html", true}, // and the service's port has the same certificate
+        {"302 Found\r\nLocation: /login", false},    // somebody's own web server
+        {"302 Found\r\nLocation: https://127.0.0.1/login", false},
+        {"404 Not Found", false},
+    };
+    for (const auto& c : cases) {
+        const std::string answer = std::string("HTTP/1.1 ") + c.answer + "\r\n\r\n";
+        const auto serve = [&](SSL* s) { SSL_write(s, answer.data(), int(answer.size())); };
+        Server web(serve), everywhere(serve);
+        for (const char* pin : {"", "00:11"}) {
+            Home home;
+            home.write("route.txt", std::to_string(everywhere.port)); // it is asked first
+            if (*pin) home.write("known_server.txt", "127.0.0.1:" + std::to_string(everywhere.port) + " " + pin + "\n");
+            Client client(everywhere.port, web.port);
+            client.start();
+            client.until([&] { return client.questions || !client.net.statusText().empty(); });
+            EXPECT_EQ(client.questions, !c.portal && !*pin) << c.answer;
+            EXPECT_EQ(client.net.statusText() == "This network may want you to sign in first.", c.portal) << c.answer;
+            if (*pin) { EXPECT_EQ(strangerAnswers(), !c.portal) << c.answer; }
+        }
+    }
+
+    Home home;
+    Server clear([](int s) { EXPECT_GT(write(s, "HTTP/1.1 302 Found\r\n\r\n", 22), 0); });
+    Client client(clear.port, clear.port);
+    client.start();
+    EXPECT_TRUE(client.until([&] { return client.net.statusText().starts_with("This network"); }));
+}
+
+TEST(Trust, AQuestionAboutAServerThatHasGoneIsTakenBack) {
+    Home home;
+    Folder folder;
+    auto service = std::make_unique<Standin>();
+    const int port = service->port();
+    Client client(port);
+    client.start();
+    ASSERT_TRUE(client.until([&] { return client.questions == 1; }));
+    service.reset();
+    service.reset(new Standin({.port = port, .folder = folder.path}));
+    EXPECT_TRUE(client.until([&] { return client.net.fingerprintAsked() == service->fingerprint(); }, 30000));
+    client.net.answerFingerprint(true);
+    EXPECT_TRUE(client.connected());
+}
+
 // The certificate of the service itself is taken from a web server whose own certificate the system trusts.
 TEST(Trust, OnlyAVerifiedWebRouteVouchesForTheService) {
     Home home;
