@@ -113,7 +113,7 @@ int audioDeviceAmong(const std::vector<std::wstring>& names, const std::string& 
 QvWave* openAudioDevice(bool input, const std::string& chosen, void* event); // mono, 48 kHz; see qv::openSoundDevice
 
 // Voice by encrypted datagrams. Until the service has answered one, and when it no longer does, voice travels inside
-// the session.
+// the session; while that is in doubt, it goes both ways.
 class UdpVoice {
 public:
     UdpVoice();
@@ -124,7 +124,7 @@ public:
                const std::string& keyHex);
     void stop();
 
-    bool send(uint32_t seq, const std::string& frame); // any thread; false: it has to go through the session
+    bool send(uint32_t seq, const std::string& frame); // any thread; false: it has to go through the session, too
     bool carries();                                    // any thread; whether send would succeed now
 
 private:

@@ -44,14 +44,16 @@ void UdpVoice::stop() {
 
 bool UdpVoice::send(uint32_t seq, const std::string& frame) {
     std::lock_guard lock(m);
-    if (socket < 0 || !route->alive(now())) return false;
+    const int64_t time = now();
+    if (socket < 0 || !route->alive(time)) return false;
+    if (time >= route->nextHello(true)) transmit(socket, route->hello(time)); // else I would talk to nobody for seconds
     transmit(socket, route->voice(seq, frame));
-    return true;
+    return !route->doubtful(time);
 }
 
 bool UdpVoice::carries() {
     std::lock_guard lock(m);
-    return socket >= 0 && route->alive(now());
+    return socket >= 0 && route->alive(now()) && !route->doubtful(now());
 }
 
 void UdpVoice::run() {

@@ -104,13 +104,19 @@ bool Seal::firstTime(uint64_t counter) {
 // ---- what is inside ----
 
 enum : char { HELLO = 0, VOICE = 1 };
-static const int ASK_AGAIN_MS = 1000, KEEP_OPEN_MS = 5000, DEAD_AFTER_MS = 10000;
+static const int ASK_AGAIN_MS = 1000, KEEP_OPEN_MS = 5000, WHILE_TALKING_MS = 500;
+static const int DOUBT_AFTER_MS = 1500, DEAD_AFTER_MS = 10000;
 
 bool UdpRoute::alive(int64_t now) const { return now - answerAt < DEAD_AFTER_MS; }
 
-int64_t UdpRoute::nextHello() const { return helloAt + (answerAt >= helloAt ? KEEP_OPEN_MS : ASK_AGAIN_MS); }
+bool UdpRoute::doubtful(int64_t now) const { return answerAt < askedAt && now - askedAt >= DOUBT_AFTER_MS; }
+
+int64_t UdpRoute::nextHello(bool talking) const {
+    return helloAt + (talking ? WHILE_TALKING_MS : answerAt >= helloAt ? KEEP_OPEN_MS : ASK_AGAIN_MS);
+}
 
 std::string UdpRoute::hello(int64_t now) {
+    if (answerAt >= askedAt) askedAt = now;
     helloAt = now;
     return seal.close(std::string(1, HELLO));
 }

@@ -47,9 +47,12 @@ public:
 
     // Only the answer to a hello shows that both ways are open; the voices of others may come while mine is lost.
     bool alive(int64_t now) const;
-    void forgetAnswers() { helloAt = answerAt = NEVER; } // for a new socket; what was opened is still not opened again
+    bool doubtful(int64_t now) const; // a hello has waited too long: what is said had better take another way, too
+    void forgetAnswers() {
+        helloAt = askedAt = answerAt = NEVER;
+    } // for a new socket; what was opened is still not opened again
 
-    int64_t nextHello() const; // when one is due
+    int64_t nextHello(bool talking = false) const; // when one is due
     std::string hello(int64_t now);
     std::string voice(uint32_t sequence, std::string_view frame);
     std::optional<VoiceDatagram> take(std::string_view datagram, int64_t now);
@@ -58,6 +61,7 @@ private:
     static constexpr int64_t NEVER = INT64_MIN / 2;
     Seal seal;
     int64_t helloAt = NEVER, answerAt = NEVER;
+    int64_t askedAt = NEVER; // the first hello since the last answer
 };
 
 } // namespace sound

@@ -67,9 +67,16 @@ int64_t JitterBuffer::numberOf(uint32_t sequence) {
     return newest += step;
 }
 
+// A frame may come both by datagram and through the session, and the slower one long after it was played. Its number
+// alone does not tell: a speaker may begin again.
+bool JitterBuffer::repeated(uint32_t sequence, const Coded& frame) {
+    const std::pair now(sequence, std::hash<std::string>()(frame.bytes));
+    return std::exchange(arrivals[sequence % arrivals.size()], now) == now;
+}
+
 void JitterBuffer::put(uint32_t sequence, Coded frame, bool barely) {
+    if (repeated(sequence, frame)) return;
     const int64_t number = numberOf(sequence), transit = clock + (barely ? BLOCK : 0) - number * FRAME;
-    if (held.count(number)) return;
     if (idle() && number >= next) transits.resume(transit);
     transits.note(clock, transit);
     if (number < next) return; // too late; the next like it is waited for

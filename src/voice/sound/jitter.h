@@ -2,6 +2,7 @@
 // Comes in here: the mixer. Its only clock is the sound taken from it, so a drifting sound card is just more jitter.
 // One thread at a time.
 #pragma once
+#include <array>
 #include <deque>
 #include <map>
 
@@ -42,6 +43,7 @@ public:
     int64_t sinceLastFrame() const { return clock - lastFrameAt; } // in samples
 
 private:
+    bool repeated(uint32_t sequence, const Coded& frame);
     int64_t numberOf(uint32_t sequence);
     int64_t excess() const;
     Samples produce();
@@ -50,6 +52,7 @@ private:
     Samples bridge();
     Samples retimed(Samples frame, int64_t excess);
 
+    std::array<std::pair<uint32_t, size_t>, 256> arrivals{}; // the latest, and what tells their sound
     Decoder decoder;
     Transits transits;
     std::map<int64_t, Coded> held; // by number: a sequence number that neither wraps nor begins again

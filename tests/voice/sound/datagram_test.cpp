@@ -73,6 +73,18 @@ TEST_F(Datagrams, NoCounterComesTwiceWhenTheSameKeyIsGivenAgain) {
     EXPECT_EQ(heads.size(), 200u);
 }
 
+TEST_F(Datagrams, WhoTalksSoonDoubtsARouteThatNoLongerAnswers) {
+    route.hello(0);
+    route.take(answer(), 10);
+    EXPECT_EQ(route.nextHello(true), 500);
+    for (int64_t time : {500, 1000, 1500}) route.hello(time);
+    EXPECT_FALSE(route.doubtful(1999));
+    EXPECT_TRUE(route.doubtful(2000));
+    EXPECT_TRUE(route.alive(2000)) << "it is still tried";
+    route.take(answer(), 2100);
+    EXPECT_FALSE(route.doubtful(9000));
+}
+
 TEST_F(Datagrams, TheRouteIsAliveForTenSecondsAfterAnAnswer) {
     EXPECT_LE(route.nextHello(), 0);
     route.hello(0);

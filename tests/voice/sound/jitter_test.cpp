@@ -104,6 +104,17 @@ TEST(Jitter, FollowsTheNetworkUpAndDown) {
     EXPECT_LE(delays.back(), CLEAN_MS);
 }
 
+TEST(Jitter, WhatComesByTwoWaysIsHeardOnce) {
+    Talk talk;
+    talk.says(400, 0);
+    for (size_t n = 100; n < 250; n++) {
+        talk.frames.push_back(talk.frames[n]);
+        talk.frames.back().ms += double(10 * (n - 100)); // the other way falls behind
+    }
+    EXPECT_LE(std::ranges::max(talk.delays()), CLEAN_MS);
+    EXPECT_EQ(talk.silentMs, 0);
+}
+
 TEST(Jitter, WhatAStalledSessionDeliversLateIsHeardAndCaughtUpWith) {
     Talk talk;
     talk.says(600, 0);
