@@ -189,8 +189,8 @@ TEST_F(Start, EndsAtTheSecondCloseWhereNothingMinimises) {
 }
 
 TEST_F(Start, SaysThatItNeedsX11) {
-    const std::string said = outputOf("env -u DISPLAY WAYLAND_DISPLAY=wayland-0 HOME=" + home.path +
-                                      " XDG_RUNTIME_DIR=" + home.path + " timeout 60 " QV_CLIENT " 2>&1; echo $?");
+    const std::string said = outputOf("env -u DISPLAY WAYLAND_DISPLAY=wayland-0 HOME='" + home.path +
+                                      "' XDG_RUNTIME_DIR='" + home.path + "' timeout 60 '" QV_CLIENT "' 2>&1; echo $?");
     EXPECT_EQ(said, "Quorvel can't open its window: it needs X11 or Xwayland, and found neither.\n1\n");
 }
 

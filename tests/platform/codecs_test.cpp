@@ -4,6 +4,7 @@
 #include <random>
 
 #include "drawing.h"
+#include "fulldisk.h"
 #include "platform/pictures.h"
 #include "picturefiles.h"
 
@@ -289,7 +290,8 @@ TEST(Codecs, Files) {
     EXPECT_EQ(Bitmap(path.c_str(), 0).GetWidth(), 20u);
     EXPECT_EQ(Bitmap((path + L"x").c_str(), 0).GetLastStatus(), Win32Error);
     EXPECT_EQ(b->Save(L"/nowhere/a.png", &png), Win32Error);
-    EXPECT_EQ(b->Save(L"/dev/full", &png), Win32Error); // a full disk is no success
+    FullDisk none(0);
+    EXPECT_EQ(b->Save(path.c_str(), &png), Win32Error);
 }
 
 TEST(Streams, FromMemoryBlocks) {

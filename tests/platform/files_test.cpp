@@ -4,6 +4,7 @@
 #include <sys/time.h>
 #include <unistd.h>
 
+#include "fulldisk.h"
 #include "platform/internal.h"
 
 using std::string;
@@ -74,9 +75,12 @@ TEST_F(Files, Handles) {
 }
 
 TEST_F(Files, FullDiskIsReported) {
-    HANDLE h = CreateFileW(L"/dev/full", GENERIC_WRITE, 0, nullptr, OPEN_EXISTING, 0, nullptr);
+    HANDLE h = CreateFileW(at("a").c_str(), GENERIC_WRITE, 0, nullptr, CREATE_ALWAYS, 0, nullptr);
     DWORD n = 9;
-    EXPECT_FALSE(WriteFile(h, "x", 1, &n, nullptr));
+    {
+        FullDisk none(0);
+        EXPECT_FALSE(WriteFile(h, "x", 1, &n, nullptr));
+    }
     EXPECT_EQ(n, 0u);
     CloseHandle(h);
 }
