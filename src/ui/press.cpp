@@ -52,7 +52,8 @@ static std::deque<Layout> g_past;
 static struct {
     POINT hand = ANYWHERE;
     unsigned at = 0;
-} g_deed; // the last thing that the user did
+    unsigned news = 0; // of others, by then
+} g_deed;              // the last thing that the user did
 static unsigned g_news = 1;
 
 static POINT originOf(const UiCtx& ctx) {
@@ -102,7 +103,7 @@ static bool noteScreen(std::optional<POINT> hand) {
 void noteFrame(UiCtx& ctx) {
     static unsigned mainFrame = 0; // when the last one was: the next may take its time
     const unsigned now = GetTickCount(), before = &ctx == &g_mainCtx ? std::exchange(mainFrame, now) : now;
-    const bool quiet = std::exchange(ctx.news, g_news) == g_news;
+    const bool quiet = std::max(std::exchange(ctx.news, g_news), g_deed.news) == g_news;
     const bool follows = int(now - g_deed.at) < REACTS || int(g_deed.at - before) >= 0;
     const bool brought = std::exchange(ctx.brought, false) || (quiet && follows);
     const bool entered = std::exchange(ctx.entered, false) && quiet;
@@ -116,7 +117,7 @@ void noteWindows() {
     if (noteScreen(qv_byUser() ? std::optional(g_deed.hand) : std::nullopt)) tellSoon();
 }
 
-void byHand(POINT hand) { g_deed = {hand, unsigned(GetTickCount())}; }
+void byHand(POINT hand) { g_deed = {hand, unsigned(GetTickCount()), g_news}; }
 void asAwaited() {
     g_deed.at = GetTickCount();
     g_mainCtx.brought = true;
@@ -141,27 +142,30 @@ void clickOnce() { g_last.once = true; }
 
 static bool apart(POINT a, POINT b) { return std::max(std::abs(a.x - b.x), std::abs(a.y - b.y)) >= px(8); }
 
-static const Spot& topmost(const Spots& spots, POINT p) {
+// `covered`: so many lie above it.
+static const Spot& spotIn(const Spots& spots, POINT p, int covered = 0) {
     static const Spot ground;
     for (const Spot& s : spots | std::views::reverse)
-        if (PtInRect(&s.rect, p)) return s;
+        if (PtInRect(&s.rect, p) && !covered--) return s;
     return ground;
 }
 
-// One control with a new value, such as one of the two of a stepper: all of a kind have one. In a list others stay.
-static bool newValue(const Spot& then, const Spots& before, const Spot& now) {
+// One control with a new value, such as one of the two of a stepper: all of a kind have one. In a list others stay, or
+// it is the tool of the row under the pointer, and that is another row now.
+static bool newValue(const Spot& then, const Spots& before, const Spot& now, POINT p) {
     auto ofKind = [&](const Spot& s) { return sameKind(s, now); };
     return sameKind(then, now) && samePlace(then.rect, now.rect) && std::ranges::count_if(before, ofKind) <= 2 &&
-           std::ranges::none_of(before, [&](const Spot& s) { return ofKind(s) && has(g_screen.spots, s); });
+           std::ranges::none_of(before, [&](const Spot& s) { return ofKind(s) && has(g_screen.spots, s); }) &&
+           alike(spotIn(before, p, 1), spotIn(g_screen.spots, p, 1));
 }
 
 // What lay there last in its place tells: it has long gone, or the user has replaced it.
 static bool seenOrBrought(const Spot& now, POINT p, unsigned when) {
     for (const Layout& old : g_past | std::views::reverse) {
         if (int(when - old.goneAt) >= REACTS) break;
-        const Spot& then = topmost(old.spots, p);
+        const Spot& then = spotIn(old.spots, p);
         if (alike(then, now)) continue;
-        return old.hand && (apart(*old.hand, p) || alike(g_last.spot, now) || newValue(then, old.spots, now));
+        return old.hand && (apart(*old.hand, p) || alike(g_last.spot, now) || newValue(then, old.spots, now, p));
     }
     return true;
 }

@@ -20,6 +20,14 @@ struct List {
     }
 };
 
+// A list that shows the tool of the row under the pointer only.
+std::function<void()> tooled(const char* rows) {
+    return [rows] {
+        List{rows}();
+        hit({40, 0, 100, 40}, [row = toupper(*rows)] { g_heard += char(row); });
+    };
+}
+
 void stepper(int value) {
     for (int by : {1, -1})
         hit({by > 0 ? 0 : 200, 0, (by > 0 ? 100 : 300) + value, 40},
@@ -82,6 +90,7 @@ TEST_F(Press, QuickClicksCountOnTheControlThatTheyBeganOn) {
         {"another control at its place", {button, List{"a"}}, "button "},
         {"what lay below a dialog, for an impatient hand", {button, List{"a"}, List{"a"}}, "button "},
         {"the row that moves up when one has left", {List{"abc"}, List{"bc"}}, "a"},
+        {"the tool of that row", {tooled("abc"), tooled("bc")}, "A"},
         {"what another search has found", {List{"abc"}, List{"xyz"}}, "a"},
         {"the row that a new one has pushed away", {List{"ab"}, List{"nab"}}, "a"},
         {"the same row after the list has moved a little", {List{"ab"}, List{"ab", -9}}, "aa"},
@@ -160,6 +169,13 @@ TEST_F(Press, WhatNobodyHasSeenYetTakesNoPress) {
 
     old(List{"ab"});
     byHand(); // who turns the wheel looks at what moves
+    frame(List{"ab", -40});
+    click();
+    EXPECT_EQ(heard(), "b");
+
+    old(List{"ab"});
+    byOthers(); // news before the wheel turned
+    byHand();
     frame(List{"ab", -40});
     click();
     EXPECT_EQ(heard(), "b");
