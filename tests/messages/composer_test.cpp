@@ -502,6 +502,18 @@ TEST_F(Composer, AnEditAndTheDraftBeforeItWaitForTheirChannel) {
     EXPECT_EQ(text(), "half a draft");
 }
 
+TEST_F(Composer, ADoubleClickOnSendSavesTheEditAndKeepsTheDraft) {
+    receive("msg", {{{"cid", "5"}, {"mid", "10"}, {"uid", "1"}, {"content", "old"}}});
+    type("half a draft");
+    editLastOwn();
+    type(" and new");
+    sent();
+    const RECT field = g_f[FIELD_COMPOSER].curRect;
+    doubleClick({field.right + px(130), (field.top + field.bottom) / 2}, [] {});
+    EXPECT_EQ(sent("msg_edit").size() + sent("msg_send").size(), 1u);
+    EXPECT_EQ(text(), "half a draft");
+}
+
 TEST_F(Composer, WhatWasPostedInOtherWordsDoesNotComeBack) {
     const struct {
         const char *sent, *posted;

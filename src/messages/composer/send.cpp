@@ -73,8 +73,9 @@ void editLastOwn() {
     if (mine != msgs.rend()) startEdit(*mine);
 }
 
-// What the edit had moved aside is back before the next key.
+// What the edit had moved aside is back before the next key. A second click on "Send" is not meant for that.
 static void endEdit() {
+    clickOnce();
     g_editing = 0;
     fset(FIELD_COMPOSER, L"");
     keptGiveBack(g_selChan, true);
