@@ -12,6 +12,7 @@
 #include "store/screen.h"
 #include "ui/fields.h"
 #include "ui/frame.h"
+#include "ui/press.h"
 #include "voice/share.h"
 
 namespace {
@@ -40,6 +41,7 @@ struct Asked {
 };
 
 std::deque<Asked> g_waiting; // the oldest first
+unsigned g_refusedAt = 0;    // when a hand's request last was
 unsigned g_last = 0;         // the number of the last request, or of the one that it would have repeated
 
 // The last one of each type, also when it has been answered.
@@ -311,6 +313,10 @@ Answering::Answering(Pkt& answer) {
         asked = *found;
         if (answer.type == "auth_ok") found->accepted = true;
         else g_waiting.erase(found);
+        if (answer.type == "error" && asked->byHand) {
+            g_refusedAt = GetTickCount();
+            clickOnce();
+        }
         const bool command = request().g("content").starts_with('/');
         if (isNameless(answer)) answer.s("ctx", command ? "command" : request().type);
     } else if (const std::string ctx = answer.g("ctx"); isSilent(ctx) || ctx == "command" || ctx.starts_with("msg_")) {
@@ -362,6 +368,8 @@ bool askedHere() {
     if (!asked->dialogs.empty()) return false; // it was left before the answer came
     return g_mo.kind == Mo::None && asked->gid == g_selGuild && asked->cid == g_selChan;
 }
+
+bool refusedSince(unsigned tick) { return g_refusedAt && int(g_refusedAt - tick) >= 0; }
 
 bool typedSince() { return answered() && answered()->typed != g_lettersTyped; }
 

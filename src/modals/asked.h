@@ -24,6 +24,8 @@ void settleRequests();           // after each packet: what the records show to 
 void ageRequests(unsigned ms);   // as if they had been made earlier; for tests
 bool requestsLapsed();           // some have waited too long since the last look
 
+bool refusedSince(unsigned tick); // what a hand has asked for: the reason must not be wiped before it is read
+
 // Lives while a packet is handled. A refusal that names none of our requests gets the name of the one that it is for.
 class Answering {
 public:
