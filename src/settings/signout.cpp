@@ -38,4 +38,7 @@ bool signedOutEverywhere() {
     return true;
 }
 
-void notSignedOutEverywhere() { g_asked = false; }
+void notSignedOutEverywhere() {
+    g_asked = false;
+    KillTimer(g_hwnd, TIMER_SIGN_OUT); // it would answer the next time
+}

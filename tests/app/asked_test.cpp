@@ -8,6 +8,7 @@
 #include "messages/composer/pending.h"
 #include "messages/composer/upload.h"
 #include "modals/asked.h"
+#include "platform/internal.h"
 #include "servers/actions.h"
 #include "settings/settings.h"
 #include "store/account.h"
@@ -180,6 +181,39 @@ TEST_F(Asked, ARefusalEndsWhatItWasAbout) {
     EXPECT_EQ(g_watching, 3);
     refuse("stream_watch", "Gone.");
     EXPECT_EQ(g_watching, 0);
+}
+
+// A double click, whose second half comes after the answer.
+TEST_F(Asked, TheReasonOfARefusalIsNotWipedBeforeItIsRead) {
+    g_net.repeats = isRepeated;
+    openModal(Mo::AddServer);
+    frame();
+    click("Join with an invite");
+    fill(FIELD_DIALOG, "abcd");
+    sent();
+    const auto join = find("Join");
+    ASSERT_TRUE(join);
+    doubleClick(middle(*join), [] { refuse("guild_join", "That invite has expired."); });
+    EXPECT_EQ(g_mo.msg, L"That invite has expired.");
+    click("Join");
+    EXPECT_EQ(std::ranges::count(sent(), "guild_join", &Pkt::type), 2);
+    g_net.repeats = {};
+}
+
+TEST_F(Asked, ARefusedSignOutDoesNotAnswerTheNextOne) {
+    auto waits = [] { return std::ranges::count(qvs().timers, UINT_PTR(TIMER_SIGN_OUT), &QvTimer::id) != 0; };
+    auto signOutEverywhere = [&] {
+        askToSignOutEverywhere();
+        frame();
+        click("Yes, sign out");
+        signOutHeard();
+    };
+    signOutEverywhere();
+    refuse("logout_all", "Not now.");
+    EXPECT_FALSE(waits());
+    closeAllModals();
+    signOutEverywhere();
+    EXPECT_TRUE(waits());
 }
 
 // Whatever lies over a dialog that waits, and whatever else is answered: it waits for its own answer.
