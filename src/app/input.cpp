@@ -29,6 +29,7 @@ static void moveOverStream(POINT p) {
     bool hidden = now - g_fsMoveAt >= STREAM_CONTROLS_MS;
     g_fsMoveAt = now;
     if (!hidden) return;
+    byHand(p); // the controls that come are his doing
     startAnim();
     repaint();
     SetCursor(LoadCursorW(nullptr, IDC_ARROW));
