@@ -35,8 +35,11 @@ long long now() {
 
 struct Join {
     long long cid;
+    bool again = false; // the one before has not been answered
     bool wanted = true; // I have neither hung up nor chosen another room since
     long long askedAt = now();
+
+    bool isOverdue() const { return now() - askedAt > 10'000; } // some answers never come
 };
 std::vector<Join> g_joins;     // not answered yet; answers come in this order
 bool g_inside = false;         // the service has let me into g_myVoice, on this connection
@@ -56,8 +59,10 @@ long long g_toldEarly = 0;             // a `jt` of mine that came before the an
 long long g_leftUnheard = 0;           // the room in which I have hung up without a line
 
 void askFor(long long cid) {
+    // What the service has passed over would take the answer that is for this one.
+    const bool again = std::erase_if(g_joins, [](const Join& join) { return join.again || join.isOverdue(); });
     if (g_joins.empty()) g_toldEarly = 0;
-    g_joins.push_back({cid});
+    g_joins.push_back({cid, again});
     g_net.send(Pkt("voice_join").s("cid", cid).s("mute", int(g_prefs.mute)).s("deaf", int(g_prefs.deaf)));
 }
 
@@ -124,9 +129,9 @@ void reviewCall() {
         callTakenElsewhere();
     }
     const bool covered = termsCoverCall();
-    // Some answers never come, and the window says "Reconnecting..." until one does.
+    // The window says "Reconnecting..." until an answer comes.
     const bool waits = g_myVoice && !g_inside && !g_tooEarly && !g_joins.empty() && g_joins.back().cid == g_myVoice;
-    if (waits && g_joins.back().wanted && now() - g_joins.back().askedAt > 10'000) askFor(g_myVoice);
+    if (waits && g_joins.back().wanted && g_joins.back().isOverdue()) askFor(g_myVoice);
     if (g_returning && !covered && !waitsForRoom()) {
         g_returning = false;
         askFor(g_myVoice);
@@ -309,6 +314,8 @@ std::vector<long long> roomMembers(long long cid) {
     for (auto& [joined, uid] : order) people.push_back(uid);
     return people;
 }
+
+bool aloneInCall() { return channelOf(g_myVoice).kind == CH_DM && roomMembers(g_myVoice).size() < 2; }
 
 // ---- microphone and ears ----
 

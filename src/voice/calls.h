@@ -26,6 +26,7 @@ void joinVoice(long long cid, bool force);
 void openVoiceChat(long long cid);                 // the channel's text, without joining it
 void sendVoiceState();                             // my mute and deafen switches
 std::vector<long long> roomMembers(long long cid); // in the order in which they joined
+bool aloneInCall();                                // with one person, who is not there
 
 // Each saves the preferences, tells the service and repaints.
 void toggleMute();

@@ -55,6 +55,7 @@ void paintWatching(const RECT& area, long long sharer, const std::vector<long lo
 }
 
 std::wstring callLine() {
+    if (aloneInCall()) return L"Nobody else is here";
     std::wstring line = fmtClock(int(GetTickCount() - g_voiceJoinedAt));
     int ping = g_net.answers() ? g_net.pingMs.load() : -1;
     return ping < 0 ? line : line + L"  \u2022  " + std::to_wstring(ping) + L" ms";

@@ -183,6 +183,27 @@ TEST_F(Engine, HangingUpEndsAllThatWasAskedFor) {
     EXPECT_FALSE(g_myVoice || g_audio.capturing) << "nobody had asked";
 }
 
+TEST_F(Engine, ACallThatIsDeclinedEnds) {
+    const Rec hers{{"k", "v"}, {"uid", "2"}, {"cid", "20"}};
+    auto call = [](std::vector<Rec> records) {
+        g_channels[20].kind = CH_DM;
+        g_channels[20].peer = 2;
+        joinVoice(20, true);
+        letIn(20, "1", std::move(records));
+    };
+    auto decline = [] { receive("call_declined", {{{"uid", "2"}}}); };
+    call({hers});
+    EXPECT_FALSE(aloneInCall());
+    decline(); // on her telephone, while she talks to me here
+    EXPECT_EQ(g_myVoice, 20);
+    leaveVoice();
+    g_voice.clear();
+    call({});
+    EXPECT_TRUE(aloneInCall());
+    decline();
+    EXPECT_EQ(g_myVoice, 0);
+}
+
 TEST_F(Engine, TheNewestChoiceHoldsAlsoBackToTheRoomIAmIn) {
     joins();
     asks(80); // the answer is slow

@@ -98,6 +98,7 @@ bool onVoicePacket(Pkt& p) {
         if (cid == g_ringCid) closeRing();
     } else if (p.type == "call_declined") {
         toast(wname(uid) + L" declined the call", L"", AMBER, Ic::PhoneOff, 3000);
+        if (aloneInCall() && channelOf(g_myVoice).peer == uid) leaveVoice();
     } else if (p.type == "stream_end") {
         onStreamEnd(uid);
     } else if (p.type == "stream_viewers") {
