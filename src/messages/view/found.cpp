@@ -22,6 +22,7 @@ static std::wstring shownText(const Msg& m, const FoundList& list) {
 static void openFound(Overlay* ov, long long cid, long long mid) {
     destroyOverlay(ov);
     jumpTo(cid, mid);
+    g_focusField = FIELD_COMPOSER; // and not in the search any more
 }
 
 static void paintCard(Overlay* ov, const RECT& r, const Msg& m, const std::wstring& text, const FoundList& list) {

@@ -20,6 +20,8 @@ static void showHint(HWND box, const std::wstring& hint) {
 }
 
 void searchBox(RECT r, long long cid) {
+    static long long searched = 0;
+    if (std::exchange(searched, cid) != cid) fset(FIELD_MESSAGE_SEARCH, L""); // the word was for the other channel
     const Channel& c = channelOf(cid);
     showHint(g_f[FIELD_MESSAGE_SEARCH].hwnd, c.kind == CH_DM         ? L"Search, try has:image"
                                              : g_channels.count(cid) ? L"Search #" + W(c.name)
