@@ -59,6 +59,10 @@ int settingsNavWidth(RECT window) { return std::min<int>(px(272), (window.right 
 
 void paintSettingsPage(RECT window, const std::wstring& title, const std::wstring& description, const PagePainter& page,
                        const PagePainter& beside) {
+    static bool unsaved = false;
+    const bool changed = !std::exchange(unsaved, anyDraftDirty()) && unsaved;
+    if (changed && !g_settingsMsgBad && g_emailPending.empty()) g_settingsMsg.clear(); // "Saved" is no longer true
+
     int left = window.left + settingsNavWidth(window), x = left + px(44), top = window.top;
     int w = std::min<int>(window.right - x - px(110), px(760));
     closeRound(window);
