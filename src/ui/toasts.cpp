@@ -71,6 +71,16 @@ void toast(const std::wstring& title, const std::wstring& text, COLORREF colour,
     placeToasts();
 }
 
+static void dismiss(Toast& t) {
+    t.life = std::min(t.life, ageOf(t));
+    if (Overlay* popup = popupOf(t)) letThrough(popup);
+}
+
+void endToast(const std::wstring& title) {
+    for (Toast& t : g_toasts)
+        if (t.title == title) dismiss(t);
+}
+
 void toastErr(const std::wstring& detail) { toast(L"Something went wrong", detail, RED, Ic::Info, 4500); }
 
 // ---- where they stand ----
@@ -114,6 +124,17 @@ static int place(Toast& t, Overlay* popup, int right, int bottom) {
     return y - px(10);
 }
 
+// The desktop's notices may stand in the same corner: those of the window go above them.
+static int aboveOthers(int right, int bottom) {
+    auto inWay = [&](const Overlay* o) {
+        const bool ours = std::ranges::count(g_toasts, o->hwnd, &Toast::hwnd);
+        return o->kind & OV_NOTICE && !ours && o->x < right && o->y < bottom && o->y + o->h > bottom - px(60);
+    };
+    for (const Overlay* o : g_overlays | std::views::reverse) // the newest stands lowest
+        if (inWay(o)) bottom = o->y - px(10);
+    return bottom;
+}
+
 void placeToasts() {
     if (g_toasts.empty()) return;
     bool visible = IsWindowVisible(g_hwnd) && !IsIconic(g_hwnd);
@@ -121,6 +142,7 @@ void placeToasts() {
     ClientToScreen(g_hwnd, &corner);
     int bottom = corner.y - px(g_scr == Scr::Main ? 96 : 24);             // above the composer
     bottom = std::min(bottom, corner.y - g_H + unsavedBarTop() - px(10)); // and never over a Save that waits
+    bottom = aboveOthers(corner.x, bottom);
     for (size_t i = g_toasts.size(); i-- > 0;) {
         Toast& t = g_toasts[i];
         Overlay* popup = popupOf(t);
@@ -134,11 +156,8 @@ void placeToasts() {
 // ---- how they look ----
 
 static void dismiss(unsigned birth) {
-    for (Toast& t : g_toasts) {
-        if (t.birth != birth) continue;
-        t.life = std::min(t.life, ageOf(t));
-        if (Overlay* popup = popupOf(t)) letThrough(popup);
-    }
+    auto found = std::ranges::find(g_toasts, birth, &Toast::birth);
+    if (found != g_toasts.end()) dismiss(*found);
 }
 
 void syncToasts(unsigned birth, RECT client) {

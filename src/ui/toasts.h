@@ -22,6 +22,7 @@ extern std::deque<Toast> g_toasts; // oldest first
 
 // The same title and text again, while the first is still up, only prolongs it.
 void toast(const std::wstring& title, const std::wstring& text, COLORREF colour, Ic icon, unsigned lifeMs);
+void endToast(const std::wstring& title); // what it says is over
 void toastErr(const std::wstring& detail); // "Something went wrong" with this text
 
 void layoutToasts();                          // drops what has expired and places the rest
