@@ -36,10 +36,15 @@ static int placeFor(const Edit& e, int64_t index) {
     return i > 0 && i < e.length() && e.text[size_t(i)] == L'\n' && e.text[size_t(i) - 1] == L'\r' ? i - 1 : i;
 }
 
+// After a whole letter with all its signs, and not within a line break.
 static void cutTo(std::wstring& text, int length) {
     size_t n = size_t(std::max(length, 0));
     if (text.size() <= n) return;
-    if (n && text[n - 1] == L'\r' && text[n] == L'\n') n--; // no half of a line break
+    const std::string bytes = qv::utf8(text);
+    std::vector<PangoLogAttr> attrs(text.size() + 1);
+    pango_get_log_attrs(bytes.data(), int(bytes.size()), -1, pango_language_get_default(), attrs.data(),
+                        int(attrs.size()));
+    while (n && !attrs[n].is_cursor_position) n--;
     text.resize(n);
 }
 
@@ -256,6 +261,14 @@ static int linesAway(QvWnd* w, int lines) {
     return y < 0 ? 0 : editIndexAt(w, at.x, y + height / 2);
 }
 
+// The end of the selection that stands at the right, or at the left.
+static int selectionSide(QvWnd* w, bool right) {
+    const int start = w->edit->selStart(), end = w->edit->selEnd();
+    const EditPlace first = editPlaceOf(w, start), last = editPlaceOf(w, end);
+    const bool leftward = first.y == last.y ? last.x < first.x : editReadLeftward(w, start);
+    return right == leftward ? start : end;
+}
+
 static int pageOf(QvWnd* w) {
     const int shown = (w->rect.bottom - w->rect.top) / editFont(w)->height;
     return shown < 3 ? 1 : shown - 1;
@@ -270,11 +283,15 @@ static int lineEnd(QvWnd* w) {
 
 static bool moveKey(QvWnd* w, int key, bool shift, bool control) {
     const Edit& e = *w->edit;
-    const bool collapse = !shift && e.anchor != e.caret, whole = !e.multiLine || control;
+    const bool whole = !e.multiLine || control, right = key == VK_RIGHT;
     int to = 0;
     switch (key) {
-    case VK_LEFT: to = collapse ? e.selStart() : control ? wordLeft(w, e.caret) : editStep(w, e.caret, -1); break;
-    case VK_RIGHT: to = collapse ? e.selEnd() : control ? wordRight(w, e.caret) : editStep(w, e.caret, 1); break;
+    case VK_LEFT:
+    case VK_RIGHT:
+        if (!shift && e.anchor != e.caret) to = selectionSide(w, right);
+        else if (!control) to = editBeside(w, e.caret, right ? 1 : -1);
+        else to = right != editReadLeftward(w, e.caret) ? wordRight(w, e.caret) : wordLeft(w, e.caret);
+        break;
     case VK_UP: to = e.multiLine ? linesAway(w, -1) : 0; break;
     case VK_DOWN: to = e.multiLine ? linesAway(w, 1) : e.length(); break;
     case VK_PRIOR: to = e.multiLine ? linesAway(w, -pageOf(w)) : 0; break;
@@ -322,7 +339,7 @@ static void keyDown(QvWnd* w, int key) {
 
 static void backspace(QvWnd* w) {
     Edit& e = *w->edit;
-    if (e.anchor == e.caret) e.anchor = GetKeyState(VK_CONTROL) < 0 ? wordLeft(w, e.caret) : editStep(w, e.caret, -1);
+    if (e.anchor == e.caret) e.anchor = GetKeyState(VK_CONTROL) < 0 ? wordLeft(w, e.caret) : editBackspace(w, e.caret);
     replaceSel(w, L"", false, true);
 }
 

@@ -91,6 +91,9 @@ EditPlace editPlaceOf(QvWnd* w, int index);    // the top of the caret there; as
 int editIndexAt(QvWnd* w, double x, double y); // the nearest caret position to a place in the laid-out text
 int editHit(QvWnd* w, int x, int y);           // the same for a point of the client area
 int editStep(QvWnd* w, int index, int by);     // by 1 or -1: over a whole letter with its accents, a whole line break
+int editBeside(QvWnd* w, int index, int by);   // the same to the right or left, whichever way the text is read
+bool editReadLeftward(QvWnd* w, int index);    // the line there, as a whole
+int editBackspace(QvWnd* w, int index);        // from where a Backspace deletes: some scripts lose one sign of a letter
 POINT& editScroll(QvWnd* w);                   // with the caret in view, if that was asked for
 POINT editScrollRange(QvWnd* w);               // how far several lines can be scrolled
 void editPaint(QvWnd* w);

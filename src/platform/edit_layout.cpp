@@ -148,12 +148,10 @@ EditLine editLine(QvWnd* w, int line) {
 
 EditPlace editPlaceOf(QvWnd* w, int index) {
     const EditParagraph& p = shaped(w, paragraphOf(w, index));
-    const int at = within(p, index), k = lineIn(p, at);
-    // The end of a line has no letter of its own to begin at: it is the far edge of the one before.
-    const bool end = at == lineEndOf(p, size_t(k)) && at > p.lines[size_t(k)].start;
-    int x = 0;
-    pango_layout_line_index_to_x(pango_layout_get_line_readonly(p.layout.get(), k), p.bytes[size_t(at - end)], end, &x);
-    return {double(p.lines[size_t(k)].x + x) / PANGO_SCALE, (p.firstLine + k) * editFont(w)->height};
+    const int at = within(p, index);
+    PangoRectangle caret;
+    pango_layout_get_cursor_pos(p.layout.get(), p.bytes[size_t(at)], &caret, nullptr);
+    return {double(caret.x) / PANGO_SCALE, (p.firstLine + lineIn(p, at)) * editFont(w)->height};
 }
 
 int editIndexAt(QvWnd* w, double x, double y) {
@@ -181,6 +179,29 @@ int editStep(QvWnd* w, int index, int by) {
     const PangoLogAttr* attrs = pango_layout_get_log_attrs_readonly(p.layout.get(), &count);
     while (at > 0 && at < last && !attrs[at].is_cursor_position) at += by;
     return p.start + at;
+}
+
+int editBeside(QvWnd* w, int index, int by) {
+    const EditParagraph& p = shaped(w, paragraphOf(w, index));
+    int byte = 0, trailing = 0;
+    pango_layout_move_cursor_visually(p.layout.get(), TRUE, p.bytes[size_t(within(p, index))], 0, by, &byte, &trailing);
+    if (byte < 0) return editStep(w, p.start, -1);
+    if (byte == G_MAXINT) return editStep(w, p.start + int(p.text.size()), 1);
+    return p.start + int(std::lower_bound(p.bytes.begin(), p.bytes.end(), byte) - p.bytes.begin()) + trailing;
+}
+
+bool editReadLeftward(QvWnd* w, int index) {
+    const EditParagraph& p = shaped(w, paragraphOf(w, index));
+    PangoLayoutLine* line = pango_layout_get_line_readonly(p.layout.get(), lineIn(p, within(p, index)));
+    return pango_layout_line_get_resolved_direction(line) == PANGO_DIRECTION_RTL;
+}
+
+int editBackspace(QvWnd* w, int index) {
+    const EditParagraph& p = shaped(w, paragraphOf(w, index));
+    const int at = within(p, index);
+    int count = 0;
+    const PangoLogAttr* attrs = pango_layout_get_log_attrs_readonly(p.layout.get(), &count);
+    return at && attrs[at].backspace_deletes_character ? index - 1 : editStep(w, index, -1);
 }
 
 // --- Scrolling --------------------------------------------------------------------------------------------------

@@ -184,6 +184,45 @@ TEST_F(EditControl, LimitsAndDigits) {
     EXPECT_EQ(text(), L"a1b2");
 }
 
+TEST_F(EditControl, ArrowsGoTheirWayHoweverTheTextIsRead) {
+    for (const wchar_t* line : {L"say hello", L"שלום עולם", L"say שלום עולם now", L"מה זה hello כאן", L"كتبت 12 كلمة"}) {
+        const int length = int(wcslen(line));
+        for (const bool byWords : {false, true}) {
+            make(0, line);
+            const auto stroke = [&](SDL_Keycode arrow) { return key(arrow, byWords ? KMOD_LCTRL : 0), placeOf(caretAt()).x; };
+            const bool leftward = line[0] > 0x5FF;
+            select(leftward ? length : 0, leftward ? length : 0); // the left end
+            int steps = 0;
+            for (int x = placeOf(caretAt()).x, next; (next = stroke(SDLK_RIGHT)) != x; x = next, steps++)
+                EXPECT_TRUE(byWords || next > x) << steps;
+            EXPECT_EQ(caretAt(), leftward ? 0 : length);
+            EXPECT_GE(steps, byWords ? 2 : length - 2);
+            while (steps--) stroke(SDLK_LEFT);
+            EXPECT_EQ(caretAt(), leftward ? length : 0);
+        }
+        select(0, length);
+        key(SDLK_LEFT);
+        EXPECT_EQ(placeOf(caretAt()).x, 1) << "the left end of a selection";
+    }
+}
+
+TEST_F(EditControl, LettersOfSeveralSigns) {
+    const struct {
+        const wchar_t *letter, *rest; // of it after a Backspace
+    } cases[] = {{L"ที่", L"ที"}, {L"कि", L"क"}, {L"é", L""}, {L"👩‍👩‍👧", L""}, {L"🇩🇪", L""}, {L"한", L""}};
+    for (const auto& c : cases) {
+        make(0, c.letter);
+        select(-2, -2);
+        key(SDLK_END);
+        key(SDLK_BACKSPACE);
+        EXPECT_EQ(text(), c.rest);
+        make(0);
+        ask(EM_SETLIMITTEXT, wcslen(c.letter) + 1);
+        ask(EM_REPLACESEL, 1, LPARAM((wstring(c.letter) + c.letter).c_str()));
+        EXPECT_EQ(text(), wcslen(c.letter) > 1 ? c.letter : wstring(c.letter) + c.letter) << "whole letters at the limit";
+    }
+}
+
 TEST_F(EditControl, WordsByKeyAndDoubleClick) {
     make(0, L"say hello! \u0434\u0430_1");
     select(0, 0);
