@@ -25,8 +25,7 @@ public:
         for (int i = 0; i < 1000 && !std::filesystem::exists(socket); i++) usleep(10000);
     }
     ~SoundServer() {
-        kill(pid, SIGKILL);
-        waitpid(pid, nullptr, 0);
+        if (pid > 0) kill(pid, SIGKILL), waitpid(pid, nullptr, 0); // 0 would be all of this test's group
     }
     SoundServer(const SoundServer&) = delete;
 

@@ -23,14 +23,16 @@ struct Sample : testing::Test {
         posix_spawn_file_actions_init(&actions);
         posix_spawn_file_actions_adddup2(&actions, ends[1], 1);
         char* arguments[] = {const_cast<char*>(QV_SAMPLE), nullptr};
-        ASSERT_EQ(posix_spawn(&pid, QV_SAMPLE, &actions, nullptr, arguments, environ), 0);
+        const int failed = posix_spawn(&pid, QV_SAMPLE, &actions, nullptr, arguments, environ);
+        if (failed) pid = -1;
+        ASSERT_EQ(failed, 0) << QV_SAMPLE << " can't be started";
         posix_spawn_file_actions_destroy(&actions);
         close(ends[1]);
         out = ends[0];
         fcntl(out, F_SETFL, O_NONBLOCK);
     }
     void TearDown() override {
-        if (!ended()) kill(pid, SIGKILL), waitpid(pid, nullptr, 0);
+        if (pid > 0 && !ended()) kill(pid, SIGKILL), waitpid(pid, nullptr, 0); // -1 would be everybody's
         close(out);
     }
     bool ended() { return status >= 0 || waitpid(pid, &status, WNOHANG) == pid; }
