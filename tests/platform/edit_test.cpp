@@ -185,12 +185,15 @@ TEST_F(EditControl, LimitsAndDigits) {
 }
 
 TEST_F(EditControl, ArrowsGoTheirWayHoweverTheTextIsRead) {
-    for (const wchar_t* line : {L"say hello", L"שלום עולם", L"say שלום עולם now", L"מה זה hello כאן", L"كتبت 12 كلمة"}) {
+    for (const wchar_t* line :
+         {L"say hello", L"שלום עולם", L"say שלום עולם now", L"מה זה hello כאן", L"كتبت 12 كلمة"}) {
         const int length = int(wcslen(line));
         for (const bool byWords : {false, true}) {
             make(0, line);
-            const auto stroke = [&](SDL_Keycode arrow) { return key(arrow, byWords ? KMOD_LCTRL : 0), placeOf(caretAt()).x; };
-            const bool leftward = line[0] > 0x5FF;
+            const auto stroke = [&](SDL_Keycode arrow) {
+                return key(arrow, byWords ? KMOD_LCTRL : 0), placeOf(caretAt()).x;
+            };
+            const bool leftward = line[0] > 0x58F;
             select(leftward ? length : 0, leftward ? length : 0); // the left end
             int steps = 0;
             for (int x = placeOf(caretAt()).x, next; (next = stroke(SDLK_RIGHT)) != x; x = next, steps++)
@@ -219,7 +222,8 @@ TEST_F(EditControl, LettersOfSeveralSigns) {
         make(0);
         ask(EM_SETLIMITTEXT, wcslen(c.letter) + 1);
         ask(EM_REPLACESEL, 1, LPARAM((wstring(c.letter) + c.letter).c_str()));
-        EXPECT_EQ(text(), wcslen(c.letter) > 1 ? c.letter : wstring(c.letter) + c.letter) << "whole letters at the limit";
+        EXPECT_EQ(text(), wcslen(c.letter) > 1 ? c.letter : wstring(c.letter) + c.letter)
+            << "whole letters at the limit";
     }
 }
 
