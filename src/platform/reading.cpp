@@ -1,8 +1,10 @@
 #include "platform/reading.h"
 
 #include <fribidi.h>
+#include <langinfo.h>
 
 #include <algorithm>
+#include <cwctype>
 #include <numeric>
 
 #include "platform/internal.h"
@@ -48,6 +50,24 @@ std::vector<qv::Sign> qv::signsOf(const std::wstring& text, bool code) {
         from = end + 1;
     }
     return all;
+}
+
+std::string qv::sortKey(std::wstring name) {
+    static const locale_t language = [] {
+        const auto order = [](const char* of) { return newlocale(LC_COLLATE_MASK | LC_CTYPE_MASK, of, nullptr); };
+        const locale_t own = order("");
+        return own && !strcmp(nl_langinfo_l(CODESET, own), "UTF-8") ? own : order("C.UTF-8");
+    }();
+    for (wchar_t& c : name) c = wchar_t(towlower(wint_t(c))); // C.UTF-8 would have all capitals first
+    const std::string text = qv::utf8(name);
+    std::string key(4 * text.size() + 16, 0);
+    const size_t length = strxfrm_l(key.data(), text.c_str(), key.size(), language);
+    if (length >= key.size()) {
+        key.resize(length + 1);
+        strxfrm_l(key.data(), text.c_str(), key.size(), language);
+    }
+    key.resize(length);
+    return key;
 }
 
 std::vector<size_t> qv::shownOrder(const std::vector<uint8_t>& levels) {

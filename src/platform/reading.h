@@ -20,6 +20,9 @@ struct Sign {
 bool readsPlainly(const std::wstring& text);
 std::vector<Sign> signsOf(const std::wstring& text, bool code = false); // each line of code begins at the left
 
+// Names sorted by these keys stand as the user's language has them.
+std::string sortKey(std::wstring name);
+
 // Which piece comes first, second, ... from the left, by the levels of the pieces of a line.
 std::vector<size_t> shownOrder(const std::vector<uint8_t>& levels);
 

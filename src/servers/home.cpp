@@ -2,6 +2,7 @@
 
 #include "base/text.h"
 #include "net/session.h"
+#include "platform/reading.h"
 #include "servers/actions.h"
 #include "servers/cards.h"
 #include "servers/menus.h"
@@ -188,7 +189,7 @@ People peopleOf(int page) {
                       : page == FriendPage::Pending ? state == "incoming" || state == "outgoing"
                                                     : state == "blocked";
         if (!listed) continue;
-        named.push_back({lowerAscii(U(wname(uid))), uid});
+        named.push_back({qv::sortKey(wname(uid)), uid});
     }
     std::sort(named.begin(), named.end());
     People people;

@@ -1,5 +1,6 @@
 // The Members tab: everyone in the server, found by name or role, and the roles that each one holds.
 #include "base/text.h"
+#include "platform/reading.h"
 #include "servers/actions.h"
 #include "servers/menus.h"
 #include "servers/permissions.h"
@@ -24,7 +25,7 @@ std::vector<long long> findMembers(long long gid, long long rid, const std::wstr
         if (rid && !holds(member, rid)) continue;
         std::wstring name = wname(uid);
         if (!search.empty() && folded(name + L" " + W(userOf(uid).name)).find(search) == std::wstring::npos) continue;
-        named.emplace_back(lowerAscii(U(name)), uid);
+        named.emplace_back(qv::sortKey(name), uid);
     }
     std::ranges::sort(named);
     std::vector<long long> ids;
