@@ -5,6 +5,7 @@
 
 #include "platform/newfile.h"
 #include "platform/platform.h"
+#include "platform/reading.h"
 
 std::wstring W(const std::string& utf8) { return qv::wide(utf8); }
 std::string U(const std::wstring& text) { return qv::utf8(text); }
@@ -25,6 +26,18 @@ std::wstring withMarksShown(const std::wstring& text) {
         shown += name;
     }
     return shown;
+}
+
+std::string tidyName(const std::string& utf8) {
+    if (utf8.find("\xE2\x80") == std::string::npos && utf8.find("\xE2\x81") == std::string::npos) return utf8;
+    std::wstring name = W(utf8);
+    std::erase_if(name, [](wchar_t c) { return (c >= 0x202A && c <= 0x202E) || (c >= 0x2066 && c <= 0x2069); });
+    return U(name);
+}
+
+std::wstring isolated(const std::wstring& name) {
+    constexpr wchar_t TO_THE_RIGHT = 0x200E, ALONE = 0x2068, END = 0x2069; // else a sentence turns with its first name
+    return qv::readsPlainly(name) ? name : std::wstring{TO_THE_RIGHT, ALONE} + name + END;
 }
 
 std::string trim(const std::string& s) {

@@ -18,6 +18,11 @@ std::string lowerAscii(std::string s);  // A to Z only, independent of the local
 // With "[U+202E]" in the place of each mark that turns the direction of writing: a link or a name reads as what it is.
 std::wstring withMarksShown(const std::wstring& text);
 
+// A name from outside, without what would turn the words around it.
+std::string tidyName(const std::string& utf8);
+// For a sentence: its words keep their order, whichever way the name is read.
+std::wstring isolated(const std::wstring& name);
+
 std::vector<std::string> splitOn(const std::string& text, char ch); // keeps empty pieces; none for an empty text
 
 // Comma-separated ids. Reading keeps order and duplicates, and leaves out 0 and what is no number.

@@ -69,8 +69,8 @@ void notifyMessage(const Msg& msg, long long cid) {
     if (!g_prefs.notify) return;
     std::wstring context = L"Direct message";
     if (!direct) {
-        context = L"#" + W(channel.name);
-        if (g_guilds.count(channel.gid)) context += L"  \x2022  " + W(guildOf(channel.gid).name);
+        context = L"#" + isolated(W(channel.name));
+        if (g_guilds.count(channel.gid)) context += L"  \x2022  " + isolated(W(guildOf(channel.gid).name));
     }
     deskToast(msg.pli ? W(msg.pl) : wname(msg.uid), context, shortText(msg), msg.uid, direct ? 0 : channel.gid, cid,
               false);
@@ -79,7 +79,7 @@ void notifyMessage(const Msg& msg, long long cid) {
 void notifyFriendRequest(long long uid) {
     if (silenced(GAME_FRIENDS)) return;
     playSound();
-    toast(L"Friend request", wname(uid) + L" wants to be your friend.", C.accent, Ic::UserPlus, 5000);
+    toast(L"Friend request", isolated(wname(uid)) + L" wants to be your friend.", C.accent, Ic::UserPlus, 5000);
     if (g_prefs.notify && !appActive())
         deskToast(wname(uid), L"Friend request", L"wants to be your friend", uid, 0, 0, false);
 }

@@ -67,7 +67,7 @@ void moderationDialog(DialogColumn& col) {
     const wchar_t* const VERBS[] = {L"Ban ", L"Kick ", L"Mute "};
     int action = std::clamp(g_mo.action, 0, 3);
     bool appeal = action == ModAction::Appeal;
-    std::wstring title = appeal ? L"Appeal your ban" : VERBS[action] + wname(g_mo.uid);
+    std::wstring title = appeal ? L"Appeal your ban" : VERBS[action] + isolated(wname(g_mo.uid));
     dialogTitle(col, title);
     if (appeal) dialogText(col, L"Tell the moderators why the ban should end.");
     dialogField(col, appeal ? L"Your appeal" : L"Reason (optional)", FIELD_DIALOG, moderate);

@@ -14,8 +14,8 @@ namespace {
 void appealBan(long long gid) { openModeration(gid, g_me.id, ModAction::Appeal); }
 
 void leaveBanned(long long gid) {
-    confirmRequest(L"Leave " + W(guildOf(gid).name) + L"?", L"You can't rejoin while the ban lasts.", L"Leave server",
-                   true, Pkt("guild_leave").s("gid", gid));
+    confirmRequest(L"Leave " + isolated(W(guildOf(gid).name)) + L"?", L"You can't rejoin while the ban lasts.",
+                   L"Leave server", true, Pkt("guild_leave").s("gid", gid));
 }
 
 // Writes one line after the other, each across the card.
@@ -78,7 +78,7 @@ void paintBanScreen(RECT area, long long gid) {
     icon(Ic::Lock, cx - 11 * g_dpi, y0 + 21 * g_dpi, 22 * g_dpi, WHITE);
 
     Lines at{left + px(20), left + px(20) + (w - px(40)), int(y0) + px(80)};
-    at.line(L"You're banned from " + W(g.name), 30, F[FONT_TITLE], C.text, 32);
+    at.line(L"You're banned from " + isolated(W(g.name)), 30, F[FONT_TITLE], C.text, 32);
     txt(hint, {at.left + px(40), at.y, at.right - px(40), at.y + hintH}, F[FONT_SMALL], C.textMuted,
         DT_CENTER | DT_WORDBREAK);
     at.y += hintH + px(14);

@@ -94,7 +94,7 @@ void paintAbout(Column& col, const Guild& g) {
         col.y += px(26);
     };
     if (g.created) line(Ic::Calendar, C.textMuted, L"Created " + fmtDate(g.created), C.textDim);
-    if (g.owner) line(Ic::Crown, GOLD, L"Owned by " + wname(g.owner), C.textDim);
+    if (g.owner) line(Ic::Crown, GOLD, L"Owned by " + isolated(wname(g.owner)), C.textDim);
     if (g.boosts)
         line(Ic::None, 0,
              L"Boosted by " + std::to_wstring(g.boosts) + (g.boosts == 1 ? L" Quor+ member" : L" Quor+ members"),

@@ -49,7 +49,7 @@ void paintPreview(RECT box, long long streamer) {
     RECT picture{cx - pw / 2, cy - ph / 2, cx - pw / 2 + pw, cy - ph / 2 + ph};
     if (g_watching != streamer || !drawStream(streamer, picture))
         icon(Ic::Monitor, cx - 16 * g_dpi, box.top + 26 * g_dpi, 32 * g_dpi, C.textMuted);
-    std::wstring label = wname(streamer) + L"'s screen";
+    std::wstring label = isolated(wname(streamer)) + L"'s screen";
     int top = box.bottom - px(28), left = box.left + px(8);
     RECT pill{left, top, std::min(left + textSize(F[FONT_CAPTION], label) + px(16), int(box.right) - px(8)),
               top + px(22)};
@@ -59,7 +59,7 @@ void paintPreview(RECT box, long long streamer) {
 
 std::wstring namesOf(const std::vector<long long>& members) {
     std::wstring names;
-    for (size_t i = 0; i < members.size() && i < 3; i++) names += (i ? L", " : L"") + wname(members[i]);
+    for (size_t i = 0; i < members.size() && i < 3; i++) names += (i ? L", " : L"") + isolated(wname(members[i]));
     if (members.size() > 3) names += L" +" + std::to_wstring(members.size() - 3);
     return names;
 }

@@ -110,8 +110,8 @@ int voiceRoom(int x, int y, int w, long long cid, long long gid, const std::vect
     RECT card{x, y, x + w, y + px(40) + int(people.size()) * px(30)};
     fillR(card, 14 * g_dpi, C.raised);
     strokeR(card, 14 * g_dpi, C.border);
-    txt(L"In " + W(channelOf(cid).name), {x + px(12), y + px(8), card.right - px(12), y + px(28)}, F[FONT_LABEL],
-        GREEN);
+    txt(L"In " + isolated(W(channelOf(cid).name)), {x + px(12), y + px(8), card.right - px(12), y + px(28)},
+        F[FONT_LABEL], GREEN);
     hit({x, y, x + w, y + px(30)}, [cid] { selectChannel(cid); });
     int ry = y + px(34);
     for (long long uid : people) {

@@ -44,7 +44,7 @@ void moveChannel(long long cid, int dir) {
 void askDeleteChannel(long long cid, const std::wstring& name, bool category) {
     const wchar_t* text = category ? L"Channels inside it stay, just without a category."
                                    : L"All messages and files in this channel will be deleted for everyone.";
-    confirmRequest(L"Delete " + name + L"?", text, category ? L"Delete category" : L"Delete channel", true,
+    confirmRequest(L"Delete " + isolated(name) + L"?", text, category ? L"Delete category" : L"Delete channel", true,
                    Pkt("channel_delete").s("cid", cid));
 }
 

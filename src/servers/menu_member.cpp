@@ -122,7 +122,7 @@ void removeMute(long long gid, long long uid) {
 void unban(long long gid, long long uid) {
     if (!onlineOrToast()) return;
     g_net.send(Pkt("unban").s("gid", gid).s("uid", uid));
-    toast(L"Unbanned " + wname(uid), L"", GREEN, Ic::Check, 3000);
+    toast(L"Unbanned " + isolated(wname(uid)), L"", GREEN, Ic::Check, 3000);
 }
 
 void moderationRows(Rows& rows, long long gid, long long uid) {
@@ -137,22 +137,22 @@ void moderationRows(Rows& rows, long long gid, long long uid) {
     if (mayMute && muted) own.push_back(MI(L"Remove mute", Ic::Mic, [=] { removeMute(gid, uid); }));
     if (mayMute && !muted && !(banned && mayRemove))
         own.push_back(MI(
-            L"Mute " + name, Ic::MicOff, [=] { openModeration(gid, uid, ModAction::Mute); }, true));
+            L"Mute " + isolated(name), Ic::MicOff, [=] { openModeration(gid, uid, ModAction::Mute); }, true));
     if (mayKick && !banned)
         own.push_back(MI(
-            L"Kick " + name, Ic::DoorOpen, [=] { openModeration(gid, uid, ModAction::Kick); }, true));
-    if (mayBan && banned) own.push_back(MI(L"Unban " + name, Ic::Hammer, [=] { unban(gid, uid); }));
+            L"Kick " + isolated(name), Ic::DoorOpen, [=] { openModeration(gid, uid, ModAction::Kick); }, true));
+    if (mayBan && banned) own.push_back(MI(L"Unban " + isolated(name), Ic::Hammer, [=] { unban(gid, uid); }));
     if (mayBan && !banned)
         own.push_back(MI(
-            L"Ban " + name, Ic::Hammer, [=] { openModeration(gid, uid, ModAction::Ban); }, true));
+            L"Ban " + isolated(name), Ic::Hammer, [=] { openModeration(gid, uid, ModAction::Ban); }, true));
     if (own.empty()) return;
     rows.push_back(menuSeparator());
     rows.insert(rows.end(), own.begin(), own.end());
 }
 
 void askTransfer(long long gid, long long uid) {
-    confirmBox(L"Transfer ownership?", wname(uid) + L" becomes the owner. Only they can transfer it back.", L"Transfer",
-               true, false, [gid, uid] {
+    confirmBox(L"Transfer ownership?", isolated(wname(uid)) + L" becomes the owner. Only they can transfer it back.",
+               L"Transfer", true, false, [gid, uid] {
                    std::string code = trim(fstr(FIELD_DIALOG_CODE));
                    g_net.send(Pkt("transfer").s("gid", gid).s("uid", uid).s("code", code));
                    expectOutcome([gid, uid] { return guildOf(gid).owner == uid; });
@@ -164,14 +164,15 @@ void askTransfer(long long gid, long long uid) {
 // ---- trouble ----
 
 void askBlock(long long uid) {
-    confirmRequest(L"Block " + wname(uid) + L"?", L"They won't be able to message you or send friend requests.",
-                   L"Block", true, Pkt("block").s("uid", uid));
+    confirmRequest(L"Block " + isolated(wname(uid)) + L"?",
+                   L"They won't be able to message you or send friend requests.", L"Block", true,
+                   Pkt("block").s("uid", uid));
 }
 
 void reportUser(long long uid) {
     std::wstring name = wname(uid), subject = name;
-    if (g_users.count(uid)) subject += L" (@" + W(userOf(uid).name) + L")";
-    openReport("account", uid, uid, L"Report " + name, subject);
+    if (g_users.count(uid)) subject += L" (@" + isolated(W(userOf(uid).name)) + L")";
+    openReport("account", uid, uid, L"Report " + isolated(name), subject);
 }
 
 void troubleRows(Rows& rows, long long uid) {

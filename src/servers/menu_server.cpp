@@ -52,7 +52,7 @@ void toggleGuildNotices(long long gid) {
 }
 
 void askDeleteGuild(long long gid) {
-    confirmBox(L"Delete " + W(guildOf(gid).name) + L"?",
+    confirmBox(L"Delete " + isolated(W(guildOf(gid).name)) + L"?",
                L"This permanently deletes the server, its channels, files and all messages for everyone. This can't be "
                L"undone.",
                L"Delete server", true, false, [gid] {
@@ -64,14 +64,15 @@ void askDeleteGuild(long long gid) {
 }
 
 void askLeaveGuild(long long gid) {
-    confirmRequest(L"Leave " + W(guildOf(gid).name) + L"?", L"You'll need a new invite to join again.", L"Leave server",
-                   true, Pkt("guild_leave").s("gid", gid));
+    confirmRequest(L"Leave " + isolated(W(guildOf(gid).name)) + L"?", L"You'll need a new invite to join again.",
+                   L"Leave server", true, Pkt("guild_leave").s("gid", gid));
 }
 
 void reportGuild(long long gid) {
     const Guild& g = guildOf(gid);
     std::wstring name = W(g.name);
-    openReport("server", gid, 0, L"Report " + name, g.desc.empty() ? name : name + L": " + W(g.desc));
+    openReport("server", gid, 0, L"Report " + isolated(name),
+               g.desc.empty() ? name : isolated(name) + L": " + W(g.desc));
 }
 
 void copyId(long long id) {

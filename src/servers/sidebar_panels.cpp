@@ -37,9 +37,9 @@ std::wstring pingTip(bool connected, int ping, const Quality& quality) {
 std::wstring placeOfCall() {
     const Channel& c = channelOf(g_myVoice);
     if (aloneInCall()) return L"Nobody else is here";
-    if (c.kind == CH_DM) return L"Call with " + wname(c.peer);
+    if (c.kind == CH_DM) return L"Call with " + isolated(wname(c.peer));
     std::wstring guild = W(guildOf(c.gid).name);
-    return W(c.name) + (guild.empty() ? L"" : L" / " + guild);
+    return isolated(W(c.name)) + (guild.empty() ? L"" : L" / " + guild);
 }
 
 void goToCall() {

@@ -116,7 +116,7 @@ void cardPeople(const RECT& r, const People& people, long long cid, bool joined,
     tip({x, y, end, y + px(30)}, names);
 
     std::wstring line = joined     ? L"You are here"
-                        : streamer ? wname(streamer) + L" is sharing"
+                        : streamer ? isolated(wname(streamer)) + L" is sharing"
                                    : std::to_wstring(n) + (n == 1 ? L" person" : L" people");
     int room = r.right - px(joined ? 18 : 80) - end, narrowest = px(44);
     if (room >= narrowest) { // beside five faces and the button there is none left
@@ -159,7 +159,7 @@ void voiceCard(RECT r, long long cid, long long gid, bool canManage) {
          empty ? C.textMuted : GREEN);
     iconButton(
         {end - px(30), top, end, top + px(30)}, Ic::MessageSquare, [cid] { openVoiceChat(cid); }, false, 0,
-        L"Open the chat of " + W(c.name), 15);
+        L"Open the chat of " + isolated(W(c.name)), 15);
     end -= px(36);
     if (streamer) {
         end -= px(38);

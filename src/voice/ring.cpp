@@ -1,5 +1,6 @@
 #include "voice/ring.h"
 
+#include "base/text.h"
 #include "messages/notices.h"
 #include "modals/stack.h"
 #include "net/session.h"
@@ -27,7 +28,8 @@ void showRing(long long cid, long long from) {
     SetTimer(g_hwnd, TIMER_RING, 2500, nullptr);
     SetTimer(g_hwnd, TIMER_VOICE, 120, nullptr);
     flashWindow();
-    if (!appActive()) deskToast(wname(from), L"Incoming call", wname(from) + L" is calling you", from, 0, cid, true);
+    if (!appActive())
+        deskToast(wname(from), L"Incoming call", isolated(wname(from)) + L" is calling you", from, 0, cid, true);
     startAnim();
     repaint();
 }

@@ -6,6 +6,7 @@
 #include "platform/fulldisk.h"
 #include "platform/newfile.h"
 #include "platform/platform.h"
+#include "platform/reading.h"
 #include "platform/support.h"
 
 TEST(Text, NumbersFromOutside) {
@@ -42,6 +43,18 @@ TEST(Text, SplittingAndTrimming) {
     EXPECT_EQ(trim("\ta b\r\n"), "a b");
     EXPECT_EQ(trim(" \r\n"), "");
     EXPECT_EQ(trim("\va\v"), "\va\v");
+}
+
+TEST(Text, NamesLeaveTheWordsAroundThemInTheirOrder) {
+    EXPECT_EQ(tidyName("Eve!\u202E"), "Eve!");
+    EXPECT_EQ(tidyName("\u2067Zo\u00EB\u2069 \u2013 \U0001F469\u200D\U0001F467"),
+              "Zo\u00EB \u2013 \U0001F469\u200D\U0001F467");
+    EXPECT_EQ(isolated(L"Zo\u00EB"), L"Zo\u00EB");
+    const std::wstring sentence = isolated(L"\u0623\u062D\u0645\u062F") + L" is typing";
+    const std::vector<qv::Sign> signs = qv::signsOf(sentence);
+    EXPECT_FALSE(signs[0].leftward);
+    EXPECT_EQ(signs[3].level % 2, 1);
+    EXPECT_EQ(signs[sentence.size() - 1].level, 0);
 }
 
 TEST(Text, WideAndBack) {

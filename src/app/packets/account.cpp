@@ -105,8 +105,8 @@ static void onAuthOk(const Pkt& p) {
     if (resumed && p.g("token").empty() && g_token.empty()) return; // signed out since
     notSignedOutEverywhere();
     g_me.id = toI(p.g("uid"));
-    g_me.name = p.g("name");
-    g_me.display = p.g("display");
+    g_me.name = tidyName(p.g("name"));
+    g_me.display = tidyName(p.g("display"));
     g_me.email = p.g("email");
     g_me.phone = p.g("phone");
     g_me.totp = p.g("totp") == "1";

@@ -72,7 +72,7 @@ static void forgetChannelsOf(long long gid) {
 static void applyGuild(const Rec& rec) {
     long long gid = num(rec, "gid");
     Guild& g = g_guilds[gid];
-    g.name = rg(rec, "name");
+    g.name = tidyName(rg(rec, "name"));
     g.owner = num(rec, "owner");
     g.desc = rg(rec, "desc");
     g.icon = rg(rec, "icon");
@@ -106,7 +106,7 @@ static void applyChannel(const Rec& rec) {
     Channel& c = g_channels[cid];
     const long long known = c.last;
     c.gid = num(rec, "gid");
-    c.name = rg(rec, "name");
+    c.name = tidyName(rg(rec, "name"));
     c.kind = channelKind(rg(rec, "type"));
     c.peer = num(rec, "peer");
     c.topic = rg(rec, "topic");
@@ -166,8 +166,8 @@ static void applyMe(const Rec& rec, const User& u) {
 static void applyUser(const Rec& rec) {
     long long uid = num(rec, "uid");
     User& u = g_users[uid];
-    u.name = rg(rec, "name");
-    u.display = rg(rec, "display");
+    u.name = tidyName(rg(rec, "name"));
+    u.display = tidyName(rg(rec, "display"));
     u.status = rg(rec, "status");
     u.custom = rg(rec, "custom");
     u.avatar = rg(rec, "avatar");
@@ -199,7 +199,7 @@ static void applyFriend(const Rec& rec) {
 static void applyRole(const Rec& rec) {
     Role& r = g_roles[num(rec, "rid")];
     r.gid = num(rec, "gid");
-    r.name = rg(rec, "name");
+    r.name = tidyName(rg(rec, "name"));
     r.color = num(rec, "color");
     r.perms = num(rec, "perms");
     r.pos = num(rec, "pos");
@@ -287,7 +287,7 @@ static void removeGuild(long long gid) {
     }
     if (dialogConcerns(gid) && !removalNoticeOpen()) closeAllModals();
     if (known && !removalNoticeOpen())
-        toast(L"Server removed", L"You're no longer in " + name + L".", C.textMuted, Ic::Info, 4500);
+        toast(L"Server removed", L"You're no longer in " + isolated(name) + L".", C.textMuted, Ic::Info, 4500);
 }
 
 void removeRecord(const Rec& rec) {

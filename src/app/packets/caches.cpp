@@ -22,8 +22,8 @@ static void repaintPopups() {
 static void onProfile(const Pkt& p) {
     Profile& profile = g_profiles[toI(p.g("uid"))];
     profile.loaded = true;
-    profile.name = p.g("name");
-    profile.display = p.g("display");
+    profile.name = tidyName(p.g("name"));
+    profile.display = tidyName(p.g("display"));
     profile.bio = p.g("bio");
     profile.pronouns = p.g("pronouns");
     profile.avatar = p.g("avatar");

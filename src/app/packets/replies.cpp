@@ -85,7 +85,7 @@ static void okProfile(const Pkt& p, const std::wstring& text) {
     g_me.bio = p.g("bio");
     g_me.pronouns = p.g("pronouns");
     g_me.banner = (int)toI(p.g("banner"));
-    if (!p.g("display").empty()) g_me.display = p.g("display");
+    if (!p.g("display").empty()) g_me.display = tidyName(p.g("display"));
     if (holdsSent(FIELD_DISPLAY_NAME, "display")) fset(FIELD_DISPLAY_NAME, W(g_me.display));
     if (holdsSent(FIELD_PRONOUNS, "pronouns")) fset(FIELD_PRONOUNS, W(g_me.pronouns));
     if (holdsSent(FIELD_BIO, "bio")) fset(FIELD_BIO, W(g_me.bio));
@@ -97,7 +97,7 @@ static void okProfile(const Pkt& p, const std::wstring& text) {
 static bool showsNew(Mo dialog, const std::wstring& name, const std::wstring& text) {
     const bool waits = stillWaits();
     closeAsker(dialog);
-    if (!waits && text.empty()) doneToast(name + L" is in your list", 3500);
+    if (!waits && text.empty()) doneToast(isolated(name) + L" is in your list", 3500);
     return waits;
 }
 

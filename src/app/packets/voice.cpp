@@ -97,7 +97,7 @@ bool onVoicePacket(Pkt& p) {
     } else if (p.type == "ring_end") {
         if (cid == g_ringCid) closeRing();
     } else if (p.type == "call_declined") {
-        toast(wname(uid) + L" declined the call", L"", AMBER, Ic::PhoneOff, 3000);
+        toast(isolated(wname(uid)) + L" declined the call", L"", AMBER, Ic::PhoneOff, 3000);
         if (aloneInCall() && channelOf(g_myVoice).peer == uid) leaveVoice();
     } else if (p.type == "stream_end") {
         onStreamEnd(uid);

@@ -50,7 +50,8 @@ int paintRequestBanner(const RECT& area, long long cid, long long peer) {
     strokeR(r, 13 * g_dpi, C.accent, 1, 90);
     icon(Ic::Mail, r.left + 16 * g_dpi, r.top + 22 * g_dpi, 20 * g_dpi, C.accentHover);
     int x = r.left + px(48), end = r.right - px(252);
-    txt(wname(peer) + L" wants to message you", {x, r.top + px(12), end, r.top + px(32)}, F[FONT_LABEL], C.text);
+    txt(isolated(wname(peer)) + L" wants to message you", {x, r.top + px(12), end, r.top + px(32)}, F[FONT_LABEL],
+        C.text);
     std::wstring both = L"Accept to reply and get notified. Decline hides this chat.";
     if (textSize(F[FONT_CAPTION], both) > end - x)
         both.resize(both.find(L'.') + 1); // beside a panel: one whole sentence
@@ -105,7 +106,7 @@ int paintPendingRequest(const RECT& box, long long peer) {
     RECT r{box.left, box.top - px(30), box.right, box.top + px(12)};
     fillR(r, 13 * g_dpi, C.nav);
     icon(Ic::Info, r.left + 14 * g_dpi, r.top + 7 * g_dpi, 16 * g_dpi, C.textMuted);
-    txt(L"Sent as a message request - " + wname(peer) + L" sees it once they accept.",
+    txt(L"Sent as a message request - " + isolated(wname(peer)) + L" sees it once they accept.",
         {r.left + px(38), r.top, r.right - px(12), r.top + px(30)}, F[FONT_CAPTION], C.textMuted);
     return r.top;
 }
@@ -329,7 +330,7 @@ void paintTyping(const RECT& box, const RECT& area, long long cid) {
     auto typing = g_typing.find(cid);
     if (typing != g_typing.end())
         for (auto& [uid, until] : typing->second)
-            if (int(until - GetTickCount()) > 0 && uid != g_me.id) names.push_back(wname(uid));
+            if (int(until - GetTickCount()) > 0 && uid != g_me.id) names.push_back(isolated(wname(uid)));
     if (names.empty()) return;
     std::wstring text = names.size() == 1   ? names[0] + L" is typing"
                         : names.size() == 2 ? names[0] + L" and " + names[1] + L" are typing"

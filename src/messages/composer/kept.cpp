@@ -166,7 +166,7 @@ static bool isAnswer(const Msg& m, const KeptText& k) {
 static void tellNotSent(long long cid) {
     if (cid == g_selChan) return;
     const Channel& c = channelOf(cid);
-    std::wstring place = c.kind == CH_DM ? wname(c.peer) + L"'s conversation" : L"#" + W(c.name);
+    std::wstring place = c.kind == CH_DM ? isolated(wname(c.peer)) + L"'s conversation" : L"#" + isolated(W(c.name));
     toast(L"Not sent", L"Your message waits in " + place + L".", AMBER, Ic::Info, 4500);
 }
 

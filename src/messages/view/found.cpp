@@ -33,7 +33,7 @@ static void paintCard(Overlay* ov, const RECT& r, const Msg& m, const std::wstri
     else avatar(r.left + px(10), r.top + px(10), px(30), m.uid, name);
 
     long long cid = m.cid ? m.cid : list.cid;
-    if (cid != list.cid && g_channels.count(cid)) time = L"#" + W(channelOf(cid).name) + L"  " + time;
+    if (cid != list.cid && g_channels.count(cid)) time = L"#" + isolated(W(channelOf(cid).name)) + L"  " + time;
     int x = r.left + px(TEXT_X), y = r.top + px(8), right = r.right - px(10);
     int nameWidth = std::min(textSize(F[FONT_LABEL], name), (right - x) / 2);
     txt(name, {x, y, x + nameWidth + px(2), y + px(18)}, F[FONT_LABEL], colour);

@@ -290,11 +290,11 @@ void paintTopArea(const ListView& v, const ChanState& chan, int y) {
     std::wstring title, line;
     if (c.kind == CH_DM) {
         title = wname(c.peer);
-        line = L"This is the beginning of your direct messages with " + title + L".";
+        line = L"This is the beginning of your direct messages with " + isolated(title) + L".";
         avatar(x, top, size, c.peer, title);
     } else {
-        title = L"Welcome to #" + W(c.name);
-        line = L"This is the start of the #" + W(c.name) + L" channel.";
+        title = L"Welcome to #" + isolated(W(c.name));
+        line = L"This is the start of the #" + isolated(W(c.name)) + L" channel.";
         fillCircle(x + size / 2.0f, top + size / 2.0f, size / 2.0f, C.raised);
         icon(Ic::Hash, x + 17 * g_dpi, top + 17 * g_dpi, 34 * g_dpi, C.text);
     }

@@ -15,7 +15,7 @@ static const int HEAD = 42;
 static std::wstring titleOf(long long cid) {
     const Channel& c = channelOf(cid);
     if (!g_channels.count(cid)) return L"Pinned in ";
-    return L"Pinned in " + (c.kind == CH_DM ? wname(c.peer) : L"#" + W(c.name));
+    return L"Pinned in " + isolated(c.kind == CH_DM ? wname(c.peer) : L"#" + W(c.name));
 }
 
 static void paintHead(long long cid, int w) {

@@ -1,5 +1,6 @@
 #include "messages/view/reactions.h"
 
+#include "base/text.h"
 #include "messages/composer/emojipanel.h"
 #include "messages/view/menu.h"
 #include "net/session.h"
@@ -17,7 +18,7 @@ bool isMine(const Reaction& r) { return std::find(r.users.begin(), r.users.end()
 std::wstring whoReacted(const Reaction& r) {
     const size_t NAMED = 6;
     std::wstring text;
-    for (size_t i = 0; i < r.users.size() && i < NAMED; i++) text += (i ? L", " : L"") + wname(r.users[i]);
+    for (size_t i = 0; i < r.users.size() && i < NAMED; i++) text += (i ? L", " : L"") + isolated(wname(r.users[i]));
     if (r.users.size() > NAMED) text += L" and " + std::to_wstring(r.users.size() - NAMED) + L" more";
     return text + L" reacted";
 }

@@ -26,7 +26,7 @@ static std::wstring roleListName(long long gid, const std::string& ids) {
     std::wstring names;
     int found = 0;
     for (long long id : csvToIds(ids))
-        if (roleOf(id).gid == gid && found++ < NAMED) names += (found > 1 ? L", " : L"") + W(roleOf(id).name);
+        if (roleOf(id).gid == gid && found++ < NAMED) names += (found > 1 ? L", " : L"") + isolated(W(roleOf(id).name));
     if (found > NAMED) names += L" +" + std::to_wstring(found - NAMED);
     return found ? names : L"Not set";
 }

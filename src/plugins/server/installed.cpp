@@ -73,8 +73,9 @@ static std::function<void()> whenConfirmed(const char* type, long long iid) {
 }
 
 static void askRemove(long long iid, const std::wstring& name) {
-    confirmBox(L"Remove " + name + L"?", L"It stops working on this server and the data it saved here is deleted.",
-               L"Remove", true, false, whenConfirmed("pl_uninstall", iid));
+    confirmBox(L"Remove " + isolated(name) + L"?",
+               L"It stops working on this server and the data it saved here is deleted.", L"Remove", true, false,
+               whenConfirmed("pl_uninstall", iid));
 }
 
 static void askClearData(long long iid) {

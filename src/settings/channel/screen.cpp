@@ -106,7 +106,7 @@ void deleteChannel(long long cid) {
 }
 
 void askDelete(long long cid) {
-    confirmBox(L"Delete " + W(channelOf(cid).name) + L"?", L"This can't be undone.", L"Delete", true, false,
+    confirmBox(L"Delete " + isolated(W(channelOf(cid).name)) + L"?", L"This can't be undone.", L"Delete", true, false,
                [cid] { deleteChannel(cid); });
 }
 

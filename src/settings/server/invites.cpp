@@ -68,7 +68,7 @@ void inviteRow(const PageColumn& col, const Rec& invite) {
     int uses = right - px(USES_X), expires = right - px(EXPIRES_X);
     textOrTip(linkText(code, uses - px(10) - x), {x, y + px(9), uses - px(10), y + px(29)}, F[FONT_BODY_STRONG],
               C.text);
-    txt(L"by " + wname(toI(rg(invite, "creator"))), {x, y + px(29), uses - px(10), y + px(47)}, F[FONT_SMALL],
+    txt(L"by " + isolated(wname(toI(rg(invite, "creator")))), {x, y + px(29), uses - px(10), y + px(47)}, F[FONT_SMALL],
         C.textMuted);
     txt(usesText(invite), {uses, y, uses + px(90), bottom}, F[FONT_BODY], C.textDim);
     txt(expiryText(toI(rg(invite, "expires"))), {expires, y, expires + px(110), bottom}, F[FONT_BODY], C.textDim);

@@ -189,11 +189,12 @@ bool mayDelete(long long gid) {
 }
 
 void askDelete(long long gid) {
-    confirmBox(L"Delete " + W(guildOf(gid).name) + L"?", DELETE_WARNING, L"Delete server", true, false, [gid] {
-        if (!mayDelete(gid)) return closeModal();
-        g_net.send(Pkt("guild_delete").s("gid", gid).s("code", trim(fstr(FIELD_DIALOG_CODE))));
-        expectOutcome([gid] { return !g_guilds.count(gid); });
-    });
+    confirmBox(L"Delete " + isolated(W(guildOf(gid).name)) + L"?", DELETE_WARNING, L"Delete server", true, false,
+               [gid] {
+                   if (!mayDelete(gid)) return closeModal();
+                   g_net.send(Pkt("guild_delete").s("gid", gid).s("code", trim(fstr(FIELD_DIALOG_CODE))));
+                   expectOutcome([gid] { return !g_guilds.count(gid); });
+               });
     g_mo.needCode = true;
     g_mo.codeAction = "delete_server";
 }
