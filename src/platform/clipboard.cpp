@@ -1,5 +1,5 @@
-// Memory blocks and the clipboard. The desktop library gives our texts to others. Theirs are read here, since it takes
-// no text that comes in parts; pictures come by way of a small program, and one keeps our last text when we end.
+// Memory blocks and the clipboard. The desktop library gives our texts to others. What they have is read here, since it
+// takes no pictures, and no text that comes in parts. A small program keeps our last text when we end.
 #include <X11/Xlib.h>
 #include <poll.h>
 
@@ -27,7 +27,7 @@ HGLOBAL GlobalFree(HGLOBAL block) {
     return nullptr;
 }
 
-// --- Text -------------------------------------------------------------------------------------------------------
+// --- Ours and theirs --------------------------------------------------------------------------------------------
 
 static unsigned long g_copiedAs = 0; // who owned the clipboard right after we had copied: we do for as long as it is so
 
@@ -52,23 +52,24 @@ static std::string takeProperty(Display* display, Window w, Atom property, Atom*
     unsigned char* data = nullptr;
     XGetWindowProperty(display, w, property, 0, INT32_MAX / 4, True, AnyPropertyType, type, &format, &count, &more,
                        &data);
-    const std::string bytes(reinterpret_cast<char*>(data), data && format == 8 ? count : 0);
+    const size_t unit = format == 32 ? sizeof(long) : size_t(format / 8);
+    const std::string bytes(reinterpret_cast<char*>(data), data ? count * unit : 0);
     if (data) XFree(data);
     return bytes;
 }
 
-// Over a connection of its own, where the desktop library reads no events away.
-static std::optional<std::string> askForText(Display* display, ULONGLONG patience) {
+// Empty when the other program has nothing in that form, no value when it does not answer.
+static std::optional<std::string> askFor(const char* form, Display* display, ULONGLONG patience) {
     constexpr size_t limit = 32 << 20;
     const auto atom = [=](const char* name) { return XInternAtom(display, name, False); };
     const Atom property = atom("QUORVEL_PASTE"), inParts = atom("INCR");
     const Window w = XCreateSimpleWindow(display, DefaultRootWindow(display), 0, 0, 1, 1, 0, 0, 0);
     XSelectInput(display, w, PropertyChangeMask);
-    XConvertSelection(display, atom("CLIPBOARD"), atom("UTF8_STRING"), property, w, CurrentTime);
+    XConvertSelection(display, atom("CLIPBOARD"), atom(form), property, w, CurrentTime);
 
-    std::string text;
+    std::string bytes;
     bool begun = false;
-    for (ULONGLONG deadline = GetTickCount64() + patience; text.size() <= limit;) {
+    for (ULONGLONG deadline = GetTickCount64() + patience; bytes.size() <= limit;) {
         if (!XPending(display)) {
             if (GetTickCount64() >= deadline) return {};
             pollfd p = {ConnectionNumber(display), POLLIN, 0};
@@ -80,27 +81,58 @@ static std::optional<std::string> askForText(Display* display, ULONGLONG patienc
         XNextEvent(display, &e);
         Atom type = 0;
         if (e.type == SelectionNotify) {
-            if (!e.xselection.property) return ""; // it has no text
-            text = takeProperty(display, w, property, &type);
-            if (type != inParts) return text;
-            text.clear(); // only said how long it will be
+            if (!e.xselection.property) return "";
+            bytes = takeProperty(display, w, property, &type);
+            if (type != inParts) return bytes;
+            bytes.clear(); // only said how long it will be
             begun = true;
         } else if (begun && e.type == PropertyNotify && e.xproperty.state == PropertyNewValue) {
             const std::string part = takeProperty(display, w, property, &type);
-            if (part.empty()) return text;
-            text += part;
+            if (part.empty()) return bytes;
+            bytes += part;
         }
         deadline = GetTickCount64() + patience;
     }
     return {};
 }
 
+enum class Copied { nothing, text, picture, unknown }; // unknown: no answer
+
+// Some programs give their picture also to whoever asks for a text. Who offers both means the text.
+static Copied kindOfTheirs(Display* display) {
+    constexpr ULONGLONG patience = 1000;
+    const auto answer = askFor("TARGETS", display, patience);
+    if (!answer) return Copied::unknown;
+    std::vector<Atom> forms(answer->size() / sizeof(Atom));
+    memcpy(forms.data(), answer->data(), forms.size() * sizeof(Atom));
+    const auto offers = [&](const char* form) { return std::ranges::count(forms, XInternAtom(display, form, False)); };
+    // Very simple programs have a text, and no list.
+    if (forms.empty() || offers("UTF8_STRING") || offers("STRING") || offers("text/plain")) return Copied::text;
+    return offers("image/png") ? Copied::picture : Copied::nothing;
+}
+
+// Over a connection of its own, where the desktop library reads no events away. Null: there is nobody else to ask.
+using Connection = std::unique_ptr<Display, decltype(&XCloseDisplay)>;
+static Connection toOthers() {
+    return {qv_clipboardOwner() && !ours() ? XOpenDisplay(nullptr) : nullptr, XCloseDisplay};
+}
+
 std::optional<std::string> qv_clipboardText(ULONGLONG patience) {
-    Display* display = qv_clipboardOwner() && !ours() ? XOpenDisplay(nullptr) : nullptr;
-    if (!display) return libraryText();
-    const auto text = askForText(display, patience);
-    XCloseDisplay(display);
-    return text;
+    const Connection others = toOthers();
+    if (!others) return libraryText();
+    switch (kindOfTheirs(others.get())) {
+    case Copied::text: return askFor("UTF8_STRING", others.get(), patience);
+    case Copied::unknown: return {};
+    default: return "";
+    }
+}
+
+std::string qv::clipboardPng() {
+    constexpr ULONGLONG patience = 3000;
+    const Connection others = toOthers();
+    if (!others || kindOfTheirs(others.get()) != Copied::picture) return "";
+    const std::string picture = askFor("image/png", others.get(), patience).value_or("");
+    return picture.starts_with("\x89PNG\r\n\x1A\n") ? picture : "";
 }
 
 void qv_leaveClipboard() {
@@ -116,8 +148,11 @@ BOOL EmptyClipboard() { return TRUE; } // what is there stays until something re
 BOOL CloseClipboard() { return TRUE; }
 
 BOOL IsClipboardFormatAvailable(UINT format) {
-    constexpr ULONGLONG patience = 1000;
-    return format == CF_UNICODETEXT && qv_clipboardText(patience) != ""; // whoever is late may well have some
+    if (format != CF_UNICODETEXT) return FALSE;
+    const Connection others = toOthers();
+    if (!others) return !libraryText().empty();
+    const Copied theirs = kindOfTheirs(others.get());
+    return theirs == Copied::text || theirs == Copied::unknown; // whoever is late may well have some
 }
 
 HANDLE SetClipboardData(UINT format, HANDLE block) {
@@ -136,24 +171,4 @@ HANDLE GetClipboardData(UINT format) {
     if (block) text.copy(static_cast<wchar_t*>(GlobalLock(block)), text.size());
     GlobalFree(given);
     return given = block;
-}
-
-// --- Pictures ---------------------------------------------------------------------------------------------------
-
-std::string qv::clipboardPng() {
-    constexpr size_t limit = 32 << 20;
-    const ULONGLONG deadline = GetTickCount64() + 3000;
-    const auto goOn = [=](size_t soFar) { return soFar <= limit && GetTickCount64() < deadline; };
-    const std::vector<std::string> programs[] = {
-        {"wl-paste", "-t", "image/png"},
-        {"xclip", "-selection", "clipboard", "-t", "image/png", "-o"},
-    };
-    for (const auto& program : programs) {
-        int fd = -1;
-        const int pid = qv_spawnReading(program, &fd);
-        if (pid < 0) continue;
-        std::string picture = qv_readAll(pid, fd, goOn);
-        if (picture.starts_with("\x89PNG\r\n\x1A\n")) return picture;
-    }
-    return "";
 }

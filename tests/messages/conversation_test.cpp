@@ -46,16 +46,12 @@ struct Conversation : testing::Test {
         for (auto [home, uid] : {std::pair(&miras, mira), std::pair(&tovis, tovi)}) {
             home->knows(service);
             home->signIn(service, uid);
-            // The desktop's file chooser, and its clipboard with a picture.
-            tool(*home, "zenity", "chosen");
-            tool(*home, "wl-paste", "picture.png");
+            chooser(*home, "exec cat '" + home->path + "/chosen'");
         }
-        // This program may have copied something before, and would not answer whoever pastes.
-        EXPECT_EQ(system("xclip -selection clipboard </dev/null >/dev/null 2>&1"), 0);
     }
-    static void tool(const PersonsHome& home, const char* name, const char* answer) {
-        std::string path = home.path + "/" + name;
-        put(path, "#!/bin/sh\nexec cat '" + home.path + "/" + answer + "'\n");
+    static void chooser(const PersonsHome& home, const std::string& script) { // in place of the desktop's
+        std::string path = home.path + "/zenity";
+        put(path, "#!/bin/sh\n" + script + "\n");
         chmod(path.c_str(), 0755);
     }
 
@@ -165,6 +161,8 @@ TEST_F(Conversation, CarriesFilesPicturesAndVoices) {
     EXPECT_TRUE(saved(b, tovis, "Two files", "big.bin", big.size()) == big);
 
     ASSERT_TRUE(a.hand.save(miras.path + "/picture.png"));
+    const std::string copy = "xclip -selection clipboard -t image/png '" + miras.path + "/picture.png' >/dev/null 2>&1";
+    ASSERT_EQ(system(copy.c_str()), 0);
     goTo(a);
     a.hand.press("ctrl+v");
     ASSERT_TRUE(a.sees("screenshot-")) << a.allTexts();

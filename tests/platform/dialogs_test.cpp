@@ -181,20 +181,6 @@ TEST_F(Desktop, Opening) {
         EXPECT_EQ(ShellExecuteW(nullptr, L"open", bad, nullptr, nullptr, 1), 0);
 }
 
-TEST_F(Desktop, PictureOnTheClipboard) {
-    EXPECT_EQ(qv::clipboardPng(), "");
-    program("wl-paste", "exit 1"); // a desktop of the other kind
-    program("xclip", "printf '\\211PNG\\r\\n\\032\\nrest'");
-    EXPECT_EQ(qv::clipboardPng(), "\x89PNG\r\n\x1A\nrest");
-    EXPECT_EQ(said(), "-selection\nclipboard\n-t\nimage/png\n-o\n");
-    program("xclip", "echo text");
-    EXPECT_EQ(qv::clipboardPng(), "");
-    program("xclip", "exec /bin/sleep 20");
-    const ULONGLONG start = GetTickCount64();
-    EXPECT_EQ(qv::clipboardPng(), "");
-    EXPECT_LT(GetTickCount64() - start, 6000u);
-}
-
 TEST(Clipboard, Text) {
     Variable driver("SDL_VIDEODRIVER", "dummy"); // unless the window tests have a screen open already
     ASSERT_EQ(SDL_InitSubSystem(SDL_INIT_VIDEO), 0);

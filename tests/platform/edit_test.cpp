@@ -372,10 +372,12 @@ TEST_F(EditControl, Clipboard) {
 }
 
 namespace {
-// Another program in which a text was copied. It gives the text in parts of so many bytes, or never.
+// Another program in which something was copied. It gives that in parts of so many bytes, or never, and as simple
+// programs do in whatever form it is asked for.
 class OtherProgram {
 public:
-    OtherProgram(string text, size_t part) : text(std::move(text)), part(part) {
+    OtherProgram(string text, size_t part, std::vector<const char*> forms = {"UTF8_STRING"})
+        : text(std::move(text)), part(part), forms(std::move(forms)) {
         Atom clipboard = name("CLIPBOARD");
         XSetSelectionOwner(display, clipboard, window, CurrentTime);
         XSync(display, False);
@@ -401,13 +403,20 @@ private:
         asked = r;
         given = 0;
         const long size = long(text.size());
-        const bool whole = text.size() <= part;
-        if (whole) giveNext();
+        const bool list = r.target == name("TARGETS"), whole = list || text.size() <= part;
+        if (list) giveList();
+        else if (whole) giveNext();
         else XChangeProperty(display, r.requestor, r.property, name("INCR"), 32, PropModeReplace, (uint8_t*)&size, 1);
         XSelectInput(display, r.requestor, whole ? 0 : PropertyChangeMask);
         XEvent e = {};
         e.xselection = {SelectionNotify, 0, True, display, r.requestor, r.selection, r.target, r.property, r.time};
         XSendEvent(display, r.requestor, False, 0, &e);
+    }
+    void giveList() {
+        std::vector<Atom> all;
+        for (const char* form : forms) all.push_back(name(form));
+        XChangeProperty(display, asked.requestor, asked.property, name("ATOM"), 32, PropModeReplace,
+                        (const uint8_t*)all.data(), int(all.size()));
     }
     void giveNext() { // the last part is an empty one
         const size_t n = std::min(part, text.size() - given);
@@ -419,6 +428,7 @@ private:
 
     string text;
     size_t part, given = 0;
+    std::vector<const char*> forms;
     XSelectionRequestEvent asked = {};
     Display* display = XOpenDisplay(nullptr);
     Window window = XCreateSimpleWindow(display, DefaultRootWindow(display), 0, 0, 1, 1, 0, 0, 0);
@@ -454,6 +464,30 @@ TEST_F(EditControl, PastesWhatOtherProgramsHave) {
         key(SDLK_v, KMOD_LCTRL);
         EXPECT_TRUE(text() == c.arrives) << c.what << ": " << text().size();
         EXPECT_EQ(notices.empty() ? 0 : notices.back(), c.told) << c.what;
+    }
+}
+
+TEST_F(EditControl, APictureIsNoTextAndATextNoPicture) {
+    const string png = "\x89PNG\r\n\x1A\n" + string(300000, 'x');
+    const struct {
+        const char* from;
+        std::vector<const char*> forms;
+        bool picture;
+    } cases[] = {
+        {"a screenshot", {"TARGETS", "image/png"}, true},
+        {"a browser", {"text/html", "image/png"}, true},
+        {"an office program", {"image/png", "UTF8_STRING"}, false},
+        {"something else", {"audio/wav"}, false},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.from);
+        const bool isText = std::ranges::count(c.forms, string("UTF8_STRING"));
+        OtherProgram other(png, 4000, c.forms);
+        make(0);
+        key(SDLK_v, KMOD_LCTRL);
+        EXPECT_EQ(text().empty(), !isText);
+        EXPECT_EQ(IsClipboardFormatAvailable(CF_UNICODETEXT), isText);
+        EXPECT_TRUE(qv::clipboardPng() == (c.picture ? png : ""));
     }
 }
 
