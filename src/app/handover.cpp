@@ -32,7 +32,7 @@ void onPackets(bool nextSlice) {
     if (waiting.empty()) return;
     for (double end = preciseMs() + SLICE_MS; !waiting.empty() && preciseMs() < end;) {
         Pkt p = std::move(waiting.front());
-        waiting.pop_front(); // first: a handler may wait for a file dialog, and its loop comes back here
+        waiting.pop_front();
         onPacket(p);
     }
     bgDirty();

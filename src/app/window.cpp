@@ -11,6 +11,7 @@
 #include "messages/composer/send.h"
 #include "messages/notices.h"
 #include "messages/view/richtext.h"
+#include "modals/filedialog.h"
 #include "modals/stack.h"
 #include "net/session.h"
 #include "platform/clipboard.h"
@@ -306,6 +307,7 @@ LRESULT CALLBACK WndProc(HWND wnd, UINT msg, WPARAM wp, LPARAM lp) {
         return 0;
     case WM_QV_TRAY: onTray(wnd, (UINT)lp); return 0;
     case WM_QV_NOTICE: onNotice((unsigned)wp, lp); return 0;
+    case WM_QV_FILES: openFileDialogs(); return 0;
     }
     if (auto answer = onInput(wnd, msg, wp, lp)) return *answer;
     return DefWindowProcW(wnd, msg, wp, lp);

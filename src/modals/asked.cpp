@@ -51,11 +51,7 @@ struct Made {
 };
 std::map<std::string, Made> g_made;
 
-// The last one is being answered, empty for what nobody asked. A handler may wait for a file dialog, and other packets
-// come in meanwhile.
-std::vector<std::optional<Asked>> g_answering;
-
-const Asked* answered() { return g_answering.empty() || !g_answering.back() ? nullptr : &*g_answering.back(); }
+std::optional<Asked> g_answered; // while its answer is handled; empty for what nobody asked
 
 int pageOf(const ModalState& dialog) {
     return dialog.kind == Mo::Settings ? g_settingsTab : dialog.kind == Mo::AddServer ? dialog.variant : dialog.tab;
@@ -307,36 +303,47 @@ void ageRequests(unsigned ms) {
 // ---- answers ----
 
 Answering::Answering(Pkt& answer) {
-    std::optional<Asked>& asked = g_answering.emplace_back();
     auto found = askedFor(answer);
     if (found != g_waiting.end()) {
-        asked = *found;
+        g_answered = *found;
         if (answer.type == "auth_ok") found->accepted = true;
         else g_waiting.erase(found);
-        if (answer.type == "error" && asked->byHand) {
+        if (answer.type == "error" && g_answered->byHand) {
             g_refusedAt = GetTickCount();
             clickOnce();
         }
         const bool command = request().g("content").starts_with('/');
         if (isNameless(answer)) answer.s("ctx", command ? "command" : request().type);
     } else if (const std::string ctx = answer.g("ctx"); isSilent(ctx) || ctx == "command" || ctx.starts_with("msg_")) {
-        asked = Asked{.request = Pkt{ctx, {}}, .screen = g_scr, .gid = g_selGuild, .cid = g_selChan}; // in the channel
+        // It acts in the channel.
+        g_answered = Asked{.request = Pkt{ctx, {}}, .screen = g_scr, .gid = g_selGuild, .cid = g_selChan};
     }
     if (answer.type == "ready") std::erase_if(g_waiting, &Asked::left); // those answers will never come
 }
 
-Answering::~Answering() { g_answering.pop_back(); }
+Answering::~Answering() { g_answered.reset(); }
 
 const Pkt& request() {
     static const Pkt none;
-    return answered() ? answered()->request : none;
+    return g_answered ? g_answered->request : none;
+}
+
+static ModalState* dialogOf(const Asked& asked) {
+    for (const Opened& opened : asked.dialogs | std::views::reverse)
+        if (ModalState* dialog = living(opened.dialog)) return dialog;
+    return nullptr;
+}
+
+static bool pageStands(const Asked& asked) {
+    const ModalState* dialog = dialogOf(asked);
+    if (!dialog) return false;
+    auto same = [dialog](const Opened& o) { return o.dialog == dialog->id && o.page == pageOf(*dialog); };
+    return !asked.withdrawn && std::ranges::any_of(asked.dialogs, same);
 }
 
 ModalState* asker() {
-    if (!answered()) return g_mo.kind == Mo::None ? nullptr : &g_mo;
-    for (const Opened& opened : answered()->dialogs | std::views::reverse)
-        if (ModalState* dialog = living(opened.dialog)) return dialog;
-    return nullptr;
+    if (!g_answered) return g_mo.kind == Mo::None ? nullptr : &g_mo;
+    return dialogOf(*g_answered);
 }
 
 void closeAsker(Mo kind) {
@@ -346,32 +353,36 @@ void closeAsker(Mo kind) {
     else g_moStack.erase(g_moStack.begin() + (dialog - g_moStack.data()));
 }
 
-bool askerHasLeft() { return answered() && answered()->left; }
+bool askerHasLeft() { return g_answered && g_answered->left; }
 
-bool isWithdrawn() { return answered() && answered()->withdrawn; }
+bool isWithdrawn() { return g_answered && g_answered->withdrawn; }
 
-bool screenStands() { return !answered() || answered()->screen == g_scr; }
+bool screenStands() { return !g_answered || g_answered->screen == g_scr; }
 
-bool pageStands() {
-    if (!answered()) return true;
-    const ModalState* dialog = asker();
-    if (!dialog) return false;
-    auto same = [dialog](const Opened& o) { return o.dialog == dialog->id && o.page == pageOf(*dialog); };
-    return !isWithdrawn() && std::ranges::any_of(answered()->dialogs, same);
-}
+bool pageStands() { return !g_answered || pageStands(*g_answered); }
 
 bool askedHere() {
-    const Asked* asked = answered();
-    if (!asked) return true;
-    if (asked->withdrawn || !screenStands()) return false;
+    if (!g_answered) return true;
+    if (isWithdrawn() || !screenStands()) return false;
     if (ModalState* dialog = asker()) return dialog == &g_mo && pageStands();
-    if (!asked->dialogs.empty()) return false; // it was left before the answer came
-    return g_mo.kind == Mo::None && asked->gid == g_selGuild && asked->cid == g_selChan;
+    if (!g_answered->dialogs.empty()) return false; // it was left before the answer came
+    return g_mo.kind == Mo::None && g_answered->gid == g_selGuild && g_answered->cid == g_selChan;
 }
 
 bool refusedSince(unsigned tick) { return g_refusedAt && int(g_refusedAt - tick) >= 0; }
 
-bool typedSince() { return answered() && answered()->typed != g_lettersTyped; }
+bool typedSince() { return g_answered && g_answered->typed != g_lettersTyped; }
 
 bool stillWaits() { return askedHere() && !typedSince(); }
-bool wasWished() { return answered() && answered()->byHand && stillWaits(); }
+bool wasWished() { return g_answered && g_answered->byHand && stillWaits(); }
+
+// ---- other answers ----
+
+std::function<bool()> placeNow() {
+    Asked now;
+    noteAsker(now);
+    return [now] {
+        if (now.screen != g_scr) return false;
+        return now.dialogs.empty() ? now.cid == g_selChan : pageStands(now);
+    };
+}

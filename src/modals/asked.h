@@ -5,6 +5,8 @@
 // An answer belongs to the request that names the same thing, else to the oldest one of its type. What the service says
 // without a request acts as if asked just now.
 #pragma once
+#include <functional>
+
 #include "modals/awaited.h"
 #include "modals/stack.h"
 #include "net/packet.h"
@@ -51,3 +53,8 @@ bool askedHere();    // the window still shows them, or the channel
 bool typedSince();   // into any field
 bool stillWaits();   // askedHere, and nobody is typing: something else may show and take the keyboard
 bool wasWished();    // a key or the mouse has asked, and its user still waits
+
+// ---- for what the service does not answer ----
+
+// Later it tells whether the place where the user is now, a dialog's page or a channel, is still there, be it on hold.
+std::function<bool()> placeNow();

@@ -24,7 +24,8 @@ Question questionOf(const OPENFILENAMEW* ofn, bool save) {
 
 std::vector<string> zenity(const Question& q) {
     std::vector<string> args = {"zenity", "--file-selection", "--title=" + q.title};
-    if (q.over) args.insert(args.end(), {"--attach=" + std::to_string(q.over), "--modal"});
+    // Not --modal: GNOME makes such a window anew when it learns whose it is, and the keyboard is lost on the way.
+    if (q.over) args.push_back("--attach=" + std::to_string(q.over));
     if (q.several) args.insert(args.end(), {"--multiple", "--separator=\n"});
     if (q.save) args.insert(args.end(), {"--save", "--confirm-overwrite"});
     if (!q.name.empty()) args.push_back("--filename=" + q.name);
@@ -42,38 +43,51 @@ std::vector<string> kdialog(const Question& q) {
     return args;
 }
 
-// The desktop must see that the program still answers, and a chooser that is moved must leave no trail on the window.
-void keepAlive(QvWnd* owner) {
-    if (qv_takeEvents() && qv_alive(owner)) qv_present(qv_top(owner));
-}
-
-bool mustEnd() { // at a log-out nobody waits for the choice
-    std::lock_guard lock(qvs().queueMx);
-    return std::ranges::any_of(qvs().queue, [](const auto& next) {
-        const SDL_Event* e = std::get_if<SDL_Event>(&next);
-        return e && e->type == SDL_QUIT;
+// What the program says in the end. The client goes on meanwhile, but for the window that waits for it.
+string answerOf(QvWnd* owner, int pid, int fd) {
+    std::atomic<bool> wanted{true}, ended{false};
+    string output;
+    std::thread reader([&] {
+        output = qv_readAll(pid, fd, [&](size_t) { return wanted.load(); });
+        ended = true;
+        PostMessageW(nullptr, QV_DIALOG_ENDED, 0, 0); // ends the wait for a message
     });
+    QvState& s = qvs();
+    const auto before = std::pair(std::exchange(s.shut, qv_top(owner)), std::exchange(s.dialogPid, pid));
+    if (s.shut) { // the mouse is nowhere in it from now on, and no tooltip stays
+        SDL_Event leaves = {};
+        leaves.window = {.type = SDL_WINDOWEVENT, .windowID = s.shut->sdlId, .event = SDL_WINDOWEVENT_LEAVE};
+        SDL_PushEvent(&leaves);
+    }
+    constexpr UINT_PTR LOOK = 0xD1A;
+    SetTimer(nullptr, LOOK, 30, nullptr); // for its window. zenity takes --attach, but the chooser of 3.44 ignores it
+    for (MSG msg; !ended && (!owner || qv_alive(owner)) && GetMessageW(&msg, nullptr, 0, 0);) {
+        DispatchMessageW(&msg);
+        if (msg.message == WM_TIMER && msg.wParam == LOOK && (!owner || qv_showDialog(owner, pid)))
+            KillTimer(nullptr, LOOK);
+    }
+    KillTimer(nullptr, LOOK);
+    std::tie(s.shut, s.dialogPid) = before;
+    wanted = false; // nobody waits for the choice when the client ends
+    reader.join();
+    return output;
 }
 
 std::vector<string> pick(const OPENFILENAMEW* ofn, bool save) {
+    if (qvs().quit) return {}; // the client ends
     const Question q = questionOf(ofn, save);
     int fd = -1;
     // A Wayland window could not be attached to ours.
-    const std::vector<string> onX11 = {"GDK_BACKEND=x11", "QT_QPA_PLATFORM=xcb"};
-    int pid = qv_spawnReading(zenity(q), &fd, onX11);
-    if (pid < 0) pid = qv_spawnReading(kdialog(q), &fd, onX11);
+    const std::vector<string> variables = {"GDK_BACKEND=x11", "QT_QPA_PLATFORM=xcb"};
+    int pid = qv_spawnReading(zenity(q), &fd, variables);
+    if (pid < 0) pid = qv_spawnReading(kdialog(q), &fd, variables);
     if (pid < 0) {
         MessageBoxW(ofn->hwndOwner, L"To choose files, Quorvel needs the program \"zenity\". Please install it.",
                     L"Quorvel", MB_OK | MB_ICONINFORMATION);
         return {};
     }
     const QvElsewhere window;
-    bool attached = !q.over; // zenity takes --attach, but the file chooser of 3.44 pays no heed
-    string output = qv_readAll(pid, fd, [&](size_t) {
-        if (!attached) attached = qv_adoptDialog(ofn->hwndOwner, pid);
-        keepAlive(ofn->hwndOwner);
-        return !mustEnd();
-    });
+    string output = answerOf(ofn->hwndOwner, pid, fd);
     output.erase(output.find_last_not_of("\r\n") + 1);
     std::vector<string> paths;
     for (size_t from = 0; from < output.size();) {

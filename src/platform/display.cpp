@@ -127,23 +127,31 @@ static std::vector<unsigned long> numbersOf(Display* display, Window w, const ch
     return numbers;
 }
 
-bool qv_adoptDialog(QvWnd* w, int pid) {
+bool qv_showDialog(QvWnd* over, int pid) {
     SDL_SysWMinfo info;
-    if (!qv_alive(w) || !onX11(qv_top(w), &info)) return false;
+    if (!qv_alive(over) || !onX11(qv_top(over), &info)) return false;
     Display* display = info.info.x11.display;
+    const Window root = DefaultRootWindow(display);
     // Weston keeps no list of its windows, and looks for a window's owner only when the window appears.
-    std::vector<Window> windows = numbersOf(display, DefaultRootWindow(display), "_NET_CLIENT_LIST");
+    std::vector<Window> windows = numbersOf(display, root, "_NET_CLIENT_LIST");
     const bool listed = !windows.empty();
-    if (!listed) windows = numbersOf(display, DefaultRootWindow(display), "_NET_ACTIVE_WINDOW");
-    for (Window other : windows) {
-        if (numbersOf(display, other, "_NET_WM_PID") != std::vector{(unsigned long)pid}) continue;
-        if (!numbersOf(display, other, "WM_TRANSIENT_FOR").empty()) return true;
-        XSetTransientForHint(display, other, info.info.x11.window);
-        if (!listed) XUnmapWindow(display, other), XMapWindow(display, other);
-        XFlush(display);
-        return true;
+    if (!listed) windows = numbersOf(display, root, "_NET_ACTIVE_WINDOW");
+    const auto itsOwn = [&](Window w) {
+        return numbersOf(display, w, "_NET_WM_PID") == std::vector{(unsigned long)pid};
+    };
+    const auto newest = std::find_if(windows.rbegin(), windows.rend(), itsOwn);
+    if (newest == windows.rend()) return false;
+    if (numbersOf(display, *newest, "WM_TRANSIENT_FOR").empty()) {
+        XSetTransientForHint(display, *newest, info.info.x11.window);
+        if (!listed) XUnmapWindow(display, *newest), XMapWindow(display, *newest);
     }
-    return false;
+    XEvent e = {};
+    e.xclient = {.type = ClientMessage, .window = *newest, .format = 32};
+    e.xclient.message_type = XInternAtom(display, "_NET_ACTIVE_WINDOW", False);
+    e.xclient.data.l[0] = 2; // as a task bar asks: at the user's wish
+    XSendEvent(display, root, False, SubstructureRedirectMask | SubstructureNotifyMask, &e);
+    XFlush(display);
+    return true;
 }
 
 // Over the desktop library's connection, so that what it has just copied counts.

@@ -277,7 +277,8 @@ static void onDrop(const SDL_DropEvent& e) {
     std::unique_ptr<std::vector<std::wstring>> files(std::exchange(s.drops, nullptr));
     QvWnd* w = windowOf(s.dropWin ? s.dropWin : e.windowID);
     if (!w) w = qv_mainWindow();
-    if (w && !files->empty()) qv_postInput(w, WM_DROPFILES, reinterpret_cast<WPARAM>(files.release()), 0);
+    if (w && w != s.shut && !files->empty())
+        qv_postInput(w, WM_DROPFILES, reinterpret_cast<WPARAM>(files.release()), 0);
 }
 
 UINT DragQueryFileW(HDROP drop, UINT index, wchar_t* buffer, UINT capacity) {
@@ -296,12 +297,30 @@ void DragAcceptFiles(HWND, BOOL) {}
 
 // --- All events -------------------------------------------------------------------------------------------------
 
+// Nothing begins in a window over which a dialog lies. Whoever comes to it is shown the dialog.
+static bool staysOut(const SDL_Event& e) {
+    QvState& s = qvs();
+    if (!qv_alive(s.shut)) return false;
+    const bool mouse = e.type >= SDL_MOUSEMOTION && e.type <= SDL_MOUSEWHEEL;
+    if (mouse || e.type == SDL_WINDOWEVENT) { // keys are never for another one
+        QvWnd* w = windowOf(mouse ? e.motion.windowID : e.window.windowID);
+        while (mouse && w && w->exStyle & WS_EX_TRANSPARENT) w = w->owner;
+        if (w != s.shut) return false;
+    }
+    const bool closes = e.type == SDL_WINDOWEVENT && e.window.event == SDL_WINDOWEVENT_CLOSE;
+    const bool comes = e.type == SDL_WINDOWEVENT && e.window.event == SDL_WINDOWEVENT_FOCUS_GAINED;
+    if (comes || closes || e.type == SDL_MOUSEBUTTONDOWN) qv_showDialog(s.shut, s.dialogPid);
+    uint32_t held = s.held.buttons;
+    return closes || e.type == SDL_MOUSEMOTION || e.type == s.wordEvent || qv_beginsAnew(e, &held);
+}
+
 void qv_translate(const SDL_Event& e) {
     if (e.type == qvs().keyboardEvent) {
         qv_endWord();
         return qv_keyboardMoved(e.user.code);
     }
     if (e.type >= SDL_KEYDOWN && e.type <= SDL_MOUSEWHEEL) qvs().lastInput = GetTickCount();
+    if (staysOut(e)) return;
     qvs().pressedAt = e.type == SDL_KEYDOWN || e.type == SDL_MOUSEBUTTONDOWN ? e.common.timestamp : 0;
     if (e.type == qvs().textEvent) return onText(e.text.text);
     if (e.type == qvs().wordEvent) {

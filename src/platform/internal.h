@@ -117,6 +117,8 @@ struct QvState {
     std::atomic<bool> quit{false};
     std::vector<std::wstring>* drops = nullptr;
     uint32_t dropWin = 0;
+    QvWnd* shut = nullptr; // a dialog of the desktop lies over it: it takes no input, while all else goes on
+    int dialogPid = 0;     // whose dialog that is
 };
 QvState& qvs();
 extern char qv_soundQueue[]; // a variable of our environment, which is nothing for the programs that we start
@@ -140,17 +142,19 @@ void qv_stackPopup(QvWnd* w);
 // --- display.cpp ------------------------------------------------------------------------------------------------
 
 unsigned long qv_x11Window(QvWnd* w); // the number by which other programs know its top-level window, or 0
-// Makes the window of another process a dialog of ours, which desktops keep above it. False while there is none.
-bool qv_adoptDialog(QvWnd* w, int pid);
+// Brings the newest window of another process to the front, as a dialog of ours, which desktops keep above it. False
+// while there is none.
+bool qv_showDialog(QvWnd* over, int pid);
 
 // --- loop.cpp ---------------------------------------------------------------------------------------------------
 
-enum : UINT { QV_REMOTE_SEND = 0xBF00, QV_REMOTE_DATA, QV_SHOW_WORD };
+enum : UINT { QV_REMOTE_SEND = 0xBF00, QV_REMOTE_DATA, QV_SHOW_WORD, QV_DIALOG_ENDED };
 void qv_wake(); // lets a waiting loop look at the queue and at the windows' marks; any thread
 void qv_postInput(QvWnd* w, UINT msg, WPARAM wParam, LPARAM lParam); // for the translation, which runs in the loop
 void qv_dropMessages(QvWnd* w);
 bool qv_takeEvents(); // from the desktop into the queue; true when a window was uncovered
 void qv_dropInput();  // the presses, characters and turns of the wheel that still wait
+bool qv_beginsAnew(const SDL_Event& e, uint32_t* held); // it is one of those; held: the buttons, which it may change
 void qv_killTimers(QvWnd* w);
 
 // --- typing.cpp -------------------------------------------------------------------------------------------------

@@ -62,21 +62,21 @@ void qv_dropMessages(QvWnd* w) {
 }
 
 // A key or a button that was held before is still let go, and a modifier that is down counts for the next click.
+bool qv_beginsAnew(const SDL_Event& e, uint32_t* held) {
+    if (e.type == SDL_MOUSEBUTTONUP) {
+        const uint32_t button = e.button.button <= SDL_BUTTON_X2 ? SDL_BUTTON(e.button.button) : 0;
+        return !(std::exchange(*held, *held & ~button) & button);
+    }
+    if (e.type == SDL_KEYDOWN) return !qv_isModifier(e.key.keysym);
+    return e.type == SDL_MOUSEBUTTONDOWN || e.type == SDL_MOUSEWHEEL || e.type == qvs().textEvent;
+}
+
 void qv_dropInput() {
     qv_takeEvents();
     uint32_t held = qvs().held.buttons;
-    const auto unwanted = [&held](const SDL_Event& e) {
-        if (e.type == SDL_MOUSEBUTTONUP) {
-            const uint32_t button = e.button.button <= SDL_BUTTON_X2 ? SDL_BUTTON(e.button.button) : 0;
-            return !(std::exchange(held, held & ~button) & button);
-        }
-        if (e.type == SDL_KEYDOWN)
-            return e.key.keysym.scancode < SDL_SCANCODE_LCTRL || e.key.keysym.scancode > SDL_SCANCODE_RGUI;
-        return e.type == SDL_MOUSEBUTTONDOWN || e.type == SDL_MOUSEWHEEL || e.type == qvs().textEvent;
-    };
     std::lock_guard lock(qvs().queueMx);
     for (auto& next : qvs().queue)
-        if (const SDL_Event* e = std::get_if<SDL_Event>(&next); e && unwanted(*e)) next = MSG{};
+        if (const SDL_Event* e = std::get_if<SDL_Event>(&next); e && qv_beginsAnew(*e, &held)) next = MSG{};
 }
 
 enum class Next { message, end, nothing };

@@ -14,21 +14,7 @@
 
 using Gdiplus::RectF;
 
-// ---- choosing and opening ----
-
-std::wstring pickFile(const wchar_t* filter) {
-    std::vector<wchar_t> path(4096);
-    OPENFILENAMEW ask;
-    ask.lStructSize = sizeof ask;
-    ask.hwndOwner = g_hwnd;
-    ask.lpstrFilter = filter;
-    ask.lpstrFile = path.data();
-    ask.nMaxFile = (DWORD)path.size();
-    ask.Flags = OFN_EXPLORER | OFN_FILEMUSTEXIST;
-    return GetOpenFileNameW(&ask) ? path.data() : L"";
-}
-
-std::wstring pickImage() { return pickFile(L"Images\0*.png;*.jpg;*.jpeg;*.gif;*.bmp\0"); }
+// ---- opening ----
 
 void openCropper(const std::wstring& path, int mode, const std::wstring& title,
                  std::function<void(const std::string&)> done) {

@@ -1,5 +1,5 @@
-// Choosing a picture file and the part of it that shows.
-// Profile, server and plugin pages come in with pickImage and openCropper. UI thread only.
+// Choosing the part of a picture file that shows.
+// Profile, server and plugin pages come in with openCropper. UI thread only.
 // The dialog is painted over everything else; g_crop = {} closes it.
 #pragma once
 #include <functional>
@@ -31,8 +31,6 @@ struct CropState {
 };
 extern CropState g_crop;
 
-std::wstring pickFile(const wchar_t* filter); // the path, empty when the user cancels
-std::wstring pickImage();
 void openCropper(const std::wstring& path, int mode, const std::wstring& title,
                  std::function<void(const std::string&)> done);
 void cropClamp(); // keeps zoom and centre inside their bounds

@@ -8,7 +8,9 @@
 #include "messages/composer/pending.h"
 #include "messages/composer/upload.h"
 #include "modals/asked.h"
+#include "modals/filedialog.h"
 #include "platform/internal.h"
+#include "platform/support.h"
 #include "servers/actions.h"
 #include "settings/settings.h"
 #include "store/account.h"
@@ -307,4 +309,31 @@ TEST_F(Asked, OnlyAnAdThatIWaitForOpens) {
     ask("ad_start");
     receive("ad", {{{"token", "t"}, {"title", "Tea"}}});
     EXPECT_EQ(g_mo.kind, Mo::Ad);
+}
+
+// A small script stands in for the desktop's file chooser.
+TEST_F(Asked, AChosenFileIsUsedOnlyWhereItWasAskedFor) {
+    Folder desk;
+    desk.write("map.txt", "x");
+    desk.write("zenity", "#!/bin/sh\necho '" + desk / "map.txt" + "'\n", 0755);
+    Variable path("PATH", desk.path.c_str());
+    chooseFiles(addPendingFile);
+    frame();
+    EXPECT_EQ(g_pending.size(), 1u);
+    chooseFiles(addPendingFile);
+    selectChannel(6);
+    frame();
+    EXPECT_EQ(g_pending.size(), 0u);
+    EXPECT_TRUE(toasted("That file wasn't used"));
+
+    int used = 0;
+    const auto use = [&](const std::wstring&) { used++; };
+    openUserSettings();
+    chooseFile(L"", use);
+    frame();
+    EXPECT_EQ(used, 1);
+    chooseFile(L"", use);
+    closeAllModals();
+    frame();
+    EXPECT_EQ(used, 1);
 }

@@ -6,6 +6,7 @@
 #include "base/text.h"
 #include "messages/view/richtext.h"
 #include "modals/asked.h"
+#include "modals/filedialog.h"
 #include "store/prefs.h"
 #include "store/screen.h"
 #include "ui/moved.h"
@@ -38,6 +39,7 @@ void MainWindow::TearDown() {
 }
 
 void MainWindow::frame() {
+    openFileDialogs();    // no loop takes what was posted
     g_mo.unasked = false; // whoever looks has read it
     auto paint = [this](HWND window) {
         g_textTap = [this, origin = originOf(window)](const std::wstring& text, RECT r) {

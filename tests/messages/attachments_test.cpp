@@ -5,6 +5,7 @@
 #include "messages/view/embeds.h"
 #include "messages/view/previews.h"
 #include "messages/view/richtext.h"
+#include "modals/filedialog.h"
 #include "packets/support.h"
 #include "platform/fulldisk.h"
 #include "platform/support.h"
@@ -231,6 +232,10 @@ struct Saving : Store {
     void choose(const std::string& name) {
         folder.write("zenity", "#!/bin/sh\nprintf '%s\\n' '" + folder / name + "'\n", 0755);
     }
+    void save() const {
+        saveAttachment(att);
+        openFileDialogs(); // no loop takes what was posted
+    }
     void loaded(const std::string& bytes) {
         Dl& dl = g_dl["f1"];
         dl.state = DL_READY;
@@ -245,18 +250,18 @@ struct Saving : Store {
 TEST_F(Saving, WritesWhatIsLoaded) {
     choose("kept.bin");
     loaded(std::string(100000, 'x'));
-    saveAttachment(att);
+    save();
     EXPECT_EQ(folder.read("kept.bin"), std::string(100000, 'x'));
     EXPECT_EQ(lastToast().title, L"Saved");
     {
         FullDisk disk(50000);
-        saveAttachment(att);
+        save();
     }
     EXPECT_EQ(lastToast().text, L"Couldn't write that file.");
     {
         FullDisk disk(0); // nothing but the last, buffered bytes: the disk complains when the file is closed
         loaded("short");
-        saveAttachment(att);
+        save();
     }
     EXPECT_EQ(g_toasts.size(), 2u) << "the same notice is only prolonged";
     EXPECT_EQ(folder.read("kept.bin"), std::string(100000, 'x'));
@@ -265,9 +270,9 @@ TEST_F(Saving, WritesWhatIsLoaded) {
 
 TEST_F(Saving, DownloadsStraightIntoTheFile) {
     choose("one.bin");
-    saveAttachment(att);
+    save();
     choose("two.bin");
-    saveAttachment(att); // the first one is given up
+    save(); // the first one is given up
     EXPECT_EQ(sent().size(), 2u);
     arrives("first half, ", 23);
     arrives("second half", 23, 12);
@@ -275,7 +280,7 @@ TEST_F(Saving, DownloadsStraightIntoTheFile) {
     EXPECT_EQ(folder.read("two.bin"), "first half, second half");
     EXPECT_EQ(lastToast().title, L"Download complete");
 
-    saveAttachment(att);
+    save();
     {
         FullDisk disk(1000);
         arrives(std::string(5000, 'x'), 5000);
@@ -286,17 +291,18 @@ TEST_F(Saving, DownloadsStraightIntoTheFile) {
 
     choose("missing/three.bin");
     sent();
-    saveAttachment(att);
+    save();
     EXPECT_EQ(lastToast().text, L"Couldn't create that file.");
     EXPECT_TRUE(sent().empty());
 }
 
 TEST_F(Saving, TwoDownloadsNeverShareAFile) {
     choose("same.bin");
-    saveAttachment(att);
+    save();
     Att other = attachment(L"b.bin");
     other.fid = "f2";
     saveAttachment(other);
+    openFileDialogs();
     EXPECT_EQ(lastToast().text, L"Couldn't create that file.");
     arrives("whole", 5);
     EXPECT_EQ(folder.read("same.bin"), "whole");

@@ -184,6 +184,23 @@ TEST_F(Conversation, CarriesFilesPicturesAndVoices) {
     EXPECT_GT(voice.size(), 2000u); // more than its head
 }
 
+TEST_F(Conversation, GoesOnWhileAFileIsChosen) {
+    const std::string started = miras.path + "/started";
+    chooser(miras, "echo $$ >'" + started + "'\nexec sleep 600");
+    auto first = comesIn(miras), second = comesIn(tovis);
+    Person &a = *first, &b = *second;
+    goTo(a);
+    attach(a, miras, "");
+    ASSERT_TRUE(eventually([&] { return !contentOf(started).empty(); }));
+    a.hand.type("deaf");
+    write(b, "Which file?");
+    EXPECT_TRUE(a.sees("Which file?"));
+    EXPECT_EQ(composer(a).text, "");
+    a.client.stop();
+    EXPECT_GE(a.client.status(), 0);
+    EXPECT_NE(kill(std::stoi(contentOf(started)), 0), 0) << "the dialog is still there";
+}
+
 // The connection ends before the service has heard a message, after that but before it answers, and after each of its
 // answers during an upload. What did not arrive is in the composer again, and goes out with Enter.
 TEST_F(Conversation, LosesAndDoublesNothingWhenTheConnectionIsCut) {

@@ -102,7 +102,7 @@ TEST_F(Chooser, BelongsToItsWindowWhichTakesNoInputMeanwhile) {
     SDL_PushEvent(&key);
     program("zenity", "echo /tmp/a");
     EXPECT_TRUE(GetOpenFileNameW(&ofn));
-    EXPECT_TRUE(said().ends_with("--attach=" + std::to_string(qv_x11Window(main.w)) + "\n--modal\n"));
+    EXPECT_TRUE(said().ends_with("--attach=" + std::to_string(qv_x11Window(main.w)) + "\n"));
     PostMessageW(main.w, WM_APP, 0, 0);
     ASSERT_TRUE(runUntil([&] { return main.count(WM_APP); }));
     EXPECT_EQ(main.count(WM_LBUTTONDOWN), 1);
@@ -111,6 +111,32 @@ TEST_F(Chooser, BelongsToItsWindowWhichTakesNoInputMeanwhile) {
     button(SDL_MOUSEBUTTONDOWN);
     ASSERT_TRUE(runUntil([&] { return main.count(WM_LBUTTONDOWN) == 2; }));
     EXPECT_EQ(main.last(WM_LBUTTONDOWN)->wParam, WPARAM(MK_LBUTTON | MK_SHIFT));
+}
+
+TEST_F(Chooser, AllElseGoesOnMeanwhile) {
+    Window main;
+    Window notice({.style = WS_POPUP | WS_VISIBLE, .parent = main.w});
+    notice.answer = [&](const MSG& m) -> std::optional<LRESULT> {
+        if (m.message == WM_LBUTTONDOWN) folder.write("go", "");
+        return {};
+    };
+    main.answer = [&](const MSG& m) -> std::optional<LRESULT> {
+        if (m.message != WM_TIMER) return {};
+        SDL_Event e = {};
+        e.window = {.type = SDL_WINDOWEVENT, .windowID = main.w->sdlId, .event = SDL_WINDOWEVENT_CLOSE};
+        SDL_PushEvent(&e);
+        for (const HWND w : {main.w, notice.w}) {
+            e.button = {.type = SDL_MOUSEBUTTONDOWN, .windowID = w->sdlId, .button = SDL_BUTTON_LEFT};
+            SDL_PushEvent(&e);
+        }
+        return 0;
+    };
+    SetTimer(main.w, 1, 5, nullptr);
+    program("zenity", "for i in $(/usr/bin/seq 3000); do [ -e " + folder / "go" +
+                          " ] && echo /tmp/a && exit; /bin/sleep 0.01; done");
+    ofn.hwndOwner = main.w;
+    EXPECT_TRUE(GetOpenFileNameW(&ofn));
+    EXPECT_EQ(main.count(WM_LBUTTONDOWN) + main.count(WM_CLOSE), 0);
 }
 
 // The microphone's thread asks for the key of push to talk, and nobody sees it let go in another program's window.
@@ -142,6 +168,7 @@ TEST_F(Chooser, NoKeyCountsAsHeldMeanwhileNorAfterwards) {
 
 TEST_F(Chooser, ALogOutDoesNotWaitForIt) {
     Window main;
+    ofn.hwndOwner = main.w;
     program("zenity", "exec /bin/sleep 60");
     SDL_Event signal = {};
     signal.type = SDL_QUIT;
@@ -149,7 +176,7 @@ TEST_F(Chooser, ALogOutDoesNotWaitForIt) {
     const DWORD before = GetTickCount();
     EXPECT_FALSE(GetOpenFileNameW(&ofn));
     EXPECT_LT(GetTickCount() - before, 30000u);
-    EXPECT_TRUE(runUntil([&] { return main.count(WM_CLOSE); }));
+    EXPECT_EQ(main.count(WM_CLOSE), 1);
 }
 
 TEST_F(Chooser, Cancelled) {

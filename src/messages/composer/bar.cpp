@@ -13,6 +13,7 @@
 #include "messages/composer/send.h"
 #include "messages/composer/upload.h"
 #include "messages/view/menu.h"
+#include "modals/filedialog.h"
 #include "net/session.h"
 #include "servers/actions.h"
 #include "servers/permissions.h"
@@ -216,28 +217,6 @@ int paintFileStrip(const RECT& box, int top) {
 
 // ---- the field and its buttons ----
 
-void addPicked(const std::wstring& buffer) {
-    std::vector<std::wstring> parts;
-    for (size_t at = 0; at < buffer.size() && buffer[at];) {
-        parts.push_back(buffer.c_str() + at);
-        at += parts.back().size() + 1;
-    }
-    if (parts.size() == 1) return addPendingFile(parts[0]);
-    for (size_t i = 1; i < parts.size(); i++) addPendingFile(parts[0] + L"\\" + parts[i]);
-}
-
-void pickFiles() {
-    std::wstring buffer(32768, L'\0');
-    OPENFILENAMEW ofn;
-    ofn.lStructSize = sizeof ofn;
-    ofn.hwndOwner = g_hwnd;
-    ofn.lpstrFilter = L"All files\0*.*\0Images\0*.png;*.jpg;*.jpeg;*.gif;*.bmp\0";
-    ofn.lpstrFile = buffer.data();
-    ofn.nMaxFile = DWORD(buffer.size());
-    ofn.Flags = OFN_EXPLORER | OFN_ALLOWMULTISELECT | OFN_FILEMUSTEXIST;
-    if (GetOpenFileNameW(&ofn)) addPicked(buffer);
-}
-
 void record(long long cid) {
     if (g_up.active) {
         toast(L"Wait a moment", L"Another upload is still running.", AMBER, Ic::Upload, 3000);
@@ -272,7 +251,8 @@ void paintField(const RECT& box, long long cid, bool dm) {
     if (files) {
         RECT r{box.left + px(8), box.bottom - px(45), box.left + px(46), box.bottom - px(7)};
         fillR(r, 12 * g_dpi, C.hover);
-        iconButton(r, Ic::Plus, pickFiles, false, C.text, L"Attach files", 18);
+        iconButton(
+            r, Ic::Plus, [] { chooseFiles(addPendingFile); }, false, C.text, L"Attach files", 18);
     }
     gifButton(squareIn(box, 156, 42, 36, 34), cid, dm || canIn(cid, Perm::SendGifs));
     auto openEmojis = [](const RECT& button) { openEmojiPanel(toScreen(button), insertEmoji, L"Emoji"); };

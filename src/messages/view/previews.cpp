@@ -1,7 +1,9 @@
 #include "messages/view/previews.h"
 
 #include "base/text.h"
+#include "modals/filedialog.h"
 #include "platform/pictures.h"
+#include "store/screen.h"
 #include "ui/ui.h"
 
 using namespace Gdiplus;
@@ -136,34 +138,21 @@ RoundClip::~RoundClip() { g_g->Restore(state); }
 
 // ---- saving ----
 
-static std::wstring askForPlace(const std::wstring& name) {
-    std::vector<wchar_t> path(4096);
-    name.copy(path.data(), path.size() - 1);
-    OPENFILENAMEW ask;
-    ask.lStructSize = sizeof ask;
-    ask.hwndOwner = g_hwnd;
-    ask.lpstrFilter = L"All files\0*.*\0";
-    ask.lpstrFile = path.data();
-    ask.nMaxFile = DWORD(path.size());
-    ask.Flags = OFN_OVERWRITEPROMPT | OFN_PATHMUSTEXIST;
-    return GetSaveFileNameW(&ask) ? path.data() : L"";
-}
-
 static void write(const std::wstring& path, const std::string& bytes) {
     if (writeFile(path, bytes)) toast(L"Saved", path, GREEN, Ic::Download, 4500);
     else toastErr(L"Couldn't write that file.");
 }
 
 void saveBytes(const std::wstring& name, const std::string& bytes) {
-    std::wstring path = askForPlace(name);
-    if (!path.empty()) write(path, bytes);
+    choosePlace(name, [bytes](const std::wstring& path) { write(path, bytes); });
 }
 
 void saveAttachment(const Att& att) {
-    std::wstring path = askForPlace(att.wname);
-    if (path.empty()) return;
-    const Dl& dl = dlOf(att.fid);
-    if (dl.state == DL_READY && !dl.bytes.empty()) return write(path, dl.bytes);
-    if (!startSave(att.fid, path)) return toastErr(L"Couldn't create that file.");
-    toast(L"Downloading", att.wname, C.accent, Ic::Download, 2500);
+    choosePlace(att.wname, [fid = att.fid, name = att.wname](const std::wstring& path) {
+        const Dl& dl = dlOf(fid);
+        if (dl.state == DL_READY && !dl.bytes.empty()) return write(path, dl.bytes);
+        if (g_scr != Scr::Main) return toastErr(L"You are signed out, so that file can't be downloaded.");
+        if (!startSave(fid, path)) return toastErr(L"Couldn't create that file.");
+        toast(L"Downloading", name, C.accent, Ic::Download, 2500);
+    });
 }

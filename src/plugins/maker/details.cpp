@@ -1,6 +1,7 @@
 // The Details tab: what describes the plugin, and the settings that each server fills in.
 #include "base/text.h"
 #include "messages/view/rows.h"
+#include "modals/filedialog.h"
 #include "plugins/canvas/state.h"
 #include "plugins/maker/box.h"
 #include "plugins/maker/tabs.h"
@@ -22,16 +23,14 @@ void chooseIcon(int index) {
 }
 
 void uploadPicture() {
-    std::wstring path = pickImage();
-    if (path.empty()) return;
     auto uploaded = [plugin = g_plResets](const std::string& fid) {
         if (plugin != g_plResets) return; // another one is open by now
         g_ped.img = fid;
         plChanged();
         toast(L"Picture uploaded", L"Save the plugin to use it.", GREEN, Ic::Check, 2200);
     };
-    openCropper(path, CROP_ICON, L"Plugin picture",
-                [uploaded](const std::string& png) { smallUpload(png, "plugin.png", UP_PLUGIN, uploaded); });
+    auto upload = [uploaded](const std::string& png) { smallUpload(png, "plugin.png", UP_PLUGIN, uploaded); };
+    chooseImage([upload](const std::wstring& path) { openCropper(path, CROP_ICON, L"Plugin picture", upload); });
 }
 
 void pictureRow(PlPage& page) {

@@ -1,5 +1,6 @@
 // The Overview tab: icon, name and description, a few counts, the owner's crown, and the way to delete the server.
 #include "base/text.h"
+#include "modals/filedialog.h"
 #include "modals/stack.h"
 #include "modals/unanswered.h"
 #include "net/session.h"
@@ -37,11 +38,10 @@ void sendIcon(long long gid, const std::string& fid) {
 }
 
 void chooseIcon(long long gid) {
-    std::wstring path = pickImage();
-    if (path.empty()) return;
-    openCropper(path, CROP_ICON, L"Server icon", [gid](const std::string& png) {
+    auto upload = [gid](const std::string& png) {
         smallUpload(png, "icon.png", UP_GUILD_ICON, [gid](const std::string& fid) { sendIcon(gid, fid); });
-    });
+    };
+    chooseImage([upload](const std::wstring& path) { openCropper(path, CROP_ICON, L"Server icon", upload); });
 }
 
 void iconRow(PageColumn& col, long long gid) {

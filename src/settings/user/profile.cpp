@@ -3,6 +3,7 @@
 #include "settings/user/pages.h"
 
 #include "base/text.h"
+#include "modals/filedialog.h"
 #include "modals/stack.h"
 #include "net/session.h"
 #include "servers/actions.h"
@@ -96,15 +97,15 @@ void paintTexts(RECT r) {
 void usePicture(int kind, const std::string& fid) { sendChange(Pkt("profile_pic").s("kind", kind).s("fid", fid)); }
 
 void choosePicture(int kind) {
-    std::wstring path = pickImage();
-    if (path.empty()) return;
     auto upload = [kind](const std::string& bytes) {
         std::string name =
             std::string(kind == UP_BANNER ? "banner" : "avatar") + (bytes.starts_with("\x89PNG") ? ".png" : ".jpg");
         smallUpload(bytes, name, kind, [kind](const std::string& fid) { usePicture(kind, fid); });
     };
-    if (kind == UP_BANNER) openCropper(path, CROP_BANNER, L"Your banner", upload);
-    else openCropper(path, CROP_AVATAR, L"Your profile picture", upload);
+    chooseImage([kind, upload](const std::wstring& path) {
+        if (kind == UP_BANNER) openCropper(path, CROP_BANNER, L"Your banner", upload);
+        else openCropper(path, CROP_AVATAR, L"Your profile picture", upload);
+    });
 }
 
 Row pictureRow(int kind, const wchar_t* title, const wchar_t* text, const wchar_t* change, bool set) {

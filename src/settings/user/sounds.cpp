@@ -1,6 +1,7 @@
 // The page "Sounds": which groups of sounds play and how loud, and my own sounds in their place.
 #include "settings/user/pages.h"
 
+#include "modals/filedialog.h"
 #include "ui/ui.h"
 #include "voice/audio.h"
 #include "voice/calls.h"
@@ -67,9 +68,7 @@ Row groupRow(const Named& sample) {
 
 // ---- my own sounds ----
 
-void chooseSound(int sound) {
-    std::wstring path = pickFile(L"Sounds\0*.wav\0");
-    if (path.empty()) return;
+void useSound(int sound, const std::wstring& path) {
     switch (g_csfx.choose(sound, path)) {
     case CustomSfx::TAKEN: return play(sound);
     case CustomSfx::UNREADABLE: return toastErr(L"That sound couldn't be opened.");
@@ -83,7 +82,9 @@ Row ownSoundRow(const Named& one) {
     Row row = playable(sound, one.name, file.empty() ? L"Built-in" : file);
     if (!file.empty())
         row.withButton(L"Reset", BtnKind::Subtle, [sound] { g_csfx.reset(sound); }).textColour = C.textDim;
-    return row.withButton(L"Choose...", BtnKind::Neutral, [sound] { chooseSound(sound); });
+    return row.withButton(L"Choose...", BtnKind::Neutral, [sound] {
+        chooseFile(L"Sounds\0*.wav\0", [sound](const std::wstring& path) { useSound(sound, path); });
+    });
 }
 
 } // namespace

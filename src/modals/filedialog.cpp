@@ -1,0 +1,72 @@
+#include "modals/filedialog.h"
+
+#include <deque>
+
+#include "modals/asked.h"
+#include "ui/ui.h"
+
+namespace {
+
+// Asked for by clicks and by packets, and opened by the message loop itself: nothing that handles one of those must
+// wait in the middle of its work while others come in.
+std::deque<std::function<void()>> g_asked;
+
+void ask(std::function<void()> question) {
+    g_asked.push_back(std::move(question));
+    PostMessageW(g_hwnd, WM_QV_FILES, 0, 0);
+}
+
+// One path, or a folder and the names of several files in it.
+std::vector<std::wstring> answerTo(BOOL (*dialog)(OPENFILENAMEW*), const wchar_t* filter, DWORD flags,
+                                   const std::wstring& name = L"") {
+    std::vector<wchar_t> buffer(32768);
+    name.copy(buffer.data(), buffer.size() - 1);
+    OPENFILENAMEW ofn;
+    ofn.lStructSize = sizeof ofn;
+    ofn.hwndOwner = g_hwnd;
+    ofn.lpstrFilter = filter;
+    ofn.lpstrFile = buffer.data();
+    ofn.nMaxFile = DWORD(buffer.size());
+    ofn.Flags = flags;
+    std::vector<std::wstring> parts;
+    if (!dialog(&ofn)) return parts;
+    for (const wchar_t* part = buffer.data(); *part; part += parts.back().size() + 1) parts.emplace_back(part);
+    return parts;
+}
+
+void openFiles(const wchar_t* filter, DWORD flags, const WithPath& withEach) {
+    ask([=, stands = placeNow()] {
+        const std::vector<std::wstring> parts =
+            answerTo(GetOpenFileNameW, filter, OFN_EXPLORER | OFN_FILEMUSTEXIST | flags);
+        if (!parts.empty() && !stands())
+            return toast(L"That file wasn't used", L"You have left the place that it was for.", AMBER, Ic::File, 4500);
+        if (parts.size() == 1) withEach(parts[0]);
+        for (size_t i = 1; i < parts.size(); i++) withEach(parts[0] + L"/" + parts[i]);
+    });
+}
+
+} // namespace
+
+void chooseFile(const wchar_t* filter, WithPath then) { openFiles(filter, 0, then); }
+void chooseImage(WithPath then) { chooseFile(L"Images\0*.png;*.jpg;*.jpeg;*.gif;*.bmp\0", std::move(then)); }
+void chooseFiles(WithPath withEach) {
+    openFiles(L"All files\0*.*\0Images\0*.png;*.jpg;*.jpeg;*.gif;*.bmp\0", OFN_ALLOWMULTISELECT, withEach);
+}
+
+void choosePlace(const std::wstring& name, WithPath then) {
+    ask([=] {
+        const DWORD flags = OFN_OVERWRITEPROMPT | OFN_PATHMUSTEXIST;
+        for (const std::wstring& path : answerTo(GetSaveFileNameW, L"All files\0*.*\0", flags, name)) then(path);
+    });
+}
+
+void openFileDialogs() {
+    static bool open = false;
+    if (std::exchange(open, true)) return;
+    while (!g_asked.empty()) {
+        const auto question = std::move(g_asked.front());
+        g_asked.pop_front();
+        question();
+    }
+    open = false;
+}
