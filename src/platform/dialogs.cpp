@@ -4,21 +4,36 @@
 using std::string;
 
 namespace {
+string g_savedIn; // the folder in which a file was saved last, with a "/" behind it
+
 struct Question {
-    string title, name; // name: what is proposed for a new file
+    string title, path; // path: the folder to begin in, and the name that is proposed for a new file
     bool save, several;
     unsigned long over; // the window that it belongs to, or 0
 };
 
+// Where the user's files are. Whoever starts the client in a home of its own tells it.
+string filesHome() {
+    for (const char* name : {"QUORVEL_FILES_HOME", "HOME"})
+        if (const char* home = getenv(name); home && *home == '/') return home;
+    return "";
+}
+
+// Strangers name files, too. Theirs belongs into no other folder, and a name with a dot in front may be one that shells
+// and desktops obey, and that nobody sees.
+string safeName(string name) {
+    std::erase_if(name, [](unsigned char c) { return c < ' '; });
+    name.erase(0, name.rfind('/') + 1);
+    name.erase(0, name.find_first_not_of('.'));
+    return name;
+}
+
 Question questionOf(const OPENFILENAMEW* ofn, bool save) {
-    Question q = {save ? "Save" : "Open", "", save, !save && ofn->Flags & OFN_ALLOWMULTISELECT,
+    Question q = {save ? "Save" : "Open", filesHome() + "/", save, !save && ofn->Flags & OFN_ALLOWMULTISELECT,
                   qv_x11Window(ofn->hwndOwner)};
     if (ofn->lpstrTitle) q.title = qv::utf8(ofn->lpstrTitle);
-    if (save && ofn->lpstrFile) q.name = qv::fileOf(ofn->lpstrFile);
-    // Strangers name files, too. Theirs belongs into no other folder, and a name with a dot in front may be one that
-    // shells and desktops obey, and that nobody sees.
-    q.name.erase(0, q.name.rfind('/') + 1);
-    q.name.erase(0, q.name.find_first_not_of('.'));
+    if (save && !g_savedIn.empty()) q.path = g_savedIn;
+    if (save && ofn->lpstrFile) q.path += safeName(qv::fileOf(ofn->lpstrFile));
     return q;
 }
 
@@ -27,8 +42,7 @@ std::vector<string> zenity(const Question& q) {
     // Not --modal: GNOME makes such a window anew when it learns whose it is, and the keyboard is lost on the way.
     if (q.over) args.push_back("--attach=" + std::to_string(q.over));
     if (q.several) args.insert(args.end(), {"--multiple", "--separator=\n"});
-    if (q.save) args.insert(args.end(), {"--save", "--confirm-overwrite"});
-    if (!q.name.empty()) args.push_back("--filename=" + q.name);
+    if (q.save) args.insert(args.end(), {"--save", "--confirm-overwrite", "--filename=" + q.path});
     return args;
 }
 
@@ -37,9 +51,7 @@ std::vector<string> kdialog(const Question& q) {
     if (q.over) args.push_back("--attach=" + std::to_string(q.over));
     if (q.several) args.insert(args.end(), {"--multiple", "--separate-output"});
     args.emplace_back(q.save ? "--getsavefilename" : "--getopenfilename");
-    // A whole path, since a bare name could be read as an option.
-    const char* home = getenv("HOME");
-    args.push_back((home && *home == '/' ? home : "") + ("/" + q.name));
+    args.push_back(q.path);
     return args;
 }
 
@@ -78,7 +90,7 @@ std::vector<string> pick(const OPENFILENAMEW* ofn, bool save) {
     const Question q = questionOf(ofn, save);
     int fd = -1;
     // A Wayland window could not be attached to ours.
-    const std::vector<string> variables = {"GDK_BACKEND=x11", "QT_QPA_PLATFORM=xcb"};
+    const std::vector<string> variables = {"GDK_BACKEND=x11", "QT_QPA_PLATFORM=xcb", "HOME=" + filesHome()};
     int pid = qv_spawnReading(zenity(q), &fd, variables);
     if (pid < 0) pid = qv_spawnReading(kdialog(q), &fd, variables);
     if (pid < 0) {
@@ -95,6 +107,7 @@ std::vector<string> pick(const OPENFILENAMEW* ofn, bool save) {
         if (output[from] == '/') paths.push_back(output.substr(from, end - from));
         from = end + 1;
     }
+    if (save && !paths.empty()) g_savedIn = paths[0].substr(0, paths[0].rfind('/') + 1);
     return paths;
 }
 

@@ -72,16 +72,24 @@ TEST_F(Chooser, ProposedNameIsOnlyAName) {
     ofn.Flags = OFN_ALLOWMULTISELECT;
     EXPECT_TRUE(GetSaveFileNameW(&ofn));
     EXPECT_STREQ(buffer, L"/tmp/new\nline.txt");
-    EXPECT_EQ(said(),
-              "--file-selection\n--title=A \"title\\\n--save\n--confirm-overwrite\n--filename=--x\"$(id).txt\n");
+    const string asked = said();
+    EXPECT_TRUE(asked.starts_with("--file-selection\n--title=A \"title\\\n--save\n--confirm-overwrite\n--filename="));
+    EXPECT_TRUE(asked.ends_with("--x\"$(id).txt\n")) << asked;
 
     std::filesystem::remove(folder / "zenity");
     program("kdialog", "echo /tmp/a");
-    Variable home("HOME", "/home/tovi");
-    wcscpy(buffer, L"../...--x"); // what begins with a dot is hidden, and shells and desktops obey some of it
+    wcscpy(buffer, L"../\n...--x"); // what begins with a dot is hidden, and shells and desktops obey some of it
     ofn.lpstrTitle = nullptr;
     EXPECT_TRUE(GetSaveFileNameW(&ofn));
-    EXPECT_EQ(said(), "--title=Save\n--getsavefilename\n/home/tovi/--x\n");
+    EXPECT_EQ(said(), "--title=Save\n--getsavefilename\n/tmp/--x\n"); // where one has saved before
+}
+
+TEST_F(Chooser, ShowsTheUsersOwnFiles) {
+    Variable home("HOME", "/srv/demo"), files("QUORVEL_FILES_HOME", "/home/tovi");
+    program("kdialog", "echo \"$HOME/a\"");
+    EXPECT_TRUE(GetOpenFileNameW(&ofn));
+    EXPECT_EQ(said(), "--title=Open\n--getopenfilename\n/home/tovi/\n");
+    EXPECT_STREQ(buffer, L"/home/tovi/a");
 }
 
 TEST_F(Chooser, BelongsToItsWindowWhichTakesNoInputMeanwhile) {
