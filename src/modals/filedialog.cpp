@@ -67,6 +67,7 @@ void openFileDialogs() {
         const auto question = std::move(g_asked.front());
         g_asked.pop_front();
         question();
+        repaint(); // as after a click
     }
     open = false;
 }
