@@ -206,7 +206,7 @@ HANDLE SetClipboardData(UINT format, HANDLE block); // takes the block over when
 HANDLE GetClipboardData(UINT format);               // valid until the next call; never freed by the caller
 BOOL IsClipboardFormatAvailable(UINT format);
 namespace qv {
-std::string clipboardPng(); // the picture on the clipboard as PNG bytes, or empty; waits 3 s at most
+std::string clipboardPng(); // the picture on the clipboard as PNG bytes; empty without one, and beside a text
 }
 
 // --- Resources, protected data, opening -------------------------------------------------------------------------
@@ -253,5 +253,5 @@ struct OPENFILENAMEW {
     WORD nFileOffset = 0;
     const wchar_t* lpstrDefExt = nullptr;
 };
-BOOL GetOpenFileNameW(OPENFILENAMEW* ofn); // blocks until answered; FALSE when cancelled
+BOOL GetOpenFileNameW(OPENFILENAMEW* ofn); // runs the message loop until answered; FALSE when cancelled
 BOOL GetSaveFileNameW(OPENFILENAMEW* ofn);
