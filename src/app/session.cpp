@@ -69,7 +69,7 @@ void signedOut(const std::wstring& message) {
     g_toasts.clear();
     closeOverlays(~0); // what they tell is for this account; the plugin's notice below stays
     g_token.clear();
-    dropStoredToken();
+    forgetSignIn();
     withdrawAll();
     keptSignedOut();
     resetData();

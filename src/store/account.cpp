@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <climits>
 
+#include "base/diskwork.h"
 #include "base/secret.h"
 #include "base/text.h"
 #include "net/session.h"
@@ -50,8 +51,28 @@ void dropStoredToken() {
     if (tokenIsHere()) saveSecret(L"session.dat", "");
 }
 
+static std::future<bool> keeping; // the newest
+
+void keepSignIn() {
+    keeping = onDisk([token = g_token] { return storeToken(token); });
+}
+
+void forgetSignIn() {
+    keeping = {};
+    onDisk([] {
+        dropStoredToken();
+        return true;
+    });
+}
+
+bool takeSignInFailure() {
+    const bool done = keeping.valid() && keeping.wait_for(std::chrono::seconds(0)) == std::future_status::ready;
+    return done && !keeping.get();
+}
+
 bool sendResume() {
-    if (g_token.empty()) g_token = storedToken();
+    static bool read = false; // whoever has signed out since may still be on a slow disk
+    if (!std::exchange(read, true) && g_token.empty()) g_token = storedToken();
     if (g_token.empty()) return false;
     g_net.send(Pkt{"resume", {}}.s("token", g_token));
     return true;

@@ -57,9 +57,14 @@ int localCountry(); // row of COUNTRIES for this system, the United States when 
 
 extern std::string g_token; // of this run; empty when there is no session
 
-std::string storedToken();                 // empty unless the present host issued it
-bool storeToken(const std::string& token); // false: what was stored before is still there
-void dropStoredToken();                    // at sign-out; keeps the token of another host
+void keepSignIn();        // stores the token of this run, while the window goes on
+void forgetSignIn();      // likewise; keeps the token of another host
+bool takeSignInFailure(); // it could not be stored, which is told once; what was stored before is still there
+
+// On any thread, and as slow as the disk.
+std::string storedToken(); // empty unless the present host issued it
+bool storeToken(const std::string& token);
+void dropStoredToken();
 
 // Signs in with the token of this run or the stored one. False when there is none: someone must sign in.
 bool sendResume();

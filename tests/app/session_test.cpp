@@ -5,6 +5,7 @@
 #include "app/roof.h"
 #include "app/shell.h"
 #include "auth/screens.h"
+#include "base/diskwork.h"
 #include "base/secret.h"
 #include "messages/composer/pending.h"
 #include "messages/composer/upload.h"
@@ -81,6 +82,7 @@ TEST_F(Session, SigningOutLeavesNothingToTheNextAccount) {
     openSubModal(Mo::Confirm); // the settings are on hold under a question
 
     signedOut(L"You were signed out.");
+    EXPECT_TRUE(finishDiskWork());
     EXPECT_EQ(g_token + loadSecret(L"session.dat"), "");
     EXPECT_FALSE(has("session.dat"));
     EXPECT_TRUE(g_guilds.empty() && g_channels.empty());

@@ -1,6 +1,7 @@
 #include "packets/support.h"
 
 #include "auth/screens.h"
+#include "base/diskwork.h"
 #include "platform/fulldisk.h"
 #include "platform/support.h"
 #include "settings/settings.h"
@@ -117,8 +118,20 @@ TEST_F(Account, OnlyWhoWantsToStaySignedInIsRemembered) {
         receive("auth_ok", {{{"uid", "9"}, {"token", "T-9"}}});
         receive("auth_ok", {{{"uid", "9"}}}); // a resumed session brings none
         EXPECT_EQ(g_token, "T-9");
+        EXPECT_TRUE(finishDiskWork());
         EXPECT_EQ(storedToken(), keep ? "T-9" : "");
     }
+}
+
+TEST_F(Account, ASlowDiskHoldsUpNobodyAndKeepsTheOrder) {
+    std::promise<void> disk;
+    onDisk([&] { return disk.get_future().wait(), true; });
+    receive("auth_ok", {{{"uid", "9"}, {"token", "T-9"}}});
+    EXPECT_EQ(storedToken(), "") << "the window would have waited for it";
+    receive("logged_out");
+    disk.set_value();
+    EXPECT_TRUE(finishDiskWork());
+    EXPECT_EQ(storedToken(), "") << "who has signed out leaves none";
 }
 
 TEST_F(Account, AFullDiskIsToldAndKeepsTheSignInThatWasThere) {
@@ -127,14 +140,13 @@ TEST_F(Account, AFullDiskIsToldAndKeepsTheSignInThatWasThere) {
     storeToken("usual");
     for (std::string host : {usual.c_str(), "other.example"}) {
         g_net.host = host;
-        g_toasts.clear();
         {
             FullDisk disk(10);
             receive("auth_ok", {{{"uid", "9"}, {"token", "T-9"}}});
+            finishDiskWork();
         }
         g_net.host = usual;
-        ASSERT_EQ(g_toasts.size(), 1u) << host;
-        EXPECT_TRUE(g_toasts[0].text.ends_with(L"Is the disk full?"));
+        EXPECT_TRUE(takeSignInFailure()) << host;
         EXPECT_EQ(storedToken(), "usual") << host;
     }
 }

@@ -120,7 +120,7 @@ static void onAuthOk(const Pkt& p) {
     g_tosNeed = !p.g("tosn").empty() && toI(p.g("tosv")) < toI(p.g("tosn"));
     if (!p.g("token").empty()) {
         g_token = p.g("token");
-        if (g_prefs.keep && !storeToken(g_token)) toastErr(L"Your sign-in couldn't be stored. Is the disk full?");
+        if (g_prefs.keep) keepSignIn();
     }
     if (!g_emailPending.empty() && lowerAscii(g_emailPending) == lowerAscii(g_me.email)) { // the answer was lost
         g_emailPending.clear();

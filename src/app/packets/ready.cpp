@@ -4,6 +4,7 @@
 
 #include "app/session.h"
 #include "auth/screens.h"
+#include "base/diskwork.h"
 #include "base/text.h"
 #include "messages/composer/kept.h"
 #include "messages/view/list.h"
@@ -70,7 +71,7 @@ static void restoreSelection(long long gid, long long cid, bool again) {
 
 void onReady(const Pkt& p) {
     if (!g_me.id) return; // signed out since it was asked for
-    sendCrashReport();
+    onDisk(sendCrashReport);
     if (g_tosNeed && g_mo.kind == Mo::None) {
         openModal(Mo::Terms);
         g_mo.variant = 2;

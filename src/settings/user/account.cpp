@@ -110,12 +110,7 @@ Row emailRow() {
 
 // ---- sessions ----
 
-void keepChanged() {
-    if (!g_prefs.keep) return dropStoredToken();
-    if (storeToken(g_token)) return;
-    g_prefs.keep = false;
-    toastErr(L"Your sign-in couldn't be stored. Is the disk full?");
-}
+void keepChanged() { g_prefs.keep ? keepSignIn() : forgetSignIn(); }
 
 void askToSignOut() {
     confirmBox(L"Sign out?", L"You'll need your password to get back in on this device.", L"Yes, sign out", false,
