@@ -154,12 +154,11 @@ static bool openWindow(HINSTANCE instance, int show) {
 
 // ---- the end ----
 
-// Every thread is joined here, those first that hand work to the ones after them: a global object that is destroyed
-// under a running thread would hang or abort the exit.
+// Every thread ends here, those first that hand work to the ones after them: a global object that is destroyed under a
+// running thread would hang or abort the exit. Those that a sound server or a disk holds up end with the process.
 static void shutDown() {
-    g_audio.forVoice = false; // nobody hears me while something that hangs is waited for,
-    g_caster.stop();          // and nobody sees my screen while a microphone does
-    g_audio.stopCapture();
+    g_audio.stopCapture(); // nobody hears me while something that hangs is waited for
+    g_caster.stop();
     g_vrec.stop();
     finishPrefs();
     endAutomaticIdle();
@@ -176,7 +175,8 @@ static void shutDown() {
     g_pending.clear();
     rtFontsReset();
 
-    if (!finishDiskWork()) ExitProcess(0); // a disk that hangs ends with the process
+    const bool written = finishDiskWork(), silent = soundThreadsEnd();
+    if (!written || !silent) ExitProcess(0);
 }
 
 static int runClient(HINSTANCE instance, const std::vector<std::wstring>& args, int show) {

@@ -271,7 +271,9 @@ static std::vector<std::wstring> namesToShow(const std::vector<std::string>& ofL
 std::vector<std::wstring> qv::soundDeviceNames(bool capture) {
     std::unique_lock lock(table().mx);
     meetServer(lock);
-    return namesToShow(namesOfLibrary(capture));
+    const std::vector<std::string> names = namesOfLibrary(capture);
+    SDL_TLSCleanup(); // what the library keeps for each thread it was called on; ours come and go
+    return namesToShow(names);
 }
 
 template <class Caps>
@@ -333,7 +335,7 @@ QvWave* qv::openSoundDevice(bool capture, SoundChoice choice, const WAVEFORMATEX
         connectToBest(d);
     }
     if (!d->device) {
-        SDL_TLSCleanup(); // what the library keeps for each thread it was called on; ours come and go
+        SDL_TLSCleanup();
         delete d;
         return nullptr;
     }

@@ -39,14 +39,20 @@ void Audio::deviceChosen(bool input) {
         startCapture(call);
     } else if (!input && (playing || call)) {
         const bool untilIdle = stopWhenIdle;
-        playing = false; // not stopPlayback: a voice message goes on
-        if (outThread.joinable()) outThread.join();
+        playing.end(); // not stopPlayback: a voice message goes on
         startPlayback();
         stopWhenIdle = untilIdle;
     }
 }
 
-std::vector<std::wstring> audioDeviceNames(bool input) { return qv::soundDeviceNames(input); }
+std::vector<std::wstring> audioDeviceNames(bool input) {
+    using Names = std::vector<std::wstring>;
+    static Names known[2];
+    const auto names = std::make_shared<Names>();
+    const auto asked = besideSound([=] { *names = qv::soundDeviceNames(input); });
+    if (asked.wait_for(std::chrono::seconds(1)) == std::future_status::ready) known[input] = *names;
+    return known[input];
+}
 
 int audioDeviceAmong(const std::vector<std::wstring>& names, const std::string& name) {
     const std::string wanted = trim(name); // the file keeps no blank at the end

@@ -14,6 +14,8 @@
 
 #include <sys/socket.h>
 
+#include "voice/soundthread.h"
+
 namespace sound {
 class Mixer;
 class UdpRoute;
@@ -62,8 +64,9 @@ enum DeviceTrouble {
 
 struct Audio {
     Audio();
-    ~Audio(); // after stopCapture and stopPlayback
+    ~Audio(); // after stopCapture and stopPlayback, when the sound threads have ended
 
+    // Nobody waits for a device: what is stopped takes and gives no sound from then on, and closes in its own time.
     void startCapture(bool call); // false: a microphone test. A call takes over a test that runs
     void stopCapture();
     void startPlayback();
@@ -77,13 +80,12 @@ struct Audio {
     void onVoiceSeq(long long uid, uint32_t seq, const std::string& frame);
     void onVoice(long long uid, const std::string& frame, const std::string& codec);
 
-    std::atomic<float> level{-90.0f};   // microphone, in dB; also while muted and in a test
-    std::atomic<bool> talking{false};   // my voice is being sent
-    std::atomic<bool> forVoice{false};  // the microphone feeds a call; not while the connection is lost
-    std::atomic<bool> capturing{false}; // ends by itself when there is no microphone, and none can come
-    std::atomic<bool> playing{false};
+    std::atomic<float> level{-90.0f};  // microphone, in dB; also while muted and in a test
+    std::atomic<bool> talking{false};  // my voice is being sent
+    std::atomic<bool> forVoice{false}; // the microphone feeds a call; not while the connection is lost
+    DeviceTurns capturing;             // ends by itself when there is no microphone, and none can come
+    DeviceTurns playing;
     std::atomic<bool> stopWhenIdle{false}; // playback ends once nothing is left to play; startPlayback clears it
-    std::thread micThread, outThread;
 
     // What the two threads know of the preferences.
     struct {
@@ -107,8 +109,10 @@ extern Audio g_audio;
 
 extern std::atomic<uint32_t> g_micFailAt; // tick at which no microphone could be opened, 0 when one was since
 
+// Asks the sound server, which takes a moment. One that hangs gives those that were there before. UI thread.
+std::vector<std::wstring> audioDeviceNames(bool input);
+
 // Any thread. A name is one that `indev` or `outdev` holds; its number among the others is -1 for the default one.
-std::vector<std::wstring> audioDeviceNames(bool input); // asks the sound server, which takes a moment
 int audioDeviceAmong(const std::vector<std::wstring>& names, const std::string& name);
 QvWave* openAudioDevice(bool input, const std::string& chosen, void* event); // mono, 48 kHz; see qv::openSoundDevice
 

@@ -139,9 +139,8 @@ void reviewCall() {
     const bool open = g_inside && !covered;
     if (open == g_audio.forVoice) return;
     if (open) return g_audio.startCapture(true);
-    g_audio.forVoice = false; // as in localVoiceCleanup
+    g_audio.stopCapture(); // as in localVoiceCleanup
     stopStream();
-    g_audio.stopCapture();
 }
 
 void joinVoice(long long cid, bool force) {
@@ -282,9 +281,8 @@ void leaveVoice() {
 }
 
 void localVoiceCleanup(bool chime) {
-    g_audio.forVoice = false; // nobody hears me while a stuck worker is waited for, nor sees my screen
+    g_audio.stopCapture(); // nobody hears me while a stuck worker is waited for
     if (g_streaming) g_caster.stop();
-    g_audio.stopCapture(); // while a microphone is
     g_streaming = g_stageFull = g_streamFs = g_inside = g_returning = g_strayed = false;
     g_myVoice = g_watching = 0;
     g_viewers = 0;

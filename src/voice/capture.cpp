@@ -21,12 +21,15 @@ void send(const std::string& frame) {
 
 class Mouth {
 public:
+    explicit Mouth(const DeviceTurns::Turn& turn) : turn(turn) {}
+
     void take(std::span<int16_t> frame, DWORD saidAt) {
         sequence++;
         preamp.apply(frame, g_audio.prefs.invol);
         const float level = g_audio.level = sound::levelOf(frame);
         const bool talking = g_audio.talking = passes(level, saidAt);
-        if (talking) send(encoder.encode(frame, g_audio.prefs.vkbps));
+        const std::string coded = talking ? encoder.encode(frame, g_audio.prefs.vkbps) : "";
+        if (turn) send(coded); // I may have hung up by now
     }
 
 private:
@@ -46,6 +49,7 @@ private:
         return prefs.ptt ? gate.byKey(open) : gate.byVoice(level, prefs.insens);
     }
 
+    const DeviceTurns::Turn turn;
     bool wasOpen = false;
     DWORD openedAt = 0;
     sound::Preamp preamp;
@@ -53,25 +57,30 @@ private:
     sound::Encoder encoder;
 };
 
-bool listenTo(Microphone& microphone, const std::function<bool()>& holds) {
-    Mouth mouth;
+void fallSilent() {
+    g_audio.level = sound::SILENCE_DB;
+    g_audio.talking = false;
+}
+
+// True: the turn is over.
+bool listenTo(Microphone& microphone, const DeviceTurns::Turn& turn, const std::function<bool()>& holds) {
+    Mouth mouth(turn);
     const auto listen = [&](int16_t* frame, DWORD saidAt) { mouth.take({frame, sound::FRAME}, saidAt); };
     g_micFailAt = 0;
     microphone.start();
-    while (g_audio.capturing && holds() && microphone.next(g_audio.capturing, listen)) continue;
-    g_audio.level = sound::SILENCE_DB;
-    g_audio.talking = false;
-    return !g_audio.capturing;
+    while (turn && holds() && microphone.next(listen)) continue;
+    fallSilent();
+    return !turn;
 }
 
-void capture(const std::string& chosen) {
+void capture(const std::string& chosen, const DeviceTurns::Turn& turn) {
     pthread_setname_np(pthread_self(), "microphone");
     qv_talkWith(g_audio.prefs.ptt ? int(g_audio.prefs.pttkey) : 0); // also while there is no microphone
     const auto always = [] { return true; };
-    if (!withDevice<Microphone>(true, chosen, g_audio.capturing, always, listenTo))
-        postNotice(NOTICE_NO_MICROPHONE, DEVICE_MISSING);
+    const auto listen = [&](Microphone& m, const std::function<bool()>& holds) { return listenTo(m, turn, holds); };
+    if (!withDevice<Microphone>(true, chosen, turn, always, listen)) postNotice(NOTICE_NO_MICROPHONE, DEVICE_MISSING);
     qv_talkWith(0);
-    g_audio.capturing = false;
+    turn.end();
 }
 
 } // namespace
@@ -80,13 +89,12 @@ void Audio::startCapture(bool call) {
     followPrefs();
     if (call) forVoice = true;
     if (capturing) return;
-    if (micThread.joinable()) micThread.join(); // it has ended by itself
-    capturing = true;
-    micThread = std::thread(capture, g_prefs.indev);
+    capturing.begin([chosen = g_prefs.indev](const DeviceTurns::Turn& turn) { capture(chosen, turn); });
 }
 
 void Audio::stopCapture() {
     forVoice = false;
-    capturing = false;
-    if (micThread.joinable()) micThread.join();
+    capturing.end();
+    fallSilent();
+    qv_talkWith(0);
 }

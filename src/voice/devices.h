@@ -16,12 +16,12 @@ inline bool standsIn(const QvWave* device, const std::string& chosen) {
     return device && !chosen.empty() && !qv::isChosenSoundDevice(device);
 }
 
-// Works with the chosen device whenever it is there, else with the default one, until `use` returns true or `running`
+// Works with the chosen device whenever it is there, else with the default one, until `use` returns true or the turn
 // ends. False from `use`: the device was unplugged, or no longer `holds()`, since a better one is there. The user is
 // told of another one in place of the chosen one, and of none. While the work `lasts` one is waited for; the result is
 // false when there is nothing to wait for.
 template <class Device, class Use>
-bool withDevice(bool input, const std::string& chosen, const std::atomic<bool>& running, bool (*lasts)(), Use use) {
+bool withDevice(bool input, const std::string& chosen, const DeviceTurns::Turn& turn, bool (*lasts)(), Use use) {
     constexpr DWORD BRIEF_MS = 500, REST_MS = 100;
     constexpr int NOTHING = -1, MANY = 5; // a device on its way out, or in, fails a few times
     int told = NOTHING, failures = 0;
@@ -29,9 +29,9 @@ bool withDevice(bool input, const std::string& chosen, const std::atomic<bool>& 
         if (std::exchange(told, trouble) != trouble && trouble != NOTHING)
             postNotice(input ? NOTICE_NO_MICROPHONE : NOTICE_NO_SPEAKERS, trouble);
     };
-    for (bool lost = false; running;) {
+    for (bool lost = false; turn;) {
         const DWORD from = GetTickCount();
-        std::optional<Device> device(chosen);
+        std::optional<Device> device(std::in_place, chosen, turn);
         const bool opened = device->handle();
         const auto holds = [&] {
             if (!standsIn(device->handle(), chosen)) tell(NOTHING);
@@ -42,7 +42,7 @@ bool withDevice(bool input, const std::string& chosen, const std::atomic<bool>& 
         device.reset();
         lost |= opened;
         failures = GetTickCount() - from < BRIEF_MS ? failures + 1 : 0;
-        if ((!opened || failures > 1) && !(lasts() && qv::soundDevicesMayCome())) return false;
+        if ((!opened || failures > 1) && !(lasts() && qv::soundDevicesMayCome())) return !turn;
         if (failures >= MANY) tell(DEVICE_MISSING);
         if (failures) Sleep(REST_MS);
     }

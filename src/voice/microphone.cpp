@@ -2,8 +2,8 @@
 
 #include "voice/audio.h"
 
-Microphone::Microphone(const std::string& chosen)
-    : event(CreateEventW(nullptr, FALSE, FALSE, nullptr)), device(openAudioDevice(true, chosen, event)) {}
+Microphone::Microphone(const std::string& chosen, const DeviceTurns::Turn& turn)
+    : turn(turn), event(CreateEventW(nullptr, FALSE, FALSE, nullptr)), device(openAudioDevice(true, chosen, event)) {}
 
 Microphone::~Microphone() {
     if (device) {
@@ -25,9 +25,9 @@ void Microphone::start() {
     waveInStart(device);
 }
 
-bool Microphone::next(const std::atomic<bool>& running, const std::function<void(int16_t*, DWORD)>& use) {
+bool Microphone::next(const std::function<void(int16_t*, DWORD)>& use) {
     WaitForSingleObject(event, 200);
-    for (int n = 0; n < BUFFERS && running; n++) {
+    for (int n = 0; n < BUFFERS && turn; n++) {
         WAVEHDR& h = headers[oldest];
         if (!(__atomic_load_n(&h.dwFlags, __ATOMIC_ACQUIRE) & WHDR_DONE)) break;
         if (h.dwBytesRecorded == sizeof samples[oldest]) use(samples[oldest], DWORD(h.reserved));

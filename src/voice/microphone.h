@@ -2,15 +2,15 @@
 // Comes in here: the threads that feed a call and record a voice message.
 // The thread that made it.
 #pragma once
-#include <atomic>
 #include <functional>
 
 #include "platform/platform.h"
 #include "voice/sound/format.h"
+#include "voice/soundthread.h"
 
 class Microphone {
 public:
-    explicit Microphone(const std::string& chosen); // see openAudioDevice
+    Microphone(const std::string& chosen, const DeviceTurns::Turn& turn); // see openAudioDevice
     ~Microphone();
     Microphone(const Microphone&) = delete;
 
@@ -18,11 +18,12 @@ public:
     void start();
 
     // Waits a moment and hands over the frames that are there, sound::FRAME samples each, with the tick at which each
-    // was said. False: it was unplugged.
-    bool next(const std::atomic<bool>& running, const std::function<void(int16_t* frame, DWORD saidAt)>& use);
+    // was said; none when the turn is over. False: it was unplugged.
+    bool next(const std::function<void(int16_t* frame, DWORD saidAt)>& use);
 
 private:
     static constexpr int BUFFERS = 6;
+    const DeviceTurns::Turn turn;
     HANDLE event;
     const HWAVEIN device;
     WAVEHDR headers[BUFFERS];

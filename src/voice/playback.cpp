@@ -40,10 +40,10 @@ void forgetWhatPlays() {
 
 // False: silence, and nobody wants the output kept open for it. Decided under the lock under which startPlayback looks:
 // whoever has just begun to play something is not left alone.
-bool mix(sound::Sum& sum) {
+bool mix(sound::Sum& sum, const DeviceTurns::Turn& turn) {
     std::lock_guard lock(g_audio.m);
-    if (mayEnd()) g_audio.playing = false;
-    if (!g_audio.playing) return false;
+    if (mayEnd()) turn.end();
+    if (!turn) return false;
     g_audio.mixer->addTo(sum, volumeOf);
     addClip(sum);
     g_audio.mixedAt = preciseMs();
@@ -55,8 +55,9 @@ bool mix(sound::Sum& sum) {
 // Each block is mixed on the device's own thread when that needs it: one that waited would be so much later to hear.
 class Loudspeakers {
 public:
-    explicit Loudspeakers(const std::string& chosen)
-        : event(CreateEventW(nullptr, FALSE, FALSE, nullptr)), device(openAudioDevice(false, chosen, event)) {
+    Loudspeakers(const std::string& chosen, const DeviceTurns::Turn& turn)
+        : turn(turn), event(CreateEventW(nullptr, FALSE, FALSE, nullptr)),
+          device(openAudioDevice(false, chosen, event)) {
         if (!device) return;
         header.lpData = reinterpret_cast<char*>(samples);
         header.dwBufferLength = sizeof samples;
@@ -79,12 +80,13 @@ public:
 private:
     bool writeBlock() {
         sound::Sum sum{};
-        if (!mix(sum)) return false;
+        if (!mix(sum, turn)) return false;
         for (size_t i = 0; i < BLOCK; i++) samples[i] = sound::limited(float(sum[i]));
         gone = waveOutWrite(device, &header, sizeof header) != MMSYSERR_NOERROR;
         return !gone;
     }
 
+    const DeviceTurns::Turn turn;
     HANDLE event;
     const HWAVEOUT device;
     std::atomic<bool> gone{false};
@@ -94,20 +96,20 @@ private:
 
 // ---- the thread ----
 
-bool playOn(Loudspeakers& out, const std::function<bool()>& holds) {
-    while (g_audio.playing && !out.unplugged() && holds()) out.wait();
-    return !g_audio.playing;
-}
-
-void playback(const std::string& chosen) {
+void playback(const std::string& chosen, const DeviceTurns::Turn& turn) {
     pthread_setname_np(pthread_self(), "audio output");
     const auto inCall = [] { return !g_audio.stopWhenIdle; };
-    if (withDevice<Loudspeakers>(false, chosen, g_audio.playing, inCall, playOn)) return;
+    const auto playOn = [&](Loudspeakers& out, const std::function<bool()>& holds) {
+        while (turn && !out.unplugged() && holds()) out.wait();
+        return !turn;
+    };
+    if (withDevice<Loudspeakers>(false, chosen, turn, inCall, playOn)) return;
     std::lock_guard lock(g_audio.m);
+    if (!turn) return;
     postNotice(NOTICE_NO_SPEAKERS, g_audio.clipPlaying ? DEVICE_MISSING_FOR_CLIP : DEVICE_MISSING);
     forgetWhatPlays();
     g_audio.clipId.clear();
-    g_audio.playing = false;
+    turn.end();
     postNotice(NOTICE_REPAINT);
 }
 
@@ -128,15 +130,12 @@ void Audio::startPlayback() {
         stopWhenIdle = false;
         if (playing) return;
     }
-    if (outThread.joinable()) outThread.join(); // it has ended by itself
-    playing = true;
-    outThread = std::thread(playback, g_prefs.outdev);
+    playing.begin([chosen = g_prefs.outdev](const DeviceTurns::Turn& turn) { playback(chosen, turn); });
 }
 
 void Audio::stopPlayback() {
-    playing = false;
-    if (outThread.joinable()) outThread.join();
     std::lock_guard lock(m);
+    playing.end();
     forgetWhatPlays();
 }
 

@@ -1,6 +1,7 @@
 // What gets through to the user, and the windows in the corner of the screen.
 #include "messages/notices.h"
 
+#include "driver/driver.h"
 #include "packets/support.h"
 #include "store/prefs.h"
 #include "ui/desk.h"
@@ -29,6 +30,7 @@ struct Notices : Desk {
     void TearDown() override {
         closeRing();
         g_audio.stopPlayback();
+        EXPECT_TRUE(eventually(soundThreadsEnd));
         g_net.state = NET_DOWN;
         g_scr = Scr::Loading;
         g_prefs = {};

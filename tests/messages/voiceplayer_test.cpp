@@ -3,6 +3,7 @@
 
 #include <opus/opus.h>
 
+#include "driver/driver.h"
 #include "packets/support.h"
 #include "platform/internal.h"
 #include "platform/support.h"
@@ -85,6 +86,7 @@ struct Player : Store {
     ~Player() override {
         g_audio.stopPlayback();
         voiceStop();
+        EXPECT_TRUE(eventually(soundThreadsEnd));
         SDL_AudioQuit();
     }
     void arrives(const std::string& fid) {
@@ -143,7 +145,7 @@ TEST_F(Player, PlaysPausesAndSeeks) {
     ASSERT_TRUE(frames([] { return !g_audio.playing; })) << "the output is closed when nothing is left";
 
     // The second half was heard, block after block; a busy machine may leave a pause between two of them.
-    g_audio.stopPlayback(); // waits for the device, which closes its file last
+    ASSERT_TRUE(eventually(soundThreadsEnd)); // the device closes its file last
     std::string heard = folder.read("out");
     size_t block = 480, at = 0;
     for (size_t from = g_audio.clipPcm.size() / 2; from + block <= g_audio.clipPcm.size(); from += block) {

@@ -64,6 +64,7 @@ struct Calls : Torture {
         g_vrec.stop();
         g_audio.stopCapture();
         g_audio.stopPlayback();
+        EXPECT_TRUE(eventually(soundThreadsEnd));
         stopScreenDecoder();
         Torture::TearDown();
     }

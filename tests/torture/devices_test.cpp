@@ -50,6 +50,7 @@ struct Devices : MainWindow {
     }
     void TearDown() override {
         localVoiceCleanup(false);
+        EXPECT_TRUE(eventually(soundThreadsEnd));
         SDL_AudioQuit(); // while there is a server
         g_prefs = {};
         MainWindow::TearDown();

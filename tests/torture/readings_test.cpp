@@ -64,6 +64,7 @@ struct Readings : Torture {
         leaveVoice();
         g_udpv.stop();
         g_audio.stopPlayback();
+        EXPECT_TRUE(eventually(soundThreadsEnd));
         stopScreenDecoder();
         Torture::TearDown();
     }

@@ -54,6 +54,7 @@ struct Typing : Torture {
 
     void TearDown() override {
         g_audio.stopPlayback(); // it rang
+        EXPECT_TRUE(eventually(soundThreadsEnd));
         Torture::TearDown();
     }
 

@@ -44,6 +44,7 @@ struct Engine : Store {
     }
     ~Engine() override {
         localVoiceCleanup(false);
+        EXPECT_TRUE(eventually(soundThreadsEnd));
         SDL_AudioQuit();
         for (int chime = 0; chime < CHIME_COUNT; chime++) g_csfx.reset(chime);
         g_audio.gains.clear();
@@ -106,7 +107,7 @@ struct Engine : Store {
         g_audio.chime(chime, force);
         g_audio.stopWhenIdle = true;
         EXPECT_TRUE(eventually([] { return !g_audio.playing; }));
-        g_audio.stopPlayback();
+        EXPECT_TRUE(eventually(soundThreadsEnd)); // the device closes its file last
         sound::Samples played = lastPlayed(folder / "out", 60000);
         std::erase(played, 0);
         return played;
@@ -150,7 +151,7 @@ TEST_F(Engine, NotOneFrameLeavesUnlessItMay) {
     }
 
     leaveVoice();
-    EXPECT_FALSE(g_audio.capturing || g_audio.micThread.joinable());
+    EXPECT_FALSE(g_audio.capturing);
 }
 
 TEST_F(Engine, NoShareFollowsMeIntoAnotherRoom) {

@@ -54,22 +54,22 @@ void VoiceRec::start() {
         levels.clear();
     }
     failed = false;
-    running = true;
     g_audio.followPrefs();
     startTick = GetTickCount();
-    thread = std::thread([this, device = g_prefs.indev] { loop(device); });
+    running.begin([this, device = g_prefs.indev](const DeviceTurns::Turn& turn) { loop(device, turn); });
 }
 
 void VoiceRec::stop() {
-    running = false;
-    if (thread.joinable()) thread.join();
+    std::lock_guard lock(mutex);
+    running.end();
 }
 
-void VoiceRec::loop(const std::string& chosen) {
-    Microphone microphone(chosen);
+void VoiceRec::loop(const std::string& chosen, const DeviceTurns::Turn& turn) {
+    Microphone microphone(chosen, turn);
+    if (!turn) return;
     if (!microphone.handle()) {
         failed = true;
-        running = false;
+        turn.end();
         PostMessageW(g_hwnd, WM_QV_NOTICE, NOTICE_RECORDER_NO_MICROPHONE, 0);
         return;
     }
@@ -86,21 +86,22 @@ void VoiceRec::loop(const std::string& chosen) {
 
     Cleaner cleaner;
     microphone.start();
-    while (running) {
-        const bool there = microphone.next(running, [&](short* frame, DWORD) {
+    while (turn) {
+        const bool there = microphone.next([&](short* frame, DWORD) {
             float level = cleaner.clean(frame);
             unsigned char data[1500];
             int n = opus_encode(encoder.get(), frame, FRAME, data, sizeof data);
             std::lock_guard lock(mutex);
+            if (!turn) return;
             if (n > 0) packets.emplace_back(reinterpret_cast<char*>(data), size_t(n));
             levels.push_back(level);
             if (levels.size() > LEVELS) levels.pop_front();
         });
-        if (!there) { // unplugged; what was said so far can still be sent
+        if (!there && turn) { // unplugged; what was said so far can still be sent
             PostMessageW(g_hwnd, WM_QV_NOTICE, NOTICE_NO_MICROPHONE, DEVICE_ENDED_RECORDING);
             return;
         }
-        if (running && GetTickCount() - startTick >= LONGEST_MS) {
+        if (turn && GetTickCount() - startTick >= LONGEST_MS) {
             PostMessageW(g_hwnd, WM_QV_NOTICE, NOTICE_RECORDER_LIMIT, 0);
             return;
         }

@@ -1,18 +1,18 @@
 // The recorder of voice messages.
 // Comes in here: the composer's buttons, the window procedure with the recorder's notices, shutdown and sign-out.
-// UI thread; `loop` runs on the thread "voice message" and hands over through the mutex, the atomics and notices.
+// UI thread; `loop` runs on a thread of its own and hands over through the mutex, the atomics and notices.
 #pragma once
 #include <atomic>
 #include <deque>
 #include <mutex>
 #include <string>
-#include <thread>
 #include <vector>
 
+#include "voice/soundthread.h"
+
 struct VoiceRec {
-    std::atomic<bool> running{false};
+    DeviceTurns running;
     std::atomic<bool> failed{false}; // no microphone could be opened
-    std::thread thread;
     unsigned startTick = 0;
     std::mutex mutex;                 // guards packets and levels
     std::vector<std::string> packets; // Opus, 20 ms each
@@ -20,8 +20,8 @@ struct VoiceRec {
     int preSkip = 0;
 
     void start();
-    void stop(); // ends and joins the thread; the recording stays until the next start
-    void loop(const std::string& chosen);
+    void stop(); // nothing is added from then on; the recording stays until the next start
+    void loop(const std::string& chosen, const DeviceTurns::Turn& turn);
 };
 extern VoiceRec g_vrec;
 

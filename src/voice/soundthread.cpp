@@ -1,0 +1,43 @@
+#include "voice/soundthread.h"
+
+#include <chrono>
+
+namespace {
+struct Threads {
+    std::mutex m;
+    std::condition_variable ended;
+    int running = 0;
+};
+} // namespace
+
+static Threads& threads() {
+    static Threads& only = *new Threads; // one that hangs outlives the exit
+    return only;
+}
+
+std::shared_future<void> besideSound(std::function<void()> work) {
+    std::packaged_task<void()> task(std::move(work));
+    std::shared_future<void> done = task.get_future();
+    std::unique_lock lock(threads().m);
+    threads().running++;
+    std::thread([task = std::move(task)]() mutable {
+        task();
+        std::unique_lock lock(threads().m);
+        threads().running--;
+        std::notify_all_at_thread_exit(threads().ended, std::move(lock));
+    }).detach();
+    return done;
+}
+
+bool soundThreadsEnd() {
+    std::unique_lock lock(threads().m);
+    return threads().ended.wait_for(lock, std::chrono::milliseconds(700), [] { return !threads().running; });
+}
+
+void DeviceTurns::begin(std::function<void(const Turn&)> work) {
+    now = ++last;
+    before = besideSound([turn = Turn(*this, last), before = before, work = std::move(work)]() mutable {
+        if (before.valid()) std::exchange(before, {}).wait();
+        if (turn) work(turn);
+    });
+}

@@ -1,0 +1,64 @@
+// The engine at a real sound server, which may hang or mute the microphone.
+#include "driver/driver.h"
+#include "packets/support.h"
+#include "platform/internal.h"
+#include "platform/pulse.h"
+#include "store/account.h"
+#include "store/prefs.h"
+#include "voice/audio.h"
+#include "voice/calls.h"
+#include "voice/sound/gate.h"
+
+namespace {
+
+struct Served : Store {
+    SoundServer server;
+
+    Served() {
+        server.load("module-sine sink=desk frequency=400");
+        server.load("module-remap-source master=desk.monitor source_name=headset");
+        g_prefs = {};
+    }
+    void SetUp() override {
+        Store::SetUp();
+        g_channels[70].kind = CH_VOICE;
+        joins();
+    }
+    ~Served() override {
+        localVoiceCleanup(false);
+        EXPECT_TRUE(eventually(soundThreadsEnd));
+        SDL_AudioQuit(); // while there is a server
+        g_prefs = {};
+    }
+
+    static void joins() {
+        joinVoice(70, true);
+        receive("voice_ok", {{{"cid", "70"}, {"speak", "1"}}});
+    }
+    static bool heard() {
+        return eventually([] { return bool(g_audio.talking); });
+    }
+};
+
+} // namespace
+
+TEST_F(Served, OneThatHangsHoldsUpNeitherHangingUpNorTheWindow) {
+    ASSERT_TRUE(heard());
+    constexpr DWORD HANGS = 15000;
+    server.standsStill(true);
+    std::atomic<bool> goesOn = false;
+    std::jthread end([&] {
+        for (const DWORD from = GetTickCount(); !goesOn && GetTickCount() - from < HANGS;) Sleep(10);
+        server.standsStill(false);
+    });
+    const DWORD from = GetTickCount();
+    leaveVoice();
+    EXPECT_FALSE(g_audio.capturing || g_audio.talking);
+    EXPECT_FALSE(soundThreadsEnd()) << "it hangs";
+    audioDeviceNames(true);
+    joins();
+    EXPECT_LT(GetTickCount() - from, HANGS) << "the window stood still";
+    EXPECT_FALSE(g_audio.talking);
+    goesOn = true;
+    EXPECT_TRUE(heard()) << "in the next call";
+}
