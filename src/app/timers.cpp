@@ -124,6 +124,7 @@ static void askForMissingHistory() {
 static void everySecond() {
     static bool started = false;
     if (!std::exchange(started, true)) trimMemory(); // what only the start needed
+    reviewCall();
     watchPlus();
     if (settleChanges() || countsDown() || (g_mo.kind != Mo::None && bgStale())) repaint();
     stopWaitingInVain();

@@ -3,6 +3,7 @@
 #include <chrono>
 #include <optional>
 
+#include "base/sleep.h"
 #include "base/text.h"
 #include "messages/composer/kept.h"
 #include "modals/asked.h"
@@ -119,9 +120,25 @@ bool termsCoverCall() {
     return terms && terms->variant == 2;
 }
 
+// Nobody comes back from a night's sleep into the room of the evening before.
+void leaveAfterSleep() {
+    const long long left = g_myVoice;
+    leaveVoice();
+    goOn();
+    if (!left) return;
+    g_leftUnheard = left; // the line may have died meanwhile, and not shown it yet
+    confirmBox(L"You left the call", L"Quorvel was asleep, so nobody hears you. Join again whenever you like.", L"Join",
+               false, false, [left] {
+                   if (!onlineOrToast()) return;
+                   closeModal();
+                   joinVoice(left, false);
+               });
+}
+
 } // namespace
 
 void reviewCall() {
+    if (stoodStill()) leaveAfterSleep();
     if (g_scr != Scr::Main) leaveVoice();
     if (g_myVoice && callIsGone()) leaveVoice();
     if (g_returning && goesOnElsewhere()) {

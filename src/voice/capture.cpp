@@ -1,6 +1,7 @@
 // The microphone in a call or a test: a thread measures each frame, decides whether it is sent, codes and sends it.
 #include <pthread.h>
 
+#include "base/sleep.h"
 #include "net/session.h"
 #include "store/prefs.h"
 #include "voice/calls.h"
@@ -29,7 +30,7 @@ public:
         const float level = g_audio.level = sound::levelOf(frame);
         const bool talking = g_audio.talking = passes(level, saidAt);
         const std::string coded = talking ? encoder.encode(frame, g_audio.prefs.vkbps) : "";
-        if (turn) send(coded); // I may have hung up by now
+        if (!stoodStill() && turn) send(coded); // I may have hung up by now, or gone to bed
     }
 
 private:

@@ -1,4 +1,5 @@
 // The client's end of a share: starts the worker, carries its frames to the service, tells it how the line is doing.
+#include "base/sleep.h"
 #include "net/session.h"
 #include "net/trip.h"
 #include "store/records.h"
@@ -74,7 +75,7 @@ void forward(ShareHost& host, long long me) {
     for (std::string body; pipeRead(host.fromWorker, body);) {
         Pkt p;
         if (!decode(body, p)) break;
-        if (!host.running || p.type != "sv" || p.records.empty()) continue;
+        if (stoodStill() || !host.running || p.type != "sv" || p.records.empty()) continue;
         sendFrame(p, p.records[0]["d"].size());
         queueScreenFrame({.uid = me, .data = std::move(p.records[0]["d"]), .codec = p.g("c")});
     }

@@ -4,6 +4,7 @@
 #include <unistd.h>
 
 #include "auth/screens.h"
+#include "base/sleep.h"
 #include "base/text.h"
 #include "driver/driver.h"
 #include "packets/support.h"
@@ -152,6 +153,25 @@ TEST_F(Engine, NotOneFrameLeavesUnlessItMay) {
 
     leaveVoice();
     EXPECT_FALSE(g_audio.capturing);
+}
+
+TEST_F(Engine, WhoHasSleptIsOutOfTheCallAndAskedWhetherToJoinAgain) {
+    joins();
+    ASSERT_FALSE(leaves().empty());
+    sent();
+    for (int i = 0; i < 3; i++, Sleep(25)) g_askedAt -= 121'000; // the microphone's thread wakes first
+    EXPECT_TRUE(leaves().empty());
+    reviewCall();
+    EXPECT_FALSE(g_myVoice || g_audio.capturing);
+    std::vector<Pkt> told = sent();
+    ASSERT_EQ(told.size(), 1u);
+    EXPECT_EQ(told[0].type, "voice_leave");
+
+    ASSERT_EQ(g_mo.button, L"Join");
+    std::function<void()>(g_mo.onConfirm)();
+    EXPECT_EQ(g_mo.kind, Mo::None);
+    letIn(70);
+    EXPECT_FALSE(leaves().empty());
 }
 
 TEST_F(Engine, NoShareFollowsMeIntoAnotherRoom) {
