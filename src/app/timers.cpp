@@ -1,6 +1,4 @@
 // The timers of the main window: what happens later, again, or once things have settled.
-#include <ctime>
-
 #include "app/packets/dispatcher.h"
 #include "app/roof.h"
 #include "app/shell.h"
@@ -21,6 +19,7 @@
 #include "settings/signout.h"
 #include "store/account.h"
 #include "store/changes.h"
+#include "store/clock.h"
 #include "store/messages.h"
 #include "store/prefs.h"
 #include "store/records.h"
@@ -93,7 +92,7 @@ static void plusChanged(bool active) {
 static void watchPlus() {
     static bool was = false;
     static long long warnedOf = 0; // the end that was announced
-    long long left = g_me.plusUntil - time(nullptr);
+    long long left = g_me.plusUntil - serviceNow();
     bool active = left > 0;
     if (g_scr == Scr::Main && active != was) {
         was = active;
@@ -109,7 +108,7 @@ static void watchPlus() {
 // The time left of something is shown or announced.
 static bool countsDown() {
     if (g_mt.phase == MAINT_PLANNED) return true;
-    bool running = std::max<long long>(g_me.plusUntil, g_me.adNext) + 1 >= time(nullptr); // and the frame after it
+    bool running = std::max<long long>(g_me.plusUntil, g_me.adNext) + 1 >= serviceNow(); // and the frame after it
     bool plusPage = running && g_mo.kind == Mo::Settings && g_settingsTab == PAGE_PLUS;
     return plusPage || guildOf(g_selGuild).locked || memberOf(g_selGuild, g_me.id).mu > 0;
 }
@@ -126,6 +125,11 @@ static void everySecond() {
     if (!std::exchange(started, true)) trimMemory(); // what only the start needed
     reviewCall();
     watchPlus();
+    if (calendarTurned()) {
+        invalidateCards();
+        bgDirty();
+        repaint();
+    }
     if (settleChanges() || countsDown() || (g_mo.kind != Mo::None && bgStale())) repaint();
     stopWaitingInVain();
     askForMissingHistory();

@@ -1,11 +1,10 @@
 // The card that stands in the place of a server that banned me: why, for how long, and what can be done.
-#include <ctime>
-
 #include "base/text.h"
 #include "modals/stack.h"
 #include "net/session.h"
 #include "servers/actions.h"
 #include "servers/rail.h"
+#include "store/clock.h"
 #include "store/records.h"
 #include "ui/ui.h"
 
@@ -57,7 +56,7 @@ void remainingTime(Lines& at, const Guild& g, const RECT& card, long long now) {
 
 void paintBanScreen(RECT area, long long gid) {
     const Guild& g = guildOf(gid);
-    long long now = time(nullptr);
+    long long now = serviceNow();
     fillRect(area, C.panel);
 
     int w = std::min(int(area.right - area.left) - px(48), px(520));

@@ -1,5 +1,3 @@
-#include <ctime>
-
 #include "base/text.h"
 #include "modals/stack.h"
 #include "modals/unanswered.h"
@@ -9,6 +7,7 @@
 #include "servers/menus.h"
 #include "servers/permissions.h"
 #include "servers/roles.h"
+#include "store/clock.h"
 #include "store/records.h"
 #include "ui/ui.h"
 #include "voice/audio.h"
@@ -130,7 +129,7 @@ void moderationRows(Rows& rows, long long gid, long long uid) {
     long long rights = permsOf(gid, g_me.id);
     bool mayMute = rights & Perm::MuteMembers, mayKick = rights & Perm::Kick, mayBan = rights & Perm::Ban;
     const Member& member = memberOf(gid, uid);
-    bool muted = member.mu > time(nullptr), banned = member.lk, mayRemove = mayKick || mayBan;
+    bool muted = member.mu > serviceNow(), banned = member.lk, mayRemove = mayKick || mayBan;
     std::wstring name = wname(uid);
 
     Rows own; // a section of its own: right after the roles these would read as some of them

@@ -1,5 +1,3 @@
-#include <ctime>
-
 #include "base/text.h"
 #include "modals/stack.h"
 #include "modals/unanswered.h"
@@ -10,6 +8,7 @@
 #include "servers/order.h"
 #include "servers/permissions.h"
 #include "settings/settings.h"
+#include "store/clock.h"
 #include "store/prefs.h"
 #include "store/records.h"
 #include "ui/ui.h"
@@ -111,7 +110,7 @@ void guildMenu(long long gid) {
     std::vector<MenuItem> rows;
     manageRows(rows, gid, rights);
     rows.push_back(MI(L"Server info", Ic::Info, [gid] { showServerCard(gid); }));
-    if (g_me.plusUntil > time(nullptr)) {
+    if (g_me.plusUntil > serviceNow()) {
         bool mine = g_me.boostGuild == gid;
         rows.push_back(MI(mine ? L"Remove my boost" : L"Boost this server", Ic::Signal, [gid, mine] {
             if (onlineOrToast()) g_net.send(Pkt("boost").s("gid", gid).s("on", mine ? 0 : 1));

@@ -5,6 +5,9 @@
 #include <cwchar>
 #include <ctime>
 
+#include "base/sleep.h"
+#include "store/clock.h"
+
 namespace {
 
 // False for a time so far off that the calendar has no date for it.
@@ -13,7 +16,21 @@ bool local(long long t, tm& out) {
     return localtime_r(&time, &out) != nullptr;
 }
 
-bool sameDay(const tm& a, const tm& b) { return a.tm_year == b.tm_year && a.tm_yday == b.tm_yday; }
+// Counted by the calendar: some days have 23 hours, some 25.
+long long dayOf(const tm& t) {
+    tm date{};
+    date.tm_year = t.tm_year;
+    date.tm_mon = t.tm_mon;
+    date.tm_mday = t.tm_mday;
+    return timegm(&date) / 86400;
+}
+
+// The days from today to that one.
+long long daysTo(const tm& t) {
+    tm now{};
+    local(serviceNow(), now);
+    return dayOf(t) - dayOf(now);
+}
 
 std::wstring format(const wchar_t* pattern, ...) {
     wchar_t text[100];
@@ -26,13 +43,27 @@ std::wstring format(const wchar_t* pattern, ...) {
 
 } // namespace
 
+bool calendarTurned() {
+    constexpr long long MINUTE_MS = 60'000;
+    static long long lookedAt = steadyMs();
+    if (steadyMs() - lookedAt > MINUTE_MS) {
+        lookedAt = steadyMs();
+        tzset();
+    }
+    tm now{};
+    local(serviceNow(), now);
+    const std::pair today(dayOf(now), now.tm_gmtoff);
+    static std::pair shown = today;
+    return std::exchange(shown, today) != today;
+}
+
 std::wstring fmtTime(long long ms, bool relative) {
-    tm t, today, yesterday;
-    long long now = time(nullptr);
-    if (!local(ms / 1000, t) || !local(now, today) || !local(now - 86400, yesterday)) return L"";
+    tm t;
+    if (!local(ms / 1000, t)) return L"";
     if (!relative) return format(L"%02d:%02d", t.tm_hour, t.tm_min);
-    if (sameDay(t, today)) return format(L"Today at %02d:%02d", t.tm_hour, t.tm_min);
-    if (sameDay(t, yesterday)) return format(L"Yesterday at %02d:%02d", t.tm_hour, t.tm_min);
+    const long long days = daysTo(t);
+    if (days == 0) return format(L"Today at %02d:%02d", t.tm_hour, t.tm_min);
+    if (days == -1) return format(L"Yesterday at %02d:%02d", t.tm_hour, t.tm_min);
     return format(L"%d.%d.%d %02d:%02d", t.tm_mday, t.tm_mon + 1, t.tm_year + 1900, t.tm_hour, t.tm_min);
 }
 
@@ -50,12 +81,11 @@ std::wstring fmtDate(long long t) {
 }
 
 std::wstring fmtWhen(long long t) {
-    tm at, now;
-    if (!local(t, at) || !local(time(nullptr), now)) return L"";
-    if (sameDay(at, now)) return fmtHm(t);
-    bool nextDay = at.tm_year == now.tm_year && at.tm_yday == now.tm_yday + 1;
-    bool newYear = at.tm_year == now.tm_year + 1 && at.tm_yday == 0 && now.tm_mon == 11 && now.tm_mday == 31;
-    if (nextDay || newYear) return L"tomorrow " + fmtHm(t);
+    tm at;
+    if (!local(t, at)) return L"";
+    const long long days = daysTo(at);
+    if (days == 0) return fmtHm(t);
+    if (days == 1) return L"tomorrow " + fmtHm(t);
     return fmtDate(t) + L", " + fmtHm(t);
 }
 

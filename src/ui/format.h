@@ -1,8 +1,11 @@
 // Times, durations and sizes as the interface writes them.
-// Everyone comes in, from any thread. Local time is the system's.
+// Everyone comes in, from any thread. Local time is that of the system's zone, and days are those of the calendar.
 // Message times are milliseconds since the epoch, all others seconds.
 #pragma once
 #include <string>
+
+// UI thread, once a second. Looks the system's zone up again each minute. True: it or the day has changed.
+bool calendarTurned();
 
 std::wstring fmtTime(long long ms, bool relative); // "09:05", or with the day: "Today at 09:05"
 std::wstring fmtHm(long long t);                   // "9:05"

@@ -1,7 +1,6 @@
 #include "ui/theme.h"
 
-#include <ctime>
-
+#include "store/clock.h"
 #include "store/prefs.h"
 #include "store/records.h"
 #include "ui/overlay.h"
@@ -102,7 +101,7 @@ void applyTheme() {
     C = {s[0], s[1], s[2], s[3], s[4], s[5], s[6], s[7], s[8], s[9], accent.dark, accent.darkHover, WHITE, theme.light};
     if (theme.light) C.accent = accent.light, C.accentHover = accent.lightHover;
 
-    if (g_me.plusUntil <= time(nullptr)) return;
+    if (g_me.plusUntil <= serviceNow()) return;
     if (g_prefs.ctheme >= 0) tintBackground(g_prefs.ctheme);
     if (g_prefs.caccent >= 0) replaceAccent(g_prefs.caccent);
 }

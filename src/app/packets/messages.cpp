@@ -11,6 +11,7 @@
 #include "modals/asked.h"
 #include "servers/navigation.h"
 #include "servers/permissions.h"
+#include "store/clock.h"
 #include "store/messages.h"
 #include "store/plain.h"
 #include "ui/anim.h"
@@ -33,6 +34,7 @@ static void onMsg(const Pkt& p) {
     if (built.empty()) return;
     const Msg& m = built.front();
     long long cid = toI(p.g("cid"));
+    heardTime(m.ts, true);
 
     std::vector<Msg>& msgs = g_chan[cid].msgs;
     auto place =
@@ -114,6 +116,7 @@ static void onHistory(const Pkt& p) {
     chan.refused = false;
     chan.more = older && p.g("more") == "1";
     if (!chan.msgs.empty()) {
+        heardTime(chan.msgs.back().ts, false);
         long long& activity = g_activity[cid];
         activity = std::max(activity, chan.msgs.back().ts);
     }

@@ -1,11 +1,10 @@
 // Records that come, change and go after the sign-in, and who is typing.
 #include "app/packets/dispatcher.h"
 
-#include <ctime>
-
 #include "base/text.h"
 #include "servers/navigation.h"
 #include "servers/order.h"
+#include "store/clock.h"
 #include "store/messages.h"
 #include "ui/theme.h"
 #include "ui/window.h"
@@ -32,9 +31,9 @@ static void changed() {
 }
 
 static void onSync(const Pkt& p) {
-    bool before = g_me.plusUntil > time(nullptr);
+    bool before = g_me.plusUntil > serviceNow();
     applyFrom(p, 0);
-    if (before != (g_me.plusUntil > time(nullptr))) { // own colours belong to Quor+
+    if (before != (g_me.plusUntil > serviceNow())) { // own colours belong to Quor+
         applyTheme();
         themeChanged();
     }

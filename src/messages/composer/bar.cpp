@@ -1,7 +1,5 @@
 #include "messages/composer/bar.h"
 
-#include <ctime>
-
 #include "base/text.h"
 #include "messages/composer/complete.h"
 #include "messages/composer/emojipanel.h"
@@ -17,6 +15,7 @@
 #include "net/session.h"
 #include "servers/actions.h"
 #include "servers/permissions.h"
+#include "store/clock.h"
 #include "store/messages.h"
 #include "ui/ui.h"
 
@@ -354,7 +353,7 @@ void paintComposer(RECT area, long long cid, int& top) {
     }
     RECT box = fieldBox(area);
     const Member& me = memberOf(c.gid, g_me.id);
-    const long long now = time(nullptr);
+    const long long now = serviceNow();
     const bool muted = c.gid && me.mu > now; // then nothing is accepted, whatever the channel's rights say
     if (muted || !canIn(cid, Perm::SendMessages)) {
         top = (muted ? paintTimeout(area, me, now) : paintNoPermission(box, c.ro)) - px(8);

@@ -1,10 +1,9 @@
 #include "messages/composer/pending.h"
 
-#include <ctime>
-
 #include "base/text.h"
 #include "messages/composer/upload.h"
 #include "servers/navigation.h"
+#include "store/clock.h"
 #include "store/records.h"
 #include "ui/decoder.h"
 #include "ui/ui.h"
@@ -51,7 +50,7 @@ void addPendingFile(const std::wstring& path) {
     f.name = path.substr(path.find_last_of(L"\\/") + 1);
     f.size = (long long)data.nFileSizeHigh << 32 | data.nFileSizeLow;
     if (f.size <= 0) return refuse(L"Empty file", f.name, Ic::File);
-    bool plus = g_me.plusUntil > time(nullptr);
+    bool plus = g_me.plusUntil > serviceNow();
     if (f.size > (plus ? PLUS_LIMIT : FREE_LIMIT))
         return refuse(L"File too large",
                       f.name + (plus ? L" is over 1 GB." : L" is over 25 MB. Quor+ raises this to 1 GB."), Ic::File);

@@ -1,11 +1,10 @@
 // The Bans tab: who is banned, why and for how long, and the appeals that wait for a decision.
-#include <ctime>
-
 #include "base/text.h"
 #include "modals/stack.h"
 #include "net/session.h"
 #include "servers/actions.h"
 #include "settings/server/tabs.h"
+#include "store/clock.h"
 #include "ui/ui.h"
 
 namespace {
@@ -30,7 +29,7 @@ int heightOf(const Rec& ban, int width) {
 }
 
 std::wstring details(const Rec& ban) {
-    long long made = toI(rg(ban, "ts")), ends = toI(rg(ban, "exp")), now = time(nullptr);
+    long long made = toI(rg(ban, "ts")), ends = toI(rg(ban, "exp")), now = serviceNow();
     std::wstring text = rg(ban, "reason").empty() ? L"No reason given" : W(rg(ban, "reason"));
     if (!rg(ban, "by").empty()) text += L", by " + W(rg(ban, "by"));
     if (made) text += L", " + fmtDate(made);

@@ -1,6 +1,4 @@
 // The Invites tab: the links that let people in, to be copied or revoked.
-#include <ctime>
-
 #include "base/text.h"
 #include "modals/modal.h"
 #include "modals/stack.h"
@@ -8,6 +6,7 @@
 #include "servers/actions.h"
 #include "servers/permissions.h"
 #include "settings/server/tabs.h"
+#include "store/clock.h"
 #include "ui/ui.h"
 
 namespace {
@@ -15,7 +14,7 @@ namespace {
 const int USES_X = 320, EXPIRES_X = 220; // from the right edge
 
 std::wstring expiryText(long long expires) {
-    const long long HOUR = 3600, DAY = 24 * HOUR, TEN_YEARS = 3650 * DAY, now = time(nullptr);
+    const long long HOUR = 3600, DAY = 24 * HOUR, TEN_YEARS = 3650 * DAY, now = serviceNow();
     if (expires <= 0 || expires > now + TEN_YEARS) return L"never";
     long long left = expires - now;
     if (left >= 2 * DAY) return L"in " + std::to_wstring(left / DAY) + L" days";

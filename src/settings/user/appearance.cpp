@@ -1,9 +1,8 @@
 // The page "Appearance": themes and accents, each shown as it would look.
 #include "settings/user/pages.h"
 
-#include <ctime>
-
 #include "app/roof.h"
+#include "store/clock.h"
 #include "store/records.h"
 #include "ui/ui.h"
 
@@ -12,7 +11,7 @@ namespace {
 const wchar_t* const THEME_NAMES[] = {L"Dark", L"Midnight", L"Light"};
 enum { BG, NAV, PANEL, RAISED, HOVER, BORDER, ALT, TEXT, TEXT_DIM, TEXT_MUTED }; // Theme::slots
 
-bool ownAccent() { return g_prefs.caccent >= 0 && g_me.plusUntil > time(nullptr); }
+bool ownAccent() { return g_prefs.caccent >= 0 && g_me.plusUntil > serviceNow(); }
 
 void chooseTheme(int theme) {
     g_prefs.theme = theme;

@@ -1,11 +1,10 @@
 // The page "Quor+": the time that is left, the ads that earn it, my boost and my own colours.
 #include "settings/user/pages.h"
 
-#include <ctime>
-
 #include "base/text.h"
 #include "modals/ad.h"
 #include "servers/order.h"
+#include "store/clock.h"
 #include "store/records.h"
 #include "ui/ui.h"
 
@@ -13,7 +12,7 @@ namespace {
 
 const int ADS_NEEDED = 2;
 
-long long timeLeft() { return g_me.plusUntil - time(nullptr); }
+long long timeLeft() { return g_me.plusUntil - serviceNow(); }
 
 // ---- the membership ----
 
@@ -32,7 +31,7 @@ void paintGlow(RECT r) {
 }
 
 void paintAds(RECT r) {
-    long long wait = g_me.adNext - time(nullptr);
+    long long wait = g_me.adNext - serviceNow();
     int watched = std::clamp(g_me.adProgress, 0, ADS_NEEDED), left = r.right - px(156), end = left - px(24);
     std::wstring count = std::to_wstring(watched) + L" of " + std::to_wstring(ADS_NEEDED) + L" ads watched";
     txt(wait > 0 ? L"Next ad " + fmtLeft(wait) : count, {r.left, r.top, end, r.top + px(20)}, F[FONT_LABEL], C.textDim);

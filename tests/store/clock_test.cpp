@@ -1,0 +1,49 @@
+// The service's time beside a clock that is wrong. Each case has a process of its own: what was heard stays.
+#include "store/clock.h"
+
+#include <ctime>
+
+#include <gtest/gtest.h>
+
+#include "ui/format.h"
+
+TEST(Clock, AMessageTellsWhatTimeItIs) {
+    const struct {
+        const char* what;
+        long long ahead; // seconds between the service's clock and ours
+        bool justNow;
+        long long expected;
+    } cases[] = {
+        {"ours is slow", 3600, true, 3600},
+        {"ours is slow, and only old messages are known", 3600, false, 3600},
+        {"ours is fast", -3600, true, -3600},
+        {"ours is right, and the newest message an hour old", -3600, false, 0},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.what);
+        const auto hear = [&] {
+            heardTime((time(nullptr) + c.ahead) * 1000, c.justNow);
+            heardTime((time(nullptr) + c.ahead - 60) * 1000, c.justNow); // was long on its way
+            _exit(std::abs(serviceNow() - time(nullptr) - c.expected) > 5);
+        };
+        EXPECT_EXIT(hear(), testing::ExitedWithCode(0), "");
+    }
+}
+
+// On a Monday after a Sunday of 23 hours, and at the end of one of 25.
+TEST(Clock, YesterdayIsTheDayBeforeHoweverLongTheDaysAre) {
+    const std::pair<tm, tm> cases[] = {
+        {{.tm_min = 30, .tm_mday = 30, .tm_mon = 2, .tm_year = 137, .tm_isdst = -1},
+         {.tm_hour = 12, .tm_mday = 29, .tm_mon = 2, .tm_year = 137, .tm_isdst = -1}},
+        {{.tm_min = 30, .tm_hour = 23, .tm_mday = 25, .tm_mon = 9, .tm_year = 137, .tm_isdst = -1},
+         {.tm_hour = 12, .tm_mday = 24, .tm_mon = 9, .tm_year = 137, .tm_isdst = -1}}};
+    for (auto [now, written] : cases) {
+        const auto read = [&] {
+            setenv("TZ", "CET-1CEST,M3.5.0,M10.5.0/3", 1);
+            tzset();
+            heardTime(mktime(&now) * 1000LL, true);
+            _exit(fmtTime(mktime(&written) * 1000LL, true) != L"Yesterday at 12:00");
+        };
+        EXPECT_EXIT(read(), testing::ExitedWithCode(0), "");
+    }
+}
