@@ -92,6 +92,11 @@ static void tellMicrophoneTrouble(DeviceTrouble trouble) {
         toast(L"Microphone disconnected", L"Your default microphone has taken over.", AMBER, Ic::Mic, 6000);
     } else if (trouble == DEVICE_ENDED_RECORDING) {
         toast(L"Microphone disconnected", L"You can still send what you recorded.", AMBER, Ic::MicOff, 6000);
+    } else if (trouble == DEVICE_MUTED) {
+        if (g_audio.forVoice && !g_audio.prefs.mute)
+            toast(L"Your microphone is muted", L"Nobody hears you. Check your sound settings.", AMBER, Ic::MicOff,
+                  6000);
+        repaint();
     } else {
         g_micFailAt = GetTickCount();
         toast(L"No microphone found", L"You can still listen. Check your sound settings.", AMBER, Ic::MicOff, 6000);

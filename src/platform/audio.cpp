@@ -67,7 +67,7 @@ struct QvWave {
     qv::SoundChoice choice;
     std::string name; // as the library knows it, empty for the default device
     std::string best; // what was to be opened; it may have refused
-    bool chosen = false;
+    bool chosen = false, muted = false;
     DWORD lookedAt = GetTickCount();
     SDL_AudioSpec wanted = {};
     SDL_AudioDeviceID device = 0;
@@ -349,6 +349,8 @@ QvWave* qv::openSoundDevice(bool capture, SoundChoice choice, const WAVEFORMATEX
 
 bool qv::isChosenSoundDevice(const QvWave* d) { return d->chosen; }
 
+bool qv::isSoundDeviceMuted(const QvWave* d) { return d->muted; }
+
 bool qv::isBestSoundDevice(QvWave* d) {
     constexpr DWORD EVERY_MS = 500;
     if (GetTickCount() - d->lookedAt < EVERY_MS) return true;
@@ -356,6 +358,7 @@ bool qv::isBestSoundDevice(QvWave* d) {
     if (!lock) return true; // another one is being opened, which takes longer than our buffers last
     d->lookedAt = GetTickCount();
     const Wanted wanted = wantedNow(d->capture, d->choice);
+    d->muted = d->capture && onServer() && qv::microphoneIsMuted(namesOfLibrary(true), d->name);
     return !wanted.names.empty() && wanted.names[0] == d->best;
 }
 

@@ -23,7 +23,8 @@ using SoundChoice = std::function<int(const std::vector<std::wstring>& names)>;
 // of a loudspeaker, which servers take for the default one where there is no other. Null without any.
 QvWave* openSoundDevice(bool capture, SoundChoice choice, const WAVEFORMATEX& format, HANDLE event);
 bool isChosenSoundDevice(const QvWave* device);
-bool isBestSoundDevice(QvWave* device); // false: opened anew it would be another one. Cheap, and never waits
-bool soundDevicesMayCome();             // false: the library has no server that would tell of them
+bool isBestSoundDevice(QvWave* device);        // false: opened anew it would be another one. Cheap, and never waits
+bool isSoundDeviceMuted(const QvWave* device); // a microphone, by the system; that function finds out
+bool soundDevicesMayCome();                    // false: the library has no server that would tell of them
 
 } // namespace qv

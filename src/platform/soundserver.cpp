@@ -10,6 +10,7 @@ namespace {
 struct Source {
     std::string name, description;
     long before; // others of that description, which the library tells apart by a number
+    bool muted;
 };
 
 // All of it belongs to whoever holds the loop's lock, as the callbacks do.
@@ -49,7 +50,8 @@ void takeSource(pa_context*, const pa_source_info* source, int end, void*) {
     if (!end) {
         if (source->monitor_of_sink != PA_INVALID_INDEX) return;
         const long before = std::ranges::count(s.coming, source->description, &Source::description);
-        s.coming.push_back({source->name, source->description, before});
+        const bool muted = source->mute || pa_cvolume_is_muted(&source->volume);
+        s.coming.push_back({source->name, source->description, before, muted});
         return;
     }
     std::ranges::stable_partition(s.coming, [&](const Source& each) { return each.name == s.defaultSource; });
@@ -75,6 +77,13 @@ void onState(pa_context* context, void*) {
 bool describes(const std::string& description, const std::string& name) {
     const std::wstring whole = qv::wide(name);
     return name == description || qv::utf8(whole.substr(0, qv::soundDeviceNumber(whole))) == description;
+}
+
+int placeOf(const Source& source, const std::vector<std::string>& names) {
+    long before = source.before;
+    for (size_t i = 0; i < names.size(); i++)
+        if (describes(source.description, names[i]) && !before--) return int(i);
+    return -1;
 }
 
 bool connected() { return server().context && PA_CONTEXT_IS_GOOD(pa_context_get_state(server().context)); }
@@ -108,10 +117,15 @@ int qv::defaultMicrophone(const std::vector<std::string>& names) {
     Server& s = server();
     Lock lock;
     while (!s.known && connected()) pa_threaded_mainloop_wait(s.loop);
-    for (const Source& source : s.microphones) {
-        long before = source.before;
-        for (size_t i = 0; i < names.size(); i++)
-            if (describes(source.description, names[i]) && !before--) return int(i);
-    }
+    for (const Source& source : s.microphones)
+        if (const int place = placeOf(source, names); place >= 0) return place;
     return -1;
+}
+
+bool qv::microphoneIsMuted(const std::vector<std::string>& names, const std::string& name) {
+    Lock lock;
+    return std::ranges::any_of(server().microphones, [&](const Source& source) {
+        const int place = placeOf(source, names);
+        return source.muted && place >= 0 && names[size_t(place)] == name;
+    });
 }

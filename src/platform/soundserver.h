@@ -14,4 +14,6 @@ bool soundServerStays();
 // any. Waits for the server only when it has just been met.
 int defaultMicrophone(const std::vector<std::string>& names);
 
+bool microphoneIsMuted(const std::vector<std::string>& names, const std::string& name); // or turned down to nothing
+
 } // namespace qv

@@ -53,8 +53,10 @@ void goToCall() {
 void voicePanel(int x, int w) {
     RECT r{x, g_H - px(128), x + w, g_H - px(72)};
     bool connected = g_net.answers() && insideCall();
+    bool unheard = connected && g_audio.unheard && !g_audio.prefs.mute;
     int ping = g_net.pingMs;
     Quality quality = connectionQuality(connected, ping);
+    if (unheard) quality.colour = AMBER;
     fillR(r, 14 * g_dpi, soft(C.nav, quality.colour, 0.14f));
     strokeR(r, 14 * g_dpi, soft(C.nav, quality.colour, 0.4f));
 
@@ -63,10 +65,11 @@ void voicePanel(int x, int w) {
         fillRF(r.left + (14 + 4.5f * i) * g_dpi, r.top + 33 * g_dpi - h, 3 * g_dpi, h, 1.2f * g_dpi,
                quality.bars > i ? quality.colour : C.border);
     }
-    std::wstring title = connected ? L"Voice connected" : L"Reconnecting...";
+    std::wstring title = unheard ? L"Mic is muted" : connected ? L"Voice connected" : L"Reconnecting...";
     int tx = r.left + px(40), tw = textSize(F[FONT_LABEL], title) + px(4);
     txt(title, {tx, r.top + px(7), tx + tw, r.top + px(27)}, F[FONT_LABEL], statusInk(quality.colour));
-    tip({r.left + px(12), r.top + px(6), tx + tw, r.top + px(28)}, pingTip(connected, ping, quality));
+    tip({r.left + px(12), r.top + px(6), tx + tw, r.top + px(28)},
+        unheard ? L"Your system has muted your microphone" : pingTip(connected, ping, quality));
 
     RECT place{tx, r.top + px(27), tx + px(124), r.top + px(45)};
     txt(placeOfCall(), place, F[FONT_CAPTION], mix(C.textDim, C.text, hovT(place)));

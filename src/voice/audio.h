@@ -60,6 +60,7 @@ enum DeviceTrouble {
     DEVICE_MISSING_FOR_CLIP = 1, // someone has pressed play, and hears nothing
     DEVICE_REPLACED = 2,         // the chosen one is not there, and the default one has taken over
     DEVICE_ENDED_RECORDING = 3,  // it was unplugged during a voice message
+    DEVICE_MUTED = 4,            // in the system's sound settings, or by a key of the computer
 };
 
 struct Audio {
@@ -82,6 +83,7 @@ struct Audio {
 
     std::atomic<float> level{-90.0f};  // microphone, in dB; also while muted and in a test
     std::atomic<bool> talking{false};  // my voice is being sent
+    std::atomic<bool> unheard{false};  // the system has muted the microphone that is open
     std::atomic<bool> forVoice{false}; // the microphone feeds a call; not while the connection is lost
     DeviceTurns capturing;             // ends by itself when there is no microphone, and none can come
     DeviceTurns playing;

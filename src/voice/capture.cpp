@@ -60,7 +60,13 @@ private:
 
 void fallSilent() {
     g_audio.level = sound::SILENCE_DB;
-    g_audio.talking = false;
+    g_audio.talking = g_audio.unheard = false;
+}
+
+void lookWhetherMuted(const QvWave* device) {
+    const bool muted = qv::isSoundDeviceMuted(device);
+    if (g_audio.unheard.exchange(muted) == muted) return;
+    muted ? postNotice(NOTICE_NO_MICROPHONE, DEVICE_MUTED) : postNotice(NOTICE_REPAINT);
 }
 
 // True: the turn is over.
@@ -69,7 +75,7 @@ bool listenTo(Microphone& microphone, const DeviceTurns::Turn& turn, const std::
     const auto listen = [&](int16_t* frame, DWORD saidAt) { mouth.take({frame, sound::FRAME}, saidAt); };
     g_micFailAt = 0;
     microphone.start();
-    while (turn && holds() && microphone.next(listen)) continue;
+    while (turn && holds() && microphone.next(listen)) lookWhetherMuted(microphone.handle());
     fallSilent();
     return !turn;
 }

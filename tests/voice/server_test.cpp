@@ -62,3 +62,18 @@ TEST_F(Served, OneThatHangsHoldsUpNeitherHangingUpNorTheWindow) {
     goesOn = true;
     EXPECT_TRUE(heard()) << "in the next call";
 }
+
+TEST_F(Served, AMicrophoneThatTheSystemHasMutedIsToldAsLongAsItIs) {
+    ASSERT_TRUE(heard());
+    for (const auto& [off, on] : {std::pair{"set-source-mute headset 1", "set-source-mute headset 0"},
+                                  {"set-source-volume headset 0", "set-source-volume headset 60%"}}) {
+        EXPECT_FALSE(g_audio.unheard);
+        server.tell(off);
+        EXPECT_TRUE(eventually([] { return bool(g_audio.unheard); })) << off;
+        server.tell(on);
+        EXPECT_TRUE(eventually([] { return !g_audio.unheard; })) << on;
+    }
+    server.tell("set-sink-mute desk 1"); // what the loudspeakers play is no microphone
+    Sleep(600);                          // it looks twice a second
+    EXPECT_FALSE(g_audio.unheard);
+}

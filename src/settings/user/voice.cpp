@@ -80,6 +80,7 @@ Row testRow() {
     Row row(L"Microphone test", g_myVoice   ? L"You're in a call: the bar shows your microphone."
                                 : testing() ? L"Say something. Green is what others would hear."
                                             : L"See whether your microphone picks you up.");
+    if (g_audio.unheard) row.withWarning(L"Your system has muted this microphone. Check its sound settings.");
     if (g_micFailAt) row.withWarning(L"No microphone could be opened. Plug one in, or pick another.");
     if (!g_myVoice)
         row.withButton(testing() ? L"Stop" : L"Test", testing() ? BtnKind::Neutral : BtnKind::Accent, flipTest, true,
