@@ -27,7 +27,7 @@ public:
     void take(std::span<int16_t> frame, DWORD saidAt) {
         sequence++;
         preamp.apply(frame, g_audio.prefs.invol);
-        const float level = g_audio.level = sound::levelOf(frame);
+        const float level = g_audio.level = ear.levelOf(frame);
         const bool talking = g_audio.talking = passes(level, saidAt);
         const std::string coded = talking ? encoder.encode(frame, g_audio.prefs.vkbps) : "";
         if (!stoodStill() && turn) send(coded); // I may have hung up by now, or gone to bed
@@ -54,6 +54,7 @@ private:
     bool wasOpen = false;
     DWORD openedAt = 0;
     sound::Preamp preamp;
+    sound::Ear ear;
     sound::Gate gate;
     sound::Encoder encoder;
 };

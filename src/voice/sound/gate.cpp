@@ -2,14 +2,40 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
+#include <utility>
 
 namespace sound {
 
+static float levelOf(double squares, size_t samples) {
+    if (squares == 0) return SILENCE_DB;
+    return std::max(SILENCE_DB, float(20 * std::log10(std::sqrt(squares / double(samples)) / 32768)));
+}
+
 float levelOf(std::span<const int16_t> samples) {
-    double sum = 0;
-    for (int sample : samples) sum += sample * sample;
-    if (sum == 0) return SILENCE_DB;
-    return std::max(SILENCE_DB, float(20 * std::log10(std::sqrt(sum / double(samples.size())) / 32768)));
+    double squares = 0;
+    for (int sample : samples) squares += sample * sample;
+    return levelOf(squares, samples.size());
+}
+
+double Ear::Half::pass(double x) {
+    static const double w = std::tan(std::numbers::pi * 100 / RATE);
+    const double scale = 1 / (1 + damping * w + w * w);
+    const double y = scale * (x - 2 * x1 + x2 - 2 * (w * w - 1) * y1 - (1 - damping * w + w * w) * y2);
+    x2 = std::exchange(x1, x);
+    y2 = std::exchange(y1, y);
+    return y;
+}
+
+float Ear::levelOf(std::span<const int16_t> samples) {
+    double squares = 0;
+    for (int sample : samples) {
+        const double heard = halves[1].pass(halves[0].pass(sample));
+        squares += heard * heard;
+    }
+    for (Half& half : halves) // in digital silence they would sink to numbers that are slow to work with
+        if (std::abs(half.y1) + std::abs(half.y2) < 1e-6) half.y1 = half.y2 = 0;
+    return sound::levelOf(squares, samples.size());
 }
 
 void Preamp::apply(std::span<int16_t> samples, float volume) {

@@ -19,6 +19,20 @@ private:
     float offset = 0;
 };
 
+// How loud a frame is to the ear: most inputs hum with the mains, which nobody hears as speech. Deep voices have enough
+// above it.
+class Ear {
+public:
+    float levelOf(std::span<const int16_t> samples); // as above
+
+private:
+    struct Half { // of a filter that lets through what is above 100 Hz
+        double damping, x1 = 0, x2 = 0, y1 = 0, y2 = 0;
+        double pass(double x);
+    };
+    Half halves[2] = {{1.8478}, {0.7654}};
+};
+
 class Gate {
 public:
     bool byVoice(float level, float threshold); // stays open over the gaps between words

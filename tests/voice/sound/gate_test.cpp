@@ -1,4 +1,7 @@
 // Which frames of the microphone are sent.
+#include <cmath>
+#include <numbers>
+
 #include <gtest/gtest.h>
 
 #include "voice/sound/gate.h"
@@ -35,4 +38,20 @@ TEST(Gate, AMicrophoneThatRestsOffCentreIsSilentAndALoudOneDoesNotWrap) {
     preamp.apply(frame, 2);
     EXPECT_NEAR(levelOf(frame), 0, 0.01);
     EXPECT_EQ(frame.back(), 32767);
+}
+
+TEST(Gate, TheMainsHumUnheardAndADeepVoiceDoesNot) {
+    for (const auto& [hertz, from, to] :
+         {std::tuple{50, -90, -65}, {60, -90, -60}, {120, -47, -44}, {1000, -46, -44}}) {
+        Ear ear;
+        float level = 0;
+        for (int n = 0; n < 50; n++) {
+            Samples frame(FRAME);
+            for (int i = 0; i < int(FRAME); i++) // -45 dB
+                frame[size_t(i)] =
+                    int16_t(std::lround(261 * std::sin(2 * std::numbers::pi * hertz * (n * int(FRAME) + i) / RATE)));
+            level = ear.levelOf(frame);
+        }
+        EXPECT_TRUE(level >= float(from) && level <= float(to)) << hertz << " Hz: " << level;
+    }
 }
