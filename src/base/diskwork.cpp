@@ -42,7 +42,7 @@ std::future<bool> onDisk(std::function<bool()> work) {
 }
 
 bool finishDiskWork() {
-    constexpr std::chrono::seconds PATIENCE(10); // the window has gone by then, and what is written counts more
+    constexpr std::chrono::seconds PATIENCE(1); // what was written before is whole in any case
     std::unique_lock lock(desk().m);
     return desk().news.wait_for(lock, PATIENCE, [] { return desk().work.empty(); });
 }
