@@ -3,6 +3,7 @@
 #include "app/roof.h"
 #include "app/session.h"
 #include "app/shell.h"
+#include "app/unfinished.h"
 #include "auth/screens.h"
 #include "messages/composer/recorder.h"
 #include "modals/asked.h"
@@ -135,6 +136,7 @@ void onNotice(unsigned code, LPARAM detail) {
         invalidateCards();
         bgDirty();
         break;
+    case NOTICE_UNFINISHED: takeUnfinished(); break;
     case NOTICE_RECORDER_NO_MICROPHONE:
         finishVoiceMessage(false);
         toast(L"No microphone found", L"Plug in a microphone to record voice messages.", AMBER, Ic::MicOff, 5000);
@@ -174,7 +176,7 @@ static void trayMenu(HWND wnd) {
     case QUIT:
         if (asksBeforeQuitting()) break;
         g_quitting = g_exiting = true;
-        DestroyWindow(wnd);
+        SendMessageW(wnd, WM_CLOSE, 1, 0);
         break;
     }
 }

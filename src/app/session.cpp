@@ -2,6 +2,7 @@
 #include "app/session.h"
 
 #include "app/roof.h"
+#include "app/unfinished.h"
 #include "auth/screens.h"
 #include "base/text.h"
 #include "messages/composer/emojipanel.h"
@@ -70,6 +71,7 @@ void signedOut(const std::wstring& message) {
     closeOverlays(~0); // what they tell is for this account; the plugin's notice below stays
     g_token.clear();
     forgetSignIn();
+    dropUnfinished();
     withdrawAll();
     keptSignedOut();
     resetData();

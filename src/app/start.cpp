@@ -3,6 +3,7 @@
 #include "app/packets/dispatcher.h"
 #include "app/roof.h"
 #include "app/shell.h"
+#include "app/unfinished.h"
 #include "base/diskwork.h"
 #include "base/text.h"
 #include "messages/composer/pending.h"
@@ -183,6 +184,7 @@ static int runClient(HINSTANCE instance, const std::vector<std::wstring>& args, 
     initTls();
     loadPrefs();
     at_quick_exit(+[] { // the screen went away
+        finishUnfinished();
         finishPrefs();
         finishDiskWork();
     });

@@ -2,6 +2,7 @@
 #include "app/packets/dispatcher.h"
 #include "app/roof.h"
 #include "app/shell.h"
+#include "app/unfinished.h"
 #include "auth/screens.h"
 #include "base/text.h"
 #include "messages/composer/gifpanel.h"
@@ -134,6 +135,7 @@ static void everySecond() {
     stopWaitingInVain();
     askForMissingHistory();
     saveWaitingPrefs();
+    saveUnfinished();
     if (takePrefsFailure()) toastErr(L"Your settings couldn't be saved. Is the disk full?");
     if (takeSignInFailure()) toastErr(L"Your sign-in couldn't be stored. Is the disk full?");
     if (takePinFailure()) toastErr(L"The server's fingerprint couldn't be saved. Is the disk full?");

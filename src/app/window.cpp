@@ -3,6 +3,7 @@
 #include "app/paint.h"
 #include "app/roof.h"
 #include "app/shell.h"
+#include "app/unfinished.h"
 #include "auth/screens.h"
 #include "messages/composer/complete.h"
 #include "messages/composer/kept.h"
@@ -91,7 +92,9 @@ static void onUnseen() {
 // `ending`: the session of the desktop ends, or the user has answered: neither hiding nor asking would do.
 static void onClose(HWND wnd, bool ending) {
     if (ending || closedAgain(wnd) || g_quitting || !g_prefs.tray || g_scr != Scr::Main) {
-        if (ending || !asksBeforeQuitting()) DestroyWindow(wnd);
+        if (!ending && asksBeforeQuitting()) return;
+        finishUnfinished(); // before the text fields go
+        DestroyWindow(wnd);
         return;
     }
     closeOverlays(OV_ANCHORED | OV_TIP);

@@ -419,6 +419,38 @@ TEST_F(Composer, EachChannelHasItsOwnTextFilesAndReply) {
     EXPECT_EQ(g_replyTo, 0);
 }
 
+TEST_F(Composer, TheNextRunGoesOnWithAllOfIt) {
+    Folder folder;
+    for (const char* name : {"notes.txt", "gone.txt"}) {
+        folder.write(name, "notes");
+        addPendingFile(W(folder / name));
+    }
+    g_pending[0].spoiler = true;
+    type("with notes");
+    selectChannel(6);
+    type("sent at the ve"); // so it was written down, a moment before the end
+    const std::vector<Rec> records = keptRecords();
+    g_me.id = 0;
+    keptSignedOut();
+    g_me.id = 1;
+    g_selChan = 0;
+
+    std::filesystem::remove(folder / "gone.txt");
+    Msg mine;
+    mine.mid = 50;
+    mine.uid = 1;
+    mine.content = "sent at the very end";
+    g_chan[6].msgs.push_back(mine);
+    keptFromRecords(records);
+    selectChannel(6);
+    EXPECT_EQ(text(), "");
+    selectChannel(5);
+    EXPECT_EQ(text(), "with notes");
+    ASSERT_EQ(g_pending.size(), 1u);
+    EXPECT_TRUE(g_pending[0].name == L"notes.txt" && g_pending[0].spoiler);
+    EXPECT_TRUE(toasted("It is gone, or its name holds a backslash or an unreadable character."));
+}
+
 TEST_F(Composer, WhatWasLostInAnotherChannelIsTold) {
     type("see you at eight");
     key(VK_RETURN);

@@ -3,6 +3,7 @@
 #include "app/packets/dispatcher.h"
 
 #include "app/session.h"
+#include "app/unfinished.h"
 #include "auth/screens.h"
 #include "base/diskwork.h"
 #include "base/text.h"
@@ -92,6 +93,7 @@ void onReady(const Pkt& p) {
     bool inRoom = cid && cid == g_myVoice && !g_voiceChat && channelOf(cid).kind == CH_VOICE;
     if (!inRoom) restoreSelection(gid, cid, again); // who looks at the room of their call stays there
     keptAskHistory();
+    fetchUnfinished();
     if (reading && g_selChan == cid) jumpTo(cid, reading);
     if (again) g_focusField = focus; // who types into another field goes on there
     returnToCall();

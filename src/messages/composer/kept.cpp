@@ -1,6 +1,7 @@
 #include "messages/composer/kept.h"
 
 #include <deque>
+#include <optional>
 
 #include "base/text.h"
 #include "messages/composer/recorder.h"
@@ -20,6 +21,7 @@ unsigned g_typedAt = 0;
 
 static std::deque<KeptText> g_kept; // in the order of sending, which is the order of the answers
 static long long g_writesTo = 0;    // the channel for which the composer holds its text
+static long long g_begunAfter = 0;  // the newest message there before that text
 
 // Of accounts that are signed out, by their id.
 struct Unsent {
@@ -28,9 +30,13 @@ struct Unsent {
 };
 static std::map<long long, Unsent> g_absent;
 
+static long long newestIn(long long cid) {
+    const auto& msgs = chanStateOf(cid).msgs;
+    return std::max(channelOf(cid).last, msgs.empty() ? 0 : msgs.back().mid);
+}
+
 void keepText(KeptText text) {
-    const auto& msgs = chanStateOf(text.cid).msgs;
-    text.after = std::max(channelOf(text.cid).last, msgs.empty() ? 0 : msgs.back().mid);
+    text.after = newestIn(text.cid);
     g_kept.push_back(std::move(text));
 }
 
@@ -43,17 +49,23 @@ void keptSignedOut() {
     if (g_me.id && !(mine.texts.empty() && mine.cards.empty())) g_absent[g_me.id] = std::move(mine);
 }
 
-void parkComposer() {
-    KeptText k{.cid = g_writesTo, .content = fstr(FIELD_COMPOSER)};
-    k.replyTo = std::exchange(g_replyTo, 0);
-    k.editing = std::exchange(g_editing, 0);
-    k.files = std::exchange(g_pending, {});
+// What would be lost without the composer.
+static std::optional<KeptText> begun() {
+    KeptText k{.cid = g_writesTo, .content = fstr(FIELD_COMPOSER), .replyTo = g_replyTo, .editing = g_editing};
+    k.after = g_begunAfter;
+    k.files = g_pending;
     k.back = true;
-    if (k.content.empty() && k.files.empty() && !k.replyTo) return;
-    fset(FIELD_COMPOSER, L"");
     const Msg* old = k.editing ? findMsg(k.editing) : nullptr;
     const bool unchanged = old && k.files.empty() && k.content == U(chanTokensToNames(W(old->content)));
-    if (k.cid && !unchanged) g_kept.push_front(std::move(k));
+    if (!k.cid || unchanged || (k.content.empty() && k.files.empty() && !k.replyTo)) return {};
+    return k;
+}
+
+void parkComposer() {
+    if (std::optional<KeptText> k = begun()) g_kept.push_front(std::move(*k));
+    g_replyTo = g_editing = 0;
+    g_pending.clear();
+    if (!ftext(FIELD_COMPOSER).empty()) fset(FIELD_COMPOSER, L"");
 }
 
 void composerFollows() {
@@ -61,6 +73,7 @@ void composerFollows() {
     leaveVoiceMessage();
     parkComposer();
     g_writesTo = g_selChan;
+    g_begunAfter = newestIn(g_writesTo);
     keptGiveBack(g_writesTo, true);
 }
 
@@ -162,6 +175,13 @@ static bool isAnswer(const Msg& m, const KeptText& k) {
     return !m.via.empty() && toI(m.via) == g_me.id && k.content.find(m.via.substr(m.via.find('|') + 1)) == 1;
 }
 
+// Written down a moment before it was sent, perhaps without its last letters.
+static bool wasSent(const KeptText& k, const Msg& m) {
+    if (k.editing) return isAnswer(m, k);
+    return m.mid > k.after && m.uid == g_me.id && !m.kind && m.att.size() >= k.files.size() &&
+           withoutBlanks(U(chanTokensToNames(W(m.content)))).starts_with(withoutBlanks(k.content));
+}
+
 // The writer may have gone to another channel long ago.
 static void tellNotSent(long long cid) {
     if (cid == g_selChan) return;
@@ -177,6 +197,10 @@ void keptHistory(long long cid) {
     auto unclear = [&](const KeptText& k) {
         return !k.editing && chan.more && !msgs.empty() && msgs.front().mid > k.after;
     };
+    std::erase_if(g_kept, [&](const KeptText& k) {
+        return k.unsure && k.cid == cid && std::ranges::any_of(msgs, [&](const Msg& m) { return wasSent(k, m); });
+    });
+    for (KeptText& k : g_kept) k.unsure &= k.cid != cid;
     for (auto k = g_kept.begin(); k != g_kept.end();) {
         if (!k->lost || k->cid != cid) {
             ++k;
@@ -238,7 +262,7 @@ void keptGiveBack(long long cid, bool atOnce) {
         return k.back && !k.deleted && k.cid == cid && (k.files.empty() || !uploads);
     });
     if (found == g_kept.end()) return;
-    if (found->editing && !chanStateOf(cid).loaded) return; // its message is on the way
+    if ((found->editing || found->unsure) && !chanStateOf(cid).loaded) return; // the messages are on their way
     if (!atOnce && GetTickCount() - g_typedAt < PAUSE_MS) {
         g_animating = true;
         return;
@@ -249,8 +273,75 @@ void keptGiveBack(long long cid, bool atOnce) {
     fset(FIELD_COMPOSER, chanTokensToNames(W(k.content)));
     g_givingBack = false;
     SendMessageW(g_f[FIELD_COMPOSER].hwnd, EM_SETSEL, 0x7FFFFFFF, 0x7FFFFFFF); // whoever types on does so at its end
-    g_pending = std::move(k.files);
+    for (PendingFile& f : k.files)
+        if (f.size || lookAtFile(f)) g_pending.push_back(std::move(f));
     if (canStillEdit(k)) g_editing = k.editing;
     else g_replyTo = k.replyTo;
+    g_begunAfter = k.after;
+    repaint();
+}
+
+// ---- for the next run ----
+
+static Rec recordOf(const KeptText& k) {
+    Rec r{{"k", "text"}, {"content", k.content}, {"back", k.back ? "1" : ""}, {"command", k.command ? "1" : ""}};
+    for (auto [key, id] : {std::pair("cid", k.cid), {"reply", k.replyTo}, {"editing", k.editing}, {"after", k.after}})
+        r[key] = std::to_string(id);
+    for (size_t i = 0; i < k.files.size(); i++) {
+        r["file" + std::to_string(i)] = U(k.files[i].path);
+        if (k.files[i].spoiler) r["spoiler" + std::to_string(i)] = "1";
+    }
+    return r;
+}
+
+static KeptText textOf(const Rec& r) {
+    KeptText k{.cid = toI(rg(r, "cid")), .content = rg(r, "content"), .replyTo = toI(rg(r, "reply"))};
+    k.editing = toI(rg(r, "editing"));
+    k.after = toI(rg(r, "after"));
+    k.command = rg(r, "command") == "1";
+    k.back = k.unsure = rg(r, "back") == "1";
+    k.lost = !k.back;
+    for (size_t i = 0; i < PENDING_MAX; i++) {
+        const std::string number = std::to_string(i), path = rg(r, ("file" + number).c_str());
+        if (path.empty()) break;
+        PendingFile f;
+        f.path = W(path);
+        f.spoiler = rg(r, ("spoiler" + number).c_str()) == "1";
+        k.files.push_back(std::move(f));
+    }
+    return k;
+}
+
+std::vector<Rec> keptRecords() {
+    static long long uploadAfter = 0; // the newest message before the upload
+    std::vector<Rec> all;
+    if (std::optional<KeptText> k = begun()) all.push_back(recordOf(*k));
+    else g_begunAfter = newestIn(g_writesTo);
+    for (const KeptText& k : g_kept)
+        if (!k.offered) all.push_back(recordOf(k));
+    if (!g_up.active) {
+        uploadAfter = newestIn(g_writesTo);
+    } else {
+        KeptText k{.cid = g_up.cid, .content = g_up.content, .replyTo = g_up.replyTo, .after = uploadAfter};
+        k.files = g_up.files;
+        k.back = true;
+        all.push_back(recordOf(k));
+    }
+    std::map<long long, std::string> cards; // as returnFirstTexts() joins them
+    for (const auto& [uid, text] : g_pendingDm) cards[uid] += text + " ";
+    for (const auto& [uid, text] : g_cardTexts) cards[uid] += U(text);
+    for (const auto& [uid, text] : cards)
+        if (!text.empty()) all.push_back({{"k", "card"}, {"uid", std::to_string(uid)}, {"content", text}});
+    return all;
+}
+
+void keptFromRecords(const std::vector<Rec>& records) {
+    for (const Rec& r : records) {
+        if (rg(r, "k") == "text") g_kept.push_back(textOf(r));
+        if (rg(r, "k") == "card") g_cardTexts.emplace(toI(rg(r, "uid")), W(rg(r, "content")));
+    }
+    for (const auto& [cid, chan] : g_chan)
+        if (chan.loaded) keptHistory(cid);
+    keptAskHistory();
     repaint();
 }

@@ -22,6 +22,7 @@ struct KeptText {
     bool back = false;    // refused or lost: waits for its channel's composer to be open and empty
     bool deleted = false; // the message that it rewrites
     bool offered = false; // that or its channel is gone, and the writer has been told
+    bool unsure = false;  // of an earlier run, and may have been sent at its end: the channel's history tells
 };
 
 void keepText(KeptText text);
@@ -48,3 +49,7 @@ extern unsigned g_typedAt; // tick of the last key in the composer: nothing come
 
 // All that was typed waits for the same account until the program ends. Before the records go.
 void keptSignedOut();
+
+// For the next run: all of it, with what stands in the composer, and back. Files only by their paths.
+std::vector<Rec> keptRecords();
+void keptFromRecords(const std::vector<Rec>& records);

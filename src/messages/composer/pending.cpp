@@ -32,6 +32,26 @@ static std::shared_ptr<PendingPicture> readPicture(const std::wstring& path) {
     return picture;
 }
 
+bool lookAtFile(PendingFile& f) {
+    WIN32_FILE_ATTRIBUTE_DATA data;
+    if (!GetFileAttributesExW(f.path.c_str(), GetFileExInfoStandard, &data))
+        return refuse(L"Can't attach that file",
+                      L"It is gone, or its name holds a backslash or an unreadable character.", Ic::File),
+               false;
+    if (data.dwFileAttributes & FILE_ATTRIBUTE_DIRECTORY) return false;
+
+    f.name = f.path.substr(f.path.find_last_of(L"\\/") + 1);
+    f.size = (long long)data.nFileSizeHigh << 32 | data.nFileSizeLow;
+    if (f.size <= 0) return refuse(L"Empty file", f.name, Ic::File), false;
+    bool plus = g_me.plusUntil > serviceNow();
+    if (f.size > (plus ? PLUS_LIMIT : FREE_LIMIT))
+        return refuse(L"File too large",
+                      f.name + (plus ? L" is over 1 GB." : L" is over 25 MB. Quor+ raises this to 1 GB."), Ic::File),
+               false;
+    f.picture = readPicture(f.path);
+    return true;
+}
+
 void addPendingFile(const std::wstring& path) {
     if (!g_selChan || g_up.active)
         return refuse(L"Can't attach right now",
@@ -39,22 +59,9 @@ void addPendingFile(const std::wstring& path) {
                       Ic::Paperclip);
     if (g_pending.size() >= PENDING_MAX)
         return refuse(L"Too many files", L"You can attach up to 10 files per message.", Ic::Paperclip);
-    WIN32_FILE_ATTRIBUTE_DATA data;
-    if (!GetFileAttributesExW(path.c_str(), GetFileExInfoStandard, &data))
-        return refuse(L"Can't attach that file",
-                      L"It is gone, or its name holds a backslash or an unreadable character.", Ic::File);
-    if (data.dwFileAttributes & FILE_ATTRIBUTE_DIRECTORY) return;
-
     PendingFile f;
     f.path = path;
-    f.name = path.substr(path.find_last_of(L"\\/") + 1);
-    f.size = (long long)data.nFileSizeHigh << 32 | data.nFileSizeLow;
-    if (f.size <= 0) return refuse(L"Empty file", f.name, Ic::File);
-    bool plus = g_me.plusUntil > serviceNow();
-    if (f.size > (plus ? PLUS_LIMIT : FREE_LIMIT))
-        return refuse(L"File too large",
-                      f.name + (plus ? L" is over 1 GB." : L" is over 25 MB. Quor+ raises this to 1 GB."), Ic::File);
-    f.picture = readPicture(path);
+    if (!lookAtFile(f)) return;
     g_pending.push_back(std::move(f));
     wroteByHand();
     repaint();

@@ -26,6 +26,7 @@ constexpr size_t PENDING_MAX = 10;
 extern std::vector<PendingFile> g_pending; // empty while an upload runs
 
 void addPendingFile(const std::wstring& path); // or shows why not
+bool lookAtFile(PendingFile& file);            // fills in all but its path; false: it can't be sent, and that is told
 void addDroppedFiles(void* drop);              // an HDROP, which the caller releases
 
 std::wstring extOf(const std::wstring& name); // in small letters, without the dot

@@ -73,6 +73,7 @@ void plCodeChanged() {
         takeDocument(std::move(settings), std::move(handlers));
     else if (text == g_began.text && (g_ped.handlers != g_began.handlers || g_ped.settings != g_began.settings))
         takeDocument(g_began.settings, g_began.handlers); // all edits were undone
+    else g_ped.changes++;
     repaint();
 }
 

@@ -5,6 +5,7 @@
 #include "messages/view/rows.h"
 #include "modals/stack.h"
 #include "plugins/canvas/codebox.h"
+#include "plugins/canvas/codetext.h"
 #include "plugins/canvas/history.h"
 #include "plugins/canvas/state.h"
 #include "plugins/maker/frame.h"
@@ -85,6 +86,13 @@ void plForgetOthersWork() {
     for (int slot = FIELD_PLUGIN_NAME; slot <= FIELD_VARIABLE_NAME; slot++) fset(slot, L"");
 }
 
+static PlOpening openingOf(const Rec& plugin) {
+    auto number = [&](const char* key) { return int(toI(rg(plugin, key))); };
+    return {toI(rg(plugin, "pid")), rg(plugin, "name"),          rg(plugin, "descr"),
+            number("icon"),         rg(plugin, "img"),           rg(plugin, "code"),
+            number("latest"),       rg(plugin, "public") == "1", number("installs")};
+}
+
 // ---- unsaved work ----
 
 bool plDirty() {
@@ -122,14 +130,45 @@ void plAskDiscard(std::function<void()> then) {
     };
 }
 
-// ---- "My plugins" ----
+// ---- for the next run ----
 
-static PlOpening openingOf(const Rec& plugin) {
-    auto number = [&](const char* key) { return int(toI(rg(plugin, key))); };
-    return {toI(rg(plugin, "pid")), rg(plugin, "name"),          rg(plugin, "descr"),
-            number("icon"),         rg(plugin, "img"),           rg(plugin, "code"),
-            number("latest"),       rg(plugin, "public") == "1", number("installs")};
+std::shared_ptr<const Rec> plUnfinished() {
+    static std::shared_ptr<const Rec> made;
+    static std::tuple<int, int, bool, bool> madeFor;
+    const bool wanted = plDirty() && g_discarded != std::pair(g_plResets, g_ped.changes);
+    const std::tuple now{g_plResets, g_ped.changes, wanted, bool(g_ped.saving)};
+    if (std::exchange(madeFor, now) == now) return made;
+    if (!wanted) return made = nullptr;
+    auto number = [](long long n) { return std::to_string(n); };
+    Rec work{{"k", "plugin"},        {"pid", number(g_ped.pid)},       {"name", g_ped.name},
+             {"descr", g_ped.descr}, {"icon", number(g_ped.icon)},     {"img", g_ped.img},
+             {"code", plJson()},     {"latest", number(g_ped.version)}};
+    if (g_ped.published) work["public"] = "1";
+    if (g_ped.saving && g_ped.sentJson == work["code"]) work["sent"] = "1";
+    if (!g_ped.codeErr.empty()) work["text"] = U(plCodeGet());
+    return made = std::make_shared<const Rec>(std::move(work));
 }
+
+void plGoOnWith(const Rec& work) {
+    if (g_ped.open) return;
+    const HWND focus = GetFocus();
+    if (!plOpenDraft(openingOf(work))) return;
+    g_ped.savedJson.clear(); // what the service has is older
+    g_ped.dirtyAt = -1;
+    if (const std::wstring text = W(rg(work, "text")); !text.empty()) {
+        plSetMode(true);
+        plCodeReplace(0, -1, text);
+        plCodeChanged();
+    }
+    SetFocus(focus); // the maker is closed
+    if (rg(work, "sent").empty()) return;
+    g_ped.sentJson = plJson();
+    g_ped.sentMeta = plMeta();
+    g_plSaveInDoubt = g_plResets;
+    plAskMine(); // the list tells whether it was saved
+}
+
+// ---- "My plugins" ----
 
 // As the list has it by then: it may have come anew under the open menu, or while the plugin before was being saved.
 static void openMine(long long pid) {

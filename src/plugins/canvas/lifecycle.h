@@ -2,8 +2,10 @@
 // Comes in here: the start screen, "My plugins", the guide's examples, the title bar. UI thread only.
 // Whoever may replace an open plugin asks first, with plAskDiscard() of plugins.h.
 #pragma once
+#include <memory>
 #include <string>
 
+#include "net/packet.h"
 #include "platform/platform.h"
 
 struct PlOpening {
@@ -22,6 +24,10 @@ bool plOpenDraft(const PlOpening& plugin);
 void plShowStartScreen(); // lets go of the open plugin
 
 bool plDirty(); // a plugin that was never saved always is
+
+// Unsaved work for the next run: null when there is none, and another object after each change.
+std::shared_ptr<const Rec> plUnfinished();
+void plGoOnWith(const Rec& work); // back into the closed maker
 
 void plMineMenu(RECT anchor); // "New plugin" and the user's own
 void plForgetOthersWork();    // after a sign-in: lets go of a plugin that another account left in the maker

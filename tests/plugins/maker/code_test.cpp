@@ -47,6 +47,30 @@ struct MakerCode : Maker {
 
 } // namespace
 
+TEST_F(MakerCode, TheNextRunGoesOnWithATextThatDoesNotCompile) {
+    openCode(GREETER, 4);
+    EXPECT_FALSE(plUnfinished()) << "nothing was changed";
+    put("on command hi {\n reply ");
+    fire(TIMER_PLUGIN_CODE);
+    const auto work = plUnfinished();
+    ASSERT_TRUE(work);
+    EXPECT_EQ(plUnfinished(), work) << "another copy of the same";
+    plReset();
+    closeAllModals();
+    frame();
+
+    plGoOnWith(*work);
+    EXPECT_NE(GetFocus(), g_plCodeWnd);
+    openPluginMaker();
+    frame();
+    EXPECT_EQ(box(), "on command hi {\n reply |");
+    EXPECT_TRUE(plDirty());
+    plAskDiscard([] {});
+    frame();
+    click("Discard");
+    EXPECT_FALSE(plUnfinished());
+}
+
 TEST_F(MakerCode, KeysWorkOnLinesAndEachIsOneUndoStep) {
     const struct {
         const char* before;

@@ -11,6 +11,7 @@
 #include "plugins/maker/templates.h"
 #include "plugins/plugins.h"
 #include "plugins/program/editor/changes.h"
+#include "plugins/program/editor/requests.h"
 #include "plugins/program/editor/variables.h"
 #include "plugins/program/json/form.h"
 #include "plugins/program/text/language.h"
@@ -229,6 +230,23 @@ TEST_F(MakerLife, ThePluginWaitsForItsAuthorAndForNobodyElse) {
     g_me.id = 2;
     plResume();
     EXPECT_FALSE(g_ped.open);
+}
+
+TEST_F(MakerLife, ASaveThatNobodyAnsweredIsLookedForInTheNextRun) {
+    open(GREETER);
+    plSave();
+    const Rec saved = sent("pl_save").at(0).records[0];
+    const auto work = plUnfinished();
+    ASSERT_TRUE(work);
+    plReset();
+    plGoOnWith(*work);
+    EXPECT_EQ(sent("pl_mine").size(), 1u);
+    Rec listed = saved;
+    listed["pid"] = "9";
+    listed["latest"] = "1";
+    receive("pl_mine", {{}, listed});
+    EXPECT_EQ(g_ped.pid, 9) << "saved again, it would be a second plugin";
+    EXPECT_FALSE(plDirty());
 }
 
 TEST_F(MakerLife, ARenameFollowsTheVariableAndNothingElse) {

@@ -1,0 +1,131 @@
+// What somebody had begun when the client ended, however it did, stands where it was at the next start.
+#include "base/secret.h"
+#include "driver/person.h"
+#include "platform/support.h"
+
+namespace {
+
+struct Unfinished : testing::Test {
+    Standin service;
+    PersonsHome home;
+    Standin::Id mira = service.addUser("mira"), gid = service.addServer("Harbour", mira);
+    std::unique_ptr<Person> person;
+
+    Unfinished() {
+        service.addChannel(gid, "random");
+        home.knows(service);
+        home.signIn(service, mira);
+    }
+
+    void start() {
+        person = std::make_unique<Person>(home, std::vector<std::string>{"--server", service.address()});
+        ASSERT_TRUE(eventually([&] { return person->focused().focused; })) << person->allTexts();
+    }
+    void end(int signal) {
+        person->client.stop(signal);
+        EXPECT_EQ(person->client.status(), signal == SIGKILL ? 1000 + signal : 0);
+        person.reset();
+    }
+    void goTo(const std::string& channel) { // its name stands in the list and, once it is open, above the messages
+        person->press(channel);
+        ASSERT_TRUE(eventually([&] { return person->focused().focused; }));
+    }
+    bool stands(const std::string& text) const {
+        return eventually([&] { return person->focused().text == text; }, 10000);
+    }
+    void type(const std::string& text) {
+        person->hand.type(text);
+        ASSERT_TRUE(stands(text)) << person->allTexts();
+    }
+
+    // The one file that is there, opened as the client would.
+    std::string onDisk() const {
+        Variable user("HOME", home.path.c_str()), config("XDG_CONFIG_HOME", nullptr);
+        std::error_code none;
+        for (const auto& entry : std::filesystem::directory_iterator(home.file(""), none))
+            if (entry.path().filename().string().starts_with("unfinished "))
+                return loadSecret(entry.path().filename().wstring());
+        return "";
+    }
+    bool isOnDisk(const std::string& text) const {
+        return eventually([&] { return onDisk().find(text) != std::string::npos; }, 20000);
+    }
+    bool isGone() const {
+        return eventually([&] { return onDisk().empty(); }, 20000);
+    }
+    long posted(const std::string& text) const {
+        const auto heard = service.heard("msg_send");
+        return std::ranges::count_if(heard, [&](const auto& h) { return h.packet.g("content") == text; });
+    }
+};
+
+} // namespace
+
+TEST_F(Unfinished, DraftsStandInTheirChannelsAfterAnyEnd) {
+    start();
+    type("for general");
+    goTo("random");
+    type("for random");
+    ASSERT_TRUE(isOnDisk("for random") && isOnDisk("for general"));
+    end(SIGKILL);
+
+    start();
+    ASSERT_TRUE(stands("for general")) << person->allTexts();
+    person->hand.type(", too");
+    ASSERT_TRUE(stands("for general, too"));
+    end(SIGTERM); // at once, as a log-out does
+
+    start();
+    ASSERT_TRUE(stands("for general, too")) << person->allTexts();
+    person->hand.type("!\n");
+    ASSERT_TRUE(stands(""));
+    goTo("random");
+    ASSERT_TRUE(stands("for random")) << person->allTexts();
+    person->hand.press("ctrl+a");
+    person->hand.press("BackSpace");
+    EXPECT_TRUE(isGone()) << "it was sent, or thrown away";
+    EXPECT_EQ(posted("for general, too!"), 1);
+    end(SIGTERM);
+}
+
+TEST_F(Unfinished, WhatWasSentIsPostedOnceOrStandsThere) {
+    unsigned dice = testing::UnitTest::GetInstance()->random_seed();
+    for (int round = 0; round < 6; round++) {
+        const std::string text = "boat " + std::to_string(round);
+        start();
+        type(text);
+        ASSERT_TRUE(isOnDisk(text));
+        if (round == 0) service.ignore("msg_send");
+        person->hand.press("Return");
+        std::this_thread::sleep_for(std::chrono::milliseconds(rand_r(&dice) % 60));
+        end(round % 2 ? SIGTERM : SIGKILL);
+        service.behave();
+
+        start();
+        if (!posted(text) || !round) {
+            EXPECT_TRUE(stands(text)) << person->allTexts();
+            person->hand.press("ctrl+a");
+            person->hand.press("BackSpace");
+        }
+        EXPECT_TRUE(isGone()) << person->allTexts();
+        EXPECT_LE(posted(text), 1);
+        end(SIGTERM);
+    }
+}
+
+TEST_F(Unfinished, ASignOutLeavesNothing) {
+    start();
+    type("between us");
+    ASSERT_TRUE(isOnDisk("between us"));
+    service.send(Pkt("logged_out"));
+    ASSERT_TRUE(person->sees("Sign in"));
+    EXPECT_TRUE(isGone());
+    end(SIGTERM);
+
+    home.signIn(service, service.addUser("ines"));
+    service.join(gid, service.user("ines"));
+    start();
+    EXPECT_TRUE(person->sees("general"));
+    EXPECT_EQ(person->focused().text, "");
+    end(SIGTERM);
+}
