@@ -336,4 +336,12 @@ TEST_F(Asked, AChosenFileIsUsedOnlyWhereItWasAskedFor) {
     closeAllModals();
     frame();
     EXPECT_EQ(used, 1);
+
+    chooseFile(L"", [&](const std::wstring&) { // a second one waits for the first
+        chooseFile(L"", use);
+        frame();
+        EXPECT_EQ(used, 1);
+    });
+    frame();
+    EXPECT_EQ(used, 2);
 }
