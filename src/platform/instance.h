@@ -1,0 +1,10 @@
+// The client that already runs for this user, as a second start sees it. The start of the program comes in.
+// Most of what they say goes through FindWindowW and SendMessageTimeoutW; WM_CLOSE arrives with the meaning below.
+#pragma once
+#include <string>
+
+#include "platform/types.h"
+
+constexpr WPARAM QV_CLOSE_QUITS = 2; // of WM_CLOSE: the user means the program, not its window
+
+std::wstring qv_otherScreen(); // where its window is, such as ":1"; empty when that is our own screen
