@@ -29,10 +29,6 @@ void applyHotkeys() {
 // ---- window and tray ----
 
 void restoreWindow() {
-    ShowWindow(g_hwnd, SW_SHOW);
-    if (IsIconic(g_hwnd)) ShowWindow(g_hwnd, SW_RESTORE);
-    for (HWND place : {HWND_TOPMOST, HWND_NOTOPMOST}) // to the front, without staying there
-        SetWindowPos(g_hwnd, place, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE);
     SetForegroundWindow(g_hwnd);
     if (g_inTray) Shell_NotifyIconW(NIM_DELETE, &g_nid);
     g_inTray = false;

@@ -170,6 +170,14 @@ bool qv_blends(QvWnd* w) {
     return XGetSelectionOwner(display, XInternAtom(display, "_NET_WM_CM_S0", False)) != 0;
 }
 
+bool qv_isInState(QvWnd* w, const char* state) {
+    SDL_SysWMinfo info;
+    if (!onX11(w, &info)) return false;
+    Display* display = info.info.x11.display;
+    return std::ranges::count(numbersOf(display, info.info.x11.window, "_NET_WM_STATE"),
+                              XInternAtom(display, state, False));
+}
+
 static Window frameOf(Display* display, Window w) { // window managers put a window into one of their own
     for (Window root = 0, parent = 0, *children = nullptr;; w = parent) {
         unsigned count = 0;

@@ -217,7 +217,7 @@ BOOL TrackMouseEvent(TRACKMOUSEEVENT* t) {
 // Against what the window was told, not what its record says: the record also changes when a window is moved or shown,
 // and desktops bring a minimised window back without a word about its size.
 static void tellSize(QvWnd* w) {
-    if (IsIconic(w) || std::exchange(qvs().toldSize[w], qv_sizeOf(w)) == qv_sizeOf(w)) return;
+    if (!qv_isMapped(w) || std::exchange(qvs().toldSize[w], qv_sizeOf(w)) == qv_sizeOf(w)) return;
     w->needPaint = 1;
     qv_postInput(w, WM_SIZE, IsZoomed(w) ? SIZE_MAXIMIZED : SIZE_RESTORED, qv_sizeOf(w));
 }

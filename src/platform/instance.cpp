@@ -1,6 +1,6 @@
 // Only one client runs for each user: the running one listens on a local socket, a second start hands its invite over
-// and asks the first to show itself. One message for each connection: "SHOW", or "DATA " and the payload.
-// The listener has its own thread, which only posts to the main window.
+// and asks the first to show itself. One message for each connection: "SHOW", or "DATA " and the payload,
+// each after "AT " and the time when the user asked for it, if that is known. The listener has its own thread, which only posts to the main window.
 #include <sys/socket.h>
 #include <sys/stat.h>
 #include <sys/un.h>
@@ -48,7 +48,6 @@ static std::string readMessage(int fd) {
 }
 
 static void serve(std::shared_ptr<Listener> listener) {
-    const UINT show = RegisterWindowMessageW(L"Quorvel.ShowYourWindow");
     for (;;) {
         int fd = accept4(listener->fd, nullptr, nullptr, SOCK_CLOEXEC);
         if (fd < 0 && (errno == EINTR || errno == ECONNABORTED)) continue;
@@ -57,11 +56,23 @@ static void serve(std::shared_ptr<Listener> listener) {
         close(fd);
         HWND main = FindWindowW(L"QuorvelWindow", nullptr);
         if (!main || main == &qvs().remoteWnd) continue;
-        if (message == "SHOW") PostMessageW(main, show, 0, 0);
-        if (message.starts_with("DATA "))
-            PostMessageW(main, QV_REMOTE_DATA, 0, reinterpret_cast<LPARAM>(new std::string(message, 5)));
+        PostMessageW(main, QV_REMOTE_DATA, 0, reinterpret_cast<LPARAM>(new std::string(std::move(message))));
     }
     listener->refuse();
+}
+
+void qv_ipcHear(QvWnd* main, std::string text) {
+    if (text.starts_with("AT ")) {
+        char* end = nullptr;
+        qvs().askedAt = strtoul(text.c_str() + 3, &end, 10);
+        text.erase(0, size_t(end - text.c_str()) + 1);
+    }
+    if (text == "SHOW") main->proc(main, RegisterWindowMessageW(L"Quorvel.ShowYourWindow"), 0, 0);
+    if (text.starts_with("DATA ")) {
+        COPYDATASTRUCT copy{0x1A71, DWORD(text.size() - 5), text.data() + 5};
+        main->proc(main, WM_COPYDATA, 0, reinterpret_cast<LPARAM>(&copy));
+    }
+    qvs().askedAt = 0;
 }
 
 void qv_ipcListen(QvWnd* main) {
@@ -120,7 +131,9 @@ HWND FindWindowW(const wchar_t* className, const wchar_t*) {
 bool qv_ipcSend(const std::string& text) {
     int fd = connectToRunning();
     if (fd < 0) return false;
-    bool sent = send(fd, text.data(), text.size(), MSG_NOSIGNAL) == ssize_t(text.size());
+    const std::string when = qv_startedAt() ? "AT " + std::to_string(qv_startedAt()) + " " : "", all = when + text;
+    bool sent = send(fd, all.data(), all.size(), MSG_NOSIGNAL) == ssize_t(all.size());
     close(fd);
+    if (sent && text == "SHOW") qv_endStartup(); // with the other window
     return sent;
 }

@@ -97,6 +97,7 @@ struct QvState {
     std::set<QvWnd*> needPresent;
     std::map<QvWnd*, LPARAM> toldSize; // of top-level windows, by their last WM_SIZE: 0 after minimising
     QvWnd remoteWnd;                   // stands for the main window of another running instance
+    unsigned long askedAt = 0;         // while a second start is heard: the X server's time when the user asked for it
     std::vector<QvTimer> timers;
     std::vector<QvHotKey> hotKeys;
     QvWnd *focus = nullptr, *hover = nullptr, *capture = nullptr, *painting = nullptr;
@@ -134,7 +135,8 @@ inline LPARAM qv_sizeOf(const QvWnd* w) {
 void qv_setText(QvWnd* w, const wchar_t* text); // the record's text and the title
 void qv_syncFromSdl(QvWnd* w);
 POINT qv_screenOrigin(QvWnd* w);
-QvWnd* qv_mainWindow(); // the first live top-level window that is no popup, or null
+bool qv_isMapped(QvWnd* w); // neither hidden nor minimised, nor on a workspace that is not shown
+QvWnd* qv_mainWindow();     // the first live top-level window that is no popup, or null
 // No window manager looks after popups, so they would cover whatever program the user has gone to. Until their owner is
 // in front again they lie just above it.
 void qv_stackPopup(QvWnd* w);
@@ -142,9 +144,17 @@ void qv_stackPopup(QvWnd* w);
 // --- display.cpp ------------------------------------------------------------------------------------------------
 
 unsigned long qv_x11Window(QvWnd* w); // the number by which other programs know its top-level window, or 0
+bool qv_isInState(QvWnd* w, const char* state); // as the window manager says, such as "_NET_WM_STATE_HIDDEN"
 // Brings the newest window of another process to the front, as a dialog of ours, which desktops keep above it. False
 // while there is none.
 bool qv_showDialog(QvWnd* over, int pid);
+
+// --- front.cpp --------------------------------------------------------------------------------------------------
+
+void qv_bringForward(QvWnd* w); // with the keyboard, also when it is minimised or on another workspace
+void qv_noteStartup();          // what the desktop has told this start of itself
+unsigned long qv_startedAt();   // the X server's time when the user asked for it; 0 when nobody knows
+void qv_endStartup();           // the desktop shows that something starts until it hears this
 
 // --- loop.cpp ---------------------------------------------------------------------------------------------------
 
@@ -212,6 +222,7 @@ cairo_surface_t* qv_newFrame(int w, int h); // ARGB32, transparent
 void qv_ipcListen(QvWnd* main); // with the main window's making
 void qv_ipcStop(QvWnd* main);   // with its end: a second start must find nobody while this one shuts down
 bool qv_ipcSend(const std::string& text);
+void qv_ipcHear(QvWnd* main, std::string text); // what a second start has sent; interface thread
 
 // A thread's own T. It ends with the thread, but for the interface thread's, which globals may still need at exit.
 template <typename T>

@@ -205,8 +205,7 @@ static LRESULT callWindow(const MSG& m) {
 LRESULT DispatchMessageW(const MSG* msg) {
     if (msg->message == QV_REMOTE_DATA) {
         std::unique_ptr<std::string> data(reinterpret_cast<std::string*>(msg->lParam));
-        COPYDATASTRUCT copy{0x1A71, DWORD(data->size()), data->data()};
-        callWindow({msg->hwnd, WM_COPYDATA, 0, reinterpret_cast<LPARAM>(&copy)});
+        if (qv_alive(msg->hwnd)) qv_ipcHear(msg->hwnd, *data);
         return 0;
     }
     if (msg->message == QV_REMOTE_SEND) {

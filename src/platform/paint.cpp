@@ -240,7 +240,7 @@ static bool typedInPlace(const QvWnd* top) {
 
 void qv_paintNow(QvWnd* top) {
     QvState& s = qvs();
-    if (!qv_alive(top) || !top->visible || !top->sdlWindow || IsIconic(top)) return;
+    if (!qv_alive(top) || !top->visible || !qv_isMapped(top)) return;
     ensureSurface(top);
     if (top->redraw && top->needPaint && typedInPlace(top)) showChildren(top); // a letter does not wait for the frame
     if (!qv_alive(top)) return;

@@ -108,6 +108,8 @@ void qv_platformInit() {
     SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, "0");  // frames go through shared memory
     SDL_SetHint(SDL_HINT_QUIT_ON_LAST_WINDOW_CLOSE, "0"); // so that SDL_QUIT only ever means a signal
 
+    qv_noteStartup();
+
     QvState& s = qvs();
     avoidDeepColours();
     startVideoInUtf8();

@@ -201,8 +201,12 @@ BOOL ShowWindow(HWND w, int cmd) {
         break;
     default:
         w->visible = 1;
-        SDL_ShowWindow(w->sdlWindow);
-        if (!(w->style & WS_POPUP) && !std::exchange(qvs().mainShownOnce, true)) SDL_RaiseWindow(w->sdlWindow);
+        // One that is minimised or on another workspace would be waited for, perhaps in vain.
+        if (!before) SDL_ShowWindow(w->sdlWindow);
+        if (!(w->style & WS_POPUP) && !std::exchange(qvs().mainShownOnce, true)) {
+            SDL_RaiseWindow(w->sdlWindow);
+            qv_endStartup();
+        }
         if (!before) qv_stackPopup(w);
     }
     if (w->visible) {
@@ -226,7 +230,11 @@ BOOL IsWindowVisible(HWND w) {
 static bool hasSdlFlag(QvWnd* w, Uint32 flag) {
     return qv_alive(w) && w->sdlWindow && SDL_GetWindowFlags(w->sdlWindow) & flag;
 }
-BOOL IsIconic(HWND w) { return hasSdlFlag(w, SDL_WINDOW_MINIMIZED); }
+bool qv_isMapped(QvWnd* w) { return hasSdlFlag(w, SDL_WINDOW_SHOWN); }
+// The library keeps only one of "minimised" and "maximised", and takes another workspace for the first.
+BOOL IsIconic(HWND w) {
+    return qv_alive(w) && w->sdlWindow && w->visible && !qv_isMapped(w) && qv_isInState(w, "_NET_WM_STATE_HIDDEN");
+}
 BOOL IsZoomed(HWND w) { return hasSdlFlag(w, SDL_WINDOW_MAXIMIZED); }
 
 HWND GetParent(HWND w) { return !w ? nullptr : w->parent ? w->parent : w->owner; }
@@ -316,10 +324,9 @@ HWND GetForegroundWindow() {
 bool qv::keyboardIsTaken() { return qvs().keyboardAway; }
 
 BOOL SetForegroundWindow(HWND w) {
-    if (qv_alive(w) && w->sdlWindow) {
-        SDL_ShowWindow(w->sdlWindow);
-        SDL_RaiseWindow(w->sdlWindow);
-    }
+    if (!qv_alive(w) || !w->sdlWindow) return TRUE;
+    ShowWindow(w, SW_SHOW);
+    qv_bringForward(w);
     return TRUE;
 }
 

@@ -37,7 +37,9 @@ const UINT show = RegisterWindowMessageW(L"Quorvel.ShowYourWindow");
 TEST_F(Instance, HearsASecondStart) {
     std::ofstream(path) << "left by a crash";
     std::vector<std::string> data;
+    unsigned long shownFor = 0;
     Window main({.cls = L"QuorvelWindow", .answer = [&](const MSG& m) -> std::optional<LRESULT> {
+                     if (m.message == show) shownFor = qvs().askedAt;
                      if (m.message != WM_COPYDATA) return {};
                      auto copy = reinterpret_cast<COPYDATASTRUCT*>(m.lParam);
                      EXPECT_EQ(copy->dwData, 0x1A71u);
@@ -52,9 +54,11 @@ TEST_F(Instance, HearsASecondStart) {
     say("");
     say("DATA ");
     say("DATA quorvel://invite/abcd");
-    say("SHOW");
+    say("AT 4294967295 SHOW");
     ASSERT_TRUE(runUntil([&] { return main.count(show) > 0; }));
     EXPECT_EQ(main.count(show), 1);
+    EXPECT_EQ(shownFor, 4294967295u);
+    EXPECT_EQ(qvs().askedAt, 0u); // what the user asks for next is new
     EXPECT_EQ(data, (std::vector<std::string>{"", "quorvel://invite/abcd"}));
 
     // While this one shuts down a second start must find nobody, or it would end with it.

@@ -82,6 +82,21 @@ TEST(Windows, HearOfTheirSizeAfterMinimisingAndAfterAResizeThatMoves) {
     EXPECT_TRUE(told(360, 200));
 }
 
+TEST(Windows, AreMinimisedOrMaximisedOrBoth) {
+    Window main;
+    ASSERT_TRUE(runUntil([&] { return GetForegroundWindow() == main.w; }));
+    ShowWindow(main.w, SW_SHOWMAXIMIZED);
+    ASSERT_TRUE(runUntil([&] { return IsZoomed(main.w) && main.last(WM_SIZE)->lParam != MAKELPARAM(300, 200); }));
+    const LPARAM large = main.last(WM_SIZE)->lParam;
+    ShowWindow(main.w, SW_MINIMIZE);
+    ASSERT_TRUE(runUntil([&] { return IsIconic(main.w) && main.last(WM_SIZE)->lParam == 0; }));
+    runFor(50); // whatever the desktop has to add
+    EXPECT_TRUE(IsIconic(main.w));
+    EXPECT_EQ(main.last(WM_SIZE)->lParam, 0);
+    SetForegroundWindow(main.w);
+    EXPECT_TRUE(runUntil([&] { return !IsIconic(main.w) && main.last(WM_SIZE)->lParam == large; }));
+}
+
 TEST(Windows, GiveTheMouseBackWhenTheyEnd) {
     Window other;
     Driver hand(getpid());
