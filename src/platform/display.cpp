@@ -1,5 +1,6 @@
 // Displays and metrics, message boxes, and what stands in for a tray on a desktop that has none.
 #include <SDL_syswm.h>
+#include <X11/Xutil.h>
 
 #include "platform/clipboard.h"
 #include "platform/internal.h"
@@ -176,6 +177,19 @@ bool qv_isInState(QvWnd* w, const char* state) {
     Display* display = info.info.x11.display;
     return std::ranges::count(numbersOf(display, info.info.x11.window, "_NET_WM_STATE"),
                               XInternAtom(display, state, False));
+}
+
+std::string qv_windowManager() {
+    SDL_SysWMinfo info;
+    QvWnd* main = qv_mainWindow();
+    if (!main || !onX11(main, &info)) return "";
+    Display* display = info.info.x11.display;
+    const std::vector<Window> its = numbersOf(display, DefaultRootWindow(display), "_NET_SUPPORTING_WM_CHECK");
+    XTextProperty name = {};
+    if (!its.empty()) XGetTextProperty(display, its[0], &name, XInternAtom(display, "_NET_WM_NAME", False));
+    const std::string text(reinterpret_cast<char*>(name.value), name.value ? name.nitems : 0);
+    if (name.value) XFree(name.value);
+    return text;
 }
 
 static Window frameOf(Display* display, Window w) { // window managers put a window into one of their own

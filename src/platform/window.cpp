@@ -300,6 +300,8 @@ int SetWindowRgn(HWND, HRGN region, BOOL) {
 BOOL FlashWindowEx(FLASHWINFO* info) {
     constexpr DWORD PAUSE = 1000;
     if (!info || !qv_alive(info->hwnd) || !info->hwnd->sdlWindow) return TRUE;
+    // There is no task bar: each hint becomes a notice, "Quorvel is ready", beside the one that we show.
+    if (info->dwFlags && qv_windowManager() == "GNOME Shell") return TRUE;
     if (!info->dwFlags) SDL_FlashWindow(info->hwnd->sdlWindow, SDL_FLASH_CANCEL);
     else if (GetTickCount() - info->hwnd->gotFocusAt > PAUSE)
         SDL_FlashWindow(info->hwnd->sdlWindow, SDL_FLASH_UNTIL_FOCUSED);

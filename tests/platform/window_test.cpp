@@ -3,6 +3,7 @@
 
 #include "driver/driver.h"
 #include "windows.h"
+#include "xpress.h"
 
 TEST(Windows, EndBeforeTheirOwner) {
     std::string order;
@@ -95,6 +96,20 @@ TEST(Windows, AreMinimisedOrMaximisedOrBoth) {
     EXPECT_EQ(main.last(WM_SIZE)->lParam, 0);
     SetForegroundWindow(main.w);
     EXPECT_TRUE(runUntil([&] { return !IsIconic(main.w) && main.last(WM_SIZE)->lParam == large; }));
+}
+
+TEST(Windows, AskForAttentionWhereATaskBarShowsIt) {
+    Window main, other;
+    ASSERT_TRUE(runUntil([&] { return GetForegroundWindow() == other.w; }));
+    main.w->gotFocusAt -= 5000;
+    const auto asksOn = [&](const std::string& manager) {
+        nameWindowManager(main.w->sdlWindow, manager);
+        FlashWindow(main.w, TRUE);
+        return isUrgent(main.w->sdlWindow);
+    };
+    const std::string before = qv_windowManager();
+    EXPECT_FALSE(asksOn("GNOME Shell"));
+    EXPECT_TRUE(asksOn(before));
 }
 
 TEST(Windows, GiveTheMouseBackWhenTheyEnd) {

@@ -4,14 +4,18 @@
 #include <SDL_syswm.h>
 #include <X11/Xutil.h>
 
-static void tell(SDL_Window* window, int type, const char* types, unsigned held, Time at) {
+static auto onX11(SDL_Window* window) {
     SDL_SysWMinfo info;
     SDL_VERSION(&info.version);
     SDL_GetWindowWMInfo(window, &info);
+    return info.info.x11;
+}
+
+static void tell(SDL_Window* window, int type, const char* types, unsigned held, Time at) {
     SDL_SysWMmsg message = {};
     XKeyEvent& key = message.msg.x11.event.xkey;
     key.type = type;
-    key.display = info.info.x11.display;
+    key.display = onX11(window).display;
     key.keycode = XKeysymToKeycode(key.display, XStringToKeysym(types));
     key.state = held;
     key.time = at;
@@ -30,4 +34,25 @@ void tellPress(SDL_Window* window, const char* types, XModifier modifier) {
 
 void tellKey(SDL_Window* window, const char* types, bool down, unsigned at) {
     tell(window, down ? KeyPress : KeyRelease, types, 0, at);
+}
+
+void nameWindowManager(SDL_Window* any, const std::string& name) {
+    Display* display = onX11(any).display;
+    Atom type;
+    int format;
+    unsigned long count, rest;
+    unsigned char* window = nullptr;
+    XGetWindowProperty(display, DefaultRootWindow(display), XInternAtom(display, "_NET_SUPPORTING_WM_CHECK", False), 0,
+                       1, False, AnyPropertyType, &type, &format, &count, &rest, &window);
+    XChangeProperty(display, *reinterpret_cast<Window*>(window), XInternAtom(display, "_NET_WM_NAME", False),
+                    XInternAtom(display, "UTF8_STRING", False), 8, PropModeReplace,
+                    reinterpret_cast<const unsigned char*>(name.data()), int(name.size()));
+    XFree(window);
+}
+
+bool isUrgent(SDL_Window* window) {
+    XWMHints* hints = XGetWMHints(onX11(window).display, onX11(window).window);
+    const bool urgent = hints && hints->flags & XUrgencyHint;
+    if (hints) XFree(hints);
+    return urgent;
 }

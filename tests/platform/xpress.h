@@ -1,9 +1,15 @@
-// What the X server says of a key press before the desktop library makes an event of it. For tests of the keyboard.
+// What the X server says of a key press before the desktop library makes an event of it, and what it tells the window
+// manager and us of each other. For tests of the keyboard and of windows.
 #pragma once
 #include <SDL.h>
+
+#include <string>
 
 enum class XModifier { Control, Alt, AltGr };
 
 // `types`: the X name of what the key types, as "slash".
 void tellPress(SDL_Window* window, const char* types, XModifier modifier);
 void tellKey(SDL_Window* window, const char* types, bool down, unsigned at); // by the server's clock
+
+void nameWindowManager(SDL_Window* any, const std::string& name);
+bool isUrgent(SDL_Window* window);
