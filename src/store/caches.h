@@ -99,13 +99,12 @@ inline const InvInfo& inviteOf(const std::string& code) { return lookUp(g_invite
 
 // ---- small uploads: pictures of accounts, servers and plugins, sent from memory ----
 
-inline const size_t UPLOAD_CHUNK = 262144; // bytes in one packet, for every kind of upload
-
 struct SmallUpload {
     std::string key; // ours, until the service gives the file id
     std::string fid;
     std::string data;
-    size_t sent = 0;
+    size_t sent = 0, lastPiece = 0; // bytes
+    uint32_t lastSentAt = 0;
     std::function<void(const std::string& fid)> done;
     std::string name; // name and kind are kept to begin anew after a lost connection
     int kind = 0;

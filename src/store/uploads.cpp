@@ -1,8 +1,9 @@
-// Small uploads: the service pulls them, one chunk at a time.
+// Small uploads: the service pulls them, one piece at a time.
 #include <chrono>
 
 #include "net/session.h"
 #include "store/caches.h"
+#include "store/pace.h"
 
 // Milliseconds since the epoch, but never the same twice: the answers tell uploads apart by it.
 static std::string newKey() {
@@ -21,9 +22,10 @@ static void begin(SmallUpload& up) {
     g_net.send(p);
 }
 
-static void sendChunk(SmallUpload& up) {
-    std::string chunk = up.data.substr(up.sent, UPLOAD_CHUNK);
-    up.sent += chunk.size();
+static void sendPiece(SmallUpload& up) {
+    std::string chunk = up.data.substr(up.sent, std::min(g_uploadPace.window() / 2, UploadPace::LARGEST_PIECE));
+    up.sent += up.lastPiece = chunk.size();
+    up.lastSentAt = GetTickCount();
     g_net.sendBulk(Pkt{"upload_chunk", {}}.s("fid", up.fid).s("d", chunk));
 }
 
@@ -54,7 +56,7 @@ bool smallUploadReady(const std::string& key, const std::string& fid) {
         if (up.key != key) continue;
         up.fid = fid;
         up.sent = 0;
-        sendChunk(up);
+        sendPiece(up);
         return true;
     }
     return false;
@@ -63,7 +65,8 @@ bool smallUploadReady(const std::string& key, const std::string& fid) {
 bool smallUploadAck(const std::string& fid) {
     auto up = byFid(fid);
     if (up == g_small.end()) return false;
-    if (up->sent < up->data.size()) sendChunk(*up);
+    g_uploadPace.answered(std::exchange(up->lastPiece, 0), GetTickCount() - up->lastSentAt);
+    if (up->sent < up->data.size()) sendPiece(*up);
     return true;
 }
 

@@ -270,27 +270,57 @@ TEST_F(Composer, UploadsOneFileAfterTheOtherAndNeverTooMuchAtOnce) {
     receive("upload_ready", {{{"key", "of an older one"}, {"fid", "f0"}}});
     EXPECT_EQ(sent("upload_abort").at(0).g("fid"), "f0");
     receive("upload_ready", {{{"key", begun[0].g("key")}, {"fid", "f1"}}});
-    auto chunks = sent("upload_chunk");
-    ASSERT_EQ(chunks.size(), 2u);
-    EXPECT_EQ(chunks[0].g("d").size(), 262144u);
-    EXPECT_EQ(chunks[1].g("d").size(), 1u);
+    size_t bytes = 0, most = 0;
+    for (auto chunks = sent("upload_chunk"); !chunks.empty(); chunks = sent("upload_chunk"))
+        for (const Pkt& p : chunks) {
+            bytes += p.g("d").size();
+            most = std::max(most, p.g("d").size());
+            receive("upload_ack", {{{"fid", "f1"}, {"got", std::to_string(bytes)}}});
+        }
+    EXPECT_EQ(bytes, 262145u);
+    EXPECT_LE(most, 64u << 10) << "nothing overtakes it, and the line may be slow";
     receive("upload_done", {{{"fid", "f1"}}});
     begun = sent("upload_begin");
     ASSERT_EQ(begun.size(), 1u);
 
     receive("upload_ready", {{{"key", begun[0].g("key")}, {"fid", "f2"}}});
-    size_t bytes = 0;
-    for (size_t before = 1; before != bytes; uploadPump()) {
-        before = bytes;
-        for (const Pkt& p : sent("upload_chunk")) bytes += p.g("d").size();
+    bytes = 0;
+    for (size_t megabyte = 1 << 20; megabyte <= 3 << 20; megabyte += 1 << 20) { // a service may answer as rarely
+        for (; bytes < megabyte; uploadPump(), Sleep(1))
+            for (const Pkt& p : sent("upload_chunk")) bytes += p.g("d").size();
+        EXPECT_LT(bytes, megabyte + (256u << 10));
+        receive("upload_ack", {{{"fid", "f2"}, {"got", std::to_string(bytes)}}});
     }
-    EXPECT_EQ(bytes, 1u << 20); // none of it was acknowledged
     receive("upload_done", {{{"fid", "f2"}}});
     auto packets = sent("msg_send");
     ASSERT_EQ(packets.size(), 1u);
     EXPECT_EQ(packets[0].g("files"), "f1,f2");
     EXPECT_TRUE(packets[0].records[0].count("content"));
     EXPECT_FALSE(packets[0].records[0].count("reply"));
+}
+
+TEST_F(Composer, AnUploadOutlastsTheConnection) {
+    Folder folder;
+    for (const char* name : {"first.txt", "second.txt"}) {
+        folder.write(name, "notes");
+        addPendingFile(W(folder / name));
+    }
+    type("my notes");
+    key(VK_RETURN);
+    const auto ready = [&](const char* fid) {
+        receive("upload_ready", {{{"key", sent("upload_begin").at(0).g("key")}, {"fid", fid}}});
+    };
+    ready("f1");
+    receive("upload_done", {{{"fid", "f1"}}});
+    ready("f2");
+    uploadResume();
+    receive("upload_done", {{{"fid", "f2"}}}); // of before
+    ready("f3");
+    EXPECT_EQ(sent("upload_chunk").at(0).g("d"), "notes");
+    receive("upload_done", {{{"fid", "f3"}}});
+    const auto messages = sent("msg_send");
+    ASSERT_EQ(messages.size(), 1u);
+    EXPECT_EQ(messages[0].g("files") + ": " + messages[0].g("content"), "f1,f3: my notes");
 }
 
 TEST_F(Composer, APictureThatIsSentAtOnceStillTellsItsSize) {

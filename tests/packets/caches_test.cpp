@@ -197,9 +197,10 @@ TEST_F(Uploads, OneChunkAtATime) {
     std::string arrived;
     receive("upload_done", {{{"fid", ""}}}); // matches nothing
     receive("upload_ready", {{{"key", begun[0].g("key")}, {"fid", "f1"}}});
-    for (int chunks = 0; chunks < 3; chunks++) {
+    while (arrived.size() < data.size()) {
         auto packets = sent();
         ASSERT_EQ(packets.size(), 1u);
+        EXPECT_LE(packets[0].g("d").size(), 262144u);
         arrived += packets[0].g("d");
         receive("upload_ack", {{{"fid", "f1"}}});
     }

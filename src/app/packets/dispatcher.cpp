@@ -137,5 +137,5 @@ void resumeRequests() {
     plResume();
 
     resumeSmallUploads();
-    uploadFail(L"The connection was lost."); // a message's files go back to the composer
+    uploadResume();
 }

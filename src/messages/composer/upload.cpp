@@ -6,14 +6,15 @@
 #include "messages/composer/kept.h"
 #include "net/session.h"
 #include "store/caches.h"
+#include "store/pace.h"
 #include "ui/ui.h"
 #include "voice/media.h"
 
 namespace {
 
-const long long MOST_QUEUED = 786432;          // bytes that wait for the network
-const long long MOST_UNACKNOWLEDGED = 1 << 20; // bytes on their way
-const size_t TINY_LIMIT = 1500;                // of the JPEG that travels inside the request
+const long long MOST_QUEUED = 786432; // bytes that wait for the network
+const uint32_t PATIENCE_MS = 2000;    // then a service answers rarely
+const size_t TINY_LIMIT = 1500;       // of the JPEG that travels inside the request
 
 long long nowMs() {
     using namespace std::chrono;
@@ -109,14 +110,19 @@ void uploadPictureRead(const PendingPicture* picture) {
 void uploadPump() {
     if (!g_up.active || !g_up.file || g_up.allSent) return;
     const PendingFile& f = g_up.files[g_up.index];
+    if (!g_net.queuedBytes && !g_up.unanswered.empty() && GetTickCount() - g_up.answeredAt > PATIENCE_MS)
+        g_up.rareAnswers = true;
+    const auto most = (long long)(g_up.rareAnswers ? UploadPace::MOST : g_uploadPace.window());
     std::string chunk;
-    while (g_net.queuedBytes < MOST_QUEUED && g_up.sent - g_up.acked < MOST_UNACKNOWLEDGED && g_up.sent < f.size) {
-        chunk.resize(size_t(std::min<long long>(f.size - g_up.sent, UPLOAD_CHUNK)));
+    while (g_net.queuedBytes < MOST_QUEUED && g_up.sent - g_up.acked < most && g_up.sent < f.size) {
+        chunk.resize(size_t(std::min<long long>(f.size - g_up.sent, (long long)g_uploadPace.piece())));
         size_t got = fread(chunk.data(), 1, chunk.size(), g_up.file);
         if (!got) return uploadFail(L"Couldn't read " + f.name + L".");
         chunk.resize(got);
         g_net.sendBulk(Pkt("upload_chunk").s("fid", g_up.fid).s("d", chunk));
         g_up.sent += (long long)got;
+        if (g_up.unanswered.empty()) g_up.answeredAt = GetTickCount();
+        g_up.unanswered.push_back({g_up.sent, GetTickCount()});
     }
     if (g_up.sent >= f.size) {
         closeFile();
@@ -133,6 +139,7 @@ static void forgetFile() {
     closeFile();
     g_up.allSent = false;
     g_up.sent = g_up.acked = 0;
+    g_up.unanswered.clear();
 }
 
 void uploadReady(const std::string& key, const std::string& fid) {
@@ -154,6 +161,11 @@ void uploadReady(const std::string& key, const std::string& fid) {
 
 void uploadAck(const std::string& fid, long long got) {
     if (!isCurrentFile(fid)) return;
+    const uint32_t now = g_up.answeredAt = GetTickCount();
+    const uint32_t sentAt = g_up.unanswered.empty() ? now : g_up.unanswered.front().sentAt;
+    const size_t pieces = std::erase_if(g_up.unanswered, [got](const UploadJob::Piece& p) { return p.end <= got; });
+    if (pieces == 1) g_uploadPace.answered(size_t(got - g_up.acked), now - sentAt);
+    g_up.rareAnswers = pieces > 1;
     g_up.acked = got;
     uploadPump();
 }
@@ -167,6 +179,15 @@ void uploadDone(const std::string& fid) {
     g_up.fid.clear();
     uploadNext();
     repaint();
+}
+
+// The service keeps no part of a file for another connection.
+void uploadResume() {
+    if (!g_up.active) return;
+    if (!g_up.fid.empty()) g_net.send(Pkt("upload_abort").s("fid", g_up.fid));
+    forgetFile();
+    g_up.fid.clear();
+    uploadNext();
 }
 
 // ---- the end of a job that did not succeed ----

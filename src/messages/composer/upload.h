@@ -2,7 +2,9 @@
 // Comes in here: sendComposer (startUpload), TIMER_UPLOAD and the dispatcher with the service's answers.
 // UI thread.
 #pragma once
+#include <cstdint>
 #include <cstdio>
+#include <deque>
 #include <string>
 #include <vector>
 
@@ -22,6 +24,14 @@ struct UploadJob {
     long long total = 0, done = 0; // bytes of all files, and of the complete ones
     bool allSent = false;
     std::vector<std::string> fids;
+
+    struct Piece {
+        long long end; // in the file
+        uint32_t sentAt;
+    };
+    std::deque<Piece> unanswered;
+    uint32_t answeredAt = 0;
+    bool rareAnswers = false; // the service acknowledges only now and then
 };
 extern UploadJob g_up;
 
@@ -33,6 +43,8 @@ void uploadPump();                                     // as many chunks as the 
 void uploadReady(const std::string& key, const std::string& fid); // it awaits the file that was announced with this key
 void uploadAck(const std::string& fid, long long got);            // bytes that it has
 void uploadDone(const std::string& fid);                          // it has the whole file
+
+void uploadResume(); // connected again: the file that was on its way begins anew
 
 // Both end the job and give files and text back; the first also tells why. Nothing without a job.
 void uploadFail(const std::wstring& reason);

@@ -1,0 +1,16 @@
+#include "store/pace.h"
+
+#include <algorithm>
+
+UploadPace g_uploadPace;
+
+size_t UploadPace::piece() const { return std::clamp(allowed / 4, LEAST_PIECE, LARGEST_PIECE); }
+
+// Doubles or halves within one round trip.
+void UploadPace::answered(size_t bytes, uint32_t tookMs) {
+    constexpr uint32_t SHORT_QUEUE_MS = 250, LONG_QUEUE_MS = 500;
+    quickest = std::min(quickest, tookMs);
+    const uint32_t queue = tookMs - quickest;
+    if (queue < SHORT_QUEUE_MS) allowed = std::min(allowed + bytes, MOST);
+    if (queue > LONG_QUEUE_MS) allowed = std::max(allowed - std::min(allowed, bytes / 2), 2 * LEAST_PIECE);
+}
