@@ -143,7 +143,7 @@ void qv_stackPopup(QvWnd* w);
 
 // --- display.cpp ------------------------------------------------------------------------------------------------
 
-unsigned long qv_x11Window(QvWnd* w); // the number by which other programs know its top-level window, or 0
+unsigned long qv_x11Window(QvWnd* w);           // the number by which other programs know its top-level window, or 0
 bool qv_isInState(QvWnd* w, const char* state); // as the window manager says, such as "_NET_WM_STATE_HIDDEN"
 std::string qv_windowManager();                 // its name; empty when there is none
 // Brings the newest window of another process to the front, as a dialog of ours, which desktops keep above it. False
