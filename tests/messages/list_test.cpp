@@ -310,6 +310,23 @@ TEST_F(List, TextReadFromTheRightStaysInOrderAcrossStyles) {
     selClear();
 }
 
+TEST_F(List, AnAddressWithWordsOfBothDirectionsIsOneButton) {
+    receive(
+        "history",
+        {{{"cid", "10"}, {"more", "0"}},
+         message(
+             1,
+             U(L"\u05D0\u05D1 https://example.org/\u05D2\u05D3\u05D4/\u05D5\u05D6/page \u05D7\u05D8 `\u05D0 = b`"))});
+    paint();
+    const TBox& box = g_tboxesPrev.front();
+    std::map<int, std::set<int>> buttons; // by the link
+    for (const RtPiece& p : box.layout->pieces)
+        buttons[p.link].insert(hitIndexAt({box.x + p.x + p.w / 2, box.y + p.y + p.h / 2}));
+    EXPECT_EQ(buttons[0].size(), 1u);
+    EXPECT_EQ(buttons[-1].size(), 1u);
+    EXPECT_NE(buttons[0], buttons[-1]);
+}
+
 TEST_F(List, LongWordsOfAllScriptsStayInTheirLinesWithWholeLetters) {
     auto many = [](const std::wstring& part) {
         std::wstring all;

@@ -23,6 +23,7 @@ struct RtFlag {
         CodeBlock = 0x800, // only from the layout
         Emoji = 0x1000,    // only from the layout
         Channel = 0x2000,
+        Ones = Code | Link | Mention | Channel, // a run of these is one thing, with a ground or a click of its own
     };
 };
 

@@ -49,7 +49,7 @@ struct Painter {
         return r;
     }
 
-    void ground() const {
+    void panels() const {
         for (const RECT& panel : layout.panels) {
             RECT r = moved(panel);
             fillR(r, 9 * g_dpi, C.nav);
@@ -72,7 +72,6 @@ struct Painter {
         }
     }
 
-    // False: it is covered, and nothing of it is drawn.
     bool spoiler(const RtPiece& p, const RECT& wide) const {
         if (p.spoiler < 0) return true;
         long long key = spoilerKey(mid, p.spoiler);
@@ -122,18 +121,8 @@ struct Painter {
         if (const char* name = emojiNameOf(p.text)) tipNow(square, L":" + W(name) + L":");
     }
 
-    void piece(const RtPiece& p) const {
-        RECT r = place(p), wide{r.left - px(2), r.top, r.right + px(2), r.bottom};
-        if (!spoiler(p, wide)) return;
-        const uint32_t OWN_COLOUR = RtFlag::H1 | RtFlag::H2 | RtFlag::H3 | RtFlag::CodeBlock | RtFlag::Code;
-        COLORREF c = p.flags & OWN_COLOUR ? C.text : colour;
-        if (p.flags & RtFlag::Code) {
-            fillR(wide, 4 * g_dpi, C.nav);
-            strokeR(wide, 4 * g_dpi, C.alt);
-        }
-        if (p.flags & RtFlag::Mention) c = mention(p, wide);
-        if (p.flags & RtFlag::Channel) c = channel(p, wide);
-        if (p.flags & RtFlag::Link) c = link(p, r);
+    void text(const RtPiece& p, COLORREF c) const {
+        RECT r = place(p);
         if (p.flags & RtFlag::Emoji) emoji(p, r, c);
         else if (p.level || p.joined) txt(pieceAlone(p), r, rtFont(p.flags), c, PLAIN);
         else txt(p.text, r, rtFont(p.flags), c, PLAIN);
@@ -142,13 +131,47 @@ struct Painter {
             fillRect({r.left, middle, r.right, middle + std::max(px(1), 1)}, c);
         }
     }
+
+    // Mostly one piece. A name, an address or code with words of both directions has several on a line, which share
+    // their ground and their click.
+    const RtPiece* pieces(const RtPiece* first) const {
+        const RtPiece &p = *first, *end = first + 1;
+        RECT r = place(p);
+        for (; end != layout.pieces.data() + layout.pieces.size() && p.flags & RtFlag::Ones; end++) {
+            if (end->level == end[-1].level || end->flags != p.flags || end->y != p.y) break;
+            if (end->link != p.link || end->id != p.id) break;
+            r.left = std::min(r.left, place(*end).left);
+            r.right = std::max(r.right, place(*end).right);
+        }
+        COLORREF c = colour;
+        if (ground(p, r, c))
+            for (const RtPiece* each = first; each != end; each++) text(*each, c);
+        return end;
+    }
+
+    // False: it is covered, and nothing of it is drawn.
+    bool ground(const RtPiece& p, const RECT& r, COLORREF& c) const {
+        RECT wide{r.left - px(2), r.top, r.right + px(2), r.bottom};
+        if (!spoiler(p, wide)) return false;
+        const uint32_t OWN_COLOUR = RtFlag::H1 | RtFlag::H2 | RtFlag::H3 | RtFlag::CodeBlock | RtFlag::Code;
+        if (p.flags & OWN_COLOUR) c = C.text;
+        if (p.flags & RtFlag::Code) {
+            fillR(wide, 4 * g_dpi, C.nav);
+            strokeR(wide, 4 * g_dpi, C.alt);
+        }
+        if (p.flags & RtFlag::Mention) c = mention(p, wide);
+        if (p.flags & RtFlag::Channel) c = channel(p, wide);
+        if (p.flags & RtFlag::Link) c = link(p, r);
+        return true;
+    }
 };
 
 } // namespace
 
 void rtDraw(const RtLayout& layout, int x, int y, long long mid, COLORREF colour, long long gid) {
     Painter painter{layout, x, y, mid, gid, colour};
-    painter.ground();
+    painter.panels();
     painter.selection();
-    for (const RtPiece& p : layout.pieces) painter.piece(p);
+    const RtPiece *p = layout.pieces.data(), *end = p + layout.pieces.size();
+    while (p != end) p = painter.pieces(p);
 }

@@ -181,17 +181,17 @@ private:
         runs.clear();
         rtInline(block.text, base, -1, spoilers, runs);
         readRuns();
+        mirrored = !signs.empty() && signs[0].leftward;
         runAt = 0;
         for (run = runs.data(); run != runs.data() + runs.size(); runAt += run++->text.size()) writeRun();
-        const bool leftward = !signs.empty() && signs[0].leftward; // then all stands as in a mirror
         signs.clear();
         endLine(1);
         y -= px(3); // no spacing under the last line
-        if (leftward && block.kind == RtBlock::Bullet) {
+        if (mirrored && block.kind == RtBlock::Bullet) {
             RtPiece& dot = out->pieces[bullet];
             dot.x = width - px(4) - widthOf(dot);
         }
-        int bar = leftward ? width - px(3) : 0;
+        int bar = mirrored ? width - px(3) : 0;
         if (block.kind == RtBlock::Quote) out->bars.push_back({bar, top, bar + px(3), y});
     }
 
@@ -220,7 +220,7 @@ private:
     void arrange(size_t first, int left, int right) {
         auto& all = out->pieces;
         auto plain = [](const RtPiece& p) { return !p.level && !p.leftward; };
-        if (std::all_of(all.begin() + long(first), all.end(), plain)) return;
+        if (all[first].x == left && std::all_of(all.begin() + long(first), all.end(), plain)) return;
         const bool leftward = all[first].leftward;
         if (all.back().level % 2 != leftward) endWithBlanks();
         std::vector<uint8_t> levels;
@@ -243,8 +243,9 @@ private:
         while (end && isSpace(last.text[end - 1])) end--;
         if (end == last.text.size()) return;
         RtPiece blanks = last;
-        blanks.text.erase(0, end);
         blanks.level = last.leftward;
+        if (!end) return void(last = std::move(blanks));
+        blanks.text.erase(0, end);
         blanks.w = widthOf(blanks);
         last.text.resize(end);
         last.w = widthOf(last);
@@ -255,7 +256,7 @@ private:
         settle();
         size_t first = lineStart;
         while (first < out->pieces.size() && out->pieces[first].x < indent) first++; // a bullet
-        if (first < out->pieces.size()) arrange(first, indent, width - indent);
+        if (first < out->pieces.size()) arrange(first, mirrored ? 0 : indent, mirrored ? width - indent : width);
         for (size_t i = lineStart; i < out->pieces.size(); i++) {
             RtPiece& p = out->pieces[i];
             if (p.flags & RtFlag::Emoji) {
@@ -296,21 +297,17 @@ private:
         std::wstring whole;
         for (const RtRun& r : runs) whole += r.text;
         if (qv::readsPlainly(whole)) return;
-        // A name turns nothing around it: its neighbours are read as if it were of their kind.
-        auto isName = [](const RtRun& r) { return (r.flags & (RtFlag::Mention | RtFlag::Channel)) != 0; };
-        const wchar_t OPEN = 0x2068, CLOSE = 0x2069;
         whole.clear();
-        for (const RtRun& r : runs) whole += isName(r) ? OPEN + r.text + CLOSE : r.text;
+        const wchar_t ISOLATE = 0x2068, END = 0x2069; // it turns nothing around it, and is turned by nothing
+        for (const RtRun& r : runs) whole += r.flags & RtFlag::Ones ? ISOLATE + r.text + END : r.text;
         const std::vector<qv::Sign> all = qv::signsOf(whole);
         const qv::Sign* next = all.data();
         for (const RtRun& r : runs) {
-            const bool breaks = next->breaks;
-            if (isName(r)) next++;
+            const bool isolated = r.flags & RtFlag::Ones, breaks = next->breaks;
+            next += isolated;
             signs.insert(signs.end(), next, next + r.text.size());
-            next += r.text.size();
-            if (!isName(r)) continue;
-            signs[signs.size() - r.text.size()].breaks = breaks;
-            next++;
+            if (isolated) signs[signs.size() - r.text.size()].breaks = breaks;
+            next += r.text.size() + isolated;
         }
         signs.push_back(*next);
     }
@@ -484,6 +481,7 @@ private:
     int link = -1;
     bool grown = false; // the last piece has got words since it was measured
     uint32_t base = 0;
+    bool mirrored = false; // the block begins at the right: its bullet or bar stands there
     int indent = 0, x = 0, lineH = 0, ascent = 0, descent = 0;
     size_t lineStart = 0;
 };
