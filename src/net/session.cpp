@@ -382,16 +382,17 @@ void Link::setSilent(bool on) {
     net.silent = on;
     Net::post(WM_QV_CONNECTION);
     net.stopSeeking();
-    if (on) net.seeker = std::thread([this] { net.seekLine(); });
+    if (on) net.seeker = std::thread([&net = net] { net.seekLine(); });
     else net.next->close();
 }
 
 void Net::seekLine() {
     pthread_setname_np(pthread_self(), "next line");
     std::string error;
-    for (unsigned pause = FIRST_REST_MS; mayDial() && !found; pause = rest(pause)) {
-        found = dialTls(*next, error);
-        if (found) return wake();
+    for (unsigned pause = FIRST_REST_MS; mayDial(); pause = rest(pause)) {
+        if (!dialTls(*next, error)) continue;
+        found = true;
+        return wake();
     }
 }
 
