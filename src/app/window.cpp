@@ -12,6 +12,7 @@
 #include "messages/composer/send.h"
 #include "messages/notices.h"
 #include "messages/view/richtext.h"
+#include "modals/backdrop.h"
 #include "modals/filedialog.h"
 #include "modals/stack.h"
 #include "net/session.h"
@@ -25,6 +26,7 @@
 #include "store/messages.h"
 #include "store/prefs.h"
 #include "store/screen.h"
+#include "ui/moving.h"
 #include "ui/ui.h"
 #include "ui/writing.h"
 #include "voice/calls.h"
@@ -178,21 +180,27 @@ void giveFocus() {
     g_focusField = -1;
 }
 
+// The painters always run for the whole window. While only a part of it moves, no more than that is drawn.
 static void onPaint(HWND wnd) {
     reviewCall();
     fitBackBuffer();
-    paintAll(g_backDC);
-    applyFields(wnd);
-    plCodeApply();
-
     PAINTSTRUCT ps;
     HDC dc = BeginPaint(wnd, &ps);
+    const RECT part = ps.rcPaint, all{0, 0, g_W, g_H};
+    SaveDC(g_backDC);
+    IntersectClipRect(g_backDC, part.left, part.top, part.right, part.bottom);
+    paintAll(g_backDC);
+    RestoreDC(g_backDC, -1);
+    applyFields(wnd);
+    plCodeApply();
     BitBlt(dc, 0, 0, g_W, g_H, g_backDC, 0, 0, SRCCOPY);
     EndPaint(wnd, &ps);
 
     giveFocus();
-    if (g_animating) startAnim();
-    else g_wantFrames = false;
+    // A dialog's ground is made of whole frames. And one ends each animation, whatever has changed beside it.
+    const bool covered = g_mo.kind != Mo::None || g_snapAt;
+    if (g_animating) covered ? startAnim() : followMotion();
+    else if (g_wantFrames.exchange(false) && !EqualRect(&part, &all)) repaint();
     g_mainCtx.hover = hitIndexAt(g_mainCtx.mouse); // what moved under the mouse
     updateTooltip();
 }

@@ -4,6 +4,7 @@
 
 #include "platform/clipboard.h"
 #include "platform/internal.h"
+#include "platform/refresh.h"
 
 // --- Displays ---------------------------------------------------------------------------------------------------
 
@@ -83,6 +84,13 @@ HMONITOR MonitorFromWindow(HWND w, DWORD) {
     QvWnd* top = qv_alive(w) ? qv_top(w) : nullptr;
     int display = top && top->sdlWindow ? SDL_GetWindowDisplayIndex(top->sdlWindow) : 0;
     return HMONITOR(std::max(0, display)) + 1;
+}
+
+int qv::refreshRate(HWND w) {
+    constexpr int USUAL = 60;
+    SDL_DisplayMode mode;
+    const bool known = !SDL_GetCurrentDisplayMode(int(MonitorFromWindow(w, 0)) - 1, &mode) && mode.refresh_rate > 0;
+    return known ? mode.refresh_rate : USUAL;
 }
 
 BOOL GetMonitorInfoW(HMONITOR m, MONITORINFO* out) {

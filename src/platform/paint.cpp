@@ -40,6 +40,7 @@ static void ensureSurface(QvWnd* top) {
 }
 
 static bool g_composing = false; // children paint
+static RECT g_part;              // of the top-level window that is being painted: what is new in it
 
 static RECT wholeOf(const QvWnd* top) { return {0, 0, widthOf(top), heightOf(top)}; }
 
@@ -73,7 +74,7 @@ static HDC makeDC(QvWnd* w) {
     dc->font = qv::defaultFont();
 
     POINT origin;
-    RECT clip{0, 0, w->rect.right - w->rect.left, w->rect.bottom - w->rect.top};
+    RECT clip = own ? g_part : RECT{0, 0, w->rect.right - w->rect.left, w->rect.bottom - w->rect.top};
     for (QvWnd* p = w; p != top; p = p->parent) {
         OffsetRect(&clip, p->rect.left, p->rect.top);
         origin = {origin.x + p->rect.left, origin.y + p->rect.top};
@@ -92,7 +93,8 @@ static void freeDC(HDC dc) {
 HDC BeginPaint(HWND w, PAINTSTRUCT* ps) {
     *ps = {};
     ps->hdc = makeDC(w);
-    GetClientRect(w, &ps->rcPaint);
+    if (qvs().painting == w) ps->rcPaint = g_part;
+    else GetClientRect(w, &ps->rcPaint);
     return ps->hdc;
 }
 
@@ -123,26 +125,48 @@ static RECT placeOf(QvWnd* child) { // in its top-level window
     return r;
 }
 
-// A caret blinks twice a second, all day long: that must not cost whole frames.
-static void markChild(QvWnd* w) {
-    QvWnd* top = qv_top(w);
-    if (top->needCompose == 1) return;
-    const RECT r = placeOf(w), &s = top->stale;
-    top->stale = !top->needCompose ? r
-                                   : RECT{std::min(r.left, s.left), std::min(r.top, s.top), std::max(r.right, s.right),
-                                          std::max(r.bottom, s.bottom)};
-    top->needCompose = 2;
+enum : uint8_t { ALL = 1, PART = 2 }; // of needPaint and needCompose
+
+static RECT around(const RECT& a, const RECT& b) {
+    return {std::min(a.left, b.left), std::min(a.top, b.top), std::max(a.right, b.right), std::max(a.bottom, b.bottom)};
 }
 
-BOOL InvalidateRect(HWND w, const RECT*, BOOL) {
+static void markStale(QvWnd* top, const RECT& r) {
+    if (top->needCompose == ALL) return;
+    top->stale = top->needCompose ? around(top->stale, r) : r;
+    top->needCompose = PART;
+}
+
+// Where a window needs painting, while that is not all of it. Any thread tells.
+static std::mutex g_changedMx;
+static std::map<QvWnd*, RECT> g_changed;
+
+static void markPart(QvWnd* top, const RECT& r) {
+    std::lock_guard lock(g_changedMx);
+    uint8_t before = 0;
+    if (top->needPaint.compare_exchange_strong(before, PART)) g_changed[top] = r;
+    else if (before == PART) g_changed[top] = around(g_changed[top], r);
+}
+
+// What is to be painted, which then counts as done.
+static RECT takeChanged(QvWnd* top) {
+    std::lock_guard lock(g_changedMx);
+    RECT part = wholeOf(top);
+    if (top->needPaint.exchange(0) == PART) IntersectRect(&part, &part, &g_changed[top]);
+    return part;
+}
+
+BOOL InvalidateRect(HWND w, const RECT* part, BOOL) {
     if (w) {
         if (!qv_alive(w)) return FALSE;
-        if (w->parent && std::this_thread::get_id() == g_uiThread) markChild(w);
-        else qv_top(w)->needPaint = 1;
+        // A caret blinks twice a second, all day long: that must not cost whole frames.
+        if (w->parent && std::this_thread::get_id() == g_uiThread) markStale(qv_top(w), placeOf(w));
+        else if (part && !w->parent) markPart(w, *part);
+        else qv_top(w)->needPaint = ALL;
     } else {
         std::lock_guard lock(qvs().winsMx);
         for (QvWnd* other : qvs().wins)
-            if (!other->parent) other->needPaint = 1;
+            if (!other->parent) other->needPaint = ALL;
     }
     if (std::this_thread::get_id() != g_uiThread) qv_wake();
     return TRUE;
@@ -151,7 +175,7 @@ BOOL InvalidateRect(HWND w, const RECT*, BOOL) {
 BOOL RedrawWindow(HWND w, const RECT* r, HRGN, UINT flags) {
     InvalidateRect(w, r, FALSE);
     if (!qv_alive(w)) return TRUE;
-    if (flags & RDW_ALLCHILDREN) qv_top(w)->needPaint = 1;
+    if (flags & RDW_ALLCHILDREN) qv_top(w)->needPaint = ALL;
     if (flags & RDW_UPDATENOW) qv_paintNow(qv_top(w));
     return TRUE;
 }
@@ -218,7 +242,8 @@ static void showChildren(QvWnd* top) {
     RECT part = wholeOf(top);
     const bool drawn = s.needPresent.count(top); // elsewhere in the window, outside of WM_PAINT
     if (uint8_t what = std::exchange(top->needCompose, 0)) {
-        if (what == 2 && top->layered == 1) IntersectRect(&part, &part, &top->stale), copyOwn(top, part);
+        if (what == PART && top->layered < 2) IntersectRect(&part, &part, &top->stale);
+        if (what == PART && top->layered == 1) copyOwn(top, part);
         else top->layered = 0;
         g_composing = true;
         paintChildren(top, part);
@@ -232,7 +257,7 @@ static void showChildren(QvWnd* top) {
 // Somebody typed, and the text has not moved up a line: then the window's next frame may make its field taller.
 static bool typedInPlace(const QvWnd* top) {
     QvWnd* field = qvs().focus;
-    if (top->layered != 1 || top->needCompose != 2 || !qv_alive(field) || qv_top(field) != top) return false;
+    if (top->layered != 1 || top->needCompose != PART || !qv_alive(field) || qv_top(field) != top) return false;
     if (!field->edit || !field->edit->reveal) return false;
     const LONG before = field->edit->scroll.y;
     return editScroll(field).y == before;
@@ -244,13 +269,17 @@ void qv_paintNow(QvWnd* top) {
     ensureSurface(top);
     if (top->redraw && top->needPaint && typedInPlace(top)) showChildren(top); // a letter does not wait for the frame
     if (!qv_alive(top)) return;
-    if (top->redraw && top->needPaint.exchange(0)) {
+    if (top->redraw && top->needPaint) {
+        const RECT part = takeChanged(top), all = wholeOf(top);
         QvWnd* outer = std::exchange(s.painting, top);
+        const RECT outerPart = std::exchange(g_part, part);
         top->proc(top, WM_ERASEBKGND, 0, 0);
         if (qv_alive(top)) top->proc(top, WM_PAINT, 0, 0);
         s.painting = outer;
+        g_part = outerPart;
         if (!qv_alive(top) || !top->surface) return;
-        top->needCompose = 1;
+        if (EqualRect(&part, &all)) top->needCompose = ALL;
+        else markStale(top, part);
     }
     showChildren(top);
 }

@@ -24,7 +24,7 @@ struct QvWnd {
     RECT rect;                    // top-level: on the screen; child: in its parent
     uint8_t visible = 0;
     std::atomic<uint8_t> live{0};      // 0 before its making and after its end; any thread may ask
-    std::atomic<uint8_t> needPaint{1}; // other threads set it
+    std::atomic<uint8_t> needPaint{1}; // 1: all of it, 2: a part. Other threads set it
     uint8_t needCompose = 0;           // 1: all children, 2: only those that touch `stale`
     RECT stale;
     uint8_t leaveArmed = 0, redraw = 1;
@@ -105,7 +105,7 @@ HWND GetCapture();
 
 // --- Painting ---------------------------------------------------------------------------------------------------
 
-BOOL InvalidateRect(HWND w, const RECT*, BOOL erase); // whole windows only
+BOOL InvalidateRect(HWND w, const RECT* part, BOOL erase); // of a child always all of it
 BOOL RedrawWindow(HWND w, const RECT*, HRGN, UINT flags);
 BOOL UpdateWindow(HWND w);
 HDC BeginPaint(HWND w, PAINTSTRUCT* ps);

@@ -9,6 +9,7 @@
 #include "servers/order.h"
 #include "store/records.h"
 #include "ui/drag.h"
+#include "ui/moving.h"
 #include "ui/ui.h"
 #include "voice/calls.h"
 
@@ -23,7 +24,7 @@ RECT tileAt(int top) {
 }
 
 float hoverOf(const RECT& tile, bool allowed = true) {
-    return animTo(rectKey(tile), allowed && hovered(tile) ? 1.0f : 0.0f, 140);
+    return animIn(tile, rectKey(tile), allowed && hovered(tile), 140);
 }
 
 // The ring of the selected tile, and its ground.

@@ -3,7 +3,9 @@
 #include <chrono>
 #include <thread>
 
+#include "platform/refresh.h"
 #include "ui/frame.h"
+#include "ui/moving.h"
 
 bool g_animating = false;
 bool g_reducedMotion = false;
@@ -35,7 +37,7 @@ float animTo(unsigned long long key, float target, float rate) {
 
 namespace {
 
-constexpr auto FRAME = std::chrono::microseconds(8300); // about 120 a second
+std::atomic<int> g_perSecond{60};
 
 class FramePump {
 public:
@@ -61,8 +63,8 @@ private:
                 WaitForSingleObject(g_frameEvt, 500);
                 continue;
             }
-            std::this_thread::sleep_for(FRAME);
-            if (g_wantFrames) repaint();
+            std::this_thread::sleep_for(std::chrono::microseconds(1000000 / g_perSecond));
+            if (g_wantFrames) invalidateMoving();
             std::lock_guard lock(g_ovFrM);
             for (HWND popup : g_ovFr) InvalidateRect(popup, nullptr, FALSE);
         }
@@ -87,6 +89,8 @@ FramePump& pump() {
 
 void startAnim() {
     if (!g_hwnd) return;
+    drawAll();
+    g_perSecond = qv::refreshRate(g_hwnd);
     pump().start();
     if (!g_wantFrames.exchange(true)) SetEvent(g_frameEvt);
 }

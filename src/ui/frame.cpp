@@ -1,6 +1,7 @@
 #include "ui/frame.h"
 
 #include "ui/anim.h"
+#include "ui/moving.h"
 #include "ui/press.h"
 #include "ui/witness.h"
 
@@ -33,10 +34,12 @@ void beginFrame() {
     g_ctx->hits.clear();
     g_ctx->zones.clear();
     g_ctx->animUsed.clear();
+    beginMotion();
 }
 
 void endFrame() {
     std::erase_if(g_ctx->anim, [](const auto& value) { return !g_ctx->animUsed.count(value.first); });
+    endMotion();
     noteFrame(*g_ctx);
     tellFrame();
 }
@@ -72,4 +75,8 @@ bool crossesZone(const UiCtx& ctx, POINT to) {
                        [&](const RECT& r) { return !PtInRect(&r, ctx.mouse) != !PtInRect(&r, to); });
 }
 
-float hovT(const RECT& r) { return animTo(rectKey(r), hovered(r) ? 1 : 0, 140); }
+float hovT(const RECT& r) {
+    RECT place = r; // some grow a little
+    InflateRect(&place, px(3), px(3));
+    return animIn(place, rectKey(r), hovered(r) ? 1 : 0, 140);
+}

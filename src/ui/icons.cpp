@@ -1,7 +1,7 @@
 #include "ui/icons.h"
 
-#include "ui/anim.h"
 #include "ui/draw.h"
+#include "ui/moving.h"
 #include "ui/text.h"
 #include "ui/theme.h"
 #include "ui/window.h"
@@ -83,7 +83,7 @@ void typingDots(int x, int y, COLORREF colour) {
         float height = t < 1 ? sinf(pi * t) : 0;
         fillCircle(x + (3 + 7 * i) * g_dpi, y - 3 * g_dpi * height, 2.5f * g_dpi, colour);
     }
-    g_animating = true;
+    moveIn({x - px(1), y - px(7), x + px(21), y + px(4)});
 }
 
 void searchCaret(RECT box, const std::wstring& text) {

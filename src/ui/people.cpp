@@ -6,6 +6,7 @@
 #include "ui/draw.h"
 #include "ui/frame.h"
 #include "ui/icons.h"
+#include "ui/moving.h"
 #include "ui/text.h"
 #include "ui/theme.h"
 #include "ui/toasts.h"
@@ -81,7 +82,7 @@ void shimmerBlock(RECT r, float radius) {
     int centre = (int)(sweep * phase * 1.6f) - sweep / 3;
     RECT band{std::max<int>(centre - half, r.left), r.top, std::min<int>(centre + half, r.right), r.bottom};
     if (band.left < band.right) fillR(band, radius, C.hover, 140);
-    g_animating = true;
+    moveIn(r);
 }
 
 void copyToClipboard(HWND owner, const std::wstring& text) {

@@ -1,9 +1,9 @@
 #include "ui/scroll.h"
 
-#include "ui/anim.h"
 #include "ui/drag.h"
 #include "ui/draw.h"
 #include "ui/frame.h"
+#include "ui/moving.h"
 #include "ui/theme.h"
 
 float g_scroll[SCROLL_COUNT] = {}, g_scrollTo[SCROLL_COUNT] = {};
@@ -35,7 +35,8 @@ static void drawScrollbar(const ScrollArea& area, bool interactive) {
 
     bool overTrack = interactive && hovered(track), near = interactive && (overTrack || hovered(r));
     unsigned long long key = (unsigned long long)area.id << 48 | ((unsigned long long)area.id * 0x10000 + 0x10000);
-    float wide = animTo(key ^ OVER_TRACK, overTrack, 120), visible = animTo(key ^ NEAR, near ? 1 : 0.45f, 200);
+    float wide = animIn(track, key ^ OVER_TRACK, overTrack, 120);
+    float visible = animIn(track, key ^ NEAR, near ? 1 : 0.45f, 200);
 
     float length = height - px(8), thumb = std::max((float)height * length / (area.max + height), (float)px(32));
     float w = (4 + 3 * wide) * g_dpi;

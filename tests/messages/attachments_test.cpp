@@ -11,6 +11,7 @@
 #include "platform/support.h"
 #include "service/canvas.h"
 #include "ui/canvas.h"
+#include "ui/moving.h"
 #include "ui/ui.h"
 
 namespace {
@@ -132,6 +133,13 @@ struct AttachmentFrame : Store {
 };
 
 TEST_F(AttachmentFrame, APictureThatNeverComesKeepsStill) {
+    auto moves = [](const std::function<void()>& paint) {
+        g_animating = false;
+        beginMotion();
+        paint();
+        endMotion();
+        return g_animating;
+    };
     const Att att = attachment(L"a.jpg", 400, 300);
     Msg gif;
     gif.content = std::string("https://") + GIF_MEDIA_B + "/cat.gif";
@@ -139,12 +147,8 @@ TEST_F(AttachmentFrame, APictureThatNeverComesKeepsStill) {
         g_dl[att.fid].state = comes ? DL_LOADING : DL_FAILED;
         g_gifs[gif.content] = {};
         g_gifs[gif.content].state = comes ? GIF_NONE : GIF_FAILED;
-        g_animating = false;
-        draw(att);
-        EXPECT_EQ(g_animating, comes);
-        g_animating = false;
-        drawEmbed(gif, 0, 0, 480);
-        EXPECT_EQ(g_animating, comes);
+        EXPECT_EQ(moves([&] { draw(att); }), comes);
+        EXPECT_EQ(moves([&] { drawEmbed(gif, 0, 0, 480); }), comes);
     }
     g_gifs.clear();
 }

@@ -10,6 +10,7 @@
 #include "service/canvas.h"
 #include "store/prefs.h"
 #include "ui/canvas.h"
+#include "ui/moving.h"
 #include "ui/ui.h"
 #include "voice/audio.h"
 #include "voice/media.h"
@@ -186,7 +187,9 @@ TEST_F(Player, IsDrawnInEveryStateAndWidth) {
         for (int width : {470, 250, 60, 0}) {
             g_animating = false;
             g_mainCtx.hits.clear();
+            beginMotion();
             drawVoiceAtt(att, {0, 0, width, 58});
+            endMotion();
         }
         EXPECT_EQ(g_animating, *fid != 'f') << fid << ": a message that cannot be had must not keep frames coming";
     }

@@ -174,6 +174,31 @@ TEST_F(OnScreen, ChildrenPaintOverTheKeptContent) {
     EXPECT_EQ(main.count(WM_PAINT), 0);
 }
 
+TEST_F(OnScreen, APartIsPaintedWithoutTheRest) {
+    ASSERT_TRUE(shows(10, 10, grey));
+    ASSERT_TRUE(shows(250, 75, red));
+    runFor(50);
+    main.answer = [](const MSG& m) -> std::optional<LRESULT> {
+        if (m.message != WM_PAINT) return {};
+        PAINTSTRUCT ps;
+        const RECT all{0, 0, 300, 200};
+        HBRUSH brush = CreateSolidBrush(blue);
+        FillRect(BeginPaint(m.hwnd, &ps), &all, brush);
+        DeleteObject(brush);
+        EndPaint(m.hwnd, &ps);
+        return 0;
+    };
+    for (const RECT& part : {RECT{0, 0, 20, 60}, RECT{40, 20, 220, 60}}) InvalidateRect(main.w, &part, FALSE);
+    EXPECT_TRUE(shows(190, 30, blue));
+    EXPECT_TRUE(shows(10, 10, blue));
+    EXPECT_TRUE(shows(10, 59, blue)); // one rectangle around both
+    EXPECT_TRUE(shows(210, 55, red)); // what lies over it stays
+    EXPECT_TRUE(shows(10, 60, grey));
+    EXPECT_TRUE(shows(220, 10, grey));
+    InvalidateRect(main.w, nullptr, FALSE);
+    EXPECT_TRUE(shows(10, 60, blue));
+}
+
 TEST_F(OnScreen, ChildrenStayInsideTheirParent) {
     Window inner({.style = WS_CHILD | WS_VISIBLE, .parent = child.w, .x = 20, .y = 40, .answer = paints(blue)});
     EXPECT_TRUE(shows(230, 95, blue));

@@ -14,6 +14,7 @@
 #include "servers/roles.h"
 #include "store/messages.h"
 #include "store/prefs.h"
+#include "ui/moving.h"
 #include "ui/ui.h"
 
 const Ic PL_ICONS[PL_ICON_COUNT] = {
@@ -115,7 +116,7 @@ private:
             leftBar(2, C.accent);
             return;
         }
-        float over = animTo(ROW_KEY ^ (unsigned long long)m.mid, isHovered ? 1.0f : 0.0f, 100);
+        float over = animIn(r, ROW_KEY ^ (unsigned long long)m.mid, isHovered, 100);
         if (over > 0.01f && !m.mentionsMe) fillRect(r, mix(C.panel, C.raised, 0.55f * over));
     }
 
@@ -128,22 +129,22 @@ private:
         float strength = age < 1200 ? 1 : 1 - (age - 1200) / 600.0f;
         fillRect(r, soft(C.panel, C.accent, 0.18f * strength));
         leftBar(3, mix(C.panel, C.accent, strength));
-        g_animating = true;
+        moveIn(r);
     }
 
     void arrival() {
-        const float LENGTH = 420;
+        const float LENGTH = 420, UNSEEN = 0.02f; // of the way: less shows no more
         auto born = g_msgBorn.find(m.mid);
         if (born == g_msgBorn.end()) return;
-        unsigned age = GetTickCount() - born->second;
-        if (age >= LENGTH || g_reducedMotion) {
+        float rest = std::max(1 - (GetTickCount() - born->second) / LENGTH, 0.0f), k = rest * rest * rest * rest;
+        if (k < UNSEEN || g_reducedMotion) {
             g_msgBorn.erase(born);
             return;
         }
-        float rest = 1 - age / LENGTH, k = rest * rest * rest * rest;
         fillRect(r, soft(C.panel, C.accent, 0.1f * k));
-        cy += int(k * px(12));
-        g_animating = true;
+        const int low = int(k * px(12));
+        cy += low;
+        moveIn({r.left, r.top, r.right, r.bottom + low});
     }
 
     void systemLine() {
