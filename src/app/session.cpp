@@ -25,6 +25,7 @@
 #include "store/caches.h"
 #include "store/changes.h"
 #include "store/messages.h"
+#include "store/people.h"
 #include "store/screen.h"
 #include "ui/ui.h"
 #include "voice/calls.h"
@@ -32,6 +33,7 @@
 void resetData() {
     g_users.clear();
     g_recordsRev++;
+    peopleChanged();
     g_guilds.clear();
     g_roles.clear();
     g_channels.clear();

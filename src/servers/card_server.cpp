@@ -4,9 +4,9 @@
 #include "servers/actions.h"
 #include "servers/badges.h"
 #include "servers/cards.h"
+#include "servers/members.h"
 #include "servers/menus.h"
 #include "servers/permissions.h"
-#include "servers/presence.h"
 #include "store/records.h"
 #include "ui/ui.h"
 
@@ -60,9 +60,9 @@ void paintHead(Column& col, int w, const Guild& g) {
 }
 
 void paintCounts(Column& col, long long gid) {
-    const auto& members = membersOf(gid);
-    int online = 0, total = int(members.size());
-    for (auto& [uid, member] : members) online += ustatus(uid) != "offline";
+    const size_t total = membersOf(gid).size();
+    const bool hidden = g_me.status == "invisible" && membersOf(gid).count(g_me.id); // I see myself as online here
+    const size_t online = onlineMembers(gid) + hidden;
     std::wstring around = std::to_wstring(online) + L" online";
     std::wstring all = std::to_wstring(total) + (total == 1 ? L" member" : L" members");
     int w = textSize(F[FONT_SMALL], around), x = col.x, y = col.y;

@@ -1,5 +1,8 @@
 #include "servers/members.h"
 
+#include <climits>
+#include <span>
+
 #include "base/text.h"
 #include "messages/view/chat.h"
 #include "servers/cards.h"
@@ -8,6 +11,7 @@
 #include "servers/order.h"
 #include "servers/presence.h"
 #include "servers/roles.h"
+#include "store/people.h"
 #include "store/records.h"
 #include "ui/ui.h"
 #include "voice/audio.h"
@@ -20,54 +24,84 @@ const int ROW = 48;
 
 struct Group {
     std::wstring heading;
-    std::vector<long long> members;
+    std::span<const PeopleInOrder::Entry> members;
     bool offline = false;
     long long role = 0;
 };
 
-std::vector<Group> makeGroups(long long gid) {
+// The members of a server: first those of the first group, by name, then those of the next.
+class Members {
+public:
+    explicit Members(long long gid)
+        : gid(gid), list([this] { return makeGroups(); }, [this](long long uid) { return keyOf(uid); }) {}
+
+    const std::vector<Group>& inGroups() {
+        const auto& people = list.now();
+        if (std::exchange(version, list.version()) == version) return groups;
+        auto from = people.begin();
+        for (size_t i = 0; i < groups.size(); i++) {
+            const auto to = std::lower_bound(from, people.end(), PeopleInOrder::Entry(leading(i + 1), LLONG_MIN));
+            groups[i].members = {from, to};
+            from = to;
+        }
+        return groups;
+    }
+
+private:
+    std::vector<long long> makeGroups() {
+        groups.clear();
+        byRole.clear();
+        for (long long rid : guildRoles(gid, false)) {
+            if (!roleOf(rid).hoist) continue;
+            byRole[rid] = groups.size();
+            groups.push_back({W(roleOf(rid).name), {}, false, rid});
+        }
+        groups.push_back({L"Online"});
+        groups.push_back({L"Offline", {}, true});
+        std::vector<long long> ids;
+        for (const auto& [uid, member] : membersOf(gid)) ids.push_back(uid);
+        return ids;
+    }
+
+    size_t groupOf(long long uid, const Member& member) const {
+        const std::string status = ustatus(uid);
+        if (status == "offline" || status == "invisible") return groups.size() - 1;
+        size_t group = groups.size() - 2;
+        long long best = -1;
+        for (long long rid : member.roles) {
+            auto hoisted = byRole.find(rid);
+            if (hoisted == byRole.end() || roleOf(rid).pos <= best) continue;
+            best = roleOf(rid).pos;
+            group = hoisted->second;
+        }
+        return group;
+    }
+
+    static std::string leading(size_t group) { return {char(group >> 8), char(group & 0xFF)}; }
+
+    std::string keyOf(long long uid) const {
+        const auto& members = membersOf(gid);
+        const auto member = members.find(uid);
+        return member == members.end() ? "" : leading(groupOf(uid, member->second)) + lowerAscii(U(wname(uid)));
+    }
+
+    long long gid;
     std::vector<Group> groups;
     std::map<long long, size_t> byRole;
-    for (long long rid : guildRoles(gid, false)) {
-        if (!roleOf(rid).hoist) continue;
-        byRole[rid] = groups.size();
-        groups.push_back({W(roleOf(rid).name), {}, false, rid});
-    }
-    size_t online = groups.size(), offline = online + 1;
-    groups.push_back({L"Online"});
-    groups.push_back({L"Offline", {}, true});
+    PeopleInOrder list;
+    unsigned version = 0;
+};
 
-    std::vector<std::vector<std::pair<std::string, long long>>> named(groups.size());
-    for (auto& [uid, member] : membersOf(gid)) {
-        std::string status = ustatus(uid);
-        size_t group = status == "offline" || status == "invisible" ? offline : online;
-        long long best = -1;
-        if (group == online)
-            for (long long rid : member.roles) {
-                auto hoisted = byRole.find(rid);
-                if (hoisted == byRole.end() || roleOf(rid).pos <= best) continue;
-                best = roleOf(rid).pos;
-                group = hoisted->second;
-            }
-        named[group].push_back({lowerAscii(U(wname(uid))), uid});
-    }
-    for (size_t i = 0; i < groups.size(); i++) {
-        std::sort(named[i].begin(), named[i].end());
-        for (auto& [key, uid] : named[i]) groups[i].members.push_back(uid);
-    }
-    return groups;
-}
-
-// Sorting thousands of names is worth keeping until a record changes.
 const std::vector<Group>& groupsOf(long long gid) {
-    static std::vector<Group> groups;
-    static std::tuple<long long, unsigned, std::string, std::string> madeFor{-1, 0, "", ""};
-    auto now = std::make_tuple(gid, g_recordsRev, g_me.status, g_me.display);
-    if (now != madeFor) {
-        groups = makeGroups(gid);
-        madeFor = now;
+    constexpr size_t KEPT = 4; // servers
+    static std::map<long long, Members> all;
+    static std::pair<std::string, std::string> me;
+    if (std::pair now{g_me.status, g_me.display}; now != me) {
+        me = now;
+        personChanged(g_me.id);
     }
-    return groups;
+    if (all.size() == KEPT && !all.count(gid)) all.clear();
+    return all.try_emplace(gid, gid).first->second.inGroups();
 }
 
 void showProfile(long long uid, long long gid, RECT row) { openProfileCard(uid, gid, toScreen(row)); }
@@ -202,9 +236,16 @@ void groupHeading(int x, int y, int right, const Group& group) {
 
 } // namespace
 
+size_t onlineMembers(long long gid) {
+    size_t count = 0;
+    for (const Group& group : groupsOf(gid))
+        if (!group.offline) count += group.members.size();
+    return count;
+}
+
 void paintMembers(RECT panel, long long gid) {
     const auto& groups = groupsOf(gid);
-    int height = px(64), online = 0;
+    int height = px(64);
     std::vector<std::pair<long long, std::vector<long long>>> rooms;
     for (long long cid : orderedChannels(gid)) {
         if (channelOf(cid).kind != CH_VOICE) continue;
@@ -213,10 +254,8 @@ void paintMembers(RECT panel, long long gid) {
         height += px(44) + px(10) + int(people.size()) * px(30);
         rooms.push_back({cid, std::move(people)});
     }
-    for (const Group& group : groups) {
+    for (const Group& group : groups)
         if (!group.members.empty()) height += px(40) + int(group.members.size()) * px(ROW);
-        if (!group.offline) online += int(group.members.size());
-    }
 
     fillRect(panel, C.nav);
     fillRect({panel.left, panel.top, panel.left + 1, panel.bottom}, C.alt);
@@ -225,19 +264,19 @@ void paintMembers(RECT panel, long long gid) {
     size_t regions = g_ctx->hits.size();
     int x = panel.left + px(12), w = panel.right - panel.left - px(24);
     int y = panel.top + px(16) - int(lroundf(g_scroll[SCROLL_MEMBERS]));
-    paintHeader(x, y, w, online);
+    paintHeader(x, y, w, int(onlineMembers(gid)));
     y += px(40);
     for (auto& [cid, people] : rooms) y = voiceRoom(x, y, w, cid, gid, people);
     for (const Group& group : groups) {
         if (group.members.empty()) continue;
         groupHeading(x + px(8), y, x + w, group);
         y += px(26);
-        for (long long uid : group.members) {
-            RECT row{x, y, x + w, y + px(ROW) - px(4)};
-            if (row.bottom > panel.top && row.top < panel.bottom) memberRow(row, uid, gid, group.offline);
-            y += px(ROW);
+        const int count = int(group.members.size()), pitch = px(ROW);
+        for (int i = std::max(0, (int(panel.top) - y) / pitch); i < count && y + i * pitch < panel.bottom; i++) {
+            RECT row{x, y + i * pitch, x + w, y + i * pitch + pitch - px(4)};
+            if (row.bottom > panel.top) memberRow(row, group.members[size_t(i)].second, gid, group.offline);
         }
-        y += px(14);
+        y += count * pitch + px(14);
     }
     clipHits(regions, panel);
 }

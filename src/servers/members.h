@@ -5,3 +5,4 @@
 #include "platform/platform.h"
 
 void paintMembers(RECT panel, long long gid);
+size_t onlineMembers(long long gid); // neither offline nor invisible

@@ -6,6 +6,7 @@
 #include "servers/badges.h"
 #include "servers/cards.h"
 #include "servers/home.h"
+#include "servers/members.h"
 #include "servers/menus.h"
 #include "servers/navigation.h"
 #include "servers/order.h"
@@ -13,6 +14,7 @@
 #include "servers/presence.h"
 #include "store/records.h"
 #include "ui/drag.h"
+#include "ui/moving.h"
 #include "ui/ui.h"
 #include "voice/calls.h"
 
@@ -40,14 +42,9 @@ typedef std::vector<Row> RowList;
 
 // In one line as long as it fits: a large server's figures, cut off, would read as smaller ones.
 void paintMemberLine(const RECT& r, long long gid) {
-    const auto& members = membersOf(gid);
-    int count = 0;
-    for (auto& [uid, member] : members) {
-        const std::string& status = uid == g_me.id ? g_me.status : userOf(uid).status;
-        count += status != "offline" && status != "invisible";
-    }
-    std::wstring all = std::to_wstring(members.size()) + (members.size() == 1 ? L" member" : L" members"),
-                 online = std::to_wstring(count) + L" online", line = all + L", " + online;
+    const size_t count = membersOf(gid).size();
+    std::wstring all = std::to_wstring(count) + (count == 1 ? L" member" : L" members"),
+                 online = std::to_wstring(onlineMembers(gid)) + L" online", line = all + L", " + online;
     if (textSize(F[FONT_CAPTION], line) <= r.right - r.left) return txt(line, r, F[FONT_CAPTION], C.textDim);
     int middle = (r.top + r.bottom) / 2;
     txt(all, {r.left, middle - px(16), r.right, middle}, F[FONT_CAPTION], C.textDim);
@@ -259,7 +256,7 @@ void paintList(const RECT& area, int x, const RowList& rows) {
 } // namespace
 
 void sidebarRow(RECT r, bool selected, bool unread) {
-    float over = hovT(r), chosen = animTo(rectKey(r) ^ SELECTION_KEY, selected ? 1.0f : 0.0f, 160);
+    float over = hovT(r), chosen = animIn(r, rectKey(r) ^ SELECTION_KEY, selected, 160);
     if (chosen > 0.01f) fillR(r, 11 * g_dpi, C.hover, BYTE(255 * chosen));
     if (!selected && over > 0.01f) fillR(r, 11 * g_dpi, mix(C.nav, C.raised, 0.8f), BYTE(220 * over));
     if (unread && !selected) {

@@ -148,7 +148,8 @@ extern std::map<long long, int> g_mentions;       // unread messages that mentio
 extern std::map<long long, long long> g_activity; // time of the newest known message, ms since the epoch
 extern std::map<long long, std::map<long long, uint32_t>> g_typing; // channel -> user -> tick when the hint expires
 
-extern unsigned g_recordsRev; // grows with every change of a record: painters keep what they worked out until then
+// Grows with every change of a record, but for others' presences (people.h): painters keep what they worked out.
+extern unsigned g_recordsRev;
 extern bool g_syncing;        // the full set after a sign-in is being applied: no notices for what it brings
 
 // ---- reading ----

@@ -32,3 +32,30 @@ TEST_F(Motion, WhatMovesIsDrawnAndNoMore) {
     EXPECT_TRUE(runUntil([] { return corner() != MARK; }));
     EXPECT_TRUE(runUntil([] { return !g_wantFrames; }));
 }
+
+// In a large server somebody comes or goes all the time.
+TEST_F(Motion, PresencesShareAFrame) {
+    const Rec alba{{"k", "u"}, {"uid", "2"}, {"name", "alba"}, {"status", "online"}};
+    receive("ready", {{{"k", "u"}, {"uid", "1"}, {"name", "moss"}},
+                      alba,
+                      {{"k", "g"}, {"gid", "7"}, {"name", "Harbour"}, {"owner", "1"}},
+                      {{"k", "m"}, {"gid", "7"}, {"uid", "2"}}});
+    selectGuild(7);
+    frame();
+    EXPECT_TRUE(shows("1 member, 1 online"));
+    for (const char* status : {"idle", "dnd", "offline"}) {
+        Rec changed = alba;
+        changed["status"] = status;
+        receive("sync", {changed});
+        EXPECT_FALSE(g_hwnd->needPaint);
+    }
+    frameCame();
+    EXPECT_TRUE(runUntil(frameCame));
+    frame();
+    EXPECT_TRUE(shows("1 member, 0 online"));
+
+    Rec renamed = alba;
+    renamed["display"] = "Alba";
+    receive("sync", {renamed});
+    EXPECT_TRUE(g_hwnd->needPaint);
+}

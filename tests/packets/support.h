@@ -11,6 +11,7 @@
 #include "store/caches.h"
 #include "store/changes.h"
 #include "store/messages.h"
+#include "store/people.h"
 #include "store/screen.h"
 #include "ui/decoder.h"
 #include "ui/overlay.h"
@@ -19,6 +20,7 @@
 
 struct Store : testing::Test {
     void SetUp() override {
+        peopleChanged();
         g_users.clear();
         g_guilds.clear();
         g_roles.clear();

@@ -7,6 +7,7 @@
 #include "servers/permissions.h"
 #include "servers/presence.h"
 #include "store/messages.h"
+#include "store/people.h"
 #include "store/records.h"
 #include "ui/overlay.h"
 #include "ui/scroll.h"
@@ -99,6 +100,7 @@ static void applyGuild(const Rec& rec) {
     if (!g.locked) return;
     forgetChannelsOf(gid);
     g_members.erase(gid);
+    peopleChanged();
 }
 
 static void applyChannel(const Rec& rec) {
@@ -165,7 +167,8 @@ static void applyMe(const Rec& rec, const User& u) {
 
 static void applyUser(const Rec& rec) {
     long long uid = num(rec, "uid");
-    User& u = g_users[uid];
+    const auto [known, isNew] = g_users.try_emplace(uid);
+    User u;
     u.name = tidyName(rg(rec, "name"));
     u.display = tidyName(rg(rec, "display"));
     u.status = rg(rec, "status");
@@ -175,10 +178,16 @@ static void applyUser(const Rec& rec) {
     u.badges = num(rec, "badges");
     u.bimg = rg(rec, "bimg");
     u.bcol = rec.count("bcol") ? (int)num(rec, "bcol") : -1;
-    if (uid == g_me.id) applyMe(rec, u);
+    std::swap(known->second, u);
+    personChanged(uid);
+    if (uid == g_me.id) applyMe(rec, known->second);
+    // Presences change all the time in a large server.
+    std::tie(u.status, u.custom, u.act) = std::tie(known->second.status, known->second.custom, known->second.act);
+    if (isNew || uid == g_me.id || u != known->second) g_recordsRev++;
 }
 
 static void applyMember(const Rec& rec) {
+    personChanged(num(rec, "uid"));
     Member& m = g_members[num(rec, "gid")][num(rec, "uid")];
     m.roles = csvToIds(rg(rec, "roles"));
     m.joined = num(rec, "joined");
@@ -197,6 +206,7 @@ static void applyFriend(const Rec& rec) {
 }
 
 static void applyRole(const Rec& rec) {
+    peopleChanged();
     Role& r = g_roles[num(rec, "rid")];
     r.gid = num(rec, "gid");
     r.name = tidyName(rg(rec, "name"));
@@ -251,8 +261,8 @@ static void applyVoice(const Rec& rec) {
 }
 
 void applyRec(const Rec& rec) {
-    g_recordsRev++;
     std::string kind = rg(rec, "k");
+    if (kind != "u") g_recordsRev++;
     if (kind == "g") applyGuild(rec);
     if (kind == "c") applyChannel(rec);
     if (kind == "u") applyUser(rec);
@@ -278,6 +288,7 @@ static void removeGuild(long long gid) {
     std::wstring name = W(guildOf(gid).name);
     g_guilds.erase(gid);
     g_members.erase(gid);
+    peopleChanged();
     std::erase_if(g_roles, [gid](const auto& role) { return role.second.gid == gid; });
     forgetChannelsOf(gid);
     if (gid == g_selGuild) {
@@ -297,12 +308,14 @@ void removeRecord(const Rec& rec) {
     if (kind == "g") removeGuild(num(rec, "gid"));
     if (kind == "f") g_friends.erase(num(rec, "uid"));
     if (kind == "m") {
+        personChanged(num(rec, "uid"));
         auto members = g_members.find(num(rec, "gid"));
         if (members != g_members.end()) members->second.erase(num(rec, "uid"));
     }
     if (kind == "r") {
         long long rid = num(rec, "rid");
         g_roles.erase(rid);
+        peopleChanged();
         for (ModalState* dialog : openDialogs())
             if (dialog->roleSel == rid) dialog->roleSel = 0;
     }

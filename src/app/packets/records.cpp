@@ -6,6 +6,8 @@
 #include "servers/order.h"
 #include "store/clock.h"
 #include "store/messages.h"
+#include "store/people.h"
+#include "ui/nextframe.h"
 #include "ui/theme.h"
 #include "ui/window.h"
 
@@ -31,8 +33,14 @@ static void changed() {
 }
 
 static void onSync(const Pkt& p) {
+    constexpr unsigned PRESENCE_MS = 500; // in a large server somebody comes or goes all the time
+    const unsigned revision = g_recordsRev;
     bool before = g_me.plusUntil > serviceNow();
     applyFrom(p, 0);
+    if (g_recordsRev == revision) {
+        invalidateCards();
+        return frameIn(PRESENCE_MS);
+    }
     if (before != (g_me.plusUntil > serviceNow())) { // own colours belong to Quor+
         applyTheme();
         themeChanged();
@@ -54,6 +62,7 @@ static void onGuild(const Pkt& p) {
 
     std::erase_if(g_roles, [gid](const auto& role) { return role.second.gid == gid; });
     g_members.erase(gid);
+    peopleChanged();
     // Who is still there keeps the old entry until the new one comes: otherwise all of them would seem to join.
     std::erase_if(g_voice, [&](const auto& v) { return old.count(v.second.cid) && !talking.count(v.first); });
     for (long long cid : old)

@@ -5,8 +5,8 @@
 #include "modals/unanswered.h"
 #include "net/session.h"
 #include "servers/actions.h"
+#include "servers/members.h"
 #include "servers/permissions.h"
-#include "servers/presence.h"
 #include "servers/roles.h"
 #include "settings/follow.h"
 #include "settings/server/answers.h"
@@ -111,16 +111,12 @@ void textsRow(PageColumn& col, long long gid) {
 // ---- at a glance ----
 
 void counts(PageColumn& col, long long gid) {
-    size_t online = std::ranges::count_if(membersOf(gid), [](const auto& member) {
-        std::string status = ustatus(member.first);
-        return status != "offline" && status != "invisible";
-    });
     size_t channels = std::ranges::count_if(g_channels, [gid](const auto& entry) {
         const Channel& c = entry.second;
         return c.gid == gid && c.kind != CH_DM && c.kind != CH_CATEGORY;
     });
     const std::pair<size_t, const wchar_t*> cards[] = {{membersOf(gid).size(), L"members"},
-                                                       {online, L"online now"},
+                                                       {onlineMembers(gid), L"online now"},
                                                        {channels, L"channels"},
                                                        {guildRoles(gid, false).size(), L"roles"}};
     pageHeading(col, L"At a glance");

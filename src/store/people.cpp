@@ -1,0 +1,61 @@
+#include "store/people.h"
+
+#include <algorithm>
+#include <climits>
+
+#include "base/text.h"
+#include "store/records.h"
+
+// ---- what was told ----
+
+static std::vector<long long> g_told;
+static size_t g_before = 1; // what was told before the first of these, and is forgotten
+
+void personChanged(long long uid) {
+    constexpr size_t MANY = 5000; // from then on making a list anew is as quick
+    if (g_told.size() == MANY) peopleChanged();
+    g_told.push_back(uid);
+}
+
+void peopleChanged() {
+    g_before += g_told.size() + 1;
+    g_told.clear();
+}
+
+// ---- lists ----
+
+void PeopleInOrder::move(std::vector<long long> people) {
+    std::ranges::sort(people);
+    people.erase(std::unique(people.begin(), people.end()), people.end());
+    std::erase_if(entries, [&](const Entry& e) { return std::ranges::binary_search(people, e.second); });
+    const auto stay = ptrdiff_t(entries.size());
+    for (long long uid : people)
+        if (std::string key = keyOf(uid); !key.empty()) entries.emplace_back(std::move(key), uid);
+    std::sort(entries.begin() + stay, entries.end());
+    std::inplace_merge(entries.begin(), entries.begin() + stay, entries.end());
+}
+
+const std::vector<PeopleInOrder::Entry>& PeopleInOrder::now() {
+    const size_t told = g_before + g_told.size();
+    if (seen == told) return entries;
+    if (seen < g_before) entries.clear();
+    move(seen < g_before ? all() : std::vector(g_told.begin() + ptrdiff_t(seen - g_before), g_told.end()));
+    seen = told;
+    changes++;
+    return entries;
+}
+
+// ---- by name ----
+
+std::vector<long long> everybody() {
+    std::vector<long long> ids;
+    for (const auto& [uid, user] : g_users) ids.push_back(uid);
+    return ids;
+}
+
+long long userNamed(const std::string& name) {
+    static PeopleInOrder byName(everybody, [](long long uid) { return lowerAscii(userOf(uid).name); });
+    const auto& all = byName.now();
+    const auto found = std::ranges::lower_bound(all, PeopleInOrder::Entry(name, LLONG_MIN));
+    return found != all.end() && found->first == name ? found->second : 0;
+}

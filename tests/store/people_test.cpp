@@ -1,0 +1,33 @@
+#include "store/people.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <random>
+
+#include "store/records.h"
+
+// Whatever happens to whom, the list is the one that would be made anew.
+TEST(PeopleInOrder, FollowsWhoComesChangesAndGoes) {
+    g_users.clear();
+    peopleChanged();
+    auto keyOf = [](long long uid) { return userOf(uid).name; };
+    PeopleInOrder list(everybody, keyOf);
+    std::mt19937 random(7);
+    for (int look = 0; look < 300; look++) {
+        for (int changes = int(random() % 8); changes > 0; changes--) {
+            const long long uid = random() % 40;
+            if (random() % 4) g_users[uid].name = std::string(random() % 3, char('a' + random() % 3)); // "": in no list
+            else g_users.erase(uid);
+            personChanged(uid);
+        }
+        if (look % 50 == 0) peopleChanged();
+        std::vector<PeopleInOrder::Entry> anew;
+        for (const auto& [uid, user] : g_users)
+            if (!user.name.empty()) anew.emplace_back(user.name, uid);
+        std::ranges::sort(anew);
+        ASSERT_EQ(list.now(), anew) << look;
+    }
+    g_users.clear();
+    peopleChanged();
+}
