@@ -1,5 +1,7 @@
 #include "ui/dropdown.h"
 
+#include <optional>
+
 #include "ui/draw.h"
 #include "ui/frame.h"
 #include "ui/overlay.h"
@@ -12,6 +14,8 @@ constexpr int SHOWN = 8; // rows; the others are scrolled to
 
 struct List {
     std::vector<DdItem> items;
+    std::vector<int> visible; // those that contain `typed`
+    std::optional<std::wstring> typed;
     bool search = false;
     Overlay* popup = nullptr;
 };
@@ -24,14 +28,15 @@ bool contains(std::wstring text, const std::wstring& upperCase) {
     return text.find(upperCase) != std::wstring::npos;
 }
 
-// The items that contain what was typed.
-std::vector<int> visibleItems(const List& l) {
+const std::vector<int>& visibleItems(List& l) {
     std::wstring typed = l.popup->search;
+    if (l.typed == typed) return l.visible;
+    l.typed = typed;
     CharUpperBuffW(typed.data(), (DWORD)typed.size());
-    std::vector<int> out;
+    l.visible.clear();
     for (int i = 0; i < (int)l.items.size(); i++)
-        if (contains(l.items[i].label, typed) || contains(l.items[i].right, typed)) out.push_back(i);
-    return out;
+        if (contains(l.items[i].label, typed) || contains(l.items[i].right, typed)) l.visible.push_back(i);
+    return l.visible;
 }
 
 // ---- choosing ----
@@ -51,9 +56,9 @@ void dropdownChar(Overlay* o, wchar_t ch) {
     o->scroll = 0;
 }
 
-bool dropdownKey(const List& l, unsigned vk) {
+bool dropdownKey(List& l, unsigned vk) {
     Overlay* o = l.popup;
-    std::vector<int> items = visibleItems(l);
+    const std::vector<int>& items = visibleItems(l);
     if (items.empty()) return false;
     int count = (int)items.size(), at = int(std::find(items.begin(), items.end(), o->sel) - items.begin());
     bool found = at < count;
@@ -105,7 +110,7 @@ void paintList(const ListPtr& l, const RECT& client) {
     if (l->search) paintSearch(o->search, client.right);
 
     RECT view{0, px(l->search ? 46 : 6), client.right, client.bottom - px(6)};
-    std::vector<int> items = visibleItems(*l);
+    const std::vector<int>& items = visibleItems(*l);
     int most = (int)items.size() * pitch() - (view.bottom - view.top);
     o->scroll = std::clamp(o->scroll, 0.0f, (float)std::max(0, most));
     auto rowAt = [&](int k) {

@@ -3,6 +3,8 @@
 
 #include <opus/opus.h>
 
+#include <random>
+
 #include "app/main_window.h"
 #include "app/shell.h"
 #include "base/text.h"
@@ -17,7 +19,9 @@
 #include "platform/support.h"
 #include "servers/actions.h"
 #include "servers/cards.h"
+#include "servers/presence.h"
 #include "store/account.h"
+#include "store/people.h"
 #include "store/screen.h"
 #include "ui/ui.h"
 #include "voice/media.h"
@@ -98,6 +102,53 @@ std::vector<std::string> frames(int count) {
 }
 
 } // namespace
+
+// In a large server not everybody is looked at; the offer is the one of a search through all.
+TEST_F(Composer, OffersTheBestOfManyMembers) {
+    std::mt19937 random(5);
+    auto word = [&random](const std::wstring& letters, size_t most) {
+        std::wstring out(1 + random() % most, L' ');
+        for (wchar_t& c : out) c = letters[random() % letters.size()];
+        return U(out);
+    };
+    for (long long uid = 10; uid < 800; uid++) {
+        g_members[7][uid] = {};
+        g_users[uid] = {.name = word(L"abAB", 5), .display = word(L"aAb\u00F6\u00D6 ", 3)};
+        g_users[uid].status = random() % 9 ? "offline" : "idle";
+        personChanged(uid);
+    }
+    auto has = [](std::wstring text, std::wstring part) {
+        for (std::wstring* s : {&text, &part})
+            for (wchar_t& c : *s)
+                if (c < 128) c = wchar_t(towlower(wint_t(c)));
+        return text.find(part) != text.npos;
+    };
+    for (const wchar_t* query : {L"", L"a", L"B", L"ab", L"bab", L"\u00F6", L"b\u00D6", L"\u00D6\u00F6", L"aaaa"}) {
+        std::vector<std::tuple<int, std::wstring, long long>> all;
+        for (const auto& [uid, member] : membersOf(7)) {
+            const std::wstring name = W(userOf(uid).name), display = wname(uid);
+            const bool inside = wcslen(query) > 1 && (has(name, query) || has(display, query));
+            int score = startsWithI(name, query) ? 0 : startsWithI(display, query) ? 1 : inside ? 2 : 9;
+            if (ustatus(uid) == "offline") score += 3;
+            std::wstring order = display;
+            for (wchar_t& c : order) c = wchar_t(towlower(wint_t(c)));
+            if (score < 6) all.emplace_back(score, order, uid);
+        }
+        std::ranges::sort(all);
+        all.resize(std::min<size_t>(all.size(), 8));
+        std::vector<long long> offered, best;
+        for (const auto& [score, order, uid] : all) best.push_back(uid);
+
+        fset(FIELD_COMPOSER, L"@" + std::wstring(query));
+        SetFocus(control());
+        SendMessageW(control(), EM_SETSEL, 100, 100);
+        acCompute();
+        for (const AcItem& item : g_ac.rows)
+            if (item.kind == AcItem::Member) offered.push_back(item.id);
+        EXPECT_EQ(offered, best) << U(query);
+    }
+    fset(FIELD_COMPOSER, L"");
+}
 
 TEST_F(Composer, CompletesTheWordBeforeItSends) {
     type("@al");

@@ -10,6 +10,7 @@
 #include "servers/order.h"
 #include "servers/permissions.h"
 #include "servers/presence.h"
+#include "store/people.h"
 #include "store/records.h"
 #include "ui/ui.h"
 
@@ -67,28 +68,75 @@ struct Candidate {
     long long uid;
 };
 
-// Lower is better; below 0: no match.
-int matchScore(const std::wstring& query, const std::wstring& name, const std::wstring& display, long long uid) {
-    int score = startsWithI(name, query)                                                   ? 0
-                : startsWithI(display, query)                                              ? 1
-                : query.size() >= 2 && (contains(name, query) || contains(display, query)) ? 2
-                                                                                           : -1;
-    if (score < 0) return score;
-    std::string status = ustatus(uid);
-    return score + (status == "offline" || status == "invisible" ? 3 : 0);
+std::wstring nameOf(long long uid) { return W(uid == g_me.id ? g_me.name : userOf(uid).name); }
+
+std::string small(std::wstring text) {
+    for (wchar_t& c : text) c = wchar_t(towlower(wint_t(c)));
+    return U(text);
 }
 
-void offerMembers(const Channel& c, const std::wstring& query) {
-    std::vector<long long> people;
-    if (c.kind == CH_DM) people = {c.peer, g_me.id};
-    else
-        for (auto& [uid, member] : membersOf(c.gid)) people.push_back(uid);
-    std::vector<Candidate> found;
-    for (long long uid : people) {
-        std::wstring name = W(uid == g_me.id ? g_me.name : userOf(uid).name), display = wname(uid);
-        int score = name.empty() ? -1 : matchScore(query, name, display, uid);
-        if (score >= 0) found.push_back({score, display, name, uid});
+// What is searched: the display name, which decides the order, and the name.
+std::string searchedIn(long long uid) {
+    const std::wstring name = nameOf(uid);
+    return name.empty() ? "" : small(wname(uid)) + '\0' + small(name);
+}
+
+const std::vector<PeopleInOrder::Entry>& peopleByDisplay() {
+    auto all = [] {
+        std::vector<long long> ids = everybody();
+        if (!g_users.count(g_me.id)) ids.push_back(g_me.id);
+        return ids;
+    };
+    static PeopleInOrder people(all, searchedIn);
+    return people.now();
+}
+
+// The best matches first, and of those the people who are around. A list shows only a few, so it is enough to look at
+// the first few of each score, and at all who are called like the last of them.
+class MemberSearch {
+public:
+    explicit MemberSearch(const std::wstring& query) : query(query), folded(small(query)) {}
+
+    void look(const std::string& text, long long uid, const std::map<long long, Member>* among) {
+        const size_t at = text.find(folded), end = text.find('\0');
+        if (at == text.npos) return;
+        int score = !text.compare(end + 1, folded.size(), folded) ? NAME_BEGINS : !at ? DISPLAY_BEGINS : CONTAINS;
+        const std::string_view display(text.data(), end);
+        if (enough(score, display) || (among && !among->count(uid))) return;
+        const std::wstring name = nameOf(uid), shown = wname(uid);
+        if (score == CONTAINS && (query.size() < 2 || !(contains(name, query) || contains(shown, query)))) return;
+        const std::string status = ustatus(uid);
+        if (status == "offline" || status == "invisible") score += AWAY;
+        if (enough(score, display)) return;
+        taken[score].count++;
+        taken[score].last = display;
+        found.push_back({score, shown, name, uid});
     }
+
+    std::vector<Candidate> found;
+
+private:
+    enum { NAME_BEGINS, DISPLAY_BEGINS, CONTAINS, AWAY };
+    struct Taken {
+        size_t count = 0;
+        std::string last;
+    };
+    bool enough(int score, std::string_view display) const {
+        return taken[score].count >= MOST_MEMBERS && taken[score].last != display;
+    }
+
+    const std::wstring& query;
+    std::string folded;
+    Taken taken[2 * AWAY];
+};
+
+void offerMembers(const Channel& c, const std::wstring& query) {
+    MemberSearch search(query);
+    if (c.kind == CH_DM)
+        for (long long uid : {c.peer, g_me.id}) search.look(searchedIn(uid), uid, nullptr);
+    else
+        for (const auto& [text, uid] : peopleByDisplay()) search.look(text, uid, &membersOf(c.gid));
+    std::vector<Candidate>& found = search.found;
     size_t shown = std::min(found.size(), MOST_MEMBERS);
     std::partial_sort(found.begin(), found.begin() + long(shown), found.end(),
                       [](const Candidate& a, const Candidate& b) {

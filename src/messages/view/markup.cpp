@@ -4,6 +4,7 @@
 
 #include "base/text.h"
 #include "store/chanrefs.h"
+#include "store/people.h"
 #include "store/records.h"
 #include "ui/people.h"
 
@@ -231,18 +232,15 @@ private:
         while (t[end - 1] == L'.') end--;
         if (end == i + 1) return false;
         std::string name = U(t.substr(i + 1, end - i - 1));
-        if (long long uid = userNamed(lowerAscii(name))) run(L"@" + wname(uid), RtFlag::Mention, uid);
+        if (long long uid = mentioned(lowerAscii(name))) run(L"@" + wname(uid), RtFlag::Mention, uid);
         else if (name == "everyone" || name == "here") run(L"@" + W(name), RtFlag::Mention);
         else return false;
         i = end;
         return true;
     }
 
-    static long long userNamed(const std::string& name) {
-        if (lowerAscii(g_me.name) == name) return g_me.id;
-        for (const auto& [uid, user] : g_users)
-            if (user.name.size() == name.size() && lowerAscii(user.name) == name) return uid;
-        return 0;
+    static long long mentioned(const std::string& name) {
+        return lowerAscii(g_me.name) == name ? g_me.id : userNamed(name);
     }
 
     // ---- output ----

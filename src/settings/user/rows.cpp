@@ -3,6 +3,7 @@
 #include "base/text.h"
 #include "servers/badges.h"
 #include "servers/order.h"
+#include "store/people.h"
 #include "store/records.h"
 #include "ui/ui.h"
 
@@ -231,26 +232,37 @@ std::wstring nameIn(const Choice& choice, long long id) {
     return g_users.count(id) ? wname(id) : L"Unknown user";
 }
 
-std::vector<long long> notYetChosen(const Choice& choice) {
-    std::vector<long long> ids;
-    if (!choice.people()) ids = orderedGuilds();
-    else
-        for (auto& [uid, user] : g_users) {
-            const std::string& state = friendOf(uid);
-            if (state == "friend" || (choice.among == Choice::ANYONE && uid != g_me.id && state != "blocked"))
-                ids.push_back(uid);
-        }
-    std::erase_if(ids, [&choice](long long id) { return choice.chosen.count(id); });
-    return ids;
+// Everybody whom I know may be a hundred thousand.
+const std::vector<PeopleInOrder::Entry>& peopleByName() {
+    static PeopleInOrder people(everybody, [](long long uid) { return lowerAscii(U(wname(uid))); });
+    return people.now();
+}
+
+bool canBeChosen(const Choice& choice, long long id) {
+    if (choice.chosen.count(id)) return false;
+    if (!choice.people()) return true;
+    const std::string& state = friendOf(id);
+    return state == "friend" || (choice.among == Choice::ANYONE && id != g_me.id && state != "blocked");
+}
+
+bool anyLeft(const Choice& choice) {
+    auto left = [&choice](const auto& entry) { return canBeChosen(choice, entry.first); };
+    if (!choice.people()) return std::ranges::any_of(g_guilds, left);
+    if (choice.among == Choice::ANYONE) return std::ranges::any_of(g_users, left);
+    return std::ranges::any_of(g_friends, [&](const auto& entry) { return g_users.count(entry.first) && left(entry); });
 }
 
 void offerMore(const Choice& choice, RECT anchor) {
     std::vector<DdItem> items;
-    for (long long id : notYetChosen(choice)) {
+    auto offer = [&](long long id) {
+        if (!canBeChosen(choice, id)) return;
         items.push_back({nameIn(choice, id), choice.people() ? L"@" + W(userOf(id).name) : L""});
         items.back().action = [change = choice.change, id] { change(id, true); };
-    }
-    if (choice.people()) std::ranges::sort(items, {}, [](const DdItem& item) { return lowerAscii(U(item.label)); });
+    };
+    if (choice.people())
+        for (const auto& [name, uid] : peopleByName()) offer(uid);
+    else
+        for (long long gid : orderedGuilds()) offer(gid);
     anchor.left = anchor.right - px(280);
     bool many = items.size() > 8;
     openDropdown(std::move(items), anchor, px(280), many, -1);
@@ -290,7 +302,7 @@ void paintChip(const Choice& choice, long long id, RECT r) {
 Row choiceRow(const PageColumn& col, const wchar_t* title, const wchar_t* text, const Choice& choice) {
     Row row(title, text);
     std::wstring label = choice.people() ? L"Add someone" : L"Add a server";
-    bool more = choice.change && !notYetChosen(choice).empty();
+    bool more = choice.change && anyLeft(choice);
     row.controls.push_back({px(148), [=](RECT r) {
                                 button(r, label, BtnKind::Neutral,
                                        about(label, [=](const RECT& place) { offerMore(choice, place); }), Ic::Plus,
