@@ -7,6 +7,7 @@ std::map<std::string, InvInfo> g_invites;
 std::vector<GifItem> g_gifResults;
 
 void askForChunk(const std::string& fid, long long offset) {
+    g_dl[fid].askedAt = GetTickCount();
     g_net.send(Pkt{"file_get", {}}.s("fid", fid).s("off", offset));
 }
 
@@ -49,10 +50,25 @@ void dropDownloads() {
     std::erase_if(g_dl, [](const auto& entry) { return entry.second.state != DL_READY; });
 }
 
+static int g_chunkMs = 0; // that a whole chunk takes on this line; 0: not known yet
+
+// Answers come one after the other. A small one that was awaited alone tells how long the way is, not how narrow.
+void measureLine(const Dl& dl, size_t bytes) {
+    constexpr size_t SMALL = 32 << 10, CHUNK = 256 << 10;
+    static uint32_t lastAt = 0;
+    const uint32_t now = GetTickCount(), before = std::exchange(lastAt, now);
+    const bool alone = int(dl.askedAt - before) >= 0;
+    if (!bytes || (alone && bytes < SMALL)) return;
+    const double took = now - (alone ? dl.askedAt : before);
+    g_chunkMs = int(std::clamp(took * CHUNK / double(bytes), 1.0, 60000.0));
+}
+
 void requestPreview(const std::string& fid, bool icon) {
-    constexpr int MOST_WAITING = 4;
+    constexpr int MOST = 4, PATIENCE = 1000, IN_VAIN = 60000; // ms
     if (fid.empty() || dlOf(fid).state != DL_NONE) return;
-    int waiting = 0;
-    for (auto& [other, dl] : g_dl) waiting += dl.state == DL_LOADING && !dl.received;
-    if (waiting < MOST_WAITING) startDownload(fid).icon = icon;
+    const int atOnce = g_chunkMs ? std::clamp(PATIENCE / g_chunkMs, 1, MOST) : icon ? MOST : 1;
+    int coming = 0;
+    for (const auto& [other, dl] : g_dl)
+        coming += dl.state == DL_LOADING && !dl.decoding && !dl.file && GetTickCount() - dl.askedAt < IN_VAIN;
+    if (coming < atOnce) startDownload(fid).icon = icon;
 }

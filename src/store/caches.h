@@ -29,6 +29,7 @@ struct Dl {
     std::shared_ptr<Gdiplus::Bitmap> full;  // full size, for the image viewer only
     std::shared_ptr<Gdiplus::Bitmap> tiny;  // blurred placeholder
     uint32_t lastUse = 0;                   // painters stamp it with the frame's tick: housekeeping spares it then
+    uint32_t askedAt = 0;                   // tick of the request for the chunk that is on its way
     uint32_t fadeAt = 0;                    // when the picture took the placeholder's place, 0 for no fade
     unsigned decoding = 0;                  // complete, and on its way to a picture: the number of that work
     bool icon = false;       // asked for as an avatar or the like: if it moves, its frames are kept small
@@ -47,11 +48,12 @@ bool startSave(const std::string& fid, const std::wstring& path); // false: the 
 bool closeSave(Dl& dl, bool whole);                               // true: it lies at its place
 void dropDownloads();                                             // at sign-out: what is on its way is given up
 
-// The same for a picture that is to be shown. Call it in every frame that wants it: at most four such requests wait for
-// their first bytes at a time, the others are taken up later.
+// The same for a picture that is to be shown. Call it in every frame that wants it: only so many are on their way at a
+// time that a message has to wait for about a second behind them. The others are taken up later.
 void requestPreview(const std::string& fid, bool icon = false);
 
 void askForChunk(const std::string& fid, long long offset); // also after a lost connection
+void measureLine(const Dl& dl, size_t bytes);               // they have come
 
 // ---- GIFs ----
 

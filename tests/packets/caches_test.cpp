@@ -130,6 +130,27 @@ TEST_F(Downloads, SavesTwice) {
     EXPECT_EQ(folder.read("mine"), "my own");
 }
 
+// What the service sends comes in the order of asking: a message waits for all pictures that were asked for before it.
+TEST_F(Downloads, PicturesLeaveANarrowLineToMessages) {
+    auto askedAtOnce = [] {
+        g_dl.clear();
+        for (const char* fid : {"a", "b", "c", "d", "e"}) requestPreview(fid);
+        return sent().size();
+    };
+    auto come = [](size_t bytes) { // after a tenth of a second, or more on a busy machine
+        Dl dl;
+        dl.askedAt = GetTickCount();
+        Sleep(100);
+        measureLine(dl, bytes);
+    };
+    come(64 << 20);
+    EXPECT_EQ(askedAtOnce(), 4u);
+    come(33 << 10);
+    EXPECT_EQ(askedAtOnce(), 1u);
+    come(100); // a small one tells nothing
+    EXPECT_EQ(askedAtOnce(), 1u);
+}
+
 TEST_F(Downloads, EndWithTheSession) {
     Folder homes;
     Variable home{"HOME", homes.path.c_str()};

@@ -215,11 +215,3 @@ TEST_F(Column, VoiceComesAfterTextAndServersInTheSavedOrder) {
     EXPECT_EQ(sent().at(0).g("order"), "5,7,3");
     g_guildOrder.clear();
 }
-
-TEST_F(Column, PicturesAreAskedForFourAtATime) {
-    for (const char* fid : {"a", "b", "c", "d", "e"}) requestPreview(fid);
-    EXPECT_EQ(sent().size(), 4u);
-    g_dl["b"].received = 10;
-    for (const char* fid : {"a", "b", "c", "d", "e"}) requestPreview(fid);
-    EXPECT_EQ(sent().at(0).g("fid"), "e");
-}

@@ -89,6 +89,7 @@ void onFileData(Pkt& p) {
     if (dl.state != DL_LOADING || dl.decoding || toI(p.g("off")) != dl.received) return; // late or repeated
 
     std::string chunk = p.g("d");
+    measureLine(dl, chunk.size());
     dl.size = toI(p.g("size"));
     dl.received += (long long)chunk.size();
     if (!dl.file) {
