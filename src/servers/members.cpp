@@ -4,6 +4,7 @@
 #include <span>
 
 #include "base/text.h"
+#include "platform/reading.h"
 #include "messages/view/chat.h"
 #include "servers/cards.h"
 #include "servers/menus.h"
@@ -82,7 +83,7 @@ private:
     std::string keyOf(long long uid) const {
         const auto& members = membersOf(gid);
         const auto member = members.find(uid);
-        return member == members.end() ? "" : leading(groupOf(uid, member->second)) + lowerAscii(U(wname(uid)));
+        return member == members.end() ? "" : leading(groupOf(uid, member->second)) + qv::sortKey(wname(uid));
     }
 
     long long gid;

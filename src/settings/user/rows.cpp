@@ -1,6 +1,7 @@
 #include "settings/user/rows.h"
 
 #include "base/text.h"
+#include "platform/reading.h"
 #include "servers/badges.h"
 #include "servers/order.h"
 #include "store/people.h"
@@ -234,7 +235,7 @@ std::wstring nameIn(const Choice& choice, long long id) {
 
 // Everybody whom I know may be a hundred thousand.
 const std::vector<PeopleInOrder::Entry>& peopleByName() {
-    static PeopleInOrder people(everybody, [](long long uid) { return lowerAscii(U(wname(uid))); });
+    static PeopleInOrder people(everybody, [](long long uid) { return qv::sortKey(wname(uid)); });
     return people.now();
 }
 
