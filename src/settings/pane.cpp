@@ -1,5 +1,6 @@
 #include "settings/pane.h"
 
+#include "auth/screens.h"
 #include "modals/modal.h"
 #include "net/session.h"
 #include "ui/fieldtap.h"
