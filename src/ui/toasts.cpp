@@ -1,5 +1,7 @@
 #include "ui/toasts.h"
 
+#include <ranges>
+
 #include "store/screen.h"
 #include "ui/anim.h"
 #include "ui/draw.h"
