@@ -11,6 +11,7 @@
 #include "messages/view/richtext.h"
 #include "modals/asked.h"
 #include "net/session.h"
+#include "platform/caret.h"
 #include "servers/invitelink.h"
 #include "store/account.h"
 #include "store/caches.h"
@@ -127,6 +128,7 @@ static void registerClasses(HINSTANCE instance) {
     popup.hCursor = LoadCursorW(nullptr, IDC_ARROW);
     popup.lpszClassName = L"QuorvelOverlay";
     RegisterClassExW(&popup);
+    qv_drawnBox = overlayBox;
 
     WNDCLASSEXW main = popup;
     main.style = CS_DBLCLKS;

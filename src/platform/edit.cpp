@@ -343,16 +343,6 @@ static void backspace(QvWnd* w) {
     replaceSel(w, L"", false, true);
 }
 
-// The input method's window, with its proposals, lies below the letter at this index.
-static void placeMethod(QvWnd* w, int index) {
-    const EditPlace at = editPlaceOf(w, index);
-    const POINT scroll = editScroll(w), field = qv_screenOrigin(w), window = qv_screenOrigin(qv_top(w));
-    const auto points = [](LONG pixels) { return int(float(pixels) / qvs().scale); };
-    const SDL_Rect place = {points(field.x - window.x - scroll.x + LONG(at.x)),
-                            points(field.y - window.y - scroll.y + at.y), 1, points(editFont(w)->height)};
-    SDL_SetTextInputRect(&place);
-}
-
 // What is not finished stands before the caret, and gives way to what the method makes of it.
 static void showWord(QvWnd* w, const std::wstring& word) {
     Edit& e = *w->edit;
@@ -365,7 +355,6 @@ static void showWord(QvWnd* w, const std::wstring& word) {
     replaceSel(w, word, true, true);
     if (!w->edit) return; // whoever was told of the change has taken the control away
     e.word = e.text.substr(size_t(from), size_t(std::max(e.caret - from, 0)));
-    if (!e.word.empty()) placeMethod(w, from);
 }
 
 static void charIn(QvWnd* w, wchar_t c) {
@@ -616,7 +605,7 @@ LRESULT qv_editProc(HWND w, UINT msg, WPARAM wParam, LPARAM lParam) {
     case WM_SETCURSOR: setCursor(w); return 1;
     case WM_KEYDOWN: keyDown(w, int(wParam)); return 0;
     case WM_CHAR: charIn(w, wchar_t(wParam)); return 0;
-    case QV_SHOW_WORD: showWord(w, wParam ? qv_word() : L""); return 0;
+    case QV_SHOW_WORD: showWord(w, qv_word()); return 0;
     case WM_TIMER:
         if (wParam == QV_TAP_TIMER) {
             KillTimer(w, QV_TAP_TIMER);

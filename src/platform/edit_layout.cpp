@@ -325,20 +325,6 @@ static void paintText(QvWnd* w, HDC dc) {
     cairo_restore(dc->cr);
 }
 
-// Where the input method shows its candidates.
-static void tellInputMethod(QvWnd* w, const RECT& caret) {
-    const QvWnd* top = qv_top(w);
-    const float scale = top->pixelRatio > 0 ? top->pixelRatio : 1;
-    POINT p = {caret.left, caret.top};
-    ClientToScreen(w, &p);
-    const SDL_Rect place = {int((p.x - top->rect.left) / scale), int((p.y - top->rect.top) / scale), 1,
-                            int((caret.bottom - caret.top) / scale)};
-    static SDL_Rect told = {};
-    if (SDL_RectEquals(&place, &told)) return;
-    told = place;
-    SDL_SetTextInputRect(&place);
-}
-
 void editPaint(QvWnd* w) {
     const POINT scroll = editScroll(w);
     laidOut(w);
@@ -367,7 +353,7 @@ void editPaint(QvWnd* w) {
         const RECT caret = {x, y, x + std::max(1, int(std::lround(font->height / 16.0))), y + font->height};
         qv::Brush colour(dc->textColor);
         if (e.caretOn && !e.readOnly) FillRect(dc, &caret, &colour);
-        tellInputMethod(w, caret);
+        qv_tellCaret(w, caret);
     }
     editPaintBars(w, dc);
     EndPaint(w, &ps);

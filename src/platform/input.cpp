@@ -10,7 +10,7 @@ static QvWnd* windowOf(uint32_t sdlId) {
 
 // --- Keys and characters ----------------------------------------------------------------------------------------
 
-static bool g_skipText = false; // the last key was a hotkey: what it would type is not wanted
+static bool g_skipText = false; // the last key was a shortcut, or the input method's: what it would type is not wanted
 
 static void postChar(UINT c) {
     HWND w = GetFocus();
@@ -62,21 +62,18 @@ static bool isRepeat(const SDL_KeyboardEvent& e) {
 
 int qv_keyOf(const SDL_Keysym& key) { return withoutSide(qv_virtualKey(key.sym, key.scancode)); }
 
-static void onKey(const SDL_KeyboardEvent& e) {
+void qv_handleKey(const SDL_KeyboardEvent& e, bool keptByMethod) {
     QvState& s = qvs();
     const uint16_t mods = s.held.mods = e.keysym.mod;
     const bool down = e.type == SDL_KEYDOWN, repeat = isRepeat(e);
     QvWnd* top = windowOf(e.windowID);
     const int sided = qv_virtualKey(e.keysym.sym, e.keysym.scancode), vk = withoutSide(sided);
-    g_skipText = false;
+    g_skipText = keptByMethod || (mods & (KMOD_CTRL | KMOD_GUI) && !(mods & KMOD_ALT));
+    if (keptByMethod) return;
+    if (down && !qv_isModifier(e.keysym)) qv_endWord();
     if (top && !vk && down) postSilentChar(vk, e.keysym); // ":" of a French keyboard has no virtual key
     if (!top || !vk) return;
     const bool writes = qv_talkTypes(e.keysym);
-    if (down && writes && !qv_isShortcut(e.keysym) && (repeat || s.keys[vk])) {
-        g_skipText = true; // it is held, and not to write
-        return;
-    }
-    down ? qv_notePress(e.keysym, repeat) : qv_noteRelease(e.keysym);
     s.keys[sided] = s.keys[vk] = down && !(e.keysym.unused & QV_PRESSED_ELSEWHERE) && !writes;
 
     if (down && !altGrWrites(e.keysym) && postHotKey(vk, mods, repeat)) {
@@ -94,12 +91,20 @@ static void onKey(const SDL_KeyboardEvent& e) {
     if (down) postSilentChar(vk, e.keysym);
 }
 
-static void onText(const char* text) {
-    const uint16_t mods = qvs().held.mods;
-    if (g_skipText || (mods & (KMOD_CTRL | KMOD_GUI) && !(mods & KMOD_ALT))) return;
-    if (qv_endedBefore(text)) return;
-    if (QvWnd* w = GetFocus()) qv_postInput(w, QV_SHOW_WORD, false, 0); // the text takes its place
-    for (wchar_t c : qv::wide(text)) postChar(UINT(c));
+static void onKey(const SDL_KeyboardEvent& e) {
+    const bool down = e.type == SDL_KEYDOWN, repeat = isRepeat(e);
+    const int vk = qv_keyOf(e.keysym);
+    if (vk && down && qv_talkTypes(e.keysym) && !qv_isShortcut(e.keysym) && (repeat || qvs().keys[vk])) {
+        g_skipText = true; // it is held, and not to write
+        return;
+    }
+    if (vk) down ? qv_notePress(e.keysym, repeat) : qv_noteRelease(e.keysym);
+    if (!qv_askMethod(e)) qv_handleKey(e, false);
+}
+
+static void onText(const SDL_TextInputEvent& e) {
+    if (g_skipText && e.windowID != QV_NO_KEY) return;
+    for (wchar_t c : qv::wide(e.text)) postChar(UINT(c));
 }
 
 // --- Mouse ------------------------------------------------------------------------------------------------------
@@ -311,27 +316,18 @@ static bool staysOut(const SDL_Event& e) {
     const bool comes = e.type == SDL_WINDOWEVENT && e.window.event == SDL_WINDOWEVENT_FOCUS_GAINED;
     if (comes || closes || e.type == SDL_MOUSEBUTTONDOWN) qv_showDialog(s.shut, s.dialogPid);
     uint32_t held = s.held.buttons;
-    return closes || e.type == SDL_MOUSEMOTION || e.type == s.wordEvent || qv_beginsAnew(e, &held);
+    return closes || e.type == SDL_MOUSEMOTION || qv_beginsAnew(e, &held);
 }
 
 void qv_translate(const SDL_Event& e) {
-    if (e.type == qvs().keyboardEvent) {
-        qv_endWord();
-        return qv_keyboardMoved(e.user.code);
-    }
+    if (e.type == qvs().keyboardEvent) return qv_keyboardMoved(e.user.code);
     if (e.type >= SDL_KEYDOWN && e.type <= SDL_MOUSEWHEEL) qvs().lastInput = GetTickCount();
     if (staysOut(e)) return;
     qvs().pressedAt = e.type == SDL_KEYDOWN || e.type == SDL_MOUSEBUTTONDOWN ? e.common.timestamp : 0;
-    if (e.type == qvs().textEvent) return onText(e.text.text);
-    if (e.type == qvs().wordEvent) {
-        qv_noteWord(e.edit);
-        if (QvWnd* w = GetFocus()) qv_postInput(w, QV_SHOW_WORD, true, 0);
-        return;
+    if (e.type == SDL_MOUSEBUTTONDOWN) {
+        qv_heldToTalk(); // nobody clicks in the middle of a letter
+        qv_endWord();
     }
-    if (e.type == qvs().handEvent)
-        return e.key.state ? qv_notePress(e.key.keysym, isRepeat(e.key)) : qv_noteRelease(e.key.keysym);
-    if (e.type == SDL_MOUSEBUTTONDOWN) qv_heldToTalk(); // nobody clicks in the middle of a letter
-    if (e.type == SDL_MOUSEBUTTONDOWN || (e.type == SDL_KEYDOWN && !qv_isModifier(e.key.keysym))) qv_endWord();
     QvWnd* w = nullptr;
     switch (e.type) {
     case SDL_QUIT: // only a signal causes this: the session ends, so the program must, not just its window
@@ -342,6 +338,7 @@ void qv_translate(const SDL_Event& e) {
         break;
     case SDL_KEYDOWN:
     case SDL_KEYUP: onKey(e.key); break;
+    case SDL_TEXTINPUT: onText(e.text); break;
     case SDL_MOUSEMOTION: onMove(windowOf(e.motion.windowID), e.motion); break;
     case SDL_MOUSEBUTTONDOWN:
     case SDL_MOUSEBUTTONUP: onButton(windowOf(e.button.windowID), e.button); break;

@@ -81,8 +81,7 @@ struct QvHeld {
 
 struct QvState {
     float ui = 1, scale = 1; // the interface scale; client pixels for each SDL screen point
-    uint32_t wakeEvent = 0, keyboardEvent = 0, textEvent = 0, wordEvent = 0, handEvent = 0;
-    bool beginsAnew = false;              // the input method, before the next key is read
+    uint32_t wakeEvent = 0, keyboardEvent = 0;
     std::atomic<bool> wakePending{false}; // a wake event lies in SDL's queue since the loop last looked
     std::map<std::wstring, WNDCLASSEXW> classes;
     std::deque<QvWnd> records; // of every window there ever was: a stale handle can still be asked
@@ -159,7 +158,7 @@ void qv_endStartup();           // the desktop shows that something starts until
 
 // --- loop.cpp ---------------------------------------------------------------------------------------------------
 
-enum : UINT { QV_REMOTE_SEND = 0xBF00, QV_REMOTE_DATA, QV_SHOW_WORD, QV_DIALOG_ENDED };
+enum : UINT { QV_REMOTE_SEND = 0xBF00, QV_REMOTE_DATA, QV_SHOW_WORD, QV_DIALOG_ENDED, QV_METHOD_SAID };
 void qv_wake(); // lets a waiting loop look at the queue and at the windows' marks; any thread
 void qv_postInput(QvWnd* w, UINT msg, WPARAM wParam, LPARAM lParam); // for the translation, which runs in the loop
 void qv_dropMessages(QvWnd* w);
@@ -170,16 +169,13 @@ void qv_killTimers(QvWnd* w);
 
 // --- typing.cpp -------------------------------------------------------------------------------------------------
 
-bool qv_takesText(const QvWnd* w);                  // a text field that can be written in
-void qv_openReading(QvWnd* w);                      // with the first window
-void qv_followCaret();                              // before keys are read: the focus decides how
-bool qv_isLate();                                   // what the method says now belongs to a word that has ended
-void qv_noteWord(const SDL_TextEditingEvent& part); // what the method has not finished
-const std::wstring& qv_word();
-void qv_endWord();                       // with a press that was not for the method: what stands there is text now
-bool qv_endedBefore(const char* text);   // true: the method's own end of that word, which comes late
-void qv_readKey(const SDL_Event& told);  // what the X server says of it
-bool qv_sendTyped(const SDL_Event& key); // true: the press is on its way, with what it types after it
+bool qv_takesText(const QvWnd* w);               // a text field that can be written in
+void qv_followCaret();                           // the input method goes where it stands
+void qv_tellCaret(QvWnd* w, const RECT& caret);  // in its client area: the method's proposals lie below
+bool qv_askMethod(const SDL_KeyboardEvent& key); // true: its answer leads to qv_handleKey
+bool qv_methodDecides();                         // and has not answered yet
+const std::wstring& qv_word();                   // what the method has not finished
+void qv_endWord(); // with a press that was not for the method: what stands there is text now
 
 // --- talk.cpp ---------------------------------------------------------------------------------------------------
 
@@ -192,15 +188,20 @@ void qv_heldToTalk(); // the undecided press was no tap
 // --- input.cpp, keys.cpp, xkeys.cpp -----------------------------------------------------------------------------
 
 void qv_translate(const SDL_Event& e);
+void qv_handleKey(const SDL_KeyboardEvent& e, bool keptByMethod);
 int qv_keyOf(const SDL_Keysym& key); // the virtual key, whichever side it lies on
 bool qv_isModifier(const SDL_Keysym& key);
 bool qv_isShortcut(const SDL_Keysym& key);
 int qv_virtualKey(SDL_Keycode symbol, SDL_Scancode place); // 0: none
 QvHotKey* qv_hotKeyFor(int vk, uint16_t mods);
 
-// What the X server says of a press travels in a member of the key event that the desktop library leaves as it is.
+// What the X server says of a key travels in a member of its event that the desktop library leaves as it is.
 constexpr Uint32 QV_TYPES_SLASH = 1, QV_TYPES_BY_ALTGR = 2, QV_NEW_PRESS = 4, QV_PRESSED_ELSEWHERE = 8, QV_TYPES = 16;
-int qv_noteKeys(void*, SDL_Event* e); // the filter of the desktop library's events; 0 drops one
+inline Uint32 qv_codeOf(const SDL_Keysym& key) { return key.unused >> 8 & 0xFF; } // 0: the X server said nothing of it
+inline Uint32 qv_stateOf(const SDL_Keysym& key) { return key.unused >> 16; }
+uint32_t qv_symbolOf(const SDL_Keysym& key); // X's name of what it types
+constexpr Uint32 QV_NO_KEY = ~0u;            // the window of a text that no key event belongs to
+int qv_noteKeys(void*, SDL_Event* e);        // the filter of the desktop library's events; 0 drops one
 void qv_keyboardMoved(bool here);
 
 // Lives while the interface thread waits for a window that is none of the client's. Nothing counts as held then, since

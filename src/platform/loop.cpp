@@ -1,5 +1,6 @@
 // The message queue, the loop that merges input, posted messages, timers and painting into one sequence, sends from
 // other threads, and the default answers of windows.
+#include "platform/inputmethod.h"
 #include "platform/internal.h"
 
 // --- Queue ------------------------------------------------------------------------------------------------------
@@ -26,7 +27,6 @@ static void takeEvent(const SDL_Event& e) {
 
 bool qv_takeEvents() {
     bool uncovered = false;
-    qv_followCaret();
     for (SDL_Event e; SDL_PollEvent(&e); takeEvent(e))
         uncovered |= e.type == SDL_WINDOWEVENT && e.window.event == SDL_WINDOWEVENT_EXPOSED;
     return uncovered;
@@ -68,7 +68,7 @@ bool qv_beginsAnew(const SDL_Event& e, uint32_t* held) {
         return !(std::exchange(*held, *held & ~button) & button);
     }
     if (e.type == SDL_KEYDOWN) return !qv_isModifier(e.key.keysym);
-    return e.type == SDL_MOUSEBUTTONDOWN || e.type == SDL_MOUSEWHEEL || e.type == qvs().textEvent;
+    return e.type == SDL_MOUSEBUTTONDOWN || e.type == SDL_MOUSEWHEEL || e.type == SDL_TEXTINPUT;
 }
 
 void qv_dropInput() {
@@ -77,6 +77,13 @@ void qv_dropInput() {
     std::lock_guard lock(qvs().queueMx);
     for (auto& next : qvs().queue)
         if (const SDL_Event* e = std::get_if<SDL_Event>(&next); e && qv_beginsAnew(*e, &held)) next = MSG{};
+}
+
+// While the input method looks at a key, what came after it waits.
+static auto firstToTake() {
+    auto& queue = qvs().queue;
+    if (!qv_methodDecides()) return queue.begin();
+    return std::ranges::find_if(queue, [](auto& next) { return std::holds_alternative<MSG>(next); });
 }
 
 enum class Next { message, end, nothing };
@@ -91,9 +98,10 @@ static Next takePosted(MSG* msg) {
             s.translated.pop_front();
         } else {
             std::lock_guard lock(s.queueMx);
-            if (s.queue.empty()) return s.quit ? Next::end : Next::nothing;
-            next = s.queue.front();
-            s.queue.pop_front();
+            const auto first = firstToTake();
+            if (first == s.queue.end()) return s.quit ? Next::end : Next::nothing;
+            next = *first;
+            s.queue.erase(first);
         }
         if (SDL_Event* e = std::get_if<SDL_Event>(&next)) {
             qv_translate(*e);
@@ -108,9 +116,9 @@ static Next takePosted(MSG* msg) {
     }
 }
 
-static bool queueEmpty() {
+static bool nothingToTake() {
     std::lock_guard lock(qvs().queueMx);
-    return qvs().queue.empty();
+    return firstToTake() == qvs().queue.end();
 }
 
 // --- Timers -----------------------------------------------------------------------------------------------------
@@ -180,7 +188,7 @@ BOOL GetMessageW(MSG* msg, HWND, UINT, UINT) {
         if (next != Next::nothing) return next == Next::message;
         if (takeTimer(msg)) return TRUE;
         paintMarked();
-        waited = queueEmpty() && waitInVain();
+        waited = nothingToTake() && waitInVain();
     }
 }
 
@@ -206,6 +214,11 @@ LRESULT DispatchMessageW(const MSG* msg) {
     if (msg->message == QV_REMOTE_DATA) {
         std::unique_ptr<std::string> data(reinterpret_cast<std::string*>(msg->lParam));
         if (qv_alive(msg->hwnd)) qv_ipcHear(msg->hwnd, *data);
+        return 0;
+    }
+    if (msg->message == QV_METHOD_SAID) {
+        std::unique_ptr<QvSaid> said(reinterpret_cast<QvSaid*>(msg->lParam));
+        qv_hearMethod(*said);
         return 0;
     }
     if (msg->message == QV_REMOTE_SEND) {

@@ -37,30 +37,45 @@ static void startVideo() {
     if (SDL_Init(SDL_INIT_TIMER | SDL_INIT_VIDEO | SDL_INIT_EVENTS) != 0) SDL_Init(SDL_INIT_TIMER | SDL_INIT_EVENTS);
 }
 
+// A variable of our environment, which has another value while this lives. Programs that we start later find their own.
+struct Meanwhile {
+    Meanwhile(const char* variable, const char* value) : name(variable) {
+        if (const char* given = getenv(name)) before = given;
+        setenv(name, value, 1);
+    }
+    ~Meanwhile() { before ? setenv(name, before->c_str(), 1) : unsetenv(name); }
+    Meanwhile(const Meanwhile&) = delete;
+    const char* name;
+    std::optional<std::string> before;
+};
+
+// Input methods are our own work (inputmethod.h). The library would ask them as well, and lose half of what they say.
+static void startVideoWithoutMethods() {
+    Meanwhile module("SDL_IM_MODULE", "none"), modifiers("XMODIFIERS", "@im=none"),
+        address("IBUS_ADDRESS", "/dev/null");
+    startVideo(); // without it no window can be made, which the shell reports
+}
+
 // Accents are typed by thousands of rules, which the X library reads at every start, unless it is given a folder for
 // what it made of them.
 static void startVideoWithKeptRules() {
     constexpr const char* FOLDER = "XCOMPOSECACHE";
-    if (getenv(FOLDER)) return startVideo();
+    if (getenv(FOLDER)) return startVideoWithoutMethods();
     wchar_t caches[4096];
     const DWORD length = GetEnvironmentVariableW(L"LOCALAPPDATA", caches, 4096);
     const std::wstring folder = std::wstring(caches, length < 4096 ? length : 0) + L"/Quorvel";
     CreateDirectoryW(folder.c_str(), nullptr);
-    setenv(FOLDER, qv::utf8(folder).c_str(), 1);
-    startVideo();     // without it no window can be made, which the shell reports
-    unsetenv(FOLDER); // nothing for the programs that open our links
+    Meanwhile kept(FOLDER, qv::utf8(folder).c_str());
+    startVideoWithoutMethods();
 }
 
-// The X server's input method takes its encoding from the environment. Where that names no UTF-8 locale (plain C, or
+// The X library takes the encoding of what it types from the environment. Where that names no UTF-8 locale (plain C, or
 // one that was never generated on this machine), é and € could not be typed.
 static void startVideoInUtf8() {
     const bool utf8 = setlocale(LC_CTYPE, "") && strcmp(nl_langinfo(CODESET), "UTF-8") == 0;
-    const char* given = getenv("LC_ALL");
-    const std::string before = given ? given : "";
-    if (!utf8) setenv("LC_ALL", "C.UTF-8", 1);
+    std::optional<Meanwhile> locale;
+    if (!utf8) locale.emplace("LC_ALL", "C.UTF-8");
     startVideoWithKeptRules();
-    if (!utf8 && given) setenv("LC_ALL", before.c_str(), 1);
-    if (!utf8 && !given) unsetenv("LC_ALL");
     setlocale(LC_CTYPE, "C.UTF-8");
 }
 
@@ -113,11 +128,8 @@ void qv_platformInit() {
     QvState& s = qvs();
     avoidDeepColours();
     startVideoInUtf8();
-    s.wakeEvent = SDL_RegisterEvents(5);
+    s.wakeEvent = SDL_RegisterEvents(2);
     s.keyboardEvent = s.wakeEvent + 1;
-    s.textEvent = s.wakeEvent + 2;
-    s.wordEvent = s.wakeEvent + 3;
-    s.handEvent = s.wakeEvent + 4;
 
     s.ui = interfaceScale();
     // The X server's errors come late and are harmless, such as a wake-up for a popup that has just gone; by default

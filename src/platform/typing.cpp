@@ -1,114 +1,140 @@
-// Where characters come from. The user's input method makes them out of several keys, as for Korean; it is asked only
-// while a text field has the caret. Passwords, and keys that are meant for no field, go past it. Accents are not its
-// work: the X library puts them on their letters.
-#include <SDL_syswm.h>
+// Where characters come from. The user's input method makes them out of several keys, as for Korean; it sees each key
+// first, while a text field has the caret. Passwords, and keys that are meant for no field, go past it. Accents are not
+// its work: the X library puts them on their letters.
 #include <X11/Xlib.h>
 
+#include "platform/caret.h"
 #include "platform/edit_internal.h"
-
-static bool g_past = false;     // the method is not asked
-static XIC g_reading = nullptr; // what a key types by itself
-static std::string g_typed;     // by a press that is not reported yet
+#include "platform/inputmethod.h"
 
 bool qv_takesText(const QvWnd* w) { return w && w->edit && !w->edit->readOnly; }
+
+static int g_round = 0;          // how often the method has begun anew: what it says of earlier words is not heard
+static bool g_there = false;     // somebody runs one
+static bool g_hangs = false;     // it has not answered in time, and is left alone until it does
+static QvWnd* g_field = nullptr; // whose keys it reads
+static std::optional<SDL_KeyboardEvent> g_asked; // the press that it looks at; all input after that waits
+static bool g_handedBack = false;
 
 // ---- the word that is not finished ----
 
 // It stands in the field from its first letter on, and changes there. So a click, a key or a message that is sent finds
 // it whole, whatever the method would do with it.
-static std::wstring g_word;  // as the method last told it
-static std::wstring g_ended; // as it was when we ended it
-static bool g_late = false;  // since then no key has gone to the method: what it says is about that word
-
-bool qv_isLate() { return g_late; }
-
-void qv_noteWord(const SDL_TextEditingEvent& part) { // long ones come in parts
-    if (part.start <= 0) g_word.clear();
-    g_word += qv::wide(part.text);
-}
+static std::wstring g_word;
+static std::wstring g_drawn; // what stands of it in a box that the client draws itself
 
 const std::wstring& qv_word() { return g_word; }
 
-static void end(QvWnd* field) {
-    if (!qv_alive(field) || !field->edit || field->edit->word.empty()) return;
-    g_ended = std::exchange(field->edit->word, {});
-    qvs().beginsAnew = g_late = true;
+static void beginAnew(QvWnd* field) {
+    if (qv_alive(g_field) && g_field->edit) g_field->edit->word.clear(); // what stands there is text now
+    g_drawn.clear();
+    g_field = field;
+    qv_beginMethod(++g_round, field);
 }
 
 void qv_endWord() {
-    g_ended.clear();
-    end(GetFocus());
+    if (!g_drawn.empty() || (qv_alive(g_field) && g_field->edit && !g_field->edit->word.empty())) beginAnew(g_field);
 }
 
-bool qv_endedBefore(const char* text) {
-    const bool late = !g_ended.empty() && g_ended == qv::wide(text);
-    if (late) g_ended.clear();
-    return late;
+static void write(const std::wstring& text) {
+    QvWnd* w = g_field->edit ? g_field : GetFocus(); // a popup never has it
+    for (wchar_t c : text)
+        if (w) qv_postInput(w, WM_CHAR, c, 1);
 }
 
-// ---- with the method, and past it ----
+static void showWord(const std::wstring& word) {
+    g_word = word;
+    if (g_field->edit) return qv_postInput(g_field, QV_SHOW_WORD, 0, 0);
+    write(std::wstring(g_drawn.size(), L'\b') + word);
+    g_drawn = word;
+}
 
-// Reads keys without the method; the desktop library writes nothing then.
-void qv_openReading(QvWnd* w) {
-    SDL_SysWMinfo info;
-    SDL_VERSION(&info.version);
-    if (g_reading || !SDL_GetWindowWMInfo(w->sdlWindow, &info)) return;
-    constexpr const char* ACCENTS = "XCOMPOSEFILE"; // the desktop library has read them already
-    const char* given = getenv(ACCENTS);
-    const std::string rules = given ? given : "";
-    setenv(ACCENTS, "/dev/null", 1);
-    XSetLocaleModifiers("@im=none");
-    if (const XIM keys = XOpenIM(info.info.x11.display, nullptr, nullptr, nullptr))
-        g_reading = XCreateIC(keys, XNInputStyle, XIMPreeditNothing | XIMStatusNothing, XNClientWindow,
-                              info.info.x11.window, nullptr);
-    XSetLocaleModifiers(""); // the user's own again; what stood there before may be nothing at all
-    given ? setenv(ACCENTS, rules.c_str(), 1) : unsetenv(ACCENTS);
+// ---- the method follows the caret ----
+
+HWND (*qv_drawnBox)() = [] { return HWND(nullptr); };
+static std::tuple<int, int, int> g_place; // as the method knows it
+
+static QvWnd* fieldWithCaret() {
+    QvWnd* w = GetFocus();
+    if (!SDL_GetKeyboardFocus()) return nullptr; // while the desktop only looks at a key of its own, it stays ours
+    if (QvWnd* box = qv_drawnBox()) return box;
+    return qv_takesText(w) && !(w->style & ES_PASSWORD) ? w : nullptr;
 }
 
 void qv_followCaret() {
-    static QvWnd* before = nullptr;
-    const bool talks = qvs().talkKey && qvs().keys[qvs().talkKey]; // its repeats are no letters for the method
-    const bool writes = qv_takesText(GetFocus()) && !(GetFocus()->style & ES_PASSWORD) && !talks;
-    QvWnd* const field = writes ? GetFocus() : nullptr;
-    if (field != before) end(before);
-    if (!std::exchange(qvs().beginsAnew, false) && field == before) return;
-    before = field;
-    g_past = !field;
-    SDL_StopTextInput(); // what was begun in another field does not go on here
-    SDL_StartTextInput();
+    QvWnd* const field = fieldWithCaret();
+    if (field) qv_startMethod();
+    if (field != g_field) beginAnew(field);
 }
 
-// ---- in the filter of events ----
-
-static void send(const std::string& text) {
-    SDL_Event e = {};
-    e.type = qvs().textEvent;
-    text.copy(e.text.text, sizeof e.text.text - 1);
-    SDL_PeepEvents(&e, 1, SDL_ADDEVENT, 0, 0);
+void qv_tellCaret(QvWnd* w, const RECT& caret) {
+    if (w != g_field) return;
+    POINT p = {caret.left, caret.top};
+    ClientToScreen(w, &p);
+    const auto place = [](LONG pixels) { return int(float(pixels) / qvs().scale); };
+    const std::tuple now(place(p.x), place(p.y), place(caret.bottom - caret.top));
+    if (std::exchange(g_place, now) != now) std::apply(qv_placeMethod, now);
 }
 
-void qv_readKey(const SDL_Event& told) {
-    XEvent x = told.syswm.msg->msg.x11.event;
-    if (!g_typed.empty()) send(std::exchange(g_typed, {})); // by a key that the desktop library does not know
-    if (x.type != KeyPress && x.type != KeyRelease) return;
-    // The desktop library asks the method only while its text events are on. Without them it writes nothing, and it
-    // alone knows which letter an accent has made of two keys; that comes with no key at all.
-    const bool asks = !g_past || !x.xkey.keycode;
-    if (g_past) SDL_EventState(SDL_TEXTINPUT, asks ? SDL_ENABLE : SDL_DISABLE);
-    if (x.type != KeyPress) return;
-    if (asks) g_late = false;
-    if (asks || !g_reading) return;
-    char text[sizeof(SDL_TextInputEvent::text)];
-    KeySym symbol;
-    Status status;
-    const int length = Xutf8LookupString(g_reading, &x.xkey, text, sizeof text - 1, &symbol, &status);
-    const bool any = status == XLookupChars || status == XLookupBoth;
-    if (any && length && uint8_t(*text) >= ' ' && *text != 127) g_typed.assign(text, size_t(length));
+void qv_tellDrawnCaret(const RECT& caret) {
+    if (qv_alive(g_field) && !g_field->edit) qv_tellCaret(g_field, caret);
 }
 
-bool qv_sendTyped(const SDL_Event& key) {
-    if (g_typed.empty()) return false;
-    SDL_PeepEvents(const_cast<SDL_Event*>(&key), 1, SDL_ADDEVENT, 0, 0);
-    send(std::exchange(g_typed, {}));
-    return true;
+// ---- its keys ----
+
+bool qv_askMethod(const SDL_KeyboardEvent& e) {
+    qv_followCaret();
+    const bool talks = qvs().talkKey && qvs().keys[qvs().talkKey]; // its repeats are no letters
+    if (!g_there || g_hangs || !g_field || talks || !qv_codeOf(e.keysym)) return false;
+    const bool down = e.type == SDL_KEYDOWN;
+    if (down) g_asked = e;
+    g_handedBack = false;
+    qv_sendToMethod({qv_symbolOf(e.keysym), qv_codeOf(e.keysym) - 8, qv_stateOf(e.keysym), down});
+    return down;
+}
+
+bool qv_methodDecides() { return g_asked.has_value(); }
+
+static void hearAnswer(const QvSaid& said) {
+    if (said.late) {
+        g_hangs = true;
+        beginAnew(g_field);
+    }
+    if (!g_asked) return;
+    const SDL_KeyboardEvent key = *std::exchange(g_asked, {});
+    qv_handleKey(key, said.kept && !g_handedBack);
+}
+
+// A key that the method has thought up, or the one that it was asked about.
+static void hearKey(const QvMethodKey& key) {
+    if (g_asked && key.code + 8 == qv_codeOf(g_asked->keysym)) {
+        g_handedBack |= key.down;
+        return;
+    }
+    const char* name = XKeysymToString(key.symbol);
+    SDL_KeyboardEvent e = {};
+    e.type = key.down ? SDL_KEYDOWN : SDL_KEYUP;
+    e.windowID = GetFocus() ? qv_top(GetFocus())->sdlId : 0;
+    e.keysym.sym = SDL_GetKeyFromName(name ? name : "");
+    qv_handleKey(e, false);
+}
+
+void qv_hearMethod(const QvSaid& said) {
+    if (said.what == QvSaid::answer) return hearAnswer(said);
+    if (said.what == QvSaid::came || said.what == QvSaid::went) {
+        g_there = said.what == QvSaid::came;
+        g_hangs = false;
+        g_place = {};
+        return beginAnew(g_field);
+    }
+    if (said.round != g_round || !qv_alive(g_field)) return;
+    switch (said.what) {
+    case QvSaid::began: g_hangs = false; break;
+    case QvSaid::word: showWord(qv::wide(said.utf8)); break;
+    case QvSaid::text: // takes the word's place
+        showWord(L"");
+        write(qv::wide(said.utf8));
+        break;
+    default: hearKey(said.pressed);
+    }
 }

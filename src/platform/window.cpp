@@ -77,7 +77,6 @@ static bool makeSdlWindow(QvWnd* w, int x, int y, int width, int height) {
     w->sdlWindow = SDL_CreateWindow(qv::utf8(w->text).c_str(), place(x), place(y), side(width), side(height), flags);
     if (!w->sdlWindow) return false;
     w->sdlId = SDL_GetWindowID(w->sdlWindow);
-    qv_openReading(w);
     applyIcon(w);
     qv_syncFromSdl(w);
     return true;

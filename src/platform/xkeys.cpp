@@ -1,6 +1,7 @@
 // What the X server knows of a key and the desktop library does not tell: which character it types, whether the press
 // was ours, and when another program has taken the keyboard.
 #include <SDL_syswm.h>
+#include <X11/XKBlib.h>
 #include <X11/Xutil.h>
 
 #include "platform/internal.h"
@@ -36,18 +37,33 @@ static Uint32 typed(XKeyEvent e) {
 
 static bool isModifier(XKeyEvent e) { return IsModifierKey(XLookupKeysym(&e, 0)); }
 
+static Display* g_display = nullptr; // which has told of the last key
+
+uint32_t qv_symbolOf(const SDL_Keysym& key) {
+    KeySym symbol = NoSymbol;
+    unsigned used;
+    if (qv_codeOf(key)) XkbLookupKeySym(g_display, KeyCode(qv_codeOf(key)), qv_stateOf(key), &used, &symbol);
+    return uint32_t(symbol);
+}
+
+static Uint32 packed(const XKeyEvent& e) {
+    g_display = e.display;
+    return e.keycode << 8 | e.state << 16;
+}
+
 static Uint32 notePress(const XKeyEvent& e) {
     const int key = e.keycode & 0xFF;
     const bool again = repeats(e);
     if (!again) g_keys.elsewhere[key] = false;
     g_keys.down[key] = true;
     if (!isModifier(e)) g_keys.last = key;
-    return typed(e) | !again * QV_NEW_PRESS | g_keys.elsewhere[key] * QV_PRESSED_ELSEWHERE;
+    return packed(e) | typed(e) | !again * QV_NEW_PRESS | g_keys.elsewhere[key] * QV_PRESSED_ELSEWHERE;
 }
 
-static void noteRelease(const XKeyEvent& e) {
+static Uint32 noteRelease(const XKeyEvent& e) {
     g_keys.down[e.keycode & 0xFF] = false;
     g_keys.releasedAt[e.keycode & 0xFF] = e.time;
+    return packed(e);
 }
 
 static void noteMap(const XKeymapEvent& e) {
@@ -86,49 +102,30 @@ static DWORD happenedAt(Time server) {
     return DWORD(server) + apart;
 }
 
-// An input method keeps the keys that it understands; the one to talk counts all the same.
-static int tellHand(SDL_Event* e, XKeyEvent key, Uint32 flags) {
-    if (!qvs().talkKey) return 0;
-    const KeySym symbol = XLookupKeysym(&key, 0);
-    *e = {};
-    e->type = qvs().handEvent;
-    e->key.state = key.type == KeyPress;
-    e->key.repeat = !(flags & QV_NEW_PRESS);
-    e->key.keysym.sym = symbol < 0x100 ? SDL_Keycode(symbol) : SDLK_UNKNOWN;
-    if (IsModifierKey(symbol)) e->key.keysym.scancode = SDL_SCANCODE_LSHIFT;
-    if (key.state & (ControlMask | Mod1Mask | Mod4Mask)) e->key.keysym.mod = KMOD_CTRL;
-    e->key.keysym.unused = flags;
-    return 1;
-}
-
 int qv_noteKeys(void*, SDL_Event* e) {
-    static std::optional<Uint32> told; // of the press that becomes the next event,
+    static std::optional<Uint32> told; // of the key that becomes the next event,
     static DWORD pressedAt = 0;        // 0 when a program has made it up
-    if ((e->type == SDL_TEXTINPUT || e->type == SDL_TEXTEDITING) && qv_isLate()) return 0;
-    // As events of our own they are not lost when text input ends before their turn.
-    if (e->type == SDL_TEXTINPUT) e->type = qvs().textEvent;
-    if (e->type == SDL_TEXTEDITING) e->type = qvs().wordEvent;
+    // No key event has come with it: an accent and its letter, or a key that the desktop library does not know.
+    if (e->type == SDL_TEXTINPUT && std::exchange(told, std::nullopt)) e->text.windowID = QV_NO_KEY;
+    if (e->type == SDL_KEYUP) e->key.keysym.unused = std::exchange(told, std::nullopt).value_or(0);
     if (e->type == SDL_KEYDOWN) {
         const Uint32 adopted = !told && isAdopted(e->key.keysym) ? QV_PRESSED_ELSEWHERE : 0;
         e->key.keysym.unused = std::exchange(told, std::nullopt).value_or(adopted);
     }
     if (e->type == SDL_KEYDOWN || e->type == SDL_MOUSEBUTTONDOWN)
         e->common.timestamp = pressedAt ? std::exchange(pressedAt, 0) : GetTickCount();
-    if (e->type == SDL_KEYDOWN && qv_sendTyped(*e)) return 0;
     if (e->type != SDL_SYSWMEVENT) return 1;
-    qv_readKey(*e);
     const XEvent x = e->syswm.msg->msg.x11.event;
     switch (x.type) {
     case KeyPress:
         told = notePress(x.xkey);
         pressedAt = happenedAt(x.xkey.time);
-        return tellHand(e, x.xkey, *told);
+        return 0;
     case ButtonPress: pressedAt = happenedAt(x.xbutton.time); return 0;
-    case KeyRelease: noteRelease(x.xkey); return tellHand(e, x.xkey, 0);
+    case KeyRelease: told = noteRelease(x.xkey); return 0;
     case KeymapNotify: noteMap(x.xkeymap); return 0;
     case FocusIn:
     case FocusOut:
-        qvs().beginsAnew |= x.type == FocusIn;
         if (!movesKeyboard(x.xfocus)) return 0;
         g_keys.arriving = x.type == FocusIn;
         *e = {}; // takes its turn among the keys

@@ -1,5 +1,6 @@
 #include "ui/icons.h"
 
+#include "platform/caret.h"
 #include "ui/draw.h"
 #include "ui/moving.h"
 #include "ui/text.h"
@@ -88,8 +89,9 @@ void typingDots(int x, int y, COLORREF colour) {
 
 void searchCaret(RECT box, const std::wstring& text) {
     constexpr unsigned blink = 530; // popups are repainted at this pace
-    if (GetTickCount() / blink % 2) return;
     int x = box.left + (text.empty() ? 0 : textSize(F[FONT_SMALL], text)) + 1;
     int top = (box.top + box.bottom) / 2 - px(9);
-    fillRect({x, top, x + std::max(1, px(1.5f)), top + px(18)}, C.text);
+    const RECT caret{x, top, x + std::max(1, px(1.5f)), top + px(18)};
+    qv_tellDrawnCaret(caret);
+    if (GetTickCount() / blink % 2 == 0) fillRect(caret, C.text);
 }

@@ -194,21 +194,29 @@ bool overlayKey(unsigned vk) {
     return taken;
 }
 
+// The popup that gets the characters: one that writes them down, or a menu, which has no use for them.
+static Overlay* typedInto() {
+    auto takes = [](Overlay* o) {
+        return o->kind & OV_MENU || (o->onChar && (o->kind & OV_PICKER || (o->kind & OV_CARD && o->takesText)));
+    };
+    auto top = std::find_if(g_overlays.rbegin(), g_overlays.rend(), takes);
+    return top == g_overlays.rend() ? nullptr : *top;
+}
+
+HWND overlayBox() {
+    Overlay* o = typedInto();
+    return o && o->onChar ? o->hwnd : nullptr;
+}
+
 bool overlayChar(wchar_t ch) {
     if (std::exchange(g_spentKey, 0) == (int)ch) return true;
-    for (size_t i = g_overlays.size(); i-- > 0;) {
-        Overlay* o = g_overlays[i];
-        bool takes = o->kind & OV_PICKER || (o->kind & OV_CARD && o->takesText);
-        if (takes && o->onChar) {
-            if (ch >= L' ') wroteByHand();
-            OverlayUse use;
-            byHand();
-            auto onChar = o->onChar;
-            onChar(ch);
-            if (isOpen(o)) repaintOverlay(o);
-            return true;
-        }
-        if (o->kind & OV_MENU) return true;
-    }
-    return false;
+    Overlay* o = typedInto();
+    if (!o || !o->onChar) return o;
+    if (ch >= L' ') wroteByHand();
+    OverlayUse use;
+    byHand();
+    auto onChar = o->onChar;
+    onChar(ch);
+    if (isOpen(o)) repaintOverlay(o);
+    return true;
 }

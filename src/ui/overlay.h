@@ -76,6 +76,7 @@ bool mouseLeads(const Overlay* o);
 // For the window procedures: true when a popup took the key or character.
 bool overlayKey(unsigned vk);
 bool overlayChar(wchar_t ch);
+HWND overlayBox(); // of the popup that writes characters down, or null
 LRESULT CALLBACK OverlayProc(HWND wnd, UINT msg, WPARAM wp, LPARAM lp);
 
 // Held while callbacks of a popup run: one that they end keeps its record until the outermost of these is gone.

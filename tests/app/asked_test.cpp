@@ -13,6 +13,7 @@
 #include "platform/support.h"
 #include "servers/actions.h"
 #include "settings/settings.h"
+#include "settings/signout.h"
 #include "store/account.h"
 #include "store/caches.h"
 #include "store/messages.h"

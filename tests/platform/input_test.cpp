@@ -1,7 +1,8 @@
 // What the desktop's events become: keys, characters, the mouse, dropped files. The events are made by hand and go
 // through the loop.
-#include "xpress.h"
+#include "method.h"
 #include "windows.h"
+#include "xpress.h"
 
 namespace {
 struct Input : testing::Test {
@@ -193,6 +194,7 @@ TEST_F(Input, HotkeysReplaceTheKey) {
     text("M");
     tellPress(main.w->sdlWindow, "m", XModifier::AltGr); // AltGr writes
     key('m', SDL_SCANCODE_M, KMOD_RALT);
+    text("m");
     settle();
     ASSERT_EQ(main.count(WM_HOTKEY), 1);
     EXPECT_EQ(main.last(WM_HOTKEY)->wParam, 101u);
@@ -371,77 +373,88 @@ struct Fields : Input {
         key(letter, SDL_Scancode(SDL_SCANCODE_A + letter - 'a'), control ? KMOD_LCTRL : 0, true, repeat);
     }
     void letGo(char letter) { key(letter, SDL_Scancode(SDL_SCANCODE_A + letter - 'a'), 0, false); }
+};
+} // namespace
 
-    // An input method has taken a key, and shows what it has of the word.
-    void unfinished(const char* word, const char* letter = "h") {
-        if (*word) tellKey(main.w->sdlWindow, letter, true, 5000);
-        SDL_Event e = {};
-        e.type = SDL_TEXTEDITING;
-        strcpy(e.edit.text, word);
-        push(e);
+// ---- with an input method ----
+
+namespace {
+struct MethodFields : Fields {
+    Method method;
+
+    void SetUp() override {
+        SetForegroundWindow(main.w);
+        SetFocus(field);
+        ASSERT_TRUE(runUntil([&] { return method.reads.load(); })); // it takes a moment until they know of each other
+    }
+    void type(const char* keys) {
+        for (; *keys; keys++) type(*keys);
+    }
+    void type(char c) {
+        const char letter[] = {c, 0};
+        tellKey(main.w->sdlWindow, c == ' ' ? "space" : c == '\r' ? "Return" : letter, true, 5000);
+        key(c, SDL_GetScancodeFromKey(c));
+        if (c >= ' ') text(letter);
+        tellKey(main.w->sdlWindow, c == ' ' ? "space" : c == '\r' ? "Return" : letter, false, 5001);
+        key(c, SDL_GetScancodeFromKey(c), 0, false);
+    }
+    void expect(HWND w, const std::wstring& text) {
+        EXPECT_TRUE(runUntil([&] { return written(w) == text; }, 10000));
+        EXPECT_EQ(written(w), text);
     }
 };
 } // namespace
 
-TEST_F(Fields, AloneAskTheInputMethod) {
-    const std::pair<HWND, bool> all[] = {{field, true}, {secret, false}, {fixed, false}, {main.w, false}};
-    for (auto [focus, asked] : all) {
-        SetFocus(focus);
-        settle();
-        press('a');
-        EXPECT_EQ(SDL_IsTextInputActive(), asked ? SDL_TRUE : SDL_FALSE);
+TEST_F(MethodFields, MakeWordsOfKeys) {
+    type("ab");
+    expect(field, L"AB"); // stands there before it is finished
+    type(" c1");
+    expect(field, L"AB C1");
+}
+
+// All of it arrives in one moment, as after a busy one. The method says late how a word ends that a click has ended.
+TEST_F(MethodFields, FindTheWholeWordAtAClick) {
+    SetWindowPos(other, nullptr, 0, 100, 0, 0, SWP_NOSIZE);
+    type("ab");
+    button(5, 105, SDL_BUTTON_LEFT, 1, true);
+    button(5, 105, SDL_BUTTON_LEFT, 1, false);
+    type("cd ");
+    expect(other, L"CD ");
+    EXPECT_EQ(written(field), L"AB");
+}
+
+TEST_F(MethodFields, KeepPasswordsFromIt) {
+    SetFocus(secret);
+    type("pw");
+    expect(secret, L"pw");
+    SendMessageW(secret, EM_SETPASSWORDCHAR, 0, 0); // shown, it is one all the same
+    type("q");
+    expect(secret, L"pwq");
+    for (HWND w : {fixed, main.w}) {
+        SetFocus(w);
+        type("r");
         settle();
     }
-    EXPECT_EQ(written(secret), L"a"); // the keys write all the same
-    EXPECT_EQ(typed(main), L"a");
+    SetFocus(field);
+    type("a ");
+    expect(field, L"A ");
+    const std::string heard = method.heard();
+    EXPECT_EQ(heard.find_first_of("pwqr"), std::string::npos) << heard;
 }
 
-TEST_F(Fields, KeepTheWordThatIsNotFinished) {
-    SetWindowTextW(field, L"one two");
-    SetFocus(field);
-    SendMessageW(field, EM_SETSEL, 4, 7);
-    settle();
-    unfinished("ni");
-    unfinished("nih");
-    settle();
-    EXPECT_EQ(written(field), L"one nih");
-    text("你");
-    unfinished("h");
-    settle();
-    EXPECT_EQ(written(field), L"one 你h");
-
-    SetFocus(other);
-    settle();
-    text("h"); // the method ends it late
-    unfinished("");
-    settle();
-    EXPECT_EQ(written(field), L"one 你h");
-    EXPECT_EQ(written(other), L"");
-    press('a');
-    text("a");
-    settle();
-    EXPECT_EQ(written(other), L"a");
-}
-
-// A key that ends the word comes before what the method has to say.
-TEST_F(Fields, EndAWordWithTheNextKey) {
-    SetFocus(field);
-    settle();
-    unfinished("한");
-    key(SDLK_SPACE, SDL_SCANCODE_SPACE);
-    text(" ");
-    text("한");
-    unfinished("글");
-    settle();
-    EXPECT_EQ(written(field), L"한 글");
-
-    key(SDLK_RETURN, SDL_SCANCODE_RETURN);
-    settle();
-    SetWindowTextW(field, L""); // sent, with the whole word
-    text("글");
-    unfinished("");
-    settle();
-    EXPECT_EQ(written(field), L"");
+TEST_F(MethodFields, GoOnWithoutOneThatHangs) {
+    type("a");
+    expect(field, L"A");
+    method.hangs = true;
+    type("bc");
+    expect(field, L"Abc");
+    method.hangs = false;
+    do { // it is asked again once it has answered
+        runFor(20);
+        SetWindowTextW(field, L"");
+        type("d ");
+        ASSERT_TRUE(runUntil([&] { return written(field).size() == 2; }));
+    } while (written(field) != L"D ");
 }
 
 // ---- the key to talk ----
@@ -505,18 +518,6 @@ TEST_F(KeyToTalk, LeavesNothingBehindWhenItIsHeld) {
     EXPECT_EQ(written(field), L"one two");
 }
 
-// An input method keeps the keys that it understands.
-TEST_F(KeyToTalk, TalksPastTheInputMethod) {
-    unfinished("ha");
-    settle();
-    tellKey(main.w->sdlWindow, "v", false, 3000);
-    unfinished("hav", "v");
-    ASSERT_TRUE(runUntil(talks));
-    text("hav"); // the method ends its word
-    settle();
-    EXPECT_EQ(written(field), L"ha");
-}
-
 TEST_F(KeyToTalk, TalksAtOnceWhereItDoesNotWrite) {
     SetFocus(main.w);
     press('v');
@@ -545,4 +546,16 @@ TEST_F(KeyToTalk, StaysAShortcut) {
     settle();
     EXPECT_GE(GetAsyncKeyState('A'), 0);
     EXPECT_EQ(SendMessageW(field, EM_GETSEL, 0, 0), MAKELPARAM(0, 1));
+}
+
+TEST_F(MethodFields, TalkPastIt) {
+    type("ha");
+    expect(field, L"HA");
+    qv_talkWith('V');
+    tellKey(main.w->sdlWindow, "v", true, 6000);
+    key('v', SDL_SCANCODE_V);
+    text("v");
+    EXPECT_TRUE(runUntil([] { return GetAsyncKeyState('V') < 0; }));
+    expect(field, L"HA");
+    qv_talkWith(0);
 }

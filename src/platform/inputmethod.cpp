@@ -1,0 +1,139 @@
+#include "platform/inputmethod.h"
+
+#include <ibus.h>
+
+#include "platform/internal.h"
+
+// Once, for each key of a method that hangs. Some read a dictionary at their first key.
+constexpr int PATIENCE = 800; // ms
+
+static GMainContext* g_thread = nullptr;
+
+// ---- in the method's thread ----
+
+static IBusInputContext* g_input = nullptr;
+static int g_round = 0;
+
+static void say(QvSaid said) {
+    said.round = g_round;
+    PostMessageW(nullptr, QV_METHOD_SAID, 0, reinterpret_cast<LPARAM>(new QvSaid(std::move(said))));
+}
+
+static void sayWord(IBusText* text, bool visible) {
+    say({.what = QvSaid::word, .utf8 = visible && text ? ibus_text_get_text(text) : ""});
+}
+
+static void listen() {
+    static IBusText* word = nullptr; // it may be hidden and shown again
+    const auto on = [](const char* signal, auto* heard) {
+        g_signal_connect(g_input, signal, G_CALLBACK(heard), nullptr);
+    };
+    on(
+        "commit-text",
+        +[](IBusInputContext*, IBusText* text) { say({.what = QvSaid::text, .utf8 = ibus_text_get_text(text)}); });
+    on(
+        "update-preedit-text", +[](IBusInputContext*, IBusText* text, guint, gboolean visible) {
+            g_set_object(&word, text);
+            sayWord(word, visible);
+        });
+    on(
+        "show-preedit-text", +[](IBusInputContext*) { sayWord(word, true); });
+    on(
+        "hide-preedit-text", +[](IBusInputContext*) { sayWord(word, false); });
+    on(
+        "forward-key-event", +[](IBusInputContext*, guint symbol, guint code, guint state) {
+            say({.what = QvSaid::key, .pressed = {symbol, code, state, !(state & IBUS_RELEASE_MASK)}});
+        });
+}
+
+static void madeContext(GObject* bus, GAsyncResult* result, gpointer) {
+    g_clear_object(&g_input);
+    g_input = ibus_bus_create_input_context_async_finish(IBUS_BUS(bus), result, nullptr);
+    if (!g_input) return;
+    ibus_input_context_set_capabilities(g_input, IBUS_CAP_PREEDIT_TEXT | IBUS_CAP_FOCUS);
+    listen();
+    say({.what = QvSaid::came});
+}
+
+static void connected(IBusBus* bus) {
+    ibus_bus_create_input_context_async(bus, "quorvel", -1, nullptr, madeContext, nullptr);
+}
+
+static void disconnected(IBusBus*) {
+    g_clear_object(&g_input);
+    say({.what = QvSaid::went});
+}
+
+static void work() {
+    g_main_context_push_thread_default(g_thread);
+    ibus_init();
+    IBusBus* bus = ibus_bus_new_async();
+    g_signal_connect(bus, "connected", G_CALLBACK(connected), nullptr);
+    g_signal_connect(bus, "disconnected", G_CALLBACK(disconnected), nullptr);
+    if (ibus_bus_is_connected(bus)) connected(bus);
+    for (;;) g_main_context_iteration(g_thread, TRUE);
+}
+
+static void answered(GObject* input, GAsyncResult* result, gpointer) {
+    GError* error = nullptr;
+    const bool kept = ibus_input_context_process_key_event_async_finish(IBUS_INPUT_CONTEXT(input), result, &error);
+    const bool late = g_error_matches(error, G_IO_ERROR, G_IO_ERROR_TIMED_OUT);
+    say({.what = QvSaid::answer, .kept = kept, .late = late});
+    g_clear_error(&error);
+}
+
+static void ask(const QvMethodKey& key) {
+    const uint32_t state = key.state | (key.state & IBUS_MOD4_MASK ? IBUS_SUPER_MASK : 0);
+    if (!g_input) return key.down ? say({.what = QvSaid::answer}) : void();
+    ibus_input_context_process_key_event_async(g_input, key.symbol, key.code,
+                                               key.down ? state : state | IBUS_RELEASE_MASK, PATIENCE, nullptr,
+                                               key.down ? answered : nullptr, nullptr);
+}
+
+// Whatever the method says about its last word comes before its answer to a key that nobody has pressed.
+static void begin(int round, bool reads) {
+    if (!g_input) return;
+    const auto began = [](GObject* input, GAsyncResult* result, gpointer number) {
+        GError* error = nullptr;
+        ibus_input_context_process_key_event_async_finish(IBUS_INPUT_CONTEXT(input), result, &error);
+        if (!error) g_round = GPOINTER_TO_INT(number);
+        if (!error) say({.what = QvSaid::began});
+        g_clear_error(&error);
+    };
+    ibus_input_context_reset(g_input);
+    ibus_input_context_process_key_event_async(g_input, IBUS_KEY_VoidSymbol, 0, IBUS_RELEASE_MASK, G_MAXINT, nullptr,
+                                               began, GINT_TO_POINTER(round));
+    reads ? ibus_input_context_focus_in(g_input) : ibus_input_context_focus_out(g_input);
+}
+
+// ---- for the interface thread ----
+
+static void run(std::function<void()> task) {
+    if (!g_thread) return;
+    const auto call = [](gpointer given) -> gboolean {
+        (*static_cast<std::function<void()>*>(given))();
+        return G_SOURCE_REMOVE;
+    };
+    const auto end = [](gpointer given) { delete static_cast<std::function<void()>*>(given); };
+    g_main_context_invoke_full(g_thread, G_PRIORITY_DEFAULT, call, new std::function(std::move(task)), end);
+}
+
+void qv_startMethod() {
+    if (g_thread) return;
+    g_thread = g_main_context_new();
+    std::thread(work).detach();
+}
+
+void qv_sendToMethod(const QvMethodKey& key) {
+    run([key] { ask(key); });
+}
+
+void qv_beginMethod(int round, bool reads) {
+    run([=] { begin(round, reads); });
+}
+
+void qv_placeMethod(int x, int y, int height) {
+    run([=] {
+        if (g_input) ibus_input_context_set_cursor_location(g_input, x, y, 1, height);
+    });
+}
