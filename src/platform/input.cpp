@@ -62,6 +62,13 @@ static bool isRepeat(const SDL_KeyboardEvent& e) {
 
 int qv_keyOf(const SDL_Keysym& key) { return withoutSide(qv_virtualKey(key.sym, key.scancode)); }
 
+// Signs may need Shift: on Russian keyboards "," is Shift and the key of ".".
+static int shortcutOf(int vk, const SDL_Keysym& key) {
+    if (vk < VK_OEM_1 || !(key.mod & (KMOD_CTRL | KMOD_GUI))) return vk;
+    const int typed = qv_virtualKey(SDL_Keycode(qv_symbolOf(key)), SDL_SCANCODE_UNKNOWN);
+    return typed ? typed : vk;
+}
+
 void qv_handleKey(const SDL_KeyboardEvent& e, bool keptByMethod) {
     QvState& s = qvs();
     const uint16_t mods = s.held.mods = e.keysym.mod;
@@ -87,7 +94,8 @@ void qv_handleKey(const SDL_KeyboardEvent& e, bool keptByMethod) {
     LPARAM lParam = 1 | LPARAM(e.keysym.scancode & 0xFF) << 16;
     if (!down) lParam |= 0xC0000000;
     else if (repeat) lParam |= 0x40000000;
-    qv_postInput(target, down ? alt ? WM_SYSKEYDOWN : WM_KEYDOWN : alt ? WM_SYSKEYUP : WM_KEYUP, WPARAM(vk), lParam);
+    const int told = down ? shortcutOf(vk, e.keysym) : vk;
+    qv_postInput(target, down ? alt ? WM_SYSKEYDOWN : WM_KEYDOWN : alt ? WM_SYSKEYUP : WM_KEYUP, WPARAM(told), lParam);
     if (down) postSilentChar(vk, e.keysym);
 }
 

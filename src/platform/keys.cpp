@@ -64,11 +64,15 @@ int qv_virtualKey(SDL_Keycode symbol, SDL_Scancode place) {
 
     if (symbol >= 'a' && symbol <= 'z') return symbol - 'a' + 'A';
     if (symbol >= '0' && symbol <= '9') return symbol;
+    if (auto found = known.find(symbol); found != known.end()) return found->second;
     // Layouts whose letters are not Latin keep their shortcuts: the key's place decides.
     if (place >= SDL_SCANCODE_A && place <= SDL_SCANCODE_Z) return 'A' + place - SDL_SCANCODE_A;
     if (place >= SDL_SCANCODE_1 && place <= SDL_SCANCODE_9) return '1' + place - SDL_SCANCODE_1;
     if (place == SDL_SCANCODE_0) return '0';
-    if (auto found = known.find(symbol); found != known.end()) return found->second;
+    constexpr SDL_Keycode GREEK = 0x370; // there the other alphabets begin
+    const bool sign = place >= SDL_SCANCODE_MINUS && place <= SDL_SCANCODE_SLASH;
+    if (sign && symbol >= GREEK && symbol < SDLK_SCANCODE_MASK)
+        return known.at("-=[]\\\\;'`,./"[place - SDL_SCANCODE_MINUS]);
     if (symbol >= SDLK_F1 && symbol <= SDLK_F12) return VK_F1 + symbol - SDLK_F1;
     if (symbol >= SDLK_F13 && symbol <= SDLK_F24) return VK_F12 + 1 + symbol - SDLK_F13;
     if (symbol >= SDLK_KP_1 && symbol <= SDLK_KP_9) return VK_NUMPAD1 + symbol - SDLK_KP_1;

@@ -75,6 +75,9 @@ TEST(VirtualKey, FollowsTheSymbolThenThePlace) {
     } keys[] = {{'q', SDL_SCANCODE_A, 'Q'},   // French letters
                 {0x441, SDL_SCANCODE_C, 'C'}, // Cyrillic es lies on the C key
                 {'&', SDL_SCANCODE_1, '1'},
+                {0x431, SDL_SCANCODE_COMMA, VK_OEM_COMMA}, // Cyrillic be
+                {'\'', SDL_SCANCODE_Q, VK_OEM_7},          // Dvorak
+                {',', SDL_SCANCODE_M, VK_OEM_COMMA},       // French
                 {0xE0, SDL_SCANCODE_0, '0'},
                 {SDLK_F12, SDL_SCANCODE_F12, VK_F12},
                 {SDLK_F13, SDL_SCANCODE_F13, 0x7C},
@@ -115,6 +118,11 @@ TEST_F(Input, ControlWithSlashIsOneCharacterOnEveryKeyboard) {
     settle();
     EXPECT_EQ(typed(main), L"\x1F\x1F\x1F\x1F");
     EXPECT_EQ(main.last(WM_KEYDOWN)->wParam, WPARAM('7')); // a shortcut on that key stays one
+
+    tellPress(main.w->sdlWindow, "comma", XModifier::Control);
+    key('.', SDL_SCANCODE_SLASH, KMOD_LCTRL | KMOD_LSHIFT); // Russian
+    settle();
+    EXPECT_EQ(main.last(WM_KEYDOWN)->wParam, WPARAM(VK_OEM_COMMA));
 }
 
 TEST_F(Input, AltTypesItsCharacters) { // AltGr
