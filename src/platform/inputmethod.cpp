@@ -23,27 +23,17 @@ static void sayWord(IBusText* text, bool visible) {
     say({.what = QvSaid::word, .utf8 = visible && text ? ibus_text_get_text(text) : ""});
 }
 
-static void listen() {
-    static IBusText* word = nullptr; // it may be hidden and shown again
-    const auto on = [](const char* signal, auto* heard) {
-        g_signal_connect(g_input, signal, G_CALLBACK(heard), nullptr);
-    };
-    on(
-        "commit-text",
-        +[](IBusInputContext*, IBusText* text) { say({.what = QvSaid::text, .utf8 = ibus_text_get_text(text)}); });
-    on(
-        "update-preedit-text", +[](IBusInputContext*, IBusText* text, guint, gboolean visible) {
-            g_set_object(&word, text);
-            sayWord(word, visible);
-        });
-    on(
-        "show-preedit-text", +[](IBusInputContext*) { sayWord(word, true); });
-    on(
-        "hide-preedit-text", +[](IBusInputContext*) { sayWord(word, false); });
-    on(
-        "forward-key-event", +[](IBusInputContext*, guint symbol, guint code, guint state) {
-            say({.what = QvSaid::key, .pressed = {symbol, code, state, !(state & IBUS_RELEASE_MASK)}});
-        });
+static IBusText* g_word = nullptr; // it may be hidden and shown again
+
+static void update(IBusInputContext*, IBusText* word, guint, gboolean visible) {
+    g_set_object(&g_word, word);
+    sayWord(word, visible);
+}
+static void show(IBusInputContext*) { sayWord(g_word, true); }
+static void hide(IBusInputContext*) { sayWord(g_word, false); }
+static void commit(IBusInputContext*, IBusText* text) { say({.what = QvSaid::text, .utf8 = ibus_text_get_text(text)}); }
+static void forward(IBusInputContext*, guint symbol, guint code, guint state) {
+    say({.what = QvSaid::key, .pressed = {symbol, code, state, !(state & IBUS_RELEASE_MASK)}});
 }
 
 static void madeContext(GObject* bus, GAsyncResult* result, gpointer) {
@@ -51,7 +41,11 @@ static void madeContext(GObject* bus, GAsyncResult* result, gpointer) {
     g_input = ibus_bus_create_input_context_async_finish(IBUS_BUS(bus), result, nullptr);
     if (!g_input) return;
     ibus_input_context_set_capabilities(g_input, IBUS_CAP_PREEDIT_TEXT | IBUS_CAP_FOCUS);
-    listen();
+    g_signal_connect(g_input, "commit-text", G_CALLBACK(commit), nullptr);
+    g_signal_connect(g_input, "update-preedit-text", G_CALLBACK(update), nullptr);
+    g_signal_connect(g_input, "show-preedit-text", G_CALLBACK(show), nullptr);
+    g_signal_connect(g_input, "hide-preedit-text", G_CALLBACK(hide), nullptr);
+    g_signal_connect(g_input, "forward-key-event", G_CALLBACK(forward), nullptr);
     say({.what = QvSaid::came});
 }
 
