@@ -647,6 +647,20 @@ TEST_F(Composer, WhatWasPostedInOtherWordsDoesNotComeBack) {
     }
 }
 
+TEST_F(Composer, OfTwoTextsThatAreAlikeTheLostOneComesBack) {
+    for (const char* sent : {"train to Ulm at 8", "train to Ulm at 9"}) { // the second on the new line
+        type(sent);
+        key(VK_RETURN);
+    }
+    const std::string may = std::to_string(0x3CFE01);
+    receive("ready", {{{"k", "g"}, {"gid", "7"}, {"name", "Harbour"}},
+                      {{"k", "c"}, {"cid", "5"}, {"gid", "7"}, {"name", "dev"}, {"type", "text"}, {"perms", may}}});
+    receive("history", {{{"cid", "5"}, {"more", "0"}},
+                        {{"cid", "5"}, {"mid", "100"}, {"uid", "1"}, {"content", "train to Ulm at 9"}}});
+    pause();
+    EXPECT_EQ(text(), "train to Ulm at 8");
+}
+
 TEST_F(Composer, FirstMessagesAreAllSentAndWhatIsRefusedStandsInTheNextCard) {
     auto card = [this] {
         static LONG x = 100;

@@ -206,7 +206,14 @@ void keptHistory(long long cid) {
             ++k;
             continue;
         }
-        auto answer = std::find_if(msgs.begin(), msgs.end(), [&](const Msg& m) { return isAnswer(m, *k); });
+        // What is only alike may be the next text that I sent.
+        auto anothers = [&](const Msg& m) {
+            return m.content != k->content && std::ranges::any_of(g_kept, [&](const KeptText& other) {
+                       return other.lost && other.cid == cid && other.content == m.content;
+                   });
+        };
+        auto answer =
+            std::find_if(msgs.begin(), msgs.end(), [&](const Msg& m) { return isAnswer(m, *k) && !anothers(m); });
         if (answer != msgs.end()) {
             bool edit = k->editing != 0;
             k = g_kept.erase(k);
