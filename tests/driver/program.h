@@ -46,8 +46,8 @@ public:
         write("known_server.txt", service.address() + " " + service.fingerprint() + "\n");
     }
     // Signed in there: the next start shows the main window. Call it before any client runs in this process.
-    void signIn(Standin& service, Standin::Id uid) const {
-        std::string before = getenv("HOME") ? getenv("HOME") : "", host = std::exchange(g_net.host, "127.0.0.1");
+    void signIn(Standin& service, Standin::Id uid, const std::string& address = "127.0.0.1") const {
+        std::string before = getenv("HOME") ? getenv("HOME") : "", host = std::exchange(g_net.host, address);
         setenv("HOME", path.c_str(), 1);
         storeToken(service.token(uid));
         setenv("HOME", before.c_str(), 1);

@@ -328,10 +328,11 @@ private:
 
     // A person writes; what was lost comes back into the composer and is sent once more.
     void write(const char* words, const std::vector<PendingFile>& files) {
-        keptGiveBack(cid); // the composer does so in each frame
+        if (!files.empty() && g_up.active) return; // it goes on by itself
+        keptGiveBack(cid);                         // the composer does so in each frame
         g_pending = files;
         if (files.empty()) sendMessageText(cid, words);
-        else if (!g_up.active) startUpload(cid, words, 0);
+        else startUpload(cid, words, 0);
     }
 
     void moveFiles() {
