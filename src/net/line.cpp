@@ -4,6 +4,7 @@
 #include <utility>
 
 #include <ifaddrs.h>
+#include <net/if.h>
 #include <netdb.h>
 #include <unistd.h>
 
@@ -39,7 +40,7 @@ std::string networkAddresses() {
     ifaddrs* first = nullptr;
     if (getifaddrs(&first)) return all;
     for (const ifaddrs* a = first; a; a = a->ifa_next) {
-        const int family = a->ifa_addr ? a->ifa_addr->sa_family : AF_UNSPEC;
+        const int family = a->ifa_addr && a->ifa_flags & IFF_RUNNING ? a->ifa_addr->sa_family : AF_UNSPEC;
         const socklen_t size = family == AF_INET ? sizeof(sockaddr_in) : family == AF_INET6 ? sizeof(sockaddr_in6) : 0;
         char text[NI_MAXHOST];
         if (size && !getnameinfo(a->ifa_addr, size, text, sizeof text, nullptr, 0, NI_NUMERICHOST))

@@ -17,5 +17,5 @@ struct Line {
 };
 
 bool addressGone(int socket);   // this computer no longer has the address that the socket speaks from
-std::string networkAddresses(); // all that it has; only good for comparing
+std::string networkAddresses(); // all that it has where a cable or a radio is connected; only good for comparing
 long long sleptMs();            // since it was started, in all

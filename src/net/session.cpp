@@ -20,6 +20,7 @@ static const DWORD PING_MS = 5000, SILENCE_MS = 75000, STALL_MS = 20000, GOODBYE
 static const DWORD LOOK_MS = 1000, UNUSUAL_MS = 8500, OVERDUE_MS = 3500, OVERDUE_AWAKE_MS = 1000;
 static const long long NAP_MS = 2000;
 static const DWORD FIRST_REST_MS = 1000, LONGEST_REST_MS = 15000, STEADY_MS = 30000;
+static const DWORD SEEK_REST_MS = 2000; // beside a silent line: it ends before these attempts are many
 
 void initTls() { OPENSSL_init_ssl(OPENSSL_INIT_NO_ATEXIT, nullptr); }
 
@@ -389,7 +390,7 @@ void Link::setSilent(bool on) {
 void Net::seekLine() {
     pthread_setname_np(pthread_self(), "next line");
     std::string error;
-    for (unsigned pause = FIRST_REST_MS; mayDial(); pause = rest(pause)) {
+    for (; mayDial(); rest(SEEK_REST_MS)) {
         if (!dialTls(*next, error)) continue;
         found = true;
         return wake();
