@@ -173,11 +173,7 @@ static void trayMenu(HWND wnd) {
     case GAME: setGameMode(!g_prefs.game); break;
     case MUTE: toggleMute(); break;
     case LEAVE: leaveVoice(); break;
-    case QUIT:
-        if (asksBeforeQuitting()) break;
-        g_quitting = g_exiting = true;
-        SendMessageW(wnd, WM_CLOSE, 1, 0);
-        break;
+    case QUIT: quit(wnd); break;
     }
 }
 

@@ -49,7 +49,7 @@ void onConnection();                         // WM_QV_CONNECTION
 void onTray(HWND wnd, UINT mouseMsg);        // WM_QV_TRAY
 void onNotice(unsigned code, LPARAM detail); // WM_QV_NOTICE
 
-bool asksBeforeQuitting(); // about an unsaved plugin; true: the answer ends the program, or nothing does
+void quit(HWND wnd); // the program, unless there is an unsaved plugin: the answer about that ends it, or nothing does
 
 extern bool g_exiting;  // the window is going away
 extern bool g_quitting; // the user asked to quit, not to hide

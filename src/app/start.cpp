@@ -12,6 +12,7 @@
 #include "modals/asked.h"
 #include "net/session.h"
 #include "platform/caret.h"
+#include "platform/instance.h"
 #include "servers/invitelink.h"
 #include "store/account.h"
 #include "store/caches.h"
@@ -45,11 +46,28 @@ static void removeOldExecutables() {
 
 // ---- one client for each user ----
 
+constexpr DWORD HANGS = 20000; // ms
+
+// True when it has ended there, and the lock is ours.
+static bool bringHere(HWND running, HANDLE lock, const std::wstring& screen) {
+    const std::wstring there = L"Quorvel is open on your other screen, " + screen + L".";
+    const auto say = [&](const wchar_t* more, UINT buttons) {
+        fprintf(stderr, "%s\n", U(there).c_str());
+        return MessageBoxW(nullptr, (there + more).c_str(), L"Quorvel", buttons);
+    };
+    if (say(L"\n\nClose it there and go on here?", MB_YESNO) != IDYES) return false;
+    SendMessageTimeoutW(running, WM_CLOSE, QV_CLOSE_QUITS, 0, SMTO_ABORTIFHUNG, 3000, nullptr);
+    if (WaitForSingleObject(lock, HANGS) != WAIT_TIMEOUT) return true;
+    say(L"\n\nIt didn't close. Perhaps it asks there about a plugin that isn't saved.", MB_OK);
+    return false;
+}
+
 // True when the running client shows its window: this process has nothing left to do. False: it has ended meanwhile,
 // and the lock is ours.
 static bool handOver(HANDLE lock) {
-    constexpr DWORD REFUSES = 1500, HANGS = 20000; // ms
+    constexpr DWORD REFUSES = 1500; // ms
     if (HWND running = FindWindowW(L"QuorvelWindow", nullptr)) {
+        if (const std::wstring screen = qv_otherScreen(); !screen.empty()) return !bringHere(running, lock, screen);
         DWORD process = 0;
         GetWindowThreadProcessId(running, &process);
         if (process) AllowSetForegroundWindow(process);

@@ -17,6 +17,7 @@
 #include "modals/stack.h"
 #include "net/session.h"
 #include "platform/clipboard.h"
+#include "platform/instance.h"
 #include "plugins/canvas/codebox.h"
 #include "plugins/plugins.h"
 #include "servers/invitelink.h"
@@ -78,11 +79,18 @@ static bool closedAgain(HWND wnd) {
     return g_inTray && (IsIconic(wnd) || (g_vainCloseAt && GetTickCount() - g_vainCloseAt > DOUBLE_CLICK));
 }
 
-bool asksBeforeQuitting() {
+// About an unsaved plugin.
+static bool asksBeforeQuitting() {
     if (g_scr != Scr::Main || !plWorkAtRisk()) return false;
     restoreWindow();
     plAskDiscard([] { PostMessageW(g_hwnd, WM_CLOSE, 1, 0); });
     return true;
+}
+
+void quit(HWND wnd) {
+    if (asksBeforeQuitting()) return;
+    g_quitting = g_exiting = true;
+    SendMessageW(wnd, WM_CLOSE, 1, 0);
 }
 
 // No microphone test goes on out of sight, and no voice message, which would be sent at its limit.
@@ -258,7 +266,7 @@ LRESULT CALLBACK WndProc(HWND wnd, UINT msg, WPARAM wp, LPARAM lp) {
     }
     switch (msg) {
     case WM_CREATE: onCreate(wnd); return 0;
-    case WM_CLOSE: onClose(wnd, wp == 1); return 0;
+    case WM_CLOSE: wp == QV_CLOSE_QUITS ? quit(wnd) : onClose(wnd, wp == 1); return 0;
     case WM_DESTROY: onDestroy(); return 0;
 
     case WM_MOVE:

@@ -1,6 +1,7 @@
 // Displays and metrics, message boxes, and what stands in for a tray on a desktop that has none.
 #include <SDL_syswm.h>
 #include <X11/Xutil.h>
+#include <sys/wait.h>
 
 #include "platform/clipboard.h"
 #include "platform/internal.h"
@@ -224,10 +225,25 @@ void qv_stackPopup(QvWnd* w) {
 
 // --- Message boxes ----------------------------------------------------------------------------------------------
 
+// In the desktop's own look and language. A window of ours would stand still meanwhile. 0 when no program can ask.
+static int askOnDesktop(const std::string& message, const std::string& title, bool yesNo) {
+    const std::vector<std::string> programs[] = {
+        {"zenity", yesNo ? "--question" : "--info", "--no-markup", "--no-wrap", "--title=" + title,
+         "--text=" + message},
+        {"kdialog", "--title=" + title, yesNo ? "--yesno" : "--msgbox", message}};
+    for (const auto& program : programs) {
+        const int pid = qv_spawn(program);
+        int status = -1;
+        if (pid > 0 && waitpid(pid, &status, 0) == pid) return !yesNo ? IDOK : status ? IDNO : IDYES;
+    }
+    return 0;
+}
+
 int MessageBoxW(HWND owner, const wchar_t* text, const wchar_t* caption, UINT type) {
     SDL_Window* over = qv_alive(owner) ? qv_top(owner)->sdlWindow : nullptr;
     const std::string message = qv::utf8(text ? text : L""), title = qv::utf8(caption ? caption : L"Quorvel");
     const QvElsewhere window;
+    if (const int answer = over ? 0 : askOnDesktop(message, title, type & MB_YESNO)) return answer;
     if (!(type & MB_YESNO)) {
         Uint32 kind = type & MB_ICONERROR ? SDL_MESSAGEBOX_ERROR : SDL_MESSAGEBOX_INFORMATION;
         SDL_ShowSimpleMessageBox(kind, title.c_str(), message.c_str(), over);
@@ -246,8 +262,7 @@ BOOL MessageBeep(UINT) { return TRUE; }
 
 BOOL Shell_NotifyIconW(DWORD msg, NOTIFYICONDATAW* data) {
     if (msg != NIM_ADD || !data || !qv_alive(data->hWnd) || !data->hWnd->sdlWindow) return TRUE;
-    data->hWnd->visible = 1;
-    SDL_ShowWindow(data->hWnd->sdlWindow);
+    ShowWindow(data->hWnd, SW_SHOW);
     SDL_MinimizeWindow(data->hWnd->sdlWindow);
     return TRUE;
 }

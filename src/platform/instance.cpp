@@ -1,6 +1,9 @@
 // Only one client runs for each user: the running one listens on a local socket, a second start hands its invite over
-// and asks the first to show itself. One message for each connection: "SHOW", or "DATA " and the payload,
-// each after "AT " and the time when the user asked for it, if that is known. The listener has its own thread, which only posts to the main window.
+// and asks the first to show itself. One message for each connection: "SHOW", "DATA " and the payload, "QUIT", each of
+// them after "AT " and the time when the user asked for it, if that is known; or "WHERE", which is answered with the
+// screen. The listener has its own thread, which only posts to the main window.
+#include "platform/instance.h"
+
 #include <sys/socket.h>
 #include <sys/stat.h>
 #include <sys/un.h>
@@ -8,9 +11,16 @@
 
 #include "platform/internal.h"
 
+static std::string ourScreen() {
+    const char* display = getenv("DISPLAY");
+    const std::string name = display ? display : "";
+    return name.substr(0, name.find('.', name.find(':') + 1)); // ":0.0" is ":0"
+}
+
 namespace {
 struct Listener { // held by the main window and by the thread; closed by the last of them
     int fd;
+    const std::string screen = ourScreen();
     explicit Listener(int fd) : fd(fd) {}
     ~Listener() { close(fd); }
     void refuse() const { shutdown(fd, SHUT_RDWR); } // a second start then finds nobody; also wakes the thread
@@ -53,6 +63,7 @@ static void serve(std::shared_ptr<Listener> listener) {
         if (fd < 0 && (errno == EINTR || errno == ECONNABORTED)) continue;
         if (fd < 0) break;
         std::string message = readMessage(fd);
+        if (message == "WHERE") send(fd, listener->screen.data(), listener->screen.size(), MSG_NOSIGNAL);
         close(fd);
         HWND main = FindWindowW(L"QuorvelWindow", nullptr);
         if (!main || main == &qvs().remoteWnd) continue;
@@ -68,6 +79,7 @@ void qv_ipcHear(QvWnd* main, std::string text) {
         text.erase(0, size_t(end - text.c_str()) + 1);
     }
     if (text == "SHOW") main->proc(main, RegisterWindowMessageW(L"Quorvel.ShowYourWindow"), 0, 0);
+    if (text == "QUIT") main->proc(main, WM_CLOSE, QV_CLOSE_QUITS, 0);
     if (text.starts_with("DATA ")) {
         COPYDATASTRUCT copy{0x1A71, DWORD(text.size() - 5), text.data() + 5};
         main->proc(main, WM_COPYDATA, 0, reinterpret_cast<LPARAM>(&copy));
@@ -136,4 +148,14 @@ bool qv_ipcSend(const std::string& text) {
     close(fd);
     if (sent && text == "SHOW") qv_endStartup(); // with the other window
     return sent;
+}
+
+std::wstring qv_otherScreen() {
+    int fd = connectToRunning();
+    if (fd < 0) return L"";
+    send(fd, "WHERE", 5, MSG_NOSIGNAL);
+    shutdown(fd, SHUT_WR);
+    const std::string screen = readMessage(fd);
+    close(fd);
+    return screen == ourScreen() ? L"" : qv::wide(screen);
 }

@@ -251,7 +251,7 @@ BOOL SendMessageTimeoutW(HWND w, UINT msg, WPARAM wParam, LPARAM lParam, UINT, U
         if (result) *result = DWORD_PTR(answer);
         return TRUE;
     }
-    std::string text = "SHOW";
+    std::string text = msg == WM_CLOSE ? "QUIT" : "SHOW";
     if (msg == WM_COPYDATA) {
         auto copy = reinterpret_cast<const COPYDATASTRUCT*>(lParam);
         text = "DATA " + std::string(static_cast<const char*>(copy->lpData), copy->cbData);

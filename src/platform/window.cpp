@@ -177,6 +177,7 @@ BOOL DestroyWindow(HWND w) {
 
 BOOL ShowWindow(HWND w, int cmd) {
     if (!qv_alive(w)) return 0;
+    // What shows already is not shown again: the library would wait for a window on another workspace, perhaps in vain.
     BOOL before = w->visible;
     if (!w->sdlWindow) {
         w->visible = cmd != SW_HIDE;
@@ -194,13 +195,12 @@ BOOL ShowWindow(HWND w, int cmd) {
     case SW_SHOWMAXIMIZED:
     case SW_RESTORE:
         w->visible = 1;
-        SDL_ShowWindow(w->sdlWindow);
+        if (!before) SDL_ShowWindow(w->sdlWindow);
         if (cmd == SW_RESTORE) SDL_RestoreWindow(w->sdlWindow);
         else SDL_MaximizeWindow(w->sdlWindow);
         break;
     default:
         w->visible = 1;
-        // One that is minimised or on another workspace would be waited for, perhaps in vain.
         if (!before) SDL_ShowWindow(w->sdlWindow);
         if (!(w->style & WS_POPUP) && !std::exchange(qvs().mainShownOnce, true)) {
             SDL_RaiseWindow(w->sdlWindow);

@@ -4,6 +4,7 @@
 #include "app/shell.h"
 #include "driver/person.h"
 #include "net/session.h"
+#include "platform/support.h"
 #include "servers/invitelink.h"
 
 TEST(CommandLine, FindsTheInviteInALink) {
@@ -89,6 +90,37 @@ struct Screen {
 };
 } // namespace
 
+// What most people have in place of the small window manager of the other tests: one that gives the keyboard only to
+// whom the user has just asked for, and a language of their own.
+TEST_F(Start, ASecondOneBringsTheKeyboardAlong) {
+    const Variable locales("LOCPATH", home.path.c_str()), language("LANG", "de_DE.UTF-8");
+    outputOf("localedef -i de_DE -f UTF-8 '" + home.path + "/de_DE.UTF-8'");
+    Screen screen;
+    const int desk = fork();
+    if (!desk) execlp("dbus-run-session", "dbus-run-session", "--", "xfwm4", "--compositor=off", nullptr), _exit(127);
+    ASSERT_TRUE(
+        eventually([] { return outputOf("xprop -root _NET_SUPPORTING_WM_CHECK").find('#') != std::string::npos; }));
+    {
+        home.signIn(service, service.addUser("mira"));
+        PersonsHome another;
+        another.knows(service);
+        Person mira(home, here());
+        Program inFront(another, here());
+        const auto isActive = [](const Program& p) {
+            return eventually([&] {
+                return outputOf("xdotool getactivewindow getwindowpid 2>/dev/null") == std::to_string(p.pid) + "\n";
+            });
+        };
+        mira.hand.type("a");
+        Driver(inFront.pid).type("b");
+        ASSERT_TRUE(isActive(inFront));
+        EXPECT_EQ(Program(home, {}).status(), 0);
+        EXPECT_TRUE(isActive(mira.client));
+    }
+    screen.end();
+    waitpid(desk, nullptr, 0);
+}
+
 TEST_F(Start, GreetsTheServiceAndEndsWhenItsWindowIsClosed) {
     Program client(home, here());
     Pkt hello = service.waitFor("hello").packet;
@@ -148,6 +180,26 @@ TEST_F(Start, ASecondStartHandsItsInviteOver) {
     EXPECT_EQ(service.waitFor("invite_info").packet.g("code"), "Ab3dE9");
     first.stop();
     EXPECT_EQ(first.status(), 0);
+}
+
+// At another desk of the same user, such as one that he reaches from afar.
+TEST_F(Start, MovesToAnotherScreenWhenTheUserWantsThat) {
+    home.signIn(service, service.addUser("mira"));
+    Person first(home, here());
+    ASSERT_TRUE(first.sees("mira"));
+    Screen another;
+    Folder programs; // his answer, in place of the window that asks
+    const Variable path("PATH", (programs.path + ":" + getenv("PATH")).c_str());
+    programs.write("zenity", "#!/bin/sh\necho \"$@\" >'" + programs / "asked" + "'; exit 1", 0755);
+    EXPECT_EQ(Program(home, here()).status(), 0);
+    EXPECT_NE(programs.read("asked").find("Quorvel is open on your other screen, " + another.before),
+              std::string::npos);
+    EXPECT_EQ(first.client.status(0), -1);
+
+    programs.write("zenity", "#!/bin/sh\nexit 0", 0755);
+    Program second(home, here());
+    EXPECT_EQ(first.client.status(), 0);
+    EXPECT_TRUE(Driver(second.pid).open());
 }
 
 // Signed in, closing puts the window out of the way. Closed there as well, it means the program.

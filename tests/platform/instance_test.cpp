@@ -4,6 +4,7 @@
 #include <sys/un.h>
 #include <unistd.h>
 
+#include "platform/instance.h"
 #include "support.h"
 #include "windows.h"
 
@@ -72,6 +73,15 @@ TEST_F(Instance, HearsASecondStart) {
     Window next({.cls = L"QuorvelWindow"});
     say("SHOW");
     EXPECT_TRUE(runUntil([&] { return next.count(show) == 1; }));
+}
+
+TEST_F(Instance, TellsASecondStartOnWhichScreenItIs) {
+    Window main({.cls = L"QuorvelWindow"});
+    const std::string here = getenv("DISPLAY");
+    Variable display("DISPLAY", (here + ".0").c_str());
+    EXPECT_EQ(qv_otherScreen(), L"");
+    display.set(":77");
+    EXPECT_EQ(qv_otherScreen(), qv::wide(here));
 }
 
 TEST_F(Instance, SpeaksToARunningOne) {
