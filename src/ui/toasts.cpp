@@ -87,7 +87,20 @@ void toastErr(const std::wstring& detail) { toast(L"Something went wrong", detai
 
 // ---- where they stand ----
 
+// Not over another program that the user has gone to, where some desktops would show them. A window that was never in
+// front is still on its way there.
+static bool mayShow() { return appActive() || (IsWindowVisible(g_hwnd) && !g_hwnd->gotFocusAt); }
+
+// Its time runs only while it can be seen: who comes back finds what he has missed.
+static void holdTimeWhileAway() {
+    static unsigned lookedAt = 0;
+    const unsigned now = ptick(), since = now - std::exchange(lookedAt, now);
+    if (mayShow()) return;
+    for (Toast& t : g_toasts) t.life += std::min(since, ageOf(t));
+}
+
 void layoutToasts() {
+    holdTimeWhileAway();
     while (!g_toasts.empty() && ageOf(g_toasts.front()) > g_toasts.front().life + FADES + 20) dropOldest();
     if (g_toasts.empty()) {
         KillTimer(g_hwnd, TIMER_TOASTS);
@@ -139,7 +152,7 @@ static int aboveOthers(int right, int bottom) {
 
 void placeToasts() {
     if (g_toasts.empty()) return;
-    bool visible = IsWindowVisible(g_hwnd) && !IsIconic(g_hwnd);
+    bool visible = mayShow();
     POINT corner{g_W, g_H};
     ClientToScreen(g_hwnd, &corner);
     int bottom = corner.y - px(g_scr == Scr::Main ? 96 : 24);             // above the composer

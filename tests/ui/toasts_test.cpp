@@ -87,11 +87,23 @@ TEST_F(Toasts, HideWithTheWindowAndGoWithTheirTime) {
     layoutToasts();
     EXPECT_FALSE(IsWindowVisible(popup));
     ShowWindow(g_hwnd, SW_SHOW);
-    layoutToasts();
-    EXPECT_TRUE(IsWindowVisible(popup));
+    EXPECT_TRUE(stage.until([&] { return IsWindowVisible(popup); }));
     g_toasts[0].life = 300;
     EXPECT_TRUE(stage.until([] { return g_toasts.empty(); }));
     EXPECT_TRUE(g_overlays.empty());
+}
+
+TEST_F(Toasts, WaitWhileAnotherProgramIsInFront) {
+    const auto left = [] { return layoutToasts(), g_toasts[0].birth + g_toasts[0].life - ptick(); };
+    note(L"a", L"", 60000);
+    HWND popup = g_toasts[0].hwnd;
+    lookElsewhere(); // where some desktops would show it above the other program
+    EXPECT_TRUE(stage.until([&] { return !IsWindowVisible(popup); }));
+    const unsigned before = left();
+    stage.live(1000);
+    EXPECT_GE(left(), before - 500);
+    SetForegroundWindow(g_hwnd);
+    EXPECT_TRUE(stage.until([&] { return IsWindowVisible(popup); }));
 }
 
 // ---- tooltips ----

@@ -166,6 +166,7 @@ TEST_F(Calls, ACallWithAShareOutlastsRubbishAndALostConnectionAndQuitsInOrder) {
     ASSERT_TRUE(viewer.hears(sharer));
 
     service.drop();
+    sharer->hand.press("Shift_L"); // the notice waits until she looks at her window
     ASSERT_TRUE(sharer->sees("Screen share stopped"));
     ASSERT_TRUE(sharer->seesNoMore("LIVE") && viewer->seesNoMore("LIVE"));
     ASSERT_TRUE(talkByUdp());
