@@ -136,21 +136,21 @@ static const wchar_t* barMessage(bool blinking, int room) {
 }
 
 static int g_barTop = 0;
-static unsigned g_barFrame = 0; // g_paintAt of the frame that drew it
+static unsigned g_barFrame = 0; // g_paintAt of the frame that had room for it
 
 int unsavedBarTop() { return g_barTop && g_barFrame == g_paintAt ? g_barTop : g_H; }
 
 void unsavedBar(RECT area, int x, int w) {
+    g_barTop = area.bottom - px(74); // told also without a bar: no notice shall lie where the next one comes
+    g_barFrame = g_paintAt;
     if (!anyDraftDirty()) return;
     constexpr unsigned BLINK_MS = 1600, SHAKE_MS = 450;
     unsigned dt = ptick() - g_unsavedBlink;
     bool blinking = g_unsavedBlink && dt < BLINK_MS;
     float shake = blinking && dt < SHAKE_MS ? (1 - dt / (float)SHAKE_MS) * 6 * g_dpi * sinf(dt / 28.0f) : 0;
 
-    int left = x - px(10) + (int)shake, top = area.bottom - px(74), height = px(58);
+    int left = x - px(10) + (int)shake, top = g_barTop, height = px(58);
     RECT bar{left, top, left + w + px(20), top + height};
-    g_barTop = top;
-    g_barFrame = g_paintAt;
     shadow(bar, 12 * g_dpi, px(14), 110);
     if (blinking) {
         float pulse = sinf(dt / 90.0f) * 0.5f + 0.5f;

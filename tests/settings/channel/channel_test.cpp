@@ -105,10 +105,10 @@ TEST_F(ChannelSettings, OverridesOfRightsThatILackStayAsTheyAre) {
 TEST_F(ChannelSettings, TheNoticeOfOneSaveLeavesTheNextWithinReach) {
     edit(TIDES);
     answer("ok", "channel_update", "Saved");
-    fill(FIELD_CHANNEL_NAME, "ebb");
     ASSERT_EQ(g_toasts.size(), 1u);
-    RECT notice;
+    RECT notice; // as it lies when he reaches for "Save"
     GetWindowRect(g_toasts[0].hwnd, &notice);
+    fill(FIELD_CHANNEL_NAME, "ebb");
     EXPECT_LT(notice.bottom, toScreen(*find("Save")).top);
 }
 
