@@ -7,6 +7,7 @@
 #include "ui/draw.h"
 #include "ui/focus.h"
 #include "ui/text.h"
+#include "voice/share.h"
 
 // ---- making them ----
 
@@ -113,8 +114,8 @@ void applyFields(HWND main) {
             f.shown = true;
         } else if (f.shown && !f.placed) {
             bool focused = GetFocus() == f.hwnd;
-            if (focused && g_fieldCover.alpha && g_focusField < 0)
-                g_focusField = int(&f - g_f); // once the panel has gone
+            if (focused && (g_fieldCover.alpha || g_streamFs) && g_focusField < 0)
+                g_focusField = int(&f - g_f); // once the panel, or the share, has gone
             focusLost |= focused;
             ShowWindow(f.hwnd, SW_HIDE);
             f.shown = false;

@@ -72,9 +72,10 @@ static void press(HWND wnd, POINT p) {
     g_dragSession++;
     const Hit pressed = ctx.pressed;
     if (!pressed.text) g_selOn = false;
-    bool takesFocus = hitIndexAt(ctx, p) < 0 || !g_f[FIELD_COMPOSER].shown; // else typing goes on in the composer
+    const EditSlot& composer = g_f[FIELD_COMPOSER]; // while it shows, one writes on after any click
+    const HWND writes = !composer.shown ? wnd : hitIndexAt(ctx, p) < 0 ? composer.hwnd : nullptr;
     runIn(ctx, pressed.drag, (int)p.x, (int)p.y);
-    if (takesFocus) SetFocus(wnd);
+    if (writes) SetFocus(writes);
     repaint();
 }
 

@@ -839,6 +839,13 @@ TEST_F(Composer, AFieldThatACallHidGetsTheKeysBack) {
     EXPECT_EQ(GetFocus(), g_f[FIELD_DIALOG].hwnd);
 }
 
+TEST_F(Composer, OneWritesOnAfterAClickOnNothing) {
+    type("a");
+    click("# dev"); // the heading of the channel
+    type("b");
+    EXPECT_EQ(ftext(FIELD_COMPOSER), L"ab");
+}
+
 TEST_F(Composer, TheSecondHalfOfADoubleClickLeavesTheDialogOpen) {
     POINT plus{42, 0}; // in the rail
     while (!shows("Add a server") && plus.y < g_H) move({plus.x, plus.y += 20});
