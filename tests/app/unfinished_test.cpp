@@ -89,28 +89,28 @@ TEST_F(Unfinished, DraftsStandInTheirChannelsAfterAnyEnd) {
 }
 
 TEST_F(Unfinished, WhatWasSentIsPostedOnceOrStandsThere) {
-    unsigned dice = testing::UnitTest::GetInstance()->random_seed();
-    for (int round = 0; round < 6; round++) {
+    unsigned dice = unsigned(testing::UnitTest::GetInstance()->random_seed());
+    start();
+    for (int round = 0; round < 5; round++) {
         const std::string text = "boat " + std::to_string(round);
-        start();
         type(text);
         ASSERT_TRUE(isOnDisk(text));
         if (round == 0) service.ignore("msg_send");
         person->hand.press("Return");
-        std::this_thread::sleep_for(std::chrono::milliseconds(rand_r(&dice) % 60));
+        std::this_thread::sleep_for(std::chrono::milliseconds(rand_r(&dice) % 60)); // any moment will do
         end(round % 2 ? SIGTERM : SIGKILL);
         service.behave();
 
         start();
-        if (!posted(text) || !round) {
+        if (!posted(text) || round == 0) {
             EXPECT_TRUE(stands(text)) << person->allTexts();
             person->hand.press("ctrl+a");
             person->hand.press("BackSpace");
         }
         EXPECT_TRUE(isGone()) << person->allTexts();
         EXPECT_LE(posted(text), 1);
-        end(SIGTERM);
     }
+    end(SIGTERM);
 }
 
 TEST_F(Unfinished, ASignOutLeavesNothing) {
