@@ -1,6 +1,6 @@
-// Nothing typed is lost: what was sent is kept until the service has answered, and given back when it was refused or
-// went down with the connection. Comes in here: sending and upload (keep), navigation (leave), the dispatcher
-// (answers), the composer. UI thread.
+// Nothing typed is lost: what is half-written waits in its channel while another one is open; what was sent is kept
+// until the service has answered, and given back when it was refused or went down with the connection. Comes in here:
+// sending and upload (keep), whoever opens a channel, the dispatcher (answers), the composer. UI thread.
 #pragma once
 #include <string>
 #include <vector>
@@ -19,7 +19,7 @@ struct KeptText {
     std::vector<PendingFile> files;
     bool command = false; // answered by "ok" or "error" to "command"
     bool lost = false;    // the connection went before the answer: the channel's next history tells
-    bool back = false;    // refused or lost: waits for its channel's composer to be open and empty
+    bool back = false;    // half-written, refused or lost: waits for its channel's composer to be open and empty
     bool deleted = false; // the message that it rewrites
     bool offered = false; // that or its channel is gone, and the writer has been told
     bool unsure = false;  // of an earlier run, and may have been sent at its end: the channel's history tells
