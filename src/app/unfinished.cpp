@@ -32,7 +32,7 @@ std::string account() {
     return name;
 }
 
-std::wstring fileOf(const std::string& account) { return L"unfinished " + W(account) + L".dat"; }
+std::wstring fileOf(const std::string& account) { return L"drafts " + W(account) + L".dat"; }
 
 bool write(const std::string& account, const Work& work) {
     Pkt all{account, work.texts};

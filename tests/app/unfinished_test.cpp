@@ -43,7 +43,7 @@ struct Unfinished : testing::Test {
         Variable user("HOME", home.path.c_str()), config("XDG_CONFIG_HOME", nullptr);
         std::error_code none;
         for (const auto& entry : std::filesystem::directory_iterator(home.file(""), none))
-            if (entry.path().filename().string().starts_with("unfinished "))
+            if (entry.path().filename().string().starts_with("drafts "))
                 return loadSecret(entry.path().filename().wstring());
         return "";
     }
