@@ -284,9 +284,12 @@ TEST_F(List, WhatIsSelectedIsCopiedAsItReads) {
 TEST_F(List, TextReadFromTheRightStaysInOrderAcrossStyles) {
     const std::wstring one = L"\u05D0\u05D1\u05D2", two = L"\u05D3\u05D4", three = L"\u05D5\u05D6";
     const std::string styled = U(one) + " **" + U(two) + "** " + U(three);
+    Rec arrival = message(3, U(one) + " joined");
+    arrival["kind"] = "1";
     receive("history", {{{"cid", "10"}, {"more", "0"}},
                         message(1, styled + " `x` *y*"),
-                        message(2, "in English " + styled + " `x` *y*")});
+                        message(2, "in English " + styled + " `x` *y*"),
+                        arrival});
     paint();
     auto places = [](int i) {
         std::map<std::wstring, int> x;
@@ -299,6 +302,7 @@ TEST_F(List, TextReadFromTheRightStaysInOrderAcrossStyles) {
     EXPECT_GT(hebrew[three], hebrew[L"x"]);
     EXPECT_GT(english[L"y"], english[L"x"]);
     EXPECT_GT(english[L"x"], english[three]);
+    EXPECT_GT(places(2)[L"joined"], places(2)[one]) << "a system line is an English sentence";
 
     const TBox& box = g_tboxesPrev.front(); // the right end is where reading and selecting begin
     const RtPiece& first = box.layout->pieces[0];

@@ -5,6 +5,7 @@
 #include "messages/view/rows.h"
 #include "messages/view/select.h"
 #include "messages/view/toolbar.h"
+#include "platform/reading.h"
 #include "servers/navigation.h"
 #include "servers/permissions.h"
 #include "store/messages.h"
@@ -85,7 +86,9 @@ int estimate(const Msg& m, bool header, const ListView& v) {
 
 int measure(Msg& m, bool header, const ListView& v) {
     if (!m.layout || m.layoutW != v.textW) {
-        m.layout = rtLayout(m.text, v.textW, isJumbo(m));
+        // A system line is an English sentence, also where it begins with a name that is read to the left.
+        const bool turned = m.kind && !qv::readsPlainly(m.text);
+        m.layout = rtLayout(turned ? L'\u200E' + m.text : m.text, v.textW, isJumbo(m));
         m.layoutW = v.textW;
     }
     bool shown = m.kind || (!m.text.empty() && !gifOnly(m));
