@@ -255,15 +255,17 @@ bool anyLeft(const Choice& choice) {
 
 void offerMore(const Choice& choice, RECT anchor) {
     std::vector<DdItem> items;
-    auto offer = [&](long long id) {
-        if (!canBeChosen(choice, id)) return;
-        items.push_back({nameIn(choice, id), choice.people() ? L"@" + W(userOf(id).name) : L""});
+    auto offer = [&](long long id, std::wstring name, std::wstring right = L"") {
+        items.push_back({std::move(name), std::move(right)});
         items.back().action = [change = choice.change, id] { change(id, true); };
     };
-    if (choice.people())
-        for (const auto& [name, uid] : peopleByName()) offer(uid);
-    else
-        for (long long gid : orderedGuilds()) offer(gid);
+    if (choice.people()) {
+        for (const auto& [name, uid] : peopleByName())
+            if (canBeChosen(choice, uid)) offer(uid, wname(uid), L"@" + W(userOf(uid).name));
+    } else {
+        for (long long gid : orderedGuilds())
+            if (canBeChosen(choice, gid)) offer(gid, W(guildOf(gid).name));
+    }
     anchor.left = anchor.right - px(280);
     bool many = items.size() > 8;
     openDropdown(std::move(items), anchor, px(280), many, -1);
