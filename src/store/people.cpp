@@ -29,6 +29,7 @@ void PeopleInOrder::move(std::vector<long long> people) {
     people.erase(std::unique(people.begin(), people.end()), people.end());
     std::erase_if(entries, [&](const Entry& e) { return std::ranges::binary_search(people, e.second); });
     const auto stay = ptrdiff_t(entries.size());
+    if (!stay) entries.reserve(people.size());
     for (long long uid : people)
         if (std::string key = keyOf(uid); !key.empty()) entries.emplace_back(std::move(key), uid);
     std::sort(entries.begin() + stay, entries.end());

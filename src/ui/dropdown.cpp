@@ -1,5 +1,6 @@
-#include "ui/dropdown.h"
+#include "ui/longlist.h"
 
+#include <numeric>
 #include <optional>
 
 #include "ui/draw.h"
@@ -13,7 +14,8 @@ namespace {
 constexpr int SHOWN = 8; // rows; the others are scrolled to
 
 struct List {
-    std::vector<DdItem> items;
+    int count = 0;
+    std::function<DdItem(int i)> item;
     std::vector<int> visible; // those that contain `typed`
     std::optional<std::wstring> typed;
     bool search = false;
@@ -31,18 +33,24 @@ bool contains(std::wstring text, const std::wstring& upperCase) {
 const std::vector<int>& visibleItems(List& l) {
     std::wstring typed = l.popup->search;
     if (l.typed == typed) return l.visible;
+    if (!l.typed || !typed.starts_with(*l.typed)) { // else only fewer can be left
+        l.visible.resize(size_t(l.count));
+        std::iota(l.visible.begin(), l.visible.end(), 0);
+    }
     l.typed = typed;
+    if (typed.empty()) return l.visible;
     CharUpperBuffW(typed.data(), (DWORD)typed.size());
-    l.visible.clear();
-    for (int i = 0; i < (int)l.items.size(); i++)
-        if (contains(l.items[i].label, typed) || contains(l.items[i].right, typed)) l.visible.push_back(i);
+    std::erase_if(l.visible, [&](int i) {
+        const DdItem item = l.item(i);
+        return !contains(item.label, typed) && !contains(item.right, typed);
+    });
     return l.visible;
 }
 
 // ---- choosing ----
 
 void choose(const List& l, int i) {
-    std::function<void()> action = l.items[i].action;
+    std::function<void()> action = l.item(i).action;
     destroyOverlay(l.popup);
     if (action) action();
     repaint();
@@ -127,7 +135,7 @@ void paintList(const ListPtr& l, const RECT& client) {
     for (int k = 0; k < (int)items.size(); k++) {
         RECT r = rowAt(k);
         if (!IntersectRect(&seen, &r, &view)) continue;
-        paintRow(l->items[items[k]], r, items[k] == o->sel);
+        paintRow(l->item(items[k]), r, items[k] == o->sel);
         hit(seen, about(items[k], [l, i = items[k]] { choose(*l, i); }));
     }
 }
@@ -135,6 +143,13 @@ void paintList(const ListPtr& l, const RECT& client) {
 } // namespace
 
 void openDropdown(std::vector<DdItem> items, RECT anchor, int width, bool search, int selected) {
+    const int count = (int)items.size();
+    auto all = std::make_shared<std::vector<DdItem>>(std::move(items));
+    openLongList(
+        count, [all](int i) { return (*all)[size_t(i)]; }, anchor, width, search, selected);
+}
+
+void openLongList(int count, std::function<DdItem(int i)> item, RECT anchor, int width, bool search, int selected) {
     constexpr int MARGIN = 4, GAP = 6; // physical pixels to the edges of the screen and to the control
     POINT corner{anchor.left, anchor.top};
     ClientToScreen(g_hwnd, &corner);
@@ -142,7 +157,7 @@ void openDropdown(std::vector<DdItem> items, RECT anchor, int width, bool search
     if (toggleGuard(anchor)) return;
     closeOverlays(OV_ANCHORED);
 
-    int height = px(12) + (search ? px(44) : 0) + std::min((int)items.size(), SHOWN) * pitch();
+    int height = px(12) + (search ? px(44) : 0) + std::min(count, SHOWN) * pitch();
     RECT work = workArea(corner);
     int x = std::max<int>(work.left + MARGIN, std::min<int>(anchor.left, work.right - width - MARGIN));
     int y = anchor.bottom + GAP;
@@ -150,7 +165,8 @@ void openDropdown(std::vector<DdItem> items, RECT anchor, int width, bool search
     y = std::max<int>(work.top + MARGIN, std::min<int>(y, work.bottom - height - MARGIN));
 
     auto list = std::make_shared<List>();
-    list->items = std::move(items);
+    list->count = count;
+    list->item = std::move(item);
     list->search = search;
     Overlay* o = createOverlay(OV_PICKER, x, y, width, height, [list](RECT client) { paintList(list, client); });
     list->popup = o;

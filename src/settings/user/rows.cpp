@@ -6,6 +6,7 @@
 #include "servers/order.h"
 #include "store/people.h"
 #include "store/records.h"
+#include "ui/longlist.h"
 #include "ui/ui.h"
 
 namespace {
@@ -254,21 +255,20 @@ bool anyLeft(const Choice& choice) {
 }
 
 void offerMore(const Choice& choice, RECT anchor) {
-    std::vector<DdItem> items;
-    auto offer = [&](long long id, std::wstring name, std::wstring right = L"") {
-        items.push_back({std::move(name), std::move(right)});
-        items.back().action = [change = choice.change, id] { change(id, true); };
+    std::vector<long long> ids;
+    if (!choice.people()) ids = orderedGuilds();
+    else
+        for (const auto& [name, uid] : peopleByName()) ids.push_back(uid);
+    std::erase_if(ids, [&choice](long long id) { return !canBeChosen(choice, id); });
+    const int count = int(ids.size());
+    auto item = [people = choice.people(), change = choice.change, ids = std::move(ids)](int i) {
+        const long long id = ids[size_t(i)];
+        DdItem out{people ? wname(id) : W(guildOf(id).name), people ? L"@" + W(userOf(id).name) : L""};
+        out.action = [change, id] { change(id, true); };
+        return out;
     };
-    if (choice.people()) {
-        for (const auto& [name, uid] : peopleByName())
-            if (canBeChosen(choice, uid)) offer(uid, wname(uid), L"@" + W(userOf(uid).name));
-    } else {
-        for (long long gid : orderedGuilds())
-            if (canBeChosen(choice, gid)) offer(gid, W(guildOf(gid).name));
-    }
     anchor.left = anchor.right - px(280);
-    bool many = items.size() > 8;
-    openDropdown(std::move(items), anchor, px(280), many, -1);
+    openLongList(count, std::move(item), anchor, px(280), count > 8, -1);
 }
 
 std::vector<Chip> layOutChips(const Choice& choice, int width) {
