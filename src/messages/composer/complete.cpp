@@ -81,14 +81,14 @@ std::string searchedIn(long long uid) {
     return name.empty() ? "" : small(wname(uid)) + '\0' + small(name);
 }
 
-const std::vector<PeopleInOrder::Entry>& peopleByDisplay() {
+PeopleInOrder& peopleByDisplay() {
     auto all = [] {
         std::vector<long long> ids = everybody();
         if (!g_users.count(g_me.id)) ids.push_back(g_me.id);
         return ids;
     };
     static PeopleInOrder people(all, searchedIn);
-    return people.now();
+    return people;
 }
 
 // The best matches first, and of those the people who are around. A list shows only a few, so it is enough to look at
@@ -130,12 +130,12 @@ private:
     Taken taken[2 * AWAY];
 };
 
-void offerMembers(const Channel& c, const std::wstring& query) {
+std::vector<Candidate> findMembers(const Channel& c, const std::wstring& query) {
     MemberSearch search(query);
     if (c.kind == CH_DM)
         for (long long uid : {c.peer, g_me.id}) search.look(searchedIn(uid), uid, nullptr);
     else
-        for (const auto& [text, uid] : peopleByDisplay()) search.look(text, uid, &membersOf(c.gid));
+        for (const auto& [text, uid] : peopleByDisplay().now()) search.look(text, uid, &membersOf(c.gid));
     std::vector<Candidate>& found = search.found;
     size_t shown = std::min(found.size(), MOST_MEMBERS);
     std::partial_sort(found.begin(), found.begin() + long(shown), found.end(),
@@ -144,10 +144,21 @@ void offerMembers(const Channel& c, const std::wstring& query) {
                           int order = lstrcmpiW(a.display.c_str(), b.display.c_str());
                           return order ? order < 0 : a.uid < b.uid;
                       });
-    if (shown) g_ac.rows.push_back(row(AcItem::Heading, L"Members", L"", L""));
-    for (size_t i = 0; i < shown; i++) {
-        AcItem item = row(AcItem::Member, found[i].display, L"@" + found[i].name, L"@" + found[i].name + L" ");
-        item.id = found[i].uid;
+    found.erase(found.begin() + long(shown), found.end());
+    return std::move(found);
+}
+
+void offerMembers(const Channel& c, const std::wstring& query) {
+    static std::vector<Candidate> found; // each frame asks again
+    static std::tuple<long long, long long, std::wstring, std::string, unsigned> foundFor;
+    peopleByDisplay().now();
+    std::tuple now{c.gid, c.peer, query, g_me.status, peopleByDisplay().version()};
+    if (now != foundFor) found = findMembers(c, query);
+    foundFor = std::move(now);
+    if (!found.empty()) g_ac.rows.push_back(row(AcItem::Heading, L"Members", L"", L""));
+    for (const Candidate& person : found) {
+        AcItem item = row(AcItem::Member, person.display, L"@" + person.name, L"@" + person.name + L" ");
+        item.id = person.uid;
         g_ac.rows.push_back(item);
     }
 }
