@@ -5,6 +5,7 @@
 #pragma once
 #include "app/main_window.h"
 #include "base/text.h"
+#include "driver/driver.h"
 
 struct Errand {
     std::function<void()> prepare; // opens and fills in, over a good connection
