@@ -10,6 +10,7 @@
 #include "app/roof.h"
 #include "app/shell.h"
 #include "auth/screens.h"
+#include "driver/driver.h"
 #include "messages/composer/recorder.h"
 #include "net/caller.h"
 #include "platform/support.h"

@@ -9,6 +9,7 @@
 
 #include "app/main_window.h"
 #include "base/text.h"
+#include "driver/driver.h"
 #include "platform/internal.h"
 #include "platform/pulse.h"
 #include "store/prefs.h"

@@ -1,5 +1,6 @@
 // One journey with services that read the open places of the protocol in other ways. Whatever they say, and in
 // whichever order: nothing waits for ever, and no text, call or sign-in is lost.
+#include "driver/driver.h"
 #include "torture/errand.h"
 
 #include <chrono>

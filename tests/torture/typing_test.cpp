@@ -7,6 +7,7 @@
 #include "app/roof.h"
 #include "app/shell.h"
 #include "auth/screens.h"
+#include "driver/driver.h"
 #include "messages/composer/bar.h"
 #include "messages/composer/emojipanel.h"
 #include "messages/composer/send.h"
