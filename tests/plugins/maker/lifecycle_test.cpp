@@ -157,7 +157,7 @@ TEST_F(MakerLife, SaveAndCloseReturnsToWhereTheMakerWasOpened) {
 
 TEST_F(MakerLife, QuittingAsksAboutWorkThatWasNotGivenUp) {
     open(GREETER, 4);
-    EXPECT_FALSE(asksBeforeQuitting());
+    EXPECT_FALSE(plWorkAtRisk());
     say("Hello");
     g_prefs.tray = false;
     for (int times = 0; times < 2; times++) SendMessageW(g_hwnd, WM_CLOSE, 0, 0);
@@ -172,7 +172,7 @@ TEST_F(MakerLife, QuittingAsksAboutWorkThatWasNotGivenUp) {
     tryCloseModal();
     frame();
     click("Discard");
-    EXPECT_FALSE(asksBeforeQuitting());
+    EXPECT_FALSE(plWorkAtRisk());
 }
 
 TEST_F(MakerLife, ItOutlastsAKickAndTellsWhatASignOutLeavesUnsaved) {
