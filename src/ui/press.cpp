@@ -103,7 +103,8 @@ static bool noteScreen(std::optional<POINT> hand) {
 void noteFrame(UiCtx& ctx) {
     static unsigned mainFrame = 0; // when the last one was: the next may take its time
     const unsigned now = GetTickCount(), before = &ctx == &g_mainCtx ? std::exchange(mainFrame, now) : now;
-    const bool quiet = std::max(std::exchange(ctx.news, g_news), g_deed.news) == g_news;
+    const unsigned seen = std::exchange(ctx.news, g_news); // 0: a popup that has only just come
+    const bool quiet = seen && std::max(seen, g_deed.news) == g_news;
     const bool follows = int(now - g_deed.at) < REACTS || int(g_deed.at - before) >= 0;
     const bool brought = std::exchange(ctx.brought, false) || (quiet && follows);
     const bool entered = std::exchange(ctx.entered, false) && quiet;
