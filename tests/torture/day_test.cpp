@@ -10,6 +10,7 @@
 #include "auth/captcha.h"
 #include "auth/screens.h"
 #include "base/text.h"
+#include "driver/driver.h"
 #include "messages/composer/kept.h"
 #include "messages/composer/send.h"
 #include "messages/composer/upload.h"
@@ -25,6 +26,7 @@
 #include "ui/decoder.h"
 #include "ui/overlay.h"
 #include "voice/calls.h"
+#include "voice/soundthread.h"
 
 #include <spawn.h>
 #include <sys/wait.h>
@@ -458,6 +460,7 @@ TEST(Scenario, DISABLED_Day) {
         day.run();
         EXPECT_EQ(day.problem, "") << "cut after frame " << frames;
     }
+    EXPECT_TRUE(eventually(soundThreadsEnd));
     // Without the search for leaks, which takes longer than the day; the one without a cut has it.
     if (frames && !HasFailure()) _exit(service.callOffDrop() ? OVER_BEFORE_THE_CUT : WENT_WELL);
 }
