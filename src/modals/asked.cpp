@@ -298,6 +298,7 @@ bool requestsLapsed() {
 
 void ageRequests(unsigned ms) {
     for (Asked& asked : g_waiting) asked.at -= ms;
+    for (auto& [type, made] : g_made) made.at -= ms;
 }
 
 // ---- answers ----

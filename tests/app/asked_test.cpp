@@ -198,6 +198,7 @@ TEST_F(Asked, TheReasonOfARefusalIsNotWipedBeforeItIsRead) {
     ASSERT_TRUE(join);
     doubleClick(middle(*join), [] { refuse("guild_join", "That invite has expired."); });
     EXPECT_EQ(g_mo.msg, L"That invite has expired.");
+    ageRequests(1000);
     click("Join");
     EXPECT_EQ(std::ranges::count(sent(), "guild_join", &Pkt::type), 2);
     g_net.repeats = {};
@@ -217,6 +218,7 @@ TEST_F(Asked, ARefusedSignOutDoesNotAnswerTheNextOne) {
     closeAllModals();
     signOutEverywhere();
     EXPECT_TRUE(waits());
+    refuse("logout_all", "Nor now.");
 }
 
 // Whatever lies over a dialog that waits, and whatever else is answered: it waits for its own answer.

@@ -4,6 +4,7 @@
 
 #include "app/shell.h"
 #include "base/text.h"
+#include "messages/composer/kept.h"
 #include "messages/view/richtext.h"
 #include "modals/asked.h"
 #include "modals/filedialog.h"
@@ -25,6 +26,8 @@ void MainWindow::SetUp() {
 }
 
 void MainWindow::TearDown() {
+    g_me.id = 0; // what this test has written waits for nobody
+    keptSignedOut();
     g_focusField = -1;
     for (int i = 0; i < SCROLL_COUNT; i++) g_scroll[i] = g_scrollTo[i] = 0;
     g_mo = {};

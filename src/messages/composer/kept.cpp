@@ -77,8 +77,9 @@ void composerFollows() {
     keptGiveBack(g_writesTo, true);
 }
 
-// What is still kept was sent after this message of mine, and can't be the same one.
+// What is still kept, or stands in the composer, came after this message of mine, and can't be the same one.
 static void notBefore(long long cid, long long mid) {
+    if (cid == g_writesTo) g_begunAfter = std::max(g_begunAfter, mid);
     for (KeptText& k : g_kept)
         if (k.cid == cid) k.after = std::max(k.after, mid);
 }
@@ -197,23 +198,24 @@ void keptHistory(long long cid) {
     auto unclear = [&](const KeptText& k) {
         return !k.editing && chan.more && !msgs.empty() && msgs.front().mid > k.after;
     };
-    std::erase_if(g_kept, [&](const KeptText& k) {
-        return k.unsure && k.cid == cid && std::ranges::any_of(msgs, [&](const Msg& m) { return wasSent(k, m); });
-    });
+    // What is only alike may be another text that I sent.
+    auto anothers = [&](const Msg& m, const KeptText& k) {
+        return m.content != k.content && std::ranges::any_of(g_kept, [&](const KeptText& other) {
+                   return other.lost && other.cid == cid && other.content == m.content;
+               });
+    };
+    for (auto k = g_kept.begin(); k != g_kept.end();) {
+        auto tells = [&](const Msg& m) { return wasSent(*k, m) && !anothers(m, *k); };
+        k = k->unsure && k->cid == cid && std::ranges::any_of(msgs, tells) ? g_kept.erase(k) : k + 1;
+    }
     for (KeptText& k : g_kept) k.unsure &= k.cid != cid;
     for (auto k = g_kept.begin(); k != g_kept.end();) {
         if (!k->lost || k->cid != cid) {
             ++k;
             continue;
         }
-        // What is only alike may be the next text that I sent.
-        auto anothers = [&](const Msg& m) {
-            return m.content != k->content && std::ranges::any_of(g_kept, [&](const KeptText& other) {
-                       return other.lost && other.cid == cid && other.content == m.content;
-                   });
-        };
         auto answer =
-            std::find_if(msgs.begin(), msgs.end(), [&](const Msg& m) { return isAnswer(m, *k) && !anothers(m); });
+            std::find_if(msgs.begin(), msgs.end(), [&](const Msg& m) { return isAnswer(m, *k) && !anothers(m, *k); });
         if (answer != msgs.end()) {
             bool edit = k->editing != 0;
             k = g_kept.erase(k);
