@@ -20,11 +20,6 @@ const unsigned ASK_AGAIN_MS = 5000; // an unanswered request for history may be 
 
 void jumpScroll(int area) { g_scroll[area] = g_scrollTo[area] = 0; }
 
-void loadNewest(long long cid) {
-    const ChanState& chan = chanStateOf(cid);
-    if (!chan.loaded || chan.refused) requestHistory(cid, 0);
-}
-
 } // namespace
 
 void selectGuild(long long gid) {
@@ -101,7 +96,8 @@ int entranceShift() {
     return int(px(6) * rest * rest * rest * rest);
 }
 
-bool looksAt(long long cid) { return cid == g_selChan && appActive() && !coversScreen(); }
+// What is new does not show to who reads far back.
+bool looksAt(long long cid) { return cid == g_selChan && !chanStateOf(cid).end && appActive() && !coversScreen(); }
 
 void sawChannel() {
     if (!g_selChan || !looksAt(g_selChan)) return;

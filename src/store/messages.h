@@ -58,12 +58,17 @@ struct Msg {
     int plic = 0;                     // icon
 };
 
-// The loaded part of a channel's messages. The newest are always there; older ones come page by page.
+// The loaded part of a channel's messages: one stretch without gaps, up to the newest but for who reads far back. The
+// rest comes page by page, see pages.h.
 struct ChanState {
     std::vector<Msg> msgs; // oldest first
     bool loaded = false;   // a page has arrived
     bool loading = false;  // a page is asked for
     bool more = false;     // the service has older ones
+    long long end = 0;     // all before this id are there, and newer ones may follow; 0: they go up to the newest
+    long long gap = 0;     // the next known one after them; what lies between is not known yet
+    bool halve = false;    // go half the way to it, and not up to it
+    long long again = 0;   // of an earlier connection: the page before this id is to take their place
     bool refused = false;  // it did not give the last page: asked for again when the channel is opened
     uint32_t askedAt = 0;
     int height = 0;       // of the painted list, in pixels

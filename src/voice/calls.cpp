@@ -6,6 +6,7 @@
 #include "base/sleep.h"
 #include "base/text.h"
 #include "messages/composer/kept.h"
+#include "messages/view/list.h"
 #include "modals/asked.h"
 #include "modals/stack.h"
 #include "net/session.h"
@@ -275,7 +276,7 @@ void openVoiceChat(long long cid) {
     composerFollows();
     g_unread.erase(cid);
     g_mentions.erase(cid);
-    if (!chanStateOf(cid).loaded) requestHistory(cid, 0);
+    loadNewest(cid);
     g_focusField = FIELD_COMPOSER;
     ackChannel(cid, true);
     startAnim();

@@ -20,9 +20,9 @@ struct Finding : testing::Test {
 
 TEST_F(Finding, ASearchLeadsToAMessageFarAbove) {
     service.say(cid, tovi, "the key is under the blue bucket");
-    for (int i = 1; i <= 150; i++) service.say(cid, i / 9 % 2 ? mira : tovi, "line " + std::to_string(i));
+    for (int i = 1; i <= 5000; i++) service.say(cid, i / 9 % 2 ? mira : tovi, "line " + std::to_string(i));
     Person person(home, here());
-    ASSERT_TRUE(person.sees("line 150"));
+    ASSERT_TRUE(person.sees("line 5000"));
     EXPECT_FALSE(person.find("blue bucket"));
 
     Seen box; // in the header, above every other field
@@ -38,6 +38,9 @@ TEST_F(Finding, ASearchLeadsToAMessageFarAbove) {
     EXPECT_TRUE(person.seesNoMore("1 result"));
     EXPECT_TRUE(person.sees("the key is under the blue bucket"));
     EXPECT_TRUE(person.sees("line 1"));
+    EXPECT_LT(service.heard("history").size(), 10u) << "not page after page from the newest on";
+    person.press("Jump to present");
+    EXPECT_TRUE(person.sees("line 5000"));
 }
 
 TEST_F(Finding, AFileIsKeptWhereThePersonSays) {

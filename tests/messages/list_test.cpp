@@ -2,12 +2,17 @@
 // its regions take the mouse in the right order.
 #include "messages/view/list.h"
 
+#include <deque>
+#include <random>
+#include <set>
+
 #include "app/shell.h"
 #include "base/text.h"
 #include "messages/view/menu.h"
 #include "messages/view/richtext.h"
 #include "messages/view/select.h"
 #include "messages/view/toolbar.h"
+#include "modals/asked.h"
 #include "packets/support.h"
 #include "servers/permissions.h"
 #include "store/screen.h"
@@ -55,15 +60,17 @@ struct List : Store {
         return {{"cid", "10"},
                 {"mid", std::to_string(mid)},
                 {"uid", std::to_string(uid)},
-                {"ts", std::to_string(ts ? ts : 1790000000000LL + mid * 1000)},
+                {"ts", std::to_string(ts ? ts : 1790000000000LL + mid * 1000LL)},
                 {"content", content}};
     }
     // Lines "m<id>", each third of them higher than the others.
     static void page(int from, int to, bool more) {
         std::vector<Rec> records{{{"cid", "10"}, {"more", more ? "1" : "0"}}};
-        for (int mid = from; mid <= to; mid++)
-            records.push_back(message(mid, "m" + std::to_string(mid) + (mid % 3 ? "" : "\n# more\nof it")));
+        for (int mid = from; mid <= to; mid++) records.push_back(numbered(mid));
         receive("history", std::move(records));
+    }
+    static Rec numbered(int mid) {
+        return message(mid, "m" + std::to_string(mid) + (mid % 3 ? "" : "\n# more\nof it"));
     }
     void paint() {
         seen.clear();
@@ -88,6 +95,73 @@ struct List : Store {
         ASSERT_GE(i, 0);
         auto action = g_mainCtx.hits[size_t(i)].click;
         if (action) action.run(g_mainCtx.hits[size_t(i)].rect);
+    }
+};
+
+// With a service that has a long past, and answers when the test says so.
+struct Past : List {
+    std::set<int> there; // its messages
+    std::deque<std::string> asked;
+
+    void SetUp() override {
+        List::SetUp();
+        forgetRequests();
+        g_net.sent = noteRequest;
+    }
+    void TearDown() override {
+        g_net.sent = {};
+        List::TearDown();
+    }
+    // The oldest request for a page: what it was to end before.
+    std::optional<std::string> answer() {
+        for (const Pkt& p : sent())
+            if (p.type == "history") asked.push_back(p.g("before"));
+        if (asked.empty()) return {};
+        const std::string before = asked.front();
+        asked.pop_front();
+        auto at = before.empty() ? there.end() : there.lower_bound(std::stoi(before));
+        std::vector<Rec> page;
+        while (at != there.begin() && page.size() < 50) page.push_back(numbered(*--at));
+        page.push_back({{"cid", "10"}, {"more", at == there.begin() ? "0" : "1"}});
+        std::ranges::reverse(page);
+        receive("history", std::move(page));
+        return before;
+    }
+    void settle() {
+        do paint();
+        while (answer());
+        scrollTo(g_scrollTo[SCROLL_MESSAGES]);
+    }
+    void open() {
+        loadNewest(CID);
+        settle();
+    }
+    void write(int mid) {
+        there.insert(there.end(), mid);
+        receive("msg", {numbered(mid)});
+    }
+    void remove(int mid) {
+        there.erase(mid);
+        receive("msg_del", {{{"cid", "10"}, {"mid", std::to_string(mid)}}});
+    }
+    void reconnect() {
+        sent(); // and never arrives
+        asked.clear();
+        forgetRequests();
+        receive("ready", {{{"k", "g"}, {"gid", "5"}, {"name", "Harbour"}},
+                          {{"k", "c"},
+                           {"cid", "10"},
+                           {"gid", "5"},
+                           {"name", "general"},
+                           {"type", "text"},
+                           {"last", std::to_string(*there.rbegin())}}});
+    }
+    std::vector<int> shown() const {
+        std::vector<int> all;
+        for (const std::wstring& text : order)
+            if (text.size() > 1 && text[0] == 'm' && iswdigit(wint_t(text[1])))
+                all.push_back(std::stoi(text.substr(1)));
+        return all;
     }
 };
 
@@ -142,23 +216,23 @@ TEST_F(List, TidyingMovesNothingThatShows) {
     }
 }
 
-TEST_F(List, ANewConnectionBringsTheReaderBack) {
-    page(101, 160, true);
-    page(41, 100, true);
-    paint();
-    g_scr = Scr::Main;
-    scrollTo(3000);
-    const std::wstring line = order[order.size() / 2];
-    receive("ready", {{{"k", "g"}, {"gid", "5"}, {"name", "Harbour"}},
-                      {{"k", "c"}, {"cid", "10"}, {"gid", "5"}, {"name", "general"}, {"type", "text"}}});
-    paint();
-    page(106, 165, true);
-    for (int i = 0; i < 3; i++) paint();
-    page(46, 105, true);
-    for (int i = 0; i < 3; i++) paint();
-    scrollTo(g_scrollTo[SCROLL_MESSAGES]);
-    EXPECT_NEAR(y(line), (area.top + area.bottom) / 2, 80) << U(line);
-    g_scr = Scr::Loading;
+TEST_F(Past, ANewConnectionLeavesTheReaderWhereHeIs) {
+    for (int mid = 1; mid <= 160; mid++) there.insert(mid);
+    open();
+    scrollTo(1500);
+    const std::wstring line = L"m" + std::to_wstring(shown()[shown().size() / 2]);
+    const int before = y(line);
+    while (there.size() < 400) there.insert(int(there.size()) + 1); // nobody tells me
+    reconnect();
+    do {
+        paint();
+        EXPECT_EQ(y(line), before) << U(line);
+    } while (answer());
+    write(401);
+    EXPECT_TRUE(g_unread.count(CID)) << "I have not seen it";
+    showPresent();
+    settle();
+    EXPECT_TRUE(seen.count(L"m401"));
 }
 
 TEST_F(List, AsksForOlderPagesAlsoAfterARefusal) {
@@ -176,30 +250,83 @@ TEST_F(List, AsksForOlderPagesAlsoAfterARefusal) {
     EXPECT_EQ(sent().size(), 1u);
 }
 
-TEST_F(List, AJumpLoadsPagesUntilTheMessageIsThere) {
-    page(301, 360, true);
-    paint();
+TEST_F(Past, AJumpShowsAMessageFarBackAtOnce) {
+    for (int mid = 1; mid <= 60000; mid++) there.insert(mid);
+    open();
     jumpTo(CID, 150);
-    for (int oldest = 301; oldest > 121; oldest -= 60) {
-        paint();
-        paint();
-        std::vector<Pkt> asked = sent();
-        ASSERT_EQ(asked.size(), 1u) << "one page at a time";
-        EXPECT_EQ(asked[0].g("before"), std::to_string(oldest));
-        page(oldest - 60, oldest - 1, true);
-    }
+    paint();
+    EXPECT_EQ(answer(), "151");
     paint();
     EXPECT_EQ(g_flashMid, 150);
-    scrollTo(g_scrollTo[SCROLL_MESSAGES]);
-    ASSERT_TRUE(seen.count(L"m150"));
-    EXPECT_NEAR(y(L"m150"), (area.top + area.bottom) / 2, 60);
+    EXPECT_TRUE(seen.count(L"m150"));
+    settle();
+    EXPECT_NEAR(y(L"m150"), (area.top + area.bottom) / 2, 60) << "with the next ones below it";
 
-    jumpTo(CID, 7);
-    paint();
-    page(8, 120, false); // the last page, and it is not in it
-    for (int i = 0; i < 3; i++) paint();
+    there.erase(30000);
+    jumpTo(CID, 30000);
+    settle();
     ASSERT_EQ(g_toasts.size(), 1u);
     EXPECT_EQ(g_toasts[0].title, L"Message not found");
+    EXPECT_NEAR(y(L"m150"), (area.top + area.bottom) / 2, 60) << "the reader keeps his place";
+
+    g_toasts.clear();
+    jumpTo(CID, 40000);
+    paint();
+    receive("error", {{{"ctx", "history"}, {"msg", "Slow down."}}});
+    settle();
+    ASSERT_EQ(g_toasts.size(), 1u);
+    EXPECT_EQ(g_toasts[0].title, L"Something went wrong");
+
+    click(350, area.bottom - 28); // "Jump to present"
+    settle();
+    EXPECT_TRUE(seen.count(L"m60000"));
+}
+
+// Whatever happens in whatever order: what shows are neighbours, each of them once.
+TEST_F(Past, WhatOneReadsIsWhole) {
+    std::mt19937 random(40);
+    auto upTo = [&](int n) { return int(random() % unsigned(n)); };
+    int newest = 0;
+    auto next = [&] { return newest += upTo(60) ? 1 + upTo(9) : 400000; }; // now and then nobody writes for days
+    while (there.size() < 2500) there.insert(next());
+    open();
+    auto any = [&] { return *std::prev(there.upper_bound(*there.begin() + upTo(newest))); };
+    for (int step = 0; step < 500; step++) {
+        std::string what;
+        switch (upTo(12)) {
+        case 0: what = "jump", jumpTo(CID, any()); break;
+        case 1: what = "jump to nothing", jumpTo(CID, 1 + upTo(newest)); break;
+        case 2: what = "present", showPresent(); break;
+        case 3: what = "deletion", remove(any()); break;
+        case 4: what = "message", write(next()); break;
+        case 5:
+            what = "new connection";
+            for (int i = upTo(3) * 40; i > 0; i--) there.insert(next());
+            there.erase(any());
+            reconnect();
+            break;
+        case 6:
+        case 7: what = "up", scrollTo(g_scrollTo[SCROLL_MESSAGES] + float(upTo(1500))); break;
+        case 8: what = "down", scrollTo(std::max(0.0f, g_scrollTo[SCROLL_MESSAGES] - float(upTo(1500)))); break;
+        default: what = "page", answer(); break;
+        }
+        if (!upTo(4)) settle();
+        else paint();
+        if (chanStateOf(CID).again) continue; // what showed before stands until its page is here
+        const std::vector<int> ids = shown();
+        if (ids.empty()) continue;
+        auto first = there.find(ids.front());
+        const size_t left = size_t(std::distance(first, there.end()));
+        ASSERT_TRUE(left >= ids.size() && std::equal(ids.begin(), ids.end(), first)) << step << ": " << what;
+    }
+    settle();
+    for (int i = 0; i < 400 && chanStateOf(CID).end; i++) { // the way down leads to the newest
+        scrollTo(0);
+        settle();
+    }
+    scrollTo(0);
+    ASSERT_FALSE(shown().empty());
+    EXPECT_EQ(shown().back(), *there.rbegin());
 }
 
 TEST_F(List, AJumpArrivesThoughWhatItPassesIsHigherThanItSeemed) {

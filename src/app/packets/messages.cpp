@@ -12,7 +12,7 @@
 #include "servers/navigation.h"
 #include "servers/permissions.h"
 #include "store/clock.h"
-#include "store/messages.h"
+#include "store/pages.h"
 #include "store/plain.h"
 #include "ui/anim.h"
 #include "ui/fields.h"
@@ -36,10 +36,12 @@ static void onMsg(const Pkt& p) {
     long long cid = toI(p.g("cid"));
     heardTime(m.ts, true);
 
-    std::vector<Msg>& msgs = g_chan[cid].msgs;
+    ChanState& chan = g_chan[cid];
+    std::vector<Msg>& msgs = chan.msgs;
     auto place =
         std::lower_bound(msgs.begin(), msgs.end(), m.mid, [](const Msg& old, long long mid) { return old.mid < mid; });
-    if (place == msgs.end() || place->mid != m.mid) {
+    const bool follows = !chan.end || m.mid < chan.end; // else it comes with its page
+    if (follows && (place == msgs.end() || place->mid != m.mid)) {
         msgs.insert(place, m);
         g_msgBorn[m.mid] = GetTickCount();
     }
@@ -98,31 +100,31 @@ static void onMsgDel(const Pkt& p) {
 
 // ---- pages ----
 
-// The page comes first, then what is newer than it; where both have a message the page's is the newer state.
+// It goes on from what is loaded, or shows in its place what somebody looks for.
 static void onHistory(const Pkt& p) {
-    long long cid = toI(p.g("cid"));
+    const long long cid = toI(p.g("cid")), before = toI(request().g("before"));
     ChanState& chan = g_chan[cid];
-    std::vector<Msg> msgs = parseMsgs(p.records, 1);
-    long long pageEnd = msgs.empty() ? 0 : msgs.back().mid, before = toI(request().g("before"));
-    const bool older =
-        !msgs.empty() && (!before || msgs.front().mid < before); // else "more" would be asked for forever
-    for (Msg& m : chan.msgs)
-        if (m.mid > pageEnd) msgs.push_back(std::move(m));
-    chan.msgs = std::move(msgs);
+    if (before && !chan.loaded) return; // its reader has gone to the newest ones since
+    std::vector<Msg> page = parseMsgs(p.records, 1);
+    const bool older = !page.empty() && (!before || page.front().mid < before); // else it would be asked for forever
+    const bool more = older && p.g("more") == "1", first = !chan.loaded, away = chan.end;
+    const bool jump = bringsJump(cid, before, page), again = before && before == chan.again;
+    if (again || (!joinPage(chan, page, before, more) && jump)) takePage(chan, std::move(page), before, more);
 
-    bool first = !chan.loaded;
     chan.loaded = true;
     chan.loading = false;
     chan.refused = false;
-    chan.more = older && p.g("more") == "1";
     if (!chan.msgs.empty()) {
+        const long long newest = channelOf(cid).last;
+        if (newest && chan.msgs.back().mid >= newest) chan.end = 0;
         heardTime(chan.msgs.back().ts, false);
         long long& activity = g_activity[cid];
         activity = std::max(activity, chan.msgs.back().ts);
     }
     if (cid == g_selChan) {
         if (first) g_contentTick = GetTickCount();
-        if (looksAt(cid)) ackChannel(cid, false);
+        if (away) sawChannel();
+        else if (looksAt(cid)) ackChannel(cid, false);
         startAnim();
     }
     keptHistory(cid);
@@ -131,8 +133,13 @@ static void onHistory(const Pkt& p) {
 
 void historyRefused(long long cid) {
     ChanState& chan = g_chan[cid];
-    chan.loaded = chan.refused = true;
-    chan.loading = chan.more = false;
+    const bool jump = endJump(cid);
+    chan.loading = false;
+    if (!jump || !chan.loaded) {
+        chan.loaded = chan.refused = true;
+        chan.again = 0;
+        chan.more &= chan.end != 0;
+    }
     keptHistory(cid);
     repaint();
 }

@@ -36,12 +36,16 @@ static void keepMentions(const std::map<long long, int>& before) {
     }
 }
 
+// Whoever reads older messages goes on with them. What he has just sent may stand among the newest ones.
 static void replaceRecords(const Pkt& p) {
     const std::map<long long, int> mentions = g_mentions;
+    const bool reads = g_scr == Scr::Main && !keptWaits(g_selChan);
+    ChanState reading = reads ? keptInView(g_selChan) : ChanState{};
     resetData();
     g_syncing = true;
     for (const Rec& rec : p.records) applyRec(rec);
     g_syncing = false;
+    if (reading.again && g_channels.count(g_selChan)) g_chan[g_selChan] = std::move(reading);
     keepMentions(mentions);
 }
 
@@ -91,10 +95,12 @@ void onReady(const Pkt& p) {
 
     keptConnectionLost();
     bool inRoom = cid && cid == g_myVoice && !g_voiceChat && channelOf(cid).kind == CH_VOICE;
-    if (!inRoom) restoreSelection(gid, cid, again); // who looks at the room of their call stays there
+    const bool reads = chanStateOf(cid).again;
+    // Who looks at the room of their call stays there, too.
+    if (!inRoom && !reads) restoreSelection(gid, cid, again);
     keptAskHistory();
     fetchUnfinished();
-    if (reading && g_selChan == cid) jumpTo(cid, reading);
+    if (reading && !reads && g_selChan == cid) jumpTo(cid, reading);
     if (again) g_focusField = focus; // who types into another field goes on there
     returnToCall();
     if (g_hwnd) SetWindowTextW(g_hwnd, (L"Quorvel - " + W(g_me.display)).c_str());

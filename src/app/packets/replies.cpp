@@ -9,6 +9,7 @@
 #include "messages/composer/kept.h"
 #include "messages/composer/send.h"
 #include "messages/composer/upload.h"
+#include "messages/view/list.h"
 #include "messages/view/pins.h"
 #include "messages/view/search.h"
 #include "modals/ad.h"
@@ -269,8 +270,9 @@ static void noUpload(const Pkt&, const std::wstring& text) {
 static void noHistory(const Pkt&, const std::wstring& text) {
     static std::set<long long> told;
     const long long cid = toI(request().g("cid"));
+    const bool sought = g_jumpMid && g_jumpCid == cid;
     historyRefused(cid);
-    if (told.insert(cid).second) toastErr(text);
+    if (told.insert(cid).second || sought) toastErr(text);
 }
 
 // A card has asked, not the dialog that shows it.

@@ -113,8 +113,9 @@ int paintPendingRequest(const RECT& box, long long peer) {
 
 std::wstring modeText() {
     if (g_editing) return L"Editing message   Esc to cancel, Enter to save";
-    const Msg* to = findMsg(g_replyTo);
-    return L"Replying to " + (!to ? L"" : to->pli ? W(to->pl) : wname(to->uid));
+    static std::pair<long long, std::wstring> last; // its reader may have gone on to the newest messages
+    if (const Msg* to = findMsg(g_replyTo)) last = {g_replyTo, to->pli ? W(to->pl) : wname(to->uid)};
+    return L"Replying to " + (last.first == g_replyTo ? last.second : L"");
 }
 
 int paintModeBar(const RECT& box, int top) {

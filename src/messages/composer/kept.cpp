@@ -12,7 +12,7 @@
 #include "servers/actions.h"
 #include "servers/navigation.h"
 #include "store/chanrefs.h"
-#include "store/messages.h"
+#include "store/pages.h"
 #include "ui/people.h"
 #include "ui/ui.h"
 
@@ -194,6 +194,7 @@ static void tellNotSent(long long cid) {
 void keptHistory(long long cid) {
     const ChanState& chan = chanStateOf(cid);
     const auto& msgs = chan.msgs;
+    if (chan.end) return; // it would stand among the newest
     // So much was written meanwhile that this one may stand on an older page.
     auto unclear = [&](const KeptText& k) {
         return !k.editing && chan.more && !msgs.empty() && msgs.front().mid > k.after;
@@ -231,6 +232,10 @@ void keptHistory(long long cid) {
     }
 }
 
+bool keptWaits(long long cid) {
+    return std::ranges::any_of(g_kept, [=](const KeptText& k) { return k.cid == cid && !k.back; });
+}
+
 void keptAskHistory() {
     for (const KeptText& k : g_kept)
         if (k.lost && g_channels.count(k.cid)) requestHistory(k.cid, 0);
@@ -260,7 +265,7 @@ void keptOfferStranded() {
 // An edit of a message that is not loaded again yet is still one.
 static bool canStillEdit(const KeptText& k) {
     const ChanState& chan = chanStateOf(k.cid);
-    return k.editing && (findMsg(k.editing) || (chan.more && !chan.msgs.empty() && k.editing < chan.msgs.front().mid));
+    return k.editing && (findMsg(k.editing) || !coversMessage(chan, k.editing));
 }
 
 void keptGiveBack(long long cid, bool atOnce) {

@@ -41,6 +41,9 @@ void keptConnectionLost();                                              // with 
 void keptAskHistory();           // connected again: for channels that are not open, too
 void keptHistory(long long cid); // the first history after that: what is missing there was lost
 
+// A text that was sent there has no answer yet.
+bool keptWaits(long long cid);
+
 void keptOfferStranded(); // before each frame without a dialog: asks about what waits for something that is gone
 void keptGiveBack(long long cid, bool atOnce = false); // in each frame of the composer
 

@@ -21,8 +21,8 @@ long long g_replyTo = 0, g_editing = 0;
 static const size_t MOST_BYTES = 8000; // 2000 characters of four bytes
 
 static void showNewest() {
-    g_scroll[SCROLL_MESSAGES] = g_scrollTo[SCROLL_MESSAGES] = 0;
-    repaint();
+    showPresent();
+    g_scroll[SCROLL_MESSAGES] = 0;
 }
 
 // A command that a plugin of this server has announced. The service answers it with "ok" or "error", not with my text.
@@ -68,6 +68,7 @@ void startEdit(const Msg& msg) {
 }
 
 void editLastOwn() {
+    if (chanStateOf(g_selChan).end) return showPresent(); // it is not loaded
     const auto& msgs = chanStateOf(g_selChan).msgs;
     auto mine = std::find_if(msgs.rbegin(), msgs.rend(), [](const Msg& m) { return m.uid == g_me.id && !m.kind; });
     if (mine != msgs.rend()) startEdit(*mine);

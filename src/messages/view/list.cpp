@@ -8,7 +8,8 @@
 #include "platform/reading.h"
 #include "servers/navigation.h"
 #include "servers/permissions.h"
-#include "store/messages.h"
+#include "store/pages.h"
+#include "ui/nextframe.h"
 #include "ui/ui.h"
 #include "voice/calls.h"
 
@@ -22,10 +23,11 @@ std::map<long long, long long> g_newSince;
 namespace {
 
 const long long GROUP_MS = 420000;       // a later message of the same author gets a header of its own
-const unsigned JUMP_MS = 30000;          // a jump gives up after this
+const unsigned JUMP_MS = 30000;          // a jump gives up after this without an answer
 const unsigned HISTORY_ANSWER_MS = 5000; // an older request no longer counts as outstanding
 const int PAD = 16;                      // below the newest message
-const int ASK_AHEAD = 300;               // older ones are asked for when so much is left above the view
+const int ASK_AHEAD = 300;               // more are asked for when so much is left above or below the view
+const float A_HAIR = 0.25f;              // from the end, while newer ones are to come: they must not move the view
 
 // ---- heights ----
 // Only rows near the view are laid out. The others keep the height they had, or an estimate: offsets count from the
@@ -48,6 +50,7 @@ struct ListState {
     long long topMid = 0;      // the topmost visible row of the last frame, and what lay below it
     int below = 0;
     int viewH = 0;
+    float least = 0;      // the offset of the end
     long long aimMid = 0; // where a jump is gliding to, and the offset it was last sent to
     float aimAt = 0;
 };
@@ -213,14 +216,20 @@ bool historyOutstanding(const ChanState& chan) {
     return chan.loading && GetTickCount() - chan.askedAt < HISTORY_ANSWER_MS;
 }
 
-void askForOlder(const ChanState& chan, long long cid) {
-    if (!historyOutstanding(chan) && !chan.msgs.empty()) requestHistory(cid, chan.msgs.front().mid);
+// What comes next at either end, before the reader gets there.
+void askAhead(const ChanState& chan, const ListView& v, int maxScroll) {
+    if (historyOutstanding(chan) || chan.refused) return;
+    const float at = g_scrollTo[SCROLL_MESSAGES];
+    if (chan.again) requestHistory(v.cid, chan.again);
+    else if (chan.end && at <= px(ASK_AHEAD)) requestHistory(v.cid, nextPageBefore(chan, channelOf(v.cid).last));
+    else if (chan.more && at >= maxScroll - px(ASK_AHEAD))
+        requestHistory(v.cid, chan.msgs.empty() ? chan.end : chan.msgs.front().mid);
 }
 
 void aimAt(const RowSize& row, const ListView& v, int maxScroll) {
     int viewH = v.area.bottom - v.area.top, above = std::max(px(40), (viewH - row.h) / 2);
     int target = belowRow(row.mid) + row.h - viewH + above;
-    g_scrollTo[SCROLL_MESSAGES] = g_list.aimAt = float(std::clamp(target, 0, std::max(maxScroll, 0)));
+    g_scrollTo[SCROLL_MESSAGES] = g_list.aimAt = std::max(float(std::min(target, maxScroll)), g_list.least);
     g_list.aimMid = row.mid;
 }
 
@@ -236,8 +245,22 @@ void keepAim(const ListView& v, int maxScroll) {
         return;
     }
     aimAt(*row, v, maxScroll);
-    if (g_scroll[SCROLL_MESSAGES] == g_list.aimAt) g_list.aimMid = 0;
-    else g_animating = true;
+    const bool atEnd = g_list.aimAt < 1 && g_list.least > 0; // what belongs below it comes next
+    if (g_scroll[SCROLL_MESSAGES] != g_list.aimAt) g_animating = true;
+    else if (!atEnd) g_list.aimMid = 0;
+}
+
+bool hasRow(long long mid) {
+    return std::ranges::any_of(g_list.rows, [=](const RowSize& row) { return row.mid == mid; });
+}
+
+// The page of a jump has taken the place of what was in view: there is no way that could pass by.
+void landJump(const ListView& v) {
+    if (!g_jumpMid || g_jumpCid != v.cid || hasRow(g_list.topMid) || !hasRow(g_jumpMid)) return;
+    g_list.topMid = g_jumpMid;
+    g_list.below = belowRow(g_jumpMid);
+    const float middle = float(g_list.below - (v.area.bottom - v.area.top) / 2);
+    g_scroll[SCROLL_MESSAGES] = g_scrollTo[SCROLL_MESSAGES] = std::max(middle, 0.0f);
 }
 
 void centre(std::vector<Msg>& msgs, size_t i, const ListView& v, int maxScroll) {
@@ -250,19 +273,19 @@ void centre(std::vector<Msg>& msgs, size_t i, const ListView& v, int maxScroll) 
     g_animating = true;
 }
 
+void jumpInVain() {
+    g_jumpMid = 0;
+    toast(L"Message not found", L"It may have been deleted.", AMBER, Ic::Info, 3000);
+}
+
 void followJump(ChanState& chan, const ListView& v, int maxScroll) {
     if (!g_jumpMid || g_jumpCid != v.cid) return;
     for (size_t i = 0; i < chan.msgs.size(); i++)
         if (chan.msgs[i].mid == g_jumpMid) return centre(chan.msgs, i, v, maxScroll);
-    // Ids grow with time: once an older message is loaded, this one is known to be gone.
-    bool passed = !chan.msgs.empty() && chan.msgs.front().mid < g_jumpMid;
-    if (chan.more && !passed && GetTickCount() - g_jumpStarted < JUMP_MS) {
-        askForOlder(chan, v.cid);
-        g_animating = true;
-    } else if (!historyOutstanding(chan)) {
-        g_jumpMid = 0;
-        toast(L"Message not found", L"It may have been deleted.", AMBER, Ic::Info, 3000);
-    }
+    if (chan.again || historyOutstanding(chan)) return frameIn(HISTORY_ANSWER_MS);
+    if (coversMessage(chan, g_jumpMid)) return jumpInVain();
+    if (GetTickCount() - g_jumpStarted < JUMP_MS) requestHistory(v.cid, pageWith(chan, g_jumpMid));
+    else g_jumpMid = 0;
 }
 
 // ---- painting ----
@@ -318,19 +341,14 @@ void paintUnreadLine(const ListView& v, int rowTop) {
     txt(L"NEW", pill, F[FONT_TAG], WHITE, TEXT_CENTRE);
 }
 
-void jumpToPresent() {
-    g_scrollTo[SCROLL_MESSAGES] = 0;
-    repaint();
-}
-
-void paintPresentPill(const RECT& a) {
-    if (g_scrollTo[SCROLL_MESSAGES] <= px(400)) return;
+void paintPresentPill(const RECT& a, bool away) {
+    if (!away && g_scrollTo[SCROLL_MESSAGES] <= px(400)) return;
     int w = px(160), x = (a.left + a.right - w) / 2, y = a.bottom - px(44);
     RECT pill{x, y, x + w, y + px(32)};
     shadow(pill, 16 * g_dpi, px(10), 120);
     fillR(pill, 16 * g_dpi, mix(C.accent, C.accentHover, hovT(pill)));
     txt(L"Jump to present", pill, F[FONT_LABEL], C.onAccent, TEXT_CENTRE);
-    hit(pill, jumpToPresent);
+    hit(pill, showPresent);
 }
 
 // The first message of others after the one that I had read.
@@ -366,6 +384,10 @@ void paintRows(const ListView& v, ChanState& chan, int shift) {
     if (unreadTop != INT_MIN) paintUnreadLine(v, unreadTop);
 }
 
+bool isLoaded(const ChanState& chan, long long mid) {
+    return !chan.msgs.empty() && chan.msgs.front().mid <= mid && mid <= chan.msgs.back().mid;
+}
+
 ListView viewOf(RECT area, long long cid) {
     const Channel& c = channelOf(cid);
     bool dm = c.kind == CH_DM;
@@ -392,16 +414,21 @@ void paintMessages(RECT area, long long cid) {
     chan.shownAt = g_paintAt;
     ListView v = viewOf(area, cid);
     if (!chan.loaded) return paintPlaceholders(v);
+    if (g_selOn && !(isLoaded(chan, g_selA.mid) && isLoaded(chan, g_selB.mid))) g_selOn = false; // its text is gone
 
     syncRows(chan.msgs, v);
+    landJump(v);
     measureNearView(chan.msgs, v);
     int viewH = area.bottom - area.top, total = topAreaHeight(chan) + rowsHeight() + px(PAD);
     int maxScroll = std::max(0, total - viewH);
     chan.height = total;
+    g_list.least = chan.end ? A_HAIR : 0;
     keepAim(v, maxScroll);
     followJump(chan, v, maxScroll);
     scrollArea(area, SCROLL_MESSAGES, maxScroll);
-    if (chan.more && g_scrollTo[SCROLL_MESSAGES] >= maxScroll - px(ASK_AHEAD)) askForOlder(chan, cid);
+    for (float* offset : {g_scroll, g_scrollTo})
+        offset[SCROLL_MESSAGES] = std::max(offset[SCROLL_MESSAGES], g_list.least);
+    askAhead(chan, v, maxScroll);
 
     Clip clip(area);
     size_t regions = g_ctx->hits.size();
@@ -411,7 +438,25 @@ void paintMessages(RECT area, long long cid) {
     rememberTop(v);
     clipHits(regions, area);
     g_tboxesPrev = g_tboxes;
-    paintPresentPill(area);
+    paintPresentPill(area, chan.end);
+}
+
+void loadNewest(long long cid) {
+    ChanState& chan = g_chan[cid];
+    if (chan.end) { // a page that is on its way is not waited for
+        chan = {};
+        g_scroll[SCROLL_MESSAGES] = g_scrollTo[SCROLL_MESSAGES] = 0;
+    }
+    if (!chan.loaded || chan.refused) requestHistory(cid, 0);
+}
+
+void showPresent() {
+    if (chanStateOf(g_selChan).end) {
+        loadNewest(g_selChan);
+        sawChannel();
+    }
+    g_scrollTo[SCROLL_MESSAGES] = 0;
+    repaint();
 }
 
 void jumpTo(long long cid, long long mid) {
@@ -433,4 +478,27 @@ long long messageInView(long long cid) {
     int middle = int(lroundf(g_scrollTo[SCROLL_MESSAGES])) + g_list.viewH / 2, firstTop = 0;
     size_t first = 0, last = 0;
     return rowsBetween(middle, middle + 1, first, last, firstTop) ? g_list.rows[first].mid : g_list.topMid;
+}
+
+bool bringsJump(long long cid, long long before, const std::vector<Msg>& page) {
+    if (!g_jumpMid || cid != g_jumpCid || before != g_jumpMid + 1) return false;
+    const bool there = !page.empty() && page.back().mid == g_jumpMid;
+    if (!there) jumpInVain();
+    return there;
+}
+
+bool endJump(long long cid) { return cid == g_jumpCid && std::exchange(g_jumpMid, 0); }
+
+ChanState keptInView(long long cid) {
+    const size_t SOME = 25; // fewer than a page has
+    if (!messageInView(cid) || chanStateOf(cid).msgs.empty()) return {};
+    const int low = int(g_scrollTo[SCROLL_MESSAGES]);
+    size_t first = 0, last = 0;
+    int firstTop = 0;
+    if (!rowsBetween(low, low + g_list.viewH, first, last, firstTop)) return {};
+    ChanState chan = std::move(g_chan[cid]);
+    chan.loading = false;
+    chan.again = g_list.rows[std::min(std::max(last, first + SOME - 1), g_list.rows.size() - 1)].mid + 1;
+    if (!chan.end) chan.end = chan.msgs.back().mid + 1; // what has come since is not there
+    return chan;
 }

@@ -6,15 +6,25 @@
 #include <map>
 
 #include "platform/platform.h"
+#include "store/messages.h"
 
 void paintMessages(RECT area, long long cid);
 
-// Opens the channel (a voice channel's chat, without joining the call), loads older pages until the message is there,
-// centres and flashes it. Either id 0: nothing.
+// A channel's newest messages, which need not be loaded: when it is opened, and for who reads far back.
+void loadNewest(long long cid);
+void showPresent();
+
+// Opens the channel (a voice channel's chat, without joining the call), loads the page of the message, centres and
+// flashes it. Either id 0: nothing.
 void jumpTo(long long cid, long long mid);
+// For the dispatcher: a jump waits for this page, and its message is there. If it is not, its reader is told.
+bool bringsJump(long long cid, long long before, const std::vector<Msg>& page);
+bool endJump(long long cid); // the service gives no page; false when no jump waited for it
 
 // The message in the middle of the view while it is scrolled up, else 0.
 long long messageInView(long long cid);
+// The loaded messages for a new connection, under which one reads on: they are asked for again.
+ChanState keptInView(long long cid);
 
 extern long long g_jumpCid, g_jumpMid; // the pending jump
 extern unsigned g_jumpStarted;

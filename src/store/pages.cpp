@@ -1,0 +1,75 @@
+#include "store/pages.h"
+
+#include <algorithm>
+#include <climits>
+
+static const long long PRESENT = LLONG_MAX;
+static const size_t SOME = 25; // fewer than a page has
+
+// Two stretches without gaps: the page goes from `from` up to `to`, what is loaded from `begin` up to `end`.
+bool joinPage(ChanState& chan, std::vector<Msg>& page, long long before, bool more) {
+    std::vector<Msg>& held = chan.msgs;
+    const bool live = !chan.loaded || chan.refused; // there is nothing but what has arrived by itself
+    const long long from = more && !page.empty() ? page.front().mid : 0, to = before ? before : PRESENT;
+    const long long end = chan.end ? chan.end : PRESENT;
+    const long long begin = !chan.more && !live ? 0 : held.empty() ? end : held.front().mid;
+    if (from > end) {
+        chan.gap = from;
+        chan.halve = !chan.halve;
+    }
+    if (from > end || begin > to) return false;
+    if (live) {
+        std::erase_if(held, [=](const Msg& m) { return m.mid < from; });
+        chan.more = true;
+    }
+
+    // Where both have a message the page's is the newer state. What only I have in its midst is deleted.
+    const long long last = page.empty() ? 0 : page.back().mid;
+    if (!page.empty()) {
+        auto older = std::ranges::find_if(held, [&](const Msg& m) { return m.mid >= page.front().mid; });
+        auto newer = std::ranges::find_if(older, held.end(), [&](const Msg& m) { return m.mid > last; });
+        if (older != held.begin())
+            page.insert(page.begin(), std::move_iterator(held.begin()), std::move_iterator(older));
+        page.insert(page.end(), std::move_iterator(newer), std::move_iterator(held.end()));
+        held = std::move(page);
+    }
+    if (!from) chan.more = false;
+    if (to <= end) return true;
+    chan.end = before;
+    chan.halve = last < end && !chan.halve;
+    if (!before || chan.gap < before) chan.gap = 0;
+    return true;
+}
+
+void takePage(ChanState& chan, std::vector<Msg> page, long long before, bool more) {
+    chan.msgs = std::move(page);
+    chan.more = more;
+    chan.end = before;
+    chan.gap = chan.again = 0;
+    chan.halve = false;
+}
+
+// By the pace of the last messages loaded, and with longer steps through a silence. After a page too far the one before
+// it, which would close the gap, and half the way to it take turns: neither a silence nor a flood of messages costs
+// more than a few pages.
+long long nextPageBefore(const ChanState& chan, long long newest) {
+    if (chan.gap > chan.end) return chan.halve ? chan.end + (chan.gap - chan.end + 1) / 2 : chan.gap;
+    if (chan.msgs.empty()) return 0;
+    const std::vector<Msg>& msgs = chan.msgs;
+    const long long last = msgs.back().mid, some = msgs[msgs.size() - std::min(msgs.size(), SOME)].mid;
+    const long long silence = chan.gap == chan.end ? 0 : chan.end - last;
+    const long long before = chan.end + std::max({last - some, 3 * silence, (long long)SOME});
+    return before > newest ? 0 : before;
+}
+
+long long pageWith(const ChanState& chan, long long mid) {
+    if (chan.msgs.empty() || mid > chan.msgs.front().mid) return mid + 1;
+    const long long first = chan.msgs.front().mid, some = chan.msgs[std::min(chan.msgs.size(), SOME) - 1].mid;
+    return first - mid < some - first ? first : mid + 1;
+}
+
+bool coversMessage(const ChanState& chan, long long mid) {
+    if (!chan.loaded || chan.refused) return false;
+    const bool below = !chan.more || (!chan.msgs.empty() && chan.msgs.front().mid <= mid);
+    return below && (!chan.end || mid < chan.end);
+}
