@@ -39,6 +39,12 @@ TEST_F(Finding, ASearchLeadsToAMessageFarAbove) {
     EXPECT_TRUE(person.sees("the key is under the blue bucket"));
     EXPECT_TRUE(person.sees("line 1"));
     EXPECT_LT(service.heard("history").size(), 10u) << "not page after page from the newest on";
+
+    service.forget();
+    service.drop();
+    EXPECT_NE(service.waitFor("history").packet.g("before"), "") << "a new connection shows no newer ones in between";
+    EXPECT_TRUE(person.sees("line 1"));
+
     person.press("Jump to present");
     EXPECT_TRUE(person.sees("line 5000"));
 }
