@@ -1,5 +1,6 @@
 #include "ui/control.h"
 
+#include "platform/reading.h"
 #include "ui/draw.h"
 #include "ui/text.h"
 
@@ -31,6 +32,8 @@ void paintControlEmoji(HWND control, const std::function<COLORREF(int)>& backAt,
     auto [from, to] = shownPart(control, client.bottom / height + 2);
     std::wstring text = controlText(control);
     if (!hasEmoji(text.substr(from, to - from))) return;
+    std::vector<qv::Sign> signs(text.size() + 1);
+    if (!qv::readsPlainly(text)) signs = qv::signsOf(text, rich);
     HDC dc = GetDC(control);
     if (!dc) return;
     HGDIOBJ before = SelectObject(dc, font);
@@ -45,6 +48,7 @@ void paintControlEmoji(HWND control, const std::function<COLORREF(int)>& backAt,
             auto [x, y] = cornerOf(control, i, rich);
             SIZE extent{};
             GetTextExtentPoint32W(dc, text.c_str() + i, (int)n, &extent);
+            if (signs[i].level % 2) x -= extent.cx; // it begins at its right edge
             if (x + extent.cx <= 0 || x >= client.right || y + height <= 0 || y >= client.bottom) continue;
             bool selected = showsSelection && i >= selStart && i < selEnd;
             Gdiplus::SolidBrush cell(argb(255, selected ? GetSysColor(COLOR_HIGHLIGHT) : backAt(int(i))));
