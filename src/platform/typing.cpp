@@ -84,7 +84,8 @@ void qv_tellDrawnCaret(const RECT& caret) {
 
 bool qv_askMethod(const SDL_KeyboardEvent& e) {
     qv_followCaret();
-    const bool talks = qvs().talkKey && qvs().keys[qvs().talkKey]; // its repeats are no letters
+    const int vk = qv_keyOf(e.keysym);
+    const bool talks = vk && vk == qvs().talkKey && qvs().keys[vk]; // its repeats are no letters
     if (!g_there || g_hangs || !g_field || talks || !qv_codeOf(e.keysym)) return false;
     const bool down = e.type == SDL_KEYDOWN;
     if (down) g_asked = e;
