@@ -220,6 +220,8 @@ static bool onServer() {
 
 static bool followsServer() { return onServer() && qv::soundServerStays(); }
 
+static bool g_served = false; // there has been a server, so one will come back
+
 // The library numbers the devices of the server that it met when it started. When the server has started again the
 // numbers stand for others, and one that came later is never found. So the library starts anew for whoever wants sound
 // while no device is open. Not before: without a server it looks for new devices ten times a second from then on.
@@ -230,13 +232,12 @@ static void meetServer(std::unique_lock<std::mutex>& lock) {
     // What ended with the server is closed by its thread as soon as that looks.
     table().closed.wait_for(lock, std::chrono::milliseconds(500), [&] { return std::ranges::none_of(open, ended); });
     if (!open.empty()) return;
-    // A server that is away for a moment must not find its sound card taken by us.
-    static bool served = false;
     SDL_AudioQuit();
-    qv::meetSoundServer();                                            // meanwhile
-    SDL_AudioInit(served ? "pulseaudio" : nullptr);                   // without it there are no devices
+    qv::meetSoundServer(); // meanwhile
+    // One that is away for a moment must not find its sound card taken by us: without it there are no devices.
+    SDL_AudioInit(g_served ? "pulseaudio" : nullptr);
     if (onServer() && !qv::soundServerStays()) qv::meetSoundServer(); // the library has started it
-    served |= onServer();
+    g_served |= onServer();
 }
 
 static std::vector<std::string> namesOfLibrary(bool capture) {
@@ -364,7 +365,7 @@ bool qv::isBestSoundDevice(QvWave* d) {
 
 bool qv::soundDevicesMayCome() {
     std::lock_guard lock(table().mx);
-    return followsServer();
+    return g_served;
 }
 
 static MMRESULT closeDevice(QvWave* d) {

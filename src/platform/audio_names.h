@@ -25,6 +25,6 @@ QvWave* openSoundDevice(bool capture, SoundChoice choice, const WAVEFORMATEX& fo
 bool isChosenSoundDevice(const QvWave* device);
 bool isBestSoundDevice(QvWave* device);        // false: opened anew it would be another one. Cheap, and never waits
 bool isSoundDeviceMuted(const QvWave* device); // a microphone, by the system; that function finds out
-bool soundDevicesMayCome();                    // false: the library has no server that would tell of them
+bool soundDevicesMayCome();                    // false: there has never been a server that would tell of them
 
 } // namespace qv

@@ -44,7 +44,7 @@ bool withDevice(bool input, const std::string& chosen, const DeviceTurns::Turn& 
         failures = GetTickCount() - from < BRIEF_MS ? failures + 1 : 0;
         if ((!opened || failures > 1) && !(lasts() && qv::soundDevicesMayCome())) return !turn;
         if (failures >= MANY) tell(DEVICE_MISSING);
-        if (failures) Sleep(REST_MS);
+        for (int rests = std::min(failures, 10); rests && turn; rests--) Sleep(REST_MS);
     }
     return true;
 }

@@ -4,6 +4,7 @@
 #include "messages/composer/send.h"
 #include "messages/view/menu.h"
 #include "messages/view/reactions.h"
+#include "platform/reading.h"
 #include "store/messages.h"
 #include "ui/ui.h"
 
@@ -40,7 +41,8 @@ void paintHoverToolbar(const ListView& view, const Msg& msg, int rowTop) {
     int buttons = 2 + mine + view.mayPin + mayDelete + (view.mayReact ? 4 : 0);
     int right = view.area.right - px(24);
     int left = right - buttons * px(BUTTON) - px(8) - (view.mayReact ? px(GAP) : 0);
-    int top = rowTop - px(16);
+    const bool leftward = !qv::readsPlainly(msg.text) && qv::signsOf(msg.text)[0].leftward; // it begins at the right
+    int top = rowTop - px(leftward ? 36 : 16);
     if (top < view.area.top) top = std::max(rowTop, int(view.area.top)) + px(2); // no room above the first row
     RECT box{left, top, right, top + px(38)};
 
