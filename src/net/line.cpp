@@ -6,6 +6,7 @@
 #include <ifaddrs.h>
 #include <net/if.h>
 #include <netdb.h>
+#include <netinet/tcp.h>
 #include <unistd.h>
 
 void Line::close() {
@@ -33,6 +34,13 @@ bool addressGone(int socket) {
     const bool gone = bind(probe, (const sockaddr*)&mine, size) && errno == EADDRNOTAVAIL;
     ::close(probe);
     return gone;
+}
+
+bool goesUnheard(int socket) {
+    constexpr int OFTEN = 5; // each time after twice the pause, so some seconds
+    tcp_info info{};
+    socklen_t size = sizeof info;
+    return !getsockopt(socket, IPPROTO_TCP, TCP_INFO, &info, &size) && info.tcpi_retransmits >= OFTEN;
 }
 
 std::string networkAddresses() {

@@ -347,7 +347,7 @@ void Link::heard() {
     heardAt = GetTickCount();
     askedAt = 0;
     awoke = false;
-    if (net.silent) setSilent(false);
+    if (net.silent && !goesUnheard(line.wire)) setSilent(false);
 }
 
 // Whether this line still leads anywhere is decided here, and only here.
@@ -356,6 +356,7 @@ bool Link::keepAlive() {
     if (now - lookedAt >= LOOK_MS) {
         lookedAt = now;
         if (addressGone(line.wire)) return false;
+        if (!net.silent && goesUnheard(line.wire)) setSilent(true);
         if (const long long all = sleptMs(); all > slept + NAP_MS) {
             slept = all;
             awoke = true;
