@@ -282,6 +282,24 @@ TEST_F(Past, AJumpShowsAMessageFarBackAtOnce) {
     EXPECT_TRUE(seen.count(L"m60000"));
 }
 
+TEST_F(Past, WhoWaitsForTheNextPageGoesOnWhereItBegins) {
+    for (int mid = 1; mid <= 2000; mid++) there.insert(mid);
+    open();
+    jumpTo(CID, 1000);
+    settle();
+    for (int page = 0; page < 3; page++) {
+        for (int wheel = 0; wheel < 3; wheel++) scrollTo(0); // rows get their height on the way
+        const int last = shown().back();
+        const std::wstring line = L"m" + std::to_wstring(last);
+        const int before = y(line);
+        g_scroll[SCROLL_MESSAGES] = g_scrollTo[SCROLL_MESSAGES] = 0; // the wheel turns on
+        ASSERT_TRUE(answer());
+        paint();
+        EXPECT_NEAR(y(line), before, 1) << U(line);
+        settle();
+    }
+}
+
 // Whatever happens in whatever order: what shows are neighbours, each of them once.
 TEST_F(Past, WhatOneReadsIsWhole) {
     std::mt19937 random(40);

@@ -172,8 +172,14 @@ int belowRow(long long mid) {
     return sum;
 }
 
+void keepOffEnd() {
+    for (float* offset : {g_scroll, g_scrollTo})
+        offset[SCROLL_MESSAGES] = std::max(offset[SCROLL_MESSAGES], g_list.least);
+}
+
 // While the reader has scrolled up, what grows below the topmost visible row must not move it.
 void holdView() {
+    keepOffEnd(); // he may have come to it since the last frame
     if (!g_list.topMid || g_scrollTo[SCROLL_MESSAGES] <= 0) return;
     int now = belowRow(g_list.topMid);
     shiftView(now - g_list.below);
@@ -426,8 +432,7 @@ void paintMessages(RECT area, long long cid) {
     keepAim(v, maxScroll);
     followJump(chan, v, maxScroll);
     scrollArea(area, SCROLL_MESSAGES, maxScroll);
-    for (float* offset : {g_scroll, g_scrollTo})
-        offset[SCROLL_MESSAGES] = std::max(offset[SCROLL_MESSAGES], g_list.least);
+    keepOffEnd();
     askAhead(chan, v, maxScroll);
 
     Clip clip(area);
@@ -445,6 +450,7 @@ void loadNewest(long long cid) {
     ChanState& chan = g_chan[cid];
     if (chan.end) { // a page that is on its way is not waited for
         chan = {};
+        g_list = {};
         g_scroll[SCROLL_MESSAGES] = g_scrollTo[SCROLL_MESSAGES] = 0;
     }
     if (!chan.loaded || chan.refused) requestHistory(cid, 0);
