@@ -570,6 +570,30 @@ TEST_F(Composer, AReactionDoesNotAnswerMyEdit) {
     EXPECT_EQ(g_editing, 10);
 }
 
+TEST_F(Composer, ArrowUpWaitsForMyLastMessage) {
+    g_chan[5].end = 5; // somebody reads far back
+    key(VK_UP);
+    type(" and new");
+    sent();
+    key(VK_RETURN);
+    EXPECT_TRUE(sent("msg_send").empty()) << "it is no message of its own";
+    receive("history",
+            {{{"cid", "5"}, {"more", "0"}}, {{"cid", "5"}, {"mid", "10"}, {"uid", "1"}, {"content", "old"}}});
+    EXPECT_EQ(text(), "old and new");
+    key(VK_RETURN);
+    EXPECT_EQ(sent("msg_edit").at(0).g("content"), "old and new");
+
+    g_chan[5].end = 5;
+    key(VK_UP);
+    type("draft");
+    selectChannel(6);
+    selectChannel(5);
+    receive("history",
+            {{{"cid", "5"}, {"more", "0"}}, {{"cid", "5"}, {"mid", "10"}, {"uid", "1"}, {"content", "old"}}});
+    EXPECT_EQ(g_editing, 0) << "he has gone on";
+    EXPECT_EQ(text(), "draft");
+}
+
 TEST_F(Composer, AnEditAndTheDraftBeforeItWaitForTheirChannel) {
     const Rec mine{{"cid", "5"}, {"mid", "10"}, {"uid", "1"}, {"content", "old"}};
     auto edit = [] { startEdit(*findMsg(10)); };

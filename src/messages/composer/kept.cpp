@@ -64,6 +64,7 @@ static std::optional<KeptText> begun() {
 void parkComposer() {
     if (std::optional<KeptText> k = begun()) g_kept.push_front(std::move(*k));
     g_replyTo = g_editing = 0;
+    g_editsLast = false;
     g_pending.clear();
     if (!ftext(FIELD_COMPOSER).empty()) fset(FIELD_COMPOSER, L"");
 }
@@ -192,6 +193,7 @@ static void tellNotSent(long long cid) {
 }
 
 void keptHistory(long long cid) {
+    if (g_editsLast && cid == g_selChan) editLastOwn();
     const ChanState& chan = chanStateOf(cid);
     const auto& msgs = chan.msgs;
     if (chan.end) return; // it would stand among the newest
@@ -270,7 +272,8 @@ static bool canStillEdit(const KeptText& k) {
 
 void keptGiveBack(long long cid, bool atOnce) {
     const unsigned PAUSE_MS = 1000;
-    if (g_editing || g_replyTo || !g_pending.empty() || g_vrecActive || !ftext(FIELD_COMPOSER).empty()) return;
+    if (g_editing || g_editsLast || g_replyTo || !g_pending.empty() || g_vrecActive || !ftext(FIELD_COMPOSER).empty())
+        return;
     const bool uploads = g_up.active && g_up.cid == cid; // its bar has the place of the files
     auto found = std::ranges::find_if(g_kept, [=](const KeptText& k) {
         return k.back && !k.deleted && k.cid == cid && (k.files.empty() || !uploads);

@@ -17,6 +17,7 @@
 #include "ui/ui.h"
 
 long long g_replyTo = 0, g_editing = 0;
+bool g_editsLast = false;
 
 static const size_t MOST_BYTES = 8000; // 2000 characters of four bytes
 
@@ -51,6 +52,7 @@ static void sendNew(long long cid, const std::string& content, long long replyTo
 
 void startReply(long long mid) {
     if (g_editing) parkComposer(); // what is being rewritten is no answer
+    g_editsLast = false;
     g_replyTo = mid;
     g_focusField = FIELD_COMPOSER;
     repaint();
@@ -68,10 +70,20 @@ void startEdit(const Msg& msg) {
 }
 
 void editLastOwn() {
-    if (chanStateOf(g_selChan).end) return showPresent(); // it is not loaded
-    const auto& msgs = chanStateOf(g_selChan).msgs;
-    auto mine = std::find_if(msgs.rbegin(), msgs.rend(), [](const Msg& m) { return m.uid == g_me.id && !m.kind; });
-    if (mine != msgs.rend()) startEdit(*mine);
+    const ChanState& chan = chanStateOf(g_selChan);
+    if (!chan.loaded || chan.end) {
+        if (!g_editsLast) parkComposer();
+        g_editsLast = true;
+        return showPresent();
+    }
+    const bool waited = std::exchange(g_editsLast, false);
+    auto mine =
+        std::find_if(chan.msgs.rbegin(), chan.msgs.rend(), [](const Msg& m) { return m.uid == g_me.id && !m.kind; });
+    if (mine == chan.msgs.rend()) return;
+    const std::wstring typed = waited ? ftext(FIELD_COMPOSER) : L"";
+    if (!typed.empty()) fset(FIELD_COMPOSER, L"");
+    startEdit(*mine);
+    if (!typed.empty()) SendMessageW(g_f[FIELD_COMPOSER].hwnd, EM_REPLACESEL, TRUE, LPARAM(typed.c_str()));
 }
 
 // What the edit had moved aside is back before the next key. A second click on "Send" is not meant for that.
@@ -104,7 +116,7 @@ void sendComposer() {
     std::string content = replaceShortCodes(trim(fstr(FIELD_COMPOSER)));
     g_ac.rows.clear();
     g_fmtBubble = false;
-    if (!g_selChan) return;
+    if (!g_selChan || g_editsLast) return;
     const Channel& channel = channelOf(g_selChan);
     if (channel.kind != CH_DM) content = U(chanNamesToTokens(channel.gid, W(content)));
     if (!onlineOrToast()) return;

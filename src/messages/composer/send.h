@@ -9,6 +9,8 @@ struct Msg;
 // Message ids, 0 none; never both.
 extern long long g_replyTo;
 extern long long g_editing;
+// My last message here is on its way: what is typed meanwhile belongs to its edit, and waits.
+extern bool g_editsLast;
 
 void startReply(long long mid); // keeps the text in the field
 void startEdit(const Msg& msg);
