@@ -1,5 +1,8 @@
 #include "app/unfinished.h"
 
+#include <filesystem>
+#include <set>
+
 #include "base/diskwork.h"
 #include "base/mainwindow.h"
 #include "base/secret.h"
@@ -20,7 +23,7 @@ struct Work {
 };
 
 std::string g_account;               // whose work was fetched; nothing is written before
-std::shared_ptr<const Work> g_known; // as it lies on the disk, or soon will
+std::shared_ptr<const Work> g_known; // as it lies on the disk, or soon will; null: of another run
 std::future<bool> g_writing;
 std::shared_ptr<Pkt> g_fetched;
 std::future<bool> g_fetching;
@@ -28,23 +31,86 @@ std::future<bool> g_fetching;
 // The same number may be somebody else at another service.
 std::string account() {
     std::string name = g_me.id ? g_net.host + " " + std::to_string(g_me.id) : "";
-    std::ranges::replace_if(name, [](char c) { return c == '/' || c == '\\'; }, '_');
+    std::ranges::replace_if(
+        name, [](char c) { return c == '/' || c == '\\'; }, '_');
     return name;
 }
 
 std::wstring fileOf(const std::string& account) { return L"drafts " + W(account) + L".dat"; }
 
+// ---- pasted pictures and spoken messages ----
+// They lie in a folder that goes with this run. A sealed copy of each waits beside the texts.
+
+template <class Use>
+void eachFile(std::vector<Rec>& texts, Use use) {
+    for (Rec& text : texts)
+        for (auto& [key, path] : text)
+            if (key.starts_with("file") && rg(text, "k") == "text") use(path);
+}
+
+// Two folders tell the run and the file; it gets them again.
+std::wstring copyOf(const std::string& account, const std::filesystem::path& path) {
+    const std::filesystem::path folder = path.parent_path(), run = folder.parent_path();
+    return L"drafts " + W(account + " " + run.filename().string() + " " + folder.filename().string()) + L".dat";
+}
+
+bool keepCopies(const std::string& account, std::vector<Rec> texts, std::set<std::wstring>& copies) {
+    bool good = true;
+    eachFile(texts, [&](const std::string& path) {
+        const std::string mine = qv::tempDir();
+        if (mine.empty() || !path.starts_with(mine + "/")) return;
+        const std::wstring copy = copyOf(account, path);
+        std::string bytes;
+        const bool there = GetFileAttributesW((appDir() + L"\\" + copy).c_str()) != INVALID_FILE_ATTRIBUTES;
+        if (copies.insert(copy).second && !there && readFile(W(path), bytes)) good &= saveSecret(copy, bytes);
+    });
+    return good;
+}
+
+void dropCopiesBut(const std::set<std::wstring>& copies, const std::string& account) {
+    WIN32_FIND_DATAW found;
+    const HANDLE search = FindFirstFileW((appDir() + L"\\drafts *").c_str(), &found);
+    if (search == INVALID_HANDLE_VALUE) return;
+    do {
+        const std::wstring name = found.cFileName;
+        if (name.starts_with(L"drafts " + W(account) + L" ") && !copies.count(name)) saveSecret(name, "");
+    } while (FindNextFileW(search, &found));
+    FindClose(search);
+}
+
+void bringBack(const std::string& account, std::vector<Rec>& texts) {
+    eachFile(texts, [&](std::string& path) {
+        const std::string bytes = loadSecret(copyOf(account, path));
+        if (bytes.empty()) return;
+        std::filesystem::path old = path;
+        const std::filesystem::path folder = old.parent_path(), run = folder.parent_path();
+        const std::filesystem::path now = qv::tempDir() / run.filename() / folder.filename() / old.filename();
+        std::error_code none;
+        std::filesystem::create_directories(now.parent_path(), none);
+        if (!writeFile(W(now.string()), bytes)) return;
+        path = now.string();
+        for (int i = 0; i < 3 && std::filesystem::remove(old, none); i++) // of a run that was killed
+            old = old.parent_path();
+    });
+}
+
+// ---- the disk's thread ----
+
 bool write(const std::string& account, const Work& work) {
+    std::set<std::wstring> copies;
+    bool good = keepCopies(account, work.texts, copies);
     Pkt all{account, work.texts};
     if (work.plugin) all.records.push_back(*work.plugin);
-    if (!all.records.empty()) return saveSecret(fileOf(account), encode(all).substr(4));
-    saveSecret(fileOf(account), "");
-    return true;
+    const std::string data = all.records.empty() ? "" : encode(all).substr(4);
+    good &= saveSecret(fileOf(account), data) || data.empty();
+    if (good) dropCopiesBut(copies, account);
+    return good;
 }
 
 bool read(const std::string& account, Pkt& all) {
     const bool good = decode(loadSecret(fileOf(account)), all) && all.type == account;
     if (!good) all = {};
+    bringBack(account, all.records);
     PostMessageW(g_hwnd, WM_QV_NOTICE, NOTICE_UNFINISHED, 0);
     return good;
 }
@@ -65,7 +131,7 @@ void takeUnfinished() {
     const std::vector<Rec> records = std::move(g_fetched->records);
     if (!g_me.id) return;
     g_account = account();
-    g_known = std::make_shared<Work>(Work{records, nullptr});
+    g_known = nullptr;
     keptFromRecords(records);
     for (const Rec& record : records)
         if (rg(record, "k") == "plugin") plGoOnWith(record);
@@ -79,7 +145,7 @@ static void saveNow() {
     const bool refused = g_writing.valid() && !diskIsBusy() && !g_writing.get();
     Work now;
     if (g_prefs.keep) now = {keptRecords(), plUnfinished()};
-    if (now == *g_known && !refused) return;
+    if (g_known && now == *g_known && !refused) return;
     g_known = std::make_shared<Work>(std::move(now));
     g_writing = onDisk([account = g_account, work = g_known] { return write(account, *work); });
 }

@@ -38,14 +38,15 @@ struct Unfinished : testing::Test {
         ASSERT_TRUE(stands(text)) << person->allTexts();
     }
 
-    // The one file that is there, opened as the client would.
+    // All that is there, opened as the client would.
     std::string onDisk() const {
         Variable user("HOME", home.path.c_str()), config("XDG_CONFIG_HOME", nullptr);
         std::error_code none;
+        std::string all;
         for (const auto& entry : std::filesystem::directory_iterator(home.file(""), none))
             if (entry.path().filename().string().starts_with("drafts "))
-                return loadSecret(entry.path().filename().wstring());
-        return "";
+                all += loadSecret(entry.path().filename().wstring());
+        return all;
     }
     bool isOnDisk(const std::string& text) const {
         return eventually([&] { return onDisk().find(text) != std::string::npos; }, 20000);
@@ -85,6 +86,27 @@ TEST_F(Unfinished, DraftsStandInTheirChannelsAfterAnyEnd) {
     person->hand.press("BackSpace");
     EXPECT_TRUE(isGone()) << "it was sent, or thrown away";
     EXPECT_EQ(posted("for general, too!"), 1);
+    end(SIGTERM);
+}
+
+TEST_F(Unfinished, APastedPictureWaitsToo) {
+    start();
+    ASSERT_TRUE(person->hand.save(home.path + "/picture.png"));
+    const std::string copy = "xclip -selection clipboard -t image/png '" + home.path + "/picture.png' >/dev/null 2>&1";
+    ASSERT_EQ(system(copy.c_str()), 0);
+    person->hand.press("ctrl+v");
+    ASSERT_TRUE(person->sees("screenshot-")) << person->allTexts();
+    type("my window");
+    for (int signal : {SIGTERM, SIGKILL, SIGTERM}) {
+        ASSERT_TRUE(isOnDisk("my window"));
+        end(signal);
+        start();
+        ASSERT_TRUE(person->sees("screenshot-")) << person->allTexts();
+        EXPECT_TRUE(stands("my window"));
+    }
+    person->hand.type("!\n");
+    EXPECT_TRUE(eventually([&] { return posted("my window!") == 1; }, 20000)) << person->allTexts();
+    EXPECT_TRUE(isGone());
     end(SIGTERM);
 }
 
