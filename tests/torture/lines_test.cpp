@@ -182,8 +182,9 @@ private:
     }
 
     void checkTexts() {
-        for (double quietSince = preciseMs(); preciseMs() - quietSince < 4000; Sleep(50))
-            if (person->find("Reconnecting") || takeBack()) quietSince = preciseMs();
+        // Nobody may have noticed yet that the line is dead.
+        for (double quietSince = preciseMs(); preciseMs() - quietSince < 4000 && !testing::Test::HasFailure(); look())
+            if (deadSince || person->find("Reconnecting") || takeBack()) quietSince = preciseMs();
         const std::vector<size_t> all = posted();
         const std::set<size_t> once(all.begin(), all.end());
         EXPECT_EQ(once.size(), all.size()) << "something was posted twice";
