@@ -549,6 +549,19 @@ TEST_F(List, TheToolbarLiesOverEverythingElse) {
     EXPECT_EQ(packets[0].type + packets[0].g("mid"), "react20");
 }
 
+TEST_F(List, TheToolbarLeavesTextsThatBeginAtTheRight) {
+    const std::wstring lines[] = {L"\u05E9\u05DC\u05D5\u05DD", L"\u05DB\u05DF", L"\u05DC\u05D0"};
+    std::vector<Rec> records{{{"cid", "10"}, {"more", "0"}}};
+    for (int mid = 1; const std::wstring& line : lines) records.push_back(message(mid++, U(line)));
+    receive("history", std::move(records));
+    paint();
+    g_mainCtx.mouseInside = true;
+    g_mainCtx.mouse = {300, seen[lines[2]].top + 5};
+    paint();
+    ASSERT_EQ(g_hbMid, 3);
+    for (const std::wstring& line : lines) EXPECT_GT(seen[line].left, g_hbRect.right) << U(line);
+}
+
 TEST_F(List, LinksAndFileNamesCannotTurnTheirLettersAround) {
     const std::wstring link = L"https://\u202E@evil.example/elpmaxe.knab",
                        honest = L"https://[U+202E]@evil.example/elpmaxe.knab";

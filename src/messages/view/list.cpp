@@ -337,12 +337,14 @@ void paintTopArea(const ListView& v, const ChanState& chan, int y) {
 void paintUnreadLine(const ListView& v, int rowTop) {
     const COLORREF NEW_RED = RGB(0xF2, 0x3F, 0x43);
     if (rowTop + px(4) < v.area.top || rowTop > v.area.bottom) return;
-    int y = rowTop + px(2), right = v.area.right - px(16);
-    if (g_hbShown && g_hbRect.top <= y + px(9) && g_hbRect.bottom >= y - px(9)) right = g_hbRect.left - px(8);
+    int y = rowTop + px(2), left = v.area.left + px(20), right = v.area.right - px(16);
+    if (g_hbShown && g_hbRect.top <= y + px(9) && g_hbRect.bottom >= y - px(9)) { // beside the toolbar
+        if (g_hbRect.left > v.textX) right = g_hbRect.left - px(8);
+        else left = g_hbRect.right + px(8);
+    }
     RECT pill{right - textSize(F[FONT_TAG], L"NEW") - px(14), y - px(8), right, y + px(9)};
     int thick = std::max(1, px(1));
-    if (pill.left - px(6) > v.area.left + px(20))
-        fillRect({v.area.left + px(20), y, pill.left - px(6), y + thick}, NEW_RED);
+    if (pill.left - px(6) > left) fillRect({left, y, pill.left - px(6), y + thick}, NEW_RED);
     fillR(pill, 5 * g_dpi, NEW_RED);
     txt(L"NEW", pill, F[FONT_TAG], WHITE, TEXT_CENTRE);
 }
@@ -375,17 +377,19 @@ void paintRows(const ListView& v, ChanState& chan, int shift) {
         for (size_t i = first; i <= last; i++) chan.msgs[i].seenTick = chan.shownAt;
 
     long long unread = firstUnread(chan.msgs, v.cid);
-    int unreadTop = INT_MIN, underTop = INT_MIN; // of the row under the mouse
-    size_t under = 0;
+    int unreadTop = INT_MIN;
+    const Msg* under = nullptr; // the mouse
+    MsgRow underRow;
     if (rowsBetween(scroll, scroll + viewH, first, last, firstTop)) {
         int y = v.area.bottom + scroll - firstTop + shift;
         for (size_t i = first; i <= last; i++) {
             const RowSize& row = g_list.rows[i];
             if (row.mid == unread) unreadTop = y;
-            if (paintMessageRow(v, chan.msgs[i], {y, y + row.h, row.header})) under = i, underTop = y;
+            const MsgRow place{y, y + row.h, row.header};
+            if (paintMessageRow(v, chan.msgs[i], place)) under = &chan.msgs[i], underRow = place;
             y += row.h;
         }
-        if (underTop != INT_MIN) paintHoverToolbar(v, chan.msgs[under], underTop);
+        if (under) paintHoverToolbar(v, *under, underRow);
     }
     if (unreadTop != INT_MIN) paintUnreadLine(v, unreadTop);
 }

@@ -4,7 +4,7 @@
 #include "messages/composer/send.h"
 #include "messages/view/menu.h"
 #include "messages/view/reactions.h"
-#include "platform/reading.h"
+#include "messages/view/richtext.h"
 #include "store/messages.h"
 #include "ui/ui.h"
 
@@ -35,16 +35,20 @@ void editById(long long mid) {
 
 } // namespace
 
-void paintHoverToolbar(const ListView& view, const Msg& msg, int rowTop) {
+// At the end of the text's lines. That of a row with a header begins further down.
+static int leftOf(const ListView& view, const Msg& msg, const MsgRow& row, int width) {
+    const bool leftward = msg.layout && !msg.layout->pieces.empty() && msg.layout->pieces.front().leftward;
+    return leftward && !row.header ? view.textX : view.area.right - px(24) - width;
+}
+
+void paintHoverToolbar(const ListView& view, const Msg& msg, const MsgRow& row) {
     long long mid = msg.mid;
     bool mine = msg.uid == g_me.id, mayDelete = shiftHeld() && (mine || view.mayManage);
     int buttons = 2 + mine + view.mayPin + mayDelete + (view.mayReact ? 4 : 0);
-    int right = view.area.right - px(24);
-    int left = right - buttons * px(BUTTON) - px(8) - (view.mayReact ? px(GAP) : 0);
-    const bool leftward = !qv::readsPlainly(msg.text) && qv::signsOf(msg.text)[0].leftward; // it begins at the right
-    int top = rowTop - px(leftward ? 36 : 16);
-    if (top < view.area.top) top = std::max(rowTop, int(view.area.top)) + px(2); // no room above the first row
-    RECT box{left, top, right, top + px(38)};
+    int width = buttons * px(BUTTON) + px(8) + (view.mayReact ? px(GAP) : 0);
+    int left = leftOf(view, msg, row, width), top = row.top - px(16);
+    if (top < view.area.top) top = std::max(row.top, int(view.area.top)) + px(2); // no room above the first row
+    RECT box{left, top, left + width, top + px(38)};
 
     g_hbShown = true;
     g_hbShift = shiftHeld();

@@ -2,11 +2,11 @@
 // Comes in here: the row painter, after the row's own regions, so that the buttons win.
 // UI thread, inside a frame; TIMER_SHIFT polls Shift while one is shown.
 #pragma once
-#include "messages/view/list.h"
+#include "messages/view/rows.h"
 
 struct Msg;
 
-void paintHoverToolbar(const ListView& view, const Msg& msg, int rowTop);
+void paintHoverToolbar(const ListView& view, const Msg& msg, const MsgRow& row);
 
 // The list keeps a row hovered while the mouse is over its toolbar, which lies partly over the row above.
 extern long long g_hbMid; // the message whose toolbar the last frame showed
