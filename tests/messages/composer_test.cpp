@@ -532,6 +532,27 @@ TEST_F(Composer, TheNextRunGoesOnWithAllOfIt) {
     EXPECT_TRUE(toasted("It is gone, or its name holds a backslash or an unreadable character."));
 }
 
+TEST_F(Composer, TheSameWordsTwiceAreTwoTexts) {
+    type("on my way");
+    key(VK_RETURN);
+    type("on my way");
+    const std::vector<Rec> records = keptRecords(); // and nobody has answered yet
+    g_me.id = 0;
+    keptSignedOut();
+    g_me.id = 1;
+    g_selChan = 0;
+
+    Msg mine;
+    mine.mid = 50;
+    mine.uid = 1;
+    mine.content = "on my way";
+    g_chan[5].msgs.push_back(mine);
+    keptFromRecords(records);
+    selectChannel(5);
+    EXPECT_EQ(text(), "on my way");
+    EXPECT_EQ(keptRecords().size(), 1u);
+}
+
 TEST_F(Composer, WhatWasLostInAnotherChannelIsTold) {
     type("see you at eight");
     key(VK_RETURN);

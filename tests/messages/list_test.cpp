@@ -280,6 +280,16 @@ TEST_F(Past, AJumpShowsAMessageFarBackAtOnce) {
     click(350, area.bottom - 28); // "Jump to present"
     settle();
     EXPECT_TRUE(seen.count(L"m60000"));
+    jumpTo(CID, 20000);
+    paint();
+    showPresent(); // as sending does
+    settle();
+    EXPECT_TRUE(seen.count(L"m60000")) << "the later wish counts";
+    jumpTo(CID, 20000);
+    paint();
+    paintMessages(area, 11);
+    settle();
+    EXPECT_TRUE(seen.count(L"m60000")) << "he has left, and comes back";
 }
 
 TEST_F(Past, WhoWaitsForTheNextPageGoesOnWhereItBegins) {

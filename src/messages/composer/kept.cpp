@@ -209,7 +209,11 @@ void keptHistory(long long cid) {
     };
     for (auto k = g_kept.begin(); k != g_kept.end();) {
         auto tells = [&](const Msg& m) { return wasSent(*k, m) && !anothers(m, *k); };
-        k = k->unsure && k->cid == cid && std::ranges::any_of(msgs, tells) ? g_kept.erase(k) : k + 1;
+        auto sentBefore = [&](const KeptText& other) {
+            return other.lost && other.cid == cid && other.content == k->content;
+        };
+        const bool sent = std::ranges::count_if(msgs, tells) > std::ranges::count_if(g_kept, sentBefore);
+        k = k->unsure && k->cid == cid && sent ? g_kept.erase(k) : k + 1;
     }
     for (KeptText& k : g_kept) k.unsure &= k.cid != cid;
     for (auto k = g_kept.begin(); k != g_kept.end();) {

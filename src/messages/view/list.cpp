@@ -423,6 +423,7 @@ void paintMessages(RECT area, long long cid) {
     ChanState& chan = g_chan[cid];
     chan.shownAt = g_paintAt;
     ListView v = viewOf(area, cid);
+    if (g_jumpCid != cid) g_jumpMid = 0; // its reader went elsewhere
     if (!chan.loaded) return paintPlaceholders(v);
     if (g_selOn && !(isLoaded(chan, g_selA.mid) && isLoaded(chan, g_selB.mid))) g_selOn = false; // its text is gone
 
@@ -461,6 +462,7 @@ void loadNewest(long long cid) {
 }
 
 void showPresent() {
+    g_jumpMid = 0;
     if (chanStateOf(g_selChan).end) {
         loadNewest(g_selChan);
         sawChannel();
