@@ -86,6 +86,20 @@ struct Composer : MainWindow {
         return packets;
     }
     using Store::sent;
+    // It begins with what this one has written down, and finds that text posted.
+    static void nextRun(long long cid, const std::string& posted) {
+        const std::vector<Rec> records = keptRecords();
+        g_me.id = 0;
+        keptSignedOut();
+        g_me.id = 1;
+        g_selChan = 0;
+        Msg mine;
+        mine.mid = 50;
+        mine.uid = 1;
+        mine.content = posted;
+        g_chan[cid].msgs.push_back(mine);
+        keptFromRecords(records);
+    }
     static std::string chosen() { return g_ac.rows.empty() ? "" : U(g_ac.rows.at(size_t(g_ac.sel)).label); }
 };
 
@@ -510,19 +524,8 @@ TEST_F(Composer, TheNextRunGoesOnWithAllOfIt) {
     type("with notes");
     selectChannel(6);
     type("sent at the ve"); // so it was written down, a moment before the end
-    const std::vector<Rec> records = keptRecords();
-    g_me.id = 0;
-    keptSignedOut();
-    g_me.id = 1;
-    g_selChan = 0;
-
     std::filesystem::remove(folder / "gone.txt");
-    Msg mine;
-    mine.mid = 50;
-    mine.uid = 1;
-    mine.content = "sent at the very end";
-    g_chan[6].msgs.push_back(mine);
-    keptFromRecords(records);
+    nextRun(6, "sent at the very end");
     selectChannel(6);
     EXPECT_EQ(text(), "");
     selectChannel(5);
@@ -536,18 +539,7 @@ TEST_F(Composer, TheSameWordsTwiceAreTwoTexts) {
     type("on my way");
     key(VK_RETURN);
     type("on my way");
-    const std::vector<Rec> records = keptRecords(); // and nobody has answered yet
-    g_me.id = 0;
-    keptSignedOut();
-    g_me.id = 1;
-    g_selChan = 0;
-
-    Msg mine;
-    mine.mid = 50;
-    mine.uid = 1;
-    mine.content = "on my way";
-    g_chan[5].msgs.push_back(mine);
-    keptFromRecords(records);
+    nextRun(5, "on my way"); // and nobody has answered the first one
     selectChannel(5);
     EXPECT_EQ(text(), "on my way");
     EXPECT_EQ(keptRecords().size(), 1u);
