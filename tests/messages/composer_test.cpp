@@ -584,27 +584,33 @@ TEST_F(Composer, AReactionDoesNotAnswerMyEdit) {
 }
 
 TEST_F(Composer, ArrowUpWaitsForMyLastMessage) {
+    const std::vector<Rec> page = {{{"cid", "5"}, {"more", "0"}},
+                                   {{"cid", "5"}, {"mid", "10"}, {"uid", "1"}, {"content", "old"}}};
     g_chan[5].end = 5; // somebody reads far back
     key(VK_UP);
     type(" and new");
     sent();
     key(VK_RETURN);
     EXPECT_TRUE(sent("msg_send").empty()) << "it is no message of its own";
-    receive("history",
-            {{{"cid", "5"}, {"more", "0"}}, {{"cid", "5"}, {"mid", "10"}, {"uid", "1"}, {"content", "old"}}});
+    receive("history", page);
     EXPECT_EQ(text(), "old and new");
+    MSG letter{control(), WM_KEYDOWN, 'X', 1};
+    letter.time = GetTickCount();
+    EXPECT_FALSE(strayKey(letter)) << "he types on";
     key(VK_RETURN);
     EXPECT_EQ(sent("msg_edit").at(0).g("content"), "old and new");
 
     g_chan[5].end = 5;
     key(VK_UP);
-    type("draft");
+    type(" again");
     selectChannel(6);
+    EXPECT_EQ(text(), "");
     selectChannel(5);
-    receive("history",
-            {{{"cid", "5"}, {"more", "0"}}, {{"cid", "5"}, {"mid", "10"}, {"uid", "1"}, {"content", "old"}}});
-    EXPECT_EQ(g_editing, 0) << "he has gone on";
-    EXPECT_EQ(text(), "draft");
+    EXPECT_EQ(text(), "") << "it would be sent as a message of its own";
+    receive("history", page);
+    pause();
+    EXPECT_EQ(text(), "old again");
+    EXPECT_EQ(g_editing, 10);
 }
 
 TEST_F(Composer, AnEditAndTheDraftBeforeItWaitForTheirChannel) {

@@ -559,17 +559,24 @@ TEST_F(List, TheToolbarLiesOverEverythingElse) {
     EXPECT_EQ(packets[0].type + packets[0].g("mid"), "react20");
 }
 
-TEST_F(List, TheToolbarLeavesTextsThatBeginAtTheRight) {
-    const std::wstring lines[] = {L"\u05E9\u05DC\u05D5\u05DD", L"\u05DB\u05DF", L"\u05DC\u05D0"};
+TEST_F(List, TheToolbarLeavesItsOwnTextFreeAndTheOneAbove) {
+    const std::wstring texts[] = {
+        L"\u05E9\u05DC\u05D5\u05DD", L" \u05DB\u05DF", L"hello", L"\u05DC\u05D0", L"and so", L"\u05D0\u05D1"};
     std::vector<Rec> records{{{"cid", "10"}, {"more", "0"}}};
-    for (int mid = 1; const std::wstring& line : lines) records.push_back(message(mid++, U(line)));
+    for (int i = 0; i < 6; i++) records.push_back(message(i + 1, U(texts[i]), i < 5 ? 2 : 3));
+    records[2]["content"] = "@ines" + records[2]["content"];
     receive("history", std::move(records));
     paint();
     g_mainCtx.mouseInside = true;
-    g_mainCtx.mouse = {300, seen[lines[2]].top + 5};
-    paint();
-    ASSERT_EQ(g_hbMid, 3);
-    for (const std::wstring& line : lines) EXPECT_GT(seen[line].left, g_hbRect.right) << U(line);
+    for (size_t i = 1; i < std::size(texts); i++) {
+        g_mainCtx.mouse = {20, y(texts[i]) + 5};
+        paint();
+        ASSERT_EQ(g_hbMid, int(i) + 1);
+        for (const std::wstring& text : {texts[i - 1], texts[i]}) {
+            RECT both;
+            EXPECT_FALSE(IntersectRect(&both, &seen[text], &g_hbRect)) << U(text) << " at " << i;
+        }
+    }
 }
 
 TEST_F(List, LinksAndFileNamesCannotTurnTheirLettersAround) {

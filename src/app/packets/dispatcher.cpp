@@ -8,6 +8,7 @@
 #include "auth/screens.h"
 #include "base/text.h"
 #include "messages/composer/gifpanel.h"
+#include "messages/composer/send.h"
 #include "messages/composer/upload.h"
 #include "messages/view/chat.h"
 #include "messages/view/pins.h"
@@ -37,7 +38,7 @@ static void take(Pkt& p) {
     const Answering answering(p);
     if (askerHasLeft()) return;
     const Listener before = listener();
-    const bool expected = isExpected(p);
+    const bool expected = isExpected(p), editsLast = g_editsLast;
     wasWished() ? asAwaited() : byOthers();
     if (p.type == "ok" || p.type == "error") {
         changeAnswered(p.g("ctx"), p.type == "ok");
@@ -52,7 +53,8 @@ static void take(Pkt& p) {
     }
     settleRequests();
     reviewCall();
-    if (listener() != before) keyboardMoved(expected);
+    const bool toEdit = editsLast && g_editing; // and what he types is meant for that
+    if (listener() != before) keyboardMoved(expected || toEdit);
 }
 
 // The answer may come before the record of the new place that it names.

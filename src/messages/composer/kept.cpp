@@ -51,7 +51,8 @@ void keptSignedOut() {
 
 // What would be lost without the composer.
 static std::optional<KeptText> begun() {
-    KeptText k{.cid = g_writesTo, .content = fstr(FIELD_COMPOSER), .replyTo = g_replyTo, .editing = g_editing};
+    KeptText k{.cid = g_writesTo, .content = fstr(FIELD_COMPOSER), .replyTo = g_replyTo};
+    k.editing = g_editsLast ? MY_LAST : g_editing;
     k.after = g_begunAfter;
     k.files = g_pending;
     k.back = true;
@@ -299,6 +300,11 @@ void keptGiveBack(long long cid, bool atOnce) {
     if (canStillEdit(k)) g_editing = k.editing;
     else g_replyTo = k.replyTo;
     g_begunAfter = k.after;
+    if (k.editing == MY_LAST) {
+        g_editing = 0;
+        g_editsLast = true;
+        editLastOwn();
+    }
     repaint();
 }
 

@@ -10,6 +10,8 @@
 
 struct Msg;
 
+constexpr long long MY_LAST = -1; // in place of an id: the message that g_editsLast waits for
+
 struct KeptText {
     long long cid = 0;
     std::string content; // as sent

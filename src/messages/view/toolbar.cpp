@@ -35,18 +35,31 @@ void editById(long long mid) {
 
 } // namespace
 
-// At the end of the text's lines. That of a row with a header begins further down.
-static int leftOf(const ListView& view, const Msg& msg, const MsgRow& row, int width) {
-    const bool leftward = msg.layout && !msg.layout->pieces.empty() && msg.layout->pieces.front().leftward;
-    return leftward && !row.header ? view.textX : view.area.right - px(24) - width;
+static bool beginsRight(const Msg* m) {
+    return m && m->layout && !m->layout->pieces.empty() && m->layout->pieces.front().leftward;
 }
 
-void paintHoverToolbar(const ListView& view, const Msg& msg, const MsgRow& row) {
+// It is higher than a row, and leaves the beginnings of two texts free: its own and that of the message above. Where
+// they stand at both sides it keeps close to its own.
+static POINT placeOf(const ListView& view, const Msg& msg, const Msg* above, const MsgRow& row, int width) {
+    const int left = view.textX, right = view.area.right - px(24) - width, high = row.top - px(16);
+    const bool leftward = beginsRight(&msg);
+    if (row.header) return {right, beginsRight(above) ? row.top + px(2) : high}; // its text begins further down
+    if (!above || leftward == beginsRight(above) || !msg.layout) return {leftward ? left : right, high};
+    int from = view.textW, to = 0;
+    for (const RtPiece& p : msg.layout->pieces) {
+        from = std::min(from, p.x);
+        to = std::max(to, p.x + p.w);
+    }
+    return {std::clamp(left + (leftward ? from - px(8) - width : to + px(8)), left, std::max(left, right)), high};
+}
+
+void paintHoverToolbar(const ListView& view, const Msg& msg, const Msg* above, const MsgRow& row) {
     long long mid = msg.mid;
     bool mine = msg.uid == g_me.id, mayDelete = shiftHeld() && (mine || view.mayManage);
     int buttons = 2 + mine + view.mayPin + mayDelete + (view.mayReact ? 4 : 0);
     int width = buttons * px(BUTTON) + px(8) + (view.mayReact ? px(GAP) : 0);
-    int left = leftOf(view, msg, row, width), top = row.top - px(16);
+    auto [left, top] = placeOf(view, msg, above, row, width);
     if (top < view.area.top) top = std::max(row.top, int(view.area.top)) + px(2); // no room above the first row
     RECT box{left, top, left + width, top + px(38)};
 

@@ -6,7 +6,7 @@
 
 struct Msg;
 
-void paintHoverToolbar(const ListView& view, const Msg& msg, const MsgRow& row);
+void paintHoverToolbar(const ListView& view, const Msg& msg, const Msg* above, const MsgRow& row);
 
 // The list keeps a row hovered while the mouse is over its toolbar, which lies partly over the row above.
 extern long long g_hbMid; // the message whose toolbar the last frame showed
