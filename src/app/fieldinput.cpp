@@ -47,7 +47,7 @@ static bool escapeKey(int slot) {
     } else if (g_streamFs) {
         g_streamFs = false;
         repaint();
-    } else if (slot == FIELD_COMPOSER && (g_editing || g_replyTo)) {
+    } else if (slot == FIELD_COMPOSER && (g_editing || g_editsLast || g_replyTo)) {
         cancelReplyOrEdit();
     } else {
         return false;

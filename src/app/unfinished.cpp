@@ -82,15 +82,11 @@ void bringBack(const std::string& account, std::vector<Rec>& texts) {
     eachFile(texts, [&](std::string& path) {
         const std::string bytes = loadSecret(copyOf(account, path));
         if (bytes.empty()) return;
-        std::filesystem::path old = path;
-        const std::filesystem::path folder = old.parent_path(), run = folder.parent_path();
+        const std::filesystem::path old = path, folder = old.parent_path(), run = folder.parent_path();
         const std::filesystem::path now = qv::tempDir() / run.filename() / folder.filename() / old.filename();
         std::error_code none;
         std::filesystem::create_directories(now.parent_path(), none);
-        if (!writeFile(W(now.string()), bytes)) return;
-        path = now.string();
-        for (int i = 0; i < 3 && std::filesystem::remove(old, none); i++) // of a run that was killed
-            old = old.parent_path();
+        if (writeFile(W(now.string()), bytes)) path = now.string();
     });
 }
 
@@ -111,6 +107,7 @@ bool read(const std::string& account, Pkt& all) {
     const bool good = decode(loadSecret(fileOf(account)), all) && all.type == account;
     if (!good) all = {};
     bringBack(account, all.records);
+    qv::clearOldTempDirs();
     PostMessageW(g_hwnd, WM_QV_NOTICE, NOTICE_UNFINISHED, 0);
     return good;
 }

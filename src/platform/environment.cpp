@@ -1,5 +1,7 @@
 // Where the program, the user's data and this run's own files lie; the environment and the command line.
+#include <fcntl.h>
 #include <pwd.h>
+#include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -66,6 +68,30 @@ std::string qv::systemCountry() {
     return "";
 }
 
+// Whoever uses such a folder holds its lock. What nobody holds was left by a run that was killed.
+static int lockFolder(const std::string& path, int how) {
+    const int folder = open(path.c_str(), O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC);
+    if (folder >= 0 && flock(folder, how) == 0) return folder;
+    if (folder >= 0) close(folder);
+    return -1;
+}
+
+static const char* const TEMP_NAME = "/quorvel-files-";
+static std::string tempRoot() { return firstOf(variable("TMPDIR"), "/tmp"); }
+
+void qv::clearOldTempDirs() {
+    std::error_code none;
+    for (const auto& entry : std::filesystem::directory_iterator(tempRoot(), none)) {
+        const std::string path = entry.path().string();
+        struct stat st;
+        if (!path.starts_with(tempRoot() + TEMP_NAME) || lstat(path.c_str(), &st) || st.st_uid != getuid()) continue;
+        const int folder = lockFolder(path, LOCK_EX | LOCK_NB);
+        if (folder < 0) continue;
+        std::filesystem::remove_all(path, none);
+        close(folder);
+    }
+}
+
 std::string qv::tempDir() {
     static std::mutex& mx = *new std::mutex;
     static std::string& folder = *new std::string;
@@ -75,8 +101,11 @@ std::string qv::tempDir() {
     if (!folder.empty() && lstat(folder.c_str(), &st) == 0 && S_ISDIR(st.st_mode) && st.st_uid == getuid())
         return folder;
     const bool first = folder.empty();
-    std::string name = firstOf(variable("TMPDIR"), "/tmp") + "/quorvel-XXXXXX";
-    folder = mkdtemp(name.data()) ? name : "";
+    for (int tries = 0; tries < 3; tries++) { // another run may clear it away before it is locked
+        std::string name = tempRoot() + TEMP_NAME + "XXXXXX";
+        folder = mkdtemp(name.data()) ? name : "";
+        if (folder.empty() || (lockFolder(folder, LOCK_SH) >= 0 && lstat(folder.c_str(), &st) == 0)) break;
+    }
     if (first && !folder.empty()) {
         auto remove = [] {
             std::error_code ignored;

@@ -611,6 +611,15 @@ TEST_F(Composer, ArrowUpWaitsForMyLastMessage) {
     pause();
     EXPECT_EQ(text(), "old again");
     EXPECT_EQ(g_editing, 10);
+
+    key(VK_ESCAPE);
+    g_chan[5].end = 5;
+    key(VK_UP);
+    type("never mind");
+    key(VK_ESCAPE);
+    receive("history", page);
+    EXPECT_EQ(text(), "");
+    EXPECT_EQ(g_editing, 0);
 }
 
 TEST_F(Composer, AnEditAndTheDraftBeforeItWaitForTheirChannel) {

@@ -144,6 +144,12 @@ TEST(Places, PrivateFolderEndsWithTheRun) {
     EXPECT_NE(qv::tempDir(), dir);
     EXPECT_TRUE(std::filesystem::is_directory(qv::tempDir()));
 
+    const string left = std::filesystem::path(dir).parent_path() / "quorvel-files-killed";
+    std::filesystem::create_directories(left + "/picture-1");
+    qv::clearOldTempDirs();
+    EXPECT_FALSE(std::filesystem::exists(left));
+    EXPECT_TRUE(std::filesystem::is_directory(qv::tempDir())) << "that is in use";
+
     int status = -1, out[2];
     ASSERT_EQ(pipe(out), 0);
     const pid_t child = fork();

@@ -90,13 +90,14 @@ void editLastOwn() {
 static void endEdit() {
     clickOnce();
     g_editing = 0;
+    g_editsLast = false;
     fset(FIELD_COMPOSER, L"");
     keptGiveBack(g_selChan, true);
 }
 
 void cancelReplyOrEdit() {
     g_replyTo = 0;
-    if (g_editing) endEdit();
+    if (g_editing || g_editsLast) endEdit();
     repaint();
 }
 

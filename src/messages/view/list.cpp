@@ -334,17 +334,19 @@ void paintTopArea(const ListView& v, const ChanState& chan, int y) {
     txt(line, {x, top + px(108), a.right - px(20), top + px(128)}, F[FONT_SMALL], C.textMuted);
 }
 
-void paintUnreadLine(const ListView& v, int rowTop) {
+void paintUnreadLine(const ListView& v, const Msg& msg, const MsgRow& row) {
     const COLORREF NEW_RED = RGB(0xF2, 0x3F, 0x43);
-    if (rowTop + px(4) < v.area.top || rowTop > v.area.bottom) return;
-    int y = rowTop + px(2), left = v.area.left + px(20), right = v.area.right - px(16);
+    if (row.top + px(4) < v.area.top || row.top > v.area.bottom) return;
+    int y = row.top + px(2), left = v.area.left + px(20), right = v.area.right - px(16);
     if (g_hbShown && g_hbRect.top <= y + px(9) && g_hbRect.bottom >= y - px(9)) { // beside the toolbar
         if (g_hbRect.left > v.textX) right = g_hbRect.left - px(8);
         else left = g_hbRect.right + px(8);
     }
-    RECT pill{right - textSize(F[FONT_TAG], L"NEW") - px(14), y - px(8), right, y + px(9)};
-    int thick = std::max(1, px(1));
-    if (pill.left - px(6) > left) fillRect({left, y, pill.left - px(6), y + thick}, NEW_RED);
+    const int width = textSize(F[FONT_TAG], L"NEW") + px(14);
+    const bool atLeft = !row.header && beginsRight(msg); // else it would lie on the text's first word
+    RECT pill{atLeft ? left : right - width, y - px(8), atLeft ? left + width : right, y + px(9)};
+    (atLeft ? left : right) = atLeft ? pill.right + px(6) : pill.left - px(6);
+    if (right > left) fillRect({left, y, right, y + std::max(1, px(1))}, NEW_RED);
     fillR(pill, 5 * g_dpi, NEW_RED);
     txt(L"NEW", pill, F[FONT_TAG], WHITE, TEXT_CENTRE);
 }
@@ -377,21 +379,20 @@ void paintRows(const ListView& v, ChanState& chan, int shift) {
         for (size_t i = first; i <= last; i++) chan.msgs[i].seenTick = chan.shownAt;
 
     long long unread = firstUnread(chan.msgs, v.cid);
-    int unreadTop = INT_MIN;
-    const Msg* under = nullptr; // the mouse
-    MsgRow underRow;
+    const Msg *firstNew = nullptr, *under = nullptr; // the mouse
+    MsgRow newRow, underRow;
     if (rowsBetween(scroll, scroll + viewH, first, last, firstTop)) {
         int y = v.area.bottom + scroll - firstTop + shift;
         for (size_t i = first; i <= last; i++) {
             const RowSize& row = g_list.rows[i];
-            if (row.mid == unread) unreadTop = y;
             const MsgRow place{y, y + row.h, row.header};
+            if (row.mid == unread) firstNew = &chan.msgs[i], newRow = place;
             if (paintMessageRow(v, chan.msgs[i], place)) under = &chan.msgs[i], underRow = place;
             y += row.h;
         }
         if (under) paintHoverToolbar(v, *under, under == chan.msgs.data() ? nullptr : under - 1, underRow);
     }
-    if (unreadTop != INT_MIN) paintUnreadLine(v, unreadTop);
+    if (firstNew) paintUnreadLine(v, *firstNew, newRow);
 }
 
 bool isLoaded(const ChanState& chan, long long mid) {

@@ -37,6 +37,8 @@ bool hasExtraLine(const Msg& m) { return m.reply || !m.via.empty(); }
 
 } // namespace
 
+bool beginsRight(const Msg& m) { return m.layout && !m.layout->pieces.empty() && m.layout->pieces.front().leftward; }
+
 void drawPluginFace(const Msg& m, int x, int y, int size) {
     if (Gdiplus::Bitmap* picture = imageFor(m.plimg)) return drawImageShape(picture, x, y, size, -1);
     float half = size / 2.0f, glyph = 0.58f * size;

@@ -15,6 +15,8 @@ struct MsgRow {
     bool header = false;     // false: continues the message above it
 };
 
+bool beginsRight(const Msg& msg); // its text, as Hebrew and Arabic do
+
 void drawPluginFace(const Msg& msg, int x, int y, int size); // in the place of an avatar
 
 // Height of everything but the text: the list adds the layout's height and keeps the sum.

@@ -35,17 +35,13 @@ void editById(long long mid) {
 
 } // namespace
 
-static bool beginsRight(const Msg* m) {
-    return m && m->layout && !m->layout->pieces.empty() && m->layout->pieces.front().leftward;
-}
-
 // It is higher than a row, and leaves the beginnings of two texts free: its own and that of the message above. Where
 // they stand at both sides it keeps close to its own.
 static POINT placeOf(const ListView& view, const Msg& msg, const Msg* above, const MsgRow& row, int width) {
     const int left = view.textX, right = view.area.right - px(24) - width, high = row.top - px(16);
-    const bool leftward = beginsRight(&msg);
-    if (row.header) return {right, beginsRight(above) ? row.top + px(2) : high}; // its text begins further down
-    if (!above || leftward == beginsRight(above) || !msg.layout) return {leftward ? left : right, high};
+    const bool leftward = beginsRight(msg), aboveRight = above && beginsRight(*above);
+    if (row.header) return {right, aboveRight ? row.top + px(2) : high}; // its text begins further down
+    if (!above || leftward == aboveRight || !msg.layout) return {leftward ? left : right, high};
     int from = view.textW, to = 0;
     for (const RtPiece& p : msg.layout->pieces) {
         from = std::min(from, p.x);
