@@ -229,6 +229,7 @@ static int runClient(HINSTANCE instance, const std::vector<std::wstring>& args, 
     g_net.repeats = isRepeated;
     g_net.sent = noteRequest;
     g_net.start();
+    onDisk([] { return qv::clearOldTempDirs(), true; });
     for (HFONT font : F) lineHeight(font); // looked up while the connection is made: no later frame waits for one
     for (MSG msg; GetMessageW(&msg, nullptr, 0, 0);) {
         TranslateMessage(&msg);

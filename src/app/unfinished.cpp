@@ -24,6 +24,7 @@ struct Work {
 
 std::string g_account;               // whose work was fetched; nothing is written before
 std::shared_ptr<const Work> g_known; // as it lies on the disk, or soon will; null: of another run
+std::vector<Rec> g_later;            // what waits for another run
 std::future<bool> g_writing;
 std::shared_ptr<Pkt> g_fetched;
 std::future<bool> g_fetching;
@@ -36,17 +37,13 @@ std::string account() {
     return name;
 }
 
+// A text whose pictures find no room in this run.
+const char* const LATER = "later";
+
 std::wstring fileOf(const std::string& account) { return L"drafts " + W(account) + L".dat"; }
 
 // ---- pasted pictures and spoken messages ----
 // They lie in a folder that goes with this run. A sealed copy of each waits beside the texts.
-
-template <class Use>
-void eachFile(std::vector<Rec>& texts, Use use) {
-    for (Rec& text : texts)
-        for (auto& [key, path] : text)
-            if (key.starts_with("file") && rg(text, "k") == "text") use(path);
-}
 
 // Two folders tell the run and the file; it gets them again.
 std::wstring copyOf(const std::string& account, const std::filesystem::path& path) {
@@ -54,16 +51,19 @@ std::wstring copyOf(const std::string& account, const std::filesystem::path& pat
     return L"drafts " + W(account + " " + run.filename().string() + " " + folder.filename().string()) + L".dat";
 }
 
-bool keepCopies(const std::string& account, std::vector<Rec> texts, std::set<std::wstring>& copies) {
+bool keepCopies(const std::string& account, const std::vector<Rec>& texts, std::set<std::wstring>& copies) {
     bool good = true;
-    eachFile(texts, [&](const std::string& path) {
-        const std::string mine = qv::tempDir();
-        if (mine.empty() || !path.starts_with(mine + "/")) return;
-        const std::wstring copy = copyOf(account, path);
-        std::string bytes;
-        const bool there = GetFileAttributesW((appDir() + L"\\" + copy).c_str()) != INVALID_FILE_ATTRIBUTES;
-        if (copies.insert(copy).second && !there && readFile(W(path), bytes)) good &= saveSecret(copy, bytes);
-    });
+    for (const Rec& text : texts)
+        for (const auto& [key, path] : text) {
+            if (!key.starts_with("file")) continue;
+            const std::string mine = qv::tempDir();
+            const std::wstring copy = copyOf(account, path);
+            std::string bytes;
+            const bool there = GetFileAttributesW((appDir() + L"\\" + copy).c_str()) != INVALID_FILE_ATTRIBUTES;
+            if (!there && !mine.empty() && path.starts_with(mine + "/") && readFile(W(path), bytes))
+                good &= saveSecret(copy, bytes);
+            copies.insert(copy);
+        }
     return good;
 }
 
@@ -78,16 +78,17 @@ void dropCopiesBut(const std::set<std::wstring>& copies, const std::string& acco
     FindClose(search);
 }
 
-void bringBack(const std::string& account, std::vector<Rec>& texts) {
-    eachFile(texts, [&](std::string& path) {
-        const std::string bytes = loadSecret(copyOf(account, path));
-        if (bytes.empty()) return;
-        const std::filesystem::path old = path, folder = old.parent_path(), run = folder.parent_path();
-        const std::filesystem::path now = qv::tempDir() / run.filename() / folder.filename() / old.filename();
-        std::error_code none;
-        std::filesystem::create_directories(now.parent_path(), none);
-        if (writeFile(W(now.string()), bytes)) path = now.string();
-    });
+bool bringBack(const std::string& account, std::string& path) {
+    const std::string bytes = loadSecret(copyOf(account, path)), mine = qv::tempDir();
+    if (bytes.empty()) return true; // it is the user's own file
+    if (mine.empty()) return false;
+    const std::filesystem::path old = path, folder = old.parent_path(), run = folder.parent_path();
+    const std::filesystem::path now = mine / run.filename() / folder.filename() / old.filename();
+    std::error_code none;
+    std::filesystem::create_directories(now.parent_path(), none);
+    if (!writeFile(W(now.string()), bytes)) return false;
+    path = now.string();
+    return true;
 }
 
 // ---- the disk's thread ----
@@ -106,8 +107,14 @@ bool write(const std::string& account, const Work& work) {
 bool read(const std::string& account, Pkt& all) {
     const bool good = decode(loadSecret(fileOf(account)), all) && all.type == account;
     if (!good) all = {};
-    bringBack(account, all.records);
-    qv::clearOldTempDirs();
+    for (Rec& text : all.records) {
+        std::string& kind = text["k"];
+        if (kind == "plugin" || kind == "card") continue;
+        bool whole = true;
+        for (auto& [key, path] : text)
+            if (key.starts_with("file")) whole &= bringBack(account, path);
+        kind = whole ? "text" : LATER;
+    }
     PostMessageW(g_hwnd, WM_QV_NOTICE, NOTICE_UNFINISHED, 0);
     return good;
 }
@@ -129,9 +136,12 @@ void takeUnfinished() {
     if (!g_me.id) return;
     g_account = account();
     g_known = nullptr;
+    g_later.clear();
     keptFromRecords(records);
-    for (const Rec& record : records)
+    for (const Rec& record : records) {
         if (rg(record, "k") == "plugin") plGoOnWith(record);
+        if (rg(record, "k") == LATER) g_later.push_back(record);
+    }
 }
 
 static bool diskIsBusy() {
@@ -142,6 +152,7 @@ static void saveNow() {
     const bool refused = g_writing.valid() && !diskIsBusy() && !g_writing.get();
     Work now;
     if (g_prefs.keep) now = {keptRecords(), plUnfinished()};
+    if (g_prefs.keep) now.texts.insert(now.texts.end(), g_later.begin(), g_later.end());
     if (g_known && now == *g_known && !refused) return;
     g_known = std::make_shared<Work>(std::move(now));
     g_writing = onDisk([account = g_account, work = g_known] { return write(account, *work); });

@@ -76,15 +76,16 @@ static int lockFolder(const std::string& path, int how) {
     return -1;
 }
 
-static const char* const TEMP_NAME = "/quorvel-files-";
-static std::string tempRoot() { return firstOf(variable("TMPDIR"), "/tmp"); }
+static const char* const TEMP_NAME = "quorvel-files-";
+static std::filesystem::path tempRoot() { return firstOf(variable("TMPDIR"), "/tmp"); }
 
 void qv::clearOldTempDirs() {
     std::error_code none;
     for (const auto& entry : std::filesystem::directory_iterator(tempRoot(), none)) {
         const std::string path = entry.path().string();
         struct stat st;
-        if (!path.starts_with(tempRoot() + TEMP_NAME) || lstat(path.c_str(), &st) || st.st_uid != getuid()) continue;
+        if (!entry.path().filename().string().starts_with(TEMP_NAME)) continue;
+        if (lstat(path.c_str(), &st) || st.st_uid != getuid()) continue;
         const int folder = lockFolder(path, LOCK_EX | LOCK_NB);
         if (folder < 0) continue;
         std::filesystem::remove_all(path, none);
@@ -102,7 +103,7 @@ std::string qv::tempDir() {
         return folder;
     const bool first = folder.empty();
     for (int tries = 0; tries < 3; tries++) { // another run may clear it away before it is locked
-        std::string name = tempRoot() + TEMP_NAME + "XXXXXX";
+        std::string name = tempRoot() / (std::string(TEMP_NAME) + "XXXXXX");
         folder = mkdtemp(name.data()) ? name : "";
         if (folder.empty() || (lockFolder(folder, LOCK_SH) >= 0 && lstat(folder.c_str(), &st) == 0)) break;
     }

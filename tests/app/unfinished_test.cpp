@@ -104,6 +104,20 @@ TEST_F(Unfinished, APastedPictureWaitsToo) {
         ASSERT_TRUE(person->sees("screenshot-")) << person->allTexts();
         EXPECT_TRUE(stands("my window"));
     }
+    end(SIGTERM);
+    {
+        Variable full("TMPDIR", "/nowhere");
+        start();
+        EXPECT_TRUE(person->sees("Welcome to #general"));
+        type("meanwhile");
+        EXPECT_TRUE(isOnDisk("meanwhile"));
+        person->hand.press("ctrl+a");
+        person->hand.press("BackSpace");
+        EXPECT_TRUE(stands(""));
+        end(SIGTERM);
+    }
+    start();
+    ASSERT_TRUE(person->sees("screenshot-")) << person->allTexts();
     person->hand.type("!\n");
     EXPECT_TRUE(eventually([&] { return posted("my window!") == 1; }, 20000)) << person->allTexts();
     EXPECT_TRUE(isGone());

@@ -588,11 +588,13 @@ TEST_F(Composer, ArrowUpWaitsForMyLastMessage) {
                                    {{"cid", "5"}, {"mid", "10"}, {"uid", "1"}, {"content", "old"}}};
     g_chan[5].end = 5; // somebody reads far back
     key(VK_UP);
-    type(" and new");
+    type(" and ew");
+    for (int vk : {VK_LEFT, VK_LEFT}) key(vk);
     sent();
     key(VK_RETURN);
     EXPECT_TRUE(sent("msg_send").empty()) << "it is no message of its own";
     receive("history", page);
+    type("n");
     EXPECT_EQ(text(), "old and new");
     MSG letter{control(), WM_KEYDOWN, 'X', 1};
     letter.time = GetTickCount();

@@ -80,10 +80,17 @@ void editLastOwn() {
     auto mine =
         std::find_if(chan.msgs.rbegin(), chan.msgs.rend(), [](const Msg& m) { return m.uid == g_me.id && !m.kind; });
     if (mine == chan.msgs.rend()) return;
+    const HWND field = g_f[FIELD_COMPOSER].hwnd;
     const std::wstring typed = waited ? ftext(FIELD_COMPOSER) : L"";
+    DWORD caret = 0, end = 0;
+    SendMessageW(field, EM_GETSEL, 0, LPARAM(&caret));
     if (!typed.empty()) fset(FIELD_COMPOSER, L"");
     startEdit(*mine);
-    if (!typed.empty()) SendMessageW(g_f[FIELD_COMPOSER].hwnd, EM_REPLACESEL, TRUE, LPARAM(typed.c_str()));
+    if (typed.empty()) return;
+    SendMessageW(field, EM_REPLACESEL, TRUE, LPARAM(typed.c_str()));
+    SendMessageW(field, EM_GETSEL, 0, LPARAM(&end));
+    end -= DWORD(typed.size()) - caret;
+    SendMessageW(field, EM_SETSEL, end, end);
 }
 
 // What the edit had moved aside is back before the next key. A second click on "Send" is not meant for that.

@@ -35,19 +35,13 @@ void editById(long long mid) {
 
 } // namespace
 
-// It is higher than a row, and leaves the beginnings of two texts free: its own and that of the message above. Where
-// they stand at both sides it keeps close to its own.
+// It is higher than a row, and leaves the beginnings of two texts free: its own and that of the message above.
 static POINT placeOf(const ListView& view, const Msg& msg, const Msg* above, const MsgRow& row, int width) {
-    const int left = view.textX, right = view.area.right - px(24) - width, high = row.top - px(16);
+    const int right = view.area.right - px(24) - width, high = row.top - px(16);
     const bool leftward = beginsRight(msg), aboveRight = above && beginsRight(*above);
     if (row.header) return {right, aboveRight ? row.top + px(2) : high}; // its text begins further down
-    if (!above || leftward == aboveRight || !msg.layout) return {leftward ? left : right, high};
-    int from = view.textW, to = 0;
-    for (const RtPiece& p : msg.layout->pieces) {
-        from = std::min(from, p.x);
-        to = std::max(to, p.x + p.w);
-    }
-    return {std::clamp(left + (leftward ? from - px(8) - width : to + px(8)), left, std::max(left, right)), high};
+    // Where the one above begins at this side it keeps to its own line.
+    return {leftward ? view.textX : right, above && leftward != aboveRight ? row.top - px(6) : high};
 }
 
 void paintHoverToolbar(const ListView& view, const Msg& msg, const Msg* above, const MsgRow& row) {
