@@ -608,10 +608,11 @@ TEST_F(Composer, ArrowUpWaitsForMyLastMessage) {
     selectChannel(6);
     EXPECT_EQ(text(), "");
     selectChannel(5);
-    EXPECT_EQ(text(), "") << "it would be sent as a message of its own";
+    type("!");
+    key(VK_RETURN);
+    EXPECT_TRUE(sent("msg_send").empty());
     receive("history", page);
-    pause();
-    EXPECT_EQ(text(), "old again");
+    EXPECT_EQ(text(), "old again!");
     EXPECT_EQ(g_editing, 10);
 
     key(VK_ESCAPE);

@@ -46,7 +46,10 @@ struct Pair {
     static constexpr double SHARE = 0.5, FULL_SCREEN = 1; // the second only while watching
 
     static void goLive(Person& person) {
-        pressControl(person, SHARE);
+        ASSERT_TRUE(eventually([&] { // who comes in just now moves it away from the press
+            pressControl(person, SHARE);
+            return person.sees("Go live", 3000);
+        })) << person.allTexts();
         person.press("Go live");
         EXPECT_TRUE(person.sees("LIVE"));
     }

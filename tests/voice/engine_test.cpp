@@ -42,6 +42,7 @@ struct Engine : Store {
     Engine() {
         folder.write("in", hum(MINE, 120));
         g_prefs = {};
+        g_askedAt = steadyMs(); // the tests before this one were no sleep
     }
     ~Engine() override {
         localVoiceCleanup(false);

@@ -284,7 +284,8 @@ void keptGiveBack(long long cid, bool atOnce) {
         return k.back && !k.deleted && k.cid == cid && (k.files.empty() || !uploads);
     });
     if (found == g_kept.end()) return;
-    if ((found->editing || found->unsure) && !chanStateOf(cid).loaded) return; // the messages are on their way
+    const bool asksMessages = found->unsure || (found->editing && found->editing != MY_LAST);
+    if (asksMessages && !chanStateOf(cid).loaded) return; // they are on their way
     if (!atOnce && GetTickCount() - g_typedAt < PAUSE_MS) {
         g_animating = true;
         return;
