@@ -47,13 +47,14 @@ TEST_F(SignIn, ANewPersonRegistersAndStaysSignedIn) {
         mira.fill("Confirm password", PASSWORD);
         mira.press("I am at least 16 years old");
         mira.press("I agree to the Terms");
+        readPicture(mira); // another one will follow
         mira.fill("Robot check", "wrong");
         mira.press("Create account");
         EXPECT_TRUE(mira.sees("Those aren't the characters in the picture."));
         readPicture(mira);
         mira.press("Create account");
 
-        ASSERT_TRUE(mira.sees("Check your email"));
+        ASSERT_TRUE(mira.sees("Check your email")) << mira.allTexts();
         std::string code = service.code(ADDRESS);
         mira.type("123\n");
         EXPECT_TRUE(mira.sees("Enter the 6-digit code from the email."));

@@ -62,13 +62,13 @@ public:
     void press(const std::string& text, Driver::Button button = Driver::left) {
         Seen there = reach([&] { return find(text); });
         ASSERT_TRUE(there) << "\"" << text << "\" is not to be seen in:\n" << allTexts();
-        hand.click(there.x(), there.y(), button);
+        click(there.x(), there.y(), button);
     }
 
     // What has no words of its own. It may have only just come there, and takes no press yet.
     void clickAt(int x, int y, Driver::Button button = Driver::left) {
         eventually([&] { return !isDeaf(x, y); });
-        hand.click(x, y, button);
+        click(x, y, button);
     }
 
     // A row of a thing's menu. A right click that comes before the window is ready, or in front, shows none: once more.
@@ -123,6 +123,16 @@ public:
     Driver hand;
 
 private:
+    // Two quick ones at one place would be a double click.
+    void click(int x, int y, Driver::Button button) {
+        using namespace std::chrono;
+        if (std::exchange(lastPlace, {x, y}) == std::pair(x, y)) std::this_thread::sleep_until(lastAt + 500ms);
+        hand.click(x, y, button);
+        lastAt = steady_clock::now();
+    }
+    std::pair<int, int> lastPlace;
+    std::chrono::steady_clock::time_point lastAt;
+
     static std::string tellScreen(const PersonsHome& home) {
         std::string file = home.path + "/screen.txt";
         std::filesystem::remove(file);
