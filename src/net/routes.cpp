@@ -155,7 +155,7 @@ bool Net::dialTls(Line& line, std::string& error) {
             bool secure = stream.open(tlsCtx, connected, "quorvel-app", HANDSHAKE_MS);
             bool trusted = secure && trustedPeer(stream.tls, candidate);
             unverified |= secure && !trusted;
-            if (secure && candidate == port) strangersFp = certFp(stream.tls);
+            if (secure && (candidate == port || strangersFp.empty())) strangersFp = certFp(stream.tls);
             if (trusted) {
                 stranger = patient = false;
                 useSocket(-1);

@@ -124,6 +124,20 @@ TEST(Trust, ANetworkThatAnswersInTheServicesPlaceIsNeverOfferedForTrust) {
         }
     }
 
+    { // Many of them answer the web's port only.
+        const char page[] = "HTTP/1.1 200 OK\r\nContent-Type: text/html\r\n\r\n";
+        const auto serve = [&](SSL* s) { SSL_write(s, page, sizeof page - 1); };
+        const int closed = Server(serve).port;
+        Server web(serve);
+        Home home;
+        home.write("known_server.txt", "127.0.0.1:" + std::to_string(closed) + " 00:11\n");
+        Client client(closed, web.port);
+        client.start();
+        client.until([&] { return !client.net.statusText().empty(); });
+        EXPECT_EQ(client.net.statusText(), "This network may want you to sign in first.");
+        EXPECT_FALSE(strangerAnswers());
+    }
+
     Home home;
     Server clear([](int s) { EXPECT_GT(write(s, "HTTP/1.1 302 Found\r\n\r\n", 22), 0); });
     Client client(clear.port, clear.port);
