@@ -32,7 +32,7 @@ TEST(WebRoute, SaysWhyItFails) {
     for (const Case& c : std::vector<Case>{{"HTTP/1.1 403 Forbidden\r\n\r\n", "web: web answered 403"},
                                            {"", "web: web answered nothing"},
                                            {"rubbish", "web: web answered nothing"},
-                                           {"HTTP/1.1 200 " + std::string(9000, 'x'), "web: web answered 200"},
+                                           {"HTTP/1.1 206 " + std::string(9000, 'x'), "web: web answered 206"},
                                            {ACCEPT, ended},
                                            {ACCEPT + frameHeader(2, (64 << 20) + 1) + "x", ended},
                                            {ACCEPT + frameHeader(2, ~0ull), ended},
