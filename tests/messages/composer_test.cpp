@@ -185,6 +185,20 @@ TEST_F(Composer, CompletesTheWordBeforeItSends) {
     EXPECT_EQ(text(), "@everyone ");
 }
 
+TEST_F(Composer, WhoHasDeletedHisAccountIsNotOffered) {
+    g_channels[8].kind = CH_DM;
+    g_channels[8].peer = 99; // no record tells who that was
+    g_chan[8].loaded = true;
+    selectChannel(8);
+    frame();
+    type("@");
+    frame();
+    EXPECT_EQ(chosen(), g_me.display);
+    type("x");
+    frame();
+    EXPECT_EQ(chosen(), "");
+}
+
 TEST_F(Composer, TheMouseLeadsInTheListOnlyAfterItHasMoved) {
     type("@");
     frame();

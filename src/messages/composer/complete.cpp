@@ -99,7 +99,7 @@ public:
 
     void look(const std::string& text, long long uid, const std::map<long long, Member>* among) {
         const size_t at = text.find(folded), end = text.find('\0');
-        if (at == text.npos) return;
+        if (at == text.npos || text.empty()) return; // without a name: whoever has deleted his account
         int score = !text.compare(end + 1, folded.size(), folded) ? NAME_BEGINS : !at ? DISPLAY_BEGINS : CONTAINS;
         const std::string_view display(text.data(), end);
         if (enough(score, display) || (among && !among->count(uid))) return;
