@@ -1,6 +1,7 @@
 // Voice rooms and calls: who is in them, and the forwarding of sound and of shared screens.
 #include "requests.h"
 
+#include <algorithm>
 #include <utility>
 
 namespace standin {
