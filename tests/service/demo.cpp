@@ -249,10 +249,11 @@ static void replaceAll(std::string& text, const std::string& what, const std::st
         text.replace(at, what.size(), with);
 }
 
-static void put(World& w, Channel& c, Message m) {
+Id put(World& w, Channel& c, Message m) {
     m.cid = c.cid;
-    m.mid = w.newMessageId(m.ts);
-    c.messages[m.mid] = std::move(m);
+    Id mid = m.mid = w.newMessageId(m.ts);
+    c.messages[mid] = std::move(m);
+    return mid;
 }
 
 static void addTalk(World& w, const Talk& talk) {
@@ -274,8 +275,7 @@ static void addTalk(World& w, const Talk& talk) {
         for (Channel* other : w.channelsOf(gid))
             replaceAll(m.content, "<#" + other->name + ">", "<#" + std::to_string(other->cid) + ">");
         decorate(w, m, line.also, written);
-        put(w, c, m);
-        written.push_back(c.messages.rbegin()->first);
+        written.push_back(put(w, c, m));
     }
     if (size_t(talk.unread) < written.size())
         w.accounts[mira].acks[c.cid] = written[written.size() - 1 - size_t(talk.unread)];
@@ -301,8 +301,10 @@ void fillDemo(Service& s) {
     for (const Talk& talk : talks()) addTalk(s.w, talk);
     Id mira = s.w.account("mira")->uid;
     s.w.directWith(mira, s.w.account("hedda")->uid)->request = mira; // a stranger, to be accepted or not
-    for (auto& [gid, server] : s.w.servers)
-        if (server.name == "Harbour") addPast(s.w, place(s.w, gid, "general"), 180);
+    Server& harbour = s.w.servers.begin()->second;
+    Channel& general = place(s.w, harbour.gid, "general");
+    addPast(s.w, general, 180);
+    addYears(s, harbour, general);
     bringToLife(s);
 }
 

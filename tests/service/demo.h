@@ -1,5 +1,5 @@
-// The demonstration: what people said (demo_talk.cpp), the places and people around it (demo.cpp) and what they do
-// while somebody looks (demo_life.cpp). Under the service's lock.
+// The demonstration: what people said (demo_talk.cpp), the places and people around it (demo.cpp), what years have left
+// behind (demo_past.cpp) and what people do while somebody looks (demo_life.cpp). Under the service's lock.
 #pragma once
 #include "requests.h"
 
@@ -23,6 +23,8 @@ struct Talk {
 const std::vector<Talk>& talks();
 const std::vector<const char*>& smallTalk(); // fills the older pages of the history
 
+Id put(World& w, Channel& c, Message m); // where its time belongs; returns its id
+void addYears(Service& s, Server& harbour, Channel& general);
 void bringToLife(Service& s); // people answer, and talk in the voice room
 
 } // namespace standin

@@ -14,9 +14,14 @@ static const char* const ANSWERS[] = {"Ha, I was just thinking the same.",
 static void answer(Service& s, const Message& m) {
     Channel& c = s.w.channels[m.cid];
     Id who = c.gid ? 0 : c.peer(m.uid);
+    size_t length = 0; // the longest name that fits: "@omer" is not for "o"
     if (c.gid)
-        for (auto& [uid, member] : s.w.servers[c.gid].members)
-            if (lower(m.content).find("@" + s.w.accounts[uid].name) != std::string::npos) who = uid;
+        for (auto& [uid, member] : s.w.servers[c.gid].members) {
+            Account* a = s.w.account(uid);
+            if (!a || a->name.size() <= length || lower(m.content).find("@" + a->name) == std::string::npos) continue;
+            who = uid;
+            length = a->name.size();
+        }
     Account* a = s.w.account(who);
     if (!a || a->away == "offline" || s.online(who) || who == m.uid || c.request) return;
     auto type = [&s, cid = m.cid, who] {

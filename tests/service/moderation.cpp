@@ -7,7 +7,7 @@ namespace standin {
 
 static Id target(Request& r, Server& server) {
     Id uid = r.num("uid");
-    if (!r.w.account(uid)) throw Refusal{"There is nobody like that."};
+    if (!r.w.account(uid) && !server.members.count(uid)) throw Refusal{"There is nobody like that."};
     if (uid == r.me().uid) throw Refusal{"You can't do that to yourself."};
     if (r.w.rank(server.gid, uid) >= r.w.rank(server.gid, r.me().uid))
         throw Refusal{"That person's role isn't below yours."};

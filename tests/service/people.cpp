@@ -60,10 +60,10 @@ static void friendAccept(Request& r) {
 }
 
 static void friendRemove(Request& r) {
-    Account& them = other(r);
-    bool unblock = between(r.me(), them.uid) == "blocked";
-    setFriend(r.s, r.me().uid, them.uid, "");
-    if (!unblock) setFriend(r.s, them.uid, r.me().uid, "");
+    Id uid = r.num("uid"); // perhaps of a deleted account
+    bool unblock = between(r.me(), uid) == "blocked";
+    setFriend(r.s, r.me().uid, uid, "");
+    if (!unblock && r.w.account(uid)) setFriend(r.s, uid, r.me().uid, "");
 }
 
 static void block(Request& r) {

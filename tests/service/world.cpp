@@ -126,7 +126,7 @@ std::string World::newFile(const std::string& name, std::string data, Id owner) 
 
 std::string World::nameOf(Id uid) {
     Account* a = account(uid);
-    return !a ? "Somebody" : a->display.empty() ? a->name : a->display;
+    return !a ? "Deleted User" : a->display.empty() ? a->name : a->display;
 }
 
 // ---- who may what ----
