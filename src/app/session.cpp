@@ -27,6 +27,7 @@
 #include "store/messages.h"
 #include "store/people.h"
 #include "store/screen.h"
+#include "store/unread.h"
 #include "ui/ui.h"
 #include "voice/calls.h"
 
@@ -40,8 +41,6 @@ void resetData() {
     g_members.clear();
     g_friends.clear();
     g_chan.clear();
-    g_unread.clear();
-    g_mentions.clear();
     g_typing.clear();
     g_activity.clear();
     g_voice.clear();
@@ -77,6 +76,7 @@ void signedOut(const std::wstring& message) {
     withdrawAll();
     keptSignedOut();
     resetData();
+    forgetAllUnread();
     dropUnsent();
     plSignedOut();
     dropDownloads();

@@ -12,6 +12,7 @@
 #include "messages/composer/send.h"
 #include "messages/notices.h"
 #include "messages/view/richtext.h"
+#include "messages/view/sight.h"
 #include "modals/backdrop.h"
 #include "modals/filedialog.h"
 #include "modals/stack.h"
@@ -211,6 +212,7 @@ static void onPaint(HWND wnd) {
     else if (g_wantFrames.exchange(false) && !EqualRect(&part, &all)) repaint();
     g_mainCtx.hover = hitIndexAt(g_mainCtx.mouse); // what moved under the mouse
     updateTooltip();
+    reviewSight();
 }
 
 // The background of a text field, which the control paints itself.
@@ -286,7 +288,7 @@ LRESULT CALLBACK WndProc(HWND wnd, UINT msg, WPARAM wp, LPARAM lp) {
         break;
 
     case WM_ACTIVATE:
-        if (LOWORD(wp) != WA_INACTIVE) sawChannel();
+        if (LOWORD(wp) != WA_INACTIVE) reviewSight();
         break;
     case WM_ACTIVATEAPP:
         if (!wp) onLeft();

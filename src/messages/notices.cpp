@@ -9,6 +9,7 @@
 #include "store/plain.h"
 #include "store/prefs.h"
 #include "store/records.h"
+#include "store/unread.h"
 #include "ui/people.h"
 #include "ui/ui.h"
 #include "voice/audio.h"

@@ -181,7 +181,6 @@ void closeModal() {
     for (int slot : SHARED_FIELDS) fset(slot, L"");
     SetFocus(g_hwnd);
     g_focusField = g_scr == Scr::Main && g_selChan ? FIELD_COMPOSER : -1;
-    sawChannel();
     repaint();
     if (!g_pendingInvite.empty()) g_late.push_back(tryPendingInvite); // it waited until no dialog was open
 }

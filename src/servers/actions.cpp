@@ -12,6 +12,7 @@
 #include "store/caches.h"
 #include "store/changes.h"
 #include "store/records.h"
+#include "store/unread.h"
 #include "ui/ui.h"
 #include "voice/calls.h"
 
@@ -125,6 +126,7 @@ void closeDm(long long cid) {
     g_net.send(Pkt("dm_close").s("cid", cid));
     auto found = g_channels.find(cid);
     if (found != g_channels.end()) found->second.hidden = true;
+    channelTold(cid);
     if (cid == g_selChan) selectChannel(0);
     repaint();
 }

@@ -9,6 +9,7 @@
 #include "servers/sidebar.h"
 #include "store/prefs.h"
 #include "store/records.h"
+#include "store/unread.h"
 #include "ui/ui.h"
 #include "voice/calls.h"
 
@@ -19,15 +20,14 @@ typedef std::vector<MenuItem> Rows;
 void toggleChannelMute(long long cid) {
     if (!g_prefs.mchans.erase(cid)) {
         g_prefs.mchans.insert(cid);
-        g_unread.erase(cid);
+        markRead(cid);
     }
     savePrefs();
     repaint();
 }
 
 void markChannelRead(long long cid) {
-    g_unread.erase(cid);
-    g_mentions.erase(cid);
+    markRead(cid);
     repaint();
 }
 

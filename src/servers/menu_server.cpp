@@ -11,6 +11,7 @@
 #include "store/clock.h"
 #include "store/prefs.h"
 #include "store/records.h"
+#include "store/unread.h"
 #include "ui/ui.h"
 
 namespace {
@@ -18,11 +19,8 @@ namespace {
 void showServerCard(long long gid) { openServerCard(gid, toScreen({px(84), 0, px(356), px(54)})); }
 
 void markGuildRead(long long gid) {
-    std::erase_if(g_unread, [gid](long long cid) {
-        if (channelOf(cid).gid != gid) return false;
-        g_mentions.erase(cid);
-        return true;
-    });
+    for (long long cid : unreadChannels())
+        if (channelOf(cid).gid == gid) markRead(cid);
     repaint();
 }
 

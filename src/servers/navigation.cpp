@@ -33,8 +33,6 @@ void goHome() { selectGuild(0); }
 
 void selectChannel(long long cid) {
     g_voiceChat = 0;
-    // A new connection chooses the open channel again, perhaps while nobody looks: then its marks stand.
-    const bool seen = cid != g_selChan || looksAt(cid);
     if (cid != g_selChan)
         for (long long other : {g_selChan, cid}) g_newSince.erase(other);
     const Channel channel = channelOf(cid);
@@ -44,17 +42,10 @@ void selectChannel(long long cid) {
     jumpScroll(SCROLL_MESSAGES);
     g_contentTick = ptick();
     if (g_channels.count(cid)) {
-        if (seen) {
-            g_unread.erase(cid);
-            g_mentions.erase(cid);
-        }
         if (channel.kind == CH_TEXT) g_lastChan[channel.gid] = cid;
         if (channel.kind == CH_VOICE) joinVoice(cid, false);
         loadNewest(cid);
-        if (channel.kind != CH_VOICE) {
-            g_focusField = FIELD_COMPOSER;
-            if (seen) ackChannel(cid, true);
-        }
+        if (channel.kind != CH_VOICE) g_focusField = FIELD_COMPOSER;
     }
     startAnim();
     repaint();
@@ -83,39 +74,9 @@ void requestHistory(long long cid, long long before) {
     startAnim();
 }
 
-bool chanMuted(long long cid) {
-    if (g_prefs.mchans.count(cid)) return true;
-    long long gid = channelOf(cid).gid;
-    return gid && g_prefs.mguilds.count(gid);
-}
-
 int entranceShift() {
     if (g_reducedMotion) return 0;
     float rest = 1 - std::min(1.0f, (ptick() - g_contentTick) / 220.0f);
     if (rest > 0) g_animating = true;
     return int(px(6) * rest * rest * rest * rest);
-}
-
-// What is new does not show to who reads far back.
-bool looksAt(long long cid) { return cid == g_selChan && !chanStateOf(cid).end && appActive() && !coversScreen(); }
-
-void sawChannel() {
-    if (!g_selChan || !looksAt(g_selChan)) return;
-    g_unread.erase(g_selChan);
-    g_mentions.erase(g_selChan);
-    ackChannel(g_selChan, true);
-    repaint();
-}
-
-void ackChannel(long long cid, bool markNew) {
-    auto found = g_channels.find(cid);
-    if (found == g_channels.end()) return;
-    Channel& channel = found->second;
-    if (channel.kind != CH_TEXT && channel.kind != CH_DM) return;
-    const std::vector<Msg>& loaded = chanStateOf(cid).msgs;
-    long long newest = std::max(channel.last, loaded.empty() ? 0 : loaded.back().mid);
-    if (channel.ack >= newest) return;
-    if (markNew) g_newSince[cid] = channel.ack;
-    channel.ack = channel.last = newest;
-    g_net.send(Pkt{"ack", {}}.s("cid", cid).s("mid", newest));
 }

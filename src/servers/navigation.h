@@ -20,10 +20,3 @@ long long usualChannel(long long gid); // the one last selected there, else the 
 
 // Messages older than `before`, 0 for the newest page. One request per channel in 5 s.
 void requestHistory(long long cid, long long before);
-
-bool looksAt(long long cid); // it is the open one, the window is in front, and no dialog hides it
-void sawChannel();           // the window came to the front, or a dialog has gone: what shows now is read
-
-void ackChannel(long long cid, bool markNew); // read up to its newest message; markNew: remember where new ones began
-
-bool chanMuted(long long cid); // the channel or its server is muted

@@ -1,6 +1,7 @@
 #include "servers/rail.h"
 
 #include "base/text.h"
+#include "messages/view/sight.h"
 #include "modals/modal.h"
 #include "modals/stack.h"
 #include "servers/badges.h"
@@ -8,6 +9,7 @@
 #include "servers/navigation.h"
 #include "servers/order.h"
 #include "store/records.h"
+#include "store/unread.h"
 #include "ui/drag.h"
 #include "ui/moving.h"
 #include "ui/ui.h"
@@ -44,10 +46,10 @@ void tileCount(const RECT& tile, int mentions) { countBubble(tile.right + px(6),
 std::vector<long long> waitingConversations(int& total) {
     std::vector<long long> list;
     total = 0;
-    for (auto& [cid, count] : g_mentions) {
-        if (count <= 0 || channelOf(cid).kind != CH_DM) continue;
+    for (long long cid : unreadChannels()) {
+        const int count = channelOf(cid).kind == CH_DM ? countForMe(cid) : 0;
         total += count;
-        if (!looksAt(cid)) list.push_back(cid);
+        if (count && !inSight(cid)) list.push_back(cid);
     }
     std::stable_sort(list.begin(), list.end(), dmBefore);
     if (list.size() > 4) list.resize(4);
@@ -76,7 +78,7 @@ void paintConversation(const RECT& tile, long long cid) {
         int side = px(TILE) + px(6), x = tile.left - px(3), y = tile.top - px(3);
         strokeR({x, y, x + side, y + side}, side / 2.0f, C.text, 2 * g_dpi, BYTE(over * 200));
     }
-    tileCount(tile, mentionsOf(cid));
+    tileCount(tile, countForMe(cid));
     hit(tile, [cid] { openConversation(cid); });
     if (hovered(tile)) railTip(tile, wname(peer));
 }
@@ -91,13 +93,10 @@ struct Marks {
 // What waits in each server, in one pass over the channels that have something.
 std::map<long long, Marks> collectMarks() {
     std::map<long long, Marks> marks;
-    for (auto& [cid, count] : g_mentions) {
-        const Channel& c = channelOf(cid);
-        if (count > 0 && c.gid && c.kind != CH_DM) marks[c.gid].mentions += count;
-    }
-    for (long long cid : g_unread) {
-        const Channel& c = channelOf(cid);
-        if (c.gid && c.kind != CH_DM && !marks[c.gid].unread) marks[c.gid].unread = !chanMuted(cid);
+    for (long long cid : unreadChannels()) {
+        Marks& server = marks[channelOf(cid).gid];
+        server.mentions += countForMe(cid);
+        server.unread |= hasUnread(cid);
     }
     return marks;
 }

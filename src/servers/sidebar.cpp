@@ -13,6 +13,7 @@
 #include "servers/permissions.h"
 #include "servers/presence.h"
 #include "store/records.h"
+#include "store/unread.h"
 #include "ui/drag.h"
 #include "ui/moving.h"
 #include "ui/ui.h"
@@ -180,8 +181,8 @@ void conversationRow(int y, int x, long long cid) {
     int l = left(x), w = inner();
     long long peer = channelOf(cid).peer;
     RECT r{l, y + px(2), l + w, y + px(54)};
-    int middle = (r.top + r.bottom) / 2, mentions = mentionsOf(cid);
-    bool selected = g_selChan == cid, strong = selected || g_unread.count(cid), over = hovered(r);
+    int middle = (r.top + r.bottom) / 2, mentions = countForMe(cid);
+    bool selected = g_selChan == cid, strong = selected || hasUnread(cid), over = hovered(r);
     sidebarRow(r, selected, false);
     hit(
         r, [cid] { selectChannel(cid); }, [cid] { channelMenu(cid); });

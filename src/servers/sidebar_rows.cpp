@@ -5,6 +5,7 @@
 #include "servers/order.h"
 #include "servers/sidebar.h"
 #include "store/records.h"
+#include "store/unread.h"
 #include "ui/drag.h"
 #include "ui/ui.h"
 #include "voice/audio.h"
@@ -47,8 +48,8 @@ void sidebarCategoryRow(int y, int x, int w, long long cid, long long gid, bool 
 void sidebarChannelRow(int y, int x, int w, long long cid, bool canManage) {
     const Channel& c = channelOf(cid);
     RECT r{x, y + px(1), x + w, y + px(1) + px(40)};
-    bool muted = chanMuted(cid), unread = g_unread.count(cid) && !muted, selected = g_selChan == cid;
-    int mentions = mentionsOf(cid);
+    bool muted = chanMuted(cid), unread = hasUnread(cid), selected = g_selChan == cid;
+    int mentions = countForMe(cid);
     sidebarRow(r, selected, unread);
     float over = hovT(r);
     COLORREF colour = selected || unread ? C.text
@@ -160,6 +161,7 @@ void voiceCard(RECT r, long long cid, long long gid, bool canManage) {
     iconButton(
         {end - px(30), top, end, top + px(30)}, Ic::MessageSquare, [cid] { openVoiceChat(cid); }, false, 0,
         L"Open the chat of " + isolated(W(c.name)), 15);
+    if (const int mentions = countForMe(cid)) countBubble(end + px(2), top + px(5), mentions, C.accent);
     end -= px(36);
     if (streamer) {
         end -= px(38);

@@ -10,7 +10,5 @@ std::map<long long, Channel> g_channels;
 std::map<long long, std::map<long long, Member>> g_members;
 std::map<long long, std::string> g_friends;
 std::map<long long, VoiceState> g_voice;
-std::set<long long> g_unread;
-std::map<long long, int> g_mentions;
 std::map<long long, std::map<long long, uint32_t>> g_typing;
 std::map<long long, long long> g_activity;

@@ -142,15 +142,12 @@ extern std::map<long long, std::map<long long, Member>> g_members; // server -> 
 extern std::map<long long, std::string> g_friends;                 // "friend", "incoming", "outgoing" or "blocked"
 extern std::map<long long, VoiceState> g_voice;                    // by user; who is in a voice channel
 
-// Marks that go with a channel.
-extern std::set<long long> g_unread;
-extern std::map<long long, int> g_mentions;       // unread messages that mention me or came in a conversation
 extern std::map<long long, long long> g_activity; // time of the newest known message, ms since the epoch
 extern std::map<long long, std::map<long long, uint32_t>> g_typing; // channel -> user -> tick when the hint expires
 
 // Grows with every change of a record, but for others' presences (people.h): painters keep what they worked out.
 extern unsigned g_recordsRev;
-extern bool g_syncing;        // the full set after a sign-in is being applied: no notices for what it brings
+extern bool g_syncing; // the full set after a sign-in is being applied: no notices for what it brings
 
 // ---- reading ----
 // A missing id reads as a default record. Readers use these and find(); operator[] would leave a ghost in the map.
@@ -170,4 +167,3 @@ inline const std::map<long long, Member>& membersOf(long long gid) { return look
 inline const Member& memberOf(long long gid, long long uid) { return lookUp(membersOf(gid), uid); }
 inline const std::string& friendOf(long long uid) { return lookUp(g_friends, uid); }
 inline const VoiceState& voiceOf(long long uid) { return lookUp(g_voice, uid); }
-inline int mentionsOf(long long cid) { return lookUp(g_mentions, cid); }

@@ -274,11 +274,8 @@ void openVoiceChat(long long cid) {
     g_selGuild = channelOf(cid).gid;
     g_selChan = g_voiceChat = cid;
     composerFollows();
-    g_unread.erase(cid);
-    g_mentions.erase(cid);
     loadNewest(cid);
     g_focusField = FIELD_COMPOSER;
-    ackChannel(cid, true);
     startAnim();
     repaint();
 }

@@ -21,8 +21,10 @@ void MainWindow::SetUp() {
     g_reducedMotion = true;
     g_scr = Scr::Main;
     g_net.sent = noteRequest;
-    openTestWindow(L"QuorvelWindow", WndProc, firstSize);
+    openTestWindow(L"QuorvelWindow", WndProc, firstSize, lookedAt ? WS_OVERLAPPEDWINDOW : WS_POPUP);
     SetFocus(g_hwnd);
+    for (int i = 0; i < 500 && lookedAt && !appActive(); i++, Sleep(10)) SDL_PumpEvents();
+    ASSERT_EQ(appActive(), lookedAt);
 }
 
 void MainWindow::TearDown() {

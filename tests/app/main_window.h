@@ -12,6 +12,7 @@ struct MainWindow : Store {
     enum : int { CTRL = 1, SHIFT = 2, ALT = 4 };
 
     SIZE firstSize{1400, 900};
+    bool lookedAt = false; // a window like others, which comes to the front; else one that nobody looks at
     void SetUp() override;
     void TearDown() override;
 

@@ -185,11 +185,18 @@ TEST_F(Moments, EveryScreenFitsWhateverSizeTheDesktopForcesOnIt) {
     }
 }
 
-TEST_F(Moments, AClickOnANoticeShowsTheChannelUnlessThatWouldLoseSomething) {
+namespace {
+struct SomebodyLooks : MainWindow {
+    SomebodyLooks() { lookedAt = true; }
+};
+} // namespace
+
+TEST_F(SomebodyLooks, AClickOnANoticeShowsTheChannelUnlessThatWouldLoseSomething) {
     receive("sync", RECORDS);
     for (bool edits : {false, true}) {
         selectChannel(5);
-        g_mentions[20] = 1;
+        receive("msg", {{{"cid", "20"}, {"mid", edits ? "902" : "901"}, {"uid", "2"}, {"content", "hi"}}});
+        g_chan[20].loaded = true;
         openUserSettings();
         if (edits) draft("page", [] { return true; }, {}, {});
         frame();
@@ -197,7 +204,7 @@ TEST_F(Moments, AClickOnANoticeShowsTheChannelUnlessThatWouldLoseSomething) {
         frame();
         EXPECT_EQ(g_selChan, edits ? 5 : 20);
         EXPECT_EQ(g_mo.kind, edits ? Mo::Settings : Mo::None);
-        EXPECT_EQ(g_mentions.count(20), edits ? 1u : 0u);
+        EXPECT_EQ(countForMe(20), edits ? 1 : 0);
         EXPECT_EQ(anyDraftDirty(), edits);
     }
     EXPECT_TRUE(toasted("Still unread"));

@@ -116,22 +116,21 @@ TEST_F(SharedComputer, ShowsNothingThatTheLastAccountTypedOrWasTold) {
 
 TEST_F(Session, TellsOnceHowFarIHaveRead) {
     g_channels[6] = {.gid = 5, .last = 20, .ack = 10};
-    g_chan[6].msgs.resize(1);
-    g_chan[6].msgs[0].mid = 25; // newer than the channel's record
     g_channels[7] = {.last = 20, .kind = CH_VOICE};
 
-    ackChannel(6, true);
+    EXPECT_EQ(readUpTo(6, 25), 10);
     std::vector<Pkt> told = sent();
     ASSERT_EQ(told.size(), 1u);
     EXPECT_EQ(told[0].type + told[0].g("cid") + " " + told[0].g("mid"), "ack6 25");
-    EXPECT_EQ(g_newSince[6], 10);
-
-    ackChannel(6, true);
-    ackChannel(7, true);
-    ackChannel(8, true);
+    for (long long cid : {6, 7, 8}) readUpTo(cid, 20);
     EXPECT_EQ(sentTypes(), "");
-    EXPECT_EQ(g_newSince, (std::map<long long, long long>{{6, 10}}));
     EXPECT_FALSE(g_channels.count(8));
+
+    g_net.state = NET_DOWN;
+    readUpTo(6, 30);
+    g_net.state = NET_UP;
+    applyRec({{"k", "c"}, {"cid", "6"}, {"last", "30"}, {"ack", "25"}});
+    EXPECT_EQ(sentTypes(), "ack ") << "what I read while there was no line";
 }
 
 TEST_F(Session, AnInviteWaitsUntilNothingIsInItsWay) {

@@ -229,7 +229,7 @@ TEST_F(Past, ANewConnectionLeavesTheReaderWhereHeIs) {
         EXPECT_EQ(y(line), before) << U(line);
     } while (answer());
     write(401);
-    EXPECT_TRUE(g_unread.count(CID)) << "I have not seen it";
+    EXPECT_TRUE(hasUnread(CID)) << "I have not seen it";
     showPresent();
     settle();
     EXPECT_TRUE(seen.count(L"m401"));

@@ -315,21 +315,22 @@ TEST_F(Replies, ReadyReturnsToWhereTheUserWas) {
 TEST_F(Replies, ANewConnectionKeepsWhatIsUnread) {
     struct Case {
         const char *cid, *last, *ack;
-        int before, after;
+        std::vector<int> mentions;
+        int after;
         bool unread;
     };
     const Case cases[] = {
-        {"50", "8", "3", 1, 1, true},  // the open channel
-        {"51", "8", "3", 2, 2, true},  // mentions that were counted
-        {"60", "8", "8", 3, 0, false}, // read elsewhere
-        {"70", "9", "4", 0, 1, true},  // a conversation that went on meanwhile
+        {"50", "8", "3", {5}, 1, true},    // the open channel
+        {"51", "8", "6", {5, 7}, 1, true}, // one of them was read elsewhere
+        {"60", "8", "8", {5}, 0, false},   // all
+        {"70", "9", "4", {}, 1, true},     // a conversation that went on meanwhile
     };
     g_scr = Scr::Main;
     g_selGuild = 5;
     g_selChan = 50;
     std::vector<Rec> records = everything();
     for (const Case& c : cases) {
-        if (c.before) g_mentions[toI(c.cid)] = c.before;
+        for (int mid : c.mentions) writes(toI(c.cid), true, mid);
         for (Rec& r : records) {
             if (rg(r, "cid") != c.cid) continue;
             r["last"] = c.last;
@@ -338,8 +339,8 @@ TEST_F(Replies, ANewConnectionKeepsWhatIsUnread) {
     }
     receive("ready", records);
     for (const Case& c : cases) {
-        EXPECT_EQ(mentionsOf(toI(c.cid)), c.after) << c.cid;
-        EXPECT_EQ(g_unread.count(toI(c.cid)) == 1, c.unread) << c.cid;
+        EXPECT_EQ(countForMe(toI(c.cid)), c.after) << c.cid;
+        EXPECT_EQ(hasUnread(toI(c.cid)), c.unread) << c.cid;
     }
     for (const Pkt& p : sent()) EXPECT_NE(p.type, "ack");
 }

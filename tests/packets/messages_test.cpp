@@ -125,7 +125,7 @@ TEST_F(Messages, ARepeatedMessageIsListedOnce) {
     applyRec({{"k", "c"}, {"cid", "10"}, {"type", "dm"}, {"peer", "2"}});
     for (int mid : {5, 7, 6, 7}) receive("msg", {message(mid, 2)});
     EXPECT_EQ(loaded(10), "5 6 7 ");
-    EXPECT_EQ(mentionsOf(10), 4);
+    EXPECT_EQ(countForMe(10), 3);
     EXPECT_EQ(channelOf(10).last, 7);
 }
 
@@ -142,7 +142,7 @@ TEST_F(Messages, WhatCountsAsUnread) {
         {"a server channel", {{"gid", "5"}}, false, 2, "hi", true, 0},
         {"one that mentions me", {{"gid", "5"}}, false, 2, "@moss", true, 1},
         {"muted", {{"gid", "5"}}, true, 2, "hi", false, 0},
-        {"muted, but mentions me", {{"gid", "5"}}, true, 2, "@moss", true, 1},
+        {"muted, but mentions me", {{"gid", "5"}}, true, 2, "@moss", false, 1},
         {"a conversation", {{"type", "dm"}}, false, 2, "hi", true, 1},
         {"a request from a stranger", {{"type", "dm"}, {"req", "1"}}, false, 2, "@moss", true, 0},
         {"my own, from elsewhere", {{"type", "dm"}}, false, 1, "hi", false, 0},
@@ -155,9 +155,8 @@ TEST_F(Messages, WhatCountsAsUnread) {
         c.channel["cid"] = "10";
         applyRec(c.channel);
         receive("msg", {message(7, c.from, c.content)});
-        EXPECT_EQ(g_unread.count(10) == 1, c.unread) << c.what;
-        EXPECT_EQ(mentionsOf(10), c.mentions) << c.what;
-        EXPECT_EQ(g_mentions.count(10) == 1, c.mentions != 0) << c.what;
+        EXPECT_EQ(hasUnread(10), c.unread) << c.what;
+        EXPECT_EQ(countForMe(10), c.mentions) << c.what;
     }
     g_prefs.mchans.clear();
 }

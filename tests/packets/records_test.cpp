@@ -91,17 +91,20 @@ TEST_F(Records, AnUnsavedBannerColourStays) {
 }
 
 TEST_F(Records, UnreadChannels) {
-    g_selChan = 11;
-    for (const char* cid : {"10", "11"}) applyRec({{"k", "c"}, {"cid", cid}, {"last", "5"}, {"ack", "4"}});
+    const auto told = [](const char* last, const char* ack) {
+        applyRec({{"k", "c"}, {"cid", "10"}, {"last", last}, {"ack", ack}});
+        return hasUnread(10);
+    };
+    EXPECT_TRUE(told("5", "4"));
     applyRec({{"k", "c"}, {"cid", "12"}, {"last", "5"}, {"ack", "5"}});
     applyRec({{"k", "c"}, {"cid", "13"}, {"last", "5"}, {"type", "voice"}});
-    EXPECT_EQ(g_unread, (std::set<long long>{10}));
+    EXPECT_EQ(unreadChannels(), (std::vector<long long>{10}));
 
-    g_unread.clear(); // marked as read, which the service does not know
-    applyRec({{"k", "c"}, {"cid", "10"}, {"last", "5"}, {"ack", "4"}, {"name", "renamed"}});
-    EXPECT_TRUE(g_unread.empty());
-    applyRec({{"k", "c"}, {"cid", "10"}, {"last", "6"}, {"ack", "4"}});
-    EXPECT_EQ(g_unread, (std::set<long long>{10}));
+    markRead(10); // which the service does not know
+    EXPECT_FALSE(told("5", "4"));
+    EXPECT_TRUE(told("6", "4"));
+    EXPECT_FALSE(told("6", "6")) << "read on another device";
+    EXPECT_FALSE(told("6", "4")) << "read stays read";
 }
 
 TEST_F(Records, ALateLeaveChangesNothing) {
@@ -156,10 +159,7 @@ static void smallServer() {
     applyRec({{"k", "c"}, {"cid", "11"}, {"gid", "5"}, {"last", "9"}});
     applyRec({{"k", "c"}, {"cid", "12"}, {"gid", "0"}, {"type", "dm"}, {"peer", "2"}, {"last", "9"}});
     applyRec({{"k", "v"}, {"uid", "2"}, {"cid", "11"}});
-    for (long long cid : {10, 11, 12}) {
-        g_chan[cid].loaded = true;
-        g_mentions[cid] = 1;
-    }
+    for (long long cid : {10, 11, 12}) { g_chan[cid].loaded = true; }
 }
 
 TEST_F(Records, AWholeServerReplacesTheOldOne) {
@@ -174,7 +174,7 @@ TEST_F(Records, AWholeServerReplacesTheOldOne) {
     EXPECT_EQ(membersOf(5).size(), 1u);
     EXPECT_EQ(g_channels.count(11), 0u);
     EXPECT_EQ(g_voice.count(2), 0u);
-    EXPECT_FALSE(g_chan.count(11) || g_unread.count(11) || g_mentions.count(11));
+    EXPECT_FALSE(g_chan.count(11) || hasUnread(11));
     EXPECT_TRUE(chanStateOf(10).loaded); // what was loaded of a channel that is still there stays
     EXPECT_TRUE(g_channels.count(12) && g_channels.count(13));
 }
@@ -204,7 +204,7 @@ TEST_F(Records, ALiftedBanShowsTheChannelWithWhatWasWrittenMeanwhile) {
         if (whole) receive("guild", {{{"gid", "5"}}, server("0"), channels[0], channels[1]});
         else receive("sync", {server("0"), channels[0], channels[1]});
         EXPECT_EQ(g_selChan, 11);
-        EXPECT_TRUE(g_unread.count(10) && !chanStateOf(10).loaded);
+        EXPECT_TRUE(hasUnread(10) && !chanStateOf(10).loaded);
         std::vector<Pkt> asked = sent();
         ASSERT_FALSE(asked.empty());
         EXPECT_EQ(asked[0].type + asked[0].g("cid"), "history11");
@@ -219,8 +219,8 @@ TEST_F(Records, ARemovedServerLeavesConversations) {
     EXPECT_TRUE(g_guilds.empty() && g_members.empty());
     EXPECT_EQ(g_roles.count(50), 0u);
     ASSERT_EQ(g_channels.size(), 1u);
-    EXPECT_TRUE(g_chan.count(12) && g_unread.count(12) && g_mentions.count(12));
-    EXPECT_EQ(g_chan.size() + g_unread.size() + g_mentions.size(), 3u);
+    EXPECT_TRUE(g_chan.size() == 1 && g_chan.count(12));
+    EXPECT_EQ(unreadChannels(), (std::vector<long long>{12}));
     EXPECT_EQ(g_mo.kind, Mo::Confirm);
 }
 

@@ -13,6 +13,7 @@
 #include "store/messages.h"
 #include "store/people.h"
 #include "store/screen.h"
+#include "store/unread.h"
 #include "ui/decoder.h"
 #include "ui/overlay.h"
 #include "ui/toasts.h"
@@ -29,8 +30,7 @@ struct Store : testing::Test {
         g_friends.clear();
         g_voice.clear();
         g_chan.clear();
-        g_unread.clear();
-        g_mentions.clear();
+        forgetAllUnread();
         g_activity.clear();
         g_typing.clear();
         g_me = {};
@@ -62,6 +62,16 @@ struct Store : testing::Test {
         onPacket(p);
         for (const auto& [fid, dl] : g_dl)
             for (; dl.decoding; Sleep(1)) takePictures();
+    }
+
+    // Somebody has written something; in a server's channel it mentions me if it is for me.
+    static void writes(long long cid, bool forMe = false, long long mid = 0) {
+        static long long newest = 1000000;
+        Msg m;
+        m.mid = mid ? mid : ++newest;
+        m.uid = 2;
+        m.mentionsMe = forMe;
+        heard(m, cid);
     }
 
     // What the client has sent since the last call; bulk after the rest.

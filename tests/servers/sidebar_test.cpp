@@ -164,13 +164,13 @@ TEST_F(Column, AMutedChannelKeepsItsMentionsButNoMark) {
     auto marked = [this] { // the pill left of the row
         return canvas.at(ROW_LEFT - 6, rowOf(L"boats")) == C.text;
     };
-    g_unread = {31};
+    writes(31);
     EXPECT_TRUE(marked());
     for (auto* muted : {&g_prefs.mchans, &g_prefs.mguilds}) {
         *muted = {muted == &g_prefs.mchans ? 31 : HOME};
-        g_mentions[31] = 4;
+        writes(31, true);
         EXPECT_FALSE(marked());
-        EXPECT_TRUE(texts.count(L"4"));
+        EXPECT_TRUE(texts.count(std::to_wstring(countForMe(31))));
         muted->clear();
     }
 }

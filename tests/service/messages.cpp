@@ -189,7 +189,11 @@ static void search(Request& r) {
 static void ack(Request& r) {
     Channel& c = r.channel();
     Id& read = r.me().acks[c.cid];
-    read = std::max(read, r.num("mid"));
+    if (read >= r.num("mid")) return;
+    read = r.num("mid");
+    for (Client& other : r.s.clients) // their user has other devices, too
+        if (other.uid == r.from.uid && other.no != r.from.no)
+            r.s.send(other, packet("sync", {channelRec(r.w, c, other.uid)}));
 }
 
 static void typing(Request& r) {

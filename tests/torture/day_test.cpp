@@ -22,6 +22,7 @@
 #include "store/caches.h"
 #include "store/messages.h"
 #include "store/screen.h"
+#include "store/unread.h"
 #include "ui/anim.h"
 #include "ui/decoder.h"
 #include "ui/overlay.h"
@@ -105,14 +106,14 @@ struct Known {
     std::map<long long, std::map<long long, Member>> members = g_members;
     std::map<long long, std::string> friends = g_friends;
     std::map<long long, VoiceState> voice = g_voice;
-    std::set<long long> unread = g_unread;
+    std::vector<long long> unread = unreadChannels();
     std::string messages;
 
     explicit Known(long long cid) {
         // Once the newest message is deleted, the service counts another one as the newest: only the mark must be
         // right.
         for (auto& [id, channel] : channels) channel.last = channel.ack = 0;
-        unread.erase(cid); // nobody looks at the window: there is none
+        std::erase(unread, cid); // nobody looks at the window: there is none
         for (const Msg& m : chanStateOf(cid).msgs)
             messages += text(m.mid) + (m.pin ? " pinned " : " ") + (m.edited ? "edited " : "") + m.content + "\n";
     }

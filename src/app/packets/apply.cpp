@@ -9,6 +9,7 @@
 #include "store/messages.h"
 #include "store/people.h"
 #include "store/records.h"
+#include "store/unread.h"
 #include "ui/overlay.h"
 #include "ui/scroll.h"
 #include "ui/theme.h"
@@ -58,8 +59,7 @@ static std::vector<ModalState*> openDialogs() {
 void forgetChannel(long long cid) {
     g_channels.erase(cid);
     g_chan.erase(cid);
-    g_unread.erase(cid);
-    g_mentions.erase(cid);
+    forgetUnread(cid);
 }
 
 // With their messages: nobody will tell of those that are written meanwhile.
@@ -106,7 +106,6 @@ static void applyGuild(const Rec& rec) {
 static void applyChannel(const Rec& rec) {
     long long cid = num(rec, "cid");
     Channel& c = g_channels[cid];
-    const long long known = c.last;
     c.gid = num(rec, "gid");
     c.name = tidyName(rg(rec, "name"));
     c.kind = channelKind(rg(rec, "type"));
@@ -126,10 +125,7 @@ static void applyChannel(const Rec& rec) {
     c.preq = (int)num(rec, "preq");
     c.hidden = flag(rec, "hidden");
     c.ovr = overrides(rg(rec, "ovr"));
-    // The record also comes when the channel was renamed or moved. What was marked as read is new only with a new
-    // message.
-    bool readable = c.kind == CH_TEXT || c.kind == CH_DM;
-    if (readable && c.last > std::max(c.ack, known) && cid != g_selChan) g_unread.insert(cid);
+    channelTold(cid);
 }
 
 // While the profile page holds an unsaved banner colour in g_me, the service's goes beside it.

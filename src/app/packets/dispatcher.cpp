@@ -13,6 +13,7 @@
 #include "messages/view/chat.h"
 #include "messages/view/pins.h"
 #include "messages/view/search.h"
+#include "messages/view/sight.h"
 #include "modals/ad.h"
 #include "modals/asked.h"
 #include "modals/unanswered.h"
@@ -53,6 +54,7 @@ static void take(Pkt& p) {
     }
     settleRequests();
     reviewCall();
+    reviewSight();
     const bool toEdit = editsLast && g_editing; // and what he types is meant for that
     if (listener() != before) keyboardMoved(expected || toEdit);
 }

@@ -8,26 +8,19 @@
 #include "messages/view/list.h"
 #include "messages/view/pins.h"
 #include "messages/view/search.h"
+#include "messages/view/sight.h"
 #include "modals/asked.h"
 #include "servers/navigation.h"
 #include "servers/permissions.h"
 #include "store/clock.h"
 #include "store/pages.h"
 #include "store/plain.h"
+#include "store/unread.h"
 #include "ui/anim.h"
 #include "ui/fields.h"
 #include "ui/overlay.h"
 
 // ---- a new message ----
-
-// Unread marks and the notice for a message of someone else that is not being looked at.
-static void markUnread(const Msg& m, long long cid) {
-    if (m.mentionsMe || !chanMuted(cid)) g_unread.insert(cid);
-    bool direct = isDm(cid);
-    if (direct && channelOf(cid).req == 1) return; // a stranger's request stays silent
-    if (direct || m.mentionsMe) g_mentions[cid]++;
-    if (wantsNotify(m, cid)) notifyMessage(m, cid);
-}
 
 static void onMsg(const Pkt& p) {
     std::vector<Msg> built = parseMsgs(p.records, 0);
@@ -49,13 +42,12 @@ static void onMsg(const Pkt& p) {
     auto channel = g_channels.find(cid);
     if (channel != g_channels.end()) channel->second.last = std::max(channel->second.last, m.mid);
 
-    bool looking = looksAt(cid);
-    if (looking) ackChannel(cid, false);
+    heard(m, cid);
     auto typing = g_typing.find(cid);
     if (typing != g_typing.end()) typing->second.erase(m.uid);
 
     if (m.uid == g_me.id) keptArrived(m);
-    else if (!looking) markUnread(m, cid);
+    else if (!inSight(cid) && wantsNotify(m, cid)) notifyMessage(m, cid);
     repaint();
 }
 
@@ -85,6 +77,7 @@ static void onMsgUpdate(const Pkt& p) {
 static void onMsgDel(const Pkt& p) {
     long long mid = toI(p.g("mid"));
     keptDeleted(mid);
+    unsaid(toI(p.g("cid")), mid);
     auto chan = g_chan.find(toI(p.g("cid")));
     if (chan != g_chan.end()) {
         std::erase_if(chan->second.msgs, [mid](const Msg& m) { return m.mid == mid; });
@@ -107,7 +100,7 @@ static void onHistory(const Pkt& p) {
     if (before && !chan.loaded) return; // its reader has gone to the newest ones since
     std::vector<Msg> page = parseMsgs(p.records, 1);
     const bool older = !page.empty() && (!before || page.front().mid < before); // else it would be asked for forever
-    const bool more = older && p.g("more") == "1", first = !chan.loaded, away = chan.end;
+    const bool more = older && p.g("more") == "1", first = !chan.loaded;
     const bool jump = bringsJump(cid, before, page), again = before && before == chan.again;
     if (again || (!joinPage(chan, page, before, more) && jump)) takePage(chan, std::move(page), before, more);
 
@@ -123,8 +116,6 @@ static void onHistory(const Pkt& p) {
     }
     if (cid == g_selChan) {
         if (first) g_contentTick = GetTickCount();
-        if (away) sawChannel();
-        else if (looksAt(cid)) ackChannel(cid, false);
         startAnim();
     }
     keptHistory(cid);

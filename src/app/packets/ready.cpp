@@ -23,22 +23,8 @@
 #include "ui/ui.h"
 #include "voice/calls.h"
 
-// The service tells what is unread, but not how much of it is for me: what was counted before still counts, and in a
-// conversation there is at least one.
-static void keepMentions(const std::map<long long, int>& before) {
-    const Channel& open = channelOf(g_selChan);
-    const bool readable = open.kind == CH_TEXT || open.kind == CH_DM;
-    if (!looksAt(g_selChan) && readable && open.last > open.ack) g_unread.insert(g_selChan);
-    for (long long cid : g_unread) {
-        const Channel& c = channelOf(cid);
-        int count = std::max(lookUp(before, cid), c.kind == CH_DM && c.req != 1 ? 1 : 0);
-        if (count) g_mentions[cid] = count;
-    }
-}
-
 // Whoever reads older messages goes on with them. What he has just sent may stand among the newest ones.
 static void replaceRecords(const Pkt& p) {
-    const std::map<long long, int> mentions = g_mentions;
     const bool reads = g_scr == Scr::Main && !keptWaits(g_selChan);
     ChanState reading = reads ? keptInView(g_selChan) : ChanState{};
     resetData();
@@ -46,7 +32,6 @@ static void replaceRecords(const Pkt& p) {
     for (const Rec& rec : p.records) applyRec(rec);
     g_syncing = false;
     if (reading.again && g_channels.count(g_selChan)) g_chan[g_selChan] = std::move(reading);
-    keepMentions(mentions);
 }
 
 static void applyGameStatus() {

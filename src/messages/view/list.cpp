@@ -351,8 +351,8 @@ void paintUnreadLine(const ListView& v, const Msg& msg, const MsgRow& row) {
     txt(L"NEW", pill, F[FONT_TAG], WHITE, TEXT_CENTRE);
 }
 
-void paintPresentPill(const RECT& a, bool away) {
-    if (!away && g_scrollTo[SCROLL_MESSAGES] <= px(400)) return;
+void paintPresentPill(const RECT& a, long long cid) {
+    if (!readsFarBack(cid)) return;
     int w = px(160), x = (a.left + a.right - w) / 2, y = a.bottom - px(44);
     RECT pill{x, y, x + w, y + px(32)};
     shadow(pill, 16 * g_dpi, px(10), 120);
@@ -449,7 +449,7 @@ void paintMessages(RECT area, long long cid) {
     rememberTop(v);
     clipHits(regions, area);
     g_tboxesPrev = g_tboxes;
-    paintPresentPill(area, chan.end);
+    paintPresentPill(area, cid);
 }
 
 void loadNewest(long long cid) {
@@ -462,12 +462,11 @@ void loadNewest(long long cid) {
     if (!chan.loaded || chan.refused) requestHistory(cid, 0);
 }
 
+bool readsFarBack(long long cid) { return chanStateOf(cid).end || g_scrollTo[SCROLL_MESSAGES] > px(400); }
+
 void showPresent() {
     g_jumpMid = 0;
-    if (chanStateOf(g_selChan).end) {
-        loadNewest(g_selChan);
-        sawChannel();
-    }
+    if (chanStateOf(g_selChan).end) loadNewest(g_selChan);
     g_scrollTo[SCROLL_MESSAGES] = 0;
     repaint();
 }

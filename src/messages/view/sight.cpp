@@ -1,0 +1,26 @@
+#include "messages/view/sight.h"
+
+#include "messages/view/list.h"
+#include "modals/stack.h"
+#include "servers/navigation.h"
+#include "servers/presence.h"
+#include "store/unread.h"
+#include "ui/ui.h"
+
+bool inSight(long long cid) {
+    const bool shown = cid && cid == g_selChan && chanStateOf(cid).shownAt == g_paintAt;
+    return shown && !readsFarBack(cid) && appActive() && !coversScreen() && !g_autoIdled;
+}
+
+void reviewSight() {
+    static long long looking = 0; // what comes while one looks is not marked as new
+    const long long cid = g_selChan;
+    const ChanState& chan = chanStateOf(cid);
+    const bool before = std::exchange(looking, chan.loaded && inSight(cid) ? cid : 0) == cid;
+    if (!looking) return;
+    const long long newest = std::max(channelOf(cid).last, chan.msgs.empty() ? 0 : chan.msgs.back().mid);
+    if (!isUnread(cid, newest)) return;
+    const long long from = readUpTo(cid, newest);
+    if (!before) g_newSince[cid] = from;
+    repaint();
+}

@@ -1,0 +1,124 @@
+#include "store/unread.h"
+
+#include <algorithm>
+
+#include "net/session.h"
+#include "store/prefs.h"
+
+namespace {
+
+struct Marks {
+    long long read = 0;             // as far as I know; the channel's record has what the service knows
+    long long passed = 0;           // up to here the marks were taken away
+    long long told = 0;             // one of `news` that came while I was away, perhaps with others before it
+    std::map<long long, bool> news; // what others wrote above that, and whether it is for me
+
+    long long seen() const { return std::max(read, passed); }
+    long long newest() const { return news.empty() ? seen() : news.rbegin()->first; }
+    void tidy() { news.erase(news.begin(), news.upper_bound(seen())); }
+};
+std::map<long long, Marks> g_marks; // of the channels that had something to read in this run
+
+void rise(long long& mid, long long to) { mid = std::max(mid, to); }
+
+Marks& marksOf(long long cid) {
+    const auto [found, isNew] = g_marks.try_emplace(cid);
+    if (isNew) found->second.read = channelOf(cid).ack;
+    return found->second;
+}
+
+// A voice room's chat is read here only: the service keeps no mark for it.
+void tellRead(long long cid, long long mid) {
+    const auto channel = g_channels.find(cid);
+    if (channel == g_channels.end() || channel->second.ack >= mid || g_net.state != NET_UP) return;
+    if (channel->second.kind != CH_TEXT && channel->second.kind != CH_DM) return;
+    channel->second.ack = mid;
+    g_net.send(Pkt("ack").s("cid", cid).s("mid", mid));
+}
+
+} // namespace
+
+bool chanMuted(long long cid) {
+    if (g_prefs.mchans.count(cid)) return true;
+    long long gid = channelOf(cid).gid;
+    return gid && g_prefs.mguilds.count(gid);
+}
+
+bool isUnread(long long cid, long long mid) { return mid > std::max(lookUp(g_marks, cid).seen(), channelOf(cid).ack); }
+
+bool hasUnread(long long cid) { return !lookUp(g_marks, cid).news.empty() && !chanMuted(cid); }
+
+int countForMe(long long cid) {
+    return int(std::ranges::count_if(lookUp(g_marks, cid).news, [](const auto& m) { return m.second; }));
+}
+
+std::vector<long long> unreadChannels() {
+    std::vector<long long> found;
+    for (auto& [cid, marks] : g_marks)
+        if (!marks.news.empty() && g_channels.count(cid)) found.push_back(cid);
+    return found;
+}
+
+static void addNews(long long cid, long long mid, bool forMe) {
+    constexpr size_t MANY = 1000; // by then only what is for me counts
+    Marks& marks = marksOf(cid);
+    if (marks.news.size() >= MANY) std::erase_if(marks.news, [](const auto& m) { return !m.second; });
+    marks.news[mid] |= forMe;
+}
+
+void heard(const Msg& m, long long cid) {
+    const bool mine = m.uid == g_me.id, aboutMe = m.su == g_me.id; // what I did is no news
+    if (mine || (aboutMe && lookUp(g_marks, cid).news.empty())) readUpTo(cid, m.mid);
+    if (mine || aboutMe || !isUnread(cid, m.mid)) return;
+    const Channel& c = channelOf(cid);
+    addNews(cid, m.mid, (m.mentionsMe || c.kind == CH_DM) && c.req != 1 && friendOf(m.uid) != "blocked");
+}
+
+void unsaid(long long cid, long long mid) {
+    const auto found = g_marks.find(cid);
+    if (found == g_marks.end()) return;
+    Marks& marks = found->second;
+    const auto gone = marks.news.extract(mid);
+    if (gone.empty() || marks.told != mid) return;
+    marks.news[--marks.told] |= gone.mapped();
+    marks.tidy();
+}
+
+// Of what was written while I was away the service tells only the newest: in a conversation that is one for me.
+void channelTold(long long cid) {
+    const Channel& c = channelOf(cid);
+    const bool readable = c.kind == CH_TEXT || c.kind == CH_DM;
+    if (readable && c.last > std::max(c.ack, lookUp(g_marks, cid).newest())) {
+        addNews(cid, c.last, c.kind == CH_DM && c.req != 1);
+        g_marks[cid].told = c.last;
+    }
+    const auto found = g_marks.find(cid);
+    if (found == g_marks.end()) return;
+    Marks& marks = found->second;
+    if (g_syncing) marks.news.erase(marks.news.upper_bound(c.last), marks.news.end()); // deleted meanwhile
+    rise(marks.read, c.ack);
+    if (c.hidden) rise(marks.passed, marks.newest());
+    marks.tidy();
+    tellRead(cid, marks.read);
+}
+
+long long readUpTo(long long cid, long long mid) {
+    const long long before = std::max(lookUp(g_marks, cid).read, channelOf(cid).ack);
+    if (mid > before) {
+        Marks& marks = marksOf(cid);
+        marks.read = mid;
+        marks.tidy();
+    }
+    tellRead(cid, std::max(mid, before));
+    return before;
+}
+
+void markRead(long long cid) {
+    const auto found = g_marks.find(cid);
+    if (found == g_marks.end()) return;
+    found->second.passed = found->second.newest();
+    found->second.news.clear();
+}
+
+void forgetUnread(long long cid) { g_marks.erase(cid); }
+void forgetAllUnread() { g_marks.clear(); }

@@ -1,0 +1,195 @@
+// Two devices and one account: whatever is written, read here or there, deleted, or missed while there was no line, the
+// marks are those that a reasonable user expects.
+//   QUOR_READING_MINUTES=30  so long, with new random orders; QUOR_READING_START=N repeats the one that failed
+#include "app/main_window.h"
+#include "base/text.h"
+#include "messages/view/list.h"
+#include "messages/view/sight.h"
+#include "servers/actions.h"
+#include "servers/navigation.h"
+#include "servers/presence.h"
+
+#include <random>
+
+namespace {
+
+struct Said {
+    bool mine = false, forMe = false;
+    bool heard = false; // by itself, or as the newest one after a time without a line
+};
+
+struct Room {
+    std::map<long long, Said> said;
+    long long read = 0;  // as anybody would see it
+    long long acked = 0; // what the service knows
+    bool direct = false;
+
+    long long newest() const { return said.empty() ? 0 : said.rbegin()->first; }
+    std::vector<Said> above(long long mark) const {
+        std::vector<Said> found;
+        for (auto& [mid, m] : said)
+            if (mid > mark && !m.mine) found.push_back(m);
+        return found;
+    }
+    std::vector<Said> unread() const { return above(read); }
+    int count() const {
+        return int(std::ranges::count_if(unread(), [](const Said& m) { return m.heard && m.forMe; }));
+    }
+};
+
+struct Reading : MainWindow {
+    Reading() { lookedAt = true; }
+
+    std::map<long long, Room> rooms{{10, {}}, {11, {}}, {20, {.direct = true}}};
+    std::set<long long> missed;
+    std::mt19937 random;
+    long long newest = 100;
+    bool line = true;
+    std::string story;
+
+    long long any(long long below) { return (long long)(random() % (unsigned long long)below); }
+    Room& anyRoom(long long& cid) { return rooms.at(cid = std::array{10, 11, 20}[size_t(any(3))]); }
+    static std::string s(long long n) { return std::to_string(n); }
+
+    static Rec record(long long cid, const Room& room) {
+        return {{"k", "c"},
+                {"cid", s(cid)},
+                {"gid", room.direct ? "0" : "5"},
+                {"peer", "2"},
+                {"name", "room" + s(cid)},
+                {"type", room.direct ? "dm" : "text"},
+                {"ack", s(room.acked)},
+                {"last", s(room.newest())}};
+    }
+    Rec message(long long cid, long long mid) {
+        const Said& m = rooms[cid].said[mid];
+        const bool mention = m.forMe && !rooms[cid].direct;
+        return {{"cid", s(cid)}, {"mid", s(mid)}, {"uid", m.mine ? "1" : "2"}, {"content", mention ? "@moss" : "hi"}};
+    }
+    void ready() {
+        std::vector<Rec> all{{{"k", "u"}, {"uid", "1"}, {"name", "moss"}},
+                             {{"k", "u"}, {"uid", "2"}, {"name", "tovi"}},
+                             {{"k", "g"}, {"gid", "5"}, {"name", "Harbour"}, {"owner", "1"}}};
+        for (auto& [cid, room] : rooms) {
+            all.push_back(record(cid, room));
+            if (room.said.empty() || room.said.rbegin()->second.heard) continue;
+            room.said.rbegin()->second = {.mine = room.said.rbegin()->second.mine, .forMe = room.direct, .heard = true};
+            missed.insert(room.newest());
+        }
+        receive("ready", all);
+    }
+    // What the service does with what the client has sent.
+    bool serve() {
+        bool answered = false;
+        for (const Pkt& p : sent()) {
+            const long long cid = toI(p.g("cid"));
+            if (!line || !rooms.contains(cid)) continue;
+            if (p.type == "ack") rooms[cid].acked = std::max(rooms[cid].acked, toI(p.g("mid")));
+            if (p.type != "history") continue;
+            std::vector<Rec> page{{{"cid", s(cid)}, {"more", "0"}}};
+            for (auto& [mid, m] : rooms[cid].said) page.push_back(message(cid, mid));
+            receive("history", page);
+            answered = true;
+        }
+        return answered;
+    }
+    void look() {
+        do frame();
+        while (serve());
+        if (inSight(g_selChan) && chanStateOf(g_selChan).loaded) {
+            Room& room = rooms[g_selChan];
+            for (auto& [mid, m] : room.said) // without a line only what had arrived can be seen
+                if (line || m.heard) room.read = std::max(room.read, mid);
+        }
+    }
+
+    void act() {
+        long long cid = 0;
+        Room& room = anyRoom(cid);
+        switch (any(10)) {
+        case 0:
+        case 1:
+        case 2:
+        case 3: { // somebody writes, or I do on the phone
+            Said& m = room.said[++newest];
+            m = {.mine = any(5) == 0, .forMe = room.direct || any(3) == 0, .heard = line};
+            if (m.mine) room.read = room.acked = newest;
+            story += m.mine ? " I write in " : m.forMe ? " for me in " : " plain in ";
+            if (line) receive("msg", {message(cid, newest)});
+            break;
+        }
+        case 4: // the phone reads
+            if (room.said.empty()) return;
+            story += " phone reads ";
+            room.acked = std::max(room.acked, std::next(room.said.begin(), any((long long)room.said.size()))->first);
+            room.read = std::max(room.read, room.acked);
+            if (line) receive("sync", {record(cid, room)});
+            break;
+        case 5: // somebody takes back what he has just written
+            if (!line || room.said.empty() || missed.contains(room.newest())) return;
+            story += " deleted in ";
+            receive("msg_del", {{{"cid", s(cid)}, {"mid", s(room.newest())}}});
+            room.said.erase(room.newest());
+            break;
+        case 6:
+            story += " open ";
+            g_selGuild = room.direct ? 0 : 5;
+            selectChannel(cid);
+            break;
+        case 7:
+            story += g_autoIdled ? " back, not " : " away, not ";
+            g_autoIdled = !g_autoIdled;
+            break;
+        case 8:
+            story += line ? " line lost, not " : " line back, not ";
+            line = !line;
+            g_net.state = line ? NET_UP : NET_DOWN;
+            if (line) ready();
+            break;
+        case 9:
+            story += " a dialog, not ";
+            if (g_mo.kind == Mo::None) openUserSettings();
+            else closeAllModals();
+            break;
+        }
+        story += s(cid) + ";";
+    }
+
+    void live(unsigned start) {
+        random.seed(start);
+        ready();
+        for (int i = 0; i < 60 && !HasFailure(); i++) {
+            act();
+            look();
+            for (auto& [cid, room] : rooms) {
+                if (!line) break; // what has happened meanwhile can't be known yet
+                EXPECT_EQ(hasUnread(cid), !room.unread().empty()) << cid;
+                EXPECT_EQ(countForMe(cid), room.count()) << cid;
+                EXPECT_EQ(room.above(room.acked).size(), room.unread().size()) << cid << ": the phone learns of it";
+            }
+        }
+        if (HasFailure()) ADD_FAILURE() << "QUOR_READING_START=" << start << story;
+    }
+};
+
+} // namespace
+
+TEST_F(Reading, MarksAreRightWhoeverReadsWhere) {
+    const char *minutes = getenv("QUOR_READING_MINUTES"), *first = getenv("QUOR_READING_START");
+    const unsigned from = first ? unsigned(atoi(first)) : 1;
+    const DWORD until = GetTickCount() + (minutes ? DWORD(atoi(minutes)) * 60000 : 0);
+    for (unsigned start = from; !HasFailure() && (start < from + (first ? 1 : 5) || GetTickCount() < until); start++) {
+        rooms = {{10, {}}, {11, {}}, {20, {.direct = true}}};
+        newest = 100;
+        line = true;
+        g_autoIdled = false;
+        g_net.state = NET_UP;
+        story.clear();
+        missed.clear();
+        closeAllModals();
+        forgetAllUnread();
+        g_chan.clear();
+        live(start);
+    }
+    g_autoIdled = false;
+}
