@@ -88,31 +88,43 @@ static void shareEnded(unsigned outcome) {
     }
 }
 
+// Until another thing is told of that device.
+static std::function<bool()> whileSo(unsigned notice) {
+    static std::map<unsigned, int> last;
+    const int number = ++last[notice];
+    return [=] { return last[notice] == number; };
+}
+
 static void tellMicrophoneTrouble(DeviceTrouble trouble) {
+    const auto holds = whileSo(NOTICE_NO_MICROPHONE);
+    if (trouble == DEVICE_BACK) return;
     if (trouble == DEVICE_REPLACED) {
-        toast(L"Microphone disconnected", L"Your default microphone has taken over.", AMBER, Ic::Mic, 6000);
+        toast(L"Microphone disconnected", L"Your default microphone has taken over.", AMBER, Ic::Mic, 6000, holds);
     } else if (trouble == DEVICE_ENDED_RECORDING) {
         toast(L"Microphone disconnected", L"You can still send what you recorded.", AMBER, Ic::MicOff, 6000);
     } else if (trouble == DEVICE_MUTED) {
         if (g_audio.forVoice && !g_audio.prefs.mute)
             toast(L"Your microphone is muted", L"Nobody hears you. Check your sound settings.", AMBER, Ic::MicOff,
-                  6000);
+                  6000, [] { return g_audio.unheard.load(); });
         repaint();
     } else {
         g_micFailAt = GetTickCount();
-        toast(L"No microphone found", L"You can still listen. Check your sound settings.", AMBER, Ic::MicOff, 6000);
+        toast(L"No microphone found", L"You can still listen. Check your sound settings.", AMBER, Ic::MicOff, 6000,
+              holds);
     }
 }
 
 // A message sound that nobody hears is not worth a word.
 static void tellSpeakerTrouble(DeviceTrouble trouble) {
     const bool listening = g_myVoice || g_mo.kind == Mo::Settings;
+    const auto holds = whileSo(NOTICE_NO_SPEAKERS);
+    if (trouble == DEVICE_BACK) return;
     if (trouble == DEVICE_REPLACED)
-        toast(L"Speakers disconnected", L"Your default speakers have taken over.", AMBER, Ic::Volume1, 6000);
+        toast(L"Speakers disconnected", L"Your default speakers have taken over.", AMBER, Ic::Volume1, 6000, holds);
     else if (listening)
-        toast(L"No speakers found", L"Check your sound settings, then rejoin.", AMBER, Ic::Volume1, 6000);
+        toast(L"No speakers found", L"Check your sound settings, then rejoin.", AMBER, Ic::Volume1, 6000, holds);
     else if (trouble == DEVICE_MISSING_FOR_CLIP)
-        toast(L"No speakers found", L"Check your sound settings, then press play again.", AMBER, Ic::Volume1, 6000);
+        toast(L"No speakers found", L"Check your sound settings, then press play again.", AMBER, Ic::Volume1, 6000, holds);
 }
 
 // Only a window that is looked at sends by itself: elsewhere the recording may have been forgotten.

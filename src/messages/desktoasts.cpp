@@ -26,12 +26,14 @@ static bool moves(const DeskToast& d) {
 
 // ---- actions ----
 
+static void dismiss(DeskToast& d) {
+    d.life = std::min(d.life, ageOf(d));
+    letThrough(d.overlay);
+}
+
 static void dismiss(unsigned born) {
-    for (DeskToast& d : g_desk) {
-        if (d.born != born) continue;
-        d.life = std::min(d.life, ageOf(d));
-        letThrough(d.overlay);
-    }
+    for (DeskToast& d : g_desk)
+        if (d.born == born) dismiss(d);
 }
 
 static void dropToast(size_t i) {
@@ -141,7 +143,7 @@ static int bodyHeight(const std::wstring& text) {
 }
 
 void deskToast(const std::wstring& title, const std::wstring& context, const std::wstring& body, long long uid,
-               long long gid, long long cid, bool call) {
+               long long gid, long long cid, bool call, std::function<bool()> holds) {
     constexpr int OFF_SCREEN = -3000; // until it is placed
     while (g_desk.size() >= MOST) dropToast(0);
     DeskToast d;
@@ -155,6 +157,7 @@ void deskToast(const std::wstring& title, const std::wstring& context, const std
     d.context = context;
     d.body = body;
     d.call = call;
+    d.holds = std::move(holds);
 
     int h = px(42) + px(20) + px(16) + (call ? px(52) : 0) + (context.empty() ? 0 : px(18));
     if (!body.empty()) h += px(4) + bodyHeight(body);
@@ -175,6 +178,7 @@ void layoutDeskToasts() {
     for (size_t i = g_desk.size(); i-- > 0;) {
         DeskToast& d = g_desk[i];
         int age = ageOf(d);
+        if (age <= d.life && d.holds && !d.holds()) dismiss(d);
         RECT r;
         GetWindowRect(d.overlay->hwnd, &r);
         if (PtInRect(&r, mouse) && age > SETTLES && age < d.life) d.life = std::max(d.life, age + STAYS);

@@ -74,15 +74,16 @@ void notifyMessage(const Msg& msg, long long cid) {
         if (g_guilds.count(channel.gid)) context += L"  \x2022  " + isolated(W(guildOf(channel.gid).name));
     }
     deskToast(msg.pli ? W(msg.pl) : wname(msg.uid), context, shortText(msg), msg.uid, direct ? 0 : channel.gid, cid,
-              false);
+              false, [cid, mid = msg.mid] { return isUnread(cid, mid); });
 }
 
 void notifyFriendRequest(long long uid) {
     if (silenced(GAME_FRIENDS)) return;
     playSound();
-    toast(L"Friend request", isolated(wname(uid)) + L" wants to be your friend.", C.accent, Ic::UserPlus, 5000);
+    const auto waits = [uid] { return friendOf(uid) == "incoming"; };
+    toast(L"Friend request", isolated(wname(uid)) + L" wants to be your friend.", C.accent, Ic::UserPlus, 5000, waits);
     if (g_prefs.notify && !appActive())
-        deskToast(wname(uid), L"Friend request", L"wants to be your friend", uid, 0, 0, false);
+        deskToast(wname(uid), L"Friend request", L"wants to be your friend", uid, 0, 0, false, waits);
 }
 
 void openChannel(long long cid) {

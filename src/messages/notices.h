@@ -3,6 +3,7 @@
 // Preferences, mutes, status and Game Mode decide what gets through.
 #pragma once
 #include <deque>
+#include <functional>
 #include <string>
 
 #include "platform/platform.h"
@@ -24,11 +25,12 @@ struct DeskToast {
     long long cid = 0, uid = 0, gid = 0; // the channel it opens, whose picture, whose badge
     std::wstring title, context, body;
     bool call = false; // has Accept and Decline
+    std::function<bool()> holds; // whether it is still news
 };
 extern std::deque<DeskToast> g_desk; // oldest first, at most four
 
 void deskToast(const std::wstring& title, const std::wstring& context, const std::wstring& body, long long uid,
-               long long gid, long long cid, bool call);
+               long long gid, long long cid, bool call, std::function<bool()> holds = {});
 void layoutDeskToasts(); // every 100 ms while there are some
 void placeDeskToasts();
 

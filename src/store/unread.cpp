@@ -44,7 +44,7 @@ bool chanMuted(long long cid) {
     return gid && g_prefs.mguilds.count(gid);
 }
 
-bool isUnread(long long cid, long long mid) { return mid > std::max(lookUp(g_marks, cid).seen(), channelOf(cid).ack); }
+bool isUnread(long long cid, long long mid) { return lookUp(g_marks, cid).news.contains(mid); }
 
 bool hasUnread(long long cid) { return !lookUp(g_marks, cid).news.empty() && !chanMuted(cid); }
 
@@ -69,7 +69,7 @@ static void addNews(long long cid, long long mid, bool forMe) {
 void heard(const Msg& m, long long cid) {
     const bool mine = m.uid == g_me.id, aboutMe = m.su == g_me.id; // what I did is no news
     if (mine || (aboutMe && lookUp(g_marks, cid).news.empty())) readUpTo(cid, m.mid);
-    if (mine || aboutMe || !isUnread(cid, m.mid)) return;
+    if (mine || aboutMe || m.mid <= marksOf(cid).seen()) return;
     const Channel& c = channelOf(cid);
     addNews(cid, m.mid, (m.mentionsMe || c.kind == CH_DM) && c.req != 1 && friendOf(m.uid) != "blocked");
 }

@@ -52,7 +52,8 @@ static void openPopup(Toast& t) {
     t.hwnd = o->hwnd;
 }
 
-void toast(const std::wstring& title, const std::wstring& text, COLORREF colour, Ic icon, unsigned lifeMs) {
+void toast(const std::wstring& title, const std::wstring& text, COLORREF colour, Ic icon, unsigned lifeMs,
+           std::function<bool()> holds) {
     for (Toast& t : g_toasts) {
         if (ageOf(t) >= t.life || t.title != title || t.text != text) continue;
         t.life = ageOf(t) + lifeMs;
@@ -66,6 +67,7 @@ void toast(const std::wstring& title, const std::wstring& text, COLORREF colour,
     t.icon = icon;
     t.birth = ptick();
     t.life = lifeMs;
+    t.holds = std::move(holds);
     for (const Toast& other : g_toasts) t.birth += other.birth == t.birth;
     openPopup(t);
     g_toasts.push_back(t);
@@ -76,11 +78,6 @@ void toast(const std::wstring& title, const std::wstring& text, COLORREF colour,
 static void dismiss(Toast& t) {
     t.life = std::min(t.life, ageOf(t));
     if (Overlay* popup = popupOf(t)) letThrough(popup);
-}
-
-void endToast(const std::wstring& title) {
-    for (Toast& t : g_toasts)
-        if (t.title == title) dismiss(t);
 }
 
 void toastErr(const std::wstring& detail) { toast(L"Something went wrong", detail, RED, Ic::Info, 4500); }
@@ -107,6 +104,7 @@ void layoutToasts() {
         return;
     }
     for (Toast& t : g_toasts) {
+        if (ageOf(t) < t.life && t.holds && !t.holds()) dismiss(t);
         auto [w, h] = sizeOf(t); // the scale may have changed
         if (Overlay* popup = popupOf(t)) resizeOverlay(popup, w, h);
     }

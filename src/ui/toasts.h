@@ -4,6 +4,7 @@
 #pragma once
 #include <climits>
 #include <deque>
+#include <functional>
 #include <string>
 
 #include "ui/icons.h"
@@ -17,12 +18,13 @@ struct Toast {
     unsigned life = 0;  // milliseconds; shortened to dismiss it
     HWND hwnd = nullptr;
     int alpha = 255;
+    std::function<bool()> holds; // whether what it says is still so
 };
 extern std::deque<Toast> g_toasts; // oldest first
 
 // The same title and text again, while the first is still up, only prolongs it.
-void toast(const std::wstring& title, const std::wstring& text, COLORREF colour, Ic icon, unsigned lifeMs);
-void endToast(const std::wstring& title); // what it says is over
+void toast(const std::wstring& title, const std::wstring& text, COLORREF colour, Ic icon, unsigned lifeMs,
+           std::function<bool()> holds = {});
 void toastErr(const std::wstring& detail); // "Something went wrong" with this text
 
 void layoutToasts();                          // drops what has expired and places the rest

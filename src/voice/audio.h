@@ -61,6 +61,7 @@ enum DeviceTrouble {
     DEVICE_REPLACED = 2,         // the chosen one is not there, and the default one has taken over
     DEVICE_ENDED_RECORDING = 3,  // it was unplugged during a voice message
     DEVICE_MUTED = 4,            // in the system's sound settings, or by a key of the computer
+    DEVICE_BACK = 5,             // what was told before is over
 };
 
 struct Audio {

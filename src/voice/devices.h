@@ -23,10 +23,10 @@ inline bool standsIn(const QvWave* device, const std::string& chosen) {
 template <class Device, class Use>
 bool withDevice(bool input, const std::string& chosen, const DeviceTurns::Turn& turn, bool (*lasts)(), Use use) {
     constexpr DWORD BRIEF_MS = 500, REST_MS = 100;
-    constexpr int NOTHING = -1, MANY = 5; // a device on its way out, or in, fails a few times
-    int told = NOTHING, failures = 0;
+    constexpr int MANY = 5; // a device on its way out, or in, fails a few times
+    int told = DEVICE_BACK, failures = 0;
     const auto tell = [&](int trouble) {
-        if (std::exchange(told, trouble) != trouble && trouble != NOTHING)
+        if (std::exchange(told, trouble) != trouble)
             postNotice(input ? NOTICE_NO_MICROPHONE : NOTICE_NO_SPEAKERS, trouble);
     };
     for (bool lost = false; turn;) {
@@ -34,7 +34,7 @@ bool withDevice(bool input, const std::string& chosen, const DeviceTurns::Turn& 
         std::optional<Device> device(std::in_place, chosen, turn);
         const bool opened = device->handle();
         const auto holds = [&] {
-            if (!standsIn(device->handle(), chosen)) tell(NOTHING);
+            if (!standsIn(device->handle(), chosen)) tell(DEVICE_BACK);
             else if (lost || lasts()) tell(DEVICE_REPLACED); // not for a message's sound
             return qv::isBestSoundDevice(device->handle());
         };

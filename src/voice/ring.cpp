@@ -29,7 +29,8 @@ void showRing(long long cid, long long from) {
     SetTimer(g_hwnd, TIMER_VOICE, 120, nullptr);
     flashWindow();
     if (!appActive())
-        deskToast(wname(from), L"Incoming call", isolated(wname(from)) + L" is calling you", from, 0, cid, true);
+        deskToast(wname(from), L"Incoming call", isolated(wname(from)) + L" is calling you", from, 0, cid, true,
+                  [] { return !appActive(); }); // there it has a panel of its own
     startAnim();
     repaint();
 }

@@ -23,7 +23,6 @@ static void endSave(Dl& dl, const wchar_t* problem) {
     if (!closeSave(dl, !problem) && !problem) problem = CANT_WRITE;
     settle(dl, DL_NONE);
     dl.lastUse = GetTickCount();
-    endToast(L"Downloading");
     if (problem) toastErr(problem);
     else toast(L"Download complete", dl.saveName, GREEN, Ic::Download, 4500);
     repaint();

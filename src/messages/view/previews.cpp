@@ -153,6 +153,6 @@ void saveAttachment(const Att& att) {
         if (dl.state == DL_READY && !dl.bytes.empty()) return write(path, dl.bytes);
         if (g_scr != Scr::Main) return toastErr(L"You are signed out, so that file can't be downloaded.");
         if (!startSave(fid, path)) return toastErr(L"Couldn't create that file.");
-        toast(L"Downloading", name, C.accent, Ic::Download, 2500);
+        toast(L"Downloading", name, C.accent, Ic::Download, 2500, [fid] { return dlOf(fid).file != nullptr; });
     });
 }

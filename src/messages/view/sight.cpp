@@ -19,8 +19,8 @@ void reviewSight() {
     const bool before = std::exchange(looking, chan.loaded && inSight(cid) ? cid : 0) == cid;
     if (!looking) return;
     const long long newest = std::max(channelOf(cid).last, chan.msgs.empty() ? 0 : chan.msgs.back().mid);
-    if (!isUnread(cid, newest)) return;
     const long long from = readUpTo(cid, newest);
+    if (from >= newest) return;
     if (!before) g_newSince[cid] = from;
     repaint();
 }
