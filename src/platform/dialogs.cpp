@@ -1,16 +1,12 @@
-// Choosing files: the desktop's own chooser, shown by a small program whose output names what was chosen.
+// Choosing files: the desktop's own chooser, shown by its portal or by a small program whose output names what was
+// chosen.
+#include "platform/chooser.h"
 #include "platform/internal.h"
 
 using std::string;
 
 namespace {
 string g_savedIn; // the folder in which a file was saved last, with a "/" behind it
-
-struct Question {
-    string title, path; // path: the folder to begin in, and the name that is proposed for a new file
-    bool save, several;
-    unsigned long over; // the window that it belongs to, or 0
-};
 
 // Where the user's files are. Whoever starts the client in a home of its own tells it.
 string filesHome() {
@@ -28,16 +24,16 @@ string safeName(string name) {
     return name;
 }
 
-Question questionOf(const OPENFILENAMEW* ofn, bool save) {
-    Question q = {save ? "Save" : "Open", filesHome() + "/", save, !save && ofn->Flags & OFN_ALLOWMULTISELECT,
-                  qv_x11Window(ofn->hwndOwner)};
+QvQuestion questionOf(const OPENFILENAMEW* ofn, bool save) {
+    QvQuestion q = {save ? "Save" : "Open", filesHome() + "/", save, !save && ofn->Flags & OFN_ALLOWMULTISELECT,
+                    qv_x11Window(ofn->hwndOwner)};
     if (ofn->lpstrTitle) q.title = qv::utf8(ofn->lpstrTitle);
     if (save && !g_savedIn.empty()) q.path = g_savedIn;
     if (save && ofn->lpstrFile) q.path += safeName(qv::fileOf(ofn->lpstrFile));
     return q;
 }
 
-std::vector<string> zenity(const Question& q) {
+std::vector<string> zenity(const QvQuestion& q) {
     std::vector<string> args = {"zenity", "--file-selection", "--title=" + q.title};
     // Not --modal: GNOME makes such a window anew when it learns whose it is, and the keyboard is lost on the way.
     if (q.over) args.push_back("--attach=" + std::to_string(q.over));
@@ -46,7 +42,7 @@ std::vector<string> zenity(const Question& q) {
     return args;
 }
 
-std::vector<string> kdialog(const Question& q) {
+std::vector<string> kdialog(const QvQuestion& q) {
     std::vector<string> args = {"kdialog", "--title=" + q.title};
     if (q.over) args.push_back("--attach=" + std::to_string(q.over));
     if (q.several) args.insert(args.end(), {"--multiple", "--separate-output"});
@@ -55,12 +51,14 @@ std::vector<string> kdialog(const Question& q) {
     return args;
 }
 
-// What the program says in the end. The client goes on meanwhile, but for the window that waits for it.
-string answerOf(QvWnd* owner, int pid, int fd) {
+// The client goes on until somebody has answered, but for the window that waits for it. `pid`: whose dialog it is, or
+// 0.
+using Answer = std::optional<string>;
+Answer answerOf(QvWnd* owner, int pid, const std::function<Answer(const std::atomic<bool>& wanted)>& ask) {
     std::atomic<bool> wanted{true}, ended{false};
-    string output;
-    std::thread reader([&] {
-        output = qv_readAll(pid, fd, [&](size_t) { return wanted.load(); });
+    Answer output;
+    std::thread asking([&] {
+        output = ask(wanted);
         ended = true;
         PostMessageW(nullptr, QV_DIALOG_ENDED, 0, 0); // ends the wait for a message
     });
@@ -81,25 +79,36 @@ string answerOf(QvWnd* owner, int pid, int fd) {
     KillTimer(nullptr, LOOK);
     std::tie(s.shut, s.dialogPid) = before;
     wanted = false; // nobody waits for the choice when the client ends
-    reader.join();
+    asking.join();
     return output;
 }
 
-std::vector<string> pick(const OPENFILENAMEW* ofn, bool save) {
-    if (qvs().quit) return {}; // the client ends
-    const Question q = questionOf(ofn, save);
+// No value when there is no such program.
+Answer askProgram(const OPENFILENAMEW* ofn, const QvQuestion& q) {
     int fd = -1;
     // A Wayland window could not be attached to ours.
     const std::vector<string> variables = {"GDK_BACKEND=x11", "QT_QPA_PLATFORM=xcb", "HOME=" + filesHome()};
     int pid = qv_spawnReading(zenity(q), &fd, variables);
     if (pid < 0) pid = qv_spawnReading(kdialog(q), &fd, variables);
-    if (pid < 0) {
+    if (pid < 0) return {};
+    return answerOf(ofn->hwndOwner, pid, [&](const std::atomic<bool>& wanted) {
+        return qv_readAll(pid, fd, [&](size_t) { return wanted.load(); });
+    });
+}
+
+std::vector<string> pick(const OPENFILENAMEW* ofn, bool save) {
+    if (qvs().quit) return {}; // the client ends
+    const QvQuestion q = questionOf(ofn, save);
+    const QvElsewhere window;
+    Answer answer = answerOf(ofn->hwndOwner, 0, [&](const auto& wanted) { return qv_askPortal(q, wanted); });
+    if (!answer && !qvs().quit) answer = askProgram(ofn, q);
+    if (qvs().quit) return {};
+    if (!answer) {
         MessageBoxW(ofn->hwndOwner, L"To choose files, Quorvel needs the program \"zenity\". Please install it.",
                     L"Quorvel", MB_OK | MB_ICONINFORMATION);
         return {};
     }
-    const QvElsewhere window;
-    string output = answerOf(ofn->hwndOwner, pid, fd);
+    string& output = *answer;
     output.erase(output.find_last_not_of("\r\n") + 1);
     std::vector<string> paths;
     for (size_t from = 0; from < output.size();) {

@@ -1,5 +1,6 @@
 // What goes through the desktop: choosing files, opening, the clipboard, installed files.
 // Small scripts stand in for the desktop's programs; each writes down its arguments.
+#include "portal.h"
 #include "support.h"
 #include "windows.h"
 
@@ -145,6 +146,30 @@ TEST_F(Chooser, AllElseGoesOnMeanwhile) {
     ofn.hwndOwner = main.w;
     EXPECT_TRUE(GetOpenFileNameW(&ofn));
     EXPECT_EQ(main.count(WM_LBUTTONDOWN) + main.count(WM_CLOSE), 0);
+}
+
+TEST_F(Chooser, ThePortalKeepsItsDialogAboveTheWindow) {
+    Window main;
+    ofn.hwndOwner = main.w;
+    char over[32];
+    snprintf(over, sizeof over, "x11:%lx", qv_x11Window(main.w));
+    Variable bus("DBUS_SESSION_BUS_ADDRESS", nullptr), programs("PATH", "/usr/bin:/bin");
+    {
+        Portal portal("file:///home/tovi/my%20boat.png");
+        bus.set(portal.address.c_str());
+        EXPECT_TRUE(GetOpenFileNameW(&ofn));
+        EXPECT_STREQ(buffer, L"/home/tovi/my boat.png");
+        EXPECT_EQ(portal.asked, "OpenFile('" + string(over) + "', 'Open', {'multiple': <false>})");
+        wcscpy(buffer, L"tide.txt");
+        EXPECT_TRUE(GetSaveFileNameW(&ofn));
+        EXPECT_NE(portal.asked.find("'current_name': <'tide.txt'>"), string::npos) << portal.asked;
+    }
+    Portal cancelled(nullptr);
+    bus.set(cancelled.address.c_str());
+    programs.set(folder.path.c_str());
+    program("zenity", "echo /tmp/a");
+    EXPECT_FALSE(GetOpenFileNameW(&ofn)); // and no second dialog asks again
+    EXPECT_EQ(folder.read("said"), "");
 }
 
 // The microphone's thread asks for the key of push to talk, and nobody sees it let go in another program's window.

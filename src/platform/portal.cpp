@@ -1,0 +1,92 @@
+// The desktop's portal: its own file dialog, which it keeps above the window that it is asked to. Newer choosers that
+// are programs of their own only pass on to it, and forget that window.
+#include <gio/gio.h>
+
+#include "platform/chooser.h"
+#include "platform/internal.h"
+
+using std::string;
+
+namespace {
+
+template <class T>
+using Held = std::unique_ptr<T, void (*)(T*)>;
+constexpr auto release = [](auto* object) { g_object_unref(object); };
+
+// Asking for a bus where there is none would start one.
+Held<GDBusConnection> toBus() {
+    const char* run = getenv("XDG_RUNTIME_DIR");
+    const bool there = getenv("DBUS_SESSION_BUS_ADDRESS") || (run && access((string(run) + "/bus").c_str(), F_OK) == 0);
+    const Held<char> address(there ? g_dbus_address_get_for_bus_sync(G_BUS_TYPE_SESSION, nullptr, nullptr) : nullptr,
+                             [](char* text) { g_free(text); });
+    constexpr auto flags = GDBusConnectionFlags(G_DBUS_CONNECTION_FLAGS_AUTHENTICATION_CLIENT |
+                                                G_DBUS_CONNECTION_FLAGS_MESSAGE_BUS_CONNECTION);
+    return {address ? g_dbus_connection_new_for_address_sync(address.get(), flags, nullptr, nullptr, nullptr) : nullptr,
+            release};
+}
+
+GVariant* optionsOf(const QvQuestion& q) {
+    GVariantBuilder options;
+    g_variant_builder_init(&options, G_VARIANT_TYPE_VARDICT);
+    const auto add = [&](const char* name, GVariant* value) { g_variant_builder_add(&options, "{sv}", name, value); };
+    add("multiple", g_variant_new_boolean(q.several));
+    if (q.save) {
+        const size_t name = q.path.rfind('/') + 1;
+        add("current_folder", g_variant_new_bytestring(q.path.substr(0, name).c_str()));
+        add("current_name", g_variant_new_string(q.path.c_str() + name));
+    }
+    return g_variant_builder_end(&options);
+}
+
+struct Response {
+    bool came = false;
+    string paths;
+};
+
+void onResponse(GDBusConnection*, const char*, const char*, const char*, const char*, GVariant* said, void* to) {
+    Response& response = *static_cast<Response*>(to);
+    GVariant* results = g_variant_get_child_value(said, 1);
+    const char** addresses = nullptr;
+    if (g_variant_lookup(results, "uris", "^a&s", &addresses))
+        for (const char** address = addresses; *address; address++)
+            if (char* path = g_filename_from_uri(*address, nullptr, nullptr)) {
+                response.paths += (response.paths.empty() ? "" : "\n") + string(path);
+                g_free(path);
+            }
+    g_free(addresses);
+    g_variant_unref(results);
+    response.came = true;
+}
+
+} // namespace
+
+std::optional<string> qv_askPortal(const QvQuestion& q, const std::atomic<bool>& wanted) {
+    constexpr const char *NAME = "org.freedesktop.portal.Desktop", *PLACE = "/org/freedesktop/portal/desktop";
+    constexpr int PATIENCE = 5000;          // ms, until the dialog is on its way
+    static std::atomic<bool> silent{false}; // it was asked in vain, and may have taken its time for that
+    if (silent) return {};
+    const Held<GDBusConnection> bus = toBus();
+    if (!bus) return {};
+    const Held<GMainContext> turns(g_main_context_new(), g_main_context_unref);
+    g_main_context_push_thread_default(turns.get());
+    Response response;
+    const guint heard =
+        g_dbus_connection_signal_subscribe(bus.get(), NAME, "org.freedesktop.portal.Request", "Response", nullptr,
+                                           nullptr, G_DBUS_SIGNAL_FLAGS_NONE, onResponse, &response, nullptr);
+    char over[32] = "";
+    if (q.over) snprintf(over, sizeof over, "x11:%lx", q.over);
+    GVariant* request = g_dbus_connection_call_sync(bus.get(), NAME, PLACE, "org.freedesktop.portal.FileChooser",
+                                                    q.save ? "SaveFile" : "OpenFile",
+                                                    g_variant_new("(ss@a{sv})", over, q.title.c_str(), optionsOf(q)),
+                                                    nullptr, G_DBUS_CALL_FLAGS_NONE, PATIENCE, nullptr, nullptr);
+    const bool open = request;
+    silent = !open;
+    if (request) g_variant_unref(request);
+    while (open && !response.came && wanted && !g_dbus_connection_is_closed(bus.get()))
+        if (!g_main_context_iteration(turns.get(), FALSE)) Sleep(20);
+    g_dbus_connection_signal_unsubscribe(bus.get(), heard);
+    g_dbus_connection_close_sync(bus.get(), nullptr, nullptr); // which ends a dialog that is still open
+    while (g_main_context_iteration(turns.get(), FALSE)) {}
+    g_main_context_pop_thread_default(turns.get());
+    return open ? std::optional(response.paths) : std::nullopt;
+}
