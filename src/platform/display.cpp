@@ -3,61 +3,77 @@
 #include <X11/Xutil.h>
 #include <sys/wait.h>
 
+#include "platform/capture.h"
 #include "platform/clipboard.h"
 #include "platform/internal.h"
 #include "platform/refresh.h"
 
+// A window's property; empty when it has none.
+static std::vector<unsigned long> numbersOf(Display* display, Window w, const char* property) {
+    Atom type = 0;
+    int format = 0;
+    unsigned long count = 0, more = 0;
+    unsigned char* data = nullptr;
+    XGetWindowProperty(display, w, XInternAtom(display, property, False), 0, 4096, False, AnyPropertyType, &type,
+                       &format, &count, &more, &data);
+    const auto* first = reinterpret_cast<const unsigned long*>(data);
+    std::vector<unsigned long> numbers(first, first + (data && format == 32 ? count : 0));
+    if (data) XFree(data);
+    return numbers;
+}
+
 // --- Displays ---------------------------------------------------------------------------------------------------
 
-static RECT toPixels(const SDL_Rect& r) {
-    float s = qvs().scale;
-    return {int(s * r.x), int(s * r.y), int(s * (r.x + r.w)), int(s * (r.y + r.h))};
-}
-
-// Without any display the numbers of a common one are used, so that placing a window still works.
-static SDL_Rect boundsOf(int display) {
-    SDL_Rect r{0, 0, 1920, 1080};
-    if (SDL_GetDisplayBounds(display, &r) != 0 && SDL_GetDisplayBounds(0, &r) != 0) r = {0, 0, 1920, 1080};
-    return r;
-}
-
-static SDL_Rect usableBoundsOf(int display) {
-    SDL_Rect r;
-    if (SDL_GetDisplayUsableBounds(display, &r) == 0) return r;
-    return SDL_GetDisplayBounds(0, &r) == 0 ? boundsOf(display) : SDL_Rect{0, 0, 1920, 1040};
-}
-
-static SDL_Rect virtualScreen() {
-    SDL_Rect all = boundsOf(0), next;
-    for (int i = 1; i < SDL_GetNumVideoDisplays(); i++)
-        if (SDL_GetDisplayBounds(i, &next) == 0) SDL_UnionRect(&all, &next, &all);
+// As they are now. Without any the numbers of a common one are used, so that placing a window still works.
+static std::vector<RECT> monitors() {
+    std::vector<RECT> all = monitorLayout().monitors;
+    if (all.empty()) all.push_back({0, 0, 1920, 1080});
     return all;
 }
 
+// What the desktop's panels leave of a monitor, as far as it tells.
+static RECT usableOf(const RECT& monitor) {
+    static const std::unique_ptr<Display, decltype(&XCloseDisplay)> server(XOpenDisplay(nullptr), XCloseDisplay);
+    if (!server) return monitor;
+    const Window root = DefaultRootWindow(server.get());
+    const std::vector<unsigned long> areas = numbersOf(server.get(), root, "_NET_WORKAREA"), // of all workspaces
+        current = numbersOf(server.get(), root, "_NET_CURRENT_DESKTOP");
+    const size_t at = current.empty() ? 0 : current[0] * 4;
+    if (at + 4 > areas.size()) return monitor;
+    const auto number = [&](size_t i) { return LONG(areas[at + i]); };
+    const RECT area{number(0), number(1), number(0) + number(2), number(1) + number(3)};
+    RECT usable;
+    return IntersectRect(&usable, &monitor, &area) ? usable : monitor;
+}
+
 int GetSystemMetrics(int index) {
-    float s = qvs().scale;
+    const std::vector<RECT> all = monitors();
+    RECT screen = all[0];
+    for (const RECT& r : all)
+        screen = {std::min(screen.left, r.left), std::min(screen.top, r.top), std::max(screen.right, r.right),
+                  std::max(screen.bottom, r.bottom)};
     switch (index) {
-    case SM_CXSCREEN: return int(s * boundsOf(0).w);
-    case SM_CYSCREEN: return int(s * boundsOf(0).h);
+    case SM_CXSCREEN: return all[0].right - all[0].left;
+    case SM_CYSCREEN: return all[0].bottom - all[0].top;
     case SM_CXICON:
-    case SM_CYICON: return int(s * 32);
+    case SM_CYICON: return int(32 * qvs().scale);
     case SM_CXSMICON:
-    case SM_CYSMICON: return int(s * 16);
+    case SM_CYSMICON: return int(16 * qvs().scale);
     case SM_CXDOUBLECLK:
     case SM_CYDOUBLECLK:
     case SM_CXDRAG:
     case SM_CYDRAG: return 4;
-    case SM_XVIRTUALSCREEN: return int(s * virtualScreen().x);
-    case SM_YVIRTUALSCREEN: return int(s * virtualScreen().y);
-    case SM_CXVIRTUALSCREEN: return int(s * virtualScreen().w);
-    case SM_CYVIRTUALSCREEN: return int(s * virtualScreen().h);
+    case SM_XVIRTUALSCREEN: return screen.left;
+    case SM_YVIRTUALSCREEN: return screen.top;
+    case SM_CXVIRTUALSCREEN: return screen.right - screen.left;
+    case SM_CYVIRTUALSCREEN: return screen.bottom - screen.top;
     }
     return 0;
 }
 
 BOOL SystemParametersInfoW(UINT action, UINT, void* out, UINT) {
     switch (action) {
-    case SPI_GETWORKAREA: *static_cast<RECT*>(out) = toPixels(usableBoundsOf(0)); return TRUE;
+    case SPI_GETWORKAREA: *static_cast<RECT*>(out) = usableOf(monitors()[0]); return TRUE;
     case SPI_GETWHEELSCROLLLINES: *static_cast<UINT*>(out) = 3; return TRUE;
     case SPI_GETCLIENTAREAANIMATION: *static_cast<BOOL*>(out) = TRUE; return TRUE;
     }
@@ -67,46 +83,37 @@ BOOL SystemParametersInfoW(UINT action, UINT, void* out, UINT) {
 static int gap(int v, int from, int to) { return v < from ? from - v : v >= to ? v - to + 1 : 0; }
 
 HMONITOR MonitorFromPoint(POINT p, DWORD) {
-    HMONITOR nearest = 1;
-    int smallest = -1;
-    for (int i = 0; i < SDL_GetNumVideoDisplays(); i++) {
-        SDL_Rect bounds;
-        if (SDL_GetDisplayBounds(i, &bounds) != 0) continue;
-        RECT r = toPixels(bounds);
-        int distance = gap(p.x, r.left, r.right) + gap(p.y, r.top, r.bottom);
-        if (smallest >= 0 && distance >= smallest) continue;
-        smallest = distance;
-        nearest = HMONITOR(i) + 1;
-    }
-    return nearest;
+    const std::vector<RECT> all = monitors();
+    const auto distance = [p](const RECT& r) { return gap(p.x, r.left, r.right) + gap(p.y, r.top, r.bottom); };
+    return HMONITOR(std::ranges::min_element(all, {}, distance) - all.begin()) + 1;
 }
 
 HMONITOR MonitorFromWindow(HWND w, DWORD) {
-    QvWnd* top = qv_alive(w) ? qv_top(w) : nullptr;
-    int display = top && top->sdlWindow ? SDL_GetWindowDisplayIndex(top->sdlWindow) : 0;
-    return HMONITOR(std::max(0, display)) + 1;
+    RECT r{};
+    if (qv_alive(w)) GetWindowRect(qv_top(w), &r);
+    return MonitorFromPoint({(r.left + r.right) / 2, (r.top + r.bottom) / 2}, 0);
 }
 
 int qv::refreshRate(HWND w) {
     constexpr int USUAL = 60;
+    QvWnd* top = qv_alive(w) ? qv_top(w) : nullptr;
     SDL_DisplayMode mode;
-    const bool known = !SDL_GetCurrentDisplayMode(int(MonitorFromWindow(w, 0)) - 1, &mode) && mode.refresh_rate > 0;
-    return known ? mode.refresh_rate : USUAL;
+    const int display = top && top->sdlWindow ? std::max(SDL_GetWindowDisplayIndex(top->sdlWindow), 0) : 0;
+    return SDL_GetCurrentDisplayMode(display, &mode) == 0 && mode.refresh_rate > 0 ? mode.refresh_rate : USUAL;
 }
 
 BOOL GetMonitorInfoW(HMONITOR m, MONITORINFO* out) {
-    int display = int(m) - 1;
-    out->rcMonitor = toPixels(boundsOf(display));
-    out->rcWork = toPixels(usableBoundsOf(display));
+    const std::vector<RECT> all = monitors();
+    out->rcMonitor = all[std::min(size_t(m) - 1, all.size() - 1)]; // it may be gone
+    out->rcWork = usableOf(out->rcMonitor);
     out->dwFlags = m == 1 ? DWORD(MONITORINFOF_PRIMARY) : 0;
     return TRUE;
 }
 
 BOOL EnumDisplayMonitors(HDC, const RECT*, MONITORENUMPROC proc, LPARAM data) {
-    for (int i = 0; i < SDL_GetNumVideoDisplays(); i++) {
-        SDL_Rect bounds;
-        if (SDL_GetDisplayBounds(i, &bounds) != 0) continue;
-        RECT r = toPixels(bounds);
+    const std::vector<RECT> all = monitors();
+    for (size_t i = 0; i < all.size(); i++) {
+        RECT r = all[i];
         if (!proc(HMONITOR(i) + 1, nullptr, &r, data)) break;
     }
     return TRUE;
@@ -124,19 +131,6 @@ unsigned long qv_x11Window(QvWnd* w) {
     return qv_alive(w) && onX11(qv_top(w), &info) ? info.info.x11.window : 0;
 }
 
-static std::vector<unsigned long> numbersOf(Display* display, Window w, const char* property) {
-    Atom type = 0;
-    int format = 0;
-    unsigned long count = 0, more = 0;
-    unsigned char* data = nullptr;
-    XGetWindowProperty(display, w, XInternAtom(display, property, False), 0, 4096, False, AnyPropertyType, &type,
-                       &format, &count, &more, &data);
-    const auto* first = reinterpret_cast<const unsigned long*>(data);
-    std::vector<unsigned long> numbers(first, first + (data && format == 32 ? count : 0));
-    if (data) XFree(data);
-    return numbers;
-}
-
 bool qv_showDialog(QvWnd* over, int pid) {
     SDL_SysWMinfo info;
     if (!qv_alive(over) || !onX11(qv_top(over), &info)) return false;
@@ -147,7 +141,8 @@ bool qv_showDialog(QvWnd* over, int pid) {
     const bool listed = !windows.empty();
     if (!listed) windows = numbersOf(display, root, "_NET_ACTIVE_WINDOW");
     const auto itsOwn = [&](Window w) {
-        return numbersOf(display, w, "_NET_WM_PID") == std::vector{(unsigned long)pid};
+        return numbersOf(display, w, "_NET_WM_PID") == std::vector{(unsigned long)pid} ||
+               numbersOf(display, w, "WM_TRANSIENT_FOR") == std::vector{(unsigned long)info.info.x11.window};
     };
     const auto newest = std::find_if(windows.rbegin(), windows.rend(), itsOwn);
     if (newest == windows.rend()) return false;

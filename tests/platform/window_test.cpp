@@ -265,3 +265,17 @@ TEST_F(OnScreen, MayDestroyItselfWhilePainting) {
     EXPECT_FALSE(IsWindow(main.w));
     EXPECT_FALSE(IsWindow(child.w));
 }
+
+TEST(Monitors, AreThoseThatStandThereNow) {
+    Window main;
+    const auto size = [&] {
+        MONITORINFO info;
+        GetMonitorInfoW(MonitorFromWindow(main.w, 0), &info);
+        return std::pair(info.rcMonitor.right, info.rcWork.bottom);
+    };
+    const auto before = size();
+    setMonitor(main.w->sdlWindow, 800, 600);
+    EXPECT_EQ(size(), std::pair(LONG(800), LONG(600)));
+    setMonitor(main.w->sdlWindow, 0, 0);
+    EXPECT_EQ(size(), before);
+}

@@ -3,6 +3,7 @@
 
 #include <SDL_syswm.h>
 #include <X11/Xutil.h>
+#include <X11/extensions/Xrandr.h>
 
 static auto onX11(SDL_Window* window) {
     SDL_SysWMinfo info;
@@ -55,4 +56,20 @@ bool isUrgent(SDL_Window* window) {
     const bool urgent = hints && hints->flags & XUrgencyHint;
     if (hints) XFree(hints);
     return urgent;
+}
+
+void setMonitor(SDL_Window* any, int width, int height) {
+    Display* display = onX11(any).display;
+    const Window root = DefaultRootWindow(display);
+    XRRMonitorInfo info = {};
+    info.name = XInternAtom(display, "another", False);
+    info.width = width;
+    info.height = height;
+    XRRScreenResources* all = XRRGetScreenResources(display, root);
+    info.noutput = 1;
+    info.outputs = all->outputs;
+    if (width) XRRSetMonitor(display, root, &info);
+    else XRRDeleteMonitor(display, root, info.name);
+    XRRFreeScreenResources(all);
+    XSync(display, False);
 }
