@@ -65,8 +65,13 @@ static void applyIcon(QvWnd* w) {
 
 static bool makeSdlWindow(QvWnd* w, int x, int y, int width, int height) {
     Uint32 flags = SDL_WINDOW_HIDDEN;
-    if (w->style & WS_POPUP) {
-        flags |= SDL_WINDOW_BORDERLESS | SDL_WINDOW_SKIP_TASKBAR | SDL_WINDOW_POPUP_MENU;
+    const bool popup = w->style & WS_POPUP;
+    // What makes a popup menu of a window, but for the library's flag: where that is a layer over its successor, such a
+    // window takes the keys from the one that it belongs to.
+    SDL_SetHint(SDL_HINT_X11_FORCE_OVERRIDE_REDIRECT, popup ? "1" : "0");
+    SDL_SetHint(SDL_HINT_X11_WINDOW_TYPE, popup ? "_NET_WM_WINDOW_TYPE_POPUP_MENU" : "");
+    if (popup) {
+        flags |= SDL_WINDOW_BORDERLESS | SDL_WINDOW_SKIP_TASKBAR;
         if (w->exStyle & WS_EX_TOPMOST) flags |= SDL_WINDOW_ALWAYS_ON_TOP;
     } else {
         flags |= SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI;
