@@ -41,7 +41,10 @@ static void regions(benchmark::State& state) {
         for (int i = 0; i < 300; i++) {
             RECT r{i, i, i + 20, i + 20};
             hovT(r);
-            hit(r, [i] { benchmark::DoNotOptimize(i); });
+            hit(r, [i] {
+                int captured = i;
+                benchmark::DoNotOptimize(captured);
+            });
         }
         endFrame();
     });

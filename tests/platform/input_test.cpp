@@ -11,6 +11,7 @@ struct Input : testing::Test {
 
     void SetUp() override { SetFocus(main.w); }
     void TearDown() override {
+        main.answer = child.answer = nullptr; // what they refer to has ended with the test
         SetFocus(nullptr);
         qvs().held = {};
     }

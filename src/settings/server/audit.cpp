@@ -78,7 +78,7 @@ void undoState(RECT r, const Rec& entry, long long gid) {
 }
 
 void entryRow(const PageColumn& col, const Rec& entry, long long gid) {
-    const Verb& verb = verbOf(rg(entry, "action"));
+    const Verb verb = verbOf(rg(entry, "action"));
     int y = col.y, right = col.right();
     RECT tile{col.x + px(14), y + px(13), col.x + px(48), y + px(47)};
     fillR(tile, 9 * g_dpi, soft(cardColour(), colourOf(verb.tone), 0.18f));
