@@ -4,6 +4,7 @@
 #include "app/session.h"
 #include "app/shell.h"
 #include "app/unfinished.h"
+#include "base/diskwork.h"
 #include "auth/screens.h"
 #include "messages/composer/recorder.h"
 #include "modals/asked.h"
@@ -149,6 +150,7 @@ void onNotice(unsigned code, LPARAM detail) {
         bgDirty();
         break;
     case NOTICE_UNFINISHED: takeUnfinished(); break;
+    case NOTICE_DISK: endDiskWork(); break;
     case NOTICE_RECORDER_NO_MICROPHONE:
         finishVoiceMessage(false);
         toast(L"No microphone found", L"Plug in a microphone to record voice messages.", AMBER, Ic::MicOff, 5000);

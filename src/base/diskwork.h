@@ -1,5 +1,5 @@
 // Files that are written while the window goes on: a home folder may lie at the other end of a slow network.
-// Whoever keeps something in the data folder comes in, on the UI thread.
+// Whoever writes a file comes in, from any thread.
 // One thread does all of it, in the order in which it was handed over: what was deleted last stays deleted.
 #pragma once
 #include <functional>
@@ -7,6 +7,9 @@
 
 // The result may be asked for later, or never. The work must own what it reads, and may take its time.
 std::future<bool> onDisk(std::function<bool()> work);
+void onDisk(std::function<bool()> work, std::function<void(bool)> then); // `then` hears the result, on the UI thread
+constexpr unsigned NOTICE_DISK = 13; // of WM_QV_NOTICE, as those in base/mainwindow.h: somebody can hear now
+void endDiskWork();
 
 // Before the program ends; at once when nothing waits. False: the disk hangs, and that thread still runs.
 bool finishDiskWork();

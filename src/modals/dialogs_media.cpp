@@ -23,7 +23,7 @@ static void fetchFullSize(const Att& att) {
     auto found = g_dl.find(att.fid);
     if (found == g_dl.end()) return;
     const Dl& dl = found->second;
-    if (dl.state != DL_READY || !dl.image || dl.full || dl.file || g_net.state != NET_UP) return;
+    if (dl.state != DL_READY || !dl.image || dl.full || !dl.saves.empty() || g_net.state != NET_UP) return;
     if (std::max(att.w, att.h) <= int(std::max(dl.image->GetWidth(), dl.image->GetHeight()))) return;
     askedFor = g_mo.opened;
     g_lightboxRefetch = att.fid;
@@ -40,6 +40,7 @@ void imageViewer(RECT window) {
 
     int w = picture ? int(picture->GetWidth()) : px(480), h = picture ? int(picture->GetHeight()) : px(320);
     if (att.w > 0 && att.h > 0) w = att.w, h = att.h;
+    if (standsOtherwise(att, picture)) std::swap(w, h);
     float wide = std::min(window.right * 0.9f, float(window.right - 2 * px(64))); // the close button stands beside it
     float room = std::min({1.0f, wide / w, (window.bottom - px(130)) / float(h)});
     w = std::max(1, int(w * room));

@@ -91,16 +91,35 @@ BOOL WriteFile(HANDLE h, const void* data, DWORD count, DWORD* written, void*) {
 
 // --- Files that take their place when they are whole -------------------------------------------------------------
 
+// Which file lies there, and in which state; empty for none.
+static std::string stateOf(const std::string& path) {
+    struct stat st;
+    if (lstat(path.c_str(), &st) != 0) return "";
+    std::string state;
+    for (const long long part : {(long long)st.st_dev, (long long)st.st_ino, (long long)st.st_size,
+                                 (long long)st.st_mtim.tv_sec, (long long)st.st_mtim.tv_nsec})
+        state += std::to_string(part) + " ";
+    return state;
+}
+
+// A name beside `path` that nobody else has.
+static std::string ownName(const std::string& path) {
+    static thread_local std::random_device dice;
+    return path.substr(0, path.rfind('/') + 1) + "unfinished-" + std::to_string(dice());
+}
+
 // Without a name it ends with the program, however that ends. Some file systems know no such files.
-qv::NewFile::NewFile(const std::wstring& widePath) : path(fileOf(widePath.c_str())) {
+qv::NewFile::NewFile(const std::wstring& widePath, For whom) : path(fileOf(widePath.c_str())), whom(whom) {
     const std::string folder = path.substr(0, path.rfind('/') + 1);
+    const mode_t mode = whom == For::us ? 0600 : 0666; // of which the user's umask takes what he does not want
     static const bool canBeNamed = access("/proc/self/fd", X_OK) == 0; // in the end, see below
-    fd = canBeNamed ? open(folder.empty() ? "." : folder.c_str(), O_TMPFILE | O_WRONLY | O_CLOEXEC, 0600) : -1;
+    fd = canBeNamed ? open(folder.empty() ? "." : folder.c_str(), O_TMPFILE | O_WRONLY | O_CLOEXEC, mode) : -1;
     if (!made()) {
-        own = folder + "unfinished-XXXXXX";
-        fd = mkostemp(own.data(), O_CLOEXEC);
+        do fd = open((own = ownName(path)).c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, mode);
+        while (!made() && errno == EEXIST);
     }
     whole = made();
+    if (whom == For::user) replaces = stateOf(path);
 }
 
 qv::NewFile::~NewFile() {
@@ -122,20 +141,32 @@ bool qv::NewFile::sync() { return whole = whole && fsync(fd) == 0; }
 
 // What has a name already can only be replaced by something that has one, too.
 bool qv::NewFile::giveName() {
-    const std::string self = "/proc/self/fd/" + std::to_string(fd), folder = path.substr(0, path.rfind('/') + 1);
-    for (std::random_device dice;;) {
-        own = folder + "unfinished-" + std::to_string(dice());
+    const std::string self = "/proc/self/fd/" + std::to_string(fd);
+    do {
+        own = ownName(path);
         if (linkat(AT_FDCWD, self.c_str(), AT_FDCWD, own.c_str(), AT_SYMLINK_FOLLOW) == 0) return true;
-        if (errno != EEXIST) break;
-    }
+    } while (errno == EEXIST);
     own.clear();
     return false;
 }
+
+// Somebody else's file may have come to the place that the user chose.
+void qv::NewFile::stepAside() {
+    if (whom == For::us || stateOf(path) == replaces) return;
+    const size_t name = path.rfind('/') + 1, dot = path.rfind('.');
+    const size_t end = dot == std::string::npos || dot <= name ? path.size() : dot;
+    const std::string stem = path.substr(0, end), kind = path.substr(end);
+    for (int number = 2; !stateOf(path).empty(); number++, aside = true)
+        path = stem + " (" + std::to_string(number) + ")" + kind;
+}
+
+std::wstring qv::NewFile::place() const { return wide(path); }
 
 bool qv::NewFile::takePlace() {
     if (!made()) return false;
     whole = whole && (!own.empty() || giveName());
     whole &= close(std::exchange(fd, -1)) == 0; // a full disk may show only now
+    stepAside();
     if (whole && rename(own.c_str(), path.c_str()) == 0) return true;
     if (!own.empty()) unlink(own.c_str());
     return false;

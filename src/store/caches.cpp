@@ -13,8 +13,6 @@ void askForChunk(const std::string& fid, long long offset) {
 
 Dl& startDownload(const std::string& fid) {
     Dl& dl = g_dl[fid];
-    if (dl.file) closeSave(dl, false); // saving it again, under another name
-    dl.saveName.clear();
     dl.bytes.clear();
     dl.icon = dl.bytesFreed = false;
     dl.decoding = 0;
@@ -25,28 +23,16 @@ Dl& startDownload(const std::string& fid) {
 }
 
 bool startSave(const std::string& fid, const std::wstring& path) {
-    for (auto& [other, dl] : g_dl) {
-        if (!dl.file || dl.saveName != path) continue;
-        if (other != fid) return false; // two downloads into one file would leave a mixture of both
-        closeSave(dl, false);
-        dl.state = DL_NONE;
-    }
-    auto file = std::make_unique<qv::NewFile>(path);
+    auto file = std::make_shared<qv::NewFile>(path, qv::For::user);
     if (!file->made()) return false;
-    Dl& dl = startDownload(fid);
-    dl.file = std::move(file);
-    dl.saveName = path;
+    auto& saves = g_dl[fid].saves;
+    saves.push_back(std::move(file));
+    if (saves.size() == 1) startDownload(fid);
     return true;
 }
 
-bool closeSave(Dl& dl, bool whole) {
-    auto file = std::move(dl.file);
-    return whole && file->takePlace();
-}
-
 void dropDownloads() {
-    for (auto& [fid, dl] : g_dl)
-        if (dl.file) closeSave(dl, false);
+    for (auto& [fid, dl] : g_dl) dl.saves.clear();
     std::erase_if(g_dl, [](const auto& entry) { return entry.second.state != DL_READY; });
 }
 
@@ -69,6 +55,6 @@ void requestPreview(const std::string& fid, bool icon) {
     const int atOnce = g_chunkMs ? std::clamp(PATIENCE / g_chunkMs, 1, MOST) : icon ? MOST : 1;
     int coming = 0;
     for (const auto& [other, dl] : g_dl)
-        coming += dl.state == DL_LOADING && !dl.decoding && !dl.file && GetTickCount() - dl.askedAt < IN_VAIN;
+        coming += dl.state == DL_LOADING && !dl.decoding && dl.saves.empty() && GetTickCount() - dl.askedAt < IN_VAIN;
     if (coming < atOnce) startDownload(fid).icon = icon;
 }

@@ -3,6 +3,7 @@
 // UI thread only.
 #pragma once
 #include <cstdint>
+#include <deque>
 #include <functional>
 #include <map>
 #include <memory>
@@ -21,17 +22,16 @@ enum DlState { DL_NONE = 0, DL_LOADING = 1, DL_READY = 2, DL_FAILED = 3 }; // fa
 struct Dl {
     int state = DL_NONE; // also "none" after a save to disk, and when housekeeping thinned it
     std::string bytes;
-    long long size = 0;                     // announced by the service
-    long long received = 0;                 // also the offset of the next chunk
-    std::unique_ptr<qv::NewFile> file;      // set while the file is saved to disk instead of into `bytes`
-    std::wstring saveName;                  // full path of that file
-    std::shared_ptr<Gdiplus::Bitmap> image; // to show, 1024 pixels a side at most
-    std::shared_ptr<Gdiplus::Bitmap> full;  // full size, for the image viewer only
-    std::shared_ptr<Gdiplus::Bitmap> tiny;  // blurred placeholder
-    uint32_t lastUse = 0;                   // painters stamp it with the frame's tick: housekeeping spares it then
-    uint32_t askedAt = 0;                   // tick of the request for the chunk that is on its way
-    uint32_t fadeAt = 0;                    // when the picture took the placeholder's place, 0 for no fade
-    unsigned decoding = 0;                  // complete, and on its way to a picture: the number of that work
+    long long size = 0;                             // announced by the service
+    long long received = 0;                         // also the offset of the next chunk
+    std::deque<std::shared_ptr<qv::NewFile>> saves; // goes into the first of these instead of `bytes`, then the next
+    std::shared_ptr<Gdiplus::Bitmap> image;         // to show, 1024 pixels a side at most
+    std::shared_ptr<Gdiplus::Bitmap> full;          // full size, for the image viewer only
+    std::shared_ptr<Gdiplus::Bitmap> tiny;          // blurred placeholder
+    uint32_t lastUse = 0;    // painters stamp it with the frame's tick: housekeeping spares it then
+    uint32_t askedAt = 0;    // tick of the request for the chunk that is on its way
+    uint32_t fadeAt = 0;     // when the picture took the placeholder's place, 0 for no fade
+    unsigned decoding = 0;   // complete, and on its way to a picture: the number of that work
     bool icon = false;       // asked for as an avatar or the like: if it moves, its frames are kept small
     bool bytesFreed = false; // the picture was decoded and its bytes released
     bool tinyTried = false;  // the message's own tiny preview was decoded once
@@ -43,9 +43,8 @@ inline const Dl& dlOf(const std::string& fid) { return lookUp(g_dl, fid); }
 // Every download begins here: forgets bytes received before, keeps the pictures, asks for the first chunk.
 Dl& startDownload(const std::string& fid);
 
-// The same into a file, which takes the place of `path` only when it is whole.
+// The same into a file, which takes the place of `path` only when it is whole. Each of several places gets its own.
 bool startSave(const std::string& fid, const std::wstring& path); // false: the file cannot be made
-bool closeSave(Dl& dl, bool whole);                               // true: it lies at its place
 void dropDownloads();                                             // at sign-out: what is on its way is given up
 
 // The same for a picture that is to be shown. Call it in every frame that wants it: only so many are on their way at a

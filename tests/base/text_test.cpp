@@ -89,6 +89,25 @@ TEST(Files, ReplacedWholeOrNotAtAll) {
     EXPECT_EQ(text, data);
 }
 
+TEST(Files, WhatTheUserSavesIsLikeHisOtherFiles) {
+    Folder folder;
+    const mode_t before = umask(0027);
+    const auto save = [&](const std::string& name, const std::string& text, auto meanwhile) {
+        qv::NewFile file(W(folder / name), qv::For::user);
+        meanwhile();
+        EXPECT_TRUE(file.write(text) && file.sync() && file.takePlace());
+        EXPECT_EQ(modeOf(U(file.place())), 0640);
+        return std::filesystem::path(U(file.place())).filename().string();
+    };
+    EXPECT_EQ(save("scan.png", "old", [] {}), "scan.png");
+    EXPECT_EQ(save("scan.png", "chosen to be replaced", [] {}), "scan.png");
+    const auto another = [&] { folder.write("scan.png", "has come meanwhile"); };
+    EXPECT_EQ(save("scan.png", "mine", another), "scan (2).png");
+    EXPECT_EQ(save("scan.png", "mine, too", another), "scan (3).png");
+    EXPECT_EQ(folder.read("scan.png") + ", " + folder.read("scan (2).png"), "has come meanwhile, mine");
+    umask(before);
+}
+
 // The folder may be a group's, and its other files another user's links to mine.
 TEST(Files, SavingTouchesNothingBesideThem) {
     Folder folder;

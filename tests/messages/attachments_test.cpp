@@ -176,6 +176,19 @@ TEST_F(AttachmentFrame, ASpoilerIsUncoveredFirstAndViewedThen) {
     EXPECT_EQ(g_mo.fid, "f1");
 }
 
+// Its sender's client told how the file lies. Nothing below it moves when the picture comes.
+TEST_F(AttachmentFrame, APhotoThatTurnsOutToStandHasAFrameOfItsShape) {
+    const Att att = attachment(L"a.jpg", 400, 300);
+    g_dl[att.fid].image = std::make_shared<Gdiplus::Bitmap>(300, 400);
+    g_dl[att.fid].state = DL_READY;
+    draw(att);
+    int w = 0, h = 0;
+    attSize(att, 480, w, h);
+    const RECT r = g_mainCtx.hits.at(0).rect;
+    EXPECT_EQ(r.bottom - r.top, h);
+    EXPECT_NEAR(r.right - r.left, h * 3 / 4, 1);
+}
+
 TEST_F(AttachmentFrame, LargePicturesAreNotLoadedUnasked) {
     draw(attachment(L"a.jpg", 400, 300, 0xA00001));
     EXPECT_TRUE(sent().empty());
@@ -239,6 +252,8 @@ struct Saving : Store {
     void save() const {
         saveAttachment(att);
         openFileDialogs(); // no loop takes what was posted
+        finishDiskWork();
+        endDiskWork();
     }
     void loaded(const std::string& bytes) {
         Dl& dl = g_dl["f1"];
@@ -275,13 +290,10 @@ TEST_F(Saving, WritesWhatIsLoaded) {
 TEST_F(Saving, DownloadsStraightIntoTheFile) {
     choose("one.bin");
     save();
-    choose("two.bin");
-    save(); // the first one is given up
-    EXPECT_EQ(sent().size(), 2u);
+    EXPECT_EQ(sent().size(), 1u);
     arrives("first half, ", 23);
     arrives("second half", 23, 12);
-    EXPECT_EQ(folder.read("one.bin"), "");
-    EXPECT_EQ(folder.read("two.bin"), "first half, second half");
+    EXPECT_EQ(folder.read("one.bin"), "first half, second half");
     EXPECT_EQ(lastToast().title, L"Download complete");
 
     save();
@@ -290,8 +302,8 @@ TEST_F(Saving, DownloadsStraightIntoTheFile) {
         arrives(std::string(5000, 'x'), 5000);
     }
     EXPECT_EQ(lastToast().text, L"Couldn't write that file.");
-    EXPECT_FALSE(g_dl["f1"].file);
-    EXPECT_EQ(folder.read("two.bin"), "first half, second half");
+    EXPECT_TRUE(g_dl["f1"].saves.empty());
+    EXPECT_EQ(folder.read("one.bin"), "first half, second half");
 
     choose("missing/three.bin");
     sent();
@@ -307,7 +319,7 @@ TEST_F(Saving, TwoDownloadsNeverShareAFile) {
     other.fid = "f2";
     saveAttachment(other);
     openFileDialogs();
-    EXPECT_EQ(lastToast().text, L"Couldn't create that file.");
     arrives("whole", 5);
-    EXPECT_EQ(folder.read("same.bin"), "whole");
+    receive("file_data", {{{"fid", "f2"}, {"off", "0"}, {"size", "5"}, {"d", "other"}}});
+    EXPECT_EQ(folder.read("same.bin") + ", " + folder.read("same (2).bin"), "whole, other");
 }

@@ -130,6 +130,23 @@ TEST_F(Downloads, SavesTwice) {
     EXPECT_EQ(folder.read("mine"), "my own");
 }
 
+TEST_F(Downloads, EachPlaceGetsItsFileAndNothingNewerIsReplaced) {
+    saveTo(folder / "one.txt");
+    chunk("0", "abc", "6");
+    saveTo(folder / "two.txt");
+    saveTo(folder / "three.txt");
+    folder.write("one.txt", "newer");
+    const wchar_t* told[] = {L"Saved under another name", L"Download complete", L"Download complete"};
+    chunk("3", "def", "6");
+    for (const wchar_t* title : told) {
+        ASSERT_FALSE(g_toasts.empty());
+        EXPECT_EQ(g_toasts.back().title, title);
+        chunk("0", "abcdef", "6");
+    }
+    EXPECT_EQ(folder.read("one.txt"), "newer");
+    for (const char* name : {"one (2).txt", "two.txt", "three.txt"}) EXPECT_EQ(folder.read(name), "abcdef") << name;
+}
+
 // What the service sends comes in the order of asking: a message waits for all pictures that were asked for before it.
 TEST_F(Downloads, PicturesLeaveANarrowLineToMessages) {
     auto askedAtOnce = [] {
@@ -189,7 +206,7 @@ TEST_F(Downloads, AFailedSaveIsNoSuccess) {
         EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder.path), {}), 1) << c.what;
         ASSERT_EQ(g_toasts.size(), 1u) << c.what;
         EXPECT_EQ(g_toasts[0].text, c.told) << c.what;
-        EXPECT_EQ(dlOf("f").file, nullptr);
+        EXPECT_TRUE(dlOf("f").saves.empty());
         EXPECT_EQ(dlOf("f").state, DL_NONE);
     }
     g_toasts.clear();

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "app/packets/dispatcher.h"
+#include "base/diskwork.h"
 #include "messages/composer/send.h"
 #include "messages/notices.h"
 #include "modals/stack.h"
@@ -56,10 +57,12 @@ struct Store : testing::Test {
         g_desk.clear();
     }
 
-    // One packet, as the main window hands it over; a picture that it completes is decoded.
+    // One packet, as the main window hands it over; a picture that it completes is decoded, and a file written.
     static void receive(const char* type, std::vector<Rec> records = {}) {
         Pkt p{type, std::move(records)};
         onPacket(p);
+        finishDiskWork();
+        endDiskWork();
         for (const auto& [fid, dl] : g_dl)
             for (; dl.decoding; Sleep(1)) takePictures();
     }

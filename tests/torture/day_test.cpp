@@ -372,7 +372,7 @@ private:
         std::wstring path = appDir() + L"\\saved.txt";
         std::string saved;
         once(
-            "save the file", [&] { startSave(fid, path); }, [&] { return !dlOf(fid).file; });
+            "save the file", [&] { startSave(fid, path); }, [&] { return dlOf(fid).saves.empty(); });
         if (problem.empty() && !(readFile(path, saved) && saved == log)) problem = "the saved file is another one";
     }
 

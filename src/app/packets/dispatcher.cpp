@@ -111,7 +111,7 @@ void stopWaitingInVain() {
 
 static void resumeDownloads() {
     for (const auto& [fid, dl] : g_dl)
-        if (dl.state == DL_LOADING && !dl.decoding) askForChunk(fid, dl.received);
+        if (dl.state == DL_LOADING && (!dl.size || dl.received < dl.size)) askForChunk(fid, dl.received);
 }
 
 // The popups wait for these answers. A channel that is gone has nothing to show.

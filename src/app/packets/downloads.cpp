@@ -1,6 +1,8 @@
 // Files of the service as their chunks come: saved, kept for the voice player, or decoded into a picture.
 #include "app/packets/dispatcher.h"
+#include "base/diskwork.h"
 #include "base/text.h"
+#include "messages/view/previews.h"
 #include "messages/view/voiceplayer.h"
 #include "modals/modal.h"
 #include "net/session.h"
@@ -18,14 +20,28 @@ static void settle(Dl& dl, DlState without) { dl.state = dl.image ? DL_READY : w
 
 // ---- into a file ----
 
-// `problem` is null when all went well so far.
-static void endSave(Dl& dl, const wchar_t* problem) {
-    if (!closeSave(dl, !problem) && !problem) problem = CANT_WRITE;
+static void endSave(const std::string& fid, Dl& dl, const wchar_t* problem) { // null: it lies at its place
+    const auto file = std::move(dl.saves.front());
+    dl.saves.pop_front();
     settle(dl, DL_NONE);
     dl.lastUse = GetTickCount();
     if (problem) toastErr(problem);
-    else toast(L"Download complete", dl.saveName, GREEN, Ic::Download, 4500);
+    else tellSaved(L"Download complete", *file);
+    if (!dl.saves.empty()) startDownload(fid);
     repaint();
+}
+
+// More is asked for when this has been written: the disk may be slower than the line.
+static void save(const std::string& fid, const Dl& dl, const std::string& chunk) {
+    const bool last = dl.received >= dl.size;
+    const auto file = dl.saves.front();
+    onDisk([=] { return file->write(chunk) && (!last || (file->sync() && file->takePlace())); },
+           [=](bool good) {
+               auto found = g_dl.find(fid);
+               if (found == g_dl.end() || found->second.saves.empty() || found->second.saves.front() != file) return;
+               if (last || !good) endSave(fid, found->second, good ? nullptr : CANT_WRITE);
+               else askForChunk(fid, found->second.received);
+           });
 }
 
 // ---- into memory ----
@@ -91,18 +107,13 @@ void onFileData(Pkt& p) {
     measureLine(dl, chunk.size());
     dl.size = toI(p.g("size"));
     dl.received += (long long)chunk.size();
-    if (!dl.file) {
-        dl.bytes += chunk;
-    } else if (!dl.file->write(chunk)) {
-        endSave(dl, CANT_WRITE);
-        return;
-    }
-
-    if (dl.received >= dl.size) {
-        if (dl.file) endSave(dl, nullptr);
-        else complete(fid, dl);
-    } else if (chunk.empty()) { // there is no more of it
+    if (chunk.empty() && dl.received < dl.size) { // there is no more of it
         onFileErr(fid);
+    } else if (!dl.saves.empty()) {
+        save(fid, dl, chunk);
+        repaint();
+    } else if (dl.bytes += chunk; dl.received >= dl.size) {
+        complete(fid, dl);
     } else {
         askForChunk(fid, dl.received);
         repaint();
@@ -113,7 +124,7 @@ void onFileErr(const std::string& fid) {
     auto found = g_dl.find(fid);
     if (found == g_dl.end()) return;
     if (fid == g_lightboxRefetch) g_lightboxRefetch.clear();
-    if (found->second.file) endSave(found->second, L"That file isn't available any more.");
+    if (!found->second.saves.empty()) endSave(fid, found->second, L"That file isn't available any more.");
     else settle(found->second, DL_FAILED);
     repaint();
 }

@@ -50,7 +50,7 @@ static bool trimDownloads(uint32_t spared, uint32_t now) {
         auto here = it++;
         const std::string& fid = here->first;
         Dl& dl = here->second;
-        bool inUse = dl.file || fid == g_voicePlayWhenReady || (viewer && viewer->fid == fid);
+        bool inUse = !dl.saves.empty() || fid == g_voicePlayWhenReady || (viewer && viewer->fid == fid);
         if (dl.state != DL_READY || inUse || onScreen(dl.lastUse)) continue;
 
         freed |= bool(dl.full);

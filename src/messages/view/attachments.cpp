@@ -118,8 +118,15 @@ void viewImage(const std::string& fid) {
     g_mo.fid = fid;
 }
 
-void drawPicture(const Att& att, const RECT& r, long long mid, int index) {
+// Within the frame that was laid out, so that nothing else moves when the picture comes.
+RECT turned(const RECT& frame) {
+    const double w = frame.right - frame.left, h = frame.bottom - frame.top, scale = std::min(w / h, h / w);
+    return {frame.left, frame.top, frame.left + int(h * scale), frame.top + int(w * scale)};
+}
+
+void drawPicture(const Att& att, const RECT& frame, long long mid, int index) {
     Dl& dl = g_dl[att.fid];
+    const RECT r = standsOtherwise(att, dl.image.get()) ? turned(frame) : frame;
     dl.lastUse = GetTickCount();
     if (dl.state == DL_NONE && !dl.image && att.size <= UNASKED) requestPreview(att.fid);
     bool covered = isCovered(att, mid, index);
@@ -184,7 +191,7 @@ void drawVideo(const Att& att, const RECT& r) {
 std::wstring fileDetails(const Att& att, bool covered) {
     std::wstring text = fmtSize(att.size);
     const Dl& dl = dlOf(att.fid);
-    if (dl.file && dl.size > 0) text += L"  " + std::to_wstring(dl.received * 100 / dl.size) + L"%";
+    if (!dl.saves.empty() && dl.size > 0) text += L"  " + std::to_wstring(dl.received * 100 / dl.size) + L"%";
     if (!covered && isRiskyName(att.wname)) text += L"  \u2022  Programs can harm your PC";
     return text;
 }

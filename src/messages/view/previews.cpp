@@ -1,6 +1,7 @@
 #include "messages/view/previews.h"
 
-#include "base/text.h"
+#include "base/base64.h"
+#include "base/diskwork.h"
 #include "modals/filedialog.h"
 #include "platform/pictures.h"
 #include "store/screen.h"
@@ -17,29 +18,6 @@ Att findAtt(const std::string& fid) {
 }
 
 // ---- the tiny preview that comes with the message ----
-
-// Anything that is no letter of the alphabet is left out: line ends and the padding at the end.
-static std::string fromBase64(const std::string& text) {
-    static const auto values = [] {
-        std::array<int, 256> t;
-        t.fill(-1);
-        const char* alphabet = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/";
-        for (int i = 0; i < 64; i++) t[size_t(alphabet[i])] = i;
-        return t;
-    }();
-    std::string bytes;
-    uint32_t pending = 0;
-    int bits = 0;
-    for (unsigned char c : text) {
-        if (values[c] < 0) continue;
-        pending = pending << 6 | uint32_t(values[c]);
-        bits += 6;
-        if (bits < 8) continue;
-        bits -= 8;
-        bytes += char(pending >> bits);
-    }
-    return bytes;
-}
 
 // The longer side of a JPEG or PNG picture as its header has it, -1 for anything else. A few bytes can claim millions
 // of pixels, so this comes before any decoding.
@@ -122,6 +100,11 @@ void drawFilling(Bitmap* picture, RECT r, float opacity) {
                    &attributes);
 }
 
+bool standsOtherwise(const Att& att, const Bitmap* picture) {
+    const auto sign = [](int w, int h) { return (w > h) - (w < h); };
+    return picture && sign(att.w, att.h) * sign(int(picture->GetWidth()), int(picture->GetHeight())) < 0;
+}
+
 void drawMissing(const RECT& r, float radius, bool comes) {
     if (comes) return shimmerBlock(r, radius);
     const float SIDE = 32 * g_dpi;
@@ -138,9 +121,14 @@ RoundClip::~RoundClip() { g_g->Restore(state); }
 
 // ---- saving ----
 
+void tellSaved(const wchar_t* title, const qv::NewFile& file) {
+    toast(file.movedAside() ? L"Saved under another name" : title, file.place(), GREEN, Ic::Download, 4500);
+}
+
 static void write(const std::wstring& path, const std::string& bytes) {
-    if (writeFile(path, bytes)) toast(L"Saved", path, GREEN, Ic::Download, 4500);
-    else toastErr(L"Couldn't write that file.");
+    const auto file = std::make_shared<qv::NewFile>(path, qv::For::user);
+    onDisk([=] { return file->write(bytes) && file->sync() && file->takePlace(); },
+           [=](bool good) { good ? tellSaved(L"Saved", *file) : toastErr(L"Couldn't write that file."); });
 }
 
 void saveBytes(const std::wstring& name, const std::string& bytes) {
@@ -153,6 +141,6 @@ void saveAttachment(const Att& att) {
         if (dl.state == DL_READY && !dl.bytes.empty()) return write(path, dl.bytes);
         if (g_scr != Scr::Main) return toastErr(L"You are signed out, so that file can't be downloaded.");
         if (!startSave(fid, path)) return toastErr(L"Couldn't create that file.");
-        toast(L"Downloading", name, C.accent, Ic::Download, 2500, [fid] { return dlOf(fid).file != nullptr; });
+        toast(L"Downloading", name, C.accent, Ic::Download, 2500, [fid] { return !dlOf(fid).saves.empty(); });
     });
 }

@@ -17,6 +17,9 @@ void drawBlurred(Gdiplus::Bitmap* smoothed, RECT r);
 // Fills the rectangle: a picture of another shape loses what does not fit, but is never distorted.
 void drawFilling(Gdiplus::Bitmap* picture, RECT r, float opacity = 1);
 
+// Its sender told another shape: only the file says that the photo is to be turned.
+bool standsOtherwise(const Att& att, const Gdiplus::Bitmap* picture);
+
 // In the place of a picture that isn't there: it shimmers while the picture `comes`, and keeps still when it never
 // will.
 void drawMissing(const RECT& r, float radius, bool comes);
@@ -36,3 +39,4 @@ private:
 // Each asks for a place. An attachment that is not loaded is downloaded straight into that file.
 void saveAttachment(const Att& att);
 void saveBytes(const std::wstring& name, const std::string& bytes);
+void tellSaved(const wchar_t* title, const qv::NewFile& file); // it has taken its place
