@@ -121,19 +121,20 @@ Status Image::GetPropertyItem(PROPID id, UINT size, PropertyItem* out) const {
 }
 
 Status Image::RotateFlip(RotateFlipType type) {
-    if (!surface || type < Rotate90FlipNone || type > Rotate270FlipNone) return Ok;
-    int w = int(GetWidth()), h = int(GetHeight());
-    bool swap = type != Rotate180FlipNone;
-    cairo_surface_t* turned = qv_newPicture(swap ? h : w, swap ? w : h);
+    if (!surface || type <= RotateNoneFlipNone || type > Rotate270FlipNone) return Ok;
+    const int w = int(GetWidth()), h = int(GetHeight()), width = type == Rotate180FlipNone ? w : h;
+    cairo_surface_t* turned = qv_newPicture(width, type == Rotate180FlipNone ? h : w);
     if (!turned) return Ok;
     cairo_surface_flush(surface);
+    const auto placeOf = [=](int x, int y) {
+        const int toX[] = {x, h - 1 - y, w - 1 - x, y}, toY[] = {y, x, h - 1 - y, w - 1 - x};
+        return ptrdiff_t(toY[type]) * width + toX[type];
+    };
+    const ptrdiff_t step = placeOf(1, 0) - placeOf(0, 0);
     for (int y = 0; y < h; y++) {
         const uint32_t* row = rowOf(surface, y);
-        for (int x = 0; x < w; x++) {
-            if (type == Rotate90FlipNone) rowOf(turned, x)[h - 1 - y] = row[x];
-            else if (type == Rotate180FlipNone) rowOf(turned, h - 1 - y)[w - 1 - x] = row[x];
-            else rowOf(turned, w - 1 - x)[y] = row[x];
-        }
+        uint32_t* to = rowOf(turned, 0);
+        for (ptrdiff_t x = 0, place = placeOf(0, y); x < w; x++, place += step) to[place] = row[x];
     }
     cairo_surface_mark_dirty(turned);
     cairo_surface_destroy(surface);

@@ -171,11 +171,61 @@ Pixels pixelsOf(cairo_surface_t* s) {
 
 } // namespace
 
+// ---- how the camera was held ----
+
+// A block of its own, before the picture's, holds a table of numbered notes in one of the two orders of bytes.
+int qv::heldAs(const std::string& jpeg) {
+    constexpr unsigned NOTES = 0xFFE1, EXIF = 0x45786966, PICTURE = 0xDA, HELD = 0x112;
+    bool little = false;
+    const auto number = [&](size_t at, size_t bytes) { // 0 behind the end
+        unsigned n = 0;
+        for (size_t i = 0; i < bytes; i++) {
+            const size_t from = at + (little ? bytes - 1 - i : i);
+            n = n << 8 | (from < jpeg.size() ? uint8_t(jpeg[from]) : 0);
+        }
+        return n;
+    };
+    size_t block = 2;
+    for (; number(block, 2) != NOTES || number(block + 4, 4) != EXIF; block += 2 + number(block + 2, 2))
+        if (number(block, 1) != 0xFF || number(block + 1, 1) == PICTURE) return UPRIGHT;
+    const size_t start = block + 10;
+    little = number(start, 1) == 'I';
+    const size_t table = start + number(start + 4, 4), count = number(table, 2);
+    for (size_t note = table + 2; note < std::min(table + 2 + 12 * count, jpeg.size()); note += 12)
+        if (number(note, 2) == HELD) return std::clamp(int(number(note + 8, 2)), UPRIGHT, 8);
+    return UPRIGHT;
+}
+
+static void turnUpright(Gdiplus::Image& picture, int held) {
+    using namespace Gdiplus;
+    constexpr RotateFlipType TURNS[] = {RotateNoneFlipNone, RotateNoneFlipNone, Rotate180FlipNone, Rotate180FlipNone,
+                                        Rotate90FlipNone,   Rotate90FlipNone,   Rotate270FlipNone, Rotate270FlipNone};
+    picture.RotateFlip(TURNS[held - qv::UPRIGHT]);
+    if (held != 2 && held != 4 && held != 5 && held != 7) return; // not mirrored
+    const Pixels p = pixelsOf(picture.surface);
+    auto* row = reinterpret_cast<uint32_t*>(p.data);
+    for (int y = 0; y < p.height; y++, row += p.width) std::reverse(row, row + p.width);
+    cairo_surface_mark_dirty(picture.surface);
+}
+
+std::string qv::asStored(const Gdiplus::Bitmap& upright, int held, int quality) {
+    using namespace std::string_literals;
+    const std::unique_ptr<Gdiplus::Image> picture(upright.Clone());
+    turnUpright(*picture, held == 6 ? 8 : held == 8 ? 6 : held); // each of the others undoes itself
+    std::string jpeg = qv_encodeJpeg(picture->surface, quality);
+    if (held != UPRIGHT && !jpeg.empty())
+        jpeg.insert(2, "\xFF\xE1\0\x22"
+                       "Exif\0\0MM\0\x2A\0\0\0\x08\0\x01\x01\x12\0\x03\0\0\0\x01\0"s +
+                           char(held) + std::string(6, '\0'));
+    return jpeg;
+}
+
 bool qv_decodeJpeg(QvDecoding& work) {
     cairo_surface_t* picture = decoded(work, nullptr);
     if (!picture) return false;
     work.image->surface = picture;
     work.image->opaque = 1;
+    turnUpright(*work.image, qv::heldAs(work.bytes));
     return true;
 }
 

@@ -46,4 +46,10 @@ struct Picture {
 
 Picture decodeWithinBudget(const std::string& bytes, ShownAt shown, Effort effort = Effort());
 
+// A camera stores what its sensor saw, and with it how it was held, as a number: 1 upright, 3 upside down, 6 and 8 on
+// its side, the others for mirrored pictures; from 5 on width and height change places. Decoded pictures are upright.
+constexpr int UPRIGHT = 1, SIDEWAYS = 5;
+int heldAs(const std::string& jpeg);
+std::string asStored(const Gdiplus::Bitmap& upright, int held, int quality); // a JPEG like the camera's
+
 } // namespace qv

@@ -1,7 +1,8 @@
 #include "store/messages.h"
 
+#include "base/base64.h"
 #include "base/text.h"
-#include "platform/platform.h"
+#include "platform/pictures.h"
 #include "store/plain.h"
 
 static bool flag(const Rec& rec, const char* key) { return rg(rec, key) == "1"; }
@@ -58,6 +59,7 @@ static std::vector<Att> attachments(const std::string& text) {
         a.h = (int)toI(f[5]);
         a.spoiler = f[6] == "1";
         if (f.size() > 7) a.th = f[7];
+        if (qv::heldAs(fromBase64(a.th)) >= qv::SIDEWAYS) std::swap(a.w, a.h);
         result.push_back(std::move(a));
     }
     return result;

@@ -10,6 +10,7 @@
 
 using namespace Gdiplus;
 using std::string;
+using namespace std::string_literals;
 
 namespace {
 
@@ -164,6 +165,37 @@ TEST(Codecs, GifFrames) {
     EXPECT_EQ(decode(gif(2, 2, std::vector<GifFrame>(700, {0, 0, 2, 2, 0, 1, 0})))->GetFrameCount(), 600u);
     // Frames of 36 megapixels from a few bytes: after the third it is enough.
     EXPECT_EQ(decode(gifOfMany(5, 2, 2, {0, 0, 6000, 6000, 0, 1, 0}))->GetFrameCount(), 3u);
+}
+
+TEST(Codecs, PhotosStandUprightHoweverTheCameraWasHeld) {
+    constexpr int W = 32, H = 16;
+    Bitmap stored(W, H);
+    for (int i = 0; i < 64; i++) stored.SetPixel(i % 8, i / 8, Color(255, 255, 255, 255)); // its first corner
+    const string plain = encode(stored, L"image/jpeg", 100);
+    const struct {
+        int held;
+        bool sideways, right, bottom; // where that corner belongs
+    } cases[] = {{1, false, false, false}, {2, false, true, false}, {3, false, true, true}, {4, false, false, true},
+                 {5, true, false, false},  {6, true, true, false},  {7, true, true, true},  {8, true, false, true}};
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.held);
+        string photo = plain;
+        photo.insert(2, "\xFF\xE1\0\x22"
+                        "Exif\0\0II*\0\x08\0\0\0\x01\0\x12\x01\x03\0\x01\0\0\0"s +
+                            char(c.held) + string(7, '\0'));
+        const auto upright = [&](const string& file) {
+            const qv::Picture p = qv::decodeWithinBudget(file, {});
+            EXPECT_EQ(std::pair(p.size.cx, p.size.cy), std::pair(W, H)); // as in the file
+            const int w = int(p.bitmap->GetWidth()), h = int(p.bitmap->GetHeight());
+            EXPECT_EQ(std::pair(w, h), c.sideways ? std::pair(H, W) : std::pair(W, H));
+            EXPECT_GT(pixel(*p.bitmap, c.right ? w - 2 : 1, c.bottom ? h - 2 : 1) & 255, 200u);
+            return std::unique_ptr<Bitmap>(p.bitmap->Clone());
+        };
+        const string again = qv::asStored(*upright(photo), c.held, 100);
+        EXPECT_EQ(qv::heldAs(again), c.held);
+        upright(again);
+        for (size_t cut = 0; cut < 50; cut++) EXPECT_LE(qv::heldAs(photo.substr(0, cut)), 8);
+    }
 }
 
 // A few bytes can claim any size. They must fail before memory is taken for it.
