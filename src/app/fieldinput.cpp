@@ -59,7 +59,7 @@ static bool composerKey(HWND control, int vk) {
     g_typedAt = GetTickCount();
     if (vk == 'C' && held(VK_CONTROL)) return g_selOn && !hasSelection(control) && selCopy();
     if ((vk == 'V' && held(VK_CONTROL)) || (vk == VK_INSERT && held(VK_SHIFT))) {
-        SendMessageW(control, WM_PASTE, 0, 0); // through EditProc, where a picture becomes an attachment
+        SendMessageW(control, WM_PASTE, 0, 0); // through EditProc, where files become attachments
         return true;
     }
     if (vk == VK_UP && GetWindowTextLengthW(control) == 0) {
@@ -103,24 +103,6 @@ static bool fieldChar(int slot, wchar_t c) {
 }
 
 // ---- clipboard and menu ----
-
-// In a folder of its own: others see the name, and two pictures may come within a second.
-static bool pastePicture() {
-    static int number = 0;
-    if (IsClipboardFormatAvailable(CF_UNICODETEXT)) return false;
-    std::string png = qv::clipboardPng();
-    if (png.empty()) return false;
-    std::wstring folder = qv::wide(qv::tempDir()) + L"/picture-" + std::to_wstring(++number);
-    CreateDirectoryW(folder.c_str(), nullptr);
-    SYSTEMTIME t;
-    GetLocalTime(&t);
-    wchar_t name[64];
-    swprintf(name, std::size(name), L"/screenshot-%04d%02d%02d-%02d%02d%02d.png", t.wYear, t.wMonth, t.wDay, t.wHour,
-             t.wMinute, t.wSecond);
-    if (writeFile(folder + name, png)) addPendingFile(folder + name);
-    else toastErr(L"That picture couldn't be pasted. Is the disk full?");
-    return true;
-}
 
 static void fieldMenu(HWND control, int slot, POINT at) {
     auto send = [control](UINT msg, WPARAM wp = 0, LPARAM lp = 0) {
@@ -189,7 +171,7 @@ LRESULT CALLBACK EditProc(HWND wnd, UINT msg, WPARAM wp, LPARAM lp) {
         }
         break;
     case WM_PASTE:
-        if (composer && pastePicture()) return 0;
+        if (composer && pasteFiles()) return 0;
         break;
     case WM_SETFOCUS: g_lastField = slot; [[fallthrough]];
     case WM_KILLFOCUS:

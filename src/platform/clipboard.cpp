@@ -3,6 +3,9 @@
 #include <X11/Xlib.h>
 #include <poll.h>
 
+#include <charconv>
+#include <sstream>
+
 #include "platform/clipboard.h"
 #include "platform/internal.h"
 
@@ -58,9 +61,17 @@ static std::string takeProperty(Display* display, Window w, Atom property, Atom*
     return bytes;
 }
 
+namespace {
+
+// How much is waited for, and what goes on meanwhile.
+struct Patience {
+    ULONGLONG ms; // for each part
+    size_t most = 32 << 20;
+    bool (*meanwhile)() = qv_takeEvents; // the desktop sees that we are alive; its result does not matter
+};
+
 // Empty when the other program has nothing in that form, no value when it does not answer.
-static std::optional<std::string> askFor(const char* form, Display* display, ULONGLONG patience) {
-    constexpr size_t limit = 32 << 20;
+std::optional<std::string> askFor(const char* form, Display* display, const Patience& patience) {
     const auto atom = [=](const char* name) { return XInternAtom(display, name, False); };
     const Atom property = atom("QUORVEL_PASTE"), inParts = atom("INCR");
     const Window w = XCreateSimpleWindow(display, DefaultRootWindow(display), 0, 0, 1, 1, 0, 0, 0);
@@ -69,12 +80,12 @@ static std::optional<std::string> askFor(const char* form, Display* display, ULO
 
     std::string bytes;
     bool begun = false;
-    for (ULONGLONG deadline = GetTickCount64() + patience; bytes.size() <= limit;) {
+    for (ULONGLONG deadline = GetTickCount64() + patience.ms; bytes.size() <= patience.most;) {
         if (!XPending(display)) {
             if (GetTickCount64() >= deadline) return {};
             pollfd p = {ConnectionNumber(display), POLLIN, 0};
             poll(&p, 1, 10);
-            qv_takeEvents(); // the desktop sees that we are alive
+            patience.meanwhile();
             continue;
         }
         XEvent e;
@@ -91,48 +102,81 @@ static std::optional<std::string> askFor(const char* form, Display* display, ULO
             if (part.empty()) return bytes;
             bytes += part;
         }
-        deadline = GetTickCount64() + patience;
+        deadline = GetTickCount64() + patience.ms;
     }
     return {};
 }
 
-enum class Copied { nothing, text, picture, unknown }; // unknown: no answer
+struct Offer {
+    bool text = false, files = false, picture = false;
+};
 
-// Some programs give their picture also to whoever asks for a text. Who offers both means the text.
-static Copied kindOfTheirs(Display* display) {
-    constexpr ULONGLONG patience = 1000;
-    const auto answer = askFor("TARGETS", display, patience);
-    if (!answer) return Copied::unknown;
+std::optional<Offer> offerOf(Display* display) { // no value: no answer
+    const auto answer = askFor("TARGETS", display, {1000});
+    if (!answer) return {};
     std::vector<Atom> forms(answer->size() / sizeof(Atom));
     memcpy(forms.data(), answer->data(), forms.size() * sizeof(Atom));
-    const auto offers = [&](const char* form) { return std::ranges::count(forms, XInternAtom(display, form, False)); };
+    const auto has = [&](const char* form) { return std::ranges::count(forms, XInternAtom(display, form, False)) > 0; };
     // Very simple programs have a text, and no list.
-    if (forms.empty() || offers("UTF8_STRING") || offers("STRING") || offers("text/plain")) return Copied::text;
-    return offers("image/png") ? Copied::picture : Copied::nothing;
+    return Offer{forms.empty() || has("UTF8_STRING") || has("STRING") || has("text/plain"), has("text/uri-list"),
+                 has("image/png")};
 }
 
 // Over a connection of its own, where the desktop library reads no events away. Null: there is nobody else to ask.
 using Connection = std::unique_ptr<Display, decltype(&XCloseDisplay)>;
-static Connection toOthers() {
-    return {qv_clipboardOwner() && !ours() ? XOpenDisplay(nullptr) : nullptr, XCloseDisplay};
+Connection toOthers() { return {qv_clipboardOwner() && !ours() ? XOpenDisplay(nullptr) : nullptr, XCloseDisplay}; }
+
+std::string plain(std::string_view address) { // "%20" is a blank
+    std::string text;
+    for (size_t i = 0; i < address.size(); i++) {
+        unsigned code = 0;
+        const char* digits = address.data() + i + 1;
+        const bool coded = address[i] == '%' && i + 2 < address.size() &&
+                           std::from_chars(digits, digits + 2, code, 16).ptr == digits + 2;
+        text += coded ? char(code) : address[i];
+        i += coded ? 2 : 0;
+    }
+    return text;
 }
+
+// Of the addresses, one a line, those of files on this computer.
+std::vector<std::wstring> filesIn(const std::string& addresses) {
+    std::vector<std::wstring> paths;
+    std::istringstream lines(addresses);
+    for (std::string line; std::getline(lines, line);) {
+        while (line.ends_with('\r') || line.ends_with('\0')) line.pop_back();
+        for (const std::string_view start : {"file://localhost/", "file:///"})
+            if (line.starts_with(start))
+                paths.push_back(qv::wide(plain(std::string_view(line).substr(start.size() - 1))));
+    }
+    return paths;
+}
+
+} // namespace
 
 std::optional<std::string> qv_clipboardText(ULONGLONG patience) {
     const Connection others = toOthers();
     if (!others) return libraryText();
-    switch (kindOfTheirs(others.get())) {
-    case Copied::text: return askFor("UTF8_STRING", others.get(), patience);
-    case Copied::unknown: return {};
-    default: return "";
-    }
+    const std::optional<Offer> offer = offerOf(others.get());
+    if (!offer) return {};
+    return offer->text ? askFor("UTF8_STRING", others.get(), {patience}) : "";
+}
+
+// Some programs give their picture also to whoever asks for a text. Who offers both means the text.
+qv::Copied qv::copiedByOthers() {
+    const Connection others = toOthers();
+    const Offer offer = others ? offerOf(others.get()).value_or(Offer{}) : Offer{};
+    Copied copied;
+    if (offer.files) copied.files = filesIn(askFor("text/uri-list", others.get(), {1000}).value_or(""));
+    copied.picture = offer.picture && !offer.text && copied.files.empty();
+    return copied;
 }
 
 std::string qv::clipboardPng() {
-    constexpr ULONGLONG patience = 3000;
-    const Connection others = toOthers();
-    if (!others || kindOfTheirs(others.get()) != Copied::picture) return "";
-    const std::string picture = askFor("image/png", others.get(), patience).value_or("");
-    return picture.starts_with("\x89PNG\r\n\x1A\n") ? picture : "";
+    const Connection others(XOpenDisplay(nullptr), XCloseDisplay);
+    const Patience patience{15000, 512 << 20, [] { return true; }};
+    const std::string png = others ? askFor("image/png", others.get(), patience).value_or("") : "";
+    return png.starts_with("\x89PNG\r\n\x1A\n") ? png : "";
 }
 
 void qv_leaveClipboard() {
@@ -151,8 +195,7 @@ BOOL IsClipboardFormatAvailable(UINT format) {
     if (format != CF_UNICODETEXT) return FALSE;
     const Connection others = toOthers();
     if (!others) return !libraryText().empty();
-    const Copied theirs = kindOfTheirs(others.get());
-    return theirs == Copied::text || theirs == Copied::unknown; // whoever is late may well have some
+    return offerOf(others.get()).value_or(Offer{.text = true}).text; // whoever is late may well have some
 }
 
 HANDLE SetClipboardData(UINT format, HANDLE block) {

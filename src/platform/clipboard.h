@@ -1,4 +1,5 @@
-// The clipboard's texts, for text fields and for the end of the client. Interface thread.
+// The clipboard's texts, for text fields and for the end of the client, and what others have copied besides, for
+// whoever attaches it. Interface thread.
 #pragma once
 #include <optional>
 #include <string>
@@ -22,3 +23,15 @@ unsigned long qv_clipboardOwner(); // a window's number; 0: nobody, or no X serv
 bool qv_giveTo(const std::vector<std::string>& args, const std::string& input);
 
 void qv_leaveClipboard(); // before the last window goes: what was copied here stays with a program of the desktop
+
+namespace qv {
+
+struct Copied {
+    std::vector<std::wstring> files; // paths, from a file manager, which often gives them as a text, too
+    bool picture = false;            // and no text
+};
+// After a second at most, when the other program is busy. The picture is fetched with clipboardPng(), on a thread of
+// its own: that program may first have to encode it.
+Copied copiedByOthers();
+
+} // namespace qv

@@ -15,7 +15,9 @@
 #include "messages/view/menu.h"
 #include "messages/view/voiceplayer.h"
 #include "modals/stack.h"
+#include "platform/clipboard.h"
 #include "platform/fulldisk.h"
+#include "platform/pictures.h"
 #include "platform/support.h"
 #include "servers/actions.h"
 #include "servers/cards.h"
@@ -416,6 +418,96 @@ TEST_F(Composer, APictureThatIsSentAtOnceStillTellsItsSize) {
     ASSERT_EQ(begun.size(), 1u);
     EXPECT_EQ(begun[0].g("w") + " x " + begun[0].g("h"), "40 x 20");
     EXPECT_NE(begun[0].g("th"), "");
+}
+
+TEST_F(Composer, APhotoIsToldAsItIsStoredAndHowItIsHeld) {
+    Folder folder;
+    Gdiplus::Bitmap upright(20, 40);
+    folder.write("pier.jpg", qv::asStored(upright, 6, 90));
+    addPendingFile(W(folder / "pier.jpg"));
+    while (!g_pending[0].picture->ready) takePictures();
+    EXPECT_EQ(g_pending[0].picture->preview->GetHeight(), 40u);
+    key(VK_RETURN);
+    const Pkt begun = sent("upload_begin").at(0);
+    EXPECT_EQ(begun.g("w") + " x " + begun.g("h"), "40 x 20");
+    const std::string att = "f1\x1Fpier.jpg\x1F"
+                            "9\x1F"
+                            "1\x1F"
+                            "40\x1F"
+                            "20\x1F"
+                            "0\x1F" +
+                            begun.g("th");
+    const Msg arrived = makeMsg({{"mid", "9"}, {"att", att}});
+    EXPECT_EQ(std::pair(arrived.att.at(0).w, arrived.att.at(0).h), std::pair(20, 40));
+}
+
+TEST_F(Composer, AFileThatWasEditedMeanwhileArrivesWhole) {
+    Folder folder;
+    for (const char* name : {"longer.txt", "shorter.txt"}) {
+        folder.write(name, "my notes");
+        addPendingFile(W(folder / name));
+    }
+    folder.write("longer.txt", "my notes of today");
+    folder.write("shorter.txt", "notes");
+    key(VK_RETURN);
+    for (const std::string text : {"my notes of today", "notes"}) {
+        const Pkt begun = sent("upload_begin").at(0);
+        EXPECT_EQ(begun.g("size"), std::to_string(text.size()));
+        receive("upload_ready", {{{"key", begun.g("key")}, {"fid", text}}});
+        EXPECT_EQ(sent("upload_chunk").at(0).g("d"), text);
+        receive("upload_done", {{{"fid", text}}});
+    }
+}
+
+TEST_F(Composer, CopiedFilesAndPicturesAreAttached) {
+    const auto paste = [](const char* form, const std::string& data) {
+        ASSERT_TRUE(qv_giveTo({"xclip", "-selection", "clipboard", "-t", form}, data));
+        const bool picture = std::string_view(form) == "image/png";
+        while (picture ? !qv::copiedByOthers().picture : qv::copiedByOthers().files.empty()) Sleep(10);
+        SendMessageW(control(), WM_PASTE, 0, 0);
+    };
+    Folder folder;
+    folder.write("my notes.txt", "notes");
+    paste("text/uri-list", "file://" + folder.path + "/my%20notes.txt\r\n");
+    ASSERT_EQ(g_pending.size(), 1u);
+    EXPECT_EQ(g_pending[0].name, L"my notes.txt");
+    EXPECT_EQ(text(), "");
+    g_pending.clear();
+
+    Gdiplus::Bitmap picture(40, 20);
+    const std::string png = encodeImage(&picture, L"image/png", 100);
+    paste("image/png", png);
+    EXPECT_EQ(g_pending.size(), 1u);
+    key(VK_RETURN); // it is still on its way
+    std::vector<Pkt> begun;
+    for (; begun.empty(); Sleep(1)) {
+        endDiskWork();
+        takePictures();
+        begun = sent("upload_begin");
+    }
+    EXPECT_EQ(begun[0].g("w") + " x " + begun[0].g("h") + ", " + begun[0].g("size"),
+              "40 x 20, " + std::to_string(png.size()));
+}
+
+TEST_F(Composer, AllOfTenFilesCanBeReached) {
+    Folder folder;
+    for (int i = 0; i < 10; i++) {
+        folder.write(std::to_string(i) + ".txt", "notes");
+        addPendingFile(W(folder / (std::to_string(i) + ".txt")));
+    }
+    resize(940, 640);
+    const auto remove = [&](const char* name) {
+        const RECT r = find(name).value();
+        click(POINT{r.left + px(94), r.top - px(76)}); // its bin
+        return g_pending.size();
+    };
+    EXPECT_EQ(remove("9.txt"), 9u); // the newest ones are in sight
+    const auto area = std::ranges::find(g_scrollAreas, int(SCROLL_PANEL), &ScrollArea::id);
+    ASSERT_NE(area, g_scrollAreas.end());
+    EXPECT_GT(area->max, 0);
+    g_scroll[SCROLL_PANEL] = g_scrollTo[SCROLL_PANEL] = 0;
+    frame();
+    EXPECT_EQ(remove("0.txt"), 8u);
 }
 
 TEST_F(Composer, AFailedUploadWaitsForAnEmptyField) {

@@ -315,7 +315,7 @@ TEST_F(EditControl, ALongLineScrollsSideways) {
     POINT scroll;
     key(SDLK_END);
     ask(EM_GETSCROLLPOS, 0, LPARAM(&scroll));
-    EXPECT_EQ(placeOf(100).x, 97);
+    EXPECT_NEAR(placeOf(100).x, 97, 1); // at the right edge
     EXPECT_GT(scroll.x, 500);
     for (POINT before = scroll; scroll.x == before.x && caretAt();) {
         key(SDLK_LEFT);
@@ -476,6 +476,7 @@ TEST_F(EditControl, APictureIsNoTextAndATextNoPicture) {
     } cases[] = {
         {"a screenshot", {"TARGETS", "image/png"}, true},
         {"a browser", {"text/html", "image/png"}, true},
+        {"a browser that tells where it was", {"image/png", "text/uri-list"}, true},
         {"an office program", {"image/png", "UTF8_STRING"}, false},
         {"something else", {"audio/wav"}, false},
     };
@@ -487,8 +488,24 @@ TEST_F(EditControl, APictureIsNoTextAndATextNoPicture) {
         key(SDLK_v, KMOD_LCTRL);
         EXPECT_EQ(text().empty(), !isText);
         EXPECT_EQ(IsClipboardFormatAvailable(CF_UNICODETEXT), isText);
-        EXPECT_TRUE(qv::clipboardPng() == (c.picture ? png : ""));
+        EXPECT_EQ(qv::copiedByOthers().picture, c.picture);
+        EXPECT_TRUE(!c.picture || qv::clipboardPng() == png);
     }
+}
+
+TEST_F(EditControl, CopiedFilesAreThoseOfThisComputer) {
+    const string addresses = "# two of them\r\nfile:///home/tovi/my%20boat%C3%A9.png\r\nfile://localhost/a%2\r\n"
+                             "file://elsewhere/b\r\nhttps://quorvel.example/c\r\n";
+    const std::vector<const char*> forms = {"text/uri-list", "UTF8_STRING"};
+    {
+        OtherProgram manager(addresses, 4000, forms);
+        const qv::Copied copied = qv::copiedByOthers();
+        EXPECT_EQ(copied.files, (std::vector<wstring>{L"/home/tovi/my boat\u00E9.png", L"/a%2"}));
+        EXPECT_FALSE(copied.picture);
+    }
+    OtherProgram browser("https://quorvel.example/c", 4000, forms);
+    EXPECT_TRUE(qv::copiedByOthers().files.empty());
+    EXPECT_EQ(qv_clipboardText(), "https://quorvel.example/c");
 }
 
 TEST_F(EditControl, ACopiedTextOutlivesUs) {

@@ -163,6 +163,7 @@ void removePending(size_t i) {
 
 void paintFilePreview(const RECT& r, const PendingFile& f) {
     Gdiplus::Bitmap* picture = f.picture ? f.picture->preview.get() : nullptr;
+    if (isComing(f)) return shimmerBlock(r, 7 * g_dpi);
     if (!picture) {
         fillR(r, 7 * g_dpi, C.nav);
         icon(Ic::File, (r.left + r.right) / 2 - 14 * g_dpi, r.top + 22 * g_dpi, 28 * g_dpi, C.accentHover);
@@ -188,7 +189,8 @@ void paintFileTile(int x, int y, size_t i) {
     paintFilePreview(view, f);
     if (f.spoiler) badge(view.left + px(6), view.top + px(6), L"SPOILER", AMBER);
     txt(f.name, {x + px(8), y + px(84), x + px(112), y + px(102)}, F[FONT_CAPTION], C.text);
-    txt(fmtSize(f.size), {x + px(8), y + px(102), x + px(112), y + px(118)}, F[FONT_CAPTION], C.textMuted);
+    txt(f.size ? fmtSize(f.size) : L"", {x + px(8), y + px(102), x + px(112), y + px(118)}, F[FONT_CAPTION],
+        C.textMuted);
 
     RECT pill{x + px(58), y - px(6), x + px(118), y + px(22)};
     fillR(pill, 8 * g_dpi, C.panel);
@@ -204,14 +206,21 @@ void paintFileTile(int x, int y, size_t i) {
 }
 
 int paintFileStrip(const RECT& box, int top) {
-    RECT r{box.left, top - px(148), box.right, top - px(8)};
+    const int COLUMN = px(130), ROW = px(132), MOST = 2; // rows in sight
+    const int AREA = SCROLL_PANEL;                       // the plugin maker never shows meanwhile
+    const int count = int(g_pending.size()), columns = std::max<int>((box.right - box.left - px(20)) / COLUMN, 1);
+    const int rows = (count + columns - 1) / columns, seen = std::min(rows, MOST);
+    const RECT r{box.left, top - px(16) - seen * ROW, box.right, top - px(8)};
     fillR(r, 13 * g_dpi, C.nav);
     strokeR(r, 13 * g_dpi, C.alt);
-    int x = r.left + px(10);
-    for (size_t i = 0; i < g_pending.size() && x + px(120) <= r.right - px(8); i++) {
-        paintFileTile(x, r.top + px(8), i);
-        x += px(130);
-    }
+    static int shown = 0;
+    if (std::exchange(shown, count) < count) g_scroll[AREA] = g_scrollTo[AREA] = float(rows * ROW);
+    scrollArea(r, AREA, (rows - seen) * ROW);
+    const Clip clip(r);
+    const size_t regions = g_ctx->hits.size();
+    for (int i = 0, y = r.top + px(8) - int(lroundf(g_scroll[AREA])); i < count; i++)
+        paintFileTile(r.left + px(10) + i % columns * COLUMN, y + i / columns * ROW, size_t(i));
+    clipHits(regions, r);
     return r.top;
 }
 

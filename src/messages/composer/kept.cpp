@@ -297,7 +297,7 @@ void keptGiveBack(long long cid, bool atOnce) {
     g_givingBack = false;
     SendMessageW(g_f[FIELD_COMPOSER].hwnd, EM_SETSEL, 0x7FFFFFFF, 0x7FFFFFFF); // whoever types on does so at its end
     for (PendingFile& f : k.files)
-        if (f.size || lookAtFile(f)) g_pending.push_back(std::move(f));
+        if (f.size || isComing(f) || lookAtFile(f)) g_pending.push_back(std::move(f));
     if (canStillEdit(k)) g_editing = k.editing;
     else g_replyTo = k.replyTo;
     g_begunAfter = k.after;
@@ -315,9 +315,11 @@ static Rec recordOf(const KeptText& k) {
     Rec r{{"k", "text"}, {"content", k.content}, {"back", k.back ? "1" : ""}, {"command", k.command ? "1" : ""}};
     for (auto [key, id] : {std::pair("cid", k.cid), {"reply", k.replyTo}, {"editing", k.editing}, {"after", k.after}})
         r[key] = std::to_string(id);
-    for (size_t i = 0; i < k.files.size(); i++) {
-        r["file" + std::to_string(i)] = U(k.files[i].path);
-        if (k.files[i].spoiler) r["spoiler" + std::to_string(i)] = "1";
+    int number = 0;
+    for (const PendingFile& f : k.files) {
+        if (isComing(f)) continue;
+        if (f.spoiler) r["spoiler" + std::to_string(number)] = "1";
+        r["file" + std::to_string(number++)] = U(f.path);
     }
     return r;
 }

@@ -1,7 +1,9 @@
 #include "messages/composer/pending.h"
 
+#include "base/diskwork.h"
 #include "base/text.h"
 #include "messages/composer/upload.h"
+#include "platform/clipboard.h"
 #include "servers/navigation.h"
 #include "store/clock.h"
 #include "store/records.h"
@@ -22,6 +24,7 @@ static std::shared_ptr<PendingPicture> readPicture(const std::wstring& path) {
         if (decoded.whole) {
             picture->width = decoded.size.cx;
             picture->height = decoded.size.cy;
+            picture->held = qv::heldAs(decoded.bytes);
             if (!decoded.small) decoded.small.reset(screenCopy(decoded.whole.get(), PREVIEW_SIDE)); // of one that moves
             picture->preview = std::move(decoded.small);
         }
@@ -32,7 +35,22 @@ static std::shared_ptr<PendingPicture> readPicture(const std::wstring& path) {
     return picture;
 }
 
+static long long joined(DWORD high, DWORD low) { return (long long)high << 32 | low; }
+static long long sizeIn(const WIN32_FILE_ATTRIBUTE_DATA& data) { return joined(data.nFileSizeHigh, data.nFileSizeLow); }
+static long long changeIn(const WIN32_FILE_ATTRIBUTE_DATA& data) {
+    return joined(data.ftLastWriteTime.dwHighDateTime, data.ftLastWriteTime.dwLowDateTime);
+}
+
+bool isUnchanged(const PendingFile& f) {
+    WIN32_FILE_ATTRIBUTE_DATA data;
+    return GetFileAttributesExW(f.path.c_str(), GetFileExInfoStandard, &data) && f.size == sizeIn(data) &&
+           f.changed == changeIn(data);
+}
+
+bool isComing(const PendingFile& f) { return f.picture && f.picture->coming; }
+
 bool lookAtFile(PendingFile& f) {
+    f.size = 0;
     WIN32_FILE_ATTRIBUTE_DATA data;
     if (!GetFileAttributesExW(f.path.c_str(), GetFileExInfoStandard, &data))
         return refuse(L"Can't attach that file",
@@ -41,30 +59,41 @@ bool lookAtFile(PendingFile& f) {
     if (data.dwFileAttributes & FILE_ATTRIBUTE_DIRECTORY) return false;
 
     f.name = f.path.substr(f.path.find_last_of(L"\\/") + 1);
-    f.size = (long long)data.nFileSizeHigh << 32 | data.nFileSizeLow;
-    if (f.size <= 0) return refuse(L"Empty file", f.name, Ic::File), false;
+    const long long size = sizeIn(data);
+    if (size <= 0) return refuse(L"Empty file", f.name, Ic::File), false;
     bool plus = g_me.plusUntil > serviceNow();
-    if (f.size > (plus ? PLUS_LIMIT : FREE_LIMIT))
+    if (size > (plus ? PLUS_LIMIT : FREE_LIMIT))
         return refuse(L"File too large",
                       f.name + (plus ? L" is over 1 GB." : L" is over 25 MB. Quor+ raises this to 1 GB."), Ic::File),
                false;
+    f.size = size;
+    f.changed = changeIn(data);
     f.picture = readPicture(f.path);
     return true;
 }
 
-void addPendingFile(const std::wstring& path) {
+static bool hasRoom() {
     if (!g_selChan || g_up.active)
         return refuse(L"Can't attach right now",
                       g_up.active ? L"Wait for the current upload to finish." : L"Open a channel first.",
-                      Ic::Paperclip);
+                      Ic::Paperclip),
+               false;
     if (g_pending.size() >= PENDING_MAX)
-        return refuse(L"Too many files", L"You can attach up to 10 files per message.", Ic::Paperclip);
-    PendingFile f;
-    f.path = path;
-    if (!lookAtFile(f)) return;
+        return refuse(L"Too many files", L"You can attach up to 10 files per message.", Ic::Paperclip), false;
+    return true;
+}
+
+static void attach(PendingFile f) {
     g_pending.push_back(std::move(f));
     wroteByHand();
     repaint();
+}
+
+void addPendingFile(const std::wstring& path) {
+    if (!hasRoom()) return;
+    PendingFile f;
+    f.path = path;
+    if (lookAtFile(f)) attach(std::move(f));
 }
 
 void addDroppedFiles(void* drop) {
@@ -75,4 +104,50 @@ void addDroppedFiles(void* drop) {
         if (!path.empty()) addPendingFile(path);
     }
     if (g_selChan) g_focusField = FIELD_COMPOSER;
+}
+
+// ---- from the clipboard ----
+
+// `problem`: null when the file is there now.
+static void pictureCame(PendingPicture& picture, const wchar_t* problem) {
+    picture.coming = false;
+    picture.ready = true; // until the file itself is looked at
+    for (PendingFile& f : g_pending)
+        if (f.picture.get() == &picture && !problem) lookAtFile(f);
+    std::erase_if(g_pending, [&](const PendingFile& f) { return f.picture.get() == &picture; }); // can't be sent
+    if (problem) toastErr(problem);
+    uploadPictureRead(&picture);
+    repaint();
+}
+
+// In a folder of its own: others see the name, and two pictures may come within a second. It waits among the files at
+// once, so that a message that is sent meanwhile takes it along.
+static void pastePicture() {
+    static int number = 0;
+    if (!hasRoom()) return;
+    const std::wstring folder = qv::wide(qv::tempDir()) + L"/picture-" + std::to_wstring(++number) + L"/";
+    CreateDirectoryW(folder.c_str(), nullptr);
+    SYSTEMTIME t;
+    GetLocalTime(&t);
+    wchar_t name[64];
+    swprintf(name, std::size(name), L"screenshot-%04d%02d%02d-%02d%02d%02d.png", t.wYear, t.wMonth, t.wDay, t.wHour,
+             t.wMinute, t.wSecond);
+    PendingFile f{.path = folder + name, .name = name, .picture = std::make_shared<PendingPicture>()};
+    f.picture->coming = true;
+    std::thread([path = f.path, picture = f.picture] {
+        const auto png = std::make_shared<const std::string>(qv::clipboardPng());
+        const wchar_t* problem = png->empty()
+                                     ? L"That picture couldn't be pasted. The program it was copied in doesn't answer."
+                                     : L"That picture couldn't be pasted. Is the disk full?";
+        onDisk([=] { return !png->empty() && writeFile(path, *png); },
+               [=](bool written) { pictureCame(*picture, written ? nullptr : problem); });
+    }).detach();
+    attach(std::move(f));
+}
+
+bool pasteFiles() {
+    const qv::Copied copied = qv::copiedByOthers();
+    for (const std::wstring& path : copied.files) addPendingFile(path);
+    if (copied.picture) pastePicture();
+    return copied.picture || !copied.files.empty();
 }

@@ -2,9 +2,11 @@
 
 #include <chrono>
 
+#include "base/base64.h"
 #include "base/text.h"
 #include "messages/composer/kept.h"
 #include "net/session.h"
+#include "platform/pictures.h"
 #include "store/caches.h"
 #include "store/pace.h"
 #include "ui/ui.h"
@@ -21,20 +23,9 @@ long long nowMs() {
     return duration_cast<milliseconds>(system_clock::now().time_since_epoch()).count();
 }
 
-std::string toBase64(const std::string& data) {
-    static const char* const DIGITS = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/";
-    std::string out;
-    for (size_t i = 0; i < data.size(); i += 3) {
-        unsigned bits = 0;
-        for (size_t k = 0; k < 3; k++) bits = bits << 8 | (i + k < data.size() ? (unsigned char)data[i + k] : 0);
-        for (size_t k = 0; k < 4; k++) out += i + k > data.size() ? '=' : DIGITS[bits >> (18 - 6 * k) & 63];
-    }
-    return out;
-}
-
 // What others see before the picture itself has loaded.
-std::string tinyPreview(Gdiplus::Bitmap* preview) {
-    std::unique_ptr<Gdiplus::Bitmap> small(preview ? screenCopy(preview, 24) : nullptr);
+std::string tinyPreview(const PendingPicture& picture) {
+    std::unique_ptr<Gdiplus::Bitmap> small(screenCopy(picture.preview.get(), 24));
     if (!small) return "";
     int w = int(small->GetWidth()), h = int(small->GetHeight());
     Gdiplus::Bitmap opaque(w, h, Gdiplus::PixelFormat24bppRGB);
@@ -43,8 +34,8 @@ std::string tinyPreview(Gdiplus::Bitmap* preview) {
         g.Clear(Gdiplus::Color(0xFF282A30));
         g.DrawImage(small.get(), 0, 0, w, h);
     }
-    std::string jpeg = encodeImage(&opaque, L"image/jpeg", 72);
-    if (jpeg.empty() || jpeg.size() > TINY_LIMIT) jpeg = encodeImage(&opaque, L"image/jpeg", 45);
+    std::string jpeg = qv::asStored(opaque, picture.held, 72);
+    if (jpeg.empty() || jpeg.size() > TINY_LIMIT) jpeg = qv::asStored(opaque, picture.held, 45);
     return jpeg.size() > TINY_LIMIT ? "" : toBase64(jpeg);
 }
 
@@ -78,13 +69,21 @@ void sendMessage() {
 // The next file, or the message once all are there.
 void uploadNext() {
     if (g_up.index >= g_up.files.size()) return sendMessage();
-    const PendingFile& f = g_up.files[g_up.index];
+    PendingFile& f = g_up.files[g_up.index];
+    if (!isComing(f) && !isUnchanged(f)) {
+        g_up.total -= f.size;
+        if (!lookAtFile(f)) {
+            g_up.files.erase(g_up.files.begin() + long(g_up.index));
+            return uploadGiveBack();
+        }
+        g_up.total += f.size;
+    }
     const PendingPicture* picture = f.picture.get();
     if (picture && !picture->ready) return; // uploadPictureRead goes on
     g_up.key = std::to_string(nowMs()) + "-" + std::to_string(g_up.index);
     Pkt p = Pkt("upload_begin").s("name", U(f.name)).s("size", f.size).s("kind", 0).s("spoiler", int(f.spoiler));
     p.s("w", picture ? picture->width : 0).s("h", picture ? picture->height : 0).s("key", g_up.key);
-    std::string tiny = tinyPreview(picture ? picture->preview.get() : nullptr);
+    std::string tiny = picture ? tinyPreview(*picture) : "";
     if (!tiny.empty()) p.s("th", tiny);
     g_net.send(p);
 }
