@@ -19,6 +19,7 @@
 #include "net/session.h"
 #include "platform/clipboard.h"
 #include "platform/instance.h"
+#include "platform/shell.h"
 #include "plugins/canvas/codebox.h"
 #include "plugins/plugins.h"
 #include "servers/invitelink.h"
@@ -28,6 +29,7 @@
 #include "store/messages.h"
 #include "store/prefs.h"
 #include "store/screen.h"
+#include "ui/browser.h"
 #include "ui/moving.h"
 #include "ui/ui.h"
 #include "ui/writing.h"
@@ -330,6 +332,7 @@ LRESULT CALLBACK WndProc(HWND wnd, UINT msg, WPARAM wp, LPARAM lp) {
     case WM_QV_TRAY: onTray(wnd, (UINT)lp); return 0;
     case WM_QV_NOTICE: onNotice((unsigned)wp, lp); return 0;
     case WM_QV_FILES: openFileDialogs(); return 0;
+    case QV_NOT_OPENED: sayNothingOpened(); return 0;
     }
     if (auto answer = onInput(wnd, msg, wp, lp)) return *answer;
     return DefWindowProcW(wnd, msg, wp, lp);

@@ -9,6 +9,7 @@
 #include "servers/notices.h"
 #include "store/account.h"
 #include "store/prefs.h"
+#include "ui/browser.h"
 #include "ui/ui.h"
 #include "voice/audio.h"
 #include "voice/calls.h"
@@ -140,7 +141,7 @@ static void claimReward() {
 }
 
 static void openAdLink() {
-    if (isWebAddress(g_ad.link)) ShellExecuteW(nullptr, L"open", W(g_ad.link).c_str(), nullptr, nullptr, SW_SHOWNORMAL);
+    if (isWebAddress(g_ad.link)) openInBrowser(W(g_ad.link));
 }
 
 void adDialog(DialogColumn& col) {
@@ -180,12 +181,6 @@ void adDialog(DialogColumn& col) {
 
 // ---- update ----
 
-static void fetchUpdate() {
-    constexpr int OPENED = 33; // and above
-    g_mo.msg = startUpdate() < OPENED ? L"Your browser didn't open. The update is at " + W(g_upd.url) : L"";
-    repaint();
-}
-
 void updateDialog(DialogColumn& col) {
     bool required = g_mo.variant == 1;
     bool known = !g_upd.url.empty(); // the service may refuse an old client without an offer
@@ -202,6 +197,6 @@ void updateDialog(DialogColumn& col) {
                        BtnKind::Subtle};
     if (required) later = {};
     dialogError(col);
-    if (known) dialogButtons(col, {L"Download update", fetchUpdate}, later);
+    if (known) dialogButtons(col, {L"Download update", startUpdate}, later);
     else dialogButtons(col, {L"Close", closeModal});
 }

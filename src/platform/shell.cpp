@@ -1,4 +1,6 @@
 // The files that are installed beside the program, and handing addresses and files to the desktop.
+#include "platform/shell.h"
+
 #include <sys/wait.h>
 
 #include "platform/internal.h"
@@ -34,7 +36,7 @@ void* LockResource(HGLOBAL resource) { return resource ? bytesOf(resource)->data
 
 // --- Opening with the desktop -----------------------------------------------------------------------------------
 
-INT_PTR ShellExecuteW(HWND, const wchar_t*, const wchar_t* file, const wchar_t*, const wchar_t*, int) {
+INT_PTR ShellExecuteW(HWND owner, const wchar_t*, const wchar_t* file, const wchar_t*, const wchar_t*, int) {
     if (!file) return 0;
     std::string target = qv::utf8(file);
     const bool address = target.find("://") != std::string::npos || target.starts_with("mailto:");
@@ -43,6 +45,12 @@ INT_PTR ShellExecuteW(HWND, const wchar_t*, const wchar_t* file, const wchar_t*,
     int pid = qv_spawn({"xdg-open", target});
     if (pid < 0) pid = qv_spawn({"open", target});
     if (pid < 0) return 0;
-    std::thread([pid] { waitpid(pid, nullptr, 0); }).detach();
+    std::thread([pid, owner] {
+        constexpr ULONGLONG AT_ONCE = 15000; // a browser that ends badly after that had been open
+        const ULONGLONG began = GetTickCount64();
+        int status = 0;
+        const bool failed = waitpid(pid, &status, 0) == pid && status && GetTickCount64() - began < AT_ONCE;
+        if (failed && owner) PostMessageW(owner, QV_NOT_OPENED, 0, 0);
+    }).detach();
     return 42;
 }

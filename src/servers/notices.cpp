@@ -3,6 +3,7 @@
 #include "base/text.h"
 #include "modals/stack.h"
 #include "store/account.h"
+#include "ui/browser.h"
 #include "ui/ui.h"
 
 namespace {
@@ -103,7 +104,4 @@ int paintNotices(int x, int y, int w) {
     return y - top;
 }
 
-int startUpdate() {
-    if (!isWebAddress(g_upd.url)) return 0;
-    return int(ShellExecuteW(nullptr, L"open", W(g_upd.url).c_str(), nullptr, nullptr, SW_SHOWNORMAL));
-}
+void startUpdate() { openInBrowser(W(g_upd.url)); }

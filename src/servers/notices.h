@@ -5,5 +5,4 @@
 
 int paintNotices(int x, int y, int w); // the height it took, 0 without a notice
 
-// Opens the offered update in the browser; 0 when there is no address.
-int startUpdate();
+void startUpdate(); // opens the offered one in the browser

@@ -5,6 +5,7 @@
 #include "windows.h"
 
 #include "platform/internal.h"
+#include "platform/shell.h"
 
 using std::string;
 using std::wstring;
@@ -237,6 +238,10 @@ TEST_F(Desktop, Opening) {
         EXPECT_GT(ShellExecuteW(nullptr, L"edit", c.target, nullptr, nullptr, 1), 32);
         EXPECT_EQ(said(), c.arrives);
     }
+    Window main;
+    program("xdg-open", "exit 3"); // there is no browser
+    EXPECT_GT(ShellExecuteW(main.w, L"open", L"https://a.b", nullptr, nullptr, 1), 32);
+    EXPECT_TRUE(runUntil([&] { return main.count(QV_NOT_OPENED); }));
     for (const wchar_t* bad : {L"--help", L"-x://y", L"", static_cast<const wchar_t*>(nullptr)})
         EXPECT_EQ(ShellExecuteW(nullptr, L"open", bad, nullptr, nullptr, 1), 0);
 }

@@ -7,6 +7,7 @@
 #include "servers/cards.h"
 #include "servers/navigation.h"
 #include "store/account.h"
+#include "ui/browser.h"
 #include "ui/ui.h"
 
 long long spoilerKey(long long mid, int spoiler) { return mid << 8 | (spoiler & 0xFF); }
@@ -18,7 +19,7 @@ void openLink(const std::wstring& target) {
     std::wstring text = L"This link opens in your browser:\n\n" + webHost(target) + L"\n\n" + withMarksShown(target) +
                         L"\n\nOnly continue if you trust it.";
     confirmBox(L"Leaving Quorvel", text, L"Visit site", false, false, [target] {
-        ShellExecuteW(nullptr, L"open", target.c_str(), nullptr, nullptr, SW_SHOWNORMAL);
+        openInBrowser(target);
         closeModal();
     });
 }

@@ -34,11 +34,6 @@ static void paintProduct(PageColumn& col) {
     col.y = r.bottom + px(24);
 }
 
-static void openDownload() {
-    const int OPENED = 33; // and more: the desktop has taken the address
-    if (startUpdate() < OPENED) toastErr(L"Your browser didn't open. The update is at " + W(g_upd.url));
-}
-
 static Row updateRow(const PageColumn& col) {
     if (!g_upd.build)
         return Row(L"You're up to date", L"Quorvel tells you when there is a new version.").withIcon(Ic::Check, GREEN);
@@ -46,7 +41,7 @@ static Row updateRow(const PageColumn& col) {
     Row row(L"Build " + std::to_wstring(g_upd.build) + L" is available",
             hasDate ? L"It becomes required on " + fmtDate(g_upd.requiredFrom) + L"."
                     : L"A new version of Quorvel is ready.");
-    row.withIcon(Ic::Download).withButton(L"Download update", BtnKind::Accent, openDownload);
+    row.withIcon(Ic::Download).withButton(L"Download update", BtnKind::Accent, startUpdate);
     return row.withBelow(measureTextH(g_upd.notes, F[FONT_SMALL], insideWidth(col)),
                          [](RECT r) { txt(g_upd.notes, r, F[FONT_SMALL], C.textDim, DT_WORDBREAK); });
 }

@@ -191,7 +191,7 @@ TEST_F(UserPages, AnOfferedUpdateIsToldAndSoIsADownloadThatDoesNotOpen) {
     g_upd.requiredFrom = 1900000000;
     EXPECT_TRUE(shows("Build 45") && shows("Faster pictures.") && shows("It becomes required on"));
     click("Download update");
-    EXPECT_TRUE(toasted("Your browser didn't open. The update is at file:///bin/sh"));
+    EXPECT_TRUE(toasted("Your browser didn't open. The address is file:///bin/sh"));
     g_upd = {};
 }
 

@@ -1,0 +1,17 @@
+#include "ui/browser.h"
+
+#include "base/mainwindow.h"
+#include "base/text.h"
+#include "store/account.h"
+#include "ui/toasts.h"
+
+static std::wstring asked;
+
+void openInBrowser(const std::wstring& address) {
+    constexpr int OPENED = 33; // and more: the desktop has taken it
+    asked = address;
+    const auto open = [&] { return ShellExecuteW(g_hwnd, L"open", address.c_str(), nullptr, nullptr, SW_SHOWNORMAL); };
+    if (!isWebAddress(U(address)) || open() < OPENED) sayNothingOpened();
+}
+
+void sayNothingOpened() { toastErr(L"Your browser didn't open. The address is " + asked); }
