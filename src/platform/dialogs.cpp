@@ -8,11 +8,9 @@ using std::string;
 namespace {
 string g_savedIn; // the folder in which a file was saved last, with a "/" behind it
 
-// Where the user's files are. Whoever starts the client in a home of its own tells it.
-string filesHome() {
-    for (const char* name : {"QUORVEL_FILES_HOME", "HOME"})
-        if (const char* home = getenv(name); home && *home == '/') return home;
-    return "";
+string usersHome() {
+    const char* home = getenv("HOME");
+    return home && *home == '/' ? home : "";
 }
 
 // Strangers name files, too. Theirs belongs into no other folder, and a name with a dot in front may be one that shells
@@ -25,7 +23,7 @@ string safeName(string name) {
 }
 
 QvQuestion questionOf(const OPENFILENAMEW* ofn, bool save) {
-    QvQuestion q = {save ? "Save" : "Open", filesHome() + "/", save, !save && ofn->Flags & OFN_ALLOWMULTISELECT,
+    QvQuestion q = {save ? "Save" : "Open", usersHome() + "/", save, !save && ofn->Flags & OFN_ALLOWMULTISELECT,
                     qv_x11Window(ofn->hwndOwner)};
     if (ofn->lpstrTitle) q.title = qv::utf8(ofn->lpstrTitle);
     if (save && !g_savedIn.empty()) q.path = g_savedIn;
@@ -87,7 +85,7 @@ Answer answerOf(QvWnd* owner, int pid, const std::function<Answer(const std::ato
 Answer askProgram(const OPENFILENAMEW* ofn, const QvQuestion& q) {
     int fd = -1;
     // A Wayland window could not be attached to ours.
-    const std::vector<string> variables = {"GDK_BACKEND=x11", "QT_QPA_PLATFORM=xcb", "HOME=" + filesHome()};
+    const std::vector<string> variables = {"GDK_BACKEND=x11", "QT_QPA_PLATFORM=xcb"};
     int pid = qv_spawnReading(zenity(q), &fd, variables);
     if (pid < 0) pid = qv_spawnReading(kdialog(q), &fd, variables);
     if (pid < 0) return {};

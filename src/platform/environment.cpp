@@ -47,8 +47,20 @@ std::string qv::exeDir() {
     return slash == std::string::npos ? "." : executable().substr(0, slash);
 }
 
+// Another run beside the user's own has a home of its own. The programs that it starts know nothing of that.
+static std::string ownHome() { return variable("QUORVEL_HOME"); }
+static std::string home() { return firstOf(ownHome(), variable("HOME").c_str()); }
+
+std::string qv::runtimeDir() { return firstOf(ownHome(), variable("XDG_RUNTIME_DIR").c_str()); }
+
+std::string qv::configDir() {
+    const std::string config = variable("XDG_CONFIG_HOME");
+    if (ownHome().empty() && config.starts_with('/')) return config;
+    return home().starts_with('/') ? home() + "/.config" : "";
+}
+
 std::string qv::dataDir() {
-    std::string home = variable("HOME");
+    std::string home = ::home();
     if (home.empty()) {
         passwd record = {}, *found = nullptr;
         char buffer[4096];
@@ -132,7 +144,7 @@ static DWORD fill(const std::string& value, wchar_t* buffer, DWORD size) {
 DWORD GetEnvironmentVariableW(const wchar_t* wideName, wchar_t* buffer, DWORD size) {
     const std::string name = qv::utf8(wideName);
     if (name == "APPDATA") return fill(qv::dataDir(), buffer, size);
-    if (name == "LOCALAPPDATA") return fill(firstOf(variable("HOME"), "/tmp") + "/Library/Caches", buffer, size);
+    if (name == "LOCALAPPDATA") return fill(firstOf(home(), "/tmp") + "/Library/Caches", buffer, size);
     if (name == "USERPROFILE") return fill(variable("HOME"), buffer, size);
     if (name == "TEMP" || name == "TMP") return fill(firstOf(variable("TMPDIR"), "/tmp"), buffer, size);
     const char* value = getenv(name.c_str());

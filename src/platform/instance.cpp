@@ -30,9 +30,8 @@ static std::shared_ptr<Listener> g_listener;
 static QvWnd* g_served = nullptr;
 
 static sockaddr_un address() {
-    const char* folder = getenv("XDG_RUNTIME_DIR");
-    std::string path =
-        std::string(folder && *folder ? folder : "/tmp") + "/quorvel-" + std::to_string(getuid()) + ".sock";
+    const std::string folder = qv::runtimeDir();
+    const std::string path = (folder.empty() ? "/tmp" : folder) + "/quorvel-" + std::to_string(getuid()) + ".sock";
     sockaddr_un a = {};
     a.sun_family = AF_UNIX;
     path.copy(a.sun_path, 103);

@@ -50,6 +50,11 @@ BOOL qv_closeSync(HANDLE h); // the event and lock half of CloseHandle
 BOOL qv_closeProcess(HANDLE h);
 bool qv_processEnded(HANDLE h); // asks, never waits
 
+namespace qv {
+std::string configDir();  // for keys; both are empty when the system names none
+std::string runtimeDir(); // for sockets and locks
+} // namespace qv
+
 // Programs of the desktop, found along PATH; the first argument is the name. The process id, or -1. No shell.
 int qv_spawn(const std::vector<std::string>& args);
 // Its output comes in a pipe. Variables, as "NAME=value", take the place of ours.

@@ -13,12 +13,6 @@ using Key = std::array<uint8_t, 32>;
 constexpr char marker[] = "QvP1";
 constexpr size_t markerSize = 4, nonceSize = 12, tagSize = 16, overhead = markerSize + nonceSize + tagSize;
 
-std::string keyFolder() {
-    const char *config = getenv("XDG_CONFIG_HOME"), *home = getenv("HOME");
-    if (config && *config == '/') return std::string(config) + "/quorvel";
-    return home && *home == '/' ? std::string(home) + "/.config/quorvel" : "";
-}
-
 bool readKey(const std::string& file, Key* key) {
     const int fd = open(file.c_str(), O_RDONLY | O_CLOEXEC | O_NOFOLLOW | O_NONBLOCK);
     if (fd < 0) return false;
@@ -47,8 +41,8 @@ bool makeKey(const std::string& folder, const std::string& file) {
 }
 
 bool userKey(Key* key, bool create) {
-    const std::string folder = keyFolder(), file = folder + "/user.key";
-    if (folder.empty()) return false;
+    const std::string config = qv::configDir(), folder = config + "/quorvel", file = folder + "/user.key";
+    if (config.empty()) return false;
     if (readKey(file, key)) return true;
     if (create) makeKey(folder, file);
     return create && readKey(file, key);

@@ -2,6 +2,7 @@
 #include <X11/Xlib.h>
 #include <X11/Xutil.h>
 #include <langinfo.h>
+#include <unistd.h>
 
 #include <clocale>
 #include <csignal>
@@ -147,6 +148,8 @@ void qv_prepare(int argc, char** argv) {
     // Characters only: numbers in files keep their decimal point whatever the user's language is.
     setlocale(LC_CTYPE, "C.UTF-8");
     signal(SIGPIPE, SIG_IGN);
+    // Locks and pipes that we have inherited are ours alone: who keeps our clipboard outlives us, and would hold them.
+    close_range(3, ~0U, CLOSE_RANGE_CLOEXEC);
     g_uiThread = std::this_thread::get_id();
     qv_readArguments(argc, argv);
     qv_platformInit();

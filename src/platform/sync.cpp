@@ -132,8 +132,8 @@ HANDLE CreateMutexW(SECURITY_ATTRIBUTES*, BOOL initialOwner, const wchar_t* name
     QvMutex* m = new QvMutex;
     std::string file = name ? qv::fileOf(name) : "anon" + std::to_string(uintptr_t(m));
     std::replace(file.begin(), file.end(), '/', '_');
-    const char* runtime = getenv("XDG_RUNTIME_DIR");
-    const std::string folder = runtime && *runtime ? runtime : "/tmp/quorvel-" + std::to_string(getuid());
+    std::string folder = qv::runtimeDir();
+    if (folder.empty()) folder = "/tmp/quorvel-" + std::to_string(getuid());
     mkdir(folder.c_str(), 0700);
     m->fd = open((folder + "/" + file + ".lock").c_str(), O_RDWR | O_CREAT | O_CLOEXEC | O_NOFOLLOW, 0600);
     t_lastError = 0;

@@ -87,7 +87,7 @@ TEST_F(Chooser, ProposedNameIsOnlyAName) {
 }
 
 TEST_F(Chooser, ShowsTheUsersOwnFiles) {
-    Variable home("HOME", "/srv/demo"), files("QUORVEL_FILES_HOME", "/home/tovi");
+    Variable own("QUORVEL_HOME", "/srv/demo"), home("HOME", "/home/tovi");
     program("kdialog", "echo \"$HOME/a\"");
     EXPECT_TRUE(GetOpenFileNameW(&ofn));
     EXPECT_EQ(said(), "--title=Open\n--getopenfilename\n/home/tovi/\n");

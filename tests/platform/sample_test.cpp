@@ -13,6 +13,7 @@ extern char** environ;
 
 namespace {
 struct Sample : testing::Test {
+    static constexpr int LOCK = 9; // as a file that whoever starts the program has open
     int pid = -1, status = -1, out = -1;
     std::string told;
 
@@ -21,7 +22,7 @@ struct Sample : testing::Test {
         ASSERT_EQ(pipe2(ends, O_CLOEXEC), 0);
         posix_spawn_file_actions_t actions;
         posix_spawn_file_actions_init(&actions);
-        posix_spawn_file_actions_adddup2(&actions, ends[1], 1);
+        for (int inherited : {1, LOCK}) posix_spawn_file_actions_adddup2(&actions, ends[1], inherited);
         char* arguments[] = {const_cast<char*>(QV_SAMPLE), nullptr};
         const int failed = posix_spawn(&pid, QV_SAMPLE, &actions, nullptr, arguments, environ);
         if (failed) pid = -1;
@@ -120,6 +121,15 @@ TEST_F(DeepSample, IsPaintedWith10BitsAColour) {
     EXPECT_TRUE(eventually([&] { return hand->pixel(700, 30) == 0x2A2E38 && hand->pixel(700, 100) == 0x1C1F26; }));
     hand->click(400, 200, Driver::right);
     EXPECT_TRUE(eventually([&] { return hand->pixel(402, 202) == 0x383D4A; }));
+}
+
+TEST_F(Sample, GivesNoInheritedFileOn) {
+    ASSERT_TRUE(tells("active"));
+    std::ifstream state("/proc/" + std::to_string(pid) + "/fdinfo/" + std::to_string(LOCK));
+    int flags = 0;
+    for (std::string word; state >> word;)
+        if (word == "flags:") state >> std::oct >> flags;
+    EXPECT_TRUE(flags & O_CLOEXEC);
 }
 
 // Logging out of the desktop ends the program, also when closing its window would only hide it.

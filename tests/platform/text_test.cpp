@@ -92,6 +92,10 @@ TEST(Places, EnvironmentOfTheClient) {
     EXPECT_STREQ(buffer, L"untouched");
     EXPECT_EQ(GetEnvironmentVariableW(L"APPDATA", buffer, 100), 39u);
     EXPECT_STREQ(buffer, L"/Users/tovi/Library/Application Support");
+    Variable own("QUORVEL_HOME", "/srv/demo");
+    GetEnvironmentVariableW(L"APPDATA", buffer, 100);
+    EXPECT_STREQ(buffer, L"/srv/demo/Library/Application Support");
+    EXPECT_EQ(qv::configDir(), "/srv/demo/.config");
     EXPECT_EQ(GetEnvironmentVariableW(L"appdata", buffer, 100), 8u);
     EXPECT_EQ(GetTempPathW(100, buffer), 5u);
     EXPECT_STREQ(buffer, L"/tmp/");
