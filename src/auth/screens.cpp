@@ -146,7 +146,7 @@ void paintAuth() {
     case Scr::Main: break;
     case Scr::Loading: g_net.hold || strangerAnswers() ? paintCard(trustForm) : paintLoading(); break;
     case Scr::Maintenance: paintMaintenance(); break;
-    case Scr::SignIn: paintCard(signInForm); break;
+    case Scr::SignIn: paintCard(strangerAnswers() ? trustForm : signInForm); break;
     case Scr::Register: paintCard(registerForm); break;
     case Scr::TwoFactor: paintCard(twoFactorForm); break;
     case Scr::VerifyEmail: paintCard(verifyForm); break;

@@ -134,9 +134,9 @@ bool Net::dialTls(Line& line, std::string& error) {
 
     const int remembered = route;
     const std::vector<int> routes = inOrder({remembered ? remembered : WEB_ROUTE, port, webPort, WEB_ROUTE});
-    std::string summary, strangersFp;
-    bool reached = false, unverified = false;
-    webAnswer = NOT_ASKED;
+    std::string summary;
+    bool reached = false, served = false;
+    portal = false;
     for (int candidate : routes) {
         if (!mayDial() || hold) break;
         bool web = candidate == WEB_ROUTE;
@@ -152,27 +152,24 @@ bool Net::dialTls(Line& line, std::string& error) {
             reached = true;
             useSocket(connected);
             TlsStream stream;
-            bool secure = stream.open(tlsCtx, connected, "quorvel-app", HANDSHAKE_MS);
-            bool trusted = secure && trustedPeer(stream.tls, candidate);
-            unverified |= secure && !trusted;
-            if (secure && (candidate == port || strangersFp.empty())) strangersFp = certFp(stream.tls);
-            if (trusted) {
+            const bool secure = stream.open(tlsCtx, connected, "quorvel-app", HANDSHAKE_MS);
+            const Peer peer = secure ? whoAnswers(stream, candidate, limit) : NO_SERVICE;
+            why = !secure ? tlsError() : peer == STRANGER ? "server identity not verified" : "not a Quorvel server";
+            useSocket(-1);
+            if (peer == SERVICE) {
                 stranger = patient = false;
-                useSocket(-1);
                 line = {stream, web ? wire : fcntl(connected, F_DUPFD_CLOEXEC, 0), candidate};
                 return true;
             }
-            why = secure ? "server identity not verified" : tlsError();
-            useSocket(-1);
+            served |= peer == STRANGER;
             stream.close();
             if (wire >= 0) close(wire);
         }
         summary += (summary.empty() ? "" : ", ") + (web ? "web" : std::to_string(candidate)) + ": " + why;
     }
-    const bool portal = webAnswer != NOT_ASKED && behindPortal(strangersFp);
-    stranger = unverified && !portal;
+    stranger = served && !knownFp().empty();
     patient = true;
-    if (portal) {
+    if (portal && !served) {
         error = "This network may want you to sign in first.";
         return false;
     }

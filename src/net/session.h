@@ -20,6 +20,7 @@
 struct ssl_st; // SSL and SSL_CTX; only net/ and voice/ know OpenSSL
 struct ssl_ctx_st;
 struct Line;
+struct TlsStream;
 
 // What a deployment of the service sets, and what the client says about itself. The address is a reserved name until
 // there is a public service; --server takes its place.
@@ -114,12 +115,10 @@ struct Net {
     bool mayDial() const { return !stopping && !healed; }
     void interruptDialling();
 
-    // Some networks answer in everyone's place until one has signed in to them. Their web port gives them away.
-    bool behindPortal(const std::string& fingerprint); // of the server that answers at another port
-    void readWebAnswer(const std::string& header);
-
-    // Who answers. The pin is one line of known_server.txt.
-    bool trustedPeer(ssl_st* tls, int route);
+    // Who answers. A certificate alone proves nothing, since web servers may show the service's own, and some networks
+    // answer in everyone's place: the service is who speaks its protocol. The pin is one line of known_server.txt.
+    enum Peer { NO_SERVICE, STRANGER, SERVICE };
+    Peer whoAnswers(TlsStream& stream, int route, int patienceMs);
     static std::string certFp(ssl_st* tls);
     std::string knownFp();
     void storeFp(const std::string& fingerprint);
@@ -171,16 +170,14 @@ struct Net {
     ssl_ctx_st* tlsCtx = nullptr;
     ssl_ctx_st* webCtx = nullptr;
     bool webVerified = false;  // the system vouches for the WebSocket route's outer server
+    bool portal = false;       // the web port's last answer may be a network's that wants one to sign in to it first
     std::atomic<int> route{0}; // that worked last: 0 none
     bool routeLoaded = false;
     bool patient = false;                          // the last round of dialling has failed: the way may be a long one
     std::atomic<bool> healed{false}, found{false}; // the silent line has spoken; the next one is there
+    std::atomic<uint32_t> uploadedAt{0};           // when the newest piece of an upload was handed over
     const std::unique_ptr<Line> next;
     std::thread thread, seeker;
-
-    // The web port's answer in this round of dialling.
-    enum WebAnswer { NOT_ASKED, NO_PORTAL, PERHAPS_PORTAL, PORTAL } webAnswer = NOT_ASKED;
-    std::string webFp;
 };
 
 extern Net g_net;

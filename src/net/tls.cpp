@@ -40,6 +40,11 @@ long TlsStream::read(char* to, size_t size) {
     return outcome(tls, SSL_read(tls, to, int(std::min(size, size_t(1) << 30))), readNeeds);
 }
 
+long TlsStream::peek(char* to, size_t size) {
+    ERR_clear_error();
+    return outcome(tls, SSL_peek(tls, to, int(size)), readNeeds);
+}
+
 long TlsStream::write(const char* from, size_t size) {
     ERR_clear_error();
     return outcome(tls, SSL_write(tls, from, int(std::min(size, size_t(1) << 30))), writeNeeds);
@@ -59,6 +64,15 @@ bool TlsStream::await(unsigned long long deadline) {
         polled(wanted.revents);
         return ready > 0;
     }
+}
+
+bool TlsStream::say(std::string text, unsigned long long deadline) {
+    while (!text.empty()) {
+        const long sent = write(text.data(), text.size());
+        if (sent < 0 || (sent == 0 && !await(deadline))) return false;
+        text.erase(0, size_t(sent));
+    }
+    return true;
 }
 
 bool TlsStream::open(SSL_CTX* context, int connected, const char* serverName, int ms) {

@@ -17,11 +17,13 @@ struct TlsStream {
 
     long read(char* to, size_t size);          // bytes; 0: none now; -1: the connection is over
     long write(const char* from, size_t size); // the same; after 0 offer the same bytes again
+    long peek(char* to, size_t size);          // as read, which then finds them again; of one record at most
     void polled(short events);                 // what poll reported for the socket
 
     // For the start of a connection, when there is nothing else to do meanwhile.
     bool open(SSL_CTX* context, int connected, const char* serverName, int ms); // the handshake
     bool await(unsigned long long deadline);                                    // by GetTickCount64
+    bool say(std::string text, unsigned long long deadline);                    // all of it
     void close();                                                               // the socket too
 };
 

@@ -59,32 +59,35 @@ void Net::forgetFingerprint() {
     unsavedPin.clear();
 }
 
-// Whoever answers everywhere with one certificate and a page is no service either.
-bool Net::behindPortal(const std::string& fingerprint) {
-    if (webAnswer == NOT_ASKED) {
-        std::string error;
-        int wire = -1;
-        for (int end : {wsBridge(error, wire), wire})
-            if (end >= 0) close(end);
-    }
-    return webAnswer == PORTAL || (webAnswer == PERHAPS_PORTAL && webFp == fingerprint);
+// The answer is only looked at: the session reads it. A frame begins with a zero, and no text does. Another protocol
+// that does greets with an empty type.
+static bool speaksOurs(TlsStream& stream, int patienceMs) {
+    const ULONGLONG deadline = GetTickCount64() + patienceMs;
+    // With the end of a request in it, or a web server would wait for that.
+    const Pkt ping = Pkt("ping").s("t", (long long)GetTickCount()).s("web", "\r\n\r\n");
+    char head[5] = {};
+    if (!stream.say(encode(ping), deadline)) return false;
+    long got;
+    while ((got = stream.peek(head, sizeof head)) == 0 && stream.await(deadline)) {}
+    return got > 0 && !head[0] && (got < long(sizeof head) || head[4]);
 }
 
-bool Net::trustedPeer(ssl_st* tls, int route) {
-    const bool viaWeb = route < 0;
-    std::string seen = certFp(tls), pin = knownFp();
-    if (seen.empty()) return false;
-    if (viaWeb && webVerified) {
-        if (pin != seen) storeFp(seen);
-        return true;
-    }
-    if (!pin.empty()) return pin == seen;
-    // Nobody can tell by sight whether this is the service's own certificate: only the web route may vouch for it.
-    if (host == SERVICE_HOST) return false;
-    if (state == NET_UP) return false; // dialled beside a silent line, whose server had a pin
-    if ((!viaWeb && behindPortal(seen)) || !askUser(seen, route)) return false;
+// Two ways are sure without a question: the known certificate at the service's own port, and a tunnel through a web
+// server that the system vouches for, which may also bring a new certificate.
+Net::Peer Net::whoAnswers(TlsStream& stream, int route, int patienceMs) {
+    const std::string seen = certFp(stream.tls), pin = knownFp();
+    if (seen.empty()) return NO_SERVICE;
+    const bool known = seen == pin, vouched = route < 0 && webVerified;
+    if (vouched && !known) storeFp(seen);
+    if (vouched || (known && route == port && port != webPort)) return SERVICE;
+    if (!speaksOurs(stream, patienceMs)) return NO_SERVICE;
+    if (known) return SERVICE;
+    // Nobody can tell by sight whether this is the built-in service's own certificate: only the web route may vouch for
+    // it. And a line that is dialled beside a silent one leads to a server that had a pin.
+    const bool mayAsk = pin.empty() && host != SERVICE_HOST && state != NET_UP;
+    if (!mayAsk || !askUser(seen, route)) return STRANGER;
     storeFp(seen);
-    return true;
+    return SERVICE;
 }
 
 bool Net::askUser(const std::string& fingerprint, int route) {

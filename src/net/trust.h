@@ -3,8 +3,8 @@
 // Any thread.
 #pragma once
 
-// The last attempt failed, and on some route another certificate than the pinned one answered. The dialling goes on: it
-// may be a network that answers in the server's place.
+// The last attempt failed, and on some route a service answered with another certificate than the pinned one. The
+// dialling goes on: the right one may come back.
 bool strangerAnswers();
 
 bool takePinFailure(); // true once after the disk has refused a pin; it holds until the program ends

@@ -41,16 +41,6 @@ static bool systemVouches(ssl_st* tls, const std::string& host) {
 
 // ---- the upgrade ----
 
-static bool sendAll(TlsStream& web, std::string text) {
-    unsigned long long deadline = GetTickCount64() + ANSWER_MS;
-    while (!text.empty()) {
-        long sent = web.write(text.data(), text.size());
-        if (sent < 0 || (sent == 0 && !web.await(deadline))) return false;
-        text.erase(0, size_t(sent));
-    }
-    return true;
-}
-
 // Byte by byte: what follows the header already belongs to the stream.
 static std::string readHeader(TlsStream& web) {
     unsigned long long deadline = GetTickCount64() + ANSWER_MS;
@@ -75,7 +65,7 @@ static std::string upgrade(TlsStream& web, const std::string& host, std::string&
     std::string request = "GET /app HTTP/1.1\r\nHost: " + host + "\r\nUpgrade: websocket\r\nConnection: Upgrade\r\n" +
                           "Sec-WebSocket-Key: " + randomKey() +
                           "\r\nSec-WebSocket-Version: 13\r\nUser-Agent: " + CLIENT_NAME + "\r\n\r\n";
-    if (!sendAll(web, request)) return "closed by the other side";
+    if (!web.say(request, GetTickCount64() + ANSWER_MS)) return "closed by the other side";
     answer = readHeader(web);
     if (answer.starts_with("HTTP/1.1 101")) return {};
     size_t blank = answer.find(' ');
@@ -247,15 +237,15 @@ void Bridge::writeLocal() {
 
 // ---- the way in ----
 
-// A redirection to another host, or the status for just that; a page of its own may also be somebody's web server.
-void Net::readWebAnswer(const std::string& header) {
+// Some networks answer in everyone's place until one has signed in to them: with a redirection to another host, the
+// status for just that, or a page of their own.
+static bool wantsSignIn(const std::string& header, const std::string& host) {
     const std::string text = lowerAscii(header), mark = "\r\nlocation:";
     const size_t at = text.find(mark);
     const std::string line = at == std::string::npos ? "" : text.substr(at + mark.size());
     const std::string there = U(webHost(W(trim(line.substr(0, line.find('\r'))))));
     const std::string status = text.substr(std::min(text.size(), text.find(' ') + 1), 3);
-    if (status == "511" || (status[0] == '3' && !there.empty() && there != lowerAscii(host))) webAnswer = PORTAL;
-    else if (status == "200") webAnswer = PERHAPS_PORTAL;
+    return status == "511" || status == "200" || (status[0] == '3' && !there.empty() && there != lowerAscii(host));
 }
 
 // The handshake took the first letters of an answer in clear for the head of a record.
@@ -265,8 +255,7 @@ static bool speaksClearHttp(int socket) {
 }
 
 int Net::wsBridge(std::string& error, int& wire) {
-    webVerified = false;
-    webAnswer = NO_PORTAL;
+    webVerified = portal = false;
     if (!webCtx) webCtx = newTlsContext(TLS1_2_VERSION);
     int connected = dialPort(webPort, CONNECT_MS, error);
     if (connected < 0) {
@@ -279,11 +268,10 @@ int Net::wsBridge(std::string& error, int& wire) {
     if (error.empty()) {
         std::string answer;
         webVerified = systemVouches(web.tls, host);
-        webFp = certFp(web.tls);
         error = upgrade(web, host, answer);
-        if (!webVerified && !error.empty()) readWebAnswer(answer);
-    } else if (speaksClearHttp(connected)) {
-        webAnswer = PORTAL;
+        portal = !webVerified && certFp(web.tls) != knownFp() && wantsSignIn(answer, host);
+    } else {
+        portal = speaksClearHttp(connected);
     }
     useSocket(-1);
     int ends[2];

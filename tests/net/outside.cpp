@@ -56,11 +56,12 @@ extern "C" int getaddrinfo(const char* name, const char* service, const addrinfo
 
 // ---- servers ----
 
-static int listenAnywhere(int backlog, int& port) {
+static int listenAt(int& port, int backlog) {
     sockaddr_in address{};
     socklen_t size = sizeof address;
     address.sin_family = AF_INET;
     address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+    address.sin_port = htons(uint16_t(port));
     int listener = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
     bind(listener, (sockaddr*)&address, size);
     listen(listener, backlog);
@@ -69,28 +70,30 @@ static int listenAnywhere(int backlog, int& port) {
     return listener;
 }
 
-Server::Server(std::function<void(int)> serve) {
-    listener = listenAnywhere(16, port);
+Server::Server(std::function<void(int)> serve, int wanted) : port(wanted) {
+    listener = listenAt(port, 16);
     thread = std::thread([this, serve] {
         for (int client; (client = accept(listener, nullptr, nullptr)) >= 0; close(client)) serve(client);
     });
 }
 
-static std::function<void(int)> behindTls(std::function<void(SSL*)> serve) {
-    return [serve, identity = standin::loadIdentity("")](int client) {
+static std::function<void(int)> behindTls(std::function<void(SSL*)> serve, const std::string& folder) {
+    return [serve, identity = standin::loadIdentity(folder)](int client) {
         SSL* web = SSL_new(identity.context.get());
         SSL_set_fd(web, client);
         std::string request;
         char byte;
         if (SSL_accept(web) == 1)
-            while (!request.ends_with("\r\n\r\n") && SSL_read(web, &byte, 1) == 1) request += byte;
+            while (!request.ends_with("\r\n\r\n") && SSL_read(web, &byte, 1) == 1 && byte) request += byte;
         if (request.starts_with("GET /app HTTP/1.1\r\n")) serve(web);
+        else SSL_write(web, "HTTP/1.1 400 Bad Request\r\n\r\n", 28); // no web server takes a zero for text
         SSL_shutdown(web);
         SSL_free(web);
     };
 }
 
-Server::Server(std::function<void(SSL*)> serve) : Server(behindTls(std::move(serve))) {}
+Server::Server(std::function<void(SSL*)> serve, int port, const std::string& folder)
+    : Server(behindTls(std::move(serve), folder), port) {}
 
 Server::~Server() {
     shutdown(listener, SHUT_RDWR);
@@ -98,19 +101,14 @@ Server::~Server() {
     close(listener);
 }
 
-int deadPort() {
+int deadPort(int port) {
     // The one place in the queue is taken, and nobody ever accepts: the system drops further attempts.
-    static const int port = [] {
-        int port;
-        listenAnywhere(0, port);
-        sockaddr_in address{};
-        address.sin_family = AF_INET;
-        address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
-        address.sin_port = htons(uint16_t(port));
-        for (int i = 0; i < 3; i++)
-            connect(socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC | SOCK_NONBLOCK, 0), (sockaddr*)&address,
-                    sizeof address);
-        return port;
-    }();
+    listenAt(port, 0);
+    sockaddr_in address{};
+    address.sin_family = AF_INET;
+    address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+    address.sin_port = htons(uint16_t(port));
+    for (int i = 0; i < 3; i++)
+        connect(socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC | SOCK_NONBLOCK, 0), (sockaddr*)&address, sizeof address);
     return port;
 }

@@ -27,12 +27,12 @@ inline const char* const SLOW_HOST = "slow.example";
 inline const char* const UNKNOWN_HOST = "unknown.example"; // known to nobody
 
 // Accepts connections on a port of its own and does with each what the test says, one after another. It ends when the
-// client has gone: a test's function must return then.
+// client has gone: a test's function must return then. Port 0 takes a free one.
 class Server {
 public:
-    explicit Server(std::function<void(int socket)> serve);
-    // Behind a web server's TLS, as far as "GET /app" has been read.
-    explicit Server(std::function<void(SSL* web)> serve);
+    explicit Server(std::function<void(int socket)> serve, int port = 0);
+    // Behind a web server's TLS, as far as "GET /app" has been read. The folder keeps its certificate.
+    explicit Server(std::function<void(SSL* web)> serve, int port = 0, const std::string& folder = "");
     ~Server();
     Server(const Server&) = delete;
     int port = 0;
@@ -42,4 +42,4 @@ private:
     std::thread thread;
 };
 
-int deadPort(); // a port where attempts to connect get no answer at all
+int deadPort(int port = 0); // a port where attempts to connect get no answer at all

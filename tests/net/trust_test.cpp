@@ -102,8 +102,8 @@ TEST(Trust, ANetworkThatAnswersInTheServicesPlaceIsNeverOfferedForTrust) {
     } cases[] = {
         {"302 Found\r\nLocation: https://hotel.example/hello", true},
         {"511 Network Authentication Required", true},
-        {"200 OK\r\nContent-Type: text/html", true}, // and the service's port has the same certificate
-        {"302 Found\r\nLocation: /login", false},    // somebody's own web server
+        {"200 OK\r\nContent-Type: text/html", true},
+        {"302 Found\r\nLocation: /login", false}, // somebody's own web server
         {"302 Found\r\nLocation: https://127.0.0.1/login", false},
         {"404 Not Found", false},
     };
@@ -118,24 +118,10 @@ TEST(Trust, ANetworkThatAnswersInTheServicesPlaceIsNeverOfferedForTrust) {
             Client client(everywhere.port, web.port);
             client.start();
             client.until([&] { return client.questions || !client.net.statusText().empty(); });
-            EXPECT_EQ(client.questions, !c.portal && !*pin) << c.answer;
+            EXPECT_EQ(client.questions, 0) << c.answer;
             EXPECT_EQ(client.net.statusText() == "This network may want you to sign in first.", c.portal) << c.answer;
-            if (*pin) { EXPECT_EQ(strangerAnswers(), !c.portal) << c.answer; }
+            EXPECT_FALSE(strangerAnswers()) << c.answer;
         }
-    }
-
-    { // Many of them answer the web's port only.
-        const char page[] = "HTTP/1.1 200 OK\r\nContent-Type: text/html\r\n\r\n";
-        const auto serve = [&](SSL* s) { SSL_write(s, page, sizeof page - 1); };
-        const int closed = Server(serve).port;
-        Server web(serve);
-        Home home;
-        home.write("known_server.txt", "127.0.0.1:" + std::to_string(closed) + " 00:11\n");
-        Client client(closed, web.port);
-        client.start();
-        client.until([&] { return !client.net.statusText().empty(); });
-        EXPECT_EQ(client.net.statusText(), "This network may want you to sign in first.");
-        EXPECT_FALSE(strangerAnswers());
     }
 
     Home home;

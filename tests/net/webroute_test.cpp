@@ -22,9 +22,6 @@ TEST(WebRoute, SaysWhyItFails) {
     std::string noise(70000, 0);
     for (char& byte : noise) byte = char(random());
     Server direct([](int) {}), plain([](int socket) { write(socket, "no TLS here\n", 12); });
-
-    // The web server is tried without its tunnel too, and would raise the question whether to trust it.
-    home.write("known_server.txt", "127.0.0.1:" + std::to_string(direct.port) + " 00:11\n");
     struct Case {
         std::string answer, text;
     };
@@ -55,26 +52,6 @@ TEST(WebRoute, SaysWhyItFails) {
     client.start();
     client.until([&] { return !client.net.statusText().empty(); });
     EXPECT_NE(client.net.statusText().find("web: wrong version number"), std::string::npos) << client.net.statusText();
-}
-
-// Behind port 443 a web server may show the service's own certificate. It takes a session and never answers: a route
-// that was remembered for that would be tried first for ever.
-TEST(WebRoute, AWebServerWithoutItsTunnelIsNoRouteToRemember) {
-    Home home;
-    Standin service({.webPort = 0});
-    home.pin(service, "127.0.0.1", CLOSED_PORT);
-    service.refuseWeb(503);
-    Client client(CLOSED_PORT, service.webPort());
-    client.start();
-    ASSERT_TRUE(client.connected());
-    client.until([&] { return !client.packets.empty(); }, 200);
-    EXPECT_EQ(home.read("route.txt"), "");
-    service.refuseWeb(0);
-    client.net.stop();
-    Client again(CLOSED_PORT, service.webPort());
-    again.start();
-    ASSERT_TRUE(again.until([&] { return !again.packets.empty(); }));
-    EXPECT_EQ(home.read("route.txt"), "ws");
 }
 
 TEST(WebRoute, SaysGoodBye) {

@@ -138,7 +138,7 @@ void Service::welcome(int from, bool web) {
     if (s < 0) return;
     Client& c = clients.emplace_back();
     c.no = ++lastClient;
-    c.wire = std::make_unique<Wire>(s, identity, web);
+    c.wire = std::make_unique<Wire>(s, identity, web ? &webIdentity : nullptr);
     c.wire->refuseWeb = refuseWeb;
     c.wire->messyWeb = messyWeb;
     changed.notify_all();

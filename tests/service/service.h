@@ -88,7 +88,7 @@ struct Service {
     void stop();
     void wake();
 
-    Identity identity;
+    Identity identity, webIdentity; // of the web route's outer server
     std::mutex m;
     std::condition_variable changed; // something was heard, or somebody came or went
     std::list<Client> clients;

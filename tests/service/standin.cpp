@@ -4,13 +4,16 @@
 #include <sys/socket.h>
 
 #include <chrono>
+#include <filesystem>
 #include <utility>
 
 using namespace standin;
 using Lock = std::unique_lock<std::mutex>;
 
 Standin::Standin(const StandinOptions& options) : s(std::make_unique<Service>()) {
+    const std::string web = options.folder + "/web";
     s->identity = loadIdentity(options.folder);
+    s->webIdentity = std::filesystem::exists(web) ? loadIdentity(web) : s->identity;
     s->print = options.print;
     s->mail = options.mail;
     s->gifs = options.gifs;

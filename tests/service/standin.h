@@ -16,7 +16,7 @@ struct Service;
 struct StandinOptions {
     int port = 0;       // 0 takes a free one
     int webPort = -1;   // of the WebSocket route; 0 takes a free one, -1 leaves it out
-    std::string folder; // keeps the certificate between runs; empty: one certificate for the whole process
+    std::string folder; // keeps the certificate, and in "web" the web route's own if there is one; empty: of now
     bool demo = false;  // lively servers, people and conversations (sign in as DEMO_NAME)
     bool mail = true, gifs = true, screenAcks = false;
     bool udp = true;                               // voice by datagrams is offered

@@ -14,8 +14,8 @@ namespace standin {
 
 static const size_t MAX_FRAME = 64u << 20;
 
-Wire::Wire(int socket, const Identity& identity, bool isWeb) : socket(socket), inner(identity.context.get()) {
-    if (isWeb) outer = std::make_unique<Tls>(identity.context.get());
+Wire::Wire(int socket, const Identity& identity, const Identity* web) : socket(socket), inner(identity.context.get()) {
+    if (web) outer = std::make_unique<Tls>(web->context.get());
     int yes = 1;
     setsockopt(socket, IPPROTO_TCP, TCP_NODELAY, &yes, sizeof yes);
     fcntl(socket, F_SETFL, fcntl(socket, F_GETFL) | O_NONBLOCK);

@@ -14,7 +14,7 @@ namespace standin {
 
 class Wire {
 public:
-    Wire(int socket, const Identity& identity, bool web);
+    Wire(int socket, const Identity& identity, const Identity* web); // null: not through the web route
     ~Wire();
     Wire(const Wire&) = delete;
 
