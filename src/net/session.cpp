@@ -153,7 +153,9 @@ void Net::sendBulk(const Pkt& p) {
         svTotal += p.records[0].at("d").size();
         svSent.push_back({GetTickCount(), svTotal});
     }
-    if (enqueue(bulkQ, p) && p.type == "upload_chunk" && sent) sent(p);
+    if (!enqueue(bulkQ, p) || p.type != "upload_chunk") return;
+    uploadedAt = GetTickCount();
+    if (sent) sent(p);
 }
 
 bool Net::enqueue(std::deque<std::string>& queue, const Pkt& p) {
@@ -234,6 +236,7 @@ private:
     bool keepAlive();
     void heard();
     bool overdue(DWORD now) const;
+    bool mayYetWake(DWORD now);
     void setSilent(bool on);
     void sayGoodbye();
 
@@ -248,6 +251,7 @@ private:
     DWORD heardAt = GetTickCount(), sentAt = heardAt;
     DWORD pingAt = heardAt - 4000; // the first one soon: it measures the round trip
     DWORD askedAt = 0;             // the first ping since the service was last heard, 0 for none
+    DWORD foundAt = 0;             // another line answers, while this one is silent; 0 for none
     DWORD lookedAt = heardAt;
     long long slept = sleptMs();
     bool awoke = false; // and has not heard the service since
@@ -369,7 +373,7 @@ bool Link::keepAlive() {
         net.send(Pkt{"ping", {{{"t", std::to_string(now)}}}});
     }
     if (!net.silent && overdue(now)) setSilent(true);
-    if (net.found) return false;
+    if (net.found && !mayYetWake(now)) return false;
     if (outAt < out.size() && now - sentAt > STALL_MS) return false;
     return now - heardAt <= (inBody || inAt ? STALL_MS : SILENCE_MS);
 }
@@ -380,7 +384,17 @@ bool Link::overdue(DWORD now) const {
     return awoke ? now - askedAt > OVERDUE_AWAKE_MS : now - askedAt > OVERDUE_MS && now - heardAt > UNUSUAL_MS;
 }
 
+// An upload begins anew on the next line. Where every line stalls now and then it would never end, so this one gets as
+// long again as it was silent.
+bool Link::mayYetWake(DWORD now) {
+    constexpr DWORD LONGEST_MS = 20000;
+    if (!foundAt) foundAt = now;
+    const bool uploads = int(net.uploadedAt - heardAt) > -int(PING_MS);
+    return uploads && now - foundAt < std::min(foundAt - heardAt, LONGEST_MS);
+}
+
 void Link::setSilent(bool on) {
+    foundAt = 0;
     net.silent = on;
     Net::post(WM_QV_CONNECTION);
     net.stopSeeking();

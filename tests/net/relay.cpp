@@ -50,9 +50,9 @@ void Relay::stall(bool on) { stalled = on; }
 void Relay::refuse(bool on) { refusing = on; }
 void Relay::deafen(bool on) { deaf = on; }
 
-void Relay::forget() {
+void Relay::forget(bool on) {
     std::lock_guard lock(m);
-    for (Pair& pair : pairs) pair.forgotten = true;
+    for (Pair& pair : pairs) pair.forgotten = on;
 }
 
 void Relay::cut() {

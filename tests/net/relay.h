@@ -21,7 +21,8 @@ public:
     int webPort = 0; // leads to the target's port of the web route, when there is one
 
     void stall(bool on); // nothing passes; what TCP has taken waits
-    void forget();       // as a router that was restarted: nothing passes on the connections of now, and nobody says so
+    // As a router that was restarted: nothing passes on the connections of now, and nobody says so.
+    void forget(bool on = true);
     void refuse(bool on); // new connections
     void cut();           // ends all of now
     void deafen(bool on); // datagrams are lost

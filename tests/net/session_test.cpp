@@ -85,7 +85,6 @@ TEST(Connecting, TriesEachRouteInItsOrder) {
     Server closes([](int) {}), web([](SSL*s) { SSL_write(s, "HTTP/1.1 403 Forbidden\r\n\r\n", 26); });
     std::string port = std::to_string(closes.port), other = std::to_string(web.port);
     const std::string direct = port + ": closed by the other side", tunnel = "web: web answered 403";
-    home.write("known_server.txt", "127.0.0.1:" + port + " 00:11\n"); // the third is the web server without its tunnel
     struct Case {
         std::string remembered, first, second;
     };
@@ -100,7 +99,7 @@ TEST(Connecting, TriesEachRouteInItsOrder) {
         EXPECT_LT(first, second) << c.remembered << ": " << text;
         EXPECT_NE(second, std::string::npos) << text;
         EXPECT_EQ(text.rfind("Secure connection failed (", 0), 0u) << text;
-        EXPECT_NE(text.find(", " + other + ": server identity not verified"), std::string::npos) << text;
+        EXPECT_NE(text.find(", " + other + ": not a Quorvel server"), std::string::npos) << text;
         EXPECT_TRUE(text.ends_with("). Retrying...")) << text;
     }
 
@@ -290,6 +289,7 @@ TEST_P(Connected, RubbishEndsTheConnectionAndNothingElse) {
 
 TEST_P(Connected, MeasuresTheRoundTripAndCostsNothingIdle) {
     ULONGLONG began = GetTickCount64();
+    if (GetParam()) service.waitFor("ping"); // the first tells that this is the service
     Pkt ping = service.waitFor("ping", 3000).packet;
     EXPECT_NEAR(double(GetTickCount64() - began), 1000, 300);
     EXPECT_LT(GetTickCount() - DWORD(std::stoul(ping.g("t"))), 100u);
@@ -379,6 +379,21 @@ TEST_P(Way, ASilentLineMayHeal) {
     relay.forget(); // and what was looked for meanwhile does no harm
     ASSERT_TRUE(noticesSilence());
     EXPECT_TRUE(client.until([this] { return client.net.connects == 2; }));
+}
+
+// It would begin anew on the next line. On a train no line lives for long.
+TEST_P(Way, ASilentLineWithAnUploadGetsAsLongAgainToWake) {
+    for (bool wakes : {true, false}) {
+        client.net.sendBulk(pkt("upload_chunk"));
+        relay.forget();
+        ASSERT_TRUE(noticesSilence());
+        ASSERT_TRUE(client.until([this] { return client.net.found.load(); }));
+        EXPECT_FALSE(client.lost(1500));
+        if (wakes) relay.forget(false);
+        else clock.skip(20);
+        EXPECT_TRUE(client.until([this] { return client.net.answers(); }));
+        EXPECT_EQ(client.net.connects, wakes ? 1 : 2);
+    }
 }
 
 TEST_P(Way, AfterASleepTheLineIsTriedAtOnce) {
