@@ -25,6 +25,7 @@
 #include "store/account.h"
 #include "store/caches.h"
 #include "store/changes.h"
+#include "store/pace.h"
 #include "store/screen.h"
 #include "ui/press.h"
 #include "voice/calls.h"
@@ -140,6 +141,7 @@ void resumeRequests() {
     dialogsGotRecords();
     plResume();
 
+    g_uploadPace = {}; // this may be another line
     resumeSmallUploads();
     uploadResume();
 }
