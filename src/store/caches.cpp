@@ -14,7 +14,7 @@ void askForChunk(const std::string& fid, long long offset) {
 Dl& startDownload(const std::string& fid) {
     Dl& dl = g_dl[fid];
     dl.bytes.clear();
-    dl.icon = dl.bytesFreed = false;
+    dl.icon = dl.pauses = dl.bytesFreed = false;
     dl.decoding = 0;
     dl.size = dl.received = 0;
     dl.state = DL_LOADING;
@@ -49,12 +49,23 @@ void measureLine(const Dl& dl, size_t bytes) {
     g_chunkMs = int(std::clamp(took * CHUNK / double(bytes), 1.0, 60000.0));
 }
 
-void requestPreview(const std::string& fid, bool icon) {
-    constexpr int MOST = 4, PATIENCE = 1000, IN_VAIN = 60000; // ms
+void requestPreview(const std::string& fid, bool small) {
+    constexpr int MOST = 4, PATIENCE = 500, IN_VAIN = 60000; // ms
     if (fid.empty() || dlOf(fid).state != DL_NONE) return;
-    const int atOnce = g_chunkMs ? std::clamp(PATIENCE / g_chunkMs, 1, MOST) : icon ? MOST : 1;
+    const int atOnce = small ? MOST : g_chunkMs ? std::clamp(PATIENCE / g_chunkMs, 1, MOST) : 1;
     int coming = 0;
     for (const auto& [other, dl] : g_dl)
-        coming += dl.state == DL_LOADING && !dl.decoding && dl.saves.empty() && GetTickCount() - dl.askedAt < IN_VAIN;
-    if (coming < atOnce) startDownload(fid).icon = icon;
+        coming += dl.state == DL_LOADING && dl.pauses != small && !dl.decoding && dl.saves.empty() &&
+                  GetTickCount() - dl.askedAt < IN_VAIN;
+    if (coming >= atOnce) return;
+    Dl& dl = g_dl[fid];
+    if (dl.bytes.empty()) {
+        startDownload(fid);
+    } else { // it had paused
+        dl.state = DL_LOADING;
+        askForChunk(fid, dl.received);
+    }
+    dl.icon = small;
+    dl.pauses = !small;
+    dl.lastUse = GetTickCount();
 }

@@ -33,6 +33,7 @@ struct Dl {
     uint32_t fadeAt = 0;     // when the picture took the placeholder's place, 0 for no fade
     unsigned decoding = 0;   // complete, and on its way to a picture: the number of that work
     bool icon = false;       // asked for as an avatar or the like: if it moves, its frames are kept small
+    bool pauses = false;     // goes on only while it is drawn
     bool bytesFreed = false; // the picture was decoded and its bytes released
     bool tinyTried = false;  // the message's own tiny preview was decoded once
 };
@@ -47,9 +48,11 @@ Dl& startDownload(const std::string& fid);
 bool startSave(const std::string& fid, const std::wstring& path); // false: the file cannot be made
 void dropDownloads();                                             // at sign-out: what is on its way is given up
 
-// The same for a picture that is to be shown. Call it in every frame that wants it: only so many are on their way at a
-// time that a message has to wait for about a second behind them. The others are taken up later.
-void requestPreview(const std::string& fid, bool icon = false);
+// The same for what is to be shown. Call it in every frame that wants it: only so many are on their way at a time that
+// a message has to wait for about half a second behind them. The others are taken up later. What is small (faces,
+// icons, voice messages) does not wait for photos; a photo that is no longer drawn pauses, and then goes on where it
+// was.
+void requestPreview(const std::string& fid, bool small = false);
 
 void askForChunk(const std::string& fid, long long offset); // also after a lost connection
 void measureLine(const Dl& dl, size_t bytes);               // they have come

@@ -9,6 +9,7 @@
 #include "platform/fulldisk.h"
 #include "platform/support.h"
 #include "store/caches.h"
+#include "store/pace.h"
 #include "ui/draw.h"
 #include "ui/frame.h"
 
@@ -168,6 +169,22 @@ TEST_F(Downloads, PicturesLeaveANarrowLineToMessages) {
     EXPECT_EQ(askedAtOnce(), 1u);
 }
 
+TEST_F(Downloads, AFaceDoesNotWaitForPhotosAndAPhotoPausesOutOfSight) {
+    requestPreview("f");
+    EXPECT_EQ(asked(), "0");
+    requestPreview("face", true);
+    EXPECT_EQ(asked(), "0");
+    chunk("0", "abc", "9");
+    EXPECT_EQ(asked(), "3");
+    g_paintAt = GetTickCount() + 1; // a frame without it
+    chunk("3", "def", "9");
+    EXPECT_EQ(asked(), "-");
+    requestPreview("f");
+    EXPECT_EQ(asked(), "6");
+    EXPECT_EQ(dlOf("f").bytes, "abcdef");
+    g_paintAt = 0;
+}
+
 TEST_F(Downloads, EndWithTheSession) {
     Folder homes;
     Variable home{"HOME", homes.path.c_str()};
@@ -264,6 +281,14 @@ TEST_F(Uploads, BeginAnewAfterALostConnection) {
     EXPECT_EQ(sent()[0].type, "upload_abort");
     receive("upload_ready", {{{"key", again[0].g("key")}, {"fid", "f2"}}});
     EXPECT_EQ(sent()[0].g("d"), "abc");
+}
+
+TEST_F(Uploads, ThePaceBeginsAnewWithEachConnection) {
+    const size_t first = UploadPace().window();
+    for (int i = 0; i < 10; i++) g_uploadPace.answered(first, 5);
+    resumeRequests();
+    for (int i = 0; i < 10; i++) g_uploadPace.answered(g_uploadPace.piece(), 900); // a long way, and no queue
+    EXPECT_GT(g_uploadPace.window(), first);
 }
 
 // ---- housekeeping ----

@@ -114,6 +114,10 @@ void onFileData(Pkt& p) {
         repaint();
     } else if (dl.bytes += chunk; dl.received >= dl.size) {
         complete(fid, dl);
+    } else if (dl.pauses && !onScreen(dl.lastUse)) {
+        dl.state = DL_NONE; // popups have frames of their own: who still draws it asks for the rest
+        repaint();
+        invalidateCards();
     } else {
         askForChunk(fid, dl.received);
         repaint();

@@ -17,8 +17,7 @@
 
 static const uint32_t FRESH = 30000; // the gentle pass spares what was used in these milliseconds
 
-// Painters stamp what they draw with the frame's tick.
-static bool onScreen(uint32_t stamp) { return int32_t(stamp - g_paintAt) >= 0; }
+bool onScreen(uint32_t stamp) { return int32_t(stamp - g_paintAt) >= 0; }
 
 // ---- downloads ----
 
@@ -50,12 +49,13 @@ static bool trimDownloads(uint32_t spared, uint32_t now) {
         auto here = it++;
         const std::string& fid = here->first;
         Dl& dl = here->second;
+        const bool paused = dl.state == DL_NONE && !dl.bytes.empty(); // it is seen again sooner or later
         bool inUse = !dl.saves.empty() || fid == g_voicePlayWhenReady || (viewer && viewer->fid == fid);
-        if (dl.state != DL_READY || inUse || onScreen(dl.lastUse)) continue;
+        if ((dl.state != DL_READY && !paused) || inUse || onScreen(dl.lastUse)) continue;
 
         freed |= bool(dl.full);
         dl.full.reset();
-        if (now - dl.lastUse < spared) continue;
+        if (now - dl.lastUse < (paused ? 10 * spared : spared)) continue;
         if (weightOf(dl) <= LIGHT && g_dl.size() <= FEW) continue;
         g_clips.erase(fid);
         if (dl.image && g_dl.size() <= MANY) thin(dl);

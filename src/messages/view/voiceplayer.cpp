@@ -113,7 +113,7 @@ VoiceClip* clipFor(const std::string& fid) {
     if (clip != g_clips.end()) return &clip->second;
     if (dlOf(fid).state == DL_NONE) {
         g_rawWanted.insert(fid);
-        requestPreview(fid);
+        requestPreview(fid, true);
     }
     if (dlOf(fid).state != DL_READY) return nullptr;
     if (!g_decoding.sound) g_decoding = {fid, std::make_unique<OggOpus>(dlOf(fid).bytes)};
