@@ -6,6 +6,8 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <fstream>
+
 #include "driver/driver.h"
 #include "driver/otherdesk.h"
 
