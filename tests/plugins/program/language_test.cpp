@@ -165,7 +165,7 @@ TEST(PluginLanguage, AWholePluginWithItsNotesAndLines) {
 #
    #   people
 on command Say-Hello-2 - "Says
-hello" { # dropped
+hello" {
     reply "{" reply "function"
     if a == 1 {
         # kept
@@ -222,6 +222,55 @@ function greet {
     }
 }
 
+TEST(PluginLanguage, NotesStayWhereTheDocumentHasAPlaceForThem) {
+    const std::string text = R"(# at a setting
+setting channel log "Log" # behind it
+# above
+on join { # inside
+    send to log "Hi" # behind
+    # alone
+    if 1 == 1 { stop } # behind an if
+    # above an else
+    else { # in it
+        stop #
+    }
+} # at the end
+#
+# reply "Code"
+)";
+    EXPECT_EQ(Document::compiled(text).text(), R"(setting channel log "Log"
+
+# above
+on join {
+    # inside
+    # behind
+    send to log "Hi"
+    # alone
+    # behind an if
+    if 1 == 1 {
+        stop
+    } else {
+        # above an else
+        # in it
+        stop
+    }
+    # at the end
+}
+)");
+    std::vector<int> homeless;
+    for (const PlNote& note : plHomelessNotes(text))
+        homeless.insert(homeless.end(), note.lines.begin(), note.lines.end());
+    EXPECT_EQ(homeless, (std::vector{1, 2, 14}));
+}
+
+TEST(PluginLanguage, ACommandMayBeginWithADigit) {
+    for (std::string name : {"8ball", "24", "2-7up", "say-2nd-_x"}) {
+        const std::string text = "on command " + name + " \"Text\" {\n}\n";
+        EXPECT_EQ(Document::compiled(text).text(), text);
+    }
+    EXPECT_NE(Document::compiled("on command 1.5 {}").err, "");
+}
+
 TEST(PluginLanguage, PrintsUnfinishedBlocks) {
     auto when = [](PlCond cond) { return PlNode{.kind = "while", .cond = std::move(cond)}; };
     const std::pair<PlNode, const char*> cases[] = {
@@ -240,7 +289,7 @@ TEST(PluginLanguage, PrintsUnfinishedBlocks) {
         {{"list", {{"op", "sum"}}}, "x = list.sum()\n"},
         {{"stack", {}, {{"stop"}}}, ""},
         {when({.op = "and", .kids = {{"hasrole"}, {"chance"}, {"cooldown", "0"}, {"not"}, {"or"}, {"odd"}}}),
-         "while has role ? and chance 50% and cooldown 30 seconds and not () and () and \"\" contains \"\" {\n}\n"},
+         "while has role ? and chance 50% and cooldown 1 second and not () and () and \"\" contains \"\" {\n}\n"},
     };
     for (auto& [block, text] : cases) EXPECT_EQ(printed({block}), text);
 }

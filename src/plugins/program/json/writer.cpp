@@ -61,9 +61,7 @@ private:
         if (!value.empty()) text(key, value);
     }
 
-    void number(const char* key, const std::string& value, PlRange range) {
-        member(key) += plNumText(std::clamp(plCount(value, range), range.min, range.max), 10);
-    }
+    void number(const char* key, const std::string& value, PlRange range) { member(key) += plCountText(value, range); }
 
     template <class T>
     void array(const char* key, const std::vector<T>& items, void (Writer::*membersOf)(const T&)) {

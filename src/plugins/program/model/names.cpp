@@ -4,6 +4,12 @@ using Names = std::vector<std::string>;
 
 constexpr size_t LONGEST_NAME = 24;
 
+static constexpr std::string_view KEYWORDS[] = {
+    "if",       "else",     "send",  "reply", "delete",  "react", "role",   "wait",  "repeat", "stop",
+    "save",     "load",     "erase", "add",   "setting", "on",    "set",    "not",   "and",    "or",
+    "has",      "chance",   "named", "to",    "from",    "into",  "random", "while", "break",  "call",
+    "function", "cooldown", "in",    "is",    "for",     "each",  "between"};
+
 // The built-in words whose fill-in is not simply the word in braces.
 static constexpr struct {
     std::string_view word, fillIn;
@@ -27,6 +33,8 @@ bool plIdentOk(const std::string& name) {
 bool plIsBuiltin(const std::string& word) {
     return std::ranges::any_of(PL_BUILTINS, [&](const char* known) { return known[0] == word[0] && word == known; });
 }
+
+bool plIsKeyword(const std::string& word) { return std::ranges::count(KEYWORDS, word); }
 
 std::string plBuiltinTemplate(const std::string& word) {
     if (!plIsBuiltin(word)) return "";

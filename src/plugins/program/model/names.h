@@ -11,8 +11,10 @@ inline constexpr std::array<const char*, 30> PL_BUILTINS = {
     "command", "args",     "arg1",    "arg2",   "arg3",    "arg4",      "arg5",   "arg6",     "arg7",    "arg8",
     "arg9",    "emoji",    "random",  "time",   "date",    "weekday",   "hour",   "minute",   "loop",    "timestamp"};
 
-bool plIdentOk(const std::string& name);   // 1 to 24 ASCII letters, digits and _, no digit first
-bool plIsBuiltin(const std::string& word); // one of PL_BUILTINS; no variable may be called so
+bool plIdentOk(const std::string& name); // 1 to 24 ASCII letters, digits and _, no digit first
+// No variable, list or function may be called like one of these words.
+bool plIsBuiltin(const std::string& word); // one of PL_BUILTINS
+bool plIsKeyword(const std::string& word); // of the language, such as "if"
 
 // Between a built-in word and its fill-in: "user" and "{user}", "serverid" and "{server.id}". Empty for anything else.
 std::string plBuiltinTemplate(const std::string& word);

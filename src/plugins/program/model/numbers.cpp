@@ -1,8 +1,8 @@
 #include "plugins/program/model/numbers.h"
 
+#include <algorithm>
 #include <charconv>
 #include <clocale>
-#include <cmath>
 
 constexpr size_t LONGEST_NUMBER = 15;
 
@@ -27,13 +27,11 @@ double plCount(const std::string& operand, const PlRange& range) {
     if (first == operand.npos || operand[first] < '0' || operand[first] > '9') return range.fallback; // like "infinite"
     char* end = nullptr;
     double count = readNumber(operand, &end);
-    return end == operand.c_str() ? range.fallback : count;
+    return end == operand.c_str() ? range.fallback : std::clamp(count, range.min, range.max);
 }
 
 std::string plCountText(const std::string& operand, const PlRange& range) {
-    double count = plCount(operand, range);
-    bool stays = plIsNum(operand) || operand.find('{') != operand.npos || std::isinf(count);
-    return stays ? operand : plNumText(count, 10);
+    return plNumText(plCount(operand, range), 10);
 }
 
 std::string plNumText(double value, int digits) {

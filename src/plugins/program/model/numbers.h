@@ -22,7 +22,7 @@ constexpr PlRange PL_REPEAT_TIMES{1, 100, 3};
 constexpr PlRange PL_CHANCE_PERCENT{0, 100, 50};
 constexpr PlRange PL_COOLDOWN_SECONDS{1, 86400, 30};
 
-// An operand that can only be a number, as its author means it: "90 min" is 90, and where none begins the fallback
-// counts. A number out of range stays what it is until the JSON form brings it into the range.
+// An operand that can only be a number, as it is saved: "90 min" is 90, where none begins the fallback counts, and what
+// is out of range is brought into it.
 double plCount(const std::string& operand, const PlRange& range);
-std::string plCountText(const std::string& operand, const PlRange& range); // the same as text; a fill-in stays
+std::string plCountText(const std::string& operand, const PlRange& range);

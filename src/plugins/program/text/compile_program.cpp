@@ -24,6 +24,16 @@ bool plCompile(const std::string& text, std::vector<PlSet>& settings, std::vecto
     return true;
 }
 
+std::vector<PlNote> plHomelessNotes(const std::string& text) {
+    PlLex lex = plLex(text);
+    PlParser parser{.toks = std::move(lex.toks), .notes = std::move(lex.notes)};
+    std::vector<PlNote> homeless;
+    if (!lex.err.empty() || !parser.program()) return homeless;
+    for (auto& [token, note] : parser.notes)
+        if (!note.lines.empty()) homeless.push_back(std::move(note));
+    return homeless;
+}
+
 // Settings and the functions' names are gathered first, so that they can be used above the place where they stand.
 bool PlParser::program() {
     if (!eachAtTopLevel("setting", &PlParser::settingDecl)) return false;
@@ -85,7 +95,8 @@ bool PlParser::item() {
     if (!isEvent && !is("function"))
         return fail("Expected 'setting', 'on' (an event) or 'function' but found " + what() + ".");
     PlNode& handler = handlers.emplace_back(PlNode{"on"});
-    if (auto note = notes.extract(cur); note && !note.mapped().empty()) handler.args["note"] = std::move(note.mapped());
+    if (auto note = notes.extract(cur); note && !note.mapped().text.empty())
+        handler.args["note"] = std::move(note.mapped().text);
     cur++;
     if (!(isEvent ? event(handler) : function(handler))) return false;
     handler.args["on"] = eventKind;
@@ -105,12 +116,20 @@ bool PlParser::event(PlNode& handler) {
     return true;
 }
 
+// "8ball" is a number and a word.
+bool PlParser::commandPart(std::string& out) {
+    std::string word;
+    out.clear();
+    if (at(PlTok::Number) && peek().text.find('.') == std::string::npos) accept(PlTok::Number, out);
+    if (accept(PlTok::Word, word)) out += word;
+    return !out.empty();
+}
+
 bool PlParser::commandHeader(PlNode& handler) {
     std::string name, part;
-    if (!accept(PlTok::Word, name))
-        return fail("Write the command's name, like: on command hello \"Says hello\" { ... }");
+    if (!commandPart(name)) return fail("Write the command's name, like: on command hello \"Says hello\" { ... }");
     while (accept("-"))
-        if (accept(PlTok::Word, part) || accept(PlTok::Number, part)) name += "-" + part;
+        if (commandPart(part)) name += "-" + part;
     handler.args["name"] = lowerAscii(name);
     return !at(PlTok::String) || value(handler.args["desc"]);
 }

@@ -18,11 +18,15 @@ static constexpr struct {
     {"else", "This 'else' has no 'if' before it (else goes right after the if's closing })."},
 };
 
+void PlParser::takeNote(std::vector<PlNode>& list) {
+    if (auto note = notes.extract(cur)) list.push_back({"note", {{"text", std::move(note.mapped().text)}}});
+}
+
 bool PlParser::block(std::vector<PlNode>& list, int depth) {
     if (depth > DEEPEST_LIST) return fail("Blocks are nested too deeply (10 levels at most).");
     if (!need("{")) return false;
     for (;;) {
-        if (auto note = notes.extract(cur)) list.push_back({"note", {{"text", std::move(note.mapped())}}});
+        takeNote(list);
         if (accept("}")) return true;
         if (at(PlTok::End)) return fail("A { is never closed - add a }.");
         if (!stmt(list.emplace_back(), depth)) return false;
@@ -57,7 +61,9 @@ bool PlParser::keywordStmt(const PlStatement& form, PlNode& node, int depth) {
 
 // "else if" is an "if" inside the else-list, so each one uses up a level.
 bool PlParser::elsePart(PlNode& node, int depth) {
-    if (!accept("else")) return true;
+    if (!is("else")) return true;
+    if (!is("if", 1)) takeNote(node.elseBody); // it stands above the "else"
+    cur++;
     if (is("if")) return stmt(node.elseBody.emplace_back(), depth);
     if (!block(node.elseBody, depth)) return false;
     if (node.elseBody.empty()) node.args["els"] = "1";

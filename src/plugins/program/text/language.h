@@ -9,6 +9,14 @@
 bool plCompile(const std::string& text, std::vector<PlSet>& settings, std::vector<PlNode>& handlers, std::string& err,
                int& line);
 
+struct PlNote {
+    std::string text;       // its lines, joined by line feeds
+    std::vector<int> lines; // where they are, from 1; without those that say nothing
+};
+
+// The notes in a text that compiles for which the document has no place: those at a setting, or behind the last event.
+std::vector<PlNote> plHomelessNotes(const std::string& text);
+
 // While one lives, what its thread prints may name these settings, and those of the one around it. "{set.KEY}" of any
 // other KEY stays in quotes: bare it would not compile. Without one, every KEY counts as declared.
 struct PlDeclared {

@@ -40,7 +40,7 @@ struct Lexer {
     std::string_view rest;
     PlLex out;
     int line = 1;
-    bool lineIsBlank = true;
+    size_t lineStart = 0; // the first token of this line
 
     char takeByte() {
         char byte = rest[0];
@@ -55,10 +55,7 @@ struct Lexer {
         return taken;
     }
 
-    void add(PlTok token) {
-        out.toks.push_back(std::move(token));
-        lineIsBlank = false;
-    }
+    void add(PlTok token) { out.toks.push_back(std::move(token)); }
 
     void fail(std::string message, int at) {
         out.err = std::move(message);
@@ -69,10 +66,15 @@ struct Lexer {
         take(markerLength);
         take(rest.find_first_not_of(" \t"));
         std::string_view text = take(rest.find('\n'));
-        if (!lineIsBlank) return;
-        std::string& note = out.notes[out.toks.size()];
-        if (!note.empty()) note += '\n';
-        note += text.substr(0, text.find_last_not_of(" \t\r") + 1);
+        text = text.substr(0, text.find_last_not_of(" \t\r") + 1);
+        const size_t next = out.toks.size();
+        const bool behind = next > lineStart,
+                   opens = behind && out.toks.back().kind == PlTok::Operator && out.toks.back().text == "{";
+        if (behind && text.empty()) return;
+        PlNote& note = out.notes[behind && !opens ? lineStart : next];
+        if (!note.text.empty()) note.text += '\n';
+        note.text += text;
+        if (!text.empty()) note.lines.push_back(line);
     }
 
     void string() {
@@ -98,7 +100,8 @@ struct Lexer {
 
     void step() {
         char next = rest[0];
-        if (next == ' ' || next == '\t' || next == '\r' || next == '\n') lineIsBlank |= takeByte() == '\n';
+        if (next == ' ' || next == '\t' || next == '\r') takeByte();
+        else if (next == '\n') takeByte(), lineStart = out.toks.size();
         else if (next == '#') comment(1);
         else if (rest.starts_with("//")) comment(2);
         else if (plQuoteLength(rest)) string();

@@ -7,6 +7,8 @@
 #include <string_view>
 #include <vector>
 
+#include "plugins/program/text/language.h"
+
 struct PlTok {
     enum Kind { End, Word, String, Number, Operator };
     Kind kind = End;
@@ -14,8 +16,9 @@ struct PlTok {
     int line = 0;     // where it begins, from 1
 };
 
-// Comments that have their lines to themselves, joined by line feeds, by the index of the token that follows them.
-using PlNotes = std::map<size_t, std::string>;
+// Comments, by the index of the token that they stand above. One behind a statement counts as standing above it, one
+// behind a "{" as the first thing in it.
+using PlNotes = std::map<size_t, PlNote>;
 
 struct PlLex {
     std::vector<PlTok> toks; // the last one is End, unless there is an error

@@ -7,12 +7,6 @@
 #include "plugins/program/model/names.h"
 #include "plugins/program/model/numbers.h"
 
-static constexpr std::string_view KEYWORDS[] = {
-    "if",       "else",     "send",  "reply", "delete",  "react", "role",   "wait",  "repeat", "stop",
-    "save",     "load",     "erase", "add",   "setting", "on",    "set",    "not",   "and",    "or",
-    "has",      "chance",   "named", "to",    "from",    "into",  "random", "while", "break",  "call",
-    "function", "cooldown", "in",    "is",    "for",     "each",  "between"};
-
 static constexpr struct {
     std::string_view word;
     int seconds;
@@ -145,8 +139,7 @@ int PlParser::unit(int smallest, int largest) {
 bool PlParser::varName(std::string& out) {
     if (!ident(out, "a variable name")) return false;
     if (plIsBuiltin(out)) return failAtLast("'" + out + "' is a built-in word - pick another name for the variable.");
-    if (std::ranges::count(KEYWORDS, out))
-        return failAtLast("'" + out + "' is a keyword - pick another name for the variable.");
+    if (plIsKeyword(out)) return failAtLast("'" + out + "' is a keyword - pick another name for the variable.");
     return plIdentOk(out) || failAtLast("Variable names: letters, numbers and _ (24 at most).");
 }
 

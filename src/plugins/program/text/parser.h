@@ -57,11 +57,13 @@ struct PlParser {
     bool functionDecl();
     bool item();
     bool event(PlNode& handler);
+    bool commandPart(std::string& out);
     bool commandHeader(PlNode& handler);
     bool timerHeader(PlNode& handler);
     bool function(PlNode& handler);
 
     // compile_statements.cpp
+    void takeNote(std::vector<PlNode>& list); // the one above the current token, if any
     bool block(std::vector<PlNode>& list, int depth);
     bool stmt(PlNode& node, int depth);
     bool keywordStmt(const PlStatement& form, PlNode& node, int depth);

@@ -108,9 +108,7 @@ static std::string notText(const PlCond& c) {
 }
 
 static std::string cooldownText(const PlCond& c) {
-    double seconds = plCount(c.a, PL_COOLDOWN_SECONDS);
-    if (!(seconds >= PL_COOLDOWN_SECONDS.min)) seconds = PL_COOLDOWN_SECONDS.fallback;
-    return "cooldown " + durationText(seconds, PL_HOUR) + (c.b == "server" ? " shared" : "");
+    return "cooldown " + durationText(plCount(c.a, PL_COOLDOWN_SECONDS), PL_HOUR) + (c.b == "server" ? " shared" : "");
 }
 
 static std::string comparisonText(const PlCond& c) {
