@@ -6,6 +6,7 @@
 #include "plugins/canvas/selection.h"
 #include "plugins/canvas/state.h"
 #include "plugins/plugins.h"
+#include "plugins/program/editor/blocks.h"
 #include "plugins/program/editor/changes.h"
 #include "plugins/program/editor/operands.h"
 #include "ui/theme.h"
@@ -71,6 +72,7 @@ static void plDrop(const PlSlot* slot, POINT corner, PlNode stack) {
 }
 
 static void addBlock(const PlSlot* slot, POINT corner, PlNode stack) {
+    if (slot) plGiveChannels(stack.body, plOnOf(slot->path));
     plDrop(slot, corner, std::move(stack));
     plSelectMoved(plFindNew());
     plFocusFirst();
@@ -86,6 +88,7 @@ static void moveBlocks(const PlSlot* slot, POINT corner, PlNode stack) {
         plChanged();
     } else {
         markDraggedRun(stack.body.size());
+        if (slot && from.kind == "stack") plGiveChannels(stack.body, plOnOf(slot->path)); // it had no event yet
         plDrop(slot, corner, std::move(stack));
         plEraseAllMarked(OLD);
         plTidyDrafts();
@@ -108,7 +111,10 @@ static void moveEvent(int top, POINT corner) {
         POINT at = plWindowPoint(plPlaceOf(stack));
         return abs(at.x - corner.x) < px(60) && abs(at.y - corner.y - g_plGhostH) < px(30);
     });
-    if (under != g_ped.drafts.end()) std::ranges::move(std::exchange(under->body, {}), std::back_inserter(event.body));
+    if (under != g_ped.drafts.end()) {
+        plGiveChannels(under->body, gv(event, "on"));
+        std::ranges::move(std::exchange(under->body, {}), std::back_inserter(event.body));
+    }
     plSelect({top});
     g_plReveal = false; // it lies where the author wants it, be that at the edge
     plChanged();

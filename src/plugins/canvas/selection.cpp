@@ -115,6 +115,8 @@ bool plInsertAt(PlTarget target, PlNode node) {
 
 bool plInsert(const std::string& key, PlTarget target) {
     if (!target.valid) target = plAfterSel();
-    PlNode node = plNew(key, plOnOf(target.path.empty() ? g_ped.selPath : target.path));
-    return plInsertAt(std::move(target), std::move(node));
+    const std::string event = plOnOf(target.path.empty() ? g_ped.selPath : target.path);
+    std::vector<PlNode> nodes{plNew(key, event)};
+    plGiveChannels(nodes, event);
+    return plInsertAt(std::move(target), std::move(nodes[0]));
 }

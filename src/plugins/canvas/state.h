@@ -5,6 +5,7 @@
 #include <deque>
 #include <functional>
 #include <map>
+#include <optional>
 #include <set>
 #include <string>
 #include <vector>
@@ -45,25 +46,29 @@ struct PlEd {
     int icon = 0;      // in PL_ICONS
 
     // Its document. While the code box holds an error, these are the last text that compiled.
-    std::vector<PlSet> settings;  // labels and hints mirror FIELD_SETTING_LABEL + i and FIELD_SETTING_HINT + i
-    std::vector<PlNode> handlers; // events and functions
-    std::vector<PlNode> drafts;   // loose stacks
+    std::vector<PlSet> settings;     // labels and hints mirror FIELD_SETTING_LABEL + i and FIELD_SETTING_HINT + i
+    std::set<std::string> keysGiven; // to settings since it was opened; some may be gone
+    std::vector<PlNode> handlers;    // events and functions
+    std::vector<PlNode> drafts;      // loose stacks
 
     // Saving
     std::string savedJson, savedMeta; // as last opened or saved; empty for a new plugin
     std::string sentJson, sentMeta;   // what the save in flight carries: its answer makes them the saved copies
+    std::wstring savedText, sentText; // the same of the code box: more may change in it than the document shows
+    std::optional<Pkt> heldSave;      // waits for the list of my plugins: it tells whether there is a newer version
     Awaited saving;                   // of this very plugin: a reset clears it, so a late answer finds it false
     int changes = 0;                  // counts the changes of document and details
     int dirtyAt = -1;                 // `changes` when plDirty() last compared; -1 makes it compare again
     bool dirty = false;               // what it found
 
     // The service's check
-    std::string checkedJson; // last sent to be checked
-    bool checked = false;    // an answer has come since the plugin was opened
-    std::string checkErr;    // empty: no problem
-    PlPath errPath;          // the block that the check's or a test's error points at
-    int checkErrLine = 0;    // that block's line in the code; 0 none
-    std::string caps;        // what the plugin can do, as a comma list
+    std::string checkedJson;   // last sent to be checked
+    bool checked = false;      // an answer has come since the plugin was opened
+    bool checkRefused = false; // the last one was not even read, and is tried again
+    std::string checkErr;      // empty: no problem
+    PlPath errPath;            // the block that the check's or a test's error points at
+    int checkErrLine = 0;      // that block's line in the code; 0 none
+    std::string caps;          // what the plugin can do, as a comma list
 
     // What the author looks at
     int tab = PL_TAB_BUILD;
@@ -74,6 +79,7 @@ struct PlEd {
     bool changeBy = false; // the selected maths block is edited as "Change a variable by": chosen when it is loaded
     std::set<int> folded;  // indices into handlers
     PlPan pan, panTo;      // the canvas's offset as drawn, and where it glides to
+    int nameTyped = -1;    // the box in which a name was typed that has not been left yet; -1 none
     int lastField = -1;    // the maker's box that had the keyboard last; -1 none
     PlPath lastFieldOf;    // the selection then
     int focusField = -1;   // takes the keyboard when it is next placed; -1 none

@@ -46,8 +46,6 @@ void buildFromBlocks(Person& author) {
     ASSERT_TRUE(author.sees("1 / 600 blocks   •   1 / 40 events")) << author.allTexts(); // a loose one is not counted
 
     author.fill("Message", "Welcome to {server}, {mention}! You're member #{members}.");
-    author.press("This channel");
-    author.press("New channel setting…");
     ASSERT_TRUE(author.sees("No problems")) << author.allTexts();
 
     author.press("Details");

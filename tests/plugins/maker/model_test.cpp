@@ -32,6 +32,25 @@ TEST_F(MakerModel, NewBlocksSuitThePlugin) {
     EXPECT_EQ(gv(plNew("call", ""), "name"), "helper");
 }
 
+// Servers keep what they have chosen under it.
+TEST_F(MakerModel, ASettingNeverGetsTheKeyOfADeletedOne) {
+    open("");
+    plAddSetting(plNewSetting("role"));
+    g_ped.settings.clear();
+    EXPECT_EQ(plNewSetting("role").key, "role2");
+    open("setting role role2 \"Role\"\non join {\n}");
+    g_ped.version = 3;
+    EXPECT_EQ(plNewSetting("role").key, "role3_1") << "role1 may have been there before";
+}
+
+TEST_F(MakerModel, WhereThereIsNoChannelAMessageAsksForOne) {
+    open("on join {\n}");
+    plInsert("send");
+    EXPECT_EQ(program(),
+              "setting channel channel1 \"Channel\"\n\non join {\n    send to channel1 \"Welcome {mention}!\"\n}\n");
+    EXPECT_TRUE(toasted("Setting added"));
+}
+
 TEST_F(MakerModel, BlocksGoAfterTheSelection) {
     open("");
     EXPECT_FALSE(plInsert("send"));

@@ -25,9 +25,7 @@ void chooseNew(const Operand& operand, const std::string& type, bool tell) {
     const PlSet setting = plNewSetting(type);
     plAddSetting(setting);
     choose(operand, setting.key);
-    if (tell)
-        toast(L"Setting added", L"Rename it on the Details & settings tab - that's what admins see.", C.textMuted,
-              Ic::Info, 3000);
+    if (tell) plTellOfSetting();
 }
 
 DdItem settingItem(const PlSet& setting, const Operand& operand) {

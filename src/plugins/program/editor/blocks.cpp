@@ -51,9 +51,12 @@ static void fillEvent(Args& args, const std::string& on) {
     if (on == "function") args["name"] = plFreeName(on, "helper");
 }
 
+static bool happensInNoChannel(const std::string& event) {
+    return event == "join" || event == "leave" || event == "every";
+}
+
 static void fillSend(Args& args, const std::string& event) {
-    bool inNoChannel = event == "join" || event == "leave" || event == "every";
-    std::string channel = inNoChannel ? plFirstSet("channel") : "";
+    std::string channel = happensInNoChannel(event) ? plFirstSet("channel") : "";
     args["to"] = channel.empty() ? "here" : channel;
     args["text"] = event == "join" ? "Welcome {mention}!" : "Hello {user}!";
 }
@@ -100,6 +103,23 @@ PlNode plNew(const std::string& key, const std::string& event) {
         args["name"] = functions.empty() ? "" : functions[0];
     }
     return node;
+}
+
+static std::string someChannel() {
+    if (std::string key = plFirstSet("channel"); !key.empty()) return key;
+    const PlSet setting = plNewSetting("channel");
+    if (!plAddSetting(setting)) return "here";
+    plTellOfSetting();
+    return setting.key;
+}
+
+void plGiveChannels(std::vector<PlNode>& blocks, const std::string& event) {
+    if (!happensInNoChannel(event)) return;
+    for (PlNode& block : blocks) {
+        if (block.kind == "send" && gv(block, "to") == "here") block.args["to"] = someChannel();
+        plGiveChannels(block.body, event);
+        plGiveChannels(block.elseBody, event);
+    }
 }
 
 std::string plFreeName(const std::string& on, const std::string& name) {

@@ -5,6 +5,8 @@
 #include "plugins/maker/box.h"
 #include "plugins/program/editor/limits.h"
 #include "ui/fields.h"
+#include "ui/theme.h"
+#include "ui/toasts.h"
 
 const std::vector<PlSet>* g_plSetsView = nullptr;
 
@@ -37,16 +39,24 @@ static const char* usualLabel(const std::string& type) {
 
 PlSet plNewSetting(const std::string& type) {
     std::string stem = type == "roles" ? "list" : type;
-    int n = 1;
-    while (plSettingOf(g_ped.settings, stem + std::to_string(n))) n++;
-    return {stem + std::to_string(n), type, usualLabel(type), ""};
+    if (g_ped.version) stem += std::to_string(g_ped.version) + "_"; // unlike the keys of all versions before
+    std::string key;
+    for (int n = 1; key.empty() || plSettingOf(g_ped.settings, key) || g_ped.keysGiven.contains(key); n++)
+        key = stem + std::to_string(n);
+    return {key, type, usualLabel(type), ""};
 }
 
 bool plAddSetting(const PlSet& setting) {
     if (g_ped.settings.size() >= PL_MAX_SETTINGS || plSettingOf(g_ped.settings, setting.key)) return false;
     g_ped.settings.push_back(setting);
+    g_ped.keysGiven.insert(setting.key);
     plLoadSettingBoxes();
     return true;
+}
+
+void plTellOfSetting() {
+    toast(L"Setting added", L"Rename it on the Details & settings tab - that's what admins see.", C.textMuted, Ic::Info,
+          3000);
 }
 
 void plLoadSettingBoxes() {

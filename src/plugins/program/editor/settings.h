@@ -12,11 +12,15 @@ extern const std::vector<PlSet>* g_plSetsView; // while an example of the guide 
 std::wstring plSetLabel(const std::string& key); // "(pick a setting)" for an empty key, "(key?)" for an unknown one
 bool plSetIsList(const std::string& key);        // it is a role list
 
-PlSet plNewSetting(const std::string& type); // with an unused key ("channel1", "list2") and the type's usual label
+// With the type's usual label, and a key ("channel1", "list2") that this plugin has never had: servers keep what they
+// chose for a setting under its key, even when the setting is gone.
+PlSet plNewSetting(const std::string& type);
 
 // Appends it and fills its boxes. False, silently, when its key is taken or the plugin is full. The caller records the
 // change.
 bool plAddSetting(const PlSet& setting);
+
+void plTellOfSetting(); // that one was added on the way
 
 void plLoadSettingBoxes(); // after settings were removed or replaced
 void plLoadDetailBoxes();  // the same, and name and description
