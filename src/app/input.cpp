@@ -69,6 +69,7 @@ static void press(HWND wnd, POINT p) {
     UiCtx& ctx = g_mainCtx;
     if (!beginPress(ctx, wnd, p)) return;
     closeOverlays(OV_ANCHORED);
+    plLeaveBoxes();
     g_dragSession++;
     const Hit pressed = ctx.pressed;
     if (!pressed.text) g_selOn = false;
@@ -236,7 +237,9 @@ std::optional<LRESULT> onInput(HWND wnd, UINT msg, WPARAM wp, LPARAM lp) {
     case WM_LBUTTONUP: release(at); break;
     case WM_RBUTTONDOWN:
     case WM_RBUTTONDBLCLK:
-        if (beginSecond(g_mainCtx, at)) closeOverlays(OV_ANCHORED);
+        if (!beginSecond(g_mainCtx, at)) break;
+        closeOverlays(OV_ANCHORED);
+        plLeaveBoxes();
         break;
     case WM_RBUTTONUP: runIn(g_mainCtx, secondOf(g_mainCtx, at)); break;
     case WM_MBUTTONDOWN: taken = capturePttKey(VK_MBUTTON); break;

@@ -26,6 +26,7 @@ bool plKey(unsigned vk);
 bool plChar(wchar_t c);
 bool plFieldKey(int slot, WPARAM key);
 bool plWheel(POINT at, int delta, bool shift);
+void plLeaveBoxes(); // for what acts outside them: takes the last letters first
 void plFinishDrag(const DragState& drag);
 
 void plCodeApply();   // after each frame: shows or hides the code box

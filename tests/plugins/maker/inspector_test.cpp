@@ -165,13 +165,15 @@ TEST_F(MakerInspector, ANumberIsReadInOneWay) {
         {"every", "1440 ", "24 hours", "'minutes':1440", "1440"},
         {"every", "90 min", "90 minutes", "'minutes':90", "90"},
         {"every", "", "1 hour", "'minutes':60", "60"},
+        {"every", "1", "5 minutes", "'minutes':5", "5"},
+        {"wait", "7200", "60 minutes", "'seconds':3600", "3600"},
         {"wait", "30s", "30 seconds", "'seconds':30", "30"},
         {"wait", "2.5", "2.5 seconds", "'seconds':2.5", "2.5"},
-        {"wait", "{arg1}", "5 seconds", "'seconds':5", "{arg1}"},
+        {"wait", "{arg1}", "5 seconds", "'seconds':5", "5"},
         {"repeat", "10x", "10", "'times':10", "10"},
         {"repeat", "infinite", "3", "'times':3", "3"},
-        {"repeat", "{arg1}", "{arg1}", "'times':3", "{arg1}"},
-        {"repeat", "1000", "1000", "'times':100", "1000"},
+        {"repeat", "{arg1}", "3", "'times':3", "3"},
+        {"repeat", "1000", "100", "'times':100", "100"},
         {"chance", ".5", "0.5%", "'pct':0.5", "0.5"},
         {"cooldown", " 60 s", "1 minute", "'seconds':60", "60"},
     };
@@ -435,4 +437,34 @@ TEST_F(MakerInspector, WhatIsTypedWhileACallCoversTheBoxDoesNothingToTheBlocks) 
     frame();
     type(" day");
     EXPECT_NE(program().find("reply \"Good day\""), std::string::npos) << program();
+}
+
+// The client may have stood still between the last letters and the press.
+TEST_F(MakerInspector, APressOutsideABoxTakesItsLastLetters) {
+    open("on join {\n send \"Hi\"\n repeat 7 {\n }\n}");
+    auto typeUnseen = [](int slot, const wchar_t* letters) {
+        SetFocus(g_f[slot].hwnd);
+        SendMessageW(g_f[slot].hwnd, EM_SETSEL, 0, -1);
+        while (*letters) SendMessageW(g_f[slot].hwnd, WM_CHAR, WPARAM(*letters++), 1);
+    };
+    select({0, 0, 0});
+    typeUnseen(FIELD_OPERAND_LONG, L"Hello");
+    click("Repeat");
+    EXPECT_EQ(g_ped.selPath, (PlPath{0, 0, 1}));
+    typeUnseen(FIELD_OPERAND, L"500");
+    click("Details");
+    EXPECT_EQ(program(), "on join {\n    send \"Hello\"\n    repeat 100 {\n    }\n}\n");
+    typeUnseen(FIELD_PLUGIN_NAME, L"Doorman");
+    click("Save");
+    EXPECT_EQ(g_ped.name, "Doorman");
+    EXPECT_TRUE(g_ped.sentMeta.starts_with("Doorman"));
+}
+
+TEST_F(MakerInspector, AVariableIsNotCalledLikeAWordOfTheLanguage) {
+    edit("x = 1\nchance2 = 2");
+    const int name = boxUnder("Variable name");
+    fill(name, "chance");
+    EXPECT_EQ(code(), "chance = 1") << "chances may follow";
+    key(VK_ESCAPE);
+    EXPECT_EQ(code(), "chance_ = 1");
 }

@@ -260,13 +260,20 @@ TEST_F(MakerLife, ARenameFollowsTheVariableAndNothingElse) {
     const std::string wanted = plJson();
     open(before);
     g_ped.renameFrom = "red";
-    for (const wchar_t* name : {L"2nd", L"user", L" n "}) {
+    for (const wchar_t* name : {L"2nd", L"user", L"chance", L" n "}) {
         EXPECT_EQ(g_ped.renameFrom, "red");
         fset(FIELD_VARIABLE_NAME, name);
         plVarCommit();
     }
     EXPECT_EQ(plJson(), wanted);
 
+    for (const char* from : {"", "other"}) { // neither a new one nor another becomes this one
+        g_ped.renameFrom = from;
+        fset(FIELD_VARIABLE_NAME, L"n");
+        plVarCommit();
+        EXPECT_EQ(plJson(), wanted);
+    }
+    g_ped.renameFrom.clear();
     g_ped.nameBoxList = true;
     fset(FIELD_VARIABLE_NAME, L"guests");
     plVarCommit();

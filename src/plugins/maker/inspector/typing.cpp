@@ -1,27 +1,41 @@
 #include "plugins/maker/inspector/typing.h"
 
+#include <algorithm>
 #include <optional>
 
 #include "base/text.h"
+#include "modals/stack.h"
+#include "plugins/canvas/codebox.h"
 #include "plugins/canvas/state.h"
 #include "plugins/maker/box.h"
 #include "plugins/maker/inspector/rows.h"
+#include "plugins/plugins.h"
 #include "plugins/program/editor/changes.h"
+#include "plugins/program/editor/limits.h"
 #include "plugins/program/editor/operands.h"
 #include "plugins/program/editor/settings.h"
 #include "plugins/program/editor/variables.h"
 #include "plugins/program/model/names.h"
 #include "plugins/program/model/numbers.h"
 #include "ui/focus.h"
+#include "ui/ui.h"
 
 bool plListAnswers(const PlNode& block) {
     static const std::set<std::string> OPS{"get", "length", "index", "random", "join", "sum"};
     return block.kind == "list" && OPS.contains(gv(block, "op"));
 }
 
+static bool holdsName(const PlNode& block, const char* key) {
+    return gv(block, "on") == "function" ? key == std::string_view("name") : plNamesVariable(block, key);
+}
+
 static void exchangeWithBoxes(PlNode& block) {
-    for (const PlFld& field : plFields(block))
-        if (std::string value = gv(block, field.key); plTakeBox(field.fieldNo, value)) block.args[field.key] = value;
+    for (const PlFld& field : plFields(block)) {
+        std::string value = gv(block, field.key);
+        if (!plTakeBox(field.fieldNo, value)) continue;
+        block.args[field.key] = value;
+        if (holdsName(block, field.key)) g_ped.nameTyped = field.fieldNo;
+    }
     for (int slot = FIELD_CONDITION; slot < FIELD_VARIABLE_NAME; slot++)
         if (std::string* operand = plOperandIn(block, slot)) plTakeBox(slot, *operand);
 }
@@ -54,13 +68,24 @@ static void settleCount(PlNode& block, int slot) {
     if (count) *count = plCountText(*count, *range);
 }
 
+// As code such a name would mean something else. One that was there before stays: other blocks use it.
+static void settleName(PlNode& block) {
+    if (g_ped.nameTyped < 0 || !isLeft(g_ped.nameTyped)) return;
+    std::string* name = plOperandIn(block, std::exchange(g_ped.nameTyped, -1));
+    if (!name || (!plIsBuiltin(*name) && !plIsKeyword(*name))) return;
+    toast(L"Renamed", L"'" + W(*name) + L"' means something else in plugins. It's called " + W(*name) + L"_ now.",
+          AMBER, Ic::Info, 5000);
+    *name += '_';
+}
+
 // The block's own operands as its form needs them.
 static PlNode settled(const PlNode& block) {
     constexpr int INTO = FIELD_OPERAND + 3;
     PlNode now{.kind = block.kind, .args = block.args, .cond = block.cond};
     auto& args = now.args;
+    settleName(now);
     if (block.kind == "on" && gv(block, "on") == "command") args["name"] = commandWord(args["name"]);
-    if (block.kind == "math" && g_ped.changeBy) args["a"] = plVarTemplate(gv(block, "name"));
+    if (block.kind == "math" && g_ped.changeBy) args["a"] = plVarTemplate(args["name"]);
     if (block.kind == "role" && !gv(block, "name").empty() && !plSetIsList(gv(block, "role"))) args.erase("name");
     if (plListAnswers(block) && gv(block, "into").empty() && isLeft(INTO)) args["into"] = "x";
     settleCount(now, FIELD_OPERAND);
@@ -87,6 +112,25 @@ void plTakeTyping() {
     settle(*block);
 }
 
+void plTakeBoxes() {
+    if (!g_ped.open) return;
+    plTakeBox(FIELD_PLUGIN_NAME, g_ped.name);
+    plTakeBox(FIELD_PLUGIN_TEXT, g_ped.descr);
+    if (g_ped.codeMode) return; // the others are those of the blocks
+    for (int i = 0; i < std::min(int(g_ped.settings.size()), PL_MAX_SETTINGS); i++) {
+        plTakeBox(FIELD_SETTING_LABEL + i, g_ped.settings[size_t(i)].label);
+        plTakeBox(FIELD_SETTING_HINT + i, g_ped.settings[size_t(i)].hint);
+    }
+    plTakeTyping();
+}
+
+void plLeaveBoxes() {
+    const HWND focus = GetFocus();
+    if (g_mo.kind != Mo::PluginMaker || focus == g_hwnd || focus == g_plCodeWnd) return;
+    SetFocus(g_hwnd);
+    plTakeBoxes();
+}
+
 // In the order of its form.
 static std::vector<int> boxesOfSelection() {
     const PlNode* block = plAt(g_ped.selPath);
@@ -96,7 +140,7 @@ static std::vector<int> boxesOfSelection() {
     return boxes;
 }
 
-// "Repeat {arg1} times" would stand on the canvas, and be saved as three times.
+// "{arg1}" in the box of a count would be saved as three times.
 static bool isPlainBox(const PlNode& block, int slot) {
     if (countedIn(block, slot)) return true;
     for (const PlFld& field : plFields(block))

@@ -6,6 +6,10 @@
 
 void plTakeTyping(); // and the other way: a box whose operand was changed by something else shows the new value
 
+// Those of the details, too. What acts on the plugin does this first: boxes are else taken while they are painted, and
+// the last letters may be younger than the last frame. plLeaveBoxes() of plugins.h also takes the keyboard away.
+void plTakeBoxes();
+
 // Into the box that was used last, shown or not, if that was in the selected block.
 enum class PlTyped { Done, NoBox, PlainBox }; // plain: of a name or a count, where nothing is ever filled in
 PlTyped plTypeIntoLastBox(const std::string& fillIn);

@@ -134,17 +134,19 @@ static void leaveBox(int slot) {
     bool searches = slot == FIELD_PALETTE_SEARCH || slot == FIELD_GUIDE_SEARCH || slot == FIELD_CODE_FIND;
     if (searches && !ftext(slot).empty()) fset(slot, L"");
     else if (slot == FIELD_CODE_FIND) plCodeFocus();
-    else SetFocus(g_hwnd);
+    else plLeaveBoxes();
 }
 
-// A box writes into the plugin while it is painted, and the last letters may be younger than the last frame.
 static void afterTakingBoxes(void (*action)()) {
-    repaint();
-    UpdateWindow(g_hwnd);
+    plTakeBoxes();
     action();
 }
 
-static void focusCanvas() { SetFocus(g_hwnd); }
+static void afterLeavingBoxes(void (*action)()) {
+    plLeaveBoxes();
+    action();
+}
+
 static void focusSearch() { SetFocus(g_f[g_ped.codeMode ? FIELD_CODE_FIND : FIELD_PALETTE_SEARCH].hwnd); }
 
 static bool isOneLineOperand(int slot) {
@@ -160,13 +162,13 @@ bool plFieldKey(int slot, WPARAM key) {
     else if (!g_ped.open) return false;
     else if (isSaveKey(vk)) afterTakingBoxes(plSave);
     else if (isTestKey(vk)) afterTakingBoxes(plRunTest);
-    else if (vk == VK_F1) afterTakingBoxes(openGuideAtSelection);
-    else if (isModeKey(vk) && g_ped.tab == PL_TAB_BUILD) afterTakingBoxes(changeMode);
+    else if (vk == VK_F1) afterLeavingBoxes(openGuideAtSelection);
+    else if (isModeKey(vk) && g_ped.tab == PL_TAB_BUILD) afterLeavingBoxes(changeMode);
     else if (vk == 'F' && held(VK_CONTROL) && g_ped.tab == PL_TAB_BUILD) focusSearch();
     else if (vk == VK_F3 && slot == FIELD_CODE_FIND) plCodeFind();
-    else if (vk == VK_RETURN && slot == FIELD_VARIABLE_NAME) afterTakingBoxes(plVarCommit);
-    else if (vk == VK_RETURN && isOneLineOperand(slot)) afterTakingBoxes(focusCanvas);
-    else if (vk == VK_DOWN && slot == FIELD_PALETTE_SEARCH) focusCanvas();
+    else if (vk == VK_RETURN && slot == FIELD_VARIABLE_NAME) plVarCommit();
+    else if (vk == VK_RETURN && isOneLineOperand(slot)) plLeaveBoxes();
+    else if (vk == VK_DOWN && slot == FIELD_PALETTE_SEARCH) SetFocus(g_hwnd);
     else if (vk != VK_TAB || !plTabToHiddenBox(slot, held(VK_SHIFT))) return false;
     repaint();
     return true;

@@ -99,6 +99,7 @@ void plLoadFields() {
     std::map<int, std::string> texts;
     PlNode* node = plAt(g_ped.selPath);
     g_ped.changeBy = node && plIsChangeBy(*node);
+    g_ped.nameTyped = -1;
     if (node) {
         for (const PlFld& field : plFields(*node)) texts[field.fieldNo] = gv(*node, field.key);
         for (auto [slot, operand] : conditionBoxes(*node)) texts[slot] = *operand;

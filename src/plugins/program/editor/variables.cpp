@@ -55,6 +55,12 @@ void plRenameVar(const std::string& from, const std::string& to) {
     toast(L"Renamed", W(from) + L" → " + W(to) + L" everywhere it's used", GREEN, Ic::Check, 2000);
 }
 
+bool isTaken(const std::string& name) {
+    std::vector<std::string> vars, lists;
+    plAllVars(g_ped.handlers, g_ped.drafts, vars, lists);
+    return std::ranges::count(vars, name) || std::ranges::count(lists, name);
+}
+
 void create(const std::string& name, bool list) {
     if (g_ped.handlers.empty())
         return toast(L"Add an event first", L"Variables are set by blocks inside events.", AMBER, Ic::Info, 2400);
@@ -71,6 +77,8 @@ void plVarCommit() {
     const std::string name = trim(fstr(FIELD_VARIABLE_NAME));
     if (!name.empty() && (!plIdentOk(name) || plIsBuiltin(name)))
         return toastErr(L"Names: letters, numbers and _ (24 at most), and not a fill-in's name like user.");
+    if (plIsKeyword(name)) return toastErr(L"'" + W(name) + L"' is a keyword - pick another name.");
+    if (name != g_ped.renameFrom && isTaken(name)) return toastErr(L"'" + W(name) + L"' exists - pick another name.");
     const std::string old = std::exchange(g_ped.renameFrom, {});
     g_ped.nameBox = false;
     fset(FIELD_VARIABLE_NAME, L"");
