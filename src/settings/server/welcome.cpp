@@ -60,9 +60,18 @@ bool edited(long long gid) {
                             fieldDiffers(FIELD_JOIN_TEXT, g.jmsg) || fieldDiffers(FIELD_LEAVE_TEXT, g.lmsg));
 }
 
+// Without a channel nobody would be greeted.
+void giveChannel(long long gid, const Greeting& greeting) {
+    if (!(g_mo.*greeting.on) || g_channels.count(g_mo.*greeting.cid)) return;
+    const std::vector<long long> channels = orderedChannels(gid);
+    auto first = std::ranges::find_if(channels, [](long long cid) { return channelOf(cid).kind == CH_TEXT; });
+    if (first != channels.end()) g_mo.*greeting.cid = *first;
+}
+
 void save(long long gid) {
     if (!iMay(gid, Perm::ManageServer)) return refuseToSave(NEEDS_MANAGE_SERVER);
     if (!onlineOrToast()) return;
+    for (const Greeting& greeting : GREETINGS) giveChannel(gid, greeting);
     g_net.send(Pkt("guild_welcome")
                    .s("gid", gid)
                    .s("ar", idsToCsv(g_mo.wlRoles))
@@ -95,7 +104,11 @@ void chooseChannel(long long gid, long long ModalState::*chosen, RECT box) {
 void greetingRows(PageColumn& col, long long gid, const Greeting& greeting) {
     switchCard(
         col, greeting.title, greeting.text, g_mo.*greeting.on,
-        [gid, on = greeting.on] { g_mo.*on ^= iMay(gid, Perm::ManageServer); }, F[FONT_BODY_STRONG]);
+        [gid, &greeting] { // of a table that lasts
+            g_mo.*greeting.on ^= iMay(gid, Perm::ManageServer);
+            giveChannel(gid, greeting);
+        },
+        F[FONT_BODY_STRONG]);
     col.y += px(76);
     if (!(g_mo.*greeting.on)) return;
 

@@ -194,7 +194,7 @@ TEST_F(ServerSettings, WelcomeSendsAllItsSettingsAndPreviewsTheMessage) {
     open("Welcome");
     EXPECT_TRUE(find("Welcome Moss to Harbour! You're member #4."));
     click("Join messages");
-    click("Choose a channel");
+    click("# tides"); // the first one stands there
     EXPECT_FALSE(find("Jetty"));
     click("tides");
     fill(FIELD_JOIN_TEXT, "{user}, {user}!");
