@@ -33,7 +33,7 @@ bool openHoldsWork() {
     bool mustAnswer = g_mo.kind == Mo::VerifyServer || (g_mo.kind == Mo::Terms && g_mo.variant == 2);
     bool onlyHere = g_mo.okOnly || g_mo.kind == Mo::PluginMaker || g_mo.kind == Mo::RecoveryCodes;
     bool edited = g_moStack.empty() && anyDraftDirty(); // drafts are of the lowest dialog, and look at it in g_mo
-    bool form = plFormEdited() || std::ranges::any_of(FORM_FIELDS, typedInto);
+    bool form = std::ranges::any_of(FORM_FIELDS, typedInto);
     return mustAnswer || onlyHere || edited || form || typedOrChosen();
 }
 

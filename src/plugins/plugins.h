@@ -15,8 +15,6 @@ bool plOnPacket(Pkt& p); // packets whose type begins with "pl_"; false: not han
 // The answer to a request of type `ctx`; true when a plugin request had asked and took it.
 bool plOnResult(const std::string& ctx, bool ok, const std::wstring& message);
 
-bool plFormEdited(); // one of the open server settings' Plugins tab is filled in and not sent
-
 void plStopWaiting(); // the connection is lost, and with it the answers
 void plResume();      // there is a new one: asks again for what is open
 void plSignedOut();   // forgets what the service told this account
@@ -36,5 +34,5 @@ void plSendCheck();   // TIMER_PLUGIN_CHECK
 void openPluginMaker();
 void paintPluginMaker(RECT r);
 void plAskDiscard(std::function<void()> then); // runs `then` once nothing unsaved is in the way
-bool plWorkAtRisk();                           // unsaved, and not given up by its author
+bool plWorkAtRisk();                           // there is something unsaved
 void plBackTarget();                           // leaves the maker for where it was opened from

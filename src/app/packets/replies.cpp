@@ -157,7 +157,8 @@ static void okTransfer(const Pkt&, const std::wstring&) { closeAsker(Mo::Confirm
 
 static void okNewPassword(const Pkt&, const std::wstring& text) {
     // The sign-in form still holds the password that did not work.
-    clearFields({FIELD_FORGOT_CODE, FIELD_FORGOT_PASSWORD, FIELD_FORGOT_PASSWORD2, FIELD_LOGIN_PASSWORD});
+    clearFields({FIELD_FORGOT_CODE, FIELD_FORGOT_PASSWORD, FIELD_FORGOT_PASSWORD2});
+    if (!typedSince()) clearFields({FIELD_LOGIN_PASSWORD});
     g_forgotStage = 0;
     if (askedHere()) goScreen(Scr::SignIn);
     g_formInfo = text;

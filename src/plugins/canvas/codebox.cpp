@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "base/text.h"
+#include "modals/stack.h"
 #include "platform/edit_code.h"
 #include "plugins/canvas/codetext.h"
 #include "plugins/canvas/history.h"
@@ -28,6 +29,11 @@ static struct {
 
 static std::optional<std::wstring> g_compiled; // the text that the document and g_ped.codeErr stand for
 
+static std::string asCode(std::wstring text) {
+    std::ranges::replace(text, L'\r', L'\n');
+    return U(text);
+}
+
 static std::wstring asBoxText(const std::string& code) {
     std::wstring text = W(code);
     std::ranges::replace(text, L'\n', L'\r');
@@ -35,6 +41,8 @@ static std::wstring asBoxText(const std::string& code) {
 }
 
 std::wstring plCodeGet() { return g_plCodeWnd ? controlText(g_plCodeWnd) : L""; }
+
+bool plTextUnsaved() { return g_ped.codeMode && g_plCodeWnd && plCodeGet() != g_ped.savedText; }
 
 bool plCodeEdited() { return g_ped.codeMode && g_plCodeWnd && plCodeGet() != g_began.text; }
 
@@ -63,18 +71,46 @@ void plCodeChanged() {
     if (!g_plCodeWnd || !g_ped.codeMode) return;
     std::wstring text = plCodeGet();
     if (std::exchange(g_compiled, text) == text) return plColorize(true); // what was pasted over itself has no colours
-    std::string code = U(text);
-    std::ranges::replace(code, '\r', '\n');
     std::vector<PlSet> settings;
     std::vector<PlNode> handlers;
     g_ped.codeErr.clear();
     g_ped.codeErrLine = 0;
-    if (plCompile(code, settings, handlers, g_ped.codeErr, g_ped.codeErrLine))
+    if (plCompile(asCode(text), settings, handlers, g_ped.codeErr, g_ped.codeErrLine))
         takeDocument(std::move(settings), std::move(handlers));
     else if (text == g_began.text && (g_ped.handlers != g_began.handlers || g_ped.settings != g_began.settings))
         takeDocument(g_began.settings, g_began.handlers); // all edits were undone
     else g_ped.changes++;
     repaint();
+}
+
+// ---- notes ----
+
+static std::wstring linesOf(const std::vector<PlNote>& notes) {
+    constexpr size_t MOST_NAMED = 12;
+    std::vector<int> lines;
+    for (const PlNote& note : notes) lines.insert(lines.end(), note.lines.begin(), note.lines.end());
+    std::ranges::sort(lines);
+    std::wstring names = lines.size() == 1 ? L"line " : L"lines ";
+    for (size_t i = 0; i < std::min(lines.size(), MOST_NAMED); i++)
+        names += (i ? L", " : L"") + std::to_wstring(lines[i]);
+    return lines.size() > MOST_NAMED ? names + L"…" : names;
+}
+
+void plWithoutNotes(const wchar_t* button, const std::wstring& goneWith, std::function<void()> then) {
+    auto textsOf = [](const std::vector<PlNote>& notes) {
+        std::vector<std::string> texts;
+        for (const PlNote& note : notes) texts.push_back(note.text);
+        return texts;
+    };
+    const std::vector<PlNote> notes = plHomelessNotes(plCodeEdited() ? asCode(plCodeGet()) : "");
+    if (notes.empty() || textsOf(notes) == textsOf(plHomelessNotes(asCode(goneWith)))) return then();
+    confirmBox(L"Leave some notes out?",
+               L"Plugins have no place for the notes on " + linesOf(notes) +
+                   L": above a setting, for example, or behind the last event. They won't be kept.",
+               button, false, false, [plugin = g_plResets, then = std::move(then)] {
+                   closeModal();
+                   if (plugin == g_plResets) then();
+               });
 }
 
 // ---- between blocks and code ----
@@ -96,6 +132,8 @@ static void showCode() {
     SetWindowTextW(g_plCodeWnd, text.c_str());
     plCodeAsk(EM_EMPTYUNDOBUFFER);
     g_began = {plCodeGet(), g_ped.settings, g_ped.handlers};
+    g_ped.savedText = g_began.text;
+    g_ped.sentText.clear();
     g_compiled.reset();
     plCodeChanged();
     plColorize(true);
@@ -103,10 +141,6 @@ static void showCode() {
 }
 
 static void showBlocks() {
-    plCodeChanged();
-    if (!g_ped.codeErr.empty() && plCodeEdited())
-        return toastErr(L"The code has a problem on line " + std::to_wstring(g_ped.codeErrLine) +
-                        L" - fix it to switch to blocks.");
     // Not every block comes back from its text as it was: a note of two lines would be two notes.
     if (g_plCodeWnd && !plCodeEdited()) takeDocument(g_began.settings, g_began.handlers);
     g_ped.codeErr.clear();
@@ -120,7 +154,13 @@ static void showBlocks() {
 }
 
 void plSetMode(bool code) {
-    if (code != g_ped.codeMode) code ? showCode() : showBlocks();
+    if (code == g_ped.codeMode) return;
+    if (code) return showCode();
+    plCodeChanged();
+    if (!g_ped.codeErr.empty() && plCodeEdited())
+        return toastErr(L"The code has a problem on line " + std::to_wstring(g_ped.codeErrLine) +
+                        L" - fix it to switch to blocks.");
+    plWithoutNotes(L"Switch without them", L"", showBlocks);
 }
 
 // ---- the caret ----
@@ -219,13 +259,7 @@ void plCodeAppend(const std::string& more) {
 
 // ---- tidying ----
 
-void plCodeTidy() {
-    if (!g_plCodeWnd) return;
-    plCodeFocus();
-    plCodeChanged();
-    if (!g_ped.codeErr.empty())
-        return toast(L"Fix the problem first", L"Line " + std::to_wstring(g_ped.codeErrLine) + L": " + W(g_ped.codeErr),
-                     AMBER, Ic::Info, 3200);
+static void tidyUp() {
     const PlCodeText code;
     std::wstring tidy = asBoxText(plToText(g_ped.settings, g_ped.handlers));
     if (!code.text.ends_with(L'\r')) tidy.pop_back(); // the last line is tidy with its break and without
@@ -237,6 +271,16 @@ void plCodeTidy() {
     plCodeSelect(start, start);
     plCodeChanged();
     toast(L"Tidied up", L"Ctrl+Z brings the old layout back.", GREEN, Ic::Check, 2000);
+}
+
+void plCodeTidy() {
+    if (!g_plCodeWnd) return;
+    plCodeFocus();
+    plCodeChanged();
+    if (!g_ped.codeErr.empty())
+        return toast(L"Fix the problem first", L"Line " + std::to_wstring(g_ped.codeErrLine) + L": " + W(g_ped.codeErr),
+                     AMBER, Ic::Info, 3200);
+    plWithoutNotes(L"Tidy without them", L"", tidyUp);
 }
 
 bool plCodeToolKey(unsigned vk) {

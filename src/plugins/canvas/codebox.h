@@ -2,6 +2,7 @@
 // Comes in here: the Build tab, the maker's keys, saving and testing, the guide. UI thread only.
 // Before the box exists these do nothing. plCodeChanged() and plCodeApply() are in plugins.h.
 #pragma once
+#include <functional>
 #include <string>
 
 #include "platform/platform.h"
@@ -16,6 +17,11 @@ void plPaintCodeArea(RECT area);
 
 std::wstring plCodeGet(); // lines end with CR
 bool plCodeEdited();      // in code mode, and the text is no longer the one that code mode began with
+bool plTextUnsaved();     // in code mode, and it is neither that one nor the one that was saved since
+
+// Runs `then`, but asks first, with that button, when notes of the text would get lost for which a plugin has no place.
+// Those that `goneWith` has as well are lost already.
+void plWithoutNotes(const wchar_t* button, const std::wstring& goneWith, std::function<void()> then);
 
 struct PlCaret {
     int line = 1, column = 1;

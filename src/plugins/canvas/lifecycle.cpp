@@ -97,17 +97,17 @@ static PlOpening openingOf(const Rec& plugin) {
 
 bool plDirty() {
     if (!g_ped.open) return false;
-    if (!g_ped.pid || (!g_ped.codeErr.empty() && plCodeEdited())) return true;
+    if (!g_ped.pid) return true;
     if (std::exchange(g_ped.dirtyAt, g_ped.changes) != g_ped.changes)
-        g_ped.dirty = plMeta() != g_ped.savedMeta || plJson() != g_ped.savedJson;
+        g_ped.dirty = plTextUnsaved() || plMeta() != g_ped.savedMeta || plJson() != g_ped.savedJson;
     return g_ped.dirty;
 }
 
-static std::pair g_discarded{-1, -1}; // g_plResets and g_ped.changes when the author last chose "Discard"
+bool plWorkAtRisk() { return plDirty(); }
 
-// Another dialog or a sign-out may have closed the maker without a question.
-bool plWorkAtRisk() {
-    return plDirty() && (findModal(Mo::PluginMaker) || g_discarded != std::pair(g_plResets, g_ped.changes));
+void plOpenSaved() {
+    const Rec* saved = plMine(g_ped.pid);
+    if (!saved || !plOpenDraft(openingOf(*saved))) plShowStartScreen();
 }
 
 void plAskDiscard(std::function<void()> then) {
@@ -124,8 +124,7 @@ void plAskDiscard(std::function<void()> then) {
     g_mo.altButton = L"Discard";
     g_mo.altAction = [then] {
         closeModal();
-        g_plAfterSave = nullptr;
-        g_discarded = {g_plResets, g_ped.changes};
+        plOpenSaved();
         then();
     };
 }
@@ -135,7 +134,7 @@ void plAskDiscard(std::function<void()> then) {
 std::shared_ptr<const Rec> plUnfinished() {
     static std::shared_ptr<const Rec> made;
     static std::tuple<int, int, bool, bool> madeFor;
-    const bool wanted = plDirty() && g_discarded != std::pair(g_plResets, g_ped.changes);
+    const bool wanted = plDirty();
     const std::tuple now{g_plResets, g_ped.changes, wanted, bool(g_ped.saving)};
     if (std::exchange(madeFor, now) == now) return made;
     if (!wanted) return made = nullptr;
@@ -145,7 +144,7 @@ std::shared_ptr<const Rec> plUnfinished() {
              {"code", plJson()},     {"latest", number(g_ped.version)}};
     if (g_ped.published) work["public"] = "1";
     if (g_ped.saving && g_ped.sentJson == work["code"]) work["sent"] = "1";
-    if (!g_ped.codeErr.empty()) work["text"] = U(plCodeGet());
+    if (plTextUnsaved()) work["text"] = U(plCodeGet());
     return made = std::make_shared<const Rec>(std::move(work));
 }
 
@@ -172,8 +171,7 @@ void plGoOnWith(const Rec& work) {
 
 // As the list has it by then: it may have come anew under the open menu, or while the plugin before was being saved.
 static void openMine(long long pid) {
-    auto plugin = std::ranges::find(g_plMine, pid, [](const Rec& record) { return toI(rg(record, "pid")); });
-    if (plugin != g_plMine.end()) plOpenDraft(openingOf(*plugin));
+    if (const Rec* plugin = plMine(pid)) plOpenDraft(openingOf(*plugin));
 }
 
 static DdItem mineRow(const Rec& record) {
@@ -190,6 +188,7 @@ static DdItem mineRow(const Rec& record) {
 }
 
 void plMineMenu(RECT anchor) {
+    plAskMine();
     std::vector<DdItem> rows{
         {.label = L"New plugin", .right = L"start from a template", .icon = Ic::Plus, .action = [] {
              plAskDiscard(plShowStartScreen);

@@ -23,6 +23,8 @@ struct PlOpening {
 bool plOpenDraft(const PlOpening& plugin);
 void plShowStartScreen(); // lets go of the open plugin
 
+void plOpenSaved(); // the newest version of it that is known, in place of what was edited
+
 bool plDirty(); // a plugin that was never saved always is
 
 // Unsaved work for the next run: null when there is none, and another object after each change.

@@ -63,12 +63,10 @@ static void openForm(PlFormMode mode, const Rec& plugin, Values values) {
     plShowView(PLV_FORM);
 }
 
-void plOpenForm(PlFormMode mode, const Rec& plugin) {
-    g_plv.formDialog = g_mo.id;
-    openForm(mode, plugin, plValsFrom(rg(plugin, "values")));
-}
+void plOpenForm(PlFormMode mode, const Rec& plugin) { openForm(mode, plugin, plValsFrom(rg(plugin, "values"))); }
 
-bool plValuesEdited() {
+bool plFormEdited() {
+    if (g_plv.view != PLV_FORM) return false;
     const Values stored = plValsFrom(rg(g_plv.formPlugin, "values"));
     for (int i = 0; i < (int)g_plv.formSets.size(); i++) {
         const PlSet& set = g_plv.formSets[i];
@@ -117,7 +115,7 @@ void plFollowForm(const Rec& plugin) {
     openForm(g_plv.formMode, plugin, std::move(values));
 }
 
-static std::string valuesJson() {
+std::string plFormJson() {
     takeTexts();
     std::string members;
     for (const PlSet& set : g_plv.formSets)
@@ -130,7 +128,7 @@ static void submit() {
     Pkt request = g_plv.formMode == PLFORM_ADD
                       ? Pkt("pl_install").s("gid", g_plv.gid).s("pid", toI(rg(g_plv.formPlugin, "pid")))
                       : Pkt(g_plv.formMode == PLFORM_UPDATE ? "pl_update" : "pl_config").s("iid", g_plv.formIid);
-    plRequest(request.s("values", valuesJson()));
+    plRequest(request.s("values", plFormJson()));
 }
 
 // ---- channels and roles ----
@@ -235,6 +233,8 @@ static void consentBox(PlColumn& c) {
 }
 
 void plFormView(PlColumn& c) {
+    const bool ready = !needsConsent() || g_plv.consent;
+    draft("plugin", plFormEdited, ready ? submit : nullptr, [] { plOpenForm(g_plv.formMode, g_plv.formPlugin); });
     const Rec& plugin = g_plv.formPlugin;
     bool update = g_plv.formMode == PLFORM_UPDATE;
     plCard(c.x, c.y, c.width, plugin, W(rg(plugin, "name")),

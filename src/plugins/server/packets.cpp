@@ -4,9 +4,11 @@
 #include "modals/asked.h"
 #include "modals/stack.h"
 #include "net/session.h"
+#include "plugins/canvas/codebox.h"
 #include "plugins/canvas/lifecycle.h"
 #include "plugins/canvas/selection.h"
 #include "plugins/canvas/state.h"
+#include "plugins/maker/inspector/typing.h"
 #include "plugins/plugins.h"
 #include "plugins/program/editor/requests.h"
 #include "plugins/program/json/form.h"
@@ -95,6 +97,7 @@ static void markSaved(long long pid, int version) {
     g_ped.version = version;
     g_ped.savedJson = g_ped.sentJson;
     g_ped.savedMeta = g_ped.sentMeta;
+    if (!g_ped.sentText.empty()) g_ped.savedText = g_ped.sentText;
     g_ped.dirtyAt = -1;
 }
 
@@ -119,16 +122,33 @@ static void settleDoubts(const std::vector<Rec>& mine) {
     if (g_plDeleteOf == g_plResets && std::ranges::none_of(mine, isOpenInMaker)) plShowStartScreen();
 }
 
+// It may have been saved or deleted on another device.
+static void followMine() {
+    if (!g_ped.open || !g_ped.pid) return;
+    const Rec* plugin = plMine(g_ped.pid);
+    if (!plugin) { // from now on it is a new one
+        g_ped.pid = g_ped.version = g_ped.installs = 0;
+        g_ped.published = false;
+        return;
+    }
+    g_ped.published = rg(*plugin, "public") == "1";
+    g_ped.installs = (int)toI(rg(*plugin, "installs"));
+    if (toI(rg(*plugin, "latest")) <= g_ped.version || g_mo.kind != Mo::PluginMaker) return;
+    plTakeBoxes();
+    if (plTextUnsaved()) plCodeChanged();
+    if (plDirty()) return;
+    const int tab = g_ped.tab;
+    plOpenSaved();
+    g_ped.tab = tab;
+}
+
 static void onMine(const Pkt& p) {
     std::vector<Rec> mine = recordsWith(p, "pid");
     settleDoubts(mine);
     g_plMine = std::move(mine);
     g_plMineLoaded = true;
-    for (const Rec& plugin : g_plMine) {
-        if (!isOpenInMaker(plugin)) continue;
-        g_ped.published = rg(plugin, "public") == "1";
-        g_ped.installs = (int)toI(rg(plugin, "installs"));
-    }
+    followMine();
+    plSendHeldSave();
 }
 
 // The save that was answered. Its plugin may have been let go since.
@@ -185,6 +205,7 @@ static void onSaved(const Pkt& p) {
 static void onChecked(const Pkt& p) {
     if (!g_plChecks.answered() || !g_ped.open) return;
     g_ped.checked = true;
+    g_ped.checkRefused = false;
     g_ped.checkErr = p.g("err");
     g_ped.caps = p.g("caps");
     g_ped.errPath = plPathOf(p.g("at"));
@@ -233,10 +254,18 @@ bool plOnPacket(Pkt& p) {
 
 static bool isStorage(const std::string& ctx) { return ctx == "pl_storage_set" || ctx == "pl_storage_unlink"; }
 
+// The open form is the one that was sent, and nothing has been changed in it since.
+static bool isOfForm(const Pkt& sent) {
+    if (g_plv.view != PLV_FORM) return false;
+    if (g_plv.formMode == PLFORM_ADD)
+        return sent.g("gid") == std::to_string(g_plv.gid) && sent.g("pid") == rg(g_plv.formPlugin, "pid");
+    return sent.g("iid") == std::to_string(g_plv.formIid) && sent.g("values") == plFormJson();
+}
+
 static void succeeded(const std::string& ctx, const std::wstring& message) {
     if (isStorage(ctx)) {
         g_plv.storageBusy = false;
-        closeStorageForm();
+        if (request().g("gid") == std::to_string(g_plv.gid)) closeStorageForm();
     } else if (ctx == "pl_publish") {
         if (g_plPublishOf == g_plResets) g_ped.published = !g_ped.published; // for the moment: the list tells how it is
         plAskMine();
@@ -247,17 +276,24 @@ static void succeeded(const std::string& ctx, const std::wstring& message) {
         }
         plAskMine();
     } else if (ctx == "pl_install" || ctx == "pl_config" || ctx == "pl_update") {
-        const bool form = request().type.empty() || !request().g("values").empty(); // and not a switch in the list
-        if (g_plv.view == PLV_FORM && form) plShowView(PLV_INSTALLED);
-        g_settingsMsg.clear();
+        if (isOfForm(request())) plShowView(PLV_INSTALLED);
     }
     if (!message.empty() && message != L"Saved") toast(message, L"", GREEN, Ic::Check, 2400);
 }
 
 static void refused(const std::string& ctx, const std::wstring& message) {
     if (ctx == "pl_save" && endSave().of == g_plResets) g_plAfterSave = nullptr;
-    if (ctx == "pl_mine") g_plSaveInDoubt = -1;
-    if (ctx == "pl_check" && g_plChecks.answered()) g_ped.checkedJson.clear();
+    if (ctx == "pl_delete") g_plDeleteOf = -1;
+    if (ctx == "pl_mine") {
+        g_plSaveInDoubt = -1;
+        plSendHeldSave();
+    }
+    if (ctx == "pl_check" && g_plChecks.answered()) {
+        constexpr unsigned AGAIN_AFTER_MS = 5000;
+        g_ped.checkedJson.clear();
+        SetTimer(g_hwnd, TIMER_PLUGIN_CHECK, AGAIN_AFTER_MS, nullptr);
+        if (std::exchange(g_ped.checkRefused, true)) return; // he has been told
+    }
     if (ctx == "pl_test" && g_plTests.answered()) g_ped.testing = false;
     if (ctx == "pl_library") g_plv.libLoading = false;
     if (ctx == "pl_server") g_plv.refusal = message;
@@ -284,6 +320,7 @@ void plStopWaiting() {
     if (g_ped.saving) g_plSaveInDoubt = g_plResets;
     g_formInDoubt = g_plv.view == PLV_FORM;
     g_ped.saving = g_ped.testing = false;
+    g_ped.heldSave.reset();
     g_ped.checkedJson.clear();
     g_plSaves.clear();
     g_plChecks = g_plTests = {};

@@ -1,5 +1,6 @@
 #include "plugins/server/state.h"
 
+#include "base/text.h"
 #include "net/session.h"
 #include "plugins/program/json/value.h"
 #include "store/prefs.h"
@@ -8,6 +9,11 @@
 PlServerView g_plv;
 std::vector<Rec> g_plMine;
 bool g_plMineLoaded = false;
+
+const Rec* plMine(long long pid) {
+    auto plugin = std::ranges::find(g_plMine, pid, [](const Rec& record) { return toI(rg(record, "pid")); });
+    return plugin == g_plMine.end() ? nullptr : &*plugin;
+}
 
 std::vector<PlSet> plSetsFrom(const std::string& json) {
     std::vector<PlSet> sets;

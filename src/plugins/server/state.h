@@ -39,13 +39,13 @@ struct PlServerView {
     std::wstring logName;
 
     bool storageForm = false;
-    unsigned formDialog = 0; // ModalState::id of the settings in which the last form was opened
     Awaited storageBusy;
 };
 extern PlServerView g_plv;
 
 extern std::vector<Rec> g_plMine; // the user's own plugins; a "pl_mine" request renews them
 extern bool g_plMineLoaded;
+const Rec* plMine(long long pid); // of those; null when it is none
 
 // A record's "settings" and "values". Both are JSON from other people: what does not read gives nothing.
 std::vector<PlSet> plSetsFrom(const std::string& json);

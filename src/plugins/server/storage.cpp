@@ -29,7 +29,6 @@ bool busy() { return g_plv.storageBusy || info("extbusy") == "1"; }
 
 void openForm() {
     g_plv.storageForm = true;
-    g_plv.formDialog = g_mo.id;
     for (const StorageField& f : STORAGE_FIELDS) fset(f.slot, f.initial);
 }
 
@@ -70,6 +69,7 @@ void linked(PlColumn& c, bool owner) {
 }
 
 void form(PlColumn& c) {
+    draft("plugin-storage", plStorageEdited, linkStorage, cancelForm);
     for (const StorageField& f : STORAGE_FIELDS) {
         c.line(f.label, FONT_LABEL, C.textDim, 18, 22);
         field(f.slot, {c.x, c.y, c.x + std::min(c.width, px(460)), c.y + px(36)});
@@ -99,7 +99,8 @@ void offer(PlColumn& c) {
 } // namespace
 
 bool plStorageEdited() {
-    return std::ranges::any_of(STORAGE_FIELDS, [](const StorageField& f) { return ftext(f.slot) != f.initial; });
+    auto differs = [](const StorageField& f) { return ftext(f.slot) != f.initial; };
+    return g_plv.storageForm && std::ranges::any_of(STORAGE_FIELDS, differs);
 }
 
 void plStorageSection(PlColumn& page) {

@@ -83,12 +83,10 @@ static void logView(PlColumn& c) {
 
 // ---- the tab ----
 
-bool plFormEdited() {
-    if (g_plv.formDialog != g_mo.id) return false;
-    return (g_plv.view == PLV_FORM && plValuesEdited()) || (g_plv.storageForm && plStorageEdited());
-}
+bool plFormsEdited() { return plFormEdited() || plStorageEdited(); }
 
 static void goBack() {
+    if (plFormEdited()) return blinkUnsaved();
     bool adding = g_plv.view == PLV_FORM && g_plv.formMode == PLFORM_ADD;
     plShowView(adding ? PLV_LIBRARY : PLV_INSTALLED);
 }

@@ -35,8 +35,9 @@ void plFormView(PlColumn& c);
 void plShowView(PlView view); // from its top, without the status line
 void plScrollToTop();
 void plOpenForm(PlFormMode mode, const Rec& plugin);
-bool plValuesEdited();
+bool plFormEdited(); // what is open was changed
 bool plStorageEdited();
+std::string plFormJson();             // its values, as they are sent
 void plFollowForm(const Rec& plugin); // its record came anew: what I have not touched follows
 void plReportMenu(long long pid, RECT anchor);
 bool plRequest(const Pkt& request); // false when offline, which the user is told

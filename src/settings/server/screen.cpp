@@ -2,7 +2,6 @@
 #include "base/text.h"
 #include "modals/stack.h"
 #include "net/session.h"
-#include "plugins/plugins.h"
 #include "plugins/server/tab.h"
 #include "servers/permissions.h"
 #include "settings/server/answers.h"
@@ -51,7 +50,7 @@ void selectTab(long long gid, int page) {
     turnPage();
     openServerList();
     if (page == SERVER_PAGE_OVERVIEW && !draftDirty(OVERVIEW_DRAFT)) fillOverview(gid);
-    if (page == SERVER_PAGE_PLUGINS && !plFormEdited()) plServerOpen(gid);
+    if (page == SERVER_PAGE_PLUGINS && !plFormsEdited()) plServerOpen(gid);
 }
 
 } // namespace

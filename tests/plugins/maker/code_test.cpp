@@ -174,6 +174,38 @@ TEST_F(MakerCode, ABrokenTextIsNeitherSavedNorThrownAway) {
     EXPECT_EQ(GetFocus(), g_plCodeWnd);
 }
 
+TEST_F(MakerCode, NotesAreUnsavedWorkAndDoNotGoUnasked) {
+    openCode(GREETER, 4);
+    put(std::string(GREETER) + "# later: a dice");
+    fire(TIMER_PLUGIN_CODE);
+    EXPECT_TRUE(shows("v0 • private • unsaved"));
+    sent();
+    key('S', CTRL);
+    EXPECT_TRUE(shows("on line 4: "));
+    click("Cancel");
+    EXPECT_TRUE(sent().empty());
+    key('S', CTRL);
+    picture("code-notes");
+    click("Save without them");
+    receive("pl_mine", {{{"pid", "4"}}});
+    receive("pl_saved", {{{"pid", "4"}, {"ver", "1"}}});
+    frame();
+    EXPECT_TRUE(shows("v1 • private • saved"));
+    put("# first\n" + std::string(GREETER) + "# later: a dice");
+    plCodeSelect(0, 8);
+    key(VK_DELETE);
+    key('S', CTRL); // which leaves out nothing new
+    EXPECT_EQ(sent().back().type, "pl_mine");
+
+    key('E', CTRL);
+    click("Cancel");
+    EXPECT_TRUE(g_ped.codeMode);
+    key('E', CTRL);
+    click("Switch without them");
+    EXPECT_EQ(program(), GREETER);
+    EXPECT_FALSE(g_ped.codeMode);
+}
+
 TEST_F(MakerCode, UnfinishedBlocksDoNotTrapTheAuthor) {
     open(GREETER);
     g_ped.handlers[0].body.push_back({.kind = "call"});

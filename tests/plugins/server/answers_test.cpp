@@ -22,6 +22,7 @@ struct MakersAnswers : Maker {
         g_ped.handlers[0].body[0].args["text"] = text;
         g_ped.changes++;
     }
+    static void nothingNewer(const char* pid) { receive("pl_mine", {{{"pid", pid}}}); } // a save waits for this
     void saveAndClose() {
         plAskDiscard([this] { closed++; });
         frame();
@@ -43,7 +44,8 @@ TEST_F(MakersAnswers, WhatWasSentIsSavedAndNotWhatWasEditedMeanwhile) {
     sent();
     frame();
     click("Save and close"); // the question came again
-    EXPECT_EQ(sent().at(0).g("pid"), "5");
+    nothingNewer("5");
+    EXPECT_EQ(sent().back().g("pid"), "5");
     saved("5");
     EXPECT_FALSE(plDirty());
     EXPECT_EQ(closed, 1);
@@ -147,6 +149,7 @@ TEST_F(MakersAnswers, MyPluginsOpensWhatWasSavedLastBeforeTheListHasComeAnew) {
         choose("First");
         edit(late ? "Given up" : "Newer");
         plSave();
+        receive("pl_mine", g_plMine);
         if (!late) receive("pl_saved", {{{"pid", "5"}, {"ver", "3"}}});
         choose("Second");
         if (late) {
@@ -159,6 +162,76 @@ TEST_F(MakersAnswers, MyPluginsOpensWhatWasSavedLastBeforeTheListHasComeAnew) {
         EXPECT_TRUE(g_ped.published);
         choose("Second");
     }
+}
+
+TEST_F(MakersAnswers, AnotherDevicesVersionIsOpenedAndNotReplacedUnasked) {
+    auto has = [this](const char* version, const std::string& text) {
+        const std::string code = R"({"handlers":[{"on":"command","name":"hello","do":[{"do":"reply","text":")";
+        receive("pl_mine",
+                {{{"pid", "5"}, {"name", "Hello"}, {"latest", version}, {"code", code + text + R"("}]}]})"}}});
+        frame();
+    };
+    open(HELLO, 5);
+    has("2", "Theirs");
+    EXPECT_NE(program().find("Theirs"), std::string::npos) << "nothing was changed here";
+    EXPECT_EQ(g_ped.version, 2);
+
+    edit("Mine");
+    sent();
+    plSave();
+    EXPECT_EQ(sent().back().type, "pl_mine");
+    has("3", "Newer");
+    picture("plugin-newer");
+    click("Keep editing");
+    EXPECT_TRUE(sent().empty());
+    plSave();
+    has("3", "Newer");
+    sent();
+    click("Replace it");
+    EXPECT_EQ(sent().at(0).g("pid"), "5");
+    receive("pl_saved", {{{"pid", "5"}, {"ver", "4"}}});
+
+    edit("Mine again");
+    plSave();
+    has("5", "Newest");
+    click("Open that one");
+    EXPECT_NE(program().find("Newest"), std::string::npos);
+
+    edit("Mine for ever");
+    plSave();
+    sent();
+    receive("pl_mine"); // deleted elsewhere
+    EXPECT_EQ(sent().at(0).g("pid"), "0");
+    saved("6");
+    EXPECT_EQ(g_ped.pid, 6);
+}
+
+TEST_F(MakersAnswers, DiscardedWorkIsGone) {
+    open(HELLO);
+    receive("pl_mine", {{{"pid", "5"}, {"name", "Hello"}, {"latest", "1"}, {"code", plJson()}}});
+    open(HELLO, 5);
+    edit("Given up");
+    plAskDiscard([this] { closed++; });
+    frame();
+    click("Discard");
+    EXPECT_EQ(closed, 1);
+    EXPECT_NE(program().find("\"Hi\""), std::string::npos);
+    EXPECT_FALSE(plDirty());
+}
+
+TEST_F(MakersAnswers, ARefusedCheckIsMadeAgain) {
+    open(HELLO, 5);
+    plSendCheck();
+    receive("pl_checked", {{{"err", "Wrong"}}});
+    edit("Right");
+    plSendCheck();
+    refuse("pl_check");
+    sent();
+    fire(TIMER_PLUGIN_CHECK);
+    EXPECT_EQ(sent().size(), 1u);
+    receive("pl_checked");
+    frame();
+    EXPECT_TRUE(shows("No problems"));
 }
 
 TEST_F(MakersAnswers, WhatWasMeantForOnePluginDoesNotReachTheNext) {
@@ -174,6 +247,7 @@ TEST_F(MakersAnswers, WhatWasMeantForOnePluginDoesNotReachTheNext) {
         plAskDiscard([this] { open(HELLO, 6); });
         frame();
         click("Save and close");
+        nothingNewer("5");
         act();
         saved("5");
         ASSERT_EQ(g_ped.pid, 6);

@@ -218,6 +218,10 @@ TEST_F(PluginsTab, NothingIsAddedWithoutConsentAndOnlyHarmlessRolesAreOffered) {
     answer("error", {{{"ctx", "pl_install"}, {"msg", "No room."}}});
     EXPECT_TRUE(toasted("No room."));
     click("Back");
+    EXPECT_TRUE(find("Add plugin")) << "it is filled in";
+    picture("plugins-unsaved");
+    click("Discard");
+    click("Back");
     click("Add to server"); // consent is for one form
     click("Add plugin");
     EXPECT_EQ(requests(), "");
@@ -242,6 +246,25 @@ TEST_F(PluginsTab, WhatIHaveNotTouchedFollowsAnotherAdministrator) {
         R"([{"key":"word","type":"text","label":"Word"},{"key":"more","type":"text","label":"More"}])");
     click("Save settings");
     EXPECT_EQ(requests(), R"(pl_config iid=1 values={"word":"mine","more":"1"})");
+}
+
+TEST_F(PluginsTab, AnAnswerClosesOnlyTheFormThatWasSent) {
+    const Rec word{{"settings", R"([{"key":"word","type":"text","label":"Word"}])"}};
+    serverHas({plugin(1, "Dice", word), plugin(2, "Poll", word)});
+    auto open = [this](size_t index) {
+        plOpenForm(PLFORM_SETTINGS, g_plv.installed[index]);
+        frame();
+    };
+    open(0);
+    click("Save settings");
+    click("Back");
+    open(1);
+    fill(FIELD_SETTING_VALUE, "typed");
+    answer("ok", {{{"ctx", "pl_config"}, {"msg", "Saved"}}});
+    EXPECT_TRUE(find("Save settings"));
+    click("Save settings");
+    answer("ok", {{{"ctx", "pl_config"}, {"msg", "Saved"}}});
+    EXPECT_TRUE(find("Browse plugins"));
 }
 
 TEST_F(PluginsTab, SettingsWithoutAnInputKeepTheirValues) {

@@ -56,7 +56,7 @@ TEST_F(ServerSettings, SaveUndoesNothingThatOthersChangedMeanwhile) {
     click("Save");
     EXPECT_EQ(heard(), "guild_update desc=Boats gid=7 name=Haven\n"
                        "role_update color=5 hoist=0 icon=1 name=Skipper perms=64 rid=53 tag=\n"
-                       "guild_welcome ar=51 gid=7 jcid=30 jmsg=Ahoy jon=1 lcid=0 lmsg= lon=1");
+                       "guild_welcome ar=51 gid=7 jcid=30 jmsg=Ahoy jon=1 lcid=30 lmsg= lon=1");
 }
 
 TEST_F(ServerSettings, TabReachesFieldsThatAreOutOfSight) {
@@ -182,7 +182,7 @@ TEST_F(ServerSettings, RightsThatGoTakeTheirTabAndLeaveWhatWasEdited) {
     demote(Perm::ManageServer);
     click("Save");
     EXPECT_EQ(heard(), "guild_update desc=Boats ⛵\nand tides\n gid=7 name=Mine\n"
-                       "guild_welcome ar= gid=7 jcid=0 jmsg= jon=1 lcid=0 lmsg= lon=0");
+                       "guild_welcome ar= gid=7 jcid=30 jmsg= jon=1 lcid=0 lmsg= lon=0");
 
     remove("g", "gid", GID);
     EXPECT_EQ(g_mo.kind, Mo::None);

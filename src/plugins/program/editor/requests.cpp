@@ -3,10 +3,13 @@
 #include "base/text.h"
 #include "modals/stack.h"
 #include "net/session.h"
+#include "plugins/canvas/codebox.h"
 #include "plugins/canvas/history.h"
+#include "plugins/canvas/lifecycle.h"
 #include "plugins/canvas/state.h"
 #include "plugins/maker/page.h"
 #include "plugins/plugins.h"
+#include "plugins/server/state.h"
 #include "servers/actions.h"
 #include "ui/ui.h"
 
@@ -41,19 +44,59 @@ static bool maySave() {
     return false;
 }
 
-void plSave() {
-    if (!g_ped.open || g_ped.saving) return;
-    if (!maySave()) {
-        g_plAfterSave = nullptr;
-        return;
-    }
-    g_ped.sentJson = plJson();
-    g_ped.sentMeta = plMeta();
-    Pkt save = Pkt("pl_save").s("pid", g_ped.pid).s("name", g_ped.name).s("descr", g_ped.descr);
-    g_net.send(save.s("icon", g_ped.icon).s("img", g_ped.img).s("code", g_ped.sentJson));
+static void send(Pkt save) {
+    g_net.send(save.s("pid", g_ped.pid));
     g_ped.saving = true;
     g_plSaves.push_back({g_plResets, save.records[0]});
     repaint();
+}
+
+static void save() {
+    g_ped.sentJson = plJson();
+    g_ped.sentMeta = plMeta();
+    g_ped.sentText = g_ped.codeMode ? plCodeGet() : L"";
+    Pkt save = Pkt("pl_save").s("pid", g_ped.pid).s("name", g_ped.name).s("descr", g_ped.descr);
+    save.s("icon", g_ped.icon).s("img", g_ped.img).s("code", g_ped.sentJson);
+    if (!g_ped.pid) return send(std::move(save));
+    g_ped.heldSave = std::move(save);
+    plAskMine();
+    g_ped.saving = true;
+    repaint();
+}
+
+void plSave() {
+    if (!g_ped.open || g_ped.saving) return;
+    auto after = std::exchange(g_plAfterSave, nullptr);
+    if (!maySave()) return;
+    plWithoutNotes(L"Save without them", g_ped.savedText, [after] {
+        g_plAfterSave = after;
+        save();
+    });
+}
+
+void plSendHeldSave() {
+    std::optional<Pkt> held = std::exchange(g_ped.heldSave, {});
+    if (!held) return;
+    const Rec* newest = plMine(g_ped.pid);
+    const int version = newest ? int(toI(rg(*newest, "latest"))) : 0;
+    if (version <= g_ped.version) return send(std::move(*held));
+    confirmBox(L"Replace the newer version?",
+               L"Version " + std::to_wstring(version) + L" of " + W(g_ped.name) +
+                   L" was saved on another device after you opened it here. If you save yours, servers get it in place "
+                   L"of that one.",
+               L"Replace it", true, false,
+               [plugin = g_plResets, version, save = *held, after = std::exchange(g_plAfterSave, nullptr)] {
+                   closeModal();
+                   if (plugin != g_plResets || !onlineOrToast()) return;
+                   g_ped.version = version;
+                   g_plAfterSave = after;
+                   send(save);
+               });
+    g_mo.altButton = L"Open that one";
+    g_mo.altAction = [] {
+        closeModal();
+        plOpenSaved();
+    };
 }
 
 int plEventToTest() {

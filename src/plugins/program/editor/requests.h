@@ -3,7 +3,11 @@
 // Both compile what is typed first when the maker is in code mode. The check, plSendCheck(), is in plugins.h.
 #pragma once
 
-void plSave();    // refused, with a toast, offline and while the code does not compile; ignored while one is in flight
+// Refused, with a toast, offline and while the code does not compile; ignored while one is in flight. What was saved
+// elsewhere since is not replaced without a question, so the list of my plugins is asked for first.
+void plSave();
+void plSendHeldSave(); // the list has come, or will not
+
 void plRunTest(); // shows the Test panel
 
 int plEventToTest(); // g_ped.testEvent, else the selection's event, else the first
