@@ -69,7 +69,7 @@ struct ChanState {
     long long gap = 0;     // the next known one after them; what lies between is not known yet
     bool halve = false;    // go half the way to it, and not up to it
     long long again = 0;   // of an earlier connection: the page before this id is to take their place
-    bool refused = false;  // it did not give the last page: asked for again when the channel is opened
+    bool refused = false;  // it did not give the first page: what is there has arrived by itself
     uint32_t askedAt = 0;
     int height = 0;       // of the painted list, in pixels
     uint32_t shownAt = 0; // last frame that showed the channel

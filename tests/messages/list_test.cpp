@@ -250,6 +250,28 @@ TEST_F(List, AsksForOlderPagesAlsoAfterARefusal) {
     EXPECT_EQ(sent().size(), 1u);
 }
 
+TEST_F(Past, ARefusedPageIsAskedForAgainAfterAWhile) {
+    g_channels[CID].perms = Perm::ReadHistory;
+    for (int mid = 1; mid <= 160; mid++) there.insert(mid);
+    loadNewest(CID);
+    for (const char* page : {"the first", "an older one"}) {
+        SCOPED_TRACE(page);
+        paint();
+        ASSERT_EQ(sent().size(), 1u);
+        receive("error", {{{"ctx", "history"}, {"msg", "Slow down."}}});
+        scrollTo(100000);
+        EXPECT_TRUE(sent().empty());
+        EXPECT_FALSE(seen.count(L"This is the start of the #general channel."));
+        g_chan[CID].askedAt -= 5000;
+        paint();
+        EXPECT_TRUE(answer());
+        scrollTo(100000);
+    }
+    do scrollTo(100000);
+    while (answer());
+    EXPECT_TRUE(seen.count(L"m1"));
+}
+
 TEST_F(Past, AJumpShowsAMessageFarBackAtOnce) {
     for (int mid = 1; mid <= 60000; mid++) there.insert(mid);
     open();

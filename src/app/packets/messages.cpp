@@ -124,12 +124,11 @@ static void onHistory(const Pkt& p) {
 
 void historyRefused(long long cid) {
     ChanState& chan = g_chan[cid];
-    const bool jump = endJump(cid);
-    chan.loading = false;
-    if (!jump || !chan.loaded) {
+    if (endJump(cid)) chan.loading = false;
+    else chan.askedAt = GetTickCount(); // like a page that does not come: it is asked for again after a while
+    if (!chan.loaded) {
         chan.loaded = chan.refused = true;
-        chan.again = 0;
-        chan.more &= chan.end != 0;
+        chan.more = canIn(cid, Perm::ReadHistory);
     }
     keptHistory(cid);
     repaint();

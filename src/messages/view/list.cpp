@@ -224,12 +224,13 @@ bool historyOutstanding(const ChanState& chan) {
 
 // What comes next at either end, before the reader gets there.
 void askAhead(const ChanState& chan, const ListView& v, int maxScroll) {
-    if (historyOutstanding(chan) || chan.refused) return;
     const float at = g_scrollTo[SCROLL_MESSAGES];
+    const bool newer = chan.end && at <= px(ASK_AHEAD), older = chan.more && at >= maxScroll - px(ASK_AHEAD);
+    if (!chan.again && !newer && !older) return;
+    if (historyOutstanding(chan)) return frameIn(HISTORY_ANSWER_MS);
     if (chan.again) requestHistory(v.cid, chan.again);
-    else if (chan.end && at <= px(ASK_AHEAD)) requestHistory(v.cid, nextPageBefore(chan, channelOf(v.cid).last));
-    else if (chan.more && at >= maxScroll - px(ASK_AHEAD))
-        requestHistory(v.cid, chan.msgs.empty() ? chan.end : chan.msgs.front().mid);
+    else if (newer) requestHistory(v.cid, nextPageBefore(chan, channelOf(v.cid).last));
+    else requestHistory(v.cid, chan.msgs.empty() ? chan.end : chan.msgs.front().mid);
 }
 
 void aimAt(const RowSize& row, const ListView& v, int maxScroll) {
