@@ -36,6 +36,7 @@ struct Asked {
     bool lapsed = false;   // and that has been noticed
     bool accepted = false; // a sign-in: the records are still to come
     bool left = false;     // by somebody who has signed out since
+    std::function<void()> done;
 
     bool isOpen() const { return GetTickCount() - at < PATIENCE_MS; }
 };
@@ -266,6 +267,11 @@ bool Awaited::inVain() const {
     return request && !isOpen(request) && std::ranges::count(g_waiting, request, &Asked::number);
 }
 
+void whenDone(std::function<void()> say) {
+    const auto asked = std::ranges::find(g_waiting, g_last, &Asked::number);
+    if (asked != g_waiting.end()) asked->done = std::move(say);
+}
+
 void forgetRequests() {
     g_waiting.clear();
     for (auto& [type, made] : g_made) made.what = 0; // they may be made again
@@ -352,6 +358,10 @@ void closeAsker(Mo kind) {
     if (!dialog || dialog->kind != kind || !pageStands()) return;
     if (dialog == &g_mo) closeModal();
     else g_moStack.erase(g_moStack.begin() + (dialog - g_moStack.data()));
+}
+
+void sayDone() {
+    if (g_answered && g_answered->done) g_answered->done();
 }
 
 bool askerHasLeft() { return g_answered && g_answered->left; }

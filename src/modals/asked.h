@@ -19,12 +19,13 @@ bool isRepeated(const Pkt& p);
 
 // ---- while requests wait ----
 
-void forgetRequests();           // the connection is lost, and their answers with it
-void withdraw(const char* type); // the user has cancelled what these asked for: their answers act nowhere
-void withdrawAll();              // he has signed out
-void settleRequests();           // after each packet: what the records show to be done is answered
-void ageRequests(unsigned ms);   // as if they had been made earlier; for tests
-bool requestsLapsed();           // some have waited too long since the last look
+void whenDone(std::function<void()> say); // right after sending: says that it was done, unless the service does
+void forgetRequests();                    // the connection is lost, and their answers with it
+void withdraw(const char* type);          // the user has cancelled what these asked for: their answers act nowhere
+void withdrawAll();                       // he has signed out
+void settleRequests();                    // after each packet: what the records show to be done is answered
+void ageRequests(unsigned ms);            // as if they had been made earlier; for tests
+bool requestsLapsed();                    // some have waited too long since the last look
 
 bool refusedSince(unsigned tick); // what a hand has asked for: the reason must not be wiped before it is read
 
@@ -45,6 +46,7 @@ const Pkt& request(); // as it was sent; without a type when there was none
 ModalState* asker();
 void closeAsker(Mo kind); // if it is of that kind, and still shows the page
 
+void sayDone();
 bool askerHasLeft(); // signed out since: the answer is for nobody
 bool isWithdrawn();
 bool screenStands(); // of the forms before the sign-in

@@ -103,7 +103,8 @@ void invitePreview(DialogColumn& col, const std::string& code) {
         return;
     }
     if (rg(info.rec, "bad") == "1") {
-        txt(L"This invite doesn't work any more.", r, F[FONT_SMALL], C.textMuted, TEXT_CENTRE);
+        const std::string& why = rg(info.rec, "why");
+        txt(why.empty() ? L"This invite doesn't work any more." : W(why), r, F[FONT_SMALL], C.textMuted, TEXT_CENTRE);
         return;
     }
     Guild shown;

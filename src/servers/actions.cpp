@@ -11,6 +11,7 @@
 #include "settings/settings.h"
 #include "store/caches.h"
 #include "store/changes.h"
+#include "store/people.h"
 #include "store/records.h"
 #include "store/unread.h"
 #include "ui/ui.h"
@@ -106,7 +107,7 @@ void openDm(long long uid, bool call) {
     if (long long cid = conversationWith(uid)) {
         g_selGuild = 0;
         selectChannel(cid);
-        if (call) joinVoice(cid, false);
+        if (call && isKnown(uid)) joinVoice(cid, false);
         return;
     }
     if (onlineOrToast()) g_net.send(Pkt("dm_open").s("uid", uid).s("call", call ? 1 : 0));

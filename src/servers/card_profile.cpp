@@ -8,6 +8,7 @@
 #include "servers/person.h"
 #include "servers/presence.h"
 #include "store/caches.h"
+#include "store/people.h"
 #include "store/records.h"
 #include "ui/ui.h"
 
@@ -135,7 +136,7 @@ void paintMessageBox(RECT r, long long uid, const PersonFacts& p, Overlay* ov) {
 int paintProfileCard(long long uid, long long gid, RECT rc, Overlay* ov) {
     PersonFacts p = personFacts(uid, gid);
     int x = px(14), w = rc.right - px(28);
-    const bool writable = uid != g_me.id && (g_users.count(uid) || profileOf(uid).loaded);
+    const bool writable = uid != g_me.id && (isKnown(uid) || profileOf(uid).loaded);
     // Wherever nothing else lies: the box moves down when the profile comes, and a click beside it would leave the
     // keyboard to the composer.
     if (writable) hit(rc, [ov] { focusCardBox(ov); });

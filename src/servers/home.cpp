@@ -1,6 +1,7 @@
 #include "servers/home.h"
 
 #include "base/text.h"
+#include "modals/asked.h"
 #include "net/session.h"
 #include "platform/reading.h"
 #include "servers/actions.h"
@@ -10,6 +11,7 @@
 #include "servers/notices.h"
 #include "servers/presence.h"
 #include "store/messages.h"
+#include "store/people.h"
 #include "store/records.h"
 #include "ui/ui.h"
 
@@ -51,7 +53,7 @@ void unblock(long long uid) {
     clickOnce();
     if (!onlineOrToast()) return;
     g_net.send(Pkt("friend_remove").s("uid", uid));
-    toast(L"Unblocked", wname(uid), C.textMuted, Ic::Check, 2500);
+    whenDone([name = wname(uid)] { toast(L"Unblocked", name, C.textMuted, Ic::Check, 2500); });
 }
 
 // ---- header ----
@@ -212,10 +214,11 @@ void friendRequestRow(int x, int y, int w, long long uid) {
     avatar(x + px(16), y + px(4), px(40), uid, wname(uid), ustatus(uid), C.raised);
     int tx = x + px(68), end = x + w - px(252);
     txt(wname(uid), {tx, y + px(4), end, y + px(26)}, F[FONT_BODY_STRONG], C.text);
-    if (g_users.count(uid))
+    if (isKnown(uid)) {
         txt(L"@" + W(userOf(uid).name), {tx, y + px(24), end, y + px(42)}, F[FONT_CAPTION], C.textMuted);
-    button({x + w - px(206), y + px(6), x + w - px(114), y + px(42)}, L"Accept", BtnKind::Success,
-           [uid] { sendFriend("friend_accept", uid); });
+        button({x + w - px(206), y + px(6), x + w - px(114), y + px(42)}, L"Accept", BtnKind::Success,
+               [uid] { sendFriend("friend_accept", uid); });
+    }
     button({x + w - px(106), y + px(6), x + w - px(16), y + px(42)}, L"Ignore", BtnKind::Subtle,
            [uid] { sendFriend("friend_remove", uid); });
 }
@@ -246,12 +249,14 @@ struct CardButtons {
 };
 
 void cardButtons(CardButtons at, long long uid, const std::string& state) {
+    const bool known = isKnown(uid);
     if (state == "friend") {
-        at.add(L"Call", Ic::Phone, GREEN, [uid] { openDm(uid, true); });
-        at.add(L"Message", Ic::MessageSquare, 0, [uid] { openDm(uid, false); });
+        if (known) at.add(L"Call", Ic::Phone, GREEN, [uid] { openDm(uid, true); });
+        else at.add(L"Remove friend", Ic::X, 0, [uid] { sendFriend("friend_remove", uid); });
+        if (known || conversationWith(uid)) at.add(L"Message", Ic::MessageSquare, 0, [uid] { openDm(uid, false); });
     } else if (state == "incoming") {
         at.add(L"Ignore", Ic::X, RED, [uid] { sendFriend("friend_remove", uid); });
-        at.add(L"Accept", Ic::Check, GREEN, [uid] { sendFriend("friend_accept", uid); });
+        if (known) at.add(L"Accept", Ic::Check, GREEN, [uid] { sendFriend("friend_accept", uid); });
     } else if (state == "outgoing") {
         at.add(L"Cancel request", Ic::X, 0, [uid] { sendFriend("friend_remove", uid); });
     } else if (state == "blocked") {

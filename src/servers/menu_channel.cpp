@@ -7,6 +7,7 @@
 #include "servers/navigation.h"
 #include "servers/permissions.h"
 #include "servers/sidebar.h"
+#include "store/people.h"
 #include "store/prefs.h"
 #include "store/records.h"
 #include "store/unread.h"
@@ -93,7 +94,7 @@ void conversationRows(Rows& rows, long long cid, long long peer) {
     readRows(rows, cid);
     rows.push_back(MI(L"Close DM", Ic::X, [cid] { closeDm(cid); }));
     rows.push_back(MI(L"Profile", Ic::User, [peer] { showPeer(peer); }));
-    rows.push_back(MI(L"Call", Ic::Phone, [cid] { callConversation(cid); }));
+    if (isKnown(peer)) rows.push_back(MI(L"Call", Ic::Phone, [cid] { callConversation(cid); }));
 }
 
 void channelRows(Rows& rows, long long cid, const Channel& c, bool manage, bool invite) {

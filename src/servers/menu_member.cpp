@@ -1,4 +1,5 @@
 #include "base/text.h"
+#include "modals/asked.h"
 #include "modals/stack.h"
 #include "modals/unanswered.h"
 #include "net/session.h"
@@ -8,6 +9,7 @@
 #include "servers/permissions.h"
 #include "servers/roles.h"
 #include "store/clock.h"
+#include "store/people.h"
 #include "store/records.h"
 #include "ui/ui.h"
 #include "voice/audio.h"
@@ -35,6 +37,7 @@ void addFriend(long long uid) {
 
 void friendRow(Rows& rows, long long uid) {
     const std::string& state = friendOf(uid);
+    if (!isKnown(uid) && state != "friend") return;
     if (state.empty()) rows.push_back(MI(L"Add friend", Ic::UserPlus, [uid] { addFriend(uid); }));
     else if (state == "friend") rows.push_back(MI(L"Remove friend", Ic::X, [uid] { send("friend_remove", uid); }));
     else if (state == "incoming")
@@ -121,13 +124,14 @@ void removeMute(long long gid, long long uid) {
 void unban(long long gid, long long uid) {
     if (!onlineOrToast()) return;
     g_net.send(Pkt("unban").s("gid", gid).s("uid", uid));
-    toast(L"Unbanned " + isolated(wname(uid)), L"", GREEN, Ic::Check, 3000);
+    whenDone([name = wname(uid)] { toast(L"Unbanned " + isolated(name), L"", GREEN, Ic::Check, 3000); });
 }
 
 void moderationRows(Rows& rows, long long gid, long long uid) {
     if (topPosOf(gid, uid) >= topPosOf(gid, g_me.id)) return;
     long long rights = permsOf(gid, g_me.id);
-    bool mayMute = rights & Perm::MuteMembers, mayKick = rights & Perm::Kick, mayBan = rights & Perm::Ban;
+    bool known = isKnown(uid), mayMute = known && rights & Perm::MuteMembers;
+    bool mayKick = rights & Perm::Kick, mayBan = rights & Perm::Ban;
     const Member& member = memberOf(gid, uid);
     bool muted = member.mu > serviceNow(), banned = member.lk, mayRemove = mayKick || mayBan;
     std::wstring name = wname(uid);
@@ -141,7 +145,7 @@ void moderationRows(Rows& rows, long long gid, long long uid) {
         own.push_back(MI(
             L"Kick " + isolated(name), Ic::DoorOpen, [=] { openModeration(gid, uid, ModAction::Kick); }, true));
     if (mayBan && banned) own.push_back(MI(L"Unban " + isolated(name), Ic::Hammer, [=] { unban(gid, uid); }));
-    if (mayBan && !banned)
+    if (mayBan && !banned && known)
         own.push_back(MI(
             L"Ban " + isolated(name), Ic::Hammer, [=] { openModeration(gid, uid, ModAction::Ban); }, true));
     if (own.empty()) return;
@@ -175,9 +179,11 @@ void reportUser(long long uid) {
 }
 
 void troubleRows(Rows& rows, long long uid) {
-    rows.push_back(menuSeparator());
-    if (friendOf(uid) == "blocked") rows.push_back(MI(L"Unblock", Ic::Ban, [uid] { send("friend_remove", uid); }));
-    else
+    const bool known = isKnown(uid), blocked = friendOf(uid) == "blocked";
+    if (known || blocked) rows.push_back(menuSeparator());
+    if (blocked) rows.push_back(MI(L"Unblock", Ic::Ban, [uid] { send("friend_remove", uid); }));
+    if (!known) return;
+    if (!blocked)
         rows.push_back(MI(
             L"Block", Ic::Ban, [uid] { askBlock(uid); }, true));
     std::wstring name = wname(uid);
@@ -188,23 +194,22 @@ void troubleRows(Rows& rows, long long uid) {
 } // namespace
 
 void memberMenu(long long gid, long long uid) {
-    bool me = uid == g_me.id;
+    bool me = uid == g_me.id, known = isKnown(uid);
     Rows rows{MI(L"Profile", Ic::User, [=] { showProfile(uid, gid); })};
-    if (!me) {
+    if (!me && (known || conversationWith(uid)))
         rows.push_back(MI(L"Message", Ic::MessageSquare, [uid] { openDm(uid, false); }));
-        rows.push_back(MI(L"Call", Ic::Phone, [uid] { openDm(uid, true); }));
-    }
-    rows.push_back(MI(L"Copy username", Ic::Copy, [uid] { copyUsername(uid); }));
+    if (!me && known) rows.push_back(MI(L"Call", Ic::Phone, [uid] { openDm(uid, true); }));
+    if (known) rows.push_back(MI(L"Copy username", Ic::Copy, [uid] { copyUsername(uid); }));
     if (!me) {
-        rows.push_back(menuSeparator());
+        if (known) rows.push_back(menuSeparator());
         friendRow(rows, uid);
-        soundRows(rows, uid);
+        if (known || g_voice.count(uid)) soundRows(rows, uid);
     }
-    if (gid && permsOf(gid, g_me.id) & Perm::ManageRoles) roleRows(rows, gid, uid);
+    if (gid && known && permsOf(gid, g_me.id) & Perm::ManageRoles) roleRows(rows, gid, uid);
     if (!me) {
         voiceRows(rows, uid);
         if (gid) moderationRows(rows, gid, uid);
-        if (gid && myRoleOwner(gid) == 2 && !memberOf(gid, uid).lk)
+        if (gid && known && myRoleOwner(gid) == 2 && !memberOf(gid, uid).lk)
             rows.push_back(MI(L"Transfer ownership", Ic::Crown, [=] { askTransfer(gid, uid); }));
         troubleRows(rows, uid);
     }

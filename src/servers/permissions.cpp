@@ -1,5 +1,7 @@
 #include "servers/permissions.h"
 
+#include "store/caches.h"
+#include "store/people.h"
 #include "store/records.h"
 
 // clang-format off
@@ -46,7 +48,9 @@ long long permsOf(long long gid, long long uid) {
 
 long long chanPerms(long long cid) {
     const Channel& c = channelOf(cid);
-    return c.kind == CH_DM ? (long long)Perm::Direct : c.perms;
+    if (c.kind != CH_DM) return c.perms;
+    const bool deserted = !isKnown(c.peer) && !profileOf(c.peer).refusal.empty(); // the record may be on its way
+    return deserted ? Perm::ReadHistory : Perm::Direct;
 }
 
 bool canIn(long long cid, long long mask) { return (chanPerms(cid) & mask) != 0; }

@@ -3,6 +3,7 @@
 #include "base/text.h"
 #include "messages/view/chat.h"
 #include "net/session.h"
+#include "servers/actions.h"
 #include "servers/badges.h"
 #include "servers/roles.h"
 #include "store/caches.h"
@@ -21,6 +22,10 @@ PersonFacts personFacts(long long uid, long long gid) {
 void askProfile(long long uid, long long gid) {
     g_dmProfileAsked.insert(uid);
     g_net.send(Pkt("profile_get").s("uid", uid).s("gid", gid));
+}
+
+void needProfile(long long uid, long long gid) {
+    if (!profileOf(uid).loaded && !g_dmProfileAsked.count(uid)) askProfile(uid, gid);
 }
 
 // ---- the name ----
@@ -69,7 +74,7 @@ static void paintName(const PersonFacts& p, const NameLine& line, int left, int 
     tipNow(zone, W(roleOf(iconRoleOf(p.gid, p.uid)).name));
 }
 
-static void paintHandle(const PersonFacts& p, int x, int y, int w) {
+void paintPersonHandle(const PersonFacts& p, int x, int y, int w) {
     if (p.name.empty()) return; // the account is gone
     std::wstring line = L"@" + W(p.name) + (p.pronouns.empty() ? L"" : L"  \u2022  " + W(p.pronouns));
     int lineW = std::min(textSize(F[FONT_SMALL], line), w - px(80));
@@ -88,7 +93,7 @@ int paintPersonName(const PersonFacts& p, int x, int y, int w) {
     const NameLine line(p, w);
     const int h = nameHeight(p, line, w), below = y + line.low;
     paintName(p, line, x, y, w);
-    paintHandle(p, x, below + px(30), w);
+    paintPersonHandle(p, x, below + px(30), w);
     if (!p.custom.empty())
         txt(W(p.custom), {x, below + px(56), x + w, y + h + px(2)}, F[FONT_SMALL], C.textDim, DT_WORDBREAK);
     return h;
@@ -145,7 +150,7 @@ void roleChips(InfoBox& box, long long gid, std::vector<long long> roles) {
 
 void placeholders(InfoBox& box, const PersonFacts& p) {
     if (box.draws) {
-        if (!g_dmProfileAsked.count(p.uid)) askProfile(p.uid, p.gid); // the connection was lost under the open card
+        needProfile(p.uid, p.gid); // the connection was lost under the open card
         shimmerBlock({box.x, box.y, box.x + px(90), box.y + px(12)}, 6 * g_dpi);
         shimmerBlock({box.x, box.y + px(22), box.x + box.w, box.y + px(34)}, 6 * g_dpi);
         shimmerBlock({box.x, box.y + px(42), box.x + box.w - px(60), box.y + px(54)}, 6 * g_dpi);
@@ -173,8 +178,10 @@ void facts(InfoBox& box, const PersonFacts& p) {
 
 int walkInfo(const PersonFacts& p, int x, int y, int w, bool draws) {
     InfoBox box{x + px(12), y + px(10), w - px(24), draws};
+    const std::wstring excuse = g_net.answers() ? W(profileOf(p.uid).refusal) : RECONNECTING;
     if (p.uid == g_me.id || profileOf(p.uid).loaded) facts(box, p);
-    else placeholders(box, p);
+    else if (excuse.empty()) placeholders(box, p);
+    else box.paragraph(excuse);
     return box.y + px(8) - y;
 }
 

@@ -15,11 +15,14 @@ struct PersonFacts {
 PersonFacts personFacts(long long uid, long long gid);
 
 void askProfile(long long uid, long long gid);
+void needProfile(long long uid, long long gid); // asks once in each connection
 
-// Name with crown and role, handle with badges, custom status. Both return the height.
+void paintPersonHandle(const PersonFacts& p, int x, int y, int w); // user name, pronouns and badges
+// Name with crown and role, handle, custom status. Both return the height.
 int paintPersonName(const PersonFacts& p, int x, int y, int w);
 int personNameHeight(const PersonFacts& p, int w);
 
-// The box with about me, roles and member since; placeholders until the profile is there. Both return the height.
+// The box with about me, roles and member since; placeholders until the profile is there, or the reason why it does not
+// come. Both return the height.
 int paintPersonInfo(const PersonFacts& p, int x, int y, int w);
 int personInfoHeight(const PersonFacts& p, int w);

@@ -87,7 +87,8 @@ struct Profile {
     std::string avatar; // file id
     int banner = 0;     // preset
     long long created = 0;
-    int mutual = 0; // number of servers shared with me
+    int mutual = 0;      // number of servers shared with me
+    std::string refusal; // why the service tells nothing
 };
 
 struct InvInfo {

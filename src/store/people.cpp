@@ -54,6 +54,8 @@ std::vector<long long> everybody() {
     return ids;
 }
 
+bool isKnown(long long uid) { return uid == g_me.id || g_users.count(uid); }
+
 long long userNamed(const std::string& name) {
     static PeopleInOrder byName(everybody, [](long long uid) { return lowerAscii(userOf(uid).name); });
     const auto& all = byName.now();

@@ -33,5 +33,7 @@ private:
 };
 
 std::vector<long long> everybody(); // whom I know at all, by id
+// Of whom there is no record, he has deleted his account. Messages, friends and members go on naming him.
+bool isKnown(long long uid);
 
 long long userNamed(const std::string& name); // in lower case; 0 for nobody

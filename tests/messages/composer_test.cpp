@@ -9,10 +9,13 @@
 #include "app/shell.h"
 #include "base/text.h"
 #include "messages/composer/complete.h"
+#include "messages/composer/gifpanel.h"
 #include "messages/composer/kept.h"
 #include "messages/composer/recorder.h"
 #include "messages/composer/upload.h"
 #include "messages/view/menu.h"
+#include "messages/view/pins.h"
+#include "messages/view/search.h"
 #include "messages/view/voiceplayer.h"
 #include "modals/stack.h"
 #include "platform/clipboard.h"
@@ -21,6 +24,7 @@
 #include "platform/support.h"
 #include "servers/actions.h"
 #include "servers/cards.h"
+#include "servers/menus.h"
 #include "servers/presence.h"
 #include "store/account.h"
 #include "store/people.h"
@@ -187,7 +191,9 @@ TEST_F(Composer, CompletesTheWordBeforeItSends) {
     EXPECT_EQ(text(), "@everyone ");
 }
 
-TEST_F(Composer, WhoHasDeletedHisAccountIsNotOffered) {
+TEST_F(Composer, WhoHasDeletedHisAccountIsShownQuietly) {
+    const char* const why = "This account doesn't exist any more.";
+    const auto refuse = [&] { receive("error", {{{"ctx", "profile_get"}, {"msg", why}}}), frame(); };
     g_channels[8].kind = CH_DM;
     g_channels[8].peer = 99; // no record tells who that was
     g_chan[8].loaded = true;
@@ -199,6 +205,16 @@ TEST_F(Composer, WhoHasDeletedHisAccountIsNotOffered) {
     type("x");
     frame();
     EXPECT_EQ(chosen(), "");
+
+    refuse();
+    EXPECT_TRUE(shows(why)) << "in place of the composer";
+    EXPECT_FALSE(g_f[FIELD_COMPOSER].shown);
+    for (const char* text : {"@", "Call", "View full profile"}) EXPECT_FALSE(find(text)) << text;
+    selectChannel(5);
+    openProfileCard(99, 0, {100, 100, 120, 120});
+    refuse();
+    EXPECT_TRUE(shows(why)) << "in the card";
+    EXPECT_TRUE(g_toasts.empty());
 }
 
 TEST_F(Composer, TheMouseLeadsInTheListOnlyAfterItHasMoved) {
@@ -1057,4 +1073,49 @@ TEST_F(Composer, TakesNoKeysBetweenTheOpeningOfADialogAndItsFirstFrame) {
     MainWindow::type("away");
     EXPECT_EQ(fstr(FIELD_DIALOG), "away");
     EXPECT_EQ(text(), "draft");
+}
+
+TEST_F(Composer, SuccessIsSaidWhenItIsOne) {
+    g_guilds[7].owner = 1;
+    g_members[7][2].lk = true;
+    const Rec said{{"cid", "5"}, {"mid", "50"}, {"uid", "2"}, {"ts", "1790000000000"}, {"content", "hello"}};
+    Rec done = said;
+    done["pin"] = "1";
+    receive("msg", {said});
+    const struct {
+        std::function<void()> ask;
+        const char *ctx, *success;
+        std::function<void()> answer;
+    } cases[] = {
+        {[] { setPinned(50, true); }, "pin", "Message pinned", [&] { receive("msg_update", {done}); }},
+        {[this] { memberMenu(7, 2), frame(), click("Unban alba"); }, "unban", "Unbanned alba",
+         [] {
+             receive("ok", {{{"ctx", "unban"}}});
+         }},
+    };
+    for (const auto& c : cases) {
+        for (bool allowed : {false, true}) {
+            g_toasts.clear();
+            c.ask();
+            EXPECT_TRUE(g_toasts.empty()) << c.success;
+            allowed ? c.answer() : receive("error", {{{"ctx", c.ctx}, {"msg", "You may not."}}});
+            EXPECT_EQ(g_toasts.size(), 1u) << c.success;
+            EXPECT_EQ(toasted(c.success), allowed);
+        }
+    }
+}
+
+TEST_F(Composer, ARefusedInviteSaysSoInItsCard) {
+    receive("msg", {{{"cid", "5"},
+                     {"mid", "50"},
+                     {"uid", "2"},
+                     {"ts", "1790000000000"},
+                     {"content", std::string("https://") + SERVICE_WEB + "/invite/tomatoes"}}});
+    frame();
+    EXPECT_EQ(sent("invite_info").size(), 1u);
+    receive("error", {{{"ctx", "invite_info"}, {"msg", "Slow down."}}});
+    frame();
+    EXPECT_TRUE(shows("Slow down."));
+    EXPECT_TRUE(g_toasts.empty());
+    EXPECT_TRUE(sent("invite_info").empty());
 }

@@ -168,6 +168,8 @@ TEST_F(Menus, OfferModerationOnlyOverLowerRanks) {
     g_guilds[HOME].owner = ME;
     g_members[HOME][WREN].lk = false;
     EXPECT_EQ(moderation(), "Roles,mine,theirs,Mute wren,Kick wren,Ban wren,Transfer ownership");
+    g_users.erase(WREN); // he has deleted his account
+    EXPECT_EQ(rows([] { memberMenu(HOME, WREN); }), (std::vector<std::string>{"Profile", "Kick Deleted User"}));
 }
 
 TEST_F(Menus, FollowARoleAtOnce) {

@@ -45,6 +45,7 @@ static void addOldPier(Service& s) {
     Id gid = pier.gid, goneRole = w.newId(), goneChannel = w.newId();
     pier.desc = "Closed for the winter. Of 2023.";
     pier.created = nowS() - 3 * YEAR;
+    pier.members[alma].joined = pier.created;
     for (const char* name : {"mira", "bruno", "omer", "henk", "o", "fennec", "theodora", "noga"}) enter(w, pier, name);
     Role& keeper = newRole(w, gid, "Keeper");
     keeper.perms = DEFAULT_PERMS | (STAFF_PERMS & ~ADMINISTRATOR) | MANAGE_MESSAGES | VIEW_AUDIT | MUTE_MEMBERS;
@@ -71,13 +72,13 @@ static void addOldPier(Service& s) {
     w.accounts[mira].acks[general.cid] = general.messages.rbegin()->first + 1; // the newest one was deleted
 
     Ban& ban = pier.bans[w.account("vera")->uid];
-    ban.reason = "Sold the pier. Twice.";
+    ban.reason = "Sold the pier, twice";
     ban.appealText = "I can explain";
     ban.by = alma;
     ban.at = ban.appealAt = nowS() - 2 * YEAR;
     ban.appeal = 1;
     w.invites["oldpier"] = {gid, alma, 0, 3, 0};
-    s.log(gid, alma, "ban", "vera", "Sold the pier. Twice.");
+    s.log(gid, alma, "ban", "vera", ban.reason);
     s.log(gid, henk, "channel_delete", "regatta-2022", "");
     for (AuditEntry& entry : pier.audit) entry.at = nowS() - 2 * YEAR;
 }

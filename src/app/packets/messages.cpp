@@ -6,6 +6,7 @@
 #include "messages/composer/send.h"
 #include "messages/notices.h"
 #include "messages/view/list.h"
+#include "messages/view/menu.h"
 #include "messages/view/pins.h"
 #include "messages/view/search.h"
 #include "messages/view/sight.h"
@@ -71,6 +72,7 @@ static void onMsgUpdate(const Pkt& p) {
             if (answer.reply == m.mid) answer.replyText = quote;
     }
     if (m.uid == g_me.id) keptUpdated(m, newText);
+    if (m.pin) pinned(m.mid);
     repaint();
 }
 

@@ -10,6 +10,7 @@
 #include "messages/composer/send.h"
 #include "messages/composer/upload.h"
 #include "messages/view/list.h"
+#include "messages/view/menu.h"
 #include "messages/view/pins.h"
 #include "messages/view/search.h"
 #include "modals/ad.h"
@@ -276,8 +277,21 @@ static void noHistory(const Pkt&, const std::wstring& text) {
     if (told.insert(cid).second || sought) toastErr(text);
 }
 
-// A card has asked, not the dialog that shows it.
-static void noCard(const Pkt&, const std::wstring& text) { toastErr(text); }
+// Its card says so. One that is there already may stay.
+static void noInvite(const Pkt&, const std::wstring& text) {
+    InvInfo& invite = g_invites[request().g("code")];
+    invite.state = 2;
+    invite.at = GetTickCount();
+    if (invite.rec.empty()) invite.rec = {{"bad", "1"}, {"why", U(text)}};
+    repaint();
+}
+
+// Whatever shows the person says why it knows no more.
+static void noProfile(const Pkt&, const std::wstring& text) {
+    if (long long uid = toI(request().g("uid"))) g_profiles[uid].refusal = U(text);
+    invalidateCards();
+    repaint();
+}
 
 static const Effects& refusals() {
     static const Effects table = {
@@ -295,8 +309,8 @@ static const Effects& refusals() {
         {"ad_finish", noAdReward},
         {"gif_search", noGifs},
         {"history", noHistory},
-        {"invite_info", noCard},
-        {"profile_get", noCard},
+        {"invite_info", noInvite},
+        {"profile_get", noProfile},
         {"upload", noUpload},
         {"upload_begin", noUpload},
         {"upload_chunk", noUpload},
@@ -330,6 +344,7 @@ static void noDm(const Pkt&, const std::wstring&) {
         while (!g_pendingDm.empty()) returnFirstTexts(g_pendingDm.begin()->first);
     invalidateCards();
 }
+static void noPin(const Pkt&, const std::wstring&) { notPinned(); }
 static void noSignOut(const Pkt&, const std::wstring&) { notSignedOutEverywhere(); }
 
 static void noPins(const Pkt&, const std::wstring&) {
@@ -345,7 +360,7 @@ static void noSearch(const Pkt&, const std::wstring&) {
 static const Effects& giveUps() {
     static const Effects table = {
         {"stream_start", stopShare}, {"stream_watch", stopWatch}, {"voice_join", notInVoice}, {"dm_open", noDm},
-        {"pins_get", noPins},        {"msg_search", noSearch},    {"logout_all", noSignOut},
+        {"pins_get", noPins},        {"msg_search", noSearch},    {"logout_all", noSignOut},  {"pin", noPin},
     };
     return table;
 }
@@ -361,7 +376,8 @@ static bool run(const Effects& effects, const Pkt& p, const std::wstring& text) 
 
 static void onOk(const Pkt& p, const std::wstring& text) {
     run(successes(), p, text);
-    if (!text.empty() && !showsItself(p.g("ctx"))) doneToast(text, 2600);
+    if (text.empty()) sayDone();
+    else if (!showsItself(p.g("ctx"))) doneToast(text, 2600);
     repaint();
 }
 

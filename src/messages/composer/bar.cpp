@@ -15,6 +15,7 @@
 #include "net/session.h"
 #include "servers/actions.h"
 #include "servers/permissions.h"
+#include "store/caches.h"
 #include "store/clock.h"
 #include "store/messages.h"
 #include "ui/ui.h"
@@ -90,12 +91,13 @@ int paintTimeout(const RECT& area, const Member& me, long long now) {
     return r.top;
 }
 
-int paintNoPermission(const RECT& box, bool announcements) {
+int paintNoPermission(const RECT& box, const Channel& c) {
     fillR(box, 13 * g_dpi, C.nav);
     strokeR(box, 13 * g_dpi, C.alt);
     icon(Ic::Lock, box.left + 16 * g_dpi, (box.top + box.bottom - 18 * g_dpi) / 2, 18 * g_dpi, C.textMuted);
-    txt(announcements ? L"This is an announcement channel. Only staff can post here."
-                      : L"You don't have permission to send messages in this channel.",
+    txt(c.kind == CH_DM ? W(profileOf(c.peer).refusal)
+        : c.ro          ? L"This is an announcement channel. Only staff can post here."
+                        : L"You don't have permission to send messages in this channel.",
         {box.left + px(44), box.top, box.right - px(6), box.bottom}, F[FONT_SMALL], C.textMuted);
     return box.top;
 }
@@ -366,7 +368,7 @@ void paintComposer(RECT area, long long cid, int& top) {
     const long long now = serviceNow();
     const bool muted = c.gid && me.mu > now; // then nothing is accepted, whatever the channel's rights say
     if (muted || !canIn(cid, Perm::SendMessages)) {
-        top = (muted ? paintTimeout(area, me, now) : paintNoPermission(box, c.ro)) - px(8);
+        top = (muted ? paintTimeout(area, me, now) : paintNoPermission(box, c)) - px(8);
         keepFocusForLater();
         return;
     }

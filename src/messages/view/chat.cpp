@@ -12,7 +12,9 @@
 #include "servers/navigation.h"
 #include "servers/notices.h"
 #include "servers/permissions.h"
+#include "servers/person.h"
 #include "servers/presence.h"
+#include "store/people.h"
 #include "store/records.h"
 #include "ui/ui.h"
 #include "voice/calls.h"
@@ -60,6 +62,7 @@ int paintSidePanel(const RECT& a, long long cid, const Channel& c) {
 void showPartner(long long uid, RECT face) { openProfileCard(uid, 0, toScreen(face)); }
 
 void paintPartner(int x, int top, int end, long long peer) {
+    if (!isKnown(peer)) needProfile(peer, 0); // tells whether he may be written to
     std::string status = ustatus(peer);
     RECT face{x, top + px(13), x + px(38), top + px(51)};
     avatar(face.left, face.top, px(38), peer, wname(peer), status, C.panel);
@@ -129,6 +132,7 @@ int paintControls(int left, int right, int top, long long cid, const Channel& c,
         RECT profile{end - px(38), y, end, bottom};
         iconButton(profile, Ic::User, togglePanel, wide() && g_showMembers, 0,
                    g_showMembers ? L"Hide profile" : L"Show profile", 18);
+        if (!isKnown(c.peer) && cid != g_myVoice) return profile.left;
         RECT call{profile.left - px(narrow ? 44 : 106), y, profile.left - px(narrow ? 6 : 10), bottom};
         const wchar_t* label = cid == g_myVoice ? L"In call" : L"Call";
         auto join = [cid] { joinVoice(cid, false); };

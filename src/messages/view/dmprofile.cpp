@@ -8,15 +8,12 @@
 #include "servers/presence.h"
 #include "servers/person.h"
 #include "store/caches.h"
+#include "store/people.h"
 #include "ui/ui.h"
 
 namespace {
 
 const int SERVERS_SHOWN = 4, SERVER_ROW = 36;
-
-void askOnce(long long uid) {
-    if (!profileOf(uid).loaded && !g_dmProfileAsked.count(uid)) askProfile(uid, 0);
-}
 
 // What stands below each other in the column.
 struct Column {
@@ -33,9 +30,8 @@ struct Column {
 };
 
 void paintHead(Column& col, RECT panel, long long uid) {
-    const Profile& profile = profileOf(uid);
     const int banner = px(104), size = px(76);
-    drawBanner(uid, {panel.left, panel.top, panel.right, panel.top + banner}, profile.banner);
+    drawBanner(uid, {panel.left, panel.top, panel.right, panel.top + banner}, profileOf(uid).banner);
     int top = panel.top + banner - size / 2;
     std::wstring name = wname(uid);
     fillCircle(col.x + size / 2.0f, top + size / 2.0f, size / 2.0f + 5 * g_dpi, C.nav);
@@ -44,11 +40,7 @@ void paintHead(Column& col, RECT panel, long long uid) {
     txt(name, {col.x, col.y, col.x + col.w, col.y + px(30)}, F[FONT_TITLE], C.text);
     col.y += px(32);
 
-    std::wstring handle = L"@" + W(g_users.count(uid) ? userOf(uid).name : profile.name);
-    if (!profile.pronouns.empty()) handle += L"  \u2022  " + W(profile.pronouns);
-    int width = std::min(textSize(F[FONT_SMALL], handle), col.w - px(80));
-    txt(handle, {col.x, col.y, col.x + px(2) + width, col.y + px(20)}, F[FONT_SMALL], C.textMuted);
-    drawUserBadges(uid, col.x + width + px(10), col.y, px(20));
+    paintPersonHandle(personFacts(uid, 0), col.x, col.y, col.w);
     col.y += px(32);
 }
 
@@ -98,11 +90,12 @@ void paintServers(Column& col, long long uid, int bottom) {
 void paintDmProfile(RECT panel, long long cid) {
     long long uid = channelOf(cid).peer;
     fillRect(panel, C.nav);
-    askOnce(uid);
+    needProfile(uid, 0);
     Column col{int(panel.left) + px(18), 0, int(panel.right - panel.left) - px(36)};
     paintHead(col, panel, uid);
     paintAbout(col, profileOf(uid));
     paintServers(col, uid, panel.bottom);
+    if (!isKnown(uid)) return;
     button(
         {col.x, col.y, col.x + col.w, col.y + px(36)}, L"View full profile", BtnKind::Subtle,
         [uid] { openFullProfile(uid, 0); }, Ic::Maximize2);

@@ -126,8 +126,9 @@ static void drawInvite(const std::string& code, int x, int y, int width) {
         return;
     }
     if (rg(rec, "bad") == "1") {
-        txt(L"This invite is invalid or has expired.", {left, top + px(36), card.right - px(14), top + px(76)},
-            F[FONT_SMALL], C.textMuted);
+        const std::string& why = rg(rec, "why");
+        txt(why.empty() ? L"This invite is invalid or has expired." : W(why),
+            {left, top + px(36), card.right - px(14), top + px(76)}, F[FONT_SMALL], C.textMuted);
         return;
     }
     drawInviteIcon(rec, {left, top + px(34), left + px(46), top + px(80)});

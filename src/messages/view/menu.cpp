@@ -22,11 +22,19 @@ Msg* findMsg(long long mid) {
     return nullptr;
 }
 
+static std::set<long long> g_toPin; // asked for
+
 void setPinned(long long mid, bool on) {
     if (!onlineOrToast()) return;
     g_net.send(Pkt("pin").s("mid", mid).s("on", on ? 1 : 0));
-    if (on) toast(L"Message pinned", L"", GREEN, Ic::Pin, 2000);
+    if (on) g_toPin.insert(mid);
 }
+
+void pinned(long long mid) {
+    if (g_toPin.erase(mid)) toast(L"Message pinned", L"", GREEN, Ic::Pin, 2000);
+}
+
+void notPinned() { g_toPin.clear(); }
 
 static void sendDelete(long long mid) {
     clickOnce();

@@ -8,6 +8,8 @@ struct Msg;
 void messageMenu(const Msg& msg, bool mayDeleteOthers); // at the mouse
 
 void setPinned(long long mid, bool on);
+void pinned(long long mid); // the service has done it, for whomever
+void notPinned();
 void deleteMsg(long long mid); // asks first, unless Shift is held
 
 // A loaded message or null. The pointer is good until the next packet is handled.

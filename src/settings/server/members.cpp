@@ -7,6 +7,7 @@
 #include "servers/presence.h"
 #include "servers/roles.h"
 #include "settings/server/tabs.h"
+#include "store/people.h"
 #include "store/records.h"
 #include "ui/ui.h"
 
@@ -99,7 +100,7 @@ void roleChips(const PageColumn& col, long long gid, long long uid) {
         if (!w) break;
         x += w + px(6);
     }
-    if (!iMay(gid, Perm::ManageRoles)) return;
+    if (!iMay(gid, Perm::ManageRoles) || !isKnown(uid)) return;
     x = std::min(x + px(2), limit);
     RECT add{x, y, x + px(26), y + px(26)};
     iconButton(

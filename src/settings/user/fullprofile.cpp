@@ -12,6 +12,7 @@
 #include "servers/person.h"
 #include "servers/presence.h"
 #include "store/caches.h"
+#include "store/people.h"
 #include "store/records.h"
 #include "ui/ui.h"
 
@@ -51,7 +52,7 @@ void paintActions(long long uid, int right, int top) {
     if (uid == g_me.id)
         return button({right - px(140), top, right, bottom}, L"Edit profile", BtnKind::Accent, openOwnProfile,
                       Ic::Pencil);
-    if (!g_users.count(uid)) return; // the account is gone
+    if (!isKnown(uid)) return;
     bool online = g_net.answers();
     button(
         {right - px(228), top, right - px(104), bottom}, L"Message", BtnKind::Accent, [uid] { talkTo(uid, false); },
@@ -73,17 +74,6 @@ void paintHead(const PersonFacts& p, RECT r) {
     icon(Ic::X, close.left + 8 * g_dpi, close.top + 8 * g_dpi, 16 * g_dpi, WHITE);
     hit(close, tryCloseModal);
     tip(close, L"Close (Esc)");
-}
-
-// The placeholders would shimmer for ever for a profile that the service has refused, or cannot send.
-void paintInfo(const PersonFacts& p, RECT box) {
-    std::wstring excuse = g_net.answers() ? g_mo.msg : RECONNECTING;
-    if (excuse.empty() || p.uid == g_me.id || profileOf(p.uid).loaded) {
-        paintPersonInfo(p, box.left, box.top, box.right - box.left);
-        return;
-    }
-    InflateRect(&box, -px(12), -px(10));
-    txt(excuse, box, F[FONT_SMALL], C.textMuted, DT_WORDBREAK | DT_END_ELLIPSIS);
 }
 
 // ---- servers in common ----
@@ -137,7 +127,7 @@ void paintFullProfile(RECT r) {
     y += paintPersonName(p, x, y, w - 2 * px(PAD)) + px(16);
     int second = r.right - px(PAD) - half, bottom = y + boxHeight(p, w);
     for (int left : {x, second}) fillR({left, y, left + half, bottom}, 12 * g_dpi, C.nav);
-    paintInfo(p, {x, y, x + half, bottom});
+    paintPersonInfo(p, x, y, half);
     paintServers(p.uid, second, y, half, view);
     clipHits(regions, view);
     g_hoverBlocked = blocked;

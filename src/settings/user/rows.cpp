@@ -229,10 +229,7 @@ struct Chip {
     RECT place; // from the corner of the first one
 };
 
-std::wstring nameIn(const Choice& choice, long long id) {
-    if (!choice.people()) return W(guildOf(id).name);
-    return g_users.count(id) ? wname(id) : L"Unknown user";
-}
+std::wstring nameIn(const Choice& choice, long long id) { return choice.people() ? wname(id) : W(guildOf(id).name); }
 
 // Everybody whom I know may be a hundred thousand.
 const std::vector<PeopleInOrder::Entry>& peopleByName() {
@@ -251,7 +248,7 @@ bool anyLeft(const Choice& choice) {
     auto left = [&choice](const auto& entry) { return canBeChosen(choice, entry.first); };
     if (!choice.people()) return std::ranges::any_of(g_guilds, left);
     if (choice.among == Choice::ANYONE) return std::ranges::any_of(g_users, left);
-    return std::ranges::any_of(g_friends, [&](const auto& entry) { return g_users.count(entry.first) && left(entry); });
+    return std::ranges::any_of(g_friends, [&](const auto& entry) { return isKnown(entry.first) && left(entry); });
 }
 
 void offerMore(const Choice& choice, RECT anchor) {
