@@ -1075,6 +1075,29 @@ TEST_F(Composer, TakesNoKeysBetweenTheOpeningOfADialogAndItsFirstFrame) {
     EXPECT_EQ(text(), "draft");
 }
 
+TEST_F(Composer, WhatIsForAConversationClosesWithIt) {
+    const std::pair<const char*, std::function<void()>> panels[] = {
+        {"GIFs",
+         [] {
+             openGifPanel({300, 700, 340, 740}, 5);
+         }},
+        {"search", [] { msgSearch(5); }},
+        {"pins",
+         [] {
+             openPins(5, {700, 20, 740, 60});
+         }},
+    };
+    for (const auto& [name, open] : panels) {
+        g_closedAnchor = {};
+        open();
+        frame();
+        ASSERT_EQ(g_overlays.size(), 1u) << name;
+        selectChannel(6); // a notice leads there
+        EXPECT_TRUE(g_overlays.empty()) << name;
+        selectChannel(5);
+    }
+}
+
 TEST_F(Composer, SuccessIsSaidWhenItIsOne) {
     g_guilds[7].owner = 1;
     g_members[7][2].lk = true;

@@ -72,6 +72,7 @@ void parkComposer() {
 
 void composerFollows() {
     if (g_writesTo == g_selChan) return;
+    if (g_mo.kind == Mo::None) closeOverlays(OV_ANCHORED); // what a GIF, a search or a menu was for is out of sight
     leaveVoiceMessage();
     parkComposer();
     g_writesTo = g_selChan;
