@@ -1098,6 +1098,14 @@ TEST_F(Composer, WhatIsForAConversationClosesWithIt) {
     }
 }
 
+TEST_F(Composer, AfterTheMagnifierOneTypesIntoTheSearch) {
+    const RECT box = g_f[FIELD_MESSAGE_SEARCH].editRect;
+    click(POINT{box.right + 16, (box.top + box.bottom) / 2});
+    MainWindow::type("ab");
+    EXPECT_EQ(fstr(FIELD_MESSAGE_SEARCH), "ab");
+    EXPECT_EQ(text(), "");
+}
+
 TEST_F(Composer, SuccessIsSaidWhenItIsOne) {
     g_guilds[7].owner = 1;
     g_members[7][2].lk = true;

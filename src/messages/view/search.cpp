@@ -126,4 +126,5 @@ void msgSearch(long long cid) {
     g_searchRes.clear();
     if (!g_searchQ.empty()) g_net.send(Pkt("msg_search").s("cid", cid).s("q", g_searchQ));
     openSearchPanel(cid);
+    g_focusField = FIELD_MESSAGE_SEARCH; // who has pressed the magnifier types there
 }

@@ -61,6 +61,7 @@ static void browse() {
     if (!onlineOrToast()) return;
     plAskLibrary();
     plShowView(PLV_LIBRARY);
+    g_focusField = FIELD_LIBRARY_SEARCH;
 }
 
 static void switchPlugin(long long iid, bool on) { plRequest(Pkt("pl_config").s("iid", iid).s("enabled", on ? 1 : 0)); }

@@ -8,6 +8,7 @@
 
 static void search() {
     if (onlineOrToast()) plAskLibrary();
+    g_focusField = FIELD_LIBRARY_SEARCH;
     repaint();
 }
 
