@@ -269,6 +269,7 @@ TEST_F(Past, ARefusedPageIsAskedForAgainAfterAWhile) {
     }
     do scrollTo(100000);
     while (answer());
+    paint();
     EXPECT_TRUE(seen.count(L"m1"));
 }
 

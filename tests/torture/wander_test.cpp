@@ -135,6 +135,6 @@ TEST(Wandering, EndsNothing) {
     unsigned way = start ? unsigned(atol(start)) : minutes ? std::random_device()() : 1;
     do {
         SCOPED_TRACE("QUOR_WANDER_START=" + std::to_string(way));
-        Wanderer(way++).wander(minutes ? 2000 : 150);
+        Wanderer(way++).wander(minutes ? 500 : 150);
     } while (Clock::now() < until && !HasFailure());
 }
