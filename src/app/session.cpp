@@ -49,7 +49,6 @@ void resetData() {
 
 // What waits to be sent: the next account must not send it.
 static void dropUnsent() {
-    if (g_vrecActive) finishVoiceMessage(false);
     g_small.clear();
     g_crop = {};
     forgetChanges();
@@ -74,6 +73,7 @@ void signedOut(const std::wstring& message) {
     forgetSignIn();
     dropUnfinished();
     withdrawAll();
+    leaveVoiceMessage(); // what was said waits, too
     keptSignedOut();
     resetData();
     forgetAllUnread();

@@ -64,12 +64,6 @@ static void expireTyping() {
     repaint();
 }
 
-static void ring() {
-    constexpr unsigned GIVES_UP = 30001; // ms
-    if (!g_ringCid || ptick() - g_ringTick >= GIVES_UP) closeRing();
-    else if (ringAudible()) g_audio.chime(CHIME_RING, false);
-}
-
 static void askForUserName() {
     std::string name = trim(fstr(FIELD_REG_NAME));
     if (name.size() >= 2 && name != g_unameAsked && g_net.state == NET_UP) {
@@ -162,7 +156,7 @@ void onTimer(unsigned id) {
         else stopTimer(id);
         break;
     case TIMER_TOOLTIP: showTooltip(); break;
-    case TIMER_RING: ring(); break;
+    case TIMER_RING: ringAgain(); break;
     case TIMER_USERNAME:
         stopTimer(id);
         askForUserName();

@@ -5,17 +5,13 @@
 #include "auth/captcha.h"
 #include "auth/forms.h"
 #include "base/text.h"
-#include "messages/composer/recorder.h"
-#include "messages/view/voiceplayer.h"
 #include "modals/stack.h"
 #include "net/session.h"
 #include "net/trust.h"
-#include "settings/settings.h"
 #include "store/screen.h"
 #include "ui/focus.h"
 #include "ui/ui.h"
 #include "voice/calls.h"
-#include "voice/ring.h"
 
 Awaited g_busy;
 unsigned char g_forgotStage = 0;
@@ -165,20 +161,10 @@ static int firstField(Scr scr) {
     }
 }
 
-// Only the main screen shows what listens or plays, and can end it: nothing goes on behind another one, and no later
-// sign-in brings it back.
-static void fallSilent() {
-    reviewCall();
-    closeRing();
-    leaveVoiceMessage();
-    voiceStop();
-    settingsCovered(); // a microphone test
-}
-
 void goScreen(Scr scr) {
     if (scr != g_scr) {
         const bool wasMain = std::exchange(g_scr, scr) == Scr::Main;
-        if (wasMain) fallSilent();
+        if (wasMain) endWhatIsLive(); // no other screen shows it, and no later sign-in brings it back
         applyHotkeys();
         g_scrTick = ptick();
         g_formErr.clear();

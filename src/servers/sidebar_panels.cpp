@@ -92,7 +92,7 @@ void userPanel(int x, int w) {
     if (over > 0.01f) fillR(profile, 10 * g_dpi, C.hover, BYTE(255 * over));
     hit(profile, statusMenu);
 
-    bool silent = g_prefs.mute || g_prefs.deaf;
+    bool silent = microphoneIsOff();
     bool speaking = g_myVoice && !silent && g_audio.speaking(g_me.id);
     avatar(profile.left + px(4), (profile.top + profile.bottom - px(34)) / 2, px(34), g_me.id, W(g_me.display),
            g_me.status, mix(C.raised, C.hover, over), speaking);
@@ -105,8 +105,7 @@ void userPanel(int x, int w) {
         int bx = r.right - px(fromRight), by = r.top + px(12);
         return RECT{bx, by, bx + px(32), by + px(32)};
     };
-    iconButton(square(110), silent ? Ic::MicOff : Ic::Mic, toggleMute, false, silent ? RED : 0,
-               g_prefs.mute ? L"Unmute" : L"Mute", 18);
+    iconButton(square(110), silent ? Ic::MicOff : Ic::Mic, toggleMute, false, silent ? RED : 0, microphoneTip(), 18);
     iconButton(square(74), g_prefs.deaf ? Ic::HeadphoneOff : Ic::Headphones, toggleDeaf, false, g_prefs.deaf ? RED : 0,
                g_prefs.deaf ? L"Undeafen" : L"Deafen", 18);
     iconButton(square(38), Ic::Settings, openUserSettings, false, 0, L"User settings", 18);

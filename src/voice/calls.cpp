@@ -6,12 +6,17 @@
 #include "base/sleep.h"
 #include "base/text.h"
 #include "messages/composer/kept.h"
+#include "messages/composer/recorder.h"
 #include "messages/view/list.h"
+#include "messages/view/voiceplayer.h"
 #include "modals/asked.h"
 #include "modals/stack.h"
 #include "net/session.h"
 #include "servers/actions.h"
 #include "servers/navigation.h"
+#include "servers/permissions.h"
+#include "settings/settings.h"
+#include "store/clock.h"
 #include "store/messages.h"
 #include "store/prefs.h"
 #include "store/screen.h"
@@ -59,6 +64,12 @@ long long g_mine = 0;                  // the `jt` that a record of mine bears w
 long long g_backAt = 0, g_readyAt = 0; // the present connection
 long long g_toldEarly = 0;             // a `jt` of mine that came before the answer
 long long g_leftUnheard = 0;           // the room in which I have hung up without a line
+
+// What the service has said when it let me in, unless the records of the channel have said something else since.
+struct {
+    long long cid = 0, perms = 0; // mine in that channel, by then
+    bool speak = true, stream = true;
+} g_rights;
 
 void askFor(long long cid) {
     // What the service has passed over would take the answer that is for this one.
@@ -121,10 +132,44 @@ bool termsCoverCall() {
     return terms && terms->variant == 2;
 }
 
+// ---- what I may do there ----
+
+// Whoever is muted in a server is so in its rooms, too.
+bool mutedByModerator() {
+    const VoiceState& me = voiceOf(g_me.id);
+    return (me.cid == g_myVoice && me.smute) || memberOf(channelOf(g_myVoice).gid, g_me.id).mu > serviceNow();
+}
+
+const wchar_t* const LISTENS = L"You can listen but not speak";
+
+void tellSpeech(bool speak) {
+    const auto holds = [speak] { return g_myVoice && g_voiceSpeak == speak; };
+    const wchar_t* why =
+        mutedByModerator() ? L"A moderator has muted you." : L"You don't have the Speak permission in this channel.";
+    if (speak) toast(L"You can speak now", L"", GREEN, Ic::Mic, 4500, holds);
+    else toast(LISTENS, why, AMBER, Ic::MicOff, 4500, holds);
+}
+
+// Whoever comes in expects to be heard, and is told only when he is not.
+void followRights(bool comesIn) {
+    const long long perms = chanPerms(g_myVoice), changed = perms ^ std::exchange(g_rights.perms, perms);
+    if (changed & Perm::Speak) g_rights.speak = perms & Perm::Speak;
+    if (changed & Perm::ShareScreen) g_rights.stream = perms & Perm::ShareScreen;
+
+    const bool speak = g_rights.speak && !mutedByModerator(), spoke = g_voiceSpeak.exchange(speak) || comesIn;
+    if (speak != spoke) tellSpeech(speak);
+    const bool shared = std::exchange(g_voiceCanStream, g_rights.stream);
+    if (shared == g_voiceCanStream || comesIn) return;
+    if (g_voiceCanStream) return toast(L"You can share your screen now", L"", GREEN, Ic::Monitor, 4500);
+    if (!g_streaming) return;
+    stopStream();
+    toast(L"Screen share stopped", L"You can't share your screen here any more.", AMBER, Ic::Monitor, 8000);
+}
+
 // Nobody comes back from a night's sleep into the room of the evening before.
 void leaveAfterSleep() {
     const long long left = g_myVoice;
-    leaveVoice();
+    endWhatIsLive();
     goOn();
     if (!left) return;
     g_leftUnheard = left; // the line may have died meanwhile, and not shown it yet
@@ -146,6 +191,8 @@ void reviewCall() {
         localVoiceCleanup(true);
         callTakenElsewhere();
     }
+    if (g_inside) followRights(false);
+    reviewRing();
     const bool covered = termsCoverCall();
     // The window says "Reconnecting..." until an answer comes.
     const bool waits = g_myVoice && !g_inside && !g_tooEarly && !g_joins.empty() && g_joins.back().cid == g_myVoice;
@@ -159,6 +206,14 @@ void reviewCall() {
     if (open) return g_audio.startCapture(true);
     g_audio.stopCapture(); // as in localVoiceCleanup
     stopStream();
+}
+
+void endWhatIsLive() {
+    leaveVoice();
+    closeRing();
+    leaveVoiceMessage();
+    voiceStop();
+    settingsCovered(); // a microphone test
 }
 
 void joinVoice(long long cid, bool force) {
@@ -202,6 +257,14 @@ bool enterRoom(long long cid) {
     return true;
 }
 
+void rightsTold(bool speak, bool stream) {
+    const bool comesIn = g_rights.cid != g_myVoice;
+    // What the answer says to somebody who is muted may be over with that.
+    speak |= mutedByModerator() && canIn(g_myVoice, Perm::Speak);
+    g_rights = {g_myVoice, chanPerms(g_myVoice), speak, stream};
+    followRights(comesIn);
+}
+
 long long joinRefused() {
     if (g_joins.empty()) return 0;
     const auto named = std::ranges::find(g_joins, toI(request().g("cid")), &Join::cid);
@@ -239,7 +302,6 @@ void pauseCall() {
     if (g_streaming)
         toast(L"Screen share stopped", L"The connection was lost. Share again to go on.", AMBER, Ic::Monitor, 8000);
     reviewCall();
-    stopWatching();
     g_udpv.stop();
     g_audio.clearSpeakers();
 }
@@ -257,6 +319,12 @@ void returnToCall() {
     const bool unheard = left && state.cid == left && !goesOnElsewhere();
     if (!g_myVoice && (unheard || (state.jt && state.jt == g_mine))) g_net.send(Pkt("voice_leave"));
     g_returning = g_myVoice && !g_inside && !waitsForRoom();
+}
+
+std::optional<long long> joinedAgo(const VoiceState& state) {
+    const double unit = unitOf(state.jt);
+    if (!unit) return {};
+    return std::max(0LL, serviceNow() * 1000 - (long long)(unit * double(state.jt)));
 }
 
 void callTakenElsewhere() {
@@ -301,6 +369,7 @@ void localVoiceCleanup(bool chime) {
     g_streaming = g_stageFull = g_streamFs = g_inside = g_returning = g_strayed = false;
     g_myVoice = g_watching = 0;
     g_viewers = 0;
+    g_rights = {};
     g_udpv.stop();
     if (chime) {
         g_audio.chime(CHIME_LEFT, false);
@@ -328,9 +397,18 @@ std::vector<long long> roomMembers(long long cid) {
     return people;
 }
 
+bool talksElsewhere() {
+    const long long room = voiceOf(g_me.id).cid;
+    return room && room != g_myVoice && !waitsForRoom();
+}
+
 bool aloneInCall() { return channelOf(g_myVoice).kind == CH_DM && roomMembers(g_myVoice).size() < 2; }
 
 // ---- microphone and ears ----
+
+bool microphoneIsOff() { return g_prefs.mute || g_prefs.deaf || (g_myVoice && !g_voiceSpeak); }
+
+std::wstring microphoneTip() { return g_myVoice && !g_voiceSpeak ? LISTENS : g_prefs.mute ? L"Unmute" : L"Mute"; }
 
 static void voiceChanged(Chime chime) {
     if (g_myVoice) g_audio.chime(chime, false);

@@ -4,21 +4,29 @@
 #pragma once
 #include <atomic>
 #include <cstdint>
+#include <optional>
+#include <string>
 #include <vector>
 
 #include "ui/window.h"
+
+struct VoiceState;
 
 // The voice channel or conversation that the window shows as my call: I am in it, or on the way back into it after a
 // lost connection. 0 for none; never changed by a record.
 extern long long g_myVoice;
 extern uint32_t g_voiceJoinedAt;       // tick
-extern std::atomic<bool> g_voiceSpeak; // false: listen only. The microphone thread reads it, too
-extern bool g_voiceCanStream;          // sharing a screen is allowed there
+extern std::atomic<bool> g_voiceSpeak; // may I speak now? False: listen only. The microphone thread reads it, too
+extern bool g_voiceCanStream;          // sharing a screen is allowed there now
 
 // Sound and screen leave this program only while its window shows my call and a way to end it, and what I have ended
-// does not come back by itself. This is the one place that opens and closes the microphone and the share of a call. It
-// is asked after each packet, each change of the connection and before each frame.
+// does not come back by itself. This is the one place that opens and closes the microphone and the share of a call, and
+// that knows whether I may speak and share there. It is asked after each packet, each change of the connection, before
+// each frame and once a second.
 void reviewCall();
+
+// All that listens, plays or rings ends: nobody is there, or nothing shows it any more. A recording waits as a draft.
+void endWhatIsLive();
 
 // Without `force` asks first when I am in another call. My state changes only with the service's answer. From the main
 // screen only: no other one shows the call.
@@ -27,6 +35,7 @@ void openVoiceChat(long long cid);                 // the channel's text, withou
 void sendVoiceState();                             // my mute and deafen switches
 std::vector<long long> roomMembers(long long cid); // in the order in which they joined
 bool aloneInCall();                                // with one person, who is not there
+bool talksElsewhere();                             // this account is in a call with another device
 
 // Each saves the preferences, tells the service and repaints.
 void toggleMute();
@@ -34,14 +43,16 @@ void toggleDeaf();
 
 // ---- what the service and the connection say of it ----
 
-bool enterRoom(long long cid);   // false: I have hung up since I asked, or never did
-long long joinRefused();         // the room that was asked for
-bool insideCall();               // not on the way back into it
-void joinTimeTold(long long jt); // with my own record, but not with all of them
-void pauseCall();                // the connection is lost, and with it all answers: the next one leads back
+bool enterRoom(long long cid);            // false: I have hung up since I asked, or never did
+void rightsTold(bool speak, bool stream); // with its answer, after the records of that
+long long joinRefused();                  // the room that was asked for
+bool insideCall();                        // not on the way back into it
+void joinTimeTold(long long jt);          // with my own record, but not with all of them
+void pauseCall();                         // the connection is lost, and with it all answers: the next one leads back
 // All records have come. When they show that I have joined with another device since, the call is over here.
 void returnToCall();
-void callTakenElsewhere(); // tells the user
+void callTakenElsewhere();                                   // tells the user
+std::optional<long long> joinedAgo(const VoiceState& state); // in ms; nothing when the service tells no such time
 
 // ---- leaving ----
 
@@ -50,6 +61,8 @@ void localVoiceCleanup(bool chime); // this side's half; also when the service e
 
 // ---- on the screen ----
 
+bool microphoneIsOff();                                  // by me, or because I may not speak in this call
+std::wstring microphoneTip();                            // for the button that switches it
 void paintVoiceRoom(RECT r, long long cid, bool narrow); // narrow: the stage above a conversation
 bool beforeMyRoom();                      // the content is the voice room that I am in, with its controls, not its chat
 void shareOrStop();                       // my screen

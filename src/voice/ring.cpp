@@ -1,5 +1,6 @@
 #include "voice/ring.h"
 
+#include "base/sleep.h"
 #include "base/text.h"
 #include "messages/notices.h"
 #include "modals/stack.h"
@@ -7,6 +8,7 @@
 #include "servers/actions.h"
 #include "servers/navigation.h"
 #include "store/prefs.h"
+#include "store/records.h"
 #include "ui/ui.h"
 #include "voice/audio.h"
 #include "voice/calls.h"
@@ -14,11 +16,22 @@
 long long g_ringCid = 0, g_ringFrom = 0;
 unsigned g_ringTick = 0;
 
-bool ringAudible() { return !silenced(GAME_RING); }
+namespace {
 
-void showRing(long long cid, long long from) {
-    g_ringCid = cid;
-    g_ringFrom = from;
+struct Ringing {
+    long long cid, from;
+    long long since; // steadyMs(): a sleep counts, too
+};
+std::vector<Ringing> g_ringing; // the newest is the last
+
+constexpr long long GIVES_UP = 30'000; // ms
+
+// A stranger has to be accepted first, as with his messages.
+bool mayRing(const Ringing& call) { return channelOf(call.cid).req != 1 && friendOf(call.from) != "blocked"; }
+
+void show(const Ringing& call) {
+    g_ringCid = call.cid;
+    g_ringFrom = call.from;
     g_ringTick = ptick();
     closeOverlays(OV_ANCHORED); // a menu would lie over the panel's buttons
     if (ringAudible()) {
@@ -29,13 +42,13 @@ void showRing(long long cid, long long from) {
     SetTimer(g_hwnd, TIMER_VOICE, 120, nullptr);
     flashWindow();
     if (!appActive())
-        deskToast(wname(from), L"Incoming call", isolated(wname(from)) + L" is calling you", from, 0, cid, true,
-                  [] { return !appActive(); }); // there it has a panel of its own
+        deskToast(wname(call.from), L"Incoming call", isolated(wname(call.from)) + L" is calling you", call.from, 0,
+                  call.cid, true, [] { return !appActive(); }); // there it has a panel of its own
     startAnim();
     repaint();
 }
 
-void closeRing() {
+void hide() {
     std::erase_if(g_desk, [](const DeskToast& d) { return d.call; }); // the records go before their windows
     closeOverlays(OV_CALL);
     KillTimer(g_hwnd, TIMER_RING);
@@ -44,9 +57,61 @@ void closeRing() {
     repaint();
 }
 
+} // namespace
+
+bool ringAudible() { return !silenced(GAME_RING); }
+
+void reviewRing() {
+    const long long answered = voiceOf(g_me.id).cid; // with whatever device
+    std::erase_if(g_ringing, [=](const Ringing& call) {
+        const bool inIt = call.cid == g_myVoice || call.cid == answered;
+        return inIt || steadyMs() - call.since > GIVES_UP || !mayRing(call);
+    });
+    const long long newest = g_ringing.empty() || talksElsewhere() ? 0 : g_ringing.back().cid;
+    if (newest == g_ringCid) return;
+    if (g_ringCid) hide();
+    if (newest) show(g_ringing.back());
+}
+
+static void add(const Ringing& call) {
+    std::erase_if(g_ringing, [&](const Ringing& known) { return known.cid == call.cid; });
+    g_ringing.push_back(call);
+}
+
+void showRing(long long cid, long long from) {
+    add({cid, from, steadyMs()});
+    reviewRing();
+}
+
+void endRing(long long cid) {
+    std::erase_if(g_ringing, [cid](const Ringing& call) { return call.cid == cid; });
+    reviewRing();
+}
+
+void closeRing() {
+    g_ringing.clear();
+    reviewRing();
+}
+
+void ringAgain() {
+    reviewRing();
+    if (g_ringCid && ringAudible()) g_audio.chime(CHIME_RING, false);
+}
+
+void callersAfterLoss(const std::map<long long, VoiceState>& before) {
+    std::erase_if(g_ringing, [](const Ringing& call) { return voiceOf(call.from).cid != call.cid; });
+    for (const auto& [uid, state] : g_voice) {
+        const Channel& c = channelOf(state.cid);
+        const VoiceState& known = lookUp(before, uid);
+        const bool calls = c.kind == CH_DM && c.peer == uid && (known.cid != state.cid || known.jt != state.jt);
+        if (const auto waits = joinedAgo(state); calls && waits) add({state.cid, uid, steadyMs() - *waits});
+    }
+    reviewRing();
+}
+
 void answerCall(long long cid) {
     if (!onlineOrToast()) return; // it rings on
-    if (cid == g_ringCid) closeRing();
+    closeRing();
     if (g_mo.kind != Mo::None && !holdsWork()) closeAllModals(); // the call would begin under them
     g_selGuild = 0;
     selectChannel(cid);
@@ -55,5 +120,5 @@ void answerCall(long long cid) {
 
 void declineCall(long long cid) {
     g_net.send(Pkt{"call_decline", {}}.s("cid", cid));
-    if (cid == g_ringCid) closeRing();
+    endRing(cid);
 }

@@ -1,14 +1,23 @@
-// A call that comes in: its ringing, its panel, and the answer.
+// Calls that come in: their ringing, their panel, and the answer. The newest one rings; when it ends, the one before is
+// shown again, if its caller still waits.
 // The packet handlers, the frame painter and the notice on the desktop come in. UI thread only.
-// closeRing is the only way a ring ends: answered, declined, given up or signed out.
 #pragma once
+#include <map>
+
 #include "ui/window.h"
+
+struct VoiceState;
 
 extern long long g_ringCid;  // the conversation that rings, 0 none
 extern long long g_ringFrom; // who calls
 extern unsigned g_ringTick;  // ptick() when it began
 void showRing(long long cid, long long from);
-void closeRing();
+void endRing(long long cid); // given up, or declined
+void closeRing();            // all of them: answered, or nobody is there
+void reviewRing();           // some end without a word; asked by reviewCall
+void ringAgain();            // TIMER_RING
+// All records have come anew: they tell who has given up meanwhile, and who has called. `before`: g_voice until then.
+void callersAfterLoss(const std::map<long long, VoiceState>& before);
 void answerCall(long long cid);
 void declineCall(long long cid);
 bool ringAudible(); // status and Game Mode allow its sound

@@ -75,7 +75,7 @@ void shareOrStop() {
 void voiceControls(RECT r, bool compact) {
     int size = px(compact ? 52 : 48), gap = px(12), buttons = 4 + (g_watching != 0);
     int x = (r.left + r.right - buttons * size - (buttons - 1) * gap) / 2, y = (r.top + r.bottom - size) / 2;
-    auto add = [&](Ic glyph, COLORREF ground, COLORREF colour, const wchar_t* label, Action onClick) {
+    auto add = [&](Ic glyph, COLORREF ground, COLORREF colour, const std::wstring& label, Action onClick) {
         RECT b{x, y, x + size, y + size};
         fillR(b, size / 2.0f, mix(ground, WHITE, 0.1f * hovT(b)));
         icon(glyph, x + (size - 20 * g_dpi) / 2, y + (size - 20 * g_dpi) / 2, 20 * g_dpi, colour);
@@ -84,8 +84,8 @@ void voiceControls(RECT r, bool compact) {
         x += size + gap;
     };
     COLORREF ground = compact ? RGB(0x2A, 0x2C, 0x33) : C.hover, ink = compact ? WHITE : C.text;
-    bool silent = g_prefs.mute || g_prefs.deaf;
-    add(silent ? Ic::MicOff : Ic::Mic, ground, silent ? RED : ink, g_prefs.mute ? L"Unmute" : L"Mute", toggleMute);
+    bool silent = microphoneIsOff();
+    add(silent ? Ic::MicOff : Ic::Mic, ground, silent ? RED : ink, microphoneTip(), toggleMute);
     add(g_prefs.deaf ? Ic::HeadphoneOff : Ic::Headphones, ground, g_prefs.deaf ? RED : ink,
         g_prefs.deaf ? L"Undeafen" : L"Deafen", toggleDeaf);
     if (g_voiceCanStream || g_streaming)

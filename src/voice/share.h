@@ -47,6 +47,7 @@ extern bool g_stageFull;     // it fills the voice room's stage
 
 void watchStream(long long uid); // puts it on the stage, in place of what was there; my own id shows my preview
 void stopWatching();             // empties the stage
+void watchAgain();               // back in the call after a lost connection, with which the service forgot it
 long long stagedStream();        // whose screen is there, 0 for none
 
 struct SvIn { // one frame as it came

@@ -163,4 +163,11 @@ void stopWatching() {
     repaint();
 }
 
+void watchAgain() {
+    if (!g_watching) return;
+    const VoiceState& sharer = voiceOf(g_watching);
+    if (sharer.stream && sharer.cid == g_myVoice) sendWatch(g_watching, true);
+    else stopWatching();
+}
+
 long long stagedStream() { return g_watching ? g_watching : g_streaming && g_selfBig ? g_me.id : 0; }

@@ -881,6 +881,9 @@ TEST_F(Composer, WhatTheLastAccountWroteWaitsForItAlone) {
     };
     type("half a message");
     g_cardTexts[2] = L"for alba";
+    g_vrecActive = true;
+    g_vrecCid = 5;
+    g_vrec.packets = frames(30);
     g_token = "T";
     receive("logged_out");
     EXPECT_EQ(g_scr, Scr::SignIn);
@@ -899,6 +902,10 @@ TEST_F(Composer, WhatTheLastAccountWroteWaitsForItAlone) {
     signIn("1");
     EXPECT_EQ(text(), "half a message");
     EXPECT_EQ(g_cardTexts[2], L"for alba");
+    SendMessageW(control(), EM_SETSEL, 0, -1);
+    SendMessageW(control(), WM_CLEAR, 0, 0);
+    pause();
+    EXPECT_EQ(g_pending.size(), 1u) << "what he was saying";
 }
 
 TEST_F(Composer, NothingIsRecordedWithoutItsBar) {
@@ -1008,10 +1015,10 @@ TEST_F(Composer, AFieldThatACallHidGetsTheKeysBack) {
     openModal(Mo::Status);
     frame();
     ASSERT_EQ(GetFocus(), g_f[FIELD_DIALOG].hwnd);
-    g_ringCid = 20;
+    showRing(20, 2);
     frame();
     ASSERT_FALSE(g_f[FIELD_DIALOG].shown);
-    g_ringCid = 0;
+    closeRing();
     frame();
     EXPECT_EQ(GetFocus(), g_f[FIELD_DIALOG].hwnd);
 }

@@ -183,11 +183,13 @@ TEST(Standin, ForwardsVoiceInsideTheRoomOnly) {
     s.join(harbour, tovi);
     s.join(harbour, ines);
     std::string lounge = text(s.channel("Lounge"));
-    Caller a(s), b(s), outside(s);
+    Caller a(s), b(s), outside(s), phone(s);
     signIn(a, s, mira);
+    signIn(phone, s, mira);
     signIn(b, s, tovi);
     signIn(outside, s, ines);
     a.ask(pkt("voice_join", {{"cid", lounge}, {"mute", "0"}, {"deaf", "0"}}), "voice_ok");
+    EXPECT_EQ(phone.expect("vs").g("uid"), text(mira));
     Pkt ok = b.ask(pkt("voice_join", {{"cid", lounge}, {"mute", "1"}, {"deaf", "0"}}), "voice_ok");
     EXPECT_EQ(find(ok, "v", "uid", text(mira))["cid"], lounge);
     EXPECT_EQ(ok.records.size(), 3u); // the own state too

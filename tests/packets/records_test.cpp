@@ -117,24 +117,6 @@ TEST_F(Records, ALateLeaveChangesNothing) {
     EXPECT_EQ(g_voice.count(2), 0u);
 }
 
-// A channel in which I may only listen stays that way when my own record comes; a server mute goes on top of it.
-TEST_F(Records, MayISpeak) {
-    g_channels[70].perms = Perm::Speak;
-    g_myVoice = 70;
-    g_voiceSpeak = false;
-    applyRec({{"k", "v"}, {"uid", "1"}, {"cid", "70"}, {"smute", "0"}});
-    EXPECT_FALSE(g_voiceSpeak);
-    g_voiceSpeak = true;
-    applyRec({{"k", "v"}, {"uid", "1"}, {"cid", "70"}, {"smute", "1"}});
-    EXPECT_FALSE(g_voiceSpeak);
-    applyRec({{"k", "v"}, {"uid", "1"}, {"cid", "70"}, {"smute", "0"}});
-    EXPECT_TRUE(g_voiceSpeak);
-
-    g_channels[70].perms = Perm::Connect;
-    for (const char* muted : {"1", "0"}) applyRec({{"k", "v"}, {"uid", "1"}, {"cid", "70"}, {"smute", muted}});
-    EXPECT_FALSE(g_voiceSpeak) << "lifting a mute gives no more than the channel does";
-}
-
 TEST_F(Records, AWatchedShareEndsWithItsOwner) {
     for (Rec end : {Rec{{"on", "0"}, {"cid", "70"}}, Rec{{"cid", "70"}, {"stream", "0"}}}) {
         applyRec({{"k", "v"}, {"uid", "2"}, {"cid", "70"}, {"stream", "1"}});

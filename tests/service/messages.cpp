@@ -56,8 +56,7 @@ static void checkMayWrite(Request& r, Channel& c, Id perms) {
         c.request = 0; // answering accepts the request
         return r.s.syncChannel(c);
     }
-    const Member& member = r.w.servers[c.gid].members[me.uid];
-    if (member.mutedUntil > nowS()) throw Refusal{"You're muted in this server."};
+    if (r.w.isMuted(c.gid, me.uid)) throw Refusal{"You're muted in this server."};
     Id& last = c.lastSent[me.uid];
     if (c.slow && !(perms & MANAGE_MESSAGES) && nowMs() - last < c.slow * 1000)
         throw Refusal{"Slowmode is on. Wait " + std::to_string((last + c.slow * 1000 - nowMs()) / 1000 + 1) + " s."};

@@ -132,11 +132,7 @@ void setMemberRoles(Service& s, Id gid, Id uid, const Ids& roles) {
     if (member == members.end()) return;
     member->second.roles = roles;
     s.syncMember(gid, uid);
-    for (Channel* c : s.w.channelsOf(gid)) {
-        Rec gone{{"k", "c"}, {"cid", std::to_string(c->cid)}};
-        bool sees = s.w.sees(*c, uid);
-        s.toAccount(uid, sees ? packet("sync", {channelRec(s.w, *c, uid)}) : packet("remove", {gone}));
-    }
+    for (Channel* c : s.w.channelsOf(gid)) s.toAccount(uid, s.channelFor(*c, uid));
 }
 
 static void memberRoles(Request& r) {

@@ -68,6 +68,7 @@ struct Service {
     // Tell everybody concerned how something looks now.
     void syncAccount(Id uid, bool self = true);
     void syncServer(Id gid);
+    Pkt channelFor(const Channel& c, Id viewer);
     void syncChannel(const Channel& c);
     void syncChannels(Id gid);
     void syncMember(Id gid, Id uid);

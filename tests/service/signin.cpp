@@ -81,7 +81,7 @@ static std::vector<Rec> everythingOf(Service& s, Account& me, std::vector<Rec>& 
         if (Id peer = channel.peer(me.uid)) people.insert(peer);
     }
     for (auto& [uid, v] : w.voice)
-        if (w.sees(w.channels[v.cid], me.uid)) later.push_back(voiceRec(v));
+        if (w.sees(w.channels[v.cid], me.uid)) first.push_back(voiceRec(v));
     people.erase(me.uid);
     std::vector<Rec> others;
     for (Id uid : people)

@@ -74,12 +74,17 @@ void Service::syncServer(Id gid) {
     });
 }
 
-// People who may not see the channel any more lose it.
+// People who may not see the channel any more lose it. To whom a room is new, so are those who are in it.
+Pkt Service::channelFor(const Channel& c, Id viewer) {
+    if (!w.sees(c, viewer)) return packet("remove", {{{"k", "c"}, {"cid", std::to_string(c.cid)}}});
+    Pkt p = packet("sync", {channelRec(w, c, viewer)});
+    for (const auto& [uid, v] : w.voice)
+        if (v.cid == c.cid) p.records.push_back(voiceRec(v));
+    return p;
+}
+
 void Service::syncChannel(const Channel& c) {
-    auto record = [&](Id viewer) {
-        return w.sees(c, viewer) ? packet("sync", {channelRec(w, c, viewer)})
-                                 : packet("remove", {{{"k", "c"}, {"cid", std::to_string(c.cid)}}});
-    };
+    auto record = [&](Id viewer) { return channelFor(c, viewer); };
     if (c.gid) toServer(c.gid, record);
     for (Id uid : c.people)
         if (Account* a = w.account(uid)) toAccount(a->uid, record(uid));

@@ -62,7 +62,8 @@ static void join(Request& r) {
     for (auto& [other, there] : r.w.voice)
         if (there.cid == c.cid) ok.records.push_back(voiceRec(there));
     r.s.send(r.from, ok);
-    r.s.toAll([&](Id viewer) { return viewer != uid && r.w.sees(c, viewer) ? packet("vs", {voiceRec(v)}) : Pkt(); });
+    for (Client& other : r.s.clients) // other devices of the same account, too
+        if (other.uid && other.no != r.from.no && r.w.sees(c, other.uid)) r.s.send(other, packet("vs", {voiceRec(v)}));
     if (c.gid || inside) return;
     note(r.s, c, uid, 3, r.w.nameOf(uid) + " started a call.");
     r.s.toAccount(c.peer(uid), packet("ring").s("cid", c.cid).s("uid", uid));
@@ -93,7 +94,8 @@ static void state(Request& r) {
 void forwardVoice(Service& s, const Client& from, Pkt va) {
     auto me = s.w.voice.find(from.uid);
     if (me == s.w.voice.end() || me->second.serverMute || me->second.client != from.no) return;
-    if (!(s.w.perms(s.w.channels[me->second.cid], from.uid) & SPEAK)) return;
+    const Channel& room = s.w.channels[me->second.cid];
+    if (!(s.w.perms(room, from.uid) & SPEAK) || s.w.isMuted(room.gid, from.uid)) return;
     va.s("u", from.uid);
     for (Client& c : s.clients) {
         auto v = s.w.voice.find(c.uid);

@@ -180,6 +180,8 @@ Id World::perms(const Channel& c, Id uid) {
     return perms;
 }
 
+bool World::isMuted(Id gid, Id uid) { return isMember(gid, uid) && server(gid)->members[uid].mutedUntil > nowS(); }
+
 int World::rank(Id gid, Id uid) {
     Server* s = server(gid);
     if (!s || !s->members.count(uid)) return -1;

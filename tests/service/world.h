@@ -241,6 +241,7 @@ struct World {
     Id serverPerms(Id gid, Id uid);
     Id perms(const Channel& channel, Id uid); // 0 when the channel is not for this person
     bool sees(const Channel& channel, Id uid) { return perms(channel, uid) & VIEW; }
+    bool isMuted(Id gid, Id uid);
     int rank(Id gid, Id uid); // highest role's position; the owner stands above all
     std::string nameOf(Id uid);
 

@@ -7,11 +7,15 @@
 #include "base/sleep.h"
 #include "base/text.h"
 #include "driver/driver.h"
+#include "messages/composer/kept.h"
+#include "messages/composer/recorder.h"
 #include "packets/support.h"
 #include "platform/fulldisk.h"
 #include "platform/internal.h"
 #include "platform/support.h"
+#include "servers/permissions.h"
 #include "store/account.h"
+#include "store/clock.h"
 #include "store/prefs.h"
 #include "voice/audio.h"
 #include "voice/customsounds.h"
@@ -156,6 +160,44 @@ TEST_F(Engine, NotOneFrameLeavesUnlessItMay) {
     EXPECT_FALSE(g_audio.capturing);
 }
 
+// The right to speak comes and goes with the channel, with moderators and with their clock.
+TEST_F(Engine, IAmHeardWhileIMaySpeakAndToldWhenThatChanges) {
+    auto inChannel = [](long long perms) {
+        const Rec room{{"k", "c"}, {"cid", "70"}, {"gid", "7"}, {"type", "voice"}, {"perms", std::to_string(perms)}};
+        return [=] { receive("sync", {room}); };
+    };
+    auto inServer = [](long long mutedUntil) {
+        const Rec me{{"k", "m"}, {"gid", "7"}, {"uid", "1"}, {"mu", std::to_string(mutedUntil)}};
+        return [=] { receive("sync", {me}); };
+    };
+    auto byModerator = [](const char* muted) {
+        return [=] { receive("vs", {{{"k", "v"}, {"uid", "1"}, {"cid", "70"}, {"smute", muted}}}); };
+    };
+    const struct {
+        const char* what;
+        std::function<void()> happens;
+        bool heard;
+    } steps[] = {{"may only listen", [] { joins("0"); }, false},
+                 {"given the right", inChannel(Perm::Speak), true},
+                 {"muted in the server", inServer(serviceNow() + 600), false},
+                 {"the right is taken", inChannel(Perm::Connect), false},
+                 {"the mute ends", inServer(0), false},
+                 {"given the right again", inChannel(Perm::Speak), true},
+                 {"voice-muted", byModerator("1"), false},
+                 {"no more", byModerator("0"), true},
+                 {"for a while", [&] { inServer(serviceNow() + 2)(); }, false}};
+    inChannel(Perm::Connect)();
+    bool heard = true; // as one expects
+    for (const auto& step : steps) {
+        g_toasts.clear();
+        step.happens();
+        EXPECT_EQ(!leaves().empty(), step.heard) << step.what;
+        EXPECT_EQ(microphoneIsOff(), !step.heard) << step.what;
+        EXPECT_EQ(!g_toasts.empty(), step.heard != std::exchange(heard, step.heard)) << step.what;
+    }
+    EXPECT_TRUE(eventually([] { return reviewCall(), g_voiceSpeak.load(); }));
+}
+
 TEST_F(Engine, WhoHasSleptIsOutOfTheCallAndAskedWhetherToJoinAgain) {
     joins();
     ASSERT_FALSE(leaves().empty());
@@ -173,6 +215,109 @@ TEST_F(Engine, WhoHasSleptIsOutOfTheCallAndAskedWhetherToJoinAgain) {
     EXPECT_EQ(g_mo.kind, Mo::None);
     letIn(70);
     EXPECT_FALSE(leaves().empty());
+}
+
+// It would go on with what is said in the room the next morning.
+TEST_F(Engine, ARecordingEndsWithTheSleepAndWaits) {
+    startVoiceMessage(70);
+    auto said = [] {
+        std::lock_guard lock(g_vrec.mutex);
+        return g_vrec.packets.size();
+    };
+    ASSERT_TRUE(eventually([&] { return said() > 30; }));
+    g_askedAt -= 121'000; // the microphone's thread wakes first
+    const size_t before = said();
+    Sleep(100);
+    EXPECT_LE(said(), before + 1);
+    reviewCall();
+    EXPECT_FALSE(g_vrecActive || g_vrec.running);
+    ASSERT_EQ(keptRecords().size(), 1u);
+    EXPECT_EQ(rg(keptRecords()[0], "cid"), "70");
+    keptSignedOut();
+}
+
+TEST_F(Engine, ACallRingsAsLongAsItsCallerWaitsForMe) {
+    auto talks = [](long long uid, long long cid) {
+        const std::string joined = std::to_string(serviceNow() * 1000);
+        return Rec{{"k", "v"}, {"uid", std::to_string(uid)}, {"cid", std::to_string(cid)}, {"jt", joined}};
+    };
+    auto conversation = [](long long cid, const char* request = "0") {
+        const std::string peer = std::to_string(cid / 10);
+        return Rec{{"k", "c"}, {"cid", std::to_string(cid)}, {"type", "dm"}, {"peer", peer}, {"req", request}};
+    };
+    auto blink = [&](std::vector<Rec> inCalls) {
+        inCalls.insert(inCalls.end(), {conversation(20), conversation(30), conversation(40)});
+        return [=] {
+            pauseCall();
+            receive("ready", inCalls);
+        };
+    };
+    const struct {
+        const char* what;
+        std::function<void()> happens;
+        long long rings;
+    } cases[] = {{"both wait", [] {}, 30},
+                 {"the second gives up",
+                  [] {
+                      receive("ring_end", {{{"cid", "30"}}});
+                  },
+                  20},
+                 {"the second is declined", [] { declineCall(30); }, 20},
+                 {"the first gives up",
+                  [] {
+                      receive("ring_end", {{{"cid", "20"}}});
+                  },
+                  30},
+                 {"answered on the telephone", [&] { receive("vs", {talks(1, 30)}); }, 0},
+                 {"the second is a stranger", [&] { receive("sync", {conversation(30, "1")}); }, 20},
+                 {"the second is blocked",
+                  [] {
+                      receive("sync", {{{"k", "f"}, {"uid", "3"}, {"state", "blocked"}}});
+                  },
+                  20},
+                 {"a lost line", blink({talks(2, 20), talks(3, 30)}), 30},
+                 {"the second gave up meanwhile", blink({talks(2, 20)}), 20},
+                 {"a third has called meanwhile", blink({talks(2, 20), talks(4, 40)}), 40},
+                 {"a sleep",
+                  [] {
+                      g_askedAt -= 121'000;
+                      reviewCall();
+                  },
+                  0}};
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.what);
+        g_voice.clear();
+        g_friends.clear();
+        receive("sync", {conversation(20), conversation(30)});
+        for (long long uid : {2, 3}) {
+            const Rec call = talks(uid, uid * 10);
+            receive("vs", {call});
+            receive("ring", {call});
+        }
+        EXPECT_EQ(g_ringCid, 30);
+        c.happens();
+        EXPECT_EQ(g_ringCid, c.rings);
+        closeRing();
+    }
+}
+
+TEST_F(Engine, IGoOnWatchingAfterALostLineUnlessTheShareIsOver) {
+    const Rec room{{"k", "c"}, {"cid", "70"}, {"type", "voice"}},
+        shares{{"k", "v"}, {"uid", "2"}, {"cid", "70"}, {"stream", "1"}};
+    for (const std::vector<Rec>& inRoom : {std::vector<Rec>{shares}, {}}) {
+        joins("1", {shares});
+        watchStream(2);
+        pauseCall();
+        std::vector<Rec> all = inRoom;
+        all.push_back(room);
+        receive("ready", all);
+        sent();
+        letIn(70, "1", inRoom);
+        EXPECT_EQ(g_watching, inRoom.empty() ? 0 : 2);
+        ASSERT_FALSE(sent().empty()) << "the service has forgotten what I watch";
+        leaveVoice();
+    }
+    stopScreenDecoder();
 }
 
 TEST_F(Engine, NoShareFollowsMeIntoAnotherRoom) {

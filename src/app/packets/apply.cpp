@@ -4,7 +4,6 @@
 #include "messages/notices.h"
 #include "modals/stack.h"
 #include "servers/navigation.h"
-#include "servers/permissions.h"
 #include "servers/presence.h"
 #include "store/messages.h"
 #include "store/people.h"
@@ -60,6 +59,7 @@ void forgetChannel(long long cid) {
     g_channels.erase(cid);
     g_chan.erase(cid);
     forgetUnread(cid);
+    std::erase_if(g_voice, [cid](const auto& person) { return person.second.cid == cid; }); // nobody tells who leaves
 }
 
 // With their messages: nobody will tell of those that are written meanwhile.
@@ -238,11 +238,7 @@ static void applyVoice(const Rec& rec) {
         g_voice.erase(uid);
     }
 
-    if (uid == g_me.id) {
-        // No mute, and none before, says nothing: the channel itself may deny me speech without any server mute.
-        bool muted = flag(rec, "smute");
-        if (cid && cid == g_myVoice && (muted || before.smute)) g_voiceSpeak = !muted && canIn(cid, Perm::Speak);
-    } else {
+    if (uid != g_me.id) {
         // A full set after a lost connection brings everyone anew: nobody has joined.
         if (g_myVoice && !g_syncing && cid != before.cid) {
             if (cid == g_myVoice) g_audio.chime(CHIME_OTHER_JOINED, false);

@@ -22,6 +22,7 @@
 #include "store/screen.h"
 #include "ui/ui.h"
 #include "voice/calls.h"
+#include "voice/ring.h"
 
 // Whoever reads older messages goes on with them. What he has just sent may stand among the newest ones.
 static void replaceRecords(const Pkt& p) {
@@ -71,6 +72,7 @@ void onReady(const Pkt& p) {
     bool again = g_scr == Scr::Main;
     int focus = g_focusField;
     long long reading = again ? messageInView(cid) : 0;
+    const auto inCalls = g_voice;
     replaceRecords(p);
     applyTheme(); // own colours belong to Quor+
     goScreen(Scr::Main);
@@ -88,6 +90,7 @@ void onReady(const Pkt& p) {
     if (reading && !reads && g_selChan == cid) jumpTo(cid, reading);
     if (again) g_focusField = focus; // who types into another field goes on there
     returnToCall();
+    callersAfterLoss(inCalls);
     if (g_hwnd) SetWindowTextW(g_hwnd, (L"Quorvel - " + W(g_me.display)).c_str());
     resumeRequests();
     invalidateCards();

@@ -27,12 +27,11 @@ static void startTransport(const std::string& token, const std::string& key) {
 static void onVoiceOk(const Pkt& p) {
     long long cid = toI(p.g("cid"));
     const long long before = g_myVoice;
+    const bool comesBack = !insideCall();
     if (!enterRoom(cid)) return;
-    g_voiceCanStream = p.g("stream") != "0";
     for (size_t i = 1; i < p.records.size(); i++) applyRec(p.records[i]);
     const VoiceState me = voiceOf(g_me.id);
-    const bool serverMuted = me.cid == cid && me.smute;
-    g_voiceSpeak = p.g("speak") == "1" && !serverMuted; // in one step: the microphone may be open already
+    rightsTold(p.g("speak") == "1", p.g("stream") != "0"); // at once: the microphone may be open already
     if (me.cid == cid && (me.mute != g_prefs.mute || me.deaf != g_prefs.deaf)) sendVoiceState(); // switched meanwhile
 
     g_audio.clearSpeakers();
@@ -41,11 +40,7 @@ static void onVoiceOk(const Pkt& p) {
     if (cid != before) g_audio.chime(CHIME_JOINED, false);
 
     if (g_hwnd) SetTimer(g_hwnd, TIMER_VOICE, 120, nullptr);
-    closeRing();
-    if (!g_voiceSpeak)
-        toast(L"You can listen but not speak",
-              serverMuted ? L"A moderator has muted you." : L"You don't have the Speak permission in this channel.",
-              AMBER, Ic::MicOff, 4500);
+    if (comesBack) watchAgain();
     repaint();
 }
 
@@ -93,12 +88,13 @@ bool onVoicePacket(Pkt& p) {
     } else if (p.type == "voice_kicked") {
         onVoiceKicked(p);
     } else if (p.type == "ring") {
-        if (cid != g_myVoice && g_scr == Scr::Main) showRing(cid, uid);
+        if (g_scr == Scr::Main) showRing(cid, uid);
     } else if (p.type == "ring_end") {
-        if (cid == g_ringCid) closeRing();
+        endRing(cid);
     } else if (p.type == "call_declined") {
+        if (!aloneInCall() || channelOf(g_myVoice).peer != uid) return true; // another device of mine has called
         toast(isolated(wname(uid)) + L" declined the call", L"", AMBER, Ic::PhoneOff, 3000);
-        if (aloneInCall() && channelOf(g_myVoice).peer == uid) leaveVoice();
+        leaveVoice();
     } else if (p.type == "stream_end") {
         onStreamEnd(uid);
     } else if (p.type == "stream_viewers") {

@@ -2,6 +2,7 @@
 
 #include <opus/opus.h>
 
+#include "base/sleep.h"
 #include "base/text.h"
 #include "messages/composer/kept.h"
 #include "messages/composer/pending.h"
@@ -86,22 +87,23 @@ void VoiceRec::loop(const std::string& chosen, const DeviceTurns::Turn& turn) {
 
     Cleaner cleaner;
     microphone.start();
-    while (turn) {
+    for (;;) {
         const bool there = microphone.next([&](short* frame, DWORD) {
             float level = cleaner.clean(frame);
             unsigned char data[1500];
             int n = opus_encode(encoder.get(), frame, FRAME, data, sizeof data);
             std::lock_guard lock(mutex);
-            if (!turn) return;
+            if (!turn || stoodStill()) return;
             if (n > 0) packets.emplace_back(reinterpret_cast<char*>(data), size_t(n));
             levels.push_back(level);
             if (levels.size() > LEVELS) levels.pop_front();
         });
-        if (!there && turn) { // unplugged; what was said so far can still be sent
+        if (!turn || stoodStill()) return; // what was said before the sleep waits for whoever comes back
+        if (!there) {                      // unplugged; what was said so far can still be sent
             PostMessageW(g_hwnd, WM_QV_NOTICE, NOTICE_NO_MICROPHONE, DEVICE_ENDED_RECORDING);
             return;
         }
-        if (turn && GetTickCount() - startTick >= LONGEST_MS) {
+        if (GetTickCount() - startTick >= LONGEST_MS) {
             PostMessageW(g_hwnd, WM_QV_NOTICE, NOTICE_RECORDER_LIMIT, 0);
             return;
         }

@@ -352,11 +352,11 @@ TEST_F(MakerCode, TheBoxShowsOnlyOnTheBuildTabAndNotOverACall) {
     EXPECT_EQ(GetFocus(), g_hwnd);
     click("Build");
     EXPECT_EQ(GetFocus(), g_plCodeWnd);
-    g_ringCid = 5;
+    showRing(5, 2);
     frame();
     EXPECT_FALSE(IsWindowVisible(g_plCodeWnd));
     EXPECT_TRUE(find("\"Hi\"")); // painted in its place
-    g_ringCid = 0;
+    closeRing();
     frame();
     EXPECT_TRUE(IsWindowVisible(g_plCodeWnd));
     EXPECT_EQ(GetFocus(), g_plCodeWnd);

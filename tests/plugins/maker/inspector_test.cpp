@@ -428,12 +428,12 @@ TEST_F(MakerInspector, WhatIsTypedWhileACallCoversTheBoxDoesNothingToTheBlocks) 
     edit("reply \"Hi\"");
     key(VK_RETURN);
     type("Good");
-    g_ringCid = 5;
+    showRing(5, 2);
     frame();
     key(VK_BACK);
     type("d");
     EXPECT_TRUE(g_overlays.empty());
-    g_ringCid = 0;
+    closeRing();
     frame();
     type(" day");
     EXPECT_NE(program().find("reply \"Good day\""), std::string::npos) << program();
