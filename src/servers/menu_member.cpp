@@ -47,6 +47,7 @@ void friendRow(Rows& rows, long long uid) {
 // ---- how I hear this person ----
 
 void toggleLocalMute(long long uid) {
+    repaint(); // his face has a mark
     std::lock_guard lock(g_audio.m);
     if (!g_audio.localMute.erase(uid)) g_audio.localMute.insert(uid);
 }
@@ -58,6 +59,7 @@ float localVolume(long long uid) {
 }
 
 void setLocalVolume(long long uid, float value) {
+    repaint();
     float gain = value * 2;
     std::lock_guard lock(g_audio.m);
     g_audio.gains[uid] = fabsf(gain - 1) < 0.04f ? 1 : gain; // 100 % is easy to hit

@@ -8,9 +8,9 @@
 #include "store/unread.h"
 #include "ui/drag.h"
 #include "ui/ui.h"
-#include "voice/audio.h"
 #include "voice/calls.h"
 #include "voice/share.h"
+#include "voice/tiles.h"
 
 namespace {
 
@@ -106,7 +106,7 @@ void cardPeople(const RECT& r, const People& people, long long cid, bool joined,
     std::wstring names;
     for (int i = 0; i < n; i++) {
         std::wstring name = wname(people[i]);
-        if (i < SHOWN) avatar(x + i * px(22), y, px(30), people[i], name, "", tint, g_audio.speaking(people[i]));
+        if (i < SHOWN) voiceFace(x + i * px(22), y, px(30), people[i], tint);
         names += (i ? L", " : L"") + name;
     }
     int end = x + px(12) + std::min(n, SHOWN) * px(22);

@@ -32,6 +32,12 @@ bool Audio::speaking(long long uid) {
     return mixer->speaking(uid);
 }
 
+bool Audio::turnedOff(long long uid) {
+    std::lock_guard lock(m);
+    const auto gain = gains.find(uid);
+    return localMute.count(uid) || (gain != gains.end() && gain->second < 0.005f);
+}
+
 void Audio::deviceChosen(bool input) {
     const bool call = forVoice;
     if (input && (capturing || call)) {

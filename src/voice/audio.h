@@ -77,6 +77,7 @@ struct Audio {
     void clearSpeakers();              // forgets everyone whose voice is still to be played
     void chime(int sound, bool force); // as the sound settings allow; `force` skips their switches. Needs playback
     bool speaking(long long uid);      // heard within the last quarter second; for my own id, sent
+    bool turnedOff(long long uid);     // muted for me, or his volume is 0 %
 
     // Network and UDP thread: one frame of someone's voice. They never block.
     void onVoiceSeq(long long uid, uint32_t seq, const std::string& frame);

@@ -3,6 +3,7 @@
 #include <span>
 
 #include "servers/menus.h"
+#include "store/clock.h"
 #include "store/prefs.h"
 #include "store/records.h"
 #include "ui/ui.h"
@@ -21,18 +22,32 @@ bool watchable(long long uid) { return shares(uid) && g_myVoice && voiceOf(uid).
 bool isRoomy(const RECT& tile) { return tile.bottom - tile.top >= px(ROOMY); }
 float radiusOf(const RECT& tile) { return (isRoomy(tile) ? 16 : 12) * g_dpi; }
 
-// At the tile's foot, with the sign of one who cannot be heard. Over a picture it needs a ground of its own.
-void paintName(const RECT& tile, long long uid, bool onPicture) {
+// A loudspeaker that I have switched off for one person.
+void offSign(float x, float y, float size) {
+    const COLORREF colour = statusInk(AMBER);
+    icon(Ic::Volume1, x, y, size, colour);
+    Gdiplus::Pen pen(argb(255, colour), std::max(size / 11, 1.4f));
+    g_g->DrawLine(&pen, x + size * 0.14f, y + size * 0.14f, x + size * 0.88f, y + size * 0.88f);
+}
+
+// At the tile's foot, with the signs of one who is not heard, or not by me. Over a picture it needs a ground of its
+// own.
+void paintName(const RECT& tile, long long uid, long long gid, bool onPicture) {
     const VoiceState& state = voiceOf(uid);
-    bool deaf = uid == g_me.id ? g_prefs.deaf : state.deaf;
-    bool mute = deaf || state.smute || (uid == g_me.id ? g_prefs.mute : state.mute);
+    const bool mine = uid == g_me.id, deaf = mine ? g_prefs.deaf : state.deaf;
+    const bool muted = deaf || state.mute || state.smute || memberOf(gid, uid).mu > serviceNow();
+    const bool mute = mine ? microphoneIsOff() : muted, off = g_audio.turnedOff(uid);
     std::wstring name = wname(uid);
     HFONT font = F[isRoomy(tile) ? FONT_LABEL : FONT_CAPTION];
-    int mark = mute ? px(18) : 0, w = std::min(textSize(font, name), tile.right - tile.left - px(24) - mark);
-    int x = (tile.left + tile.right - w - mark) / 2, y = tile.bottom - px(isRoomy(tile) ? 34 : 27);
-    if (onPicture) fillR({x - px(7), y, x + mark + w + px(7), y + px(22)}, 7 * g_dpi, BLACK, 170);
-    if (mute) icon(deaf ? Ic::HeadphoneOff : Ic::MicOff, float(x), y + 4 * g_dpi, 14 * g_dpi, RED);
-    txt(name, {x + mark, y, x + mark + w + px(2), y + px(22)}, font, onPicture ? WHITE : C.text);
+    int mark = px(18), marks = mark * (mute + off);
+    int w = std::min(textSize(font, name), tile.right - tile.left - px(24) - marks);
+    int x = (tile.left + tile.right - w - marks) / 2, y = tile.bottom - px(isRoomy(tile) ? 34 : 27);
+    if (onPicture) fillR({x - px(7), y, x + marks + w + px(7), y + px(22)}, 7 * g_dpi, BLACK, 170);
+    if (off) offSign(float(x), y + 4 * g_dpi, 14 * g_dpi);
+    if (off) tip({x, y, x + mark, y + px(22)}, L"Only you don't hear them");
+    if (mute) icon(deaf ? Ic::HeadphoneOff : Ic::MicOff, float(x + mark * off), y + 4 * g_dpi, 14 * g_dpi, RED);
+    x += marks;
+    txt(name, {x, y, x + w + px(2), y + px(22)}, font, onPicture ? WHITE : C.text);
 }
 
 // In the middle of the tile; a sharer's moves up for the button.
@@ -63,7 +78,7 @@ void paintTile(const RECT& tile, long long uid, long long gid) {
     }
     if (speaking) strokeR(tile, radius, GREEN, 2 * g_dpi);
     else strokeR(tile, radius, mix(C.border, C.accent, staged ? 1 : offered ? hovT(tile) : 0));
-    paintName(tile, uid, preview);
+    paintName(tile, uid, gid, preview);
     int inset = px(isRoomy(tile) ? 10 : 5);
     if (shares(uid)) liveBadge(tile.left + inset, tile.top + inset);
     if (offered && (mine || !isRoomy(tile))) tip(tile, mine ? L"Show your stream" : L"Watch stream");
@@ -99,6 +114,15 @@ Grid gridFor(int count, SIZE area) {
 }
 
 } // namespace
+
+void voiceFace(int x, int y, int size, long long uid, COLORREF ground) {
+    avatar(x, y, size, uid, wname(uid), "", ground, g_audio.speaking(uid));
+    if (!g_audio.turnedOff(uid)) return;
+    const float mark = std::max(size * 0.55f, 13 * g_dpi), left = x + size - mark * 0.85f,
+                top = y + size - mark * 0.85f;
+    fillCircle(left + mark / 2, top + mark / 2, mark / 2, ground);
+    offSign(left + mark * 0.12f, top + mark * 0.12f, mark * 0.76f);
+}
 
 void paintTileGrid(const RECT& area, const std::vector<long long>& people, long long gid) {
     int count = int(people.size()), h = area.bottom - area.top;
