@@ -97,6 +97,8 @@ static void release(POINT p) {
     giveFocus();        // letters may follow before the next frame
     saveWaitingPrefs(); // what a slider has changed
     repaint();
+    // After the next packet a button that the click has brought would pass for news, and take no press for a while.
+    if (g_hwnd) UpdateWindow(g_hwnd);
 }
 
 static void wheel(POINT p, int delta) {
