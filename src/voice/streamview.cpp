@@ -23,7 +23,7 @@ float controlsShown(const RECT& bar) {
     last = now;
     bool over = hovered(bar);
     if (over) g_fsMoveAt = now;
-    bool wanted = over || now - g_fsMoveAt < STREAM_CONTROLS_MS;
+    bool wanted = over || !insideCall() || now - g_fsMoveAt < STREAM_CONTROLS_MS; // the picture stands still
     shown = std::clamp(shown + (wanted ? step : -step), 0.0f, 1.0f);
     if (wanted || (shown > 0 && shown < 1)) g_animating = true;
     return shown;
@@ -40,6 +40,7 @@ void toggleStageSize() {
 }
 
 std::wstring captionOf(long long uid) {
+    if (!insideCall()) return L"Reconnecting...";
     if (uid != g_me.id) return wname(uid);
     return L"Your screen  \u2022  " + (g_viewers ? std::to_wstring(g_viewers) : L"nobody") + L" watching";
 }

@@ -118,8 +118,8 @@ Grid gridFor(int count, SIZE area) {
 void voiceFace(int x, int y, int size, long long uid, COLORREF ground) {
     avatar(x, y, size, uid, wname(uid), "", ground, g_audio.speaking(uid));
     if (!g_audio.turnedOff(uid)) return;
-    const float mark = std::max(size * 0.55f, 13 * g_dpi), left = x + size - mark * 0.85f,
-                top = y + size - mark * 0.85f;
+    const float mark = std::max(size * 0.55f, 13 * g_dpi), top = y + size - mark * 0.85f;
+    const float left = x - mark * 0.15f; // the next face may hide the right side
     fillCircle(left + mark / 2, top + mark / 2, mark / 2, ground);
     offSign(left + mark * 0.12f, top + mark * 0.12f, mark * 0.76f);
 }
