@@ -1,7 +1,6 @@
 // Who answers: the certificate's fingerprint against the pin, which the web route renews and the user confirms.
 #include <openssl/ssl.h>
 #include <openssl/x509.h>
-#include <unistd.h>
 
 #include "base/mainwindow.h"
 #include "base/text.h"
