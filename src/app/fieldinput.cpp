@@ -4,7 +4,7 @@
 #include "base/text.h"
 #include "messages/composer/complete.h"
 #include "messages/composer/format.h"
-#include "messages/composer/kept.h"
+#include "messages/composer/drafts.h"
 #include "messages/composer/pending.h"
 #include "messages/composer/send.h"
 #include "messages/view/select.h"

@@ -5,7 +5,7 @@
 
 #include "auth/screens.h"
 #include "base/text.h"
-#include "messages/composer/kept.h"
+#include "messages/composer/drafts.h"
 #include "messages/composer/recorder.h"
 #include "messages/notices.h"
 #include "messages/view/chat.h"
@@ -181,7 +181,7 @@ void paintAll(HDC dc) {
     glideScroll();
     for (EditSlot& slot : g_f) slot.placed = false;
 
-    if (g_scr == Scr::Main && g_mo.kind == Mo::None && !g_crop.open) keptOfferStranded();
+    if (g_scr == Scr::Main && g_mo.kind == Mo::None && !g_crop.open) offerStranded();
     bool dialog = g_mo.kind != Mo::None, covered = dialog || g_crop.open;
     bool rings = g_ringCid && g_scr == Scr::Main; // its panel alone takes the mouse
     g_fieldsHidden = covered;

@@ -6,7 +6,7 @@
 #include "auth/screens.h"
 #include "base/text.h"
 #include "messages/composer/emojipanel.h"
-#include "messages/composer/kept.h"
+#include "messages/composer/drafts.h"
 #include "messages/composer/pending.h"
 #include "messages/composer/recorder.h"
 #include "messages/composer/send.h"
@@ -64,17 +64,17 @@ static void forgetTyped() {
     }
 }
 
-void signedOut(const std::wstring& message) {
+void signedOut(const std::wstring& message, bool chosen) {
     if (g_myVoice) localVoiceCleanup(false); // the service has ended it already
     g_desk.clear();
     g_toasts.clear();
     closeOverlays(~0); // what they tell is for this account; the plugin's notice below stays
     g_token.clear();
     forgetSignIn();
-    dropUnfinished();
+    leaveVoiceMessage();
+    chosen ? dropUnfinished() : finishUnfinished();
     withdrawAll();
-    leaveVoiceMessage(); // what was said waits, too
-    keptSignedOut();
+    unsentSignedOut();
     resetData();
     forgetAllUnread();
     dropUnsent();

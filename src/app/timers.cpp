@@ -6,6 +6,7 @@
 #include "auth/screens.h"
 #include "base/text.h"
 #include "messages/composer/gifpanel.h"
+#include "messages/composer/outbox.h"
 #include "messages/composer/upload.h"
 #include "messages/notices.h"
 #include "messages/view/toolbar.h"
@@ -129,6 +130,7 @@ static void everySecond() {
     stopWaitingInVain();
     askForMissingHistory();
     saveWaitingPrefs();
+    workOutbox();
     saveUnfinished();
     if (takePrefsFailure()) toastErr(L"Your settings couldn't be saved. Is the disk full?");
     if (takeSignInFailure()) toastErr(L"Your sign-in couldn't be stored. Is the disk full?");

@@ -3,16 +3,18 @@
 #include <filesystem>
 #include <set>
 
+#include "app/roof.h"
 #include "base/diskwork.h"
 #include "base/mainwindow.h"
 #include "base/secret.h"
 #include "base/text.h"
-#include "messages/composer/kept.h"
+#include "messages/composer/drafts.h"
 #include "net/session.h"
 #include "plugins/canvas/lifecycle.h"
 #include "plugins/plugins.h"
 #include "store/prefs.h"
 #include "store/records.h"
+#include "ui/ui.h"
 
 namespace {
 
@@ -29,9 +31,9 @@ std::future<bool> g_writing;
 std::shared_ptr<Pkt> g_fetched;
 std::future<bool> g_fetching;
 
-// The same number may be somebody else at another service.
+// The same number may be somebody else at another service; and one home may have several computers, each with its own.
 std::string account() {
-    std::string name = g_me.id ? g_net.host + " " + std::to_string(g_me.id) : "";
+    std::string name = g_me.id ? g_net.host + " " + std::to_string(g_me.id) + " " + qv::computer() : "";
     std::ranges::replace_if(
         name, [](char c) { return c == '/' || c == '\\'; }, '_');
     return name;
@@ -104,8 +106,13 @@ bool write(const std::string& account, const Work& work) {
     return good;
 }
 
-bool read(const std::string& account, Pkt& all) {
-    const bool good = decode(loadSecret(fileOf(account)), all) && all.type == account;
+bool read(std::string account, Pkt& all) {
+    bool good = decode(loadSecret(fileOf(account)), all) && all.type == account;
+    if (!good) { // it had no name of the computer once
+        account.resize(account.rfind(' '));
+        good = decode(loadSecret(fileOf(account)), all) && all.type == account;
+        saveSecret(fileOf(account), "");
+    }
     if (!good) all = {};
     for (Rec& text : all.records) {
         std::string& kind = text["k"];
@@ -137,7 +144,7 @@ void takeUnfinished() {
     g_account = account();
     g_known = nullptr;
     g_later.clear();
-    keptFromRecords(records);
+    unsentFromRecords(records);
     for (const Rec& record : records) {
         if (rg(record, "k") == "plugin") plGoOnWith(record);
         if (rg(record, "k") == LATER) g_later.push_back(record);
@@ -148,10 +155,13 @@ static bool diskIsBusy() {
     return g_writing.valid() && g_writing.wait_for(std::chrono::seconds(0)) != std::future_status::ready;
 }
 
-static void saveNow() {
-    const bool refused = g_writing.valid() && !diskIsBusy() && !g_writing.get();
+static void saveNow(bool ending = false) {
+    static bool told = false;
+    const bool known = g_writing.valid() && !diskIsBusy(), refused = known && !g_writing.get();
+    if (known && std::exchange(told, refused) < refused)
+        toastErr(L"What you have begun to write couldn't be saved. Is the disk full?");
     Work now;
-    if (g_prefs.keep) now = {keptRecords(), plUnfinished()};
+    if (g_prefs.keep) now = {unsentRecords(ending), plUnfinished()};
     if (g_prefs.keep) now.texts.insert(now.texts.end(), g_later.begin(), g_later.end());
     if (g_known && now == *g_known && !refused) return;
     g_known = std::make_shared<Work>(std::move(now));
@@ -165,7 +175,7 @@ void saveUnfinished() {
 void finishUnfinished() {
     if (g_account.empty()) return;
     plCodeChanged(); // the last letters count, too
-    saveNow();
+    saveNow(true);
     g_account.clear();
 }
 

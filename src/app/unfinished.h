@@ -7,6 +7,5 @@ constexpr unsigned NOTICE_UNFINISHED = 12; // of WM_QV_NOTICE, as those in base/
 
 void fetchUnfinished();  // with each "ready"
 void takeUnfinished();   // NOTICE_UNFINISHED: it has been read
-void saveUnfinished();   // once a second: what has changed
 void finishUnfinished(); // the last time, while the text fields are still there
 void dropUnfinished();   // signed out: nothing stays on the disk

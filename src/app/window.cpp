@@ -6,7 +6,7 @@
 #include "app/unfinished.h"
 #include "auth/screens.h"
 #include "messages/composer/complete.h"
-#include "messages/composer/kept.h"
+#include "messages/composer/drafts.h"
 #include "messages/composer/pending.h"
 #include "messages/composer/recorder.h"
 #include "messages/composer/send.h"

@@ -178,10 +178,11 @@ void layoutDeskToasts() {
     for (size_t i = g_desk.size(); i-- > 0;) {
         DeskToast& d = g_desk[i];
         int age = ageOf(d);
-        if (age <= d.life && d.holds && !d.holds()) dismiss(d);
         RECT r;
         GetWindowRect(d.overlay->hwnd, &r);
-        if (PtInRect(&r, mouse) && age > SETTLES && age < d.life) d.life = std::max(d.life, age + STAYS);
+        const bool over = PtInRect(&r, mouse);
+        if (over && age > SETTLES && age < d.life) d.life = std::max(d.life, age + STAYS);
+        else if (!over && age < d.life && d.holds && !d.holds()) dismiss(d);
         if (age > d.life + FADES + 20) dropToast(i);
         else InvalidateRect(d.overlay->hwnd, nullptr, FALSE);
     }

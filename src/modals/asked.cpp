@@ -6,8 +6,10 @@
 #include <thread>
 
 #include "base/text.h"
+#include "messages/composer/outbox.h"
 #include "servers/navigation.h"
 #include "settings/settings.h"
+#include "store/messages.h"
 #include "store/records.h"
 #include "store/screen.h"
 #include "ui/fields.h"
@@ -144,8 +146,11 @@ bool isAnswerTo(const Pkt& request, const Pkt& answer) {
                         : ctx == "reset" ? "pw_reset_begin"
                                          : ctx) &&
                request.g("confirm").empty();
-    const bool message = answer.type == "msg" || answer.type == "msg_update";
-    if (message && toI(answer.g("uid")) != g_me.id) return false;
+    if (answer.type == "msg" || answer.type == "msg_update") {
+        const bool edit = answer.type == "msg_update";
+        return type == (edit ? "msg_edit" : "msg_send") && toI(answer.g("uid")) == g_me.id &&
+               isPosted(request, makeMsg(answer.records.front()));
+    }
     auto [from, to] = ownAnswers().equal_range(answer.type == "auth_ok" ? "ready" : answer.type);
     return std::any_of(from, to, [&](const auto& own) { return own.second == type; });
 }
@@ -381,6 +386,8 @@ bool askedHere() {
 }
 
 bool refusedSince(unsigned tick) { return g_refusedAt && int(g_refusedAt - tick) >= 0; }
+
+bool askedSince(unsigned tick) { return !g_answered || int(g_answered->at - tick) >= 0; }
 
 bool typedSince() { return g_answered && g_answered->typed != g_lettersTyped; }
 

@@ -49,6 +49,7 @@ std::string path(const std::wstring& path);
 std::string exeDir(); // without a trailing slash; read once, valid after an upgrade too
 std::string dataDir();
 std::string systemCountry(); // "DE" from de_DE.UTF-8, or empty
+std::string computer();      // a name that no other has
 std::string tempDir();       // this run's own private folder, removed at exit; empty if none can be made
 void clearOldTempDirs();     // of runs that were killed
 void copyText(wchar_t* dst, size_t capacity, const std::wstring& text); // cut to fit, always terminated

@@ -7,6 +7,7 @@
 
 #include <climits>
 #include <filesystem>
+#include <fstream>
 
 #include "platform/internal.h"
 
@@ -32,6 +33,14 @@ static const std::string& executable() {
         return std::string(buffer, size_t(std::max<ssize_t>(length, 0)));
     }());
     return path;
+}
+
+std::string qv::computer() {
+    std::string name;
+    std::getline(std::ifstream("/etc/machine-id"), name);
+    char host[HOST_NAME_MAX + 1] = "";
+    if (name.empty() && gethostname(host, sizeof host - 1) == 0) name = host;
+    return name;
 }
 
 std::string qv::path(const std::wstring& path) {

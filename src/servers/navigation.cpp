@@ -1,6 +1,6 @@
 #include "servers/navigation.h"
 
-#include "messages/composer/kept.h"
+#include "messages/composer/drafts.h"
 #include "messages/view/list.h"
 #include "modals/stack.h"
 #include "net/session.h"

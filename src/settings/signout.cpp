@@ -34,7 +34,7 @@ void signOutHeard() {
 
 bool signedOutEverywhere() {
     if (!std::exchange(g_asked, false)) return false;
-    signedOut(L"You signed out on all devices.");
+    signedOut(L"You signed out on all devices.", true);
     return true;
 }
 

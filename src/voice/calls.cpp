@@ -5,7 +5,7 @@
 
 #include "base/sleep.h"
 #include "base/text.h"
-#include "messages/composer/kept.h"
+#include "messages/composer/drafts.h"
 #include "messages/composer/recorder.h"
 #include "messages/view/list.h"
 #include "messages/view/voiceplayer.h"

@@ -4,7 +4,7 @@
 
 #include "app/shell.h"
 #include "base/text.h"
-#include "messages/composer/kept.h"
+#include "messages/composer/drafts.h"
 #include "messages/view/richtext.h"
 #include "modals/asked.h"
 #include "modals/filedialog.h"
@@ -29,7 +29,7 @@ void MainWindow::SetUp() {
 
 void MainWindow::TearDown() {
     g_me.id = 0; // what this test has written waits for nobody
-    keptSignedOut();
+    unsentSignedOut();
     g_focusField = -1;
     for (int i = 0; i < SCROLL_COUNT; i++) g_scroll[i] = g_scrollTo[i] = 0;
     g_mo = {};

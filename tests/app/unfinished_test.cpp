@@ -149,11 +149,19 @@ TEST_F(Unfinished, WhatWasSentIsPostedOnceOrStandsThere) {
     end(SIGTERM);
 }
 
-TEST_F(Unfinished, ASignOutLeavesNothing) {
+TEST_F(Unfinished, ASignOutLeavesNothingUnlessSomebodyElseHasAskedForIt) {
     start();
     type("between us");
     ASSERT_TRUE(isOnDisk("between us"));
-    service.send(Pkt("logged_out"));
+    service.send(Pkt("logged_out")); // from another device
+    ASSERT_TRUE(person->sees("Sign in"));
+    end(SIGTERM);
+    home.signIn(service, service.user("mira"));
+    start();
+    EXPECT_TRUE(stands("between us"));
+    person->hand.press("ctrl+comma");
+    person->press("Sign out");
+    person->press("Yes, sign out");
     ASSERT_TRUE(person->sees("Sign in"));
     EXPECT_TRUE(isGone());
     end(SIGTERM);

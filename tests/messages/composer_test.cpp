@@ -9,8 +9,8 @@
 #include "app/shell.h"
 #include "base/text.h"
 #include "messages/composer/complete.h"
+#include "messages/composer/drafts.h"
 #include "messages/composer/gifpanel.h"
-#include "messages/composer/kept.h"
 #include "messages/composer/recorder.h"
 #include "messages/composer/upload.h"
 #include "messages/view/menu.h"
@@ -64,7 +64,7 @@ struct Composer : MainWindow {
         g_pending.clear();
         g_up = {};
         g_me.id = 0; // nothing waits for it
-        keptSignedOut();
+        unsentSignedOut();
         g_plCmds.clear();
         g_plCmdsReq.clear();
         MainWindow::TearDown();
@@ -94,9 +94,9 @@ struct Composer : MainWindow {
     using Store::sent;
     // It begins with what this one has written down, and finds that text posted.
     static void nextRun(long long cid, const std::string& posted) {
-        const std::vector<Rec> records = keptRecords();
+        const std::vector<Rec> records = unsentRecords();
         g_me.id = 0;
-        keptSignedOut();
+        unsentSignedOut();
         g_me.id = 1;
         g_selChan = 0;
         Msg mine;
@@ -104,7 +104,7 @@ struct Composer : MainWindow {
         mine.uid = 1;
         mine.content = posted;
         g_chan[cid].msgs.push_back(mine);
-        keptFromRecords(records);
+        unsentFromRecords(records);
     }
     static std::string chosen() { return g_ac.rows.empty() ? "" : U(g_ac.rows.at(size_t(g_ac.sel)).label); }
 };
@@ -305,7 +305,7 @@ TEST_F(Composer, GivesBackWhatWasRefused) {
     EXPECT_EQ(text(), "next"); // it waits until there is room
     fset(FIELD_COMPOSER, L"");
     key(VK_SHIFT);
-    keptGiveBack(5);
+    giveDraftBack(5);
     EXPECT_EQ(text(), "") << "the next word would be typed into it";
     pause();
     for (int visit = 0; visit < 2; visit++) { // it stays with its channel
@@ -324,8 +324,8 @@ TEST_F(Composer, TheRefusedTextIsTheOneThatWasAskedAbout) {
         type(words);
         key(VK_RETURN);
     }
-    keptAnswered("rate", false, Pkt("friend_add").s("username", "alba"));
-    keptAnswered("rate", false, Pkt("msg_send").s("content", "second"));
+    sawAnswer("rate", false, Pkt("friend_add").s("username", "alba"));
+    sawAnswer("rate", false, Pkt("msg_send").s("content", "second"));
     pause();
     EXPECT_EQ(text(), "second");
 }
@@ -553,7 +553,7 @@ TEST_F(Composer, AVoiceMessageLastsAtLeastHalfASecond) {
     g_vrec.packets = frames(25);
     EXPECT_TRUE(finishVoiceMessage(true));
     std::stringstream file;
-    file << std::ifstream(qv::utf8(g_up.files.at(0).path), std::ios::binary).rdbuf();
+    file << std::ifstream(qv::utf8(g_up.text.files.at(0).path), std::ios::binary).rdbuf();
     std::vector<short> samples;
     ASSERT_TRUE(decodeOggOpus(file.str(), samples));
     EXPECT_NEAR(double(samples.size()), 24000, 960);
@@ -645,7 +645,8 @@ TEST_F(Composer, TheNextRunGoesOnWithAllOfIt) {
     g_pending[0].spoiler = true;
     type("with notes");
     selectChannel(6);
-    type("sent at the ve"); // so it was written down, a moment before the end
+    type("sent at the very end");
+    key(VK_RETURN);
     std::filesystem::remove(folder / "gone.txt");
     nextRun(6, "sent at the very end");
     selectChannel(6);
@@ -664,30 +665,50 @@ TEST_F(Composer, TheSameWordsTwiceAreTwoTexts) {
     nextRun(5, "on my way"); // and nobody has answered the first one
     selectChannel(5);
     EXPECT_EQ(text(), "on my way");
-    EXPECT_EQ(keptRecords().size(), 1u);
+    EXPECT_EQ(unsentRecords().size(), 1u);
 }
 
-TEST_F(Composer, WhatWasLostInAnotherChannelIsTold) {
-    type("see you at eight");
-    key(VK_RETURN);
-    selectChannel(6);
-    sent();
+// The line dies without a word, and another one comes.
+TEST_F(Composer, WhatWasLostIsPostedInOrderOrGivenBack) {
     const std::string may = std::to_string(0x3CFE01);
-    receive("ready", {{{"k", "g"}, {"gid", "7"}, {"name", "Harbour"}},
-                      {{"k", "c"}, {"cid", "5"}, {"gid", "7"}, {"name", "dev"}, {"type", "text"}, {"perms", may}},
-                      {{"k", "c"}, {"cid", "6"}, {"gid", "7"}, {"name", "random"}, {"type", "text"}, {"perms", may}}});
-    EXPECT_EQ(sent("history").size(), 2u);
-    const Rec page{{"cid", "5"}, {"more", "1"}};
-    receive("history", {page, {{"cid", "5"}, {"mid", "90"}, {"uid", "2"}, {"content", "much was said"}}});
-    EXPECT_TRUE(g_toasts.empty()) << "it may stand above that";
-    EXPECT_EQ(sent("history").size(), 1u);
-    receive("history", {{{"cid", "5"}, {"more", "0"}}});
-    ASSERT_EQ(g_toasts.size(), 1u);
-    EXPECT_EQ(g_toasts[0].title, L"Not sent");
-    EXPECT_EQ(g_toasts[0].text, L"Your message waits in #dev.");
-    selectChannel(5);
-    pause();
-    EXPECT_EQ(text(), "see you at eight");
+    const Rec harbour{{"k", "g"}, {"gid", "7"}, {"name", "Harbour"}};
+    const Rec dev{{"k", "c"}, {"cid", "5"}, {"gid", "7"}, {"name", "dev"}, {"type", "text"}, {"perms", may}};
+    const Rec other{{"k", "c"}, {"cid", "6"}, {"gid", "7"}, {"name", "random"}, {"type", "text"}, {"perms", may}};
+    for (bool late : {false, true}) {
+        for (const char* words : {"I come at six", "Bring the key"}) {
+            type(words);
+            key(VK_RETURN);
+        }
+        const std::vector<Pkt> lost = sent("msg_send");
+        ASSERT_EQ(lost.size(), 2u);
+        EXPECT_NE(lost[0].g("nonce"), lost[1].g("nonce"));
+        selectChannel(6);
+        receive("ready", {harbour, dev, other});
+        if (late) // the lid was closed meanwhile
+            for (Text& text : g_outbox) text.nonce -= 121'000;
+        EXPECT_EQ(sent("history").size(), 2u);
+        selectChannel(5);
+        type("See you");
+        key(VK_RETURN);
+        EXPECT_TRUE(sent("msg_send").empty()) << "before what was written earlier";
+        const Rec page{{"cid", "5"}, {"more", "1"}};
+        receive("history",
+                {page, {{"cid", "5"}, {"mid", late ? "95" : "90"}, {"uid", "2"}, {"content", "much was said"}}});
+        EXPECT_TRUE(sent("msg_send").empty()) << "it may stand above that";
+        selectChannel(6);
+        receive("history", {{{"cid", "5"}, {"more", "0"}}});
+        std::string texts;
+        for (const Pkt& p : sent("msg_send")) {
+            texts += p.g("content") + "|";
+            if (p.g("content") == lost[0].g("content")) { EXPECT_EQ(p.g("nonce"), lost[0].g("nonce")); }
+        }
+        EXPECT_EQ(texts, late ? "See you|" : "I come at six|Bring the key|See you|");
+        EXPECT_EQ(toasted("Your message waits in #dev."), late);
+        selectChannel(5);
+        pause();
+        EXPECT_EQ(text(), late ? "I come at six" : "");
+        g_outbox.clear();
+    }
 }
 
 TEST_F(Composer, AReactionDoesNotAnswerMyEdit) {
@@ -804,38 +825,31 @@ TEST_F(Composer, ADoubleClickOnSendSavesTheEditAndKeepsTheDraft) {
     EXPECT_EQ(text(), "half a draft");
 }
 
-TEST_F(Composer, WhatWasPostedInOtherWordsDoesNotComeBack) {
+// Some of it was written on the telephone.
+TEST_F(Composer, OnlyTheSameWordsAreTheSameMessage) {
     const struct {
         const char *sent, *posted;
-        bool comesBack;
-    } cases[] = {{"see  you   at eight ", "see you at eight", false},
-                 {"what the heck is this", "what the **** is this", false},
-                 {"see you at eight", "my computer is offline", true}}; // written on the telephone
+        bool same;
+    } cases[] = {{"see  you   at eight ", "see you at eight", true},
+                 {"what the heck is this", "what the **** is this", true},
+                 {"train to Ulm at 8", "train to Ulm at 9", false},
+                 {"Bring the tent please", "Bring the stove please", false},
+                 {"Ok", "Ok, I come", false}};
     const std::string may = std::to_string(0x3CFE01);
     for (int mid = 100; const auto& c : cases) {
         type(c.sent);
         key(VK_RETURN);
+        sent();
         receive("ready", {{{"k", "g"}, {"gid", "7"}, {"name", "Harbour"}},
                           {{"k", "c"}, {"cid", "5"}, {"gid", "7"}, {"name", "dev"}, {"type", "text"}, {"perms", may}}});
         receive("history", {{{"cid", "5"}, {"more", "0"}},
                             {{"cid", "5"}, {"mid", std::to_string(++mid)}, {"uid", "1"}, {"content", c.posted}}});
-        pause();
-        EXPECT_EQ(text(), c.comesBack ? c.sent : "");
+        EXPECT_EQ(sent("msg_send").size(), c.same ? 0u : 1u) << c.sent;
+        g_outbox.clear();
     }
-}
-
-TEST_F(Composer, OfTwoTextsThatAreAlikeTheLostOneComesBack) {
-    for (const char* sent : {"train to Ulm at 8", "train to Ulm at 9"}) { // the second on the new line
-        type(sent);
-        key(VK_RETURN);
-    }
-    const std::string may = std::to_string(0x3CFE01);
-    receive("ready", {{{"k", "g"}, {"gid", "7"}, {"name", "Harbour"}},
-                      {{"k", "c"}, {"cid", "5"}, {"gid", "7"}, {"name", "dev"}, {"type", "text"}, {"perms", may}}});
-    receive("history", {{{"cid", "5"}, {"more", "0"}},
-                        {{"cid", "5"}, {"mid", "100"}, {"uid", "1"}, {"content", "train to Ulm at 9"}}});
-    pause();
-    EXPECT_EQ(text(), "train to Ulm at 8");
+    type("Ok");
+    receive("msg", {{{"cid", "5"}, {"mid", "200"}, {"uid", "1"}, {"content", "Ok"}}});
+    EXPECT_EQ(text(), "Ok") << "that one was not sent from here";
 }
 
 TEST_F(Composer, FirstMessagesAreAllSentAndWhatIsRefusedStandsInTheNextCard) {
@@ -997,7 +1011,7 @@ TEST_F(Composer, AFileThatCannotBeReadIsTold) {
 // The service may have been busy, or the past is not for me: what is new shows in any case.
 TEST_F(Composer, ARefusedFirstPageIsAskedForWhenTheChannelIsOpenedAgain) {
     g_chan[6] = {};
-    for (size_t notices : {1, 1}) {
+    for (long notices : {1, 1}) {
         selectChannel(6);
         frame();
         EXPECT_EQ(sent("history").size(), 1u);
@@ -1006,7 +1020,7 @@ TEST_F(Composer, ARefusedFirstPageIsAskedForWhenTheChannelIsOpenedAgain) {
         onTimer(TIMER_SECOND);
         EXPECT_TRUE(sent("history").empty());
         EXPECT_TRUE(chanStateOf(6).loaded);
-        EXPECT_EQ(g_toasts.size(), notices);
+        EXPECT_EQ(std::ranges::count(g_toasts, L"Slow down.", &Toast::text), notices);
         selectChannel(5);
     }
 }

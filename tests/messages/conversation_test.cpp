@@ -178,8 +178,9 @@ TEST_F(Conversation, CarriesFilesPicturesAndVoices) {
     a.clickAt(box.right + 105, box.y());
     ASSERT_TRUE(a.sees("0:02")) << a.allTexts();
     a.clickAt(box.right + 143, box.y());
-    ASSERT_TRUE(b.sees("Listen", PATIENCE)) << a.allTexts();
-    const std::string voice = saved(b, tovis, "Listen", "voice-message.ogg", 2000);
+    ASSERT_TRUE(b.sees("0:0", PATIENCE)) << a.allTexts();
+    const std::string voice = saved(b, tovis, "0:0", "voice-message.ogg", 2000);
+    EXPECT_EQ(composer(a).text, "Listen") << "that is another message";
     EXPECT_EQ(voice.substr(0, 4), "OggS");
     EXPECT_GT(voice.size(), 2000u); // more than its head
 }
@@ -202,7 +203,7 @@ TEST_F(Conversation, GoesOnWhileAFileIsChosen) {
 }
 
 // The connection ends before the service has heard a message, after that but before it answers, and after each of its
-// answers during an upload. What did not arrive is in the composer again, and goes out with Enter.
+// answers during an upload. What did not arrive leaves again by itself.
 TEST_F(Conversation, LosesAndDoublesNothingWhenTheConnectionIsCut) {
     auto first = comesIn(miras);
     Person& a = *first;
@@ -225,7 +226,6 @@ TEST_F(Conversation, LosesAndDoublesNothingWhenTheConnectionIsCut) {
     service.waitFor("msg_send");
     service.behave();
     service.drop();
-    ASSERT_TRUE(eventually([&] { return composer(a).text == "unheard"; }, 60000)) << a.allTexts();
     settles("unheard");
 
     service.forget();

@@ -11,7 +11,7 @@
 #include "auth/screens.h"
 #include "base/text.h"
 #include "driver/driver.h"
-#include "messages/composer/kept.h"
+#include "messages/composer/drafts.h"
 #include "messages/composer/send.h"
 #include "messages/composer/upload.h"
 #include "messages/view/pins.h"
@@ -332,10 +332,9 @@ private:
     // A person writes; what was lost comes back into the composer and is sent once more.
     void write(const char* words, const std::vector<PendingFile>& files) {
         if (!files.empty() && g_up.active) return; // it goes on by itself
-        keptGiveBack(cid);                         // the composer does so in each frame
-        g_pending = files;
+        giveDraftBack(cid);                        // the composer does so in each frame
         if (files.empty()) sendMessageText(cid, words);
-        else startUpload(cid, words, 0);
+        else startUpload({.cid = cid, .content = words, .files = files});
     }
 
     void moveFiles() {
@@ -408,7 +407,7 @@ private:
         if (!difference.empty() && problem.empty()) problem = "not what the service knows: " + difference;
         for (const auto& [fid, dl] : g_dl)
             if (dl.state == DL_LOADING) problem = "a download waits";
-        keptGiveBack(cid);
+        giveDraftBack(cid);
         if (!g_small.empty() || g_up.active || !g_pending.empty()) problem = "an upload waits";
     }
 };

@@ -1,7 +1,7 @@
 // The chat, and the dialogs that open over it.
 #include "torture/errand.h"
 
-#include "messages/composer/kept.h"
+#include "messages/composer/drafts.h"
 #include "servers/actions.h"
 #include "servers/menus.h"
 

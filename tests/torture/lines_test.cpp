@@ -1,5 +1,5 @@
 // Somebody in a call writes one text after the other, while the line to the service stalls, dies, is forgotten and
-// comes back. The law: each text is posted once and in order, or stands where it was written; the window does not say
+// comes back. The law: each text that left the composer is posted once, in order and by itself; the window does not say
 // "connected" for long over a dead line; and the call is soon heard on a new one.
 //
 // QUOR_LINE_MINUTES=20 plays for that long, each time from another start; QUOR_LINE_START=7 begins with that one.
@@ -134,12 +134,15 @@ private:
         return lowest;
     }
 
-    // What stands in the box was refused, or has come back. It is noted and thrown away.
+    // What stands in the box could not leave, since there was no line. It is noted and thrown away.
     bool takeBack() {
         const std::string text = composer().text;
         if (text.empty()) return false;
         for (size_t n = 0; n < written; n++)
-            if (text.find(name(n)) != std::string::npos) standing.insert(n);
+            if (text.find(name(n)) != std::string::npos) {
+                standing.insert(n);
+                EXPECT_FALSE(left.contains(n)) << name(n) << " has come back";
+            }
         person->hand.press("ctrl+a");
         person->hand.press("BackSpace");
         eventually([&] { return composer().text != text; }, 5000);
@@ -161,7 +164,7 @@ private:
             return void(takeBack());
         }
         person->hand.press("Return");
-        eventually([&] { return !composer().text.ends_with(text); }, 3000); // else it was refused
+        if (eventually([&] { return !composer().text.ends_with(text); }, 3000)) left.insert(written - 1);
     }
 
     std::vector<size_t> posted() {
@@ -208,7 +211,7 @@ private:
     double deadSince = 0, unheardSince = 0, writesAt = 0;
     long udpVoices = 0;
     size_t written = 0;
-    std::set<size_t> standing;
+    std::set<size_t> left, standing;
 };
 
 } // namespace

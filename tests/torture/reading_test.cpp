@@ -8,6 +8,7 @@
 #include "servers/actions.h"
 #include "servers/navigation.h"
 #include "servers/presence.h"
+#include "store/prefs.h"
 
 #include <random>
 
@@ -175,6 +176,7 @@ struct Reading : MainWindow {
 } // namespace
 
 TEST_F(Reading, MarksAreRightWhoeverReadsWhere) {
+    g_prefs.sounds = false;
     const char *minutes = getenv("QUOR_READING_MINUTES"), *first = getenv("QUOR_READING_START");
     const unsigned from = first ? unsigned(atoi(first)) : 1;
     const DWORD until = GetTickCount() + (minutes ? DWORD(atoi(minutes)) * 60000 : 0);

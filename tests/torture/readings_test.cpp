@@ -7,7 +7,7 @@
 
 #include "app/roof.h"
 #include "auth/screens.h"
-#include "messages/composer/kept.h"
+#include "messages/composer/drafts.h"
 #include "messages/composer/send.h"
 #include "servers/actions.h"
 #include "servers/navigation.h"

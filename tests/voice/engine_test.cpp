@@ -7,7 +7,7 @@
 #include "base/sleep.h"
 #include "base/text.h"
 #include "driver/driver.h"
-#include "messages/composer/kept.h"
+#include "messages/composer/drafts.h"
 #include "messages/composer/recorder.h"
 #include "packets/support.h"
 #include "platform/fulldisk.h"

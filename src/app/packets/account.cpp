@@ -230,7 +230,7 @@ bool onAccountPacket(Pkt& p) {
     else if (p.type == "totp_on") onTotpOn(p);
     else if (p.type == "totp_off") onTotpOff();
     else if (p.type == "acct_suspended") signedOut(W(p.g("text")));
-    else if (p.type == "account_deleted") signedOut(L"Your account and its data were deleted.");
+    else if (p.type == "account_deleted") signedOut(L"Your account and its data were deleted.", true);
     else if (p.type == "logged_out") sessionEnded(L"");
     else if (p.type == "pong") signOutHeard(); // the filter keeps all others
     else return false;

@@ -8,6 +8,7 @@
 #include "auth/screens.h"
 #include "base/text.h"
 #include "messages/composer/gifpanel.h"
+#include "messages/composer/outbox.h"
 #include "messages/composer/send.h"
 #include "messages/composer/upload.h"
 #include "messages/view/chat.h"
@@ -56,6 +57,7 @@ static void take(Pkt& p) {
     settleRequests();
     reviewCall();
     reviewSight();
+    workOutbox();
     const bool toEdit = editsLast && g_editing; // and what he types is meant for that
     if (listener() != before) keyboardMoved(expected || toEdit);
 }

@@ -2,7 +2,7 @@
 #include "app/packets/dispatcher.h"
 
 #include "base/text.h"
-#include "messages/composer/kept.h"
+#include "messages/composer/drafts.h"
 #include "messages/composer/send.h"
 #include "messages/notices.h"
 #include "messages/view/list.h"
@@ -47,7 +47,7 @@ static void onMsg(const Pkt& p) {
     auto typing = g_typing.find(cid);
     if (typing != g_typing.end()) typing->second.erase(m.uid);
 
-    if (m.uid == g_me.id) keptArrived(m);
+    if (m.uid == g_me.id) sawPosted(m);
     else if (!inSight(cid) && wantsNotify(m, cid)) notifyMessage(m, cid);
     repaint();
 }
@@ -57,13 +57,11 @@ static void onMsg(const Pkt& p) {
 static void onMsgUpdate(const Pkt& p) {
     if (p.records.empty()) return;
     const Msg m = makeMsg(p.records.front());
-    bool newText = false;
     auto chan = g_chan.find(toI(p.g("cid")));
     if (chan != g_chan.end()) {
         for (Msg& old : chan->second.msgs) {
             if (old.mid != m.mid) continue;
             bool mentioned = old.mentionsMe; // an edit does not take that back
-            newText = old.content != m.content;
             old = m;
             old.mentionsMe |= mentioned;
         }
@@ -71,14 +69,14 @@ static void onMsgUpdate(const Pkt& p) {
         for (Msg& answer : chan->second.msgs)
             if (answer.reply == m.mid) answer.replyText = quote;
     }
-    if (m.uid == g_me.id) keptUpdated(m, newText);
+    if (m.uid == g_me.id) sawPosted(m);
     if (m.pin) pinned(m.mid);
     repaint();
 }
 
 static void onMsgDel(const Pkt& p) {
     long long mid = toI(p.g("mid"));
-    keptDeleted(mid);
+    messageIsGone(mid);
     unsaid(toI(p.g("cid")), mid);
     auto chan = g_chan.find(toI(p.g("cid")));
     if (chan != g_chan.end()) {
@@ -94,6 +92,11 @@ static void onMsgDel(const Pkt& p) {
 }
 
 // ---- pages ----
+
+static void pageCame(long long cid) {
+    if (g_editsLast && cid == g_selChan) editLastOwn();
+    sawPage(cid);
+}
 
 // It goes on from what is loaded, or shows in its place what somebody looks for.
 static void onHistory(const Pkt& p) {
@@ -120,7 +123,7 @@ static void onHistory(const Pkt& p) {
         if (first) g_contentTick = GetTickCount();
         startAnim();
     }
-    keptHistory(cid);
+    pageCame(cid);
     repaint();
 }
 
@@ -132,7 +135,7 @@ void historyRefused(long long cid) {
         chan.loaded = chan.refused = true;
         chan.more = canIn(cid, Perm::ReadHistory);
     }
-    keptHistory(cid);
+    sawNoPage(cid);
     repaint();
 }
 

@@ -7,7 +7,7 @@
 #include "auth/screens.h"
 #include "base/diskwork.h"
 #include "base/text.h"
-#include "messages/composer/kept.h"
+#include "messages/composer/drafts.h"
 #include "messages/view/list.h"
 #include "modals/stack.h"
 #include "net/session.h"
@@ -26,7 +26,7 @@
 
 // Whoever reads older messages goes on with them. What he has just sent may stand among the newest ones.
 static void replaceRecords(const Pkt& p) {
-    const bool reads = g_scr == Scr::Main && !keptWaits(g_selChan);
+    const bool reads = g_scr == Scr::Main && !waitsInOutbox(g_selChan);
     ChanState reading = reads ? keptInView(g_selChan) : ChanState{};
     resetData();
     g_syncing = true;
@@ -80,12 +80,13 @@ void onReady(const Pkt& p) {
     sendKeptStatus();
     applyGameStatus();
 
-    keptConnectionLost();
+    unsentSignedIn();
+    outboxConnected();
     bool inRoom = cid && cid == g_myVoice && !g_voiceChat && channelOf(cid).kind == CH_VOICE;
     const bool reads = chanStateOf(cid).again;
     // Who looks at the room of their call stays there, too.
     if (!inRoom && !reads) restoreSelection(gid, cid, again);
-    keptAskHistory();
+    workOutbox();
     fetchUnfinished();
     if (reading && !reads && g_selChan == cid) jumpTo(cid, reading);
     if (again) g_focusField = focus; // who types into another field goes on there

@@ -6,7 +6,7 @@
 #include "auth/screens.h"
 #include "base/text.h"
 #include "messages/composer/gifpanel.h"
-#include "messages/composer/kept.h"
+#include "messages/composer/drafts.h"
 #include "messages/composer/send.h"
 #include "messages/composer/upload.h"
 #include "messages/view/list.h"
@@ -263,8 +263,8 @@ static void noGifs(const Pkt&, const std::wstring& text) {
 
 static void noUpload(const Pkt&, const std::wstring& text) {
     const bool small = smallUploadRefused(request().g("key"), request().g("fid"));
-    if (!small && g_up.active) return uploadFail(text);
-    if (request().type.empty()) g_small.clear();
+    if (!small && (uploadRefused(request(), text) || !request().type.empty())) return;
+    if (!small) g_small.clear();
     toastErr(text);
 }
 
@@ -401,7 +401,7 @@ void onReply(Pkt& p) {
     std::wstring text = W(p.g("msg"));
     bool ok = p.type == "ok";
     if (!ok && text.empty()) text = L"Quorvel refused this without giving a reason.";
-    keptAnswered(ctx, ok, request()); // before the plugins, which take the answers to their commands
+    if (sawAnswer(ctx, ok, request())) return; // before the plugins, which take the answers to their commands
     if (plOnResult(ctx, ok, text)) return;
     if (ok) onOk(p, text);
     else onError(p, text);

@@ -5,7 +5,7 @@
 #include "messages/composer/emojipanel.h"
 #include "messages/composer/format.h"
 #include "messages/composer/gifpanel.h"
-#include "messages/composer/kept.h"
+#include "messages/composer/drafts.h"
 #include "messages/composer/pending.h"
 #include "messages/composer/recorder.h"
 #include "messages/composer/send.h"
@@ -134,9 +134,9 @@ int paintUploadBar(const RECT& box, int top) {
     fillR(r, 13 * g_dpi, C.nav);
     strokeR(r, 13 * g_dpi, C.alt);
     icon(Ic::Upload, r.left + 16 * g_dpi, r.top + 12 * g_dpi, 18 * g_dpi, C.accentHover);
-    size_t count = g_up.files.size();
+    size_t count = g_up.text.files.size();
     float done = g_up.total ? std::min(1.0f, float(g_up.done + g_up.sent) / float(g_up.total)) : 0;
-    std::wstring label = g_up.index < count ? L"Uploading " + g_up.files[g_up.index].name : L"Sending";
+    std::wstring label = g_up.index < count ? L"Uploading " + g_up.text.files[g_up.index].name : L"Sending";
     std::wstring numbers = L"  " + std::to_wstring(std::min(g_up.index + 1, count)) + L" of " + std::to_wstring(count) +
                            L"  -  " + std::to_wstring(int(done * 100)) + L"%";
     int x = r.left + px(44), end = r.right - px(56), nw = textSize(F[FONT_LABEL], numbers);
@@ -229,10 +229,7 @@ int paintFileStrip(const RECT& box, int top) {
 // ---- the field and its buttons ----
 
 void record(long long cid) {
-    if (g_up.active) {
-        toast(L"Wait a moment", L"Another upload is still running.", AMBER, Ic::Upload, 3000);
-        return;
-    }
+    if (uploadRuns()) return;
     startVoiceMessage(cid);
     repaint();
 }
@@ -372,11 +369,11 @@ void paintComposer(RECT area, long long cid, int& top) {
         keepFocusForLater();
         return;
     }
-    keptGiveBack(cid);
+    giveDraftBack(cid);
     int highest = box.top;
     if (dm && c.preq == 1) highest = paintPendingRequest(box, c.peer);
     if (g_replyTo || g_editing) highest = paintModeBar(box, highest);
-    if (g_up.active && g_up.cid == cid) highest = paintUploadBar(box, highest);
+    if (g_up.active && g_up.text.cid == cid) highest = paintUploadBar(box, highest);
     else if (!g_pending.empty()) highest = paintFileStrip(box, highest);
     top = highest - px(8);
 

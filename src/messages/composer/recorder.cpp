@@ -4,12 +4,13 @@
 
 #include "base/sleep.h"
 #include "base/text.h"
-#include "messages/composer/kept.h"
+#include "messages/composer/drafts.h"
 #include "messages/composer/pending.h"
 #include "messages/composer/send.h"
 #include "messages/composer/upload.h"
 #include "platform/platform.h"
 #include "store/prefs.h"
+#include "servers/actions.h"
 #include "ui/ui.h"
 #include "voice/devices.h"
 #include "voice/media.h"
@@ -192,29 +193,21 @@ bool finishVoiceMessage(bool send) {
               3000);
         return false;
     }
-    std::wstring path = saveRecording();
-    g_vrecActive = path.empty(); // it stays in the bar, to be sent when there is room on the disk
-    if (path.empty()) return false;
-    addPendingFile(path);
-    if (g_pending.empty() || g_pending.back().path != path) return false;
-    sendComposer();
-    return g_up.active;
+    // It stays in the bar, to be sent when there is a line, no other upload, and room on the disk.
+    g_vrecActive = true;
+    if (uploadRuns() || !onlineOrToast()) return false;
+    PendingFile recording{.path = saveRecording()};
+    if (recording.path.empty() || !lookAtFile(recording)) return false;
+    g_vrecActive = false;
+    startUpload({.cid = g_vrecCid, .replyTo = std::exchange(g_replyTo, 0), .files = {std::move(recording)}});
+    return true;
 }
 
 void leaveVoiceMessage() {
     if (!g_vrecActive) return;
     g_vrec.stop();
     g_vrecActive = false;
-    std::wstring path = longEnough() ? saveRecording() : L"";
-    WIN32_FILE_ATTRIBUTE_DATA data;
-    if (path.empty() || !GetFileAttributesExW(path.c_str(), GetFileExInfoStandard, &data)) return;
-    PendingFile f;
-    f.path = path;
-    f.name = L"voice-message.ogg";
-    f.size = data.nFileSizeLow;
-    KeptText kept;
-    kept.cid = g_vrecCid;
-    kept.files.push_back(std::move(f));
-    kept.back = true;
-    keepText(std::move(kept));
+    if (!longEnough()) return;
+    const std::wstring path = saveRecording();
+    if (!path.empty()) returnToDrafts({.cid = g_vrecCid, .files = {{.path = path}}}, Returned::Silently);
 }

@@ -1,12 +1,10 @@
 #include "messages/composer/send.h"
 
-#include <chrono>
-
 #include "base/text.h"
 #include "messages/composer/complete.h"
 #include "messages/composer/emojis.h"
 #include "messages/composer/format.h"
-#include "messages/composer/kept.h"
+#include "messages/composer/drafts.h"
 #include "messages/composer/upload.h"
 #include "messages/view/list.h"
 #include "net/session.h"
@@ -24,30 +22,6 @@ static const size_t MOST_BYTES = 8000; // 2000 characters of four bytes
 static void showNewest() {
     showPresent();
     g_scroll[SCROLL_MESSAGES] = 0;
-}
-
-// A command that a plugin of this server has announced. The service answers it with "ok" or "error", not with my text.
-static bool isCommand(long long cid, const std::string& content) {
-    if (content.size() < 2 || content[0] != '/') return false;
-    std::string name = content.substr(1, content.find_first_of(" \n") - 1);
-    auto commands = g_plCmds.find(channelOf(cid).gid);
-    if (commands == g_plCmds.end()) return false;
-    return std::any_of(commands->second.begin(), commands->second.end(),
-                       [&](const Rec& r) { return rg(r, "name") == name; });
-}
-
-static void sendNew(long long cid, const std::string& content, long long replyTo) {
-    using namespace std::chrono;
-    long long now = duration_cast<milliseconds>(system_clock::now().time_since_epoch()).count();
-    Pkt p = Pkt("msg_send").s("cid", cid).s("content", content).s("nonce", now);
-    if (replyTo) p.s("reply", replyTo);
-    g_net.send(p);
-    KeptText kept;
-    kept.cid = cid;
-    kept.content = content;
-    kept.replyTo = replyTo;
-    kept.command = isCommand(cid, content);
-    keepText(std::move(kept));
 }
 
 void startReply(long long mid) {
@@ -99,7 +73,7 @@ static void endEdit() {
     g_editing = 0;
     g_editsLast = false;
     fset(FIELD_COMPOSER, L"");
-    keptGiveBack(g_selChan, true);
+    giveDraftBack(g_selChan, true);
 }
 
 void cancelReplyOrEdit() {
@@ -109,12 +83,7 @@ void cancelReplyOrEdit() {
 }
 
 static void sendEdit(const std::string& content) {
-    KeptText kept;
-    kept.cid = g_selChan;
-    kept.content = content;
-    kept.editing = g_editing;
-    g_net.send(Pkt("msg_edit").s("mid", kept.editing).s("content", content));
-    keepText(std::move(kept));
+    post({.cid = g_selChan, .content = content, .editing = g_editing});
     endEdit();
     repaint();
 }
@@ -133,20 +102,17 @@ void sendComposer() {
         return;
     }
     if (g_editing) return sendEdit(content);
-    if (!g_pending.empty()) {
-        if (g_up.active) return;
-        startUpload(g_selChan, content, g_replyTo);
-    } else {
-        if (content.empty()) return;
-        sendNew(g_selChan, content, g_replyTo);
-    }
+    if (content.empty() && g_pending.empty()) return;
+    if (!g_pending.empty() && uploadRuns()) return;
+    Text text{.cid = g_selChan, .content = content, .replyTo = g_replyTo, .files = std::exchange(g_pending, {})};
     fset(FIELD_COMPOSER, L"");
     g_replyTo = 0;
+    text.files.empty() ? post(std::move(text)) : startUpload(std::move(text));
     showNewest();
 }
 
 void sendMessageText(long long cid, const std::string& text) {
     if (!cid || text.empty()) return;
-    sendNew(cid, text, 0);
+    post({.cid = cid, .content = text});
     showNewest();
 }

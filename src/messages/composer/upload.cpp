@@ -4,7 +4,7 @@
 
 #include "base/base64.h"
 #include "base/text.h"
-#include "messages/composer/kept.h"
+#include "messages/composer/drafts.h"
 #include "net/session.h"
 #include "platform/pictures.h"
 #include "store/caches.h"
@@ -52,28 +52,19 @@ void endJob() {
 }
 
 void sendMessage() {
-    std::string fids;
-    for (const std::string& fid : g_up.fids) fids += (fids.empty() ? "" : ",") + fid;
-    Pkt p = Pkt("msg_send").s("cid", g_up.cid).s("content", g_up.content).s("files", fids).s("nonce", nowMs());
-    if (g_up.replyTo) p.s("reply", g_up.replyTo);
-    g_net.send(p);
-    KeptText kept;
-    kept.cid = g_up.cid;
-    kept.content = g_up.content;
-    kept.replyTo = g_up.replyTo;
-    kept.files = std::move(g_up.files);
-    keepText(std::move(kept));
+    Text text = std::move(g_up.text);
     endJob();
+    post(std::move(text));
 }
 
 // The next file, or the message once all are there.
 void uploadNext() {
-    if (g_up.index >= g_up.files.size()) return sendMessage();
-    PendingFile& f = g_up.files[g_up.index];
+    if (g_up.index >= g_up.text.files.size()) return sendMessage();
+    PendingFile& f = g_up.text.files[g_up.index];
     if (!isComing(f) && !isUnchanged(f)) {
         g_up.total -= f.size;
         if (!lookAtFile(f)) {
-            g_up.files.erase(g_up.files.begin() + long(g_up.index));
+            g_up.text.files.erase(g_up.text.files.begin() + long(g_up.index));
             return uploadGiveBack();
         }
         g_up.total += f.size;
@@ -90,25 +81,28 @@ void uploadNext() {
 
 } // namespace
 
-void startUpload(long long cid, const std::string& content, long long replyTo) {
+void startUpload(Text text) {
     g_up = {};
     g_up.active = true;
-    g_up.cid = cid;
-    g_up.content = content;
-    g_up.replyTo = replyTo;
-    g_up.files = std::exchange(g_pending, {});
-    for (const PendingFile& f : g_up.files) g_up.total += f.size;
+    g_up.text = std::move(text);
+    for (const PendingFile& f : g_up.text.files) g_up.total += f.size;
     uploadNext();
     repaint();
 }
 
+bool uploadRuns() {
+    if (g_up.active) toast(L"Wait a moment", L"Another upload is still running.", AMBER, Ic::Upload, 3000);
+    return g_up.active;
+}
+
 void uploadPictureRead(const PendingPicture* picture) {
-    if (g_up.active && g_up.index < g_up.files.size() && g_up.files[g_up.index].picture.get() == picture) uploadNext();
+    if (g_up.active && g_up.index < g_up.text.files.size() && g_up.text.files[g_up.index].picture.get() == picture)
+        uploadNext();
 }
 
 void uploadPump() {
     if (!g_up.active || !g_up.file || g_up.allSent) return;
-    const PendingFile& f = g_up.files[g_up.index];
+    const PendingFile& f = g_up.text.files[g_up.index];
     if (!g_net.queuedBytes && !g_up.unanswered.empty() && GetTickCount() - g_up.answeredAt > PATIENCE_MS)
         g_up.rareAnswers = true;
     const auto most = (long long)(g_up.rareAnswers ? UploadPace::MOST : g_uploadPace.window());
@@ -142,11 +136,11 @@ static void forgetFile() {
 }
 
 void uploadReady(const std::string& key, const std::string& fid) {
-    if (!g_up.active || key != g_up.key || g_up.index >= g_up.files.size()) {
+    if (!g_up.active || key != g_up.key || g_up.index >= g_up.text.files.size()) {
         g_net.send(Pkt{"upload_abort", {}}.s("fid", fid));
         return;
     }
-    const PendingFile& next = g_up.files[g_up.index];
+    const PendingFile& next = g_up.text.files[g_up.index];
     forgetFile();
     g_up.fid = fid;
     g_up.file = _wfopen(next.path.c_str(), L"rb");
@@ -172,35 +166,45 @@ void uploadAck(const std::string& fid, long long got) {
 void uploadDone(const std::string& fid) {
     if (!isCurrentFile(fid)) return;
     forgetFile();
-    g_up.fids.push_back(fid);
-    g_up.done += g_up.files[g_up.index].size;
+    g_up.text.fids += (g_up.text.fids.empty() ? "" : ",") + fid;
+    g_up.done += g_up.text.files[g_up.index].size;
     g_up.index++;
     g_up.fid.clear();
+    g_up.key.clear();
+    g_up.fellAt = -1;
     uploadNext();
     repaint();
 }
 
-// The service keeps no part of a file for another connection.
+// The service keeps no part of a file for another connection. A line that falls twice at the same place of a file does
+// so because of it: of its size, or what a firewall takes it for.
 void uploadResume() {
     if (!g_up.active) return;
+    const bool begun = !g_up.key.empty();
+    if (begun && g_up.acked == std::exchange(g_up.fellAt, g_up.acked))
+        return uploadFail(L"The connection was lost twice while " + g_up.text.files[g_up.index].name + L" was sent.");
     if (!g_up.fid.empty()) g_net.send(Pkt("upload_abort").s("fid", g_up.fid));
     forgetFile();
     g_up.fid.clear();
     uploadNext();
 }
 
+// An answer that comes late may be for a file that was given up long ago.
+bool uploadRefused(const Pkt& request, const std::wstring& reason) {
+    const std::string key = request.g("key"), fid = request.g("fid");
+    const bool mine = request.type.empty() || (!key.empty() && key == g_up.key) || isCurrentFile(fid);
+    if (!g_up.active || !mine) return false;
+    uploadFail(reason);
+    return true;
+}
+
 // ---- the end of a job that did not succeed ----
 
 void uploadGiveBack() {
     if (!g_up.active) return;
-    KeptText back;
-    back.cid = g_up.cid;
-    back.content = g_up.content;
-    back.replyTo = g_up.replyTo;
-    back.files = std::move(g_up.files);
-    back.back = true; // its channel's composer takes it as soon as it is open and empty
+    Text text = std::move(g_up.text);
     endJob();
-    keepText(std::move(back));
+    returnToDrafts(std::move(text), Returned::Silently);
 }
 
 void uploadFail(const std::wstring& reason) {

@@ -8,14 +8,11 @@
 #include <string>
 #include <vector>
 
-#include "messages/composer/pending.h"
+#include "messages/composer/outbox.h"
 
 struct UploadJob {
     bool active = false;
-    long long cid = 0;
-    long long replyTo = 0;
-    std::string content; // as it will be sent
-    std::vector<PendingFile> files;
+    Text text;        // it leaves when all its files are there
     size_t index = 0; // the file on its way; as many are complete
     std::string fid;  // empty until the service has given one: matches nothing then
     std::string key;
@@ -23,7 +20,6 @@ struct UploadJob {
     long long sent = 0, acked = 0; // bytes of this file
     long long total = 0, done = 0; // bytes of all files, and of the complete ones
     bool allSent = false;
-    std::vector<std::string> fids;
 
     struct Piece {
         long long end; // in the file
@@ -32,10 +28,12 @@ struct UploadJob {
     std::deque<Piece> unanswered;
     uint32_t answeredAt = 0;
     bool rareAnswers = false; // the service acknowledges only now and then
+    long long fellAt = -1;    // bytes of this file that were there when the last line fell
 };
 extern UploadJob g_up;
 
-void startUpload(long long cid, const std::string& content, long long replyTo);
+void startUpload(Text text);
+bool uploadRuns();                                     // and its user is told to wait
 void uploadPictureRead(const PendingPicture* picture); // the next file may have waited for it
 void uploadPump();                                     // as many chunks as the service's acknowledgements allow
 
@@ -45,6 +43,7 @@ void uploadAck(const std::string& fid, long long got);            // bytes that 
 void uploadDone(const std::string& fid);                          // it has the whole file
 
 void uploadResume(); // connected again: the file that was on its way begins anew
+bool uploadRefused(const Pkt& request, const std::wstring& reason); // false: another one's
 
 // Both end the job and give files and text back; the first also tells why. Nothing without a job.
 void uploadFail(const std::wstring& reason);

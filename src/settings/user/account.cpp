@@ -116,7 +116,7 @@ void askToSignOut() {
     confirmBox(L"Sign out?", L"You'll need your password to get back in on this device.", L"Yes, sign out", false,
                false, [] {
                    g_net.send(Pkt("logout"));
-                   signedOut(L"");
+                   signedOut(L"", true);
                });
 }
 

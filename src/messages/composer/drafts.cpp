@@ -1,0 +1,296 @@
+#include "messages/composer/drafts.h"
+
+#include <optional>
+
+#include "base/text.h"
+#include "messages/composer/recorder.h"
+#include "messages/composer/send.h"
+#include "messages/composer/upload.h"
+#include "messages/view/menu.h"
+#include "modals/stack.h"
+#include "servers/actions.h"
+#include "servers/navigation.h"
+#include "store/chanrefs.h"
+#include "store/pages.h"
+#include "ui/people.h"
+#include "ui/ui.h"
+
+bool g_givingBack = false;
+unsigned g_typedAt = 0;
+static std::deque<Text> g_unsent; // what waits for its channel's composer
+
+static long long g_writesTo = 0;   // the channel for which the composer holds its text
+static long long g_begunAfter = 0; // the newest message there before it
+static long long g_sentOnce = 0;   // the nonce of that text, if it has come back
+
+// Of accounts that are signed out, by their id.
+struct Unsent {
+    std::deque<Text> drafts, outbox;
+    std::map<long long, std::wstring> cards;
+};
+static std::map<long long, Unsent> g_absent;
+static bool g_wasAbsent = false; // the disk has nothing that is not here already
+
+void unsentSignedOut() {
+    uploadGiveBack();
+    parkComposer();
+    g_writesTo = 0;
+    while (!g_pendingDm.empty()) returnFirstTexts(g_pendingDm.begin()->first);
+    Unsent mine{std::exchange(g_unsent, {}), std::exchange(g_outbox, {}), std::exchange(g_cardTexts, {})};
+    if (g_me.id && !(mine.drafts.empty() && mine.outbox.empty() && mine.cards.empty()))
+        g_absent[g_me.id] = std::move(mine);
+}
+
+void unsentSignedIn() {
+    auto mine = g_absent.extract(g_me.id);
+    if (!mine) return;
+    g_wasAbsent = true;
+    g_unsent = std::move(mine.mapped().drafts);
+    g_outbox = std::move(mine.mapped().outbox);
+    g_cardTexts = std::move(mine.mapped().cards);
+}
+
+// ---- the composer ----
+
+// What would be lost without it.
+static std::optional<Text> begun() {
+    Text t{.cid = g_writesTo, .content = fstr(FIELD_COMPOSER), .replyTo = g_replyTo};
+    t.editing = g_editsLast ? MY_LAST : g_editing;
+    t.files = g_pending;
+    t.nonce = g_sentOnce;
+    t.after = g_begunAfter;
+    const Msg* old = t.editing ? findMsg(t.editing) : nullptr;
+    const bool unchanged = old && t.files.empty() && t.content == U(chanTokensToNames(W(old->content)));
+    if (!t.cid || unchanged || (t.content.empty() && t.files.empty() && !t.replyTo)) return {};
+    return t;
+}
+
+void parkComposer() {
+    if (std::optional<Text> t = begun()) g_unsent.push_front(std::move(*t));
+    g_replyTo = g_editing = g_sentOnce = 0;
+    g_editsLast = false;
+    g_pending.clear();
+    if (!ftext(FIELD_COMPOSER).empty()) fset(FIELD_COMPOSER, L"");
+}
+
+void composerFollows() {
+    if (g_writesTo == g_selChan) return;
+    if (g_mo.kind == Mo::None) closeOverlays(OV_ANCHORED); // what a GIF, a search or a menu was for is out of sight
+    leaveVoiceMessage();
+    parkComposer();
+    g_writesTo = g_selChan;
+    g_begunAfter = newestIn(g_writesTo);
+    giveDraftBack(g_writesTo, true);
+}
+
+// An edit of a message that is not loaded again yet is still one.
+static bool canStillEdit(const Text& t) {
+    const ChanState& chan = chanStateOf(t.cid);
+    return t.editing && (findMsg(t.editing) || !coversMessage(chan, t.editing));
+}
+
+void giveDraftBack(long long cid, bool atOnce) {
+    const unsigned PAUSE_MS = 1000;
+    if (g_editing || g_editsLast || g_replyTo || !g_pending.empty() || g_vrecActive || !ftext(FIELD_COMPOSER).empty())
+        return;
+    const bool uploads = g_up.active && g_up.text.cid == cid; // its bar has the place of the files
+    auto found = std::ranges::find_if(
+        g_unsent, [=](const Text& t) { return !t.deleted && t.cid == cid && (t.files.empty() || !uploads); });
+    if (found == g_unsent.end()) return;
+    const bool asksMessages = found->unsure || (found->editing && found->editing != MY_LAST);
+    if (asksMessages && !chanStateOf(cid).loaded) return; // they are on their way
+    if (!atOnce && GetTickCount() - g_typedAt < PAUSE_MS) {
+        g_animating = true;
+        return;
+    }
+    Text t = std::move(*found);
+    g_unsent.erase(found);
+    g_givingBack = true;
+    fset(FIELD_COMPOSER, chanTokensToNames(W(t.content)));
+    g_givingBack = false;
+    SendMessageW(g_f[FIELD_COMPOSER].hwnd, EM_SETSEL, 0x7FFFFFFF, 0x7FFFFFFF); // whoever types on does so at its end
+    for (PendingFile& f : t.files)
+        if (f.size || isComing(f) || lookAtFile(f)) g_pending.push_back(std::move(f));
+    if (canStillEdit(t)) g_editing = t.editing;
+    else g_replyTo = t.replyTo;
+    g_sentOnce = t.nonce;
+    if (t.editing == MY_LAST) {
+        g_editing = 0;
+        g_editsLast = true;
+        editLastOwn();
+    }
+    repaint();
+}
+
+// ---- what could not be sent ----
+
+static std::set<long long> g_returnedTo; // channels whose writer is to be told
+static bool g_perhapsPosted = false;
+
+void returnToDrafts(Text text, Returned why) {
+    if (why == Returned::NotSent || why == Returned::Perhaps || (why == Returned::Refused && text.cid != g_selChan))
+        g_returnedTo.insert(text.cid);
+    g_perhapsPosted |= why == Returned::Perhaps;
+    text.fids.clear();
+    g_unsent.push_back(std::move(text));
+}
+
+static bool waitsAsDraft(long long cid) {
+    return std::ranges::count(g_unsent, cid, &Text::cid) || (cid == g_writesTo && begun());
+}
+
+// The writer may have gone to another channel long ago.
+void tellReturned() {
+    const std::set<long long> places = std::exchange(g_returnedTo, {});
+    const bool perhaps = std::exchange(g_perhapsPosted, false);
+    if (places.empty()) return;
+    std::wstring names;
+    for (long long cid : places) {
+        const Channel& c = channelOf(cid);
+        names += names.empty() ? L"" : L", ";
+        names += c.kind == CH_DM ? isolated(wname(c.peer)) + L"'s conversation" : L"#" + isolated(W(c.name));
+    }
+    const std::wstring text =
+        (places.size() > 1 ? L"Your messages wait in " : L"Your message waits in ") + names + L".";
+    toast(L"Not sent", perhaps ? text + L" It may have been posted." : text, AMBER, Ic::Info, 4500,
+          [places] { return std::ranges::any_of(places, waitsAsDraft); });
+    repaint();
+}
+
+void draftWasPosted(const Msg& msg) {
+    const auto same = [&](const std::string& content) { return isPosted(Pkt("msg_send").s("content", content), msg); };
+    const auto returned = std::ranges::find_if(g_unsent, [&](const Text& t) {
+        return t.nonce && t.cid == msg.cid && !t.editing && t.files.empty() && same(t.content);
+    });
+    if (returned != g_unsent.end()) return void(g_unsent.erase(returned));
+    if (msg.cid != g_writesTo || !g_sentOnce || g_editing || !g_pending.empty()) return;
+    if (ftext(FIELD_COMPOSER) != chanTokensToNames(W(msg.content))) return;
+    g_sentOnce = 0;
+    fset(FIELD_COMPOSER, L"");
+}
+
+void draftsCameAfter(long long cid, long long mid) {
+    if (cid == g_writesTo) g_begunAfter = std::max(g_begunAfter, mid);
+    for (Text& t : g_unsent)
+        if (t.cid == cid) t.after = std::max(t.after, mid);
+}
+
+// It was written down up to a second before it was sent: the last letters may be missing.
+void settleUnsure(long long cid) {
+    const auto wasSent = [cid](const Text& t) {
+        return std::ranges::any_of(chanStateOf(cid).msgs, [&](const Msg& m) {
+            return m.mid > t.after && m.uid == g_me.id && !m.kind && m.att.size() == t.files.size() &&
+                   trim(U(chanTokensToNames(W(m.content)))).starts_with(trim(t.content));
+        });
+    };
+    std::erase_if(g_unsent, [&](const Text& t) { return t.unsure && t.cid == cid && wasSent(t); });
+    for (Text& t : g_unsent) t.unsure &= t.cid != cid;
+}
+
+void tellNoReply() {
+    toast(L"Sent without the reply", L"The message that you answered was deleted.", AMBER, Ic::Info, 4500);
+}
+
+void messageIsGone(long long mid) {
+    if (!mid) return;
+    if (mid == g_editing) parkComposer();
+    for (auto* list : {&g_unsent, &g_outbox})
+        for (Text& t : *list) {
+            t.deleted |= t.editing == mid;
+            if (t.replyTo == mid) t.replyTo = 0;
+        }
+    if (!g_up.active || g_up.text.replyTo != mid) return;
+    g_up.text.replyTo = 0;
+    tellNoReply();
+}
+
+// It goes into no other channel's composer, where the next Enter would send it to people for whom it was not meant.
+// And it stays kept: a channel that was only hidden may come back.
+void offerStranded() {
+    const size_t SHOWN = 160; // characters
+    std::wstring text, why;
+    for (Text& t : g_unsent) {
+        const bool gone = t.cid && !g_channels.count(t.cid);
+        if (t.offered || !(gone || t.deleted) || trim(t.content).empty()) continue;
+        t.offered = true;
+        why = gone ? L"The channel isn't available any more." : L"The message was deleted.";
+        text += (text.empty() ? L"" : L"\n") + chanTokensToNames(W(t.content));
+    }
+    if (text.empty()) return;
+    std::wstring beginning = text.size() > SHOWN ? text.substr(0, SHOWN) + L"..." : text;
+    std::ranges::replace(beginning, L'\n', L' ');
+    confirmBox(L"Not sent", why + L" You had written:\n\n" + beginning, L"Copy text", false, false, [text] {
+        copyAndSay(text);
+        closeModal();
+    });
+}
+
+// ---- for the next run ----
+
+static Rec recordOf(const Text& t, bool draft) {
+    Rec r{{"k", "text"}, {"content", t.content}, {"back", draft ? "1" : ""}, {"fids", t.fids}};
+    for (auto [key, id] : {std::pair("cid", t.cid), {"reply", t.replyTo}, {"editing", t.editing}, {"after", t.after}})
+        r[key] = std::to_string(id);
+    int number = 0;
+    for (const PendingFile& f : t.files) {
+        if (isComing(f)) continue;
+        if (f.spoiler) r["spoiler" + std::to_string(number)] = "1";
+        r["file" + std::to_string(number++)] = U(f.path);
+    }
+    return r;
+}
+
+static Text textOf(const Rec& r) {
+    Text t{.cid = toI(rg(r, "cid")), .content = rg(r, "content"), .replyTo = toI(rg(r, "reply"))};
+    t.editing = toI(rg(r, "editing"));
+    t.after = toI(rg(r, "after"));
+    t.fids = rg(r, "fids");
+    t.unsure = rg(r, "unsure") == "1";
+    for (size_t i = 0; i < PENDING_MAX; i++) {
+        const std::string number = std::to_string(i), path = rg(r, ("file" + number).c_str());
+        if (path.empty()) break;
+        PendingFile f;
+        f.path = W(path);
+        f.spoiler = rg(r, ("spoiler" + number).c_str()) == "1";
+        t.files.push_back(std::move(f));
+    }
+    return t;
+}
+
+std::vector<Rec> unsentRecords(bool ending) {
+    std::vector<Rec> all;
+    if (std::optional<Text> t = begun()) all.push_back(recordOf(*t, true));
+    else g_begunAfter = newestIn(g_writesTo);
+    if (!all.empty() && !ending) all.front()["unsure"] = "1";
+    for (const Text& t : g_unsent)
+        if (!t.offered) all.push_back(recordOf(t, true));
+    if (g_up.active) all.push_back(recordOf(g_up.text, true));
+    for (const Text& t : g_outbox) all.push_back(recordOf(t, false));
+    std::map<long long, std::string> cards; // as returnFirstTexts() joins them
+    for (const auto& [uid, text] : g_pendingDm) cards[uid] += text + " ";
+    for (const auto& [uid, text] : g_cardTexts) cards[uid] += U(text);
+    for (const auto& [uid, text] : cards)
+        if (!text.empty()) all.push_back({{"k", "card"}, {"uid", std::to_string(uid)}, {"content", text}});
+    return all;
+}
+
+// Nothing is posted unasked in another run: what was on its way is a draft again, unless its channel shows it.
+void unsentFromRecords(const std::vector<Rec>& records) {
+    if (std::exchange(g_wasAbsent, false)) return;
+    for (const Rec& r : records) {
+        if (rg(r, "k") == "card") g_cardTexts.emplace(toI(rg(r, "uid")), W(rg(r, "content")));
+        if (rg(r, "k") != "text") continue;
+        Text t = textOf(r);
+        if (rg(r, "back") == "1") {
+            g_unsent.push_back(std::move(t));
+        } else {
+            t.stage = Text::MISSING;
+            t.nonce = 1; // long ago
+            g_outbox.push_back(std::move(t));
+        }
+    }
+    for (const auto& [cid, chan] : g_chan)
+        if (chan.loaded) sawPage(cid);
+    workOutbox();
+    repaint();
+}

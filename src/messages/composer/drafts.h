@@ -1,0 +1,42 @@
+// Nothing typed is lost: what is half-written waits in its channel while another one is open, and so does what could
+// not be sent. Comes in here: whoever opens a channel, the composer, the outbox with what comes back, sign-out and the
+// next run. UI thread.
+#pragma once
+#include "messages/composer/outbox.h"
+
+constexpr long long MY_LAST = -1; // in place of an id: the message that g_editsLast waits for
+
+// After each change of g_selChan, before the next key: text, files and reply wait for the channel in which they were
+// begun, and what waits for the new one stands there at once.
+void composerFollows();
+void parkComposer(); // all that it holds waits for its channel, before something else takes its place
+
+void giveDraftBack(long long cid, bool atOnce = false); // in each frame of the composer
+
+extern bool g_givingBack;  // the field changes, but nobody types
+extern unsigned g_typedAt; // tick of the last key in the composer: nothing comes back between two words
+
+// ---- what could not be sent ----
+
+// Refused: the reason is shown already. Perhaps: nobody can tell whether it was posted.
+enum class Returned { Silently, Refused, NotSent, Perhaps };
+void returnToDrafts(Text text, Returned why);
+void tellReturned();  // once for all that have come back together
+void offerStranded(); // before each frame without a dialog: asks about what waits for something that is gone
+
+void draftWasPosted(const Msg& msg); // one that had come back in error
+void draftsCameAfter(long long cid, long long mid);
+void settleUnsure(long long cid);  // its messages are here
+void messageIsGone(long long mid); // before it goes: nobody can edit or answer it any more
+void tellNoReply();                // a text goes out without its reply
+
+// ---- other times ----
+
+// All that was typed waits for the same account until the program ends. Before the records go.
+void unsentSignedOut();
+void unsentSignedIn();
+
+// For the next run: all of it, with what stands in the composer, and back. Files only by their paths. `ending`: nothing
+// can be sent after this.
+std::vector<Rec> unsentRecords(bool ending = false);
+void unsentFromRecords(const std::vector<Rec>& records);

@@ -1,0 +1,225 @@
+#include "messages/composer/outbox.h"
+
+#include <chrono>
+#include <ranges>
+#include <set>
+
+#include "app/roof.h"
+#include "base/text.h"
+#include "messages/composer/drafts.h"
+#include "messages/composer/send.h"
+#include "messages/view/menu.h"
+#include "modals/asked.h"
+#include "net/session.h"
+#include "servers/navigation.h"
+#include "servers/permissions.h"
+#include "store/messages.h"
+#include "store/pages.h"
+#include "ui/ui.h"
+
+std::deque<Text> g_outbox;
+
+// ---- what is posted ----
+
+static std::wstring withoutBlanks(const std::string& text) {
+    std::wstring letters = W(text);
+    std::erase_if(letters, [](wchar_t c) { return c <= L' '; });
+    return letters;
+}
+
+static bool sameWords(const std::string& sent, const std::string& posted) {
+    const auto same = [](wchar_t mine, wchar_t theirs) {
+        return mine == theirs || (iswalnum(wint_t(mine)) && !iswalnum(wint_t(theirs)));
+    };
+    return std::ranges::equal(withoutBlanks(sent), withoutBlanks(posted), same);
+}
+
+bool isPosted(const Pkt& request, const Msg& msg) {
+    if (msg.uid != g_me.id || msg.kind || !sameWords(request.g("content"), msg.content)) return false;
+    if (request.type == "msg_edit") return toI(request.g("mid")) == msg.mid;
+    std::string files;
+    for (const Att& att : msg.att) files += (files.empty() ? "" : ",") + att.fid;
+    return files == request.g("files");
+}
+
+// ---- leaving ----
+
+static long long nowMs() {
+    using namespace std::chrono;
+    return duration_cast<milliseconds>(system_clock::now().time_since_epoch()).count();
+}
+
+static Pkt requestFor(const Text& t) {
+    if (t.editing) return Pkt("msg_edit").s("mid", t.editing).s("content", t.content);
+    Pkt p = Pkt("msg_send").s("cid", t.cid).s("content", t.content);
+    if (!t.fids.empty()) p.s("files", t.fids);
+    p.s("nonce", t.nonce);
+    if (t.replyTo) p.s("reply", t.replyTo);
+    return p;
+}
+
+// A plugin may take its time with it, and nobody can tell whether it has been carried out.
+static bool isCommand(const Text& t) { return !t.editing && t.content.size() > 1 && t.content[0] == '/'; }
+
+static bool isTooOld(const Text& t) {
+    constexpr long long OLD_MS = 120'000;
+    return nowMs() - t.nonce > OLD_MS;
+}
+
+long long newestIn(long long cid) {
+    const auto& msgs = chanStateOf(cid).msgs;
+    return std::max(channelOf(cid).last, msgs.empty() ? 0 : msgs.back().mid);
+}
+
+void post(Text text) {
+    static long long last = 0;
+    text.nonce = last = std::max(nowMs(), last + 1);
+    text.after = newestIn(text.cid);
+    text.stage = Text::WAITS;
+    g_outbox.push_back(std::move(text));
+    workOutbox();
+    saveUnfinished();
+}
+
+static void leave(Text& t) {
+    t.again |= t.leftAt != 0;
+    t.stage = Text::LEFT;
+    t.leftAt = GetTickCount();
+    g_net.send(requestFor(t));
+}
+
+static void askForPage(long long cid) {
+    constexpr unsigned PAUSE_MS = 5000;
+    const unsigned askedAt = chanStateOf(cid).askedAt;
+    if (!askedAt || GetTickCount() - askedAt >= PAUSE_MS) requestHistory(cid, 0);
+}
+
+void workOutbox() {
+    constexpr unsigned PATIENCE_MS = 10'000;
+    if (g_net.state != NET_UP) return;
+    std::set<long long> behind; // one that is missing: what was written later waits for it
+    for (auto t = g_outbox.begin(); t != g_outbox.end();) {
+        const bool gone = !g_channels.count(t->cid), waits = t->stage == Text::WAITS && !behind.contains(t->cid);
+        if (gone || (waits && isTooOld(*t))) {
+            returnToDrafts(std::move(*t), gone ? Returned::Silently : Returned::NotSent);
+            t = g_outbox.erase(t);
+            continue;
+        }
+        const bool unanswered = t->stage == Text::LEFT && GetTickCount() - t->leftAt >= PATIENCE_MS && !isCommand(*t);
+        if (unanswered) t->stage = Text::MISSING;
+        if (t->stage == Text::MISSING) {
+            behind.insert(t->cid);
+            askForPage(t->cid);
+        } else if (waits) {
+            leave(*t);
+        }
+        ++t;
+    }
+    if (std::ranges::count(g_outbox, Text::MISSING, &Text::stage) == 0) tellReturned();
+}
+
+void outboxConnected() {
+    for (Text& t : g_outbox) {
+        if (t.stage == Text::LEFT) t.stage = Text::MISSING;
+        t.again = false;
+    }
+}
+
+// ---- what became of it ----
+
+// What is still kept came after this message of mine, and can't be the same one.
+static std::deque<Text>::iterator done(std::deque<Text>::iterator t, const Msg& msg) {
+    const long long cid = t->cid, edited = t->editing;
+    t = g_outbox.erase(t);
+    for (Text& other : g_outbox)
+        if (other.cid == cid && !edited) other.after = std::max(other.after, msg.mid);
+    if (!edited) draftsCameAfter(cid, msg.mid);
+    return t;
+}
+
+void sawPosted(const Msg& msg) {
+    const auto posted = std::ranges::find_if(g_outbox, [&](const Text& t) {
+        return (t.leftAt || t.stage == Text::MISSING) && t.cid == msg.cid && !isCommand(t) &&
+               isPosted(requestFor(t), msg);
+    });
+    if (posted != g_outbox.end()) done(posted, msg);
+    else draftWasPosted(msg);
+}
+
+static bool isAnswer(const Text& t, const Msg& m) {
+    if (t.editing) return isPosted(requestFor(t), m);
+    if (m.mid <= t.after) return false;
+    if (!isCommand(t) || m.via.empty()) return isPosted(requestFor(t), m);
+    return toI(m.via) == g_me.id && t.content.find(m.via.substr(m.via.find('|') + 1)) == 1;
+}
+
+void sawPage(long long cid) {
+    const ChanState& chan = chanStateOf(cid);
+    const auto& msgs = chan.msgs;
+    if (chan.end) return; // it would stand among the newest
+    const bool tells = channelOf(cid).kind == CH_DM || canIn(cid, Perm::ReadHistory);
+    for (auto t = g_outbox.begin(); t != g_outbox.end();) {
+        if (t->cid != cid || t->stage != Text::MISSING || (t->leftAt && !askedSince(t->leftAt))) {
+            ++t;
+            continue;
+        }
+        const auto answer = std::ranges::find_if(msgs, [&](const Msg& m) { return isAnswer(*t, m); });
+        if (answer != msgs.end()) {
+            t = done(t, *answer);
+            continue;
+        }
+        // So much was written meanwhile that it may stand on an older page.
+        if (!t->editing && chan.more && !msgs.empty() && msgs.front().mid > t->after)
+            return requestHistory(cid, msgs.front().mid);
+        const bool unknown = !tells || isCommand(*t) || t->again || (t->editing && !coversMessage(chan, t->editing));
+        if (unknown || isTooOld(*t)) {
+            returnToDrafts(std::move(*t), unknown ? Returned::Perhaps : Returned::NotSent);
+            t = g_outbox.erase(t);
+        } else {
+            t->stage = Text::WAITS;
+            ++t;
+        }
+    }
+    settleUnsure(cid);
+    workOutbox();
+}
+
+// That proves nothing. It is asked for once more.
+void sawNoPage(long long cid) {
+    constexpr int ENOUGH = 2;
+    for (auto t = g_outbox.begin(); t != g_outbox.end();) {
+        if (t->cid != cid || t->stage != Text::MISSING || ++t->vain < ENOUGH) {
+            ++t;
+            continue;
+        }
+        returnToDrafts(std::move(*t), Returned::Perhaps);
+        t = g_outbox.erase(t);
+    }
+}
+
+bool sawAnswer(const std::string& ctx, bool ok, const Pkt& asked) {
+    const std::string &type = asked.type.empty() ? ctx : asked.type, content = asked.g("content");
+    const bool command = ctx == "command", edit = type == "msg_edit";
+    if (!command && !edit && type != "msg_send") return false;
+    if (ok && !command) return false; // the message itself is the answer
+    const auto left = [&](auto fits) {
+        return std::ranges::find_if(
+            g_outbox, [&](const Text& t) { return t.stage == Text::LEFT && !t.editing == !edit && fits(t); });
+    };
+    auto found = left([&](const Text& t) { return !content.empty() && t.content == content; });
+    if (found == g_outbox.end()) found = left([&](const Text& t) { return isCommand(t) == command; });
+    if (found == g_outbox.end()) return false;
+    if (const long long to = found->replyTo; !ok && to && !findMsg(to) && coversMessage(chanStateOf(found->cid), to)) {
+        found->replyTo = 0;
+        found->leftAt = 0;
+        leave(*found);
+        tellNoReply();
+        return true;
+    }
+    if (!ok) returnToDrafts(std::move(*found), Returned::Refused);
+    g_outbox.erase(found);
+    repaint();
+    return false;
+}
+
+bool waitsInOutbox(long long cid) { return std::ranges::count(g_outbox, cid, &Text::cid) > 0; }
