@@ -42,7 +42,7 @@ static bool allows(int mode, const std::set<long long>& listed, long long id) {
 
 bool wantsNotify(const Msg& msg, long long cid) {
     auto found = g_channels.find(cid);
-    if (found == g_channels.end()) return false;
+    if (found == g_channels.end() || friendOf(msg.uid) == "blocked") return false;
     const Channel& channel = found->second;
     if (channel.kind == CH_DM) {
         if (!allows(g_prefs.dmmode, g_prefs.dmpeople, msg.uid)) return false;

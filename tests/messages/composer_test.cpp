@@ -589,17 +589,38 @@ TEST_F(Composer, ARecordingOutlastsAFullDisk) {
 }
 
 TEST_F(Composer, ARecordingStaysWithItsChannel) {
-    g_vrecActive = true;
-    g_vrecCid = 5;
-    g_vrec.packets = frames(30);
-    selectChannel(6);
-    frame();
-    EXPECT_FALSE(g_vrecActive);
-    EXPECT_TRUE(g_pending.empty());
-    selectChannel(5);
-    frame();
-    ASSERT_EQ(g_pending.size(), 1u);
-    EXPECT_EQ(g_pending[0].name, L"voice-message.ogg");
+    for (bool full : {false, true}) {
+        g_vrecActive = true;
+        g_vrecCid = 5;
+        g_vrec.packets = frames(30);
+        {
+            std::optional<FullDisk> disk;
+            if (full) disk.emplace(100);
+            selectChannel(6);
+        }
+        frame();
+        EXPECT_FALSE(g_vrecActive);
+        EXPECT_TRUE(g_pending.empty());
+        selectChannel(5);
+        frame();
+        ASSERT_EQ(g_pending.size(), 1u);
+        EXPECT_EQ(g_pending[0].name, L"voice-message.ogg");
+        key(VK_RETURN);
+        receive("upload_ready", {{{"key", sent("upload_begin").at(0).g("key")}, {"fid", "f1"}}});
+        EXPECT_EQ(sent("upload_chunk").at(0).g("d").substr(0, 4), "OggS");
+        g_up = {};
+    }
+}
+
+TEST_F(Composer, AnEditThatChangesNothingIsNotSent) {
+    Rec mine{{"cid", "5"}, {"mid", "10"}, {"uid", "1"}, {"content", "at six"}};
+    receive("msg", {mine});
+    key(VK_UP);
+    mine["content"] = "at seven"; // on the telephone
+    receive("msg_update", {mine});
+    key(VK_RETURN);
+    EXPECT_TRUE(sent("msg_edit").empty());
+    EXPECT_EQ(g_editing, 0);
 }
 
 // Quicker than the window paints: a key may follow the click at once.

@@ -42,6 +42,7 @@ static long long changeIn(const WIN32_FILE_ATTRIBUTE_DATA& data) {
 }
 
 bool isUnchanged(const PendingFile& f) {
+    if (f.bytes) return true;
     WIN32_FILE_ATTRIBUTE_DATA data;
     return GetFileAttributesExW(f.path.c_str(), GetFileExInfoStandard, &data) && f.size == sizeIn(data) &&
            f.changed == changeIn(data);

@@ -22,7 +22,8 @@ struct PendingFile {
     std::wstring name;               // without folders
     long long size = 0, changed = 0; // as it was when somebody looked; a size of 0: nobody has yet
     bool spoiler = false;
-    std::shared_ptr<PendingPicture> picture; // null for other kinds of files
+    std::shared_ptr<PendingPicture> picture;  // null for other kinds of files
+    std::shared_ptr<const std::string> bytes; // of a recording for which the disk has no room
 };
 constexpr size_t PENDING_MAX = 10;
 extern std::vector<PendingFile> g_pending; // empty while an upload runs

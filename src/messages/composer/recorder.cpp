@@ -152,8 +152,8 @@ std::string packOgg(const std::vector<std::string>& frames, int preSkip) {
     return out;
 }
 
-// The path of the finished file, empty when it could not be written. Others know a voice message by this file name.
-std::wstring saveRecording() {
+// Others know a voice message by this file name. Where the disk has no room for it, it stays in memory.
+PendingFile saveRecording() {
     static int number = 0;
     std::vector<std::string> frames;
     {
@@ -162,11 +162,12 @@ std::wstring saveRecording() {
     }
     std::string data = packOgg(frames, g_vrec.preSkip);
     std::wstring folder = qv::wide(qv::tempDir()) + L"/voice-" + std::to_wstring(++number);
-    std::wstring path = folder + L"/voice-message.ogg";
+    PendingFile f{.path = folder + L"/voice-message.ogg", .name = L"voice-message.ogg", .size = (long long)data.size()};
     CreateDirectoryW(folder.c_str(), nullptr);
-    if (writeFile(path, data)) return path;
+    if (writeFile(f.path, data)) return lookAtFile(f), f;
     toast(L"Something went wrong", L"Couldn't save the recording.", RED, Ic::Info, 4500);
-    return L"";
+    f.bytes = std::make_shared<const std::string>(std::move(data));
+    return f;
 }
 
 bool longEnough() {
@@ -196,8 +197,8 @@ bool finishVoiceMessage(bool send) {
     // It stays in the bar, to be sent when there is a line, no other upload, and room on the disk.
     g_vrecActive = true;
     if (uploadRuns() || !onlineOrToast()) return false;
-    PendingFile recording{.path = saveRecording()};
-    if (recording.path.empty() || !lookAtFile(recording)) return false;
+    PendingFile recording = saveRecording();
+    if (recording.bytes) return false;
     g_vrecActive = false;
     startUpload({.cid = g_vrecCid, .replyTo = std::exchange(g_replyTo, 0), .files = {std::move(recording)}});
     return true;
@@ -207,7 +208,5 @@ void leaveVoiceMessage() {
     if (!g_vrecActive) return;
     g_vrec.stop();
     g_vrecActive = false;
-    if (!longEnough()) return;
-    const std::wstring path = saveRecording();
-    if (!path.empty()) returnToDrafts({.cid = g_vrecCid, .files = {{.path = path}}}, Returned::Silently);
+    if (longEnough()) returnToDrafts({.cid = g_vrecCid, .files = {saveRecording()}}, Returned::Silently);
 }

@@ -16,6 +16,7 @@
 
 long long g_replyTo = 0, g_editing = 0;
 bool g_editsLast = false;
+static std::wstring g_editBegan; // what stood in the field then
 
 static const size_t MOST_BYTES = 8000; // 2000 characters of four bytes
 
@@ -37,6 +38,7 @@ void startEdit(const Msg& msg) {
         parkComposer(); // a draft, or another edit
         g_editing = msg.mid;
         fset(FIELD_COMPOSER, chanTokensToNames(W(msg.content)));
+        g_editBegan = ftext(FIELD_COMPOSER);
     }
     g_focusField = FIELD_COMPOSER;
     SendMessageW(g_f[FIELD_COMPOSER].hwnd, EM_SETSEL, 0x7FFFFFFF, 0x7FFFFFFF);
@@ -101,6 +103,7 @@ void sendComposer() {
         toast(L"Message too long", L"Messages can be up to 2000 characters.", AMBER, Ic::Info, 4500);
         return;
     }
+    if (g_editing && ftext(FIELD_COMPOSER) == g_editBegan) return cancelReplyOrEdit(); // it may be another one by now
     if (g_editing) return sendEdit(content);
     if (content.empty() && g_pending.empty()) return;
     if (!g_pending.empty() && uploadRuns()) return;

@@ -143,7 +143,8 @@ void uploadReady(const std::string& key, const std::string& fid) {
     const PendingFile& next = g_up.text.files[g_up.index];
     forgetFile();
     g_up.fid = fid;
-    g_up.file = _wfopen(next.path.c_str(), L"rb");
+    g_up.file =
+        next.bytes ? fmemopen((void*)next.bytes->data(), next.bytes->size(), "rb") : _wfopen(next.path.c_str(), L"rb");
     if (!g_up.file) {
         uploadFail(L"Couldn't open " + next.name + L".");
         return;
