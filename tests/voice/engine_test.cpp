@@ -231,9 +231,9 @@ TEST_F(Engine, ARecordingEndsWithTheSleepAndWaits) {
     EXPECT_LE(said(), before + 1);
     reviewCall();
     EXPECT_FALSE(g_vrecActive || g_vrec.running);
-    ASSERT_EQ(keptRecords().size(), 1u);
-    EXPECT_EQ(rg(keptRecords()[0], "cid"), "70");
-    keptSignedOut();
+    ASSERT_EQ(unsentRecords().size(), 1u);
+    EXPECT_EQ(rg(unsentRecords()[0], "cid"), "70");
+    unsentSignedOut();
 }
 
 TEST_F(Engine, ACallRingsAsLongAsItsCallerWaitsForMe) {
