@@ -1,6 +1,7 @@
 #include "app/roof.h"
 #include "auth/screens.h"
 #include "base/text.h"
+#include "messages/view/previews.h"
 #include "modals/dialogs.h"
 #include "modals/stack.h"
 #include "modals/unanswered.h"
@@ -71,6 +72,11 @@ void totpDialog(DialogColumn& col) {
                   {L"Cancel", tryCloseModal, BtnKind::Subtle});
 }
 
+// ModalState::variant 1: saved or copied, so the dialog may go.
+static void codesKept() {
+    if (ModalState* codes = findModal(Mo::RecoveryCodes)) codes->variant = 1;
+}
+
 void recoveryCodesDialog(DialogColumn& col) {
     dialogTitle(col, L"Recovery codes");
     dialogText(col, L"Each of these signs you in once when you don't have your authenticator app. They are shown only "
@@ -85,8 +91,14 @@ void recoveryCodesDialog(DialogColumn& col) {
         txt(W(codes[i]), {x, y, x + col.w / 2, y + px(28)}, F[FONT_MONO], C.text, TEXT_CENTRE);
         all += codes[i] + "\n";
     }
+    auto copy = [all] {
+        copyAndSay(W(all));
+        codesKept();
+    };
+    iconButton({box.right - px(36), box.top + px(6), box.right - px(6), box.top + px(36)}, Ic::Copy, about(all, copy),
+               false, 0, L"Copy the codes", 16);
     col.y = box.bottom + px(18);
-    dialogButtons(col, {L"Save", about(all, [all] { saveExport(all, L"quorvel-recovery-codes.txt"); })},
+    dialogButtons(col, {L"Save", about(all, [all] { saveBytes(L"quorvel-recovery-codes.txt", all, codesKept); })},
                   {L"Done", tryCloseModal, BtnKind::Neutral});
 }
 

@@ -65,7 +65,7 @@ DialogPainter painterOf(Mo kind) {
 void pageGround(RECT r) {
     if (r.right - r.left < g_W) { // it lies above the screen like every dialog
         blendRect({0, 0, g_W, g_H}, RGB(5, 6, 8), 150);
-        hit({0, 0, g_W, g_H}, tryCloseModal);
+        hit({0, 0, g_W, g_H}, clickBesideModal);
         shadow(r, 18 * g_dpi, px(30), 150);
         fillR(r, 18 * g_dpi, C.panel);
         strokeR(r, 18 * g_dpi, C.border);
@@ -146,8 +146,7 @@ int paintCard(DialogPainter paint, int height) {
     if (rest > 0) g_animating = true;
     blendRect({0, 0, g_W, g_H}, RGB(5, 6, 8), BYTE(150 * (1 - rest)));
     g_backdropHit = int(g_ctx->hits.size());
-    bool stays = g_mo.kind == Mo::VerifyServer || g_mo.kind == Mo::RecoveryCodes; // the codes never show again
-    hit({0, 0, g_W, g_H}, stays ? Action() : Action(tryCloseModal));
+    hit({0, 0, g_W, g_H}, clickBesideModal);
 
     int w = contentWidth(g_mo.kind);
     RECT card = centred(w + 2 * px(PAD), height + 2 * px(PAD));

@@ -7,6 +7,7 @@
 #include "platform/platform.h"
 
 void paintModal();          // reads only g_mo
+void clickBesideModal();    // a slip of the hand: it closes only what holds nothing of the user's
 void closeRound(RECT area); // the close button of a dialog, in the top right corner of its area
 
 // A select box for a channel's category, 0 for none. The pick comes in a later frame and writes to `category` only

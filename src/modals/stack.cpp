@@ -1,6 +1,7 @@
 #include "modals/ad.h"
 #include "modals/asked.h"
 #include "modals/backdrop.h"
+#include "modals/modal.h"
 #include "modals/stack.h"
 #include "modals/unanswered.h"
 #include "plugins/plugins.h"
@@ -25,16 +26,19 @@ const int FORM_FIELDS[] = {FIELD_NEW_EMAIL,    FIELD_EMAIL_PASSWORD, FIELD_EMAIL
 
 bool typedInto(int slot) { return SendMessageW(g_f[slot].hwnd, EM_CANUNDO, 0, 0) && !ftext(slot).empty(); }
 
-bool typedOrChosen() { return g_mo.touched || std::ranges::any_of(SHARED_FIELDS, typedInto); }
+bool typedOrChosen() { return !g_mo.reportSent && (g_mo.touched || std::ranges::any_of(SHARED_FIELDS, typedInto)); }
+
+// Drafts and forms are of the lowest dialog, and look at it in g_mo.
+bool holdsDraft() { return g_moStack.empty() && anyDraftDirty(); }
+bool holdsForm() { return g_moStack.empty() && std::ranges::any_of(FORM_FIELDS, typedInto); }
+bool holdsInput() { return holdsDraft() || holdsForm() || typedOrChosen(); }
 
 // The end of the open dialog would lose something, or leave a question that must be answered.
 bool openHoldsWork() {
     if (g_mo.kind == Mo::None) return false;
     bool mustAnswer = g_mo.kind == Mo::VerifyServer || (g_mo.kind == Mo::Terms && g_mo.variant == 2);
     bool onlyHere = g_mo.okOnly || g_mo.kind == Mo::PluginMaker || g_mo.kind == Mo::RecoveryCodes;
-    bool edited = g_moStack.empty() && anyDraftDirty(); // drafts are of the lowest dialog, and look at it in g_mo
-    bool form = std::ranges::any_of(FORM_FIELDS, typedInto);
-    return mustAnswer || onlyHere || edited || form || typedOrChosen();
+    return mustAnswer || onlyHere || holdsInput();
 }
 
 int firstField(Mo kind) {
@@ -117,13 +121,43 @@ void closeHeld() {
     g_mo = {};
 }
 
+bool wishesAgain() {
+    static std::pair<unsigned, unsigned> first; // the dialog, and when
+    if (first.first == g_mo.id && ptick() - first.second < ASK_AGAIN_MS) return true;
+    first = {g_mo.id, ptick()};
+    return false;
+}
+
 void closeSettings() {
     if (!anyDraftDirty()) return closeModal();
-    if (!g_unsavedBlink || ptick() - g_unsavedBlink >= ASK_AGAIN_MS) return blinkUnsaved();
+    if (!wishesAgain() || !g_unsavedBlink) return blinkUnsaved(); // it also blinks when a page would be turned
     auto drafts = std::exchange(g_drafts, {});
     for (auto& [key, draft] : drafts)
         if (draft.discard) draft.discard();
     closeModal();
+}
+
+const wchar_t* const ESC_AGAIN = L"Press Esc again to close this";
+
+// Esc is pressed by habit, or for something else.
+bool escapesAgain() {
+    if (wishesAgain()) return true;
+    toast(ESC_AGAIN, L"What you have entered here will be lost.", AMBER, Ic::Info, ASK_AGAIN_MS);
+    return false;
+}
+
+void leaveRecoveryCodes() {
+    closeModal();
+    backToSettings(PAGE_SECURITY);
+}
+
+void askToLeaveRecoveryCodes() {
+    confirmBox(L"Close without keeping the codes?",
+               L"They are shown only now. Without them you can't sign in once your authenticator app is gone.",
+               L"Close", true, false, [] {
+                   closeModal();
+                   leaveRecoveryCodes();
+               });
 }
 
 } // namespace
@@ -171,6 +205,7 @@ void confirmBox(const std::wstring& title, const std::wstring& text, const std::
 void closeModal() {
     if (!g_moStack.empty() && g_moStack.back().id == g_mo.id) return closeHeld();
     g_revealPrivate = false;
+    endToast(ESC_AGAIN);
     if (g_mo.kind == Mo::Ad) g_adWeb = {};
     keepClosingPicture();
     if (!g_moStack.empty()) return returnToHeld();
@@ -197,7 +232,13 @@ void backToSettings(int page) {
 }
 
 void escapeModal() {
-    if (!g_mo.unasked || !Unasked::isNew(g_mo.opened)) tryCloseModal(); // else the key was meant for something else
+    if (g_mo.unasked && Unasked::isNew(g_mo.opened)) return; // the key was meant for something else
+    if (g_mo.kind == Mo::RecoveryCodes) return;
+    if (holdsDraft() || !holdsInput() || escapesAgain()) tryCloseModal(); // a draft's bar asks by itself
+}
+
+void clickBesideModal() {
+    if (g_mo.kind != Mo::RecoveryCodes && !holdsInput()) tryCloseModal();
 }
 
 void tryCloseModal() {
@@ -209,8 +250,8 @@ void tryCloseModal() {
     case Mo::Settings:
     case Mo::ServerSettings:
     case Mo::ChannelSettings: return closeSettings();
-    case Mo::TwoFactor:
-    case Mo::RecoveryCodes: closeModal(); return backToSettings(PAGE_SECURITY);
+    case Mo::RecoveryCodes: return g_mo.variant ? leaveRecoveryCodes() : askToLeaveRecoveryCodes();
+    case Mo::TwoFactor: closeModal(); return backToSettings(PAGE_SECURITY);
     case Mo::Ad: closeModal(); return backToSettings(PAGE_PLUS);
     case Mo::PluginMaker: return plAskDiscard([] { plBackTarget(); });
     default: closeModal();

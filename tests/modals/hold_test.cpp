@@ -173,6 +173,27 @@ TEST_F(OnHold, AQuestionLeavesANoticeAndTheEditedSettingsBelow) {
     EXPECT_TRUE(shows("Save"));
 }
 
+TEST_F(OnHold, ASlipOfTheHandCostsNoWork) {
+    const std::pair<std::function<void()>, int> dialogs[] = {
+        {[] { openModeration(7, 2, ModAction::Appeal); }, FIELD_DIALOG},
+        {[] { openReport("account", 2, 2, L"Report alba", L"alba"); }, FIELD_DIALOG_LONG}};
+    for (const auto& [open, slot] : dialogs)
+        for (bool written : {false, true}) {
+            g_toasts.clear();
+            open();
+            frame();
+            if (written) fill(slot, "A long story");
+            click(POINT{5, 5});
+            EXPECT_EQ(g_mo.kind != Mo::None, written);
+            if (!written) open(), frame();
+            key(VK_ESCAPE);
+            EXPECT_EQ(g_mo.kind != Mo::None, written);
+            EXPECT_EQ(toasted("Press Esc again to close this"), written);
+            key(VK_ESCAPE);
+            EXPECT_EQ(g_mo.kind, Mo::None);
+        }
+}
+
 TEST_F(OnHold, OnlyWorkCountsAsWork) {
     EXPECT_FALSE(holdsWork());
     openModeration(7, 2, ModAction::Ban);

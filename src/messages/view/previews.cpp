@@ -125,14 +125,18 @@ void tellSaved(const wchar_t* title, const qv::NewFile& file) {
     toast(file.movedAside() ? L"Saved under another name" : title, file.place(), GREEN, Ic::Download, 4500);
 }
 
-static void write(const std::wstring& path, const std::string& bytes) {
+static void write(const std::wstring& path, const std::string& bytes, const std::function<void()>& saved = {}) {
     const auto file = std::make_shared<qv::NewFile>(path, qv::For::user);
     onDisk([=] { return file->write(bytes) && file->sync() && file->takePlace(); },
-           [=](bool good) { good ? tellSaved(L"Saved", *file) : toastErr(L"Couldn't write that file."); });
+           [=](bool good) {
+               if (!good) return toastErr(L"Couldn't write that file.");
+               tellSaved(L"Saved", *file);
+               if (saved) saved();
+           });
 }
 
-void saveBytes(const std::wstring& name, const std::string& bytes) {
-    choosePlace(name, [bytes](const std::wstring& path) { write(path, bytes); });
+void saveBytes(const std::wstring& name, const std::string& bytes, std::function<void()> saved) {
+    choosePlace(name, [=](const std::wstring& path) { write(path, bytes, saved); });
 }
 
 void saveAttachment(const Att& att) {

@@ -2,6 +2,7 @@
 // Comes in here: every kind of attachment, the image viewer, the message menu.
 // UI thread.
 #pragma once
+#include <functional>
 #include <string>
 
 #include "store/caches.h"
@@ -38,5 +39,5 @@ private:
 
 // Each asks for a place. An attachment that is not loaded is downloaded straight into that file.
 void saveAttachment(const Att& att);
-void saveBytes(const std::wstring& name, const std::string& bytes);
+void saveBytes(const std::wstring& name, const std::string& bytes, std::function<void()> saved = {});
 void tellSaved(const wchar_t* title, const qv::NewFile& file); // it has taken its place
