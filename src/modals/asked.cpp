@@ -7,6 +7,7 @@
 
 #include "base/text.h"
 #include "messages/composer/outbox.h"
+#include "modals/undone.h"
 #include "servers/navigation.h"
 #include "settings/settings.h"
 #include "store/messages.h"
@@ -230,6 +231,7 @@ static void noteAsker(Asked& asked) {
 }
 
 void noteRequest(const Pkt& p) {
+    noteWish(p);
     if (!concerns(p)) return;
     static unsigned number = 0;
     const bool chunk = p.type == "upload_chunk"; // its data need not be kept

@@ -1,6 +1,8 @@
 #include "base/text.h"
 #include "modals/dialogs.h"
 #include "modals/stack.h"
+#include "modals/unanswered.h"
+#include "store/clock.h"
 #include "store/records.h"
 #include "ui/focus.h"
 #include "ui/ui.h"
@@ -22,15 +24,21 @@ void moderate() {
     case ModAction::Ban:
         dialogSend(
             Pkt("ban").s("gid", gid).s("uid", uid).s("reason", reason).s("dur", g_mo.seconds).s("keep", g_mo.variant));
+        expectOutcome([=] { return !membersOf(gid).count(uid) || memberOf(gid, uid).lk; });
         break;
-    case ModAction::Kick: dialogSend(Pkt("kick").s("gid", gid).s("uid", uid).s("reason", reason)); break;
+    case ModAction::Kick:
+        dialogSend(Pkt("kick").s("gid", gid).s("uid", uid).s("reason", reason));
+        expectOutcome([=] { return !membersOf(gid).count(uid); });
+        break;
     case ModAction::Mute:
-        if (g_mo.seconds > 0)
-            dialogSend(Pkt("member_mute").s("gid", gid).s("uid", uid).s("dur", g_mo.seconds).s("reason", reason));
+        if (g_mo.seconds <= 0) return;
+        dialogSend(Pkt("member_mute").s("gid", gid).s("uid", uid).s("dur", g_mo.seconds).s("reason", reason));
+        expectOutcome([=] { return memberOf(gid, uid).mu > serviceNow(); });
         break;
     default:
         if (reason.empty()) return dialogRefuse(L"Write your appeal first.");
         dialogSend(Pkt("ban_appeal").s("gid", gid).s("text", reason));
+        expectOutcome([gid] { return guildOf(gid).appeal == 1; });
     }
 }
 

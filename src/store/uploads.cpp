@@ -1,5 +1,6 @@
 // Small uploads: the service pulls them, one piece at a time.
 #include <chrono>
+#include <set>
 
 #include "net/session.h"
 #include "store/caches.h"
@@ -40,8 +41,15 @@ void smallUpload(const std::string& data, const std::string& name, int kind,
     g_small.push_back(std::move(up));
 }
 
+// What two connections have been lost with may be what ends them.
 void resumeSmallUploads() {
-    for (SmallUpload& up : g_small) begin(up);
+    static std::set<std::string> again; // the keys of those that were begun anew
+    std::erase_if(g_small, [](const SmallUpload& up) { return again.contains(up.key); });
+    again.clear();
+    for (SmallUpload& up : g_small) {
+        begin(up);
+        again.insert(up.key);
+    }
 }
 
 // ---- the service's answers ----

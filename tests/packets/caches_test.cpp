@@ -281,6 +281,8 @@ TEST_F(Uploads, BeginAnewAfterALostConnection) {
     EXPECT_EQ(sent()[0].type, "upload_abort");
     receive("upload_ready", {{{"key", again[0].g("key")}, {"fid", "f2"}}});
     EXPECT_EQ(sent()[0].g("d"), "abc");
+    resumeSmallUploads(); // it may be what ends the connections
+    EXPECT_TRUE(g_small.empty() && sent().empty());
 }
 
 TEST_F(Uploads, ThePaceBeginsAnewWithEachConnection) {

@@ -18,6 +18,7 @@
 #include "modals/ad.h"
 #include "modals/asked.h"
 #include "modals/unanswered.h"
+#include "modals/undone.h"
 #include "net/session.h"
 #include "plugins/plugins.h"
 #include "servers/actions.h"
@@ -29,6 +30,7 @@
 #include "store/pace.h"
 #include "store/screen.h"
 #include "ui/press.h"
+#include "ui/ui.h"
 #include "voice/calls.h"
 
 // Somebody has asked for it and not typed since. After a lost connection nobody waits for the records.
@@ -54,6 +56,7 @@ static void take(Pkt& p) {
                onAccountPacket(p));
         settleChanges();
     }
+    wishesHeard(p);
     settleRequests();
     reviewCall();
     reviewSight();
@@ -99,6 +102,7 @@ void stopWaiting() {
     g_early.clear();
     if (g_busy) g_formErr = ANSWER_LOST;
     dialogsLostConnection();
+    wishesLostConnection();
     plStopWaiting();
     forgetRequests(); // last: those ask what still waits
 }
@@ -144,6 +148,10 @@ void resumeRequests() {
     plResume();
 
     g_uploadPace = {}; // this may be another line
+    const size_t pictures = g_small.size();
     resumeSmallUploads();
+    if (g_small.size() < pictures)
+        toast(L"Your picture wasn't uploaded", L"The connection was lost twice on the way. Try another one.", AMBER,
+              Ic::Upload, 9000);
     uploadResume();
 }

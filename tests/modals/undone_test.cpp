@@ -1,0 +1,90 @@
+// What was asked for just when the line died: the next connection tells whether it happened.
+#include "modals/undone.h"
+
+#include "app/main_window.h"
+
+namespace {
+
+struct Undone : MainWindow {
+    void SetUp() override {
+        MainWindow::SetUp();
+        ready();
+        receive("msg", {{{"cid", "5"}, {"mid", "100"}, {"uid", "2"}, {"content", "Ahoy"}, {"ts", "1700000000000"}}});
+    }
+    void ready(std::vector<Rec> more = {}) {
+        std::vector<Rec> records = {
+            {{"k", "u"}, {"uid", "1"}, {"name", "moss"}, {"display", "Moss"}, {"status", "dnd"}},
+            {{"k", "u"}, {"uid", "2"}, {"name", "ines"}, {"display", "Ines"}},
+            {{"k", "g"}, {"gid", "7"}, {"name", "Harbour"}, {"owner", "1"}},
+            {{"k", "m"}, {"gid", "7"}, {"uid", "1"}},
+            {{"k", "c"}, {"cid", "5"}, {"gid", "7"}, {"name", "dev"}, {"type", "text"}, {"last", "100"}},
+            {{"k", "c"}, {"cid", "6"}, {"gid", "7"}, {"name", "ops"}, {"type", "text"}}};
+        records.insert(records.end(), more.begin(), more.end());
+        receive("ready", records);
+    }
+    bool says(const std::string& what) { return toasted("The connection was lost before " + what + "."); }
+};
+
+} // namespace
+
+TEST_F(Undone, TheRecordsTellWhatDidNotHappen) {
+    const struct {
+        Pkt request;
+        const char* undone;
+        std::vector<Rec> done;
+    } wishes[] = {
+        {Pkt("block").s("uid", 2), "Ines was blocked", {{{"k", "f"}, {"uid", "2"}, {"state", "blocked"}}}},
+        {Pkt("friend_add").s("username", "Ines"),
+         "your friend request was sent",
+         {{{"k", "f"}, {"uid", "2"}, {"state", "outgoing"}}}},
+        {Pkt("channel_delete").s("cid", 8), "general was deleted", {}},
+    };
+    for (const auto& wish : wishes)
+        for (bool happened : {true, false}) {
+            const std::vector<Rec> general = {{{"k", "c"}, {"cid", "8"}, {"gid", "7"}, {"name", "general"}}};
+            ready(general);
+            g_toasts.clear();
+            g_net.send(wish.request);
+            stopWaiting();
+            ready(happened ? wish.done : general);
+            EXPECT_EQ(says(wish.undone), !happened) << wish.undone;
+        }
+}
+
+TEST_F(Undone, ListsAndPagesAreAskedForWhatReadyDoesNotTell) {
+    for (bool happened : {true, false}) {
+        g_toasts.clear();
+        receive("history", {{{"cid", "5"}, {"more", "0"}}, {{"mid", "100"}, {"uid", "2"}, {"content", "Ahoy"}}});
+        g_net.send(Pkt("msg_delete").s("mid", 100));
+        g_net.send(Pkt("unban").s("gid", 7).s("uid", 2));
+        stopWaiting();
+        sent();
+        ready();
+        EXPECT_FALSE(toasted("That didn't go through"));
+        std::vector<std::string> asked;
+        for (const Pkt& p : sent())
+            if (p.type == "bans_get" || p.g("before") == "101") asked.push_back(p.type);
+        EXPECT_EQ(asked, (std::vector<std::string>{"history", "bans_get"}));
+        std::vector<Rec> page{{{"cid", "5"}, {"more", "0"}}}, bans{{{"gid", "7"}}};
+        if (!happened) {
+            page.push_back({{"mid", "100"}, {"uid", "2"}, {"content", "Ahoy"}});
+            bans.push_back({{"uid", "2"}, {"name", "Ines"}});
+        }
+        receive("history", page);
+        receive("history", page);
+        receive("bans", bans);
+        EXPECT_EQ(says("a message was deleted"), !happened);
+        EXPECT_EQ(says("Ines was unbanned"), !happened);
+    }
+}
+
+TEST_F(Undone, WhatWasAnsweredOrWithdrawnIsNotTold) {
+    g_net.send(Pkt("block").s("uid", 2));
+    receive("error", {{{"ctx", "block"}, {"msg", "Not today."}}});
+    g_net.send(Pkt("channel_delete").s("cid", 6));
+    receive("ok", {{{"ctx", "channel_delete"}}});
+    g_toasts.clear();
+    stopWaiting();
+    ready();
+    EXPECT_FALSE(toasted("That didn't go through"));
+}
