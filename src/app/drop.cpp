@@ -42,7 +42,7 @@ static void dropRole(const DragState& drag) {
 
 // ---- channels ----
 
-using Place = std::pair<long long, long long>; // channel, its category or 0
+using Place = std::pair<long long, long long>; // channel, its category or 0, also one that I may not see
 
 // The row just below the drop point, 0 for none.
 static long long rowBelow(const DragState& drag) {
@@ -51,11 +51,8 @@ static long long rowBelow(const DragState& drag) {
     return 0;
 }
 
-// Of a channel whose category is gone, and of a category: 0.
-static long long knownParent(long long cid) {
-    const Channel& channel = channelOf(cid);
-    return channel.kind != CH_CATEGORY && g_channels.count(channel.parent) ? channel.parent : 0;
-}
+// A channel whose category is not known here stands among the loose ones.
+static long long shownParent(const Place& place) { return g_channels.count(place.second) ? place.second : 0; }
 
 static Pkt orderRequest(long long gid, const std::vector<Place>& places) {
     std::string text;
@@ -66,7 +63,10 @@ static Pkt orderRequest(long long gid, const std::vector<Place>& places) {
 
 static Pkt storedOrder(long long gid) {
     std::vector<Place> places;
-    for (long long cid : orderedChannels(gid)) places.push_back({cid, knownParent(cid)});
+    for (long long cid : orderedChannels(gid)) {
+        const Channel& channel = channelOf(cid);
+        places.push_back({cid, channel.kind == CH_CATEGORY ? 0 : channel.parent});
+    }
     return orderRequest(gid, places);
 }
 
@@ -75,14 +75,14 @@ static std::vector<Place> channelPlaces(long long gid) {
     std::vector<Place> places;
     for (const std::string& item : splitOn(latest(storedOrder(gid)).g("order"), ',')) {
         long long cid = toI(item), parent = toI(item.substr(item.find(':') + 1));
-        if (g_channels.count(cid)) places.push_back({cid, g_channels.count(parent) ? parent : 0});
+        if (g_channels.count(cid)) places.push_back({cid, parent});
     }
     return places;
 }
 
 static long long parentIn(const std::vector<Place>& places, long long cid) {
     auto place = std::ranges::find(places, cid, &Place::first);
-    return place == places.end() ? 0 : place->second;
+    return place == places.end() ? 0 : shownParent(*place);
 }
 
 static std::vector<Place> moveCategory(const std::vector<Place>& order, long long dragged, long long target) {
@@ -91,7 +91,7 @@ static std::vector<Place> moveCategory(const std::vector<Place>& order, long lon
     for (Place place : order) {
         if (channelOf(place.first).kind == CH_CATEGORY) {
             if (place.first != dragged) categories.push_back(place.first);
-        } else if (!place.second) {
+        } else if (!shownParent(place)) {
             places.push_back(place);
         }
     }
@@ -116,6 +116,8 @@ static std::vector<Place> moveCategory(const std::vector<Place>& order, long lon
 
 static std::vector<Place> moveChannel(const std::vector<Place>& order, long long dragged, long long target) {
     std::vector<Place> places = order;
+    const auto held = std::ranges::find(places, dragged, &Place::first);
+    const Place old = held == places.end() ? Place() : *held;
     std::erase_if(places, [dragged](const Place& place) { return place.first == dragged; });
     auto at = target ? std::ranges::find(places, target, &Place::first) : places.end();
     long long parent = 0;
@@ -124,9 +126,10 @@ static std::vector<Place> moveChannel(const std::vector<Place>& order, long long
     } else {
         for (auto above = at; above != places.begin() && !parent;) { // the category that ends here
             --above;
-            parent = channelOf(above->first).kind == CH_CATEGORY ? above->first : above->second;
+            parent = channelOf(above->first).kind == CH_CATEGORY ? above->first : shownParent(*above);
         }
     }
+    if (!parent && !shownParent(old)) parent = old.second; // it was only moved among the loose ones
     places.insert(at, {dragged, parent});
     return places;
 }

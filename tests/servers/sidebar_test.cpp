@@ -124,6 +124,10 @@ TEST_F(Column, TwoQuickDropsBothCount) {
     };
     EXPECT_EQ(drop(L"boats", L"tides"), "31:0,30:0,33:0,32:0");
     EXPECT_EQ(drop(L"reefs", L"tides"), "31:0,33:0,30:0,32:0"); // the records still have the old order
+
+    forgetChanges();
+    g_channels[33].parent = 90; // a category that I may not see
+    EXPECT_EQ(drop(L"boats", L"tides"), "31:0,30:0,33:90,32:0");
 }
 
 // In a folded category only the open channel shows. When another one opens it goes, and the rows below it move up.
