@@ -111,8 +111,10 @@ TEST_F(SignIn, ASecondFactorIsSetUpAndAskedFor) {
     for (const Seen& seen : mira.look())
         if (seen.text.size() == 11 && seen.text[5] == '-') spare = seen.text;
     mira.press("Done");
+    mira.press("Close");
 
     service.send(Pkt{"logged_out", {}});
+    EXPECT_TRUE(mira.sees("You were signed out from another device."));
     logIn(mira, "mira", PASSWORD);
     ASSERT_TRUE(mira.sees("Two-factor authentication"));
     mira.type("000000\n");

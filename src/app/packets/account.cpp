@@ -15,6 +15,7 @@
 #include "settings/settings.h"
 #include "settings/signout.h"
 #include "store/account.h"
+#include "store/accountlists.h"
 #include "store/countries.h"
 #include "store/prefs.h"
 #include "store/records.h"
@@ -105,6 +106,7 @@ static void onAuthOk(const Pkt& p) {
     if (resumed && p.g("token").empty() && g_token.empty()) return; // signed out since
     notSignedOutEverywhere();
     g_me.id = toI(p.g("uid"));
+    usePrefsOf(g_me.id);
     g_me.name = tidyName(p.g("name"));
     g_me.display = tidyName(p.g("display"));
     g_me.email = p.g("email");
@@ -231,7 +233,7 @@ bool onAccountPacket(Pkt& p) {
     else if (p.type == "totp_off") onTotpOff();
     else if (p.type == "acct_suspended") signedOut(W(p.g("text")));
     else if (p.type == "account_deleted") signedOut(L"Your account and its data were deleted.", true);
-    else if (p.type == "logged_out") sessionEnded(L"");
+    else if (p.type == "logged_out") sessionEnded(L"You were signed out from another device.");
     else if (p.type == "pong") signOutHeard(); // the filter keeps all others
     else return false;
     return true;

@@ -1,0 +1,34 @@
+#include "store/accountlists.h"
+
+#include <gtest/gtest.h>
+
+#include "base/diskwork.h"
+#include "platform/support.h"
+#include "store/prefs.h"
+
+TEST(AccountLists, EachAccountFindsItsOwnAgain) {
+    Folder home;
+    Variable where("HOME", home.path.c_str());
+    g_prefs = {};
+    g_prefs.dmmode = NOTIFY_LISTED; // from before there was a second one
+    g_prefs.dmpeople = {2, 3};
+    usePrefsOf(5);
+    EXPECT_EQ(g_prefs.dmmode, NOTIFY_LISTED);
+    g_prefs.theme = 1;
+
+    usePrefsOf(6);
+    EXPECT_EQ(g_prefs.dmmode, NOTIFY_ALL);
+    EXPECT_TRUE(g_prefs.dmpeople.empty());
+    EXPECT_EQ(g_prefs.theme, 1);
+    g_prefs.mchans = {9};
+
+    usePrefsOf(5);
+    EXPECT_EQ(g_prefs.dmpeople, (std::set<long long>{2, 3}));
+    EXPECT_TRUE(g_prefs.mchans.empty());
+    usePrefsOf(6);
+    EXPECT_EQ(g_prefs.mchans, (std::set<long long>{9}));
+    finishPrefs();
+    finishDiskWork();
+    EXPECT_TRUE(home.read("Library/Application Support/Quorvel/accounts.txt").starts_with("6\n5;"));
+    g_prefs = {};
+}
