@@ -137,12 +137,11 @@ void closeSettings() {
     closeModal();
 }
 
-const wchar_t* const ESC_AGAIN = L"Press Esc again to close this";
-
 // Esc is pressed by habit, or for something else.
 bool escapesAgain() {
     if (wishesAgain()) return true;
-    toast(ESC_AGAIN, L"What you have entered here will be lost.", AMBER, Ic::Info, ASK_AGAIN_MS);
+    toast(L"Press Esc again to close this", L"What you have entered here will be lost.", AMBER, Ic::Info, ASK_AGAIN_MS,
+          [dialog = g_mo.id] { return g_mo.id == dialog; });
     return false;
 }
 
@@ -205,7 +204,6 @@ void confirmBox(const std::wstring& title, const std::wstring& text, const std::
 void closeModal() {
     if (!g_moStack.empty() && g_moStack.back().id == g_mo.id) return closeHeld();
     g_revealPrivate = false;
-    endToast(ESC_AGAIN);
     if (g_mo.kind == Mo::Ad) g_adWeb = {};
     keepClosingPicture();
     if (!g_moStack.empty()) return returnToHeld();

@@ -141,10 +141,13 @@ void answerMessageRequest(long long cid, bool accept) {
 // ---- roles ----
 
 void changeRole(long long gid, long long uid, long long rid, bool on) {
-    if (!membersOf(gid).count(uid) || !onlineOrToast()) return;
-    auto stored = [gid, uid] {
-        return Pkt("member_roles").s("gid", gid).s("uid", uid).s("rids", idsToCsv(memberOf(gid, uid).roles));
+    auto change = [=] {
+        if (!membersOf(gid).count(uid) || !onlineOrToast()) return;
+        auto stored = [gid, uid] {
+            return Pkt("member_roles").s("gid", gid).s("uid", uid).s("rids", idsToCsv(memberOf(gid, uid).roles));
+        };
+        Pkt roles = latest(stored());
+        sendWhole(stored, roles.s("rids", withId(roles.g("rids"), rid, on)));
     };
-    Pkt roles = latest(stored());
-    sendWhole(stored, roles.s("rids", withId(roles.g("rids"), rid, on)));
+    uid == g_me.id && !on ? unlessMyRights(gid, rid, 0, change) : change();
 }

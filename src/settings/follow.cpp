@@ -4,14 +4,27 @@
 #include "store/records.h"
 #include "ui/fields.h"
 
+static std::map<int, std::string> g_saved; // as written, until the record comes or the field is filled anew
+
+void fillField(int slot, const std::string& stored) {
+    g_saved.erase(slot);
+    fset(slot, W(stored));
+}
+
+void fieldSaved(int slot) { g_saved[slot] = fstr(slot); }
+
 bool fieldDiffers(int slot, const std::string& stored) {
+    auto saved = g_saved.find(slot);
+    if (saved != g_saved.end() && saved->second == fstr(slot)) return false;
     std::wstring filled = W(stored);
     std::erase(filled, L'\r');
     return fstr(slot) != U(filled);
 }
 
 void followField(int slot, const std::string& was, const std::string& now) {
-    if (was != now && !fieldDiffers(slot, was)) fset(slot, W(now));
+    if (was == now) return;
+    if (!fieldDiffers(slot, was)) fillField(slot, now);
+    g_saved.erase(slot);
 }
 
 void followChannel(long long& edited, long long was, long long now) {

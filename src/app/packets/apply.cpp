@@ -3,6 +3,7 @@
 #include "base/text.h"
 #include "messages/notices.h"
 #include "modals/stack.h"
+#include "settings/follow.h"
 #include "servers/navigation.h"
 #include "servers/presence.h"
 #include "store/messages.h"
@@ -146,6 +147,7 @@ static void applyMe(const Rec& rec, const User& u) {
     g_me.avatar = u.avatar;
     g_me.bimg = u.bimg;
     applyMyBanner(u.bcol);
+    if (!g_syncing) myRecordCame();
     if (!rec.count("earned")) return; // the short record that everyone gets
     g_me.earned = num(rec, "earned");
     g_me.badgesHidden = num(rec, "bh");

@@ -30,6 +30,12 @@ static void onProfile(const Pkt& p) {
     profile.banner = (int)toI(p.g("banner"));
     profile.created = toI(p.g("created"));
     profile.mutual = (int)csvToIds(p.g("mutual")).size();
+    if (toI(p.g("uid")) == g_me.id) {
+        g_me.bio = profile.bio;
+        g_me.pronouns = profile.pronouns;
+        g_me.banner = profile.banner;
+        repaint();
+    }
     invalidateCards();
 }
 

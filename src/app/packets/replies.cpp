@@ -20,6 +20,7 @@
 #include "plugins/plugins.h"
 #include "servers/actions.h"
 #include "servers/navigation.h"
+#include "settings/follow.h"
 #include "settings/server/answers.h"
 #include "settings/settings.h"
 #include "settings/signout.h"
@@ -57,6 +58,19 @@ static bool holdsSent(int slot, const char* key) {
 static void emptySent(std::initializer_list<std::pair<int, const char*>> fields) {
     for (auto [slot, key] : fields)
         if (holdsSent(slot, key)) fset(slot, L"");
+}
+
+// The drafts of the settings: who has typed on since has a new one.
+static void draftsSaved() {
+    static const std::multimap<std::string, std::pair<int, const char*>> fields = {
+        {"guild_update", {FIELD_GUILD_NAME, "name"}},     {"guild_update", {FIELD_GUILD_TEXT, "desc"}},
+        {"role_update", {FIELD_ROLE_NAME, "name"}},       {"role_update", {FIELD_ROLE_TAG, "tag"}},
+        {"channel_update", {FIELD_CHANNEL_NAME, "name"}}, {"channel_update", {FIELD_CHANNEL_TOPIC, "topic"}},
+        {"guild_welcome", {FIELD_JOIN_TEXT, "jmsg"}},     {"guild_welcome", {FIELD_LEAVE_TEXT, "lmsg"}}};
+    const auto [first, last] = fields.equal_range(request().type);
+    for (auto field = first; field != last; ++field)
+        if (pageStands() && fstr(field->second.first) == request().g(field->second.second))
+            fieldSaved(field->second.first);
 }
 
 // ---- what a success does ----
@@ -144,7 +158,10 @@ static void okFriend(const Pkt&, const std::wstring&) { emptySent({{FIELD_ADD_FR
 
 static void okInviteGone(const Pkt&, const std::wstring&) { reloadServerList(SERVER_PAGE_INVITES); }
 static void okBanDecided(const Pkt&, const std::wstring&) { reloadServerList(SERVER_PAGE_BANS); }
-static void okUndone(const Pkt&, const std::wstring&) { reloadServerList(SERVER_PAGE_AUDIT); }
+static void okUndone(const Pkt&, const std::wstring&) {
+    auditUndone(toI(request().g("id")));
+    reloadServerList(SERVER_PAGE_AUDIT);
+}
 
 // The role's record may come later: the minus tells the page to wait for it.
 static void okNewRole(const Pkt& p, const std::wstring&) {
@@ -375,6 +392,7 @@ static bool run(const Effects& effects, const Pkt& p, const std::wstring& text) 
 }
 
 static void onOk(const Pkt& p, const std::wstring& text) {
+    draftsSaved();
     run(successes(), p, text);
     if (text.empty()) sayDone();
     else if (!showsItself(p.g("ctx"))) doneToast(text, 2600);

@@ -10,7 +10,6 @@
 
 namespace {
 
-const long long VIEW_CHANNEL = 0x1; // no role holds it by itself: it has no row in PERMS
 const long long VOICE_ONLY = Perm::Connect | Perm::Speak | Perm::ShareScreen | Perm::MuteMembers;
 const long long CHAN_PERMS[] = {
     VIEW_CHANNEL,       Perm::SendMessages,    Perm::AttachFiles, Perm::SendGifs,    Perm::SendVoiceMessages,

@@ -89,6 +89,25 @@ Pkt overridesPacket() {
     return p;
 }
 
+// Of the person's own roles together "allow" wins.
+bool admitsMe(long long gid, bool isPrivate, const std::set<long long>& roles,
+              const decltype(Channel::ovr)& overrides) {
+    if (permsOf(gid, g_me.id) & Perm::Administrator) return true;
+    bool admitted = !isPrivate, allowed = false, denied = false;
+    for (long long rid : memberOf(gid, g_me.id).roles) {
+        auto [allow, deny] = lookUp(overrides, rid);
+        admitted |= roles.count(rid) > 0;
+        allowed |= (allow & VIEW_CHANNEL) != 0;
+        denied |= (deny & VIEW_CHANNEL) != 0;
+    }
+    for (const auto& [rid, bits] : overrides) denied |= roleOf(rid).def && bits.second & VIEW_CHANNEL;
+    return admitted && (allowed || !denied);
+}
+
+bool locksMeOut(const Channel& c) {
+    return admitsMe(c.gid, c.priv, admitted(c), c.ovr) && !admitsMe(c.gid, g_mo.chPriv, g_mo.chRoles, g_mo.chOvr);
+}
+
 // ---- the dialog ----
 
 void selectTab(int tab) {
@@ -161,8 +180,8 @@ void fillChannelSettings() {
     g_mo.chRo = c.ro;
     g_mo.chRoles = admitted(c);
     g_mo.chOvr = c.ovr;
-    fset(FIELD_CHANNEL_NAME, W(c.name));
-    fset(FIELD_CHANNEL_TOPIC, W(c.topic));
+    fillField(FIELD_CHANNEL_NAME, c.name);
+    fillField(FIELD_CHANNEL_TOPIC, c.topic);
 }
 
 void saveChannel() {
@@ -171,9 +190,21 @@ void saveChannel() {
     if (!mayManage(g_mo.target)) g_mo.msg = L"You need Manage channels to change this.";
     if (!g_mo.msg.empty() || !onlineOrToast()) return;
     const Channel& c = channelOf(g_mo.target);
-    if (overviewEdited(c)) g_net.send(overviewPacket());
-    if (overridesEdited(c)) g_net.send(overridesPacket());
+    std::vector<Pkt> changes;
+    if (overviewEdited(c)) changes.push_back(overviewPacket());
+    if (overridesEdited(c)) changes.push_back(overridesPacket());
+    auto send = [changes] {
+        for (const Pkt& change : changes) g_net.send(change);
+    };
     repaint();
+    if (!locksMeOut(c)) return send();
+    confirmBox(L"Lock yourself out of " + isolated(W(c.name)) + L"?",
+               L"None of your roles could see it any more. Only somebody else can let you in again.", L"Lock me out",
+               true, false, [send] {
+                   if (!onlineOrToast()) return;
+                   closeModal();
+                   send();
+               });
 }
 
 void channelLabel(PageColumn& col, const std::wstring& text) {

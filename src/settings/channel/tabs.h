@@ -5,6 +5,8 @@
 #include "settings/pane.h"
 #include "store/records.h"
 
+constexpr long long VIEW_CHANNEL = 0x1; // no role holds it by itself: it has no row in PERMS
+
 void channelOverviewTab(PageColumn& col, const Channel& channel);
 void channelPermissionsTab(PageColumn& col, const Channel& channel);
 

@@ -13,6 +13,7 @@ void onServerList(const Pkt& p); // taken only while its own tab is open
 
 // The open tab asks for its list again, and shows the old one meanwhile. With a page: only when that is the open one.
 void reloadServerList(int page = -1);
+void auditUndone(long long id); // that entry of the log
 
 // ---- a drop ----
 

@@ -3,7 +3,9 @@
 #include "modals/stack.h"
 #include "net/session.h"
 #include "servers/actions.h"
+#include "settings/server/answers.h"
 #include "settings/server/tabs.h"
+#include "settings/settings.h"
 #include "ui/ui.h"
 
 namespace {
@@ -93,7 +95,34 @@ void entryRow(const PageColumn& col, const Rec& entry, long long gid) {
     undoState({right - px(102), y + px(13), right - px(16), y + px(47)}, entry, gid);
 }
 
+auto byId(const Rec& entry) {
+    return [id = rg(entry, "id")](const Rec& other) { return rg(other, "id") == id; };
+}
+
 } // namespace
+
+bool renewAudit(ModalState& settings, const Pkt& newest) {
+    std::vector<Rec>& rows = settings.rows;
+    if (rows.empty() || newest.records.size() < 2) return false;
+    std::vector<Rec> page(newest.records.begin() + 1, newest.records.end());
+    const auto top = std::ranges::find_if(page, byId(rows.front()));
+    const auto joint = std::ranges::find_if(rows, byId(page.back()));
+    if (top == page.end() || joint == rows.end()) return false;
+    const float added = float(px(ENTRY_H) * (top - page.begin()));
+    if (joint + 1 == rows.end()) settings.rowsMore = newest.g("more") == "1";
+    page.insert(page.end(), joint + 1, rows.end());
+    rows = std::move(page);
+    g_scroll[SCROLL_SETTINGS] += added;
+    g_scrollTo[SCROLL_SETTINGS] += added;
+    return true;
+}
+
+void auditUndone(long long id) {
+    ModalState* settings = findModal(Mo::ServerSettings);
+    if (!settings || settings->tab != SERVER_PAGE_AUDIT) return;
+    for (Rec& entry : settings->rows)
+        if (toI(rg(entry, "id")) == id) entry["rev"] = "1"; // it may be older than what is asked for now
+}
 
 void auditTab(PageColumn& col, long long gid) {
     if (listMissing(col, 4, 56)) return;

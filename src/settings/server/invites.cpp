@@ -35,7 +35,7 @@ std::wstring linkText(const std::string& code, int room) {
 
 // The answer opens the invite dialog in the place of the settings.
 void createInvite(long long gid) {
-    if (!draftsBlock() && onlineOrToast()) g_net.send(Pkt("invite_create").s("gid", gid));
+    if (onlineOrToast()) g_net.send(Pkt("invite_create").s("gid", gid));
 }
 
 void revoke(const std::string& code) {

@@ -39,6 +39,7 @@ void onServerList(const Pkt& p) {
     ModalState* settings = findModal(Mo::ServerSettings);
     if (!settings || p.type != listOf(settings->tab) || !pageStands()) return; // it may be another server's
     std::set<long long> listed; // an older page may have been asked for twice
+    if (p.type == "audit" && !toI(p.g("before")) && renewAudit(*settings, p)) return repaint();
     if (p.type != "audit" || !toI(p.g("before"))) settings->rows.clear();
     for (const Rec& row : settings->rows) listed.insert(toI(rg(row, "id")));
     for (size_t i = 1; i < p.records.size(); i++)

@@ -109,11 +109,6 @@ void roleChips(const PageColumn& col, long long gid, long long uid) {
 
 // ---- a row ----
 
-// Much in that menu opens another dialog, which takes the place of the settings.
-void showMore(long long gid, long long uid) {
-    if (!draftsBlock()) memberMenu(gid, uid);
-}
-
 void memberRow(const PageColumn& col, long long gid, long long uid) {
     std::wstring name = wname(uid);
     int x = col.x + px(58), y = col.y, w = std::min(textSize(F[FONT_BODY_STRONG], name), px(150));
@@ -125,7 +120,7 @@ void memberRow(const PageColumn& col, long long gid, long long uid) {
     roleChips(col, gid, uid);
     x = col.right() - px(48);
     iconButton(
-        {x, y + px(13), x + px(32), y + px(45)}, Ic::Ellipsis, [=] { showMore(gid, uid); }, false, 0, L"More");
+        {x, y + px(13), x + px(32), y + px(45)}, Ic::Ellipsis, [=] { memberMenu(gid, uid); }, false, 0, L"More");
 }
 
 } // namespace

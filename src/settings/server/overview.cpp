@@ -223,8 +223,8 @@ void overviewTab(PageColumn& col, long long gid) {
 }
 
 void fillOverview(long long gid) {
-    fset(FIELD_GUILD_NAME, W(g_nameSeen = guildOf(gid).name));
-    fset(FIELD_GUILD_TEXT, W(g_descSeen = guildOf(gid).desc));
+    fillField(FIELD_GUILD_NAME, g_nameSeen = guildOf(gid).name);
+    fillField(FIELD_GUILD_TEXT, g_descSeen = guildOf(gid).desc);
 }
 
 void followOverview(long long gid) {

@@ -37,8 +37,8 @@ void load(long long rid) {
     g_mo.roleColor = int(role.color);
     g_mo.roleHoist = role.hoist;
     g_mo.roleIcon = role.icon;
-    fset(FIELD_ROLE_NAME, W(role.name));
-    fset(FIELD_ROLE_TAG, W(role.tag));
+    fillField(FIELD_ROLE_NAME, role.name);
+    fillField(FIELD_ROLE_TAG, role.tag);
 }
 
 bool edited() {
@@ -51,17 +51,19 @@ bool edited() {
 
 void save() {
     if (!mayEditRole(g_mo.roleLoaded)) return refuseToSave(ABOVE_ME);
-    if (!onlineOrToast()) return;
     const Role& role = roleOf(g_mo.roleLoaded);
     g_settingsMsg.clear();
-    g_net.send(Pkt("role_update")
-                   .s("rid", g_mo.roleLoaded)
-                   .s("name", role.def ? role.name : fstr(FIELD_ROLE_NAME))
-                   .s("color", g_mo.roleColor)
-                   .s("perms", (long long)g_mo.rolePerms)
-                   .s("hoist", g_mo.roleHoist ? 1 : 0)
-                   .s("icon", g_mo.roleIcon)
-                   .s("tag", fstr(FIELD_ROLE_TAG)));
+    const Pkt p = Pkt("role_update")
+                      .s("rid", g_mo.roleLoaded)
+                      .s("name", role.def ? role.name : fstr(FIELD_ROLE_NAME))
+                      .s("color", g_mo.roleColor)
+                      .s("perms", (long long)g_mo.rolePerms)
+                      .s("hoist", g_mo.roleHoist ? 1 : 0)
+                      .s("icon", g_mo.roleIcon)
+                      .s("tag", fstr(FIELD_ROLE_TAG));
+    unlessMyRights(role.gid, g_mo.roleLoaded, (long long)g_mo.rolePerms, [p] {
+        if (onlineOrToast()) g_net.send(p);
+    });
     repaint();
 }
 

@@ -48,6 +48,37 @@ std::vector<DdItem> roleChoices(long long gid, const std::function<bool(long lon
     return items;
 }
 
+static std::wstring rightsText(long long bits) {
+    if (bits & Perm::Administrator) return L"Administrator";
+    constexpr int MOST = 3;
+    std::wstring names;
+    int count = 0;
+    for (const PermDef& perm : PERMS)
+        if (bits & perm.bit && ++count <= MOST) names += (names.empty() ? L"" : L", ") + std::wstring(perm.name);
+    return count > MOST ? names + L" and " + std::to_wstring(count - MOST) + L" more" : names;
+}
+
+// Mine, were these the role's bits.
+static long long rightsWith(long long gid, long long rid, long long bits) {
+    if (myRoleOwner(gid)) return Perm::All;
+    long long all = 0;
+    for (long long role : guildRoles(gid, true))
+        if (roleOf(role).def || std::ranges::count(memberOf(gid, g_me.id).roles, role))
+            all |= role == rid ? bits : roleOf(role).perms;
+    return all & Perm::Administrator ? (long long)Perm::All : all;
+}
+
+void unlessMyRights(long long gid, long long rid, long long bits, std::function<void()> change) {
+    const long long lost = permsOf(gid, g_me.id) & ~rightsWith(gid, rid, bits);
+    if (!lost) return change();
+    confirmBox(L"Take these rights from yourself?",
+               L"You would lose: " + rightsText(lost) + L". Only somebody else can give them back to you.",
+               L"Take them away", true, false, [change] {
+                   closeModal();
+                   change();
+               });
+}
+
 // ---- the list ----
 
 namespace {

@@ -10,6 +10,8 @@
 #include "store/records.h"
 #include "ui/dropdown.h"
 
+struct ModalState;
+
 // ---- one painter for each tab ----
 
 void overviewTab(PageColumn& col, long long gid);
@@ -23,6 +25,9 @@ void auditTab(PageColumn& col, long long gid);
 void roleEditor(PageColumn& col, long long rid);          // the right half of the Roles tab
 void rolePreview(PageColumn& col, long long rid);         // a member in chat, with what is being edited
 void createInviteButton(PageColumn& head, long long gid); // beside the heading
+
+// The newest entries come to those that are loaded, which keep their places. False: they do not go on from there.
+bool renewAudit(ModalState& settings, const Pkt& newest);
 
 constexpr size_t ROLE_TAG_LETTERS = 12;
 COLORREF editedRoleColour(); // of the name in chat
@@ -47,6 +52,9 @@ void followWelcome(long long gid);
 bool iMay(long long gid, long long bit);
 bool mayEditRole(long long rid);    // below my highest one, or the default role
 bool mayHandOutRole(long long rid); // the same without the default role; those can be moved, too
+
+// The role gets these bits, or I lose it (0). Whoever would take rights from himself that way is asked first.
+void unlessMyRights(long long gid, long long rid, long long bits, std::function<void()> change);
 
 COLORREF roleDot(long long colour); // of Role.color; grey for none
 std::wstring roleTitle(long long rid);

@@ -49,8 +49,8 @@ void load(const Guild& g) {
     g_mo.wlJoinCid = g.jcid;
     g_mo.wlLeaveCid = g.lcid;
     g_mo.wlRoles = autoRolesOf(g);
-    fset(FIELD_JOIN_TEXT, W(g.jmsg));
-    fset(FIELD_LEAVE_TEXT, W(g.lmsg));
+    fillField(FIELD_JOIN_TEXT, g.jmsg);
+    fillField(FIELD_LEAVE_TEXT, g.lmsg);
 }
 
 bool edited(long long gid) {

@@ -45,6 +45,11 @@ void follow(ModalState& settings) {
     g_filledFrom = g_me;
 }
 
+// "ready" and my record leave most of this out, and other devices change it.
+void askForMine() {
+    if (connected()) g_net.send(Pkt("profile_get").s("uid", g_me.id).s("gid", 0));
+}
+
 ModalState* editing() {
     ModalState* settings = findModal(Mo::Settings);
     return settings && settings->savedBannerColor != NOT_EDITING ? settings : nullptr;
@@ -212,6 +217,10 @@ void paintPreview(PageColumn col) {
 
 } // namespace
 
+void myRecordCame() {
+    if (editing()) askForMine();
+}
+
 void leaveProfilePage(ModalState& settings) {
     if (settings.savedBannerColor == NOT_EDITING) return;
     g_me.bcol = std::exchange(settings.savedBannerColor, NOT_EDITING);
@@ -219,8 +228,11 @@ void leaveProfilePage(ModalState& settings) {
 }
 
 void profilePage(PageColumn& col) {
-    if (g_mo.savedBannerColor == NOT_EDITING) fill(g_mo);
-    else follow(g_mo);
+    if (g_mo.savedBannerColor == NOT_EDITING) {
+        fill(g_mo);
+        askForMine();
+    }
+    follow(g_mo);
     draft(DRAFT, dirty, connected() ? save : nullptr, discard);
 
     // Two columns need the margin of a small window, too. The preview stays in sight while the rest scrolls.

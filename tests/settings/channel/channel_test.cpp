@@ -102,6 +102,20 @@ TEST_F(ChannelSettings, OverridesOfRightsThatILackStayAsTheyAre) {
     EXPECT_EQ(heard(), "channel_perms cid=30 | allow=256 deny=0 rid=50");
 }
 
+TEST_F(ChannelSettings, WhoWouldLockHimselfOutIsAskedFirst) {
+    demote(Perm::ManageChannels);
+    edit(TIDES, "Permissions");
+    click("Private channel");
+    click("Save");
+    EXPECT_EQ(heard(), "");
+    ASSERT_TRUE(find("Lock yourself out of tides?"));
+    click("Cancel");
+    click("Mate", {0, 0, g_W, find("Role permissions")->top});
+    click("Save");
+    EXPECT_EQ(heard(), "channel_update cid=30 limit=0 name=tides parent=0 priv=1 ro=0 roles=52 slow=0 "
+                       "topic=High 🌊\nand low");
+}
+
 TEST_F(ChannelSettings, TheNoticeOfOneSaveLeavesTheNextWithinReach) {
     edit(TIDES);
     answer("ok", "channel_update", "Saved");

@@ -240,6 +240,26 @@ TEST_F(Lists, AnOlderPageThatWasAskedForTwiceIsListedOnce) {
     for (int i = 0; i < 2; i++) tell("audit", entries({{"before", "4"}}, 3, 1));
     EXPECT_EQ(g_mo.rows.size(), 6u);
     EXPECT_FALSE(find("Load older"));
-    tell("audit", entries({}, 7, 6));
-    EXPECT_EQ(g_mo.rows.size(), 2u);
+}
+
+TEST_F(Lists, WhoHasLoadedOlderEntriesStaysThereAfterAnUndo) {
+    open("Audit log");
+    auto page = [](Rec head, int newest, int oldest) {
+        std::vector<Rec> all = entries(std::move(head), newest, oldest);
+        for (Rec& entry : all) entry["can"] = "1";
+        return all;
+    };
+    tell("audit", page({{"more", "1"}}, 60, 31));
+    scrollTo(3000);
+    click("Load older");
+    tell("audit", page({{"before", "31"}}, 30, 1));
+    scrollTo(3000);
+    const RECT row = find("wren kicked no. 8").value();
+    click("Undo", {0, row.top - 10, g_W, row.bottom + 30});
+    answer("ok", "audit_revert");
+    tell("audit", page({{"more", "1"}}, 61, 32)); // the undoing is an entry, too
+    EXPECT_EQ(find("wren kicked no. 8").value().top, row.top);
+    EXPECT_TRUE(find("Undone", {0, row.top - 10, g_W, row.bottom + 30}));
+    EXPECT_EQ(g_mo.rows.size(), 61u);
+    EXPECT_EQ(heard(), "audit_get before=31 gid=7\naudit_revert gid=7 id=8\naudit_get gid=7");
 }

@@ -23,21 +23,24 @@ TEST_F(ServerSettings, NothingDiffersJustByLooking) {
     EXPECT_EQ(fstr(FIELD_GUILD_NAME), "Old Harbour");
 }
 
-TEST_F(ServerSettings, EditsOutliveTheirTabAndTheBarGoesWhenTheRecordComes) {
+TEST_F(ServerSettings, APageTurnsWhenItsEditsAreSavedAndTheBarGoesWithTheAnswer) {
     open();
     fill(FIELD_GUILD_NAME, "Haven");
     fill(FIELD_GUILD_TEXT, "Boats");
     type("\nand more");
     EXPECT_EQ(heard(), "") << "Enter in the description is a line break";
-    go("Members");
+    go("Roles");
+    EXPECT_TRUE(g_unsavedBlink);
+    EXPECT_EQ(g_mo.tab, SERVER_PAGE_OVERVIEW);
     click("Save");
     EXPECT_EQ(heard(), "guild_update desc=Boats\nand more gid=7 name=Haven");
     answer("ok", "guild_update", "Saved");
     EXPECT_TRUE(shows("Saved"));
-    EXPECT_TRUE(barShows());
+    EXPECT_FALSE(barShows());
     server({{"name", "Haven"}, {"desc", "Boats\nand more"}});
     EXPECT_FALSE(barShows());
 
+    go("Roles");
     go("Overview");
     fill(FIELD_GUILD_NAME, "Typo");
     click("Discard");
@@ -47,16 +50,47 @@ TEST_F(ServerSettings, EditsOutliveTheirTabAndTheBarGoesWhenTheRecordComes) {
 TEST_F(ServerSettings, SaveUndoesNothingThatOthersChangedMeanwhile) {
     open();
     fill(FIELD_GUILD_NAME, "Haven");
+    server({{"desc", "Boats"}});
+    click("Save");
+    EXPECT_EQ(heard(), "guild_update desc=Boats gid=7 name=Haven");
+    server({{"name", "Haven"}});
+
     go("Roles");
     fill(FIELD_ROLE_NAME, "Skipper");
-    go("Welcome");
-    click("Leave messages");
-    server({{"desc", "Boats"}, {"jon", "1"}, {"jcid", "30"}, {"jmsg", "Ahoy"}, {"ar", "51"}});
     role(CAPTAIN, {{"perms", "64"}, {"color", "5"}});
     click("Save");
-    EXPECT_EQ(heard(), "guild_update desc=Boats gid=7 name=Haven\n"
-                       "role_update color=5 hoist=0 icon=1 name=Skipper perms=64 rid=53 tag=\n"
-                       "guild_welcome ar=51 gid=7 jcid=30 jmsg=Ahoy jon=1 lcid=30 lmsg= lon=1");
+    EXPECT_EQ(heard(), "role_update color=5 hoist=0 icon=1 name=Skipper perms=64 rid=53 tag=");
+    role(CAPTAIN, {{"name", "Skipper"}});
+
+    go("Welcome");
+    click("Leave messages");
+    server({{"jon", "1"}, {"jcid", "30"}, {"jmsg", "Ahoy"}, {"ar", "51"}});
+    click("Save");
+    EXPECT_EQ(heard(), "guild_welcome ar=51 gid=7 jcid=30 jmsg=Ahoy jon=1 lcid=30 lmsg= lon=1");
+}
+
+TEST_F(ServerSettings, WhatTheServiceHasTidiedIsSaved) {
+    open();
+    fill(FIELD_GUILD_NAME, "Harbour ");
+    click("Save");
+    answer("ok", "guild_update", "Saved"); // the record says nothing new
+    EXPECT_FALSE(barShows());
+    go("Roles");
+    fill(FIELD_ROLE_NAME, "Old  salt ");
+    click("Save");
+    role(CAPTAIN, {{"name", "Old salt"}});
+    answer("ok", "role_update", "Saved");
+    EXPECT_FALSE(barShows());
+    openChannelSettings(TIDES);
+    frame();
+    fill(FIELD_CHANNEL_NAME, "High Tide");
+    click("Save");
+    answer("ok", "channel_update", "Saved");
+    channel(TIDES, {{"name", "high-tide"}});
+    EXPECT_FALSE(barShows());
+    EXPECT_EQ(fstr(FIELD_CHANNEL_NAME), "high-tide");
+    fill(FIELD_CHANNEL_NAME, "High Tide");
+    EXPECT_TRUE(barShows());
 }
 
 TEST_F(ServerSettings, TabReachesFieldsThatAreOutOfSight) {
@@ -80,24 +114,6 @@ TEST_F(ServerSettings, OfflineAListSaysSoAndRests) {
     go("Bans");
     EXPECT_TRUE(shows("You're offline."));
     EXPECT_TRUE(eventually([this] { return frame(), !g_animating; }, 10000));
-}
-
-TEST_F(ServerSettings, WhatWouldOpenAnotherDialogWarnsOfUnsavedEdits) {
-    open();
-    fill(FIELD_GUILD_NAME, "Haven");
-    go("Invites");
-    sent();
-    click("Create invite");
-    EXPECT_TRUE(std::exchange(g_unsavedBlink, 0));
-    go("Members");
-    clickBeside("wren", 670); // More
-    EXPECT_TRUE(g_unsavedBlink);
-    EXPECT_FALSE(find("Copy username"));
-    EXPECT_EQ(heard(), "");
-
-    click("Discard");
-    clickBeside("wren", 670);
-    EXPECT_TRUE(find("Copy username"));
 }
 
 TEST_F(ServerSettings, AnIconGoesOutWithTheStoredNameNotTheTypedOne) {
@@ -166,23 +182,18 @@ TEST_F(ServerSettings, DeletingTakesBothRightsByNameUntilTheLastClick) {
 
 TEST_F(ServerSettings, RightsThatGoTakeTheirTabAndLeaveWhatWasEdited) {
     demote(Perm::ManageServer | Perm::ViewAudit);
-    open();
-    fill(FIELD_GUILD_NAME, "Mine");
-    go("Welcome");
-    click("Join messages");
-    go("Audit log");
-    sent();
-    ASSERT_TRUE(barShows());
-    demote(Perm::Kick);
+    open("Audit log");
+    demote(Perm::ManageServer);
     EXPECT_FALSE(find("Audit log"));
-    EXPECT_EQ(fstr(FIELD_GUILD_NAME), "Mine");
+    EXPECT_EQ(g_mo.tab, SERVER_PAGE_OVERVIEW);
+    fill(FIELD_GUILD_NAME, "Mine");
+    demote(Perm::Kick);
     click("Save");
     EXPECT_EQ(heard(), "");
     EXPECT_EQ(U(g_settingsMsg), "You need Manage server to change these.");
     demote(Perm::ManageServer);
     click("Save");
-    EXPECT_EQ(heard(), "guild_update desc=Boats ⛵\nand tides\n gid=7 name=Mine\n"
-                       "guild_welcome ar= gid=7 jcid=30 jmsg= jon=1 lcid=0 lmsg= lon=0");
+    EXPECT_EQ(heard(), "guild_update desc=Boats ⛵\nand tides\n gid=7 name=Mine");
 
     remove("g", "gid", GID);
     EXPECT_EQ(g_mo.kind, Mo::None);

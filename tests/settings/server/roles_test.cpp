@@ -57,10 +57,8 @@ TEST_F(Roles, OneRolesValuesAreNeverSavedOverAnother) {
 
     select("Crew");
     fill(FIELD_ROLE_NAME, "Deckhands");
-    go("Members");
     remove("r", "rid", CREW);
     EXPECT_FALSE(barShows());
-    go("Roles");
     EXPECT_EQ(fstr(FIELD_ROLE_NAME), "Captain");
 }
 
@@ -96,6 +94,33 @@ TEST_F(Roles, RankIsStrictAndOnlyMyOwnRightsCanBeGiven) {
     click("Discard");
     EXPECT_FALSE(barShows());
     EXPECT_EQ(g_mo.rolePerms, 0u);
+}
+
+TEST_F(Roles, WhoWouldTakeHisOwnRightsIsAskedFirst) {
+    role(CREW, {{"perms", n(Perm::Kick | Perm::Ban)}});
+    demote(Perm::ManageRoles);
+    member(ME, "52,51");
+    open("Roles");
+    select("Crew");
+    flip("Kick members");
+    click("Save");
+    EXPECT_EQ(heard(), "");
+    EXPECT_TRUE(shows("You would lose: Kick members."));
+    click("Cancel");
+    EXPECT_TRUE(barShows());
+    click("Save");
+    click("Take them away");
+    EXPECT_EQ(heard(), "role_update color=" + n(0x34c77b) + " hoist=0 icon=0 name=Crew perms=64 rid=51 tag=");
+    click("Discard");
+    flip("Mute members"); // which nobody loses
+    EXPECT_FALSE(barShows()) << "I do not have it, so I can't give it";
+
+    changeRole(GID, ME, CREW, false);
+    frame();
+    EXPECT_TRUE(shows("Kick members, Ban members."));
+    click("Take them away");
+    changeRole(GID, WREN, CREW, false);
+    EXPECT_EQ(heard(), "member_roles gid=7 rids=52 uid=1\nmember_roles gid=7 rids= uid=2");
 }
 
 TEST_F(Roles, ANewRoleIsSelectedOnceItIsKnownButNotOverEdits) {

@@ -155,7 +155,7 @@ TEST_F(UserPages, DialogsThatAPageAskedForLeadBackToIt) {
         int page;
         const char *answer, *button; // no button: Escape
     } CASES[] = {
-        {PAGE_SECURITY, "totp_setup", "Cancel"}, {PAGE_SECURITY, "totp_on", nullptr}, {PAGE_PLUS, "ad", "Cancel"}};
+        {PAGE_SECURITY, "totp_setup", "Cancel"}, {PAGE_SECURITY, "totp_setup", nullptr}, {PAGE_PLUS, "ad", "Cancel"}};
     for (auto [page, answer, button] : CASES) {
         open(page);
         forgetRequests();
@@ -174,11 +174,20 @@ TEST_F(UserPages, DialogsThatAPageAskedForLeadBackToIt) {
     EXPECT_EQ(g_mo.kind, Mo::Settings);
 }
 
-TEST_F(UserPages, AStrayClickDoesNotLoseTheRecoveryCodes) {
+TEST_F(UserPages, TheRecoveryCodesGoOnlyWhenTheyAreKeptOrGivenUp) {
     receive("totp_on", {{{"code", "1234-5678"}}});
     frame();
     MainWindow::click(POINT{5, 5});
-    EXPECT_TRUE(shows("1234-5678"));
+    key(VK_ESCAPE);
+    key(VK_ESCAPE);
+    click("Done");
+    EXPECT_TRUE(shows("Close without keeping the codes?"));
+    click("Cancel");
+    ASSERT_TRUE(shows("1234-5678"));
+    MainWindow::click(POINT{g_W / 2 + 202 - 20, find("1234-5678")->top + 8}); // Copy
+    EXPECT_TRUE(toasted("Copied"));
+    click("Done");
+    EXPECT_EQ(g_mo.kind, Mo::Settings);
 }
 
 TEST_F(UserPages, AnOfferedUpdateIsToldAndSoIsADownloadThatDoesNotOpen) {
@@ -205,8 +214,9 @@ TEST_F(UserPages, TheProfileIsFilledOnEveryWayInAndSavedWhole) {
     EXPECT_FALSE(anyDraftDirty());
 
     fset(FIELD_PRONOUNS, L"she");
+    ASSERT_EQ(sent().back().type, "profile_get");
     g_me.display = "Mossy"; // on another device
-    g_me.pronouns = "he";
+    receive("profile", {{{"uid", "1"}, {"pronouns", "he"}, {"bio", "three\nlines"}, {"banner", "4"}}});
     click("Security");
     EXPECT_EQ(g_settingsTab, PAGE_PROFILE);
     EXPECT_TRUE(shows("@moss  \u2022  she")); // the preview
@@ -215,7 +225,7 @@ TEST_F(UserPages, TheProfileIsFilledOnEveryWayInAndSavedWhole) {
     std::vector<Pkt> out = sent();
     ASSERT_EQ(out.size(), 1u);
     EXPECT_EQ(out[0].records[0],
-              (Rec{{"display", "Mossy"}, {"pronouns", "she"}, {"bio", "two\nlines"}, {"banner", "3"}}));
+              (Rec{{"display", "Mossy"}, {"pronouns", "she"}, {"bio", "three\nlines"}, {"banner", "4"}}));
     Rec answer = out[0].records[0];
     answer["ctx"] = "profile";
     receive("ok", {answer});
@@ -224,6 +234,7 @@ TEST_F(UserPages, TheProfileIsFilledOnEveryWayInAndSavedWhole) {
 
 TEST_F(UserPages, ABannerColourIsUnsavedUntilTheServiceHasIt) {
     open(PAGE_PROFILE);
+    sent();
     click("Mix my own");
     click("Discard");
     EXPECT_EQ(g_me.bcol, -1);
