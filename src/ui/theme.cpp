@@ -1,8 +1,11 @@
 #include "ui/theme.h"
 
+#include <array>
+
 #include "store/clock.h"
 #include "store/prefs.h"
 #include "store/records.h"
+#include "ui/ink.h"
 #include "ui/overlay.h"
 #include "ui/text.h"
 
@@ -38,7 +41,31 @@ COLORREF mix(COLORREF a, COLORREF b, float t) {
 
 COLORREF soft(COLORREF a, COLORREF b, float t) { return mix(a, b, C.light ? t * 0.7f : t); }
 
-COLORREF statusInk(COLORREF status) { return C.light ? mix(status, C.text, 0.4f) : status; }
+COLORREF statusInk(COLORREF status) { return ink(status); }
+
+static float luminance(COLORREF c) {
+    static const auto LINEAR = [] {
+        std::array<float, 256> table;
+        for (int i = 0; i < 256; i++) {
+            float v = float(i) / 255;
+            table[size_t(i)] = v <= 0.04045f ? v / 12.92f : powf((v + 0.055f) / 1.055f, 2.4f);
+        }
+        return table;
+    }();
+    return 0.2126f * LINEAR[c & 0xFF] + 0.7152f * LINEAR[c >> 8 & 0xFF] + 0.0722f * LINEAR[c >> 16 & 0xFF];
+}
+
+float contrast(COLORREF a, COLORREF b) {
+    float x = luminance(a) + 0.05f, y = luminance(b) + 0.05f;
+    return x > y ? x / y : y / x;
+}
+
+COLORREF ink(COLORREF colour, COLORREF ground, float least) {
+    const int STEPS = 16;
+    COLORREF shown = colour;
+    for (int i = 1; i <= STEPS && contrast(shown, ground) < least; i++) shown = mix(colour, C.text, float(i) / STEPS);
+    return shown;
+}
 
 Hsl rgbToHsl(int rgb) {
     float r = (rgb >> 16 & 0xFF) / 255.0f, g = (rgb >> 8 & 0xFF) / 255.0f, b = (rgb & 0xFF) / 255.0f;
