@@ -181,8 +181,8 @@ static void shutDown() {
     g_audio.stopCapture(); // nobody hears me while something that hangs is waited for
     g_caster.stop();
     g_vrec.stop();
-    finishPrefs();
     endAutomaticIdle();
+    finishPrefs();
     stopFramePump();
     g_udpv.stop();
     g_audio.stopPlayback();

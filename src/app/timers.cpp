@@ -33,26 +33,12 @@
 
 static void stopTimer(unsigned id) { KillTimer(g_hwnd, id); }
 
-static void setIdle(bool idle) {
-    g_autoIdled = idle;
-    g_me.status = idle ? "idle" : "online";
-    g_net.send(Pkt{"presence", {}}.s("status", g_me.status).s("custom", g_me.custom));
-    repaint();
-}
-
-// Away from the desk I become "idle", and "online" again afterwards; a status that I chose stays. Without a connection
-// it waits: the service gives back at the next sign-in what it heard last.
+// Without a connection it waits: the service gives back at the next sign-in what it heard last.
 static void automaticIdle() {
-    constexpr unsigned AWAY = 600001, BACK = 30000; // ms without input
-    if (g_scr != Scr::Main || g_net.state != NET_UP || !(g_prefs.idle || g_autoIdled) || g_prefs.game) return;
+    if (g_scr != Scr::Main || g_net.state != NET_UP) return;
     LASTINPUTINFO last{sizeof last, 0};
     GetLastInputInfo(&last);
-    unsigned away = GetTickCount() - last.dwTime;
-    if (g_autoIdled ? away < BACK : g_me.status == "online" && away >= AWAY) setIdle(!g_autoIdled);
-}
-
-void endAutomaticIdle() {
-    if (g_autoIdled) setIdle(false);
+    userAway(GetTickCount() - last.dwTime);
 }
 
 static void expireTyping() {

@@ -157,20 +157,24 @@ void termsDialog(DialogColumn& col) {
 
 // ---- status ----
 
+static std::pair<unsigned, std::string> g_offered; // the dialog, and the text with which it opened
+
+// Another device may have changed meanwhile what was left alone here.
 static void saveStatus() {
-    std::wstring text = ftext(FIELD_DIALOG).substr(0, 60);
-    std::string status = g_mo.status.empty() ? "online" : g_mo.status;
+    const std::string text = trim(U(ftext(FIELD_DIALOG).substr(0, 60))), status = g_mo.status;
+    const std::string custom = text == g_offered.second ? g_me.custom : text;
     closeModal();
-    setStatus(status, trim(U(text)));
+    setStatus(status, custom);
 }
 
 void statusDialog(DialogColumn& col) {
     static const char* const VALUES[4] = {"online", "idle", "dnd", "invisible"};
+    if (g_offered.first != g_mo.id) g_offered = {g_mo.id, g_me.custom};
     std::vector<std::wstring> labels;
     int chosen = 0;
     for (int i = 0; i < 4; i++) {
         labels.push_back(statusText(VALUES[i]));
-        if (g_mo.status == VALUES[i]) chosen = i;
+        if ((g_mo.status.empty() ? g_me.status : g_mo.status) == VALUES[i]) chosen = i;
     }
     dialogTitle(col, L"Set a custom status");
     dialogField(col, L"What's up?", FIELD_DIALOG, saveStatus);

@@ -1,8 +1,11 @@
-// Who has the keyboard. UI thread only.
+// Who has the keyboard, and whether anybody is there. UI thread only.
 #pragma once
 
 namespace qv {
 // Another program has taken it, maybe from our window in front, as a locked screen or an open menu does. Only the X
 // server tells; elsewhere such a window is in front itself.
 bool keyboardIsTaken();
+
+// For how many milliseconds nobody has touched a key or the mouse, in whatever program. ~0: the X server doesn't say.
+unsigned untouchedFor();
 } // namespace qv

@@ -1,5 +1,6 @@
 // Which virtual key a key event stands for, what is held down, key names, remembered hotkeys, and cursors.
 #include "platform/internal.h"
+#include "platform/keyboard.h"
 
 // --- Virtual keys -----------------------------------------------------------------------------------------------
 
@@ -135,9 +136,12 @@ bool qv_byUser() { return std::this_thread::get_id() == g_uiThread && qvs().inpu
 
 DWORD qv_late() { return qv_byUser() ? GetTickCount() - qvs().turnAt : 0; }
 
+// Under Wayland the X server hears only of the programs that it shows.
 BOOL GetLastInputInfo(LASTINPUTINFO* out) {
-    DWORD last = qvs().lastInput;
-    out->dwTime = last ? last : GetTickCount();
+    constexpr DWORD LATELY = 30000, NEVER = ~0u;
+    const DWORD now = GetTickCount(), last = qvs().lastInput, here = last ? now - last : NEVER;
+    const DWORD ago = here < LATELY ? here : std::min<DWORD>(here, qv::untouchedFor());
+    out->dwTime = ago == NEVER ? now : now - ago;
     return TRUE;
 }
 

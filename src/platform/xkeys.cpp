@@ -1,10 +1,12 @@
 // What the X server knows of a key and the desktop library does not tell: which character it types, whether the press
-// was ours, and when another program has taken the keyboard.
+// was ours, when another program has taken the keyboard, and whether anybody is at the desk at all.
 #include <SDL_syswm.h>
 #include <X11/XKBlib.h>
 #include <X11/Xutil.h>
+#include <X11/extensions/sync.h>
 
 #include "platform/internal.h"
+#include "platform/keyboard.h"
 
 // By key code. A key that was down when the keyboard came to us was pressed in another program: it repeats here until
 // it is let go, and none of that is a press of ours.
@@ -143,4 +145,26 @@ void qv_keyboardMoved(bool here) {
     s.keyboardAway = !here;
     for (auto& key : s.keys) key = 0;
     s.staleButtons |= SDL_GetMouseState(nullptr, nullptr); // their release may have gone elsewhere, too
+}
+
+// ---- in whatever program ----
+
+static XSyncCounter idleTime(Display* display) {
+    int major, minor, count = 0;
+    if (!display || !XSyncQueryExtension(display, &major, &minor) || !XSyncInitialize(display, &major, &minor))
+        return None;
+    XSyncSystemCounter* all = XSyncListSystemCounters(display, &count);
+    XSyncCounter found = None;
+    for (int i = 0; i < count; i++)
+        if (!strcmp(all[i].name, "IDLETIME")) found = all[i].counter;
+    XSyncFreeSystemCounterList(all);
+    return found;
+}
+
+unsigned qv::untouchedFor() {
+    static Display* const display = XOpenDisplay(nullptr);
+    static const XSyncCounter counter = idleTime(display);
+    XSyncValue ms;
+    if (!counter || !XSyncQueryCounter(display, counter, &ms) || XSyncValueHigh32(ms)) return ~0u;
+    return XSyncValueLow32(ms);
 }

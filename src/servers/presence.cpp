@@ -34,27 +34,77 @@ static void show(const Pkt& presence) {
     g_me.custom = presence.g("custom");
 }
 
-void setStatus(const std::string& status, const std::string& custom) {
-    const Pkt chosen = presence(status, custom);
-    show(chosen);
-    g_autoIdled = false;
-    if (!g_prefs.game) g_prefs.status = g_me.status;
-    savePrefs();
-    sendWhole(storedStatus, chosen);
+static void change(const std::string& status, const std::string& custom) {
+    const Pkt wanted = presence(status, custom);
+    show(wanted);
+    sendWhole(storedStatus, wanted);
     repaint();
+}
+
+// ---- what stands in for my choice ----
+
+// g_prefs.gmprev holds my choice while something stands in for it: a client that was killed puts it back at its next
+// start.
+static bool g_choseInGame = false; // so Game Mode's own status does not return
+
+static std::string standsIn() {
+    if (g_prefs.gmprev.empty()) return "";
+    return g_prefs.game ? gameModeStatus() : "idle";
+}
+
+void standIn(const std::string& status) {
+    const std::string mine = g_prefs.gmprev.empty() ? g_me.status : g_prefs.gmprev;
+    const std::string shown = status.empty() || mine == "invisible" ? mine : status;
+    const std::string kept = shown == mine ? "" : mine;
+    g_autoIdled = !g_prefs.game && !kept.empty();
+    g_choseInGame = false;
+    if (std::exchange(g_prefs.gmprev, kept) != kept) savePrefs();
+    if (shown != g_me.status) change(shown, g_me.custom);
+}
+
+static void endStandIn() {
+    g_autoIdled = false;
+    g_choseInGame = g_prefs.game;
+    if (!std::exchange(g_prefs.gmprev, {}).empty()) savePrefs();
+}
+
+void userAway(unsigned ms) {
+    constexpr unsigned AWAY = 600001, BACK = 30000;
+    static bool gone = false; // "idle" comes once in an absence: who then says on his phone that he is there is right
+    if (ms < BACK) {
+        gone = false;
+        endAutomaticIdle();
+    } else if (ms >= AWAY && !std::exchange(gone, true) && g_prefs.idle && !g_prefs.game && g_me.status == "online") {
+        standIn("idle");
+    }
+}
+
+void endAutomaticIdle() {
+    if (g_autoIdled) standIn("");
+}
+
+// ---- my choice ----
+
+void setStatus(const std::string& status, const std::string& custom) {
+    if (!status.empty()) {
+        endStandIn();
+        if (!g_prefs.game) g_prefs.status = status;
+        savePrefs();
+    }
+    change(status.empty() ? g_me.status : status, custom);
 }
 
 void followStatus() {
     if (!g_syncing) settleChanges(); // only "ready" can be of before my choice
     show(latest(storedStatus()));
+    if (!g_prefs.gmprev.empty() && g_me.status != standsIn()) endStandIn(); // I chose on another device
 }
 
-void sendKeptStatus() {
-    const Pkt stored = storedStatus(), chosen = latest(stored);
+void resumeStatus() {
+    const Pkt stored = storedStatus(), last = latest(stored);
     forgetChanges();
-    if (chosen.records == stored.records) return;
-    show(chosen);
-    sendWhole(storedStatus, chosen);
+    if (last.records != stored.records) change(last.g("status"), last.g("custom"));
+    if (!g_autoIdled && !g_choseInGame) standIn(g_prefs.game ? gameModeStatus() : "");
 }
 
 // ---- the menu over the user panel ----
@@ -62,7 +112,6 @@ void sendKeptStatus() {
 static void openStatusDialog() {
     openModal(Mo::Status);
     suggestText(W(g_me.custom));
-    g_mo.status = g_me.status;
 }
 
 void statusMenu(RECT anchor) {

@@ -1,6 +1,6 @@
-// Whether a person is around: the presence of anyone, its words, and the menu that sets my own.
-// Comes in here: every list of people, the sidebar's user panel, Game Mode.
-// UI thread.
+// Whether a person is around: the presence of anyone, its words, the menu that sets my own, and what sets it in my
+// place. Comes in here: every list of people, the sidebar's user panel, Game Mode, the clock of those who are away. UI
+// thread.
 #pragma once
 #include <string>
 
@@ -10,11 +10,17 @@
 std::string ustatus(long long uid);
 std::wstring statusText(const std::string& status);
 
-// The one way to change my presence. It is kept until the service has confirmed it: a line may be dead unnoticed.
+// My own choice; an empty status leaves it as it is. It is kept until the service has confirmed it: a line may be dead
+// unnoticed.
 void setStatus(const std::string& status, const std::string& custom);
-void followStatus();   // my own record has come
-void sendKeptStatus(); // "ready" has brought the records. All other changes that waited went with the connection
+// What the client shows in place of my choice, which comes back with an empty one. It never shows whom I have hidden,
+// and what I choose meanwhile, here or on another device, ends it.
+void standIn(const std::string& status);
+void userAway(unsigned ms); // without a key or the mouse: after ten minutes "idle" stands in
+void endAutomaticIdle();    // at the end: the next start must not find me idle
+void followStatus();        // my own record has come
+void resumeStatus();        // "ready" has brought the records. All other changes that waited went with the connection
 
 void statusMenu(RECT anchor); // client coordinates of the main window
 
-extern bool g_autoIdled; // my status became "idle" by itself and goes back by itself
+extern bool g_autoIdled; // "idle" stands in, since I am away

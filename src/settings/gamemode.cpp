@@ -1,7 +1,6 @@
 #include "settings/gamemode.h"
 
 #include "app/roof.h"
-#include "net/session.h"
 #include "servers/presence.h"
 #include "store/prefs.h"
 #include "store/records.h"
@@ -18,30 +17,19 @@ static void applyPriority() {
     if (saves) trimMemory();
 }
 
-// The preference keeps what I chose.
-static void showStatus(const std::string& status) {
-    g_me.status = status;
-    g_net.send(Pkt{"presence", {}}.s("status", status).s("custom", g_me.custom));
-}
-
 static void gameModeOn() {
-    std::string target = gameModeStatus();
-    g_prefs.gmprev = g_autoIdled ? "online" : g_me.status.empty() ? g_prefs.status : g_me.status;
-    savePrefs();
+    const std::string target = gameModeStatus();
     applyPriority();
+    standIn(target);
     std::wstring text = L"Turn it off to put everything back.";
-    if (!target.empty()) {
-        showStatus(target);
-        text = L"Status set to " + statusText(target) + L". " + text;
-    }
+    if (g_me.status == target) text = L"Status set to " + statusText(target) + L". " + text;
     toast(L"Game Mode on", text, C.accent, Ic::Gamepad2, 4500);
 }
 
 static void gameModeOff() {
-    std::string back = std::exchange(g_prefs.gmprev, {});
-    savePrefs();
     SetPriorityClass(GetCurrentProcess(), NORMAL_PRIORITY_CLASS);
-    setStatus(back.empty() ? g_prefs.status : back, g_me.custom);
+    standIn("");
+    g_prefs.status = g_me.status;
     toast(L"Game Mode off", L"Your status and notifications are back to how they were.", C.accent, Ic::Gamepad2, 4500);
 }
 
@@ -50,14 +38,13 @@ void setGameMode(bool on) {
     g_prefs.game = on;
     if (on) gameModeOn();
     else gameModeOff();
-    g_autoIdled = false;
+    savePrefs();
     repaint();
 }
 
 void setGameModeStatus(int status) {
     g_prefs.gmstatus = status;
-    std::string target = status ? gameModeStatus() : g_prefs.gmprev;
-    if (g_prefs.game && !target.empty()) showStatus(target);
+    if (g_prefs.game) standIn(gameModeStatus());
 }
 
 void gameMaskChanged() {

@@ -128,11 +128,25 @@ TEST_F(Actions, GameModePutsMyStatusBack) {
     EXPECT_EQ(statuses(), "online ");
     EXPECT_EQ(g_prefs.gmprev, "");
 
-    g_me.status = "idle"; // by itself, since I was away
-    g_autoIdled = true;
+    userAway(0);
+    userAway(600001);
+    EXPECT_EQ(g_me.status, "idle");
     setGameMode(true);
     setGameMode(false);
     EXPECT_EQ(g_me.status, "online");
+    userAway(0);
+
+    g_me.status = "invisible"; // nobody is made visible
+    sent();
+    setGameMode(true);
+    setGameMode(false);
+    EXPECT_EQ(statuses(), "");
+    g_me.status = "online";
+    setGameMode(true);
+    setStatus("invisible", ""); // chosen meanwhile: that is what it ends with
+    setGameMode(false);
+    EXPECT_EQ(g_me.status, "invisible");
+    g_me.status = "online";
 
     g_prefs.gmstatus = 0;
     g_toasts.clear();

@@ -179,11 +179,10 @@ TEST_F(Session, IdleComesAndGoesByItselfButNeverOverMyChoice) {
         {"idle", TEN_MINUTES, "idle", ""}, {"idle", 1000, "online", "presence "},
         {"dnd", TEN_MINUTES, "dnd", ""},   {"idle", 1000, "idle", ""},
     };
-    g_autoIdled = false;
+    userAway(0);
     for (const auto& step : steps) {
         g_me.status = step.before;
-        qvs().lastInput = GetTickCount() - step.away;
-        onTimer(TIMER_IDLE);
+        userAway(step.away);
         EXPECT_EQ(g_me.status, step.after) << step.before << " " << step.away;
         EXPECT_EQ(sentTypes(), step.sent) << step.before << " " << step.away;
     }
@@ -192,12 +191,11 @@ TEST_F(Session, IdleComesAndGoesByItselfButNeverOverMyChoice) {
 // The service gives back what it heard last: after a lost connection, and at the next start.
 TEST_F(Session, NobodyStaysIdleBecauseTheServiceDidNotHearOfTheReturn) {
     auto at = [](DWORD away, NetState connection) {
-        qvs().lastInput = GetTickCount() - away;
         g_net.state = connection;
-        onTimer(TIMER_IDLE);
+        if (connection == NET_UP) userAway(away);
         return g_me.status;
     };
-    g_autoIdled = false;
+    userAway(0);
     g_me.status = "online";
     EXPECT_EQ(at(600001, NET_UP), "idle");
     EXPECT_EQ(at(1000, NET_DOWN), "idle");

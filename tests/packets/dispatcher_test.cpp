@@ -368,6 +368,34 @@ TEST_F(Replies, WhoChoseToBeInvisibleOfflineReturnsSo) {
     receive("ready", everything());
     EXPECT_EQ(presences(), "");
 
+    // "idle" stands in; "do not disturb" comes from the phone, and nothing here takes it back.
+    auto told = [](const char* status) { receive("sync", {{{"k", "u"}, {"uid", "1"}, {"status", status}}}); };
+    setStatus("online", "");
+    told("online");
+    userAway(0);
+    userAway(600001);
+    told("idle");
+    told("dnd");
+    userAway(0);
+    EXPECT_EQ(presences(), "online idle ");
+    EXPECT_EQ(g_me.status, "dnd");
+
+    // Killed while "idle" stood in: the next start puts my choice back. Game Mode hides nobody's hiding.
+    std::vector<Rec> mine = everything();
+    for (Rec& r : mine)
+        if (rg(r, "k") == "u" && rg(r, "uid") == "1") r["status"] = "idle";
+    g_prefs.gmprev = "online";
+    g_autoIdled = false;
+    receive("ready", mine);
+    EXPECT_EQ(presences(), "online ");
+    told("online");
+    for (Rec& r : mine)
+        if (rg(r, "k") == "u" && rg(r, "uid") == "1") r["status"] = "invisible";
+    g_prefs.game = true;
+    receive("ready", mine);
+    EXPECT_EQ(presences(), "");
+    g_prefs.game = false;
+
     setStatus("dnd", "a text that the service cuts");
     receive("sync", {{{"k", "u"}, {"uid", "1"}, {"status", "dnd"}, {"custom", "a text"}}});
     EXPECT_EQ(presences(), "dnd ");

@@ -15,7 +15,6 @@
 #include "servers/navigation.h"
 #include "servers/order.h"
 #include "servers/presence.h"
-#include "settings/gamemode.h"
 #include "store/account.h"
 #include "store/prefs.h"
 #include "store/records.h"
@@ -33,13 +32,6 @@ static void replaceRecords(const Pkt& p) {
     for (const Rec& rec : p.records) applyRec(rec);
     g_syncing = false;
     if (reading.again && g_channels.count(g_selChan)) g_chan[g_selChan] = std::move(reading);
-}
-
-static void applyGameStatus() {
-    std::string wanted = gameModeStatus();
-    if (!g_prefs.game || wanted.empty() || g_me.status == wanted) return;
-    g_me.status = wanted;
-    g_net.send(Pkt{"presence", {}}.s("status", g_me.status).s("custom", g_me.custom));
 }
 
 // `again`: the main window was open all the time, so the home view may be what the user had chosen.
@@ -77,8 +69,7 @@ void onReady(const Pkt& p) {
     applyTheme(); // own colours belong to Quor+
     goScreen(Scr::Main);
     if (!g_pendingInvite.empty()) g_late.push_back(tryPendingInvite);
-    sendKeptStatus();
-    applyGameStatus();
+    resumeStatus();
 
     unsentSignedIn();
     outboxConnected();

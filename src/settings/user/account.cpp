@@ -115,6 +115,7 @@ void keepChanged() { g_prefs.keep ? keepSignIn() : forgetSignIn(); }
 void askToSignOut() {
     confirmBox(L"Sign out?", L"You'll need your password to get back in on this device.", L"Yes, sign out", false,
                false, [] {
+                   endAutomaticIdle();
                    g_net.send(Pkt("logout"));
                    signedOut(L"", true);
                });
