@@ -294,6 +294,7 @@ LRESULT CALLBACK WndProc(HWND wnd, UINT msg, WPARAM wp, LPARAM lp) {
         break;
     case WM_ACTIVATEAPP:
         if (!wp) onLeft();
+        layoutToasts();
         break;
     case WM_SETTINGCHANGE: readMotionSetting(); break;
     case WM_COPYDATA:

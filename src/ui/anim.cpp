@@ -39,6 +39,14 @@ namespace {
 
 std::atomic<int> g_perSecond{60};
 
+// Frames that were asked for since the last one that asked for more: a window that nobody sees paints none.
+std::atomic<int> g_unanswered{0};
+constexpr int IN_VAIN = 30;
+
+void answered() {
+    if (g_unanswered.exchange(0) > IN_VAIN) SetEvent(g_frameEvt);
+}
+
 class FramePump {
 public:
     ~FramePump() { stop(); }
@@ -59,11 +67,12 @@ public:
 private:
     void run() {
         while (!stopping) {
-            if (!g_wantFrames && !popupsWait()) {
+            if (g_unanswered > IN_VAIN || (!g_wantFrames && !popupsWait())) {
                 WaitForSingleObject(g_frameEvt, 500);
                 continue;
             }
             std::this_thread::sleep_for(std::chrono::microseconds(1000000 / g_perSecond));
+            g_unanswered++;
             if (g_wantFrames) invalidateMoving();
             std::lock_guard lock(g_ovFrM);
             for (HWND popup : g_ovFr) InvalidateRect(popup, nullptr, FALSE);
@@ -93,9 +102,11 @@ void startAnim() {
     g_perSecond = qv::refreshRate(g_hwnd);
     pump().start();
     if (!g_wantFrames.exchange(true)) SetEvent(g_frameEvt);
+    answered();
 }
 
 void ovFrames(HWND popup, bool add) {
+    if (add) answered();
     {
         std::lock_guard lock(g_ovFrM);
         auto at = std::find(g_ovFr.begin(), g_ovFr.end(), popup);

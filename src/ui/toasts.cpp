@@ -6,6 +6,7 @@
 #include "ui/anim.h"
 #include "ui/draw.h"
 #include "ui/frame.h"
+#include "ui/ink.h"
 #include "ui/overlay.h"
 #include "ui/press.h"
 #include "ui/settings_kit.h"
@@ -91,8 +92,10 @@ static bool mayShow() { return appActive() || (IsWindowVisible(g_hwnd) && !g_hwn
 // Its time runs only while it can be seen: who comes back finds what he has missed.
 static void holdTimeWhileAway() {
     static unsigned lookedAt = 0;
+    static bool away = false;
     const unsigned now = ptick(), since = now - std::exchange(lookedAt, now);
-    if (mayShow()) return;
+    if (!std::exchange(away, !mayShow()) && !away) return;
+    SetTimer(g_hwnd, TIMER_TOASTS, away ? 1000 : 100, nullptr);
     for (Toast& t : g_toasts) t.life += std::min(since, ageOf(t));
 }
 
@@ -182,8 +185,9 @@ void syncToasts(unsigned birth, RECT client) {
     strokeR(client, 11 * g_dpi, C.border);
 
     float cx = px(31), cy = plain ? h / 2 - px(1) : px(31);
-    fillCircle(cx, cy, 17 * g_dpi, soft(C.raised, t.colour, 0.2f));
-    icon(t.icon, cx - 9 * g_dpi, cy - 9 * g_dpi, 18 * g_dpi, t.colour);
+    const COLORREF ground = soft(C.raised, t.colour, 0.2f);
+    fillCircle(cx, cy, 17 * g_dpi, ground);
+    icon(t.icon, cx - 9 * g_dpi, cy - 9 * g_dpi, 18 * g_dpi, ink(t.colour, ground));
     RECT title{px(58), plain ? 0 : px(12), w - px(42), plain ? h - px(3) : px(32)};
     txt(t.title, title, F[FONT_BODY_STRONG], C.text);
     txt(t.text, {px(58), px(32), w - px(44), h - px(12)}, F[FONT_CAPTION], C.textDim,

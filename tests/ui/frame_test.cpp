@@ -135,6 +135,9 @@ TEST(FramePacing, RunsWhileAPopupMoves) {
     double start = preciseMs();
     EXPECT_EQ(marked(popup, 30000, 30), 30);
     EXPECT_GE(preciseMs() - start, 29 * 8.3) << "no more than 120 a second";
+    EXPECT_LT(marked(popup, 300), 5) << "it has painted none of them: nobody sees it";
+    ovFrames(&popup, true);
+    EXPECT_EQ(marked(popup, 30000, 3), 3) << "it is seen again";
     ovFrames(&popup, false);
     popup.needPaint = 0; // from now on it is marked no more: it was done under the same lock
     EXPECT_EQ(marked(popup, 50), 0);
