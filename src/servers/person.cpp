@@ -8,6 +8,7 @@
 #include "servers/roles.h"
 #include "store/caches.h"
 #include "store/records.h"
+#include "ui/ink.h"
 #include "ui/ui.h"
 
 PersonFacts personFacts(long long uid, long long gid) {
@@ -33,9 +34,10 @@ void needProfile(long long uid, long long gid) {
 static int ownerTag(int x, int y) {
     int w = textSize(F[FONT_CHIP], L"Owner") + px(30);
     RECT tag{x, y + px(3), x + w, y + px(23)};
-    fillR(tag, 6 * g_dpi, soft(C.raised, GOLD, 0.16f));
-    icon(Ic::Crown, x + 5 * g_dpi, tag.top + 3 * g_dpi, 14 * g_dpi, statusInk(GOLD));
-    txt(L"Owner", {x + px(23), tag.top, tag.right - px(2), tag.bottom}, F[FONT_CHIP], statusInk(GOLD));
+    COLORREF ground = soft(C.raised, GOLD, 0.16f), colour = ink(GOLD, ground);
+    fillR(tag, 6 * g_dpi, ground);
+    icon(Ic::Crown, x + 5 * g_dpi, tag.top + 3 * g_dpi, 14 * g_dpi, colour);
+    txt(L"Owner", {x + px(23), tag.top, tag.right - px(2), tag.bottom}, F[FONT_CHIP], colour);
     return w;
 }
 
@@ -124,23 +126,40 @@ void paintRoleChip(const Role& role, bool glyph, RECT chip, int textLeft) {
     fillR(chip, 6 * g_dpi, C.raised);
     strokeR(chip, 6 * g_dpi, C.alt);
     fillCircle(chip.left + 12 * g_dpi, chip.top + 12 * g_dpi, 4.5f * g_dpi, colour);
-    if (glyph) icon(ROLE_ICONS[role.icon], float(chip.left + px(21)), chip.top + 5 * g_dpi, 14 * g_dpi, colour);
+    if (glyph) icon(ROLE_ICONS[role.icon], float(chip.left + px(21)), chip.top + 5 * g_dpi, 14 * g_dpi, ink(colour));
     txt(W(role.name), {textLeft, chip.top, chip.right - px(4), chip.bottom}, F[FONT_SMALL], C.textDim);
+}
+
+// The card is no higher than the screen: the last line ends with the number of those that have no place.
+int roleLines() {
+    const int REST = 560; // what a card may hold besides
+    POINT window{};
+    ClientToScreen(g_hwnd, &window);
+    const RECT work = workArea(window);
+    return std::max<int>((work.bottom - work.top - px(REST)) / px(30), 3);
 }
 
 void roleChips(InfoBox& box, long long gid, std::vector<long long> roles) {
     std::erase_if(roles, [](long long rid) { return !g_roles.count(rid); });
     std::stable_sort(roles.begin(), roles.end(),
                      [](long long a, long long b) { return roleOf(a).pos > roleOf(b).pos; });
-    int x = box.x;
-    for (long long rid : roles) {
-        const Role& role = roleOf(rid);
+    int x = box.x, right = box.x + box.w, line = 1;
+    const int lines = roleLines();
+    for (size_t i = 0; i < roles.size(); i++) {
+        const Role& role = roleOf(roles[i]);
         bool glyph = guildOf(gid).boosted && role.icon > 0 && role.icon < ROLE_ICON_COUNT;
         int before = px(22) + (glyph ? px(18) : 0);
-        int w = std::min(textSize(F[FONT_SMALL], W(role.name)) + px(8) + before, box.w);
-        if (x > box.x && x + w > box.x + box.w) {
+        const std::wstring rest = L"+" + std::to_wstring(roles.size() - i);
+        const int restW = i + 1 < roles.size() ? px(6) + textSize(F[FONT_SMALL], rest) : 0;
+        int w = std::min(textSize(F[FONT_SMALL], W(role.name)) + px(8) + before, box.w - restW);
+        if (line == lines && x > box.x && x + w + restW > right) {
+            if (box.draws) txt(rest, {x, box.y, right, box.y + px(24)}, F[FONT_SMALL], C.textDim);
+            break;
+        }
+        if (x > box.x && x + w > right) {
             x = box.x;
             box.y += px(30);
+            line++;
         }
         if (box.draws) paintRoleChip(role, glyph, {x, box.y, x + w, box.y + px(24)}, x + before);
         x += w + px(6);

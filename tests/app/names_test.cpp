@@ -50,3 +50,25 @@ TEST_F(Names, GiveWayToTheTagOfARole) {
         closeOverlays(~0);
     }
 }
+
+TEST_F(Names, AMemberOfManyRolesHasACardThatFitsTheScreen) {
+    std::vector<Rec> records{{{"k", "u"}, {"uid", "2"}, {"name", "max"}, {"display", "Max"}},
+                             {{"k", "g"}, {"gid", "7"}, {"name", "Harbour"}, {"owner", "1"}}};
+    std::string all;
+    for (int i = 0; i < 70; i++) {
+        const std::string rid = std::to_string(100 + i);
+        records.push_back({{"k", "r"}, {"rid", rid}, {"gid", "7"}, {"name", "Watch " + rid}, {"pos", rid}});
+        all += (i ? "," : "") + rid;
+    }
+    records.push_back({{"k", "m"}, {"gid", "7"}, {"uid", "2"}, {"roles", all}});
+    receive("ready", records);
+    receive("profile", {{{"uid", "2"}, {"name", "max"}}});
+    openProfileCard(2, 7, {400, 300, 420, 320});
+    for (int i = 0; i < 3; i++) frame();
+    ASSERT_FALSE(g_overlays.empty());
+    const RECT work = workArea({400, 300});
+    EXPECT_LE(g_overlays.back()->h, work.bottom - work.top);
+    EXPECT_TRUE(shows("Watch 169"));
+    EXPECT_TRUE(shows("+"));
+    EXPECT_FALSE(shows("Watch 100"));
+}
