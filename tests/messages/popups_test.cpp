@@ -75,11 +75,15 @@ TEST_F(Popups, PinsAreListedAndAClickJumpsThere) {
     EXPECT_FALSE(g_pinsLoaded);
     receive("pins", {{{"cid", "5"}}});
     EXPECT_TRUE(shows(L"No pinned messages yet"));
-    receive("pins",
-            {{{"cid", "5"}}, message("9", "see <#6> " + std::string(400, 'x')), message("8", "it was ||him||")});
-    EXPECT_TRUE(shows(L"see #random xx"));
+    receive("pins", {{{"cid", "5"}},
+                     message("9", "see <#6> " + std::string(400, 'x')),
+                     message("8", "it was ||him||"),
+                     message("7", "**8:00** coffee")});
+    EXPECT_TRUE(shows(L"#random"));
     EXPECT_TRUE(shows(L"(contains a spoiler)"));
     EXPECT_FALSE(shows(L"him"));
+    EXPECT_TRUE(shows(L"8:00"));
+    EXPECT_FALSE(shows(L"**"));
     click(L"contains a spoiler");
     EXPECT_FALSE(popup());
     EXPECT_EQ(std::pair(g_jumpCid, g_jumpMid), std::pair(5LL, 8LL));

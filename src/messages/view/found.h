@@ -11,10 +11,9 @@ struct Overlay;
 
 struct FoundList {
     long long cid = 0;     // the channel that the popup is about
-    size_t longest = 300;  // characters of a text
     bool spoilers = false; // a text that holds one is shown all the same
     COLORREF hover = 0;
 };
 
 // Paints them in the part of the popup that is theirs, scrolled by the popup's own offset. Gives their whole height.
-int paintFound(Overlay* ov, RECT area, const std::vector<Msg>& messages, const FoundList& list);
+int paintFound(Overlay* ov, RECT area, std::vector<Msg>& messages, const FoundList& list);

@@ -3,6 +3,7 @@
 #include "base/text.h"
 #include "messages/view/found.h"
 #include "net/session.h"
+#include "ui/ink.h"
 #include "ui/ui.h"
 
 long long g_pinsCid = 0, g_searchCid = 0;
@@ -48,7 +49,7 @@ static void paintPins(Overlay* ov, RECT rc, long long cid) {
     if (!g_pinsLoaded) return paintLoading(rc.right);
     if (g_pins.empty()) return paintEmpty(rc.right);
     FoundList list{cid};
-    list.hover = mix(C.nav, C.hover, 0.6f);
+    list.hover = mix(C.nav, navOver(), C.light ? 1 : 0.6f);
     int height = px(HEAD + 4) + paintFound(ov, {0, px(HEAD), rc.right, rc.bottom - px(4)}, g_pins, list);
     height = std::clamp(height, px(LOWEST), px(HIGHEST));
     if (std::abs(height - int(rc.bottom)) > 2) resizeOverlay(ov, rc.right, height);

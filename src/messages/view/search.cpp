@@ -3,6 +3,7 @@
 #include "base/text.h"
 #include "messages/view/found.h"
 #include "net/session.h"
+#include "ui/ink.h"
 #include "ui/ui.h"
 
 std::string g_searchQ;
@@ -69,7 +70,7 @@ static void paintFilters(int w) {
         RECT row{x - px(6), y, right + px(6), y + px(36)};
         float h = hovT(row);
         if (h > 0.01f) fillR(row, 9 * g_dpi, C.hover, BYTE(255 * h));
-        txt(f.label, {x + px(4), y, x + px(88), row.bottom}, F[FONT_LABEL], C.accentHover);
+        txt(f.label, {x + px(4), y, x + px(88), row.bottom}, F[FONT_LABEL], ink(C.accentHover));
         txt(f.help, {x + px(92), y, right - px(4), row.bottom}, F[FONT_SMALL], C.textDim);
         hit(row, [word = f.inserted] { insertFilter(word); });
         y += px(38);
@@ -99,7 +100,7 @@ static void paintSearch(Overlay* ov, RECT rc, long long cid) {
         txt(L"Try fewer words or another filter.", {x, y + px(30), right, y + px(50)}, F[FONT_SMALL], C.textDim);
         return;
     }
-    paintFound(ov, {0, y + px(30), rc.right, rc.bottom - px(4)}, g_searchRes, {cid, 240, true, C.hover});
+    paintFound(ov, {0, y + px(30), rc.right, rc.bottom - px(4)}, g_searchRes, {cid, true, navOver()});
 }
 
 void openSearchPanel(long long cid) {
