@@ -5,6 +5,7 @@
 #include "net/session.h"
 #include "ui/fieldtap.h"
 #include "ui/focus.h"
+#include "ui/ink.h"
 #include "ui/ui.h"
 
 namespace {
@@ -36,9 +37,10 @@ int slideShift() {
 }
 
 void statusBox(RECT r, const std::wstring& text, COLORREF colour) {
-    fillR(r, 9 * g_dpi, soft(C.panel, colour, 0.12f));
+    COLORREF ground = soft(C.panel, colour, 0.12f);
+    fillR(r, 9 * g_dpi, ground);
     strokeR(r, 9 * g_dpi, colour, 1, 100);
-    textOrTip(text, {r.left + px(12), r.top, r.right - px(12), r.bottom}, F[FONT_SMALL], statusInk(colour));
+    textOrTip(text, {r.left + px(12), r.top, r.right - px(12), r.bottom}, F[FONT_SMALL], ink(colour, ground));
 }
 
 // The first letter typed brings the bar. A field that it would cover moves up instead, and keeps the focus.
@@ -95,7 +97,7 @@ void paintPane(RECT window, RECT pane, int x, int w, const std::wstring& error, 
     if (pinned) g_fieldClip.top = errorBox.bottom;
     if (unsaved) g_fieldClip.bottom = std::min<int>(pane.bottom, barTop);
     bool blocked = std::exchange(g_hoverBlocked, !hovered(g_fieldClip));
-    size_t regions = g_ctx->hits.size();
+    size_t regions = g_ctx->hits.size(), inner = g_scrollAreas.size();
     PageColumn col{x, top, w};
     g_paneFields.clear();
     g_paneFrame = g_paintAt;
@@ -115,6 +117,7 @@ void paintPane(RECT window, RECT pane, int x, int w, const std::wstring& error, 
     }
     int height = col.y - top + px(20) + (unsaved ? px(BAR_ROOM) : 0);
     scrollArea(pane, SCROLL_SETTINGS, height - (pane.bottom - pane.top));
+    std::rotate(g_scrollAreas.begin() + long(inner), g_scrollAreas.end() - 1, g_scrollAreas.end()); // under those in it
     if (lroundf(g_scroll[SCROLL_SETTINGS]) != scrolled) g_animating = true; // the page has become shorter
     unsavedBar(window, x, w);
 }
@@ -176,7 +179,7 @@ void note(PageColumn& col, Ic ic, COLORREF colour, const std::wstring& text) {
     int left = col.x + px(42), right = col.right() - px(16), h = textHeight(text, F[FONT_SMALL], right - left);
     RECT r = col.row(h + px(24));
     fillR(r, 10 * g_dpi, soft(C.panel, colour, 0.11f));
-    icon(ic, col.x + 15 * g_dpi, (r.top + r.bottom - 17 * g_dpi) / 2, 17 * g_dpi, statusInk(colour));
+    icon(ic, col.x + 15 * g_dpi, (r.top + r.bottom - 17 * g_dpi) / 2, 17 * g_dpi, ink(colour));
     txt(text, {left, r.top + px(12), right, r.bottom}, F[FONT_SMALL], C.textDim, DT_WORDBREAK);
     col.y = r.bottom + px(16);
 }

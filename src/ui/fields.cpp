@@ -121,6 +121,7 @@ void field(int slot, RECT r, std::function<void()> onEnter, COLORREF bg, int pad
     if (!live) {
         if (f.editRect.left > r.left && f.editRect.left < r.right)
             place.left = f.editRect.left; // moved by an icon or button
+        f.editRect.left = 0;              // the next frame may be of another size: who moves it says so again
         paintContent(slot, place);
         return;
     }

@@ -18,6 +18,7 @@
 #include "store/caches.h"
 #include "store/clock.h"
 #include "store/messages.h"
+#include "ui/ink.h"
 #include "ui/ui.h"
 
 void insertEmoji(const std::string& emoji) {
@@ -49,7 +50,7 @@ int paintRequestBanner(const RECT& area, long long cid, long long peer) {
     RECT r = bannerAt(area);
     fillR(r, 13 * g_dpi, soft(C.panel, C.accent, 0.08f));
     strokeR(r, 13 * g_dpi, C.accent, 1, 90);
-    icon(Ic::Mail, r.left + 16 * g_dpi, r.top + 22 * g_dpi, 20 * g_dpi, C.accentHover);
+    icon(Ic::Mail, r.left + 16 * g_dpi, r.top + 22 * g_dpi, 20 * g_dpi, ink(C.accentHover));
     int x = r.left + px(48), end = r.right - px(252);
     txt(isolated(wname(peer)) + L" wants to message you", {x, r.top + px(12), end, r.top + px(32)}, F[FONT_LABEL],
         C.text);
@@ -79,7 +80,7 @@ int paintTimeout(const RECT& area, const Member& me, long long now) {
     RECT r = bannerAt(area);
     fillR(r, 13 * g_dpi, soft(C.panel, AMBER, 0.1f));
     strokeR(r, 13 * g_dpi, AMBER, 1, 120);
-    icon(Ic::MicOff, r.left + 16 * g_dpi, r.top + 22 * g_dpi, 20 * g_dpi, AMBER);
+    icon(Ic::MicOff, r.left + 16 * g_dpi, r.top + 22 * g_dpi, 20 * g_dpi, ink(AMBER));
     int x = r.left + px(48), end = r.right - px(12);
     txt(L"You're muted in this server for " + remaining(me.mu - now) + L" (until " + fmtTime(me.mu * 1000, true) + L")",
         {x, r.top + px(12), end, r.top + px(32)}, F[FONT_LABEL], C.text);
@@ -123,7 +124,7 @@ std::wstring modeText() {
 int paintModeBar(const RECT& box, int top) {
     RECT r{box.left, top - px(32), box.right, top + px(12)};
     fillR(r, 13 * g_dpi, soft(C.panel, C.accent, 0.1f));
-    txt(modeText(), {r.left + px(14), r.top, r.right - px(46), r.top + px(32)}, F[FONT_CAPTION], C.accentHover);
+    txt(modeText(), {r.left + px(14), r.top, r.right - px(46), r.top + px(32)}, F[FONT_CAPTION], ink(C.accentHover));
     int x = r.right - px(36);
     iconButton({x, r.top + px(3), x + px(26), r.top + px(29)}, Ic::X, cancelReplyOrEdit, false, 0, L"Cancel", 14);
     return r.top;
@@ -133,7 +134,7 @@ int paintUploadBar(const RECT& box, int top) {
     RECT r{box.left, top - px(70), box.right, top - px(8)};
     fillR(r, 13 * g_dpi, C.nav);
     strokeR(r, 13 * g_dpi, C.alt);
-    icon(Ic::Upload, r.left + 16 * g_dpi, r.top + 12 * g_dpi, 18 * g_dpi, C.accentHover);
+    icon(Ic::Upload, r.left + 16 * g_dpi, r.top + 12 * g_dpi, 18 * g_dpi, ink(C.accentHover));
     size_t count = g_up.text.files.size();
     float done = g_up.total ? std::min(1.0f, float(g_up.done + g_up.sent) / float(g_up.total)) : 0;
     std::wstring label = g_up.index < count ? L"Uploading " + g_up.text.files[g_up.index].name : L"Sending";
@@ -168,7 +169,7 @@ void paintFilePreview(const RECT& r, const PendingFile& f) {
     if (isComing(f)) return shimmerBlock(r, 7 * g_dpi);
     if (!picture) {
         fillR(r, 7 * g_dpi, C.nav);
-        icon(Ic::File, (r.left + r.right) / 2 - 14 * g_dpi, r.top + 22 * g_dpi, 28 * g_dpi, C.accentHover);
+        icon(Ic::File, (r.left + r.right) / 2 - 14 * g_dpi, r.top + 22 * g_dpi, 28 * g_dpi, ink(C.accentHover));
         return;
     }
     float w = float(r.right - r.left), h = float(r.bottom - r.top), pw = float(picture->GetWidth()),
@@ -204,7 +205,7 @@ void paintFileTile(int x, int y, size_t i) {
         half(2), f.spoiler ? Ic::EyeOff : Ic::Eye, [i] { toggleSpoiler(i); }, f.spoiler, 0,
         f.spoiler ? L"Remove spoiler" : L"Mark as spoiler", 15);
     iconButton(
-        half(30), Ic::Trash2, [i] { removePending(i); }, false, RED, L"Remove", 15);
+        half(30), Ic::Trash2, [i] { removePending(i); }, false, ink(RED), L"Remove", 15);
 }
 
 int paintFileStrip(const RECT& box, int top) {
@@ -253,9 +254,10 @@ void sendButton(RECT r) {
 
 void paintField(const RECT& box, long long cid, bool dm) {
     bool files = canIn(cid, Perm::AttachFiles);
+    LONG& left = g_f[FIELD_COMPOSER].editRect.left;
+    const LONG beside = left = box.left + px(files ? 60 : 16); // for the field that is only painted
     field(FIELD_COMPOSER, box, sendComposer, C.raised, px(156));
-    EditSlot& slot = g_f[FIELD_COMPOSER];
-    if (slot.placed) slot.editRect.left = box.left + px(files ? 60 : 16);
+    left = beside;
     if (files) {
         RECT r{box.left + px(8), box.bottom - px(45), box.left + px(46), box.bottom - px(7)};
         fillR(r, 12 * g_dpi, C.hover);
@@ -296,12 +298,13 @@ void paintRecording(const RECT& box) {
     int middle = box.bottom - px(25);
     auto square = [&](int x, int size) { return RECT{x, middle - size / 2, x + size, middle - size / 2 + size}; };
     iconButton(
-        square(box.left + px(8), px(34)), Ic::Trash2, [] { finishVoiceMessage(false); }, false, RED, L"Discard", 18);
+        square(box.left + px(8), px(34)), Ic::Trash2, [] { finishVoiceMessage(false); }, false, ink(RED), L"Discard",
+        18);
     float pulse = 0.55f + 0.45f * sinf(float(GetTickCount() % 100000) / 260);
     fillCircle(float(box.left + px(58)), float(middle), 5 * g_dpi, RED, BYTE(pulse * 255));
     unsigned elapsed = g_vrec.running ? GetTickCount() - g_vrec.startTick : 0;
     txt(fmtClock(int(elapsed)), {box.left + px(70), middle - px(12), box.left + px(122), middle + px(12)},
-        F[FONT_BODY_STRONG], elapsed > WARN_MS ? AMBER : C.text);
+        F[FONT_BODY_STRONG], elapsed > WARN_MS ? ink(AMBER) : C.text);
     paintLevels(box, middle);
     RECT send = square(box.right - px(44), px(34));
     fillCircle((send.left + send.right) / 2.0f, float(middle), 17 * g_dpi, mix(C.accent, WHITE, 0.12f * hovT(send)));

@@ -9,6 +9,7 @@
 #include "settings/server/tabs.h"
 #include "settings/settings.h"
 #include "store/records.h"
+#include "ui/ink.h"
 #include "ui/ui.h"
 
 namespace {
@@ -16,7 +17,6 @@ namespace {
 const int ROLE_COLORS[] = {0x3d8bff, 0x1fb6d6, 0x8b6cff, 0x34c77b, 0xf08a2c, 0xff5d5d,
                            0xe85da8, 0x16a6b6, 0xf6c544, 0x9aa3ad, 0x5b5fe0, 0x8fc93a};
 const int MOVE_UP = 1, MOVE_DOWN = -1;
-const int PERMISSION_H = 54;
 const wchar_t* const ABOVE_ME = L"You can only edit roles below your highest role.";
 
 // What this frame may change.
@@ -97,7 +97,7 @@ void heading(PageColumn& col, long long rid, Leave leave) {
             x -= px(step);
             iconButton({x, top, x + px(32), bottom}, mark, std::move(action), false, colour, name, 18);
         };
-        tool(38, Ic::Trash2, RED, L"Delete role", [rid] { askDelete(rid); });
+        tool(38, Ic::Trash2, ink(RED), L"Delete role", [rid] { askDelete(rid); });
         tool(36, Ic::ArrowDown, 0, L"Move down", [rid] { moveRole(rid, MOVE_DOWN); });
         tool(36, Ic::ArrowUp, 0, L"Move up", [rid] { moveRole(rid, MOVE_UP); });
     }
@@ -112,11 +112,11 @@ void heading(PageColumn& col, long long rid, Leave leave) {
 void boostNotice(PageColumn& col, bool boosted) {
     const wchar_t* text = L"Boosted server perk. Role icons and tags work while someone boosts this server with Quor+. "
                           L"Without a boost, names show only the role colour.";
-    COLORREF lilac = C.light ? VIOLET : fromRgb(0xc4b5ff);
     int left = col.x + px(42), w = col.w - px(150), h = textHeight(text, F[FONT_SMALL], w);
     RECT box = col.row(std::max(px(52), h + px(16)));
     int middle = (box.top + box.bottom) / 2;
-    fillR(box, 12 * g_dpi, soft(C.panel, VIOLET, 0.12f));
+    COLORREF ground = soft(C.panel, VIOLET, 0.12f), lilac = ink(C.light ? VIOLET : fromRgb(0xc4b5ff), ground);
+    fillR(box, 12 * g_dpi, ground);
     strokeR(box, 12 * g_dpi, VIOLET, 1, 110);
     icon(Ic::Gem, col.x + px(14), middle - px(9), 18 * g_dpi, lilac);
     txt(text, {left, middle - h / 2, left + w, box.bottom}, F[FONT_SMALL], C.text, DT_WORDBREAK);
@@ -131,7 +131,7 @@ void tagField(RECT r, Leave leave) {
         field(FIELD_ROLE_TAG, r, save, 0, px(56));
         txt(std::to_wstring(std::min<size_t>(tag.size(), 99)) + L" / 12",
             {r.right - px(56), r.top, r.right - px(8), r.bottom}, F[FONT_CAPTION],
-            tag.size() > ROLE_TAG_LETTERS ? RED : C.textMuted, TEXT_RIGHT);
+            tag.size() > ROLE_TAG_LETTERS ? ink(RED) : C.textMuted, TEXT_RIGHT);
         return;
     }
     if (tag.empty()) tag = leave.boosted ? L"No tag" : L"Needs a server boost";
@@ -141,16 +141,17 @@ void tagField(RECT r, Leave leave) {
 }
 
 void nameAndTag(PageColumn& col, Leave leave) {
-    int half = (col.w - px(16)) / 2, second = col.x + half + px(16);
-    fieldLabel(col.x, col.y, half, L"Name");
-    fieldLabel(second, col.y, half, L"Tag");
-    txt(L"(shown next to the name)",
-        {second + textSize(F[FONT_LABEL], L"Tag") + px(5), col.y, col.right() + px(60), col.y + px(20)}, F[FONT_SMALL],
-        C.textMuted);
-    col.y += px(26);
-    field(FIELD_ROLE_NAME, {col.x, col.y, col.x + half, col.y + px(40)}, save);
-    tagField({second, col.y, second + half, col.y + px(40)}, leave);
-    col.y += px(56);
+    const wchar_t *tag = L"Tag", *hint = L"(shown next to the name)";
+    const int beside = textSize(F[FONT_LABEL], tag) + px(5), half = (col.w - px(16)) / 2;
+    const bool narrow = half < beside + textSize(F[FONT_SMALL], hint);
+    const int w = narrow ? col.w : half, x = col.right() - w;
+    fieldLabel(col.x, col.y, w, L"Name");
+    field(FIELD_ROLE_NAME, {col.x, col.y + px(26), col.x + w, col.y + px(66)}, save);
+    if (narrow) col.y += px(82);
+    fieldLabel(x, col.y, w, tag);
+    txt(hint, {x + beside, col.y, col.right(), col.y + px(20)}, F[FONT_SMALL], C.textMuted);
+    tagField({x, col.y + px(26), col.right(), col.y + px(66)}, leave);
+    col.y += px(82);
 }
 
 void swatch(int cx, int cy, int colour, bool clickable) {
@@ -185,11 +186,12 @@ void colours(PageColumn& col, Leave leave) {
 void iconCell(RECT r, int index, bool clickable) {
     bool chosen = index == g_mo.roleIcon;
     COLORREF colour = editedRoleColour();
-    fillR(r, 8 * g_dpi, chosen ? soft(C.panel, colour, 0.22f) : mix(C.panel, C.raised, clickable ? hovT(r) : 0));
+    const COLORREF tinted = soft(C.panel, colour, 0.22f);
+    fillR(r, 8 * g_dpi, chosen ? tinted : mix(C.panel, C.raised, clickable ? hovT(r) : 0));
     strokeR(r, 8 * g_dpi, chosen ? colour : C.alt);
     icon(index ? ROLE_ICONS[index] : Ic::Ban, r.left + px(7), r.top + px(7), 16 * g_dpi,
          !index   ? C.textMuted
-         : chosen ? colour
+         : chosen ? ink(colour, tinted)
                   : C.textDim);
     if (clickable) hit(r, [index] { g_mo.roleIcon = index; });
 }
@@ -217,11 +219,15 @@ void looks(PageColumn& col, long long rid, Leave leave) {
 
 // ---- what its members may do ----
 
+int permissionHeight(const PageColumn& col, const PermDef& perm) {
+    return px(38) + textHeight(perm.text, F[FONT_SMALL], col.w - px(86));
+}
+
 void permissionRow(const PageColumn& col, const PermDef& perm, bool enabled) {
-    int left = col.x + px(16), right = col.right() - px(70);
+    int left = col.x + px(16), right = col.right() - px(70), bottom = col.y + permissionHeight(col, perm);
     txt(perm.name, {left, col.y + px(8), right, col.y + px(28)}, F[FONT_BODY], enabled ? C.text : C.textMuted);
-    textOrTip(perm.text, {left, col.y + px(28), right, col.y + px(46)}, F[FONT_SMALL], C.textMuted);
-    toggle({col.x, col.y, col.right() - px(16), col.y + px(PERMISSION_H)}, g_mo.rolePerms & perm.bit,
+    txt(perm.text, {left, col.y + px(28), right, bottom}, F[FONT_SMALL], C.textMuted, DT_WORDBREAK);
+    toggle({col.x, col.y, col.right() - px(16), bottom}, g_mo.rolePerms & perm.bit,
            [bit = enabled ? perm.bit : 0] { g_mo.rolePerms ^= bit; });
 }
 
@@ -229,15 +235,19 @@ void permissions(PageColumn& col, const Role& role, Leave leave) {
     long long mine = leave.edit ? permsOf(role.gid, g_me.id) : 0;
     if (!myRoleOwner(role.gid)) mine &= ~Perm::DeleteServer;
     pageHeading(col, L"Permissions");
-    card(col.row(px(PERMISSION_H) * (PERM_COUNT - role.def) + px(12)));
+    auto applies = [&role](const PermDef& perm) { return !role.def || perm.bit != Perm::DeleteServer; };
+    int height = px(12);
+    for (const PermDef& perm : PERMS) height += applies(perm) ? permissionHeight(col, perm) : 0;
+    card(col.row(height));
     col.y += px(6);
     for (const PermDef& perm : PERMS) {
-        if (role.def && perm.bit == Perm::DeleteServer) continue;
-        if (inPane(col.y, px(PERMISSION_H))) {
+        if (!applies(perm)) continue;
+        const int row = permissionHeight(col, perm);
+        if (inPane(col.y, row)) {
             if (&perm != PERMS) cardLine(col);
             permissionRow(col, perm, mine & perm.bit);
         }
-        col.y += px(PERMISSION_H);
+        col.y += row;
     }
     col.y += px(24);
 }

@@ -12,6 +12,7 @@
 #include "store/changes.h"
 #include "store/records.h"
 #include "ui/drag.h"
+#include "ui/ink.h"
 #include "ui/ui.h"
 
 // ---- what all tabs know of a role ----
@@ -99,8 +100,10 @@ long long settleSelection(const std::vector<long long>& roles) {
 }
 
 void selectRole(long long rid) {
-    if (rid != g_mo.roleSel && draftDirty(ROLE_DRAFT)) blinkUnsaved();
-    else g_mo.roleSel = rid;
+    if (rid == g_mo.roleSel) return;
+    if (draftDirty(ROLE_DRAFT)) return blinkUnsaved();
+    g_mo.roleSel = rid;
+    g_scroll[SCROLL_SETTINGS] = g_scrollTo[SCROLL_SETTINGS] = 0; // its name and "Save"
 }
 
 void createRole(long long gid) {
@@ -138,7 +141,7 @@ void roleRow(RECT r, long long rid, bool selected, size_t holders) {
     fillCircle(r.left + px(14), r.top + px(20), 5 * g_dpi, colour);
     int x = r.left + px(28);
     if (Ic mark = shownRoleIcon(role); mark != Ic::None) {
-        icon(mark, x, r.top + px(12), 16 * g_dpi, colour);
+        icon(mark, x, r.top + px(12), 16 * g_dpi, ink(colour));
         x += px(22);
     }
     std::wstring count = std::to_wstring(holders);
@@ -147,7 +150,8 @@ void roleRow(RECT r, long long rid, bool selected, size_t holders) {
     txt(count, {countLeft, r.top, r.right - px(10), r.bottom}, F[FONT_SMALL], C.textMuted, TEXT_RIGHT);
 }
 
-void roleList(PageColumn& col, long long gid, const std::vector<long long>& roles, long long selected) {
+// It scrolls by itself: the editor beside it stays.
+void roleList(PageColumn col, RECT area, long long gid, const std::vector<long long>& roles, long long selected) {
     const int room = col.w - px(114); // beside the button; the list of pages says it, too
     if (textSize(F[FONT_TITLE], L"Roles") <= room)
         txt(L"Roles", {col.x, col.y, col.x + room, col.y + px(36)}, F[FONT_TITLE], C.text);
@@ -155,8 +159,13 @@ void roleList(PageColumn& col, long long gid, const std::vector<long long>& role
         button(
             {col.right() - px(108), col.y + px(2), col.right(), col.y + px(34)}, L"New role", BtnKind::Accent,
             [gid] { createRole(gid); }, Ic::Plus);
-    col.y += px(56);
+    area.top = col.y + px(46);
+    const int height = int(roles.size()) * px(ROW_STEP) + px(100); // the bar of unsaved changes may lie over its end
+    scrollArea(area, SCROLL_PANEL, height - (area.bottom - area.top));
+    col.y = area.top + px(10) - int(lroundf(g_scroll[SCROLL_PANEL]));
 
+    const Clip clip(area);
+    const size_t regions = g_ctx->hits.size();
     auto holders = holdersOfRoles(gid);
     g_roleSlots.clear();
     takeDrops(DRAG_ROLE, {col.x, 0, col.right(), g_H});
@@ -168,7 +177,7 @@ void roleList(PageColumn& col, long long gid, const std::vector<long long>& role
         if (g_drag.kind == DRAG_ROLE && g_drag.id == rid && g_drag.active) {
             strokeR(r, 9 * g_dpi, C.border);
             hit(r)->drag = rowDrag(DRAG_ROLE, rid);
-        } else if (inPane(r.top, px(ROW_H))) {
+        } else if (r.bottom > area.top && r.top < area.bottom) {
             roleRow(r, rid, rid == selected, roleOf(rid).def ? membersOf(gid).size() : holders[rid]);
             Hit* region = hit(r, [rid] { selectRole(rid); });
             if (movable) region->drag = rowDrag(DRAG_ROLE, rid);
@@ -176,6 +185,7 @@ void roleList(PageColumn& col, long long gid, const std::vector<long long>& role
         }
     }
     if (g_roles.count(g_drag.id)) paintDragGhost(g_roleSlots, DRAG_ROLE, col.x, col.w, roleTitle(g_drag.id));
+    clipHits(regions, area);
 }
 
 } // namespace
@@ -183,15 +193,15 @@ void roleList(PageColumn& col, long long gid, const std::vector<long long>& role
 void rolesTab(PageColumn& col, long long gid) {
     std::vector<long long> roles = rolesAsDropped(gid);
     long long selected = settleSelection(roles);
-    PageColumn list{col.x, col.y, std::min(col.w / 3, px(250))};
-    roleList(list, gid, roles, selected);
-
     const RECT& pane = paneRect();
+    PageColumn list{col.x, col.y + int(lroundf(g_scroll[SCROLL_SETTINGS])), std::min(col.w / 3, px(250))};
     int divider = list.right() + px(14), left = list.right() + px(28);
+    roleList(list, {col.x - px(4), pane.top, divider, pane.bottom}, gid, roles, selected);
+
     fillRect({divider, pane.top, divider + 1, pane.bottom}, C.alt);
     PageColumn editor{left, col.y, std::min<int>(pane.right - left - px(110), px(760))};
     if (selected) roleEditor(editor, selected);
-    col.y = std::max(list.y, editor.y);
+    col.y = editor.y;
 }
 
 void sendRoleOrder(long long gid, const std::vector<long long>& order) {

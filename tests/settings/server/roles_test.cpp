@@ -178,3 +178,20 @@ TEST_F(Roles, DeletingAsksAndSendsNothingForARoleThatHasGone) {
     EXPECT_EQ(heard(), "");
     EXPECT_TRUE(find("Edit role: Crew"));
 }
+
+TEST_F(Roles, TheEditorStaysBesideALongList) {
+    for (int i = 0; i < 60; i++) role(100 + i, {{"name", "Watch " + n(i)}, {"pos", n(10 + i)}});
+    open("Roles");
+    scrollTo(400);
+    EXPECT_FALSE(find("Crew", LIST));
+    POINT over{400, 300};
+    ClientToScreen(g_hwnd, &over);
+    for (int i = 0; i < 60; i++) SendMessageW(g_hwnd, WM_MOUSEWHEEL, WPARAM(-120) << 16, MAKELPARAM(over.x, over.y));
+    frame();
+    EXPECT_EQ(g_scroll[SCROLL_SETTINGS], 400);
+    click("Crew", LIST);
+    for (const char* text : {"Edit role: Crew", "Save"}) {
+        std::optional<RECT> r = find(text);
+        EXPECT_TRUE(r && r->top >= 0 && r->bottom < 100) << text;
+    }
+}
