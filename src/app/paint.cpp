@@ -22,6 +22,7 @@
 #include "store/screen.h"
 #include "ui/crop.h"
 #include "ui/drag.h"
+#include "ui/ink.h"
 #include "ui/ui.h"
 #include "voice/calls.h"
 #include "voice/ring.h"
@@ -64,7 +65,7 @@ int paintConnectionBanner() {
     fillRect(strip, soft(C.bg, AMBER, 0.18f));
     std::wstring text = W(g_net.statusText());
     if (text.empty()) text = L"Reconnecting to Quorvel...";
-    txt(text, strip, F[FONT_LABEL], statusInk(AMBER), TEXT_CENTRE | DT_END_ELLIPSIS);
+    txt(text, strip, F[FONT_LABEL], ink(AMBER), TEXT_CENTRE | DT_END_ELLIPSIS);
     return strip.bottom;
 }
 

@@ -3,6 +3,7 @@
 #include "auth/forms.h"
 #include "auth/password.h"
 #include "net/session.h"
+#include "ui/ink.h"
 #include "ui/ui.h"
 
 RECT AuthColumn::row(int height) const { return {x, y, x + w, y + px(height)}; }
@@ -32,8 +33,8 @@ static std::wstring g_errorSeen; // what the user has been scrolled to
 
 void authMessages(AuthColumn& col) {
     int top = col.y;
-    if (g_formErr.empty()) paragraph(col, g_formInfo, statusInk(GREEN), 12);
-    else paragraph(col, g_formErr, statusInk(RED), 12);
+    if (g_formErr.empty()) paragraph(col, g_formInfo, ink(GREEN), 12);
+    else paragraph(col, g_formErr, ink(RED), 12);
     if (g_errorSeen == g_formErr) return;
     g_errorSeen = g_formErr;
     if (!g_formErr.empty()) authReveal({col.x, top, col.x + col.w, col.y});
@@ -42,7 +43,7 @@ void authMessages(AuthColumn& col) {
 void authHeading(AuthColumn& col, Ic badge, const wchar_t* title, const std::wstring& text) {
     RECT tile{col.x, col.y, col.x + px(44), col.y + px(44)};
     fillR(tile, 12 * g_dpi, soft(C.panel, C.accent, 0.13f));
-    icon(badge, tile.left + 11 * g_dpi, tile.top + 11 * g_dpi, 22 * g_dpi, C.accentHover);
+    icon(badge, tile.left + 11 * g_dpi, tile.top + 11 * g_dpi, 22 * g_dpi, ink(C.accentHover));
     col.y += px(58);
     authTitle(col, title, 36);
     paragraph(col, text, C.textDim, 18);
@@ -70,7 +71,7 @@ static void matchMark(const RECT& r, int slot) {
     if (again.empty()) return;
     bool same = again == ftext(slot);
     icon(same ? Ic::Check : Ic::X, r.right - 31 * g_dpi, (r.top + r.bottom) * 0.5f - 8 * g_dpi, 16 * g_dpi,
-         same ? GREEN : RED);
+         ink(same ? GREEN : RED));
 }
 
 void authNewPassword(AuthColumn& col, const NewPassword& what, std::function<void()> onEnter) {
@@ -92,7 +93,7 @@ void authButton(AuthColumn& col, const wchar_t* label, const wchar_t* busy, Acti
 
 void authLink(RECT box, const wchar_t* label, bool quiet, bool right, Action action) {
     float h = hovT(box);
-    COLORREF colour = quiet ? mix(C.textMuted, C.textDim, h) : mix(C.accent, C.accentHover, h);
+    COLORREF colour = quiet ? mix(C.textMuted, C.textDim, h) : ink(mix(C.accent, C.accentHover, h));
     txt(label, box, F[FONT_LABEL], colour, right ? TEXT_RIGHT : TEXT_LEFT);
     hit(box, std::move(action));
 }

@@ -7,12 +7,13 @@
 #include "modals/stack.h"
 #include "net/session.h"
 #include "store/screen.h"
+#include "ui/ink.h"
 #include "ui/ui.h"
 
 // The service's word on the typed name, beside the field's label.
 static void nameAvailability(const AuthColumn& col) {
     if (!g_unameOk || ftext(FIELD_REG_NAME).empty()) return;
-    COLORREF colour = statusInk(g_unameOk == 1 ? GREEN : RED);
+    COLORREF colour = ink(g_unameOk == 1 ? GREEN : RED);
     RECT r = col.row(18);
     txt(g_unameMsg, r, F[FONT_CAPTION], colour, TEXT_RIGHT);
     float left = r.right - textSize(F[FONT_CAPTION], g_unameMsg) - 18 * g_dpi;

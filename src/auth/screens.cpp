@@ -10,6 +10,7 @@
 #include "net/trust.h"
 #include "store/screen.h"
 #include "ui/focus.h"
+#include "ui/ink.h"
 #include "ui/ui.h"
 #include "voice/calls.h"
 
@@ -48,7 +49,7 @@ static void trustForm(AuthColumn& col) {
     std::wstring text = W(g_net.statusText());
     RECT r = col.row(0);
     r.bottom += textHeight(text, F[FONT_SMALL], col.w);
-    txt(text, r, F[FONT_SMALL], statusInk(RED), DT_WORDBREAK);
+    txt(text, r, F[FONT_SMALL], ink(RED), DT_WORDBREAK);
     col.y = r.bottom + px(16);
 
     int half = (col.w - px(10)) / 2;
@@ -65,7 +66,7 @@ static void trustForm(AuthColumn& col) {
 static int brandLine(AuthColumn& col) { // returns its width
     const wchar_t *first = L"Quor", *rest = L"vel";
     RECT r = col.row(32);
-    txt(first, r, F[FONT_BRAND], C.accent);
+    txt(first, r, F[FONT_BRAND], ink(C.accent));
     r.left += textSize(F[FONT_BRAND], first);
     txt(rest, r, F[FONT_BRAND], C.text);
     col.y += px(48);

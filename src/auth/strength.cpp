@@ -1,6 +1,7 @@
 // The meter under a new password.
 #include "auth/password.h"
 #include "auth/screens.h"
+#include "ui/ink.h"
 #include "ui/ui.h"
 
 static void strengthBar(int x, int y, int w, int score, COLORREF colour) {
@@ -24,8 +25,7 @@ void strengthMeter(int x, int y, int w, const std::string& password, const std::
     const auto& level = LEVELS[check.score];
     bool typed = !password.empty();
     strengthBar(x, y + px(6), w, typed ? check.score : 0, level.colour);
-    if (typed)
-        txt(level.name, {x + w - px(104), y, x + w, y + px(18)}, F[FONT_LABEL], statusInk(level.colour), TEXT_RIGHT);
+    if (typed) txt(level.name, {x + w - px(104), y, x + w, y + px(18)}, F[FONT_LABEL], ink(level.colour), TEXT_RIGHT);
 
     const struct {
         const wchar_t* text;
@@ -38,7 +38,7 @@ void strengthMeter(int x, int y, int w, const std::string& password, const std::
     for (int i = 0; i < 4; i++) {
         const auto& line = LINES[i];
         int left = x + i % 2 * (w / 2), top = y + px(i < 2 ? 20 : 40);
-        COLORREF colour = typed && line.met ? statusInk(GREEN) : typed && !line.advice ? C.textDim : C.textMuted;
+        COLORREF colour = typed && line.met ? ink(GREEN) : typed && !line.advice ? C.textDim : C.textMuted;
         if (typed && line.met) icon(Ic::Check, left, top + 2 * g_dpi, 13 * g_dpi, colour);
         else fillCircle(left + 6.5f * g_dpi, top + 8.5f * g_dpi, 2.5f * g_dpi, colour);
         txt(line.text, {left + px(18), top, x + (i % 2 + 1) * (w / 2), top + px(18)}, F[FONT_CAPTION], colour);

@@ -7,6 +7,7 @@
 #include "net/session.h"
 #include "store/account.h"
 #include "store/screen.h"
+#include "ui/ink.h"
 #include "ui/nextframe.h"
 #include "ui/ui.h"
 
@@ -90,7 +91,7 @@ void paintLoading() {
     std::wstring text = connected ? L"Signing you in..." : trouble.empty() ? L"Connecting to the server..." : trouble;
     int half = std::min(px(260), cx - px(16));
     RECT r{cx - half, y, cx + half, y + std::max(px(20), textHeight(text, F[FONT_BODY], 2 * half))};
-    txt(text, r, F[FONT_BODY], trouble.empty() ? C.textDim : statusInk(AMBER), DT_CENTER | DT_WORDBREAK);
+    txt(text, r, F[FONT_BODY], trouble.empty() ? C.textDim : ink(AMBER), DT_CENTER | DT_WORDBREAK);
     if (!trouble.empty()) {
         int top = r.bottom + px(16);
         button(
@@ -116,7 +117,7 @@ static void backAtPill(int cx, int y, long long left) {
     RECT pill{cx - w / 2, y, cx - w / 2 + w, y + px(44)};
     fillR(pill, 12 * g_dpi, C.raised);
     strokeR(pill, 12 * g_dpi, C.border);
-    icon(Ic::Clock, pill.left + 18 * g_dpi, y + 13 * g_dpi, 18 * g_dpi, AMBER);
+    icon(Ic::Clock, pill.left + 18 * g_dpi, y + 13 * g_dpi, 18 * g_dpi, ink(AMBER));
     int x = pill.left + px(46);
     for (const Piece& piece : pieces) {
         int width = textSize(piece.font, piece.text);
@@ -154,7 +155,7 @@ void paintMaintenance() {
     int y = (g_H - block + over) / 2 + (int)(px(10) * (1 - authEntrance(300)));
     if (mark) {
         fillR({cx - px(48), y, cx + px(48), y + px(96)}, 28 * g_dpi, mix(C.panel, AMBER, C.light ? 0.14f : 0.2f));
-        icon(Ic::Wrench, cx - 22 * g_dpi, y + 26 * g_dpi, 44 * g_dpi, AMBER);
+        icon(Ic::Wrench, cx - 22 * g_dpi, y + 26 * g_dpi, 44 * g_dpi, ink(AMBER));
     }
     y += mark;
     txt(title, {left, y, left + w, y + titleHeight}, F[FONT_DISPLAY], C.text, DT_CENTER | DT_WORDBREAK);

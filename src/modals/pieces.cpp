@@ -2,6 +2,7 @@
 #include "modals/unanswered.h"
 #include "net/session.h"
 #include "ui/focus.h"
+#include "ui/ink.h"
 #include "ui/ui.h"
 
 void dialogTitle(DialogColumn& col, const std::wstring& title) {
@@ -40,7 +41,7 @@ void dialogField(DialogColumn& col, const wchar_t* label, int slot, std::functio
 void dialogError(DialogColumn& col, const std::wstring& text) {
     if (text.empty()) return;
     int h = measureTextH(text, F[FONT_SMALL], col.w);
-    txt(text, {col.x, col.y, col.x + col.w, col.y + h + px(2)}, F[FONT_SMALL], statusInk(RED), DT_WORDBREAK);
+    txt(text, {col.x, col.y, col.x + col.w, col.y + h + px(2)}, F[FONT_SMALL], ink(RED), DT_WORDBREAK);
     col.y += h + px(14);
 }
 

@@ -2,6 +2,7 @@
 
 #include "base/text.h"
 #include "store/records.h"
+#include "ui/ink.h"
 #include "ui/ui.h"
 
 const wchar_t* const SERVER_BADGE_NAMES[4] = {L"Unofficial server", L"Official server", L"Partnered server",
@@ -48,9 +49,10 @@ void drawServerBadge(int kind, int x, int y, int size, bool tip) {
 void badgeTile(const BadgeDef& def, int x, int y, int size) {
     if (def.icon == Ic::None) return drawPlusMark(float(x), float(y), float(size));
     RECT r{x, y, x + size, y + size};
-    fillR(r, 0.32f * size, soft(C.panel, def.colour, 0.22f));
+    COLORREF ground = soft(C.panel, def.colour, 0.22f);
+    fillR(r, 0.32f * size, ground);
     strokeR(r, 0.32f * size, def.colour, 1, 160);
-    icon(def.icon, x + 0.18f * size, y + 0.18f * size, 0.64f * size, def.colour);
+    icon(def.icon, x + 0.18f * size, y + 0.18f * size, 0.64f * size, ink(def.colour, ground));
 }
 
 void drawUserBadges(long long uid, int x, int y, int size) {

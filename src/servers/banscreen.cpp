@@ -6,6 +6,7 @@
 #include "servers/rail.h"
 #include "store/clock.h"
 #include "store/records.h"
+#include "ui/ink.h"
 #include "ui/ui.h"
 
 namespace {
@@ -86,8 +87,8 @@ void paintBanScreen(RECT area, long long gid) {
             F[FONT_SMALL], C.textDim, 28);
     remainingTime(at, g, card, now);
     if (g.appeal == 1)
-        at.line(L"Your appeal was sent. The moderators will look at it.", 20, F[FONT_SMALL], statusInk(GREEN), 36);
-    if (g.appeal == 2) at.line(L"Your appeal was turned down.", 20, F[FONT_SMALL], statusInk(RED), 36);
+        at.line(L"Your appeal was sent. The moderators will look at it.", 20, F[FONT_SMALL], ink(GREEN), 36);
+    if (g.appeal == 2) at.line(L"Your appeal was turned down.", 20, F[FONT_SMALL], ink(RED), 36);
 
     int bw = px(150), total = g.appeal ? bw : 2 * bw + px(12), x = left + (w - total) / 2;
     if (!g.appeal) {

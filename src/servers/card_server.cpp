@@ -8,6 +8,7 @@
 #include "servers/menus.h"
 #include "servers/permissions.h"
 #include "store/records.h"
+#include "ui/ink.h"
 #include "ui/ui.h"
 
 namespace {
@@ -53,9 +54,7 @@ void paintHead(Column& col, int w, const Guild& g) {
     txt(W(g.name), {x + px(28), y, col.right, y + px(28)}, F[FONT_TITLE], C.text);
     int kind = std::clamp(g.badge, 0, 3);
     txt(SERVER_BADGE_NAMES[kind], {x, px(142), col.right, px(160)}, F[FONT_CAPTION],
-        g.badge == 0   ? C.textMuted
-        : g.badge == 2 ? VIOLET
-                       : C.accentHover);
+        g.badge == 0 ? C.textMuted : ink(g.badge == 2 ? VIOLET : C.accentHover));
     col.y = px(166);
 }
 
@@ -89,8 +88,8 @@ void paintAbout(Column& col, const Guild& g) {
 
     auto line = [&](Ic glyph, COLORREF glyphColour, const std::wstring& text, COLORREF colour) {
         if (glyph == Ic::None) badgeTile(USER_BADGES[2], col.x, col.y, px(18));
-        else icon(glyph, float(col.x), col.y + g_dpi, 16 * g_dpi, glyphColour);
-        txt(text, {col.x + px(24), col.y, col.right, col.y + px(18)}, F[FONT_SMALL], colour);
+        else icon(glyph, float(col.x), col.y + g_dpi, 16 * g_dpi, ink(glyphColour));
+        txt(text, {col.x + px(24), col.y, col.right, col.y + px(18)}, F[FONT_SMALL], ink(colour));
         col.y += px(26);
     };
     if (g.created) line(Ic::Calendar, C.textMuted, L"Created " + fmtDate(g.created), C.textDim);

@@ -3,6 +3,7 @@
 #include "servers/home.h"
 #include "servers/navigation.h"
 #include "store/records.h"
+#include "ui/ink.h"
 #include "ui/ui.h"
 #include "voice/calls.h"
 #include "voice/share.h"
@@ -72,7 +73,7 @@ void paintMembersRow(int l, int r, int y, const Call& call) {
     txt(namesOf(call.members), {l + px(28) + shown * px(20), y, l + px(190), y + px(32)}, F[FONT_CAPTION], C.textDim);
     long long cid = call.cid;
     if (cid == g_myVoice)
-        txt(L"You're here", {r - px(100), y, r - px(14), y + px(32)}, F[FONT_CAPTION], GREEN, TEXT_RIGHT);
+        txt(L"You're here", {r - px(100), y, r - px(14), y + px(32)}, F[FONT_CAPTION], ink(GREEN), TEXT_RIGHT);
     else button({r - px(76), y, r - px(14), y + px(32)}, L"Join", BtnKind::Success, [cid] { joinCall(cid); });
 }
 

@@ -13,6 +13,7 @@
 #include "store/messages.h"
 #include "store/people.h"
 #include "store/records.h"
+#include "ui/ink.h"
 #include "ui/ui.h"
 
 int g_friendTab = 0;
@@ -241,7 +242,7 @@ struct CardButtons {
         RECT r{x, y, x + px(38), y + px(38)};
         float over = hovT(r);
         fillR(r, 12 * g_dpi, mix(C.hover, mix(C.hover, C.text, 0.1f), over));
-        icon(glyph, x + 10 * g_dpi, y + 10 * g_dpi, 18 * g_dpi, colour ? colour : mix(C.textDim, C.text, over));
+        icon(glyph, x + 10 * g_dpi, y + 10 * g_dpi, 18 * g_dpi, colour ? ink(colour) : mix(C.textDim, C.text, over));
         tip(r, label);
         hit(r, std::move(action));
         x -= px(46);
@@ -292,7 +293,7 @@ void friendCard(int x, int y, int w, long long uid) {
     if (voice.stream) badge(x + px(80) + nameW, y + px(18), L"LIVE", RED);
     bool inCall = channelOf(voice.cid).kind == CH_DM;
     txt(cardLine(uid, state), {tx, y + px(38), x + w - px(128), y + px(56)}, F[FONT_CAPTION],
-        inCall ? GREEN : C.textMuted);
+        inCall ? ink(GREEN) : C.textMuted);
     cardButtons({x + w - px(52), y + px(18)}, uid, state);
 }
 

@@ -14,6 +14,7 @@
 #include "servers/roles.h"
 #include "store/people.h"
 #include "store/records.h"
+#include "ui/ink.h"
 #include "ui/ui.h"
 #include "voice/audio.h"
 #include "voice/calls.h"
@@ -146,7 +147,7 @@ int voiceRoom(int x, int y, int w, long long cid, long long gid, const std::vect
     fillR(card, 14 * g_dpi, C.raised);
     strokeR(card, 14 * g_dpi, C.border);
     txt(L"In " + isolated(W(channelOf(cid).name)), {x + px(12), y + px(8), card.right - px(12), y + px(28)},
-        F[FONT_LABEL], GREEN);
+        F[FONT_LABEL], ink(GREEN));
     hit({x, y, x + w, y + px(30)}, [cid] { selectChannel(cid); });
     int ry = y + px(34);
     for (long long uid : people) {
@@ -188,7 +189,7 @@ struct NameLine {
         x += shown + px(6);
         if (mark) x += roleMark(x, y, MARK, room(width) - shown, uid, gid);
         if (!crown) return;
-        icon(Ic::Crown, float(x), y + 3 * g_dpi, 13 * g_dpi, GOLD);
+        icon(Ic::Crown, float(x), y + 3 * g_dpi, 13 * g_dpi, ink(GOLD));
         tip({x, y, x + px(16), y + px(20)}, L"Server owner");
     }
 };
@@ -229,7 +230,7 @@ void groupHeading(int x, int y, int right, const Group& group) {
     const Role& role = roleOf(group.role);
     if (role.icon > 0 && role.icon < ROLE_ICON_COUNT) {
         icon(ROLE_ICONS[role.icon], float(x), y + g_dpi, 16 * g_dpi,
-             role.color ? fromRgb(int(role.color)) : C.textMuted);
+             role.color ? ink(fromRgb(int(role.color))) : C.textMuted);
         x += px(22);
     }
     txt(group.heading, {x, y, right, y + px(20)}, F[FONT_LABEL], C.textMuted);

@@ -4,6 +4,7 @@
 #include "modals/stack.h"
 #include "store/account.h"
 #include "ui/browser.h"
+#include "ui/ink.h"
 #include "ui/ui.h"
 
 namespace {
@@ -25,8 +26,9 @@ RECT paintCard(int x, int& y, int w, const Card& c) {
     fillR(card, 12 * g_dpi, soft(C.panel, c.colour, c.tint));
     strokeR(card, 12 * g_dpi, soft(C.panel, c.colour, 0.55f));
     int ty = y + (h - px(32)) / 2;
-    fillR({x + px(14), ty, x + px(46), ty + px(32)}, 9 * g_dpi, soft(C.panel, c.colour, 0.28f));
-    icon(c.glyph, x + px(14) + 7 * g_dpi, ty + 7 * g_dpi, 18 * g_dpi, c.colour);
+    const COLORREF ground = soft(C.panel, c.colour, 0.28f);
+    fillR({x + px(14), ty, x + px(46), ty + px(32)}, 9 * g_dpi, ground);
+    icon(c.glyph, x + px(14) + 7 * g_dpi, ty + 7 * g_dpi, 18 * g_dpi, ink(c.colour, ground));
     txt(c.title, {x + px(60), y + px(9), x + px(60) + tw, y + px(29)}, F[FONT_BODY_STRONG], C.text);
     txt(c.text, {x + px(60), y + px(29), x + px(60) + tw, y + px(31) + th}, F[FONT_SMALL], C.textDim,
         DT_WORDBREAK | DT_END_ELLIPSIS);

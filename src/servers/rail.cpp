@@ -11,6 +11,7 @@
 #include "store/records.h"
 #include "store/unread.h"
 #include "ui/drag.h"
+#include "ui/ink.h"
 #include "ui/moving.h"
 #include "ui/ui.h"
 #include "voice/calls.h"
@@ -171,7 +172,7 @@ void paintAddTile(const RECT& tile, bool mouseInList) {
     float over = hoverOf(tile, mouseInList);
     if (over > 0.01f) fillR(tile, 14 * g_dpi, soft(C.bg, GREEN, 0.18f), BYTE(over * 255));
     dashedR(tile, 14 * g_dpi, mix(C.border, GREEN, over), 2);
-    icon(Ic::Plus, tile.left + 13 * g_dpi, tile.top + 13 * g_dpi, 20 * g_dpi, mix(C.textDim, GREEN, over));
+    icon(Ic::Plus, tile.left + 13 * g_dpi, tile.top + 13 * g_dpi, 20 * g_dpi, mix(C.textDim, ink(GREEN), over));
     hit(tile, openAddServer);
     if (mouseInList && hovered(tile)) railTip(tile, L"Add a server");
 }

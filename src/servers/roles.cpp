@@ -4,6 +4,7 @@
 
 #include "base/text.h"
 #include "store/records.h"
+#include "ui/ink.h"
 #include "ui/ui.h"
 
 const Ic ROLE_ICONS[ROLE_ICON_COUNT] = {
@@ -49,7 +50,7 @@ static long long highestRole(long long gid, long long uid, Wanted wanted) {
 COLORREF nameColor(long long gid, long long uid, COLORREF fallback) {
     if (!gid) return fallback;
     long long rid = highestRole(gid, uid, [](const Role& r) { return r.color != 0; });
-    return rid ? fromRgb(int(roleOf(rid).color)) : fallback;
+    return rid ? ink(fromRgb(int(roleOf(rid).color))) : fallback;
 }
 
 long long iconRoleOf(long long gid, long long uid) {
@@ -79,12 +80,14 @@ int drawRoleIcon(long long gid, long long uid, int x, int y, int size, int room)
     const Role& role = roleOf(iconRoleOf(gid, uid));
     COLORREF colour = role.color ? fromRgb(int(role.color)) : C.textDim;
     if (role.tag.empty()) {
-        icon(ROLE_ICONS[role.icon], float(x), float(y), float(size), colour);
+        icon(ROLE_ICONS[role.icon], float(x), float(y), float(size), ink(colour));
         return taken;
     }
     int before = tagGlyph(role, size), glyph = before - px(4), margin = px(TAG_MARGIN);
     RECT tag{x, y - px(1), x + taken - px(TAG_GAP), y + size + px(1)};
-    fillR(tag, 6 * g_dpi, soft(C.panel, colour, 0.18f));
+    COLORREF ground = soft(C.panel, colour, 0.18f);
+    fillR(tag, 6 * g_dpi, ground);
+    colour = ink(colour, ground);
     if (before)
         icon(ROLE_ICONS[role.icon], float(x + margin - px(1)), float((tag.top + tag.bottom - glyph) / 2), float(glyph),
              colour);

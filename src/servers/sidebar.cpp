@@ -15,6 +15,7 @@
 #include "store/records.h"
 #include "store/unread.h"
 #include "ui/drag.h"
+#include "ui/ink.h"
 #include "ui/moving.h"
 #include "ui/ui.h"
 #include "voice/calls.h"
@@ -171,7 +172,7 @@ struct SecondLine {
     COLORREF colour = 0;
 };
 SecondLine conversationLine(long long cid, long long peer) {
-    if (!roomMembers(cid).empty()) return {L"In a call", GREEN};
+    if (!roomMembers(cid).empty()) return {L"In a call", ink(GREEN)};
     const User& user = userOf(peer);
     if (!user.custom.empty() && ustatus(peer) != "offline") return {W(user.custom), C.textMuted};
     return {};
@@ -183,10 +184,10 @@ void conversationRow(int y, int x, long long cid) {
     RECT r{l, y + px(2), l + w, y + px(54)};
     int middle = (r.top + r.bottom) / 2, mentions = countForMe(cid);
     bool selected = g_selChan == cid, strong = selected || hasUnread(cid), over = hovered(r);
-    sidebarRow(r, selected, false);
+    COLORREF ground = sidebarRow(r, selected, false);
     hit(
         r, [cid] { selectChannel(cid); }, [cid] { channelMenu(cid); });
-    avatar(l + px(8), r.top + px(7), px(38), peer, wname(peer), ustatus(peer), selected ? C.hover : C.nav);
+    avatar(l + px(8), r.top + px(7), px(38), peer, wname(peer), ustatus(peer), ground);
 
     SecondLine second = conversationLine(cid, peer);
     int end = l + w - px(10) - (mentions ? px(28) : 0) - (over ? px(26) : 0), start = l + px(56);
@@ -256,14 +257,16 @@ void paintList(const RECT& area, int x, const RowList& rows) {
 
 } // namespace
 
-void sidebarRow(RECT r, bool selected, bool unread) {
-    float over = hovT(r), chosen = animIn(r, rectKey(r) ^ SELECTION_KEY, selected, 160);
-    if (chosen > 0.01f) fillR(r, 11 * g_dpi, C.hover, BYTE(255 * chosen));
-    if (!selected && over > 0.01f) fillR(r, 11 * g_dpi, mix(C.nav, C.raised, 0.8f), BYTE(220 * over));
+COLORREF sidebarRow(RECT r, bool selected, bool unread) {
+    const float near = C.light ? 1 : 0.69f; // the selected row is to stand out from the one under the mouse
+    float over = hovT(r) * near, chosen = animIn(r, rectKey(r) ^ SELECTION_KEY, selected, 160);
+    COLORREF ground = mix(mix(C.nav, navChosen(), chosen), C.raised, selected ? 0 : over);
+    if (ground != C.nav) fillR(r, 11 * g_dpi, ground);
     if (unread && !selected) {
         int middle = (r.top + r.bottom) / 2;
         fillR({r.left - px(8), middle - px(4), r.left - px(4), middle + px(4)}, 2 * g_dpi, C.text);
     }
+    return ground;
 }
 
 void paintSidebarFoot(int x, int top) {

@@ -18,7 +18,7 @@ void sidebarChannelRow(int y, int x, int w, long long cid, bool canManage);
 void voiceCard(RECT r, long long cid, long long gid, bool canManage);
 
 // Selection, hover and the unread pill behind a row.
-void sidebarRow(RECT r, bool selected, bool unread);
+COLORREF sidebarRow(RECT r, bool selected, bool unread); // gives its ground
 
 // The two panels at the column's foot.
 void voicePanel(int x, int w);

@@ -7,6 +7,7 @@
 #include "servers/sidebar.h"
 #include "store/prefs.h"
 #include "store/records.h"
+#include "ui/ink.h"
 #include "ui/ui.h"
 #include "voice/audio.h"
 #include "voice/calls.h"
@@ -57,7 +58,8 @@ void voicePanel(int x, int w) {
     int ping = g_net.pingMs;
     Quality quality = connectionQuality(connected, ping);
     if (unheard) quality.colour = AMBER;
-    fillR(r, 14 * g_dpi, soft(C.nav, quality.colour, 0.14f));
+    COLORREF ground = soft(C.nav, quality.colour, 0.14f);
+    fillR(r, 14 * g_dpi, ground);
     strokeR(r, 14 * g_dpi, soft(C.nav, quality.colour, 0.4f));
 
     for (int i = 0; i < 4; i++) {
@@ -67,7 +69,7 @@ void voicePanel(int x, int w) {
     }
     std::wstring title = unheard ? L"Mic is muted" : connected ? L"Voice connected" : L"Reconnecting...";
     int tx = r.left + px(40), tw = textSize(F[FONT_LABEL], title) + px(4);
-    txt(title, {tx, r.top + px(7), tx + tw, r.top + px(27)}, F[FONT_LABEL], statusInk(quality.colour));
+    txt(title, {tx, r.top + px(7), tx + tw, r.top + px(27)}, F[FONT_LABEL], ink(quality.colour, ground));
     tip({r.left + px(12), r.top + px(6), tx + tw, r.top + px(28)},
         unheard ? L"Your system has muted your microphone" : pingTip(connected, ping, quality));
 
@@ -81,7 +83,7 @@ void voicePanel(int x, int w) {
     };
     iconButton(square(76), Ic::Monitor, shareOrStop, g_streaming, 0,
                g_streaming ? L"Stop sharing" : L"Share your screen", 18);
-    iconButton(square(40), Ic::PhoneOff, leaveVoice, false, RED, L"Disconnect", 18);
+    iconButton(square(40), Ic::PhoneOff, leaveVoice, false, ink(RED, ground), L"Disconnect", 18);
 }
 
 void userPanel(int x, int w) {
@@ -105,8 +107,9 @@ void userPanel(int x, int w) {
         int bx = r.right - px(fromRight), by = r.top + px(12);
         return RECT{bx, by, bx + px(32), by + px(32)};
     };
-    iconButton(square(110), silent ? Ic::MicOff : Ic::Mic, toggleMute, false, silent ? RED : 0, microphoneTip(), 18);
-    iconButton(square(74), g_prefs.deaf ? Ic::HeadphoneOff : Ic::Headphones, toggleDeaf, false, g_prefs.deaf ? RED : 0,
-               g_prefs.deaf ? L"Undeafen" : L"Deafen", 18);
+    iconButton(square(110), silent ? Ic::MicOff : Ic::Mic, toggleMute, false, silent ? ink(RED) : 0, microphoneTip(),
+               18);
+    iconButton(square(74), g_prefs.deaf ? Ic::HeadphoneOff : Ic::Headphones, toggleDeaf, false,
+               g_prefs.deaf ? ink(RED) : 0, g_prefs.deaf ? L"Undeafen" : L"Deafen", 18);
     iconButton(square(38), Ic::Settings, openUserSettings, false, 0, L"User settings", 18);
 }

@@ -7,6 +7,7 @@
 #include "store/records.h"
 #include "store/unread.h"
 #include "ui/drag.h"
+#include "ui/ink.h"
 #include "ui/ui.h"
 #include "voice/calls.h"
 #include "voice/share.h"
@@ -122,7 +123,7 @@ void cardPeople(const RECT& r, const People& people, long long cid, bool joined,
     int room = r.right - px(joined ? 18 : 80) - end, narrowest = px(44);
     if (room >= narrowest) { // beside five faces and the button there is none left
         int h = std::min(measureTextH(line, F[FONT_SMALL], room), px(32)), top = y + (px(30) - h) / 2;
-        txt(line, {end, top, end + room, top + h}, F[FONT_SMALL], joined ? GREEN : C.textDim,
+        txt(line, {end, top, end + room, top + h}, F[FONT_SMALL], joined ? ink(GREEN, tint) : C.textDim,
             DT_WORDBREAK | DT_END_ELLIPSIS);
     }
     if (!joined) {
@@ -137,8 +138,9 @@ int limitPill(int right, int top, int count, int limit) {
     bool full = count >= limit;
     int w = px(12) + textSize(F[FONT_CAPTION], text);
     RECT pill{right - w, top + px(7), right, top + px(23)};
-    fillR(pill, 8 * g_dpi, full ? soft(C.panel, RED, 0.25f) : C.nav);
-    txt(text, pill, F[FONT_CAPTION], full ? statusInk(RED) : C.textDim, TEXT_CENTRE);
+    COLORREF ground = full ? soft(C.panel, RED, 0.25f) : C.nav;
+    fillR(pill, 8 * g_dpi, ground);
+    txt(text, pill, F[FONT_CAPTION], full ? ink(RED, ground) : C.textDim, TEXT_CENTRE);
     return pill.left - px(6);
 }
 
@@ -157,7 +159,7 @@ void voiceCard(RECT r, long long cid, long long gid, bool canManage) {
 
     int top = r.top + px(8), end = r.right - px(8);
     icon(empty ? Ic::Volume1 : Ic::Volume2, float(r.left + px(12)), top + 7 * g_dpi, 16 * g_dpi,
-         empty ? C.textMuted : GREEN);
+         empty ? C.textMuted : ink(GREEN, tint));
     iconButton(
         {end - px(30), top, end, top + px(30)}, Ic::MessageSquare, [cid] { openVoiceChat(cid); }, false, 0,
         L"Open the chat of " + isolated(W(c.name)), 15);

@@ -2,12 +2,14 @@
 
 #include "platform/caret.h"
 #include "ui/draw.h"
+#include "ui/ink.h"
 #include "ui/moving.h"
 #include "ui/text.h"
-#include "ui/theme.h"
 #include "ui/window.h"
 
 using Gdiplus::GraphicsPath;
+
+void (*g_signTap)(const RECT&, COLORREF) = nullptr;
 
 constexpr float GRID = 24, PEN = 2.6f, THINNEST_PEN = 1.6f;
 
@@ -50,6 +52,7 @@ static GraphicsPath parsePath(const char* p) {
 
 void icon(Ic id, float x, float y, float size, COLORREF colour) {
     if (id <= Ic::None || id >= Ic::Count) return;
+    if (g_signTap) g_signTap({int(x), int(y), int(x + size), int(y + size)}, colour);
     static std::map<Ic, GraphicsPath> paths;
     auto it = paths.find(id);
     if (it == paths.end()) it = paths.emplace(id, parsePath(ICON_DATA[(int)id].path)).first;

@@ -3,6 +3,7 @@
 
 #include "ui/anim.h"
 #include "ui/draw.h"
+#include "ui/ink.h"
 #include "ui/overlay.h"
 #include "ui/text.h"
 #include "ui/theme.h"
@@ -170,7 +171,7 @@ void paintBox(const RECT& row, int cy, bool on, bool lit) {
     int size = px(18), left = row.right - px(28), top = cy - px(9);
     RECT box{left, top, left + size, top + size};
     fillR(box, 5 * g_dpi, on ? C.accent : C.nav);
-    strokeR(box, 5 * g_dpi, !on ? C.border : lit ? WHITE : C.accent);
+    strokeR(box, 5 * g_dpi, !on ? edge() : lit ? WHITE : C.accent);
     if (on) icon(Ic::Check, left + 2 * g_dpi, top + 2 * g_dpi, 14 * g_dpi, WHITE);
 }
 
@@ -194,16 +195,17 @@ void paintRow(const MenuPtr& m, const Row& row) {
         fillCircle(x + 7 * g_dpi, cy, 6 * g_dpi, dot);
         x += px(item.dotColour ? 28 : 26);
     } else if (item.icon != Ic::None) {
-        icon(item.icon, x, cy - 9 * g_dpi, 18 * g_dpi, item.danger ? statusInk(RED) : mix(C.textDim, WHITE, t));
+        icon(item.icon, x, cy - 9 * g_dpi, 18 * g_dpi, item.danger ? ink(RED) : mix(C.textDim, WHITE, t));
         x += px(30);
     }
     bool isSwitch = item.check && !item.group;
     txt(item.label, {x, r.top, r.right - px(isSwitch ? 58 : 34), r.bottom},
-        F[item.group ? FONT_LABEL : FONT_BODY_STRONG], item.danger ? statusInk(RED) : mix(C.text, WHITE, t));
+        F[item.group ? FONT_LABEL : FONT_BODY_STRONG], item.danger ? ink(RED) : mix(C.text, WHITE, t));
 
     if (isSwitch) paintSwitch(r, cy, item.checked);
     else if (item.check) paintBox(r, cy, item.checked, lit);
-    else if (item.checked) icon(Ic::Check, r.right - px(28), cy - 9 * g_dpi, 18 * g_dpi, lit ? WHITE : C.accentHover);
+    else if (item.checked)
+        icon(Ic::Check, r.right - px(28), cy - 9 * g_dpi, 18 * g_dpi, lit ? WHITE : ink(C.accentHover));
     hit(row.shown, about(row.item, [m, i = row.item] { choose(m, i); }));
 }
 

@@ -6,6 +6,7 @@
 #include "ui/draw.h"
 #include "ui/frame.h"
 #include "ui/icons.h"
+#include "ui/ink.h"
 #include "ui/moving.h"
 #include "ui/text.h"
 #include "ui/theme.h"
@@ -58,9 +59,10 @@ std::wstring wname(long long uid) {
 
 void badge(int x, int y, const std::wstring& text, COLORREF colour) {
     RECT r{x, y, x + textSize(F[FONT_TAG], text) + px(10), y + px(17)};
-    fillR(r, 5 * g_dpi, mix(C.panel, colour, C.light ? 0.084f : 0.12f));
+    COLORREF ground = soft(C.panel, colour, 0.12f);
+    fillR(r, 5 * g_dpi, ground);
     strokeR(r, 5 * g_dpi, colour, 1, 160);
-    txt(text, r, F[FONT_TAG], C.light ? mix(colour, C.text, 0.35f) : colour, TEXT_CENTRE); // yellow on white is no text
+    txt(text, r, F[FONT_TAG], ink(colour, ground), TEXT_CENTRE);
 }
 
 void countBubble(int right, int cy, int n, COLORREF colour) {

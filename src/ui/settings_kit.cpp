@@ -3,6 +3,7 @@
 #include "ui/anim.h"
 #include "ui/draw.h"
 #include "ui/frame.h"
+#include "ui/ink.h"
 #include "ui/press.h"
 #include "ui/scroll.h"
 #include "ui/text.h"
@@ -59,7 +60,8 @@ void navItem(RECT r, Ic ic, const wchar_t* label, bool selected, Action onClick)
     float h = hovT(r), chosen = animTo(rectKey(r) ^ NAV_CHOSEN, selected, 160), size = 17 * g_dpi;
     if (chosen > 0.01f) fillR(r, 9 * g_dpi, C.raised, (unsigned char)(255 * chosen));
     if (!selected && h > 0.01f) fillR(r, 9 * g_dpi, C.raised, (unsigned char)(140 * h));
-    icon(ic, r.left + 12 * g_dpi, r.top + (r.bottom - r.top - size) * 0.5f, size, selected ? C.accentHover : C.textDim);
+    icon(ic, r.left + 12 * g_dpi, r.top + (r.bottom - r.top - size) * 0.5f, size,
+         selected ? ink(C.accentHover) : C.textDim);
     txt(label, {r.left + px(38), r.top, r.right + px(38) - px(42), r.bottom},
         selected ? F[FONT_BODY_STRONG] : F[FONT_BODY], selected ? C.text : C.textDim);
     hit(r, std::move(onClick));
@@ -165,9 +167,10 @@ void unsavedBar(RECT area, int x, int w) {
 
     int bw = px(96), bh = px(36), save = bar.right - px(12) - bw, discard = save - px(8) - bw;
     int buttonTop = top + (height - bh) / 2, room = discard - (left + px(54));
-    icon(Ic::Info, left + 16 * g_dpi, top + 19 * g_dpi, 20 * g_dpi, blinking ? RED : C.accent);
+    const COLORREF warning = ink(RED, soft(C.raised, RED, 0.26f));
+    icon(Ic::Info, left + 16 * g_dpi, top + 19 * g_dpi, 20 * g_dpi, blinking ? warning : ink(C.accent));
     txt(barMessage(blinking, room), {left + px(46), top, left + px(46) + room, top + height}, F[FONT_LABEL],
-        blinking ? RED : C.text);
+        blinking ? warning : C.text);
     button({discard, buttonTop, discard + bw, buttonTop + bh}, L"Discard", BtnKind::Subtle, discardAll);
     bool saves =
         std::ranges::any_of(g_drafts, [](const auto& entry) { return isDirty(entry.second) && entry.second.save; });

@@ -245,9 +245,9 @@ int wrappedHeight(const std::wstring& text, HFONT font, int width) {
 } // namespace
 
 void txt(const std::wstring& text, RECT r, HFONT font, COLORREF colour, unsigned flags) {
-    if (g_textTap) g_textTap(asRead(text), placeOf(text, r, font, flags));
     UseFont use(g_dc, font);
     SetTextColor(g_dc, colour);
+    if (g_textTap) g_textTap(asRead(text), placeOf(text, r, font, flags));
     SetBkMode(g_dc, TRANSPARENT);
     // With DT_EDITCONTROL each line is exactly as high as the font, as in a text field, and breaks only at blanks. That
     // can take more lines than measureTextH() says: it is for a box of a given height.

@@ -41,8 +41,6 @@ COLORREF mix(COLORREF a, COLORREF b, float t) {
 
 COLORREF soft(COLORREF a, COLORREF b, float t) { return mix(a, b, C.light ? t * 0.7f : t); }
 
-COLORREF statusInk(COLORREF status) { return ink(status); }
-
 static float luminance(COLORREF c) {
     static const auto LINEAR = [] {
         std::array<float, 256> table;

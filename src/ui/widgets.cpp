@@ -3,6 +3,7 @@
 #include "ui/anim.h"
 #include "ui/draw.h"
 #include "ui/frame.h"
+#include "ui/ink.h"
 #include "ui/text.h"
 #include "ui/theme.h"
 #include "ui/toasts.h"
@@ -32,7 +33,8 @@ static ButtonColours buttonColours(BtnKind kind, float h) {
         return {mix(mix(C.panel, base, 0.7f), C.hover, h), mix(C.alt, C.border, 0.5f + 0.5f * h),
                 mix(C.textDim, C.text, h)};
     case BtnKind::Danger:
-        return {soft(C.panel, RED, 0.1f + 0.1f * h), mix(soft(C.panel, RED, 0.35f), RED, h), statusInk(RED)};
+        return {soft(C.panel, RED, 0.1f + 0.1f * h), mix(soft(C.panel, RED, 0.35f), RED, h),
+                ink(RED, soft(C.panel, RED, 0.2f))};
     case BtnKind::Success: {
         COLORREF fill = mix(GREEN, greenHover, h);
         return {fill, fill, WHITE};
@@ -70,9 +72,9 @@ void iconButton(RECT r, Ic ic, Action onClick, bool active, COLORREF colour, con
     float h = hovT(r), s = size * g_dpi;
     if (active) {
         fillR(r, 9 * g_dpi, mix(C.panel, C.accent, C.light ? 0.091f : 0.13f));
-        if (!colour) colour = C.accentHover;
+        if (!colour) colour = ink(C.accentHover);
     } else {
-        if (h > 0.01f) fillR(r, 9 * g_dpi, C.hover, (unsigned char)(255 * h));
+        if (h > 0.01f) fillR(r, 9 * g_dpi, C.text, (unsigned char)(18 * h)); // on C.panel this is C.hover
         if (!colour) colour = mix(C.textMuted, C.text, h);
     }
     icon(ic, r.left + (width(r) - s) * 0.5f, r.top + (height(r) - s) * 0.5f, s, colour);
@@ -87,7 +89,7 @@ void checkbox(RECT r, bool checked, const std::wstring& label, Action onClick, H
     RECT box{r.left, top, r.left + size, top + size};
     float h = hovT(r), on = animTo(rectKey(r) ^ CHECKED, checked, 120);
     fillR(box, 5 * g_dpi, mix(C.nav, C.accent, on));
-    strokeR(box, 5 * g_dpi, on > 0.5f ? C.accent : mix(C.border, C.textMuted, h));
+    strokeR(box, 5 * g_dpi, on > 0.5f ? C.accent : mix(edge(), C.textDim, h));
     if (on > 0.05f) icon(Ic::Check, box.left + 2 * g_dpi, box.top + 2 * g_dpi, 14 * g_dpi, mix(C.nav, WHITE, on));
     if (!font) font = F[FONT_SMALL];
     int textTop = top + (size - lineHeight(font)) / 2; // its first line stands beside the box
@@ -116,7 +118,7 @@ void slider(RECT r, float value, std::function<void(float)> onChange, COLORREF c
     int w = width(r), cy = (r.top + r.bottom) / 2, top = cy - px(3);
     float v = std::clamp(value, 0.0f, 1.0f), h = hovT(r);
     RECT track{r.left, top, r.right, top + px(6)};
-    fillR(track, 3 * g_dpi, mix(C.raised, C.border, 0.5f));
+    fillR(track, 3 * g_dpi, edge());
     track.right = r.left + (int)(v * w);
     fillR(track, 3 * g_dpi, colour ? colour : C.accent);
 

@@ -6,6 +6,7 @@
 #include "servers/sidebar.h"
 #include "store/prefs.h"
 #include "store/records.h"
+#include "ui/ink.h"
 #include "ui/ui.h"
 #include "voice/calls.h"
 #include "voice/share.h"
@@ -29,7 +30,7 @@ void paintHead(const RECT& r, long long cid, const Channel& c) {
         iconButton({x, y, x + px(38), y + px(38)}, Ic::ChevronRight, showChannels, false, 0, L"Show channels", 18);
         x += px(48);
     }
-    icon(Ic::Volume2, float(x), r.top + 22 * g_dpi, 20 * g_dpi, GREEN);
+    icon(Ic::Volume2, float(x), r.top + 22 * g_dpi, 20 * g_dpi, ink(GREEN));
     int end = r.right - px(180);
     txt(W(c.name), {x + px(30), r.top, end, r.top + px(HEAD)}, F[FONT_TITLE], C.text);
     button(
@@ -83,18 +84,19 @@ void voiceControls(RECT r, bool compact) {
         hit(b, std::move(onClick));
         x += size + gap;
     };
-    COLORREF ground = compact ? RGB(0x2A, 0x2C, 0x33) : C.hover, ink = compact ? WHITE : C.text;
+    COLORREF ground = compact ? RGB(0x2A, 0x2C, 0x33) : C.hover, plain = compact ? WHITE : C.text;
+    COLORREF off = compact ? RED : ink(RED), on = compact ? GREEN : ink(GREEN);
     bool silent = microphoneIsOff();
-    add(silent ? Ic::MicOff : Ic::Mic, ground, silent ? RED : ink, microphoneTip(), toggleMute);
-    add(g_prefs.deaf ? Ic::HeadphoneOff : Ic::Headphones, ground, g_prefs.deaf ? RED : ink,
+    add(silent ? Ic::MicOff : Ic::Mic, ground, silent ? off : plain, microphoneTip(), toggleMute);
+    add(g_prefs.deaf ? Ic::HeadphoneOff : Ic::Headphones, ground, g_prefs.deaf ? off : plain,
         g_prefs.deaf ? L"Undeafen" : L"Deafen", toggleDeaf);
     if (g_voiceCanStream || g_streaming)
-        add(Ic::Monitor, ground, g_streaming ? GREEN : ink, g_streaming ? L"Stop sharing" : L"Share your screen",
+        add(Ic::Monitor, ground, g_streaming ? on : plain, g_streaming ? L"Stop sharing" : L"Share your screen",
             shareOrStop);
     else add(Ic::Monitor, ground, C.textMuted, L"You can't share your screen here", {});
     if (g_watching)
-        add(g_streamFs ? Ic::Minimize2 : Ic::Maximize2, ground, ink, g_streamFs ? L"Leave full screen" : L"Full screen",
-            toggleStreamFullscreen);
+        add(g_streamFs ? Ic::Minimize2 : Ic::Maximize2, ground, plain,
+            g_streamFs ? L"Leave full screen" : L"Full screen", toggleStreamFullscreen);
     add(Ic::PhoneOff, RED, WHITE, L"Disconnect", leaveVoice);
 }
 

@@ -1,5 +1,6 @@
 #include "platform/internal.h"
 #include "drawing.h"
+#include "ui/ink.h"
 
 namespace {
 

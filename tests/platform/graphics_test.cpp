@@ -1,4 +1,5 @@
 #include "drawing.h"
+#include "ui/ink.h"
 
 using namespace Gdiplus;
 

@@ -1,6 +1,7 @@
 // Draws the characters that a person must read to sign in.
 #include "canvas.h"
 #include "requests.h"
+#include "ui/ink.h"
 
 #include <random>
 

@@ -12,6 +12,7 @@
 #include "servers/presence.h"
 #include "store/people.h"
 #include "store/records.h"
+#include "ui/ink.h"
 #include "ui/ui.h"
 
 std::map<long long, std::vector<Rec>> g_plCmds;
@@ -295,9 +296,10 @@ int topOf(int row) { // below the first one's top
 void paintFigure(const AcItem& item, const RECT& r, COLORREF ground) {
     int middle = (r.top + r.bottom) / 2;
     float cx = r.left + 20 * g_dpi;
-    auto disc = [&](COLORREF colour, float tint, Ic glyph, COLORREF ink) {
-        fillCircle(cx, float(middle), 13 * g_dpi, soft(C.panel, colour, tint));
-        icon(glyph, cx - 8 * g_dpi, middle - 8 * g_dpi, 16 * g_dpi, ink);
+    auto disc = [&](COLORREF colour, float tint, Ic glyph, COLORREF sign) {
+        COLORREF tinted = soft(C.panel, colour, tint);
+        fillCircle(cx, float(middle), 13 * g_dpi, tinted);
+        icon(glyph, cx - 8 * g_dpi, middle - 8 * g_dpi, 16 * g_dpi, ink(sign, tinted));
     };
     switch (item.kind) {
     case AcItem::Emoji: drawEmoji(EMOJIS[item.emoji].emoji, r.left + px(8), middle - px(12), px(24)); break;

@@ -5,6 +5,7 @@
 #include "messages/view/richtext.h"
 #include "messages/view/voiceplayer.h"
 #include "modals/stack.h"
+#include "ui/ink.h"
 #include "ui/ui.h"
 
 namespace {
@@ -201,18 +202,16 @@ void drawFile(const Att& att, const RECT& r, long long mid, int index) {
     fillR(r, ROUND * g_dpi, mix(C.nav, C.raised, hovT(r)));
     strokeR(r, ROUND * g_dpi, C.border);
     int x = r.left + px(14), y = r.top + px(15);
-    fillR({x, y, x + px(34), y + px(34)}, 10 * g_dpi, soft(C.nav, C.accent, 0.15f));
-    icon(Ic::File, x + 8 * g_dpi, y + 8 * g_dpi, 18 * g_dpi, C.accentHover);
+    COLORREF tile = soft(C.nav, C.accent, 0.15f);
+    fillR({x, y, x + px(34), y + px(34)}, 10 * g_dpi, tile);
+    icon(Ic::File, x + 8 * g_dpi, y + 8 * g_dpi, 18 * g_dpi, ink(C.accentHover, tile));
 
     x = r.left + px(60);
     int right = r.right - px(50);
     txt(covered ? L"Spoiler - click to reveal" : att.wname, {x, r.top + px(13), right, r.top + px(33)}, F[FONT_LABEL],
-        covered   ? C.textMuted
-        : C.light ? C.accent
-                  : C.accentHover);
-    COLORREF warning = C.light ? mix(AMBER, C.text, 0.45f) : AMBER; // yellow on white is no text
+        covered ? C.textMuted : ink(C.light ? C.accent : C.accentHover));
     txt(fileDetails(att, covered), {x, r.top + px(34), right, r.top + px(52)}, F[FONT_CAPTION],
-        isRiskyName(att.wname) ? warning : C.textMuted);
+        isRiskyName(att.wname) ? ink(AMBER) : C.textMuted);
     if (covered) {
         hit(r, [mid, index] { reveal(mid, index); });
         return;

@@ -16,6 +16,7 @@
 #include "servers/presence.h"
 #include "store/people.h"
 #include "store/records.h"
+#include "ui/ink.h"
 #include "ui/ui.h"
 #include "voice/calls.h"
 #include "voice/share.h"
@@ -72,7 +73,7 @@ void paintPartner(int x, int top, int end, long long peer) {
     const User& user = userOf(peer);
     bool custom = !user.custom.empty() && status != "offline";
     txt(custom ? W(user.custom) : statusText(status), {x, top + px(33), std::max(end, x + px(60)), top + px(51)},
-        F[FONT_CAPTION], status == "online" ? GREEN : C.textMuted);
+        F[FONT_CAPTION], status == "online" ? ink(GREEN) : C.textMuted);
 }
 
 std::wstring firstLine(const std::wstring& text) {
@@ -84,8 +85,9 @@ void paintChannelTitle(int x, int top, int end, long long cid, const Channel& c)
     std::wstring title = W(c.name), sub = W(c.topic), topic = sub;
     if (c.kind == CH_VOICE) {
         RECT tile{x, top + px(13), x + px(38), top + px(51)};
-        fillR(tile, 12 * g_dpi, soft(C.panel, GREEN, 0.18f));
-        icon(Ic::Volume2, x + 10 * g_dpi, tile.top + 10 * g_dpi, 18 * g_dpi, GREEN);
+        COLORREF ground = soft(C.panel, GREEN, 0.18f);
+        fillR(tile, 12 * g_dpi, ground);
+        icon(Ic::Volume2, x + 10 * g_dpi, tile.top + 10 * g_dpi, 18 * g_dpi, ink(GREEN, ground));
         x += px(50);
         title = L"Chat in " + title;
         sub = std::to_wstring(roomMembers(cid).size()) + L" in the call";
@@ -136,7 +138,7 @@ int paintControls(int left, int right, int top, long long cid, const Channel& c,
         RECT call{profile.left - px(narrow ? 44 : 106), y, profile.left - px(narrow ? 6 : 10), bottom};
         const wchar_t* label = cid == g_myVoice ? L"In call" : L"Call";
         auto join = [cid] { joinVoice(cid, false); };
-        if (narrow) iconButton(call, Ic::Phone, join, cid == g_myVoice, GREEN, label, 18);
+        if (narrow) iconButton(call, Ic::Phone, join, cid == g_myVoice, ink(GREEN), label, 18);
         else button(call, label, cid == g_myVoice ? BtnKind::Neutral : BtnKind::Success, join, Ic::Phone);
         return call.left;
     }

@@ -9,6 +9,7 @@
 #include "servers/person.h"
 #include "store/caches.h"
 #include "store/people.h"
+#include "ui/ink.h"
 #include "ui/ui.h"
 
 namespace {
@@ -66,7 +67,7 @@ void paintServer(RECT row, long long gid, long long uid) {
     bool owner = guild.owner == uid && guild.crown;
     drawGuildIcon(guild, x, row.top + px(3), px(28), 8 * g_dpi);
     txt(W(guild.name), {x + px(38), row.top, row.right - px(owner ? 32 : 8), row.bottom}, F[FONT_SMALL], C.text);
-    if (owner) icon(Ic::Crown, row.right - 26 * g_dpi, row.top + 9 * g_dpi, 15 * g_dpi, GOLD);
+    if (owner) icon(Ic::Crown, row.right - 26 * g_dpi, row.top + 9 * g_dpi, 15 * g_dpi, ink(GOLD));
     hit(row, [gid] { selectGuild(gid); });
 }
 

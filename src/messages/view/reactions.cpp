@@ -7,6 +7,7 @@
 #include "servers/actions.h"
 #include "store/changes.h"
 #include "store/messages.h"
+#include "ui/ink.h"
 #include "ui/ui.h"
 
 namespace {
@@ -30,7 +31,7 @@ void drawChip(RECT chip, long long mid, const Reaction& r, bool interactive) {
     strokeR(chip, 9 * g_dpi, mine ? C.accent : mix(C.alt, C.border, over));
     drawEmoji(r.emoji, chip.left + px(8), (chip.top + chip.bottom - px(20)) / 2, px(20));
     txt(std::to_wstring(r.users.size()), {chip.left + px(32), chip.top, chip.right - px(2), chip.bottom}, F[FONT_LABEL],
-        mine ? (C.light ? C.accent : C.accentHover) : C.textDim);
+        mine ? ink(C.accentHover, soft(C.panel, C.accent, 0.18f)) : C.textDim);
     if (hovered(chip)) tip(chip, whoReacted(r));
     if (!interactive) return;
     hit(chip, about(std::to_string(mid) + r.emoji, [mid, emoji = r.emoji] { react(mid, emoji); }));

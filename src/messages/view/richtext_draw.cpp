@@ -8,6 +8,7 @@
 #include "servers/navigation.h"
 #include "store/account.h"
 #include "ui/browser.h"
+#include "ui/ink.h"
 #include "ui/ui.h"
 
 long long spoilerKey(long long mid, int spoiler) { return mid << 8 | (spoiler & 0xFF); }
@@ -28,7 +29,7 @@ namespace {
 
 const unsigned PLAIN = DT_SINGLELINE | DT_NOCLIP | DT_NOPREFIX;
 
-COLORREF linkColour() { return C.light ? C.accent : C.accentHover; }
+COLORREF linkColour() { return ink(C.light ? C.accent : C.accentHover); }
 
 void showCard(long long uid, long long gid, RECT pill) { openProfileCard(uid, gid, toScreen(pill)); }
 

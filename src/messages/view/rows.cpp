@@ -14,6 +14,7 @@
 #include "servers/roles.h"
 #include "store/messages.h"
 #include "store/prefs.h"
+#include "ui/ink.h"
 #include "ui/moving.h"
 #include "ui/ui.h"
 
@@ -42,9 +43,10 @@ bool beginsRight(const Msg& m) { return m.layout && !m.layout->pieces.empty() &&
 void drawPluginFace(const Msg& m, int x, int y, int size) {
     if (Gdiplus::Bitmap* picture = imageFor(m.plimg)) return drawImageShape(picture, x, y, size, -1);
     float half = size / 2.0f, glyph = 0.58f * size;
-    fillCircle(x + half, y + half, half, soft(C.panel, C.accent, 0.3f));
+    COLORREF ground = soft(C.panel, C.accent, 0.3f);
+    fillCircle(x + half, y + half, half, ground);
     icon(PL_ICONS[std::clamp(m.plic, 0, PL_ICON_COUNT - 1)], x + half - glyph / 2, y + half - glyph / 2, glyph,
-         C.accentHover);
+         ink(C.accentHover, ground));
 }
 
 int rowFrameHeight(const Msg& m, bool header, int textW, bool mayReact) {
@@ -152,7 +154,7 @@ private:
     void systemLine() {
         int y = cy + px(6);
         const Ic glyphs[4] = {Ic::PhoneOff, Ic::ArrowDown, Ic::ArrowUp, Ic::Phone};
-        const COLORREF colours[4] = {C.textMuted, GREEN, RED, GREEN};
+        const COLORREF colours[4] = {C.textMuted, ink(GREEN), ink(RED), ink(GREEN)};
         int kind = m.kind >= 1 && m.kind <= 3 ? m.kind : 0;
         icon(glyphs[kind], float(view.textX - px(32)), y + g_dpi, 18 * g_dpi, colours[kind]);
         if (!m.layout) return;
@@ -303,7 +305,7 @@ private:
             int x = smallPerson(ly, m.ru);
             txt(m.replyText, {x, ly - px(2), end, ly + px(18)}, F[FONT_CAPTION], C.textMuted);
         } else {
-            icon(Ic::Bot, float(view.textX), float(ly), 16 * g_dpi, C.accentHover);
+            icon(Ic::Bot, float(view.textX), float(ly), 16 * g_dpi, ink(C.accentHover));
             txt(L"A plugin's message", {view.textX + px(22), ly - px(2), end, ly + px(18)}, F[FONT_CAPTION],
                 C.textMuted);
         }
@@ -322,7 +324,7 @@ private:
         Hit* region = hit(box, {}, menu());
         region->drag = selDrag;
         region->text = true;
-        rtDraw(layout, view.textX, cy, m.mid, g_editing == m.mid ? C.accentHover : C.text, view.gid);
+        rtDraw(layout, view.textX, cy, m.mid, g_editing == m.mid ? ink(C.accentHover) : C.text, view.gid);
         if (m.edited && !row.header && !layout.pieces.empty()) {
             const RtPiece& last = layout.pieces.back();
             noteAfter(L"(edited)", last.y, px(6), px(60), cy + last.y, last.h);

@@ -6,6 +6,7 @@
 #include "messages/view/reactions.h"
 #include "messages/view/richtext.h"
 #include "store/messages.h"
+#include "ui/ink.h"
 #include "ui/ui.h"
 
 long long g_hbMid = 0;
@@ -92,7 +93,7 @@ void paintHoverToolbar(const ListView& view, const Msg& msg, const Msg* above, c
         RECT r = next();
         fillR(r, 8 * g_dpi, soft(C.raised, RED, 0.12f + 0.18f * hovT(r)));
         iconButton(
-            r, Ic::Trash2, [mid] { deleteMsg(mid); }, false, RED, L"Delete (Shift: no question)");
+            r, Ic::Trash2, [mid] { deleteMsg(mid); }, false, ink(RED), L"Delete (Shift: no question)");
     }
     iconButton(next(), Ic::Ellipsis, about(mid, [msg, manage = view.mayManage] { messageMenu(msg, manage); }), false, 0,
                L"More");

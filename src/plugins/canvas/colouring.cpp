@@ -4,6 +4,7 @@
 #include <unordered_set>
 
 #include "plugins/program/model/names.h"
+#include "ui/ink.h"
 #include "ui/theme.h"
 
 namespace {
@@ -88,15 +89,14 @@ std::vector<PlSpan> plCodeSpans(std::wstring_view text) {
 }
 
 COLORREF plSpanColour(PlSpan::Kind kind) {
-    auto ink = [](int rgb) { return mix(fromRgb(rgb), BLACK, C.light ? 0.3f : 0); }; // too pale on white
     switch (kind) {
-    case PlSpan::String: return ink(0x5FB86E);
-    case PlSpan::Number: return ink(0xE09A3E);
+    case PlSpan::String: return ink(fromRgb(0x5FB86E));
+    case PlSpan::Number: return ink(fromRgb(0xE09A3E));
     case PlSpan::Comment: return C.textMuted;
-    case PlSpan::Member: return ink(0xE86A8F);
-    case PlSpan::TopWord: return C.light ? C.accent : C.accentHover;
-    case PlSpan::Keyword: return ink(0xC678DD);
-    case PlSpan::FillIn: return ink(0x4FA6E8);
+    case PlSpan::Member: return ink(fromRgb(0xE86A8F));
+    case PlSpan::TopWord: return ink(C.accentHover);
+    case PlSpan::Keyword: return ink(fromRgb(0xC678DD));
+    case PlSpan::FillIn: return ink(fromRgb(0x4FA6E8));
     default: return C.text;
     }
 }

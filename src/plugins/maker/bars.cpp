@@ -12,6 +12,7 @@
 #include "plugins/program/editor/limits.h"
 #include "plugins/program/editor/requests.h"
 #include "servers/actions.h"
+#include "ui/ink.h"
 #include "ui/ui.h"
 
 // ---- the toolbar ----
@@ -95,15 +96,15 @@ Status status() {
     bool compileError = g_ped.codeMode && !g_ped.codeErr.empty();
     if (compileError || (g_ped.checked && !g_ped.checkErr.empty())) {
         std::wstring error = W(compileError ? g_ped.codeErr : g_ped.checkErr);
-        if (!g_ped.codeMode) return {error, statusInk(RED), Ic::Info, !g_ped.errPath.empty()};
-        if (errorLine() < 1) return {error, statusInk(RED), Ic::Info};
-        return {L"Line " + std::to_wstring(errorLine()) + L": " + error, statusInk(RED), Ic::Info, true};
+        if (!g_ped.codeMode) return {error, ink(RED), Ic::Info, !g_ped.errPath.empty()};
+        if (errorLine() < 1) return {error, ink(RED), Ic::Info};
+        return {L"Line " + std::to_wstring(errorLine()) + L": " + error, ink(RED), Ic::Info, true};
     }
     if (!g_net.answers()) // nothing is checked meanwhile, and the maker may hide the banner
-        return {RECONNECTING, statusInk(AMBER), Ic::Info};
+        return {RECONNECTING, ink(AMBER), Ic::Info};
     if (g_ped.saving || !g_ped.checked) return {g_ped.saving ? L"Saving…" : L"Checking…", C.textMuted, Ic::RotateCw};
     if (g_ped.handlers.empty()) return {L"Start with an event - Ctrl+K", C.textMuted, Ic::Check};
-    return {L"No problems", statusInk(GREEN), Ic::Check};
+    return {L"No problems", ink(GREEN), Ic::Check};
 }
 
 void showProblem() {
@@ -129,7 +130,7 @@ int paintCounters(RECT bar) {
     }
     bool nearlyFull = blocks > PL_MAX_BLOCKS - 40 || events >= PL_MAX_EVENTS - 1;
     bar.right -= px(15);
-    txt(text, bar, F[FONT_CAPTION], nearlyFull ? statusInk(AMBER) : C.textMuted, TEXT_RIGHT);
+    txt(text, bar, F[FONT_CAPTION], nearlyFull ? ink(AMBER) : C.textMuted, TEXT_RIGHT);
     return bar.right - textSize(F[FONT_CAPTION], text);
 }
 
@@ -145,7 +146,7 @@ void plPaintStatusBar(RECT bar) {
         fillR(box, 6 * g_dpi, soft(C.panel, RED, 0.12f + 0.08f * hovT(box)));
         hit(box, showProblem);
     }
-    if (now.colour == RED) tip(box, now.text);
+    if (now.icon == Ic::Info) tip(box, now.text);
     icon(now.icon, box.left + px(6), (box.top + box.bottom) / 2 - px(7), px(14), now.colour);
     txt(text, {box.left + px(28), box.top, box.right - px(10), box.bottom}, F[FONT_CAPTION], now.colour);
 }

@@ -6,6 +6,7 @@
 #include "plugins/canvas/menus.h"
 #include "plugins/canvas/state.h"
 #include "plugins/maker/build.h"
+#include "ui/ink.h"
 #include "ui/ui.h"
 
 namespace {
@@ -164,9 +165,9 @@ void paintErrorBubble(const RECT& view, const RECT& row) {
     shadow(r, 8 * g_dpi, px(8), 80);
     fillR(r, 8 * g_dpi, soft(C.panel, RED, 0.16f));
     strokeR(r, 8 * g_dpi, RED);
-    icon(Ic::Info, r.left + px(10), r.top + px(8), px(14), RED);
+    icon(Ic::Info, r.left + px(10), r.top + px(8), px(14), ink(RED));
     txt(text, {r.left + px(30), r.top + px(8), r.left + px(30) + textW, r.top + px(10) + textH}, F[FONT_CAPTION],
-        statusInk(RED), DT_WORDBREAK);
+        ink(RED), DT_WORDBREAK);
 }
 
 // It gives way to blocks: half hidden it would be litter.
@@ -214,9 +215,8 @@ void floatingButton(int right, int bottom, Ic icon, void (*onClick)(), const wch
 
 void paintDeleteSign() {
     int x = (g_plPal.left + g_plPal.right) / 2, y = (g_plPal.top + g_plPal.bottom) / 2;
-    icon(Ic::Trash2, x - px(16), y - px(40), px(32), RED);
-    txt(L"Drop to delete", {g_plPal.left, y, g_plPal.right, y + px(24)}, F[FONT_BODY_STRONG], statusInk(RED),
-        TEXT_CENTRE);
+    icon(Ic::Trash2, x - px(16), y - px(40), px(32), ink(RED));
+    txt(L"Drop to delete", {g_plPal.left, y, g_plPal.right, y + px(24)}, F[FONT_BODY_STRONG], ink(RED), TEXT_CENTRE);
 }
 
 } // namespace

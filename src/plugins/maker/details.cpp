@@ -10,6 +10,7 @@
 #include "plugins/program/editor/settings.h"
 #include "plugins/server/cards.h"
 #include "store/caches.h"
+#include "ui/ink.h"
 #include "ui/ui.h"
 
 namespace {
@@ -47,9 +48,9 @@ void pictureRow(PlPage& page) {
 
 void iconCell(RECT r, int index) {
     bool chosen = index == g_ped.icon && g_ped.img.empty();
-    fillR(r, 10 * g_dpi, chosen ? soft(C.panel, C.accent, 0.3f) : mix(C.nav, C.hover, hovT(r)));
+    fillR(r, 10 * g_dpi, chosen ? soft(C.panel, C.accent, 0.3f) : mix(C.nav, navOver(), hovT(r)));
     if (chosen) strokeR(r, 10 * g_dpi, C.accent, 2 * g_dpi);
-    icon(PL_ICONS[index], r.left + 10 * g_dpi, r.top + 10 * g_dpi, 18 * g_dpi, chosen ? C.accentHover : C.textDim);
+    icon(PL_ICONS[index], r.left + 10 * g_dpi, r.top + 10 * g_dpi, 18 * g_dpi, chosen ? ink(C.accentHover) : C.textDim);
     hit(r, [index] { chooseIcon(index); });
 }
 
@@ -118,7 +119,7 @@ void settingCard(RECT r, int index) {
     const SettingType& type = typeOf(setting);
     fillR(r, 11 * g_dpi, C.nav);
     strokeR(r, 11 * g_dpi, C.alt);
-    icon(type.icon, r.left + 16 * g_dpi, r.top + 33 * g_dpi, 18 * g_dpi, C.accent);
+    icon(type.icon, r.left + 16 * g_dpi, r.top + 33 * g_dpi, 18 * g_dpi, ink(C.accent));
     auto line = [&](int top, int height) {
         return RECT{r.left + px(46), r.top + px(top), r.right - px(64), r.top + px(top + height)};
     };
@@ -133,7 +134,7 @@ void settingCard(RECT r, int index) {
     plBox(FIELD_SETTING_LABEL + index, line(24, 36), setting.label, C.panel);
     plBox(FIELD_SETTING_HINT + index, line(64, 34), setting.hint, C.panel);
     iconButton({r.right - px(50), r.top + px(24), r.right - px(14), r.top + px(60)}, Ic::Trash2,
-               about(setting.key, [key = setting.key] { removeSetting(key); }), false, RED, L"Remove setting", 18);
+               about(setting.key, [key = setting.key] { removeSetting(key); }), false, ink(RED), L"Remove setting", 18);
 }
 
 void settings(PlPage& page) {
@@ -144,7 +145,7 @@ void settings(PlPage& page) {
     if (g_ped.codeMode)
         page.explain(L"You're in Code mode: settings are the \"setting ...\" lines at the top of the code. Switch to "
                      L"Blocks to change them here.",
-                     mix(AMBER, C.text, C.light ? 0.35f : 0));
+                     ink(AMBER));
     const int count = std::min(int(g_ped.settings.size()), PL_MAX_SETTINGS);
     for (int i = 0; i < count; i++) settingCard(page.row(108, 8), i);
     if (count == PL_MAX_SETTINGS || g_ped.codeMode) return;

@@ -16,6 +16,7 @@
 #include "settings/settings.h"
 #include "store/prefs.h"
 #include "store/records.h"
+#include "ui/ink.h"
 #include "ui/ui.h"
 
 bool g_plFill = false;
@@ -130,7 +131,7 @@ void paintName(int x, int top, int width, bool dirty) {
     txt(g_ped.name.empty() ? L"Untitled plugin" : W(g_ped.name), {left, top + px(9), left + width, top + px(31)},
         F[FONT_BODY_STRONG], C.text);
     txt(statusLine(dirty), {left, top + px(30), left + width, top + px(48)}, F[FONT_CAPTION],
-        dirty ? mix(AMBER, C.text, C.light ? 0.35f : 0) : C.textMuted);
+        dirty ? ink(AMBER) : C.textMuted);
     RECT all{x, top + px(10), x + width + px(46), top + px(48)};
     tip(all, L"Name, description, picture and settings");
     hit(all, editName);
@@ -159,7 +160,7 @@ void paintPluginTitle(RECT bar, int x0, bool roomy) {
 }
 
 void paintPlainTitle(RECT bar, int x) {
-    icon(Ic::CodeXml, float(x), bar.top + 18 * g_dpi, 22 * g_dpi, C.accent);
+    icon(Ic::CodeXml, float(x), bar.top + 18 * g_dpi, 22 * g_dpi, ink(C.accent));
     txt(g_plGuideOnly ? L"Plugin guide" : L"Plugin maker",
         {x + px(32), bar.top + px(10), x + px(332), bar.top + px(48)}, F[FONT_HEADING], C.text);
     RECT mine = buttonEndingAt(bar, bar.right - px(96), 170);

@@ -7,6 +7,7 @@
 #include "plugins/maker/codeview.h"
 #include "plugins/maker/examples.h"
 #include "plugins/maker/kinds.h"
+#include "ui/ink.h"
 #include "ui/ui.h"
 
 namespace {
@@ -102,7 +103,7 @@ void paintSection(PlPage& page, int index) {
     const PlGuideSec& section = plGuide()[index];
     const RECT head = page.row(40, 14);
     fillR({head.left, head.top, head.left + px(40), head.bottom}, 11 * g_dpi, soft(C.panel, C.accent, 0.2f));
-    icon(section.icon, float(head.left + px(10)), float(head.top + px(10)), 20 * g_dpi, C.accentHover);
+    icon(section.icon, float(head.left + px(10)), float(head.top + px(10)), 20 * g_dpi, ink(C.accentHover));
     txt(section.title, {head.left + px(52), head.top, head.right, head.bottom}, F[FONT_TITLE], C.text);
     plGuideParagraph(page, section.text, 18);
     plGuideTable(page, rowsOf(index, L""));
@@ -116,7 +117,7 @@ void paintFindHead(PlPage& page, int index) {
     const RECT head = page.row(30, 10);
     if (!page.shows(head)) return;
     const PlGuideSec& section = plGuide()[index];
-    icon(section.icon, float(head.left + px(2)), float(head.top + px(6)), 18 * g_dpi, C.accentHover);
+    icon(section.icon, float(head.left + px(2)), float(head.top + px(6)), 18 * g_dpi, ink(C.accentHover));
     txt(section.title, {head.left + px(30), head.top, head.right - px(130), head.bottom}, F[FONT_HEADING], C.text);
     button({head.right - px(130), head.top, head.right, head.bottom}, L"Open section", BtnKind::Subtle,
            [index] { openSection(index); });
@@ -156,7 +157,8 @@ void sectionRow(PlPage& list, int index, bool current) {
     if (current) fillR(r, 8 * g_dpi, soft(C.panel, C.accent, 0.2f));
     else if (float over = hovT(seen); over > 0.01f) fillR(r, 8 * g_dpi, C.hover, (unsigned char)(255 * over));
     const PlGuideSec& section = plGuide()[index];
-    icon(section.icon, float(r.left + px(10)), float(r.top + px(8)), 16 * g_dpi, current ? C.accentHover : C.textMuted);
+    icon(section.icon, float(r.left + px(10)), float(r.top + px(8)), 16 * g_dpi,
+         current ? ink(C.accentHover) : C.textMuted);
     txt(section.title, {r.left + px(34), r.top, r.right - px(4), r.bottom}, F[current ? FONT_LABEL : FONT_SMALL],
         current ? C.text : C.textDim);
     hit(r, [index] { openSection(index); });

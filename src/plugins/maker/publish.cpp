@@ -6,6 +6,7 @@
 #include "plugins/maker/tabs.h"
 #include "plugins/server/cards.h"
 #include "servers/actions.h"
+#include "ui/ink.h"
 #include "ui/ui.h"
 
 namespace {
@@ -83,7 +84,7 @@ void deleteBox(RECT r) {
     fillR(r, 13 * g_dpi, soft(C.panel, RED, 0.05f));
     strokeR(r, 13 * g_dpi, RED, 1, 90);
     int left = r.left + px(18), right = r.right - px(182);
-    txt(L"Delete plugin", {left, r.top + px(12), right, r.top + px(34)}, F[FONT_BODY_STRONG], statusInk(RED));
+    txt(L"Delete plugin", {left, r.top + px(12), right, r.top + px(34)}, F[FONT_BODY_STRONG], ink(RED));
     txt(L"It leaves the library and your list. Servers that added it keep the version they have.",
         {left, r.top + px(36), right, r.top + px(72)}, F[FONT_CAPTION], C.textMuted, DT_WORDBREAK);
     button({r.right - px(150), r.top + px(19), r.right - px(18), r.top + px(57)}, L"Delete", BtnKind::Danger, askDelete,

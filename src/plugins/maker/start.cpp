@@ -8,6 +8,7 @@
 #include "plugins/program/json/form.h"
 #include "plugins/program/text/language.h"
 #include "plugins/server/cards.h"
+#include "ui/ink.h"
 #include "ui/ui.h"
 
 namespace {
@@ -31,7 +32,7 @@ void openGuide() { g_plGuideOnly = true; }
 void templateCard(RECT r, size_t index) {
     const PlTemplate& shown = PL_TEMPLATES[index];
     float over = hovT(r);
-    fillR(r, 13 * g_dpi, mix(C.nav, C.hover, over));
+    fillR(r, 13 * g_dpi, mix(C.nav, navOver(), over));
     strokeR(r, 13 * g_dpi, mix(C.alt, C.accent, over));
     plDrawPic(r.left + px(16), r.top + px(22), px(42), shown.icon, "", 11 * g_dpi);
     int left = r.left + px(70), right = r.right - px(10);
@@ -58,7 +59,7 @@ void promiseBox(PlPage& page) {
     RECT r{page.x, page.y, page.x + page.w, page.y + std::max(height, px(20)) + px(32)};
     fillR(r, 12 * g_dpi, soft(C.panel, C.accent, 0.06f));
     strokeR(r, 12 * g_dpi, C.alt);
-    icon(Ic::ShieldCheck, r.left + 16 * g_dpi, r.top + 16 * g_dpi, 20 * g_dpi, C.accent);
+    icon(Ic::ShieldCheck, r.left + 16 * g_dpi, r.top + 16 * g_dpi, 20 * g_dpi, ink(C.accent));
     txt(PL_PROMISE, {r.left + px(48), r.top + px(16), r.left + px(48) + width, r.bottom}, F[FONT_CAPTION], C.textDim,
         DT_WORDBREAK);
     page.y = r.bottom + px(16);

@@ -11,6 +11,7 @@
 #include "plugins/program/editor/requests.h"
 #include "plugins/program/json/value.h"
 #include "plugins/server/cards.h"
+#include "ui/ink.h"
 #include "ui/ui.h"
 
 namespace {
@@ -84,7 +85,7 @@ void paintError(PlPage& page) {
     fillR(box, 10 * g_dpi, soft(C.panel, RED, 0.13f));
     strokeR(box, 10 * g_dpi, RED, 1, 120);
     box = {box.left + px(12), box.top + px(9), box.right - px(12), box.bottom};
-    txt(error, box, F[FONT_SMALL], statusInk(RED), DT_WORDBREAK);
+    txt(error, box, F[FONT_SMALL], ink(RED), DT_WORDBREAK);
     if (g_ped.errPath.empty()) return;
     RECT r = page.row(32, 12);
     r.right = r.left + px(150);
@@ -128,7 +129,7 @@ void paintStep(RECT r, const Rec& step, int textW) {
     const float h = hovT(r), size = 14 * g_dpi;
     if (look.strong) fillR(r, 8 * g_dpi, soft(C.panel, look.colour, 0.1f + 0.06f * h));
     else if (h > 0.01f) fillR(r, 8 * g_dpi, C.hover, (unsigned char)(255 * h));
-    icon(look.icon, r.left + 9 * g_dpi, r.top + px(6) + (lineHeight(font) - size) / 2, size, look.colour);
+    icon(look.icon, r.left + 9 * g_dpi, r.top + px(6) + (lineHeight(font) - size) / 2, size, ink(look.colour));
     txt(W(rg(step, "text")), {left, r.top + px(6), left + textW, r.bottom}, font, look.strong ? C.text : C.textDim,
         DT_WORDBREAK);
     const PlPath at = plPathOf(rg(step, "at"));

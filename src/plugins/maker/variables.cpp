@@ -15,6 +15,7 @@
 #include "plugins/program/editor/requests.h"
 #include "plugins/program/json/value.h"
 #include "plugins/program/model/names.h"
+#include "ui/ink.h"
 #include "ui/ui.h"
 
 namespace {
@@ -216,7 +217,7 @@ int paintTools(RECT line, const std::string& name, bool list) {
 
 void paintCard(RECT r, const std::string& name, bool list) {
     const RECT card{r.left - px(6), r.top, r.right + px(6), r.bottom};
-    fillR(card, 9 * g_dpi, mix(C.nav, C.hover, 0.6f * hovT(card)));
+    fillR(card, 9 * g_dpi, mix(C.nav, navOver(), 0.6f * hovT(card)));
     strokeR(card, 9 * g_dpi, C.alt);
     auto result = g_ped.testVars.find(name);
     const std::string* value = result == g_ped.testVars.end() ? nullptr : &result->second;

@@ -3,13 +3,16 @@
 #include "base/text.h"
 #include "messages/view/rows.h"
 #include "settings/pane.h"
+#include "ui/ink.h"
 #include "ui/ui.h"
 
 void plDrawPic(int x, int y, int size, int iconIndex, const std::string& img, float radius) {
     if (Gdiplus::Bitmap* picture = imageFor(img)) return drawImageShape(picture, x, y, size, radius);
     float half = size * 0.5f;
-    fillR({x, y, x + size, y + size}, radius < 0 ? half : radius, soft(C.panel, C.accent, 0.28f));
-    icon(PL_ICONS[std::clamp(iconIndex, 0, PL_ICON_COUNT - 1)], x + half / 2, y + half / 2, half, C.accentHover);
+    COLORREF ground = soft(C.panel, C.accent, 0.28f);
+    fillR({x, y, x + size, y + size}, radius < 0 ? half : radius, ground);
+    icon(PL_ICONS[std::clamp(iconIndex, 0, PL_ICON_COUNT - 1)], x + half / 2, y + half / 2, half,
+         ink(C.accentHover, ground));
 }
 
 void plCard(int x, int y, int width, const Rec& plugin, const std::wstring& name, const std::wstring& subtitle) {
@@ -25,7 +28,7 @@ void chip(RECT r, const std::wstring& label, bool selected, Action onClick) {
     if (selected) fillR(r, radius, soft(C.panel, C.accent, 0.13f));
     else if (h > 0.01f) fillR(r, radius, C.raised, (unsigned char)(255 * h));
     strokeR(r, radius, selected ? C.accent : C.border);
-    COLORREF colour = !selected ? mix(C.textDim, C.text, h) : C.light ? C.accent : C.text;
+    COLORREF colour = !selected ? mix(C.textDim, C.text, h) : C.light ? ink(C.accent) : C.text;
     txt(label, {r.left + px(4), r.top, r.right - px(4), r.bottom}, F[FONT_LABEL], colour, TEXT_LEFT | DT_CENTER);
     if (onClick) hit(r, std::move(onClick));
 }
@@ -91,7 +94,7 @@ int plDrawCaps(int x, int y, int width, const std::string& caps, const std::vect
     int left = x + px(28), room = width - px(30);
     for (const Ability& ability : abilities) {
         int h = std::max(px(20), textHeight(ability.sentence, F[FONT_SMALL], room));
-        icon(ability.icon, x, y + px(1), 17 * g_dpi, iconColour ? iconColour : C.accentHover);
+        icon(ability.icon, x, y + px(1), 17 * g_dpi, ink(iconColour ? iconColour : C.accentHover));
         txt(ability.sentence, {left, y, left + room, y + h + px(2)}, F[FONT_SMALL], C.text, DT_WORDBREAK);
         y += h + px(8);
     }

@@ -2,6 +2,7 @@
 #include "base/text.h"
 #include "modals/stack.h"
 #include "plugins/server/views.h"
+#include "ui/ink.h"
 
 namespace {
 
@@ -107,7 +108,7 @@ void plStorageSection(PlColumn& page) {
     bool isLinked = info("ext") == "1", owner = info("owner") == "1";
     if (!isLinked && !owner) return;
     PlColumn c = page.card(14);
-    icon(Ic::Folder, c.x, c.y + px(2), 20 * g_dpi, C.accentHover);
+    icon(Ic::Folder, c.x, c.y + px(2), 20 * g_dpi, ink(C.accentHover));
     txt(isLinked ? L"Linked storage" : L"Need more storage?", {c.x + px(30), c.y, c.right(), c.y + px(24)},
         F[FONT_BODY_STRONG], C.text);
     c.skip(30);

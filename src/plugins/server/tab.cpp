@@ -7,6 +7,7 @@
 #include "plugins/plugins.h"
 #include "plugins/server/views.h"
 #include "servers/actions.h"
+#include "ui/ink.h"
 
 const wchar_t* const PL_NEVER_NOTE =
     L"Plugins can never read direct messages, see email addresses, phone numbers or passwords, connect to other "
@@ -76,7 +77,7 @@ static void logView(PlColumn& c) {
     if (g_plv.logLines.empty()) c.paragraph(L"Nothing yet.", FONT_SMALL, C.textDim);
     for (const std::string& line : splitOn(g_plv.logLines, '\n')) {
         bool trouble = line.find("PAUSED") != line.npos || line.find("Error") != line.npos;
-        c.paragraph(W(line), FONT_MONO, trouble ? RED : C.textDim, 4);
+        c.paragraph(W(line), FONT_MONO, trouble ? ink(RED) : C.textDim, 4);
     }
     c.skip(10);
 }

@@ -8,6 +8,7 @@
 #include "settings/follow.h"
 #include "settings/server/tabs.h"
 #include "settings/settings.h"
+#include "ui/ink.h"
 #include "ui/ui.h"
 
 namespace {
@@ -144,7 +145,7 @@ void navigation(RECT r, int width, const Channel& c) {
 
 void page(PageColumn& col) {
     if (!g_mo.msg.empty()) {
-        textOrTip(g_mo.msg, col.row(px(22)), F[FONT_SMALL], statusInk(RED));
+        textOrTip(g_mo.msg, col.row(px(22)), F[FONT_SMALL], ink(RED));
         col.y += px(28);
     }
     (g_mo.tab == TAB_OVERVIEW ? channelOverviewTab : channelPermissionsTab)(col, channelOf(g_mo.target));

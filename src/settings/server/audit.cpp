@@ -6,6 +6,7 @@
 #include "settings/server/answers.h"
 #include "settings/server/tabs.h"
 #include "settings/settings.h"
+#include "ui/ink.h"
 #include "ui/ui.h"
 
 namespace {
@@ -83,8 +84,9 @@ void entryRow(const PageColumn& col, const Rec& entry, long long gid) {
     const Verb verb = verbOf(rg(entry, "action"));
     int y = col.y, right = col.right();
     RECT tile{col.x + px(14), y + px(13), col.x + px(48), y + px(47)};
-    fillR(tile, 9 * g_dpi, soft(cardColour(), colourOf(verb.tone), 0.18f));
-    icon(verb.icon, tile.left + px(8), tile.top + px(8), 18 * g_dpi, colourOf(verb.tone));
+    COLORREF colour = colourOf(verb.tone), ground = soft(cardColour(), colour, 0.18f);
+    fillR(tile, 9 * g_dpi, ground);
+    icon(verb.icon, tile.left + px(8), tile.top + px(8), 18 * g_dpi, ink(colour, ground));
 
     std::wstring when = listTime(toI(rg(entry, "ts"))), detail = W(rg(entry, "detail"));
     int x = col.x + px(60), whenX = right - px(120) - textSize(F[FONT_CAPTION], when), end = whenX - px(12);

@@ -5,6 +5,7 @@
 #include "servers/actions.h"
 #include "settings/server/tabs.h"
 #include "store/clock.h"
+#include "ui/ink.h"
 #include "ui/ui.h"
 
 namespace {
@@ -45,7 +46,7 @@ void appealBox(RECT row, const Rec& ban, long long gid, long long uid) {
     int left = row.left + px(APPEAL_LEFT), right = row.right - px(APPEAL_RIGHT);
     fillR(r, 9 * g_dpi, C.nav);
     txt(L"Appeal, " + listTime(toI(rg(ban, "ats"))), {left, r.top + px(5), right, r.top + px(21)}, F[FONT_CAPTION],
-        C.accentHover);
+        ink(C.accentHover));
     txt(appealText(ban), {left, r.top + px(22), right, r.bottom}, F[FONT_SMALL], C.text, DT_WORDBREAK);
     button({r.right - px(104), r.top + px(13), r.right - px(8), r.top + px(47)}, L"Turn down", BtnKind::Subtle,
            [=] { decide("appeal_deny", gid, uid); });
@@ -58,7 +59,7 @@ void nameLine(RECT r, const std::wstring& name, bool kept) {
         r.right = std::min<int>(r.left + textSize(F[FONT_BODY_STRONG], name), r.right + px(24) - CHIP_W - GAP);
         RECT chip{r.right + GAP, r.top, r.right + GAP + CHIP_W, r.bottom};
         fillR(chip, 6 * g_dpi, soft(cardColour(), RED, 0.16f));
-        txt(L"Kept in the server", chip, F[FONT_TINY], statusInk(RED), TEXT_CENTRE);
+        txt(L"Kept in the server", chip, F[FONT_TINY], ink(RED), TEXT_CENTRE);
         r.right += px(2);
     }
     textOrTip(name, r, F[FONT_BODY_STRONG], C.text);

@@ -7,6 +7,7 @@
 #include "servers/permissions.h"
 #include "settings/server/tabs.h"
 #include "store/clock.h"
+#include "ui/ink.h"
 #include "ui/ui.h"
 
 namespace {
@@ -45,7 +46,7 @@ void revoke(const std::string& code) {
 void revokeButton(RECT r, const std::string& code) {
     fillR(r, 8 * g_dpi, soft(cardColour(), RED, 0.25f * hovT(r)));
     strokeR(r, 8 * g_dpi, C.border);
-    txt(L"Revoke", r, F[FONT_LABEL], statusInk(RED), TEXT_CENTRE);
+    txt(L"Revoke", r, F[FONT_LABEL], ink(RED), TEXT_CENTRE);
     hit(r, about(code, [code] { revoke(code); }));
 }
 

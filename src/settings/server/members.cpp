@@ -9,6 +9,7 @@
 #include "settings/server/tabs.h"
 #include "store/people.h"
 #include "store/records.h"
+#include "ui/ink.h"
 #include "ui/ui.h"
 
 namespace {
@@ -114,7 +115,8 @@ void memberRow(const PageColumn& col, long long gid, long long uid) {
     int x = col.x + px(58), y = col.y, w = std::min(textSize(F[FONT_BODY_STRONG], name), px(150));
     avatar(col.x + px(14), y + px(11), px(34), uid, name, ustatus(uid), cardColour());
     textOrTip(name, {x, y + px(9), x + w + px(4), y + px(29)}, F[FONT_BODY_STRONG], nameColor(gid, uid, C.text));
-    if (guildOf(gid).owner == uid && guildOf(gid).crown) icon(Ic::Crown, x + w + px(6), y + px(11), 15 * g_dpi, GOLD);
+    if (guildOf(gid).owner == uid && guildOf(gid).crown)
+        icon(Ic::Crown, x + w + px(6), y + px(11), 15 * g_dpi, ink(GOLD));
     if (long long joined = memberOf(gid, uid).joined)
         txt(L"Joined " + fmtDate(joined), {x, y + px(29), x + px(170), y + px(47)}, F[FONT_CAPTION], C.textMuted);
     roleChips(col, gid, uid);

@@ -16,6 +16,7 @@
 #include "store/changes.h"
 #include "store/prefs.h"
 #include "store/records.h"
+#include "ui/ink.h"
 #include "ui/ui.h"
 
 namespace {
@@ -201,7 +202,7 @@ void dangerZone(PageColumn& col, long long gid) {
     RECT box = col.row(px(64) + more);
     fillR(box, 13 * g_dpi, soft(C.panel, RED, 0.08f));
     strokeR(box, 13 * g_dpi, RED, 1, 90);
-    txt(L"Delete server", {left, y + px(13), right, y + px(33)}, F[FONT_BODY_STRONG], statusInk(RED));
+    txt(L"Delete server", {left, y + px(13), right, y + px(33)}, F[FONT_BODY_STRONG], ink(RED));
     txt(DELETE_WARNING, {left, y + px(33), right, box.bottom}, F[FONT_SMALL], C.textDim, DT_WORDBREAK);
     y += more / 2;
     button(

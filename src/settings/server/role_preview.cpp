@@ -3,6 +3,7 @@
 #include "modals/stack.h"
 #include "servers/roles.h"
 #include "settings/server/tabs.h"
+#include "ui/ink.h"
 #include "ui/ui.h"
 
 namespace {
@@ -28,9 +29,11 @@ int markWidth(Ic mark, const std::wstring& tag) {
 // What stands between the name and the time.
 void paintMark(int x, int y, Ic mark, const std::wstring& tag) {
     COLORREF colour = editedRoleColour();
-    if (tag.empty()) return icon(mark, x, y + px(1), 15 * g_dpi, colour);
+    if (tag.empty()) return icon(mark, x, y + px(1), 15 * g_dpi, ink(colour));
     RECT pill{x, y, x + markWidth(mark, tag) - px(6), y + px(17)};
-    fillR(pill, 5 * g_dpi, soft(C.nav, colour, 0.2f));
+    const COLORREF ground = soft(C.nav, colour, 0.2f);
+    fillR(pill, 5 * g_dpi, ground);
+    colour = ink(colour, ground);
     icon(mark, x + px(6), y + 2.5f * g_dpi, 12 * g_dpi, colour);
     pill.left += px(mark == Ic::None ? 6 : 21);
     txt(tag, pill, F[FONT_TINY], colour);
@@ -45,7 +48,7 @@ void paintSample(int x, int y, int right, const Sample& sample, Ic mark, const s
 
     int top = y + px(20), bottom = top + px(18), after = px(6) + markWidth(mark, tag) + px(34);
     int nameEnd = std::min(x + textSize(F[FONT_LABEL], name) + px(4), right - after);
-    txt(name, {x, top, nameEnd, bottom}, F[FONT_LABEL], editedRoleColour());
+    txt(name, {x, top, nameEnd, bottom}, F[FONT_LABEL], ink(editedRoleColour()));
     x = nameEnd + px(6);
     paintMark(x, y + px(21), mark, tag);
     x += markWidth(mark, tag);

@@ -11,6 +11,7 @@
 #include "settings/follow.h"
 #include "settings/server/tabs.h"
 #include "store/records.h"
+#include "ui/ink.h"
 #include "ui/ui.h"
 
 namespace {
@@ -192,7 +193,7 @@ void preview(PageColumn& col, long long gid) {
         std::wstring typed = ftext(greeting.slot), text = filledIn(typed.empty() ? greeting.usual : typed, gid);
         int end = x + std::min(textSize(F[FONT_SMALL], text), col.w - px(130)) + px(2);
         bool on = g_mo.*greeting.on || guildOf(gid).*greeting.storedOn;
-        icon(greeting.arrow, col.x + px(16), y + px(2), 16 * g_dpi, greeting.colour);
+        icon(greeting.arrow, col.x + px(16), y + px(2), 16 * g_dpi, ink(greeting.colour));
         textOrTip(text, {x, y, end, y + px(20)}, F[FONT_SMALL], on ? C.text : C.textMuted);
         txt(fmtTime(time(nullptr) * 1000LL, false), {end + px(8), y, end + px(68), y + px(20)}, F[FONT_CAPTION],
             C.textMuted);

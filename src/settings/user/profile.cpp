@@ -14,6 +14,7 @@
 #include "settings/follow.h"
 #include "store/caches.h"
 #include "store/records.h"
+#include "ui/ink.h"
 #include "ui/ui.h"
 
 namespace {
@@ -93,7 +94,7 @@ void paintTexts(RECT r) {
     fieldLabel(r.left, y += px(FORM_LINE), w - px(80), L"About me");
     int length = int(ftext(FIELD_BIO).size());
     txt(std::to_wstring(length) + L" / " + std::to_wstring(BIO_LIMIT), {r.right - px(80), y, r.right, y + px(20)},
-        F[FONT_CAPTION], length >= BIO_LIMIT ? RED : C.textMuted, TEXT_RIGHT);
+        F[FONT_CAPTION], length >= BIO_LIMIT ? ink(RED) : C.textMuted, TEXT_RIGHT);
     field(FIELD_BIO, {r.left, y + px(26), r.right, r.bottom});
 }
 

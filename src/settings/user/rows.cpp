@@ -6,6 +6,7 @@
 #include "servers/order.h"
 #include "store/people.h"
 #include "store/records.h"
+#include "ui/ink.h"
 #include "ui/longlist.h"
 #include "ui/ui.h"
 
@@ -77,7 +78,7 @@ void group(PageColumn& col, const std::wstring& heading, const std::vector<Row>&
 }
 
 void dangerGroup(PageColumn& col, Row row) {
-    row.titleColour = statusInk(RED);
+    row.titleColour = ink(RED);
     row.textColour = C.textDim;
     RowLayout at = layOut(col, row);
     fillR(col.row(at.height), 13 * g_dpi, soft(C.panel, RED, 0.08f));
@@ -98,9 +99,9 @@ int controlWidth() { return px(narrowPage() ? 230 : 262); }
 Row& Row::withIcon(Ic ic, COLORREF colour) {
     if (!colour) colour = C.accent;
     lead = {px(36), [=](RECT r) {
-                fillR(r, 10 * g_dpi, soft(cardColour(), colour, 0.16f));
-                icon(ic, r.left + 9 * g_dpi, r.top + 9 * g_dpi, 18 * g_dpi,
-                     colour == C.accent ? colour : statusInk(colour));
+                COLORREF ground = soft(cardColour(), colour, 0.16f);
+                fillR(r, 10 * g_dpi, ground);
+                icon(ic, r.left + 9 * g_dpi, r.top + 9 * g_dpi, 18 * g_dpi, ink(colour, ground));
             }};
     return *this;
 }
@@ -111,7 +112,7 @@ Row& Row::withRadio(bool chosen, Action choose) {
     lead = {px(20), [chosen](RECT r) {
                 float x = (r.left + r.right) / 2.0f, y = (r.top + r.bottom) / 2.0f;
                 float on = animTo(rectKey(r) ^ CHOSEN, chosen, 140);
-                fillCircle(x, y, 10 * g_dpi, mix(mix(C.border, C.textMuted, 0.5f), C.accent, on));
+                fillCircle(x, y, 10 * g_dpi, mix(edge(), C.accent, on));
                 fillCircle(x, y, (8.5f - 4.5f * on) * g_dpi, mix(C.nav, WHITE, on));
             }};
     return *this;
@@ -155,15 +156,16 @@ Row& Row::withSelect(const std::wstring& label, std::function<void(RECT)> open) 
 Row& Row::withTag(const std::wstring& label, COLORREF colour) {
     controls.push_back({textSize(F[FONT_CHIP], label) + px(20), [=](RECT r) {
                             InflateRect(&r, 0, -px(6));
-                            fillR(r, 12 * g_dpi, soft(cardColour(), colour, 0.16f));
-                            txt(label, r, F[FONT_CHIP], statusInk(colour), TEXT_CENTRE);
+                            COLORREF ground = soft(cardColour(), colour, 0.16f);
+                            fillR(r, 12 * g_dpi, ground);
+                            txt(label, r, F[FONT_CHIP], ink(colour, ground), TEXT_CENTRE);
                         }});
     return *this;
 }
 
 Row& Row::withWarning(const std::wstring& warning) {
     text = warning;
-    textColour = statusInk(AMBER);
+    textColour = ink(AMBER);
     return *this;
 }
 

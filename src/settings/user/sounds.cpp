@@ -2,6 +2,7 @@
 #include "settings/user/pages.h"
 
 #include "modals/filedialog.h"
+#include "ui/ink.h"
 #include "ui/ui.h"
 #include "voice/audio.h"
 #include "voice/calls.h"
@@ -50,7 +51,7 @@ Row playable(int sound, const std::wstring& title, const std::wstring& text) {
     Row row(title, text);
     row.lead = {px(34), [sound](RECT r) {
                     fillR(r, 17 * g_dpi, soft(cardColour(), C.accent, 0.16f + 0.16f * hovT(r)));
-                    icon(Ic::Play, r.left + 10 * g_dpi, r.top + 9.5f * g_dpi, 15 * g_dpi, C.accent);
+                    icon(Ic::Play, r.left + 10 * g_dpi, r.top + 9.5f * g_dpi, 15 * g_dpi, ink(C.accent));
                     hit(r, [sound] { play(sound); });
                     tip(r, L"Play");
                 }};

@@ -8,6 +8,7 @@
 #include "plugins/maker/panels.h"
 #include "plugins/program/editor/blocks.h"
 #include "plugins/program/model/names.h"
+#include "ui/ink.h"
 #include "ui/ui.h"
 
 namespace {
@@ -58,8 +59,9 @@ const PlKind* shownKind(const PlNode& block) {
 
 void paintHeader(PlPage& page, const PlKind* kind, COLORREF colour) {
     const RECT r = page.row(32, 8);
-    fillR({r.left, r.top, r.left + px(32), r.bottom}, 9 * g_dpi, soft(C.panel, colour, 0.25f));
-    icon(kind ? kind->icon : Ic::CodeXml, r.left + 7 * g_dpi, r.top + 7 * g_dpi, 18 * g_dpi, colour);
+    const COLORREF ground = soft(C.panel, colour, 0.25f);
+    fillR({r.left, r.top, r.left + px(32), r.bottom}, 9 * g_dpi, ground);
+    icon(kind ? kind->icon : Ic::CodeXml, r.left + 7 * g_dpi, r.top + 7 * g_dpi, 18 * g_dpi, ink(colour, ground));
     txt(g_ped.selElse ? L"Otherwise"
         : kind        ? kind->title
                       : L"Block",

@@ -12,6 +12,7 @@
 #include "plugins/program/editor/operands.h"
 #include "plugins/program/model/names.h"
 #include "plugins/server/cards.h"
+#include "ui/ink.h"
 #include "ui/ui.h"
 
 // ---- the block of a callback ----
@@ -153,7 +154,7 @@ static void paintEmojis(PlPage& page, const PlNode&) {
     const int pitch = std::min(px(38), (page.w + px(4)) / int(std::size(USUAL)));
     RECT r{line.left, line.top, line.left + pitch - px(4), line.bottom};
     for (const char* emoji : USUAL) {
-        fillR(r, 8 * g_dpi, mix(C.nav, C.hover, hovT(r)));
+        fillR(r, 8 * g_dpi, mix(C.nav, navOver(), hovT(r)));
         drawEmoji(emoji, (r.left + r.right - px(20)) / 2, r.top + px(5), px(20));
         hit(r, about(emoji, setter("emoji", emoji)));
         OffsetRect(&r, pitch, 0);
