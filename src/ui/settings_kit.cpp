@@ -58,7 +58,7 @@ void selectBox(RECT r, const std::wstring& label, Action onClick) {
 
 void navItem(RECT r, Ic ic, const wchar_t* label, bool selected, Action onClick) {
     float h = hovT(r), chosen = animTo(rectKey(r) ^ NAV_CHOSEN, selected, 160), size = 17 * g_dpi;
-    if (chosen > 0.01f) fillR(r, 9 * g_dpi, C.raised, (unsigned char)(255 * chosen));
+    if (chosen > 0.01f) fillR(r, 9 * g_dpi, C.light ? C.panel : C.raised, (unsigned char)(255 * chosen));
     if (!selected && h > 0.01f) fillR(r, 9 * g_dpi, C.raised, (unsigned char)(140 * h));
     icon(ic, r.left + 12 * g_dpi, r.top + (r.bottom - r.top - size) * 0.5f, size,
          selected ? ink(C.accentHover) : C.textDim);

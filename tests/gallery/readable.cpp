@@ -62,11 +62,20 @@ const Written* Reader::find(const std::wstring& text) const {
     return found;
 }
 
+// Whose colours are given as they are: labels on filled buttons, on counts and in faces; hints, and what a box that is
+// still empty says in its stead.
+static bool isGiven(const Written& each) {
+    const int r = GetRValue(each.ground), g = GetGValue(each.ground), b = GetBValue(each.ground);
+    constexpr int STRONG = 64; // a tint is weaker
+    const bool filled = std::max({r, g, b}) - std::min({r, g, b}) > STRONG;
+    return filled || each.colour == C.textMuted || each.colour == mix(each.ground, C.text, 0.5f);
+}
+
 std::string tooWeak(const std::vector<Written>& page) {
     std::set<std::string> lines;
     for (const Written& each : page) {
         const float has = contrast(each.colour, each.ground);
-        if (has >= (each.large ? 3 : 4.5f)) continue;
+        if (has >= (each.large ? 3 : 4.5f) || isGiven(each)) continue;
         char line[300];
         snprintf(line, sizeof line, "%.1f:1 #%06x on #%06x: %s\n", has, toRgb(each.colour), toRgb(each.ground),
                  each.text.empty() ? "a sign" : U(each.text).substr(0, 60).c_str());

@@ -4,6 +4,7 @@
 #include "gallery/pages.h"
 #include "messages/view/chat.h"
 #include "messages/view/found.h"
+#include "modals/backdrop.h"
 #include "modals/modal.h"
 #include "modals/stack.h"
 #include "net/session.h"
@@ -92,8 +93,6 @@ void fillRecords() {
     applyRec({{"k", "v"}, {"uid", n(FIRST_PERSON + 1)}, {"cid", n(ROOM)}});
     for (int i = 0; i < 2; i++)
         applyRec({{"k", "c"}, {"cid", n(IDA + i)}, {"type", "dm"}, {"peer", n(FIRST_PERSON + i)}, {"perms", perms}});
-    g_unread.insert(NEWS);
-    g_mentions[NEWS] = 2;
 
     std::vector<Rec> page{{}};
     const char* const texts[] = {"Good morning, <@9001>. The **lamp** is lit, see https://light.example/log",

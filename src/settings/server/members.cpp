@@ -84,7 +84,7 @@ int roleChip(int x, int y, int limit, long long uid, long long rid) {
     fillR(r, 7 * g_dpi, C.nav);
     strokeR(r, 7 * g_dpi, C.alt);
     fillCircle(x + px(12), y + px(13), 4 * g_dpi, roleDot(role.color));
-    icon(mark, x + px(20), y + px(5), 15 * g_dpi, roleDot(role.color));
+    icon(mark, x + px(20), y + px(5), 15 * g_dpi, ink(roleDot(role.color)));
     txt(label, {labelX, r.top, r.right, r.bottom}, F[FONT_CAPTION], C.textDim);
     if (removable)
         iconButton(
