@@ -61,16 +61,18 @@ static void photograph(Stage& stage, const GalleryPage& page, const std::string&
     g_mainCtx = {}; // animations begin at their targets
     stage.frame(page.paint);
     if (page.after) page.after(); // focus, and what else needs the controls in place
-    for (int i = 0; i < 2; i++) { // cards take the height of their content a frame later
-        g_mainCtx = {};
-        stage.frame(page.paint);
-    }
+    g_mainCtx = {};
+    stage.frame(page.paint); // cards take the height of their content a frame later
+    g_mainCtx = {};
+    const std::vector<Written> written = read(stage, page);
     const bool first = g_dpi == 1 && !g_prefs.theme; // the others have the same controls
     if (first) expectNothing(png, lostWhenMoved([&] { stage.frame(page.paint); }));
     if (g_dpi == 1) {
-        expectNothing(png, tooWeak(read(stage, page)));
-        for (const auto& [chosen, other] : page.rows) expectNothing(png, alike(stage, page, chosen, other));
-        stage.frame(page.paint);
+        expectNothing(png, tooWeak(written));
+        for (const auto& [chosen, other] : page.rows) {
+            expectNothing(png, alike(stage, page, chosen, other));
+            stage.frame(page.paint);
+        }
     }
     stage.live(g_overlays.empty() ? 0 : 400); // notices slide in
     stage.save(png);
@@ -83,8 +85,10 @@ int main(int argc, char** argv) {
     std::filesystem::path folder = argc > 1 ? argv[1] : QV_SHOTS;
     std::filesystem::create_directories(folder);
     std::vector<GalleryPage> pages = galleryPages();
-    for (auto more : {startPages, dialogPages, screenPages})
+    for (auto more : {startPages, dialogPages})
         for (GalleryPage& page : more()) pages.push_back(page);
+    const size_t scaled = pages.size(); // the others are looked at in one scale
+    for (GalleryPage& page : screenPages()) pages.push_back(page);
     for (float scale : {1.0f, 1.5f}) {
         g_dpi = scale;
         Stage stage(px(1000), px(640));
@@ -95,7 +99,7 @@ int main(int argc, char** argv) {
             for (const GalleryPage& page : pages) {
                 auto wanted = [&](const char* word) { return page.name.find(word) != std::string::npos; };
                 if (argc > 2 && std::none_of(argv + 2, argv + argc, wanted)) continue;
-                if (scale > 1 && page.w == 1400) continue; // a screen of its own
+                if (scale > 1 && size_t(&page - pages.data()) >= scaled) continue;
                 std::string name = page.name + "-" + theme + (scale > 1 ? "-150" : "") + ".png";
                 photograph(stage, page, (folder / name).string());
             }

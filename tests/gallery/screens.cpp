@@ -154,11 +154,11 @@ std::vector<GalleryPage> screenPages() {
         pages.push_back({"main-conversation" + size, [] { mainWindow(0, IDA); }, {}, w, 800, Rows{{L"Ida", L"Niko"}}});
         pages.push_back(
             {"main-friends" + size, [] { mainWindow(0, 0); }, {}, w, 800, Rows{{L"Friends", L"Message requests"}}});
-        for (int tab = 0; tab <= PAGE_ABOUT; tab++)
-            pages.push_back({"settings-" + n(tab) + size, [tab] { settings(Mo::Settings, tab); }, {}, w, 640});
-        for (int tab : {SERVER_PAGE_OVERVIEW, SERVER_PAGE_ROLES, SERVER_PAGE_MEMBERS, SERVER_PAGE_WELCOME})
-            pages.push_back({"server-" + n(tab) + size, [tab] { settings(Mo::ServerSettings, tab); }, {}, w, 640});
     }
+    for (int tab = 0; tab <= PAGE_ABOUT; tab++)
+        pages.push_back({"settings-" + n(tab), [tab] { settings(Mo::Settings, tab); }, {}, 940, 640});
+    for (int tab : {SERVER_PAGE_OVERVIEW, SERVER_PAGE_ROLES, SERVER_PAGE_MEMBERS, SERVER_PAGE_WELCOME})
+        pages.push_back({"server-" + n(tab), [tab] { settings(Mo::ServerSettings, tab); }, {}, 940, 640});
     pages.push_back({"main-found", found, {}, 340, 300, Rows{{L"", L"8:00"}}});
     return pages;
 }
