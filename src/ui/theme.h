@@ -48,7 +48,6 @@ void themeChanged(); // call it after applyTheme once the window exists: repaint
 
 COLORREF mix(COLORREF a, COLORREF b, float t);
 COLORREF soft(COLORREF a, COLORREF b, float t); // a tint that stays weaker on the light theme
-COLORREF statusInk(COLORREF status);            // RED, GREEN and AMBER as letters: on a light ground they are too pale
 
 constexpr COLORREF fromRgb(int rgb) { return (COLORREF)((rgb & 0xFF) << 16 | (rgb & 0xFF00) | (rgb >> 16 & 0xFF)); }
 constexpr int toRgb(COLORREF c) { return (int)((c & 0xFF) << 16 | (c & 0xFF00) | (c >> 16 & 0xFF)); }

@@ -6,6 +6,7 @@
 #include "store/clock.h"
 #include "store/prefs.h"
 #include "store/records.h"
+#include "ui/ink.h"
 #include "ui/ui.h"
 #include "voice/audio.h"
 #include "voice/calls.h"
@@ -24,7 +25,7 @@ float radiusOf(const RECT& tile) { return (isRoomy(tile) ? 16 : 12) * g_dpi; }
 
 // A loudspeaker that I have switched off for one person.
 void offSign(float x, float y, float size) {
-    const COLORREF colour = statusInk(AMBER);
+    const COLORREF colour = ink(AMBER);
     icon(Ic::Volume1, x, y, size, colour);
     Gdiplus::Pen pen(argb(255, colour), std::max(size / 11, 1.4f));
     g_g->DrawLine(&pen, x + size * 0.14f, y + size * 0.14f, x + size * 0.88f, y + size * 0.88f);
