@@ -2,25 +2,48 @@
 
 #include <ibus.h>
 
+#include <future>
+
 #include "platform/internal.h"
 
 // Once, for each key of a method that hangs. Some read a dictionary at their first key.
 constexpr int PATIENCE = 800; // ms
 
 static GMainContext* g_thread = nullptr;
+static GMainContext* g_xThread = nullptr; // where the X library may wait for ever for a method of its own kind
+static bool g_overX = false;
+
+static void run(GMainContext* thread, std::function<void()> task) {
+    if (!thread) return;
+    const auto call = [](gpointer given) -> gboolean {
+        (*static_cast<std::function<void()>*>(given))();
+        return G_SOURCE_REMOVE;
+    };
+    const auto end = [](gpointer given) { delete static_cast<std::function<void()>*>(given); };
+    GSource* source = g_idle_source_new(); // g_main_context_invoke may do it here, and we would wait for the method
+    g_source_set_priority(source, G_PRIORITY_DEFAULT);
+    g_source_set_callback(source, call, new std::function(std::move(task)), end);
+    g_source_attach(source, thread);
+    g_source_unref(source);
+}
+
+static void work(GMainContext* thread) {
+    g_main_context_push_thread_default(thread);
+    for (;;) g_main_context_iteration(thread, TRUE);
+}
 
 // ---- in the method's thread ----
 
 static IBusInputContext* g_input = nullptr;
-static int g_round = 0;
+static std::atomic<int> g_round = 0;
 
-static void say(QvSaid said) {
+void qv_sayOfMethod(QvSaid said) {
     said.round = g_round;
     PostMessageW(nullptr, QV_METHOD_SAID, 0, reinterpret_cast<LPARAM>(new QvSaid(std::move(said))));
 }
 
 static void sayWord(IBusText* text, bool visible) {
-    say({.what = QvSaid::word, .utf8 = visible && text ? ibus_text_get_text(text) : ""});
+    qv_sayOfMethod({.what = QvSaid::word, .utf8 = visible && text ? ibus_text_get_text(text) : ""});
 }
 
 static IBusText* g_word = nullptr; // it may be hidden and shown again
@@ -31,9 +54,11 @@ static void update(IBusInputContext*, IBusText* word, guint, gboolean visible) {
 }
 static void show(IBusInputContext*) { sayWord(g_word, true); }
 static void hide(IBusInputContext*) { sayWord(g_word, false); }
-static void commit(IBusInputContext*, IBusText* text) { say({.what = QvSaid::text, .utf8 = ibus_text_get_text(text)}); }
+static void commit(IBusInputContext*, IBusText* text) {
+    qv_sayOfMethod({.what = QvSaid::text, .utf8 = ibus_text_get_text(text)});
+}
 static void forward(IBusInputContext*, guint symbol, guint code, guint state) {
-    say({.what = QvSaid::key, .pressed = {symbol, code, state, !(state & IBUS_RELEASE_MASK)}});
+    qv_sayOfMethod({.what = QvSaid::key, .pressed = {symbol, code, state, !(state & IBUS_RELEASE_MASK)}});
 }
 
 static void madeContext(GObject* bus, GAsyncResult* result, gpointer) {
@@ -46,7 +71,7 @@ static void madeContext(GObject* bus, GAsyncResult* result, gpointer) {
     g_signal_connect(g_input, "show-preedit-text", G_CALLBACK(show), nullptr);
     g_signal_connect(g_input, "hide-preedit-text", G_CALLBACK(hide), nullptr);
     g_signal_connect(g_input, "forward-key-event", G_CALLBACK(forward), nullptr);
-    say({.what = QvSaid::came});
+    qv_sayOfMethod({.what = QvSaid::came});
 }
 
 static void connected(IBusBus* bus) {
@@ -55,30 +80,45 @@ static void connected(IBusBus* bus) {
 
 static void disconnected(IBusBus*) {
     g_clear_object(&g_input);
-    say({.what = QvSaid::went});
+    qv_sayOfMethod({.what = QvSaid::went});
 }
 
-static void work() {
-    g_main_context_push_thread_default(g_thread);
+static void connect() {
     ibus_init();
     IBusBus* bus = ibus_bus_new_async();
     g_signal_connect(bus, "connected", G_CALLBACK(connected), nullptr);
     g_signal_connect(bus, "disconnected", G_CALLBACK(disconnected), nullptr);
     if (ibus_bus_is_connected(bus)) connected(bus);
-    for (;;) g_main_context_iteration(g_thread, TRUE);
+}
+
+static void connectOverX() {
+    g_xThread = g_main_context_new();
+    qv_hearXMethod(g_xThread);
+    std::thread(work, g_xThread).detach();
+    qv_sayOfMethod({.what = QvSaid::came});
 }
 
 static void answered(GObject* input, GAsyncResult* result, gpointer) {
     GError* error = nullptr;
     const bool kept = ibus_input_context_process_key_event_async_finish(IBUS_INPUT_CONTEXT(input), result, &error);
     const bool late = g_error_matches(error, G_IO_ERROR, G_IO_ERROR_TIMED_OUT);
-    say({.what = QvSaid::answer, .kept = kept, .late = late});
+    qv_sayOfMethod({.what = QvSaid::answer, .kept = kept, .late = late});
     g_clear_error(&error);
 }
 
+static void askOverX(const QvMethodKey& key) {
+    if (!key.down) return;
+    auto kept = std::make_shared<std::promise<bool>>();
+    std::future<bool> answer = kept->get_future();
+    run(g_xThread, [=] { kept->set_value(qv_pressForXMethod(key)); });
+    const bool late = answer.wait_for(std::chrono::milliseconds(PATIENCE)) != std::future_status::ready;
+    qv_sayOfMethod({.what = QvSaid::answer, .kept = !late && answer.get(), .late = late});
+}
+
 static void ask(const QvMethodKey& key) {
+    if (g_overX) return askOverX(key);
     const uint32_t state = key.state | (key.state & IBUS_MOD4_MASK ? IBUS_SUPER_MASK : 0);
-    if (!g_input) return key.down ? say({.what = QvSaid::answer}) : void();
+    if (!g_input) return key.down ? qv_sayOfMethod({.what = QvSaid::answer}) : void();
     ibus_input_context_process_key_event_async(g_input, key.symbol, key.code,
                                                key.down ? state : state | IBUS_RELEASE_MASK, PATIENCE, nullptr,
                                                key.down ? answered : nullptr, nullptr);
@@ -86,12 +126,18 @@ static void ask(const QvMethodKey& key) {
 
 // Whatever the method says about its last word comes before its answer to a key that nobody has pressed.
 static void begin(int round, bool reads) {
+    if (g_overX)
+        return run(g_xThread, [=] {
+            qv_beginXMethod(reads);
+            g_round = round;
+            qv_sayOfMethod({.what = QvSaid::began});
+        });
     if (!g_input) return;
     const auto began = [](GObject* input, GAsyncResult* result, gpointer number) {
         GError* error = nullptr;
         ibus_input_context_process_key_event_async_finish(IBUS_INPUT_CONTEXT(input), result, &error);
         if (!error) g_round = GPOINTER_TO_INT(number);
-        if (!error) say({.what = QvSaid::began});
+        if (!error) qv_sayOfMethod({.what = QvSaid::began});
         g_clear_error(&error);
     };
     ibus_input_context_reset(g_input);
@@ -102,32 +148,26 @@ static void begin(int round, bool reads) {
 
 // ---- for the interface thread ----
 
-static void run(std::function<void()> task) {
-    if (!g_thread) return;
-    const auto call = [](gpointer given) -> gboolean {
-        (*static_cast<std::function<void()>*>(given))();
-        return G_SOURCE_REMOVE;
-    };
-    const auto end = [](gpointer given) { delete static_cast<std::function<void()>*>(given); };
-    g_main_context_invoke_full(g_thread, G_PRIORITY_DEFAULT, call, new std::function(std::move(task)), end);
-}
+void qv_findMethod() { g_overX = qv_findXMethod(); }
 
 void qv_startMethod() {
     if (g_thread) return;
     g_thread = g_main_context_new();
-    std::thread(work).detach();
+    std::thread(work, g_thread).detach();
+    run(g_thread, g_overX ? connectOverX : connect);
 }
 
 void qv_sendToMethod(const QvMethodKey& key) {
-    run([key] { ask(key); });
+    run(g_thread, [key] { ask(key); });
 }
 
 void qv_beginMethod(int round, bool reads) {
-    run([=] { begin(round, reads); });
+    run(g_thread, [=] { begin(round, reads); });
 }
 
 void qv_placeMethod(int x, int y, int height) {
-    run([=] {
-        if (g_input) ibus_input_context_set_cursor_location(g_input, x, y, 1, height);
+    run(g_thread, [=] {
+        if (g_overX) run(g_xThread, [=] { qv_placeXMethod(x, y + height); });
+        else if (g_input) ibus_input_context_set_cursor_location(g_input, x, y, 1, height);
     });
 }

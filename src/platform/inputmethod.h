@@ -1,6 +1,7 @@
-// The desktop's input method: a client of ibus's own library, whose protocol fcitx speaks as well. It lives in a thread
-// of its own, so every call returns at once, and a method that hangs stops nothing. What the method has to say comes to
-// the interface thread, as a QvSaid. typing.cpp alone comes in, on that thread.
+// The desktop's input method: a client of ibus's own library, whose protocol fcitx speaks as well, or of X's protocol
+// where the user has chosen a method that speaks no other. It lives in a thread of its own, so every call returns at
+// once, and a method that hangs stops nothing. What the method has to say comes to the interface thread, as a QvSaid.
+// typing.cpp alone comes in, on that thread.
 #pragma once
 #include <cstdint>
 #include <string>
@@ -19,8 +20,20 @@ struct QvSaid {
     QvMethodKey pressed{}; // a key that the method presses itself, or hands back
 };
 
+void qv_findMethod(); // at the start, while the locale is the user's: some methods speak its language only
 void qv_startMethod();
 void qv_sendToMethod(const QvMethodKey& key);  // an answer comes, in any case, to a key that goes down
 void qv_beginMethod(int round, bool reads);    // it forgets what it had, and is to read the keys of a field, or none
 void qv_placeMethod(int x, int y, int height); // of the caret, on the screen: there its proposals go
 void qv_hearMethod(const QvSaid& said);        // in typing.cpp
+
+// ---- xmethod.cpp, for inputmethod.cpp ----
+
+typedef struct _GMainContext GMainContext;
+
+bool qv_findXMethod();
+void qv_sayOfMethod(QvSaid said);
+void qv_hearXMethod(GMainContext* thread);
+bool qv_pressForXMethod(const QvMethodKey& key); // whether it keeps the key
+void qv_beginXMethod(bool reads);
+void qv_placeXMethod(int x, int y);

@@ -1,0 +1,161 @@
+// Input methods that speak X's own protocol only, such as uim. The X library may wait for one as long as it likes, and
+// for ever when one ends in the middle: all here but the search runs in a thread of its own, see inputmethod.cpp.
+#include <X11/Xutil.h>
+#include <glib-unix.h>
+#include <poll.h>
+
+#include <future>
+#include <set>
+
+#include "platform/inputmethod.h"
+#include "platform/internal.h"
+
+static Display* g_display = nullptr;
+static XIM g_method = nullptr;
+static XIC g_input = nullptr;
+static Window g_window = 0; // at the screen's corner, and never shown: the method needs one to which it can belong
+
+// ---- the word that is not finished ----
+
+static std::wstring g_word, g_told;
+
+static void tellWord() {
+    if (std::exchange(g_told, g_word) != g_word) qv_sayOfMethod({.what = QvSaid::word, .utf8 = qv::utf8(g_word)});
+}
+
+static void drawWord(XIC, XPointer, XPointer given) {
+    const auto& change = *reinterpret_cast<XIMPreeditDrawCallbackStruct*>(given);
+    const size_t first = std::min(size_t(std::max(change.chg_first, 0)), g_word.size());
+    std::wstring added;
+    if (const XIMText* text = change.text; text && text->string.multi_byte)
+        added = text->encoding_is_wchar ? text->string.wide_char : qv::wide(text->string.multi_byte);
+    g_word.replace(first, size_t(std::max(change.chg_length, 0)), added);
+}
+
+static int beginWord(XIC, XPointer, XPointer) { return -1; } // of any length
+static void endWord(XIC, XPointer, XPointer) { g_word.clear(); }
+static void moveInWord(XIC, XPointer, XPointer) {}
+
+// ---- finding it ----
+
+static void open() {
+    g_display = XOpenDisplay(nullptr);
+    if (!g_display || !XSetLocaleModifiers("")) return;
+    g_method = XOpenIM(g_display, nullptr, nullptr, nullptr);
+    if (!g_method) return;
+    XIMCallback gone = {nullptr, [](XIM, XPointer, XPointer) {
+                            g_input = nullptr; // the library has freed it
+                            qv_sayOfMethod({.what = QvSaid::went});
+                        }};
+    XSetIMValues(g_method, XNDestroyCallback, &gone, nullptr);
+    g_window = XCreateSimpleWindow(g_display, DefaultRootWindow(g_display), 0, 0, 1, 1, 0, 0, 0);
+    XIMCallback begin = {nullptr, XIMProc(reinterpret_cast<void (*)()>(beginWord))}, end = {nullptr, XIMProc(endWord)},
+                draw = {nullptr, XIMProc(drawWord)}, move = {nullptr, XIMProc(moveInWord)};
+    void* word = XVaCreateNestedList(0, XNPreeditStartCallback, &begin, XNPreeditDoneCallback, &end,
+                                     XNPreeditDrawCallback, &draw, XNPreeditCaretCallback, &move, nullptr);
+    for (const XIMStyle style : {XIMPreeditCallbacks | XIMStatusNothing, XIMPreeditNothing | XIMStatusNothing})
+        if (!g_input)
+            g_input = XCreateIC(g_method, XNInputStyle, style, XNClientWindow, g_window, XNFocusWindow, g_window,
+                                style & XIMPreeditCallbacks ? XNPreeditAttributes : nullptr, word, nullptr);
+    XFree(word);
+}
+
+bool qv_findXMethod() {
+    const char* given = getenv("XMODIFIERS");
+    const std::string name = given ? given : "";
+    for (const char* other : {"ibus", "fcitx", "none", "local"})
+        if (name.find("@im=") == name.npos || name.find(std::string("@im=") + other) != name.npos) return false;
+    constexpr std::chrono::seconds PATIENCE(2);
+    auto found = std::make_shared<std::promise<bool>>();
+    std::future<bool> answer = found->get_future();
+    std::thread([found] {
+        open();
+        found->set_value(g_input != nullptr);
+    }).detach();
+    return answer.wait_for(PATIENCE) == std::future_status::ready && answer.get();
+}
+
+// ---- its keys ----
+
+static std::string textOf(XKeyEvent& e) {
+    std::string text(64, 0);
+    KeySym symbol;
+    Status status = 0;
+    int length = Xutf8LookupString(g_input, &e, text.data(), int(text.size()), &symbol, &status);
+    if (status == XBufferOverflow) {
+        text.resize(size_t(length));
+        length = Xutf8LookupString(g_input, &e, text.data(), int(text.size()), &symbol, &status);
+    }
+    text.resize(status == XLookupChars || status == XLookupBoth ? size_t(length) : 0);
+    return text;
+}
+
+constexpr unsigned NO_KEY = 8; // a code that no keyboard has
+
+// Which keys have come back. A text takes the place of the word before it, and the next one may have begun meanwhile;
+// the library gives the last event first.
+static std::set<unsigned> hear() {
+    std::set<unsigned> back;
+    std::string text;
+    while (XPending(g_display)) {
+        XEvent e;
+        XNextEvent(g_display, &e);
+        if (XFilterEvent(&e, None) || e.type != KeyPress || !g_input) continue;
+        if (e.xkey.keycode) back.insert(e.xkey.keycode);
+        else text.insert(0, textOf(e.xkey));
+    }
+    if (!text.empty()) qv_sayOfMethod({.what = QvSaid::text, .utf8 = text});
+    if (!text.empty()) g_told.clear();
+    tellWord();
+    return back;
+}
+
+void qv_hearXMethod(GMainContext* thread) {
+    GSource* source = g_unix_fd_source_new(ConnectionNumber(g_display), G_IO_IN);
+    const GUnixFDSourceFunc unasked = [](gint, GIOCondition, gpointer) -> gboolean { // as a click on a proposal
+        hear();
+        return G_SOURCE_CONTINUE;
+    };
+    g_source_set_callback(source, G_SOURCE_FUNC(unasked), nullptr, nullptr);
+    g_source_attach(source, thread);
+}
+
+static bool filtered(unsigned code, unsigned state) {
+    XEvent e = {};
+    e.xkey = {.type = KeyPress, .display = g_display, .window = g_window, .root = DefaultRootWindow(g_display)};
+    e.xkey.state = state;
+    e.xkey.keycode = code;
+    e.xkey.same_screen = True;
+    return XFilterEvent(&e, None);
+}
+
+// Some answer at once, others later: but what they make of a key always comes before the next one is back.
+bool qv_pressForXMethod(const QvMethodKey& key) {
+    constexpr int SILENCE = 50; // ms: it keeps that one, too
+    const unsigned code = key.code + 8;
+    if (!g_input || !filtered(code, key.state)) return false;
+    std::set<unsigned> back = hear();
+    if (back.count(code) || !g_input || !filtered(NO_KEY, 0)) return !back.count(code);
+    pollfd connection = {ConnectionNumber(g_display), POLLIN, 0};
+    do back.merge(hear());
+    while (!back.count(NO_KEY) && poll(&connection, 1, SILENCE) > 0);
+    return !back.count(code);
+}
+
+void qv_beginXMethod(bool reads) {
+    if (!g_input) return;
+    if (char* rest = Xutf8ResetIC(g_input)) XFree(rest);
+    g_word.clear();
+    g_told.clear();
+    reads ? XSetICFocus(g_input) : XUnsetICFocus(g_input);
+    XFlush(g_display);
+}
+
+void qv_placeXMethod(int x, int y) {
+    if (!g_input) return;
+    XPoint spot = {short(x), short(y)};
+    void* place = XVaCreateNestedList(0, XNSpotLocation, &spot, nullptr);
+    XSetICValues(g_input, XNPreeditAttributes, place, nullptr);
+    XFree(place);
+    XFlush(g_display);
+}
