@@ -1,5 +1,7 @@
 // Turns the events of the desktop library into window messages, addressed to the window that should get them.
 // Everything here runs inside GetMessageW, one event at a time, when all that came before it has been handled.
+#include <X11/keysym.h>
+
 #include "platform/internal.h"
 
 static QvWnd* windowOf(uint32_t sdlId) {
@@ -69,6 +71,14 @@ static int shortcutOf(int vk, const SDL_Keysym& key) {
     return typed ? typed : vk;
 }
 
+// What a key of the keypad is without NumLock. It stays the same one for shortcuts.
+static int keypadMove(const SDL_Keysym& key) {
+    constexpr int MOVES[] = {VK_HOME, VK_LEFT, VK_UP, VK_RIGHT,  VK_DOWN,  VK_PRIOR,
+                             VK_NEXT, VK_END,  0,     VK_INSERT, VK_DELETE}; // as X has their names in a row
+    const uint32_t i = qv_symbolOf(key) - XK_KP_Home;
+    return i < std::size(MOVES) ? MOVES[i] : 0;
+}
+
 void qv_handleKey(const SDL_KeyboardEvent& e, bool keptByMethod) {
     QvState& s = qvs();
     const uint16_t mods = s.held.mods = e.keysym.mod;
@@ -81,7 +91,9 @@ void qv_handleKey(const SDL_KeyboardEvent& e, bool keptByMethod) {
     if (top && !vk && down) postSilentChar(vk, e.keysym); // ":" of a French keyboard has no virtual key
     if (!top || !vk) return;
     const bool writes = qv_talkTypes(e.keysym);
-    s.keys[sided] = s.keys[vk] = down && !(e.keysym.unused & QV_PRESSED_ELSEWHERE) && !writes;
+    const int moves = keypadMove(e.keysym);
+    s.keys[sided] = s.keys[vk] = s.keys[moves ? moves : vk] =
+        down && !(e.keysym.unused & QV_PRESSED_ELSEWHERE) && !writes;
 
     if (down && !altGrWrites(e.keysym) && postHotKey(vk, mods, repeat)) {
         g_skipText = true;
@@ -94,7 +106,7 @@ void qv_handleKey(const SDL_KeyboardEvent& e, bool keptByMethod) {
     LPARAM lParam = 1 | LPARAM(e.keysym.scancode & 0xFF) << 16;
     if (!down) lParam |= 0xC0000000;
     else if (repeat) lParam |= 0x40000000;
-    const int told = down ? shortcutOf(vk, e.keysym) : vk;
+    const int told = moves ? moves : down ? shortcutOf(vk, e.keysym) : vk;
     qv_postInput(target, down ? alt ? WM_SYSKEYDOWN : WM_KEYDOWN : alt ? WM_SYSKEYUP : WM_KEYUP, WPARAM(told), lParam);
     if (down) postSilentChar(vk, e.keysym);
 }

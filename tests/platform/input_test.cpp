@@ -126,6 +126,27 @@ TEST_F(Input, ControlWithSlashIsOneCharacterOnEveryKeyboard) {
     EXPECT_EQ(main.last(WM_KEYDOWN)->wParam, WPARAM(VK_OEM_COMMA));
 }
 
+TEST_F(Input, TheKeypadMovesWithoutNumLock) {
+    const struct {
+        const char* types;
+        SDL_Keycode symbol;
+        SDL_Scancode place;
+        int vk;
+    } keys[] = {{"KP_Left", SDLK_KP_4, SDL_SCANCODE_KP_4, VK_LEFT},
+                {"KP_End", SDLK_KP_1, SDL_SCANCODE_KP_1, VK_END},
+                {"KP_Delete", SDLK_KP_PERIOD, SDL_SCANCODE_KP_PERIOD, VK_DELETE},
+                {"Home", SDLK_HOME, SDL_SCANCODE_HOME, VK_HOME}};
+    for (auto& k : keys) {
+        tellKey(main.w->sdlWindow, k.types, true, 0);
+        key(k.symbol, k.place);
+        settle();
+        EXPECT_EQ(main.last(WM_KEYDOWN)->wParam, WPARAM(k.vk)) << k.types;
+    }
+    key(SDLK_KP_4, SDL_SCANCODE_KP_4, KMOD_NUM); // types a 4
+    settle();
+    EXPECT_EQ(main.last(WM_KEYDOWN)->wParam, WPARAM(VK_NUMPAD0 + 4));
+}
+
 TEST_F(Input, AltTypesItsCharacters) { // AltGr
     key('e', SDL_SCANCODE_E, KMOD_RALT | KMOD_LCTRL);
     text("€");
