@@ -86,7 +86,7 @@ static void pushStep(std::deque<Edit::Step>& steps, const Edit& e) {
         std::tie(last.before, last.after) = commonEnds(last.text, e.text);
         last.text = last.text.substr(last.before, last.text.size() - last.before - last.after);
     }
-    steps.push_back({e.text, 0, 0, e.caret});
+    steps.push_back({e.text, 0, 0, e.caret, e.code ? std::vector<EditRun>() : e.runs});
     while (steps.size() > e.undoLimit) steps.pop_front();
 }
 
@@ -101,10 +101,21 @@ static Edit::Step popStep(std::deque<Edit::Step>& steps) {
     return step;
 }
 
-static void pushUndo(Edit& e, bool typed) {
-    if (typed && e.typing && !e.undo.empty()) return;
-    e.typing = typed;
-    pushStep(e.undo, e);
+// Where a run of letters ends and the next one begins: with a new word, and somewhere in a text without blanks.
+static bool beginsRun(const Edit& e, const std::wstring& written) {
+    constexpr size_t MOST = 20;
+    const size_t at = size_t(e.selStart());
+    if (!e.word.empty()) return false; // of which the input method only changes the letters
+    if (e.anchor != e.caret || e.text.size() >= e.undo.back().text.size() + MOST) return true;
+    return at && !written.empty() && iswspace(wint_t(e.text[at - 1])) && !iswspace(wint_t(written[0]));
+}
+
+static void pushUndo(Edit& e, Edit::Run run, const std::wstring& written) {
+    const Edit::Run before = std::exchange(e.run, run);
+    if (!e.undo.empty() && e.undo.back().text == e.text) return;
+    if (run == Edit::Run::none || run != before || e.undo.empty() ||
+        (run == Edit::Run::writing && beginsRun(e, written)))
+        pushStep(e.undo, e);
 }
 
 static void moveRuns(Edit& e, const std::wstring& to) { // before that becomes the text
@@ -116,12 +127,13 @@ static void moveRuns(Edit& e, const std::wstring& to) { // before that becomes t
 static bool takeStep(QvWnd* w, std::deque<Edit::Step>& from, std::deque<Edit::Step>& back) {
     Edit& e = *w->edit;
     if (from.empty()) return false;
-    if (e.rich) pushStep(back, e);
+    pushStep(back, e);
     Edit::Step step = popStep(from);
     moveRuns(e, step.text);
+    if (!e.code) e.runs = std::move(step.runs);
     e.text = std::move(step.text);
     e.anchor = e.caret = std::min(step.caret, e.length());
-    e.typing = false;
+    e.run = Edit::Run::none;
     changed(w);
     return true;
 }
@@ -129,7 +141,7 @@ static bool takeStep(QvWnd* w, std::deque<Edit::Step>& from, std::deque<Edit::St
 // --- Changing the text ------------------------------------------------------------------------------------------
 
 // False when a part of the text had no room.
-static bool replaceSel(QvWnd* w, const std::wstring& with, bool typed, bool undoable) {
+static bool replaceSel(QvWnd* w, const std::wstring& with, Edit::Run run = Edit::Run::none, bool undoable = true) {
     Edit& e = *w->edit;
     const int start = e.selStart(), count = e.selEnd() - start;
     std::wstring text = normalize(e, with);
@@ -138,7 +150,7 @@ static bool replaceSel(QvWnd* w, const std::wstring& with, bool typed, bool undo
     cutTo(text, e.limit - (e.length() - count));
     const bool whole = text.size() == given;
     if (text.empty() && !count) return whole;
-    if (undoable) pushUndo(e, typed);
+    if (undoable) pushUndo(e, run, text);
     e.redo.clear();
     editMoveRuns(e, start, count, int(text.size()));
     e.text.replace(size_t(start), size_t(count), text);
@@ -165,18 +177,16 @@ static void setText(QvWnd* w, const std::wstring& text) {
 static void copySel(QvWnd* w) {
     const Edit& e = *w->edit;
     if (e.password || e.anchor == e.caret) return;
-    std::wstring text;
-    for (int i = e.selStart(); i < e.selEnd(); i++) {
-        text += e.text[size_t(i)];
-        if (e.rich && text.back() == L'\r') text += L'\n';
-    }
+    std::wstring text = e.text.substr(size_t(e.selStart()), size_t(e.selEnd() - e.selStart()));
+    if (e.rich) std::ranges::replace(text, L'\r', L'\n');
+    else std::erase(text, L'\r');
     qv_copy(qv::utf8(text));
 }
 
 static void cut(QvWnd* w) {
     if (w->edit->readOnly) return;
     copySel(w);
-    replaceSel(w, L"", false, true);
+    replaceSel(w, L"");
 }
 
 static void paste(QvWnd* w) {
@@ -189,12 +199,12 @@ static void paste(QvWnd* w) {
         const size_t begin = std::min(text.find_first_not_of(ENDS), text.size());
         text = text.substr(begin, text.find_last_not_of(ENDS) + 1 - begin);
     }
-    if (!text.empty() && !replaceSel(w, text, false, true)) notify(w, EN_MAXTEXT);
+    if (!text.empty() && !replaceSel(w, text)) notify(w, EN_MAXTEXT);
 }
 
 // --- Back to a moment -------------------------------------------------------------------------------------------
 
-static auto whole(Edit& e) { return std::tie(e.text, e.anchor, e.caret, e.typing, e.undo, e.redo); }
+static auto whole(Edit& e) { return std::tie(e.text, e.anchor, e.caret, e.run, e.undo, e.redo); }
 
 EditMoment editMoment(QvWnd* w) { return whole(*w->edit); }
 
@@ -211,46 +221,24 @@ static void moveCaret(QvWnd* w, int index, bool extend) {
     Edit& e = *w->edit;
     e.caret = placeFor(e, index);
     if (!extend) e.anchor = e.caret;
-    e.typing = false;
+    e.run = Edit::Run::none;
     showCaret(w);
 }
 
-static bool isWordCh(wchar_t c) { return iswalnum(wint_t(c)) || c == L'_' || c > 0x2E7F; }
-
-// By whole letters, as the caret goes: an emoji may be of several characters, and not all of them are a word's.
-static bool isWord(const Edit& e, int from, int to) {
-    return std::any_of(e.text.begin() + from, e.text.begin() + to, isWordCh);
-}
-
-static int wordLeft(QvWnd* w, int i, bool blanksToo = true) {
-    const Edit& e = *w->edit;
-    for (bool inWord = !blanksToo; i > 0;) {
-        const int before = editStep(w, i, -1);
-        if (isWord(e, before, i)) inWord = true;
-        else if (inWord) break;
-        i = before;
-    }
+static int wordLeft(QvWnd* w, int i) {
+    do i = editStep(w, i, -1);
+    while (i > 0 && !editWordAt(w, i).begins);
     return i;
 }
 
-static int wordRight(QvWnd* w, int i, bool blanksToo = true) {
-    const Edit& e = *w->edit;
-    for (bool inWord = true; i < e.length();) {
-        const int after = editStep(w, i, 1);
-        if (!isWord(e, i, after)) inWord = false;
-        else if (!inWord) break;
-        if (!inWord && !blanksToo) break;
-        i = after;
-    }
+static int wordRight(QvWnd* w, int i) {
+    do i = editStep(w, i, 1);
+    while (i < w->edit->length() && !editWordAt(w, i).begins);
     return i;
 }
 
 static void selectWord(QvWnd* w, int at) {
-    Edit& e = *w->edit;
-    const int next = editStep(w, at, 1);
-    const bool word = isWord(e, at, next);
-    e.anchor = word ? wordLeft(w, at, false) : at;
-    e.caret = word ? wordRight(w, at, false) : next;
+    std::tie(w->edit->anchor, w->edit->caret) = editWordAround(w, at);
     repaint(w);
 }
 
@@ -304,12 +292,17 @@ static bool moveKey(QvWnd* w, int key, bool shift, bool control) {
     return true;
 }
 
+static Edit::Run erasing(const Edit& e, bool word) {
+    return word || e.anchor != e.caret ? Edit::Run::none : Edit::Run::erasing;
+}
+
 static void deleteKey(QvWnd* w, bool shift, bool control) {
     Edit& e = *w->edit;
     if (e.readOnly) return;
     if (shift && e.anchor != e.caret) return cut(w);
+    const Edit::Run run = erasing(e, control);
     if (e.anchor == e.caret) e.anchor = control ? wordRight(w, e.caret) : editStep(w, e.caret, 1);
-    replaceSel(w, L"", false, true);
+    replaceSel(w, L"", run);
 }
 
 static void keyDown(QvWnd* w, int key) {
@@ -330,17 +323,16 @@ static void keyDown(QvWnd* w, int key) {
     case 'V': paste(w); break;
     case 'X': cut(w); break;
     case 'Y': takeStep(w, e.redo, e.undo); break;
-    case 'Z':
-        if (shift && e.rich) takeStep(w, e.redo, e.undo);
-        else SendMessageW(w, EM_UNDO, 0, 0);
-        break;
+    case 'Z': shift ? takeStep(w, e.redo, e.undo) : takeStep(w, e.undo, e.redo); break;
     }
 }
 
 static void backspace(QvWnd* w) {
     Edit& e = *w->edit;
-    if (e.anchor == e.caret) e.anchor = GetKeyState(VK_CONTROL) < 0 ? wordLeft(w, e.caret) : editBackspace(w, e.caret);
-    replaceSel(w, L"", false, true);
+    const bool control = GetKeyState(VK_CONTROL) < 0;
+    const Edit::Run run = erasing(e, control);
+    if (e.anchor == e.caret) e.anchor = control ? wordLeft(w, e.caret) : editBackspace(w, e.caret);
+    replaceSel(w, L"", run);
 }
 
 // What is not finished stands before the caret, and gives way to what the method makes of it.
@@ -352,7 +344,7 @@ static void showWord(QvWnd* w, const std::wstring& word) {
     if (e.readOnly || (e.word.empty() && word.empty())) return;
     if (!e.word.empty()) e.anchor = start;
     const int from = e.selStart();
-    replaceSel(w, word, true, true);
+    replaceSel(w, word, Edit::Run::writing);
     if (!w->edit) return; // whoever was told of the change has taken the control away
     e.word = e.text.substr(size_t(from), size_t(std::max(e.caret - from, 0)));
 }
@@ -361,11 +353,11 @@ static void charIn(QvWnd* w, wchar_t c) {
     const Edit& e = *w->edit;
     if (e.readOnly) return;
     if (c == L'\r') {
-        if (e.multiLine) replaceSel(w, L"\r", false, true);
+        if (e.multiLine) replaceSel(w, L"\r");
     } else if (c == L'\b') {
         backspace(w);
     } else if (c == L'\t' ? e.rich && e.multiLine : uint32_t(c) >= 32 && c != 127) {
-        replaceSel(w, std::wstring(1, c), true, true);
+        replaceSel(w, std::wstring(1, c), Edit::Run::writing);
     }
 }
 
@@ -457,13 +449,13 @@ static std::optional<LRESULT> onSelection(QvWnd* w, UINT msg, WPARAM wParam, LPA
         if (lParam) *reinterpret_cast<DWORD*>(lParam) = DWORD(e.selEnd());
         return MAKELPARAM(std::min(e.selStart(), 0xFFFF), std::min(e.selEnd(), 0xFFFF));
     case EM_SETSEL:
-        e.typing = false;
+        e.run = Edit::Run::none;
         if (int(wParam) == -1) e.anchor = e.caret, showCaret(w);
         else setSelection(w, int(wParam), int(lParam));
         return 0;
     case EM_EXGETSEL: *range = {e.selStart(), e.selEnd()}; return 0;
     case EM_EXSETSEL:
-        e.typing = false;
+        e.run = Edit::Run::none;
         setSelection(w, range->cpMin, range->cpMax);
         if (range->cpMin < 0) e.anchor = e.caret;
         return e.selEnd();
@@ -529,7 +521,7 @@ static std::optional<LRESULT> onText(QvWnd* w, UINT msg, WPARAM wParam, LPARAM l
     case EM_GETTEXTEX: return copyOut(e.text, lParam, reinterpret_cast<const GETTEXTEX*>(wParam)->cb / sizeof(wchar_t));
     case WM_GETTEXTLENGTH:
     case EM_GETTEXTLENGTHEX: return e.length();
-    case EM_REPLACESEL: replaceSel(w, textOf(lParam), false, wParam != 0); return 0;
+    case EM_REPLACESEL: replaceSel(w, textOf(lParam), Edit::Run::none, wParam != 0); return 0;
     case EM_FINDTEXTEXW: return findText(e, reinterpret_cast<FINDTEXTEXW*>(lParam));
     case EM_CANUNDO: return !e.undo.empty();
     case EM_UNDO:
@@ -540,7 +532,7 @@ static std::optional<LRESULT> onText(QvWnd* w, UINT msg, WPARAM wParam, LPARAM l
     case WM_PASTE:
     case EM_PASTESPECIAL: paste(w); return 0;
     case WM_CLEAR:
-        if (!e.readOnly) replaceSel(w, L"", false, true);
+        if (!e.readOnly) replaceSel(w, L"");
         return 0;
     }
     return {};

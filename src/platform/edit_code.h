@@ -8,8 +8,8 @@
 #include "platform/types.h"
 
 // A "RICHEDIT50W" with ES_MULTILINE and ES_AUTOHSCROLL wraps no line and scrolls sideways (also by Shift and the
-// wheel). It draws slim scroll bars of its own, and sends itself WM_VSCROLL when a drag has moved its lines. Rich
-// controls redo with Ctrl+Y or Ctrl+Shift+Z. EM_FINDTEXTEXW ignores case.
+// wheel). It draws slim scroll bars of its own, and sends itself WM_VSCROLL when a drag has moved its lines.
+// EM_FINDTEXTEXW ignores case.
 enum : DWORD { WS_HSCROLL = 0x00100000 };
 enum : DWORD { TM_RICHTEXT = 2, TM_MULTILEVELUNDO = 8, GT_DEFAULT = 0, GTL_DEFAULT = 0, FR_DOWN = 1 };
 
@@ -20,6 +20,7 @@ struct EditRun {
     std::optional<COLORREF> colour;
     bool bold = false;
     std::optional<COLORREF> back;
+    long long thing = 0; // what the characters stand for, to whoever owns the control. Undo brings it back, too
     bool operator==(const EditRun&) const = default;
 };
 
@@ -28,3 +29,4 @@ void editSetColours(HWND edit, COLORREF text, COLORREF back); // of all that no 
 // Replaces all runs. Give those of the whole text each time: only lines that show and look different are laid out
 // again. Runs move with their characters through typing and undo; WM_SETTEXT drops them.
 void editSetRuns(HWND edit, std::vector<EditRun> runs);
+std::vector<EditRun> editRuns(HWND edit);

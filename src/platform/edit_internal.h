@@ -51,11 +51,12 @@ struct Edit {
         std::wstring text;
         size_t before = 0, after = 0;
         int caret = 0;
+        std::vector<EditRun> runs = {}; // but not of code, which is coloured anew
     };
     std::deque<Step> undo, redo;
-    size_t undoLimit = 100;
-    bool typing = false; // the newest step began a run of typed characters
-    std::wstring word;   // before the caret: the input method may still change it
+    size_t undoLimit = 1000;
+    enum class Run { none, writing, erasing } run = Run::none; // of letters, which the newest step takes back together
+    std::wstring word;                                         // before the caret: the input method may still change it
 
     // Kept by edit_layout.cpp.
     bool dirty = true;   // the text or the mask has changed since it was laid out
@@ -70,7 +71,7 @@ struct Edit {
 };
 
 // All that a letter changes.
-using EditMoment = std::tuple<std::wstring, int, int, bool, std::deque<Edit::Step>, std::deque<Edit::Step>>;
+using EditMoment = std::tuple<std::wstring, int, int, Edit::Run, std::deque<Edit::Step>, std::deque<Edit::Step>>;
 EditMoment editMoment(QvWnd* w);
 void editReturn(QvWnd* w, const EditMoment& moment);
 
@@ -82,6 +83,9 @@ struct EditPlace {
     double x = 0;
     int y = 0;
 }; // in the laid-out text, which begins at (0, 0)
+struct EditWord {
+    bool begins = false, ends = false;
+}; // at a place: one may end where the next one begins
 
 qv::Font* editFont(QvWnd* w);
 int editLineCount(QvWnd* w);
@@ -93,9 +97,11 @@ int editHit(QvWnd* w, int x, int y);           // the same for a point of the cl
 int editStep(QvWnd* w, int index, int by);     // by 1 or -1: over a whole letter with its accents, a whole line break
 int editBeside(QvWnd* w, int index, int by);   // the same to the right or left, whichever way the text is read
 bool editReadLeftward(QvWnd* w, int index);    // the line there, as a whole
-int editBackspace(QvWnd* w, int index);        // from where a Backspace deletes: some scripts lose one sign of a letter
-POINT& editScroll(QvWnd* w);                   // with the caret in view, if that was asked for
-POINT editScrollRange(QvWnd* w);               // how far several lines can be scrolled
+EditWord editWordAt(QvWnd* w, int index);
+std::pair<int, int> editWordAround(QvWnd* w, int index);
+int editBackspace(QvWnd* w, int index); // from where a Backspace deletes: some scripts lose one sign of a letter
+POINT& editScroll(QvWnd* w);            // with the caret in view, if that was asked for
+POINT editScrollRange(QvWnd* w);        // how far several lines can be scrolled
 void editPaint(QvWnd* w);
 
 void editMoveRuns(Edit& e, int at, int removed, int added);
@@ -108,4 +114,5 @@ void editPaintBars(QvWnd* w, HDC dc);
 bool editOverBar(QvWnd* w, POINT at);
 bool editBarMouse(QvWnd* w, UINT msg, POINT at); // true: it was meant for a bar
 
-PangoAttrList* qv_noHyphens(); // in text.cpp
+PangoAttrList* qv_noHyphens();                                                        // in text.cpp
+EditWord qv_wordAt(const std::wstring& paragraph, const PangoLogAttr* attrs, int at); // in reading.cpp

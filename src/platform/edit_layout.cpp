@@ -4,6 +4,7 @@
 #include <span>
 
 #include "platform/edit_internal.h"
+#include "platform/reading.h"
 
 qv::Font* editFont(QvWnd* w) { return qv::measured(w->font ? static_cast<qv::Font*>(w->font) : qv::defaultFont()); }
 
@@ -194,6 +195,21 @@ bool editReadLeftward(QvWnd* w, int index) {
     const EditParagraph& p = shaped(w, paragraphOf(w, index));
     PangoLayoutLine* line = pango_layout_get_line_readonly(p.layout.get(), lineIn(p, within(p, index)));
     return pango_layout_line_get_resolved_direction(line) == PANGO_DIRECTION_RTL;
+}
+
+EditWord editWordAt(QvWnd* w, int index) {
+    const EditParagraph& p = shaped(w, paragraphOf(w, index));
+    const int at = within(p, index);
+    if (w->edit->password) return {at == 0, at == int(p.text.size())};
+    int count = 0;
+    return qv_wordAt(p.text, pango_layout_get_log_attrs_readonly(p.layout.get(), &count), at);
+}
+
+std::pair<int, int> editWordAround(QvWnd* w, int index) {
+    const EditParagraph& p = paragraphOf(w, index);
+    if (w->edit->password) return {0, w->edit->length()};
+    const auto [from, to] = qv::wordAround(p.text, size_t(within(p, index)));
+    return {p.start + int(from), p.start + int(to)};
 }
 
 int editBackspace(QvWnd* w, int index) {

@@ -17,6 +17,8 @@ void editSetRuns(HWND w, std::vector<EditRun> runs) {
     InvalidateRect(w, nullptr, FALSE);
 }
 
+std::vector<EditRun> editRuns(HWND w) { return qv_alive(w) && w->edit ? w->edit->runs : std::vector<EditRun>(); }
+
 // What is typed inside a run belongs to it; what is typed at either end does not.
 void editMoveRuns(Edit& e, int at, int removed, int added) {
     for (EditRun& run : e.runs) {

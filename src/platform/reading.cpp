@@ -7,7 +7,7 @@
 #include <cwctype>
 #include <numeric>
 
-#include "platform/internal.h"
+#include "platform/edit_internal.h"
 
 bool qv::readsPlainly(const std::wstring& text) {
     return std::all_of(text.begin(), text.end(), [](wchar_t c) {
@@ -19,16 +19,25 @@ bool qv::readsPlainly(const std::wstring& text) {
     });
 }
 
-static void readParagraph(const wchar_t* text, size_t count, bool code, qv::Sign* out) {
-    std::wstring whole(text, count);
-    for (wchar_t& c : whole) // each is to stay one character
+static std::string bytesOf(std::wstring& text) {
+    for (wchar_t& c : text) // each is to stay one character
         if (uint32_t(c) > 0x10FFFF || (c >= 0xD800 && c < 0xE000) || !c) c = 0xFFFD;
-    const std::string bytes = qv::utf8(whole);
-    PangoDirection direction = code ? PANGO_DIRECTION_LTR : PANGO_DIRECTION_WEAK_LTR;
-    guint8* levels = pango_log2vis_get_embedding_levels(bytes.data(), int(bytes.size()), &direction);
+    return qv::utf8(text);
+}
+
+static std::vector<PangoLogAttr> attrsOf(const std::string& bytes, size_t count) {
     std::vector<PangoLogAttr> attrs(count + 1);
     pango_get_log_attrs(bytes.data(), int(bytes.size()), -1, pango_language_get_default(), attrs.data(),
                         int(attrs.size()));
+    return attrs;
+}
+
+static void readParagraph(const wchar_t* text, size_t count, bool code, qv::Sign* out) {
+    std::wstring whole(text, count);
+    const std::string bytes = bytesOf(whole);
+    PangoDirection direction = code ? PANGO_DIRECTION_LTR : PANGO_DIRECTION_WEAK_LTR;
+    guint8* levels = pango_log2vis_get_embedding_levels(bytes.data(), int(bytes.size()), &direction);
+    const std::vector<PangoLogAttr> attrs = attrsOf(bytes, count);
     bool goesOn = false; // the letter before reaches out to the next one
     for (size_t i = 0; i <= count; i++) {
         const FriBidiJoiningType joins = i < count ? fribidi_get_joining_type(FriBidiChar(whole[i])) : 0;
@@ -50,6 +59,51 @@ std::vector<qv::Sign> qv::signsOf(const std::wstring& text, bool code) {
         from = end + 1;
     }
     return all;
+}
+
+// ---- words ----
+
+// Each is a word of its own, as it is one letter.
+static bool isEmoji(const std::wstring& text, int at) {
+    const auto followedBy = [&](wchar_t c) { return at + 1 < int(text.size()) && text[size_t(at) + 1] == c; };
+    return at < int(text.size()) && (g_unichar_type(gunichar(text[size_t(at)])) == G_UNICODE_OTHER_SYMBOL ||
+                                     followedBy(0xFE0F) || followedBy(0x20E3));
+}
+
+// Pango knows the words of scripts without blanks. It divides names such as file_name, and in Japanese marks some only
+// where they end.
+EditWord qv_wordAt(const std::wstring& text, const PangoLogAttr* attrs, int at) {
+    const int last = int(text.size());
+    const auto joins = [&](int i) { return i >= 0 && i < last && text[size_t(i)] == L'_'; };
+    const bool letter = at < last && g_unichar_isalnum(gunichar(text[size_t(at)]));
+    const bool start = attrs[at].is_word_start, end = attrs[at].is_word_end;
+    EditWord word = {(start || end) && letter && !joins(at - 1), end && !joins(at)};
+    if (joins(at)) word.begins = !joins(at - 1) && !end;
+    if (joins(at - 1)) word.ends = !joins(at) && !letter;
+    if (!attrs[at].is_cursor_position) return word;
+    int before = at - 1;
+    while (before > 0 && !attrs[before].is_cursor_position) before--;
+    word.begins |= isEmoji(text, at);
+    word.ends |= before >= 0 && isEmoji(text, before);
+    return word;
+}
+
+std::pair<size_t, size_t> qv::wordAround(const std::wstring& paragraph, size_t at) {
+    std::wstring text = paragraph;
+    const std::string bytes = bytesOf(text);
+    const std::vector<PangoLogAttr> attrs = attrsOf(bytes, text.size());
+    const int last = int(text.size()), place = std::min(int(at), last);
+    const auto step = [&](int i, int by) {
+        do i += by;
+        while (i > 0 && i < last && !attrs[size_t(i)].is_cursor_position);
+        return std::clamp(i, 0, last);
+    };
+    const auto word = [&](int i) { return qv_wordAt(text, attrs.data(), i); };
+    int from = place, to = step(place, 1);
+    while (from > 0 && !word(from).begins && !word(from).ends) from = step(from, -1);
+    if (place == last || !word(from).begins) return {size_t(place), size_t(to)};
+    while (to < last && !word(to).ends) to = step(to, 1);
+    return {size_t(from), size_t(to)};
 }
 
 std::string qv::sortKey(std::wstring name) {

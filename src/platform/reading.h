@@ -4,6 +4,7 @@
 #pragma once
 #include <cstdint>
 #include <string>
+#include <utility>
 #include <vector>
 
 namespace qv {
@@ -19,6 +20,9 @@ struct Sign {
 
 bool readsPlainly(const std::wstring& text);
 std::vector<Sign> signsOf(const std::wstring& text, bool code = false); // each line of code begins at the left
+
+// From where to where a word reaches, or the letter that belongs to none.
+std::pair<size_t, size_t> wordAround(const std::wstring& paragraph, size_t at);
 
 // Names sorted by these keys stand as the user's language has them.
 std::string sortKey(std::wstring name);

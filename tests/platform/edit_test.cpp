@@ -132,11 +132,23 @@ TEST_F(EditControl, ALineBreakIsOneStep) {
 }
 
 TEST_F(EditControl, UndoTakesBackRunsOfTyping) {
+    for (const DWORD style : {DWORD(0), DWORD(ES_MULTILINE)}) {
+        make(style);
+        type(L"one two, three");
+        for (int i = 0; i < 6; i++) key(SDLK_BACKSPACE);
+        ask(EM_SETSEL, 0, -1);
+        type(L"x");
+        std::vector<wstring> back, again;
+        while (ask(EM_CANUNDO)) key(SDLK_z, KMOD_LCTRL), back.push_back(text());
+        EXPECT_EQ(back, (std::vector<wstring>{L"one two,", L"one two, three", L"one two, ", L"one ", L""}));
+        for (int i = 0; i < 4; i++) key(SDLK_y, KMOD_LCTRL), again.push_back(text());
+        key(SDLK_z, KMOD_LCTRL | KMOD_LSHIFT);
+        EXPECT_EQ(text(), L"x");
+        back.pop_back();
+        std::ranges::reverse(back);
+        EXPECT_EQ(again, back);
+    }
     make(0);
-    type(L"abc");
-    key(SDLK_z, KMOD_LCTRL);
-    EXPECT_EQ(text(), L"");
-    EXPECT_FALSE(ask(EM_CANUNDO));
     type(L"ab");
     key(SDLK_LEFT);
     type(L"c");
@@ -148,12 +160,14 @@ TEST_F(EditControl, UndoTakesBackRunsOfTyping) {
 
     // Many different edits, each taken back to exactly what was there; only the newest hundred are kept.
     make(ES_MULTILINE);
+    ask(EM_SETUNDOLIMIT, 100);
     std::vector<wstring> before;
     for (int i = 0; i < 130; i++) {
-        before.push_back(text());
+        const wstring old = text();
         const int at = i * 7 % (int(text().size()) + 1);
         select(at, std::min(at + i % 4, int(text().size())));
         ask(EM_REPLACESEL, 1, LPARAM(i % 5 ? L"xyx" : L"\n"));
+        if (text() != old) before.push_back(old); // else there is nothing to take back
     }
     for (int i = 0; i < 100; i++) {
         EXPECT_TRUE(ask(EM_UNDO));
@@ -242,6 +256,25 @@ TEST_F(EditControl, WordsByKeyAndDoubleClick) {
     EXPECT_EQ(selection(), Selection(15, 15));
     key(SDLK_BACKSPACE, KMOD_LCTRL);
     EXPECT_EQ(text(), L"say hello! ");
+
+    const struct {
+        const wchar_t *line, *last, *rest; // the word at the end, and what a Ctrl+Backspace leaves
+    } lines[] = {{L"ภาษาไทยง่ายมาก", L"มาก", L"ภาษาไทยง่าย"},   {L"東京カメラ", L"カメラ", L"東京"},
+                 {L"안녕 세계", L"세계", L"안녕 "},           {L"well\u2764\uFE0F", L"\u2764\uFE0F", L"well"},
+                 {L"\U0001F44Dfine", L"fine", L"\U0001F44D"}, {L"a.file_name", L"file_name", L"a."}};
+    for (const auto& l : lines) {
+        const int length = int(wcslen(l.line)), start = length - int(wcslen(l.last));
+        make(0, l.line);
+        mouse(WM_LBUTTONDBLCLK, placeOf(start).x + 2, 5);
+        EXPECT_EQ(selection(), Selection(start, length)) << l.line;
+        select(length, length);
+        key(SDLK_BACKSPACE, KMOD_LCTRL);
+        EXPECT_EQ(text(), l.rest);
+    }
+    make(ES_PASSWORD, L"three small words");
+    select(17, 17);
+    key(SDLK_LEFT, KMOD_LCTRL);
+    EXPECT_EQ(caretAt(), 0) << "nobody is to learn where its words end";
 }
 
 TEST_F(EditControl, WholeEmoji) {
@@ -348,7 +381,7 @@ TEST_F(EditControl, Clipboard) {
     key(SDLK_a, KMOD_LCTRL);
     key(SDLK_c, KMOD_LCTRL);
     char* copied = SDL_GetClipboardText();
-    EXPECT_STREQ(copied, "a\r\nb");
+    EXPECT_STREQ(copied, "a\nb");
     SDL_free(copied);
     key(SDLK_x, KMOD_LCTRL);
     EXPECT_EQ(text(), L"");
