@@ -22,8 +22,6 @@ void send(const char* type, long long uid) {
     if (onlineOrToast()) g_net.send(Pkt(type).s("uid", uid));
 }
 
-void copyUsername(long long uid) { copyAndSay(W(uid == g_me.id ? g_me.name : userOf(uid).name)); }
-
 void showProfile(long long uid, long long gid) {
     POINT p;
     GetCursorPos(&p);
@@ -201,7 +199,7 @@ void memberMenu(long long gid, long long uid) {
     if (!me && (known || conversationWith(uid)))
         rows.push_back(MI(L"Message", Ic::MessageSquare, [uid] { openDm(uid, false); }));
     if (!me && known) rows.push_back(MI(L"Call", Ic::Phone, [uid] { openDm(uid, true); }));
-    if (known) rows.push_back(MI(L"Copy username", Ic::Copy, [uid] { copyUsername(uid); }));
+    if (known) rows.push_back(MI(L"Copy username", Ic::Copy, [uid] { copyAndSay(usernameOf(uid)); }));
     if (!me) {
         if (known) rows.push_back(menuSeparator());
         friendRow(rows, uid);

@@ -43,24 +43,27 @@ std::wstring chanTokensToNames(const std::wstring& text) {
     return out;
 }
 
-std::wstring chanNamesToTokens(long long gid, const std::wstring& text) {
+bool chanNameEnds(const std::wstring& text, size_t at) {
+    return at == text.size() || isBlank(text[at]) || std::wcschr(L".,!?;:)'\"", text[at]);
+}
+
+std::wstring chanNamesToTokens(long long gid, const std::wstring& text, const std::vector<bool>& verbatim) {
     if (!gid || text.find(L'#') == std::wstring::npos) return text;
 
-    std::vector<std::pair<std::wstring, long long>> names;
-    for (const auto& [id, c] : g_channels)
-        if (c.gid == gid && hasLink(c) && !c.name.empty()) names.emplace_back(W(c.name), id);
+    std::vector<std::pair<std::wstring, long long>> names; // of one name, the text channel comes first
+    for (int kind : {CH_TEXT, CH_VOICE})
+        for (const auto& [id, c] : g_channels)
+            if (c.gid == gid && c.kind == kind && !c.name.empty()) names.emplace_back(W(c.name), id);
     // The longer name first: with "dev" and "dev-chat", "#dev-chat" means the latter.
     std::stable_sort(names.begin(), names.end(),
                      [](const auto& a, const auto& b) { return a.first.size() > b.first.size(); });
 
-    auto endsWord = [&](size_t at) {
-        return at == text.size() || isBlank(text[at]) || std::wcschr(L".,!?;:)'\"", text[at]);
-    };
     std::wstring out;
     for (size_t i = 0; i < text.size();) {
-        if (text[i] == L'#' && (i == 0 || isBlank(text[i - 1]) || text[i - 1] == L'(')) {
+        const bool code = i < verbatim.size() && verbatim[i];
+        if (text[i] == L'#' && !code && (i == 0 || isBlank(text[i - 1]) || text[i - 1] == L'(')) {
             auto named = std::find_if(names.begin(), names.end(), [&](const auto& n) {
-                return text.compare(i + 1, n.first.size(), n.first) == 0 && endsWord(i + 1 + n.first.size());
+                return text.compare(i + 1, n.first.size(), n.first) == 0 && chanNameEnds(text, i + 1 + n.first.size());
             });
             if (named != names.end()) {
                 out += L"<#" + std::to_wstring(named->second) + L">";

@@ -62,3 +62,5 @@ long long userNamed(const std::string& name) {
     const auto found = std::ranges::lower_bound(all, PeopleInOrder::Entry(name, LLONG_MIN));
     return found != all.end() && found->first == name ? found->second : 0;
 }
+
+std::wstring usernameOf(long long uid) { return W(uid == g_me.id ? g_me.name : userOf(uid).name); }

@@ -37,3 +37,4 @@ std::vector<long long> everybody(); // whom I know at all, by id
 bool isKnown(long long uid);
 
 long long userNamed(const std::string& name); // in lower case; 0 for nobody
+std::wstring usernameOf(long long uid);       // empty when he has deleted his account

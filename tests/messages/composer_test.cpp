@@ -191,6 +191,107 @@ TEST_F(Composer, CompletesTheWordBeforeItSends) {
     EXPECT_EQ(text(), "@everyone ");
 }
 
+// Somebody comes or goes between the choice and the key, or between the look and the click.
+TEST_F(Composer, WhoWasChosenStaysChosen) {
+    for (long long uid = 10; uid < 30; uid++) {
+        g_users[uid].name = g_users[uid].display = "al" + std::to_string(uid);
+        g_users[uid].status = uid < 22 ? "online" : "offline";
+        g_members[7][uid] = {};
+        personChanged(uid);
+    }
+    auto turns = [&](long long uid, const char* status) {
+        g_users[uid].status = status;
+        personChanged(uid);
+        byOthers();
+        frame();
+    };
+    for (const int down : {0, 2, 7}) {
+        type("@al1");
+        frame();
+        for (int i = 0; i < down; i++) key(VK_DOWN);
+        const std::string wanted = chosen();
+        EXPECT_EQ(wanted, "al1" + std::to_string(down));
+        turns(10, "offline");
+        turns(18, "offline");
+        EXPECT_EQ(chosen(), wanted);
+        turns(10, "online"); // and pushes the last one out
+        turns(18, "online");
+        EXPECT_EQ(chosen(), wanted);
+        key(VK_TAB);
+        EXPECT_EQ(text(), "@" + wanted + " ");
+        fset(FIELD_COMPOSER, L"");
+    }
+    type("@al1");
+    frame();
+    key(VK_DOWN);
+    type("9"); // another question
+    frame();
+    EXPECT_EQ(chosen(), "al19");
+
+    fset(FIELD_COMPOSER, L"");
+    type("@al1");
+    frame();
+    passTime(1000);
+    const POINT at = middle(*find("al12"));
+    press(at);
+    turns(11, "offline");
+    release(at);
+    EXPECT_EQ(text(), "@al12 ");
+    fset(FIELD_COMPOSER, L"");
+    type("@al1");
+    frame();
+    passTime(1000);
+    const POINT seen = middle(*find("al12"));
+    turns(10, "offline");
+    click(seen);
+    EXPECT_EQ(text(), "@al1") << "nobody has seen who lies there now";
+    fset(FIELD_COMPOSER, L"");
+}
+
+// Two channels may have one name: it is the one that was picked, or stood there.
+TEST_F(Composer, ALinkKeepsItsChannel) {
+    g_channels[9] = g_channels[5];
+    g_channels[9].pos = 99;
+    auto pick = [&](int down) {
+        type("#de");
+        frame();
+        for (int i = 0; i < down; i++) key(VK_DOWN);
+        key(VK_TAB);
+    };
+    auto posted = [&] {
+        key(VK_RETURN);
+        const std::vector<Pkt> packets = sent("msg_send");
+        return packets.size() == 1 ? packets[0].g("content") : "";
+    };
+    pick(1);
+    MainWindow::key('Z', CTRL);
+    MainWindow::key('Y', CTRL);
+    EXPECT_EQ(text(), "#dev ");
+    EXPECT_EQ(posted(), "<#9>");
+
+    type("see ");
+    pick(1);
+    type("and ");
+    pick(0);
+    type("or #dev, `#dev`");
+    selectChannel(6); // a draft
+    selectChannel(5);
+    EXPECT_EQ(text(), "see #dev and #dev or #dev, `#dev`");
+    EXPECT_EQ(posted(), "see <#9> and <#5> or <#5>, `#dev`");
+
+    Msg mine;
+    mine.mid = 50;
+    mine.uid = 1;
+    mine.content = "in <#9> and <#77>";
+    g_chan[5].msgs.push_back(mine);
+    startEdit(mine);
+    type("!");
+    key(VK_RETURN);
+    const std::vector<Pkt> edits = sent("msg_edit");
+    ASSERT_EQ(edits.size(), 1u);
+    EXPECT_EQ(edits[0].g("content"), "in <#9> and <#77>!");
+}
+
 TEST_F(Composer, WhoHasDeletedHisAccountIsShownQuietly) {
     const char* const why = "This account doesn't exist any more.";
     const auto refuse = [&] { receive("error", {{{"ctx", "profile_get"}, {"msg", why}}}), frame(); };

@@ -17,8 +17,6 @@ TEST(Emojis, AreFoundByNameAndNamedByEmoji) {
     EXPECT_STREQ(emojiByName("heart")->emoji, "❤️");
     EXPECT_FALSE(emojiByName("Heart"));
 
-    EXPECT_EQ(replaceShortCodes("a:joy:b :nope:fire: :x :100:"), "a😂b :nope🔥 :x 💯");
-
     EXPECT_STREQ(emojiNameOf(L"👍🏽"), "thumbsup");
     EXPECT_STREQ(emojiNameOf(L"❤"), "heart"); // without its selector
     EXPECT_FALSE(emojiNameOf(L"a"));

@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include "base/text.h"
+#include "messages/composer/content.h"
 #include "messages/view/markup.h"
 #include "net/session.h"
 #include "store/chanrefs.h"
@@ -97,6 +98,7 @@ TEST_F(Texts, MarkupIsReadInTheAgreedOrder) {
         {L"||a||b||", "[|0 a]b||"},
         // Links
         {L"(https://x.y).", "([L https://x.y])."},
+        {L"(https://x.y/B_(S)) https://x.y/(a)b).", "([L https://x.y/B_(S)]) [L https://x.y/(a)b])."},
         {L"**http://a.b/c_d_e**", "[bL http://a.b/c_d_e]"},
         {L"seehttps://x.y<", "see[L https://x.y]<"},
         {L"HTTP://x.y", "HTTP://x.y"},
@@ -152,6 +154,9 @@ TEST_F(Texts, ChannelReferencesSurviveAnEdit) {
         {L"#Lounge #Rooms #----", L"<#14> #Rooms #----"},
     };
     for (const auto& c : CASES) EXPECT_EQ(chanNamesToTokens(7, c.typed), c.sent) << U(c.typed);
+    g_channels[11] = g_channels[14]; // a voice room that has the name of a text channel
+    g_channels[11].name = "dev";
+    EXPECT_EQ(chanNamesToTokens(7, L"#dev"), L"<#12>");
     EXPECT_EQ(chanNamesToTokens(0, L"#dev"), L"#dev");
 
     long long id = -1;
@@ -160,6 +165,19 @@ TEST_F(Texts, ChannelReferencesSurviveAnEdit) {
     EXPECT_EQ(id, -1);
     EXPECT_EQ(chanTokenAt(L"a<#0>", 1, id), 4u);
     EXPECT_EQ(id, 0);
+}
+
+TEST_F(Texts, ShortCodesStandByThemselves) {
+    const struct {
+        const char *typed, *sent;
+    } CASES[] = {
+        {":joy: (:joy:) :nope:fire: :x :100:", "😂 (😂) :nope:fire: :x 💯"},
+        {":joy::fire: 了解:joy: **:joy:**", "😂🔥 了解😂 **😂**"},
+        {"root:x:0:0 std::map::iterator at 10:100:20 a:joy: :joy:b", nullptr},
+        {"https://a.example/:key: `:x:` `a\n:x:`", nullptr},
+        {"> # :x:\n> `:x:`\n```\n:x: :joy:\n``` :x:\n:x:", "> # ❌\n> `:x:`\n```\n:x: :joy:\n``` :x:\n❌"},
+    };
+    for (const auto& c : CASES) EXPECT_EQ(replaceShortCodes(c.typed), c.sent ? c.sent : c.typed);
 }
 
 TEST_F(Texts, Invites) {

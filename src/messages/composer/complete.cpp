@@ -1,6 +1,7 @@
 #include "messages/composer/complete.h"
 
 #include "base/text.h"
+#include "messages/composer/content.h"
 #include "messages/composer/emojipanel.h"
 #include "messages/composer/emojis.h"
 #include "messages/composer/pending.h"
@@ -69,8 +70,6 @@ struct Candidate {
     long long uid;
 };
 
-std::wstring nameOf(long long uid) { return W(uid == g_me.id ? g_me.name : userOf(uid).name); }
-
 std::string small(std::wstring text) {
     for (wchar_t& c : text) c = wchar_t(towlower(wint_t(c)));
     return U(text);
@@ -78,7 +77,7 @@ std::string small(std::wstring text) {
 
 // What is searched: the display name, which decides the order, and the name.
 std::string searchedIn(long long uid) {
-    const std::wstring name = nameOf(uid);
+    const std::wstring name = usernameOf(uid);
     return name.empty() ? "" : small(wname(uid)) + '\0' + small(name);
 }
 
@@ -104,7 +103,7 @@ public:
         int score = !text.compare(end + 1, folded.size(), folded) ? NAME_BEGINS : !at ? DISPLAY_BEGINS : CONTAINS;
         const std::string_view display(text.data(), end);
         if (enough(score, display) || (among && !among->count(uid))) return;
-        const std::wstring name = nameOf(uid), shown = wname(uid);
+        const std::wstring name = usernameOf(uid), shown = wname(uid);
         if (score == CONTAINS && (query.size() < 2 || !(contains(name, query) || contains(shown, query)))) return;
         const std::string status = ustatus(uid);
         if (status == "offline" || status == "invisible") score += AWAY;
@@ -206,15 +205,31 @@ bool startsWithI(const std::wstring& text, const std::wstring& prefix) {
     return text.size() >= prefix.size() && _wcsnicmp(text.c_str(), prefix.c_str(), prefix.size()) == 0;
 }
 
+static bool same(const AcItem& a, const AcItem& b) { return a.insert == b.insert && a.id == b.id; }
+
+// News may move the rows between the choice and the key that inserts it, or push the chosen one out of the list.
+static void keepChosen(const std::vector<AcItem>& before, bool typed) {
+    if (std::ranges::equal(g_ac.rows, before, same)) return;
+    g_ac.keyedAt = g_mainCtx.mouse; // others lie under it now
+    if (g_ac.sel < 0 || g_ac.sel >= int(before.size())) return;
+    const AcItem& chosen = before[size_t(g_ac.sel)];
+    const auto isHeading = [](const AcItem& item) { return item.kind == AcItem::Heading; };
+    if (typed && std::all_of(before.begin(), before.begin() + g_ac.sel, isHeading)) return; // the best match
+    auto now = std::ranges::find_if(g_ac.rows, [&](const AcItem& item) { return same(item, chosen); });
+    if (now == g_ac.rows.end() && typed) return;
+    if (now == g_ac.rows.end())
+        now = g_ac.rows.insert(g_ac.rows.begin() + std::min(g_ac.sel, int(g_ac.rows.size())), chosen);
+    g_ac.sel = int(now - g_ac.rows.begin());
+}
+
 void acCompute() {
-    std::wstring title = std::exchange(g_ac.title, {});
-    bool opens = g_ac.rows.empty();
-    g_ac.rows.clear();
+    const std::wstring title = std::exchange(g_ac.title, {});
+    const std::vector<AcItem> before = std::exchange(g_ac.rows, {});
     HWND control = g_f[FIELD_COMPOSER].hwnd;
     DWORD from = 0, to = 0;
     SendMessageW(control, EM_GETSEL, WPARAM(&from), LPARAM(&to));
     std::wstring text = ftext(FIELD_COMPOSER);
-    opens |= std::exchange(g_ac.typed, text) != text; // a letter more puts other rows under the mouse
+    bool typed = std::exchange(g_ac.typed, text) != text;
     if (GetFocus() != control || from != to || to > text.size()) return;
     size_t start = to;
     while (start > 0 && !iswspace(wint_t(text[start - 1]))) start--;
@@ -235,10 +250,10 @@ void acCompute() {
     if (trigger == L'#' && c.kind != CH_DM) offerChannels(c.gid, query);
 
     if (g_ac.rows.empty()) return;
-    if (opens) g_ac.keyedAt = g_mainCtx.mouse;
-    g_ac.start = int(start);
-    g_ac.end = int(to);
+    typed |= std::exchange(g_ac.start, int(start)) != int(start);
+    typed |= std::exchange(g_ac.end, int(to)) != int(to);
     if (g_ac.title != title) g_ac.sel = 0;
+    keepChosen(before, typed);
     bool fits =
         g_ac.sel >= 0 && g_ac.sel < int(g_ac.rows.size()) && g_ac.rows[size_t(g_ac.sel)].kind != AcItem::Heading;
     if (!fits) {
@@ -259,17 +274,22 @@ void acMove(int step) {
     }
 }
 
-bool acApply() {
-    if (g_ac.sel < 0 || g_ac.sel >= int(g_ac.rows.size())) return false;
-    AcItem item = g_ac.rows[size_t(g_ac.sel)]; // the change of the text computes the list anew
-    if (item.kind == AcItem::Heading) return false;
+static void apply(const AcItem item) { // a copy: the change of the text computes the list anew
     if (item.kind == AcItem::Emoji) noteEmoji(EMOJIS[item.emoji].emoji);
     HWND control = g_f[FIELD_COMPOSER].hwnd;
     SendMessageW(control, EM_SETSEL, WPARAM(g_ac.start), g_ac.end);
-    SendMessageW(control, EM_REPLACESEL, TRUE, LPARAM(item.insert.c_str()));
+    if (item.kind == AcItem::Channel) insertChannel(item.id);
+    else SendMessageW(control, EM_REPLACESEL, TRUE, LPARAM(item.insert.c_str()));
     g_ac.rows.clear();
     g_ac.sel = 0;
     repaint();
+}
+
+bool acApply() {
+    if (g_ac.sel < 0 || g_ac.sel >= int(g_ac.rows.size())) return false;
+    const AcItem& item = g_ac.rows[size_t(g_ac.sel)];
+    if (item.kind == AcItem::Heading) return false;
+    apply(item);
     return true;
 }
 
@@ -318,12 +338,6 @@ void paintFigure(const AcItem& item, const RECT& r, COLORREF ground) {
     }
 }
 
-void choose(int i) {
-    g_ac.sel = i;
-    acApply();
-    g_focusField = FIELD_COMPOSER;
-}
-
 bool mouseLeads() {
     const POINT& p = g_ac.keyedAt;
     return !hovered({p.x, p.y, p.x + 1, p.y + 1}); // asked of a zone: leaving it brings the next frame
@@ -345,7 +359,10 @@ void paintChoice(int i, const RECT& r) {
     txt(item.label, {x, r.top, x + w, r.bottom}, F[FONT_LABEL], on ? C.text : C.textDim);
     if (!item.detail.empty())
         txt(item.detail, {x + w + px(8), r.top, r.right - px(6), r.bottom}, F[FONT_CAPTION], C.textMuted);
-    hit(r, [i] { choose(i); });
+    hit(r, about(item.insert + std::to_wstring(item.id), [item] {
+            apply(item);
+            g_focusField = FIELD_COMPOSER;
+        }));
 }
 
 } // namespace

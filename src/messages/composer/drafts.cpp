@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "base/text.h"
+#include "messages/composer/content.h"
 #include "messages/composer/recorder.h"
 #include "messages/composer/send.h"
 #include "messages/composer/upload.h"
@@ -54,13 +55,13 @@ void unsentSignedIn() {
 
 // What would be lost without it.
 static std::optional<Text> begun() {
-    Text t{.cid = g_writesTo, .content = fstr(FIELD_COMPOSER), .replyTo = g_replyTo};
+    Text t{.cid = g_writesTo, .content = composerContent(), .replyTo = g_replyTo};
     t.editing = g_editsLast ? MY_LAST : g_editing;
     t.files = g_pending;
     t.nonce = g_sentOnce;
     t.after = g_begunAfter;
     const Msg* old = t.editing ? findMsg(t.editing) : nullptr;
-    const bool unchanged = old && t.files.empty() && t.content == U(chanTokensToNames(W(old->content)));
+    const bool unchanged = old && t.files.empty() && t.content == old->content;
     if (!t.cid || unchanged || (t.content.empty() && t.files.empty() && !t.replyTo)) return {};
     return t;
 }
@@ -106,7 +107,7 @@ void giveDraftBack(long long cid, bool atOnce) {
     Text t = std::move(*found);
     g_unsent.erase(found);
     g_givingBack = true;
-    fset(FIELD_COMPOSER, chanTokensToNames(W(t.content)));
+    showContent(W(t.content));
     g_givingBack = false;
     SendMessageW(g_f[FIELD_COMPOSER].hwnd, EM_SETSEL, 0x7FFFFFFF, 0x7FFFFFFF); // whoever types on does so at its end
     for (PendingFile& f : t.files)
@@ -164,7 +165,7 @@ void draftWasPosted(const Msg& msg) {
     });
     if (returned != g_unsent.end()) return void(g_unsent.erase(returned));
     if (msg.cid != g_writesTo || !g_sentOnce || g_editing || !g_pending.empty()) return;
-    if (ftext(FIELD_COMPOSER) != chanTokensToNames(W(msg.content))) return;
+    if (composerContent() != msg.content) return;
     g_sentOnce = 0;
     fset(FIELD_COMPOSER, L"");
 }
@@ -175,12 +176,14 @@ void draftsCameAfter(long long cid, long long mid) {
         if (t.cid == cid) t.after = std::max(t.after, mid);
 }
 
-// It was written down up to a second before it was sent: the last letters may be missing.
+// It was written down up to a second before it was sent: the last letters may be missing, and channels that were typed
+// by hand.
 void settleUnsure(long long cid) {
+    const auto names = [](const std::string& text) { return trim(U(chanTokensToNames(W(text)))); };
     const auto wasSent = [cid](const Text& t) {
         return std::ranges::any_of(chanStateOf(cid).msgs, [&](const Msg& m) {
             return m.mid > t.after && m.uid == g_me.id && !m.kind && m.att.size() == t.files.size() &&
-                   trim(U(chanTokensToNames(W(m.content)))).starts_with(trim(t.content));
+                   names(m.content).starts_with(names(t.content));
         });
     };
     std::erase_if(g_unsent, [&](const Text& t) { return t.unsure && t.cid == cid && wasSent(t); });

@@ -16,25 +16,6 @@ const EmojiDef* emojiByName(const std::string& name) {
     return found == byName.end() ? nullptr : found->second;
 }
 
-std::string replaceShortCodes(const std::string& text) {
-    const size_t longest = 32;
-    std::string out;
-    for (size_t i = 0; i < text.size();) {
-        if (text[i] == ':') {
-            size_t end = text.find(':', i + 1);
-            const EmojiDef* e = nullptr;
-            if (end != std::string::npos && end - i - 1 <= longest) e = emojiByName(text.substr(i + 1, end - i - 1));
-            if (e) {
-                out += e->emoji;
-                i = end + 1;
-                continue;
-            }
-        }
-        out += text[i++]; // a colon that closes no name may open the next one
-    }
-    return out;
-}
-
 static std::wstring withoutSelectors(std::wstring s) {
     std::erase(s, wchar_t(0xFE0F));
     return s;

@@ -15,8 +15,6 @@ extern const EmojiDef EMOJIS[EMOJI_COUNT];
 
 const EmojiDef* emojiByName(const std::string& name); // exact; null for none
 
-std::string replaceShortCodes(const std::string& text); // ":joy:" by the emoji, inside words too
-
 // The name of an emoji as it stands in a text: without regard to U+FE0F, a skin tone dropped if need be. Null for none.
 const char* emojiNameOf(const std::wstring& emoji);
 

@@ -2,7 +2,7 @@
 
 #include "base/text.h"
 #include "messages/composer/complete.h"
-#include "messages/composer/emojis.h"
+#include "messages/composer/content.h"
 #include "messages/composer/format.h"
 #include "messages/composer/drafts.h"
 #include "messages/composer/upload.h"
@@ -10,13 +10,12 @@
 #include "net/session.h"
 #include "servers/actions.h"
 #include "servers/navigation.h"
-#include "store/chanrefs.h"
 #include "store/messages.h"
 #include "ui/ui.h"
 
 long long g_replyTo = 0, g_editing = 0;
 bool g_editsLast = false;
-static std::wstring g_editBegan; // what stood in the field then
+static std::string g_editBegan; // what stood in the field then
 
 static const size_t MOST_BYTES = 8000; // 2000 characters of four bytes
 
@@ -37,8 +36,8 @@ void startEdit(const Msg& msg) {
     if (g_editing != msg.mid) {
         parkComposer(); // a draft, or another edit
         g_editing = msg.mid;
-        fset(FIELD_COMPOSER, chanTokensToNames(W(msg.content)));
-        g_editBegan = ftext(FIELD_COMPOSER);
+        showContent(W(msg.content));
+        g_editBegan = composerContent();
     }
     g_focusField = FIELD_COMPOSER;
     SendMessageW(g_f[FIELD_COMPOSER].hwnd, EM_SETSEL, 0x7FFFFFFF, 0x7FFFFFFF);
@@ -92,18 +91,16 @@ static void sendEdit(const std::string& content) {
 
 void sendComposer() {
     g_newSince.erase(g_selChan);
-    std::string content = replaceShortCodes(trim(fstr(FIELD_COMPOSER)));
     g_ac.rows.clear();
     g_fmtBubble = false;
     if (!g_selChan || g_editsLast) return;
-    const Channel& channel = channelOf(g_selChan);
-    if (channel.kind != CH_DM) content = U(chanNamesToTokens(channel.gid, W(content)));
+    const std::string content = contentToSend(channelOf(g_selChan).gid);
     if (!onlineOrToast()) return;
     if (content.size() > MOST_BYTES) {
         toast(L"Message too long", L"Messages can be up to 2000 characters.", AMBER, Ic::Info, 4500);
         return;
     }
-    if (g_editing && ftext(FIELD_COMPOSER) == g_editBegan) return cancelReplyOrEdit(); // it may be another one by now
+    if (g_editing && composerContent() == g_editBegan) return cancelReplyOrEdit(); // it may be another one by now
     if (g_editing) return sendEdit(content);
     if (content.empty() && g_pending.empty()) return;
     if (!g_pending.empty() && uploadRuns()) return;

@@ -1,5 +1,6 @@
 #include "messages/view/markup.h"
 
+#include <algorithm>
 #include <cwchar>
 
 #include "base/text.h"
@@ -50,8 +51,10 @@ static bool codeBlock(const std::vector<std::wstring>& lines, size_t& at, std::w
 
 std::vector<RtBlock> rtBlocks(const std::wstring& text) {
     std::vector<std::wstring> lines;
+    std::vector<size_t> starts;
     for (size_t from = 0;;) {
         size_t end = text.find(L'\n', from);
+        starts.push_back(from);
         lines.push_back(text.substr(from, end == std::wstring::npos ? end : end - from));
         if (end == std::wstring::npos) break;
         from = end + 1;
@@ -65,8 +68,11 @@ std::vector<RtBlock> rtBlocks(const std::wstring& text) {
     std::vector<RtBlock> blocks;
     for (size_t i = 0; i < lines.size(); i++) {
         RtBlock block;
+        const size_t start = starts[i];
         if (lines[i].starts_with(FENCE) && codeBlock(lines, i, block.text)) {
             block.kind = RtBlock::Code;
+            block.lines = {{0, start}};
+            block.end = starts[i] + lines[i].size();
             blocks.push_back(std::move(block));
             continue;
         }
@@ -78,8 +84,13 @@ std::vector<RtBlock> rtBlocks(const std::wstring& text) {
             break;
         }
         bool merges = block.kind == RtBlock::Paragraph || block.kind == RtBlock::Quote;
-        if (merges && !blocks.empty() && blocks.back().kind == block.kind) blocks.back().text += L'\n' + block.text;
+        merges = merges && !blocks.empty() && blocks.back().kind == block.kind;
+        const size_t marker = lines[i].size() - block.text.size();
+        if (merges) blocks.back().text += L'\n' + block.text;
         else blocks.push_back(std::move(block));
+        RtBlock& now = blocks.back();
+        now.end = start + lines[i].size();
+        now.lines.emplace_back(now.text.size() - (now.end - start - marker), start + marker);
     }
     return blocks;
 }
@@ -158,8 +169,7 @@ private:
         if (t[i] != L'`') return false;
         size_t end = next(Tick, i + 1);
         if (end >= in_.end || end == i + 1) return false;
-        run(t.substr(i + 1, end - i - 1), RtFlag::Code);
-        i = end + 1;
+        run(t.substr(i + 1, end - i - 1), RtFlag::Code, end + 1);
         return true;
     }
 
@@ -209,10 +219,11 @@ private:
         if (t[i] != L'h' || (t.compare(i, 8, L"https://") != 0 && t.compare(i, 7, L"http://") != 0)) return false;
         size_t end = i;
         while (end < in_.end && !isBlank(t[end]) && t[end] != L'"' && t[end] != L'<' && t[end] != L'>') end++;
-        while (std::wcschr(L".,;:!?)'", t[end - 1])) end--;
+        const auto count = [&](wchar_t c) { return std::count(t.begin() + long(i), t.begin() + long(end), c); };
+        for (auto extra = count(L')') - count(L'('); std::wcschr(L".,;:!?)'", t[end - 1]); end--)
+            if (t[end - 1] == L')' && extra-- <= 0) break; // its "(" is in the address
         std::wstring target = t.substr(i, end - i);
-        run(withMarksShown(target), RtFlag::Link, 0, target);
-        i = end;
+        run(withMarksShown(target), RtFlag::Link, end, 0, target);
         return true;
     }
 
@@ -220,8 +231,7 @@ private:
         long long id = 0;
         size_t len = t[i] == L'<' ? chanTokenAt(t, i, id) : 0;
         if (!len) return false;
-        run(chanLinkText(id), RtFlag::Channel, chanCanLink(id) ? id : 0);
-        i += len;
+        run(chanLinkText(id), RtFlag::Channel, i + len, chanCanLink(id) ? id : 0);
         return true;
     }
 
@@ -232,10 +242,9 @@ private:
         while (t[end - 1] == L'.') end--;
         if (end == i + 1) return false;
         std::string name = U(t.substr(i + 1, end - i - 1));
-        if (long long uid = mentioned(lowerAscii(name))) run(L"@" + wname(uid), RtFlag::Mention, uid);
-        else if (name == "everyone" || name == "here") run(L"@" + W(name), RtFlag::Mention);
+        if (long long uid = mentioned(lowerAscii(name))) run(L"@" + wname(uid), RtFlag::Mention, end, uid);
+        else if (name == "everyone" || name == "here") run(L"@" + W(name), RtFlag::Mention, end);
         else return false;
-        i = end;
         return true;
     }
 
@@ -246,13 +255,15 @@ private:
     // ---- output ----
 
     void flush() {
-        if (!plain_.empty()) runs_.push_back({plain_, in_.flags, in_.spoiler, L"", 0});
+        if (!plain_.empty()) runs_.push_back({plain_, in_.flags, in_.spoiler});
         plain_.clear();
     }
 
-    void run(const std::wstring& text, uint32_t flag, long long id = 0, const std::wstring& target = L"") {
+    // What stands from here up to `end` is shown as this text.
+    void run(const std::wstring& text, uint32_t flag, size_t end, long long id = 0, const std::wstring& target = L"") {
         flush();
-        runs_.push_back({text, in_.flags | flag, in_.spoiler, target, id});
+        runs_.push_back({text, in_.flags | flag, in_.spoiler, target, id, i, end});
+        i = end;
     }
 
     void enter(size_t begin, size_t end, size_t after, uint32_t flag, int spoiler) {
@@ -276,4 +287,22 @@ private:
 
 void rtInline(const std::wstring& text, uint32_t flags, int spoiler, int& counter, std::vector<RtRun>& runs) {
     InlineParser(text, flags, spoiler, counter, runs).parse();
+}
+
+std::vector<bool> rtVerbatim(const std::wstring& text) {
+    std::vector<bool> verbatim(text.size() + 1);
+    for (const RtBlock& block : rtBlocks(text)) {
+        if (block.kind == RtBlock::Code)
+            std::fill(verbatim.begin() + long(block.lines[0].second), verbatim.begin() + long(block.end), true);
+        std::vector<RtRun> runs;
+        int spoilers = 0;
+        if (block.kind != RtBlock::Code) rtInline(block.text, 0, -1, spoilers, runs);
+        auto line = block.lines.begin();
+        for (const RtRun& run : runs)
+            for (size_t i = run.from; i < run.to && run.flags & (RtFlag::Code | RtFlag::Link); i++) {
+                while (line + 1 != block.lines.end() && line[1].first <= i) line++;
+                verbatim[line->second + i - line->first] = true;
+            }
+    }
+    return verbatim;
 }

@@ -4,6 +4,7 @@
 #pragma once
 #include <cstdint>
 #include <string>
+#include <utility>
 #include <vector>
 
 // Style bits of runs and of laid-out pieces.
@@ -30,7 +31,9 @@ struct RtFlag {
 struct RtBlock {
     enum : int { Paragraph, Code, Quote, Heading1, Heading2, Heading3, Bullet };
     int kind = Paragraph;
-    std::wstring text; // without the line's marker; merged lines are joined by a line feed
+    std::wstring text;                            // without the line's marker; merged lines are joined by a line feed
+    std::vector<std::pair<size_t, size_t>> lines; // where each begins, in this text and in the message
+    size_t end = 0;                               // in the message
 };
 
 struct RtRun {
@@ -38,7 +41,8 @@ struct RtRun {
     uint32_t flags = 0;
     int spoiler = -1; // number of the innermost spoiler
     std::wstring link;
-    long long id = 0; // mentioned user or referenced channel
+    long long id = 0;        // mentioned user or referenced channel
+    size_t from = 0, to = 0; // in the block's text, for those of RtFlag::Ones
 };
 
 std::vector<RtBlock> rtBlocks(const std::wstring& text);
@@ -46,3 +50,6 @@ std::vector<RtBlock> rtBlocks(const std::wstring& text);
 // Appends the runs of one block. `counter` numbers the spoilers of a whole message: start it at 0 and hand it on from
 // block to block. Code blocks are not parsed.
 void rtInline(const std::wstring& text, uint32_t flags, int spoiler, int& counter, std::vector<RtRun>& runs);
+
+// Which characters belong to code or to an address: whoever replaces what was typed leaves them alone.
+std::vector<bool> rtVerbatim(const std::wstring& text);
