@@ -234,8 +234,13 @@ std::optional<LRESULT> onInput(HWND wnd, UINT msg, WPARAM wp, LPARAM lp) {
     switch (msg) {
     case WM_MOUSEMOVE: mouseMove(wnd, at); break;
     case WM_MOUSELEAVE: mouseLeave(); break;
-    case WM_LBUTTONDOWN:
-    case WM_LBUTTONDBLCLK: press(wnd, at); break;
+    case WM_LBUTTONDOWN: press(wnd, at); break;
+    case WM_LBUTTONDBLCLK:
+        press(wnd, at);
+        if (!g_mainCtx.pressed.text) break;
+        selWord(at.x, at.y);
+        g_mainCtx.drag = nullptr; // a hand that trembles does not change it
+        break;
     case WM_LBUTTONUP: release(at); break;
     case WM_RBUTTONDOWN:
     case WM_RBUTTONDBLCLK:

@@ -17,15 +17,14 @@ static std::wstring shownText(const std::string& content) {
     return W(trim(content.substr(0, at) + content.substr(at + length)));
 }
 
-static bool endsName(char c) {
-    bool letter = (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z');
-    return !letter && !(c >= '0' && c <= '9') && c != '.' && c != '_';
+static bool isNameChar(char c) {
+    return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9') || c == '_';
 }
 
 static bool names(const std::string& text, const std::string& mention) {
     for (size_t at = text.find(mention); at != std::string::npos; at = text.find(mention, at + 1)) {
-        size_t end = at + mention.size();
-        if (end == text.size() || endsName(text[end])) return true;
+        const size_t after = text.find_first_not_of('.', at + mention.size()); // a name has dots, but not at its end
+        if (after == std::string::npos || !isNameChar(text[after])) return true;
     }
     return false;
 }

@@ -440,7 +440,9 @@ TEST_F(List, WhatIsSelectedIsCopiedAsItReads) {
     receive("history", {{{"cid", "10"}, {"more", "0"}},
                         message(1, wrapped),
                         message(2, "- a ||hidden|| point"),
-                        message(3, "**last** one")});
+                        message(3, "**last** one\n\n```\na\n\n\nb\n```\n@tovi_k: # x")});
+    g_users[2].name = "tovi_k";
+    g_users[2].display = "Tovi Kern"; // somebody else may be called tovi
     paint();
     ASSERT_EQ(g_tboxesPrev.size(), 3u);
     const RECT first = g_tboxesPrev.front().r, last = g_tboxesPrev.back().r;
@@ -451,11 +453,30 @@ TEST_F(List, WhatIsSelectedIsCopiedAsItReads) {
         selDrag(ends[1 - from].x, ends[1 - from].y);
         return U(selText());
     };
-    EXPECT_EQ(selected(0), wrapped + "\n\u2022 a  point\nlast one");
+    const std::string rest = " point\nlast one\n\na\n\n\nb\n@tovi_k: # x";
+    EXPECT_EQ(selected(0), wrapped + "\n\u2022 a " + rest);
     EXPECT_EQ(selected(1), selected(0)) << "also from the end to the beginning";
     g_revealed.insert(spoilerKey(2, 0));
-    EXPECT_EQ(selected(0), wrapped + "\n\u2022 a hidden point\nlast one");
+    EXPECT_EQ(selected(0), wrapped + "\n\u2022 a hidden" + rest);
     g_revealed.clear();
+    selClear();
+}
+
+TEST_F(List, ADoubleClickSelectsAWord) {
+    receive("history", {{{"cid", "10"}, {"more", "0"}},
+                        message(1, "so wo**nder**ful, yes"),
+                        message(2, "\u0E07\u0E48\u0E32\u0E22\u0E21\u0E32\u0E01")});
+    paint();
+    auto wordAt = [](size_t message, size_t piece, int letter) {
+        const TBox& box = g_tboxesPrev[message];
+        const RtPiece& p = box.layout->pieces[piece];
+        selWord(box.x + p.x + pieceCharX(p, letter) + 1, box.y + p.y + 3);
+        return selText();
+    };
+    EXPECT_EQ(wordAt(0, 0, 4), L"wonderful");
+    EXPECT_EQ(wordAt(0, 2, 2), L"wonderful");
+    EXPECT_EQ(wordAt(0, 2, 5), L"yes");
+    EXPECT_EQ(wordAt(1, 0, 5), L"\u0E21\u0E32\u0E01") << "without blanks";
     selClear();
 }
 

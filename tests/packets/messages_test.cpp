@@ -31,6 +31,8 @@ TEST_F(Messages, WhatMentionsMe) {
         {"@mossy and @moss", "", "online", true},
         {"hi @mossy", "", "online", false},
         {"mail @moss.b", "", "online", false},
+        {"Thanks @moss.", "", "online", true},
+        {"@moss... so", "", "online", true},
         {"@moss_x", "", "online", false},
         {"moss", "", "online", false},
         {"@everyone", "", "online", false},

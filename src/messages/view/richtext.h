@@ -20,7 +20,7 @@ struct RtPiece {
     int link = -1;    // index into RtLayout.links
     long long id = 0; // mentioned user or referenced channel
     int asc = 0;      // emoji: the ascent that puts it on the line
-    uint8_t brk = 0;  // before this piece: 0 nothing, 1 a wrapped line, 2 a new line
+    int newLines = 0; // before this piece; a wrapped line is none
     enum : uint8_t { Before = 1, After = 2 };
     uint8_t joined = 0;    // its first or last letter is written in one stroke with the next piece's
     uint8_t level = 0;     // odd: read from its right end, as Arabic and Hebrew are

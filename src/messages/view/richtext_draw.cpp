@@ -1,6 +1,7 @@
 #include "base/text.h"
 #include "base/webhost.h"
 #include "messages/composer/emojis.h"
+#include "messages/notices.h"
 #include "messages/view/richtext.h"
 #include "messages/view/select.h"
 #include "modals/stack.h"
@@ -99,7 +100,7 @@ struct Painter {
             fillR(wide, 4 * g_dpi, C.nav);
             return C.textMuted;
         }
-        hit(wide, [cid = p.id] { selectChannel(cid); });
+        hit(wide, [cid = p.id] { openChannel(cid); });
         return pill(wide);
     }
 

@@ -105,9 +105,10 @@ public:
         bool first = true;
         for (const RtBlock& block : rtBlocks(text)) {
             bool heading = block.kind >= RtBlock::Heading1 && block.kind <= RtBlock::Heading3;
-            breakHere(2);
-            if (!first) y += px(heading ? 6 : 2);
-            first = false;
+            if (!std::exchange(first, false)) {
+                y += px(heading ? 6 : 2);
+                newLines++;
+            }
             if (block.kind == RtBlock::Code) codeBlock(block.text);
             else textBlock(block, spoilers);
         }
@@ -116,12 +117,8 @@ public:
     }
 
 private:
-    // What comes next is separated from what was before. The first piece has nothing before it.
-    void breakHere(int kind) { nextBreak = std::max(nextBreak, kind); }
-
     RtPiece& add(RtPiece piece) {
-        piece.brk = uint8_t(out->pieces.empty() ? 0 : nextBreak);
-        nextBreak = 0;
+        piece.newLines = std::exchange(newLines, 0);
         out->pieces.push_back(std::move(piece));
         return out->pieces.back();
     }
@@ -133,7 +130,7 @@ private:
         for (size_t start = 0; start <= code.size();) {
             size_t end = std::min(code.find(L'\n', start), code.size());
             std::wstring line = code.substr(start, end - start);
-            breakHere(2);
+            if (start) newLines++;
             if (line.empty()) y += h;
             if (!qv::readsPlainly(line)) signs = qv::signsOf(line, true);
             for (size_t at = 0; at < line.size();) {
@@ -185,7 +182,7 @@ private:
         runAt = 0;
         for (run = runs.data(); run != runs.data() + runs.size(); runAt += run++->text.size()) writeRun();
         signs.clear();
-        endLine(1);
+        endLine();
         y -= px(3); // no spacing under the last line
         if (mirrored && block.kind == RtBlock::Bullet) {
             RtPiece& dot = out->pieces[bullet];
@@ -252,7 +249,7 @@ private:
         add(std::move(blanks));
     }
 
-    void endLine(int kind) {
+    void endLine() {
         settle();
         size_t first = lineStart;
         while (first < out->pieces.size() && out->pieces[first].x < indent) first++; // a bullet
@@ -268,7 +265,6 @@ private:
         }
         y += std::max(ascent + descent, lineH) + px(3);
         beginLine();
-        breakHere(kind);
     }
 
     void raise(int h, int asc) {
@@ -325,7 +321,8 @@ private:
         }
         for (size_t i = 0; i < text.size();) {
             if (text[i] == L'\n') {
-                endLine(2);
+                endLine();
+                newLines++;
                 i++;
                 continue;
             }
@@ -380,7 +377,7 @@ private:
     void beginWord(size_t from, int w) {
         bool breaks = signs.empty() || signs[runAt + from].breaks;
         if (!signs.empty() && breaks) w = unbroken(from);
-        if (!fits(w)) endLine(breaks);
+        if (!fits(w)) endLine();
     }
 
     // How wide the text is from there to where a line may end next. Blanks at its end may reach beyond the line.
@@ -415,7 +412,7 @@ private:
             size_t end = from + charsThatFit(rtFont(run->flags), run->text, from, width - x);
             if (end >= to) break;
             place(from, end, measure(from, end), false);
-            endLine(0);
+            endLine();
             from = end;
             // A rest of more letters than the line has pixels need not be measured, and must not be for every line.
             if (to - from <= size_t(std::max(width, 0)) + 2) w = measure(from, to);
@@ -449,7 +446,7 @@ private:
         for (const Part& part : all) total += part.w;
         beginWord(from, total);
         for (const Part& part : all) {
-            if (x > indent && x + (part.emoji ? emojiSize : part.w) > width) endLine(1);
+            if (x > indent && x + (part.emoji ? emojiSize : part.w) > width) endLine();
             if (part.emoji) placeEmoji(part);
             else writeLong(part.from, part.to, part.w, false);
         }
@@ -473,7 +470,7 @@ private:
 
     std::shared_ptr<RtLayout> out = std::make_shared<RtLayout>();
     int width, emojiSize, emojiGap;
-    int y = 0, nextBreak = 0;
+    int y = 0, newLines = 0;
     std::vector<RtRun> runs;     // of the block
     std::vector<qv::Sign> signs; // of all their characters; none where they are read plainly
     const RtRun* run = nullptr;  // the one that is being written

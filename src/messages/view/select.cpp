@@ -3,6 +3,7 @@
 #include "platform/reading.h"
 #include "servers/navigation.h"
 #include "store/messages.h"
+#include "store/people.h"
 #include "ui/drag.h"
 #include "ui/ui.h"
 
@@ -104,6 +105,37 @@ void selDrag(int x, int y) {
     repaint();
 }
 
+// Words go on across bold letters and the ends of wrapped lines.
+void selWord(int x, int y) {
+    const SelPos at = selPosAt(x, y);
+    const auto box = std::ranges::find(g_tboxesPrev, at.mid, &TBox::mid);
+    if (box == g_tboxesPrev.end() || box->layout->pieces.empty()) return;
+    const std::vector<RtPiece>& pieces = box->layout->pieces;
+    size_t first = size_t(at.piece), place = 0;
+    while (first && !pieces[first].newLines) first--;
+    std::wstring text;
+    for (size_t i = first; i < pieces.size() && (i == first || !pieces[i].newLines); i++) {
+        if (int(i) == at.piece) place = text.size() + size_t(at.offset);
+        text += pieces[i].text;
+    }
+    const RtPiece& p = pieces[size_t(at.piece)];
+    const int read = x - box->x - p.x, edge = pieceCharX(p, at.offset);
+    if (place && (p.level % 2 ? p.w - read : read) < edge) place--; // on the right half of the letter before
+    auto [from, to] = qv::wordAround(text, place);
+    const auto positionOf = [&](size_t i, bool end) {
+        size_t piece = first;
+        while (i > pieces[piece].text.size() || (!end && i == pieces[piece].text.size()))
+            i -= pieces[piece++].text.size();
+        return SelPos{at.mid, int(piece), int(i)};
+    };
+    if (from == to) return;
+    g_selA = positionOf(from, false);
+    g_selB = positionOf(to, true);
+    g_selOn = true;
+    SetFocus(g_hwnd);
+    repaint();
+}
+
 bool selRange(long long mid, int piece, int length, int& from, int& to) {
     SelPos a = first(), b = last();
     auto here = std::make_pair(mid, piece);
@@ -120,10 +152,15 @@ static std::wstring selectedOf(const Msg& msg) {
         const RtPiece& p = msg.layout->pieces[i];
         int from, to;
         if (!selRange(msg.mid, int(i), int(p.text.size()), from, to)) continue;
-        if (began && p.brk == 2) text += L'\n'; // a wrapped line holds its own blank
+        if (began) text.append(size_t(p.newLines), L'\n'); // a wrapped line holds its own blank
         began = true;
         if (p.spoiler >= 0 && !g_revealed.count(spoilerKey(msg.mid, p.spoiler))) continue;
-        text += p.text.substr(size_t(from), size_t(to - from));
+        // Names are not unique: pasted, the one that is shown may mention another person.
+        const std::wstring name = p.flags & RtFlag::Mention && p.id ? usernameOf(p.id) : L"";
+        const RtPiece* before = i ? &msg.layout->pieces[i - 1] : nullptr;
+        const bool goesOn = before && before->flags & RtFlag::Mention && before->id == p.id && text.ends_with(name);
+        if (name.empty()) text += p.text.substr(size_t(from), size_t(to - from));
+        else if (!goesOn) text += L"@" + name;
         if (p.text == L"\u2022") text += L' ';
     }
     return text;

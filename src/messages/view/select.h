@@ -34,6 +34,7 @@ extern int g_selSession;      // the press (g_dragSession) that began it
 
 SelPos selPosAt(int x, int y);
 void selDrag(int x, int y); // the drag action of selectable text
+void selWord(int x, int y); // by a double click
 
 // What is selected of a piece, as offsets; false for nothing.
 bool selRange(long long mid, int piece, int length, int& from, int& to);
