@@ -243,8 +243,8 @@ TEST_F(Composer, WhoWasChosenStaysChosen) {
     passTime(1000);
     const POINT seen = middle(*find("al12"));
     turns(10, "offline");
-    click(seen);
-    EXPECT_EQ(text(), "@al1") << "nobody has seen who lies there now";
+    EXPECT_FALSE(takesPress(g_mainCtx, g_mainCtx.hits.at(size_t(hitIndexAt(g_mainCtx, seen)))))
+        << "nobody has seen who lies there now";
     fset(FIELD_COMPOSER, L"");
 }
 
