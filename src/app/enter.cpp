@@ -68,8 +68,7 @@ constexpr int UNSEEN = 450; // ms in which nobody has seen what is new, and a fi
 static bool isStray(int vk, bool held, unsigned at) {
     if (held) return !breaksLines();
     const Listener here = listener();
-    const bool sameField =
-        vk == VK_RETURN && isField(here.field) && here == g_first.to && !refusedSince(g_first.at);
+    const bool sameField = vk == VK_RETURN && isField(here.field) && here == g_first.to && !refusedSince(g_first.at);
     if (vk == g_first.vk && int(at - g_first.at) < UNSEEN && !sameField) return true;
     if (vk == VK_RETURN && g_keysThen == g_keys && int(at - g_keyboardMovedAt) < UNSEEN) return true;
     g_first = {vk, at, here, isField(here.field) ? controlText(here.field) : L""};

@@ -105,8 +105,8 @@ static void tellMicrophoneTrouble(DeviceTrouble trouble) {
         toast(L"Microphone disconnected", L"You can still send what you recorded.", AMBER, Ic::MicOff, 6000);
     } else if (trouble == DEVICE_MUTED) {
         if (g_audio.forVoice && !g_audio.prefs.mute)
-            toast(L"Your microphone is muted", L"Nobody hears you. Check your sound settings.", AMBER, Ic::MicOff,
-                  6000, [] { return g_audio.unheard.load(); });
+            toast(L"Your microphone is muted", L"Nobody hears you. Check your sound settings.", AMBER, Ic::MicOff, 6000,
+                  [] { return g_audio.unheard.load(); });
         repaint();
     } else {
         g_micFailAt = GetTickCount();
@@ -125,7 +125,8 @@ static void tellSpeakerTrouble(DeviceTrouble trouble) {
     else if (listening)
         toast(L"No speakers found", L"Check your sound settings, then rejoin.", AMBER, Ic::Volume1, 6000, holds);
     else if (trouble == DEVICE_MISSING_FOR_CLIP)
-        toast(L"No speakers found", L"Check your sound settings, then press play again.", AMBER, Ic::Volume1, 6000, holds);
+        toast(L"No speakers found", L"Check your sound settings, then press play again.", AMBER, Ic::Volume1, 6000,
+              holds);
 }
 
 // Only a window that is looked at sends by itself: elsewhere the recording may have been forgotten.

@@ -24,7 +24,7 @@ struct DeskToast {
     int life = 6500;
     long long cid = 0, uid = 0, gid = 0; // the channel it opens, whose picture, whose badge
     std::wstring title, context, body;
-    bool call = false; // has Accept and Decline
+    bool call = false;           // has Accept and Decline
     std::function<bool()> holds; // whether it is still news
 };
 extern std::deque<DeskToast> g_desk; // oldest first, at most four

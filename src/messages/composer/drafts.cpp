@@ -180,7 +180,7 @@ void draftsCameAfter(long long cid, long long mid) {
 // by hand.
 void settleUnsure(long long cid) {
     const auto names = [](const std::string& text) { return trim(U(chanTokensToNames(W(text)))); };
-    const auto wasSent = [cid](const Text& t) {
+    const auto wasSent = [&](const Text& t) {
         return std::ranges::any_of(chanStateOf(cid).msgs, [&](const Msg& m) {
             return m.mid > t.after && m.uid == g_me.id && !m.kind && m.att.size() == t.files.size() &&
                    names(m.content).starts_with(names(t.content));
