@@ -9,6 +9,7 @@
 #include "app/shell.h"
 #include "auth/captcha.h"
 #include "auth/screens.h"
+#include "base/diskwork.h"
 #include "base/text.h"
 #include "driver/driver.h"
 #include "messages/composer/drafts.h"
@@ -89,6 +90,7 @@ private:
             if (p.type == "ready") synced = greeted;
         }
         takePictures();
+        endDiskWork();
         if (state == NET_DOWN) g_net.retryNow(); // a person who presses "Try again" at once
     }
 
