@@ -288,6 +288,7 @@ void unsentFromRecords(const std::vector<Rec>& records) {
             g_unsent.push_back(std::move(t));
         } else {
             t.stage = Text::MISSING;
+            t.missingSince = GetTickCount();
             t.nonce = 1; // long ago
             g_outbox.push_back(std::move(t));
         }

@@ -81,6 +81,11 @@ void post(Text text) {
     saveUnfinished();
 }
 
+static void miss(Text& t) {
+    t.stage = Text::MISSING;
+    t.missingSince = GetTickCount();
+}
+
 static void leave(Text& t) {
     t.again |= t.leftAt != 0;
     t.stage = Text::LEFT;
@@ -94,33 +99,41 @@ static void askForPage(long long cid) {
     if (!askedAt || GetTickCount() - askedAt >= PAUSE_MS) requestHistory(cid, 0);
 }
 
+typedef std::deque<Text>::iterator Place;
+
+static Place giveBack(Place t, Returned why) {
+    returnToDrafts(std::move(*t), why);
+    return g_outbox.erase(t);
+}
+
 void workOutbox() {
-    constexpr unsigned PATIENCE_MS = 10'000;
+    constexpr unsigned PATIENCE_MS = 10'000, IN_VAIN_MS = 60'000;
     if (g_net.state != NET_UP) return;
     std::set<long long> behind; // one that is missing: what was written later waits for it
     for (auto t = g_outbox.begin(); t != g_outbox.end();) {
         const bool gone = !g_channels.count(t->cid), waits = t->stage == Text::WAITS && !behind.contains(t->cid);
-        if (gone || (waits && isTooOld(*t))) {
-            returnToDrafts(std::move(*t), gone ? Returned::Silently : Returned::NotSent);
-            t = g_outbox.erase(t);
-            continue;
+        const bool unanswered = t->stage == Text::LEFT && GetTickCount() - t->leftAt >= PATIENCE_MS;
+        if (unanswered && !isCommand(*t)) miss(*t);
+        const bool missing = t->stage == Text::MISSING;
+        if (gone) {
+            t = giveBack(t, Returned::Silently);
+        } else if (waits && isTooOld(*t)) {
+            t = giveBack(t, Returned::NotSent);
+        } else if (missing && GetTickCount() - t->missingSince >= IN_VAIN_MS) { // no page comes
+            t = giveBack(t, Returned::Perhaps);
+        } else {
+            if (waits) leave(*t);
+            if (missing) behind.insert(t->cid);
+            if (missing) askForPage(t->cid);
+            ++t;
         }
-        const bool unanswered = t->stage == Text::LEFT && GetTickCount() - t->leftAt >= PATIENCE_MS && !isCommand(*t);
-        if (unanswered) t->stage = Text::MISSING;
-        if (t->stage == Text::MISSING) {
-            behind.insert(t->cid);
-            askForPage(t->cid);
-        } else if (waits) {
-            leave(*t);
-        }
-        ++t;
     }
     if (std::ranges::count(g_outbox, Text::MISSING, &Text::stage) == 0) tellReturned();
 }
 
 void outboxConnected() {
     for (Text& t : g_outbox) {
-        if (t.stage == Text::LEFT) t.stage = Text::MISSING;
+        if (t.stage != Text::WAITS) miss(t);
         t.again = false;
     }
 }
@@ -128,7 +141,7 @@ void outboxConnected() {
 // ---- what became of it ----
 
 // What is still kept came after this message of mine, and can't be the same one.
-static std::deque<Text>::iterator done(std::deque<Text>::iterator t, const Msg& msg) {
+static Place done(Place t, const Msg& msg) {
     const long long cid = t->cid, edited = t->editing;
     t = g_outbox.erase(t);
     for (Text& other : g_outbox)
@@ -173,8 +186,7 @@ void sawPage(long long cid) {
             return requestHistory(cid, msgs.front().mid);
         const bool unknown = !tells || isCommand(*t) || t->again || (t->editing && !coversMessage(chan, t->editing));
         if (unknown || isTooOld(*t)) {
-            returnToDrafts(std::move(*t), unknown ? Returned::Perhaps : Returned::NotSent);
-            t = g_outbox.erase(t);
+            t = giveBack(t, unknown ? Returned::Perhaps : Returned::NotSent);
         } else {
             t->stage = Text::WAITS;
             ++t;
@@ -188,12 +200,8 @@ void sawPage(long long cid) {
 void sawNoPage(long long cid) {
     constexpr int ENOUGH = 2;
     for (auto t = g_outbox.begin(); t != g_outbox.end();) {
-        if (t->cid != cid || t->stage != Text::MISSING || ++t->vain < ENOUGH) {
-            ++t;
-            continue;
-        }
-        returnToDrafts(std::move(*t), Returned::Perhaps);
-        t = g_outbox.erase(t);
+        const bool enough = t->cid == cid && t->stage == Text::MISSING && ++t->vain >= ENOUGH;
+        t = enough ? giveBack(t, Returned::Perhaps) : t + 1;
     }
 }
 

@@ -23,7 +23,7 @@ struct Text {
     long long after = 0; // the newest message of its channel then: it can't be an older one
 
     enum { WAITS, LEFT, MISSING } stage = WAITS; // missing: the channel's history is to tell
-    unsigned leftAt = 0;                         // tick
+    unsigned leftAt = 0, missingSince = 0;       // ticks
     int vain = 0;                                // how often its channel's history was refused
     bool again = false;                          // it has left twice on this line
     bool unsure = false;                         // a draft of a run that was killed, perhaps right after it was sent
