@@ -151,6 +151,10 @@ void wishesHeard(const Pkt& news) {
         auto answered =
             std::ranges::find_if(g_wishes, [&](const Wish& wish) { return !wish.lost && wish.type == news.g("ctx"); });
         if (answered != g_wishes.end()) g_wishes.erase(answered);
+        if (request().type.empty()) return;
+        std::erase_if(g_wishes, [](const Wish& wish) { // nobody will tell, and each connection would ask again
+            return wish.question.type == request().type && wish.question.records == request().records;
+        });
         return;
     }
     std::vector<Pkt> questions;

@@ -88,3 +88,14 @@ TEST_F(Undone, WhatWasAnsweredOrWithdrawnIsNotTold) {
     ready();
     EXPECT_FALSE(toasted("That didn't go through"));
 }
+
+TEST_F(Undone, WhatNobodyMayTellIsAskedForOnce) {
+    g_net.send(Pkt("unban").s("gid", 7).s("uid", 2));
+    for (int asked : {1, 0}) {
+        stopWaiting();
+        sent();
+        ready();
+        EXPECT_EQ(std::ranges::count(sent(), "bans_get", &Pkt::type), asked);
+        receive("error", {{{"ctx", "bans_get"}, {"msg", "You need Ban members."}}});
+    }
+}

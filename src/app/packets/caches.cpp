@@ -22,6 +22,7 @@ static void repaintPopups() {
 static void onProfile(const Pkt& p) {
     Profile& profile = g_profiles[toI(p.g("uid"))];
     profile.loaded = true;
+    profile.refusal.clear();
     profile.name = tidyName(p.g("name"));
     profile.display = tidyName(p.g("display"));
     profile.bio = p.g("bio");
