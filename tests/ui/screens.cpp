@@ -1,30 +1,50 @@
-// The desktop library's questions about screens, answered here for the whole test program.
+// The X server's answers about its screens, given here for the whole test program.
 #include "ui/screens.h"
 
-#include <SDL.h>
+#include <X11/Xatom.h>
+#include <X11/extensions/Xrandr.h>
 #include <dlfcn.h>
 
+static XRRMonitorInfo g_screens[2];
 static bool g_two = false;
-TwoScreens::TwoScreens() { g_two = true; }
-TwoScreens::~TwoScreens() { g_two = false; }
 
-template <class Function>
-static Function real(Function, const char* name) {
-    return (Function)dlsym(RTLD_NEXT, name);
+// The desktop tells one area for all screens.
+static void tellUsable(bool known) {
+    Display* display = XOpenDisplay(nullptr);
+    if (!display) return;
+    const Window root = DefaultRootWindow(display);
+    const Atom name = XInternAtom(display, "_NET_WORKAREA", False);
+    const long area[] = {0, 0, 2 * TwoScreens::WIDTH, TwoScreens::HEIGHT - TwoScreens::TASKBAR};
+    if (known) XChangeProperty(display, root, name, XA_CARDINAL, 32, PropModeReplace, (const unsigned char*)area, 4);
+    else XDeleteProperty(display, root, name);
+    XCloseDisplay(display);
 }
 
-static int half(int i, int bar, SDL_Rect* r) {
-    *r = {i * TwoScreens::WIDTH, 0, TwoScreens::WIDTH, TwoScreens::HEIGHT - (i ? bar : 0)};
-    return 0;
+TwoScreens::TwoScreens() {
+    for (int i = 0; i < 2; i++) {
+        g_screens[i].x = i * WIDTH;
+        g_screens[i].width = WIDTH;
+        g_screens[i].height = HEIGHT;
+    }
+    g_two = true;
+    tellUsable(true);
+}
+
+TwoScreens::~TwoScreens() {
+    g_two = false;
+    tellUsable(false);
 }
 
 extern "C" {
-int SDL_GetNumVideoDisplays() { return g_two ? 2 : real(SDL_GetNumVideoDisplays, "SDL_GetNumVideoDisplays")(); }
-int SDL_GetDisplayBounds(int i, SDL_Rect* r) {
-    return g_two ? half(i, 0, r) : real(SDL_GetDisplayBounds, "SDL_GetDisplayBounds")(i, r);
+XRRMonitorInfo* XRRGetMonitors(Display* display, Window window, Bool active, int* count) {
+    static const auto real = (decltype(&XRRGetMonitors))dlsym(RTLD_NEXT, "XRRGetMonitors");
+    if (!g_two) return real(display, window, active, count);
+    *count = 2;
+    return g_screens;
 }
-int SDL_GetDisplayUsableBounds(int i, SDL_Rect* r) {
-    return g_two ? half(i, TwoScreens::TASKBAR, r)
-                 : real(SDL_GetDisplayUsableBounds, "SDL_GetDisplayUsableBounds")(i, r);
+
+void XRRFreeMonitors(XRRMonitorInfo* monitors) {
+    static const auto real = (decltype(&XRRFreeMonitors))dlsym(RTLD_NEXT, "XRRFreeMonitors");
+    if (monitors != g_screens) real(monitors);
 }
 }

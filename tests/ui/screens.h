@@ -4,5 +4,5 @@
 struct TwoScreens {
     TwoScreens();
     ~TwoScreens();
-    static constexpr int WIDTH = 800, HEIGHT = 1000, TASKBAR = 40; // of each; the second has a bar at its bottom
+    static constexpr int WIDTH = 800, HEIGHT = 1000, TASKBAR = 40; // of each; a bar at the bottom
 };
