@@ -89,13 +89,12 @@ TEST_F(Dialogs, EscapeLeavesTheCropDialogBeforeTheOneBeneath) {
 
 TEST_F(Dialogs, UnsavedChangesAreDiscardedOnlyOnTheSecondWish) {
     int discarded = 0;
-    openModal(Mo::Settings);
-    g_drafts["name"] = {.dirty = [] { return true; }, .discard = [&] { discarded++; }};
-    press(g_hwnd, VK_ESCAPE);
-    EXPECT_EQ(g_mo.kind, Mo::Settings);
-    g_unsavedBlink -= 5000; // the warning is forgotten
-    press(g_hwnd, VK_ESCAPE);
-    EXPECT_EQ(g_mo.kind, Mo::Settings);
+    for (int opened = 0; opened < 2; opened++) { // the first one's warning is not the second one's
+        openModal(Mo::Settings);
+        g_drafts["name"] = {.dirty = [] { return true; }, .discard = [&] { discarded++; }};
+        press(g_hwnd, VK_ESCAPE);
+        EXPECT_EQ(g_mo.kind, Mo::Settings);
+    }
     EXPECT_EQ(discarded, 0);
     press(g_hwnd, VK_ESCAPE);
     EXPECT_EQ(g_mo.kind, Mo::None);

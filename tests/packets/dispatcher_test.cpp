@@ -209,7 +209,8 @@ TEST_F(Replies, WhatComesUnaskedLiesAboveUnsavedWork) {
         g_settingsTab = PAGE_PROFILE;
         g_drafts["name"] = {.dirty = [] { return true; }};
         receive(type, records);
-        g_mo.unasked = false; // it has been read
+        g_mo.unasked = false;                                 // it has been read
+        if (g_mo.kind == Mo::RecoveryCodes) g_mo.variant = 1; // and the codes copied
         if (g_mo.kind != Mo::Settings) tryCloseModal();
         EXPECT_EQ(g_mo.kind, Mo::Settings) << type;
         EXPECT_EQ(g_settingsTab, PAGE_PROFILE) << type;
