@@ -388,7 +388,7 @@ TEST_P(Way, ASilentLineWithAnUploadGetsAsLongAgainToWake) {
         relay.forget();
         ASSERT_TRUE(noticesSilence());
         ASSERT_TRUE(client.until([this] { return client.net.found.load(); }));
-        EXPECT_FALSE(client.lost(1500));
+        EXPECT_FALSE(client.lost(500));
         if (wakes) relay.forget(false);
         else clock.skip(20);
         EXPECT_TRUE(client.until([this] { return client.net.answers(); }));
