@@ -10,11 +10,12 @@ namespace {
 struct Marks {
     long long read = 0;             // as far as I know; the channel's record has what the service knows
     long long passed = 0;           // up to here the marks were taken away
+    long long mine = 0;             // written by me, but not where I looked
     long long told = 0;             // one of `news` that came while I was away, perhaps with others before it
     std::map<long long, bool> news; // what others wrote above that, and whether it is for me
 
     long long seen() const { return std::max(read, passed); }
-    long long newest() const { return news.empty() ? seen() : news.rbegin()->first; }
+    long long newest() const { return std::max({seen(), mine, news.empty() ? 0 : news.rbegin()->first}); }
     void tidy() { news.erase(news.begin(), news.upper_bound(seen())); }
 };
 std::map<long long, Marks> g_marks; // of the channels that had something to read in this run
@@ -66,10 +67,13 @@ static void addNews(long long cid, long long mid, bool forMe) {
     marks.news[mid] |= forMe;
 }
 
-void heard(const Msg& m, long long cid) {
-    const bool mine = m.uid == g_me.id, aboutMe = m.su == g_me.id; // what I did is no news
-    if (mine || (aboutMe && lookUp(g_marks, cid).news.empty())) readUpTo(cid, m.mid);
-    if (mine || aboutMe || m.mid <= marksOf(cid).seen()) return;
+void heard(const Msg& m, long long cid, bool late) {
+    const bool mine = m.uid == g_me.id;
+    if (mine || m.su == g_me.id) { // what I did is no news
+        if ((mine && !late) || lookUp(g_marks, cid).news.empty()) readUpTo(cid, m.mid);
+        return rise(marksOf(cid).mine, m.mid);
+    }
+    if (m.mid <= marksOf(cid).seen()) return;
     const Channel& c = channelOf(cid);
     addNews(cid, m.mid, (m.mentionsMe || c.kind == CH_DM) && c.req != 1 && friendOf(m.uid) != "blocked");
 }
@@ -88,6 +92,11 @@ void unsaid(long long cid, long long mid) {
 void channelTold(long long cid) {
     const Channel& c = channelOf(cid);
     const bool readable = c.kind == CH_TEXT || c.kind == CH_DM;
+    if (const auto known = g_marks.find(cid); known != g_marks.end()) { // deleted meanwhile
+        Marks& marks = known->second;
+        if (g_syncing) marks.news.erase(marks.news.upper_bound(c.last), marks.news.end());
+        else if (marks.told > c.last) marks.news.erase(marks.told);
+    }
     if (readable && c.last > std::max(c.ack, lookUp(g_marks, cid).newest())) {
         addNews(cid, c.last, c.kind == CH_DM && c.req != 1);
         g_marks[cid].told = c.last;
@@ -95,7 +104,6 @@ void channelTold(long long cid) {
     const auto found = g_marks.find(cid);
     if (found == g_marks.end()) return;
     Marks& marks = found->second;
-    if (g_syncing) marks.news.erase(marks.news.upper_bound(c.last), marks.news.end()); // deleted meanwhile
     rise(marks.read, c.ack);
     if (c.hidden) rise(marks.passed, marks.newest());
     marks.tidy();

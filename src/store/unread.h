@@ -14,7 +14,8 @@ std::vector<long long> unreadChannels();     // those with a mark or a number
 
 bool chanMuted(long long cid); // the channel or its server
 
-void heard(const Msg& m, long long cid);   // a new message; who writes himself has read what stands above
+// A new message. Who writes himself has read what stands above, unless his text has left late, when he was elsewhere.
+void heard(const Msg& m, long long cid, bool late = false);
 void unsaid(long long cid, long long mid); // it was deleted
 void channelTold(long long cid);           // its record has come, or I closed it
 

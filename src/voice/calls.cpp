@@ -99,6 +99,9 @@ void rememberJoin() {
     if (const long long joined = voiceOf(g_me.id).jt; g_inside && joined) g_mine = joined;
 }
 
+// My record, from before I hung up here: it was on its way, and nobody need tell me that I left.
+bool hasEnded(const VoiceState& me) { return me.jt && me.jt == g_mine; }
+
 // How many milliseconds one of the service's units is. 0: this is no time of a clock, perhaps one that has passed.
 double unitOf(long long jt) { return jt < 1e8 ? 0 : jt < 1e11 ? 1000 : jt < 1e14 ? 1 : jt < 1e17 ? 1e-3 : 1e-6; }
 
@@ -317,7 +320,7 @@ void returnToCall() {
     // The service may never have heard that I hung up.
     const long long left = std::exchange(g_leftUnheard, 0);
     const bool unheard = left && state.cid == left && !goesOnElsewhere();
-    if (!g_myVoice && (unheard || (state.jt && state.jt == g_mine))) g_net.send(Pkt("voice_leave"));
+    if (!g_myVoice && (unheard || hasEnded(state))) g_net.send(Pkt("voice_leave"));
     g_returning = g_myVoice && !g_inside && !waitsForRoom();
 }
 
@@ -398,8 +401,8 @@ std::vector<long long> roomMembers(long long cid) {
 }
 
 bool talksElsewhere() {
-    const long long room = voiceOf(g_me.id).cid;
-    return room && room != g_myVoice && !waitsForRoom();
+    const VoiceState& me = voiceOf(g_me.id);
+    return me.cid && me.cid != g_myVoice && !waitsForRoom() && !hasEnded(me);
 }
 
 bool aloneInCall() { return channelOf(g_myVoice).kind == CH_DM && roomMembers(g_myVoice).size() < 2; }

@@ -1,6 +1,7 @@
 #include "packets/support.h"
 
 #include "app/packets/dispatcher.h"
+#include "messages/composer/outbox.h"
 #include "messages/view/pins.h"
 #include "messages/view/search.h"
 #include "store/prefs.h"
@@ -65,6 +66,21 @@ TEST_F(Messages, SystemLinesAreAboutTheirAuthor) {
     EXPECT_EQ(makeMsg(joined).uid, 0);
     joined["sys"] = "1";
     EXPECT_EQ(makeMsg(joined).uid, 2);
+}
+
+// It was sent without a line, or with a long upload, and I have gone elsewhere since.
+TEST_F(Messages, ATextThatLeavesLateReadsNothing) {
+    const Rec channel = {{"k", "c"}, {"cid", "10"}, {"type", "dm"}, {"last", "6"}, {"ack", "4"}};
+    receive("sync", {{{"k", "c"}, {"cid", "10"}, {"type", "dm"}, {"last", "4"}, {"ack", "4"}}});
+    post({.cid = 10, .content = "On my way"});
+    receive("msg", {message(5, 2)});
+    receive("msg", {message(6, 1, "On my way")});
+    EXPECT_EQ(countForMe(10), 1);
+    receive("sync", {channel});
+    EXPECT_EQ(countForMe(10), 1) << "mine is no news";
+    for (const Pkt& p : sent()) EXPECT_NE(p.type, "ack");
+    receive("msg", {message(7, 1, "Written on the phone")});
+    EXPECT_EQ(countForMe(10), 0);
 }
 
 TEST_F(Messages, AttachmentsAndReactions) {

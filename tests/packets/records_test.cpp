@@ -105,6 +105,10 @@ TEST_F(Records, UnreadChannels) {
     EXPECT_TRUE(told("6", "4"));
     EXPECT_FALSE(told("6", "6")) << "read on another device";
     EXPECT_FALSE(told("6", "4")) << "read stays read";
+
+    EXPECT_TRUE(told("9", "6"));
+    unsaid(10, 9);
+    EXPECT_FALSE(told("6", "6")) << "it was the only one";
 }
 
 TEST_F(Records, ALateLeaveChangesNothing) {

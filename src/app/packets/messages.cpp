@@ -43,7 +43,7 @@ static void onMsg(const Pkt& p) {
     auto channel = g_channels.find(cid);
     if (channel != g_channels.end()) channel->second.last = std::max(channel->second.last, m.mid);
 
-    heard(m, cid);
+    heard(m, cid, waitsInOutbox(cid) && !inSight(cid));
     auto typing = g_typing.find(cid);
     if (typing != g_typing.end()) typing->second.erase(m.uid);
 
