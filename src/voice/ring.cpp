@@ -62,7 +62,7 @@ void hide() {
 bool ringAudible() { return !silenced(GAME_RING); }
 
 void reviewRing() {
-    const long long answered = voiceOf(g_me.id).cid; // with whatever device
+    const long long answered = talksElsewhere() ? voiceOf(g_me.id).cid : 0;
     std::erase_if(g_ringing, [=](const Ringing& call) {
         const bool inIt = call.cid == g_myVoice || call.cid == answered;
         return inIt || steadyMs() - call.since > GIVES_UP || !mayRing(call);

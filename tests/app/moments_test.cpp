@@ -134,14 +134,14 @@ TEST_F(Moments, ACallShowsItsPanelWhereverILook) {
     leaveVoice();
 
     // What I switched while I hung up is told late, and only the others hear that I left.
-    const Rec me = {{"k", "v"}, {"uid", "1"}, {"cid", "6"}, {"jt", "1700000000"}};
-    joinVoice(6, false);
-    receive("voice_ok", {{{"cid", "6"}, {"speak", "1"}}, me});
+    const Rec me = {{"k", "v"}, {"uid", "1"}, {"cid", "20"}, {"jt", "1700000000"}};
+    joinVoice(20, false);
+    receive("voice_ok", {{{"cid", "20"}, {"speak", "1"}}, me});
     leaveVoice();
     receive("vs", {me});
     openUserSettings();
     showRing(20, 2);
-    EXPECT_EQ(g_ringCid, 20);
+    EXPECT_EQ(g_ringCid, 20) << "he calls back";
     answerCall(20);
     EXPECT_EQ(g_mo.kind, Mo::None) << "the call begins in sight";
     leaveVoice();
