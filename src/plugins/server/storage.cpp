@@ -69,8 +69,13 @@ void linked(PlColumn& c, bool owner) {
     c.skip(48);
 }
 
+bool isEdited() {
+    auto differs = [](const StorageField& f) { return ftext(f.slot) != f.initial; };
+    return g_plv.storageForm && std::ranges::any_of(STORAGE_FIELDS, differs);
+}
+
 void form(PlColumn& c) {
-    draft("plugin-storage", plStorageEdited, linkStorage, cancelForm);
+    draft("plugin-storage", isEdited, linkStorage, cancelForm);
     for (const StorageField& f : STORAGE_FIELDS) {
         c.line(f.label, FONT_LABEL, C.textDim, 18, 22);
         field(f.slot, {c.x, c.y, c.x + std::min(c.width, px(460)), c.y + px(36)});
@@ -98,11 +103,6 @@ void offer(PlColumn& c) {
 }
 
 } // namespace
-
-bool plStorageEdited() {
-    auto differs = [](const StorageField& f) { return ftext(f.slot) != f.initial; };
-    return g_plv.storageForm && std::ranges::any_of(STORAGE_FIELDS, differs);
-}
 
 void plStorageSection(PlColumn& page) {
     bool isLinked = info("ext") == "1", owner = info("owner") == "1";

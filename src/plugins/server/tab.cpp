@@ -84,8 +84,6 @@ static void logView(PlColumn& c) {
 
 // ---- the tab ----
 
-bool plFormsEdited() { return plFormEdited() || plStorageEdited(); }
-
 static void goBack() {
     if (plFormEdited()) return blinkUnsaved();
     bool adding = g_plv.view == PLV_FORM && g_plv.formMode == PLFORM_ADD;

@@ -4,6 +4,4 @@
 #pragma once
 #include "plugins/server/state.h"
 
-bool plFormsEdited(); // one of them is filled in and not sent
-
 int plServerTab(long long gid, int x, int y, int width); // returns the y below it

@@ -50,7 +50,7 @@ void selectTab(long long gid, int page) {
     turnPage();
     openServerList();
     if (page == SERVER_PAGE_OVERVIEW && !draftDirty(OVERVIEW_DRAFT)) fillOverview(gid);
-    if (page == SERVER_PAGE_PLUGINS && !plFormsEdited()) plServerOpen(gid);
+    if (page == SERVER_PAGE_PLUGINS && !anyDraftDirty()) plServerOpen(gid);
 }
 
 // One page at a time: Save and Discard are for what one sees.
