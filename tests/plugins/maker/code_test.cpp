@@ -334,7 +334,7 @@ TEST_F(MakerCode, ColoursAndFontFollowErrorThemeAndScale) {
 
     theme(2);
     EXPECT_EQ(g_plCodeWnd->edit->bgColour, C.nav);
-    EXPECT_EQ(g_plCodeWnd->edit->runs.at(0).colour, C.accent);
+    EXPECT_EQ(g_plCodeWnd->edit->runs.at(0).colour, plSpanColour(PlSpan::TopWord));
 
     const int height = editFont(g_plCodeWnd)->height;
     const RECT place{0, 0, 1400, 960};

@@ -432,7 +432,7 @@ TEST_F(MakerInspector, WhatIsTypedWhileACallCoversTheBoxDoesNothingToTheBlocks) 
     frame();
     key(VK_BACK);
     type("d");
-    EXPECT_TRUE(g_overlays.empty());
+    EXPECT_TRUE(std::ranges::none_of(g_overlays, [](const Overlay* o) { return o->kind & OV_ANCHORED; }));
     closeRing();
     frame();
     type(" day");

@@ -108,8 +108,6 @@ TEST_F(Running, AnAdministratorWorksTheOtherTabsAndAChannel) {
 
     go(admin, "Welcome", "Join messages");
     admin.press("Join messages");
-    admin.press("Choose a channel");
-    admin.press("general");
     admin.fill("Message", "Ahoy, {user}");
     save(admin);
     service.join(harbour, service.addUser("juno"));

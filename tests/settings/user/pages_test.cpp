@@ -443,11 +443,10 @@ TEST_F(UserPages, TheFullProfileAsksOnceAndListsOnlyServersInCommon) {
 
 TEST_F(UserPages, AProfileThatDoesNotComeSaysWhy) {
     openFullProfile(2, 0);
-    connection(NET_DOWN);
-    EXPECT_TRUE(shows("offline"));
-    connection(NET_UP);
     receive("error", {{{"ctx", "profile_get"}, {"msg", "This account doesn't exist any more."}}});
     EXPECT_TRUE(shows("doesn't exist any more"));
+    connection(NET_DOWN);
+    EXPECT_TRUE(shows("offline"));
 }
 
 TEST_F(UserPages, ShortcutsAreNamedAsOnTheKeyboard) {

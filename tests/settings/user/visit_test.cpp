@@ -142,7 +142,7 @@ TEST_F(UserSettings, AddressAndPasswordChangeWithTheSecondFactorOn) {
     confirm("Set up two-factor authentication?", "password");
     ASSERT_TRUE(me->sees("Scan this"));
     me->type(service.authenticator(mira) + "\n");
-    me->press("Done");
+    pressAll({"Done", "Close"});
 
     ASSERT_TRUE(me->sees("Authenticator app is on"));
     me->fill("Current password", "password");
