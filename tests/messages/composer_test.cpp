@@ -974,6 +974,61 @@ TEST_F(Composer, OnlyTheSameWordsAreTheSameMessage) {
     EXPECT_EQ(text(), "Ok") << "that one was not sent from here";
 }
 
+// His telephone writes in the same channel, and others react to what he wrote there.
+TEST_F(Composer, OnlyWhatWasSentFromHereIsTakenAway) {
+    const auto told = [this](const char* type, const char* mid, const char* content) {
+        receive(type, {{{"cid", "5"}, {"mid", mid}, {"uid", "1"}, {"content", content}}});
+    };
+    told("msg", "40", "Ok");
+    type("Ok");
+    key(VK_RETURN);
+    told("msg_update", "40", "Ok");
+    receive("error", {{{"ctx", "msg_send"}, {"msg", "Slowmode is on."}}});
+    pause();
+    told("msg_update", "40", "Ok");
+    EXPECT_EQ(text(), "Ok") << "it was refused";
+    key(VK_RETURN);
+    told("msg", "41", "Ok");
+    type("see you");
+    told("msg", "42", "see you");
+    EXPECT_EQ(text(), "see you");
+    fset(FIELD_COMPOSER, L"/etc/fstab is wrong"); // no command
+    key(VK_RETURN);
+    told("msg", "43", "/etc/fstab is wrong");
+    EXPECT_FALSE(waitsInOutbox(5));
+}
+
+// The line died after all of it had arrived.
+TEST_F(Composer, WhatWasRewrittenMeanwhileStaysSo) {
+    const std::string may = std::to_string(0x3CFE01);
+    const auto comesBack = [&](const char* mid, const char* content) {
+        receive("ready", {{{"k", "g"}, {"gid", "7"}, {"name", "Harbour"}},
+                          {{"k", "c"}, {"cid", "5"}, {"gid", "7"}, {"name", "dev"}, {"type", "text"}, {"perms", may}}});
+        receive("history", {{{"cid", "5"}, {"more", "0"}},
+                            {{"cid", "5"}, {"mid", mid}, {"uid", "1"}, {"content", content}, {"edited", "1"}}});
+    };
+    Msg mine;
+    mine.mid = 40;
+    mine.uid = 1;
+    mine.content = "at six";
+    g_chan[5].msgs = {mine};
+    for (const wchar_t* words : {L"at seven", L"at eight"}) {
+        startEdit(mine);
+        fset(FIELD_COMPOSER, words);
+        key(VK_RETURN);
+    }
+    EXPECT_EQ(sent("msg_edit").size(), 2u);
+    comesBack("40", "at eight");
+    EXPECT_TRUE(sent("msg_edit").empty());
+
+    type("Bring teh key");
+    key(VK_RETURN);
+    sent();
+    comesBack("41", "Bring the key"); // by his telephone
+    EXPECT_TRUE(sent("msg_send").empty());
+    EXPECT_TRUE(toasted("Your message waits in #dev. It may have been posted."));
+}
+
 TEST_F(Composer, FirstMessagesAreAllSentAndWhatIsRefusedStandsInTheNextCard) {
     auto card = [this] {
         static LONG x = 100;

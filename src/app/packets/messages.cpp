@@ -69,7 +69,7 @@ static void onMsgUpdate(const Pkt& p) {
         for (Msg& answer : chan->second.msgs)
             if (answer.reply == m.mid) answer.replyText = quote;
     }
-    if (m.uid == g_me.id) sawPosted(m);
+    if (m.uid == g_me.id) sawChanged(m);
     if (m.pin) pinned(m.mid);
     repaint();
 }

@@ -36,6 +36,7 @@ void unsentSignedOut() {
     uploadGiveBack();
     parkComposer();
     g_writesTo = 0;
+    g_wasAbsent = false;
     while (!g_pendingDm.empty()) returnFirstTexts(g_pendingDm.begin()->first);
     Unsent mine{std::exchange(g_unsent, {}), std::exchange(g_outbox, {}), std::exchange(g_cardTexts, {})};
     if (g_me.id && !(mine.drafts.empty() && mine.outbox.empty() && mine.cards.empty()))
@@ -73,6 +74,8 @@ void parkComposer() {
     g_pending.clear();
     if (!ftext(FIELD_COMPOSER).empty()) fset(FIELD_COMPOSER, L"");
 }
+
+void composerChanged() { g_sentOnce = 0; }
 
 void composerFollows() {
     if (g_writesTo == g_selChan) return;

@@ -150,14 +150,21 @@ static Place done(Place t, const Msg& msg) {
     return t;
 }
 
-void sawPosted(const Msg& msg) {
+static bool answers(const Msg& msg, bool edit) {
     const auto posted = std::ranges::find_if(g_outbox, [&](const Text& t) {
-        return (t.leftAt || t.stage == Text::MISSING) && t.cid == msg.cid && !isCommand(t) &&
+        return (t.leftAt || t.stage == Text::MISSING) && t.cid == msg.cid && !t.editing == !edit &&
                isPosted(requestFor(t), msg);
     });
-    if (posted != g_outbox.end()) done(posted, msg);
-    else draftWasPosted(msg);
+    if (posted == g_outbox.end()) return false;
+    done(posted, msg);
+    return true;
 }
+
+void sawPosted(const Msg& msg) {
+    if (!answers(msg, false)) draftWasPosted(msg);
+}
+
+void sawChanged(const Msg& msg) { answers(msg, true); }
 
 static bool isAnswer(const Text& t, const Msg& m) {
     if (t.editing) return isPosted(requestFor(t), m);
@@ -176,6 +183,11 @@ void sawPage(long long cid) {
             ++t;
             continue;
         }
+        const auto rewritesIt = [&](const Text& later) { return t->editing && later.editing == t->editing; };
+        if (std::any_of(t + 1, g_outbox.end(), rewritesIt)) { // and may be there already
+            t = g_outbox.erase(t);
+            continue;
+        }
         const auto answer = std::ranges::find_if(msgs, [&](const Msg& m) { return isAnswer(*t, m); });
         if (answer != msgs.end()) {
             t = done(t, *answer);
@@ -184,7 +196,12 @@ void sawPage(long long cid) {
         // So much was written meanwhile that it may stand on an older page.
         if (!t->editing && chan.more && !msgs.empty() && msgs.front().mid > t->after)
             return requestHistory(cid, msgs.front().mid);
-        const bool unknown = !tells || isCommand(*t) || t->again || (t->editing && !coversMessage(chan, t->editing));
+        // It may be one of those, with other words by now.
+        const bool rewritten = !t->editing && std::ranges::any_of(msgs, [&](const Msg& m) {
+            return m.mid > t->after && m.uid == g_me.id && !m.kind && m.edited;
+        });
+        const bool unknown =
+            !tells || isCommand(*t) || t->again || rewritten || (t->editing && !coversMessage(chan, t->editing));
         if (unknown || isTooOld(*t)) {
             t = giveBack(t, unknown ? Returned::Perhaps : Returned::NotSent);
         } else {
@@ -214,7 +231,8 @@ bool sawAnswer(const std::string& ctx, bool ok, const Pkt& asked) {
         return std::ranges::find_if(
             g_outbox, [&](const Text& t) { return t.stage == Text::LEFT && !t.editing == !edit && fits(t); });
     };
-    auto found = left([&](const Text& t) { return !content.empty() && t.content == content; });
+    auto found = std::ranges::find(g_outbox, toI(asked.g("nonce")), &Text::nonce);
+    if (found == g_outbox.end()) found = left([&](const Text& t) { return !content.empty() && t.content == content; });
     if (found == g_outbox.end()) found = left([&](const Text& t) { return isCommand(t) == command; });
     if (found == g_outbox.end()) return false;
     if (const long long to = found->replyTo; !ok && to && !findMsg(to) && coversMessage(chanStateOf(found->cid), to)) {

@@ -40,8 +40,9 @@ bool isPosted(const Pkt& request, const Msg& msg);
 void post(Text text);
 void workOutbox(); // after packets and once a second: whatever may leave does, in order for each channel
 
-void outboxConnected();     // with each "ready": nobody knows what became of what had left
-void sawPosted(const Msg&); // "msg" and "msg_update" of mine
+void outboxConnected();      // with each "ready": nobody knows what became of what had left
+void sawPosted(const Msg&);  // "msg" of mine
+void sawChanged(const Msg&); // "msg_update" of mine: also when somebody reacts to it
 void sawPage(long long cid);
 void sawNoPage(long long cid);                                     // its history was refused
 bool sawAnswer(const std::string& ctx, bool ok, const Pkt& asked); // to that request, if known. True: say no more
