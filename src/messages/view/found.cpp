@@ -26,8 +26,10 @@ static std::shared_ptr<RtLayout> beginning(const std::wstring& text, int width) 
     std::vector<RtPiece>& pieces = layout->pieces;
     std::erase_if(pieces, [highest](const RtPiece& p) { return p.y + p.h > highest; });
     layout->height = highest;
-    for (RECT& panel : layout->panels) panel.bottom = std::min<int>(panel.bottom, highest);
-    for (RECT& bar : layout->bars) bar.bottom = std::min<int>(bar.bottom, highest);
+    for (std::vector<RECT>* grounds : {&layout->panels, &layout->bars}) {
+        std::erase_if(*grounds, [highest](const RECT& r) { return r.top >= highest; });
+        for (RECT& r : *grounds) r.bottom = std::min<int>(r.bottom, highest);
+    }
     if (pieces.empty() || pieces.back().leftward || pieces.back().flags & RtFlag::Ones) return layout;
     RtPiece& last = pieces.back();
     const std::wstring dots = L"...";
