@@ -1020,11 +1020,18 @@ TEST_F(Composer, WhatWasRewrittenMeanwhileStaysSo) {
     EXPECT_EQ(sent("msg_edit").size(), 2u);
     comesBack("40", "at eight");
     EXPECT_TRUE(sent("msg_edit").empty());
+    startEdit(g_chan[5].msgs.front());
+    fset(FIELD_COMPOSER, L"at nine");
+    key(VK_RETURN);
+    sent();
+    comesBack("40", "at ten"); // by his telephone
+    EXPECT_TRUE(sent("msg_edit").empty());
+    parkComposer();
 
     type("Bring teh key");
     key(VK_RETURN);
     sent();
-    comesBack("41", "Bring the key"); // by his telephone
+    comesBack("41", "Bring the key");
     EXPECT_TRUE(sent("msg_send").empty());
     EXPECT_TRUE(toasted("Your message waits in #dev. It may have been posted."));
 }

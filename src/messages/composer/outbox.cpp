@@ -196,9 +196,9 @@ void sawPage(long long cid) {
         // So much was written meanwhile that it may stand on an older page.
         if (!t->editing && chan.more && !msgs.empty() && msgs.front().mid > t->after)
             return requestHistory(cid, msgs.front().mid);
-        // It may be one of those, with other words by now.
-        const bool rewritten = !t->editing && std::ranges::any_of(msgs, [&](const Msg& m) {
-            return m.mid > t->after && m.uid == g_me.id && !m.kind && m.edited;
+        // It may have arrived, and been rewritten on another device.
+        const bool rewritten = std::ranges::any_of(msgs, [&](const Msg& m) {
+            return (t->editing ? m.mid == t->editing : m.mid > t->after) && m.uid == g_me.id && !m.kind && m.edited;
         });
         const bool unknown =
             !tells || isCommand(*t) || t->again || rewritten || (t->editing && !coversMessage(chan, t->editing));
