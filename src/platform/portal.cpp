@@ -39,12 +39,15 @@ GVariant* optionsOf(const QvQuestion& q) {
 }
 
 struct Response {
-    bool came = false;
+    bool came = false, failed = false;
     string paths;
 };
 
 void onResponse(GDBusConnection*, const char*, const char*, const char*, const char*, GVariant* said, void* to) {
     Response& response = *static_cast<Response*>(to);
+    unsigned outcome = 0; // 1: cancelled. 2 stands for all else, also for a desktop whose dialogs can't start
+    g_variant_get_child(said, 0, "u", &outcome);
+    response.failed = outcome > 1;
     GVariant* results = g_variant_get_child_value(said, 1);
     const char** addresses = nullptr;
     if (g_variant_lookup(results, "uris", "^a&s", &addresses))
@@ -58,11 +61,18 @@ void onResponse(GDBusConnection*, const char*, const char*, const char*, const c
     response.came = true;
 }
 
+void onOwner(GDBusConnection*, const char*, const char*, const char*, const char*, GVariant* said, void* to) {
+    const char* before = nullptr;
+    g_variant_get_child(said, 1, "&s", &before);
+    if (*before) static_cast<Response*>(to)->came = true; // it has ended, and will not answer
+}
+
 } // namespace
 
 std::optional<string> qv_askPortal(const QvQuestion& q, const std::atomic<bool>& wanted) {
     constexpr const char *NAME = "org.freedesktop.portal.Desktop", *PLACE = "/org/freedesktop/portal/desktop";
     constexpr int PATIENCE = 5000;          // ms, until the dialog is on its way
+    constexpr ULONGLONG AT_ONCE = 1500;     // ms: nobody has closed it
     static std::atomic<bool> silent{false}; // it was asked in vain, and may have taken its time for that
     if (silent) return {};
     const Held<GDBusConnection> bus = toBus();
@@ -73,6 +83,9 @@ std::optional<string> qv_askPortal(const QvQuestion& q, const std::atomic<bool>&
     const guint heard =
         g_dbus_connection_signal_subscribe(bus.get(), NAME, "org.freedesktop.portal.Request", "Response", nullptr,
                                            nullptr, G_DBUS_SIGNAL_FLAGS_NONE, onResponse, &response, nullptr);
+    const guint owner = g_dbus_connection_signal_subscribe(bus.get(), "org.freedesktop.DBus", "org.freedesktop.DBus",
+                                                           "NameOwnerChanged", "/org/freedesktop/DBus", NAME,
+                                                           G_DBUS_SIGNAL_FLAGS_NONE, onOwner, &response, nullptr);
     char over[32] = "";
     if (q.over) snprintf(over, sizeof over, "x11:%lx", q.over);
     GVariant* request = g_dbus_connection_call_sync(bus.get(), NAME, PLACE, "org.freedesktop.portal.FileChooser",
@@ -81,12 +94,14 @@ std::optional<string> qv_askPortal(const QvQuestion& q, const std::atomic<bool>&
                                                     nullptr, G_DBUS_CALL_FLAGS_NONE, PATIENCE, nullptr, nullptr);
     const bool open = request;
     silent = !open;
+    const ULONGLONG since = GetTickCount64();
     if (request) g_variant_unref(request);
     while (open && !response.came && wanted && !g_dbus_connection_is_closed(bus.get()))
         if (!g_main_context_iteration(turns.get(), FALSE)) Sleep(20);
-    g_dbus_connection_signal_unsubscribe(bus.get(), heard);
+    const bool shown = open && !(response.failed && GetTickCount64() - since < AT_ONCE);
+    for (const guint signal : {heard, owner}) g_dbus_connection_signal_unsubscribe(bus.get(), signal);
     g_dbus_connection_close_sync(bus.get(), nullptr, nullptr); // which ends a dialog that is still open
     while (g_main_context_iteration(turns.get(), FALSE)) {}
     g_main_context_pop_thread_default(turns.get());
-    return open ? std::optional(response.paths) : std::nullopt;
+    return shown ? std::optional(response.paths) : std::nullopt;
 }

@@ -165,12 +165,16 @@ TEST_F(Chooser, ThePortalKeepsItsDialogAboveTheWindow) {
         EXPECT_TRUE(GetSaveFileNameW(&ofn));
         EXPECT_NE(portal.asked.find("'current_name': <'tide.txt'>"), string::npos) << portal.asked;
     }
-    Portal cancelled(nullptr);
-    bus.set(cancelled.address.c_str());
-    programs.set(folder.path.c_str());
     program("zenity", "echo /tmp/a");
-    EXPECT_FALSE(GetOpenFileNameW(&ofn)); // and no second dialog asks again
-    EXPECT_EQ(folder.read("said"), "");
+    for (const auto outcome : {Portal::CANCELLED, Portal::GONE, Portal::NOT_SHOWN}) {
+        programs.set("/usr/bin:/bin");
+        Portal portal(nullptr, outcome);
+        bus.set(portal.address.c_str());
+        programs.set(folder.path.c_str());
+        const bool asksAgain = outcome == Portal::NOT_SHOWN; // else no second dialog does
+        EXPECT_EQ(GetOpenFileNameW(&ofn), asksAgain) << outcome;
+        EXPECT_EQ(folder.read("said").empty(), !asksAgain) << outcome;
+    }
 }
 
 // The microphone's thread asks for the key of push to talk, and nobody sees it let go in another program's window.

@@ -14,7 +14,8 @@
 
 class Portal {
 public:
-    explicit Portal(const char* answer) : answer(answer) { // an address; null: the user cancels
+    enum Outcome { CHOSEN, CANCELLED, NOT_SHOWN, GONE }; // the last: it ends while the dialog is open
+    explicit Portal(const char* answer, Outcome outcome = CHOSEN) : answer(answer), outcome(outcome) { // an address
         const std::string door = "--address=" + address;
         const char* words[] = {"dbus-daemon", "--session", "--nofork", "--nosyslog", door.c_str(), nullptr};
         EXPECT_EQ(posix_spawnp(&bus, words[0], nullptr, nullptr, const_cast<char**>(words), environ), 0);
@@ -44,12 +45,13 @@ private:
         portal.asked = std::string(method) + text;
         g_free(text);
         g_dbus_method_invocation_return_value(call, g_variant_new("(o)", REQUEST));
+        if (portal.outcome == GONE) return void(portal.ends = true);
         GVariantBuilder results;
         g_variant_builder_init(&results, G_VARIANT_TYPE_VARDICT);
         const char* addresses[] = {portal.answer, nullptr};
         if (portal.answer) g_variant_builder_add(&results, "{sv}", "uris", g_variant_new_strv(addresses, -1));
         g_dbus_connection_emit_signal(to, sender, REQUEST, "org.freedesktop.portal.Request", "Response",
-                                      g_variant_new("(ua{sv})", portal.answer ? 0 : 1, &results), nullptr);
+                                      g_variant_new("(ua{sv})", unsigned(portal.outcome), &results), nullptr);
     }
     void work() {
         GMainContext* turns = g_main_context_new();
@@ -78,6 +80,7 @@ private:
 
     Folder folder;
     const char* answer;
+    const Outcome outcome;
     pid_t bus = 0;
     std::atomic<bool> open = false, ends = false;
     std::thread thread;
