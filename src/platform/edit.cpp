@@ -204,7 +204,7 @@ static void paste(QvWnd* w) {
 
 // --- Back to a moment -------------------------------------------------------------------------------------------
 
-static auto whole(Edit& e) { return std::tie(e.text, e.anchor, e.caret, e.run, e.undo, e.redo); }
+static auto whole(Edit& e) { return std::tie(e.text, e.anchor, e.caret, e.runs, e.run, e.undo, e.redo); }
 
 EditMoment editMoment(QvWnd* w) { return whole(*w->edit); }
 

@@ -71,7 +71,8 @@ struct Edit {
 };
 
 // All that a letter changes.
-using EditMoment = std::tuple<std::wstring, int, int, Edit::Run, std::deque<Edit::Step>, std::deque<Edit::Step>>;
+using EditMoment =
+    std::tuple<std::wstring, int, int, std::vector<EditRun>, Edit::Run, std::deque<Edit::Step>, std::deque<Edit::Step>>;
 EditMoment editMoment(QvWnd* w);
 void editReturn(QvWnd* w, const EditMoment& moment);
 

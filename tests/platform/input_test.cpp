@@ -1,6 +1,7 @@
 // What the desktop's events become: keys, characters, the mouse, dropped files. The events are made by hand and go
 // through the loop.
 #include "method.h"
+#include "platform/edit_code.h"
 #include "windows.h"
 #include "xpress.h"
 
@@ -529,6 +530,8 @@ TEST_F(KeyToTalk, LeavesNothingBehindWhenItIsHeld) {
     SetWindowTextW(field, L"one two");
     SendMessageW(field, EM_SETSEL, 4, 7);
     const LRESULT selection = SendMessageW(field, EM_GETSEL, 0, 0);
+    const std::vector<EditRun> link{{.start = 4, .end = 7, .thing = 9}};
+    editSetRuns(field, link);
     type("v");
     settle();
     EXPECT_EQ(written(field), L"one v");
@@ -537,6 +540,7 @@ TEST_F(KeyToTalk, LeavesNothingBehindWhenItIsHeld) {
     ASSERT_TRUE(runUntil(talks));
     EXPECT_EQ(written(field), L"one two");
     EXPECT_EQ(SendMessageW(field, EM_GETSEL, 0, 0), selection);
+    EXPECT_EQ(editRuns(field), link);
     EXPECT_FALSE(SendMessageW(field, EM_CANUNDO, 0, 0));
 
     press('v', false, true);
