@@ -30,22 +30,25 @@ struct Desk {
     }
 };
 
+// They outlive the exit, as their threads do.
 Desk& desk() {
-    static Desk& only = *new Desk; // outlives the exit, as its thread does
-    return only;
+    static Desk& ours = *new Desk;
+    return ours;
+}
+Desk& usersDesk() {
+    static Desk& his = *new Desk;
+    return his;
 }
 
-} // namespace
-
-std::future<bool> onDisk(std::function<bool()> work) {
-    std::lock_guard lock(desk().m);
-    std::future<bool> result = desk().work.emplace_back(std::move(work)).get_future();
-    desk().news.notify_all();
+std::future<bool> handTo(Desk& to, std::function<bool()> work) {
+    std::lock_guard lock(to.m);
+    std::future<bool> result = to.work.emplace_back(std::move(work)).get_future();
+    to.news.notify_all();
     return result;
 }
 
-void onDisk(std::function<bool()> work, std::function<void(bool)> then) {
-    onDisk([work = std::move(work), then = std::move(then)] {
+void handTo(Desk& to, std::function<bool()> work, std::function<void(bool)> then) {
+    handTo(to, [work = std::move(work), then = std::move(then)] {
         const bool good = work();
         {
             std::lock_guard lock(desk().m);
@@ -54,6 +57,16 @@ void onDisk(std::function<bool()> work, std::function<void(bool)> then) {
         if (g_hwnd) PostMessageW(g_hwnd, WM_QV_NOTICE, NOTICE_DISK, 0);
         return good;
     });
+}
+
+} // namespace
+
+std::future<bool> onDisk(std::function<bool()> work) { return handTo(desk(), std::move(work)); }
+void onDisk(std::function<bool()> work, std::function<void(bool)> then) {
+    handTo(desk(), std::move(work), std::move(then));
+}
+void onUsersDisk(std::function<bool()> work, std::function<void(bool)> then) {
+    handTo(usersDesk(), std::move(work), std::move(then));
 }
 
 void endDiskWork() {
@@ -65,6 +78,11 @@ void endDiskWork() {
 
 bool finishDiskWork() {
     constexpr std::chrono::seconds PATIENCE(5); // a slow disk needs them; what was written before is whole in any case
-    std::unique_lock lock(desk().m);
-    return desk().news.wait_for(lock, PATIENCE, [] { return desk().work.empty(); });
+    const auto deadline = std::chrono::steady_clock::now() + PATIENCE;
+    bool finished = true;
+    for (Desk* each : {&desk(), &usersDesk()}) {
+        std::unique_lock lock(each->m);
+        finished &= each->news.wait_until(lock, deadline, [each] { return each->work.empty(); });
+    }
+    return finished;
 }

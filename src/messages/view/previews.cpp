@@ -127,12 +127,12 @@ void tellSaved(const wchar_t* title, const qv::NewFile& file) {
 
 static void write(const std::wstring& path, const std::string& bytes, const std::function<void()>& saved = {}) {
     const auto file = std::make_shared<qv::NewFile>(path, qv::For::user);
-    onDisk([=] { return file->write(bytes) && file->sync() && file->takePlace(); },
-           [=](bool good) {
-               if (!good) return toastErr(L"Couldn't write that file.");
-               tellSaved(L"Saved", *file);
-               if (saved) saved();
-           });
+    onUsersDisk([=] { return file->write(bytes) && file->sync() && file->takePlace(); },
+                [=](bool good) {
+                    if (!good) return toastErr(L"Couldn't write that file.");
+                    tellSaved(L"Saved", *file);
+                    if (saved) saved();
+                });
 }
 
 void saveBytes(const std::wstring& name, const std::string& bytes, std::function<void()> saved) {
