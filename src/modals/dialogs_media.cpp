@@ -20,7 +20,7 @@
 // The cache keeps pictures of 1024 pixels a side at most: the full one is asked for once in each opening.
 static void fetchFullSize(const Att& att) {
     static unsigned askedFor = 0;
-    if (askedFor == g_mo.opened) return;
+    if (askedFor == g_mo.opened && g_lightboxRefetch != att.fid) return; // a save may have taken its place
     auto found = g_dl.find(att.fid);
     if (found == g_dl.end()) return;
     const Dl& dl = found->second;

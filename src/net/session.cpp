@@ -389,7 +389,7 @@ bool Link::overdue(DWORD now) const {
 bool Link::mayYetWake(DWORD now) {
     constexpr DWORD LONGEST_MS = 20000;
     if (!foundAt) foundAt = now;
-    const bool uploads = int(net.uploadedAt - heardAt) > -int(PING_MS);
+    const bool uploads = net.uploadedAt && now - net.uploadedAt < now - heardAt + PING_MS;
     return uploads && now - foundAt < std::min(foundAt - heardAt, LONGEST_MS);
 }
 

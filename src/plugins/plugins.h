@@ -16,6 +16,7 @@ bool plOnPacket(Pkt& p); // packets whose type begins with "pl_"; false: not han
 bool plOnResult(const std::string& ctx, bool ok, const std::wstring& message);
 
 void plStopWaiting(); // the connection is lost, and with it the answers
+void plWaitInVain();  // some have not come for too long
 void plResume();      // there is a new one: asks again for what is open
 void plSignedOut();   // forgets what the service told this account
 

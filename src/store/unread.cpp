@@ -94,7 +94,7 @@ void channelTold(long long cid) {
     const bool readable = c.kind == CH_TEXT || c.kind == CH_DM;
     if (const auto known = g_marks.find(cid); known != g_marks.end()) { // deleted meanwhile
         Marks& marks = known->second;
-        if (g_syncing) marks.news.erase(marks.news.upper_bound(c.last), marks.news.end());
+        if (g_syncing && readable) marks.news.erase(marks.news.upper_bound(c.last), marks.news.end());
         else if (marks.told > c.last) marks.news.erase(marks.told);
     }
     if (readable && c.last > std::max(c.ack, lookUp(g_marks, cid).newest())) {

@@ -113,6 +113,7 @@ void stopWaitingInVain() {
     if (g_busy.inVain()) refuseForm(NEVER_ANSWERED);
     if (g_scr == Scr::Loading && !g_me.id) goScreen(Scr::SignIn); // the session stays good: a late answer still counts
     dialogsWaitInVain();
+    plWaitInVain();
     repaint();
 }
 

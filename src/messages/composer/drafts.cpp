@@ -111,6 +111,7 @@ void giveDraftBack(long long cid, bool atOnce) {
     g_unsent.erase(found);
     g_givingBack = true;
     showContent(W(t.content));
+    g_editBegan.clear();
     g_givingBack = false;
     SendMessageW(g_f[FIELD_COMPOSER].hwnd, EM_SETSEL, 0x7FFFFFFF, 0x7FFFFFFF); // whoever types on does so at its end
     for (PendingFile& f : t.files)

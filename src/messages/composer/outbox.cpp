@@ -29,7 +29,7 @@ static std::wstring withoutBlanks(const std::string& text) {
 
 static bool sameWords(const std::string& sent, const std::string& posted) {
     const auto same = [](wchar_t mine, wchar_t theirs) {
-        return mine == theirs || (iswalnum(wint_t(mine)) && !iswalnum(wint_t(theirs)));
+        return mine == theirs || (iswalnum(wint_t(mine)) && wcschr(L"*#\x2022\x2588", theirs));
     };
     return std::ranges::equal(withoutBlanks(sent), withoutBlanks(posted), same);
 }

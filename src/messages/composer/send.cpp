@@ -15,7 +15,7 @@
 
 long long g_replyTo = 0, g_editing = 0;
 bool g_editsLast = false;
-static std::string g_editBegan; // what stood in the field then
+std::string g_editBegan;
 
 static const size_t MOST_BYTES = 8000; // 2000 characters of four bytes
 

@@ -11,6 +11,7 @@ extern long long g_replyTo;
 extern long long g_editing;
 // My last message here is on its way: what is typed meanwhile belongs to its edit, and waits.
 extern bool g_editsLast;
+extern std::string g_editBegan; // what stood in the field at the beginning of an edit; empty: nobody knows
 
 void startReply(long long mid); // keeps the text in the field
 void startEdit(const Msg& msg);

@@ -181,8 +181,7 @@ void uploadDone(const std::string& fid) {
 // so because of it: of its size, or what a firewall takes it for.
 void uploadResume() {
     if (!g_up.active) return;
-    const bool begun = !g_up.key.empty();
-    if (begun && g_up.acked == std::exchange(g_up.fellAt, g_up.acked))
+    if (g_up.sent && g_up.acked == std::exchange(g_up.fellAt, g_up.acked))
         return uploadFail(L"The connection was lost twice while " + g_up.text.files[g_up.index].name + L" was sent.");
     if (!g_up.fid.empty()) g_net.send(Pkt("upload_abort").s("fid", g_up.fid));
     forgetFile();

@@ -328,6 +328,13 @@ void plStopWaiting() {
     g_plv.storageBusy = g_plv.libLoading = false;
 }
 
+void plWaitInVain() {
+    if (!g_ped.heldSave || g_ped.saving) return;
+    g_ped.heldSave.reset(); // it must not go to the servers with some later answer
+    g_plAfterSave = nullptr;
+    toastErr(L"Quorvel didn't answer, so your plugin isn't saved yet.");
+}
+
 void plResume() {
     plForgetOthersWork();
     std::erase_if(g_plCmdsReq, [](long long gid) { return !g_plCmds.count(gid); });
