@@ -45,6 +45,7 @@ bool wantsNotify(const Msg& msg, long long cid) {
     if (found == g_channels.end() || friendOf(msg.uid) == "blocked") return false;
     const Channel& channel = found->second;
     if (channel.kind == CH_DM) {
+        if (msg.kind) return false; // a call rings
         if (!allows(g_prefs.dmmode, g_prefs.dmpeople, msg.uid)) return false;
         return !g_prefs.mchans.count(cid);
     }

@@ -387,9 +387,10 @@ bool Link::overdue(DWORD now) const {
 // An upload begins anew on the next line. Where every line stalls now and then it would never end, so this one gets as
 // long again as it was silent.
 bool Link::mayYetWake(DWORD now) {
-    constexpr DWORD LONGEST_MS = 20000;
+    constexpr DWORD LONGEST_MS = 20000, PIECE_MS = 30000; // a piece may take so long on a slow line
     if (!foundAt) foundAt = now;
-    const bool uploads = net.uploadedAt && now - net.uploadedAt < now - heardAt + PING_MS;
+    const DWORD uploadedAt = net.uploadedAt, latest = GetTickCount(); // it may be later than `now`
+    const bool uploads = uploadedAt && latest - uploadedAt < latest - heardAt + PIECE_MS;
     return uploads && now - foundAt < std::min(foundAt - heardAt, LONGEST_MS);
 }
 

@@ -58,9 +58,9 @@ float localVolume(long long uid) {
 
 void setLocalVolume(long long uid, float value) {
     repaint();
-    float gain = value * 2;
+    float gain = value < 0.02f ? 0 : value * 2;
     std::lock_guard lock(g_audio.m);
-    g_audio.gains[uid] = fabsf(gain - 1) < 0.04f ? 1 : gain; // 100 % is easy to hit
+    g_audio.gains[uid] = fabsf(gain - 1) < 0.04f ? 1 : gain; // both are easy to hit
 }
 
 void soundRows(Rows& rows, long long uid) {

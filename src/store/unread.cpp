@@ -69,7 +69,7 @@ static void addNews(long long cid, long long mid, bool forMe) {
 
 void heard(const Msg& m, long long cid, bool late) {
     const bool mine = m.uid == g_me.id;
-    if (mine || m.su == g_me.id) { // what I did is no news
+    if (mine || m.su == g_me.id || m.kind > 3) { // what I did is no news, nor is the end of a call
         if ((mine && !late) || lookUp(g_marks, cid).news.empty()) readUpTo(cid, m.mid);
         return rise(marksOf(cid).mine, m.mid);
     }

@@ -89,6 +89,7 @@ int main(int argc, char** argv) {
         for (GalleryPage& page : more()) pages.push_back(page);
     const size_t scaled = pages.size(); // the others are looked at in one scale
     for (GalleryPage& page : screenPages()) pages.push_back(page);
+    g_prefs.sounds = false;
     for (float scale : {1.0f, 1.5f}) {
         g_dpi = scale;
         Stage stage(px(1000), px(640));

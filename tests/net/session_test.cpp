@@ -386,13 +386,13 @@ TEST_P(Way, ASilentLineWithAnUploadGetsAsLongAgainToWake) {
     for (bool wakes : {true, false}) {
         client.net.sendBulk(pkt("upload_chunk"));
         relay.forget();
+        clock.skip(8); // it has been silent for long enough to get some time
         ASSERT_TRUE(noticesSilence());
         ASSERT_TRUE(client.until([this] { return client.net.found.load(); }));
         EXPECT_FALSE(client.lost(500));
         if (wakes) relay.forget(false);
         else clock.skip(20);
-        EXPECT_TRUE(client.until([this] { return client.net.answers(); }));
-        EXPECT_EQ(client.net.connects, wakes ? 1 : 2);
+        EXPECT_TRUE(client.until([&] { return client.net.answers() && client.net.connects == (wakes ? 1 : 2); }));
     }
 }
 

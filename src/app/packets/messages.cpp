@@ -48,7 +48,7 @@ static void onMsg(const Pkt& p) {
     if (typing != g_typing.end()) typing->second.erase(m.uid);
 
     if (m.uid == g_me.id) sawPosted(m);
-    else if (!inSight(cid) && wantsNotify(m, cid)) notifyMessage(m, cid);
+    else if (isUnread(cid, m.mid) && !inSight(cid) && wantsNotify(m, cid)) notifyMessage(m, cid);
     repaint();
 }
 
