@@ -6,6 +6,7 @@
 #include "gallery/pages.h"
 #include "gallery/readable.h"
 #include "messages/notices.h"
+#include "messages/view/richtext.h"
 #include "platform/internal.h"
 #include "store/prefs.h"
 #include "ui/ink.h"
@@ -105,6 +106,7 @@ int main(int argc, char** argv) {
                 photograph(stage, page, (folder / name).string());
             }
         }
+        rtFontsReset();
     }
     return g_failed;
 }
