@@ -95,6 +95,9 @@ bool bringBack(const std::string& account, std::string& path) {
 
 // ---- the disk's thread ----
 
+// The file had no name of the computer once.
+std::wstring oldFileOf(const std::string& account) { return fileOf(account.substr(0, account.rfind(' '))); }
+
 bool write(const std::string& account, const Work& work) {
     std::set<std::wstring> copies;
     bool good = keepCopies(account, work.texts, copies);
@@ -103,15 +106,15 @@ bool write(const std::string& account, const Work& work) {
     const std::string data = all.records.empty() ? "" : encode(all).substr(4);
     good &= saveSecret(fileOf(account), data) || data.empty();
     if (good) dropCopiesBut(copies, account);
+    if (good) saveSecret(oldFileOf(account), "");
     return good;
 }
 
 bool read(std::string account, Pkt& all) {
     bool good = decode(loadSecret(fileOf(account)), all) && all.type == account;
-    if (!good) { // it had no name of the computer once
-        account.resize(account.rfind(' '));
-        good = decode(loadSecret(fileOf(account)), all) && all.type == account;
-        saveSecret(fileOf(account), "");
+    if (!good) {
+        good = decode(loadSecret(oldFileOf(account)), all) && account.starts_with(all.type + ' ');
+        if (good) account = all.type;
     }
     if (!good) all = {};
     for (Rec& text : all.records) {
