@@ -73,3 +73,8 @@ bool coversMessage(const ChanState& chan, long long mid) {
     const bool below = !chan.more || (!chan.msgs.empty() && chan.msgs.front().mid <= mid);
     return below && (!chan.end || mid < chan.end);
 }
+
+long long newestIn(long long cid) {
+    const std::vector<Msg>& loaded = chanStateOf(cid).msgs;
+    return std::max(channelOf(cid).last, loaded.empty() ? 0 : loaded.back().mid);
+}

@@ -20,5 +20,7 @@ long long nextPageBefore(const ChanState& chan, long long newest);
 // that.
 long long pageWith(const ChanState& chan, long long mid);
 
+long long newestIn(long long cid); // known message of the channel, loaded or not
+
 // Had the channel this message, it would be loaded.
 bool coversMessage(const ChanState& chan, long long mid);

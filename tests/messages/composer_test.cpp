@@ -804,6 +804,10 @@ TEST_F(Composer, WhatWasLostIsPostedInOrderOrGivenBack) {
         const std::vector<Pkt> lost = sent("msg_send");
         ASSERT_EQ(lost.size(), 2u);
         EXPECT_NE(lost[0].g("nonce"), lost[1].g("nonce"));
+        stopWaiting(); // the next line is there, but not its records
+        type("Hurry");
+        key(VK_RETURN);
+        EXPECT_TRUE(sent("msg_send").empty()) << "it would stand above what was lost";
         selectChannel(6);
         receive("ready", {harbour, dev, other});
         if (late) // the lid was closed meanwhile
@@ -824,7 +828,7 @@ TEST_F(Composer, WhatWasLostIsPostedInOrderOrGivenBack) {
             texts += p.g("content") + "|";
             if (p.g("content") == lost[0].g("content")) { EXPECT_EQ(p.g("nonce"), lost[0].g("nonce")); }
         }
-        EXPECT_EQ(texts, late ? "See you|" : "I come at six|Bring the key|See you|");
+        EXPECT_EQ(texts, late ? "See you|" : "I come at six|Bring the key|Hurry|See you|");
         EXPECT_EQ(toasted("Your message waits in #dev."), late);
         selectChannel(5);
         pause();

@@ -103,6 +103,7 @@ void stopWaiting() {
     if (g_busy) g_formErr = ANSWER_LOST;
     dialogsLostConnection();
     wishesLostConnection();
+    outboxLostConnection();
     plStopWaiting();
     forgetRequests(); // last: those ask what still waits
 }

@@ -18,6 +18,7 @@
 #include "ui/ui.h"
 
 std::deque<Text> g_outbox;
+static bool g_between = false; // two connections: what leaves before "ready" would overtake what was lost
 
 // ---- what is posted ----
 
@@ -66,11 +67,6 @@ static bool isTooOld(const Text& t) {
     return nowMs() - t.nonce > OLD_MS;
 }
 
-long long newestIn(long long cid) {
-    const auto& msgs = chanStateOf(cid).msgs;
-    return std::max(channelOf(cid).last, msgs.empty() ? 0 : msgs.back().mid);
-}
-
 void post(Text text) {
     static long long last = 0;
     text.nonce = last = std::max(nowMs(), last + 1);
@@ -108,7 +104,7 @@ static Place giveBack(Place t, Returned why) {
 
 void workOutbox() {
     constexpr unsigned PATIENCE_MS = 10'000, IN_VAIN_MS = 60'000;
-    if (g_net.state != NET_UP) return;
+    if (g_net.state != NET_UP || g_between) return;
     std::set<long long> behind; // one that is missing: what was written later waits for it
     for (auto t = g_outbox.begin(); t != g_outbox.end();) {
         const bool gone = !g_channels.count(t->cid), waits = t->stage == Text::WAITS && !behind.contains(t->cid);
@@ -131,7 +127,10 @@ void workOutbox() {
     if (std::ranges::count(g_outbox, Text::MISSING, &Text::stage) == 0) tellReturned();
 }
 
+void outboxLostConnection() { g_between = true; }
+
 void outboxConnected() {
+    g_between = false;
     for (Text& t : g_outbox) {
         if (t.stage != Text::WAITS) miss(t);
         t.again = false;

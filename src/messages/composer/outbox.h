@@ -40,6 +40,7 @@ bool isPosted(const Pkt& request, const Msg& msg);
 void post(Text text);
 void workOutbox(); // after packets and once a second: whatever may leave does, in order for each channel
 
+void outboxLostConnection();
 void outboxConnected();      // with each "ready": nobody knows what became of what had left
 void sawPosted(const Msg&);  // "msg" of mine
 void sawChanged(const Msg&); // "msg_update" of mine: also when somebody reacts to it
@@ -48,4 +49,3 @@ void sawNoPage(long long cid);                                     // its histor
 bool sawAnswer(const std::string& ctx, bool ok, const Pkt& asked); // to that request, if known. True: say no more
 
 bool waitsInOutbox(long long cid);
-long long newestIn(long long cid);

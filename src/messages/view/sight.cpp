@@ -4,6 +4,7 @@
 #include "modals/stack.h"
 #include "servers/navigation.h"
 #include "servers/presence.h"
+#include "store/pages.h"
 #include "store/unread.h"
 #include "ui/ui.h"
 
@@ -15,11 +16,9 @@ bool inSight(long long cid) {
 void reviewSight() {
     static long long looking = 0; // what comes while one looks is not marked as new
     const long long cid = g_selChan;
-    const ChanState& chan = chanStateOf(cid);
-    const bool before = std::exchange(looking, chan.loaded && inSight(cid) ? cid : 0) == cid;
+    const bool before = std::exchange(looking, chanStateOf(cid).loaded && inSight(cid) ? cid : 0) == cid;
     if (!looking) return;
-    const long long newest = std::max(channelOf(cid).last, chan.msgs.empty() ? 0 : chan.msgs.back().mid);
-    const long long from = readUpTo(cid, newest);
+    const long long newest = newestIn(cid), from = readUpTo(cid, newest);
     if (from >= newest) return;
     if (!before) g_newSince[cid] = from;
     repaint();
