@@ -50,6 +50,8 @@ bool isUnread(long long cid, long long mid) { return lookUp(g_marks, cid).news.c
 bool hasUnread(long long cid) { return !lookUp(g_marks, cid).news.empty() && !chanMuted(cid); }
 
 int countForMe(long long cid) {
+    const Channel& c = channelOf(cid);
+    if (c.req == 1 || friendOf(c.peer) == "blocked") return 0;
     return int(std::ranges::count_if(lookUp(g_marks, cid).news, [](const auto& m) { return m.second; }));
 }
 
@@ -74,8 +76,7 @@ void heard(const Msg& m, long long cid, bool late) {
         return rise(marksOf(cid).mine, m.mid);
     }
     if (m.mid <= marksOf(cid).seen()) return;
-    const Channel& c = channelOf(cid);
-    addNews(cid, m.mid, (m.mentionsMe || c.kind == CH_DM) && c.req != 1 && friendOf(m.uid) != "blocked");
+    addNews(cid, m.mid, (m.mentionsMe || channelOf(cid).kind == CH_DM) && friendOf(m.uid) != "blocked");
 }
 
 void unsaid(long long cid, long long mid) {
@@ -98,7 +99,7 @@ void channelTold(long long cid) {
         else if (marks.told > c.last) marks.news.erase(marks.told);
     }
     if (readable && c.last > std::max(c.ack, lookUp(g_marks, cid).newest())) {
-        addNews(cid, c.last, c.kind == CH_DM && c.req != 1);
+        addNews(cid, c.last, c.kind == CH_DM);
         g_marks[cid].told = c.last;
     }
     const auto found = g_marks.find(cid);

@@ -179,6 +179,13 @@ TEST_F(Messages, WhatCountsAsUnread) {
     g_prefs.mchans.clear();
 }
 
+TEST_F(Messages, WhoIsBlockedLeavesNoNumber) {
+    applyRec({{"k", "c"}, {"cid", "10"}, {"type", "dm"}, {"peer", "2"}, {"last", "7"}}); // told, not heard
+    EXPECT_EQ(countForMe(10), 1);
+    applyRec({{"k", "f"}, {"uid", "2"}, {"state", "blocked"}});
+    EXPECT_EQ(countForMe(10), 0);
+}
+
 TEST_F(Messages, ChangesAndDeletions) {
     receive("msg", {message(7, 2, "@moss")});
     Rec answer = message(8, 3);
