@@ -627,14 +627,16 @@ TEST_F(Composer, AllOfTenFilesCanBeReached) {
     EXPECT_EQ(remove("0.txt"), 8u);
 }
 
-TEST_F(Composer, AFailedUploadWaitsForAnEmptyField) {
+TEST_F(Composer, ACancelledUploadWaitsForAnEmptyField) {
     Folder folder;
     folder.write("notes.txt", "notes");
     addPendingFile(W(folder / "notes.txt"));
     type("my notes");
     key(VK_RETURN);
     type("meanwhile");
-    uploadFail(L"Upload cancelled.");
+    g_toasts.clear();
+    uploadCancel();
+    EXPECT_TRUE(g_toasts.empty()); // it is no failure
     frame();
     EXPECT_EQ(text(), "meanwhile");
     EXPECT_TRUE(g_pending.empty());

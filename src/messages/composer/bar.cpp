@@ -148,9 +148,7 @@ int paintUploadBar(const RECT& box, int top) {
     fillR({x, y, end, y + px(6)}, 3 * g_dpi, C.raised);
     if (done > 0) fillR({x, y, x + std::max(px(6), int((end - x) * done)), y + px(6)}, 3 * g_dpi, C.accent);
     int bx = r.right - px(44), by = r.top + px(15);
-    iconButton(
-        {bx, by, bx + px(32), by + px(32)}, Ic::X, [] { uploadFail(L"Upload cancelled."); }, false, 0, L"Cancel upload",
-        18);
+    iconButton({bx, by, bx + px(32), by + px(32)}, Ic::X, uploadCancel, false, 0, L"Cancel upload", 18);
     return r.top;
 }
 

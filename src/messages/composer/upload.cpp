@@ -207,9 +207,13 @@ void uploadGiveBack() {
     returnToDrafts(std::move(text), Returned::Silently);
 }
 
+void uploadCancel() {
+    if (g_up.active && !g_up.fid.empty()) g_net.send(Pkt("upload_abort").s("fid", g_up.fid));
+    uploadGiveBack();
+}
+
 void uploadFail(const std::wstring& reason) {
     if (!g_up.active) return;
-    if (!g_up.fid.empty()) g_net.send(Pkt("upload_abort").s("fid", g_up.fid));
-    uploadGiveBack();
+    uploadCancel();
     toast(L"Upload failed", reason, RED, Ic::Upload, 4500);
 }

@@ -45,6 +45,7 @@ void uploadDone(const std::string& fid);                          // it has the 
 void uploadResume(); // connected again: the file that was on its way begins anew
 bool uploadRefused(const Pkt& request, const std::wstring& reason); // false: another one's
 
-// Both end the job and give files and text back; the first also tells why. Nothing without a job.
+// They end the job and give files and text back; the first also tells why. Nothing without a job.
 void uploadFail(const std::wstring& reason);
-void uploadGiveBack();
+void uploadCancel();   // by its user
+void uploadGiveBack(); // the service isn't told
