@@ -27,6 +27,7 @@
 #include "servers/menus.h"
 #include "servers/presence.h"
 #include "store/account.h"
+#include "store/clock.h"
 #include "store/people.h"
 #include "store/screen.h"
 #include "ui/ui.h"
@@ -574,6 +575,24 @@ TEST_F(Composer, AFileThatWasEditedMeanwhileArrivesWhole) {
         EXPECT_EQ(sent("upload_chunk").at(0).g("d"), text);
         receive("upload_done", {{{"fid", text}}});
     }
+}
+
+TEST_F(Composer, NoFileWaitsWhereNoneMayBeSent) {
+    Folder folder;
+    folder.write("notes.txt", "x");
+    const auto attached = [&] {
+        addPendingFile(W(folder / "notes.txt"));
+        return !std::exchange(g_pending, {}).empty();
+    };
+    EXPECT_TRUE(attached());
+    for (long long taken : {Perm::SendMessages, Perm::AttachFiles}) {
+        g_channels[5].perms &= ~taken;
+        EXPECT_FALSE(attached());
+        g_channels[5].perms |= taken;
+    }
+    g_members[7][g_me.id].mu = serviceNow() + 60;
+    EXPECT_FALSE(attached());
+    EXPECT_TRUE(toasted("You're muted in this server."));
 }
 
 TEST_F(Composer, CopiedFilesAndPicturesAreAttached) {

@@ -5,6 +5,7 @@
 #include "messages/composer/upload.h"
 #include "platform/clipboard.h"
 #include "servers/navigation.h"
+#include "servers/permissions.h"
 #include "store/clock.h"
 #include "store/records.h"
 #include "ui/decoder.h"
@@ -73,12 +74,19 @@ bool lookAtFile(PendingFile& f) {
     return true;
 }
 
+// Null when files may be attached. A drop reaches a channel that shows no composer, too.
+static const wchar_t* whyNotNow() {
+    const Channel& c = channelOf(g_selChan);
+    if (g_up.active) return L"Wait for the current upload to finish.";
+    if (!g_selChan) return L"Open a channel first.";
+    if (c.req == 1) return L"Accept the message request first.";
+    if (c.gid && memberOf(c.gid, g_me.id).mu > serviceNow()) return L"You're muted in this server.";
+    if (!canIn(g_selChan, Perm::SendMessages)) return L"You can't send messages here.";
+    return canIn(g_selChan, Perm::AttachFiles) ? nullptr : L"You can't send files here.";
+}
+
 static bool hasRoom() {
-    if (!g_selChan || g_up.active)
-        return refuse(L"Can't attach right now",
-                      g_up.active ? L"Wait for the current upload to finish." : L"Open a channel first.",
-                      Ic::Paperclip),
-               false;
+    if (const wchar_t* why = whyNotNow()) return refuse(L"Can't attach right now", why, Ic::Paperclip), false;
     if (g_pending.size() >= PENDING_MAX)
         return refuse(L"Too many files", L"You can attach up to 10 files per message.", Ic::Paperclip), false;
     return true;
