@@ -8,16 +8,16 @@
 
 #include "driver/person.h"
 #include "net/caller.h"
+#include "platform/support.h"
 
 namespace {
 
 class Wanderer {
 public:
-    explicit Wanderer(unsigned way) : dice(way), path(getenv("PATH")) {
+    explicit Wanderer(unsigned way) : dice(way) {
         home.knows(service);
-        setenv("PATH", "/nowhere", 1); // without a browser and file dialogs, which would take the mouse
+        programs.write("zenity", "#!/bin/sh\nexit 1\n", 0755);
     }
-    ~Wanderer() { setenv("PATH", path.c_str(), 1); }
 
     void wander(int steps) {
         int done = 0;
@@ -120,7 +120,8 @@ private:
     }
 
     std::mt19937 dice;
-    const std::string path;
+    const Folder programs; // no browser, which would take the mouse; and each file dialog is closed at once
+    const Variable path{"PATH", programs.path.c_str()};
     Standin service{{.demo = true, .captchas = false}};
     PersonsHome home;
     std::deque<std::string> acts;
