@@ -149,7 +149,8 @@ void tellSpeech(bool speak) {
     const auto holds = [speak] { return g_myVoice && g_voiceSpeak == speak; };
     const wchar_t* why =
         mutedByModerator() ? L"A moderator has muted you." : L"You don't have the Speak permission in this channel.";
-    if (speak) toast(L"You can speak now", L"", GREEN, Ic::Mic, 4500, holds);
+    const wchar_t* still = microphoneIsOff() ? L"Your microphone is still muted." : L""; // perhaps by a click meanwhile
+    if (speak) toast(L"You can speak now", still, GREEN, Ic::Mic, 4500, holds);
     else toast(LISTENS, why, AMBER, Ic::MicOff, 4500, holds);
 }
 
