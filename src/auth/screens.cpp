@@ -129,7 +129,7 @@ static void paintCard(void (*form)(AuthColumn&)) {
     AuthColumn col{left + px(32), top + px(30), w - px(64)};
     RECT head = col.row(32), below{px(20), card.bottom + px(14), g_W - px(20), card.bottom + px(32)};
     head.left += brandLine(col) + px(16);
-    if (g_scr != Scr::Loading) connectionLine(roomBelow ? below : head, !roomBelow); // there the form says it
+    if (form != trustForm) connectionLine(roomBelow ? below : head, !roomBelow); // that one says it itself
     form(col);
     revealFocus();
 
