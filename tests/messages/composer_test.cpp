@@ -25,6 +25,7 @@
 #include "servers/actions.h"
 #include "servers/cards.h"
 #include "servers/menus.h"
+#include "servers/permissions.h"
 #include "servers/presence.h"
 #include "store/account.h"
 #include "store/clock.h"
