@@ -67,9 +67,9 @@ void showPage(int page) {
     g_focusField = FIELD_DIALOG;
 }
 
-// Each code once, and not those that somebody passes through while typing.
-void askAboutInvite(const std::string& code) {
-    const unsigned AGAIN_MS = 10000, PAUSE_MS = 400;
+// Not about those that somebody passes through while typing.
+void askAboutTyped(const std::string& code) {
+    const unsigned PAUSE_MS = 400;
     static std::string typed;
     static unsigned typedAt = 0;
     unsigned now = GetTickCount();
@@ -77,20 +77,13 @@ void askAboutInvite(const std::string& code) {
         typed = code;
         typedAt = now;
     }
-    if (now - typedAt < PAUSE_MS) {
-        g_animating = true;
-        return;
-    }
-    InvInfo& info = g_invites[code];
-    if (info.state == 2 || (info.state == 1 && now - info.at < AGAIN_MS) || g_net.state != NET_UP) return;
-    info.state = 1;
-    info.at = now;
-    g_net.send(Pkt("invite_info").s("code", code));
+    if (now - typedAt < PAUSE_MS) g_animating = true;
+    else askAboutInvite(code);
 }
 
 void invitePreview(DialogColumn& col, const std::string& code) {
     if (code.empty()) return;
-    askAboutInvite(code);
+    askAboutTyped(code);
     const InvInfo& info = inviteOf(code);
     RECT r{col.x, col.y, col.x + col.w, col.y + px(72)};
     fillR(r, 14 * g_dpi, C.nav);
@@ -113,7 +106,7 @@ void invitePreview(DialogColumn& col, const std::string& code) {
     drawGuildIcon(shown, r.left + px(14), r.top + px(14), px(44), 12 * g_dpi);
     txt(W(shown.name), text, F[FONT_BODY_STRONG], C.text);
     OffsetRect(&text, 0, px(22));
-    bool joined = rg(info.rec, "joined") == "1";
+    bool joined = g_guilds.count(toI(rg(info.rec, "gid")));
     txt(W(rg(info.rec, "online")) + L" online, " + W(rg(info.rec, "members")) + L" members" +
             (joined ? L". You're already in it." : L""),
         text, F[FONT_CAPTION], C.textMuted);

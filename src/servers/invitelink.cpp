@@ -4,6 +4,7 @@
 #include "base/text.h"
 #include "modals/stack.h"
 #include "net/session.h"
+#include "store/caches.h"
 #include "store/screen.h"
 #include "ui/fields.h"
 #include "ui/window.h"
@@ -24,6 +25,16 @@ std::string inviteCode(const std::string& argument) {
     return end - begin < SHORTEST ? "" : argument.substr(begin, end - begin);
 }
 
+void askAboutInvite(const std::string& code) {
+    const unsigned FRESH_MS = 60000, ANSWER_MS = 10000;
+    InvInfo& info = g_invites[code];
+    const unsigned pause = info.state == 2 ? FRESH_MS : info.state == 1 ? ANSWER_MS : 0;
+    if (g_net.state != NET_UP || (pause && GetTickCount() - info.at <= pause)) return;
+    info.state = std::max(info.state, 1);
+    info.at = GetTickCount();
+    g_net.send(Pkt("invite_info").s("code", code));
+}
+
 // Waits for a quiet moment: a dialog that is open may hold unsaved changes.
 void tryPendingInvite() {
     if (g_pendingInvite.empty() || g_scr != Scr::Main || g_net.state != NET_UP || g_mo.kind != Mo::None) return;
@@ -32,7 +43,7 @@ void tryPendingInvite() {
     g_mo.variant = 1;
     fset(FIELD_DIALOG, W(std::string("https://") + SERVICE_WEB + "/invite/" + code));
     g_focusField = FIELD_DIALOG;
-    g_net.send(Pkt{"invite_info", {}}.s("code", code));
+    askAboutInvite(code);
     restoreWindow();
     repaint();
 }

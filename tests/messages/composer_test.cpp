@@ -1380,4 +1380,7 @@ TEST_F(Composer, ARefusedInviteSaysSoInItsCard) {
     EXPECT_TRUE(shows("Slow down."));
     EXPECT_TRUE(g_toasts.empty());
     EXPECT_TRUE(sent("invite_info").empty());
+    g_invites["tomatoes"].at -= 61000;
+    frame();
+    EXPECT_EQ(sent("invite_info").size(), 1u); // it was only refused
 }

@@ -7,6 +7,7 @@
 #include "net/session.h"
 #include "servers/actions.h"
 #include "servers/badges.h"
+#include "servers/invitelink.h"
 #include "servers/navigation.h"
 #include "store/plain.h"
 #include "ui/ui.h"
@@ -75,16 +76,6 @@ static void drawGif(const Msg& msg, int x, int y, int width) {
 
 // ---- the card of an invite ----
 
-// Once a minute, and only while it is shown.
-static void askAboutInvite(const std::string& code) {
-    const unsigned FRESH = 60000; // ms
-    InvInfo& info = g_invites[code];
-    if (info.state == 1 || (info.state == 2 && GetTickCount() - info.at <= FRESH)) return;
-    if (info.state == 0) info.state = 1;
-    info.at = GetTickCount();
-    g_net.send(Pkt("invite_info").s("code", code));
-}
-
 static void openOrJoin(const std::string& code, long long gid) {
     if (g_guilds.count(gid)) selectGuild(gid);
     else if (onlineOrToast()) g_net.send(Pkt("guild_join").s("code", code));
@@ -120,7 +111,7 @@ static void drawInvite(const std::string& code, int x, int y, int width) {
     strokeR(card, 12 * g_dpi, C.alt);
     txt(L"You've been invited to join a server", {left, top + px(10), card.right - px(14), top + px(28)}, F[FONT_LABEL],
         C.textDim);
-    if (info.state == 1 && rec.empty()) {
+    if (info.state != 2) {
         shimmerBlock({left, top + px(36), left + px(44), top + px(80)}, 12 * g_dpi);
         shimmerBlock({x + px(70), top + px(42), x + px(230), top + px(54)}, 6 * g_dpi);
         return;
@@ -139,7 +130,7 @@ static void drawInvite(const std::string& code, int x, int y, int width) {
     drawCounts(rec, left, top, buttonX - px(8));
 
     long long gid = toI(rg(rec, "gid"));
-    bool joined = rg(rec, "joined") == "1" || g_guilds.count(gid);
+    bool joined = g_guilds.count(gid);
     button({buttonX, top + px(40), buttonX + px(96), top + px(76)}, joined ? L"Joined" : L"Join",
            joined ? BtnKind::Neutral : BtnKind::Accent, about(code, [code, gid] { openOrJoin(code, gid); }));
 }
