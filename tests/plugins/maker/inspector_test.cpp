@@ -7,6 +7,7 @@
 #include "plugins/program/editor/limits.h"
 #include "plugins/program/editor/operands.h"
 #include "plugins/program/editor/settings.h"
+#include "plugins/program/model/numbers.h"
 #include "plugins/program/text/language.h"
 #include "voice/ring.h"
 
@@ -95,7 +96,8 @@ TEST_F(MakerInspector, EveryBoxEditsExactlyTheOperandThatItsLabelNames) {
             int slot = boxUnder(label);
             ASSERT_GE(slot, 0) << label;
             EXPECT_EQ(fstr(slot), gv(expected, key));
-            fill(slot, expected.args[key] = std::to_string(slot));
+            const char* letter = plIsNum(fstr(slot)) ? "" : "t"; // a name has no digit first
+            fill(slot, expected.args[key] = letter + std::to_string(slot));
             EXPECT_EQ(block().args, expected.args) << label;
         }
     }
@@ -460,11 +462,14 @@ TEST_F(MakerInspector, APressOutsideABoxTakesItsLastLetters) {
     EXPECT_TRUE(g_ped.sentMeta.starts_with("Doorman"));
 }
 
-TEST_F(MakerInspector, AVariableIsNotCalledLikeAWordOfTheLanguage) {
+TEST_F(MakerInspector, AVariableHasANameThatCodeAllows) {
     edit("x = 1\nchance2 = 2");
     const int name = boxUnder("Variable name");
     fill(name, "chance");
     EXPECT_EQ(code(), "chance = 1") << "chances may follow";
     key(VK_ESCAPE);
     EXPECT_EQ(code(), "chance_ = 1");
+    fill(name, "Größe 2");
+    key(VK_ESCAPE);
+    EXPECT_EQ(code(), "Gr__e_2 = 1");
 }

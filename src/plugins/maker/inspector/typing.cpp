@@ -68,14 +68,16 @@ static void settleCount(PlNode& block, int slot) {
     if (count) *count = plCountText(*count, *range);
 }
 
-// As code such a name would mean something else. One that was there before stays: other blocks use it.
+// As code a name that is not allowed would be an error. One that was there before stays: other blocks use it.
 static void settleName(PlNode& block) {
     if (g_ped.nameTyped < 0 || !isLeft(g_ped.nameTyped)) return;
     std::string* name = plOperandIn(block, std::exchange(g_ped.nameTyped, -1));
-    if (!name || (!plIsBuiltin(*name) && !plIsKeyword(*name))) return;
-    toast(L"Renamed", L"'" + W(*name) + L"' means something else in plugins. It's called " + W(*name) + L"_ now.",
-          AMBER, Ic::Info, 5000);
-    *name += '_';
+    if (!name) return;
+    std::string allowed = plNearestIdent(*name);
+    if (allowed == *name) return;
+    toast(L"Renamed", L"'" + W(*name) + L"' can't be a name in plugins. It's called " + W(allowed) + L" now.", AMBER,
+          Ic::Info, 5000);
+    *name = std::move(allowed);
 }
 
 // The block's own operands as its form needs them.

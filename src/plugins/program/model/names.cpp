@@ -1,5 +1,7 @@
 #include "plugins/program/model/names.h"
 
+#include "base/text.h"
+
 using Names = std::vector<std::string>;
 
 constexpr size_t LONGEST_NAME = 24;
@@ -24,10 +26,21 @@ static constexpr struct {
               {"var", "name", nullptr},  {"load", "name", nullptr},  {"add", "name", nullptr},
               {"math", "name", nullptr}, {"text", "name", nullptr}};
 
+static bool isDigit(char c) { return c >= '0' && c <= '9'; }
+static bool isAllowed(char c) { return isDigit(c) || c == '_' || (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z'); }
+
 bool plIdentOk(const std::string& name) {
-    auto digit = [](char c) { return c >= '0' && c <= '9'; };
-    auto allowed = [&](char c) { return digit(c) || c == '_' || (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z'); };
-    return !name.empty() && name.size() <= LONGEST_NAME && !digit(name[0]) && std::ranges::all_of(name, allowed);
+    return !name.empty() && name.size() <= LONGEST_NAME && !isDigit(name[0]) && std::ranges::all_of(name, isAllowed);
+}
+
+std::string plNearestIdent(const std::string& text) {
+    std::string name;
+    for (char c : trim(text))
+        if (isAllowed(c)) name += c;
+        else if ((c & 0xC0) != 0x80) name += '_'; // one for each letter, however many bytes it has
+    if (plIsBuiltin(name) || plIsKeyword(name)) name += '_';
+    if (!name.empty() && isDigit(name[0])) name.insert(0, 1, '_');
+    return name.substr(0, LONGEST_NAME);
 }
 
 bool plIsBuiltin(const std::string& word) {

@@ -15,6 +15,8 @@ bool plIdentOk(const std::string& name); // 1 to 24 ASCII letters, digits and _,
 // No variable, list or function may be called like one of these words.
 bool plIsBuiltin(const std::string& word); // one of PL_BUILTINS
 bool plIsKeyword(const std::string& word); // of the language, such as "if"
+// What somebody types as a name, as one that is allowed: "my_score" for "my score", "chance_" for "chance".
+std::string plNearestIdent(const std::string& text);
 
 // Between a built-in word and its fill-in: "user" and "{user}", "serverid" and "{server.id}". Empty for anything else.
 std::string plBuiltinTemplate(const std::string& word);
