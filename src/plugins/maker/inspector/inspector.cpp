@@ -75,7 +75,10 @@ void paintHeader(PlPage& page, const PlKind* kind, COLORREF colour) {
 void paintDescription(PlPage& page, const PlKind& kind) {
     page.explain(kind.description);
     page.y -= px(4);
-    plMonoText(page.row(20, 12), L"Code:  " + W(kind.code), mix(C.textMuted, C.textDim, 0.4f));
+    const std::wstring code = L"Code:  " + W(kind.code);
+    const RECT lines{page.x, page.y, page.x + page.w, page.y + measureTextH(code, F[FONT_MONO], page.w) + px(2)};
+    txt(code, lines, F[FONT_MONO], mix(C.textMuted, C.textDim, 0.4f), DT_WORDBREAK);
+    page.y = lines.bottom + px(12);
 }
 
 // ---- fill-ins ----
