@@ -39,5 +39,5 @@ void drawCaptcha(int x, int y, int w) {
     }
     strokeR(box, radius, C.alt);
     int left = box.right + px(8), top = y + px(20);
-    iconButton({left, top, left + px(36), top + px(36)}, Ic::Reply, newPicture, false, 0, L"New picture", 18);
+    iconButton({left, top, left + px(36), top + px(36)}, Ic::RotateCw, newPicture, false, 0, L"New picture", 18);
 }
