@@ -165,9 +165,10 @@ void developerRow(PageColumn& col, long long gid) {
     button(
         {pill.right + px(10), pill.top, pill.right + px(170), pill.bottom}, L"Copy server ID", BtnKind::Neutral,
         [gid] { copyServerId(gid); }, Ic::Copy);
-    wchar_t facts[200];
-    swprintf(facts, std::size(facts), L"Owner ID %lld, created %ls, your top role position %lld, permissions 0x%llX",
-             guildOf(gid).owner, fmtDate(guildOf(gid).created).c_str(), topPosOf(gid, g_me.id), permsOf(gid, g_me.id));
+    wchar_t facts[200], top[60] = L"";
+    if (!myRoleOwner(gid)) swprintf(top, std::size(top), L", your top role position %lld", topPosOf(gid, g_me.id));
+    swprintf(facts, std::size(facts), L"Owner ID %lld, created %ls%ls, permissions 0x%llX", guildOf(gid).owner,
+             fmtDate(guildOf(gid).created).c_str(), top, permsOf(gid, g_me.id));
     textOrTip(facts, {pill.right + px(182), pill.top, col.right(), pill.bottom}, F[FONT_CAPTION], C.textMuted);
     col.y += px(56);
 }
