@@ -189,13 +189,16 @@ void offlineNote(PageColumn& col) {
     note(col, Ic::Signal, AMBER, L"You're offline. What needs the service works again once Quorvel is back.");
 }
 
-void switchCard(const PageColumn& col, const std::wstring& title, const std::wstring& text, bool on, Action onClick,
+void switchCard(PageColumn& col, const std::wstring& title, const std::wstring& text, bool on, Action onClick,
                 HFONT titleFont) {
-    int left = col.x + px(16), right = col.right() - px(66);
-    card(col.row(px(60)));
-    txt(title, {left, col.y + px(12), right, col.y + px(32)}, titleFont ? titleFont : F[FONT_BODY], C.text);
-    textOrTip(text, {left, col.y + px(32), right, col.y + px(50)}, F[FONT_SMALL], C.textMuted);
-    toggle({col.x, col.y, col.right() - px(16), col.y + px(60)}, on, std::move(onClick));
+    const int left = col.x + px(16), right = col.right() - px(66),
+              height = textHeight(text, F[FONT_SMALL], right - left);
+    const RECT r = col.row(px(44) + height);
+    card(r);
+    txt(title, {left, r.top + px(12), right, r.top + px(32)}, titleFont ? titleFont : F[FONT_BODY], C.text);
+    txt(text, {left, r.top + px(33), right, r.bottom}, F[FONT_SMALL], C.textMuted, DT_WORDBREAK);
+    toggle({r.left, r.top, r.right - px(16), r.bottom}, on, std::move(onClick));
+    col.y = r.bottom;
 }
 
 void searchField(int slot, RECT r, const wchar_t* cue) {

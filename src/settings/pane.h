@@ -51,8 +51,8 @@ void pageHint(const PageColumn& col, const std::wstring& text, int height); // o
 void note(PageColumn& col, Ic ic, COLORREF colour, const std::wstring& text); // a tinted box, wrapped
 void offlineNote(PageColumn& col); // nothing while connected; the page hides the strip that tells it elsewhere
 
-// A card of 60 with a switch, at col.y; y stays. No font: the usual one.
-void switchCard(const PageColumn& col, const std::wstring& title, const std::wstring& text, bool on, Action onClick,
+// A card with a switch, as high as its text. No font: the usual one.
+void switchCard(PageColumn& col, const std::wstring& title, const std::wstring& text, bool on, Action onClick,
                 HFONT titleFont = nullptr);
 
 void searchField(int slot, RECT r, const wchar_t* cue);                        // with the looking glass

@@ -93,8 +93,10 @@ int roleChip(int x, int y, int limit, long long uid, long long rid) {
     return r.right - x;
 }
 
+int chipsLeft(const PageColumn& col) { return col.x + std::max(px(240), col.w * 2 / 5); } // the names are before it
+
 void roleChips(const PageColumn& col, long long gid, long long uid) {
-    int x = col.x + px(240), y = col.y + px(16), limit = col.right() - px(90);
+    int x = chipsLeft(col), y = col.y + px(16), limit = col.right() - px(90);
     for (long long rid : memberOf(gid, uid).roles) {
         if (!g_roles.count(rid)) continue;
         int w = roleChip(x, y, limit, uid, rid);
@@ -112,7 +114,7 @@ void roleChips(const PageColumn& col, long long gid, long long uid) {
 
 void memberRow(const PageColumn& col, long long gid, long long uid) {
     std::wstring name = wname(uid);
-    int x = col.x + px(58), y = col.y, w = std::min(textSize(F[FONT_BODY_STRONG], name), px(150));
+    int x = col.x + px(58), y = col.y, w = std::min(textSize(F[FONT_BODY_STRONG], name), chipsLeft(col) - x - px(32));
     avatar(col.x + px(14), y + px(11), px(34), uid, name, ustatus(uid), cardColour());
     textOrTip(name, {x, y + px(9), x + w + px(4), y + px(29)}, F[FONT_BODY_STRONG], nameColor(gid, uid, C.text));
     if (guildOf(gid).owner == uid && guildOf(gid).crown)

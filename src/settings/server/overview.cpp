@@ -146,7 +146,7 @@ void crownRow(PageColumn& col, long long gid) {
         col, L"Show the owner crown",
         L"The crown next to your name in the member list and chat. Turn it off if your role icon already says it.",
         showsCrown(gid), [gid] { switchCrown(gid); });
-    col.y += px(78);
+    col.y += px(18);
 }
 
 // ---- for developers ----

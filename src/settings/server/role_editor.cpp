@@ -102,8 +102,10 @@ void heading(PageColumn& col, long long rid, Leave leave) {
         tool(36, Ic::ArrowUp, 0, L"Move up", [rid] { moveRole(rid, MOVE_UP); });
     }
     fillCircle(col.x + px(6), col.y + px(18), 6 * g_dpi, roleDot(g_mo.roleColor));
-    textOrTip(L"Edit role: " + roleTitle(rid), {col.x + px(20), col.y, x - px(4), col.y + px(36)}, F[FONT_HEADING],
-              C.text);
+    const RECT room{col.x + px(20), col.y, x - px(4), col.y + px(36)};
+    std::wstring title = L"Edit role: " + roleTitle(rid);
+    if (textSize(F[FONT_HEADING], title) > room.right - room.left) title = roleTitle(rid);
+    textOrTip(title, room, F[FONT_HEADING], C.text);
     col.y += px(56);
 }
 
@@ -214,7 +216,7 @@ void looks(PageColumn& col, long long rid, Leave leave) {
     rolePreview(col, rid);
     switchCard(col, L"Show members separately", L"Members with this role get their own group in the member list.",
                g_mo.roleHoist, [leave] { g_mo.roleHoist ^= leave.edit; });
-    col.y += px(80);
+    col.y += px(20);
 }
 
 // ---- what its members may do ----

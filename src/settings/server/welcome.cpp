@@ -110,7 +110,7 @@ void greetingRows(PageColumn& col, long long gid, const Greeting& greeting) {
             giveChannel(gid, greeting);
         },
         F[FONT_BODY_STRONG]);
-    col.y += px(76);
+    col.y += px(16);
     if (!(g_mo.*greeting.on)) return;
 
     pageHeading(col, L"Announcement channel");

@@ -57,9 +57,9 @@ TEST_F(Lists, MembersAreFoundByNameAndRoleAndFollowTheRecords) {
 TEST_F(Lists, QuickRoleChangesAddUpAndStopAtMyRank) {
     member(OWL, "53,51");
     open("Members");
-    clickBeside("wren", 196); // Add role
+    clickBeside("wren", 260); // Add role
     click("Mate");
-    clickBeside("wren", 196);
+    clickBeside("wren", 260);
     click("Crew");
     EXPECT_EQ(heard(), "member_roles gid=7 rids=52 uid=2\nmember_roles gid=7 rids=51,52 uid=2");
 
@@ -69,7 +69,7 @@ TEST_F(Lists, QuickRoleChangesAddUpAndStopAtMyRank) {
     removeChip("Crew");
     EXPECT_EQ(heard(), "member_roles gid=7 rids=53 uid=3");
 
-    clickBeside("Änne", 196);
+    clickBeside("Änne", 260);
     demote(Perm::Kick);
     click("Crew");
     EXPECT_EQ(heard(), "");

@@ -37,9 +37,10 @@ struct Running : testing::Test {
             if (seen.text == tab && seen.right < 272) person.clickAt(seen.x(), seen.y());
         ASSERT_TRUE(person.sees(sign)) << person.allTexts();
     }
+    static int listWidth(const Person& person) { return std::min(person.hand.width() - 426, 760); }
     static void more(Person& person, const std::string& name, const std::string& row) {
         Seen there = person.find(name);
-        person.clickAt(316 + std::min(person.hand.width() - 426, 760) - 32, there.bottom);
+        person.clickAt(316 + listWidth(person) - 32, there.bottom);
         person.press(row);
     }
     static void save(Person& person) {
@@ -51,7 +52,7 @@ struct Running : testing::Test {
     static void promote(Person& owner, const std::string& role) {
         go(owner, "Members", "3 people in");
         Seen name = owner.find("tovi");
-        owner.clickAt(name.left + 196, name.bottom);
+        owner.clickAt(316 + std::max(240, listWidth(owner) * 2 / 5) + 14, name.bottom);
         owner.press(role);
     }
 };
