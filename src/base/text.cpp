@@ -92,7 +92,7 @@ bool readFile(const std::wstring& path, std::string& out) {
 
 bool writeFile(const std::wstring& path, const std::string& data) {
     qv::NewFile file(path);
-    return file.write(data) && file.sync() && file.takePlace();
+    return file.write(data) && file.finish();
 }
 
 std::wstring appDir() {

@@ -163,13 +163,20 @@ void qv::NewFile::stepAside() {
 std::wstring qv::NewFile::place() const { return wide(path); }
 
 bool qv::NewFile::takePlace() {
-    if (!made()) return false;
     whole = whole && (!own.empty() || giveName());
-    whole &= close(std::exchange(fd, -1)) == 0; // a full disk may show only now
     stepAside();
-    if (whole && rename(own.c_str(), path.c_str()) == 0) return true;
-    if (!own.empty()) unlink(own.c_str());
-    return false;
+    if (!whole || rename(own.c_str(), path.c_str()) != 0) return false;
+    own.clear();
+    return true;
+}
+
+// A slow stick may need longer than the client runs. What the user saves is there then, unless it replaces a file:
+// that one stays until the new one is safe.
+bool qv::NewFile::finish() {
+    if (whom == For::us || !replaces.empty()) return sync() && takePlace();
+    if (!takePlace()) return false;
+    if (!sync()) unlink(path.c_str());
+    return whole;
 }
 
 // --- Folders, deleting, renaming --------------------------------------------------------------------------------

@@ -19,6 +19,7 @@ public:
     bool write(const std::string& bytes);
     bool sync();      // waits until what was written is safely on the disk
     bool takePlace(); // of what lies at `path`, unless something went wrong before
+    bool finish();    // both
     std::wstring place() const;
     bool movedAside() const { return aside; } // to another name than the user's
 
@@ -26,7 +27,7 @@ private:
     bool giveName();
     void stepAside();
 
-    std::string path, own; // own: empty while it has no name
+    std::string path, own; // own: empty while it has no name, or has taken its place
     std::string replaces;  // the file that lay there when this one was begun; empty: none, or it does not matter
     For whom;
     bool aside = false;

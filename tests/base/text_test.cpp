@@ -95,7 +95,7 @@ TEST(Files, WhatTheUserSavesIsLikeHisOtherFiles) {
     const auto save = [&](const std::string& name, const std::string& text, auto meanwhile) {
         qv::NewFile file(W(folder / name), qv::For::user);
         meanwhile();
-        EXPECT_TRUE(file.write(text) && file.sync() && file.takePlace());
+        EXPECT_TRUE(file.write(text) && file.finish());
         EXPECT_EQ(modeOf(U(file.place())), 0640);
         return std::filesystem::path(U(file.place())).filename().string();
     };
@@ -106,6 +106,25 @@ TEST(Files, WhatTheUserSavesIsLikeHisOtherFiles) {
     EXPECT_EQ(save("scan.png", "mine, too", another), "scan (3).png");
     EXPECT_EQ(folder.read("scan.png") + ", " + folder.read("scan (2).png"), "has come meanwhile, mine");
     umask(before);
+}
+
+static std::function<void()> g_duringSync;
+extern "C" int fsync(int fd) { // in place of the library's: a stick that takes its time
+    if (g_duringSync) g_duringSync();
+    return fdatasync(fd);
+}
+
+TEST(Files, AClientThatEndsBeforeTheStickIsReadyLosesNothing) {
+    Folder folder;
+    folder.write("old.png", "the old one");
+    const std::pair<const char*, const char*> cases[] = {{"scan.png", "new"}, {"old.png", "the old one"}};
+    for (const auto& [name, there] : cases) {
+        g_duringSync = [&, name = name] { EXPECT_EQ(folder.read(name), there); };
+        qv::NewFile file(W(folder / name), qv::For::user);
+        EXPECT_TRUE(file.write("new") && file.finish());
+        EXPECT_EQ(folder.read(name), "new");
+    }
+    g_duringSync = {};
 }
 
 // The folder may be a group's, and its other files another user's links to mine.

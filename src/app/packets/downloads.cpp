@@ -35,7 +35,7 @@ static void endSave(const std::string& fid, Dl& dl, const wchar_t* problem) { //
 static void save(const std::string& fid, const Dl& dl, const std::string& chunk) {
     const bool last = dl.received >= dl.size;
     const auto file = dl.saves.front();
-    onUsersDisk([=] { return file->write(chunk) && (!last || (file->sync() && file->takePlace())); },
+    onUsersDisk([=] { return file->write(chunk) && (!last || file->finish()); },
                 [=](bool good) {
                     auto found = g_dl.find(fid);
                     if (found == g_dl.end() || found->second.saves.empty() || found->second.saves.front() != file)

@@ -127,7 +127,7 @@ void tellSaved(const wchar_t* title, const qv::NewFile& file) {
 
 static void write(const std::wstring& path, const std::string& bytes, const std::function<void()>& saved = {}) {
     const auto file = std::make_shared<qv::NewFile>(path, qv::For::user);
-    onUsersDisk([=] { return file->write(bytes) && file->sync() && file->takePlace(); },
+    onUsersDisk([=] { return file->write(bytes) && file->finish(); },
                 [=](bool good) {
                     if (!good) return toastErr(L"Couldn't write that file.");
                     tellSaved(L"Saved", *file);
