@@ -19,7 +19,7 @@ struct Wish {
     std::function<Told(const Pkt& news)> done;
     Pkt question; // its answer tells what "ready" does not
 
-    std::string type, thing;
+    std::string type, matter; // the last one of a matter is what he wants
     long long account = 0;
     unsigned at = 0;
     bool lost = false;
@@ -116,6 +116,13 @@ Wish wishOf(const Pkt& p) {
     return {};
 }
 
+std::string matterOf(const Pkt& sent) {
+    const bool friendship = sent.type.starts_with("friend_") || sent.type == "block"; // unblocking removes, too
+    std::string matter = friendship ? "friendship" : sent.type;
+    for (const char* id : {"gid", "uid", "cid", "mid", "rid", "username"}) matter += ' ' + sent.g(id);
+    return matter;
+}
+
 void say(const Wish& wish) {
     toast(L"That didn't go through", L"The connection was lost before " + wish.what + L".", AMBER, Ic::Info, 9000);
 }
@@ -129,13 +136,14 @@ bool isOver(const Wish& wish) {
 } // namespace
 
 void noteWish(const Pkt& sent) {
+    const std::string matter = matterOf(sent);
+    std::erase_if(g_wishes, [&](const Wish& old) { return old.matter == matter; });
     Wish wish = wishOf(sent);
     if (!wish.done) return;
     wish.type = sent.type;
-    for (const char* id : {"gid", "uid", "cid", "mid", "rid", "username"}) wish.thing += ' ' + sent.g(id);
+    wish.matter = matter;
     wish.account = g_me.id;
     wish.at = GetTickCount();
-    std::erase_if(g_wishes, [&](const Wish& old) { return old.thing == wish.thing; }); // he has thought better of it
     g_wishes.push_back(std::move(wish));
 }
 

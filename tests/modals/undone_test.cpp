@@ -78,6 +78,20 @@ TEST_F(Undone, ListsAndPagesAreAskedForWhatReadyDoesNotTell) {
     }
 }
 
+TEST_F(Undone, OnlyActsOnTheSameMatterReplaceEachOther) {
+    const std::vector<Rec> muted = {{{"k", "m"}, {"gid", "7"}, {"uid", "2"}, {"mu", "9999999999"}}};
+    ready(muted);
+    g_net.send(Pkt("block").s("uid", 2));
+    g_net.send(Pkt("friend_remove").s("uid", 2)); // unblocked again
+    g_net.send(Pkt("member_mute").s("gid", 7).s("uid", 2).s("dur", 0));
+    g_net.send(Pkt("member_roles").s("gid", 7).s("uid", 2).s("rids", "3"));
+    stopWaiting();
+    ready(muted);
+    EXPECT_FALSE(says("Ines was blocked"));
+    EXPECT_TRUE(says("Ines was unmuted"));
+    EXPECT_TRUE(says("the roles of Ines were changed"));
+}
+
 TEST_F(Undone, WhatWasAnsweredOrWithdrawnIsNotTold) {
     g_net.send(Pkt("block").s("uid", 2));
     receive("error", {{{"ctx", "block"}, {"msg", "Not today."}}});
