@@ -5,6 +5,7 @@
 
 #include "base/text.h"
 #include "modals/asked.h"
+#include "modals/stack.h"
 #include "net/session.h"
 #include "store/messages.h"
 #include "store/records.h"
@@ -33,12 +34,13 @@ std::function<Told(const Pkt&)> byRecords(std::function<bool()> shows) {
     };
 }
 
-// The list of a server's bans does not name the server.
-std::function<Told(const Pkt&)> byBans(const std::string& gid, const std::string& uid) {
-    return [=](const Pkt& news) -> Told {
-        if (news.type != "bans" || request().g("gid") != gid) return {};
-        return std::ranges::none_of(news.records, [&](const Rec& ban) { return rg(ban, "uid") == uid; });
+// What stands in a list of the server no more. The list itself does not name the server.
+Wish removalWish(const std::wstring& what, const Pkt& list, const char* key, const std::string& id) {
+    auto done = [=](const Pkt& news) -> Told {
+        if (request().type != list.type || request().g("gid") != list.g("gid")) return {};
+        return std::ranges::none_of(news.records, [&](const Rec& r) { return rg(r, key) == id; });
     };
+    return {what, done, list};
 }
 
 // The question is for the page that ends with the message.
@@ -97,8 +99,9 @@ Wish wishOf(const Pkt& p) {
                     std::ranges::sort(wanted);
                     return now == wanted;
                 })};
-    if (type == "unban")
-        return {who() + L" was unbanned", byBans(p.g("gid"), p.g("uid")), Pkt("bans_get").s("gid", gid)};
+    if (type == "unban") return removalWish(who() + L" was unbanned", Pkt("bans_get").s("gid", gid), "uid", p.g("uid"));
+    if (const ModalState* server = findModal(Mo::ServerSettings); server && type == "invite_delete")
+        return removalWish(L"an invite was revoked", Pkt("invites_get").s("gid", server->target), "code", p.g("code"));
     if (type == "member_mute" && p.g("dur") == "0")
         return {who() + L" was unmuted", byRecords([=] { return !memberOf(gid, uid).mu; })};
     if (type == "server_mute")
@@ -119,7 +122,7 @@ Wish wishOf(const Pkt& p) {
 std::string matterOf(const Pkt& sent) {
     const bool friendship = sent.type.starts_with("friend_") || sent.type == "block"; // unblocking removes, too
     std::string matter = friendship ? "friendship" : sent.type;
-    for (const char* id : {"gid", "uid", "cid", "mid", "rid", "username"}) matter += ' ' + sent.g(id);
+    for (const char* id : {"gid", "uid", "cid", "mid", "rid", "username", "code"}) matter += ' ' + sent.g(id);
     return matter;
 }
 

@@ -57,24 +57,31 @@ TEST_F(Undone, ListsAndPagesAreAskedForWhatReadyDoesNotTell) {
         receive("history", {{{"cid", "5"}, {"more", "0"}}, {{"mid", "100"}, {"uid", "2"}, {"content", "Ahoy"}}});
         g_net.send(Pkt("msg_delete").s("mid", 100));
         g_net.send(Pkt("unban").s("gid", 7).s("uid", 2));
+        openModal(Mo::ServerSettings);
+        g_mo.target = 7;
+        g_net.send(Pkt("invite_delete").s("code", "harbour"));
+        closeModal();
         stopWaiting();
         sent();
         ready();
         EXPECT_FALSE(toasted("That didn't go through"));
         std::vector<std::string> asked;
         for (const Pkt& p : sent())
-            if (p.type == "bans_get" || p.g("before") == "101") asked.push_back(p.type);
-        EXPECT_EQ(asked, (std::vector<std::string>{"history", "bans_get"}));
-        std::vector<Rec> page{{{"cid", "5"}, {"more", "0"}}}, bans{{{"gid", "7"}}};
+            if (p.type == "bans_get" || p.type == "invites_get" || p.g("before") == "101") asked.push_back(p.type);
+        EXPECT_EQ(asked, (std::vector<std::string>{"history", "bans_get", "invites_get"}));
+        std::vector<Rec> page{{{"cid", "5"}, {"more", "0"}}}, bans{{{"gid", "7"}}}, invites{{{"gid", "7"}}};
         if (!happened) {
             page.push_back({{"mid", "100"}, {"uid", "2"}, {"content", "Ahoy"}});
             bans.push_back({{"uid", "2"}, {"name", "Ines"}});
+            invites.push_back({{"code", "harbour"}});
         }
         receive("history", page);
         receive("history", page);
         receive("bans", bans);
+        receive("invites", invites);
         EXPECT_EQ(says("a message was deleted"), !happened);
         EXPECT_EQ(says("Ines was unbanned"), !happened);
+        EXPECT_EQ(says("an invite was revoked"), !happened);
     }
 }
 
