@@ -88,7 +88,9 @@ void settingsNav(RECT area, int width, const std::vector<std::pair<const wchar_t
     size_t regions = g_ctx->hits.size();
     for (int i = 0, y = list.top - (int)lroundf(g_scroll[AREA]); i < count; i++, y += ROW)
         navItem({left, y, right, y + px(38)}, entries[i].second, entries[i].first, i == selected,
-                about(i, [onSelect, i] { onSelect(i); }));
+                about(i, [onSelect, i, open = i == selected] {
+                    if (open || !draftsBlock()) onSelect(i); // Save and Discard are for the page that one sees
+                }));
     clipHits(regions, list);
 }
 

@@ -63,9 +63,13 @@ static void openForm(PlFormMode mode, const Rec& plugin, Values values) {
     plShowView(PLV_FORM);
 }
 
-void plOpenForm(PlFormMode mode, const Rec& plugin) { openForm(mode, plugin, plValsFrom(rg(plugin, "values"))); }
+static void openStored(PlFormMode mode, const Rec& plugin) { openForm(mode, plugin, plValsFrom(rg(plugin, "values"))); }
 
-bool plFormEdited() {
+void plOpenForm(PlFormMode mode, const Rec& plugin) {
+    if (!draftsBlock()) openStored(mode, plugin);
+}
+
+static bool isEdited() {
     if (g_plv.view != PLV_FORM) return false;
     const Values stored = plValsFrom(rg(g_plv.formPlugin, "values"));
     for (int i = 0; i < (int)g_plv.formSets.size(); i++) {
@@ -234,7 +238,7 @@ static void consentBox(PlColumn& c) {
 
 void plFormView(PlColumn& c) {
     const bool ready = !needsConsent() || g_plv.consent;
-    draft("plugin", plFormEdited, ready ? submit : nullptr, [] { plOpenForm(g_plv.formMode, g_plv.formPlugin); });
+    draft("plugin", isEdited, ready ? submit : nullptr, [] { openStored(g_plv.formMode, g_plv.formPlugin); });
     const Rec& plugin = g_plv.formPlugin;
     bool update = g_plv.formMode == PLFORM_UPDATE;
     plCard(c.x, c.y, c.width, plugin, W(rg(plugin, "name")),

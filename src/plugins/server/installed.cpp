@@ -58,7 +58,7 @@ static std::wstring boostNote(long long boosts) {
 // Nothing changes here: the service tells when it has.
 
 static void browse() {
-    if (!onlineOrToast()) return;
+    if (draftsBlock() || !onlineOrToast()) return;
     plAskLibrary();
     plShowView(PLV_LIBRARY);
     g_focusField = FIELD_LIBRARY_SEARCH;
@@ -86,7 +86,7 @@ static void askClearData(long long iid) {
 }
 
 static void openLog(long long iid, const std::wstring& name) {
-    if (!onlineOrToast()) return;
+    if (draftsBlock() || !onlineOrToast()) return;
     g_plv.logIid = iid;
     g_plv.logName = name;
     g_plv.logLines.clear();

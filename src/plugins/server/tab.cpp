@@ -85,7 +85,7 @@ static void logView(PlColumn& c) {
 // ---- the tab ----
 
 static void goBack() {
-    if (plFormEdited()) return blinkUnsaved();
+    if (draftsBlock()) return;
     bool adding = g_plv.view == PLV_FORM && g_plv.formMode == PLFORM_ADD;
     plShowView(adding ? PLV_LIBRARY : PLV_INSTALLED);
 }

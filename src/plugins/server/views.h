@@ -35,7 +35,6 @@ void plFormView(PlColumn& c);
 void plShowView(PlView view); // from its top, without the status line
 void plScrollToTop();
 void plOpenForm(PlFormMode mode, const Rec& plugin);
-bool plFormEdited();                  // what is open was changed
 std::string plFormJson();             // its values, as they are sent
 void plFollowForm(const Rec& plugin); // its record came anew: what I have not touched follows
 void plReportMenu(long long pid, RECT anchor);

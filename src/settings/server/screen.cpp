@@ -53,11 +53,6 @@ void selectTab(long long gid, int page) {
     if (page == SERVER_PAGE_PLUGINS && !anyDraftDirty()) plServerOpen(gid);
 }
 
-// One page at a time: Save and Discard are for what one sees.
-void chooseTab(long long gid, int page) {
-    if (page == g_mo.tab || !draftsBlock()) selectTab(gid, page);
-}
-
 } // namespace
 
 void paintServerSettings(RECT r) {
@@ -72,7 +67,7 @@ void paintServerSettings(RECT r) {
     if (!iMay(gid, Perm::ViewAudit)) entries.pop_back();
     if (size_t(g_mo.tab) >= entries.size()) selectTab(gid, SERVER_PAGE_OVERVIEW);
     settingsNav(
-        r, settingsNavWidth(r), entries, g_mo.tab, [gid](int page) { chooseTab(gid, page); },
+        r, settingsNavWidth(r), entries, g_mo.tab, [gid](int page) { selectTab(gid, page); },
         W(guildOf(gid).name).c_str());
 
     int page = g_mo.tab;

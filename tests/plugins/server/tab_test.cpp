@@ -322,6 +322,8 @@ TEST_F(PluginsTab, StorageIsLinkedAndTheSecretDoesNotStay) {
     EXPECT_TRUE(find("No bucket.") && g_toasts.empty());
     EXPECT_EQ(fstr(FIELD_STORAGE_SECRET), "hush");
     picture("plugins-storage");
+    click("Browse plugins");
+    EXPECT_TRUE(find("No bucket.")) << "Save would send a form that nobody sees";
     click("Check and link");
     answer("ok", {{{"ctx", "pl_storage_set"}}});
     EXPECT_EQ(fstr(FIELD_STORAGE_SECRET), "");

@@ -27,6 +27,13 @@ TEST_F(ChannelSettings, SaveSendsOnlyThePacketsThatAreNeeded) {
     click("No category");
     click("Docks");
     click("Permissions");
+    EXPECT_TRUE(find("Slowmode")) << "Save is for the page that one sees";
+    click("Save");
+    EXPECT_EQ(heard(), "channel_update cid=30 limit=0 name=tides parent=32 priv=0 ro=0 roles=53 slow=60 "
+                       "topic=High 🌊\nand low");
+    channel(TIDES, {{"slow", "60"}, {"parent", "32"}});
+    answer("ok", "channel_update");
+    click("Permissions");
     click("Private channel");
     click("Crew", {0, 0, g_W, find("Role permissions")->top});
     click("Save");
@@ -59,13 +66,19 @@ TEST_F(ChannelSettings, SaveUndoesNothingThatOthersChangedMeanwhile) {
     EXPECT_FALSE(barShows());
 
     fill(FIELD_CHANNEL_NAME, "ebb");
+    channel(TIDES, {{"name", "flood"}, {"slow", "60"}});
+    click("Save");
+    EXPECT_EQ(heard(), "channel_update cid=30 limit=0 name=ebb parent=0 priv=1 ro=0 roles=52 slow=60 topic=Secret");
+    channel(TIDES, {{"name", "ebb"}});
+
     click("Permissions");
     click("Crew", {0, 0, g_W, find("Role permissions")->top});
     set("Attach files", "Deny");
+    click("Announcement channel");
     remove("r", "rid", CREW);
-    channel(TIDES, {{"name", "flood"}, {"roles", "53"}, {"ovr", "50:0:1;53:1:0"}});
+    channel(TIDES, {{"roles", "53"}, {"ovr", "50:0:1;53:1:0"}});
     click("Save");
-    EXPECT_EQ(heard(), "channel_update cid=30 limit=0 name=ebb parent=0 priv=1 ro=0 roles=53 slow=0 topic=Secret\n"
+    EXPECT_EQ(heard(), "channel_update cid=30 limit=0 name=ebb parent=0 priv=1 ro=1 roles=53 slow=60 topic=Secret\n"
                        "channel_perms cid=30 | allow=0 deny=2049 rid=50 | allow=1 deny=0 rid=53");
 }
 
