@@ -706,7 +706,7 @@ TEST_F(Composer, ARecordingOutlastsAFullDisk) {
         FullDisk disk(100);
         finishVoiceMessage(true);
     }
-    EXPECT_EQ(g_toasts.back().text, L"Couldn't save the recording.");
+    EXPECT_TRUE(toasted("It waits in its channel until Quorvel closes. Is the disk full?"));
     ASSERT_TRUE(g_vrecActive);
     EXPECT_TRUE(finishVoiceMessage(true));
 }

@@ -165,7 +165,8 @@ PendingFile saveRecording() {
     PendingFile f{.path = folder + L"/voice-message.ogg", .name = L"voice-message.ogg", .size = (long long)data.size()};
     CreateDirectoryW(folder.c_str(), nullptr);
     if (writeFile(f.path, data)) return lookAtFile(f), f;
-    toast(L"Something went wrong", L"Couldn't save the recording.", RED, Ic::Info, 4500);
+    toast(L"The recording isn't saved", L"It waits in its channel until Quorvel closes. Is the disk full?", AMBER,
+          Ic::Info, 6000);
     f.bytes = std::make_shared<const std::string>(std::move(data));
     return f;
 }
