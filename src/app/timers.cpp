@@ -121,6 +121,7 @@ static void everySecond() {
     if (takePrefsFailure()) toastErr(L"Your settings couldn't be saved. Is the disk full?");
     if (takeSignInFailure()) toastErr(L"Your sign-in couldn't be stored. Is the disk full?");
     if (takePinFailure()) toastErr(L"The server's fingerprint couldn't be saved. Is the disk full?");
+    if (g_away) automaticIdle(); // from the first touch on he reads again
     memoryHousekeeping(GetTickCount());
 }
 

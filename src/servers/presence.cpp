@@ -12,7 +12,7 @@
 #include "store/records.h"
 #include "ui/ui.h"
 
-bool g_autoIdled = false;
+bool g_away = false, g_autoIdled = false;
 
 std::string ustatus(long long uid) { return uid == g_me.id ? g_me.status : userOf(uid).status; }
 
@@ -70,12 +70,12 @@ static void endStandIn() {
 
 void userAway(unsigned ms) {
     constexpr unsigned AWAY = 600001, BACK = 30000;
-    static bool gone = false; // "idle" comes once in an absence: who then says on his phone that he is there is right
     if (ms < BACK) {
-        gone = false;
+        if (std::exchange(g_away, false)) repaint(); // what is in sight is read now
         endAutomaticIdle();
-    } else if (ms >= AWAY && !std::exchange(gone, true) && g_prefs.idle && !g_prefs.game && g_me.status == "online") {
-        standIn("idle");
+    } else if (ms >= AWAY && !std::exchange(g_away, true)) {
+        // Once in an absence: who then says on his phone that he is there is right.
+        if (g_prefs.idle && !g_prefs.game && g_me.status == "online") standIn("idle");
     }
 }
 

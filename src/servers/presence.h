@@ -16,11 +16,12 @@ void setStatus(const std::string& status, const std::string& custom);
 // What the client shows in place of my choice, which comes back with an empty one. It never shows whom I have hidden,
 // and what I choose meanwhile, here or on another device, ends it.
 void standIn(const std::string& status);
-void userAway(unsigned ms); // without a key or the mouse: after ten minutes "idle" stands in
+void userAway(unsigned ms); // without a key or the mouse: after ten minutes he is away, and "idle" stands in
 void endAutomaticIdle();    // at the end: the next start must not find me idle
 void followStatus();        // my own record has come
 void resumeStatus();        // "ready" has brought the records. All other changes that waited went with the connection
 
 void statusMenu(RECT anchor); // client coordinates of the main window
 
+extern bool g_away;      // nobody sits at this computer, whatever my status says
 extern bool g_autoIdled; // "idle" stands in, since I am away

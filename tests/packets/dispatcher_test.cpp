@@ -377,6 +377,7 @@ TEST_F(Replies, WhoChoseToBeInvisibleOfflineReturnsSo) {
     userAway(600001);
     told("idle");
     told("dnd");
+    EXPECT_TRUE(g_away) << "who chose on the phone does not read here";
     userAway(0);
     EXPECT_EQ(presences(), "online idle ");
     EXPECT_EQ(g_me.status, "dnd");

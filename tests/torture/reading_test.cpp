@@ -138,8 +138,8 @@ struct Reading : MainWindow {
             selectChannel(cid);
             break;
         case 7:
-            story += g_autoIdled ? " back, not " : " away, not ";
-            g_autoIdled = !g_autoIdled;
+            story += g_away ? " back, not " : " away, not ";
+            g_away = !g_away;
             break;
         case 8:
             story += line ? " line lost, not " : " line back, not ";
@@ -184,7 +184,7 @@ TEST_F(Reading, MarksAreRightWhoeverReadsWhere) {
         rooms = {{10, {}}, {11, {}}, {20, {.direct = true}}};
         newest = 100;
         line = true;
-        g_autoIdled = false;
+        g_away = false;
         g_net.state = NET_UP;
         story.clear();
         missed.clear();
@@ -193,5 +193,5 @@ TEST_F(Reading, MarksAreRightWhoeverReadsWhere) {
         g_chan.clear();
         live(start);
     }
-    g_autoIdled = false;
+    g_away = false;
 }

@@ -10,7 +10,7 @@
 
 bool inSight(long long cid) {
     const bool shown = cid && cid == g_selChan && chanStateOf(cid).shownAt == g_paintAt;
-    return shown && !readsFarBack(cid) && appActive() && !coversScreen() && !g_autoIdled;
+    return shown && !readsFarBack(cid) && appActive() && !coversScreen() && !g_away;
 }
 
 void reviewSight() {
