@@ -3,6 +3,7 @@
 #include "app/roof.h"
 #include "base/text.h"
 #include "messages/notices.h"
+#include "modals/filedialog.h"
 #include "store/records.h"
 #include "ui/people.h"
 #include "ui/press.h"
@@ -199,7 +200,8 @@ static RECT deskArea() {
 
 void placeDeskToasts() {
     RECT work = deskArea();
-    int bottom = work.bottom - px(16);
+    // A file dialog has its buttons at the top or at the bottom.
+    int bottom = fileDialogOpen() ? (work.top + work.bottom) / 2 : work.bottom - px(16);
     for (size_t i = g_desk.size(); i-- > 0;) {
         const DeskToast& d = g_desk[i];
         Overlay* o = d.overlay;

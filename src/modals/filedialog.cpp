@@ -10,6 +10,7 @@ namespace {
 // Asked for by clicks and by packets, and opened by the message loop itself: nothing that handles one of those must
 // wait in the middle of its work while others come in.
 std::deque<std::function<void()>> g_asked;
+bool g_open = false;
 
 void ask(std::function<void()> question) {
     g_asked.push_back(std::move(question));
@@ -61,13 +62,14 @@ void choosePlace(const std::wstring& name, WithPath then) {
 }
 
 void openFileDialogs() {
-    static bool open = false;
-    if (std::exchange(open, true)) return;
+    if (std::exchange(g_open, true)) return;
     while (!g_asked.empty()) {
         const auto question = std::move(g_asked.front());
         g_asked.pop_front();
         question();
         repaint(); // as after a click
     }
-    open = false;
+    g_open = false;
 }
+
+bool fileDialogOpen() { return g_open; }

@@ -16,3 +16,4 @@ void choosePlace(const std::wstring& name, WithPath then); // for a new file, wi
 
 enum : unsigned { WM_QV_FILES = 0x8009 }; // posted to the main window, which then comes in here
 void openFileDialogs();
+bool fileDialogOpen();
