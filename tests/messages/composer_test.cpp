@@ -802,6 +802,25 @@ TEST_F(Composer, TheNextRunGoesOnWithAllOfIt) {
     EXPECT_TRUE(toasted("It is gone, or its name holds a backslash or an unreadable character."));
 }
 
+// The program was killed while a file waited, and something was posted from another device.
+TEST_F(Composer, AnotherFileIsNotTheOneThatWaited) {
+    Folder folder;
+    folder.write("notes.txt", "notes");
+    for (auto [posted, waits] : {std::pair(4, 1u), std::pair(5, 0u)}) {
+        selectChannel(5);
+        g_pending.clear();
+        addPendingFile(W(folder / "notes.txt"));
+        Msg other;
+        other.mid = 40 + posted;
+        other.uid = 1;
+        other.att = {{.fid = "f1", .size = posted}};
+        g_chan[5].msgs = {other};
+        nextRun(6, "");
+        selectChannel(5);
+        EXPECT_EQ(g_pending.size(), waits) << posted << " bytes were posted";
+    }
+}
+
 TEST_F(Composer, TheSameWordsTwiceAreTwoTexts) {
     type("on my way");
     key(VK_RETURN);

@@ -1,5 +1,6 @@
 #include "messages/composer/drafts.h"
 
+#include <filesystem>
 #include <optional>
 
 #include "base/text.h"
@@ -184,9 +185,13 @@ void draftsCameAfter(long long cid, long long mid) {
 // by hand.
 void settleUnsure(long long cid) {
     const auto names = [](const std::string& text) { return trim(U(chanTokensToNames(W(text)))); };
+    const auto sameFile = [](const Att& posted, const PendingFile& mine) {
+        std::error_code none;
+        return posted.size == (long long)std::filesystem::file_size(U(mine.path), none);
+    };
     const auto wasSent = [&](const Text& t) {
         return std::ranges::any_of(chanStateOf(cid).msgs, [&](const Msg& m) {
-            return m.mid > t.after && m.uid == g_me.id && !m.kind && m.att.size() == t.files.size() &&
+            return m.mid > t.after && m.uid == g_me.id && !m.kind && std::ranges::equal(m.att, t.files, sameFile) &&
                    names(m.content).starts_with(names(t.content));
         });
     };
