@@ -746,6 +746,16 @@ TEST_F(Composer, AnEditThatChangesNothingIsNotSent) {
     EXPECT_EQ(g_editing, 0);
 }
 
+TEST_F(Composer, ARefusedEmptyEditDoesNotTakeTheNextMessage) {
+    receive("msg", {{{"cid", "5"}, {"mid", "10"}, {"uid", "1"}, {"content", "at six"}}});
+    key(VK_UP);
+    fset(FIELD_COMPOSER, L"");
+    key(VK_RETURN);
+    receive("error", {{{"ctx", "msg_edit"}, {"msg", "An empty message can't be saved."}}});
+    pause();
+    EXPECT_EQ(g_editing, 0);
+}
+
 // Quicker than the window paints: a key may follow the click at once.
 TEST_F(Composer, EachChannelHasItsOwnTextFilesAndReply) {
     Folder folder;

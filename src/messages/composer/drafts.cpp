@@ -134,6 +134,7 @@ static std::set<long long> g_returnedTo; // channels whose writer is to be told
 static bool g_perhapsPosted = false;
 
 void returnToDrafts(Text text, Returned why) {
+    if (text.content.empty() && text.files.empty()) return; // an emptied edit: what is typed next is a new message
     if (why == Returned::NotSent || why == Returned::Perhaps || (why == Returned::Refused && text.cid != g_selChan))
         g_returnedTo.insert(text.cid);
     g_perhapsPosted |= why == Returned::Perhaps;
