@@ -11,16 +11,17 @@ constexpr int PATIENCE = 800; // ms
 
 static GMainContext* g_thread = nullptr;
 static GMainContext* g_xThread = nullptr; // where the X library may wait for ever for a method of its own kind
-static bool g_overX = false;
+static std::atomic<bool> g_overX = false; // such a one is there
 
-static void run(GMainContext* thread, std::function<void()> task) {
+static void run(GMainContext* thread, std::function<void()> task, guint delay = 0) { // ms
     if (!thread) return;
     const auto call = [](gpointer given) -> gboolean {
         (*static_cast<std::function<void()>*>(given))();
         return G_SOURCE_REMOVE;
     };
     const auto end = [](gpointer given) { delete static_cast<std::function<void()>*>(given); };
-    GSource* source = g_idle_source_new(); // g_main_context_invoke may do it here, and we would wait for the method
+    // g_main_context_invoke may do it here, and we would wait for the method.
+    GSource* source = delay ? g_timeout_source_new(delay) : g_idle_source_new();
     g_source_set_priority(source, G_PRIORITY_DEFAULT);
     g_source_set_callback(source, call, new std::function(std::move(task)), end);
     g_source_attach(source, thread);
@@ -35,7 +36,7 @@ static void work(GMainContext* thread) {
 // ---- in the method's thread ----
 
 static IBusInputContext* g_input = nullptr;
-static std::atomic<int> g_round = 0;
+static thread_local int g_round = 0;
 
 void qv_sayOfMethod(QvSaid said) {
     said.round = g_round;
@@ -91,11 +92,15 @@ static void connect() {
     if (ibus_bus_is_connected(bus)) connected(bus);
 }
 
+void qv_haveXMethod(bool there) {
+    g_overX = there;
+    qv_sayOfMethod({.what = there ? QvSaid::came : QvSaid::went});
+}
+
 static void connectOverX() {
     g_xThread = g_main_context_new();
-    qv_hearXMethod(g_xThread);
     std::thread(work, g_xThread).detach();
-    qv_sayOfMethod({.what = QvSaid::came});
+    run(g_xThread, [thread = g_xThread] { qv_findXMethod(thread); });
 }
 
 static void answered(GObject* input, GAsyncResult* result, gpointer) {
@@ -107,12 +112,22 @@ static void answered(GObject* input, GAsyncResult* result, gpointer) {
 }
 
 static void askOverX(const QvMethodKey& key) {
+    constexpr guint LOST = 3000; // ms
     if (!key.down) return;
     auto kept = std::make_shared<std::promise<bool>>();
-    std::future<bool> answer = kept->get_future();
+    const std::shared_future<bool> answer = kept->get_future();
     run(g_xThread, [=] { kept->set_value(qv_pressForXMethod(key)); });
-    const bool late = answer.wait_for(std::chrono::milliseconds(PATIENCE)) != std::future_status::ready;
+    const auto isLate = [answer](int patience) {
+        return answer.wait_for(std::chrono::milliseconds(patience)) != std::future_status::ready;
+    };
+    const bool late = isLate(PATIENCE);
     qv_sayOfMethod({.what = QvSaid::answer, .kept = !late && answer.get(), .late = late});
+    if (!late) return;
+    // It has ended over that key, or the two wait for each other: a new thread finds it, or the next one.
+    const auto leaveIt = [isLate] {
+        if (isLate(0)) connectOverX();
+    };
+    run(g_thread, leaveIt, LOST);
 }
 
 static void ask(const QvMethodKey& key) {
@@ -148,13 +163,12 @@ static void begin(int round, bool reads) {
 
 // ---- for the interface thread ----
 
-void qv_findMethod() { g_overX = qv_findXMethod(); }
-
 void qv_startMethod() {
     if (g_thread) return;
     g_thread = g_main_context_new();
     std::thread(work, g_thread).detach();
-    run(g_thread, g_overX ? connectOverX : connect);
+    run(g_thread, connect);
+    if (qv_wantsXMethod()) run(g_thread, connectOverX);
 }
 
 void qv_sendToMethod(const QvMethodKey& key) {

@@ -20,7 +20,6 @@ struct QvSaid {
     QvMethodKey pressed{}; // a key that the method presses itself, or hands back
 };
 
-void qv_findMethod(); // at the start, while the locale is the user's: some methods speak its language only
 void qv_startMethod();
 void qv_sendToMethod(const QvMethodKey& key);  // an answer comes, in any case, to a key that goes down
 void qv_beginMethod(int round, bool reads);    // it forgets what it had, and is to read the keys of a field, or none
@@ -31,9 +30,10 @@ void qv_hearMethod(const QvSaid& said);        // in typing.cpp
 
 typedef struct _GMainContext GMainContext;
 
-bool qv_findXMethod();
+bool qv_wantsXMethod();
+void qv_findXMethod(GMainContext* thread); // whenever it comes
+void qv_haveXMethod(bool there);
 void qv_sayOfMethod(QvSaid said);
-void qv_hearXMethod(GMainContext* thread);
 bool qv_pressForXMethod(const QvMethodKey& key); // whether it keeps the key
 void qv_beginXMethod(bool reads);
 void qv_placeXMethod(int x, int y);

@@ -7,7 +7,6 @@
 #include <clocale>
 #include <csignal>
 
-#include "platform/inputmethod.h"
 #include "platform/internal.h"
 
 // Faults of other people's libraries, not ours, for the sanitizers. SDL reads a few bytes past a text of its own when a
@@ -78,7 +77,6 @@ static void startVideoInUtf8() {
     std::optional<Meanwhile> locale;
     if (!utf8) locale.emplace("LC_ALL", "C.UTF-8");
     startVideoWithKeptRules();
-    qv_findMethod();
     setlocale(LC_CTYPE, "C.UTF-8");
 }
 

@@ -1,23 +1,25 @@
 // Input methods that speak X's own protocol only, such as uim. The X library may wait for one as long as it likes, and
-// for ever when one ends in the middle: all here but the search runs in a thread of its own, see inputmethod.cpp.
+// for ever when one ends in the middle: all here runs in a thread of its own (inputmethod.cpp). Another one takes over
+// when that is stuck, so each has its own connection.
 #include <X11/Xutil.h>
 #include <glib-unix.h>
 #include <poll.h>
 
-#include <future>
+#include <clocale>
 #include <set>
 
 #include "platform/inputmethod.h"
 #include "platform/internal.h"
 
-static Display* g_display = nullptr;
-static XIM g_method = nullptr;
-static XIC g_input = nullptr;
-static Window g_window = 0; // at the screen's corner, and never shown: the method needs one to which it can belong
+static thread_local Display* g_display = nullptr;
+static thread_local XIM g_method = nullptr;
+static thread_local XIC g_input = nullptr;
+static thread_local Atom g_running = 0;  // the list of those that run, on the screen's own window
+static thread_local Window g_window = 0; // never shown: the method needs one to which it can belong
 
 // ---- the word that is not finished ----
 
-static std::wstring g_word, g_told;
+static thread_local std::wstring g_word, g_told;
 
 static void tellWord() {
     if (std::exchange(g_told, g_word) != g_word) qv_sayOfMethod({.what = QvSaid::word, .utf8 = qv::utf8(g_word)});
@@ -38,17 +40,24 @@ static void moveInWord(XIC, XPointer, XPointer) {}
 
 // ---- finding it ----
 
+// The library reads the user's language from the process, and some methods speak no other. Ours has none but here, as
+// upper and lower letters are to be the same everywhere.
+struct UsersLocale {
+    UsersLocale() { setlocale(LC_CTYPE, ""); }
+    ~UsersLocale() { setlocale(LC_CTYPE, "C.UTF-8"); }
+    UsersLocale(const UsersLocale&) = delete;
+};
+
 static void open() {
-    g_display = XOpenDisplay(nullptr);
-    if (!g_display || !XSetLocaleModifiers("")) return;
+    if (g_input) return;
+    const UsersLocale locale;
     g_method = XOpenIM(g_display, nullptr, nullptr, nullptr);
     if (!g_method) return;
     XIMCallback gone = {nullptr, [](XIM, XPointer, XPointer) {
                             g_input = nullptr; // the library has freed it
-                            qv_sayOfMethod({.what = QvSaid::went});
+                            qv_haveXMethod(false);
                         }};
     XSetIMValues(g_method, XNDestroyCallback, &gone, nullptr);
-    g_window = XCreateSimpleWindow(g_display, DefaultRootWindow(g_display), 0, 0, 1, 1, 0, 0, 0);
     XIMCallback begin = {nullptr, XIMProc(reinterpret_cast<void (*)()>(beginWord))}, end = {nullptr, XIMProc(endWord)},
                 draw = {nullptr, XIMProc(drawWord)}, move = {nullptr, XIMProc(moveInWord)};
     void* word = XVaCreateNestedList(0, XNPreeditStartCallback, &begin, XNPreeditDoneCallback, &end,
@@ -58,21 +67,16 @@ static void open() {
             g_input = XCreateIC(g_method, XNInputStyle, style, XNClientWindow, g_window, XNFocusWindow, g_window,
                                 style & XIMPreeditCallbacks ? XNPreeditAttributes : nullptr, word, nullptr);
     XFree(word);
+    if (g_input) qv_haveXMethod(true);
 }
 
-bool qv_findXMethod() {
+bool qv_wantsXMethod() {
     const char* given = getenv("XMODIFIERS");
-    const std::string name = given ? given : "";
+    const std::string name = given ? given : "", key = "@im=";
+    if (name.find(key) == name.npos || name.ends_with(key)) return false;
     for (const char* other : {"ibus", "fcitx", "none", "local"})
-        if (name.find("@im=") == name.npos || name.find(std::string("@im=") + other) != name.npos) return false;
-    constexpr std::chrono::seconds PATIENCE(2);
-    auto found = std::make_shared<std::promise<bool>>();
-    std::future<bool> answer = found->get_future();
-    std::thread([found] {
-        open();
-        found->set_value(g_input != nullptr);
-    }).detach();
-    return answer.wait_for(PATIENCE) == std::future_status::ready && answer.get();
+        if (name.find(key + other) != name.npos) return false;
+    return true;
 }
 
 // ---- its keys ----
@@ -100,6 +104,7 @@ static std::set<unsigned> hear() {
     while (XPending(g_display)) {
         XEvent e;
         XNextEvent(g_display, &e);
+        if (e.type == PropertyNotify && e.xproperty.atom == g_running) open();
         if (XFilterEvent(&e, None) || e.type != KeyPress || !g_input) continue;
         if (e.xkey.keycode) back.insert(e.xkey.keycode);
         else text.insert(0, textOf(e.xkey));
@@ -110,7 +115,15 @@ static std::set<unsigned> hear() {
     return back;
 }
 
-void qv_hearXMethod(GMainContext* thread) {
+// At a log-in we may be there before it, and it may end and be started again.
+void qv_findXMethod(GMainContext* thread) {
+    const UsersLocale locale;
+    g_display = XOpenDisplay(nullptr);
+    if (!g_display || !XSetLocaleModifiers("")) return;
+    g_window = XCreateSimpleWindow(g_display, DefaultRootWindow(g_display), 0, 0, 1, 1, 0, 0, 0);
+    g_running = XInternAtom(g_display, "XIM_SERVERS", False);
+    XSelectInput(g_display, DefaultRootWindow(g_display), PropertyChangeMask);
+    open();
     GSource* source = g_unix_fd_source_new(ConnectionNumber(g_display), G_IO_IN);
     const GUnixFDSourceFunc unasked = [](gint, GIOCondition, gpointer) -> gboolean { // as a click on a proposal
         hear();
@@ -118,6 +131,7 @@ void qv_hearXMethod(GMainContext* thread) {
     };
     g_source_set_callback(source, G_SOURCE_FUNC(unasked), nullptr, nullptr);
     g_source_attach(source, thread);
+    hear(); // the library may have read more than it looked for
 }
 
 static bool filtered(unsigned code, unsigned state) {
@@ -129,11 +143,18 @@ static bool filtered(unsigned code, unsigned state) {
     return XFilterEvent(&e, None);
 }
 
+// Where uim gets another key while it still tells of a word, it and the X library can wait for each other for ever. So
+// all is read first: that a word begins, then the word.
+static void readOut() {
+    for (int i = 0; i < 2 && g_input; i++) XSetICValues(g_input, XNFocusWindow, g_window, nullptr); // waits for "done"
+}
+
 // Some answer at once, others later: but what they make of a key always comes before the next one is back.
 bool qv_pressForXMethod(const QvMethodKey& key) {
     constexpr int SILENCE = 50; // ms: it keeps that one, too
     const unsigned code = key.code + 8;
     if (!g_input || !filtered(code, key.state)) return false;
+    readOut();
     std::set<unsigned> back = hear();
     if (back.count(code) || !g_input || !filtered(NO_KEY, 0)) return !back.count(code);
     pollfd connection = {ConnectionNumber(g_display), POLLIN, 0};
