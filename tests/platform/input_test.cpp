@@ -148,6 +148,17 @@ TEST_F(Input, TheKeypadMovesWithoutNumLock) {
     EXPECT_EQ(main.last(WM_KEYDOWN)->wParam, WPARAM(VK_NUMPAD0 + 4));
 }
 
+// Else a microphone that it opens would stay open.
+TEST_F(Input, AKeyOfTheKeypadIsLetGoAsWhatItWasPressed) {
+    tellKey(main.w->sdlWindow, "KP_Insert", true, 0);
+    key(SDLK_KP_0, SDL_SCANCODE_KP_0);
+    settle();
+    EXPECT_TRUE(qvs().keys[VK_INSERT]);
+    key(SDLK_KP_0, SDL_SCANCODE_KP_0, KMOD_NUM, false); // a 0 by now
+    settle();
+    EXPECT_FALSE(qvs().keys[VK_INSERT]);
+}
+
 TEST_F(Input, AltTypesItsCharacters) { // AltGr
     key('e', SDL_SCANCODE_E, KMOD_RALT | KMOD_LCTRL);
     text("€");
