@@ -94,8 +94,7 @@ void qv_handleKey(const SDL_KeyboardEvent& e, bool keptByMethod) {
     const int moves = keypadMove(e.keysym);
     static int heldAs[256] = {}; // until it is let go, whatever Shift or NumLock make of it meanwhile
     if (down && !repeat) heldAs[vk] = moves ? moves : vk;
-    s.keys[sided] = s.keys[vk] = s.keys[heldAs[vk]] =
-        down && !(e.keysym.unused & QV_PRESSED_ELSEWHERE) && !writes;
+    s.keys[sided] = s.keys[vk] = s.keys[heldAs[vk]] = down && !(e.keysym.unused & QV_PRESSED_ELSEWHERE) && !writes;
 
     if (down && !altGrWrites(e.keysym) && postHotKey(vk, mods, repeat)) {
         g_skipText = true;
