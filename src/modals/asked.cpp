@@ -231,6 +231,8 @@ static void noteAsker(Asked& asked) {
 }
 
 void noteRequest(const Pkt& p) {
+    static const std::set<std::string> ofOthers = {"ping", "sack", "crash_report"}; // other threads send these
+    if (ofOthers.contains(p.type)) return;
     noteWish(p);
     if (!concerns(p)) return;
     static unsigned number = 0;
