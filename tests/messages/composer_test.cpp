@@ -1051,6 +1051,14 @@ TEST_F(Composer, OnlyWhatWasSentFromHereIsTakenAway) {
     key(VK_RETURN);
     told("msg", "43", "/etc/fstab is wrong");
     EXPECT_FALSE(waitsInOutbox(5));
+    startReply(40);
+    type("by the way");
+    key(VK_RETURN);
+    receive("error", {{{"ctx", "msg_send"}, {"msg", "Slowmode is on."}}});
+    pause();
+    told("msg", "44", "by the way"); // from another device
+    EXPECT_EQ(text(), "");
+    EXPECT_EQ(g_replyTo, 0) << "the next message is no reply";
 }
 
 // The line died after all of it had arrived.

@@ -172,7 +172,7 @@ void draftWasPosted(const Msg& msg) {
     if (returned != g_unsent.end()) return void(g_unsent.erase(returned));
     if (msg.cid != g_writesTo || !g_sentOnce || g_editing || !g_pending.empty()) return;
     if (composerContent() != msg.content) return;
-    g_sentOnce = 0;
+    g_replyTo = g_sentOnce = 0;
     fset(FIELD_COMPOSER, L"");
 }
 
