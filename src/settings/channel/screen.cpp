@@ -105,8 +105,17 @@ bool admitsMe(long long gid, bool isPrivate, const std::set<long long>& roles,
     return admitted && (allowed || !denied);
 }
 
+// A channel follows its category, except for the roles for which it has overrides of its own.
+decltype(Channel::ovr) withCategory(const decltype(Channel::ovr)& own, long long category) {
+    auto all = inForce(own);
+    const auto& inherited = channelOf(category).ovr;
+    all.insert(inherited.begin(), inherited.end());
+    return all;
+}
+
 bool locksMeOut(const Channel& c) {
-    return admitsMe(c.gid, c.priv, admitted(c), c.ovr) && !admitsMe(c.gid, g_mo.chPriv, g_mo.chRoles, g_mo.chOvr);
+    return admitsMe(c.gid, c.priv, admitted(c), withCategory(c.ovr, c.parent)) &&
+           !admitsMe(c.gid, g_mo.chPriv, g_mo.chRoles, withCategory(g_mo.chOvr, g_mo.chParent));
 }
 
 // ---- the dialog ----

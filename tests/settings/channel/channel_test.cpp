@@ -127,6 +127,17 @@ TEST_F(ChannelSettings, WhoWouldLockHimselfOutIsAskedFirst) {
     click("Save");
     EXPECT_EQ(heard(), "channel_update cid=30 limit=0 name=tides parent=0 priv=1 ro=0 roles=52 slow=0 "
                        "topic=High 🌊\nand low");
+
+    // What its category says of a role ends with the first override of its own.
+    demote(Perm::ManageChannels | Perm::AttachFiles);
+    channel(DOCKS, {{"ovr", "50:0:1;52:1:0"}});
+    channel(TIDES, {{"parent", "32"}});
+    edit(TIDES, "Permissions");
+    click("Mate", {0, find("Role permissions")->top, g_W, g_H});
+    set("Attach files", "Deny");
+    click("Save");
+    EXPECT_EQ(heard(), "");
+    EXPECT_TRUE(find("Lock yourself out of tides?"));
 }
 
 TEST_F(ChannelSettings, TheNoticeOfOneSaveLeavesTheNextWithinReach) {
