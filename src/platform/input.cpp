@@ -71,7 +71,7 @@ static int shortcutOf(int vk, const SDL_Keysym& key) {
     return typed ? typed : vk;
 }
 
-// What a key of the keypad is without NumLock. It stays the same one for shortcuts.
+// What a key of the keypad is without NumLock.
 static int keypadMove(const SDL_Keysym& key) {
     constexpr int MOVES[] = {VK_HOME, VK_LEFT, VK_UP, VK_RIGHT,  VK_DOWN,  VK_PRIOR,
                              VK_NEXT, VK_END,  0,     VK_INSERT, VK_DELETE}; // as X has their names in a row
@@ -96,7 +96,8 @@ void qv_handleKey(const SDL_KeyboardEvent& e, bool keptByMethod) {
     if (down && !repeat) heldAs[vk] = moves ? moves : vk;
     s.keys[sided] = s.keys[vk] = s.keys[heldAs[vk]] = down && !(e.keysym.unused & QV_PRESSED_ELSEWHERE) && !writes;
 
-    if (down && !altGrWrites(e.keysym) && postHotKey(vk, mods, repeat)) {
+    // One that was chosen on the keypad has the name that its key had then.
+    if (down && !altGrWrites(e.keysym) && (postHotKey(vk, mods, repeat) || postHotKey(moves, mods, repeat))) {
         g_skipText = true;
         return;
     }

@@ -159,6 +159,17 @@ TEST_F(Input, AKeyOfTheKeypadIsLetGoAsWhatItWasPressed) {
     EXPECT_FALSE(qvs().keys[VK_INSERT]);
 }
 
+TEST_F(Input, AShortcutWorksWithTheKeyOfTheKeypadThatWasChosen) {
+    RegisterHotKey(main.w, 1, MOD_CONTROL, VK_INSERT); // as it was told without NumLock
+    tellKey(main.w->sdlWindow, "KP_Insert", true, 0);
+    key(SDLK_KP_0, SDL_SCANCODE_KP_0, KMOD_LCTRL);
+    settle();
+    EXPECT_EQ(main.count(WM_HOTKEY), 1);
+    key(SDLK_KP_0, SDL_SCANCODE_KP_0, KMOD_LCTRL, false);
+    settle();
+    UnregisterHotKey(main.w, 1);
+}
+
 TEST_F(Input, AltTypesItsCharacters) { // AltGr
     key('e', SDL_SCANCODE_E, KMOD_RALT | KMOD_LCTRL);
     text("€");
