@@ -29,6 +29,7 @@
 #include "servers/presence.h"
 #include "store/account.h"
 #include "store/clock.h"
+#include "store/pages.h"
 #include "store/people.h"
 #include "store/screen.h"
 #include "ui/ui.h"
@@ -102,7 +103,7 @@ struct Composer : MainWindow {
         g_me.id = 1;
         g_selChan = 0;
         Msg mine;
-        mine.mid = 50;
+        mine.mid = newestIn(cid) + 1;
         mine.uid = 1;
         mine.content = posted;
         g_chan[cid].msgs.push_back(mine);
@@ -829,6 +830,18 @@ TEST_F(Composer, AnotherFileIsNotTheOneThatWaited) {
         selectChannel(5);
         EXPECT_EQ(g_pending.size(), waits) << posted << " bytes were posted";
     }
+}
+
+// The program was killed, and his telephone has written meanwhile.
+TEST_F(Composer, WhatWasNeverSentStillStandsThere) {
+    type("Bring");
+    nextRun(5, "Bring the boat home");
+    selectChannel(5);
+    EXPECT_EQ(text(), "Bring");
+    type(" the b");
+    nextRun(5, "Bring the boat"); // the last second was not written down
+    selectChannel(5);
+    EXPECT_EQ(text(), "");
 }
 
 TEST_F(Composer, TheSameWordsTwiceAreTwoTexts) {
