@@ -76,5 +76,6 @@ bool coversMessage(const ChanState& chan, long long mid) {
 
 long long newestIn(long long cid) {
     const std::vector<Msg>& loaded = chanStateOf(cid).msgs;
-    return std::max(channelOf(cid).last, loaded.empty() ? 0 : loaded.back().mid);
+    const Channel& c = channelOf(cid); // what I have read may be deleted since
+    return std::max({c.last, c.ack, loaded.empty() ? 0 : loaded.back().mid});
 }

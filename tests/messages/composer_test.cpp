@@ -1112,6 +1112,34 @@ TEST_F(Composer, WhatWasRewrittenMeanwhileStaysSo) {
     EXPECT_TRUE(toasted("Your message waits in #dev. It may have been posted."));
 }
 
+// The line died after it had arrived, and his telephone has deleted it.
+TEST_F(Composer, WhatWasDeletedMeanwhileIsNotPostedAgain) {
+    const std::string may = std::to_string(0x3CFE01);
+    const struct {
+        const char *read, *there; // up to where, on the telephone; what is still to be seen of the two texts
+        size_t posted;
+    } cases[] = {{"0", "", 2}, {"42", "", 0}, {"44", "See you", 0}};
+    for (const auto& c : cases) {
+        for (const char* words : {"the key is 1234", "See you"}) {
+            type(words);
+            key(VK_RETURN);
+        }
+        sent();
+        Rec dev{{"k", "c"}, {"cid", "5"}, {"gid", "7"}, {"name", "dev"}, {"type", "text"}, {"perms", may}};
+        dev["ack"] = c.read;
+        receive("ready", {{{"k", "g"}, {"gid", "7"}, {"name", "Harbour"}}, dev});
+        std::vector<Rec> page{{{"cid", "5"}, {"more", "0"}}};
+        if (*c.there) page.push_back({{"cid", "5"}, {"mid", c.read}, {"uid", "1"}, {"content", c.there}});
+        receive("history", page);
+        EXPECT_EQ(sent("msg_send").size(), c.posted) << c.read << c.there;
+        EXPECT_EQ(toasted("Your message waits in #dev. It may have been posted."), !c.posted);
+        g_me.id = 0; // nothing waits for the next case
+        unsentSignedOut();
+        g_me.id = 1;
+        composerFollows();
+    }
+}
+
 TEST_F(Composer, FirstMessagesAreAllSentAndWhatIsRefusedStandsInTheNextCard) {
     auto card = [this] {
         static LONG x = 100;

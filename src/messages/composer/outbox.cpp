@@ -172,6 +172,18 @@ static bool isAnswer(const Text& t, const Msg& m) {
     return toI(m.via) == g_me.id && t.content.find(m.via.substr(m.via.find('|') + 1)) == 1;
 }
 
+// It has arrived, but its user may have deleted it on another device: he has read there what is no more, or one that
+// left after it is there.
+static bool mayBeDeleted(Place t, const std::vector<Msg>& msgs) {
+    const long long read = channelOf(t->cid).ack;
+    if (t->editing) return false;
+    if (read > t->after && std::ranges::count(msgs, read, &Msg::mid) == 0) return true;
+    return std::any_of(t + 1, g_outbox.end(), [&](const Text& later) {
+        return later.cid == t->cid && !later.editing && later.stage == Text::MISSING &&
+               std::ranges::any_of(msgs, [&](const Msg& m) { return isAnswer(later, m); });
+    });
+}
+
 void sawPage(long long cid) {
     const ChanState& chan = chanStateOf(cid);
     const auto& msgs = chan.msgs;
@@ -199,8 +211,8 @@ void sawPage(long long cid) {
         const bool rewritten = std::ranges::any_of(msgs, [&](const Msg& m) {
             return (t->editing ? m.mid == t->editing : m.mid > t->after) && m.uid == g_me.id && !m.kind && m.edited;
         });
-        const bool unknown =
-            !tells || isCommand(*t) || t->again || rewritten || (t->editing && !coversMessage(chan, t->editing));
+        const bool unknown = !tells || isCommand(*t) || t->again || rewritten || mayBeDeleted(t, msgs) ||
+                             (t->editing && !coversMessage(chan, t->editing));
         if (unknown || isTooOld(*t)) {
             t = giveBack(t, unknown ? Returned::Perhaps : Returned::NotSent);
         } else {
