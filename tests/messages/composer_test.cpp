@@ -524,6 +524,22 @@ TEST_F(Composer, AnUploadOutlastsTheConnection) {
     EXPECT_EQ(messages[0].g("files") + ": " + messages[0].g("content"), "f1,f3: my notes");
 }
 
+// A firewall, or the service itself, hangs up at about the same place.
+TEST_F(Composer, AFileThatEndsEachConnectionIsGivenBack) {
+    Folder folder;
+    folder.write("big.bin", std::string(300'000, 'x'));
+    addPendingFile(W(folder / "big.bin"));
+    key(VK_RETURN);
+    for (const char* got : {"100000", "120000"}) {
+        EXPECT_TRUE(g_up.active);
+        receive("upload_ready", {{{"key", sent("upload_begin").at(0).g("key")}, {"fid", got}}});
+        receive("upload_ack", {{{"fid", got}, {"got", got}}});
+        uploadResume();
+    }
+    EXPECT_FALSE(g_up.active);
+    EXPECT_TRUE(toasted("The connection was lost twice while big.bin was sent."));
+}
+
 TEST_F(Composer, APictureThatIsSentAtOnceStillTellsItsSize) {
     Folder folder;
     Gdiplus::Bitmap picture(40, 20);

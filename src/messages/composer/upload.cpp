@@ -177,11 +177,12 @@ void uploadDone(const std::string& fid) {
     repaint();
 }
 
-// The service keeps no part of a file for another connection. A line that falls twice at the same place of a file does
-// so because of it: of its size, or what a firewall takes it for.
+// The service keeps no part of a file for another connection. A line that falls twice at the same place of a file, as
+// far as answers tell it, does so because of it: of its size, or what a firewall takes it for.
 void uploadResume() {
     if (!g_up.active) return;
-    if (g_up.sent && g_up.acked == std::exchange(g_up.fellAt, g_up.acked))
+    const long long before = std::exchange(g_up.fellAt, g_up.acked);
+    if (g_up.sent && before >= 0 && std::abs(g_up.acked - before) <= (long long)UploadPace::MOST)
         return uploadFail(L"The connection was lost twice while " + g_up.text.files[g_up.index].name + L" was sent.");
     if (!g_up.fid.empty()) g_net.send(Pkt("upload_abort").s("fid", g_up.fid));
     forgetFile();
