@@ -43,6 +43,15 @@ bool goesUnheard(int socket) {
     return !getsockopt(socket, IPPROTO_TCP, TCP_INFO, &info, &size) && info.tcpi_retransmits >= OFTEN;
 }
 
+// After a stall of 15 s the system would wait for 12 more, and on a train the next one has begun by then. It gives up
+// after so many attempts, unless it is told a time. Systems before 2025 go on as ever.
+void repeatOften(int socket, bool on) {
+    constexpr int RTO_MAX_MS = 44; // not in every system's headers
+    const int pauseMs = on ? 1000 : 120'000, patienceMs = on ? 120'000 : 0;
+    setsockopt(socket, IPPROTO_TCP, TCP_USER_TIMEOUT, &patienceMs, sizeof patienceMs);
+    setsockopt(socket, IPPROTO_TCP, RTO_MAX_MS, &pauseMs, sizeof pauseMs);
+}
+
 std::string networkAddresses() {
     std::string all;
     ifaddrs* first = nullptr;

@@ -18,5 +18,6 @@ struct Line {
 
 bool addressGone(int socket);   // this computer no longer has the address that the socket speaks from
 bool goesUnheard(int socket);   // what it sends is not confirmed, however often; the other way may still be open
+void repeatOften(int socket, bool on); // what is not confirmed leaves again each second, not after ever longer pauses
 std::string networkAddresses(); // all that it has where a cable or a radio is connected; only good for comparing
 long long sleptMs();            // since it was started, in all

@@ -397,6 +397,7 @@ bool Link::mayYetWake(DWORD now) {
 void Link::setSilent(bool on) {
     foundAt = 0;
     net.silent = on;
+    repeatOften(line.wire, on);
     Net::post(WM_QV_CONNECTION);
     net.stopSeeking();
     if (on) net.seeker = std::thread([&net = net] { net.seekLine(); });
