@@ -38,9 +38,9 @@ static RECT usableOf(const RECT& monitor) {
     const Window root = DefaultRootWindow(server.get());
     const std::vector<unsigned long> areas = numbersOf(server.get(), root, "_NET_WORKAREA"), // of all workspaces
         current = numbersOf(server.get(), root, "_NET_CURRENT_DESKTOP");
-    const size_t at = current.empty() ? 0 : current[0] * 4;
-    if (at + 4 > areas.size()) return monitor;
-    const auto number = [&](size_t i) { return LONG(areas[at + i]); };
+    const size_t workspace = current.empty() ? 0 : current[0]; // -1 where none is open
+    if (workspace >= areas.size() / 4) return monitor;
+    const auto number = [&](size_t i) { return LONG(areas[workspace * 4 + i]); };
     const RECT area{number(0), number(1), number(0) + number(2), number(1) + number(3)};
     RECT usable;
     return IntersectRect(&usable, &monitor, &area) ? usable : monitor;
