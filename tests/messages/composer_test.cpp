@@ -7,6 +7,7 @@
 
 #include "app/main_window.h"
 #include "app/shell.h"
+#include "base/diskwork.h"
 #include "base/text.h"
 #include "messages/composer/complete.h"
 #include "messages/composer/drafts.h"
@@ -548,6 +549,7 @@ TEST_F(Composer, APictureThatIsSentAtOnceStillTellsItsSize) {
     key(VK_RETURN); // it is still being decoded
     std::vector<Pkt> begun;
     for (; begun.empty(); Sleep(1)) {
+        endDiskWork();
         takePictures();
         begun = sent("upload_begin");
     }
@@ -561,7 +563,7 @@ TEST_F(Composer, APhotoIsToldAsItIsStoredAndHowItIsHeld) {
     Gdiplus::Bitmap upright(20, 40);
     folder.write("pier.jpg", qv::asStored(upright, 6, 90));
     addPendingFile(W(folder / "pier.jpg"));
-    while (!g_pending[0].picture->ready) takePictures();
+    for (; !g_pending[0].picture->ready; takePictures()) endDiskWork();
     EXPECT_EQ(g_pending[0].picture->preview->GetHeight(), 40u);
     key(VK_RETURN);
     const Pkt begun = sent("upload_begin").at(0);
@@ -914,6 +916,11 @@ TEST_F(Composer, WhatWasLostIsPostedInOrderOrGivenBack) {
         pause();
         EXPECT_EQ(text(), late ? "I come at six" : "");
         g_outbox.clear();
+        if (!late) continue;
+        receive("history", {{{"cid", "5"}, {"more", "0"}},
+                            {{"cid", "5"}, {"mid", "98"}, {"uid", "1"}, {"content", "I come at six"}}});
+        pause();
+        EXPECT_EQ(text(), "Bring the key") << "the first has reached the service after all";
     }
 }
 

@@ -274,8 +274,9 @@ TEST(Monitors, AreThoseThatStandThereNow) {
         return std::pair(info.rcMonitor.right, info.rcWork.bottom);
     };
     const auto before = size();
+    // The window manager tells the new work area a moment later.
     setMonitor(main.w->sdlWindow, 800, 600);
-    EXPECT_EQ(size(), std::pair(LONG(800), LONG(600)));
+    EXPECT_TRUE(runUntil([&] { return size() == std::pair(LONG(800), LONG(600)); }));
     setMonitor(main.w->sdlWindow, 0, 0);
-    EXPECT_EQ(size(), before);
+    EXPECT_TRUE(runUntil([&] { return size() == before; }));
 }

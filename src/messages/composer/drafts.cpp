@@ -119,7 +119,7 @@ void giveDraftBack(long long cid, bool atOnce) {
         if (f.size || isComing(f) || lookAtFile(f)) g_pending.push_back(std::move(f));
     if (canStillEdit(t)) g_editing = t.editing;
     else g_replyTo = t.replyTo;
-    g_sentOnce = t.nonce;
+    if ((g_sentOnce = t.nonce)) g_begunAfter = t.after;
     if (t.editing == MY_LAST) {
         g_editing = 0;
         g_editsLast = true;
@@ -167,10 +167,10 @@ void tellReturned() {
 void draftWasPosted(const Msg& msg) {
     const auto same = [&](const std::string& content) { return isPosted(Pkt("msg_send").s("content", content), msg); };
     const auto returned = std::ranges::find_if(g_unsent, [&](const Text& t) {
-        return t.nonce && t.cid == msg.cid && !t.editing && t.files.empty() && same(t.content);
+        return t.nonce && t.cid == msg.cid && msg.mid > t.after && !t.editing && t.files.empty() && same(t.content);
     });
     if (returned != g_unsent.end()) return void(g_unsent.erase(returned));
-    if (msg.cid != g_writesTo || !g_sentOnce || g_editing || !g_pending.empty()) return;
+    if (msg.cid != g_writesTo || msg.mid <= g_begunAfter || !g_sentOnce || g_editing || !g_pending.empty()) return;
     if (composerContent() != msg.content) return;
     g_replyTo = g_sentOnce = 0;
     fset(FIELD_COMPOSER, L"");

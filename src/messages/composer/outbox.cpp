@@ -220,6 +220,8 @@ void sawPage(long long cid) {
             ++t;
         }
     }
+    for (const Msg& m : std::vector(msgs)) // what has come back may have reached the service late
+        if (m.uid == g_me.id) draftWasPosted(m);
     settleUnsure(cid);
     workOutbox();
 }

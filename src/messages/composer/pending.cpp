@@ -18,10 +18,9 @@ static const int PREVIEW_SIDE = 160;
 static void refuse(const wchar_t* title, const std::wstring& text, Ic glyph) { toast(title, text, AMBER, glyph, 4500); }
 
 static std::shared_ptr<PendingPicture> readPicture(const std::wstring& path) {
-    std::string bytes;
-    if (!isImageName(path) || !readFile(path, bytes)) return nullptr;
+    if (!isImageName(path)) return nullptr;
     auto picture = std::make_shared<PendingPicture>();
-    decodePicture(std::move(bytes), PREVIEW_SIDE, {PREVIEW_SIDE, PREVIEW_SIDE}, [picture](Decoded& decoded) {
+    auto took = [picture](Decoded& decoded) {
         if (decoded.whole) {
             picture->width = decoded.size.cx;
             picture->height = decoded.size.cy;
@@ -32,7 +31,10 @@ static std::shared_ptr<PendingPicture> readPicture(const std::wstring& path) {
         picture->ready = true;
         uploadPictureRead(picture.get());
         repaint();
-    });
+    };
+    const auto bytes = std::make_shared<std::string>(); // a phone or another computer may take its time with them
+    onUsersDisk([=] { return readFile(path, *bytes); },
+                [=](bool) { decodePicture(std::move(*bytes), PREVIEW_SIDE, {PREVIEW_SIDE, PREVIEW_SIDE}, took); });
     return picture;
 }
 

@@ -114,5 +114,5 @@ void sendComposer() {
 void sendMessageText(long long cid, const std::string& text) {
     if (!cid || text.empty()) return;
     post({.cid = cid, .content = text});
-    showNewest();
+    if (cid == g_selChan) showNewest();
 }
