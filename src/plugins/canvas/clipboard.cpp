@@ -159,10 +159,11 @@ void pastePlugin(Compiled pasted) {
     plSelectMoved(index > 0 ? PlPath{index - 1} : PlPath{});
 }
 
-void pasteBlocks(const std::vector<PlNode>& blocks) {
+void pasteBlocks(std::vector<PlNode> blocks) {
     if (blocks.empty()) return;
     if (g_ped.handlers.empty()) return toast(L"Add an event first", L"", AMBER, Ic::Info, 2200);
     PlTarget target = plAfterSel();
+    plGiveChannels(blocks, plOnOf(target.path));
     std::vector<PlNode>& list = plBranch(*plAt(target.path), target.branch);
     list.insert(list.begin() + target.index, blocks.begin(), blocks.end());
     plSelectMoved(plChild(target.path, target.branch, target.index + (int)blocks.size() - 1));

@@ -64,6 +64,7 @@ static void plDrop(const PlSlot* slot, POINT corner, PlNode stack) {
         g_ped.drafts.push_back(std::move(stack));
         return;
     }
+    plGiveChannels(stack.body, plOnOf(slot->path));
     PlNode& holder = *plAt(slot->path);
     std::vector<PlNode>& list = plBranch(holder, slot->branch);
     auto at = list.begin() + std::clamp(slot->index, 0, (int)list.size());
@@ -72,7 +73,6 @@ static void plDrop(const PlSlot* slot, POINT corner, PlNode stack) {
 }
 
 static void addBlock(const PlSlot* slot, POINT corner, PlNode stack) {
-    if (slot) plGiveChannels(stack.body, plOnOf(slot->path));
     plDrop(slot, corner, std::move(stack));
     plSelectMoved(plFindNew());
     plFocusFirst();
@@ -88,7 +88,6 @@ static void moveBlocks(const PlSlot* slot, POINT corner, PlNode stack) {
         plChanged();
     } else {
         markDraggedRun(stack.body.size());
-        if (slot && from.kind == "stack") plGiveChannels(stack.body, plOnOf(slot->path)); // it had no event yet
         plDrop(slot, corner, std::move(stack));
         plEraseAllMarked(OLD);
         plTidyDrafts();

@@ -110,6 +110,16 @@ TEST_F(MakerEdits, WhatWasCopiedCanBePasted) {
     EXPECT_EQ(g_ped.settings.size(), 1u);
 }
 
+TEST_F(MakerEdits, AMessageThatIsPastedWhereThereIsNoChannelGetsOne) {
+    open("on command hi {\n send \"Hello!\"\n}\non join {\n}");
+    plSelect({0, 0, 0});
+    plCopy(false);
+    plSelect({1});
+    plPaste();
+    ASSERT_EQ(g_ped.settings.size(), 1u);
+    EXPECT_EQ(gv(g_ped.handlers.at(1).body.at(0), "to"), g_ped.settings[0].key);
+}
+
 TEST_F(MakerEdits, WhatWasCutComesBackFinishedOrNot) {
     for (const PlKind& kind : PL_KINDS) {
         SCOPED_TRACE(kind.key);
