@@ -472,4 +472,7 @@ TEST_F(MakerInspector, AVariableHasANameThatCodeAllows) {
     fill(name, "Größe 2");
     key(VK_ESCAPE);
     EXPECT_EQ(code(), "Gr__e_2 = 1");
+    fill(name, "my score");
+    key('S', CTRL);
+    EXPECT_EQ(code(), "my_score = 1");
 }

@@ -139,6 +139,7 @@ static void leaveBox(int slot) {
 
 static void afterTakingBoxes(void (*action)()) {
     plTakeBoxes();
+    if (g_ped.nameTyped >= 0) plLeaveBoxes(); // the name may have to be another one
     action();
 }
 
