@@ -84,8 +84,8 @@ Answer answerOf(QvWnd* owner, int pid, const std::function<Answer(const std::ato
 // No value when there is no such program.
 Answer askProgram(const OPENFILENAMEW* ofn, const QvQuestion& q) {
     int fd = -1;
-    // A Wayland window could not be attached to ours.
-    const std::vector<string> variables = {"GDK_BACKEND=x11", "QT_QPA_PLATFORM=xcb"};
+    // A Wayland window could not be attached to ours, nor one that a newer zenity has the portal show.
+    const std::vector<string> variables = {"GDK_BACKEND=x11", "QT_QPA_PLATFORM=xcb", "GDK_DEBUG=no-portals"};
     int pid = qv_spawnReading(zenity(q), &fd, variables);
     if (pid < 0) pid = qv_spawnReading(kdialog(q), &fd, variables);
     if (pid < 0) return {};
