@@ -81,7 +81,7 @@ static void connected(IBusBus* bus) {
 
 static void disconnected(IBusBus*) {
     g_clear_object(&g_input);
-    qv_sayOfMethod({.what = QvSaid::went});
+    if (!g_overX) qv_sayOfMethod({.what = QvSaid::went});
 }
 
 static void connect() {

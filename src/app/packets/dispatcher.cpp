@@ -149,11 +149,11 @@ void resumeRequests() {
     dialogsGotRecords();
     plResume();
 
-    g_uploadPace = {}; // this may be another line
     const size_t pictures = g_small.size();
     resumeSmallUploads();
     if (g_small.size() < pictures)
         toast(L"Your picture wasn't uploaded", L"The connection was lost twice on the way. Try another one.", AMBER,
               Ic::Upload, 9000);
     uploadResume();
+    g_uploadPace = {}; // this may be another line
 }

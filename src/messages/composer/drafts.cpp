@@ -186,15 +186,15 @@ void draftsCameAfter(long long cid, long long mid) {
 // by hand.
 void settleUnsure(long long cid) {
     constexpr size_t A_SECOND = 10; // letters that one types in it
-    const auto names = [](const std::string& text) { return trim(U(chanTokensToNames(W(text)))); };
+    const auto names = [](const std::string& text) { return W(trim(U(chanTokensToNames(W(text))))); };
     const auto sameFile = [](const Att& posted, const PendingFile& mine) {
         std::error_code none;
         return posted.size == (long long)std::filesystem::file_size(U(mine.path), none);
     };
     const auto wasSent = [&](const Text& t) {
-        const std::string kept = names(t.content);
+        const std::wstring kept = names(t.content);
         return std::ranges::any_of(chanStateOf(cid).msgs, [&](const Msg& m) {
-            const std::string posted = names(m.content);
+            const std::wstring posted = names(m.content);
             return m.mid > t.after && m.uid == g_me.id && !m.kind && std::ranges::equal(m.att, t.files, sameFile) &&
                    posted.starts_with(kept) && posted.size() <= kept.size() + A_SECOND;
         });

@@ -104,7 +104,10 @@ static Place giveBack(Place t, Returned why) {
 
 void workOutbox() {
     constexpr unsigned PATIENCE_MS = 10'000, IN_VAIN_MS = 60'000;
-    if (!g_net.answers() || g_between) return; // a silent line has time, and no page comes by it
+    if (!g_net.answers() || g_between) { // a silent line has time, and no page comes by it
+        for (Text& t : g_outbox) t.missingSince = GetTickCount();
+        return;
+    }
     std::set<long long> behind; // one that is missing: what was written later waits for it
     for (auto t = g_outbox.begin(); t != g_outbox.end();) {
         const bool gone = !g_channels.count(t->cid), waits = t->stage == Text::WAITS && !behind.contains(t->cid);

@@ -32,9 +32,13 @@ static std::shared_ptr<PendingPicture> readPicture(const std::wstring& path) {
         uploadPictureRead(picture.get());
         repaint();
     };
-    const auto bytes = std::make_shared<std::string>(); // a phone or another computer may take its time with them
-    onUsersDisk([=] { return readFile(path, *bytes); },
-                [=](bool) { decodePicture(std::move(*bytes), PREVIEW_SIDE, {PREVIEW_SIDE, PREVIEW_SIDE}, took); });
+    // A phone or another computer may take its time, or never answer: nothing else waits for that.
+    std::thread([=] {
+        const auto bytes = std::make_shared<std::string>();
+        readFile(path, *bytes);
+        onDisk([] { return true; },
+               [=](bool) { decodePicture(std::move(*bytes), PREVIEW_SIDE, {PREVIEW_SIDE, PREVIEW_SIDE}, took); });
+    }).detach();
     return picture;
 }
 

@@ -181,8 +181,9 @@ void uploadDone(const std::string& fid) {
 // far as answers tell it, does so because of it: of its size, or what a firewall takes it for.
 void uploadResume() {
     if (!g_up.active) return;
-    const long long before = std::exchange(g_up.fellAt, g_up.acked);
-    if (g_up.sent && before >= 0 && std::abs(g_up.acked - before) <= (long long)UploadPace::MOST)
+    const auto onItsWay = (long long)(g_up.rareAnswers ? UploadPace::MOST : g_uploadPace.window());
+    const long long before = g_up.sent ? std::exchange(g_up.fellAt, g_up.acked) : -1;
+    if (before >= 0 && std::abs(g_up.acked - before) <= onItsWay)
         return uploadFail(L"The connection was lost twice while " + g_up.text.files[g_up.index].name + L" was sent.");
     if (!g_up.fid.empty()) g_net.send(Pkt("upload_abort").s("fid", g_up.fid));
     forgetFile();
