@@ -21,6 +21,19 @@ void Line::abandon() {
     close();
 }
 
+// By itself the system waits twice as long each time: after a stall of 15 s for 12 more, and on a train the next one
+// has begun by then. But it never waits beyond the moment at which it may give up, so that one is kept a little ahead.
+void Line::repeatOften(bool on) {
+    constexpr DWORD AHEAD_MS = 2000;
+    tcp_info info{};
+    socklen_t size = sizeof info;
+    if (getsockopt(wire, IPPROTO_TCP, TCP_INFO, &info, &size)) return;
+    const DWORD now = GetTickCount();
+    if (info.tcpi_ca_state == TCP_CA_Open && !info.tcpi_probes) calmAt = now;
+    const DWORD patienceMs = on ? now - calmAt + AHEAD_MS : 0; // 0: the system's own
+    setsockopt(wire, IPPROTO_TCP, TCP_USER_TIMEOUT, &patienceMs, sizeof patienceMs);
+}
+
 // The system tells nobody whose address has gone: it goes on sending into the void. But it lets nobody else have it.
 bool addressGone(int socket) {
     sockaddr_storage mine{};
@@ -41,15 +54,6 @@ bool goesUnheard(int socket) {
     tcp_info info{};
     socklen_t size = sizeof info;
     return !getsockopt(socket, IPPROTO_TCP, TCP_INFO, &info, &size) && info.tcpi_retransmits >= OFTEN;
-}
-
-// After a stall of 15 s the system would wait for 12 more, and on a train the next one has begun by then. It gives up
-// after so many attempts, unless it is told a time. Systems before 2025 go on as ever.
-void repeatOften(int socket, bool on) {
-    constexpr int RTO_MAX_MS = 44; // not in every system's headers
-    const int pauseMs = on ? 1000 : 120'000, patienceMs = on ? 120'000 : 0;
-    setsockopt(socket, IPPROTO_TCP, TCP_USER_TIMEOUT, &patienceMs, sizeof patienceMs);
-    setsockopt(socket, IPPROTO_TCP, RTO_MAX_MS, &pauseMs, sizeof pauseMs);
 }
 
 std::string networkAddresses() {

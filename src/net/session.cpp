@@ -252,7 +252,7 @@ private:
     DWORD pingAt = heardAt - 4000; // the first one soon: it measures the round trip
     DWORD askedAt = 0;             // the first ping since the service was last heard, 0 for none
     DWORD foundAt = 0;             // another line answers, while this one is silent; 0 for none
-    DWORD lookedAt = heardAt;
+    DWORD lookedAt = heardAt - LOOK_MS;
     long long slept = sleptMs();
     bool awoke = false; // and has not heard the service since
 };
@@ -283,8 +283,8 @@ void Link::sayGoodbye() {
 bool Link::wait() {
     short needs = short((sated() ? 0 : stream.readNeeds) | stream.writeNeeds);
     pollfd wanted[] = {{needs ? stream.socket : -1, needs, 0}, {net.wakeRecv, POLLIN, 0}};
-    DWORD sincePing = GetTickCount() - pingAt;
-    int limit = moved || sincePing >= PING_MS ? 0 : int(std::min(PING_MS - sincePing, LOOK_MS));
+    const DWORD now = GetTickCount();
+    const int limit = moved ? 0 : std::max(0, std::min(int(pingAt + PING_MS - now), int(lookedAt + LOOK_MS - now)));
     moved = false;
     if (!limit && !stream.readNeeds && !stream.writeNeeds) return true; // poll could tell nothing new
     if (poll(wanted, 2, limit) < 0) return errno == EINTR;
@@ -360,6 +360,7 @@ bool Link::keepAlive() {
     if (now - lookedAt >= LOOK_MS) {
         lookedAt = now;
         if (addressGone(line.wire)) return false;
+        line.repeatOften(now - heardAt > PING_MS);
         if (!net.silent && goesUnheard(line.wire)) setSilent(true);
         if (const long long all = sleptMs(); all > slept + NAP_MS) {
             slept = all;
@@ -384,20 +385,19 @@ bool Link::overdue(DWORD now) const {
     return awoke ? now - askedAt > OVERDUE_AWAKE_MS : now - askedAt > OVERDUE_MS && now - heardAt > UNUSUAL_MS;
 }
 
-// An upload begins anew on the next line. Where every line stalls now and then it would never end, so this one gets as
-// long again as it was silent.
+// Perhaps an upload has to begin anew on the next line. Where every line stalls now and then it would never end, so
+// this one gets as long again as it was silent.
 bool Link::mayYetWake(DWORD now) {
     constexpr DWORD LONGEST_MS = 20000, PIECE_MS = 30000; // a piece may take so long on a slow line
     if (!foundAt) foundAt = now;
     const DWORD uploadedAt = net.uploadedAt, latest = GetTickCount(); // it may be later than `now`
-    const bool uploads = uploadedAt && latest - uploadedAt < latest - heardAt + PIECE_MS;
+    const bool uploads = !net.keepsParts && uploadedAt && latest - uploadedAt < latest - heardAt + PIECE_MS;
     return uploads && now - foundAt < std::min(foundAt - heardAt, LONGEST_MS);
 }
 
 void Link::setSilent(bool on) {
     foundAt = 0;
     net.silent = on;
-    repeatOften(line.wire, on);
     Net::post(WM_QV_CONNECTION);
     net.stopSeeking();
     if (on) net.seeker = std::thread([&net = net] { net.seekLine(); });
@@ -472,7 +472,7 @@ void Net::session() {
     Link(*this, line).run();
     g_sessionSocket = -1;
     stopSeeking();
-    silent = false;
+    hungUp = !silent.exchange(false);
     stopping ? line.close() : line.abandon();
     clearQueues();
     setStatus("Connection lost. Reconnecting...");

@@ -55,6 +55,8 @@ struct Net {
     std::atomic<int> connects{0};          // connections since the start: tells a new one from the old
     std::atomic<int> pingMs{-1};           // round trip, -1 until measured
     std::atomic<bool> silent{false};       // the service should have answered long ago; it may yet
+    std::atomic<bool> hungUp{false};       // the last connection ended without having been silent
+    std::atomic<bool> keepsParts{false};   // of an upload, so that it goes on over the next connection
     std::atomic<long long> queuedBytes{0}; // waiting in the normal and bulk queues; senders pace themselves by it
 
     bool answers() const { return state == NET_UP && !silent; } // what people are told

@@ -14,6 +14,7 @@
 #include "messages/composer/gifpanel.h"
 #include "messages/composer/recorder.h"
 #include "messages/composer/upload.h"
+#include "modals/asked.h"
 #include "messages/view/menu.h"
 #include "messages/view/pins.h"
 #include "messages/view/search.h"
@@ -501,44 +502,91 @@ TEST_F(Composer, UploadsOneFileAfterTheOtherAndNeverTooMuchAtOnce) {
     EXPECT_FALSE(packets[0].records[0].count("reply"));
 }
 
-TEST_F(Composer, AnUploadOutlastsTheConnection) {
+struct Interrupted : Composer { // an upload of five bytes, of which some are there when the connection is lost
     Folder folder;
-    for (const char* name : {"first.txt", "second.txt"}) {
-        folder.write(name, "notes");
-        addPendingFile(W(folder / name));
+    int files = 0;
+    void SetUp() override {
+        Composer::SetUp();
+        folder.write("notes.txt", "notes");
+        addPendingFile(W(folder / "notes.txt"));
+        key(VK_RETURN);
+        begins();
+        uploadResume();
+        EXPECT_EQ(sent("upload_chunk").at(0).g("d"), "") << "asks";
     }
-    type("my notes");
-    key(VK_RETURN);
-    const auto ready = [&](const char* fid) {
-        receive("upload_ready", {{{"key", sent("upload_begin").at(0).g("key")}, {"fid", fid}}});
-    };
-    ready("f1");
-    receive("upload_done", {{{"fid", "f1"}}});
-    ready("f2");
-    uploadResume();
-    receive("upload_done", {{{"fid", "f2"}}}); // of before
-    ready("f3");
-    EXPECT_EQ(sent("upload_chunk").at(0).g("d"), "notes");
-    receive("upload_done", {{{"fid", "f3"}}});
-    const auto messages = sent("msg_send");
-    ASSERT_EQ(messages.size(), 1u);
-    EXPECT_EQ(messages[0].g("files") + ": " + messages[0].g("content"), "f1,f3: my notes");
+    void TearDown() override {
+        uploadCancel();
+        g_net.keepsParts = false;
+        Composer::TearDown();
+    }
+    std::string fid() const { return "f" + std::to_string(files); }
+    void begins() {
+        const std::string key = sent("upload_begin").at(0).g("key");
+        files++;
+        receive("upload_ready", {{{"key", key}, {"fid", fid()}}});
+        EXPECT_EQ(sent("upload_chunk").at(0).g("d"), "notes");
+    }
+    void has(const char* bytes) { receive("upload_ack", {{{"fid", fid()}, {"got", bytes}}}); }
+    void isPosted() {
+        receive("upload_done", {{{"fid", fid()}}});
+        const auto messages = sent("msg_send");
+        ASSERT_EQ(messages.size(), 1u);
+        EXPECT_EQ(messages[0].g("files"), fid());
+    }
+};
+
+TEST_F(Interrupted, AnUploadGoesOnWhereTheServiceHasIt) {
+    has("1");
+    has("3"); // the last line had still brought some
+    has("3");
+    const auto pieces = sent("upload_chunk");
+    ASSERT_EQ(pieces.size(), 3u);
+    EXPECT_EQ(pieces[2].g("d"), "es");
+    has("5");
+    isPosted();
 }
 
-// A firewall, or the service itself, hangs up at about the same place.
+TEST_F(Interrupted, AnUploadThatWasCompleteIsPosted) {
+    has("5");
+    isPosted();
+}
+
+TEST_F(Interrupted, AnUploadBeginsAnewWhereNothingIsKept) {
+    receive("error", {{{"ctx", "upload_chunk"}, {"msg", "That upload has ended."}}});
+    begins();
+    isPosted();
+}
+
+TEST_F(Interrupted, AnUploadBeginsAnewWhenTheLastLineHasBroughtMoreMeanwhile) {
+    has("3");
+    has("3");
+    has("8");
+    begins();
+    isPosted();
+}
+
+// A firewall, or the service itself, hangs up at about the same place. On a train lines go silent anywhere.
 TEST_F(Composer, AFileThatEndsEachConnectionIsGivenBack) {
     Folder folder;
     folder.write("big.bin", std::string(300'000, 'x'));
-    addPendingFile(W(folder / "big.bin"));
-    key(VK_RETURN);
-    for (const char* got : {"100000", "120000"}) {
-        EXPECT_TRUE(g_up.active);
-        receive("upload_ready", {{{"key", sent("upload_begin").at(0).g("key")}, {"fid", got}}});
-        receive("upload_ack", {{{"fid", got}, {"got", got}}});
-        uploadResume();
+    for (bool hungUp : {true, false}) {
+        g_net.hungUp = hungUp;
+        g_pending.clear();
+        addPendingFile(W(folder / "big.bin"));
+        key(VK_RETURN);
+        int falls = 0;
+        for (; g_up.active && falls < 9; falls++) {
+            const std::string fid = "f" + std::to_string(falls);
+            receive("upload_ready", {{{"key", sent("upload_begin").at(0).g("key")}, {"fid", fid}}});
+            receive("upload_ack", {{{"fid", fid}, {"got", std::to_string(100'000 + falls % 2 * 20'000)}}});
+            forgetRequests();
+            uploadResume();
+            if (g_up.active) receive("error", {{{"ctx", "upload_chunk"}, {"msg", "That upload has ended."}}});
+        }
+        EXPECT_EQ(falls, hungUp ? 2 : 5);
+        EXPECT_TRUE(toasted("The connection is lost whenever big.bin is sent."));
+        g_toasts.clear();
     }
-    EXPECT_FALSE(g_up.active);
-    EXPECT_TRUE(toasted("The connection was lost twice while big.bin was sent."));
 }
 
 TEST_F(Composer, APictureThatIsSentAtOnceStillTellsItsSize) {

@@ -1,6 +1,7 @@
 #include "net/relay.h"
 
 #include <arpa/inet.h>
+#include <linux/filter.h>
 #include <netinet/in.h>
 #include <netinet/tcp.h>
 #include <sys/socket.h>
@@ -53,6 +54,14 @@ void Relay::deafen(bool on) { deaf = on; }
 void Relay::forget(bool on) {
     std::lock_guard lock(m);
     for (Pair& pair : pairs) pair.forgotten = on;
+}
+
+void Relay::lose(bool on) {
+    std::lock_guard lock(m);
+    sock_filter nothing = BPF_STMT(BPF_RET | BPF_K, 0);
+    const sock_fprog passes{1, &nothing};
+    for (const Pair& pair : pairs)
+        setsockopt(pair.client, SOL_SOCKET, on ? SO_ATTACH_FILTER : SO_DETACH_FILTER, &passes, sizeof passes);
 }
 
 void Relay::cut() {

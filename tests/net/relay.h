@@ -23,6 +23,7 @@ public:
     void stall(bool on); // nothing passes; what TCP has taken waits
     // As a router that was restarted: nothing passes on the connections of now, and nobody says so.
     void forget(bool on = true);
+    void lose(bool on);   // what the clients of now send; TCP sends it again
     void refuse(bool on); // new connections
     void cut();           // ends all of now
     void deafen(bool on); // datagrams are lost

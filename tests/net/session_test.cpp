@@ -394,6 +394,23 @@ TEST_P(Way, ASilentLineWithAnUploadGetsAsLongAgainToWake) {
         else clock.skip(20);
         EXPECT_TRUE(client.until([&] { return client.net.answers() && client.net.connects == (wakes ? 1 : 2); }));
     }
+    client.net.keepsParts = true; // then there is no need
+    client.net.sendBulk(pkt("upload_chunk"));
+    relay.forget();
+    clock.skip(8);
+    ASSERT_TRUE(noticesSilence());
+    EXPECT_TRUE(client.until([&] { return client.net.connects == 3; }));
+}
+
+// By itself the system would wait for six more seconds by then.
+TEST_P(Way, WhatIsLostLeavesAgainSoon) {
+    relay.refuse(true);
+    relay.lose(true);
+    client.net.send(pkt("typing"));
+    EXPECT_FALSE(client.lost(7000));
+    relay.lose(false);
+    EXPECT_TRUE(client.until([this] { return !service.heard("typing").empty(); }, 3500));
+    EXPECT_EQ(client.net.connects, 1);
 }
 
 TEST_P(Way, AfterASleepTheLineIsTriedAtOnce) {

@@ -43,7 +43,7 @@ static void begin(Request& r) {
 
 static File& own(Request& r) {
     auto f = r.w.files.find(r.text("fid"));
-    if (f == r.w.files.end() || f->second.owner != r.me().uid || f->second.done)
+    if (f == r.w.files.end() || f->second.owner != r.me().uid || (f->second.done && !r.text("d").empty()))
         throw Refusal{"That upload has ended."};
     return f->second;
 }

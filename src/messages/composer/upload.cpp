@@ -16,6 +16,7 @@ namespace {
 
 const long long MOST_QUEUED = 786432; // bytes that wait for the network
 const uint32_t PATIENCE_MS = 2000;    // then a service answers rarely
+const uint32_t LONGEST_MS = 10'000;   // for any answer on a line that is not silent
 const size_t TINY_LIMIT = 1500;       // of the JPEG that travels inside the request
 
 long long nowMs() {
@@ -100,7 +101,26 @@ void uploadPictureRead(const PendingPicture* picture) {
         uploadNext();
 }
 
+static void forgetFile() {
+    closeFile();
+    g_up.allSent = g_up.asking = g_up.wentOn = false;
+    g_up.sent = g_up.acked = 0;
+    g_up.unanswered.clear();
+}
+
+static void beginAnew() {
+    if (!g_up.fid.empty()) g_net.send(Pkt("upload_abort").s("fid", g_up.fid));
+    forgetFile();
+    g_up.fid.clear();
+    uploadNext();
+}
+
 void uploadPump() {
+    if (g_up.asking) {
+        if (!g_net.answers()) g_up.answeredAt = GetTickCount();
+        if (GetTickCount() - g_up.answeredAt > LONGEST_MS) beginAnew();
+        return;
+    }
     if (!g_up.active || !g_up.file || g_up.allSent) return;
     const PendingFile& f = g_up.text.files[g_up.index];
     if (!g_net.queuedBytes && !g_up.unanswered.empty() && GetTickCount() - g_up.answeredAt > PATIENCE_MS)
@@ -128,11 +148,33 @@ void uploadPump() {
 
 static bool isCurrentFile(const std::string& fid) { return g_up.active && !fid.empty() && fid == g_up.fid; }
 
-static void forgetFile() {
+static bool openFile() {
+    const PendingFile& f = g_up.text.files[g_up.index];
     closeFile();
-    g_up.allSent = false;
-    g_up.sent = g_up.acked = 0;
-    g_up.unanswered.clear();
+    g_up.file = f.bytes ? fmemopen((void*)f.bytes->data(), f.bytes->size(), "rb") : _wfopen(f.path.c_str(), L"rb");
+    if (!g_up.file) uploadFail(L"Couldn't open " + f.name + L".");
+    return g_up.file;
+}
+
+// By an empty piece. A service that keeps no part of a file for another connection refuses it.
+static void askWhatIsKept() {
+    g_up.answeredAt = GetTickCount();
+    g_net.send(Pkt("upload_chunk").s("fid", g_up.fid).s("d", ""));
+}
+
+// All of it: then the service says next that it is done.
+static void goOn(long long got) {
+    const PendingFile& f = g_up.text.files[g_up.index];
+    if (got >= f.size) return;
+    if (!isUnchanged(f)) return beginAnew();
+    if (!openFile()) return;
+    fseeko(g_up.file, got, SEEK_SET);
+    g_up.sent = g_up.acked = got;
+    g_up.asking = g_up.allSent = false;
+    g_up.wentOn = g_net.keepsParts = true;
+    if (got > g_up.fellAt) g_up.falls = 0;
+    g_up.fellAt = got;
+    uploadPump();
 }
 
 void uploadReady(const std::string& key, const std::string& fid) {
@@ -140,21 +182,18 @@ void uploadReady(const std::string& key, const std::string& fid) {
         g_net.send(Pkt{"upload_abort", {}}.s("fid", fid));
         return;
     }
-    const PendingFile& next = g_up.text.files[g_up.index];
     forgetFile();
     g_up.fid = fid;
-    g_up.file =
-        next.bytes ? fmemopen((void*)next.bytes->data(), next.bytes->size(), "rb") : _wfopen(next.path.c_str(), L"rb");
-    if (!g_up.file) {
-        uploadFail(L"Couldn't open " + next.name + L".");
-        return;
-    }
+    if (!openFile()) return;
     if (g_hwnd) SetTimer(g_hwnd, TIMER_UPLOAD, 15, nullptr);
     uploadPump();
 }
 
 void uploadAck(const std::string& fid, long long got) {
     if (!isCurrentFile(fid)) return;
+    // What the last line still had on its way may come in just now. Later than that it would spoil the file.
+    if (g_up.asking) return std::exchange(g_up.kept, got) == got ? goOn(got) : askWhatIsKept();
+    if (g_up.wentOn && (g_up.unanswered.empty() || g_up.unanswered.front().end != got)) return beginAnew();
     const uint32_t now = g_up.answeredAt = GetTickCount();
     const uint32_t sentAt = g_up.unanswered.empty() ? now : g_up.unanswered.front().sentAt;
     const size_t pieces = std::erase_if(g_up.unanswered, [got](const UploadJob::Piece& p) { return p.end <= got; });
@@ -166,29 +205,36 @@ void uploadAck(const std::string& fid, long long got) {
 
 void uploadDone(const std::string& fid) {
     if (!isCurrentFile(fid)) return;
+    if (g_up.asking && !g_up.allSent) return beginAnew();
     forgetFile();
     g_up.text.fids += (g_up.text.fids.empty() ? "" : ",") + fid;
     g_up.done += g_up.text.files[g_up.index].size;
     g_up.index++;
     g_up.fid.clear();
     g_up.key.clear();
-    g_up.fellAt = -1;
+    g_up.falls = 0;
     uploadNext();
     repaint();
 }
 
-// The service keeps no part of a file for another connection. A line that falls twice at the same place of a file, as
-// far as answers tell it, does so because of it: of its size, or what a firewall takes it for.
+// Lines that fall again and again at the same place of a file, as far as answers tell it, do so because of it: of its
+// size, or what a firewall takes it for. But on a train some go silent before anything gets through.
+static bool endsItsLines() {
+    const auto onItsWay = (long long)(g_up.rareAnswers ? UploadPace::MOST : g_uploadPace.window());
+    if (std::abs(g_up.acked - g_up.fellAt) > (g_up.wentOn ? 0 : onItsWay)) g_up.falls = 0;
+    g_up.fellAt = g_up.acked;
+    return g_up.sent && ++g_up.falls >= (g_net.hungUp ? 2 : 5);
+}
+
 void uploadResume() {
     if (!g_up.active) return;
-    const auto onItsWay = (long long)(g_up.rareAnswers ? UploadPace::MOST : g_uploadPace.window());
-    const long long before = g_up.sent ? std::exchange(g_up.fellAt, g_up.acked) : -1;
-    if (before >= 0 && std::abs(g_up.acked - before) <= onItsWay)
-        return uploadFail(L"The connection was lost twice while " + g_up.text.files[g_up.index].name + L" was sent.");
-    if (!g_up.fid.empty()) g_net.send(Pkt("upload_abort").s("fid", g_up.fid));
-    forgetFile();
-    g_up.fid.clear();
-    uploadNext();
+    if (g_up.fid.empty() || (g_up.asking && g_net.hungUp)) return beginAnew();
+    if (!g_up.asking && endsItsLines())
+        return uploadFail(L"The connection is lost whenever " + g_up.text.files[g_up.index].name + L" is sent.");
+    g_up.asking = true;
+    g_up.kept = -1;
+    g_up.unanswered.clear();
+    askWhatIsKept();
 }
 
 // An answer that comes late may be for a file that was given up long ago.
@@ -196,7 +242,8 @@ bool uploadRefused(const Pkt& request, const std::wstring& reason) {
     const std::string key = request.g("key"), fid = request.g("fid");
     const bool mine = request.type.empty() || (!key.empty() && key == g_up.key) || isCurrentFile(fid);
     if (!g_up.active || !mine) return false;
-    uploadFail(reason);
+    if (g_up.asking) g_net.keepsParts = false;
+    g_up.asking || g_up.wentOn ? beginAnew() : uploadFail(reason);
     return true;
 }
 

@@ -28,7 +28,11 @@ struct UploadJob {
     std::deque<Piece> unanswered;
     uint32_t answeredAt = 0;
     bool rareAnswers = false; // the service acknowledges only now and then
-    long long fellAt = -1;    // bytes of this file that were there when the last line fell
+    long long fellAt = 0;     // bytes of this file that were there when the last line fell
+    int falls = 0;            // of lines at that place
+    bool asking = false;      // how much of the file the service has kept from the last line
+    long long kept = -1;      // its last answer
+    bool wentOn = false;      // from there
 };
 extern UploadJob g_up;
 
@@ -42,7 +46,7 @@ void uploadReady(const std::string& key, const std::string& fid); // it awaits t
 void uploadAck(const std::string& fid, long long got);            // bytes that it has
 void uploadDone(const std::string& fid);                          // it has the whole file
 
-void uploadResume(); // connected again: the file that was on its way begins anew
+void uploadResume(); // connected again: the file that was on its way goes on, or begins anew
 bool uploadRefused(const Pkt& request, const std::wstring& reason); // false: another one's
 
 // They end the job and give files and text back; the first also tells why. Nothing without a job.
