@@ -29,7 +29,7 @@ void Line::repeatOften(bool on) {
     socklen_t size = sizeof info;
     if (getsockopt(wire, IPPROTO_TCP, TCP_INFO, &info, &size)) return;
     const DWORD now = GetTickCount();
-    if (info.tcpi_ca_state == TCP_CA_Open && !info.tcpi_probes) calmAt = now;
+    if (info.tcpi_ca_state == TCP_CA_Open && !info.tcpi_backoff) calmAt = now;
     const DWORD patienceMs = on ? now - calmAt + AHEAD_MS : 0; // 0: the system's own
     setsockopt(wire, IPPROTO_TCP, TCP_USER_TIMEOUT, &patienceMs, sizeof patienceMs);
 }

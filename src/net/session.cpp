@@ -391,7 +391,7 @@ bool Link::mayYetWake(DWORD now) {
     constexpr DWORD LONGEST_MS = 20000, PIECE_MS = 30000; // a piece may take so long on a slow line
     if (!foundAt) foundAt = now;
     const DWORD uploadedAt = net.uploadedAt, latest = GetTickCount(); // it may be later than `now`
-    const bool uploads = !net.keepsParts && uploadedAt && latest - uploadedAt < latest - heardAt + PIECE_MS;
+    const bool uploads = uploadedAt && latest - uploadedAt < latest - heardAt + PIECE_MS;
     return uploads && now - foundAt < std::min(foundAt - heardAt, LONGEST_MS);
 }
 

@@ -56,7 +56,6 @@ struct Net {
     std::atomic<int> pingMs{-1};           // round trip, -1 until measured
     std::atomic<bool> silent{false};       // the service should have answered long ago; it may yet
     std::atomic<bool> hungUp{false};       // the last connection ended without having been silent
-    std::atomic<bool> keepsParts{false};   // of an upload, so that it goes on over the next connection
     std::atomic<long long> queuedBytes{0}; // waiting in the normal and bulk queues; senders pace themselves by it
 
     bool answers() const { return state == NET_UP && !silent; } // what people are told
@@ -177,7 +176,7 @@ struct Net {
     bool routeLoaded = false;
     bool patient = false;                          // the last round of dialling has failed: the way may be a long one
     std::atomic<bool> healed{false}, found{false}; // the silent line has spoken; the next one is there
-    std::atomic<uint32_t> uploadedAt{0};           // when the newest piece of an upload was handed over
+    std::atomic<uint32_t> uploadedAt{0};           // when a piece of an upload left that begins anew on another line
     const std::unique_ptr<Line> next;
     std::thread thread, seeker;
 };

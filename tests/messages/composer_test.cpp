@@ -31,6 +31,7 @@
 #include "servers/presence.h"
 #include "store/account.h"
 #include "store/clock.h"
+#include "store/pace.h"
 #include "store/pages.h"
 #include "store/people.h"
 #include "store/screen.h"
@@ -502,29 +503,35 @@ TEST_F(Composer, UploadsOneFileAfterTheOtherAndNeverTooMuchAtOnce) {
     EXPECT_FALSE(packets[0].records[0].count("reply"));
 }
 
-struct Interrupted : Composer { // an upload of five bytes, of which some are there when the connection is lost
+struct Interrupted : Composer { // an upload of three pieces is on its way when the connection is lost
     Folder folder;
     int files = 0;
     void SetUp() override {
         Composer::SetUp();
-        folder.write("notes.txt", "notes");
+        g_uploadPace = {};
+        folder.write("notes.txt", std::string(40'000, 'n'));
         addPendingFile(W(folder / "notes.txt"));
         key(VK_RETURN);
         begins();
+        uploadLostConnection();
+        has("16384");
+        EXPECT_TRUE(sent("upload_chunk").empty()) << "it would leave a gap";
         uploadResume();
-        EXPECT_EQ(sent("upload_chunk").at(0).g("d"), "") << "asks";
-    }
-    void TearDown() override {
-        uploadCancel();
-        g_net.keepsParts = false;
-        Composer::TearDown();
+        EXPECT_EQ(left(), 0u) << "asks";
     }
     std::string fid() const { return "f" + std::to_string(files); }
+    static size_t left() {
+        size_t bytes = 0;
+        const std::vector<Pkt> pieces = sent("upload_chunk");
+        EXPECT_FALSE(pieces.empty());
+        for (const Pkt& p : pieces) bytes += p.g("d").size();
+        return bytes;
+    }
     void begins() {
         const std::string key = sent("upload_begin").at(0).g("key");
         files++;
         receive("upload_ready", {{{"key", key}, {"fid", fid()}}});
-        EXPECT_EQ(sent("upload_chunk").at(0).g("d"), "notes");
+        EXPECT_EQ(left(), 40'000u);
     }
     void has(const char* bytes) { receive("upload_ack", {{{"fid", fid()}, {"got", bytes}}}); }
     void isPosted() {
@@ -536,18 +543,17 @@ struct Interrupted : Composer { // an upload of five bytes, of which some are th
 };
 
 TEST_F(Interrupted, AnUploadGoesOnWhereTheServiceHasIt) {
-    has("1");
-    has("3"); // the last line had still brought some
-    has("3");
-    const auto pieces = sent("upload_chunk");
-    ASSERT_EQ(pieces.size(), 3u);
-    EXPECT_EQ(pieces[2].g("d"), "es");
-    has("5");
+    has("16384");
+    has("32768"); // the last line had still brought some
+    EXPECT_EQ(left(), 0u) << "more may come";
+    has("32768");
+    EXPECT_EQ(left(), 7'232u);
+    has("40000");
     isPosted();
 }
 
 TEST_F(Interrupted, AnUploadThatWasCompleteIsPosted) {
-    has("5");
+    has("40000");
     isPosted();
 }
 
@@ -557,10 +563,13 @@ TEST_F(Interrupted, AnUploadBeginsAnewWhereNothingIsKept) {
     isPosted();
 }
 
-TEST_F(Interrupted, AnUploadBeginsAnewWhenTheLastLineHasBroughtMoreMeanwhile) {
-    has("3");
-    has("3");
-    has("8");
+TEST_F(Interrupted, AnUploadBeginsAnewWhenAnEarlierLineHasBroughtMore) {
+    has("32768");
+    has("32768");
+    has("39152");
+    begins();
+    uploadResume();
+    has("23616");
     begins();
     isPosted();
 }

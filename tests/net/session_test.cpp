@@ -394,12 +394,6 @@ TEST_P(Way, ASilentLineWithAnUploadGetsAsLongAgainToWake) {
         else clock.skip(20);
         EXPECT_TRUE(client.until([&] { return client.net.answers() && client.net.connects == (wakes ? 1 : 2); }));
     }
-    client.net.keepsParts = true; // then there is no need
-    client.net.sendBulk(pkt("upload_chunk"));
-    relay.forget();
-    clock.skip(8);
-    ASSERT_TRUE(noticesSilence());
-    EXPECT_TRUE(client.until([&] { return client.net.connects == 3; }));
 }
 
 // By itself the system would wait for six more seconds by then.

@@ -104,6 +104,7 @@ void stopWaiting() {
     dialogsLostConnection();
     wishesLostConnection();
     outboxLostConnection();
+    uploadLostConnection();
     plStopWaiting();
     forgetRequests(); // last: those ask what still waits
 }

@@ -1,6 +1,8 @@
 #include "messages/composer/upload.h"
 
+#include <algorithm>
 #include <chrono>
+#include <random>
 
 #include "base/base64.h"
 #include "base/text.h"
@@ -16,8 +18,10 @@ namespace {
 
 const long long MOST_QUEUED = 786432; // bytes that wait for the network
 const uint32_t PATIENCE_MS = 2000;    // then a service answers rarely
-const uint32_t LONGEST_MS = 10'000;   // for any answer on a line that is not silent
+const uint32_t LONGEST_MS = 30'000;   // for any answer on a line that is not silent
 const size_t TINY_LIMIT = 1500;       // of the JPEG that travels inside the request
+
+bool g_keepsParts = false; // the service, of a file that another connection began
 
 long long nowMs() {
     using namespace std::chrono;
@@ -115,6 +119,19 @@ static void beginAnew() {
     uploadNext();
 }
 
+// Empty: asks how much is there, behind all that has been handed over.
+static void sendPiece(const std::string& bytes) {
+    g_net.sendBulk(Pkt("upload_chunk").s("fid", g_up.fid).s("d", bytes));
+    if (bytes.empty() || g_keepsParts) g_net.uploadedAt = 0; // nothing would be lost with this line
+}
+
+// What comes in late from an earlier line must not pass for pieces of this one: no two are of one length.
+static size_t pieceLength() {
+    static std::minstd_rand random{std::random_device()()};
+    const size_t length = g_uploadPace.piece();
+    return g_up.wentOn ? length - random() % (length / 4) : length;
+}
+
 void uploadPump() {
     if (g_up.asking) {
         if (!g_net.answers()) g_up.answeredAt = GetTickCount();
@@ -128,11 +145,11 @@ void uploadPump() {
     const auto most = (long long)(g_up.rareAnswers ? UploadPace::MOST : g_uploadPace.window());
     std::string chunk;
     while (g_net.queuedBytes < MOST_QUEUED && g_up.sent - g_up.acked < most && g_up.sent < f.size) {
-        chunk.resize(size_t(std::min<long long>(f.size - g_up.sent, (long long)g_uploadPace.piece())));
+        chunk.resize(size_t(std::min<long long>(f.size - g_up.sent, (long long)pieceLength())));
         size_t got = fread(chunk.data(), 1, chunk.size(), g_up.file);
         if (!got) return uploadFail(L"Couldn't read " + f.name + L".");
         chunk.resize(got);
-        g_net.sendBulk(Pkt("upload_chunk").s("fid", g_up.fid).s("d", chunk));
+        sendPiece(chunk);
         g_up.sent += (long long)got;
         if (g_up.unanswered.empty()) g_up.answeredAt = GetTickCount();
         g_up.unanswered.push_back({g_up.sent, GetTickCount()});
@@ -156,10 +173,9 @@ static bool openFile() {
     return g_up.file;
 }
 
-// By an empty piece. A service that keeps no part of a file for another connection refuses it.
 static void askWhatIsKept() {
     g_up.answeredAt = GetTickCount();
-    g_net.send(Pkt("upload_chunk").s("fid", g_up.fid).s("d", ""));
+    sendPiece("");
 }
 
 // All of it: then the service says next that it is done.
@@ -170,8 +186,9 @@ static void goOn(long long got) {
     if (!openFile()) return;
     fseeko(g_up.file, got, SEEK_SET);
     g_up.sent = g_up.acked = got;
+    g_up.unanswered.clear();
     g_up.asking = g_up.allSent = false;
-    g_up.wentOn = g_net.keepsParts = true;
+    g_up.wentOn = g_keepsParts = true;
     if (got > g_up.fellAt) g_up.falls = 0;
     g_up.fellAt = got;
     uploadPump();
@@ -191,9 +208,10 @@ void uploadReady(const std::string& key, const std::string& fid) {
 
 void uploadAck(const std::string& fid, long long got) {
     if (!isCurrentFile(fid)) return;
-    // What the last line still had on its way may come in just now. Later than that it would spoil the file.
+    // What an earlier line still had on its way may come in late, and spoils the file. Then the sum is wrong.
+    const bool fits = got == g_up.acked || std::ranges::count(g_up.unanswered, got, &UploadJob::Piece::end);
+    if ((g_up.asking || g_up.wentOn) && !fits) return beginAnew();
     if (g_up.asking) return std::exchange(g_up.kept, got) == got ? goOn(got) : askWhatIsKept();
-    if (g_up.wentOn && (g_up.unanswered.empty() || g_up.unanswered.front().end != got)) return beginAnew();
     const uint32_t now = g_up.answeredAt = GetTickCount();
     const uint32_t sentAt = g_up.unanswered.empty() ? now : g_up.unanswered.front().sentAt;
     const size_t pieces = std::erase_if(g_up.unanswered, [got](const UploadJob::Piece& p) { return p.end <= got; });
@@ -226,6 +244,10 @@ static bool endsItsLines() {
     return g_up.sent && ++g_up.falls >= (g_net.hungUp ? 2 : 5);
 }
 
+// Until it is known what has arrived, no more may leave.
+void uploadLostConnection() { closeFile(); }
+
+// A service that keeps no part of a file for another connection refuses the question.
 void uploadResume() {
     if (!g_up.active) return;
     if (g_up.fid.empty() || (g_up.asking && g_net.hungUp)) return beginAnew();
@@ -233,7 +255,6 @@ void uploadResume() {
         return uploadFail(L"The connection is lost whenever " + g_up.text.files[g_up.index].name + L" is sent.");
     g_up.asking = true;
     g_up.kept = -1;
-    g_up.unanswered.clear();
     askWhatIsKept();
 }
 
@@ -242,7 +263,7 @@ bool uploadRefused(const Pkt& request, const std::wstring& reason) {
     const std::string key = request.g("key"), fid = request.g("fid");
     const bool mine = request.type.empty() || (!key.empty() && key == g_up.key) || isCurrentFile(fid);
     if (!g_up.active || !mine) return false;
-    if (g_up.asking) g_net.keepsParts = false;
+    if (g_up.asking) g_keepsParts = false;
     g_up.asking || g_up.wentOn ? beginAnew() : uploadFail(reason);
     return true;
 }

@@ -46,6 +46,7 @@ void uploadReady(const std::string& key, const std::string& fid); // it awaits t
 void uploadAck(const std::string& fid, long long got);            // bytes that it has
 void uploadDone(const std::string& fid);                          // it has the whole file
 
+void uploadLostConnection();
 void uploadResume(); // connected again: the file that was on its way goes on, or begins anew
 bool uploadRefused(const Pkt& request, const std::wstring& reason); // false: another one's
 
