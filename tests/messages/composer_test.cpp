@@ -506,6 +506,7 @@ TEST_F(Composer, UploadsOneFileAfterTheOtherAndNeverTooMuchAtOnce) {
 struct Interrupted : Composer { // an upload of three pieces is on its way when the connection is lost
     Folder folder;
     int files = 0;
+    std::vector<size_t> ends; // of the pieces
     void SetUp() override {
         Composer::SetUp();
         g_uploadPace = {};
@@ -514,26 +515,30 @@ struct Interrupted : Composer { // an upload of three pieces is on its way when 
         key(VK_RETURN);
         begins();
         uploadLostConnection();
-        has("16384");
+        has(ends[0]);
         EXPECT_TRUE(sent("upload_chunk").empty()) << "it would leave a gap";
         uploadResume();
         EXPECT_EQ(left(), 0u) << "asks";
     }
     std::string fid() const { return "f" + std::to_string(files); }
-    static size_t left() {
+    static size_t left(std::vector<size_t>* ends = nullptr) {
         size_t bytes = 0;
         const std::vector<Pkt> pieces = sent("upload_chunk");
         EXPECT_FALSE(pieces.empty());
-        for (const Pkt& p : pieces) bytes += p.g("d").size();
+        for (const Pkt& p : pieces) {
+            bytes += p.g("d").size();
+            if (ends) ends->push_back(bytes);
+        }
         return bytes;
     }
     void begins() {
         const std::string key = sent("upload_begin").at(0).g("key");
         files++;
         receive("upload_ready", {{{"key", key}, {"fid", fid()}}});
-        EXPECT_EQ(left(), 40'000u);
+        ends.clear();
+        ASSERT_EQ(left(&ends), 40'000u);
     }
-    void has(const char* bytes) { receive("upload_ack", {{{"fid", fid()}, {"got", bytes}}}); }
+    void has(size_t bytes) { receive("upload_ack", {{{"fid", fid()}, {"got", std::to_string(bytes)}}}); }
     void isPosted() {
         receive("upload_done", {{{"fid", fid()}}});
         const auto messages = sent("msg_send");
@@ -543,17 +548,17 @@ struct Interrupted : Composer { // an upload of three pieces is on its way when 
 };
 
 TEST_F(Interrupted, AnUploadGoesOnWhereTheServiceHasIt) {
-    has("16384");
-    has("32768"); // the last line had still brought some
+    has(ends[0]);
+    has(ends[1]); // the last line had still brought some
     EXPECT_EQ(left(), 0u) << "more may come";
-    has("32768");
-    EXPECT_EQ(left(), 7'232u);
-    has("40000");
+    has(ends[1]);
+    EXPECT_EQ(left(), 40'000 - ends[1]);
+    has(40'000);
     isPosted();
 }
 
 TEST_F(Interrupted, AnUploadThatWasCompleteIsPosted) {
-    has("40000");
+    has(40'000);
     isPosted();
 }
 
@@ -563,15 +568,21 @@ TEST_F(Interrupted, AnUploadBeginsAnewWhereNothingIsKept) {
     isPosted();
 }
 
-TEST_F(Interrupted, AnUploadBeginsAnewWhenAnEarlierLineHasBroughtMore) {
-    has("32768");
-    has("32768");
-    has("39152");
+TEST_F(Interrupted, AnUploadBeginsAnewWhenTheSumIsWrong) {
+    has(ends[1]);
+    has(ends[1]);
+    has(ends[1] + 1); // an earlier line has brought more
     begins();
     uploadResume();
-    has("23616");
+    has(ends[2] - 1); // a piece is missing
     begins();
     isPosted();
+}
+
+TEST_F(Interrupted, AnUploadBeginsAnewAfterMaintenance) { // pieces were refused, and others perhaps not
+    receive("error", {{{"ctx", "maint"}, {"msg", "Back soon."}}});
+    uploadResume();
+    begins();
 }
 
 // A firewall, or the service itself, hangs up at about the same place. On a train lines go silent anywhere.

@@ -243,6 +243,7 @@ static void noMaintenance(const Pkt&, const std::wstring&) {
     g_mt.phase = MAINT_ON;
     g_mt.bypass = false;
     stopWaiting();
+    g_up.fid.clear(); // perhaps a piece from its midst was refused
     notSignedOutEverywhere();
     goScreen(Scr::Maintenance);
 }

@@ -116,6 +116,7 @@ static void beginAnew() {
     if (!g_up.fid.empty()) g_net.send(Pkt("upload_abort").s("fid", g_up.fid));
     forgetFile();
     g_up.fid.clear();
+    g_keepsParts = false; // or what it has kept was of no use
     uploadNext();
 }
 
@@ -125,11 +126,12 @@ static void sendPiece(const std::string& bytes) {
     if (bytes.empty() || g_keepsParts) g_net.uploadedAt = 0; // nothing would be lost with this line
 }
 
-// What comes in late from an earlier line must not pass for pieces of this one: no two are of one length.
+// The sum of what has arrived must tell whether a piece is missing, or came in late from an earlier line. So no two are
+// of one length.
 static size_t pieceLength() {
     static std::minstd_rand random{std::random_device()()};
     const size_t length = g_uploadPace.piece();
-    return g_up.wentOn ? length - random() % (length / 4) : length;
+    return length - random() % (length / 4);
 }
 
 void uploadPump() {
@@ -263,7 +265,6 @@ bool uploadRefused(const Pkt& request, const std::wstring& reason) {
     const std::string key = request.g("key"), fid = request.g("fid");
     const bool mine = request.type.empty() || (!key.empty() && key == g_up.key) || isCurrentFile(fid);
     if (!g_up.active || !mine) return false;
-    if (g_up.asking) g_keepsParts = false;
     g_up.asking || g_up.wentOn ? beginAnew() : uploadFail(reason);
     return true;
 }
