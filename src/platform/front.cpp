@@ -3,6 +3,7 @@
 // time that the desktop library would tell leaves him typing into the other program.
 #include <SDL_syswm.h>
 #include <X11/Xatom.h>
+#include <X11/Xutil.h>
 
 #include "platform/internal.h"
 
@@ -30,6 +31,16 @@ static void tellWindowManager(Display* display, Window about, const char* what, 
     XFlush(display);
 }
 
+// Openbox does not open it for a window that comes forward.
+static void showWorkspaceOf(Display* display, Window w, Time asked) {
+    XTextProperty number = {}; // reads any kind
+    XGetTextProperty(display, w, &number, XInternAtom(display, "_NET_WM_DESKTOP", False));
+    const int workspace = number.nitems ? int(*reinterpret_cast<long*>(number.value)) : -1; // -1: on all of them
+    if (number.value) XFree(number.value);
+    if (workspace < 0) return;
+    tellWindowManager(display, DefaultRootWindow(display), "_NET_CURRENT_DESKTOP", {workspace, long(asked)});
+}
+
 void qv_bringForward(QvWnd* w) {
     SDL_SysWMinfo info;
     SDL_VERSION(&info.version);
@@ -38,6 +49,7 @@ void qv_bringForward(QvWnd* w) {
     constexpr long BY_THE_USER = 2; // KWin leaves the workspace for nothing less
     const Time asked = qvs().askedAt ? qvs().askedAt : serverTime(display);
     XRaiseWindow(display, info.info.x11.window); // for desks without a window manager
+    showWorkspaceOf(display, info.info.x11.window, asked);
     tellWindowManager(display, info.info.x11.window, "_NET_ACTIVE_WINDOW", {BY_THE_USER, long(asked)});
 }
 

@@ -98,6 +98,15 @@ TEST(Windows, AreMinimisedOrMaximisedOrBoth) {
     EXPECT_TRUE(runUntil([&] { return !IsIconic(main.w) && main.last(WM_SIZE)->lParam == large; }));
 }
 
+TEST(Windows, ComeForwardFromAnotherWorkspace) {
+    Window main;
+    ASSERT_TRUE(runUntil([&] { return GetForegroundWindow() == main.w; }));
+    openWorkspace(main.w->sdlWindow, 1);
+    ASSERT_TRUE(runUntil([&] { return GetForegroundWindow() != main.w; }));
+    SetForegroundWindow(main.w);
+    EXPECT_TRUE(runUntil([&] { return GetForegroundWindow() == main.w; }, 5000));
+}
+
 TEST(Windows, AskForAttentionWhereATaskBarShowsIt) {
     Window main, other;
     ASSERT_TRUE(runUntil([&] { return GetForegroundWindow() == other.w; }));

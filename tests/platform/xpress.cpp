@@ -58,6 +58,16 @@ bool isUrgent(SDL_Window* window) {
     return urgent;
 }
 
+void openWorkspace(SDL_Window* any, int number) {
+    Display* display = onX11(any).display;
+    XEvent e = {};
+    e.xclient = {.type = ClientMessage, .window = DefaultRootWindow(display), .format = 32};
+    e.xclient.message_type = XInternAtom(display, "_NET_CURRENT_DESKTOP", False);
+    e.xclient.data.l[0] = number;
+    XSendEvent(display, e.xclient.window, False, SubstructureNotifyMask | SubstructureRedirectMask, &e);
+    XFlush(display);
+}
+
 void setMonitor(SDL_Window* any, int width, int height) {
     Display* display = onX11(any).display;
     const Window root = DefaultRootWindow(display);
