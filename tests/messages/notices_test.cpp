@@ -179,7 +179,6 @@ TEST_F(Notices, ACallRingsUntilItIsAnswered) {
         return all;
     };
     showRing(20, 2);
-    ASSERT_EQ(g_desk.size(), 1u);
     EXPECT_EQ(g_desk[0].life, 15000);
     EXPECT_EQ(g_desk[0].overlay->kind, 0x30);
     click(0, 150, 90); // its text does nothing
@@ -198,10 +197,12 @@ TEST_F(Notices, ACallRingsUntilItIsAnswered) {
     EXPECT_EQ(packets(), "voice_join 20 ");
 
     lookElsewhere();
-    deskToast(L"Another", L"", L"", 0, 0, 0, false);
+    leaveVoice();
     showRing(20, 2);
+    for (int i = 0; i < 5; i++) deskToast(L"Another", L"", L"", 0, 0, 0, false);
+    EXPECT_TRUE(g_desk[0].call) << "pushed out by messages";
     closeRing();     // the caller gave up
-    stage.live(250); // timer 9 goes on for the other one
-    EXPECT_EQ(g_desk.size(), 1u);
-    EXPECT_EQ(g_overlays.size(), 1u);
+    stage.live(250); // timer 9 goes on for the others
+    EXPECT_EQ(g_desk.size(), 3u);
+    EXPECT_EQ(g_overlays.size(), 3u);
 }
