@@ -134,7 +134,7 @@ static const wchar_t* endLongRecording() {
     if (appActive() && !qv::keyboardIsTaken())
         return finishVoiceMessage(true) ? L"Your voice message was sent." : L"Your voice message was not sent.";
     leaveVoiceMessage();
-    return L"Your voice message waits in its channel.";
+    return L"";
 }
 
 void onNotice(unsigned code, LPARAM detail) {

@@ -2,6 +2,7 @@
 #include <pthread.h>
 
 #include "base/sleep.h"
+#include "messages/composer/recorder.h"
 #include "net/session.h"
 #include "store/prefs.h"
 #include "voice/calls.h"
@@ -38,7 +39,7 @@ private:
         constexpr int FRAME_MS = sound::FRAME / sound::MS;
         const auto& prefs = g_audio.prefs;
         qv_talkWith(prefs.ptt ? int(prefs.pttkey) : 0);
-        const bool may = g_audio.forVoice && !prefs.mute && g_voiceSpeak;
+        const bool may = g_audio.forVoice && !prefs.mute && g_voiceSpeak && !g_vrec.running;
         const bool open = may && (!prefs.ptt || GetAsyncKeyState(prefs.pttkey) & 0x8000);
         if (open && !wasOpen) openedAt = GetTickCount();
         wasOpen = open;

@@ -162,6 +162,11 @@ TEST_F(Player, PlaysPausesAndSeeks) {
     ASSERT_TRUE(frames([] { return plays("w"); }));
     voicePlay("u", 1); // from its end: over at once
     ASSERT_TRUE(frames([] { return g_audio.clipId == "u" && !plays("u"); }));
+
+    voicePlay("u", 0);
+    g_chan[5].msgs = {{.mid = 9, .att = {{.fid = "u"}}}};
+    receive("msg_del", {{{"cid", "5"}, {"mid", "9"}}});
+    EXPECT_FALSE(plays("u")) << "nothing is left to stop it with";
 }
 
 TEST_F(Player, WithoutLoudspeakersNothingSeemsToPlay) {

@@ -10,6 +10,7 @@
 #include "messages/view/pins.h"
 #include "messages/view/search.h"
 #include "messages/view/sight.h"
+#include "messages/view/voiceplayer.h"
 #include "modals/asked.h"
 #include "servers/navigation.h"
 #include "servers/permissions.h"
@@ -77,6 +78,7 @@ static void onMsgUpdate(const Pkt& p) {
 static void onMsgDel(const Pkt& p) {
     long long mid = toI(p.g("mid"));
     messageIsGone(mid);
+    if (const Msg* gone = findMsg(mid)) voiceGone(gone->att);
     unsaid(toI(p.g("cid")), mid);
     auto chan = g_chan.find(toI(p.g("cid")));
     if (chan != g_chan.end()) {

@@ -20,6 +20,7 @@
 #include "store/messages.h"
 #include "ui/ink.h"
 #include "ui/ui.h"
+#include "voice/audio.h"
 
 void insertEmoji(const std::string& emoji) {
     std::wstring text = W(emoji);
@@ -273,13 +274,13 @@ void paintField(const RECT& box, long long cid, bool dm) {
 
 // ---- recording ----
 
-void paintLevels(const RECT& box, int middle) {
+void paintLevels(int left, int right, int middle) {
     std::deque<float> levels;
     {
         std::lock_guard lock(g_vrec.mutex);
         levels = g_vrec.levels;
     }
-    int left = box.left + px(128), w = box.right - px(60) - left, n = std::max(10, w / std::max(px(5), 1));
+    int w = right - left, n = std::max(10, w / std::max(px(5), 1));
     float pitch = float(w) / float(n), barW = std::max(1.0f, pitch * 0.55f);
     for (int i = 0; i < n; i++) {
         int at = int(levels.size()) - n + i;
@@ -303,7 +304,14 @@ void paintRecording(const RECT& box) {
     unsigned elapsed = g_vrec.running ? GetTickCount() - g_vrec.startTick : 0;
     txt(fmtClock(int(elapsed)), {box.left + px(70), middle - px(12), box.left + px(122), middle + px(12)},
         F[FONT_BODY_STRONG], elapsed > WARN_MS ? ink(AMBER) : C.text);
-    paintLevels(box, middle);
+    int left = box.left + px(128);
+    if (g_audio.forVoice && g_vrec.running) {
+        const std::wstring text = L"Your call can't hear you";
+        const int end = left + textSize(F[FONT_SMALL], text);
+        txt(text, {left, middle - px(12), end, middle + px(12)}, F[FONT_SMALL], C.textDim);
+        left = end + px(12);
+    }
+    paintLevels(left, box.right - px(60), middle);
     RECT send = square(box.right - px(44), px(34));
     fillCircle((send.left + send.right) / 2.0f, float(middle), 17 * g_dpi, mix(C.accent, WHITE, 0.12f * hovT(send)));
     icon(Ic::SendHorizontal, send.left + 8 * g_dpi, send.top + 8 * g_dpi, 18 * g_dpi, C.onAccent);

@@ -1,13 +1,12 @@
 #include "messages/composer/recorder.h"
 
-#include <opus/opus.h>
-
 #include "base/sleep.h"
 #include "base/text.h"
 #include "messages/composer/drafts.h"
 #include "messages/composer/pending.h"
 #include "messages/composer/send.h"
 #include "messages/composer/upload.h"
+#include "messages/view/voiceplayer.h"
 #include "platform/platform.h"
 #include "store/prefs.h"
 #include "servers/actions.h"
@@ -15,38 +14,15 @@
 #include "voice/devices.h"
 #include "voice/media.h"
 #include "voice/microphone.h"
+#include "voice/sound/codec.h"
+#include "voice/sound/gate.h"
 
 bool g_vrecActive = false, g_vrecShown = false;
 long long g_vrecCid = 0;
 
-namespace {
-
 using sound::FRAME, sound::RATE;
-const size_t LEVELS = 160, SHORTEST = 25; // frames
-const unsigned LONGEST_MS = 300000;
-
-// Takes the constant part out of the signal and applies the microphone's volume. Returns the loudness, 0 to 1.
-class Cleaner {
-public:
-    float clean(short* frame) {
-        double sum = 0;
-        for (int i = 0; i < FRAME; i++) {
-            float x = frame[i];
-            y = 0.995f * y + (x - before);
-            before = x;
-            float out = std::clamp(y * g_audio.prefs.invol, -32768.0f, 32767.0f);
-            frame[i] = short(out);
-            sum += double(frame[i]) * frame[i];
-        }
-        double db = 10 * log10(sum / FRAME / (1 << 30) + 1e-12);
-        return float(std::clamp((db + 60) / 50, 0.0, 1.0));
-    }
-
-private:
-    float before = 0, y = 0;
-};
-
-} // namespace
+static const size_t LEVELS = 160, SHORTEST = 25; // frames
+static const unsigned LONGEST_MS = 300000;
 
 void VoiceRec::start() {
     stop();
@@ -76,27 +52,18 @@ void VoiceRec::loop(const std::string& chosen, const DeviceTurns::Turn& turn) {
         return;
     }
     if (standsIn(microphone.handle(), chosen)) postNotice(NOTICE_NO_MICROPHONE, DEVICE_REPLACED);
-    std::unique_ptr<OpusEncoder, void (*)(OpusEncoder*)> encoder(
-        opus_encoder_create(RATE, 1, OPUS_APPLICATION_VOIP, nullptr), opus_encoder_destroy);
-    if (!encoder) return;
-    opus_encoder_ctl(encoder.get(), OPUS_SET_BITRATE(32000));
-    opus_encoder_ctl(encoder.get(), OPUS_SET_COMPLEXITY(8));
-    opus_encoder_ctl(encoder.get(), OPUS_SET_SIGNAL(OPUS_SIGNAL_VOICE));
-    opus_int32 lookahead = 0;
-    opus_encoder_ctl(encoder.get(), OPUS_GET_LOOKAHEAD(&lookahead));
-    preSkip = lookahead;
-
-    Cleaner cleaner;
+    sound::Preamp preamp;
+    sound::Encoder encoder(false);
     microphone.start();
     for (;;) {
-        const bool there = microphone.next([&](short* frame, DWORD) {
-            float level = cleaner.clean(frame);
-            unsigned char data[1500];
-            int n = opus_encode(encoder.get(), frame, FRAME, data, sizeof data);
+        const bool there = microphone.next([&](short* samples, DWORD) {
+            const std::span frame(samples, FRAME);
+            preamp.apply(frame, g_audio.prefs.invol);
+            std::string packet = encoder.encode(frame, 32);
             std::lock_guard lock(mutex);
             if (!turn || stoodStill()) return;
-            if (n > 0) packets.emplace_back(reinterpret_cast<char*>(data), size_t(n));
-            levels.push_back(level);
+            if (!packet.empty()) packets.push_back(std::move(packet));
+            levels.push_back(std::clamp((sound::levelOf(frame) + 60) / 50, 0.0f, 1.0f));
             if (levels.size() > LEVELS) levels.pop_front();
         });
         if (!turn || stoodStill()) return; // what was said before the sleep waits for whoever comes back
@@ -119,13 +86,13 @@ void little(std::string& out, uint32_t value, int bytes) {
     for (int i = 0; i < bytes; i++) out += char(value >> (8 * i));
 }
 
-std::string packOgg(const std::vector<std::string>& frames, int preSkip) {
-    const size_t MOST_LACING = 255, MOST_FRAMES = 50;
-    uint32_t serial = GetTickCount() ^ 0x51554F52, sequence = 0;
-    std::string out, head = "OpusHead", tags = "OpusTags", vendor = "Quorvel";
-    head += char(1); // version
-    head += char(1); // channels
-    little(head, uint32_t(preSkip), 2);
+std::string packOgg(const std::vector<std::string>& frames) {
+    constexpr size_t IN_PAGE = 42; // the longest frame takes 6 of the 255 lengths that a page has room for
+    constexpr int LOOKAHEAD = 312; // samples by which the encoder is behind
+    const uint32_t serial = GetTickCount() ^ 0x51554F52;
+    uint32_t sequence = 0;
+    std::string out, head = "OpusHead\1\1", tags = "OpusTags", vendor = "Quorvel"; // version and channels
+    little(head, LOOKAHEAD, 2);
     little(head, RATE, 4);
     little(head, 0, 3); // gain, mapping family
     little(tags, uint32_t(vendor.size()), 4);
@@ -133,22 +100,11 @@ std::string packOgg(const std::vector<std::string>& frames, int preSkip) {
     little(tags, 0, 4);
     oggPage(out, {head}, 2, 0, serial, sequence++);
     oggPage(out, {tags}, 0, 0, serial, sequence++);
-
-    std::vector<std::string> page;
-    size_t lacing = 0;
-    int64_t granule = preSkip;
-    for (const std::string& frame : frames) {
-        size_t needed = frame.size() / 255 + 1;
-        if (lacing + needed > MOST_LACING || page.size() >= MOST_FRAMES) {
-            oggPage(out, page, 0, granule, serial, sequence++);
-            page.clear();
-            lacing = 0;
-        }
-        page.push_back(frame);
-        lacing += needed;
-        granule += FRAME;
+    for (size_t from = 0, to; from < frames.size(); from = to) {
+        to = std::min(from + IN_PAGE, frames.size());
+        const std::vector<std::string> page(frames.begin() + long(from), frames.begin() + long(to));
+        oggPage(out, page, to == frames.size() ? 4 : 0, LOOKAHEAD + int64_t(to) * FRAME, serial, sequence++);
     }
-    oggPage(out, page, 4, granule, serial, sequence);
     return out;
 }
 
@@ -160,7 +116,7 @@ PendingFile saveRecording() {
         std::lock_guard lock(g_vrec.mutex);
         frames = g_vrec.packets;
     }
-    std::string data = packOgg(frames, g_vrec.preSkip);
+    std::string data = packOgg(frames);
     std::wstring folder = qv::wide(qv::tempDir()) + L"/voice-" + std::to_wstring(++number);
     PendingFile f{.path = folder + L"/voice-message.ogg", .name = L"voice-message.ogg", .size = (long long)data.size()};
     CreateDirectoryW(folder.c_str(), nullptr);
@@ -179,6 +135,7 @@ bool longEnough() {
 } // namespace
 
 void startVoiceMessage(long long cid) {
+    voicePause(); // it would be recorded, too
     g_vrec.start();
     g_vrecActive = true;
     g_vrecCid = cid;
@@ -209,5 +166,7 @@ void leaveVoiceMessage() {
     if (!g_vrecActive) return;
     g_vrec.stop();
     g_vrecActive = false;
-    if (longEnough()) returnToDrafts({.cid = g_vrecCid, .files = {saveRecording()}}, Returned::Silently);
+    if (!longEnough()) return;
+    returnToDrafts({.cid = g_vrecCid, .files = {saveRecording()}}, Returned::Silently);
+    toast(L"Recording stopped", L"Your voice message waits in its channel.", AMBER, Ic::Mic, 4500);
 }

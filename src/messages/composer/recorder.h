@@ -17,7 +17,6 @@ struct VoiceRec {
     std::mutex mutex;                 // guards packets and levels
     std::vector<std::string> packets; // Opus, 20 ms each
     std::deque<float> levels;         // loudness 0 to 1, oldest first, at most 160
-    int preSkip = 0;
 
     void start();
     void stop(); // nothing is added from then on; the recording stays until the next start

@@ -147,11 +147,17 @@ void voicePlay(const std::string& fid, float pos) {
     repaint();
 }
 
-void voiceStop() {
+void voicePause() {
     g_voicePlayWhenReady.clear();
-    g_decoding = {};
+    g_decoding.play = false;
     std::lock_guard lock(g_audio.m);
     g_audio.clipPlaying = false;
+}
+
+void voiceStop() {
+    voicePause();
+    g_decoding = {};
+    std::lock_guard lock(g_audio.m);
     g_audio.clipId.clear();
     std::vector<int16_t>().swap(g_audio.clipPcm);
     g_audio.clipPos = 0;
@@ -216,6 +222,11 @@ void waveform(const std::string& fid, RECT r, const VoiceClip* clip, const Progr
 }
 
 } // namespace
+
+void voiceGone(const std::vector<Att>& files) {
+    for (const Att& att : files)
+        if (awaited(att.fid) || progressOf(att.fid).playing) voiceStop();
+}
 
 void drawVoiceAtt(const Att& att, RECT r) {
     const VoiceClip* clip = clipFor(att.fid);

@@ -29,6 +29,8 @@ bool decodeOggOpus(const std::string& data, std::vector<short>& samples);
 
 // Below 0: start, or pause and go on. 0 to 1: play from that part of the clip.
 void voicePlay(const std::string& fid, float pos);
-void voiceStop(); // forgets what plays and what was about to: at sign-out
+void voicePause();                             // also what was about to play
+void voiceStop();                              // and forgets it: its player is out of reach
+void voiceGone(const std::vector<Att>& files); // with their message
 
 void drawVoiceAtt(const Att& att, RECT r);
