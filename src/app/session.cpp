@@ -8,7 +8,6 @@
 #include "messages/composer/emojipanel.h"
 #include "messages/composer/drafts.h"
 #include "messages/composer/pending.h"
-#include "messages/composer/recorder.h"
 #include "messages/composer/send.h"
 #include "messages/composer/upload.h"
 #include "messages/notices.h"
@@ -29,6 +28,7 @@
 #include "store/screen.h"
 #include "store/unread.h"
 #include "ui/ui.h"
+#include "voice/audio.h"
 #include "voice/calls.h"
 
 void resetData() {
@@ -66,12 +66,17 @@ static void forgetTyped() {
 
 void signedOut(const std::wstring& message, bool chosen) {
     if (g_myVoice) localVoiceCleanup(false); // the service has ended it already
+    endWhatIsLive();
+    {
+        std::lock_guard lock(g_audio.m);
+        g_audio.localMute.clear();
+        g_audio.gains.clear();
+    }
     g_desk.clear();
     g_toasts.clear();
     closeOverlays(~0); // what they tell is for this account; the plugin's notice below stays
     g_token.clear();
     forgetSignIn();
-    leaveVoiceMessage();
     chosen ? dropUnfinished() : finishUnfinished();
     withdrawAll();
     unsentSignedOut();

@@ -12,6 +12,7 @@
 #include "store/records.h"
 #include "store/screen.h"
 #include "ui/ui.h"
+#include "voice/calls.h"
 
 namespace {
 
@@ -140,6 +141,7 @@ static void acceptTerms() {
 }
 
 static void declineTerms() {
+    leaveVoice();
     g_net.send(Pkt("logout")); // else it would go on sending what the account may see
     signedOut(L"You need to accept the updated Terms to use Quorvel.");
 }

@@ -8,6 +8,7 @@
 #include "modals/unanswered.h"
 #include "net/session.h"
 #include "ui/window.h"
+#include "voice/calls.h"
 
 static bool g_asked = false; // outlives the question: cancelling it does not call the request back
 
@@ -17,6 +18,7 @@ static void signOutEverywhere() {
         return;
     }
     g_asked = true;
+    leaveVoice();
     dialogSend(Pkt("logout_all"));
     g_net.send(Pkt("ping").s("t", RECEIPT));
     expectOutcome([] { return false; }); // only a session that is still good gets records again

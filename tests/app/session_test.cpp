@@ -22,6 +22,7 @@
 #include "store/screen.h"
 #include "ui/fields.h"
 #include "ui/window.h"
+#include "voice/audio.h"
 
 namespace {
 struct Session : Store {
@@ -71,6 +72,8 @@ TEST_F(Session, SigningOutLeavesNothingToTheNextAccount) {
     g_selGuild = 5;
     g_selChan = 6;
     g_myVoice = 7;
+    g_audio.localMute = {2};
+    g_audio.gains = {{2, 0.5f}};
     g_autoIdled = true;
     g_pending.push_back({});
     g_pendingDm.emplace(2, "hello");
@@ -88,6 +91,7 @@ TEST_F(Session, SigningOutLeavesNothingToTheNextAccount) {
     EXPECT_TRUE(g_guilds.empty() && g_channels.empty());
     EXPECT_TRUE(g_me == Me());
     EXPECT_TRUE(!g_selGuild && !g_selChan && !g_myVoice && !g_autoIdled && !g_replyTo);
+    EXPECT_TRUE(g_audio.localMute.empty() && g_audio.gains.empty());
     EXPECT_TRUE(g_pending.empty() && g_pendingDm.empty() && !g_up.active);
     EXPECT_EQ(g_scr, Scr::SignIn);
     EXPECT_EQ(g_mo.kind, Mo::None);

@@ -15,6 +15,7 @@
 #include "store/account.h"
 #include "store/records.h"
 #include "ui/ui.h"
+#include "voice/calls.h"
 
 namespace {
 
@@ -116,6 +117,7 @@ void askToSignOut() {
     confirmBox(L"Sign out?", L"You'll need your password to get back in on this device.", L"Yes, sign out", false,
                false, [] {
                    endAutomaticIdle();
+                   leaveVoice();
                    g_net.send(Pkt("logout"));
                    signedOut(L"", true);
                });

@@ -284,9 +284,13 @@ TEST_F(UserPages, OfflineNothingIsSentButSigningOutHereWorks) {
     click("Yes, sign out");
     EXPECT_EQ(g_scr, Scr::Main);
     click("Cancel");
+    connection(NET_UP);
     click("Sign out");
+    g_myVoice = 7;
+    sent();
     click("Yes, sign out");
     EXPECT_EQ(g_scr, Scr::SignIn);
+    EXPECT_EQ(sent().at(0).type, "voice_leave") << "others would see me in the room";
 }
 
 TEST_F(UserPages, SigningOutEverywhereIsNoSuccessWhenItsRequestIsLostOrRefused) {
