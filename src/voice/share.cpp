@@ -21,27 +21,23 @@ bool desktopAllowsSharing() {
     return readable;
 }
 
-void startStreamNow(int monitor, int height, int fps) {
+void startStream(int screen, int height, int fps) {
+    g_prefs.res = height;
+    g_prefs.fps = fps;
+    savePrefs();
     if (!g_audio.forVoice || !g_voiceCanStream || g_streaming) return;
     if (!desktopAllowsSharing()) return toast(NEEDS_X11, L"", AMBER, Ic::Monitor, 5000);
     const MonitorLayout layout = monitorLayout();
-    if (size_t(monitor) >= layout.monitors.size()) return;
+    if (size_t(screen) >= layout.monitors.size()) return;
     g_caster.kbps = 0; // before the request: the service may answer it with a rate
     g_caster.keyWanted = false;
     g_net.send(Pkt("stream_start").s("h", height).s("fps", fps));
     g_streaming = true;
     g_selfBig = false;
     expectFrames(g_me.id);
-    g_caster.start(layout.monitors[size_t(monitor)], layout.mark, height, fps);
+    g_caster.start(layout.monitors[size_t(screen)], layout.mark, height, fps);
     g_audio.chime(CHIME_SHARE_ON, false);
     repaint();
-}
-
-void startStream(int screen, int height, int fps) {
-    g_prefs.res = height;
-    g_prefs.fps = fps;
-    savePrefs();
-    startStreamNow(screen, height, fps);
 }
 
 void stopStream() {

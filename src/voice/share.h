@@ -38,7 +38,6 @@ inline const wchar_t* const NEEDS_X11 = L"Screen sharing needs an X11 session.";
 
 void startStream(int screen, int height, int fps); // and remembers the choice
 void stopStream();
-void startStreamNow(int monitor, int height, int fps);
 
 // ---- screens of others ----
 

@@ -13,5 +13,5 @@ void tellKey(SDL_Window* window, const char* types, bool down, unsigned at); // 
 
 void nameWindowManager(SDL_Window* any, const std::string& name);
 bool isUrgent(SDL_Window* window);
-void openWorkspace(SDL_Window* any, int number); // in place of the one that shows
+void openWorkspace(SDL_Window* any, int number);         // in place of the one that shows
 void setMonitor(SDL_Window* any, int width, int height); // in place of the screen's own, which comes back with 0, 0

@@ -10,7 +10,7 @@ TEST(Desktop, WhereTheScreenCannotBeReadNoShareStarts) {
     std::string display = getenv("DISPLAY");
     unsetenv("DISPLAY");
     g_audio.forVoice = true; // in a call
-    startStreamNow(0, 720, 30);
+    startStream(0, 720, 30);
     g_audio.forVoice = false;
     setenv("DISPLAY", display.c_str(), 1);
     EXPECT_FALSE(g_streaming);
