@@ -13,6 +13,7 @@
 #include "messages/notices.h"
 #include "messages/view/richtext.h"
 #include "messages/view/sight.h"
+#include "messages/view/voiceplayer.h"
 #include "modals/backdrop.h"
 #include "modals/filedialog.h"
 #include "modals/stack.h"
@@ -34,6 +35,7 @@
 #include "ui/ui.h"
 #include "ui/writing.h"
 #include "voice/calls.h"
+#include "voice/share.h"
 
 bool g_exiting = false, g_quitting = false;
 UINT g_wmShowMe = 0;
@@ -102,6 +104,12 @@ static void onUnseen() {
     leaveVoiceMessage();
 }
 
+static void tellCallGoesOn() {
+    std::wstring open = microphoneIsOff() ? L"" : L"Your microphone is on. ";
+    if (g_streaming) open += L"Your screen is shared.";
+    deskToast(L"You're still in the call", L"", open, 0, 0, 0, false, [] { return g_myVoice && g_inTray; });
+}
+
 // `ending`: the session of the desktop ends, or the user has answered: neither hiding nor asking would do.
 static void onClose(HWND wnd, bool ending) {
     if (ending || closedAgain(wnd) || g_quitting || !g_prefs.tray || g_scr != Scr::Main) {
@@ -112,8 +120,10 @@ static void onClose(HWND wnd, bool ending) {
     }
     closeOverlays(OV_ANCHORED | OV_TIP);
     onUnseen();
+    voiceStop(); // nothing would show how to
     if (!g_inTray || !g_vainCloseAt) g_vainCloseAt = GetTickCount();
     trayAdd();
+    if (g_myVoice) tellCallGoesOn();
     trimMemory();
 }
 
