@@ -172,7 +172,7 @@ struct SecondLine {
     COLORREF colour = 0;
 };
 SecondLine conversationLine(long long cid, long long peer) {
-    if (!roomMembers(cid).empty()) return {L"In a call", ink(GREEN)};
+    if (voiceOf(peer).cid == cid) return {L"In a call", ink(GREEN)};
     const User& user = userOf(peer);
     if (!user.custom.empty() && ustatus(peer) != "offline") return {W(user.custom), C.textMuted};
     return {};
