@@ -213,11 +213,11 @@ void onHotkey(int id, int vk) {
     auto outside = [](const wchar_t* text, Ic icon) { toast(L"Not in a call", text, C.textMuted, icon, 2500); };
     switch (id) {
     case 100:
-        if (g_myVoice) toggleMute();
+        if (hasCall()) toggleMute();
         else outside(L"Join a voice channel to use the mute shortcut.", Ic::MicOff);
         break;
     case 101:
-        if (g_myVoice) toggleDeaf();
+        if (hasCall()) toggleDeaf();
         else outside(L"Join a voice channel to use the deafen shortcut.", Ic::HeadphoneOff);
         break;
     case 102: shareShortcut(); break;

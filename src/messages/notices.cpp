@@ -94,12 +94,8 @@ void openChannel(long long cid) {
         toast(L"Still unread", L"Save or close what is open here, then have a look.", AMBER, Ic::Info, 5000);
         return;
     }
-    if (channelOf(cid).kind == CH_VOICE) {
-        openVoiceChat(cid); // to read is not to join
-    } else {
-        g_selGuild = channelOf(cid).gid;
-        selectChannel(cid);
-    }
+    if (channelOf(cid).kind == CH_VOICE) openVoiceChat(cid); // to read is not to join
+    else selectChannel(cid);
     g_streamFs = false;
     if (g_mo.kind != Mo::None) closeAllModals(); // only now: the channel that was open before is not read by that
 }

@@ -105,7 +105,6 @@ long long conversationWith(long long uid) {
 
 void openDm(long long uid, bool call) {
     if (long long cid = conversationWith(uid)) {
-        g_selGuild = 0;
         selectChannel(cid);
         if (call && isKnown(uid)) joinVoice(cid, false);
         return;

@@ -79,7 +79,6 @@ void sendFromCard(long long uid, Overlay* ov) {
     destroyOverlay(ov);
     g_cardTexts.erase(uid);
     if (long long cid = conversationWith(uid)) {
-        g_selGuild = 0;
         selectChannel(cid);
         sendMessageText(cid, text);
         return;

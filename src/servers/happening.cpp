@@ -37,11 +37,6 @@ std::vector<Call> liveCalls() {
     return calls;
 }
 
-void joinCall(long long cid) {
-    g_selGuild = channelOf(cid).gid;
-    selectChannel(cid);
-}
-
 void paintPreview(RECT box, long long streamer) {
     fillR(box, 12 * g_dpi, RGB(11, 12, 14));
     int w = box.right - box.left - px(4), h = box.bottom - box.top - px(4);
@@ -74,7 +69,7 @@ void paintMembersRow(int l, int r, int y, const Call& call) {
     long long cid = call.cid;
     if (cid == g_myVoice)
         txt(L"You're here", {r - px(100), y, r - px(14), y + px(32)}, F[FONT_CAPTION], ink(GREEN), TEXT_RIGHT);
-    else button({r - px(76), y, r - px(14), y + px(32)}, L"Join", BtnKind::Success, [cid] { joinCall(cid); });
+    else button({r - px(76), y, r - px(14), y + px(32)}, L"Join", BtnKind::Success, [cid] { selectChannel(cid); });
 }
 
 int paintCall(int l, int r, int y, const Call& call) {

@@ -56,7 +56,6 @@ void showPeer(long long uid) {
 }
 
 void callConversation(long long cid) {
-    g_selGuild = 0;
     selectChannel(cid);
     joinVoice(cid, false);
 }

@@ -31,24 +31,33 @@ void selectGuild(long long gid) {
 
 void goHome() { selectGuild(0); }
 
-void selectChannel(long long cid) {
+static void show(long long cid) {
     g_voiceChat = 0;
     if (cid != g_selChan)
         for (long long other : {g_selChan, cid}) g_newSince.erase(other);
-    const Channel channel = channelOf(cid);
-    if (channel.kind == CH_CATEGORY) return;
     g_selChan = cid;
     composerFollows();
     jumpScroll(SCROLL_MESSAGES);
     g_contentTick = ptick();
     if (g_channels.count(cid)) {
+        const Channel channel = channelOf(cid);
+        g_selGuild = channel.gid;
         if (channel.kind == CH_TEXT) g_lastChan[channel.gid] = cid;
-        if (channel.kind == CH_VOICE) joinVoice(cid, false);
         loadNewest(cid);
         if (channel.kind != CH_VOICE) g_focusField = FIELD_COMPOSER;
     }
     startAnim();
     repaint();
+}
+
+void selectChannel(long long cid) {
+    const int kind = channelOf(cid).kind;
+    if (kind == CH_CATEGORY) return;
+    if (kind != CH_VOICE) return show(cid);
+    leaveOtherCall(cid, [cid] {
+        show(cid);
+        joinVoice(cid, true);
+    });
 }
 
 long long firstChannel(long long gid) {

@@ -66,11 +66,6 @@ void paintHome(const RECT& tile, bool selected) {
     if (hovered(tile)) railTip(tile, L"Home");
 }
 
-void openConversation(long long cid) {
-    g_selGuild = 0;
-    selectChannel(cid);
-}
-
 void paintConversation(const RECT& tile, long long cid) {
     long long peer = channelOf(cid).peer;
     float over = hoverOf(tile);
@@ -80,7 +75,7 @@ void paintConversation(const RECT& tile, long long cid) {
         strokeR({x, y, x + side, y + side}, side / 2.0f, C.text, 2 * g_dpi, BYTE(over * 200));
     }
     tileCount(tile, countForMe(cid));
-    hit(tile, [cid] { openConversation(cid); });
+    hit(tile, [cid] { selectChannel(cid); });
     if (hovered(tile)) railTip(tile, wname(peer));
 }
 

@@ -43,12 +43,6 @@ std::wstring placeOfCall() {
     return isolated(W(c.name)) + (guild.empty() ? L"" : L" / " + guild);
 }
 
-void goToCall() {
-    const Channel& c = channelOf(g_myVoice);
-    g_selGuild = c.kind == CH_DM ? 0 : c.gid;
-    selectChannel(g_myVoice);
-}
-
 } // namespace
 
 void voicePanel(int x, int w) {
@@ -75,7 +69,7 @@ void voicePanel(int x, int w) {
 
     RECT place{tx, r.top + px(27), tx + px(124), r.top + px(45)};
     txt(placeOfCall(), place, F[FONT_CAPTION], mix(C.textDim, C.text, hovT(place)));
-    hit(place, goToCall);
+    hit(place, [] { selectChannel(g_myVoice); });
 
     auto square = [&](int fromRight) {
         int bx = r.right - px(fromRight), by = r.top + px(10);

@@ -62,7 +62,6 @@ struct {
 } g_joined;
 long long g_mine = 0;                  // the `jt` that a record of mine bears while the call is here
 long long g_backAt = 0, g_readyAt = 0; // the present connection
-long long g_toldEarly = 0;             // a `jt` of mine that came before the answer
 long long g_leftUnheard = 0;           // the room in which I have hung up without a line
 
 // What the service has said when it let me in, unless the records of the channel have said something else since.
@@ -74,7 +73,6 @@ struct {
 void askFor(long long cid) {
     // What the service has passed over would take the answer that is for this one.
     const bool again = std::erase_if(g_joins, [](const Join& join) { return join.again || join.isOverdue(); });
-    if (g_joins.empty()) g_toldEarly = 0;
     g_joins.push_back({cid, again});
     g_net.send(Pkt("voice_join").s("cid", cid).s("mute", int(g_prefs.mute)).s("deaf", int(g_prefs.deaf)));
 }
@@ -88,11 +86,13 @@ void callIs(long long cid) {
 }
 
 // In the main screen its panel always shows; a server that is gone, or has banned me, has none. The record of a new
-// conversation may come after the call.
+// conversation may come after the call. Whoever blocks somebody has ended the call with him, too.
 bool callIsGone() {
     static long long known = 0;
     if (g_channels.count(g_myVoice)) known = g_myVoice;
-    return (known == g_myVoice && !g_channels.count(g_myVoice)) || guildOf(channelOf(g_myVoice).gid).locked;
+    const Channel& c = channelOf(g_myVoice);
+    return (known == g_myVoice && !g_channels.count(g_myVoice)) || guildOf(c.gid).locked ||
+           friendOf(c.peer) == "blocked";
 }
 
 void rememberJoin() {
@@ -220,16 +220,27 @@ void endWhatIsLive() {
     settingsCovered(); // a microphone test
 }
 
+void leaveOtherCall(long long cid, const std::function<void()>& enter) {
+    if (!g_myVoice || cid == g_myVoice) return enter();
+    if (!onlineOrToast()) return;
+    confirmBox(L"Switch calls?", L"You'll leave the call you're in.", L"Switch", false, false, [enter] {
+        closeModal();
+        enter();
+    });
+    g_mo.target = cid;
+}
+
+bool entersCall(long long cid) {
+    const ModalState* question = findModal(Mo::Confirm);
+    return (question && question->target == cid) || std::ranges::any_of(g_joins, [cid](const Join& join) {
+               return join.cid == cid && join.wanted && !join.isOverdue();
+           });
+}
+
 void joinVoice(long long cid, bool force) {
     const bool there = cid == g_myVoice; // and perhaps on the way into another room
     if (!cid || (there && !waitsForRoom()) || g_scr != Scr::Main || !onlineOrToast()) return;
-    if (g_myVoice && !there && !force) {
-        confirmBox(L"Switch calls?", L"You'll leave the call you're in.", L"Switch", false, false, [cid] {
-            closeModal();
-            joinVoice(cid, true);
-        });
-        return;
-    }
+    if (!force) return leaveOtherCall(cid, [cid] { joinVoice(cid, true); });
     clickOnce(); // one request, however slow its answer is
     // The newest choice holds.
     for (Join& join : g_joins) join.wanted &= join.cid == cid;
@@ -256,7 +267,7 @@ bool enterRoom(long long cid) {
     }
     callIs(cid);
     g_inside = true;
-    g_joined = {std::exchange(g_toldEarly, 0), askedAt, now()}; // its time comes with my record, before this or after
+    g_joined = {0, askedAt, now()}; // its time comes with my record
     g_returning = g_strayed = false;
     return true;
 }
@@ -289,8 +300,7 @@ long long joinRefused() {
 bool insideCall() { return g_inside; }
 
 void joinTimeTold(long long jt) {
-    if (!g_joins.empty()) g_toldEarly = jt;
-    else if (g_inside && !g_joined.jt) g_joined.jt = jt;
+    if (g_inside && !g_joined.jt) g_joined.jt = jt;
 }
 
 void pauseCall() {
@@ -356,8 +366,10 @@ void sendVoiceState() {
     if (g_myVoice) g_net.send(Pkt("voice_state").s("mute", int(g_prefs.mute)).s("deaf", int(g_prefs.deaf)));
 }
 
+bool hasCall() { return g_myVoice || waitsForRoom(); }
+
 void leaveVoice() {
-    if (!g_myVoice && !waitsForRoom()) return;
+    if (!hasCall()) return;
     const bool shown = g_myVoice;
     g_net.send(Pkt{"voice_leave", {}});
     if (g_net.state != NET_UP || g_tooEarly) g_leftUnheard = g_myVoice;
@@ -393,17 +405,16 @@ std::vector<long long> roomMembers(long long cid) {
     };
     for (auto& [uid, state] : g_voice)
         if (state.cid == cid && uid != g_me.id) add(uid, state);
-    const VoiceState& me = voiceOf(g_me.id); // on the way into a call no record shows it
-    if (cid && cid == (g_myVoice ? g_myVoice : me.cid)) add(g_me.id, me);
+    if (cid && cid == myRoom()) add(g_me.id, voiceOf(g_me.id)); // on the way into a call no record shows it
     std::sort(order.begin(), order.end());
     std::vector<long long> people;
     for (auto& [joined, uid] : order) people.push_back(uid);
     return people;
 }
 
-bool talksElsewhere() {
+long long myRoom() {
     const VoiceState& me = voiceOf(g_me.id);
-    return me.cid && me.cid != g_myVoice && !waitsForRoom() && !hasEnded(me);
+    return g_myVoice || hasEnded(me) ? g_myVoice : me.cid;
 }
 
 bool aloneInCall() { return channelOf(g_myVoice).kind == CH_DM && roomMembers(g_myVoice).size() < 2; }

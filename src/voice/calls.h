@@ -4,6 +4,7 @@
 #pragma once
 #include <atomic>
 #include <cstdint>
+#include <functional>
 #include <optional>
 #include <string>
 #include <vector>
@@ -31,11 +32,15 @@ void endWhatIsLive();
 // Without `force` asks first when I am in another call. My state changes only with the service's answer. From the main
 // screen only: no other one shows the call.
 void joinVoice(long long cid, bool force);
-void openVoiceChat(long long cid);                 // the channel's text, without joining it
-void sendVoiceState();                             // my mute and deafen switches
-std::vector<long long> roomMembers(long long cid); // in the order in which they joined
-bool aloneInCall();                                // with one person, who is not there
-bool talksElsewhere();                             // this account is in a call with another device
+void leaveOtherCall(long long cid,
+                    const std::function<void()>& enter); // that question alone; else `enter` runs at once
+bool entersCall(long long cid);                          // it was chosen and not answered yet, or the question is open
+void openVoiceChat(long long cid);                       // the channel's text, without joining it
+void sendVoiceState();                                   // my mute and deafen switches
+std::vector<long long> roomMembers(long long cid);       // in the order in which they joined
+bool aloneInCall();                                      // with one person, who is not there
+long long myRoom();                                      // this account's, perhaps with another device; 0 none
+bool hasCall();                                          // on this device, or will have when the service answers
 
 // Each saves the preferences, tells the service and repaints.
 void toggleMute();

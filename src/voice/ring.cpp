@@ -62,15 +62,15 @@ void hide() {
 bool ringAudible() { return !silenced(GAME_RING); }
 
 void reviewRing() {
-    const long long answered = talksElsewhere() ? voiceOf(g_me.id).cid : 0;
-    std::erase_if(g_ringing, [=](const Ringing& call) {
-        const bool inIt = call.cid == g_myVoice || call.cid == answered;
-        return inIt || steadyMs() - call.since > GIVES_UP || !mayRing(call);
+    std::erase_if(g_ringing, [](const Ringing& call) {
+        return call.cid == g_myVoice || steadyMs() - call.since > GIVES_UP || !mayRing(call);
     });
-    const long long newest = g_ringing.empty() || talksElsewhere() ? 0 : g_ringing.back().cid;
-    if (newest == g_ringCid) return;
+    const Ringing* newest = nullptr;
+    for (const Ringing& call : g_ringing)
+        if (!entersCall(call.cid)) newest = &call;
+    if ((newest ? newest->cid : 0) == g_ringCid) return;
     if (g_ringCid) hide();
-    if (newest) show(g_ringing.back());
+    if (newest) show(*newest);
 }
 
 static void add(const Ringing& call) {
@@ -85,7 +85,6 @@ void showRing(long long cid, long long from) {
 
 void endRing(long long cid) {
     std::erase_if(g_ringing, [cid](const Ringing& call) { return call.cid == cid; });
-    reviewRing();
 }
 
 void closeRing() {
@@ -103,22 +102,25 @@ void callersAfterLoss(const std::map<long long, VoiceState>& before) {
     for (const auto& [uid, state] : g_voice) {
         const Channel& c = channelOf(state.cid);
         const VoiceState& known = lookUp(before, uid);
-        const bool calls = c.kind == CH_DM && c.peer == uid && (known.cid != state.cid || known.jt != state.jt);
+        const bool calls = c.kind == CH_DM && c.peer == uid && state.cid != myRoom() &&
+                           (known.cid != state.cid || known.jt != state.jt);
         if (const auto waits = joinedAgo(state); calls && waits) add({state.cid, uid, steadyMs() - *waits});
     }
     reviewRing();
 }
 
 void answerCall(long long cid) {
-    if (!onlineOrToast()) return; // it rings on
-    closeRing();
+    if (!onlineOrToast()) return;                                // it rings on
     if (g_mo.kind != Mo::None && !holdsWork()) closeAllModals(); // the call would begin under them
-    g_selGuild = 0;
-    selectChannel(cid);
-    joinVoice(cid, false);
+    leaveOtherCall(cid, [cid] {
+        selectChannel(cid);
+        joinVoice(cid, true);
+    });
+    reviewRing();
 }
 
 void declineCall(long long cid) {
     g_net.send(Pkt{"call_decline", {}}.s("cid", cid));
     endRing(cid);
+    reviewRing();
 }

@@ -12,8 +12,8 @@ extern long long g_ringCid;  // the conversation that rings, 0 none
 extern long long g_ringFrom; // who calls
 extern unsigned g_ringTick;  // ptick() when it began
 void showRing(long long cid, long long from);
-void endRing(long long cid); // given up, or declined
-void closeRing();            // all of them: answered, or nobody is there
+void endRing(long long cid); // given up, declined, or answered on another device
+void closeRing();            // all of them: nobody is there
 void reviewRing();           // some end without a word; asked by reviewCall
 void ringAgain();            // TIMER_RING
 // All records have come anew: they tell who has given up meanwhile, and who has called. `before`: g_voice until then.

@@ -142,11 +142,14 @@ struct Calls : Torture {
         look();
         if (!flush()) return; // the connection is another one
         asked += int(service.heard("voice_join").size());
+        const bool records = g_vrec.running;
         service.forget();
         Sleep(45); // nobody acts meanwhile
         if (!flush()) return;
         const bool heard = !service.heard("va").empty() || !service.heard("sv").empty();
         heardTimes += heard;
+        if (records && g_vrec.running) { EXPECT_TRUE(service.heard("va").empty()) << "so is my voice message"; }
+        if (heard && g_myVoice == direct) { EXPECT_NE(friendOf(mate), "blocked") << "by whom I have blocked"; }
         const bool behindDialog = g_mo.kind != Mo::None && !shows("The terms have changed");
         if (heard && !minimised) { EXPECT_TRUE(showsCall() || behindDialog) << "I am heard, and don't see it"; }
         if (heard) { EXPECT_TRUE(wanted) << "the call has come back by itself"; }
@@ -309,6 +312,8 @@ struct Calls : Torture {
              }},
             {"a friend calls", false, [this] { friendCalls(); }},
             {"he gives up", false, [this] { caller.reset(); }},
+            {"he is blocked", true, [this] { g_net.send(Pkt("block").s("uid", mate)); }},
+            {"he is a friend again", false, [this] { service.befriend(me, mate); }},
             {"thrown out of the room", false, [this] { moderator("voice_kick", {}); }},
             {"muted by the server", false,
              [this] {

@@ -3,6 +3,7 @@
 #include <sys/resource.h>
 #include <unistd.h>
 
+#include "app/shell.h"
 #include "auth/screens.h"
 #include "base/sleep.h"
 #include "base/text.h"
@@ -140,6 +141,7 @@ TEST_F(Engine, NotOneFrameLeavesUnlessItMay) {
         {"deafened", toggleDeaf},
         {"push to talk", [] { g_prefs.ptt = true; }},
         {"listen only", [] { joins("0"); }},
+        {"a voice message is recorded", [] { startVoiceMessage(5); }},
         {"muted by the server, and told so again",
          [] {
              const Rec muted{{"k", "v"}, {"uid", "1"}, {"cid", "70"}, {"smute", "1"}};
@@ -151,6 +153,7 @@ TEST_F(Engine, NotOneFrameLeavesUnlessItMay) {
         bringAbout();
         EXPECT_TRUE(leaves().empty()) << reason;
         EXPECT_FALSE(g_audio.speaking(g_me.id)) << reason;
+        finishVoiceMessage(false);
         g_prefs = {};
         g_voice.clear();
         joins();
@@ -268,7 +271,23 @@ TEST_F(Engine, ACallRingsAsLongAsItsCallerWaitsForMe) {
                       receive("ring_end", {{{"cid", "20"}}});
                   },
                   30},
-                 {"answered on the telephone", [&] { receive("vs", {talks(1, 30)}); }, 0},
+                 {"the second is answered on the telephone", [&] { receive("vs", {talks(1, 30)}); }, 20},
+                 {"he calls again, and nobody has told that the telephone hung up",
+                  [&] {
+                      receive("vs", {talks(1, 30)});
+                      receive("ring", {talks(3, 30)});
+                  },
+                  30},
+                 {"the second is answered", [] { answerCall(30); }, 20},
+                 {"the second is answered from another call, and then not",
+                  [] {
+                      joins();
+                      answerCall(30);
+                      EXPECT_EQ(g_ringCid, 20) << "over the question";
+                      closeModal();
+                      reviewCall();
+                  },
+                  30},
                  {"the second is a stranger", [&] { receive("sync", {conversation(30, "1")}); }, 20},
                  {"the second is blocked",
                   [] {
@@ -298,6 +317,7 @@ TEST_F(Engine, ACallRingsAsLongAsItsCallerWaitsForMe) {
         c.happens();
         EXPECT_EQ(g_ringCid, c.rings);
         closeRing();
+        leaveVoice();
     }
 }
 
@@ -369,6 +389,23 @@ TEST_F(Engine, ACallThatIsDeclinedEnds) {
     EXPECT_TRUE(aloneInCall());
     decline();
     EXPECT_EQ(g_myVoice, 0);
+
+    call({hers});
+    receive("sync", {{{"k", "f"}, {"uid", "2"}, {"state", "blocked"}}});
+    EXPECT_EQ(g_myVoice, 0);
+}
+
+TEST_F(Engine, AnotherRoomShowsOnceIAgreeToLeaveMine) {
+    joins();
+    g_selChan = 70;
+    g_channels[80].kind = CH_VOICE;
+    sent();
+    selectChannel(80);
+    EXPECT_EQ(g_selChan, 70);
+    EXPECT_TRUE(sent().empty());
+    std::function<void()>(g_mo.onConfirm)();
+    EXPECT_EQ(g_selChan, 80);
+    EXPECT_EQ(sent().at(0).g("cid"), "80");
 }
 
 TEST_F(Engine, TheNewestChoiceHoldsAlsoBackToTheRoomIAmIn) {
@@ -425,8 +462,9 @@ TEST_F(Engine, ARingOutlastsTheEndOfMyCallAndAnAnswerThatCannotLeave) {
 }
 
 TEST_F(Engine, WhatHappenedWhileTheRoomWasAskedForCounts) {
-    toggleMute();
-    joins("1", {{{"k", "v"}, {"uid", "1"}, {"cid", "70"}, {"mute", "0"}}});
+    asks(70);
+    onHotkey(100, 0);
+    letIn(70, "1", {{{"k", "v"}, {"uid", "1"}, {"cid", "70"}, {"mute", "0"}}});
     const Pkt told = sent().back();
     EXPECT_EQ(told.type + told.g("mute"), "voice_state1");
 }

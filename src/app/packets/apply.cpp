@@ -2,6 +2,7 @@
 #include "app/packets/dispatcher.h"
 #include "base/text.h"
 #include "messages/notices.h"
+#include "messages/view/voiceplayer.h"
 #include "modals/stack.h"
 #include "settings/follow.h"
 #include "servers/navigation.h"
@@ -16,6 +17,7 @@
 #include "ui/toasts.h"
 #include "voice/audio.h"
 #include "voice/calls.h"
+#include "voice/ring.h"
 #include "voice/share.h"
 
 // ---- fields ----
@@ -58,6 +60,7 @@ static std::vector<ModalState*> openDialogs() {
 
 void forgetChannel(long long cid) {
     g_channels.erase(cid);
+    for (const Msg& m : chanStateOf(cid).msgs) voiceGone(m.att);
     g_chan.erase(cid);
     forgetUnread(cid);
     std::erase_if(g_voice, [cid](const auto& person) { return person.second.cid == cid; }); // nobody tells who leaves
@@ -226,6 +229,7 @@ static void applyVoice(const Rec& rec) {
 
     bool streams = false;
     if (cid) {
+        if (uid == g_me.id) endRing(cid);
         VoiceState& v = g_voice[uid];
         v.cid = cid;
         v.mute = flag(rec, "mute");

@@ -143,10 +143,7 @@ static void okDm(const Pkt& p, const std::wstring& text) {
     if (!cid) return; // what is to be written there waits for the next connection
     const long long peer = asked ? asked : channelOf(cid).peer; // the conversation may come later still
     const bool shows = showsNew(Mo::None, wname(peer), text) && g_channels.count(cid);
-    if (shows) {
-        g_selGuild = 0;
-        selectChannel(cid);
-    }
+    if (shows) selectChannel(cid);
     const auto [first, last] = g_pendingDm.equal_range(peer);
     for (auto text = first; text != last; ++text) sendMessageText(cid, text->second);
     g_pendingDm.erase(first, last);

@@ -2,7 +2,6 @@
 
 #include "base/text.h"
 #include "messages/composer/bar.h"
-#include "messages/composer/recorder.h"
 #include "messages/view/list.h"
 #include "messages/view/pins.h"
 #include "messages/view/search.h"
@@ -113,13 +112,6 @@ void outlinedButton(RECT r, Ic glyph, Action onClick, const wchar_t* label) {
     strokeR(r, 9 * g_dpi, C.border);
 }
 
-void returnToCall(long long cid) {
-    leaveVoiceMessage(); // the room has no composer
-    g_voiceChat = 0;
-    if (cid != g_myVoice) joinVoice(cid, false);
-    repaint();
-}
-
 // Returns the left end of what it took.
 int paintControls(int left, int right, int top, long long cid, const Channel& c, bool listHidden) {
     bool narrow = right - left < px(560); // between the sidebar and the panel of a small window
@@ -146,7 +138,7 @@ int paintControls(int left, int right, int top, long long cid, const Channel& c,
         bool inCall = cid == g_myVoice;
         button(
             {end - px(150), y, end, bottom}, inCall ? L"Back to the call" : L"Join the call",
-            inCall ? BtnKind::Neutral : BtnKind::Success, [cid] { returnToCall(cid); }, Ic::Volume2);
+            inCall ? BtnKind::Neutral : BtnKind::Success, [cid] { selectChannel(cid); }, Ic::Volume2);
         return end - px(150);
     }
     if (!wide() || !listHidden) return pins.left;

@@ -477,7 +477,6 @@ void jumpTo(long long cid, long long mid) {
     if (channelOf(cid).kind == CH_VOICE) {
         if (g_voiceChat != cid) openVoiceChat(cid);
     } else if (cid != g_selChan) {
-        g_selGuild = channelOf(cid).gid;
         selectChannel(cid);
     }
     g_jumpCid = cid;
