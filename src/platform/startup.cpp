@@ -2,6 +2,8 @@
 #include <X11/Xlib.h>
 #include <X11/Xutil.h>
 #include <langinfo.h>
+#include <sys/shm.h>
+#include <sys/syscall.h>
 #include <unistd.h>
 
 #include <clocale>
@@ -23,6 +25,12 @@ extern "C" const char* __tsan_default_suppressions() {
            "called_from_lib:libharfbuzz\ncalled_from_lib:libpangoft2\n";
 }
 #endif
+
+// The desktop library shares a window's picture with the X server, and would with every account on this computer: it
+// finds this function in place of the C library's. A server that is refused gets the picture over the connection.
+extern "C" int shmget(key_t key, size_t size, int flags) noexcept {
+    return int(syscall(SYS_shmget, key, size, flags & ~0177));
+}
 
 QvState& qvs() {
     static QvState* state = new QvState;

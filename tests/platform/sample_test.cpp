@@ -123,6 +123,23 @@ TEST_F(DeepSample, IsPaintedWith10BitsAColour) {
     EXPECT_TRUE(eventually([&] { return hand->pixel(700, 30) == 0x2A2E38 && hand->pixel(700, 100) == 0x1C1F26; }));
     hand->click(400, 200, Driver::right);
     EXPECT_TRUE(eventually([&] { return hand->pixel(402, 202) == 0x383D4A; }));
+    hand->type("m"); // there is no window manager: the library gives the menu the keyboard
+    EXPECT_TRUE(tells("char m"));
+}
+
+TEST_F(Sample, KeepsItsPictureFromOtherAccounts) {
+    ASSERT_TRUE(tells("active"));
+    const auto sharedAs = [this] { // the modes of the memory that it shares
+        std::ifstream all("/proc/sysvipc/shm");
+        std::string line, modes;
+        std::getline(all, line);
+        for (long key, id, mode, size, maker; all >> key >> id >> std::oct >> mode >> std::dec >> size >> maker;
+             std::getline(all, line))
+            if (maker == pid) modes += mode & 077 ? "open " : "own ";
+        return modes;
+    };
+    EXPECT_TRUE(eventually([&] { return !sharedAs().empty(); }));
+    EXPECT_EQ(sharedAs().find("open"), std::string::npos);
 }
 
 TEST_F(Sample, GivesNoInheritedFileOn) {
