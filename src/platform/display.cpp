@@ -205,6 +205,28 @@ static Window frameOf(Display* display, Window w) { // window managers put a win
     }
 }
 
+void qv_showPopup(QvWnd* w) {
+    SDL_SysWMinfo info;
+    if (!onX11(w, &info)) return;
+    Display* display = info.info.x11.display;
+    Window before, now;
+    int then, ignored;
+    XGetInputFocus(display, &before, &then);
+    SDL_ShowWindow(w->sdlWindow);
+    XGetInputFocus(display, &now, &ignored);
+    if (now == info.info.x11.window) XSetInputFocus(display, before, then, CurrentTime);
+    qv_stackPopup(w);
+}
+
+void qv_endSdlWindow(QvWnd* w) {
+    SDL_SysWMinfo info;
+    XWindowAttributes its;
+    const bool known = onX11(w, &info) && XGetWindowAttributes(info.info.x11.display, info.info.x11.window, &its);
+    SDL_DestroyWindow(std::exchange(w->sdlWindow, nullptr));
+    if (known && its.colormap != DefaultColormapOfScreen(its.screen))
+        XFreeColormap(info.info.x11.display, its.colormap);
+}
+
 void qv_stackPopup(QvWnd* w) {
     SDL_SysWMinfo popup, owner;
     if (w->exStyle & WS_EX_TOPMOST || !w->visible || !qv_alive(w->owner)) return;

@@ -141,6 +141,10 @@ void qv_syncFromSdl(QvWnd* w);
 POINT qv_screenOrigin(QvWnd* w);
 bool qv_isMapped(QvWnd* w); // neither hidden nor minimised, nor on a workspace that is not shown
 QvWnd* qv_mainWindow();     // the first live top-level window that is no popup, or null
+// The library gives each window that it shows the keyboard when there was no window manager at the program's start, as
+// there may be none yet when the desktop starts it. Whoever has the keyboard keeps it.
+void qv_showPopup(QvWnd* w);
+void qv_endSdlWindow(QvWnd* w); // with its colormap, which the library would leave in the X server
 // No window manager looks after popups, so they would cover whatever program the user has gone to. Until their owner is
 // in front again they lie just above it.
 void qv_stackPopup(QvWnd* w);

@@ -164,8 +164,7 @@ BOOL DestroyWindow(HWND w) {
         std::erase(w->parent->children, w);
         qv_top(w)->needCompose = 1;
     }
-    if (w->sdlWindow) SDL_DestroyWindow(w->sdlWindow);
-    w->sdlWindow = nullptr;
+    if (w->sdlWindow) qv_endSdlWindow(w);
     qv_releaseSurfaces(w);
     {
         std::lock_guard lock(s.winsMx);
@@ -183,7 +182,7 @@ BOOL DestroyWindow(HWND w) {
 BOOL ShowWindow(HWND w, int cmd) {
     if (!qv_alive(w)) return 0;
     // What shows already is not shown again: the library would wait for a window on another workspace, perhaps in vain.
-    BOOL before = w->visible;
+    const BOOL before = w->visible, popup = w->style & WS_POPUP;
     if (!w->sdlWindow) {
         w->visible = cmd != SW_HIDE;
         if (w->visible != before) qv_top(w)->needCompose = 1;
@@ -206,12 +205,11 @@ BOOL ShowWindow(HWND w, int cmd) {
         break;
     default:
         w->visible = 1;
-        if (!before) SDL_ShowWindow(w->sdlWindow);
-        if (!(w->style & WS_POPUP) && !std::exchange(qvs().mainShownOnce, true)) {
+        if (!before) popup ? qv_showPopup(w) : SDL_ShowWindow(w->sdlWindow);
+        if (!popup && !std::exchange(qvs().mainShownOnce, true)) {
             SDL_RaiseWindow(w->sdlWindow);
             qv_endStartup();
         }
-        if (!before) qv_stackPopup(w);
     }
     if (w->visible) {
         qv_syncFromSdl(w);
