@@ -37,6 +37,7 @@
 #include "store/screen.h"
 #include "ui/ui.h"
 #include "voice/media.h"
+#include "voice/oggopus.h"
 #include "voice/ring.h"
 
 namespace {
@@ -764,9 +765,9 @@ TEST_F(Composer, AVoiceMessageLastsAtLeastHalfASecond) {
     EXPECT_TRUE(finishVoiceMessage(true));
     std::stringstream file;
     file << std::ifstream(qv::utf8(g_up.text.files.at(0).path), std::ios::binary).rdbuf();
-    std::vector<short> samples;
-    ASSERT_TRUE(decodeOggOpus(file.str(), samples));
-    EXPECT_NEAR(double(samples.size()), 24000, 960);
+    OggOpus sound(file.str());
+    while (!sound.decode(1000)) {}
+    EXPECT_NEAR(double(sound.samples.size()), 24000, 960);
 
     g_up = {};
     onNotice(NOTICE_RECORDER_LIMIT, 0); // on its way while I pressed the button

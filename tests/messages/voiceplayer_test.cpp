@@ -14,6 +14,7 @@
 #include "ui/ui.h"
 #include "voice/audio.h"
 #include "voice/media.h"
+#include "voice/oggopus.h"
 
 namespace {
 
@@ -30,10 +31,9 @@ std::string oggFile(const std::vector<std::string>& packets) {
 }
 
 std::vector<short> decoded(const std::string& file) {
-    std::vector<short> samples(7);
-    bool heard = decodeOggOpus(file, samples);
-    EXPECT_EQ(heard, !samples.empty());
-    return samples;
+    OggOpus sound(file);
+    while (!sound.decode(1000)) {}
+    return std::move(sound.samples);
 }
 
 } // namespace

@@ -20,7 +20,7 @@
 bool g_vrecActive = false, g_vrecShown = false;
 long long g_vrecCid = 0;
 
-using sound::FRAME, sound::RATE;
+using sound::FRAME;
 static const size_t LEVELS = 160, SHORTEST = 25; // frames
 static const unsigned LONGEST_MS = 300000;
 
@@ -82,22 +82,14 @@ void VoiceRec::loop(const std::string& chosen, const DeviceTurns::Turn& turn) {
 
 namespace {
 
-void little(std::string& out, uint32_t value, int bytes) {
-    for (int i = 0; i < bytes; i++) out += char(value >> (8 * i));
-}
-
 std::string packOgg(const std::vector<std::string>& frames) {
     constexpr size_t IN_PAGE = 42; // the longest frame takes 6 of the 255 lengths that a page has room for
     constexpr int LOOKAHEAD = 312; // samples by which the encoder is behind
+    // Version, channels, that number, 48 kHz, no gain; then who has made it, and nothing else of it.
+    const std::string head("OpusHead\1\1\x38\1\x80\xBB\0\0\0\0", 19), tags("OpusTags\7\0\0\0Quorvel\0\0\0", 23);
     const uint32_t serial = GetTickCount() ^ 0x51554F52;
     uint32_t sequence = 0;
-    std::string out, head = "OpusHead\1\1", tags = "OpusTags", vendor = "Quorvel"; // version and channels
-    little(head, LOOKAHEAD, 2);
-    little(head, RATE, 4);
-    little(head, 0, 3); // gain, mapping family
-    little(tags, uint32_t(vendor.size()), 4);
-    tags += vendor;
-    little(tags, 0, 4);
+    std::string out;
     oggPage(out, {head}, 2, 0, serial, sequence++);
     oggPage(out, {tags}, 0, 0, serial, sequence++);
     for (size_t from = 0, to; from < frames.size(); from = to) {

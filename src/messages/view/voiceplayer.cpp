@@ -122,13 +122,6 @@ VoiceClip* clipFor(const std::string& fid) {
     return clip == g_clips.end() ? nullptr : &clip->second;
 }
 
-bool decodeOggOpus(const std::string& data, std::vector<short>& samples) {
-    OggOpus sound(data);
-    while (!sound.decode(1000)) {}
-    samples = std::move(sound.samples);
-    return !samples.empty();
-}
-
 void voicePlay(const std::string& fid, float pos) {
     g_clipUsed = GetTickCount();
     g_voicePlayWhenReady.clear(); // the last wish counts

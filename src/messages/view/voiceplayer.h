@@ -24,9 +24,6 @@ extern unsigned g_clipUsed;               // tick of the last voicePlay
 // Null while the file is downloaded or decoded: each frame that asks decodes for a few milliseconds.
 VoiceClip* clipFor(const std::string& fid);
 
-// 48 kHz mono, at most ten minutes of it.
-bool decodeOggOpus(const std::string& data, std::vector<short>& samples);
-
 // Below 0: start, or pause and go on. 0 to 1: play from that part of the clip.
 void voicePlay(const std::string& fid, float pos);
 void voicePause();                             // also what was about to play
