@@ -405,16 +405,12 @@ std::vector<long long> roomMembers(long long cid) {
     };
     for (auto& [uid, state] : g_voice)
         if (state.cid == cid && uid != g_me.id) add(uid, state);
-    if (cid && cid == myRoom()) add(g_me.id, voiceOf(g_me.id)); // on the way into a call no record shows it
+    const VoiceState& me = voiceOf(g_me.id); // on the way into a call no record shows it
+    if (cid && cid == (g_myVoice || hasEnded(me) ? g_myVoice : me.cid)) add(g_me.id, me);
     std::sort(order.begin(), order.end());
     std::vector<long long> people;
     for (auto& [joined, uid] : order) people.push_back(uid);
     return people;
-}
-
-long long myRoom() {
-    const VoiceState& me = voiceOf(g_me.id);
-    return g_myVoice || hasEnded(me) ? g_myVoice : me.cid;
 }
 
 bool aloneInCall() { return channelOf(g_myVoice).kind == CH_DM && roomMembers(g_myVoice).size() < 2; }

@@ -32,15 +32,13 @@ void endWhatIsLive();
 // Without `force` asks first when I am in another call. My state changes only with the service's answer. From the main
 // screen only: no other one shows the call.
 void joinVoice(long long cid, bool force);
-void leaveOtherCall(long long cid,
-                    const std::function<void()>& enter); // that question alone; else `enter` runs at once
-bool entersCall(long long cid);                          // it was chosen and not answered yet, or the question is open
-void openVoiceChat(long long cid);                       // the channel's text, without joining it
-void sendVoiceState();                                   // my mute and deafen switches
-std::vector<long long> roomMembers(long long cid);       // in the order in which they joined
-bool aloneInCall();                                      // with one person, who is not there
-long long myRoom();                                      // this account's, perhaps with another device; 0 none
-bool hasCall();                                          // on this device, or will have when the service answers
+void leaveOtherCall(long long cid, const std::function<void()>& enter); // that question alone, if there is another
+bool entersCall(long long cid);                    // chosen and not answered yet, or the question is open
+void openVoiceChat(long long cid);                 // the channel's text, without joining it
+void sendVoiceState();                             // my mute and deafen switches
+std::vector<long long> roomMembers(long long cid); // in the order in which they joined
+bool aloneInCall();                                // with one person, who is not there
+bool hasCall();                                    // on this device, or on the way into one
 
 // Each saves the preferences, tells the service and repaints.
 void toggleMute();

@@ -99,12 +99,14 @@ void ringAgain() {
 
 void callersAfterLoss(const std::map<long long, VoiceState>& before) {
     std::erase_if(g_ringing, [](const Ringing& call) { return voiceOf(call.from).cid != call.cid; });
+    const VoiceState& me = voiceOf(g_me.id);
     for (const auto& [uid, state] : g_voice) {
         const Channel& c = channelOf(state.cid);
         const VoiceState& known = lookUp(before, uid);
-        const bool calls = c.kind == CH_DM && c.peer == uid && state.cid != myRoom() &&
-                           (known.cid != state.cid || known.jt != state.jt);
-        if (const auto waits = joinedAgo(state); calls && waits) add({state.cid, uid, steadyMs() - *waits});
+        const bool calls = c.kind == CH_DM && c.peer == uid && (known.cid != state.cid || known.jt != state.jt);
+        const bool answered = me.cid == state.cid && me.jt >= state.jt; // on another device
+        if (const auto waits = joinedAgo(state); calls && !answered && waits)
+            add({state.cid, uid, steadyMs() - *waits});
     }
     reviewRing();
 }

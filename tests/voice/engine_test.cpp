@@ -240,8 +240,8 @@ TEST_F(Engine, ARecordingEndsWithTheSleepAndWaits) {
 }
 
 TEST_F(Engine, ACallRingsAsLongAsItsCallerWaitsForMe) {
-    auto talks = [](long long uid, long long cid) {
-        const std::string joined = std::to_string(serviceNow() * 1000);
+    auto talks = [](long long uid, long long cid, long long since = 0) { // in seconds
+        const std::string joined = std::to_string((serviceNow() - since) * 1000);
         return Rec{{"k", "v"}, {"uid", std::to_string(uid)}, {"cid", std::to_string(cid)}, {"jt", joined}};
     };
     auto conversation = [](long long cid, const char* request = "0") {
@@ -297,6 +297,8 @@ TEST_F(Engine, ACallRingsAsLongAsItsCallerWaitsForMe) {
                  {"a lost line", blink({talks(2, 20), talks(3, 30)}), 30},
                  {"the second gave up meanwhile", blink({talks(2, 20)}), 20},
                  {"a third has called meanwhile", blink({talks(2, 20), talks(4, 40)}), 40},
+                 {"and the telephone has answered", blink({talks(2, 20), talks(4, 40), talks(1, 40)}), 20},
+                 {"and the service still has me in the call before", blink({talks(4, 40), talks(1, 40, 60)}), 40},
                  {"a sleep",
                   [] {
                       g_askedAt -= 121'000;
