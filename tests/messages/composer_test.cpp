@@ -563,10 +563,42 @@ TEST_F(Interrupted, AnUploadThatWasCompleteIsPosted) {
     isPosted();
 }
 
-TEST_F(Interrupted, AnUploadBeginsAnewWhereNothingIsKept) {
-    receive("error", {{{"ctx", "upload_chunk"}, {"msg", "That upload has ended."}}});
-    begins();
-    isPosted();
+TEST_F(Interrupted, AnUploadBeginsAnewWhereNothingIsKeptAndNobodyAsksAgain) {
+    const std::function<void()> answers[] = {
+        [] {
+            receive("error", {{{"ctx", "upload_chunk"}, {"msg", "That upload has ended."}}});
+        },
+        [&] {
+            receive("upload_ack", {{{"fid", fid()}}});
+        },
+        [] {
+            g_up.answeredAt -= 3001;
+            uploadPump();
+        },
+    };
+    for (const auto& answer : answers) {
+        answer();
+        begins();
+        uploadLostConnection();
+        uploadResume();
+        begins();
+        g_up.parts = UploadJob::UNKNOWN;
+        g_up.falls = 0;
+        uploadLostConnection();
+        uploadResume();
+        EXPECT_EQ(left(), 0u) << "asks";
+    }
+}
+
+TEST_F(Composer, AFileThatIsSentBetweenConnectionAndRecordsWaits) {
+    Folder folder;
+    folder.write("notes.txt", "notes");
+    uploadLostConnection();
+    addPendingFile(W(folder / "notes.txt"));
+    key(VK_RETURN);
+    EXPECT_TRUE(sent("upload_begin").empty()) << "the service would refuse it";
+    uploadResume();
+    EXPECT_EQ(sent("upload_begin").size(), 1u);
 }
 
 TEST_F(Interrupted, AnUploadBeginsAnewWhenTheSumIsWrong) {
@@ -602,7 +634,7 @@ TEST_F(Composer, AFileThatEndsEachConnectionIsGivenBack) {
             receive("upload_ack", {{{"fid", fid}, {"got", std::to_string(100'000 + falls % 2 * 20'000)}}});
             forgetRequests();
             uploadResume();
-            if (g_up.active) receive("error", {{{"ctx", "upload_chunk"}, {"msg", "That upload has ended."}}});
+            if (g_up.asking) receive("error", {{{"ctx", "upload_chunk"}, {"msg", "That upload has ended."}}});
         }
         EXPECT_EQ(falls, hungUp ? 2 : 5);
         EXPECT_TRUE(toasted("The connection is lost whenever big.bin is sent."));

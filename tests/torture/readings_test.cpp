@@ -9,6 +9,7 @@
 #include "auth/screens.h"
 #include "messages/composer/drafts.h"
 #include "messages/composer/send.h"
+#include "messages/composer/upload.h"
 #include "servers/actions.h"
 #include "servers/navigation.h"
 #include "settings/signout.h"
@@ -52,6 +53,15 @@ Words after(const char* type, std::function<bool(const Pkt&)> fits) {
         if (p.type == type)
             for (Pkt& late : std::exchange(held, {})) out.push_back(std::move(late));
         return out;
+    };
+}
+
+// What is said of a file that another connection began goes through `tell`.
+Words ofOldFiles(std::function<std::vector<Pkt>(Pkt)> tell) {
+    return [=, begun = std::set<std::string>()](const Pkt& p) mutable {
+        if (p.type == "hello_ok") begun.clear();
+        if (p.type == "upload_ready") begun.insert(p.g("fid"));
+        return p.g("fid").empty() || begun.contains(p.g("fid")) ? std::vector{p} : tell(p);
     };
 }
 
@@ -207,5 +217,38 @@ TEST_F(Readings, NoneLosesATextACallOrASignIn) {
         EXPECT_LT(service.heard("history").size(), 20u);
         service.rephrase({});
         if (HasFailure()) return picture("reading");
+    }
+}
+
+TEST_F(Readings, AllGetAFileWholeThroughALostLine) {
+    const std::pair<const char*, Words> readings[] = {
+        {"as the stand-in does", [](const Pkt& p) { return std::vector{p}; }},
+        {"an unknown file gets no answer", ofOldFiles([](const Pkt&) { return std::vector<Pkt>{}; })},
+        {"an unknown file has no bytes", ofOldFiles([](Pkt p) { return std::vector{p.s("got", 0)}; })},
+        {"nobody says how much is there",
+         [](Pkt p) {
+             if (p.type == "upload_ack") p.records[0].erase("got");
+             return std::vector{p};
+         }},
+    };
+    const Folder folder;
+    std::string noise(1'500'000, 0);
+    for (size_t i = 0; i < noise.size(); i++) noise[i] = char(i * i >> 7);
+    folder.write("noise.bin", noise);
+    for (const auto& [what, words] : readings) {
+        SCOPED_TRACE(what);
+        newAccount();
+        service.rephrase(words);
+        service.forget();
+        addPendingFile(W(folder / "noise.bin"));
+        service.dropAfter(5);
+        write("Listen");
+        for (DWORD began = GetTickCount(); g_up.active && GetTickCount() - began < 30'000; settle()) uploadPump();
+        const std::string fid = service.waitFor("msg_send", 1000).packet.g("files");
+        std::string arrived;
+        for (const Standin::Heard& piece : service.heard("upload_chunk"))
+            if (piece.packet.g("fid") == fid) arrived += piece.packet.g("d");
+        EXPECT_TRUE(arrived == noise) << arrived.size();
+        service.rephrase({});
     }
 }

@@ -119,7 +119,7 @@ bool onCachePacket(Pkt& p) {
     else if (p.type == "gifs") onGifs(p);
     else if (p.type == "gif_data") onGifData(p);
     else if (p.type == "upload_ready") onUploadReady(p.g("key"), p.g("fid"));
-    else if (p.type == "upload_ack") onUploadAck(p.g("fid"), toI(p.g("got")));
+    else if (p.type == "upload_ack") onUploadAck(p.g("fid"), p.g("got").empty() ? NO_NUMBER : toI(p.g("got")));
     else if (p.type == "upload_done") onUploadDone(p.g("fid"));
     else return false;
     return true;

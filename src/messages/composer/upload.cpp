@@ -18,10 +18,10 @@ namespace {
 
 const long long MOST_QUEUED = 786432; // bytes that wait for the network
 const uint32_t PATIENCE_MS = 2000;    // then a service answers rarely
-const uint32_t LONGEST_MS = 30'000;   // for any answer on a line that is not silent
+const uint32_t ANSWER_MS = 3000;      // how much it has kept is told at once, or never
 const size_t TINY_LIMIT = 1500;       // of the JPEG that travels inside the request
 
-bool g_keepsParts = false; // the service, of a file that another connection began
+bool g_between = false; // two connections: before "ready" the service refuses a file
 
 long long nowMs() {
     using namespace std::chrono;
@@ -51,7 +51,7 @@ void closeFile() {
 
 void endJob() {
     closeFile();
-    g_up = {};
+    g_up = {.parts = g_up.parts};
     KillTimer(g_hwnd, TIMER_UPLOAD);
     repaint();
 }
@@ -64,6 +64,7 @@ void sendMessage() {
 
 // The next file, or the message once all are there.
 void uploadNext() {
+    if (g_between) return; // uploadResume goes on
     if (g_up.index >= g_up.text.files.size()) return sendMessage();
     PendingFile& f = g_up.text.files[g_up.index];
     if (!isComing(f) && !isUnchanged(f)) {
@@ -87,7 +88,6 @@ void uploadNext() {
 } // namespace
 
 void startUpload(Text text) {
-    g_up = {};
     g_up.active = true;
     g_up.text = std::move(text);
     for (const PendingFile& f : g_up.text.files) g_up.total += f.size;
@@ -114,16 +114,16 @@ static void forgetFile() {
 
 static void beginAnew() {
     if (!g_up.fid.empty()) g_net.send(Pkt("upload_abort").s("fid", g_up.fid));
+    if (g_up.asking && g_up.parts == UploadJob::UNKNOWN) g_up.parts = UploadJob::DOUBTED;
     forgetFile();
     g_up.fid.clear();
-    g_keepsParts = false; // or what it has kept was of no use
     uploadNext();
 }
 
 // Empty: asks how much is there, behind all that has been handed over.
 static void sendPiece(const std::string& bytes) {
     g_net.sendBulk(Pkt("upload_chunk").s("fid", g_up.fid).s("d", bytes));
-    if (bytes.empty() || g_keepsParts) g_net.uploadedAt = 0; // nothing would be lost with this line
+    if (bytes.empty() || g_up.parts == UploadJob::KEPT) g_net.uploadedAt = 0; // nothing would be lost with this line
 }
 
 // The sum of what has arrived must tell whether a piece is missing, or came in late from an earlier line. So no two are
@@ -135,9 +135,9 @@ static size_t pieceLength() {
 }
 
 void uploadPump() {
+    if (g_between) return;
     if (g_up.asking) {
-        if (!g_net.answers()) g_up.answeredAt = GetTickCount();
-        if (GetTickCount() - g_up.answeredAt > LONGEST_MS) beginAnew();
+        if (GetTickCount() - g_up.answeredAt > ANSWER_MS) beginAnew();
         return;
     }
     if (!g_up.active || !g_up.file || g_up.allSent) return;
@@ -190,7 +190,7 @@ static void goOn(long long got) {
     g_up.sent = g_up.acked = got;
     g_up.unanswered.clear();
     g_up.asking = g_up.allSent = false;
-    g_up.wentOn = g_keepsParts = true;
+    g_up.wentOn = true;
     if (got > g_up.fellAt) g_up.falls = 0;
     g_up.fellAt = got;
     uploadPump();
@@ -201,6 +201,7 @@ void uploadReady(const std::string& key, const std::string& fid) {
         g_net.send(Pkt{"upload_abort", {}}.s("fid", fid));
         return;
     }
+    if (g_up.parts == UploadJob::DOUBTED) g_up.parts = UploadJob::LOST; // the line does answer
     forgetFile();
     g_up.fid = fid;
     if (!openFile()) return;
@@ -213,7 +214,11 @@ void uploadAck(const std::string& fid, long long got) {
     // What an earlier line still had on its way may come in late, and spoils the file. Then the sum is wrong.
     const bool fits = got == g_up.acked || std::ranges::count(g_up.unanswered, got, &UploadJob::Piece::end);
     if ((g_up.asking || g_up.wentOn) && !fits) return beginAnew();
-    if (g_up.asking) return std::exchange(g_up.kept, got) == got ? goOn(got) : askWhatIsKept();
+    if (g_up.asking) {
+        g_up.parts = UploadJob::KEPT;
+        return std::exchange(g_up.kept, got) == got ? goOn(got) : askWhatIsKept();
+    }
+    if (got == NO_NUMBER && !g_up.unanswered.empty()) got = g_up.unanswered.front().end;
     const uint32_t now = g_up.answeredAt = GetTickCount();
     const uint32_t sentAt = g_up.unanswered.empty() ? now : g_up.unanswered.front().sentAt;
     const size_t pieces = std::erase_if(g_up.unanswered, [got](const UploadJob::Piece& p) { return p.end <= got; });
@@ -247,14 +252,20 @@ static bool endsItsLines() {
 }
 
 // Until it is known what has arrived, no more may leave.
-void uploadLostConnection() { closeFile(); }
+void uploadLostConnection() {
+    g_between = true;
+    closeFile();
+    if (g_up.parts == UploadJob::DOUBTED) g_up.parts = UploadJob::UNKNOWN; // that line had no answer for anything
+}
 
-// A service that keeps no part of a file for another connection refuses the question.
+// A service that keeps no part of a file for another connection may hang up at the question.
 void uploadResume() {
+    g_between = false;
     if (!g_up.active) return;
     if (g_up.fid.empty() || (g_up.asking && g_net.hungUp)) return beginAnew();
     if (!g_up.asking && endsItsLines())
         return uploadFail(L"The connection is lost whenever " + g_up.text.files[g_up.index].name + L" is sent.");
+    if (g_up.parts == UploadJob::LOST) return beginAnew();
     g_up.asking = true;
     g_up.kept = -1;
     askWhatIsKept();

@@ -33,6 +33,9 @@ struct UploadJob {
     bool asking = false;      // how much of the file the service has kept from the last line
     long long kept = -1;      // its last answer
     bool wentOn = false;      // from there
+
+    // What the service does with the part of a file that an earlier connection has brought. Outlasts the job.
+    enum { UNKNOWN, DOUBTED, KEPT, LOST } parts = UNKNOWN;
 };
 extern UploadJob g_up;
 
@@ -43,8 +46,9 @@ void uploadPump();                                     // as many chunks as the 
 
 // The service's answers.
 void uploadReady(const std::string& key, const std::string& fid); // it awaits the file that was announced with this key
-void uploadAck(const std::string& fid, long long got);            // bytes that it has
-void uploadDone(const std::string& fid);                          // it has the whole file
+constexpr long long NO_NUMBER = -1;
+void uploadAck(const std::string& fid, long long got); // bytes that it has
+void uploadDone(const std::string& fid);               // it has the whole file
 
 void uploadLostConnection();
 void uploadResume(); // connected again: the file that was on its way goes on, or begins anew
