@@ -167,13 +167,11 @@ TEST_F(Sharing, ANewConnectionGetsNoFrameBeforeTheSignIn) {
     service.drop();
     service.forget();
     ASSERT_EQ(service.waitFor("resume").packet.type, "resume");
-    for (int page = 0; page < 75; page++) { // a lost frame holds up the next for two seconds
+    EXPECT_TRUE(live->sees("Screen share stopped")); // at once: the notice goes again
+    for (int page = 0; page < 75; page++) {          // a lost frame holds up the next for two seconds
         desk.showPage(7 * page);
         ASSERT_EQ(service.waitFor("sv", 40).packet.type, "");
     }
-    service.behave();
-    service.drop();
-    EXPECT_TRUE(live->sees("Screen share stopped"));
 }
 
 TEST_F(Sharing, TheDialogOffersNothingOnceTheCallIsOver) {
