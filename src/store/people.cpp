@@ -64,3 +64,11 @@ long long userNamed(const std::string& name) {
 }
 
 std::wstring usernameOf(long long uid) { return W(uid == g_me.id ? g_me.name : userOf(uid).name); }
+
+std::wstring wname(long long uid) {
+    if (uid == 0) return L"Quorvel";
+    if (uid == g_me.id) return W(g_me.display);
+    auto user = g_users.find(uid);
+    if (user == g_users.end()) return L"Deleted User";
+    return W(user->second.display.empty() ? user->second.name : user->second.display);
+}

@@ -38,3 +38,4 @@ bool isKnown(long long uid);
 
 long long userNamed(const std::string& name); // in lower case; 0 for nobody
 std::wstring usernameOf(long long uid);       // empty when he has deleted his account
+std::wstring wname(long long uid);            // the name to show; 0 is the service itself

@@ -47,14 +47,6 @@ void avatar(int x, int y, int size, long long uid, const std::wstring& name, con
     fillCircle(x + size - inset, y + size - inset, dot, statusColor(status));
 }
 
-std::wstring wname(long long uid) {
-    if (uid == 0) return L"Quorvel";
-    if (uid == g_me.id) return W(g_me.display);
-    auto user = g_users.find(uid);
-    if (user == g_users.end()) return L"Deleted User";
-    return W(user->second.display.empty() ? user->second.name : user->second.display);
-}
-
 // ---- tags and counts ----
 
 void badge(int x, int y, const std::wstring& text, COLORREF colour) {

@@ -5,13 +5,13 @@
 #include <string>
 
 #include "platform/platform.h"
+#include "store/people.h"
 
 extern const COLORREF AVATAR_COLORS[6];
 
 // `status`: a presence for the dot, empty for none; `ringGap`: the colour of the surface behind; `ring`: online ring.
 void avatar(int x, int y, int size, long long uid, const std::wstring& name, const std::string& status = "",
             COLORREF ringGap = 0, bool ring = false);
-std::wstring wname(long long uid); // the name to show; 0 is the service itself
 COLORREF statusColor(const std::string& status);
 
 void badge(int x, int y, const std::wstring& text, COLORREF colour);

@@ -5,7 +5,7 @@
 
 #include "base/text.h"
 #include "messages/composer/content.h"
-#include "messages/view/markup.h"
+#include "store/markup.h"
 #include "net/session.h"
 #include "store/chanrefs.h"
 #include "store/plain.h"

@@ -5,7 +5,7 @@
 
 #include "base/text.h"
 #include "messages/composer/emojis.h"
-#include "messages/view/markup.h"
+#include "store/markup.h"
 #include "platform/edit_code.h"
 #include "store/chanrefs.h"
 #include "ui/fields.h"

@@ -8,7 +8,7 @@
 #include <string>
 #include <vector>
 
-#include "messages/view/markup.h"
+#include "store/markup.h"
 #include "platform/platform.h"
 
 // One piece of text at its place, relative to the layout.

@@ -1,4 +1,4 @@
-#include "messages/view/markup.h"
+#include "store/markup.h"
 
 #include <algorithm>
 #include <cwchar>
@@ -7,7 +7,6 @@
 #include "store/chanrefs.h"
 #include "store/people.h"
 #include "store/records.h"
-#include "ui/people.h"
 
 // ASCII classes: a character above 127 belongs to none of them.
 static bool isBlank(wchar_t c) { return c == L' ' || (c >= L'\t' && c <= L'\r'); }
