@@ -35,13 +35,16 @@ void askAboutInvite(const std::string& code) {
     g_net.send(Pkt("invite_info").s("code", code));
 }
 
-// Waits for a quiet moment: a dialog that is open may hold unsaved changes.
+// Waits for a quiet moment: a dialog that is open may hold unsaved changes, unless it is that of the link before.
 void tryPendingInvite() {
-    if (g_pendingInvite.empty() || g_scr != Scr::Main || g_net.state != NET_UP || g_mo.kind != Mo::None) return;
+    if (g_pendingInvite.empty() || g_scr != Scr::Main || g_net.state != NET_UP) return;
+    const bool another = g_mo.kind == Mo::AddServer && !g_mo.code.empty() && fstr(FIELD_DIALOG) == g_mo.code;
+    if (another ? bool(g_mo.loading) : g_mo.kind != Mo::None) return;
     std::string code = std::exchange(g_pendingInvite, {});
-    openModal(Mo::AddServer);
+    if (!another) openModal(Mo::AddServer);
     g_mo.variant = 1;
-    fset(FIELD_DIALOG, W(std::string("https://") + SERVICE_WEB + "/invite/" + code));
+    g_mo.code = std::string("https://") + SERVICE_WEB + "/invite/" + code;
+    fset(FIELD_DIALOG, W(g_mo.code));
     g_focusField = FIELD_DIALOG;
     askAboutInvite(code);
     restoreWindow();

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cwchar>
+#include <set>
 
 #include "base/text.h"
 #include "store/chanrefs.h"
@@ -13,11 +14,27 @@ static bool isBlank(wchar_t c) { return c == L' ' || (c >= L'\t' && c <= L'\r');
 static bool isWord(wchar_t c) {
     return (c >= L'0' && c <= L'9') || (c >= L'a' && c <= L'z') || (c >= L'A' && c <= L'Z');
 }
-static bool isPunct(wchar_t c) { return c > L' ' && c < 127 && !isWord(c); }
 
 // ---- blocks ----
 
 static const std::wstring FENCE = L"```";
+
+// Whether the word behind a fence says what follows. Else it is the code's first line.
+static bool isLanguage(const std::wstring& word) {
+    static const std::set<std::string> NAMES{
+        "ada",      "asm",   "awk",    "bash",   "bat",       "c",     "c++",     "clojure",    "cmake",      "cmd",
+        "conf",     "cpp",   "cs",     "csharp", "css",       "csv",   "d",       "dart",       "diff",       "docker",
+        "elixir",   "elm",   "erlang", "fish",   "fortran",   "go",    "graphql", "groovy",     "h",          "haskell",
+        "hpp",      "html",  "http",   "ini",    "java",      "js",    "json",    "javascript", "jsx",        "julia",
+        "kotlin",   "kt",    "latex",  "less",   "lisp",      "log",   "lua",     "makefile",   "markdown",   "matlab",
+        "md",       "nginx", "nim",    "nix",    "objc",      "ocaml", "pascal",  "patch",      "perl",       "php",
+        "plain",    "ps1",   "py",     "python", "plaintext", "r",     "rb",      "powershell", "rs",         "ruby",
+        "rust",     "sass",  "scala",  "scheme", "scss",      "sh",    "shell",   "sql",        "svelte",     "swift",
+        "terminal", "tex",   "text",   "toml",   "ts",        "tsx",   "txt",     "typescript", "vb",         "vim",
+        "vue",      "xml",   "yaml",   "yml",    "zig",       "zsh",   "console", "dockerfile", "javascript",
+    };
+    return NAMES.contains(lowerAscii(U(word)));
+}
 
 // Reads the code block that lines[at] opens and moves `at` to its last line. False: the fence is never closed.
 static bool codeBlock(const std::vector<std::wstring>& lines, size_t& at, std::wstring& code) {
@@ -34,7 +51,7 @@ static bool codeBlock(const std::vector<std::wstring>& lines, size_t& at, std::w
         code += line;
         first = false;
     };
-    if (rest.find(L' ') != std::wstring::npos) add(rest); // one word is the language's name
+    if (!rest.empty() && !isLanguage(rest)) add(rest);
     for (size_t i = at + 1; i < lines.size(); i++) {
         closing = lines[i].find(FENCE);
         if (closing == std::wstring::npos) {
@@ -130,6 +147,13 @@ private:
 
     enum Mark { Tick, Bars, Stars, Lines, Waves, StarEnd, LineEnd, MarkCount };
 
+    // 3*4 and 2**8
+    bool multiplies(size_t p) const {
+        const size_t first = p - (p > 0 && t[p - 1] == L'*'), after = p + 1 + (p + 1 < t.size() && t[p + 1] == L'*');
+        const auto digit = [&](size_t at) { return at < t.size() && t[at] >= L'0' && t[at] <= L'9'; };
+        return t[p] == L'*' && digit(first - 1) && digit(after);
+    }
+
     bool isMark(Mark mark, size_t p) const {
         auto twice = [&](wchar_t c) { return t[p] == c && p + 1 < t.size() && t[p + 1] == c; };
         auto closes = [&](wchar_t c) {
@@ -141,7 +165,7 @@ private:
         case Stars: return twice(L'*');
         case Lines: return twice(L'_');
         case Waves: return twice(L'~');
-        case StarEnd: return closes(L'*');
+        case StarEnd: return closes(L'*') && !multiplies(p);
         default: return closes(L'_');
         }
     }
@@ -157,9 +181,11 @@ private:
 
     // The end of what a doubled marker at i encloses; 0 when it has no partner or encloses nothing.
     size_t enclosed(wchar_t c, Mark mark) {
-        if (t[i] != c || i + 1 >= in_.end || t[i + 1] != c) return 0;
+        if (t[i] != c || i + 1 >= in_.end || t[i + 1] != c || multiplies(i)) return 0;
         size_t end = next(mark, i + 2);
-        return end + 2 <= in_.end && end > i + 2 ? end : 0;
+        if (end + 2 > in_.end || end == i + 2) return 0;
+        const bool third = t[i + 2] == c && end + 2 < in_.end && t[end + 2] == c; // ***both***
+        return end + third;
     }
 
     // ---- what a position may begin; true when it was consumed ----
@@ -172,8 +198,13 @@ private:
         return true;
     }
 
+    // A backslash before a sign of the markup takes its meaning, and is not shown itself. In C:\Users\_tmp it is.
     bool escape() {
-        if (t[i] != L'\\' || i + 1 >= in_.end || !isPunct(t[i + 1])) return false;
+        const auto hides = [&](size_t p) { return p < in_.end && t[p] && std::wcschr(L"*_~|`<>@#-", t[p]); };
+        if (t[i] != L'\\' || !(hides(i + 1) || (i + 1 < in_.end && t[i + 1] == L'\\' && hides(i + 2)))) return false;
+        const auto letter = [&](size_t p) { return p < in_.end && iswalnum(wint_t(t[p])); };
+        const size_t after = i + 2 + (i + 2 < in_.end && t[i + 2] == t[i + 1]);
+        if (i > in_.begin && letter(i - 1) && letter(after)) plain_ += t[i];
         plain_ += t[i + 1];
         i += 2;
         return true;
@@ -202,7 +233,7 @@ private:
 
     bool italic() {
         wchar_t c = t[i];
-        if ((c != L'*' && c != L'_') || i + 1 >= in_.end || isBlank(t[i + 1])) return false;
+        if ((c != L'*' && c != L'_') || i + 1 >= in_.end || isBlank(t[i + 1]) || multiplies(i)) return false;
         if (c == L'_' && i > in_.begin && isWord(t[i - 1])) return false;
         size_t last = in_.end - 1;
         size_t end = next(c == L'*' ? StarEnd : LineEnd, i + 1);
@@ -218,9 +249,15 @@ private:
         if (t[i] != L'h' || (t.compare(i, 8, L"https://") != 0 && t.compare(i, 7, L"http://") != 0)) return false;
         size_t end = i;
         while (end < in_.end && !isBlank(t[end]) && t[end] != L'"' && t[end] != L'<' && t[end] != L'>') end++;
-        const auto count = [&](wchar_t c) { return std::count(t.begin() + long(i), t.begin() + long(end), c); };
-        for (auto extra = count(L')') - count(L'('); std::wcschr(L".,;:!?)'", t[end - 1]); end--)
-            if (t[end - 1] == L')' && extra-- <= 0) break; // its "(" is in the address
+        const auto more = [&](wchar_t a, wchar_t b) {
+            const auto from = t.begin() + long(i), to = t.begin() + long(end);
+            return std::count(from, to, a) - std::count(from, to, b);
+        };
+        long round = more(L')', L'('), square = more(L']', L'[');
+        for (; std::wcschr(L".,;:!?'…“”„‘’«»‹›。、，！？」』)]", t[end - 1]); end--) {
+            if (t[end - 1] == L')' && round-- <= 0) break; // its "(" is in the address
+            if (t[end - 1] == L']' && square-- <= 0) break;
+        }
         std::wstring target = t.substr(i, end - i);
         run(withMarksShown(target), RtFlag::Link, end, 0, target);
         return true;

@@ -1,8 +1,10 @@
 #include "store/plain.h"
 
+#include <algorithm>
+
 #include "base/text.h"
 #include "net/session.h"
-#include "store/chanrefs.h"
+#include "store/markup.h"
 
 // ---- invite links ----
 
@@ -39,14 +41,13 @@ bool inviteFind(const std::string& text, size_t& pos, size_t& len, std::string& 
         len = end - start;
         return true;
     }
-    const std::string typed = "/invite ";
-    size_t start = text.find(typed);
-    if (start == std::string::npos) return false;
-    size_t n = codeLength(text, start + typed.size());
-    if (n < CODE_MIN) return false;
-    code = text.substr(start + typed.size(), n);
-    pos = start;
-    len = typed.size() + n;
+    // A text about commands has this form, too, so nothing may stand beside it.
+    const std::string typed = "/invite ", alone = trim(text);
+    const size_t n = alone.starts_with(typed) ? codeLength(alone, typed.size()) : 0;
+    if (n < CODE_MIN || typed.size() + n != alone.size()) return false;
+    code = alone.substr(typed.size());
+    pos = 0;
+    len = text.size();
     return true;
 }
 
@@ -59,31 +60,20 @@ std::string inviteCodeIn(const std::string& text) {
 
 // ---- one plain line ----
 
-static std::string coverSpoilers(const std::string& text) {
-    std::string out;
-    size_t from = 0;
-    for (;;) {
-        size_t open = text.find("||", from);
-        if (open == std::string::npos) return out + text.substr(from);
-        out += text.substr(from, open - from);
-        size_t close = text.find("||", open + 2);
-        if (close == std::string::npos) return out + text.substr(open + 2);
-        out += "[spoiler]";
-        from = close + 2;
-    }
-}
-
 std::string plainPreview(const std::string& text) {
-    std::string t = coverSpoilers(text.find("<#") == std::string::npos ? text : U(chanTokensToNames(W(text))));
-    std::string out;
-    for (size_t i = 0; i < t.size(); i++) {
-        char c = t[i];
-        char next = i + 1 < t.size() ? t[i + 1] : 0;
-        bool lineStart = i == 0 || t[i - 1] == '\n';
-        if ((c == '*' || c == '_' || c == '~') && next == c) i++;
-        else if (c == '>' && lineStart && next == ' ') i++;
-        else if (c == '\n') out += ' ';
-        else if (c != '*' && c != '`') out += c;
+    std::wstring line;
+    int spoilers = 0, covered = -1;
+    for (const RtBlock& block : rtBlocks(W(text))) {
+        std::vector<RtRun> runs;
+        if (block.kind == RtBlock::Code) runs.push_back({block.text});
+        else rtInline(block.text, 0, -1, spoilers, runs);
+        for (const RtRun& run : runs) {
+            if (run.spoiler < 0) line += run.text;
+            else if (run.spoiler != covered) line += L"[spoiler]";
+            covered = run.spoiler;
+        }
+        line += L' ';
     }
-    return trim(out);
+    std::ranges::replace(line, L'\n', L' ');
+    return trim(U(line));
 }

@@ -8,5 +8,5 @@
 bool inviteFind(const std::string& text, size_t& pos, size_t& len, std::string& code);
 std::string inviteCodeIn(const std::string& text); // empty for none
 
-// Spoilers become "[spoiler]", channel references their names. Not shortened.
+// As the message is shown, but spoilers become "[spoiler]". Not shortened.
 std::string plainPreview(const std::string& text);

@@ -11,6 +11,7 @@
 #include "base/text.h"
 #include "messages/composer/complete.h"
 #include "messages/composer/drafts.h"
+#include "messages/composer/format.h"
 #include "messages/composer/gifpanel.h"
 #include "messages/composer/recorder.h"
 #include "messages/composer/upload.h"
@@ -1332,6 +1333,16 @@ TEST_F(Composer, WhatTheLastAccountWroteWaitsForItAlone) {
     SendMessageW(control(), WM_CLEAR, 0, 0);
     pause();
     EXPECT_EQ(g_pending.size(), 1u) << "what he was saying";
+}
+
+TEST_F(Composer, FormatsAddUpAndGoOneByOne) {
+    type("a word");
+    SendMessageW(control(), EM_SETSEL, 2, 6);
+    for (auto [marker, now] : {std::pair(L"**", "a **word**"), std::pair(L"*", "a ***word***"),
+                               std::pair(L"**", "a *word*"), std::pair(L"*", "a word")}) {
+        composerWrap(marker, marker, false);
+        EXPECT_EQ(text(), now);
+    }
 }
 
 TEST_F(Composer, NothingIsRecordedWithoutItsBar) {

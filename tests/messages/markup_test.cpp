@@ -81,7 +81,8 @@ TEST_F(Texts, MarkupIsReadInTheAgreedOrder) {
         {L"a **b** c", "a [b b] c"},
         {L"**open", "**open"},
         {L"****", "[i **]"},
-        {L"***both***", "[b *both]*"},
+        {L"***both*** **a***b*", "[bi both] [b a][i b]"},
+        {L"3*4*5, 5*3 und 4*2, 2**3 und 3**2", "3*4*5, 5*3 und 4*2, 2**3 und 3**2"},
         {L"__u__ ~~s~~ _i_ *i*", "[u u] [s s] [i i] [i i]"},
         {L"a_b_c", "a_b_c"},
         {L"_a_b", "_a_b"},
@@ -91,7 +92,8 @@ TEST_F(Texts, MarkupIsReadInTheAgreedOrder) {
         {L"**a __b__ c**", "[b a ][bu b][b  c]"},
         // Code, escapes
         {L"`**x**` ``", "[c **x**] ``"},
-        {L"\\*a\\* \\b", "*a* \\b"},
+        {L"\\*a\\* \\b \\<#12>", "*a* \\b <#12>"},
+        {L"\\\\srv\\a C:\\Users\\_tmp_\\ \\\\*a*", "\\\\srv\\a C:\\Users\\_tmp_\\ \\[i a]"},
         // Spoilers, numbered through the whole message
         {L"||a|| ||**b**||\n> ||c||", "[|0 a] [b|1 b] / quote:[|2 c]"},
         {L"||||", "||||"},
@@ -99,6 +101,8 @@ TEST_F(Texts, MarkupIsReadInTheAgreedOrder) {
         // Links
         {L"(https://x.y).", "([L https://x.y])."},
         {L"(https://x.y/B_(S)) https://x.y/(a)b).", "([L https://x.y/B_(S)]) [L https://x.y/(a)b])."},
+        {L"\u201Ehttps://x.y/a\u201C [https://x.y/a] \u201Chttps://x.y/a\u2026\u201D http://[::1]",
+         "\u201E[L https://x.y/a]\u201C [[L https://x.y/a]] \u201C[L https://x.y/a]\u2026\u201D [L http://[::1]]"},
         {L"**http://a.b/c_d_e**", "[bL http://a.b/c_d_e]"},
         {L"seehttps://x.y<", "see[L https://x.y]<"},
         {L"HTTP://x.y", "HTTP://x.y"},
@@ -115,6 +119,7 @@ TEST_F(Texts, MarkupIsReadInTheAgreedOrder) {
         {L"> a\n> b\nc\n\nd", "quote:a\nb / c\n\nd"},
         {L"```cpp\nint *a*;\n```", "code:int *a*;"},
         {L"```two words\nb```c\nd", "code:two words\nb / d"},
+        {L"```ls\na.txt\n```", "code:ls\na.txt"},
         {L"```x``` y\n``````", "code:x / code:"},
         {L"```open\n**b**", "```open\n[b b]"},
     };
@@ -189,7 +194,8 @@ TEST_F(Texts, Invites) {
         {"http://" + web + "/i/Ab3dE9?x", "http://" + web + "/i/Ab3dE9", "Ab3dE9"},
         {"HTTPS://" + web + "/INVITE/abcd", "HTTPS://" + web + "/INVITE/abcd", "abcd"},
         {web + "/i/" + many, web + "/i/" + many.substr(0, 32), many.substr(0, 32)},
-        {web + "/invite/abc or /invite good1", "/invite good1", "good1"},
+        {"/invite good1", "/invite good1", "good1"},
+        {"The bot knows /invite name", "", ""},
         {web + "/invite/abc", "", ""},
         {"/Invite abcd", "", ""},
     };
@@ -208,12 +214,11 @@ TEST_F(Texts, PlainPreviews) {
         const char* result;
     } CASES[] = {
         {"||a|| b ||c||", "[spoiler] b [spoiler]"},
-        {"a||b", "ab"},
-        {"|||| x", "[spoiler] x"},
-        {"*****", ""},
-        {"**a** _b_ ~~c~~ `d`", "a _b_ c d"},
-        {"a\n> b > c", "a b > c"},
-        {"# t in <#12> and <#99>", "# t in #dev and #----"},
+        {"a||b", "a||b"},
+        {"100 * 2 * 3", "100 * 2 * 3"},
+        {"**a** _b_ ~~c~~ `d*`", "a b c d*"},
+        {"a\n> b > c\n```\n*d*\n```", "a b > c *d*"},
+        {"# t in <#12> and <#99>", "t in #dev and #----"},
     };
     for (const auto& c : CASES) EXPECT_EQ(plainPreview(c.text), c.result) << c.text;
 }

@@ -2,6 +2,7 @@
 #include "app/main_window.h"
 #include "base/text.h"
 #include "servers/actions.h"
+#include "servers/invitelink.h"
 #include "servers/presence.h"
 #include "settings/settings.h"
 #include "voice/ring.h"
@@ -68,6 +69,22 @@ TEST_F(OnHold, WhatWasTypedComesBackAfterWhateverOpenedByItself) {
         closeModal();
         EXPECT_EQ(g_mo.kind, Mo::None) << dialog.name;
     }
+}
+
+TEST_F(OnHold, TheNextInviteLinkTakesThePlaceOfOneThatNobodyHasTouched) {
+    auto follow = [&](const char* code) {
+        g_pendingInvite = code;
+        tryPendingInvite();
+        frame();
+        return fstr(FIELD_DIALOG);
+    };
+    EXPECT_TRUE(follow("First1").ends_with("/invite/First1"));
+    EXPECT_TRUE(follow("Second2").ends_with("/invite/Second2"));
+    fill(FIELD_DIALOG, "a word of mine");
+    EXPECT_EQ(follow("Third3"), "a word of mine");
+    closeModal();
+    frame();
+    g_pendingInvite.clear();
 }
 
 TEST_F(OnHold, FormsOfTheSettingsOutliveWhatHappensMeanwhile) {

@@ -118,7 +118,7 @@ TEST_F(Messages, AttachmentsAndReactions) {
 
 TEST_F(Messages, TheInviteLinkIsShownAsACard) {
     EXPECT_EQ(makeMsg(message(1, 2, " /invite abcd1234 ")).text, L"");
-    EXPECT_EQ(makeMsg(message(1, 2, "come  to /invite abcd1234 now")).text, L"come  to  now");
+    EXPECT_EQ(makeMsg(message(1, 2, "come  to /invite abcd1234 now")).text, L"come  to /invite abcd1234 now");
     EXPECT_EQ(makeMsg(message(1, 2, " as typed ")).text, L" as typed ");
 }
 
@@ -239,4 +239,14 @@ TEST_F(Messages, AnswersToOldQuestionsAreDropped) {
     receive("pins", {{{"cid", "11"}}, message(1, 2)});
     EXPECT_TRUE(g_pinsLoaded);
     EXPECT_EQ(g_pins.size(), 1u);
+
+    // What is shown follows its messages.
+    Rec changed = message(1, 2, "without the password");
+    changed["pin"] = "1";
+    receive("msg_update", {changed});
+    EXPECT_EQ(g_pins[0].content + g_searchRes[0].content, "without the passwordwithout the password");
+    receive("msg_update", {message(1, 2)});
+    EXPECT_TRUE(g_pins.empty());
+    receive("msg_del", {{{"cid", "10"}, {"mid", "1"}}});
+    EXPECT_EQ(g_searchRes.size(), 1u);
 }

@@ -8,6 +8,7 @@
 #include "messages/view/list.h"
 #include "messages/view/menu.h"
 #include "messages/view/pins.h"
+#include "messages/view/richtext.h"
 #include "messages/view/search.h"
 #include "messages/view/sight.h"
 #include "messages/view/voiceplayer.h"
@@ -55,21 +56,29 @@ static void onMsg(const Pkt& p) {
 
 // ---- changes ----
 
+// Where a message of that channel may stand. What was found or pinned is shown until its popup closes.
+static std::vector<std::vector<Msg>*> listsWith(long long cid) {
+    invalidateCards();
+    std::vector<std::vector<Msg>*> lists{&g_pins, &g_searchRes};
+    if (auto chan = g_chan.find(cid); chan != g_chan.end()) lists.push_back(&chan->second.msgs);
+    return lists;
+}
+
 static void onMsgUpdate(const Pkt& p) {
     if (p.records.empty()) return;
     const Msg m = makeMsg(p.records.front());
-    auto chan = g_chan.find(toI(p.g("cid")));
-    if (chan != g_chan.end()) {
-        for (Msg& old : chan->second.msgs) {
+    const std::wstring quote = W(plainPreview(m.content));
+    for (std::vector<Msg>* list : listsWith(toI(p.g("cid")))) {
+        for (Msg& old : *list) {
+            if (old.reply == m.mid) old.replyText = quote;
             if (old.mid != m.mid) continue;
+            if (old.content != m.content) hideSpoilers(m.mid);
             bool mentioned = old.mentionsMe; // an edit does not take that back
             old = m;
             old.mentionsMe |= mentioned;
         }
-        const std::wstring quote = W(plainPreview(m.content));
-        for (Msg& answer : chan->second.msgs)
-            if (answer.reply == m.mid) answer.replyText = quote;
     }
+    if (!m.pin) std::erase_if(g_pins, [&](const Msg& pin) { return pin.mid == m.mid; });
     if (m.uid == g_me.id) sawChanged(m);
     if (m.pin) pinned(m.mid);
     repaint();
@@ -80,10 +89,9 @@ static void onMsgDel(const Pkt& p) {
     messageIsGone(mid);
     if (const Msg* gone = findMsg(mid)) voiceGone(gone->att);
     unsaid(toI(p.g("cid")), mid);
-    auto chan = g_chan.find(toI(p.g("cid")));
-    if (chan != g_chan.end()) {
-        std::erase_if(chan->second.msgs, [mid](const Msg& m) { return m.mid == mid; });
-        for (Msg& m : chan->second.msgs) {
+    for (std::vector<Msg>* list : listsWith(toI(p.g("cid")))) {
+        std::erase_if(*list, [mid](const Msg& m) { return m.mid == mid; });
+        for (Msg& m : *list) {
             if (m.reply != mid) continue;
             m.rd = true;
             m.ru = 0;

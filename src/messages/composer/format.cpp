@@ -42,8 +42,10 @@ void composerWrap(const std::wstring& before, const std::wstring& after, bool pe
         }
         replaceRange(from, to, out);
     } else {
+        size_t stars = 0; // two of them only make it bold
+        while (stars < from && text[from - 1 - stars] == L'*') stars++;
         bool wrapped = from >= before.size() && text.compare(from - before.size(), before.size(), before) == 0 &&
-                       text.compare(to, after.size(), after) == 0;
+                       text.compare(to, after.size(), after) == 0 && (before != L"*" || stars % 2);
         size_t start = wrapped ? from - before.size() : from + before.size();
         if (wrapped) replaceRange(start, to + after.size(), chosen);
         else replaceRange(from, to, before + chosen + after);

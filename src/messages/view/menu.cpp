@@ -88,8 +88,8 @@ void messageMenu(const Msg& msg, bool mayDeleteOthers) {
     std::vector<MenuItem> rows;
     if (normal) rows.push_back(MI(L"Reply", Ic::Reply, [mid] { startReply(mid); }));
     if (g_selOn && !selText().empty()) rows.push_back(MI(L"Copy selection", Ic::Copy, [] { selCopy(); }));
-    if (!msg.text.empty())
-        rows.push_back(MI(L"Copy text", Ic::Copy, [text = chanTokensToNames(msg.text)] { copyAndSay(text); }));
+    if (!msg.content.empty())
+        rows.push_back(MI(L"Copy text", Ic::Copy, [text = chanTokensToNames(W(msg.content))] { copyAndSay(text); }));
     if (canIn(g_selChan, Perm::AddReactions))
         rows.push_back(MI(L"Add reaction", Ic::Smile, [mid] { pickReaction(mid); }));
     if (mine) rows.push_back(MI(L"Edit message", Ic::Pencil, [mid] { editById(mid); }));

@@ -57,6 +57,7 @@ HDC measureDC();
 extern std::set<long long> g_revealed;
 long long spoilerKey(long long mid, int spoiler);
 long long attSpoilerKey(long long mid, int index);
+void hideSpoilers(long long mid); // those of its text: another one stands there now
 
 // Asks "Leaving Quorvel" first. Opens only http and https addresses.
 void openLink(const std::wstring& target);

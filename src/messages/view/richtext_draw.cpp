@@ -14,6 +14,10 @@
 
 long long spoilerKey(long long mid, int spoiler) { return mid << 8 | (spoiler & 0xFF); }
 long long attSpoilerKey(long long mid, int index) { return spoilerKey(mid, 200 + index); }
+void hideSpoilers(long long mid) {
+    for (const long long shown : {mid, -mid}) // the other one in what was found
+        g_revealed.erase(g_revealed.lower_bound(spoilerKey(shown, 0)), g_revealed.lower_bound(attSpoilerKey(shown, 0)));
+}
 
 void openLink(const std::wstring& target) {
     if (!isWebAddress(U(target))) return;

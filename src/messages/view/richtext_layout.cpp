@@ -331,7 +331,7 @@ private:
             while (end < text.size() && text[end] != L'\n' && isSpace(text[end]) == blank && !divides(runAt + end))
                 end++;
             if (!blank) writeWord(i, end);
-            else if (x > indent) place(i, end, measure(i, end), true);
+            else if (x > indent || newLines) place(i, end, measure(i, end), true);
             i = end;
         }
     }
