@@ -1,4 +1,5 @@
 // The engine at a real sound server, which may hang or mute the microphone.
+#include "base/sleep.h"
 #include "driver/driver.h"
 #include "packets/support.h"
 #include "platform/internal.h"
@@ -18,6 +19,7 @@ struct Served : Store {
         server.load("module-sine sink=desk frequency=400");
         server.load("module-remap-source master=desk.monitor source_name=headset");
         g_prefs = {};
+        g_askedAt = steadyMs(); // the tests before this one were no sleep
     }
     void SetUp() override {
         Store::SetUp();
