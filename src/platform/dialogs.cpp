@@ -61,24 +61,25 @@ Answer answerOf(QvWnd* owner, int pid, const std::function<Answer(const std::ato
         PostMessageW(nullptr, QV_DIALOG_ENDED, 0, 0); // ends the wait for a message
     });
     QvState& s = qvs();
-    const auto before = std::pair(std::exchange(s.shut, qv_top(owner)), std::exchange(s.dialogPid, pid));
-    if (s.shut) { // the mouse is nowhere in it from now on, and no tooltip stays
+    s.dialog = {qv_top(owner), pid, GetTickCount()};
+    if (owner) { // the mouse is nowhere in it from now on, and no tooltip stays
         SDL_Event leaves = {};
-        leaves.window = {.type = SDL_WINDOWEVENT, .windowID = s.shut->sdlId, .event = SDL_WINDOWEVENT_LEAVE};
+        leaves.window = {.type = SDL_WINDOWEVENT, .windowID = qv_top(owner)->sdlId, .event = SDL_WINDOWEVENT_LEAVE};
         SDL_PushEvent(&leaves);
     }
     constexpr UINT_PTR LOOK = 0xD1A;
     SetTimer(nullptr, LOOK, 30, nullptr); // for its window. zenity takes --attach, but the chooser of 3.44 ignores it
-    for (MSG msg; !ended && (!owner || qv_alive(owner)) && GetMessageW(&msg, nullptr, 0, 0);) {
+    for (MSG msg; !ended && (!owner || qv_alive(s.dialog.over)) && GetMessageW(&msg, nullptr, 0, 0);) {
         DispatchMessageW(&msg);
-        if (msg.message == WM_TIMER && msg.wParam == LOOK && (!owner || qv_showDialog(owner, pid)))
+        if (msg.message == WM_TIMER && msg.wParam == LOOK && (!owner || (s.dialog.seen = qv_showDialog(owner, pid))))
             KillTimer(nullptr, LOOK);
     }
     KillTimer(nullptr, LOOK);
-    std::tie(s.shut, s.dialogPid) = before;
+    const bool closed = s.dialog.seen || !ended; // by somebody: nothing else has to ask him
+    s.dialog = {};
     wanted = false; // nobody waits for the choice when the client ends
     asking.join();
-    return output;
+    return output || !closed ? output : "";
 }
 
 // No value when there is no such program.

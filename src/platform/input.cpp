@@ -304,7 +304,7 @@ static void onDrop(const SDL_DropEvent& e) {
     std::unique_ptr<std::vector<std::wstring>> files(std::exchange(s.drops, nullptr));
     QvWnd* w = windowOf(s.dropWin ? s.dropWin : e.windowID);
     if (!w) w = qv_mainWindow();
-    if (w && w != s.shut && !files->empty())
+    if (w && w != s.dialog.over && !files->empty())
         qv_postInput(w, WM_DROPFILES, reinterpret_cast<WPARAM>(files.release()), 0);
 }
 
@@ -324,21 +324,30 @@ void DragAcceptFiles(HWND, BOOL) {}
 
 // --- All events -------------------------------------------------------------------------------------------------
 
-// Nothing begins in a window over which a dialog lies. Whoever comes to it is shown the dialog.
+// Nothing begins in a window over which a dialog lies. Whoever comes to it is shown the dialog. Until there is one he
+// may go on with his text; and where it does not come, since the desktop shows it on another screen, he withdraws it.
 static bool staysOut(const SDL_Event& e) {
-    QvState& s = qvs();
-    if (!qv_alive(s.shut)) return false;
+    constexpr int PATIENCE = 3000; // ms
+    auto& dialog = qvs().dialog;
+    if (!qv_alive(dialog.over)) return false;
     const bool mouse = e.type >= SDL_MOUSEMOTION && e.type <= SDL_MOUSEWHEEL;
     if (mouse || e.type == SDL_WINDOWEVENT) { // keys are never for another one
         QvWnd* w = windowOf(mouse ? e.motion.windowID : e.window.windowID);
         while (mouse && w && w->exStyle & WS_EX_TRANSPARENT) w = w->owner;
-        if (w != s.shut) return false;
+        if (w != dialog.over) return false;
     }
     const bool closes = e.type == SDL_WINDOWEVENT && e.window.event == SDL_WINDOWEVENT_CLOSE;
     const bool comes = e.type == SDL_WINDOWEVENT && e.window.event == SDL_WINDOWEVENT_FOCUS_GAINED;
-    if (comes || closes || e.type == SDL_MOUSEBUTTONDOWN) qv_showDialog(s.shut, s.dialogPid);
-    uint32_t held = s.held.buttons;
-    return closes || e.type == SDL_MOUSEMOTION || qv_beginsAnew(e, &held);
+    uint32_t held = qvs().held.buttons;
+    const bool begins = qv_beginsAnew(e, &held), escapes = e.type == SDL_KEYDOWN && e.key.keysym.sym == SDLK_ESCAPE;
+    const bool leaves = closes || escapes || (e.type == SDL_MOUSEBUTTONUP && begins);
+    if (comes || leaves) dialog.seen |= qv_showDialog(dialog.over, dialog.pid);
+    if (!dialog.seen) {
+        const DWORD here = std::min(GetTickCount() - dialog.since, GetTickCount() - dialog.over->gotFocusAt);
+        if (leaves && here > PATIENCE) dialog.over = nullptr;
+        if (e.type == SDL_TEXTINPUT || (e.type == SDL_KEYDOWN && !escapes)) return false;
+    }
+    return closes || e.type == SDL_MOUSEMOTION || begins;
 }
 
 void qv_translate(const SDL_Event& e) {

@@ -122,8 +122,12 @@ struct QvState {
     std::atomic<bool> quit{false};
     std::vector<std::wstring>* drops = nullptr;
     uint32_t dropWin = 0;
-    QvWnd* shut = nullptr; // a dialog of the desktop lies over it: it takes no input, while all else goes on
-    int dialogPid = 0;     // whose dialog that is
+    struct {
+        QvWnd* over = nullptr; // takes no input, while all else goes on
+        int pid = 0;           // whose it is; 0: the portal's
+        DWORD since = 0;
+        bool seen = false; // on this screen
+    } dialog;              // of the desktop, which is open or on its way
 };
 QvState& qvs();
 extern char qv_soundQueue[]; // a variable of our environment, which is nothing for the programs that we start

@@ -71,9 +71,9 @@ void onOwner(GDBusConnection*, const char*, const char*, const char*, const char
 
 std::optional<string> qv_askPortal(const QvQuestion& q, const std::atomic<bool>& wanted) {
     constexpr const char *NAME = "org.freedesktop.portal.Desktop", *PLACE = "/org/freedesktop/portal/desktop";
-    constexpr int PATIENCE = 5000;                     // ms, until the dialog is on its way
-    constexpr ULONGLONG AT_ONCE = 1500, PAUSE = 60000; // ms: nobody has closed it; until it is asked again
-    static std::atomic<ULONGLONG> silentUntil{0};      // it was asked in vain, and may have taken its time for that
+    constexpr int PATIENCE = 5000;                // ms, until the dialog is on its way
+    constexpr ULONGLONG PAUSE = 60000;            // ms, until it is asked again
+    static std::atomic<ULONGLONG> silentUntil{0}; // it was asked in vain, and may have taken its time for that
     if (GetTickCount64() < silentUntil) return {};
     const Held<GDBusConnection> bus = toBus();
     if (!bus) return {};
@@ -93,15 +93,13 @@ std::optional<string> qv_askPortal(const QvQuestion& q, const std::atomic<bool>&
                                                     g_variant_new("(ss@a{sv})", over, q.title.c_str(), optionsOf(q)),
                                                     nullptr, G_DBUS_CALL_FLAGS_NONE, PATIENCE, nullptr, nullptr);
     const bool open = request;
-    const ULONGLONG since = GetTickCount64();
-    if (!open) silentUntil = since + PAUSE;
     if (request) g_variant_unref(request);
     while (open && !response.came && wanted && !g_dbus_connection_is_closed(bus.get()))
         if (!g_main_context_iteration(turns.get(), FALSE)) Sleep(20);
-    const bool shown = open && !(response.failed && GetTickCount64() - since < AT_ONCE);
+    if (!open || !wanted) silentUntil = GetTickCount64() + PAUSE;
     for (const guint signal : {heard, owner}) g_dbus_connection_signal_unsubscribe(bus.get(), signal);
     g_dbus_connection_close_sync(bus.get(), nullptr, nullptr); // which ends a dialog that is still open
     while (g_main_context_iteration(turns.get(), FALSE)) {}
     g_main_context_pop_thread_default(turns.get());
-    return shown ? std::optional(response.paths) : std::nullopt;
+    return open && !response.failed ? std::optional(response.paths) : std::nullopt;
 }

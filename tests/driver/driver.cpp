@@ -51,6 +51,7 @@ struct Driver::Desk {
     void tell(Window to, long mask, const char* type, long first, long second) const;
     bool onTop() const;
     bool covered() const;
+    bool active() const;
     void activate() const;
     void key(KeySym symbol, bool down);
     KeyCode lend(KeySym symbol);
@@ -102,6 +103,8 @@ Driver::~Driver() {
     XCloseDisplay(desk->display);
 }
 
+bool Driver::hasKeyboard() const { return desk->active(); }
+
 bool Driver::open() const {
     XWindowAttributes a;
     return desk->window && XGetWindowAttributes(desk->display, desk->window, &a) && a.map_state == IsViewable;
@@ -143,13 +146,14 @@ bool Driver::Desk::covered() const {
     return pid && pid != pidOf(display, window);
 }
 
+bool Driver::Desk::active() const {
+    Window focus;
+    int revert;
+    XGetInputFocus(display, &focus, &revert);
+    return focus == window;
+}
+
 void Driver::Desk::activate() const { // as a click does at the desk
-    auto active = [&] {
-        Window focus;
-        int revert;
-        XGetInputFocus(display, &focus, &revert);
-        return focus == window;
-    };
     if (active()) return;
     tell(root, SubstructureNotifyMask | SubstructureRedirectMask, "_NET_ACTIVE_WINDOW", 2, CurrentTime);
     eventually([&] { return active() && onTop(); }, PATIENCE); // it is raised after it has the focus

@@ -17,6 +17,7 @@ public:
     explicit Driver(int pid, int patienceMs = 60000);
     ~Driver();
     bool open() const; // false once the window is gone, too
+    bool hasKeyboard() const;
 
     void move(int x, int y);
     void click(int x, int y, Button button = left);

@@ -177,6 +177,54 @@ TEST_F(Chooser, ThePortalKeepsItsDialogAboveTheWindow) {
     }
 }
 
+// GTK's portal says of a dialog that was closed by its title bar what others say of one that can't be shown.
+TEST_F(Chooser, WhatWasClosedIsNotFollowedByAnother) {
+    Window main;
+    ofn.hwndOwner = main.w;
+    path.set("/usr/bin:/bin");
+    Portal portal(nullptr, Portal::NOT_SHOWN);
+    path.set(folder.path.c_str());
+    portal.waits = true;
+    Window dialog;
+    dialog.answer = [&](const MSG& m) -> std::optional<LRESULT> {
+        if (m.message == WM_ACTIVATE && m.wParam == WA_ACTIVE) portal.waits = false; // it was brought to the front
+        return {};
+    };
+    SDL_SetWindowModalFor(dialog.w->sdlWindow, main.w->sdlWindow);
+    SetForegroundWindow(main.w);
+    ASSERT_TRUE(runUntil([&] { return GetForegroundWindow() == main.w; }));
+    Variable bus("DBUS_SESSION_BUS_ADDRESS", portal.address.c_str());
+    program("zenity", "echo /tmp/a");
+    EXPECT_FALSE(GetOpenFileNameW(&ofn));
+    EXPECT_EQ(folder.read("said"), "");
+}
+
+// As where the desktop shows it on the screen of another session.
+TEST_F(Chooser, WhatShowsNowhereLetsOneWriteAndIsWithdrawn) {
+    Window main;
+    ofn.hwndOwner = main.w;
+    program("zenity", "exec /bin/sleep 60");
+    main.answer = [&](const MSG& m) -> std::optional<LRESULT> {
+        if (m.message == WM_TIMER) {
+            SDL_Event e = {};
+            e.text = {.type = SDL_TEXTINPUT, .windowID = QV_NO_KEY, .text = "a"};
+            SDL_PushEvent(&e);
+        } else if (m.message == WM_CHAR) {
+            SDL_Event e = {};
+            e.key = {.type = SDL_KEYDOWN, .windowID = main.w->sdlId, .keysym = {.sym = SDLK_ESCAPE}};
+            SDL_PushEvent(&e);
+            qvs().dialog.since = main.w->gotFocusAt = GetTickCount() - 10000;
+        }
+        return {};
+    };
+    SetTimer(main.w, 1, 5, nullptr);
+    const DWORD before = GetTickCount();
+    EXPECT_FALSE(GetOpenFileNameW(&ofn));
+    EXPECT_LT(GetTickCount() - before, 30000u);
+    EXPECT_GE(main.count(WM_CHAR), 1);
+    EXPECT_EQ(main.count(WM_KEYDOWN), 0);
+}
+
 // The microphone's thread asks for the key of push to talk, and nobody sees it let go in another program's window.
 TEST_F(Chooser, NoKeyCountsAsHeldMeanwhileNorAfterwards) {
     Window main;

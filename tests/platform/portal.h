@@ -15,6 +15,7 @@
 class Portal {
 public:
     enum Outcome { CHOSEN, CANCELLED, NOT_SHOWN, GONE }; // the last: it ends while the dialog is open
+    std::atomic<bool> waits = false;                     // somebody has the dialog open
     explicit Portal(const char* answer, Outcome outcome = CHOSEN) : answer(answer), outcome(outcome) { // an address
         const std::string door = "--address=" + address;
         const char* words[] = {"dbus-daemon", "--session", "--nofork", "--nosyslog", door.c_str(), nullptr};
@@ -46,6 +47,7 @@ private:
         g_free(text);
         g_dbus_method_invocation_return_value(call, g_variant_new("(o)", REQUEST));
         if (portal.outcome == GONE) return void(portal.ends = true);
+        while (portal.waits) g_usleep(1000);
         GVariantBuilder results;
         g_variant_builder_init(&results, G_VARIANT_TYPE_VARDICT);
         const char* addresses[] = {portal.answer, nullptr};

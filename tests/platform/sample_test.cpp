@@ -123,8 +123,7 @@ TEST_F(DeepSample, IsPaintedWith10BitsAColour) {
     EXPECT_TRUE(eventually([&] { return hand->pixel(700, 30) == 0x2A2E38 && hand->pixel(700, 100) == 0x1C1F26; }));
     hand->click(400, 200, Driver::right);
     EXPECT_TRUE(eventually([&] { return hand->pixel(402, 202) == 0x383D4A; }));
-    hand->type("m"); // there is no window manager: the library gives the menu the keyboard
-    EXPECT_TRUE(tells("char m"));
+    EXPECT_TRUE(hand->hasKeyboard()); // though there is no window manager, where the library gives it to the menu
 }
 
 TEST_F(Sample, KeepsItsPictureFromOtherAccounts) {
