@@ -148,7 +148,7 @@ static void onLeft() {
 
 // Desktops give a window any size, whatever it asks for. In one too small for the dialogs all is painted smaller.
 static void fitScale() {
-    constexpr float LEAST_W = 860, LEAST_H = 460, SMALLEST = 0.5f, STEPS = 40; // at scale 1; steps of it
+    constexpr float LEAST_W = 890, LEAST_H = 460, SMALLEST = 0.5f, STEPS = 40; // at scale 1; steps of it
     float room = floorf(std::min(g_W / LEAST_W, g_H / LEAST_H) * STEPS) / STEPS;
     float scale = std::min(g_desktopScale, std::max(room, SMALLEST));
     if (scale == g_dpi) return;

@@ -159,6 +159,26 @@ bool qv_showDialog(QvWnd* over, int pid) {
     return true;
 }
 
+void qv_limitSize(QvWnd* w) {
+    SDL_SysWMinfo sdl;
+    MINMAXINFO info = {};
+    w->proc(w, WM_GETMINMAXINFO, 0, reinterpret_cast<LPARAM>(&info));
+    if (info.ptMinTrackSize.x <= 0 || !onX11(w, &sdl)) return;
+    MONITORINFO screen;
+    GetMonitorInfoW(MonitorFromWindow(w, MONITOR_DEFAULTTONEAREST), &screen);
+    const RECT& room = screen.rcWork;
+    const int frame = qv_nearest(40 * qvs().ui), width = std::min(info.ptMinTrackSize.x, (room.right - room.left) / 2),
+              height = std::min(info.ptMinTrackSize.y, room.bottom - room.top - frame);
+    XSizeHints hints = {};
+    long known;
+    XGetWMNormalHints(sdl.info.x11.display, sdl.info.x11.window, &hints, &known);
+    if (hints.flags & PMinSize && hints.min_width == width && hints.min_height == height) return;
+    hints.flags |= PMinSize;
+    hints.min_width = width;
+    hints.min_height = height;
+    XSetWMNormalHints(sdl.info.x11.display, sdl.info.x11.window, &hints);
+}
+
 // Over the desktop library's connection, so that what it has just copied counts.
 unsigned long qv_clipboardOwner() {
     SDL_SysWMinfo info;

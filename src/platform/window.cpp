@@ -87,19 +87,6 @@ static bool makeSdlWindow(QvWnd* w, int x, int y, int width, int height) {
     return true;
 }
 
-// Never more than the screen has room for, with the frame that the desktop will put around it.
-static void applyMinimumSize(QvWnd* w) {
-    MINMAXINFO info = {};
-    call(w, WM_GETMINMAXINFO, 0, reinterpret_cast<LPARAM>(&info));
-    if (info.ptMinTrackSize.x <= 0 || !w->sdlWindow) return;
-    MONITORINFO screen;
-    GetMonitorInfoW(MonitorFromWindow(w, MONITOR_DEFAULTTONEAREST), &screen);
-    const int frame = qv_nearest(40 * qvs().ui);
-    const auto side = [&](int wanted, int room) { return int(std::min(wanted, room - frame) / qvs().scale); };
-    SDL_SetWindowMinimumSize(w->sdlWindow, side(info.ptMinTrackSize.x, screen.rcWork.right - screen.rcWork.left),
-                             side(info.ptMinTrackSize.y, screen.rcWork.bottom - screen.rcWork.top));
-}
-
 ATOM RegisterClassExW(const WNDCLASSEXW* cls) {
     qvs().classes[cls->lpszClassName] = *cls;
     return 1;
@@ -139,7 +126,7 @@ HWND CreateWindowExW(DWORD exStyle, const wchar_t* className, const wchar_t* nam
         DestroyWindow(w);
         return nullptr;
     }
-    if (!(style & (WS_CHILD | WS_POPUP)) && qv_alive(w)) applyMinimumSize(w);
+    if (!(style & (WS_CHILD | WS_POPUP)) && qv_alive(w)) qv_limitSize(w);
     if (w->sdlWindow) s.toldSize[w] = qv_sizeOf(w);
     if (qv_alive(w)) call(w, WM_SIZE, 0, qv_sizeOf(w));
     if (style & WS_VISIBLE) ShowWindow(w, SW_SHOW);
