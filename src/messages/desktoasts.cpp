@@ -121,7 +121,6 @@ static void paintDeskToast(unsigned born, const RECT& client) {
     if (found == g_desk.end()) return;
     const DeskToast& d = *found;
     const Unasked notice(d.born);
-    strokeR(client, 11 * g_dpi, C.border);
     if (d.call) hit(client); // only its buttons act
     else
         hit(client, [born, cid = d.cid] {

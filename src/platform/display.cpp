@@ -1,6 +1,7 @@
 // Displays and metrics, message boxes, and what stands in for a tray on a desktop that has none.
 #include <SDL_syswm.h>
 #include <X11/Xutil.h>
+#include <X11/extensions/shape.h>
 #include <sys/wait.h>
 
 #include "platform/capture.h"
@@ -177,6 +178,20 @@ void qv_limitSize(QvWnd* w) {
     hints.min_width = width;
     hints.min_height = height;
     XSetWMNormalHints(sdl.info.x11.display, sdl.info.x11.window, &hints);
+}
+
+void qv::roundOff(HWND w, int radius) {
+    SDL_SysWMinfo info;
+    if (!onX11(w, &info)) return;
+    const int width = w->rect.right - w->rect.left, height = w->rect.bottom - w->rect.top;
+    std::vector<XRectangle> lines;
+    for (int y = 0; y < height; y++) {
+        const float up = std::max(radius - std::min(y, height - 1 - y) - 0.5f, 0.f); // from the corner's centre
+        const int in = qv_nearest(radius - std::sqrt(radius * radius - up * up));
+        lines.push_back({short(in), short(y), (unsigned short)(width - 2 * in), 1});
+    }
+    XShapeCombineRectangles(info.info.x11.display, info.info.x11.window, ShapeBounding, 0, 0, lines.data(),
+                            int(lines.size()), ShapeSet, YXBanded);
 }
 
 // Over the desktop library's connection, so that what it has just copied counts.

@@ -140,7 +140,6 @@ int paintProfileCard(long long uid, long long gid, RECT rc, Overlay* ov) {
     // keyboard to the composer.
     if (writable) hit(rc, [ov] { focusCardBox(ov); });
     paintHead(uid, gid, p, rc.right, ov);
-    strokeR(rc, 11 * g_dpi, C.border);
     int y = px(120);
     y += paintPersonName(p, x, y, w) + px(10);
     y += paintPersonInfo(p, x, y, w) + px(10);

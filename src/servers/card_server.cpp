@@ -166,7 +166,6 @@ void paintServerCard(long long gid, RECT rc, Overlay* ov) {
         const Guild& g = guild->second;
         Column col{px(16), int(rc.right) - px(16), 0};
         paintHead(col, rc.right, g);
-        strokeR(rc, 11 * g_dpi, C.border);
         paintCounts(col, gid);
         paintAbout(col, g);
         if (g_me.founder) paintFounderControls(col, gid, g);

@@ -114,7 +114,6 @@ void paintRow(const DdItem& item, const RECT& r, bool selected) {
 
 void paintList(const ListPtr& l, const RECT& client) {
     Overlay* o = l->popup;
-    strokeR(client, 11 * g_dpi, C.border);
     if (l->search) paintSearch(o->search, client.right);
 
     RECT view{0, px(l->search ? 46 : 6), client.right, client.bottom - px(6)};

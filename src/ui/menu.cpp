@@ -253,7 +253,6 @@ void paintItem(const MenuPtr& m, const Row& row) {
 }
 
 void paintMenu(const MenuPtr& m, const RECT& client) {
-    strokeR(client, 11 * g_dpi, C.border);
     Layout layout = layoutMenu(*m, client.right);
     if (m->tall) scrollWhole(m->popup, layout, client.bottom);
     if (mouseLeads(m->popup))

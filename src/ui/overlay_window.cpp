@@ -1,4 +1,5 @@
 // The window procedure of popups: their frames, how they fade in and out, and their mouse.
+#include "platform/refresh.h"
 #include "ui/anim.h"
 #include "ui/drag.h"
 #include "ui/draw.h"
@@ -60,6 +61,8 @@ static void paintInlineTip(const RECT& client) {
     txt(g_inlineTip, r, F[FONT_LABEL], 0xF3F0EE, TEXT_CENTRE);
 }
 
+constexpr int CORNER = 11; // radius
+
 static void fitBackBuffer(Overlay* o, HDC dc, int w, int h) {
     if (!o->backDC) o->backDC = CreateCompatibleDC(dc);
     if (o->backBmp && o->bufW == w && o->bufH == h) return;
@@ -69,6 +72,7 @@ static void fitBackBuffer(Overlay* o, HDC dc, int w, int h) {
     if (old) DeleteObject(old);
     o->bufW = w;
     o->bufH = h;
+    if (o->kind != OV_TIP) qv::roundOff(o->hwnd, px(CORNER + 1)); // a little inside the outline
 }
 
 // True when something in it moves.
@@ -82,6 +86,7 @@ static bool paintContent(Overlay* o, const RECT& client) {
     fillRect(client, background(o->kind));
     g_inlineTip.clear();
     if (auto paint = o->paint) paint(client);
+    if (o->kind != OV_TIP) strokeR(client, CORNER * g_dpi, C.border);
     if (!g_inlineTip.empty()) paintInlineTip(client);
     endFrame();
     o->ctx.hover = hitIndexAt(o->ctx.mouse);

@@ -182,7 +182,6 @@ void syncToasts(unsigned birth, RECT client) {
     const Toast& t = *found;
     int w = client.right, h = client.bottom;
     bool plain = t.text.empty(); // one line, in the middle
-    strokeR(client, 11 * g_dpi, C.border);
 
     float cx = px(31), cy = plain ? h / 2 - px(1) : px(31);
     const COLORREF ground = soft(C.raised, t.colour, 0.2f);

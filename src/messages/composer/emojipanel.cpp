@@ -152,7 +152,6 @@ struct EmojiPicker {
     }
 
     void paint(RECT client, const std::shared_ptr<EmojiPicker>& self) {
-        strokeR(client, 11 * g_dpi, C.border);
         bool gifs = offersGifs();
         RECT box = panelSearch(client, o, reaction() ? L"Find a reaction" : L"Find an emoji", gifs, C.border);
         if (gifs) panelTabs(box, false, about("GIFs", [self] { self->showGifs(); }));

@@ -122,7 +122,6 @@ struct GifPicker {
 
     void paint(RECT client, const std::shared_ptr<GifPicker>& self) {
         gifQueryTick();
-        strokeR(client, 11 * g_dpi, C.border);
         RECT box = panelSearch(client, o, g_gifKlipy ? L"Search KLIPY" : L"Search GIPHY", true, C.accent);
         panelTabs(box, true, about("emoji", [self] { self->showEmoji(); }));
         RECT area{px(10), px(54), client.right - px(10), client.bottom - px(26)};

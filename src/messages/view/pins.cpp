@@ -44,7 +44,6 @@ static void paintEmpty(int w) {
 }
 
 static void paintPins(Overlay* ov, RECT rc, long long cid) {
-    strokeR(rc, 11 * g_dpi, C.border);
     paintHead(cid, rc.right);
     if (!g_pinsLoaded) return paintLoading(rc.right);
     if (g_pins.empty()) return paintEmpty(rc.right);

@@ -88,7 +88,6 @@ static std::wstring headingOfResults() {
 
 static void paintSearch(Overlay* ov, RECT rc, long long cid) {
     int x = px(14), right = rc.right - px(14), y = px(12);
-    strokeR(rc, 11 * g_dpi, C.border);
     if (g_searchQ.empty()) return paintFilters(rc.right);
     if (!g_searchLoaded) {
         txt(L"Searching...", {x, y, right, y + px(24)}, F[FONT_SMALL], C.textMuted);
