@@ -163,7 +163,7 @@ static bool openWindow(HINSTANCE instance, int show) {
     RECT screen{};
     SystemParametersInfoW(SPI_GETWORKAREA, 0, &screen, 0);
     int width = screen.right - screen.left, height = screen.bottom - screen.top;
-    int w = std::min((int)(1320 * scale), width - margin), h = std::min((int)(840 * scale), height - margin);
+    int w = std::min((int)(1320 * scale), width - margin), h = std::min((int)(940 * scale), height - margin);
     HWND wnd = CreateWindowExW(0, L"QuorvelWindow", L"Quorvel", WS_OVERLAPPEDWINDOW | WS_CLIPCHILDREN,
                                screen.left + (width - w) / 2, screen.top + (height - h) / 2, w, h, nullptr, nullptr,
                                instance, nullptr);

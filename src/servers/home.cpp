@@ -74,7 +74,7 @@ void showAddFriend() {
 struct FriendTabs {
     std::wstring labels[4];
     int widths[4], inset, total;
-    FriendTabs(const Counts& counts, bool narrow) : inset(px(narrow ? 8 : 14)), total(px(6)) {
+    FriendTabs(const Counts& counts, bool narrow) : inset(px(narrow ? 5 : 14)), total(px(6)) {
         for (int i = 0; i < 4; i++) {
             labels[i] = FRIEND_TABS[i].label;
             if (!narrow && i == FriendPage::Online) labels[i] += L" " + std::to_wstring(counts.online);
@@ -161,14 +161,16 @@ void messageRequestRow(int x, int y, int w, long long cid) {
 
 void paintMessageRequests(const RECT& home, int x, int y, int w) {
     txt(L"Message requests", {x, y, x + w, y + px(26)}, F[FONT_HEADING], C.text);
-    txt(L"People outside your \"Who can DM you\" setting. They don't know you've read it until you reply or accept.",
-        {x, y + px(30), x + w, y + px(50)}, F[FONT_SMALL], C.textMuted);
+    const wchar_t* about =
+        L"People outside your \"Who can DM you\" setting. They don't know you've read it until you reply or accept.";
+    const int aboutH = measureTextH(about, F[FONT_SMALL], w);
+    txt(about, {x, y + px(30), x + w, y + px(30) + aboutH}, F[FONT_SMALL], C.textMuted, DT_WORDBREAK);
     People requests;
     for (auto& [cid, c] : g_channels)
         if (c.kind == CH_DM && c.req == 1 && !c.hidden) requests.push_back(cid);
     std::stable_sort(requests.begin(), requests.end(),
                      [](long long a, long long b) { return channelOf(a).last > channelOf(b).last; });
-    y += px(66);
+    y += px(50) + aboutH;
     if (requests.empty()) txt(L"No message requests.", {x, y, x + w, y + px(24)}, F[FONT_BODY], C.textDim);
     RECT list{home.left, y, home.right, home.bottom};
     scrollArea(list, SCROLL_FRIENDS, int(requests.size()) * px(70) + px(20) - (list.bottom - list.top));
@@ -241,7 +243,7 @@ struct CardButtons {
     void add(const wchar_t* label, Ic glyph, COLORREF colour, Action action) {
         RECT r{x, y, x + px(38), y + px(38)};
         float over = hovT(r);
-        fillR(r, 12 * g_dpi, mix(C.hover, mix(C.hover, C.text, 0.1f), over));
+        fillR(r, 12 * g_dpi, C.text, BYTE(20 + 20 * over)); // the card's own ground changes under the mouse
         icon(glyph, x + 10 * g_dpi, y + 10 * g_dpi, 18 * g_dpi, colour ? ink(colour) : mix(C.textDim, C.text, over));
         tip(r, label);
         hit(r, std::move(action));

@@ -170,8 +170,9 @@ void voiceCard(RECT r, long long cid, long long gid, bool canManage) {
         badge(end, top + px(6), L"LIVE", RED);
         end -= px(4);
     }
-    if (c.limit > 0) end = limitPill(end, top, int(people.size()), c.limit);
-    if (empty) {
+    if (c.limit > 0) {
+        end = limitPill(end, top, int(people.size()), c.limit);
+    } else if (empty) {
         txt(L"Empty", {end - px(52), top, end - px(4), top + px(30)}, F[FONT_CAPTION], C.textMuted, TEXT_RIGHT);
         end -= px(52);
     }

@@ -41,7 +41,7 @@ static void dropOldest() {
 static SIZE sizeOf(const Toast& t) {
     int w = px(340);
     if (t.text.empty()) return {w, px(50)};
-    return {w, px(34) + px(14) + std::min(measureTextH(t.text, F[FONT_CAPTION], w - px(102)), px(34))};
+    return {w, px(34) + px(14) + std::min(measureTextH(t.text, F[FONT_CAPTION], w - px(102)), px(50))};
 }
 
 static void openPopup(Toast& t) {

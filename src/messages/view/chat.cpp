@@ -114,7 +114,7 @@ void outlinedButton(RECT r, Ic glyph, Action onClick, const wchar_t* label) {
 
 // Returns the left end of what it took.
 int paintControls(int left, int right, int top, long long cid, const Channel& c, bool listHidden) {
-    bool narrow = right - left < px(560); // between the sidebar and the panel of a small window
+    bool narrow = right - left < px(c.kind == CH_DM ? 640 : 560); // between the sidebar and the panel of a small window
     int w = narrow ? px(120) : std::clamp((right - left) / 3, px(220), px(300)), y = top + px(13), bottom = y + px(38);
     RECT search{right - px(24) - w, y, right - px(24), bottom};
     searchBox(search, cid);
