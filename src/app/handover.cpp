@@ -47,7 +47,7 @@ void onPackets(bool nextSlice) {
 // ---- the connection ----
 
 static void greet() {
-    g_net.send(Pkt{"hello", {}}.s("client", CLIENT_NAME).s("ver", CLIENT_BUILD).s("os", CLIENT_OS));
+    g_net.send(Pkt("hello"));
     if (sendResume()) {
         if (g_scr != Scr::Main && g_scr != Scr::Maintenance) goScreen(Scr::Loading);
     } else if (g_scr == Scr::Main) { // the service gave no token to come back with

@@ -164,8 +164,12 @@ bool Net::enqueue(std::deque<std::string>& queue, const Pkt& p) {
     {
         std::lock_guard lock(sendMx);
         if (state != NET_UP) return false; // lost meanwhile: the next connection must not begin with this
-        if (ungreeted && p.type != "hello" && p.type != "ping") return false; // the UI thread has not heard of it yet
-        if (p.type == "hello") ungreeted = false;
+        // The line had it while it was dialled: the answer tells who is there.
+        if (p.type == "hello") {
+            ungreeted = false;
+            return true;
+        }
+        if (ungreeted && p.type != "ping") return false; // the UI thread has not heard of it yet
         if (&queue != &voiceQ) queuedBytes += (long long)frame.size();
         queue.push_back(std::move(frame));
         if (voiceQ.size() > MAX_VOICE) voiceQ.pop_front();

@@ -78,6 +78,8 @@ Net::Peer Net::whoAnswers(TlsStream& stream, int route, int patienceMs) {
     if (seen.empty()) return NO_SERVICE;
     const bool known = seen == pin, vouched = route < 0 && webVerified;
     if (vouched && !known) storeFp(seen);
+    const Pkt hello = Pkt("hello").s("client", CLIENT_NAME).s("ver", CLIENT_BUILD).s("os", CLIENT_OS);
+    if (!stream.say(encode(hello), GetTickCount64() + patienceMs)) return NO_SERVICE;
     if (vouched || (known && route == port && port != webPort)) return SERVICE;
     if (!speaksOurs(stream, patienceMs)) return NO_SERVICE;
     if (known) return SERVICE;

@@ -26,6 +26,7 @@ public:
         address.sin_port = htons(uint16_t(service.port()));
         SSL_set_fd(ssl, socket);
         open = connect(socket, (sockaddr*)&address, sizeof address) == 0 && SSL_connect(ssl) == 1;
+        send({"hello", {{{"client", "Quorvel/2.0"}, {"ver", "44"}, {"os", "mac"}}}});
     }
     ~Caller() {
         SSL_free(ssl);
@@ -99,7 +100,6 @@ private:
 inline Pkt pkt(const char* type, const Rec& fields = {}) { return {type, {fields}}; }
 
 inline Pkt signIn(Caller& c, Standin& s, long long uid) {
-    c.send(pkt("hello", {{"client", "Quorvel/2.0"}, {"ver", "44"}, {"os", "mac"}}));
     c.send(pkt("resume", {{"token", s.token(uid)}}));
     c.expect("hello_ok");
     EXPECT_EQ(c.expect("auth_ok").g("uid"), std::to_string(uid));

@@ -40,7 +40,7 @@ TEST(Standin, RegistersWithCaptchaAndMailCode) {
     Caller c(s);
     ASSERT_TRUE(c.open);
     EXPECT_EQ(c.fingerprint(), s.fingerprint());
-    EXPECT_EQ(c.ask(pkt("hello"), "hello_ok").g("mail"), "1");
+    EXPECT_EQ(c.expect("hello_ok").g("mail"), "1");
     Pkt old = c.ask(pkt("captcha_new"), "captcha"), picture = c.ask(pkt("captcha_new"), "captcha");
     EXPECT_EQ(picture.g("img").substr(1, 3), "PNG");
 
@@ -259,8 +259,8 @@ TEST(Standin, MisbehavesOnRequest) {
         s.behave();
         s.delay("ping", 120);
         c.send(pkt("ping", {{"t", "1"}}));
-        c.send(pkt("hello"));
-        EXPECT_EQ(c.next().type, "hello_ok"); // overtook the slow answer
+        c.send(pkt("captcha_new"));
+        EXPECT_EQ(c.next().type, "captcha"); // overtook the slow answer
         EXPECT_EQ(c.next().g("t"), "1");
         s.behave();
         s.dropAfter(2);

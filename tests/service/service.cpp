@@ -178,6 +178,10 @@ void Service::serve(Client& c, const std::string& body) {
         return;
     }
     if (p.type == "probe") return c.wire->put(encode(p));
+    if ((p.type == "hello") == std::exchange(c.greeted, true)) {
+        say("Client " + std::to_string(c.no) + " sent \"" + p.type + "\": \"hello\" comes first, and once");
+        return end(c);
+    }
     if (cutAtRequest && --cutAtRequest == 0) {
         end(c);
         if (!carryOutLast) return;
@@ -207,6 +211,14 @@ void Service::answer(Client& c, const Pkt& p) {
     } catch (const Refusal& refusal) {
         if (route->second.answer != QUIET) send(c, packet("error").s("ctx", p.type).s("msg", refusal.text));
     }
+    if (!echoes || !c.uid) return;
+    Pkt named = packet("sync", {});
+    if (Account* a = w.account(r.num("uid"))) named.records.push_back(accountRec(w, *a, c.uid, online(a->uid)));
+    if (Server* s = w.server(r.num("gid"))) named.records.push_back(serverRec(w, *s, c.uid));
+    if (Channel* of = w.channel(r.num("cid"))) named.records.push_back(channelRec(w, *of, c.uid));
+    if (named.records.empty()) return;
+    echoes--;
+    send(c, named);
 }
 
 Account& Request::me() const {

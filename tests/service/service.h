@@ -24,7 +24,7 @@ struct Client {
     Id screenBytes = 0;             // of its shared screen, in this connection
     std::string ad;                 // being watched since `adAt`
     Id adAt = 0;
-    bool ending = false;
+    bool greeted = false, ending = false;
 };
 
 struct Request; // requests.h
@@ -111,6 +111,7 @@ struct Service {
     long cutAtRequest = 0; // the same for frames of the clients
     bool carryOutLast = false;
     std::function<std::vector<Pkt>(const Pkt&)> rephrase;
+    int echoes = 0; // so many further requests are followed by the records of what they name
     int refuseWeb = 0;
     bool messyWeb = false;
 

@@ -308,6 +308,11 @@ void Standin::rephrase(std::function<std::vector<Pkt>(const Pkt&)> words) {
     s->rephrase = std::move(words);
 }
 
+void Standin::echo(int requests) {
+    Lock lock(s->m);
+    s->echoes = requests;
+}
+
 void Standin::silence(bool on) {
     with(*s, [&](World&) { s->silent = on; });
 }

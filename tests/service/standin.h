@@ -95,6 +95,7 @@ public:
     void behave();                        // ends the three above, `silence` and `deafness`
     // Another service may word things in another way: this is asked what to send in place of each packet. {} ends it.
     void rephrase(std::function<std::vector<Pkt>(const Pkt&)> words);
+    void echo(int requests);    // after each of so many it sends the records of what they name
     void silence(bool on);      // sends nothing at all, not even a TLS handshake; it goes out afterwards
     void deafness(bool on);     // reads nothing; what clients say piles up on the way
     void refuseWeb(int status); // the answer to new upgrades of the web route; 0 accepts them
