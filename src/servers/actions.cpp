@@ -11,6 +11,7 @@
 #include "settings/settings.h"
 #include "store/caches.h"
 #include "store/changes.h"
+#include "store/pages.h"
 #include "store/people.h"
 #include "store/records.h"
 #include "store/unread.h"
@@ -27,12 +28,16 @@ bool onlineOrToast() {
     return false;
 }
 
+bool sendOrToast(const Pkt& p) {
+    const bool online = onlineOrToast();
+    if (online) g_net.send(p);
+    return online;
+}
+
 void confirmRequest(const std::wstring& title, const std::wstring& text, const std::wstring& button, bool danger,
                     const Pkt& request) {
     confirmBox(title, text, button, danger, false, [request] {
-        if (!onlineOrToast()) return;
-        g_net.send(request);
-        closeModal();
+        if (sendOrToast(request)) closeModal();
     });
 }
 
@@ -106,10 +111,13 @@ long long conversationWith(long long uid) {
 void openDm(long long uid, bool call) {
     if (long long cid = conversationWith(uid)) {
         selectChannel(cid);
-        if (call && isKnown(uid)) joinVoice(cid, false);
-        return;
+        if (!channelOf(cid).hidden) {
+            if (call && isKnown(uid)) joinVoice(cid, false);
+            return;
+        }
+        g_channels[cid].hidden = false;
     }
-    if (onlineOrToast()) g_net.send(Pkt("dm_open").s("uid", uid).s("call", call ? 1 : 0));
+    sendOrToast(Pkt("dm_open").s("uid", uid).s("call", call ? 1 : 0));
 }
 
 void returnFirstTexts(long long uid) {
@@ -123,18 +131,17 @@ void returnFirstTexts(long long uid) {
 
 void closeDm(long long cid) {
     if (!onlineOrToast()) return; // it would be back with the next connection
+    readUpTo(cid, newestIn(cid)); // else what is unread would bring it back
     g_net.send(Pkt("dm_close").s("cid", cid));
     auto found = g_channels.find(cid);
     if (found != g_channels.end()) found->second.hidden = true;
-    channelTold(cid);
     if (cid == g_selChan) selectChannel(0);
     repaint();
 }
 
 void answerMessageRequest(long long cid, bool accept) {
-    if (!onlineOrToast()) return;
-    g_net.send(Pkt("dm_request").s("cid", cid).s("accept", accept ? 1 : 0));
-    if (!accept && cid == g_selChan) selectChannel(0);
+    const bool sent = sendOrToast(Pkt("dm_request").s("cid", cid).s("accept", accept ? 1 : 0));
+    if (sent && !accept && cid == g_selChan) selectChannel(0);
 }
 
 // ---- roles ----

@@ -11,6 +11,7 @@ inline const wchar_t* const RECONNECTING = L"You're offline. Quorvel is reconnec
 
 // Toasts "Not sent" with that sentence when the session is down. True: the request may go out.
 bool onlineOrToast();
+bool sendOrToast(const Pkt& p); // true: it has gone out
 // Asks, and on "yes" sends the request and closes. Offline the question stays open.
 void confirmRequest(const std::wstring& title, const std::wstring& text, const std::wstring& button, bool danger,
                     const Pkt& request);

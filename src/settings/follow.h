@@ -18,7 +18,7 @@ inline long long mergedBits(long long edited, long long now, long long touched) 
     return (edited & touched) | (now & ~touched);
 }
 
-void myRecordCame(); // the open profile page asks for what that leaves out
+void myRecordCame(bool changed); // the open profile page asks for what that leaves out
 
 // These two also drop a choice of mine that has been deleted.
 void followChannel(long long& edited, long long was, long long now);

@@ -9,6 +9,7 @@ namespace {
 
 struct Marks {
     long long read = 0;             // as far as I know; the channel's record has what the service knows
+    long long sent = 0;             // what it was told since the last full set of records
     long long passed = 0;           // up to here the marks were taken away
     long long mine = 0;             // written by me, but not where I looked
     long long told = 0;             // one of `news` that came while I was away, perhaps with others before it
@@ -34,6 +35,9 @@ void tellRead(long long cid, long long mid) {
     if (channel == g_channels.end() || channel->second.ack >= mid || g_net.state != NET_UP) return;
     if (channel->second.kind != CH_TEXT && channel->second.kind != CH_DM) return;
     channel->second.ack = mid;
+    long long& sent = marksOf(cid).sent;
+    if (sent >= mid) return; // its record says less all the same, perhaps since that message is deleted
+    sent = mid;
     g_net.send(Pkt("ack").s("cid", cid).s("mid", mid));
 }
 
@@ -105,8 +109,8 @@ void channelTold(long long cid) {
     const auto found = g_marks.find(cid);
     if (found == g_marks.end()) return;
     Marks& marks = found->second;
+    if (g_syncing) marks.sent = 0;
     rise(marks.read, c.ack);
-    if (c.hidden) rise(marks.passed, marks.newest());
     marks.tidy();
     tellRead(cid, marks.read);
 }

@@ -22,15 +22,8 @@
 
 // ---- fields ----
 
-static long long num(const Rec& rec, const char* key) {
-    auto field = rec.find(key);
-    return field == rec.end() ? 0 : toI(field->second);
-}
-
-static bool flag(const Rec& rec, const char* key) {
-    auto field = rec.find(key);
-    return field != rec.end() && field->second == "1";
-}
+static long long num(const Rec& rec, const char* key) { return toI(rg(rec, key)); }
+static bool flag(const Rec& rec, const char* key) { return rg(rec, key) == "1"; }
 
 static int channelKind(const std::string& type) {
     return type == "dm" ? CH_DM : type == "voice" ? CH_VOICE : type == "category" ? CH_CATEGORY : CH_TEXT;
@@ -123,11 +116,12 @@ static void applyChannel(const Rec& rec) {
     c.roles = csvToIds(rg(rec, "roles"));
     c.ro = flag(rec, "ro");
     c.perms = num(rec, "perms");
-    c.last = num(rec, "last");
-    c.ack = num(rec, "ack");
+    // Who renames a channel need not say how far I have read it.
+    if (rec.count("last")) c.last = num(rec, "last");
+    if (rec.count("ack")) c.ack = num(rec, "ack");
     c.req = (int)num(rec, "req");
     c.preq = (int)num(rec, "preq");
-    c.hidden = flag(rec, "hidden");
+    c.hidden = flag(rec, "hidden") && c.last <= c.ack; // else somebody has written since I closed it
     c.ovr = overrides(rg(rec, "ovr"));
     channelTold(cid);
 }
@@ -150,7 +144,6 @@ static void applyMe(const Rec& rec, const User& u) {
     g_me.avatar = u.avatar;
     g_me.bimg = u.bimg;
     applyMyBanner(u.bcol);
-    if (!g_syncing) myRecordCame();
     if (!rec.count("earned")) return; // the short record that everyone gets
     g_me.earned = num(rec, "earned");
     g_me.badgesHidden = num(rec, "bh");
@@ -181,7 +174,10 @@ static void applyUser(const Rec& rec) {
     u.bcol = rec.count("bcol") ? (int)num(rec, "bcol") : -1;
     std::swap(known->second, u);
     personChanged(uid);
-    if (uid == g_me.id) applyMe(rec, known->second);
+    if (uid == g_me.id) {
+        applyMe(rec, known->second);
+        if (!g_syncing) myRecordCame(u != known->second);
+    }
     // Presences change all the time in a large server.
     std::tie(u.status, u.custom, u.act) = std::tie(known->second.status, known->second.custom, known->second.act);
     if (isNew || uid == g_me.id || u != known->second) g_recordsRev++;
@@ -321,5 +317,5 @@ void removeRecord(const Rec& rec) {
 
 void invalidateCards() {
     for (Overlay* popup : g_overlays)
-        if (popup->kind == OV_CARD) InvalidateRect(popup->hwnd, nullptr, FALSE);
+        if (popup->kind & (OV_CARD | OV_MENU)) InvalidateRect(popup->hwnd, nullptr, FALSE);
 }

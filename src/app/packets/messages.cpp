@@ -43,7 +43,10 @@ static void onMsg(const Pkt& p) {
     }
     g_activity[cid] = m.ts;
     auto channel = g_channels.find(cid);
-    if (channel != g_channels.end()) channel->second.last = std::max(channel->second.last, m.mid);
+    if (channel != g_channels.end()) {
+        channel->second.last = std::max(channel->second.last, m.mid);
+        channel->second.hidden = false;
+    }
 
     heard(m, cid, waitsInOutbox(cid) && !inSight(cid));
     auto typing = g_typing.find(cid);

@@ -31,18 +31,22 @@ const struct {
 } TEXTS[] = {{FIELD_DISPLAY_NAME, &Me::display}, {FIELD_PRONOUNS, &Me::pronouns}, {FIELD_BIO, &Me::bio}};
 
 Me g_filledFrom;
+bool g_askedInVain = false; // a record that said nothing new led to no other text: it may come with each answer
 
 void fill(ModalState& settings) {
     for (auto [slot, saved] : TEXTS) fset(slot, W(g_me.*saved));
     settings.bannerPreset = g_me.banner;
     settings.savedBannerColor = g_me.bcol;
     g_filledFrom = g_me;
+    g_askedInVain = false;
 }
 
 // What another device changes shows here too, unless I am editing just that.
 void follow(ModalState& settings) {
     for (auto [slot, saved] : TEXTS) followField(slot, g_filledFrom.*saved, g_me.*saved);
     followValue(settings.bannerPreset, g_filledFrom.banner, g_me.banner);
+    g_askedInVain &= std::tie(g_filledFrom.bio, g_filledFrom.pronouns, g_filledFrom.banner) ==
+                     std::tie(g_me.bio, g_me.pronouns, g_me.banner);
     g_filledFrom = g_me;
 }
 
@@ -218,8 +222,8 @@ void paintPreview(PageColumn col) {
 
 } // namespace
 
-void myRecordCame() {
-    if (editing()) askForMine();
+void myRecordCame(bool changed) {
+    if (editing() && (changed || !std::exchange(g_askedInVain, true))) askForMine();
 }
 
 void leaveProfilePage(ModalState& settings) {
