@@ -5,6 +5,7 @@
 #include "net/session.h"
 #include "store/screen.h"
 #include "ui/ui.h"
+#include "ui/writing.h"
 
 static const wchar_t* const NO_CODE = L"Enter the 6-digit code from the email.";
 
@@ -38,7 +39,7 @@ void verifyForm(AuthColumn& col) {
 
 void doVerify() {
     if (g_busy) return;
-    std::string code = trim(fstr(FIELD_VERIFY_CODE));
+    std::string code = codeIn(FIELD_VERIFY_CODE);
     if (code.size() != 6) return refuseForm(NO_CODE);
     if (g_net.state != NET_UP) return refuseForm(OFFLINE);
     g_formInfo.clear();
@@ -85,7 +86,7 @@ void resetForm(AuthColumn& col) {
 }
 
 static void sendNewPassword() {
-    std::string code = trim(fstr(FIELD_FORGOT_CODE)), password = fstr(FIELD_FORGOT_PASSWORD);
+    std::string code = codeIn(FIELD_FORGOT_CODE), password = fstr(FIELD_FORGOT_PASSWORD);
     if (code.size() != 6) return refuseForm(NO_CODE);
     if (password != fstr(FIELD_FORGOT_PASSWORD2)) return refuseForm(L"The passwords don't match.");
     g_formInfo.clear();

@@ -7,11 +7,12 @@
 #include "store/prefs.h"
 #include "store/screen.h"
 #include "ui/ui.h"
+#include "ui/writing.h"
 
 // ---- name and password ----
 
 static void forgotPassword() {
-    std::string name = trim(fstr(FIELD_LOGIN));
+    std::string name = nameIn(FIELD_LOGIN);
     if (name.find('@') != std::string::npos) fset(FIELD_FORGOT_EMAIL, W(name));
     g_forgotStage = 0;
     goScreen(Scr::ResetPassword);
@@ -50,7 +51,7 @@ void signInForm(AuthColumn& col) {
 
 void doLogin() {
     if (g_busy) return;
-    std::string id = trim(fstr(FIELD_LOGIN)), password = fstr(FIELD_LOGIN_PASSWORD), answer = trim(fstr(FIELD_CAPTCHA));
+    std::string id = nameIn(FIELD_LOGIN), password = fstr(FIELD_LOGIN_PASSWORD), answer = trim(fstr(FIELD_CAPTCHA));
     if (id.empty() || password.empty()) return refuseForm(L"Enter your username or email and your password.");
     if (g_net.state != NET_UP) return refuseForm(OFFLINE);
     if (answer.empty()) return refuseForm(NO_ANSWER);
@@ -71,7 +72,7 @@ void twoFactorForm(AuthColumn& col) {
 
 void do2fa() {
     if (g_busy) return;
-    std::string code = trim(fstr(FIELD_LOGIN_CODE));
+    std::string code = codeIn(FIELD_LOGIN_CODE);
     if (code.empty()) return;
     if (g_net.state != NET_UP) return refuseForm(OFFLINE);
     sendForm(Pkt{"login2fa", {}}.s("ticket", g_ticket).s("code", code));

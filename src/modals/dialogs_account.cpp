@@ -12,6 +12,7 @@
 #include "store/records.h"
 #include "store/screen.h"
 #include "ui/ui.h"
+#include "ui/writing.h"
 #include "voice/calls.h"
 
 namespace {
@@ -32,7 +33,7 @@ void tellRecoveryCodesLost() {
 
 void turnOnTotp() {
     if (!dialogMaySend()) return;
-    std::string code = trim(fstr(FIELD_DIALOG_CODE));
+    std::string code = codeIn(FIELD_DIALOG_CODE);
     if (code.empty()) return dialogRefuse(L"Enter the code that your authenticator app shows.");
     dialogSend(Pkt("totp_enable").s("code", code));
     expectOutcome([] { return g_me.totp; }, tellRecoveryCodesLost);

@@ -79,7 +79,7 @@ void sendFromCard(long long uid, Overlay* ov) {
     destroyOverlay(ov);
     g_cardTexts.erase(uid);
     if (long long cid = conversationWith(uid)) {
-        selectChannel(cid);
+        openDm(uid, false);
         sendMessageText(cid, text);
         return;
     }
@@ -135,7 +135,7 @@ void paintMessageBox(RECT r, long long uid, const PersonFacts& p, Overlay* ov) {
 int paintProfileCard(long long uid, long long gid, RECT rc, Overlay* ov) {
     PersonFacts p = personFacts(uid, gid);
     int x = px(14), w = rc.right - px(28);
-    const bool writable = uid != g_me.id && (isKnown(uid) || profileOf(uid).loaded);
+    const bool writable = uid != g_me.id && isKnown(uid);
     // Wherever nothing else lies: the box moves down when the profile comes, and a click beside it would leave the
     // keyboard to the composer.
     if (writable) hit(rc, [ov] { focusCardBox(ov); });

@@ -1,6 +1,5 @@
 #include "base/text.h"
 #include "modals/stack.h"
-#include "net/session.h"
 #include "servers/actions.h"
 #include "servers/badges.h"
 #include "servers/cards.h"
@@ -15,7 +14,7 @@ namespace {
 
 void makeOfficial(long long gid, bool on) {
     if (!on) {
-        if (onlineOrToast()) g_net.send(Pkt("guild_official").s("gid", gid).s("on", 0));
+        sendOrToast(Pkt("guild_official").s("gid", gid).s("on", 0));
         return;
     }
     confirmRequest(
@@ -112,9 +111,7 @@ void paintFounderControls(Column& col, long long gid, const Guild& g) {
         fillR(tile, 8 * g_dpi, current ? soft(C.panel, C.accent, 0.2f) : mix(C.nav, C.raised, hovT(tile)));
         strokeR(tile, 8 * g_dpi, current ? C.accent : C.alt);
         drawServerBadge(kind, x + (w - px(18)) / 2, col.y + px(6), px(18), false);
-        hit(tile, [gid, kind] {
-            if (onlineOrToast()) g_net.send(Pkt("guild_badge").s("gid", gid).s("badge", kind));
-        });
+        hit(tile, [gid, kind] { sendOrToast(Pkt("guild_badge").s("gid", gid).s("badge", kind)); });
     }
     col.y += px(40);
     txt(L"Everyone joins this server", {col.x, col.y, col.right - px(50), col.y + px(22)}, F[FONT_LABEL], C.text);
@@ -134,7 +131,7 @@ void paintActions(Column& col, long long gid, Overlay* ov) {
             {x, col.y, x + w, bottom}, L"Invite", BtnKind::Accent,
             [gid, ov] {
                 destroyOverlay(ov);
-                if (onlineOrToast()) g_net.send(Pkt("invite_create").s("gid", gid));
+                sendOrToast(Pkt("invite_create").s("gid", gid));
             },
             Ic::UserPlus);
         x += w + px(8);

@@ -2,19 +2,20 @@
 
 #include "base/text.h"
 #include "modals/asked.h"
-#include "net/session.h"
 #include "platform/reading.h"
 #include "servers/actions.h"
 #include "servers/cards.h"
 #include "servers/menus.h"
 #include "servers/navigation.h"
 #include "servers/notices.h"
+#include "servers/person.h"
 #include "servers/presence.h"
 #include "store/messages.h"
 #include "store/people.h"
 #include "store/records.h"
 #include "ui/ink.h"
 #include "ui/ui.h"
+#include "ui/writing.h"
 
 int g_friendTab = 0;
 
@@ -46,14 +47,11 @@ Counts countFriends() {
     return n;
 }
 
-void sendFriend(const char* type, long long uid) {
-    if (onlineOrToast()) g_net.send(Pkt(type).s("uid", uid));
-}
+void sendFriend(const char* type, long long uid) { sendOrToast(Pkt(type).s("uid", uid)); }
 
 void unblock(long long uid) {
     clickOnce();
-    if (!onlineOrToast()) return;
-    g_net.send(Pkt("friend_remove").s("uid", uid));
+    if (!sendOrToast(Pkt("friend_remove").s("uid", uid))) return;
     whenDone([name = wname(uid)] { toast(L"Unblocked", name, C.textMuted, Ic::Check, 2500); });
 }
 
@@ -119,8 +117,8 @@ void paintHeader(const RECT& home, const Counts& counts) {
 // ---- adding a friend ----
 
 void sendFriendRequest() {
-    std::string name = trim(fstr(FIELD_ADD_FRIEND));
-    if (!name.empty() && onlineOrToast()) g_net.send(Pkt("friend_add").s("username", name));
+    std::string name = nameIn(FIELD_ADD_FRIEND);
+    if (!name.empty()) sendOrToast(Pkt("friend_add").s("username", name));
 }
 
 void paintAddFriend(int x, int y, int w) {
@@ -218,7 +216,7 @@ void friendRequestRow(int x, int y, int w, long long uid) {
     int tx = x + px(68), end = x + w - px(252);
     txt(wname(uid), {tx, y + px(4), end, y + px(26)}, F[FONT_BODY_STRONG], C.text);
     if (isKnown(uid)) {
-        txt(L"@" + W(userOf(uid).name), {tx, y + px(24), end, y + px(42)}, F[FONT_CAPTION], C.textMuted);
+        txt(L"@" + usernameOf(uid), {tx, y + px(24), end, y + px(42)}, F[FONT_CAPTION], C.textMuted);
         button({x + w - px(206), y + px(6), x + w - px(114), y + px(42)}, L"Accept", BtnKind::Success,
                [uid] { sendFriend("friend_accept", uid); });
     }
@@ -280,6 +278,7 @@ void showProfile(long long uid, RECT card) { openProfileCard(uid, 0, toScreen(ca
 
 void friendCard(int x, int y, int w, long long uid) {
     const std::string& state = friendOf(uid);
+    if (!g_users.count(uid)) needProfile(uid, 0); // tells whether there still is such an account
     RECT card{x, y, x + w, y + px(74)};
     COLORREF ground = mix(C.nav, C.raised, hovT(card));
     fillR(card, 16 * g_dpi, ground);

@@ -1,8 +1,6 @@
 #include "base/text.h"
 #include "modals/stack.h"
-#include "net/session.h"
 #include "servers/actions.h"
-#include "servers/cards.h"
 #include "servers/menus.h"
 #include "servers/navigation.h"
 #include "servers/permissions.h"
@@ -38,26 +36,13 @@ void fold(long long cid, bool folded) {
     repaint();
 }
 
-void moveChannel(long long cid, int dir) {
-    if (onlineOrToast()) g_net.send(Pkt("channel_move").s("cid", cid).s("dir", dir));
-}
+void moveChannel(long long cid, int dir) { sendOrToast(Pkt("channel_move").s("cid", cid).s("dir", dir)); }
 
 void askDeleteChannel(long long cid, const std::wstring& name, bool category) {
     const wchar_t* text = category ? L"Channels inside it stay, just without a category."
                                    : L"All messages and files in this channel will be deleted for everyone.";
     confirmRequest(L"Delete " + isolated(name) + L"?", text, category ? L"Delete category" : L"Delete channel", true,
                    Pkt("channel_delete").s("cid", cid));
-}
-
-void showPeer(long long uid) {
-    POINT p;
-    GetCursorPos(&p);
-    openProfileCard(uid, 0, {p.x, p.y, p.x, p.y});
-}
-
-void callConversation(long long cid) {
-    selectChannel(cid);
-    joinVoice(cid, false);
 }
 
 // Where it stands, and its end; category and channel alike.
@@ -92,8 +77,8 @@ void categoryRows(Rows& rows, long long cid, const Channel& c, bool manage) {
 void conversationRows(Rows& rows, long long cid, long long peer) {
     readRows(rows, cid);
     rows.push_back(MI(L"Close DM", Ic::X, [cid] { closeDm(cid); }));
-    rows.push_back(MI(L"Profile", Ic::User, [peer] { showPeer(peer); }));
-    if (isKnown(peer)) rows.push_back(MI(L"Call", Ic::Phone, [cid] { callConversation(cid); }));
+    rows.push_back(MI(L"Profile", Ic::User, [peer] { showProfile(peer, 0); }));
+    if (isKnown(peer)) rows.push_back(MI(L"Call", Ic::Phone, [peer] { openDm(peer, true); }));
 }
 
 void channelRows(Rows& rows, long long cid, const Channel& c, bool manage, bool invite) {
@@ -106,9 +91,7 @@ void channelRows(Rows& rows, long long cid, const Channel& c, bool manage, bool 
     rows.push_back(MI(L"Copy channel name", Ic::Copy, [name] { copyAndSay(name); }));
     if (manage) rows.push_back(MI(L"Create channel here", Ic::Plus, [=] { openCreateChannel(gid, CH_TEXT, parent); }));
     if (invite)
-        rows.push_back(MI(L"Invite people", Ic::UserPlus, [gid] {
-            if (onlineOrToast()) g_net.send(Pkt("invite_create").s("gid", gid));
-        }));
+        rows.push_back(MI(L"Invite people", Ic::UserPlus, [gid] { sendOrToast(Pkt("invite_create").s("gid", gid)); }));
     if (manage) placeRows(rows, cid, name, false);
     copyIdItem(rows, L"channel", cid);
 }

@@ -7,36 +7,29 @@
 #include "servers/cards.h"
 #include "servers/menus.h"
 #include "servers/permissions.h"
+#include "servers/person.h"
 #include "servers/roles.h"
+#include "store/changes.h"
 #include "store/clock.h"
 #include "store/people.h"
 #include "store/records.h"
 #include "ui/ui.h"
+#include "ui/writing.h"
 #include "voice/audio.h"
 
 namespace {
 
 typedef std::vector<MenuItem> Rows;
 
-void send(const char* type, long long uid) {
-    if (onlineOrToast()) g_net.send(Pkt(type).s("uid", uid));
-}
+void send(const char* type, long long uid) { sendOrToast(Pkt(type).s("uid", uid)); }
 
-void showProfile(long long uid, long long gid) {
-    POINT p;
-    GetCursorPos(&p);
-    openProfileCard(uid, gid, {p.x, p.y, p.x, p.y});
-}
-
-void addFriend(long long uid) {
-    auto user = g_users.find(uid);
-    if (user != g_users.end() && onlineOrToast()) g_net.send(Pkt("friend_add").s("username", user->second.name));
-}
+void addFriend(long long uid) { sendOrToast(Pkt("friend_add").s("username", U(usernameOf(uid)))); }
 
 void friendRow(Rows& rows, long long uid) {
     const std::string& state = friendOf(uid);
     if (!isKnown(uid) && state != "friend") return;
-    if (state.empty()) rows.push_back(MI(L"Add friend", Ic::UserPlus, [uid] { addFriend(uid); }));
+    if (state.empty() && !usernameOf(uid).empty())
+        rows.push_back(MI(L"Add friend", Ic::UserPlus, [uid] { addFriend(uid); }));
     else if (state == "friend") rows.push_back(MI(L"Remove friend", Ic::X, [uid] { send("friend_remove", uid); }));
     else if (state == "incoming")
         rows.push_back(MI(L"Accept friend request", Ic::UserPlus, [uid] { send("friend_accept", uid); }));
@@ -85,15 +78,17 @@ void roleRows(Rows& rows, long long gid, long long uid) {
     rows.push_back(menuSeparator());
     rows.push_back(menuHeader(L"Roles"));
     long long rank = topPosOf(gid, g_me.id);
-    const auto& held = memberOf(gid, uid).roles;
+    const auto holds = [=](long long rid) {
+        const std::string held = idsToCsv(memberOf(gid, uid).roles);
+        const Pkt now = latest(Pkt("member_roles").s("gid", gid).s("uid", uid).s("rids", held));
+        return std::ranges::count(csvToIds(now.g("rids")), rid) > 0;
+    };
     for (long long rid : roles) {
         const Role& role = roleOf(rid);
         if (role.pos >= rank) continue;
-        // The row flips its own tick at each click; this one remembers on which side it stands.
-        auto on = std::make_shared<bool>(std::find(held.begin(), held.end(), rid) != held.end());
-        MenuItem row = MI(W(role.name), Ic::None, [=] { changeRole(gid, uid, rid, *on = !*on); });
+        MenuItem row = MI(W(role.name), Ic::None, [=] { changeRole(gid, uid, rid, !holds(rid)); });
         row.check = row.keepOpen = true;
-        row.checked = *on;
+        row.get = [=] { return holds(rid); };
         row.dotColour = role.color ? fromRgb(int(role.color)) : C.textMuted;
         row.group = 1;
         rows.push_back(row);
@@ -110,20 +105,18 @@ void voiceRows(Rows& rows, long long uid) {
     bool muted = state->second.smute;
     rows.push_back(menuSeparator());
     rows.push_back(menuHeader(L"Moderation"));
-    rows.push_back(MI(muted ? L"Server unmute" : L"Server mute", muted ? Ic::Mic : Ic::MicOff, [uid, muted] {
-        if (onlineOrToast()) g_net.send(Pkt("server_mute").s("uid", uid).s("on", muted ? 0 : 1));
-    }));
+    rows.push_back(MI(muted ? L"Server unmute" : L"Server mute", muted ? Ic::Mic : Ic::MicOff,
+                      [uid, muted] { sendOrToast(Pkt("server_mute").s("uid", uid).s("on", muted ? 0 : 1)); }));
     rows.push_back(MI(
         L"Disconnect from voice", Ic::PhoneOff, [uid] { send("voice_kick", uid); }, true));
 }
 
 void removeMute(long long gid, long long uid) {
-    if (onlineOrToast()) g_net.send(Pkt("member_mute").s("gid", gid).s("uid", uid).s("dur", 0));
+    sendOrToast(Pkt("member_mute").s("gid", gid).s("uid", uid).s("dur", 0));
 }
 
 void unban(long long gid, long long uid) {
-    if (!onlineOrToast()) return;
-    g_net.send(Pkt("unban").s("gid", gid).s("uid", uid));
+    if (!sendOrToast(Pkt("unban").s("gid", gid).s("uid", uid))) return;
     whenDone([name = wname(uid)] { toast(L"Unbanned " + isolated(name), L"", GREEN, Ic::Check, 3000); });
 }
 
@@ -156,7 +149,7 @@ void moderationRows(Rows& rows, long long gid, long long uid) {
 void askTransfer(long long gid, long long uid) {
     confirmBox(L"Transfer ownership?", isolated(wname(uid)) + L" becomes the owner. Only they can transfer it back.",
                L"Transfer", true, false, [gid, uid] {
-                   std::string code = trim(fstr(FIELD_DIALOG_CODE));
+                   std::string code = codeIn(FIELD_DIALOG_CODE);
                    g_net.send(Pkt("transfer").s("gid", gid).s("uid", uid).s("code", code));
                    expectOutcome([gid, uid] { return guildOf(gid).owner == uid; });
                });
@@ -174,7 +167,7 @@ void askBlock(long long uid) {
 
 void reportUser(long long uid) {
     std::wstring name = wname(uid), subject = name;
-    if (g_users.count(uid)) subject += L" (@" + isolated(W(userOf(uid).name)) + L")";
+    if (const std::wstring username = usernameOf(uid); !username.empty()) subject += L" (@" + isolated(username) + L")";
     openReport("account", uid, uid, L"Report " + isolated(name), subject);
 }
 
@@ -193,13 +186,21 @@ void troubleRows(Rows& rows, long long uid) {
 
 } // namespace
 
+void showProfile(long long uid, long long gid) {
+    POINT p;
+    GetCursorPos(&p);
+    openProfileCard(uid, gid, {p.x, p.y, p.x, p.y});
+}
+
 void memberMenu(long long gid, long long uid) {
     bool me = uid == g_me.id, known = isKnown(uid);
+    if (!g_users.count(uid)) needProfile(uid, gid); // the dialogs will name him
     Rows rows{MI(L"Profile", Ic::User, [=] { showProfile(uid, gid); })};
     if (!me && (known || conversationWith(uid)))
         rows.push_back(MI(L"Message", Ic::MessageSquare, [uid] { openDm(uid, false); }));
     if (!me && known) rows.push_back(MI(L"Call", Ic::Phone, [uid] { openDm(uid, true); }));
-    if (known) rows.push_back(MI(L"Copy username", Ic::Copy, [uid] { copyAndSay(usernameOf(uid)); }));
+    if (!usernameOf(uid).empty())
+        rows.push_back(MI(L"Copy username", Ic::Copy, [uid] { copyAndSay(usernameOf(uid)); }));
     if (!me) {
         if (known) rows.push_back(menuSeparator());
         friendRow(rows, uid);

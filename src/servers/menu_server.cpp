@@ -1,12 +1,11 @@
 #include "base/text.h"
 #include "modals/stack.h"
-#include "modals/unanswered.h"
-#include "net/session.h"
 #include "servers/actions.h"
 #include "servers/cards.h"
 #include "servers/menus.h"
 #include "servers/order.h"
 #include "servers/permissions.h"
+#include "settings/server/tabs.h"
 #include "settings/settings.h"
 #include "store/clock.h"
 #include "store/prefs.h"
@@ -48,18 +47,6 @@ void toggleGuildNotices(long long gid) {
     savePrefs();
 }
 
-void askDeleteGuild(long long gid) {
-    confirmBox(L"Delete " + isolated(W(guildOf(gid).name)) + L"?",
-               L"This permanently deletes the server, its channels, files and all messages for everyone. This can't be "
-               L"undone.",
-               L"Delete server", true, false, [gid] {
-                   g_net.send(Pkt("guild_delete").s("gid", gid).s("code", trim(fstr(FIELD_DIALOG_CODE))));
-                   expectOutcome([gid] { return !g_guilds.count(gid); });
-               });
-    g_mo.needCode = true;
-    g_mo.codeAction = "delete_server";
-}
-
 void askLeaveGuild(long long gid) {
     confirmRequest(L"Leave " + isolated(W(guildOf(gid).name)) + L"?", L"You'll need a new invite to join again.",
                    L"Leave server", true, Pkt("guild_leave").s("gid", gid));
@@ -81,9 +68,7 @@ void copyId(long long id) {
 void manageRows(std::vector<MenuItem>& rows, long long gid, long long rights) {
     if (!gid) return;
     if (rights & Perm::CreateInvites)
-        rows.push_back(MI(L"Invite people", Ic::UserPlus, [gid] {
-            if (onlineOrToast()) g_net.send(Pkt("invite_create").s("gid", gid));
-        }));
+        rows.push_back(MI(L"Invite people", Ic::UserPlus, [gid] { sendOrToast(Pkt("invite_create").s("gid", gid)); }));
     const long long SETTINGS = Perm::ManageServer | Perm::ManageRoles | Perm::Kick | Perm::Ban | Perm::ViewAudit;
     if (rights & SETTINGS) rows.push_back(MI(L"Server settings", Ic::Settings, [gid] { openServerSettings(gid); }));
     if (rights & Perm::ViewAudit)
@@ -110,9 +95,8 @@ void guildMenu(long long gid) {
     rows.push_back(MI(L"Server info", Ic::Info, [gid] { showServerCard(gid); }));
     if (g_me.plusUntil > serviceNow()) {
         bool mine = g_me.boostGuild == gid;
-        rows.push_back(MI(mine ? L"Remove my boost" : L"Boost this server", Ic::Signal, [gid, mine] {
-            if (onlineOrToast()) g_net.send(Pkt("boost").s("gid", gid).s("on", mine ? 0 : 1));
-        }));
+        rows.push_back(MI(mine ? L"Remove my boost" : L"Boost this server", Ic::Signal,
+                          [gid, mine] { sendOrToast(Pkt("boost").s("gid", gid).s("on", mine ? 0 : 1)); }));
     }
     rows.push_back(menuSeparator());
     if (gid && rights & Perm::ManageChannels) {
@@ -131,7 +115,7 @@ void guildMenu(long long gid) {
     rows.push_back(menuSeparator());
     if (myRoleOwner(gid) == 2) {
         rows.push_back(MI(
-            L"Delete server", Ic::Trash2, [gid] { askDeleteGuild(gid); }, true));
+            L"Delete server", Ic::Trash2, [gid] { askDeleteServer(gid); }, true));
     } else {
         rows.push_back(MI(L"Report server", Ic::Flag, [gid] { reportGuild(gid); }));
         rows.push_back(MI(

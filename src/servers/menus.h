@@ -11,5 +11,7 @@ void guildMenu(long long gid);
 void channelMenu(long long cid);
 void memberMenu(long long gid, long long uid); // gid 0: outside any server
 
+void showProfile(long long uid, long long gid); // the card, there too
+
 // In developer mode appends "Copy ... ID".
 void copyIdItem(std::vector<MenuItem>& rows, const std::wstring& what, long long id);

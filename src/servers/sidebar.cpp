@@ -1,7 +1,6 @@
 #include "servers/sidebar.h"
 
 #include "base/text.h"
-#include "net/session.h"
 #include "servers/actions.h"
 #include "servers/badges.h"
 #include "servers/cards.h"
@@ -93,9 +92,8 @@ int paintGuildHeader(int x, int top, long long gid) {
     paintMemberLine({card.left + px(12), card.top + px(52), card.left + px(150), card.top + px(76)}, gid);
     if (permsOf(gid, g_me.id) & Perm::CreateInvites) {
         int bx = card.right - px(86), by = card.top + px(50);
-        button({bx, by, bx + px(74), by + px(28)}, L"Invite", BtnKind::Accent, [gid] {
-            if (onlineOrToast()) g_net.send(Pkt("invite_create").s("gid", gid));
-        });
+        button({bx, by, bx + px(74), by + px(28)}, L"Invite", BtnKind::Accent,
+               [gid] { sendOrToast(Pkt("invite_create").s("gid", gid)); });
     }
     return px(106);
 }

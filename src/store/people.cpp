@@ -4,6 +4,7 @@
 #include <climits>
 
 #include "base/text.h"
+#include "store/caches.h"
 #include "store/records.h"
 
 // ---- what was told ----
@@ -54,7 +55,7 @@ std::vector<long long> everybody() {
     return ids;
 }
 
-bool isKnown(long long uid) { return uid == g_me.id || g_users.count(uid); }
+bool isKnown(long long uid) { return uid == g_me.id || g_users.count(uid) || profileOf(uid).refusal.empty(); }
 
 long long userNamed(const std::string& name) {
     static PeopleInOrder byName(everybody, [](long long uid) { return lowerAscii(userOf(uid).name); });
@@ -63,12 +64,18 @@ long long userNamed(const std::string& name) {
     return found != all.end() && found->first == name ? found->second : 0;
 }
 
-std::wstring usernameOf(long long uid) { return W(uid == g_me.id ? g_me.name : userOf(uid).name); }
+std::wstring usernameOf(long long uid) {
+    const std::string& name = uid == g_me.id ? g_me.name : userOf(uid).name;
+    return W(name.empty() ? profileOf(uid).name : name);
+}
 
 std::wstring wname(long long uid) {
     if (uid == 0) return L"Quorvel";
     if (uid == g_me.id) return W(g_me.display);
     auto user = g_users.find(uid);
-    if (user == g_users.end()) return L"Deleted User";
+    if (user == g_users.end()) {
+        const Profile& p = profileOf(uid);
+        return p.loaded ? W(p.display.empty() ? p.name : p.display) : L"Deleted User";
+    }
     return W(user->second.display.empty() ? user->second.name : user->second.display);
 }

@@ -33,9 +33,10 @@ private:
 };
 
 std::vector<long long> everybody(); // whom I know at all, by id
-// Of whom there is no record, he has deleted his account. Messages, friends and members go on naming him.
+// False once the service has said that there is no such account. Messages, friends and members go on naming it. A
+// record of it says nothing: who has left my last server has none either.
 bool isKnown(long long uid);
 
 long long userNamed(const std::string& name); // in lower case; 0 for nobody
-std::wstring usernameOf(long long uid);       // empty when he has deleted his account
+std::wstring usernameOf(long long uid);       // empty when the service has not told it
 std::wstring wname(long long uid);            // the name to show; 0 is the service itself

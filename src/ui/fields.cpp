@@ -38,6 +38,18 @@ std::string fstr(int slot) {
     return U(text);
 }
 
+std::string nameIn(int slot) {
+    const std::string name = trim(fstr(slot));
+    return name.starts_with('@') ? name.substr(1) : name;
+}
+
+std::string codeIn(int slot) {
+    const std::string code = trim(fstr(slot));
+    std::string digits = code;
+    std::erase(digits, ' ');
+    return digits.size() == 6 && digits.find_first_not_of("0123456789") == digits.npos ? digits : code;
+}
+
 void fset(int slot, const std::wstring& text) {
     std::wstring lines;
     for (wchar_t c : text) {

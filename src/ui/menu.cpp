@@ -198,14 +198,14 @@ void paintRow(const MenuPtr& m, const Row& row) {
         icon(item.icon, x, cy - 9 * g_dpi, 18 * g_dpi, item.danger ? ink(RED) : mix(C.textDim, WHITE, t));
         x += px(30);
     }
-    bool isSwitch = item.check && !item.group;
+    const bool isSwitch = item.check && !item.group;
+    const bool on = item.get ? item.get() > 0 : item.checked; // what may be refused is looked up
     txt(item.label, {x, r.top, r.right - px(isSwitch ? 58 : 34), r.bottom},
         F[item.group ? FONT_LABEL : FONT_BODY_STRONG], item.danger ? ink(RED) : mix(C.text, WHITE, t));
 
-    if (isSwitch) paintSwitch(r, cy, item.checked);
-    else if (item.check) paintBox(r, cy, item.checked, lit);
-    else if (item.checked)
-        icon(Ic::Check, r.right - px(28), cy - 9 * g_dpi, 18 * g_dpi, lit ? WHITE : ink(C.accentHover));
+    if (isSwitch) paintSwitch(r, cy, on);
+    else if (item.check) paintBox(r, cy, on, lit);
+    else if (on) icon(Ic::Check, r.right - px(28), cy - 9 * g_dpi, 18 * g_dpi, lit ? WHITE : ink(C.accentHover));
     hit(row.shown, about(row.item, [m, i = row.item] { choose(m, i); }));
 }
 

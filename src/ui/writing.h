@@ -6,3 +6,7 @@
 
 void wroteByHand();
 extern unsigned g_wroteAt; // GetTickCount(), of the last time
+
+// What is written as it was shown elsewhere: "@mira", or a code in groups, "438 759". Recovery codes stay as they are.
+std::string nameIn(int slot);
+std::string codeIn(int slot);

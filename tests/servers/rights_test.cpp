@@ -168,8 +168,12 @@ TEST_F(Menus, OfferModerationOnlyOverLowerRanks) {
     g_guilds[HOME].owner = ME;
     g_members[HOME][WREN].lk = false;
     EXPECT_EQ(moderation(), "Roles,mine,theirs,Mute wren,Kick wren,Ban wren,Transfer ownership");
-    g_users.erase(WREN); // he has deleted his account
+    g_users.erase(WREN); // he has left the last server that we shared
+    g_profiles[WREN] = {.loaded = true, .name = "wren"};
+    EXPECT_EQ(moderation(), "Roles,mine,theirs,Mute wren,Kick wren,Ban wren,Transfer ownership");
+    g_profiles[WREN] = {.refusal = "This account doesn't exist any more."};
     EXPECT_EQ(rows([] { memberMenu(HOME, WREN); }), (std::vector<std::string>{"Profile", "Kick Deleted User"}));
+    g_profiles.clear();
 }
 
 TEST_F(Menus, FollowARoleAtOnce) {

@@ -26,9 +26,7 @@ Msg* findMsg(long long mid) {
 static std::set<long long> g_toPin; // asked for
 
 void setPinned(long long mid, bool on) {
-    if (!onlineOrToast()) return;
-    g_net.send(Pkt("pin").s("mid", mid).s("on", on ? 1 : 0));
-    if (on) g_toPin.insert(mid);
+    if (sendOrToast(Pkt("pin").s("mid", mid).s("on", on ? 1 : 0)) && on) g_toPin.insert(mid);
 }
 
 void pinned(long long mid) {

@@ -126,10 +126,7 @@ void selectTab(int tab) {
 }
 
 void deleteChannel(long long cid) {
-    if (mayManage(cid)) {
-        if (!onlineOrToast()) return;
-        g_net.send(Pkt("channel_delete").s("cid", cid));
-    }
+    if (mayManage(cid) && !sendOrToast(Pkt("channel_delete").s("cid", cid))) return;
     g_moStack.clear(); // the settings close with the question
     closeModal();
 }

@@ -1,7 +1,6 @@
 // The Audit log tab: who changed what, newest first. The service keeps the log and does the undoing.
 #include "base/text.h"
 #include "modals/stack.h"
-#include "net/session.h"
 #include "servers/actions.h"
 #include "settings/server/answers.h"
 #include "settings/server/tabs.h"
@@ -61,13 +60,9 @@ std::wstring sentence(const Rec& entry, const Verb& verb) {
     return text + (action.starts_with("channel") ? L" #" : L" ") + W(target);
 }
 
-void undo(long long gid, long long id) {
-    if (onlineOrToast()) g_net.send(Pkt("audit_revert").s("gid", gid).s("id", id));
-}
+void undo(long long gid, long long id) { sendOrToast(Pkt("audit_revert").s("gid", gid).s("id", id)); }
 
-void loadOlder(long long gid, long long before) {
-    if (onlineOrToast()) g_net.send(Pkt("audit_get").s("gid", gid).s("before", before));
-}
+void loadOlder(long long gid, long long before) { sendOrToast(Pkt("audit_get").s("gid", gid).s("before", before)); }
 
 void undoState(RECT r, const Rec& entry, long long gid) {
     if (rg(entry, "rev") == "1") {

@@ -1,7 +1,6 @@
 // The Bans tab: who is banned, why and for how long, and the appeals that wait for a decision.
 #include "base/text.h"
 #include "modals/stack.h"
-#include "net/session.h"
 #include "servers/actions.h"
 #include "settings/server/tabs.h"
 #include "store/clock.h"
@@ -38,7 +37,7 @@ std::wstring details(const Rec& ban) {
 }
 
 void decide(const char* request, long long gid, long long uid) {
-    if (onlineOrToast()) g_net.send(Pkt(request).s("gid", gid).s("uid", uid));
+    sendOrToast(Pkt(request).s("gid", gid).s("uid", uid));
 }
 
 void appealBox(RECT row, const Rec& ban, long long gid, long long uid) {

@@ -35,13 +35,9 @@ std::wstring linkText(const std::string& code, int room) {
 }
 
 // The answer opens the invite dialog in the place of the settings.
-void createInvite(long long gid) {
-    if (onlineOrToast()) g_net.send(Pkt("invite_create").s("gid", gid));
-}
+void createInvite(long long gid) { sendOrToast(Pkt("invite_create").s("gid", gid)); }
 
-void revoke(const std::string& code) {
-    if (onlineOrToast()) g_net.send(Pkt("invite_delete").s("code", code));
-}
+void revoke(const std::string& code) { sendOrToast(Pkt("invite_delete").s("code", code)); }
 
 void revokeButton(RECT r, const std::string& code) {
     fillR(r, 8 * g_dpi, soft(cardColour(), RED, 0.25f * hovT(r)));

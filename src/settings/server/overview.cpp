@@ -18,6 +18,7 @@
 #include "store/records.h"
 #include "ui/ink.h"
 #include "ui/ui.h"
+#include "ui/writing.h"
 
 namespace {
 
@@ -186,17 +187,6 @@ bool mayDelete(long long gid) {
     return (bits & BOTH) == BOTH;
 }
 
-void askDelete(long long gid) {
-    confirmBox(L"Delete " + isolated(W(guildOf(gid).name)) + L"?", DELETE_WARNING, L"Delete server", true, false,
-               [gid] {
-                   if (!mayDelete(gid)) return closeModal();
-                   g_net.send(Pkt("guild_delete").s("gid", gid).s("code", trim(fstr(FIELD_DIALOG_CODE))));
-                   expectOutcome([gid] { return !g_guilds.count(gid); });
-               });
-    g_mo.needCode = true;
-    g_mo.codeAction = "delete_server";
-}
-
 void dangerZone(PageColumn& col, long long gid) {
     int left = col.x + px(16), right = col.right() - px(160), y = col.y;
     int more = textHeight(DELETE_WARNING, F[FONT_SMALL], right - left) - lineHeight(F[FONT_SMALL]); // a narrow window
@@ -208,11 +198,22 @@ void dangerZone(PageColumn& col, long long gid) {
     y += more / 2;
     button(
         {col.right() - px(146), y + px(14), col.right() - px(14), y + px(50)}, L"Delete server", BtnKind::Danger,
-        [gid] { askDelete(gid); }, Ic::Trash2);
+        [gid] { askDeleteServer(gid); }, Ic::Trash2);
     col.y = box.bottom + px(18);
 }
 
 } // namespace
+
+void askDeleteServer(long long gid) {
+    confirmBox(L"Delete " + isolated(W(guildOf(gid).name)) + L"?", DELETE_WARNING, L"Delete server", true, false,
+               [gid] {
+                   if (!mayDelete(gid)) return closeModal();
+                   g_net.send(Pkt("guild_delete").s("gid", gid).s("code", codeIn(FIELD_DIALOG_CODE)));
+                   expectOutcome([gid] { return !g_guilds.count(gid); });
+               });
+    g_mo.needCode = true;
+    g_mo.codeAction = "delete_server";
+}
 
 void overviewTab(PageColumn& col, long long gid) {
     col.w = std::min(col.w, px(720));

@@ -61,9 +61,7 @@ void save() {
                       .s("hoist", g_mo.roleHoist ? 1 : 0)
                       .s("icon", g_mo.roleIcon)
                       .s("tag", fstr(FIELD_ROLE_TAG));
-    unlessMyRights(role.gid, g_mo.roleLoaded, (long long)g_mo.rolePerms, [p] {
-        if (onlineOrToast()) g_net.send(p);
-    });
+    unlessMyRights(role.gid, g_mo.roleLoaded, (long long)g_mo.rolePerms, [p] { sendOrToast(p); });
     repaint();
 }
 
@@ -78,11 +76,7 @@ void moveRole(long long rid, int dir) {
 void askDelete(long long rid) {
     confirmBox(L"Delete " + roleTitle(rid) + L"?", L"Members lose this role and its permissions.", L"Delete role", true,
                false, [rid] {
-                   if (mayHandOutRole(rid)) {
-                       if (!onlineOrToast()) return;
-                       g_net.send(Pkt("role_delete").s("rid", rid));
-                   }
-                   closeModal();
+                   if (!mayHandOutRole(rid) || sendOrToast(Pkt("role_delete").s("rid", rid))) closeModal();
                });
 }
 

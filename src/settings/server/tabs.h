@@ -41,6 +41,7 @@ void refuseToSave(const wchar_t* why);
 inline const wchar_t* const NEEDS_MANAGE_SERVER = L"You need Manage server to change these.";
 
 void fillOverview(long long gid); // its two fields, from the record
+void askDeleteServer(long long gid);
 
 // Before each frame, whichever tab shows: drafts outlive theirs.
 void followOverview(long long gid);

@@ -15,6 +15,7 @@
 #include "store/account.h"
 #include "store/records.h"
 #include "ui/ui.h"
+#include "ui/writing.h"
 #include "voice/calls.h"
 
 namespace {
@@ -62,7 +63,7 @@ void cancelEmailChange() {
 void askForEmailCode() {
     if (!formMaySend()) return;
     std::string address = trim(fstr(FIELD_NEW_EMAIL)), password = fstr(FIELD_EMAIL_PASSWORD);
-    std::string code = trim(fstr(FIELD_ACCOUNT_CODE));
+    std::string code = codeIn(FIELD_ACCOUNT_CODE);
     if (address.find('@') == std::string::npos) return formRefuse(L"Enter your new email address.", FIELD_NEW_EMAIL);
     if (password.empty()) return formRefuse(L"Enter your password.", FIELD_EMAIL_PASSWORD);
     if (g_me.totp && code.empty()) return formRefuse(L"Enter your two-factor code.", FIELD_ACCOUNT_CODE);
@@ -71,7 +72,7 @@ void askForEmailCode() {
 
 void confirmEmail() {
     if (!formMaySend()) return;
-    std::string code = trim(fstr(FIELD_EMAIL_CODE));
+    std::string code = codeIn(FIELD_EMAIL_CODE);
     if (code.empty()) return formRefuse(L"Enter the code from the email.", FIELD_EMAIL_CODE);
     formSend(Pkt("change_email").s("email", g_emailPending).s("confirm", code));
 }

@@ -250,7 +250,7 @@ bool anyLeft(const Choice& choice) {
     auto left = [&choice](const auto& entry) { return canBeChosen(choice, entry.first); };
     if (!choice.people()) return std::ranges::any_of(g_guilds, left);
     if (choice.among == Choice::ANYONE) return std::ranges::any_of(g_users, left);
-    return std::ranges::any_of(g_friends, [&](const auto& entry) { return isKnown(entry.first) && left(entry); });
+    return std::ranges::any_of(g_friends, [&](const auto& entry) { return g_users.count(entry.first) && left(entry); });
 }
 
 void offerMore(const Choice& choice, RECT anchor) {

@@ -5,6 +5,7 @@
 #include "base/text.h"
 #include "store/records.h"
 #include "ui/ui.h"
+#include "ui/writing.h"
 
 namespace {
 
@@ -12,7 +13,7 @@ const int METER_H = 70;
 
 void changePassword() {
     if (!formMaySend()) return;
-    std::string old = fstr(FIELD_OLD_PASSWORD), fresh = fstr(FIELD_NEW_PASSWORD), code = trim(fstr(FIELD_ACCOUNT_CODE));
+    std::string old = fstr(FIELD_OLD_PASSWORD), fresh = fstr(FIELD_NEW_PASSWORD), code = codeIn(FIELD_ACCOUNT_CODE);
     if (old.empty()) return formRefuse(L"Enter your current password.", FIELD_OLD_PASSWORD);
     if (fresh.empty()) return formRefuse(L"Enter a new password.", FIELD_NEW_PASSWORD);
     if (fresh != fstr(FIELD_NEW_PASSWORD2)) return formRefuse(L"The new passwords don't match.", FIELD_NEW_PASSWORD2);

@@ -9,6 +9,7 @@
 #include "settings/shortcuts.h"
 #include "store/records.h"
 #include "ui/ui.h"
+#include "ui/writing.h"
 
 namespace {
 
@@ -121,7 +122,7 @@ void askAndSend(const wchar_t* title, const wchar_t* text, const wchar_t* button
     confirmBox(title, text, button, danger, true, [request, withCode] {
         Pkt p(request);
         p.s("password", fstr(FIELD_DIALOG_PASSWORD));
-        if (withCode) p.s("code", trim(fstr(FIELD_DIALOG_CODE)));
+        if (withCode) p.s("code", codeIn(FIELD_DIALOG_CODE));
         g_net.send(p);
         if (p.type == "totp_disable") expectOutcome([] { return !g_me.totp; });
     });
