@@ -31,7 +31,7 @@ static bool hasSelection(HWND control) {
 static bool completionKey(int vk) {
     switch (vk) {
     case VK_RETURN:
-    case VK_TAB: return !held(VK_SHIFT) && acApply();
+    case VK_TAB: return !held(VK_SHIFT) && acApply(vk == VK_RETURN);
     case VK_ESCAPE: acDismiss(); break;
     case VK_UP:
     case VK_DOWN: acMove(vk == VK_UP ? -1 : 1); break;

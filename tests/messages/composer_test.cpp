@@ -156,8 +156,12 @@ TEST_F(Composer, OffersTheBestOfManyMembers) {
         for (const auto& [uid, member] : membersOf(7)) {
             const std::wstring name = W(userOf(uid).name), display = wname(uid);
             const bool inside = wcslen(query) > 1 && (has(name, query) || has(display, query));
+            const auto is = [&](const std::wstring& text) {
+                return startsWithI(text, query) && text.size() == wcslen(query);
+            };
             int score = startsWithI(name, query) ? 0 : startsWithI(display, query) ? 1 : inside ? 2 : 9;
             if (ustatus(uid) == "offline") score += 3;
+            if (is(name) || is(display)) score = is(name) ? -2 : -1;
             std::wstring order = display;
             for (wchar_t& c : order) c = wchar_t(towlower(wint_t(c)));
             if (score < 6) all.emplace_back(score, order, uid);
@@ -197,6 +201,67 @@ TEST_F(Composer, CompletesTheWordBeforeItSends) {
     EXPECT_EQ(chosen(), "@everyone");
     key(VK_TAB);
     EXPECT_EQ(text(), "@everyone ");
+}
+
+// Nothing takes the place of a name that was written out.
+TEST_F(Composer, ANameThatStandsThereStays) {
+    g_users[20].name = g_users[20].display = "sam";
+    g_users[20].status = "offline";
+    g_users[21].name = "ira";
+    g_users[21].display = "Samira";
+    for (long long uid = 21; uid < 40; uid++) {
+        if (uid > 21) g_users[uid].name = g_users[uid].display = "sam" + std::to_string(uid);
+        g_users[uid].status = "online";
+    }
+    for (long long uid = 20; uid < 40; uid++) g_members[7][uid] = {}, personChanged(uid);
+    const char* const names[] = {"dev-news", "team-1", "news-2", "news"};
+    for (int i = 0; i < 16; i++) {
+        g_channels[10 + i] = g_channels[5];
+        g_channels[10 + i].pos = i;
+        g_channels[10 + i].name = i < 12 ? "old-news-" + std::to_string(i) : names[i - 12];
+    }
+    for (const char* name : {"clearall", "clear", "warn"}) g_plCmds[7].push_back({{"name", name}});
+    g_plCmdsReq.insert(7);
+
+    const struct {
+        const char* typed;
+        int caretBack, key;
+        const char *stays, *sent;
+    } CASES[] = {
+        {"/warn @sam", 0, VK_RETURN, "", "/warn @sam"},
+        {"/clear", 0, VK_RETURN, "", "/clear"},
+        {"read #news", 0, VK_RETURN, "", "read <#25>"},
+        {"we are #1", 0, VK_RETURN, "", "we are #1"},
+        {":OO", 0, VK_RETURN, "", ":OO"},
+        {"@s", 0, VK_RETURN, "", "@s"},
+        {"thanks @alba for it", 9, VK_RETURN, "", "thanks @alba for it"}, // within the name
+        {"@alba", 0, VK_TAB, "@alba", ""},
+        {"@SAM", 0, VK_TAB, "@sam", ""},
+        {"@Samira", 0, VK_RETURN, "@ira ", ""},
+        {"@s", 0, VK_TAB, "@sam22 ", ""},
+        {"#te", 0, VK_RETURN, "#team-1 ", ""},
+        {"/cl", 0, VK_RETURN, "/clearall ", ""},
+        {":fox", 0, VK_RETURN, "\U0001F98A ", ""},
+    };
+    for (const auto& c : CASES) {
+        SCOPED_TRACE(std::string(c.typed) + (c.key == VK_TAB ? " and Tab" : " and Enter"));
+        type(c.typed);
+        for (int i = 0; i < c.caretBack; i++) key(VK_LEFT);
+        frame();
+        key(c.key);
+        const std::vector<Pkt> packets = sent("msg_send");
+        EXPECT_EQ(packets.empty() ? "" : packets[0].g("content"), c.sent);
+        EXPECT_EQ(text(), c.stays);
+        if (*c.sent)
+            receive("msg",
+                    {{{"cid", "5"}, {"mid", std::to_string(100 + (&c - CASES))}, {"uid", "1"}, {"content", c.sent}}});
+        fset(FIELD_COMPOSER, L"");
+    }
+    type("@sam");
+    key(VK_DOWN); // chosen by hand, it is meant
+    key(VK_RETURN);
+    EXPECT_EQ(text(), "@sam22 ");
+    fset(FIELD_COMPOSER, L"");
 }
 
 // Somebody comes or goes between the choice and the key, or between the look and the click.

@@ -34,13 +34,16 @@ bool contains(const std::wstring& text, const std::wstring& part) {
     return lowerW(text).find(lowerW(part)) != text.npos;
 }
 
-AcItem row(int kind, const std::wstring& label, const std::wstring& detail, const std::wstring& insert) {
-    AcItem item;
-    item.kind = kind;
-    item.label = label;
-    item.detail = detail;
-    item.insert = insert;
-    return item;
+AcItem::Fit fitOf(const std::wstring& name, const std::wstring& query) {
+    if (!startsWithI(name, query)) return AcItem::Inside;
+    return name.size() == query.size() ? AcItem::Whole : AcItem::Begins;
+}
+
+// The closest ones first, also where not all have a place.
+void offerClosest(std::vector<AcItem> rows, size_t most) {
+    std::ranges::stable_sort(rows, {}, &AcItem::fit);
+    rows.resize(std::min(rows.size(), most));
+    g_ac.rows = std::move(rows);
 }
 
 // ---- "/" ----
@@ -51,15 +54,15 @@ void offerCommands(long long gid, const std::wstring& query) {
     g_ac.title = L"Plugin commands";
     auto commands = g_plCmds.find(gid);
     if (commands == g_plCmds.end()) return;
+    std::vector<AcItem> rows;
     for (const Rec& r : commands->second) {
         std::wstring name = W(rg(r, "name")), desc = W(rg(r, "desc")), plugin = W(rg(r, "plugin"));
         if (name.empty() || !startsWithI(name, query)) continue;
-        AcItem item = row(AcItem::Command, L"/" + name, desc.empty() ? plugin : desc + L"  \u2022  " + plugin,
-                          L"/" + name + L" ");
-        item.id = toI(rg(r, "icon"));
-        g_ac.rows.push_back(item);
-        if (g_ac.rows.size() >= MOST_COMMANDS) return;
+        const std::wstring detail = desc.empty() ? plugin : desc + L"  \u2022  " + plugin;
+        rows.push_back(
+            {AcItem::Command, fitOf(name, query), toI(rg(r, "icon")), L"/" + name, detail, L"/" + name + L" "});
     }
+    offerClosest(std::move(rows), MOST_COMMANDS);
 }
 
 // ---- "@" ----
@@ -91,32 +94,39 @@ PeopleInOrder& peopleByDisplay() {
     return people;
 }
 
-// The best matches first, and of those the people who are around. A list shows only a few, so it is enough to look at
-// the first few of each score, and at all who are called like the last of them.
+// Who is called just so comes first, then the best matches among the people who are around. A list shows only a few, so
+// it is enough to look at the first few of each score, and at all who are called like the last of them.
 class MemberSearch {
 public:
     explicit MemberSearch(const std::wstring& query) : query(query), folded(small(query)) {}
 
     void look(const std::string& text, long long uid, const std::map<long long, Member>* among) {
-        const size_t at = text.find(folded), end = text.find('\0');
-        if (at == text.npos || text.empty()) return; // without a name: whoever has deleted his account
-        int score = !text.compare(end + 1, folded.size(), folded) ? NAME_BEGINS : !at ? DISPLAY_BEGINS : CONTAINS;
-        const std::string_view display(text.data(), end);
+        if (text.empty() || text.find(folded) == text.npos) return; // empty: whoever has deleted his account
+        const std::string_view display(text.c_str()), username = std::string_view(text).substr(display.size() + 1);
+        int score = username == folded             ? NAME_IS
+                    : display == folded            ? DISPLAY_IS
+                    : username.starts_with(folded) ? NAME_BEGINS
+                    : display.starts_with(folded)  ? DISPLAY_BEGINS
+                                                   : CONTAINS;
         if (enough(score, display) || (among && !among->count(uid))) return;
         const std::wstring name = usernameOf(uid), shown = wname(uid);
         if (score == CONTAINS && (query.size() < 2 || !(contains(name, query) || contains(shown, query)))) return;
         const std::string status = ustatus(uid);
-        if (status == "offline" || status == "invisible") score += AWAY;
+        if (score > DISPLAY_IS && (status == "offline" || status == "invisible")) score += AWAY;
         if (enough(score, display)) return;
         taken[score].count++;
         taken[score].last = display;
         found.push_back({score, shown, name, uid});
     }
 
+    static AcItem::Fit fit(int score) {
+        return score == NAME_IS ? AcItem::Whole : score % AWAY == CONTAINS ? AcItem::Inside : AcItem::Begins;
+    }
+
     std::vector<Candidate> found;
 
 private:
-    enum { NAME_BEGINS, DISPLAY_BEGINS, CONTAINS, AWAY };
+    enum { NAME_IS, DISPLAY_IS, NAME_BEGINS, DISPLAY_BEGINS, CONTAINS, AWAY };
     struct Taken {
         size_t count = 0;
         std::string last;
@@ -155,21 +165,21 @@ void offerMembers(const Channel& c, const std::wstring& query) {
     std::tuple now{c.gid, c.peer, query, g_me.status, peopleByDisplay().version()};
     if (now != foundFor) found = findMembers(c, query);
     foundFor = std::move(now);
-    if (!found.empty()) g_ac.rows.push_back(row(AcItem::Heading, L"Members", L"", L""));
-    for (const Candidate& person : found) {
-        AcItem item = row(AcItem::Member, person.display, L"@" + person.name, L"@" + person.name + L" ");
-        item.id = person.uid;
-        g_ac.rows.push_back(item);
-    }
+    if (!found.empty()) g_ac.rows.push_back({AcItem::Heading, AcItem::None, 0, L"Members"});
+    for (const auto& [score, display, name, uid] : found)
+        g_ac.rows.push_back({AcItem::Member, MemberSearch::fit(score), uid, display, L"@" + name, L"@" + name + L" "});
 }
 
 void offerEveryone(long long cid, const std::wstring& query) {
     if (isDm(cid) || !canIn(cid, Perm::MentionEveryone)) return;
-    bool everyone = startsWithI(L"everyone", query), here = startsWithI(L"here", query);
-    if (everyone || here) g_ac.rows.push_back(row(AcItem::Heading, L"Notify everyone", L"", L""));
-    if (everyone)
-        g_ac.rows.push_back(row(AcItem::Everyone, L"@everyone", L"Notifies everyone in this channel", L"@everyone "));
-    if (here) g_ac.rows.push_back(row(AcItem::Everyone, L"@here", L"Notifies everyone who's online", L"@here "));
+    const auto everyone = fitOf(L"everyone", query), here = fitOf(L"here", query);
+    if (std::min(everyone, here) > AcItem::Begins) return;
+    g_ac.rows.push_back({AcItem::Heading, AcItem::None, 0, L"Notify everyone"});
+    if (everyone <= AcItem::Begins)
+        g_ac.rows.push_back(
+            {AcItem::Everyone, everyone, 0, L"@everyone", L"Notifies everyone in this channel", L"@everyone "});
+    if (here <= AcItem::Begins)
+        g_ac.rows.push_back({AcItem::Everyone, here, 0, L"@here", L"Notifies everyone who's online", L"@here "});
 }
 
 // ---- ":" and "#" ----
@@ -177,25 +187,22 @@ void offerEveryone(long long cid, const std::wstring& query) {
 void offerEmoji(const std::wstring& query) {
     if (query.size() < 2 || !allOf(query, L"_")) return;
     for (int i : emojiMatches(U(query), MOST_EMOJI)) {
-        const EmojiDef& e = EMOJIS[i];
-        AcItem item = row(AcItem::Emoji, L":" + W(e.name) + L":", L"", W(e.emoji) + L" ");
-        item.emoji = i;
-        g_ac.rows.push_back(item);
+        const std::wstring name = W(EMOJIS[i].name) + L":";
+        g_ac.rows.push_back({AcItem::Emoji, fitOf(name, query), i, L":" + name, L"", W(EMOJIS[i].emoji) + L" "});
     }
     g_ac.title = L"Emoji matching";
 }
 
 void offerChannels(long long gid, const std::wstring& query) {
+    std::vector<AcItem> rows;
     for (long long cid : orderedChannels(gid)) {
         const Channel& c = channelOf(cid);
-        if (c.kind != CH_TEXT && c.kind != CH_VOICE) continue;
-        std::wstring name = W(c.name);
-        if (!query.empty() && !contains(name, query)) continue;
-        AcItem item = row(AcItem::Channel, name, c.kind == CH_VOICE ? L"Voice channel" : L"", L"#" + name + L" ");
-        item.id = cid;
-        g_ac.rows.push_back(item);
-        if (g_ac.rows.size() >= MOST_CHANNELS) break;
+        const std::wstring name = W(c.name);
+        if ((c.kind != CH_TEXT && c.kind != CH_VOICE) || !contains(name, query)) continue;
+        const wchar_t* detail = c.kind == CH_VOICE ? L"Voice channel" : L"";
+        rows.push_back({AcItem::Channel, fitOf(name, query), cid, name, detail, L"#" + name + L" "});
     }
+    offerClosest(std::move(rows), MOST_CHANNELS);
     g_ac.title = L"Channels";
 }
 
@@ -208,22 +215,20 @@ bool startsWithI(const std::wstring& text, const std::wstring& prefix) {
 static bool same(const AcItem& a, const AcItem& b) { return a.insert == b.insert && a.id == b.id; }
 
 // News may move the rows between the choice and the key that inserts it, or push the chosen one out of the list.
-static void keepChosen(const std::vector<AcItem>& before, bool typed) {
-    if (std::ranges::equal(g_ac.rows, before, same)) return;
-    g_ac.keyedAt = g_mainCtx.mouse; // others lie under it now
-    if (g_ac.sel < 0 || g_ac.sel >= int(before.size())) return;
+static void keepChosen(const std::vector<AcItem>& before) {
     const AcItem& chosen = before[size_t(g_ac.sel)];
-    const auto isHeading = [](const AcItem& item) { return item.kind == AcItem::Heading; };
-    if (typed && std::all_of(before.begin(), before.begin() + g_ac.sel, isHeading)) return; // the best match
     auto now = std::ranges::find_if(g_ac.rows, [&](const AcItem& item) { return same(item, chosen); });
-    if (now == g_ac.rows.end() && typed) return;
     if (now == g_ac.rows.end())
         now = g_ac.rows.insert(g_ac.rows.begin() + std::min(g_ac.sel, int(g_ac.rows.size())), chosen);
     g_ac.sel = int(now - g_ac.rows.begin());
 }
 
+static void chooseClosest() {
+    g_ac.sel = int(std::ranges::min_element(g_ac.rows, {}, &AcItem::fit) - g_ac.rows.begin());
+    g_ac.picked = false;
+}
+
 void acCompute() {
-    const std::wstring title = std::exchange(g_ac.title, {});
     const std::vector<AcItem> before = std::exchange(g_ac.rows, {});
     HWND control = g_f[FIELD_COMPOSER].hwnd;
     DWORD from = 0, to = 0;
@@ -233,6 +238,8 @@ void acCompute() {
     if (GetFocus() != control || from != to || to > text.size()) return;
     size_t start = to;
     while (start > 0 && !iswspace(wint_t(text[start - 1]))) start--;
+    const size_t next = text.find_first_not_of(L"_-.", to);
+    if (next != text.npos && iswalnum(wint_t(text[next]))) return;      // in the midst of a word
     if (int(start) != g_dismissedAt || start == to) g_dismissedAt = -1; // without letters the word is over
     auto channel = g_channels.find(g_selChan);
     if (start == to || g_dismissedAt >= 0 || channel == g_channels.end()) return;
@@ -252,14 +259,8 @@ void acCompute() {
     if (g_ac.rows.empty()) return;
     typed |= std::exchange(g_ac.start, int(start)) != int(start);
     typed |= std::exchange(g_ac.end, int(to)) != int(to);
-    if (g_ac.title != title) g_ac.sel = 0;
-    keepChosen(before, typed);
-    bool fits =
-        g_ac.sel >= 0 && g_ac.sel < int(g_ac.rows.size()) && g_ac.rows[size_t(g_ac.sel)].kind != AcItem::Heading;
-    if (!fits) {
-        g_ac.sel = -1;
-        acMove(1);
-    }
+    if (!std::ranges::equal(g_ac.rows, before, same)) g_ac.keyedAt = g_mainCtx.mouse; // others lie under it now
+    typed || before.empty() ? chooseClosest() : keepChosen(before);
 }
 
 void acMove(int step) {
@@ -269,13 +270,14 @@ void acMove(int step) {
         at = ((at + step) % n + n) % n;
         if (g_ac.rows[size_t(at)].kind == AcItem::Heading) continue;
         g_ac.sel = at;
+        g_ac.picked = true;
         repaint();
         return;
     }
 }
 
 static void apply(const AcItem item) { // a copy: the change of the text computes the list anew
-    if (item.kind == AcItem::Emoji) noteEmoji(EMOJIS[item.emoji].emoji);
+    if (item.kind == AcItem::Emoji) noteEmoji(EMOJIS[item.id].emoji);
     HWND control = g_f[FIELD_COMPOSER].hwnd;
     SendMessageW(control, EM_SETSEL, WPARAM(g_ac.start), g_ac.end);
     if (item.kind == AcItem::Channel) insertChannel(item.id);
@@ -285,11 +287,24 @@ static void apply(const AcItem item) { // a copy: the change of the text compute
     repaint();
 }
 
-bool acApply() {
-    if (g_ac.sel < 0 || g_ac.sel >= int(g_ac.rows.size())) return false;
-    const AcItem& item = g_ac.rows[size_t(g_ac.sel)];
-    if (item.kind == AcItem::Heading) return false;
-    apply(item);
+// Enter is there to send. It inserts what the arrows have picked, or the rest of a name that has been begun, but
+// nothing in place of a name that stands there already.
+static bool enterInserts() {
+    const auto isWhole = [](const AcItem& item) { return item.fit == AcItem::Whole; };
+    if (g_ac.picked || std::ranges::any_of(g_ac.rows, isWhole)) return g_ac.picked;
+    const auto letters = std::count_if(g_ac.typed.begin() + g_ac.start, g_ac.typed.begin() + g_ac.end,
+                                       [](wchar_t c) { return iswalpha(wint_t(c)); });
+    return letters >= 2 && g_ac.rows[size_t(g_ac.sel)].fit == AcItem::Begins;
+}
+
+bool acApply(bool byEnter) {
+    if (g_ac.rows.empty() || (byEnter && !enterInserts())) return false;
+    AcItem item = g_ac.rows[size_t(g_ac.sel)];
+    if (item.fit != AcItem::Whole || g_ac.picked) return apply(item), true;
+    item.insert.pop_back(); // it is complete without the blank; but its letters may be small
+    if (g_ac.typed.compare(size_t(g_ac.start), size_t(g_ac.end - g_ac.start), item.insert) == 0) return true;
+    SendMessageW(g_f[FIELD_COMPOSER].hwnd, EM_SETSEL, WPARAM(g_ac.start), g_ac.end);
+    SendMessageW(g_f[FIELD_COMPOSER].hwnd, EM_REPLACESEL, TRUE, LPARAM(item.insert.c_str()));
     return true;
 }
 
@@ -322,7 +337,7 @@ void paintFigure(const AcItem& item, const RECT& r, COLORREF ground) {
         icon(glyph, cx - 8 * g_dpi, middle - 8 * g_dpi, 16 * g_dpi, ink(sign, tinted));
     };
     switch (item.kind) {
-    case AcItem::Emoji: drawEmoji(EMOJIS[item.emoji].emoji, r.left + px(8), middle - px(12), px(24)); break;
+    case AcItem::Emoji: drawEmoji(EMOJIS[item.id].emoji, r.left + px(8), middle - px(12), px(24)); break;
     case AcItem::Member:
         avatar(r.left + px(7), middle - px(13), px(26), item.id, item.label, ustatus(item.id), ground);
         break;
@@ -379,8 +394,8 @@ void paintCompletion(RECT box) {
     strokeR(r, 12 * g_dpi, C.border);
     hit(r);
     txt(g_ac.title, {r.left + px(14), r.top + px(8), r.left + px(214), r.top + px(28)}, F[FONT_SECTION], C.textMuted);
-    txt(L"Tab or Enter to insert", {r.right - px(180), r.top + px(8), r.right - px(14), r.top + px(28)},
-        F[FONT_CAPTION], C.textMuted, TEXT_RIGHT);
+    txt(enterInserts() ? L"Tab or Enter to insert" : L"Tab to insert",
+        {r.right - px(180), r.top + px(8), r.right - px(14), r.top + px(28)}, F[FONT_CAPTION], C.textMuted, TEXT_RIGHT);
 
     RECT list{r.left, r.top + px(30), r.right, r.bottom - px(4)};
     int view = list.bottom - list.top - px(2), count = int(g_ac.rows.size());
@@ -391,7 +406,10 @@ void paintCompletion(RECT box) {
     };
     if (hovered(list) && mouseLeads())
         for (int i = 0; i < count; i++)
-            if (hovered(rowAt(i)) && g_ac.rows[size_t(i)].kind != AcItem::Heading) g_ac.sel = i;
+            if (hovered(rowAt(i)) && g_ac.rows[size_t(i)].kind != AcItem::Heading && g_ac.sel != i) {
+                g_ac.sel = i;
+                g_ac.picked = false;
+            }
 
     Clip clip(list);
     size_t regions = g_ctx->hits.size();

@@ -12,9 +12,10 @@
 
 struct AcItem {
     enum : int { Emoji = 0, Member = 1, Everyone = 2, Channel = 3, Command = 4, Heading = 9 };
+    enum Fit { Whole, Begins, Inside, None }; // what is typed of its name
     int kind = 0;
-    int emoji = -1;   // row of EMOJIS
-    long long id = 0; // user, channel, or a command's icon number
+    Fit fit = Begins;
+    long long id = 0; // user, channel, row of EMOJIS, or a command's icon number
     std::wstring label;
     std::wstring detail;
     std::wstring insert; // replaces the typed word
@@ -23,6 +24,7 @@ struct AcItem {
 struct AcState {
     std::vector<AcItem> rows; // empty: nothing to offer
     int sel = -1;
+    bool picked = false;    // with the arrows
     int start = 0, end = 0; // the word in the field's text
     std::wstring title, typed;
     POINT keyedAt{-1, -1}; // where the mouse stood at the last key: it leads only after it has moved
@@ -34,9 +36,9 @@ extern std::map<long long, std::vector<Rec>> g_plCmds; // a server's plugin comm
 extern std::set<long long> g_plCmdsReq;                // servers that were asked
 
 void acCompute();
-void acMove(int step); // skips headings and wraps
-bool acApply();        // inserts the chosen row; false when there is none
-void acDismiss();      // Escape: nothing more for this word
+void acMove(int step);      // skips headings and wraps
+bool acApply(bool byEnter); // inserts the chosen row; false when there is none, or Enter is to send
+void acDismiss();           // Escape: nothing more for this word
 
 void paintCompletion(RECT box); // over everything else, at the end of the frame
 
