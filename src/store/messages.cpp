@@ -3,6 +3,7 @@
 #include "base/base64.h"
 #include "base/text.h"
 #include "platform/pictures.h"
+#include "store/markup.h"
 #include "store/plain.h"
 
 static bool flag(const Rec& rec, const char* key) { return rg(rec, key) == "1"; }
@@ -17,28 +18,20 @@ static std::wstring shownText(const std::string& content) {
     return W(trim(content.substr(0, at) + content.substr(at + length)));
 }
 
-static bool isNameChar(char c) {
-    return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9') || c == '_';
-}
-
-static bool names(const std::string& text, const std::string& mention) {
-    for (size_t at = text.find(mention); at != std::string::npos; at = text.find(mention, at + 1)) {
-        const size_t after = text.find_first_not_of('.', at + mention.size()); // a name has dots, but not at its end
-        if (after == std::string::npos || !isNameChar(text[after])) return true;
-    }
-    return false;
-}
-
+// What shows as a mention is one; in whatever letters everybody was called.
 static bool mentionsMe(const Msg& m) {
     if (m.uid == g_me.id) return false;
     if (m.reply && m.ru == g_me.id) return true;
-    if (g_me.name.empty()) return false;
-    std::string text = lowerAscii(m.content);
-    if (names(text, "@" + lowerAscii(g_me.name))) return true;
-    if (!m.ev) return false;
-    if (text.find("@everyone") != std::string::npos) return true;
-    bool here = g_me.status != "offline" && g_me.status != "invisible";
-    return here && text.find("@here") != std::string::npos;
+    if (m.content.find('@') == std::string::npos) return false;
+    std::vector<RtRun> runs;
+    int spoilers = 0;
+    for (const RtBlock& block : rtBlocks(W(lowerAscii(m.content))))
+        if (block.kind != RtBlock::Code) rtInline(block.text, 0, -1, spoilers, runs);
+    const bool here = g_me.status != "offline" && g_me.status != "invisible";
+    return std::ranges::any_of(runs, [&](const RtRun& run) {
+        if (!(run.flags & RtFlag::Mention)) return false;
+        return run.id ? run.id == g_me.id : m.ev && (here || run.text == L"@everyone");
+    });
 }
 
 // ---- lists inside one field: records end with 0x1E, their fields with 0x1F ----
