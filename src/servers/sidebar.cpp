@@ -34,6 +34,7 @@ int inner() { return px(COLUMN) - 2 * px(MARGIN); }
 struct Row {
     int height;
     std::function<void(int y)> paint;
+    bool open = false;
     long long id = 0;
     int slotTop = 0, slotBottom = 0; // of the part that counts for a drop, from the row's top
 };
@@ -126,6 +127,7 @@ RowList guildRows(int x, long long gid) {
             row = {px(43), [=](int y) { sidebarChannelRow(y, l, w, cid, manage); }};
             addDropPart(row, cid, px(1), px(41));
         }
+        row.open = cid == g_selChan;
         rows.push_back(std::move(row));
     }
     return rows;
@@ -227,15 +229,30 @@ RowList homeRows(int x) {
                                 [] { showFriendTab(FriendPage::Requests); });
                     }});
     rows.push_back({px(34), [x](int y) { conversationsHeader(y, x); }});
-    for (long long cid : conversations) rows.push_back({px(54), [=](int y) { conversationRow(y, x, cid); }});
+    for (long long cid : conversations)
+        rows.push_back({px(54), [=](int y) { conversationRow(y, x, cid); }, cid == g_selChan});
     return rows;
 }
 
 // ---- the list ----
 
+// What one opens elsewhere, or comes back to, is in view.
+void followOpenRow(const RowList& rows, int view) {
+    static std::pair<long long, long long> followed;
+    if (std::exchange(followed, {g_selGuild, g_selChan}) == std::pair(g_selGuild, g_selChan)) return;
+    const auto open = std::ranges::find(rows, true, &Row::open);
+    if (open == rows.end()) return;
+    int y = 0;
+    for (auto row = rows.begin(); row != open; ++row) y += row->height;
+    const float at = g_scrollTo[SCROLL_SIDEBAR];
+    if (float(y + open->height) <= at || float(y) >= at + float(view))
+        g_scroll[SCROLL_SIDEBAR] = g_scrollTo[SCROLL_SIDEBAR] = float(y - view / 2);
+}
+
 void paintList(const RECT& area, int x, const RowList& rows) {
     int total = px(10);
     for (const Row& row : rows) total += row.height;
+    followOpenRow(rows, area.bottom - area.top);
     scrollArea(area, SCROLL_SIDEBAR, total - (area.bottom - area.top));
     Clip clip(area);
     size_t regions = g_ctx->hits.size();
@@ -260,11 +277,13 @@ COLORREF sidebarRow(RECT r, bool selected, bool unread) {
     float over = hovT(r) * near, chosen = animIn(r, rectKey(r) ^ SELECTION_KEY, selected, 160);
     COLORREF ground = mix(mix(C.nav, navChosen(), chosen), C.raised, selected ? 0 : over);
     if (ground != C.nav) fillR(r, 11 * g_dpi, ground);
-    if (unread && !selected) {
-        int middle = (r.top + r.bottom) / 2;
-        fillR({r.left - px(8), middle - px(4), r.left - px(4), middle + px(4)}, 2 * g_dpi, C.text);
-    }
+    if (unread && !selected) unreadMark(r);
     return ground;
+}
+
+void unreadMark(RECT r) {
+    int middle = (r.top + r.bottom) / 2;
+    fillR({r.left - px(8), middle - px(4), r.left - px(4), middle + px(4)}, 2 * g_dpi, C.text);
 }
 
 void paintSidebarFoot(int x, int top) {

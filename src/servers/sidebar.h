@@ -19,6 +19,7 @@ void voiceCard(RECT r, long long cid, long long gid, bool canManage);
 
 // Selection, hover and the unread pill behind a row.
 COLORREF sidebarRow(RECT r, bool selected, bool unread); // gives its ground
+void unreadMark(RECT r);
 
 // The two panels at the column's foot.
 void voicePanel(int x, int w);

@@ -30,15 +30,24 @@ void rowHit(RECT r, long long cid, Action onClick, bool canManage) {
 
 void sidebarCategoryRow(int y, int x, int w, long long cid, long long gid, bool canManage) {
     RECT head{x, y + px(12), x + w - (canManage ? px(28) : 0), y + px(12) + px(20)};
-    COLORREF colour = mix(C.textMuted, C.textDim, hovT(head));
+    int mentions = 0;
+    bool folded = g_collapsed.count(cid), unread = false; // in what it hides
+    for (long long hidden : folded ? unreadChannels() : std::vector<long long>()) {
+        if (channelOf(hidden).parent != cid || hidden == g_selChan || hidden == g_myVoice) continue;
+        mentions += countForMe(hidden);
+        unread |= hasUnread(hidden);
+    }
+    COLORREF colour = unread ? C.text : mix(C.textMuted, C.textDim, hovT(head));
     std::wstring name = W(channelOf(cid).name);
     rowHit(
         head, cid, [cid] { toggleFold(cid); }, canManage);
+    if (unread) unreadMark(head);
+    if (mentions) countBubble(head.right - px(8), (head.top + head.bottom) / 2, mentions, C.accent);
+    if (mentions) head.right -= px(30);
     txt(name, {head.left + px(6), head.top, head.right - px(18), head.bottom}, F[FONT_LABEL], colour);
     int chevron =
         head.left + px(6) + std::min(int(head.right - head.left) - px(18), px(6) + textSize(F[FONT_LABEL], name));
-    icon(g_collapsed.count(cid) ? Ic::ChevronRight : Ic::ChevronDown, float(chevron), head.top + 4 * g_dpi, 12 * g_dpi,
-         colour);
+    icon(folded ? Ic::ChevronRight : Ic::ChevronDown, float(chevron), head.top + 4 * g_dpi, 12 * g_dpi, colour);
     if (!canManage) return;
     int bx = x + w - px(26), by = y + px(10);
     iconButton(

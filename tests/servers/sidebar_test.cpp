@@ -188,8 +188,22 @@ TEST_F(Column, AFoldedCategoryShowsWhereIAm) {
     frame();
     EXPECT_TRUE(texts.count(L"tides") && texts.count(L"jetty"));
     EXPECT_FALSE(texts.count(L"boats") || texts.count(L"quay"));
+    writes(31, true);
+    rowOf(L"1"); // what is hidden there
     press(ROW_LEFT + 20, rowOf(L"Boats"));
     rowOf(L"quay");
+}
+
+TEST_F(Column, TheOpenChannelIsInView) {
+    for (long long cid = 100; cid < 300; cid++) add(cid, cid == 250 ? "reef" : "more", CH_TEXT);
+    frame();
+    g_selChan = 250; // from a notice, or back from another server
+    frame();
+    const int at = rowOf(L"reef");
+    EXPECT_TRUE(at > 150 && at < g_H - 100) << at;
+    g_scroll[SCROLL_SIDEBAR] = g_scrollTo[SCROLL_SIDEBAR] = 0;
+    frame();
+    EXPECT_FALSE(texts.count(L"reef")) << "whoever scrolls on is not held";
 }
 
 TEST_F(Column, RowsEndWithTheirListButTakeDropsBelowIt) {
