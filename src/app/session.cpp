@@ -82,6 +82,7 @@ void signedOut(const std::wstring& message, bool chosen) {
     unsentSignedOut();
     resetData();
     forgetAllUnread();
+    forgetMissed();
     dropUnsent();
     plSignedOut();
     dropDownloads();

@@ -9,6 +9,7 @@
 #include "messages/composer/outbox.h"
 #include "messages/composer/upload.h"
 #include "messages/notices.h"
+#include "messages/view/sight.h"
 #include "messages/view/toolbar.h"
 #include "modals/backdrop.h"
 #include "modals/stack.h"
@@ -122,6 +123,8 @@ static void everySecond() {
     if (takeSignInFailure()) toastErr(L"Your sign-in couldn't be stored. Is the disk full?");
     if (takePinFailure()) toastErr(L"The server's fingerprint couldn't be saved. Is the disk full?");
     if (g_away) automaticIdle(); // from the first touch on he reads again
+    reviewSight();               // and once the screen is unlocked
+    reviewFlash();
     memoryHousekeeping(GetTickCount());
 }
 

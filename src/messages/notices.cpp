@@ -3,8 +3,10 @@
 
 #include "app/roof.h"
 #include "base/text.h"
+#include "messages/view/sight.h"
 #include "modals/stack.h"
 #include "servers/navigation.h"
+#include "servers/permissions.h"
 #include "store/messages.h"
 #include "store/plain.h"
 #include "store/prefs.h"
@@ -33,6 +35,15 @@ void flashWindow() {
     FlashWindowEx(&info);
 }
 
+static std::map<long long, long long> g_flashes; // for which message of each channel
+
+void reviewFlash() {
+    const auto isRead = [](const auto& flash) { return !isUnread(flash.first, flash.second); };
+    if (!std::erase_if(g_flashes, isRead) || !g_flashes.empty()) return;
+    FLASHWINFO none{sizeof none, g_hwnd};
+    FlashWindowEx(&none);
+}
+
 // ---- messages ----
 
 // `mode`: one of NOTIFY_ALL and so on.
@@ -45,7 +56,7 @@ bool wantsNotify(const Msg& msg, long long cid) {
     if (found == g_channels.end() || friendOf(msg.uid) == "blocked") return false;
     const Channel& channel = found->second;
     if (channel.kind == CH_DM) {
-        if (msg.kind) return false; // a call rings
+        if (msg.kind || channel.req == 1) return false; // a call rings; a stranger waits until he is looked for
         if (!allows(g_prefs.dmmode, g_prefs.dmpeople, msg.uid)) return false;
         return !g_prefs.mchans.count(cid);
     }
@@ -62,20 +73,60 @@ static std::wstring shortText(const Msg& msg) {
     return text;
 }
 
-void notifyMessage(const Msg& msg, long long cid) {
+void notifyMessage(const Msg& msg, long long cid, int others) {
     const Channel& channel = channelOf(cid);
+    const long long mid = std::max(msg.mid, channel.last); // of what I missed only the last one counts as unread
     bool direct = channel.kind == CH_DM;
     if (silenced(direct ? GAME_DIRECT : GAME_SERVERS)) return;
     playSound();
     flashWindow();
+    g_flashes[cid] = mid;
     if (!g_prefs.notify) return;
     std::wstring context = L"Direct message";
     if (!direct) {
         context = L"#" + isolated(W(channel.name));
         if (g_guilds.count(channel.gid)) context += L"  \x2022  " + isolated(W(guildOf(channel.gid).name));
     }
-    deskToast(msg.pli ? W(msg.pl) : wname(msg.uid), context, shortText(msg), msg.uid, direct ? 0 : channel.gid, cid,
-              false, [cid, mid = msg.mid] { return isUnread(cid, mid); });
+    if (msg.pli) context = L"Plugin  \x2022  " + context; // whatever its maker has called it
+    if (others) context += L"  \x2022  " + std::to_wstring(others) + L" more";
+    deskToast(msg.pli ? W(msg.pl) : wname(msg.uid), context, shortText(msg), msg.pli ? 0 : msg.uid,
+              direct ? 0 : channel.gid, cid, false, [=] { return isUnread(cid, mid); });
+}
+
+// ---- what came while there was no line ----
+
+static struct {
+    std::map<long long, long long> after; // channels whose newest page is to come, and what I had heard of last
+    Msg newest;                           // of those that concern me
+    int count = 0;
+} g_missed;
+
+void forgetMissed() { g_missed = {}; }
+
+void askForMissed(const std::map<long long, Channel>& before, const std::map<long long, std::string>& friends) {
+    constexpr size_t MOST = 10;
+    for (const long long cid : unreadChannels())
+        if (channelOf(cid).last > lookUp(before, cid).last && canIn(cid, Perm::ReadHistory) &&
+            g_missed.after.size() < MOST)
+            g_missed.after.emplace(cid, lookUp(before, cid).last);
+    for (const auto& [cid, last] : g_missed.after) requestHistory(cid, 0);
+
+    const auto isNew = [&](const auto& f) { return f.second == "incoming" && lookUp(friends, f.first) != f.second; };
+    const auto asks = std::ranges::find_if(g_friends, isNew);
+    if (asks != g_friends.end()) notifyFriendRequest(asks->first);
+}
+
+void sawMissed(long long cid, const std::vector<Msg>& page) {
+    const auto after = g_missed.after.extract(cid);
+    if (after.empty()) return;
+    for (const Msg& m : page) {
+        if (m.mid <= after.mapped() || m.uid == g_me.id || inSight(cid) || !wantsNotify(m, cid)) continue;
+        g_missed.count++;
+        if (m.mid > g_missed.newest.mid) g_missed.newest = m, g_missed.newest.cid = cid;
+    }
+    if (!g_missed.after.empty()) return;
+    const auto missed = std::exchange(g_missed, {});
+    if (missed.count) notifyMessage(missed.newest, missed.newest.cid, missed.count - 1);
 }
 
 void notifyFriendRequest(long long uid) {

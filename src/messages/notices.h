@@ -4,19 +4,29 @@
 #pragma once
 #include <deque>
 #include <functional>
+#include <map>
 #include <string>
+#include <vector>
 
 #include "platform/platform.h"
 
+struct Channel;
 struct Msg;
 struct Overlay;
 
 bool silenced(int gameBit); // in Game Mode its own switches decide, otherwise my status
 void flashWindow();
+void reviewFlash(); // each second: it stops once what it was for has been read, here or elsewhere
 
 bool wantsNotify(const Msg& msg, long long cid);
-void notifyMessage(const Msg& msg, long long cid);
+void notifyMessage(const Msg& msg, long long cid, int others = 0); // with so many more
 void notifyFriendRequest(long long uid);
+
+// After a lost line, with what was known before: one notice for all that came meanwhile, once the pages tell what it
+// is.
+void askForMissed(const std::map<long long, Channel>& before, const std::map<long long, std::string>& friends);
+void sawMissed(long long cid, const std::vector<Msg>& page); // its newest page, or none
+void forgetMissed();                                         // signed out
 
 struct DeskToast {
     Overlay* overlay = nullptr;

@@ -163,8 +163,6 @@ void askToLeaveRecoveryCodes() {
 
 bool holdsWork() { return openHoldsWork() || std::ranges::any_of(g_moStack, &ModalState::work); }
 
-bool coversScreen() { return findModal(Mo::Settings) || findModal(Mo::ServerSettings) || findModal(Mo::PluginMaker); }
-
 void openModal(Mo kind) {
     closeOverlays(OV_ANCHORED);
     dropAll();

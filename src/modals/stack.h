@@ -147,8 +147,7 @@ void openUnasked(Mo kind);  // when the service says so: as the only one, unless
 void confirmBox(const std::wstring& title, const std::wstring& text, const std::wstring& button, bool danger,
                 bool reauth, std::function<void()> onConfirm);
 
-bool holdsWork();    // to close the open dialogs would lose something
-bool coversScreen(); // one of them is as large as the window
+bool holdsWork(); // to close the open dialogs would lose something
 void closeModal();
 void closeAllModals();         // those on hold, too
 void tryCloseModal();          // the user's wish: unsaved changes are warned about first

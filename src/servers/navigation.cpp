@@ -6,6 +6,7 @@
 #include "net/session.h"
 #include "servers/order.h"
 #include "store/messages.h"
+#include "store/pages.h"
 #include "store/prefs.h"
 #include "ui/ui.h"
 #include "voice/calls.h"
@@ -78,7 +79,7 @@ void requestHistory(long long cid, long long before) {
     state.loading = true;
     state.askedAt = now;
     Pkt ask = Pkt("history").s("cid", cid);
-    if (before) ask.s("before", before);
+    if (before && before != PRESENT) ask.s("before", before);
     g_net.send(ask);
     startAnim();
 }

@@ -71,7 +71,7 @@ static void endStandIn() {
 void userAway(unsigned ms) {
     constexpr unsigned AWAY = 600001, BACK = 30000;
     if (ms < BACK) {
-        if (std::exchange(g_away, false)) repaint(); // what is in sight is read now
+        g_away = false;
         endAutomaticIdle();
     } else if (ms >= AWAY && !std::exchange(g_away, true)) {
         // Once in an absence: who then says on his phone that he is there is right.

@@ -1,9 +1,7 @@
 #include "store/pages.h"
 
 #include <algorithm>
-#include <climits>
 
-static const long long PRESENT = LLONG_MAX;
 static const size_t SOME = 25; // fewer than a page has
 
 // Two stretches without gaps: the page goes from `from` up to `to`, what is loaded from `begin` up to `end`.
@@ -47,6 +45,18 @@ void takePage(ChanState& chan, std::vector<Msg> page, long long before, bool mor
     chan.end = before;
     chan.gap = chan.again = 0;
     chan.halve = false;
+}
+
+void renewPage(ChanState& chan, std::vector<Msg> page, long long before, bool more, long long seen) {
+    std::vector<Msg>& held = chan.msgs;
+    const long long first = page.empty() ? 0 : page.front().mid;
+    chan.again = 0;
+    if (chan.end) std::erase_if(held, [&](const Msg& m) { return m.mid >= chan.end; });
+    if (!before && !held.empty()) chan.end = held.back().mid + 1; // what has come since may begin later than the page
+    if (!first || !joinPage(chan, page, before, more)) return takePage(chan, std::move(page), before, more);
+    if (more && seen && seen < first) return void(chan.again = first);
+    std::erase_if(held, [=](const Msg& m) { return m.mid < first; });
+    chan.more = more;
 }
 
 // By the pace of the last messages loaded, and with longer steps through a silence. After a page too far the one before

@@ -4,7 +4,11 @@
 // The service gives the messages right before an id, or the newest ones. It knows no "after": a newer page is one that
 // ends a little further on, and is of use only if it begins within what is loaded.
 #pragma once
+#include <climits>
+
 #include "store/messages.h"
+
+constexpr long long PRESENT = LLONG_MAX; // the page before it is the newest one
 
 // `before`: as asked, 0 for the newest page. False when messages are missing between the page and the loaded ones: then
 // it is left as it is.
@@ -12,6 +16,10 @@ bool joinPage(ChanState& chan, std::vector<Msg>& page, long long before, bool mo
 
 // In place of what is loaded.
 void takePage(ChanState& chan, std::vector<Msg> page, long long before, bool more);
+
+// In place of what an earlier connection had loaded. Older ones stay until it is their turn, if I see them: from `seen`
+// on.
+void renewPage(ChanState& chan, std::vector<Msg> page, long long before, bool more, long long seen);
 
 // What to ask for, to go on after the newest loaded message. `newest`: that of the channel.
 long long nextPageBefore(const ChanState& chan, long long newest);

@@ -19,12 +19,13 @@
 #include "ui/canvas.h"
 #include "ui/drag.h"
 #include "ui/ui.h"
+#include "ui/writing.h"
 
 namespace {
 
 struct List : Store {
     static constexpr long long CID = 10;
-    const RECT area{0, 50, 700, 550};
+    RECT area{0, 50, 700, 550};
     Canvas canvas{700, 600};
     std::map<std::wstring, RECT> seen; // what the last frame drew inside the list
     int drawn(const std::wstring& text) const { return int(std::count(order.begin(), order.end(), text)); }
@@ -195,6 +196,14 @@ TEST_F(List, TheReaderStaysOnTheSameLine) {
     stays("an edit and a reaction below the view");
     receive("msg_del", {{{"cid", "10"}, {"mid", "157"}}});
     stays("a deletion below the view");
+    area.bottom -= 60; // the composer grows, or the strip of a reply shows
+    stays("a lower list");
+    area.bottom += 60;
+    stays("a higher one");
+    scrollTo(0);
+    area.bottom -= 60;
+    paint();
+    EXPECT_TRUE(seen.count(L"of two lines")) << "at the end it is the end that stays";
 }
 
 TEST_F(List, TidyingMovesNothingThatShows) {
@@ -233,6 +242,55 @@ TEST_F(Past, ANewConnectionLeavesTheReaderWhereHeIs) {
     showPresent();
     settle();
     EXPECT_TRUE(seen.count(L"m401"));
+}
+
+TEST_F(Past, WhatIsLoadedStaysUntilItsSuccessorIsThere) {
+    for (int mid = 1; mid <= 400; mid++) there.insert(mid);
+    area.top = -4000; // more lines than a page has
+    open();
+    ASSERT_GT(shown().size(), 60u);
+    for (const float offset : {0.0f, 300.0f}) {
+        scrollTo(offset);
+        const std::vector<int> before = shown();
+        const std::wstring line = L"m" + std::to_wstring(before[before.size() / 2]);
+        const int at = y(line);
+        reconnect();
+        do {
+            paint();
+            EXPECT_EQ(shown(), before);
+            EXPECT_EQ(y(line), at) << U(line);
+        } while (answer());
+    }
+    scrollTo(0);
+    for (int mid = 401; mid <= 403; mid++) there.insert(mid);
+    reconnect();
+    settle();
+    EXPECT_EQ(shown().back(), 403) << "who is at the end sees what is new";
+
+    jumpTo(CID, 100);
+    settle();
+    const std::vector<int> before = shown();
+    showPresent(); // and no answer comes
+    paint();
+    EXPECT_EQ(shown(), before);
+}
+
+TEST_F(Past, AJumpThatTakesLongWaitsForNobodyElse) {
+    for (int mid = 1; mid <= 2000; mid++) there.insert(mid);
+    open();
+    const std::function<void()> acts[] = {[&] { scrollTo(200); }, [] { wroteByHand(); }};
+    for (const auto& act : acts) {
+        scrollTo(0);
+        jumpTo(CID, 100);
+        for (int i = 0; i < 200 && !seen.count(L"Loading..."); i++, Sleep(10)) paint();
+        EXPECT_TRUE(seen.count(L"Loading..."));
+        act();
+        paint();
+        const std::vector<int> before = shown();
+        settle();
+        EXPECT_EQ(shown(), before);
+        EXPECT_FALSE(seen.count(L"Loading..."));
+    }
 }
 
 TEST_F(List, AsksForOlderPagesAlsoAfterARefusal) {

@@ -3,6 +3,8 @@
 
 #include "driver/driver.h"
 #include "packets/support.h"
+#include "platform/support.h"
+#include "platform/xpress.h"
 #include "store/prefs.h"
 #include "ui/desk.h"
 #include "voice/audio.h"
@@ -86,6 +88,23 @@ TEST_F(Notices, ArriveForWhatTheUserWantsToHear) {
     EXPECT_TRUE(wants(20));
     g_prefs.dmmode = 2;
     EXPECT_FALSE(wants(20));
+    g_prefs = {};
+    EXPECT_TRUE(wants(20));
+    g_channels[20].req = 1; // from a stranger
+    EXPECT_FALSE(wants(20));
+}
+
+TEST_F(Notices, TheTaskBarBlinksUntilTheMessageIsRead) {
+    g_hwnd->gotFocusAt -= 5000;
+    Msg msg = from(2);
+    msg.mid = 7;
+    heard(msg, 20);
+    notifyMessage(msg, 20);
+    reviewFlash();
+    EXPECT_TRUE(isUrgent(g_hwnd->sdlWindow));
+    readUpTo(20, 7); // on the phone
+    reviewFlash();
+    EXPECT_FALSE(isUrgent(g_hwnd->sdlWindow));
 }
 
 TEST_F(Notices, FollowMyStatusOrInGameModeItsSwitches) {
@@ -138,6 +157,8 @@ TEST_F(Notices, SayWhoWroteWhatAndWhere) {
     plugin.pl = "Greeter";
     notifyMessage(plugin, 70);
     EXPECT_EQ(g_desk.back().title, L"Greeter");
+    EXPECT_EQ(g_desk.back().context, L"Plugin  \x2022  #general  \x2022  Home") << "it may be called Juniper, too";
+    EXPECT_EQ(g_desk.back().uid, 0);
     EXPECT_EQ(g_desk.back().body, std::wstring(140, L'x'));
 }
 

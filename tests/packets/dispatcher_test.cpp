@@ -301,6 +301,7 @@ TEST_F(Replies, ReadyReturnsToWhereTheUserWas) {
         g_selGuild = c.guild;
         g_selChan = c.channel;
         g_users[77].name = "someone of before";
+        g_friends[2] = "incoming"; // he has been told
         g_focusField = FIELD_MESSAGE_SEARCH;
         receive("ready", everything());
         EXPECT_EQ(g_scr, Scr::Main);

@@ -1,12 +1,14 @@
 // Two devices and one account: whatever is written, read here or there, deleted, or missed while there was no line, the
-// marks are those that a reasonable user expects.
+// marks are those that a reasonable user expects. Read is what stood on the screen, before somebody who could see it.
 //   QUOR_READING_MINUTES=30  so long, with new random orders; QUOR_READING_START=N repeats the one that failed
 #include "app/main_window.h"
 #include "base/text.h"
+#include "messages/notices.h"
 #include "messages/view/list.h"
-#include "messages/view/sight.h"
+#include "platform/support.h"
 #include "servers/actions.h"
 #include "servers/navigation.h"
+#include "servers/permissions.h"
 #include "servers/presence.h"
 #include "store/prefs.h"
 
@@ -59,14 +61,19 @@ struct Reading : MainWindow {
                 {"peer", "2"},
                 {"name", "room" + s(cid)},
                 {"type", room.direct ? "dm" : "text"},
+                {"perms", s(Perm::ReadHistory)},
                 {"ack", s(room.acked)},
                 {"last", s(room.newest())}};
     }
     Rec message(long long cid, long long mid) {
         const Said& m = rooms[cid].said[mid];
         const bool mention = m.forMe && !rooms[cid].direct;
-        return {{"cid", s(cid)}, {"mid", s(mid)}, {"uid", m.mine ? "1" : "2"}, {"content", mention ? "@moss" : "hi"}};
+        return {{"cid", s(cid)},
+                {"mid", s(mid)},
+                {"uid", m.mine ? "1" : "2"},
+                {"content", text(mid) + (mention ? " @moss" : "")}};
     }
+    static std::string text(long long mid) { return "no. " + s(mid) + ","; }
     void ready() {
         std::vector<Rec> all{{{"k", "u"}, {"uid", "1"}, {"name", "moss"}},
                              {{"k", "u"}, {"uid", "2"}, {"name", "tovi"}},
@@ -97,8 +104,9 @@ struct Reading : MainWindow {
     void look() {
         do frame();
         while (serve());
-        if (inSight(g_selChan) && chanStateOf(g_selChan).loaded) {
-            Room& room = rooms[g_selChan];
+        Room& room = rooms[g_selChan];
+        const bool there = !g_away && !qvs().keyboardAway && g_mo.kind == Mo::None;
+        if (there && shows(text(room.newest()))) {
             for (auto& [mid, m] : room.said) // without a line only what had arrived can be seen
                 if (line || m.heard) room.read = std::max(room.read, mid);
         }
@@ -107,7 +115,7 @@ struct Reading : MainWindow {
     void act() {
         long long cid = 0;
         Room& room = anyRoom(cid);
-        switch (any(10)) {
+        switch (any(12)) {
         case 0:
         case 1:
         case 2:
@@ -149,14 +157,42 @@ struct Reading : MainWindow {
             break;
         case 9:
             story += " a dialog, not ";
-            if (g_mo.kind == Mo::None) openUserSettings();
-            else closeAllModals();
+            if (g_mo.kind != Mo::None) closeAllModals();
+            else if (any(2)) openUserSettings();
+            else openModal(Mo::Status);
+            break;
+        case 10:
+            story += g_scroll[SCROLL_MESSAGES] > 0 ? " down, not " : " up, not ";
+            g_scroll[SCROLL_MESSAGES] = g_scrollTo[SCROLL_MESSAGES] = g_scroll[SCROLL_MESSAGES] > 0 ? 0 : 100;
+            break;
+        case 11:
+            story += qvs().keyboardAway ? " unlocked, not " : " locked, not ";
+            qvs().keyboardAway = !qvs().keyboardAway;
             break;
         }
         story += s(cid) + ";";
     }
 
+    void begin() {
+        g_prefs.sounds = false;
+        rooms = {{10, {}}, {11, {}}, {20, {.direct = true}}};
+        newest = 100;
+        for (auto& [cid, room] : rooms) {
+            for (int i = 0; i < 40; i++) room.said[++newest] = {.heard = true}; // more than the window shows
+            room.read = room.acked = newest;
+        }
+        line = true;
+        g_away = qvs().keyboardAway = false;
+        g_scroll[SCROLL_MESSAGES] = g_scrollTo[SCROLL_MESSAGES] = 0;
+        g_net.state = NET_UP;
+        story.clear();
+        missed.clear();
+        closeAllModals();
+        forgetAllUnread();
+        g_chan.clear();
+    }
     void live(unsigned start) {
+        begin();
         random.seed(start);
         ready();
         for (int i = 0; i < 60 && !HasFailure(); i++) {
@@ -176,22 +212,33 @@ struct Reading : MainWindow {
 } // namespace
 
 TEST_F(Reading, MarksAreRightWhoeverReadsWhere) {
-    g_prefs.sounds = false;
+    g_prefs.notify = false; // a notice shows the text, too
     const char *minutes = getenv("QUOR_READING_MINUTES"), *first = getenv("QUOR_READING_START");
     const unsigned from = first ? unsigned(atoi(first)) : 1;
     const DWORD until = GetTickCount() + (minutes ? DWORD(atoi(minutes)) * 60000 : 0);
-    for (unsigned start = from; !HasFailure() && (start < from + (first ? 1 : 5) || GetTickCount() < until); start++) {
-        rooms = {{10, {}}, {11, {}}, {20, {.direct = true}}};
-        newest = 100;
-        line = true;
-        g_away = false;
-        g_net.state = NET_UP;
-        story.clear();
-        missed.clear();
-        closeAllModals();
-        forgetAllUnread();
-        g_chan.clear();
+    for (unsigned start = from; !HasFailure() && (start < from + (first ? 1 : 5) || GetTickCount() < until); start++)
         live(start);
-    }
-    g_away = false;
+    g_away = qvs().keyboardAway = false;
+}
+
+TEST_F(Reading, WhatCameWithoutALineIsToldInOneNotice) {
+    g_prefs.notify = true;
+    begin();
+    ready();
+    g_me.status = "online";
+    look();
+    g_desk.clear();
+    rooms[20].said[++newest] = {};
+    rooms[11].said[++newest] = {.forMe = true};
+    rooms[11].said[++newest] = {}; // nobody is told of that
+    ready();
+    g_me.status = "online";
+    look();
+    ASSERT_EQ(g_desk.size(), 1u);
+    EXPECT_NE(g_desk[0].body.find(L"no. 222"), std::wstring::npos) << U(g_desk[0].body);
+    EXPECT_NE(g_desk[0].context.find(L"1 more"), std::wstring::npos) << U(g_desk[0].context);
+    EXPECT_TRUE(g_desk[0].holds());
+    ready();
+    look();
+    EXPECT_EQ(g_desk.size(), 1u);
 }

@@ -36,7 +36,7 @@ static void onMsg(const Pkt& p) {
     std::vector<Msg>& msgs = chan.msgs;
     auto place =
         std::lower_bound(msgs.begin(), msgs.end(), m.mid, [](const Msg& old, long long mid) { return old.mid < mid; });
-    const bool follows = !chan.end || m.mid < chan.end; // else it comes with its page
+    const bool follows = chan.again != PRESENT && (!chan.end || m.mid < chan.end); // else it comes with its page
     if (follows && (place == msgs.end() || place->mid != m.mid)) {
         msgs.insert(place, m);
         g_msgBorn[m.mid] = GetTickCount();
@@ -119,8 +119,10 @@ static void onHistory(const Pkt& p) {
     std::vector<Msg> page = parseMsgs(p.records, 1);
     const bool older = !page.empty() && (!before || page.front().mid < before); // else it would be asked for forever
     const bool more = older && p.g("more") == "1", first = !chan.loaded;
-    const bool jump = bringsJump(cid, before, page), again = before && before == chan.again;
-    if (again || (!joinPage(chan, page, before, more) && jump)) takePage(chan, std::move(page), before, more);
+    const bool jump = bringsJump(cid, before, page);
+    if (!before) sawMissed(cid, page);
+    if ((before ? before : PRESENT) == chan.again) renewPage(chan, std::move(page), before, more, firstInView(cid));
+    else if (!joinPage(chan, page, before, more) && jump) takePage(chan, std::move(page), before, more);
 
     chan.loaded = true;
     chan.loading = false;
@@ -142,6 +144,8 @@ static void onHistory(const Pkt& p) {
 
 void historyRefused(long long cid) {
     ChanState& chan = g_chan[cid];
+    // What is there ends too early, and the rest may not be for me: then what is written from now on shows.
+    if (chan.again == PRESENT || (cid == g_jumpCid && g_jumpMid == PRESENT)) chan = {.loading = true};
     if (endJump(cid)) chan.loading = false;
     else chan.askedAt = GetTickCount(); // like a page that does not come: it is asked for again after a while
     if (!chan.loaded) {
@@ -149,6 +153,7 @@ void historyRefused(long long cid) {
         chan.more = canIn(cid, Perm::ReadHistory);
     }
     sawNoPage(cid);
+    sawMissed(cid, {});
     repaint();
 }
 

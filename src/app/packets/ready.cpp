@@ -8,6 +8,7 @@
 #include "base/diskwork.h"
 #include "base/text.h"
 #include "messages/composer/drafts.h"
+#include "messages/notices.h"
 #include "messages/view/list.h"
 #include "modals/stack.h"
 #include "net/session.h"
@@ -23,15 +24,16 @@
 #include "voice/calls.h"
 #include "voice/ring.h"
 
-// Whoever reads older messages goes on with them. What he has just sent may stand among the newest ones.
+// What one reads stays until it comes anew. What he has just sent may stand among the newest ones.
 static void replaceRecords(const Pkt& p) {
-    const bool reads = g_scr == Scr::Main && !waitsInOutbox(g_selChan);
+    const bool reads = g_scr == Scr::Main && !(waitsInOutbox(g_selChan) && messageInView(g_selChan));
     ChanState reading = reads ? keptInView(g_selChan) : ChanState{};
     resetData();
     g_syncing = true;
     for (const Rec& rec : p.records) applyRec(rec);
     g_syncing = false;
-    if (reading.again && g_channels.count(g_selChan)) g_chan[g_selChan] = std::move(reading);
+    if (!reading.again || !g_channels.count(g_selChan)) return;
+    requestHistory(g_selChan, (g_chan[g_selChan] = std::move(reading)).again);
 }
 
 // `again`: the main window was open all the time, so the home view may be what the user had chosen.
@@ -65,6 +67,8 @@ void onReady(const Pkt& p) {
     int focus = g_focusField;
     long long reading = again ? messageInView(cid) : 0;
     const auto inCalls = g_voice;
+    const auto channels = g_channels;
+    const auto friends = g_friends;
     replaceRecords(p);
     applyTheme(); // own colours belong to Quor+
     goScreen(Scr::Main);
@@ -83,6 +87,7 @@ void onReady(const Pkt& p) {
     if (again) g_focusField = focus; // who types into another field goes on there
     returnToCall();
     callersAfterLoss(inCalls);
+    if (again) askForMissed(channels, friends);
     if (g_hwnd) SetWindowTextW(g_hwnd, (L"Quorvel - " + W(g_me.display)).c_str());
     resumeRequests();
     invalidateCards();

@@ -289,7 +289,7 @@ static void noHistory(const Pkt&, const std::wstring& text) {
     const long long cid = toI(request().g("cid"));
     const bool sought = g_jumpMid && g_jumpCid == cid;
     historyRefused(cid);
-    if (told.insert(cid).second || sought) toastErr(text);
+    if (cid == g_selChan && (told.insert(cid).second || sought)) toastErr(text);
 }
 
 // Its card says so. One that is there already may stay.

@@ -14,7 +14,6 @@
 #include "voice/calls.h"
 
 long long g_jumpCid = 0, g_jumpMid = 0;
-unsigned g_jumpStarted = 0;
 long long g_flashMid = 0;
 unsigned g_flashAt = 0;
 std::map<long long, uint32_t> g_msgBorn;
@@ -24,6 +23,7 @@ namespace {
 
 const long long GROUP_MS = 420000;       // a later message of the same author gets a header of its own
 const unsigned JUMP_MS = 30000;          // a jump gives up after this without an answer
+const unsigned JUMP_SHOWS = 400;         // and says after this that it waits
 const unsigned HISTORY_ANSWER_MS = 5000; // an older request no longer counts as outstanding
 const int PAD = 16;                      // below the newest message
 const int ASK_AHEAD = 300;               // more are asked for when so much is left above or below the view
@@ -49,12 +49,17 @@ struct ListState {
     const Msg* data = nullptr; // with size and ends, tells that the messages changed
     long long topMid = 0;      // the topmost visible row of the last frame, and what lay below it
     int below = 0;
-    int viewH = 0;
+    int viewH = 0, bottom = 0;
     float least = 0;      // the offset of the end
     long long aimMid = 0; // where a jump is gliding to, and the offset it was last sent to
     float aimAt = 0;
 };
 ListState g_list;
+
+struct {
+    unsigned began = 0, typed = 0;
+    float from = 0; // where its reader was
+} g_jump;
 
 bool startsGroup(const std::vector<Msg>& msgs, size_t i) {
     const Msg& m = msgs[i];
@@ -161,6 +166,7 @@ void shiftView(int by) {
     g_scroll[SCROLL_MESSAGES] += float(by);
     g_scrollTo[SCROLL_MESSAGES] += float(by);
     g_list.aimAt += float(by);
+    g_jump.from += float(by);
 }
 
 int belowRow(long long mid) {
@@ -211,6 +217,7 @@ void rememberTop(const ListView& v) {
     size_t first = 0, last = 0;
     g_list.topMid = 0;
     g_list.viewH = int(v.area.bottom - v.area.top);
+    g_list.bottom = int(v.area.bottom);
     if (!rowsBetween(bottom, bottom + int(v.area.bottom - v.area.top), first, last, firstTop)) return;
     g_list.topMid = g_list.rows[first].mid;
     g_list.below = firstTop - g_list.rows[first].h;
@@ -222,12 +229,29 @@ bool historyOutstanding(const ChanState& chan) {
     return chan.loading && GetTickCount() - chan.askedAt < HISTORY_ANSWER_MS;
 }
 
+// The page that holds what is in view: before which message it is asked for.
+long long pageInView() {
+    const size_t SOME = 25; // fewer than a page has
+    const int low = int(g_scrollTo[SCROLL_MESSAGES]);
+    size_t first = 0, last = 0;
+    int firstTop = 0;
+    if (g_scrollTo[SCROLL_MESSAGES] <= 0 || !rowsBetween(low, low + g_list.viewH, first, last, firstTop))
+        return PRESENT;
+    return g_list.rows[std::min(std::max(last, first + SOME - 1), g_list.rows.size() - 1)].mid + 1;
+}
+
+void askAgain(ChanState& chan) {
+    chan.again = pageInView();
+    if (chan.again != PRESENT) chan.end = chan.again; // what has come since is not there
+}
+
 // What comes next at either end, before the reader gets there.
-void askAhead(const ChanState& chan, const ListView& v, int maxScroll) {
+void askAhead(ChanState& chan, const ListView& v, int maxScroll) {
     const float at = g_scrollTo[SCROLL_MESSAGES];
     const bool newer = chan.end && at <= px(ASK_AHEAD), older = chan.more && at >= maxScroll - px(ASK_AHEAD);
     if (!chan.again && !newer && !older) return;
     if (historyOutstanding(chan)) return frameIn(HISTORY_ANSWER_MS);
+    if (chan.again == PRESENT) askAgain(chan); // he may have scrolled up since
     if (chan.again) requestHistory(v.cid, chan.again);
     else if (newer) requestHistory(v.cid, nextPageBefore(chan, channelOf(v.cid).last));
     else requestHistory(v.cid, chan.msgs.empty() ? chan.end : chan.msgs.front().mid);
@@ -261,13 +285,36 @@ bool hasRow(long long mid) {
     return std::ranges::any_of(g_list.rows, [=](const RowSize& row) { return row.mid == mid; });
 }
 
-// The page of a jump has taken the place of what was in view: there is no way that could pass by.
-void landJump(const ListView& v) {
-    if (!g_jumpMid || g_jumpCid != v.cid || hasRow(g_list.topMid) || !hasRow(g_jumpMid)) return;
+// Whoever scrolls or writes meanwhile has something else in mind. Who has just posted something writes on.
+bool jumpWaits(long long cid) {
+    const bool scrolled = std::abs(g_scrollTo[SCROLL_MESSAGES] - g_jump.from) > 1;
+    const bool writes = g_jumpMid != PRESENT && g_jump.typed != g_lettersTyped;
+    if (cid != g_jumpCid || scrolled || writes) g_jumpMid = 0;
+    return g_jumpMid;
+}
+
+void startJump(long long cid, long long mid) {
+    g_jumpCid = cid;
+    g_jumpMid = mid;
+    g_list.aimMid = 0;
+    g_jump = {GetTickCount(), g_lettersTyped, g_scrollTo[SCROLL_MESSAGES]};
+    repaint();
+}
+
+// The newest ones are there. Or the page of a jump has taken the place of what was in view: there is no way that could
+// pass by.
+void landJump(const ChanState& chan, const ListView& v) {
+    const bool passes = hasRow(g_list.topMid);
+    if (g_jumpMid == PRESENT && !chan.end) {
+        g_jumpMid = 0;
+        g_scrollTo[SCROLL_MESSAGES] = g_list.least = 0;
+        if (!passes) g_scroll[SCROLL_MESSAGES] = 0;
+    }
+    if (!g_jumpMid || passes || !hasRow(g_jumpMid)) return;
     g_list.topMid = g_jumpMid;
     g_list.below = belowRow(g_jumpMid);
     const float middle = float(g_list.below - (v.area.bottom - v.area.top) / 2);
-    g_scroll[SCROLL_MESSAGES] = g_scrollTo[SCROLL_MESSAGES] = std::max(middle, 0.0f);
+    g_scroll[SCROLL_MESSAGES] = g_scrollTo[SCROLL_MESSAGES] = g_jump.from = std::max(middle, 0.0f);
 }
 
 void centre(std::vector<Msg>& msgs, size_t i, const ListView& v, int maxScroll) {
@@ -286,13 +333,15 @@ void jumpInVain() {
 }
 
 void followJump(ChanState& chan, const ListView& v, int maxScroll) {
-    if (!g_jumpMid || g_jumpCid != v.cid) return;
+    if (!jumpWaits(v.cid)) return;
     for (size_t i = 0; i < chan.msgs.size(); i++)
         if (chan.msgs[i].mid == g_jumpMid) return centre(chan.msgs, i, v, maxScroll);
-    if (chan.again || historyOutstanding(chan)) return frameIn(HISTORY_ANSWER_MS);
-    if (coversMessage(chan, g_jumpMid)) return jumpInVain();
-    if (GetTickCount() - g_jumpStarted < JUMP_MS) requestHistory(v.cid, pageWith(chan, g_jumpMid));
-    else g_jumpMid = 0;
+    if (!chan.again && !historyOutstanding(chan)) {
+        if (coversMessage(chan, g_jumpMid)) return jumpInVain();
+        if (GetTickCount() - g_jump.began >= JUMP_MS) return void(g_jumpMid = 0);
+        requestHistory(v.cid, g_jumpMid == PRESENT ? PRESENT : pageWith(chan, g_jumpMid));
+    }
+    frameIn(JUMP_SHOWS);
 }
 
 // ---- painting ----
@@ -353,12 +402,13 @@ void paintUnreadLine(const ListView& v, const Msg& msg, const MsgRow& row) {
 }
 
 void paintPresentPill(const RECT& a, long long cid) {
-    if (!readsFarBack(cid)) return;
+    const bool loads = jumpWaits(cid) && GetTickCount() - g_jump.began >= JUMP_SHOWS;
+    if (!loads && !readsFarBack(cid)) return;
     int w = px(160), x = (a.left + a.right - w) / 2, y = a.bottom - px(44);
     RECT pill{x, y, x + w, y + px(32)};
     shadow(pill, 16 * g_dpi, px(10), 120);
     fillR(pill, 16 * g_dpi, mix(C.accent, C.accentHover, hovT(pill)));
-    txt(L"Jump to present", pill, F[FONT_LABEL], C.onAccent, TEXT_CENTRE);
+    txt(loads ? L"Loading..." : L"Jump to present", pill, F[FONT_LABEL], C.onAccent, TEXT_CENTRE);
     hit(pill, showPresent);
 }
 
@@ -425,12 +475,14 @@ void paintMessages(RECT area, long long cid) {
     ChanState& chan = g_chan[cid];
     chan.shownAt = g_paintAt;
     ListView v = viewOf(area, cid);
-    if (g_jumpCid != cid) g_jumpMid = 0; // its reader went elsewhere
+    jumpWaits(cid); // or its reader went elsewhere
     if (!chan.loaded) return paintPlaceholders(v);
     if (g_selOn && !(isLoaded(chan, g_selA.mid) && isLoaded(chan, g_selB.mid))) g_selOn = false; // its text is gone
 
     syncRows(chan.msgs, v);
-    landJump(v);
+    landJump(chan, v);
+    if (g_list.bottom && g_scrollTo[SCROLL_MESSAGES] > 0) // what grows below the list covers it
+        shiftView(g_list.bottom - int(area.bottom));
     measureNearView(chan.msgs, v);
     int viewH = area.bottom - area.top, total = topAreaHeight(chan) + rowsHeight() + px(PAD);
     int maxScroll = std::max(0, total - viewH);
@@ -454,21 +506,25 @@ void paintMessages(RECT area, long long cid) {
 }
 
 void loadNewest(long long cid) {
-    ChanState& chan = g_chan[cid];
-    if (chan.end) { // a page that is on its way is not waited for
-        chan = {};
-        g_list = {};
-        g_scroll[SCROLL_MESSAGES] = g_scrollTo[SCROLL_MESSAGES] = 0;
-    }
-    if (!chan.loaded || chan.refused) requestHistory(cid, 0);
+    const ChanState& chan = chanStateOf(cid);
+    if (chan.end) startJump(cid, PRESENT);
+    else if (!chan.loaded || chan.refused) requestHistory(cid, 0);
 }
 
 bool readsFarBack(long long cid) { return chanStateOf(cid).end || g_scrollTo[SCROLL_MESSAGES] > px(400); }
 
+bool showsNewest(long long cid) {
+    const ChanState& chan = chanStateOf(cid);
+    const float at = g_scrollTo[SCROLL_MESSAGES];
+    if (chan.end || at <= 0 || chan.msgs.empty() || g_list.rows.empty()) return !chan.end && at <= 0;
+    const RowSize& newest = g_list.rows.back(); // what has come since stands below the view
+    return newest.mid >= chan.msgs.back().mid && at < float(px(PAD) + newest.h);
+}
+
 void showPresent() {
     g_jumpMid = 0;
-    if (chanStateOf(g_selChan).end) loadNewest(g_selChan);
     g_scrollTo[SCROLL_MESSAGES] = 0;
+    if (chanStateOf(g_selChan).end) startJump(g_selChan, PRESENT);
     repaint();
 }
 
@@ -479,11 +535,10 @@ void jumpTo(long long cid, long long mid) {
     } else if (cid != g_selChan) {
         selectChannel(cid);
     }
-    g_jumpCid = cid;
-    g_jumpMid = mid;
-    g_jumpStarted = GetTickCount();
-    repaint();
+    startJump(cid, mid);
 }
+
+long long firstInView(long long cid) { return g_list.cid == cid ? g_list.topMid : 0; }
 
 long long messageInView(long long cid) {
     if (!g_list.topMid || g_list.cid != cid || g_scrollTo[SCROLL_MESSAGES] <= 0) return 0;
@@ -493,7 +548,9 @@ long long messageInView(long long cid) {
 }
 
 bool bringsJump(long long cid, long long before, const std::vector<Msg>& page) {
-    if (!g_jumpMid || cid != g_jumpCid || before != g_jumpMid + 1) return false;
+    if (cid != g_jumpCid || !jumpWaits(cid)) return false;
+    if (g_jumpMid == PRESENT) return !before;
+    if (before != g_jumpMid + 1) return false;
     const bool there = !page.empty() && page.back().mid == g_jumpMid;
     if (!there) jumpInVain();
     return there;
@@ -502,15 +559,9 @@ bool bringsJump(long long cid, long long before, const std::vector<Msg>& page) {
 bool endJump(long long cid) { return cid == g_jumpCid && std::exchange(g_jumpMid, 0); }
 
 ChanState keptInView(long long cid) {
-    const size_t SOME = 25; // fewer than a page has
-    if (!messageInView(cid) || chanStateOf(cid).msgs.empty()) return {};
-    const int low = int(g_scrollTo[SCROLL_MESSAGES]);
-    size_t first = 0, last = 0;
-    int firstTop = 0;
-    if (!rowsBetween(low, low + g_list.viewH, first, last, firstTop)) return {};
+    if (g_list.cid != cid || !chanStateOf(cid).loaded || chanStateOf(cid).msgs.empty()) return {};
     ChanState chan = std::move(g_chan[cid]);
     chan.loading = false;
-    chan.again = g_list.rows[std::min(std::max(last, first + SOME - 1), g_list.rows.size() - 1)].mid + 1;
-    if (!chan.end) chan.end = chan.msgs.back().mid + 1; // what has come since is not there
+    askAgain(chan);
     return chan;
 }

@@ -14,6 +14,7 @@ void paintMessages(RECT area, long long cid);
 void loadNewest(long long cid);
 void showPresent();
 bool readsFarBack(long long cid); // of the open one: "Jump to present" is offered
+bool showsNewest(long long cid);  // its newest message reaches into the view, or will as soon as it is painted
 
 // Opens the channel (a voice channel's chat, without joining the call), loads the page of the message, centres and
 // flashes it. Either id 0: nothing.
@@ -24,12 +25,12 @@ bool endJump(long long cid); // the service gives no page; false when no jump wa
 
 // The message in the middle of the view while it is scrolled up, else 0.
 long long messageInView(long long cid);
+long long firstInView(long long cid); // the topmost one, 0 for none
 // The loaded messages for a new connection, under which one reads on: they are asked for again.
 ChanState keptInView(long long cid);
 
 extern long long g_jumpCid, g_jumpMid; // the pending jump
-extern unsigned g_jumpStarted;
-extern long long g_flashMid; // the message that flashes after a jump
+extern long long g_flashMid;           // the message that flashes after a jump
 extern unsigned g_flashAt;
 
 // Written when messages arrive and when I read them.

@@ -2,6 +2,7 @@
 
 #include "messages/view/list.h"
 #include "modals/stack.h"
+#include "platform/keyboard.h"
 #include "servers/navigation.h"
 #include "servers/presence.h"
 #include "store/pages.h"
@@ -9,14 +10,15 @@
 #include "ui/ui.h"
 
 bool inSight(long long cid) {
-    const bool shown = cid && cid == g_selChan && chanStateOf(cid).shownAt == g_paintAt;
-    return shown && !readsFarBack(cid) && appActive() && !coversScreen() && !g_away;
+    const bool shown = cid && cid == g_selChan && chanStateOf(cid).shownAt == g_paintAt && showsNewest(cid);
+    return shown && appActive() && g_mo.kind == Mo::None && !qv::keyboardIsTaken() && !g_away;
 }
 
 void reviewSight() {
     static long long looking = 0; // what comes while one looks is not marked as new
     const long long cid = g_selChan;
-    const bool before = std::exchange(looking, chanStateOf(cid).loaded && inSight(cid) ? cid : 0) == cid;
+    const bool there = chanStateOf(cid).loaded && chanStateOf(cid).again != PRESENT; // the newest ones are
+    const bool before = std::exchange(looking, there && inSight(cid) ? cid : 0) == cid;
     if (!looking) return;
     const long long newest = newestIn(cid), from = readUpTo(cid, newest);
     if (from >= newest) return;
