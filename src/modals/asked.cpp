@@ -41,7 +41,7 @@ struct Asked {
     bool left = false;     // by somebody who has signed out since
     std::function<void()> done;
 
-    bool isOpen() const { return GetTickCount() - at < PATIENCE_MS; }
+    bool isOpen() const { return accepted || GetTickCount() - at < PATIENCE_MS; }
 };
 
 std::deque<Asked> g_waiting; // the oldest first
@@ -72,59 +72,42 @@ bool isSilent(const std::string& type) {
     return types.contains(type);
 }
 
-// Answers that are no "ok", and the requests that they belong to.
+// Answers that are no "ok", and the requests that they belong to. Those of other look-ups are called like the question.
 const std::multimap<std::string, std::string>& ownAnswers() {
-    static const std::multimap<std::string, std::string> table = {{"ready", "resume"},
-                                                                  {"ready", "login"},
-                                                                  {"ready", "login2fa"},
-                                                                  {"ready", "register"},
-                                                                  {"ready", "verify_email"},
-                                                                  {"need_verify", "login"},
-                                                                  {"need_verify", "register"},
-                                                                  {"need_2fa", "login"},
-                                                                  {"captcha", "captcha_new"},
-                                                                  {"uname", "username_check"},
-                                                                  {"report_ok", "report"},
-                                                                  {"totp_setup", "totp_begin"},
-                                                                  {"totp_on", "totp_enable"},
-                                                                  {"totp_off", "totp_disable"},
-                                                                  {"ad", "ad_start"},
-                                                                  {"ad_done", "ad_finish"},
-                                                                  {"ad_captcha", "ad_finish"},
-                                                                  {"invite", "invite_create"},
-                                                                  {"action_code", "action_code"},
-                                                                  {"export_data", "export_get"},
-                                                                  {"account_deleted", "account_delete"},
-                                                                  {"audit", "audit_get"},
-                                                                  {"bans", "bans_get"},
-                                                                  {"invites", "invites_get"},
-                                                                  {"reports_mine", "reports_mine"},
-                                                                  {"voice_ok", "voice_join"},
-                                                                  {"upload_ready", "upload_begin"},
-                                                                  {"upload_ack", "upload_chunk"},
-                                                                  {"msg", "msg_send"},
-                                                                  {"msg_update", "msg_edit"},
-                                                                  {"history", "history"},
-                                                                  {"pins", "pins_get"},
-                                                                  {"search", "msg_search"},
-                                                                  {"gifs", "gif_search"},
-                                                                  {"profile", "profile_get"},
-                                                                  {"invite_info", "invite_info"},
-                                                                  {"pl_server", "pl_server"},
-                                                                  {"pl_mine", "pl_mine"},
-                                                                  {"pl_library", "pl_library"},
-                                                                  {"pl_logs", "pl_logs"},
-                                                                  {"pl_cmds", "pl_cmds"},
-                                                                  {"pl_saved", "pl_save"},
-                                                                  {"pl_checked", "pl_check"},
-                                                                  {"pl_tested", "pl_test"}};
+    static const std::multimap<std::string, std::string> table = {
+        {"ready", "resume"},
+        {"ready", "login"},
+        {"ready", "login2fa"},
+        {"ready", "register"},
+        {"ready", "verify_email"},
+        {"need_verify", "login"},
+        {"need_verify", "register"},
+        {"need_2fa", "login"},
+        {"captcha", "captcha_new"},
+        {"uname", "username_check"},
+        {"report_ok", "report"},
+        {"totp_setup", "totp_begin"},
+        {"totp_on", "totp_enable"},
+        {"totp_off", "totp_disable"},
+        {"ad", "ad_start"},
+        {"ad_done", "ad_finish"},
+        {"ad_captcha", "ad_finish"},
+        {"invite", "invite_create"},
+        {"action_code", "action_code"},
+        {"export_data", "export_get"},
+        {"account_deleted", "account_delete"},
+        {"voice_ok", "voice_join"},
+        {"upload_ready", "upload_begin"},
+        {"upload_ack", "upload_chunk"},
+        {"msg", "msg_send"},
+        {"msg_update", "msg_edit"},
+        {"search", "msg_search"},
+        {"gifs", "gif_search"},
+        {"pl_saved", "pl_save"},
+        {"pl_checked", "pl_check"},
+        {"pl_tested", "pl_test"},
+    };
     return table;
-}
-
-// An "ok" is only a second word about these.
-bool hasOwnAnswer(const Pkt& request) {
-    if (request.type == "change_email") return request.g("confirm").empty(); // first comes a code
-    return std::ranges::any_of(ownAnswers(), [&](const auto& own) { return own.second == request.type; });
 }
 
 // Nothing changes by them.
@@ -133,6 +116,13 @@ bool isLookUp(const std::string& type) {
         "history",   "captcha_new", "username_check", "msg_search", "gif_search", "invite_info", "reports_mine",
         "pl_server", "pl_mine",     "pl_library",     "pl_logs",    "pl_cmds",    "pl_check",    "pl_test"};
     return type.ends_with("_get") || types.contains(type);
+}
+
+// An "ok" is only a second word about these.
+bool hasOwnAnswer(const Pkt& request) {
+    if (request.type == "change_email") return request.g("confirm").empty(); // first comes a code
+    return isLookUp(request.type) ||
+           std::ranges::any_of(ownAnswers(), [&](const auto& own) { return own.second == request.type; });
 }
 
 bool isAnswerTo(const Pkt& request, const Pkt& answer) {
@@ -152,7 +142,9 @@ bool isAnswerTo(const Pkt& request, const Pkt& answer) {
         return type == (edit ? "msg_edit" : "msg_send") && toI(answer.g("uid")) == g_me.id &&
                isPosted(request, makeMsg(answer.records.front()));
     }
-    auto [from, to] = ownAnswers().equal_range(answer.type == "auth_ok" ? "ready" : answer.type);
+    if (isLookUp(type) && (type == answer.type || type == answer.type + "_get")) return true;
+    const bool signIn = answer.type == "auth_ok" || answer.type == "acct_suspended";
+    auto [from, to] = ownAnswers().equal_range(signIn ? "ready" : answer.type);
     return std::any_of(from, to, [&](const auto& own) { return own.second == type; });
 }
 
@@ -304,7 +296,8 @@ void settleRequests() {
 
 bool requestsLapsed() {
     constexpr unsigned FORGOTTEN_MS = 60'000;
-    std::erase_if(g_waiting, [](const Asked& asked) { return GetTickCount() - asked.at >= FORGOTTEN_MS; });
+    std::erase_if(g_waiting,
+                  [](const Asked& asked) { return !asked.accepted && GetTickCount() - asked.at >= FORGOTTEN_MS; });
     bool news = false;
     for (Asked& asked : g_waiting)
         if (!asked.isOpen()) news |= !std::exchange(asked.lapsed, true);

@@ -19,9 +19,7 @@ Pkt& Pkt::s(const std::string& key, long value) { return s(key, std::to_string(v
 Pkt& Pkt::s(const std::string& key, long long value) { return s(key, std::to_string(value)); }
 
 std::string Pkt::g(const std::string& key) const {
-    if (records.empty()) return {};
-    auto field = records.front().find(key);
-    return field == records.front().end() ? std::string() : field->second;
+    return records.empty() ? std::string() : rg(records.front(), key.c_str());
 }
 
 std::string rg(const Rec& record, const char* key) {

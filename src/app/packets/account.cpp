@@ -122,7 +122,7 @@ static void onAuthOk(const Pkt& p) {
     g_tosNeed = !p.g("tosn").empty() && toI(p.g("tosv")) < toI(p.g("tosn"));
     if (!p.g("token").empty()) {
         g_token = p.g("token");
-        if (g_prefs.keep) keepSignIn();
+        g_prefs.keep ? keepSignIn() : forgetSignIn(); // perhaps another account's
     }
     if (!g_emailPending.empty() && lowerAscii(g_emailPending) == lowerAscii(g_me.email)) { // the answer was lost
         g_emailPending.clear();
@@ -213,6 +213,12 @@ static void onTotpOff() {
     toast(L"Two-factor authentication is off", L"", AMBER, Ic::Shield, 4500);
 }
 
+static void onSuspended(const Pkt& p) {
+    const bool signsIn = g_scr == Scr::SignIn;
+    signedOut(W(p.g("text")));
+    if (signsIn) requestCaptcha(); // an answered one is spent
+}
+
 void sessionEnded(const std::wstring& message) {
     const bool signedIn = !g_token.empty() || g_me.id; // else somebody is filling in the form by now
     if (!signedOutEverywhere() && signedIn) signedOut(message);
@@ -231,7 +237,7 @@ bool onAccountPacket(Pkt& p) {
     else if (p.type == "totp_setup") onTotpSetup(p);
     else if (p.type == "totp_on") onTotpOn(p);
     else if (p.type == "totp_off") onTotpOff();
-    else if (p.type == "acct_suspended") signedOut(W(p.g("text")));
+    else if (p.type == "acct_suspended") onSuspended(p);
     else if (p.type == "account_deleted") signedOut(L"Your account and its data were deleted.", true);
     else if (p.type == "logged_out") sessionEnded(L"You were signed out from another device.");
     else if (p.type == "pong") signOutHeard(); // the filter keeps all others

@@ -31,10 +31,11 @@ static void onProfile(const Pkt& p) {
     profile.banner = (int)toI(p.g("banner"));
     profile.created = toI(p.g("created"));
     profile.mutual = (int)csvToIds(p.g("mutual")).size();
-    if (toI(p.g("uid")) == g_me.id) {
-        g_me.bio = profile.bio;
-        g_me.pronouns = profile.pronouns;
-        g_me.banner = profile.banner;
+    if (!p.records.empty() && toI(p.g("uid")) == g_me.id) {
+        const Rec& said = p.records.front(); // the rest stays: Save sends all of them
+        if (said.count("bio")) g_me.bio = profile.bio;
+        if (said.count("pronouns")) g_me.pronouns = profile.pronouns;
+        if (said.count("banner")) g_me.banner = profile.banner;
         repaint();
     }
     invalidateCards();

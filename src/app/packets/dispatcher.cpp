@@ -124,16 +124,10 @@ static void resumeDownloads() {
         if (dl.state == DL_LOADING && (!dl.size || dl.received < dl.size)) askForChunk(fid, dl.received);
 }
 
-// The popups wait for these answers. A channel that is gone has nothing to show.
+// The popups wait for these answers.
 static void resumePanels() {
-    if (g_pinsCid && !g_pinsLoaded) {
-        if (g_channels.count(g_pinsCid)) g_net.send(Pkt{"pins_get", {}}.s("cid", g_pinsCid));
-        else g_pinsLoaded = true;
-    }
-    if (g_searchCid && !g_searchLoaded) {
-        if (g_channels.count(g_searchCid)) g_net.send(Pkt{"msg_search", {}}.s("cid", g_searchCid).s("q", g_searchQ));
-        else g_searchLoaded = true;
-    }
+    if (g_pinsCid && !g_pinsLoaded) g_net.send(Pkt("pins_get").s("cid", g_pinsCid));
+    if (g_searchCid && !g_searchLoaded) g_net.send(Pkt("msg_search").s("cid", g_searchCid).s("q", g_searchQ));
     if (g_gifLoading) g_net.send(Pkt{"gif_search", {}}.s("q", g_gifQuery));
 }
 

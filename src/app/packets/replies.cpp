@@ -16,7 +16,6 @@
 #include "modals/ad.h"
 #include "modals/asked.h"
 #include "modals/stack.h"
-#include "net/session.h"
 #include "plugins/plugins.h"
 #include "servers/actions.h"
 #include "servers/navigation.h"
@@ -27,7 +26,9 @@
 #include "store/account.h"
 #include "store/caches.h"
 #include "store/screen.h"
+#include "ui/focus.h"
 #include "ui/ui.h"
+#include "ui/writing.h"
 #include "voice/calls.h"
 #include "voice/share.h"
 
@@ -53,7 +54,9 @@ static void settingsLine(const std::wstring& text, bool bad) {
 
 // Fields keep what has been typed since.
 static bool holdsSent(int slot, const char* key) {
-    return request().type.empty() || fstr(slot) == request().g(key) || trim(fstr(slot)) == request().g(key);
+    const std::string sent = request().g(key);
+    return request().type.empty() || fstr(slot) == sent || trim(fstr(slot)) == sent || nameIn(slot) == sent ||
+           codeIn(slot) == sent;
 }
 static void emptySent(std::initializer_list<std::pair<int, const char*>> fields) {
     for (auto [slot, key] : fields)
@@ -98,10 +101,12 @@ static void okPassword(const Pkt&, const std::wstring& text) {
 }
 
 static void okProfile(const Pkt& p, const std::wstring& text) {
-    g_me.bio = p.g("bio");
-    g_me.pronouns = p.g("pronouns");
-    g_me.banner = (int)toI(p.g("banner"));
-    if (!p.g("display").empty()) g_me.display = tidyName(p.g("display"));
+    Rec now = p.records.front();
+    if (!request().records.empty()) now.insert(request().records[0].begin(), request().records[0].end());
+    g_me.bio = rg(now, "bio");
+    g_me.pronouns = rg(now, "pronouns");
+    g_me.banner = (int)toI(rg(now, "banner"));
+    if (!rg(now, "display").empty()) g_me.display = tidyName(rg(now, "display"));
     if (holdsSent(FIELD_DISPLAY_NAME, "display")) fset(FIELD_DISPLAY_NAME, W(g_me.display));
     if (holdsSent(FIELD_PRONOUNS, "pronouns")) fset(FIELD_PRONOUNS, W(g_me.pronouns));
     if (holdsSent(FIELD_BIO, "bio")) fset(FIELD_BIO, W(g_me.bio));
@@ -207,6 +212,9 @@ static void formError(const std::wstring& text) {
     g_busy = false;
     g_formErr = text;
     g_formInfo.clear();
+    // The button took the keyboard. What stands there is typed anew.
+    const int slot = g_scr == Scr::SignIn ? FIELD_LOGIN_PASSWORD : g_lastField;
+    if (slot >= 0 && g_f[slot].shown && !typedSince()) tabInto(slot);
     repaint();
 }
 
@@ -292,6 +300,18 @@ static void noHistory(const Pkt&, const std::wstring& text) {
     if (cid == g_selChan && (told.insert(cid).second || sought)) toastErr(text);
 }
 
+static void noPins(const Pkt&, const std::wstring& text) {
+    g_pinsRefusal = text;
+    g_pinsLoaded = true;
+    invalidateCards();
+}
+
+static void noSearch(const Pkt&, const std::wstring& text) {
+    g_searchRefusal = text;
+    g_searchLoaded = true;
+    invalidateCards();
+}
+
 // Its card says so. One that is there already may stay.
 static void noInvite(const Pkt&, const std::wstring& text) {
     InvInfo& invite = g_invites[request().g("code")];
@@ -323,6 +343,8 @@ static const Effects& refusals() {
         {"ad_start", noAd},
         {"ad_finish", noAdReward},
         {"gif_search", noGifs},
+        {"pins_get", noPins},
+        {"msg_search", noSearch},
         {"history", noHistory},
         {"invite_info", noInvite},
         {"profile_get", noProfile},
@@ -357,25 +379,14 @@ static void noDm(const Pkt&, const std::wstring&) {
     if (!request().type.empty()) returnFirstTexts(toI(request().g("uid")));
     else
         while (!g_pendingDm.empty()) returnFirstTexts(g_pendingDm.begin()->first);
-    invalidateCards();
 }
 static void noPin(const Pkt&, const std::wstring&) { notPinned(); }
 static void noSignOut(const Pkt&, const std::wstring&) { notSignedOutEverywhere(); }
 
-static void noPins(const Pkt&, const std::wstring&) {
-    g_pinsLoaded = true;
-    invalidateCards();
-}
-
-static void noSearch(const Pkt&, const std::wstring&) {
-    g_searchLoaded = true;
-    invalidateCards();
-}
-
 static const Effects& giveUps() {
     static const Effects table = {
-        {"stream_start", stopShare}, {"stream_watch", stopWatch}, {"voice_join", notInVoice}, {"dm_open", noDm},
-        {"pins_get", noPins},        {"msg_search", noSearch},    {"logout_all", noSignOut},  {"pin", noPin},
+        {"stream_start", stopShare}, {"stream_watch", stopWatch}, {"voice_join", notInVoice},
+        {"dm_open", noDm},           {"logout_all", noSignOut},   {"pin", noPin},
     };
     return table;
 }
@@ -409,6 +420,7 @@ static void onError(const Pkt& p, const std::wstring& text) {
     } else {
         dialog->msg = text;
     }
+    invalidateCards();
     repaint();
 }
 

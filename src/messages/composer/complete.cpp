@@ -48,9 +48,10 @@ void offerClosest(std::vector<AcItem> rows, size_t most) {
 
 // ---- "/" ----
 
-void offerCommands(long long gid, const std::wstring& query) {
+void offerCommands(long long gid, const std::wstring& query, bool typed) {
     if (!allOf(query, L"_-")) return;
-    if (g_net.state == NET_UP && g_plCmdsReq.insert(gid).second) g_net.send(Pkt("pl_cmds").s("gid", gid));
+    const bool again = typed && query.empty() && g_plCmdsReq.erase(-gid);
+    if (g_net.state == NET_UP && (g_plCmdsReq.insert(gid).second || again)) g_net.send(Pkt("pl_cmds").s("gid", gid));
     g_ac.title = L"Plugin commands";
     auto commands = g_plCmds.find(gid);
     if (commands == g_plCmds.end()) return;
@@ -247,7 +248,7 @@ void acCompute() {
     const Channel& c = channel->second;
     std::wstring query = text.substr(start + 1, to - start - 1);
     wchar_t trigger = text[start];
-    if (trigger == L'/' && start == 0 && c.kind != CH_DM) offerCommands(c.gid, query);
+    if (trigger == L'/' && start == 0 && c.kind != CH_DM) offerCommands(c.gid, query, typed);
     if (trigger == L'@' && allOf(query, L"_.")) {
         offerMembers(c, query);
         offerEveryone(g_selChan, query);

@@ -33,7 +33,7 @@ struct AcState {
 extern AcState g_ac;
 
 extern std::map<long long, std::vector<Rec>> g_plCmds; // a server's plugin commands: name, desc, icon, plugin
-extern std::set<long long> g_plCmdsReq;                // servers that were asked
+extern std::set<long long> g_plCmdsReq;                // servers that were asked; negative: the next "/" asks again
 
 void acCompute();
 void acMove(int step);      // skips headings and wraps

@@ -151,7 +151,7 @@ void openGifPanel(RECT anchor, long long cid) {
     POINT at = panelPlace(anchor, w, h);
     g_gifPendingQ.clear();
     KillTimer(g_hwnd, TIMER_GIF);
-    if (g_gifResults.empty() || !g_gifQuery.empty()) search("");
+    if (g_gifResults.empty() || !g_gifQuery.empty() || !g_gifErr.empty()) search("");
     auto picker = std::make_shared<GifPicker>();
     picker->anchor = anchor;
     picker->cid = cid;

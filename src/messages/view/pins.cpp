@@ -9,6 +9,7 @@
 long long g_pinsCid = 0, g_searchCid = 0;
 bool g_pinsLoaded = false, g_searchLoaded = false, g_searchMore = false;
 std::vector<Msg> g_pins;
+std::wstring g_pinsRefusal;
 
 static const int WIDTH = 340, OPENED = 230, LOWEST = 140, HIGHEST = 460;
 static const int HEAD = 42;
@@ -46,6 +47,9 @@ static void paintEmpty(int w) {
 static void paintPins(Overlay* ov, RECT rc, long long cid) {
     paintHead(cid, rc.right);
     if (!g_pinsLoaded) return paintLoading(rc.right);
+    if (!g_pinsRefusal.empty())
+        return txt(g_pinsRefusal, {px(16), px(HEAD + 10), rc.right - px(16), rc.bottom}, F[FONT_SMALL], C.textDim,
+                   DT_WORDBREAK);
     if (g_pins.empty()) return paintEmpty(rc.right);
     FoundList list{cid};
     list.hover = mix(C.nav, navOver(), C.light ? 1 : 0.6f);
@@ -64,6 +68,7 @@ void openPins(long long cid, RECT button) {
     g_pinsCid = cid;
     g_pinsLoaded = false;
     g_pins.clear();
+    g_pinsRefusal.clear();
     g_net.send(Pkt("pins_get").s("cid", cid));
 
     int x = button.right + px(150) - px(WIDTH), y = button.bottom + px(8);

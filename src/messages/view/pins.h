@@ -10,5 +10,6 @@
 extern long long g_pinsCid;
 extern std::vector<Msg> g_pins; // in the service's order
 extern bool g_pinsLoaded;
+extern std::wstring g_pinsRefusal; // shown in their place
 
 void openPins(long long cid, RECT button); // client coordinates; a second click closes it

@@ -8,6 +8,7 @@
 
 std::string g_searchQ;
 std::vector<Msg> g_searchRes;
+std::wstring g_searchRefusal;
 
 static const int WIDTH = 420, HEIGHT = 500;
 static const int GLASS = 26; // of the box, at its right end
@@ -94,6 +95,8 @@ static void paintSearch(Overlay* ov, RECT rc, long long cid) {
         typingDots(x + textSize(F[FONT_SMALL], L"Searching...") + px(8), y + px(14), C.textMuted);
         return;
     }
+    if (!g_searchRefusal.empty())
+        return txt(g_searchRefusal, {x, y, right, rc.bottom}, F[FONT_SMALL], C.textDim, DT_WORDBREAK);
     txt(headingOfResults(), {x, y, right, y + px(22)}, F[FONT_LABEL], C.textMuted);
     if (g_searchRes.empty()) {
         txt(L"Try fewer words or another filter.", {x, y + px(30), right, y + px(50)}, F[FONT_SMALL], C.textDim);
@@ -124,6 +127,7 @@ void msgSearch(long long cid) {
     g_searchLoaded = g_searchQ.empty();
     g_searchMore = false;
     g_searchRes.clear();
+    g_searchRefusal.clear();
     if (!g_searchQ.empty()) g_net.send(Pkt("msg_search").s("cid", cid).s("q", g_searchQ));
     openSearchPanel(cid);
     g_focusField = FIELD_MESSAGE_SEARCH; // who has pressed the magnifier types there

@@ -13,6 +13,7 @@ extern long long g_searchCid;
 extern std::string g_searchQ;
 extern std::vector<Msg> g_searchRes; // in the service's order
 extern bool g_searchLoaded;
+extern std::wstring g_searchRefusal; // shown in their place
 extern bool g_searchMore;
 
 void searchBox(RECT r, long long cid);

@@ -59,7 +59,7 @@ void plLibraryView(PlColumn& c) {
     if (g_prefs.dev) privatePlugins(c);
     if (g_plv.library.empty()) {
         if (g_plv.libLoading) c.loading();
-        else c.paragraph(L"No plugins found.", FONT_SMALL, C.textDim);
+        else c.paragraph(g_plv.refusal.empty() ? L"No plugins found." : g_plv.refusal, FONT_SMALL, C.textDim);
     }
     results(c);
     c.note(L"Plugins are made by Quorvel users, not by Quorvel. Check what a plugin can do before you add it. You can "

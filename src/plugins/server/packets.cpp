@@ -3,7 +3,6 @@
 #include "messages/composer/complete.h"
 #include "modals/asked.h"
 #include "modals/stack.h"
-#include "net/session.h"
 #include "plugins/canvas/codebox.h"
 #include "plugins/canvas/lifecycle.h"
 #include "plugins/canvas/selection.h"
@@ -294,9 +293,10 @@ static void refused(const std::string& ctx, const std::wstring& message) {
         SetTimer(g_hwnd, TIMER_PLUGIN_CHECK, AGAIN_AFTER_MS, nullptr);
         if (std::exchange(g_ped.checkRefused, true)) return; // he has been told
     }
+    if (ctx == "pl_cmds") g_plCmdsReq.insert(-toI(request().g("gid")));
     if (ctx == "pl_test" && g_plTests.answered()) g_ped.testing = false;
     if (ctx == "pl_library") g_plv.libLoading = false;
-    if (ctx == "pl_server") g_plv.refusal = message;
+    if (ctx == "pl_server" || ctx == "pl_library" || ctx == "pl_logs") g_plv.refusal = message;
     if (isStorage(ctx)) g_plv.storageBusy = false;
     if (!isStorage(ctx) || g_mo.kind != Mo::ServerSettings) return toastErr(message);
     g_settingsMsg = message;
@@ -337,7 +337,7 @@ void plWaitInVain() {
 
 void plResume() {
     plForgetOthersWork();
-    std::erase_if(g_plCmdsReq, [](long long gid) { return !g_plCmds.count(gid); });
+    g_plCmdsReq.clear();
     if (g_ped.open) SetTimer(g_hwnd, TIMER_PLUGIN_CHECK, 150, nullptr);
     if (findModal(Mo::PluginMaker) || g_plMineLoaded || g_plSaveInDoubt == g_plResets) plAskMine();
     g_plv.outdated = g_plv.gid != 0;

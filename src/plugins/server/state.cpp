@@ -46,9 +46,14 @@ void plAskServer() {
 }
 
 void plAskLibrary() {
+    g_plv.refusal.clear();
     g_net.send(Pkt("pl_library").s("q", fstr(FIELD_LIBRARY_SEARCH)));
     g_plv.libLoading = true;
 }
 
-void plAskLog() { g_net.send(Pkt("pl_logs").s("iid", g_plv.logIid)); }
+void plAskLog() {
+    g_plv.refusal.clear();
+    g_net.send(Pkt("pl_logs").s("iid", g_plv.logIid));
+}
+
 void plAskMine() { g_net.send(Pkt("pl_mine")); }

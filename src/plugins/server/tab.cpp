@@ -74,7 +74,8 @@ static void logView(PlColumn& c) {
     c.skip(40);
     c.note(L"The last 80 things it did since the server last restarted. Logs are kept in memory only and never contain "
            L"message text.");
-    if (g_plv.logLines.empty()) c.paragraph(L"Nothing yet.", FONT_SMALL, C.textDim);
+    if (g_plv.logLines.empty())
+        c.paragraph(g_plv.refusal.empty() ? L"Nothing yet." : g_plv.refusal, FONT_SMALL, C.textDim);
     for (const std::string& line : splitOn(g_plv.logLines, '\n')) {
         bool trouble = line.find("PAUSED") != line.npos || line.find("Error") != line.npos;
         c.paragraph(W(line), FONT_MONO, trouble ? ink(RED) : C.textDim, 4);
