@@ -13,10 +13,7 @@
 namespace {
 
 void makeOfficial(long long gid, bool on) {
-    if (!on) {
-        sendOrToast(Pkt("guild_official").s("gid", gid).s("on", 0));
-        return;
-    }
+    if (!on) return void(sendOrToast(Pkt("guild_official").s("gid", gid).s("on", 0)));
     confirmRequest(
         L"Make this the official server?",
         L"Every existing account joins it now, and every new account joins it on sign-up. People can still leave.",

@@ -274,8 +274,6 @@ std::wstring cardLine(long long uid, const std::string& state) {
     return !user.custom.empty() && status != "offline" ? W(user.custom) : statusText(status);
 }
 
-void showProfile(long long uid, RECT card) { openProfileCard(uid, 0, toScreen(card)); }
-
 void friendCard(int x, int y, int w, long long uid) {
     const std::string& state = friendOf(uid);
     if (!g_users.count(uid)) needProfile(uid, 0); // tells whether there still is such an account
@@ -284,7 +282,7 @@ void friendCard(int x, int y, int w, long long uid) {
     fillR(card, 16 * g_dpi, ground);
     strokeR(card, 16 * g_dpi, C.alt);
     hit(
-        card, [uid](const RECT& r) { showProfile(uid, r); }, [uid] { memberMenu(0, uid); });
+        card, [uid](const RECT& r) { openProfileCard(uid, 0, toScreen(r)); }, [uid] { memberMenu(0, uid); });
 
     avatar(x + px(14), y + px(14), px(46), uid, wname(uid), ustatus(uid), ground);
     std::wstring name = wname(uid);

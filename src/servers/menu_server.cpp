@@ -59,12 +59,6 @@ void reportGuild(long long gid) {
                g.desc.empty() ? name : isolated(name) + L": " + W(g.desc));
 }
 
-void copyId(long long id) {
-    std::wstring text = std::to_wstring(id);
-    copyToClipboard(g_hwnd, text);
-    toast(L"ID copied", text, C.textMuted, Ic::CodeXml, 1500);
-}
-
 void manageRows(std::vector<MenuItem>& rows, long long gid, long long rights) {
     if (!gid) return;
     if (rights & Perm::CreateInvites)
@@ -85,7 +79,8 @@ void orderRows(std::vector<MenuItem>& rows, long long gid) {
 } // namespace
 
 void copyIdItem(std::vector<MenuItem>& rows, const std::wstring& what, long long id) {
-    if (id && g_prefs.dev) rows.push_back(MI(L"Copy " + what + L" ID", Ic::CodeXml, [id] { copyId(id); }));
+    if (id && g_prefs.dev)
+        rows.push_back(MI(L"Copy " + what + L" ID", Ic::CodeXml, [id] { copyAndSay(std::to_wstring(id)); }));
 }
 
 void guildMenu(long long gid) {

@@ -75,6 +75,9 @@ TEST_F(Popups, PinsAreListedAndAClickJumpsThere) {
     EXPECT_FALSE(g_pinsLoaded);
     receive("pins", {{{"cid", "5"}}});
     EXPECT_TRUE(shows(L"No pinned messages yet"));
+    receive("error", {{{"ctx", "pins_get"}, {"msg", "Slow down."}}});
+    EXPECT_TRUE(shows(L"Slow down.") && !shows(L"No pinned messages yet"));
+    g_pinsRefusal.clear();
     receive("pins", {{{"cid", "5"}},
                      message("9", "see <#6> " + std::string(400, 'x')),
                      message("8", "it was ||him||"),

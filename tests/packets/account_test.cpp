@@ -1,7 +1,9 @@
 #include "packets/support.h"
 
+#include "app/roof.h"
 #include "auth/screens.h"
 #include "base/diskwork.h"
+#include "modals/asked.h"
 #include "platform/fulldisk.h"
 #include "platform/support.h"
 #include "settings/settings.h"
@@ -115,12 +117,48 @@ TEST_F(Account, ATokenBelongsToItsHost) {
 TEST_F(Account, OnlyWhoWantsToStaySignedInIsRemembered) {
     for (bool keep : {false, true}) {
         g_prefs.keep = keep;
+        storeToken("somebody else's");
         receive("auth_ok", {{{"uid", "9"}, {"token", "T-9"}}});
         receive("auth_ok", {{{"uid", "9"}}}); // a resumed session brings none
         EXPECT_EQ(g_token, "T-9");
         EXPECT_TRUE(finishDiskWork());
         EXPECT_EQ(storedToken(), keep ? "T-9" : "");
     }
+}
+
+TEST_F(Account, AnAcceptedSignInWaitsForItsRecordsAndASuspendedOneFreesTheForm) {
+    const auto signIn = [] {
+        noteRequest(Pkt("login"));
+        g_busy = true;
+        sent();
+    };
+    goScreen(Scr::SignIn);
+    signIn();
+    receive("auth_ok", {{{"uid", "9"}, {"token", "T-9"}}});
+    ageRequests(70'000);
+    stopWaitingInVain();
+    EXPECT_TRUE(g_busy);
+    EXPECT_EQ(g_formErr, L"");
+
+    signedOut(L"");
+    forgetRequests();
+    signIn();
+    receive("acct_suspended", {{{"text", "Suspended until Monday."}}});
+    EXPECT_FALSE(g_busy);
+    EXPECT_EQ(g_formErr, L"Suspended until Monday.");
+    EXPECT_EQ(sent().back().type, "captcha_new");
+}
+
+TEST_F(Account, WhatAProfileLeavesOutStays) {
+    g_me.bio = "Boats";
+    g_me.pronouns = "she";
+    receive("profile", {{{"uid", "1"}, {"name", "moss"}, {"pronouns", ""}}});
+    EXPECT_EQ(g_me.bio, "Boats");
+    EXPECT_EQ(g_me.pronouns, "");
+
+    noteRequest(Pkt("profile").s("display", "Moss").s("bio", "Tides").s("pronouns", "they").s("banner", 3));
+    receive("ok", {{{"ctx", "profile"}}});
+    EXPECT_EQ(g_me.bio + g_me.pronouns + std::to_string(g_me.banner), "Tidesthey3");
 }
 
 TEST_F(Account, ASlowDiskHoldsUpNobodyAndKeepsTheOrder) {

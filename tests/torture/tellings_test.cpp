@@ -25,7 +25,7 @@ TEST_F(Tellings, ThatSayLessOrComeTwiceMisleadNobody) {
         if (toI(rg(r, "ack")) > toI(rg(r, "last"))) r["ack"] = rg(r, "last");
     });
     const auto withoutReading = ofChannels([](const std::string& packet, Rec& r) {
-        if (packet == "sync") r.erase("ack"), r.erase("last");
+        if (packet == "sync") r.erase("ack");
     });
     const auto closedForEver = ofChannels([](const std::string& packet, Rec& r) {
         if (packet == "ready" && rg(r, "type") == "dm") r["hidden"] = "1";
@@ -89,10 +89,12 @@ TEST_F(Tellings, ThatSayLessOrComeTwiceMisleadNobody) {
         {"a channel's record is about the channel only", withoutReading,
          [&] {
              readUpTo(cid, writes(cid));
+             settle();
+             forgetUnread(cid); // it was read before this run
              g_net.send(Pkt("typing").s("cid", cid));
              settle();
          },
-         [&] { return !countForMe(cid); }},
+         [&] { return !hasUnread(cid); }},
         {"a message makes no record", tellsNothingOfConversations,
          [&] {
              service.rephrase({});

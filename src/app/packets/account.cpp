@@ -75,8 +75,7 @@ static void onNeedSecondFactor(const Pkt& p) {
 
 static void onCodeSent(const Pkt& p) {
     std::string ctx = p.g("ctx");
-    bool left = ctx != "change_email" && !screenStands();
-    if (left) return;
+    if (ctx != "change_email" && !screenStands()) return;
     if (ctx == "verify") {
         g_formErr.clear();
         g_formInfo = L"We sent a new code to " + W(g_verifyEmail) + L".";

@@ -152,11 +152,6 @@ void crownRow(PageColumn& col, long long gid) {
 
 // ---- for developers ----
 
-void copyServerId(long long gid) {
-    copyToClipboard(g_hwnd, std::to_wstring(gid));
-    toast(L"ID copied", L"", C.textMuted, Ic::CodeXml, 1500);
-}
-
 void developerRow(PageColumn& col, long long gid) {
     pageHeading(col, L"Developer details");
     std::wstring id = L"ID " + std::to_wstring(gid);
@@ -165,7 +160,7 @@ void developerRow(PageColumn& col, long long gid) {
     txt(id, pill, F[FONT_MONO], C.textDim, TEXT_CENTRE);
     button(
         {pill.right + px(10), pill.top, pill.right + px(170), pill.bottom}, L"Copy server ID", BtnKind::Neutral,
-        [gid] { copyServerId(gid); }, Ic::Copy);
+        [gid] { copyAndSay(std::to_wstring(gid)); }, Ic::Copy);
     wchar_t facts[200], top[60] = L"";
     if (!myRoleOwner(gid)) swprintf(top, std::size(top), L", your top role position %lld", topPosOf(gid, g_me.id));
     swprintf(facts, std::size(facts), L"Owner ID %lld, created %ls%ls, permissions 0x%llX", guildOf(gid).owner,
