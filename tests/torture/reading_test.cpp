@@ -105,11 +105,11 @@ struct Reading : MainWindow {
         do frame();
         while (serve());
         Room& room = rooms[g_selChan];
+        long long newest = 0; // without a line only what had arrived can be seen
+        for (auto& [mid, m] : room.said)
+            if (line || m.heard) newest = mid;
         const bool there = !g_away && !qvs().keyboardAway && g_mo.kind == Mo::None;
-        if (there && shows(text(room.newest()))) {
-            for (auto& [mid, m] : room.said) // without a line only what had arrived can be seen
-                if (line || m.heard) room.read = std::max(room.read, mid);
-        }
+        if (there && shows(text(newest))) room.read = std::max(room.read, newest);
     }
 
     void act() {

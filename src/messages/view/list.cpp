@@ -58,7 +58,7 @@ ListState g_list;
 
 struct {
     unsigned began = 0, typed = 0;
-    float from = 0; // where its reader was
+    float at = 0; // where its reader is
 } g_jump;
 
 bool startsGroup(const std::vector<Msg>& msgs, size_t i) {
@@ -166,7 +166,6 @@ void shiftView(int by) {
     g_scroll[SCROLL_MESSAGES] += float(by);
     g_scrollTo[SCROLL_MESSAGES] += float(by);
     g_list.aimAt += float(by);
-    g_jump.from += float(by);
 }
 
 int belowRow(long long mid) {
@@ -218,6 +217,7 @@ void rememberTop(const ListView& v) {
     g_list.topMid = 0;
     g_list.viewH = int(v.area.bottom - v.area.top);
     g_list.bottom = int(v.area.bottom);
+    g_jump.at = g_scrollTo[SCROLL_MESSAGES];
     if (!rowsBetween(bottom, bottom + int(v.area.bottom - v.area.top), first, last, firstTop)) return;
     g_list.topMid = g_list.rows[first].mid;
     g_list.below = firstTop - g_list.rows[first].h;
@@ -287,7 +287,7 @@ bool hasRow(long long mid) {
 
 // Whoever scrolls or writes meanwhile has something else in mind. Who has just posted something writes on.
 bool jumpWaits(long long cid) {
-    const bool scrolled = std::abs(g_scrollTo[SCROLL_MESSAGES] - g_jump.from) > 1;
+    const bool scrolled = std::abs(g_scrollTo[SCROLL_MESSAGES] - g_jump.at) > 1; // since the last frame
     const bool writes = g_jumpMid != PRESENT && g_jump.typed != g_lettersTyped;
     if (cid != g_jumpCid || scrolled || writes) g_jumpMid = 0;
     return g_jumpMid;
@@ -314,7 +314,7 @@ void landJump(const ChanState& chan, const ListView& v) {
     g_list.topMid = g_jumpMid;
     g_list.below = belowRow(g_jumpMid);
     const float middle = float(g_list.below - (v.area.bottom - v.area.top) / 2);
-    g_scroll[SCROLL_MESSAGES] = g_scrollTo[SCROLL_MESSAGES] = g_jump.from = std::max(middle, 0.0f);
+    g_scroll[SCROLL_MESSAGES] = g_scrollTo[SCROLL_MESSAGES] = std::max(middle, 0.0f);
 }
 
 void centre(std::vector<Msg>& msgs, size_t i, const ListView& v, int maxScroll) {
@@ -333,7 +333,7 @@ void jumpInVain() {
 }
 
 void followJump(ChanState& chan, const ListView& v, int maxScroll) {
-    if (!jumpWaits(v.cid)) return;
+    if (!g_jumpMid) return;
     for (size_t i = 0; i < chan.msgs.size(); i++)
         if (chan.msgs[i].mid == g_jumpMid) return centre(chan.msgs, i, v, maxScroll);
     if (!chan.again && !historyOutstanding(chan)) {
@@ -402,7 +402,7 @@ void paintUnreadLine(const ListView& v, const Msg& msg, const MsgRow& row) {
 }
 
 void paintPresentPill(const RECT& a, long long cid) {
-    const bool loads = jumpWaits(cid) && GetTickCount() - g_jump.began >= JUMP_SHOWS;
+    const bool loads = g_jumpMid && GetTickCount() - g_jump.began >= JUMP_SHOWS;
     if (!loads && !readsFarBack(cid)) return;
     int w = px(160), x = (a.left + a.right - w) / 2, y = a.bottom - px(44);
     RECT pill{x, y, x + w, y + px(32)};
