@@ -8,9 +8,16 @@
 #include "store/changes.h"
 #include "store/records.h"
 
-static int middle(const DragSlot& row) { return (row.top + row.bottom) / 2; }
+// The rows as drawn, without those that a category takes along.
+static std::vector<DragSlot> rowsOf(const DragState& drag) {
+    if (drag.kind == DRAG_ROLE) return g_roleSlots;
+    if (drag.kind == DRAG_RAIL) return g_guildSlots;
+    std::vector<DragSlot> rows = g_sideSlots;
+    std::erase_if(rows, [&](const DragSlot& row) { return channelOf(row.id).parent == drag.id; });
+    return rows;
+}
 
-// The ids as drawn, with the dragged one where it was dropped.
+// Their ids, with the dragged one where it was dropped.
 static std::vector<long long> dropped(const std::vector<DragSlot>& rows, const DragState& drag) {
     std::vector<long long> ids;
     size_t at = 0;
@@ -18,38 +25,29 @@ static std::vector<long long> dropped(const std::vector<DragSlot>& rows, const D
     for (const DragSlot& row : rows) {
         if (row.id == drag.id) continue;
         ids.push_back(row.id);
-        above = above && middle(row) <= drag.curY;
+        above = above && (row.top + row.bottom) / 2 <= drag.curY;
         at += above;
     }
     ids.insert(ids.begin() + at, drag.id);
     return ids;
 }
 
-static void dropServer(const DragState& drag) {
-    if (!g_guilds.count(drag.id)) return;
-    std::vector<long long> order = dropped(g_guildSlots, drag);
+static void dropServer(long long dragged, std::vector<long long> order) {
+    if (!g_guilds.count(dragged)) return;
     for (long long gid : orderedGuilds()) // those that were not drawn
         if (std::find(order.begin(), order.end(), gid) == order.end()) order.push_back(gid);
     saveGuildOrder(order);
 }
 
-static void dropRole(const DragState& drag) {
-    auto role = g_roles.find(drag.id);
-    bool movable = std::ranges::count(g_roleSlots, drag.id, &DragSlot::id); // the right may have gone on the way
-    if (role == g_roles.end() || !movable || !onlineOrToast()) return;
-    sendRoleOrder(role->second.gid, dropped(g_roleSlots, drag));
+static void dropRole(long long dragged, const std::vector<long long>& order) {
+    auto role = g_roles.find(dragged);
+    bool movable = std::ranges::count(g_roleSlots, dragged, &DragSlot::id); // the right may have gone on the way
+    if (role != g_roles.end() && movable && onlineOrToast()) sendRoleOrder(role->second.gid, order);
 }
 
 // ---- channels ----
 
 using Place = std::pair<long long, long long>; // channel, its category or 0, also one that I may not see
-
-// The row just below the drop point, 0 for none.
-static long long rowBelow(const DragState& drag) {
-    for (const DragSlot& row : g_sideSlots)
-        if (row.id != drag.id && middle(row) > drag.curY) return row.id;
-    return 0;
-}
 
 // A channel whose category is not known here stands among the loose ones.
 static long long shownParent(const Place& place) { return g_channels.count(place.second) ? place.second : 0; }
@@ -134,23 +132,27 @@ static std::vector<Place> moveChannel(const std::vector<Place>& order, long long
     return places;
 }
 
-static void dropChannel(const DragState& drag) {
-    if (!g_channels.count(drag.id) || !onlineOrToast()) return;
-    const long long gid = channelOf(drag.id).gid, target = rowBelow(drag);
-    const bool category = channelOf(drag.id).kind == CH_CATEGORY;
+// `below`: the row under the drop point, 0 for none.
+static void dropChannel(long long dragged, long long below) {
+    if (!g_channels.count(dragged) || !onlineOrToast()) return;
+    const long long gid = channelOf(dragged).gid;
     const std::vector<Place> order = channelPlaces(gid);
-    if (target && parentIn(order, target) == drag.id) return; // a category over its own channels: a click that slipped
-    const std::vector<Place> places = (category ? moveCategory : moveChannel)(order, drag.id, target);
-    if (category && places == order) return;
-    sendWhole([gid] { return storedOrder(gid); }, orderRequest(gid, places));
+    const auto move = channelOf(dragged).kind == CH_CATEGORY ? moveCategory : moveChannel;
+    const std::vector<Place> places = move(order, dragged, below);
+    if (places != order) sendWhole([gid] { return storedOrder(gid); }, orderRequest(gid, places));
 }
 
-void finishDrag(const DragState& drag) {
-    switch (drag.kind) {
-    case DRAG_ROLE: dropRole(drag); break;
-    case DRAG_SIDEBAR: dropChannel(drag); break;
-    case DRAG_RAIL: dropServer(drag); break;
-    case DRAG_BLOCK:
-    case DRAG_NEW_BLOCK: plFinishDrag(drag); break;
+bool finishDrag(const DragState& drag) {
+    if (drag.kind > DRAG_RAIL) {
+        plFinishDrag(drag);
+        return true;
     }
+    const std::vector<DragSlot> rows = rowsOf(drag);
+    std::vector<long long> order = dropped(rows, drag);
+    if (std::ranges::equal(order, rows, {}, {}, &DragSlot::id)) return false;
+    const auto below = std::next(std::ranges::find(order, drag.id));
+    if (drag.kind == DRAG_ROLE) dropRole(drag.id, order);
+    else if (drag.kind == DRAG_RAIL) dropServer(drag.id, order);
+    else dropChannel(drag.id, below == order.end() ? 0 : *below);
+    return true;
 }

@@ -89,11 +89,11 @@ void abandonPress() {
 static void release(POINT p) {
     if (!g_mainCtx.mouseDown) return; // the press was nobody's
     const DragState drag = std::exchange(g_drag, {});
-    const bool follows = bool(g_mainCtx.pressed.drag);
-    const auto click = clickOf(g_mainCtx, p);
-    // What follows the mouse (a slider, a scrollbar) has no click. A row that can be moved has one when it was not.
-    if (drag.kind && drag.active) overDropList(drag) ? finishDrag(drag) : void();
-    else if (!follows || drag.kind) runIn(g_mainCtx, click);
+    const bool follows = g_mainCtx.pressed.drag && !drag.kind; // a slider or a scrollbar has no click
+    // A row that lies where it was has been clicked, though the hand may have slipped off it.
+    const bool slipped = drag.active && overDropList(drag) && !finishDrag(drag);
+    const auto click = clickOf(g_mainCtx, slipped ? POINT{drag.startX, drag.startY} : p);
+    if (!follows && (slipped || !drag.active)) runIn(g_mainCtx, click);
     giveFocus();        // letters may follow before the next frame
     saveWaitingPrefs(); // what a slider has changed
     repaint();

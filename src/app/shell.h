@@ -40,7 +40,7 @@ extern unsigned g_keyboardMovedAt; // GetTickCount()
 
 bool sharedKey(int vk); // keys that mean the same whether or not a text field has the focus; true: taken
 void giveFocus();       // to the field that waits for it, once it shows
-void finishDrag(const DragState& drag); // what a drop means
+bool finishDrag(const DragState& drag); // what a drop means; false: the row lies where it was, as drawn
 void onHotkey(int id, int vk);
 void onTimer(unsigned id);                   // WM_TIMER
 void endAutomaticIdle();                     // at the end: the next start must not find me idle

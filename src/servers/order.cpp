@@ -71,21 +71,10 @@ void saveGuildOrder(const std::vector<long long>& order) {
 // ---- dragging rows ----
 
 std::function<void(int, int)> rowDrag(int kind, long long id) {
-    return [kind, id](int x, int y) {
-        if (g_drag.kind != kind || g_drag.id != id) {
-            g_drag = {};
-            g_drag.kind = kind;
-            g_drag.id = id;
-            g_drag.startX = x;
-            g_drag.startY = y;
-        }
-        g_drag.curX = x;
-        g_drag.curY = y;
-        if (std::abs(y - g_drag.startY) > px(6)) g_drag.active = true;
-    };
+    return [kind, id](int x, int y) { followPointer(kind, {x, y}, id); };
 }
 
-static int dropLineY(const std::vector<DragSlot>& slots) {
+int dropLineY(const std::vector<DragSlot>& slots) {
     int y = -1;
     for (const DragSlot& slot : slots) {
         if (slot.id == g_drag.id) continue;

@@ -19,8 +19,9 @@ bool dmBefore(long long a, long long b); // conversations on the rail: newest me
 void moveGuild(long long gid, int delta);
 void saveGuildOrder(const std::vector<long long>& order); // sends it; nothing is stored here
 
-// The drag callback of a row. A press that stays within 6 pixels of its height remains a click.
+// The drag callback of a row.
 std::function<void(int x, int y)> rowDrag(int kind, long long id);
 
-// The drop line and the floating label; nothing unless a drag of this kind is under way.
+int dropLineY(const std::vector<DragSlot>& slots); // where what is dragged would land
+// That line and the floating label; nothing unless a drag of this kind is under way.
 void paintDragGhost(const std::vector<DragSlot>& slots, int kind, int x, int w, const std::wstring& title);

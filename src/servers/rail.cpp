@@ -123,30 +123,21 @@ void guildMarks(const RECT& tile, long long gid, const Guild& g, const Marks& ma
 }
 
 void paintGuild(const RECT& tile, long long gid, const Marks& marks, bool mouseInList, bool dragging) {
+    Hit* region = hit(
+        tile, [gid] { selectGuild(gid); }, [gid] { guildMenu(gid); });
+    region->drag = rowDrag(DRAG_RAIL, gid);
+    if (dragging && gid == g_drag.id) return fillR(tile, 14 * g_dpi, C.raised, 90);
     const Guild& g = guildOf(gid);
     bool selected = g_selGuild == gid;
     tileGround(tile, selected, hoverOf(tile, mouseInList));
     guildPicture(tile, g, selected ? C.onAccent : C.text);
     guildMarks(tile, gid, g, marks);
-    Hit* region = hit(
-        tile, [gid] { selectGuild(gid); }, [gid] { guildMenu(gid); });
-    region->drag = rowDrag(DRAG_RAIL, gid);
     if (!dragging && mouseInList && hovered(tile)) railTip(tile, W(g.name), g.badge);
 }
 
 void paintDropLine() {
-    int centre = -1;
-    for (const DragSlot& slot : g_guildSlots) {
-        if (slot.id == g_drag.id) continue;
-        if ((slot.top + slot.bottom) / 2 > g_drag.curY) {
-            centre = slot.top + px(2);
-            break;
-        }
-        centre = slot.bottom - px(6);
-    }
-    if (centre < 0) return;
-    int top = centre - px(2);
-    fillR({px(14), top, px(COLUMN) - px(14), top + px(4)}, 2 * g_dpi, C.accent);
+    const int top = dropLineY(g_guildSlots);
+    if (top >= 0) fillR({px(14), top, px(COLUMN) - px(14), top + px(4)}, 2 * g_dpi, C.accent);
 }
 
 void paintDraggedGuild() {
@@ -177,7 +168,7 @@ void paintGuildList(const RECT& area) {
     Clip clip(area);
     size_t regions = g_ctx->hits.size();
     g_guildSlots.clear();
-    takeDrops(DRAG_RAIL, area);
+    takeDrops(DRAG_RAIL, area, SCROLL_RAIL);
     bool dragging = g_drag.kind == DRAG_RAIL && g_drag.active && g_guilds.count(g_drag.id);
     bool mouseInList = hovered(area);
     auto marks = collectMarks();
@@ -187,8 +178,7 @@ void paintGuildList(const RECT& area) {
         RECT tile = tileAt(top);
         g_guildSlots.push_back({gid, top - px(8), top + px(PITCH) - px(8)});
         top += px(PITCH);
-        if (dragging && gid == g_drag.id) fillR(tile, 14 * g_dpi, C.raised, 90);
-        else if (tile.bottom + px(20) > area.top && tile.top < area.bottom)
+        if (tile.bottom + px(20) > area.top && tile.top < area.bottom)
             paintGuild(tile, gid, lookUp(marks, gid), mouseInList, dragging);
     }
     if (dragging && overDropList()) paintDropLine();

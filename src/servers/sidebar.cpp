@@ -257,7 +257,7 @@ void paintList(const RECT& area, int x, const RowList& rows) {
     Clip clip(area);
     size_t regions = g_ctx->hits.size();
     g_sideSlots.clear();
-    takeDrops(DRAG_SIDEBAR, area);
+    takeDrops(DRAG_SIDEBAR, area, SCROLL_SIDEBAR);
     int y = area.top - int(lroundf(g_scroll[SCROLL_SIDEBAR]));
     for (const Row& row : rows) {
         // Rows out of view take drops, too: "below the last visible row" is not the end of the list.

@@ -12,6 +12,7 @@ enum : int {
     DRAG_ROLE = 1,
     DRAG_SIDEBAR = 2, // a channel or category
     DRAG_RAIL = 3,    // a server
+    DRAG_TEXT = 4,    // marks what it passes
     DRAG_BLOCK = 20,  // on the plugin canvas
     DRAG_NEW_BLOCK = 21,
     DRAG_CANVAS = 22, // moves the canvas itself
@@ -28,9 +29,15 @@ struct DragState {
 extern DragState g_drag;
 extern int g_dragSession; // counts presses: tells a new drag from the old one
 
+// For the `drag` of regions: begins a drag or goes on with it. True at the press.
+bool followPointer(int kind, POINT pointer, long long id = 0);
+
 // Said in each frame by the painter of a list that takes drops of this kind. A drop counts over its list only: beside
-// it, or once the list is gone, letting go means "leave it".
-void takeDrops(int kind, const RECT& list);
+// it, or once the list is gone, letting go means "leave it". The list with this scroll offset moves on under what is
+// held at its upper or lower edge.
+void takeDrops(int kind, const RECT& list, int scroll = -1);
+// The same for one direction of any other area: how far it moves in this frame.
+float scrollAtEdge(int pointer, int low, int high);
 void forgetDropLists(); // a new frame of the main window begins
 bool overDropList(const DragState& drag = g_drag);
 

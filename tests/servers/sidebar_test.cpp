@@ -1,6 +1,7 @@
 // The channel column under the mouse: which rows there are, and what a press on each of their parts does.
 #include "servers/sidebar.h"
 
+#include "app/roof.h"
 #include "app/shell.h"
 #include "base/text.h"
 #include "packets/support.h"
@@ -102,17 +103,48 @@ TEST_F(Column, AButtonInARowKeepsTheClick) {
     EXPECT_EQ(heard(), "voice_join");
 }
 
-TEST_F(Column, ARowThatHardlyMovedIsSelectedAndAsksForItsMessagesOnce) {
+TEST_F(Column, ARowThatStaysWhereItIsIsSelectedAndAsksForItsMessagesOnce) {
     const struct {
         int dx, dy;
         const char* sent;
-    } cases[] = {{0, 0, "history"}, {0, 6, ""}, {50, 0, ""}, {0, 7, "channel_order"}};
+    } cases[] = {{0, 0, "history"}, {50, 0, ""}, {0, 8, ""}, {-9, -25, ""}, {0, 60, "channel_order"}};
     for (auto& c : cases) {
         g_selChan = 30;
         press(ROW_LEFT + 60, rowOf(L"boats"), c.dx, c.dy);
         EXPECT_EQ(heard(), c.sent) << c.dx << " aside, " << c.dy << " down";
-        EXPECT_EQ(g_selChan, c.dy < 7 ? 31 : 30);
+        EXPECT_EQ(g_selChan, *c.sent == 'c' ? 30 : 31);
     }
+}
+
+// Others of its category stand there, too, but don't show.
+TEST_F(Column, TheOpenRowOfAFoldedCategoryStaysWhereItIs) {
+    add(40, "Docks", CH_CATEGORY);
+    for (long long cid : {41, 42, 43}) add(cid, cid == 41 ? "cranes" : "more", CH_TEXT, 40);
+    add(50, "Quay", CH_CATEGORY);
+    g_collapsed = {40};
+    g_selChan = 41;
+    press(ROW_LEFT + 60, rowOf(L"cranes"), 0, 9);
+    press(ROW_LEFT + 60, rowOf(L"Quay"), 0, 9);
+    EXPECT_EQ(heard(), "history");
+    EXPECT_TRUE(g_collapsed.count(50)) << "a click";
+}
+
+TEST_F(Column, TheListMovesOnUnderARowThatIsHeldAtItsEdge) {
+    for (long long cid = 100; cid < 140; cid++) add(cid, "more", CH_TEXT);
+    auto hold = [&](int from, int to) {
+        frame();
+        passTime(10000);
+        onInput(nullptr, WM_LBUTTONDOWN, 0, MAKELPARAM(ROW_LEFT + 60, from));
+        onInput(nullptr, WM_MOUSEMOVE, 0, MAKELPARAM(ROW_LEFT + 60, to));
+        const float before = g_scrollTo[SCROLL_SIDEBAR];
+        for (int i = 0; i < 3; i++) frame();
+        abandonPress();
+        return g_scrollTo[SCROLL_SIDEBAR] - before;
+    };
+    const int end = g_H - 68;
+    EXPECT_GT(hold(300, end - 5), 0);
+    EXPECT_EQ(hold(end - 20, end - 10), 0) << "the hand has slipped";
+    EXPECT_LT(hold(300, 120), 0);
 }
 
 TEST_F(Column, TwoQuickDropsBothCount) {

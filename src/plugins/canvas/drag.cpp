@@ -14,24 +14,15 @@ int g_plGhostW = 0, g_plGhostH = 0;
 
 // ---- picking up ----
 
-bool plFollowPointer(int kind, POINT pointer) {
-    bool press = g_drag.kind != kind;
-    if (press) g_drag = {.kind = kind, .startY = pointer.y, .startX = pointer.x};
-    g_drag.curX = pointer.x;
-    g_drag.curY = pointer.y;
-    if (std::max(abs(pointer.x - g_drag.startX), abs(pointer.y - g_drag.startY)) > px(6)) g_drag.active = true;
-    return press;
-}
-
 void plDragBlock(const PlPath& path, POINT corner, POINT pointer) {
-    if (!plFollowPointer(DRAG_BLOCK, pointer)) return;
+    if (!followPointer(DRAG_BLOCK, pointer)) return;
     g_plDragPath = path;
     g_plDragOne = held(VK_MENU) || held(VK_CONTROL); // on some desktops Alt and a drag move the window
     g_plGrab = {pointer.x - corner.x, pointer.y - corner.y};
 }
 
 void plDragNewBlock(const std::string& key, POINT corner, POINT pointer) {
-    if (!plFollowPointer(DRAG_NEW_BLOCK, pointer)) return;
+    if (!followPointer(DRAG_NEW_BLOCK, pointer)) return;
     g_plDragNew = key;
     g_plDragPath.clear();
     g_plGrab = {std::min<int>(pointer.x - corner.x, px(60)), pointer.y - corner.y};

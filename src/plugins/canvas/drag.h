@@ -18,7 +18,6 @@ extern int g_plGhostW, g_plGhostH;
 // For the `drag` of regions. `corner`: of the block's first row at the press.
 void plDragBlock(const PlPath& path, POINT corner, POINT pointer);
 void plDragNewBlock(const std::string& key, POINT corner, POINT pointer);
-bool plFollowPointer(int kind, POINT pointer); // begins or continues a drag of that kind; true at the press
 
 bool plDragging(const DragState& drag = g_drag); // blocks, and far enough to be no click
 bool plIsDragged(const PlPath& path);            // in the hand, or inside a block that is

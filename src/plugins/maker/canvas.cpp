@@ -26,7 +26,7 @@ void glide() {
 
 void dragGround(int x, int y) {
     static PlPan atPress;
-    if (plFollowPointer(DRAG_CANVAS, {x, y})) atPress = g_ped.panTo;
+    if (followPointer(DRAG_CANVAS, {x, y})) atPress = g_ped.panTo;
     if (g_drag.active) g_ped.pan = g_ped.panTo = {atPress.x - (x - g_drag.startX), atPress.y - (y - g_drag.startY)};
 }
 
@@ -63,16 +63,15 @@ void revealSelection(RECT view) {
     to.x += x < view.left ? x - view.left : std::clamp(x + px(200) - view.right, 0.0f, x - view.left);
 }
 
-void scrollAtEdges(RECT view) {
+void scrollAtEdges(const RECT& view) {
     if (plOverPalette(g_drag)) return;
-    InflateRect(&view, -px(36), -px(36));
     // A new block crosses the left edge on its way in. Scrolling then, the canvas would push its target away.
     static int arrivedIn = -1;
-    if (g_drag.kind == DRAG_BLOCK || g_drag.curX >= view.left) arrivedIn = g_dragSession;
+    const float across = scrollAtEdge(g_drag.curX, view.left, view.right);
+    if (g_drag.kind == DRAG_BLOCK || across >= 0) arrivedIn = g_dragSession;
     if (arrivedIn != g_dragSession) return;
-    float step = px(9) * g_frameDt * 60 / 1000; // as fast on every screen
-    g_ped.panTo.y += g_drag.curY < view.top ? -step : g_drag.curY > view.bottom ? step : 0;
-    g_ped.panTo.x += g_drag.curX < view.left ? -step : g_drag.curX > view.right ? step : 0;
+    g_ped.panTo.x += across;
+    g_ped.panTo.y += scrollAtEdge(g_drag.curY, view.top, view.bottom);
 }
 
 void steer(const RECT& view) {
@@ -224,7 +223,7 @@ void paintDeleteSign() {
 void plPaintCanvas(RECT view) {
     glide();
     g_plView = view;
-    for (int kind : {DRAG_BLOCK, DRAG_NEW_BLOCK, DRAG_CANVAS}) takeDrops(kind, {0, 0, g_W, g_H}); // it looks itself
+    for (int kind : {DRAG_BLOCK, DRAG_NEW_BLOCK}) takeDrops(kind, {0, 0, g_W, g_H}); // it looks itself
     g_plOrg = {view.left + px(36) - (int)lroundf(g_ped.pan.x), view.top + px(40) - (int)lroundf(g_ped.pan.y)};
     plAimDrag(g_drag);
 

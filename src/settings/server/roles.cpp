@@ -168,21 +168,19 @@ void roleList(PageColumn col, RECT area, long long gid, const std::vector<long l
     const size_t regions = g_ctx->hits.size();
     auto holders = holdersOfRoles(gid);
     g_roleSlots.clear();
-    takeDrops(DRAG_ROLE, {col.x, 0, col.right(), g_H});
+    takeDrops(DRAG_ROLE, {col.x, area.top, col.right(), area.bottom}, SCROLL_PANEL);
     for (long long rid : roles) {
         RECT r = col.row(px(ROW_H));
         col.y += px(ROW_STEP);
         bool movable = mayHandOutRole(rid);
         if (movable) g_roleSlots.push_back({rid, int(r.top), int(r.bottom)});
-        if (g_drag.kind == DRAG_ROLE && g_drag.id == rid && g_drag.active) {
-            strokeR(r, 9 * g_dpi, C.border);
-            hit(r)->drag = rowDrag(DRAG_ROLE, rid);
-        } else if (r.bottom > area.top && r.top < area.bottom) {
-            roleRow(r, rid, rid == selected, roleOf(rid).def ? membersOf(gid).size() : holders[rid]);
-            Hit* region = hit(r, [rid] { selectRole(rid); });
-            if (movable) region->drag = rowDrag(DRAG_ROLE, rid);
-            if (movable && !g_drag.active) tip(r, L"Drag to reorder");
-        }
+        if (r.bottom <= area.top || r.top >= area.bottom) continue;
+        const bool held = g_drag.kind == DRAG_ROLE && g_drag.id == rid && g_drag.active;
+        if (held) strokeR(r, 9 * g_dpi, C.border);
+        else roleRow(r, rid, rid == selected, roleOf(rid).def ? membersOf(gid).size() : holders[rid]);
+        Hit* region = hit(r, [rid] { selectRole(rid); });
+        if (movable) region->drag = rowDrag(DRAG_ROLE, rid);
+        if (movable && !g_drag.active) tip(r, L"Drag to reorder");
     }
     if (g_roles.count(g_drag.id)) paintDragGhost(g_roleSlots, DRAG_ROLE, col.x, col.w, roleTitle(g_drag.id));
     clipHits(regions, area);

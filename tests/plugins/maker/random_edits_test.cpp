@@ -40,7 +40,7 @@ struct MakerRandomEdits : OnCanvas {
 
     void dropAt(POINT at) {
         g_drag.active = true;
-        plFollowPointer(g_drag.kind, at);
+        followPointer(g_drag.kind, at);
         if (any(2)) layOut(); // else a flick
         plFinishDrag(std::exchange(g_drag, {}));
     }
