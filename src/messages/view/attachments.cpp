@@ -216,9 +216,10 @@ void drawFile(const Att& att, const RECT& r, long long mid, int index) {
         hit(r, [mid, index] { reveal(mid, index); });
         return;
     }
+    const Action save = about(att.fid, [att] { saveAttachment(att); });
+    hit(r, save);
     x = r.right - px(46);
-    iconButton({x, r.top + px(14), x + px(34), r.top + px(48)}, Ic::Download,
-               about(att.fid, [att] { saveAttachment(att); }), false, 0, L"Download", 18);
+    iconButton({x, r.top + px(14), x + px(34), r.top + px(48)}, Ic::Download, save, false, 0, L"Download", 18);
 }
 
 } // namespace

@@ -73,31 +73,32 @@ public:
         : view(view), m(m), row(row), r{view.area.left, row.top, view.area.right, row.bottom}, isHovered(overRow()) {}
 
     void paint() {
-        hit(r, {}, menu());
+        const size_t regions = g_ctx->hits.size();
+        hit(r);
         background();
         cy = row.top + px(row.header ? 16 : 3);
         arrival();
-        if (m.kind) return systemLine();
-        if (row.header) header();
-        else if (isHovered)
-            txt(fmtTime(m.ts, false), {r.left + px(8), cy, r.left + px(8) + px(MARGIN) + px(AVATAR), cy + px(20)},
-                F[FONT_CAPTION], C.textMuted, TEXT_CENTRE);
-        text();
-        size_t regions = g_ctx->hits.size();
-        if (int h = embedHeight(m, view.textW)) {
-            drawEmbed(m, view.textX, cy, view.textW);
-            cy += h;
-        }
-        attachments();
-        for (size_t i = regions; i < g_ctx->hits.size(); i++) g_ctx->hits[i].second = menu();
-        if (!m.rx.empty()) reactionRow(m, view.textX, cy + px(4), view.textW, true, view.mayReact);
+        m.kind ? systemLine() : content();
+        for (size_t i = regions; i < g_ctx->hits.size(); i++) // also a link or a picture
+            if (Action& second = g_ctx->hits[i].second; !second)
+                second = [mid = m.mid, manage = view.mayManage] { menuOf(mid, manage); };
     }
 
     bool wantsToolbar() const { return isHovered && !m.kind; }
 
 private:
-    Action menu() const {
-        return [mid = m.mid, manage = view.mayManage] { menuOf(mid, manage); };
+    void content() {
+        if (row.header) header();
+        else if (isHovered)
+            txt(fmtTime(m.ts, false), {r.left + px(8), cy, r.left + px(8) + px(MARGIN) + px(AVATAR), cy + px(20)},
+                F[FONT_CAPTION], C.textMuted, TEXT_CENTRE);
+        text();
+        if (int h = embedHeight(m, view.textW)) {
+            drawEmbed(m, view.textX, cy, view.textW);
+            cy += h;
+        }
+        attachments();
+        if (!m.rx.empty()) reactionRow(m, view.textX, cy + px(4), view.textW, true, view.mayReact);
     }
 
     // The toolbar lies partly over the row above; while the mouse is on it, its own row stays hovered.
@@ -321,10 +322,10 @@ private:
         const RtLayout& layout = *m.layout;
         RECT box{view.textX, cy, view.textX + view.textW, cy + layout.height};
         g_tboxes.push_back({m.mid, m.layout, view.textX, cy, box});
-        Hit* region = hit(box, {}, menu());
-        region->drag = selDrag;
-        region->text = true;
+        const size_t regions = g_ctx->hits.size();
+        hit(box)->text = true;
         rtDraw(layout, view.textX, cy, m.mid, g_editing == m.mid ? ink(C.accentHover) : C.text, view.gid);
+        for (size_t i = regions; i < g_ctx->hits.size(); i++) g_ctx->hits[i].drag = selDrag; // on a link, too
         if (m.edited && !row.header && !layout.pieces.empty()) {
             const RtPiece& last = layout.pieces.back();
             noteAfter(L"(edited)", last.y, px(6), px(60), cy + last.y, last.h);

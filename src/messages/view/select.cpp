@@ -10,7 +10,6 @@
 bool g_selOn = false;
 long long g_selCid = 0;
 SelPos g_selA, g_selB;
-int g_selSession = -1;
 std::vector<TBox> g_tboxes, g_tboxesPrev;
 
 namespace {
@@ -90,13 +89,12 @@ SelPos selPosAt(int x, int y) {
 }
 
 void selDrag(int x, int y) {
-    SelPos at = selPosAt(x, y);
-    if (g_selSession != g_dragSession) {
-        g_selSession = g_dragSession;
+    const SelPos at = selPosAt(x, y);
+    if (followPointer(DRAG_TEXT, {x, y})) {
         g_selA = g_selB = at;
         g_selOn = false;
         g_selCid = g_selChan;
-    } else {
+    } else if (g_drag.active) { // else it may be a click
         g_selB = at;
         bool on = g_selA != g_selB;
         if (on && !g_selOn) SetFocus(g_hwnd); // so that Ctrl+C means this selection

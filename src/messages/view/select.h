@@ -30,10 +30,9 @@ struct SelPos {
 extern bool g_selOn; // false while both ends are the same
 extern long long g_selCid;
 extern SelPos g_selA, g_selB; // where the drag began, and its moving end: either may be the earlier one
-extern int g_selSession;      // the press (g_dragSession) that began it
 
 SelPos selPosAt(int x, int y);
-void selDrag(int x, int y); // the drag action of selectable text
+void selDrag(int x, int y); // the drag action of selectable text, and of what can be pressed in it
 void selWord(int x, int y); // by a double click
 
 // What is selected of a piece, as offsets; false for nothing.
