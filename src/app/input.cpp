@@ -168,6 +168,7 @@ static bool windowKey(int vk) {
 bool sharedKey(int vk) {
     byHand();
     g_lastInputAt = preciseMs();
+    if (vk == VK_SHIFT) repaint(); // a message has one more button
     if (capturePttKey(vk)) return true;
     if (vk == VK_ESCAPE && g_drag.active) { // puts back what is in the hand, and nothing else
         abandonPress();

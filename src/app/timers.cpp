@@ -10,7 +10,6 @@
 #include "messages/composer/upload.h"
 #include "messages/notices.h"
 #include "messages/view/sight.h"
-#include "messages/view/toolbar.h"
 #include "modals/backdrop.h"
 #include "modals/stack.h"
 #include "net/session.h"
@@ -174,7 +173,6 @@ void onTimer(unsigned id) {
         signedOutEverywhere();
         break;
     case TIMER_TOASTS: layoutToasts(); break;
-    case TIMER_SHIFT: hoverToolbarTick(); break;
     default: // see frameIn
         stopTimer(id);
         repaint();

@@ -441,7 +441,7 @@ void paintRows(const ListView& v, ChanState& chan, int shift) {
             if (paintMessageRow(v, chan.msgs[i], place)) under = &chan.msgs[i], underRow = place;
             y += row.h;
         }
-        if (under) paintHoverToolbar(v, *under, under == chan.msgs.data() ? nullptr : under - 1, underRow);
+        if (under) paintHoverToolbar(v, *under, underRow);
     }
     if (firstNew) paintUnreadLine(v, *firstNew, newRow);
 }

@@ -51,11 +51,11 @@ void deleteMsg(long long mid) {
     g_mo.msgPreview = mid;
 }
 
-namespace {
-
-void editById(long long mid) {
+void editMessage(long long mid) {
     if (const Msg* msg = findMsg(mid)) startEdit(*msg);
 }
+
+namespace {
 
 void pickReaction(long long mid) {
     POINT p;
@@ -90,7 +90,7 @@ void messageMenu(const Msg& msg, bool mayDeleteOthers) {
         rows.push_back(MI(L"Copy text", Ic::Copy, [text = chanTokensToNames(W(msg.content))] { copyAndSay(text); }));
     if (canIn(g_selChan, Perm::AddReactions))
         rows.push_back(MI(L"Add reaction", Ic::Smile, [mid] { pickReaction(mid); }));
-    if (mine) rows.push_back(MI(L"Edit message", Ic::Pencil, [mid] { editById(mid); }));
+    if (mine) rows.push_back(MI(L"Edit message", Ic::Pencil, [mid] { editMessage(mid); }));
     if (canIn(g_selChan, Perm::ManageMessages | Perm::PinMessages))
         rows.push_back(
             MI(msg.pin ? L"Unpin message" : L"Pin message", Ic::Pin, [mid, on = !msg.pin] { setPinned(mid, on); }));

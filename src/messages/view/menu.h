@@ -7,6 +7,7 @@ struct Msg;
 
 void messageMenu(const Msg& msg, bool mayDeleteOthers); // at the mouse
 
+void editMessage(long long mid);
 void setPinned(long long mid, bool on);
 void pinned(long long mid); // the service has done it, for whomever
 void notPinned();

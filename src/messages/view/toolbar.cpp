@@ -1,109 +1,159 @@
 #include "messages/view/toolbar.h"
 
+#include <optional>
+
 #include "messages/composer/emojipanel.h"
 #include "messages/composer/send.h"
 #include "messages/view/menu.h"
 #include "messages/view/reactions.h"
-#include "messages/view/richtext.h"
+#include "messages/view/select.h"
+#include "modals/backdrop.h"
 #include "store/messages.h"
 #include "ui/ink.h"
+#include "ui/nextframe.h"
 #include "ui/ui.h"
 
 long long g_hbMid = 0;
 RECT g_hbRect;
-bool g_hbShown = false, g_hbShift = false, g_hbTimer = false;
+bool g_hbShown = false;
 
 namespace {
 
 const char* const QR[3] = {"\U0001F525", "\U0001F602", "\U0001F44D"}; // the quick reactions
-const int BUTTON = 32, GAP = 9;
-
-bool shiftHeld() { return GetKeyState(VK_SHIFT) & 0x8000; }
+const int GAP = 9;
 
 void quickReaction(RECT r, long long mid, const char* emoji) {
     float over = hovT(r);
     if (over > 0.01f) fillR(r, 8 * g_dpi, C.hover, BYTE(over * 255));
-    drawEmoji(emoji, r.left + px(6), r.top + px(6), px(20));
+    const int margin = (r.right - r.left - px(20)) / 2;
+    drawEmoji(emoji, r.left + margin, r.top + margin, px(20));
     tip(r, L"React");
     hit(r, [mid, emoji] { react(mid, emoji); });
 }
 
-void pickAt(long long mid, const RECT& r) { openEmojiPicker(mid, toScreen(r)); }
+// From left to right; the reactions come first.
+std::vector<std::function<void(RECT)>> buttonsFor(const ListView& view, const Msg& msg) {
+    const long long mid = msg.mid;
+    const bool mine = msg.uid == g_me.id;
+    std::vector<std::function<void(RECT)>> all;
+    auto add = [&](Ic glyph, const wchar_t* name, Action act, bool on = false) {
+        all.push_back([=](RECT r) { iconButton(r, glyph, act, on, 0, name); });
+    };
+    if (view.mayReact) {
+        for (const char* emoji : QR) all.push_back([=](RECT r) { quickReaction(r, mid, emoji); });
+        add(Ic::Smile, L"Add reaction", [mid](const RECT& r) { openEmojiPicker(mid, toScreen(r)); });
+    }
+    add(Ic::Reply, L"Reply", [mid] { startReply(mid); });
+    if (mine) add(Ic::Pencil, L"Edit", [mid] { editMessage(mid); });
+    if (view.mayPin)
+        add(
+            Ic::Pin, msg.pin ? L"Unpin" : L"Pin message", [mid, on = !msg.pin] { setPinned(mid, on); }, msg.pin);
+    if (held(VK_SHIFT) && (mine || view.mayManage))
+        all.push_back([mid](RECT r) {
+            fillR(r, 8 * g_dpi, soft(C.raised, RED, 0.12f + 0.18f * hovT(r)));
+            iconButton(
+                r, Ic::Trash2, [mid] { deleteMsg(mid); }, false, ink(RED), L"Delete (Shift: no question)");
+        });
+    add(Ic::Ellipsis, L"More", about(mid, [msg, manage = view.mayManage] { messageMenu(msg, manage); }));
+    return all;
+}
 
-void editById(long long mid) {
-    if (const Msg* msg = findMsg(mid)) startEdit(*msg);
+// ---- where it stands ----
+
+struct Height {
+    int dy, button, margin; // from the row's top; at scale 1
+    bool overText = false;  // it may lie there when nothing is free of text
+};
+const Height HEIGHTS[] = {
+    {-16, 32, 3},       {-6, 32, 3},  // between two lines of text
+    {-38, 32, 3, true},               // above the row
+    {2, 32, 3, true},                 // in it
+    {-2, 24, 2},        {-25, 24, 2}, // small, between two lines of links
+};
+
+struct Place {
+    bool left = false; // where the text begins, for one that is read from the right
+    Height height = HEIGHTS[0];
+    size_t cut = 0; // so many buttons have no room
+};
+
+// Nothing that can be pressed lies there, and no text either, if it may not.
+bool isFree(RECT box, bool mayCoverText) {
+    auto meets = [&box](const RECT& r) {
+        RECT common;
+        return IntersectRect(&common, &r, &box);
+    };
+    for (const Hit& h : g_ctx->hits)
+        if ((h.click || (h.drag && !h.text)) && meets(h.rect)) return false;
+    InflateRect(&box, 0, -px(6)); // lines have room above and below their letters
+    for (const TBox& text : g_tboxes)
+        for (const RtPiece& p : text.layout->pieces)
+            if (!mayCoverText && meets({text.x + p.x, text.y + p.y, text.x + p.x + p.w, text.y + p.y + p.h}))
+                return false;
+    return true;
+}
+
+bool hasRested() {
+    constexpr int REST = 250; // ms
+    const double rest = g_lastInputAt + REST - preciseMs();
+    if (rest > 0) frameIn(unsigned(rest) + 1);
+    return rest <= 0;
+}
+
+// Above the row, or over its text, it comes once the pointer has rested: that may be on its way to what lies there.
+template <class BoxAt>
+std::optional<Place> choosePlace(const ListView& view, const MsgRow& row, size_t buttons, BoxAt boxAt) {
+    for (size_t cut = 0; cut < buttons; cut++)
+        for (bool overText : {false, true})
+            for (bool left : {false, true})
+                for (const Height& height : HEIGHTS) {
+                    const Place place{left, height, cut};
+                    const RECT box = boxAt(place);
+                    const bool inView = box.top >= view.area.top;
+                    if (!inView || hovered(box) || !isFree(box, overText && height.overText)) continue;
+                    const bool hidesNothing = !cut && !overText && box.bottom > row.top;
+                    return hidesNothing || hasRested() ? std::optional(place) : std::nullopt;
+                }
+    return {};
 }
 
 } // namespace
 
-// It is higher than a row, and leaves the beginnings of two texts free: its own and that of the message above.
-static POINT placeOf(const ListView& view, const Msg& msg, const Msg* above, const MsgRow& row, int width) {
-    const int right = view.area.right - px(24) - width, high = row.top - px(16);
-    const bool leftward = beginsRight(msg), aboveRight = above && beginsRight(*above);
-    if (row.header) return {right, aboveRight ? row.top + px(2) : high}; // its text begins further down
-    // Where the one above begins at this side it keeps to its own line.
-    return {leftward ? view.textX : right, above && leftward != aboveRight ? row.top - px(6) : high};
-}
-
-void paintHoverToolbar(const ListView& view, const Msg& msg, const Msg* above, const MsgRow& row) {
-    long long mid = msg.mid;
-    bool mine = msg.uid == g_me.id, mayDelete = shiftHeld() && (mine || view.mayManage);
-    int buttons = 2 + mine + view.mayPin + mayDelete + (view.mayReact ? 4 : 0);
-    int width = buttons * px(BUTTON) + px(8) + (view.mayReact ? px(GAP) : 0);
-    auto [left, top] = placeOf(view, msg, above, row, width);
-    if (top < view.area.top) top = std::max(row.top, int(view.area.top)) + px(2); // no room above the first row
-    RECT box{left, top, left + width, top + px(38)};
-
-    g_hbShown = true;
-    g_hbShift = shiftHeld();
-    g_hbMid = mid;
-    g_hbRect = box;
-    if (!g_hbTimer) {
-        SetTimer(g_hwnd, TIMER_SHIFT, 60, nullptr);
-        g_hbTimer = true;
+void paintHoverToolbar(const ListView& view, const Msg& msg, const MsgRow& row) {
+    static Place place; // kept while its row stays where it is
+    static POINT corner{};
+    const auto buttons = buttonsFor(view, msg);
+    const size_t quick = view.mayReact ? std::size(QR) : 0;
+    auto boxAt = [&](const Place& at) {
+        const auto [dy, button, margin, overText] = at.height;
+        const int width = int(buttons.size() - at.cut) * px(button) + px(8) + (at.cut < quick ? px(GAP) : 0);
+        const int x = at.left ? view.textX : view.area.right - px(24) - width, top = row.top + px(dy);
+        return RECT{x, top, x + width, top + px(button + 2 * margin)};
+    };
+    if (g_hbMid != msg.mid || corner.x != view.area.right || corner.y != row.top) {
+        const std::optional<Place> chosen = choosePlace(view, row, buttons.size(), boxAt);
+        if (!chosen) return;
+        place = *chosen;
+        corner = {view.area.right, row.top};
+        g_ctx->entered = true; // it comes beside the pointer
     }
+    const RECT box = boxAt(place);
+    g_hbShown = true;
+    g_hbMid = msg.mid;
+    g_hbRect = box;
 
     shadow(box, 11 * g_dpi, px(8), 90);
     fillR(box, 11 * g_dpi, C.raised);
     strokeR(box, 11 * g_dpi, C.border);
     hit(box); // the gaps between the buttons belong to it, too
-    int x = left + px(4);
-    auto next = [&] {
-        RECT r{x, top + px(3), x + px(BUTTON), top + px(3) + px(BUTTON)};
-        x += px(BUTTON);
-        return r;
-    };
-    if (view.mayReact) {
-        for (const char* emoji : QR) quickReaction(next(), mid, emoji);
-        fillRect({x + px(4), top + px(9), x + px(4) + 1, box.bottom - px(9)}, C.border);
-        x += px(GAP);
-        iconButton(
-            next(), Ic::Smile, [mid](const RECT& r) { pickAt(mid, r); }, false, 0, L"Add reaction");
+    const int side = px(place.height.button), top = box.top + px(place.height.margin);
+    int x = box.left + px(4);
+    for (size_t i = place.cut; i < buttons.size(); i++) {
+        if (i == quick && place.cut < quick) {
+            fillRect({x + px(4), box.top + px(9), x + px(4) + 1, box.bottom - px(9)}, C.border);
+            x += px(GAP);
+        }
+        buttons[i]({x, top, x + side, top + side});
+        x += side;
     }
-    iconButton(
-        next(), Ic::Reply, [mid] { startReply(mid); }, false, 0, L"Reply");
-    if (mine)
-        iconButton(
-            next(), Ic::Pencil, [mid] { editById(mid); }, false, 0, L"Edit");
-    if (view.mayPin)
-        iconButton(
-            next(), Ic::Pin, [mid, on = !msg.pin] { setPinned(mid, on); }, msg.pin, 0,
-            msg.pin ? L"Unpin" : L"Pin message");
-    if (mayDelete) {
-        RECT r = next();
-        fillR(r, 8 * g_dpi, soft(C.raised, RED, 0.12f + 0.18f * hovT(r)));
-        iconButton(
-            r, Ic::Trash2, [mid] { deleteMsg(mid); }, false, ink(RED), L"Delete (Shift: no question)");
-    }
-    iconButton(next(), Ic::Ellipsis, about(mid, [msg, manage = view.mayManage] { messageMenu(msg, manage); }), false, 0,
-               L"More");
-}
-
-void hoverToolbarTick() {
-    if (g_hbShown) {
-        if (shiftHeld() != g_hbShift) repaint();
-        return;
-    }
-    KillTimer(g_hwnd, TIMER_SHIFT);
-    g_hbTimer = false;
 }
