@@ -149,6 +149,7 @@ void closeOverlays(int kinds) {
 
 bool toggleGuard(RECT anchor) {
     constexpr unsigned SAME_CLICK = 400, LONG_CLICK = 2000; // ms
+    clickOnce();                                            // a double click is one wish
     for (Overlay* o : g_overlays) {
         if (!(o->kind & OV_ANCHORED) || !EqualRect(&o->anchor, &anchor)) continue;
         destroyOverlay(o);
