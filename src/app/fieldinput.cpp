@@ -102,27 +102,6 @@ static bool fieldChar(int slot, wchar_t c) {
     return false;
 }
 
-// ---- clipboard and menu ----
-
-static void fieldMenu(HWND control, int slot, POINT at) {
-    auto send = [control](UINT msg, WPARAM wp = 0, LPARAM lp = 0) {
-        return [=] { SendMessageW(control, msg, wp, lp); };
-    };
-    std::vector<MenuItem> items;
-    if (SendMessageW(control, EM_CANUNDO, 0, 0)) items.push_back(MI(L"Undo", Ic::Reply, send(EM_UNDO)));
-    if (hasSelection(control) && !g_f[slot].password) {
-        items.push_back(MI(L"Cut", Ic::Pencil, send(WM_CUT)));
-        items.push_back(MI(L"Copy", Ic::Copy, send(WM_COPY)));
-    }
-    if (IsClipboardFormatAvailable(CF_UNICODETEXT)) items.push_back(MI(L"Paste", Ic::Paperclip, send(WM_PASTE)));
-    if (GetWindowTextLengthW(control))
-        items.push_back(MI(L"Select all", Ic::Check, [control] {
-            SendMessageW(control, EM_SETSEL, 0, -1);
-            SetFocus(control);
-        }));
-    if (!items.empty()) openMenu(std::move(items), at);
-}
-
 // ---- the window procedure ----
 
 // Keys come before frames, and it is the frame that takes the focus from what a dialog has covered: paint that one now.
@@ -166,7 +145,7 @@ LRESULT CALLBACK EditProc(HWND wnd, UINT msg, WPARAM wp, LPARAM lp) {
         if (slot != FIELD_TERMS) {
             POINT at;
             GetCursorPos(&at);
-            composer ? composerMenu(wnd, at) : fieldMenu(wnd, slot, at);
+            composer ? composerMenu(wnd, at) : openMenu(editRows(wnd, g_f[slot].password), at);
             return 0;
         }
         break;

@@ -90,34 +90,43 @@ void paintFmtBubble(RECT box, RECT area) {
     }
 }
 
-// ---- the field's own menu ----
+// ---- the menu of a field ----
+
+std::vector<MenuItem> editRows(HWND field, bool secret) {
+    DWORD from = 0, to = 0;
+    SendMessageW(field, EM_GETSEL, WPARAM(&from), LPARAM(&to));
+    const bool composer = field == control(), some = from != to && !secret;
+    auto tell = [field](UINT msg) { return [=] { SendMessageW(field, msg, 0, 0); }; };
+    std::vector<MenuItem> rows;
+    if (SendMessageW(field, EM_CANUNDO, 0, 0)) rows.push_back(MI(L"Undo", Ic::Reply, tell(EM_UNDO)));
+    if (some) rows.push_back(MI(L"Cut", Ic::Pencil, tell(WM_CUT)));
+    if (some) rows.push_back(MI(L"Copy", Ic::Copy, tell(WM_COPY)));
+    if (composer || IsClipboardFormatAvailable(CF_UNICODETEXT)) // that one takes a picture, too
+        rows.push_back(MI(L"Paste", Ic::Paperclip, tell(WM_PASTE)));
+    if (some && composer)
+        rows.push_back(MI(L"Delete", Ic::Trash2, [field] { SendMessageW(field, EM_REPLACESEL, TRUE, LPARAM(L"")); }));
+    if (GetWindowTextLengthW(field))
+        rows.push_back(MI(L"Select all", Ic::Check, [field] {
+            SendMessageW(field, EM_SETSEL, 0, -1);
+            SetFocus(field);
+        }));
+    return rows;
+}
 
 void composerMenu(HWND field, POINT at) {
     const Ic glyphs[FMT_COUNT] = {Ic::Pencil, Ic::Pencil, Ic::Pencil,       Ic::Pencil,
                                   Ic::EyeOff, Ic::Hash,   Ic::MessageSquare};
     size_t from, to;
     selectedRange(from, to);
-    bool some = from != to;
-    auto tell = [field](UINT msg) { return [=] { SendMessageW(field, msg, 0, 0); }; };
     std::vector<MenuItem> rows;
-    if (some) {
+    if (from != to) {
         rows.push_back(menuHeader(L"Format"));
         for (int i = 0; i < FMT_COUNT; i++)
             rows.push_back(MI(FMT_NAMES[i], glyphs[i],
                               [i] { composerWrap(FMT_OPTS[i].before, FMT_OPTS[i].after, FMT_OPTS[i].perLine); }));
         rows.push_back(menuSeparator());
     }
-    if (SendMessageW(field, EM_CANUNDO, 0, 0)) rows.push_back(MI(L"Undo", Ic::Reply, tell(EM_UNDO)));
-    if (some) rows.push_back(MI(L"Cut", Ic::Pencil, tell(WM_CUT)));
-    if (some) rows.push_back(MI(L"Copy", Ic::Copy, tell(WM_COPY)));
-    rows.push_back(MI(L"Paste", Ic::Paperclip, tell(WM_PASTE))); // text or a picture
-    if (some)
-        rows.push_back(MI(L"Delete", Ic::Trash2, [field] { SendMessageW(field, EM_REPLACESEL, TRUE, LPARAM(L"")); }));
-    if (!ftext(FIELD_COMPOSER).empty())
-        rows.push_back(MI(L"Select all", Ic::Check, [field] {
-            SendMessageW(field, EM_SETSEL, 0, -1);
-            SetFocus(field);
-        }));
+    std::ranges::move(editRows(field, false), std::back_inserter(rows));
     rows.push_back(MI(L"Insert emoji", Ic::Smile, [] {
         POINT p;
         GetCursorPos(&p);
