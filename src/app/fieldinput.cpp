@@ -58,7 +58,7 @@ static bool escapeKey(int slot) {
 static bool composerKey(HWND control, int vk) {
     g_typedAt = GetTickCount();
     if (vk == 'C' && held(VK_CONTROL)) return g_selOn && !hasSelection(control) && selCopy();
-    if ((vk == 'V' && held(VK_CONTROL)) || (vk == VK_INSERT && held(VK_SHIFT))) {
+    if (isPaste(unsigned(vk))) {
         SendMessageW(control, WM_PASTE, 0, 0); // through EditProc, where files become attachments
         return true;
     }
@@ -79,7 +79,9 @@ static bool fieldKey(HWND control, int slot, int vk) {
     if (sharedKey(vk) || plFieldKey(slot, vk)) return true;
     if (slot == FIELD_COMPOSER && composerKey(control, vk)) return true;
     switch (vk) {
-    case VK_TAB: focusNext(slot, held(VK_SHIFT)); return true;
+    case VK_TAB:
+        if (slot != FIELD_COMPOSER || !GetWindowTextLengthW(control)) focusNext(slot, held(VK_SHIFT));
+        return true; // in the midst of code it leads nowhere
     case VK_ESCAPE: return escapeKey(slot);
     case VK_RETURN: return enterKey(slot);
     case 'A':

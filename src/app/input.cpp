@@ -5,6 +5,7 @@
 #include "messages/view/select.h"
 #include "modals/backdrop.h"
 #include "modals/stack.h"
+#include "platform/caret.h"
 #include "plugins/canvas/state.h"
 #include "plugins/plugins.h"
 #include "servers/navigation.h"
@@ -16,6 +17,7 @@
 #include "ui/focus.h"
 #include "ui/press.h"
 #include "ui/ui.h"
+#include "ui/writing.h"
 #include "voice/calls.h"
 #include "voice/ring.h"
 #include "voice/share.h"
@@ -74,9 +76,8 @@ static void press(HWND wnd, POINT p) {
     const Hit pressed = ctx.pressed;
     if (!pressed.text) g_selOn = false;
     const EditSlot& composer = g_f[FIELD_COMPOSER]; // while it shows, one writes on after any click
-    const HWND writes = !composer.shown ? wnd : hitIndexAt(ctx, p) < 0 ? composer.hwnd : nullptr;
     runIn(ctx, pressed.drag, (int)p.x, (int)p.y);
-    if (writes) SetFocus(writes);
+    SetFocus(composer.shown ? composer.hwnd : wnd);
     repaint();
 }
 
@@ -149,6 +150,17 @@ static bool escapeKey() {
     } else {
         return false;
     }
+    return true;
+}
+
+// Who writes or pastes while nothing has the keyboard, as after a word was marked, means the composer. Enter is not
+// for it: that would post what waits there.
+static bool composerTakes(UINT msg, WPARAM wp, LPARAM lp) {
+    const EditSlot& composer = g_f[FIELD_COMPOSER];
+    const Listener now = listener();
+    if (!composer.shown || now.dialog || now.popup || GetFocus() != g_hwnd) return false;
+    SetFocus(composer.hwnd);
+    SendMessageW(composer.hwnd, msg, wp, lp);
     return true;
 }
 
@@ -271,9 +283,18 @@ std::optional<LRESULT> onInput(HWND wnd, UINT msg, WPARAM wp, LPARAM lp) {
         SetCursor(cursorAt(at));
         return 1;
 
-    case WM_KEYDOWN: taken = sharedKey((int)wp) || plKey((unsigned)wp) || windowKey((int)wp); break;
+    case QV_WRITES: taken = composerTakes(msg, wp, lp); break;
+    case WM_KEYDOWN:
+        taken = sharedKey((int)wp) || plKey((unsigned)wp) || windowKey((int)wp) ||
+                (isPaste((unsigned)wp) && composerTakes(msg, wp, lp));
+        break;
+    case WM_KEYUP:
+        if (wp == VK_SHIFT) repaint();
+        return {};
     case WM_SYSKEYDOWN: taken = altKey((int)wp); break;
-    case WM_CHAR: taken = overlayChar((wchar_t)wp) || plChar((wchar_t)wp); break;
+    case WM_CHAR:
+        taken = overlayChar((wchar_t)wp) || plChar((wchar_t)wp) || (wp >= L' ' && composerTakes(msg, wp, lp));
+        break;
     default: taken = false;
     }
     if (taken) return 0;

@@ -2,6 +2,7 @@
 // Everything here runs inside GetMessageW, one event at a time, when all that came before it has been handled.
 #include <X11/keysym.h>
 
+#include "platform/caret.h"
 #include "platform/internal.h"
 
 static QvWnd* windowOf(uint32_t sdlId) {
@@ -113,9 +114,17 @@ void qv_handleKey(const SDL_KeyboardEvent& e, bool keptByMethod) {
     if (down) postSilentChar(vk, e.keysym);
 }
 
+static bool writes(const SDL_Keysym& key) {
+    const int vk = qv_keyOf(key); // 0: ":" of a French keyboard
+    return key.unused & QV_TYPES && !qv_isModifier(key) && !qv_isShortcut(key) &&
+           (!vk || (vk >= VK_SPACE && vk != VK_DELETE));
+}
+
 static void onKey(const SDL_KeyboardEvent& e) {
     const bool down = e.type == SDL_KEYDOWN, repeat = isRepeat(e);
     const int vk = qv_keyOf(e.keysym);
+    if (QvWnd* focus = GetFocus(); down && focus && !focus->edit && writes(e.keysym))
+        SendMessageW(focus, QV_WRITES, 0, 0);
     if (vk && down && qv_talkTypes(e.keysym) && !qv_isShortcut(e.keysym) && (repeat || qvs().keys[vk])) {
         g_skipText = true; // it is held, and not to write
         return;

@@ -1,6 +1,7 @@
 #include "ui/fields.h"
 
 #include "base/text.h"
+#include "platform/clipboard.h"
 #include "ui/anim.h"
 #include "ui/control.h"
 #include "ui/draw.h"
@@ -62,6 +63,16 @@ void fset(int slot, const std::wstring& text) {
 void wroteByHand() {
     g_lettersTyped++;
     g_wroteAt = GetTickCount();
+}
+
+bool isPaste(unsigned vk) { return (vk == 'V' && held(VK_CONTROL)) || (vk == VK_INSERT && held(VK_SHIFT)); }
+
+std::string copiedText() {
+    const std::string text = qv_clipboardText().value_or("");
+    std::string lines; // CR LF is one line end
+    for (size_t i = 0; i < text.size(); i++)
+        if (text[i] != '\r' || text[i + 1] != '\n') lines += text[i] == '\r' ? '\n' : text[i];
+    return lines;
 }
 
 // ---- the field in a frame ----

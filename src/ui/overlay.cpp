@@ -2,6 +2,7 @@
 // overlay_window.cpp.
 #include "ui/overlay.h"
 
+#include "base/text.h"
 #include "ui/anim.h"
 #include "ui/fields.h"
 #include "ui/press.h"
@@ -177,8 +178,25 @@ bool mouseLeads(const Overlay* o) {
 
 static int g_spentKey = 0; // closed a popup: the character that it also types belongs to nobody
 
+// The popup that gets the characters: one that writes them down, or a menu, which has no use for them.
+static Overlay* typedInto() {
+    auto takes = [](Overlay* o) {
+        return o->kind & OV_MENU || (o->onChar && (o->kind & OV_PICKER || (o->kind & OV_CARD && o->takesText)));
+    };
+    auto top = std::find_if(g_overlays.rbegin(), g_overlays.rend(), takes);
+    return top == g_overlays.rend() ? nullptr : *top;
+}
+
+static bool pasteInto(const Overlay* o) {
+    constexpr size_t LONGEST = 2000;
+    if (!o || !o->onChar) return false;
+    for (wchar_t c : W(trim(copiedText())).substr(0, LONGEST)) overlayChar(std::max(c, L' ')); // one line
+    return true;
+}
+
 bool overlayKey(unsigned vk) {
     g_spentKey = 0;
+    if (isPaste(vk) && pasteInto(typedInto())) return true;
     auto top = std::find_if(g_overlays.rbegin(), g_overlays.rend(), [](Overlay* o) { return o->kind & OV_ANCHORED; });
     if (top == g_overlays.rend()) return false;
     Overlay* o = *top;
@@ -193,15 +211,6 @@ bool overlayKey(unsigned vk) {
     if (isOpen(o)) repaintOverlay(o);
     else if (taken) g_spentKey = vk;
     return taken;
-}
-
-// The popup that gets the characters: one that writes them down, or a menu, which has no use for them.
-static Overlay* typedInto() {
-    auto takes = [](Overlay* o) {
-        return o->kind & OV_MENU || (o->onChar && (o->kind & OV_PICKER || (o->kind & OV_CARD && o->takesText)));
-    };
-    auto top = std::find_if(g_overlays.rbegin(), g_overlays.rend(), takes);
-    return top == g_overlays.rend() ? nullptr : *top;
 }
 
 HWND overlayBox() {

@@ -34,6 +34,5 @@ enum : unsigned {
     TIMER_PLUGIN_CHECK = 13,
     TIMER_PLUGIN_CODE = 14,
     TIMER_TOASTS = 15,
-    TIMER_SHIFT = 16,
     TIMER_SIGN_OUT = 17,
 };

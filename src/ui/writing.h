@@ -5,6 +5,8 @@
 #include "ui/fields.h" // g_lettersTyped: how often
 
 void wroteByHand();
+bool isPaste(unsigned vk); // with what is held
+std::string copiedText();  // in lines that end with LF
 extern unsigned g_wroteAt; // GetTickCount(), of the last time
 
 // What is written as it was shown elsewhere: "@mira", or a code in groups, "438 759". Recovery codes stay as they are.

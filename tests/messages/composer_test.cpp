@@ -1480,7 +1480,7 @@ TEST_F(Composer, KeysForACardDoNotReachIt) {
     openProfileCard(2, 7, {100, 100, 120, 120});
     receive("profile", {{{"uid", "2"}, {"name", "alba"}}});
     frame();
-    click("Member since"); // beside its box, which moves when the profile comes
+    click("Message @alba");
     type("psst");
     SendMessageW(g_hwnd, WM_KEYDOWN, VK_TAB, 1);
     EXPECT_EQ(GetFocus(), g_hwnd);

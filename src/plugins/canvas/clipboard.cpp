@@ -12,6 +12,7 @@
 #include "plugins/program/model/names.h"
 #include "plugins/program/text/language.h"
 #include "ui/ui.h"
+#include "ui/writing.h"
 
 #include <sstream>
 
@@ -47,20 +48,6 @@ void plCopy(bool cut) {
 // ---- reading what was copied ----
 
 namespace {
-
-std::string clipboardText() {
-    if (!OpenClipboard(g_hwnd)) return "";
-    HANDLE block = GetClipboardData(CF_UNICODETEXT);
-    auto wide = static_cast<const wchar_t*>(GlobalLock(block));
-    std::string text = wide ? U(wide) : "";
-    if (wide) GlobalUnlock(block);
-    CloseClipboard();
-
-    std::string lines; // CR LF is one line end: an empty line would part a note from its event
-    for (size_t i = 0; i < text.size(); i++)
-        if (text[i] != '\r' || text[i + 1] != '\n') lines += text[i] == '\r' ? '\n' : text[i];
-    return lines;
-}
 
 // The names that the text's lines "setting TYPE KEY ..." or "function NAME ..." declare.
 std::set<std::string> declaredIn(const std::string& text, const std::string& keyword) {
@@ -177,7 +164,7 @@ void pasteNode(const PlNode& node) {
 } // namespace
 
 void plPaste() {
-    std::string code = clipboardText();
+    std::string code = copiedText();
     if (trim(code).empty()) return;
     Compiled read;
     const bool plugin = isPlugin(code);

@@ -1,0 +1,178 @@
+// What the hand does in a chat does what it was meant to do: clicks on links, marked words, buttons that come by
+// themselves, and the next letters.
+#include "app/main_window.h"
+#include "base/text.h"
+#include "messages/view/select.h"
+#include "messages/view/toolbar.h"
+#include "modals/backdrop.h"
+#include "platform/clipboard.h"
+#include "ui/drag.h"
+
+namespace {
+
+struct Hand : MainWindow {
+    int said = 0;
+
+    void SetUp() override {
+        firstSize = {1200, 800};
+        MainWindow::SetUp();
+        receive("sync", {{{"k", "u"}, {"uid", "2"}, {"name", "tovi"}, {"display", "Tovi"}},
+                         {{"k", "g"}, {"gid", "7"}, {"name", "Harbour"}, {"owner", "1"}},
+                         {{"k", "g"}, {"gid", "8"}, {"name", "Quay"}, {"owner", "1"}},
+                         {{"k", "m"}, {"gid", "7"}, {"uid", "1"}},
+                         {{"k", "m"}, {"gid", "7"}, {"uid", "2"}},
+                         {{"k", "c"},
+                          {"cid", "5"},
+                          {"gid", "7"},
+                          {"name", "general"},
+                          {"type", "text"},
+                          {"perms", std::to_string(0x3CFE01)}}});
+        g_chan[5].loaded = true;
+        g_selGuild = 7;
+        selectChannel(5);
+        g_mainCtx.mouseInside = true;
+    }
+    void TearDown() override {
+        selClear();
+        g_drag = {};
+        g_closedAnchor = {};
+        MainWindow::TearDown();
+    }
+    void say(const std::string& text, Rec more = {}) {
+        more.insert({{"cid", "5"}, {"uid", "2"}, {"content", text}, {"mid", std::to_string(++said)}});
+        more["ts"] = std::to_string(1790000000000 + said);
+        receive("msg", {more});
+        frame();
+    }
+    void rest() {
+        g_lastInputAt = 0;
+        frame();
+    }
+    static std::string composer() { return fstr(FIELD_COMPOSER); }
+    // What can be pressed under the buttons, and how many of them there are.
+    static std::pair<int, int> underButtons() {
+        int hidden = 0, buttons = 0;
+        bool above = false;
+        for (const Hit& h : g_mainCtx.hits) {
+            RECT common;
+            if (!h.click) above |= EqualRect(&h.rect, &g_hbRect);
+            else if (IntersectRect(&common, &h.rect, &g_hbRect)) above ? buttons++ : hidden++;
+        }
+        return {hidden, buttons};
+    }
+};
+
+const std::string ADDRESS = "https://example.org/" + std::string(30, 'x'),
+                  WORDS = "and so it goes on and on until the line has come to its very end, where another one begins";
+
+} // namespace
+
+TEST_F(Hand, TheButtonsOfAMessageHideNothingAndNeverComeBeneathThePointer) {
+    say("hello");
+    say(ADDRESS + "1");
+    say("short");
+    for (int i = 2; i < 5; i++) say(ADDRESS + std::to_string(i));
+    say(WORDS + " " + ADDRESS + "5");
+    say("an answer", {{"reply", "1"}, {"ru", "2"}, {"rt", WORDS}});
+    say("", {{"att", "f\x1Fphoto.png\x1F"
+                     "9\x1F"
+                     "600\x1F"
+                     "400\x1F"
+                     "1"}});
+    say("", {{"att", "g\x1Fnotes.txt\x1F"
+                     "9\x1F"
+                     "0\x1F"
+                     "0\x1F"
+                     "0"}});
+    say(WORDS, {{"rx", "\U0001F44D\x1F"
+                       "2"}});
+    say(WORDS);
+    for (int width : {1200, 940}) {
+        resize(width, 800);
+        for (const TBox& text : std::vector(g_tboxesPrev))
+            for (int x : {text.r.left + 5, (text.r.left + text.r.right) / 2, int(text.r.right) - 10}) {
+                const POINT at{x, text.r.top + 8};
+                move({20, 790});
+                move(at);
+                rest();
+                // At the right end they may have no other place than beneath the pointer.
+                ASSERT_TRUE(g_hbMid == text.mid || x == text.r.right - 10) << text.mid << ", " << width << ", " << x;
+                if (!g_hbMid) continue;
+                const auto [hidden, buttons] = underButtons();
+                EXPECT_EQ(hidden, 0) << "message " << text.mid << ", " << width << ", " << x;
+                EXPECT_GT(buttons, 0);
+                EXPECT_FALSE(PtInRect(&g_hbRect, at));
+            }
+        picture("message-buttons-" + std::to_string(width));
+    }
+}
+
+TEST_F(Hand, ALinkIsOpenedMarkedAndHasTheMenuOfItsMessage) {
+    say("see https://example.org/a/long/way and ask @tovi or ||not||");
+    const RECT link = *find("https://example.org/a/long/way"), name = *find("@Tovi");
+    for (POINT at : {middle(link), middle(name), POINT{name.right + 40, middle(name).y}}) {
+        rightClick(at);
+        EXPECT_TRUE(find("Copy text")) << at.x;
+        key(VK_ESCAPE);
+    }
+    const POINT begin{link.left + 1, middle(link).y};
+    drag(begin, {link.right - 1, begin.y});
+    EXPECT_EQ(g_mo.kind, Mo::None);
+    EXPECT_EQ(selText(), L"https://example.org/a/long/way");
+    rightClick(begin);
+    EXPECT_TRUE(find("Copy selection"));
+    key(VK_ESCAPE);
+    drag(begin, {begin.x + 5, begin.y + 3});
+    EXPECT_EQ(g_mo.kind, Mo::Confirm) << "the hand has only slipped";
+}
+
+TEST_F(Hand, WhatIsWrittenGoesIntoTheComposer) {
+    say("hello there");
+    const POINT word = middle(*find("hello there")), author = middle(*find("Tovi", {0, 0, 700, 800}));
+    auto card = [&] {
+        g_closedAnchor = {};
+        click(author);
+    };
+    auto box = [&] { return middle(find("Message @tovi").value_or(RECT{})); };
+    const struct {
+        const char* what;
+        std::function<void()> act;
+    } acts[] = {
+        {"a marked word",
+         [&] { SendMessageW(g_hwnd, WM_LBUTTONDBLCLK, 0, MAKELPARAM(word.x, word.y)), release(word); }},
+        {"marked words",
+         [&] {
+             drag({word.x - 20, word.y}, {word.x + 20, word.y});
+         }},
+        {"a click beside the box of a card",
+         [&] {
+             card(), click(POINT{box().x, box().y - 50});
+         }},
+        {"a card's box that was left", [&] { card(), click(box()), key(VK_ESCAPE), key(VK_ESCAPE); }},
+        {"a search", [&] { fill(FIELD_MESSAGE_SEARCH, "boat"), click(word); }},
+    };
+    qv_copy("pasted");
+    for (const auto& [what, act] : acts) {
+        act();
+        key(VK_RETURN);
+        type("abc");
+        EXPECT_EQ(composer(), "abc") << what;
+        closeOverlays(OV_ANCHORED);
+        fset(FIELD_COMPOSER, L"");
+        act();
+        key('V', CTRL);
+        EXPECT_EQ(composer(), "pasted") << what;
+        key(VK_TAB);
+        type(".");
+        EXPECT_EQ(composer(), "pasted.") << "Tab leads nowhere from here";
+        closeOverlays(OV_ANCHORED);
+        fset(FIELD_COMPOSER, L"");
+    }
+    for (const Pkt& p : sent()) EXPECT_NE(p.type, "msg_send");
+
+    card();
+    click(box());
+    key('V', CTRL);
+    EXPECT_TRUE(find("pasted")) << "into the card";
+    EXPECT_EQ(composer(), "");
+}
