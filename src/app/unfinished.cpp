@@ -158,13 +158,13 @@ static bool diskIsBusy() {
     return g_writing.valid() && g_writing.wait_for(std::chrono::seconds(0)) != std::future_status::ready;
 }
 
-static void saveNow(bool ending = false) {
+static void saveNow() {
     static bool told = false;
     const bool known = g_writing.valid() && !diskIsBusy(), refused = known && !g_writing.get();
     if (known && std::exchange(told, refused) < refused)
         toastErr(L"What you have begun to write couldn't be saved. Is the disk full?");
     Work now;
-    if (g_prefs.keep) now = {unsentRecords(ending), plUnfinished()};
+    if (g_prefs.keep) now = {unsentRecords(), plUnfinished()};
     if (g_prefs.keep) now.texts.insert(now.texts.end(), g_later.begin(), g_later.end());
     if (g_known && now == *g_known && !refused) return;
     g_known = std::make_shared<Work>(std::move(now));
@@ -178,7 +178,7 @@ void saveUnfinished() {
 void finishUnfinished() {
     if (g_account.empty()) return;
     plCodeChanged(); // the last letters count, too
-    saveNow(true);
+    saveNow();
     g_account.clear();
 }
 

@@ -6,7 +6,6 @@
 #include <thread>
 
 #include "base/text.h"
-#include "messages/composer/outbox.h"
 #include "modals/undone.h"
 #include "servers/navigation.h"
 #include "settings/settings.h"
@@ -137,11 +136,10 @@ bool isAnswerTo(const Pkt& request, const Pkt& answer) {
                         : ctx == "reset" ? "pw_reset_begin"
                                          : ctx) &&
                request.g("confirm").empty();
-    if (answer.type == "msg" || answer.type == "msg_update") {
-        const bool edit = answer.type == "msg_update";
-        return type == (edit ? "msg_edit" : "msg_send") && toI(answer.g("uid")) == g_me.id &&
-               isPosted(request, makeMsg(answer.records.front()));
-    }
+    const bool mine = toI(answer.g("uid")) == g_me.id;
+    if (answer.type == "msg") return type == "msg_send" && mine && request.g("cid") == answer.g("cid");
+    if (answer.type == "msg_update") // another one may tell of a reaction
+        return type == "msg_edit" && request.g("mid") == answer.g("mid") && request.g("content") == answer.g("content");
     if (isLookUp(type) && (type == answer.type || type == answer.type + "_get")) return true;
     const bool signIn = answer.type == "auth_ok" || answer.type == "acct_suspended";
     auto [from, to] = ownAnswers().equal_range(signIn ? "ready" : answer.type);
@@ -153,8 +151,8 @@ bool nameTheSame(const Pkt& request, const Pkt& answer) {
         const std::string asked = request.g(key), told = answer.g(key);
         return !asked.empty() && !told.empty() && asked != told;
     };
-    return std::ranges::none_of(std::array{"cid", "gid", "uid", "mid", "fid", "key", "url", "q", "username", "iid"},
-                                differs);
+    return std::ranges::none_of(
+        std::array{"cid", "gid", "uid", "mid", "fid", "key", "url", "q", "username", "iid", "content"}, differs);
 }
 
 // The service has a name of its own for what it refuses, or none.
@@ -383,8 +381,6 @@ bool askedHere() {
 }
 
 bool refusedSince(unsigned tick) { return g_refusedAt && int(g_refusedAt - tick) >= 0; }
-
-bool askedSince(unsigned tick) { return !g_answered || int(g_answered->at - tick) >= 0; }
 
 bool typedSince() { return g_answered && g_answered->typed != g_lettersTyped; }
 

@@ -53,9 +53,8 @@ bool screenStands(); // of the forms before the sign-in
 bool pageStands();   // that dialog and page, be they open or on hold
 bool askedHere();    // the window still shows them, or the channel
 bool typedSince();   // into any field
-bool askedSince(unsigned tick);
-bool stillWaits(); // askedHere, and nobody is typing: something else may show and take the keyboard
-bool wasWished();  // a key or the mouse has asked, and its user still waits
+bool stillWaits();   // askedHere, and nobody is typing: something else may show and take the keyboard
+bool wasWished();    // a key or the mouse has asked, and its user still waits
 
 // ---- for what the service does not answer ----
 

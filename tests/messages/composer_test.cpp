@@ -998,35 +998,12 @@ TEST_F(Composer, TheNextRunGoesOnWithAllOfIt) {
     EXPECT_TRUE(toasted("It is gone, or its name holds a backslash or an unreadable character."));
 }
 
-// The program was killed while a file waited, and something was posted from another device.
-TEST_F(Composer, AnotherFileIsNotTheOneThatWaited) {
-    Folder folder;
-    folder.write("notes.txt", "notes");
-    for (auto [posted, waits] : {std::pair(4, 1u), std::pair(5, 0u)}) {
-        selectChannel(5);
-        g_pending.clear();
-        addPendingFile(W(folder / "notes.txt"));
-        Msg other;
-        other.mid = 40 + posted;
-        other.uid = 1;
-        other.att = {{.fid = "f1", .size = posted}};
-        g_chan[5].msgs = {other};
-        nextRun(6, "");
-        selectChannel(5);
-        EXPECT_EQ(g_pending.size(), waits) << posted << " bytes were posted";
-    }
-}
-
 // The program was killed, and his telephone has written meanwhile.
 TEST_F(Composer, WhatWasNeverSentStillStandsThere) {
     type("Bring");
     nextRun(5, "Bring the boat home");
     selectChannel(5);
     EXPECT_EQ(text(), "Bring");
-    type(" the b");
-    nextRun(5, "Bring the boat"); // the last second was not written down
-    selectChannel(5);
-    EXPECT_EQ(text(), "");
 }
 
 TEST_F(Composer, TheSameWordsTwiceAreTwoTexts) {
@@ -1066,12 +1043,9 @@ TEST_F(Composer, WhatWasLostIsPostedInOrderOrGivenBack) {
         type("See you");
         key(VK_RETURN);
         EXPECT_TRUE(sent("msg_send").empty()) << "before what was written earlier";
-        const Rec page{{"cid", "5"}, {"more", "1"}};
-        receive("history",
-                {page, {{"cid", "5"}, {"mid", late ? "95" : "90"}, {"uid", "2"}, {"content", "much was said"}}});
-        EXPECT_TRUE(sent("msg_send").empty()) << "it may stand above that";
         selectChannel(6);
-        receive("history", {{{"cid", "5"}, {"more", "0"}}});
+        receive("history", {{{"cid", "5"}, {"more", "0"}},
+                            {{"cid", "5"}, {"mid", "90"}, {"uid", "2"}, {"content", "much was said"}}});
         std::string texts;
         for (const Pkt& p : sent("msg_send")) {
             texts += p.g("content") + "|";
@@ -1083,11 +1057,6 @@ TEST_F(Composer, WhatWasLostIsPostedInOrderOrGivenBack) {
         pause();
         EXPECT_EQ(text(), late ? "I come at six" : "");
         g_outbox.clear();
-        if (!late) continue;
-        receive("history", {{{"cid", "5"}, {"more", "0"}},
-                            {{"cid", "5"}, {"mid", "98"}, {"uid", "1"}, {"content", "I come at six"}}});
-        pause();
-        EXPECT_EQ(text(), "Bring the key") << "the first has reached the service after all";
     }
 }
 
@@ -1205,16 +1174,17 @@ TEST_F(Composer, ADoubleClickOnSendSavesTheEditAndKeepsTheDraft) {
     EXPECT_EQ(text(), "half a draft");
 }
 
-// Some of it was written on the telephone.
-TEST_F(Composer, OnlyTheSameWordsAreTheSameMessage) {
+// The line died. What stands there may be the text, tidied by the service, or be written on the telephone; or the text
+// stands further up.
+TEST_F(Composer, WhatMayHaveBeenPostedIsGivenBack) {
     const struct {
-        const char *sent, *posted;
-        bool same;
-    } cases[] = {{"see  you   at eight ", "see you at eight", true},
-                 {"what the heck is this", "what the **** is this", true},
-                 {"train to Ulm at 8", "train to Ulm at 9", false},
-                 {"Bring the tent please", "Bring the stove please", false},
-                 {"Ok", "Ok, I come", false}};
+        const char *sent, *posted, *more;
+        bool known;
+    } cases[] = {{"see you at eight", "see you at eight", "1", true},
+                 {"what the heck is this", "what the **** is this", "0", false},
+                 {"train to Ulm at 8", "train to Ulm at 9", "0", false},
+                 {"Bring the tent please", "", "1", false},
+                 {"/roll 6", "", "0", false}};
     const std::string may = std::to_string(0x3CFE01);
     for (int mid = 100; const auto& c : cases) {
         type(c.sent);
@@ -1222,10 +1192,16 @@ TEST_F(Composer, OnlyTheSameWordsAreTheSameMessage) {
         sent();
         receive("ready", {{{"k", "g"}, {"gid", "7"}, {"name", "Harbour"}},
                           {{"k", "c"}, {"cid", "5"}, {"gid", "7"}, {"name", "dev"}, {"type", "text"}, {"perms", may}}});
-        receive("history", {{{"cid", "5"}, {"more", "0"}},
-                            {{"cid", "5"}, {"mid", std::to_string(++mid)}, {"uid", "1"}, {"content", c.posted}}});
-        EXPECT_EQ(sent("msg_send").size(), c.same ? 0u : 1u) << c.sent;
-        g_outbox.clear();
+        const char* author = *c.posted ? "1" : "2";
+        receive("history", {{{"cid", "5"}, {"more", c.more}},
+                            {{"cid", "5"}, {"mid", std::to_string(++mid)}, {"uid", author}, {"content", c.posted}}});
+        EXPECT_TRUE(sent("msg_send").empty()) << c.sent;
+        EXPECT_TRUE(g_outbox.empty()) << c.sent;
+        pause();
+        EXPECT_EQ(text(), c.known ? "" : c.sent);
+        EXPECT_EQ(toasted("Your message waits in #dev. It may have been posted."), !c.known) << c.sent;
+        g_toasts.clear();
+        fset(FIELD_COMPOSER, L"");
     }
     type("Ok");
     receive("msg", {{{"cid", "5"}, {"mid", "200"}, {"uid", "1"}, {"content", "Ok"}}});
@@ -1254,25 +1230,10 @@ TEST_F(Composer, OnlyWhatWasSentFromHereIsTakenAway) {
     key(VK_RETURN);
     told("msg", "43", "/etc/fstab is wrong");
     EXPECT_FALSE(waitsInOutbox(5));
-    startReply(40);
-    type("by the way");
-    key(VK_RETURN);
-    receive("error", {{{"ctx", "msg_send"}, {"msg", "Slowmode is on."}}});
-    pause();
-    told("msg", "44", "by the way"); // from another device
-    EXPECT_EQ(text(), "");
-    EXPECT_EQ(g_replyTo, 0) << "the next message is no reply";
 }
 
-// The line died after all of it had arrived.
-TEST_F(Composer, WhatWasRewrittenMeanwhileStaysSo) {
+TEST_F(Composer, OfTwoEditsTheLastOneStaysAfterALostLine) {
     const std::string may = std::to_string(0x3CFE01);
-    const auto comesBack = [&](const char* mid, const char* content) {
-        receive("ready", {{{"k", "g"}, {"gid", "7"}, {"name", "Harbour"}},
-                          {{"k", "c"}, {"cid", "5"}, {"gid", "7"}, {"name", "dev"}, {"type", "text"}, {"perms", may}}});
-        receive("history", {{{"cid", "5"}, {"more", "0"}},
-                            {{"cid", "5"}, {"mid", mid}, {"uid", "1"}, {"content", content}, {"edited", "1"}}});
-    };
     Msg mine;
     mine.mid = 40;
     mine.uid = 1;
@@ -1284,22 +1245,11 @@ TEST_F(Composer, WhatWasRewrittenMeanwhileStaysSo) {
         key(VK_RETURN);
     }
     EXPECT_EQ(sent("msg_edit").size(), 2u);
-    comesBack("40", "at eight");
-    EXPECT_TRUE(sent("msg_edit").empty());
-    startEdit(g_chan[5].msgs.front());
-    fset(FIELD_COMPOSER, L"at nine");
-    key(VK_RETURN);
-    sent();
-    comesBack("40", "at ten"); // by his telephone
-    EXPECT_TRUE(sent("msg_edit").empty());
-    parkComposer();
-
-    type("Bring teh key");
-    key(VK_RETURN);
-    sent();
-    comesBack("41", "Bring the key");
-    EXPECT_TRUE(sent("msg_send").empty());
-    EXPECT_TRUE(toasted("Your message waits in #dev. It may have been posted."));
+    receive("ready", {{{"k", "g"}, {"gid", "7"}, {"name", "Harbour"}},
+                      {{"k", "c"}, {"cid", "5"}, {"gid", "7"}, {"name", "dev"}, {"type", "text"}, {"perms", may}}});
+    const std::vector<Pkt> again = sent("msg_edit");
+    ASSERT_EQ(again.size(), 2u);
+    EXPECT_EQ(again[1].g("content"), "at eight");
 }
 
 // The line died after it had arrived, and his telephone has deleted it.

@@ -65,6 +65,27 @@ Words ofOldFiles(std::function<std::vector<Pkt>(Pkt)> tell) {
     };
 }
 
+// What the service makes of each message that it posts, and still shows later.
+Words posting(std::function<void(Rec&)> as) {
+    return [as](Pkt p) {
+        if (p.type == "msg" || p.type == "msg_update" || p.type == "history")
+            for (Rec& r : p.records)
+                if (r.count("mid")) as(r);
+        return std::vector{p};
+    };
+}
+
+Words changing(const char* from, const char* to) {
+    return posting([=](Rec& message) {
+        std::string& text = message["content"];
+        for (size_t at; (at = text.find(from)) != text.npos;) text.replace(at, strlen(from), to);
+    });
+}
+
+Words without(std::function<bool(const Pkt&)> what) {
+    return [what](const Pkt& p) { return what(p) ? std::vector<Pkt>{} : std::vector{p}; };
+}
+
 struct Readings : Torture {
     void SetUp() override {
         Torture::SetUp();
@@ -250,5 +271,60 @@ TEST_F(Readings, AllGetAFileWholeThroughALostLine) {
             if (piece.packet.g("fid") == fid) arrived += piece.packet.g("d");
         EXPECT_TRUE(arrived == noise) << arrived.size();
         service.rephrase({});
+    }
+}
+
+TEST_F(Readings, EachTextLeavesOnceWhateverBecomesOfIt) {
+    const auto isOk = [](const Pkt& p) { return p.type == "ok" && p.g("ctx") == "msg_send"; };
+    const auto isMsg = [](const Pkt& p) { return p.type == "msg"; };
+    const auto otherFiles = [](Rec& message) {
+        std::string &files = message["att"], turned;
+        for (const std::string& file : splitOn(files, '\x1E'))
+            turned = "x" + file + (turned.empty() ? "" : "\x1E") + turned;
+        files = turned;
+    };
+    const std::pair<const char*, Words> readings[] = {
+        {"as the stand-in does", without([](const Pkt&) { return false; })},
+        {"it says nothing besides", without(isOk)},
+        {"it says \"ok\" first", after("ok", isMsg)},
+        {"it keeps them for a moderator", without(isMsg)},
+        {"it trims wide blanks", changing("\u3000", "")},
+        {"it trims hard blanks", changing("\u00A0", "")},
+        {"it composes letters", changing("e\u0301", "\u00E9")},
+        {"it drops what has no width", changing("\u200B", "")},
+        {"it masks words", changing("heck", "****")},
+        {"it cuts them",
+         posting([](Rec& message) { message["content"].resize(std::min<size_t>(message["content"].size(), 9)); })},
+        {"files have other ids and another order", posting(otherFiles)},
+    };
+    Folder folder;
+    for (const char* file : {"a.txt", "b.txt"}) folder.write(file, file);
+    for (const auto& [what, words] : readings) {
+        SCOPED_TRACE(what);
+        newAccount();
+        service.rephrase(words);
+        service.forget();
+        const std::vector<const char*> texts = {
+            "\u3000see you at six\u3000", "\u00A0Cafe\u0301?", "what the\u200B heck is it", "/tides", "twice", "twice"};
+        for (const char* text : texts) {
+            fset(FIELD_COMPOSER, W(text));
+            key(VK_ESCAPE); // the list of commands
+            key(VK_RETURN); // the next one doesn't wait for it
+        }
+        for (const char* file : {"a.txt", "b.txt"}) addPendingFile(W(folder / file));
+        key(VK_RETURN);
+        settle();
+        for (int i = 0; i < 3; i++) {
+            for (Text& t : g_outbox) t.since -= 31'000;
+            g_typedAt -= 60'000;
+            fire(TIMER_SECOND);
+            settle();
+        }
+        EXPECT_EQ(service.heard("msg_send").size(), texts.size() + 1);
+        EXPECT_EQ(fstr(FIELD_COMPOSER), "");
+        EXPECT_TRUE(g_pending.empty());
+        EXPECT_TRUE(g_outbox.empty());
+        service.rephrase({});
+        if (HasFailure()) return picture("reading");
     }
 }

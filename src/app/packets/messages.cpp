@@ -71,18 +71,20 @@ static void onMsgUpdate(const Pkt& p) {
     if (p.records.empty()) return;
     const Msg m = makeMsg(p.records.front());
     const std::wstring quote = W(plainPreview(m.content));
+    bool otherWords = false;
     for (std::vector<Msg>* list : listsWith(toI(p.g("cid")))) {
         for (Msg& old : *list) {
             if (old.reply == m.mid) old.replyText = quote;
             if (old.mid != m.mid) continue;
-            if (old.content != m.content) hideSpoilers(m.mid);
+            otherWords |= old.content != m.content;
             bool mentioned = old.mentionsMe; // an edit does not take that back
             old = m;
             old.mentionsMe |= mentioned;
         }
     }
     if (!m.pin) std::erase_if(g_pins, [&](const Msg& pin) { return pin.mid == m.mid; });
-    if (m.uid == g_me.id) sawChanged(m);
+    if (otherWords) hideSpoilers(m.mid);
+    if (m.uid == g_me.id) sawChanged(m, otherWords);
     if (m.pin) pinned(m.mid);
     repaint();
 }

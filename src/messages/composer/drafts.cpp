@@ -1,6 +1,5 @@
 #include "messages/composer/drafts.h"
 
-#include <filesystem>
 #include <optional>
 
 #include "base/text.h"
@@ -21,9 +20,7 @@ bool g_givingBack = false;
 unsigned g_typedAt = 0;
 static std::deque<Text> g_unsent; // what waits for its channel's composer
 
-static long long g_writesTo = 0;   // the channel for which the composer holds its text
-static long long g_begunAfter = 0; // the newest message there before it
-static long long g_sentOnce = 0;   // the nonce of that text, if it has come back
+static long long g_writesTo = 0; // the channel for which the composer holds its text
 
 // Of accounts that are signed out, by their id.
 struct Unsent {
@@ -60,8 +57,6 @@ static std::optional<Text> begun() {
     Text t{.cid = g_writesTo, .content = composerContent(), .replyTo = g_replyTo};
     t.editing = g_editsLast ? MY_LAST : g_editing;
     t.files = g_pending;
-    t.nonce = g_sentOnce;
-    t.after = g_begunAfter;
     const Msg* old = t.editing ? findMsg(t.editing) : nullptr;
     const bool unchanged = old && t.files.empty() && t.content == old->content;
     if (!t.cid || unchanged || (t.content.empty() && t.files.empty() && !t.replyTo)) return {};
@@ -70,13 +65,11 @@ static std::optional<Text> begun() {
 
 void parkComposer() {
     if (std::optional<Text> t = begun()) g_unsent.push_front(std::move(*t));
-    g_replyTo = g_editing = g_sentOnce = 0;
+    g_replyTo = g_editing = 0;
     g_editsLast = false;
     g_pending.clear();
     if (!ftext(FIELD_COMPOSER).empty()) fset(FIELD_COMPOSER, L"");
 }
-
-void composerChanged() { g_sentOnce = 0; }
 
 void composerFollows() {
     if (g_writesTo == g_selChan) return;
@@ -84,7 +77,6 @@ void composerFollows() {
     leaveVoiceMessage();
     parkComposer();
     g_writesTo = g_selChan;
-    g_begunAfter = newestIn(g_writesTo);
     giveDraftBack(g_writesTo, true);
 }
 
@@ -102,7 +94,7 @@ void giveDraftBack(long long cid, bool atOnce) {
     auto found = std::ranges::find_if(
         g_unsent, [=](const Text& t) { return !t.deleted && t.cid == cid && (t.files.empty() || !uploads); });
     if (found == g_unsent.end()) return;
-    const bool asksMessages = found->unsure || (found->editing && found->editing != MY_LAST);
+    const bool asksMessages = found->editing && found->editing != MY_LAST;
     if (asksMessages && !chanStateOf(cid).loaded) return; // they are on their way
     if (!atOnce && GetTickCount() - g_typedAt < PAUSE_MS) {
         g_animating = true;
@@ -119,7 +111,6 @@ void giveDraftBack(long long cid, bool atOnce) {
         if (f.size || isComing(f) || lookAtFile(f)) g_pending.push_back(std::move(f));
     if (canStillEdit(t)) g_editing = t.editing;
     else g_replyTo = t.replyTo;
-    if ((g_sentOnce = t.nonce)) g_begunAfter = t.after;
     if (t.editing == MY_LAST) {
         g_editing = 0;
         g_editsLast = true;
@@ -162,45 +153,6 @@ void tellReturned() {
     toast(L"Not sent", perhaps ? text + L" It may have been posted." : text, AMBER, Ic::Info, 4500,
           [places] { return std::ranges::any_of(places, waitsAsDraft); });
     repaint();
-}
-
-void draftWasPosted(const Msg& msg) {
-    const auto same = [&](const std::string& content) { return isPosted(Pkt("msg_send").s("content", content), msg); };
-    const auto returned = std::ranges::find_if(g_unsent, [&](const Text& t) {
-        return t.nonce && t.cid == msg.cid && msg.mid > t.after && !t.editing && t.files.empty() && same(t.content);
-    });
-    if (returned != g_unsent.end()) return void(g_unsent.erase(returned));
-    if (msg.cid != g_writesTo || msg.mid <= g_begunAfter || !g_sentOnce || g_editing || !g_pending.empty()) return;
-    if (composerContent() != msg.content) return;
-    g_replyTo = g_sentOnce = 0;
-    fset(FIELD_COMPOSER, L"");
-}
-
-void draftsCameAfter(long long cid, long long mid) {
-    if (cid == g_writesTo) g_begunAfter = std::max(g_begunAfter, mid);
-    for (Text& t : g_unsent)
-        if (t.cid == cid) t.after = std::max(t.after, mid);
-}
-
-// It was written down up to a second before it was sent: the last letters may be missing, and channels that were typed
-// by hand.
-void settleUnsure(long long cid) {
-    constexpr size_t A_SECOND = 10; // letters that one types in it
-    const auto names = [](const std::string& text) { return W(trim(U(chanTokensToNames(W(text))))); };
-    const auto sameFile = [](const Att& posted, const PendingFile& mine) {
-        std::error_code none;
-        return posted.size == (long long)std::filesystem::file_size(U(mine.path), none);
-    };
-    const auto wasSent = [&](const Text& t) {
-        const std::wstring kept = names(t.content);
-        return std::ranges::any_of(chanStateOf(cid).msgs, [&](const Msg& m) {
-            const std::wstring posted = names(m.content);
-            return m.mid > t.after && m.uid == g_me.id && !m.kind && std::ranges::equal(m.att, t.files, sameFile) &&
-                   posted.starts_with(kept) && posted.size() <= kept.size() + A_SECOND;
-        });
-    };
-    std::erase_if(g_unsent, [&](const Text& t) { return t.unsure && t.cid == cid && wasSent(t); });
-    for (Text& t : g_unsent) t.unsure &= t.cid != cid;
 }
 
 void tellNoReply() {
@@ -261,7 +213,6 @@ static Text textOf(const Rec& r) {
     t.editing = toI(rg(r, "editing"));
     t.after = toI(rg(r, "after"));
     t.fids = rg(r, "fids");
-    t.unsure = rg(r, "unsure") == "1";
     for (size_t i = 0; i < PENDING_MAX; i++) {
         const std::string number = std::to_string(i), path = rg(r, ("file" + number).c_str());
         if (path.empty()) break;
@@ -273,15 +224,14 @@ static Text textOf(const Rec& r) {
     return t;
 }
 
-std::vector<Rec> unsentRecords(bool ending) {
+std::vector<Rec> unsentRecords() {
     std::vector<Rec> all;
     if (std::optional<Text> t = begun()) all.push_back(recordOf(*t, true));
-    else g_begunAfter = newestIn(g_writesTo);
-    if (!all.empty() && !ending) all.front()["unsure"] = "1";
     for (const Text& t : g_unsent)
         if (!t.offered) all.push_back(recordOf(t, true));
     if (g_up.active) all.push_back(recordOf(g_up.text, true));
-    for (const Text& t : g_outbox) all.push_back(recordOf(t, false));
+    for (const Text& t : g_outbox)
+        if (!isDone(t)) all.push_back(recordOf(t, false));
     std::map<long long, std::string> cards; // as returnFirstTexts() joins them
     for (const auto& [uid, text] : g_pendingDm) cards[uid] += text + " ";
     for (const auto& [uid, text] : g_cardTexts) cards[uid] += U(text);
@@ -301,7 +251,7 @@ void unsentFromRecords(const std::vector<Rec>& records) {
             g_unsent.push_back(std::move(t));
         } else {
             t.stage = Text::MISSING;
-            t.missingSince = GetTickCount();
+            t.since = GetTickCount();
             t.nonce = 1; // long ago
             g_outbox.push_back(std::move(t));
         }

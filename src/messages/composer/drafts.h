@@ -9,8 +9,7 @@ constexpr long long MY_LAST = -1; // in place of an id: the message that g_edits
 // After each change of g_selChan, before the next key: text, files and reply wait for the channel in which they were
 // begun, and what waits for the new one stands there at once.
 void composerFollows();
-void parkComposer();    // all that it holds waits for its channel, before something else takes its place
-void composerChanged(); // by hand: what had come back is another text now
+void parkComposer(); // all that it holds waits for its channel, before something else takes its place
 
 void giveDraftBack(long long cid, bool atOnce = false); // in each frame of the composer
 
@@ -25,9 +24,6 @@ void returnToDrafts(Text text, Returned why);
 void tellReturned();  // once for all that have come back together
 void offerStranded(); // before each frame without a dialog: asks about what waits for something that is gone
 
-void draftWasPosted(const Msg& msg); // one that had come back in error
-void draftsCameAfter(long long cid, long long mid);
-void settleUnsure(long long cid);  // its messages are here
 void messageIsGone(long long mid); // before it goes: nobody can edit or answer it any more
 void tellNoReply();                // a text goes out without its reply
 
@@ -37,7 +33,6 @@ void tellNoReply();                // a text goes out without its reply
 void unsentSignedOut();
 void unsentSignedIn();
 
-// For the next run: all of it, with what stands in the composer, and back. Files only by their paths. `ending`: nothing
-// can be sent after this.
-std::vector<Rec> unsentRecords(bool ending = false);
+// For the next run: all of it, with what stands in the composer, and back. Files only by their paths.
+std::vector<Rec> unsentRecords();
 void unsentFromRecords(const std::vector<Rec>& records);

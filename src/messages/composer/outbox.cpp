@@ -7,9 +7,7 @@
 #include "app/roof.h"
 #include "base/text.h"
 #include "messages/composer/drafts.h"
-#include "messages/composer/send.h"
 #include "messages/view/menu.h"
-#include "modals/asked.h"
 #include "net/session.h"
 #include "servers/navigation.h"
 #include "servers/permissions.h"
@@ -20,28 +18,7 @@
 std::deque<Text> g_outbox;
 static bool g_between = false; // two connections: what leaves before "ready" would overtake what was lost
 
-// ---- what is posted ----
-
-static std::wstring withoutBlanks(const std::string& text) {
-    std::wstring letters = W(text);
-    std::erase_if(letters, [](wchar_t c) { return c <= L' '; });
-    return letters;
-}
-
-static bool sameWords(const std::string& sent, const std::string& posted) {
-    const auto same = [](wchar_t mine, wchar_t theirs) {
-        return mine == theirs || (iswalnum(wint_t(mine)) && wcschr(L"*#\x2022\x2588", theirs));
-    };
-    return std::ranges::equal(withoutBlanks(sent), withoutBlanks(posted), same);
-}
-
-bool isPosted(const Pkt& request, const Msg& msg) {
-    if (msg.uid != g_me.id || msg.kind || !sameWords(request.g("content"), msg.content)) return false;
-    if (request.type == "msg_edit") return toI(request.g("mid")) == msg.mid;
-    std::string files;
-    for (const Att& att : msg.att) files += (files.empty() ? "" : ",") + att.fid;
-    return files == request.g("files");
-}
+typedef std::deque<Text>::iterator Place;
 
 // ---- leaving ----
 
@@ -50,17 +27,10 @@ static long long nowMs() {
     return duration_cast<milliseconds>(system_clock::now().time_since_epoch()).count();
 }
 
-static Pkt requestFor(const Text& t) {
-    if (t.editing) return Pkt("msg_edit").s("mid", t.editing).s("content", t.content);
-    Pkt p = Pkt("msg_send").s("cid", t.cid).s("content", t.content);
-    if (!t.fids.empty()) p.s("files", t.fids);
-    p.s("nonce", t.nonce);
-    if (t.replyTo) p.s("reply", t.replyTo);
-    return p;
-}
-
 // A plugin may take its time with it, and nobody can tell whether it has been carried out.
 static bool isCommand(const Text& t) { return !t.editing && t.content.size() > 1 && t.content[0] == '/'; }
+
+bool isDone(const Text& t) { return t.taken && (t.editing || isCommand(t)); }
 
 static bool isTooOld(const Text& t) {
     constexpr long long OLD_MS = 120'000;
@@ -71,22 +41,24 @@ void post(Text text) {
     static long long last = 0;
     text.nonce = last = std::max(nowMs(), last + 1);
     text.after = newestIn(text.cid);
-    text.stage = Text::WAITS;
     g_outbox.push_back(std::move(text));
     workOutbox();
     saveUnfinished();
 }
 
-static void miss(Text& t) {
-    t.stage = Text::MISSING;
-    t.missingSince = GetTickCount();
+static void enter(Text& t, decltype(Text::stage) stage) {
+    t.stage = stage;
+    t.since = GetTickCount();
 }
 
 static void leave(Text& t) {
-    t.again |= t.leftAt != 0;
-    t.stage = Text::LEFT;
-    t.leftAt = GetTickCount();
-    g_net.send(requestFor(t));
+    enter(t, Text::LEFT);
+    if (t.editing) return g_net.send(Pkt("msg_edit").s("mid", t.editing).s("content", t.content));
+    Pkt p = Pkt("msg_send").s("cid", t.cid).s("content", t.content);
+    if (!t.fids.empty()) p.s("files", t.fids);
+    p.s("nonce", t.nonce);
+    if (t.replyTo) p.s("reply", t.replyTo);
+    g_net.send(p);
 }
 
 static void askForPage(long long cid) {
@@ -95,31 +67,28 @@ static void askForPage(long long cid) {
     if (!askedAt || GetTickCount() - askedAt >= PAUSE_MS) requestHistory(cid, 0);
 }
 
-typedef std::deque<Text>::iterator Place;
-
 static Place giveBack(Place t, Returned why) {
     returnToDrafts(std::move(*t), why);
     return g_outbox.erase(t);
 }
 
 void workOutbox() {
-    constexpr unsigned PATIENCE_MS = 10'000, IN_VAIN_MS = 60'000;
-    if (!g_net.answers() || g_between) { // a silent line has time, and no page comes by it
-        for (Text& t : g_outbox) t.missingSince = GetTickCount();
+    constexpr unsigned PATIENCE_MS = 30'000;
+    if (!g_net.answers() || g_between) { // a silent line has time
+        for (Text& t : g_outbox) t.since = GetTickCount();
         return;
     }
     std::set<long long> behind; // one that is missing: what was written later waits for it
     for (auto t = g_outbox.begin(); t != g_outbox.end();) {
-        const bool gone = !g_channels.count(t->cid), waits = t->stage == Text::WAITS && !behind.contains(t->cid);
-        const bool unanswered = t->stage == Text::LEFT && GetTickCount() - t->leftAt >= PATIENCE_MS;
-        if (unanswered && !isCommand(*t)) miss(*t);
-        const bool missing = t->stage == Text::MISSING;
-        if (gone) {
+        const bool missing = t->stage == Text::MISSING, waits = t->stage == Text::WAITS && !behind.contains(t->cid);
+        const bool unanswered = t->stage != Text::WAITS && GetTickCount() - t->since >= PATIENCE_MS;
+        if (!g_channels.count(t->cid)) {
             t = giveBack(t, Returned::Silently);
         } else if (waits && isTooOld(*t)) {
             t = giveBack(t, Returned::NotSent);
-        } else if (missing && GetTickCount() - t->missingSince >= IN_VAIN_MS) { // no page comes
-            t = giveBack(t, Returned::Perhaps);
+        } else if (unanswered) { // some services say nothing of what they have carried out
+            const bool done = !missing && (t->taken || t->editing || isCommand(*t));
+            t = done ? g_outbox.erase(t) : giveBack(t, Returned::Perhaps);
         } else {
             if (waits) leave(*t);
             if (missing) behind.insert(t->cid);
@@ -134,132 +103,104 @@ void outboxLostConnection() { g_between = true; }
 
 void outboxConnected() {
     g_between = false;
-    for (Text& t : g_outbox) {
-        if (t.stage != Text::WAITS) miss(t);
-        t.again = false;
-    }
+    std::erase_if(g_outbox, isDone);
+    for (Text& t : g_outbox)
+        if (t.stage != Text::WAITS) enter(t, t.editing ? Text::WAITS : Text::MISSING);
 }
 
 // ---- what became of it ----
 
-// What is still kept came after this message of mine, and can't be the same one.
-static Place done(Place t, const Msg& msg) {
-    const long long cid = t->cid, edited = t->editing;
+static bool isMine(const Msg& m) { return m.uid == g_me.id && !m.kind; }
+
+static bool isSame(const Text& t, const Msg& m) {
+    std::string fids;
+    for (const Att& att : m.att) fids += (fids.empty() ? "" : ",") + att.fid;
+    return t.content == m.content && t.fids == fids;
+}
+
+// What is still kept of its channel came after this message of mine, and can't be the same one.
+static Place letGo(Place t, long long mid) {
+    const long long cid = t->cid;
     t = g_outbox.erase(t);
     for (Text& other : g_outbox)
-        if (other.cid == cid && !edited) other.after = std::max(other.after, msg.mid);
-    if (!edited) draftsCameAfter(cid, msg.mid);
+        if (other.cid == cid) other.after = std::max(other.after, mid);
     return t;
 }
 
-static bool answers(const Msg& msg, bool edit) {
-    const auto posted = std::ranges::find_if(g_outbox, [&](const Text& t) {
-        return (t.leftAt || t.stage == Text::MISSING) && t.cid == msg.cid && !t.editing == !edit &&
-               isPosted(requestFor(t), msg);
-    });
-    if (posted == g_outbox.end()) return false;
-    done(posted, msg);
-    return true;
+static Place firstLeft(const std::function<bool(const Text&)>& fits) {
+    return std::ranges::find_if(g_outbox, [&](const Text& t) { return t.stage != Text::WAITS && fits(t); });
 }
 
+// A service may tidy what it posts. It reads in order.
 void sawPosted(const Msg& msg) {
-    if (!answers(msg, false)) draftWasPosted(msg);
+    if (!isMine(msg)) return;
+    const auto ofChannel = [&](const Text& t) { return t.cid == msg.cid && !t.editing; };
+    auto posted = firstLeft([&](const Text& t) { return ofChannel(t) && isSame(t, msg); });
+    if (posted == g_outbox.end())
+        posted = firstLeft([&](const Text& t) { return ofChannel(t) && t.stage == Text::LEFT && !isCommand(t); });
+    if (posted != g_outbox.end()) letGo(posted, msg.mid);
 }
 
-void sawChanged(const Msg& msg) { answers(msg, true); }
-
-static bool isAnswer(const Text& t, const Msg& m) {
-    if (t.editing) return isPosted(requestFor(t), m);
-    if (m.mid <= t.after) return false;
-    if (!isCommand(t) || m.via.empty()) return isPosted(requestFor(t), m);
-    return toI(m.via) == g_me.id && t.content.find(m.via.substr(m.via.find('|') + 1)) == 1;
-}
-
-// It has arrived, but its user may have deleted it on another device: he has read there what is no more, or one that
-// left after it is there.
-static bool mayBeDeleted(Place t, const std::vector<Msg>& msgs) {
-    const long long read = channelOf(t->cid).ack;
-    if (t->editing) return false;
-    if (read > t->after && std::ranges::count(msgs, read, &Msg::mid) == 0) return true;
-    return std::any_of(t + 1, g_outbox.end(), [&](const Text& later) {
-        return later.cid == t->cid && !later.editing && later.stage == Text::MISSING &&
-               std::ranges::any_of(msgs, [&](const Msg& m) { return isAnswer(later, m); });
-    });
+void sawChanged(const Msg& msg, bool otherWords) {
+    const auto edit =
+        firstLeft([&](const Text& t) { return t.editing == msg.mid && (otherWords || t.content == msg.content); });
+    if (edit != g_outbox.end()) g_outbox.erase(edit);
 }
 
 void sawPage(long long cid) {
     const ChanState& chan = chanStateOf(cid);
-    const auto& msgs = chan.msgs;
+    const std::vector<Msg>& msgs = chan.msgs;
     if (chan.end) return; // it would stand among the newest
-    const bool tells = channelOf(cid).kind == CH_DM || canIn(cid, Perm::ReadHistory);
+    const Channel& c = channelOf(cid);
+    const bool tells = c.kind == CH_DM || canIn(cid, Perm::ReadHistory);
     for (auto t = g_outbox.begin(); t != g_outbox.end();) {
-        if (t->cid != cid || t->stage != Text::MISSING || (t->leftAt && !askedSince(t->leftAt))) {
+        if (t->cid != cid || t->stage != Text::MISSING) {
             ++t;
             continue;
         }
-        const auto rewritesIt = [&](const Text& later) { return t->editing && later.editing == t->editing; };
-        if (std::any_of(t + 1, g_outbox.end(), rewritesIt)) { // and may be there already
-            t = g_outbox.erase(t);
+        const auto isLater = [&](const Msg& m) { return isMine(m) && m.mid > t->after; };
+        const auto posted = std::ranges::find_if(msgs, [&](const Msg& m) { return isLater(m) && isSame(*t, m); });
+        if (posted != msgs.end()) {
+            t = letGo(t, posted->mid);
             continue;
         }
-        const auto answer = std::ranges::find_if(msgs, [&](const Msg& m) { return isAnswer(*t, m); });
-        if (answer != msgs.end()) {
-            t = done(t, *answer);
-            continue;
-        }
-        // So much was written meanwhile that it may stand on an older page.
-        if (!t->editing && chan.more && !msgs.empty() && msgs.front().mid > t->after)
-            return requestHistory(cid, msgs.front().mid);
-        // It may have arrived, and been rewritten on another device.
-        const bool rewritten = std::ranges::any_of(msgs, [&](const Msg& m) {
-            return (t->editing ? m.mid == t->editing : m.mid > t->after) && m.uid == g_me.id && !m.kind && m.edited;
-        });
-        const bool unknown = !tells || isCommand(*t) || t->again || rewritten || mayBeDeleted(t, msgs) ||
-                             (t->editing && !coversMessage(chan, t->editing));
-        if (unknown || isTooOld(*t)) {
-            t = giveBack(t, unknown ? Returned::Perhaps : Returned::NotSent);
+        // It may stand there in other words, or further up, or have been deleted on another device.
+        const bool reaches = !chan.more || (!msgs.empty() && msgs.front().mid <= t->after);
+        const bool readWhatIsGone = c.ack > t->after && std::ranges::count(msgs, c.ack, &Msg::mid) == 0;
+        if (!tells || !reaches || readWhatIsGone || isCommand(*t) || std::ranges::any_of(msgs, isLater)) {
+            t = giveBack(t, Returned::Perhaps);
         } else {
-            t->stage = Text::WAITS;
-            ++t;
+            t++->stage = Text::WAITS;
         }
     }
-    for (const Msg& m : std::vector(msgs)) // what has come back may have reached the service late
-        if (m.uid == g_me.id) draftWasPosted(m);
-    settleUnsure(cid);
     workOutbox();
 }
 
-// That proves nothing. It is asked for once more.
 void sawNoPage(long long cid) {
-    constexpr int ENOUGH = 2;
-    for (auto t = g_outbox.begin(); t != g_outbox.end();) {
-        const bool enough = t->cid == cid && t->stage == Text::MISSING && ++t->vain >= ENOUGH;
-        t = enough ? giveBack(t, Returned::Perhaps) : t + 1;
-    }
+    for (auto t = g_outbox.begin(); t != g_outbox.end();)
+        t = t->cid == cid && t->stage == Text::MISSING ? giveBack(t, Returned::Perhaps) : t + 1;
 }
 
 bool sawAnswer(const std::string& ctx, bool ok, const Pkt& asked) {
     const std::string &type = asked.type.empty() ? ctx : asked.type, content = asked.g("content");
     const bool command = ctx == "command", edit = type == "msg_edit";
     if (!command && !edit && type != "msg_send") return false;
-    if (ok && !command) return false; // the message itself is the answer
     const auto left = [&](auto fits) {
-        return std::ranges::find_if(
-            g_outbox, [&](const Text& t) { return t.stage == Text::LEFT && !t.editing == !edit && fits(t); });
+        return firstLeft(
+            [&](const Text& t) { return t.stage == Text::LEFT && !t.editing == !edit && !(ok && t.taken) && fits(t); });
     };
     auto found = std::ranges::find(g_outbox, toI(asked.g("nonce")), &Text::nonce);
     if (found == g_outbox.end()) found = left([&](const Text& t) { return !content.empty() && t.content == content; });
-    if (found == g_outbox.end()) found = left([&](const Text& t) { return isCommand(t) == command; });
+    if (found == g_outbox.end()) found = left([&](const Text& t) { return isCommand(t) || !command; });
     if (found == g_outbox.end()) return false;
-    if (const long long to = found->replyTo; !ok && to && !findMsg(to) && coversMessage(chanStateOf(found->cid), to)) {
+    if (ok) return found->taken = true, false;
+    if (const long long to = found->replyTo; to && !findMsg(to) && coversMessage(chanStateOf(found->cid), to)) {
         found->replyTo = 0;
-        found->leftAt = 0;
         leave(*found);
         tellNoReply();
         return true;
     }
-    if (!ok) returnToDrafts(std::move(*found), Returned::Refused);
-    g_outbox.erase(found);
+    giveBack(found, Returned::Refused);
     repaint();
     return false;
 }

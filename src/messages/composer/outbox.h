@@ -1,6 +1,6 @@
-// What is sent is posted: a text that was sent is kept until its channel shows it. When a line has died under it, or
-// nobody answers, the channel's history tells whether it is there; if not, it leaves again, before anything newer.
-// What the service refuses, and what has become too old for that, goes back to the drafts.
+// What is sent is posted once: a text that was sent is kept until the service has answered it, and on one connection it
+// leaves only once. When a line has died under it, its channel's newest messages tell whether it is there; if not, it
+// leaves again, before anything newer. What the service refuses, and what nobody can tell about, is a draft again.
 // Comes in here: sending and upload (post), the dispatcher with messages, pages and answers, the timers. UI thread.
 #pragma once
 #include <deque>
@@ -22,28 +22,24 @@ struct Text {
     long long nonce = 0; // the time when it was sent, and no other text has the same; 0: never yet
     long long after = 0; // the newest message of its channel then: it can't be an older one
 
-    enum { WAITS, LEFT, MISSING } stage = WAITS; // missing: the channel's history is to tell
-    unsigned leftAt = 0, missingSince = 0;       // ticks
-    int vain = 0;                                // how often its channel's history was refused
-    bool again = false;                          // it has left twice on this line
-    bool unsure = false;                         // a draft of a run that was killed, perhaps right after it was sent
+    enum { WAITS, LEFT, MISSING } stage = WAITS; // missing: the line died, and its channel's messages are to tell
+    unsigned since = 0;                          // tick: so long has an answering line said nothing of it
+    bool taken = false;                          // the service has said "ok", and perhaps says no more
     bool deleted = false;                        // the message that it rewrites
     bool offered = false;                        // that or its channel is gone, and the writer has been told
 };
 
 extern std::deque<Text> g_outbox; // in the order of sending
 
-// Whether this message is what that "msg_send" or "msg_edit" has asked for: the same words but for blanks and masked
-// letters, the same files.
-bool isPosted(const Pkt& request, const Msg& msg);
+bool isDone(const Text&); // a command or an edit that the service has taken
 
 void post(Text text);
 void workOutbox(); // after packets and once a second: whatever may leave does, in order for each channel
 
 void outboxLostConnection();
-void outboxConnected();      // with each "ready": nobody knows what became of what had left
-void sawPosted(const Msg&);  // "msg" of mine
-void sawChanged(const Msg&); // "msg_update" of mine: also when somebody reacts to it
+void outboxConnected();                       // with each "ready": nobody knows what became of what had left
+void sawPosted(const Msg&);                   // "msg" of mine
+void sawChanged(const Msg&, bool otherWords); // "msg_update" of mine: also when somebody reacts to it
 void sawPage(long long cid);
 void sawNoPage(long long cid);                                     // its history was refused
 bool sawAnswer(const std::string& ctx, bool ok, const Pkt& asked); // to that request, if known. True: say no more
