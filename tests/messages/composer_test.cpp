@@ -451,7 +451,7 @@ TEST_F(Composer, ASlashAsksOnceForTheCommandsOfTheServer) {
     key(VK_RETURN);
     receive("error", {{{"ctx", "command"}, {"msg", "The harbour master sleeps."}}});
     pause();
-    EXPECT_EQ(text(), "/tides");
+    EXPECT_EQ(text(), "/tides\n");
     receive("pl_cmds_changed", {{{"gid", "7"}}});
     fset(FIELD_COMPOSER, L"");
     type("/");
@@ -483,7 +483,7 @@ TEST_F(Composer, GivesBackWhatWasRefused) {
     EXPECT_EQ(text(), "") << "the next word would be typed into it";
     pause();
     for (int visit = 0; visit < 2; visit++) { // it stays with its channel
-        EXPECT_EQ(text(), "see #random");
+        EXPECT_EQ(text(), "see #random\n");
         EXPECT_EQ(g_replyTo, 9);
         selectChannel(6);
         frame();
@@ -501,7 +501,109 @@ TEST_F(Composer, TheRefusedTextIsTheOneThatWasAskedAbout) {
     sawAnswer("rate", false, Pkt("friend_add").s("username", "alba"));
     sawAnswer("rate", false, Pkt("msg_send").s("content", "second"));
     pause();
-    EXPECT_EQ(text(), "second");
+    EXPECT_EQ(text(), "second\n");
+}
+
+// Whoever writes on at once has not seen it come back.
+TEST_F(Composer, ARefusedTextDoesNotGrowIntoTheNext) {
+    type("slow two");
+    key(VK_RETURN);
+    receive("error", {{{"ctx", "msg_send"}, {"msg", "Slowmode is on."}}});
+    frame();
+    type("slow three");
+    EXPECT_EQ(text(), "slow two\nslow three");
+
+    fset(FIELD_COMPOSER, L"");
+    g_channels[5].slow = 10;
+    receive("msg", {{{"cid", "5"}, {"mid", "10"}, {"uid", "1"}, {"ts", std::to_string(serviceNow() * 1000)}}});
+    sent();
+    type("four");
+    key(VK_RETURN);
+    EXPECT_TRUE(sent("msg_send").empty());
+    EXPECT_EQ(text(), "four") << "it would be refused";
+    EXPECT_TRUE(toasted("Slowmode is on"));
+    g_chan[5].msgs.back().ts -= 10'000;
+    key(VK_RETURN);
+    EXPECT_EQ(sent("msg_send").size(), 1u);
+}
+
+TEST_F(Composer, WhatWaitsIsShown) {
+    g_net.state = NET_DOWN;
+    type("I come at six");
+    key(VK_RETURN);
+    EXPECT_EQ(text(), "");
+    frame();
+    EXPECT_FALSE(shows("I come at six")) << "most are posted at once";
+    g_outbox.back().nonce -= 2000;
+    frame();
+    EXPECT_TRUE(shows("Not posted yet: I come at six"));
+    picture("composer-waits");
+    type("a newer one");
+    g_outbox.back().nonce -= 120'000; // the line is back after two minutes
+    g_net.state = NET_UP;
+    workOutbox();
+    frame();
+    EXPECT_TRUE(shows("Not sent: I come at six")) << "behind what he writes";
+    selectChannel(6);
+    selectChannel(5);
+    EXPECT_EQ(text(), "I come at six\n") << "before what is younger";
+    fset(FIELD_COMPOSER, L"");
+    pause();
+    EXPECT_EQ(text(), "a newer one");
+}
+
+TEST_F(Composer, AnUploadThatWasCutOffIsTold) {
+    Folder folder;
+    folder.write("photo.png", "x");
+    for (bool quits : {true, false}) {
+        addPendingFile(W(folder / "photo.png"));
+        key(VK_RETURN);
+        ASSERT_TRUE(g_up.active);
+        if (quits) {
+            nextRun(5, "");
+        } else {
+            unsentSignedOut();
+            unsentSignedIn();
+            workOutbox();
+        }
+        EXPECT_TRUE(toasted("Your message waits in #dev.")) << quits;
+        selectChannel(6);
+        selectChannel(5);
+        pause();
+        EXPECT_EQ(g_pending.size(), 1u);
+        g_pending.clear();
+        g_toasts.clear();
+    }
+}
+
+// A GIF was picked and not written: nobody writes on with its address.
+TEST_F(Composer, AGifIsAnAnswerAndLeavesNothingBehind) {
+    receive("msg", {{{"cid", "5"}, {"mid", "9"}, {"uid", "2"}, {"content", "How was it?"}}});
+    startReply(9);
+    sendMessageText(5, "https://example.org/boat.gif", true);
+    EXPECT_EQ(sent("msg_send").at(0).g("reply"), "9");
+    EXPECT_EQ(g_replyTo, 0);
+    receive("error", {{{"ctx", "msg_send"}, {"msg", "No GIFs here."}}});
+    pause();
+    EXPECT_EQ(text(), "");
+    EXPECT_TRUE(toasted("No GIFs here."));
+}
+
+TEST_F(Composer, WhoAnswersADeletedMessageIsTold) {
+    const auto deleted = [this](const char* mid) {
+        receive("msg_del", {{{"cid", "5"}, {"mid", mid}}});
+        const bool told = toasted("The message that you answered was deleted.");
+        g_toasts.clear();
+        return told;
+    };
+    EXPECT_FALSE(deleted("8"));
+    startReply(9);
+    type("yes");
+    EXPECT_TRUE(deleted("9"));
+    startReply(10);
+    key(VK_RETURN);
+    receive("msg", {{{"cid", "5"}, {"mid", "20"}, {"uid", "1"}, {"content", "yes"}}});
+    EXPECT_TRUE(toasted("The message that you answered was deleted.")) << "as it arrived";
 }
 
 TEST_F(Composer, KeepsItsTextWhileWritingIsNotAllowedAndGrowsToEightLines) {
@@ -927,9 +1029,24 @@ TEST_F(Composer, AnEditThatChangesNothingIsNotSent) {
     key(VK_UP);
     mine["content"] = "at seven"; // on the telephone
     receive("msg_update", {mine});
+    EXPECT_EQ(text(), "at seven");
     key(VK_RETURN);
     EXPECT_TRUE(sent("msg_edit").empty());
     EXPECT_EQ(g_editing, 0);
+
+    key(VK_UP);
+    type(" sharp");
+    selectChannel(6);
+    mine["content"] = "at eight";
+    receive("msg_update", {mine});
+    selectChannel(5);
+    key(VK_RETURN);
+    EXPECT_TRUE(sent("msg_edit").empty()) << "it would undo the correction";
+    frame();
+    EXPECT_TRUE(shows("at eight"));
+    picture("composer-edited-elsewhere");
+    click("Replace");
+    EXPECT_EQ(sent("msg_edit").at(0).g("content"), "at seven sharp");
 }
 
 TEST_F(Composer, ARefusedEmptyEditDoesNotTakeTheNextMessage) {
@@ -1055,7 +1172,7 @@ TEST_F(Composer, WhatWasLostIsPostedInOrderOrGivenBack) {
         EXPECT_EQ(toasted("Your message waits in #dev."), late);
         selectChannel(5);
         pause();
-        EXPECT_EQ(text(), late ? "I come at six" : "");
+        EXPECT_EQ(text(), late ? "I come at six\n" : "");
         g_outbox.clear();
     }
 }
@@ -1190,6 +1307,7 @@ TEST_F(Composer, WhatMayHaveBeenPostedIsGivenBack) {
         type(c.sent);
         key(VK_RETURN);
         sent();
+        stopWaiting();
         receive("ready", {{{"k", "g"}, {"gid", "7"}, {"name", "Harbour"}},
                           {{"k", "c"}, {"cid", "5"}, {"gid", "7"}, {"name", "dev"}, {"type", "text"}, {"perms", may}}});
         const char* author = *c.posted ? "1" : "2";
@@ -1198,7 +1316,7 @@ TEST_F(Composer, WhatMayHaveBeenPostedIsGivenBack) {
         EXPECT_TRUE(sent("msg_send").empty()) << c.sent;
         EXPECT_TRUE(g_outbox.empty()) << c.sent;
         pause();
-        EXPECT_EQ(text(), c.known ? "" : c.sent);
+        EXPECT_EQ(text(), c.known ? "" : c.sent + std::string("\n"));
         EXPECT_EQ(toasted("Your message waits in #dev. It may have been posted."), !c.known) << c.sent;
         g_toasts.clear();
         fset(FIELD_COMPOSER, L"");
@@ -1220,7 +1338,7 @@ TEST_F(Composer, OnlyWhatWasSentFromHereIsTakenAway) {
     receive("error", {{{"ctx", "msg_send"}, {"msg", "Slowmode is on."}}});
     pause();
     told("msg_update", "40", "Ok");
-    EXPECT_EQ(text(), "Ok") << "it was refused";
+    EXPECT_EQ(text(), "Ok\n") << "it was refused";
     key(VK_RETURN);
     told("msg", "41", "Ok");
     type("see you");

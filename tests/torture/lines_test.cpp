@@ -1,5 +1,6 @@
 // Somebody in a call writes one text after the other, while the line to the service stalls, dies, is forgotten and
-// comes back. The law: each text that left the composer is posted once, in order and by itself; the window does not say
+// comes back. The law: each text is posted once, in order and by itself, also when there is no line as it is sent; only
+// one that could not be posted for two minutes is given back, and then it is not posted. The window does not say
 // "connected" for long over a dead line; and the call is soon heard on a new one.
 //
 // QUOR_LINE_MINUTES=20 plays for that long, each time from another start; QUOR_LINE_START=7 begins with that one.
@@ -72,7 +73,7 @@ public:
 
 private:
     static constexpr double SLOW = 4000; // a busy machine adds to each
-    static constexpr double MOST_DEAD = 10000 + SLOW, MOST_UNHEARD = 6000 + SLOW;
+    static constexpr double MOST_DEAD = 10000 + SLOW, MOST_UNHEARD = 6000 + SLOW, OLD = 120'000;
 
     int roll(int sides) { return int(dice() % unsigned(sides)); }
     std::string host() const { return cable.movable ? cable.ADDRESS : "127.0.0.1"; }
@@ -134,14 +135,14 @@ private:
         return lowest;
     }
 
-    // What stands in the box could not leave, since there was no line. It is noted and thrown away.
+    // What stands in the box was mistyped, or has come back. It is noted and thrown away.
     bool takeBack() {
         const std::string text = composer().text;
         if (text.empty()) return false;
         for (size_t n = 0; n < written; n++)
             if (text.find(name(n)) != std::string::npos) {
                 standing.insert(n);
-                EXPECT_FALSE(left.contains(n)) << name(n) << " has come back";
+                if (sentAt.contains(n)) { EXPECT_GT(preciseMs() - sentAt[n], OLD) << name(n) << " has come back"; }
             }
         person->hand.press("ctrl+a");
         person->hand.press("BackSpace");
@@ -163,8 +164,9 @@ private:
             standing.insert(written - 1);
             return void(takeBack());
         }
+        sentAt[written - 1] = preciseMs();
         person->hand.press("Return");
-        if (eventually([&] { return !composer().text.ends_with(text); }, 3000)) left.insert(written - 1);
+        EXPECT_TRUE(eventually([&] { return !composer().text.ends_with(text); })) << text << " doesn't leave";
     }
 
     std::vector<size_t> posted() {
@@ -211,7 +213,8 @@ private:
     double deadSince = 0, unheardSince = 0, writesAt = 0;
     long udpVoices = 0;
     size_t written = 0;
-    std::set<size_t> left, standing;
+    std::set<size_t> standing;
+    std::map<size_t, double> sentAt;
 };
 
 } // namespace

@@ -3,8 +3,6 @@
 #include "driver/driver.h"
 #include "torture/errand.h"
 
-#include <chrono>
-
 #include "app/roof.h"
 #include "auth/screens.h"
 #include "messages/composer/drafts.h"
@@ -23,11 +21,6 @@
 namespace {
 
 using Words = std::function<std::vector<Pkt>(const Pkt&)>;
-
-long long nowMs() {
-    using namespace std::chrono;
-    return duration_cast<milliseconds>(system_clock::now().time_since_epoch()).count();
-}
 
 // Each record of somebody in a room, with the packet that brings it.
 Words withJoinTime(std::function<void(const std::string& packet, std::string& jt)> tell) {
@@ -133,7 +126,7 @@ struct Readings : Torture {
         write("The tide is in");
         g_typedAt -= 2000; // he waits
         frame();
-        EXPECT_EQ(fstr(FIELD_COMPOSER), "The tide is in");
+        EXPECT_EQ(fstr(FIELD_COMPOSER), "The tide is in\n");
         service.behave();
         write("The tide is in");
         EXPECT_EQ(posted(cid, "The tide is in"), 1);

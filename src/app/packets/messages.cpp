@@ -85,6 +85,7 @@ static void onMsgUpdate(const Pkt& p) {
     if (!m.pin) std::erase_if(g_pins, [&](const Msg& pin) { return pin.mid == m.mid; });
     if (otherWords) hideSpoilers(m.mid);
     if (m.uid == g_me.id) sawChanged(m, otherWords);
+    editedMeanwhile(m);
     if (m.pin) pinned(m.mid);
     repaint();
 }
@@ -102,7 +103,6 @@ static void onMsgDel(const Pkt& p) {
             m.ru = 0;
         }
     }
-    if (mid == g_replyTo) g_replyTo = 0;
     repaint();
 }
 

@@ -131,6 +131,13 @@ int paintModeBar(const RECT& box, int top) {
     return r.top;
 }
 
+int paintWaiting(const RECT& box, int top, const std::wstring& text) {
+    const RECT r{box.left + px(34), top - px(24), box.right - px(12), top - px(2)};
+    icon(Ic::Clock, box.left + 14 * g_dpi, r.top + 4 * g_dpi, 14 * g_dpi, C.textMuted);
+    txt(text, r, F[FONT_CAPTION], C.textMuted);
+    return r.top;
+}
+
 int paintUploadBar(const RECT& box, int top) {
     RECT r{box.left, top - px(70), box.right, top - px(8)};
     fillR(r, 13 * g_dpi, C.nav);
@@ -339,8 +346,7 @@ void paintTyping(const RECT& box, const RECT& area, long long cid) {
 }
 
 void paintSlowMode(const RECT& box, const RECT& area, const Channel& c) {
-    bool exempt = c.gid && permsOf(c.gid, g_me.id) & Perm::ManageMessages;
-    if (c.slow <= 0 || c.kind == CH_DM || exempt) return;
+    if (!isSlow(c)) return;
     txt(L"Slowmode is on: one message every " + std::to_wstring(c.slow) + L"s",
         {(box.left + box.right) / 2, box.bottom, box.right, area.bottom}, F[FONT_CAPTION], C.textMuted, TEXT_RIGHT);
 }
@@ -384,6 +390,7 @@ void paintComposer(RECT area, long long cid, int& top) {
     if (g_replyTo || g_editing) highest = paintModeBar(box, highest);
     if (g_up.active && g_up.text.cid == cid) highest = paintUploadBar(box, highest);
     else if (!g_pending.empty()) highest = paintFileStrip(box, highest);
+    if (const std::wstring waits = whatWaits(cid); !waits.empty()) highest = paintWaiting(box, highest, waits);
     top = highest - px(8);
 
     g_vrecShown = g_vrecActive;

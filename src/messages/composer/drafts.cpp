@@ -13,6 +13,8 @@
 #include "servers/navigation.h"
 #include "store/chanrefs.h"
 #include "store/pages.h"
+#include "store/plain.h"
+#include "ui/nextframe.h"
 #include "ui/people.h"
 #include "ui/ui.h"
 
@@ -30,8 +32,15 @@ struct Unsent {
 static std::map<long long, Unsent> g_absent;
 static bool g_wasAbsent = false; // the disk has nothing that is not here already
 
+static const long long LONG_AGO = 1; // when it was sent: it doesn't leave by itself
+
+// What came back stands before all that was begun later, and this before what was begun earlier.
+static void keepDraft(std::deque<Text>& drafts, Text text) {
+    drafts.insert(std::ranges::find(drafts, 0, &Text::nonce), std::move(text));
+}
+
 void unsentSignedOut() {
-    uploadGiveBack();
+    if (g_up.active) g_outbox.push_back(endUpload()), g_outbox.back().nonce = LONG_AGO;
     parkComposer();
     g_writesTo = 0;
     g_wasAbsent = false;
@@ -56,6 +65,7 @@ void unsentSignedIn() {
 static std::optional<Text> begun() {
     Text t{.cid = g_writesTo, .content = composerContent(), .replyTo = g_replyTo};
     t.editing = g_editsLast ? MY_LAST : g_editing;
+    if (t.editing) t.before = g_editBegan;
     t.files = g_pending;
     const Msg* old = t.editing ? findMsg(t.editing) : nullptr;
     const bool unchanged = old && t.files.empty() && t.content == old->content;
@@ -64,7 +74,7 @@ static std::optional<Text> begun() {
 }
 
 void parkComposer() {
-    if (std::optional<Text> t = begun()) g_unsent.push_front(std::move(*t));
+    if (std::optional<Text> t = begun()) keepDraft(g_unsent, std::move(*t));
     g_replyTo = g_editing = 0;
     g_editsLast = false;
     g_pending.clear();
@@ -90,21 +100,26 @@ void giveDraftBack(long long cid, bool atOnce) {
     const unsigned PAUSE_MS = 1000;
     if (g_editing || g_editsLast || g_replyTo || !g_pending.empty() || g_vrecActive || !ftext(FIELD_COMPOSER).empty())
         return;
+    // What may come back stands before what was begun later.
+    const auto mayComeBack = [=](const Text& t) { return t.cid == cid && t.stage == Text::MISSING; };
+    if (std::ranges::any_of(g_outbox, mayComeBack)) return;
     const bool uploads = g_up.active && g_up.text.cid == cid; // its bar has the place of the files
     auto found = std::ranges::find_if(
         g_unsent, [=](const Text& t) { return !t.deleted && t.cid == cid && (t.files.empty() || !uploads); });
     if (found == g_unsent.end()) return;
     const bool asksMessages = found->editing && found->editing != MY_LAST;
     if (asksMessages && !chanStateOf(cid).loaded) return; // they are on their way
-    if (!atOnce && GetTickCount() - g_typedAt < PAUSE_MS) {
+    const bool typed = int(g_typedAt - found->since) > 0; // since it was sent
+    if (!atOnce && typed && GetTickCount() - g_typedAt < PAUSE_MS) {
         g_animating = true;
         return;
     }
     Text t = std::move(*found);
     g_unsent.erase(found);
     g_givingBack = true;
-    showContent(W(t.content));
-    g_editBegan.clear();
+    const bool cameBack = t.nonce && !t.editing && !t.content.empty(); // and whoever types on may not have seen it
+    showContent(W(t.content) + (cameBack ? L"\n" : L""));
+    g_editBegan = t.before;
     g_givingBack = false;
     SendMessageW(g_f[FIELD_COMPOSER].hwnd, EM_SETSEL, 0x7FFFFFFF, 0x7FFFFFFF); // whoever types on does so at its end
     for (PendingFile& f : t.files)
@@ -126,11 +141,16 @@ static bool g_perhapsPosted = false;
 
 void returnToDrafts(Text text, Returned why) {
     if (text.content.empty() && text.files.empty()) return; // an emptied edit: what is typed next is a new message
+    if (text.picked) {
+        // Nobody writes on with its address.
+        if (why != Returned::Refused) toast(L"Your GIF wasn't sent", L"Pick it once more.", AMBER, Ic::Info, 4500);
+        return;
+    }
     if (why == Returned::NotSent || why == Returned::Perhaps || (why == Returned::Refused && text.cid != g_selChan))
         g_returnedTo.insert(text.cid);
     g_perhapsPosted |= why == Returned::Perhaps;
     text.fids.clear();
-    g_unsent.push_back(std::move(text));
+    keepDraft(g_unsent, std::move(text));
 }
 
 static bool waitsAsDraft(long long cid) {
@@ -155,21 +175,44 @@ void tellReturned() {
     repaint();
 }
 
+std::wstring whatWaits(long long cid) {
+    constexpr long long A_WHILE_MS = 2000;
+    std::wstring texts;
+    const auto add = [&](const Text& t) {
+        const std::wstring words = W(plainPreview(t.content));
+        texts += (texts.empty() ? L"" : L"  \u00B7  ") + (words.empty() && !t.files.empty() ? t.files[0].name : words);
+    };
+    for (const Text& t : g_outbox) {
+        if (t.cid != cid || t.taken) continue;
+        const long long left = t.nonce + A_WHILE_MS - nowMs();
+        if (left > 0) frameIn(unsigned(left) + 1);
+        else add(t);
+    }
+    if (!texts.empty()) return L"Not posted yet: " + texts;
+    for (const Text& t : g_unsent) // behind what is being written
+        if (t.cid == cid && t.nonce && !t.deleted) add(t);
+    return texts.empty() ? L"" : L"Not sent: " + texts;
+}
+
 void tellNoReply() {
-    toast(L"Sent without the reply", L"The message that you answered was deleted.", AMBER, Ic::Info, 4500);
+    toast(L"No longer a reply", L"The message that you answered was deleted.", AMBER, Ic::Info, 4500);
 }
 
 void messageIsGone(long long mid) {
     if (!mid) return;
     if (mid == g_editing) parkComposer();
-    for (auto* list : {&g_unsent, &g_outbox})
-        for (Text& t : *list) {
-            t.deleted |= t.editing == mid;
-            if (t.replyTo == mid) t.replyTo = 0;
-        }
-    if (!g_up.active || g_up.text.replyTo != mid) return;
-    g_up.text.replyTo = 0;
-    tellNoReply();
+    bool answered = g_replyTo == mid;
+    if (answered) g_replyTo = 0;
+    const auto look = [&](Text& t) {
+        t.deleted |= t.editing == mid;
+        if (t.replyTo != mid || t.stage != Text::WAITS) return; // what has left is answered by the service
+        t.replyTo = 0;
+        answered = true;
+    };
+    std::ranges::for_each(g_unsent, look);
+    std::ranges::for_each(g_outbox, look);
+    look(g_up.text);
+    if (answered) tellNoReply();
 }
 
 // It goes into no other channel's composer, where the next Enter would send it to people for whom it was not meant.
@@ -196,7 +239,9 @@ void offerStranded() {
 // ---- for the next run ----
 
 static Rec recordOf(const Text& t, bool draft) {
-    Rec r{{"k", "text"}, {"content", t.content}, {"back", draft ? "1" : ""}, {"fids", t.fids}};
+    Rec r{{"k", "text"}, {"content", t.content}, {"before", t.before}, {"fids", t.fids}};
+    r["back"] = draft ? "1" : "";
+    r["left"] = t.stage == Text::WAITS ? "" : "1";
     for (auto [key, id] : {std::pair("cid", t.cid), {"reply", t.replyTo}, {"editing", t.editing}, {"after", t.after}})
         r[key] = std::to_string(id);
     int number = 0;
@@ -213,6 +258,7 @@ static Text textOf(const Rec& r) {
     t.editing = toI(rg(r, "editing"));
     t.after = toI(rg(r, "after"));
     t.fids = rg(r, "fids");
+    t.before = rg(r, "before");
     for (size_t i = 0; i < PENDING_MAX; i++) {
         const std::string number = std::to_string(i), path = rg(r, ("file" + number).c_str());
         if (path.empty()) break;
@@ -226,12 +272,13 @@ static Text textOf(const Rec& r) {
 
 std::vector<Rec> unsentRecords() {
     std::vector<Rec> all;
-    if (std::optional<Text> t = begun()) all.push_back(recordOf(*t, true));
-    for (const Text& t : g_unsent)
+    std::deque<Text> drafts = g_unsent;
+    if (std::optional<Text> t = begun()) keepDraft(drafts, std::move(*t));
+    for (const Text& t : drafts)
         if (!t.offered) all.push_back(recordOf(t, true));
-    if (g_up.active) all.push_back(recordOf(g_up.text, true));
+    if (g_up.active) all.push_back(recordOf(g_up.text, false));
     for (const Text& t : g_outbox)
-        if (!isDone(t)) all.push_back(recordOf(t, false));
+        if (!isDone(t) && !t.picked) all.push_back(recordOf(t, false));
     std::map<long long, std::string> cards; // as returnFirstTexts() joins them
     for (const auto& [uid, text] : g_pendingDm) cards[uid] += text + " ";
     for (const auto& [uid, text] : g_cardTexts) cards[uid] += U(text);
@@ -250,9 +297,9 @@ void unsentFromRecords(const std::vector<Rec>& records) {
         if (rg(r, "back") == "1") {
             g_unsent.push_back(std::move(t));
         } else {
-            t.stage = Text::MISSING;
+            if (rg(r, "left") == "1") t.stage = Text::MISSING;
             t.since = GetTickCount();
-            t.nonce = 1; // long ago
+            t.nonce = LONG_AGO;
             g_outbox.push_back(std::move(t));
         }
     }

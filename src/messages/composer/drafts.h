@@ -25,7 +25,9 @@ void tellReturned();  // once for all that have come back together
 void offerStranded(); // before each frame without a dialog: asks about what waits for something that is gone
 
 void messageIsGone(long long mid); // before it goes: nobody can edit or answer it any more
-void tellNoReply();                // a text goes out without its reply
+void tellNoReply();
+
+std::wstring whatWaits(long long cid); // out of sight, in one line; what has just been sent doesn't count yet
 
 // ---- other times ----
 

@@ -80,7 +80,7 @@ struct GifPicker {
     void send(const std::string& url) {
         if (!onlineOrToast()) return;
         destroyOverlay(o);
-        sendMessageText(cid, url);
+        sendMessageText(cid, url, true);
     }
 
     void showEmoji() {

@@ -22,7 +22,7 @@ typedef std::deque<Text>::iterator Place;
 
 // ---- leaving ----
 
-static long long nowMs() {
+long long nowMs() {
     using namespace std::chrono;
     return duration_cast<milliseconds>(system_clock::now().time_since_epoch()).count();
 }
@@ -42,6 +42,7 @@ void post(Text text) {
     text.nonce = last = std::max(nowMs(), last + 1);
     text.after = newestIn(text.cid);
     g_outbox.push_back(std::move(text));
+    if (!g_net.answers() && !g_net.hold) g_net.retryNow(); // the network may be back long before the pause ends
     workOutbox();
     saveUnfinished();
 }
@@ -138,7 +139,9 @@ void sawPosted(const Msg& msg) {
     auto posted = firstLeft([&](const Text& t) { return ofChannel(t) && isSame(t, msg); });
     if (posted == g_outbox.end())
         posted = firstLeft([&](const Text& t) { return ofChannel(t) && t.stage == Text::LEFT && !isCommand(t); });
-    if (posted != g_outbox.end()) letGo(posted, msg.mid);
+    if (posted == g_outbox.end()) return;
+    if (posted->replyTo && !msg.reply) tellNoReply();
+    letGo(posted, msg.mid);
 }
 
 void sawChanged(const Msg& msg, bool otherWords) {
@@ -159,7 +162,9 @@ void sawPage(long long cid) {
             continue;
         }
         const auto isLater = [&](const Msg& m) { return isMine(m) && m.mid > t->after; };
-        const auto posted = std::ranges::find_if(msgs, [&](const Msg& m) { return isLater(m) && isSame(*t, m); });
+        const auto posted = std::ranges::find_if(msgs, [&](const Msg& m) {
+            return t->editing ? m.mid == t->editing && m.content == t->content : isLater(m) && isSame(*t, m);
+        });
         if (posted != msgs.end()) {
             t = letGo(t, posted->mid);
             continue;

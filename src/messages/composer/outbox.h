@@ -17,6 +17,7 @@ struct Text {
     long long cid = 0;
     std::string content; // as sent
     long long replyTo = 0, editing = 0;
+    std::string before; // what the message said when its edit was begun
     std::vector<PendingFile> files;
     std::string fids;    // the service's ids of them, once it has them all
     long long nonce = 0; // the time when it was sent, and no other text has the same; 0: never yet
@@ -27,10 +28,12 @@ struct Text {
     bool taken = false;                          // the service has said "ok", and perhaps says no more
     bool deleted = false;                        // the message that it rewrites
     bool offered = false;                        // that or its channel is gone, and the writer has been told
+    bool picked = false;                         // and not written: a GIF
 };
 
 extern std::deque<Text> g_outbox; // in the order of sending
 
+long long nowMs();        // since the epoch, by this computer's clock
 bool isDone(const Text&); // a command or an edit that the service has taken
 
 void post(Text text);

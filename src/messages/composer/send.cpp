@@ -7,10 +7,15 @@
 #include "messages/composer/drafts.h"
 #include "messages/composer/upload.h"
 #include "messages/view/list.h"
+#include "messages/view/menu.h"
+#include "modals/stack.h"
 #include "net/session.h"
 #include "servers/actions.h"
 #include "servers/navigation.h"
+#include "servers/permissions.h"
+#include "store/clock.h"
 #include "store/messages.h"
+#include "store/plain.h"
 #include "ui/ui.h"
 
 long long g_replyTo = 0, g_editing = 0;
@@ -32,15 +37,19 @@ void startReply(long long mid) {
     repaint();
 }
 
+static void showEdited(const Msg& msg) {
+    showContent(W(msg.content));
+    g_editBegan = msg.content;
+    SendMessageW(g_f[FIELD_COMPOSER].hwnd, EM_SETSEL, 0x7FFFFFFF, 0x7FFFFFFF);
+}
+
 void startEdit(const Msg& msg) {
     if (g_editing != msg.mid) {
         parkComposer(); // a draft, or another edit
         g_editing = msg.mid;
-        showContent(W(msg.content));
-        g_editBegan = composerContent();
+        showEdited(msg);
     }
     g_focusField = FIELD_COMPOSER;
-    SendMessageW(g_f[FIELD_COMPOSER].hwnd, EM_SETSEL, 0x7FFFFFFF, 0x7FFFFFFF);
     repaint();
 }
 
@@ -89,21 +98,53 @@ static void sendEdit(const std::string& content) {
     repaint();
 }
 
+// Who has typed into it is asked when he sends it.
+void editedMeanwhile(const Msg& msg) {
+    if (msg.mid == g_editing && composerContent() == g_editBegan) showEdited(msg);
+}
+
+static void askToReplace(const Msg& now, const std::string& content) {
+    const std::wstring text = L"It was edited meanwhile, and says:\n\n" + W(plainPreview(now.content));
+    confirmBox(L"Replace the message?", text, L"Replace", false, false, [mid = now.mid, content] {
+        closeModal();
+        if (g_editing == mid) sendEdit(content);
+    });
+}
+
+bool isSlow(const Channel& c) {
+    const bool exempt = c.gid && permsOf(c.gid, g_me.id) & Perm::ManageMessages;
+    return c.slow > 0 && c.kind != CH_DM && !exempt;
+}
+
+// True: not yet, and he is told.
+static bool mustPause(long long cid) {
+    const Channel& c = channelOf(cid);
+    long long last = 0;
+    for (const Msg& m : chanStateOf(cid).msgs)
+        if (m.uid == g_me.id && !m.kind) last = m.ts / 1000;
+    const long long seconds = last + c.slow - serviceNow();
+    if (!isSlow(c) || seconds <= 0) return false;
+    toast(L"Slowmode is on", L"You can send this in " + std::to_wstring(seconds) + L" s.", AMBER, Ic::Clock, 3000);
+    return true;
+}
+
 void sendComposer() {
     g_newSince.erase(g_selChan);
     g_ac.rows.clear();
     g_fmtBubble = false;
     if (!g_selChan || g_editsLast) return;
     const std::string content = contentToSend(channelOf(g_selChan).gid);
-    if (!onlineOrToast()) return;
     if (content.size() > MOST_BYTES) {
         toast(L"Message too long", L"Messages can be up to 2000 characters.", AMBER, Ic::Info, 4500);
         return;
     }
     if (g_editing && composerContent() == g_editBegan) return cancelReplyOrEdit(); // it may be another one by now
+    const Msg* now = findMsg(g_editing);
+    if (now && !g_editBegan.empty() && now->content != g_editBegan) return askToReplace(*now, content);
     if (g_editing) return sendEdit(content);
     if (content.empty() && g_pending.empty()) return;
-    if (!g_pending.empty() && uploadRuns()) return;
+    if (!g_pending.empty() && (uploadRuns() || !onlineOrToast())) return;
+    if (mustPause(g_selChan)) return;
     Text text{.cid = g_selChan, .content = content, .replyTo = g_replyTo, .files = std::exchange(g_pending, {})};
     fset(FIELD_COMPOSER, L"");
     g_replyTo = 0;
@@ -111,8 +152,9 @@ void sendComposer() {
     showNewest();
 }
 
-void sendMessageText(long long cid, const std::string& text) {
+void sendMessageText(long long cid, const std::string& text, bool gif) {
     if (!cid || text.empty()) return;
-    post({.cid = cid, .content = text});
+    const bool answers = gif && cid == g_selChan;
+    post({.cid = cid, .content = text, .replyTo = answers ? std::exchange(g_replyTo, 0) : 0, .picked = gif});
     if (cid == g_selChan) showNewest();
 }

@@ -4,6 +4,7 @@
 #pragma once
 #include <string>
 
+struct Channel;
 struct Msg;
 
 // Message ids, 0 none; never both.
@@ -11,12 +12,16 @@ extern long long g_replyTo;
 extern long long g_editing;
 // My last message here is on its way: what is typed meanwhile belongs to its edit, and waits.
 extern bool g_editsLast;
-extern std::string g_editBegan; // what stood in the field at the beginning of an edit; empty: nobody knows
+extern std::string g_editBegan; // what the message said then; empty: nobody knows
 
 void startReply(long long mid); // keeps the text in the field
 void startEdit(const Msg& msg);
-void editLastOwn(); // the newest ordinary message of mine here
+void editLastOwn();                   // the newest ordinary message of mine here
+void editedMeanwhile(const Msg& msg); // on another device
 void cancelReplyOrEdit();
 
+bool isSlow(const Channel& c); // for me
+
 void sendComposer();
-void sendMessageText(long long cid, const std::string& text); // past the composer, as it stands
+// Past the composer, as it stands. A GIF is the answer that was begun there.
+void sendMessageText(long long cid, const std::string& text, bool gif = false);

@@ -1,7 +1,6 @@
 #include "messages/composer/upload.h"
 
 #include <algorithm>
-#include <chrono>
 #include <random>
 
 #include "base/base64.h"
@@ -22,11 +21,6 @@ const uint32_t ANSWER_MS = 3000;      // how much it has kept is told at once, o
 const size_t TINY_LIMIT = 1500;       // of the JPEG that travels inside the request
 
 bool g_between = false; // two connections: before "ready" the service refuses a file
-
-long long nowMs() {
-    using namespace std::chrono;
-    return duration_cast<milliseconds>(system_clock::now().time_since_epoch()).count();
-}
 
 // What others see before the picture itself has loaded.
 std::string tinyPreview(const PendingPicture& picture) {
@@ -49,23 +43,10 @@ void closeFile() {
     g_up.file = nullptr;
 }
 
-void endJob() {
-    closeFile();
-    g_up = {.parts = g_up.parts};
-    KillTimer(g_hwnd, TIMER_UPLOAD);
-    repaint();
-}
-
-void sendMessage() {
-    Text text = std::move(g_up.text);
-    endJob();
-    post(std::move(text));
-}
-
 // The next file, or the message once all are there.
 void uploadNext() {
     if (g_between) return; // uploadResume goes on
-    if (g_up.index >= g_up.text.files.size()) return sendMessage();
+    if (g_up.index >= g_up.text.files.size()) return post(endUpload());
     PendingFile& f = g_up.text.files[g_up.index];
     if (!isComing(f) && !isUnchanged(f)) {
         g_up.total -= f.size;
@@ -86,6 +67,13 @@ void uploadNext() {
 }
 
 } // namespace
+
+Text endUpload() {
+    closeFile();
+    KillTimer(g_hwnd, TIMER_UPLOAD);
+    repaint();
+    return std::exchange(g_up, {.parts = g_up.parts}).text;
+}
 
 void startUpload(Text text) {
     g_up.active = true;
@@ -283,10 +271,7 @@ bool uploadRefused(const Pkt& request, const std::wstring& reason) {
 // ---- the end of a job that did not succeed ----
 
 void uploadGiveBack() {
-    if (!g_up.active) return;
-    Text text = std::move(g_up.text);
-    endJob();
-    returnToDrafts(std::move(text), Returned::Silently);
+    if (g_up.active) returnToDrafts(endUpload(), Returned::Silently);
 }
 
 void uploadCancel() {

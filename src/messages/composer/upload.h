@@ -58,3 +58,4 @@ bool uploadRefused(const Pkt& request, const std::wstring& reason); // false: an
 void uploadFail(const std::wstring& reason);
 void uploadCancel();   // by its user
 void uploadGiveBack(); // the service isn't told
+Text endUpload();      // the message that it was for
