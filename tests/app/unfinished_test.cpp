@@ -138,12 +138,13 @@ TEST_F(Unfinished, WhatWasSentIsPostedOnceOrStandsThere) {
         service.behave();
 
         start();
-        if (!posted(text) || round == 0) {
-            EXPECT_TRUE(stands(text)) << person->allTexts();
-            person->hand.press("ctrl+a");
-            person->hand.press("BackSpace");
-        }
-        EXPECT_TRUE(isGone()) << person->allTexts();
+        const auto comesBack = [&] { return person->focused().text.starts_with(text); };
+        if (!posted(text) || round == 0) { EXPECT_TRUE(eventually(comesBack, 10000)) << person->allTexts(); }
+        const auto throwsAway = [&] { // killed in that moment, it may stand there though it was posted
+            if (comesBack()) person->hand.press("ctrl+a"), person->hand.press("BackSpace");
+            return onDisk().empty();
+        };
+        EXPECT_TRUE(eventually(throwsAway, 20000)) << person->allTexts();
         EXPECT_LE(posted(text), 1);
     }
     end(SIGTERM);
