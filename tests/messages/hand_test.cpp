@@ -44,6 +44,11 @@ struct Hand : MainWindow {
         receive("msg", {more});
         frame();
     }
+    static Rec file(std::initializer_list<std::string> fields) {
+        std::string all;
+        for (const std::string& field : fields) all += (all.empty() ? "" : "\x1F") + field;
+        return {{"att", all}};
+    }
     void rest() {
         g_lastInputAt = 0;
         frame();
@@ -74,22 +79,17 @@ TEST_F(Hand, TheButtonsOfAMessageHideNothingAndNeverComeBeneathThePointer) {
     for (int i = 2; i < 5; i++) say(ADDRESS + std::to_string(i));
     say(WORDS + " " + ADDRESS + "5");
     say("an answer", {{"reply", "1"}, {"ru", "2"}, {"rt", WORDS}});
-    say("", {{"att", "f\x1Fphoto.png\x1F"
-                     "9\x1F"
-                     "600\x1F"
-                     "400\x1F"
-                     "1"}});
-    say("", {{"att", "g\x1Fnotes.txt\x1F"
-                     "9\x1F"
-                     "0\x1F"
-                     "0\x1F"
-                     "0"}});
+    say("", file({"f", "photo.png", "9", "1", "600", "60", "0"}));
+    say(WORDS);
+    say("", file({"g", "notes.txt", "9", "0", "0", "0", "0"}));
     say(WORDS, {{"rx", "\U0001F44D\x1F"
                        "2"}});
     say(WORDS);
     for (int width : {1200, 940}) {
         resize(width, 800);
-        for (const TBox& text : std::vector(g_tboxesPrev))
+        std::vector<TBox> whole = g_tboxesPrev;
+        std::erase_if(whole, [](const TBox& text) { return text.r.top < 70; }); // the list begins there
+        for (const TBox& text : whole)
             for (int x : {text.r.left + 5, (text.r.left + text.r.right) / 2, int(text.r.right) - 10}) {
                 const POINT at{x, text.r.top + 8};
                 move({20, 790});

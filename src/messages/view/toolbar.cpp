@@ -127,7 +127,8 @@ void paintHoverToolbar(const ListView& view, const Msg& msg, const MsgRow& row) 
     auto boxAt = [&](const Place& at) {
         const auto [dy, button, margin, overText] = at.height;
         const int width = int(buttons.size() - at.cut) * px(button) + px(8) + (at.cut < quick ? px(GAP) : 0);
-        const int x = at.left ? view.textX : view.area.right - px(24) - width, top = row.top + px(dy);
+        const int x = at.left ? view.textX : view.area.right - px(24) - width;
+        const int top = std::max(row.top, int(view.area.top)) + px(dy); // its upper part may be scrolled away
         return RECT{x, top, x + width, top + px(button + 2 * margin)};
     };
     if (g_hbMid != msg.mid || corner.x != view.area.right || corner.y != row.top) {
