@@ -150,6 +150,10 @@ TEST_F(Popups, OneControlHasOne) {
     click({50, 30});
     ASSERT_TRUE(stage.until(open));
     SendMessageW(g_hwnd, WM_LBUTTONDOWN, 0, MAKELPARAM(50, 30));
+    SendMessageW(g_hwnd, WM_LBUTTONUP, 0, MAKELPARAM(50, 30));
+    EXPECT_TRUE(open()) << "a double click is one wish";
+    passTime(500);
+    SendMessageW(g_hwnd, WM_LBUTTONDOWN, 0, MAKELPARAM(50, 30));
     stage.live(450); // a slow finger
     SendMessageW(g_hwnd, WM_LBUTTONUP, 0, MAKELPARAM(50, 30));
     EXPECT_FALSE(open());
