@@ -18,6 +18,10 @@
 #include "ui/settings_kit.h"
 
 struct Replies : Store {
+    void SetUp() override {
+        Store::SetUp();
+        g_friends[2] = "incoming"; // as everything() has it: nobody is told again
+    }
     static void refuse(const char* ctx, const char* text) { receive("error", {{{"ctx", ctx}, {"msg", text}}}); }
     static void accept(const char* ctx, const char* text) { receive("ok", {{{"ctx", ctx}, {"msg", text}}}); }
 };
@@ -301,7 +305,6 @@ TEST_F(Replies, ReadyReturnsToWhereTheUserWas) {
         g_selGuild = c.guild;
         g_selChan = c.channel;
         g_users[77].name = "someone of before";
-        g_friends[2] = "incoming"; // he has been told
         g_focusField = FIELD_MESSAGE_SEARCH;
         receive("ready", everything());
         EXPECT_EQ(g_scr, Scr::Main);

@@ -162,6 +162,7 @@ struct Reading : MainWindow {
             else openModal(Mo::Status);
             break;
         case 10:
+            if (!chanStateOf(g_selChan).loaded) return; // there is nothing to scroll
             story += g_scroll[SCROLL_MESSAGES] > 0 ? " down, not " : " up, not ";
             g_scroll[SCROLL_MESSAGES] = g_scrollTo[SCROLL_MESSAGES] = g_scroll[SCROLL_MESSAGES] > 0 ? 0 : 100;
             break;
