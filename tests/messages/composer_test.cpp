@@ -1304,6 +1304,7 @@ TEST_F(Composer, WhatMayHaveBeenPostedIsGivenBack) {
                  {"/roll 6", "", "0", false}};
     const std::string may = std::to_string(0x3CFE01);
     for (int mid = 100; const auto& c : cases) {
+        mid += 10; // others wrote, too
         type(c.sent);
         key(VK_RETURN);
         sent();
