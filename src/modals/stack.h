@@ -77,7 +77,8 @@ struct ModalState {
     int codeState = -1;     // -1 not known, 0 a code is needed, 1 it was e-mailed, 2 none needed
     long long msgPreview = 0;
 
-    // Invite: the code. AddServer: the link that opened it. TwoFactor: the authenticator address, its secret and its symbol
+    // Invite: the code. AddServer: the link that opened it. TwoFactor: the authenticator address, its secret and its
+    // symbol
     std::string code;
     std::string secret;
     qr::Code qr;

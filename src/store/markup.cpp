@@ -21,18 +21,20 @@ static const std::wstring FENCE = L"```";
 
 // Whether the word behind a fence says what follows. Else it is the code's first line.
 static bool isLanguage(const std::wstring& word) {
+    // clang-format off
     static const std::set<std::string> NAMES{
-        "ada",      "asm",   "awk",    "bash",   "bat",       "c",     "c++",     "clojure",    "cmake",      "cmd",
-        "conf",     "cpp",   "cs",     "csharp", "css",       "csv",   "d",       "dart",       "diff",       "docker",
-        "elixir",   "elm",   "erlang", "fish",   "fortran",   "go",    "graphql", "groovy",     "h",          "haskell",
-        "hpp",      "html",  "http",   "ini",    "java",      "js",    "json",    "javascript", "jsx",        "julia",
-        "kotlin",   "kt",    "latex",  "less",   "lisp",      "log",   "lua",     "makefile",   "markdown",   "matlab",
-        "md",       "nginx", "nim",    "nix",    "objc",      "ocaml", "pascal",  "patch",      "perl",       "php",
-        "plain",    "ps1",   "py",     "python", "plaintext", "r",     "rb",      "powershell", "rs",         "ruby",
-        "rust",     "sass",  "scala",  "scheme", "scss",      "sh",    "shell",   "sql",        "svelte",     "swift",
-        "terminal", "tex",   "text",   "toml",   "ts",        "tsx",   "txt",     "typescript", "vb",         "vim",
-        "vue",      "xml",   "yaml",   "yml",    "zig",       "zsh",   "console", "dockerfile", "javascript",
+        "ada", "asm", "awk", "bash", "bat", "batch", "c", "c#", "c++", "clojure", "cmake", "cmd", "conf", "console",
+        "cpp", "cs", "csharp", "css", "csv", "d", "dart", "diff", "docker", "dockerfile", "elixir", "elm", "erlang",
+        "f#", "fish", "fortran", "fsharp", "gdscript", "glsl", "go", "gradle", "graphql", "groovy", "h", "haskell",
+        "hcl", "hpp", "hs", "html", "http", "ini", "java", "javascript", "js", "json", "jsonc", "jsx", "julia",
+        "kotlin", "kt", "latex", "less", "lisp", "log", "lua", "makefile", "markdown", "matlab", "md", "mermaid",
+        "mysql", "nginx", "nim", "nix", "objc", "objective-c", "ocaml", "pascal", "patch", "perl", "php", "plain",
+        "plaintext", "postgresql", "powershell", "properties", "proto", "ps1", "py", "python", "r", "rb", "rs", "ruby",
+        "rust", "sass", "scala", "scheme", "scss", "sh", "shell", "solidity", "sql", "svelte", "swift", "terminal",
+        "terraform", "tex", "text", "toml", "ts", "tsx", "txt", "typescript", "vb", "vim", "vue", "xml", "yaml", "yml",
+        "zig", "zsh",
     };
+    // clang-format on
     return NAMES.contains(lowerAscii(U(word)));
 }
 
@@ -200,13 +202,15 @@ private:
 
     // A backslash before a sign of the markup takes its meaning, and is not shown itself. In C:\Users\_tmp it is.
     bool escape() {
-        const auto hides = [&](size_t p) { return p < in_.end && t[p] && std::wcschr(L"*_~|`<>@#-", t[p]); };
-        if (t[i] != L'\\' || !(hides(i + 1) || (i + 1 < in_.end && t[i + 1] == L'\\' && hides(i + 2)))) return false;
+        if (t[i] != L'\\') return false;
+        size_t sign = std::min(t.find_first_not_of(L'\\', i), in_.end);
+        const size_t slashes = sign - i, after = sign + 1 + (sign + 1 < in_.end && t[sign + 1] == t[sign]);
+        const bool hides = sign < in_.end && t[sign] && std::wcschr(L"*_~|`<>@#-", t[sign]);
         const auto letter = [&](size_t p) { return p < in_.end && iswalnum(wint_t(t[p])); };
-        const size_t after = i + 2 + (i + 2 < in_.end && t[i + 2] == t[i + 1]);
-        if (i > in_.begin && letter(i - 1) && letter(after)) plain_ += t[i];
-        plain_ += t[i + 1];
-        i += 2;
+        const bool path = slashes == 1 && i > in_.begin && letter(i - 1) && letter(after);
+        plain_.append(!hides || path ? slashes : slashes / 2, L'\\'); // two of them are one
+        if (hides && slashes % 2) plain_ += t[sign++];
+        i = sign;
         return true;
     }
 
@@ -272,7 +276,8 @@ private:
     }
 
     bool mention() {
-        if (t[i] != L'@' || (i > in_.begin && !isBlank(t[i - 1]))) return false;
+        const auto joins = [](wchar_t c) { return isWord(c) || (c && std::wcschr(L"_.-+/@", c)); }; // a@b, x.y/@b
+        if (t[i] != L'@' || (i > in_.begin && joins(t[i - 1]))) return false;
         size_t end = i + 1;
         while (end < in_.end && (isWord(t[end]) || t[end] == L'_' || t[end] == L'.')) end++;
         while (t[end - 1] == L'.') end--;

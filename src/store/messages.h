@@ -61,15 +61,16 @@ struct Msg {
 // The loaded part of a channel's messages: one stretch without gaps, up to the newest but for who reads far back. The
 // rest comes page by page, see pages.h.
 struct ChanState {
-    std::vector<Msg> msgs; // oldest first
-    bool loaded = false;   // a page has arrived
-    bool loading = false;  // a page is asked for
-    bool more = false;     // the service has older ones
-    long long end = 0;     // all before this id are there, and newer ones may follow; 0: they go up to the newest
-    long long gap = 0;     // the next known one after them; what lies between is not known yet
-    bool halve = false;    // go half the way to it, and not up to it
-    long long again = 0;   // of an earlier connection: the page before this id is to take their place
-    bool refused = false;  // it did not give the first page: what is there has arrived by itself
+    std::vector<Msg> msgs;  // oldest first
+    bool loaded = false;    // a page has arrived
+    bool loading = false;   // a page is asked for
+    bool more = false;      // the service has older ones
+    long long end = 0;      // all before this id are there, and newer ones may follow; 0: they go up to the newest
+    long long gap = 0;      // the next known one after them; what lies between is not known yet
+    bool halve = false;     // go half the way to it, and not up to it
+    long long again = 0;    // of an earlier connection: the page before this id is to take their place
+    bool refused = false;   // it did not give the first page: what is there has arrived by itself
+    std::vector<Msg> since; // what was told while the newest page was on its way, and is perhaps not in it
     uint32_t askedAt = 0;
     int height = 0;       // of the painted list, in pixels
     uint32_t shownAt = 0; // last frame that showed the channel

@@ -93,6 +93,7 @@ TEST_F(Texts, MarkupIsReadInTheAgreedOrder) {
         // Code, escapes
         {L"`**x**` ``", "[c **x**] ``"},
         {L"\\*a\\* \\b \\<#12>", "*a* \\b <#12>"},
+        {L"\u00AF\\\\\\_(x)_/\u00AF", "\u00AF\\_(x)_/\u00AF"},
         {L"\\\\srv\\a C:\\Users\\_tmp_\\ \\\\*a*", "\\\\srv\\a C:\\Users\\_tmp_\\ \\[i a]"},
         // Spoilers, numbered through the whole message
         {L"||a|| ||**b**||\n> ||c||", "[|0 a] [b|1 b] / quote:[|2 c]"},
@@ -110,7 +111,7 @@ TEST_F(Texts, MarkupIsReadInTheAgreedOrder) {
         {L"see <#12>.", "see [#=12 #dev]."},
         {L"<#14> <#15> <#99>", "[#=14 #Lounge] [# #----] [# #----]"},
         {L"@tovi.k. @MIRA", "[@=2 @Tovi]. [@=1 @Mira]"},
-        {L"a@mira (@mira)", "a@mira (@mira)"},
+        {L"a@mira (@mira) \u4F60@mira", "a@mira ([@=1 @Mira]) \u4F60[@=1 @Mira]"},
         {L"@everyone @here @Here @nobody", "[@ @everyone] [@ @here] @Here @nobody"},
         // Blocks
         {L"", ""},

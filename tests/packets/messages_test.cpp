@@ -4,6 +4,7 @@
 #include "messages/composer/outbox.h"
 #include "messages/view/pins.h"
 #include "messages/view/search.h"
+#include "store/pages.h"
 #include "store/prefs.h"
 
 struct Messages : Store {
@@ -217,6 +218,17 @@ TEST_F(Messages, ChangesAndDeletions) {
     receive("msg_update", {message(1, 2)});
     receive("msg_del", {{{"cid", "11"}, {"mid", "7"}}});
     EXPECT_EQ(loaded(10), "8 ");
+}
+
+TEST_F(Messages, WhatIsToldWhileANewConnectionWaitsForThePageIsThereThoughThatHadBeenReadBefore) {
+    receive("history", {{{"cid", "10"}}, message(1, 2), message(2, 2)});
+    g_chan[10].again = PRESENT;
+    g_chan[10].loading = true;
+    receive("msg", {message(4, 2)});
+    receive("msg", {message(5, 2)});
+    receive("msg_del", {{{"cid", "10"}, {"mid", "4"}}});
+    receive("history", {{{"cid", "10"}}, message(1, 2), message(2, 2), message(3, 2)});
+    EXPECT_EQ(loaded(10), "1 2 3 5 ");
 }
 
 TEST_F(Messages, TypingEndsWithTheMessage) {

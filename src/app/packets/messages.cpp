@@ -41,6 +41,7 @@ static void onMsg(const Pkt& p) {
         msgs.insert(place, m);
         g_msgBorn[m.mid] = GetTickCount();
     }
+    if (!follows && chan.loading) chan.since.push_back(m);
     g_activity[cid] = m.ts;
     auto channel = g_channels.find(cid);
     if (channel != g_channels.end()) {
@@ -63,7 +64,8 @@ static void onMsg(const Pkt& p) {
 static std::vector<std::vector<Msg>*> listsWith(long long cid) {
     invalidateCards();
     std::vector<std::vector<Msg>*> lists{&g_pins, &g_searchRes};
-    if (auto chan = g_chan.find(cid); chan != g_chan.end()) lists.push_back(&chan->second.msgs);
+    if (auto chan = g_chan.find(cid); chan != g_chan.end())
+        lists.insert(lists.end(), {&chan->second.msgs, &chan->second.since});
     return lists;
 }
 
@@ -122,9 +124,13 @@ static void onHistory(const Pkt& p) {
     const bool older = !page.empty() && (!before || page.front().mid < before); // else it would be asked for forever
     const bool more = older && p.g("more") == "1", first = !chan.loaded;
     const bool jump = bringsJump(cid, before, page);
-    if (!before) sawMissed(cid, page);
+    if (!before || before == chan.again) sawMissed(cid, page);
     if ((before ? before : PRESENT) == chan.again) renewPage(chan, std::move(page), before, more, firstInView(cid));
     else if (!joinPage(chan, page, before, more) && jump) takePage(chan, std::move(page), before, more);
+
+    if (!before)
+        for (Msg& m : std::exchange(chan.since, {}))
+            if (!chan.end && (chan.msgs.empty() || chan.msgs.back().mid < m.mid)) chan.msgs.push_back(std::move(m));
 
     chan.loaded = true;
     chan.loading = false;
