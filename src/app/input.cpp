@@ -92,7 +92,7 @@ static void release(POINT p) {
     const DragState drag = std::exchange(g_drag, {});
     const bool follows = g_mainCtx.pressed.drag && !drag.kind; // a slider or a scrollbar has no click
     // A row that lies where it was has been clicked, though the hand may have slipped off it.
-    const bool slipped = drag.active && overDropList(drag) && !finishDrag(drag);
+    const bool slipped = drag.active && overDropList(drag) && !finishDrag(drag) && !drag.carried;
     const auto click = clickOf(g_mainCtx, slipped ? POINT{drag.startX, drag.startY} : p);
     if (!follows && (slipped || !drag.active)) runIn(g_mainCtx, click);
     giveFocus();        // letters may follow before the next frame

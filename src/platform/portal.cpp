@@ -73,6 +73,7 @@ std::optional<string> qv_askPortal(const QvQuestion& q, const std::atomic<bool>&
     constexpr const char *NAME = "org.freedesktop.portal.Desktop", *PLACE = "/org/freedesktop/portal/desktop";
     constexpr int PATIENCE = 5000;                // ms, until the dialog is on its way
     constexpr ULONGLONG PAUSE = 60000;            // ms, until it is asked again
+    constexpr ULONGLONG STARTS = 1500;            // ms; a dialog that fails later has been closed
     static std::atomic<ULONGLONG> silentUntil{0}; // it was asked in vain, and may have taken its time for that
     if (GetTickCount64() < silentUntil) return {};
     const Held<GDBusConnection> bus = toBus();
@@ -94,12 +95,14 @@ std::optional<string> qv_askPortal(const QvQuestion& q, const std::atomic<bool>&
                                                     nullptr, G_DBUS_CALL_FLAGS_NONE, PATIENCE, nullptr, nullptr);
     const bool open = request;
     if (request) g_variant_unref(request);
+    const ULONGLONG since = GetTickCount64();
     while (open && !response.came && wanted && !g_dbus_connection_is_closed(bus.get()))
         if (!g_main_context_iteration(turns.get(), FALSE)) Sleep(20);
+    const bool neverShown = response.failed && GetTickCount64() - since < STARTS;
     if (!open || !wanted) silentUntil = GetTickCount64() + PAUSE;
     for (const guint signal : {heard, owner}) g_dbus_connection_signal_unsubscribe(bus.get(), signal);
     g_dbus_connection_close_sync(bus.get(), nullptr, nullptr); // which ends a dialog that is still open
     while (g_main_context_iteration(turns.get(), FALSE)) {}
     g_main_context_pop_thread_default(turns.get());
-    return open && !response.failed ? std::optional(response.paths) : std::nullopt;
+    return open && !neverShown ? std::optional(response.paths) : std::nullopt;
 }

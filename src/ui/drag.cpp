@@ -9,17 +9,15 @@ DragState g_drag;
 int g_dragSession = 0;
 std::vector<DragSlot> g_roleSlots, g_sideSlots, g_guildSlots;
 
-static int wayOf(const DragState& drag) {
-    return std::max(std::abs(drag.curX - drag.startX), std::abs(drag.curY - drag.startY));
-}
-
 bool followPointer(int kind, POINT pointer, long long id) {
     static int session = -1;
     const bool press = std::exchange(session, g_dragSession) != g_dragSession || g_drag.kind != kind;
     if (press) g_drag = {.kind = kind, .id = id, .startY = pointer.y, .startX = pointer.x};
     g_drag.curX = pointer.x;
     g_drag.curY = pointer.y;
-    g_drag.active |= wayOf(g_drag) > px(6);
+    const int way = std::max(std::abs(pointer.x - g_drag.startX), std::abs(pointer.y - g_drag.startY));
+    g_drag.active |= way > px(6);
+    g_drag.carried |= way > px(20);
     return press;
 }
 
@@ -28,7 +26,7 @@ static std::map<int, RECT> g_lists; // by DragState::kind
 void takeDrops(int kind, const RECT& list, int scroll) {
     g_lists[kind] = list;
     // Where it was pressed near an edge, the hand may only have slipped.
-    const bool carries = scroll >= 0 && g_drag.kind == kind && wayOf(g_drag) > px(20) && overDropList();
+    const bool carries = scroll >= 0 && g_drag.kind == kind && g_drag.carried && overDropList();
     if (carries) g_scrollTo[scroll] += scrollAtEdge(g_drag.curY, list.top, list.bottom);
 }
 

@@ -24,7 +24,8 @@ struct DragState {
     int startY = 0;
     int curX = 0, curY = 0;
     int startX = 0;
-    bool active = false; // moved far enough
+    bool active = false;  // moved far enough
+    bool carried = false; // further than a hand slips
 };
 extern DragState g_drag;
 extern int g_dragSession; // counts presses: tells a new drag from the old one

@@ -189,9 +189,9 @@ static Overlay* typedInto() {
 
 static bool pasteInto(const Overlay* o) {
     constexpr size_t LONGEST = 2000;
-    if (!o || !o->onChar) return false;
-    for (wchar_t c : W(trim(copiedText())).substr(0, LONGEST)) overlayChar(std::max(c, L' ')); // one line
-    return true;
+    const std::wstring text = o && o->onChar ? W(trim(copiedText())) : L"";
+    for (wchar_t c : text.substr(0, LONGEST)) overlayChar(std::max(c, L' ')); // one line
+    return !text.empty();                                                     // a picture is for the composer
 }
 
 bool overlayKey(unsigned vk) {

@@ -115,6 +115,7 @@ void answerCall(long long cid) {
     if (!onlineOrToast()) return;                                // it rings on
     if (g_mo.kind != Mo::None && !holdsWork()) closeAllModals(); // the call would begin under them
     leaveOtherCall(cid, [cid] {
+        g_selGuild = 0; // the conversation may be known only by its ring
         selectChannel(cid);
         joinVoice(cid, true);
     });
