@@ -552,6 +552,24 @@ TEST_F(Composer, WhatWaitsIsShown) {
     EXPECT_EQ(text(), "a newer one");
 }
 
+TEST_F(Composer, WhatCameBackKeepsItsOrderAlsoAfterALookElsewhere) {
+    g_net.state = NET_DOWN;
+    for (const char* text : {"alpha", "beta", "gamma"}) {
+        type(text);
+        key(VK_RETURN);
+    }
+    for (Text& t : g_outbox) t.nonce -= 121'000;
+    g_net.state = NET_UP;
+    workOutbox();
+    for (const char* text : {"alpha\n", "beta\n", "gamma\n"}) {
+        pause();
+        selectChannel(6);
+        selectChannel(5);
+        EXPECT_EQ(Composer::text(), text);
+        fset(FIELD_COMPOSER, L"");
+    }
+}
+
 TEST_F(Composer, AnUploadThatWasCutOffIsTold) {
     Folder folder;
     folder.write("photo.png", "x");

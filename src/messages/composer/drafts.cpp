@@ -23,6 +23,7 @@ unsigned g_typedAt = 0;
 static std::deque<Text> g_unsent; // what waits for its channel's composer
 
 static long long g_writesTo = 0; // the channel for which the composer holds its text
+static bool g_cameBack = false;  // which has been sent once
 
 // Of accounts that are signed out, by their id.
 struct Unsent {
@@ -37,6 +38,11 @@ static const long long LONG_AGO = 1; // when it was sent: it doesn't leave by it
 // What came back stands before all that was begun later, and this before what was begun earlier.
 static void keepDraft(std::deque<Text>& drafts, Text text) {
     drafts.insert(std::ranges::find(drafts, 0, &Text::nonce), std::move(text));
+}
+
+// What stood in the composer goes on standing before what came back after it.
+static void keepBegun(std::deque<Text>& drafts, Text text) {
+    text.nonce ? drafts.push_front(std::move(text)) : keepDraft(drafts, std::move(text));
 }
 
 void unsentSignedOut() {
@@ -67,6 +73,7 @@ static std::optional<Text> begun() {
     t.editing = g_editsLast ? MY_LAST : g_editing;
     if (t.editing) t.before = g_editBegan;
     t.files = g_pending;
+    t.nonce = g_cameBack ? LONG_AGO : 0;
     const Msg* old = t.editing ? findMsg(t.editing) : nullptr;
     const bool unchanged = old && t.files.empty() && t.content == old->content;
     if (!t.cid || unchanged || (t.content.empty() && t.files.empty() && !t.replyTo)) return {};
@@ -74,7 +81,8 @@ static std::optional<Text> begun() {
 }
 
 void parkComposer() {
-    if (std::optional<Text> t = begun()) keepDraft(g_unsent, std::move(*t));
+    if (std::optional<Text> t = begun()) keepBegun(g_unsent, std::move(*t));
+    g_cameBack = false;
     g_replyTo = g_editing = 0;
     g_editsLast = false;
     g_pending.clear();
@@ -100,6 +108,7 @@ void giveDraftBack(long long cid, bool atOnce) {
     const unsigned PAUSE_MS = 1000;
     if (g_editing || g_editsLast || g_replyTo || !g_pending.empty() || g_vrecActive || !ftext(FIELD_COMPOSER).empty())
         return;
+    g_cameBack = false;
     // What may come back stands before what was begun later.
     const auto mayComeBack = [=](const Text& t) { return t.cid == cid && t.stage == Text::MISSING; };
     if (std::ranges::any_of(g_outbox, mayComeBack)) return;
@@ -117,8 +126,9 @@ void giveDraftBack(long long cid, bool atOnce) {
     Text t = std::move(*found);
     g_unsent.erase(found);
     g_givingBack = true;
-    const bool cameBack = t.nonce && !t.editing && !t.content.empty(); // and whoever types on may not have seen it
-    showContent(W(t.content) + (cameBack ? L"\n" : L""));
+    g_cameBack = t.nonce;
+    const bool apart = t.nonce && !t.editing && !t.content.empty() && !t.content.ends_with('\n');
+    showContent(W(t.content) + (apart ? L"\n" : L"")); // whoever types on may not have seen it
     g_editBegan = t.before;
     g_givingBack = false;
     SendMessageW(g_f[FIELD_COMPOSER].hwnd, EM_SETSEL, 0x7FFFFFFF, 0x7FFFFFFF); // whoever types on does so at its end
@@ -150,6 +160,7 @@ void returnToDrafts(Text text, Returned why) {
         g_returnedTo.insert(text.cid);
     g_perhapsPosted |= why == Returned::Perhaps;
     text.fids.clear();
+    text.stage = Text::WAITS;
     keepDraft(g_unsent, std::move(text));
 }
 
@@ -242,6 +253,7 @@ static Rec recordOf(const Text& t, bool draft) {
     Rec r{{"k", "text"}, {"content", t.content}, {"before", t.before}, {"fids", t.fids}};
     r["back"] = draft ? "1" : "";
     r["left"] = t.stage == Text::WAITS ? "" : "1";
+    r["sent"] = t.nonce ? "1" : "";
     for (auto [key, id] : {std::pair("cid", t.cid), {"reply", t.replyTo}, {"editing", t.editing}, {"after", t.after}})
         r[key] = std::to_string(id);
     int number = 0;
@@ -259,6 +271,7 @@ static Text textOf(const Rec& r) {
     t.after = toI(rg(r, "after"));
     t.fids = rg(r, "fids");
     t.before = rg(r, "before");
+    if (rg(r, "sent") == "1") t.nonce = LONG_AGO;
     for (size_t i = 0; i < PENDING_MAX; i++) {
         const std::string number = std::to_string(i), path = rg(r, ("file" + number).c_str());
         if (path.empty()) break;
@@ -273,7 +286,7 @@ static Text textOf(const Rec& r) {
 std::vector<Rec> unsentRecords() {
     std::vector<Rec> all;
     std::deque<Text> drafts = g_unsent;
-    if (std::optional<Text> t = begun()) keepDraft(drafts, std::move(*t));
+    if (std::optional<Text> t = begun()) keepBegun(drafts, std::move(*t));
     for (const Text& t : drafts)
         if (!t.offered) all.push_back(recordOf(t, true));
     if (g_up.active) all.push_back(recordOf(g_up.text, false));

@@ -84,7 +84,7 @@ void workOutbox() {
         const bool missing = t->stage == Text::MISSING, waits = t->stage == Text::WAITS && !behind.contains(t->cid);
         const bool unanswered = t->stage != Text::WAITS && GetTickCount() - t->since >= PATIENCE_MS;
         if (!g_channels.count(t->cid)) {
-            t = giveBack(t, Returned::Silently);
+            t = isDone(*t) ? g_outbox.erase(t) : giveBack(t, Returned::Silently);
         } else if (waits && isTooOld(*t)) {
             t = giveBack(t, Returned::NotSent);
         } else if (unanswered) { // some services say nothing of what they have carried out

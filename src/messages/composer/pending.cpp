@@ -37,7 +37,9 @@ static std::shared_ptr<PendingPicture> readPicture(const std::wstring& path) {
         const auto bytes = std::make_shared<std::string>();
         readFile(path, *bytes);
         onDisk([] { return true; },
-               [=](bool) { decodePicture(std::move(*bytes), PREVIEW_SIDE, {PREVIEW_SIDE, PREVIEW_SIDE}, took); });
+               [=](bool) {
+                   decodePicture(std::move(*bytes), PREVIEW_SIDE, {PREVIEW_SIDE, PREVIEW_SIDE}, took);
+               });
     }).detach();
     return picture;
 }

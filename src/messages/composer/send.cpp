@@ -100,7 +100,7 @@ static void sendEdit(const std::string& content) {
 
 // Who has typed into it is asked when he sends it.
 void editedMeanwhile(const Msg& msg) {
-    if (msg.mid == g_editing && composerContent() == g_editBegan) showEdited(msg);
+    if (msg.mid == g_editing && msg.content != g_editBegan && composerContent() == g_editBegan) showEdited(msg);
 }
 
 static void askToReplace(const Msg& now, const std::string& content) {
