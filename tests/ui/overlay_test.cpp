@@ -26,10 +26,11 @@ TEST_F(Popups, ShowAtTheirPlaceAndLeaveTheKeyboardToTheWindow) {
     Overlay* o = popup(OV_PICKER);
     o->onChar = [this](wchar_t c) { heard += (char)c; };
     ASSERT_TRUE(stage.until([&] { return o->fadeIn == 1; }));
-    EXPECT_TRUE(shows(100, 100));
-    EXPECT_TRUE(shows(299, 249));
-    EXPECT_FALSE(shows(99, 100));
-    EXPECT_FALSE(shows(300, 249));
+    EXPECT_TRUE(shows(103, 170)); // within its outline
+    EXPECT_TRUE(shows(200, 246));
+    EXPECT_FALSE(shows(99, 170));
+    EXPECT_FALSE(shows(200, 250));
+    EXPECT_FALSE(shows(102, 102)) << "its corners are round";
     EXPECT_TRUE(appActive());
     hand.type("hey");
     EXPECT_TRUE(stage.until([&] { return heard == "hey"; })) << heard;

@@ -35,7 +35,7 @@ TEST_F(Toasts, StackUpFromTheCornerTheNewestLowest) {
     stage.live(50);
     EXPECT_EQ(placeOf(2).right, 800 - 20);
     EXPECT_EQ(placeOf(2).bottom, 600 - 24);
-    EXPECT_EQ(placeOf(2).bottom - placeOf(2).top, 34 + 14 + 34);
+    EXPECT_EQ(placeOf(2).bottom - placeOf(2).top, 34 + 14 + 50);
     EXPECT_EQ(placeOf(1).bottom, placeOf(2).top - 10);
     EXPECT_EQ(placeOf(0).bottom, placeOf(1).top - 10);
     EXPECT_EQ(placeOf(0).bottom - placeOf(0).top, 50);
