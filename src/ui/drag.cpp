@@ -17,7 +17,7 @@ bool followPointer(int kind, POINT pointer, long long id) {
     g_drag.curY = pointer.y;
     const int way = std::max(std::abs(pointer.x - g_drag.startX), std::abs(pointer.y - g_drag.startY));
     g_drag.active |= way > px(6);
-    g_drag.carried |= way > px(20);
+    g_drag.carried |= way > px(60);
     return press;
 }
 

@@ -25,7 +25,7 @@ struct DragState {
     int curX = 0, curY = 0;
     int startX = 0;
     bool active = false;  // moved far enough
-    bool carried = false; // further than a hand slips
+    bool carried = false; // so far that putting it back is no click
 };
 extern DragState g_drag;
 extern int g_dragSession; // counts presses: tells a new drag from the old one
