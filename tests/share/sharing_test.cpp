@@ -10,12 +10,14 @@ const uint32_t ORANGE = 0xF08010, TEAL = 0x10A0A0, PINK = 0xE020C0;
 
 struct Sharing : testing::Test, Pair {};
 
+// A row that the stage and a lone tile both cross.
+int rowOf(const Person& person) { return person.hand.height() / 2 - 90; }
+
 // How wide the desk's band is in a window: the longest run, since the sharer's own preview holds a small one too.
-// The row is one that the stage and a lone tile both cross.
 int widthOf(uint32_t colour, const Person& person) {
     int longest = 0;
     for (int x = 0, run = 0, end = person.hand.width() * 2 / 3; x < end; x += 4) {
-        run = alike(person.hand.pixel(x, 330), colour) ? run + 4 : 0;
+        run = alike(person.hand.pixel(x, rowOf(person)), colour) ? run + 4 : 0;
         longest = std::max(longest, run);
     }
     return longest;
@@ -53,7 +55,7 @@ TEST_F(Sharing, AScreenIsWatchedSmallLargeAndInFullAndStopped) {
     int small = 0, large = 0;
     viewer->press("Watch stream");
     ASSERT_TRUE(eventually([&] { return (small = widthOf(ORANGE, *viewer)) > 60; }));
-    viewer->hand.move(viewer->hand.width() / 2, 330);
+    viewer->hand.move(viewer->hand.width() / 2, rowOf(*viewer));
     viewer->press("Larger");
     ASSERT_TRUE(viewer->sees("Smaller"));
     desk.paintBand(TEAL);
@@ -66,7 +68,7 @@ TEST_F(Sharing, AScreenIsWatchedSmallLargeAndInFullAndStopped) {
     EXPECT_GT(share, large);
 
     viewer->hand.press("F11");
-    viewer->hand.move(viewer->hand.width() / 2, 330);
+    viewer->hand.move(viewer->hand.width() / 2, rowOf(*viewer));
     viewer->press("Stop watching");
     EXPECT_EQ(service.waitFor("stream_watch").packet.g("on"), "1");
     EXPECT_EQ(service.waitFor("stream_watch").packet.g("on"), "0");
