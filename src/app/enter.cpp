@@ -16,6 +16,7 @@
 #include "plugins/canvas/codebox.h"
 #include "servers/navigation.h"
 #include "ui/control.h"
+#include "ui/press.h"
 #include "ui/ui.h"
 #include "ui/writing.h"
 
@@ -30,8 +31,10 @@ Listener listener() {
     constexpr int ALL = OV_MENU | OV_PICKER;
     for (const Overlay* popup : g_overlays | std::views::reverse)
         if (popup->kind & ALL || (popup->kind & OV_CARD && popup->takesText)) return {.popup = popup};
-    const HWND field = g_focusField < 0 ? GetFocus() : g_f[g_focusField].hwnd;
-    if (g_mo.kind != Mo::None) return {.field = field, .dialog = g_mo.id, .thing = g_mo.roleSel};
+    const bool dialog = g_mo.kind != Mo::None; // under which the composer waits
+    const bool moves = g_focusField >= 0 && !(dialog && g_focusField == FIELD_COMPOSER);
+    const HWND field = moves ? g_f[g_focusField].hwnd : GetFocus();
+    if (dialog) return {.field = field, .dialog = g_mo.id, .thing = g_mo.roleSel};
     return {.field = field, .channel = g_selChan, .thing = g_editing};
 }
 
@@ -63,14 +66,14 @@ static bool breaksLines() {
 unsigned g_keyboardMovedAt = 0;
 static unsigned g_keys = 0, g_keysThen = 0; // pressed so far, and until the keyboard moved
 
-constexpr int UNSEEN = 450; // ms in which nobody has seen what is new, and a finger may still bounce
+constexpr int BOUNCES = 450; // ms in which a finger does, and nobody has seen what is new
 
 static bool isStray(int vk, bool held, unsigned at) {
     if (held) return !breaksLines();
     const Listener here = listener();
     const bool sameField = vk == VK_RETURN && isField(here.field) && here == g_first.to && !refusedSince(g_first.at);
-    if (vk == g_first.vk && int(at - g_first.at) < UNSEEN && !sameField) return true;
-    if (vk == VK_RETURN && g_keysThen == g_keys && int(at - g_keyboardMovedAt) < UNSEEN) return true;
+    if (vk == g_first.vk && int(at - g_first.at) < BOUNCES && !sameField) return true;
+    if (vk == VK_RETURN && g_keysThen == g_keys && int(at - g_keyboardMovedAt) < BOUNCES) return true;
     g_first = {vk, at, here, isField(here.field) ? controlText(here.field) : L""};
     return false;
 }
@@ -78,30 +81,38 @@ static bool isStray(int vk, bool held, unsigned at) {
 // ---- who types on ----
 
 static bool g_expected = true; // the last move
-static bool g_deaf = false;    // until he pauses, clicks or presses Tab
+static bool g_deaf = false;    // until he pauses, or presses what he sees
 
-static bool isWriting(unsigned at) {
+static bool typesOn(unsigned at) {
     constexpr int PAUSE = 1000; // ms
-    return int(at - g_wroteAt) < PAUSE;
+    return g_deaf && int(at - g_wroteAt) < PAUSE;
 }
 
 void keyboardMoved(bool expected) {
     g_keyboardMovedAt = GetTickCount();
     g_keysThen = g_keys;
-    g_expected = expected;
-    g_deaf |= !expected && isWriting(g_keyboardMovedAt);
+    g_expected = expected && !typesOn(g_keyboardMovedAt);
 }
 
 static bool isStranded(unsigned at) {
-    if (!g_expected && int(at - g_keyboardMovedAt) < UNSEEN) g_deaf = true;
-    else if (!isWriting(at)) g_deaf = false;
+    constexpr int UNSEEN = 1500; // ms
+    const bool looksUp = g_expected || int(g_pressedAt - g_keyboardMovedAt) > 0;
+    g_deaf = !looksUp && (int(at - g_keyboardMovedAt) < UNSEEN || typesOn(at));
     if (g_deaf) g_wroteAt = at;
     return g_deaf;
 }
 
-static void looksUp() {
-    g_deaf = false;
-    g_expected = true;
+static unsigned g_calledAt = 0;
+
+void calledByLink() {
+    g_calledAt = GetTickCount();
+    keyboardMoved(false);
+}
+
+void broughtToFront() {
+    constexpr int COMES = 5000; // ms in which desktops do it
+    if (g_calledAt && int(GetTickCount() - g_calledAt) < COMES) keyboardMoved(false);
+    g_calledAt = 0;
 }
 
 // ---- all keys ----
@@ -116,7 +127,6 @@ bool strayKey(const MSG& m) {
         if (vk == VK_SHIFT || vk == VK_CONTROL || vk == VK_MENU) return false;
         const bool menu = std::ranges::any_of(g_overlays, [](const Overlay* o) { return o->kind & OV_MENU; });
         if (vk == VK_SPACE && menu && m.lParam & REPEATED) return true; // it would turn the row on and off
-        if (vk == VK_TAB) looksUp();
         const bool once = vk == VK_RETURN || vk == VK_ESCAPE;
         stray = isStranded(m.time) || (once && isStray(vk, m.lParam & REPEATED, m.time));
         g_keys += !once;
@@ -126,7 +136,7 @@ bool strayKey(const MSG& m) {
     case WM_LBUTTONDOWN:
     case WM_LBUTTONDBLCLK:
     case WM_RBUTTONDOWN:
-        looksUp();
+        if (isField(m.hwnd)) g_pressedAt = m.time; // the others are told in ui/press
         g_first.vk = 0;
         break;
     case WM_CHAR:

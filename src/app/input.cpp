@@ -38,26 +38,9 @@ static void moveOverStream(POINT p) {
 }
 
 static void mouseMove(HWND wnd, POINT p) {
-    UiCtx& ctx = g_mainCtx;
-    bool otherZone = crossesZone(ctx, p);
-    ctx.mouse = p;
     g_lastInputAt = preciseMs();
     moveOverStream(p);
-    if (!ctx.mouseInside) {
-        ctx.mouseInside = true;
-        TRACKMOUSEEVENT leave{sizeof leave, TME_LEAVE, wnd, 0};
-        TrackMouseEvent(&leave);
-    }
-    if (ctx.mouseDown && ctx.drag) {
-        byHand();
-        runIn(ctx, ctx.drag, (int)p.x, (int)p.y);
-        repaint();
-    }
-    if (int i = hitIndexAt(ctx, p); i != ctx.hover || otherZone) {
-        ctx.hover = i;
-        ctx.entered = true; // tools appear beside it
-        repaint();
-    }
+    if (movePointer(g_mainCtx, wnd, p)) repaint();
 }
 
 static void mouseLeave() {

@@ -36,6 +36,8 @@ struct Listener {
 };
 Listener listener();
 void keyboardMoved(bool expected);
+void calledByLink(); // a web page can open one by itself, while its reader types into another program
+void broughtToFront();
 extern unsigned g_keyboardMovedAt; // GetTickCount()
 
 bool sharedKey(int vk); // keys that mean the same whether or not a text field has the focus; true: taken

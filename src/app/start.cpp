@@ -64,7 +64,7 @@ static bool bringHere(HWND running, HANDLE lock, const std::wstring& screen) {
 
 // True when the running client shows its window: this process has nothing left to do. False: it has ended meanwhile,
 // and the lock is ours.
-static bool handOver(HANDLE lock) {
+static bool handOver(HANDLE lock, bool byLink) {
     constexpr DWORD REFUSES = 1500; // ms
     if (HWND running = FindWindowW(L"QuorvelWindow", nullptr)) {
         if (const std::wstring screen = qv_otherScreen(); !screen.empty()) return !bringHere(running, lock, screen);
@@ -72,7 +72,7 @@ static bool handOver(HANDLE lock) {
         GetWindowThreadProcessId(running, &process);
         if (process) AllowSetForegroundWindow(process);
         DWORD_PTR answer = 0;
-        if (!g_pendingInvite.empty()) {
+        if (byLink) {
             COPYDATASTRUCT data{INVITE_TAG, (DWORD)g_pendingInvite.size(), g_pendingInvite.data()};
             SendMessageTimeoutW(running, WM_COPYDATA, 0, (LPARAM)&data, SMTO_ABORTIFHUNG, 3000, &answer);
         }
@@ -200,7 +200,7 @@ static void shutDown() {
     if (!written || !silent) ExitProcess(0);
 }
 
-static int runClient(HINSTANCE instance, const std::vector<std::wstring>& args, int show) {
+static int runClient(HINSTANCE instance, const std::vector<std::wstring>& args, int show, bool byLink) {
     initTls();
     loadPrefs();
     at_quick_exit(+[] { // the screen went away
@@ -224,6 +224,7 @@ static int runClient(HINSTANCE instance, const std::vector<std::wstring>& args, 
         fputs("Quorvel can't open its window: it needs X11 or Xwayland, and found neither.\n", stderr);
         return 1;
     }
+    if (byLink) calledByLink();
     g_scrTick = ptick();
     g_net.filter = packetFilter;
     g_net.repeats = isRepeated;
@@ -245,12 +246,15 @@ int wWinMain(HINSTANCE instance, HINSTANCE, wchar_t*, int show) {
 
     removeOldExecutables();
     g_wmShowMe = RegisterWindowMessageW(L"Quorvel.ShowYourWindow");
-    for (size_t i = 1; i < args.size(); i++)
+    bool byLink = false;
+    for (size_t i = 1; i < args.size(); i++) {
+        byLink |= args[i].find(L"://") != std::wstring::npos;
         if (std::string code = inviteCode(U(args[i])); !code.empty()) g_pendingInvite = code;
+    }
 
     HANDLE lock = CreateMutexW(nullptr, TRUE, L"Quorvel.SingleInstance");
-    bool done = GetLastError() == ERROR_ALREADY_EXISTS && handOver(lock);
-    int status = done ? 0 : runClient(instance, args, show);
+    bool done = GetLastError() == ERROR_ALREADY_EXISTS && handOver(lock, byLink);
+    int status = done ? 0 : runClient(instance, args, show, byLink);
     if (lock) CloseHandle(lock); // a start that waits for our end goes on
     return status;
 }

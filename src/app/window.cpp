@@ -210,7 +210,9 @@ static void onPaint(HWND wnd) {
     const RECT part = ps.rcPaint, all{0, 0, g_W, g_H};
     SaveDC(g_backDC);
     IntersectClipRect(g_backDC, part.left, part.top, part.right, part.bottom);
+    const unsigned dialog = g_mo.id;
     paintAll(g_backDC);
+    if (g_mo.id != dialog) keyboardMoved(false); // what it was about has gone
     RestoreDC(g_backDC, -1);
     applyFields(wnd);
     plCodeApply();
@@ -243,8 +245,9 @@ static HBRUSH fieldBrush(HDC dc, HWND control) {
 
 static bool onInvite(const COPYDATASTRUCT* data) {
     constexpr DWORD LONGEST = 199;
-    if (!data || data->dwData != INVITE_TAG || !data->cbData || data->cbData > LONGEST) return false;
-    g_pendingInvite.assign((const char*)data->lpData, data->cbData);
+    if (!data || data->dwData != INVITE_TAG || data->cbData > LONGEST) return false;
+    calledByLink();
+    if (data->cbData) g_pendingInvite.assign((const char*)data->lpData, data->cbData);
     tryPendingInvite();
     return true;
 }
@@ -300,7 +303,7 @@ LRESULT CALLBACK WndProc(HWND wnd, UINT msg, WPARAM wp, LPARAM lp) {
         break;
 
     case WM_ACTIVATE:
-        if (LOWORD(wp) != WA_INACTIVE) reviewSight();
+        if (LOWORD(wp) != WA_INACTIVE) broughtToFront(), reviewSight();
         break;
     case WM_ACTIVATEAPP:
         if (!wp) onLeft();

@@ -227,9 +227,10 @@ void noteRequest(const Pkt& p) {
     if (!concerns(p)) return;
     static unsigned number = 0;
     const bool chunk = p.type == "upload_chunk"; // its data need not be kept
-    Asked asked{chunk ? Pkt(p.type).s("fid", p.g("fid")) : p, g_last = ++number, GetTickCount(), qv_byUser()};
+    Asked asked{chunk ? Pkt(p.type).s("fid", p.g("fid")) : p, g_last = ++number, GetTickCount(),
+                qv_byUser() || wasWished()}; // what the answer to his request asks for is his wish, too
     noteAsker(asked);
-    g_made[p.type] = {asked.byHand ? contentOf(p) : 0, number, asked.at};
+    g_made[p.type] = {qv_byUser() ? contentOf(p) : 0, number, asked.at};
     g_waiting.push_back(std::move(asked));
 }
 

@@ -12,15 +12,11 @@ bool g_hoverBlocked = false;
 bool Unasked::unread = false;
 
 bool Unasked::isNew(unsigned openedAt) {
-    constexpr int UNREAD = 500; // ms
+    constexpr int UNREAD = 1500; // ms
     return int(ptick() - openedAt) < UNREAD;
 }
 
-Unasked::Unasked(unsigned openedAt) : outer(unread) {
-    if (!isNew(openedAt)) return;
-    unread = true;
-    g_animating = true; // the frame in which it can be pressed comes by itself
-}
+Unasked::Unasked(unsigned openedAt) : outer(unread) { unread |= isNew(openedAt); }
 Unasked::~Unasked() { unread = outer; }
 
 void beginFrame() {

@@ -118,24 +118,8 @@ static void onPaint(Overlay* o) {
 // ---- mouse ----
 
 static void mouseMove(Overlay* o, POINT p) {
-    UiCtx& ctx = o->ctx;
-    bool led = mouseLeads(o), otherZone = crossesZone(ctx, p);
-    ctx.mouse = p;
-    if (!ctx.mouseInside) {
-        ctx.mouseInside = true;
-        TRACKMOUSEEVENT leave{sizeof leave, TME_LEAVE, o->hwnd, 0};
-        TrackMouseEvent(&leave);
-    }
-    if (ctx.mouseDown && ctx.drag) {
-        byHand();
-        runIn(ctx, ctx.drag, (int)p.x, (int)p.y);
-        repaintOverlay(o);
-    }
-    if (int i = hitIndexAt(ctx, p); i != ctx.hover || otherZone || mouseLeads(o) != led) {
-        ctx.hover = i;
-        ctx.entered = true;
-        repaintOverlay(o);
-    }
+    const bool led = mouseLeads(o), shows = movePointer(o->ctx, o->hwnd, p);
+    if (shows || mouseLeads(o) != led) repaintOverlay(o);
 }
 
 static void mouseLeave(Overlay* o) {

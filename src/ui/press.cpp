@@ -11,6 +11,8 @@
 unsigned g_pressedAt = 0;
 
 constexpr int REACTS = 400; // ms in which nobody sees that something else lies there, and stops his finger
+constexpr int RESTS = 1500; // ms in which a hand that has not moved may still mean what others have replaced
+constexpr int KEPT = 5000;  // ms: a press may have waited while the program stood still
 
 using Spots = std::vector<Spot>; // the last one lies on top
 
@@ -38,6 +40,8 @@ static bool has(const Spots& spots, const Spot& wanted) {
     return std::ranges::any_of(spots, [&](const Spot& s) { return alike(s, wanted); });
 }
 
+static bool apart(POINT a, POINT b) { return std::max(std::abs(a.x - b.x), std::abs(a.y - b.y)) >= px(8); }
+
 // ---- what has lain on the screen ----
 
 // In pixels of the main window's client area.
@@ -45,6 +49,7 @@ struct Layout {
     Spots spots;
     unsigned goneAt = 0;
     std::optional<POINT> hand; // of the user, who has replaced it; none: somebody else has
+    bool byOthers = false;     // or an answer, which comes when it likes
 };
 static Layout g_screen;
 static std::deque<Layout> g_past;
@@ -55,6 +60,11 @@ static struct {
     unsigned news = 0; // of others, by then
 } g_deed;              // the last thing that the user did
 static unsigned g_news = 1;
+
+static struct {
+    POINT at = ANYWHERE;
+    unsigned since = 0;
+} g_rest; // of the pointer
 
 static POINT originOf(const UiCtx& ctx) {
     POINT origin{};
@@ -88,13 +98,13 @@ static Spots allSpots() {
     return all;
 }
 
-static bool noteScreen(std::optional<POINT> hand) {
-    constexpr int KEPT = 5000; // ms: a press may have waited while the program stood still
+static bool noteScreen(std::optional<POINT> hand, bool byOthers) {
     const unsigned now = GetTickCount();
     Spots spots = allSpots();
     if (std::ranges::equal(spots, g_screen.spots, unmoved)) return false;
     g_screen.goneAt = now;
     g_screen.hand = hand;
+    g_screen.byOthers = byOthers;
     g_past.push_back(std::exchange(g_screen, {std::move(spots)}));
     while (int(now - g_past.front().goneAt) > KEPT) g_past.pop_front();
     return true;
@@ -108,20 +118,30 @@ void noteFrame(UiCtx& ctx) {
     const bool follows = int(now - g_deed.at) < REACTS || int(g_deed.at - before) >= 0;
     const bool brought = std::exchange(ctx.brought, false) || (quiet && follows);
     const bool entered = std::exchange(ctx.entered, false) && quiet;
+    // While one scrolls there is news, too.
+    const bool goesOn = !g_past.empty() && !g_past.back().byOthers;
+    const unsigned moved = std::max(g_deed.at, goesOn ? g_past.back().goneAt : 0);
+    const bool scrolls = g_deed.hand.x == ANYWHERE.x && int(now - moved) < 100;
+    const bool ownDoing = entered || (seen ? follows && (quiet || scrolls) : brought);
     if (std::ranges::equal(ctx.hits, ctx.spots, unmoved, spotOf)) return; // as in most frames
     ctx.spots.clear();
     for (const Hit& h : ctx.hits) ctx.spots.push_back(spotOf(h));
-    noteScreen(brought ? std::optional(g_deed.hand) : entered ? std::optional(onScreen(ctx, ctx.mouse)) : std::nullopt);
+    noteScreen(brought   ? std::optional(g_deed.hand)
+               : entered ? std::optional(onScreen(ctx, ctx.mouse))
+                         : std::nullopt,
+               !ownDoing);
 }
 
 void noteWindows() {
-    if (noteScreen(qv_byUser() ? std::optional(g_deed.hand) : std::nullopt)) tellSoon();
+    const bool byUser = qv_byUser();
+    if (noteScreen(byUser ? std::optional(g_deed.hand) : std::nullopt, !byUser)) tellSoon();
 }
 
 void byHand(POINT hand) { g_deed = {hand, unsigned(GetTickCount()), g_news}; }
 void asAwaited() {
     g_deed.at = GetTickCount();
     g_mainCtx.brought = true;
+    if (!qv_byUser()) g_news++; // an answer comes when it likes
 }
 void byOthers() { g_news++; }
 
@@ -136,12 +156,12 @@ static struct {
 
 void passTime(int ms) {
     for (Layout& old : g_past) old.goneAt -= ms;
-    for (unsigned* at : {&g_deed.at, &g_last.when, &g_pressedAt}) *at -= ms;
+    for (unsigned* at : {&g_deed.at, &g_last.when, &g_rest.since, &g_pressedAt}) *at -= ms;
 }
 
 void clickOnce() { g_last.once = true; }
 
-static bool apart(POINT a, POINT b) { return std::max(std::abs(a.x - b.x), std::abs(a.y - b.y)) >= px(8); }
+static bool hasMoved(unsigned since, POINT to) { return apart(g_rest.at, to) || int(g_rest.since - since) > 0; }
 
 // `covered`: so many lie above it.
 static const Spot& spotIn(const Spots& spots, POINT p, int covered = 0) {
@@ -160,13 +180,29 @@ static bool newValue(const Spot& then, const Spots& before, const Spot& now, POI
            alike(spotIn(before, p, 1), spotIn(g_screen.spots, p, 1));
 }
 
-// What lay there last in its place tells: it has long gone, or the user has replaced it.
-static bool seenOrBrought(const Spot& now, POINT p, unsigned when) {
+static bool isGround(const Spot& s) {
+    const bool popup = std::ranges::any_of(g_overlays, [&s](const Overlay* o) { return s.line == &o->ctx; });
+    return popup || (!s.line && !s.thing);
+}
+
+// What lay there last in its place tells: it has long gone, or the user has replaced it. `unasked`: not he, whatever he
+// has done just before.
+static bool seenOrBrought(const Spot& now, bool unasked, POINT p, unsigned when) {
+    const Spot& row = spotIn(g_screen.spots, p, 1); // its tools show because the pointer is there, not by a wish
     for (const Layout& old : g_past | std::views::reverse) {
-        if (int(when - old.goneAt) >= REACTS) break;
+        const int age = int(when - old.goneAt);
+        if (age >= (isGround(row) ? RESTS : KEPT)) break;
         const Spot& then = spotIn(old.spots, p);
         if (alike(then, now)) continue;
-        return old.hand && (apart(*old.hand, p) || alike(g_last.spot, now) || newValue(then, old.spots, now, p));
+        const bool moved = hasMoved(old.goneAt, p);
+        if (unasked) return age >= RESTS || (age >= REACTS && moved);
+        if (age >= REACTS && isGround(then)) continue; // there was nothing to press
+        if (old.hand && (apart(*old.hand, p) || alike(g_last.spot, now) || newValue(then, old.spots, now, p)))
+            return true;
+        if (age < REACTS) return false;
+        if (moved || (old.hand && sameKind(then, now))) return true; // the next row of a list that he works off
+        if (old.byOthers) return age >= RESTS;
+        return isGround(row) || alike(spotIn(old.spots, p, 1), row);
     }
     return true;
 }
@@ -174,19 +210,18 @@ static bool seenOrBrought(const Spot& now, POINT p, unsigned when) {
 static bool counts(const UiCtx& ctx, POINT p, unsigned when) {
     constexpr int DOUBLE_CLICK = 450; // ms
     const int i = hitIndexAt(ctx, p);
-    if (i >= 0 && ctx.hits[i].unread) return false;
     const Spot now = spotAt(ctx, p);
     const POINT at = onScreen(ctx, p);
     if (g_last.once && !apart(g_last.at, at) && int(when - g_last.when) < DOUBLE_CLICK) return false;
-    return seenOrBrought(now, at, when);
+    return seenOrBrought(now, i >= 0 && ctx.hits[i].unread, at, when);
 }
 
 bool takesPress(const UiCtx& ctx, const Hit& h) {
     constexpr int PARTS = 8;
     const unsigned now = GetTickCount();
     const RECT& r = h.rect;
-    bool all = !h.unread;
-    if (g_past.empty() || int(now - g_past.back().goneAt) >= REACTS) return all;
+    bool all = true;
+    if (g_past.empty() || int(now - g_past.back().goneAt) >= KEPT) return all;
     for (int x = 1; x < PARTS && all; x++)
         for (int y = 1; y < PARTS && all; y += 3)
             all = counts(ctx, {r.left + (r.right - r.left) * x / PARTS, r.top + (r.bottom - r.top) * y / PARTS}, now);
@@ -194,6 +229,25 @@ bool takesPress(const UiCtx& ctx, const Hit& h) {
 }
 
 // ---- press and release ----
+
+bool movePointer(UiCtx& ctx, HWND wnd, POINT p) {
+    if (const POINT at = onScreen(ctx, p); apart(g_rest.at, at)) g_rest = {at, GetTickCount() - qv_late()};
+    bool shows = crossesZone(ctx, p);
+    ctx.mouse = p;
+    if (!std::exchange(ctx.mouseInside, true)) {
+        TRACKMOUSEEVENT leave{sizeof leave, TME_LEAVE, wnd, 0};
+        TrackMouseEvent(&leave);
+    }
+    const bool drags = ctx.mouseDown && ctx.drag;
+    if (drags) {
+        byHand();
+        runIn(ctx, ctx.drag, int(p.x), int(p.y));
+    }
+    const int i = hitIndexAt(ctx, p);
+    shows |= std::exchange(ctx.hover, i) != i;
+    ctx.entered |= shows; // tools appear beside it
+    return shows || drags;
+}
 
 bool beginPress(UiCtx& ctx, HWND wnd, POINT p) {
     const unsigned now = GetTickCount(), when = now - qv_late();

@@ -3,13 +3,15 @@
 //
 // Nobody presses what he has not seen. A press counts on what lay at that point of the screen 0.4 seconds before, in
 // whatever window; on the control that acted last; and on what the user himself has brought, once his hand has moved
-// there. One that does not count changes nothing.
+// there. What others have put under a resting hand is his only after 1.5 seconds, or once it has moved. A press that
+// does not count changes nothing.
 #pragma once
 #include "ui/action.h"
 #include "ui/frame.h"
 
 extern unsigned g_pressedAt; // when a press last counted, in any window
 
+bool movePointer(UiCtx& ctx, HWND wnd, POINT p); // true: a frame has to show it
 // False: the press does not count. Else the control under it is ctx.pressed until the release.
 bool beginPress(UiCtx& ctx, HWND wnd, POINT p);
 void endPress(UiCtx& ctx); // without a click

@@ -9,6 +9,7 @@
 #include "servers/actions.h"
 #include "settings/settings.h"
 #include "ui/control.h"
+#include "ui/press.h"
 #include "ui/writing.h"
 #include "voice/ring.h"
 
@@ -49,7 +50,7 @@ struct Enter : MainWindow {
     void strokes(const char* keys) {
         for (; *keys; keys++) stroke(*keys);
     }
-    void lookUp() { strayKey({g_hwnd, WM_LBUTTONDOWN}); }
+    void lookUp() { strayKey({g_f[FIELD_COMPOSER].hwnd, WM_LBUTTONDOWN, 0, 0, GetTickCount()}); }
     void twice(int vk) { stroke(vk), stroke(vk); }
     void hold(int vk) {
         stroke(vk);
@@ -59,6 +60,10 @@ struct Enter : MainWindow {
     void write(const std::string& text) {
         later();
         type(text);
+    }
+    void pass(int ms) {
+        passTime(ms);
+        for (unsigned* at : {&g_wroteAt, &g_keyboardMovedAt}) *at -= ms;
     }
     int count(const std::string& type) {
         int n = 0;
@@ -99,9 +104,8 @@ TEST_F(Enter, TheSameFieldHearsEachPress) {
 // The composer holds half a message when the answer closes the dialog over it.
 TEST_F(Enter, WhoTypesOnIsNotHeardElsewhere) {
     const std::pair<const char*, std::function<void()>> ends[] = {
-        {"a pause", [] { g_wroteAt -= 1000, g_keyboardMovedAt -= 1000; }},
+        {"a pause", [&] { pass(1500); }},
         {"a click", [&] { lookUp(); }},
-        {"Tab", [&] { stroke(VK_TAB); }},
     };
     for (const auto& [name, end] : ends) {
         SCOPED_TRACE(name);
@@ -129,6 +133,44 @@ TEST_F(Enter, WhoTypesOnIsNotHeardElsewhere) {
         strokes("42");
         EXPECT_EQ(fstr(FIELD_COMPOSER), "half a mess42");
     }
+}
+
+// Somebody deletes the channel.
+TEST_F(Enter, WhatWasMeantForADialogThatIsGoneIsPostedNowhere) {
+    const Rec other{{"k", "c"},          {"cid", "6"},     {"gid", "7"},
+                    {"name", "general"}, {"type", "text"}, {"perms", "8388607"}};
+    receive("sync", {other});
+    openChannelSettings(5);
+    frame();
+    receive("remove", {{{"k", "c"}, {"cid", "5"}}});
+    frame();
+    EXPECT_EQ(g_mo.kind, Mo::None);
+    pass(1400);
+    strokes("42\t42\r");
+    EXPECT_EQ(fstr(FIELD_COMPOSER), "");
+    EXPECT_EQ(count("msg_send"), 0);
+
+    openModeration(7, 2, ModAction::Ban); // this one stays
+    frame();
+    lookUp();
+    receive("remove", {{{"k", "c"}, {"cid", "6"}}});
+    strokes("42");
+    EXPECT_EQ(fstr(FIELD_DIALOG), "42");
+}
+
+// He writes in another program, and a page there opens a link.
+TEST_F(Enter, WhatALinkTakesFromAnotherProgramIsPostedNowhere) {
+    calledByLink();
+    pass(2000); // some desktops take their time
+    SendMessageW(g_hwnd, WM_ACTIVATE, WA_ACTIVE, 0);
+    strokes("42\r");
+    EXPECT_EQ(fstr(FIELD_COMPOSER), "");
+    EXPECT_EQ(count("msg_send"), 0);
+
+    lookUp();
+    SendMessageW(g_hwnd, WM_ACTIVATE, WA_ACTIVE, 0); // he comes himself
+    strokes("42");
+    EXPECT_EQ(fstr(FIELD_COMPOSER), "42");
 }
 
 TEST_F(Enter, ACallTakesTheKeyboardFromASearch) {

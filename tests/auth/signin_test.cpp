@@ -104,7 +104,7 @@ TEST_F(SignIn, ASecondFactorIsSetUpAndAskedFor) {
     ASSERT_TRUE(mira.seesNoMore("Welcome back"));
     service.offerSecondFactor(uid);
     ASSERT_TRUE(mira.sees("Set up two-factor authentication"));
-    std::this_thread::sleep_for(std::chrono::milliseconds(1100)); // it came unasked: she reads it first
+    std::this_thread::sleep_for(std::chrono::milliseconds(1600)); // it came unasked: she reads it first
     mira.type(service.authenticator(uid) + "\n");
     ASSERT_TRUE(mira.sees("Recovery codes"));
     std::string spare;

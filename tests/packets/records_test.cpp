@@ -209,12 +209,3 @@ TEST_F(Records, ARemovedServerLeavesConversations) {
     EXPECT_EQ(unreadChannels(), (std::vector<long long>{12}));
     EXPECT_EQ(g_mo.kind, Mo::Confirm);
 }
-
-TEST_F(Records, ADeletedRoleIsNoLongerSelected) {
-    g_mo.kind = Mo::ServerSettings;
-    g_mo.roleSel = 50;
-    receive("remove", {{{"k", "r"}, {"rid", "49"}}});
-    EXPECT_EQ(g_mo.roleSel, 50);
-    receive("remove", {{{"k", "r"}, {"rid", "50"}}});
-    EXPECT_EQ(g_mo.roleSel, 0);
-}

@@ -20,6 +20,7 @@
 #include "store/account.h"
 #include "torture/errand.h"
 #include "store/messages.h"
+#include "ui/press.h"
 #include "ui/writing.h"
 #include "voice/audio.h"
 #include "voice/ring.h"
@@ -83,8 +84,8 @@ struct Typing : Torture {
 
     void pass(int ms) {
         now += ms;
-        g_wroteAt -= unsigned(ms);
-        g_keyboardMovedAt -= unsigned(ms);
+        passTime(ms);
+        for (unsigned* at : {&g_wroteAt, &g_keyboardMovedAt}) *at -= unsigned(ms);
         flush();
         for (Pkt& p : g_net.takeIncoming())
             onTheWay.emplace_back(std::max(onTheWay.empty() ? 0 : onTheWay.back().first, now + lateness), std::move(p));
@@ -122,7 +123,7 @@ struct Typing : Torture {
         look();
     }
     void lookAt(int slot) { // and click there
-        strayKey({g_hwnd, WM_LBUTTONDOWN});
+        strayKey({g_f[FIELD_COMPOSER].hwnd, WM_LBUTTONDOWN, 0, 0, GetTickCount()});
         look();
         if (slot >= 0 && g_f[slot].shown) SetFocus(g_f[slot].hwnd);
     }
@@ -302,7 +303,7 @@ struct Typing : Torture {
         const int more = roll(2) * roll(12);
         typeOn(c, more);
         waitForAll();
-        if (more) pass(1000);
+        if (more) pass(1500);
         if (caller || g_mo.kind != Mo::None) lookAt(-1);
         writeHere(beginHere(form, there));
 

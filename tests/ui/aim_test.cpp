@@ -109,17 +109,20 @@ struct Aim : testing::Test {
         return name;
     }
 
-    int lainSince(const std::string& name, POINT p) const {
+    // He can know it by now: it has lain there since he has brought it, or for longer since others have.
+    bool isKnown(const std::string& name, POINT p) const {
         auto other =
             std::ranges::find_if(past.rbegin(), past.rend(), [&](const Screen& s) { return at(s, p) != name; });
-        return other == past.rend() ? 0 : other->goneAt;
+        if (other == past.rend()) return true;
+        return now - other->goneAt > (other->hand || at(*other, p).empty() ? 390 : 1490);
     }
 
     // It has lain there for long enough, or came by this very hand, which has moved there since.
     bool mustCount(const std::string& target, POINT p) const {
         for (const Screen& s : past | std::views::reverse) {
-            if (now - s.goneAt >= 500) break;
-            if (at(s, p) != target) return s.hand && std::max(abs(p.x - s.hand->x), abs(p.y - s.hand->y)) > 8;
+            if (now - s.goneAt >= 1600) break;
+            if (at(s, p) == target) continue;
+            return s.hand && (now - s.goneAt >= 500 || std::max(abs(p.x - s.hand->x), abs(p.y - s.hand->y)) > 8);
         }
         return true;
     }
@@ -237,7 +240,8 @@ struct Aim : testing::Test {
             const POINT p{(aim.rect.left + aim.rect.right) / 2 + upTo(20), (aim.rect.top + aim.rect.bottom) / 2};
             const std::string target = at(screen, p);
             tell("aims at " + target);
-            int reaction = 150 + upTo(230);
+            movePointer(g_mainCtx, nullptr, p);
+            int reaction = 150 + (upTo(1) ? upTo(230) : upTo(1200)); // or he hesitates, and his hand rests
             for (int quiet; (quiet = upTo(500)) < reaction; reaction -= quiet) {
                 pass(quiet);
                 somethingElse();
@@ -245,11 +249,10 @@ struct Aim : testing::Test {
             pass(reaction);
             for (int times = upTo(3); times >= 0; times--) { // an impatient hand, which means the same
                 const bool must = at(screen, p) == target && mustCount(target, p);
-                const int since = lainSince(at(screen, p), p);
+                const bool known = isKnown(at(screen, p), p);
                 const std::string acted = press(p);
                 pass(0);
-                const bool read = now - since > 390; // another control, which he can have seen by now
-                if (acted.empty() ? must : acted != target && !read) {
+                if (acted.empty() ? must : acted != target && !known) {
                     std::string all;
                     for (const std::string& line : story) all += line + "\n";
                     FAIL() << "start " << start << ": aimed at " << target << ", acted: " << acted << "\n" << all;

@@ -52,8 +52,11 @@ struct Press : testing::Test {
         g_mainCtx = {};
         g_heard.clear();
         g_animating = false;
+        moveTo(HERE);
         passTime(10000);
     }
+
+    void moveTo(POINT p) { movePointer(g_mainCtx, nullptr, p); }
 
     void frame(const std::function<void()>& paint) {
         beginFrame();
@@ -149,7 +152,7 @@ TEST_F(Press, TheRightButtonOpensTheMenuOfWhatWasPressed) {
     old(people("abc"));
     EXPECT_EQ(rightClick([&] { news(people("xabc")); }), "a");
     EXPECT_EQ(rightClick([] {}), "") << "x has only just come";
-    passTime(500);
+    passTime(1500);
     EXPECT_EQ(rightClick([] {}), "x");
 }
 
@@ -158,7 +161,7 @@ TEST_F(Press, WhatNobodyHasSeenYetTakesNoPress) {
     news(List{"bc"});
     click();
     EXPECT_EQ(heard(), "");
-    passTime(500);
+    passTime(1500);
     click();
     EXPECT_EQ(heard(), "b");
 
@@ -184,15 +187,65 @@ TEST_F(Press, WhatNobodyHasSeenYetTakesNoPress) {
     news(button);
     click();
     EXPECT_EQ(heard(), "");
+}
 
-    for (unsigned age : {100u, 600u}) { // a call rings
-        old([age] {
-            Unasked panel(ptick() - age);
-            button();
-        });
+TEST_F(Press, WhatOthersPutUnderARestingHandIsNotYetItsOwn) {
+    auto nothing = [] { hit({200, 0, 300, 40}); };
+    auto ring = [] { // a call, where there was nothing to press
+        Unasked panel(ptick() - 600);
+        button();
+    };
+    enum By { OTHERS, ANSWER, SELF };
+    struct Case {
+        const char* what;
+        std::function<void()> before, after;
+        By by;
+        bool moves;
+        std::string heard;
+    };
+    const Case cases[] = {
+        {"the next row, when somebody has deleted one", List{"abc"}, List{"bc"}, OTHERS, false, ""},
+        {"the same, for a hand that aims anew", List{"abc"}, List{"bc"}, OTHERS, true, "b"},
+        {"a button in a free place", nothing, button, OTHERS, false, "button "},
+        {"a call", nothing, ring, OTHERS, false, ""},
+        {"the same", nothing, ring, OTHERS, true, "button "},
+        {"what the answer to a click brings", button, List{"a"}, ANSWER, false, ""},
+        {"the next row of a list that one clears", List{"abc"}, List{"bc"}, ANSWER, false, "b"},
+        {"what a click has brought", button, List{"a"}, SELF, false, "a"},
+        {"the tool of a row that it has brought", button, tooled("a"), SELF, false, ""},
+    };
+    for (const Case& c : cases) {
+        SetUp();
+        old(c.before);
+        if (c.by == OTHERS) byOthers();
+        else click();
+        heard();
+        if (c.by == ANSWER) {
+            passTime(600);
+            asAwaited();
+        }
+        frame(c.after);
+        passTime(100);
+        if (c.moves) {
+            moveTo({HERE.x + 100, HERE.y});
+            moveTo(HERE);
+        }
+        passTime(500);
         click();
-        EXPECT_EQ(heard(), age < 500 ? "" : "button ") << age;
+        EXPECT_EQ(heard(), c.heard) << c.what;
     }
+}
+
+// Though there is news all the while.
+TEST_F(Press, WhatOneHasScrolledToIsSeen) {
+    old(List{"abcd"});
+    for (int top : {-10, -25, -40}) {
+        byHand();
+        news(List{"abcd", top});
+    }
+    passTime(500);
+    click();
+    EXPECT_EQ(heard(), "b");
 }
 
 // Whoever works a list off at one place, faster than it shows what is left.
@@ -202,7 +255,10 @@ TEST_F(Press, OneThatDoesNotCountLeavesTheClockAlone) {
     for (int i = 0; i < 8; i++) {
         click();
         passTime(50);
-        if (g_heard.ends_with(rows[0])) news(List{rows.erase(0, 1)});
+        if (g_heard.ends_with(rows[0])) {
+            asAwaited();
+            frame(List{rows.erase(0, 1)});
+        }
         passTime(250);
     }
     EXPECT_EQ(heard(), "abcd");

@@ -307,11 +307,8 @@ void removeRecord(const Rec& rec) {
         if (members != g_members.end()) members->second.erase(num(rec, "uid"));
     }
     if (kind == "r") {
-        long long rid = num(rec, "rid");
-        g_roles.erase(rid);
+        g_roles.erase(num(rec, "rid"));
         peopleChanged();
-        for (ModalState* dialog : openDialogs())
-            if (dialog->roleSel == rid) dialog->roleSel = 0;
     }
 }
 

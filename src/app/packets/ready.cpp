@@ -36,8 +36,8 @@ static void replaceRecords(const Pkt& p) {
     requestHistory(g_selChan, (g_chan[g_selChan] = std::move(reading)).again);
 }
 
-// `again`: the main window was open all the time, so the home view may be what the user had chosen.
-static void restoreSelection(long long gid, long long cid, bool again) {
+// `returns`: the main window has been open before, so the home view may be what the user had chosen.
+static void restoreSelection(long long gid, long long cid, bool returns) {
     bool known = g_channels.count(cid) && channelOf(cid).kind != CH_VOICE;
     std::vector<long long> guilds = orderedGuilds();
     if (cid && cid == g_voiceChat && g_channels.count(cid)) return openVoiceChat(cid);
@@ -47,7 +47,7 @@ static void restoreSelection(long long gid, long long cid, bool again) {
     } else if (known) {
         g_selGuild = 0;
         selectChannel(cid);
-    } else if (!guilds.empty() && !(again && !gid)) {
+    } else if (!guilds.empty() && !(returns && !gid)) {
         selectGuild(guilds.front());
     } else {
         selectGuild(0);
@@ -63,7 +63,7 @@ void onReady(const Pkt& p) {
     }
 
     long long gid = g_selGuild, cid = g_selChan;
-    bool again = g_scr == Scr::Main;
+    const bool again = g_scr == Scr::Main, returns = again || !g_guilds.empty(); // from maintenance
     int focus = g_focusField;
     long long reading = again ? messageInView(cid) : 0;
     const auto inCalls = g_voice;
@@ -80,7 +80,7 @@ void onReady(const Pkt& p) {
     bool inRoom = cid && cid == g_myVoice && !g_voiceChat && channelOf(cid).kind == CH_VOICE;
     const bool reads = chanStateOf(cid).again;
     // Who looks at the room of their call stays there, too.
-    if (!inRoom && !reads) restoreSelection(gid, cid, again);
+    if (!inRoom && !reads) restoreSelection(gid, cid, returns);
     workOutbox();
     fetchUnfinished();
     if (reading && !reads && g_selChan == cid) jumpTo(cid, reading);

@@ -267,6 +267,12 @@ static void noAd(const Pkt&, const std::wstring& text) {
     repaint();
 }
 
+// Of a list: perhaps somebody else was quicker.
+static void noRow(const Pkt&, const std::wstring& text) {
+    toastErr(text);
+    reloadServerList();
+}
+
 static void noAdReward(const Pkt&, const std::wstring& text) {
     g_ad.claiming = false;
     g_ad.msg = text;
@@ -342,6 +348,10 @@ static const Effects& refusals() {
         {"update", noUpdate},
         {"ad_start", noAd},
         {"ad_finish", noAdReward},
+        {"invite_delete", noRow},
+        {"unban", noRow},
+        {"appeal_deny", noRow},
+        {"audit_revert", noRow},
         {"gif_search", noGifs},
         {"pins_get", noPins},
         {"msg_search", noSearch},

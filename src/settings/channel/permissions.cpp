@@ -100,7 +100,7 @@ void roleChip(ChipFlow& flow, long long rid) {
 void roleChips(PageColumn& col, long long gid) {
     std::vector<long long> roles = guildRoles(gid, true);
     std::ranges::stable_partition(roles, [](long long rid) { return roleOf(rid).def; });
-    if (!std::ranges::count(roles, g_mo.chPermRole)) g_mo.chPermRole = roles.empty() ? 0 : roles[0];
+    if (!g_mo.chPermRole && !roles.empty()) g_mo.chPermRole = roles[0];
     ChipFlow flow(col, px(32), px(6));
     for (long long rid : roles) roleChip(flow, rid);
     col.y += px(46);
@@ -147,5 +147,8 @@ void channelPermissionsTab(PageColumn& col, const Channel& channel) {
                               : L"Change what a role can do in this channel only. Default keeps the role's server-wide "
                                 L"setting.");
     roleChips(col, channel.gid);
-    if (g_mo.chPermRole) overrideRows(col, channel, g_mo.chPermRole);
+    const size_t first = g_ctx->hits.size();
+    if (g_roles.count(g_mo.chPermRole)) overrideRows(col, channel, g_mo.chPermRole);
+    else if (g_mo.chPermRole) pageHint(col, L"This role has been deleted. Choose another one.", px(40));
+    controlsOf(g_mo.chPermRole, first);
 }

@@ -161,7 +161,12 @@ void page(PageColumn& col) {
 
 void paintChannelSettings(RECT r) {
     // The right may be back in a moment: what was edited waits for it.
-    if (!mayManage(g_mo.target) && !draftDirty(DRAFT)) return closeModal();
+    if (!mayManage(g_mo.target) && !draftDirty(DRAFT)) {
+        const bool gone = !g_channels.count(g_mo.target);
+        toast(gone ? L"This channel has been deleted" : L"You can't change this channel any more", L"", C.textMuted,
+              Ic::Info, 4500);
+        return closeModal();
+    }
     follow(channelOf(g_mo.target));
     int navWidth = std::min<int>(px(200), (r.right - r.left) / 3);
     int x = r.left + navWidth + px(32), w = r.right - px(32) - x;

@@ -49,6 +49,10 @@ std::vector<DdItem> roleChoices(long long gid, const std::function<bool(long lon
     return items;
 }
 
+void controlsOf(long long rid, size_t first) {
+    for (size_t i = first; i < g_ctx->hits.size(); i++) g_ctx->hits[i].click.thing += size_t(rid);
+}
+
 static std::wstring rightsText(long long bits) {
     if (bits & Perm::Administrator) return L"Administrator";
     constexpr int MOST = 3;
@@ -95,8 +99,8 @@ long long settleSelection(const std::vector<long long>& roles) {
         else if (listed(-selected)) selected = -selected;
         else return listed(g_mo.roleLoaded) ? g_mo.roleLoaded : top;
     }
-    if (!listed(selected)) selected = top;
-    return selected;
+    if (!selected) selected = top;
+    return listed(selected) ? selected : 0;
 }
 
 void selectRole(long long rid) {
@@ -198,7 +202,10 @@ void rolesTab(PageColumn& col, long long gid) {
 
     fillRect({divider, pane.top, divider + 1, pane.bottom}, C.alt);
     PageColumn editor{left, col.y, std::min<int>(pane.right - left - px(110), px(760))};
+    const size_t first = g_ctx->hits.size();
     if (selected) roleEditor(editor, selected);
+    else if (!roles.empty()) pageHint(editor, L"This role has been deleted. Choose another one.", px(40));
+    controlsOf(selected, first);
     col.y = editor.y;
 }
 

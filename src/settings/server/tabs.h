@@ -59,7 +59,8 @@ void unlessMyRights(long long gid, long long rid, long long bits, std::function<
 
 COLORREF roleDot(long long colour); // of Role.color; grey for none
 std::wstring roleTitle(long long rid);
-Ic shownRoleIcon(const Role& role); // none while its server is not boosted
+Ic shownRoleIcon(const Role& role);           // none while its server is not boosted
+void controlsOf(long long rid, size_t first); // the regions from that one on: beside another role they are others
 
 // Rows of a dropdown: the server's roles that are `wanted`, highest first, without the default role.
 std::vector<DdItem> roleChoices(long long gid, const std::function<bool(long long)>& wanted,

@@ -59,6 +59,7 @@ TEST_F(Roles, OneRolesValuesAreNeverSavedOverAnother) {
     fill(FIELD_ROLE_NAME, "Deckhands");
     remove("r", "rid", CREW);
     EXPECT_FALSE(barShows());
+    select("Captain");
     EXPECT_EQ(fstr(FIELD_ROLE_NAME), "Captain");
 }
 
@@ -123,6 +124,15 @@ TEST_F(Roles, WhoWouldTakeHisOwnRightsIsAskedFirst) {
     EXPECT_EQ(heard(), "member_roles gid=7 rids=52 uid=1\nmember_roles gid=7 rids= uid=2");
 }
 
+TEST_F(Roles, WhenTheChosenOneIsDeletedNoneIsChosen) {
+    open("Roles");
+    select("Crew");
+    tell("remove", {{{"k", "r"}, {"rid", n(CREW)}}});
+    frame();
+    EXPECT_TRUE(shows("This role has been deleted. Choose another one."));
+    EXPECT_FALSE(find("Save"));
+}
+
 TEST_F(Roles, ANewRoleIsSelectedOnceItIsKnownButNotOverEdits) {
     open("Roles");
     select("Crew");
@@ -171,12 +181,12 @@ TEST_F(Roles, DeletingAsksAndSendsNothingForARoleThatHasGone) {
     EXPECT_EQ(heard(), "role_delete rid=53");
     remove("r", "rid", CAPTAIN);
 
+    select("Mate");
     tool(DELETE_ROLE);
     ASSERT_TRUE(find("Delete Mate?"));
     remove("r", "rid", MATE);
     click("Delete role");
     EXPECT_EQ(heard(), "");
-    EXPECT_TRUE(find("Edit role: Crew"));
 }
 
 TEST_F(Roles, TheEditorStaysBesideALongList) {
