@@ -47,8 +47,8 @@ std::future<bool> handTo(Desk& to, std::function<bool()> work) {
     return result;
 }
 
-void handTo(Desk& to, std::function<bool()> work, std::function<void(bool)> then) {
-    handTo(to, [work = std::move(work), then = std::move(then)] {
+std::function<bool()> telling(std::function<bool()> work, std::function<void(bool)> then) {
+    return [work = std::move(work), then = std::move(then)] {
         const bool good = work();
         {
             std::lock_guard lock(desk().m);
@@ -56,17 +56,20 @@ void handTo(Desk& to, std::function<bool()> work, std::function<void(bool)> then
         }
         if (g_hwnd) PostMessageW(g_hwnd, WM_QV_NOTICE, NOTICE_DISK, 0);
         return good;
-    });
+    };
 }
 
 } // namespace
 
 std::future<bool> onDisk(std::function<bool()> work) { return handTo(desk(), std::move(work)); }
 void onDisk(std::function<bool()> work, std::function<void(bool)> then) {
-    handTo(desk(), std::move(work), std::move(then));
+    handTo(desk(), telling(std::move(work), std::move(then)));
 }
 void onUsersDisk(std::function<bool()> work, std::function<void(bool)> then) {
-    handTo(usersDesk(), std::move(work), std::move(then));
+    handTo(usersDesk(), telling(std::move(work), std::move(then)));
+}
+void onFarDisk(std::function<bool()> work, std::function<void(bool)> then) {
+    std::thread(telling(std::move(work), std::move(then))).detach();
 }
 
 void endDiskWork() {

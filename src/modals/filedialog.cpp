@@ -2,6 +2,8 @@
 
 #include <deque>
 
+#include "base/diskwork.h"
+#include "base/text.h"
 #include "modals/asked.h"
 #include "ui/ui.h"
 
@@ -49,7 +51,15 @@ void openFiles(const wchar_t* filter, DWORD flags, const WithPath& withEach) {
 } // namespace
 
 void chooseFile(const wchar_t* filter, WithPath then) { openFiles(filter, 0, then); }
-void chooseImage(WithPath then) { chooseFile(L"Images\0*.png;*.jpg;*.jpeg;*.gif;*.bmp\0", std::move(then)); }
+void chooseImage(WithBytes then) {
+    chooseFile(L"Images\0*.png;*.jpg;*.jpeg;*.gif;*.bmp\0", [then](const std::wstring& path) {
+        const auto bytes = std::make_shared<std::string>();
+        const auto use = [=, stands = placeNow()](bool) {
+            if (stands()) then(*bytes);
+        };
+        onFarDisk([=] { return readFile(path, *bytes); }, use);
+    });
+}
 void chooseFiles(WithPath withEach) {
     openFiles(L"All files\0*.*\0Images\0*.png;*.jpg;*.jpeg;*.gif;*.bmp\0", OFN_ALLOWMULTISELECT, withEach);
 }

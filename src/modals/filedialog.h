@@ -5,11 +5,12 @@
 #include <functional>
 #include <string>
 
-using WithPath = std::function<void(const std::wstring& path)>; // not called when the user cancels
+using WithPath = std::function<void(const std::wstring& path)>;  // not called when the user cancels
+using WithBytes = std::function<void(const std::string& bytes)>; // of the file; none when it can't be read
 
 // These forget the answer of somebody who has left the dialog's page or the channel meanwhile, and tell him.
 void chooseFile(const wchar_t* filter, WithPath then);
-void chooseImage(WithPath then);
+void chooseImage(WithBytes then);
 void chooseFiles(WithPath withEach);
 
 void choosePlace(const std::wstring& name, WithPath then); // for a new file, with a name to begin with

@@ -168,7 +168,9 @@ qv::Copied qv::copiedByOthers() {
     const Offer offer = others ? offerOf(others.get()).value_or(Offer{}) : Offer{};
     Copied copied;
     if (offer.files) copied.files = filesIn(askFor("text/uri-list", others.get(), {1000}).value_or(""));
-    copied.picture = offer.picture && !offer.text && copied.files.empty();
+    const bool nothing = !offer.text && copied.files.empty();
+    copied.picture = offer.picture && nothing;
+    copied.elsewhere = offer.files && !offer.picture && nothing;
     return copied;
 }
 

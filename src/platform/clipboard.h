@@ -29,6 +29,7 @@ namespace qv {
 struct Copied {
     std::vector<std::wstring> files; // paths, from a file manager, which often gives them as a text, too
     bool picture = false;            // and no text
+    bool elsewhere = false;          // only what is no file on this computer, such as a phone's
 };
 // After a second at most, when the other program is busy. The picture is fetched with clipboardPng(), on a thread of
 // its own: that program may first have to encode it.

@@ -207,9 +207,9 @@ static DWORD attributesOf(const struct stat& st) {
     return S_ISDIR(st.st_mode) ? FILE_ATTRIBUTE_DIRECTORY : FILE_ATTRIBUTE_NORMAL;
 }
 
-// In steps of 100 ns since the year 1601, whole seconds only.
+// In steps of 100 ns since the year 1601.
 static FILETIME fileTime(const timespec& t) {
-    const uint64_t v = uint64_t(t.tv_sec) * 10000000 + 116444736000000000;
+    const uint64_t v = uint64_t(t.tv_sec) * 10000000 + uint64_t(t.tv_nsec) / 100 + 116444736000000000;
     return {DWORD(v), DWORD(v >> 32)};
 }
 

@@ -314,7 +314,7 @@ static void onDrop(const SDL_DropEvent& e) {
     std::unique_ptr<std::vector<std::wstring>> files(std::exchange(s.drops, nullptr));
     QvWnd* w = windowOf(s.dropWin ? s.dropWin : e.windowID);
     if (!w) w = qv_mainWindow();
-    if (w && w != s.dialog.over && !files->empty())
+    if (w && w != s.dialog.over) // without files, too: what was dropped is none on this computer
         qv_postInput(w, WM_DROPFILES, reinterpret_cast<WPARAM>(files.release()), 0);
 }
 

@@ -1,6 +1,7 @@
 #include "ui/crop.h"
 
 #include "base/text.h"
+#include "platform/pictures.h"
 #include "store/records.h"
 #include "ui/anim.h"
 #include "ui/draw.h"
@@ -16,16 +17,12 @@ using Gdiplus::RectF;
 
 // ---- opening ----
 
-void openCropper(const std::wstring& path, int mode, const std::wstring& title,
+void openCropper(const std::string& file, int mode, const std::wstring& title,
                  std::function<void(const std::string&)> done) {
-    std::unique_ptr<Gdiplus::Bitmap> file(Gdiplus::Image::FromFile(path.c_str()));
-    if (!file || file->GetLastStatus() != Gdiplus::Ok || !file->GetWidth() || !file->GetHeight()) {
-        toastErr(L"That image couldn't be opened.");
-        return;
-    }
+    std::unique_ptr<Gdiplus::Bitmap> picture = qv::decodeWithinBudget(file, {}).bitmap;
+    if (!picture) return toastErr(L"That image couldn't be opened.");
     g_crop = {};
-    g_crop.image.reset(file->Clone(0, 0, (int)file->GetWidth(), (int)file->GetHeight(), Gdiplus::PixelFormat32bppARGB));
-    if (!g_crop.image) return;
+    g_crop.image = std::move(picture);
     g_crop.mode = mode;
     g_crop.title = title;
     g_crop.done = std::move(done);

@@ -31,7 +31,7 @@ struct CropState {
 };
 extern CropState g_crop;
 
-void openCropper(const std::wstring& path, int mode, const std::wstring& title,
+void openCropper(const std::string& file, int mode, const std::wstring& title,
                  std::function<void(const std::string&)> done);
 void cropClamp(); // keeps zoom and centre inside their bounds
 void paintCropDialog();

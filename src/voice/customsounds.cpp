@@ -31,12 +31,12 @@ CustomSfx::Result CustomSfx::choose(int sound, const std::wstring& path) {
     std::string bytes;
     for (int16_t sample : samples) bytes += {char(sample), char(sample >> 8)};
 
-    std::lock_guard lock(m);
     CreateDirectoryW(folder().c_str(), nullptr);
     if (!writeFile(fileOf(sound, L".pcm"), bytes)) return NOT_SAVED;
     const std::wstring nameFile = fileOf(sound, L".txt");
     if (!writeFile(nameFile, U(path.substr(path.find_last_of(L"/\\") + 1))))
         DeleteFileW(nameFile.c_str()); // the former name
+    std::lock_guard lock(m);
     sounds.erase(sound);
     return TAKEN;
 }

@@ -79,7 +79,6 @@ TEST_F(Session, SigningOutLeavesNothingToTheNextAccount) {
     g_pendingDm.emplace(2, "hello");
     g_replyTo = 9;
     g_up.active = true;
-    g_up.file = tmpfile();
     g_formErr = L"old";
     openModal(Mo::Settings);
     openSubModal(Mo::Confirm); // the settings are on hold under a question

@@ -3,12 +3,15 @@
 
 #include <opus/opus.h>
 
+#include <sys/stat.h>
+
 #include <random>
 
 #include "app/main_window.h"
 #include "app/shell.h"
 #include "base/diskwork.h"
 #include "base/text.h"
+#include "driver/driver.h"
 #include "messages/composer/complete.h"
 #include "messages/composer/drafts.h"
 #include "messages/composer/format.h"
@@ -71,6 +74,7 @@ struct Composer : MainWindow {
         g_voiceChat = 0;
         g_pending.clear();
         g_up = {};
+        uploadResume();
         g_me.id = 0; // nothing waits for it
         unsentSignedOut();
         g_plCmds.clear();
@@ -100,6 +104,16 @@ struct Composer : MainWindow {
         return packets;
     }
     using Store::sent;
+    // What the disk and the decoder have to tell comes first.
+    static std::vector<Pkt> soon(const std::string& type) {
+        std::vector<Pkt> packets;
+        EXPECT_TRUE(eventually([&] {
+            endDiskWork();
+            takePictures();
+            return !(packets = sent(type)).empty();
+        })) << type;
+        return packets;
+    }
     // It begins with what this one has written down, and finds that text posted.
     static void nextRun(long long cid, const std::string& posted) {
         const std::vector<Rec> records = unsentRecords();
@@ -655,15 +669,15 @@ TEST_F(Composer, UploadsOneFileAfterTheOtherAndNeverTooMuchAtOnce) {
     folder.write("second.bin", std::string(3 << 20, 'b'));
     for (const char* name : {"first.bin", "second.bin"}) addPendingFile(W(folder / name));
     key(VK_RETURN);
-    auto begun = sent("upload_begin");
+    auto begun = soon("upload_begin");
     ASSERT_EQ(begun.size(), 1u);
 
     receive("upload_ready", {{{"key", "of an older one"}, {"fid", "f0"}}});
     EXPECT_EQ(sent("upload_abort").at(0).g("fid"), "f0");
     receive("upload_ready", {{{"key", begun[0].g("key")}, {"fid", "f1"}}});
     size_t bytes = 0, most = 0;
-    for (auto chunks = sent("upload_chunk"); !chunks.empty(); chunks = sent("upload_chunk"))
-        for (const Pkt& p : chunks) {
+    while (bytes < 262145 && !HasFailure())
+        for (const Pkt& p : soon("upload_chunk")) {
             bytes += p.g("d").size();
             most = std::max(most, p.g("d").size());
             receive("upload_ack", {{{"fid", "f1"}, {"got", std::to_string(bytes)}}});
@@ -671,13 +685,13 @@ TEST_F(Composer, UploadsOneFileAfterTheOtherAndNeverTooMuchAtOnce) {
     EXPECT_EQ(bytes, 262145u);
     EXPECT_LE(most, 64u << 10) << "nothing overtakes it, and the line may be slow";
     receive("upload_done", {{{"fid", "f1"}}});
-    begun = sent("upload_begin");
+    begun = soon("upload_begin");
     ASSERT_EQ(begun.size(), 1u);
 
     receive("upload_ready", {{{"key", begun[0].g("key")}, {"fid", "f2"}}});
     bytes = 0;
     for (size_t megabyte = 1 << 20; megabyte <= 3 << 20; megabyte += 1 << 20) { // a service may answer as rarely
-        for (; bytes < megabyte; uploadPump(), Sleep(1))
+        for (; bytes < megabyte; uploadPump(), endDiskWork(), Sleep(1))
             for (const Pkt& p : sent("upload_chunk")) bytes += p.g("d").size();
         EXPECT_LT(bytes, megabyte + (256u << 10));
         receive("upload_ack", {{{"fid", "f2"}, {"got", std::to_string(bytes)}}});
@@ -710,8 +724,7 @@ struct Interrupted : Composer { // an upload of three pieces is on its way when 
     std::string fid() const { return "f" + std::to_string(files); }
     static size_t left(std::vector<size_t>* ends = nullptr) {
         size_t bytes = 0;
-        const std::vector<Pkt> pieces = sent("upload_chunk");
-        EXPECT_FALSE(pieces.empty());
+        const std::vector<Pkt> pieces = soon("upload_chunk");
         for (const Pkt& p : pieces) {
             bytes += p.g("d").size();
             if (ends) ends->push_back(bytes);
@@ -719,7 +732,7 @@ struct Interrupted : Composer { // an upload of three pieces is on its way when 
         return bytes;
     }
     void begins() {
-        const std::string key = sent("upload_begin").at(0).g("key");
+        const std::string key = soon("upload_begin").at(0).g("key");
         files++;
         receive("upload_ready", {{{"key", key}, {"fid", fid()}}});
         ends.clear();
@@ -784,7 +797,7 @@ TEST_F(Composer, AFileThatIsSentBetweenConnectionAndRecordsWaits) {
     key(VK_RETURN);
     EXPECT_TRUE(sent("upload_begin").empty()) << "the service would refuse it";
     uploadResume();
-    EXPECT_EQ(sent("upload_begin").size(), 1u);
+    EXPECT_EQ(soon("upload_begin").size(), 1u);
 }
 
 TEST_F(Interrupted, AnUploadBeginsAnewWhenTheSumIsWrong) {
@@ -816,7 +829,7 @@ TEST_F(Composer, AFileThatEndsEachConnectionIsGivenBack) {
         int falls = 0;
         for (; g_up.active && falls < 9; falls++) {
             const std::string fid = "f" + std::to_string(falls);
-            receive("upload_ready", {{{"key", sent("upload_begin").at(0).g("key")}, {"fid", fid}}});
+            receive("upload_ready", {{{"key", soon("upload_begin").at(0).g("key")}, {"fid", fid}}});
             receive("upload_ack", {{{"fid", fid}, {"got", std::to_string(100'000 + falls % 2 * 20'000)}}});
             forgetRequests();
             uploadResume();
@@ -834,12 +847,7 @@ TEST_F(Composer, APictureThatIsSentAtOnceStillTellsItsSize) {
     folder.write("boat.png", encodeImage(&picture, L"image/png", 100));
     addPendingFile(W(folder / "boat.png"));
     key(VK_RETURN); // it is still being decoded
-    std::vector<Pkt> begun;
-    for (; begun.empty(); Sleep(1)) {
-        endDiskWork();
-        takePictures();
-        begun = sent("upload_begin");
-    }
+    const std::vector<Pkt> begun = soon("upload_begin");
     ASSERT_EQ(begun.size(), 1u);
     EXPECT_EQ(begun[0].g("w") + " x " + begun[0].g("h"), "40 x 20");
     EXPECT_NE(begun[0].g("th"), "");
@@ -850,10 +858,10 @@ TEST_F(Composer, APhotoIsToldAsItIsStoredAndHowItIsHeld) {
     Gdiplus::Bitmap upright(20, 40);
     folder.write("pier.jpg", qv::asStored(upright, 6, 90));
     addPendingFile(W(folder / "pier.jpg"));
-    for (; !g_pending[0].picture->ready; takePictures()) endDiskWork();
-    EXPECT_EQ(g_pending[0].picture->preview->GetHeight(), 40u);
+    for (; isComing(g_pending[0]); takePictures()) endDiskWork();
+    EXPECT_EQ(g_pending[0].seen->preview->GetHeight(), 40u);
     key(VK_RETURN);
-    const Pkt begun = sent("upload_begin").at(0);
+    const Pkt begun = soon("upload_begin").at(0);
     EXPECT_EQ(begun.g("w") + " x " + begun.g("h"), "40 x 20");
     const std::string att = "f1\x1Fpier.jpg\x1F"
                             "9\x1F"
@@ -871,17 +879,54 @@ TEST_F(Composer, AFileThatWasEditedMeanwhileArrivesWhole) {
     for (const char* name : {"longer.txt", "shorter.txt"}) {
         folder.write(name, "my notes");
         addPendingFile(W(folder / name));
+        while (isComing(g_pending.back())) endDiskWork();
     }
     folder.write("longer.txt", "my notes of today");
     folder.write("shorter.txt", "notes");
     key(VK_RETURN);
     for (const std::string text : {"my notes of today", "notes"}) {
-        const Pkt begun = sent("upload_begin").at(0);
+        const Pkt begun = soon("upload_begin").at(0);
         EXPECT_EQ(begun.g("size"), std::to_string(text.size()));
         receive("upload_ready", {{{"key", begun.g("key")}, {"fid", text}}});
-        EXPECT_EQ(sent("upload_chunk").at(0).g("d"), text);
+        EXPECT_EQ(soon("upload_chunk").at(0).g("d"), text);
         receive("upload_done", {{{"fid", text}}});
     }
+}
+
+TEST_F(Composer, ADocumentThatIsSavedWhileItUploadsArrivesWholeOrComesBack) {
+    const size_t SIZE = 3 << 20;
+    Folder folder;
+    std::string fid, arrived;
+    const auto arrives = [&](size_t most) { // or it is given up
+        return eventually([&] {
+            endDiskWork();
+            for (const Pkt& p : sent("upload_chunk")) arrived += p.g("d");
+            receive("upload_ack", {{{"fid", fid}, {"got", std::to_string(arrived.size())}}});
+            return arrived.size() >= most || g_up.fid != fid;
+        });
+    };
+    const auto save = [&](char letter) { // the clock of files ticks slowly
+        const auto before = std::filesystem::last_write_time(folder / "novel.txt");
+        do folder.write("novel.txt", std::string(SIZE, letter));
+        while (std::filesystem::last_write_time(folder / "novel.txt") == before);
+    };
+    for (int saves : {1, 2}) {
+        folder.write("novel.txt", std::string(SIZE, '0'));
+        addPendingFile(W(folder / "novel.txt"));
+        key(VK_RETURN);
+        for (int i = 0; i <= saves && g_up.active; i++) {
+            fid += "f";
+            arrived.clear();
+            receive("upload_ready", {{{"key", soon("upload_begin").at(0).g("key")}, {"fid", fid}}});
+            ASSERT_TRUE(arrives(1 << 20));
+            if (i < saves) save(char('1' + i));
+            ASSERT_TRUE(arrives(SIZE));
+        }
+        EXPECT_EQ(g_up.active, saves == 1);
+        EXPECT_EQ(arrived == std::string(SIZE, '1'), saves == 1);
+        g_up = {};
+    }
+    EXPECT_TRUE(toasted("Couldn't read novel.txt. Is another program writing it?"));
 }
 
 TEST_F(Composer, NoFileWaitsWhereNoneMayBeSent) {
@@ -897,9 +942,41 @@ TEST_F(Composer, NoFileWaitsWhereNoneMayBeSent) {
         EXPECT_FALSE(attached());
         g_channels[5].perms |= taken;
     }
+    openModal(Mo::Settings); // where a picture may be meant for the profile
+    frame();
+    EXPECT_FALSE(attached());
+    closeAllModals();
+    frame();
+    EXPECT_TRUE(attached());
     g_members[7][g_me.id].mu = serviceNow() + 60;
     EXPECT_FALSE(attached());
     EXPECT_TRUE(toasted("You're muted in this server."));
+}
+
+TEST_F(Composer, WhatCannotBeAttachedIsTold) {
+    Folder folder;
+    addPendingFile(W(folder.path));
+    EXPECT_TRUE(eventually([&] { return endDiskWork(), g_pending.empty(); }));
+    EXPECT_TRUE(toasted("Pack " + folder.path.substr(folder.path.rfind('/') + 1) + " into one file first."));
+    addDroppedFiles(nullptr); // an address of the web, or a phone's
+    EXPECT_TRUE(toasted("Save it as a file on this computer first."));
+}
+
+// Whoever opens this file waits for somebody who never writes.
+TEST_F(Composer, NothingWaitsForAFileThatStalls) {
+    Folder folder;
+    folder.write("film.mp4", "film");
+    addPendingFile(W(folder / "film.mp4"));
+    for (; isComing(g_pending[0]); Sleep(1)) endDiskWork();
+    std::filesystem::remove(folder / "film.mp4");
+    ASSERT_EQ(mkfifo((folder / "film.mp4").c_str(), 0600), 0);
+    key(VK_RETURN);
+    EXPECT_TRUE(finishDiskWork());
+    type("Wait a moment");
+    key(VK_RETURN);
+    EXPECT_EQ(sent("msg_send").size(), 1u);
+    uploadCancel();
+    std::ofstream(folder / "film.mp4"); // lets the thread go
 }
 
 TEST_F(Composer, CopiedFilesAndPicturesAreAttached) {
@@ -922,12 +999,7 @@ TEST_F(Composer, CopiedFilesAndPicturesAreAttached) {
     paste("image/png", png);
     EXPECT_EQ(g_pending.size(), 1u);
     key(VK_RETURN); // it is still on its way
-    std::vector<Pkt> begun;
-    for (; begun.empty(); Sleep(1)) {
-        endDiskWork();
-        takePictures();
-        begun = sent("upload_begin");
-    }
+    const std::vector<Pkt> begun = soon("upload_begin");
     EXPECT_EQ(begun[0].g("w") + " x " + begun[0].g("h") + ", " + begun[0].g("size"),
               "40 x 20, " + std::to_string(png.size()));
 }
@@ -981,9 +1053,7 @@ TEST_F(Composer, AVoiceMessageLastsAtLeastHalfASecond) {
     g_vrecActive = true;
     g_vrec.packets = frames(25);
     EXPECT_TRUE(finishVoiceMessage(true));
-    std::stringstream file;
-    file << std::ifstream(qv::utf8(g_up.text.files.at(0).path), std::ios::binary).rdbuf();
-    OggOpus sound(file.str());
+    OggOpus sound(*g_up.text.files.at(0).bytes);
     while (!sound.decode(1000)) {}
     EXPECT_NEAR(double(sound.samples.size()), 24000, 960);
 
@@ -1005,16 +1075,13 @@ TEST_F(Composer, AForgottenRecordingIsNotSent) {
     EXPECT_EQ(g_pending.size(), 1u);
 }
 
-TEST_F(Composer, ARecordingOutlastsAFullDisk) {
+TEST_F(Composer, ARecordingIsSentThoughTheDiskIsFull) {
     g_vrecActive = true;
     g_vrec.packets = frames(25);
-    {
-        FullDisk disk(100);
-        finishVoiceMessage(true);
-    }
-    EXPECT_TRUE(toasted("It waits in its channel until Quorvel closes. Is the disk full?"));
-    ASSERT_TRUE(g_vrecActive);
+    FullDisk disk(100);
     EXPECT_TRUE(finishVoiceMessage(true));
+    receive("upload_ready", {{{"key", soon("upload_begin").at(0).g("key")}, {"fid", "f1"}}});
+    EXPECT_EQ(soon("upload_chunk").at(0).g("d").substr(0, 4), "OggS");
 }
 
 TEST_F(Composer, ARecordingStaysWithItsChannel) {
@@ -1026,7 +1093,10 @@ TEST_F(Composer, ARecordingStaysWithItsChannel) {
             std::optional<FullDisk> disk;
             if (full) disk.emplace(100);
             selectChannel(6);
+            finishDiskWork();
         }
+        endDiskWork();
+        EXPECT_EQ(toasted("It waits in its channel until Quorvel closes. Is the disk full?"), full);
         frame();
         EXPECT_FALSE(g_vrecActive);
         EXPECT_TRUE(g_pending.empty());
@@ -1035,8 +1105,8 @@ TEST_F(Composer, ARecordingStaysWithItsChannel) {
         ASSERT_EQ(g_pending.size(), 1u);
         EXPECT_EQ(g_pending[0].name, L"voice-message.ogg");
         key(VK_RETURN);
-        receive("upload_ready", {{{"key", sent("upload_begin").at(0).g("key")}, {"fid", "f1"}}});
-        EXPECT_EQ(sent("upload_chunk").at(0).g("d").substr(0, 4), "OggS");
+        receive("upload_ready", {{{"key", soon("upload_begin").at(0).g("key")}, {"fid", "f1"}}});
+        EXPECT_EQ(soon("upload_chunk").at(0).g("d").substr(0, 4), "OggS");
         g_up = {};
     }
 }
@@ -1128,7 +1198,7 @@ TEST_F(Composer, TheNextRunGoesOnWithAllOfIt) {
     EXPECT_EQ(text(), "");
     selectChannel(5);
     EXPECT_EQ(text(), "with notes");
-    ASSERT_EQ(g_pending.size(), 1u);
+    ASSERT_TRUE(eventually([] { return endDiskWork(), g_pending.size() == 1; }));
     EXPECT_TRUE(g_pending[0].name == L"notes.txt" && g_pending[0].spoiler);
     EXPECT_TRUE(toasted("It is gone, or its name holds a backslash or an unreadable character."));
 }

@@ -345,7 +345,6 @@ private:
         PendingFile file;
         file.path = appDir() + L"\\log.txt";
         file.name = L"log.txt";
-        file.size = (long long)log.size();
         writeFile(file.path, log);
         step(
             "send a file", [&] { write("Yesterday", {file}); }, [&] { return count("Yesterday") == 1; });

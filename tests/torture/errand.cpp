@@ -3,6 +3,7 @@
 #include "app/roof.h"
 #include "app/shell.h"
 #include "auth/screens.h"
+#include "base/diskwork.h"
 #include "messages/composer/gifpanel.h"
 #include "messages/composer/upload.h"
 #include "messages/view/pins.h"
@@ -94,8 +95,11 @@ bool Torture::exchange() {
     return true;
 }
 
+static bool readsAFile() { return g_up.active && (g_up.reading || isComing(g_up.text.files[g_up.index])); }
+
 void Torture::settle() {
-    for (bool news = exchange(); news; news = exchange()) {
+    for (bool news = exchange(); news || readsAFile(); news = exchange()) {
+        endDiskWork();
         while (exchange()) {}
         frame(); // painters ask for what they lack
     }

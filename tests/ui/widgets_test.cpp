@@ -257,7 +257,7 @@ TEST_F(Widgets, ColoursArePickedAsRgb) {
 
 // ---- cropping ----
 
-static std::wstring pictureFile(const std::string& name, int w, int h, bool noise) {
+static std::string pictureFile(int w, int h, bool noise) {
     Gdiplus::Bitmap picture(w, h);
     unsigned random = 1;
     for (int y = 0; y < h; y++)
@@ -265,9 +265,7 @@ static std::wstring pictureFile(const std::string& name, int w, int h, bool nois
             picture.SetPixel(x, y,
                              noise ? Gdiplus::Color(random = random * 1664525 + 1013904223)
                                    : Gdiplus::Color(255, x < w / 2 ? 255 : 0, 0, 200));
-    std::string path = testing::TempDir() + name;
-    std::ofstream(path) << encodeImage(&picture, L"image/png", 100);
-    return qv::wide(path);
+    return encodeImage(&picture, L"image/png", 100);
 }
 
 TEST_F(Widgets, PicturesAreCroppedToTheirUse) {
@@ -285,8 +283,7 @@ TEST_F(Widgets, PicturesAreCroppedToTheirUse) {
                  {CROP_BANNER, 2000, 900, false, 1500, 400, "\xFF\xD8"}};
     for (const auto& c : cases) {
         std::string bytes;
-        openCropper(pictureFile("crop.png", c.w, c.h, c.noise), c.mode, L"Picture",
-                    [&](const std::string& b) { bytes = b; });
+        openCropper(pictureFile(c.w, c.h, c.noise), c.mode, L"Picture", [&](const std::string& b) { bytes = b; });
         ASSERT_TRUE(g_crop.open);
         frame(paintCropDialog);
         press(L"Apply");
@@ -300,7 +297,7 @@ TEST_F(Widgets, PicturesAreCroppedToTheirUse) {
 }
 
 TEST_F(Widgets, ThePictureStaysUnderTheFrame) {
-    openCropper(pictureFile("pan.png", 1000, 500, false), CROP_AVATAR, L"Picture", {});
+    openCropper(pictureFile(1000, 500, false), CROP_AVATAR, L"Picture", {});
     frame(paintCropDialog);
     const Hit* box = nullptr;
     for (const Hit& region : g_ctx->hits)

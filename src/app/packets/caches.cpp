@@ -97,18 +97,12 @@ static void onGifData(const Pkt& p) {
     });
 }
 
-// ---- uploads: what is no small one belongs to the message that the composer sends ----
-
-static void onUploadReady(const std::string& key, const std::string& fid) {
-    if (!smallUploadReady(key, fid)) uploadReady(key, fid);
-}
-
-static void onUploadAck(const std::string& fid, long long got) {
-    if (!smallUploadAck(fid)) uploadAck(fid, got);
-}
-
-static void onUploadDone(const std::string& fid) {
-    if (!smallUploadDone(fid)) uploadDone(fid);
+// What is no small one belongs to the message that the composer sends.
+static void onUpload(const Pkt& p) {
+    const std::string key = p.g("key"), fid = p.g("fid"), got = p.g("got");
+    if (p.type == "upload_ready" && !smallUploadReady(key, fid)) uploadReady(key, fid);
+    if (p.type == "upload_ack" && !smallUploadAck(fid)) uploadAck(fid, got.empty() ? NO_NUMBER : toI(got));
+    if (p.type == "upload_done" && !smallUploadDone(fid)) uploadDone(fid);
 }
 
 bool onCachePacket(Pkt& p) {
@@ -119,9 +113,7 @@ bool onCachePacket(Pkt& p) {
     else if (p.type == "invite") onInvite(p);
     else if (p.type == "gifs") onGifs(p);
     else if (p.type == "gif_data") onGifData(p);
-    else if (p.type == "upload_ready") onUploadReady(p.g("key"), p.g("fid"));
-    else if (p.type == "upload_ack") onUploadAck(p.g("fid"), p.g("got").empty() ? NO_NUMBER : toI(p.g("got")));
-    else if (p.type == "upload_done") onUploadDone(p.g("fid"));
+    else if (p.type.starts_with("upload_")) onUpload(p);
     else return false;
     return true;
 }

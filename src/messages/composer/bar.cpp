@@ -144,7 +144,13 @@ int paintUploadBar(const RECT& box, int top) {
     strokeR(r, 13 * g_dpi, C.alt);
     icon(Ic::Upload, r.left + 16 * g_dpi, r.top + 12 * g_dpi, 18 * g_dpi, ink(C.accentHover));
     size_t count = g_up.text.files.size();
-    float done = g_up.total ? std::min(1.0f, float(g_up.done + g_up.sent) / float(g_up.total)) : 0;
+    long long total = 0, sent = g_up.sent; // bytes
+    for (size_t i = 0; i < count; i++) {
+        const long long size = g_up.text.files[i].seen->size;
+        total += size;
+        if (i < g_up.index) sent += size;
+    }
+    float done = total ? std::min(1.0f, float(sent) / float(total)) : 0;
     std::wstring label = g_up.index < count ? L"Uploading " + g_up.text.files[g_up.index].name : L"Sending";
     std::wstring numbers = L"  " + std::to_wstring(std::min(g_up.index + 1, count)) + L" of " + std::to_wstring(count) +
                            L"  -  " + std::to_wstring(int(done * 100)) + L"%";
@@ -171,7 +177,7 @@ void removePending(size_t i) {
 }
 
 void paintFilePreview(const RECT& r, const PendingFile& f) {
-    Gdiplus::Bitmap* picture = f.picture ? f.picture->preview.get() : nullptr;
+    Gdiplus::Bitmap* picture = f.seen->preview.get();
     if (isComing(f)) return shimmerBlock(r, 7 * g_dpi);
     if (!picture) {
         fillR(r, 7 * g_dpi, C.nav);
@@ -198,7 +204,7 @@ void paintFileTile(int x, int y, size_t i) {
     paintFilePreview(view, f);
     if (f.spoiler) badge(view.left + px(6), view.top + px(6), L"SPOILER", AMBER);
     txt(f.name, {x + px(8), y + px(84), x + px(112), y + px(102)}, F[FONT_CAPTION], C.text);
-    txt(f.size ? fmtSize(f.size) : L"", {x + px(8), y + px(102), x + px(112), y + px(118)}, F[FONT_CAPTION],
+    txt(f.seen->size ? fmtSize(f.seen->size) : L"", {x + px(8), y + px(102), x + px(112), y + px(118)}, F[FONT_CAPTION],
         C.textMuted);
 
     RECT pill{x + px(58), y - px(6), x + px(118), y + px(22)};

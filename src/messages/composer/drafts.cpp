@@ -133,7 +133,7 @@ void giveDraftBack(long long cid, bool atOnce) {
     g_givingBack = false;
     SendMessageW(g_f[FIELD_COMPOSER].hwnd, EM_SETSEL, 0x7FFFFFFF, 0x7FFFFFFF); // whoever types on does so at its end
     for (PendingFile& f : t.files)
-        if (f.size || isComing(f) || lookAtFile(f)) g_pending.push_back(std::move(f));
+        if (lookAtFile(f)) g_pending.push_back(std::move(f));
     if (canStillEdit(t)) g_editing = t.editing;
     else g_replyTo = t.replyTo;
     if (t.editing == MY_LAST) {
@@ -258,7 +258,7 @@ static Rec recordOf(const Text& t, bool draft) {
         r[key] = std::to_string(id);
     int number = 0;
     for (const PendingFile& f : t.files) {
-        if (isComing(f)) continue;
+        if (f.seen->state == SeenFile::PASTED) continue;
         if (f.spoiler) r["spoiler" + std::to_string(number)] = "1";
         r["file" + std::to_string(number++)] = U(f.path);
     }

@@ -3,11 +3,14 @@
 #include "base/diskwork.h"
 #include "base/text.h"
 #include "messages/composer/upload.h"
+#include "modals/stack.h"
 #include "platform/clipboard.h"
 #include "servers/navigation.h"
 #include "servers/permissions.h"
 #include "store/clock.h"
+#include "store/messages.h"
 #include "store/records.h"
+#include "ui/crop.h"
 #include "ui/decoder.h"
 #include "ui/ui.h"
 #include "ui/writing.h"
@@ -15,34 +18,7 @@
 static const long long FREE_LIMIT = 25LL << 20, PLUS_LIMIT = 1LL << 30;
 static const int PREVIEW_SIDE = 160;
 
-static void refuse(const wchar_t* title, const std::wstring& text, Ic glyph) { toast(title, text, AMBER, glyph, 4500); }
-
-static std::shared_ptr<PendingPicture> readPicture(const std::wstring& path) {
-    if (!isImageName(path)) return nullptr;
-    auto picture = std::make_shared<PendingPicture>();
-    auto took = [picture](Decoded& decoded) {
-        if (decoded.whole) {
-            picture->width = decoded.size.cx;
-            picture->height = decoded.size.cy;
-            picture->held = qv::heldAs(decoded.bytes);
-            if (!decoded.small) decoded.small.reset(screenCopy(decoded.whole.get(), PREVIEW_SIDE)); // of one that moves
-            picture->preview = std::move(decoded.small);
-        }
-        picture->ready = true;
-        uploadPictureRead(picture.get());
-        repaint();
-    };
-    // A phone or another computer may take its time, or never answer: nothing else waits for that.
-    std::thread([=] {
-        const auto bytes = std::make_shared<std::string>();
-        readFile(path, *bytes);
-        onDisk([] { return true; },
-               [=](bool) {
-                   decodePicture(std::move(*bytes), PREVIEW_SIDE, {PREVIEW_SIDE, PREVIEW_SIDE}, took);
-               });
-    }).detach();
-    return picture;
-}
+static void refuse(const wchar_t* title, const std::wstring& text) { toast(title, text, AMBER, Ic::Paperclip, 4500); }
 
 static long long joined(DWORD high, DWORD low) { return (long long)high << 32 | low; }
 static long long sizeIn(const WIN32_FILE_ATTRIBUTE_DATA& data) { return joined(data.nFileSizeHigh, data.nFileSizeLow); }
@@ -50,43 +26,79 @@ static long long changeIn(const WIN32_FILE_ATTRIBUTE_DATA& data) {
     return joined(data.ftLastWriteTime.dwHighDateTime, data.ftLastWriteTime.dwLowDateTime);
 }
 
-bool isUnchanged(const PendingFile& f) {
-    if (f.bytes) return true;
-    WIN32_FILE_ATTRIBUTE_DATA data;
-    return GetFileAttributesExW(f.path.c_str(), GetFileExInfoStandard, &data) && f.size == sizeIn(data) &&
-           f.changed == changeIn(data);
+static void saw(const std::shared_ptr<SeenFile>& seen) {
+    seen->state = SeenFile::READY;
+    std::erase_if(g_pending, [&](const PendingFile& f) { return f.seen == seen && !seen->size; });
+    uploadFileSeen(*seen);
+    repaint();
 }
 
-bool isComing(const PendingFile& f) { return f.picture && f.picture->coming; }
+static void look(const std::wstring& path, const std::wstring& name, const std::shared_ptr<SeenFile>& seen) {
+    struct Found {
+        WIN32_FILE_ATTRIBUTE_DATA data;
+        std::string picture;
+    };
+    const auto found = std::make_shared<Found>();
+    const bool plus = g_me.plusUntil > serviceNow();
+    const long long most = plus ? PLUS_LIMIT : FREE_LIMIT;
+    seen->state = SeenFile::COMING;
+    const auto read = [=] {
+        if (!GetFileAttributesExW(path.c_str(), GetFileExInfoStandard, &found->data)) return false;
+        if (isImageName(path) && sizeIn(found->data) <= most) readFile(path, found->picture);
+        return true;
+    };
+    onFarDisk(read, [=](bool there) {
+        const long long size = sizeIn(found->data);
+        if (!there)
+            refuse(L"Can't attach that file", L"It is gone, or its name holds a backslash or an unreadable character.");
+        else if (found->data.dwFileAttributes & FILE_ATTRIBUTE_DIRECTORY)
+            refuse(L"Can't attach a folder", L"Pack " + name + L" into one file first.");
+        else if (size <= 0) refuse(L"Empty file", name);
+        else if (size > most)
+            refuse(L"File too large",
+                   name + (plus ? L" is over 1 GB." : L" is over 25 MB. Quor+ raises this to 1 GB."));
+        else seen->size = size;
+        seen->changed = changeIn(found->data);
+        if (!seen->size || found->picture.empty()) return saw(seen);
+        const auto decoded = [seen](Decoded& picture) {
+            if (picture.whole) {
+                seen->width = picture.size.cx;
+                seen->height = picture.size.cy;
+                seen->held = qv::heldAs(picture.bytes);
+                if (!picture.small) picture.small.reset(screenCopy(picture.whole.get(), PREVIEW_SIDE)); // it moves
+                seen->preview = std::move(picture.small);
+            }
+            saw(seen);
+        };
+        decodePicture(std::move(found->picture), PREVIEW_SIDE, {PREVIEW_SIDE, PREVIEW_SIDE}, decoded);
+    });
+}
 
 bool lookAtFile(PendingFile& f) {
-    f.size = 0;
-    WIN32_FILE_ATTRIBUTE_DATA data;
-    if (!GetFileAttributesExW(f.path.c_str(), GetFileExInfoStandard, &data))
-        return refuse(L"Can't attach that file",
-                      L"It is gone, or its name holds a backslash or an unreadable character.", Ic::File),
-               false;
-    if (data.dwFileAttributes & FILE_ATTRIBUTE_DIRECTORY) return false;
-
     f.name = f.path.substr(f.path.find_last_of(L"\\/") + 1);
-    const long long size = sizeIn(data);
-    if (size <= 0) return refuse(L"Empty file", f.name, Ic::File), false;
-    bool plus = g_me.plusUntil > serviceNow();
-    if (size > (plus ? PLUS_LIMIT : FREE_LIMIT))
-        return refuse(L"File too large",
-                      f.name + (plus ? L" is over 1 GB." : L" is over 25 MB. Quor+ raises this to 1 GB."), Ic::File),
-               false;
-    f.size = size;
-    f.changed = changeIn(data);
-    f.picture = readPicture(f.path);
-    return true;
+    if (f.seen->state == SeenFile::NEVER) look(f.path, f.name, f.seen);
+    return isComing(f) || f.seen->size;
 }
 
-// Null when files may be attached. A drop reaches a channel that shows no composer, too.
+bool readPart(const PendingFile& f, long long from, size_t length, std::string& part) {
+    if (f.bytes) return part = f.bytes->substr(size_t(from), length), true;
+    part.resize(length);
+    FILE* file = _wfopen(f.path.c_str(), L"rb");
+    const bool whole = file && fseeko(file, from, SEEK_SET) == 0 && fread(part.data(), 1, length, file) == length;
+    if (file) fclose(file);
+    WIN32_FILE_ATTRIBUTE_DATA now;
+    const bool same = whole && GetFileAttributesExW(f.path.c_str(), GetFileExInfoStandard, &now) &&
+                      f.seen->size == sizeIn(now) && f.seen->changed == changeIn(now);
+    if (!same) Sleep(500); // whoever is saving it may not be done
+    return same;
+}
+
+// Null when files may be attached. A drop reaches a window that shows no composer, too.
 static const wchar_t* whyNotNow() {
     const Channel& c = channelOf(g_selChan);
     if (g_up.active) return L"Wait for the current upload to finish.";
-    if (!g_selChan) return L"Open a channel first.";
+    if (g_mo.kind != Mo::None || g_crop.open) return L"Close this dialog first.";
+    if (!g_selChan || chanStateOf(g_selChan).shownAt != g_paintAt) return L"Open a channel first.";
     if (c.req == 1) return L"Accept the message request first.";
     if (c.gid && memberOf(c.gid, g_me.id).mu > serviceNow()) return L"You're muted in this server.";
     if (!canIn(g_selChan, Perm::SendMessages)) return L"You can't send messages here.";
@@ -94,9 +106,9 @@ static const wchar_t* whyNotNow() {
 }
 
 static bool hasRoom() {
-    if (const wchar_t* why = whyNotNow()) return refuse(L"Can't attach right now", why, Ic::Paperclip), false;
+    if (const wchar_t* why = whyNotNow()) return refuse(L"Can't attach right now", why), false;
     if (g_pending.size() >= PENDING_MAX)
-        return refuse(L"Too many files", L"You can attach up to 10 files per message.", Ic::Paperclip), false;
+        return refuse(L"Too many files", L"You can attach up to 10 files per message."), false;
     return true;
 }
 
@@ -108,34 +120,25 @@ static void attach(PendingFile f) {
 
 void addPendingFile(const std::wstring& path) {
     if (!hasRoom()) return;
-    PendingFile f;
-    f.path = path;
-    if (lookAtFile(f)) attach(std::move(f));
+    PendingFile f{.path = path};
+    lookAtFile(f);
+    attach(std::move(f));
 }
+
+static void tellElsewhere() { refuse(L"Can't attach that", L"Save it as a file on this computer first."); }
 
 void addDroppedFiles(void* drop) {
     UINT count = DragQueryFileW(drop, 0xFFFFFFFF, nullptr, 0);
+    if (!count) tellElsewhere();
     for (UINT i = 0; i < count; i++) {
         std::wstring path(DragQueryFileW(drop, i, nullptr, 0), L'\0');
         DragQueryFileW(drop, i, path.data(), UINT(path.size()) + 1);
         if (!path.empty()) addPendingFile(path);
     }
-    if (g_selChan) g_focusField = FIELD_COMPOSER;
+    if (!whyNotNow()) g_focusField = FIELD_COMPOSER;
 }
 
 // ---- from the clipboard ----
-
-// `problem`: null when the file is there now.
-static void pictureCame(PendingPicture& picture, const wchar_t* problem) {
-    picture.coming = false;
-    picture.ready = true; // until the file itself is looked at
-    for (PendingFile& f : g_pending)
-        if (f.picture.get() == &picture && !problem) lookAtFile(f);
-    std::erase_if(g_pending, [&](const PendingFile& f) { return f.picture.get() == &picture; }); // can't be sent
-    if (problem) toastErr(problem);
-    uploadPictureRead(&picture);
-    repaint();
-}
 
 // In a folder of its own: others see the name, and two pictures may come within a second. It waits among the files at
 // once, so that a message that is sent meanwhile takes it along.
@@ -149,15 +152,19 @@ static void pastePicture() {
     wchar_t name[64];
     swprintf(name, std::size(name), L"screenshot-%04d%02d%02d-%02d%02d%02d.png", t.wYear, t.wMonth, t.wDay, t.wHour,
              t.wMinute, t.wSecond);
-    PendingFile f{.path = folder + name, .name = name, .picture = std::make_shared<PendingPicture>()};
-    f.picture->coming = true;
-    std::thread([path = f.path, picture = f.picture] {
+    PendingFile f{.path = folder + name, .name = name};
+    f.seen->state = SeenFile::PASTED;
+    std::thread([path = f.path, name = f.name, seen = f.seen] {
         const auto png = std::make_shared<const std::string>(qv::clipboardPng());
         const wchar_t* problem = png->empty()
                                      ? L"That picture couldn't be pasted. The program it was copied in doesn't answer."
                                      : L"That picture couldn't be pasted. Is the disk full?";
         onDisk([=] { return !png->empty() && writeFile(path, *png); },
-               [=](bool written) { pictureCame(*picture, written ? nullptr : problem); });
+               [=](bool written) {
+                   if (written) return look(path, name, seen);
+                   toastErr(problem);
+                   saw(seen);
+               });
     }).detach();
     attach(std::move(f));
 }
@@ -166,5 +173,6 @@ bool pasteFiles() {
     const qv::Copied copied = qv::copiedByOthers();
     for (const std::wstring& path : copied.files) addPendingFile(path);
     if (copied.picture) pastePicture();
-    return copied.picture || !copied.files.empty();
+    if (copied.elsewhere) tellElsewhere();
+    return copied.picture || copied.elsewhere || !copied.files.empty();
 }

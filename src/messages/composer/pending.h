@@ -8,32 +8,34 @@
 
 #include "platform/platform.h"
 
-// Decoded beside the interface. All copies of a file's record share it.
-struct PendingPicture {
-    bool coming = false; // pasted just now: its file is still to be written
-    bool ready = false;
-    int width = 0, height = 0;                // 0: it is no picture, whatever its name says
-    int held = 1;                             // see qv::heldAs; width and height are those in the file
-    std::unique_ptr<Gdiplus::Bitmap> preview; // upright, its longer side has at most 160 pixels
+// What a look at a file has told. All copies of its record share that.
+struct SeenFile {
+    enum { NEVER, PASTED, COMING, READY } state = NEVER; // pasted: its file is still to be written
+    long long size = 0, changed = 0;                     // as it was then; 0: it can't be sent, and that is told
+    int width = 0, height = 0;                           // 0: it is no picture, whatever its name says
+    int held = 1;                                        // see qv::heldAs; width and height are those in the file
+    std::unique_ptr<Gdiplus::Bitmap> preview;            // upright, its longer side has at most 160 pixels
 };
 
 struct PendingFile {
     std::wstring path;
-    std::wstring name;               // without folders
-    long long size = 0, changed = 0; // as it was when somebody looked; a size of 0: nobody has yet
+    std::wstring name; // without folders
     bool spoiler = false;
-    std::shared_ptr<PendingPicture> picture;  // null for other kinds of files
-    std::shared_ptr<const std::string> bytes; // of a recording for which the disk has no room
+    std::shared_ptr<SeenFile> seen = std::make_shared<SeenFile>();
+    std::shared_ptr<const std::string> bytes; // of a recording: it need not wait for the disk
 };
 constexpr size_t PENDING_MAX = 10;
 extern std::vector<PendingFile> g_pending; // empty while an upload runs
 
 void addPendingFile(const std::wstring& path); // or shows why not
-bool lookAtFile(PendingFile& file);            // fills in all but its path; false: it can't be sent, and that is told
-bool isUnchanged(const PendingFile& file);     // since then
-bool isComing(const PendingFile& file);        // from the clipboard, which may take a while
-void addDroppedFiles(void* drop);              // an HDROP, which the caller releases
-bool pasteFiles(); // false: other programs have copied neither files nor a picture, but perhaps a text
+// Beside the interface, unless somebody has; uploadFileSeen hears of it. False: it can't be sent, and that is told.
+bool lookAtFile(PendingFile& file);
+inline bool isComing(const PendingFile& f) {
+    return f.seen->state == SeenFile::PASTED || f.seen->state == SeenFile::COMING;
+}
+bool readPart(const PendingFile& f, long long from, size_t length, std::string& part); // false: not as it was seen
+void addDroppedFiles(void* drop); // an HDROP, which the caller releases
+bool pasteFiles();                // false: other programs have copied neither files nor a picture, but perhaps a text
 
 std::wstring extOf(const std::wstring& name); // in small letters, without the dot
 bool isImageName(const std::wstring& name);

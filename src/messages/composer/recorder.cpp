@@ -1,5 +1,6 @@
 #include "messages/composer/recorder.h"
 
+#include "base/diskwork.h"
 #include "base/sleep.h"
 #include "base/text.h"
 #include "messages/composer/drafts.h"
@@ -100,22 +101,25 @@ std::string packOgg(const std::vector<std::string>& frames) {
     return out;
 }
 
-// Others know a voice message by this file name. Where the disk has no room for it, it stays in memory.
-PendingFile saveRecording() {
+// Others know a voice message by this file name. It is sent from memory; the file is for another run.
+PendingFile saveRecording(bool waits) {
     static int number = 0;
     std::vector<std::string> frames;
     {
         std::lock_guard lock(g_vrec.mutex);
         frames = g_vrec.packets;
     }
-    std::string data = packOgg(frames);
-    std::wstring folder = qv::wide(qv::tempDir()) + L"/voice-" + std::to_wstring(++number);
-    PendingFile f{.path = folder + L"/voice-message.ogg", .name = L"voice-message.ogg", .size = (long long)data.size()};
-    CreateDirectoryW(folder.c_str(), nullptr);
-    if (writeFile(f.path, data)) return lookAtFile(f), f;
-    toast(L"The recording isn't saved", L"It waits in its channel until Quorvel closes. Is the disk full?", AMBER,
-          Ic::Info, 6000);
-    f.bytes = std::make_shared<const std::string>(std::move(data));
+    const std::wstring folder = qv::wide(qv::tempDir()) + L"/voice-" + std::to_wstring(++number);
+    PendingFile f{.path = folder + L"/voice-message.ogg", .name = L"voice-message.ogg"};
+    f.bytes = std::make_shared<const std::string>(packOgg(frames));
+    f.seen->size = (long long)f.bytes->size();
+    f.seen->state = SeenFile::READY;
+    const auto write = [=] { return CreateDirectoryW(folder.c_str(), nullptr) && writeFile(f.path, *f.bytes); };
+    onDisk(write, [waits](bool written) {
+        if (waits && !written)
+            toast(L"The recording isn't saved", L"It waits in its channel until Quorvel closes. Is the disk full?",
+                  AMBER, Ic::Info, 6000);
+    });
     return f;
 }
 
@@ -144,13 +148,11 @@ bool finishVoiceMessage(bool send) {
               3000);
         return false;
     }
-    // It stays in the bar, to be sent when there is a line, no other upload, and room on the disk.
+    // It stays in the bar, to be sent when there is a line and no other upload.
     g_vrecActive = true;
     if (uploadRuns() || !onlineOrToast()) return false;
-    PendingFile recording = saveRecording();
-    if (recording.bytes) return false;
     g_vrecActive = false;
-    startUpload({.cid = g_vrecCid, .replyTo = std::exchange(g_replyTo, 0), .files = {std::move(recording)}});
+    startUpload({.cid = g_vrecCid, .replyTo = std::exchange(g_replyTo, 0), .files = {saveRecording(false)}});
     return true;
 }
 
@@ -159,6 +161,6 @@ void leaveVoiceMessage() {
     g_vrec.stop();
     g_vrecActive = false;
     if (!longEnough()) return;
-    returnToDrafts({.cid = g_vrecCid, .files = {saveRecording()}}, Returned::Silently);
+    returnToDrafts({.cid = g_vrecCid, .files = {saveRecording(true)}}, Returned::Silently);
     toast(L"Recording stopped", L"Your voice message waits in its channel.", AMBER, Ic::Mic, 4500);
 }

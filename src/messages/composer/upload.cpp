@@ -4,6 +4,7 @@
 #include <random>
 
 #include "base/base64.h"
+#include "base/diskwork.h"
 #include "base/text.h"
 #include "messages/composer/drafts.h"
 #include "net/session.h"
@@ -13,17 +14,22 @@
 #include "ui/ui.h"
 #include "voice/media.h"
 
+static void uploadMisread();
+
 namespace {
 
 const long long MOST_QUEUED = 786432; // bytes that wait for the network
 const uint32_t PATIENCE_MS = 2000;    // then a service answers rarely
 const uint32_t ANSWER_MS = 3000;      // how much it has kept is told at once, or never
+const long long BLOCK = 1 << 20;      // is read at once
 const size_t TINY_LIMIT = 1500;       // of the JPEG that travels inside the request
 
 bool g_between = false; // two connections: before "ready" the service refuses a file
 
+bool isAllSent() { return g_up.sent == g_up.text.files[g_up.index].seen->size; }
+
 // What others see before the picture itself has loaded.
-std::string tinyPreview(const PendingPicture& picture) {
+std::string tinyPreview(const SeenFile& picture) {
     std::unique_ptr<Gdiplus::Bitmap> small(screenCopy(picture.preview.get(), 24));
     if (!small) return "";
     int w = int(small->GetWidth()), h = int(small->GetHeight());
@@ -38,9 +44,28 @@ std::string tinyPreview(const PendingPicture& picture) {
     return jpeg.size() > TINY_LIMIT ? "" : toBase64(jpeg);
 }
 
-void closeFile() {
-    if (g_up.file) fclose(g_up.file);
-    g_up.file = nullptr;
+void announce(const PendingFile& f) {
+    g_up.key = std::to_string(nowMs()) + "-" + std::to_string(g_up.index);
+    Pkt p = Pkt("upload_begin").s("name", U(f.name)).s("size", f.seen->size).s("kind", 0).s("spoiler", int(f.spoiler));
+    p.s("w", f.seen->width).s("h", f.seen->height).s("key", g_up.key);
+    const std::string tiny = tinyPreview(*f.seen);
+    if (!tiny.empty()) p.s("th", tiny);
+    g_net.send(p);
+}
+
+// Goes on behind what has left. The first block tells whether the file is still as it was seen: then it is announced.
+void readOn() {
+    const PendingFile& f = g_up.text.files[g_up.index];
+    const auto block = g_up.reading = std::make_shared<std::string>();
+    const auto from = g_up.sent, length = std::min(f.seen->size - from, BLOCK);
+    onFarDisk([=] { return readPart(f, from, size_t(length), *block); },
+              [=](bool good) {
+                  if (block != g_up.reading || g_between) return; // it was for something else, or uploadResume goes on
+                  g_up.reading = nullptr;
+                  if (!good) return uploadMisread();
+                  g_up.ahead = std::move(*block);
+                  g_up.key.empty() ? announce(g_up.text.files[g_up.index]) : uploadPump();
+              });
 }
 
 // The next file, or the message once all are there.
@@ -48,28 +73,16 @@ void uploadNext() {
     if (g_between) return; // uploadResume goes on
     if (g_up.index >= g_up.text.files.size()) return post(endUpload());
     PendingFile& f = g_up.text.files[g_up.index];
-    if (!isComing(f) && !isUnchanged(f)) {
-        g_up.total -= f.size;
-        if (!lookAtFile(f)) {
-            g_up.text.files.erase(g_up.text.files.begin() + long(g_up.index));
-            return uploadGiveBack();
-        }
-        g_up.total += f.size;
+    if (!lookAtFile(f)) {
+        g_up.text.files.erase(g_up.text.files.begin() + long(g_up.index));
+        return uploadGiveBack();
     }
-    const PendingPicture* picture = f.picture.get();
-    if (picture && !picture->ready) return; // uploadPictureRead goes on
-    g_up.key = std::to_string(nowMs()) + "-" + std::to_string(g_up.index);
-    Pkt p = Pkt("upload_begin").s("name", U(f.name)).s("size", f.size).s("kind", 0).s("spoiler", int(f.spoiler));
-    p.s("w", picture ? picture->width : 0).s("h", picture ? picture->height : 0).s("key", g_up.key);
-    std::string tiny = picture ? tinyPreview(*picture) : "";
-    if (!tiny.empty()) p.s("th", tiny);
-    g_net.send(p);
+    if (!isComing(f)) readOn(); // else uploadFileSeen goes on
 }
 
 } // namespace
 
 Text endUpload() {
-    closeFile();
     KillTimer(g_hwnd, TIMER_UPLOAD);
     repaint();
     return std::exchange(g_up, {.parts = g_up.parts}).text;
@@ -78,7 +91,6 @@ Text endUpload() {
 void startUpload(Text text) {
     g_up.active = true;
     g_up.text = std::move(text);
-    for (const PendingFile& f : g_up.text.files) g_up.total += f.size;
     uploadNext();
     repaint();
 }
@@ -88,24 +100,35 @@ bool uploadRuns() {
     return g_up.active;
 }
 
-void uploadPictureRead(const PendingPicture* picture) {
-    if (g_up.active && g_up.index < g_up.text.files.size() && g_up.text.files[g_up.index].picture.get() == picture)
+void uploadFileSeen(const SeenFile& seen) {
+    if (g_up.active && g_up.index < g_up.text.files.size() && g_up.text.files[g_up.index].seen.get() == &seen)
         uploadNext();
 }
 
 static void forgetFile() {
-    closeFile();
-    g_up.allSent = g_up.asking = g_up.wentOn = false;
+    g_up.asking = g_up.wentOn = false;
     g_up.sent = g_up.acked = 0;
     g_up.unanswered.clear();
+    g_up.ahead.clear();
+    g_up.reading = nullptr;
+    g_up.fid.clear();
+    g_up.key.clear();
 }
 
 static void beginAnew() {
     if (!g_up.fid.empty()) g_net.send(Pkt("upload_abort").s("fid", g_up.fid));
     if (g_up.asking && g_up.parts == UploadJob::UNKNOWN) g_up.parts = UploadJob::DOUBTED;
     forgetFile();
-    g_up.fid.clear();
     uploadNext();
+}
+
+// It can't be read, or somebody has written to it meanwhile: what others got would be neither the old one nor the new.
+static void uploadMisread() {
+    PendingFile& f = g_up.text.files[g_up.index];
+    if (std::exchange(g_up.misread, true))
+        return uploadFail(L"Couldn't read " + f.name + L". Is another program writing it?");
+    f.seen = std::make_shared<SeenFile>();
+    beginAnew();
 }
 
 // Empty: asks how much is there, behind all that has been handed over.
@@ -128,40 +151,25 @@ void uploadPump() {
         if (GetTickCount() - g_up.answeredAt > ANSWER_MS) beginAnew();
         return;
     }
-    if (!g_up.active || !g_up.file || g_up.allSent) return;
-    const PendingFile& f = g_up.text.files[g_up.index];
+    if (!g_up.active || g_up.fid.empty()) return;
     if (!g_net.queuedBytes && !g_up.unanswered.empty() && GetTickCount() - g_up.answeredAt > PATIENCE_MS)
         g_up.rareAnswers = true;
     const auto most = (long long)(g_up.rareAnswers ? UploadPace::MOST : g_uploadPace.window());
-    std::string chunk;
-    while (g_net.queuedBytes < MOST_QUEUED && g_up.sent - g_up.acked < most && g_up.sent < f.size) {
-        chunk.resize(size_t(std::min<long long>(f.size - g_up.sent, (long long)pieceLength())));
-        size_t got = fread(chunk.data(), 1, chunk.size(), g_up.file);
-        if (!got) return uploadFail(L"Couldn't read " + f.name + L".");
-        chunk.resize(got);
-        sendPiece(chunk);
-        g_up.sent += (long long)got;
+    while (!g_up.ahead.empty() && g_net.queuedBytes < MOST_QUEUED && g_up.sent - g_up.acked < most) {
+        const std::string piece = g_up.ahead.substr(0, pieceLength());
+        g_up.ahead.erase(0, piece.size());
+        sendPiece(piece);
+        g_up.sent += (long long)piece.size();
         if (g_up.unanswered.empty()) g_up.answeredAt = GetTickCount();
         g_up.unanswered.push_back({g_up.sent, GetTickCount()});
+        repaint();
     }
-    if (g_up.sent >= f.size) {
-        closeFile();
-        g_up.allSent = true;
-    }
-    repaint();
+    if (g_up.ahead.empty() && !g_up.reading && !isAllSent()) readOn();
 }
 
 // ---- the service's answers ----
 
 static bool isCurrentFile(const std::string& fid) { return g_up.active && !fid.empty() && fid == g_up.fid; }
-
-static bool openFile() {
-    const PendingFile& f = g_up.text.files[g_up.index];
-    closeFile();
-    g_up.file = f.bytes ? fmemopen((void*)f.bytes->data(), f.bytes->size(), "rb") : _wfopen(f.path.c_str(), L"rb");
-    if (!g_up.file) uploadFail(L"Couldn't open " + f.name + L".");
-    return g_up.file;
-}
 
 static void askWhatIsKept() {
     g_up.answeredAt = GetTickCount();
@@ -170,29 +178,24 @@ static void askWhatIsKept() {
 
 // All of it: then the service says next that it is done.
 static void goOn(long long got) {
-    const PendingFile& f = g_up.text.files[g_up.index];
-    if (got >= f.size) return;
-    if (!isUnchanged(f)) return beginAnew();
-    if (!openFile()) return;
-    fseeko(g_up.file, got, SEEK_SET);
     g_up.sent = g_up.acked = got;
+    if (isAllSent()) return;
     g_up.unanswered.clear();
-    g_up.asking = g_up.allSent = false;
+    g_up.ahead.clear();
+    g_up.asking = false;
     g_up.wentOn = true;
     if (got > g_up.fellAt) g_up.falls = 0;
     g_up.fellAt = got;
-    uploadPump();
+    readOn();
 }
 
 void uploadReady(const std::string& key, const std::string& fid) {
-    if (!g_up.active || key != g_up.key || g_up.index >= g_up.text.files.size()) {
+    if (key.empty() || key != g_up.key || !g_up.fid.empty()) {
         g_net.send(Pkt{"upload_abort", {}}.s("fid", fid));
         return;
     }
     if (g_up.parts == UploadJob::DOUBTED) g_up.parts = UploadJob::LOST; // the line does answer
-    forgetFile();
     g_up.fid = fid;
-    if (!openFile()) return;
     if (g_hwnd) SetTimer(g_hwnd, TIMER_UPLOAD, 15, nullptr);
     uploadPump();
 }
@@ -218,14 +221,12 @@ void uploadAck(const std::string& fid, long long got) {
 
 void uploadDone(const std::string& fid) {
     if (!isCurrentFile(fid)) return;
-    if (g_up.asking && !g_up.allSent) return beginAnew();
-    forgetFile();
+    if (g_up.asking && !isAllSent()) return beginAnew();
     g_up.text.fids += (g_up.text.fids.empty() ? "" : ",") + fid;
-    g_up.done += g_up.text.files[g_up.index].size;
     g_up.index++;
-    g_up.fid.clear();
-    g_up.key.clear();
     g_up.falls = 0;
+    g_up.misread = false;
+    forgetFile();
     uploadNext();
     repaint();
 }
@@ -242,7 +243,6 @@ static bool endsItsLines() {
 // Until it is known what has arrived, no more may leave.
 void uploadLostConnection() {
     g_between = true;
-    closeFile();
     if (g_up.parts == UploadJob::DOUBTED) g_up.parts = UploadJob::UNKNOWN; // that line had no answer for anything
 }
 

@@ -16,10 +16,10 @@ struct UploadJob {
     size_t index = 0; // the file on its way; as many are complete
     std::string fid;  // empty until the service has given one: matches nothing then
     std::string key;
-    FILE* file = nullptr;
-    long long sent = 0, acked = 0; // bytes of this file
-    long long total = 0, done = 0; // bytes of all files, and of the complete ones
-    bool allSent = false;
+    long long sent = 0, acked = 0;        // bytes of this file
+    std::string ahead;                    // those that were read, and leave next
+    std::shared_ptr<std::string> reading; // where more of them are being read to
+    bool misread = false;                 // once
 
     struct Piece {
         long long end; // in the file
@@ -40,9 +40,9 @@ struct UploadJob {
 extern UploadJob g_up;
 
 void startUpload(Text text);
-bool uploadRuns();                                     // and its user is told to wait
-void uploadPictureRead(const PendingPicture* picture); // the next file may have waited for it
-void uploadPump();                                     // as many chunks as the service's acknowledgements allow
+bool uploadRuns();                         // and its user is told to wait
+void uploadFileSeen(const SeenFile& seen); // the next file may have waited for it
+void uploadPump();                         // as many chunks as the service's acknowledgements allow
 
 // The service's answers.
 void uploadReady(const std::string& key, const std::string& fid); // it awaits the file that was announced with this key

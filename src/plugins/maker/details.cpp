@@ -31,7 +31,7 @@ void uploadPicture() {
         toast(L"Picture uploaded", L"Save the plugin to use it.", GREEN, Ic::Check, 2200);
     };
     auto upload = [uploaded](const std::string& png) { smallUpload(png, "plugin.png", UP_PLUGIN, uploaded); };
-    chooseImage([upload](const std::wstring& path) { openCropper(path, CROP_ICON, L"Plugin picture", upload); });
+    chooseImage([upload](const std::string& file) { openCropper(file, CROP_ICON, L"Plugin picture", upload); });
 }
 
 void pictureRow(PlPage& page) {

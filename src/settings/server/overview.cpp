@@ -43,7 +43,7 @@ void chooseIcon(long long gid) {
     auto upload = [gid](const std::string& png) {
         smallUpload(png, "icon.png", UP_GUILD_ICON, [gid](const std::string& fid) { sendIcon(gid, fid); });
     };
-    chooseImage([upload](const std::wstring& path) { openCropper(path, CROP_ICON, L"Server icon", upload); });
+    chooseImage([upload](const std::string& file) { openCropper(file, CROP_ICON, L"Server icon", upload); });
 }
 
 void iconRow(PageColumn& col, long long gid) {

@@ -112,9 +112,9 @@ void choosePicture(int kind) {
             std::string(kind == UP_BANNER ? "banner" : "avatar") + (bytes.starts_with("\x89PNG") ? ".png" : ".jpg");
         smallUpload(bytes, name, kind, [kind](const std::string& fid) { usePicture(kind, fid); });
     };
-    chooseImage([kind, upload](const std::wstring& path) {
-        if (kind == UP_BANNER) openCropper(path, CROP_BANNER, L"Your banner", upload);
-        else openCropper(path, CROP_AVATAR, L"Your profile picture", upload);
+    chooseImage([kind, upload](const std::string& file) {
+        if (kind == UP_BANNER) openCropper(file, CROP_BANNER, L"Your banner", upload);
+        else openCropper(file, CROP_AVATAR, L"Your profile picture", upload);
     });
 }
 

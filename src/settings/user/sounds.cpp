@@ -1,6 +1,7 @@
 // The page "Sounds": which groups of sounds play and how loud, and my own sounds in their place.
 #include "settings/user/pages.h"
 
+#include "base/diskwork.h"
 #include "modals/filedialog.h"
 #include "ui/ink.h"
 #include "ui/ui.h"
@@ -70,11 +71,14 @@ Row groupRow(const Named& sample) {
 // ---- my own sounds ----
 
 void useSound(int sound, const std::wstring& path) {
-    switch (g_csfx.choose(sound, path)) {
-    case CustomSfx::TAKEN: return play(sound);
-    case CustomSfx::UNREADABLE: return toastErr(L"That sound couldn't be opened.");
-    case CustomSfx::NOT_SAVED: return toastErr(L"That sound couldn't be saved. Is the disk full?");
-    }
+    const auto result = std::make_shared<CustomSfx::Result>();
+    const auto choose = [=] { return (*result = g_csfx.choose(sound, path)) == CustomSfx::TAKEN; };
+    onFarDisk(choose, [=](bool taken) {
+        if (taken) play(sound);
+        else if (*result == CustomSfx::UNREADABLE) toastErr(L"That sound couldn't be opened.");
+        else toastErr(L"That sound couldn't be saved. Is the disk full?");
+        repaint();
+    });
 }
 
 Row ownSoundRow(const Named& one) {
