@@ -47,31 +47,6 @@ static RECT usableOf(const RECT& monitor) {
     return IntersectRect(&usable, &monitor, &area) ? usable : monitor;
 }
 
-int GetSystemMetrics(int index) {
-    const std::vector<RECT> all = monitors();
-    RECT screen = all[0];
-    for (const RECT& r : all)
-        screen = {std::min(screen.left, r.left), std::min(screen.top, r.top), std::max(screen.right, r.right),
-                  std::max(screen.bottom, r.bottom)};
-    switch (index) {
-    case SM_CXSCREEN: return all[0].right - all[0].left;
-    case SM_CYSCREEN: return all[0].bottom - all[0].top;
-    case SM_CXICON:
-    case SM_CYICON: return int(32 * qvs().scale);
-    case SM_CXSMICON:
-    case SM_CYSMICON: return int(16 * qvs().scale);
-    case SM_CXDOUBLECLK:
-    case SM_CYDOUBLECLK:
-    case SM_CXDRAG:
-    case SM_CYDRAG: return 4;
-    case SM_XVIRTUALSCREEN: return screen.left;
-    case SM_YVIRTUALSCREEN: return screen.top;
-    case SM_CXVIRTUALSCREEN: return screen.right - screen.left;
-    case SM_CYVIRTUALSCREEN: return screen.bottom - screen.top;
-    }
-    return 0;
-}
-
 BOOL SystemParametersInfoW(UINT action, UINT, void* out, UINT) {
     switch (action) {
     case SPI_GETWORKAREA: *static_cast<RECT*>(out) = usableOf(monitors()[0]); return TRUE;
@@ -108,15 +83,6 @@ BOOL GetMonitorInfoW(HMONITOR m, MONITORINFO* out) {
     out->rcMonitor = all[std::min(size_t(m) - 1, all.size() - 1)]; // it may be gone
     out->rcWork = usableOf(out->rcMonitor);
     out->dwFlags = m == 1 ? DWORD(MONITORINFOF_PRIMARY) : 0;
-    return TRUE;
-}
-
-BOOL EnumDisplayMonitors(HDC, const RECT*, MONITORENUMPROC proc, LPARAM data) {
-    const std::vector<RECT> all = monitors();
-    for (size_t i = 0; i < all.size(); i++) {
-        RECT r = all[i];
-        if (!proc(HMONITOR(i) + 1, nullptr, &r, data)) break;
-    }
     return TRUE;
 }
 
@@ -331,4 +297,3 @@ DWORD GetWindowThreadProcessId(HWND, DWORD* pid) {
     return 1;
 }
 BOOL AllowSetForegroundWindow(DWORD) { return TRUE; }
-HANDLE LoadImageW(HINSTANCE, const wchar_t*, UINT, int, int, UINT) { return nullptr; }

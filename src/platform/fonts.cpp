@@ -134,16 +134,9 @@ HFONT CreateFontW(int height, int, int, int, int weight, DWORD italic, DWORD und
     return f;
 }
 
-HFONT CreateFontIndirectW(const LOGFONTW* font) {
-    return CreateFontW(font->lfHeight, 0, 0, 0, font->lfWeight, font->lfItalic, font->lfUnderline, 0, 0, 0, 0, 0, 0,
-                       font->lfFaceName);
-}
-
 int EnumFontFamiliesExW(HDC, LOGFONTW* font, FONTENUMPROCW callback, LPARAM data, DWORD) {
     if (!font || !callback || registeredFamily(qv::utf8(font->lfFaceName)).empty()) return 1;
     LOGFONTW copy = *font;
     TEXTMETRICW metrics{};
     return callback(&copy, &metrics, TRUETYPE_FONTTYPE, data);
 }
-
-int AddFontResourceExW(const wchar_t*, DWORD, void*) { return 0; }

@@ -58,9 +58,6 @@ HBRUSH CreatePatternBrush(HBITMAP bitmap) {
     return brush;
 }
 
-HRGN CreateRectRgn(int l, int t, int r, int b) { return new qv::Rgn(l, t, r, b); }
-HRGN CreateRoundRectRgn(int l, int t, int r, int b, int w, int h) { return new qv::Rgn(l, t, r, b, w / 2, h / 2); }
-
 HGDIOBJ GetStockObject(int id) {
     if (id == DEFAULT_GUI_FONT) return qv::defaultFont();
     auto make = [](bool dcColour) {
@@ -186,7 +183,6 @@ BOOL SetBrushOrgEx(HDC, int x, int y, POINT* old) {
     g_brushOrg = {x, y};
     return TRUE;
 }
-BOOL GdiFlush() { return TRUE; }
 int GetDeviceCaps(HDC, int index) {
     return index == LOGPIXELSX || index == LOGPIXELSY ? int(std::lround(96 * qv_screenScale())) : 0;
 }
@@ -274,16 +270,4 @@ int SetDIBitsToDevice(HDC dc, int x, int y, DWORD w, DWORD h, int, int, UINT, UI
     }
     cairo_surface_destroy(s);
     return int(h);
-}
-
-BOOL DrawIconEx(HDC dc, int x, int y, HICON handle, int w, int h, UINT, HBRUSH, UINT) {
-    auto* icon = static_cast<qv::Icon*>(handle);
-    if (!dc || !icon || !usable(icon->surface)) return FALSE;
-    cairo_save(dc->cr);
-    cairo_translate(dc->cr, x, y);
-    if (w && h) cairo_scale(dc->cr, double(w) / icon->width, double(h) / icon->height);
-    cairo_set_source_surface(dc->cr, icon->surface, 0, 0);
-    cairo_paint(dc->cr);
-    cairo_restore(dc->cr);
-    return TRUE;
 }

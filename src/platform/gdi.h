@@ -94,7 +94,6 @@ COLORREF SetBkColor(HDC dc, COLORREF c);
 COLORREF SetDCBrushColor(HDC dc, COLORREF c);
 int SetBkMode(HDC dc, int mode);
 BOOL SetBrushOrgEx(HDC, int x, int y, POINT* old);
-BOOL GdiFlush();
 int GetDeviceCaps(HDC dc, int index);
 DWORD GetSysColor(int index);
 HDC qv_screenDC(); // the calling thread's own memory DC: what GetDC(nullptr) gives
@@ -129,8 +128,6 @@ HBITMAP CreateCompatibleBitmap(HDC, int w, int h);
 HBITMAP CreateDIBSection(HDC, const BITMAPINFO* info, UINT usage, void** bits, HANDLE section, DWORD offset);
 HBRUSH CreateSolidBrush(COLORREF c);
 HBRUSH CreatePatternBrush(HBITMAP bitmap); // takes a copy of the bitmap
-HRGN CreateRectRgn(int l, int t, int r, int b);
-HRGN CreateRoundRectRgn(int l, int t, int r, int b, int w, int h);
 HGDIOBJ GetStockObject(int id);
 int GetObjectW(HGDIOBJ obj, int size, void* out);
 BOOL DeleteObject(HGDIOBJ obj);
@@ -141,7 +138,6 @@ BOOL BitBlt(HDC dst, int x, int y, int w, int h, HDC src, int sx, int sy, DWORD 
 BOOL AlphaBlend(HDC dst, int x, int y, int w, int h, HDC src, int sx, int sy, int sw, int sh, BLENDFUNCTION blend);
 int SetDIBitsToDevice(HDC dc, int x, int y, DWORD w, DWORD h, int sx, int sy, UINT start, UINT lines, const void* bits,
                       const BITMAPINFO* info, UINT usage);
-BOOL DrawIconEx(HDC dc, int x, int y, HICON icon, int w, int h, UINT step, HBRUSH, UINT flags);
 
 // --- Fonts and text ---------------------------------------------------------------------------------------------
 
@@ -193,9 +189,7 @@ typedef int (*FONTENUMPROCW)(const LOGFONTW*, const TEXTMETRICW*, DWORD, LPARAM)
 HFONT CreateFontW(int height, int width, int escapement, int orientation, int weight, DWORD italic, DWORD underline,
                   DWORD strikeOut, DWORD charSet, DWORD outPrecision, DWORD clipPrecision, DWORD quality, DWORD pitch,
                   const wchar_t* face);
-HFONT CreateFontIndirectW(const LOGFONTW* font);
 int EnumFontFamiliesExW(HDC, LOGFONTW* font, FONTENUMPROCW callback, LPARAM data, DWORD flags);
-int AddFontResourceExW(const wchar_t* path, DWORD flags, void* reserved); // 0: the fonts folder is known already
 void qv_forgetFont(qv::Font* font); // drops what was measured and laid out with it
 
 BOOL GetTextMetricsW(HDC dc, TEXTMETRICW* out);

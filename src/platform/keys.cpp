@@ -252,9 +252,3 @@ BOOL GetCursorPos(POINT* p) {
     *p = {qv_nearest(x * qvs().scale), qv_nearest(y * qvs().scale)};
     return TRUE;
 }
-
-BOOL GetCursorInfo(CURSORINFO* out) {
-    out->flags = CURSOR_SHOWING;
-    out->hCursor = qvs().cursor;
-    return GetCursorPos(&out->ptScreenPos);
-}

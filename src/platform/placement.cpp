@@ -64,17 +64,6 @@ BOOL SetWindowPos(HWND w, HWND after, int x, int y, int cx, int cy, UINT flags) 
     return TRUE;
 }
 
-BOOL MoveWindow(HWND w, int x, int y, int cx, int cy, BOOL) {
-    return SetWindowPos(w, nullptr, x, y, cx, cy, SWP_NOZORDER);
-}
-
-HDWP BeginDeferWindowPos(int) { return reinterpret_cast<HDWP>(1); }
-HDWP DeferWindowPos(HDWP batch, HWND w, HWND after, int x, int y, int cx, int cy, UINT flags) {
-    SetWindowPos(w, after, x, y, cx, cy, flags);
-    return batch;
-}
-BOOL EndDeferWindowPos(HDWP) { return TRUE; }
-
 BOOL GetClientRect(HWND w, RECT* r) {
     *r = {};
     if (!w) return FALSE;
@@ -108,22 +97,4 @@ int MapWindowPoints(HWND from, HWND to, POINT* points, UINT count) {
         ScreenToClient(to, &points[i]);
     }
     return 0;
-}
-
-BOOL GetWindowPlacement(HWND w, WINDOWPLACEMENT* out) {
-    if (!qv_alive(w)) return FALSE;
-    *out = {};
-    out->length = sizeof(WINDOWPLACEMENT);
-    out->showCmd = IsZoomed(w) ? SW_SHOWMAXIMIZED : IsIconic(w) ? SW_SHOWMINIMIZED : SW_SHOWNORMAL;
-    out->rcNormalPosition = w->rect;
-    return TRUE;
-}
-
-BOOL SetWindowPlacement(HWND w, const WINDOWPLACEMENT* in) {
-    if (!qv_alive(w)) return FALSE;
-    const RECT& r = in->rcNormalPosition;
-    if (r.left < r.right && r.top < r.bottom)
-        SetWindowPos(w, nullptr, r.left, r.top, r.right - r.left, r.bottom - r.top, SWP_NOZORDER);
-    if (in->showCmd == SW_SHOWMAXIMIZED && w->sdlWindow) SDL_MaximizeWindow(w->sdlWindow);
-    return TRUE;
 }

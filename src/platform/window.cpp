@@ -279,11 +279,6 @@ BOOL SetLayeredWindowAttributes(HWND w, COLORREF, BYTE alpha, DWORD) {
     return TRUE;
 }
 
-int SetWindowRgn(HWND, HRGN region, BOOL) {
-    if (region) DeleteObject(region);
-    return TRUE;
-}
-
 // Some window managers crash when a window asks for attention again right after it was given: two timers blink its
 // frame then, and one of them goes on when the frame is gone.
 BOOL FlashWindowEx(FLASHWINFO* info) {

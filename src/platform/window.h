@@ -79,20 +79,13 @@ QvWnd* qv_top(QvWnd* w);
 float qv_screenScale(); // the interface scale, measured or from QUORVEL_SCALE
 
 BOOL SetWindowPos(HWND w, HWND after, int x, int y, int cx, int cy, UINT flags);
-BOOL MoveWindow(HWND w, int x, int y, int cx, int cy, BOOL repaint);
-HDWP BeginDeferWindowPos(int count);
-HDWP DeferWindowPos(HDWP batch, HWND w, HWND after, int x, int y, int cx, int cy, UINT flags);
-BOOL EndDeferWindowPos(HDWP batch);
 BOOL GetClientRect(HWND w, RECT* r);
 BOOL GetWindowRect(HWND w, RECT* r);
 BOOL ClientToScreen(HWND w, POINT* p);
 BOOL ScreenToClient(HWND w, POINT* p);
 int MapWindowPoints(HWND from, HWND to, POINT* points, UINT count);
-BOOL GetWindowPlacement(HWND w, WINDOWPLACEMENT* out);
-BOOL SetWindowPlacement(HWND w, const WINDOWPLACEMENT* in);
 BOOL SetLayeredWindowAttributes(HWND w, COLORREF key, BYTE alpha, DWORD flags);
 bool qv_blends(QvWnd* w); // false on a desktop that shows every window opaque, whatever its alpha
-int SetWindowRgn(HWND w, HRGN region, BOOL redraw); // windows have no shapes: only releases the region
 BOOL FlashWindowEx(FLASHWINFO* info);
 BOOL FlashWindow(HWND w, BOOL invert);
 HWND GetForegroundWindow();
@@ -133,19 +126,16 @@ BOOL UnregisterHotKey(HWND w, int id);
 HCURSOR LoadCursorW(HINSTANCE, const wchar_t* name);
 HCURSOR SetCursor(HCURSOR cursor);
 BOOL GetCursorPos(POINT* p);
-BOOL GetCursorInfo(CURSORINFO* out);
 UINT DragQueryFileW(HDROP drop, UINT index, wchar_t* buffer, UINT capacity);
 void DragFinish(HDROP drop);
 void DragAcceptFiles(HWND w, BOOL accept);
 
 // --- Displays, boxes, tray --------------------------------------------------------------------------------------
 
-int GetSystemMetrics(int index);
 BOOL SystemParametersInfoW(UINT action, UINT, void* out, UINT);
 HMONITOR MonitorFromPoint(POINT p, DWORD flags);
 HMONITOR MonitorFromWindow(HWND w, DWORD flags);
 BOOL GetMonitorInfoW(HMONITOR m, MONITORINFO* out);
-BOOL EnumDisplayMonitors(HDC, const RECT*, MONITORENUMPROC proc, LPARAM data);
 int MessageBoxW(HWND owner, const wchar_t* text, const wchar_t* caption, UINT type);
 BOOL MessageBeep(UINT type);
 BOOL Shell_NotifyIconW(DWORD msg, NOTIFYICONDATAW* data); // no tray here: adding an icon minimises the window
@@ -155,4 +145,3 @@ int TrackPopupMenu(HMENU menu, UINT flags, int x, int y, int reserved, HWND w, c
 BOOL DestroyMenu(HMENU menu);
 DWORD GetWindowThreadProcessId(HWND w, DWORD* pid);
 BOOL AllowSetForegroundWindow(DWORD pid);
-HANDLE LoadImageW(HINSTANCE, const wchar_t* name, UINT type, int w, int h, UINT flags);
