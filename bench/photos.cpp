@@ -1,0 +1,136 @@
+// What photos, GIFs and files cost: the memory that stays after many were scrolled by, and the processor while nothing
+// moves in sight or a file is on its way. Run it at a desk:
+//   QV_SCREEN=1920x1080x24 tests/with-display build/release/bench/photos
+#include <benchmark/benchmark.h>
+
+#include <ctime>
+
+#include "driver/person.h"
+#include "platform/pictures.h"
+
+namespace standin {
+std::string gifAddress(size_t number);
+}
+
+namespace {
+
+void rest(int seconds) { std::this_thread::sleep_for(std::chrono::seconds(seconds)); }
+
+double ownMB(int pid) {
+    std::ifstream file("/proc/" + std::to_string(pid) + "/smaps_rollup");
+    double kB = 0;
+    for (std::string line; std::getline(file, line);)
+        if (line.starts_with("Private_")) kB += std::stod(line.substr(line.find(':') + 1));
+    return kB / 1024;
+}
+
+double processorSeconds(int pid) { // of all its threads
+    clockid_t clock;
+    timespec used{};
+    if (!clock_getcpuclockid(pid, &clock)) clock_gettime(clock, &used);
+    return double(used.tv_sec) + double(used.tv_nsec) / 1e9;
+}
+
+double percentOfACore(int pid, int seconds) {
+    const double before = processorSeconds(pid);
+    rest(seconds);
+    return (processorSeconds(pid) - before) / seconds * 100;
+}
+
+// As a camera makes them: twelve million pixels, some megabytes.
+std::string photo(unsigned seed) {
+    const int W = 4000, H = 3000;
+    Gdiplus::Bitmap picture(W, H, Gdiplus::PixelFormat32bppRGB);
+    Gdiplus::BitmapData pixels;
+    picture.LockBits(nullptr, Gdiplus::ImageLockModeWrite, Gdiplus::PixelFormat32bppRGB, &pixels);
+    for (int y = 0; y < H; y++)
+        for (int x = 0; x < W; x++) {
+            seed = seed * 1664525 + 1013904223;
+            const unsigned grain = seed >> 29, tone = unsigned(x / 16 + y / 12 + int(seed % 7)) & 255;
+            reinterpret_cast<unsigned*>(static_cast<char*>(pixels.Scan0) + long(y) * pixels.Stride)[x] =
+                (tone + grain) % 256 << 16 | (255 - tone) << 8 | (tone ^ 64);
+        }
+    picture.UnlockBits(&pixels);
+    return qv::asStored(picture, qv::UPRIGHT, 88);
+}
+
+struct Harbour {
+    Standin service;
+    PersonsHome home;
+    Standin::Id mira = service.addUser("mira"), tovi = service.addUser("tovi"),
+                gid = service.addServer("Harbour", mira), cid = service.channel("general", gid);
+    std::unique_ptr<Person> person;
+
+    Harbour() {
+        service.join(gid, tovi);
+        home.knows(service);
+        home.signIn(service, mira);
+    }
+    int comesIn() {
+        person = std::make_unique<Person>(home, std::vector<std::string>{"--server", service.address()});
+        service.waitFor("history");
+        person->hand.resize(1320, 840);
+        rest(5);
+        return person->client.pid;
+    }
+    void scroll(int notches) { person->hand.scroll(800, 400, notches); }
+};
+
+void scrolledPhotos(benchmark::State& state) {
+    Harbour harbour;
+    std::vector<std::string> photos;
+    for (unsigned i = 0; i < 8; i++) photos.push_back(photo(i));
+    for (int i = 0; i < 120; i++)
+        harbour.service.say(harbour.cid, harbour.tovi, "Photo " + std::to_string(i),
+                            harbour.service.addFile("photo.jpg", photos[size_t(i % 8)], 4000, 3000));
+    const int pid = harbour.comesIn();
+    for (auto _ : state) {
+        state.counters["MB at first"] = ownMB(pid);
+        for (int i = 0; i < 110; i++) {
+            harbour.scroll(i % 55 < 45 ? 2 : -2);
+            std::this_thread::sleep_for(std::chrono::milliseconds(200));
+        }
+        state.counters["MB at the end"] = ownMB(pid);
+        rest(60);
+        state.counters["MB a minute later"] = ownMB(pid);
+    }
+}
+BENCHMARK(scrolledPhotos)->Iterations(1)->Unit(benchmark::kSecond);
+
+void pausesAfterAGif(benchmark::State& state) {
+    Harbour harbour;
+    for (int i = 0; i < 60; i++)
+        harbour.service.say(harbour.cid, harbour.tovi,
+                            i % 20 == 10 ? standin::gifAddress(size_t(i / 20)) : "The tide turns at " + std::to_string(i));
+    const int pid = harbour.comesIn();
+    for (auto _ : state)
+        for (int i = 0; i < 8; i++) {
+            harbour.scroll(i < 4 ? 5 : -5);
+            rest(2);
+            harbour.person->hand.save("/tmp/gif-" + std::to_string(i) + ".png");
+            state.counters["% in pause " + std::to_string(i)] = percentOfACore(pid, 5);
+        }
+}
+BENCHMARK(pausesAfterAGif)->Iterations(1)->Unit(benchmark::kSecond);
+
+void upload(benchmark::State& state) {
+    Harbour harbour;
+    std::ofstream(harbour.home.path + "/film.bin") << std::string(24 << 20, 'f');
+    const int pid = harbour.comesIn();
+    const std::string copy = "printf 'file://" + harbour.home.path +
+                             "/film.bin\\r\\n' | xclip -selection clipboard -t text/uri-list >/dev/null 2>&1";
+    if (system(copy.c_str())) return state.SkipWithError("no clipboard");
+    harbour.service.delay("upload_chunk", 1000);
+    for (auto _ : state) {
+        harbour.person->hand.press("ctrl+v");
+        rest(2);
+        harbour.person->hand.press("Return");
+        harbour.service.waitFor("upload_chunk");
+        state.counters["% of a core"] = percentOfACore(pid, 10);
+    }
+}
+BENCHMARK(upload)->Iterations(1)->Unit(benchmark::kSecond);
+
+} // namespace
+
+BENCHMARK_MAIN();
