@@ -41,10 +41,9 @@ static void thin(Dl& dl) {
 }
 
 // `spared`: what was used in so many milliseconds stays.
-static bool trimDownloads(uint32_t spared, uint32_t now) {
+static void trimDownloads(uint32_t spared, uint32_t now) {
     const size_t LIGHT = 48 << 10, FEW = 400, MANY = 800;
     const ModalState* viewer = findModal(Mo::Image);
-    bool freed = false;
     for (auto it = g_dl.begin(); it != g_dl.end();) {
         auto here = it++;
         const std::string& fid = here->first;
@@ -53,20 +52,17 @@ static bool trimDownloads(uint32_t spared, uint32_t now) {
         bool inUse = !dl.saves.empty() || fid == g_voicePlayWhenReady || (viewer && viewer->fid == fid);
         if ((dl.state != DL_READY && !paused) || inUse || onScreen(dl.lastUse)) continue;
 
-        freed |= bool(dl.full);
         dl.full.reset();
         if (now - dl.lastUse < (paused ? 10 * spared : spared)) continue;
         if (weightOf(dl) <= LIGHT && g_dl.size() <= FEW) continue;
         g_clips.erase(fid);
         if (dl.image && g_dl.size() <= MANY) thin(dl);
         else g_dl.erase(here);
-        freed = true;
     }
-    return freed;
 }
 
-static bool trimGifs(uint32_t spared, uint32_t now) {
-    return std::erase_if(g_gifs, [&](const auto& entry) {
+static void trimGifs(uint32_t spared, uint32_t now) {
+    std::erase_if(g_gifs, [&](const auto& entry) {
         const GifImg& gif = entry.second;
         return gif.state == GIF_READY && !onScreen(gif.usedAt) && now - gif.usedAt >= spared;
     });
@@ -81,13 +77,12 @@ void makeRoomForPictures() {
 
 // ---- the voice message that was played last ----
 
-static bool dropClip(uint32_t now) {
+static void dropClip(uint32_t now) {
     std::lock_guard lock(g_audio.m);
-    if (g_audio.clipPlaying || g_audio.clipPcm.empty() || now - g_clipUsed <= 60000) return false;
+    if (g_audio.clipPlaying || g_audio.clipPcm.empty() || now - g_clipUsed <= 60000) return;
     std::vector<int16_t>().swap(g_audio.clipPcm);
     g_audio.clipId.clear();
     g_audio.clipPos = 0;
-    return true;
 }
 
 // ---- messages ----
@@ -113,46 +108,41 @@ static bool inUse(const Msg& m) {
 }
 
 // The oldest end of the open channel, once it has been out of sight for a while.
-static bool trimShown(ChanState& chan, bool aggressive, uint32_t now) {
+static void trimShown(ChanState& chan, bool aggressive, uint32_t now) {
     const size_t FEW = 20;
     const uint32_t age = aggressive ? 0 : FRESH;
     auto stale = [&](const Msg& m) { return !inUse(m) && now - m.seenTick > age; };
     size_t old = size_t(std::ranges::find_if_not(chan.msgs, stale) - chan.msgs.begin()), most = beyondView(chan);
     // Below its newest messages a list grows all the time: that it has doubled is soon enough.
-    if (old > most ? most < KEPT_MESSAGES : old < FEW) return false;
+    if (old > most ? most < KEPT_MESSAGES : old < FEW) return;
     chan.msgs.erase(chan.msgs.begin(), chan.msgs.begin() + long(std::min(old, most)));
     chan.more = true;
-    return true;
 }
 
-static bool trimHidden(ChanState& chan) {
-    bool freed = false;
+static void trimHidden(ChanState& chan) {
     if (chan.msgs.size() > KEPT_MESSAGES) {
         chan.msgs.erase(chan.msgs.begin(), chan.msgs.end() - KEPT_MESSAGES);
         chan.msgs.shrink_to_fit();
-        chan.more = freed = true;
+        chan.more = true;
     }
     for (Msg& m : chan.msgs) {
         if (!m.layout) continue;
         m.layout.reset();
         m.layoutW = -1;
-        freed = true;
     }
-    return freed;
 }
 
 void memoryCleanup(bool aggressive) {
     uint32_t now = GetTickCount();
-    bool freed = trimDownloads(aggressive ? 0 : FRESH, now);
-    freed |= trimGifs(aggressive ? 0 : FRESH, now);
-    freed |= dropClip(now);
+    trimDownloads(aggressive ? 0 : FRESH, now);
+    trimGifs(aggressive ? 0 : FRESH, now);
+    dropClip(now);
     std::erase_if(g_msgBorn,
                   [&](const auto& entry) { return now - entry.second > 1000; }); // too late to rise into place
     for (auto& [cid, chan] : g_chan) {
         if (pageComes(chan, now)) continue;
-        if (cid == g_selChan) freed |= trimShown(chan, aggressive, now);
-        else if (aggressive || now - chan.shownAt >= FRESH) freed |= trimHidden(chan);
+        if (cid == g_selChan) trimShown(chan, aggressive, now);
+        else if (aggressive || now - chan.shownAt >= FRESH) trimHidden(chan);
     }
-    if (freed) HeapCompact(GetProcessHeap(), 0);
     if (aggressive) SetProcessWorkingSetSize(GetCurrentProcess(), size_t(-1), size_t(-1));
 }
