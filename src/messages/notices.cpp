@@ -39,7 +39,7 @@ static std::map<long long, long long> g_flashes; // for which message of each ch
 
 void reviewFlash() {
     const auto isRead = [](const auto& flash) { return !isUnread(flash.first, flash.second); };
-    if (!std::erase_if(g_flashes, isRead) || !g_flashes.empty()) return;
+    if (g_ringCid || !std::erase_if(g_flashes, isRead) || !g_flashes.empty()) return;
     FLASHWINFO none{sizeof none, g_hwnd};
     FlashWindowEx(&none);
 }

@@ -206,16 +206,13 @@ static Window frameOf(Display* display, Window w) { // window managers put a win
     }
 }
 
+// SDL_ShowWindow gives each window the keyboard for as long as the program runs, if no window manager did at its start.
 void qv_showPopup(QvWnd* w) {
     SDL_SysWMinfo info;
     if (!onX11(w, &info)) return;
-    Display* display = info.info.x11.display;
-    Window before, now;
-    int then, ignored;
-    XGetInputFocus(display, &before, &then);
-    SDL_ShowWindow(w->sdlWindow);
-    XGetInputFocus(display, &now, &ignored);
-    if (now == info.info.x11.window) XSetInputFocus(display, before, then, CurrentTime);
+    XMapRaised(info.info.x11.display, info.info.x11.window);
+    XSync(info.info.x11.display, False);
+    SDL_PumpEvents(); // and the library knows that it shows
     qv_stackPopup(w);
 }
 

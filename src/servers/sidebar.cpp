@@ -10,6 +10,7 @@
 #include "servers/navigation.h"
 #include "servers/order.h"
 #include "servers/permissions.h"
+#include "servers/person.h"
 #include "servers/presence.h"
 #include "store/records.h"
 #include "store/unread.h"
@@ -181,6 +182,7 @@ SecondLine conversationLine(long long cid, long long peer) {
 void conversationRow(int y, int x, long long cid) {
     int l = left(x), w = inner();
     long long peer = channelOf(cid).peer;
+    if (!g_users.count(peer)) needProfile(peer, 0); // his name, where no server is shared
     RECT r{l, y + px(2), l + w, y + px(54)};
     int middle = (r.top + r.bottom) / 2, mentions = countForMe(cid);
     bool selected = g_selChan == cid, strong = selected || hasUnread(cid), over = hovered(r);

@@ -17,7 +17,7 @@ namespace {
 struct Sample : testing::Test {
     static constexpr int LOCK = 9; // as a file that whoever starts the program has open
     int pid = -1, status = -1, out = -1;
-    std::string told;
+    std::string told, before; // and what it said before the line that was waited for
 
     void SetUp() override {
         int ends[2];
@@ -49,6 +49,7 @@ struct Sample : testing::Test {
             return (at = told.find(line + "\n")) != std::string::npos;
         });
         if (!came) return testing::AssertionFailure() << "no \"" << line << "\" in:\n" << told;
+        before = told.substr(0, at);
         told.erase(0, at + line.size() + 1);
         return testing::AssertionSuccess();
     }
@@ -123,7 +124,11 @@ TEST_F(DeepSample, IsPaintedWith10BitsAColour) {
     EXPECT_TRUE(eventually([&] { return hand->pixel(700, 30) == 0x2A2E38 && hand->pixel(700, 100) == 0x1C1F26; }));
     hand->click(400, 200, Driver::right);
     EXPECT_TRUE(eventually([&] { return hand->pixel(402, 202) == 0x383D4A; }));
-    EXPECT_TRUE(hand->hasKeyboard()); // though there is no window manager, where the library gives it to the menu
+    // Though there is no window manager: there the library gives it to each menu, whose owner then closes it.
+    EXPECT_TRUE(hand->hasKeyboard());
+    hand->click(450, 260);
+    EXPECT_TRUE(tells("menu 1"));
+    EXPECT_EQ(before.find("inactive"), std::string::npos);
 }
 
 TEST_F(Sample, KeepsItsPictureFromOtherAccounts) {

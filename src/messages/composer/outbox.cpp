@@ -103,7 +103,7 @@ void workOutbox() {
 void outboxLostConnection() { g_between = true; }
 
 void outboxConnected() {
-    g_between = false;
+    if (!std::exchange(g_between, false)) return; // a second "ready" on one line
     std::erase_if(g_outbox, isDone);
     for (Text& t : g_outbox)
         if (t.stage != Text::WAITS) enter(t, t.editing ? Text::WAITS : Text::MISSING);

@@ -40,7 +40,7 @@ void post(Text text);
 void workOutbox(); // after packets and once a second: whatever may leave does, in order for each channel
 
 void outboxLostConnection();
-void outboxConnected();                       // with each "ready": nobody knows what became of what had left
+void outboxConnected();                       // with "ready": nobody knows what became of what had left before
 void sawPosted(const Msg&);                   // "msg" of mine
 void sawChanged(const Msg&, bool otherWords); // "msg_update" of mine: also when somebody reacts to it
 void sawPage(long long cid);
