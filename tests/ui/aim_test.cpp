@@ -21,12 +21,13 @@ struct Screen {
     std::vector<Control> controls;
     int goneAt = 0;
     std::optional<POINT> hand; // that has replaced it, if it was this one
+    bool scrolls = false;      // just then: nobody can tell what moved it
 };
 
 struct Aim : testing::Test {
     Stage stage{800, 600};
     std::mt19937 chance;
-    int now = 0, next = 0;
+    int now = 0, next = 0, wheeledAt = 0;
 
     std::vector<int> rows;
     int scroll = 0, value = 0, gone = 0;
@@ -99,6 +100,7 @@ struct Aim : testing::Test {
         for (const Popup& p : popups) paint(p.o->ctx, [&] { paintPopup(p); });
         before.goneAt = now;
         before.hand = hand;
+        before.scrolls = now - wheeledAt < 100;
         past.push_back(std::move(before));
     }
 
@@ -114,7 +116,7 @@ struct Aim : testing::Test {
         auto other =
             std::ranges::find_if(past.rbegin(), past.rend(), [&](const Screen& s) { return at(s, p) != name; });
         if (other == past.rend()) return true;
-        return now - other->goneAt > (other->hand || at(*other, p).empty() ? 390 : 1490);
+        return now - other->goneAt > (other->hand || other->scrolls || at(*other, p).empty() ? 390 : 1490);
     }
 
     // It has lain there for long enough, or came by this very hand, which has moved there since.
@@ -220,6 +222,7 @@ struct Aim : testing::Test {
             scroll = std::clamp(scroll + by, 0, 200);
             frame(ANYWHERE);
         }
+        wheeledAt = now;
         tell("wheel");
     }
 
