@@ -21,7 +21,7 @@ void authLabel(AuthColumn& col, const wchar_t* text, bool optional) {
     col.y += px(22);
 }
 
-static void paragraph(AuthColumn& col, const std::wstring& text, COLORREF colour, int gap) {
+void authText(AuthColumn& col, const std::wstring& text, COLORREF colour, int gap) {
     if (text.empty()) return;
     RECT r = col.row(0);
     r.bottom += textHeight(text, F[FONT_SMALL], col.w);
@@ -33,8 +33,8 @@ static std::wstring g_errorSeen; // what the user has been scrolled to
 
 void authMessages(AuthColumn& col) {
     int top = col.y;
-    if (g_formErr.empty()) paragraph(col, g_formInfo, ink(GREEN), 12);
-    else paragraph(col, g_formErr, ink(RED), 12);
+    if (g_formErr.empty()) authText(col, g_formInfo, ink(GREEN), 12);
+    else authText(col, g_formErr, ink(RED), 12);
     if (g_errorSeen == g_formErr) return;
     g_errorSeen = g_formErr;
     if (!g_formErr.empty()) authReveal({col.x, top, col.x + col.w, col.y});
@@ -46,7 +46,7 @@ void authHeading(AuthColumn& col, Ic badge, const wchar_t* title, const std::wst
     icon(badge, tile.left + 11 * g_dpi, tile.top + 11 * g_dpi, 22 * g_dpi, ink(C.accentHover));
     col.y += px(58);
     authTitle(col, title, 36);
-    paragraph(col, text, C.textDim, 18);
+    authText(col, text, C.textDim, 18);
 }
 
 // ---- fields ----

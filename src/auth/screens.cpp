@@ -46,12 +46,7 @@ static void askResetTrust() {
 
 static void trustForm(AuthColumn& col) {
     authTitle(col, L"Getting things ready", 40);
-    std::wstring text = W(g_net.statusText());
-    RECT r = col.row(0);
-    r.bottom += textHeight(text, F[FONT_SMALL], col.w);
-    txt(text, r, F[FONT_SMALL], ink(RED), DT_WORDBREAK);
-    col.y = r.bottom + px(16);
-
+    authText(col, W(g_net.statusText()), ink(RED), 16);
     int half = (col.w - px(10)) / 2;
     RECT left = col.row(40), right = left;
     left.right = left.left + half;

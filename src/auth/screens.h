@@ -48,6 +48,7 @@ struct AuthColumn {
 
 void authTitle(AuthColumn& col, const wchar_t* title, int step);
 void authLabel(AuthColumn& col, const wchar_t* text, bool optional = false);
+void authText(AuthColumn& col, const std::wstring& text, COLORREF colour, int gap); // wrapped; nothing when empty
 void authMessages(AuthColumn& col); // the information line or the error line
 void authReveal(const RECT& r);     // scrolls a card that is taller than the window
 

@@ -19,19 +19,6 @@ static const int LOW = 480; // below this height the window has no room for a la
 
 // ---- loading ----
 
-static void logo(int x, int y) {
-    int size = px(96);
-    if (Gdiplus::Bitmap* mark = appLogo()) {
-        auto state = g_g->Save();
-        g_g->SetInterpolationMode(Gdiplus::InterpolationModeHighQualityBicubic);
-        g_g->DrawImage(mark, x, y, size, size);
-        g_g->Restore(state);
-        return;
-    }
-    fillR({x, y, x + size, y + size}, 28 * g_dpi, C.accent);
-    icon(Ic::MessageSquare, x + 24 * g_dpi, y + 24 * g_dpi, 48 * g_dpi, WHITE);
-}
-
 // A segment that glides to and fro and slows down at both ends.
 static void activityBar(int cx, int y) {
     constexpr double WAY_MS = 1400;
@@ -79,7 +66,7 @@ void paintLoading() {
     g_animating = true;
     const int mark = g_H < px(LOW) ? 0 : px(96) + px(22);
     int cx = g_W / 2, y = (g_H - px(102) - mark) / 2 + (int)(px(10) * (1 - authEntrance(300))) - px(20);
-    if (mark) logo(cx - px(48), y);
+    if (mark) drawImageShape(appLogo(), cx - px(48), y, px(96), 24 * g_dpi);
     y += mark;
     centred(L"Quorvel", y, 34, F[FONT_DISPLAY], C.text);
     y += px(34) + px(22);

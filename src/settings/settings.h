@@ -64,6 +64,3 @@ SIZE fullProfileSize();
 
 std::wstring maskEmail(const std::wstring& address); // "m***@example.org"
 std::wstring bindLabel(int slot);                    // "Ctrl+Alt+M", of a global shortcut
-
-// Offers text for saving under that name and says whether it worked.
-void saveExport(const std::string& text, const wchar_t* defaultName);

@@ -5,6 +5,7 @@
 
 #include "base/text.h"
 #include "messages/notices.h"
+#include "messages/view/previews.h"
 #include "modals/ad.h"
 #include "modals/asked.h"
 #include "modals/stack.h"
@@ -121,7 +122,7 @@ static void onExport(const Pkt& p) {
     if (request().type != "export_get") return; // nobody else opens file dialogs here
     const bool waits = askedHere();
     closeAsker(Mo::Confirm);
-    if (waits) saveExport(p.g("text"), L"quorvel-data-export.txt");
+    if (waits) saveBytes(L"quorvel-data-export.txt", p.g("text"));
     else toast(L"Your data has arrived", L"Ask for it again to save it.", C.textMuted, Ic::Info, 6000);
 }
 
