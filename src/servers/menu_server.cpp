@@ -34,16 +34,11 @@ bool notifiesFrom(long long gid) {
 }
 
 void toggleGuildNotices(long long gid) {
-    if (g_prefs.srvmode == NOTIFY_ALL) {
-        g_prefs.srvlist.clear();
-        for (auto& [other, guild] : g_guilds)
-            if (other != gid) g_prefs.srvlist.insert(other);
-    } else if (g_prefs.srvmode == NOTIFY_NONE) {
-        g_prefs.srvlist = {gid};
-    } else if (!g_prefs.srvlist.erase(gid)) {
-        g_prefs.srvlist.insert(gid);
-    }
-    g_prefs.srvmode = NOTIFY_LISTED;
+    std::set<long long> chosen;
+    for (auto& [other, guild] : g_guilds)
+        if (notifiesFrom(other) != (other == gid)) chosen.insert(other);
+    g_prefs.srvmode = chosen.size() == g_guilds.size() ? NOTIFY_ALL : NOTIFY_LISTED; // all: later ones, too
+    g_prefs.srvlist = std::move(chosen);
     savePrefs();
 }
 

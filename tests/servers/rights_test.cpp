@@ -245,5 +245,6 @@ TEST_F(Menus, TakeOneServerOutOfTheNoticesAndPutItBack) {
     EXPECT_EQ(g_prefs.srvlist, (std::set<long long>{8, 9}));
     choose("Desktop notifications"); // the menu is still open
     EXPECT_EQ(g_prefs.srvlist, (std::set<long long>{HOME, 8, 9}));
+    EXPECT_EQ(g_prefs.srvmode, 0) << "those that I join later, too";
     g_prefs = before;
 }
