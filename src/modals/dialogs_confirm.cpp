@@ -19,7 +19,7 @@ void runMain() {
         g_focusField = FIELD_DIALOG_PASSWORD; // the press took it away
         return;
     }
-    if (g_mo.needCode && g_mo.codeState != 2 && trim(fstr(FIELD_DIALOG_CODE)).empty())
+    if (g_mo.needCode && !g_mo.reauth && g_mo.codeState != 2 && trim(fstr(FIELD_DIALOG_CODE)).empty())
         return dialogRefuse(L"Type the code first.");
     if (sends()) {
         if (g_net.state != NET_UP) return;
@@ -45,7 +45,7 @@ void askForCode() {
 
 void codePart(DialogColumn& col) {
     if (g_mo.codeState == 2) return;
-    if (g_me.totp) {
+    if (g_me.totp || g_mo.reauth) {
         dialogField(col, L"Two-factor code", FIELD_DIALOG_CODE, runMain);
         col.y -= px(8);
         txt(L"Code from your authenticator app", {col.x, col.y, col.x + col.w, col.y + px(18)}, F[FONT_CAPTION],

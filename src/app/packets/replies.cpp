@@ -423,6 +423,7 @@ static void onError(const Pkt& p, const std::wstring& text) {
     if (run(refusals(), p, text)) return;
     run(giveUps(), p, text);
     ModalState* dialog = asker();
+    if (dialog && !request().records.empty() && request().records[0].count("code")) dialog->needCode = true;
     if (!dialog || !pageStands()) {
         toastErr(text);
     } else if (dialog->kind == Mo::Settings || dialog->kind == Mo::ServerSettings) {

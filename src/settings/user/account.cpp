@@ -66,7 +66,6 @@ void askForEmailCode() {
     std::string code = codeIn(FIELD_ACCOUNT_CODE);
     if (address.find('@') == std::string::npos) return formRefuse(L"Enter your new email address.", FIELD_NEW_EMAIL);
     if (password.empty()) return formRefuse(L"Enter your password.", FIELD_EMAIL_PASSWORD);
-    if (g_me.totp && code.empty()) return formRefuse(L"Enter your two-factor code.", FIELD_ACCOUNT_CODE);
     formSend(Pkt("change_email").s("email", address).s("password", password).s("code", code));
 }
 
@@ -87,7 +86,7 @@ void paintAddressForm(RECT r) {
     int half = (r.right - r.left - px(16)) / 2, second = r.right - half;
     formField(r.left, r.top, half, L"New email address", FIELD_NEW_EMAIL, askForEmailCode);
     formField(second, r.top, half, L"Your password", FIELD_EMAIL_PASSWORD, askForEmailCode);
-    if (g_me.totp)
+    if (formTakesCode())
         formField(r.left, r.top + px(FORM_LINE), half, L"Two-factor code", FIELD_ACCOUNT_CODE, askForEmailCode);
     formButtons(r, L"Send code", askForEmailCode);
 }
@@ -106,7 +105,7 @@ Row emailRow() {
         row.text += L", changing to " + shown(g_emailPending);
         return row.withBelow(px(66), paintCodeForm);
     }
-    if (g_changesEmail) return row.withBelow(px(FORM_LINE + (g_me.totp ? 66 : 38)), paintAddressForm);
+    if (g_changesEmail) return row.withBelow(px(FORM_LINE + (formTakesCode() ? 66 : 38)), paintAddressForm);
     return row.withButton(L"Change", BtnKind::Neutral, beginEmailChange, connected());
 }
 

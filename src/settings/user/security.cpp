@@ -17,14 +17,13 @@ void changePassword() {
     if (old.empty()) return formRefuse(L"Enter your current password.", FIELD_OLD_PASSWORD);
     if (fresh.empty()) return formRefuse(L"Enter a new password.", FIELD_NEW_PASSWORD);
     if (fresh != fstr(FIELD_NEW_PASSWORD2)) return formRefuse(L"The new passwords don't match.", FIELD_NEW_PASSWORD2);
-    if (g_me.totp && code.empty()) return formRefuse(L"Enter your two-factor code.", FIELD_ACCOUNT_CODE);
     formSend(Pkt("change_password").s("old", old).s("new", fresh).s("code", code));
 }
 
 void paintPasswordForm(RECT r) {
     int w = r.right - r.left, half = (w - px(16)) / 2, second = r.right - half, y = r.top;
     formField(r.left, y, half, L"Current password", FIELD_OLD_PASSWORD, changePassword);
-    if (g_me.totp) formField(second, y, half, L"Two-factor code", FIELD_ACCOUNT_CODE, changePassword);
+    if (formTakesCode()) formField(second, y, half, L"Two-factor code", FIELD_ACCOUNT_CODE, changePassword);
     y += px(FORM_LINE);
     formField(r.left, y, half, L"New password", FIELD_NEW_PASSWORD, changePassword);
     formField(second, y, half, L"New password again", FIELD_NEW_PASSWORD2, changePassword);

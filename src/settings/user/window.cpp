@@ -109,6 +109,8 @@ void formSend(const Pkt& p) {
     g_mo.loading = true;
 }
 
+bool formTakesCode() { return g_me.totp || g_mo.needCode; }
+
 void formRefuse(const wchar_t* problem, int slot) {
     g_settingsMsg = problem;
     g_settingsMsgBad = true;

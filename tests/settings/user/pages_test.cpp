@@ -330,6 +330,43 @@ TEST_F(UserPages, SigningOutEverywhereIsNoSuccessWhenItsRequestIsLostOrRefused) 
     EXPECT_TRUE(shows("You signed out on all devices."));
 }
 
+// Another device may have switched it on or off.
+TEST_F(UserPages, ACodeIsAskedForByTheServiceAndNeverByWhatIsBelievedHere) {
+    const auto refuse = [](const char* request) {
+        receive("error", {{{"ctx", request}, {"msg", "That two-factor code isn't right."}}});
+    };
+    const auto deleteAccount = [this] {
+        open(PAGE_ACCOUNT);
+        click("Delete account");
+        frame();
+        fill(FIELD_DIALOG_PASSWORD, "old secret");
+        key(VK_RETURN);
+        return sent().back();
+    };
+    open(PAGE_SECURITY);
+    fillPasswords();
+    click("Change password");
+    EXPECT_FALSE(shows("Two-factor code"));
+    refuse("change_password");
+    EXPECT_TRUE(shows("Two-factor code"));
+
+    EXPECT_EQ(deleteAccount().type, "account_delete");
+    EXPECT_FALSE(shows("Two-factor code"));
+    refuse("account_delete");
+    frame();
+    fill(FIELD_DIALOG_CODE, "123456");
+    key(VK_RETURN);
+    EXPECT_EQ(sent().back().g("code"), "123456");
+    closeAllModals();
+
+    g_me.totp = true;
+    open(PAGE_SECURITY);
+    fillPasswords();
+    click("Change password");
+    EXPECT_EQ(sent().back().type, "change_password");
+    EXPECT_EQ(deleteAccount().type, "account_delete");
+}
+
 TEST_F(UserPages, AFormSendsOnceAndAgainWhenTheAnswerIsLostOrNo) {
     open(PAGE_SECURITY);
     fillPasswords(L"new secrte");
