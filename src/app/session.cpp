@@ -18,13 +18,13 @@
 #include "plugins/plugins.h"
 #include "servers/actions.h"
 #include "servers/navigation.h"
-#include "servers/presence.h"
 #include "settings/settings.h"
 #include "store/account.h"
 #include "store/caches.h"
 #include "store/changes.h"
 #include "store/messages.h"
 #include "store/people.h"
+#include "store/prefs.h"
 #include "store/screen.h"
 #include "store/unread.h"
 #include "ui/ui.h"
@@ -89,7 +89,7 @@ void signedOut(const std::wstring& message, bool chosen) {
     g_selChan = g_selGuild = 0;
     closeAllModals(); // before my record goes: the settings put things back into it
     g_me = {};
-    g_autoIdled = false;
+    if (std::exchange(g_prefs.game, false)) savePrefs();
     g_myReports.clear();
     g_myNotices.clear();
     g_myRepAsked = 0;

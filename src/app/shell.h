@@ -45,7 +45,6 @@ void giveFocus();       // to the field that waits for it, once it shows
 bool finishDrag(const DragState& drag); // what a drop means; false: the row lies where it was, as drawn
 void onHotkey(int id, int vk);
 void onTimer(unsigned id);                   // WM_TIMER
-void endAutomaticIdle();                     // at the end: the next start must not find me idle
 void onPackets(bool nextSlice = false);      // WM_QV_PACKETS
 void onConnection();                         // WM_QV_CONNECTION
 void onTray(HWND wnd, UINT mouseMsg);        // WM_QV_TRAY

@@ -14,6 +14,8 @@
 #include "platform/caret.h"
 #include "platform/instance.h"
 #include "servers/invitelink.h"
+#include "servers/presence.h"
+#include "settings/gamemode.h"
 #include "store/account.h"
 #include "store/caches.h"
 #include "store/countries.h"
@@ -58,7 +60,7 @@ static bool bringHere(HWND running, HANDLE lock, const std::wstring& screen) {
     if (say(L"\n\nClose it there and go on here?", MB_YESNO) != IDYES) return false;
     SendMessageTimeoutW(running, WM_CLOSE, QV_CLOSE_QUITS, 0, SMTO_ABORTIFHUNG, 3000, nullptr);
     if (WaitForSingleObject(lock, HANGS) != WAIT_TIMEOUT) return true;
-    say(L"\n\nIt didn't close. Perhaps it asks there about a plugin that isn't saved.", MB_OK);
+    say(L"\n\nIt didn't close. Perhaps it asks there about what isn't saved or sent.", MB_OK);
     return false;
 }
 
@@ -181,7 +183,7 @@ static void shutDown() {
     g_audio.stopCapture(); // nobody hears me while something that hangs is waited for
     g_caster.stop();
     g_vrec.stop();
-    endAutomaticIdle();
+    standIn(""); // others would see it until the next start
     finishPrefs();
     stopFramePump();
     g_udpv.stop();
@@ -215,8 +217,7 @@ static int runClient(HINSTANCE instance, const std::vector<std::wstring>& args, 
     g_regCountry = localCountry();
     for (size_t i = 1; i + 1 < args.size(); i++)
         if (args[i] == L"--server") applyServerArg(U(args[i + 1]), g_net.host, g_net.port);
-    if (g_prefs.game && g_prefs.gmmask & GAME_PRIORITY)
-        SetPriorityClass(GetCurrentProcess(), BELOW_NORMAL_PRIORITY_CLASS);
+    gameMaskChanged();
 
     g_icon = g_iconSm = drawIcon();
     registerClasses(instance);

@@ -1,4 +1,3 @@
-#include "app/roof.h"
 #include "auth/screens.h"
 #include "base/text.h"
 #include "messages/view/previews.h"
@@ -8,12 +7,12 @@
 #include "net/session.h"
 #include "servers/presence.h"
 #include "settings/settings.h"
+#include "settings/signout.h"
 #include "store/account.h"
 #include "store/records.h"
 #include "store/screen.h"
 #include "ui/ui.h"
 #include "ui/writing.h"
-#include "voice/calls.h"
 
 namespace {
 
@@ -141,11 +140,7 @@ static void acceptTerms() {
     closeModal();
 }
 
-static void declineTerms() {
-    leaveVoice();
-    g_net.send(Pkt("logout")); // else it would go on sending what the account may see
-    signedOut(L"You need to accept the updated Terms to use Quorvel.");
-}
+static void declineTerms() { signOut(L"You need to accept the updated Terms to use Quorvel."); }
 
 void termsDialog(DialogColumn& col) {
     bool must = g_mo.variant == 2;

@@ -6,6 +6,7 @@
 #include "servers/members.h"
 #include "servers/menus.h"
 #include "servers/permissions.h"
+#include "servers/presence.h"
 #include "store/records.h"
 #include "ui/ink.h"
 #include "ui/ui.h"
@@ -56,7 +57,7 @@ void paintHead(Column& col, int w, const Guild& g) {
 
 void paintCounts(Column& col, long long gid) {
     const size_t total = membersOf(gid).size();
-    const bool hidden = g_me.status == "invisible" && membersOf(gid).count(g_me.id); // I see myself as online here
+    const bool hidden = ustatus(g_me.id) == "invisible" && membersOf(gid).count(g_me.id); // I see myself as online here
     const size_t online = onlineMembers(gid) + hidden;
     std::wstring around = std::to_wstring(online) + L" online";
     std::wstring all = std::to_wstring(total) + (total == 1 ? L" member" : L" members");

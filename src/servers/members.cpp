@@ -98,11 +98,8 @@ private:
 const std::vector<Group>& groupsOf(long long gid) {
     constexpr size_t KEPT = 4; // servers
     static std::map<long long, Members> all;
-    static std::pair<std::string, std::string> me;
-    if (std::pair now{g_me.status, g_me.display}; now != me) {
-        me = now;
-        personChanged(g_me.id);
-    }
+    static std::string myName;
+    if (std::exchange(myName, g_me.display) != g_me.display) personChanged(g_me.id);
     if (all.size() == KEPT && !all.count(gid)) all.clear();
     return all.try_emplace(gid, gid).first->second.inGroups();
 }
@@ -202,7 +199,7 @@ void memberRow(RECT row, long long uid, long long gid, bool offline) {
     avatar(row.left + px(4), row.top + px(4), px(36), uid, wname(uid), offline ? "" : ustatus(uid),
            mix(C.nav, C.raised, over), voice.cid && g_audio.speaking(uid));
 
-    const std::string& custom = uid == g_me.id ? g_me.custom : userOf(uid).custom;
+    const std::string& custom = userOf(uid).custom;
     const bool status = !offline && !custom.empty();
     int x = row.left + px(50), whole = row.right - px(8) - x, beside = whole - (voice.stream ? px(42) : 0);
     int nameW = beside, statusW = beside, top = row.top + px(status ? 4 : 11), live = row.top + px(13);

@@ -3,6 +3,7 @@
 #include "base/text.h"
 #include "modals/modal.h"
 #include "modals/stack.h"
+#include "net/session.h"
 #include "servers/actions.h"
 #include "servers/cards.h"
 #include "servers/navigation.h"
@@ -12,9 +13,12 @@
 #include "store/records.h"
 #include "ui/ui.h"
 
-bool g_away = false, g_autoIdled = false;
+bool g_away = false;
 
-std::string ustatus(long long uid) { return uid == g_me.id ? g_me.status : userOf(uid).status; }
+std::string ustatus(long long uid) {
+    const std::string& known = userOf(uid).status;
+    return uid == g_me.id && known == "offline" ? g_me.status : known; // that may mean invisible
+}
 
 std::wstring statusText(const std::string& status) {
     if (status == "online") return L"Online";
@@ -30,7 +34,7 @@ static Pkt presence(const std::string& status, const std::string& custom) {
 static Pkt storedStatus() { return presence(userOf(g_me.id).status, userOf(g_me.id).custom); }
 
 static void show(const Pkt& presence) {
-    if (presence.g("status") != "offline") g_me.status = presence.g("status"); // that may mean invisible
+    if (presence.g("status") != "offline") g_me.status = presence.g("status");
     g_me.custom = presence.g("custom");
 }
 
@@ -43,44 +47,40 @@ static void change(const std::string& status, const std::string& custom) {
 
 // ---- what stands in for my choice ----
 
-// g_prefs.gmprev holds my choice while something stands in for it: a client that was killed puts it back at its next
-// start.
+// g_prefs.gmprev holds my choice until the service can have heard that nothing stands in for it any more: a client that
+// was killed, or ended without a line, puts it back at its next start.
 static bool g_choseInGame = false; // so Game Mode's own status does not return
-
-static std::string standsIn() {
-    if (g_prefs.gmprev.empty()) return "";
-    return g_prefs.game ? gameModeStatus() : "idle";
-}
 
 void standIn(const std::string& status) {
     const std::string mine = g_prefs.gmprev.empty() ? g_me.status : g_prefs.gmprev;
     const std::string shown = status.empty() || mine == "invisible" ? mine : status;
-    const std::string kept = shown == mine ? "" : mine;
-    g_autoIdled = !g_prefs.game && !kept.empty();
+    const std::string kept = shown != mine ? mine : g_net.state == NET_UP ? "" : g_prefs.gmprev;
     g_choseInGame = false;
     if (std::exchange(g_prefs.gmprev, kept) != kept) savePrefs();
     if (shown != g_me.status) change(shown, g_me.custom);
 }
 
 static void endStandIn() {
-    g_autoIdled = false;
     g_choseInGame = g_prefs.game;
     if (!std::exchange(g_prefs.gmprev, {}).empty()) savePrefs();
 }
 
+static unsigned g_wroteAt = 0; // on another device; 0: never
+
+void wroteElsewhere() { g_wroteAt = std::max(1u, unsigned(GetTickCount())); }
+
 void userAway(unsigned ms) {
     constexpr unsigned AWAY = 600001, BACK = 30000;
+    static bool idled = false; // once in an absence: who then says on his phone that he is there is right
+    g_away = ms >= AWAY || (g_away && ms >= BACK);
+    if (ms < BACK) g_wroteAt = 0;
+    if (g_wroteAt) ms = std::min<unsigned>(ms, GetTickCount() - g_wroteAt);
     if (ms < BACK) {
-        g_away = false;
-        endAutomaticIdle();
-    } else if (ms >= AWAY && !std::exchange(g_away, true)) {
-        // Once in an absence: who then says on his phone that he is there is right.
+        idled = false;
+        if (!g_prefs.game) standIn("");
+    } else if (ms >= AWAY && !std::exchange(idled, true)) {
         if (g_prefs.idle && !g_prefs.game && g_me.status == "online") standIn("idle");
     }
-}
-
-void endAutomaticIdle() {
-    if (g_autoIdled) standIn("");
 }
 
 // ---- my choice ----
@@ -97,14 +97,15 @@ void setStatus(const std::string& status, const std::string& custom) {
 void followStatus() {
     if (!g_syncing) settleChanges(); // only "ready" can be of before my choice
     show(latest(storedStatus()));
-    if (!g_prefs.gmprev.empty() && g_me.status != standsIn()) endStandIn(); // I chose on another device
+    const std::string standsIn = g_prefs.game ? gameModeStatus() : "idle";
+    if (!g_prefs.gmprev.empty() && g_me.status != standsIn) endStandIn(); // I chose on another device
 }
 
 void resumeStatus() {
     const Pkt stored = storedStatus(), last = latest(stored);
     forgetChanges();
     if (last.records != stored.records) change(last.g("status"), last.g("custom"));
-    if (!g_autoIdled && !g_choseInGame) standIn(g_prefs.game ? gameModeStatus() : "");
+    if (g_prefs.game ? !g_choseInGame : !g_away) standIn(g_prefs.game ? gameModeStatus() : "");
 }
 
 // ---- the menu over the user panel ----

@@ -6,7 +6,8 @@
 
 #include "platform/platform.h"
 
-// "online", "idle", "dnd", "invisible" or "offline". My own may be "invisible"; others never are.
+// "online", "idle", "dnd", "invisible" or "offline", as the service knows it. My own may be "invisible"; others never
+// are.
 std::string ustatus(long long uid);
 std::wstring statusText(const std::string& status);
 
@@ -17,11 +18,10 @@ void setStatus(const std::string& status, const std::string& custom);
 // and what I choose meanwhile, here or on another device, ends it.
 void standIn(const std::string& status);
 void userAway(unsigned ms); // without a key or the mouse: after ten minutes he is away, and "idle" stands in
-void endAutomaticIdle();    // at the end: the next start must not find me idle
-void followStatus();        // my own record has come
+void wroteElsewhere();      // on another device, so he is only away from here
+void followStatus();        // my own record has come, or a refusal
 void resumeStatus();        // "ready" has brought the records. All other changes that waited went with the connection
 
 void statusMenu(RECT anchor); // client coordinates of the main window
 
-extern bool g_away;      // nobody sits at this computer, whatever my status says
-extern bool g_autoIdled; // "idle" stands in, since I am away
+extern bool g_away; // nobody sits at this computer, whatever my status says

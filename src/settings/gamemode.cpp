@@ -11,15 +11,14 @@ std::string gameModeStatus() {
     return statuses[std::clamp(g_prefs.gmstatus, 0, 3)];
 }
 
-static void applyPriority() {
-    bool saves = g_prefs.gmmask & GAME_PRIORITY;
-    SetPriorityClass(GetCurrentProcess(), saves ? BELOW_NORMAL_PRIORITY_CLASS : NORMAL_PRIORITY_CLASS);
-    if (saves) trimMemory();
+void gameMaskChanged() {
+    if (!g_prefs.game || !(g_prefs.gmmask & GAME_PRIORITY)) return;
+    SetPriorityClass(GetCurrentProcess(), BELOW_NORMAL_PRIORITY_CLASS); // until the next start
+    trimMemory();
 }
 
 static void gameModeOn() {
     const std::string target = gameModeStatus();
-    applyPriority();
     standIn(target);
     std::wstring text = L"Turn it off to put everything back.";
     if (g_me.status == target) text = L"Status set to " + statusText(target) + L". " + text;
@@ -27,7 +26,6 @@ static void gameModeOn() {
 }
 
 static void gameModeOff() {
-    SetPriorityClass(GetCurrentProcess(), NORMAL_PRIORITY_CLASS);
     standIn("");
     g_prefs.status = g_me.status;
     toast(L"Game Mode off", L"Your status and notifications are back to how they were.", C.accent, Ic::Gamepad2, 4500);
@@ -36,6 +34,7 @@ static void gameModeOff() {
 void setGameMode(bool on) {
     if (g_prefs.game == on) return;
     g_prefs.game = on;
+    gameMaskChanged();
     if (on) gameModeOn();
     else gameModeOff();
     savePrefs();
@@ -45,8 +44,4 @@ void setGameMode(bool on) {
 void setGameModeStatus(int status) {
     g_prefs.gmstatus = status;
     if (g_prefs.game) standIn(gameModeStatus());
-}
-
-void gameMaskChanged() {
-    if (g_prefs.game) applyPriority();
 }

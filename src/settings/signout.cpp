@@ -3,12 +3,33 @@
 #include <utility>
 
 #include "app/roof.h"
+#include "messages/composer/drafts.h"
 #include "modals/dialogs.h"
 #include "modals/stack.h"
 #include "modals/unanswered.h"
 #include "net/session.h"
+#include "plugins/plugins.h"
+#include "settings/gamemode.h"
 #include "ui/window.h"
 #include "voice/calls.h"
+
+void signOut(const std::wstring& message) {
+    setGameMode(false); // others would go on seeing its status, and me in the call
+    leaveVoice();
+    g_net.send(Pkt("logout")); // else it would go on sending what the account may see
+    signedOut(message, message.empty());
+}
+
+// The next run finds none of it.
+static std::wstring withLosses(const std::wstring& text) {
+    const bool loses = !unsentRecords().empty() || plWorkAtRisk();
+    return text + (loses ? L" What you haven't sent or saved yet is gone once Quorvel closes." : L"");
+}
+
+void askToSignOut() {
+    confirmBox(L"Sign out?", withLosses(L"You'll need your password to get back in on this device."), L"Yes, sign out",
+               false, false, [] { signOut(); });
+}
 
 static bool g_asked = false; // outlives the question: cancelling it does not call the request back
 
@@ -18,6 +39,7 @@ static void signOutEverywhere() {
         return;
     }
     g_asked = true;
+    setGameMode(false);
     leaveVoice();
     dialogSend(Pkt("logout_all"));
     g_net.send(Pkt("ping").s("t", RECEIPT));
@@ -25,7 +47,7 @@ static void signOutEverywhere() {
 }
 
 void askToSignOutEverywhere() {
-    confirmBox(L"Sign out everywhere?", L"Every device, this one included, will have to sign in again.",
+    confirmBox(L"Sign out everywhere?", withLosses(L"Every device, this one included, will have to sign in again."),
                L"Yes, sign out", true, false, signOutEverywhere);
 }
 

@@ -9,7 +9,7 @@
 static std::string listsIn(const Prefs& p) {
     std::string all;
     for (const std::string& line : splitOn(prefsText(p), '\n'))
-        for (const char* key : {"mchans=", "mguilds=", "dmmode=", "dmpeople=", "srvmode=", "srvlist="})
+        for (const char* key : {"mchans=", "mguilds=", "dmmode=", "dmpeople=", "srvmode=", "srvlist=", "gmprev="})
             if (line.starts_with(key)) all += ";" + line;
     return all;
 }
@@ -24,6 +24,7 @@ static void takeLists(std::string text) {
     g_prefs.dmpeople = theirs.dmpeople;
     g_prefs.srvmode = theirs.srvmode;
     g_prefs.srvlist = theirs.srvlist;
+    g_prefs.gmprev = theirs.gmprev;
     savePrefs();
 }
 

@@ -19,7 +19,6 @@ struct Actions : Store {
     void SetUp() override {
         Store::SetUp();
         g_prefs = {};
-        g_autoIdled = false;
         g_bindRec = -1;
         g_capturePtt = false;
     }

@@ -74,7 +74,7 @@ TEST_F(Session, SigningOutLeavesNothingToTheNextAccount) {
     g_myVoice = 7;
     g_audio.localMute = {2};
     g_audio.gains = {{2, 0.5f}};
-    g_autoIdled = true;
+    g_prefs.game = true;
     g_pending.push_back({});
     g_pendingDm.emplace(2, "hello");
     g_replyTo = 9;
@@ -89,7 +89,7 @@ TEST_F(Session, SigningOutLeavesNothingToTheNextAccount) {
     EXPECT_FALSE(has("session.dat"));
     EXPECT_TRUE(g_guilds.empty() && g_channels.empty());
     EXPECT_TRUE(g_me == Me());
-    EXPECT_TRUE(!g_selGuild && !g_selChan && !g_myVoice && !g_autoIdled && !g_replyTo);
+    EXPECT_TRUE(!g_selGuild && !g_selChan && !g_myVoice && !g_prefs.game && !g_replyTo);
     EXPECT_TRUE(g_audio.localMute.empty() && g_audio.gains.empty());
     EXPECT_TRUE(g_pending.empty() && g_pendingDm.empty() && !g_up.active);
     EXPECT_EQ(g_scr, Scr::SignIn);
@@ -111,7 +111,7 @@ TEST_F(SharedComputer, ShowsNothingThatTheLastAccountTypedOrWasTold) {
     for (int slot = 0; slot < FIELD_COUNT; slot++)
         EXPECT_EQ(ftext(slot), slot == FIELD_LOGIN || slot == FIELD_TERMS ? L"7" : L"") << slot;
     EXPECT_FALSE(g_f[FIELD_LOGIN_PASSWORD].revealed);
-    EXPECT_TRUE(g_overlays.empty());
+    EXPECT_TRUE(g_overlays.empty() && g_desk.empty());
     frame();
     type("mira"); // in place of the name that was there
     EXPECT_EQ(ftext(FIELD_LOGIN), L"mira");
@@ -206,11 +206,32 @@ TEST_F(Session, NobodyStaysIdleBecauseTheServiceDidNotHearOfTheReturn) {
     EXPECT_EQ(sentTypes(), "presence presence ");
 
     EXPECT_EQ(at(600001, NET_UP), "idle");
-    endAutomaticIdle();
+    standIn(""); // at the end
     EXPECT_EQ(sent().back().g("status"), "online");
     g_me.status = "idle"; // chosen
-    endAutomaticIdle();
+    standIn("");
     EXPECT_EQ(sentTypes(), "");
+
+    g_me.status = "online";
+    standIn("dnd");
+    g_net.state = NET_DOWN;
+    standIn("");
+    EXPECT_EQ(g_prefs.gmprev, "online") << "for the next start: the service did not hear it";
+    g_prefs.gmprev.clear();
+}
+
+TEST_F(Session, WhoWritesOnHisPhoneIsNotIdleAndDoesNotReadHere) {
+    userAway(0);
+    g_me.status = "online";
+    userAway(600001);
+    receive("msg", {{{"mid", "7"}, {"cid", "6"}, {"uid", "2"}, {"content", "Are you there?"}}});
+    userAway(601000);
+    EXPECT_EQ(g_me.status, "idle");
+    receive("msg", {{{"mid", "8"}, {"cid", "6"}, {"uid", "1"}, {"content", "On the train"}}});
+    userAway(602000);
+    EXPECT_EQ(g_me.status, "online");
+    EXPECT_TRUE(g_away);
+    userAway(0);
 }
 
 TEST_F(Session, ABurstOfPacketsIsHandledInItsOrder) {

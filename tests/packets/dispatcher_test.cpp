@@ -350,6 +350,17 @@ TEST_F(Replies, ANewConnectionKeepsWhatIsUnread) {
     for (const Pkt& p : sent()) EXPECT_NE(p.type, "ack");
 }
 
+TEST_F(Replies, NobodyLooksInvisibleWhomOthersSee) {
+    receive("sync", {{{"k", "u"}, {"uid", "1"}, {"status", "online"}}});
+    setStatus("invisible", "");
+    EXPECT_EQ(ustatus(1), "online") << "the service has not said so yet";
+    refuse("presence", "Not now.");
+    EXPECT_EQ(g_me.status + " " + ustatus(1), "online online");
+    setStatus("invisible", "");
+    receive("sync", {{{"k", "u"}, {"uid", "1"}, {"status", "invisible"}}});
+    EXPECT_EQ(ustatus(1), "invisible");
+}
+
 TEST_F(Replies, WhoChoseToBeInvisibleOfflineReturnsSo) {
     auto presences = [] {
         std::string told;
@@ -391,7 +402,6 @@ TEST_F(Replies, WhoChoseToBeInvisibleOfflineReturnsSo) {
     for (Rec& r : mine)
         if (rg(r, "k") == "u" && rg(r, "uid") == "1") r["status"] = "idle";
     g_prefs.gmprev = "online";
-    g_autoIdled = false;
     receive("ready", mine);
     EXPECT_EQ(presences(), "online ");
     told("online");

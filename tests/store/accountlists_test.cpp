@@ -15,16 +15,19 @@ TEST(AccountLists, EachAccountFindsItsOwnAgain) {
     usePrefsOf(5);
     EXPECT_EQ(g_prefs.dmmode, NOTIFY_LISTED);
     g_prefs.theme = 1;
+    g_prefs.gmprev = "online"; // its session ended while something stood in
 
     usePrefsOf(6);
     EXPECT_EQ(g_prefs.dmmode, NOTIFY_ALL);
     EXPECT_TRUE(g_prefs.dmpeople.empty());
     EXPECT_EQ(g_prefs.theme, 1);
+    EXPECT_EQ(g_prefs.gmprev, "");
     g_prefs.mchans = {9};
 
     usePrefsOf(5);
     EXPECT_EQ(g_prefs.dmpeople, (std::set<long long>{2, 3}));
     EXPECT_TRUE(g_prefs.mchans.empty());
+    EXPECT_EQ(g_prefs.gmprev, "online");
     usePrefsOf(6);
     EXPECT_EQ(g_prefs.mchans, (std::set<long long>{9}));
     finishPrefs();

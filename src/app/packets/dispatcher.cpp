@@ -23,6 +23,7 @@
 #include "plugins/plugins.h"
 #include "servers/actions.h"
 #include "servers/navigation.h"
+#include "servers/presence.h"
 #include "settings/server/answers.h"
 #include "store/account.h"
 #include "store/caches.h"
@@ -47,6 +48,7 @@ static void take(Pkt& p) {
     wasWished() ? asAwaited() : byOthers();
     if (p.type == "ok" || p.type == "error") {
         changeAnswered(p.g("ctx"), p.type == "ok");
+        if (p.g("ctx") == "presence") followStatus();
         onReply(p);
     } else if (p.type.starts_with("pl_")) {
         plOnPacket(p);

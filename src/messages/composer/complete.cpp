@@ -163,7 +163,7 @@ void offerMembers(const Channel& c, const std::wstring& query) {
     static std::vector<Candidate> found; // each frame asks again
     static std::tuple<long long, long long, std::wstring, std::string, unsigned> foundFor;
     peopleByDisplay().now();
-    std::tuple now{c.gid, c.peer, query, g_me.status, peopleByDisplay().version()};
+    std::tuple now{c.gid, c.peer, query, ustatus(g_me.id), peopleByDisplay().version()};
     if (now != foundFor) found = findMembers(c, query);
     foundFor = std::move(now);
     if (!found.empty()) g_ac.rows.push_back({AcItem::Heading, AcItem::None, 0, L"Members"});

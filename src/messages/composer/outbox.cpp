@@ -11,6 +11,7 @@
 #include "net/session.h"
 #include "servers/navigation.h"
 #include "servers/permissions.h"
+#include "servers/presence.h"
 #include "store/messages.h"
 #include "store/pages.h"
 #include "ui/ui.h"
@@ -139,7 +140,7 @@ void sawPosted(const Msg& msg) {
     auto posted = firstLeft([&](const Text& t) { return ofChannel(t) && isSame(t, msg); });
     if (posted == g_outbox.end())
         posted = firstLeft([&](const Text& t) { return ofChannel(t) && t.stage == Text::LEFT && !isCommand(t); });
-    if (posted == g_outbox.end()) return;
+    if (posted == g_outbox.end()) return wroteElsewhere();
     if (posted->replyTo && !msg.reply) tellNoReply();
     letGo(posted, msg.mid);
 }

@@ -1,12 +1,10 @@
 // The page "Account": who I am to the service, my e-mail address, signing out and deleting the account.
 #include "settings/user/pages.h"
 
-#include "app/roof.h"
 #include "auth/screens.h"
 #include "base/text.h"
 #include "modals/asked.h"
 #include "modals/stack.h"
-#include "net/session.h"
 #include "servers/badges.h"
 #include "servers/cards.h"
 #include "servers/presence.h"
@@ -16,7 +14,6 @@
 #include "store/records.h"
 #include "ui/ui.h"
 #include "ui/writing.h"
-#include "voice/calls.h"
 
 namespace {
 
@@ -113,16 +110,6 @@ Row emailRow() {
 
 void keepChanged() { g_prefs.keep ? keepSignIn() : forgetSignIn(); }
 
-void askToSignOut() {
-    confirmBox(L"Sign out?", L"You'll need your password to get back in on this device.", L"Yes, sign out", false,
-               false, [] {
-                   endAutomaticIdle();
-                   leaveVoice();
-                   g_net.send(Pkt("logout"));
-                   signedOut(L"", true);
-               });
-}
-
 void askToDelete() {
     askAndSend(L"Delete your account?", L"This permanently deletes your account and its data. It can't be undone.",
                L"Delete for good", true, true, "account_delete");
@@ -141,8 +128,10 @@ void accountPage(PageColumn& col) {
     if (g_me.created) facts.emplace_back(L"Member since", fmtDate(g_me.created));
     group(col, L"Your account", facts);
     group(col, L"Signing in and out",
-          {prefSwitch(L"Stay signed in", L"Start without asking for your password on this device.", &Prefs::keep,
-                      keepChanged),
+          {prefSwitch(L"Stay signed in",
+                      L"Start without asking for your password on this device. When it's off, what you haven't sent "
+                      L"doesn't stay here either.",
+                      &Prefs::keep, keepChanged),
            Row(L"This device", L"Your other devices stay signed in.")
                .withButton(L"Sign out", BtnKind::Neutral, askToSignOut, true, Ic::LogOut),
            Row(L"All devices", L"For a lost phone, or a computer that isn't yours.")

@@ -125,6 +125,34 @@ TEST_F(UserSettings, WhoDoesNotStaySignedInLeavesNoToken) {
     EXPECT_TRUE(me->sees("Password"));
 }
 
+TEST_F(UserSettings, GameModeShowsWhileItIsOnAndLeavesNoStatusBehind) {
+    const auto statuses = [this] {
+        std::string all;
+        for (const Standin::Heard& heard : service.heard("presence")) all += heard.packet.g("status") + " ";
+        service.forget();
+        return all;
+    };
+    home.write("settings.ini", "anim=0\ngmmask=127\n"); // as quick as before
+    open("Game Mode");
+    me->press("Game Mode is off");
+    ASSERT_TRUE(me->sees("Status set to Do not disturb"));
+    quit();
+    EXPECT_EQ(statuses(), "dnd online ");
+
+    start();
+    EXPECT_TRUE(me->sees("Game Mode"));
+    service.send(Pkt{"logged_out", {}});
+    ASSERT_TRUE(me->sees("You were signed out"));
+    quit();
+    home.signIn(service, tovi);
+    service.forget();
+    start();
+    ASSERT_TRUE(me->sees("general"));
+    EXPECT_FALSE(me->find("Game Mode")) << me->allTexts();
+    quit();
+    EXPECT_EQ(statuses(), "");
+}
+
 TEST_F(UserSettings, SigningOutEverywhereIsToldOnlyOnceTheServiceHasDoneIt) {
     open("Account");
     me->press("Sign out everywhere");
