@@ -99,6 +99,9 @@ void signedOut(const std::wstring& message, bool chosen) {
     if (g_hwnd) SetWindowTextW(g_hwnd, L"Quorvel"); // without my name
     goScreen(Scr::SignIn);
     g_formErr = message;
+    if (message.empty() || appActive()) return;
+    deskToast(L"Signed out", L"", message, 0, 0, 0, false, [] { return !appActive(); });
+    flashWindow();
 }
 
 bool sendCrashReport() {

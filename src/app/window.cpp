@@ -84,11 +84,18 @@ static bool closedAgain(HWND wnd) {
     return g_inTray && (IsIconic(wnd) || (g_vainCloseAt && GetTickCount() - g_vainCloseAt > DOUBLE_CLICK));
 }
 
-// About an unsaved plugin.
+// About what the next run would not find.
 static bool asksBeforeQuitting() {
-    if (g_scr != Scr::Main || !plWorkAtRisk()) return false;
+    if (g_scr != Scr::Main) return false;
+    const ModalState* codes = findModal(Mo::RecoveryCodes);
+    const wchar_t* loses = nullptr;
+    if (codes && !codes->variant) loses = L"You haven't kept your recovery codes. They are shown only now.";
+    else if (!g_prefs.keep && !unsentRecords().empty())
+        loses = L"You don't stay signed in here, so what you haven't sent goes, too.";
+    if (!loses && !plWorkAtRisk()) return false;
+    const auto end = [] { plAskDiscard([] { PostMessageW(g_hwnd, WM_CLOSE, 1, 0); }); };
     restoreWindow();
-    plAskDiscard([] { PostMessageW(g_hwnd, WM_CLOSE, 1, 0); });
+    loses ? confirmBox(L"Close Quorvel?", loses, L"Close", true, false, end) : end();
     return true;
 }
 

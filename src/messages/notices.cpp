@@ -101,7 +101,10 @@ static struct {
     int count = 0;
 } g_missed;
 
-void forgetMissed() { g_missed = {}; }
+void forgetMissed() {
+    g_missed = {};
+    g_flashes.clear();
+}
 
 void askForMissed(const std::map<long long, Channel>& before, const std::map<long long, std::string>& friends) {
     constexpr size_t MOST = 10;

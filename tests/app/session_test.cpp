@@ -117,6 +117,12 @@ TEST_F(SharedComputer, ShowsNothingThatTheLastAccountTypedOrWasTold) {
     EXPECT_EQ(ftext(FIELD_LOGIN), L"mira");
 }
 
+TEST_F(SharedComputer, WhoIsSignedOutWhileHeLooksElsewhereIsToldThere) {
+    receive("logged_out");
+    ASSERT_EQ(g_desk.size(), 1u);
+    EXPECT_EQ(g_desk[0].body, L"You were signed out from another device.");
+}
+
 TEST_F(Session, TellsOnceHowFarIHaveRead) {
     g_channels[6] = {.gid = 5, .last = 20, .ack = 10};
     g_channels[7] = {.last = 20, .kind = CH_VOICE};

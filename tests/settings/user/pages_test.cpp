@@ -7,6 +7,7 @@
 #include "base/text.h"
 #include "driver/driver.h"
 #include "modals/asked.h"
+#include "platform/instance.h"
 #include "servers/actions.h"
 #include "servers/badges.h"
 #include "settings/shortcuts.h"
@@ -365,6 +366,37 @@ TEST_F(UserPages, ACodeIsAskedForByTheServiceAndNeverByWhatIsBelievedHere) {
     click("Change password");
     EXPECT_EQ(sent().back().type, "change_password");
     EXPECT_EQ(deleteAccount().type, "account_delete");
+}
+
+TEST_F(UserPages, WhoLeavesIsToldWhatHeLoses) {
+    const auto quits = [this] {
+        SendMessageW(g_hwnd, WM_CLOSE, QV_CLOSE_QUITS, 0);
+        return !shows("Close Quorvel?");
+    };
+    const char* const WARNING = "haven't sent";
+    g_cardTexts[2] = L"half a thought";
+    for (const char* button : {"Sign out", "Sign out everywhere"}) {
+        open(PAGE_ACCOUNT);
+        click(button);
+        EXPECT_TRUE(shows(WARNING)) << button;
+    }
+    g_prefs.keep = false;
+    ASSERT_FALSE(quits());
+    EXPECT_TRUE(shows(WARNING));
+    g_cardTexts.clear();
+    closeAllModals();
+
+    receive("totp_on", {{{"code", "1234-5678"}}});
+    ASSERT_FALSE(quits());
+    EXPECT_TRUE(shows("recovery codes"));
+    click("Cancel");
+    EXPECT_TRUE(shows("1234-5678"));
+    closeAllModals();
+
+    open(PAGE_ACCOUNT);
+    click("Sign out");
+    EXPECT_FALSE(shows(WARNING));
+    g_prefs.keep = true;
 }
 
 TEST_F(UserPages, AFormSendsOnceAndAgainWhenTheAnswerIsLostOrNo) {
