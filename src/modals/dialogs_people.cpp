@@ -2,6 +2,7 @@
 #include "modals/dialogs.h"
 #include "modals/stack.h"
 #include "modals/unanswered.h"
+#include "servers/person.h"
 #include "store/clock.h"
 #include "store/records.h"
 #include "ui/focus.h"
@@ -77,7 +78,7 @@ void moderationDialog(DialogColumn& col) {
     bool appeal = action == ModAction::Appeal;
     std::wstring title = appeal ? L"Appeal your ban" : VERBS[action] + isolated(wname(g_mo.uid));
     dialogTitle(col, title);
-    if (appeal) dialogText(col, L"Tell the moderators why the ban should end.");
+    dialogText(col, appeal ? L"Tell the moderators why the ban should end." : handleOf(g_mo.uid));
     dialogField(col, appeal ? L"Your appeal" : L"Reason (optional)", FIELD_DIALOG, moderate);
     if (action == ModAction::Ban || action == ModAction::Mute) durationPart(col);
     if (action == ModAction::Ban) keepPart(col);

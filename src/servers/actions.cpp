@@ -82,8 +82,8 @@ void openCreateChannel(long long gid, int kind, long long parent) {
 
 void openReport(const std::string& kind, long long id, long long uid, const std::wstring& title,
                 const std::wstring& subject) {
-    std::wstring t = title, s = subject; // openModal may end what they belong to
-    openModal(Mo::Report);
+    std::wstring t = title, s = subject; // they may belong to the dialog that is about to be put away
+    openSubModal(Mo::Report);
     g_mo.reportKind = kind;
     g_mo.target = id;
     g_mo.uid = uid;
@@ -92,7 +92,7 @@ void openReport(const std::string& kind, long long id, long long uid, const std:
 }
 
 void openModeration(long long gid, long long uid, int action) {
-    openModal(Mo::Moderation);
+    openSubModal(Mo::Moderation); // over a list of members, whose next one may follow
     g_mo.target = gid;
     g_mo.uid = uid;
     g_mo.action = action;

@@ -216,7 +216,7 @@ void friendRequestRow(int x, int y, int w, long long uid) {
     int tx = x + px(68), end = x + w - px(252);
     txt(wname(uid), {tx, y + px(4), end, y + px(26)}, F[FONT_BODY_STRONG], C.text);
     if (isKnown(uid)) {
-        txt(L"@" + usernameOf(uid), {tx, y + px(24), end, y + px(42)}, F[FONT_CAPTION], C.textMuted);
+        txt(handleOf(uid), {tx, y + px(24), end, y + px(42)}, F[FONT_CAPTION], C.textMuted);
         button({x + w - px(206), y + px(6), x + w - px(114), y + px(42)}, L"Accept", BtnKind::Success,
                [uid] { sendFriend("friend_accept", uid); });
     }

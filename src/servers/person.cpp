@@ -20,6 +20,11 @@ PersonFacts personFacts(long long uid, long long gid) {
     return {uid, gid, wname(uid), name, user.custom, p.bio, p.pronouns, p.banner, p.created};
 }
 
+std::wstring handleOf(long long uid) {
+    const std::wstring username = usernameOf(uid);
+    return username.empty() ? username : L"@" + username;
+}
+
 void askProfile(long long uid, long long gid) {
     g_dmProfileAsked.insert(uid);
     g_net.send(Pkt("profile_get").s("uid", uid).s("gid", gid));

@@ -14,6 +14,8 @@ struct PersonFacts {
 };
 PersonFacts personFacts(long long uid, long long gid);
 
+std::wstring handleOf(long long uid); // "@pia", which tells namesakes apart; empty when it is not known
+
 void askProfile(long long uid, long long gid);
 void needProfile(long long uid, long long gid); // asks once in each connection
 

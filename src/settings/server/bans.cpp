@@ -2,6 +2,7 @@
 #include "base/text.h"
 #include "modals/stack.h"
 #include "servers/actions.h"
+#include "servers/person.h"
 #include "settings/server/tabs.h"
 #include "store/clock.h"
 #include "ui/ink.h"
@@ -30,7 +31,9 @@ int heightOf(const Rec& ban, int width) {
 
 std::wstring details(const Rec& ban) {
     long long made = toI(rg(ban, "ts")), ends = toI(rg(ban, "exp")), now = serviceNow();
-    std::wstring text = rg(ban, "reason").empty() ? L"No reason given" : W(rg(ban, "reason"));
+    std::wstring text = handleOf(toI(rg(ban, "uid")));
+    if (!text.empty()) text += L"  \u2022  ";
+    text += rg(ban, "reason").empty() ? L"No reason given" : W(rg(ban, "reason"));
     if (!rg(ban, "by").empty()) text += L", by " + W(rg(ban, "by"));
     if (made) text += L", " + fmtDate(made);
     return text + (ends > now ? L", ends " + fmtLeft(ends - now) : ends > 0 ? L", ended" : L", forever");
@@ -67,6 +70,7 @@ void nameLine(RECT r, const std::wstring& name, bool kept) {
 void banRow(const PageColumn& col, const Rec& ban, int height, long long gid) {
     long long uid = toI(rg(ban, "uid"));
     std::wstring name = W(rg(ban, "name"));
+    if (handleOf(uid).empty()) needProfile(uid, gid);
     int x = col.x + px(60), y = col.y, right = col.right();
     avatar(col.x + px(16), y + px(13), px(32), uid, name);
     nameLine({x, y + px(9), right - px(140), y + px(29)}, name, rg(ban, "keep") == "1");
@@ -86,7 +90,9 @@ void bansTab(PageColumn& col, long long gid) {
     std::vector<std::pair<const Rec*, int>> found; // with their heights
     int total = 0;
     for (const Rec& ban : g_mo.rows) {
-        if (!search.empty() && folded(W(rg(ban, "name"))).find(search) == std::wstring::npos) continue;
+        if (!search.empty() &&
+            folded(W(rg(ban, "name")) + handleOf(toI(rg(ban, "uid")))).find(search) == std::wstring::npos)
+            continue;
         total += found.emplace_back(&ban, heightOf(ban, col.w)).second;
     }
     card(col.row(std::max(total, px(LIST_ROW_H)) + px(8)));

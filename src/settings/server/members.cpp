@@ -4,6 +4,7 @@
 #include "servers/actions.h"
 #include "servers/menus.h"
 #include "servers/permissions.h"
+#include "servers/person.h"
 #include "servers/presence.h"
 #include "servers/roles.h"
 #include "settings/server/tabs.h"
@@ -49,11 +50,7 @@ void chooseFilter(long long gid, RECT box) {
     auto set = [](long long rid) { g_roleFilter = rid; };
     std::vector<DdItem> items = roleChoices(
         gid, [](long long) { return true; }, set);
-    DdItem& all = *items.insert(items.begin(), {L"All roles"});
-    all.action = [set] {
-        set(0);
-        repaint();
-    };
+    items.insert(items.begin(), {.label = L"All roles", .action = [set] { set(0); }});
     openDropdown(std::move(items), box, box.right - box.left, false, -1);
 }
 
@@ -119,8 +116,10 @@ void memberRow(const PageColumn& col, long long gid, long long uid) {
     textOrTip(name, {x, y + px(9), x + w + px(4), y + px(29)}, F[FONT_BODY_STRONG], nameColor(gid, uid, C.text));
     if (guildOf(gid).owner == uid && guildOf(gid).crown)
         icon(Ic::Crown, x + w + px(6), y + px(11), 15 * g_dpi, ink(GOLD));
+    std::wstring facts = handleOf(uid);
     if (long long joined = memberOf(gid, uid).joined)
-        txt(L"Joined " + fmtDate(joined), {x, y + px(29), x + px(170), y + px(47)}, F[FONT_CAPTION], C.textMuted);
+        facts += (facts.empty() ? L"Joined " : L"  \u2022  joined ") + fmtDate(joined);
+    textOrTip(facts, {x, y + px(29), chipsLeft(col) - px(8), y + px(47)}, F[FONT_CAPTION], C.textMuted);
     roleChips(col, gid, uid);
     x = col.right() - px(48);
     iconButton(

@@ -46,6 +46,7 @@ struct Harbour : MainWindow {
 
     void server(const Rec& fields) { put("g", "gid", GID, fields); }
     void role(long long rid, const Rec& fields) { put("r", "rid", rid, fields); }
+    void display(long long uid, const char* name) { put("u", "uid", uid, {{"display", name}}); }
     void channel(long long cid, const Rec& fields) { put("c", "cid", cid, fields); }
     void member(long long uid, const std::string& roles) {
         put("m", "uid", uid, {{"roles", roles}, {"joined", "1700000000"}});

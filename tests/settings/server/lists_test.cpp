@@ -54,6 +54,26 @@ TEST_F(Lists, MembersAreFoundByNameAndRoleAndFollowTheRecords) {
     EXPECT_EQ(listed(), "Moss, Night Owl, wren, Änne");
 }
 
+TEST_F(Lists, OfNamesakesTheRightOneIsBannedAndTheNextOneIsStillFound) {
+    display(OWL, "wren");
+    open("Members");
+    fill(FIELD_SETTINGS_SEARCH, "wren");
+    EXPECT_TRUE(shows("@wren") && shows("@n8"));
+    fill(FIELD_SETTINGS_SEARCH, "n8");
+    clickBeside("wren", 670); // More
+    click("Ban wren");
+    EXPECT_TRUE(find("@n8"));
+    key(VK_RETURN);
+    answer("ok", "ban");
+    EXPECT_EQ(g_mo.kind, Mo::ServerSettings);
+    EXPECT_EQ(fstr(FIELD_SETTINGS_SEARCH), "n8");
+
+    go("Bans");
+    tell("bans", {{}, {{"uid", n(WREN)}, {"name", "wren"}}, {{"uid", n(OWL)}, {"name", "wren"}}});
+    fill(FIELD_SETTINGS_SEARCH, "n8");
+    EXPECT_TRUE(shows("@n8") && !shows("@wren"));
+}
+
 TEST_F(Lists, QuickRoleChangesAddUpAndStopAtMyRank) {
     member(OWL, "53,51");
     open("Members");
@@ -220,6 +240,7 @@ TEST_F(Lists, ADoubleClickActsOnOneRow) {
         tell("bans", all);
     };
     banned(6);
+    sent(); // it asks who they are
     POINT first = middle(*find("Unban", {0, 0, g_W, find("no. 7")->top}));
     doubleClick(first, [&] { banned(7); });
     EXPECT_EQ(heard(), "unban gid=7 uid=6");
