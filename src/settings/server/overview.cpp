@@ -77,7 +77,7 @@ bool textsEdited(long long gid) {
 }
 
 void saveTexts(long long gid) {
-    if (!iMay(gid, Perm::ManageServer)) return refuseToSave(NEEDS_MANAGE_SERVER);
+    if (!iMay(gid, Perm::ManageServer)) return refuseToSave(rightNeeded(Perm::ManageServer));
     if (!onlineOrToast()) return;
     g_settingsMsg.clear();
     sendWhole([gid] { return storedOverview(gid); },
@@ -101,13 +101,9 @@ void textsRow(PageColumn& col, long long gid) {
     field(FIELD_GUILD_NAME, {col.x, col.y, col.x + half, col.y + px(40)}, save);
     field(FIELD_GUILD_TEXT, {second, col.y, second + half, col.y + height});
     col.y += height + px(18);
-    if (iMay(gid, Perm::ManageServer)) {
+    if (iMay(gid, Perm::ManageServer))
         draft(
             OVERVIEW_DRAFT, [gid] { return textsEdited(gid); }, save, [gid] { fillOverview(gid); });
-    } else {
-        pageHint(col, NEEDS_MANAGE_SERVER, px(20));
-        col.y += px(30);
-    }
 }
 
 // ---- at a glance ----

@@ -282,7 +282,7 @@ void roleEditor(PageColumn& col, long long rid) {
         looks(col, rid, leave);
     }
     permissions(col, role, leave);
-    if (leave.edit) return;
+    if (leave.edit || !iMay(role.gid, Perm::ManageRoles)) return;
     pageHint(col, ABOVE_ME, px(40));
     col.y += px(56);
 }

@@ -36,16 +36,11 @@ Ic shownRoleIcon(const Role& role) {
 std::vector<DdItem> roleChoices(long long gid, const std::function<bool(long long)>& wanted,
                                 const std::function<void(long long)>& choose) {
     std::vector<DdItem> items;
-    for (long long rid : guildRoles(gid, false)) {
-        if (!wanted(rid)) continue;
-        DdItem& item = items.emplace_back();
-        item.label = roleTitle(rid);
-        item.colour = roleDot(roleOf(rid).color);
-        item.action = [choose, rid] {
-            choose(rid);
-            repaint();
-        };
-    }
+    for (long long rid : guildRoles(gid, false))
+        if (wanted(rid))
+            items.push_back({.label = roleTitle(rid), .colour = roleDot(roleOf(rid).color), .action = [choose, rid] {
+                                 choose(rid);
+                             }});
     return items;
 }
 

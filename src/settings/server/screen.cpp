@@ -18,13 +18,19 @@ struct Tab {
     const wchar_t* label;
     Ic icon;
     void (*paint)(PageColumn&, long long gid);
+    long long right = 0; // without it one may only look
 };
 
 // In the order of ServerPage.
 const Tab TABS[] = {
-    {L"Overview", Ic::Info, overviewTab}, {L"Roles", Ic::Tag, rolesTab},       {L"Members", Ic::Users, membersTab},
-    {L"Invites", Ic::Link, invitesTab},   {L"Bans", Ic::Hammer, bansTab},      {L"Welcome", Ic::DoorOpen, welcomeTab},
-    {L"Plugins", Ic::Bot, pluginsTab},    {L"Audit log", Ic::Clock, auditTab},
+    {L"Overview", Ic::Info, overviewTab, Perm::ManageServer},
+    {L"Roles", Ic::Tag, rolesTab, Perm::ManageRoles},
+    {L"Members", Ic::Users, membersTab},
+    {L"Invites", Ic::Link, invitesTab, Perm::ManageServer},
+    {L"Bans", Ic::Hammer, bansTab, Perm::Ban},
+    {L"Welcome", Ic::DoorOpen, welcomeTab, Perm::ManageServer},
+    {L"Plugins", Ic::Bot, pluginsTab, Perm::ManageServer},
+    {L"Audit log", Ic::Clock, auditTab},
 };
 
 std::wstring describe(int page, long long gid) {
@@ -75,6 +81,8 @@ void paintServerSettings(RECT r) {
         r, page == SERVER_PAGE_ROLES ? L"" : TABS[page].label, describe(page, gid),
         [=](PageColumn& col) {
             offlineNote(col);
+            if (long long right = TABS[page].right; right && !iMay(gid, right))
+                note(col, Ic::Lock, C.textMuted, rightNeeded(right));
             TABS[page].paint(col, gid);
         },
         [=](PageColumn& head) {
@@ -82,7 +90,12 @@ void paintServerSettings(RECT r) {
         });
 }
 
-void refuseToSave(const wchar_t* why) {
+std::wstring rightNeeded(long long right) {
+    const std::wstring name = std::ranges::find(PERMS, right, &PermDef::bit)->name;
+    return L"You need " + name + L" to change these.";
+}
+
+void refuseToSave(const std::wstring& why) {
     g_settingsMsg = why;
     g_settingsMsgBad = true;
     repaint();

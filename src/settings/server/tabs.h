@@ -37,8 +37,8 @@ COLORREF editedRoleColour(); // of the name in chat
 inline const std::string OVERVIEW_DRAFT = "gs-overview", ROLE_DRAFT = "gs-role", WELCOME_DRAFT = "gs-welcome";
 
 // A draft stays when the right to save it goes: that may be back in a moment.
-void refuseToSave(const wchar_t* why);
-inline const wchar_t* const NEEDS_MANAGE_SERVER = L"You need Manage server to change these.";
+void refuseToSave(const std::wstring& why);
+std::wstring rightNeeded(long long right); // a sentence
 
 void fillOverview(long long gid); // its two fields, from the record
 void askDeleteServer(long long gid);

@@ -70,7 +70,7 @@ void giveChannel(long long gid, const Greeting& greeting) {
 }
 
 void save(long long gid) {
-    if (!iMay(gid, Perm::ManageServer)) return refuseToSave(NEEDS_MANAGE_SERVER);
+    if (!iMay(gid, Perm::ManageServer)) return refuseToSave(rightNeeded(Perm::ManageServer));
     if (!onlineOrToast()) return;
     for (const Greeting& greeting : GREETINGS) giveChannel(gid, greeting);
     g_net.send(Pkt("guild_welcome")
@@ -89,16 +89,10 @@ void save(long long gid) {
 void chooseChannel(long long gid, long long ModalState::*chosen, RECT box) {
     if (!iMay(gid, Perm::ManageServer)) return;
     std::vector<DdItem> items;
-    for (long long cid : orderedChannels(gid)) {
-        if (channelOf(cid).kind != CH_TEXT) continue;
-        DdItem& item = items.emplace_back();
-        item.label = W(channelOf(cid).name);
-        item.icon = Ic::Hash;
-        item.action = [chosen, cid] {
-            g_mo.*chosen = cid;
-            repaint();
-        };
-    }
+    for (long long cid : orderedChannels(gid))
+        if (channelOf(cid).kind == CH_TEXT)
+            items.push_back(
+                {.label = W(channelOf(cid).name), .icon = Ic::Hash, .action = [chosen, cid] { g_mo.*chosen = cid; }});
     openDropdown(std::move(items), box, box.right - box.left, false, -1);
 }
 

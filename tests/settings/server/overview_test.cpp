@@ -201,6 +201,21 @@ TEST_F(ServerSettings, RightsThatGoTakeTheirTabAndLeaveWhatWasEdited) {
     EXPECT_EQ(g_mo.kind, Mo::None);
 }
 
+TEST_F(ServerSettings, PagesThatCanOnlyBeReadSaySo) {
+    demote(Perm::Ban);
+    open();
+    for (auto [tab, right] : {std::pair{"Overview", "Manage server"},
+                              {"Roles", "Manage roles"},
+                              {"Members", ""},
+                              {"Bans", ""},
+                              {"Welcome", "Manage server"}}) {
+        go(tab);
+        EXPECT_EQ(shows("You need "), *right != 0) << tab;
+        if (*right) picture("server-read-only-" + std::string(tab));
+        EXPECT_TRUE(!*right || find("You need " + std::string(right) + " to change these.")) << tab;
+    }
+}
+
 TEST_F(ServerSettings, WelcomeSendsAllItsSettingsAndPreviewsTheMessage) {
     server({{"ar", "53"}, {"lmsg", "Bye"}});
     demote(Perm::ManageServer);
