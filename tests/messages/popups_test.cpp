@@ -122,6 +122,9 @@ TEST_F(Popups, SearchOffersFiltersThenResults) {
     EXPECT_EQ(fstr(FIELD_MESSAGE_SEARCH), "soup from:");
     click(L"\"words\"");
     EXPECT_EQ(fstr(FIELD_MESSAGE_SEARCH), "soup from: \"\"");
+    DWORD caret = 0;
+    SendMessageW(g_f[FIELD_MESSAGE_SEARCH].hwnd, EM_GETSEL, WPARAM(&caret), 0);
+    EXPECT_EQ(caret, strlen("soup from: \""));
     ASSERT_TRUE(popup());
 
     msgSearch(5);

@@ -59,7 +59,8 @@ static void insertFilter(const wchar_t* word) {
     fset(FIELD_MESSAGE_SEARCH, text);
     HWND box = g_f[FIELD_MESSAGE_SEARCH].hwnd;
     SetFocus(box);
-    SendMessageW(box, EM_SETSEL, text.size(), LPARAM(text.size()));
+    const size_t caret = text.size() - text.ends_with(L'"'); // between the quotes
+    SendMessageW(box, EM_SETSEL, caret, LPARAM(caret));
     repaint();
 }
 
