@@ -15,8 +15,9 @@ bool plCompile(const std::string& text, std::vector<PlSet>& settings, std::vecto
     PlLex lex = plLex(text);
     PlParser parser{.toks = std::move(lex.toks), .notes = std::move(lex.notes), .err = lex.err, .errLine = lex.errLine};
     if (!parser.err.empty() || !parser.program()) {
-        err = parser.err;
-        line = parser.errLine;
+        const bool open = lex.openLine && lex.openLine <= parser.errLine;
+        err = open ? PL_NEVER_ENDS : parser.err;
+        line = open ? lex.openLine : parser.errLine;
         return false;
     }
     settings = std::move(parser.settings);
@@ -38,7 +39,7 @@ std::vector<PlNote> plHomelessNotes(const std::string& text) {
 bool PlParser::program() {
     if (!eachAtTopLevel("setting", &PlParser::settingDecl)) return false;
     if (!eachAtTopLevel("function", &PlParser::functionDecl)) return false;
-    for (cur = 0; !at(PlTok::End);)
+    for (cur = begins = 0; !at(PlTok::End); begins = cur)
         if (!item()) return false;
     auto isEvent = [](const PlNode& handler) { return gv(handler, "on") != "function"; };
     return std::ranges::any_of(handlers, isEvent) || fail("Add an event, like: on command hello { reply \"Hi!\" }");
@@ -48,6 +49,7 @@ bool PlParser::program() {
 bool PlParser::eachAtTopLevel(std::string_view word, bool (PlParser::*step)()) {
     int depth = 0;
     for (cur = 0; !at(PlTok::End);) {
+        begins = cur;
         if (depth == 0 && accept(word)) {
             if (!(this->*step)()) return false;
         } else {

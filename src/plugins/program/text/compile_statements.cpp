@@ -26,6 +26,7 @@ bool PlParser::block(std::vector<PlNode>& list, int depth) {
     if (depth > DEEPEST_LIST) return fail("Blocks are nested too deeply (10 levels at most).");
     if (!need("{")) return false;
     for (;;) {
+        begins = cur;
         takeNote(list);
         if (accept("}")) return true;
         if (at(PlTok::End)) return fail("A { is never closed - add a }.");

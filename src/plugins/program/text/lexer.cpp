@@ -81,7 +81,7 @@ struct Lexer {
         PlTok token{PlTok::String, "", line};
         take(plQuoteLength(rest));
         while (!plQuoteLength(rest)) {
-            if (rest.empty()) return fail("This text never ends - add the closing \".", token.line);
+            if (rest.empty()) return fail(PL_NEVER_ENDS, token.line);
             char byte = takeByte();
             if (byte == '\\' && !rest.empty()) {
                 byte = takeByte();
@@ -90,6 +90,9 @@ struct Lexer {
             token.text += byte;
         }
         take(plQuoteLength(rest));
+        // Where a quote is missing, the next text's opening one ends this one, right before a word.
+        const bool wordFollows = !rest.empty() && rest.find_first_of(" \t\r\n),") != 0;
+        if (!out.openLine && line > token.line && wordFollows) out.openLine = token.line;
         add(std::move(token));
     }
 

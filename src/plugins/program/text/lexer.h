@@ -20,10 +20,13 @@ struct PlTok {
 // behind a "{" as the first thing in it.
 using PlNotes = std::map<size_t, PlNote>;
 
+constexpr const char* PL_NEVER_ENDS = "This text never ends - add the closing \".";
+
 struct PlLex {
     std::vector<PlTok> toks; // the last one is End, unless there is an error
     std::string err;
     int errLine = 0;
+    int openLine = 0; // of the first text that seems to lack its closing quote; 0: none
     PlNotes notes;
 };
 

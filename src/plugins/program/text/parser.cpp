@@ -83,7 +83,7 @@ std::string PlParser::what() const {
 bool PlParser::fail(const std::string& message) {
     if (err.empty()) {
         err = message;
-        errLine = peek().line;
+        errLine = (cur > begins ? toks[cur - 1] : peek()).line; // what is missing belongs behind that one
     }
     return false;
 }

@@ -16,7 +16,7 @@ std::string plNearest(const std::string& word, std::span<const std::string_view>
 struct PlParser {
     std::vector<PlTok> toks;
     PlNotes notes;
-    size_t cur = 0;
+    size_t cur = 0, begins = 0; // the statement, event or setting at hand
     std::string err;
     int errLine = 0;
 
