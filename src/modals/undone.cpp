@@ -7,6 +7,7 @@
 #include "modals/asked.h"
 #include "modals/stack.h"
 #include "net/session.h"
+#include "plugins/server/state.h"
 #include "store/messages.h"
 #include "store/records.h"
 #include "ui/ui.h"
@@ -34,13 +35,25 @@ std::function<Told(const Pkt&)> byRecords(std::function<bool()> shows) {
     };
 }
 
-// What stands in a list of the server no more. The list itself does not name the server.
-Wish removalWish(const std::wstring& what, const Pkt& list, const char* key, const std::string& id) {
+// What stands in a list of the server no more, or is no longer `as` it was. The list itself does not name the server.
+Wish removalWish(const std::wstring& what, const Pkt& list, const Rec& as) {
     auto done = [=](const Pkt& news) -> Told {
         if (request().type != list.type || request().g("gid") != list.g("gid")) return {};
-        return std::ranges::none_of(news.records, [&](const Rec& r) { return rg(r, key) == id; });
+        return std::ranges::none_of(news.records, [&](const Rec& r) { return std::ranges::includes(r, as); });
     };
     return {what, done, list};
+}
+
+Wish pluginWish(const Pkt& p) {
+    const std::string iid = p.g("iid");
+    const auto plugin = std::ranges::find_if(g_plv.installed, [&](const Rec& r) { return rg(r, "iid") == iid; });
+    if (plugin == g_plv.installed.end()) return {};
+    Rec as{{"iid", iid}};
+    if (p.type == "pl_config") as["enabled"] = rg(*plugin, "enabled");
+    const wchar_t* change = p.type != "pl_config"   ? L" was removed"
+                            : p.g("enabled") == "1" ? L" was switched on"
+                                                    : L" was switched off";
+    return removalWish(isolated(W(rg(*plugin, "name"))) + change, Pkt("pl_server").s("gid", g_plv.gid), as);
 }
 
 // The question is for the page that ends with the message.
@@ -99,9 +112,12 @@ Wish wishOf(const Pkt& p) {
                     std::ranges::sort(wanted);
                     return now == wanted;
                 })};
-    if (type == "unban") return removalWish(who() + L" was unbanned", Pkt("bans_get").s("gid", gid), "uid", p.g("uid"));
+    if (type == "unban")
+        return removalWish(who() + L" was unbanned", Pkt("bans_get").s("gid", gid), {{"uid", p.g("uid")}});
     if (const ModalState* server = findModal(Mo::ServerSettings); server && type == "invite_delete")
-        return removalWish(L"an invite was revoked", Pkt("invites_get").s("gid", server->target), "code", p.g("code"));
+        return removalWish(L"an invite was revoked", Pkt("invites_get").s("gid", server->target),
+                           {{"code", p.g("code")}});
+    if (type == "pl_uninstall" || !p.g("enabled").empty()) return pluginWish(p);
     if (type == "member_mute" && p.g("dur") == "0")
         return {who() + L" was unmuted", byRecords([=] { return !memberOf(gid, uid).mu; })};
     if (type == "server_mute")
@@ -122,7 +138,7 @@ Wish wishOf(const Pkt& p) {
 std::string matterOf(const Pkt& sent) {
     const bool friendship = sent.type.starts_with("friend_") || sent.type == "block"; // unblocking removes, too
     std::string matter = friendship ? "friendship" : sent.type;
-    for (const char* id : {"gid", "uid", "cid", "mid", "rid", "username", "code"}) matter += ' ' + sent.g(id);
+    for (const char* id : {"gid", "uid", "cid", "mid", "rid", "iid", "username", "code"}) matter += ' ' + sent.g(id);
     return matter;
 }
 

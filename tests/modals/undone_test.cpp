@@ -2,6 +2,7 @@
 #include "modals/undone.h"
 
 #include "app/main_window.h"
+#include "plugins/server/state.h"
 
 namespace {
 
@@ -82,6 +83,22 @@ TEST_F(Undone, ListsAndPagesAreAskedForWhatReadyDoesNotTell) {
         EXPECT_EQ(says("a message was deleted"), !happened);
         EXPECT_EQ(says("Ines was unbanned"), !happened);
         EXPECT_EQ(says("an invite was revoked"), !happened);
+    }
+}
+
+TEST_F(Undone, APluginThatRunsOnIsTold) {
+    const Rec dice{{"iid", "3"}, {"name", "Dice"}, {"enabled", "1"}}, off{{"iid", "3"}, {"name", "Dice"}};
+    for (bool happened : {true, false}) {
+        g_toasts.clear();
+        plServerOpen(7);
+        receive("pl_server", {{{"gid", "7"}}, dice});
+        g_net.send(Pkt("pl_config").s("iid", 3).s("enabled", 0));
+        g_net.send(Pkt("pl_uninstall").s("iid", 3));
+        stopWaiting();
+        ready();
+        receive("pl_server", {{{"gid", "7"}}, happened ? off : dice});
+        EXPECT_EQ(says("Dice was switched off"), !happened);
+        EXPECT_TRUE(says("Dice was removed"));
     }
 }
 
