@@ -11,10 +11,17 @@
 #include "settings/pane.h"
 #include "store/records.h"
 
+#include <span>
+
 constexpr int MAX_INPUTS = 16; // further settings are not shown, and are sent as they were
 constexpr long long STAFF_PERMS =
     Perm::Administrator | Perm::ManageServer | Perm::ManageChannels | Perm::ManageRoles | Perm::Kick | Perm::Ban;
 
+static std::array<std::string, MAX_INPUTS> g_keys; // of the settings that have the text fields
+
+static int slotOf(const PlSet& set) {
+    return FIELD_SETTING_VALUE + int(std::ranges::find(g_keys, set.key) - g_keys.begin());
+}
 static int inputCount() { return std::min(MAX_INPUTS, (int)g_plv.formSets.size()); }
 static bool needsConsent() { return g_plv.formMode != PLFORM_SETTINGS; }
 static const std::string& valueOf(const PlSet& set) { return lookUp(g_plv.formValues, set.key); }
@@ -51,6 +58,15 @@ using Values = std::map<std::string, std::string>; // by the settings' keys
 
 static const char* settingsKey(PlFormMode mode) { return mode == PLFORM_UPDATE ? "newsettings" : "settings"; }
 
+// Who types in one goes on there, wherever an update puts its setting.
+static void shareOutFields() {
+    const std::span inputs(g_plv.formSets.data(), inputCount());
+    for (std::string& key : g_keys)
+        if (!std::ranges::count(inputs, key, &PlSet::key)) key.clear();
+    for (const PlSet& set : inputs)
+        if (!std::ranges::count(g_keys, set.key)) *std::ranges::find(g_keys, "") = set.key;
+}
+
 static void openForm(PlFormMode mode, const Rec& plugin, Values values) {
     g_plv.formMode = mode;
     g_plv.formPlugin = plugin;
@@ -58,12 +74,18 @@ static void openForm(PlFormMode mode, const Rec& plugin, Values values) {
     g_plv.consent = false;
     g_plv.formSets = plSetsFrom(rg(plugin, settingsKey(mode)));
     g_plv.formValues = std::move(values);
-    for (int i = 0; i < MAX_INPUTS; i++)
-        fset(FIELD_SETTING_VALUE + i, i < inputCount() ? W(valueOf(g_plv.formSets[i])) : L"");
-    plShowView(PLV_FORM);
+    shareOutFields();
+    for (int i = 0; i < inputCount(); i++)
+        if (const PlSet& set = g_plv.formSets[i]; fstr(slotOf(set)) != valueOf(set)) fset(slotOf(set), W(valueOf(set)));
 }
 
-static void openStored(PlFormMode mode, const Rec& plugin) { openForm(mode, plugin, plValsFrom(rg(plugin, "values"))); }
+static void openStored(PlFormMode mode, const Rec& plugin) {
+    g_keys = {};
+    for (int i = 0; i < MAX_INPUTS; i++)
+        fset(FIELD_SETTING_VALUE + i, L""); // Ctrl+Z brings back nothing of another one
+    openForm(mode, plugin, plValsFrom(rg(plugin, "values")));
+    plShowView(PLV_FORM);
+}
 
 void plOpenForm(PlFormMode mode, const Rec& plugin) {
     if (!draftsBlock()) openStored(mode, plugin);
@@ -76,7 +98,7 @@ static bool isEdited() {
         const PlSet& set = g_plv.formSets[i];
         const bool typed = set.type == "text" && i < inputCount();
         const std::string& before = lookUp(stored, set.key);
-        if (typed ? fieldDiffers(FIELD_SETTING_VALUE + i, before) : valueOf(set) != before) return true;
+        if (typed ? fieldDiffers(slotOf(set), before) : valueOf(set) != before) return true;
     }
     return false;
 }
@@ -84,7 +106,7 @@ static bool isEdited() {
 // The fields are read now: the click may come before the frame that follows the last letter.
 static void takeTexts() {
     for (int i = 0; i < inputCount(); i++)
-        if (g_plv.formSets[i].type == "text") g_plv.formValues[g_plv.formSets[i].key] = fstr(FIELD_SETTING_VALUE + i);
+        if (const PlSet& set = g_plv.formSets[i]; set.type == "text") g_plv.formValues[set.key] = fstr(slotOf(set));
 }
 
 static void followRoleList(std::string& edited, const std::string& was, const std::string& now) {
@@ -105,7 +127,7 @@ void plFollowForm(const Rec& plugin) {
         const std::string &before = lookUp(was, set.key), &after = lookUp(now, set.key);
         if (set.type == "roles") followRoleList(g_plv.formValues[set.key], before, after);
         else followValue(g_plv.formValues[set.key], before, after);
-        if (set.type == "text" && i < inputCount()) followField(FIELD_SETTING_VALUE + i, before, after);
+        if (set.type == "text" && i < inputCount()) followField(slotOf(set), before, after);
     }
     // An approval names no version: it counts for the newest. So the form shows that one, and asks for consent again.
     auto differs = [&](const char* key) { return rg(plugin, key) != rg(g_plv.formPlugin, key); };
@@ -147,13 +169,7 @@ static std::vector<long long> pickableRoles() {
 static void openChoices(const std::string& key, bool channels, RECT anchor) {
     std::vector<DdItem> rows;
     auto add = [&](const std::wstring& label, const std::string& value, COLORREF colour = 0) {
-        DdItem& row = rows.emplace_back();
-        row.label = label;
-        row.colour = colour;
-        row.action = [key, value] {
-            g_plv.formValues[key] = value;
-            repaint();
-        };
+        rows.push_back({.label = label, .colour = colour, .action = [key, value] { g_plv.formValues[key] = value; }});
     };
     add(L"Not set", "");
     if (channels) {
@@ -178,7 +194,6 @@ static void toggleRole(const std::string& key, const std::string& id) {
     std::string list;
     for (const std::string& one : chosen) list += (list.empty() ? "" : ",") + one;
     g_plv.formValues[key] = list;
-    repaint();
 }
 
 static void roleChips(PlColumn& c, const std::string& key) {
@@ -203,7 +218,7 @@ static void roleChips(PlColumn& c, const std::string& key) {
 
 // ---- the view ----
 
-static void input(PlColumn& c, const PlSet& set, int slot) {
+static void input(PlColumn& c, const PlSet& set) {
     c.line(W(set.label), FONT_LABEL, C.text, 20, 24);
     if (!set.hint.empty()) {
         c.skip(-2);
@@ -211,7 +226,7 @@ static void input(PlColumn& c, const PlSet& set, int slot) {
     }
     if (set.type == "roles") return roleChips(c, set.key);
     RECT r{c.x, c.y, c.x + std::min(c.width, px(380)), c.y + px(40)};
-    if (set.type == "text") field(slot, r);
+    if (set.type == "text") field(slotOf(set), r);
     else
         selectBox(r, plValueName(g_plv.gid, set, valueOf(set)),
                   about(set.key, [key = set.key, channels = set.type == "channel"](const RECT& r) {
@@ -247,7 +262,7 @@ void plFormView(PlColumn& c) {
     if (needsConsent()) abilities(c, update);
     if (inputCount()) {
         c.heading(L"Settings");
-        for (int i = 0; i < inputCount(); i++) input(c, g_plv.formSets[i], FIELD_SETTING_VALUE + i);
+        for (int i = 0; i < inputCount(); i++) input(c, g_plv.formSets[i]);
         c.note(L"Only roles without staff permissions and below your own highest role can be picked.");
     }
     if (needsConsent()) {

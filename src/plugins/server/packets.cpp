@@ -35,11 +35,6 @@ static void followForm() {
     plFollowForm(*now);
 }
 
-static void closeStorageForm() {
-    g_plv.storageForm = false;
-    fset(FIELD_STORAGE_SECRET, L"");
-}
-
 // The list has the plugin that the form is there to add.
 static bool addedAlready() {
     auto same = [](const Rec& plugin) { return rg(plugin, "pid") == rg(g_plv.formPlugin, "pid"); };
@@ -54,7 +49,7 @@ static void onServer(const Pkt& p) {
     g_plv.installed = recordsWith(p, "iid");
     g_plv.loaded = true;
     followForm();
-    if (g_plv.storageForm && rg(g_plv.info, "ext") == "1") closeStorageForm();
+    if (g_plv.storageForm && rg(g_plv.info, "ext") == "1") plCloseStorageForm();
     if (std::exchange(g_formInDoubt, false) && addedAlready()) plShowView(PLV_INSTALLED);
 }
 
@@ -264,7 +259,7 @@ static bool isOfForm(const Pkt& sent) {
 static void succeeded(const std::string& ctx, const std::wstring& message) {
     if (isStorage(ctx)) {
         g_plv.storageBusy = false;
-        if (request().g("gid") == std::to_string(g_plv.gid)) closeStorageForm();
+        if (request().g("gid") == std::to_string(g_plv.gid)) plCloseStorageForm();
     } else if (ctx == "pl_publish") {
         if (g_plPublishOf == g_plResets) g_ped.published = !g_ped.published; // for the moment: the list tells how it is
         plAskMine();

@@ -33,11 +33,6 @@ void openForm() {
     for (const StorageField& f : STORAGE_FIELDS) fset(f.slot, f.initial);
 }
 
-void cancelForm() {
-    g_plv.storageForm = false;
-    fset(FIELD_STORAGE_SECRET, L"");
-}
-
 void linkStorage() {
     if (busy()) return;
     Pkt request = Pkt("pl_storage_set").s("gid", g_plv.gid);
@@ -75,7 +70,7 @@ bool isEdited() {
 }
 
 void form(PlColumn& c) {
-    draft("plugin-storage", isEdited, linkStorage, cancelForm);
+    draft("plugin-storage", isEdited, linkStorage, plCloseStorageForm);
     for (const StorageField& f : STORAGE_FIELDS) {
         c.line(f.label, FONT_LABEL, C.textDim, 18, 22);
         field(f.slot, {c.x, c.y, c.x + std::min(c.width, px(460)), c.y + px(36)});
@@ -90,7 +85,7 @@ void form(PlColumn& c) {
                 FONT_CAPTION, C.textMuted, 12);
     button(c.box(0, 170, 38), busy() ? L"Checking…" : L"Check and link", BtnKind::Accent, linkStorage, Ic::Check,
            !busy());
-    button(c.box(180, 110, 38), L"Cancel", BtnKind::Subtle, cancelForm);
+    button(c.box(180, 110, 38), L"Cancel", BtnKind::Subtle, plCloseStorageForm);
     c.skip(50);
 }
 
@@ -103,6 +98,11 @@ void offer(PlColumn& c) {
 }
 
 } // namespace
+
+void plCloseStorageForm() {
+    g_plv.storageForm = false;
+    fset(FIELD_STORAGE_SECRET, L"");
+}
 
 void plStorageSection(PlColumn& page) {
     bool isLinked = info("ext") == "1", owner = info("owner") == "1";

@@ -41,7 +41,6 @@ void plShowView(PlView view) {
     g_plv.view = view;
     g_settingsMsg.clear();
     plScrollToTop();
-    repaint();
 }
 
 bool plRequest(const Pkt& request) {
@@ -53,11 +52,9 @@ bool plRequest(const Pkt& request) {
 void plReportMenu(long long pid, RECT anchor) {
     std::vector<DdItem> rows;
     for (const char* why : {"Spam or unwanted messages", "Harmful, hateful or abusive content", "Scam or misleading",
-                            "Tries to collect people's information", "Doesn't work / breaks servers"}) {
-        DdItem& row = rows.emplace_back();
-        row.label = W(why);
-        row.action = [pid, why] { plRequest(Pkt("pl_report").s("pid", pid).s("reason", why)); };
-    }
+                            "Tries to collect people's information", "Doesn't work / breaks servers"})
+        rows.push_back(
+            {.label = W(why), .action = [pid, why] { plRequest(Pkt("pl_report").s("pid", pid).s("reason", why)); }});
     openDropdown(std::move(rows), anchor, px(320), false, -1);
 }
 

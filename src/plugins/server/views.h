@@ -29,6 +29,7 @@ struct PlColumn {
 
 void plInstalledView(PlColumn& c);
 void plStorageSection(PlColumn& c);
+void plCloseStorageForm();
 void plLibraryView(PlColumn& c);
 void plFormView(PlColumn& c);
 

@@ -248,6 +248,21 @@ TEST_F(PluginsTab, WhatIHaveNotTouchedFollowsAnotherAdministrator) {
     EXPECT_EQ(requests(), R"(pl_config iid=1 values={"word":"mine","more":"1"})");
 }
 
+TEST_F(PluginsTab, WhoTypesInASettingGoesOnThereWhenAnUpdateMovesIt) {
+    const std::string word = R"({"key":"word","type":"text","label":"Word"})";
+    auto has = [this](const std::string& settings) {
+        serverHas({plugin(1, "Dice", {{"settings", "[" + settings + "]"}})});
+    };
+    has(word);
+    click("Settings");
+    fill(FIELD_SETTING_VALUE, "Ahoy!");
+    SendMessageW(GetFocus(), EM_SETSEL, 4, 4);
+    has(R"({"key":"before","type":"text","label":"Before"},)" + word);
+    type(" there");
+    click("Save settings");
+    EXPECT_EQ(requests(), R"(pl_config iid=1 values={"before":"","word":"Ahoy there!"})");
+}
+
 TEST_F(PluginsTab, AnAnswerClosesOnlyTheFormThatWasSent) {
     const Rec word{{"settings", R"([{"key":"word","type":"text","label":"Word"}])"}};
     serverHas({plugin(1, "Dice", word), plugin(2, "Poll", word)});
