@@ -1,7 +1,6 @@
 // Blocks travel through the clipboard as text of the plugin language, so pasting is compiling.
 #include "base/text.h"
 #include "plugins/canvas/edits.h"
-#include "plugins/canvas/layout.h"
 #include "plugins/canvas/selection.h"
 #include "plugins/canvas/state.h"
 #include "plugins/canvas/view.h"
@@ -130,17 +129,13 @@ bool compileAsBlocks(const std::string& code, Compiled& out) {
 // ---- pasting ----
 
 void pastePlugin(Compiled pasted) {
-    constexpr int GAP = 54; // from the last block of one event to the first row of the next
     for (const PlSet& setting : pasted.settings) plAddSetting(setting);
     int count = (int)g_ped.handlers.size(),
         index = g_ped.selPath.empty() ? count : std::min(g_ped.selPath[0] + 1, count);
-    int below = 0; // the height of those pasted so far
     for (PlNode& event : pasted.handlers) {
         if (g_ped.handlers.size() >= PL_MAX_EVENTS) break;
         if (gv(event, "on") == "function") event.args["name"] = plFreeName("function", gv(event, "name"));
         plPlaceNew(event, nullptr);
-        plSetPlace(event, {plPlaceOf(event).x, plPlaceOf(event).y + below});
-        below += (int)lroundf(plLayStack({.draw = false}, event, {}, 0, 0) / g_dpi) + GAP;
         plInsertEvent(index++, std::move(event));
     }
     plSelectMoved(index > 0 ? PlPath{index - 1} : PlPath{});

@@ -115,7 +115,9 @@ static void moveEvent(int top, POINT corner) {
         std::ranges::move(std::exchange(under->body, {}), std::back_inserter(event.body));
     }
     plSelect({top});
-    g_plReveal = false; // it lies where the author wants it, be that at the edge
+    // It lies where the author wants it, be that at the edge; but from another one's blocks it goes below them.
+    g_plReveal = std::ranges::any_of(
+        g_plStacks, [&](const PlStackBox& other) { return other.top != top && PtInRect(&other.box, corner); });
     plChanged();
 }
 
@@ -140,7 +142,7 @@ void plFinishDrag(const DragState& drag) {
     bool gone = (!isEvent && dragged.body.empty()) || (slot && !plAt(slot->path));
     if (gone || !plCanvasShows() || (isNew && plOverPalette(drag))) return;
 
-    plFreezePositions();
+    plFreezePositions(true);
     POINT corner = plDragCorner(drag);
     if (plOverPalette(drag)) throwAway(dragged);
     else if (isEvent && isNew) addEvent(corner, std::move(dragged));

@@ -112,7 +112,6 @@ static void fold(int top) {
 void plToggleFold(int top) {
     if (top < 0 || top >= (int)g_ped.handlers.size()) return;
     if (!g_ped.folded.erase(top)) fold(top);
-    repaint();
 }
 
 // After an undo there may be folds of events that are gone.
@@ -125,20 +124,12 @@ void plToggleAllFolds() {
     bool unfold = plAllFolded();
     g_ped.folded.clear();
     for (int top = 0; !unfold && top < (int)g_ped.handlers.size(); top++) fold(top);
-    repaint();
 }
 
 void plCleanUp() {
-    constexpr int GAP = 40, ABOVE_EVENT = PL_HAT + 1;
-    int y = 0;
-    auto lineUp = [&](PlNode& entry, int top, int above, int guessedHeight) {
-        plSetPlace(entry, {0, y + above});
-        auto laid = std::ranges::find(g_plStacks, top, &PlStackBox::top);
-        y +=
-            GAP + (laid == g_plStacks.end() ? guessedHeight : (int)lroundf((laid->box.bottom - laid->box.top) / g_dpi));
-    };
-    for (int i = 0; i < (int)g_ped.handlers.size(); i++) lineUp(g_ped.handlers[i], i, ABOVE_EVENT, 80);
-    for (int i = 0; i < (int)g_ped.drafts.size(); i++) lineUp(g_ped.drafts[i], PL_DRAFT_TOP + i, 0, 60);
+    int y = PL_HAT + 1; // of the first; each is pushed below the one before
+    for (std::vector<PlNode>* list : {&g_ped.handlers, &g_ped.drafts})
+        for (PlNode& entry : *list) plSetPlace(entry, {0, y++});
     plPanHome();
     plChanged();
 }

@@ -75,7 +75,6 @@ bool plOpenDraft(const PlOpening& plugin) {
 void plShowStartScreen() {
     letGo();
     g_plGuideOnly = false;
-    repaint();
 }
 
 bool plHolds(int slot) { return g_ped.open && slot >= FIELD_PLUGIN_NAME && slot <= FIELD_VARIABLE_NAME; }

@@ -45,10 +45,10 @@ void plSetPlace(PlNode& entry, POINT onCanvas) {
     entry.args["y"] = std::to_string(onCanvas.y);
 }
 
-void plFreezePositions() {
+void plFreezePositions(bool pushed) {
     for (const PlStackBox& stack : g_plStacks) {
-        PlNode* event = stack.top < PL_DRAFT_TOP ? plTop(stack.top) : nullptr;
-        if (event && gv(*event, "x").empty()) plSetPlace(*event, plCanvasPoint({stack.x, stack.y}));
+        PlNode* entry = plTop(stack.top);
+        if (entry && (pushed || gv(*entry, "x").empty())) plSetPlace(*entry, plCanvasPoint({stack.x, stack.y}));
     }
 }
 
@@ -61,8 +61,7 @@ static POINT belowEverything() {
 }
 
 void plPlaceNew(PlNode& entry, const PlNode* near) {
-    constexpr int STEP = 40;
-    if (near && !gv(*near, "x").empty()) plSetPlace(entry, {plPlaceOf(*near).x + STEP, plPlaceOf(*near).y + STEP});
+    if (near && !gv(*near, "x").empty()) plSetPlace(entry, plPlaceOf(*near));
     else plSetPlace(entry, belowEverything());
     plFreezePositions(); // last: `near` may be one of those that float
 }

@@ -43,8 +43,9 @@ POINT plWindowPoint(POINT onCanvas);
 POINT plPlaceOf(const PlNode& entry);
 void plSetPlace(PlNode& entry, POINT onCanvas);
 
-// Events without a place float in a column. This pins them where they were drawn, before another comes or moves.
-void plFreezePositions();
+// Events without a place float in a column. This pins them where they were drawn, before another comes or moves; for a
+// move also those that stand lower than their place, pushed down by one that has grown.
+void plFreezePositions(bool pushed = false);
 
-// Gives a new event its place: beside `near` when that has one, else below everything.
+// Gives a new event its place: right below `near` when that has one, else below everything.
 void plPlaceNew(PlNode& entry, const PlNode* near);

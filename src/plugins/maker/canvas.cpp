@@ -128,18 +128,25 @@ int stackWidth(int top) {
     return width->second;
 }
 
-// `column`: below all stacks so far, in canvas units. There goes one that has no place of its own.
-void paintStack(const RECT& view, int top, int& column) {
-    constexpr int GAP = 44;
+// Below those above it, however much they have grown since it got its place. Without one: below all.
+POINT cornerOf(int top, int hat) {
+    constexpr int GAP = 40, COLUMN_W = 70; // as far aside as blocks snap
     const PlNode& entry = *plTop(top);
-    bool isEvent = top < PL_DRAFT_TOP, inHand = plDragging() && plIsDragged({top});
-    POINT place = gv(entry, "x").empty() ? POINT{0, column + (isEvent ? int(PL_HAT) + 1 : 0)} : plPlaceOf(entry);
-    POINT at = plWindowPoint(place);
+    const bool floats = gv(entry, "x").empty();
+    POINT at = plWindowPoint(floats ? POINT{0, hat ? int(PL_HAT) + 1 : 0} : plPlaceOf(entry));
+    for (const PlStackBox& above : g_plStacks)
+        if (floats || abs(above.x - at.x) < px(COLUMN_W)) at.y = std::max<int>(at.y, above.box.bottom + hat + px(GAP));
+    return at;
+}
+
+void paintStack(const RECT& view, int top) {
+    bool inHand = plDragging() && plIsDragged({top});
+    const int hat = top < PL_DRAFT_TOP ? px(PL_HAT) : 0;
+    const POINT at = cornerOf(top, hat);
 
     PlLay lay{.interactive = true, .draw = !inHand, .passive = inHand, .visible = view};
-    int height = (int)plLayStack(lay, entry, {top}, at.x, at.y), hat = isEvent ? px(PL_HAT) : 0;
+    const int height = (int)plLayStack(lay, *plTop(top), {top}, at.x, at.y);
     g_plStacks.push_back({top, {at.x, at.y - hat, at.x + stackWidth(top), at.y + height + px(PL_TAB)}, at.x, at.y});
-    column = std::max<int>(column, place.y + lroundf((height + hat) / g_dpi) + GAP);
 }
 
 void paintStacks(const RECT& view) {
@@ -147,9 +154,13 @@ void paintStacks(const RECT& view) {
     g_plRows.clear();
     g_plStacks.clear();
     g_plErrRow = {};
-    int column = 0;
+    std::vector<std::pair<int, int>> fromAbove;
     for (int first : {0, PL_DRAFT_TOP})
-        for (int top = first; plTop(top); top++) paintStack(view, top, column);
+        for (int top = first; const PlNode* entry = plTop(top); top++)
+            fromAbove.emplace_back(gv(*entry, "x").empty() ? INT_MAX : plPlaceOf(*entry).y, top);
+    std::ranges::sort(fromAbove);
+    for (auto [y, top] : fromAbove) paintStack(view, top);
+    std::ranges::sort(g_plStacks, {}, &PlStackBox::top);
 }
 
 // ---- what floats above them ----

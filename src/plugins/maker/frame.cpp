@@ -63,16 +63,12 @@ namespace {
 const int TITLE_H = 58;
 const int ROOMY = 1060; // in a narrower maker the title bar has no room for all of its words
 
-void toggleFill() {
-    g_plFill = !g_plFill;
-    repaint();
-}
+void toggleFill() { g_plFill = !g_plFill; }
 
 void showTab(int tab) {
     if (g_ped.codeMode && g_ped.tab == PL_TAB_BUILD) plCodeChanged();
     g_ped.tab = tab;
     SetFocus(g_hwnd);
-    repaint();
 }
 
 void editName() {

@@ -22,7 +22,6 @@ void openSection(int section) {
     fset(FIELD_GUIDE_SEARCH, L"");
     plScrollToTop(SCROLL_SETTINGS);
     SetFocus(g_hwnd);
-    repaint();
 }
 
 std::wstring lowered(std::wstring text) {

@@ -85,6 +85,23 @@ TEST_F(MakerCanvas, AnEventWithoutAPlaceGoesBelowThoseWithOne) {
     EXPECT_GT(g_plStacks[1].box.top, g_plStacks[0].box.bottom);
 }
 
+TEST_F(MakerCanvas, AStackThatGrowsPushesThoseBelowItDown) {
+    open("on join {\n send 1\n}\non leave {\n}\non command beside {\n}\n");
+    plSetPlace(g_ped.handlers[0], {0, 20});
+    plSetPlace(g_ped.handlers[1], {0, 150});
+    plSetPlace(g_ped.handlers[2], {400, 150});
+    frame();
+    const int before = g_plStacks[1].y, beside = g_plStacks[2].y;
+    plSelect({0, 0, 0});
+    for (int i = 0; i < 3; i++) plDuplicate();
+    frame();
+    EXPECT_GT(g_plStacks[1].box.top, g_plStacks[0].box.bottom);
+    EXPECT_EQ(g_plStacks[2].y, beside);
+    for (int i = 0; i < 3; i++) plRemove();
+    frame();
+    EXPECT_EQ(g_plStacks[1].y, before) << "there is room again";
+}
+
 TEST_F(MakerCanvas, ClicksSelectAndLeadIntoTheInspector) {
     open("on join {\n send \"Hi\"\n if x > 1 {\n } else {\n }\n}");
     auto asked = [](int slot) { return g_ped.focusField == slot || GetFocus() == g_f[slot].hwnd; };

@@ -136,7 +136,7 @@ TEST_F(MakerDrag, ANewEventNeverSnapsAndComesLast) {
     dragNew("Every few minutes", at);
     EXPECT_EQ(outline(), "on{1 2 3 4} on on");
     EXPECT_EQ(g_ped.selPath, PlPath{2});
-    EXPECT_EQ(cornerOf({2}).y, at.y);
+    EXPECT_GT(g_plStacks[2].box.top, g_plStacks[0].box.bottom) << "it covers no blocks";
 }
 
 TEST_F(MakerDrag, BlocksGoBackWhenTheWindowIsLeftWithThemInTheHand) {

@@ -334,6 +334,16 @@ TEST_F(MakerInspector, ANestedConditionIsShownAsCodeAndCanBeReplaced) {
 
 // ---- fill-ins ----
 
+TEST_F(MakerInspector, CtrlKAddsABlockFromWithinABox) {
+    open("on join {\n send \"Hi\"\n}");
+    plSelect({0, 0, 0});
+    frame();
+    fill(FIELD_OPERAND_LONG, "Ahoy");
+    key('K', CTRL);
+    type("leave the l\n");
+    EXPECT_EQ(program(), "on join {\n    send \"Ahoy\"\n    break\n}\n");
+}
+
 TEST_F(MakerInspector, FillInsSuitThePlaceAndGoToTheCaret) {
     open("setting text greet \"Greeting\"\non every 5 minutes {\n repeat 2 {\n n = 1\n }\n}\non message {\n reply \"Hi "
          "!\"\n}");

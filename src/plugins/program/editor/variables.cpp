@@ -82,7 +82,6 @@ void plVarCommit() {
     const std::string old = std::exchange(g_ped.renameFrom, {});
     g_ped.nameBox = false;
     fset(FIELD_VARIABLE_NAME, L"");
-    repaint();
     if (name.empty()) return;
     if (old.empty()) create(name, g_ped.nameBoxList);
     else plRenameVar(old, name);
