@@ -216,18 +216,14 @@ void categoryPicker(RECT r, long long gid, long long& category) {
     auto choose = [field, dialog = g_mo.id](long long id) {
         if (g_mo.id == dialog) *field = id;
         if (g_mo.kind == Mo::CreateChannel) g_focusField = FIELD_DIALOG; // the list had it
-        repaint();
     };
     selectBox(r, label, [gid, choose, current = category](const RECT& r) {
-        std::vector<DdItem> items{{L"No category"}};
-        items[0].action = [choose] { choose(0); };
+        std::vector<DdItem> items{{.label = L"No category", .action = [choose] { choose(0); }}};
         int selected = 0;
         for (long long cid : orderedChannels(gid)) {
             if (channelOf(cid).kind != CH_CATEGORY) continue;
             if (cid == current) selected = int(items.size());
-            DdItem item{W(channelOf(cid).name)};
-            item.action = [choose, cid] { choose(cid); };
-            items.push_back(item);
+            items.push_back({.label = W(channelOf(cid).name), .action = [choose, cid] { choose(cid); }});
         }
         openDropdown(std::move(items), r, r.right - r.left, false, selected);
     });

@@ -69,7 +69,6 @@ void dialogChoices(DialogColumn& col, const std::vector<std::wstring>& labels, i
                 choose(i);
                 g_mo.touched = true;
                 if (!g_tab.empty()) refocus(g_tab[0]);
-                repaint();
             }));
         x += w + px(8);
     }

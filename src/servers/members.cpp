@@ -111,10 +111,7 @@ void personHit(RECT row, long long uid, long long gid) {
         row, [=](const RECT& r) { showProfile(uid, gid, r); }, [=] { memberMenu(gid, uid); });
 }
 
-void hidePeople() {
-    g_showMembers = false;
-    repaint();
-}
+void hidePeople() { g_showMembers = false; }
 
 void paintHeader(int x, int y, int w, int online) {
     txt(L"People", {x + px(4), y, x + w, y + px(28)}, F[FONT_HEADING], C.text);

@@ -22,18 +22,11 @@ void toggleChannelMute(long long cid) {
         markRead(cid);
     }
     savePrefs();
-    repaint();
-}
-
-void markChannelRead(long long cid) {
-    markRead(cid);
-    repaint();
 }
 
 void fold(long long cid, bool folded) {
     if (folded) g_collapsed.insert(cid);
     else g_collapsed.erase(cid);
-    repaint();
 }
 
 void moveChannel(long long cid, int dir) { sendOrToast(Pkt("channel_move").s("cid", cid).s("dir", dir)); }
@@ -56,7 +49,7 @@ void placeRows(Rows& rows, long long cid, const std::wstring& name, bool categor
 }
 
 void readRows(Rows& rows, long long cid) {
-    rows.push_back(MI(L"Mark as read", Ic::Check, [cid] { markChannelRead(cid); }));
+    rows.push_back(MI(L"Mark as read", Ic::Check, [cid] { markRead(cid); }));
     rows.push_back(MI(g_prefs.mchans.count(cid) ? L"Unmute channel" : L"Mute channel", Ic::BellOff,
                       [cid] { toggleChannelMute(cid); }));
 }

@@ -20,13 +20,11 @@ void showServerCard(long long gid) { openServerCard(gid, toScreen({px(84), 0, px
 void markGuildRead(long long gid) {
     for (long long cid : unreadChannels())
         if (channelOf(cid).gid == gid) markRead(cid);
-    repaint();
 }
 
 void toggleGuildMute(long long gid) {
     if (!g_prefs.mguilds.erase(gid)) g_prefs.mguilds.insert(gid);
     savePrefs();
-    repaint();
 }
 
 bool notifiesFrom(long long gid) {

@@ -47,10 +47,7 @@ void showMaintenance() {
     confirmBox(g_mt.title.empty() ? L"Planned maintenance" : g_mt.title, text + L".", L"OK", false, false, closeModal);
 }
 
-void hideMaintenance() {
-    g_mt.dismissed = true;
-    repaint();
-}
+void hideMaintenance() { g_mt.dismissed = true; }
 
 void paintMaintenance(int x, int& y, int w) {
     if (g_mt.phase == MAINT_ON && g_mt.exempt) {
@@ -78,10 +75,7 @@ void downloadUpdate() {
     startUpdate();
 }
 
-void postponeUpdate() {
-    g_upd.dismissed = true;
-    repaint();
-}
+void postponeUpdate() { g_upd.dismissed = true; }
 
 void paintUpdate(int x, int& y, int w) {
     if (!g_upd.build || g_upd.dismissed || g_upd.required) return;

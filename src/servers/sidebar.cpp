@@ -56,10 +56,7 @@ void paintMemberLine(const RECT& r, long long gid) {
 
 void showCard(long long gid, RECT r) { openServerCard(gid, toScreen(r)); }
 
-void hideChannels() {
-    g_hideChannels = true;
-    repaint();
-}
+void hideChannels() { g_hideChannels = true; }
 
 // Returns the header's height.
 int paintGuildHeader(int x, int top, long long gid) {

@@ -17,7 +17,6 @@ namespace {
 
 void toggleFold(long long cid) {
     if (!g_collapsed.erase(cid)) g_collapsed.insert(cid);
-    repaint();
 }
 
 // Buttons inside a row are registered after it, so that they keep the click.

@@ -18,14 +18,8 @@ std::wstring slowName(int seconds) {
 
 void chooseSlowMode(const RECT& box) {
     std::vector<DdItem> items;
-    for (int seconds : SLOW_OPTS) {
-        DdItem& item = items.emplace_back();
-        item.label = slowName(seconds);
-        item.action = [seconds] {
-            g_mo.chSlow = seconds;
-            repaint();
-        };
-    }
+    for (int seconds : SLOW_OPTS)
+        items.push_back({.label = slowName(seconds), .action = [seconds] { g_mo.chSlow = seconds; }});
     openDropdown(std::move(items), box, box.right - box.left, false, -1);
 }
 
@@ -55,10 +49,8 @@ void voiceRows(PageColumn& col, long long gid) {
     col.y += px(54);
 
     channelLabel(col, L"User limit");
-    slider({col.x, col.y, col.right() - px(110), col.y + px(28)}, g_mo.chLimit / float(MOST_USERS), [](float value) {
-        g_mo.chLimit = int(lroundf(value * MOST_USERS));
-        repaint();
-    });
+    slider({col.x, col.y, col.right() - px(110), col.y + px(28)}, g_mo.chLimit / float(MOST_USERS),
+           [](float value) { g_mo.chLimit = int(lroundf(value * MOST_USERS)); });
     txt(limitName(g_mo.chLimit), {col.right() - px(100), col.y, col.right(), col.y + px(28)}, F[FONT_LABEL], C.text,
         TEXT_RIGHT);
     col.y += px(38);
