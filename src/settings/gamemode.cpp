@@ -17,26 +17,17 @@ void gameMaskChanged() {
     trimMemory();
 }
 
-static void gameModeOn() {
-    const std::string target = gameModeStatus();
-    standIn(target);
-    std::wstring text = L"Turn it off to put everything back.";
-    if (g_me.status == target) text = L"Status set to " + statusText(target) + L". " + text;
-    toast(L"Game Mode on", text, C.accent, Ic::Gamepad2, 4500);
-}
-
-static void gameModeOff() {
-    standIn("");
-    g_prefs.status = g_me.status;
-    toast(L"Game Mode off", L"Your status and notifications are back to how they were.", C.accent, Ic::Gamepad2, 4500);
-}
-
 void setGameMode(bool on) {
     if (g_prefs.game == on) return;
     g_prefs.game = on;
     gameMaskChanged();
-    if (on) gameModeOn();
-    else gameModeOff();
+    const std::string target = on ? gameModeStatus() : "";
+    standIn(target);
+    std::wstring text =
+        on ? L"Turn it off to put everything back." : L"Your status and notifications are back to how they were.";
+    if (on && g_me.status == target) text = L"Status set to " + statusText(target) + L". " + text;
+    toast(on ? L"Game Mode on" : L"Game Mode off", text, C.accent, Ic::Gamepad2, 4500);
+    if (!on) g_prefs.status = g_me.status;
     savePrefs();
     repaint();
 }

@@ -181,22 +181,21 @@ void prefChanged() {
     repaint();
 }
 
-Row prefSwitch(const wchar_t* title, const wchar_t* text, bool Prefs::*pref, Action then) {
-    auto flip = [=](const RECT& place) {
-        g_prefs.*pref = !(g_prefs.*pref);
+static Row flipRow(const std::wstring& title, const wchar_t* text, bool on, Action then, std::function<void()> flip) {
+    const auto click = [=](const RECT& place) {
+        flip();
         if (then) then.run(place);
         prefChanged();
     };
-    return Row(title, text).withSwitch(g_prefs.*pref, about(std::wstring(title), flip));
+    return Row(title, text).withSwitch(on, about(title, click));
+}
+
+Row prefSwitch(const wchar_t* title, const wchar_t* text, bool Prefs::*pref, Action then) {
+    return flipRow(title, text, g_prefs.*pref, std::move(then), [=] { g_prefs.*pref = !(g_prefs.*pref); });
 }
 
 Row bitSwitch(const wchar_t* title, const wchar_t* text, int Prefs::*pref, int bit, Action then) {
-    auto flip = [=](const RECT& place) {
-        g_prefs.*pref ^= bit;
-        if (then) then.run(place);
-        prefChanged();
-    };
-    return Row(title, text).withSwitch(g_prefs.*pref & bit, about(std::wstring(title), flip));
+    return flipRow(title, text, g_prefs.*pref & bit, std::move(then), [=] { g_prefs.*pref ^= bit; });
 }
 
 Row prefRadio(const wchar_t* title, const wchar_t* text, int Prefs::*pref, int value) {
