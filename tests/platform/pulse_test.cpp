@@ -17,16 +17,12 @@ struct Pulse : testing::Test {
             plugged = server.load("module-remap-source master=desk.monitor source_name=headset "
                                   "source_properties=device.description=Headset");
         else server.unload(plugged);
-        Sleep(200); // the library hears of it, as a rule
+        for (int tries = 0; tries < 100 && (listed() >= 0) != in; tries++) Sleep(100); // a busy machine takes its time
     }
-    static int headset() {
-        for (int tries = 0; tries < 100; tries++) { // a busy machine takes its time
-            const std::vector<std::wstring> names = qv::soundDeviceNames(true);
-            const auto found = std::ranges::find(names, L"Headset");
-            if (found != names.end()) return int(found - names.begin());
-            Sleep(100);
-        }
-        return -1;
+    static int listed() {
+        const std::vector<std::wstring> names = qv::soundDeviceNames(true);
+        const auto found = std::ranges::find(names, L"Headset");
+        return found == names.end() ? -1 : int(found - names.begin());
     }
 };
 
@@ -66,22 +62,22 @@ struct Recording {
 } // namespace
 
 TEST_F(Pulse, AHeadsetThatIsPluggedInAgainHasItsNameAgain) {
-    EXPECT_GE(headset(), 0);
+    EXPECT_GE(listed(), 0);
     plug(false);
     plug(true);
-    EXPECT_GE(headset(), 0) << "it lay idle";
+    EXPECT_GE(listed(), 0) << "it lay idle";
     {
-        Recording recording(headset());
+        Recording recording(listed());
         EXPECT_GT(recording.hears(300), 0);
         plug(false);
         plug(true);
     }
-    EXPECT_GE(headset(), 0) << "it was in use";
-    EXPECT_GT(Recording(headset()).hears(300), 0);
+    EXPECT_GE(listed(), 0) << "it was in use";
+    EXPECT_GT(Recording(listed()).hears(300), 0);
 }
 
 TEST_F(Pulse, WhatWaitedWhileTheServerStoodStillIsNotRecorded) {
-    Recording recording(headset());
+    Recording recording(listed());
     EXPECT_GT(recording.hears(500), 200);
     for (int halt : {300, 300, 500, 900, 1700, 3000}) { // no number of short ones makes a long one usual
         recording.hears(60);
