@@ -61,7 +61,6 @@ static void insertFilter(const wchar_t* word) {
     SetFocus(box);
     const size_t caret = text.size() - text.ends_with(L'"'); // between the quotes
     SendMessageW(box, EM_SETSEL, caret, LPARAM(caret));
-    repaint();
 }
 
 static void paintFilters(int w) {

@@ -37,13 +37,11 @@ std::wstring linkText(const std::string& code, int room) {
 // The answer opens the invite dialog in the place of the settings.
 void createInvite(long long gid) { sendOrToast(Pkt("invite_create").s("gid", gid)); }
 
-void revoke(const std::string& code) { sendOrToast(Pkt("invite_delete").s("code", code)); }
-
 void revokeButton(RECT r, const std::string& code) {
     fillR(r, 8 * g_dpi, soft(cardColour(), RED, 0.25f * hovT(r)));
     strokeR(r, 8 * g_dpi, C.border);
     txt(L"Revoke", r, F[FONT_LABEL], ink(RED), TEXT_CENTRE);
-    hit(r, about(code, [code] { revoke(code); }));
+    hit(r, about(code, [code] { sendOrToast(Pkt("invite_delete").s("code", code)); }));
 }
 
 void columnHeads(PageColumn& col) {
