@@ -24,7 +24,6 @@
 #include "store/changes.h"
 #include "store/messages.h"
 #include "store/people.h"
-#include "store/prefs.h"
 #include "store/screen.h"
 #include "store/unread.h"
 #include "ui/ui.h"
@@ -89,7 +88,6 @@ void signedOut(const std::wstring& message, bool chosen) {
     g_selChan = g_selGuild = 0;
     closeAllModals(); // before my record goes: the settings put things back into it
     g_me = {};
-    if (std::exchange(g_prefs.game, false)) savePrefs();
     g_myReports.clear();
     g_myNotices.clear();
     g_myRepAsked = 0;

@@ -20,6 +20,7 @@
 #include "store/caches.h"
 #include "store/countries.h"
 #include "store/prefs.h"
+#include "store/records.h"
 #include "store/screen.h"
 #include "ui/decoder.h"
 #include "ui/ui.h"
@@ -183,7 +184,7 @@ static void shutDown() {
     g_audio.stopCapture(); // nobody hears me while something that hangs is waited for
     g_caster.stop();
     g_vrec.stop();
-    standIn(""); // others would see it until the next start
+    if (g_me.id) standIn(""); // others would see it until the next start
     finishPrefs();
     stopFramePump();
     g_udpv.stop();

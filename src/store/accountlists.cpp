@@ -9,7 +9,8 @@
 static std::string listsIn(const Prefs& p) {
     std::string all;
     for (const std::string& line : splitOn(prefsText(p), '\n'))
-        for (const char* key : {"mchans=", "mguilds=", "dmmode=", "dmpeople=", "srvmode=", "srvlist=", "gmprev="})
+        for (const char* key :
+             {"mchans=", "mguilds=", "dmmode=", "dmpeople=", "srvmode=", "srvlist=", "gmprev=", "game="})
             if (line.starts_with(key)) all += ";" + line;
     return all;
 }
@@ -25,6 +26,7 @@ static void takeLists(std::string text) {
     g_prefs.srvmode = theirs.srvmode;
     g_prefs.srvlist = theirs.srvlist;
     g_prefs.gmprev = theirs.gmprev;
+    g_prefs.game = theirs.game;
     savePrefs();
 }
 

@@ -1,5 +1,5 @@
-// Whom and what the preferences mute or let through, and the status to return to: of one account. Another one that
-// signs in on this computer has its own, and finds them again.
+// Whom and what the preferences mute or let through, and Game Mode: of one account. Another one that signs in on this
+// computer has its own, and finds them again.
 // The dispatcher comes in with each sign-in. UI thread.
 #pragma once
 

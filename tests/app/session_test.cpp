@@ -74,7 +74,6 @@ TEST_F(Session, SigningOutLeavesNothingToTheNextAccount) {
     g_myVoice = 7;
     g_audio.localMute = {2};
     g_audio.gains = {{2, 0.5f}};
-    g_prefs.game = true;
     g_pending.push_back({});
     g_pendingDm.emplace(2, "hello");
     g_replyTo = 9;
@@ -89,7 +88,7 @@ TEST_F(Session, SigningOutLeavesNothingToTheNextAccount) {
     EXPECT_FALSE(has("session.dat"));
     EXPECT_TRUE(g_guilds.empty() && g_channels.empty());
     EXPECT_TRUE(g_me == Me());
-    EXPECT_TRUE(!g_selGuild && !g_selChan && !g_myVoice && !g_prefs.game && !g_replyTo);
+    EXPECT_TRUE(!g_selGuild && !g_selChan && !g_myVoice && !g_replyTo);
     EXPECT_TRUE(g_audio.localMute.empty() && g_audio.gains.empty());
     EXPECT_TRUE(g_pending.empty() && g_pendingDm.empty() && !g_up.active);
     EXPECT_EQ(g_scr, Scr::SignIn);

@@ -16,18 +16,20 @@ TEST(AccountLists, EachAccountFindsItsOwnAgain) {
     EXPECT_EQ(g_prefs.dmmode, NOTIFY_LISTED);
     g_prefs.theme = 1;
     g_prefs.gmprev = "online"; // its session ended while something stood in
+    g_prefs.game = true;
 
     usePrefsOf(6);
     EXPECT_EQ(g_prefs.dmmode, NOTIFY_ALL);
     EXPECT_TRUE(g_prefs.dmpeople.empty());
     EXPECT_EQ(g_prefs.theme, 1);
     EXPECT_EQ(g_prefs.gmprev, "");
+    EXPECT_FALSE(g_prefs.game) << "nobody else has asked for it";
     g_prefs.mchans = {9};
 
     usePrefsOf(5);
     EXPECT_EQ(g_prefs.dmpeople, (std::set<long long>{2, 3}));
     EXPECT_TRUE(g_prefs.mchans.empty());
-    EXPECT_EQ(g_prefs.gmprev, "online");
+    EXPECT_TRUE(g_prefs.game && g_prefs.gmprev == "online");
     usePrefsOf(6);
     EXPECT_EQ(g_prefs.mchans, (std::set<long long>{9}));
     finishPrefs();

@@ -12,6 +12,7 @@
 #include "modals/stack.h"
 #include "net/session.h"
 #include "servers/order.h"
+#include "settings/gamemode.h"
 #include "settings/settings.h"
 #include "settings/signout.h"
 #include "store/account.h"
@@ -113,6 +114,7 @@ static void onAuthOk(const Pkt& p) {
     g_me.totp = p.g("totp") == "1";
     g_me.status = p.g("status");
     g_me.custom = p.g("custom");
+    if (!resumed) setGameMode(false); // it was of the session that has ended
     g_me.bio = p.g("bio");
     g_me.pronouns = p.g("pronouns");
     g_me.banner = (int)toI(p.g("banner"));

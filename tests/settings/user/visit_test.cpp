@@ -143,14 +143,15 @@ TEST_F(UserSettings, GameModeShowsWhileItIsOnAndLeavesNoStatusBehind) {
     EXPECT_TRUE(me->sees("Game Mode"));
     service.send(Pkt{"logged_out", {}});
     ASSERT_TRUE(me->sees("You were signed out"));
-    quit();
-    home.signIn(service, tovi);
-    service.forget();
-    start();
-    ASSERT_TRUE(me->sees("general"));
-    EXPECT_FALSE(me->find("Game Mode")) << me->allTexts();
-    quit();
-    EXPECT_EQ(statuses(), "");
+    statuses();
+    me->fill("Username or email", "mira");
+    me->fill("Password", "password");
+    ASSERT_TRUE(eventually([&] { return !service.captcha().empty(); }));
+    me->fill("Robot check", service.captcha());
+    me->press("Log in");
+    EXPECT_TRUE(me->sees("Game Mode off"));
+    EXPECT_TRUE(me->sees("Online"));
+    EXPECT_TRUE(statuses().ends_with("online "));
 }
 
 TEST_F(UserSettings, SigningOutEverywhereIsToldOnlyOnceTheServiceHasDoneIt) {
