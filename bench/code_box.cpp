@@ -69,7 +69,7 @@ BENCHMARK(letter)->Iterations(200)->Unit(benchmark::kMillisecond);
 BENCHMARK(compileAfterPause)->Iterations(200)->Unit(benchmark::kMillisecond);
 
 int main(int argc, char** argv) {
-    qv_prepare(argc, argv);
+    qv_prepare();
     benchmark::Initialize(&argc, argv);
     openMaker();
     benchmark::RunSpecifiedBenchmarks();

@@ -26,7 +26,7 @@ struct Canvas {
     HBITMAP bitmap;
 };
 
-HFONT font(int size, int weight) { return CreateFontW(-size, 0, 0, 0, weight, 0, 0, 0, 0, 0, 0, 0, 0, L"Segoe UI"); }
+HFONT font(int size, int weight) { return CreateFontW(-size, weight, L"Segoe UI"); }
 
 // Names, times and labels, as lists are full of them.
 const std::vector<std::wstring>& shortTexts() {
@@ -130,14 +130,13 @@ void avatars30(benchmark::State& state) {
     Gdiplus::Bitmap picture(128, 128, Gdiplus::PixelFormat32bppRGB);
     Gdiplus::Graphics g(c.dc);
     g.SetSmoothingMode(Gdiplus::SmoothingModeAntiAlias);
-    g.SetInterpolationMode(Gdiplus::InterpolationModeHighQualityBicubic);
     for (auto _ : state)
         for (int i = 0; i < 30; i++) {
             int x = 10 + i % 10 * 60, y = 10 + i / 10 * 60;
             Gdiplus::GraphicsPath circle;
             circle.AddEllipse(float(x), float(y), 40, 40);
             UINT before = g.Save();
-            g.SetClip(&circle, Gdiplus::CombineModeIntersect);
+            g.SetClip(&circle);
             g.DrawImage(&picture, x, y, 40, 40);
             g.Restore(before);
         }

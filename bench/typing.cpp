@@ -50,7 +50,7 @@ BENCHMARK(longestMessage)->Iterations(200)->Unit(benchmark::kMillisecond);
 BENCHMARK(longestCode)->Iterations(200)->Unit(benchmark::kMillisecond);
 
 int main(int argc, char** argv) {
-    qv_prepare(argc, argv);
+    qv_prepare();
     benchmark::Initialize(&argc, argv);
     benchmark::RunSpecifiedBenchmarks();
 }

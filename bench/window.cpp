@@ -84,7 +84,7 @@ BENCHMARK(slideMenu)->Unit(benchmark::kMicrosecond);
 BENCHMARK(thousandSendsFromAThread)->Unit(benchmark::kMicrosecond)->UseRealTime();
 
 int main(int argc, char** argv) {
-    qv_prepare(argc, argv);
+    qv_prepare();
     benchmark::Initialize(&argc, argv);
     benchmark::RunSpecifiedBenchmarks();
 }

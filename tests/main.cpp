@@ -6,6 +6,6 @@
 
 int main(int argc, char** argv) {
     testing::InitGoogleTest(&argc, argv);
-    qv_prepare(argc, argv);
+    qv_prepare();
     return RUN_ALL_TESTS();
 }

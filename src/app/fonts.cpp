@@ -17,8 +17,7 @@ void makeFonts() {
     static_assert(std::size(rows) == std::size(F));
     for (size_t i = 0; i < std::size(F); i++) {
         if (F[i]) DeleteObject(F[i]);
-        F[i] = CreateFontW(-px(rows[i].size), 0, 0, 0, rows[i].weight, 0, 0, 0, DEFAULT_CHARSET, OUT_TT_PRECIS,
-                           CLIP_DEFAULT_PRECIS, CLEARTYPE_QUALITY, 0, rows[i].face.c_str());
+        F[i] = CreateFontW(-px(rows[i].size), rows[i].weight, rows[i].face.c_str());
     }
 }
 

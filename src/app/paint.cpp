@@ -157,9 +157,7 @@ void paintClosingFade(HDC dc) {
         return;
     }
     float rest = 1 - float(t) / LENGTH;
-    BLENDFUNCTION blend;
-    blend.SourceConstantAlpha = BYTE(rest * rest * rest * rest * 255);
-    AlphaBlend(dc, 0, 0, g_W, g_H, g_snapDC, 0, 0, g_W, g_H, blend);
+    AlphaBlend(dc, 0, 0, g_W, g_H, g_snapDC, 0, 0, g_W, g_H, BYTE(rest * rest * rest * rest * 255));
     g_animating = true;
 }
 

@@ -29,21 +29,11 @@
 #include "voice/share.h"
 #include "voice/worker.h"
 
-static std::vector<std::wstring> arguments() {
-    int count = 0;
-    wchar_t** words = CommandLineToArgvW(GetCommandLineW(), &count);
-    std::vector<std::wstring> args(words, words + (words ? count : 0));
-    LocalFree(words);
-    return args;
-}
-
 // ---- what earlier runs left behind ----
 
 static void removeOldExecutables() {
-    wchar_t program[4096];
-    if (!GetModuleFileNameW(nullptr, program, 4096)) return;
-    DeleteFileW((std::wstring(program) + L".new").c_str());
-    std::wstring old = std::wstring(program) + L".old";
+    const std::wstring program = qv::wide(qv::program()), old = program + L".old";
+    DeleteFileW((program + L".new").c_str());
     if (!DeleteFileW(old.c_str()) && GetLastError() != ERROR_FILE_NOT_FOUND) std::thread(updateCleanup, old).detach();
 }
 
@@ -71,9 +61,6 @@ static bool handOver(HANDLE lock, bool byLink) {
     constexpr DWORD REFUSES = 1500; // ms
     if (HWND running = FindWindowW(L"QuorvelWindow", nullptr)) {
         if (const std::wstring screen = qv_otherScreen(); !screen.empty()) return !bringHere(running, lock, screen);
-        DWORD process = 0;
-        GetWindowThreadProcessId(running, &process);
-        if (process) AllowSetForegroundWindow(process);
         DWORD_PTR answer = 0;
         if (byLink) {
             COPYDATASTRUCT data{INVITE_TAG, (DWORD)g_pendingInvite.size(), g_pendingInvite.data()};
@@ -85,7 +72,7 @@ static bool handOver(HANDLE lock, bool byLink) {
     }
     for (DWORD began = GetTickCount();;) {
         DWORD got = WaitForSingleObject(lock, 250);
-        if (got == WAIT_OBJECT_0 || got == WAIT_ABANDONED) return false;
+        if (got == WAIT_OBJECT_0) return false;
         DWORD waited = GetTickCount() - began;
         HWND running = FindWindowW(L"QuorvelWindow", nullptr);
         if (running && (waited > HANGS || (waited > REFUSES && IsWindowVisible(running)))) {
@@ -100,21 +87,10 @@ static bool handOver(HANDLE lock, bool byLink) {
 
 // ---- fonts and icons ----
 
-static bool installed(const wchar_t* face) {
-    LOGFONTW wanted{};
-    wanted.lfCharSet = DEFAULT_CHARSET;
-    qv::copyText(wanted.lfFaceName, std::size(wanted.lfFaceName), face);
-    bool found = false;
-    HDC dc = GetDC(nullptr);
-    EnumFontFamiliesExW(dc, &wanted, fontEnumProc, (LPARAM)&found, 0);
-    ReleaseDC(nullptr, dc);
-    return found;
-}
-
 static void chooseFaces() {
-    if (installed(L"Figtree")) g_bodyFace = L"Figtree";
+    if (qv::hasFont(L"Figtree")) g_bodyFace = L"Figtree";
     for (const wchar_t* face : {L"Bricolage Grotesque", L"Segoe UI Variable Display"}) {
-        if (!installed(face)) continue;
+        if (!qv::hasFont(face)) continue;
         g_headFace = face;
         break;
     }
@@ -140,27 +116,22 @@ static HICON drawIcon() {
 
 // ---- the window ----
 
-static void registerClasses(HINSTANCE instance) {
-    WNDCLASSEXW popup{};
-    popup.cbSize = sizeof popup;
-    popup.style = CS_DROPSHADOW;
+static void registerClasses() {
+    WNDCLASSEXW popup;
     popup.lpfnWndProc = OverlayProc;
-    popup.hInstance = instance;
-    popup.hCursor = LoadCursorW(nullptr, IDC_ARROW);
     popup.lpszClassName = L"QuorvelOverlay";
     RegisterClassExW(&popup);
     qv_drawnBox = overlayBox;
 
-    WNDCLASSEXW main = popup;
+    WNDCLASSEXW main;
     main.style = CS_DBLCLKS;
     main.lpfnWndProc = WndProc;
     main.hIcon = g_icon;
-    main.hIconSm = g_iconSm;
     main.lpszClassName = L"QuorvelWindow";
     RegisterClassExW(&main);
 }
 
-static bool openWindow(HINSTANCE instance, int show) {
+static bool openWindow() {
     float scale = dpiOf(nullptr) / 96.0f;
     int margin = (int)(40 * scale); // both sides together; title bars grow with the scale
     RECT screen{};
@@ -169,9 +140,9 @@ static bool openWindow(HINSTANCE instance, int show) {
     int w = std::min((int)(1320 * scale), width - margin), h = std::min((int)(940 * scale), height - margin);
     HWND wnd = CreateWindowExW(0, L"QuorvelWindow", L"Quorvel", WS_OVERLAPPEDWINDOW | WS_CLIPCHILDREN,
                                screen.left + (width - w) / 2, screen.top + (height - h) / 2, w, h, nullptr, nullptr,
-                               instance, nullptr);
+                               nullptr, nullptr);
     if (!wnd) return false;
-    ShowWindow(wnd, show);
+    ShowWindow(wnd, SW_SHOW);
     UpdateWindow(wnd);
     return true;
 }
@@ -203,7 +174,7 @@ static void shutDown() {
     if (!written || !silent) ExitProcess(0);
 }
 
-static int runClient(HINSTANCE instance, const std::vector<std::wstring>& args, int show, bool byLink) {
+static int runClient(const std::vector<std::string>& args, bool byLink) {
     initTls();
     loadPrefs();
     at_quick_exit(+[] { // the screen went away
@@ -217,12 +188,12 @@ static int runClient(HINSTANCE instance, const std::vector<std::wstring>& args, 
     startWitness();
     g_regCountry = localCountry();
     for (size_t i = 1; i + 1 < args.size(); i++)
-        if (args[i] == L"--server") applyServerArg(U(args[i + 1]), g_net.host, g_net.port);
+        if (args[i] == "--server") applyServerArg(args[i + 1], g_net.host, g_net.port);
     gameMaskChanged();
 
     g_icon = g_iconSm = drawIcon();
-    registerClasses(instance);
-    if (!openWindow(instance, show)) {
+    registerClasses();
+    if (!openWindow()) {
         fputs("Quorvel can't open its window: it needs X11 or Xwayland, and found neither.\n", stderr);
         return 1;
     }
@@ -242,21 +213,20 @@ static int runClient(HINSTANCE instance, const std::vector<std::wstring>& args, 
     return 0;
 }
 
-int wWinMain(HINSTANCE instance, HINSTANCE, wchar_t*, int show) {
-    std::vector<std::wstring> args = arguments();
+int runProgram(const std::vector<std::string>& args) {
     runWorkerMode(args);
 
     removeOldExecutables();
     g_wmShowMe = RegisterWindowMessageW(L"Quorvel.ShowYourWindow");
     bool byLink = false;
     for (size_t i = 1; i < args.size(); i++) {
-        byLink |= args[i].find(L"://") != std::wstring::npos;
-        if (std::string code = inviteCode(U(args[i])); !code.empty()) g_pendingInvite = code;
+        byLink |= args[i].find("://") != std::string::npos;
+        if (std::string code = inviteCode(args[i]); !code.empty()) g_pendingInvite = code;
     }
 
     HANDLE lock = CreateMutexW(nullptr, TRUE, L"Quorvel.SingleInstance");
     bool done = GetLastError() == ERROR_ALREADY_EXISTS && handOver(lock, byLink);
-    int status = done ? 0 : runClient(instance, args, show, byLink);
+    int status = done ? 0 : runClient(args, byLink);
     if (lock) CloseHandle(lock); // a start that waits for our end goes on
     return status;
 }

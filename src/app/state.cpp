@@ -46,8 +46,6 @@ ModalState g_mo;
 std::vector<ModalState> g_moStack;
 std::map<std::string, Draft> g_drafts;
 std::map<std::pair<std::wstring, int>, std::unique_ptr<Gdiplus::Bitmap>> g_emojiCache;
-std::map<std::string, EmojiEntry> g_emojiPack;
-std::map<std::string, std::unique_ptr<Gdiplus::Bitmap>> g_emojiArt;
 std::map<Gdiplus::Bitmap*, AnimInfo> g_anim;
 std::map<std::string, GifImg> g_gifs;
 std::vector<std::function<void()>> g_late;

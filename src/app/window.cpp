@@ -46,12 +46,7 @@ bool g_inTray = false;
 NOTIFYICONDATAW g_nid;
 POINT g_fsLastMouse{-1, -1};
 
-UINT dpiOf(HWND) {
-    HDC screen = GetDC(nullptr);
-    UINT dpi = (UINT)GetDeviceCaps(screen, LOGPIXELSX);
-    ReleaseDC(nullptr, screen);
-    return dpi;
-}
+UINT dpiOf(HWND) { return UINT(std::lround(96 * qv_screenScale())); }
 
 void readMotionSetting() {
     BOOL animated = TRUE;

@@ -14,9 +14,10 @@ static void drawPicture(const RECT& r, float radius) {
     Gdiplus::GraphicsPath shape;
     roundPath(shape, r.left, r.top, r.right - r.left, r.bottom - r.top, radius);
     auto state = g_g->Save();
-    g_g->SetClip(&shape, Gdiplus::CombineModeIntersect);
+    g_g->SetClip(&shape);
     g_g->SetInterpolationMode(Gdiplus::InterpolationModeNearestNeighbor);
     g_g->DrawImage(g_cap.pic.get(), r.left, r.top, r.right - r.left, r.bottom - r.top);
+    g_g->SetInterpolationMode(Gdiplus::InterpolationModeDefault);
     g_g->Restore(state);
 }
 

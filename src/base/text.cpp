@@ -96,9 +96,7 @@ bool writeFile(const std::wstring& path, const std::string& data) {
 }
 
 std::wstring appDir() {
-    wchar_t parent[4096];
-    DWORD n = GetEnvironmentVariableW(L"APPDATA", parent, 4096);
-    std::wstring dir = n && n < 4096 ? std::wstring(parent, n) + L"\\Quorvel" : L"Quorvel";
+    const std::wstring dir = qv::wide(qv::dataDir()) + L"\\Quorvel";
     CreateDirectoryW(dir.c_str(), nullptr);
     return dir;
 }

@@ -126,7 +126,6 @@ struct ModalState {
     int reportReason = -1;
     int reportSent = 0;
     long long reportId = 0;
-    bool reportTick1 = false, reportTick2 = false;
 };
 
 extern ModalState g_mo;

@@ -15,7 +15,6 @@ Pkt& Pkt::s(const std::string& key, const std::string& value) {
 
 Pkt& Pkt::s(const std::string& key, const char* value) { return s(key, std::string(value ? value : "")); }
 Pkt& Pkt::s(const std::string& key, int value) { return s(key, std::to_string(value)); }
-Pkt& Pkt::s(const std::string& key, long value) { return s(key, std::to_string(value)); }
 Pkt& Pkt::s(const std::string& key, long long value) { return s(key, std::to_string(value)); }
 
 std::string Pkt::g(const std::string& key) const {

@@ -18,7 +18,6 @@ struct Pkt {
     Pkt& s(const std::string& key, const std::string& value);
     Pkt& s(const std::string& key, const char* value);
     Pkt& s(const std::string& key, int value);
-    Pkt& s(const std::string& key, long value);
     Pkt& s(const std::string& key, long long value);
 
     // Read a field of the first record.

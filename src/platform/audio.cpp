@@ -1,6 +1,4 @@
 // Sound devices over the desktop library, which asks for samples or brings them on a thread of its own.
-#include "platform/audio_feed.h"
-#include "platform/audio_names.h"
 #include "platform/internal.h"
 #include "platform/soundserver.h"
 
@@ -140,7 +138,7 @@ static size_t transfer(QvWave* d, uint8_t* stream, size_t length) {
         if (d->pos < h->dwBufferLength) break;
         if (d->capture) {
             h->dwBytesRecorded = h->dwBufferLength;
-            h->reserved = GetTickCount() - d->pace.delay();
+            h->spokenAt = GetTickCount() - d->pace.delay();
         }
         d->queue.pop_front();
         d->pos = 0;
@@ -182,10 +180,9 @@ static void play(void* data, Uint8* stream, int length) {
     memset(stream + moved, 0, size_t(length) - moved);
 }
 
-static MMRESULT enqueue(QvWave* d, WAVEHDR* h) {
-    if (!d) return MMSYSERR_BADDEVICEID;
+bool qv::queueSound(QvWave* d, WAVEHDR* h) {
     // The library goes on calling for a device that was unplugged, with silence.
-    if (SDL_GetAudioDeviceStatus(d->device) == SDL_AUDIO_STOPPED) return MMSYSERR_BADDEVICEID;
+    if (SDL_GetAudioDeviceStatus(d->device) == SDL_AUDIO_STOPPED) return false;
     std::unique_lock lock(d->mx);
     if (d->behind) {
         lock.unlock(); // the callback wants it before it ends
@@ -195,18 +192,24 @@ static MMRESULT enqueue(QvWave* d, WAVEHDR* h) {
     h->dwFlags &= ~WHDR_DONE;
     if (d->capture) h->dwBytesRecorded = 0;
     d->queue.push_back(h);
-    return MMSYSERR_NOERROR;
+    return true;
 }
 
-static MMRESULT reset(QvWave* d) {
-    if (!d) return MMSYSERR_BADDEVICEID;
-    if (d->capture) SDL_PauseAudioDevice(d->device, 1);
+void qv::startRecording(QvWave* d) {
+    {
+        std::lock_guard lock(d->mx);
+        d->pace.beginAnew();
+    }
+    SDL_PauseAudioDevice(d->device, 0);
+}
+
+void qv::stopRecording(QvWave* d) {
+    SDL_PauseAudioDevice(d->device, 1);
     std::lock_guard lock(d->mx);
     handBack(d);
-    return MMSYSERR_NOERROR;
 }
 
-void qv::playFrom(HWAVEOUT d, std::function<void()> writeMore) {
+void qv::playFrom(QvWave* d, std::function<void()> writeMore) {
     std::lock_guard lock(d->mx);
     d->writeMore = std::move(writeMore);
 }
@@ -277,16 +280,6 @@ std::vector<std::wstring> qv::soundDeviceNames(bool capture) {
     return namesToShow(names);
 }
 
-template <class Caps>
-static MMRESULT describe(UINT_PTR index, Caps* caps, bool capture) {
-    const std::vector<std::wstring> names = qv::soundDeviceNames(capture);
-    if (index >= names.size()) return MMSYSERR_BADDEVICEID;
-    *caps = {};
-    caps->wChannels = capture ? 1 : 2;
-    qv::copyText(caps->szPname, std::size(caps->szPname), names[index]);
-    return MMSYSERR_NOERROR;
-}
-
 namespace {
 struct Wanted {
     std::vector<std::string> names; // the best one first
@@ -319,15 +312,15 @@ static void connectToBest(QvWave* d) {
     d->chosen = wanted.chosen && d->name == d->best;
 }
 
-QvWave* qv::openSoundDevice(bool capture, SoundChoice choice, const WAVEFORMATEX& f, HANDLE event) {
+QvWave* qv::openSoundDevice(bool capture, SoundChoice choice, HANDLE event) {
     QvWave* d = new QvWave;
     d->capture = capture;
     d->choice = std::move(choice);
     d->event = event;
-    d->wanted.freq = int(f.nSamplesPerSec);
+    d->wanted.freq = 48000;
     d->wanted.format = AUDIO_S16LSB;
-    d->wanted.channels = Uint8(f.nChannels);
-    d->wanted.samples = Uint16(f.nSamplesPerSec / 100); // 10 ms: no frame of voice waits for the rest of a period
+    d->wanted.channels = 1;
+    d->wanted.samples = 480; // 10 ms: no frame of voice waits for the rest of a period
     d->wanted.callback = capture ? record : play;
     d->wanted.userdata = d;
     {
@@ -368,8 +361,7 @@ bool qv::soundDevicesMayCome() {
     return g_served;
 }
 
-static MMRESULT closeDevice(QvWave* d) {
-    if (!d) return MMSYSERR_BADDEVICEID;
+void qv::closeSoundDevice(QvWave* d) {
     {
         std::lock_guard lock(table().mx);
         disconnect(d);
@@ -377,55 +369,4 @@ static MMRESULT closeDevice(QvWave* d) {
     table().closed.notify_all();
     SDL_TLSCleanup();
     delete d;
-    return MMSYSERR_NOERROR;
 }
-
-static MMRESULT pause(QvWave* d, bool on) {
-    if (!d) return MMSYSERR_BADDEVICEID;
-    if (d->capture && !on) {
-        std::lock_guard lock(d->mx);
-        d->pace.beginAnew();
-    }
-    SDL_PauseAudioDevice(d->device, on);
-    return MMSYSERR_NOERROR;
-}
-
-static MMRESULT prepare(QvWave* d, WAVEHDR* h, bool on) {
-    if (!d) return MMSYSERR_BADDEVICEID;
-    h->dwFlags = on ? h->dwFlags | WHDR_PREPARED : h->dwFlags & ~WHDR_PREPARED;
-    return MMSYSERR_NOERROR;
-}
-
-// --- The calls --------------------------------------------------------------------------------------------------
-
-UINT waveInGetNumDevs() { return UINT(qv::soundDeviceNames(true).size()); }
-UINT waveOutGetNumDevs() { return UINT(qv::soundDeviceNames(false).size()); }
-MMRESULT waveInGetDevCapsW(UINT_PTR index, WAVEINCAPSW* caps, UINT) { return describe(index, caps, true); }
-MMRESULT waveOutGetDevCapsW(UINT_PTR index, WAVEOUTCAPSW* caps, UINT) { return describe(index, caps, false); }
-
-static MMRESULT openNumber(QvWave** out, UINT index, const WAVEFORMATEX* f, DWORD_PTR event, bool capture) {
-    const auto choice = [index](const std::vector<std::wstring>&) { return int(index); };
-    QvWave* d = qv::openSoundDevice(capture, choice, *f, reinterpret_cast<HANDLE>(event));
-    if (d) *out = d;
-    return d ? MMSYSERR_NOERROR : MMSYSERR_BADDEVICEID;
-}
-MMRESULT waveInOpen(HWAVEIN* out, UINT index, const WAVEFORMATEX* f, DWORD_PTR callback, DWORD_PTR, DWORD) {
-    return openNumber(out, index, f, callback, true);
-}
-MMRESULT waveOutOpen(HWAVEOUT* out, UINT index, const WAVEFORMATEX* f, DWORD_PTR callback, DWORD_PTR, DWORD) {
-    return openNumber(out, index, f, callback, false);
-}
-
-MMRESULT waveInPrepareHeader(HWAVEIN d, WAVEHDR* h, UINT) { return prepare(d, h, true); }
-MMRESULT waveOutPrepareHeader(HWAVEOUT d, WAVEHDR* h, UINT) { return prepare(d, h, true); }
-MMRESULT waveInUnprepareHeader(HWAVEIN d, WAVEHDR* h, UINT) { return prepare(d, h, false); }
-MMRESULT waveOutUnprepareHeader(HWAVEOUT d, WAVEHDR* h, UINT) { return prepare(d, h, false); }
-MMRESULT waveInAddBuffer(HWAVEIN d, WAVEHDR* h, UINT) { return enqueue(d, h); }
-MMRESULT waveOutWrite(HWAVEOUT d, WAVEHDR* h, UINT) { return enqueue(d, h); }
-MMRESULT waveInStart(HWAVEIN d) { return pause(d, false); }
-MMRESULT waveInStop(HWAVEIN d) { return pause(d, true); }
-MMRESULT waveInReset(HWAVEIN d) { return reset(d); }
-MMRESULT waveOutReset(HWAVEOUT d) { return reset(d); }
-MMRESULT waveOutSetVolume(HWAVEOUT, DWORD) { return MMSYSERR_NOERROR; } // the client mixes by itself
-MMRESULT waveInClose(HWAVEIN d) { return closeDevice(d); }
-MMRESULT waveOutClose(HWAVEOUT d) { return closeDevice(d); }

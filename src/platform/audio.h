@@ -1,61 +1,47 @@
-// Sound devices: buffers of 16-bit samples are queued, a device fills or plays them and signals an event for each.
-// The microphone, playback and voice-message threads come in.
-// A queued header belongs to the device until its WHDR_DONE flag is set.
+// Sound devices by their names: 48,000 samples a second, of 16 bits, one channel. Buffers are queued; a device fills or
+// plays them and signals an event for each.
+// The audio engine comes in. Any thread.
 #pragma once
+#include <functional>
+#include <string>
+#include <string_view>
+#include <vector>
+
 #include "platform/types.h"
 
-enum : MMRESULT { MMSYSERR_NOERROR = 0, MMSYSERR_BADDEVICEID = 2 };
-enum : UINT { WAVE_MAPPER = 0xFFFFFFFF }; // the default device
-enum : DWORD { WHDR_DONE = 1, WHDR_PREPARED = 2, CALLBACK_EVENT = 0x50000, WAVE_FORMAT_PCM = 1 };
-
-struct WAVEHDR {
+enum : DWORD { WHDR_DONE = 1 };
+struct WAVEHDR { // a buffer, which belongs to its device until WHDR_DONE is set
     char* lpData = nullptr;
-    DWORD dwBufferLength = 0, dwBytesRecorded = 0;
-    DWORD_PTR dwUser = 0;
-    DWORD dwFlags = 0, dwLoops = 0;
-    WAVEHDR* lpNext = nullptr;
-    DWORD_PTR reserved = 0;
-};
-struct WAVEFORMATEX {
-    WORD wFormatTag = WAVE_FORMAT_PCM, nChannels = 1;
-    DWORD nSamplesPerSec = 48000, nAvgBytesPerSec = 96000;
-    WORD nBlockAlign = 2, wBitsPerSample = 16, cbSize = 0;
-};
-struct WAVEINCAPSW {
-    WORD wMid, wPid;
-    UINT vDriverVersion;
-    wchar_t szPname[32];
-    DWORD dwFormats;
-    WORD wChannels, wReserved1;
-};
-struct WAVEOUTCAPSW {
-    WORD wMid, wPid;
-    UINT vDriverVersion;
-    wchar_t szPname[32];
-    DWORD dwFormats;
-    WORD wChannels, wReserved1;
-    DWORD dwSupport;
+    DWORD dwBufferLength = 0, dwBytesRecorded = 0, dwFlags = 0;
+    DWORD spokenAt = 0; // when the newest of what was recorded came, by GetTickCount
 };
 
-UINT waveInGetNumDevs();
-UINT waveOutGetNumDevs();
-MMRESULT waveInGetDevCapsW(UINT_PTR index, WAVEINCAPSW* caps, UINT size);
-MMRESULT waveOutGetDevCapsW(UINT_PTR index, WAVEOUTCAPSW* caps, UINT size);
-// The callback is always an event handle. A capture device waits for waveInStart, a playback device runs at once.
-MMRESULT waveInOpen(HWAVEIN* out, UINT index, const WAVEFORMATEX* f, DWORD_PTR callback, DWORD_PTR instance,
-                    DWORD flags);
-MMRESULT waveOutOpen(HWAVEOUT* out, UINT index, const WAVEFORMATEX* f, DWORD_PTR callback, DWORD_PTR instance,
-                     DWORD flags);
-MMRESULT waveInPrepareHeader(HWAVEIN d, WAVEHDR* h, UINT size);
-MMRESULT waveOutPrepareHeader(HWAVEOUT d, WAVEHDR* h, UINT size);
-MMRESULT waveInUnprepareHeader(HWAVEIN d, WAVEHDR* h, UINT size);
-MMRESULT waveOutUnprepareHeader(HWAVEOUT d, WAVEHDR* h, UINT size);
-MMRESULT waveInAddBuffer(HWAVEIN d, WAVEHDR* h, UINT size);
-MMRESULT waveOutWrite(HWAVEOUT d, WAVEHDR* h, UINT size);
-MMRESULT waveInStart(HWAVEIN d);
-MMRESULT waveInStop(HWAVEIN d);
-MMRESULT waveInReset(HWAVEIN d); // hands every queued buffer back, empty
-MMRESULT waveOutReset(HWAVEOUT d);
-MMRESULT waveOutSetVolume(HWAVEOUT d, DWORD volume);
-MMRESULT waveInClose(HWAVEIN d);
-MMRESULT waveOutClose(HWAVEOUT d);
+namespace qv {
+
+// As the sound server has them now. Asking takes up to a tenth of a second.
+std::vector<std::wstring> soundDeviceNames(bool capture);
+
+// Of several devices of one name the second is "Name (2)". Where that number begins; npos for a name without one.
+size_t soundDeviceNumber(std::wstring_view name);
+
+// Finds the user's device among those that are there; -1 when it is not, or when the default one was chosen.
+using SoundChoice = std::function<int(const std::vector<std::wstring>& names)>;
+
+// Opens the chosen device, or in its place the default one. A microphone waits for startRecording, and is never the
+// sound of a loudspeaker, which servers take for the default one where there is no other. Null without any.
+QvWave* openSoundDevice(bool capture, SoundChoice choice, HANDLE event);
+bool isChosenSoundDevice(const QvWave* device);
+bool isBestSoundDevice(QvWave* device);        // false: opened anew it would be another one. Cheap, and never waits
+bool isSoundDeviceMuted(const QvWave* device); // a microphone, by the system; that function finds out
+bool soundDevicesMayCome();                    // false: there has never been a server that would tell of them
+
+bool queueSound(QvWave* device, WAVEHDR* buffer); // false: the device was unplugged
+void startRecording(QvWave* device);
+void stopRecording(QvWave* device); // hands every queued buffer back, empty
+void closeSoundDevice(QvWave* device);
+
+// Whenever the playback device has nothing left to play, it calls `writeMore` on a thread of its own, and plays at once
+// what that queues: what waits in a queue is heard late. Until the device is closed.
+void playFrom(QvWave* device, std::function<void()> writeMore);
+
+} // namespace qv

@@ -1,4 +1,4 @@
-// Memory blocks and the clipboard. The desktop library gives our texts to others. What they have is read here, since it
+// The clipboard. The desktop library gives our texts to others. What they have is read here, since it
 // takes no pictures, and no text that comes in parts. A small program keeps our last text when we end.
 #include <X11/Xlib.h>
 #include <poll.h>
@@ -8,29 +8,6 @@
 
 #include "platform/clipboard.h"
 #include "platform/internal.h"
-
-// --- Memory blocks ----------------------------------------------------------------------------------------------
-
-// The size, the data, and as many zero bytes again as the size takes: text that fills a block still has its end.
-static constexpr size_t margin = 16;
-
-HGLOBAL GlobalAlloc(UINT, size_t size) {
-    if (size > SIZE_MAX - 2 * margin) return nullptr;
-    void* block = calloc(1, size + 2 * margin);
-    if (block) *static_cast<uint64_t*>(block) = size;
-    return block;
-}
-
-void* GlobalLock(HGLOBAL block) { return block ? static_cast<char*>(block) + margin : nullptr; }
-BOOL GlobalUnlock(HGLOBAL) { return TRUE; }
-size_t GlobalSize(HGLOBAL block) { return block ? *static_cast<uint64_t*>(block) : 0; }
-
-HGLOBAL GlobalFree(HGLOBAL block) {
-    free(block);
-    return nullptr;
-}
-
-// --- Ours and theirs --------------------------------------------------------------------------------------------
 
 static unsigned long g_copiedAs = 0; // who owned the clipboard right after we had copied: we do for as long as it is so
 
@@ -189,31 +166,9 @@ void qv_leaveClipboard() {
     for (int i = 0; i < 100 && ours(); i++) Sleep(10); // it takes the clipboard over in the background
 }
 
-BOOL OpenClipboard(HWND) { return TRUE; }
-BOOL EmptyClipboard() { return TRUE; } // what is there stays until something replaces it
-BOOL CloseClipboard() { return TRUE; }
-
 BOOL IsClipboardFormatAvailable(UINT format) {
     if (format != CF_UNICODETEXT) return FALSE;
     const Connection others = toOthers();
     if (!others) return !libraryText().empty();
     return offerOf(others.get()).value_or(Offer{.text = true}).text; // whoever is late may well have some
-}
-
-HANDLE SetClipboardData(UINT format, HANDLE block) {
-    if (format != CF_UNICODETEXT || !block) return block;
-    const wchar_t* text = static_cast<wchar_t*>(GlobalLock(block));
-    qv_copy(qv::u8(text, wcslen(text)));
-    GlobalFree(block);
-    return block; // only says that it went well
-}
-
-HANDLE GetClipboardData(UINT format) {
-    static HGLOBAL given = nullptr;
-    const std::wstring text = qv::wide(format == CF_UNICODETEXT ? qv_clipboardText().value_or("") : "");
-    if (text.empty()) return nullptr;
-    HGLOBAL block = GlobalAlloc(GMEM_MOVEABLE, (text.size() + 1) * sizeof(wchar_t));
-    if (block) text.copy(static_cast<wchar_t*>(GlobalLock(block)), text.size());
-    GlobalFree(given);
-    return given = block;
 }

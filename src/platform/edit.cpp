@@ -459,12 +459,7 @@ static std::optional<LRESULT> onSelection(QvWnd* w, UINT msg, WPARAM wParam, LPA
         setSelection(w, range->cpMin, range->cpMax);
         if (range->cpMin < 0) e.anchor = e.caret;
         return e.selEnd();
-    case EM_SCROLLCARET:
-        e.reveal = true;
-        repaint(w);
-        return 1;
     case EM_GETLINECOUNT: return editLineCount(w);
-    case EM_LINEFROMCHAR: return editLineOf(w, index(LPARAM(wParam)));
     case EM_EXLINEFROMCHAR: return editLineOf(w, index(lParam));
     case EM_LINEINDEX: {
         const int line = int(wParam) < 0 ? editLineOf(w, e.caret) : int(wParam);
@@ -483,20 +478,7 @@ static std::optional<LRESULT> onSelection(QvWnd* w, UINT msg, WPARAM wParam, LPA
         if (wParam) *reinterpret_cast<POINTL*>(wParam) = p;
         return 0;
     }
-    case EM_CHARFROMPOS: {
-        if (e.rich) {
-            const auto* p = reinterpret_cast<const POINTL*>(lParam);
-            return editHit(w, p->x, p->y);
-        }
-        const int at = editHit(w, GET_X_LPARAM(lParam), GET_Y_LPARAM(lParam));
-        return MAKELPARAM(at, editLineOf(w, at));
-    }
     case EM_GETSCROLLPOS: *reinterpret_cast<POINT*>(lParam) = editScroll(w); return 1;
-    case EM_SETSCROLLPOS:
-        e.reveal = false;
-        e.scroll = *reinterpret_cast<const POINT*>(lParam);
-        repaint(w);
-        return 1;
     }
     return {};
 }
@@ -518,19 +500,15 @@ static std::optional<LRESULT> onText(QvWnd* w, UINT msg, WPARAM wParam, LPARAM l
     switch (msg) {
     case WM_SETTEXT: setText(w, textOf(lParam)); return 1;
     case WM_GETTEXT: return copyOut(e.text, lParam, int64_t(wParam));
-    case EM_GETTEXTEX: return copyOut(e.text, lParam, reinterpret_cast<const GETTEXTEX*>(wParam)->cb / sizeof(wchar_t));
-    case WM_GETTEXTLENGTH:
-    case EM_GETTEXTLENGTHEX: return e.length();
+    case WM_GETTEXTLENGTH: return e.length();
     case EM_REPLACESEL: replaceSel(w, textOf(lParam), Edit::Run::none, wParam != 0); return 0;
     case EM_FINDTEXTEXW: return findText(e, reinterpret_cast<FINDTEXTEXW*>(lParam));
     case EM_CANUNDO: return !e.undo.empty();
-    case EM_UNDO:
-    case WM_UNDO: return takeStep(w, e.undo, e.redo);
+    case EM_UNDO: return takeStep(w, e.undo, e.redo);
     case EM_EMPTYUNDOBUFFER: e.undo.clear(), e.redo.clear(); return 0;
     case WM_CUT: cut(w); return 0;
     case WM_COPY: copySel(w); return 0;
-    case WM_PASTE:
-    case EM_PASTESPECIAL: paste(w); return 0;
+    case WM_PASTE: paste(w); return 0;
     case WM_CLEAR:
         if (!e.readOnly) replaceSel(w, L"");
         return 0;
@@ -567,17 +545,9 @@ static std::optional<LRESULT> onSetting(QvWnd* w, UINT msg, WPARAM wParam, LPARA
         if (!wParam || lParam < 1) return 0;
         copyOut(e.cue, LPARAM(wParam), lParam);
         return 1;
-    case EM_SETBKGNDCOLOR:
-        e.customBg = wParam == 0;
-        repaint(w);
-        return std::exchange(e.bgColour, COLORREF(lParam));
     case EM_SETEVENTMASK: return std::exchange(e.eventMask, DWORD(lParam));
     case EM_SETUNDOLIMIT: return LRESULT(e.undoLimit = wParam);
     case EM_SETTEXTMODE: return 0;
-    case EM_SETCHARFORMAT: return 1;
-    case EM_GETOLEINTERFACE:
-        if (lParam) *reinterpret_cast<void**>(lParam) = nullptr;
-        return 0;
     }
     return {};
 }

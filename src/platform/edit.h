@@ -7,16 +7,6 @@
 struct CHARRANGE {
     LONG cpMin = 0, cpMax = 0;
 };
-struct GETTEXTEX {
-    DWORD cb = 0, flags = 0;
-    UINT codepage = 0;
-    const char* lpDefaultChar = nullptr;
-    BOOL* lpUsedDefChar = nullptr;
-};
-struct GETTEXTLENGTHEX {
-    DWORD flags = 0;
-    UINT codepage = 0;
-};
 struct FINDTEXTEXW {
     CHARRANGE chrg;
     const wchar_t* lpstrText = nullptr;

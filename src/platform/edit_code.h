@@ -11,7 +11,7 @@
 // wheel). It draws slim scroll bars of its own, and sends itself WM_VSCROLL when a drag has moved its lines.
 // EM_FINDTEXTEXW ignores case.
 enum : DWORD { WS_HSCROLL = 0x00100000 };
-enum : DWORD { TM_RICHTEXT = 2, TM_MULTILEVELUNDO = 8, GT_DEFAULT = 0, GTL_DEFAULT = 0, FR_DOWN = 1 };
+enum : DWORD { TM_RICHTEXT = 2, TM_MULTILEVELUNDO = 8, FR_DOWN = 1 };
 
 // How the characters from start up to end look. Runs may overlap and come in any order: where two name a colour, the
 // later one holds. A back colour that takes in a line's break, or reaches past the text, goes on to the right edge.

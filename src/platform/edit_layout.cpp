@@ -335,7 +335,7 @@ static void paintText(QvWnd* w, HDC dc) {
     cairo_restore(dc->cr);
     cairo_save(dc->cr);
     clipTo(true);
-    qv_source(dc->cr, GetSysColor(COLOR_HIGHLIGHT));
+    qv_source(dc->cr, SELECTED_TEXT);
     cairo_paint(dc->cr);
     show(RGB(255, 255, 255), false);
     cairo_restore(dc->cr);

@@ -7,7 +7,9 @@ void editSetColours(HWND w, COLORREF text, COLORREF back) {
     Edit& e = *w->edit;
     if (e.textColour == text && e.customBg && e.bgColour == back) return;
     e.textColour = text;
-    SendMessageW(w, EM_SETBKGNDCOLOR, 0, back);
+    e.bgColour = back;
+    e.customBg = true;
+    InvalidateRect(w, nullptr, FALSE);
 }
 
 void editSetRuns(HWND w, std::vector<EditRun> runs) {

@@ -2,6 +2,6 @@
 #include "platform/internal.h"
 
 int main(int argc, char** argv) {
-    qv_prepare(argc, argv);
-    return wWinMain(reinterpret_cast<HINSTANCE>(1), nullptr, qv_cmdline().data(), SW_SHOWNORMAL);
+    qv_prepare();
+    return runProgram({argv, argv + argc});
 }

@@ -26,7 +26,7 @@ static std::string firstOf(std::string value, const char* otherwise) { return va
 // --- Places -----------------------------------------------------------------------------------------------------
 
 // Read once: after an upgrade the system names the old file "(deleted)".
-static const std::string& executable() {
+const std::string& qv::program() {
     static const std::string& path = *new std::string([] {
         char buffer[PATH_MAX];
         const ssize_t length = readlink("/proc/self/exe", buffer, sizeof buffer);
@@ -52,8 +52,8 @@ std::string qv::path(const std::wstring& path) {
 std::string qv::fileOf(const wchar_t* text) { return path(text); }
 
 std::string qv::exeDir() {
-    const size_t slash = executable().rfind('/');
-    return slash == std::string::npos ? "." : executable().substr(0, slash);
+    const size_t slash = program().rfind('/');
+    return slash == std::string::npos ? "." : program().substr(0, slash);
 }
 
 // Another run beside the user's own has a home of its own. The programs that it starts know nothing of that.
@@ -77,6 +77,8 @@ std::string qv::dataDir() {
     }
     return firstOf(home, "/tmp") + "/Library/Application Support";
 }
+
+std::string qv::cacheDir() { return firstOf(home(), "/tmp") + "/Library/Caches"; }
 
 std::string qv::systemCountry() {
     const auto upper = [](char c) { return c >= 'A' && c <= 'Z'; };
@@ -138,91 +140,4 @@ std::string qv::tempDir() {
         at_quick_exit(remove);
     }
     return folder;
-}
-
-// --- Environment ------------------------------------------------------------------------------------------------
-
-// The protocol of all calls that fill a buffer: too small gives the size needed and writes nothing.
-static DWORD fill(const std::string& value, wchar_t* buffer, DWORD size) {
-    const std::wstring text = qv::wide(value);
-    if (text.size() >= size) return DWORD(text.size() + 1);
-    qv::copyText(buffer, size, text);
-    return DWORD(text.size());
-}
-
-DWORD GetEnvironmentVariableW(const wchar_t* wideName, wchar_t* buffer, DWORD size) {
-    const std::string name = qv::utf8(wideName);
-    if (name == "APPDATA") return fill(qv::dataDir(), buffer, size);
-    if (name == "LOCALAPPDATA") return fill(firstOf(home(), "/tmp") + "/Library/Caches", buffer, size);
-    if (name == "USERPROFILE") return fill(variable("HOME"), buffer, size);
-    if (name == "TEMP" || name == "TMP") return fill(firstOf(variable("TMPDIR"), "/tmp"), buffer, size);
-    const char* value = getenv(name.c_str());
-    if (value) return fill(value, buffer, size);
-    t_lastError = 203;
-    return 0;
-}
-
-DWORD GetTempPathW(DWORD size, wchar_t* buffer) {
-    return fill(firstOf(variable("TMPDIR"), "/tmp") + "/", buffer, size);
-}
-
-// --- Module and command line ------------------------------------------------------------------------------------
-
-DWORD GetModuleFileNameW(HMODULE, wchar_t* buffer, DWORD size) {
-    const std::wstring path = qv::wide(executable());
-    if (!size) return 0;
-    qv::copyText(buffer, size, path);
-    return DWORD(std::min<size_t>(path.size(), size - 1));
-}
-
-HMODULE GetModuleHandleW(const wchar_t* name) { return name ? nullptr : reinterpret_cast<HMODULE>(1); }
-
-BOOL GetModuleHandleExW(DWORD, const wchar_t*, HMODULE* out) {
-    *out = nullptr;
-    return FALSE;
-}
-
-HMODULE LoadLibraryW(const wchar_t*) { return nullptr; }
-void* GetProcAddress(HMODULE, const char*) { return nullptr; }
-
-std::vector<std::wstring>& qv_argv() {
-    static std::vector<std::wstring>& list = *new std::vector<std::wstring>;
-    return list;
-}
-
-std::wstring& qv_cmdline() {
-    static std::wstring& text = *new std::wstring;
-    return text;
-}
-
-void qv_readArguments(int argc, char** argv) {
-    executable();
-    qv_argv().clear();
-    qv_cmdline().clear();
-    for (int i = 0; i < argc; i++) {
-        qv_argv().push_back(qv::wide(argv[i]));
-        qv_cmdline() += (i ? L" \"" : L"\"") + qv_argv().back() + L"\"";
-    }
-}
-
-const wchar_t* GetCommandLineW() { return qv_cmdline().c_str(); }
-
-wchar_t** CommandLineToArgvW(const wchar_t*, int* count) {
-    const std::vector<std::wstring>& list = qv_argv();
-    size_t bytes = (list.size() + 1) * sizeof(wchar_t*);
-    for (const std::wstring& text : list) bytes += (text.size() + 1) * sizeof(wchar_t);
-    wchar_t** out = static_cast<wchar_t**>(calloc(1, bytes));
-    if (!out) return nullptr;
-    wchar_t* next = reinterpret_cast<wchar_t*>(out + list.size() + 1);
-    for (size_t i = 0; i < list.size(); i++) {
-        out[i] = next;
-        next += list[i].copy(next, list[i].size()) + 1;
-    }
-    *count = int(list.size());
-    return out;
-}
-
-void* LocalFree(void* block) {
-    free(block);
-    return nullptr;
 }

@@ -26,11 +26,7 @@ struct QvFind {
 
 uint32_t qv_tag(HANDLE h) { return h && h != INVALID_HANDLE_VALUE ? *static_cast<uint32_t*>(h) : 0; }
 
-QvFile* qv_file(HANDLE h) {
-    if (qv_tag(h) != tagFile && qv_tag(h) != tagPipe) return nullptr;
-    QvFile* f = static_cast<QvFile*>(h);
-    return f->fd >= 0 ? f : nullptr;
-}
+QvFile* qv_file(HANDLE h) { return qv_tag(h) == tagPipe ? static_cast<QvFile*>(h) : nullptr; }
 
 BOOL CloseHandle(HANDLE h) {
     if (QvFile* f = qv_file(h)) {
@@ -55,15 +51,6 @@ FILE* _wfopen(const wchar_t* path, const wchar_t* wideMode) {
     FILE* stream = fdopen(fd, mode.c_str());
     if (!stream) close(fd);
     return stream;
-}
-
-HANDLE CreateFileW(const wchar_t* path, DWORD access, DWORD, SECURITY_ATTRIBUTES*, DWORD disposition, DWORD, HANDLE) {
-    int flags = O_CLOEXEC | (access & GENERIC_WRITE ? O_WRONLY : O_RDONLY);
-    if (access & GENERIC_WRITE && disposition == CREATE_ALWAYS) flags |= O_CREAT | O_TRUNC;
-    const int fd = open(qv::fileOf(path).c_str(), flags, 0600);
-    if (fd >= 0) return new QvFile{tagFile, fd};
-    t_lastError = ERROR_FILE_NOT_FOUND;
-    return INVALID_HANDLE_VALUE;
 }
 
 BOOL ReadFile(HANDLE h, void* buffer, DWORD count, DWORD* readOut, void*) {

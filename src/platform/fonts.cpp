@@ -90,9 +90,11 @@ static std::atomic<uint32_t> g_fontNumber{0};
 Font::Font() : QvGdi(font), number(++g_fontNumber) {}
 Font::~Font() { pango_font_description_free(desc); }
 
+bool hasFont(const wchar_t* face) { return !registeredFamily(utf8(face)).empty(); }
+
 Font* defaultFont() {
     static Font* const f = [] {
-        HFONT made = CreateFontW(-15, 0, 0, 0, 400, 0, 0, 0, 0, 0, 0, 0, 0, L"Segoe UI");
+        HFONT made = CreateFontW(-15, 400, L"Segoe UI");
         made->stock = 1;
         return static_cast<Font*>(made);
     }();
@@ -107,36 +109,25 @@ Font* measured(Font* f) {
     PangoFont* font = pango_font_map_load_font(pango_context_get_font_map(context), context, f->desc);
     hb_font_t* shapes = font ? pango_font_get_hb_font(font) : hb_font_get_empty();
     hb_font_extents_t extents = {};
-    hb_codepoint_t x = 0;
     hb_font_get_h_extents(shapes, &extents);
-    hb_font_get_nominal_glyph(shapes, 'x', &x);
     f->ascent = int(std::ceil(extents.ascender / double(PANGO_SCALE)));
     f->descent = int(std::ceil(-extents.descender / double(PANGO_SCALE)));
     f->height = f->ascent + f->descent;
-    f->aveCharWidth = std::max(1, hb_font_get_glyph_h_advance(shapes, x) / PANGO_SCALE);
     if (font) g_object_unref(font);
     return f;
 }
 
 } // namespace qv
 
-HFONT CreateFontW(int height, int, int, int, int weight, DWORD italic, DWORD underline, DWORD, DWORD, DWORD, DWORD,
-                  DWORD, DWORD, const wchar_t* face) {
+HFONT CreateFontW(int height, int weight, const wchar_t* face, bool italic, bool underline) {
     auto* f = new qv::Font;
-    f->face = face ? face : L"Segoe UI";
+    f->face = face;
     f->pixelSize = height < 0 ? -height : height > 0 ? int(std::lround(0.8 * height)) : 12;
     f->weight = weight ? weight : 400;
-    f->italic = italic != 0, f->underline = underline != 0;
+    f->italic = italic, f->underline = underline;
     f->desc = pango_font_description_from_string(familyFor(f->face).c_str());
     pango_font_description_set_absolute_size(f->desc, double(f->pixelSize) * PANGO_SCALE);
     pango_font_description_set_weight(f->desc, PangoWeight(std::clamp(f->weight, 100, 1000)));
     if (f->italic) pango_font_description_set_style(f->desc, PANGO_STYLE_ITALIC);
     return f;
-}
-
-int EnumFontFamiliesExW(HDC, LOGFONTW* font, FONTENUMPROCW callback, LPARAM data, DWORD) {
-    if (!font || !callback || registeredFamily(qv::utf8(font->lfFaceName)).empty()) return 1;
-    LOGFONTW copy = *font;
-    TEXTMETRICW metrics{};
-    return callback(&copy, &metrics, TRUETYPE_FONTTYPE, data);
 }

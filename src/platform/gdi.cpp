@@ -21,13 +21,6 @@ void qv_copyPixels(cairo_surface_t* to, cairo_surface_t* from, int x, int y) {
     cairo_destroy(cr);
 }
 
-// The caller may write there at any time; a surface that cairo believes to be untouched would be drawn as nothing.
-static void* pixelsOf(const qv::Bitmap& b) {
-    cairo_surface_flush(b.surface);
-    cairo_surface_mark_dirty(b.surface);
-    return cairo_image_surface_get_data(b.surface);
-}
-
 // --- Objects ----------------------------------------------------------------------------------------------------
 
 namespace qv {
@@ -41,12 +34,6 @@ Icon::~Icon() { cairo_surface_destroy(surface); }
 
 HBITMAP CreateCompatibleBitmap(HDC, int w, int h) { return new qv::Bitmap(w, h); }
 
-HBITMAP CreateDIBSection(HDC, const BITMAPINFO* info, UINT, void** bits, HANDLE, DWORD) {
-    auto* b = new qv::Bitmap(info->bmiHeader.biWidth, std::abs(info->bmiHeader.biHeight));
-    if (bits) *bits = pixelsOf(*b);
-    return b;
-}
-
 HBRUSH CreateSolidBrush(COLORREF c) { return new qv::Brush(c); }
 
 HBRUSH CreatePatternBrush(HBITMAP bitmap) {
@@ -59,7 +46,6 @@ HBRUSH CreatePatternBrush(HBITMAP bitmap) {
 }
 
 HGDIOBJ GetStockObject(int id) {
-    if (id == DEFAULT_GUI_FONT) return qv::defaultFont();
     auto make = [](bool dcColour) {
         auto* b = new qv::Brush;
         b->stock = 1, b->useDcColor = dcColour, b->isNull = !dcColour;
@@ -67,13 +53,6 @@ HGDIOBJ GetStockObject(int id) {
     };
     static qv::Brush *dcBrush = make(true), *nullBrush = make(false);
     return id == DC_BRUSH ? dcBrush : nullBrush;
-}
-
-int GetObjectW(HGDIOBJ obj, int size, void* out) {
-    if (!obj || obj->kind != QvGdi::bitmap || size < int(sizeof(BITMAP)) || !out) return 0;
-    auto* b = static_cast<qv::Bitmap*>(obj);
-    *static_cast<BITMAP*>(out) = {0, b->width, b->height, b->width * 4, 1, 32, pixelsOf(*b)};
-    return sizeof(BITMAP);
 }
 
 BOOL DeleteObject(HGDIOBJ obj) {
@@ -85,9 +64,9 @@ BOOL DeleteObject(HGDIOBJ obj) {
 
 // --- Device contexts --------------------------------------------------------------------------------------------
 
-void QvDC::bind(cairo_surface_t* target, int x, int y, RECT base) {
+void QvDC::bind(cairo_surface_t* target, int x, int y, RECT clip) {
     if (cr) cairo_destroy(cr);
-    surface = target, originX = x, originY = y, clip = base, saveDepth = 0;
+    surface = target, originX = x, originY = y, saveDepth = 0;
     cr = cairo_create(surface);
     cairo_rectangle(cr, clip.left, clip.top, clip.right - clip.left, clip.bottom - clip.top);
     cairo_clip(cr);
@@ -147,31 +126,9 @@ BOOL RestoreDC(HDC dc, int level) {
     return TRUE;
 }
 
-int IntersectClipRect(HDC dc, int left, int top, int right, int bottom) {
+void IntersectClipRect(HDC dc, int left, int top, int right, int bottom) {
     cairo_rectangle(dc->cr, left, top, right - left, bottom - top);
     cairo_clip(dc->cr);
-    return SIMPLEREGION;
-}
-
-void qv_resetClip(QvDC* dc) {
-    cairo_matrix_t m;
-    cairo_get_matrix(dc->cr, &m);
-    cairo_identity_matrix(dc->cr);
-    cairo_reset_clip(dc->cr);
-    const RECT& c = dc->clip;
-    cairo_new_path(dc->cr);
-    cairo_rectangle(dc->cr, c.left, c.top, c.right - c.left, c.bottom - c.top);
-    cairo_clip(dc->cr);
-    cairo_set_matrix(dc->cr, &m);
-}
-
-int SelectClipRgn(HDC dc, HRGN region) {
-    qv_resetClip(dc);
-    if (region) {
-        auto* r = static_cast<qv::Rgn*>(region);
-        IntersectClipRect(dc, r->left, r->top, r->right, r->bottom);
-    }
-    return SIMPLEREGION;
 }
 
 COLORREF SetTextColor(HDC dc, COLORREF c) { return std::exchange(dc->textColor, c); }
@@ -183,10 +140,6 @@ BOOL SetBrushOrgEx(HDC, int x, int y, POINT* old) {
     g_brushOrg = {x, y};
     return TRUE;
 }
-int GetDeviceCaps(HDC, int index) {
-    return index == LOGPIXELSX || index == LOGPIXELSY ? int(std::lround(96 * qv_screenScale())) : 0;
-}
-DWORD GetSysColor(int index) { return index == COLOR_HIGHLIGHT ? 0xFF8B3D : 0xFFFFFF; }
 
 // --- Painting ---------------------------------------------------------------------------------------------------
 
@@ -206,13 +159,6 @@ int FillRect(HDC dc, const RECT* r, HBRUSH handle) {
     cairo_fill(dc->cr);
     cairo_restore(dc->cr);
     return TRUE;
-}
-
-COLORREF SetPixel(HDC dc, int x, int y, COLORREF c) {
-    qv::Brush brush(c);
-    RECT r{x, y, x + 1, y + 1};
-    FillRect(dc, &r, &brush);
-    return c;
 }
 
 BOOL BitBlt(HDC dst, int x, int y, int w, int h, HDC src, int sx, int sy, DWORD) {
@@ -235,7 +181,7 @@ BOOL BitBlt(HDC dst, int x, int y, int w, int h, HDC src, int sx, int sy, DWORD)
     return TRUE;
 }
 
-BOOL AlphaBlend(HDC dst, int x, int y, int w, int h, HDC src, int sx, int sy, int sw, int sh, BLENDFUNCTION blend) {
+BOOL AlphaBlend(HDC dst, int x, int y, int w, int h, HDC src, int sx, int sy, int sw, int sh, BYTE opacity) {
     if (!dst || !src || w <= 0 || h <= 0 || sw <= 0 || sh <= 0 || !usable(src->surface)) return FALSE;
     cairo_surface_flush(src->surface);
     cairo_save(dst->cr);
@@ -248,26 +194,7 @@ BOOL AlphaBlend(HDC dst, int x, int y, int w, int h, HDC src, int sx, int sy, in
     // One pixel stretches into a flat block, without a gradient towards its neighbours.
     if (sw == 1 && sh == 1) cairo_pattern_set_filter(p, CAIRO_FILTER_NEAREST);
     cairo_pattern_set_extend(p, CAIRO_EXTEND_PAD);
-    cairo_paint_with_alpha(dst->cr, blend.SourceConstantAlpha / 255.0);
+    cairo_paint_with_alpha(dst->cr, opacity / 255.0);
     cairo_restore(dst->cr);
     return TRUE;
-}
-
-int SetDIBitsToDevice(HDC dc, int x, int y, DWORD w, DWORD h, int, int, UINT, UINT, const void* bits,
-                      const BITMAPINFO* info, UINT) {
-    if (!dc || !bits || !info) return 0;
-    int width = info->bmiHeader.biWidth, height = std::abs(info->bmiHeader.biHeight);
-    auto* data = static_cast<unsigned char*>(const_cast<void*>(bits)); // only read
-    cairo_surface_t* s = cairo_image_surface_create_for_data(data, CAIRO_FORMAT_RGB24, width, height, width * 4);
-    if (usable(s)) {
-        cairo_save(dc->cr);
-        cairo_rectangle(dc->cr, x, y, w, h);
-        cairo_clip(dc->cr);
-        cairo_set_source_surface(dc->cr, s, x, y);
-        cairo_set_operator(dc->cr, CAIRO_OPERATOR_SOURCE);
-        cairo_paint(dc->cr);
-        cairo_restore(dc->cr);
-    }
-    cairo_surface_destroy(s);
-    return int(h);
 }

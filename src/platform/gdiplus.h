@@ -9,71 +9,18 @@
 #include "platform/core.h"
 #include "platform/gdi.h"
 
-// A growing block of memory with a position, as pictures are read from and written to.
-class IUnknown {
-public:
-    virtual HRESULT QueryInterface(const IID& id, void** out) = 0;
-    virtual ULONG AddRef() = 0;
-    virtual ULONG Release() = 0;
-    virtual ~IUnknown() = default;
-};
-struct STATSTG {
-    ULARGE_INTEGER cbSize;
-};
-enum : HRESULT { S_OK = 0, E_NOTIMPL = HRESULT(0x80004001) };
-enum : DWORD { STREAM_SEEK_SET = 0, STATFLAG_NONAME = 1 };
-class IStream : public IUnknown {
-public:
-    HRESULT QueryInterface(const IID&, void**) override { return E_NOTIMPL; }
-    ULONG AddRef() override { return ++refs; }
-    ULONG Release() override;
-    HRESULT Stat(STATSTG* out, DWORD) {
-        out->cbSize.QuadPart = data.size();
-        return S_OK;
-    }
-    HRESULT Seek(LARGE_INTEGER to, DWORD, ULARGE_INTEGER* now) {
-        pos = uint64_t(to.QuadPart);
-        if (now) now->QuadPart = pos;
-        return S_OK;
-    }
-    HRESULT Read(void* out, ULONG count, ULONG* got);
-    std::string data;
-    uint64_t pos = 0;
-    uint32_t refs = 1;
-};
-IStream* SHCreateMemStream(const BYTE* data, UINT count);
-HRESULT CreateStreamOnHGlobal(HGLOBAL block, BOOL deleteOnRelease, IStream** out);
-
 namespace Gdiplus {
 
 typedef float REAL;
 typedef uint32_t ARGB;
-typedef uint32_t PROPID;
-enum Status { Ok = 0, GenericError = 1, InvalidParameter = 2, Win32Error = 7, UnknownImageFormat = 13 };
-enum SmoothingMode {
-    SmoothingModeDefault = 0,
-    SmoothingModeHighSpeed = 1,
-    SmoothingModeHighQuality = 2,
-    SmoothingModeNone = 3,
-    SmoothingModeAntiAlias = 4,
-    SmoothingModeAntiAlias8x8 = 5
-};
-enum InterpolationMode {
-    InterpolationModeDefault = 0,
-    InterpolationModeNearestNeighbor = 5,
-    InterpolationModeHighQualityBilinear = 6,
-    InterpolationModeHighQualityBicubic = 7
-};
-enum PixelOffsetMode { PixelOffsetModeDefault = 0, PixelOffsetModeHighQuality = 2, PixelOffsetModeHalf = 4 };
-enum CombineMode { CombineModeReplace = 0, CombineModeIntersect = 1, CombineModeUnion = 2 };
-enum MatrixOrder { MatrixOrderPrepend = 0, MatrixOrderAppend = 1 };
+enum Status { Ok = 0, GenericError = 1, InvalidParameter = 2 };
+enum SmoothingMode { SmoothingModeHighQuality = 2, SmoothingModeAntiAlias = 4 }; // any other: none
+enum InterpolationMode { InterpolationModeDefault = 0, InterpolationModeNearestNeighbor = 5 };
 enum FillMode { FillModeAlternate = 0, FillModeWinding = 1 };
-enum DashStyle { DashStyleSolid = 0, DashStyleDash = 1, DashStyleDot = 2 };
-enum LineJoin { LineJoinMiter = 0, LineJoinBevel = 1, LineJoinRound = 2 };
-enum LineCap { LineCapFlat = 0, LineCapSquare = 1, LineCapRound = 2 };
+enum DashStyle { DashStyleSolid = 0, DashStyleDash = 1 };
+enum LineJoin { LineJoinMiter = 0, LineJoinRound = 2 };
+enum LineCap { LineCapFlat = 0, LineCapRound = 2 };
 enum DashCap { DashCapFlat = 0, DashCapRound = 2 };
-enum FlushIntention { FlushIntentionFlush = 0, FlushIntentionSync = 1 };
-enum Unit { UnitPixel = 2 };
 enum RotateFlipType { RotateNoneFlipNone = 0, Rotate90FlipNone = 1, Rotate180FlipNone = 2, Rotate270FlipNone = 3 };
 enum ImageLockMode { ImageLockModeRead = 1, ImageLockModeWrite = 2 };
 enum : int {
@@ -82,12 +29,7 @@ enum : int {
     PixelFormat32bppARGB = 0x26200A,
     PixelFormat32bppPARGB = 0xE200B
 };
-enum : PROPID { PropertyTagFrameDelay = 0x5100 };
-enum : WORD { PropertyTagTypeLong = 4 };
 
-struct Point {
-    int X = 0, Y = 0;
-};
 struct PointF {
     REAL X = 0, Y = 0;
     PointF() = default;
@@ -154,20 +96,12 @@ public:
         lineJoin = v;
         return Ok;
     }
-    Status SetStartCap(LineCap v) {
-        startCap = v;
-        return Ok;
-    }
-    Status SetEndCap(LineCap v) {
-        endCap = v;
-        return Ok;
-    }
     Status SetDashCap(DashCap v) {
         dashCap = v;
         return Ok;
     }
-    Status SetLineCap(LineCap start, LineCap end, DashCap dash) {
-        startCap = start, endCap = end, dashCap = dash;
+    Status SetLineCap(LineCap ends) {
+        lineCap = ends;
         return Ok;
     }
     void apply(cairo_t* cr) const;
@@ -175,7 +109,7 @@ public:
     REAL width;
     DashStyle dashStyle = DashStyleSolid;
     LineJoin lineJoin = LineJoinMiter;
-    LineCap startCap = LineCapFlat, endCap = LineCapFlat;
+    LineCap lineCap = LineCapFlat;
     DashCap dashCap = DashCapFlat;
     const Brush* brush = nullptr; // not owned; used in place of the colour
 };
@@ -203,11 +137,6 @@ public:
     Status AddCurve(const PointF* points, int count, REAL tension = 0.5f);
     Status AddClosedCurve(const PointF* points, int count, REAL tension = 0.5f);
     Status CloseFigure();
-    Status Reset() {
-        ops.clear();
-        figureOpen = 0;
-        return Ok;
-    }
     void replay(cairo_t* cr) const;
     std::vector<Op> ops;
     uint8_t figureOpen = 0;
@@ -219,76 +148,25 @@ private:
 
 // --- Pictures ---------------------------------------------------------------------------------------------------
 
-inline constexpr GUID FrameDimensionTime = {
-    0x6AEDBD6D, 0x3FB5, 0x418A, {0x83, 0xA6, 0x7F, 0x45, 0x22, 0x9D, 0xC8, 0x72}};
-inline constexpr GUID EncoderQuality = {0x1D5BE4B5, 0xFA4A, 0x452D, {0x9C, 0xDD, 0x5D, 0xB3, 0x51, 0x05, 0xE7, 0xEB}};
-enum : ULONG { EncoderParameterValueTypeLong = 4 };
-struct EncoderParameter {
-    GUID Guid;
-    ULONG NumberOfValues, Type;
-    void* Value;
-};
-struct EncoderParameters {
-    UINT Count;
-    EncoderParameter Parameter[1];
-};
-struct ImageCodecInfo {
-    CLSID Clsid;
-    GUID FormatID;
-    const wchar_t *CodecName, *DllName, *FormatDescription, *FilenameExtension, *MimeType;
-    DWORD Flags, Version, SigCount, SigSize;
-    const BYTE *SigPattern, *SigMask;
-};
-static_assert(sizeof(ImageCodecInfo) == 104);
-Status GetImageEncodersSize(UINT* count, UINT* size);
-Status GetImageEncoders(UINT count, UINT size, ImageCodecInfo* out);
-
-struct PropertyItem {
-    PROPID id;
-    ULONG length;
-    WORD type;
-    void* value;
-};
-static_assert(sizeof(PropertyItem) == 24);
 struct BitmapData {
     UINT Width = 0, Height = 0;
     int Stride = 0, PixelFormat = 0;
     void* Scan0 = nullptr;
     UINT_PTR Reserved = 0;
 };
-struct ColorMatrix {
-    REAL m[5][5];
-};
-class ImageAttributes {
-public:
-    Status SetColorMatrix(const ColorMatrix* m) {
-        matrix = *m, set = 1;
-        return Ok;
-    }
-    uint8_t set = 0;
-    ColorMatrix matrix{};
-};
-
 class Bitmap;
 class Image {
 public:
     virtual ~Image();
     Image(const Image&) = delete;
     Image& operator=(const Image&) = delete;
-    // These never return null; a picture that failed to load is 1 x 1, transparent, and its last status is not Ok.
-    static Bitmap* FromFile(const wchar_t* path, BOOL = FALSE);
-    static Bitmap* FromStream(IStream* stream, BOOL = FALSE);
     Bitmap* Clone() const;
     UINT GetWidth() const;
     UINT GetHeight() const;
     Status GetLastStatus() const { return Status(lastStatus); }
     UINT GetFrameCount() const { return frames.empty() ? 1 : UINT(frames.size()); }
-    Status SelectActiveFrame(const GUID*, UINT index);
-    UINT GetPropertyItemSize(PROPID id) const;
-    Status GetPropertyItem(PROPID id, UINT size, PropertyItem* out) const;
+    Status SelectActiveFrame(UINT index);
     Status RotateFlip(RotateFlipType type);
-    Status Save(IStream* stream, const CLSID* encoder, const EncoderParameters* params = nullptr);
-    Status Save(const wchar_t* path, const CLSID* encoder, const EncoderParameters* params = nullptr);
 
     const uint32_t number = ++counter; // never used twice, unlike the address
     cairo_surface_t* surface = nullptr;
@@ -307,15 +185,12 @@ public:
     Bitmap(int w, int h, int format = PixelFormat32bppARGB);
     Bitmap(int w, int h, int stride, int format, unsigned char* scan0); // copies the pixels
     Bitmap(HBITMAP bitmap, void* palette);
-    Bitmap(const wchar_t* path, int);
-    Bitmap(IStream* stream, int);
     using Image::Clone;
     Bitmap* Clone(int x, int y, int w, int h, int format) const;
     Status GetPixel(int x, int y, Color* out) const;
     Status SetPixel(int x, int y, const Color& c);
     Status LockBits(const Rect* r, UINT flags, int format, BitmapData* out);
     Status UnlockBits(BitmapData* data);
-    Status GetHBITMAP(const Color&, HBITMAP* out) const;
     Status GetHICON(HICON* out) const;
 
 private:
@@ -327,12 +202,10 @@ private:
 
 // --- Drawing ----------------------------------------------------------------------------------------------------
 
-typedef BOOL (*DrawImageAbort)(void*);
 class Graphics {
 public:
     explicit Graphics(HDC dc);
     explicit Graphics(Image* image);
-    static Graphics* FromImage(Image* image) { return new Graphics(image); }
     ~Graphics(); // leaves the device context as it was found
     Graphics(const Graphics&) = delete;
     Graphics& operator=(const Graphics&) = delete;
@@ -342,65 +215,45 @@ public:
         interpolationMode = mode;
         return Ok;
     }
-    Status SetPixelOffsetMode(PixelOffsetMode mode) {
-        pixelOffsetMode = mode;
-        return Ok;
-    }
     Status Clear(const Color& c);
     UINT Save();
     Status Restore(UINT token);
-    Status SetClip(const Rect& r, CombineMode mode = CombineModeReplace);
-    Status SetClip(const RectF& r, CombineMode mode = CombineModeReplace);
-    Status SetClip(const GraphicsPath* path, CombineMode mode = CombineModeReplace);
-    Status ResetClip();
-    Status TranslateTransform(REAL dx, REAL dy, MatrixOrder = MatrixOrderPrepend);
-    Status ScaleTransform(REAL sx, REAL sy, MatrixOrder = MatrixOrderPrepend);
-    Status RotateTransform(REAL degrees, MatrixOrder = MatrixOrderPrepend);
-    Status ResetTransform();
-    void Flush(FlushIntention = FlushIntentionFlush);
+    Status SetClip(const RectF& r); // the part that shows only ever gets smaller, until Restore
+    Status SetClip(const GraphicsPath* path);
+    Status TranslateTransform(REAL dx, REAL dy);
+    Status ScaleTransform(REAL sx, REAL sy);
+    Status RotateTransform(REAL degrees);
+    void Flush();
 
     Status FillRectangle(const Brush* b, REAL x, REAL y, REAL w, REAL h);
     Status FillRectangle(const Brush* b, const RectF& r) { return FillRectangle(b, r.X, r.Y, r.Width, r.Height); }
     Status FillRectangle(const Brush* b, int x, int y, int w, int h) {
         return FillRectangle(b, REAL(x), REAL(y), REAL(w), REAL(h));
     }
-    Status DrawRectangle(const Pen* p, REAL x, REAL y, REAL w, REAL h);
     Status FillEllipse(const Brush* b, REAL x, REAL y, REAL w, REAL h);
     Status DrawEllipse(const Pen* p, REAL x, REAL y, REAL w, REAL h);
     Status DrawLine(const Pen* p, REAL x1, REAL y1, REAL x2, REAL y2);
     Status DrawLines(const Pen* p, const PointF* points, int count);
     Status DrawArc(const Pen* p, REAL x, REAL y, REAL w, REAL h, REAL start, REAL sweep);
     Status FillPolygon(const Brush* b, const PointF* points, int count);
-    Status FillPolygon(const Brush* b, const Point* points, int count);
-    Status DrawPolygon(const Pen* p, const PointF* points, int count);
     Status FillPath(const Brush* b, const GraphicsPath* path);
     Status DrawPath(const Pen* p, const GraphicsPath* path);
 
     Status DrawImage(Image* i, int x, int y);
-    Status DrawImage(Image* i, int x, int y, int w, int h);
-    Status DrawImage(Image* i, REAL x, REAL y, REAL w, REAL h);
-    Status DrawImage(Image* i, const Rect& dst);
+    Status DrawImage(Image* i, REAL x, REAL y, REAL w, REAL h) { return DrawImage(i, RectF(x, y, w, h)); }
     Status DrawImage(Image* i, const RectF& dst);
-    Status DrawImage(Image* i, const Rect& dst, int sx, int sy, int sw, int sh, Unit, const ImageAttributes* = nullptr,
-                     DrawImageAbort = nullptr, void* = nullptr);
-    Status DrawImage(Image* i, const RectF& dst, REAL sx, REAL sy, REAL sw, REAL sh, Unit,
-                     const ImageAttributes* = nullptr, DrawImageAbort = nullptr, void* = nullptr);
-    Status DrawImage(Image* i, const RectF& dst, const RectF& src, Unit);
+    // A part of it, which may be faint, or all in one colour.
+    Status DrawImage(Image* i, const RectF& dst, const RectF& src, REAL opacity = 1, const Brush* ink = nullptr);
 
     cairo_t* cr = nullptr;
     uint8_t onImage = 0;
     QvDC* dc = nullptr;
     Image* image = nullptr;
     InterpolationMode interpolationMode = InterpolationModeDefault;
-    SmoothingMode smoothingMode = SmoothingModeDefault;
-    PixelOffsetMode pixelOffsetMode = PixelOffsetModeDefault;
     std::vector<int> saves;
     int saveDepth = 0;
 
 private:
-    void baseClip();
-    void imageAt(Image* i, double dx, double dy, double dw, double dh, double sx, double sy, double sw, double sh,
-                 const ImageAttributes* attrs);
 };
 
 } // namespace Gdiplus

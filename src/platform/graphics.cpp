@@ -45,20 +45,14 @@ void Pen::apply(cairo_t* cr) const {
     if (brush) brush->apply(cr);
     else source(cr, color);
     cairo_set_line_width(cr, std::max(width, 0.01f));
-    cairo_set_line_join(cr, lineJoin == LineJoinRound   ? CAIRO_LINE_JOIN_ROUND
-                            : lineJoin == LineJoinBevel ? CAIRO_LINE_JOIN_BEVEL
-                                                        : CAIRO_LINE_JOIN_MITER);
+    cairo_set_line_join(cr, lineJoin == LineJoinRound ? CAIRO_LINE_JOIN_ROUND : CAIRO_LINE_JOIN_MITER);
     // One cap serves both ends and the dashes.
-    bool roundDashes = dashCap == DashCapRound;
-    cairo_set_line_cap(cr, startCap == LineCapRound || roundDashes ? CAIRO_LINE_CAP_ROUND
-                           : startCap == LineCapSquare             ? CAIRO_LINE_CAP_SQUARE
-                                                                   : CAIRO_LINE_CAP_BUTT);
-    double on = std::max(width, 0.01f), dash[2] = {on, on}; // DashStyleDot
-    if (dashStyle == DashStyleDash) {
-        dash[0] = roundDashes ? 0.01 : 3 * on; // a round cap makes a dot of next to nothing
-        dash[1] = roundDashes ? 2 * on : 3 * on;
-    }
-    cairo_set_dash(cr, dash, dashStyle == DashStyleDash || dashStyle == DashStyleDot ? 2 : 0, 0);
+    const bool roundDashes = dashCap == DashCapRound;
+    cairo_set_line_cap(cr, lineCap == LineCapRound || roundDashes ? CAIRO_LINE_CAP_ROUND : CAIRO_LINE_CAP_BUTT);
+    const double on = std::max(width, 0.01f);
+    // A round cap makes a dot of next to nothing.
+    const double dash[] = {roundDashes ? 0.01 : 3 * on, roundDashes ? 2 * on : 3 * on};
+    cairo_set_dash(cr, dash, dashStyle == DashStyleDash ? 2 : 0, 0);
 }
 
 // --- State ------------------------------------------------------------------------------------------------------
@@ -90,7 +84,6 @@ Graphics::~Graphics() {
 }
 
 Status Graphics::SetSmoothingMode(SmoothingMode mode) {
-    smoothingMode = mode;
     bool smooth = mode == SmoothingModeHighQuality || mode == SmoothingModeAntiAlias;
     if (cr) cairo_set_antialias(cr, smooth ? CAIRO_ANTIALIAS_GOOD : CAIRO_ANTIALIAS_NONE);
     return Ok;
@@ -119,24 +112,13 @@ Status Graphics::Restore(UINT token) {
     return Ok;
 }
 
-void Graphics::baseClip() {
-    if (dc) qv_resetClip(dc);
-    else cairo_reset_clip(cr);
-}
-
-Status Graphics::SetClip(const Rect& r, CombineMode mode) {
-    return SetClip(RectF(REAL(r.X), REAL(r.Y), REAL(r.Width), REAL(r.Height)), mode);
-}
-
-Status Graphics::SetClip(const RectF& r, CombineMode mode) {
-    if (mode == CombineModeReplace) baseClip();
+Status Graphics::SetClip(const RectF& r) {
     rectangle(cr, r.X, r.Y, r.Width, r.Height);
     cairo_clip(cr);
     return Ok;
 }
 
-Status Graphics::SetClip(const GraphicsPath* path, CombineMode mode) {
-    if (mode == CombineModeReplace) baseClip();
+Status Graphics::SetClip(const GraphicsPath* path) {
     cairo_antialias_t before = cairo_get_antialias(cr);
     cairo_set_antialias(cr, CAIRO_ANTIALIAS_GOOD); // soft edges whatever the smoothing mode
     path->replay(cr);
@@ -145,35 +127,24 @@ Status Graphics::SetClip(const GraphicsPath* path, CombineMode mode) {
     return Ok;
 }
 
-Status Graphics::ResetClip() {
-    baseClip();
-    return Ok;
-}
-
-Status Graphics::TranslateTransform(REAL dx, REAL dy, MatrixOrder) {
+Status Graphics::TranslateTransform(REAL dx, REAL dy) {
     cairo_translate(cr, dx, dy);
     return Ok;
 }
 
-Status Graphics::ScaleTransform(REAL sx, REAL sy, MatrixOrder) {
+Status Graphics::ScaleTransform(REAL sx, REAL sy) {
     // An animation may begin at nothing; a scale of 0 would end all drawing on this surface.
     auto some = [](REAL s) { return std::abs(s) > 1e-4f ? s : 1e-4f; };
     cairo_scale(cr, some(sx), some(sy));
     return Ok;
 }
 
-Status Graphics::RotateTransform(REAL degrees, MatrixOrder) {
+Status Graphics::RotateTransform(REAL degrees) {
     cairo_rotate(cr, degrees * M_PI / 180);
     return Ok;
 }
 
-Status Graphics::ResetTransform() {
-    cairo_identity_matrix(cr);
-    if (dc) cairo_translate(cr, dc->originX, dc->originY);
-    return Ok;
-}
-
-void Graphics::Flush(FlushIntention) {
+void Graphics::Flush() {
     if (onImage && cr) cairo_surface_flush(cairo_get_target(cr));
 }
 
@@ -210,12 +181,6 @@ Status Graphics::FillRectangle(const Brush* b, REAL x, REAL y, REAL w, REAL h) {
     return Ok;
 }
 
-Status Graphics::DrawRectangle(const Pen* p, REAL x, REAL y, REAL w, REAL h) {
-    GraphicsPath path;
-    path.AddRectangle({x, y, w, h});
-    return DrawPath(p, &path);
-}
-
 Status Graphics::FillEllipse(const Brush* b, REAL x, REAL y, REAL w, REAL h) {
     GraphicsPath path;
     path.AddEllipse(x, y, w, h);
@@ -250,18 +215,6 @@ Status Graphics::FillPolygon(const Brush* b, const PointF* points, int count) {
     GraphicsPath path;
     path.AddPolygon(points, count);
     return FillPath(b, &path);
-}
-
-Status Graphics::FillPolygon(const Brush* b, const Point* points, int count) {
-    std::vector<PointF> exact;
-    for (int i = 0; i < count; i++) exact.emplace_back(REAL(points[i].X), REAL(points[i].Y));
-    return FillPolygon(b, exact.data(), count);
-}
-
-Status Graphics::DrawPolygon(const Pen* p, const PointF* points, int count) {
-    GraphicsPath path;
-    path.AddPolygon(points, count);
-    return DrawPath(p, &path);
 }
 
 } // namespace Gdiplus

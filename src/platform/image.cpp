@@ -87,9 +87,6 @@ Image::~Image() {
     for (cairo_surface_t* f : frames) cairo_surface_destroy(f);
 }
 
-Bitmap* Image::FromFile(const wchar_t* path, BOOL) { return new Bitmap(path, 0); }
-Bitmap* Image::FromStream(IStream* stream, BOOL) { return new Bitmap(stream, 0); }
-
 Bitmap* Image::Clone() const {
     auto* copy = new Bitmap(int(GetWidth()), int(GetHeight()));
     qv_copyPixels(copy->surface, surface);
@@ -99,24 +96,11 @@ Bitmap* Image::Clone() const {
 UINT Image::GetWidth() const { return surface ? UINT(cairo_image_surface_get_width(surface)) : 0; }
 UINT Image::GetHeight() const { return surface ? UINT(cairo_image_surface_get_height(surface)) : 0; }
 
-Status Image::SelectActiveFrame(const GUID*, UINT index) {
+Status Image::SelectActiveFrame(UINT index) {
     if (index >= frames.size()) return index ? InvalidParameter : Ok;
     activeFrame = index;
     cairo_surface_destroy(surface);
     surface = cairo_surface_reference(frames[index]);
-    return Ok;
-}
-
-UINT Image::GetPropertyItemSize(PROPID id) const {
-    if (id != PropertyTagFrameDelay || delays.empty()) return 0;
-    return UINT(sizeof(PropertyItem) + delays.size() * 4);
-}
-
-Status Image::GetPropertyItem(PROPID id, UINT size, PropertyItem* out) const {
-    UINT needed = GetPropertyItemSize(id);
-    if (!needed || size < needed) return GenericError;
-    *out = {id, ULONG(delays.size() * 4), PropertyTagTypeLong, out + 1};
-    memcpy(out->value, delays.data(), out->length);
     return Ok;
 }
 
@@ -168,24 +152,6 @@ Bitmap::Bitmap(HBITMAP handle, void*)
     : Bitmap(handle ? static_cast<qv::Bitmap*>(handle)->width : 1,
              handle ? static_cast<qv::Bitmap*>(handle)->height : 1) {
     if (handle) qv_copyPixels(surface, static_cast<qv::Bitmap*>(handle)->surface);
-}
-
-Bitmap::Bitmap(const wchar_t* path, int) {
-    std::string bytes;
-    if (FILE* f = _wfopen(path, L"rb")) {
-        char block[65536];
-        while (size_t n = fread(block, 1, sizeof block, f)) bytes.append(block, n);
-        fclose(f);
-    }
-    if (decodeInto(this, bytes)) return;
-    surface = qv_newPicture(1, 1);
-    lastStatus = Win32Error;
-}
-
-Bitmap::Bitmap(IStream* stream, int) {
-    if (stream && decodeInto(this, stream->data)) return;
-    surface = qv_newPicture(1, 1);
-    lastStatus = UnknownImageFormat;
 }
 
 Bitmap* Bitmap::Clone(int x, int y, int w, int h, int format) const {
@@ -242,13 +208,6 @@ Status Bitmap::UnlockBits(BitmapData* data) {
     return Ok;
 }
 
-Status Bitmap::GetHBITMAP(const Color&, HBITMAP* out) const {
-    auto* copy = new qv::Bitmap(int(GetWidth()), int(GetHeight()));
-    qv_copyPixels(copy->surface, surface);
-    *out = copy;
-    return Ok;
-}
-
 Status Bitmap::GetHICON(HICON* out) const {
     int w = int(GetWidth()), h = int(GetHeight());
     cairo_surface_t* copy = cairo_image_surface_create(CAIRO_FORMAT_ARGB32, w, h);
@@ -259,10 +218,11 @@ Status Bitmap::GetHICON(HICON* out) const {
 
 // --- Drawing ----------------------------------------------------------------------------------------------------
 
-void Graphics::imageAt(Image* i, double dx, double dy, double dw, double dh, double sx, double sy, double sw, double sh,
-                       const ImageAttributes* attrs) {
+Status Graphics::DrawImage(Image* i, const RectF& dst, const RectF& src, REAL opacity, const Brush* ink) {
+    const double dx = dst.X, dy = dst.Y, dw = dst.Width, dh = dst.Height;
+    double sx = src.X, sy = src.Y, sw = src.Width, sh = src.Height;
     // Below a hundredth of a pixel there is nothing to see, and the transform could not be inverted.
-    if (!i || !i->surface || !(dw > 0.01 && dh > 0.01 && sw > 0 && sh > 0)) return;
+    if (!i || !i->surface || !(dw > 0.01 && dh > 0.01 && sw > 0 && sh > 0)) return Ok;
     bool nearest = interpolationMode == InterpolationModeNearestNeighbor;
     bool reduced = dw < 0.75 * sw || dh < 0.75 * sh;
     cairo_surface_flush(i->surface);
@@ -284,50 +244,26 @@ void Graphics::imageAt(Image* i, double dx, double dy, double dw, double dh, dou
     cairo_pattern_set_extend(p, CAIRO_EXTEND_PAD); // no fading at the edges
     cairo_pattern_set_filter(p, nearest ? CAIRO_FILTER_NEAREST : reduced ? CAIRO_FILTER_GOOD : CAIRO_FILTER_BILINEAR);
 
-    const auto* c = attrs && attrs->set ? attrs->matrix.m : nullptr;
-    if (!c) {
-        cairo_paint(cr);
-    } else if (c[0][0] == 0 && c[1][1] == 0 && c[2][2] == 0) { // one colour in the shape of the picture
+    if (ink) {
         cairo_push_group_with_content(cr, CAIRO_CONTENT_ALPHA);
-        cairo_paint_with_alpha(cr, std::clamp(c[3][3], 0.0f, 1.0f));
+        cairo_paint_with_alpha(cr, opacity);
         cairo_pattern_t* shape = cairo_pop_group(cr);
-        cairo_set_source_rgb(cr, c[4][0], c[4][1], c[4][2]);
+        ink->apply(cr);
         cairo_mask(cr, shape);
         cairo_pattern_destroy(shape);
-    } else if (c[3][3] >= 0.999f) {
-        cairo_paint(cr);
     } else {
-        cairo_paint_with_alpha(cr, std::max(c[3][3], 0.0f));
+        cairo_paint_with_alpha(cr, opacity);
     }
     cairo_restore(cr);
+    return Ok;
 }
 
 Status Graphics::DrawImage(Image* i, int x, int y) {
-    return i ? DrawImage(i, x, y, int(i->GetWidth()), int(i->GetHeight())) : InvalidParameter;
+    return i ? DrawImage(i, RectF(x, y, i->GetWidth(), i->GetHeight())) : InvalidParameter;
 }
-Status Graphics::DrawImage(Image* i, int x, int y, int w, int h) {
-    return DrawImage(i, REAL(x), REAL(y), REAL(w), REAL(h));
-}
-Status Graphics::DrawImage(Image* i, REAL x, REAL y, REAL w, REAL h) {
-    if (!i) return InvalidParameter;
-    imageAt(i, x, y, w, h, 0, 0, i->GetWidth(), i->GetHeight(), nullptr);
-    return Ok;
-}
-Status Graphics::DrawImage(Image* i, const Rect& dst) { return DrawImage(i, dst.X, dst.Y, dst.Width, dst.Height); }
-Status Graphics::DrawImage(Image* i, const RectF& dst) { return DrawImage(i, dst.X, dst.Y, dst.Width, dst.Height); }
-Status Graphics::DrawImage(Image* i, const Rect& dst, int sx, int sy, int sw, int sh, Unit,
-                           const ImageAttributes* attrs, DrawImageAbort, void*) {
-    imageAt(i, dst.X, dst.Y, dst.Width, dst.Height, sx, sy, sw, sh, attrs);
-    return Ok;
-}
-Status Graphics::DrawImage(Image* i, const RectF& dst, REAL sx, REAL sy, REAL sw, REAL sh, Unit,
-                           const ImageAttributes* attrs, DrawImageAbort, void*) {
-    imageAt(i, dst.X, dst.Y, dst.Width, dst.Height, sx, sy, sw, sh, attrs);
-    return Ok;
-}
-Status Graphics::DrawImage(Image* i, const RectF& dst, const RectF& src, Unit) {
-    imageAt(i, dst.X, dst.Y, dst.Width, dst.Height, src.X, src.Y, src.Width, src.Height, nullptr);
-    return Ok;
+
+Status Graphics::DrawImage(Image* i, const RectF& dst) {
+    return i ? DrawImage(i, dst, RectF(0, 0, i->GetWidth(), i->GetHeight())) : InvalidParameter;
 }
 
 } // namespace Gdiplus

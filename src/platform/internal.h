@@ -24,33 +24,30 @@
 
 extern constinit thread_local DWORD t_lastError;
 extern std::thread::id g_uiThread;
-std::vector<std::wstring>& qv_argv();
-std::wstring& qv_cmdline();
-void qv_readArguments(int argc, char** argv); // fills the two; also remembers where the executable lies
 
 // --- files.cpp, sync.cpp, process.cpp ---------------------------------------------------------------------------
 
 // A HANDLE points to a record that begins with its kind.
 enum HandleTag : uint32_t {
-    tagFile = 0x5156F11E,
     tagPipe = 0x5156B1BE,
     tagEvent = 0x5156EE01,
     tagMutex = 0x5156A7E8,
     tagProcess = 0x5156B0C5,
     tagFind = 0x46494E44
 };
-struct QvFile { // files and pipes
+struct QvFile { // the end of a pipe
     uint32_t tag;
     int fd;
     bool standard = false; // standard input and output: never closed
 };
-QvFile* qv_file(HANDLE h);   // null unless h is an open file or pipe
+QvFile* qv_file(HANDLE h);   // null unless h is one
 uint32_t qv_tag(HANDLE h);   // 0 for null and INVALID_HANDLE_VALUE
 BOOL qv_closeSync(HANDLE h); // the event and lock half of CloseHandle
 BOOL qv_closeProcess(HANDLE h);
 bool qv_processEnded(HANDLE h); // asks, never waits
 
 namespace qv {
+std::string cacheDir();
 std::string configDir();  // for keys; both are empty when the system names none
 std::string runtimeDir(); // for sockets and locks
 } // namespace qv
@@ -131,7 +128,7 @@ struct QvState {
 };
 QvState& qvs();
 extern char qv_soundQueue[]; // a variable of our environment, which is nothing for the programs that we start
-void qv_prepare(int argc, char** argv); // all that main() does before it hands over
+void qv_prepare();           // all that main() does before it hands over
 void qv_platformInit();
 
 // --- window.cpp, placement.cpp ----------------------------------------------------------------------------------
@@ -260,7 +257,6 @@ T& qv_perThread() {
 inline void qv_source(cairo_t* cr, COLORREF c) {
     cairo_set_source_rgb(cr, GetRValue(c) / 255.0, GetGValue(c) / 255.0, GetBValue(c) / 255.0);
 }
-void qv_resetClip(QvDC* dc); // to the base clip; the transform stays
 // The whole of one surface onto another, with its top-left corner at (x, y).
 void qv_copyPixels(cairo_surface_t* to, cairo_surface_t* from, int x = 0, int y = 0);
 
@@ -307,5 +303,4 @@ cairo_surface_t* qv_scaledPicture(const Gdiplus::Image& image, double x, double 
 
 // Fills a new image from a whole file; false leaves it without a surface.
 bool decodeInto(Gdiplus::Image* image, const std::string& bytes);
-cairo_surface_t* qv_newPicture(int w, int h);                     // ARGB32, transparent; null when cairo cannot make it
-std::string qv_encodeJpeg(cairo_surface_t* picture, int quality); // over white; empty when it fails
+cairo_surface_t* qv_newPicture(int w, int h); // ARGB32, transparent; null when cairo cannot make it

@@ -212,7 +212,7 @@ std::string qv::asStored(const Gdiplus::Bitmap& upright, int held, int quality) 
     using namespace std::string_literals;
     const std::unique_ptr<Gdiplus::Image> picture(upright.Clone());
     turnUpright(*picture, held == 6 ? 8 : held == 8 ? 6 : held); // each of the others undoes itself
-    std::string jpeg = qv_encodeJpeg(picture->surface, quality);
+    std::string jpeg = encodeJpeg(*picture, quality);
     if (held != UPRIGHT && !jpeg.empty())
         jpeg.insert(2, "\xFF\xE1\0\x22"
                        "Exif\0\0MM\0\x2A\0\0\0\x08\0\x01\x01\x12\0\x03\0\0\0\x01\0"s +
@@ -229,9 +229,9 @@ bool qv_decodeJpeg(QvDecoding& work) {
     return true;
 }
 
-std::string qv_encodeJpeg(cairo_surface_t* picture, int quality) {
-    std::vector<uint32_t> row(size_t(cairo_image_surface_get_width(picture)));
-    return encoded(pixelsOf(picture), quality, row.data());
+std::string qv::encodeJpeg(const Gdiplus::Image& picture, int quality) {
+    std::vector<uint32_t> row(picture.GetWidth());
+    return encoded(pixelsOf(picture.surface), quality, row.data());
 }
 
 std::string encodeFrame(const Pixels& picture, int quality) { return encoded(picture, quality, nullptr); }

@@ -46,6 +46,9 @@ struct Picture {
 
 Picture decodeWithinBudget(const std::string& bytes, ShownAt shown, Effort effort = Effort());
 
+std::string encodePng(const Gdiplus::Image& picture);
+std::string encodeJpeg(const Gdiplus::Image& picture, int quality); // over white. Both are empty when it fails
+
 // A camera stores what its sensor saw, and with it how it was held, as a number: 1 upright, 3 upside down, 6 and 8 on
 // its side, the others for mirrored pictures; from 5 on width and height change places. Decoded pictures are upright.
 constexpr int UPRIGHT = 1, SIDEWAYS = 5;

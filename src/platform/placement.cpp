@@ -90,11 +90,3 @@ BOOL ScreenToClient(HWND w, POINT* p) {
     *p = {p->x - origin.x, p->y - origin.y};
     return TRUE;
 }
-
-int MapWindowPoints(HWND from, HWND to, POINT* points, UINT count) {
-    for (UINT i = 0; i < count; i++) {
-        ClientToScreen(from, &points[i]);
-        ScreenToClient(to, &points[i]);
-    }
-    return 0;
-}

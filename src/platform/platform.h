@@ -10,4 +10,4 @@
 #include "platform/window.h"
 
 // The client's entry point, called by main() once the desktop library is up; its result is the exit status.
-int wWinMain(HINSTANCE instance, HINSTANCE previous, wchar_t* commandLine, int show);
+int runProgram(const std::vector<std::string>& args);

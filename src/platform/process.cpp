@@ -125,17 +125,12 @@ std::string qv_readAll(int pid, int readFd, const std::function<bool(size_t)>& g
 
 BOOL CreatePipe(HANDLE* readEnd, HANDLE* writeEnd, SECURITY_ATTRIBUTES*, DWORD) {
     // Never inherited by chance: a browser started meanwhile would hold the pipe open for as long as it runs.
-    // CreateProcessW hands over the ends that a child is meant to have.
+    // startProgram hands over the ends that a child is meant to have.
     int ends[2];
     if (pipe2(ends, O_CLOEXEC)) return FALSE;
     *readEnd = new QvFile{tagPipe, ends[0]};
     *writeEnd = new QvFile{tagPipe, ends[1]};
     return TRUE;
-}
-
-BOOL SetHandleInformation(HANDLE h, DWORD, DWORD flags) {
-    const QvFile* f = qv_file(h);
-    return f && fcntl(f->fd, F_SETFD, flags & HANDLE_FLAG_INHERIT ? 0 : FD_CLOEXEC) == 0;
 }
 
 HANDLE GetStdHandle(DWORD which) {
@@ -145,47 +140,15 @@ HANDLE GetStdHandle(DWORD which) {
 
 // --- Child processes --------------------------------------------------------------------------------------------
 
-static std::vector<std::string> splitCommandLine(const wchar_t* text) {
-    std::vector<std::string> out;
-    std::wstring current;
-    bool inside = false, quoted = false;
-    for (; text; text++) {
-        if (*text == L'"') {
-            inside = !inside;
-            quoted = true;
-        } else if (!*text || (!inside && (*text == L' ' || *text == L'\t'))) {
-            if (quoted || !current.empty()) out.push_back(qv::utf8(current));
-            if (!*text) break;
-            current.clear();
-            quoted = false;
-        } else {
-            current += *text;
-        }
-    }
-    return out;
-}
-
-BOOL CreateProcessW(const wchar_t* application, wchar_t* commandLine, SECURITY_ATTRIBUTES*, SECURITY_ATTRIBUTES*, BOOL,
-                    DWORD, void*, const wchar_t*, STARTUPINFOW* startup, PROCESS_INFORMATION* out) {
-    std::vector<std::string> args = splitCommandLine(commandLine);
-    if (application && args.empty()) args.emplace_back();
-    if (args.empty()) return FALSE;
-    if (application) args[0] = qv::utf8(application);
-    std::replace(args[0].begin(), args[0].end(), '\\', '/');
-
+HANDLE qv::startProgram(const std::vector<std::string>& args, HANDLE input, HANDLE output) {
     Spawner spawner;
-    if (startup && startup->dwFlags & STARTF_USESTDHANDLES) {
-        if (const QvFile* f = qv_file(startup->hStdInput)) spawner.redirect(f->fd, 0);
-        if (const QvFile* f = qv_file(startup->hStdOutput)) spawner.redirect(f->fd, 1);
-    }
+    if (const QvFile* f = qv_file(input)) spawner.redirect(f->fd, 0);
+    if (const QvFile* f = qv_file(output)) spawner.redirect(f->fd, 1);
     const pid_t pid = spawner.start(posix_spawn, args);
-    if (pid < 0) return FALSE;
-    if (out) {
-        QvProcess* process = new QvProcess;
-        process->pid = pid;
-        *out = {process, nullptr, DWORD(pid), 0};
-    }
-    return TRUE;
+    if (pid < 0) return nullptr;
+    QvProcess* process = new QvProcess;
+    process->pid = pid;
+    return process;
 }
 
 bool qv_processEnded(HANDLE h) {
@@ -238,6 +201,3 @@ BOOL SetProcessWorkingSetSize(HANDLE, size_t, size_t) {
     malloc_trim(0); // free pages in the middle of the heap stay ours otherwise
     return TRUE;
 }
-HANDLE GetProcessHeap() { return reinterpret_cast<HANDLE>(1); }
-size_t HeapCompact(HANDLE, DWORD) { return 0; }
-UINT SetErrorMode(UINT) { return 0; }

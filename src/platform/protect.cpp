@@ -48,47 +48,44 @@ bool userKey(Key* key, bool create) {
     return create && readKey(file, key);
 }
 
+const uint8_t* bytesOf(const std::string& s) { return reinterpret_cast<const uint8_t*>(s.data()); }
+
 struct Cipher {
     EVP_CIPHER_CTX* ctx = EVP_CIPHER_CTX_new();
     ~Cipher() { EVP_CIPHER_CTX_free(ctx); }
 };
 } // namespace
 
-BOOL CryptProtectData(DATA_BLOB* in, const wchar_t*, DATA_BLOB*, void*, void*, DWORD, DATA_BLOB* out) {
+std::string qv::protect(const std::string& data) {
     Key key;
-    if (in->cbData > INT32_MAX - overhead || !userKey(&key, true)) return FALSE;
-    uint8_t* block = static_cast<uint8_t*>(malloc(in->cbData + overhead));
-    if (!block) return FALSE;
-    memcpy(block, marker, markerSize);
-    uint8_t *nonce = block + markerSize, *text = nonce + nonceSize, *tag = text + in->cbData;
+    if (data.size() > INT32_MAX - overhead || !userKey(&key, true)) return "";
+    std::string block(data.size() + overhead, '\0');
+    auto* out = reinterpret_cast<uint8_t*>(block.data());
+    memcpy(out, marker, markerSize);
+    uint8_t *nonce = out + markerSize, *text = nonce + nonceSize, *tag = text + data.size();
     Cipher c;
     int n = 0;
     const bool good = RAND_bytes(nonce, nonceSize) == 1 &&
                       EVP_EncryptInit_ex(c.ctx, EVP_aes_256_gcm(), nullptr, key.data(), nonce) == 1 &&
-                      (!in->cbData || EVP_EncryptUpdate(c.ctx, text, &n, in->pbData, int(in->cbData)) == 1) &&
+                      (data.empty() || EVP_EncryptUpdate(c.ctx, text, &n, bytesOf(data), int(data.size())) == 1) &&
                       EVP_EncryptFinal_ex(c.ctx, tag, &n) == 1 &&
                       EVP_CIPHER_CTX_ctrl(c.ctx, EVP_CTRL_GCM_GET_TAG, tagSize, tag) == 1;
-    if (good) *out = {DWORD(in->cbData + overhead), block};
-    else free(block);
-    return good;
+    return good ? block : "";
 }
 
-BOOL CryptUnprotectData(DATA_BLOB* in, wchar_t**, DATA_BLOB*, void*, void*, DWORD, DATA_BLOB* out) {
+std::optional<std::string> qv::unprotect(const std::string& block) {
     Key key;
-    if (in->cbData < overhead || in->cbData > INT32_MAX || memcmp(in->pbData, marker, markerSize) != 0 ||
-        !userKey(&key, false))
-        return FALSE;
-    const size_t size = in->cbData - overhead;
-    uint8_t *nonce = in->pbData + markerSize, *text = nonce + nonceSize, *tag = text + size;
-    uint8_t* plain = static_cast<uint8_t*>(malloc(size + 1));
-    if (!plain) return FALSE;
+    if (block.size() < overhead || block.size() > INT32_MAX || !block.starts_with(marker) || !userKey(&key, false))
+        return {};
+    std::string data(block.size() - overhead, '\0');
+    const uint8_t *nonce = bytesOf(block) + markerSize, *text = nonce + nonceSize, *tag = text + data.size();
+    auto* plain = reinterpret_cast<uint8_t*>(data.data());
     Cipher c;
     int n = 0;
     const bool good = EVP_DecryptInit_ex(c.ctx, EVP_aes_256_gcm(), nullptr, key.data(), nonce) == 1 &&
-                      (!size || EVP_DecryptUpdate(c.ctx, plain, &n, text, int(size)) == 1) &&
-                      EVP_CIPHER_CTX_ctrl(c.ctx, EVP_CTRL_GCM_SET_TAG, tagSize, tag) == 1 &&
-                      EVP_DecryptFinal_ex(c.ctx, plain + size, &n) == 1;
-    if (good) *out = {DWORD(size), plain};
-    else free(plain);
-    return good;
+                      (data.empty() || EVP_DecryptUpdate(c.ctx, plain, &n, text, int(data.size())) == 1) &&
+                      EVP_CIPHER_CTX_ctrl(c.ctx, EVP_CTRL_GCM_SET_TAG, tagSize, const_cast<uint8_t*>(tag)) == 1 &&
+                      EVP_DecryptFinal_ex(c.ctx, plain + data.size(), &n) == 1;
+    if (!good) return {};
+    return data;
 }

@@ -73,7 +73,7 @@ bool describe(const GraphicsPath& path, const Pen* pen, Place& at, Key key) {
     }
     if (!pen) return true;
     key.add(pen->width);
-    for (int v : {int(pen->lineJoin), int(pen->startCap), int(pen->dashCap), int(pen->dashStyle)}) key.add(uint8_t(v));
+    for (int v : {int(pen->lineJoin), int(pen->lineCap), int(pen->dashCap), int(pen->dashStyle)}) key.add(uint8_t(v));
     return true;
 }
 

@@ -3,36 +3,20 @@
 
 #include <sys/wait.h>
 
+#include <fstream>
+
 #include "platform/internal.h"
 
-// --- Resources --------------------------------------------------------------------------------------------------
-
-HRSRC FindResourceW(HMODULE, const wchar_t* name, const wchar_t*) {
-    if (uintptr_t(name) <= 0xFFFF) return nullptr;
-    const std::wstring_view asked = name;
-    const std::string file = asked == L"EMOJIPACK" ? "emoji.pack" : asked == L"APPLOGO" ? "applogo.png" : "";
-    if (file.empty()) return nullptr;
+std::string qv::installedFile(const std::string& name) {
     for (const char* folder : {"/", "/../share/quorvel/", "/../Resources/"}) {
-        FILE* f = fopen((qv::exeDir() + folder + file).c_str(), "rbe");
-        if (!f) continue;
-        // Never released: the callers keep pointers into it.
-        static std::list<std::string>& loaded = *new std::list<std::string>;
-        static std::mutex& mx = *new std::mutex;
-        std::string bytes;
-        std::vector<char> chunk(65536);
-        for (size_t n; (n = fread(chunk.data(), 1, chunk.size(), f)) > 0;) bytes.append(chunk.data(), n);
-        fclose(f);
-        std::lock_guard lock(mx);
-        return &loaded.emplace_back(std::move(bytes));
+        std::ifstream file(exeDir() + folder + name, std::ios::binary | std::ios::ate);
+        if (!file) continue;
+        std::string bytes(size_t(file.tellg()), '\0');
+        file.seekg(0).read(bytes.data(), std::streamsize(bytes.size()));
+        return bytes;
     }
-    return nullptr;
+    return "";
 }
-
-static std::string* bytesOf(void* resource) { return static_cast<std::string*>(resource); }
-
-HGLOBAL LoadResource(HMODULE, HRSRC resource) { return resource; }
-DWORD SizeofResource(HMODULE, HRSRC resource) { return resource ? DWORD(bytesOf(resource)->size()) : 0; }
-void* LockResource(HGLOBAL resource) { return resource ? bytesOf(resource)->data() : nullptr; }
 
 // --- Opening with the desktop -----------------------------------------------------------------------------------
 

@@ -2,7 +2,7 @@
 
 #include <pulse/pulseaudio.h>
 
-#include "platform/audio_names.h"
+#include "platform/audio.h"
 #include "platform/internal.h"
 
 namespace {

@@ -70,11 +70,9 @@ static void startVideoWithoutMethods() {
 static void startVideoWithKeptRules() {
     constexpr const char* FOLDER = "XCOMPOSECACHE";
     if (getenv(FOLDER)) return startVideoWithoutMethods();
-    wchar_t caches[4096];
-    const DWORD length = GetEnvironmentVariableW(L"LOCALAPPDATA", caches, 4096);
-    const std::wstring folder = std::wstring(caches, length < 4096 ? length : 0) + L"/Quorvel";
-    CreateDirectoryW(folder.c_str(), nullptr);
-    Meanwhile kept(FOLDER, qv::utf8(folder).c_str());
+    const std::string folder = qv::cacheDir() + "/Quorvel";
+    CreateDirectoryW(qv::wide(folder).c_str(), nullptr);
+    Meanwhile kept(FOLDER, folder.c_str());
     startVideoWithoutMethods();
 }
 
@@ -152,14 +150,14 @@ void qv_platformInit() {
     SDL_EventState(SDL_DROPFILE, SDL_ENABLE);
 }
 
-void qv_prepare(int argc, char** argv) {
+void qv_prepare() {
     // Characters only: numbers in files keep their decimal point whatever the user's language is.
     setlocale(LC_CTYPE, "C.UTF-8");
     signal(SIGPIPE, SIG_IGN);
     // Locks and pipes that we have inherited are ours alone: who keeps our clipboard outlives us, and would hold them.
     close_range(3, ~0U, CLOSE_RANGE_CLOEXEC);
     g_uiThread = std::this_thread::get_id();
-    qv_readArguments(argc, argv);
+    qv::program(); // an upgrade may come at any time
     qv_platformInit();
     // A terminal that closes ends the program as a log-out does.
     if (signal(SIGHUP, [](int) { raise(SIGTERM); }) == SIG_IGN) signal(SIGHUP, SIG_IGN);

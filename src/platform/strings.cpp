@@ -80,18 +80,6 @@ std::vector<int> qv::byteOffsets(const wchar_t* text, size_t count) {
     return out;
 }
 
-int MultiByteToWideChar(UINT, DWORD, const char* src, int srcLen, wchar_t* dst, int capacity) {
-    const std::wstring text = qv::w32(src, srcLen < 0 ? strlen(src) + 1 : size_t(srcLen));
-    if (!dst || capacity <= 0) return int(text.size());
-    return int(text.copy(dst, size_t(capacity)));
-}
-
-int WideCharToMultiByte(UINT, DWORD, const wchar_t* src, int srcLen, char* dst, int capacity, const char*, BOOL*) {
-    const std::string text = qv::u8(src, srcLen < 0 ? wcslen(src) + 1 : size_t(srcLen));
-    if (!dst || capacity <= 0) return int(text.size());
-    return int(text.copy(dst, size_t(capacity)));
-}
-
 void qv::copyText(wchar_t* dst, size_t capacity, const std::wstring& text) {
     if (capacity) dst[text.copy(dst, capacity - 1)] = 0;
 }
@@ -102,20 +90,6 @@ DWORD CharUpperBuffW(wchar_t* text, DWORD count) {
     for (DWORD i = 0; i < count; i++) text[i] = wchar_t(towupper(wint_t(text[i])));
     return count;
 }
-
-int lstrlenW(const wchar_t* text) { return text ? int(wcslen(text)) : 0; }
-
-int64_t _wtoi64(const wchar_t* text) {
-    if (!text) return 0;
-    while (*text == L' ' || *text == L'\t') text++;
-    const bool negative = *text == L'-';
-    if (*text == L'-' || *text == L'+') text++;
-    uint64_t value = 0; // unsigned, since a number that is too long wraps
-    for (; *text >= L'0' && *text <= L'9'; text++) value = value * 10 + uint64_t(*text - L'0');
-    return int64_t(negative ? 0 - value : value);
-}
-
-int _wtoi(const wchar_t* text) { return int(_wtoi64(text)); }
 
 int _wcsnicmp(const wchar_t* a, const wchar_t* b, size_t n) {
     for (size_t i = 0; i < n; i++) {

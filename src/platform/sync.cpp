@@ -30,15 +30,7 @@ ULONGLONG GetTickCount64() { return ULONGLONG(std::chrono::duration_cast<millise
 
 DWORD GetTickCount() { return DWORD(GetTickCount64()); }
 
-BOOL QueryPerformanceFrequency(LARGE_INTEGER* out) {
-    out->QuadPart = 1000000000;
-    return TRUE;
-}
-
-BOOL QueryPerformanceCounter(LARGE_INTEGER* out) {
-    out->QuadPart = now().count();
-    return TRUE;
-}
+int64_t qv::nanoseconds() { return now().count(); }
 
 void Sleep(DWORD ms) {
     if (ms) std::this_thread::sleep_for(milliseconds(ms));
@@ -51,10 +43,6 @@ void GetLocalTime(SYSTEMTIME* out) {
     localtime_r(&now.tv_sec, &t);
     *out = {WORD(t.tm_year + 1900), WORD(t.tm_mon + 1), WORD(t.tm_wday), WORD(t.tm_mday),
             WORD(t.tm_hour),        WORD(t.tm_min),     WORD(t.tm_sec),  WORD(now.tv_nsec / 1000000)};
-}
-
-LONG InterlockedExchange(volatile LONG* target, LONG value) {
-    return __atomic_exchange_n(target, value, __ATOMIC_SEQ_CST);
 }
 
 // --- Events -----------------------------------------------------------------------------------------------------

@@ -238,15 +238,6 @@ void qv_forgetFont(qv::Font* font) {
 
 // --- The calls --------------------------------------------------------------------------------------------------
 
-BOOL GetTextMetricsW(HDC dc, TEXTMETRICW* out) {
-    qv::Font* f = fontOf(dc);
-    *out = {};
-    out->tmHeight = f->height, out->tmAscent = f->ascent, out->tmDescent = f->descent;
-    out->tmAveCharWidth = f->aveCharWidth, out->tmMaxCharWidth = 2 * f->aveCharWidth;
-    out->tmWeight = f->weight;
-    return TRUE;
-}
-
 BOOL GetTextExtentPoint32W(HDC dc, const wchar_t* text, int count, SIZE* out) {
     *out = measure(fontOf(dc), text, count);
     return TRUE;
@@ -334,7 +325,7 @@ BOOL TextOutW(HDC dc, int x, int y, const wchar_t* text, int count) {
 
 int DrawTextW(HDC dc, const wchar_t* text, int count, RECT* r, UINT format) {
     if (!r) return 0;
-    if (count < 0) count = lstrlenW(text);
+    if (count < 0) count = int(wcslen(text));
     qv::Font* font = fontOf(dc);
     int w = std::min(r->right - r->left, 1 << 20), h = r->bottom - r->top; // wider would overflow pango's units
     bool single = format & DT_SINGLELINE, measureOnly = format & DT_CALCRECT;

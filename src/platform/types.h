@@ -15,9 +15,7 @@ typedef uint8_t BYTE;
 typedef uint16_t WORD;
 typedef uint32_t DWORD;
 typedef uint32_t UINT;
-typedef uint32_t ULONG;
 typedef int32_t LONG;
-typedef int32_t INT;
 typedef int32_t BOOL;
 typedef int16_t SHORT;
 typedef int64_t LONGLONG;
@@ -29,22 +27,18 @@ typedef uint64_t DWORD_PTR;
 typedef uint64_t WPARAM;
 typedef int64_t LPARAM;
 typedef int64_t LRESULT;
-typedef int32_t HRESULT;
-typedef uint32_t MMRESULT;
 typedef uint32_t COLORREF; // 0x00BBGGRR
 typedef uint16_t ATOM;
 
 typedef QvWnd* HWND;
 typedef QvDC* HDC;
 typedef QvGdi *HGDIOBJ, *HBITMAP, *HBRUSH, *HFONT, *HRGN, *HICON, *HCURSOR;
-typedef void *HANDLE, *HINSTANCE, *HMODULE, *HGLOBAL, *HRSRC, *HMENU, *HDWP, *HPEN;
+typedef void *HANDLE, *HINSTANCE, *HMENU;
 typedef uintptr_t HMONITOR; // display index + 1
 typedef void* HDROP;        // a list of wide paths, released by DragFinish
-typedef QvWave *HWAVEIN, *HWAVEOUT;
 
 typedef LRESULT (*WNDPROC)(HWND, UINT, WPARAM, LPARAM);
 typedef void (*TIMERPROC)(HWND, UINT, UINT_PTR, DWORD);
-typedef BOOL (*MONITORENUMPROC)(HMONITOR, HDC, struct RECT*, LPARAM);
 
 #define CALLBACK
 #define WINAPI
@@ -73,29 +67,6 @@ struct MSG {
     POINT pt;
 };
 
-struct GUID {
-    uint32_t Data1;
-    uint16_t Data2, Data3;
-    uint8_t Data4[8];
-};
-typedef GUID CLSID;
-typedef GUID IID;
-inline bool operator==(const GUID& a, const GUID& b) { return __builtin_memcmp(&a, &b, sizeof(GUID)) == 0; }
-
-union LARGE_INTEGER {
-    int64_t QuadPart;
-    struct {
-        uint32_t LowPart;
-        int32_t HighPart;
-    } u;
-};
-union ULARGE_INTEGER {
-    uint64_t QuadPart;
-    struct {
-        uint32_t LowPart, HighPart;
-    } u;
-};
-
 static_assert(sizeof(RECT) == 16 && sizeof(MSG) == 48 && sizeof(wchar_t) == 4);
 
 // --- Packing words and colours ----------------------------------------------------------------------------------
@@ -114,7 +85,6 @@ constexpr int GET_X_LPARAM(LPARAM l) { return int16_t(l & 0xFFFF); }
 constexpr int GET_Y_LPARAM(LPARAM l) { return int16_t(l >> 16 & 0xFFFF); }
 constexpr int GET_WHEEL_DELTA_WPARAM(WPARAM w) { return int16_t(w >> 16 & 0xFFFF); }
 constexpr int GET_XBUTTON_WPARAM(WPARAM w) { return HIWORD(w); }
-inline const wchar_t* MAKEINTRESOURCEW(int id) { return reinterpret_cast<const wchar_t*>(uintptr_t(uint16_t(id))); }
 
 // --- Messages ---------------------------------------------------------------------------------------------------
 
@@ -133,7 +103,6 @@ enum : UINT {
     WM_GETTEXTLENGTH = 0x0E,
     WM_PAINT = 0x0F,
     WM_CLOSE = 0x10,
-    WM_QUIT = 0x12,
     WM_ERASEBKGND = 0x14,
     WM_SETTINGCHANGE = 0x1A,
     WM_ACTIVATEAPP = 0x1C,
@@ -150,11 +119,8 @@ enum : UINT {
     WM_CHAR = 0x102,
     WM_SYSKEYDOWN = 0x104,
     WM_SYSKEYUP = 0x105,
-    WM_SYSCHAR = 0x106,
-    WM_IME_COMPOSITION = 0x10F,
     WM_COMMAND = 0x111,
     WM_TIMER = 0x113,
-    WM_HSCROLL = 0x114,
     WM_VSCROLL = 0x115,
     WM_CTLCOLOREDIT = 0x133,
     WM_CTLCOLORSTATIC = 0x138,
@@ -167,22 +133,18 @@ enum : UINT {
     WM_RBUTTONDBLCLK = 0x206,
     WM_MBUTTONDOWN = 0x207,
     WM_MBUTTONUP = 0x208,
-    WM_MBUTTONDBLCLK = 0x209,
     WM_MOUSEWHEEL = 0x20A,
     WM_XBUTTONDOWN = 0x20B,
     WM_XBUTTONUP = 0x20C,
     WM_MOUSEHWHEEL = 0x20E,
     WM_DROPFILES = 0x233,
-    WM_IME_CHAR = 0x286,
     WM_MOUSELEAVE = 0x2A3,
     WM_DPICHANGED = 0x2E0,
     WM_CUT = 0x300,
     WM_COPY = 0x301,
     WM_PASTE = 0x302,
     WM_CLEAR = 0x303,
-    WM_UNDO = 0x304,
     WM_HOTKEY = 0x312,
-    WM_USER = 0x400,
     WM_APP = 0x8000
 };
 
@@ -190,37 +152,26 @@ enum : UINT {
 enum : UINT {
     EM_GETSEL = 0xB0,
     EM_SETSEL = 0xB1,
-    EM_SCROLLCARET = 0xB7,
     EM_GETLINECOUNT = 0xBA,
     EM_LINEINDEX = 0xBB,
     EM_LINELENGTH = 0xC1,
     EM_REPLACESEL = 0xC2,
     EM_SETLIMITTEXT = 0xC5,
-    EM_LIMITTEXT = 0xC5,
     EM_CANUNDO = 0xC6,
     EM_UNDO = 0xC7,
-    EM_LINEFROMCHAR = 0xC9,
     EM_SETPASSWORDCHAR = 0xCC,
     EM_EMPTYUNDOBUFFER = 0xCD,
     EM_GETFIRSTVISIBLELINE = 0xCE,
     EM_POSFROMCHAR = 0xD6,
-    EM_CHARFROMPOS = 0xD7,
     EM_EXGETSEL = 0x434,
     EM_EXLIMITTEXT = 0x435,
     EM_EXLINEFROMCHAR = 0x436,
     EM_EXSETSEL = 0x437,
-    EM_GETOLEINTERFACE = 0x43C,
-    EM_PASTESPECIAL = 0x440,
-    EM_SETBKGNDCOLOR = 0x443,
-    EM_SETCHARFORMAT = 0x444,
     EM_SETEVENTMASK = 0x445,
     EM_FINDTEXTEXW = 0x47C,
     EM_SETUNDOLIMIT = 0x452,
     EM_SETTEXTMODE = 0x459,
-    EM_GETTEXTEX = 0x45E,
-    EM_GETTEXTLENGTHEX = 0x45F,
     EM_GETSCROLLPOS = 0x4DD,
-    EM_SETSCROLLPOS = 0x4DE,
     EM_SETCUEBANNER = 0x1501,
     EM_GETCUEBANNER = 0x1502
 };
@@ -241,51 +192,40 @@ enum : DWORD {
 enum : DWORD {
     WS_POPUP = 0x80000000,
     WS_CHILD = 0x40000000,
-    WS_MINIMIZE = 0x20000000,
     WS_VISIBLE = 0x10000000,
-    WS_CLIPSIBLINGS = 0x04000000,
     WS_CLIPCHILDREN = 0x02000000,
-    WS_MAXIMIZE = 0x01000000,
     WS_CAPTION = 0x00C00000,
     WS_VSCROLL = 0x00200000,
     WS_SYSMENU = 0x00080000,
     WS_THICKFRAME = 0x00040000,
     WS_MINIMIZEBOX = 0x00020000,
     WS_MAXIMIZEBOX = 0x00010000,
-    WS_TABSTOP = 0x00010000,
     WS_OVERLAPPEDWINDOW = WS_CAPTION | WS_SYSMENU | WS_THICKFRAME | WS_MINIMIZEBOX | WS_MAXIMIZEBOX,
     WS_EX_TOPMOST = 0x8,
-    WS_EX_ACCEPTFILES = 0x10,
     WS_EX_TRANSPARENT = 0x20,
     WS_EX_TOOLWINDOW = 0x80,
     WS_EX_LAYERED = 0x80000,
     WS_EX_NOACTIVATE = 0x08000000
 };
-enum : UINT { CS_VREDRAW = 1, CS_HREDRAW = 2, CS_DBLCLKS = 8, CS_DROPSHADOW = 0x20000 };
+enum : UINT { CS_DBLCLKS = 8 };
 enum : int { GWLP_WNDPROC = -4, GWLP_ID = -12, GWL_STYLE = -16, GWL_EXSTYLE = -20, GWLP_USERDATA = -21 };
 enum : int {
     SW_HIDE = 0,
     SW_SHOWNORMAL = 1,
     SW_SHOWMINIMIZED = 2,
     SW_SHOWMAXIMIZED = 3,
-    SW_MAXIMIZE = 3,
     SW_SHOWNOACTIVATE = 4,
     SW_SHOW = 5,
     SW_MINIMIZE = 6,
-    SW_SHOWNA = 8,
     SW_RESTORE = 9
 };
 enum : UINT {
     SWP_NOSIZE = 0x1,
     SWP_NOMOVE = 0x2,
     SWP_NOZORDER = 0x4,
-    SWP_NOREDRAW = 0x8,
     SWP_NOACTIVATE = 0x10,
-    SWP_FRAMECHANGED = 0x20,
     SWP_SHOWWINDOW = 0x40,
-    SWP_HIDEWINDOW = 0x80,
-    SWP_NOCOPYBITS = 0x100,
-    SWP_NOOWNERZORDER = 0x200
+    SWP_HIDEWINDOW = 0x80
 };
 inline const HWND HWND_TOP = nullptr;
 inline const HWND HWND_TOPMOST = reinterpret_cast<HWND>(intptr_t(-1));
@@ -293,22 +233,16 @@ inline const HWND HWND_NOTOPMOST = reinterpret_cast<HWND>(intptr_t(-2));
 constexpr int CW_USEDEFAULT = int(0x80000000);
 enum : UINT { SIZE_RESTORED = 0, SIZE_MINIMIZED = 1, SIZE_MAXIMIZED = 2, WA_INACTIVE = 0, WA_ACTIVE = 1 };
 enum : int { HTCLIENT = 1, MA_ACTIVATE = 1, MA_NOACTIVATE = 3 };
-enum : UINT { RDW_INVALIDATE = 1, RDW_ERASE = 4, RDW_ALLCHILDREN = 0x80, RDW_UPDATENOW = 0x100 };
-enum : DWORD { LWA_COLORKEY = 1, LWA_ALPHA = 2 };
-enum : DWORD { FLASHW_STOP = 0, FLASHW_CAPTION = 1, FLASHW_TRAY = 2, FLASHW_ALL = 3, FLASHW_TIMERNOFG = 12 };
+enum : UINT { RDW_INVALIDATE = 1, RDW_ALLCHILDREN = 0x80, RDW_UPDATENOW = 0x100 };
+enum : DWORD { LWA_ALPHA = 2 };
+enum : DWORD { FLASHW_TRAY = 2, FLASHW_ALL = 3, FLASHW_TIMERNOFG = 12 };
 enum : UINT { SMTO_ABORTIFHUNG = 2 };
 
 struct WNDCLASSEXW {
-    UINT cbSize = 0, style = 0;
+    UINT style = 0;
     WNDPROC lpfnWndProc = nullptr;
-    int cbClsExtra = 0, cbWndExtra = 0;
-    HINSTANCE hInstance = nullptr;
     HICON hIcon = nullptr;
-    HCURSOR hCursor = nullptr;
-    HBRUSH hbrBackground = nullptr;
-    const wchar_t* lpszMenuName = nullptr;
     const wchar_t* lpszClassName = nullptr;
-    HICON hIconSm = nullptr;
 };
 struct CREATESTRUCTW {
     void* lpCreateParams;
@@ -321,19 +255,11 @@ struct CREATESTRUCTW {
     DWORD dwExStyle;
 };
 struct MINMAXINFO {
-    POINT ptReserved, ptMaxSize, ptMaxPosition, ptMinTrackSize, ptMaxTrackSize;
-};
-struct WINDOWPLACEMENT {
-    UINT length = 0, flags = 0, showCmd = 0;
-    POINT ptMinPosition, ptMaxPosition;
-    RECT rcNormalPosition, rcDevice;
+    POINT ptMinTrackSize;
 };
 struct PAINTSTRUCT {
     HDC hdc = nullptr;
-    BOOL fErase = FALSE;
     RECT rcPaint;
-    BOOL fRestore = FALSE, fIncUpdate = FALSE;
-    BYTE rgbReserved[32] = {};
 };
 struct FLASHWINFO {
     UINT cbSize = 0;
@@ -356,17 +282,11 @@ struct LASTINPUTINFO {
     UINT cbSize = 0;
     DWORD dwTime = 0;
 };
-struct CURSORINFO {
-    DWORD cbSize = 0, flags = 0;
-    HCURSOR hCursor = nullptr;
-    POINT ptScreenPos;
-};
 struct MONITORINFO {
     DWORD cbSize = 0;
     RECT rcMonitor, rcWork;
     DWORD dwFlags = 0;
 };
-static_assert(sizeof(WINDOWPLACEMENT) == 60 && sizeof(MONITORINFO) == 40);
 
 // --- Input ------------------------------------------------------------------------------------------------------
 
@@ -410,7 +330,6 @@ enum : int {
     VK_DIVIDE = 0x6F,
     VK_F1 = 0x70,
     VK_F3 = 0x72,
-    VK_F4 = 0x73,
     VK_F5 = 0x74,
     VK_F11 = 0x7A,
     VK_F12 = 0x7B,
@@ -440,12 +359,10 @@ enum : int {
 constexpr wchar_t CHAR_CTRL_SLASH = 0x1F;
 enum : UINT { MK_LBUTTON = 1, MK_RBUTTON = 2, MK_SHIFT = 4, MK_CONTROL = 8, MK_MBUTTON = 0x10 };
 enum : UINT { MOD_ALT = 1, MOD_CONTROL = 2, MOD_SHIFT = 4, MOD_WIN = 8, MOD_NOREPEAT = 0x4000 };
-enum : DWORD { TME_HOVER = 1, TME_LEAVE = 2, CURSOR_SHOWING = 1 };
-// Not through MAKEINTRESOURCEW: every file that sees them would get code that runs at the start.
+enum : DWORD { TME_LEAVE = 2 };
 inline const wchar_t* const IDC_ARROW = reinterpret_cast<const wchar_t*>(32512);
 inline const wchar_t* const IDC_IBEAM = reinterpret_cast<const wchar_t*>(32513);
 inline const wchar_t* const IDC_WAIT = reinterpret_cast<const wchar_t*>(32514);
-inline const wchar_t* const IDC_CROSS = reinterpret_cast<const wchar_t*>(32515);
 inline const wchar_t* const IDC_SIZEWE = reinterpret_cast<const wchar_t*>(32644);
 inline const wchar_t* const IDC_SIZENS = reinterpret_cast<const wchar_t*>(32645);
 inline const wchar_t* const IDC_SIZEALL = reinterpret_cast<const wchar_t*>(32646);
@@ -454,42 +371,18 @@ inline const wchar_t* const IDC_HAND = reinterpret_cast<const wchar_t*>(32649);
 
 // --- Screen, boxes, tray ----------------------------------------------------------------------------------------
 
-enum : int {
-    SM_CXSCREEN = 0,
-    SM_CYSCREEN = 1,
-    SM_CXICON = 11,
-    SM_CYICON = 12,
-    SM_CXDOUBLECLK = 36,
-    SM_CYDOUBLECLK = 37,
-    SM_CXSMICON = 49,
-    SM_CYSMICON = 50,
-    SM_CXDRAG = 68,
-    SM_CYDRAG = 69,
-    SM_XVIRTUALSCREEN = 76,
-    SM_YVIRTUALSCREEN = 77,
-    SM_CXVIRTUALSCREEN = 78,
-    SM_CYVIRTUALSCREEN = 79
-};
 enum : UINT { SPI_GETWORKAREA = 0x30, SPI_GETWHEELSCROLLLINES = 0x68, SPI_GETCLIENTAREAANIMATION = 0x1042 };
 enum : DWORD { MONITOR_DEFAULTTONEAREST = 2, MONITORINFOF_PRIMARY = 1 };
-enum : UINT {
-    MB_OK = 0,
-    MB_YESNO = 4,
-    MB_ICONERROR = 0x10,
-    MB_ICONEXCLAMATION = 0x30,
-    MB_ICONWARNING = 0x30,
-    MB_ICONINFORMATION = 0x40
-};
-enum : int { IDOK = 1, IDCANCEL = 2, IDYES = 6, IDNO = 7 };
-enum : DWORD { NIM_ADD = 0, NIM_MODIFY = 1, NIM_DELETE = 2, NIF_MESSAGE = 1, NIF_ICON = 2, NIF_TIP = 4 };
+enum : UINT { MB_OK = 0, MB_YESNO = 4, MB_ICONERROR = 0x10, MB_ICONEXCLAMATION = 0x30, MB_ICONINFORMATION = 0x40 };
+enum : int { IDOK = 1, IDYES = 6, IDNO = 7 };
+enum : DWORD { NIM_ADD = 0, NIM_DELETE = 2, NIF_MESSAGE = 1, NIF_ICON = 2, NIF_TIP = 4 };
 enum : UINT {
     MF_STRING = 0,
     MF_CHECKED = 8,
     MF_SEPARATOR = 0x800,
     TPM_RIGHTBUTTON = 2,
     TPM_NONOTIFY = 0x80,
-    TPM_RETURNCMD = 0x100,
-    IMAGE_ICON = 1
+    TPM_RETURNCMD = 0x100
 };
 struct NOTIFYICONDATAW {
     DWORD cbSize = 0;

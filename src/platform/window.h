@@ -83,7 +83,6 @@ BOOL GetClientRect(HWND w, RECT* r);
 BOOL GetWindowRect(HWND w, RECT* r);
 BOOL ClientToScreen(HWND w, POINT* p);
 BOOL ScreenToClient(HWND w, POINT* p);
-int MapWindowPoints(HWND from, HWND to, POINT* points, UINT count);
 BOOL SetLayeredWindowAttributes(HWND w, COLORREF key, BYTE alpha, DWORD flags);
 bool qv_blends(QvWnd* w); // false on a desktop that shows every window opaque, whatever its alpha
 BOOL FlashWindowEx(FLASHWINFO* info);

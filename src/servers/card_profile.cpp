@@ -34,7 +34,7 @@ void drawBanner(long long uid, RECT r, int preset, float radius) {
     if (radius > 0) {
         Gdiplus::GraphicsPath outline;
         roundPath(outline, r.left, r.top, w, shape.bottom - shape.top, radius);
-        g_g->SetClip(&outline, Gdiplus::CombineModeIntersect);
+        g_g->SetClip(&outline);
     }
     g_g->DrawImage(picture,
                    Gdiplus::RectF(r.left + (w - pw * scale) / 2, r.top + (h - ph * scale) / 2, pw * scale, ph * scale));

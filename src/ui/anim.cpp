@@ -12,16 +12,7 @@ bool g_reducedMotion = false;
 std::atomic<bool> g_wantFrames{false};
 HANDLE g_frameEvt = nullptr;
 
-double preciseMs() {
-    static const double perMs = [] {
-        LARGE_INTEGER frequency;
-        QueryPerformanceFrequency(&frequency);
-        return frequency.QuadPart / 1000.0;
-    }();
-    LARGE_INTEGER now;
-    QueryPerformanceCounter(&now);
-    return now.QuadPart / perMs;
-}
+double preciseMs() { return double(qv::nanoseconds()) / 1e6; }
 
 float animTo(unsigned long long key, float target, float rate) {
     float& v = g_ctx->anim.try_emplace(key, target).first->second;

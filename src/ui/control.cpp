@@ -51,7 +51,7 @@ void paintControlEmoji(HWND control, const std::function<COLORREF(int)>& backAt,
             if (signs[i].level % 2) x -= extent.cx; // it begins at its right edge
             if (x + extent.cx <= 0 || x >= client.right || y + height <= 0 || y >= client.bottom) continue;
             bool selected = showsSelection && i >= selStart && i < selEnd;
-            Gdiplus::SolidBrush cell(argb(255, selected ? GetSysColor(COLOR_HIGHLIGHT) : backAt(int(i))));
+            Gdiplus::SolidBrush cell(argb(255, selected ? SELECTED_TEXT : backAt(int(i))));
             graphics.FillRectangle(&cell, x + caret, y, extent.cx - caret, height); // the caret may stand before it
             if (Gdiplus::Bitmap* picture = emojiBitmap(text.substr(i, n), size))
                 graphics.DrawImage(picture, x + (extent.cx - size) / 2, y + (height - size) / 2);

@@ -89,14 +89,12 @@ static std::string encoded() {
     Gdiplus::Bitmap out(w, h, banner ? Gdiplus::PixelFormat24bppRGB : Gdiplus::PixelFormat32bppARGB);
     {
         Gdiplus::Graphics graphics(&out);
-        graphics.SetInterpolationMode(Gdiplus::InterpolationModeHighQualityBicubic);
-        graphics.SetPixelOffsetMode(Gdiplus::PixelOffsetModeHalf);
-        graphics.DrawImage(g_crop.image.get(), {0, 0, (float)w, (float)h}, part, Gdiplus::UnitPixel);
+        graphics.DrawImage(g_crop.image.get(), {0, 0, (float)w, (float)h}, part);
     }
-    if (banner) return encodeImage(&out, L"image/jpeg", 90);
+    if (banner) return qv::encodeJpeg(out, 90);
     constexpr size_t LARGEST_PNG = 245760;
-    std::string png = encodeImage(&out, L"image/png", 100);
-    return png.size() > LARGEST_PNG ? encodeImage(&out, L"image/jpeg", 88) : png;
+    std::string png = qv::encodePng(out);
+    return png.size() > LARGEST_PNG ? qv::encodeJpeg(out, 88) : png;
 }
 
 static void apply() {
@@ -124,8 +122,7 @@ static void updateView(int w, int h) {
     g_crop.view = std::make_unique<Gdiplus::Bitmap>(w, h);
     shown = part;
     Gdiplus::Graphics graphics(g_crop.view.get());
-    graphics.SetInterpolationMode(Gdiplus::InterpolationModeHighQualityBilinear);
-    graphics.DrawImage(g_crop.image.get(), {0, 0, (float)w, (float)h}, part, Gdiplus::UnitPixel);
+    graphics.DrawImage(g_crop.image.get(), {0, 0, (float)w, (float)h}, part);
 }
 
 // `band`: how much of its height shows, in the middle
@@ -133,10 +130,9 @@ static void drawView(const RectF& to, float radius, float band = 1) {
     auto state = g_g->Save();
     Gdiplus::GraphicsPath shape;
     shapePath(shape, to, radius);
-    g_g->SetClip(&shape, Gdiplus::CombineModeIntersect);
-    g_g->SetInterpolationMode(Gdiplus::InterpolationModeHighQualityBilinear);
+    g_g->SetClip(&shape);
     float w = g_crop.view->GetWidth(), h = g_crop.view->GetHeight();
-    g_g->DrawImage(g_crop.view.get(), to, {0, h * (1 - band) / 2, w, h * band}, Gdiplus::UnitPixel);
+    g_g->DrawImage(g_crop.view.get(), to, {0, h * (1 - band) / 2, w, h * band});
     g_g->Restore(state);
 }
 
@@ -152,7 +148,7 @@ static void cropBox(const RECT& r) {
     auto state = g_g->Save();
     GraphicsPath inside, mask, shape;
     roundPath(inside, box.X, box.Y, box.Width, box.Height, 14 * g_dpi);
-    g_g->SetClip(&inside, CombineModeIntersect);
+    g_g->SetClip(&inside);
     bool banner = g_crop.mode == CROP_BANNER;
     float inset = banner ? 0 : px(10);
     RectF frame(box.X + inset, box.Y + inset, box.Width - 2 * inset, box.Height - 2 * inset);

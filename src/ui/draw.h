@@ -59,6 +59,3 @@ void animFrame(Gdiplus::Bitmap* b); // selects the frame that is due; call it be
 
 // A copy whose longer side is at most n pixels, never enlarged; the caller owns it. Null for an empty picture.
 Gdiplus::Bitmap* screenCopy(Gdiplus::Bitmap* picture, int n);
-
-// "image/jpeg" with a quality of 0 to 100, or "image/png". Empty on failure.
-std::string encodeImage(Gdiplus::Image* image, const wchar_t* mimeType, unsigned quality);

@@ -91,15 +91,6 @@ std::map<std::string, EmojiEntry> readEmojiPack(const unsigned char* data, size_
     return entries;
 }
 
-static void loadPack() {
-    static bool loaded = false;
-    if (std::exchange(loaded, true)) return;
-    HRSRC resource = FindResourceW(nullptr, L"EMOJIPACK", RT_RCDATA);
-    HGLOBAL bytes = resource ? LoadResource(nullptr, resource) : nullptr;
-    if (!bytes) return;
-    g_emojiPack = readEmojiPack((const unsigned char*)LockResource(bytes), SizeofResource(nullptr, resource));
-}
-
 std::string emojiName(const std::wstring& sequence) {
     bool joined = sequence.find((wchar_t)JOINER) != std::wstring::npos;
     std::string name;
@@ -117,9 +108,12 @@ std::string emojiName(const std::wstring& sequence) {
 // ---- pictures ----
 
 static Gdiplus::Bitmap* artOf(const std::string& name) {
-    auto entry = g_emojiPack.find(name);
-    if (entry == g_emojiPack.end()) return nullptr;
-    auto [art, isNew] = g_emojiArt.try_emplace(name);
+    static const auto& file = *new std::string(qv::installedFile("emoji.pack"));
+    static const auto& pack = *new std::map(readEmojiPack((const unsigned char*)file.data(), file.size()));
+    auto entry = pack.find(name);
+    if (entry == pack.end()) return nullptr;
+    static auto& pictures = *new std::map<std::string, std::unique_ptr<Gdiplus::Bitmap>>;
+    auto [art, isNew] = pictures.try_emplace(name);
     if (isNew) art->second.reset(bitmapFromBytes({(const char*)entry->second.data, entry->second.size}));
     return art->second.get();
 }
@@ -127,16 +121,9 @@ static Gdiplus::Bitmap* artOf(const std::string& name) {
 static std::unique_ptr<Gdiplus::Bitmap> scaled(Gdiplus::Bitmap* art, int size, bool tinted) {
     auto picture = std::make_unique<Gdiplus::Bitmap>(size, size, Gdiplus::PixelFormat32bppPARGB);
     Gdiplus::Graphics graphics(picture.get());
-    graphics.SetInterpolationMode(Gdiplus::InterpolationModeHighQualityBicubic);
-    Gdiplus::ImageAttributes colour;
-    if (tinted) { // keeps the shape, replaces its colour
-        Gdiplus::ColorMatrix m{};
-        m.m[3][3] = m.m[4][4] = 1;
-        for (int channel = 0; channel < 3; channel++) m.m[4][channel] = (C.text >> 8 * channel & 0xFF) / 255.0f;
-        colour.SetColorMatrix(&m);
-    }
-    graphics.DrawImage(art, Gdiplus::Rect(0, 0, size, size), 0, 0, (int)art->GetWidth(), (int)art->GetHeight(),
-                       Gdiplus::UnitPixel, tinted ? &colour : nullptr);
+    const Gdiplus::SolidBrush ink(argb(255, C.text)); // for pictures that only lend their shape
+    graphics.DrawImage(art, {0, 0, float(size), float(size)}, {0, 0, float(art->GetWidth()), float(art->GetHeight())},
+                       1, tinted ? &ink : nullptr);
     return picture;
 }
 
@@ -148,7 +135,6 @@ Gdiplus::Bitmap* emojiBitmap(const std::wstring& sequence, int size) {
     // Signs of a single colour take that of the theme's text.
     static const std::set<std::string> signs = {"a9",   "ae",   "2122", "2714", "2716",
                                                 "2795", "2796", "2797", "3030", "27b0"};
-    loadPack();
     std::string name = emojiName(sequence);
     Gdiplus::Bitmap* art = artOf(name);
     std::unique_ptr<Gdiplus::Bitmap> picture =

@@ -26,7 +26,6 @@ void beginFrame() {
     bool running = g_ctx->frameMsPrecise > 0 && gap < PAUSE;
     g_frameDt = running ? std::clamp((float)gap, 1.0f, 50.0f) : 16.0f;
     g_ctx->frameMsPrecise = now;
-    g_ctx->frameMs = (unsigned)(unsigned long long)now;
     g_ctx->hits.clear();
     g_ctx->zones.clear();
     g_ctx->animUsed.clear();

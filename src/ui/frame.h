@@ -39,7 +39,6 @@ struct UiCtx {
     std::function<void(int, int)> drag;
     std::map<unsigned long long, float> anim;
     std::set<unsigned long long> animUsed;
-    unsigned frameMs = 0;
     double frameMsPrecise = 0;
     std::vector<Spot> spots; // of the last whole frame; from here on it is ui/press.cpp's
     bool brought = false;    // the next frame shows what the user has asked for

@@ -59,7 +59,7 @@ void icon(Ic id, float x, float y, float size, COLORREF colour) {
 
     float scale = size / GRID;
     Gdiplus::Pen pen(argb(255, colour), std::max(THINNEST_PEN, PEN * scale) / scale);
-    pen.SetLineCap(Gdiplus::LineCapRound, Gdiplus::LineCapRound, Gdiplus::DashCapRound);
+    pen.SetLineCap(Gdiplus::LineCapRound);
     pen.SetLineJoin(Gdiplus::LineJoinRound);
     auto state = g_g->Save();
     g_g->SetSmoothingMode(Gdiplus::SmoothingModeAntiAlias);
@@ -70,12 +70,7 @@ void icon(Ic id, float x, float y, float size, COLORREF colour) {
 }
 
 Gdiplus::Bitmap* appLogo() {
-    static Gdiplus::Bitmap* const logo = []() -> Gdiplus::Bitmap* {
-        HRSRC resource = FindResourceW(nullptr, L"APPLOGO", RT_RCDATA);
-        HGLOBAL loaded = resource ? LoadResource(nullptr, resource) : nullptr;
-        auto bytes = loaded ? static_cast<const char*>(LockResource(loaded)) : nullptr;
-        return bytes ? bitmapFromBytes(std::string(bytes, SizeofResource(nullptr, resource))) : nullptr;
-    }();
+    static Gdiplus::Bitmap* const logo = bitmapFromBytes(qv::installedFile("applogo.png"));
     return logo;
 }
 

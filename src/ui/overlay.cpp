@@ -45,7 +45,6 @@ Overlay* createOverlay(int kind, int x, int y, int w, int h, std::function<void(
     Overlay* o = new Overlay;
     o->kind = kind;
     o->paint = std::move(paint);
-    o->openTick = GetTickCount();
     o->openedAt = preciseMs();
     o->x = x;
     o->y = y;

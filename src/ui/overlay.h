@@ -26,7 +26,6 @@ struct Overlay {
     std::function<void(RECT)> paint;     // runs every frame with the client rectangle
     std::function<bool(unsigned)> onKey; // virtual key; true when it was taken
     std::function<void(wchar_t)> onChar;
-    unsigned openTick = 0;
     int sel = -1;                        // highlighted row of menus and dropdowns
     float scroll = 0;                    // moved by the wheel; painters keep it inside their content
     std::wstring search;                 // typed into a dropdown or picker

@@ -1,6 +1,7 @@
 #include "ui/people.h"
 
 #include "base/text.h"
+#include "platform/clipboard.h"
 #include "store/records.h"
 #include "ui/anim.h"
 #include "ui/draw.h"
@@ -79,17 +80,7 @@ void shimmerBlock(RECT r, float radius) {
     moveIn(r);
 }
 
-void copyToClipboard(HWND owner, const std::wstring& text) {
-    if (!OpenClipboard(owner)) return;
-    EmptyClipboard();
-    size_t bytes = (text.size() + 1) * sizeof(wchar_t);
-    if (HGLOBAL block = GlobalAlloc(GMEM_MOVEABLE, bytes)) {
-        memcpy(GlobalLock(block), text.c_str(), bytes);
-        GlobalUnlock(block);
-        SetClipboardData(CF_UNICODETEXT, block);
-    }
-    CloseClipboard();
-}
+void copyToClipboard(HWND, const std::wstring& text) { qv_copy(qv::utf8(text)); }
 
 void copyAndSay(const std::wstring& text) {
     copyToClipboard(g_hwnd, text);

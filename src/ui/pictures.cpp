@@ -50,7 +50,7 @@ void animFrame(Bitmap* b) {
 
     int t = GetTickCount() % info.total, due = 0;
     while (due < info.frames - 1 && t >= info.delays[due]) t -= info.delays[due++];
-    if (due != info.current && b->SelectActiveFrame(&FrameDimensionTime, due) == Ok) info.current = due;
+    if (due != info.current && b->SelectActiveFrame(due) == Ok) info.current = due;
     frameIn(unsigned(info.delays[due] - t));
 }
 
@@ -69,11 +69,10 @@ std::unique_ptr<Bitmap> makeShaped(Bitmap* b, int size, float radius) {
     auto out = std::make_unique<Bitmap>(size, size);
     Graphics g(out.get());
     g.SetSmoothingMode(SmoothingModeAntiAlias);
-    g.SetInterpolationMode(InterpolationModeHighQualityBilinear);
     GraphicsPath shape;
     if (radius < 0) shape.AddEllipse(0, 0, size, size);
     else roundPath(shape, 0, 0, size, size, radius);
-    g.SetClip(&shape, CombineModeIntersect);
+    g.SetClip(&shape);
     g.DrawImage(b, 0, 0, size, size);
     return out;
 }
@@ -110,22 +109,4 @@ Bitmap* screenCopy(Bitmap* picture, int n) {
     if (copy->GetLastStatus() != Ok) return nullptr;
     Graphics(copy.get()).DrawImage(picture, 0, 0, newW, newH);
     return copy.release();
-}
-
-std::string encodeImage(Image* image, const wchar_t* mimeType, unsigned quality) {
-    UINT count = 0, size = 0;
-    if (!image || GetImageEncodersSize(&count, &size) != Ok || !size) return "";
-    std::vector<ImageCodecInfo> encoders((size + sizeof(ImageCodecInfo) - 1) / sizeof(ImageCodecInfo));
-    GetImageEncoders(count, size, encoders.data());
-    for (UINT i = 0; i < count; i++) {
-        if (wcscmp(encoders[i].MimeType, mimeType)) continue;
-        ULONG value = std::min(quality, 100u);
-        EncoderParameters params{1, {{EncoderQuality, 1, EncoderParameterValueTypeLong, &value}}};
-        IStream* stream = SHCreateMemStream(nullptr, 0);
-        std::string bytes;
-        if (image->Save(stream, &encoders[i].Clsid, &params) == Ok) bytes = std::move(stream->data);
-        stream->Release();
-        return bytes;
-    }
-    return "";
 }

@@ -46,7 +46,7 @@ void shadow(const RECT& r, float radius, int size, unsigned char a) {
     around.AddRectangle(all);
     if (w > 2 * inset && h > 2 * inset)
         around.AddRectangle(RectF(r.left + inset, r.top + inset, w - 2 * inset, h - 2 * inset));
-    g_g->SetClip(&around, CombineModeIntersect);
+    g_g->SetClip(&around);
 
     float far = c + MIDDLE, centre = c + MIDDLE / 2;
     const struct {
@@ -61,6 +61,6 @@ void shadow(const RECT& r, float radius, int size, unsigned char a) {
         for (const auto& column : columns)
             if (column.toLength > 0 && row.toLength > 0)
                 g_g->DrawImage(picture.get(), RectF(column.to, row.to, column.toLength, row.toLength),
-                               RectF(column.from, row.from, column.length, row.length), UnitPixel);
+                               RectF(column.from, row.from, column.length, row.length));
     g_g->Restore(state);
 }

@@ -237,8 +237,7 @@ int wrappedHeight(const std::wstring& text, HFONT font, int width) {
     HDC dc = GetDC(nullptr);
     UseFont use(dc, font);
     RECT r{0, 0, width, 0};
-    DrawTextW(dc, text.c_str(), (int)text.size(), &r,
-              DT_CALCRECT | DT_WORDBREAK | DT_EXPANDTABS | DT_NOPREFIX | DT_EDITCONTROL);
+    DrawTextW(dc, text.c_str(), (int)text.size(), &r, DT_CALCRECT | DT_WORDBREAK | DT_NOPREFIX);
     return r.bottom;
 }
 
@@ -264,13 +263,7 @@ int textSize(HFONT font, const std::wstring& text) {
     return hasPicture(text) ? EmojiText(font).width(text) : plainWidth(font, text);
 }
 
-int lineHeight(HFONT font) {
-    HDC dc = GetDC(nullptr);
-    UseFont use(dc, font);
-    TEXTMETRICW metrics;
-    GetTextMetricsW(dc, &metrics);
-    return metrics.tmHeight;
-}
+int lineHeight(HFONT font) { return qv::measured(font ? static_cast<qv::Font*>(font) : qv::defaultFont())->height; }
 
 int textHeight(const std::wstring& text, HFONT font, int width) {
     return wrappedHeight(text, font, std::max(width, 10));
@@ -287,9 +280,4 @@ std::wstring initials(const std::wstring& name) {
     if (out.empty()) return L"?";
     CharUpperBuffW(out.data(), (DWORD)out.size());
     return out;
-}
-
-int CALLBACK fontEnumProc(const LOGFONTW*, const TEXTMETRICW*, DWORD, LPARAM flag) {
-    *reinterpret_cast<bool*>(flag) = true;
-    return 0; // one is enough
 }

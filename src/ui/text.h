@@ -61,14 +61,9 @@ struct EmojiEntry {
     unsigned size = 0;
 };
 extern std::map<std::pair<std::wstring, int>, std::unique_ptr<Gdiplus::Bitmap>> g_emojiCache; // by sequence and size
-extern std::map<std::string, EmojiEntry> g_emojiPack;
-extern std::map<std::string, std::unique_ptr<Gdiplus::Bitmap>> g_emojiArt;
 std::map<std::string, EmojiEntry> readEmojiPack(const unsigned char* data,
                                                 size_t size); // of a broken one what is whole
 std::string emojiName(const std::wstring& sequence);          // of its entry: "1f44d", "1f1e9-1f1ea"
-
-// Callback of EnumFontFamiliesExW that only notes that a face exists: sets the bool at `flag`.
-int CALLBACK fontEnumProc(const LOGFONTW*, const TEXTMETRICW*, DWORD, LPARAM flag);
 
 // Tests set this to hear every text that is drawn, with its rectangle in client coordinates of the current window.
 extern std::function<void(const std::wstring& text, const RECT& r)> g_textTap;

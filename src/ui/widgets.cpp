@@ -150,7 +150,7 @@ void drawPlusMark(float x, float y, float size) {
         g_g->TranslateTransform(46, 58);
         g_g->RotateTransform(-24);
         g_g->TranslateTransform(-46, -58);
-        g_g->SetClip(RectF(-20, top, 140, height), CombineModeIntersect);
+        g_g->SetClip(RectF(-20, top, 140, height));
         g_g->DrawEllipse(&ring, 4, 44, 84, 28);
         g_g->Restore(state);
     };

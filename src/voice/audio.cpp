@@ -2,7 +2,6 @@
 #include "voice/audio.h"
 
 #include "base/text.h"
-#include "platform/audio_names.h"
 #include "platform/platform.h"
 #include "store/prefs.h"
 #include "store/records.h"
@@ -63,7 +62,7 @@ std::vector<std::wstring> audioDeviceNames(bool input) {
 int audioDeviceAmong(const std::vector<std::wstring>& names, const std::string& name) {
     const std::string wanted = trim(name); // the file keeps no blank at the end
     if (wanted.empty()) return -1;
-    const size_t CUT = std::size(WAVEOUTCAPSW{}.szPname) - 1; // older settings hold the name as the wave calls tell it
+    constexpr size_t CUT = 31; // where older settings have cut the name
     for (size_t length : {std::wstring::npos, CUT})
         for (size_t i = 0; i < names.size(); i++)
             if (trim(U(names[i].substr(0, length))) == wanted) return int(i);
@@ -74,5 +73,5 @@ int audioDeviceAmong(const std::vector<std::wstring>& names, const std::string& 
 
 QvWave* openAudioDevice(bool input, const std::string& chosen, void* event) {
     const auto choice = [chosen](const std::vector<std::wstring>& names) { return audioDeviceAmong(names, chosen); };
-    return qv::openSoundDevice(input, choice, {}, event); // 48 kHz, mono, 16 bits
+    return qv::openSoundDevice(input, choice, event);
 }

@@ -5,7 +5,7 @@
 #include <optional>
 
 #include "base/mainwindow.h"
-#include "platform/audio_names.h"
+#include "platform/audio.h"
 #include "voice/audio.h"
 
 inline void postNotice(unsigned notice, LPARAM detail = 0) {

@@ -7,9 +7,8 @@ Microphone::Microphone(const std::string& chosen, const DeviceTurns::Turn& turn)
 
 Microphone::~Microphone() {
     if (device) {
-        waveInReset(device);
-        for (WAVEHDR& h : headers) waveInUnprepareHeader(device, &h, sizeof h);
-        waveInClose(device);
+        qv::stopRecording(device);
+        qv::closeSoundDevice(device);
     }
     CloseHandle(event);
 }
@@ -18,11 +17,9 @@ void Microphone::start() {
     for (int i = 0; i < BUFFERS; i++) {
         headers[i].lpData = reinterpret_cast<char*>(samples[i]);
         headers[i].dwBufferLength = sizeof samples[i];
-        waveInPrepareHeader(device, &headers[i], sizeof headers[i]);
-        if (waveInAddBuffer(device, &headers[i], sizeof headers[i]) != MMSYSERR_NOERROR)
-            headers[i].dwFlags |= WHDR_DONE; // gone already: next() finds out
+        if (!qv::queueSound(device, &headers[i])) headers[i].dwFlags |= WHDR_DONE; // gone already: next() finds out
     }
-    waveInStart(device);
+    qv::startRecording(device);
 }
 
 bool Microphone::next(const std::function<void(int16_t*, DWORD)>& use) {
@@ -30,8 +27,8 @@ bool Microphone::next(const std::function<void(int16_t*, DWORD)>& use) {
     for (int n = 0; n < BUFFERS && turn; n++) {
         WAVEHDR& h = headers[oldest];
         if (!(__atomic_load_n(&h.dwFlags, __ATOMIC_ACQUIRE) & WHDR_DONE)) break;
-        if (h.dwBytesRecorded == sizeof samples[oldest]) use(samples[oldest], DWORD(h.reserved));
-        if (waveInAddBuffer(device, &h, sizeof h) != MMSYSERR_NOERROR) return false;
+        if (h.dwBytesRecorded == sizeof samples[oldest]) use(samples[oldest], h.spokenAt);
+        if (!qv::queueSound(device, &h)) return false;
         oldest = (oldest + 1) % BUFFERS;
     }
     return true;

@@ -14,7 +14,7 @@ public:
     ~Microphone();
     Microphone(const Microphone&) = delete;
 
-    HWAVEIN handle() const { return device; } // null: there is none
+    QvWave* handle() const { return device; } // null: there is none
     void start();
 
     // Waits a moment and hands over the frames that are there, sound::FRAME samples each, with the tick at which each
@@ -25,7 +25,7 @@ private:
     static constexpr int BUFFERS = 6;
     const DeviceTurns::Turn turn;
     HANDLE event;
-    const HWAVEIN device;
+    QvWave* const device;
     WAVEHDR headers[BUFFERS];
     int16_t samples[BUFFERS][sound::FRAME];
     int oldest = 0;

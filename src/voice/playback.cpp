@@ -2,7 +2,6 @@
 // Both end by themselves when they may (stopWhenIdle) and there is nothing more.
 #include <pthread.h>
 
-#include "platform/audio_feed.h"
 #include "store/prefs.h"
 #include "ui/anim.h"
 #include "voice/devices.h"
@@ -61,18 +60,17 @@ public:
         if (!device) return;
         header.lpData = reinterpret_cast<char*>(samples);
         header.dwBufferLength = sizeof samples;
-        waveOutPrepareHeader(device, &header, sizeof header);
         qv::playFrom(device, [this] {
             if (!writeBlock()) SetEvent(event);
         });
     }
     ~Loudspeakers() {
-        if (device) waveOutClose(device);
+        if (device) qv::closeSoundDevice(device);
         CloseHandle(event);
     }
     Loudspeakers(const Loudspeakers&) = delete;
 
-    HWAVEOUT handle() const { return device; }
+    QvWave* handle() const { return device; }
     bool unplugged() const { return gone; }
 
     void wait() { WaitForSingleObject(event, 100); } // until there is nothing to play, or nowhere
@@ -82,13 +80,13 @@ private:
         sound::Sum sum{};
         if (!mix(sum, turn)) return false;
         for (size_t i = 0; i < BLOCK; i++) samples[i] = sound::limited(float(sum[i]));
-        gone = waveOutWrite(device, &header, sizeof header) != MMSYSERR_NOERROR;
+        gone = !qv::queueSound(device, &header);
         return !gone;
     }
 
     const DeviceTurns::Turn turn;
     HANDLE event;
-    const HWAVEOUT device;
+    QvWave* const device;
     std::atomic<bool> gone{false};
     WAVEHDR header;
     int16_t samples[BLOCK];

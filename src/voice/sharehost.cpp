@@ -87,27 +87,21 @@ void forward(ShareHost& host, long long me) {
 
 // ---- the process ----
 
-std::wstring workerCommand(const RECT& area, int layoutMark, int height, int fps) {
+std::vector<std::string> workerCommand(const RECT& area, int layoutMark, int height, int fps) {
     constexpr int JPEG = 0; // the encoder
-    wchar_t program[4096] = L"";
-    GetModuleFileNameW(nullptr, program, DWORD(std::size(program)));
-    std::wstring command = L"\"" + std::wstring(program) + L"\" --share-worker";
+    std::vector<std::string> command{qv::program(), "--share-worker"};
     for (int n : {area.left, area.top, area.right, area.bottom, height, fps, JPEG, layoutMark})
-        command += L" " + std::to_wstring(n);
+        command.push_back(std::to_string(n));
     return command;
 }
 
-bool spawn(ShareHost& host, std::wstring command) {
-    STARTUPINFOW its{};
-    its.dwFlags = STARTF_USESTDHANDLES;
-    PROCESS_INFORMATION made{};
-    bool started = CreatePipe(&its.hStdInput, &host.toWorker, nullptr, 0) &&
-                   CreatePipe(&host.fromWorker, &its.hStdOutput, nullptr, 0) &&
-                   CreateProcessW(nullptr, command.data(), nullptr, nullptr, TRUE, 0, nullptr, nullptr, &its, &made);
-    for (HANDLE end : {its.hStdInput, its.hStdOutput})
+bool spawn(ShareHost& host, const std::vector<std::string>& command) {
+    HANDLE input = nullptr, output = nullptr;
+    if (CreatePipe(&input, &host.toWorker, nullptr, 0) && CreatePipe(&host.fromWorker, &output, nullptr, 0))
+        host.worker = qv::startProgram(command, input, output);
+    for (HANDLE end : {input, output})
         if (end) CloseHandle(end);
-    host.worker = made.hProcess;
-    return started;
+    return host.worker;
 }
 
 } // namespace

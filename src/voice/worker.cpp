@@ -20,15 +20,15 @@ static bool obey(const Pkt& command) {
     return command.type != "quit";
 }
 
-void runWorkerMode(const std::vector<std::wstring>& args) {
+void runWorkerMode(const std::vector<std::string>& args) {
     constexpr UINT PROBED = 3;
     if (args.size() < 9) return;
-    if (args[1] == L"--probe-share") ExitProcess(PROBED);
-    if (args[1] != L"--share-worker") return;
+    if (args[1] == "--probe-share") ExitProcess(PROBED);
+    if (args[1] != "--share-worker") return;
     // left, top, right and bottom of the area; height of the picture; frames in a second; the encoder, always JPEG;
     // and, from the client, the mark of the monitors' layout
     int n[8] = {};
-    for (size_t i = 0; i < std::min(std::size(n), args.size() - 2); i++) n[i] = _wtoi(args[i + 2].c_str());
+    for (size_t i = 0; i < std::min(std::size(n), args.size() - 2); i++) n[i] = atoi(args[i + 2].c_str());
 
     signal(SIGTERM, SIG_DFL); // start-up made it a window message, and nobody here reads those
     SetPriorityClass(GetCurrentProcess(), BELOW_NORMAL_PRIORITY_CLASS); // voice comes first

@@ -11,7 +11,7 @@
 #include "voice/pacing.h"
 
 // Runs the worker or the encoder probe and ends the process. Returns when the arguments ask for neither.
-void runWorkerMode(const std::vector<std::wstring>& args);
+void runWorkerMode(const std::vector<std::string>& args);
 
 // How a worker can end, as the client is told.
 enum : unsigned {

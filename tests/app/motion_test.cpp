@@ -1,6 +1,7 @@
 // What a frame of the main window draws while something in it moves.
 #include "app/main_window.h"
 #include "app/shell.h"
+#include "platform/drawing.h"
 #include "platform/windows.h"
 
 namespace {
@@ -8,11 +9,7 @@ constexpr uint32_t MARK = 0xFF123456;
 
 struct Motion : MainWindow {
     // Far from all messages. What is written there stays until a frame draws over it.
-    static uint32_t& corner() {
-        BITMAP picture;
-        GetObjectW(g_backBmp, sizeof picture, &picture);
-        return static_cast<uint32_t*>(picture.bmBits)[picture.bmWidth * 3 - 2];
-    }
+    static uint32_t& corner() { return pixelsOf(g_backBmp)[static_cast<qv::Bitmap*>(g_backBmp)->width * 3 - 2]; }
     static bool frameCame() {
         static double last = 0;
         return std::exchange(last, g_mainCtx.frameMsPrecise) != g_mainCtx.frameMsPrecise;

@@ -82,7 +82,7 @@ static void photograph(Stage& stage, const GalleryPage& page, const std::string&
 }
 
 int main(int argc, char** argv) {
-    qv_prepare(argc, argv);
+    qv_prepare();
     std::filesystem::path folder = argc > 1 ? argv[1] : QV_SHOTS;
     std::filesystem::create_directories(folder);
     std::vector<GalleryPage> pages = galleryPages();

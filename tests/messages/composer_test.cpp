@@ -844,7 +844,7 @@ TEST_F(Composer, AFileThatEndsEachConnectionIsGivenBack) {
 TEST_F(Composer, APictureThatIsSentAtOnceStillTellsItsSize) {
     Folder folder;
     Gdiplus::Bitmap picture(40, 20);
-    folder.write("boat.png", encodeImage(&picture, L"image/png", 100));
+    folder.write("boat.png", qv::encodePng(picture));
     addPendingFile(W(folder / "boat.png"));
     key(VK_RETURN); // it is still being decoded
     const std::vector<Pkt> begun = soon("upload_begin");
@@ -995,7 +995,7 @@ TEST_F(Composer, CopiedFilesAndPicturesAreAttached) {
     g_pending.clear();
 
     Gdiplus::Bitmap picture(40, 20);
-    const std::string png = encodeImage(&picture, L"image/png", 100);
+    const std::string png = qv::encodePng(picture);
     paste("image/png", png);
     EXPECT_EQ(g_pending.size(), 1u);
     key(VK_RETURN); // it is still on its way
@@ -1709,7 +1709,7 @@ TEST_F(Composer, WhatWasWrittenForAChannelThatIsGoneIsOffered) {
     EXPECT_TRUE(shows("two lines"));
     picture("composer-stranded");
     click("Copy text");
-    EXPECT_EQ(U(static_cast<wchar_t*>(GlobalLock(GetClipboardData(CF_UNICODETEXT)))), draft);
+    EXPECT_EQ(qv_clipboardText(), draft);
     EXPECT_EQ(g_mo.kind, Mo::None); // once
     EXPECT_EQ(g_selChan, 6);
     EXPECT_EQ(text(), "");

@@ -7,6 +7,7 @@
 #include "messages/view/voiceplayer.h"
 #include "modals/modal.h"
 #include "platform/fulldisk.h"
+#include "platform/pictures.h"
 #include "platform/support.h"
 #include "store/caches.h"
 #include "store/pace.h"
@@ -16,11 +17,7 @@
 static std::string picture(int w, int h) {
     Gdiplus::Bitmap bitmap(w, h);
     for (int x = 0; x < std::min(w, h); x++) bitmap.SetPixel(x, x, Gdiplus::Color(255, 200, 10, 10));
-    Folder folder;
-    std::string path = folder / "picture.png";
-    const CLSID PNG = {0x557CF406, 0x1A04, 0x11D3, {0x9A, 0x73, 0x00, 0x00, 0xF8, 0x1E, 0xF3, 0x2E}};
-    bitmap.Save(qv::wide(path).c_str(), &PNG);
-    return folder.read("picture.png");
+    return qv::encodePng(bitmap);
 }
 
 struct Downloads : Store {

@@ -1,7 +1,6 @@
 // Sound devices, on the desktop library's drivers that play into a file, record from one, or do neither.
 #include "support.h"
 
-#include "platform/audio_feed.h"
 #include "platform/internal.h"
 
 using std::string;
@@ -12,11 +11,14 @@ struct Audio : testing::Test {
     Variable played{"SDL_DISKAUDIOFILE", (folder / "out").c_str()},
         heard{"SDL_DISKAUDIOFILEIN", (folder / "in").c_str()}, driver{"SDL_AUDIODRIVER", "dummy"};
     HANDLE event = CreateEventW(nullptr, FALSE, FALSE, nullptr);
-    WAVEFORMATEX format;
 
     ~Audio() {
         SDL_AudioQuit();
         CloseHandle(event);
+    }
+    QvWave* open(bool capture, HANDLE done, int number = -1) const {
+        return qv::openSoundDevice(
+            capture, [=](const std::vector<std::wstring>&) { return number; }, done);
     }
     WAVEHDR header(string& data) const {
         WAVEHDR h;
@@ -45,17 +47,14 @@ string noise(size_t size, unsigned seed) {
 
 TEST_F(Audio, PlaysEverySampleInOrder) {
     driver.set("disk");
-    HWAVEOUT d = nullptr;
-    ASSERT_EQ(waveOutOpen(&d, WAVE_MAPPER, &format, DWORD_PTR(event), 0, CALLBACK_EVENT), MMSYSERR_NOERROR);
+    QvWave* d = open(false, event);
+    ASSERT_TRUE(d);
     string data[] = {noise(1000, 1), "", noise(9600, 2), noise(6, 3)}; // shorter and longer than a device's buffer
     WAVEHDR headers[4];
-    for (int i = 0; i < 4; i++) {
-        headers[i] = header(data[i]);
-        EXPECT_EQ(waveOutPrepareHeader(d, &headers[i], sizeof(WAVEHDR)), MMSYSERR_NOERROR);
-    }
-    for (WAVEHDR& h : headers) waveOutWrite(d, &h, sizeof h);
+    for (int i = 0; i < 4; i++) headers[i] = header(data[i]);
+    for (WAVEHDR& h : headers) EXPECT_TRUE(qv::queueSound(d, &h));
     for (WAVEHDR& h : headers) EXPECT_TRUE(wait(h));
-    waveOutClose(d);
+    qv::closeSoundDevice(d);
     const string file = folder.read("out");
     EXPECT_NE(file.find(data[0]), string::npos);
     EXPECT_NE(file.find(data[2] + data[3]), string::npos);
@@ -64,8 +63,8 @@ TEST_F(Audio, PlaysEverySampleInOrder) {
 
 TEST_F(Audio, MoreIsAskedForOnlyWhenNothingIsLeftAndPlaysWithoutAGap) {
     driver.set("disk");
-    HWAVEOUT d = nullptr;
-    ASSERT_EQ(waveOutOpen(&d, WAVE_MAPPER, &format, 0, 0, CALLBACK_EVENT), MMSYSERR_NOERROR);
+    QvWave* d = open(false, nullptr);
+    ASSERT_TRUE(d);
     const string all = noise(7000, 5);
     string data;
     WAVEHDR h;
@@ -80,10 +79,10 @@ TEST_F(Audio, MoreIsAskedForOnlyWhenNothingIsLeftAndPlaysWithoutAGap) {
         }
         at += data.size();
         h = header(data);
-        waveOutWrite(d, &h, sizeof h);
+        qv::queueSound(d, &h);
     });
     EXPECT_EQ(WaitForSingleObject(event, 5000), WAIT_OBJECT_0);
-    waveOutClose(d);
+    qv::closeSoundDevice(d);
     EXPECT_FALSE(waited);
     const string file = folder.read("out");
     ASSERT_NE(file.find(all), string::npos);
@@ -94,55 +93,49 @@ TEST_F(Audio, RecordsIntoTheBuffersInOrder) {
     const string sound = noise(1 << 20, 4);
     folder.write("in", sound);
     driver.set("disk");
-    HWAVEIN d = nullptr;
-    ASSERT_EQ(waveInOpen(&d, waveInGetNumDevs(), &format, DWORD_PTR(event), 0, CALLBACK_EVENT), MMSYSERR_NOERROR);
+    QvWave* d = open(true, event, int(qv::soundDeviceNames(true).size()));
+    ASSERT_TRUE(d);
     string data[4];
     WAVEHDR headers[4];
     for (int i = 0; i < 4; i++) {
         data[i].resize(1920);
         headers[i] = header(data[i]);
-        waveInAddBuffer(d, &headers[i], sizeof(WAVEHDR));
+        qv::queueSound(d, &headers[i]);
     }
     Sleep(50);
     EXPECT_FALSE(__atomic_load_n(&headers[0].dwFlags, __ATOMIC_ACQUIRE) & WHDR_DONE); // not before the start
-    waveInStart(d);
+    qv::startRecording(d);
     for (WAVEHDR& h : headers) {
         EXPECT_TRUE(wait(h));
         EXPECT_EQ(h.dwBytesRecorded, 1920u);
     }
     EXPECT_NE(sound.find(data[0] + data[1] + data[2] + data[3]), string::npos);
 
-    waveInStop(d);
-    for (WAVEHDR& h : headers) waveInAddBuffer(d, &h, sizeof h);
+    qv::stopRecording(d);
+    for (WAVEHDR& h : headers) qv::queueSound(d, &h);
     ResetEvent(event);
-    waveInReset(d);
+    qv::stopRecording(d);
     for (WAVEHDR& h : headers) {
         EXPECT_TRUE(h.dwFlags & WHDR_DONE);
         EXPECT_EQ(h.dwBytesRecorded, 0u);
     }
     EXPECT_EQ(WaitForSingleObject(event, 0), WAIT_OBJECT_0);
-    waveInClose(d);
+    qv::closeSoundDevice(d);
 }
 
 TEST_F(Audio, OpeningAndClosingNeverHangs) {
-    format.nSamplesPerSec = 192000; // short buffers, since closing waits for two of them
     // As in a call: one thread records while another plays, and both come and go.
     const auto rounds = [&](bool capture, int count) {
         HANDLE done = CreateEventW(nullptr, FALSE, FALSE, nullptr);
         string data(512, 'x');
         for (int i = 0; i < count; i++) {
-            QvWave* d = nullptr;
+            QvWave* d = open(capture, done);
+            ASSERT_TRUE(d);
             WAVEHDR h = header(data);
-            if (capture) {
-                ASSERT_EQ(waveInOpen(&d, WAVE_MAPPER, &format, DWORD_PTR(done), 0, CALLBACK_EVENT), MMSYSERR_NOERROR);
-                waveInAddBuffer(d, &h, sizeof h);
-                waveInStart(d);
-            } else {
-                ASSERT_EQ(waveOutOpen(&d, WAVE_MAPPER, &format, DWORD_PTR(done), 0, CALLBACK_EVENT), MMSYSERR_NOERROR);
-                waveOutWrite(d, &h, sizeof h);
-            }
+            EXPECT_TRUE(qv::queueSound(d, &h));
+            if (capture) qv::startRecording(d);
             if (i % 2) { EXPECT_EQ(WaitForSingleObject(done, 5000), WAIT_OBJECT_0); }
-            capture ? waveInClose(d) : waveOutClose(d);
+            qv::closeSoundDevice(d);
         }
         CloseHandle(done);
     };
@@ -152,28 +145,24 @@ TEST_F(Audio, OpeningAndClosingNeverHangs) {
 }
 
 TEST_F(Audio, DeviceNames) {
-    WAVEOUTCAPSW caps;
-    ASSERT_GT(waveOutGetNumDevs(), 0u);
-    EXPECT_EQ(waveOutGetDevCapsW(0, &caps, sizeof caps), MMSYSERR_NOERROR);
-    EXPECT_EQ(qv::utf8(caps.szPname), string(SDL_GetAudioDeviceName(0, 0)).substr(0, 31));
-    EXPECT_EQ(caps.wChannels, 2);
-    EXPECT_EQ(waveOutGetDevCapsW(waveOutGetNumDevs(), &caps, sizeof caps), MMSYSERR_BADDEVICEID);
-    EXPECT_EQ(waveOutWrite(nullptr, nullptr, 0), MMSYSERR_BADDEVICEID);
+    const std::vector<std::wstring> names = qv::soundDeviceNames(false);
+    ASSERT_FALSE(names.empty());
+    EXPECT_EQ(qv::utf8(names[0]), SDL_GetAudioDeviceName(0, 0));
 }
 
 TEST_F(Audio, TheServerIsMetAnewUnlessADeviceIsOpen) {
-    HWAVEOUT d = nullptr;
     driver.set("none");
-    EXPECT_EQ(waveOutGetNumDevs(), 0u);
-    EXPECT_EQ(waveOutOpen(&d, WAVE_MAPPER, &format, 0, 0, 0), MMSYSERR_BADDEVICEID);
+    EXPECT_TRUE(qv::soundDeviceNames(false).empty());
+    EXPECT_FALSE(open(false, nullptr));
     driver.set("dummy");
-    ASSERT_EQ(waveOutOpen(&d, WAVE_MAPPER, &format, DWORD_PTR(event), 0, 0), MMSYSERR_NOERROR);
+    QvWave* d = open(false, event);
+    ASSERT_TRUE(d);
     driver.set("none");
-    EXPECT_GT(waveOutGetNumDevs(), 0u);
+    EXPECT_FALSE(qv::soundDeviceNames(false).empty());
     string data(960, 'x');
     WAVEHDR h = header(data);
-    EXPECT_EQ(waveOutWrite(d, &h, sizeof h), MMSYSERR_NOERROR);
+    EXPECT_TRUE(qv::queueSound(d, &h));
     EXPECT_TRUE(wait(h));
-    waveOutClose(d);
-    EXPECT_EQ(waveOutGetNumDevs(), 0u);
+    qv::closeSoundDevice(d);
+    EXPECT_TRUE(qv::soundDeviceNames(false).empty());
 }

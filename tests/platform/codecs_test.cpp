@@ -4,8 +4,7 @@
 #include <random>
 
 #include "drawing.h"
-#include "fulldisk.h"
-#include "platform/pictures.h"
+#include "platform/decoding.h"
 #include "picturefiles.h"
 
 using namespace Gdiplus;
@@ -35,42 +34,18 @@ long peakOf(Work work) {
     return highest() - before;
 }
 
-std::unique_ptr<Bitmap> decode(const string& bytes) {
-    IStream* s = SHCreateMemStream(reinterpret_cast<const BYTE*>(bytes.data()), UINT(bytes.size()));
-    std::unique_ptr<Bitmap> b(Bitmap::FromStream(s));
-    EXPECT_EQ(s->Release(), 0u);
-    if (b->GetLastStatus() != Ok) {
-        EXPECT_EQ(b->GetLastStatus(), UnknownImageFormat);
-        EXPECT_EQ(b->GetWidth(), 1u);
-        EXPECT_EQ(b->GetFrameCount(), 1u);
-    }
-    return b;
+std::unique_ptr<Bitmap> decode(const string& bytes) { // null when it is unreadable
+    auto b = std::make_unique<Bitmap>(1, 1);
+    cairo_surface_destroy(std::exchange(b->surface, nullptr));
+    if (decodeInto(b.get(), bytes)) return b;
+    EXPECT_FALSE(b->surface);
+    EXPECT_EQ(b->GetFrameCount(), 1u);
+    return nullptr;
 }
 uint32_t pixel(const Bitmap& b, int x, int y) {
     Color c(0);
     b.GetPixel(x, y, &c);
     return c.GetValue();
-}
-
-CLSID encoder(const wchar_t* type) {
-    UINT count, size;
-    GetImageEncodersSize(&count, &size);
-    std::vector<ImageCodecInfo> all(count);
-    EXPECT_EQ(size, count * sizeof(ImageCodecInfo));
-    GetImageEncoders(count, size, all.data());
-    for (const auto& c : all)
-        if (std::wstring(c.MimeType) == type) return c.Clsid;
-    ADD_FAILURE();
-    return {};
-}
-string encode(Bitmap& b, const wchar_t* type, int quality = -1) {
-    IStream* s = SHCreateMemStream(nullptr, 0);
-    CLSID id = encoder(type);
-    EncoderParameters p{1, {{EncoderQuality, 1, EncoderParameterValueTypeLong, &quality}}};
-    EXPECT_EQ(b.Save(s, &id, quality < 0 ? nullptr : &p), Ok);
-    string bytes = s->data;
-    s->Release();
-    return bytes;
 }
 
 std::unique_ptr<Bitmap> gradient(int w, int h) {
@@ -100,15 +75,15 @@ TEST(Codecs, Bmp) {
         }
     for (const string& bad :
          {bmp(0, 2), bmp(2, 0), bmp(-2, 2), bmp(2, 2, 16), bmp(2, 2, 24, 1), bmp(40000, 1), bmp(2, 2).substr(0, 69)})
-        EXPECT_NE(decode(bad)->GetLastStatus(), Ok);
+        EXPECT_FALSE(decode(bad));
 }
 
 TEST(Codecs, PngComesBackAsItWas) {
     auto b = gradient(60, 30);
-    auto back = decode(encode(*b, L"image/png"));
+    auto back = decode(qv::encodePng(*b));
     for (int x = 0; x < 60; x++) ASSERT_EQ(pixel(*back, x, 7), pixel(*b, x, 7));
     Bitmap solid(3, 3, PixelFormat24bppRGB);
-    EXPECT_EQ(pixel(*decode(encode(solid, L"image/png")), 1, 1), 0xFF000000u);
+    EXPECT_EQ(pixel(*decode(qv::encodePng(solid)), 1, 1), 0xFF000000u);
 }
 
 TEST(Codecs, PngWithAPalette) {
@@ -121,23 +96,21 @@ TEST(Codecs, PngWithAPalette) {
 
 TEST(Codecs, JpegStandsOnWhite) {
     Bitmap b(16, 16);
-    EXPECT_EQ(pixel(*decode(encode(b, L"image/jpeg")), 8, 8), 0xFFFFFFFFu);
+    EXPECT_EQ(pixel(*decode(qv::encodeJpeg(b, 85)), 8, 8), 0xFFFFFFFFu);
     for (int i = 0; i < 256; i++) b.SetPixel(i % 16, i / 16, Color(128, 255, 0, 0));
-    Color c(pixel(*decode(encode(b, L"image/jpeg", 100)), 8, 8));
+    Color c(pixel(*decode(qv::encodeJpeg(b, 100)), 8, 8));
     EXPECT_NEAR(c.GetR(), 255, 2);
     EXPECT_NEAR(c.GetG(), 127, 2);
     auto detailed = gradient(60, 60);
-    EXPECT_EQ(encode(*detailed, L"image/jpeg", 0), encode(*detailed, L"image/jpeg", 1));
-    EXPECT_EQ(encode(*detailed, L"image/jpeg"), encode(*detailed, L"image/jpeg", 85));
-    EXPECT_LT(encode(*detailed, L"image/jpeg", 1).size(), encode(*detailed, L"image/jpeg", 250).size());
-    EXPECT_EQ(b.Save(static_cast<IStream*>(nullptr), nullptr), InvalidParameter);
+    EXPECT_EQ(qv::encodeJpeg(*detailed, 0), qv::encodeJpeg(*detailed, 1));
+    EXPECT_LT(qv::encodeJpeg(*detailed, 1).size(), qv::encodeJpeg(*detailed, 250).size());
 }
 
 TEST(Codecs, GifFrames) {
     auto still = decode(gif(4, 4, {{0, 0, 4, 4, 0, 5, 0}}));
-    EXPECT_EQ(still->GetPropertyItemSize(PropertyTagFrameDelay), 0u);
-    EXPECT_EQ(still->SelectActiveFrame(&FrameDimensionTime, 0), Ok);
-    EXPECT_EQ(still->SelectActiveFrame(&FrameDimensionTime, 1), InvalidParameter);
+    EXPECT_TRUE(still->delays.empty());
+    EXPECT_EQ(still->SelectActiveFrame(0), Ok);
+    EXPECT_EQ(still->SelectActiveFrame(1), InvalidParameter);
 
     // Red everywhere; a green corner that is taken back; a blue one that is cleared; then nothing new.
     auto b = decode(
@@ -147,18 +120,11 @@ TEST(Codecs, GifFrames) {
         uint32_t topLeft, bottomRight;
     } frames[] = {{0xFFFF0000, 0xFFFF0000}, {0xFF00FF00, 0xFFFF0000}, {0xFFFF0000, 0xFF0000FF}, {0xFFFF0000, 0}};
     for (UINT i = 0; i < 4; i++) {
-        b->SelectActiveFrame(&FrameDimensionTime, i);
+        b->SelectActiveFrame(i);
         EXPECT_EQ(pixel(*b, 0, 0), frames[i].topLeft) << i;
         EXPECT_EQ(pixel(*b, 3, 3), frames[i].bottomRight) << i;
     }
-    UINT size = b->GetPropertyItemSize(PropertyTagFrameDelay);
-    ASSERT_EQ(size, 24u + 16u);
-    alignas(8) char buffer[40];
-    auto* item = reinterpret_cast<PropertyItem*>(buffer);
-    EXPECT_EQ(b->GetPropertyItem(PropertyTagFrameDelay, size - 1, item), GenericError);
-    EXPECT_EQ(b->GetPropertyItem(PropertyTagFrameDelay, size, item), Ok);
-    EXPECT_EQ(std::vector<int>(static_cast<int*>(item->value), static_cast<int*>(item->value) + 4),
-              (std::vector<int>{10, 5, 20, 7}));
+    EXPECT_EQ(b->delays, (std::vector<int>{10, 5, 20, 7}));
 
     auto rows = decode(gif(4, 16, {{0, 0, 4, 16, 0, 0, 0}}, true));
     for (int y = 0; y < 16; y++) EXPECT_EQ(pixel(*rows, 0, y), y % 8 ? 0xFF00FF00u : 0xFFFF0000u) << y;
@@ -171,7 +137,7 @@ TEST(Codecs, PhotosStandUprightHoweverTheCameraWasHeld) {
     constexpr int W = 32, H = 16;
     Bitmap stored(W, H);
     for (int i = 0; i < 64; i++) stored.SetPixel(i % 8, i / 8, Color(255, 255, 255, 255)); // its first corner
-    const string plain = encode(stored, L"image/jpeg", 100);
+    const string plain = qv::encodeJpeg(stored, 100);
     const struct {
         int held;
         bool sideways, right, bottom; // where that corner belongs
@@ -200,7 +166,7 @@ TEST(Codecs, PhotosStandUprightHoweverTheCameraWasHeld) {
 
 // A few bytes can claim any size. They must fail before memory is taken for it.
 TEST(Codecs, LargeClaimsCostNothing) {
-    string png = encode(*gradient(8, 8), L"image/png"), jpeg = encode(*gradient(8, 8), L"image/jpeg");
+    string png = qv::encodePng(*gradient(8, 8)), jpeg = qv::encodeJpeg(*gradient(8, 8), 85);
     size_t sof = jpeg.find("\xFF\xC0");
     ASSERT_NE(sof, string::npos);
     std::vector<string> claims = {gif(65535, 65535, {{0, 0, 1, 1, 0, 0, 0}}), gif(30000, 3000, {{0, 0, 1, 1, 0, 0, 0}}),
@@ -219,7 +185,7 @@ TEST(Codecs, LargeClaimsCostNothing) {
 #endif
     for (size_t i = 0; i < claims.size(); i++) {
         g_largest = 0;
-        EXPECT_NE(decode(claims[i])->GetLastStatus(), Ok) << i;
+        EXPECT_FALSE(decode(claims[i])) << i;
         EXPECT_LT(g_largest, 4u << 20) << i;
     }
 }
@@ -292,9 +258,9 @@ TEST(Codecs, DamagedFiles) {
     for (const PictureFile& kind : PICTURE_FILES) {
         if (!kind.top) continue;
         const string file = kind.make(40);
-        ASSERT_EQ(decode(file)->GetLastStatus(), Ok) << kind.name;
+        ASSERT_TRUE(decode(file)) << kind.name;
         for (size_t n : {size_t(0), size_t(2), size_t(7), file.size() * 2 / 3})
-            EXPECT_NE(decode(file.substr(0, n))->GetLastStatus(), Ok) << kind.name << " " << n;
+            EXPECT_FALSE(decode(file.substr(0, n))) << kind.name << " " << n;
         for (int i = 0; i < 1000; i++) decode(damaged(file, random));
     }
     const time_t end = time(nullptr) + (seconds ? atoi(seconds) : 0);
@@ -313,34 +279,14 @@ TEST(Codecs, DamagedFiles) {
     remove("damaged");
 }
 
-TEST(Codecs, Files) {
-    Folder folder;
-    auto b = gradient(20, 20);
-    CLSID png = encoder(L"image/png");
-    std::wstring path = qv::wide(folder / "a.png");
-    EXPECT_EQ(b->Save(path.c_str(), &png), Ok);
-    EXPECT_EQ(Bitmap(path.c_str(), 0).GetWidth(), 20u);
-    EXPECT_EQ(Bitmap((path + L"x").c_str(), 0).GetLastStatus(), Win32Error);
-    EXPECT_EQ(b->Save(L"/nowhere/a.png", &png), Win32Error);
-    FullDisk none(0);
-    EXPECT_EQ(b->Save(path.c_str(), &png), Win32Error);
-}
-
-TEST(Streams, FromMemoryBlocks) {
-    HGLOBAL block = GlobalAlloc(GMEM_MOVEABLE, 5);
-    memcpy(GlobalLock(block), "12345", 5);
-    GlobalUnlock(block);
-    IStream* s;
-    EXPECT_EQ(CreateStreamOnHGlobal(block, TRUE, &s), S_OK);
+TEST(Codecs, AFileIsReadPieceByPiece) {
+    const string file = "12345";
+    QvDecoding work{nullptr, file};
     char text[9] = {};
-    ULONG got;
-    s->Seek({.QuadPart = 3}, STREAM_SEEK_SET, nullptr);
-    s->Read(text, 8, &got);
+    work.pos = 3;
+    EXPECT_EQ(work.read(text, 8), 2u);
     EXPECT_STREQ(text, "45");
-    EXPECT_EQ(got, 2u);
-    EXPECT_EQ(s->AddRef(), 2u);
-    EXPECT_EQ(s->Release(), 1u);
-    EXPECT_EQ(s->Release(), 0u);
+    EXPECT_EQ(work.read(text, 8), 0u);
 }
 
 TEST(Gif, AllAnimationsShareOneBudget) {

@@ -4,6 +4,7 @@
 #include "support.h"
 #include "windows.h"
 
+#include "platform/clipboard.h"
 #include "platform/internal.h"
 #include "platform/shell.h"
 
@@ -302,28 +303,16 @@ TEST(Clipboard, Text) {
     Variable driver("SDL_VIDEODRIVER", "dummy"); // unless the window tests have a screen open already
     ASSERT_EQ(SDL_InitSubSystem(SDL_INIT_VIDEO), 0);
     SDL_SetClipboardText("");
-    EXPECT_EQ(GetClipboardData(CF_UNICODETEXT), nullptr);
-    HGLOBAL block = GlobalAlloc(GMEM_MOVEABLE, 5 * sizeof(wchar_t)); // full: the end comes from the block's margin
-    EXPECT_EQ(GlobalSize(block), 20u);
-    wmemcpy(static_cast<wchar_t*>(GlobalLock(block)), L"h\u00E9llo", 5);
-    EXPECT_EQ(SetClipboardData(CF_BITMAP, block), block);
+    EXPECT_EQ(qv_clipboardText(), "");
     EXPECT_FALSE(IsClipboardFormatAvailable(CF_UNICODETEXT));
-    EXPECT_TRUE(SetClipboardData(CF_UNICODETEXT, block));
+    qv_copy("h\u00E9llo");
     EXPECT_TRUE(IsClipboardFormatAvailable(CF_UNICODETEXT));
-    EXPECT_FALSE(IsClipboardFormatAvailable(CF_TEXT));
-    EXPECT_EQ(GetClipboardData(CF_TEXT), nullptr);
-    const HANDLE first = GetClipboardData(CF_UNICODETEXT);
-    const HANDLE second = GetClipboardData(CF_UNICODETEXT);
-    EXPECT_NE(first, second);
-    EXPECT_STREQ(static_cast<wchar_t*>(GlobalLock(second)), L"h\u00E9llo");
+    EXPECT_EQ(qv_clipboardText(), "h\u00E9llo");
     SDL_QuitSubSystem(SDL_INIT_VIDEO);
 }
 
 TEST(Resources, ComeWhole) {
-    EXPECT_EQ(FindResourceW(nullptr, L"applogo", RT_RCDATA), nullptr);
-    EXPECT_EQ(FindResourceW(nullptr, MAKEINTRESOURCEW(101), RT_RCDATA), nullptr);
-    EXPECT_EQ(SizeofResource(nullptr, nullptr), 0u);
-    EXPECT_EQ(LockResource(nullptr), nullptr);
+    EXPECT_EQ(qv::installedFile("applogo"), "");
     // The last of the places, so that a real one beside the program wins.
     const std::filesystem::path last = qv::exeDir() + "/../Resources";
     std::filesystem::create_directory(last);
@@ -334,9 +323,7 @@ TEST(Resources, ComeWhole) {
         if (!expected.empty() || !in) continue;
         expected.assign(std::istreambuf_iterator<char>(in), {});
     }
-    HRSRC found = FindResourceW(nullptr, L"APPLOGO", RT_RCDATA);
+    const string found = qv::installedFile("applogo.png");
     std::filesystem::remove_all(last);
-    ASSERT_TRUE(found);
-    EXPECT_EQ(string(static_cast<char*>(LockResource(LoadResource(nullptr, found))), SizeofResource(nullptr, found)),
-              expected);
+    EXPECT_EQ(found, expected);
 }

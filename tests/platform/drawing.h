@@ -2,15 +2,20 @@
 #pragma once
 #include <gtest/gtest.h>
 
-#include "platform/platform.h"
+#include "platform/internal.h"
+
+// They may be written at any time: a surface that cairo believes to be untouched would be drawn as nothing.
+inline uint32_t* pixelsOf(HBITMAP bitmap) {
+    cairo_surface_t* surface = static_cast<qv::Bitmap*>(bitmap)->surface;
+    cairo_surface_flush(surface);
+    cairo_surface_mark_dirty(surface);
+    return reinterpret_cast<uint32_t*>(cairo_image_surface_get_data(surface));
+}
 
 struct Canvas {
-    Canvas(int w, int h) : w(w), h(h), dc(CreateCompatibleDC(nullptr)) {
-        BITMAPINFO info;
-        info.bmiHeader.biWidth = w, info.bmiHeader.biHeight = -h;
-        void* bits = nullptr;
-        bitmap = CreateDIBSection(dc, &info, DIB_RGB_COLORS, &bits, nullptr, 0);
-        pixels = static_cast<uint32_t*>(bits);
+    Canvas(int w, int h)
+        : w(w), h(h), dc(CreateCompatibleDC(nullptr)), bitmap(CreateCompatibleBitmap(dc, w, h)),
+          pixels(pixelsOf(bitmap)) {
         SelectObject(dc, bitmap);
         SetBkMode(dc, TRANSPARENT);
     }

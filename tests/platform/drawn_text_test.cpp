@@ -5,7 +5,7 @@
 namespace {
 
 HFONT font(int height, int weight = 400, const wchar_t* face = L"Segoe UI") {
-    return CreateFontW(height, 0, 0, 0, weight, 0, 0, 0, 0, 0, 0, 0, 0, face);
+    return CreateFontW(height, weight, face);
 }
 qv::Font* of(HFONT f) { return qv::measured(static_cast<qv::Font*>(f)); }
 
@@ -60,12 +60,8 @@ TEST(Fonts, Families) {
         before = width(f, L"millimetre");
         DeleteObject(f);
     }
-    LOGFONTW wanted;
-    qv::copyText(wanted.lfFaceName, 32, L"No Such Face");
-    auto found = [](const LOGFONTW*, const TEXTMETRICW*, DWORD type, LPARAM) { return int(type) + 100; };
-    EXPECT_EQ(EnumFontFamiliesExW(nullptr, &wanted, found, 0, 0), 1);
-    qv::copyText(wanted.lfFaceName, 32, L"inter");
-    EXPECT_EQ(EnumFontFamiliesExW(nullptr, &wanted, found, 0, 0), 104);
+    EXPECT_FALSE(qv::hasFont(L"No Such Face"));
+    EXPECT_TRUE(qv::hasFont(L"inter"));
 }
 
 TEST(DrawnText, Measuring) {
@@ -119,7 +115,7 @@ TEST(DrawnText, PrefixesBreaksAndWrapping) {
     for (const auto& p : prefixes) EXPECT_EQ(measured(p.text, 0, DT_SINGLELINE).right, plain(p.drawn));
     EXPECT_NE(plain(L"R&&D"), plain(L"R&D"));
 
-    int line = of(GetStockObject(DEFAULT_GUI_FONT))->height;
+    int line = of(qv::defaultFont())->height;
     EXPECT_NEAR(measured(L"one\r\ntwo", 0, 0).bottom, 2 * line, 2);
     EXPECT_EQ(measured(L"one\r\ntwo", 0, DT_SINGLELINE).bottom, line);
     RECT wide{0, 0, 500, 500};
@@ -143,7 +139,7 @@ TEST(DrawnText, StandsWhereItIsAsked) {
                   {DT_SINGLELINE | DT_RIGHT | DT_BOTTOM, 190 - w, 55 - 19}, // the default font is 19 high
                   {DT_SINGLELINE | DT_CENTER | DT_VCENTER, 100 - w / 2, 30 - 9},
                   {DT_WORDBREAK | DT_RIGHT, 190 - w, 5}};
-    ASSERT_EQ(of(GetStockObject(DEFAULT_GUI_FONT))->height, 19);
+    ASSERT_EQ(of(qv::defaultFont())->height, 19);
     for (const auto& p : places) {
         c.clear(RGB(255, 255, 255));
         RECT r{10, 5, 190, 55};
@@ -175,7 +171,7 @@ TEST(DrawnText, StandsWhereItIsAsked) {
             return c.copy();
         };
         EXPECT_EQ(draw(DT_END_ELLIPSIS), draw(0)) << size;
-        SelectObject(c.dc, GetStockObject(DEFAULT_GUI_FONT));
+        SelectObject(c.dc, qv::defaultFont());
         DeleteObject(f);
     }
     // No character of a name takes it to a second line.
@@ -215,7 +211,7 @@ TEST(DrawnText, KeptTextsLookTheSame) {
     for (int y = 0; y < 40; y++)
         for (int x = 0; x < 300; x++)
             ASSERT_EQ(cut[size_t(y * 300 + x)], x < 80 ? first[size_t(y * 300 + x)] : 0xFFFFFFFF);
-    SelectObject(c.dc, GetStockObject(DEFAULT_GUI_FONT));
+    SelectObject(c.dc, qv::defaultFont());
     DeleteObject(f);
 }
 
@@ -245,7 +241,7 @@ TEST(DrawnText, ManyThreads) {
                 TextOutW(c.dc, 0, 0, text.c_str(), int(text.size()));
                 EXPECT_LE(c.ink().right, s.cx + 1);
                 std::fill(c.pixels, c.pixels + 200 * 30, 0);
-                SelectObject(c.dc, GetStockObject(DEFAULT_GUI_FONT));
+                SelectObject(c.dc, qv::defaultFont());
                 DeleteObject(f);
             }
         });

@@ -27,8 +27,7 @@ struct EditControl : testing::Test {
         RegisterClassExW(&cls);
         parent = CreateWindowExW(0, L"EditParent", L"", WS_OVERLAPPEDWINDOW | WS_VISIBLE, 50, 50, 640, 400, nullptr,
                                  nullptr, nullptr, nullptr);
-        HGLOBAL none = GlobalAlloc(0, 4);
-        SetClipboardData(CF_UNICODETEXT, none);
+        qv_copy("");
     }
     ~EditControl() override { DestroyWindow(parent); }
 
@@ -313,7 +312,7 @@ TEST_F(EditControl, WrappedLines) {
     EXPECT_EQ(ask(EM_LINEINDEX, WPARAM(lines)), -1);
     const int second = int(ask(EM_LINEINDEX, 1)), third = int(ask(EM_LINEINDEX, 2));
     EXPECT_EQ(ask(EM_LINELENGTH, WPARAM(second)), third - second);
-    EXPECT_EQ(ask(EM_LINEFROMCHAR, WPARAM(third - 1)), 1);
+    EXPECT_EQ(ask(EM_EXLINEFROMCHAR, 0, third - 1), 1);
     EXPECT_EQ(ask(EM_LINELENGTH, 57), 0); // the empty one
 
     select(second + 1, second + 1);
@@ -323,7 +322,7 @@ TEST_F(EditControl, WrappedLines) {
     key(SDLK_HOME, KMOD_LSHIFT);
     EXPECT_EQ(selection(), Selection(second, third - 1));
     key(SDLK_DOWN);
-    EXPECT_EQ(ask(EM_LINEFROMCHAR, WPARAM(-1)), 2);
+    EXPECT_EQ(ask(EM_EXLINEFROMCHAR, 0, -1), 2);
     key(SDLK_END, KMOD_LCTRL);
     EXPECT_EQ(caretAt(), 62);
     EXPECT_EQ(ask(EM_GETFIRSTVISIBLELINE), (lines * lineHeight() - 60) / lineHeight());
@@ -572,8 +571,7 @@ TEST_F(EditControl, MessagesAnswerAsTheyShould) {
     find.lpstrText = L"find";
     EXPECT_EQ(ask(EM_FINDTEXTEXW, 1, LPARAM(&find)), -1);
     wchar_t buffer[6] = {};
-    GETTEXTEX get = {5 * sizeof(wchar_t)};
-    EXPECT_EQ(ask(EM_GETTEXTEX, WPARAM(&get), LPARAM(buffer)), 4);
+    EXPECT_EQ(GetWindowTextW(edit, buffer, 5), 4);
     EXPECT_STREQ(buffer, L"find");
 
     type(L"x");
@@ -661,7 +659,7 @@ namespace {
 constexpr COLORREF INK = RGB(0, 0, 0), PAPER = RGB(255, 255, 255), RED = RGB(255, 0, 0), BLUE = RGB(0, 0, 255);
 
 struct CodeBox : EditControl {
-    HFONT font = CreateFontW(-30, 0, 0, 0, 400, 0, 0, 0, 0, 0, 0, 0, 0, L"Consolas");
+    HFONT font = CreateFontW(-30, 400, L"Consolas");
     ~CodeBox() override { DestroyWindow(edit), DeleteObject(font); }
 
     void open(const wstring& code) {

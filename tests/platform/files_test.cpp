@@ -6,6 +6,7 @@
 
 #include "fulldisk.h"
 #include "platform/internal.h"
+#include "platform/newfile.h"
 
 using std::string;
 using std::wstring;
@@ -52,37 +53,32 @@ TEST_F(Files, WrittenFilesBelongToTheirOwnerAlone) {
 }
 
 TEST_F(Files, Handles) {
-    EXPECT_EQ(CreateFileW(at("f").c_str(), GENERIC_WRITE, 0, nullptr, OPEN_ALWAYS, 0, nullptr), INVALID_HANDLE_VALUE);
-    EXPECT_EQ(GetLastError(), DWORD(ERROR_FILE_NOT_FOUND));
-    HANDLE h = CreateFileW(at("f").c_str(), GENERIC_WRITE, 0, nullptr, CREATE_ALWAYS, 0, nullptr);
+    HANDLE read, write;
+    ASSERT_TRUE(CreatePipe(&read, &write, nullptr, 0));
     DWORD n = 0;
-    EXPECT_TRUE(WriteFile(h, "hello", 5, &n, nullptr));
+    EXPECT_TRUE(WriteFile(write, "hello", 5, &n, nullptr));
     EXPECT_EQ(n, 5u);
-    EXPECT_TRUE(CloseHandle(h));
-    EXPECT_EQ(modeOf(folder / "f"), 0600);
-
-    h = CreateFileW(at("f").c_str(), GENERIC_READ, 0, nullptr, OPEN_EXISTING, 0, nullptr);
+    EXPECT_TRUE(CloseHandle(write));
     char buffer[10] = {};
-    EXPECT_TRUE(ReadFile(h, buffer, 10, &n, nullptr));
+    EXPECT_TRUE(ReadFile(read, buffer, 10, &n, nullptr));
     EXPECT_STREQ(buffer, "hello");
-    EXPECT_TRUE(ReadFile(h, buffer, 0, &n, nullptr));
-    EXPECT_FALSE(ReadFile(h, buffer, 10, &n, nullptr));
+    EXPECT_TRUE(ReadFile(read, buffer, 0, &n, nullptr));
+    EXPECT_FALSE(ReadFile(read, buffer, 10, &n, nullptr));
     EXPECT_EQ(n, 0u);
-    EXPECT_FALSE(WriteFile(h, "x", 1, &n, nullptr));
-    CloseHandle(h);
+    EXPECT_FALSE(WriteFile(read, "x", 1, &n, nullptr));
+    CloseHandle(read);
     EXPECT_FALSE(CloseHandle(nullptr));
     EXPECT_FALSE(CloseHandle(INVALID_HANDLE_VALUE));
 }
 
 TEST_F(Files, FullDiskIsReported) {
-    HANDLE h = CreateFileW(at("a").c_str(), GENERIC_WRITE, 0, nullptr, CREATE_ALWAYS, 0, nullptr);
-    DWORD n = 9;
+    qv::NewFile file(at("a"));
     {
         FullDisk none(0);
-        EXPECT_FALSE(WriteFile(h, "x", 1, &n, nullptr));
+        EXPECT_FALSE(file.write("x"));
     }
-    EXPECT_EQ(n, 0u);
-    CloseHandle(h);
+    EXPECT_FALSE(file.finish());
+    EXPECT_EQ(modeOf(folder / "a"), -1);
 }
 
 TEST_F(Files, FoldersComeWithTheirParents) {

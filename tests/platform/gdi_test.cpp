@@ -10,7 +10,6 @@ TEST(Gdi, SelectingABitmapTurnsTheContextToIt) {
     IntersectClipRect(dc, 0, 0, 1, 1);
     EXPECT_EQ(SelectObject(dc, second), first);
     EXPECT_EQ(dc->saveDepth, 0);
-    EXPECT_EQ(dc->clip.right, 1);
 
     HBRUSH brush = CreateSolidBrush(0);
     EXPECT_EQ(SelectObject(dc, brush), brush); // only bitmaps and fonts are selected
@@ -74,12 +73,10 @@ TEST(Gdi, OnePixelBlendsIntoAFlatBlock) {
     Canvas from(3, 1), to(100, 4);
     from.pixels[0] = 0xFFFF0000, from.pixels[1] = 0xFFFFFFFF;
     to.clear(0);
-    BLENDFUNCTION half;
-    half.SourceConstantAlpha = 128;
-    EXPECT_TRUE(AlphaBlend(to.dc, 0, 0, 100, 4, from.dc, 1, 0, 1, 1, half));
+    EXPECT_TRUE(AlphaBlend(to.dc, 0, 0, 100, 4, from.dc, 1, 0, 1, 1, 128));
     for (int x = 0; x < 100; x++) ASSERT_EQ(to.at(x, 2), to.at(50, 1)) << x;
     EXPECT_NEAR(int(to.at(0, 0) & 255), 128, 1);
-    EXPECT_FALSE(AlphaBlend(to.dc, 0, 0, 100, 4, from.dc, 1, 0, 0, 1, half));
+    EXPECT_FALSE(AlphaBlend(to.dc, 0, 0, 100, 4, from.dc, 1, 0, 0, 1, 128));
 }
 
 TEST(Gdi, SavedLevels) {
@@ -101,52 +98,38 @@ TEST(Gdi, ClipReturnsToTheBaseAndMixedStatesUnwind) {
     Canvas c(10, 10);
     cairo_surface_t* surface = static_cast<qv::Bitmap*>(c.bitmap)->surface;
     c.dc->bind(surface, 2, 2, {2, 2, 8, 8}); // as a child window's
-    IntersectClipRect(c.dc, 0, 0, 1, 1);
     {
         Gdiplus::Graphics g(c.dc);
         int level = SaveDC(c.dc);
         UINT token = g.Save();
         g.TranslateTransform(3, 3);
-        g.SetClip(Gdiplus::Rect(0, 0, 2, 2));
+        g.SetClip(Gdiplus::RectF(0, 0, 2, 2));
         RestoreDC(c.dc, level);
         g.Restore(token);
+        token = g.Save();
         g.ScaleTransform(0, 1); // an animation's first step must not end all drawing
-        g.ResetTransform();
-        g.ResetClip();
+        g.Restore(token);
         g.Clear(Gdiplus::Color(255, 0, 0, 255));
     }
     EXPECT_EQ(c.ink().left, 2);
     EXPECT_EQ(c.ink().right, 8);
+    const int whole = SaveDC(c.dc);
+    IntersectClipRect(c.dc, 0, 0, 1, 1);
     c.clear(RGB(9, 9, 9));
     EXPECT_EQ(c.at(2, 2), 0xFF090909u);
     EXPECT_EQ(c.at(3, 3), 0xFF0000FFu);
-    SelectClipRgn(c.dc, nullptr);
+    RestoreDC(c.dc, whole);
     c.clear(RGB(9, 9, 9));
     EXPECT_EQ(c.at(7, 7), 0xFF090909u);
     EXPECT_EQ(c.at(8, 8), 0u);
 }
 
-TEST(Gdi, BitmapsInMemory) {
-    for (int height : {20, -20}) { // the first row is the top one in both
-        BITMAPINFO info;
-        info.bmiHeader.biWidth = 5, info.bmiHeader.biHeight = height;
-        void* bits = nullptr;
-        HBITMAP b = CreateDIBSection(nullptr, &info, 0, &bits, nullptr, 0);
-        BITMAP about;
-        EXPECT_EQ(GetObjectW(b, sizeof about, &about), 32);
-        EXPECT_EQ(about.bmHeight, 20);
-        EXPECT_EQ(about.bmWidthBytes, 20);
-        EXPECT_EQ(about.bmBits, bits);
-        EXPECT_EQ(GetObjectW(b, 24, &about), 0);
-
-        *static_cast<uint32_t*>(bits) = 0xFF112233;
-        Canvas c(5, 20);
-        EXPECT_EQ(SetDIBitsToDevice(c.dc, 0, 2, 5, 3, 0, 0, 0, 20, bits, &info, 0), 3);
-        EXPECT_EQ(c.at(0, 2), 0xFF112233u);
-        EXPECT_EQ(c.at(0, 4), 0xFF000000u); // the fourth byte is ignored
-        EXPECT_EQ(c.at(0, 5), 0u);
-        DeleteObject(b);
-    }
-    EXPECT_TRUE(DeleteObject(GetStockObject(DEFAULT_GUI_FONT)));
-    EXPECT_EQ(static_cast<qv::Font*>(GetStockObject(DEFAULT_GUI_FONT))->pixelSize, 15);
+TEST(Gdi, WhatIsWrittenIntoABitmapIsDrawn) {
+    Canvas from(5, 20), to(5, 20);
+    from.pixels[0] = 0xFF112233;
+    BitBlt(to.dc, 0, 2, 5, 3, from.dc, 0, 0, SRCCOPY);
+    EXPECT_EQ(to.at(0, 2), 0xFF112233u);
+    EXPECT_EQ(to.at(0, 5), 0u);
+    EXPECT_TRUE(DeleteObject(qv::defaultFont())); // which stays
+    EXPECT_EQ(qv::defaultFont()->pixelSize, 15);
 }

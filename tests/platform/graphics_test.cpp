@@ -36,8 +36,9 @@ TEST(Graphics, SavedStatesAndClips) {
     g.Restore(1);
     EXPECT_EQ(g.saveDepth, 0);
     EXPECT_TRUE(g.saves.empty());
-    g.SetClip(Rect(0, 0, 10, 10));
-    g.SetClip(Rect(5, 5, 15, 15), CombineModeUnion); // never widens
+    const UINT whole = g.Save();
+    g.SetClip(RectF(0, 0, 10, 10));
+    g.SetClip(RectF(5, 5, 15, 15)); // never widens
     g.Clear(Color(255, 1, 2, 3));
     RECT ink = c.ink();
     EXPECT_EQ(ink.left, 5);
@@ -45,6 +46,7 @@ TEST(Graphics, SavedStatesAndClips) {
     GraphicsPath circle;
     circle.AddEllipse(2, 2, 16, 16);
     wipe(c);
+    g.Restore(whole);
     g.SetClip(&circle);
     g.Clear(Color(255, 0, 0, 255));
     EXPECT_GT(softPixels(c), 0); // soft edges in any mode

@@ -140,20 +140,16 @@ TEST(Image, DrawingInOneColourAndFainter) {
     for (int i = 0; i < 100; i++) b.SetPixel(i % 10, i / 10, Color(i % 10 < 5 ? 255 : 0, 10, 200, 30));
     Canvas c(10, 10);
     Graphics g(c.dc);
-    ImageAttributes tint, faint;
-    ColorMatrix m{};
-    m.m[3][3] = 1, m.m[4][0] = 1;
-    tint.SetColorMatrix(&m);
-    g.DrawImage(&b, Rect(0, 0, 10, 10), 0, 0, 10, 10, UnitPixel, &tint);
+    const RectF all(0, 0, 10, 10);
+    const SolidBrush red(Color(255, 255, 0, 0));
+    g.DrawImage(&b, all, all, 1, &red);
     EXPECT_EQ(c.at(0, 0), 0xFFFF0000u);
     EXPECT_EQ(c.at(9, 9), 0u);
     std::fill(c.pixels, c.pixels + 100, 0);
-    m.m[0][0] = m.m[1][1] = m.m[2][2] = 1, m.m[3][3] = 0.5f;
-    faint.SetColorMatrix(&m);
-    g.DrawImage(&b, Rect(0, 0, 10, 10), 0, 0, 10, 10, UnitPixel, &faint);
+    g.DrawImage(&b, all, all, 0.5f);
     EXPECT_NEAR(int(c.at(0, 0) >> 24), 128, 1);
     EXPECT_EQ(g.DrawImage(nullptr, 0, 0), InvalidParameter);
-    EXPECT_EQ(g.DrawImage(&b, Rect(0, 0, 10, 10), 0, 0, 0, 10, UnitPixel), Ok);
+    EXPECT_EQ(g.DrawImage(&b, all, RectF(0, 0, 0, 10)), Ok);
 }
 
 TEST(Image, Emoji) {

@@ -114,11 +114,7 @@ TEST(Threads, MarksArePaintedAtOnce) {
     std::atomic<ULONGLONG> marked = 0;
     std::atomic<int> painted = 0;
     std::vector<LONGLONG> delays;
-    auto now = [] {
-        LARGE_INTEGER t;
-        QueryPerformanceCounter(&t);
-        return ULONGLONG(t.QuadPart);
-    };
+    auto now = [] { return ULONGLONG(qv::nanoseconds()); };
     window.answer = [&](const MSG& m) -> std::optional<LRESULT> {
         if (m.message == WM_PAINT && marked) {
             delays.push_back(LONGLONG(now() - marked.exchange(0)) / 1000000);

@@ -8,7 +8,6 @@
 #include "platform/internal.h"
 
 using std::string;
-using std::wstring;
 
 namespace {
 struct Processes : testing::Test {
@@ -16,14 +15,13 @@ struct Processes : testing::Test {
     int started = 0;
 
     Processes() { signal(SIGPIPE, SIG_IGN); } // as in the client
-    HANDLE start(const string& script, STARTUPINFOW* startup = nullptr, const wchar_t* more = L"") {
+    HANDLE start(const string& script, HANDLE input = nullptr, HANDLE output = nullptr,
+                 const std::vector<string>& more = {}) {
         const string name = "run " + std::to_string(started++);
         folder.write(name, "#!/bin/sh\n" + script + "\n", 0755);
-        wstring line = L"\"" + qv::wide(folder / name) + L"\" " + more;
-        PROCESS_INFORMATION info;
-        return CreateProcessW(nullptr, line.data(), nullptr, nullptr, TRUE, 0, nullptr, nullptr, startup, &info)
-                   ? info.hProcess
-                   : nullptr;
+        std::vector<string> args{folder / name};
+        args.insert(args.end(), more.begin(), more.end());
+        return qv::startProgram(args, input, output);
     }
 };
 
@@ -35,32 +33,24 @@ string readToEnd(HANDLE h) {
 }
 } // namespace
 
-TEST_F(Processes, ArgumentsArriveAsTheyWereSplit) {
+TEST_F(Processes, ArgumentsArriveAsTheyAre) {
     HANDLE read, write;
     CreatePipe(&read, &write, nullptr, 0);
-    STARTUPINFOW startup;
-    startup.dwFlags = STARTF_USESTDHANDLES;
-    startup.hStdOutput = write;
-    HANDLE child = start("printf '[%s]' \"$@\"", &startup, L"--worker  \t1 a\"\"b \"\" \"c d\" e\\f $HOME;ls \u00E9");
+    HANDLE child =
+        start("printf '[%s]' \"$@\"", nullptr, write, {"--worker", "", "c d", "a\"b", "e\\f", "$HOME;ls", "\u00E9"});
     CloseHandle(write);
-    EXPECT_EQ(readToEnd(read), "[--worker][1][ab][][c d][e\\f][$HOME;ls][\u00E9]");
+    EXPECT_EQ(readToEnd(read), "[--worker][][c d][a\"b][e\\f][$HOME;ls][\u00E9]");
     EXPECT_EQ(WaitForSingleObject(child, 5000), WAIT_OBJECT_0);
     CloseHandle(child);
     CloseHandle(read);
-    wchar_t blanks[] = L"  ";
-    EXPECT_FALSE(CreateProcessW(nullptr, blanks, nullptr, nullptr, 0, 0, nullptr, nullptr, nullptr, nullptr));
-    EXPECT_FALSE(CreateProcessW(L"C:\\no\\such", nullptr, nullptr, nullptr, 0, 0, nullptr, nullptr, nullptr, nullptr));
+    EXPECT_FALSE(qv::startProgram({"/no/such"}, nullptr, nullptr));
 }
 
 TEST_F(Processes, TalksThroughItsPipes) {
     HANDLE childIn, toChild, fromChild, childOut;
     CreatePipe(&childIn, &toChild, nullptr, 0);
     CreatePipe(&fromChild, &childOut, nullptr, 0);
-    STARTUPINFOW startup;
-    startup.dwFlags = STARTF_USESTDHANDLES;
-    startup.hStdInput = childIn;
-    startup.hStdOutput = childOut;
-    HANDLE child = start("cat; exit 3", &startup);
+    HANDLE child = start("cat; exit 3", childIn, childOut);
     // Another program that starts meanwhile and lives on must not keep the pipes open.
     HANDLE other = start("exec sleep 30");
     CloseHandle(childIn);
@@ -103,10 +93,7 @@ TEST_F(Processes, WritingToNobodyFails) {
 TEST_F(Processes, BrokenPipeEndsAChildAsUsual) {
     HANDLE read, write;
     CreatePipe(&read, &write, nullptr, 0);
-    STARTUPINFOW startup;
-    startup.dwFlags = STARTF_USESTDHANDLES;
-    startup.hStdOutput = write;
-    HANDLE child = start("exec yes", &startup);
+    HANDLE child = start("exec yes", nullptr, write);
     CloseHandle(write);
     CloseHandle(read);
     EXPECT_EQ(WaitForSingleObject(child, 5000), WAIT_OBJECT_0);

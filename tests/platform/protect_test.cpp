@@ -12,27 +12,13 @@ struct Protect : testing::Test {
     string key = home / "quorvel/user.key";
 };
 
-string protectText(string text) {
-    DATA_BLOB in = {DWORD(text.size()), reinterpret_cast<BYTE*>(text.data())}, out;
-    if (!CryptProtectData(&in, L"Quorvel", nullptr, nullptr, nullptr, CRYPTPROTECT_UI_FORBIDDEN, &out)) return "";
-    const string block(reinterpret_cast<char*>(out.pbData), out.cbData);
-    LocalFree(out.pbData);
-    return block;
-}
-
 // "!" when it cannot be read.
-string readBack(string block) {
-    DATA_BLOB in = {DWORD(block.size()), reinterpret_cast<BYTE*>(block.data())}, out;
-    if (!CryptUnprotectData(&in, nullptr, nullptr, nullptr, nullptr, 0, &out)) return "!";
-    const string text(reinterpret_cast<char*>(out.pbData), out.cbData);
-    LocalFree(out.pbData);
-    return text;
-}
+string readBack(const string& block) { return qv::unprotect(block).value_or("!"); }
 } // namespace
 
 TEST_F(Protect, OnlyTheWholeBlockIsRead) {
     for (const string& text : {string("secret token"), string()}) {
-        const string block = protectText(text);
+        const string block = qv::protect(text);
         EXPECT_TRUE(block.starts_with("QvP1"));
         EXPECT_EQ(block.find("secret"), string::npos);
         EXPECT_EQ(readBack(block), text);
@@ -43,7 +29,7 @@ TEST_F(Protect, OnlyTheWholeBlockIsRead) {
             EXPECT_EQ(readBack(block.substr(0, i)), "!") << i;
         }
     }
-    EXPECT_NE(protectText("a"), protectText("a"));
+    EXPECT_NE(qv::protect("a"), qv::protect("a"));
     EXPECT_EQ(modeOf(key), 0600);
     EXPECT_EQ(modeOf(home / "quorvel"), 0700);
 }
@@ -51,7 +37,7 @@ TEST_F(Protect, OnlyTheWholeBlockIsRead) {
 TEST_F(Protect, StartersAtOnceShareOneKey) {
     std::vector<string> blocks(16);
     std::vector<std::thread> threads;
-    for (string& block : blocks) threads.emplace_back([&block] { block = protectText("x"); });
+    for (string& block : blocks) threads.emplace_back([&block] { block = qv::protect("x"); });
     for (std::thread& t : threads) t.join();
     for (const string& block : blocks) EXPECT_EQ(readBack(block), "x");
     size_t files = 0;
@@ -61,17 +47,17 @@ TEST_F(Protect, StartersAtOnceShareOneKey) {
 
 TEST_F(Protect, ADamagedKeyIsReplacedByTheNextThatIsNeeded) {
     for (unsigned size : {0, 31, 33}) {
-        const string block = protectText("x");
+        const string block = qv::protect("x");
         std::filesystem::resize_file(key, size);
         EXPECT_EQ(readBack(block), "!");
         EXPECT_EQ(std::filesystem::file_size(key), size); // reading makes no key
-        EXPECT_EQ(readBack(protectText("y")), "y") << size;
+        EXPECT_EQ(readBack(qv::protect("y")), "y") << size;
         EXPECT_EQ(readBack(block), "!");
     }
-    const string block = protectText("x");
+    const string block = qv::protect("x");
     std::filesystem::remove(key);
     EXPECT_EQ(readBack(block), "!");
     EXPECT_FALSE(std::filesystem::exists(key)); // reading makes no key
-    EXPECT_NE(protectText("x"), "");
+    EXPECT_NE(qv::protect("x"), "");
     EXPECT_EQ(readBack(block), "!"); // it is another one
 }

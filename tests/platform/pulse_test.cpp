@@ -1,7 +1,6 @@
 // Sound devices of a real sound server, which come, go and stand still.
 #include "platform/pulse.h"
 
-#include "platform/audio_names.h"
 #include "platform/internal.h"
 
 namespace {
@@ -26,25 +25,29 @@ struct Pulse : testing::Test {
     }
 };
 
+QvWave* microphone(int number, HANDLE event) {
+    return qv::openSoundDevice(
+        true, [=](const std::vector<std::wstring>&) { return number; }, event);
+}
+
 struct Recording {
     static constexpr int BUFFERS = 6;
     HANDLE event = CreateEventW(nullptr, FALSE, FALSE, nullptr);
-    HWAVEIN device = nullptr;
+    QvWave* const device;
     WAVEHDR headers[BUFFERS];
     char samples[BUFFERS][1920];
 
-    explicit Recording(int index) {
-        WAVEFORMATEX format;
-        EXPECT_EQ(waveInOpen(&device, UINT(index), &format, DWORD_PTR(event), 0, CALLBACK_EVENT), MMSYSERR_NOERROR);
+    explicit Recording(int number) : device(microphone(number, event)) {
+        EXPECT_TRUE(device);
         for (int i = 0; i < BUFFERS; i++) {
             headers[i].lpData = samples[i];
             headers[i].dwBufferLength = sizeof samples[i];
-            waveInAddBuffer(device, &headers[i], sizeof(WAVEHDR));
+            qv::queueSound(device, &headers[i]);
         }
-        waveInStart(device);
+        qv::startRecording(device);
     }
     ~Recording() {
-        waveInClose(device);
+        qv::closeSoundDevice(device);
         CloseHandle(event);
     }
     // The milliseconds of sound that came in so many.
@@ -54,7 +57,7 @@ struct Recording {
             for (WAVEHDR& h : headers) {
                 if (!(__atomic_load_n(&h.dwFlags, __ATOMIC_ACQUIRE) & WHDR_DONE)) continue;
                 heard += int(h.dwBytesRecorded) / 96;
-                EXPECT_EQ(waveInAddBuffer(device, &h, sizeof h), MMSYSERR_NOERROR);
+                EXPECT_TRUE(qv::queueSound(device, &h));
             }
         return heard;
     }
@@ -93,14 +96,12 @@ TEST_F(Pulse, WhatWaitedWhileTheServerStoodStillIsNotRecorded) {
 TEST_F(Pulse, WhatTheComputerPlaysIsNoMicrophone) {
     server.tell("set-default-source desk.monitor");
     {
-        Recording recording(WAVE_MAPPER); // the headset: the only one there is
+        Recording recording(-1); // the headset: the only one there is
         EXPECT_GT(recording.hears(300), 0);
         plug(false);
-        const auto ended = [&] { return waveInAddBuffer(recording.device, &recording.headers[0], sizeof(WAVEHDR)); };
-        for (int tries = 0; !ended() && tries < 100; tries++) Sleep(100);
-        EXPECT_EQ(ended(), MMSYSERR_BADDEVICEID) << "it goes on with another source";
+        const auto goesOn = [&] { return qv::queueSound(recording.device, &recording.headers[0]); };
+        for (int tries = 0; goesOn() && tries < 100; tries++) Sleep(100);
+        EXPECT_FALSE(goesOn()) << "it goes on with another source";
     }
-    HWAVEIN none = nullptr;
-    WAVEFORMATEX format;
-    EXPECT_EQ(waveInOpen(&none, WAVE_MAPPER, &format, 0, 0, CALLBACK_EVENT), MMSYSERR_BADDEVICEID);
+    EXPECT_FALSE(microphone(-1, nullptr));
 }

@@ -71,17 +71,15 @@ TEST(NamedLock, SecondHolderWaitsForTheFirst) {
 }
 
 TEST(Clock, TicksAndCounterAreOne) {
-    LARGE_INTEGER from, to, perSecond;
     const ULONGLONG start = GetTickCount64();
     EXPECT_GE(start, 100000u);
-    QueryPerformanceFrequency(&perSecond);
-    QueryPerformanceCounter(&from);
-    EXPECT_NEAR(double(from.QuadPart) * 1000 / double(perSecond.QuadPart), double(start), 30) << "they are compared";
+    const int64_t from = qv::nanoseconds();
+    EXPECT_NEAR(double(from) / 1e6, double(start), 30) << "they are compared";
     Sleep(50);
-    QueryPerformanceCounter(&to);
+    const int64_t to = qv::nanoseconds();
     const ULONGLONG ms = GetTickCount64() - start;
     EXPECT_GE(ms, 49u);
-    EXPECT_NEAR(double(to.QuadPart - from.QuadPart) * 1000 / double(perSecond.QuadPart), double(ms), 30);
+    EXPECT_NEAR(double(to - from) / 1e6, double(ms), 30);
 
     SYSTEMTIME local;
     GetLocalTime(&local);

@@ -41,24 +41,8 @@ TEST(Text, BrokenBytes) {
     for (const auto& c : cases) EXPECT_EQ(qv::wide(c.bytes), c.text) << testing::PrintToString(c.bytes);
 }
 
-TEST(Text, CallsWithABuffer) {
-    wchar_t wide[8] = {};
-    EXPECT_EQ(MultiByteToWideChar(CP_UTF8, 0, "ab", -1, nullptr, 0), 3);
-    EXPECT_EQ(MultiByteToWideChar(CP_UTF8, 0, "ab", -1, wide, 2), 2);
-    EXPECT_EQ(wide[2], 0);
-    EXPECT_EQ(MultiByteToWideChar(CP_UTF8, 0, "ab", 0, wide, 8), 0);
-    char bytes[8] = {};
-    EXPECT_EQ(WideCharToMultiByte(CP_UTF8, 0, L"\u20AC", -1, bytes, 8, nullptr, nullptr), 4);
-    EXPECT_STREQ(bytes, "\u20AC");
-}
-
 TEST(Text, Helpers) {
     setlocale(LC_CTYPE, "C.UTF-8");
-    EXPECT_EQ(_wtoi64(L" \t-42abc"), -42);
-    EXPECT_EQ(_wtoi64(L"\n5"), 0);
-    EXPECT_EQ(_wtoi64(L"- 5"), 0);
-    EXPECT_EQ(_wtoi64(L"9223372036854775808"), INT64_MIN); // wraps
-    EXPECT_EQ(_wtoi(L"4294967297"), 1);
     EXPECT_EQ(_wcsicmp(L"abc", L"ABD"), -1);
     EXPECT_EQ(lstrcmpiW(L"\u00C4b", L"\u00E4B"), 0);
     EXPECT_EQ(_wcsicmp(L"abc", L"AB"), 1);
@@ -86,24 +70,12 @@ TEST(Places, PathRule) {
 }
 
 TEST(Places, EnvironmentOfTheClient) {
-    Variable home("HOME", "/Users/tovi"), tmp("TMPDIR", nullptr), odd("appdata", "verbatim");
-    wchar_t buffer[100] = L"untouched";
-    EXPECT_EQ(GetEnvironmentVariableW(L"APPDATA", buffer, 39), 40u);
-    EXPECT_STREQ(buffer, L"untouched");
-    EXPECT_EQ(GetEnvironmentVariableW(L"APPDATA", buffer, 100), 39u);
-    EXPECT_STREQ(buffer, L"/Users/tovi/Library/Application Support");
+    Variable home("HOME", "/Users/tovi");
+    EXPECT_EQ(qv::dataDir(), "/Users/tovi/Library/Application Support");
+    EXPECT_EQ(qv::cacheDir(), "/Users/tovi/Library/Caches");
     Variable own("QUORVEL_HOME", "/srv/demo");
-    GetEnvironmentVariableW(L"APPDATA", buffer, 100);
-    EXPECT_STREQ(buffer, L"/srv/demo/Library/Application Support");
+    EXPECT_EQ(qv::dataDir(), "/srv/demo/Library/Application Support");
     EXPECT_EQ(qv::configDir(), "/srv/demo/.config");
-    EXPECT_EQ(GetEnvironmentVariableW(L"appdata", buffer, 100), 8u);
-    EXPECT_EQ(GetTempPathW(100, buffer), 5u);
-    EXPECT_STREQ(buffer, L"/tmp/");
-    tmp.set("/var/t/");
-    GetTempPathW(100, buffer);
-    EXPECT_STREQ(buffer, L"/var/t//");
-    EXPECT_EQ(GetEnvironmentVariableW(L"QV_NOT_THERE", buffer, 100), 0u);
-    EXPECT_EQ(GetLastError(), 203u);
 }
 
 TEST(Places, Country) {
@@ -114,29 +86,8 @@ TEST(Places, Country) {
 }
 
 TEST(Places, Program) {
-    const wstring path = qv::wide(std::filesystem::read_symlink("/proc/self/exe").string());
-    wchar_t buffer[1000];
-    EXPECT_EQ(GetModuleFileNameW(nullptr, buffer, 1000), path.size());
-    EXPECT_EQ(buffer, path);
-    EXPECT_EQ(GetModuleFileNameW(nullptr, buffer, 5), 4u);
-    EXPECT_EQ(buffer, path.substr(0, 4));
-    EXPECT_EQ(qv::exeDir() + "/test_platform", qv::utf8(path));
-}
-
-TEST(Places, CommandLine) {
-    char name[] = "/opt/quorvel", first[] = "a b", second[] = "\xC3\xA9";
-    char* argv[] = {name, first, second};
-    qv_readArguments(3, argv);
-    EXPECT_STREQ(GetCommandLineW(), L"\"/opt/quorvel\" \"a b\" \"\u00E9\"");
-    int count = 0;
-    wchar_t** list = CommandLineToArgvW(L"ignored", &count);
-    ASSERT_EQ(count, 3);
-    EXPECT_STREQ(list[1], L"a b");
-    EXPECT_STREQ(list[2], L"\u00E9");
-    EXPECT_EQ(list[3], nullptr);
-    LocalFree(list);
-    qv_argv().clear();
-    qv_cmdline().clear();
+    EXPECT_EQ(qv::program(), std::filesystem::read_symlink("/proc/self/exe").string());
+    EXPECT_EQ(qv::exeDir() + "/test_platform", qv::program());
 }
 
 TEST(Places, PrivateFolderEndsWithTheRun) {

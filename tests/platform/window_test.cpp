@@ -45,7 +45,8 @@ TEST(Windows, TellOnlyRealChangesOfSize) {
     EXPECT_EQ(r.left - top.left, 10);
     EXPECT_EQ(r.bottom - top.top, 70);
     POINT p{3, 4};
-    MapWindowPoints(child.w, main.w, &p, 1);
+    ClientToScreen(child.w, &p);
+    ScreenToClient(main.w, &p);
     EXPECT_EQ(p.x, 13);
     EXPECT_EQ(p.y, 24);
 

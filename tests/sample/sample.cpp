@@ -37,8 +37,8 @@ static void fillRound(HDC dc, const RECT& r, float radius, COLORREF c) {
     g.FillPath(&brush, &path);
 }
 
-static void write(HDC dc, const std::wstring& text, RECT r, int size, COLORREF c, UINT format = DT_LEFT) {
-    HFONT font = CreateFontW(-size, 0, 0, 0, 500, 0, 0, 0, 0, 0, 0, 0, 0, L"Segoe UI");
+static void write(HDC dc, const std::wstring& text, RECT r, int size, COLORREF c, UINT format = 0) {
+    HFONT font = CreateFontW(-size, 500, L"Segoe UI");
     HGDIOBJ before = SelectObject(dc, font);
     SetTextColor(dc, c);
     DrawTextW(dc, text.c_str(), -1, &r, format | DT_VCENTER | DT_SINGLELINE | DT_NOPREFIX);
@@ -97,7 +97,7 @@ static void openMenu(HWND owner, POINT at) {
 static void makeField(HWND w) {
     g_field = CreateWindowExW(0, L"EDIT", L"", WS_CHILD | WS_VISIBLE | ES_AUTOHSCROLL, 54, 402, 372, 22, w, nullptr,
                               nullptr, nullptr);
-    static HFONT font = CreateFontW(-16, 0, 0, 0, 400, 0, 0, 0, 0, 0, 0, 0, 0, L"Segoe UI");
+    static HFONT font = CreateFontW(-16, 400, L"Segoe UI");
     SendMessageW(g_field, WM_SETFONT, reinterpret_cast<WPARAM>(font), TRUE);
     SendMessageW(g_field, EM_SETCUEBANNER, TRUE, reinterpret_cast<LPARAM>(L"Write something"));
 }
@@ -149,7 +149,7 @@ static LRESULT windowProc(HWND w, UINT msg, WPARAM wParam, LPARAM lParam) {
 }
 
 int main(int argc, char** argv) {
-    qv_prepare(argc, argv);
+    qv_prepare();
     WNDCLASSEXW cls;
     cls.style = CS_DBLCLKS;
     cls.lpfnWndProc = windowProc;

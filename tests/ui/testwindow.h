@@ -9,7 +9,6 @@
 
 inline void registerWindowClass(const wchar_t* name, WNDPROC proc) {
     WNDCLASSEXW cls;
-    cls.cbSize = sizeof cls;
     cls.lpfnWndProc = proc;
     cls.lpszClassName = name;
     RegisterClassExW(&cls);

@@ -82,7 +82,7 @@ TEST(Emoji, PackIsReadInBothVersionsAndAnyLength) {
 
 // A long word and a short one around an emoji, which is the only thing in colour.
 TEST(Emoji, WordsAroundOneStandInTheOrderInWhichTheyAreRead) {
-    HFONT font = CreateFontW(-20, 0, 0, 0, 400, 0, 0, 0, 0, 0, 0, 0, 0, L"Segoe UI");
+    HFONT font = CreateFontW(-20, 400, L"Segoe UI");
     const std::wstring hebrew = L"\u05E9\u05DC\u05D5\u05DD \u05DC\u05DB\u05D5\u05DC\u05DB\u05DD",
                        face = L" \U0001F600 ";
     const struct {

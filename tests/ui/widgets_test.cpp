@@ -3,6 +3,7 @@
 #include <fstream>
 
 #include "app/shell.h"
+#include "platform/pictures.h"
 #include "store/prefs.h"
 #include "ui/canvas.h"
 #include "ui/drag.h"
@@ -265,7 +266,7 @@ static std::string pictureFile(int w, int h, bool noise) {
             picture.SetPixel(x, y,
                              noise ? Gdiplus::Color(random = random * 1664525 + 1013904223)
                                    : Gdiplus::Color(255, x < w / 2 ? 255 : 0, 0, 200));
-    return encodeImage(&picture, L"image/png", 100);
+    return qv::encodePng(picture);
 }
 
 TEST_F(Widgets, PicturesAreCroppedToTheirUse) {

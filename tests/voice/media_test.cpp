@@ -2,6 +2,7 @@
 
 #include <thread>
 
+#include "platform/pictures.h"
 #include "ui/draw.h"
 #include "voice/media.h"
 #include "voice/worker.h"
@@ -10,11 +11,11 @@ TEST(Pictures, EncodedAndReadBack) {
     Gdiplus::Bitmap picture(20, 10);
     Gdiplus::Graphics(&picture).Clear(Gdiplus::Color(200, 40, 90));
     const struct {
-        const wchar_t* type;
+        std::string file;
         int tolerance;
-    } cases[] = {{L"image/png", 0}, {L"image/jpeg", 6}};
+    } cases[] = {{qv::encodePng(picture), 0}, {qv::encodeJpeg(picture, 90), 6}};
     for (auto& c : cases) {
-        std::unique_ptr<Gdiplus::Bitmap> back(bitmapFromBytes(encodeImage(&picture, c.type, 90)));
+        std::unique_ptr<Gdiplus::Bitmap> back(bitmapFromBytes(c.file));
         ASSERT_TRUE(back);
         EXPECT_EQ(back->GetWidth(), 20u);
         Gdiplus::Color colour;
@@ -22,8 +23,6 @@ TEST(Pictures, EncodedAndReadBack) {
         EXPECT_NEAR(colour.GetR(), 200, c.tolerance);
         EXPECT_NEAR(colour.GetB(), 90, c.tolerance);
     }
-    EXPECT_EQ(encodeImage(&picture, L"image/none", 90), "");
-    EXPECT_EQ(encodeImage(nullptr, L"image/png", 90), "");
 }
 
 TEST(Ogg, PagesCarryTheirChecksumAndLacing) {

@@ -189,7 +189,7 @@ void paintFilePreview(const RECT& r, const PendingFile& f) {
     Gdiplus::GraphicsPath shape;
     roundPath(shape, float(r.left), float(r.top), w, h, 7 * g_dpi);
     auto state = g_g->Save();
-    g_g->SetClip(&shape, Gdiplus::CombineModeIntersect);
+    g_g->SetClip(&shape);
     g_g->DrawImage(picture,
                    Gdiplus::RectF(r.left + (w - pw * scale) / 2, r.top + (h - ph * scale) / 2, pw * scale, ph * scale));
     g_g->Restore(state);

@@ -97,7 +97,7 @@ struct GifPicker {
             Gdiplus::GraphicsPath shape;
             roundPath(shape, float(r.left), float(r.top), float(r.right - r.left), float(r.bottom - r.top), 8 * g_dpi);
             auto state = g_g->Save();
-            g_g->SetClip(&shape, Gdiplus::CombineModeIntersect);
+            g_g->SetClip(&shape);
             g_g->DrawImage(picture, r.left, r.top, r.right - r.left, r.bottom - r.top);
             g_g->Restore(state);
         }

@@ -91,13 +91,8 @@ void drawFilling(Bitmap* picture, RECT r, float opacity) {
     float pw = float(picture->GetWidth()), ph = float(picture->GetHeight());
     float w = float(r.right - r.left), h = float(r.bottom - r.top);
     float scale = std::max(w / pw, h / ph), sw = std::min(w / scale, pw), sh = std::min(h / scale, ph);
-    ColorMatrix fade{};
-    for (int i = 0; i < 5; i++) fade.m[i][i] = 1;
-    fade.m[3][3] = opacity;
-    ImageAttributes attributes;
-    attributes.SetColorMatrix(&fade);
-    g_g->DrawImage(picture, RectF(float(r.left), float(r.top), w, h), (pw - sw) / 2, (ph - sh) / 2, sw, sh, UnitPixel,
-                   &attributes);
+    g_g->DrawImage(picture, RectF(float(r.left), float(r.top), w, h), RectF((pw - sw) / 2, (ph - sh) / 2, sw, sh),
+                   opacity);
 }
 
 bool standsOtherwise(const Att& att, const Bitmap* picture) {
@@ -115,7 +110,7 @@ void drawMissing(const RECT& r, float radius, bool comes) {
 RoundClip::RoundClip(RECT r, float radius) : state(g_g->Save()) {
     GraphicsPath path;
     roundPath(path, float(r.left), float(r.top), float(r.right - r.left), float(r.bottom - r.top), radius);
-    g_g->SetClip(&path, CombineModeIntersect);
+    g_g->SetClip(&path);
 }
 RoundClip::~RoundClip() { g_g->Restore(state); }
 

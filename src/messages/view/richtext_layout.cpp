@@ -21,9 +21,8 @@ HFONT rtFont(uint32_t flags) {
                                       : 15;
     bool head = flags & (RtFlag::H1 | RtFlag::H2);
     const wchar_t* face = flags & MONOSPACED ? L"Consolas" : head ? g_headFace.c_str() : g_bodyFace.c_str();
-    font = CreateFontW(-px(size), 0, 0, 0, flags & (RtFlag::Bold | HEADINGS) ? 700 : 400, flags & RtFlag::Italic,
-                       flags & RtFlag::Underline, flags & RtFlag::Strike, DEFAULT_CHARSET, OUT_TT_PRECIS,
-                       CLIP_DEFAULT_PRECIS, CLEARTYPE_QUALITY, 0, face);
+    font = CreateFontW(-px(size), flags & (RtFlag::Bold | HEADINGS) ? 700 : 400, face, flags & RtFlag::Italic,
+                       flags & RtFlag::Underline);
     return font;
 }
 

@@ -267,7 +267,7 @@ private:
 
     void connector(int ly) const {
         Gdiplus::Pen pen(argb(255, C.border), 2 * g_dpi);
-        pen.SetLineCap(Gdiplus::LineCapRound, Gdiplus::LineCapRound, Gdiplus::DashCapFlat);
+        pen.SetLineCap(Gdiplus::LineCapRound);
         g_g->DrawArc(&pen, float(r.left + px(MARGIN) + px(AVATAR) / 2), float(ly + px(6)), 26 * g_dpi, 20 * g_dpi, 180,
                      90);
     }
