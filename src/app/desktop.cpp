@@ -2,8 +2,8 @@
 #include "app/packets/dispatcher.h"
 #include "app/roof.h"
 #include "app/shell.h"
+#include "platform/pictures.h"
 #include "settings/shortcuts.h"
-#include "store/caches.h"
 #include "store/prefs.h"
 #include "store/screen.h"
 #include "ui/ui.h"
@@ -54,18 +54,16 @@ void trayAdd() {
 void trimMemory() { SetProcessWorkingSetSize(GetCurrentProcess(), -1, -1); }
 
 void memoryHousekeeping(unsigned now) {
-    constexpr unsigned AWAY = 30000, PAUSE = 60000; // ms
-    constexpr size_t MANY = 700;                    // downloads
-    static unsigned usedAt = now, lightAt = 0;
+    constexpr unsigned PAUSE = 30000, MOMENT = 1000; // ms
+    constexpr size_t MUCH = 48 << 20;                // bytes
+    static unsigned usedAt = now, tidiedAt = now;
     LASTINPUTINFO last{sizeof last, 0};
     GetLastInputInfo(&last);
-    if (appActive() && now - last.dwTime <= AWAY) usedAt = now;
-    if (now - usedAt >= AWAY) {
-        memoryCleanup(true);
-        usedAt = now; // and again: messages go on arriving
-        return;
-    }
-    if (g_dl.size() <= MANY || now - lightAt <= PAUSE) return;
-    lightAt = now;
-    memoryCleanup(false);
+    const unsigned still = now - last.dwTime;
+    if (appActive() && still <= PAUSE) usedAt = now;
+    const bool away = now - usedAt >= PAUSE;
+    const bool worthIt = still >= MOMENT && qv::pictureBytes() >= MUCH; // it takes as long as a frame or two
+    if (now - tidiedAt < PAUSE || !(away || worthIt)) return;
+    tidiedAt = now;
+    memoryCleanup(away);
 }

@@ -144,5 +144,5 @@ void memoryCleanup(bool aggressive) {
         if (cid == g_selChan) trimShown(chan, aggressive, now);
         else if (aggressive || now - chan.shownAt >= FRESH) trimHidden(chan);
     }
-    if (aggressive) SetProcessWorkingSetSize(GetCurrentProcess(), size_t(-1), size_t(-1));
+    SetProcessWorkingSetSize(GetCurrentProcess(), size_t(-1), size_t(-1));
 }
