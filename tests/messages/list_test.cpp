@@ -225,6 +225,16 @@ TEST_F(List, TidyingMovesNothingThatShows) {
     }
 }
 
+TEST_F(List, OfAHighMessageOnlyThePicturesInViewAreDrawn) {
+    Rec photos = message(1, "look");
+    for (const char* fid : {"above", "half", "whole"}) photos["att"] += fid + std::string("|p.gif|9|1|400|300|0|\x1E");
+    std::ranges::replace(photos["att"], '|', '\x1F');
+    receive("history", {{{"cid", "10"}}, photos});
+    paint();
+    EXPECT_EQ(g_dl.count("above"), 0u) << "one that moves would go on asking for frames";
+    EXPECT_EQ(g_dl.count("half") + g_dl.count("whole"), 2u);
+}
+
 TEST_F(Past, ANewConnectionLeavesTheReaderWhereHeIs) {
     for (int mid = 1; mid <= 160; mid++) there.insert(mid);
     open();

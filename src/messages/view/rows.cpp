@@ -94,12 +94,15 @@ private:
                 F[FONT_CAPTION], C.textMuted, TEXT_CENTRE);
         text();
         if (int h = embedHeight(m, view.textW)) {
-            drawEmbed(m, view.textX, cy, view.textW);
+            if (isSeen(h - px(4))) drawEmbed(m, view.textX, cy, view.textW);
             cy += h;
         }
         attachments();
         if (!m.rx.empty()) reactionRow(m, view.textX, cy + px(4), view.textW, true, view.mayReact);
     }
+
+    // Of a high row often only a part is in view. A picture that moves elsewhere in it would ask for frames in vain.
+    bool isSeen(int h) const { return cy < view.area.bottom && cy + h > view.area.top; }
 
     // The toolbar lies partly over the row above; while the mouse is on it, its own row stays hovered.
     bool overRow() const {
@@ -206,7 +209,7 @@ private:
 
     int userHeader(int room) { // for the name and its marks
         RECT face = avatarRect();
-        avatar(face.left, face.top, px(AVATAR), m.uid, wname(m.uid));
+        if (isSeen(px(AVATAR))) avatar(face.left, face.top, px(AVATAR), m.uid, wname(m.uid));
         personHit(face, m.uid);
 
         std::wstring name = wname(m.uid);
@@ -337,8 +340,8 @@ private:
         if (!m.att.empty()) cy += px(6);
         for (size_t i = 0; i < m.att.size(); i++) {
             int w = 0, h = 0;
-            drawAtt(m.att[i], view.textX, cy, view.textW, m.mid, int(i));
             attSize(m.att[i], view.textW, w, h);
+            if (isSeen(h)) drawAtt(m.att[i], view.textX, cy, view.textW, m.mid, int(i));
             cy += h + px(8);
         }
     }
