@@ -142,10 +142,7 @@ void onTimer(unsigned id) {
         if (g_myVoice || g_ringCid) repaint();
         else stopTimer(id);
         break;
-    case TIMER_UPLOAD:
-        if (g_up.active) uploadPump();
-        else stopTimer(id);
-        break;
+    case TIMER_UPLOAD: uploadPump(); break;
     case TIMER_TOOLTIP: showTooltip(); break;
     case TIMER_RING: ringAgain(); break;
     case TIMER_USERNAME:

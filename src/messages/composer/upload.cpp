@@ -196,7 +196,7 @@ void uploadReady(const std::string& key, const std::string& fid) {
     }
     if (g_up.parts == UploadJob::DOUBTED) g_up.parts = UploadJob::LOST; // the line does answer
     g_up.fid = fid;
-    if (g_hwnd) SetTimer(g_hwnd, TIMER_UPLOAD, 15, nullptr);
+    if (g_hwnd) SetTimer(g_hwnd, TIMER_UPLOAD, 100, nullptr);
     uploadPump();
 }
 
