@@ -5,12 +5,10 @@
 
 #include <ctime>
 
-#include "driver/person.h"
+#include "driver/program.h"
 #include "platform/pictures.h"
 
-namespace standin {
-std::string gifAddress(size_t number);
-}
+using namespace std::string_literals;
 
 namespace {
 
@@ -54,12 +52,19 @@ std::string photo(unsigned seed) {
     return qv::asStored(picture, qv::UPRIGHT, 88);
 }
 
+std::string movingGif() { // one pixel that blinks ten times a second
+    std::string gif = "GIF89a\1\0\1\0\x80\0\0\x20\x60\xA0\xE0\xC0\x40"s;
+    for (char pixel : {0x44, 0x4C}) gif += "\x21\xF9\4\0\x0A\0\0\0,\0\0\0\0\1\0\1\0\0\2\2"s + pixel + "\1\0"s;
+    return gif + ";";
+}
+
 struct Harbour {
     Standin service;
     PersonsHome home;
     Standin::Id mira = service.addUser("mira"), tovi = service.addUser("tovi"),
                 gid = service.addServer("Harbour", mira), cid = service.channel("general", gid);
-    std::unique_ptr<Person> person;
+    std::unique_ptr<Program> client;
+    std::unique_ptr<Driver> hand;
 
     Harbour() {
         service.join(gid, tovi);
@@ -67,13 +72,14 @@ struct Harbour {
         home.signIn(service, mira);
     }
     int comesIn() {
-        person = std::make_unique<Person>(home, std::vector<std::string>{"--server", service.address()});
+        client = std::make_unique<Program>(home, std::vector<std::string>{"--server", service.address()});
         service.waitFor("history");
-        person->hand.resize(1320, 840);
+        hand = std::make_unique<Driver>(client->pid);
+        hand->resize(1320, 840);
         rest(5);
-        return person->client.pid;
+        return client->pid;
     }
-    void scroll(int notches) { person->hand.scroll(800, 400, notches); }
+    void scroll(int notches) { hand->scroll(800, 400, notches); }
 };
 
 void scrolledPhotos(benchmark::State& state) {
@@ -91,24 +97,29 @@ void scrolledPhotos(benchmark::State& state) {
             std::this_thread::sleep_for(std::chrono::milliseconds(200));
         }
         state.counters["MB at the end"] = ownMB(pid);
-        rest(60);
+        for (int i = 0; i < 12; i++) { // whoever leaves the computer alone gets all of it back sooner
+            harbour.hand->move(700 + i % 2 * 40, 300);
+            rest(5);
+        }
         state.counters["MB a minute later"] = ownMB(pid);
     }
 }
 BENCHMARK(scrolledPhotos)->Iterations(1)->Unit(benchmark::kSecond);
 
+// A message with a GIF above two photos: the GIF shows, then only the photos do, then neither.
 void pausesAfterAGif(benchmark::State& state) {
     Harbour harbour;
-    for (int i = 0; i < 60; i++)
-        harbour.service.say(harbour.cid, harbour.tovi,
-                            i % 20 == 10 ? standin::gifAddress(size_t(i / 20)) : "The tide turns at " + std::to_string(i));
+    const std::string still = photo(1);
+    std::string files = harbour.service.addFile("blinks.gif", movingGif(), 400, 300);
+    for (int i = 0; i < 2; i++) files += "," + harbour.service.addFile("photo.jpg", still, 4000, 3000);
+    harbour.service.say(harbour.cid, harbour.tovi, "Look!", files);
+    for (int i = 0; i < 30; i++) harbour.service.say(harbour.cid, harbour.tovi, "The tide turns.");
     const int pid = harbour.comesIn();
     for (auto _ : state)
-        for (int i = 0; i < 8; i++) {
-            harbour.scroll(i < 4 ? 5 : -5);
-            rest(2);
-            harbour.person->hand.save("/tmp/gif-" + std::to_string(i) + ".png");
-            state.counters["% in pause " + std::to_string(i)] = percentOfACore(pid, 5);
+        for (const auto& [where, notches] : {std::pair{"in sight", 30}, {"above the view", -7}, {"far away", -30}}) {
+            harbour.scroll(notches);
+            rest(3);
+            state.counters[std::string("% while it is ") + where] = percentOfACore(pid, 10);
         }
 }
 BENCHMARK(pausesAfterAGif)->Iterations(1)->Unit(benchmark::kSecond);
@@ -122,9 +133,9 @@ void upload(benchmark::State& state) {
     if (system(copy.c_str())) return state.SkipWithError("no clipboard");
     harbour.service.delay("upload_chunk", 1000);
     for (auto _ : state) {
-        harbour.person->hand.press("ctrl+v");
+        harbour.hand->press("ctrl+v");
         rest(2);
-        harbour.person->hand.press("Return");
+        harbour.hand->press("Return");
         harbour.service.waitFor("upload_chunk");
         state.counters["% of a core"] = percentOfACore(pid, 10);
     }
