@@ -43,6 +43,7 @@ void tryPendingInvite() {
     std::string code = std::exchange(g_pendingInvite, {});
     if (!another) openModal(Mo::AddServer);
     g_mo.variant = 1;
+    g_mo.msg.clear();
     g_mo.code = std::string("https://") + SERVICE_WEB + "/invite/" + code;
     fset(FIELD_DIALOG, W(g_mo.code));
     g_focusField = FIELD_DIALOG;

@@ -5,8 +5,10 @@
 #include "modals/stack.h"
 #include "net/session.h"
 #include "servers/order.h"
+#include "servers/person.h"
 #include "store/messages.h"
 #include "store/pages.h"
+#include "store/people.h"
 #include "store/prefs.h"
 #include "ui/ui.h"
 #include "voice/calls.h"
@@ -42,6 +44,7 @@ static void show(long long cid) {
     g_contentTick = ptick();
     if (g_channels.count(cid)) {
         const Channel channel = channelOf(cid);
+        if (channel.kind == CH_DM && !isKnown(channel.peer)) askProfile(channel.peer, 0); // the refusal may have passed
         g_selGuild = channel.gid;
         if (channel.kind == CH_TEXT) g_lastChan[channel.gid] = cid;
         loadNewest(cid);

@@ -11,6 +11,7 @@
 #include "store/changes.h"
 #include "store/prefs.h"
 #include "store/records.h"
+#include "store/screen.h"
 #include "ui/ui.h"
 
 bool g_away = false;
@@ -54,7 +55,7 @@ static bool g_choseInGame = false; // so Game Mode's own status does not return
 void standIn(const std::string& status) {
     const std::string mine = g_prefs.gmprev.empty() ? g_me.status : g_prefs.gmprev;
     const std::string shown = status.empty() || mine == "invisible" ? mine : status;
-    const std::string kept = shown != mine ? mine : g_net.state == NET_UP ? "" : g_prefs.gmprev;
+    const std::string kept = shown != mine ? mine : g_net.answers() ? "" : g_prefs.gmprev;
     g_choseInGame = false;
     if (std::exchange(g_prefs.gmprev, kept) != kept) savePrefs();
     if (shown != g_me.status) change(shown, g_me.custom);
@@ -98,7 +99,8 @@ void followStatus() {
     if (!g_syncing) settleChanges(); // only "ready" can be of before my choice
     show(latest(storedStatus()));
     const std::string standsIn = g_prefs.game ? gameModeStatus() : "idle";
-    if (!g_prefs.gmprev.empty() && g_me.status != standsIn) endStandIn(); // I chose on another device
+    const bool leftBehind = g_scr != Scr::Main && g_me.status == gameModeStatus(); // by a run that ended without a line
+    if (!g_prefs.gmprev.empty() && g_me.status != standsIn && !leftBehind) endStandIn(); // I chose on another device
 }
 
 void resumeStatus() {

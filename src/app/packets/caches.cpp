@@ -36,9 +36,9 @@ static void onProfile(const Pkt& p) {
         if (said.count("bio")) g_me.bio = profile.bio;
         if (said.count("pronouns")) g_me.pronouns = profile.pronouns;
         if (said.count("banner")) g_me.banner = profile.banner;
-        repaint();
     }
     invalidateCards();
+    repaint();
 }
 
 static void onInviteInfo(const Pkt& p) {

@@ -83,8 +83,7 @@ void paintAddressForm(RECT r) {
     int half = (r.right - r.left - px(16)) / 2, second = r.right - half;
     formField(r.left, r.top, half, L"New email address", FIELD_NEW_EMAIL, askForEmailCode);
     formField(second, r.top, half, L"Your password", FIELD_EMAIL_PASSWORD, askForEmailCode);
-    if (formTakesCode())
-        formField(r.left, r.top + px(FORM_LINE), half, L"Two-factor code", FIELD_ACCOUNT_CODE, askForEmailCode);
+    if (codeLabel()) formField(r.left, r.top + px(FORM_LINE), half, codeLabel(), FIELD_ACCOUNT_CODE, askForEmailCode);
     formButtons(r, L"Send code", askForEmailCode);
 }
 
@@ -102,7 +101,7 @@ Row emailRow() {
         row.text += L", changing to " + shown(g_emailPending);
         return row.withBelow(px(66), paintCodeForm);
     }
-    if (g_changesEmail) return row.withBelow(px(FORM_LINE + (formTakesCode() ? 66 : 38)), paintAddressForm);
+    if (g_changesEmail) return row.withBelow(px(FORM_LINE + (codeLabel() ? 66 : 38)), paintAddressForm);
     return row.withButton(L"Change", BtnKind::Neutral, beginEmailChange, connected());
 }
 

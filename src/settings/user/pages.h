@@ -41,7 +41,7 @@ void sendChange(const Stored& stored, const Pkt& changed); // of a setting that 
 // A form waits for its answer, which comes on the status line.
 bool formMaySend();
 void formSend(const Pkt& p);
-bool formTakesCode(); // of the authenticator: another device may have switched that on or off
+const wchar_t* codeLabel(); // null: no code is asked for. Another device may have switched that on or off
 void formRefuse(const wchar_t* problem, int slot); // the field that lacks something gets the focus
 
 // A question that takes the password, and if `withCode` the code of an account with two-factor sign-in, and sends both.

@@ -23,7 +23,7 @@ void changePassword() {
 void paintPasswordForm(RECT r) {
     int w = r.right - r.left, half = (w - px(16)) / 2, second = r.right - half, y = r.top;
     formField(r.left, y, half, L"Current password", FIELD_OLD_PASSWORD, changePassword);
-    if (formTakesCode()) formField(second, y, half, L"Two-factor code", FIELD_ACCOUNT_CODE, changePassword);
+    if (codeLabel()) formField(second, y, half, codeLabel(), FIELD_ACCOUNT_CODE, changePassword);
     y += px(FORM_LINE);
     formField(r.left, y, half, L"New password", FIELD_NEW_PASSWORD, changePassword);
     formField(second, y, half, L"New password again", FIELD_NEW_PASSWORD2, changePassword);

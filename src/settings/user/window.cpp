@@ -109,7 +109,10 @@ void formSend(const Pkt& p) {
     g_mo.loading = true;
 }
 
-bool formTakesCode() { return g_me.totp || g_mo.needCode; }
+const wchar_t* codeLabel() {
+    if (g_me.totp) return L"Two-factor code";
+    return g_mo.needCode ? L"Two-factor code, if you use one" : nullptr;
+}
 
 void formRefuse(const wchar_t* problem, int slot) {
     g_settingsMsg = problem;

@@ -91,7 +91,7 @@ struct Lexer {
         }
         take(plQuoteLength(rest));
         // Where a quote is missing, the next text's opening one ends this one, right before a word.
-        const bool wordFollows = !rest.empty() && rest.find_first_of(" \t\r\n),") != 0;
+        const bool wordFollows = !rest.empty() && rest.find_first_of(" \t\r\n),}") != 0;
         if (!out.openLine && line > token.line && wordFollows) out.openLine = token.line;
         add(std::move(token));
     }

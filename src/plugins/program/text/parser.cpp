@@ -89,7 +89,7 @@ bool PlParser::fail(const std::string& message) {
 }
 
 bool PlParser::failAtLast(const std::string& message) {
-    cur--;
+    begins = --cur;
     return fail(message);
 }
 
