@@ -9,6 +9,7 @@
 #include "base/secret.h"
 #include "base/text.h"
 #include "messages/composer/drafts.h"
+#include "messages/composer/recorder.h"
 #include "net/session.h"
 #include "plugins/canvas/lifecycle.h"
 #include "plugins/plugins.h"
@@ -177,7 +178,8 @@ void saveUnfinished() {
 
 void finishUnfinished() {
     if (g_account.empty()) return;
-    plCodeChanged(); // the last letters count, too
+    leaveVoiceMessage(); // what was said waits, too
+    plCodeChanged();     // and the last letters count
     saveNow();
     g_account.clear();
 }

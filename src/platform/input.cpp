@@ -308,14 +308,16 @@ static void onDrop(const SDL_DropEvent& e) {
         s.dropWin = e.windowID;
     }
     if (e.type == SDL_DROPFILE && e.file) s.drops->push_back(qv::wide(e.file));
+    static bool words = false;
+    words = e.type == SDL_DROPTEXT || (words && e.type != SDL_DROPBEGIN);
     SDL_free(e.file);
     if (e.type != SDL_DROPCOMPLETE) return;
 
     std::unique_ptr<std::vector<std::wstring>> files(std::exchange(s.drops, nullptr));
     QvWnd* w = windowOf(s.dropWin ? s.dropWin : e.windowID);
     if (!w) w = qv_mainWindow();
-    if (w && w != s.dialog.over) // without files, too: what was dropped is none on this computer
-        qv_postInput(w, WM_DROPFILES, reinterpret_cast<WPARAM>(files.release()), 0);
+    // Without files, too: what was dropped is none on this computer.
+    if (w && w != s.dialog.over && !words) qv_postInput(w, WM_DROPFILES, reinterpret_cast<WPARAM>(files.release()), 0);
 }
 
 UINT DragQueryFileW(HDROP drop, UINT index, wchar_t* buffer, UINT capacity) {

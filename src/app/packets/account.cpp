@@ -114,7 +114,10 @@ static void onAuthOk(const Pkt& p) {
     g_me.totp = p.g("totp") == "1";
     g_me.status = p.g("status");
     g_me.custom = p.g("custom");
-    if (!resumed) setGameMode(false); // it was of the session that has ended
+    if (!resumed && g_prefs.game) {                                  // it was of the session that has ended
+        if (g_me.status != gameModeStatus()) g_prefs.gmprev.clear(); // chosen on another device since
+        setGameMode(false);
+    }
     g_me.bio = p.g("bio");
     g_me.pronouns = p.g("pronouns");
     g_me.banner = (int)toI(p.g("banner"));

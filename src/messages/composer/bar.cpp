@@ -166,14 +166,14 @@ int paintUploadBar(const RECT& box, int top) {
     return r.top;
 }
 
-void toggleSpoiler(size_t i) {
-    if (i < g_pending.size()) g_pending[i].spoiler = !g_pending[i].spoiler;
-    repaint();
+// One that can't be read vanishes by itself, and the others move up.
+void toggleSpoiler(const SeenFile* file) {
+    for (PendingFile& f : g_pending)
+        if (f.seen.get() == file) f.spoiler = !f.spoiler;
 }
-void removePending(size_t i) {
+void removePending(const SeenFile* file) {
     clickOnce();
-    if (i < g_pending.size()) g_pending.erase(g_pending.begin() + long(i));
-    repaint();
+    std::erase_if(g_pending, [file](const PendingFile& f) { return f.seen.get() == file; });
 }
 
 void paintFilePreview(const RECT& r, const PendingFile& f) {
@@ -214,10 +214,10 @@ void paintFileTile(int x, int y, size_t i) {
         return RECT{pill.left + px(float(dx)), pill.top + px(1), pill.left + px(float(dx)) + px(28), pill.top + px(27)};
     };
     iconButton(
-        half(2), f.spoiler ? Ic::EyeOff : Ic::Eye, [i] { toggleSpoiler(i); }, f.spoiler, 0,
+        half(2), f.spoiler ? Ic::EyeOff : Ic::Eye, [file = f.seen.get()] { toggleSpoiler(file); }, f.spoiler, 0,
         f.spoiler ? L"Remove spoiler" : L"Mark as spoiler", 15);
     iconButton(
-        half(30), Ic::Trash2, [i] { removePending(i); }, false, ink(RED), L"Remove", 15);
+        half(30), Ic::Trash2, [file = f.seen.get()] { removePending(file); }, false, ink(RED), L"Remove", 15);
 }
 
 int paintFileStrip(const RECT& box, int top) {

@@ -21,7 +21,7 @@ namespace {
 const long long MOST_QUEUED = 786432; // bytes that wait for the network
 const uint32_t PATIENCE_MS = 2000;    // then a service answers rarely
 const uint32_t ANSWER_MS = 3000;      // how much it has kept is told at once, or never
-const long long BLOCK = 1 << 20;      // is read at once
+const long long BLOCK = 1 << 20;      // is read at once; the second time 25 of them, since others may write on
 const size_t TINY_LIMIT = 1500;       // of the JPEG that travels inside the request
 
 bool g_between = false; // two connections: before "ready" the service refuses a file
@@ -57,7 +57,7 @@ void announce(const PendingFile& f) {
 void readOn() {
     const PendingFile& f = g_up.text.files[g_up.index];
     const auto block = g_up.reading = std::make_shared<std::string>();
-    const auto from = g_up.sent, length = std::min(f.seen->size - from, BLOCK);
+    const auto from = g_up.sent, length = std::min(f.seen->size - from, g_up.misread ? 25 * BLOCK : BLOCK);
     onFarDisk([=] { return readPart(f, from, size_t(length), *block); },
               [=](bool good) {
                   if (block != g_up.reading || g_between) return; // it was for something else, or uploadResume goes on
@@ -248,8 +248,7 @@ void uploadLostConnection() {
 
 // A service that keeps no part of a file for another connection may hang up at the question.
 void uploadResume() {
-    g_between = false;
-    if (!g_up.active) return;
+    if (!std::exchange(g_between, false) || !g_up.active) return;
     if (g_up.fid.empty() || (g_up.asking && g_net.hungUp)) return beginAnew();
     if (!g_up.asking && endsItsLines())
         return uploadFail(L"The connection is lost whenever " + g_up.text.files[g_up.index].name + L" is sent.");
@@ -271,7 +270,10 @@ bool uploadRefused(const Pkt& request, const std::wstring& reason) {
 // ---- the end of a job that did not succeed ----
 
 void uploadGiveBack() {
-    if (g_up.active) returnToDrafts(endUpload(), Returned::Silently);
+    if (!g_up.active) return;
+    Text text = endUpload();
+    text.nonce = nowMs(); // it was sent once
+    returnToDrafts(std::move(text), Returned::Refused);
 }
 
 void uploadCancel() {
