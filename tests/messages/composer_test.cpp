@@ -1452,6 +1452,7 @@ TEST_F(Composer, OfTwoEditsTheLastOneStaysAfterALostLine) {
         key(VK_RETURN);
     }
     EXPECT_EQ(sent("msg_edit").size(), 2u);
+    outboxLostConnection();
     receive("ready", {{{"k", "g"}, {"gid", "7"}, {"name", "Harbour"}},
                       {{"k", "c"}, {"cid", "5"}, {"gid", "7"}, {"name", "dev"}, {"type", "text"}, {"perms", may}}});
     const std::vector<Pkt> again = sent("msg_edit");
@@ -1474,6 +1475,7 @@ TEST_F(Composer, WhatWasDeletedMeanwhileIsNotPostedAgain) {
         sent();
         Rec dev{{"k", "c"}, {"cid", "5"}, {"gid", "7"}, {"name", "dev"}, {"type", "text"}, {"perms", may}};
         dev["ack"] = c.read;
+        outboxLostConnection();
         receive("ready", {{{"k", "g"}, {"gid", "7"}, {"name", "Harbour"}}, dev});
         std::vector<Rec> page{{{"cid", "5"}, {"more", "0"}}};
         if (*c.there) page.push_back({{"cid", "5"}, {"mid", c.read}, {"uid", "1"}, {"content", c.there}});

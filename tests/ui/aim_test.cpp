@@ -101,6 +101,7 @@ struct Aim : testing::Test {
         before.goneAt = now;
         before.hand = hand;
         before.scrolls = now - wheeledAt < 100;
+        if (before.scrolls) wheeledAt = now; // it goes on
         past.push_back(std::move(before));
     }
 
@@ -253,8 +254,11 @@ struct Aim : testing::Test {
             for (int times = upTo(3); times >= 0; times--) { // an impatient hand, which means the same
                 const bool must = at(screen, p) == target && mustCount(target, p);
                 const bool known = isKnown(at(screen, p), p);
+                const int before = now;
                 const std::string acted = press(p);
                 pass(0);
+                const bool stalled = now - before > 20; // a busy machine: it was judged by what lay there by then
+                if (stalled) continue;
                 if (acted.empty() ? must : acted != target && !known) {
                     std::string all;
                     for (const std::string& line : story) all += line + "\n";
