@@ -117,7 +117,7 @@ struct Aim : testing::Test {
         auto other =
             std::ranges::find_if(past.rbegin(), past.rend(), [&](const Screen& s) { return at(s, p) != name; });
         if (other == past.rend()) return true;
-        return now - other->goneAt > (other->hand || other->scrolls || at(*other, p).empty() ? 390 : 1490);
+        return now - other->goneAt > (other->hand || other->scrolls || at(*other, p).empty() ? 370 : 1470);
     }
 
     // It has lain there for long enough, or came by this very hand, which has moved there since.

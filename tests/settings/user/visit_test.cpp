@@ -142,7 +142,7 @@ TEST_F(UserSettings, GameModeShowsWhileItIsOnAndLeavesNoStatusBehind) {
     start();
     EXPECT_TRUE(me->sees("Game Mode"));
     service.send(Pkt{"logged_out", {}});
-    ASSERT_TRUE(me->sees("You were signed out"));
+    ASSERT_TRUE(me->sees("You were signed out")) << me->allTexts();
     statuses();
     me->fill("Username or email", "mira");
     me->fill("Password", "password");
