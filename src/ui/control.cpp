@@ -2,6 +2,7 @@
 
 #include "platform/reading.h"
 #include "ui/draw.h"
+#include "ui/fields.h"
 #include "ui/text.h"
 
 std::wstring controlText(HWND control) {
@@ -59,4 +60,27 @@ void paintControlEmoji(HWND control, const std::function<COLORREF(int)>& backAt,
     }
     SelectObject(dc, before);
     ReleaseDC(control, dc);
+}
+
+// ---- the menu of a field ----
+
+std::vector<MenuItem> editRows(HWND field, bool secret) {
+    DWORD from = 0, to = 0;
+    SendMessageW(field, EM_GETSEL, WPARAM(&from), LPARAM(&to));
+    const bool composer = field == g_f[FIELD_COMPOSER].hwnd, some = from != to && !secret;
+    auto tell = [field](UINT msg) { return [=] { SendMessageW(field, msg, 0, 0); }; };
+    std::vector<MenuItem> rows;
+    if (SendMessageW(field, EM_CANUNDO, 0, 0)) rows.push_back(MI(L"Undo", Ic::Reply, tell(EM_UNDO)));
+    if (some) rows.push_back(MI(L"Cut", Ic::Pencil, tell(WM_CUT)));
+    if (some) rows.push_back(MI(L"Copy", Ic::Copy, tell(WM_COPY)));
+    if (composer || IsClipboardFormatAvailable(CF_UNICODETEXT)) // that one takes a picture, too
+        rows.push_back(MI(L"Paste", Ic::Paperclip, tell(WM_PASTE)));
+    if (some && composer)
+        rows.push_back(MI(L"Delete", Ic::Trash2, [field] { SendMessageW(field, EM_REPLACESEL, TRUE, LPARAM(L"")); }));
+    if (GetWindowTextLengthW(field))
+        rows.push_back(MI(L"Select all", Ic::Check, [field] {
+            SendMessageW(field, EM_SETSEL, 0, -1);
+            SetFocus(field);
+        }));
+    return rows;
 }

@@ -6,8 +6,11 @@
 #include <string>
 
 #include "platform/platform.h"
+#include "ui/menu.h"
 
 std::wstring controlText(HWND control);
 
 // After its WM_PAINT: the control draws emoji as letters, and ours go over them. `backAt` tells what lies behind one.
 void paintControlEmoji(HWND control, const std::function<COLORREF(int place)>& backAt, bool rich = false);
+
+std::vector<MenuItem> editRows(HWND field, bool secret); // what the menu of any text field offers

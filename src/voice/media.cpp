@@ -40,3 +40,21 @@ void oggPage(std::string& out, const std::vector<std::string>& packets, uint8_t 
     uint32_t crc = oggCrc(out, start);
     for (int i = 0; i < 4; i++) out[crcAt + i] = (char)(crc >> 8 * i);
 }
+
+std::string oggOpus(const std::vector<std::string>& frames) {
+    constexpr size_t IN_PAGE = 42; // the longest frame takes 6 of the 255 lengths that a page has room for
+    constexpr int LOOKAHEAD = 312; // samples by which the encoder is behind
+    // Version, channels, that number, 48 kHz, no gain; then who has made it, and nothing else of it.
+    const std::string head("OpusHead\1\1\x38\1\x80\xBB\0\0\0\0", 19), tags("OpusTags\7\0\0\0Quorvel\0\0\0", 23);
+    const uint32_t serial = GetTickCount() ^ 0x51554F52;
+    uint32_t sequence = 0;
+    std::string out;
+    oggPage(out, {head}, 2, 0, serial, sequence++);
+    oggPage(out, {tags}, 0, 0, serial, sequence++);
+    for (size_t from = 0, to; from < frames.size(); from = to) {
+        to = std::min(from + IN_PAGE, frames.size());
+        const std::vector<std::string> page(frames.begin() + long(from), frames.begin() + long(to));
+        oggPage(out, page, to == frames.size() ? 4 : 0, LOOKAHEAD + int64_t(to) * sound::FRAME, serial, sequence++);
+    }
+    return out;
+}

@@ -9,3 +9,4 @@
 // Appends one page that holds these packets whole: at most 255 lacing values, so about 255 short packets.
 void oggPage(std::string& out, const std::vector<std::string>& packets, uint8_t headerType, int64_t granule,
              uint32_t serial, uint32_t sequence);
+std::string oggOpus(const std::vector<std::string>& frames); // a whole file of what sound::Encoder has made

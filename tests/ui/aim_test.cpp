@@ -229,6 +229,7 @@ struct Aim : testing::Test {
 
     void play(unsigned start) {
         chance.seed(start);
+        now = wheeledAt = 0; // it has no place for a long game
         past.clear();
         story.clear();
         while (!popups.empty()) close(0);

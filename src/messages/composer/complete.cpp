@@ -288,22 +288,32 @@ static void apply(const AcItem item) { // a copy: the change of the text compute
     repaint();
 }
 
+static std::wstring word() { return g_ac.typed.substr(size_t(g_ac.start), size_t(g_ac.end - g_ac.start)); }
+
+// As others will read it: a name before a full stop, and people who are not in this server.
+static bool isComplete() {
+    std::string name = lowerAscii(U(word()));
+    name.resize(name.find_last_not_of('.') + 1);
+    return std::ranges::count(g_ac.rows, AcItem::Whole, &AcItem::fit) ||
+           (name.starts_with('@') && (name.substr(1) == g_me.name || userNamed(name.substr(1))));
+}
+
 // Enter is there to send. It inserts what the arrows have picked, or the rest of a name that has been begun, but
 // nothing in place of a name that stands there already.
 static bool enterInserts() {
-    const auto isWhole = [](const AcItem& item) { return item.fit == AcItem::Whole; };
-    if (g_ac.picked || std::ranges::any_of(g_ac.rows, isWhole)) return g_ac.picked;
-    const auto letters = std::count_if(g_ac.typed.begin() + g_ac.start, g_ac.typed.begin() + g_ac.end,
-                                       [](wchar_t c) { return iswalpha(wint_t(c)); });
+    if (g_ac.picked || isComplete()) return g_ac.picked;
+    const std::wstring typed = word();
+    const auto letters = std::ranges::count_if(typed, [](wchar_t c) { return iswalpha(wint_t(c)); });
     return letters >= 2 && g_ac.rows[size_t(g_ac.sel)].fit == AcItem::Begins;
 }
 
 bool acApply(bool byEnter) {
+    acCompute(); // the caret may have moved since the last frame
     if (g_ac.rows.empty() || (byEnter && !enterInserts())) return false;
-    AcItem item = g_ac.rows[size_t(g_ac.sel)];
-    if (item.fit != AcItem::Whole || g_ac.picked) return apply(item), true;
+    if (g_ac.picked || !isComplete()) return apply(g_ac.rows[size_t(g_ac.sel)]), true;
+    AcItem item = *std::ranges::min_element(g_ac.rows, {}, &AcItem::fit);
     item.insert.pop_back(); // it is complete without the blank; but its letters may be small
-    if (g_ac.typed.compare(size_t(g_ac.start), size_t(g_ac.end - g_ac.start), item.insert) == 0) return true;
+    if (item.fit != AcItem::Whole || word() == item.insert) return true;
     SendMessageW(g_f[FIELD_COMPOSER].hwnd, EM_SETSEL, WPARAM(g_ac.start), g_ac.end);
     SendMessageW(g_f[FIELD_COMPOSER].hwnd, EM_REPLACESEL, TRUE, LPARAM(item.insert.c_str()));
     return true;
@@ -356,7 +366,8 @@ void paintFigure(const AcItem& item, const RECT& r, COLORREF ground) {
 
 bool mouseLeads() {
     const POINT& p = g_ac.keyedAt;
-    return !hovered({p.x, p.y, p.x + 1, p.y + 1}); // asked of a zone: leaving it brings the next frame
+    const int near = px(8);                                            // a hand on the keyboard shakes the table
+    return !hovered({p.x - near, p.y - near, p.x + near, p.y + near}); // asked of a zone: leaving it brings a frame
 }
 
 void paintHeading(int i, const RECT& r) {

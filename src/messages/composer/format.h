@@ -4,7 +4,7 @@
 #pragma once
 #include <string>
 
-#include "ui/menu.h"
+#include "platform/platform.h"
 
 struct FormatOpt {
     const wchar_t* glyph = L""; // on the bubble's button
@@ -18,8 +18,7 @@ extern const wchar_t* const FMT_NAMES[FMT_COUNT];
 
 void composerWrap(const std::wstring& before, const std::wstring& after, bool perLine);
 
-std::vector<MenuItem> editRows(HWND field, bool secret); // what the menu of any text field offers
-void composerMenu(HWND field, POINT at);                 // screen coordinates
+void composerMenu(HWND field, POINT at); // screen coordinates
 
 extern bool g_fmtBubble;                  // text is selected in the composer
 void paintFmtBubble(RECT box, RECT area); // over everything else, at the end of the frame

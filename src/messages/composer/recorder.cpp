@@ -83,24 +83,6 @@ void VoiceRec::loop(const std::string& chosen, const DeviceTurns::Turn& turn) {
 
 namespace {
 
-std::string packOgg(const std::vector<std::string>& frames) {
-    constexpr size_t IN_PAGE = 42; // the longest frame takes 6 of the 255 lengths that a page has room for
-    constexpr int LOOKAHEAD = 312; // samples by which the encoder is behind
-    // Version, channels, that number, 48 kHz, no gain; then who has made it, and nothing else of it.
-    const std::string head("OpusHead\1\1\x38\1\x80\xBB\0\0\0\0", 19), tags("OpusTags\7\0\0\0Quorvel\0\0\0", 23);
-    const uint32_t serial = GetTickCount() ^ 0x51554F52;
-    uint32_t sequence = 0;
-    std::string out;
-    oggPage(out, {head}, 2, 0, serial, sequence++);
-    oggPage(out, {tags}, 0, 0, serial, sequence++);
-    for (size_t from = 0, to; from < frames.size(); from = to) {
-        to = std::min(from + IN_PAGE, frames.size());
-        const std::vector<std::string> page(frames.begin() + long(from), frames.begin() + long(to));
-        oggPage(out, page, to == frames.size() ? 4 : 0, LOOKAHEAD + int64_t(to) * FRAME, serial, sequence++);
-    }
-    return out;
-}
-
 // Others know a voice message by this file name. It is sent from memory; the file is for another run.
 PendingFile saveRecording(bool waits) {
     static int number = 0;
@@ -111,7 +93,7 @@ PendingFile saveRecording(bool waits) {
     }
     const std::wstring folder = qv::wide(qv::tempDir()) + L"/voice-" + std::to_wstring(++number);
     PendingFile f{.path = folder + L"/voice-message.ogg", .name = L"voice-message.ogg"};
-    f.bytes = std::make_shared<const std::string>(packOgg(frames));
+    f.bytes = std::make_shared<const std::string>(oggOpus(frames));
     f.seen->size = (long long)f.bytes->size();
     f.seen->state = SeenFile::READY;
     const auto write = [=] { return CreateDirectoryW(folder.c_str(), nullptr) && writeFile(f.path, *f.bytes); };

@@ -3,7 +3,6 @@
 // UI thread.
 #pragma once
 #include <cstdint>
-#include <cstdio>
 #include <deque>
 #include <string>
 #include <vector>

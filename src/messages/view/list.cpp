@@ -481,8 +481,10 @@ void paintMessages(RECT area, long long cid) {
 
     syncRows(chan.msgs, v);
     landJump(chan, v);
-    if (g_list.bottom && g_scrollTo[SCROLL_MESSAGES] > 0) // what grows below the list covers it
-        shiftView(g_list.bottom - int(area.bottom));
+    if (g_list.bottom && g_scrollTo[SCROLL_MESSAGES] > 0) { // what grows below the list covers it
+        const int by = g_list.bottom - int(area.bottom), room = belowRow(g_replyTo) - int(g_scrollTo[SCROLL_MESSAGES]);
+        shiftView(by > 0 && hasRow(g_replyTo) ? std::clamp(room, 0, by) : by); // but not what one answers
+    }
     measureNearView(chan.msgs, v);
     int viewH = area.bottom - area.top, total = topAreaHeight(chan) + rowsHeight() + px(PAD);
     int maxScroll = std::max(0, total - viewH);

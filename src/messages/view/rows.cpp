@@ -104,12 +104,7 @@ private:
     // Of a high row often only a part is in view. A picture that moves elsewhere in it would ask for frames in vain.
     bool isSeen(int h) const { return cy < view.area.bottom && cy + h > view.area.top; }
 
-    // The toolbar lies partly over the row above; while the mouse is on it, its own row stays hovered.
-    bool overRow() const {
-        if (!hovered(view.area)) return false;
-        if (g_hbMid && PtInRect(&g_hbRect, g_ctx->mouse)) return g_hbMid == m.mid;
-        return hovered(r);
-    }
+    bool overRow() const { return hovered(view.area) && (toolbarHolds() ? g_hbMid == m.mid : hovered(r)); }
 
     void leftBar(int w, COLORREF c) const { fillRect({r.left, r.top, r.left + px(float(w)), r.bottom}, c); }
 

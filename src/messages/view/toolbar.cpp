@@ -119,6 +119,12 @@ std::optional<Place> choosePlace(const ListView& view, const MsgRow& row, size_t
 
 } // namespace
 
+bool toolbarHolds() {
+    const POINT& p = g_ctx->mouse;
+    const bool beside = p.y >= g_hbRect.top && p.y < g_hbRect.bottom;
+    return g_hbMid && beside && (PtInRect(&g_hbRect, p) || !hasRested());
+}
+
 void paintHoverToolbar(const ListView& view, const Msg& msg, const MsgRow& row) {
     static Place place; // kept while its row stays where it is
     static POINT corner{};

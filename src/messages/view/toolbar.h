@@ -9,7 +9,8 @@ struct Msg;
 
 void paintHoverToolbar(const ListView& view, const Msg& msg, const MsgRow& row);
 
-// The list keeps a row hovered while the mouse is over its toolbar, which lies partly over the row above.
+// The toolbar lies partly over the row above: its own row stays hovered while the mouse is on it, or on its way there.
+bool toolbarHolds();
 extern long long g_hbMid; // the message whose toolbar the last frame showed
 extern RECT g_hbRect;
 
