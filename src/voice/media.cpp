@@ -1,5 +1,7 @@
 #include "voice/media.h"
 
+#include "voice/sound/format.h"
+
 // The page checksum: CRC-32 with the polynomial 0x04C11DB7, most significant bit first, without inversion.
 static uint32_t oggCrc(const std::string& data, size_t from) {
     static const auto table = [] {

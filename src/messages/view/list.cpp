@@ -1,6 +1,7 @@
 #include "messages/view/list.h"
 
 #include "base/text.h"
+#include "messages/composer/send.h"
 #include "messages/view/embeds.h"
 #include "messages/view/rows.h"
 #include "messages/view/select.h"
