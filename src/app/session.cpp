@@ -79,6 +79,7 @@ void signedOut(const std::wstring& message, bool chosen) {
     chosen ? dropUnfinished() : finishUnfinished();
     withdrawAll();
     unsentSignedOut();
+    outboxLostConnection(); // also if the line stays, nobody hears what became of it
     resetData();
     forgetAllUnread();
     forgetMissed();

@@ -227,7 +227,11 @@ TEST_F(Composer, ANameThatStandsThereStays) {
         if (uid > 21) g_users[uid].name = g_users[uid].display = "sam" + std::to_string(uid);
         g_users[uid].status = "online";
     }
+    g_users[22].name = "sam.b";
+    g_users[23].name = "kaito";
     for (long long uid = 20; uid < 40; uid++) g_members[7][uid] = {}, personChanged(uid);
+    g_users[40].name = "kai"; // a friend elsewhere
+    personChanged(40);
     const char* const names[] = {"dev-news", "team-1", "news-2", "news"};
     for (int i = 0; i < 16; i++) {
         g_channels[10 + i] = g_channels[5];
@@ -243,6 +247,9 @@ TEST_F(Composer, ANameThatStandsThereStays) {
         const char *stays, *sent;
     } CASES[] = {
         {"/warn @sam", 0, VK_RETURN, "", "/warn @sam"},
+        {"thanks @sam.", 0, VK_RETURN, "", "thanks @sam."},
+        {"thanks @kai", 0, VK_RETURN, "", "thanks @kai"},
+        {"@kai", 0, VK_TAB, "@kai", ""},
         {"/clear", 0, VK_RETURN, "", "/clear"},
         {"read #news", 0, VK_RETURN, "", "read <#25>"},
         {"we are #1", 0, VK_RETURN, "", "we are #1"},
@@ -252,7 +259,7 @@ TEST_F(Composer, ANameThatStandsThereStays) {
         {"@alba", 0, VK_TAB, "@alba", ""},
         {"@SAM", 0, VK_TAB, "@sam", ""},
         {"@Samira", 0, VK_RETURN, "@ira ", ""},
-        {"@s", 0, VK_TAB, "@sam22 ", ""},
+        {"@s", 0, VK_TAB, "@sam.b ", ""},
         {"#te", 0, VK_RETURN, "#team-1 ", ""},
         {"/cl", 0, VK_RETURN, "/clearall ", ""},
         {":fox", 0, VK_RETURN, "\U0001F98A ", ""},
@@ -274,7 +281,7 @@ TEST_F(Composer, ANameThatStandsThereStays) {
     type("@sam");
     key(VK_DOWN); // chosen by hand, it is meant
     key(VK_RETURN);
-    EXPECT_EQ(text(), "@sam22 ");
+    EXPECT_EQ(text(), "@sam.b ");
     fset(FIELD_COMPOSER, L"");
 }
 
@@ -418,6 +425,8 @@ TEST_F(Composer, TheMouseLeadsInTheListOnlyAfterItHasMoved) {
     frame();
     EXPECT_EQ(chosen(), "alma");
     move({everyone.x, everyone.y + 1});
+    EXPECT_EQ(chosen(), "alma") << "the table shook";
+    move({everyone.x, everyone.y + 9});
     EXPECT_EQ(chosen(), "@everyone");
     type("al");
     frame();
@@ -1040,7 +1049,7 @@ TEST_F(Composer, ACancelledUploadWaitsForAnEmptyField) {
     EXPECT_TRUE(g_pending.empty());
     key(VK_RETURN);
     pause();
-    EXPECT_EQ(text(), "my notes");
+    EXPECT_EQ(text(), "my notes\n"); // apart from what he may be about to type
     EXPECT_EQ(g_pending.size(), 1u);
 }
 

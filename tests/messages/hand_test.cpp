@@ -107,6 +107,22 @@ TEST_F(Hand, TheButtonsOfAMessageHideNothingAndNeverComeBeneathThePointer) {
     }
 }
 
+TEST_F(Hand, TheButtonsAboveARowWaitForTheHandThatGoesThere) {
+    for (int i = 0; i < 4; i++) say(i % 2 ? WORDS + " " + WORDS.substr(0, 60) : "yes");
+    const POINT begin{g_tboxesPrev.back().r.left + 5, g_tboxesPrev.back().r.top + 8};
+    move(begin);
+    rest();
+    ASSERT_EQ(g_hbMid, 4);
+    ASSERT_LT(g_hbRect.bottom, begin.y);
+    const POINT flame{g_hbRect.left + 20, middle(g_hbRect).y};
+    for (int i = 1; i <= 10; i++)
+        move({begin.x + (flame.x - begin.x) * i / 10, begin.y + (flame.y - begin.y) * i / 10});
+    EXPECT_EQ(g_hbMid, 4);
+    move({begin.x, flame.y}); // it reads the row above
+    rest();
+    EXPECT_EQ(g_hbMid, 3);
+}
+
 TEST_F(Hand, ALinkIsOpenedMarkedAndHasTheMenuOfItsMessage) {
     say("see https://example.org/a/long/way and ask @tovi or ||not||");
     const RECT link = *find("https://example.org/a/long/way"), name = *find("@Tovi");

@@ -63,7 +63,6 @@ void unsentSignedIn() {
     g_unsent = std::move(mine.mapped().drafts);
     g_outbox = std::move(mine.mapped().outbox);
     g_cardTexts = std::move(mine.mapped().cards);
-    outboxLostConnection(); // also on the same line nobody has heard what became of them
 }
 
 // ---- the composer ----
