@@ -841,6 +841,7 @@ TEST_F(Composer, AFileThatEndsEachConnectionIsGivenBack) {
             receive("upload_ready", {{{"key", soon("upload_begin").at(0).g("key")}, {"fid", fid}}});
             receive("upload_ack", {{{"fid", fid}, {"got", std::to_string(100'000 + falls % 2 * 20'000)}}});
             forgetRequests();
+            uploadLostConnection();
             uploadResume();
             if (g_up.asking) receive("error", {{{"ctx", "upload_chunk"}, {"msg", "That upload has ended."}}});
         }
