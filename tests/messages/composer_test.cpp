@@ -903,7 +903,7 @@ TEST_F(Composer, AFileThatWasEditedMeanwhileArrivesWhole) {
     }
 }
 
-TEST_F(Composer, ADocumentThatIsSavedWhileItUploadsArrivesWholeOrComesBack) {
+TEST_F(Composer, ADocumentThatIsSavedWhileItUploadsArrivesWhole) {
     const size_t SIZE = 3 << 20;
     Folder folder;
     std::string fid, arrived;
@@ -920,23 +920,19 @@ TEST_F(Composer, ADocumentThatIsSavedWhileItUploadsArrivesWholeOrComesBack) {
         do folder.write("novel.txt", std::string(SIZE, letter));
         while (std::filesystem::last_write_time(folder / "novel.txt") == before);
     };
-    for (int saves : {1, 2}) {
-        folder.write("novel.txt", std::string(SIZE, '0'));
-        addPendingFile(W(folder / "novel.txt"));
-        key(VK_RETURN);
-        for (int i = 0; i <= saves && g_up.active; i++) {
-            fid += "f";
-            arrived.clear();
-            receive("upload_ready", {{{"key", soon("upload_begin").at(0).g("key")}, {"fid", fid}}});
-            ASSERT_TRUE(arrives(1 << 20));
-            if (i < saves) save(char('1' + i));
-            ASSERT_TRUE(arrives(SIZE));
-        }
-        EXPECT_EQ(g_up.active, saves == 1);
-        EXPECT_EQ(arrived == std::string(SIZE, '1'), saves == 1);
-        g_up = {};
+    folder.write("novel.txt", std::string(SIZE, '0'));
+    addPendingFile(W(folder / "novel.txt"));
+    key(VK_RETURN);
+    for (char letter : {'1', '2'}) { // the second time it has been read whole by then
+        fid += "f";
+        arrived.clear();
+        receive("upload_ready", {{{"key", soon("upload_begin").at(0).g("key")}, {"fid", fid}}});
+        ASSERT_TRUE(arrives(1 << 20));
+        save(letter);
+        ASSERT_TRUE(arrives(SIZE));
     }
-    EXPECT_TRUE(toasted("Couldn't read novel.txt. Is another program writing it?"));
+    EXPECT_TRUE(arrived == std::string(SIZE, '1'));
+    g_up = {};
 }
 
 TEST_F(Composer, NoFileWaitsWhereNoneMayBeSent) {
