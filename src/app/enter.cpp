@@ -111,7 +111,7 @@ void calledByLink() {
 
 void broughtToFront() {
     constexpr int COMES = 5000; // ms in which desktops do it
-    if (g_calledAt && int(GetTickCount() - g_calledAt) < COMES) keyboardMoved(false);
+    if (g_calledAt && int(GetTickCount() - g_calledAt) < COMES) keyboardMoved(false), windowCame();
     g_calledAt = 0;
 }
 

@@ -66,6 +66,16 @@ static struct {
     unsigned since = 0;
 } g_rest; // of the pointer
 
+static void noteHand(POINT at, unsigned when) {
+    if (apart(g_rest.at, at)) g_rest = {at, when};
+}
+static POINT cursor() {
+    POINT at;
+    GetCursorPos(&at);
+    ScreenToClient(g_hwnd, &at);
+    return at;
+}
+
 static POINT originOf(const UiCtx& ctx) {
     POINT origin{};
     for (const Overlay* o : g_overlays)
@@ -114,6 +124,7 @@ void noteFrame(UiCtx& ctx) {
     static unsigned mainFrame = 0; // when the last one was: the next may take its time
     const unsigned now = GetTickCount(), before = &ctx == &g_mainCtx ? std::exchange(mainFrame, now) : now;
     const unsigned seen = std::exchange(ctx.news, g_news); // 0: a popup that has only just come
+    if (!seen) noteHand(cursor(), now);                    // whatever it has done over other programs
     const bool quiet = seen && std::max(seen, g_deed.news) == g_news;
     const bool follows = int(now - g_deed.at) < REACTS || int(g_deed.at - before) >= 0;
     const bool brought = std::exchange(ctx.brought, false) || (quiet && follows);
@@ -145,6 +156,12 @@ void asAwaited() {
 }
 void byOthers() { g_news++; }
 
+static unsigned g_cameAt = 0;
+void windowCame() {
+    g_cameAt = GetTickCount();
+    noteHand(cursor(), g_cameAt);
+}
+
 // ---- does it count? ----
 
 static struct {
@@ -156,7 +173,7 @@ static struct {
 
 void passTime(int ms) {
     for (Layout& old : g_past) old.goneAt -= ms;
-    for (unsigned* at : {&g_deed.at, &g_last.when, &g_rest.since, &g_pressedAt}) *at -= ms;
+    for (unsigned* at : {&g_deed.at, &g_last.when, &g_rest.since, &g_cameAt, &g_pressedAt}) *at -= ms;
 }
 
 void clickOnce() { g_last.once = true; }
@@ -212,6 +229,8 @@ static bool counts(const UiCtx& ctx, POINT p, unsigned when) {
     const int i = hitIndexAt(ctx, p);
     const Spot now = spotAt(ctx, p);
     const POINT at = onScreen(ctx, p);
+    if (when - g_cameAt < unsigned(RESTS) && !hasMoved(g_cameAt, at))
+        return false; // it was meant for what lay there before
     if (g_last.once && !apart(g_last.at, at) && int(when - g_last.when) < DOUBLE_CLICK) return false;
     return seenOrBrought(now, i >= 0 && ctx.hits[i].unread, at, when);
 }
@@ -231,7 +250,7 @@ bool takesPress(const UiCtx& ctx, const Hit& h) {
 // ---- press and release ----
 
 bool movePointer(UiCtx& ctx, HWND wnd, POINT p) {
-    if (const POINT at = onScreen(ctx, p); apart(g_rest.at, at)) g_rest = {at, GetTickCount() - qv_late()};
+    noteHand(&ctx == &g_mainCtx ? p : cursor(), GetTickCount() - qv_late()); // a popup may be on the move itself
     bool shows = crossesZone(ctx, p);
     ctx.mouse = p;
     if (!std::exchange(ctx.mouseInside, true)) {

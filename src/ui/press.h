@@ -31,6 +31,7 @@ constexpr POINT ANYWHERE{-30000, -30000}; // the eye follows what a key or the w
 void byHand(POINT hand = ANYWHERE);       // the user does something, and what changes now is his doing
 void asAwaited();                         // so is what comes now: he has asked for it, and waits
 void byOthers();                          // news that nobody waits for may change the next frame
+void windowCame();                        // over another program, unasked
 void noteFrame(UiCtx& ctx);               // at its end
 void noteWindows();                       // popups have come, moved or gone
 

@@ -20,6 +20,7 @@
 #include "store/messages.h"
 #include "store/prefs.h"
 #include "store/screen.h"
+#include "ui/press.h"
 #include "ui/ui.h"
 #include "voice/audio.h"
 #include "voice/ring.h"
@@ -377,6 +378,7 @@ void leaveVoice() {
     for (Join& join : g_joins) join.wanted = false;
     g_voice.erase(g_me.id);
     localVoiceCleanup(shown);
+    byOthers(); // a second press means the button that is gone, not what has its place
 }
 
 void localVoiceCleanup(bool chime) {
