@@ -814,6 +814,7 @@ TEST_F(Interrupted, AnUploadBeginsAnewWhenTheSumIsWrong) {
     has(ends[1]);
     has(ends[1] + 1); // an earlier line has brought more
     begins();
+    uploadLostConnection();
     uploadResume();
     has(ends[2] - 1); // a piece is missing
     begins();
@@ -822,6 +823,7 @@ TEST_F(Interrupted, AnUploadBeginsAnewWhenTheSumIsWrong) {
 
 TEST_F(Interrupted, AnUploadBeginsAnewAfterMaintenance) { // pieces were refused, and others perhaps not
     receive("error", {{{"ctx", "maint"}, {"msg", "Back soon."}}});
+    uploadLostConnection();
     uploadResume();
     begins();
 }
