@@ -160,6 +160,22 @@ void qv::roundOff(HWND w, int radius) {
                             int(lines.size()), ShapeSet, YXBanded);
 }
 
+// The library remembers where the mouse was in our windows, though it may have moved on over others.
+BOOL GetCursorPos(POINT* p) {
+    int x = 0, y = 0, ignored;
+    unsigned held;
+    SDL_SysWMinfo info;
+    Window root, child;
+    for (QvWnd* w : qvs().wins) {
+        if (!onX11(w, &info)) continue;
+        Display* display = info.info.x11.display;
+        XQueryPointer(display, DefaultRootWindow(display), &root, &child, &x, &y, &ignored, &ignored, &held);
+        break;
+    }
+    *p = {qv_nearest(x * qvs().scale), qv_nearest(y * qvs().scale)};
+    return TRUE;
+}
+
 // Over the desktop library's connection, so that what it has just copied counts.
 unsigned long qv_clipboardOwner() {
     SDL_SysWMinfo info;

@@ -245,10 +245,3 @@ HCURSOR SetCursor(HCURSOR cursor) {
         if (SDL_Cursor* shape = static_cast<Cursor*>(cursor)->sdl) SDL_SetCursor(shape);
     return before;
 }
-
-BOOL GetCursorPos(POINT* p) {
-    int x = 0, y = 0;
-    SDL_GetGlobalMouseState(&x, &y);
-    *p = {qv_nearest(x * qvs().scale), qv_nearest(y * qvs().scale)};
-    return TRUE;
-}

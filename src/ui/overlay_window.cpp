@@ -117,7 +117,20 @@ static void onPaint(Overlay* o) {
 
 // ---- mouse ----
 
+static POINT g_cornerThen; // of the popup, when the mouse last moved in it
+
+// One that slides beneath a resting pointer hears nothing of it.
+static POINT pointerIn(Overlay* o, POINT p) {
+    const bool rests = !o->ctx.mouseInside || (p.x == o->ctx.mouse.x && p.y == o->ctx.mouse.y);
+    if (rests && (o->x != g_cornerThen.x || o->y != g_cornerThen.y)) {
+        GetCursorPos(&p);
+        ScreenToClient(o->hwnd, &p);
+    }
+    return p;
+}
+
 static void mouseMove(Overlay* o, POINT p) {
+    g_cornerThen = {o->x, o->y};
     const bool led = mouseLeads(o), shows = movePointer(o->ctx, o->hwnd, p);
     if (shows || mouseLeads(o) != led) repaintOverlay(o);
 }
@@ -168,8 +181,8 @@ static LRESULT answer(Overlay* o, UINT msg, WPARAM wp, LPARAM lp) {
     case WM_MOUSEMOVE: mouseMove(o, at); return 0;
     case WM_MOUSELEAVE: mouseLeave(o); return 0;
     case WM_LBUTTONDOWN:
-    case WM_LBUTTONDBLCLK: press(o, at); return 0;
-    case WM_LBUTTONUP: release(o, at); return 0;
+    case WM_LBUTTONDBLCLK: press(o, pointerIn(o, at)); return 0;
+    case WM_LBUTTONUP: release(o, pointerIn(o, at)); return 0;
     case WM_MOUSEWHEEL:
         byHand();
         o->scroll += (short)HIWORD(wp) * px(40) / -120.0f;

@@ -124,7 +124,6 @@ void noteFrame(UiCtx& ctx) {
     static unsigned mainFrame = 0; // when the last one was: the next may take its time
     const unsigned now = GetTickCount(), before = &ctx == &g_mainCtx ? std::exchange(mainFrame, now) : now;
     const unsigned seen = std::exchange(ctx.news, g_news); // 0: a popup that has only just come
-    if (!seen) noteHand(cursor(), now);                    // whatever it has done over other programs
     const bool quiet = seen && std::max(seen, g_deed.news) == g_news;
     const bool follows = int(now - g_deed.at) < REACTS || int(g_deed.at - before) >= 0;
     const bool brought = std::exchange(ctx.brought, false) || (quiet && follows);
@@ -145,6 +144,7 @@ void noteFrame(UiCtx& ctx) {
 
 void noteWindows() {
     const bool byUser = qv_byUser();
+    noteHand(cursor(), GetTickCount()); // what it has done over other programs was before this
     if (noteScreen(byUser ? std::optional(g_deed.hand) : std::nullopt, !byUser)) tellSoon();
 }
 
