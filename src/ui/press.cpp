@@ -144,7 +144,7 @@ void noteFrame(UiCtx& ctx) {
 
 void noteWindows() {
     const bool byUser = qv_byUser();
-    noteHand(cursor(), GetTickCount()); // what it has done over other programs was before this
+    if (!g_mainCtx.mouseInside) noteHand(cursor(), GetTickCount()); // over other programs it was not heard
     if (noteScreen(byUser ? std::optional(g_deed.hand) : std::nullopt, !byUser)) tellSoon();
 }
 
