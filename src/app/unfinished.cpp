@@ -178,8 +178,8 @@ void saveUnfinished() {
 
 void finishUnfinished() {
     if (g_account.empty()) return;
-    leaveVoiceMessage(); // what was said waits, too
-    plCodeChanged();     // and the last letters count
+    leaveVoiceMessage(false); // what was said waits, too; the screen may be gone
+    plCodeChanged();          // and the last letters count
     saveNow();
     g_account.clear();
 }

@@ -121,7 +121,7 @@ static POINT g_cornerThen; // of the popup, when the mouse last moved in it
 
 // One that slides beneath a resting pointer hears nothing of it.
 static POINT pointerIn(Overlay* o, POINT p) {
-    const bool rests = !o->ctx.mouseInside || (p.x == o->ctx.mouse.x && p.y == o->ctx.mouse.y);
+    const bool rests = p.x == o->ctx.mouse.x && p.y == o->ctx.mouse.y;
     if (rests && (o->x != g_cornerThen.x || o->y != g_cornerThen.y)) {
         GetCursorPos(&p);
         ScreenToClient(o->hwnd, &p);

@@ -229,9 +229,13 @@ TEST_F(Composer, ANameThatStandsThereStays) {
     }
     g_users[22].name = "sam.b";
     g_users[23].name = "kaito";
+    g_users[24].name = "teapot";
     for (long long uid = 20; uid < 40; uid++) g_members[7][uid] = {}, personChanged(uid);
-    g_users[40].name = "kai"; // a friend elsewhere
+    g_users[40].name = "kai"; // elsewhere
+    g_friends[40] = "friend";
+    g_users[41].name = "tea";
     personChanged(40);
+    personChanged(41);
     const char* const names[] = {"dev-news", "team-1", "news-2", "news"};
     for (int i = 0; i < 16; i++) {
         g_channels[10 + i] = g_channels[5];
@@ -249,7 +253,7 @@ TEST_F(Composer, ANameThatStandsThereStays) {
         {"/warn @sam", 0, VK_RETURN, "", "/warn @sam"},
         {"thanks @sam.", 0, VK_RETURN, "", "thanks @sam."},
         {"thanks @kai", 0, VK_RETURN, "", "thanks @kai"},
-        {"@kai", 0, VK_TAB, "@kai", ""},
+        {"@tea", 0, VK_RETURN, "@teapot ", ""}, // nobody means a stranger
         {"/clear", 0, VK_RETURN, "", "/clear"},
         {"read #news", 0, VK_RETURN, "", "read <#25>"},
         {"we are #1", 0, VK_RETURN, "", "we are #1"},

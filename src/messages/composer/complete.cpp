@@ -290,12 +290,13 @@ static void apply(const AcItem item) { // a copy: the change of the text compute
 
 static std::wstring word() { return g_ac.typed.substr(size_t(g_ac.start), size_t(g_ac.end - g_ac.start)); }
 
-// As others will read it: a name before a full stop, and people who are not in this server.
+// As others will read it: a name before a full stop, or a friend's who is not in this server.
 static bool isComplete() {
     std::string name = lowerAscii(U(word()));
     name.resize(name.find_last_not_of('.') + 1);
-    return std::ranges::count(g_ac.rows, AcItem::Whole, &AcItem::fit) ||
-           (name.starts_with('@') && (name.substr(1) == g_me.name || userNamed(name.substr(1))));
+    const long long uid = name.starts_with('@') ? userNamed(name.substr(1)) : 0;
+    return (uid && (friendOf(uid) == "friend" || membersOf(channelOf(g_selChan).gid).count(uid))) ||
+           name == "@" + g_me.name || std::ranges::count(g_ac.rows, AcItem::Whole, &AcItem::fit);
 }
 
 // Enter is there to send. It inserts what the arrows have picked, or the rest of a name that has been begun, but
@@ -310,10 +311,10 @@ static bool enterInserts() {
 bool acApply(bool byEnter) {
     acCompute(); // the caret may have moved since the last frame
     if (g_ac.rows.empty() || (byEnter && !enterInserts())) return false;
-    if (g_ac.picked || !isComplete()) return apply(g_ac.rows[size_t(g_ac.sel)]), true;
-    AcItem item = *std::ranges::min_element(g_ac.rows, {}, &AcItem::fit);
+    AcItem item = g_ac.rows[size_t(g_ac.sel)];
+    if (g_ac.picked || item.fit != AcItem::Whole) return apply(item), true;
     item.insert.pop_back(); // it is complete without the blank; but its letters may be small
-    if (item.fit != AcItem::Whole || word() == item.insert) return true;
+    if (word() == item.insert) return true;
     SendMessageW(g_f[FIELD_COMPOSER].hwnd, EM_SETSEL, WPARAM(g_ac.start), g_ac.end);
     SendMessageW(g_f[FIELD_COMPOSER].hwnd, EM_REPLACESEL, TRUE, LPARAM(item.insert.c_str()));
     return true;

@@ -138,11 +138,11 @@ bool finishVoiceMessage(bool send) {
     return true;
 }
 
-void leaveVoiceMessage() {
+void leaveVoiceMessage(bool tells) {
     if (!g_vrecActive) return;
     g_vrec.stop();
     g_vrecActive = false;
     if (!longEnough()) return;
     returnToDrafts({.cid = g_vrecCid, .files = {saveRecording(true)}}, Returned::Silently);
-    toast(L"Recording stopped", L"Your voice message waits in its channel.", AMBER, Ic::Mic, 4500);
+    if (tells) toast(L"Recording stopped", L"Your voice message waits in its channel.", AMBER, Ic::Mic, 4500);
 }

@@ -34,4 +34,4 @@ void startVoiceMessage(long long cid);
 bool finishVoiceMessage(bool send);
 
 // Called whenever the composer goes: the recording ends and is kept for the composer that it was made in.
-void leaveVoiceMessage();
+void leaveVoiceMessage(bool tells = true);

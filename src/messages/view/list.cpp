@@ -484,7 +484,7 @@ void paintMessages(RECT area, long long cid) {
     landJump(chan, v);
     if (g_list.bottom && g_scrollTo[SCROLL_MESSAGES] > 0) { // what grows below the list covers it
         const int by = g_list.bottom - int(area.bottom), room = belowRow(g_replyTo) - int(g_scrollTo[SCROLL_MESSAGES]);
-        shiftView(by > 0 && hasRow(g_replyTo) ? std::clamp(room, 0, by) : by); // but not what one answers
+        shiftView(by > 0 && room >= 0 && hasRow(g_replyTo) ? std::min(room, by) : by); // but not what one answers
     }
     measureNearView(chan.msgs, v);
     int viewH = area.bottom - area.top, total = topAreaHeight(chan) + rowsHeight() + px(PAD);
