@@ -910,7 +910,7 @@ TEST_F(Composer, AFileThatWasEditedMeanwhileArrivesWhole) {
 }
 
 TEST_F(Composer, ADocumentThatIsSavedWhileItUploadsArrivesWhole) {
-    const size_t SIZE = 3 << 20;
+    const size_t SIZE = 6 << 20; // more than leaves at once
     Folder folder;
     std::string fid, arrived;
     const auto arrives = [&](size_t most) { // or it is given up
@@ -921,10 +921,11 @@ TEST_F(Composer, ADocumentThatIsSavedWhileItUploadsArrivesWhole) {
             return arrived.size() >= most || g_up.fid != fid;
         });
     };
-    const auto save = [&](char letter) { // the clock of files ticks slowly
+    const auto save = [&](char letter) { // at one stroke; the clock of files ticks slowly
         const auto before = std::filesystem::last_write_time(folder / "novel.txt");
-        do folder.write("novel.txt", std::string(SIZE, letter));
-        while (std::filesystem::last_write_time(folder / "novel.txt") == before);
+        do folder.write("new", std::string(SIZE, letter));
+        while (std::filesystem::last_write_time(folder / "new") == before);
+        std::filesystem::rename(folder / "new", folder / "novel.txt");
     };
     folder.write("novel.txt", std::string(SIZE, '0'));
     addPendingFile(W(folder / "novel.txt"));
