@@ -148,7 +148,8 @@ TEST_F(SignIn, AServerIsTrustedByItsFingerprint) {
     EXPECT_EQ(home.read(pinned), ours + "\n");
 
     // It has a new certificate now.
-    home.write(pinned, service.address() + " 00:" + service.fingerprint().substr(3) + "\n");
+    const std::string old = service.fingerprint().starts_with("00") ? " 01:" : " 00:";
+    home.write(pinned, service.address() + old + service.fingerprint().substr(3) + "\n");
     Person mira(home, here());
     mira.press("Reset server trust");
     ASSERT_TRUE(mira.sees("Only do this if the server owner told you"));
