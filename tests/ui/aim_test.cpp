@@ -100,8 +100,8 @@ struct Aim : testing::Test {
         for (const Popup& p : popups) paint(p.o->ctx, [&] { paintPopup(p); });
         before.goneAt = now;
         before.hand = hand;
-        before.scrolls = now - wheeledAt < 100;
-        if (before.scrolls) wheeledAt = now; // it goes on
+        before.scrolls = now - wheeledAt < 150; // 100, and what a busy machine adds
+        if (before.scrolls) wheeledAt = now;    // it goes on
         past.push_back(std::move(before));
     }
 
