@@ -123,7 +123,9 @@ void sawMissed(long long cid, const std::vector<Msg>& page) {
     const auto after = g_missed.after.extract(cid);
     if (after.empty()) return;
     for (const Msg& m : page) {
-        if (m.mid <= std::max(after.mapped(), channelOf(cid).ack) || m.uid == g_me.id || inSight(cid) || !wantsNotify(m, cid)) continue;
+        if (m.mid <= std::max(after.mapped(), channelOf(cid).ack) || m.uid == g_me.id || inSight(cid) ||
+            !wantsNotify(m, cid))
+            continue;
         g_missed.count++;
         if (m.mid > g_missed.newest.mid) g_missed.newest = m, g_missed.newest.cid = cid;
     }
