@@ -30,6 +30,8 @@ static void sendPiece(SmallUpload& up) {
     g_net.sendBulk(Pkt{"upload_chunk", {}}.s("fid", up.fid).s("d", chunk));
 }
 
+static int g_readyOn = 0; // the connection that has brought "ready": before it the service refuses a file
+
 void smallUpload(const std::string& data, const std::string& name, int kind,
                  std::function<void(const std::string& fid)> done) {
     SmallUpload up;
@@ -37,13 +39,14 @@ void smallUpload(const std::string& data, const std::string& name, int kind,
     up.name = name;
     up.kind = kind;
     up.done = std::move(done);
-    begin(up);
+    if (g_readyOn == g_net.connects) begin(up); // else resumeSmallUploads does
     g_small.push_back(std::move(up));
 }
 
 // What two connections have been lost with may be what ends them.
 void resumeSmallUploads() {
     static std::set<std::string> again; // the keys of those that were begun anew
+    g_readyOn = g_net.connects;
     std::erase_if(g_small, [](const SmallUpload& up) { return again.contains(up.key); });
     again.clear();
     for (SmallUpload& up : g_small) {

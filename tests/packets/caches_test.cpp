@@ -282,6 +282,14 @@ TEST_F(Uploads, BeginAnewAfterALostConnection) {
     EXPECT_TRUE(g_small.empty() && sent().empty());
 }
 
+TEST_F(Uploads, WaitForReady) {
+    g_net.connects++;
+    smallUpload("abc", "a.png", UP_AVATAR, {});
+    EXPECT_TRUE(sent().empty());
+    resumeSmallUploads();
+    EXPECT_EQ(sent().size(), 1u);
+}
+
 TEST_F(Uploads, ThePaceBeginsAnewWithEachConnection) {
     const size_t first = UploadPace().window();
     for (int i = 0; i < 10; i++) g_uploadPace.answered(first, 5);
