@@ -143,7 +143,10 @@ void qv_platformInit() {
     // they end the program.
     XSetErrorHandler([](Display*, XErrorEvent*) { return 0; });
     // The screen has gone, as at a log-out. Threads are running, so an ordinary exit would abort.
-    XSetIOErrorHandler([](Display*) -> int { quick_exit(0); });
+    XSetIOErrorHandler([](Display*) -> int {
+        qvs().wakePending = true; // to wake somebody would need the screen, and end what is still being saved
+        quick_exit(0);
+    });
 
     SDL_SetEventFilter(qv_noteKeys, nullptr);
     SDL_EventState(SDL_SYSWMEVENT, SDL_ENABLE); // for the filter alone

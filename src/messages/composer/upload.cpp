@@ -190,6 +190,7 @@ static void goOn(long long got) {
 }
 
 void uploadReady(const std::string& key, const std::string& fid) {
+    if (!fid.empty() && fid == g_up.fid) return; // said twice
     if (key.empty() || key != g_up.key || !g_up.fid.empty()) {
         g_net.send(Pkt{"upload_abort", {}}.s("fid", fid));
         return;
@@ -210,6 +211,7 @@ void uploadAck(const std::string& fid, long long got) {
         return std::exchange(g_up.kept, got) == got ? goOn(got) : askWhatIsKept();
     }
     if (got == NO_NUMBER && !g_up.unanswered.empty()) got = g_up.unanswered.front().end;
+    got = std::clamp(got, g_up.acked, g_up.sent); // a service may miscount
     const uint32_t now = g_up.answeredAt = GetTickCount();
     const uint32_t sentAt = g_up.unanswered.empty() ? now : g_up.unanswered.front().sentAt;
     const size_t pieces = std::erase_if(g_up.unanswered, [got](const UploadJob::Piece& p) { return p.end <= got; });
