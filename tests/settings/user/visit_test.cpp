@@ -140,7 +140,7 @@ TEST_F(UserSettings, GameModeShowsWhileItIsOnAndLeavesNoStatusBehind) {
     EXPECT_EQ(statuses(), "dnd online ");
 
     start();
-    ASSERT_TRUE(me->seesNoMore("Keybinds")); // what the run before has shown
+    EXPECT_EQ(service.waitFor("presence").packet.g("status"), "dnd"); // else one sees what the run before has shown
     EXPECT_TRUE(me->sees("Game Mode"));
     service.send(Pkt{"logged_out", {}});
     ASSERT_TRUE(me->sees("You were signed out")) << me->allTexts();
