@@ -1450,6 +1450,10 @@ TEST_F(Composer, OnlyWhatWasSentFromHereIsTakenAway) {
     key(VK_RETURN);
     told("msg", "43", "/etc/fstab is wrong");
     EXPECT_FALSE(waitsInOutbox(5));
+    fset(FIELD_COMPOSER, L"On my way");
+    key(VK_RETURN);
+    told("msg", "44", "Wait for me");
+    EXPECT_TRUE(waitsInOutbox(5)) << "it may never have arrived";
 }
 
 TEST_F(Composer, OfTwoEditsTheLastOneStaysAfterALostLine) {

@@ -133,16 +133,19 @@ static Place firstLeft(const std::function<bool(const Text&)>& fits) {
     return std::ranges::find_if(g_outbox, [&](const Text& t) { return t.stage != Text::WAITS && fits(t); });
 }
 
-// A service may tidy what it posts. It reads in order.
+// A service may tidy what it posts, and reads in order. But perhaps I wrote this one elsewhere, and mine is on its way.
 void sawPosted(const Msg& msg) {
     if (!isMine(msg)) return;
     const auto ofChannel = [&](const Text& t) { return t.cid == msg.cid && !t.editing; };
-    auto posted = firstLeft([&](const Text& t) { return ofChannel(t) && isSame(t, msg); });
-    if (posted == g_outbox.end())
-        posted = firstLeft([&](const Text& t) { return ofChannel(t) && t.stage == Text::LEFT && !isCommand(t); });
-    if (posted == g_outbox.end()) return wroteElsewhere();
-    if (posted->replyTo && !msg.reply) tellNoReply();
-    letGo(posted, msg.mid);
+    const auto posted = firstLeft([&](const Text& t) { return ofChannel(t) && isSame(t, msg); });
+    if (posted != g_outbox.end()) {
+        if (posted->replyTo && !msg.reply) tellNoReply();
+        return void(letGo(posted, msg.mid));
+    }
+    const auto perhaps =
+        firstLeft([&](const Text& t) { return ofChannel(t) && t.stage == Text::LEFT && !t.taken && !isCommand(t); });
+    if (perhaps == g_outbox.end()) return wroteElsewhere();
+    perhaps->taken = true;
 }
 
 void sawChanged(const Msg& msg, bool otherWords) {
