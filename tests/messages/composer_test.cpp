@@ -1333,6 +1333,25 @@ TEST_F(Composer, ArrowUpWaitsForMyLastMessage) {
     receive("history", page);
     EXPECT_EQ(text(), "");
     EXPECT_EQ(g_editing, 0);
+
+    const auto send = [](const char* words) {
+        type(words);
+        key(VK_RETURN);
+        key(VK_UP);
+    };
+    send("at two");
+    type("!");
+    receive("msg", {{{"cid", "5"}, {"mid", "11"}, {"uid", "2"}, {"content", "When?"}}});
+    EXPECT_EQ(g_editing, 0) << "the one before it";
+    receive("msg", {{{"cid", "5"}, {"mid", "12"}, {"uid", "1"}, {"content", "at two"}}});
+    EXPECT_EQ(text(), "at two!");
+    EXPECT_EQ(g_editing, 12);
+    key(VK_ESCAPE);
+    send("at three");
+    receive("error", {{{"ctx", "msg_send"}, {"msg", "Slowmode is on."}}});
+    pause();
+    EXPECT_EQ(text(), "at three\n");
+    EXPECT_EQ(g_editing, 0);
 }
 
 TEST_F(Composer, AnEditAndTheDraftBeforeItWaitForTheirChannel) {

@@ -63,6 +63,7 @@ static void take(Pkt& p) {
     reviewCall();
     reviewSight();
     workOutbox();
+    lastOwnCame();
     const bool toEdit = editsLast && g_editing; // and what he types is meant for that
     if (listener() != before) keyboardMoved(expected || toEdit);
 }

@@ -150,6 +150,8 @@ static std::set<long long> g_returnedTo; // channels whose writer is to be told
 static bool g_perhapsPosted = false;
 
 void returnToDrafts(Text text, Returned why) {
+    // Whoever waits to edit it has it back.
+    if (text.cid == g_selChan) g_editsLast = false;
     if (text.content.empty() && text.files.empty()) return; // an emptied edit: what is typed next is a new message
     if (text.picked) {
         // Nobody writes on with its address.

@@ -53,16 +53,32 @@ void startEdit(const Msg& msg) {
     repaint();
 }
 
+static bool isMine(const Msg& m) { return m.uid == g_me.id && !m.kind; }
+
+// What has just been sent is to be my last one.
+static bool lastIsComing() {
+    const ChanState& chan = chanStateOf(g_selChan);
+    const auto comes = [&](const Text& t) {
+        const auto isThere = [&](const Msg& m) { return isMine(m) && m.mid > t.after; }; // perhaps in other words
+        return t.cid == g_selChan && !t.editing && !isDone(t) && std::ranges::none_of(chan.msgs, isThere);
+    };
+    const bool uploads = g_up.active && g_up.text.cid == g_selChan;
+    return !chan.loaded || chan.end || uploads || std::ranges::any_of(g_outbox, comes);
+}
+
+void lastOwnCame() {
+    if (g_editsLast && !lastIsComing()) editLastOwn();
+}
+
 void editLastOwn() {
     const ChanState& chan = chanStateOf(g_selChan);
-    if (!chan.loaded || chan.end) {
+    if (lastIsComing()) {
         if (!g_editsLast) parkComposer();
         g_editsLast = true;
         return showPresent();
     }
     const bool waited = std::exchange(g_editsLast, false);
-    auto mine =
-        std::find_if(chan.msgs.rbegin(), chan.msgs.rend(), [](const Msg& m) { return m.uid == g_me.id && !m.kind; });
+    auto mine = std::find_if(chan.msgs.rbegin(), chan.msgs.rend(), isMine);
     if (mine == chan.msgs.rend()) return;
     const HWND field = g_f[FIELD_COMPOSER].hwnd;
     const std::wstring typed = waited ? ftext(FIELD_COMPOSER) : L"";
