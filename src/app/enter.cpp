@@ -14,6 +14,7 @@
 #include "modals/asked.h"
 #include "modals/stack.h"
 #include "plugins/canvas/codebox.h"
+#include "servers/actions.h"
 #include "servers/navigation.h"
 #include "ui/control.h"
 #include "ui/press.h"
@@ -35,7 +36,7 @@ Listener listener() {
     const bool moves = g_focusField >= 0 && !(dialog && g_focusField == FIELD_COMPOSER);
     const HWND field = moves ? g_f[g_focusField].hwnd : GetFocus();
     if (dialog) return {.field = field, .dialog = g_mo.id, .thing = g_mo.roleSel};
-    return {.field = field, .channel = g_selChan, .thing = g_editing};
+    return {.field = field, .channel = lastingId(g_selChan), .thing = g_editing};
 }
 
 // ---- Enter and Esc ----

@@ -266,7 +266,8 @@ static void onFieldChanged(int control) {
         break;
     case FIELD_ID + FIELD_COMPOSER:
         acCompute(); // Tab may follow before the next frame
-        if (!g_selChan || g_editing || g_editsLast || g_givingBack || !GetWindowTextLengthW(g_f[FIELD_COMPOSER].hwnd))
+        if (g_selChan <= 0 || g_editing || g_editsLast || g_givingBack ||
+            !GetWindowTextLengthW(g_f[FIELD_COMPOSER].hwnd))
             break;
         if (GetTickCount() - typingSent < TYPING_EVERY || qv_mayTalk()) break;
         typingSent = GetTickCount();

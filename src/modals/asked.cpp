@@ -7,6 +7,7 @@
 
 #include "base/text.h"
 #include "modals/undone.h"
+#include "servers/actions.h"
 #include "servers/navigation.h"
 #include "settings/settings.h"
 #include "store/messages.h"
@@ -184,7 +185,8 @@ std::deque<Asked>::iterator askedFor(const Pkt& answer) {
 // What the service need not say, since it shows.
 bool showsAsDone(const Pkt& request) {
     const long long uid = toI(request.g("uid"));
-    return (request.type == "stream_start" && voiceOf(g_me.id).stream) ||
+    return (request.type == "dm_open" && request.g("call") == "0" && conversationWith(uid) > 0) ||
+           (request.type == "stream_start" && voiceOf(g_me.id).stream) ||
            (request.type == "stream_watch" && (request.g("on") == "0" || framesCome(uid)));
 }
 
@@ -211,7 +213,7 @@ static size_t contentOf(const Pkt& p) { return std::hash<std::string>()(encode(p
 static void noteAsker(Asked& asked) {
     asked.screen = g_scr;
     asked.gid = g_selGuild;
-    asked.cid = g_selChan;
+    asked.cid = lastingId(g_selChan);
     asked.typed = g_lettersTyped;
     asked.withdrawn = false;
     asked.dialogs.clear();
@@ -324,7 +326,7 @@ Answering::Answering(Pkt& answer) {
         if (isNameless(answer)) answer.s("ctx", command ? "command" : request().type);
     } else if (const std::string ctx = answer.g("ctx"); isSilent(ctx) || ctx == "command" || ctx.starts_with("msg_")) {
         // It acts in the channel.
-        g_answered = Asked{.request = Pkt{ctx, {}}, .screen = g_scr, .gid = g_selGuild, .cid = g_selChan};
+        g_answered = Asked{.request = Pkt{ctx, {}}, .screen = g_scr, .gid = g_selGuild, .cid = lastingId(g_selChan)};
     }
     if (answer.type == "ready") std::erase_if(g_waiting, &Asked::left); // those answers will never come
 }
@@ -378,7 +380,7 @@ bool askedHere() {
     if (isWithdrawn() || !screenStands()) return false;
     if (ModalState* dialog = asker()) return dialog == &g_mo && pageStands();
     if (!g_answered->dialogs.empty()) return false; // it was left before the answer came
-    return g_mo.kind == Mo::None && g_answered->gid == g_selGuild && g_answered->cid == g_selChan;
+    return g_mo.kind == Mo::None && g_answered->gid == g_selGuild && g_answered->cid == lastingId(g_selChan);
 }
 
 bool refusedSince(unsigned tick) { return g_refusedAt && int(g_refusedAt - tick) >= 0; }
@@ -395,6 +397,6 @@ std::function<bool()> placeNow() {
     noteAsker(now);
     return [now] {
         if (now.screen != g_scr) return false;
-        return now.dialogs.empty() ? now.cid == g_selChan : pageStands(now);
+        return now.dialogs.empty() ? now.cid == lastingId(g_selChan) : pageStands(now);
     };
 }

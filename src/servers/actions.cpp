@@ -18,7 +18,6 @@
 #include "ui/ui.h"
 #include "voice/calls.h"
 
-std::multimap<long long, std::string> g_pendingDm;
 std::map<long long, std::wstring> g_cardTexts;
 
 bool onlineOrToast() {
@@ -108,31 +107,28 @@ long long conversationWith(long long uid) {
     return 0;
 }
 
-void openDm(long long uid, bool call) {
-    if (long long cid = conversationWith(uid)) {
-        selectChannel(cid);
-        if (!channelOf(cid).hidden) {
-            if (call && isKnown(uid)) joinVoice(cid, false);
-            return;
-        }
-        g_channels[cid].hidden = false;
-    }
-    sendOrToast(Pkt("dm_open").s("uid", uid).s("call", call ? 1 : 0));
+long long conversationFor(long long uid) {
+    if (const long long cid = conversationWith(uid)) return cid;
+    g_channels[-uid] = {.peer = uid, .kind = CH_DM};
+    return -uid;
 }
 
-void returnFirstTexts(long long uid) {
-    std::wstring texts;
-    const auto [first, last] = g_pendingDm.equal_range(uid);
-    for (auto text = first; text != last; ++text) texts += W(text->second) + L" ";
-    g_pendingDm.erase(first, last);
-    std::wstring& typed = g_cardTexts[uid];
-    typed = texts + typed;
+long long lastingId(long long cid) {
+    const long long peer = channelOf(cid).peer;
+    return peer ? -peer : cid;
+}
+
+void openDm(long long uid, bool call) {
+    const long long cid = conversationFor(uid);
+    selectChannel(cid);
+    if (std::exchange(g_channels[cid].hidden, false)) sendOrToast(Pkt("dm_open").s("uid", uid).s("call", call ? 1 : 0));
+    else if (call && isKnown(uid)) joinVoice(cid, false);
 }
 
 void closeDm(long long cid) {
     if (!onlineOrToast()) return; // it would be back with the next connection
     readUpTo(cid, newestIn(cid)); // else what is unread would bring it back
-    g_net.send(Pkt("dm_close").s("cid", cid));
+    if (cid > 0) g_net.send(Pkt("dm_close").s("cid", cid));
     auto found = g_channels.find(cid);
     if (found != g_channels.end()) found->second.hidden = true;
     if (cid == g_selChan) selectChannel(0);
@@ -141,6 +137,7 @@ void closeDm(long long cid) {
 
 void answerMessageRequest(long long cid, bool accept) {
     const bool sent = sendOrToast(Pkt("dm_request").s("cid", cid).s("accept", accept ? 1 : 0));
+    if (sent && accept && g_channels.count(cid)) g_channels[cid].req = 0; // he writes on at once
     if (sent && !accept && cid == g_selChan) selectChannel(0);
 }
 

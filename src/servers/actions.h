@@ -26,14 +26,15 @@ void openReport(const std::string& kind, long long id, long long uid, const std:
                 const std::wstring& subject);
 void openModeration(long long gid, long long uid, int action); // ModAction
 
-// Texts for people without a conversation yet, by person and in order; "dm_open" brings it, and sends them.
-extern std::multimap<long long, std::string> g_pendingDm;
 extern std::map<long long, std::wstring> g_cardTexts; // what stands in the message box of a person's card
-void returnFirstTexts(long long uid);                 // refused: from the first list to the second
 
+// A conversation that I begin shows at once: it stands in g_channels under its partner's number, below 0, until the
+// service gives it one. requestHistory asks for that; nothing else that names such a number leaves.
 void openDm(long long uid, bool call);
 void closeDm(long long cid);
 long long conversationWith(long long uid);             // 0 for none
+long long conversationFor(long long uid);              // begins it if there is none
+long long lastingId(long long cid);                    // of a channel; of a conversation also once it has its number
 void answerMessageRequest(long long cid, bool accept); // a refused one disappears
 
 void changeRole(long long gid, long long uid, long long rid, bool on); // gives or takes it

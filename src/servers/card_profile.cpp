@@ -78,13 +78,8 @@ void sendFromCard(long long uid, Overlay* ov) {
     if (text.empty() || !onlineOrToast()) return; // what was typed stays
     destroyOverlay(ov);
     g_cardTexts.erase(uid);
-    if (long long cid = conversationWith(uid)) {
-        openDm(uid, false);
-        sendMessageText(cid, text);
-        return;
-    }
-    g_pendingDm.emplace(uid, text);
-    if (g_pendingDm.count(uid) == 1) openDm(uid, false); // its answer takes all of them
+    openDm(uid, false);
+    sendMessageText(conversationFor(uid), text);
 }
 
 // The text outlives the card, which closes for a call or a turn of the wheel.

@@ -81,6 +81,7 @@ void requestHistory(long long cid, long long before) {
     if (state.loading && now - state.askedAt < ASK_AGAIN_MS) return;
     state.loading = true;
     state.askedAt = now;
+    if (cid < 0) return g_net.send(Pkt("dm_open").s("uid", -cid).s("call", 0)); // brings its number
     Pkt ask = Pkt("history").s("cid", cid);
     if (before && before != PRESENT) ask.s("before", before);
     g_net.send(ask);

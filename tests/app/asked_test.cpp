@@ -74,16 +74,13 @@ TEST_F(Asked, ANewPlaceShowsToWhoeverWaitsForIt) {
         Rec answer;
         long long shows;
     };
-    const Case cases[] = {{"guild_join", {{"gid", "8"}}, 9},
-                          {"channel_create", {{"cid", "6"}, {"type", "text"}}, 6},
-                          {"dm_open", {{"cid", "20"}, {"call", "1"}}, 20}};
+    const Case cases[] = {{"guild_join", {{"gid", "8"}}, 9}, {"channel_create", {{"cid", "6"}, {"type", "text"}}, 6}};
     for (const Case& c : cases) {
         SCOPED_TRACE(c.request);
         calm();
         ask(c.request);
         ok(c.request, c.answer);
         EXPECT_EQ(g_selChan, c.shows);
-        EXPECT_EQ(calls(), c.shows == 20);
 
         const std::function<void()> elsewhere[] = {[&] { type("half a mess"); }, [] { insertEmoji("\U0001F980"); },
                                                    [&] { addPendingFile(W(file)); }, [] { selectChannel(6); },
@@ -98,8 +95,26 @@ TEST_F(Asked, ANewPlaceShowsToWhoeverWaitsForIt) {
             EXPECT_EQ(g_selChan, here);
             EXPECT_EQ(g_mo.kind, dialog);
             EXPECT_EQ(g_toasts.size(), 1u);
-            EXPECT_EQ(calls(), 0);
         }
+    }
+}
+
+TEST_F(Asked, ACallBeginsOnlyForWhoHasCalledAndStillLooksThere) {
+    const auto answers = [](const char* call) {
+        receive("sync", {{{"k", "c"}, {"cid", "21"}, {"type", "dm"}, {"peer", "3"}}});
+        ok("dm_open", {{"cid", "21"}, {"call", call}});
+    };
+    answers("1"); // nobody has asked for it
+    EXPECT_EQ(calls(), 0);
+    for (const bool stays : {true, false}) {
+        calm();
+        g_channels.erase(21);
+        openDm(3, true);
+        if (!stays) selectChannel(5);
+        answers("0");
+        answers("1");
+        EXPECT_EQ(calls(), stays);
+        EXPECT_EQ(g_selChan, stays ? 21 : 5);
     }
 }
 

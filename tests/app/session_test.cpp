@@ -75,7 +75,6 @@ TEST_F(Session, SigningOutLeavesNothingToTheNextAccount) {
     g_audio.localMute = {2};
     g_audio.gains = {{2, 0.5f}};
     g_pending.push_back({});
-    g_pendingDm.emplace(2, "hello");
     g_replyTo = 9;
     g_up.active = true;
     g_formErr = L"old";
@@ -90,7 +89,7 @@ TEST_F(Session, SigningOutLeavesNothingToTheNextAccount) {
     EXPECT_TRUE(g_me == Me());
     EXPECT_TRUE(!g_selGuild && !g_selChan && !g_myVoice && !g_replyTo);
     EXPECT_TRUE(g_audio.localMute.empty() && g_audio.gains.empty());
-    EXPECT_TRUE(g_pending.empty() && g_pendingDm.empty() && !g_up.active);
+    EXPECT_TRUE(g_pending.empty() && !g_up.active);
     EXPECT_EQ(g_scr, Scr::SignIn);
     EXPECT_EQ(g_mo.kind, Mo::None);
     EXPECT_EQ(g_formErr, L"You were signed out.");

@@ -1525,36 +1525,65 @@ TEST_F(Composer, WhatWasDeletedMeanwhileIsNotPostedAgain) {
     }
 }
 
-TEST_F(Composer, FirstMessagesAreAllSentAndWhatIsRefusedStandsInTheNextCard) {
-    auto card = [this] {
+// To people without a conversation yet, from their cards: it shows at once, and what is typed next stands there.
+TEST_F(Composer, AConversationThatIBeginTakesItsNumberWithAllThatWaitsThere) {
+    g_net.sent = noteRequest;
+    auto write = [this](long long uid, const std::string& words) {
         static LONG x = 100;
-        openProfileCard(2, 7, {x, 100, ++x, 120}); // at the same place it would be a second click
+        openProfileCard(uid, 7, {x, 100, ++x, 120}); // at the same place it would be a second click
         g_overlays.back()->takesText = true;
         SetFocus(g_hwnd);
         frame();
+        MainWindow::type(words);
     };
-    card();
-    MainWindow::type("hello");
-    SendMessageW(g_hwnd, WM_MOUSEWHEEL, MAKEWPARAM(0, 120), MAKELPARAM(5, 5));
-    card();
-    EXPECT_TRUE(shows("hello"));
-    MainWindow::type(" there\n");
-    card();
-    EXPECT_FALSE(shows("hello"));
-    MainWindow::type("any news?\n");
-    receive("error", {{{"ctx", "dm_open"}, {"msg", "Friends only."}}});
-    card();
-    EXPECT_TRUE(shows("hello there any news?"));
+    auto record = [](const char* cid, const char* peer) {
+        receive("sync", {{{"k", "c"}, {"cid", cid}, {"type", "dm"}, {"peer", peer}, {"last", "900"}}});
+    };
+    auto contents = [] {
+        std::string all;
+        for (const Pkt& p : sent("msg_send")) all += p.g("cid") + p.g("content") + "|";
+        return all;
+    };
+    write(2, "half");
+    SendMessageW(g_hwnd, WM_MOUSEWHEEL, MAKEWPARAM(0, 120), MAKELPARAM(5, 5)); // the card closes
+    write(2, " a word\n");
+    EXPECT_EQ(g_selGuild, 0);
+    type("and more");
+    const Listener writes = listener();
+    write(3, "for alma\n");
+    EXPECT_EQ(contents(), "");
+    record("71", "3"); // the later one is answered first
+    record("70", "2");
+    EXPECT_EQ(contents(), "71for alma|70half a word|");
+    EXPECT_EQ(g_selChan, 71);
+    selectChannel(70);
+    EXPECT_EQ(text(), "and more");
+    frame();
+    EXPECT_EQ(listener(), writes);
+    EXPECT_EQ(g_channels.begin()->first, 5); // nothing is left of the other number
 
-    MainWindow::type("\n");
-    card();
-    MainWindow::type("bye\n");
-    sent();
-    receive("sync", {{{"k", "c"}, {"cid", "70"}, {"type", "dm"}, {"peer", "2"}}});
-    receive("ok", {{{"ctx", "dm_open"}, {"cid", "70"}}});
-    auto packets = sent("msg_send");
-    ASSERT_EQ(packets.size(), 2u);
-    EXPECT_EQ(packets[0].g("content") + "|" + packets[1].g("content"), "hello there any news?|bye");
+    g_users[4].name = "odo";
+    write(4, "any news?\n");
+    EXPECT_EQ(sent("dm_open").size(), 1u);
+    receive("error", {{{"ctx", "dm_open"}, {"msg", "Friends only."}}});
+    pause();
+    EXPECT_TRUE(toasted("Friends only."));
+    EXPECT_EQ(text(), "any news?\n");
+    const std::vector<Rec> records = unsentRecords();
+    key(VK_RETURN);
+    EXPECT_EQ(sent("dm_open").size(), 1u);
+
+    g_me.id = 0; // another run, in which the service has that conversation
+    unsentSignedOut();
+    g_me.id = 1;
+    g_channels.erase(-4);
+    record("72", "4");
+    unsentFromRecords(records);
+    selectChannel(72);
+    EXPECT_EQ(text(), "any news?\n");
+    EXPECT_EQ(contents(), "");
+    g_net.sent = {};
+    forgetRequests();
 }
 
 TEST_F(Composer, WhatTheLastAccountWroteWaitsForItAlone) {
@@ -1681,7 +1710,9 @@ TEST_F(Composer, KeysForACardDoNotReachIt) {
     EXPECT_EQ(GetFocus(), g_hwnd);
     key(VK_RETURN);
     EXPECT_TRUE(sent("msg_send").empty());
-    EXPECT_EQ(fstr(FIELD_COMPOSER), "a draft");
+    EXPECT_EQ(text(), ""); // of the conversation that this began
+    selectChannel(5);
+    EXPECT_EQ(text(), "a draft");
 }
 
 TEST_F(Composer, AFileThatCannotBeReadIsTold) {

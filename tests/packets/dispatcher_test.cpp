@@ -168,18 +168,6 @@ TEST_F(Replies, OlderAuditEntriesGoBelow) {
     EXPECT_EQ(g_mo.rows.size(), 1u);
 }
 
-TEST_F(Replies, ANewConversationTakesItsWaitingText) {
-    g_pendingDm = {{5, "hello"}, {6, "later"}};
-    receive("sync", {{{"k", "c"}, {"cid", "70"}, {"type", "dm"}, {"peer", "5"}}});
-    g_selGuild = 3;
-    receive("ok", {{{"ctx", "dm_open"}, {"cid", "70"}}});
-    EXPECT_EQ(g_selGuild, 0);
-    EXPECT_EQ(g_selChan, 70);
-    EXPECT_EQ(g_pendingDm.size(), 1u);
-    refuse("dm_open", "Only friends can write.");
-    EXPECT_TRUE(g_pendingDm.empty()); // or it would go out under another account
-}
-
 TEST_F(Replies, BeingRemovedTakesThePlaceOfEveryDialogButTheTerms) {
     openModal(Mo::Settings);
     confirmBox(L"Sure?", L"", L"Yes", false, false, {});
@@ -256,16 +244,13 @@ TEST_F(Replies, WhatWasLostIsAskedForAgain) {
     g_invites["abcd"].state = 1;
     g_gifLoading = true;
     g_gifQuery = "cat";
-    g_pendingDm = {{5, "hello"}};
     sent();
     resumeRequests();
     auto packets = sent();
-    ASSERT_EQ(packets.size(), 3u);
+    ASSERT_EQ(packets.size(), 2u);
     EXPECT_EQ(packets[0].g("fid"), "half");
     EXPECT_EQ(packets[0].g("off"), "700");
     EXPECT_EQ(packets[1].g("q"), "cat");
-    EXPECT_EQ(packets[2].type + packets[2].g("uid"), "dm_open5");
-    g_pendingDm.clear();
     EXPECT_EQ(inviteOf("abcd").state, 0);
     g_gifLoading = false;
 }

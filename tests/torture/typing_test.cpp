@@ -71,8 +71,8 @@ struct Typing : Torture {
                     auto writing = writings.find(c);
                     if (writing == writings.end()) continue;
                     const Meant& meant = writing->second;
-                    const bool there =
-                        meant.requests.contains(p.type) && (p.type != "msg_send" || toI(p.g("cid")) == meant.channel);
+                    const bool there = meant.requests.contains(p.type) &&
+                                       (p.type != "msg_send" || lastingId(toI(p.g("cid"))) == meant.channel);
                     if (there) continue;
                     ADD_FAILURE() << p.type << " takes in \"" << key << "\" what was typed for "
                                   << *meant.requests.begin();
@@ -258,7 +258,7 @@ struct Typing : Torture {
     // A new text, for what has the keyboard now.
     wchar_t begin(std::set<std::string> requests) {
         const wchar_t c = wchar_t(0x4E00 + writings.size());
-        writings[c] = {std::move(requests), g_selChan};
+        writings[c] = {std::move(requests), lastingId(g_selChan)};
         return c;
     }
     wchar_t beginHere(const Form& form, const Listener& there) {

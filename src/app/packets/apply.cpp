@@ -1,7 +1,9 @@
 // What a record of the service does to the store, and to the screens that show it.
 #include "app/packets/dispatcher.h"
 #include "base/text.h"
+#include "messages/composer/drafts.h"
 #include "messages/notices.h"
+#include "messages/view/list.h"
 #include "messages/view/voiceplayer.h"
 #include "modals/stack.h"
 #include "settings/follow.h"
@@ -100,6 +102,12 @@ static void applyGuild(const Rec& rec) {
     peopleChanged();
 }
 
+void conversationTold(long long cid) {
+    if (!numberCame(cid)) return;
+    if (cid == g_selChan) loadNewest(cid);
+    resumePanels();
+}
+
 static void applyChannel(const Rec& rec) {
     long long cid = num(rec, "cid");
     Channel& c = g_channels[cid];
@@ -124,6 +132,7 @@ static void applyChannel(const Rec& rec) {
     c.hidden = flag(rec, "hidden") && c.last <= c.ack; // else somebody has written since I closed it
     c.ovr = overrides(rg(rec, "ovr"));
     channelTold(cid);
+    if (c.peer) conversationTold(cid);
 }
 
 // While the profile page holds an unsaved banner colour in g_me, the service's goes beside it.

@@ -72,9 +72,8 @@ static void take(Pkt& p) {
 static bool isEarly(const Pkt& p) {
     static const std::set<std::string> places = {"guild_create", "guild_join", "channel_create", "dm_open"};
     const long long gid = toI(p.g("gid")), cid = toI(p.g("cid"));
-    const bool unnamed = p.g("ctx") == "dm_open" && !cid;
     return p.type == "ok" && places.contains(p.g("ctx")) &&
-           (unnamed || (gid && !g_guilds.count(gid)) || (cid && !g_channels.count(cid)));
+           ((gid && !g_guilds.count(gid)) || (cid && !g_channels.count(cid)));
 }
 
 static std::deque<std::pair<unsigned, Pkt>> g_early; // and when they came
@@ -127,10 +126,9 @@ static void resumeDownloads() {
         if (dl.state == DL_LOADING && (!dl.size || dl.received < dl.size)) askForChunk(fid, dl.received);
 }
 
-// The popups wait for these answers.
-static void resumePanels() {
-    if (g_pinsCid && !g_pinsLoaded) g_net.send(Pkt("pins_get").s("cid", g_pinsCid));
-    if (g_searchCid && !g_searchLoaded) g_net.send(Pkt("msg_search").s("cid", g_searchCid).s("q", g_searchQ));
+void resumePanels() {
+    if (g_pinsCid > 0 && !g_pinsLoaded) g_net.send(Pkt("pins_get").s("cid", g_pinsCid));
+    if (g_searchCid > 0 && !g_searchLoaded) g_net.send(Pkt("msg_search").s("cid", g_searchCid).s("q", g_searchQ));
     if (g_gifLoading) g_net.send(Pkt{"gif_search", {}}.s("q", g_gifQuery));
 }
 
@@ -140,9 +138,6 @@ void resumeRequests() {
     reloadServerList();
     for (auto& [code, invite] : g_invites)
         if (invite.state == 1) invite.state = 0; // its card asks in its next frame
-    for (auto text = g_pendingDm.begin(); text != g_pendingDm.end(); text = g_pendingDm.upper_bound(text->first))
-        g_net.send(Pkt{"dm_open", {}}.s("uid", text->first).s("call", "0"));
-    withdraw("dm_open"); // the text leaves; by now the writer is busy elsewhere
     g_dmProfileAsked.clear();
     dialogsGotRecords();
     plResume();

@@ -32,6 +32,9 @@ void applyRec(const Rec& rec);     // inserts or replaces what one record descri
 void removeRecord(const Rec& rec); // removes what one record names
 void forgetChannel(long long cid); // with its messages and marks; who looks at it is the caller's care
 
+// Its record is there: what was begun with that person goes on under this number.
+void conversationTold(long long cid);
+
 // Repaints the open cards and panels, which are windows of their own.
 void invalidateCards();
 
@@ -57,3 +60,4 @@ void stopWaitingInVain(); // every second: some answers never come
 // Asks again for everything that a lost connection left unanswered. Runs at the end of "ready"; whoever adds a request
 // with a waiting state adds it there.
 void resumeRequests();
+void resumePanels(); // the popups wait for these answers

@@ -12,6 +12,7 @@
 #include "messages/view/list.h"
 #include "modals/stack.h"
 #include "net/session.h"
+#include "servers/actions.h"
 #include "servers/invitelink.h"
 #include "servers/navigation.h"
 #include "servers/order.h"
@@ -70,6 +71,9 @@ void onReady(const Pkt& p) {
     const auto channels = g_channels;
     const auto friends = g_friends;
     replaceRecords(p);
+    for (const auto& [id, c] : channels)
+        if (id < 0) conversationFor(c.peer);
+    if (cid < 0) cid = conversationWith(-cid);
     applyTheme(); // own colours belong to Quor+
     goScreen(Scr::Main);
     if (!g_pendingInvite.empty()) g_late.push_back(tryPendingInvite);

@@ -142,18 +142,16 @@ static void okChannel(const Pkt&, const std::wstring& text) {
 
 static void okChannelPerms(const Pkt&, const std::wstring& text) { doneToast(text, 2200); }
 
-static void okDm(const Pkt& p, const std::wstring& text) {
+// Its record may never come. Of several that I begin it could be any.
+static void okDm(const Pkt& p, const std::wstring&) {
     const long long named = toI(p.g("cid")), asked = toI(request().g("uid"));
-    const long long cid = named ? named : conversationWith(asked);
-    if (!cid) return; // what is to be written there waits for the next connection
-    const long long peer = asked ? asked : channelOf(cid).peer; // the conversation may come later still
-    const bool shows = showsNew(Mo::None, wname(peer), text) && g_channels.count(cid);
-    if (shows) selectChannel(cid);
-    const auto [first, last] = g_pendingDm.equal_range(peer);
-    for (auto text = first; text != last; ++text) sendMessageText(cid, text->second);
-    g_pendingDm.erase(first, last);
-    const bool calls = p.g("call") == "1" || request().g("call") == "1";
-    if (shows && calls) joinVoice(cid, false);
+    const auto begun = std::ranges::count_if(g_channels, [](const auto& c) { return c.first < 0; });
+    if (named && !g_channels.count(named) && g_channels.count(-asked) && begun == 1) {
+        g_channels[named] = g_channels[-asked];
+        conversationTold(named);
+    }
+    const bool calls = request().g("call") == "1" && askedHere();
+    if (calls && g_selChan == (named ? named : conversationWith(asked))) joinVoice(g_selChan, false);
 }
 
 static void okFriend(const Pkt&, const std::wstring&) { emptySent({{FIELD_ADD_FRIEND, "username"}}); }
@@ -386,9 +384,15 @@ static void notInVoice(const Pkt&, const std::wstring&) {
 }
 
 static void noDm(const Pkt&, const std::wstring&) {
-    if (!request().type.empty()) returnFirstTexts(toI(request().g("uid")));
-    else
-        while (!g_pendingDm.empty()) returnFirstTexts(g_pendingDm.begin()->first);
+    const long long cid = -toI(request().g("uid"));
+    if (!g_channels.count(cid)) return;
+    g_chan[cid] = {.loaded = true, .refused = true};
+    sawNoPage(cid);
+}
+
+static void notAccepted(const Pkt&, const std::wstring&) {
+    const auto found = g_channels.find(toI(request().g("cid")));
+    if (found != g_channels.end() && request().g("accept") == "1") found->second.req = 1;
 }
 static void noPin(const Pkt&, const std::wstring&) { notPinned(); }
 static void noSignOut(const Pkt&, const std::wstring&) { notSignedOutEverywhere(); }
@@ -397,6 +401,7 @@ static const Effects& giveUps() {
     static const Effects table = {
         {"stream_start", stopShare}, {"stream_watch", stopWatch}, {"voice_join", notInVoice},
         {"dm_open", noDm},           {"logout_all", noSignOut},   {"pin", noPin},
+        {"dm_request", notAccepted},
     };
     return table;
 }

@@ -8,6 +8,8 @@
 #include "messages/composer/send.h"
 #include "messages/composer/upload.h"
 #include "messages/view/menu.h"
+#include "messages/view/pins.h"
+#include "messages/view/search.h"
 #include "modals/stack.h"
 #include "servers/actions.h"
 #include "servers/navigation.h"
@@ -50,10 +52,27 @@ void unsentSignedOut() {
     parkComposer();
     g_writesTo = 0;
     g_wasAbsent = false;
-    while (!g_pendingDm.empty()) returnFirstTexts(g_pendingDm.begin()->first);
     Unsent mine{std::exchange(g_unsent, {}), std::exchange(g_outbox, {}), std::exchange(g_cardTexts, {})};
     if (g_me.id && !(mine.drafts.empty() && mine.outbox.empty() && mine.cards.empty()))
         g_absent[g_me.id] = std::move(mine);
+}
+
+// Texts for somebody without a conversation find it by its person.
+static void findConversations() {
+    for (std::deque<Text>* texts : {&g_unsent, &g_outbox})
+        for (Text& t : *texts)
+            if (t.cid < 0) t.cid = conversationFor(-t.cid);
+}
+
+bool numberCame(long long cid) {
+    const long long begun = lastingId(cid);
+    for (long long* place : {&g_selChan, &g_writesTo, &g_up.text.cid, &g_vrecCid, &g_pinsCid, &g_searchCid})
+        if (*place == begun) *place = cid;
+    for (std::deque<Text>* texts : {&g_unsent, &g_outbox})
+        for (Text& t : *texts)
+            if (t.cid == begun) t.cid = cid, t.after = newestIn(cid);
+    g_chan.erase(begun);
+    return g_channels.erase(begun);
 }
 
 void unsentSignedIn() {
@@ -63,6 +82,7 @@ void unsentSignedIn() {
     g_unsent = std::move(mine.mapped().drafts);
     g_outbox = std::move(mine.mapped().outbox);
     g_cardTexts = std::move(mine.mapped().cards);
+    findConversations();
 }
 
 // ---- the composer ----
@@ -294,11 +314,8 @@ std::vector<Rec> unsentRecords() {
     if (g_up.active) all.push_back(recordOf(g_up.text, false));
     for (const Text& t : g_outbox)
         if (!isDone(t) && !t.picked) all.push_back(recordOf(t, false));
-    std::map<long long, std::string> cards; // as returnFirstTexts() joins them
-    for (const auto& [uid, text] : g_pendingDm) cards[uid] += text + " ";
-    for (const auto& [uid, text] : g_cardTexts) cards[uid] += U(text);
-    for (const auto& [uid, text] : cards)
-        if (!text.empty()) all.push_back({{"k", "card"}, {"uid", std::to_string(uid)}, {"content", text}});
+    for (const auto& [uid, text] : g_cardTexts)
+        if (!text.empty()) all.push_back({{"k", "card"}, {"uid", std::to_string(uid)}, {"content", U(text)}});
     return all;
 }
 
@@ -318,6 +335,7 @@ void unsentFromRecords(const std::vector<Rec>& records) {
             g_outbox.push_back(std::move(t));
         }
     }
+    findConversations();
     for (const auto& [cid, chan] : g_chan)
         if (chan.loaded) sawPage(cid);
     workOutbox();

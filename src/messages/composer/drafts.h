@@ -9,6 +9,8 @@ constexpr long long MY_LAST = -1; // in place of an id: the message that g_edits
 // After each change of g_selChan, before the next key: text, files and reply wait for the channel in which they were
 // begun, and what waits for the new one stands there at once.
 void composerFollows();
+// The service has given a conversation its number, and all that was begun there takes it. False: nothing was.
+bool numberCame(long long cid);
 void parkComposer(); // all that it holds waits for its channel, before something else takes its place
 
 void giveDraftBack(long long cid, bool atOnce = false); // in each frame of the composer

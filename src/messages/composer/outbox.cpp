@@ -9,6 +9,7 @@
 #include "messages/composer/drafts.h"
 #include "messages/view/menu.h"
 #include "net/session.h"
+#include "servers/actions.h"
 #include "servers/navigation.h"
 #include "servers/permissions.h"
 #include "servers/presence.h"
@@ -41,6 +42,7 @@ static bool isTooOld(const Text& t) {
 void post(Text text) {
     static long long last = 0;
     text.nonce = last = std::max(nowMs(), last + 1);
+    if (text.cid < 0) text.cid = conversationFor(-text.cid); // it may have its number since
     text.after = newestIn(text.cid);
     g_outbox.push_back(std::move(text));
     if (!g_net.answers() && !g_net.hold) g_net.retryNow(); // the network may be back long before the pause ends
@@ -92,9 +94,10 @@ void workOutbox() {
             const bool done = !missing && (t->taken || t->editing || isCommand(*t));
             t = done ? g_outbox.erase(t) : giveBack(t, Returned::Perhaps);
         } else {
-            if (waits) leave(*t);
+            const bool begins = t->cid < 0; // with the first page comes the conversation's number
+            if (waits && !begins) leave(*t);
             if (missing) behind.insert(t->cid);
-            if (missing) askForPage(t->cid);
+            if (missing || begins) askForPage(t->cid);
             ++t;
         }
     }
@@ -186,8 +189,11 @@ void sawPage(long long cid) {
 }
 
 void sawNoPage(long long cid) {
+    const bool begins = cid < 0;
     for (auto t = g_outbox.begin(); t != g_outbox.end();)
-        t = t->cid == cid && t->stage == Text::MISSING ? giveBack(t, Returned::Perhaps) : t + 1;
+        t = t->cid == cid && (begins || t->stage == Text::MISSING)
+                ? giveBack(t, begins ? Returned::Refused : Returned::Perhaps)
+                : t + 1;
 }
 
 bool sawAnswer(const std::string& ctx, bool ok, const Pkt& asked) {

@@ -69,12 +69,12 @@ void openPins(long long cid, RECT button) {
     g_pinsLoaded = false;
     g_pins.clear();
     g_pinsRefusal.clear();
-    g_net.send(Pkt("pins_get").s("cid", cid));
+    if (cid > 0) g_net.send(Pkt("pins_get").s("cid", cid));
 
     int x = button.right + px(150) - px(WIDTH), y = button.bottom + px(8);
     x = std::max<int>(x, workArea({x, y}).left + 4);
     auto self = std::make_shared<Overlay*>(nullptr);
-    *self = createOverlay(OV_CARD, x, y, px(WIDTH), px(OPENED), [self, cid](RECT rc) {
-        if (*self) paintPins(*self, rc, cid);
+    *self = createOverlay(OV_CARD, x, y, px(WIDTH), px(OPENED), [self](RECT rc) {
+        if (*self) paintPins(*self, rc, g_pinsCid);
     });
 }

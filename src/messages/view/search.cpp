@@ -3,6 +3,7 @@
 #include "base/text.h"
 #include "messages/view/found.h"
 #include "net/session.h"
+#include "servers/actions.h"
 #include "ui/ink.h"
 #include "ui/ui.h"
 
@@ -23,7 +24,8 @@ static void showHint(HWND box, const std::wstring& hint) {
 
 void searchBox(RECT r, long long cid) {
     static long long searched = 0;
-    if (std::exchange(searched, cid) != cid) fset(FIELD_MESSAGE_SEARCH, L""); // the word was for the other channel
+    if (const long long id = lastingId(cid); std::exchange(searched, id) != id)
+        fset(FIELD_MESSAGE_SEARCH, L""); // the word was for the other channel
     const Channel& c = channelOf(cid);
     showHint(g_f[FIELD_MESSAGE_SEARCH].hwnd, c.kind == CH_DM         ? L"Search, try has:image"
                                              : g_channels.count(cid) ? L"Search #" + W(c.name)
@@ -116,8 +118,8 @@ void openSearchPanel(long long cid) {
     x = std::max<int>(x, work.left + 4);
     int height = std::clamp<int>(work.bottom - 4 - y, px(HEIGHT) / 2, px(HEIGHT));
     auto self = std::make_shared<Overlay*>(nullptr);
-    *self = createOverlay(OV_CARD, x, y, px(WIDTH), height, [self, cid](RECT rc) {
-        if (*self) paintSearch(*self, rc, cid);
+    *self = createOverlay(OV_CARD, x, y, px(WIDTH), height, [self](RECT rc) {
+        if (*self) paintSearch(*self, rc, g_searchCid);
     });
 }
 
@@ -128,7 +130,7 @@ void msgSearch(long long cid) {
     g_searchMore = false;
     g_searchRes.clear();
     g_searchRefusal.clear();
-    if (!g_searchQ.empty()) g_net.send(Pkt("msg_search").s("cid", cid).s("q", g_searchQ));
+    if (!g_searchQ.empty() && cid > 0) g_net.send(Pkt("msg_search").s("cid", cid).s("q", g_searchQ));
     openSearchPanel(cid);
     g_focusField = FIELD_MESSAGE_SEARCH; // who has pressed the magnifier types there
 }
