@@ -194,6 +194,11 @@ TEST_F(List, TheReaderStaysOnTheSameLine) {
                     "3";
     receive("msg_update", {changed});
     stays("an edit and a reaction below the view");
+    changed = numbered(std::stoi(line.substr(1)) - 2);
+    changed["rx"] = "\U0001F44D\x1F"
+                    "3";
+    receive("msg_update", {changed});
+    stays("a first reaction above the line");
     receive("msg_del", {{{"cid", "10"}, {"mid", "157"}}});
     stays("a deletion below the view");
     area.bottom -= 60; // the composer grows, or the strip of a reply shows

@@ -32,7 +32,7 @@ const float A_HAIR = 0.25f;              // from the end, while newer ones are t
 
 // ---- heights ----
 // Only rows near the view are laid out. The others keep the height they had, or an estimate: offsets count from the
-// bottom, and the view is held on its topmost row whatever changes below it.
+// bottom, and the view is held by the text in its middle, whatever changes above or below it.
 
 struct RowSize {
     long long mid = 0;
@@ -48,7 +48,8 @@ struct ListState {
     float dpi = 0;
     bool mayReact = false;
     const Msg* data = nullptr; // with size and ends, tells that the messages changed
-    long long topMid = 0;      // the topmost visible row of the last frame, and what lay below it
+    long long topMid = 0;      // the topmost visible row of the last frame
+    long long heldMid = 0;     // the row above the text by which the view is held, and what lay below it
     int below = 0;
     int viewH = 0, bottom = 0;
     float least = 0;      // the offset of the end
@@ -183,11 +184,11 @@ void keepOffEnd() {
         offset[SCROLL_MESSAGES] = std::max(offset[SCROLL_MESSAGES], g_list.least);
 }
 
-// While the reader has scrolled up, what grows below the topmost visible row must not move it.
+// While the reader has scrolled up, what grows above or below the line that he reads must not move it.
 void holdView() {
     keepOffEnd(); // he may have come to it since the last frame
     if (!g_list.topMid || g_scrollTo[SCROLL_MESSAGES] <= 0) return;
-    int now = belowRow(g_list.topMid);
+    int now = belowRow(g_list.heldMid);
     shiftView(now - g_list.below);
     g_list.below = now;
 }
@@ -212,7 +213,7 @@ void measureNearView(std::vector<Msg>& msgs, const ListView& v) {
     }
 }
 
-void rememberTop(const ListView& v) {
+void rememberView(const ListView& v) {
     int bottom = int(lroundf(g_scroll[SCROLL_MESSAGES])), firstTop = 0;
     size_t first = 0, last = 0;
     g_list.topMid = 0;
@@ -221,7 +222,13 @@ void rememberTop(const ListView& v) {
     g_jump.at = g_scrollTo[SCROLL_MESSAGES];
     if (!rowsBetween(bottom, bottom + int(v.area.bottom - v.area.top), first, last, firstTop)) return;
     g_list.topMid = g_list.rows[first].mid;
-    g_list.below = firstTop - g_list.rows[first].h;
+    const int middle = int(v.area.top + v.area.bottom) / 2;
+    auto away = [=](const TBox& text) { return std::max({int(text.r.top) - middle, middle - int(text.r.bottom), 0}); };
+    const auto read = std::ranges::min_element(g_tboxes, {}, away);
+    long long held = read == g_tboxes.end() ? g_list.topMid : read->mid - 1;
+    if (g_hbShown && PtInRect(&g_hbRect, g_ctx->mouse)) held = g_hbMid - 1; // else its tools would slip away
+    g_list.heldMid = std::max(held, g_list.rows[0].mid);                    // which loses its header to an older page
+    g_list.below = belowRow(g_list.heldMid);
 }
 
 // ---- history and jumps ----
@@ -312,7 +319,7 @@ void landJump(const ChanState& chan, const ListView& v) {
         if (!passes) g_scroll[SCROLL_MESSAGES] = 0;
     }
     if (!g_jumpMid || passes || !hasRow(g_jumpMid)) return;
-    g_list.topMid = g_jumpMid;
+    g_list.topMid = g_list.heldMid = g_jumpMid;
     g_list.below = belowRow(g_jumpMid);
     const float middle = float(g_list.below - (v.area.bottom - v.area.top) / 2);
     g_scroll[SCROLL_MESSAGES] = g_scrollTo[SCROLL_MESSAGES] = std::max(middle, 0.0f);
@@ -502,7 +509,7 @@ void paintMessages(RECT area, long long cid) {
     int shift = entranceShift(), top = area.bottom + int(lroundf(g_scroll[SCROLL_MESSAGES])) - total + shift;
     if (top + topAreaHeight(chan) > area.top) paintTopArea(v, chan, top);
     paintRows(v, chan, shift);
-    rememberTop(v);
+    rememberView(v);
     clipHits(regions, area);
     g_tboxesPrev = g_tboxes;
     paintPresentPill(area, cid);
