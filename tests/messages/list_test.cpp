@@ -211,6 +211,16 @@ TEST_F(List, TheReaderStaysOnTheSameLine) {
     EXPECT_TRUE(seen.count(L"of two lines")) << "at the end it is the end that stays";
 }
 
+TEST_F(List, WhoIsALittleAboveTheEndIsToldOfWhatOthersWrite) {
+    page(101, 160, false);
+    paint();
+    scrollTo(100);
+    EXPECT_FALSE(seen.count(L"Jump to present"));
+    receive("msg", {message(161, "m161")});
+    paint();
+    EXPECT_TRUE(seen.count(L"Jump to present"));
+}
+
 TEST_F(List, TidyingMovesNothingThatShows) {
     page(101, 160, true);
     page(41, 100, true);

@@ -10,6 +10,7 @@
 #include "servers/navigation.h"
 #include "servers/permissions.h"
 #include "store/pages.h"
+#include "store/unread.h"
 #include "ui/nextframe.h"
 #include "ui/ui.h"
 #include "voice/calls.h"
@@ -521,7 +522,10 @@ void loadNewest(long long cid) {
     else if (!chan.loaded || chan.refused) requestHistory(cid, 0);
 }
 
-bool readsFarBack(long long cid) { return chanStateOf(cid).end || g_scrollTo[SCROLL_MESSAGES] > px(400); }
+bool readsFarBack(long long cid) {
+    const bool far = chanStateOf(cid).end || g_scrollTo[SCROLL_MESSAGES] > px(400);
+    return far || (!showsNewest(cid) && std::ranges::count(unreadChannels(), cid)); // others have written below
+}
 
 bool showsNewest(long long cid) {
     const ChanState& chan = chanStateOf(cid);
