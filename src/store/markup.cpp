@@ -38,22 +38,23 @@ static bool isLanguage(const std::wstring& word) {
     return NAMES.contains(lowerAscii(U(word)));
 }
 
-// Reads the code block that lines[at] opens and moves `at` to its last line. False: the fence is never closed.
-static bool codeBlock(const std::vector<std::wstring>& lines, size_t& at, std::wstring& code) {
-    std::wstring rest = lines[at].substr(FENCE.size());
+// Reads the code block that lines[at] opens and moves `at` to its last line. Returns where the closing fence ends
+// there, or 0: it is never closed.
+static size_t codeBlock(const std::vector<std::wstring_view>& lines, size_t& at, std::wstring& code) {
+    std::wstring_view rest = lines[at].substr(FENCE.size());
     size_t closing = rest.find(FENCE);
     if (closing != std::wstring::npos) {
         code = rest.substr(0, closing);
-        return true;
+        return closing + 2 * FENCE.size();
     }
     code.clear();
     bool first = true;
-    auto add = [&](const std::wstring& line) {
+    auto add = [&](std::wstring_view line) {
         if (!first) code += L'\n';
         code += line;
         first = false;
     };
-    if (!rest.empty() && !isLanguage(rest)) add(rest);
+    if (!rest.empty() && !isLanguage(std::wstring(rest))) add(rest);
     for (size_t i = at + 1; i < lines.size(); i++) {
         closing = lines[i].find(FENCE);
         if (closing == std::wstring::npos) {
@@ -62,18 +63,18 @@ static bool codeBlock(const std::vector<std::wstring>& lines, size_t& at, std::w
         }
         if (closing > 0) add(lines[i].substr(0, closing));
         at = i;
-        return true;
+        return closing + FENCE.size();
     }
-    return false;
+    return 0;
 }
 
 std::vector<RtBlock> rtBlocks(const std::wstring& text) {
-    std::vector<std::wstring> lines;
+    std::vector<std::wstring_view> lines;
     std::vector<size_t> starts;
     for (size_t from = 0;;) {
         size_t end = text.find(L'\n', from);
         starts.push_back(from);
-        lines.push_back(text.substr(from, end == std::wstring::npos ? end : end - from));
+        lines.push_back(std::wstring_view(text).substr(from, end == std::wstring::npos ? end : end - from));
         if (end == std::wstring::npos) break;
         from = end + 1;
     }
@@ -87,11 +88,16 @@ std::vector<RtBlock> rtBlocks(const std::wstring& text) {
     for (size_t i = 0; i < lines.size(); i++) {
         RtBlock block;
         const size_t start = starts[i];
-        if (lines[i].starts_with(FENCE) && codeBlock(lines, i, block.text)) {
+        if (const size_t closed = lines[i].starts_with(FENCE) ? codeBlock(lines, i, block.text) : 0) {
             block.kind = RtBlock::Code;
             block.lines = {{0, start}};
-            block.end = starts[i] + lines[i].size();
+            block.end = starts[i] + closed;
             blocks.push_back(std::move(block));
+            const size_t words = lines[i].find_first_not_of(L" \t\r", lines[i].find_first_not_of(L'`', closed));
+            if (words != std::wstring::npos) { // they are a line of their own
+                lines[i].remove_prefix(words);
+                starts[i--] += words;
+            }
             continue;
         }
         block.text = lines[i];

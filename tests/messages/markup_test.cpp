@@ -119,9 +119,9 @@ TEST_F(Texts, MarkupIsReadInTheAgreedOrder) {
         {L"- a\n* b\n-c", "bullet:a / bullet:b / -c"},
         {L"> a\n> b\nc\n\nd", "quote:a\nb / c\n\nd"},
         {L"```cpp\nint *a*;\n```", "code:int *a*;"},
-        {L"```two words\nb```c\nd", "code:two words\nb / d"},
+        {L"```two words\nb```c\nd", "code:two words\nb / c\nd"},
         {L"```ls\na.txt\n```", "code:ls\na.txt"},
-        {L"```x``` y\n``````", "code:x / code:"},
+        {L"```x``` y\n``````", "code:x / y / code:"},
         {L"```open\n**b**", "```open\n[b b]"},
     };
     for (const auto& c : CASES) EXPECT_EQ(parsed(c.text), c.result) << U(c.text);
@@ -181,7 +181,7 @@ TEST_F(Texts, ShortCodesStandByThemselves) {
         {":joy::fire: 了解:joy: **:joy:**", "😂🔥 了解😂 **😂**"},
         {"root:x:0:0 std::map::iterator at 10:100:20 a:joy: :joy:b", nullptr},
         {"https://a.example/:key: `:x:` `a\n:x:`", nullptr},
-        {"> # :x:\n> `:x:`\n```\n:x: :joy:\n``` :x:\n:x:", "> # ❌\n> `:x:`\n```\n:x: :joy:\n``` :x:\n❌"},
+        {"> # :x:\n> `:x:`\n```\n:x: :joy:\n``` :x:\n:x:", "> # ❌\n> `:x:`\n```\n:x: :joy:\n``` ❌\n❌"},
     };
     for (const auto& c : CASES) EXPECT_EQ(replaceShortCodes(c.typed), c.sent ? c.sent : c.typed);
 }
