@@ -206,15 +206,16 @@ private:
         return true;
     }
 
-    // A backslash before a sign of the markup takes its meaning, and is not shown itself. In C:\Users\_tmp it is.
+    // A backslash before a sign of the markup takes its meaning, and is not shown itself. In C:\Users\_tmp it is, and
+    // as an arm: ¯\_(ツ)_/¯
     bool escape() {
         if (t[i] != L'\\') return false;
         size_t sign = std::min(t.find_first_not_of(L'\\', i), in_.end);
         const size_t slashes = sign - i, after = sign + 1 + (sign + 1 < in_.end && t[sign + 1] == t[sign]);
         const bool hides = sign < in_.end && t[sign] && std::wcschr(L"*_~|`<>@#-", t[sign]);
         const auto letter = [&](size_t p) { return p < in_.end && iswalnum(wint_t(t[p])); };
-        const bool path = slashes == 1 && i > in_.begin && letter(i - 1) && letter(after);
-        plain_.append(!hides || path ? slashes : slashes / 2, L'\\'); // two of them are one
+        const bool path = i > in_.begin && letter(i - 1) && letter(after), arm = i > in_.begin && t[i - 1] == L'¯';
+        plain_.append(!hides || (slashes == 1 && (path || arm)) ? slashes : slashes / 2, L'\\'); // two of them are one
         if (hides && slashes % 2) plain_ += t[sign++];
         i = sign;
         return true;
@@ -255,16 +256,22 @@ private:
         return true;
     }
 
+    // Chinese and Japanese sentences go on without a blank. Behind a "/" or "=" their words belong to the address.
+    bool leavesAddress(size_t p) const {
+        const bool word = t[p] >= 0x3040 && t[p] < 0xA000; // kana and Han
+        return (word && isWord(t[p - 1])) || std::wcschr(L"\u3000、。，！？；：（）「」『』《》【】", t[p]);
+    }
+
     bool link() {
         if (t[i] != L'h' || (t.compare(i, 8, L"https://") != 0 && t.compare(i, 7, L"http://") != 0)) return false;
         size_t end = i;
-        while (end < in_.end && !isBlank(t[end]) && t[end] != L'"' && t[end] != L'<' && t[end] != L'>') end++;
+        while (end < in_.end && !isBlank(t[end]) && !std::wcschr(L"\"<>", t[end]) && !leavesAddress(end)) end++;
         const auto more = [&](wchar_t a, wchar_t b) {
             const auto from = t.begin() + long(i), to = t.begin() + long(end);
             return std::count(from, to, a) - std::count(from, to, b);
         };
         long round = more(L')', L'('), square = more(L']', L'[');
-        for (; std::wcschr(L".,;:!?'…“”„‘’«»‹›。、，！？」』)]", t[end - 1]); end--) {
+        for (; std::wcschr(L".,;:!?'…“”„‘’«»‹›)]", t[end - 1]); end--) {
             if (t[end - 1] == L')' && round-- <= 0) break; // its "(" is in the address
             if (t[end - 1] == L']' && square-- <= 0) break;
         }
@@ -282,8 +289,10 @@ private:
     }
 
     bool mention() {
-        const auto joins = [](wchar_t c) { return isWord(c) || (c && std::wcschr(L"_.-+/@", c)); }; // a@b, x.y/@b
-        if (t[i] != L'@' || (i > in_.begin && joins(t[i - 1]))) return false;
+        // a@b and x.y/@b name nobody, @a/@b two people.
+        const auto joins = [](wchar_t c) { return isWord(c) || (c && std::wcschr(L"_-+/@", c)); };
+        const bool another = plain_ == L"/" && !runs_.empty() && runs_.back().flags & RtFlag::Mention;
+        if (t[i] != L'@' || (i > in_.begin && joins(t[i - 1]) && !another)) return false;
         size_t end = i + 1;
         while (end < in_.end && (isWord(t[end]) || t[end] == L'_' || t[end] == L'.')) end++;
         while (t[end - 1] == L'.') end--;

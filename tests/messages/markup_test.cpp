@@ -94,6 +94,7 @@ TEST_F(Texts, MarkupIsReadInTheAgreedOrder) {
         {L"`**x**` ``", "[c **x**] ``"},
         {L"\\*a\\* \\b \\<#12>", "*a* \\b <#12>"},
         {L"\u00AF\\\\\\_(x)_/\u00AF", "\u00AF\\_(x)_/\u00AF"},
+        {L"\u00AF\\_(\u30C4)_/\u00AF", "\u00AF\\_(\u30C4)_/\u00AF"},
         {L"\\\\srv\\a C:\\Users\\_tmp_\\ \\\\*a*", "\\\\srv\\a C:\\Users\\_tmp_\\ \\[i a]"},
         // Spoilers, numbered through the whole message
         {L"||a|| ||**b**||\n> ||c||", "[|0 a] [b|1 b] / quote:[|2 c]"},
@@ -107,11 +108,14 @@ TEST_F(Texts, MarkupIsReadInTheAgreedOrder) {
         {L"**http://a.b/c_d_e**", "[bL http://a.b/c_d_e]"},
         {L"seehttps://x.y<", "see[L https://x.y]<"},
         {L"HTTP://x.y", "HTTP://x.y"},
+        {L"看https://x.y/a，好 https://x.y/a很好 https://x.y/很好。好",
+         "看[L https://x.y/a]，好 [L https://x.y/a]很好 [L https://x.y/很好]。好"},
         // Channels and people
         {L"see <#12>.", "see [#=12 #dev]."},
         {L"<#14> <#15> <#99>", "[#=14 #Lounge] [# #----] [# #----]"},
         {L"@tovi.k. @MIRA", "[@=2 @Tovi]. [@=1 @Mira]"},
         {L"a@mira (@mira) \u4F60@mira", "a@mira ([@=1 @Mira]) \u4F60[@=1 @Mira]"},
+        {L"hey...@mira @tovi.k/@mira x.y/@mira", "hey...[@=1 @Mira] [@=2 @Tovi]/[@=1 @Mira] x.y/@mira"},
         {L"@everyone @here @Here @nobody", "[@ @everyone] [@ @here] @Here @nobody"},
         // Blocks
         {L"", ""},
