@@ -65,18 +65,15 @@ struct Painter {
         for (const RECT& bar : layout.bars) fillR(moved(bar), 1.5f * g_dpi, C.textMuted);
     }
 
-    void selection() const {
+    void selection(const RtPiece& p) const {
+        int from, to;
         if (mid <= 0 || !g_selOn || g_selCid != g_selChan) return;
+        if (!selRange(mid, int(&p - layout.pieces.data()), int(p.text.size()), from, to)) return;
         COLORREF tint = mix(C.panel, C.accent, C.light ? 0.21f : 0.42f);
-        for (size_t i = 0; i < layout.pieces.size(); i++) {
-            const RtPiece& p = layout.pieces[i];
-            int from, to;
-            if (!selRange(mid, int(i), int(p.text.size()), from, to)) continue;
-            int a = pieceCharX(p, from), b = pieceCharX(p, to);
-            bool leftward = p.level % 2;
-            int x1 = x + p.x + (leftward ? p.w - b : a), x2 = x + p.x + (leftward ? p.w - a : b);
-            fillRect({x1, y + p.y, std::max(x2, x1 + 1), y + p.y + p.h}, tint);
-        }
+        int a = pieceCharX(p, from), b = pieceCharX(p, to);
+        bool leftward = p.level % 2;
+        int x1 = x + p.x + (leftward ? p.w - b : a), x2 = x + p.x + (leftward ? p.w - a : b);
+        fillRect({x1, y + p.y, std::max(x2, x1 + 1), y + p.y + p.h}, tint);
     }
 
     bool spoiler(const RtPiece& p, const RECT& wide) const {
@@ -151,8 +148,10 @@ struct Painter {
             r.right = std::max(r.right, place(*end).right);
         }
         COLORREF c = colour;
-        if (ground(p, r, c))
-            for (const RtPiece* each = first; each != end; each++) text(*each, c);
+        if (!ground(p, r, c)) return end;
+        const bool hasGround = p.spoiler >= 0 || p.flags & (RtFlag::Ones & ~RtFlag::Link);
+        for (const RtPiece* each = first; each != end && hasGround; each++) selection(*each); // it lies over the other
+        for (const RtPiece* each = first; each != end; each++) text(*each, c);
         return end;
     }
 
@@ -178,7 +177,7 @@ struct Painter {
 void rtDraw(const RtLayout& layout, int x, int y, long long mid, COLORREF colour, long long gid) {
     Painter painter{layout, x, y, mid, gid, colour};
     painter.panels();
-    painter.selection();
+    for (const RtPiece& piece : layout.pieces) painter.selection(piece);
     const RtPiece *p = layout.pieces.data(), *end = p + layout.pieces.size();
     while (p != end) p = painter.pieces(p);
 }
