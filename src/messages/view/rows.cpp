@@ -321,7 +321,7 @@ private:
         RECT box{view.textX, cy, view.textX + view.textW, cy + layout.height};
         g_tboxes.push_back({m.mid, m.layout, view.textX, cy, box});
         const size_t regions = g_ctx->hits.size();
-        hit(box)->text = true;
+        hit({box.left - px(10), box.top, box.right + px(10), box.bottom})->text = true; // few begin right at a letter
         rtDraw(layout, view.textX, cy, m.mid, g_editing == m.mid ? ink(C.accentHover) : C.text, view.gid);
         for (size_t i = regions; i < g_ctx->hits.size(); i++) g_ctx->hits[i].drag = selDrag; // on a link, too
         if (m.edited && !row.header && !layout.pieces.empty()) {
