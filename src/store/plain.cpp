@@ -58,9 +58,31 @@ std::string inviteCodeIn(const std::string& text) {
     return code;
 }
 
+// ---- GIFs ----
+
+// The second provider numbers its media hosts: one more character after the first label.
+static bool isGifHost(const std::string& host) {
+    const std::string media = GIF_MEDIA_B;
+    size_t label = media.find('.');
+    bool numbered = host.size() == media.size() + 1 && host.starts_with(media.substr(0, label)) &&
+                    host.ends_with(media.substr(label));
+    return numbered || host == media || host == GIF_MEDIA_A || host == GIF_IMAGES_B;
+}
+
+bool isGif(const std::string& text) {
+    const std::string scheme = "https://";
+    const size_t LONGEST = 300;
+    std::string url = trim(text);
+    if (!url.starts_with(scheme) || url.size() > LONGEST || url.find_first_of(" \n") != std::string::npos) return false;
+    size_t slash = url.find('/', scheme.size());
+    if (slash == std::string::npos || !url.ends_with(".gif")) return false;
+    return isGifHost(url.substr(scheme.size(), slash - scheme.size()));
+}
+
 // ---- one plain line ----
 
 std::string plainPreview(const std::string& text) {
+    if (isGif(text)) return "GIF";
     std::wstring line;
     int spoilers = 0, covered = -1;
     for (const RtBlock& block : rtBlocks(W(text))) {

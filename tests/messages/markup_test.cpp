@@ -226,4 +226,5 @@ TEST_F(Texts, PlainPreviews) {
         {"# t in <#12> and <#99>", "t in #dev and #----"},
     };
     for (const auto& c : CASES) EXPECT_EQ(plainPreview(c.text), c.result) << c.text;
+    EXPECT_EQ(plainPreview("https://" + std::string(GIF_MEDIA_A) + "/cat.gif"), "GIF");
 }

@@ -14,25 +14,7 @@
 
 // ---- a message that is nothing but the address of a GIF ----
 
-// The second provider numbers its media hosts: one more character after the first label.
-static bool isGifHost(const std::string& host) {
-    const std::string media = GIF_MEDIA_B;
-    size_t label = media.find('.');
-    bool numbered = host.size() == media.size() + 1 && host.starts_with(media.substr(0, label)) &&
-                    host.ends_with(media.substr(label));
-    return numbered || host == media || host == GIF_MEDIA_A || host == GIF_IMAGES_B;
-}
-
-bool gifOnly(const Msg& msg) {
-    const std::string scheme = "https://";
-    const size_t LONGEST = 300;
-    if (!msg.att.empty()) return false;
-    std::string url = trim(msg.content);
-    if (!url.starts_with(scheme) || url.size() > LONGEST || url.find_first_of(" \n") != std::string::npos) return false;
-    size_t slash = url.find('/', scheme.size());
-    if (slash == std::string::npos || !url.ends_with(".gif")) return false;
-    return isGifHost(url.substr(scheme.size(), slash - scheme.size()));
-}
+bool gifOnly(const Msg& msg) { return msg.att.empty() && isGif(msg.content); }
 
 // Sizes stay known when the pictures are dropped from memory: the list must not jump because of that.
 void gifSize(const Msg& msg, int maxWidth, int& w, int& h) {

@@ -1,6 +1,7 @@
 #include "messages/view/found.h"
 
 #include "base/text.h"
+#include "messages/view/embeds.h"
 #include "messages/view/richtext.h"
 #include "messages/view/rows.h"
 #include "servers/roles.h"
@@ -12,6 +13,7 @@ static const int TEXT_LINES = 3;
 
 static std::wstring shownText(const Msg& m, const FoundList& list) {
     std::wstring text = m.text;
+    if (gifOnly(m)) text = L"GIF";
     if (text.empty() && !m.att.empty()) text = L"[" + std::to_wstring(m.att.size()) + L" attachment(s)]";
     if (text.empty()) text = W(m.content); // nothing but an invite link
     if (!list.spoilers && text.find(L"||") != std::wstring::npos) return L"(contains a spoiler)";
