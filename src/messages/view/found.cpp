@@ -14,7 +14,7 @@ static const int TEXT_LINES = 3;
 static std::wstring shownText(const Msg& m, const FoundList& list) {
     std::wstring text = m.text;
     if (gifOnly(m)) text = L"GIF";
-    if (text.empty() && !m.att.empty()) text = L"[" + std::to_wstring(m.att.size()) + L" attachment(s)]";
+    if (text.empty() && !m.att.empty()) text = L"Sent an attachment";
     if (text.empty()) text = W(m.content); // nothing but an invite link
     if (!list.spoilers && text.find(L"||") != std::wstring::npos) return L"(contains a spoiler)";
     return text;
