@@ -27,7 +27,9 @@ void searchBox(RECT r, long long cid) {
     if (const long long id = lastingId(cid); std::exchange(searched, id) != id)
         fset(FIELD_MESSAGE_SEARCH, L""); // the word was for the other channel
     const Channel& c = channelOf(cid);
-    showHint(g_f[FIELD_MESSAGE_SEARCH].hwnd, c.kind == CH_DM         ? L"Search, try has:image"
+    const std::wstring example = L"Search, try has:image";
+    const bool fits = textSize(fieldFont(FIELD_MESSAGE_SEARCH), example) <= r.right - r.left - px(24 + GLASS);
+    showHint(g_f[FIELD_MESSAGE_SEARCH].hwnd, c.kind == CH_DM         ? fits ? example : L"Search"
                                              : g_channels.count(cid) ? L"Search #" + W(c.name)
                                                                      : L"Search");
     auto start = [cid] { msgSearch(cid); };
