@@ -117,6 +117,8 @@ void verifyServerDialog(DialogColumn& col) {
                L"First connection to the server. Check that this fingerprint matches the one Quorvel-Server printed "
                L"when it started. If it doesn't, don't continue.");
     std::wstring print = W(g_net.fingerprintAsked());
+    for (size_t line = 24; line < print.size(); line += 25)
+        print.insert(line, 1, L'\n'); // eight pairs are compared at once
     int inner = col.w - px(32), h = measureTextH(print, F[FONT_MONO], inner);
     RECT box{col.x, col.y, col.x + col.w, col.y + h + px(28)};
     fillR(box, 12 * g_dpi, C.nav);
