@@ -1,0 +1,137 @@
+// docs/protocol.md beside the sources: what only one of them knows is named here, with its file.
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <fstream>
+#include <functional>
+#include <regex>
+#include <sstream>
+
+#include "base/text.h"
+
+namespace {
+
+using Words = std::set<std::string>;
+
+void each(const std::string& text, const std::regex& what, const std::function<void(const std::smatch&)>& use) {
+    for (std::sregex_iterator found(text.begin(), text.end(), what), end; found != end; ++found) use(*found);
+}
+
+std::string contentOf(const std::filesystem::path& file) {
+    std::ostringstream text;
+    text << std::ifstream(file).rdbuf();
+    return text.str();
+}
+
+// There a packet or record is written `type {field field}`. It may have all fields of its line: those of a request and
+// of its answer.
+struct Document {
+    std::map<std::string, Words> types;
+    Words fields, names; // of all types; words that stand alone
+
+    Document() {
+        const std::regex type("`(\\w+) \\{"), braces("\\{([\\w ]+)\\}"), name("[`\"](\\w+)[`\"]");
+        for (const std::string& line : splitOn(contentOf(QV_SOURCE "/docs/protocol.md"), '\n')) {
+            Words here;
+            each(line, braces, [&](auto& found) {
+                for (const std::string& field : splitOn(found[1], ' ')) here.insert(field);
+            });
+            each(line, type, [&](auto& found) { types[found[1]].insert(here.begin(), here.end()); });
+            each(line, name, [&](auto& found) { names.insert(found[1]); });
+            fields.insert(here.begin(), here.end());
+        }
+    }
+};
+
+struct Protocol : testing::Test {
+    const Document document;
+    std::string file, text; // the source that is looked at
+    std::map<std::string, std::string> readers;
+
+    void expectType(const std::string& type) {
+        EXPECT_TRUE(document.types.contains(type)) << "protocol.md lacks the packet \"" << type << "\" of " << file;
+    }
+    // Without a type it may be of any.
+    void expectField(const std::string& type, const std::string& field) {
+        const auto found = document.types.find(type);
+        const Words& known = found == document.types.end() ? document.fields : found->second;
+        EXPECT_TRUE(known.contains(field))
+            << "protocol.md lacks the field \"" << field << "\" of \"" << type << "\" in " << file;
+    }
+
+    // Pkt("pin").s("mid", mid), and what the same function sets after that.
+    void checkRequests() {
+        static const std::regex step(
+            "Pkt(?: \\w+)?[({]([^(){},;]*)|\\.s\\(\"(\\w+)\"|\\{\"(\\w+)\", std::to_string|\\n\\}"),
+            quoted("\"(\\w+)\"");
+        Words types{""};
+        each(text, step, [&](auto& found) {
+            if (found[2].matched || found[3].matched) {
+                for (const std::string& type : types) expectField(type, found[2].matched ? found[2] : found[3]);
+                return;
+            }
+            const std::string made = found[1];
+            types.clear();
+            each(made, quoted, [&](auto& type) { types.insert(type[1]); });
+            for (const std::string& type : types) expectType(type);
+            if (types.empty()) types = {""};
+        });
+    }
+
+    void checkReader(const std::string& type, const std::string& function) {
+        static const std::regex handsOn("\\b(\\w+)\\((?:p|rec)\\b");
+        const std::string& body = readers[function];
+        checkFields(type, body);
+        each(body, handsOn, [&](auto& next) {
+            if (next[1] != function && readers.contains(next[1])) checkReader(type, next[1]);
+        });
+    }
+    void checkFields(const std::string& type, const std::string& code) {
+        static const std::regex field("\\b(?:g|rg|num|flag|number|count|info|infoNumber)\\((?:[^\"();]*, )?\"(\\w+)\"");
+        each(code, field, [&](auto& found) { expectField(type, found[1]); });
+    }
+
+    // p.type == "pins") onPins(p), and what onPins reads.
+    void checkAnswers() {
+        static const std::regex head("(\\w+)\\((?:const )?(?:Pkt|Rec)& (?:p|rec)\\b[^;{}]*\\{\\n"),
+            compared("\\bp\\.type == \"(\\w+)\""), handled("\"(\\w+)\"(?:\\)[\\s{]*|, )(\\w+)(?:\\((?:p|rec)\\)|\\})");
+        readers.clear();
+        each(text, head, [&](auto& found) {
+            const size_t begin = size_t(found.position() + found.length());
+            readers[found[1]] = text.substr(begin, text.find("\n}", begin) - begin);
+        });
+        each(text, compared, [&](auto& found) { expectType(found[1]); });
+        each(text, handled, [&](auto& found) {
+            if (readers.contains(found[2])) checkReader(found[1], found[2]);
+        });
+        if (readers.contains("makeMsg")) checkReader("msg", "makeMsg");
+    }
+};
+
+} // namespace
+
+TEST_F(Protocol, IsWhatItsDocumentSays) {
+    const std::regex packetLike("[a-z0-9]+(_[a-z0-9]+)+");
+    const Words ofTheDisk{"drafts.cpp", "lifecycle.cpp"}; // their records never leave this computer
+    Words all;
+    for (const auto& entry : std::filesystem::recursive_directory_iterator(QV_SOURCE "/src")) {
+        if (!entry.is_regular_file()) continue;
+        file = entry.path().filename();
+        text = contentOf(entry.path());
+        const std::vector<std::string> pieces = splitOn(text, '"'); // what is quoted, and the code between
+        all.insert(pieces.begin(), pieces.end());
+        if (text.find("Rec") == text.npos && text.find("Pkt") == text.npos) continue;
+        checkRequests();
+        checkAnswers();
+        if (!ofTheDisk.contains(file)) checkFields("", text);
+        if (text.find("Pkt") == text.npos) continue;
+        for (const std::string& word : pieces) // also those that are handed to another function
+            if (std::regex_match(word, packetLike) && !document.fields.contains(word) && !document.names.contains(word))
+                expectType(word);
+    }
+    for (const auto& [type, fields] : document.types) {
+        EXPECT_TRUE(all.contains(type)) << "no source has the packet \"" << type << "\" of protocol.md";
+        for (const std::string& field : fields)
+            EXPECT_TRUE(all.contains(field)) << "no source has the field \"" << field << "\" of protocol.md";
+    }
+}
