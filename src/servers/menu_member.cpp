@@ -74,10 +74,11 @@ void soundRows(Rows& rows, long long uid) {
 
 void roleRows(Rows& rows, long long gid, long long uid) {
     auto roles = guildRoles(gid, false);
+    const long long rank = topPosOf(gid, g_me.id);
+    std::erase_if(roles, [rank](long long rid) { return roleOf(rid).pos >= rank; });
     if (roles.empty()) return;
     rows.push_back(menuSeparator());
     rows.push_back(menuHeader(L"Roles"));
-    long long rank = topPosOf(gid, g_me.id);
     const auto holds = [=](long long rid) {
         const std::string held = idsToCsv(memberOf(gid, uid).roles);
         const Pkt now = latest(Pkt("member_roles").s("gid", gid).s("uid", uid).s("rids", held));
@@ -85,7 +86,6 @@ void roleRows(Rows& rows, long long gid, long long uid) {
     };
     for (long long rid : roles) {
         const Role& role = roleOf(rid);
-        if (role.pos >= rank) continue;
         MenuItem row = MI(W(role.name), Ic::None, [=] { changeRole(gid, uid, rid, !holds(rid)); });
         row.check = row.keepOpen = true;
         row.get = [=] { return holds(rid); };

@@ -156,7 +156,7 @@ TEST_F(Menus, OfferModerationOnlyOverLowerRanks) {
         {"kicks only", Perm::Kick, 2, false, false, "Kick wren"},
         {"mutes only", Perm::MuteMembers, 2, false, true, "Mute wren"},
         {"roles below the own", Perm::ManageRoles, 2, false, false, "Roles,theirs"},
-        {"no role below the own", Perm::ManageRoles, 5, false, false, "Roles"},
+        {"no role below the own", Perm::ManageRoles, 5, false, false, ""},
     };
     for (auto& c : cases) {
         g_roles[MINE].perms = c.rights;
