@@ -298,6 +298,14 @@ TEST_F(Uploads, ThePaceBeginsAnewWithEachConnection) {
     EXPECT_GT(g_uploadPace.window(), first);
 }
 
+TEST_F(Uploads, ThePaceFollowsALineThatHasGrownLonger) {
+    UploadPace pace;
+    const size_t first = pace.window();
+    for (int i = 0; i < 10; i++) pace.answered(first, 5);
+    for (int i = 0; i < 100; i++) pace.answered(pace.piece(), 900);
+    EXPECT_GT(pace.window(), first);
+}
+
 // ---- housekeeping ----
 
 struct Housekeeping : Downloads {
