@@ -244,6 +244,7 @@ void joinVoice(long long cid, bool force) {
     if (cid < 0) return g_net.send(Pkt("dm_open").s("uid", -cid).s("call", 1)); // the answer comes back here
     if (!force) return leaveOtherCall(cid, [cid] { joinVoice(cid, true); });
     clickOnce(); // one request, however slow its answer is
+    leaveVoiceMessage(); // else nobody there would hear me
     // The newest choice holds.
     for (Join& join : g_joins) join.wanted &= join.cid == cid;
     if (!g_tooEarly) return askFor(cid);

@@ -163,6 +163,12 @@ TEST_F(Engine, NotOneFrameLeavesUnlessItMay) {
     EXPECT_FALSE(g_audio.capturing);
 }
 
+TEST_F(Engine, WhoJoinsACallWhileRecordingIsHeard) {
+    startVoiceMessage(5);
+    joins();
+    EXPECT_FALSE(leaves().empty());
+}
+
 // The right to speak comes and goes with the channel, with moderators and with their clock.
 TEST_F(Engine, IAmHeardWhileIMaySpeakAndToldWhenThatChanges) {
     auto inChannel = [](long long perms) {
