@@ -18,8 +18,11 @@ static void libraryRow(PlColumn& page, const Rec& plugin, bool own) {
     plCard(c.x, c.y, c.width - px(150), plugin, W(rg(plugin, "name")),
            W("by " + rg(plugin, "author") + "  •  added to " + std::to_string(toI(installs)) +
              (installs == "1" ? " server" : " servers") + (own ? "  •  private, yours" : "")));
-    button({c.right() - px(140), c.y + px(4), c.right(), c.y + px(40)}, L"Add to server", BtnKind::Accent,
-           about(rg(plugin, "pid"), [plugin] { plOpenForm(PLFORM_ADD, plugin); }), Ic::Plus);
+    const auto pid = [](const Rec& record) { return rg(record, "pid"); };
+    const bool added = std::ranges::count(g_plv.installed, pid(plugin), pid);
+    button({c.right() - px(140), c.y + px(4), c.right(), c.y + px(40)}, added ? L"Added" : L"Add to server",
+           BtnKind::Accent, about(pid(plugin), [plugin] { plOpenForm(PLFORM_ADD, plugin); }),
+           added ? Ic::Check : Ic::Plus, !added);
     c.skip(54);
     if (std::string text = rg(plugin, "descr"); !text.empty()) c.paragraph(W(text), FONT_SMALL, C.textDim, 10);
     c.y = plDrawCaps(c.x, c.y, c.width, rg(plugin, "caps"), plSetsFrom(rg(plugin, "settings")), C.textMuted);

@@ -316,6 +316,9 @@ TEST_F(PluginsTab, TheLibraryOffersPrivatePluginsAndReportsOnlyThoseOfOthers) {
     g_prefs.dev = false;
     answer("pl_library", {{{"pid", "4"}, {"name", "Theirs"}, {"author", "tovi"}}});
     EXPECT_FALSE(find("Secret"));
+    EXPECT_TRUE(find("Add to server"));
+    serverHas({{{"iid", "1"}, {"pid", "4"}, {"name", "Theirs"}}});
+    EXPECT_TRUE(find("Added") && !find("Add to server"));
     sent();
     click("Report");
     click("Scam or misleading");
