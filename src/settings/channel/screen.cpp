@@ -200,6 +200,7 @@ void saveChannel() {
     if (!edited()) return;
     g_mo.msg.clear();
     if (!mayManage(g_mo.target)) g_mo.msg = L"You need Manage channels to change this.";
+    else if (trim(fstr(FIELD_CHANNEL_NAME)).empty()) g_mo.msg = L"Give it a name.";
     if (!g_mo.msg.empty() || !onlineOrToast()) return;
     const Channel& c = channelOf(g_mo.target);
     std::vector<Pkt> changes;

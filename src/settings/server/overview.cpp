@@ -78,6 +78,7 @@ bool textsEdited(long long gid) {
 
 void saveTexts(long long gid) {
     if (!iMay(gid, Perm::ManageServer)) return refuseToSave(rightNeeded(Perm::ManageServer));
+    if (trim(fstr(FIELD_GUILD_NAME)).empty()) return refuseToSave(L"Give your server a name.");
     if (!onlineOrToast()) return;
     g_settingsMsg.clear();
     sendWhole([gid] { return storedOverview(gid); },

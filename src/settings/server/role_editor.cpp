@@ -52,6 +52,7 @@ bool edited() {
 void save() {
     if (!mayEditRole(g_mo.roleLoaded)) return refuseToSave(ABOVE_ME);
     const Role& role = roleOf(g_mo.roleLoaded);
+    if (!role.def && trim(fstr(FIELD_ROLE_NAME)).empty()) return refuseToSave(L"Give the role a name.");
     g_settingsMsg.clear();
     const Pkt p = Pkt("role_update")
                       .s("rid", g_mo.roleLoaded)

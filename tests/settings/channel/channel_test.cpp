@@ -18,6 +18,9 @@ TEST_F(ChannelSettings, SaveSendsOnlyThePacketsThatAreNeeded) {
     edit(TIDES, "Permissions");
     click("Overview");
     EXPECT_FALSE(barShows());
+    fill(FIELD_CHANNEL_NAME, " ");
+    key(VK_RETURN);
+    EXPECT_TRUE(find("Give it a name."));
     fill(FIELD_CHANNEL_NAME, "tides");
     key(VK_RETURN);
     EXPECT_EQ(heard(), "");
