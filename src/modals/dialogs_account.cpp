@@ -99,8 +99,8 @@ void recoveryCodesDialog(DialogColumn& col) {
     iconButton({box.right - px(36), box.top + px(6), box.right - px(6), box.top + px(36)}, Ic::Copy, about(all, copy),
                false, 0, L"Copy the codes", 16);
     col.y = box.bottom + px(18);
-    dialogButtons(col, {L"Save", about(all, [all] { saveBytes(L"quorvel-recovery-codes.txt", all, codesKept); })},
-                  {L"Done", tryCloseModal, BtnKind::Neutral});
+    auto save = [all] { saveBytes(L"quorvel-recovery-codes.txt", all, qv::For::us, codesKept); };
+    dialogButtons(col, {L"Save", about(all, save)}, {L"Done", tryCloseModal, BtnKind::Neutral});
 }
 
 // ---- the server's identity ----

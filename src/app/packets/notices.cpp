@@ -122,7 +122,7 @@ static void onExport(const Pkt& p) {
     if (request().type != "export_get") return; // nobody else opens file dialogs here
     const bool waits = askedHere();
     closeAsker(Mo::Confirm);
-    if (waits) saveBytes(L"quorvel-data-export.txt", p.g("text"));
+    if (waits) saveBytes(L"quorvel-data-export.txt", p.g("text"), qv::For::us);
     else toast(L"Your data has arrived", L"Ask for it again to save it.", C.textMuted, Ic::Info, 6000);
 }
 

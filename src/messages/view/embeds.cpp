@@ -34,7 +34,7 @@ void gifSize(const Msg& msg, int maxWidth, int& w, int& h) {
 
 static void saveGif(const std::string& url) {
     auto gif = g_gifs.find(url);
-    if (gif != g_gifs.end() && !gif->second.data.empty()) saveBytes(L"quorvel.gif", gif->second.data);
+    if (gif != g_gifs.end() && !gif->second.data.empty()) saveBytes(L"quorvel.gif", gif->second.data, qv::For::user);
 }
 
 static void drawGif(const Msg& msg, int x, int y, int width) {

@@ -120,8 +120,9 @@ void tellSaved(const wchar_t* title, const qv::NewFile& file) {
     toast(file.movedAside() ? L"Saved under another name" : title, file.place(), GREEN, Ic::Download, 4500);
 }
 
-static void write(const std::wstring& path, const std::string& bytes, const std::function<void()>& saved = {}) {
-    const auto file = std::make_shared<qv::NewFile>(path, qv::For::user);
+static void write(const std::wstring& path, const std::string& bytes, qv::For whom = qv::For::user,
+                  const std::function<void()>& saved = {}) {
+    const auto file = std::make_shared<qv::NewFile>(path, whom);
     onUsersDisk([=] { return file->write(bytes) && file->finish(); },
                 [=](bool good) {
                     if (!good) return toastErr(L"Couldn't write that file.");
@@ -130,8 +131,8 @@ static void write(const std::wstring& path, const std::string& bytes, const std:
                 });
 }
 
-void saveBytes(const std::wstring& name, const std::string& bytes, std::function<void()> saved) {
-    choosePlace(name, [=](const std::wstring& path) { write(path, bytes, saved); });
+void saveBytes(const std::wstring& name, const std::string& bytes, qv::For whom, std::function<void()> saved) {
+    choosePlace(name, [=](const std::wstring& path) { write(path, bytes, whom, saved); });
 }
 
 void saveAttachment(const Att& att) {

@@ -39,5 +39,5 @@ private:
 
 // Each asks for a place. An attachment that is not loaded is downloaded straight into that file.
 void saveAttachment(const Att& att);
-void saveBytes(const std::wstring& name, const std::string& bytes, std::function<void()> saved = {});
+void saveBytes(const std::wstring& name, const std::string& bytes, qv::For whom, std::function<void()> saved = {});
 void tellSaved(const wchar_t* title, const qv::NewFile& file); // it has taken its place

@@ -172,7 +172,12 @@ TEST_F(UserSettings, AddressAndPasswordChangeWithTheSecondFactorOn) {
     confirm("Set up two-factor authentication?", "password");
     ASSERT_TRUE(me->sees("Scan this"));
     me->type(service.authenticator(mira) + "\n");
-    pressAll({"Done", "Close"});
+    choose("codes.txt");
+    pressAll({"Save"});
+    ASSERT_TRUE(me->sees("codes.txt"));
+    using std::filesystem::perms;
+    EXPECT_EQ(std::filesystem::status(desk / "codes.txt").permissions(), perms::owner_read | perms::owner_write);
+    pressAll({"Done"});
 
     ASSERT_TRUE(me->sees("Authenticator app is on"));
     me->fill("Current password", "password");
