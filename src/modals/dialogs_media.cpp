@@ -186,7 +186,7 @@ void updateDialog(DialogColumn& col) {
     bool known = !g_upd.url.empty(); // the service may refuse an old client without an offer
     dialogTitle(col, required ? L"Update required" : L"Update available");
     if (known) dialogText(col, g_upd.notes.empty() ? L"A new version of Quorvel is ready." : g_upd.notes);
-    else dialogText(col, L"This version is too old to go on. Get the new one where you got this one.");
+    else dialogText(col, L"This version of Quorvel is too old to connect. Please install the latest one.");
     if (!required && g_upd.requiredFrom)
         dialogText(col, L"It becomes required on " + fmtDate(g_upd.requiredFrom) + L".");
     DialogButton later{L"Later",

@@ -102,7 +102,7 @@ Wish wishOf(const Pkt& p) {
         return {L"your friend request was sent", byRecords([name = p.g("username")] { return hasAsked(name); })};
 
     if (type == "dm_policy")
-        return {L"it was changed who may write to you", byRecords([p] {
+        return {L"your choice of who can DM you was saved", byRecords([p] {
                     return g_me.dmPolicy == toI(p.g("dmp")) && idsToCsv(g_me.dmAllow) == p.g("dmallow");
                 })};
     if (type == "member_roles")

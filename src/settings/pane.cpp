@@ -186,7 +186,7 @@ void note(PageColumn& col, Ic ic, COLORREF colour, const std::wstring& text) {
 
 void offlineNote(PageColumn& col) {
     if (g_net.answers()) return;
-    note(col, Ic::Signal, AMBER, L"You're offline. What needs the service works again once Quorvel is back.");
+    note(col, Ic::Signal, AMBER, L"You're offline. Some settings can't be changed until Quorvel has reconnected.");
 }
 
 void switchCard(PageColumn& col, const std::wstring& title, const std::wstring& text, bool on, Action onClick,
