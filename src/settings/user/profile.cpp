@@ -248,9 +248,8 @@ void profilePage(PageColumn& col) {
 
     col.w = whole - previewW - px(20);
     group(col, L"About you", {Row().withBelow(2 * px(FORM_LINE) + px(26 + BIO_H), paintTexts)});
-    group(col, L"Avatar",
-          {pictureRow(UP_AVATAR, L"Profile picture", L"Stands beside everything you write.", L"Change avatar",
-                      !g_me.avatar.empty())});
+    group(col, L"Profile picture",
+          {pictureRow(UP_AVATAR, L"Stands beside everything you write", L"", L"Change picture", !g_me.avatar.empty())});
     bannerRows(col);
     badgeRows(col);
 }

@@ -201,11 +201,11 @@ TEST_F(UserSettings, AnAvatarIsCroppedUploadedAndRemoved) {
     desk.write("me.png", standin::Canvas(300, 200).png());
     open("Profile");
     choose("notes.png");
-    me->press("Change avatar");
+    me->press("Change picture");
     EXPECT_TRUE(me->sees("That image couldn't be opened."));
 
     choose("me.png");
-    pressAll({"Change avatar", "Apply"});
+    pressAll({"Change picture", "Apply"});
     EXPECT_NE(service.waitFor("profile_pic").packet.g("fid"), "");
     EXPECT_EQ(service.heard("upload_begin").size(), 1u);
     me->press("Remove");
