@@ -1293,6 +1293,17 @@ TEST_F(Composer, AReactionDoesNotAnswerMyEdit) {
     EXPECT_EQ(g_editing, 10);
 }
 
+TEST_F(Composer, AnEditWhoseMessageIsGoneStandsApartFromWhatIsTypedNext) {
+    receive("msg", {{{"cid", "5"}, {"mid", "10"}, {"uid", "1"}, {"content", "old"}}});
+    editLastOwn();
+    type(" and new");
+    key(VK_RETURN);
+    g_chan[5].msgs.clear();
+    receive("error", {{{"ctx", "msg_edit"}, {"msg", "This message was deleted."}}});
+    pause();
+    EXPECT_EQ(text(), "old and new\n");
+}
+
 TEST_F(Composer, ArrowUpWaitsForMyLastMessage) {
     const std::vector<Rec> page = {{{"cid", "5"}, {"more", "0"}},
                                    {{"cid", "5"}, {"mid", "10"}, {"uid", "1"}, {"content", "old"}}};

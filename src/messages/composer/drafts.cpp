@@ -147,7 +147,7 @@ void giveDraftBack(long long cid, bool atOnce) {
     g_unsent.erase(found);
     g_givingBack = true;
     g_cameBack = t.nonce;
-    const bool apart = t.nonce && !t.editing && !t.content.empty() && !t.content.ends_with('\n');
+    const bool apart = t.nonce && !canStillEdit(t) && !t.content.empty() && !t.content.ends_with('\n');
     showContent(W(t.content) + (apart ? L"\n" : L"")); // whoever types on may not have seen it
     g_editBegan = t.before;
     g_givingBack = false;
