@@ -229,6 +229,10 @@ TEST_F(Messages, WhatIsToldWhileANewConnectionWaitsForThePageIsThereThoughThatHa
     receive("msg_del", {{{"cid", "10"}, {"mid", "4"}}});
     receive("history", {{{"cid", "10"}}, message(1, 2), message(2, 2), message(3, 2)});
     EXPECT_EQ(loaded(10), "1 2 3 5 ");
+
+    g_chan[10].again = PRESENT; // the newest two were deleted while there was no line
+    receive("history", {{{"cid", "10"}}, message(1, 2), message(2, 2)});
+    EXPECT_EQ(loaded(10), "1 2 ");
 }
 
 TEST_F(Messages, TypingEndsWithTheMessage) {
