@@ -17,10 +17,7 @@ namespace {
 typedef std::vector<MenuItem> Rows;
 
 void toggleChannelMute(long long cid) {
-    if (!g_prefs.mchans.erase(cid)) {
-        g_prefs.mchans.insert(cid);
-        markRead(cid);
-    }
+    if (!g_prefs.mchans.erase(cid)) g_prefs.mchans.insert(cid);
     savePrefs();
 }
 
