@@ -301,7 +301,7 @@ static void removeGuild(long long gid) {
     }
     if (dialogConcerns(gid) && !removalNoticeOpen()) closeAllModals();
     if (known && !removalNoticeOpen())
-        toast(L"Server removed", L"You're no longer in " + isolated(name) + L".", C.textMuted, Ic::Info, 4500);
+        toast(isolated(name), L"You're no longer in this server.", C.textMuted, Ic::Info, 4500);
 }
 
 void removeRecord(const Rec& rec) {
