@@ -95,7 +95,6 @@ void signedOut(const std::wstring& message, bool chosen) {
     g_emailPending.clear();
     g_recentEmoji.clear();
     forgetTyped();
-    if (g_hwnd) SetWindowTextW(g_hwnd, L"Quorvel"); // without my name
     goScreen(Scr::SignIn);
     g_formErr = message;
     if (message.empty() || appActive()) return;

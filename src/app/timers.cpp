@@ -107,6 +107,9 @@ static void everySecond() {
     if (!std::exchange(started, true)) trimMemory(); // what only the start needed
     reviewCall();
     watchPlus();
+    static std::string named;
+    if (std::exchange(named, g_me.display) != g_me.display) // a new one, or gone with a sign-out
+        SetWindowTextW(g_hwnd, W("Quorvel" + (named.empty() ? named : " - " + named)).c_str());
     if (calendarTurned()) {
         invalidateCards();
         bgDirty();

@@ -92,7 +92,6 @@ void onReady(const Pkt& p) {
     returnToCall();
     callersAfterLoss(inCalls);
     if (again) askForMissed(channels, friends);
-    if (g_hwnd) SetWindowTextW(g_hwnd, (L"Quorvel - " + W(g_me.display)).c_str());
     resumeRequests();
     invalidateCards();
 }
