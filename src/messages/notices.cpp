@@ -100,23 +100,27 @@ static struct {
     Msg newest;                           // of those that concern me
     int count = 0;
 } g_missed;
+static std::set<long long> g_askers; // whose friend request I know of
 
 void forgetMissed() {
     g_missed = {};
+    g_askers.clear();
     g_flashes.clear();
 }
 
-void askForMissed(const std::map<long long, Channel>& before, const std::map<long long, std::string>& friends) {
+void askForMissed(const std::map<long long, Channel>& before, bool starts) {
     constexpr size_t MOST = 10;
     for (const long long cid : unreadChannels())
-        if (channelOf(cid).last > lookUp(before, cid).last && canIn(cid, Perm::ReadHistory) &&
+        if (!starts && channelOf(cid).last > lookUp(before, cid).last && canIn(cid, Perm::ReadHistory) &&
             g_missed.after.size() < MOST)
             g_missed.after.emplace(cid, lookUp(before, cid).last);
     for (const auto& [cid, last] : g_missed.after) requestHistory(cid, 0);
 
-    const auto isNew = [&](const auto& f) { return f.second == "incoming" && lookUp(friends, f.first) != f.second; };
-    const auto asks = std::ranges::find_if(g_friends, isNew);
-    if (asks != g_friends.end()) notifyFriendRequest(asks->first);
+    for (const auto& [uid, state] : g_friends) {
+        if (state != "incoming") continue;
+        if (starts) g_askers.insert(uid);
+        else notifyFriendRequest(uid);
+    }
 }
 
 void sawMissed(long long cid, const std::vector<Msg>& page) {
@@ -135,7 +139,7 @@ void sawMissed(long long cid, const std::vector<Msg>& page) {
 }
 
 void notifyFriendRequest(long long uid) {
-    if (silenced(GAME_FRIENDS)) return;
+    if (!g_askers.insert(uid).second || silenced(GAME_FRIENDS)) return;
     playSound();
     const auto waits = [uid] { return friendOf(uid) == "incoming"; };
     toast(L"Friend request", isolated(wname(uid)) + L" wants to be your friend.", C.accent, Ic::UserPlus, 5000, waits);

@@ -122,6 +122,7 @@ TEST_F(Notices, FollowMyStatusOrInGameModeItsSwitches) {
         g_desk.clear();
         closeOverlays(OV_NOTICE);
         g_toasts.clear();
+        forgetMissed(); // whose request was announced
         return any;
     };
     for (auto& c : cases) {

@@ -206,9 +206,8 @@ static void applyMember(const Rec& rec) {
 static void applyFriend(const Rec& rec) {
     long long uid = num(rec, "uid");
     std::string state = rg(rec, "state");
-    bool asks = !g_syncing && state == "incoming" && friendOf(uid) != "incoming";
     g_friends[uid] = state;
-    if (asks) notifyFriendRequest(uid);
+    if (!g_syncing && state == "incoming") notifyFriendRequest(uid);
 }
 
 static void applyRole(const Rec& rec) {

@@ -69,7 +69,6 @@ void onReady(const Pkt& p) {
     long long reading = again ? messageInView(cid) : 0;
     const auto inCalls = g_voice;
     const auto channels = g_channels;
-    const auto friends = g_friends;
     replaceRecords(p);
     for (const auto& [id, c] : channels)
         if (id < 0) conversationFor(c.peer);
@@ -91,7 +90,7 @@ void onReady(const Pkt& p) {
     if (again) g_focusField = focus; // who types into another field goes on there
     returnToCall();
     callersAfterLoss(inCalls);
-    if (again) askForMissed(channels, friends);
+    askForMissed(channels, !again);
     resumeRequests();
     invalidateCards();
 }
