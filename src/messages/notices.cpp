@@ -75,12 +75,11 @@ static std::wstring shortText(const Msg& msg) {
 
 void notifyMessage(const Msg& msg, long long cid, int others) {
     const Channel& channel = channelOf(cid);
-    const long long mid = std::max(msg.mid, channel.last); // of what I missed only the last one counts as unread
     bool direct = channel.kind == CH_DM;
     if (silenced(direct ? GAME_DIRECT : GAME_SERVERS)) return;
     playSound();
     flashWindow();
-    g_flashes[cid] = mid;
+    g_flashes[cid] = msg.mid;
     if (!g_prefs.notify) return;
     std::wstring context = L"Direct message";
     if (!direct) {
@@ -90,14 +89,15 @@ void notifyMessage(const Msg& msg, long long cid, int others) {
     if (msg.pli) context = L"Plugin  \x2022  " + context; // whatever its maker has called it
     if (others) context += L"  \x2022  " + std::to_wstring(others) + L" more";
     deskToast(msg.pli ? W(msg.pl) : wname(msg.uid), context, shortText(msg), msg.pli ? 0 : msg.uid,
-              direct ? 0 : channel.gid, cid, false, [=] { return isUnread(cid, mid); });
+              direct ? 0 : channel.gid, cid, false, [cid, mid = msg.mid] { return isUnread(cid, mid); });
 }
 
-// ---- what came while there was no line ----
+// ---- what came while I was away ----
 
 static struct {
-    std::map<long long, long long> after; // channels whose newest page is to come, and what I had heard of last
-    Msg newest;                           // of those that concern me
+    std::vector<long long> channels; // whose newest page is to come
+    long long old = 0;               // up to here it was there when I signed in, and brings no notice
+    Msg newest;                      // of those that concern me
     int count = 0;
 } g_missed;
 static std::set<long long> g_askers; // whose friend request I know of
@@ -108,13 +108,21 @@ void forgetMissed() {
     g_flashes.clear();
 }
 
-void askForMissed(const std::map<long long, Channel>& before, bool starts) {
-    constexpr size_t MOST = 10;
-    for (const long long cid : unreadChannels())
-        if (!starts && channelOf(cid).last > lookUp(before, cid).last && canIn(cid, Perm::ReadHistory) &&
-            g_missed.after.size() < MOST)
-            g_missed.after.emplace(cid, lookUp(before, cid).last);
-    for (const auto& [cid, last] : g_missed.after) requestHistory(cid, 0);
+// Two at a time: what I open meanwhile comes soon.
+static void askForPages() {
+    for (size_t i = 0; i < 2 && i < g_missed.channels.size(); i++) requestHistory(g_missed.channels[i], 0);
+}
+
+void askForMissed(bool starts) {
+    constexpr size_t MOST = 40;
+    if (starts)
+        for (const auto& [cid, channel] : g_channels) g_missed.old = std::max(g_missed.old, channel.last);
+    const auto rank = [](long long cid) { return std::pair(channelOf(cid).kind == CH_DM, channelOf(cid).last); };
+    std::vector<long long>& channels = g_missed.channels = unreadChannels();
+    std::erase_if(channels, [](long long cid) { return !hasMissed(cid) || !canIn(cid, Perm::ReadHistory); });
+    std::ranges::sort(channels, std::greater(), rank);
+    channels.resize(std::min(channels.size(), MOST));
+    askForPages();
 
     for (const auto& [uid, state] : g_friends) {
         if (state != "incoming") continue;
@@ -124,18 +132,16 @@ void askForMissed(const std::map<long long, Channel>& before, bool starts) {
 }
 
 void sawMissed(long long cid, const std::vector<Msg>& page) {
-    const auto after = g_missed.after.extract(cid);
-    if (after.empty()) return;
-    for (const Msg& m : page) {
-        if (m.mid <= std::max(after.mapped(), channelOf(cid).ack) || m.uid == g_me.id || inSight(cid) ||
-            !wantsNotify(m, cid))
-            continue;
+    const std::vector<Msg> missed = heardMissed(page, cid);
+    if (!std::erase(g_missed.channels, cid)) return;
+    for (const Msg& m : missed) {
+        if (m.mid <= g_missed.old || inSight(cid) || !wantsNotify(m, cid)) continue;
         g_missed.count++;
         if (m.mid > g_missed.newest.mid) g_missed.newest = m, g_missed.newest.cid = cid;
     }
-    if (!g_missed.after.empty()) return;
-    const auto missed = std::exchange(g_missed, {});
-    if (missed.count) notifyMessage(missed.newest, missed.newest.cid, missed.count - 1);
+    if (!g_missed.channels.empty()) return askForPages();
+    const Msg newest = std::exchange(g_missed.newest, {});
+    if (const int count = std::exchange(g_missed.count, 0)) notifyMessage(newest, newest.cid, count - 1);
 }
 
 void notifyFriendRequest(long long uid) {

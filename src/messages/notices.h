@@ -22,9 +22,9 @@ bool wantsNotify(const Msg& msg, long long cid);
 void notifyMessage(const Msg& msg, long long cid, int others = 0); // with so many more
 void notifyFriendRequest(long long uid); // a second time only after another sign-in
 
-// After a lost line, with what was known before: one notice for all that came meanwhile, once the pages tell what it
-// is.
-void askForMissed(const std::map<long long, Channel>& before, bool starts);
+// What came while I was away is counted once the pages tell what it is. After a lost line one notice tells of it, after
+// a start none.
+void askForMissed(bool starts);
 void sawMissed(long long cid, const std::vector<Msg>& page); // its newest page, or none
 void forgetMissed();                                         // signed out
 

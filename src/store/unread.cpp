@@ -73,14 +73,34 @@ static void addNews(long long cid, long long mid, bool forMe) {
     marks.news[mid] |= forMe;
 }
 
-void heard(const Msg& m, long long cid, bool late) {
-    const bool mine = m.uid == g_me.id;
-    if (mine || m.su == g_me.id || m.kind > 3) { // what I did is no news, nor is the end of a call
-        if ((mine && !late) || lookUp(g_marks, cid).news.empty()) readUpTo(cid, m.mid);
-        return rise(marksOf(cid).mine, m.mid);
-    }
-    if (m.mid <= marksOf(cid).seen()) return;
+// What I did is no news, nor is the end of a call.
+static bool isNews(const Msg& m) { return m.uid != g_me.id && m.su != g_me.id && m.kind <= 3; }
+
+// Returns whether it is unread, and I had not heard of it.
+static bool count(const Msg& m, long long cid) {
+    Marks& marks = marksOf(cid);
+    if (marks.told == m.mid) marks.told = 0;
+    if (!isNews(m)) rise(marks.mine, m.mid);
+    if (!isNews(m) || m.mid <= marks.seen()) return false;
+    const bool isNew = !marks.news.contains(m.mid);
     addNews(cid, m.mid, (m.mentionsMe || channelOf(cid).kind == CH_DM) && friendOf(m.uid) != "blocked");
+    return isNew;
+}
+
+void heard(const Msg& m, long long cid, bool late) {
+    if (!isNews(m) && ((m.uid == g_me.id && !late) || lookUp(g_marks, cid).news.empty())) readUpTo(cid, m.mid);
+    count(m, cid);
+}
+
+bool hasMissed(long long cid) { return isUnread(cid, lookUp(g_marks, cid).told); }
+
+std::vector<Msg> heardMissed(const std::vector<Msg>& page, long long cid) {
+    std::vector<Msg> missed;
+    if (page.empty() || !hasMissed(cid)) return missed;
+    Marks& marks = marksOf(cid);
+    marks.news.erase(std::exchange(marks.told, 0)); // it is one of these, or deleted since
+    std::ranges::copy_if(page, std::back_inserter(missed), [cid](const Msg& m) { return count(m, cid); });
+    return missed;
 }
 
 void unsaid(long long cid, long long mid) {

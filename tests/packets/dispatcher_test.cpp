@@ -8,6 +8,7 @@
 #include "modals/asked.h"
 #include "servers/actions.h"
 #include "servers/order.h"
+#include "servers/permissions.h"
 #include "servers/presence.h"
 #include "settings/settings.h"
 #include "store/account.h"
@@ -333,6 +334,34 @@ TEST_F(Replies, ANewConnectionKeepsWhatIsUnread) {
         EXPECT_EQ(hasUnread(toI(c.cid)), c.unread) << c.cid;
     }
     for (const Pkt& p : sent()) EXPECT_NE(p.type, "ack");
+}
+
+TEST_F(Replies, AfterAStartTheNewestPagesTellWhatIsUnread) {
+    const auto asked = [] {
+        std::string channels;
+        for (const Pkt& p : sent())
+            if (p.type == "history") channels += p.g("cid") + " ";
+        return channels;
+    };
+    std::vector<Rec> records = everything();
+    for (Rec& r : records)
+        if (const std::string cid = rg(r, "cid"); cid == "51" || cid == "60" || cid == "70")
+            r.insert({{"last", cid}, {"ack", "1"}, {"perms", std::to_string(Perm::ReadHistory)}});
+    g_scr = Scr::SignIn;
+    g_guildOrder = {5, 6};
+    g_lastChan.clear();
+    receive("ready", records);
+    EXPECT_EQ(asked(), "50 70 60 ") << "the open one, then conversations and the newest, two at a time";
+    receive("history", {{{"cid", "50"}}});
+    noteRequest(Pkt("history").s("cid", 70));
+    refuse("history", "Not now.");
+    EXPECT_EQ(asked(), "51 ");
+    EXPECT_EQ(countForMe(70), 1) << "its newest is known all the same";
+    const Rec mention = {{"cid", "60"}, {"uid", "2"}, {"content", "@moss"}};
+    std::vector<Rec> page{{{"cid", "60"}}, mention, mention, mention};
+    for (int i : {1, 2, 3}) page[size_t(i)]["mid"] = std::to_string(i == 3 ? 60 : i);
+    receive("history", page);
+    EXPECT_EQ(countForMe(60), 2);
 }
 
 TEST_F(Replies, NobodyLooksInvisibleWhomOthersSee) {

@@ -5,6 +5,7 @@
 #include "base/text.h"
 #include "messages/notices.h"
 #include "messages/view/list.h"
+#include "modals/asked.h"
 #include "platform/support.h"
 #include "servers/actions.h"
 #include "servers/navigation.h"
@@ -18,7 +19,8 @@ namespace {
 
 struct Said {
     bool mine = false, forMe = false;
-    bool heard = false; // by itself, or as the newest one after a time without a line
+    bool heard = false; // by itself, or with the newest page after a time without a line
+    bool told = false;  // by the channel's record, which names the newest
 };
 
 struct Room {
@@ -36,7 +38,8 @@ struct Room {
     }
     std::vector<Said> unread() const { return above(read); }
     int count() const {
-        return int(std::ranges::count_if(unread(), [](const Said& m) { return m.heard && m.forMe; }));
+        return int(
+            std::ranges::count_if(unread(), [&](const Said& m) { return m.heard ? m.forMe : m.told && direct; }));
     }
 };
 
@@ -81,9 +84,10 @@ struct Reading : MainWindow {
         for (auto& [cid, room] : rooms) {
             all.push_back(record(cid, room));
             if (room.said.empty() || room.said.rbegin()->second.heard) continue;
-            room.said.rbegin()->second = {.mine = room.said.rbegin()->second.mine, .forMe = room.direct, .heard = true};
+            room.said.rbegin()->second.told = true;
             missed.insert(room.newest());
         }
+        forgetRequests(); // nobody answers those of the last line
         receive("ready", all);
     }
     // What the service does with what the client has sent.
@@ -94,8 +98,12 @@ struct Reading : MainWindow {
             if (!line || !rooms.contains(cid)) continue;
             if (p.type == "ack") rooms[cid].acked = std::max(rooms[cid].acked, toI(p.g("mid")));
             if (p.type != "history") continue;
+            const long long before = toI(p.g("before"));
             std::vector<Rec> page{{{"cid", s(cid)}, {"more", "0"}}};
-            for (auto& [mid, m] : rooms[cid].said) page.push_back(message(cid, mid));
+            for (auto& [mid, m] : rooms[cid].said) {
+                if (!before || mid < before) page.push_back(message(cid, mid));
+                m.heard |= !before;
+            }
             receive("history", page);
             answered = true;
         }
@@ -188,6 +196,8 @@ struct Reading : MainWindow {
         g_net.state = NET_UP;
         story.clear();
         missed.clear();
+        forgetMissed();
+        g_scr = Scr::Loading;
         closeAllModals();
         forgetAllUnread();
         g_chan.clear();
@@ -195,6 +205,11 @@ struct Reading : MainWindow {
     void live(unsigned start) {
         begin();
         random.seed(start);
+        for (int i = 0; i < 5; i++) { // since yesterday evening
+            long long cid = 0;
+            Room& room = anyRoom(cid);
+            room.said[++newest] = {.forMe = room.direct || any(2)};
+        }
         ready();
         for (int i = 0; i < 60 && !HasFailure(); i++) {
             act();
@@ -225,10 +240,12 @@ TEST_F(Reading, MarksAreRightWhoeverReadsWhere) {
 TEST_F(Reading, WhatCameWithoutALineIsToldInOneNotice) {
     g_prefs.notify = true;
     begin();
+    for (const long long mid : {221, 222}) rooms[11].said[newest = mid] = {.forMe = true};
     ready();
     g_me.status = "online";
     look();
-    g_desk.clear();
+    EXPECT_EQ(countForMe(11), 2) << "since yesterday evening";
+    EXPECT_TRUE(g_desk.empty()) << "a start is quiet";
     rooms[20].said[++newest] = {};
     rooms[11].said[++newest] = {.forMe = true};
     rooms[11].said[++newest] = {}; // nobody is told of that
@@ -236,7 +253,7 @@ TEST_F(Reading, WhatCameWithoutALineIsToldInOneNotice) {
     g_me.status = "online";
     look();
     ASSERT_EQ(g_desk.size(), 1u);
-    EXPECT_NE(g_desk[0].body.find(L"no. 222"), std::wstring::npos) << U(g_desk[0].body);
+    EXPECT_NE(g_desk[0].body.find(L"no. 224"), std::wstring::npos) << U(g_desk[0].body);
     EXPECT_NE(g_desk[0].context.find(L"1 more"), std::wstring::npos) << U(g_desk[0].context);
     EXPECT_TRUE(g_desk[0].holds());
     ready();

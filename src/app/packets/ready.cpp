@@ -90,7 +90,7 @@ void onReady(const Pkt& p) {
     if (again) g_focusField = focus; // who types into another field goes on there
     returnToCall();
     callersAfterLoss(inCalls);
-    askForMissed(channels, !again);
+    askForMissed(!again);
     resumeRequests();
     invalidateCards();
 }
