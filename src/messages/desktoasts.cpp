@@ -4,6 +4,7 @@
 #include "base/text.h"
 #include "messages/notices.h"
 #include "modals/filedialog.h"
+#include "servers/person.h"
 #include "store/records.h"
 #include "ui/people.h"
 #include "ui/press.h"
@@ -81,7 +82,8 @@ static void paintPicture(const DeskToast& d) {
 
 static void paintText(const DeskToast& d, const RECT& client) {
     int left = px(TEXT_LEFT_EDGE), right = client.right - px(16), y = px(40);
-    txt(d.title, {left, y, right, y + px(20)}, F[FONT_BODY_STRONG], C.text);
+    needName(d.uid);
+    txt(d.uid ? wname(d.uid) : d.title, {left, y, right, y + px(20)}, F[FONT_BODY_STRONG], C.text);
     y += px(20);
     if (!d.context.empty()) {
         txt(d.context, {left, y, right, y + px(18)}, F[FONT_SMALL], C.textMuted);

@@ -7,6 +7,7 @@
 #include "modals/stack.h"
 #include "servers/navigation.h"
 #include "servers/permissions.h"
+#include "servers/person.h"
 #include "store/messages.h"
 #include "store/plain.h"
 #include "store/prefs.h"
@@ -145,7 +146,7 @@ void sawMissed(long long cid, const std::vector<Msg>& page) {
 }
 
 void notifyFriendRequest(long long uid) {
-    if (!g_askers.insert(uid).second || silenced(GAME_FRIENDS)) return;
+    if (!needName(uid) || !g_askers.insert(uid).second || silenced(GAME_FRIENDS)) return;
     playSound();
     const auto waits = [uid] { return friendOf(uid) == "incoming"; };
     toast(L"Friend request", isolated(wname(uid)) + L" wants to be your friend.", C.accent, Ic::UserPlus, 5000, waits);

@@ -20,7 +20,7 @@ void reviewFlash(); // each second: it stops once what it was for has been read,
 
 bool wantsNotify(const Msg& msg, long long cid);
 void notifyMessage(const Msg& msg, long long cid, int others = 0); // with so many more
-void notifyFriendRequest(long long uid); // a second time only after another sign-in
+void notifyFriendRequest(long long uid); // once he has a name; a second time only after another sign-in
 
 // What came while I was away is counted once the pages tell what it is. After a lost line one notice tells of it, after
 // a start none.

@@ -140,6 +140,7 @@ std::wstring requestPreviewLine(long long cid) {
 
 void messageRequestRow(int x, int y, int w, long long cid) {
     long long peer = channelOf(cid).peer;
+    needName(peer);
     RECT row{x - px(10), y, x + w + px(10), y + px(66)};
     hit(row, [cid] { selectChannel(cid); });
     float over = hovT(row);
@@ -212,6 +213,7 @@ void paintEmptyPage(const RECT& rc, const RECT& home, int page) {
 }
 
 void friendRequestRow(int x, int y, int w, long long uid) {
+    needName(uid);
     avatar(x + px(16), y + px(4), px(40), uid, wname(uid), ustatus(uid), C.raised);
     int tx = x + px(68), end = x + w - px(252);
     txt(wname(uid), {tx, y + px(4), end, y + px(26)}, F[FONT_BODY_STRONG], C.text);
@@ -276,7 +278,7 @@ std::wstring cardLine(long long uid, const std::string& state) {
 
 void friendCard(int x, int y, int w, long long uid) {
     const std::string& state = friendOf(uid);
-    if (!g_users.count(uid)) needProfile(uid, 0); // tells whether there still is such an account
+    needName(uid); // tells whether there still is such an account, too
     RECT card{x, y, x + w, y + px(74)};
     COLORREF ground = mix(C.nav, C.raised, hovT(card));
     fillR(card, 16 * g_dpi, ground);

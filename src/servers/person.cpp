@@ -34,6 +34,11 @@ void needProfile(long long uid, long long gid) {
     if (!profileOf(uid).loaded && !g_dmProfileAsked.count(uid)) askProfile(uid, gid);
 }
 
+bool needName(long long uid) {
+    if (uid && !g_users.count(uid)) needProfile(uid, 0);
+    return g_users.count(uid) || profileOf(uid).loaded;
+}
+
 // ---- the name ----
 
 static int ownerTag(int x, int y) {

@@ -18,6 +18,7 @@ std::wstring handleOf(long long uid); // "@pia", which tells namesakes apart; em
 
 void askProfile(long long uid, long long gid);
 void needProfile(long long uid, long long gid); // asks once in each connection
+bool needName(long long uid); // the profile has it where the service sends no record; false until it is there
 
 void paintPersonHandle(const PersonFacts& p, int x, int y, int w); // user name, pronouns and badges
 // Name with crown and role, handle, custom status. Both return the height.

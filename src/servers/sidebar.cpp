@@ -179,7 +179,7 @@ SecondLine conversationLine(long long cid, long long peer) {
 void conversationRow(int y, int x, long long cid) {
     int l = left(x), w = inner();
     long long peer = channelOf(cid).peer;
-    if (!g_users.count(peer)) needProfile(peer, 0); // his name, where no server is shared
+    needName(peer);
     RECT r{l, y + px(2), l + w, y + px(54)};
     int middle = (r.top + r.bottom) / 2, mentions = countForMe(cid);
     bool selected = g_selChan == cid, strong = selected || hasUnread(cid), over = hovered(r);

@@ -42,8 +42,8 @@ void show(const Ringing& call) {
     SetTimer(g_hwnd, TIMER_VOICE, 120, nullptr);
     flashWindow();
     if (!appActive())
-        deskToast(wname(call.from), L"Incoming call", isolated(wname(call.from)) + L" is calling you", call.from, 0,
-                  call.cid, true, [] { return !appActive(); }); // there it has a panel of its own
+        deskToast(wname(call.from), L"Incoming call", L"is calling you", call.from, 0, call.cid, true,
+                  [] { return !appActive(); }); // there it has a panel of its own
     startAnim();
     repaint();
 }

@@ -1,4 +1,5 @@
 #include "messages/notices.h"
+#include "servers/person.h"
 #include "ui/ui.h"
 #include "voice/calls.h"
 #include "voice/ring.h"
@@ -32,6 +33,7 @@ void paintRingPanel() {
     int cx = (panel.left + panel.right) / 2, top = panel.top;
     float pulse = float(GetTickCount() / 600 % 2);
     fillCircle(float(cx), top + 76 * g_dpi, (45 + 5 * pulse) * g_dpi, soft(C.panel, GREEN, 0.16f));
+    needName(g_ringFrom);
     avatar(cx - px(40), top + px(36), px(80), g_ringFrom, wname(g_ringFrom));
     txt(wname(g_ringFrom), {panel.left + px(16), top + px(128), panel.right - px(16), top + px(156)}, F[FONT_HEADING],
         C.text, TEXT_CENTRE | DT_END_ELLIPSIS);

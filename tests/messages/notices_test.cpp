@@ -163,6 +163,17 @@ TEST_F(Notices, SayWhoWroteWhatAndWhere) {
     EXPECT_EQ(g_desk.back().body, std::wstring(140, L'x'));
 }
 
+TEST_F(Notices, AFriendRequestComesOnceAndWithItsName) {
+    const Rec request = {{"k", "f"}, {"uid", "3"}, {"state", "incoming"}};
+    Store::receive("sync", {request}); // the service sends no record of strangers
+    EXPECT_TRUE(g_desk.empty());
+    Store::receive("profile", {{{"uid", "3"}, {"display", "Otis"}}});
+    ASSERT_EQ(g_desk.size(), 1u);
+    EXPECT_EQ(g_desk[0].title, L"Otis");
+    for (const char* packet : {"ready", "sync"}) Store::receive(packet, {request}); // the line was lost
+    EXPECT_EQ(g_desk.size(), 1u);
+}
+
 TEST_F(Notices, StackInTheCornerOfTheScreenAndStayUnderTheMouse) {
     for (const wchar_t* title : {L"a", L"b", L"c", L"d", L"e"}) deskToast(title, L"", L"x", 2, 0, 20, false);
     ASSERT_EQ(g_desk.size(), 4u);

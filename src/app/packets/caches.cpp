@@ -4,6 +4,7 @@
 #include "base/text.h"
 #include "messages/composer/gifpanel.h"
 #include "messages/composer/upload.h"
+#include "messages/notices.h"
 #include "modals/asked.h"
 #include "modals/stack.h"
 #include "net/session.h"
@@ -37,6 +38,7 @@ static void onProfile(const Pkt& p) {
         if (said.count("pronouns")) g_me.pronouns = profile.pronouns;
         if (said.count("banner")) g_me.banner = profile.banner;
     }
+    if (friendOf(toI(p.g("uid"))) == "incoming") notifyFriendRequest(toI(p.g("uid"))); // it waited for his name
     invalidateCards();
     repaint();
 }

@@ -62,7 +62,7 @@ int paintSidePanel(const RECT& a, long long cid, const Channel& c) {
 void showPartner(long long uid, RECT face) { openProfileCard(uid, 0, toScreen(face)); }
 
 void paintPartner(int x, int top, int end, long long peer) {
-    if (!g_users.count(peer)) needProfile(peer, 0); // tells whether he may be written to
+    needName(peer); // tells whether he may be written to, too
     std::string status = ustatus(peer);
     RECT face{x, top + px(13), x + px(38), top + px(51)};
     avatar(face.left, face.top, px(38), peer, wname(peer), status, C.panel);
