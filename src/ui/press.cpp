@@ -50,6 +50,7 @@ struct Layout {
     unsigned goneAt = 0;
     std::optional<POINT> hand; // of the user, who has replaced it; none: somebody else has
     bool byOthers = false;     // or an answer, which comes when it likes
+    bool entered = false;      // the pointer has: tools appear beside it
 };
 static Layout g_screen;
 static std::deque<Layout> g_past;
@@ -58,7 +59,8 @@ static struct {
     POINT hand = ANYWHERE;
     unsigned at = 0;
     unsigned news = 0; // of others, by then
-} g_deed;              // the last thing that the user did
+    bool answered = false;
+} g_deed; // the last thing that the user did
 static unsigned g_news = 1;
 
 static struct {
@@ -131,15 +133,15 @@ void noteFrame(UiCtx& ctx) {
     // While one scrolls there is news, too.
     const bool goesOn = !g_past.empty() && !g_past.back().byOthers;
     const unsigned moved = std::max(g_deed.at, goesOn ? g_past.back().goneAt : 0);
-    const bool scrolls = g_deed.hand.x == ANYWHERE.x && int(now - moved) < 100;
+    const bool scrolls = !g_deed.answered && g_deed.hand.x == ANYWHERE.x && int(now - moved) < 100;
     const bool ownDoing = entered || (seen ? follows && (quiet || scrolls) : brought);
     if (std::ranges::equal(ctx.hits, ctx.spots, unmoved, spotOf)) return; // as in most frames
     ctx.spots.clear();
     for (const Hit& h : ctx.hits) ctx.spots.push_back(spotOf(h));
-    noteScreen(brought   ? std::optional(g_deed.hand)
-               : entered ? std::optional(onScreen(ctx, ctx.mouse))
-                         : std::nullopt,
-               !ownDoing);
+    std::optional<POINT> hand;
+    if (brought) hand = g_deed.hand;
+    else if (entered) hand = onScreen(ctx, ctx.mouse);
+    if (noteScreen(hand, !ownDoing)) g_past.back().entered = entered;
 }
 
 void noteWindows() {
@@ -148,11 +150,11 @@ void noteWindows() {
     if (noteScreen(byUser ? std::optional(g_deed.hand) : std::nullopt, !byUser)) tellSoon();
 }
 
-void byHand(POINT hand) { g_deed = {hand, unsigned(GetTickCount()), g_news}; }
+void byHand(POINT hand) { g_deed = {hand, unsigned(GetTickCount()), g_news, false}; }
 void asAwaited() {
     g_deed.at = GetTickCount();
     g_mainCtx.brought = true;
-    if (!qv_byUser()) g_news++; // an answer comes when it likes
+    if (!qv_byUser()) g_news++, g_deed.answered = true; // an answer comes when it likes
 }
 void byOthers() { g_news++; }
 
@@ -202,6 +204,24 @@ static bool isGround(const Spot& s) {
     return popup || (!s.line && !s.thing);
 }
 
+// Others, or an answer, have just put it in the place of what he may have aimed at. The tools of a row that has come so
+// follow a frame later, as if the pointer had brought them.
+static bool hasSlid(const Spot& now, POINT p, unsigned when) {
+    bool tools = false;
+    Spot next = now;
+    for (const Layout& old : g_past | std::views::reverse) {
+        if (int(when - old.goneAt) >= REACTS) break;
+        const Spot& then = spotIn(old.spots, p);
+        if (alike(then, std::exchange(next, then)) || alike(then, now)) continue;
+        if (!old.byOthers && !old.entered) break; // his own hand has
+        auto elsewhere = [&then](const Spot& s) { return alike(s, then) && !samePlace(s.rect, then.rect); };
+        const bool moved = !tools && !isGround(then) && std::ranges::any_of(g_screen.spots, elsewhere);
+        if (old.byOthers && (moved || sameKind(then, now))) return tools || !newValue(then, old.spots, now, p);
+        tools |= old.entered;
+    }
+    return false;
+}
+
 // What lay there last in its place tells: it has long gone, or the user has replaced it. `unasked`: not he, whatever he
 // has done just before.
 static bool seenOrBrought(const Spot& now, bool unasked, POINT p, unsigned when) {
@@ -232,7 +252,7 @@ static bool counts(const UiCtx& ctx, POINT p, unsigned when) {
     if (when - g_cameAt < unsigned(RESTS) && !hasMoved(g_cameAt, at))
         return false; // it was meant for what lay there before
     if (g_last.once && !apart(g_last.at, at) && int(when - g_last.when) < DOUBLE_CLICK) return false;
-    return seenOrBrought(now, i >= 0 && ctx.hits[i].unread, at, when);
+    return !hasSlid(now, at, when) && seenOrBrought(now, i >= 0 && ctx.hits[i].unread, at, when);
 }
 
 bool takesPress(const UiCtx& ctx, const Hit& h) {

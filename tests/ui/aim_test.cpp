@@ -22,6 +22,7 @@ struct Screen {
     int goneAt = 0;
     std::optional<POINT> hand; // that has replaced it, if it was this one
     bool scrolls = false;      // just then: nobody can tell what moved it
+    bool answered = false;     // what this hand has asked for came later
 };
 
 struct Aim : testing::Test {
@@ -30,7 +31,7 @@ struct Aim : testing::Test {
     int now = 0, next = 0, wheeledAt = 0;
 
     std::vector<int> rows;
-    int scroll = 0, value = 0, gone = 0;
+    int scroll = 0, value = 0, gone = 0, asked = 0; // the row that goes with the next answer
     struct Popup {
         std::shared_ptr<Overlay> o;
         int id;
@@ -125,7 +126,9 @@ struct Aim : testing::Test {
         for (const Screen& s : past | std::views::reverse) {
             if (now - s.goneAt >= 1600) break;
             if (at(s, p) == target) continue;
-            return s.hand && (now - s.goneAt >= 500 || std::max(abs(p.x - s.hand->x), abs(p.y - s.hand->y)) > 8);
+            const bool brought = s.hand && !s.answered;
+            return s.hand &&
+                   (now - s.goneAt >= 500 || (brought && std::max(abs(p.x - s.hand->x), abs(p.y - s.hand->y)) > 8));
         }
         return true;
     }
@@ -160,7 +163,16 @@ struct Aim : testing::Test {
         noteWindows();
     }
 
+    void answer() {
+        asAwaited();
+        std::erase(rows, std::exchange(asked, 0));
+        tell("answer");
+        frame(ANYWHERE);
+        past.back().answered = true;
+    }
+
     void somethingElse() { // that nobody at this desk has done
+        if (asked && upTo(1)) return answer();
         const int what = upTo(5);
         if (what < 3) byOthers();
         const size_t i = size_t(upTo(int(rows.size()) - 1));
@@ -205,8 +217,11 @@ struct Aim : testing::Test {
         tell("pressed " + std::to_string(p.x) + " " + std::to_string(p.y) + ": " + acted);
         if (acted == "opener") openPopup(true, {upTo(500), 60 + upTo(380)});
         if (acted == "stepper") value++;
-        if (acted.starts_with("row") && rows.size() > 8 && upTo(1))
-            std::erase(rows, std::stoi(acted.substr(4))), tell("done with it");
+        if (acted.starts_with("row") && rows.size() > 8 && upTo(1)) {
+            const int row = std::stoi(acted.substr(4));
+            if (upTo(1)) asked = row, tell("asked for it");
+            else std::erase(rows, row), tell("done with it");
+        }
         for (size_t i = popups.size(); i-- > 0;)
             if (acted.find(" " + std::to_string(popups[i].id)) != std::string::npos && !acted.starts_with("row"))
                 close(i);

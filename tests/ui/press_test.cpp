@@ -236,6 +236,54 @@ TEST_F(Press, WhatOthersPutUnderARestingHandIsNotYetItsOwn) {
     }
 }
 
+// He has answered the first of three requests, or sent a message, and his hand has gone on.
+TEST_F(Press, WhatOthersOrAnAnswerHaveJustMovedIsNotWhatHeAimedAt) {
+    auto tool = [](char row) { return [row] { hit({0, 0, 100, 40}, [row] { g_heard += row; }); }; };
+    auto bare = [] { hit({0, -20, 100, 60}, {}, [] { g_heard += "menu"; }); };
+    struct Case {
+        const char* what;
+        std::function<void()> before, between, after;
+        std::string soon, late; // what a press does 0.2 and 0.5 s later
+    };
+    const Case cases[] = {
+        {"the next request", List{"abc", -40}, {}, List{"bc", -40}, "", "c"},
+        {"another kind of row",
+         [] {
+             List{"ab", -40}(), hit({0, 40, 100, 80}, [] { g_heard += "other"; });
+         },
+         {},
+         [] {
+             List{"b", -40}(), hit({0, 0, 100, 40}, [] { g_heard += "other"; });
+         },
+         "",
+         "other"},
+        {"the tool of a row, which goes for a frame", tool('a'), bare, tool('b'), "", "b"},
+        {"a dialog that it opens", List{"abc", 40}, {}, button, "button ", "button "},
+    };
+    for (const Case& c : cases)
+        for (bool asked : {true, false}) {
+            if (!asked && !c.between) continue; // what others do is none of his in any case
+            SetUp();
+            old(c.before);
+            byHand({300, 300});
+            passTime(600);
+            moveTo({HERE.x + 20, HERE.y}), moveTo(HERE);
+            asked ? asAwaited() : byOthers();
+            if (c.between) {
+                frame(c.between);
+                g_mainCtx.mouse = {HERE.x + 40, HERE.y};
+                g_mainCtx.entered = true;
+            }
+            frame(c.after);
+            passTime(200);
+            click();
+            EXPECT_EQ(heard(), c.soon) << c.what;
+            passTime(300);
+            click();
+            EXPECT_EQ(heard(), c.late) << c.what;
+        }
+}
+
 // Though there is news all the while.
 TEST_F(Press, WhatOneHasScrolledToIsSeen) {
     old(List{"abcd"});
