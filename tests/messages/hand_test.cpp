@@ -123,6 +123,21 @@ TEST_F(Hand, TheButtonsAboveARowWaitForTheHandThatGoesThere) {
     EXPECT_EQ(g_hbMid, 3);
 }
 
+TEST_F(Hand, TheButtonThatIsHeldStaysWithItsMessage) {
+    for (int i = 0; i < 4; i++) say(WORDS);
+    move({g_tboxesPrev[2].r.left + 5, g_tboxesPrev[2].r.top + 8});
+    rest();
+    ASSERT_EQ(g_hbMid, 3);
+    const POINT flame{g_hbRect.left + 20, middle(g_hbRect).y};
+    sent();
+    press(flame);
+    for (int i = 0; i < 3; i++) say(WORDS);
+    release(flame);
+    const std::vector<Pkt> packets = sent();
+    ASSERT_EQ(packets.size(), 1u);
+    EXPECT_EQ(packets[0].type + packets[0].g("mid"), "react3");
+}
+
 TEST_F(Hand, ALinkIsOpenedMarkedAndHasTheMenuOfItsMessage) {
     say("see https://example.org/a/long/way and ask @tovi or ||not||");
     const RECT link = *find("https://example.org/a/long/way"), name = *find("@Tovi");

@@ -100,6 +100,9 @@ bool hasRested() {
     return rest <= 0;
 }
 
+// Until the button's release it stays with its message, wherever others push that.
+bool isPressed() { return g_ctx->mouseDown && g_ctx->pressed.click && !g_ctx->drag; }
+
 // Above the row, or over its text, it comes once the pointer has rested: that may be on its way to what lies there.
 template <class BoxAt>
 std::optional<Place> choosePlace(const ListView& view, const MsgRow& row, size_t buttons, BoxAt boxAt) {
@@ -122,7 +125,7 @@ std::optional<Place> choosePlace(const ListView& view, const MsgRow& row, size_t
 bool toolbarHolds() {
     const POINT& p = g_ctx->mouse;
     const bool beside = p.y >= g_hbRect.top && p.y < g_hbRect.bottom;
-    return g_hbMid && beside && (PtInRect(&g_hbRect, p) || !hasRested());
+    return g_hbMid && (isPressed() || (beside && (PtInRect(&g_hbRect, p) || !hasRested())));
 }
 
 void paintHoverToolbar(const ListView& view, const Msg& msg, const MsgRow& row) {
@@ -137,7 +140,7 @@ void paintHoverToolbar(const ListView& view, const Msg& msg, const MsgRow& row) 
         const int top = std::max(row.top, int(view.area.top)) + px(dy); // its upper part may be scrolled away
         return RECT{x, top, x + width, top + px(button + 2 * margin)};
     };
-    if (g_hbMid != msg.mid || corner.x != view.area.right || corner.y != row.top) {
+    if (g_hbMid != msg.mid || (!isPressed() && (corner.x != view.area.right || corner.y != row.top))) {
         const std::optional<Place> chosen = choosePlace(view, row, buttons.size(), boxAt);
         if (!chosen) return;
         place = *chosen;
