@@ -2,6 +2,7 @@
 // themselves, and the next letters.
 #include "app/main_window.h"
 #include "base/text.h"
+#include "messages/view/reactions.h"
 #include "messages/view/select.h"
 #include "messages/view/toolbar.h"
 #include "modals/backdrop.h"
@@ -136,6 +137,29 @@ TEST_F(Hand, TheButtonThatIsHeldStaysWithItsMessage) {
     const std::vector<Pkt> packets = sent();
     ASSERT_EQ(packets.size(), 1u);
     EXPECT_EQ(packets[0].type + packets[0].g("mid"), "react3");
+}
+
+TEST_F(Hand, AReactionShowsAtOnceAndGoesBackWhenItIsRefused) {
+    const std::string thumb = "\U0001F44D";
+    const RECT chat{300, 0, 900, 740};
+    say("hello");
+    say("there", {{"rx", thumb + "\x1F"
+                                 "2,3"}});
+    auto count = [&](const char* n) { return bool(find(n, chat)); };
+    react(1, thumb);
+    frame();
+    ASSERT_TRUE(count("1"));
+    click(middle(*find("1", chat)));
+    EXPECT_FALSE(count("1")) << "taken back";
+    react(2, thumb);
+    frame();
+    EXPECT_TRUE(count("3"));
+    std::string asked;
+    for (const Pkt& p : sent()) asked += p.g("mid") + p.g("on") + " ";
+    EXPECT_EQ(asked, "11 10 21 ");
+    for (int i = 0; i < 3; i++) receive("error", {{{"ctx", "react"}, {"msg", "You can't do that here."}}});
+    frame();
+    EXPECT_TRUE(count("2"));
 }
 
 TEST_F(Hand, ALinkIsOpenedMarkedAndHasTheMenuOfItsMessage) {

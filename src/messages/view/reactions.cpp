@@ -16,6 +16,28 @@ const int CHIP_H = 28, GAP = 6;
 
 bool isMine(const Reaction& r) { return std::find(r.users.begin(), r.users.end(), g_me.id) != r.users.end(); }
 
+Pkt storedReaction(long long mid, const std::string& emoji) {
+    bool on = false;
+    if (const Msg* msg = findMsg(mid))
+        for (const Reaction& r : msg->rx) on |= r.emoji == emoji && isMine(r);
+    return Pkt("react").s("mid", mid).s("emoji", emoji).s("on", on ? 1 : 0);
+}
+
+std::map<long long, std::set<std::string>> g_asked; // in this run, by message
+
+// Mine are as I have asked for them, while the answer is on its way.
+std::vector<Reaction> shownReactions(const Msg& msg) {
+    std::vector<Reaction> all = msg.rx;
+    for (const std::string& emoji : lookUp(g_asked, msg.mid)) {
+        auto chip = std::ranges::find(all, emoji, &Reaction::emoji);
+        if (chip == all.end()) chip = all.insert(chip, {emoji, {}});
+        std::erase(chip->users, g_me.id);
+        if (latest(storedReaction(msg.mid, emoji)).g("on") == "1") chip->users.push_back(g_me.id);
+        if (chip->users.empty()) all.erase(chip);
+    }
+    return all;
+}
+
 std::wstring whoReacted(const Reaction& r) {
     const size_t NAMED = 6;
     std::wstring text;
@@ -51,7 +73,8 @@ void drawAddButton(RECT r, long long mid) {
 } // namespace
 
 int reactionRow(const Msg& msg, int x, int y, int width, bool draw, bool interactive) {
-    if (msg.rx.empty()) return 0;
+    const std::vector<Reaction> reactions = shownReactions(msg);
+    if (reactions.empty()) return 0;
     int cx = x, cy = y;
     auto next = [&](int w) {
         if (cx + w > x + width && cx > x) {
@@ -62,7 +85,7 @@ int reactionRow(const Msg& msg, int x, int y, int width, bool draw, bool interac
         cx += w + px(GAP);
         return r;
     };
-    for (const Reaction& r : msg.rx) {
+    for (const Reaction& r : reactions) {
         RECT chip = next(px(20) + textSize(F[FONT_LABEL], std::to_wstring(r.users.size())) + px(24));
         if (draw) drawChip(chip, msg.mid, r, interactive);
     }
@@ -73,15 +96,9 @@ int reactionRow(const Msg& msg, int x, int y, int width, bool draw, bool interac
     return cy + px(CHIP_H) - y;
 }
 
-static Pkt storedReaction(long long mid, const std::string& emoji) {
-    bool on = false;
-    if (const Msg* msg = findMsg(mid))
-        for (const Reaction& r : msg->rx) on |= r.emoji == emoji && isMine(r);
-    return Pkt("react").s("mid", mid).s("emoji", emoji).s("on", on ? 1 : 0);
-}
-
 void react(long long mid, const std::string& emoji) {
     if (!onlineOrToast()) return;
+    g_asked[mid].insert(emoji);
     auto stored = [mid, emoji] { return storedReaction(mid, emoji); };
     sendWhole(stored, stored().s("on", latest(stored()).g("on") == "1" ? 0 : 1));
 }

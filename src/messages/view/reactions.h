@@ -1,6 +1,6 @@
 // The reactions below a message.
 // Comes in here: the row painter (once to measure, once to draw), toolbar and menu.
-// UI thread. The client changes no reaction itself: the service's updated message does.
+// UI thread. What I have asked for shows at once, and until the service has answered; no record is changed for it.
 #pragma once
 #include <string>
 

@@ -98,7 +98,7 @@ private:
             cy += h;
         }
         attachments();
-        if (!m.rx.empty()) reactionRow(m, view.textX, cy + px(4), view.textW, true, view.mayReact);
+        reactionRow(m, view.textX, cy + px(4), view.textW, true, view.mayReact);
     }
 
     // Of a high row often only a part is in view. A picture that moves elsewhere in it would ask for frames in vain.
@@ -159,7 +159,7 @@ private:
         if (!m.layout) return;
         rtDraw(*m.layout, view.textX, y, m.mid, C.textDim, view.gid);
         noteAfter(fmtTime(m.ts, true), 0, px(10), px(200), y, px(20));
-        if (!m.rx.empty()) reactionRow(m, view.textX, y + m.layout->height + px(6), view.textW, true, view.mayReact);
+        reactionRow(m, view.textX, y + m.layout->height + px(6), view.textW, true, view.mayReact);
     }
 
     // Beside the text's lines from `top` on; at their left when they are read from the right.
