@@ -124,6 +124,25 @@ TEST_F(Hand, TheButtonsAboveARowWaitForTheHandThatGoesThere) {
     EXPECT_EQ(g_hbMid, 3);
 }
 
+TEST_F(Hand, TheButtonsLeavePlayFreeWhileAVoiceMessageLoads) {
+    say(WORDS + " " + ADDRESS);
+    say("", file({"f", "voice-message.ogg", "9", "0", "0", "0", "0"}));
+    for (int width : {1200, 1000, 940}) {
+        resize(width, 800);
+        const RECT time = find("0:00").value_or(RECT{});
+        const int left = g_tboxesPrev.back().r.left + 11;
+        const RECT play{left, time.top + 11, left + 36, time.top + 47};
+        for (int x = left + 60; x < time.right + 100; x += 40)
+            for (int y : {5, 30, 50}) {
+                move({20, 790});
+                move({x, time.top + y});
+                rest();
+                RECT common;
+                ASSERT_FALSE(IntersectRect(&common, &play, &g_hbRect)) << width << ", " << x << ", " << y;
+            }
+    }
+}
+
 TEST_F(Hand, TheButtonThatIsHeldStaysWithItsMessage) {
     for (int i = 0; i < 4; i++) say(WORDS);
     move({g_tboxesPrev[2].r.left + 5, g_tboxesPrev[2].r.top + 8});

@@ -174,11 +174,11 @@ Progress progressOf(const std::string& fid) {
 void playButton(const std::string& fid, RECT r, const VoiceClip* clip, bool broken, bool playing) {
     float half = (r.right - r.left) / 2.0f;
     fillCircle(r.left + half, r.top + half, half, mix(C.accent, WHITE, 0.12f * hovT(r)));
+    // Before the sound is there, too: else the toolbar would lie over it.
+    if (!broken) hit(r, about(fid, [fid] { awaited(fid) ? void() : voicePlay(fid, -1); }));
     if (!broken && (!clip || awaited(fid))) return typingDots(r.left + px(8), r.top + px(18), WHITE);
     icon(playing ? Ic::Pause : Ic::Play, r.left + (playing ? 10 : 11) * g_dpi, r.top + 10 * g_dpi, 16 * g_dpi, WHITE);
-    if (broken) return;
-    hit(r, about(fid, [fid] { voicePlay(fid, -1); }));
-    tip(r, playing ? L"Pause" : L"Play");
+    if (!broken) tip(r, playing ? L"Pause" : L"Play");
 }
 
 // Dragging writes the preferences once, when the button is let go.
