@@ -31,7 +31,7 @@ static void tellWindowManager(Display* display, Window about, const char* what, 
     XFlush(display);
 }
 
-// Openbox does not open it for a window that comes forward.
+// Openbox does not open it for a window that comes forward. XFCE would give the keyboard to another window there.
 static void showWorkspaceOf(Display* display, Window w, Time asked) {
     XTextProperty number = {}; // reads any kind
     XGetTextProperty(display, w, &number, XInternAtom(display, "_NET_WM_DESKTOP", False));
@@ -49,7 +49,7 @@ void qv_bringForward(QvWnd* w) {
     constexpr long BY_THE_USER = 2; // KWin leaves the workspace for nothing less
     const Time asked = qvs().askedAt ? qvs().askedAt : serverTime(display);
     XRaiseWindow(display, info.info.x11.window); // for desks without a window manager
-    showWorkspaceOf(display, info.info.x11.window, asked);
+    if (qv_windowManager() == "Openbox") showWorkspaceOf(display, info.info.x11.window, asked);
     tellWindowManager(display, info.info.x11.window, "_NET_ACTIVE_WINDOW", {BY_THE_USER, long(asked)});
 }
 
