@@ -68,12 +68,9 @@ unsigned long qv_startedAt() {
     return at == std::string::npos ? 0 : strtoul(g_startup.c_str() + at + 5, nullptr, 10);
 }
 
-void qv_endStartup() {
+// Closes the connection.
+static void tellOfStart(Display* display, std::string text) {
     constexpr size_t PART = 20; // bytes in one event
-    Display* const display = g_startup.empty() ? nullptr : XOpenDisplay(nullptr);
-    if (!display) return;
-    std::string text = "remove: ID=";
-    for (char c : std::exchange(g_startup, {})) text += strchr(" \"\\", c) ? std::string{'\\', c} : std::string{c};
     text += '\0';
     const Window root = DefaultRootWindow(display),
                  sender = XCreateWindow(display, root, -1, -1, 1, 1, 0, 0, InputOnly, nullptr, 0, nullptr);
@@ -89,4 +86,20 @@ void qv_endStartup() {
     }
     XSync(display, False);
     XCloseDisplay(display);
+}
+
+void qv_endStartup() {
+    Display* const display = g_startup.empty() ? nullptr : XOpenDisplay(nullptr);
+    if (!display) return;
+    std::string text = "remove: ID=";
+    for (char c : std::exchange(g_startup, {})) text += strchr(" \"\\", c) ? std::string{'\\', c} : std::string{c};
+    tellOfStart(display, text);
+}
+
+std::vector<std::string> qv_announceStart() {
+    Display* const display = getenv("WAYLAND_DISPLAY") ? XOpenDisplay(nullptr) : nullptr;
+    if (!display) return {};
+    const std::string id = "quorvel_TIME" + std::to_string(serverTime(display));
+    tellOfStart(display, "new: ID=" + id + " NAME=xdg-open SCREEN=0");
+    return {"DESKTOP_STARTUP_ID=" + id, "XDG_ACTIVATION_TOKEN=" + id};
 }

@@ -53,8 +53,9 @@ std::string runtimeDir(); // for sockets and locks
 } // namespace qv
 
 // Programs of the desktop, found along PATH; the first argument is the name. The process id, or -1. No shell.
-int qv_spawn(const std::vector<std::string>& args);
-// Its output comes in a pipe. Variables, as "NAME=value", take the place of ours.
+// Variables, as "NAME=value", take the place of ours.
+int qv_spawn(const std::vector<std::string>& args, const std::vector<std::string>& variables = {});
+// Its output comes in a pipe.
 int qv_spawnReading(const std::vector<std::string>& args, int* readFd, const std::vector<std::string>& variables = {});
 // Reads to the end of that pipe, closes it and waits for the program. Each time something came, and every 30 ms
 // while nothing does, goOn is asked; when it says no, the program is stopped. Empty unless it ended with status 0.
@@ -168,6 +169,8 @@ void qv_bringForward(QvWnd* w); // with the keyboard, also when it is minimised 
 void qv_noteStartup();          // what the desktop has told this start of itself
 unsigned long qv_startedAt();   // the X server's time when the user asked for it; 0 when nobody knows
 void qv_endStartup();           // the desktop shows that something starts until it hears this
+// Of a program that we start next: variables for it. Without them GNOME on Wayland leaves its window behind ours.
+std::vector<std::string> qv_announceStart();
 
 // --- loop.cpp ---------------------------------------------------------------------------------------------------
 

@@ -69,7 +69,9 @@ private:
 
 // --- Programs of the desktop ------------------------------------------------------------------------------------
 
-int qv_spawn(const std::vector<std::string>& args) { return Spawner().start(posix_spawnp, args); }
+int qv_spawn(const std::vector<std::string>& args, const std::vector<std::string>& variables) {
+    return Spawner().start(posix_spawnp, args, variables);
+}
 
 int qv_spawnReading(const std::vector<std::string>& args, int* readFd, const std::vector<std::string>& variables) {
     int ends[2];

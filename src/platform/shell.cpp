@@ -26,8 +26,9 @@ INT_PTR ShellExecuteW(HWND owner, const wchar_t*, const wchar_t* file, const wch
     const bool address = target.find("://") != std::string::npos || target.starts_with("mailto:");
     if (!address) target = qv::fileOf(file);
     if (target.empty() || target[0] == '-') return 0; // the opener would take it for one of its options
-    int pid = qv_spawn({"xdg-open", target});
-    if (pid < 0) pid = qv_spawn({"open", target});
+    const std::vector<std::string> variables = qv_announceStart();
+    int pid = qv_spawn({"xdg-open", target}, variables);
+    if (pid < 0) pid = qv_spawn({"open", target}, variables);
     if (pid < 0) return 0;
     std::thread([pid, owner] {
         constexpr ULONGLONG AT_ONCE = 15000; // a browser that ends badly after that had been open
