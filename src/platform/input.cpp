@@ -356,7 +356,8 @@ static bool staysOut(const SDL_Event& e) {
     if (comes || leaves) dialog.seen |= qv_showDialog(dialog.over, dialog.pid);
     if (!dialog.seen) {
         const DWORD here = std::min(GetTickCount() - dialog.since, GetTickCount() - dialog.over->gotFocusAt);
-        const bool mayShow = !dialog.pid && getenv("WAYLAND_DISPLAY"); // as a window that the X server doesn't know
+        // As a window that the X server doesn't know. Once the keyboard is here, ours may cover it.
+        const bool mayShow = !dialog.pid && getenv("WAYLAND_DISPLAY") && GetForegroundWindow() != dialog.over;
         if (leaves && here > PATIENCE && !mayShow) dialog.over = nullptr;
         if (e.type == SDL_TEXTINPUT || (e.type == SDL_KEYDOWN && !escapes)) return false;
     }
