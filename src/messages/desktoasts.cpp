@@ -44,6 +44,12 @@ static void dropToast(size_t i) {
     destroyOverlay(popup);
 }
 
+// Before the client comes forward: i3 gives the keyboard to what lies beneath a window that goes.
+static void drop(unsigned born) {
+    for (size_t i = g_desk.size(); i-- > 0;)
+        if (g_desk[i].born == born) dropToast(i);
+}
+
 // ---- drawing ----
 
 static void paintHeader(int width, unsigned born) {
@@ -107,8 +113,8 @@ static void paintCallButtons(const DeskToast& d, const RECT& client) {
     int side = px(14), gap = px(8), bottom = client.bottom - px(16), top = bottom - px(38);
     int width = (client.right - 2 * side - gap) / 2;
     callButton({side, top, side + width, bottom}, L"Accept", Ic::Phone, GREEN, [born = d.born, cid = d.cid] {
+        drop(born);
         restoreWindow();
-        dismiss(born);
         answerCall(cid);
     });
     callButton({client.right - side - width, top, client.right - side, bottom}, L"Decline", Ic::PhoneOff, RED,
@@ -126,7 +132,7 @@ static void paintDeskToast(unsigned born, const RECT& client) {
     if (d.call) hit(client); // only its buttons act
     else
         hit(client, [born, cid = d.cid] {
-            dismiss(born);
+            drop(born);
             openChannel(cid);
         });
     paintPicture(d);
