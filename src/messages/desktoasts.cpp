@@ -131,9 +131,9 @@ static void paintDeskToast(unsigned born, const RECT& client) {
     const Unasked notice(d.born);
     if (d.call) hit(client); // only its buttons act
     else
-        hit(client, [born, cid = d.cid] {
+        hit(client, [born, cid = d.cid, mid = d.mid] {
             drop(born);
-            openChannel(cid);
+            openChannel(cid, mid);
         });
     paintPicture(d);
     paintText(d, client);
@@ -151,7 +151,7 @@ static int bodyHeight(const std::wstring& text) {
 }
 
 void deskToast(const std::wstring& title, const std::wstring& context, const std::wstring& body, long long uid,
-               long long gid, long long cid, bool call, std::function<bool()> holds) {
+               long long gid, long long cid, bool call, std::function<bool()> holds, long long mid) {
     constexpr int OFF_SCREEN = -3000; // until it is placed
     // A call's goes last; there is only one.
     while (g_desk.size() >= MOST)
@@ -161,6 +161,7 @@ void deskToast(const std::wstring& title, const std::wstring& context, const std
     for (const DeskToast& other : g_desk) d.born += other.born == d.born;
     d.life = call ? 15000 : 6500;
     d.cid = cid;
+    d.mid = mid;
     d.uid = uid;
     d.gid = gid;
     d.title = title;

@@ -3,6 +3,7 @@
 
 #include "app/roof.h"
 #include "base/text.h"
+#include "messages/view/list.h"
 #include "messages/view/sight.h"
 #include "modals/stack.h"
 #include "servers/navigation.h"
@@ -89,8 +90,9 @@ void notifyMessage(const Msg& msg, long long cid, int others) {
     }
     if (msg.pli) context = L"Plugin  \x2022  " + context; // whatever its maker has called it
     if (others) context += L"  \x2022  " + std::to_wstring(others) + L" more";
+    const auto news = [cid, mid = msg.mid] { return isUnread(cid, mid); };
     deskToast(msg.pli ? W(msg.pl) : wname(msg.uid), context, shortText(msg), msg.pli ? 0 : msg.uid,
-              direct ? 0 : channel.gid, cid, false, [cid, mid = msg.mid] { return isUnread(cid, mid); });
+              direct ? 0 : channel.gid, cid, false, news, msg.mid);
 }
 
 // ---- what came while I was away ----
@@ -154,7 +156,7 @@ void notifyFriendRequest(long long uid) {
         deskToast(wname(uid), L"Friend request", L"wants to be your friend", uid, 0, 0, false, waits);
 }
 
-void openChannel(long long cid) {
+void openChannel(long long cid, long long mid) {
     restoreWindow();
     if (!g_channels.count(cid)) return;
     if (holdsWork()) {
@@ -163,6 +165,7 @@ void openChannel(long long cid) {
     }
     if (channelOf(cid).kind == CH_VOICE) openVoiceChat(cid); // to read is not to join
     else selectChannel(cid);
+    jumpTo(cid, mid);
     g_streamFs = false;
     if (g_mo.kind != Mo::None) closeAllModals(); // only now: the channel that was open before is not read by that
 }

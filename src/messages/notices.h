@@ -33,6 +33,7 @@ struct DeskToast {
     unsigned born = 0; // a ptick(), unique among the live ones: the notice's key
     int life = 6500;
     long long cid = 0, uid = 0, gid = 0; // the channel it opens, whose picture, whose badge
+    long long mid = 0;                   // the message that it tells of
     std::wstring title, context, body;
     bool call = false;           // has Accept and Decline
     std::function<bool()> holds; // whether it is still news
@@ -40,9 +41,9 @@ struct DeskToast {
 extern std::deque<DeskToast> g_desk; // oldest first, at most four
 
 void deskToast(const std::wstring& title, const std::wstring& context, const std::wstring& body, long long uid,
-               long long gid, long long cid, bool call, std::function<bool()> holds = {});
+               long long gid, long long cid, bool call, std::function<bool()> holds = {}, long long mid = 0);
 void layoutDeskToasts(); // every 100 ms while there are some
 void placeDeskToasts();
 
 // What a click on a notice does: brings the window up and shows the channel, unless a dialog there holds unsaved work.
-void openChannel(long long cid);
+void openChannel(long long cid, long long mid = 0); // at that message

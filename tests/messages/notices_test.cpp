@@ -2,6 +2,7 @@
 #include "messages/notices.h"
 
 #include "driver/driver.h"
+#include "messages/view/list.h"
 #include "packets/support.h"
 #include "platform/support.h"
 #include "platform/xpress.h"
@@ -21,6 +22,7 @@ struct Notices : Desk {
         g_users = {{2, User{.display = "Juniper"}}};
         g_guilds = {{7, Guild{.name = "Home"}}};
         g_channels.clear();
+        forgetAllUnread();
         g_channels[20] = {.peer = 2, .kind = CH_DM};
         g_channels[70] = {.gid = 7, .name = "general"};
         g_net.state = NET_UP;
@@ -194,11 +196,15 @@ TEST_F(Notices, StackInTheCornerOfTheScreenAndStayUnderTheMouse) {
     EXPECT_TRUE(g_overlays.empty());
 }
 
-TEST_F(Notices, AClickBringsTheChannel) {
+TEST_F(Notices, AClickBringsTheMessage) {
     g_selGuild = 7;
-    deskToast(L"Juniper", L"Direct message", L"hi", 2, 0, 20, false);
+    Msg msg = from(2);
+    msg.mid = 7;
+    heard(msg, 20);
+    notifyMessage(msg, 20);
     click(0, 150, 30);
     EXPECT_TRUE(stage.until([] { return g_selChan == 20; }));
+    EXPECT_EQ(std::exchange(g_jumpMid, 0), 7) << "others may have written since";
     EXPECT_EQ(g_selGuild, 0);
     EXPECT_TRUE(stage.until(appActive));
     EXPECT_TRUE(stage.until([] { return g_desk.empty(); }));

@@ -18,7 +18,8 @@ void reviewSight() {
     static long long looking = 0; // what comes while one looks is not marked as new
     const long long cid = g_selChan;
     const bool there = chanStateOf(cid).loaded && chanStateOf(cid).again != PRESENT; // the newest ones are
-    const bool before = std::exchange(looking, there && inSight(cid) ? cid : 0) == cid;
+    const bool leaves = cid == g_jumpCid && g_jumpMid && g_jumpMid != PRESENT;       // them, for an older one
+    const bool before = std::exchange(looking, there && !leaves && inSight(cid) ? cid : 0) == cid;
     if (!looking) return;
     const long long newest = newestIn(cid), from = readUpTo(cid, newest);
     if (from >= newest) return;
