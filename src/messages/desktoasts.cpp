@@ -153,9 +153,12 @@ static int bodyHeight(const std::wstring& text) {
 void deskToast(const std::wstring& title, const std::wstring& context, const std::wstring& body, long long uid,
                long long gid, long long cid, bool call, std::function<bool()> holds, long long mid) {
     constexpr int OFF_SCREEN = -3000; // until it is placed
-    // A call's goes last; there is only one.
-    while (g_desk.size() >= MOST)
-        dropToast(size_t(std::ranges::find(g_desk, false, &DeskToast::call) - g_desk.begin()));
+    while (g_desk.size() >= MOST) {
+        // A call's goes last; there is only one.
+        const auto oldest = std::ranges::find(g_desk, false, &DeskToast::call);
+        if (mid && ageOf(*oldest) < SLIDES) return; // of a thousand messages at once nobody would see the others
+        dropToast(size_t(oldest - g_desk.begin()));
+    }
     DeskToast d;
     d.born = ptick();
     for (const DeskToast& other : g_desk) d.born += other.born == d.born;
