@@ -65,6 +65,8 @@ void wroteByHand() {
     g_wroteAt = GetTickCount();
 }
 
+bool isWriting() { return GetTickCount() - g_wroteAt < SENTENCE_MS; }
+
 bool isPaste(unsigned vk) { return (vk == 'V' && held(VK_CONTROL)) || (vk == VK_INSERT && held(VK_SHIFT)); }
 
 std::string copiedText() {

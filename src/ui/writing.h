@@ -8,6 +8,8 @@ void wroteByHand();
 bool isPaste(unsigned vk); // with what is held
 std::string copiedText();  // in lines that end with LF
 extern unsigned g_wroteAt; // GetTickCount(), of the last time
+constexpr unsigned SENTENCE_MS = 2000;
+bool isWriting(); // until he has paused for so long: a dialog that nobody has asked for waits
 
 // What is written as it was shown elsewhere: "@mira", or a code in groups, "438 759". Recovery codes stay as they are.
 std::string nameIn(int slot);

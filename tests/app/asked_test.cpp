@@ -17,6 +17,7 @@
 #include "store/account.h"
 #include "store/caches.h"
 #include "store/messages.h"
+#include "ui/writing.h"
 #include "voice/share.h"
 
 namespace {
@@ -243,6 +244,7 @@ TEST_F(Asked, ADialogIsFreeWhenItsOwnAnswerIsThere) {
     frame();
     fill(FIELD_DIALOG, "Moor");
     key(VK_RETURN);
+    g_wroteAt -= 2000; // the notice waits for that
     receive("mod_notice", {{{"id", "1"}, {"title", "Please be kind"}}});
     frame();
     click("OK");

@@ -173,6 +173,35 @@ TEST_F(Enter, WhatALinkTakesFromAnotherProgramIsPostedNowhere) {
     EXPECT_EQ(fstr(FIELD_COMPOSER), "42");
 }
 
+TEST_F(Enter, WhatNobodyHasAskedForWaitsForTheEndOfTheSentence) {
+    const std::pair<const char*, std::function<void()>> news[] = {
+        {"a notice", [] { receive("mod_notice", {{{"id", "3"}, {"title", "Be kind"}}}); }},
+        {"a removal", [] { receive("kicked", {{{"name", "Reef"}}}); }},
+        {"a draft's end", [] { receive("remove", {{{"k", "c"}, {"cid", "6"}}}); }},
+    };
+    receive("sync", {{{"k", "c"}, {"cid", "6"}, {"gid", "7"}, {"name", "ops"}, {"type", "text"}, {"perms", "8388607"}}});
+    selectChannel(6);
+    frame();
+    write("an old one");
+    selectChannel(5);
+    frame();
+    for (const auto& [what, comes] : news) {
+        SCOPED_TRACE(what);
+        write("half a ");
+        comes();
+        fire(TIMER_SECOND);
+        write("sentence");
+        EXPECT_EQ(fstr(FIELD_COMPOSER), "half a sentence");
+        EXPECT_EQ(g_mo.kind, Mo::None);
+        pass(2100);
+        fire(TIMER_SECOND);
+        EXPECT_EQ(g_mo.kind, Mo::Confirm);
+        closeAllModals();
+        fset(FIELD_COMPOSER, L"");
+        frame();
+    }
+}
+
 TEST_F(Enter, ACallTakesTheKeyboardFromASearch) {
     write("half a mess");
     openEmojiPanel({300, 300, 301, 301}, insertEmoji, L"Emoji");

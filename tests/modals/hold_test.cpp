@@ -5,6 +5,7 @@
 #include "servers/invitelink.h"
 #include "servers/presence.h"
 #include "settings/settings.h"
+#include "ui/writing.h"
 #include "voice/ring.h"
 
 namespace {
@@ -27,9 +28,13 @@ struct OnHold : MainWindow {
     }
 };
 
-// What may open by itself over a dialog.
-void notice() { Store::receive("mod_notice", {{{"id", "3"}, {"title", "A warning"}, {"body", "Be kind."}}}); }
-void removal() { Store::receive("kicked", {{{"name", "Reef"}}}); }
+// What may open by itself over a dialog, once nobody writes.
+void arrives(const char* type, Rec fields) {
+    g_wroteAt -= 2000;
+    Store::receive(type, {std::move(fields)});
+}
+void notice() { arrives("mod_notice", {{"id", "3"}, {"title", "A warning"}, {"body", "Be kind."}}); }
+void removal() { arrives("kicked", {{"name", "Reef"}}); }
 void invite() { Store::receive("invite", {{{"code", "Ab3dE9"}, {"gid", "7"}}}); }
 void question() { joinVoice(6, false); }
 

@@ -32,6 +32,7 @@
 #include "store/screen.h"
 #include "ui/press.h"
 #include "ui/ui.h"
+#include "ui/writing.h"
 #include "voice/calls.h"
 
 // Somebody has asked for it and not typed since. After a lost connection nobody waits for the records.
@@ -76,13 +77,20 @@ static bool isEarly(const Pkt& p) {
            ((gid && !g_guilds.count(gid)) || (cid && !g_channels.count(cid)));
 }
 
+// Its dialog would take the rest of a sentence that is being written elsewhere.
+static bool interrupts(const Pkt& p) {
+    static const std::set<std::string> types = {"kicked", "mod_notice", "update"};
+    return isWriting() && g_me.id && (types.count(p.type) || p.g("ctx") == "update");
+}
+
 static std::deque<std::pair<unsigned, Pkt>> g_early; // and when they came
 
 static void answerEarly() {
+    if (!g_me.id) g_early.clear(); // signed out since
     constexpr unsigned LONGEST_MS = 2000;
     for (size_t i = 0; i < g_early.size();) {
         auto& [at, answer] = g_early[i];
-        if (isEarly(answer) && GetTickCount() - at < LONGEST_MS) {
+        if (interrupts(answer) || (isEarly(answer) && GetTickCount() - at < LONGEST_MS)) {
             i++;
             continue;
         }
@@ -93,7 +101,7 @@ static void answerEarly() {
 }
 
 void onPacket(Pkt& p) {
-    if (isEarly(p)) return g_early.emplace_back(GetTickCount(), p), void();
+    if (isEarly(p) || interrupts(p)) return g_early.emplace_back(GetTickCount(), p), void();
     take(p);
     answerEarly();
 }
@@ -101,7 +109,7 @@ void onPacket(Pkt& p) {
 // ---- after a lost connection ----
 
 void stopWaiting() {
-    g_early.clear();
+    std::erase_if(g_early, [](const auto& early) { return early.second.type == "ok"; });
     if (g_busy) g_formErr = ANSWER_LOST;
     dialogsLostConnection();
     wishesLostConnection();

@@ -19,6 +19,7 @@
 #include "ui/nextframe.h"
 #include "ui/people.h"
 #include "ui/ui.h"
+#include "ui/writing.h"
 
 bool g_givingBack = false;
 unsigned g_typedAt = 0;
@@ -256,6 +257,7 @@ void offerStranded() {
     for (Text& t : g_unsent) {
         const bool gone = t.cid && !g_channels.count(t.cid);
         if (t.offered || !(gone || t.deleted) || trim(t.content).empty()) continue;
+        if (isWriting()) return frameIn(SENTENCE_MS);
         t.offered = true;
         why = gone ? L"The channel isn't available any more." : L"The message was deleted.";
         text += (text.empty() ? L"" : L"\n") + chanTokensToNames(W(t.content));
