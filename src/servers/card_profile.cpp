@@ -103,7 +103,6 @@ void focusCardBox(Overlay* ov) {
 }
 
 void paintMessageBox(RECT r, long long uid, const PersonFacts& p, Overlay* ov) {
-    hit(r, [ov] { focusCardBox(ov); });
     fillR(r, 10 * g_dpi, mix(C.nav, C.panel, 0.4f * hovT(r)));
     strokeR(r, 10 * g_dpi, ov->takesText ? C.accent : C.border);
     RECT area{r.left + px(12), r.top, r.right - px(12), r.bottom};
@@ -132,6 +131,9 @@ int paintProfileCard(long long uid, long long gid, RECT rc, Overlay* ov) {
     PersonFacts p = personFacts(uid, gid);
     int x = px(14), w = rc.right - px(28);
     const bool writable = uid != g_me.id && isKnown(uid);
+    // Wherever nothing else lies: the box moves down when the profile comes, and a click beside it would leave the
+    // keyboard to the composer.
+    if (writable) hit(rc, [ov] { focusCardBox(ov); });
     paintHead(uid, gid, p, rc.right, ov);
     int y = px(120);
     y += paintPersonName(p, x, y, w) + px(10);

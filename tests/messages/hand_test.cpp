@@ -218,10 +218,6 @@ TEST_F(Hand, WhatIsWrittenGoesIntoTheComposer) {
          [&] {
              drag({word.x - 20, word.y}, {word.x + 20, word.y});
          }},
-        {"a click beside the box of a card",
-         [&] {
-             card(), click(POINT{box().x, box().y - 50});
-         }},
         {"a card's box that was left", [&] { card(), click(box()), key(VK_ESCAPE), key(VK_ESCAPE); }},
         {"a search", [&] { fill(FIELD_MESSAGE_SEARCH, "boat"), click(word); }},
     };
@@ -245,7 +241,7 @@ TEST_F(Hand, WhatIsWrittenGoesIntoTheComposer) {
     for (const Pkt& p : sent()) EXPECT_NE(p.type, "msg_send");
 
     card();
-    click(box());
+    click(POINT{box().x, box().y - 50}); // where the box was before the profile came
     key('V', CTRL);
     EXPECT_TRUE(find("pasted")) << "into the card";
     EXPECT_EQ(composer(), "");
