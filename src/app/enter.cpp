@@ -99,7 +99,6 @@ static bool isStranded(unsigned at) {
     constexpr int UNSEEN = 1500; // ms
     const bool looksUp = g_expected || int(g_pressedAt - g_keyboardMovedAt) > 0;
     g_deaf = !looksUp && (int(at - g_keyboardMovedAt) < UNSEEN || typesOn(at));
-    if (g_deaf) g_wroteAt = at;
     return g_deaf;
 }
 
@@ -142,7 +141,9 @@ bool strayKey(const MSG& m) {
         break;
     case WM_CHAR:
         if (m.wParam > L' ') g_first.vk = 0; // ":" of a French keyboard comes without its key
-        return isStranded(m.time) || (stray && (m.wParam == L'\r' || m.wParam == VK_ESCAPE));
+        if (!isStranded(m.time)) return stray && (m.wParam == L'\r' || m.wParam == VK_ESCAPE);
+        if (m.wParam >= L' ' || m.wParam == VK_BACK) g_wroteAt = m.time; // Esc, Enter and Tab are for what he sees
+        return true;
     }
     return false;
 }

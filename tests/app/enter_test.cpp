@@ -173,6 +173,17 @@ TEST_F(Enter, WhatALinkTakesFromAnotherProgramIsPostedNowhere) {
     EXPECT_EQ(fstr(FIELD_COMPOSER), "42");
 }
 
+// He types elsewhere when it opens, and then wants to have it gone.
+TEST_F(Enter, ADialogThatALinkHasOpenedHearsEscSoon) {
+    calledByLink();
+    openModal(Mo::AddServer);
+    frame();
+    strokes("42");
+    int presses = 0;
+    for (; g_mo.kind != Mo::None && presses < 10; presses++, pass(400)) stroke(VK_ESCAPE);
+    EXPECT_EQ(presses, 5);
+}
+
 TEST_F(Enter, WhatNobodyHasAskedForWaitsForTheEndOfTheSentence) {
     const std::pair<const char*, std::function<void()>> news[] = {
         {"a notice", [] { receive("mod_notice", {{{"id", "3"}, {"title", "Be kind"}}}); }},
