@@ -237,6 +237,53 @@ TEST_F(Asked, ARefusedSignOutDoesNotAnswerTheNextOne) {
     refuse("logout_all", "Nor now.");
 }
 
+TEST_F(Asked, WhatWasRefusedIsReplacedByWhatIsTyped) {
+    struct Case {
+        const char* request;
+        std::function<void()> open;
+        std::vector<int> slots; // Enter is pressed in the last
+        const char* reason;
+        int refused;
+    };
+    const auto signIn = [] { goScreen(Scr::SignIn); };
+    const auto reset = [] { goScreen(Scr::ResetPassword), g_forgotStage = 1; };
+    const auto security = [] { openUserSettings(), g_settingsTab = PAGE_SECURITY; };
+    const auto goodbye = [&] {
+        openUserSettings(), g_settingsTab = PAGE_ACCOUNT;
+        frame();
+        click("Delete account");
+    };
+    const auto friends = [&] { selectGuild(0), frame(), click("Add friend"); };
+    const std::vector<int> login = {FIELD_LOGIN, FIELD_LOGIN_PASSWORD, FIELD_CAPTCHA},
+                           code = {FIELD_FORGOT_CODE, FIELD_FORGOT_PASSWORD, FIELD_FORGOT_PASSWORD2},
+                           passwords = {FIELD_OLD_PASSWORD, FIELD_NEW_PASSWORD, FIELD_NEW_PASSWORD2};
+    const Case cases[] = {
+        {"login", signIn, login, "Those aren't the characters in the picture.", FIELD_CAPTCHA},
+        {"login", signIn, login, "Wrong username or password.", FIELD_LOGIN_PASSWORD},
+        {"pw_reset", reset, code, "That code isn't right.", FIELD_FORGOT_CODE},
+        {"change_password", security, passwords, "That isn't your password.", FIELD_OLD_PASSWORD},
+        {"account_delete", goodbye, {FIELD_DIALOG_PASSWORD}, "That isn't your password.", FIELD_DIALOG_PASSWORD},
+        {"friend_add", friends, {FIELD_ADD_FRIEND}, "Nobody is called that.", FIELD_ADD_FRIEND},
+    };
+    for (const Case& c : cases)
+        for (const bool typesOn : {false, true}) {
+            SCOPED_TRACE(c.reason);
+            calm();
+            c.open();
+            frame();
+            for (int slot : c.slots) fill(slot, "123456");
+            key(VK_RETURN);
+            EXPECT_EQ(std::ranges::count(sent(), c.request, &Pkt::type), 1);
+            if (typesOn) type("7");
+            refuse(c.request, c.reason);
+            frame();
+            type("89");
+            if (typesOn) EXPECT_TRUE(fstr(c.slots.back()).ends_with("89"));
+            else EXPECT_EQ(fstr(c.refused), "89");
+            g_scr = Scr::Main;
+        }
+}
+
 // Whatever lies over a dialog that waits, and whatever else is answered: it waits for its own answer.
 TEST_F(Asked, ADialogIsFreeWhenItsOwnAnswerIsThere) {
     ask("msg_send", {{"cid", "5"}, {"content", "/dance"}});

@@ -18,6 +18,7 @@
 #include "modals/stack.h"
 #include "plugins/plugins.h"
 #include "servers/actions.h"
+#include "servers/invitelink.h"
 #include "servers/navigation.h"
 #include "settings/follow.h"
 #include "settings/server/answers.h"
@@ -56,7 +57,7 @@ static void settingsLine(const std::wstring& text, bool bad) {
 static bool holdsSent(int slot, const char* key) {
     const std::string sent = request().g(key);
     return request().type.empty() || fstr(slot) == sent || trim(fstr(slot)) == sent || nameIn(slot) == sent ||
-           codeIn(slot) == sent;
+           codeIn(slot) == sent || inviteCode(fstr(slot)) == sent;
 }
 static void emptySent(std::initializer_list<std::pair<int, const char*>> fields) {
     for (auto [slot, key] : fields)
@@ -210,9 +211,6 @@ static void formError(const std::wstring& text) {
     g_busy = false;
     g_formErr = text;
     g_formInfo.clear();
-    // The button took the keyboard. What stands there is typed anew.
-    const int slot = g_scr == Scr::SignIn ? FIELD_LOGIN_PASSWORD : g_lastField;
-    if (slot >= 0 && g_f[slot].shown && !typedSince()) tabInto(slot);
     repaint();
 }
 
@@ -440,12 +438,32 @@ static void onError(const Pkt& p, const std::wstring& text) {
     repaint();
 }
 
+// What was refused is typed anew, and takes the place of the old text: behind dots nobody sees that there is one. The
+// service may say that it was the password. Else it is the first of these: what is typed there can be read.
+static void selectRefused(const std::wstring& text) {
+    static const std::pair<int, const char*> fields[] = {
+        {FIELD_CAPTCHA, "cap"},        {FIELD_LOGIN_PASSWORD, "password"}, {FIELD_REG_PASSWORD, "password"},
+        {FIELD_AD_CAPTCHA, "cap"},     {FIELD_LOGIN_CODE, "code"},         {FIELD_VERIFY_CODE, "code"},
+        {FIELD_FORGOT_CODE, "code"},   {FIELD_FORGOT_PASSWORD, "new"},     {FIELD_FORGOT_EMAIL, "email"},
+        {FIELD_ACCOUNT_CODE, "code"},  {FIELD_NEW_EMAIL, "email"},         {FIELD_EMAIL_PASSWORD, "password"},
+        {FIELD_EMAIL_CODE, "confirm"}, {FIELD_OLD_PASSWORD, "old"},        {FIELD_ADD_FRIEND, "username"},
+        {FIELD_DIALOG, "code"},        {FIELD_DIALOG_CODE, "code"},        {FIELD_DIALOG_PASSWORD, "password"},
+    };
+    const bool password = lowerAscii(U(text)).find("password") != std::string::npos;
+    int refused = -1;
+    for (auto [slot, key] : fields)
+        if (g_f[slot].shown && !request().g(key).empty() && holdsSent(slot, key))
+            if (refused < 0 || (password && !g_f[refused].password)) refused = slot;
+    if (refused >= 0 && stillWaits()) tabInto(refused);
+}
+
 void onReply(Pkt& p) {
     std::string ctx = p.g("ctx");
     std::wstring text = W(p.g("msg"));
     bool ok = p.type == "ok";
     if (!ok && text.empty()) text = L"Quorvel refused this without giving a reason.";
     if (sawAnswer(ctx, ok, request())) return; // before the plugins, which take the answers to their commands
+    if (!ok) selectRefused(text);
     if (plOnResult(ctx, ok, text)) return;
     if (ok) onOk(p, text);
     else onError(p, text);
