@@ -76,6 +76,7 @@ static bool enterKey(int slot) {
 }
 
 static bool fieldKey(HWND control, int slot, int vk) {
+    if (vk == VK_ESCAPE && slot == FIELD_MESSAGE_SEARCH && !listener().popup) tabInto(FIELD_COMPOSER); // to answer
     if (sharedKey(vk) || plFieldKey(slot, vk)) return true;
     if (slot == FIELD_COMPOSER && composerKey(control, vk)) return true;
     switch (vk) {

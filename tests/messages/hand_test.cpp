@@ -220,6 +220,11 @@ TEST_F(Hand, WhatIsWrittenGoesIntoTheComposer) {
          }},
         {"a card's box that was left", [&] { card(), click(box()), key(VK_ESCAPE), key(VK_ESCAPE); }},
         {"a search", [&] { fill(FIELD_MESSAGE_SEARCH, "boat"), click(word); }},
+        {"results that were closed",
+         [&] {
+             fill(FIELD_MESSAGE_SEARCH, "boat"), key(VK_RETURN), key(VK_ESCAPE);
+             g_closedAnchor = {};
+         }},
     };
     qv_copy("pasted");
     for (const auto& [what, act] : acts) {
