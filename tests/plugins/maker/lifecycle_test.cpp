@@ -74,6 +74,21 @@ TEST_F(MakerLife, ABurstOfEditsIsOneStepAndOneCheck) {
     EXPECT_EQ(said(), "four");
 }
 
+TEST_F(MakerLife, UndoTakesBackABlockJustAddedThoughItsBoxHasTheKeyboard) {
+    open(GREETER);
+    const std::string before = plJson();
+    key('K', CTRL);
+    type("wait");
+    key(VK_RETURN);
+    ASSERT_NE(GetFocus(), g_hwnd);
+    type("5");
+    ASSERT_NE(plJson(), before);
+    key('Z', CTRL); // the letter
+    ASSERT_NE(plJson(), before);
+    key('Z', CTRL);
+    EXPECT_EQ(plJson(), before);
+}
+
 TEST_F(MakerLife, UndoPassesAStateThatReadsBackDifferently) {
     open("on join {\n repeat 3 {\n stop\n }\n}");
     for (const char* times : {"99999", "5"}) { // the first is beyond what the JSON form holds

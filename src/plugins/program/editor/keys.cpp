@@ -24,6 +24,7 @@ static bool makerInFront() { return g_mo.kind == Mo::PluginMaker && g_moStack.em
 
 static bool isSaveKey(unsigned vk) { return vk == 'S' && held(VK_CONTROL); }
 static bool isModeKey(unsigned vk) { return vk == 'E' && held(VK_CONTROL); }
+static bool isUndoKey(unsigned vk) { return vk == 'Z' && held(VK_CONTROL) && !held(VK_SHIFT); }
 static bool isTestKey(unsigned vk) { return vk == VK_F5 || (vk == VK_RETURN && held(VK_CONTROL)); }
 
 // ---- on the canvas ----
@@ -167,6 +168,8 @@ bool plFieldKey(int slot, WPARAM key) {
     else if (isModeKey(vk) && g_ped.tab == PL_TAB_BUILD) afterLeavingBoxes(changeMode);
     else if (vk == 'F' && held(VK_CONTROL) && g_ped.tab == PL_TAB_BUILD) focusSearch();
     else if (vk == 'K' && held(VK_CONTROL) && plCanvasShows()) afterLeavingBoxes([] { quickAdd(L""); });
+    else if (isUndoKey(vk) && !SendMessageW(g_f[slot].hwnd, EM_CANUNDO, 0, 0) && plCanvasShows())
+        afterLeavingBoxes(plUndo);
     else if (vk == VK_F3 && slot == FIELD_CODE_FIND) plCodeFind();
     else if (vk == VK_RETURN && slot == FIELD_VARIABLE_NAME) plVarCommit();
     else if (vk == VK_RETURN && isOneLineOperand(slot)) plLeaveBoxes();
