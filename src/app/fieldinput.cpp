@@ -63,7 +63,8 @@ static bool composerKey(HWND control, int vk) {
         return true;
     }
     if (vk == VK_UP && GetWindowTextLengthW(control) == 0) {
-        editLastOwn();
+        const auto covers = [](const Overlay* popup) { return popup->kind & OV_CARD; };
+        if (std::ranges::none_of(g_overlays, covers)) editLastOwn();
         return true;
     }
     return !g_ac.rows.empty() && completionKey(vk);
