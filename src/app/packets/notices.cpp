@@ -114,8 +114,7 @@ static void onAd(const Pkt& p) {
     g_adWeb = {};
     adWebStart(W(g_ad.web));
     openUnasked(Mo::Ad);
-    g_focusField = -1;
-    fset(FIELD_AD_CAPTCHA, L"");
+    g_focusField = FIELD_AD_CAPTCHA; // once the ad has been watched
 }
 
 static void onExport(const Pkt& p) {
@@ -130,6 +129,7 @@ static void onAdCaptcha(const Pkt& p) {
     g_ad.capPic.reset(bitmapFromBytes(p.g("cap")));
     g_ad.msg = W(p.g("msg"));
     fset(FIELD_AD_CAPTCHA, L"");
+    if (askedHere()) g_focusField = FIELD_AD_CAPTCHA; // the press took it away
     repaint();
 }
 
