@@ -78,8 +78,6 @@ std::string qv::dataDir() {
     return firstOf(home, "/tmp") + "/Library/Application Support";
 }
 
-std::string qv::cacheDir() { return firstOf(home(), "/tmp") + "/Library/Caches"; }
-
 std::string qv::systemCountry() {
     const auto upper = [](char c) { return c >= 'A' && c <= 'Z'; };
     for (const char* name : {"LC_ALL", "LC_MESSAGES", "LANG"}) {

@@ -47,7 +47,6 @@ BOOL qv_closeProcess(HANDLE h);
 bool qv_processEnded(HANDLE h); // asks, never waits
 
 namespace qv {
-std::string cacheDir();
 std::string configDir();  // for keys; both are empty when the system names none
 std::string runtimeDir(); // for sockets and locks
 } // namespace qv

@@ -59,21 +59,11 @@ struct Meanwhile {
 };
 
 // Input methods are our own work (inputmethod.h). The library would ask them as well, and lose half of what they say.
+// So are accents (xkeys.cpp): the X library drops those that don't go with the next letter, and the letter.
 static void startVideoWithoutMethods() {
     Meanwhile module("SDL_IM_MODULE", "none"), modifiers("XMODIFIERS", "@im=none"),
-        address("IBUS_ADDRESS", "/dev/null");
+        address("IBUS_ADDRESS", "/dev/null"), accents("XCOMPOSEFILE", "/dev/null");
     startVideo(); // without it no window can be made, which the shell reports
-}
-
-// Accents are typed by thousands of rules, which the X library reads at every start, unless it is given a folder for
-// what it made of them.
-static void startVideoWithKeptRules() {
-    constexpr const char* FOLDER = "XCOMPOSECACHE";
-    if (getenv(FOLDER)) return startVideoWithoutMethods();
-    const std::string folder = qv::cacheDir() + "/Quorvel";
-    CreateDirectoryW(qv::wide(folder).c_str(), nullptr);
-    Meanwhile kept(FOLDER, folder.c_str());
-    startVideoWithoutMethods();
 }
 
 // The X library takes the encoding of what it types from the environment. Where that names no UTF-8 locale (plain C, or
@@ -82,7 +72,7 @@ static void startVideoInUtf8() {
     const bool utf8 = setlocale(LC_CTYPE, "") && strcmp(nl_langinfo(CODESET), "UTF-8") == 0;
     std::optional<Meanwhile> locale;
     if (!utf8) locale.emplace("LC_ALL", "C.UTF-8");
-    startVideoWithKeptRules();
+    startVideoWithoutMethods();
     setlocale(LC_CTYPE, "C.UTF-8");
 }
 

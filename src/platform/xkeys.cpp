@@ -4,6 +4,7 @@
 #include <X11/XKBlib.h>
 #include <X11/Xutil.h>
 #include <X11/extensions/sync.h>
+#include <xkbcommon/xkbcommon-compose.h>
 
 #include "platform/internal.h"
 #include "platform/keyboard.h"
@@ -104,10 +105,44 @@ static DWORD happenedAt(Time server) {
     return DWORD(server) + apart;
 }
 
+// ---- accents ----
+
+static xkb_compose_state* readRules() { // of the user's language
+    xkb_context* context = xkb_context_new(XKB_CONTEXT_NO_DEFAULT_INCLUDES);
+    xkb_compose_table* table = nullptr;
+    const char* const names[] = {getenv("LC_ALL"), getenv("LC_CTYPE"), getenv("LANG"), "C.UTF-8"};
+    for (const char* name : names)
+        if (!table && name && *name) table = xkb_compose_table_new_from_locale(context, name, {});
+    return table ? xkb_compose_state_new(table, {}) : nullptr;
+}
+
+// What a key writes with the accents before it. False: besides, it does what it always does. An accent that does not go
+// with it is written as before a blank.
+static bool composes(KeySym symbol, std::string& text) {
+    static xkb_compose_state* const rules = readRules();
+    static std::vector<KeySym> waiting;
+    if (!rules || IsModifierKey(symbol)) return false;
+    const auto press = [&](KeySym key) {
+        char composed[SDL_TEXTINPUTEVENT_TEXT_SIZE];
+        xkb_compose_state_feed(rules, xkb_keysym_t(key));
+        xkb_compose_state_get_utf8(rules, composed, sizeof composed); // most often nothing
+        text += composed;
+        return xkb_compose_state_get_status(rules);
+    };
+    const xkb_compose_status status = press(symbol);
+    if (status == XKB_COMPOSE_NOTHING) return false;
+    if (status == XKB_COMPOSE_COMPOSING) return waiting.push_back(symbol), true;
+    const std::vector<KeySym> before = std::exchange(waiting, {});
+    if (status == XKB_COMPOSE_COMPOSED || symbol == XK_BackSpace || before[0] == XK_Multi_key) return true;
+    for (KeySym accent : before) press(accent), press(XK_space), xkb_compose_state_reset(rules);
+    return composes(symbol, text); // it may be the next accent
+}
+
 int qv_noteKeys(void*, SDL_Event* e) {
     static std::optional<Uint32> told; // of the key that becomes the next event,
     static DWORD pressedAt = 0;        // 0 when a program has made it up
-    // No key event has come with it: an accent and its letter, or a key that the desktop library does not know.
+    static bool composed = false;      // by that key, which does nothing else
+    // No key event has come with it, as the desktop library does not know the key.
     if (e->type == SDL_TEXTINPUT && std::exchange(told, std::nullopt)) e->text.windowID = QV_NO_KEY;
     if (e->type == SDL_KEYUP) e->key.keysym.unused = std::exchange(told, std::nullopt).value_or(0);
     if (e->type == SDL_KEYDOWN) {
@@ -116,13 +151,22 @@ int qv_noteKeys(void*, SDL_Event* e) {
     }
     if (e->type == SDL_KEYDOWN || e->type == SDL_MOUSEBUTTONDOWN)
         e->common.timestamp = pressedAt ? std::exchange(pressedAt, 0) : GetTickCount();
+    if (composed && (e->type == SDL_KEYDOWN || e->type == SDL_TEXTINPUT)) return 0;
     if (e->type != SDL_SYSWMEVENT) return 1;
     const XEvent x = e->syswm.msg->msg.x11.event;
+    composed = false;
     switch (x.type) {
-    case KeyPress:
+    case KeyPress: {
         told = notePress(x.xkey);
         pressedAt = happenedAt(x.xkey.time);
-        return 0;
+        const bool shortcut = x.xkey.state & (ControlMask | Mod1Mask);
+        std::string text;
+        composed = composes(shortcut ? XK_VoidSymbol : qv_symbolOf({.unused = *told}), text);
+        if (text.empty()) return 0;
+        *e = {.text = {.type = SDL_TEXTINPUT, .windowID = QV_NO_KEY}}; // before what the key does itself
+        SDL_utf8strlcpy(e->text.text, text.c_str(), sizeof e->text.text);
+        return 1;
+    }
     case ButtonPress: pressedAt = happenedAt(x.xbutton.time); return 0;
     case KeyRelease: told = noteRelease(x.xkey); return 0;
     case KeymapNotify: noteMap(x.xkeymap); return 0;

@@ -73,6 +73,14 @@ TEST_F(Sample, IsUsedByAPerson) {
     hand.press("dead_acute");
     hand.press("o");
     EXPECT_TRUE(tells("char ó"));
+    // What goes with no accent is written, and so is the accent; Backspace takes it back alone.
+    for (const char* key :
+         {"dead_circumflex", "k", "dead_diaeresis", "BackSpace", "dead_circumflex", "dead_acute", "a"})
+        hand.press(key);
+    EXPECT_TRUE(tells("char ^"));
+    EXPECT_TRUE(tells("char k"));
+    EXPECT_TRUE(tells("char ấ"));
+    EXPECT_EQ(before.find("char"), std::string::npos);
     hand.press("ctrl+c");
     EXPECT_TRUE(tells("char 3"));
 

@@ -72,7 +72,6 @@ TEST(Places, PathRule) {
 TEST(Places, EnvironmentOfTheClient) {
     Variable home("HOME", "/Users/tovi");
     EXPECT_EQ(qv::dataDir(), "/Users/tovi/Library/Application Support");
-    EXPECT_EQ(qv::cacheDir(), "/Users/tovi/Library/Caches");
     Variable own("QUORVEL_HOME", "/srv/demo");
     EXPECT_EQ(qv::dataDir(), "/srv/demo/Library/Application Support");
     EXPECT_EQ(qv::configDir(), "/srv/demo/.config");
