@@ -148,6 +148,9 @@ int qv_noteKeys(void*, SDL_Event* e) {
     if (e->type == SDL_KEYDOWN) {
         const Uint32 adopted = !told && isAdopted(e->key.keysym) ? QV_PRESSED_ELSEWHERE : 0;
         e->key.keysym.unused = std::exchange(told, std::nullopt).value_or(adopted);
+        // The desktop's sticky keys hold Shift and Ctrl for us: the desktop library has seen them being let go.
+        const Uint32 state = qv_stateOf(e->key.keysym);
+        e->key.keysym.mod |= (state & ShiftMask ? KMOD_LSHIFT : 0) | (state & ControlMask ? KMOD_LCTRL : 0);
     }
     if (e->type == SDL_KEYDOWN || e->type == SDL_MOUSEBUTTONDOWN)
         e->common.timestamp = pressedAt ? std::exchange(pressedAt, 0) : GetTickCount();

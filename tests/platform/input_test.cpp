@@ -101,6 +101,10 @@ TEST_F(Input, ControlWithALetterIsOneCharacter) {
     ASSERT_TRUE(main.last(WM_KEYDOWN));
     EXPECT_EQ(main.last(WM_KEYDOWN)->wParam, WPARAM('C'));
     EXPECT_EQ(typed(main), L"\x03");
+    tellPress(main.w->sdlWindow, "c", XModifier::Control); // held by the desktop's sticky keys: no finger is on it
+    key('c', SDL_SCANCODE_C);
+    settle();
+    EXPECT_EQ(typed(main), L"\x03\x03");
 }
 
 TEST_F(Input, ControlWithSlashIsOneCharacterOnEveryKeyboard) {
