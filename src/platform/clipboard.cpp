@@ -136,7 +136,9 @@ std::optional<std::string> qv_clipboardText(ULONGLONG patience) {
     if (!others) return libraryText();
     const std::optional<Offer> offer = offerOf(others.get());
     if (!offer) return {};
-    return offer->text ? askFor("UTF8_STRING", others.get(), {patience}) : "";
+    if (!offer->text) return "";
+    const std::optional<std::string> text = askFor("UTF8_STRING", others.get(), {patience});
+    return text == "" ? askFor("text/plain", others.get(), {patience}) : text;
 }
 
 // Some programs give their picture also to whoever asks for a text. Who offers both means the text.

@@ -404,8 +404,7 @@ TEST_F(EditControl, Clipboard) {
 }
 
 namespace {
-// Another program in which something was copied. It gives that in parts of so many bytes, or never, and as simple
-// programs do in whatever form it is asked for.
+// Another program in which something was copied. It gives that in parts of so many bytes, or never.
 class OtherProgram {
 public:
     OtherProgram(string text, size_t part, std::vector<const char*> forms = {"UTF8_STRING"})
@@ -436,12 +435,15 @@ private:
         given = 0;
         const long size = long(text.size());
         const bool list = r.target == name("TARGETS"), whole = list || text.size() <= part;
-        if (list) giveList();
+        const auto isAsked = [&](const char* form) { return name(form) == r.target; };
+        const bool refused = !list && std::ranges::none_of(forms, isAsked);
+        if (refused) asked.property = None;
+        else if (list) giveList();
         else if (whole) giveNext();
         else XChangeProperty(display, r.requestor, r.property, name("INCR"), 32, PropModeReplace, (uint8_t*)&size, 1);
         XSelectInput(display, r.requestor, whole ? 0 : PropertyChangeMask);
         XEvent e = {};
-        e.xselection = {SelectionNotify, 0, True, display, r.requestor, r.selection, r.target, r.property, r.time};
+        e.xselection = {SelectionNotify, 0, True, display, r.requestor, r.selection, r.target, asked.property, r.time};
         XSendEvent(display, r.requestor, False, 0, &e);
     }
     void giveList() {
@@ -497,6 +499,13 @@ TEST_F(EditControl, PastesWhatOtherProgramsHave) {
         EXPECT_TRUE(text() == c.arrives) << c.what << ": " << text().size();
         EXPECT_EQ(notices.empty() ? 0 : notices.back(), c.told) << c.what;
     }
+}
+
+TEST_F(EditControl, PastesAPlainText) {
+    OtherProgram other("caf\u00E9", 4000, {"text/plain"});
+    make(0);
+    key(SDLK_v, KMOD_LCTRL);
+    EXPECT_EQ(text(), L"caf\u00E9");
 }
 
 TEST_F(EditControl, APictureIsNoTextAndATextNoPicture) {
