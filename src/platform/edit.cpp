@@ -242,6 +242,13 @@ static void selectWord(QvWnd* w, int at) {
     repaint(w);
 }
 
+static void selectLine(QvWnd* w, int at) { // as it was written, however it wraps
+    const std::wstring& text = w->edit->text;
+    w->edit->anchor = int(text.substr(0, size_t(at)).find_last_of(L"\r\n")) + 1;
+    w->edit->caret = int(std::min(text.find(L'\r', size_t(at)), text.size()));
+    repaint(w);
+}
+
 // A number of lines up (negative) or down, to the letter nearest to where the caret stands now.
 static int linesAway(QvWnd* w, int lines) {
     const EditPlace at = editPlaceOf(w, w->edit->caret);
@@ -410,6 +417,7 @@ static LRESULT onMouse(QvWnd* w, UINT msg, WPARAM wParam, LPARAM lParam) {
     if (msg == WM_LBUTTONDOWN) {
         if (GetFocus() != w) SetFocus(w);
         if (!w->edit) return 0; // whoever lost the focus may have taken the control away
+        if (qvs().held.clicks > 2) return selectLine(w, editHit(w, x, y)), 0;
         moveCaret(w, editHit(w, x, y), wParam & MK_SHIFT);
         e.dragging = true;
         SetCapture(w);

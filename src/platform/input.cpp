@@ -214,6 +214,7 @@ static void onButton(QvWnd* top, const SDL_MouseButtonEvent& e) {
     qvs().staleButtons &= ~SDL_BUTTON(e.button);
     uint32_t& buttons = qvs().held.buttons;
     buttons = down ? buttons | SDL_BUTTON(e.button) : buttons & ~SDL_BUTTON(e.button);
+    qvs().held.clicks = e.clicks;
 
     const Target t = targetOf(top, inPixels(top, e.x, e.y));
     if (!t.w) return;

@@ -79,6 +79,7 @@ struct QvHotKey {
 struct QvHeld {
     uint16_t mods = 0;
     uint32_t buttons = 0;
+    int clicks = 0; // in a row, with the last of these buttons
 };
 
 struct QvState {

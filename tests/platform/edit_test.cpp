@@ -276,6 +276,21 @@ TEST_F(EditControl, WordsByKeyAndDoubleClick) {
     EXPECT_EQ(caretAt(), 0) << "nobody is to learn where its words end";
 }
 
+TEST_F(EditControl, TheThirdClickSelectsTheLine) {
+    make(ES_MULTILINE, L"one\r\ntwo three\r\n");
+    for (int clicks : {1, 2, 3})
+        for (Uint32 type : {SDL_MOUSEBUTTONDOWN, SDL_MOUSEBUTTONUP}) {
+            SDL_Event e = {};
+            e.button = {.type = type, .windowID = parent->sdlId, .button = SDL_BUTTON_LEFT, .clicks = Uint8(clicks)};
+            e.button.x = 10 + placeOf(7).x, e.button.y = 10 + placeOf(7).y + 5;
+            SDL_PushEvent(&e);
+            pump();
+        }
+    EXPECT_EQ(selection(), Selection(5, 14));
+    EXPECT_EQ(GetCapture(), nullptr);
+    qvs().held = {};
+}
+
 TEST_F(EditControl, WholeEmoji) {
     const wstring family = L"\U0001F468\u200D\U0001F469\u200D\U0001F467", flag = L"\U0001F1E9\U0001F1EA";
     make(0, (L"a" + family + flag + L"e\u0301").c_str());
