@@ -77,8 +77,8 @@ std::vector<PlSpan> plCodeSpans(std::wstring_view text) {
     std::vector<PlSpan> spans;
     bool beginsLine = true;
     for (size_t at = 0; at < text.size();) {
-        if (text[at] == L' ' || text[at] == L'\r' || text[at] == L'\n') {
-            beginsLine |= text[at++] != L' ';
+        if (wcschr(L" \u00A0\r\n", text[at])) {
+            beginsLine |= text[at++] < L' ';
             continue;
         }
         const PlSpan token = tokenAt(text, at, std::exchange(beginsLine, false));

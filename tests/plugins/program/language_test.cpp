@@ -56,6 +56,7 @@ TEST(PluginLanguage, KeywordStatements) {
         {"reply set.teams", "'reply','text':'{set.teams}'"},
         {"reply “a\\tb\\n\\q\"", "'reply','text':'a\\u0009b\\nq'", "reply \"a\tb\\nq\""},
         {"reply yes", "'reply','text':'1'", "reply 1"},
+        {"\u00A0 reply\u00A0\"a\u00A0b\"", "'reply','text':'a\u00A0b'", "reply \"a\u00A0b\""}, // from a web page
         {"react \"1\"", "'react','emoji':'1'"},
         {"delete", "'delete'"},
         {"role toggle mod", "'role','op':'toggle','role':{'set':'mod'}"},

@@ -104,6 +104,7 @@ struct Lexer {
     void step() {
         char next = rest[0];
         if (next == ' ' || next == '\t' || next == '\r') takeByte();
+        else if (rest.starts_with("\u00A0")) take(2); // a blank from a web page
         else if (next == '\n') takeByte(), lineStart = out.toks.size();
         else if (next == '#') comment(1);
         else if (rest.starts_with("//")) comment(2);
