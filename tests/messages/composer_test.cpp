@@ -260,8 +260,8 @@ TEST_F(Composer, ANameThatStandsThereStays) {
         {":OO", 0, VK_RETURN, "", ":OO"},
         {"@s", 0, VK_RETURN, "", "@s"},
         {"thanks @alba for it", 9, VK_RETURN, "", "thanks @alba for it"}, // within the name
-        {"@alba", 0, VK_TAB, "@alba", ""},
-        {"@SAM", 0, VK_TAB, "@sam", ""},
+        {"@alba", 0, VK_TAB, "@alba ", ""},
+        {"@SAM", 0, VK_TAB, "@sam ", ""},
         {"@Samira", 0, VK_RETURN, "@ira ", ""},
         {"@s", 0, VK_TAB, "@sam.b ", ""},
         {"#te", 0, VK_RETURN, "#team-1 ", ""},

@@ -311,12 +311,7 @@ static bool enterInserts() {
 bool acApply(bool byEnter) {
     acCompute(); // the caret may have moved since the last frame
     if (g_ac.rows.empty() || (byEnter && !enterInserts())) return false;
-    AcItem item = g_ac.rows[size_t(g_ac.sel)];
-    if (g_ac.picked || item.fit != AcItem::Whole) return apply(item), true;
-    item.insert.pop_back(); // it is complete without the blank; but its letters may be small
-    if (word() == item.insert) return true;
-    SendMessageW(g_f[FIELD_COMPOSER].hwnd, EM_SETSEL, WPARAM(g_ac.start), g_ac.end);
-    SendMessageW(g_f[FIELD_COMPOSER].hwnd, EM_REPLACESEL, TRUE, LPARAM(item.insert.c_str()));
+    apply(g_ac.rows[size_t(g_ac.sel)]);
     return true;
 }
 
