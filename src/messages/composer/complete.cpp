@@ -26,12 +26,14 @@ const size_t MOST_MEMBERS = 8, MOST_EMOJI = 8, MOST_CHANNELS = 10, MOST_COMMANDS
 
 int g_dismissedAt = -1; // where the word begins for which Escape was pressed
 
+// What has no width belongs to the letter before it, as the vowels and tones of many scripts.
 bool allOf(const std::wstring& text, const wchar_t* more) {
-    return std::all_of(text.begin(), text.end(), [more](wchar_t c) { return iswalnum(wint_t(c)) || wcschr(more, c); });
+    return std::ranges::all_of(text, [=](wchar_t c) { return iswalnum(wint_t(c)) || !wcwidth(c) || wcschr(more, c); });
 }
 
-bool contains(const std::wstring& text, const std::wstring& part) {
-    return lowerW(text).find(lowerW(part)) != text.npos;
+std::string small(std::wstring text) {
+    for (wchar_t& c : text) c = wchar_t(towlower(wint_t(c)));
+    return U(text);
 }
 
 AcItem::Fit fitOf(const std::wstring& name, const std::wstring& query) {
@@ -74,11 +76,6 @@ struct Candidate {
     long long uid;
 };
 
-std::string small(std::wstring text) {
-    for (wchar_t& c : text) c = wchar_t(towlower(wint_t(c)));
-    return U(text);
-}
-
 // What is searched: the display name, which decides the order, and the name.
 std::string searchedIn(long long uid) {
     const std::wstring name = usernameOf(uid);
@@ -111,7 +108,7 @@ public:
                                                    : CONTAINS;
         if (enough(score, display) || (among && !among->count(uid))) return;
         const std::wstring name = usernameOf(uid), shown = wname(uid);
-        if (score == CONTAINS && (query.size() < 2 || !(contains(name, query) || contains(shown, query)))) return;
+        if (score == CONTAINS && query.size() < 2) return;
         const std::string status = ustatus(uid);
         if (score > DISPLAY_IS && (status == "offline" || status == "invisible")) score += AWAY;
         if (enough(score, display)) return;
@@ -196,10 +193,11 @@ void offerEmoji(const std::wstring& query) {
 
 void offerChannels(long long gid, const std::wstring& query) {
     std::vector<AcItem> rows;
+    const std::string folded = small(query);
     for (long long cid : orderedChannels(gid)) {
         const Channel& c = channelOf(cid);
         const std::wstring name = W(c.name);
-        if ((c.kind != CH_TEXT && c.kind != CH_VOICE) || !contains(name, query)) continue;
+        if ((c.kind != CH_TEXT && c.kind != CH_VOICE) || small(name).find(folded) == std::string::npos) continue;
         const wchar_t* detail = c.kind == CH_VOICE ? L"Voice channel" : L"";
         rows.push_back({AcItem::Channel, fitOf(name, query), cid, name, detail, L"#" + name + L" "});
     }
