@@ -289,6 +289,32 @@ TEST_F(Composer, ANameThatStandsThereStays) {
     fset(FIELD_COMPOSER, L"");
 }
 
+TEST_F(Composer, CompletesNamesOfEveryScriptInFrontOfAText) {
+    for (auto [uid, display] : {std::pair(10, "Иван Петров"), {11, "प्रिया"}, {12, "เพื่อน"}}) {
+        g_users[uid].name = "user" + std::to_string(uid);
+        g_users[uid].display = display;
+        g_members[7][uid] = {};
+        personChanged(uid);
+    }
+    g_channels[8] = g_channels[5];
+    g_channels[8].name = "Öffentlich";
+    for (auto [typed, inserted] : {std::pair("@alb", "@alba "),
+                                   {"@alba", "@alba "},
+                                   {"@петров", "@user10 "},
+                                   {"@प्", "@user11 "},
+                                   {"@เพื่", "@user12 "},
+                                   {"#öff", "#Öffentlich "},
+                                   {":fox", "\U0001F98A "}}) {
+        fset(FIELD_COMPOSER, L"can you look?");
+        SendMessageW(control(), EM_SETSEL, 0, 0);
+        type(typed);
+        frame();
+        key(VK_TAB);
+        EXPECT_EQ(text(), std::string(inserted) + "can you look?");
+    }
+    fset(FIELD_COMPOSER, L"");
+}
+
 // Somebody comes or goes between the choice and the key, or between the look and the click.
 TEST_F(Composer, WhoWasChosenStaysChosen) {
     for (long long uid = 10; uid < 30; uid++) {

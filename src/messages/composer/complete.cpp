@@ -233,12 +233,16 @@ void acCompute() {
     DWORD from = 0, to = 0;
     SendMessageW(control, EM_GETSEL, WPARAM(&from), LPARAM(&to));
     std::wstring text = ftext(FIELD_COMPOSER);
-    bool typed = std::exchange(g_ac.typed, text) != text;
+    const std::wstring last = std::exchange(g_ac.typed, text);
+    bool typed = last != text;
     if (GetFocus() != control || from != to || to > text.size()) return;
     size_t start = to;
     while (start > 0 && !iswspace(wint_t(text[start - 1]))) start--;
+    static std::wstring behind; // the caret, when the word's sign was typed before it
+    if (text.size() > last.size() && start + 1 == to) behind = text.substr(to);
     const size_t next = text.find_first_not_of(L"_-.", to);
-    if (next != text.npos && iswalnum(wint_t(text[next]))) return;      // in the midst of a word
+    if (next != text.npos && iswalnum(wint_t(text[next])) && text.substr(to) != behind)
+        return;                                                         // in the midst of a word
     if (int(start) != g_dismissedAt || start == to) g_dismissedAt = -1; // without letters the word is over
     auto channel = g_channels.find(g_selChan);
     if (start == to || g_dismissedAt >= 0 || channel == g_channels.end()) return;
