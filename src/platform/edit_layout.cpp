@@ -280,16 +280,16 @@ static void paintCue(QvWnd* w, HDC dc, COLORREF back) {
     qv_showLayout(dc->cr, l, 1, 0, soft, font->underline, font);
 }
 
-// The selected places of the lines from first to last, in client pixels.
-static std::vector<RECT> selectedPlaces(QvWnd* w, int first, int last) {
+// Where a part of the text stands in the lines from first to last, in client pixels.
+static std::vector<RECT> areasOf(QvWnd* w, int start, int end, int first, int last) {
     const Edit& e = *w->edit;
     const int height = editFont(w)->height;
     std::vector<RECT> out;
-    for (int n = std::max(first, editLineOf(w, e.selStart())); n <= std::min(last, editLineOf(w, e.selEnd())); n++) {
+    for (int n = std::max(first, editLineOf(w, start)); n <= std::min(last, editLineOf(w, end)); n++) {
         const EditParagraph& p = shaped(w, lastUpTo(laidOut(w), &EditParagraph::firstLine, n));
         const size_t k = size_t(n - p.firstLine);
-        const int from = std::max(within(p, e.selStart()), p.lines[k].start);
-        const int to = std::min(within(p, e.selEnd()), lineEndOf(p, k));
+        const int from = std::max(within(p, start), p.lines[k].start);
+        const int to = std::min(within(p, end), lineEndOf(p, k));
         if (from >= to) continue;
         int *ranges = nullptr, count = 0; // several where directions of writing mix
         pango_layout_line_get_x_ranges(pango_layout_get_line_readonly(p.layout.get(), int(k)), p.bytes[size_t(from)],
@@ -320,7 +320,7 @@ static void paintText(QvWnd* w, HDC dc) {
         }
     };
     std::vector<RECT> selected;
-    if (e.anchor != e.caret && (e.focused || e.noHideSel)) selected = selectedPlaces(w, first, last);
+    if (e.anchor != e.caret && (e.focused || e.noHideSel)) selected = areasOf(w, e.selStart(), e.selEnd(), first, last);
     if (selected.empty()) return show(dc->textColor, true);
 
     const auto clipTo = [&](bool inside) {
@@ -339,6 +339,18 @@ static void paintText(QvWnd* w, HDC dc) {
     cairo_paint(dc->cr);
     show(RGB(255, 255, 255), false);
     cairo_restore(dc->cr);
+}
+
+// What the input method may still change, and thickly what its next key will.
+static void paintWord(QvWnd* w, HDC dc) {
+    const int size = int(w->edit->word.size()), start = w->edit->caret - size;
+    const int thin = std::max(1, editFont(w)->height / 16);
+    for (int i = 0; i < size; i++)
+        for (RECT r : areasOf(w, start + i, start + i + 1, 0, INT_MAX)) {
+            r.top = r.bottom - thin * qv_lineBelow(size_t(i));
+            qv::Brush colour(dc->textColor);
+            FillRect(dc, &r, &colour);
+        }
 }
 
 void editPaint(QvWnd* w) {
@@ -360,7 +372,7 @@ void editPaint(QvWnd* w) {
     qv::Brush plain(back);
     FillRect(dc, &ps.rcPaint, e.customBg || !brush ? &plain : brush);
 
-    if (!e.text.empty()) paintText(w, dc);
+    if (!e.text.empty()) paintText(w, dc), paintWord(w, dc);
     else if (!e.cue.empty() && (!e.focused || e.cueWhenFocused)) paintCue(w, dc, back);
 
     if (e.focused) {

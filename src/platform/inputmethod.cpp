@@ -43,8 +43,22 @@ void qv_sayOfMethod(QvSaid said) {
     PostMessageW(nullptr, QV_METHOD_SAID, 0, reinterpret_cast<LPARAM>(new QvSaid(std::move(said))));
 }
 
+// How thick they are. The clause that the next key changes has another ground, or two lines.
+static std::string linesBelow(IBusText* text) {
+    std::string lines(ibus_text_get_length(text), 0);
+    IBusAttrList* all = ibus_text_get_attributes(text);
+    for (guint i = 0; IBusAttribute* a = all ? ibus_attr_list_get(all, i) : nullptr; i++) {
+        const guint own = a->type == IBUS_ATTR_TYPE_UNDERLINE ? std::min(a->value, 3u) : 0;
+        const char line = a->type == IBUS_ATTR_TYPE_BACKGROUND ? 3 : char(own);
+        for (size_t at = a->start_index; at < std::min<size_t>(a->end_index, lines.size()); at++)
+            lines[at] = std::max(lines[at], line);
+    }
+    return lines;
+}
+
 static void sayWord(IBusText* text, bool visible) {
-    qv_sayOfMethod({.what = QvSaid::word, .utf8 = visible && text ? ibus_text_get_text(text) : ""});
+    if (!visible || !text) return qv_sayOfMethod({.what = QvSaid::word});
+    qv_sayOfMethod({.what = QvSaid::word, .utf8 = ibus_text_get_text(text), .lines = linesBelow(text)});
 }
 
 static IBusText* g_word = nullptr; // it may be hidden and shown again

@@ -13,11 +13,12 @@ struct QvMethodKey {
 
 struct QvSaid {
     enum What { came, went, began, answer, word, text, key } what;
-    int round = 0;         // which `began` was the last before it
-    bool kept = false;     // the answer: the key is the method's own
-    bool late = false;     // the answer: it did not come in time
-    std::string utf8 = {}; // of a word that is not finished, or a text that is
-    QvMethodKey pressed{}; // a key that the method presses itself, or hands back
+    int round = 0;          // which `began` was the last before it
+    bool kept = false;      // the answer: the key is the method's own
+    bool late = false;      // the answer: it did not come in time
+    std::string utf8 = {};  // of a word that is not finished, or a text that is
+    std::string lines = {}; // below that word's characters, as qv_lineBelow() tells them
+    QvMethodKey pressed{};  // a key that the method presses itself, or hands back
 };
 
 void qv_startMethod();

@@ -191,6 +191,7 @@ void qv_tellCaret(QvWnd* w, const RECT& caret);  // in its client area: the meth
 bool qv_askMethod(const SDL_KeyboardEvent& key); // true: its answer leads to qv_handleKey
 bool qv_methodDecides();                         // and has not answered yet
 const std::wstring& qv_word();                   // what the method has not finished
+int qv_lineBelow(size_t at);                     // how thick, below a character of it
 void qv_endWord(); // with a press that was not for the method: what stands there is text now
 
 // --- talk.cpp ---------------------------------------------------------------------------------------------------

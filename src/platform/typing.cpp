@@ -21,9 +21,11 @@ static bool g_handedBack = false;
 // It stands in the field from its first letter on, and changes there. So a click, a key or a message that is sent finds
 // it whole, whatever the method would do with it.
 static std::wstring g_word;
+static std::string g_lines;  // below its characters
 static std::wstring g_drawn; // what stands of it in a box that the client draws itself
 
 const std::wstring& qv_word() { return g_word; }
+int qv_lineBelow(size_t at) { return at < g_lines.size() ? g_lines[at] : 1; }
 
 static void beginAnew(QvWnd* field) {
     if (qv_alive(g_field) && g_field->edit) g_field->edit->word.clear(); // what stands there is text now
@@ -42,8 +44,9 @@ static void write(const std::wstring& text) {
         if (w) qv_postInput(w, WM_CHAR, c, 1);
 }
 
-static void showWord(const std::wstring& word) {
+static void showWord(const std::wstring& word, const std::string& lines = {}) {
     g_word = word;
+    g_lines = lines;
     if (g_field->edit) return qv_postInput(g_field, QV_SHOW_WORD, 0, 0);
     write(std::wstring(g_drawn.size(), L'\b') + word);
     g_drawn = word;
@@ -131,7 +134,7 @@ void qv_hearMethod(const QvSaid& said) {
     if (said.round != g_round || !qv_alive(g_field)) return;
     switch (said.what) {
     case QvSaid::began: g_hangs = false; break;
-    case QvSaid::word: showWord(qv::wide(said.utf8)); break;
+    case QvSaid::word: showWord(qv::wide(said.utf8), said.lines); break;
     case QvSaid::text: // takes the word's place
         showWord(L"");
         write(qv::wide(said.utf8));
