@@ -7,6 +7,7 @@
 #include "net/session.h"
 #include "servers/actions.h"
 #include "servers/navigation.h"
+#include "servers/person.h"
 #include "store/prefs.h"
 #include "store/records.h"
 #include "ui/ui.h"
@@ -42,8 +43,9 @@ void show(const Ringing& call) {
     SetTimer(g_hwnd, TIMER_VOICE, 120, nullptr);
     flashWindow();
     if (!appActive())
-        deskToast(wname(call.from), L"Incoming call", L"is calling you", call.from, 0, call.cid, true,
-                  [] { return !appActive(); }); // there it has a panel of its own
+        deskToast(wname(call.from), L"Incoming call",
+                  (needName(call.from) ? isolated(wname(call.from)) + L" " : L"") + L"is calling you", call.from, 0,
+                  call.cid, true, [] { return !appActive(); }); // there it has a panel of its own
     startAnim();
     repaint();
 }
