@@ -130,6 +130,8 @@ bool isAnswerTo(const Pkt& request, const Pkt& answer) {
     if (answer.type == "ok" || answer.type == "error") {
         if (ctx == "command") return type == "msg_send" && request.g("content").starts_with('/');
         if (ctx == "upload") return type == "upload_begin" || type == "upload_chunk";
+        const long long peer = type == "dm_open" ? channelOf(toI(answer.g("cid"))).peer : 0;
+        if (peer && peer != toI(request.g("uid"))) return false; // it is for another one that I have begun
         return type == ctx && (answer.type == "error" || !hasOwnAnswer(request));
     }
     if (answer.type == "code_sent")

@@ -241,8 +241,8 @@ bool entersCall(long long cid) {
 void joinVoice(long long cid, bool force) {
     const bool there = cid == g_myVoice; // and perhaps on the way into another room
     if (!cid || (there && !waitsForRoom()) || g_scr != Scr::Main || !onlineOrToast()) return;
-    if (cid < 0) return g_net.send(Pkt("dm_open").s("uid", -cid).s("call", 1)); // the answer comes back here
     if (!force) return leaveOtherCall(cid, [cid] { joinVoice(cid, true); });
+    if (cid < 0) return g_net.send(Pkt("dm_open").s("uid", -cid).s("call", 1)); // the answer comes back here
     clickOnce(); // one request, however slow its answer is
     leaveVoiceMessage(); // else nobody there would hear me
     // The newest choice holds.

@@ -104,6 +104,7 @@ static void applyGuild(const Rec& rec) {
 
 void conversationTold(long long cid) {
     if (!numberCame(cid)) return;
+    g_channels[cid].req = 0; // whoever writes first need not accept the other
     if (cid == g_selChan) loadNewest(cid);
     resumePanels();
 }

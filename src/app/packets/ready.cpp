@@ -71,7 +71,7 @@ void onReady(const Pkt& p) {
     const auto channels = g_channels;
     replaceRecords(p);
     for (const auto& [id, c] : channels)
-        if (id < 0) conversationFor(c.peer);
+        if (id < 0 && !conversationWith(c.peer)) g_channels[id] = c;
     if (cid < 0) cid = conversationWith(-cid);
     applyTheme(); // own colours belong to Quor+
     goScreen(Scr::Main);

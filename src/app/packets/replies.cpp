@@ -152,7 +152,7 @@ static void okDm(const Pkt& p, const std::wstring&) {
         conversationTold(named);
     }
     const bool calls = request().g("call") == "1" && askedHere();
-    if (calls && g_selChan == (named ? named : conversationWith(asked))) joinVoice(g_selChan, false);
+    if (calls && g_selChan == (named ? named : conversationWith(asked))) joinVoice(g_selChan, true);
 }
 
 static void okFriend(const Pkt&, const std::wstring&) { emptySent({{FIELD_ADD_FRIEND, "username"}}); }
