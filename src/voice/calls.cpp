@@ -243,7 +243,7 @@ void joinVoice(long long cid, bool force) {
     if (!cid || (there && !waitsForRoom()) || g_scr != Scr::Main || !onlineOrToast()) return;
     if (!force) return leaveOtherCall(cid, [cid] { joinVoice(cid, true); });
     if (cid < 0) return g_net.send(Pkt("dm_open").s("uid", -cid).s("call", 1)); // the answer comes back here
-    clickOnce(); // one request, however slow its answer is
+    clickOnce();         // one request, however slow its answer is
     leaveVoiceMessage(); // else nobody there would hear me
     // The newest choice holds.
     for (Join& join : g_joins) join.wanted &= join.cid == cid;
