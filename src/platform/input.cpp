@@ -134,6 +134,7 @@ static void onKey(const SDL_KeyboardEvent& e) {
 }
 
 static void onText(const SDL_TextInputEvent& e) {
+    if (e.windowID == QV_NO_KEY) qv_endWord(); // the input method has not seen it
     if (g_skipText && e.windowID != QV_NO_KEY) return;
     for (wchar_t c : qv::wide(e.text)) postChar(UINT(c));
 }

@@ -107,21 +107,36 @@ static DWORD happenedAt(Time server) {
 
 // ---- accents ----
 
+static std::vector<KeySym> g_accents; // that wait for their letter
+
 static xkb_compose_state* readRules() { // of the user's language
     xkb_context* context = xkb_context_new(XKB_CONTEXT_NO_DEFAULT_INCLUDES);
     xkb_compose_table* table = nullptr;
     const char* const names[] = {getenv("LC_ALL"), getenv("LC_CTYPE"), getenv("LANG"), "C.UTF-8"};
     for (const char* name : names)
         if (!table && name && *name) table = xkb_compose_table_new_from_locale(context, name, {});
+    constexpr std::string_view STANDARD = "include \"%L\"\n"; // where the user's own file can't be read
+    if (!table)
+        table = xkb_compose_table_new_from_buffer(context, STANDARD.data(), STANDARD.size(), "C.UTF-8",
+                                                  XKB_COMPOSE_FORMAT_TEXT_V1, {});
     return table ? xkb_compose_state_new(table, {}) : nullptr;
 }
 
-// What a key writes with the accents before it. False: besides, it does what it always does. An accent that does not go
-// with it is written as before a blank.
-static bool composes(KeySym symbol, std::string& text) {
+static xkb_compose_state* rules() {
     static xkb_compose_state* const rules = readRules();
-    static std::vector<KeySym> waiting;
-    if (!rules || IsModifierKey(symbol)) return false;
+    return rules;
+}
+
+// Whoever clicks elsewhere writes something else.
+static void forgetAccents() {
+    if (!std::exchange(g_accents, {}).empty()) xkb_compose_state_reset(rules());
+}
+
+// Adds what a key writes with the accents before it. An accent that does not go with it is written as before a blank.
+enum Taken { NOTHING, ITS_TEXT, ALL }; // of what the key does by itself
+static Taken composes(KeySym symbol, std::string& text) {
+    xkb_compose_state* const rules = ::rules();
+    if (!rules || IsModifierKey(symbol)) return NOTHING;
     const auto press = [&](KeySym key) {
         char composed[SDL_TEXTINPUTEVENT_TEXT_SIZE];
         xkb_compose_state_feed(rules, xkb_keysym_t(key));
@@ -130,10 +145,12 @@ static bool composes(KeySym symbol, std::string& text) {
         return xkb_compose_state_get_status(rules);
     };
     const xkb_compose_status status = press(symbol);
-    if (status == XKB_COMPOSE_NOTHING) return false;
-    if (status == XKB_COMPOSE_COMPOSING) return waiting.push_back(symbol), true;
-    const std::vector<KeySym> before = std::exchange(waiting, {});
-    if (status == XKB_COMPOSE_COMPOSED || symbol == XK_BackSpace || before[0] == XK_Multi_key) return true;
+    if (status == XKB_COMPOSE_NOTHING) return NOTHING;
+    if (status == XKB_COMPOSE_COMPOSING) return g_accents.push_back(symbol), ALL;
+    const std::vector<KeySym> before = std::exchange(g_accents, {});
+    if (status == XKB_COMPOSE_COMPOSED) return before.empty() ? ITS_TEXT : ALL; // an Arabic key writes two letters
+    if (symbol == XK_BackSpace) return ALL;
+    if (before[0] == XK_Multi_key) return symbol >> 8 == 0xFF ? NOTHING : ALL; // Enter, arrows and shortcuts go on
     for (KeySym accent : before) press(accent), press(XK_space), xkb_compose_state_reset(rules);
     return composes(symbol, text); // it may be the next accent
 }
@@ -141,7 +158,7 @@ static bool composes(KeySym symbol, std::string& text) {
 int qv_noteKeys(void*, SDL_Event* e) {
     static std::optional<Uint32> told; // of the key that becomes the next event,
     static DWORD pressedAt = 0;        // 0 when a program has made it up
-    static bool composed = false;      // by that key, which does nothing else
+    static Taken taken = NOTHING;      // of that key
     // No key event has come with it, as the desktop library does not know the key.
     if (e->type == SDL_TEXTINPUT && std::exchange(told, std::nullopt)) e->text.windowID = QV_NO_KEY;
     if (e->type == SDL_KEYUP) e->key.keysym.unused = std::exchange(told, std::nullopt).value_or(0);
@@ -154,28 +171,32 @@ int qv_noteKeys(void*, SDL_Event* e) {
     }
     if (e->type == SDL_KEYDOWN || e->type == SDL_MOUSEBUTTONDOWN)
         e->common.timestamp = pressedAt ? std::exchange(pressedAt, 0) : GetTickCount();
-    if (composed && (e->type == SDL_KEYDOWN || e->type == SDL_TEXTINPUT)) return 0;
+    if ((taken == ALL && e->type == SDL_KEYDOWN) || (taken && e->type == SDL_TEXTINPUT)) return 0;
     if (e->type != SDL_SYSWMEVENT) return 1;
     const XEvent x = e->syswm.msg->msg.x11.event;
-    composed = false;
+    taken = NOTHING;
     switch (x.type) {
     case KeyPress: {
         told = notePress(x.xkey);
         pressedAt = happenedAt(x.xkey.time);
         const bool shortcut = x.xkey.state & (ControlMask | Mod1Mask);
         std::string text;
-        composed = composes(shortcut ? XK_VoidSymbol : qv_symbolOf({.unused = *told}), text);
+        taken = composes(shortcut ? XK_Cancel : qv_symbolOf({.unused = *told}), text); // which writes nothing
         if (text.empty()) return 0;
         *e = {.text = {.type = SDL_TEXTINPUT, .windowID = QV_NO_KEY}}; // before what the key does itself
         SDL_utf8strlcpy(e->text.text, text.c_str(), sizeof e->text.text);
         return 1;
     }
-    case ButtonPress: pressedAt = happenedAt(x.xbutton.time); return 0;
+    case ButtonPress:
+        forgetAccents();
+        pressedAt = happenedAt(x.xbutton.time);
+        return 0;
     case KeyRelease: told = noteRelease(x.xkey); return 0;
     case KeymapNotify: noteMap(x.xkeymap); return 0;
     case FocusIn:
     case FocusOut:
         if (!movesKeyboard(x.xfocus)) return 0;
+        forgetAccents();
         g_keys.arriving = x.type == FocusIn;
         *e = {}; // takes its turn among the keys
         e->type = qvs().keyboardEvent;

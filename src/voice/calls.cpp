@@ -239,7 +239,8 @@ bool entersCall(long long cid) {
 }
 
 void joinVoice(long long cid, bool force) {
-    const bool there = cid == g_myVoice; // and perhaps on the way into another room
+    if (cid < 0) cid = conversationFor(-cid); // it may have its number since the button was pressed
+    const bool there = cid == g_myVoice;      // and perhaps on the way into another room
     if (!cid || (there && !waitsForRoom()) || g_scr != Scr::Main || !onlineOrToast()) return;
     if (!force) return leaveOtherCall(cid, [cid] { joinVoice(cid, true); });
     if (cid < 0) return g_net.send(Pkt("dm_open").s("uid", -cid).s("call", 1)); // the answer comes back here
