@@ -22,8 +22,7 @@ bool wantsNotify(const Msg& msg, long long cid);
 void notifyMessage(const Msg& msg, long long cid, int others = 0); // with so many more
 void notifyFriendRequest(long long uid); // once he has a name; a second time only after another sign-in
 
-// What came while I was away is counted once the pages tell what it is. After a lost line one notice tells of it, after
-// a start none.
+// What came while I was away counts once the pages tell what it is. One notice tells of it, but not after a start.
 void askForMissed(bool starts);
 void sawMissed(long long cid, const std::vector<Msg>& page); // its newest page, or none
 void forgetMissed();                                         // signed out

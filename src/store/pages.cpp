@@ -51,7 +51,9 @@ void renewPage(ChanState& chan, std::vector<Msg> page, long long before, bool mo
     std::vector<Msg>& held = chan.msgs;
     const long long first = page.empty() ? 0 : page.front().mid;
     chan.again = 0;
-    if (first) std::erase_if(held, [&](const Msg& m) { return m.mid > page.back().mid; }); // deleted since
+    if (chan.end) std::erase_if(held, [&](const Msg& m) { return m.mid >= chan.end; });
+    const auto isDeleted = [&](const Msg& m) { return m.mid > page.back().mid && (!before || m.mid < before); };
+    if (first) std::erase_if(held, isDeleted);
     if (!before && !held.empty()) chan.end = held.back().mid + 1; // what has come since may begin later than the page
     if (!first || !joinPage(chan, page, before, more)) return takePage(chan, std::move(page), before, more);
     if (more && seen && seen < first) return void(chan.again = first);

@@ -19,8 +19,7 @@ void heard(const Msg& m, long long cid, bool late = false);
 void unsaid(long long cid, long long mid); // it was deleted
 void channelTold(long long cid);           // its record has come, or I closed it
 
-// Of what came while I was away only the newest is known, until the channel's newest page tells the rest.
-bool hasMissed(long long cid);
+bool hasMissed(long long cid); // while I was away: its record tells the newest, its newest page the rest
 std::vector<Msg> heardMissed(const std::vector<Msg>& page, long long cid); // what is news of it
 
 // I have read up to this message, and the service hears of it. Returns up to which one I had.

@@ -186,11 +186,21 @@ TEST_F(Enter, ADialogThatALinkHasOpenedHearsEscSoon) {
 
 TEST_F(Enter, WhatNobodyHasAskedForWaitsForTheEndOfTheSentence) {
     const std::pair<const char*, std::function<void()>> news[] = {
-        {"a notice", [] { receive("mod_notice", {{{"id", "3"}, {"title", "Be kind"}}}); }},
-        {"a removal", [] { receive("kicked", {{{"name", "Reef"}}}); }},
-        {"a draft's end", [] { receive("remove", {{{"k", "c"}, {"cid", "6"}}}); }},
+        {"a notice",
+         [] {
+             receive("mod_notice", {{{"id", "3"}, {"title", "Be kind"}}});
+         }},
+        {"a removal",
+         [] {
+             receive("kicked", {{{"name", "Reef"}}});
+         }},
+        {"a draft's end",
+         [] {
+             receive("remove", {{{"k", "c"}, {"cid", "6"}}});
+         }},
     };
-    receive("sync", {{{"k", "c"}, {"cid", "6"}, {"gid", "7"}, {"name", "ops"}, {"type", "text"}, {"perms", "8388607"}}});
+    receive("sync",
+            {{{"k", "c"}, {"cid", "6"}, {"gid", "7"}, {"name", "ops"}, {"type", "text"}, {"perms", "8388607"}}});
     selectChannel(6);
     frame();
     write("an old one");

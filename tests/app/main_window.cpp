@@ -12,6 +12,7 @@
 #include "store/screen.h"
 #include "ui/moved.h"
 #include "ui/testwindow.h"
+#include "ui/writing.h"
 
 // ---- the window ----
 
@@ -19,6 +20,7 @@ void MainWindow::SetUp() {
     Store::SetUp();
     g_prefs = {};
     g_reducedMotion = true;
+    g_wroteAt = 0; // the test before this one
     g_scr = Scr::Main;
     g_net.sent = noteRequest;
     openTestWindow(L"QuorvelWindow", WndProc, firstSize, lookedAt ? WS_OVERLAPPEDWINDOW : WS_POPUP);

@@ -40,6 +40,7 @@
 #include "store/people.h"
 #include "store/screen.h"
 #include "ui/ui.h"
+#include "ui/writing.h"
 #include "voice/media.h"
 #include "voice/oggopus.h"
 #include "voice/ring.h"
@@ -1822,6 +1823,7 @@ TEST_F(Composer, WhatWasWrittenForAChannelThatIsGoneIsOffered) {
 
     type("on its way");
     key(VK_RETURN);
+    g_wroteAt -= 2000; // it waits for that, too
     openModal(Mo::Status);
     receive("remove", {{{"k", "g"}, {"gid", "7"}}});
     receive("error", {{{"ctx", "msg_send"}, {"msg", "No such channel."}}});

@@ -449,12 +449,16 @@ static void selectRefused(const std::wstring& text) {
         {FIELD_EMAIL_CODE, "confirm"}, {FIELD_OLD_PASSWORD, "old"},        {FIELD_ADD_FRIEND, "username"},
         {FIELD_DIALOG, "code"},        {FIELD_DIALOG_CODE, "code"},        {FIELD_DIALOG_PASSWORD, "password"},
     };
-    const bool password = lowerAscii(U(text)).find("password") != std::string::npos;
+    const std::string reason = lowerAscii(U(text));
+    const bool password = reason.find("password") != reason.npos, code = reason.find("code") != reason.npos;
     int refused = -1;
     for (auto [slot, key] : fields)
         if (g_f[slot].shown && !request().g(key).empty() && holdsSent(slot, key))
             if (refused < 0 || (password && !g_f[refused].password)) refused = slot;
-    if (refused >= 0 && stillWaits()) tabInto(refused);
+    if (refused < 0 || !stillWaits()) return;
+    const bool lacksCode = code && request().records[0].count("code") && request().g("code").empty();
+    if (lacksCode) refused = g_mo.kind == Mo::Settings ? FIELD_ACCOUNT_CODE : FIELD_DIALOG_CODE; // which may come now
+    tabInto(refused);
 }
 
 void onReply(Pkt& p) {
