@@ -127,6 +127,7 @@ static void everySecond() {
     if (g_away) automaticIdle(); // from the first touch on he reads again
     reviewSight();               // and once the screen is unlocked
     reviewFlash();
+    reviewMissed();
     memoryHousekeeping(GetTickCount());
 }
 

@@ -116,8 +116,15 @@ static void askForPages() {
     for (size_t i = 0; i < 2 && i < g_missed.channels.size(); i++) requestHistory(g_missed.channels[i], 0);
 }
 
+void reviewMissed() {
+    constexpr unsigned PATIENCE_MS = 10'000; // some pages never come
+    const long long next = g_missed.channels.empty() ? 0 : g_missed.channels[0];
+    if (next && GetTickCount() - chanStateOf(next).askedAt > PATIENCE_MS) sawMissed(next, {});
+}
+
 void askForMissed(bool starts) {
     constexpr size_t MOST = 40;
+    if (!isUnread(g_missed.newest.cid, g_missed.newest.mid)) g_missed.newest = {}, g_missed.count = 0;
     if (starts)
         for (const auto& [cid, channel] : g_channels) g_missed.old = std::max(g_missed.old, channel.last);
     const auto rank = [](long long cid) { return std::pair(channelOf(cid).kind == CH_DM, channelOf(cid).last); };

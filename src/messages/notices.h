@@ -25,6 +25,7 @@ void notifyFriendRequest(long long uid); // once he has a name; a second time on
 // What came while I was away counts once the pages tell what it is. One notice tells of it, but not after a start.
 void askForMissed(bool starts);
 void sawMissed(long long cid, const std::vector<Msg>& page); // its newest page, or none
+void reviewMissed();                                         // each second
 void forgetMissed();                                         // signed out
 
 struct DeskToast {

@@ -233,6 +233,13 @@ TEST_F(Messages, WhatIsToldWhileANewConnectionWaitsForThePageIsThereThoughThatHa
     g_chan[10].again = PRESENT; // the newest two were deleted while there was no line
     receive("history", {{{"cid", "10"}}, message(1, 2), message(2, 2)});
     EXPECT_EQ(loaded(10), "1 2 ");
+
+    const auto page = [](std::vector<Rec> records) { return parseMsgs(records, 0); };
+    ChanState& chan = g_chan[10]; // the reader has scrolled up before the newest page came: his own follows
+    renewPage(chan, page({message(2, 2), message(3, 2)}), 0, true, 1);
+    ASSERT_EQ(chan.again, 2);
+    renewPage(chan, page({message(1, 2)}), 2, false, 1);
+    EXPECT_EQ(loaded(10), "1 2 3 ");
 }
 
 TEST_F(Messages, TypingEndsWithTheMessage) {

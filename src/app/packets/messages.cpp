@@ -119,7 +119,7 @@ static void onHistory(const Pkt& p) {
     const bool older = !page.empty() && (!before || page.front().mid < before); // else it would be asked for forever
     const bool more = older && p.g("more") == "1", first = !chan.loaded;
     const bool jump = bringsJump(cid, before, page);
-    if (!before || before == chan.again) sawMissed(cid, before ? std::vector<Msg>() : page);
+    if (!before || before == chan.again) sawMissed(cid, before ? std::vector<Msg>() : page); // or he reads further up
     if ((before ? before : PRESENT) == chan.again) renewPage(chan, std::move(page), before, more, firstInView(cid));
     else if (!joinPage(chan, page, before, more) && jump) takePage(chan, std::move(page), before, more);
 

@@ -29,7 +29,9 @@ static void onKicked(const Pkt& p) {
     std::wstring text = p.g("reason").empty() ? L"No reason was given." : L"Reason: " + W(p.g("reason"));
     if (banned) text += L"\n" + banEnd(toI(p.g("exp")));
 
-    openUnasked(Mo::Confirm); // the settings of that very server close themselves when it goes
+    // The settings of that very server close themselves when it goes. What he was writing there may just be offered.
+    const bool offers = g_mo.kind == Mo::Confirm && g_moStack.empty();
+    offers ? openSubModal(Mo::Confirm) : openUnasked(Mo::Confirm);
     g_mo.title = (banned ? L"You were banned from " : L"You were removed from ") + W(p.g("name"));
     g_mo.body = text;
     g_mo.button = L"OK";
