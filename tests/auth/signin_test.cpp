@@ -141,7 +141,9 @@ TEST_F(SignIn, AServerIsTrustedByItsFingerprint) {
         ASSERT_TRUE(mira.sees("Getting things ready"));
         mira.press("Try again");
         ASSERT_TRUE(mira.sees("Verify the server"));
-        EXPECT_TRUE(mira.find(service.fingerprint()));
+        std::string lines; // of eight pairs
+        for (size_t i = 0; i < 96; i += 24) lines += (i ? " " : "") + service.fingerprint().substr(i, 24);
+        EXPECT_TRUE(mira.find(lines));
         mira.press("Trust and connect");
         EXPECT_TRUE(mira.sees("Welcome back"));
     }
