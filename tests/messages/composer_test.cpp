@@ -1386,9 +1386,10 @@ TEST_F(Composer, ArrowUpWaitsForMyLastMessage) {
     EXPECT_EQ(g_editing, 12);
     key(VK_ESCAPE);
     send("at three");
+    type("!");
     receive("error", {{{"ctx", "msg_send"}, {"msg", "Slowmode is on."}}});
     pause();
-    EXPECT_EQ(text(), "at three\n");
+    EXPECT_EQ(text(), "at three!\n") << "the rest of it is no message";
     EXPECT_EQ(g_editing, 0);
 }
 

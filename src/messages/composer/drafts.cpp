@@ -171,8 +171,10 @@ static std::set<long long> g_returnedTo; // channels whose writer is to be told
 static bool g_perhapsPosted = false;
 
 void returnToDrafts(Text text, Returned why) {
-    // Whoever waits to edit it has it back.
-    if (text.cid == g_selChan) g_editsLast = false;
+    if (text.cid == g_selChan && !text.editing && std::exchange(g_editsLast, false) && !text.picked) {
+        text.content += composerContent(); // which was meant for it
+        fset(FIELD_COMPOSER, L"");
+    }
     if (text.content.empty() && text.files.empty()) return; // an emptied edit: what is typed next is a new message
     if (text.picked) {
         // Nobody writes on with its address.

@@ -30,7 +30,7 @@ long long nowMs() {
 }
 
 // A plugin may take its time with it, and nobody can tell whether it has been carried out.
-static bool isCommand(const Text& t) { return !t.editing && t.content.size() > 1 && t.content[0] == '/'; }
+bool isCommand(const Text& t) { return !t.editing && t.content.size() > 1 && t.content[0] == '/'; }
 
 bool isDone(const Text& t) { return t.taken && (t.editing || isCommand(t)); }
 
@@ -128,7 +128,7 @@ static Place letGo(Place t, long long mid) {
     const long long cid = t->cid;
     t = g_outbox.erase(t);
     for (Text& other : g_outbox)
-        if (other.cid == cid) other.after = std::max(other.after, mid);
+        if (other.cid == cid && !other.taken) other.after = std::max(other.after, mid);
     return t;
 }
 

@@ -25,7 +25,7 @@ struct Text {
 
     enum { WAITS, LEFT, MISSING } stage = WAITS; // missing: the line died, and its channel's messages are to tell
     unsigned since = 0;                          // tick: so long has an answering line said nothing of it
-    bool taken = false;                          // the service has said "ok", and perhaps says no more
+    bool taken = false;                          // by an "ok", or perhaps by a message of mine: no more may come
     bool deleted = false;                        // the message that it rewrites
     bool offered = false;                        // that or its channel is gone, and the writer has been told
     bool picked = false;                         // and not written: a GIF
@@ -33,7 +33,8 @@ struct Text {
 
 extern std::deque<Text> g_outbox; // in the order of sending
 
-long long nowMs();        // since the epoch, by this computer's clock
+long long nowMs(); // since the epoch, by this computer's clock
+bool isCommand(const Text&);
 bool isDone(const Text&); // a command or an edit that the service has taken
 
 void post(Text text);

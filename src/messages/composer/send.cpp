@@ -60,7 +60,7 @@ static bool lastIsComing() {
     const ChanState& chan = chanStateOf(g_selChan);
     const auto comes = [&](const Text& t) {
         const auto isThere = [&](const Msg& m) { return isMine(m) && m.mid > t.after; }; // perhaps in other words
-        return t.cid == g_selChan && !t.editing && !isDone(t) && std::ranges::none_of(chan.msgs, isThere);
+        return t.cid == g_selChan && !t.editing && !isCommand(t) && std::ranges::none_of(chan.msgs, isThere);
     };
     const bool uploads = g_up.active && g_up.text.cid == g_selChan;
     return !chan.loaded || chan.end || uploads || std::ranges::any_of(g_outbox, comes);
