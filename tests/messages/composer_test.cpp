@@ -1514,6 +1514,24 @@ TEST_F(Composer, OnlyWhatWasSentFromHereIsTakenAway) {
     EXPECT_TRUE(waitsInOutbox(5)) << "it may never have arrived";
 }
 
+TEST_F(Composer, WhatTheServiceHasChangedIsNotPostedAgainAfterALostLine) {
+    const auto mine = [](const char* mid, const char* content) {
+        return Rec{{"cid", "5"}, {"mid", mid}, {"uid", "1"}, {"content", content}};
+    };
+    for (const char* words : {"what the heck", "see you"}) {
+        type(words);
+        key(VK_RETURN);
+    }
+    receive("msg", {mine("50", "what the ****")});
+    receive("msg", {mine("51", "see you")});
+    sent();
+    outboxLostConnection();
+    receive("ready", {{{"k", "g"}, {"gid", "7"}, {"name", "Harbour"}},
+                      {{"k", "c"}, {"cid", "5"}, {"gid", "7"}, {"type", "text"}, {"perms", "8388607"}}});
+    receive("history", {{{"cid", "5"}}, mine("50", "what the ****"), mine("51", "see you")});
+    EXPECT_TRUE(sent("msg_send").empty());
+}
+
 TEST_F(Composer, OfTwoEditsTheLastOneStaysAfterALostLine) {
     const std::string may = std::to_string(0x3CFE01);
     Msg mine;
