@@ -52,8 +52,8 @@ extern float g_frameDt;     // milliseconds since its previous frame, 1 to 50
 extern bool g_hoverBlocked; // the layer being painted lies under a dialog
 extern unsigned g_paintAt;  // tick of the main window's frame; what carries it is on screen
 
-// While one lives, what is painted belongs to something that opened by itself at that tick: a call, a question of the
-// service. In its first half second it takes no press, which was meant for what lay there before.
+// While one lives, what is painted belongs to something that opened by itself at that tick: a call, a notice. For 1.5
+// seconds it takes no press from a hand that rests, which meant what lay there before.
 class Unasked {
 public:
     explicit Unasked(unsigned openedAt);

@@ -1,3 +1,7 @@
+// Nobody presses what he has not seen. What has just come takes no press for 0.4 seconds: the finger was on its way to
+// what lay there before. When others or an answer have put it under a hand that rests, it takes none for 1.5 seconds;
+// when his own click has, and it is a tool of the next row, none for 5. Moving the hand ends both. At once counts what
+// his keys, his wheel or a click elsewhere have brought, and what has only got a new value.
 #include "ui/press.h"
 
 #include <deque>
@@ -12,7 +16,7 @@ unsigned g_pressedAt = 0;
 
 constexpr int REACTS = 400; // ms in which nobody sees that something else lies there, and stops his finger
 constexpr int RESTS = 1500; // ms in which a hand that has not moved may still mean what others have replaced
-constexpr int KEPT = 5000;  // ms: a press may have waited while the program stood still
+constexpr int KEPT = 5000;  // ms in which a tool may be another row's, or a press wait while the program stands still
 
 using Spots = std::vector<Spot>; // the last one lies on top
 
@@ -58,10 +62,11 @@ static std::deque<Layout> g_past;
 static struct {
     POINT hand = ANYWHERE;
     unsigned at = 0;
-    unsigned news = 0; // of others, by then
-    bool answered = false;
-} g_deed; // the last thing that the user did
+    unsigned news = 0;     // of others, by then
+    bool answered = false; // since, and `at` is when
+} g_deed;                  // the last thing that the user did
 static unsigned g_news = 1;
+static unsigned g_frameAt = 0; // the main window's last one
 
 static struct {
     POINT at = ANYWHERE;
@@ -123,14 +128,14 @@ static bool noteScreen(std::optional<POINT> hand, bool byOthers) {
 }
 
 void noteFrame(UiCtx& ctx) {
-    static unsigned mainFrame = 0; // when the last one was: the next may take its time
-    const unsigned now = GetTickCount(), before = &ctx == &g_mainCtx ? std::exchange(mainFrame, now) : now;
+    const unsigned now = GetTickCount(), before = &ctx == &g_mainCtx ? std::exchange(g_frameAt, now) : now;
     const unsigned seen = std::exchange(ctx.news, g_news); // 0: a popup that has only just come
     const bool quiet = seen && std::max(seen, g_deed.news) == g_news;
-    const bool follows = int(now - g_deed.at) < REACTS || int(g_deed.at - before) >= 0;
+    const bool first = int(g_deed.at - before) >= 0; // since the user did something: a slow machine takes its time
+    const bool follows = first || int(now - g_deed.at) < REACTS;
     const bool brought = std::exchange(ctx.brought, false) || (quiet && follows);
     const bool entered = std::exchange(ctx.entered, false) && quiet;
-    // While one scrolls there is news, too.
+    // While one scrolls there is news, too. An answer that comes then has moved the list by itself.
     const bool goesOn = !g_past.empty() && !g_past.back().byOthers;
     const unsigned moved = std::max(g_deed.at, goesOn ? g_past.back().goneAt : 0);
     const bool scrolls = !g_deed.answered && g_deed.hand.x == ANYWHERE.x && int(now - moved) < 100;
@@ -158,10 +163,10 @@ void asAwaited() {
 }
 void byOthers() { g_news++; }
 
-static unsigned g_cameAt = 0;
 void windowCame() {
-    g_cameAt = GetTickCount();
-    noteHand(cursor(), g_cameAt);
+    static const Spot program{{-30000, -30000, 30000, 30000}, &program}; // the other one lay everywhere
+    g_past.push_back({{program}, unsigned(GetTickCount()), {}, true});
+    noteHand(cursor(), g_past.back().goneAt);
 }
 
 // ---- does it count? ----
@@ -169,13 +174,12 @@ void windowCame() {
 static struct {
     POINT at = ANYWHERE;
     unsigned when = 0;
-    Spot spot;
     bool once = false;
 } g_last; // the press that counted last
 
 void passTime(int ms) {
     for (Layout& old : g_past) old.goneAt -= ms;
-    for (unsigned* at : {&g_deed.at, &g_last.when, &g_rest.since, &g_pressedAt}) *at -= ms;
+    for (unsigned* at : {&g_deed.at, &g_last.when, &g_rest.since, &g_frameAt, &g_pressedAt}) *at -= ms;
 }
 
 void clickOnce() { g_last.once = true; }
@@ -204,15 +208,17 @@ static bool isGround(const Spot& s) {
     return popup || (!s.line && !s.thing);
 }
 
-// Others, or an answer, have just put it in the place of what he may have aimed at. The tools of a row that has come so
-// follow a frame later, as if the pointer had brought them.
+// A dialog that an answer opens takes his press at once. A row that the answer or others have just moved does not: he
+// aimed at another. Its tools follow a frame later, as if the pointer had brought them.
 static bool hasSlid(const Spot& now, POINT p, unsigned when) {
     bool tools = false;
-    Spot next = now;
+    const Spot* next = &now; // what followed in that place
     for (const Layout& old : g_past | std::views::reverse) {
         if (int(when - old.goneAt) >= REACTS) break;
         const Spot& then = spotIn(old.spots, p);
-        if (alike(then, std::exchange(next, then)) || alike(then, now)) continue;
+        const bool stayed = alike(then, *next);
+        next = &then;
+        if (stayed || alike(then, now)) continue;
         if (!old.byOthers && !old.entered) break; // his own hand has
         auto elsewhere = [&then](const Spot& s) { return alike(s, then) && !samePlace(s.rect, then.rect); };
         const bool moved = !tools && !isGround(then) && std::ranges::any_of(g_screen.spots, elsewhere);
@@ -228,18 +234,17 @@ static bool seenOrBrought(const Spot& now, bool unasked, POINT p, unsigned when)
     const Spot& row = spotIn(g_screen.spots, p, 1); // its tools show because the pointer is there, not by a wish
     for (const Layout& old : g_past | std::views::reverse) {
         const int age = int(when - old.goneAt);
-        if (age >= (isGround(row) ? RESTS : KEPT)) break;
+        if (age >= KEPT) break;
         const Spot& then = spotIn(old.spots, p);
         if (alike(then, now)) continue;
         const bool moved = hasMoved(old.goneAt, p);
-        if (unasked) return age >= RESTS || (age >= REACTS && moved);
+        if (unasked) return age >= (moved ? REACTS : RESTS);
         if (age >= REACTS && isGround(then)) continue; // there was nothing to press
-        if (old.hand && (apart(*old.hand, p) || alike(g_last.spot, now) || newValue(then, old.spots, now, p)))
-            return true;
+        if (old.hand && (apart(*old.hand, p) || newValue(then, old.spots, now, p))) return true;
         if (age < REACTS) return false;
         if (moved || (old.hand && sameKind(then, now))) return true; // the next row of a list that he works off
         if (old.byOthers) return age >= RESTS;
-        return isGround(row) || alike(spotIn(old.spots, p, 1), row);
+        return isGround(row) || alike(spotIn(old.spots, p, 1), row); // else it is a tool of the next row
     }
     return true;
 }
@@ -249,8 +254,6 @@ static bool counts(const UiCtx& ctx, POINT p, unsigned when) {
     const int i = hitIndexAt(ctx, p);
     const Spot now = spotAt(ctx, p);
     const POINT at = onScreen(ctx, p);
-    if (when - g_cameAt < unsigned(RESTS) && !hasMoved(g_cameAt, at))
-        return false; // it was meant for what lay there before
     if (g_last.once && !apart(g_last.at, at) && int(when - g_last.when) < DOUBLE_CLICK) return false;
     return !hasSlid(now, at, when) && seenOrBrought(now, i >= 0 && ctx.hits[i].unread, at, when);
 }
@@ -296,7 +299,7 @@ bool beginPress(UiCtx& ctx, HWND wnd, POINT p) {
     ctx.mouseDown = true;
     ctx.drag = ctx.pressed.drag;
     g_pressedAt = now;
-    g_last = {onScreen(ctx, p), when, spotAt(ctx, p)};
+    g_last = {onScreen(ctx, p), when};
     byHand(g_last.at);
     SetCapture(wnd);
     return true;

@@ -1,10 +1,6 @@
 // Whether a press of the mouse counts, and what its release does. The window procedures of the main window and of the
 // popups come in, each frame's end, and whoever opens, moves or closes a popup. UI thread only.
-//
-// Nobody presses what he has not seen. A press counts on what lay at that point of the screen 0.4 seconds before, in
-// whatever window; on the control that acted last; and on what the user himself has brought, once his hand has moved
-// there. What others have put under a resting hand is his only after 1.5 seconds, or once it has moved. A press that
-// does not count changes nothing.
+// The rule stands at the head of press.cpp. A press that does not count changes nothing.
 #pragma once
 #include "ui/action.h"
 #include "ui/frame.h"

@@ -33,6 +33,18 @@ void stepper(int value) {
         hit({by > 0 ? 0 : 200, 0, (by > 0 ? 100 : 300) + value, 40},
             [value, by] { g_heard += std::to_string(by * value); });
 }
+// The volume of one voice above that of another.
+std::function<void()> sliders(int top) {
+    return [top] {
+        for (int i : {0, 1})
+            hit({0, top + i * 40, 100, top + i * 40 + 40})->drag = [i](int, int) { g_heard += char('a' + i); };
+    };
+}
+// Above each of an author's messages. His card opens beside the one that was pressed.
+void names() {
+    for (int top : {-80, 0})
+        hit({0, top, 100, top + 40}, [](const RECT& r) { g_heard += "card at " + std::to_string(r.top) + " "; });
+}
 void word(const char* text) {
     hit({0, 0, 100, 40}, about(text, [text = std::string(text)] { g_heard += text; }));
 }
@@ -47,12 +59,14 @@ void request() {
 }
 
 struct Press : testing::Test {
+    POINT hand = HERE;
+
     void SetUp() override {
         g_ctx = &g_mainCtx;
         g_mainCtx = {};
         g_heard.clear();
         g_animating = false;
-        moveTo(HERE);
+        moveTo(hand = HERE);
         passTime(10000);
     }
 
@@ -71,8 +85,11 @@ struct Press : testing::Test {
         frame(paint);
         passTime(10000);
     }
-    void down() { beginPress(g_mainCtx, nullptr, HERE); }
-    void up(POINT at = HERE) { runIn(g_mainCtx, clickOf(g_mainCtx, at)); }
+    void down() {
+        if (beginPress(g_mainCtx, nullptr, hand)) runIn(g_mainCtx, g_mainCtx.drag, int(hand.x), int(hand.y));
+    }
+    void up(POINT at) { runIn(g_mainCtx, clickOf(g_mainCtx, at)); }
+    void up() { up(hand); }
     void click() { down(), up(); }
     std::string heard() { return std::exchange(g_heard, {}); }
 };
@@ -99,6 +116,8 @@ TEST_F(Press, QuickClicksCountOnTheControlThatTheyBeganOn) {
         {"the same row after the list has moved a little", {List{"ab"}, List{"ab", -9}}, "aa"},
         {"a row known by its text", {[] { word("x"); }, [] { word("x"); }}, "xx"},
         {"a request", {request, request, request}, "sent "},
+        {"a slider, and the one below when the page has moved", {sliders(0), sliders(-20)}, "a"},
+        {"one of two names that do the same", {names}, "card at 0 "},
     };
     for (const Case& c : cases) {
         SetUp();
@@ -195,7 +214,8 @@ TEST_F(Press, WhatOthersPutUnderARestingHandIsNotYetItsOwn) {
         Unasked panel(ptick() - 600);
         button();
     };
-    enum By { OTHERS, ANSWER, SELF };
+    auto everywhere = [] { hit({-9999, -9999, 9999, 9999}, [] { g_heard += "button "; }); };
+    enum By { OTHERS, ANSWER, SELF, SLOWLY, LINK };
     struct Case {
         const char* what;
         std::function<void()> before, after;
@@ -212,14 +232,19 @@ TEST_F(Press, WhatOthersPutUnderARestingHandIsNotYetItsOwn) {
         {"what the answer to a click brings", button, List{"a"}, ANSWER, false, ""},
         {"the next row of a list that one clears", List{"abc"}, List{"bc"}, ANSWER, false, "b"},
         {"what a click has brought", button, List{"a"}, SELF, false, "a"},
+        {"the same on a slow machine", button, List{"a"}, SLOWLY, false, "a"},
         {"the tool of a row that it has brought", button, tooled("a"), SELF, false, ""},
+        {"the window, which a link has brought over another program", everywhere, everywhere, LINK, false, ""},
+        {"the same, for a hand that aims anew", everywhere, everywhere, LINK, true, "button "},
     };
     for (const Case& c : cases) {
         SetUp();
         old(c.before);
         if (c.by == OTHERS) byOthers();
+        else if (c.by == LINK) windowCame(), GetCursorPos(&hand), ScreenToClient(g_hwnd, &hand);
         else click();
         heard();
+        if (c.by == SLOWLY) passTime(600);
         if (c.by == ANSWER) {
             passTime(600);
             asAwaited();
@@ -227,8 +252,8 @@ TEST_F(Press, WhatOthersPutUnderARestingHandIsNotYetItsOwn) {
         frame(c.after);
         passTime(100);
         if (c.moves) {
-            moveTo({HERE.x + 100, HERE.y});
-            moveTo(HERE);
+            moveTo({hand.x + 100, hand.y});
+            moveTo(hand);
         }
         passTime(500);
         click();
