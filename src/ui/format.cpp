@@ -41,6 +41,9 @@ std::wstring format(const wchar_t* pattern, ...) {
     return n > 0 ? std::wstring(text, n) : L"";
 }
 
+// The hour has at least so many digits.
+std::wstring timeOfDay(const tm& t, int digits) { return format(L"%0*d:%02d", digits, t.tm_hour, t.tm_min); }
+
 } // namespace
 
 bool calendarTurned() {
@@ -60,16 +63,17 @@ bool calendarTurned() {
 std::wstring fmtTime(long long ms, bool relative) {
     tm t;
     if (!local(ms / 1000, t)) return L"";
-    if (!relative) return format(L"%02d:%02d", t.tm_hour, t.tm_min);
+    const std::wstring time = timeOfDay(t, 2);
+    if (!relative) return time;
     const long long days = daysTo(t);
-    if (days == 0) return format(L"Today at %02d:%02d", t.tm_hour, t.tm_min);
-    if (days == -1) return format(L"Yesterday at %02d:%02d", t.tm_hour, t.tm_min);
-    return format(L"%d.%d.%d %02d:%02d", t.tm_mday, t.tm_mon + 1, t.tm_year + 1900, t.tm_hour, t.tm_min);
+    if (days == 0) return L"Today at " + time;
+    if (days == -1) return L"Yesterday at " + time;
+    return format(L"%d.%d.%d ", t.tm_mday, t.tm_mon + 1, t.tm_year + 1900) + time;
 }
 
 std::wstring fmtHm(long long t) {
     tm at;
-    return local(t, at) ? format(L"%d:%02d", at.tm_hour, at.tm_min) : L"";
+    return local(t, at) ? timeOfDay(at, 1) : L"";
 }
 
 std::wstring fmtDate(long long t) {
