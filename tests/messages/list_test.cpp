@@ -655,6 +655,35 @@ TEST_F(List, NothingIsPinnedWithoutAConnection) {
     EXPECT_TRUE(sent().empty());
 }
 
+TEST_F(List, NothingIsOfferedThatTheServiceWouldRefuse) {
+    receive("sync", {{{"k", "c"}, {"cid", "10"}, {"type", "dm"}, {"peer", "2"}}});
+    receive("history", {{{"cid", "10"}, {"more", "0"}}, message(1, "hello")});
+    const auto offers = [&](const std::wstring& label) {
+        std::wstring all;
+        g_textTap = [&](const std::wstring& text, const RECT&) { all += text + L'\n'; };
+        const Overlay& menu = *g_overlays.back();
+        menu.paint({0, 0, menu.w, menu.h});
+        g_textTap = {};
+        return all.find(label) != std::wstring::npos;
+    };
+    g_mainCtx.mouseInside = true;
+    for (const bool known : {true, false}) {
+        if (!known) g_users.erase(2), g_profiles[2].refusal = "This account doesn't exist any more.";
+        g_hbMid = 0;
+        paint();
+        g_mainCtx.mouse = {300, y(L"hello") + 5};
+        paint();
+        const auto isTool = [](const Hit& h) { return h.click && PtInRect(&g_hbRect, {h.rect.left, h.rect.top}); };
+        EXPECT_EQ(std::ranges::count_if(g_mainCtx.hits, isTool), known ? 7 : 2) << "always: Reply, More";
+        g_mainCtx.hits[size_t(hitIndexAt(g_mainCtx.mouse))].second.run({});
+        EXPECT_TRUE(offers(L"Reply"));
+        EXPECT_EQ(offers(L"Add reaction"), known);
+        EXPECT_EQ(offers(L"Pin message"), known);
+        closeOverlays(OV_MENU);
+    }
+    g_profiles.clear();
+}
+
 TEST_F(List, TheToolbarLiesOverEverythingElse) {
     page(1, 40, false);
     receive("msg", {message(41, "||hidden|| https://example.org/a")});

@@ -469,7 +469,7 @@ ListView viewOf(RECT area, long long cid) {
     v.textX = area.left + px(20) + px(38) + px(14);
     v.textW = std::max(px(80), int(area.right) - v.textX - px(24));
     v.mayReact = canIn(cid, Perm::AddReactions);
-    v.mayPin = dm || canIn(cid, Perm::ManageMessages | Perm::PinMessages);
+    v.mayPin = canIn(cid, Perm::ManageMessages | Perm::PinMessages);
     v.mayManage = !dm && permsOf(c.gid, g_me.id) & Perm::ManageMessages;
     return v;
 }

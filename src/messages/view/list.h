@@ -37,12 +37,16 @@ extern unsigned g_flashAt;
 extern std::map<long long, uint32_t> g_msgBorn;   // message -> tick of its arrival, for the way it appears
 extern std::map<long long, long long> g_newSince; // channel -> message after which the "new" line stands
 
-// What the list works out once for a frame and hands to each row.
-struct ListView {
-    RECT area{};                // every region of a row is cut to it
-    long long cid = 0, gid = 0; // gid 0: a direct conversation
-    int textX = 0, textW = 0;
+// What I may do with the messages of a channel; their tools and menus offer nothing else.
+struct ListRights {
     bool mayReact = false;
     bool mayPin = false;
     bool mayManage = false; // may delete other people's messages
+};
+
+// What the list works out once for a frame and hands to each row.
+struct ListView : ListRights {
+    RECT area{};                // every region of a row is cut to it
+    long long cid = 0, gid = 0; // gid 0: a direct conversation
+    int textX = 0, textW = 0;
 };

@@ -2,6 +2,7 @@
 
 #include "base/text.h"
 #include "messages/composer/send.h"
+#include "messages/view/list.h"
 #include "messages/view/previews.h"
 #include "messages/view/reactions.h"
 #include "messages/view/select.h"
@@ -9,8 +10,6 @@
 #include "net/session.h"
 #include "servers/actions.h"
 #include "servers/menus.h"
-#include "servers/navigation.h"
-#include "servers/permissions.h"
 #include "store/chanrefs.h"
 #include "store/messages.h"
 #include "store/prefs.h"
@@ -80,23 +79,22 @@ void saveRows(std::vector<MenuItem>& rows, const Msg& msg) {
 
 } // namespace
 
-void messageMenu(const Msg& msg, bool mayDeleteOthers) {
+void messageMenu(const Msg& msg, const ListRights& rights) {
     long long mid = msg.mid;
-    bool normal = msg.kind == 0, mine = msg.uid == g_me.id && normal, dm = isDm(g_selChan);
+    bool normal = msg.kind == 0, mine = msg.uid == g_me.id && normal;
     std::vector<MenuItem> rows;
     if (normal) rows.push_back(MI(L"Reply", Ic::Reply, [mid] { startReply(mid); }));
     if (g_selOn && !selText().empty()) rows.push_back(MI(L"Copy selection", Ic::Copy, [] { selCopy(); }));
     if (!msg.content.empty())
         rows.push_back(MI(L"Copy text", Ic::Copy, [text = chanTokensToNames(W(msg.content))] { copyAndSay(text); }));
-    if (canIn(g_selChan, Perm::AddReactions))
-        rows.push_back(MI(L"Add reaction", Ic::Smile, [mid] { pickReaction(mid); }));
+    if (rights.mayReact) rows.push_back(MI(L"Add reaction", Ic::Smile, [mid] { pickReaction(mid); }));
     if (mine) rows.push_back(MI(L"Edit message", Ic::Pencil, [mid] { editMessage(mid); }));
-    if (canIn(g_selChan, Perm::ManageMessages | Perm::PinMessages))
+    if (rights.mayPin)
         rows.push_back(
             MI(msg.pin ? L"Unpin message" : L"Pin message", Ic::Pin, [mid, on = !msg.pin] { setPinned(mid, on); }));
     saveRows(rows, msg);
 
-    bool mayDelete = mine || (mayDeleteOthers && !dm), mayReport = !mine && normal && msg.uid;
+    bool mayDelete = mine || rights.mayManage, mayReport = !mine && normal && msg.uid;
     if (mayDelete || mayReport) rows.push_back(menuSeparator());
     if (mayDelete)
         rows.push_back(MI(

@@ -3,9 +3,10 @@
 // UI thread.
 #pragma once
 
+struct ListRights;
 struct Msg;
 
-void messageMenu(const Msg& msg, bool mayDeleteOthers); // at the mouse
+void messageMenu(const Msg& msg, const ListRights& rights); // at the mouse
 
 void editMessage(long long mid);
 void setPinned(long long mid, bool on);

@@ -29,9 +29,9 @@ namespace {
 const int MARGIN = 20, AVATAR = 38;
 const unsigned long long ROW_KEY = 0x6D65737361676573ULL; // hover values of rows, apart from those of rectangles
 
-void menuOf(long long mid, bool mayManage) {
+void menuOf(long long mid, const ListRights& rights) {
     const Msg* found = findMsg(mid);
-    if (found) messageMenu(Msg(*found), mayManage);
+    if (found) messageMenu(Msg(*found), rights);
 }
 
 bool hasExtraLine(const Msg& m) { return m.reply || !m.via.empty(); }
@@ -81,7 +81,7 @@ public:
         m.kind ? systemLine() : content();
         for (size_t i = regions; i < g_ctx->hits.size(); i++) // also a link or a picture
             if (Action& second = g_ctx->hits[i].second; !second)
-                second = [mid = m.mid, manage = view.mayManage] { menuOf(mid, manage); };
+                second = [mid = m.mid, rights = ListRights(view)] { menuOf(mid, rights); };
     }
 
     bool wantsToolbar() const { return isHovered && !m.kind; }

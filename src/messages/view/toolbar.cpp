@@ -54,7 +54,7 @@ std::vector<std::function<void(RECT)>> buttonsFor(const ListView& view, const Ms
             iconButton(
                 r, Ic::Trash2, [mid] { deleteMsg(mid); }, false, ink(RED), L"Delete (Shift: no question)");
         });
-    add(Ic::Ellipsis, L"More", about(mid, [msg, manage = view.mayManage] { messageMenu(msg, manage); }));
+    add(Ic::Ellipsis, L"More", about(mid, [msg, rights = ListRights(view)] { messageMenu(msg, rights); }));
     return all;
 }
 
