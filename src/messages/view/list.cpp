@@ -92,7 +92,7 @@ int estimate(const Msg& m, bool header, const ListView& v) {
     int line = lineHeight(F[FONT_BODY]) + px(3), perLine = std::max(10, v.textW / px(8));
     int lines = m.text.empty() ? 0 : 1 + int(m.text.size()) / perLine;
     lines += int(std::count(m.text.begin(), m.text.end(), L'\n'));
-    return lines * line + rowFrameHeight(m, header, v.textW, v.mayReact);
+    return lines * line + rowFrameHeight(v, m, header);
 }
 
 int measure(Msg& m, bool header, const ListView& v) {
@@ -103,7 +103,7 @@ int measure(Msg& m, bool header, const ListView& v) {
         m.layoutW = v.textW;
     }
     bool shown = m.kind || (!m.text.empty() && !gifOnly(m));
-    return (shown ? m.layout->height : 0) + rowFrameHeight(m, header, v.textW, v.mayReact);
+    return (shown ? m.layout->height : 0) + rowFrameHeight(v, m, header);
 }
 
 bool sameMessages(const std::vector<Msg>& msgs) {

@@ -36,6 +36,27 @@ void menuOf(long long mid, const ListRights& rights) {
 
 bool hasExtraLine(const Msg& m) { return m.reply || !m.via.empty(); }
 
+// Of a high row often only a part is in view. A picture that moves elsewhere in it would ask for frames in vain.
+bool isSeen(const ListView& view, int y, int h) { return y < view.area.bottom && y + h > view.area.top; }
+
+// What hangs below the text, from `top` on: embed, files and reactions. Gives the height; `draw` false only measures.
+int partsBelow(const ListView& view, const Msg& m, int top, bool draw) {
+    int y = top;
+    if (int h = embedHeight(m, view.textW)) {
+        if (draw && isSeen(view, y, h - px(4))) drawEmbed(m, view.textX, y, view.textW);
+        y += h;
+    }
+    if (!m.att.empty()) y += px(6);
+    for (size_t i = 0; i < m.att.size(); i++) {
+        int w = 0, h = 0;
+        attSize(m.att[i], view.textW, w, h);
+        if (draw && isSeen(view, y, h)) drawAtt(m.att[i], view.textX, y, view.textW, m.mid, int(i));
+        y += h + px(8);
+    }
+    const int reactions = reactionRow(m, view.textX, y + px(4), view.textW, draw, view.mayReact);
+    return y - top + (reactions ? reactions + px(6) : 0);
+}
+
 } // namespace
 
 bool beginsRight(const Msg& m) { return m.layout && !m.layout->pieces.empty() && m.layout->pieces.front().leftward; }
@@ -49,17 +70,9 @@ void drawPluginFace(const Msg& m, int x, int y, int size) {
          ink(C.accentHover, ground));
 }
 
-int rowFrameHeight(const Msg& m, bool header, int textW, bool mayReact) {
-    int reactions = reactionRow(m, 0, 0, textW, false, mayReact);
-    int h = reactions ? reactions + px(6) : 0;
+int rowFrameHeight(const ListView& view, const Msg& m, bool header) {
+    const int h = partsBelow(view, m, 0, false);
     if (m.kind) return h + px(18);
-    h += embedHeight(m, textW);
-    if (!m.att.empty()) h += px(6);
-    for (const Att& att : m.att) {
-        int aw = 0, ah = 0;
-        attSize(att, textW, aw, ah);
-        h += ah + px(8);
-    }
     if (!header) return h + px(6);
     return h + px(16) + px(24) + px(4) + (hasExtraLine(m) ? px(22) : 0);
 }
@@ -93,16 +106,8 @@ private:
             txt(fmtTime(m.ts, false), {r.left + px(8), cy, r.left + px(8) + px(MARGIN) + px(AVATAR), cy + px(20)},
                 F[FONT_CAPTION], C.textMuted, TEXT_CENTRE);
         text();
-        if (int h = embedHeight(m, view.textW)) {
-            if (isSeen(h - px(4))) drawEmbed(m, view.textX, cy, view.textW);
-            cy += h;
-        }
-        attachments();
-        reactionRow(m, view.textX, cy + px(4), view.textW, true, view.mayReact);
+        partsBelow(view, m, cy, true);
     }
-
-    // Of a high row often only a part is in view. A picture that moves elsewhere in it would ask for frames in vain.
-    bool isSeen(int h) const { return cy < view.area.bottom && cy + h > view.area.top; }
 
     bool overRow() const { return hovered(view.area) && (toolbarHolds() ? g_hbMid == m.mid : hovered(r)); }
 
@@ -159,7 +164,7 @@ private:
         if (!m.layout) return;
         rtDraw(*m.layout, view.textX, y, m.mid, C.textDim, view.gid);
         noteAfter(fmtTime(m.ts, true), 0, px(10), px(200), y, px(20));
-        reactionRow(m, view.textX, y + m.layout->height + px(6), view.textW, true, view.mayReact);
+        partsBelow(view, m, y + m.layout->height + px(2), true);
     }
 
     // Beside the text's lines from `top` on; at their left when they are read from the right.
@@ -204,7 +209,7 @@ private:
 
     int userHeader(int room) { // for the name and its marks
         RECT face = avatarRect();
-        if (isSeen(px(AVATAR))) avatar(face.left, face.top, px(AVATAR), m.uid, wname(m.uid));
+        if (isSeen(view, cy, px(AVATAR))) avatar(face.left, face.top, px(AVATAR), m.uid, wname(m.uid));
         personHit(face, m.uid);
 
         std::wstring name = wname(m.uid);
@@ -330,16 +335,6 @@ private:
             noteAfter(L"(edited)", last.y, px(6), px(60), cy + last.y, last.h);
         }
         cy += layout.height;
-    }
-
-    void attachments() {
-        if (!m.att.empty()) cy += px(6);
-        for (size_t i = 0; i < m.att.size(); i++) {
-            int w = 0, h = 0;
-            attSize(m.att[i], view.textW, w, h);
-            if (isSeen(h)) drawAtt(m.att[i], view.textX, cy, view.textW, m.mid, int(i));
-            cy += h + px(8);
-        }
     }
 
     const ListView& view;

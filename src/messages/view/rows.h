@@ -20,7 +20,7 @@ bool beginsRight(const Msg& msg); // its text, as Hebrew and Arabic do
 void drawPluginFace(const Msg& msg, int x, int y, int size); // in the place of an avatar
 
 // Height of everything but the text: the list adds the layout's height and keeps the sum.
-int rowFrameHeight(const Msg& msg, bool header, int textW, bool mayReact);
+int rowFrameHeight(const ListView& view, const Msg& msg, bool header);
 
 // True when the mouse asks for the hover toolbar, which comes after all rows: the next one must not cover it.
 bool paintMessageRow(const ListView& view, const Msg& msg, const MsgRow& row);
