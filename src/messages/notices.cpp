@@ -68,11 +68,8 @@ bool wantsNotify(const Msg& msg, long long cid) {
 
 static std::wstring shortText(const Msg& msg) {
     constexpr size_t LONGEST = 140;
-    std::wstring text = W(plainPreview(msg.content));
-    if (text.size() > LONGEST) return text.substr(0, LONGEST) + L"...";
-    if (text.empty() && !msg.att.empty())
-        return L"Sent " + std::to_wstring(msg.att.size()) + (msg.att.size() == 1 ? L" file" : L" files");
-    return text;
+    const std::wstring text = messageLine(msg.content);
+    return text.size() > LONGEST ? text.substr(0, LONGEST) + L"..." : text;
 }
 
 void notifyMessage(const Msg& msg, long long cid, int others) {

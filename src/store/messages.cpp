@@ -97,7 +97,7 @@ Msg makeMsg(const Rec& rec) {
 
     m.reply = toI(rg(rec, "reply"));
     m.ru = toI(rg(rec, "ru"));
-    m.replyText = W(plainPreview(rg(rec, "rc")));
+    if (m.reply) m.replyText = messageLine(rg(rec, "rc"));
     m.rd = flag(rec, "rd");
     m.ra = flag(rec, "ra");
     m.mentionsMe = mentionsMe(m);

@@ -99,3 +99,7 @@ std::string plainPreview(const std::string& text) {
     std::ranges::replace(line, L'\n', L' ');
     return trim(U(line));
 }
+
+std::wstring messageLine(const std::string& content) {
+    return trim(content).empty() ? L"Sent an attachment" : W(plainPreview(content));
+}

@@ -227,4 +227,6 @@ TEST_F(Texts, PlainPreviews) {
     };
     for (const auto& c : CASES) EXPECT_EQ(plainPreview(c.text), c.result) << c.text;
     EXPECT_EQ(plainPreview("https://" + std::string(GIF_MEDIA_A) + "/cat.gif"), "GIF");
+    EXPECT_EQ(messageLine("**a**"), L"a");
+    EXPECT_EQ(messageLine("\n"), L"Sent an attachment");
 }

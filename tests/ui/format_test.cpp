@@ -49,6 +49,7 @@ TEST(Format, DaysFollowTheCalendarNotTheClock) {
     EXPECT_EQ(fmtTime(today * 1000, true), L"Today at 09:05");
     EXPECT_EQ(fmtTime(yesterday * 1000, true), L"Yesterday at 09:05");
     EXPECT_EQ(fmtTime(lastYear * 1000, true).find(L"Today"), std::wstring::npos);
+    EXPECT_TRUE(fmtTime(lastYear * 1000, true).ends_with(std::to_wstring(t.tm_year + 1899) + L" 09:05"));
     EXPECT_EQ(fmtTime(lastYear * 1000, false), L"09:05");
     EXPECT_EQ(fmtWhen(today), L"9:05");
     EXPECT_EQ(fmtWhen(tomorrow), L"tomorrow 9:05");

@@ -72,7 +72,7 @@ static std::vector<std::vector<Msg>*> listsWith(long long cid) {
 static void onMsgUpdate(const Pkt& p) {
     if (p.records.empty()) return;
     const Msg m = makeMsg(p.records.front());
-    const std::wstring quote = W(plainPreview(m.content));
+    const std::wstring quote = messageLine(m.content);
     bool otherWords = false;
     for (std::vector<Msg>* list : listsWith(toI(p.g("cid")))) {
         for (Msg& old : *list) {

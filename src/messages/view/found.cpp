@@ -5,6 +5,7 @@
 #include "messages/view/richtext.h"
 #include "messages/view/rows.h"
 #include "servers/roles.h"
+#include "store/plain.h"
 #include "ui/ui.h"
 
 static const int SIDE = 12, GAP = 8; // around the cards
@@ -12,12 +13,9 @@ static const int TEXT_X = 50, TEXT_Y = 27;
 static const int TEXT_LINES = 3;
 
 static std::wstring shownText(const Msg& m, const FoundList& list) {
-    std::wstring text = m.text;
-    if (gifOnly(m)) text = L"GIF";
-    if (text.empty() && !m.att.empty()) text = L"Sent an attachment";
-    if (text.empty()) text = W(m.content); // nothing but an invite link
-    if (!list.spoilers && text.find(L"||") != std::wstring::npos) return L"(contains a spoiler)";
-    return text;
+    if (m.text.empty() || gifOnly(m)) return messageLine(m.content);
+    if (!list.spoilers && m.text.find(L"||") != std::wstring::npos) return L"(contains a spoiler)";
+    return m.text;
 }
 
 // As in the channel, but only its first lines.

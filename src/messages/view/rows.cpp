@@ -307,8 +307,7 @@ private:
         }
         if (m.ru) {
             int x = smallPerson(ly, m.ru);
-            txt(m.replyText.empty() ? L"Sent an attachment" : m.replyText, {x, ly - px(2), end, ly + px(18)},
-                F[FONT_CAPTION], C.textMuted);
+            txt(m.replyText, {x, ly - px(2), end, ly + px(18)}, F[FONT_CAPTION], C.textMuted);
         } else {
             icon(Ic::Bot, float(view.textX), float(ly), 16 * g_dpi, ink(C.accentHover));
             txt(L"A plugin's message", {view.textX + px(22), ly - px(2), end, ly + px(18)}, F[FONT_CAPTION],
