@@ -1,7 +1,6 @@
 #include "messages/view/found.h"
 
 #include "base/text.h"
-#include "messages/view/embeds.h"
 #include "messages/view/richtext.h"
 #include "messages/view/rows.h"
 #include "servers/roles.h"
@@ -13,7 +12,7 @@ static const int TEXT_X = 50, TEXT_Y = 27;
 static const int TEXT_LINES = 3;
 
 static std::wstring shownText(const Msg& m, const FoundList& list) {
-    if (m.text.empty() || gifOnly(m)) return messageLine(m.content);
+    if (m.text.empty() || isGif(m.content)) return messageLine(m.content);
     if (!list.spoilers && m.text.find(L"||") != std::wstring::npos) return L"(contains a spoiler)";
     return m.text;
 }

@@ -461,16 +461,15 @@ bool isLoaded(const ChanState& chan, long long mid) {
 
 ListView viewOf(RECT area, long long cid) {
     const Channel& c = channelOf(cid);
-    bool dm = c.kind == CH_DM;
     ListView v;
     v.area = area;
     v.cid = cid;
-    v.gid = dm ? 0 : c.gid;
+    v.gid = c.kind == CH_DM ? 0 : c.gid;
     v.textX = area.left + px(20) + px(38) + px(14);
     v.textW = std::max(px(80), int(area.right) - v.textX - px(24));
     v.mayReact = canIn(cid, Perm::AddReactions);
     v.mayPin = canIn(cid, Perm::ManageMessages | Perm::PinMessages);
-    v.mayManage = !dm && permsOf(c.gid, g_me.id) & Perm::ManageMessages;
+    v.mayManage = permsOf(v.gid, g_me.id) & Perm::ManageMessages;
     return v;
 }
 

@@ -34,8 +34,6 @@ void menuOf(long long mid, const ListRights& rights) {
     if (found) messageMenu(Msg(*found), rights);
 }
 
-bool hasExtraLine(const Msg& m) { return m.reply || !m.via.empty(); }
-
 // Of a high row often only a part is in view. A picture that moves elsewhere in it would ask for frames in vain.
 bool isSeen(const ListView& view, int y, int h) { return y < view.area.bottom && y + h > view.area.top; }
 
@@ -74,7 +72,7 @@ int rowFrameHeight(const ListView& view, const Msg& m, bool header) {
     const int h = partsBelow(view, m, 0, false);
     if (m.kind) return h + px(18);
     if (!header) return h + px(6);
-    return h + px(16) + px(24) + px(4) + (hasExtraLine(m) ? px(22) : 0);
+    return h + px(16) + px(24) + px(4) + (m.reply || !m.via.empty() ? px(22) : 0);
 }
 
 namespace {
