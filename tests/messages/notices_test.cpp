@@ -154,7 +154,7 @@ TEST_F(Notices, SayWhoWroteWhatAndWhere) {
     files.att.resize(1);
     notifyMessage(files, 20);
     EXPECT_EQ(g_desk.back().context, L"Direct message");
-    EXPECT_EQ(g_desk.back().body, L"Sent an attachment");
+    EXPECT_EQ(g_desk.back().body, L"Sent 1 file");
     Msg plugin = from(2, std::string(140, 'x').c_str());
     plugin.pli = 5;
     plugin.pl = "Greeter";

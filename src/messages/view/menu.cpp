@@ -12,7 +12,6 @@
 #include "servers/menus.h"
 #include "store/chanrefs.h"
 #include "store/messages.h"
-#include "store/plain.h"
 #include "store/prefs.h"
 #include "ui/ui.h"
 
@@ -64,7 +63,7 @@ void pickReaction(long long mid) {
 }
 
 void reportMessage(const Msg& msg) {
-    std::wstring summary = isolated(wname(msg.uid)) + L": " + messageLine(msg.content);
+    std::wstring summary = isolated(wname(msg.uid)) + L": " + (msg.text.empty() ? W(msg.content) : msg.text);
     if (summary.size() > 300) summary = summary.substr(0, 300) + L"...";
     size_t files = msg.att.size();
     if (files) summary += L"  [" + std::to_wstring(files) + (files == 1 ? L" file]" : L" files]");
