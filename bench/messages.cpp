@@ -2,8 +2,8 @@
 // the memory that messages take. A frame has 8.3 ms where the screen shows 120 of them in a second.
 #include "app/packets/dispatcher.h"
 #include "app/paint.h"
-#include "app/session.h"
 #include "app/shell.h"
+#include "app/signedout.h"
 #include "messages/view/list.h"
 #include "net/session.h"
 #include "servers/navigation.h"

@@ -1,8 +1,8 @@
 // What the client keeps of the service: a burst of messages on its way into the records, and an account that is in two
 // hundred large servers.
 #include "app/packets/dispatcher.h"
-#include "app/session.h"
 #include "app/shell.h"
+#include "app/signedout.h"
 #include "net/session.h"
 #include "standin.h"
 #include "store/records.h"

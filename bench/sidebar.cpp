@@ -1,8 +1,8 @@
 // A frame of the largest server: 300 channels beside 2,000 members, standing still, scrolling, and while people come
 // and go. The whole frame of the window has 16 ms.
 #include "app/packets/dispatcher.h"
-#include "app/session.h"
 #include "app/shell.h"
+#include "app/signedout.h"
 #include "servers/members.h"
 #include "servers/navigation.h"
 #include "servers/sidebar.h"

@@ -1,7 +1,6 @@
 // What other threads hand over to the main window: packets, the state of the connection, notices; and the tray icon.
 #include "app/packets/dispatcher.h"
 #include "app/roof.h"
-#include "app/session.h"
 #include "app/shell.h"
 #include "app/unfinished.h"
 #include "base/diskwork.h"

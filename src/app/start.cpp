@@ -6,7 +6,7 @@
 #include "app/unfinished.h"
 #include "base/diskwork.h"
 #include "base/text.h"
-#include "messages/composer/pending.h"
+#include "messages/composer/attached.h"
 #include "messages/composer/recorder.h"
 #include "messages/view/richtext.h"
 #include "modals/asked.h"

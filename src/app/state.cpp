@@ -6,7 +6,7 @@
 // The shutdown has joined every thread by then; an object that owns a running thread must never reach its destructor.
 #include "app/shell.h"
 #include "auth/captcha.h"
-#include "messages/composer/pending.h"
+#include "messages/composer/attached.h"
 #include "messages/composer/recorder.h"
 #include "messages/composer/upload.h"
 #include "modals/ad.h"

@@ -1,5 +1,5 @@
 // The end of a session, and what the session owes the service.
-#include "app/session.h"
+#include "app/signedout.h"
 
 #include "app/main_window.h"
 #include "app/roof.h"
@@ -7,7 +7,7 @@
 #include "auth/screens.h"
 #include "base/diskwork.h"
 #include "base/secret.h"
-#include "messages/composer/pending.h"
+#include "messages/composer/attached.h"
 #include "messages/composer/upload.h"
 #include "messages/view/list.h"
 #include "packets/support.h"

@@ -20,6 +20,7 @@ bool onCachePacket(Pkt& p);   // profiles, invites, GIFs, uploads, downloads
 bool onNoticePacket(Pkt& p);  // moderation, reports, lists of the server settings, ads, updates
 
 void onReady(const Pkt& p); // of the first family: all records of the account, after each sign-in and reconnection
+bool sendCrashReport();     // what an earlier run left behind; false: nothing was sent
 
 // "ok" and "error": answers to a request, told apart by the request's type in "ctx".
 void onReply(Pkt& p);

@@ -1,6 +1,6 @@
 // Gives back the memory of what is neither shown nor in use. What it drops is fetched or laid out again when needed.
 #include "app/packets/dispatcher.h"
-#include "messages/composer/pending.h"
+#include "messages/composer/attached.h"
 #include "messages/composer/send.h"
 #include "messages/view/list.h"
 #include "messages/view/previews.h"

@@ -2,7 +2,7 @@
 // and brings the user back to where he was.
 #include "app/packets/dispatcher.h"
 
-#include "app/session.h"
+#include "app/signedout.h"
 #include "app/unfinished.h"
 #include "auth/screens.h"
 #include "base/diskwork.h"
@@ -53,6 +53,16 @@ static void restoreSelection(long long gid, long long cid, bool returns) {
     } else {
         selectGuild(0);
     }
+}
+
+bool sendCrashReport() {
+    constexpr size_t LONGEST = 500;
+    std::wstring path = appDir() + L"\\crash.txt";
+    std::string text;
+    if (g_net.state != NET_UP || !readFile(path, text) || text.empty()) return false;
+    g_net.send(Pkt{"crash_report", {}}.s("text", text.substr(0, LONGEST)));
+    DeleteFileW(path.c_str());
+    return true;
 }
 
 void onReady(const Pkt& p) {

@@ -1,12 +1,12 @@
 #include "messages/composer/bar.h"
 
 #include "base/text.h"
+#include "messages/composer/attached.h"
 #include "messages/composer/complete.h"
 #include "messages/composer/emojipanel.h"
 #include "messages/composer/format.h"
 #include "messages/composer/gifpanel.h"
 #include "messages/composer/drafts.h"
-#include "messages/composer/pending.h"
 #include "messages/composer/recorder.h"
 #include "messages/composer/send.h"
 #include "messages/composer/upload.h"

@@ -1,10 +1,10 @@
 #include "messages/composer/complete.h"
 
 #include "base/text.h"
+#include "messages/composer/attached.h"
 #include "messages/composer/content.h"
 #include "messages/composer/emojipanel.h"
 #include "messages/composer/emojis.h"
-#include "messages/composer/pending.h"
 #include "messages/view/rows.h"
 #include "net/session.h"
 #include "servers/navigation.h"

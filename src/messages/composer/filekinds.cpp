@@ -1,5 +1,5 @@
-// What kind of file a name stands for, and reduced copies of pictures: the part of pending.h that needs no composer.
-#include "messages/composer/pending.h"
+// What kind of file a name stands for, and reduced copies of pictures: the part of attached.h that needs no composer.
+#include "messages/composer/attached.h"
 
 std::wstring lowerW(std::wstring text) {
     for (wchar_t& c : text)

@@ -7,7 +7,7 @@
 #include <string>
 #include <vector>
 
-#include "messages/composer/pending.h"
+#include "messages/composer/attached.h"
 #include "net/packet.h"
 
 struct Msg;

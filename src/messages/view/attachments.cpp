@@ -1,6 +1,6 @@
 #include "messages/view/attachments.h"
 
-#include "messages/composer/pending.h"
+#include "messages/composer/attached.h"
 #include "messages/view/previews.h"
 #include "messages/view/richtext.h"
 #include "messages/view/voiceplayer.h"

@@ -294,8 +294,9 @@ bool hasRow(long long mid) {
     return std::ranges::any_of(g_list.rows, [=](const RowSize& row) { return row.mid == mid; });
 }
 
-// Whoever scrolls or writes meanwhile has something else in mind. Who has just posted something writes on.
-bool jumpWaits(long long cid) {
+// Whoever scrolls, writes or goes elsewhere meanwhile has something else in mind, and it ends. Who has just posted
+// something writes on. True: it still waits.
+bool reviewJump(long long cid) {
     const bool scrolled = std::abs(g_scrollTo[SCROLL_MESSAGES] - g_jump.at) > 1; // since the last frame
     const bool writes = g_jumpMid != PRESENT && g_jump.typed != g_lettersTyped;
     if (cid != g_jumpCid || scrolled || writes) g_jumpMid = 0;
@@ -483,7 +484,7 @@ void paintMessages(RECT area, long long cid) {
     ChanState& chan = g_chan[cid];
     chan.shownAt = g_paintAt;
     ListView v = viewOf(area, cid);
-    jumpWaits(cid); // or its reader went elsewhere
+    reviewJump(cid);
     if (!chan.loaded) return paintPlaceholders(v);
     if (g_selOn && !(isLoaded(chan, g_selA.mid) && isLoaded(chan, g_selB.mid))) g_selOn = false; // its text is gone
 
@@ -561,7 +562,7 @@ long long messageInView(long long cid) {
 }
 
 bool bringsJump(long long cid, long long before, const std::vector<Msg>& page) {
-    if (cid != g_jumpCid || !jumpWaits(cid)) return false;
+    if (cid != g_jumpCid || !reviewJump(cid)) return false;
     if (g_jumpMid == PRESENT) return !before;
     if (before != g_jumpMid + 1) return false;
     const bool there = !page.empty() && page.back().mid == g_jumpMid;

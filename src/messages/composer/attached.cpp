@@ -1,4 +1,4 @@
-#include "messages/composer/pending.h"
+#include "messages/composer/attached.h"
 
 #include "base/diskwork.h"
 #include "base/text.h"

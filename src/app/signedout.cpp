@@ -1,13 +1,13 @@
-// What a sign-out forgets, and what an earlier run left behind.
-#include "app/session.h"
+// What a sign-out ends and forgets.
+#include "app/signedout.h"
 
 #include "app/roof.h"
 #include "app/unfinished.h"
 #include "auth/screens.h"
 #include "base/text.h"
+#include "messages/composer/attached.h"
 #include "messages/composer/emojipanel.h"
 #include "messages/composer/drafts.h"
-#include "messages/composer/pending.h"
 #include "messages/composer/send.h"
 #include "messages/composer/upload.h"
 #include "messages/notices.h"
@@ -100,14 +100,4 @@ void signedOut(const std::wstring& message, bool chosen) {
     if (message.empty() || appActive()) return;
     deskToast(L"Signed out", L"", message, 0, 0, 0, false, [] { return !appActive(); });
     flashWindow();
-}
-
-bool sendCrashReport() {
-    constexpr size_t LONGEST = 500;
-    std::wstring path = appDir() + L"\\crash.txt";
-    std::string text;
-    if (g_net.state != NET_UP || !readFile(path, text) || text.empty()) return false;
-    g_net.send(Pkt{"crash_report", {}}.s("text", text.substr(0, LONGEST)));
-    DeleteFileW(path.c_str());
-    return true;
 }
