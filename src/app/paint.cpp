@@ -163,6 +163,26 @@ void paintClosingFade(HDC dc) {
 
 } // namespace
 
+// Frame times to quorprof.txt when QUOR_PROF is set.
+static void profDump(double t0, double t1, double t2, double t3) {
+    static const bool on = getenv("QUOR_PROF") != nullptr;
+    static double app = 0, modal = 0, end = 0, longest = 0;
+    static int frames = 0;
+    if (!on) return;
+    app += t1 - t0;
+    modal += t2 - t1;
+    end += t3 - t2;
+    longest = std::max(longest, t3 - t0);
+    if (++frames < 40) return;
+    if (FILE* f = fopen("quorprof.txt", "ae")) {
+        fprintf(f, "app %.2f modal %.2f end %.2f max %.2f (n=%d)\n", app / frames, modal / frames, end / frames,
+                longest, frames);
+        fclose(f);
+    }
+    app = modal = end = longest = 0;
+    frames = 0;
+}
+
 void paintAll(HDC dc) {
     double t0 = preciseMs();
     g_paintAt = GetTickCount();
@@ -204,23 +224,4 @@ void paintAll(HDC dc) {
     g_g = nullptr;
     paintClosingFade(dc);
     profDump(t0, t1, t2, preciseMs());
-}
-
-void profDump(double t0, double t1, double t2, double t3) {
-    static const bool on = getenv("QUOR_PROF") != nullptr;
-    static double app = 0, modal = 0, end = 0, longest = 0;
-    static int frames = 0;
-    if (!on) return;
-    app += t1 - t0;
-    modal += t2 - t1;
-    end += t3 - t2;
-    longest = std::max(longest, t3 - t0);
-    if (++frames < 40) return;
-    if (FILE* f = fopen("quorprof.txt", "ae")) {
-        fprintf(f, "app %.2f modal %.2f end %.2f max %.2f (n=%d)\n", app / frames, modal / frames, end / frames,
-                longest, frames);
-        fclose(f);
-    }
-    app = modal = end = longest = 0;
-    frames = 0;
 }

@@ -7,5 +7,3 @@
 #include "ui/window.h"
 
 void paintAll(HDC dc);
-
-void profDump(double t0, double t1, double t2, double t3); // frame times to quorprof.txt when QUOR_PROF is set

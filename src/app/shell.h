@@ -53,7 +53,6 @@ void onNotice(unsigned code, LPARAM detail); // WM_QV_NOTICE
 void quit(HWND wnd); // the program, unless there is an unsaved plugin: the answer about that ends it, or nothing does
 
 extern bool g_exiting;  // the window is going away
-extern bool g_quitting; // the user asked to quit, not to hide
 extern UINT g_wmShowMe; // a second instance asks for our window
 extern HBITMAP g_backBmp;
 extern POINT g_fsLastMouse;

@@ -37,7 +37,8 @@
 #include "voice/calls.h"
 #include "voice/share.h"
 
-bool g_exiting = false, g_quitting = false;
+bool g_exiting = false;
+static bool g_quitting = false; // the user asked to quit, not to hide
 UINT g_wmShowMe = 0;
 HBITMAP g_backBmp = nullptr;
 WNDPROC g_editBase = nullptr;

@@ -23,6 +23,15 @@ static void sendNewCode() {
     g_focusField = FIELD_VERIFY_CODE;
 }
 
+static void doVerify() {
+    if (g_busy) return;
+    std::string code = codeIn(FIELD_VERIFY_CODE);
+    if (code.size() != 6) return refuseForm(NO_CODE);
+    if (g_net.state != NET_UP) return refuseForm(OFFLINE);
+    g_formInfo.clear();
+    sendForm(Pkt{"verify_email", {}}.s("ticket", g_ticket).s("code", code));
+}
+
 void verifyForm(AuthColumn& col) {
     authHeading(col, Ic::Mail, L"Check your email",
                 L"Enter the code we sent to " + W(g_verifyEmail) +
@@ -37,15 +46,6 @@ void verifyForm(AuthColumn& col) {
     col.y += px(30);
 }
 
-void doVerify() {
-    if (g_busy) return;
-    std::string code = codeIn(FIELD_VERIFY_CODE);
-    if (code.size() != 6) return refuseForm(NO_CODE);
-    if (g_net.state != NET_UP) return refuseForm(OFFLINE);
-    g_formInfo.clear();
-    sendForm(Pkt{"verify_email", {}}.s("ticket", g_ticket).s("code", code));
-}
-
 // ---- a forgotten password ----
 
 static void otherEmail() {
@@ -54,6 +54,23 @@ static void otherEmail() {
     g_formErr.clear();
     g_focusField = FIELD_FORGOT_EMAIL;
     startAnim();
+}
+
+static void sendNewPassword() {
+    std::string code = codeIn(FIELD_FORGOT_CODE), password = fstr(FIELD_FORGOT_PASSWORD);
+    if (code.size() != 6) return refuseForm(NO_CODE);
+    if (password != fstr(FIELD_FORGOT_PASSWORD2)) return refuseForm(L"The passwords don't match.");
+    g_formInfo.clear();
+    sendForm(Pkt{"pw_reset", {}}.s("email", g_forgotEmail).s("code", code).s("new", password));
+}
+
+static void doForgot() {
+    if (g_busy) return;
+    if (g_net.state != NET_UP) return refuseForm(OFFLINE);
+    if (g_forgotStage) return sendNewPassword();
+    std::string email = trim(fstr(FIELD_FORGOT_EMAIL));
+    if (email.find('@') == std::string::npos) return refuseForm(L"Enter the email address you signed up with.");
+    sendForm(Pkt{"pw_reset_begin", {}}.s("email", email));
 }
 
 static void askForAddress(AuthColumn& col) {
@@ -83,21 +100,4 @@ void resetForm(AuthColumn& col) {
     g_forgotStage ? askForNewPassword(col) : askForAddress(col);
     backToSignIn(col.row(20), false);
     col.y += px(30);
-}
-
-static void sendNewPassword() {
-    std::string code = codeIn(FIELD_FORGOT_CODE), password = fstr(FIELD_FORGOT_PASSWORD);
-    if (code.size() != 6) return refuseForm(NO_CODE);
-    if (password != fstr(FIELD_FORGOT_PASSWORD2)) return refuseForm(L"The passwords don't match.");
-    g_formInfo.clear();
-    sendForm(Pkt{"pw_reset", {}}.s("email", g_forgotEmail).s("code", code).s("new", password));
-}
-
-void doForgot() {
-    if (g_busy) return;
-    if (g_net.state != NET_UP) return refuseForm(OFFLINE);
-    if (g_forgotStage) return sendNewPassword();
-    std::string email = trim(fstr(FIELD_FORGOT_EMAIL));
-    if (email.find('@') == std::string::npos) return refuseForm(L"Enter the email address you signed up with.");
-    sendForm(Pkt{"pw_reset_begin", {}}.s("email", email));
 }

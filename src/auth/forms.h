@@ -11,13 +11,10 @@ void registerForm(AuthColumn& col);
 void verifyForm(AuthColumn& col);
 void resetForm(AuthColumn& col); // both steps, by g_forgotStage
 
-// Each checks the fields, shows the first problem in g_formErr, or sends the request and sets g_busy. Does nothing
-// while g_busy: an answered robot check is spent, and a second request would bring its error onto the next screen.
-void doLogin();
-void do2fa();
+// An action checks the fields, shows the first problem in g_formErr, or sends the request and sets g_busy. Does
+// nothing while g_busy: an answered robot check is spent, and a second request would bring its error onto the next
+// screen.
 void doRegister();
-void doVerify();
-void doForgot();
 
 // How an action ends.
 void refuseForm(const wchar_t* problem);

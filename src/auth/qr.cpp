@@ -111,6 +111,22 @@ void setFn(Code& c, int row, int col, bool dark) {
     c.fn[row][col] = 1;
 }
 
+// Both copies of the format information for a mask (0 to 7).
+void drawFormat(Code& code, int mask) {
+    int rest = mask; // level M is 00
+    for (int i = 0; i < 10; i++) rest = rest << 1 ^ (rest >> 9) * 0x537;
+    int bits = (mask << 10 | rest) ^ 0x5412;
+    for (int i = 0; i < 15; i++) {
+        bool dark = bits >> i & 1;
+        // Round the top left finder, past the timing patterns, and split between the other two.
+        if (i < 8) setFn(code, i < 6 ? i : i + 1, 8, dark);
+        else setFn(code, 8, i == 8 ? 7 : 14 - i, dark);
+        if (i < 8) setFn(code, 8, code.n - 1 - i, dark);
+        else setFn(code, code.n - 15 + i, 8, dark);
+    }
+    setFn(code, code.n - 8, 8, true);
+}
+
 // Concentric squares: light and dark rings round a dark centre.
 void drawRings(Code& c, int row, int col, int radius, int lightRing) {
     for (int dr = -radius; dr <= radius; dr++)
@@ -210,21 +226,6 @@ int penalty(const Code& c) {
 }
 
 } // namespace
-
-void drawFormat(Code& code, int mask) {
-    int rest = mask; // level M is 00
-    for (int i = 0; i < 10; i++) rest = rest << 1 ^ (rest >> 9) * 0x537;
-    int bits = (mask << 10 | rest) ^ 0x5412;
-    for (int i = 0; i < 15; i++) {
-        bool dark = bits >> i & 1;
-        // Round the top left finder, past the timing patterns, and split between the other two.
-        if (i < 8) setFn(code, i < 6 ? i : i + 1, 8, dark);
-        else setFn(code, 8, i == 8 ? 7 : 14 - i, dark);
-        if (i < 8) setFn(code, 8, code.n - 1 - i, dark);
-        else setFn(code, code.n - 15 + i, 8, dark);
-    }
-    setFn(code, code.n - 8, 8, true);
-}
 
 void encode(const std::string& text, Code& code) {
     int version = versionFor(text.size());

@@ -17,7 +17,4 @@ struct Code {
 // Error correction level M, byte mode, versions 1 to 10. Above 213 bytes `code` stays as it was.
 void encode(const std::string& text, Code& code);
 
-// Writes both copies of the format information for a mask (0 to 7) and marks their modules in `fn`.
-void drawFormat(Code& code, int mask);
-
 } // namespace qr

@@ -23,6 +23,15 @@ static void toggleKeep() {
     savePrefs();
 }
 
+static void doLogin() {
+    if (g_busy) return;
+    std::string id = nameIn(FIELD_LOGIN), password = fstr(FIELD_LOGIN_PASSWORD), answer = trim(fstr(FIELD_CAPTCHA));
+    if (id.empty() || password.empty()) return refuseForm(L"Enter your username or email and your password.");
+    if (g_net.state != NET_UP) return refuseForm(OFFLINE);
+    if (answer.empty()) return refuseForm(NO_ANSWER);
+    sendForm(Pkt{"login", {}}.s("id", id).s("password", password).s("cap_id", g_cap.id).s("cap", answer));
+}
+
 void signInForm(AuthColumn& col) {
     authTitle(col, L"Welcome back", 32);
     txt(L"Sign in to pick up where your squad left off.", col.row(20), F[FONT_SMALL], C.textMuted);
@@ -49,16 +58,15 @@ void signInForm(AuthColumn& col) {
     col.y += px(30);
 }
 
-void doLogin() {
-    if (g_busy) return;
-    std::string id = nameIn(FIELD_LOGIN), password = fstr(FIELD_LOGIN_PASSWORD), answer = trim(fstr(FIELD_CAPTCHA));
-    if (id.empty() || password.empty()) return refuseForm(L"Enter your username or email and your password.");
-    if (g_net.state != NET_UP) return refuseForm(OFFLINE);
-    if (answer.empty()) return refuseForm(NO_ANSWER);
-    sendForm(Pkt{"login", {}}.s("id", id).s("password", password).s("cap_id", g_cap.id).s("cap", answer));
-}
-
 // ---- the second factor ----
+
+static void do2fa() {
+    if (g_busy) return;
+    std::string code = codeIn(FIELD_LOGIN_CODE);
+    if (code.empty()) return;
+    if (g_net.state != NET_UP) return refuseForm(OFFLINE);
+    sendForm(Pkt{"login2fa", {}}.s("ticket", g_ticket).s("code", code));
+}
 
 void twoFactorForm(AuthColumn& col) {
     authHeading(col, Ic::Shield, L"Two-factor authentication",
@@ -68,12 +76,4 @@ void twoFactorForm(AuthColumn& col) {
     authButton(col, L"Verify", L"Checking...", do2fa);
     authLink(col.row(20), L"Back to sign in", false, false, [] { goScreen(Scr::SignIn); });
     col.y += px(30);
-}
-
-void do2fa() {
-    if (g_busy) return;
-    std::string code = codeIn(FIELD_LOGIN_CODE);
-    if (code.empty()) return;
-    if (g_net.state != NET_UP) return refuseForm(OFFLINE);
-    sendForm(Pkt{"login2fa", {}}.s("ticket", g_ticket).s("code", code));
 }

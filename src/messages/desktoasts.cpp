@@ -124,6 +124,36 @@ static void paintCallButtons(const DeskToast& d, const RECT& client) {
                });
 }
 
+// The screen that shows the main window, else the first.
+static RECT deskArea() {
+    RECT window{};
+    if (IsWindowVisible(g_hwnd) && !IsIconic(g_hwnd)) GetWindowRect(g_hwnd, &window);
+    return workArea({(window.left + window.right) / 2, (window.top + window.bottom) / 2});
+}
+
+static void placeDeskToasts() {
+    RECT work = deskArea();
+    // A file dialog has its buttons at the top or at the bottom.
+    int bottom = fileDialogOpen() ? (work.top + work.bottom) / 2 : work.bottom - px(16);
+    for (size_t i = g_desk.size(); i-- > 0;) {
+        const DeskToast& d = g_desk[i];
+        Overlay* o = d.overlay;
+        int age = ageOf(d);
+        float in = g_reducedMotion ? 1 : 1 - powf(1 - std::min(1.0f, age / (float)SLIDES), 4);
+        float out = age <= d.life ? 0 : std::min(1.0f, (age - d.life) / (float)FADES);
+        int x = work.right + (int)(px(60) * (1 - powf(1 - out, 4)) + px(40) * (1 - in)) - px(16) - o->w;
+        int y = bottom - o->h;
+        if (x != o->x || y != o->y) {
+            o->x = x;
+            o->y = y;
+            SetWindowPos(o->hwnd, nullptr, x, y, 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
+        }
+        if (out > 0) SetLayeredWindowAttributes(o->hwnd, 0, (BYTE)((1 - out) * 255), LWA_ALPHA);
+        bottom = y - px(10);
+    }
+    noteWindows();
+}
+
 static void paintDeskToast(unsigned born, const RECT& client) {
     auto found = std::find_if(g_desk.begin(), g_desk.end(), [=](const DeskToast& d) { return d.born == born; });
     if (found == g_desk.end()) return;
@@ -202,34 +232,4 @@ void layoutDeskToasts() {
     }
     if (g_desk.empty()) KillTimer(g_hwnd, TIMER_DESK);
     else placeDeskToasts();
-}
-
-// The screen that shows the main window, else the first.
-static RECT deskArea() {
-    RECT window{};
-    if (IsWindowVisible(g_hwnd) && !IsIconic(g_hwnd)) GetWindowRect(g_hwnd, &window);
-    return workArea({(window.left + window.right) / 2, (window.top + window.bottom) / 2});
-}
-
-void placeDeskToasts() {
-    RECT work = deskArea();
-    // A file dialog has its buttons at the top or at the bottom.
-    int bottom = fileDialogOpen() ? (work.top + work.bottom) / 2 : work.bottom - px(16);
-    for (size_t i = g_desk.size(); i-- > 0;) {
-        const DeskToast& d = g_desk[i];
-        Overlay* o = d.overlay;
-        int age = ageOf(d);
-        float in = g_reducedMotion ? 1 : 1 - powf(1 - std::min(1.0f, age / (float)SLIDES), 4);
-        float out = age <= d.life ? 0 : std::min(1.0f, (age - d.life) / (float)FADES);
-        int x = work.right + (int)(px(60) * (1 - powf(1 - out, 4)) + px(40) * (1 - in)) - px(16) - o->w;
-        int y = bottom - o->h;
-        if (x != o->x || y != o->y) {
-            o->x = x;
-            o->y = y;
-            SetWindowPos(o->hwnd, nullptr, x, y, 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
-        }
-        if (out > 0) SetLayeredWindowAttributes(o->hwnd, 0, (BYTE)((1 - out) * 255), LWA_ALPHA);
-        bottom = y - px(10);
-    }
-    noteWindows();
 }

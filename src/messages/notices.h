@@ -43,7 +43,6 @@ extern std::deque<DeskToast> g_desk; // oldest first, at most four
 void deskToast(const std::wstring& title, const std::wstring& context, const std::wstring& body, long long uid,
                long long gid, long long cid, bool call, std::function<bool()> holds = {}, long long mid = 0);
 void layoutDeskToasts(); // every 100 ms while there are some
-void placeDeskToasts();
 
 // What a click on a notice does: brings the window up and shows the channel, unless a dialog there holds unsaved work.
 void openChannel(long long cid, long long mid = 0); // at that message

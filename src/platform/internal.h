@@ -130,7 +130,6 @@ struct QvState {
 QvState& qvs();
 extern char qv_soundQueue[]; // a variable of our environment, which is nothing for the programs that we start
 void qv_prepare();           // all that main() does before it hands over
-void qv_platformInit();
 
 // --- window.cpp, placement.cpp ----------------------------------------------------------------------------------
 

@@ -110,7 +110,7 @@ static float interfaceScale() {
 // How much sound the sound server holds for us. The library would have it hold 10 ms, and a busy machine leaves gaps.
 char qv_soundQueue[] = "PULSE_LATENCY_MSEC=20";
 
-void qv_platformInit() {
+static void qv_platformInit() {
     if (!getenv("PULSE_LATENCY_MSEC")) putenv(qv_soundQueue);
     SDL_SetHint(SDL_HINT_VIDEO_X11_NET_WM_BYPASS_COMPOSITOR, "0");
     SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1"); // a click on an inactive window also reaches it

@@ -125,8 +125,7 @@ void paintMessageBox(RECT r, long long uid, const PersonFacts& p, Overlay* ov) {
     if (ov->takesText) searchCaret(area, shown);
 }
 
-} // namespace
-
+// Returns the height that it needs.
 int paintProfileCard(long long uid, long long gid, RECT rc, Overlay* ov) {
     PersonFacts p = personFacts(uid, gid);
     int x = px(14), w = rc.right - px(28);
@@ -152,6 +151,8 @@ int paintProfileCard(long long uid, long long gid, RECT rc, Overlay* ov) {
     else return y + px(14);
     return action.bottom + px(14);
 }
+
+} // namespace
 
 void openProfileCard(long long uid, long long gid, RECT anchor) {
     if (toggleGuard(anchor)) return;

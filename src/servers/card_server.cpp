@@ -152,8 +152,6 @@ void paintActions(Column& col, long long gid, Overlay* ov) {
     col.y = bottom + px(16);
 }
 
-} // namespace
-
 void paintServerCard(long long gid, RECT rc, Overlay* ov) {
     int h = px(100);
     auto guild = g_guilds.find(gid);
@@ -169,6 +167,8 @@ void paintServerCard(long long gid, RECT rc, Overlay* ov) {
     }
     if (std::abs(h - int(rc.bottom)) > 2) resizeOverlay(ov, rc.right, h);
 }
+
+} // namespace
 
 void openServerCard(long long gid, RECT anchor) {
     if (toggleGuard(anchor)) return;

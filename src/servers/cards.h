@@ -4,14 +4,8 @@
 #pragma once
 #include "platform/platform.h"
 
-struct Overlay;
-
 void openServerCard(long long gid, RECT anchor);
 void openProfileCard(long long uid, long long gid, RECT anchor); // gid 0: outside any server
-
-// The painters, called by the popup in every frame of its own. The profile card returns the height it needs.
-void paintServerCard(long long gid, RECT rc, Overlay* ov);
-int paintProfileCard(long long uid, long long gid, RECT rc, Overlay* ov);
 
 constexpr int BANNER_COUNT = 12;
 extern const COLORREF BANNERS[BANNER_COUNT]; // by Profile.banner, clamped

@@ -19,7 +19,14 @@
 
 int g_friendTab = 0;
 
-const FriendTab FRIEND_TABS[4] = {
+struct FriendTab {
+    const wchar_t* label = L"";
+    const wchar_t* emptyTitle = L"";
+    const wchar_t* emptyText = L"";
+    const wchar_t* heading = L"";
+};
+// The pages that list people.
+static const FriendTab FRIEND_TABS[4] = {
     {L"Online", L"No one's around", L"Friends who are online show up here.", L"Online"},
     {L"All", L"No friends yet", L"Add friends by username to start chatting.", L"All friends"},
     {L"Pending", L"No pending requests", L"Requests you send or receive show up here.", L"Pending"},

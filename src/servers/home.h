@@ -9,13 +9,5 @@ struct FriendPage {
 };
 extern int g_friendTab;
 
-struct FriendTab {
-    const wchar_t* label = L"";
-    const wchar_t* emptyTitle = L"";
-    const wchar_t* emptyText = L"";
-    const wchar_t* heading = L"";
-};
-extern const FriendTab FRIEND_TABS[4]; // the pages that list people
-
 void paintFriends(RECT rc);
 void paintHappening(RECT col); // its right column in wide windows

@@ -10,7 +10,7 @@
 bool g_animating = false;
 bool g_reducedMotion = false;
 std::atomic<bool> g_wantFrames{false};
-HANDLE g_frameEvt = nullptr;
+static HANDLE g_frameEvt = nullptr;
 
 double preciseMs() { return double(qv::nanoseconds()) / 1e6; }
 

@@ -11,7 +11,6 @@
 extern bool g_animating;     // set during a frame: the window needs another one
 extern bool g_reducedMotion; // values jump to their targets, popups do not fade
 extern std::atomic<bool> g_wantFrames;
-extern HANDLE g_frameEvt;
 extern std::mutex g_ovFrM;
 extern std::vector<HWND> g_ovFr; // popups that want frames; under g_ovFrM
 

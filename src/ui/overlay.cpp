@@ -15,7 +15,8 @@ bool g_overlayDesktop = false;
 RECT g_inlineTipRect;
 std::wstring g_inlineTip;
 
-bool isOpen(const Overlay* o) { return std::find(g_overlays.begin(), g_overlays.end(), o) != g_overlays.end(); }
+// False also while it fades away.
+static bool isOpen(const Overlay* o) { return std::find(g_overlays.begin(), g_overlays.end(), o) != g_overlays.end(); }
 
 static void repaintOverlay(const Overlay* o) { InvalidateRect(o->hwnd, nullptr, FALSE); }
 

@@ -58,7 +58,6 @@ void resizeOverlay(Overlay* o, int w, int h); // stays on its screen, the left e
 void destroyOverlay(Overlay* o);              // fades it out where it should; does nothing when it is not open
 void letThrough(Overlay* o);                  // from now on the mouse reaches what lies beneath
 void closeOverlays(int kinds);                // every popup with one of these bits
-bool isOpen(const Overlay* o);                // false also while it fades away
 
 // Call it before opening a popup for a control, with the control's screen rectangle. True: do not open it,
 // this press closed it.

@@ -56,7 +56,7 @@ void selectBox(RECT r, const std::wstring& label, Action onClick) {
     hit(r, std::move(onClick));
 }
 
-void navItem(RECT r, Ic ic, const wchar_t* label, bool selected, Action onClick) {
+static void navItem(RECT r, Ic ic, const wchar_t* label, bool selected, Action onClick) {
     float h = hovT(r), chosen = animTo(rectKey(r) ^ NAV_CHOSEN, selected, 160), size = 17 * g_dpi;
     if (chosen > 0.01f) fillR(r, 9 * g_dpi, C.light ? C.panel : C.raised, (unsigned char)(255 * chosen));
     if (!selected && h > 0.01f) fillR(r, 9 * g_dpi, C.raised, (unsigned char)(140 * h));

@@ -13,7 +13,6 @@
 
 void segmented(RECT r, const std::vector<std::wstring>& labels, int selected, std::function<void(int)> onSelect);
 void selectBox(RECT r, const std::wstring& label, Action onClick); // the closed box of a dropdown
-void navItem(RECT r, Ic icon, const wchar_t* label, bool selected, Action onClick);
 // The column at the left of `area`, with the caption small above the title. `radius`: of the area's corners.
 void settingsNav(RECT area, int width, const std::vector<std::pair<const wchar_t*, Ic>>& entries, int& selected,
                  std::function<void(int)> onSelect, const wchar_t* caption, const wchar_t* title = L"Server settings",

@@ -51,7 +51,6 @@ int measureTextH(const std::wstring& text, HFONT font, int width); // wrapped; 0
 std::wstring initials(const std::wstring& name);                   // up to two, upper case; "?" when there is none
 
 size_t emojiLen(const std::wstring& s, size_t i); // characters of the sequence that starts at i, 0 when none does
-bool emojiBase(unsigned cp);
 bool hasEmoji(const std::wstring& s);
 unsigned cpAt(const std::wstring& s, size_t i, int& len);
 Gdiplus::Bitmap* emojiBitmap(const std::wstring& sequence, int size); // owned by the cache; may be null

@@ -14,7 +14,8 @@
 #include "ui/theme.h"
 #include "ui/widgets.h"
 
-RECT g_tipRect, g_tipPendingRect;
+RECT g_tipRect;
+static RECT g_tipPendingRect;
 bool g_tipInstant = false;
 std::wstring g_tipText;
 std::deque<Toast> g_toasts;
@@ -24,6 +25,9 @@ std::wstring g_tipShown, g_tipPending;
 
 constexpr size_t MOST = 4; // at a time
 constexpr unsigned FADES = 220;
+
+static void placeToasts();                           // positions and fades
+static void syncToasts(unsigned birth, RECT client); // the painter of one notice
 
 static unsigned ageOf(const Toast& t) { return ptick() - t.birth; }
 
@@ -151,7 +155,7 @@ static int aboveOthers(int right, int bottom) {
     return bottom;
 }
 
-void placeToasts() {
+static void placeToasts() {
     if (g_toasts.empty()) return;
     bool visible = mayShow();
     POINT corner{g_W, g_H};
@@ -176,7 +180,7 @@ static void dismiss(unsigned birth) {
     if (found != g_toasts.end()) dismiss(*found);
 }
 
-void syncToasts(unsigned birth, RECT client) {
+static void syncToasts(unsigned birth, RECT client) {
     auto found = std::find_if(g_toasts.begin(), g_toasts.end(), [=](const Toast& t) { return t.birth == birth; });
     if (found == g_toasts.end()) return;
     const Toast& t = *found;

@@ -27,16 +27,13 @@ void toast(const std::wstring& title, const std::wstring& text, COLORREF colour,
            std::function<bool()> holds = {});
 void toastErr(const std::wstring& detail); // "Something went wrong" with this text
 
-void layoutToasts();                          // drops what has expired and places the rest
-void placeToasts();                           // positions and fades, for the painter
-void syncToasts(unsigned birth, RECT client); // the painter of one notice
+void layoutToasts(); // drops what has expired and places the rest
 
 // Tooltips of the main window. The texts last for one frame.
 extern std::wstring g_tipText;
 extern RECT g_tipRect;
 extern bool g_tipInstant; // without the usual delay
 extern std::wstring g_tipShown, g_tipPending;
-extern RECT g_tipPendingRect;
 
 void tip(const RECT& r, const std::wstring& text);    // asks for it while r is hovered in the main window
 void tipNow(const RECT& r, const std::wstring& text); // without the delay, in popups too

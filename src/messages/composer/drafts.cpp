@@ -37,6 +37,7 @@ static std::map<long long, Unsent> g_absent;
 static bool g_wasAbsent = false; // the disk has nothing that is not here already
 
 static const long long LONG_AGO = 1; // when it was sent: it doesn't leave by itself
+static const long long MY_LAST = -1; // in place of an id: the message that g_editsLast waits for
 
 // What came back stands before all that was begun later, and this before what was begun earlier.
 static void keepDraft(std::deque<Text>& drafts, Text text) {

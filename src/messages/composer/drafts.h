@@ -4,8 +4,6 @@
 #pragma once
 #include "messages/composer/outbox.h"
 
-constexpr long long MY_LAST = -1; // in place of an id: the message that g_editsLast waits for
-
 // After each change of g_selChan, before the next key: text, files and reply wait for the channel in which they were
 // begun, and what waits for the new one stands there at once.
 void composerFollows();

@@ -7,12 +7,19 @@
 
 bool g_fmtBubble = false;
 
-const FormatOpt FMT_OPTS[FMT_COUNT] = {
+struct FormatOpt {
+    const wchar_t* glyph = L""; // on the bubble's button
+    const wchar_t* before = L"";
+    const wchar_t* after = L"";
+    bool perLine = false;
+};
+static constexpr int FMT_COUNT = 7;
+static const FormatOpt FMT_OPTS[FMT_COUNT] = {
     {L"B", L"**", L"**"},  {L"I", L"*", L"*"},   {L"U", L"__", L"__"},          {L"S", L"~~", L"~~"},
     {L"||", L"||", L"||"}, {L"</>", L"`", L"`"}, {L"\u201C", L"> ", L"", true},
 };
-const wchar_t* const FMT_NAMES[FMT_COUNT] = {L"Bold",    L"Italic", L"Underline", L"Strikethrough",
-                                             L"Spoiler", L"Code",   L"Quote"};
+static const wchar_t* const FMT_NAMES[FMT_COUNT] = {L"Bold",    L"Italic", L"Underline", L"Strikethrough",
+                                                    L"Spoiler", L"Code",   L"Quote"};
 
 static HWND control() { return g_f[FIELD_COMPOSER].hwnd; }
 

@@ -13,7 +13,8 @@
 
 bool g_gifLoading = false;
 unsigned g_gifPendingAt = 0;
-std::string g_gifQuery, g_gifPendingQ;
+std::string g_gifQuery;
+static std::string g_gifPendingQ; // typed, not yet sent
 std::wstring g_gifErr;
 
 static void search(const std::string& query) {

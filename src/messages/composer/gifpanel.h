@@ -11,10 +11,9 @@ void openGifPanel(RECT anchor, long long cid); // screen coordinates
 // The search. Its answer fills g_gifResults, but only when it belongs to g_gifQuery.
 extern std::string g_gifQuery; // last sent; empty for what is popular now
 extern bool g_gifLoading;
-extern std::wstring g_gifErr;     // shown in place of results
-extern std::string g_gifPendingQ; // typed, not yet sent
-extern unsigned g_gifPendingAt;
-void gifQueryTick(); // sends it once the typing has settled
+extern std::wstring g_gifErr;   // shown in place of results
+extern unsigned g_gifPendingAt; // tick of the last letter
+void gifQueryTick();            // sends what is typed once it has settled
 
 // Null while it is loading. The cache keeps what was asked for lately, so ask in every frame that draws it.
 Gdiplus::Bitmap* gifFor(const std::string& url);

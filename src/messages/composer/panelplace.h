@@ -10,7 +10,5 @@
 
 POINT panelPlace(RECT anchor, int w, int h); // below the anchor or above it, inside the screen
 
-constexpr int PANEL_TABS_W = 118; // at scale 1, right of the search box
-
 RECT panelSearch(RECT client, const Overlay* o, const wchar_t* hint, bool tabs, COLORREF outline);
 void panelTabs(RECT search, bool gifs, Action other); // `gifs`: the GIF tab is the current one

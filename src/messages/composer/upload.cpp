@@ -68,6 +68,14 @@ void readOn() {
               });
 }
 
+// The service isn't told.
+void uploadGiveBack() {
+    if (!g_up.active) return;
+    Text text = endUpload();
+    text.nonce = nowMs(); // it was sent once
+    returnToDrafts(std::move(text), Returned::Refused);
+}
+
 // The next file, or the message once all are there.
 void uploadNext() {
     if (g_between) return; // uploadResume goes on
@@ -93,6 +101,17 @@ void startUpload(Text text) {
     g_up.text = std::move(text);
     uploadNext();
     repaint();
+}
+
+void uploadCancel() {
+    if (g_up.active && !g_up.fid.empty()) g_net.send(Pkt("upload_abort").s("fid", g_up.fid));
+    uploadGiveBack();
+}
+
+static void uploadFail(const std::wstring& reason) {
+    if (!g_up.active) return;
+    uploadCancel();
+    toast(L"Upload failed", reason, RED, Ic::Upload, 4500);
 }
 
 bool uploadRuns() {
@@ -267,24 +286,4 @@ bool uploadRefused(const Pkt& request, const std::wstring& reason) {
     if (!g_up.active || !mine) return false;
     g_up.asking || g_up.wentOn ? beginAnew() : uploadFail(reason);
     return true;
-}
-
-// ---- the end of a job that did not succeed ----
-
-void uploadGiveBack() {
-    if (!g_up.active) return;
-    Text text = endUpload();
-    text.nonce = nowMs(); // it was sent once
-    returnToDrafts(std::move(text), Returned::Refused);
-}
-
-void uploadCancel() {
-    if (g_up.active && !g_up.fid.empty()) g_net.send(Pkt("upload_abort").s("fid", g_up.fid));
-    uploadGiveBack();
-}
-
-void uploadFail(const std::wstring& reason) {
-    if (!g_up.active) return;
-    uploadCancel();
-    toast(L"Upload failed", reason, RED, Ic::Upload, 4500);
 }

@@ -53,8 +53,5 @@ void uploadLostConnection();
 void uploadResume(); // connected again: the file that was on its way goes on, or begins anew
 bool uploadRefused(const Pkt& request, const std::wstring& reason); // false: another one's
 
-// They end the job and give files and text back; the first also tells why. Nothing without a job.
-void uploadFail(const std::wstring& reason);
-void uploadCancel();   // by its user
-void uploadGiveBack(); // the service isn't told
-Text endUpload();      // the message that it was for
+void uploadCancel(); // by its user, who gets files and text back. Nothing without a job
+Text endUpload();    // the message that it was for

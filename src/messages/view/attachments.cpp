@@ -16,6 +16,11 @@ const int CAPTION = 40; // of a video card
 
 enum class Kind { Voice, Video, Picture, File };
 
+bool isVoiceAtt(const Att& att) {
+    std::wstring name = lowerW(att.wname);
+    return name.starts_with(L"voice-message") && name.ends_with(L".ogg") && att.size <= UNASKED;
+}
+
 Kind kindOf(const Att& att) {
     if (isVoiceAtt(att)) return Kind::Voice;
     if (isVideoName(att.wname)) return Kind::Video;
@@ -251,11 +256,6 @@ void drawAtt(const Att& att, int x, int y, int maxWidth, long long mid, int inde
     case Kind::Picture: drawPicture(att, r, mid, index); break;
     case Kind::File: drawFile(att, r, mid, index); break;
     }
-}
-
-bool isVoiceAtt(const Att& att) {
-    std::wstring name = lowerW(att.wname);
-    return name.starts_with(L"voice-message") && name.ends_with(L".ogg") && att.size <= UNASKED;
 }
 
 bool isRiskyName(const std::wstring& name) {

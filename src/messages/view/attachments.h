@@ -13,7 +13,6 @@ struct Att;
 void attSize(const Att& att, int maxWidth, int& w, int& h);
 void drawAtt(const Att& att, int x, int y, int maxWidth, long long mid, int index);
 
-bool isVoiceAtt(const Att& att);            // a voice message: by name, and not above 10 MiB
 bool isRiskyName(const std::wstring& name); // a file that could run when it is opened
 
 void cornerDownload(RECT media, Action action); // the round button in a picture's corner

@@ -17,7 +17,7 @@
 bool gifOnly(const Msg& msg) { return msg.att.empty() && isGif(msg.content); }
 
 // Sizes stay known when the pictures are dropped from memory: the list must not jump because of that.
-void gifSize(const Msg& msg, int maxWidth, int& w, int& h) {
+static void gifSize(const Msg& msg, int maxWidth, int& w, int& h) {
     static std::map<std::string, SIZE> known;
     std::string url = trim(msg.content);
     auto gif = g_gifs.find(url);

@@ -6,7 +6,6 @@
 struct Msg;
 
 bool gifOnly(const Msg& msg);
-void gifSize(const Msg& msg, int maxWidth, int& w, int& h);
 
 int embedHeight(const Msg& msg, int maxWidth); // 0: no embed
 void drawEmbed(const Msg& msg, int x, int y, int width);

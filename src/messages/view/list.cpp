@@ -411,6 +411,11 @@ void paintUnreadLine(const ListView& v, const Msg& msg, const MsgRow& row) {
     txt(L"NEW", pill, F[FONT_TAG], WHITE, TEXT_CENTRE);
 }
 
+bool readsFarBack(long long cid) {
+    const bool far = chanStateOf(cid).end || g_scrollTo[SCROLL_MESSAGES] > px(400);
+    return far || (!showsNewest(cid) && std::ranges::count(unreadChannels(), cid)); // others have written below
+}
+
 void paintPresentPill(const RECT& a, long long cid) {
     const bool loads = g_jumpMid && GetTickCount() - g_jump.began >= JUMP_SHOWS;
     if (!loads && !readsFarBack(cid)) return;
@@ -520,11 +525,6 @@ void loadNewest(long long cid) {
     const ChanState& chan = chanStateOf(cid);
     if (chan.end) startJump(cid, PRESENT);
     else if (!chan.loaded || chan.refused) requestHistory(cid, 0);
-}
-
-bool readsFarBack(long long cid) {
-    const bool far = chanStateOf(cid).end || g_scrollTo[SCROLL_MESSAGES] > px(400);
-    return far || (!showsNewest(cid) && std::ranges::count(unreadChannels(), cid)); // others have written below
 }
 
 bool showsNewest(long long cid) {

@@ -13,8 +13,7 @@ void paintMessages(RECT area, long long cid);
 // A channel's newest messages, which need not be loaded: when it is opened, and for who reads far back.
 void loadNewest(long long cid);
 void showPresent();
-bool readsFarBack(long long cid); // of the open one: "Jump to present" is offered
-bool showsNewest(long long cid);  // its newest message reaches into the view, or will as soon as it is painted
+bool showsNewest(long long cid); // its newest message reaches into the view, or will as soon as it is painted
 
 // Opens the channel (a voice channel's chat, without joining the call), loads the page of the message, centres and
 // flashes it. Either id 0: nothing.

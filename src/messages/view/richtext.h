@@ -46,12 +46,8 @@ int pieceCharX(const RtPiece& piece, int n);   // where the first n characters e
 std::wstring pieceAlone(const RtPiece& piece); // its text as it has to be drawn, with its direction and its joints
 
 // Fonts by style bits. After rtFontsReset, for a new scale, every layout is void.
-extern std::map<uint32_t, HFONT> g_rtFonts;
 HFONT rtFont(uint32_t flags);
 void rtFontsReset();
-
-extern HDC g_measureDC; // for measuring text outside a frame; null until the first use
-HDC measureDC();
 
 // Revealed spoilers of texts and attachments; they stay revealed while the program runs.
 extern std::set<long long> g_revealed;

@@ -2,9 +2,8 @@
 #include "platform/reading.h"
 #include "ui/ui.h"
 
-HDC g_measureDC = nullptr;
 std::set<long long> g_revealed;
-std::map<uint32_t, HFONT> g_rtFonts;
+static std::map<uint32_t, HFONT> g_rtFonts; // by style bits
 
 static const uint32_t FONT_BITS = 0xF1F; // runs that differ in other bits only share a font
 static const uint32_t HEADINGS = RtFlag::H1 | RtFlag::H2 | RtFlag::H3;
@@ -31,9 +30,9 @@ void rtFontsReset() {
     g_rtFonts.clear();
 }
 
-HDC measureDC() {
-    if (!g_measureDC) g_measureDC = CreateCompatibleDC(nullptr);
-    return g_measureDC;
+static HDC measureDC() { // outside a frame, too
+    static HDC dc = CreateCompatibleDC(nullptr);
+    return dc;
 }
 
 std::wstring pieceAlone(const RtPiece& piece) {

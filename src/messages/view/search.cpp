@@ -109,7 +109,7 @@ static void paintSearch(Overlay* ov, RECT rc, long long cid) {
     paintFound(ov, {0, y + px(30), rc.right, rc.bottom - px(4)}, g_searchRes, {cid, true, navOver()});
 }
 
-void openSearchPanel(long long cid) {
+static void openSearchPanel(long long cid) {
     closeOverlays(OV_ANCHORED);
     RECT box = g_f[FIELD_MESSAGE_SEARCH].editRect;
     InflateRect(&box, px(12), px(8)); // the frame around the text

@@ -18,4 +18,3 @@ extern bool g_searchMore;
 
 void searchBox(RECT r, long long cid);
 void msgSearch(long long cid); // Enter and the magnifier, which search again instead of closing the popup
-void openSearchPanel(long long cid);

@@ -6,7 +6,7 @@
 
 PlPath g_plDragPath;
 bool g_plDragOne = false;
-std::string g_plDragNew;
+static std::string g_plDragNew; // DRAG_NEW_BLOCK: a key of PL_KINDS
 POINT g_plGrab{};
 bool g_plSnapOk = false;
 PlSlot g_plSnap;

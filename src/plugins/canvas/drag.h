@@ -5,10 +5,9 @@
 #include "plugins/canvas/view.h"
 #include "ui/drag.h"
 
-extern PlPath g_plDragPath;     // DRAG_BLOCK: the block or event that was picked up
-extern bool g_plDragOne;        // without the blocks below it: Alt or Ctrl was held
-extern std::string g_plDragNew; // DRAG_NEW_BLOCK: a key of PL_KINDS
-extern POINT g_plGrab;          // the pointer, from the corner of the first row
+extern PlPath g_plDragPath; // DRAG_BLOCK: the block or event that was picked up
+extern bool g_plDragOne;    // without the blocks below it: Alt or Ctrl was held
+extern POINT g_plGrab;      // the pointer, from the corner of the first row
 
 // Set by plAimDrag()
 extern bool g_plSnapOk;

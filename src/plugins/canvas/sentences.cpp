@@ -32,7 +32,8 @@ static std::string onlyFillIn(const std::string& operand, std::string_view openi
 
 static PlSeg settingSeg(const std::string& key) { return {plSetLabel(key), PL_SEG_SETTING}; }
 
-PlSeg plValSeg(const std::string& operand) {
+// A number, a name, a setting or a text, whichever it is.
+static PlSeg plValSeg(const std::string& operand) {
     if (plIsNum(operand)) return {W(operand), PL_SEG_NUMBER};
     if (std::string word = plTemplateWord(operand); !word.empty()) return {W(word), PL_SEG_NAME};
     if (std::string name = onlyFillIn(operand, "{var."); !name.empty()) return {W(name), PL_SEG_NAME};

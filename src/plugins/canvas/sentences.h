@@ -14,7 +14,6 @@ struct PlSeg {
 };
 
 std::vector<PlSeg> plSegs(const PlNode& node); // none for a loose stack and for what is unknown
-PlSeg plValSeg(const std::string& operand);    // a number, a name, a setting or a text, whichever it is
 
 std::wstring plSegText(const PlSeg& box); // cut short
 int plSegW(const PlSeg& seg);             // in pixels

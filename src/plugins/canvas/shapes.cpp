@@ -15,7 +15,7 @@ static void addNotch(GraphicsPath& path, float wall, float y, bool rightwards) {
 }
 
 // Clockwise from the top left. It runs through the middle of pixels: neighbours share one sharp line.
-void plShapePath(GraphicsPath& path, const PlShape& shape) {
+static void plShapePath(GraphicsPath& path, const PlShape& shape) {
     float d = 2.0f * px(PL_TAB), left = shape.x + 0.5f, right = left + shape.width, y = shape.y + 0.5f;
     float wall = left + px(PL_INDENT);
     if (shape.hat) {

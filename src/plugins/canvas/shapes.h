@@ -18,7 +18,6 @@ struct PlShape {
     std::vector<float> mouths;     // and of the gaps between them
 };
 
-void plShapePath(Gdiplus::GraphicsPath& path, const PlShape& shape);
 void plDrawShape(const PlShape& shape, COLORREF fill, COLORREF outline, unsigned char alpha = 255);
 void plStrokeShape(const PlShape& shape, COLORREF colour, float width, unsigned char alpha);
 

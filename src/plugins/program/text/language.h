@@ -36,5 +36,4 @@ void plListText(const std::vector<PlNode>& blocks, std::string& out, int level);
 void plNodeText(const PlNode& block, std::string& out, int level);
 
 std::string plCondText(const PlCond& cond, int level = 0); // level 1: inside an "or"; 2: inside an "and" or a "not"
-std::string plValText(const std::string& operand);         // a number, a name or a quoted text
 std::string plQuote(const std::string& text);              // always a quoted text

@@ -48,7 +48,8 @@ static std::string nameIn(const std::string& text, std::string_view opening) {
     return plIdentOk(name) ? name : "";
 }
 
-std::string plValText(const std::string& operand) {
+// A number, a name or a quoted text.
+static std::string plValText(const std::string& operand) {
     if (isBareNumber(operand)) return operand;
     if (std::string word = plTemplateWord(operand); !word.empty()) return word;
     if (std::string key = nameIn(operand, "{set."); !key.empty() && isDeclared(key)) return "set." + key;
