@@ -36,21 +36,20 @@ struct Unsent {
 static std::map<long long, Unsent> g_absent;
 static bool g_wasAbsent = false; // the disk has nothing that is not here already
 
-static const long long LONG_AGO = 1; // when it was sent: it doesn't leave by itself
 static const long long MY_LAST = -1; // in place of an id: the message that g_editsLast waits for
 
 // What came back stands before all that was begun later, and this before what was begun earlier.
 static void keepDraft(std::deque<Text>& drafts, Text text) {
-    drafts.insert(std::ranges::find(drafts, 0, &Text::nonce), std::move(text));
+    drafts.insert(std::ranges::find(drafts, false, &Text::sent), std::move(text));
 }
 
 // What stood in the composer goes on standing before what came back after it.
 static void keepBegun(std::deque<Text>& drafts, Text text) {
-    text.nonce ? drafts.push_front(std::move(text)) : keepDraft(drafts, std::move(text));
+    text.sent ? drafts.push_front(std::move(text)) : keepDraft(drafts, std::move(text));
 }
 
 void unsentSignedOut() {
-    if (g_up.active) g_outbox.push_back(endUpload()), g_outbox.back().nonce = LONG_AGO;
+    if (g_up.active) g_outbox.push_back(endUpload());
     parkComposer();
     g_writesTo = 0;
     g_wasAbsent = false;
@@ -95,7 +94,7 @@ static std::optional<Text> begun() {
     t.editing = g_editsLast ? MY_LAST : g_editing;
     if (t.editing) t.before = g_editBegan;
     t.files = g_pending;
-    t.nonce = g_cameBack ? LONG_AGO : 0;
+    t.sent = g_cameBack;
     const Msg* old = t.editing ? findMsg(t.editing) : nullptr;
     const bool unchanged = old && t.files.empty() && t.content == old->content;
     if (!t.cid || unchanged || (t.content.empty() && t.files.empty() && !t.replyTo)) return {};
@@ -148,8 +147,8 @@ void giveDraftBack(long long cid, bool atOnce) {
     Text t = std::move(*found);
     g_unsent.erase(found);
     g_givingBack = true;
-    g_cameBack = t.nonce;
-    const bool apart = t.nonce && !canStillEdit(t) && !t.content.empty() && !t.content.ends_with('\n');
+    g_cameBack = t.sent;
+    const bool apart = t.sent && !canStillEdit(t) && !t.content.empty() && !t.content.ends_with('\n');
     showContent(W(t.content) + (apart ? L"\n" : L"")); // whoever types on may not have seen it
     g_editBegan = t.before;
     g_givingBack = false;
@@ -227,7 +226,7 @@ std::wstring whatWaits(long long cid) {
     }
     if (!texts.empty()) return L"Not posted yet: " + texts;
     for (const Text& t : g_unsent) // behind what is being written
-        if (t.cid == cid && t.nonce && !t.deleted) add(t);
+        if (t.cid == cid && t.sent && !t.deleted) add(t);
     return texts.empty() ? L"" : L"Not sent: " + texts;
 }
 
@@ -280,7 +279,7 @@ static Rec recordOf(const Text& t, bool draft) {
     Rec r{{"k", "text"}, {"content", t.content}, {"before", t.before}, {"fids", t.fids}};
     r["back"] = draft ? "1" : "";
     r["left"] = t.stage == Text::WAITS ? "" : "1";
-    r["sent"] = t.nonce ? "1" : "";
+    r["sent"] = t.sent ? "1" : "";
     for (auto [key, id] : {std::pair("cid", t.cid), {"reply", t.replyTo}, {"editing", t.editing}, {"after", t.after}})
         r[key] = std::to_string(id);
     int number = 0;
@@ -298,7 +297,7 @@ static Text textOf(const Rec& r) {
     t.after = toI(rg(r, "after"));
     t.fids = rg(r, "fids");
     t.before = rg(r, "before");
-    if (rg(r, "sent") == "1") t.nonce = LONG_AGO;
+    t.sent = rg(r, "sent") == "1";
     for (size_t i = 0; i < PENDING_MAX; i++) {
         const std::string number = std::to_string(i), path = rg(r, ("file" + number).c_str());
         if (path.empty()) break;
@@ -336,7 +335,7 @@ void unsentFromRecords(const std::vector<Rec>& records) {
         } else {
             if (rg(r, "left") == "1") t.stage = Text::MISSING;
             t.since = GetTickCount();
-            t.nonce = LONG_AGO;
+            t.sent = true;
             g_outbox.push_back(std::move(t));
         }
     }

@@ -41,6 +41,7 @@ static bool isTooOld(const Text& t) {
 
 void post(Text text) {
     static long long last = 0;
+    text.sent = true;
     text.nonce = last = std::max(nowMs(), last + 1);
     if (text.cid < 0) text.cid = conversationFor(-text.cid); // it may have its number since
     text.after = newestIn(text.cid);
@@ -204,7 +205,8 @@ bool sawAnswer(const std::string& ctx, bool ok, const Pkt& asked) {
         return firstLeft(
             [&](const Text& t) { return t.stage == Text::LEFT && !t.editing == !edit && !(ok && t.taken) && fits(t); });
     };
-    auto found = std::ranges::find(g_outbox, toI(asked.g("nonce")), &Text::nonce);
+    const long long nonce = toI(asked.g("nonce"));
+    auto found = nonce ? std::ranges::find(g_outbox, nonce, &Text::nonce) : g_outbox.end();
     if (found == g_outbox.end()) found = left([&](const Text& t) { return !content.empty() && t.content == content; });
     if (found == g_outbox.end()) found = left([&](const Text& t) { return isCommand(t) || !command; });
     if (found == g_outbox.end()) return false;

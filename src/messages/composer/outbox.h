@@ -20,7 +20,8 @@ struct Text {
     std::string before; // what the message said when its edit was begun
     std::vector<PendingFile> files;
     std::string fids;    // the service's ids of them, once it has them all
-    long long nonce = 0; // the time when it was sent, and no other text has the same; 0: never yet
+    bool sent = false;   // once at least, even if it is a draft again
+    long long nonce = 0; // the time of post(), which no other text has; 0: it does not leave by itself
     long long after = 0; // the newest message of its channel then: it can't be an older one
 
     enum { WAITS, LEFT, MISSING } stage = WAITS; // missing: the line died, and its channel's messages are to tell

@@ -70,10 +70,7 @@ void readOn() {
 
 // The service isn't told.
 void uploadGiveBack() {
-    if (!g_up.active) return;
-    Text text = endUpload();
-    text.nonce = nowMs(); // it was sent once
-    returnToDrafts(std::move(text), Returned::Refused);
+    if (g_up.active) returnToDrafts(endUpload(), Returned::Refused);
 }
 
 // The next file, or the message once all are there.
@@ -99,6 +96,7 @@ Text endUpload() {
 void startUpload(Text text) {
     g_up.active = true;
     g_up.text = std::move(text);
+    g_up.text.sent = true;
     uploadNext();
     repaint();
 }
