@@ -1,13 +1,19 @@
 // What the hand does in a chat does what it was meant to do: clicks on links, marked words, buttons that come by
 // themselves, and the next letters.
-#include "app/main_window.h"
-#include "base/text.h"
+#include "messages/composer.h"
+
+#include "messages/composer/gifpanel.h"
+#include "messages/view/pins.h"
 #include "messages/view/reactions.h"
+#include "messages/view/search.h"
 #include "messages/view/select.h"
 #include "messages/view/toolbar.h"
 #include "modals/backdrop.h"
+#include "modals/stack.h"
 #include "platform/clipboard.h"
+#include "servers/cards.h"
 #include "ui/drag.h"
+#include "voice/ring.h"
 
 namespace {
 
@@ -250,4 +256,100 @@ TEST_F(Hand, WhatIsWrittenGoesIntoTheComposer) {
     key('V', CTRL);
     EXPECT_TRUE(find("pasted")) << "into the card";
     EXPECT_EQ(composer(), "");
+}
+
+// ---- where the next letters go, and what a click closes ----
+
+TEST_F(Composer, KeysForACardDoNotReachIt) {
+    type("a draft");
+    openProfileCard(2, 7, {100, 100, 120, 120});
+    receive("profile", {{{"uid", "2"}, {"name", "alba"}}});
+    frame();
+    click("Message @alba");
+    type("psst");
+    SendMessageW(g_hwnd, WM_KEYDOWN, VK_TAB, 1);
+    EXPECT_EQ(GetFocus(), g_hwnd);
+    key(VK_RETURN);
+    EXPECT_TRUE(sent("msg_send").empty());
+    EXPECT_EQ(text(), ""); // of the conversation that this began
+    selectChannel(5);
+    EXPECT_EQ(text(), "a draft");
+}
+
+TEST_F(Composer, AFieldThatACallHidGetsTheKeysBack) {
+    openModal(Mo::Status);
+    frame();
+    ASSERT_EQ(GetFocus(), g_f[FIELD_DIALOG].hwnd);
+    showRing(20, 2);
+    frame();
+    ASSERT_FALSE(g_f[FIELD_DIALOG].shown);
+    closeRing();
+    frame();
+    EXPECT_EQ(GetFocus(), g_f[FIELD_DIALOG].hwnd);
+}
+
+TEST_F(Composer, OneWritesOnAfterAClickOnNothing) {
+    type("a");
+    click("# dev"); // the heading of the channel
+    type("b");
+    EXPECT_EQ(ftext(FIELD_COMPOSER), L"ab");
+}
+
+TEST_F(Composer, TheSecondHalfOfADoubleClickLeavesTheDialogOpen) {
+    POINT plus{42, 0}; // in the rail
+    while (!shows("Add a server") && plus.y < g_H) move({plus.x, plus.y += 20});
+    doubleClick(plus, [] {});
+    EXPECT_EQ(g_mo.kind, Mo::AddServer);
+    click(plus); // beside the dialog
+    EXPECT_EQ(g_mo.kind, Mo::None);
+
+    doubleClick({5, 5}, [] { receive("invite", {{{"code", "abc"}}}); }); // opened by the answer to the first
+    EXPECT_EQ(g_mo.kind, Mo::Invite);
+}
+
+TEST_F(Composer, TakesNoKeysBetweenTheOpeningOfADialogAndItsFirstFrame) {
+    type("draft");
+    openModal(Mo::Image);
+    MainWindow::type("x");
+    EXPECT_EQ(text(), "draft");
+    MainWindow::key(VK_ESCAPE);
+    openModal(Mo::Image);
+    MainWindow::key(VK_RETURN);
+    EXPECT_TRUE(sent("msg_send").empty());
+    MainWindow::key(VK_ESCAPE);
+    openModal(Mo::Status);
+    MainWindow::type("away");
+    EXPECT_EQ(fstr(FIELD_DIALOG), "away");
+    EXPECT_EQ(text(), "draft");
+}
+
+TEST_F(Composer, WhatIsForAConversationClosesWithIt) {
+    const std::pair<const char*, std::function<void()>> panels[] = {
+        {"GIFs",
+         [] {
+             openGifPanel({300, 700, 340, 740}, 5);
+         }},
+        {"search", [] { msgSearch(5); }},
+        {"pins",
+         [] {
+             openPins(5, {700, 20, 740, 60});
+         }},
+    };
+    for (const auto& [name, open] : panels) {
+        g_closedAnchor = {};
+        open();
+        frame();
+        ASSERT_EQ(g_overlays.size(), 1u) << name;
+        selectChannel(6); // a notice leads there
+        EXPECT_TRUE(g_overlays.empty()) << name;
+        selectChannel(5);
+    }
+}
+
+TEST_F(Composer, AfterTheMagnifierOneTypesIntoTheSearch) {
+    const RECT box = g_f[FIELD_MESSAGE_SEARCH].editRect;
+    click(POINT{box.right + 16, (box.top + box.bottom) / 2});
+    MainWindow::type("ab");
+    EXPECT_EQ(fstr(FIELD_MESSAGE_SEARCH), "ab");
+    EXPECT_EQ(text(), "");
 }

@@ -1,0 +1,386 @@
+// What helps while one writes: names, channels, emoji and commands are completed, words are formatted.
+#include "messages/composer.h"
+
+#include <random>
+
+#include "messages/composer/format.h"
+#include "servers/cards.h"
+#include "servers/presence.h"
+#include "store/people.h"
+
+// In a large server not everybody is looked at; the offer is the one of a search through all.
+TEST_F(Composer, OffersTheBestOfManyMembers) {
+    std::mt19937 random(5);
+    auto word = [&random](const std::wstring& letters, size_t most) {
+        std::wstring out(1 + random() % most, L' ');
+        for (wchar_t& c : out) c = letters[random() % letters.size()];
+        return U(out);
+    };
+    for (long long uid = 10; uid < 800; uid++) {
+        g_members[7][uid] = {};
+        g_users[uid] = {.name = word(L"abAB", 5), .display = word(L"aAb\u00F6\u00D6 ", 3)};
+        g_users[uid].status = random() % 9 ? "offline" : "idle";
+        personChanged(uid);
+    }
+    auto has = [](std::wstring text, std::wstring part) {
+        for (std::wstring* s : {&text, &part})
+            for (wchar_t& c : *s)
+                if (c < 128) c = wchar_t(towlower(wint_t(c)));
+        return text.find(part) != text.npos;
+    };
+    for (const wchar_t* query : {L"", L"a", L"B", L"ab", L"bab", L"\u00F6", L"b\u00D6", L"\u00D6\u00F6", L"aaaa"}) {
+        std::vector<std::tuple<int, std::wstring, long long>> all;
+        for (const auto& [uid, member] : membersOf(7)) {
+            const std::wstring name = W(userOf(uid).name), display = wname(uid);
+            const bool inside = wcslen(query) > 1 && (has(name, query) || has(display, query));
+            const auto is = [&](const std::wstring& text) {
+                return startsWithI(text, query) && text.size() == wcslen(query);
+            };
+            int score = startsWithI(name, query) ? 0 : startsWithI(display, query) ? 1 : inside ? 2 : 9;
+            if (ustatus(uid) == "offline") score += 3;
+            if (is(name) || is(display)) score = is(name) ? -2 : -1;
+            std::wstring order = display;
+            for (wchar_t& c : order) c = wchar_t(towlower(wint_t(c)));
+            if (score < 6) all.emplace_back(score, order, uid);
+        }
+        std::ranges::sort(all);
+        all.resize(std::min<size_t>(all.size(), 8));
+        std::vector<long long> offered, best;
+        for (const auto& [score, order, uid] : all) best.push_back(uid);
+
+        fset(FIELD_COMPOSER, L"@" + std::wstring(query));
+        SetFocus(control());
+        SendMessageW(control(), EM_SETSEL, 100, 100);
+        acCompute();
+        for (const AcItem& item : g_ac.rows)
+            if (item.kind == AcItem::Member) offered.push_back(item.id);
+        EXPECT_EQ(offered, best) << U(query);
+    }
+    fset(FIELD_COMPOSER, L"");
+}
+
+TEST_F(Composer, CompletesTheWordBeforeItSends) {
+    type("@al");
+    key(VK_RETURN); // no frame came in between
+    EXPECT_EQ(text(), "@alba ");
+    EXPECT_TRUE(sent("msg_send").empty());
+    key(VK_RETURN);
+    ASSERT_EQ(sent("msg_send").size(), 1u);
+
+    type("@");
+    frame();
+    EXPECT_EQ(chosen(), "alba");
+    key(VK_UP);
+    EXPECT_EQ(chosen(), "@here");
+    key(VK_DOWN);
+    EXPECT_EQ(chosen(), "alba");
+    for (int i = 0; i < 3; i++) key(VK_DOWN); // over the heading
+    EXPECT_EQ(chosen(), "@everyone");
+    key(VK_TAB);
+    EXPECT_EQ(text(), "@everyone ");
+}
+
+// Nothing takes the place of a name that was written out.
+TEST_F(Composer, ANameThatStandsThereStays) {
+    g_users[20].name = g_users[20].display = "sam";
+    g_users[20].status = "offline";
+    g_users[21].name = "ira";
+    g_users[21].display = "Samira";
+    for (long long uid = 21; uid < 40; uid++) {
+        if (uid > 21) g_users[uid].name = g_users[uid].display = "sam" + std::to_string(uid);
+        g_users[uid].status = "online";
+    }
+    g_users[22].name = "sam.b";
+    g_users[23].name = "kaito";
+    g_users[24].name = "teapot";
+    for (long long uid = 20; uid < 40; uid++) g_members[7][uid] = {}, personChanged(uid);
+    g_users[40].name = "kai"; // elsewhere
+    g_friends[40] = "friend";
+    g_users[41].name = "tea";
+    personChanged(40);
+    personChanged(41);
+    const char* const names[] = {"dev-news", "team-1", "news-2", "news"};
+    for (int i = 0; i < 16; i++) {
+        g_channels[10 + i] = g_channels[5];
+        g_channels[10 + i].pos = i;
+        g_channels[10 + i].name = i < 12 ? "old-news-" + std::to_string(i) : names[i - 12];
+    }
+    for (const char* name : {"clearall", "clear", "warn"}) g_plCmds[7].push_back({{"name", name}});
+    g_plCmdsReq.insert(7);
+
+    const struct {
+        const char* typed;
+        int caretBack, key;
+        const char *stays, *sent;
+    } CASES[] = {
+        {"/warn @sam", 0, VK_RETURN, "", "/warn @sam"},
+        {"thanks @sam.", 0, VK_RETURN, "", "thanks @sam."},
+        {"thanks @kai", 0, VK_RETURN, "", "thanks @kai"},
+        {"@tea", 0, VK_RETURN, "@teapot ", ""}, // nobody means a stranger
+        {"/clear", 0, VK_RETURN, "", "/clear"},
+        {"read #news", 0, VK_RETURN, "", "read <#25>"},
+        {"we are #1", 0, VK_RETURN, "", "we are #1"},
+        {":OO", 0, VK_RETURN, "", ":OO"},
+        {"@s", 0, VK_RETURN, "", "@s"},
+        {"thanks @alba for it", 9, VK_RETURN, "", "thanks @alba for it"}, // within the name
+        {"@alba", 0, VK_TAB, "@alba ", ""},
+        {"@SAM", 0, VK_TAB, "@sam ", ""},
+        {"@Samira", 0, VK_RETURN, "@ira ", ""},
+        {"@s", 0, VK_TAB, "@sam.b ", ""},
+        {"#te", 0, VK_RETURN, "#team-1 ", ""},
+        {"/cl", 0, VK_RETURN, "/clearall ", ""},
+        {":fox", 0, VK_RETURN, "\U0001F98A ", ""},
+    };
+    for (const auto& c : CASES) {
+        SCOPED_TRACE(std::string(c.typed) + (c.key == VK_TAB ? " and Tab" : " and Enter"));
+        type(c.typed);
+        for (int i = 0; i < c.caretBack; i++) key(VK_LEFT);
+        frame();
+        key(c.key);
+        const std::vector<Pkt> packets = sent("msg_send");
+        EXPECT_EQ(packets.empty() ? "" : packets[0].g("content"), c.sent);
+        EXPECT_EQ(text(), c.stays);
+        if (*c.sent)
+            receive("msg",
+                    {{{"cid", "5"}, {"mid", std::to_string(100 + (&c - CASES))}, {"uid", "1"}, {"content", c.sent}}});
+        fset(FIELD_COMPOSER, L"");
+    }
+    type("@sam");
+    key(VK_DOWN); // chosen by hand, it is meant
+    key(VK_RETURN);
+    EXPECT_EQ(text(), "@sam.b ");
+    fset(FIELD_COMPOSER, L"");
+}
+
+TEST_F(Composer, CompletesNamesOfEveryScriptInFrontOfAText) {
+    for (auto [uid, display] : {std::pair(10, "Иван Петров"), {11, "प्रिया"}, {12, "เพื่อน"}}) {
+        g_users[uid].name = "user" + std::to_string(uid);
+        g_users[uid].display = display;
+        g_members[7][uid] = {};
+        personChanged(uid);
+    }
+    g_channels[8] = g_channels[5];
+    g_channels[8].name = "Öffentlich";
+    for (auto [typed, inserted] : {std::pair("@alb", "@alba "),
+                                   {"@alba", "@alba "},
+                                   {"@петров", "@user10 "},
+                                   {"@प्", "@user11 "},
+                                   {"@เพื่", "@user12 "},
+                                   {"#öff", "#Öffentlich "},
+                                   {":fox", "\U0001F98A "}}) {
+        fset(FIELD_COMPOSER, L"can you look?");
+        SendMessageW(control(), EM_SETSEL, 0, 0);
+        type(typed);
+        frame();
+        key(VK_TAB);
+        EXPECT_EQ(text(), std::string(inserted) + "can you look?");
+    }
+    fset(FIELD_COMPOSER, L"");
+}
+
+// Somebody comes or goes between the choice and the key, or between the look and the click.
+TEST_F(Composer, WhoWasChosenStaysChosen) {
+    for (long long uid = 10; uid < 30; uid++) {
+        g_users[uid].name = g_users[uid].display = "al" + std::to_string(uid);
+        g_users[uid].status = uid < 22 ? "online" : "offline";
+        g_members[7][uid] = {};
+        personChanged(uid);
+    }
+    auto turns = [&](long long uid, const char* status) {
+        g_users[uid].status = status;
+        personChanged(uid);
+        byOthers();
+        frame();
+    };
+    for (const int down : {0, 2, 7}) {
+        type("@al1");
+        frame();
+        for (int i = 0; i < down; i++) key(VK_DOWN);
+        const std::string wanted = chosen();
+        EXPECT_EQ(wanted, "al1" + std::to_string(down));
+        turns(10, "offline");
+        turns(18, "offline");
+        EXPECT_EQ(chosen(), wanted);
+        turns(10, "online"); // and pushes the last one out
+        turns(18, "online");
+        EXPECT_EQ(chosen(), wanted);
+        key(VK_TAB);
+        EXPECT_EQ(text(), "@" + wanted + " ");
+        fset(FIELD_COMPOSER, L"");
+    }
+    type("@al1");
+    frame();
+    key(VK_DOWN);
+    type("9"); // another question
+    frame();
+    EXPECT_EQ(chosen(), "al19");
+
+    fset(FIELD_COMPOSER, L"");
+    type("@al1");
+    frame();
+    passTime(1000);
+    const POINT at = middle(*find("al12"));
+    press(at);
+    turns(11, "offline");
+    release(at);
+    EXPECT_EQ(text(), "@al12 ");
+    fset(FIELD_COMPOSER, L"");
+    type("@al1");
+    frame();
+    passTime(1000);
+    const POINT seen = middle(*find("al12"));
+    turns(10, "offline");
+    EXPECT_FALSE(takesPress(g_mainCtx, g_mainCtx.hits.at(size_t(hitIndexAt(g_mainCtx, seen)))))
+        << "nobody has seen who lies there now";
+    fset(FIELD_COMPOSER, L"");
+}
+
+// Two channels may have one name: it is the one that was picked, or stood there.
+TEST_F(Composer, ALinkKeepsItsChannel) {
+    g_channels[9] = g_channels[5];
+    g_channels[9].pos = 99;
+    auto pick = [&](int down) {
+        type("#de");
+        frame();
+        for (int i = 0; i < down; i++) key(VK_DOWN);
+        key(VK_TAB);
+    };
+    auto posted = [&] {
+        key(VK_RETURN);
+        const std::vector<Pkt> packets = sent("msg_send");
+        return packets.size() == 1 ? packets[0].g("content") : "";
+    };
+    pick(1);
+    MainWindow::key('Z', CTRL);
+    MainWindow::key('Y', CTRL);
+    EXPECT_EQ(text(), "#dev ");
+    EXPECT_EQ(posted(), "<#9>");
+
+    type("see ");
+    pick(1);
+    type("and ");
+    pick(0);
+    type("or #dev, `#dev`");
+    selectChannel(6); // a draft
+    selectChannel(5);
+    EXPECT_EQ(text(), "see #dev and #dev or #dev, `#dev`");
+    EXPECT_EQ(posted(), "see <#9> and <#5> or <#5>, `#dev`");
+
+    Msg mine;
+    mine.mid = 50;
+    mine.uid = 1;
+    mine.content = "in <#9> and <#77>";
+    g_chan[5].msgs.push_back(mine);
+    startEdit(mine);
+    type("!");
+    key(VK_RETURN);
+    const std::vector<Pkt> edits = sent("msg_edit");
+    ASSERT_EQ(edits.size(), 1u);
+    EXPECT_EQ(edits[0].g("content"), "in <#9> and <#77>!");
+}
+
+TEST_F(Composer, WhoHasDeletedHisAccountIsShownQuietly) {
+    const char* const why = "This account doesn't exist any more.";
+    const auto refuse = [&] { receive("error", {{{"ctx", "profile_get"}, {"msg", why}}}), frame(); };
+    g_channels[8].kind = CH_DM;
+    g_channels[8].peer = 99; // no record tells who that was
+    g_chan[8].loaded = true;
+    selectChannel(8);
+    frame();
+    type("@");
+    frame();
+    EXPECT_EQ(chosen(), g_me.display);
+    type("x");
+    frame();
+    EXPECT_EQ(chosen(), "");
+
+    refuse();
+    EXPECT_TRUE(shows(why)) << "in place of the composer";
+    EXPECT_FALSE(g_f[FIELD_COMPOSER].shown);
+    for (const char* text : {"@", "Call", "View full profile"}) EXPECT_FALSE(find(text)) << text;
+    selectChannel(5);
+    openProfileCard(99, 0, {100, 100, 120, 120});
+    refuse();
+    EXPECT_TRUE(shows(why)) << "in the card";
+    EXPECT_TRUE(g_toasts.empty());
+}
+
+TEST_F(Composer, TheMouseLeadsInTheListOnlyAfterItHasMoved) {
+    type("@");
+    frame();
+    const POINT everyone = middle(find("@everyone").value_or(RECT{}));
+    fset(FIELD_COMPOSER, L"");
+    move(everyone);
+    type("@");
+    frame();
+    EXPECT_EQ(chosen(), "alba") << "it only rests there";
+    key(VK_DOWN);
+    frame();
+    EXPECT_EQ(chosen(), "alma");
+    move({everyone.x, everyone.y + 1});
+    EXPECT_EQ(chosen(), "alma") << "the table shook";
+    move({everyone.x, everyone.y + 9});
+    EXPECT_EQ(chosen(), "@everyone");
+    type("al");
+    frame();
+    EXPECT_EQ(chosen(), "alba") << "the rows under it are others now";
+}
+
+TEST_F(Composer, EscapeClosesTheListForThisWordOnly) {
+    Msg mine;
+    mine.mid = 9;
+    mine.uid = 1;
+    mine.content = "@";
+    g_chan[5].msgs.push_back(mine);
+    key(VK_UP);
+    frame();
+    EXPECT_EQ(chosen(), "alba");
+    key(VK_ESCAPE);
+    type("a");
+    frame();
+    EXPECT_EQ(chosen(), "");
+    EXPECT_EQ(g_editing, 9);
+    type(" @");
+    EXPECT_EQ(chosen(), "alba");
+    key(VK_ESCAPE);
+    key(VK_ESCAPE);
+    EXPECT_EQ(g_editing, 0);
+    EXPECT_EQ(text(), "");
+
+    type("@a");
+    key(VK_ESCAPE);
+    key(VK_RETURN);
+    ASSERT_EQ(sent("msg_send").size(), 1u);
+    type("@"); // the next message begins at the same place
+    EXPECT_EQ(chosen(), "alba");
+}
+
+TEST_F(Composer, ASlashAsksOnceForTheCommandsOfTheServer) {
+    type("/x");
+    key(VK_BACK);
+    EXPECT_EQ(sent("pl_cmds").size(), 1u);
+    receive("pl_cmds",
+            {{{"gid", "7"}}, {{"name", "tides"}, {"desc", "High and low water"}, {"plugin", "Harbour master"}}});
+    EXPECT_EQ(chosen(), "/tides");
+    key(VK_TAB);
+    EXPECT_EQ(text(), "/tides ");
+    key(VK_RETURN);
+    receive("error", {{{"ctx", "command"}, {"msg", "The harbour master sleeps."}}});
+    pause();
+    EXPECT_EQ(text(), "/tides\n");
+    receive("pl_cmds_changed", {{{"gid", "7"}}});
+    fset(FIELD_COMPOSER, L"");
+    type("/");
+    EXPECT_EQ(chosen(), "");
+    EXPECT_EQ(sent("pl_cmds").size(), 1u);
+}
+
+TEST_F(Composer, FormatsAddUpAndGoOneByOne) {
+    type("a word");
+    SendMessageW(control(), EM_SETSEL, 2, 6);
+    for (auto [marker, now] : {std::pair(L"**", "a **word**"), std::pair(L"*", "a ***word***"),
+                               std::pair(L"**", "a *word*"), std::pair(L"*", "a word")}) {
+        composerWrap(marker, marker, false);
+        EXPECT_EQ(text(), now);
+    }
+}

@@ -1,0 +1,335 @@
+// What is half-written waits: for its channel, its account and the next run.
+#include "messages/composer.h"
+
+#include "app/shell.h"
+#include "messages/view/menu.h"
+#include "modals/stack.h"
+#include "platform/clipboard.h"
+#include "platform/support.h"
+#include "servers/actions.h"
+#include "store/account.h"
+#include "store/screen.h"
+#include "ui/writing.h"
+
+TEST_F(Composer, KeepsItsTextWhileWritingIsNotAllowedAndGrowsToEightLines) {
+    const int line = lineHeight(F[FONT_BODY]);
+    for (int lines : {1, 8, 9}) {
+        std::wstring text = L"1";
+        for (int i = 2; i <= lines; i++) text += L"\n" + std::to_wstring(i);
+        fset(FIELD_COMPOSER, text);
+        frame();
+        const RECT& r = g_f[FIELD_COMPOSER].curRect;
+        EXPECT_EQ(r.bottom - r.top, std::min(lines, 8) * line);
+    }
+    for (int chosen : {FIELD_COMPOSER, FIELD_MESSAGE_SEARCH}) { // who had the keys before, or took them meanwhile
+        SetFocus(control());
+        g_channels[5].perms = 0;
+        frame();
+        EXPECT_FALSE(g_f[FIELD_COMPOSER].shown);
+        if (chosen != FIELD_COMPOSER) SetFocus(g_f[chosen].hwnd);
+        frame();
+        g_channels[5].perms = 0x3CFE01;
+        frame();
+        EXPECT_TRUE(g_f[FIELD_COMPOSER].shown);
+        EXPECT_EQ(GetFocus(), g_f[chosen].hwnd);
+    }
+    EXPECT_EQ(text(), "1\n2\n3\n4\n5\n6\n7\n8\n9");
+}
+
+// Quicker than the window paints: a key may follow the click at once.
+TEST_F(Composer, EachChannelHasItsOwnTextFilesAndReply) {
+    Folder folder;
+    folder.write("notes.txt", "notes");
+    startReply(9);
+    addPendingFile(W(folder / "notes.txt"));
+    type("for dev");
+    selectChannel(6);
+    key(VK_RETURN);
+    EXPECT_TRUE(sent("msg_send").empty());
+    EXPECT_EQ(text() + "|" + std::to_string(g_pending.size() + size_t(g_replyTo)), "|0");
+    type("for random");
+    goHome();
+
+    g_up.active = true; // somewhere else
+    selectChannel(5);
+    type("!");
+    EXPECT_EQ(text(), "for dev!");
+    EXPECT_EQ(g_pending.size(), 1u);
+    EXPECT_EQ(g_replyTo, 9);
+    g_up = {};
+    selectChannel(6);
+    key(VK_RETURN);
+    const auto packets = sent("msg_send");
+    ASSERT_EQ(packets.size(), 1u);
+    EXPECT_EQ(packets[0].g("cid") + packets[0].g("content") + packets[0].g("reply"), "6for random");
+
+    startReply(8); // nothing is written yet
+    selectChannel(5);
+    receive("msg_del", {{{"cid", "6"}, {"mid", "8"}}});
+    selectChannel(6);
+    EXPECT_EQ(g_replyTo, 0);
+}
+
+TEST_F(Composer, TheNextRunGoesOnWithAllOfIt) {
+    Folder folder;
+    for (const char* name : {"notes.txt", "gone.txt"}) {
+        folder.write(name, "notes");
+        addPendingFile(W(folder / name));
+    }
+    g_pending[0].spoiler = true;
+    type("with notes");
+    selectChannel(6);
+    type("sent at the very end");
+    key(VK_RETURN);
+    std::filesystem::remove(folder / "gone.txt");
+    nextRun(6, "sent at the very end");
+    selectChannel(6);
+    EXPECT_EQ(text(), "");
+    selectChannel(5);
+    EXPECT_EQ(text(), "with notes");
+    ASSERT_TRUE(eventually([] { return endDiskWork(), g_pending.size() == 1; }));
+    EXPECT_TRUE(g_pending[0].name == L"notes.txt" && g_pending[0].spoiler);
+    EXPECT_TRUE(toasted("It is gone, or its name holds a backslash or an unreadable character."));
+}
+
+// The program was killed, and his telephone has written meanwhile.
+TEST_F(Composer, WhatWasNeverSentStillStandsThere) {
+    type("Bring");
+    nextRun(5, "Bring the boat home");
+    selectChannel(5);
+    EXPECT_EQ(text(), "Bring");
+}
+
+TEST_F(Composer, AnEditWhoseMessageIsGoneStandsApartFromWhatIsTypedNext) {
+    receive("msg", {{{"cid", "5"}, {"mid", "10"}, {"uid", "1"}, {"content", "old"}}});
+    editLastOwn();
+    type(" and new");
+    key(VK_RETURN);
+    g_chan[5].msgs.clear();
+    receive("error", {{{"ctx", "msg_edit"}, {"msg", "This message was deleted."}}});
+    pause();
+    EXPECT_EQ(text(), "old and new\n");
+}
+
+TEST_F(Composer, ArrowUpWaitsForMyLastMessage) {
+    const std::vector<Rec> page = {{{"cid", "5"}, {"more", "0"}},
+                                   {{"cid", "5"}, {"mid", "10"}, {"uid", "1"}, {"content", "old"}}};
+    g_chan[5].end = 5; // somebody reads far back
+    key(VK_UP);
+    type(" and ew");
+    for (int vk : {VK_LEFT, VK_LEFT}) key(vk);
+    sent();
+    key(VK_RETURN);
+    EXPECT_TRUE(sent("msg_send").empty()) << "it is no message of its own";
+    receive("history", page);
+    type("n");
+    EXPECT_EQ(text(), "old and new");
+    MSG letter{control(), WM_KEYDOWN, 'X', 1};
+    letter.time = GetTickCount();
+    EXPECT_FALSE(strayKey(letter)) << "he types on";
+    key(VK_RETURN);
+    EXPECT_EQ(sent("msg_edit").at(0).g("content"), "old and new");
+
+    g_chan[5].end = 5;
+    key(VK_UP);
+    type(" again");
+    selectChannel(6);
+    EXPECT_EQ(text(), "");
+    selectChannel(5);
+    type("!");
+    key(VK_RETURN);
+    EXPECT_TRUE(sent("msg_send").empty());
+    receive("history", page);
+    EXPECT_EQ(text(), "old again!");
+    EXPECT_EQ(g_editing, 10);
+
+    key(VK_ESCAPE);
+    g_chan[5].end = 5;
+    key(VK_UP);
+    type("never mind");
+    key(VK_ESCAPE);
+    receive("history", page);
+    EXPECT_EQ(text(), "");
+    EXPECT_EQ(g_editing, 0);
+
+    const auto send = [](const char* words) {
+        type(words);
+        key(VK_RETURN);
+        key(VK_UP);
+    };
+    send("at two");
+    type("!");
+    receive("msg", {{{"cid", "5"}, {"mid", "11"}, {"uid", "2"}, {"content", "When?"}}});
+    EXPECT_EQ(g_editing, 0) << "the one before it";
+    receive("msg", {{{"cid", "5"}, {"mid", "12"}, {"uid", "1"}, {"content", "at two"}}});
+    EXPECT_EQ(text(), "at two!");
+    EXPECT_EQ(g_editing, 12);
+    key(VK_ESCAPE);
+    send("at three");
+    type("!");
+    receive("error", {{{"ctx", "msg_send"}, {"msg", "Slowmode is on."}}});
+    pause();
+    EXPECT_EQ(text(), "at three!\n") << "the rest of it is no message";
+    EXPECT_EQ(g_editing, 0);
+}
+
+TEST_F(Composer, AnEditAndTheDraftBeforeItWaitForTheirChannel) {
+    const Rec mine{{"cid", "5"}, {"mid", "10"}, {"uid", "1"}, {"content", "old"}};
+    auto edit = [] { startEdit(*findMsg(10)); };
+    auto visit = [&](long long cid) {
+        selectChannel(cid);
+        frame();
+        pause();
+    };
+    receive("msg", {mine});
+    type("half a draft");
+    edit();
+    type(" and new");
+    edit(); // once more
+    visit(6);
+    EXPECT_EQ(text(), "");
+    visit(5);
+    EXPECT_EQ(text(), "old and new");
+    EXPECT_EQ(g_editing, 10);
+
+    visit(6);
+    const std::string may = std::to_string(0x3CFE01);
+    receive("ready", {{{"k", "g"}, {"gid", "7"}, {"name", "Harbour"}},
+                      {{"k", "c"}, {"cid", "5"}, {"gid", "7"}, {"name", "dev"}, {"type", "text"}, {"perms", may}},
+                      {{"k", "c"}, {"cid", "6"}, {"gid", "7"}, {"name", "random"}, {"type", "text"}, {"perms", may}}});
+    visit(5);
+    EXPECT_EQ(text(), "") << "it would be sent as a new message";
+    receive("history", {{{"cid", "5"}, {"more", "0"}}, mine});
+    frame();
+    EXPECT_EQ(g_editing, 10);
+    sent();
+    key(VK_RETURN);
+    EXPECT_EQ(sent("msg_edit").at(0).g("content"), "old and new");
+    EXPECT_EQ(text(), "half a draft") << "before the next letter";
+
+    edit();
+    visit(6);
+    visit(5);
+    EXPECT_EQ(g_editing, 0) << "nothing was changed";
+    EXPECT_EQ(text(), "half a draft");
+    edit();
+    type("!");
+    key(VK_ESCAPE);
+    EXPECT_EQ(text(), "half a draft");
+}
+
+TEST_F(Composer, ADoubleClickOnSendSavesTheEditAndKeepsTheDraft) {
+    receive("msg", {{{"cid", "5"}, {"mid", "10"}, {"uid", "1"}, {"content", "old"}}});
+    type("half a draft");
+    editLastOwn();
+    type(" and new");
+    sent();
+    const RECT field = g_f[FIELD_COMPOSER].curRect;
+    doubleClick({field.right + px(130), (field.top + field.bottom) / 2}, [] {});
+    EXPECT_EQ(sent("msg_edit").size() + sent("msg_send").size(), 1u);
+    EXPECT_EQ(text(), "half a draft");
+}
+
+TEST_F(Composer, WhatTheLastAccountWroteWaitsForItAlone) {
+    const std::string may = std::to_string(0x3CFE01);
+    auto signIn = [&](const char* uid) {
+        receive("auth_ok", {{{"uid", uid}, {"name", "moss"}, {"token", "T"}}});
+        receive("ready", {{{"k", "g"}, {"gid", "7"}, {"name", "Harbour"}},
+                          {{"k", "c"}, {"cid", "5"}, {"gid", "7"}, {"name", "dev"}, {"type", "text"}, {"perms", may}}});
+        selectChannel(5);
+        pause();
+    };
+    type("half a message");
+    g_cardTexts[2] = L"for alba";
+    g_vrecActive = true;
+    g_vrecCid = 5;
+    g_vrec.packets = frames(30);
+    g_token = "T";
+    receive("logged_out");
+    EXPECT_EQ(g_scr, Scr::SignIn);
+
+    signIn("2");
+    EXPECT_EQ(text(), "");
+    EXPECT_TRUE(g_cardTexts.empty());
+    type("of the second");
+    key(VK_BACK);
+    SendMessageW(control(), EM_SETSEL, 0, -1);
+    SendMessageW(control(), WM_CLEAR, 0, 0);
+    g_token = "T";
+    receive("logged_out");
+    EXPECT_FALSE(SendMessageW(control(), EM_CANUNDO, 0, 0));
+
+    signIn("1");
+    EXPECT_EQ(text(), "half a message");
+    EXPECT_EQ(g_cardTexts[2], L"for alba");
+    SendMessageW(control(), EM_SETSEL, 0, -1);
+    SendMessageW(control(), WM_CLEAR, 0, 0);
+    pause();
+    EXPECT_EQ(g_pending.size(), 1u) << "what he was saying";
+}
+
+TEST_F(Composer, NoTextIsMovedToAChannelThatIDidNotChoose) {
+    const std::string may = std::to_string(0x3CFE01);
+    const std::vector<Rec> records{
+        {{"k", "g"}, {"gid", "7"}, {"name", "Harbour"}},
+        {{"k", "c"}, {"cid", "5"}, {"gid", "7"}, {"name", "dev"}, {"type", "text"}, {"perms", may}},
+        {{"k", "c"}, {"cid", "8"}, {"gid", "7"}, {"name", "Lounge"}, {"type", "voice"}, {"perms", may}}};
+    receive("sync", records);
+    openChannel(8); // as by a click on a notice
+    EXPECT_TRUE(sent("voice_join").empty());
+    frame();
+    type("only for the lounge");
+    receive("ready", records);
+    EXPECT_EQ(g_selChan, 8);
+    EXPECT_EQ(g_voiceChat, 8);
+    EXPECT_EQ(text(), "only for the lounge");
+    receive("error", {{{"ctx", "voice_join"}, {"msg", "That channel is full."}}});
+    EXPECT_EQ(g_selChan, 8);
+
+    const std::function<void()> waysOut[] = {
+        [] {
+            receive("remove", {{{"k", "c"}, {"cid", "8"}}});
+        },
+        [&] {
+            receive("guild", {{{"gid", "7"}}, records[0], records[1]});
+        },                                                   // it was made private
+        [&] { g_voiceChat = 0, receive("ready", records); }, // from its room
+    };
+    for (const auto& leave : waysOut) {
+        leave();
+        EXPECT_EQ(g_selChan, 5);
+        EXPECT_EQ(text(), "");
+        receive("sync", records);
+        openChannel(8);
+        pause();
+        EXPECT_EQ(text(), "only for the lounge");
+        fset(FIELD_COMPOSER, L""); // written anew: what was given back would stay in any case
+        frame();
+        type("only for the lounge");
+    }
+}
+
+TEST_F(Composer, WhatWasWrittenForAChannelThatIsGoneIsOffered) {
+    const std::string draft = "two\nlines " + std::string(1500, 'o') + " and the end";
+    fset(FIELD_COMPOSER, W(draft));
+    receive("remove", {{{"k", "c"}, {"cid", "5"}}});
+    frame();
+    EXPECT_TRUE(shows("two lines"));
+    picture("composer-stranded");
+    click("Copy text");
+    EXPECT_EQ(qv_clipboardText(), draft);
+    EXPECT_EQ(g_mo.kind, Mo::None); // once
+    EXPECT_EQ(g_selChan, 6);
+    EXPECT_EQ(text(), "");
+
+    type("on its way");
+    key(VK_RETURN);
+    g_wroteAt -= 2000; // it waits for that, too
+    openModal(Mo::Status);
+    receive("remove", {{{"k", "g"}, {"gid", "7"}}});
+    receive("error", {{{"ctx", "msg_send"}, {"msg", "No such channel."}}});
+    frame();
+    EXPECT_EQ(g_mo.kind, Mo::Status); // it waits its turn
+    MainWindow::key(VK_ESCAPE);
+    EXPECT_TRUE(shows("on its way"));
+}

@@ -1,0 +1,513 @@
+// What becomes of what was sent, and what the service answers.
+#include "messages/composer.h"
+
+#include "app/shell.h"
+#include "messages/view/menu.h"
+#include "modals/asked.h"
+#include "servers/cards.h"
+#include "servers/menus.h"
+#include "store/clock.h"
+
+TEST_F(Composer, GivesBackWhatWasRefused) {
+    Msg theirs;
+    theirs.mid = 9;
+    theirs.uid = 2;
+    g_chan[5].msgs.push_back(theirs);
+    startReply(9);
+    type("see #random");
+    key(VK_ESCAPE); // the list of channels
+    key(VK_RETURN);
+    auto packets = sent("msg_send");
+    ASSERT_EQ(packets.size(), 1u);
+    EXPECT_EQ(packets[0].g("content") + " to " + packets[0].g("reply"), "see <#6> to 9");
+
+    receive("msg", {{{"cid", "5"}, {"mid", "10"}, {"uid", "1"}, {"kind", "1"}, {"content", "pinned a message"}}});
+    type("next");
+    receive("error", {{{"ctx", "msg_send"}, {"msg", "Slowmode is on."}}});
+    frame();
+    EXPECT_EQ(text(), "next"); // it waits until there is room
+    fset(FIELD_COMPOSER, L"");
+    key(VK_SHIFT);
+    giveDraftBack(5);
+    EXPECT_EQ(text(), "") << "the next word would be typed into it";
+    pause();
+    for (int visit = 0; visit < 2; visit++) { // it stays with its channel
+        EXPECT_EQ(text(), "see #random\n");
+        EXPECT_EQ(g_replyTo, 9);
+        selectChannel(6);
+        frame();
+        EXPECT_EQ(text(), "");
+        selectChannel(5);
+        frame();
+    }
+}
+
+TEST_F(Composer, TheRefusedTextIsTheOneThatWasAskedAbout) {
+    for (const char* words : {"first", "second"}) {
+        type(words);
+        key(VK_RETURN);
+    }
+    sawAnswer("rate", false, Pkt("friend_add").s("username", "alba"));
+    sawAnswer("rate", false, Pkt("msg_send").s("content", "second"));
+    pause();
+    EXPECT_EQ(text(), "second\n");
+}
+
+// Whoever writes on at once has not seen it come back.
+TEST_F(Composer, ARefusedTextDoesNotGrowIntoTheNext) {
+    type("slow two");
+    key(VK_RETURN);
+    receive("error", {{{"ctx", "msg_send"}, {"msg", "Slowmode is on."}}});
+    frame();
+    type("slow three");
+    EXPECT_EQ(text(), "slow two\nslow three");
+
+    fset(FIELD_COMPOSER, L"");
+    g_channels[5].slow = 10;
+    receive("msg", {{{"cid", "5"}, {"mid", "10"}, {"uid", "1"}, {"ts", std::to_string(serviceNow() * 1000)}}});
+    sent();
+    type("four");
+    key(VK_RETURN);
+    EXPECT_TRUE(sent("msg_send").empty());
+    EXPECT_EQ(text(), "four") << "it would be refused";
+    EXPECT_TRUE(toasted("Slowmode is on"));
+    g_chan[5].msgs.back().ts -= 10'000;
+    key(VK_RETURN);
+    EXPECT_EQ(sent("msg_send").size(), 1u);
+}
+
+TEST_F(Composer, WhatWaitsIsShown) {
+    g_net.state = NET_DOWN;
+    type("I come at six");
+    key(VK_RETURN);
+    EXPECT_EQ(text(), "");
+    frame();
+    EXPECT_FALSE(shows("I come at six")) << "most are posted at once";
+    g_outbox.back().nonce -= 2000;
+    frame();
+    EXPECT_TRUE(shows("Not posted yet: I come at six"));
+    picture("composer-waits");
+    type("a newer one");
+    g_outbox.back().nonce -= 120'000; // the line is back after two minutes
+    g_net.state = NET_UP;
+    workOutbox();
+    frame();
+    EXPECT_TRUE(shows("Not sent: I come at six")) << "behind what he writes";
+    selectChannel(6);
+    selectChannel(5);
+    EXPECT_EQ(text(), "I come at six\n") << "before what is younger";
+    fset(FIELD_COMPOSER, L"");
+    pause();
+    EXPECT_EQ(text(), "a newer one");
+}
+
+TEST_F(Composer, WhatCameBackKeepsItsOrderAlsoAfterALookElsewhere) {
+    g_net.state = NET_DOWN;
+    for (const char* text : {"alpha", "beta", "gamma"}) {
+        type(text);
+        key(VK_RETURN);
+    }
+    for (Text& t : g_outbox) t.nonce -= 121'000;
+    g_net.state = NET_UP;
+    workOutbox();
+    for (const char* text : {"alpha\n", "beta\n", "gamma\n"}) {
+        pause();
+        selectChannel(6);
+        selectChannel(5);
+        EXPECT_EQ(Composer::text(), text);
+        fset(FIELD_COMPOSER, L"");
+    }
+}
+
+// A GIF was picked and not written: nobody writes on with its address.
+TEST_F(Composer, AGifIsAnAnswerAndLeavesNothingBehind) {
+    receive("msg", {{{"cid", "5"}, {"mid", "9"}, {"uid", "2"}, {"content", "How was it?"}}});
+    startReply(9);
+    sendMessageText(5, "https://example.org/boat.gif", true);
+    EXPECT_EQ(sent("msg_send").at(0).g("reply"), "9");
+    EXPECT_EQ(g_replyTo, 0);
+    receive("error", {{{"ctx", "msg_send"}, {"msg", "No GIFs here."}}});
+    pause();
+    EXPECT_EQ(text(), "");
+    EXPECT_TRUE(toasted("No GIFs here."));
+}
+
+TEST_F(Composer, WhoAnswersADeletedMessageIsTold) {
+    const auto deleted = [this](const char* mid) {
+        receive("msg_del", {{{"cid", "5"}, {"mid", mid}}});
+        const bool told = toasted("The message that you answered was deleted.");
+        g_toasts.clear();
+        return told;
+    };
+    EXPECT_FALSE(deleted("8"));
+    startReply(9);
+    type("yes");
+    EXPECT_TRUE(deleted("9"));
+    startReply(10);
+    key(VK_RETURN);
+    receive("msg", {{{"cid", "5"}, {"mid", "20"}, {"uid", "1"}, {"content", "yes"}}});
+    EXPECT_TRUE(toasted("The message that you answered was deleted.")) << "as it arrived";
+}
+
+TEST_F(Composer, AnEditThatChangesNothingIsNotSent) {
+    Rec mine{{"cid", "5"}, {"mid", "10"}, {"uid", "1"}, {"content", "at six"}};
+    receive("msg", {mine});
+    key(VK_UP);
+    mine["content"] = "at seven"; // on the telephone
+    receive("msg_update", {mine});
+    EXPECT_EQ(text(), "at seven");
+    key(VK_RETURN);
+    EXPECT_TRUE(sent("msg_edit").empty());
+    EXPECT_EQ(g_editing, 0);
+
+    key(VK_UP);
+    type(" sharp");
+    selectChannel(6);
+    mine["content"] = "at eight";
+    receive("msg_update", {mine});
+    selectChannel(5);
+    key(VK_RETURN);
+    EXPECT_TRUE(sent("msg_edit").empty()) << "it would undo the correction";
+    frame();
+    EXPECT_TRUE(shows("at eight"));
+    picture("composer-edited-elsewhere");
+    click("Replace");
+    EXPECT_EQ(sent("msg_edit").at(0).g("content"), "at seven sharp");
+}
+
+TEST_F(Composer, ARefusedEmptyEditDoesNotTakeTheNextMessage) {
+    receive("msg", {{{"cid", "5"}, {"mid", "10"}, {"uid", "1"}, {"content", "at six"}}});
+    key(VK_UP);
+    fset(FIELD_COMPOSER, L"");
+    key(VK_RETURN);
+    receive("error", {{{"ctx", "msg_edit"}, {"msg", "An empty message can't be saved."}}});
+    pause();
+    EXPECT_EQ(g_editing, 0);
+}
+
+TEST_F(Composer, TheSameWordsTwiceAreTwoTexts) {
+    type("on my way");
+    key(VK_RETURN);
+    type("on my way");
+    nextRun(5, "on my way"); // and nobody has answered the first one
+    selectChannel(5);
+    EXPECT_EQ(text(), "on my way");
+    EXPECT_EQ(unsentRecords().size(), 1u);
+}
+
+// The line dies without a word, and another one comes.
+TEST_F(Composer, WhatWasLostIsPostedInOrderOrGivenBack) {
+    const std::string may = std::to_string(0x3CFE01);
+    const Rec harbour{{"k", "g"}, {"gid", "7"}, {"name", "Harbour"}};
+    const Rec dev{{"k", "c"}, {"cid", "5"}, {"gid", "7"}, {"name", "dev"}, {"type", "text"}, {"perms", may}};
+    const Rec other{{"k", "c"}, {"cid", "6"}, {"gid", "7"}, {"name", "random"}, {"type", "text"}, {"perms", may}};
+    for (bool late : {false, true}) {
+        for (const char* words : {"I come at six", "Bring the key"}) {
+            type(words);
+            key(VK_RETURN);
+        }
+        const std::vector<Pkt> lost = sent("msg_send");
+        ASSERT_EQ(lost.size(), 2u);
+        EXPECT_NE(lost[0].g("nonce"), lost[1].g("nonce"));
+        stopWaiting(); // the next line is there, but not its records
+        type("Hurry");
+        key(VK_RETURN);
+        EXPECT_TRUE(sent("msg_send").empty()) << "it would stand above what was lost";
+        selectChannel(6);
+        receive("ready", {harbour, dev, other});
+        if (late) // the lid was closed meanwhile
+            for (Text& text : g_outbox) text.nonce -= 121'000;
+        EXPECT_EQ(sent("history").size(), 2u);
+        selectChannel(5);
+        type("See you");
+        key(VK_RETURN);
+        EXPECT_TRUE(sent("msg_send").empty()) << "before what was written earlier";
+        selectChannel(6);
+        receive("history", {{{"cid", "5"}, {"more", "0"}},
+                            {{"cid", "5"}, {"mid", "90"}, {"uid", "2"}, {"content", "much was said"}}});
+        std::string texts;
+        for (const Pkt& p : sent("msg_send")) {
+            texts += p.g("content") + "|";
+            if (p.g("content") == lost[0].g("content")) { EXPECT_EQ(p.g("nonce"), lost[0].g("nonce")); }
+        }
+        EXPECT_EQ(texts, late ? "See you|" : "I come at six|Bring the key|Hurry|See you|");
+        EXPECT_EQ(toasted("Your message waits in #dev."), late);
+        selectChannel(5);
+        pause();
+        EXPECT_EQ(text(), late ? "I come at six\n" : "");
+        g_outbox.clear();
+    }
+}
+
+TEST_F(Composer, AReactionDoesNotAnswerMyEdit) {
+    Rec mine{{"cid", "5"}, {"mid", "10"}, {"uid", "1"}, {"content", "old"}};
+    receive("msg", {mine});
+    editLastOwn();
+    type(" and new");
+    key(VK_RETURN);
+    mine["rx"] = "x\x1F"
+                 "2";
+    receive("msg_update", {mine});
+    receive("error", {{{"ctx", "msg_edit"}, {"msg", "No."}}});
+    pause();
+    EXPECT_EQ(text(), "old and new");
+    EXPECT_EQ(g_editing, 10);
+}
+
+// The line died. What stands there may be the text, tidied by the service, or be written on the telephone; or the text
+// stands further up.
+TEST_F(Composer, WhatMayHaveBeenPostedIsGivenBack) {
+    const struct {
+        const char *sent, *posted, *more;
+        bool known;
+    } cases[] = {{"see you at eight", "see you at eight", "1", true},
+                 {"what the heck is this", "what the **** is this", "0", false},
+                 {"train to Ulm at 8", "train to Ulm at 9", "0", false},
+                 {"Bring the tent please", "", "1", false},
+                 {"/roll 6", "", "0", false}};
+    const std::string may = std::to_string(0x3CFE01);
+    for (int mid = 100; const auto& c : cases) {
+        mid += 10; // others wrote, too
+        type(c.sent);
+        key(VK_RETURN);
+        sent();
+        stopWaiting();
+        receive("ready", {{{"k", "g"}, {"gid", "7"}, {"name", "Harbour"}},
+                          {{"k", "c"}, {"cid", "5"}, {"gid", "7"}, {"name", "dev"}, {"type", "text"}, {"perms", may}}});
+        const char* author = *c.posted ? "1" : "2";
+        receive("history", {{{"cid", "5"}, {"more", c.more}},
+                            {{"cid", "5"}, {"mid", std::to_string(++mid)}, {"uid", author}, {"content", c.posted}}});
+        EXPECT_TRUE(sent("msg_send").empty()) << c.sent;
+        EXPECT_TRUE(g_outbox.empty()) << c.sent;
+        pause();
+        EXPECT_EQ(text(), c.known ? "" : c.sent + std::string("\n"));
+        EXPECT_EQ(toasted("Your message waits in #dev. It may have been posted."), !c.known) << c.sent;
+        g_toasts.clear();
+        fset(FIELD_COMPOSER, L"");
+    }
+    type("Ok");
+    receive("msg", {{{"cid", "5"}, {"mid", "200"}, {"uid", "1"}, {"content", "Ok"}}});
+    EXPECT_EQ(text(), "Ok") << "that one was not sent from here";
+}
+
+// His telephone writes in the same channel, and others react to what he wrote there.
+TEST_F(Composer, OnlyWhatWasSentFromHereIsTakenAway) {
+    const auto told = [this](const char* type, const char* mid, const char* content) {
+        receive(type, {{{"cid", "5"}, {"mid", mid}, {"uid", "1"}, {"content", content}}});
+    };
+    told("msg", "40", "Ok");
+    type("Ok");
+    key(VK_RETURN);
+    told("msg_update", "40", "Ok");
+    receive("error", {{{"ctx", "msg_send"}, {"msg", "Slowmode is on."}}});
+    pause();
+    told("msg_update", "40", "Ok");
+    EXPECT_EQ(text(), "Ok\n") << "it was refused";
+    key(VK_RETURN);
+    told("msg", "41", "Ok");
+    type("see you");
+    told("msg", "42", "see you");
+    EXPECT_EQ(text(), "see you");
+    fset(FIELD_COMPOSER, L"/etc/fstab is wrong"); // no command
+    key(VK_RETURN);
+    told("msg", "43", "/etc/fstab is wrong");
+    EXPECT_FALSE(waitsInOutbox(5));
+    fset(FIELD_COMPOSER, L"On my way");
+    key(VK_RETURN);
+    told("msg", "44", "Wait for me");
+    EXPECT_TRUE(waitsInOutbox(5)) << "it may never have arrived";
+}
+
+TEST_F(Composer, WhatTheServiceHasChangedIsNotPostedAgainAfterALostLine) {
+    const auto mine = [](const char* mid, const char* content) {
+        return Rec{{"cid", "5"}, {"mid", mid}, {"uid", "1"}, {"content", content}};
+    };
+    for (const char* words : {"what the heck", "see you"}) {
+        type(words);
+        key(VK_RETURN);
+    }
+    receive("msg", {mine("50", "what the ****")});
+    receive("msg", {mine("51", "see you")});
+    sent();
+    outboxLostConnection();
+    receive("ready", {{{"k", "g"}, {"gid", "7"}, {"name", "Harbour"}},
+                      {{"k", "c"}, {"cid", "5"}, {"gid", "7"}, {"type", "text"}, {"perms", "8388607"}}});
+    receive("history", {{{"cid", "5"}}, mine("50", "what the ****"), mine("51", "see you")});
+    EXPECT_TRUE(sent("msg_send").empty());
+}
+
+TEST_F(Composer, OfTwoEditsTheLastOneStaysAfterALostLine) {
+    const std::string may = std::to_string(0x3CFE01);
+    Msg mine;
+    mine.mid = 40;
+    mine.uid = 1;
+    mine.content = "at six";
+    g_chan[5].msgs = {mine};
+    for (const wchar_t* words : {L"at seven", L"at eight"}) {
+        startEdit(mine);
+        fset(FIELD_COMPOSER, words);
+        key(VK_RETURN);
+    }
+    EXPECT_EQ(sent("msg_edit").size(), 2u);
+    outboxLostConnection();
+    receive("ready", {{{"k", "g"}, {"gid", "7"}, {"name", "Harbour"}},
+                      {{"k", "c"}, {"cid", "5"}, {"gid", "7"}, {"name", "dev"}, {"type", "text"}, {"perms", may}}});
+    const std::vector<Pkt> again = sent("msg_edit");
+    ASSERT_EQ(again.size(), 2u);
+    EXPECT_EQ(again[1].g("content"), "at eight");
+}
+
+// The line died after it had arrived, and his telephone has deleted it.
+TEST_F(Composer, WhatWasDeletedMeanwhileIsNotPostedAgain) {
+    const std::string may = std::to_string(0x3CFE01);
+    const struct {
+        const char *read, *there; // up to where, on the telephone; what is still to be seen of the two texts
+        size_t posted;
+    } cases[] = {{"0", "", 2}, {"42", "", 0}, {"44", "See you", 0}};
+    for (const auto& c : cases) {
+        for (const char* words : {"the key is 1234", "See you"}) {
+            type(words);
+            key(VK_RETURN);
+        }
+        sent();
+        Rec dev{{"k", "c"}, {"cid", "5"}, {"gid", "7"}, {"name", "dev"}, {"type", "text"}, {"perms", may}};
+        dev["ack"] = c.read;
+        outboxLostConnection();
+        receive("ready", {{{"k", "g"}, {"gid", "7"}, {"name", "Harbour"}}, dev});
+        std::vector<Rec> page{{{"cid", "5"}, {"more", "0"}}};
+        if (*c.there) page.push_back({{"cid", "5"}, {"mid", c.read}, {"uid", "1"}, {"content", c.there}});
+        receive("history", page);
+        EXPECT_EQ(sent("msg_send").size(), c.posted) << c.read << c.there;
+        EXPECT_EQ(toasted("Your message waits in #dev. It may have been posted."), !c.posted);
+        g_me.id = 0; // nothing waits for the next case
+        unsentSignedOut();
+        g_me.id = 1;
+        composerFollows();
+    }
+}
+
+// To people without a conversation yet, from their cards: it shows at once, and what is typed next stands there.
+TEST_F(Composer, AConversationThatIBeginTakesItsNumberWithAllThatWaitsThere) {
+    g_net.sent = noteRequest;
+    auto write = [this](long long uid, const std::string& words) {
+        static LONG x = 100;
+        openProfileCard(uid, 7, {x, 100, ++x, 120}); // at the same place it would be a second click
+        g_overlays.back()->takesText = true;
+        SetFocus(g_hwnd);
+        frame();
+        MainWindow::type(words);
+    };
+    auto record = [](const char* cid, const char* peer) {
+        receive("sync", {{{"k", "c"}, {"cid", cid}, {"type", "dm"}, {"peer", peer}, {"last", "900"}}});
+    };
+    auto contents = [] {
+        std::string all;
+        for (const Pkt& p : sent("msg_send")) all += p.g("cid") + p.g("content") + "|";
+        return all;
+    };
+    write(2, "half");
+    SendMessageW(g_hwnd, WM_MOUSEWHEEL, MAKEWPARAM(0, 120), MAKELPARAM(5, 5)); // the card closes
+    write(2, " a word\n");
+    EXPECT_EQ(g_selGuild, 0);
+    type("and more");
+    const Listener writes = listener();
+    write(3, "for alma\n");
+    EXPECT_EQ(contents(), "");
+    record("71", "3"); // the later one is answered first
+    record("70", "2");
+    EXPECT_EQ(contents(), "71for alma|70half a word|");
+    EXPECT_EQ(g_selChan, 71);
+    selectChannel(70);
+    EXPECT_EQ(text(), "and more");
+    frame();
+    EXPECT_EQ(listener(), writes);
+    EXPECT_EQ(g_channels.begin()->first, 5); // nothing is left of the other number
+
+    g_users[4].name = "odo";
+    write(4, "any news?\n");
+    EXPECT_EQ(sent("dm_open").size(), 1u);
+    receive("error", {{{"ctx", "dm_open"}, {"msg", "Friends only."}}});
+    pause();
+    EXPECT_TRUE(toasted("Friends only."));
+    EXPECT_EQ(text(), "any news?\n");
+    const std::vector<Rec> records = unsentRecords();
+    key(VK_RETURN);
+    EXPECT_EQ(sent("dm_open").size(), 1u);
+
+    g_me.id = 0; // another run, in which the service has that conversation
+    unsentSignedOut();
+    g_me.id = 1;
+    g_channels.erase(-4);
+    record("72", "4");
+    unsentFromRecords(records);
+    selectChannel(72);
+    EXPECT_EQ(text(), "any news?\n");
+    EXPECT_EQ(contents(), "");
+    g_net.sent = {};
+    forgetRequests();
+}
+
+// The service may have been busy, or the past is not for me: what is new shows in any case.
+TEST_F(Composer, ARefusedFirstPageIsAskedForWhenTheChannelIsOpenedAgain) {
+    g_chan[6] = {};
+    for (long notices : {1, 1}) {
+        selectChannel(6);
+        frame();
+        EXPECT_EQ(sent("history").size(), 1u);
+        receive("error", {{{"ctx", "history"}, {"msg", "Slow down."}}});
+        g_chan[6].askedAt -= 5000;
+        onTimer(TIMER_SECOND);
+        EXPECT_TRUE(sent("history").empty());
+        EXPECT_TRUE(chanStateOf(6).loaded);
+        EXPECT_EQ(std::ranges::count(g_toasts, L"Slow down.", &Toast::text), notices);
+        selectChannel(5);
+    }
+}
+
+TEST_F(Composer, SuccessIsSaidWhenItIsOne) {
+    g_guilds[7].owner = 1;
+    g_members[7][2].lk = true;
+    const Rec said{{"cid", "5"}, {"mid", "50"}, {"uid", "2"}, {"ts", "1790000000000"}, {"content", "hello"}};
+    Rec done = said;
+    done["pin"] = "1";
+    receive("msg", {said});
+    const struct {
+        std::function<void()> ask;
+        const char *ctx, *success;
+        std::function<void()> answer;
+    } cases[] = {
+        {[] { setPinned(50, true); }, "pin", "Message pinned", [&] { receive("msg_update", {done}); }},
+        {[this] { memberMenu(7, 2), frame(), click("Unban alba"); }, "unban", "Unbanned alba",
+         [] {
+             receive("ok", {{{"ctx", "unban"}}});
+         }},
+    };
+    for (const auto& c : cases) {
+        for (bool allowed : {false, true}) {
+            g_toasts.clear();
+            c.ask();
+            EXPECT_TRUE(g_toasts.empty()) << c.success;
+            allowed ? c.answer() : receive("error", {{{"ctx", c.ctx}, {"msg", "You may not."}}});
+            EXPECT_EQ(g_toasts.size(), 1u) << c.success;
+            EXPECT_EQ(toasted(c.success), allowed);
+        }
+    }
+}
+
+TEST_F(Composer, ARefusedInviteSaysSoInItsCard) {
+    receive("msg", {{{"cid", "5"},
+                     {"mid", "50"},
+                     {"uid", "2"},
+                     {"ts", "1790000000000"},
+                     {"content", std::string("https://") + SERVICE_WEB + "/invite/tomatoes"}}});
+    frame();
+    EXPECT_EQ(sent("invite_info").size(), 1u);
+    receive("error", {{{"ctx", "invite_info"}, {"msg", "Slow down."}}});
+    frame();
+    EXPECT_TRUE(shows("Slow down."));
+    EXPECT_TRUE(g_toasts.empty());
+    EXPECT_TRUE(sent("invite_info").empty());
+    g_invites["tomatoes"].at -= 61000;
+    frame();
+    EXPECT_EQ(sent("invite_info").size(), 1u); // it was only refused
+}

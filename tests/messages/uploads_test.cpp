@@ -1,0 +1,521 @@
+// Files, pictures and voice messages: how they come into the composer, and how they leave.
+#include "messages/composer.h"
+
+#include <sys/stat.h>
+
+#include "app/shell.h"
+#include "modals/asked.h"
+#include "modals/stack.h"
+#include "platform/clipboard.h"
+#include "platform/fulldisk.h"
+#include "platform/pictures.h"
+#include "platform/support.h"
+#include "servers/permissions.h"
+#include "store/clock.h"
+#include "store/pace.h"
+#include "voice/oggopus.h"
+
+TEST_F(Composer, AnUploadThatWasCutOffIsTold) {
+    Folder folder;
+    folder.write("photo.png", "x");
+    for (bool quits : {true, false}) {
+        addPendingFile(W(folder / "photo.png"));
+        key(VK_RETURN);
+        ASSERT_TRUE(g_up.active);
+        if (quits) {
+            nextRun(5, "");
+        } else {
+            unsentSignedOut();
+            unsentSignedIn();
+            workOutbox();
+        }
+        EXPECT_TRUE(toasted("Your message waits in #dev.")) << quits;
+        selectChannel(6);
+        selectChannel(5);
+        pause();
+        EXPECT_EQ(g_pending.size(), 1u);
+        g_pending.clear();
+        g_toasts.clear();
+    }
+}
+
+TEST_F(Composer, UploadsOneFileAfterTheOtherAndNeverTooMuchAtOnce) {
+    Folder folder;
+    folder.write("first.bin", std::string(262145, 'a'));
+    folder.write("second.bin", std::string(3 << 20, 'b'));
+    for (const char* name : {"first.bin", "second.bin"}) addPendingFile(W(folder / name));
+    key(VK_RETURN);
+    auto begun = soon("upload_begin");
+    ASSERT_EQ(begun.size(), 1u);
+
+    receive("upload_ready", {{{"key", "of an older one"}, {"fid", "f0"}}});
+    EXPECT_EQ(sent("upload_abort").at(0).g("fid"), "f0");
+    receive("upload_ready", {{{"key", begun[0].g("key")}, {"fid", "f1"}}});
+    size_t bytes = 0, most = 0;
+    while (bytes < 262145 && !HasFailure())
+        for (const Pkt& p : soon("upload_chunk")) {
+            bytes += p.g("d").size();
+            most = std::max(most, p.g("d").size());
+            receive("upload_ack", {{{"fid", "f1"}, {"got", std::to_string(bytes)}}});
+        }
+    EXPECT_EQ(bytes, 262145u);
+    EXPECT_LE(most, 64u << 10) << "nothing overtakes it, and the line may be slow";
+    receive("upload_done", {{{"fid", "f1"}}});
+    begun = soon("upload_begin");
+    ASSERT_EQ(begun.size(), 1u);
+
+    receive("upload_ready", {{{"key", begun[0].g("key")}, {"fid", "f2"}}});
+    bytes = 0;
+    for (size_t megabyte = 1 << 20; megabyte <= 3 << 20; megabyte += 1 << 20) { // a service may answer as rarely
+        for (; bytes < megabyte; uploadPump(), endDiskWork(), Sleep(1))
+            for (const Pkt& p : sent("upload_chunk")) bytes += p.g("d").size();
+        EXPECT_LT(bytes, megabyte + (256u << 10));
+        receive("upload_ack", {{{"fid", "f2"}, {"got", std::to_string(bytes)}}});
+    }
+    receive("upload_done", {{{"fid", "f2"}}});
+    auto packets = sent("msg_send");
+    ASSERT_EQ(packets.size(), 1u);
+    EXPECT_EQ(packets[0].g("files"), "f1,f2");
+    EXPECT_TRUE(packets[0].records[0].count("content"));
+    EXPECT_FALSE(packets[0].records[0].count("reply"));
+}
+
+namespace {
+struct Interrupted : Composer { // an upload of three pieces is on its way when the connection is lost
+    Folder folder;
+    int files = 0;
+    std::vector<size_t> ends; // of the pieces
+    void SetUp() override {
+        Composer::SetUp();
+        g_uploadPace = {};
+        folder.write("notes.txt", std::string(40'000, 'n'));
+        addPendingFile(W(folder / "notes.txt"));
+        key(VK_RETURN);
+        begins();
+        uploadLostConnection();
+        has(ends[0]);
+        EXPECT_TRUE(sent("upload_chunk").empty()) << "it would leave a gap";
+        uploadResume();
+        EXPECT_EQ(left(), 0u) << "asks";
+    }
+    std::string fid() const { return "f" + std::to_string(files); }
+    static size_t left(std::vector<size_t>* ends = nullptr) {
+        size_t bytes = 0;
+        const std::vector<Pkt> pieces = soon("upload_chunk");
+        for (const Pkt& p : pieces) {
+            bytes += p.g("d").size();
+            if (ends) ends->push_back(bytes);
+        }
+        return bytes;
+    }
+    void begins() {
+        const std::string key = soon("upload_begin").at(0).g("key");
+        files++;
+        receive("upload_ready", {{{"key", key}, {"fid", fid()}}});
+        ends.clear();
+        ASSERT_EQ(left(&ends), 40'000u);
+    }
+    void has(size_t bytes) { receive("upload_ack", {{{"fid", fid()}, {"got", std::to_string(bytes)}}}); }
+    void isPosted() {
+        receive("upload_done", {{{"fid", fid()}}});
+        const auto messages = sent("msg_send");
+        ASSERT_EQ(messages.size(), 1u);
+        EXPECT_EQ(messages[0].g("files"), fid());
+    }
+};
+} // namespace
+
+TEST_F(Interrupted, AnUploadGoesOnWhereTheServiceHasIt) {
+    has(ends[0]);
+    has(ends[1]); // the last line had still brought some
+    EXPECT_EQ(left(), 0u) << "more may come";
+    has(ends[1]);
+    EXPECT_EQ(left(), 40'000 - ends[1]);
+    has(40'000);
+    isPosted();
+}
+
+TEST_F(Interrupted, AnUploadThatWasCompleteIsPosted) {
+    has(40'000);
+    isPosted();
+}
+
+TEST_F(Interrupted, AnUploadBeginsAnewWhereNothingIsKeptAndNobodyAsksAgain) {
+    const std::function<void()> answers[] = {
+        [] {
+            receive("error", {{{"ctx", "upload_chunk"}, {"msg", "That upload has ended."}}});
+        },
+        [&] {
+            receive("upload_ack", {{{"fid", fid()}}});
+        },
+        [] {
+            g_up.answeredAt -= 3001;
+            uploadPump();
+        },
+    };
+    for (const auto& answer : answers) {
+        answer();
+        begins();
+        uploadLostConnection();
+        uploadResume();
+        begins();
+        g_up.parts = UploadJob::UNKNOWN;
+        g_up.falls = 0;
+        uploadLostConnection();
+        uploadResume();
+        EXPECT_EQ(left(), 0u) << "asks";
+    }
+}
+
+TEST_F(Composer, AFileThatIsSentBetweenConnectionAndRecordsWaits) {
+    Folder folder;
+    folder.write("notes.txt", "notes");
+    uploadLostConnection();
+    addPendingFile(W(folder / "notes.txt"));
+    key(VK_RETURN);
+    EXPECT_TRUE(sent("upload_begin").empty()) << "the service would refuse it";
+    uploadResume();
+    EXPECT_EQ(soon("upload_begin").size(), 1u);
+}
+
+TEST_F(Interrupted, AnUploadBeginsAnewWhenTheSumIsWrong) {
+    has(ends[1]);
+    has(ends[1]);
+    has(ends[1] + 1); // an earlier line has brought more
+    begins();
+    uploadLostConnection();
+    uploadResume();
+    has(ends[2] - 1); // a piece is missing
+    begins();
+    isPosted();
+}
+
+TEST_F(Interrupted, AnUploadBeginsAnewAfterMaintenance) { // pieces were refused, and others perhaps not
+    receive("error", {{{"ctx", "maint"}, {"msg", "Back soon."}}});
+    uploadLostConnection();
+    uploadResume();
+    begins();
+}
+
+// A firewall, or the service itself, hangs up at about the same place. On a train lines go silent anywhere.
+TEST_F(Composer, AFileThatEndsEachConnectionIsGivenBack) {
+    Folder folder;
+    folder.write("big.bin", std::string(300'000, 'x'));
+    for (bool hungUp : {true, false}) {
+        g_net.hungUp = hungUp;
+        g_pending.clear();
+        addPendingFile(W(folder / "big.bin"));
+        key(VK_RETURN);
+        int falls = 0;
+        for (; g_up.active && falls < 9; falls++) {
+            const std::string fid = "f" + std::to_string(falls);
+            receive("upload_ready", {{{"key", soon("upload_begin").at(0).g("key")}, {"fid", fid}}});
+            receive("upload_ack", {{{"fid", fid}, {"got", std::to_string(100'000 + falls % 2 * 20'000)}}});
+            forgetRequests();
+            uploadLostConnection();
+            uploadResume();
+            if (g_up.asking) receive("error", {{{"ctx", "upload_chunk"}, {"msg", "That upload has ended."}}});
+        }
+        EXPECT_EQ(falls, hungUp ? 2 : 5);
+        EXPECT_TRUE(toasted("The connection is lost whenever big.bin is sent."));
+        g_toasts.clear();
+    }
+}
+
+TEST_F(Composer, APictureThatIsSentAtOnceStillTellsItsSize) {
+    Folder folder;
+    Gdiplus::Bitmap picture(40, 20);
+    folder.write("boat.png", qv::encodePng(picture));
+    addPendingFile(W(folder / "boat.png"));
+    key(VK_RETURN); // it is still being decoded
+    const std::vector<Pkt> begun = soon("upload_begin");
+    ASSERT_EQ(begun.size(), 1u);
+    EXPECT_EQ(begun[0].g("w") + " x " + begun[0].g("h"), "40 x 20");
+    EXPECT_NE(begun[0].g("th"), "");
+}
+
+TEST_F(Composer, APhotoIsToldAsItIsStoredAndHowItIsHeld) {
+    Folder folder;
+    Gdiplus::Bitmap upright(20, 40);
+    folder.write("pier.jpg", qv::asStored(upright, 6, 90));
+    addPendingFile(W(folder / "pier.jpg"));
+    for (; isComing(g_pending[0]); takePictures()) endDiskWork();
+    EXPECT_EQ(g_pending[0].seen->preview->GetHeight(), 40u);
+    key(VK_RETURN);
+    const Pkt begun = soon("upload_begin").at(0);
+    EXPECT_EQ(begun.g("w") + " x " + begun.g("h"), "40 x 20");
+    const std::string att = "f1\x1Fpier.jpg\x1F"
+                            "9\x1F"
+                            "1\x1F"
+                            "40\x1F"
+                            "20\x1F"
+                            "0\x1F" +
+                            begun.g("th");
+    const Msg arrived = makeMsg({{"mid", "9"}, {"att", att}});
+    EXPECT_EQ(std::pair(arrived.att.at(0).w, arrived.att.at(0).h), std::pair(20, 40));
+}
+
+TEST_F(Composer, AFileThatWasEditedMeanwhileArrivesWhole) {
+    Folder folder;
+    for (const char* name : {"longer.txt", "shorter.txt"}) {
+        folder.write(name, "my notes");
+        addPendingFile(W(folder / name));
+        while (isComing(g_pending.back())) endDiskWork();
+    }
+    folder.write("longer.txt", "my notes of today");
+    folder.write("shorter.txt", "notes");
+    key(VK_RETURN);
+    for (const std::string text : {"my notes of today", "notes"}) {
+        const Pkt begun = soon("upload_begin").at(0);
+        EXPECT_EQ(begun.g("size"), std::to_string(text.size()));
+        receive("upload_ready", {{{"key", begun.g("key")}, {"fid", text}}});
+        EXPECT_EQ(soon("upload_chunk").at(0).g("d"), text);
+        receive("upload_done", {{{"fid", text}}});
+    }
+}
+
+TEST_F(Composer, ADocumentThatIsSavedWhileItUploadsArrivesWhole) {
+    const size_t SIZE = 6 << 20; // more than leaves at once
+    Folder folder;
+    std::string fid, arrived;
+    const auto arrives = [&](size_t most) { // or it is given up
+        return eventually([&] {
+            endDiskWork();
+            for (const Pkt& p : sent("upload_chunk")) arrived += p.g("d");
+            receive("upload_ack", {{{"fid", fid}, {"got", std::to_string(arrived.size())}}});
+            return arrived.size() >= most || g_up.fid != fid;
+        });
+    };
+    const auto save = [&](char letter) { // at one stroke; the clock of files ticks slowly
+        const auto before = std::filesystem::last_write_time(folder / "novel.txt");
+        do folder.write("new", std::string(SIZE, letter));
+        while (std::filesystem::last_write_time(folder / "new") == before);
+        std::filesystem::rename(folder / "new", folder / "novel.txt");
+    };
+    folder.write("novel.txt", std::string(SIZE, '0'));
+    addPendingFile(W(folder / "novel.txt"));
+    key(VK_RETURN);
+    for (char letter : {'1', '2'}) { // the second time it has been read whole by then
+        fid += "f";
+        arrived.clear();
+        receive("upload_ready", {{{"key", soon("upload_begin").at(0).g("key")}, {"fid", fid}}});
+        ASSERT_TRUE(arrives(1 << 20));
+        save(letter);
+        ASSERT_TRUE(arrives(SIZE));
+    }
+    EXPECT_TRUE(arrived == std::string(SIZE, '1'));
+    g_up = {};
+}
+
+TEST_F(Composer, NoFileWaitsWhereNoneMayBeSent) {
+    Folder folder;
+    folder.write("notes.txt", "x");
+    const auto attached = [&] {
+        addPendingFile(W(folder / "notes.txt"));
+        return !std::exchange(g_pending, {}).empty();
+    };
+    EXPECT_TRUE(attached());
+    for (long long taken : {Perm::SendMessages, Perm::AttachFiles}) {
+        g_channels[5].perms &= ~taken;
+        EXPECT_FALSE(attached());
+        g_channels[5].perms |= taken;
+    }
+    openModal(Mo::Settings); // where a picture may be meant for the profile
+    frame();
+    EXPECT_FALSE(attached());
+    closeAllModals();
+    frame();
+    EXPECT_TRUE(attached());
+    g_members[7][g_me.id].mu = serviceNow() + 60;
+    EXPECT_FALSE(attached());
+    EXPECT_TRUE(toasted("You're muted in this server."));
+}
+
+TEST_F(Composer, WhatCannotBeAttachedIsTold) {
+    Folder folder;
+    addPendingFile(W(folder.path));
+    EXPECT_TRUE(eventually([&] { return endDiskWork(), g_pending.empty(); }));
+    EXPECT_TRUE(toasted("Pack " + folder.path.substr(folder.path.rfind('/') + 1) + " into one file first."));
+    addDroppedFiles(nullptr); // an address of the web, or a phone's
+    EXPECT_TRUE(toasted("Save it as a file on this computer first."));
+}
+
+// Whoever opens this file waits for somebody who never writes.
+TEST_F(Composer, NothingWaitsForAFileThatStalls) {
+    Folder folder;
+    folder.write("film.mp4", "film");
+    addPendingFile(W(folder / "film.mp4"));
+    for (; isComing(g_pending[0]); Sleep(1)) endDiskWork();
+    std::filesystem::remove(folder / "film.mp4");
+    ASSERT_EQ(mkfifo((folder / "film.mp4").c_str(), 0600), 0);
+    key(VK_RETURN);
+    EXPECT_TRUE(finishDiskWork());
+    type("Wait a moment");
+    key(VK_RETURN);
+    EXPECT_EQ(sent("msg_send").size(), 1u);
+    uploadCancel();
+    std::ofstream(folder / "film.mp4"); // lets the thread go
+}
+
+TEST_F(Composer, CopiedFilesAndPicturesAreAttached) {
+    const auto paste = [](const char* form, const std::string& data) {
+        ASSERT_TRUE(qv_giveTo({"xclip", "-selection", "clipboard", "-t", form}, data));
+        const bool picture = std::string_view(form) == "image/png";
+        while (picture ? !qv::copiedByOthers().picture : qv::copiedByOthers().files.empty()) Sleep(10);
+        SendMessageW(control(), WM_PASTE, 0, 0);
+    };
+    Folder folder;
+    folder.write("my notes.txt", "notes");
+    paste("text/uri-list", "file://" + folder.path + "/my%20notes.txt\r\n");
+    ASSERT_EQ(g_pending.size(), 1u);
+    EXPECT_EQ(g_pending[0].name, L"my notes.txt");
+    EXPECT_EQ(text(), "");
+    g_pending.clear();
+
+    Gdiplus::Bitmap picture(40, 20);
+    const std::string png = qv::encodePng(picture);
+    paste("image/png", png);
+    EXPECT_EQ(g_pending.size(), 1u);
+    key(VK_RETURN); // it is still on its way
+    const std::vector<Pkt> begun = soon("upload_begin");
+    EXPECT_EQ(begun[0].g("w") + " x " + begun[0].g("h") + ", " + begun[0].g("size"),
+              "40 x 20, " + std::to_string(png.size()));
+}
+
+TEST_F(Composer, AllOfTenFilesCanBeReached) {
+    Folder folder;
+    for (int i = 0; i < 10; i++) {
+        folder.write(std::to_string(i) + ".txt", "notes");
+        addPendingFile(W(folder / (std::to_string(i) + ".txt")));
+    }
+    resize(940, 640);
+    const auto remove = [&](const char* name) {
+        const RECT r = find(name).value();
+        click(POINT{r.left + px(94), r.top - px(76)}); // its bin
+        return g_pending.size();
+    };
+    EXPECT_EQ(remove("9.txt"), 9u); // the newest ones are in sight
+    const auto area = std::ranges::find(g_scrollAreas, int(SCROLL_PANEL), &ScrollArea::id);
+    ASSERT_NE(area, g_scrollAreas.end());
+    EXPECT_GT(area->max, 0);
+    g_scroll[SCROLL_PANEL] = g_scrollTo[SCROLL_PANEL] = 0;
+    frame();
+    EXPECT_EQ(remove("0.txt"), 8u);
+}
+
+TEST_F(Composer, ACancelledUploadWaitsForAnEmptyField) {
+    Folder folder;
+    folder.write("notes.txt", "notes");
+    addPendingFile(W(folder / "notes.txt"));
+    type("my notes");
+    key(VK_RETURN);
+    type("meanwhile");
+    g_toasts.clear();
+    uploadCancel();
+    EXPECT_TRUE(g_toasts.empty()); // it is no failure
+    frame();
+    EXPECT_EQ(text(), "meanwhile");
+    EXPECT_TRUE(g_pending.empty());
+    key(VK_RETURN);
+    pause();
+    EXPECT_EQ(text(), "my notes\n"); // apart from what he may be about to type
+    EXPECT_EQ(g_pending.size(), 1u);
+}
+
+TEST_F(Composer, AVoiceMessageLastsAtLeastHalfASecond) {
+    g_vrecActive = true;
+    g_vrec.packets = frames(24);
+    EXPECT_FALSE(finishVoiceMessage(true));
+    EXPECT_EQ(g_toasts.back().title, L"Too short");
+
+    g_vrecActive = true;
+    g_vrec.packets = frames(25);
+    EXPECT_TRUE(finishVoiceMessage(true));
+    OggOpus sound(*g_up.text.files.at(0).bytes);
+    while (!sound.decode(1000)) {}
+    EXPECT_NEAR(double(sound.samples.size()), 24000, 960);
+
+    g_up = {};
+    onNotice(NOTICE_RECORDER_LIMIT, 0); // on its way while I pressed the button
+    EXPECT_FALSE(g_up.active);
+}
+
+TEST_F(Composer, AForgottenRecordingIsNotSent) {
+    qvs().keyboardAway = true; // the screen is locked
+    g_vrecActive = true;
+    g_vrecCid = 5;
+    g_vrec.packets = frames(30);
+    onNotice(NOTICE_RECORDER_LIMIT, 0);
+    qvs().keyboardAway = false;
+    EXPECT_FALSE(g_up.active);
+    EXPECT_TRUE(toasted("Your voice message waits in its channel."));
+    frame();
+    EXPECT_EQ(g_pending.size(), 1u);
+}
+
+TEST_F(Composer, ARecordingIsSentThoughTheDiskIsFull) {
+    g_vrecActive = true;
+    g_vrec.packets = frames(25);
+    FullDisk disk(100);
+    EXPECT_TRUE(finishVoiceMessage(true));
+    receive("upload_ready", {{{"key", soon("upload_begin").at(0).g("key")}, {"fid", "f1"}}});
+    EXPECT_EQ(soon("upload_chunk").at(0).g("d").substr(0, 4), "OggS");
+}
+
+TEST_F(Composer, ARecordingStaysWithItsChannel) {
+    for (bool full : {false, true}) {
+        g_vrecActive = true;
+        g_vrecCid = 5;
+        g_vrec.packets = frames(30);
+        {
+            std::optional<FullDisk> disk;
+            if (full) disk.emplace(100);
+            selectChannel(6);
+            finishDiskWork();
+        }
+        endDiskWork();
+        EXPECT_EQ(toasted("It waits in its channel until Quorvel closes. Is the disk full?"), full);
+        frame();
+        EXPECT_FALSE(g_vrecActive);
+        EXPECT_TRUE(g_pending.empty());
+        selectChannel(5);
+        frame();
+        ASSERT_EQ(g_pending.size(), 1u);
+        EXPECT_EQ(g_pending[0].name, L"voice-message.ogg");
+        key(VK_RETURN);
+        receive("upload_ready", {{{"key", soon("upload_begin").at(0).g("key")}, {"fid", "f1"}}});
+        EXPECT_EQ(soon("upload_chunk").at(0).g("d").substr(0, 4), "OggS");
+        g_up = {};
+    }
+}
+
+TEST_F(Composer, NothingIsRecordedWithoutItsBar) {
+    g_vrecActive = true;
+    g_vrecCid = 5;
+    g_vrec.packets = frames(30);
+    frame();
+    EXPECT_TRUE(g_vrecActive);
+    g_members[7][1].mu = time(nullptr) + 600;
+    frame();
+    EXPECT_FALSE(g_vrecActive);
+    g_members[7][1].mu = 0;
+    frame();
+    EXPECT_EQ(g_pending.size(), 1u);
+
+    g_vrecActive = true;
+    SendMessageW(g_hwnd, WM_SIZE, SIZE_MINIMIZED, 0);
+    EXPECT_FALSE(g_vrecActive) << "out of sight";
+    resize(firstSize.cx, firstSize.cy);
+
+    g_vrecActive = true;
+    openModal(Mo::Status);
+    frame();
+    EXPECT_FALSE(g_vrecActive) << "under a dialog";
+}
+
+TEST_F(Composer, AFileThatCannotBeReadIsTold) {
+    Folder folder;
+    folder.write("a\\b.txt", "notes");
+    addPendingFile(W(folder / "a\\b.txt"));
+    EXPECT_EQ(g_pending.size() + g_toasts.size(), 1u);
+}
