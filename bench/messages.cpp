@@ -3,7 +3,6 @@
 #include "app/packets/dispatcher.h"
 #include "app/paint.h"
 #include "app/shell.h"
-#include "app/signedout.h"
 #include "messages/view/list.h"
 #include "net/session.h"
 #include "servers/navigation.h"

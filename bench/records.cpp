@@ -2,7 +2,6 @@
 // hundred large servers.
 #include "app/packets/dispatcher.h"
 #include "app/shell.h"
-#include "app/signedout.h"
 #include "net/session.h"
 #include "standin.h"
 #include "store/records.h"

@@ -1,5 +1,5 @@
 // What a sign-out ends and forgets.
-#include "app/signedout.h"
+#include "app/packets/dispatcher.h"
 
 #include "app/roof.h"
 #include "app/unfinished.h"

@@ -107,7 +107,7 @@ static DWORD happenedAt(Time server) {
 
 // ---- accents ----
 
-static std::vector<KeySym> g_accents; // that wait for their letter
+static std::vector<KeySym> g_accents; // that wait for their letter. Whoever clicks elsewhere writes something else
 
 static xkb_compose_state* readRules() { // of the user's language
     xkb_context* context = xkb_context_new(XKB_CONTEXT_NO_DEFAULT_INCLUDES);
@@ -122,21 +122,12 @@ static xkb_compose_state* readRules() { // of the user's language
     return table ? xkb_compose_state_new(table, {}) : nullptr;
 }
 
-static xkb_compose_state* rules() {
-    static xkb_compose_state* const rules = readRules();
-    return rules;
-}
-
-// Whoever clicks elsewhere writes something else.
-static void forgetAccents() {
-    if (!std::exchange(g_accents, {}).empty()) xkb_compose_state_reset(rules());
-}
-
 // Adds what a key writes with the accents before it. An accent that does not go with it is written as before a blank.
 enum Taken { NOTHING, ITS_TEXT, ALL }; // of what the key does by itself
 static Taken composes(KeySym symbol, std::string& text) {
-    xkb_compose_state* const rules = ::rules();
+    static xkb_compose_state* const rules = readRules();
     if (!rules || IsModifierKey(symbol)) return NOTHING;
+    if (g_accents.empty()) xkb_compose_state_reset(rules);
     const auto press = [&](KeySym key) {
         char composed[SDL_TEXTINPUTEVENT_TEXT_SIZE];
         xkb_compose_state_feed(rules, xkb_keysym_t(key));
@@ -188,7 +179,7 @@ int qv_noteKeys(void*, SDL_Event* e) {
         return 1;
     }
     case ButtonPress:
-        forgetAccents();
+        g_accents.clear();
         pressedAt = happenedAt(x.xbutton.time);
         return 0;
     case KeyRelease: told = noteRelease(x.xkey); return 0;
@@ -196,7 +187,7 @@ int qv_noteKeys(void*, SDL_Event* e) {
     case FocusIn:
     case FocusOut:
         if (!movesKeyboard(x.xfocus)) return 0;
-        forgetAccents();
+        g_accents.clear();
         g_keys.arriving = x.type == FocusIn;
         *e = {}; // takes its turn among the keys
         e->type = qvs().keyboardEvent;

@@ -18,4 +18,4 @@ void sendWhole(Stored stored, const Pkt& changed);
 
 void changeAnswered(const std::string& type, bool ok); // the oldest of that type
 bool settleChanges(); // after each packet and now and then: a record has come, or never will. True: one is over
-void forgetChanges(); // the connection is lost, and all answers with it
+void forgetChanges(); // the next "ready" or a sign-out: their answers won't come

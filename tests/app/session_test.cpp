@@ -1,5 +1,5 @@
 // The end of a session, and what the session owes the service.
-#include "app/signedout.h"
+#include "app/packets/dispatcher.h"
 
 #include "app/main_window.h"
 #include "app/roof.h"

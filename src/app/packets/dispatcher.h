@@ -29,12 +29,12 @@ void historyRefused(long long cid); // of the messages
 
 // ---- what several families share ----
 
+void resetData();                  // forgets all records, and nothing else
 void applyRec(const Rec& rec);     // inserts or replaces what one record describes, with all that follows from it
 void removeRecord(const Rec& rec); // removes what one record names
-void forgetChannel(long long cid); // with its messages and marks; who looks at it is the caller's care
-
 // Its record is there: what was begun with that person goes on under this number.
 void conversationTold(long long cid);
+void forgetChannel(long long cid); // with its messages and marks; who looks at it is the caller's care
 
 // Repaints the open cards and panels, which are windows of their own.
 void invalidateCards();

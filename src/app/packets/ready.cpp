@@ -2,7 +2,6 @@
 // and brings the user back to where he was.
 #include "app/packets/dispatcher.h"
 
-#include "app/signedout.h"
 #include "app/unfinished.h"
 #include "auth/screens.h"
 #include "base/diskwork.h"
