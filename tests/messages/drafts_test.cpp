@@ -171,20 +171,6 @@ TEST_F(Composer, ArrowUpWaitsForMyLastMessage) {
     pause();
     EXPECT_EQ(text(), "at three!\n") << "the rest of it is no message";
     EXPECT_EQ(g_editing, 0);
-
-    fset(FIELD_COMPOSER, L"");
-    send("at fout");
-    key(VK_BACK);
-    type("r sharp");
-    sent();
-    key(VK_RETURN);
-    type("see you");
-    key(VK_RETURN);
-    receive("msg", {{{"cid", "5"}, {"mid", "13"}, {"uid", "1"}, {"content", "at fout"}}});
-    receive("msg", {{{"cid", "5"}, {"mid", "14"}, {"uid", "1"}, {"content", "see you"}}});
-    std::string left;
-    for (const Pkt& p : sent()) left += p.type + p.g("mid") + p.g("content") + "|";
-    EXPECT_EQ(left, "msg_sendsee you|msg_edit13at four sharp|");
 }
 
 TEST_F(Composer, AnEditAndTheDraftBeforeItWaitForTheirChannel) {

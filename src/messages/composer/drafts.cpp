@@ -171,10 +171,8 @@ static std::set<long long> g_returnedTo; // channels whose writer is to be told
 static bool g_perhapsPosted = false;
 
 void returnToDrafts(Text text, Returned why) {
-    takeEdit(text);
-    const bool editsIt = g_editBegan.empty() || g_editBegan == text.content;
-    if (text.cid == g_selChan && !text.editing && !text.picked && editsIt && std::exchange(g_editsLast, false)) {
-        text.content = (g_editBegan.empty() ? text.content : "") + composerContent(); // which was meant for it
+    if (text.cid == g_selChan && !text.editing && std::exchange(g_editsLast, false) && !text.picked) {
+        text.content += composerContent(); // which was meant for it
         fset(FIELD_COMPOSER, L"");
     }
     if (text.content.empty() && text.files.empty()) return; // an emptied edit: what is typed next is a new message

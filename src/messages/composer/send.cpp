@@ -1,7 +1,5 @@
 #include "messages/composer/send.h"
 
-#include <ranges>
-
 #include "base/text.h"
 #include "messages/composer/complete.h"
 #include "messages/composer/content.h"
@@ -39,9 +37,9 @@ void startReply(long long mid) {
     repaint();
 }
 
-static void showEdited(const std::string& content) {
-    showContent(W(content));
-    g_editBegan = content;
+static void showEdited(const Msg& msg) {
+    showContent(W(msg.content));
+    g_editBegan = msg.content;
     SendMessageW(g_f[FIELD_COMPOSER].hwnd, EM_SETSEL, 0x7FFFFFFF, 0x7FFFFFFF);
 }
 
@@ -49,7 +47,7 @@ void startEdit(const Msg& msg) {
     if (g_editing != msg.mid) {
         parkComposer(); // a draft, or another edit
         g_editing = msg.mid;
-        showEdited(msg.content);
+        showEdited(msg);
     }
     g_focusField = FIELD_COMPOSER;
     repaint();
@@ -57,76 +55,31 @@ void startEdit(const Msg& msg) {
 
 static bool isMine(const Msg& m) { return m.uid == g_me.id && !m.kind; }
 
-static bool isComing(const Text& t) {
-    const auto isThere = [&](const Msg& m) { return isMine(m) && m.mid > t.after; }; // perhaps in other words
-    return !t.editing && !isCommand(t) && std::ranges::none_of(chanStateOf(t.cid).msgs, isThere);
-}
-
-// What has just been sent here is to be my last one.
-static const Text* comingText() {
-    if (g_up.active && g_up.text.cid == g_selChan) return &g_up.text;
-    for (const Text& t : g_outbox | std::views::reverse)
-        if (t.cid == g_selChan && isComing(t)) return &t;
-    return nullptr;
-}
-
+// What has just been sent is to be my last one.
 static bool lastIsComing() {
     const ChanState& chan = chanStateOf(g_selChan);
-    return !chan.loaded || chan.end || comingText();
-}
-
-// The edit of a text that is still on its way: it leaves once that is there.
-static Text g_editLater; // with the nonce of that text
-
-static void sendLater(const std::string& content) {
-    const Text* text = comingText();
-    if (!text || !text->nonce || g_editBegan.empty()) return; // a page, or an upload
-    g_editLater = {.cid = text->cid, .content = content, .before = text->content};
-    g_editLater.nonce = text->nonce;
-    g_editLater.after = text->after;
-    cancelReplyOrEdit();
-}
-
-void takeEdit(Text& text) {
-    if (text.nonce && text.nonce == g_editLater.nonce) text.content = std::exchange(g_editLater, {}).content;
-}
-
-static void sendWhatWaited() {
-    if (!g_editLater.nonce || std::ranges::count(g_outbox, g_editLater.nonce, &Text::nonce)) return;
-    Text edit = std::exchange(g_editLater, {});
-    const std::vector<Msg>& msgs = chanStateOf(edit.cid).msgs;
-    const auto posted = std::ranges::find_if(
-        msgs, [&](const Msg& m) { return isMine(m) && m.mid > edit.after && m.content == edit.before; });
-    if (posted == msgs.end()) return returnToDrafts(std::move(edit), Returned::Perhaps); // in other words, perhaps
-    edit.editing = posted->mid;
-    post(std::move(edit));
+    const auto comes = [&](const Text& t) {
+        const auto isThere = [&](const Msg& m) { return isMine(m) && m.mid > t.after; }; // perhaps in other words
+        return t.cid == g_selChan && !t.editing && !isCommand(t) && std::ranges::none_of(chan.msgs, isThere);
+    };
+    const bool uploads = g_up.active && g_up.text.cid == g_selChan;
+    return !chan.loaded || chan.end || uploads || std::ranges::any_of(g_outbox, comes);
 }
 
 void lastOwnCame() {
     if (g_editsLast && !lastIsComing()) editLastOwn();
-    sendWhatWaited();
 }
 
 void editLastOwn() {
     const ChanState& chan = chanStateOf(g_selChan);
     if (lastIsComing()) {
-        if (!g_editsLast) {
-            parkComposer();
-            g_editsLast = true;
-            const Text* text = comingText();
-            const bool again = text && text->nonce && text->nonce == g_editLater.nonce;
-            showEdited(again ? g_editLater.content : text ? text->content : "");
-        }
+        if (!g_editsLast) parkComposer();
+        g_editsLast = true;
         return showPresent();
     }
     const bool waited = std::exchange(g_editsLast, false);
     auto mine = std::find_if(chan.msgs.rbegin(), chan.msgs.rend(), isMine);
     if (mine == chan.msgs.rend()) return;
-    if (waited && !g_editBegan.empty()) { // its text stands here already
-        g_editing = mine->mid;
-        g_editBegan = mine->content;
-        return repaint();
-    }
     const HWND field = g_f[FIELD_COMPOSER].hwnd;
     const std::wstring typed = waited ? ftext(FIELD_COMPOSER) : L"";
     DWORD caret = 0, end = 0;
@@ -163,7 +116,7 @@ static void sendEdit(const std::string& content) {
 
 // Who has typed into it is asked when he sends it.
 void editedMeanwhile(const Msg& msg) {
-    if (msg.mid == g_editing && msg.content != g_editBegan && composerContent() == g_editBegan) showEdited(msg.content);
+    if (msg.mid == g_editing && msg.content != g_editBegan && composerContent() == g_editBegan) showEdited(msg);
 }
 
 static void askToReplace(const Msg& now, const std::string& content) {
@@ -195,14 +148,13 @@ void sendComposer() {
     g_newSince.erase(g_selChan);
     g_ac.rows.clear();
     g_fmtBubble = false;
-    if (!g_selChan) return;
+    if (!g_selChan || g_editsLast) return;
     const std::string content = contentToSend(channelOf(g_selChan).gid);
     if (content.size() > MOST_BYTES) {
         toast(L"Message too long", L"Messages can be up to 2000 characters.", AMBER, Ic::Info, 4500);
         return;
     }
     if (g_editing && composerContent() == g_editBegan) return cancelReplyOrEdit(); // it may be another one by now
-    if (g_editsLast) return sendLater(content);
     const Msg* now = findMsg(g_editing);
     if (now && !g_editBegan.empty() && now->content != g_editBegan) return askToReplace(*now, content);
     if (g_editing) return sendEdit(content);

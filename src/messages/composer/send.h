@@ -17,7 +17,6 @@ extern std::string g_editBegan; // what the message said then; empty: nobody kno
 void startReply(long long mid); // keeps the text in the field
 void startEdit(const Msg& msg);
 void editLastOwn();                   // the newest ordinary message of mine here
-void takeEdit(struct Text& text);     // it comes back, and its edit with it
 void lastOwnCame();                   // perhaps: after packets and once a second
 void editedMeanwhile(const Msg& msg); // on another device
 void cancelReplyOrEdit();
