@@ -67,13 +67,15 @@ void codePart(DialogColumn& col) {
 void messagePart(DialogColumn& col, long long mid) {
     const Msg* msg = mid ? findMsg(mid) : nullptr;
     if (!msg) return;
+    std::wstring text = W(plainPreview(msg->content));
+    if (text.empty() && !msg->att.empty()) text = msg->att.front().wname;
     RECT r{col.x, col.y, col.x + col.w, col.y + px(60)};
     fillR(r, 12 * g_dpi, C.nav);
     strokeR(r, 12 * g_dpi, C.alt);
     avatar(r.left + px(12), r.top + px(13), px(34), msg->uid, wname(msg->uid));
     int x = r.left + px(58), end = r.right - px(12);
     txt(wname(msg->uid), {x, r.top + px(10), end, r.top + px(30)}, F[FONT_LABEL], C.text);
-    txt(messageLine(msg->content), {x, r.top + px(30), end, r.top + px(50)}, F[FONT_SMALL], C.textDim);
+    txt(text, {x, r.top + px(30), end, r.top + px(50)}, F[FONT_SMALL], C.textDim);
     col.y = r.bottom + px(18);
 }
 

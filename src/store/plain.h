@@ -13,5 +13,5 @@ bool isGif(const std::string& text); // it is nothing but the address of one
 // As the message is shown, but spoilers become "[spoiler]". Not shortened.
 std::string plainPreview(const std::string& text);
 
-// What one message says, wherever it is told in a line: without words it "Sent an attachment".
+// What a message says in one line where its files aren't known: without words it "Sent an attachment".
 std::wstring messageLine(const std::string& content);

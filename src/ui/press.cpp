@@ -163,10 +163,10 @@ void asAwaited() {
 }
 void byOthers() { g_news++; }
 
+static unsigned g_cameAt = 0;
 void windowCame() {
-    static const Spot program{{-30000, -30000, 30000, 30000}, &program}; // the other one lay everywhere
-    g_past.push_back({{program}, unsigned(GetTickCount()), {}, true});
-    noteHand(cursor(), g_past.back().goneAt);
+    g_cameAt = GetTickCount();
+    noteHand(cursor(), g_cameAt);
 }
 
 // ---- does it count? ----
@@ -254,6 +254,8 @@ static bool counts(const UiCtx& ctx, POINT p, unsigned when) {
     const int i = hitIndexAt(ctx, p);
     const Spot now = spotAt(ctx, p);
     const POINT at = onScreen(ctx, p);
+    if (when - g_cameAt < unsigned(RESTS) && !hasMoved(g_cameAt, at))
+        return false; // it was meant for what lay there before, in another program
     if (g_last.once && !apart(g_last.at, at) && int(when - g_last.when) < DOUBLE_CLICK) return false;
     return !hasSlid(now, at, when) && seenOrBrought(now, i >= 0 && ctx.hits[i].unread, at, when);
 }

@@ -148,6 +148,7 @@ void sendComposer() {
     g_newSince.erase(g_selChan);
     g_ac.rows.clear();
     g_fmtBubble = false;
+    if (g_editsLast) toast(L"Wait a moment", L"Your last message is still on its way.", AMBER, Ic::Clock, 3000);
     if (!g_selChan || g_editsLast) return;
     const std::string content = contentToSend(channelOf(g_selChan).gid);
     if (content.size() > MOST_BYTES) {
