@@ -179,7 +179,7 @@ static struct {
 
 void passTime(int ms) {
     for (Layout& old : g_past) old.goneAt -= ms;
-    for (unsigned* at : {&g_deed.at, &g_last.when, &g_rest.since, &g_frameAt, &g_pressedAt}) *at -= ms;
+    for (unsigned* at : {&g_deed.at, &g_last.when, &g_rest.since, &g_frameAt, &g_cameAt, &g_pressedAt}) *at -= ms;
 }
 
 void clickOnce() { g_last.once = true; }
