@@ -2,7 +2,6 @@
 // and go. The whole frame of the window has 16 ms.
 #include "app/packets/dispatcher.h"
 #include "app/shell.h"
-#include "app/signedout.h"
 #include "servers/members.h"
 #include "servers/navigation.h"
 #include "servers/sidebar.h"
