@@ -7,7 +7,6 @@
 #include "base/text.h"
 #include "messages/composer/gifpanel.h"
 #include "messages/composer/outbox.h"
-#include "messages/composer/send.h"
 #include "messages/composer/upload.h"
 #include "messages/notices.h"
 #include "messages/view/sight.h"
@@ -121,7 +120,6 @@ static void everySecond() {
     askForMissingHistory();
     saveWaitingPrefs();
     workOutbox();
-    lastOwnCame();
     saveUnfinished();
     if (takePrefsFailure()) toastErr(L"Your settings couldn't be saved. Is the disk full?");
     if (takeSignInFailure()) toastErr(L"Your sign-in couldn't be stored. Is the disk full?");

@@ -271,7 +271,7 @@ TEST_F(Composer, ALinkKeepsItsChannel) {
     mine.uid = 1;
     mine.content = "in <#9> and <#77>";
     g_chan[5].msgs.push_back(mine);
-    startEdit(mine);
+    startEdit(mine.mid, mine.content);
     type("!");
     key(VK_RETURN);
     const std::vector<Pkt> edits = sent("msg_edit");

@@ -151,31 +151,88 @@ TEST_F(Composer, ArrowUpWaitsForMyLastMessage) {
     receive("history", page);
     EXPECT_EQ(text(), "");
     EXPECT_EQ(g_editing, 0);
+}
 
-    const auto send = [](const char* words) {
+// Up, before the service has said a word of what was just sent.
+TEST_F(Composer, ATextIsEditedWhileItIsOnItsWay) {
+    const auto said = [this](const char* mid, const char* words) {
+        receive("msg", {{{"cid", "5"}, {"mid", mid}, {"uid", "1"}, {"content", words}}});
+    };
+    const auto edit = [](const char* words) {
+        key(VK_UP);
+        key(VK_BACK);
         type(words);
         key(VK_RETURN);
-        key(VK_UP);
     };
-    send("at two");
-    type("!");
-    receive("msg", {{{"cid", "5"}, {"mid", "11"}, {"uid", "2"}, {"content", "When?"}}});
-    EXPECT_EQ(g_editing, 0) << "the one before it";
-    receive("msg", {{{"cid", "5"}, {"mid", "12"}, {"uid", "1"}, {"content", "at two"}}});
-    EXPECT_EQ(text(), "at two!");
-    EXPECT_EQ(g_editing, 12);
-    key(VK_ESCAPE);
-    send("at three");
-    type("!");
+    const auto signInAgain = [&] {
+        const std::string may = std::to_string(0x3CFE01);
+        g_token = "T";
+        receive("logged_out");
+        receive("auth_ok", {{{"uid", "1"}, {"name", "moss"}, {"token", "T"}}});
+        receive("ready", {{{"k", "g"}, {"gid", "7"}, {"name", "Harbour"}},
+                          {{"k", "c"}, {"cid", "5"}, {"gid", "7"}, {"name", "dev"}, {"type", "text"}, {"perms", may}}});
+        selectChannel(5);
+    };
+    const struct {
+        const char* what;
+        std::function<void()> meanwhile;
+        const char* edit;
+    } cases[] = {
+        {"nothing", [] {}, "at 3"},
+        {"he corrects it again", [&] { edit("4"); }, "at 4"},
+        {"and takes it back", [&] { edit("2"); }, nullptr},
+        {"his telephone writes first", [&] { said("45", "Is the boat in?"); }, "at 3"},
+        {"he looks in elsewhere", [] { selectChannel(6), selectChannel(5); }, "at 3"},
+        {"he signs out and in", signInAgain, "at 3"},
+    };
+    said("10", "old");
+    for (int number = 10; const auto& c : cases) {
+        SCOPED_TRACE(c.what);
+        type("at 2");
+        key(VK_RETURN);
+        edit("3");
+        EXPECT_EQ(text(), "");
+        c.meanwhile();
+        type("Bring tea");
+        EXPECT_TRUE(sent("msg_edit").empty());
+        const std::string mid = std::to_string(number += 10);
+        const Rec mine{{"cid", "5"}, {"mid", mid}, {"uid", "1"}, {"content", "at 2"}};
+        c.meanwhile.target_type() == typeid(signInAgain) ? receive("history", {{{"cid", "5"}, {"more", "0"}}, mine})
+                                                         : receive("msg", {mine});
+        const std::vector<Pkt> edits = sent("msg_edit");
+        ASSERT_EQ(edits.size(), c.edit ? 1u : 0u);
+        if (c.edit) { EXPECT_EQ(edits[0].g("mid") + edits[0].g("content"), mid + c.edit); }
+        EXPECT_EQ(text(), "Bring tea") << "a message of its own";
+        fset(FIELD_COMPOSER, L"");
+        g_outbox.clear();
+    }
+}
+
+TEST_F(Composer, WhoeverEditsATextThatIsRefusedGoesOnWritingIt) {
+    type("at 2");
+    key(VK_RETURN);
+    key(VK_UP);
+    EXPECT_EQ(text(), "at 2");
+    type("0");
     receive("error", {{{"ctx", "msg_send"}, {"msg", "Slowmode is on."}}});
-    pause();
-    EXPECT_EQ(text(), "at three!\n") << "the rest of it is no message";
-    EXPECT_EQ(g_editing, 0);
+    type("0");
+    EXPECT_EQ(text(), "at 200");
+    sent();
+    key(VK_RETURN);
+    EXPECT_EQ(sent("msg_send").at(0).g("content"), "at 200");
+
+    key(VK_UP);
+    type("!");
+    key(VK_RETURN);
+    nextRun(5, "at 200");
+    selectChannel(5);
+    EXPECT_EQ(text(), "at 200!");
+    EXPECT_EQ(g_editing, newestIn(5)) << "an edit, which nobody sends unasked";
 }
 
 TEST_F(Composer, AnEditAndTheDraftBeforeItWaitForTheirChannel) {
     const Rec mine{{"cid", "5"}, {"mid", "10"}, {"uid", "1"}, {"content", "old"}};
-    auto edit = [] { startEdit(*findMsg(10)); };
+    auto edit = [] { startEdit(10, findMsg(10)->content); };
     auto visit = [&](long long cid) {
         selectChannel(cid);
         frame();

@@ -344,7 +344,7 @@ TEST_F(Composer, OfTwoEditsTheLastOneStaysAfterALostLine) {
     mine.content = "at six";
     g_chan[5].msgs = {mine};
     for (const wchar_t* words : {L"at seven", L"at eight"}) {
-        startEdit(mine);
+        startEdit(40, "at six");
         fset(FIELD_COMPOSER, words);
         key(VK_RETURN);
     }

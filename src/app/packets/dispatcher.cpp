@@ -44,7 +44,7 @@ static bool isExpected(const Pkt& p) {
 static void take(Pkt& p) {
     const Answering answering(p);
     if (askerHasLeft()) return;
-    const Listener before = listener();
+    Listener before = listener();
     const bool expected = isExpected(p), editsLast = g_editsLast;
     wasWished() ? asAwaited() : byOthers();
     if (p.type == "ok" || p.type == "error") {
@@ -64,8 +64,8 @@ static void take(Pkt& p) {
     reviewCall();
     reviewSight();
     workOutbox();
-    lastOwnCame();
-    const bool toEdit = editsLast && g_editing; // and what he types is meant for that
+    const bool toEdit = editsLast && g_editing;                       // and what he types is meant for that
+    if (!before.dialog && before.thing < 0) before.thing = g_editing; // the same text, which has come or is back
     if (listener() != before) keyboardMoved(expected || toEdit);
 }
 

@@ -76,6 +76,12 @@ bool numberCame(long long cid) {
     return g_channels.erase(begun);
 }
 
+void messageCame(const Text& text, long long mid) {
+    if (g_editing == text.id) g_editing = mid;
+    for (Text& t : g_unsent)
+        if (t.editing == text.id) t.editing = mid;
+}
+
 void unsentSignedIn() {
     auto mine = g_absent.extract(g_me.id);
     if (!mine) return;
@@ -96,7 +102,8 @@ static std::optional<Text> begun() {
     t.files = g_pending;
     t.sent = g_cameBack;
     const Msg* old = t.editing ? findMsg(t.editing) : nullptr;
-    const bool unchanged = old && t.files.empty() && t.content == old->content;
+    const bool unchanged =
+        (old || t.editing < MY_LAST) && t.files.empty() && t.content == (old ? old->content : t.before);
     if (!t.cid || unchanged || (t.content.empty() && t.files.empty() && !t.replyTo)) return {};
     return t;
 }
@@ -122,7 +129,7 @@ void composerFollows() {
 // An edit of a message that is not loaded again yet is still one.
 static bool canStillEdit(const Text& t) {
     const ChanState& chan = chanStateOf(t.cid);
-    return t.editing && (findMsg(t.editing) || !coversMessage(chan, t.editing));
+    return t.editing < 0 || (t.editing && (findMsg(t.editing) || !coversMessage(chan, t.editing)));
 }
 
 void giveDraftBack(long long cid, bool atOnce) {
@@ -137,7 +144,7 @@ void giveDraftBack(long long cid, bool atOnce) {
     auto found = std::ranges::find_if(
         g_unsent, [=](const Text& t) { return !t.deleted && t.cid == cid && (t.files.empty() || !uploads); });
     if (found == g_unsent.end()) return;
-    const bool asksMessages = found->editing && found->editing != MY_LAST;
+    const bool asksMessages = found->editing > 0;
     if (asksMessages && !chanStateOf(cid).loaded) return; // they are on their way
     const bool typed = int(g_typedAt - found->since) > 0; // since it was sent
     if (!atOnce && typed && GetTickCount() - g_typedAt < PAUSE_MS) {
@@ -171,10 +178,15 @@ static std::set<long long> g_returnedTo; // channels whose writer is to be told
 static bool g_perhapsPosted = false;
 
 void returnToDrafts(Text text, Returned why) {
-    if (text.cid == g_selChan && !text.editing && std::exchange(g_editsLast, false) && !text.picked) {
-        text.content += composerContent(); // which was meant for it
-        fset(FIELD_COMPOSER, L"");
-    }
+    const bool typesOn = text.id == g_editing; // its writer, who has gone back to it
+    if (typesOn) parkComposer();
+    std::erase_if(g_unsent, [&](const Text& t) {
+        if (t.editing != text.id) return false;
+        text.edit = t.content;
+        std::ranges::copy(t.files, std::back_inserter(text.files));
+        return true;
+    });
+    if (text.edit) text.content = *std::exchange(text.edit, {}), text.picked = false;
     if (text.content.empty() && text.files.empty()) return; // an emptied edit: what is typed next is a new message
     if (text.picked) {
         // Nobody writes on with its address.
@@ -186,7 +198,10 @@ void returnToDrafts(Text text, Returned why) {
     g_perhapsPosted |= why == Returned::Perhaps;
     text.fids.clear();
     text.stage = Text::WAITS;
-    keepDraft(g_unsent, std::move(text));
+    if (!typesOn) return keepDraft(g_unsent, std::move(text));
+    text.sent = false;
+    g_unsent.push_front(std::move(text));
+    giveDraftBack(g_selChan, true);
 }
 
 static bool waitsAsDraft(long long cid) {
@@ -215,7 +230,7 @@ std::wstring whatWaits(long long cid) {
     constexpr long long A_WHILE_MS = 2000;
     std::wstring texts;
     const auto add = [&](const Text& t) {
-        const std::wstring words = W(plainPreview(t.content));
+        const std::wstring words = W(plainPreview(t.edit.value_or(t.content)));
         texts += (texts.empty() ? L"" : L"  \u00B7  ") + (words.empty() && !t.files.empty() ? t.files[0].name : words);
     };
     for (const Text& t : g_outbox) {
@@ -280,6 +295,7 @@ static Rec recordOf(const Text& t, bool draft) {
     r["back"] = draft ? "1" : "";
     r["left"] = t.stage == Text::WAITS ? "" : "1";
     r["sent"] = t.sent ? "1" : "";
+    if (t.edit) r["edit"] = *t.edit;
     for (auto [key, id] : {std::pair("cid", t.cid), {"reply", t.replyTo}, {"editing", t.editing}, {"after", t.after}})
         r[key] = std::to_string(id);
     int number = 0;
@@ -294,6 +310,8 @@ static Rec recordOf(const Text& t, bool draft) {
 static Text textOf(const Rec& r) {
     Text t{.cid = toI(rg(r, "cid")), .content = rg(r, "content"), .replyTo = toI(rg(r, "reply"))};
     t.editing = toI(rg(r, "editing"));
+    if (t.editing < MY_LAST) t.editing = 0; // its text is another record
+    if (r.count("edit")) t.edit = rg(r, "edit");
     t.after = toI(rg(r, "after"));
     t.fids = rg(r, "fids");
     t.before = rg(r, "before");

@@ -58,6 +58,7 @@ static void enter(Text& t, decltype(Text::stage) stage) {
 
 static void leave(Text& t) {
     enter(t, Text::LEFT);
+    if (t.edit) t.content = *std::exchange(t.edit, {});
     if (t.editing) return g_net.send(Pkt("msg_edit").s("mid", t.editing).s("content", t.content));
     Pkt p = Pkt("msg_send").s("cid", t.cid).s("content", t.content);
     if (!t.fids.empty()) p.s("files", t.fids);
@@ -73,8 +74,10 @@ static void askForPage(long long cid) {
 }
 
 static Place giveBack(Place t, Returned why) {
-    returnToDrafts(std::move(*t), why);
-    return g_outbox.erase(t);
+    Text text = std::move(*t);
+    t = g_outbox.erase(t);
+    returnToDrafts(std::move(text), why);
+    return t;
 }
 
 void workOutbox() {
@@ -92,7 +95,8 @@ void workOutbox() {
         } else if (waits && isTooOld(*t)) {
             t = giveBack(t, Returned::NotSent);
         } else if (unanswered) { // some services say nothing of what they have carried out
-            const bool done = !missing && (t->taken || t->editing || isCommand(*t));
+            const bool done = !missing && ((t->taken && !t->edit) || t->editing || isCommand(*t));
+            if (done) messageCame(*t, 0);
             t = done ? g_outbox.erase(t) : giveBack(t, Returned::Perhaps);
         } else {
             const bool begins = t->cid < 0; // with the first page comes the conversation's number
@@ -124,10 +128,16 @@ static bool isSame(const Text& t, const Msg& m) {
     return t.content == m.content && t.fids == fids;
 }
 
-// What is still kept of its channel came after this message of mine, and can't be the same one.
+// What is still kept of its channel came after this message of mine, and can't be the same one. Its edit leaves next.
 static Place letGo(Place t, long long mid) {
     const long long cid = t->cid;
-    t = g_outbox.erase(t);
+    messageCame(*t, mid);
+    if (t->edit && *t->edit != t->content) {
+        *t = {.cid = cid, .content = *t->edit, .editing = mid, .before = t->content, .sent = true, .nonce = t->nonce};
+        t++;
+    } else {
+        t = g_outbox.erase(t);
+    }
     for (Text& other : g_outbox)
         if (other.cid == cid && !other.taken) other.after = std::max(other.after, mid);
     return t;
@@ -149,7 +159,8 @@ void sawPosted(const Msg& msg) {
     const auto perhaps =
         firstLeft([&](const Text& t) { return ofChannel(t) && t.stage == Text::LEFT && !t.taken && !isCommand(t); });
     if (perhaps == g_outbox.end()) return wroteElsewhere();
-    perhaps->taken = true;
+    perhaps->taken = perhaps->reworded = true;
+    messageCame(*perhaps, msg.mid);
 }
 
 void sawChanged(const Msg& msg, bool otherWords) {
@@ -206,7 +217,7 @@ bool sawAnswer(const std::string& ctx, bool ok, const Pkt& asked) {
             [&](const Text& t) { return t.stage == Text::LEFT && !t.editing == !edit && !(ok && t.taken) && fits(t); });
     };
     const long long nonce = toI(asked.g("nonce"));
-    auto found = nonce ? std::ranges::find(g_outbox, nonce, &Text::nonce) : g_outbox.end();
+    auto found = std::ranges::find_if(g_outbox, [=](const Text& t) { return nonce && t.nonce == nonce && !t.editing; });
     if (found == g_outbox.end()) found = left([&](const Text& t) { return !content.empty() && t.content == content; });
     if (found == g_outbox.end()) found = left([&](const Text& t) { return isCommand(t) || !command; });
     if (found == g_outbox.end()) return false;

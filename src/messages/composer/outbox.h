@@ -4,6 +4,7 @@
 // Comes in here: sending and upload (post), the dispatcher with messages, pages and answers, the timers. UI thread.
 #pragma once
 #include <deque>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -24,9 +25,14 @@ struct Text {
     long long nonce = 0; // the time of post(), which no other text has; 0: it does not leave by itself
     long long after = 0; // the newest message of its channel then: it can't be an older one
 
+    inline static long long lastId = -1;
+    long long id = --lastId;         // stands for its message's until that is there
+    std::optional<std::string> edit; // what the writer wants it to say by now
+
     enum { WAITS, LEFT, MISSING } stage = WAITS; // missing: the line died, and its channel's messages are to tell
     unsigned since = 0;                          // tick: so long has an answering line said nothing of it
     bool taken = false;                          // by an "ok", or perhaps by a message of mine: no more may come
+    bool reworded = false;                       // perhaps: by that message
     bool deleted = false;                        // the message that it rewrites
     bool offered = false;                        // that or its channel is gone, and the writer has been told
     bool picked = false;                         // and not written: a GIF

@@ -37,17 +37,17 @@ void startReply(long long mid) {
     repaint();
 }
 
-static void showEdited(const Msg& msg) {
-    showContent(W(msg.content));
-    g_editBegan = msg.content;
+static void showEdited(const std::string& content) {
+    showContent(W(content));
+    g_editBegan = content;
     SendMessageW(g_f[FIELD_COMPOSER].hwnd, EM_SETSEL, 0x7FFFFFFF, 0x7FFFFFFF);
 }
 
-void startEdit(const Msg& msg) {
-    if (g_editing != msg.mid) {
+void startEdit(long long id, const std::string& content) {
+    if (g_editing != id) {
         parkComposer(); // a draft, or another edit
-        g_editing = msg.mid;
-        showEdited(msg);
+        g_editing = id;
+        showEdited(content);
     }
     g_focusField = FIELD_COMPOSER;
     repaint();
@@ -55,24 +55,20 @@ void startEdit(const Msg& msg) {
 
 static bool isMine(const Msg& m) { return m.uid == g_me.id && !m.kind; }
 
-// What has just been sent is to be my last one.
-static bool lastIsComing() {
-    const ChanState& chan = chanStateOf(g_selChan);
-    const auto comes = [&](const Text& t) {
-        const auto isThere = [&](const Msg& m) { return isMine(m) && m.mid > t.after; }; // perhaps in other words
-        return t.cid == g_selChan && !t.editing && !isCommand(t) && std::ranges::none_of(chan.msgs, isThere);
-    };
+// What I have sent here last, if its message is not there yet. An upload may take longer than what was written since.
+static const Text* lastOnItsWay() {
+    const auto isLater = [](const Msg& m) { return isMine(m) && m.mid > g_up.text.after; };
     const bool uploads = g_up.active && g_up.text.cid == g_selChan;
-    return !chan.loaded || chan.end || uploads || std::ranges::any_of(g_outbox, comes);
-}
-
-void lastOwnCame() {
-    if (g_editsLast && !lastIsComing()) editLastOwn();
+    const Text* last = uploads && std::ranges::none_of(chanStateOf(g_selChan).msgs, isLater) ? &g_up.text : nullptr;
+    for (const Text& t : g_outbox)
+        if (t.cid == g_selChan && !t.editing && !t.reworded && !isCommand(t) && (!last || t.id < last->id)) last = &t;
+    return last;
 }
 
 void editLastOwn() {
     const ChanState& chan = chanStateOf(g_selChan);
-    if (lastIsComing()) {
+    if (const Text* last = lastOnItsWay()) return startEdit(last->id, last->edit.value_or(last->content));
+    if (!chan.loaded || chan.end) {
         if (!g_editsLast) parkComposer();
         g_editsLast = true;
         return showPresent();
@@ -85,7 +81,7 @@ void editLastOwn() {
     DWORD caret = 0, end = 0;
     SendMessageW(field, EM_GETSEL, 0, LPARAM(&caret));
     if (!typed.empty()) fset(FIELD_COMPOSER, L"");
-    startEdit(*mine);
+    startEdit(mine->mid, mine->content);
     if (typed.empty()) return;
     SendMessageW(field, EM_REPLACESEL, TRUE, LPARAM(typed.c_str()));
     SendMessageW(field, EM_GETSEL, 0, LPARAM(&end));
@@ -108,15 +104,21 @@ void cancelReplyOrEdit() {
     repaint();
 }
 
+static Text* textOnItsWay(long long id) {
+    const auto text = std::ranges::find(g_outbox, id, &Text::id);
+    return text != g_outbox.end() ? &*text : g_up.active && g_up.text.id == id ? &g_up.text : nullptr;
+}
+
 static void sendEdit(const std::string& content) {
-    post({.cid = g_selChan, .content = content, .editing = g_editing});
+    if (Text* text = textOnItsWay(g_editing)) text->edit = content; // it leaves with that, or behind it
+    else post({.cid = g_selChan, .content = content, .editing = g_editing});
     endEdit();
     repaint();
 }
 
 // Who has typed into it is asked when he sends it.
 void editedMeanwhile(const Msg& msg) {
-    if (msg.mid == g_editing && msg.content != g_editBegan && composerContent() == g_editBegan) showEdited(msg);
+    if (msg.mid == g_editing && msg.content != g_editBegan && composerContent() == g_editBegan) showEdited(msg.content);
 }
 
 static void askToReplace(const Msg& now, const std::string& content) {
@@ -148,7 +150,6 @@ void sendComposer() {
     g_newSince.erase(g_selChan);
     g_ac.rows.clear();
     g_fmtBubble = false;
-    if (g_editsLast) toast(L"Wait a moment", L"Your last message is still on its way.", AMBER, Ic::Clock, 3000);
     if (!g_selChan || g_editsLast) return;
     const std::string content = contentToSend(channelOf(g_selChan).gid);
     if (content.size() > MOST_BYTES) {

@@ -11,6 +11,7 @@
 #include "platform/pictures.h"
 #include "store/caches.h"
 #include "store/pace.h"
+#include "store/pages.h"
 #include "ui/ui.h"
 #include "voice/media.h"
 
@@ -97,6 +98,7 @@ void startUpload(Text text) {
     g_up.active = true;
     g_up.text = std::move(text);
     g_up.text.sent = true;
+    g_up.text.after = newestIn(g_up.text.cid);
     uploadNext();
     repaint();
 }

@@ -51,7 +51,7 @@ void deleteMsg(long long mid) {
 }
 
 void editMessage(long long mid) {
-    if (const Msg* msg = findMsg(mid)) startEdit(*msg);
+    if (const Msg* msg = findMsg(mid)) startEdit(mid, msg->content);
 }
 
 namespace {
