@@ -68,9 +68,7 @@ bool wantsNotify(const Msg& msg, long long cid) {
 
 static std::wstring shortText(const Msg& msg) {
     constexpr size_t LONGEST = 140;
-    const std::wstring text = W(plainPreview(msg.content));
-    const size_t files = text.empty() ? msg.att.size() : 0;
-    if (files) return L"Sent " + std::to_wstring(files) + (files == 1 ? L" file" : L" files");
+    const std::wstring text = messageLine(msg.content, msg.att.size());
     return text.size() > LONGEST ? text.substr(0, LONGEST) + L"..." : text;
 }
 

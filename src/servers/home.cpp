@@ -12,6 +12,7 @@
 #include "servers/presence.h"
 #include "store/messages.h"
 #include "store/people.h"
+#include "store/plain.h"
 #include "store/records.h"
 #include "ui/ink.h"
 #include "ui/ui.h"
@@ -142,7 +143,7 @@ std::wstring requestPreviewLine(long long cid) {
     const ChanState& state = chanStateOf(cid);
     if (state.msgs.empty()) return L"Sent you a message";
     const Msg& newest = state.msgs.back();
-    return newest.text.empty() ? L"Sent an attachment" : newest.text;
+    return newest.text.empty() ? messageLine(newest.content) : newest.text;
 }
 
 void messageRequestRow(int x, int y, int w, long long cid) {

@@ -100,6 +100,8 @@ std::string plainPreview(const std::string& text) {
     return trim(U(line));
 }
 
-std::wstring messageLine(const std::string& content) {
-    return trim(content).empty() ? L"Sent an attachment" : W(plainPreview(content));
+std::wstring messageLine(const std::string& content, std::optional<size_t> files) {
+    const std::wstring words = W(plainPreview(content));
+    if (!words.empty() || files == 0) return words;
+    return !files ? L"Sent an attachment" : L"Sent " + std::to_wstring(*files) + (files == 1 ? L" file" : L" files");
 }

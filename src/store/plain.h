@@ -2,6 +2,7 @@
 // Comes in here: the record store for each message, replies, notifications, search, the join dialog.
 // UI thread; UTF-8 in and out.
 #pragma once
+#include <optional>
 #include <string>
 
 // The first invite link: its bytes and its code. The outputs are written only when there is one.
@@ -13,5 +14,5 @@ bool isGif(const std::string& text); // it is nothing but the address of one
 // As the message is shown, but spoilers become "[spoiler]". Not shortened.
 std::string plainPreview(const std::string& text);
 
-// What a message says in one line where its files aren't known: without words it "Sent an attachment".
-std::wstring messageLine(const std::string& content);
+// What a message says in one line: without words it has sent files, of which some places know the number.
+std::wstring messageLine(const std::string& content, std::optional<size_t> files = {});

@@ -229,4 +229,6 @@ TEST_F(Texts, PlainPreviews) {
     EXPECT_EQ(plainPreview("https://" + std::string(GIF_MEDIA_A) + "/cat.gif"), "GIF");
     EXPECT_EQ(messageLine("**a**"), L"a");
     EXPECT_EQ(messageLine("\n"), L"Sent an attachment");
+    EXPECT_EQ(messageLine("", 2), L"Sent 2 files");
+    EXPECT_EQ(messageLine("", 0), L"") << "a plugin's card";
 }
