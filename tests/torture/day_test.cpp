@@ -152,6 +152,13 @@ public:
         compare();
     }
 
+    // For whoever looks for the cause of a problem.
+    std::string talked() const {
+        std::string all = Known(cid).messages;
+        for (const Rec& text : unsentRecords()) all += "not posted: " + rg(text, "content") + "\n";
+        return all;
+    }
+
 private:
     Standin& s;
     Program c;
@@ -285,8 +292,8 @@ private:
 
     void talk() {
         const char *nine = "The boat leaves at nine", *ten = "The boat leaves at ten";
-        step(
-            "send", [&] { write(nine, {}); }, [&] { return count(nine) == 1; });
+        once(
+            "send", [&] { sendMessageText(cid, nine); }, [&] { return count(nine) == 1; });
         std::string mid = text(find(nine).mid);
         step(
             "edit",
@@ -331,14 +338,6 @@ private:
             [&] { return count(ten) == 0; });
     }
 
-    // A person writes; what was lost comes back into the composer and is sent once more.
-    void write(const char* words, const std::vector<PendingFile>& files) {
-        if (!files.empty() && g_up.active) return; // it goes on by itself
-        giveDraftBack(cid);                        // the composer does so in each frame
-        if (files.empty()) sendMessageText(cid, words);
-        else startUpload({.cid = cid, .content = words, .files = files});
-    }
-
     void moveFiles() {
         std::string log(300000, 'x');
         log[262144] = 'y'; // the first byte of the second chunk
@@ -346,8 +345,9 @@ private:
         file.path = appDir() + L"\\log.txt";
         file.name = L"log.txt";
         writeFile(file.path, log);
-        step(
-            "send a file", [&] { write("Yesterday", {file}); }, [&] { return count("Yesterday") == 1; });
+        once(
+            "send a file", [&] { startUpload({.cid = cid, .content = "Yesterday", .files = {file}}); },
+            [&] { return count("Yesterday") == 1; });
         const Msg& sent = find("Yesterday");
         std::string fid = sent.att.empty() ? "" : sent.att[0].fid;
 
@@ -399,6 +399,7 @@ private:
 
     void compare() {
         catchUp();
+        if (problem.empty() && count("Yesterday") != 1) problem = "posted twice";
         Known learned(cid);
         s.drop();
         int connection = c.greeted;
@@ -408,8 +409,8 @@ private:
         if (!difference.empty() && problem.empty()) problem = "not what the service knows: " + difference;
         for (const auto& [fid, dl] : g_dl)
             if (dl.state == DL_LOADING) problem = "a download waits";
-        giveDraftBack(cid);
-        if (!g_small.empty() || g_up.active || !g_pending.empty()) problem = "an upload waits";
+        if (!g_small.empty()) problem = "an upload waits";
+        for (const Rec& text : unsentRecords()) problem = "a text waits: " + rg(text, "content");
     }
 };
 
@@ -459,7 +460,7 @@ TEST(Scenario, DISABLED_Day) {
     {
         Day day(service);
         day.run();
-        EXPECT_EQ(day.problem, "") << "cut after frame " << frames;
+        EXPECT_EQ(day.problem, "") << "cut after frame " << frames << "\n" << day.talked();
     }
     EXPECT_TRUE(eventually(soundThreadsEnd));
     // Without the search for leaks, which takes longer than the day; the one without a cut has it.
