@@ -179,7 +179,7 @@ int qv_noteKeys(void*, SDL_Event* e) {
         return 1;
     }
     case ButtonPress:
-        g_accents.clear();
+        if (x.xbutton.button < Button4) g_accents.clear(); // no turn of the wheel
         pressedAt = happenedAt(x.xbutton.time);
         return 0;
     case KeyRelease: told = noteRelease(x.xkey); return 0;

@@ -88,7 +88,7 @@ void typeIntoCard(long long uid, Overlay* ov, wchar_t c) {
     if (c == VK_BACK) {
         if (!typed.empty()) typed.pop_back();
     } else if (c == L'\r' || c == L'\n') {
-        sendFromCard(uid, ov);
+        if (!held(VK_SHIFT)) sendFromCard(uid, ov); // else he wants a new line, and hasn't finished
     } else if (c == VK_ESCAPE) {
         ov->takesText = false;
     } else if (c >= 32 && typed.size() < MESSAGE_LIMIT) {

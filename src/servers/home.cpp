@@ -141,9 +141,7 @@ void paintAddFriend(int x, int y, int w) {
 
 std::wstring requestPreviewLine(long long cid) {
     const ChanState& state = chanStateOf(cid);
-    if (state.msgs.empty()) return L"Sent you a message";
-    const Msg& newest = state.msgs.back();
-    return newest.text.empty() ? messageLine(newest.content) : newest.text;
+    return state.msgs.empty() ? L"Sent you a message" : messageLine(state.msgs.back().content);
 }
 
 void messageRequestRow(int x, int y, int w, long long cid) {

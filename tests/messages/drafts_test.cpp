@@ -153,6 +153,20 @@ TEST_F(Composer, ArrowUpWaitsForMyLastMessage) {
     EXPECT_EQ(g_editing, 0);
 }
 
+// A reader far back pages on meanwhile. And the newest page may never come.
+TEST_F(Composer, ArrowUpWaitsForNoOtherPage) {
+    g_chan[5].end = 5;
+    for (const char* before : {"5", ""}) g_net.send(Pkt("history").s("cid", 5).s("before", before));
+    key(VK_UP);
+    receive("history", {{{"cid", "5"}, {"more", "1"}}, {{"cid", "5"}, {"mid", "3"}, {"uid", "1"}, {"content", "old"}}});
+    EXPECT_EQ(g_editing, 0);
+    receive("error", {{{"ctx", "history"}, {"msg", "Not now."}}});
+    type("at three");
+    sent();
+    key(VK_RETURN);
+    EXPECT_EQ(sent("msg_send").size(), 1u);
+}
+
 // Up, before the service has said a word of what was just sent.
 TEST_F(Composer, ATextIsEditedWhileItIsOnItsWay) {
     const auto said = [this](const char* mid, const char* words) {

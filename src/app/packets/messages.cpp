@@ -111,7 +111,7 @@ static void onMsgDel(const Pkt& p) {
 // ---- pages ----
 
 static void pageCame(long long cid) {
-    if (g_editsLast && cid == g_selChan) editLastOwn();
+    if (g_editsLast && cid == g_selChan && !chanStateOf(cid).end) editLastOwn();
     sawPage(cid);
 }
 

@@ -456,7 +456,7 @@ static void selectRefused(const std::wstring& text) {
         if (g_f[slot].shown && !request().g(key).empty() && holdsSent(slot, key))
             if (refused < 0 || (password && !g_f[refused].password)) refused = slot;
     if (refused < 0 || !stillWaits()) return;
-    const bool lacksCode = code && request().records[0].count("code") && request().g("code").empty();
+    const bool lacksCode = code && !password && request().records[0].count("code") && request().g("code").empty();
     if (lacksCode) refused = g_mo.kind == Mo::Settings ? FIELD_ACCOUNT_CODE : FIELD_DIALOG_CODE; // which may come now
     tabInto(refused);
 }

@@ -116,7 +116,7 @@ int paintPendingRequest(const RECT& box, long long peer) {
 }
 
 std::wstring modeText() {
-    if (g_editing) return L"Editing message   Esc to cancel, Enter to save";
+    if (g_editing || g_editsLast) return L"Editing message   Esc to cancel, Enter to save";
     static std::pair<long long, std::wstring> last; // its reader may have gone on to the newest messages
     if (const Msg* to = findMsg(g_replyTo)) last = {g_replyTo, to->pli ? W(to->pl) : wname(to->uid)};
     return L"Replying to " + (last.first == g_replyTo ? last.second : L"");
@@ -393,7 +393,7 @@ void paintComposer(RECT area, long long cid, int& top) {
     giveDraftBack(cid);
     int highest = box.top;
     if (dm && c.preq == 1) highest = paintPendingRequest(box, c.peer);
-    if (g_replyTo || g_editing) highest = paintModeBar(box, highest);
+    if (g_replyTo || g_editing || g_editsLast) highest = paintModeBar(box, highest);
     if (g_up.active && g_up.text.cid == cid) highest = paintUploadBar(box, highest);
     else if (!g_pending.empty()) highest = paintFileStrip(box, highest);
     if (const std::wstring waits = whatWaits(cid); !waits.empty()) highest = paintWaiting(box, highest, waits);

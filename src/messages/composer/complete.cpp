@@ -302,12 +302,13 @@ static bool isComplete() {
 }
 
 // Enter is there to send. It inserts what the arrows have picked, or the rest of a name that has been begun, but
-// nothing in place of a name that stands there already.
+// nothing in place of a name that stands there already, apart from the next word.
 static bool enterInserts() {
-    if (g_ac.picked || isComplete()) return g_ac.picked;
+    const bool apart = size_t(g_ac.end) == g_ac.typed.size() || !iswalnum(wint_t(g_ac.typed[size_t(g_ac.end)]));
+    if (g_ac.picked || (apart && isComplete())) return g_ac.picked;
     const std::wstring typed = word();
     const auto letters = std::ranges::count_if(typed, [](wchar_t c) { return iswalpha(wint_t(c)); });
-    return letters >= 2 && g_ac.rows[size_t(g_ac.sel)].fit == AcItem::Begins;
+    return letters >= 2 && g_ac.rows[size_t(g_ac.sel)].fit <= AcItem::Begins;
 }
 
 bool acApply(bool byEnter) {

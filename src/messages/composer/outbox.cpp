@@ -7,6 +7,7 @@
 #include "app/roof.h"
 #include "base/text.h"
 #include "messages/composer/drafts.h"
+#include "messages/composer/send.h"
 #include "messages/view/menu.h"
 #include "net/session.h"
 #include "servers/actions.h"
@@ -202,6 +203,7 @@ void sawPage(long long cid) {
 
 void sawNoPage(long long cid) {
     const bool begins = cid < 0;
+    if (cid == g_selChan) g_editsLast = false; // nothing comes
     for (auto t = g_outbox.begin(); t != g_outbox.end();)
         t = t->cid == cid && (begins || t->stage == Text::MISSING)
                 ? giveBack(t, begins ? Returned::Refused : Returned::Perhaps)
