@@ -27,11 +27,9 @@ void searchBox(RECT r, long long cid) {
     if (const long long id = lastingId(cid); std::exchange(searched, id) != id)
         fset(FIELD_MESSAGE_SEARCH, L""); // the word was for the other channel
     const Channel& c = channelOf(cid);
-    const std::wstring example = L"Search, try has:image";
-    const bool fits = textSize(fieldFont(FIELD_MESSAGE_SEARCH), example) <= r.right - r.left - px(24 + GLASS);
-    showHint(g_f[FIELD_MESSAGE_SEARCH].hwnd, c.kind == CH_DM         ? fits ? example : L"Search"
-                                             : g_channels.count(cid) ? L"Search #" + W(c.name)
-                                                                     : L"Search");
+    const std::wstring hint = c.kind == CH_DM ? L"Search, try has:image" : L"Search #" + W(c.name);
+    const bool fits = textSize(fieldFont(FIELD_MESSAGE_SEARCH), hint) <= r.right - r.left - px(24 + GLASS);
+    showHint(g_f[FIELD_MESSAGE_SEARCH].hwnd, fits && g_channels.count(cid) ? hint : L"Search");
     auto start = [cid] { msgSearch(cid); };
     field(FIELD_MESSAGE_SEARCH, r, start, C.nav, px(GLASS));
     icon(Ic::Search, r.right - 28 * g_dpi, (r.top + r.bottom) / 2.0f - 8 * g_dpi, 16 * g_dpi, C.textMuted);
