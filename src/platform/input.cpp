@@ -358,8 +358,9 @@ static bool staysOut(const SDL_Event& e) {
     if (comes || leaves) dialog.seen |= qv_showDialog(dialog.over, dialog.pid);
     if (!dialog.seen) {
         const DWORD here = std::min(GetTickCount() - dialog.since, GetTickCount() - dialog.over->gotFocusAt);
-        // As a window that the X server doesn't know. Once the keyboard is here, ours may cover it.
-        const bool mayShow = !dialog.pid && getenv("WAYLAND_DISPLAY") && GetForegroundWindow() != dialog.over;
+        // As a window that the X server doesn't know. Some take long; once the keyboard is back, ours may cover it.
+        const bool slow = int(dialog.over->gotFocusAt - dialog.since) <= 0 && here < 5 * PATIENCE;
+        const bool mayShow = !dialog.pid && getenv("WAYLAND_DISPLAY") && (slow || GetForegroundWindow() != dialog.over);
         if (leaves && here > PATIENCE && !mayShow) dialog.over = nullptr;
         if (e.type == SDL_TEXTINPUT || (e.type == SDL_KEYDOWN && !escapes)) return false;
     }
