@@ -44,8 +44,10 @@ static void dropToast(size_t i) {
     destroyOverlay(popup);
 }
 
-// Before the client comes forward: i3 gives the keyboard to what lies beneath a window that goes.
-static void drop(unsigned born) {
+// i3 gives the keyboard to what lies beneath a window that goes: it does so before the client comes forward. Elsewhere
+// the notice fades, and a second click is not for what lies beneath.
+static void makeRoom(unsigned born) {
+    if (qv_windowManager() != "i3") return dismiss(born);
     for (size_t i = g_desk.size(); i-- > 0;)
         if (g_desk[i].born == born) dropToast(i);
 }
@@ -113,7 +115,7 @@ static void paintCallButtons(const DeskToast& d, const RECT& client) {
     int side = px(14), gap = px(8), bottom = client.bottom - px(16), top = bottom - px(38);
     int width = (client.right - 2 * side - gap) / 2;
     callButton({side, top, side + width, bottom}, L"Accept", Ic::Phone, GREEN, [born = d.born, cid = d.cid] {
-        drop(born);
+        makeRoom(born);
         restoreWindow();
         answerCall(cid);
     });
@@ -162,7 +164,7 @@ static void paintDeskToast(unsigned born, const RECT& client) {
     if (d.call) hit(client); // only its buttons act
     else
         hit(client, [born, cid = d.cid, mid = d.mid] {
-            drop(born);
+            makeRoom(born);
             openChannel(cid, mid);
         });
     paintPicture(d);

@@ -157,7 +157,6 @@ unsigned long qv_x11Window(QvWnd* w); // the number by which other programs know
 // screen has room for with the desktop's frame. By itself: the library would also move and raise the window.
 void qv_limitSize(QvWnd* w);
 bool qv_isInState(QvWnd* w, const char* state); // as the window manager says, such as "_NET_WM_STATE_HIDDEN"
-std::string qv_windowManager();                 // its name; empty when there is none
 // Brings the newest window of another process to the front, as a dialog of ours, which desktops keep above it. False
 // while there is none.
 bool qv_showDialog(QvWnd* over, int pid);

@@ -84,7 +84,8 @@ BOOL GetWindowRect(HWND w, RECT* r);
 BOOL ClientToScreen(HWND w, POINT* p);
 BOOL ScreenToClient(HWND w, POINT* p);
 BOOL SetLayeredWindowAttributes(HWND w, COLORREF key, BYTE alpha, DWORD flags);
-bool qv_blends(QvWnd* w); // false on a desktop that shows every window opaque, whatever its alpha
+std::string qv_windowManager(); // its name; empty when there is none
+bool qv_blends(QvWnd* w);       // false on a desktop that shows every window opaque, whatever its alpha
 BOOL FlashWindowEx(FLASHWINFO* info);
 BOOL FlashWindow(HWND w, BOOL invert);
 HWND GetForegroundWindow();
