@@ -1,4 +1,5 @@
 #include "base/text.h"
+#include "messages/composer/outbox.h"
 #include "modals/asked.h"
 #include "modals/stack.h"
 #include "modals/unanswered.h"
@@ -160,9 +161,12 @@ void askTransfer(long long gid, long long uid) {
 // ---- trouble ----
 
 void askBlock(long long uid) {
-    confirmRequest(L"Block " + isolated(wname(uid)) + L"?",
-                   L"They won't be able to message you or send friend requests.", L"Block", true,
-                   Pkt("block").s("uid", uid));
+    confirmBox(L"Block " + isolated(wname(uid)) + L"?", L"They won't be able to message you or send friend requests.",
+               L"Block", true, false, [uid] {
+                   if (!sendOrToast(Pkt("block").s("uid", uid))) return;
+                   sawNoPage(-uid); // what I have just written to him doesn't leave any more
+                   closeModal();
+               });
 }
 
 void reportUser(long long uid) {
