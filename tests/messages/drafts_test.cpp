@@ -140,7 +140,7 @@ TEST_F(Composer, ArrowUpWaitsForMyLastMessage) {
     key(VK_RETURN);
     EXPECT_TRUE(sent("msg_send").empty());
     receive("history", page);
-    EXPECT_EQ(text(), "old again!");
+    EXPECT_EQ(text(), "old and new again!") << "the first edit has no answer yet";
     EXPECT_EQ(g_editing, 10);
 
     key(VK_ESCAPE);
@@ -220,6 +220,36 @@ TEST_F(Composer, ATextIsEditedWhileItIsOnItsWay) {
         fset(FIELD_COMPOSER, L"");
         g_outbox.clear();
     }
+}
+
+TEST_F(Composer, AnEditThatIsStillBeingTypedFindsItsMessage) {
+    const auto begin = [](const char* words) {
+        type(words);
+        key(VK_RETURN);
+        key(VK_UP);
+        type("0");
+    };
+    begin("at 2");
+    receive("msg", {{{"cid", "5"}, {"mid", "20"}, {"uid", "1"}, {"content", "from the telephone"}}});
+    receive("msg", {{{"cid", "5"}, {"mid", "21"}, {"uid", "1"}, {"content", "at 2"}}});
+    key(VK_RETURN);
+    key(VK_UP); // the service hasn't answered
+    EXPECT_EQ(text(), "at 20");
+    type("!");
+    key(VK_RETURN);
+    std::string edits;
+    for (const Pkt& p : sent("msg_edit")) edits += p.g("mid") + ": " + p.g("content") + "|";
+    EXPECT_EQ(edits, "21: at 20|21: at 20!|");
+    for (const char* words : {"at 20", "at 20!"})
+        receive("msg_update", {{{"cid", "5"}, {"mid", "21"}, {"uid", "1"}, {"content", words}}});
+
+    begin("at 3");
+    nextRun(5, "at 3");
+    selectChannel(5);
+    EXPECT_EQ(text(), "at 30");
+    EXPECT_EQ(g_editing, newestIn(5));
+    key(VK_ESCAPE);
+    EXPECT_EQ(text(), "") << "nor a second text";
 }
 
 TEST_F(Composer, WhoeverEditsATextThatIsRefusedGoesOnWritingIt) {

@@ -110,11 +110,6 @@ static void onMsgDel(const Pkt& p) {
 
 // ---- pages ----
 
-static void pageCame(long long cid) {
-    if (g_editsLast && cid == g_selChan && !chanStateOf(cid).end) editLastOwn();
-    sawPage(cid);
-}
-
 // It goes on from what is loaded, or shows in its place what somebody looks for.
 static void onHistory(const Pkt& p) {
     const long long cid = toI(p.g("cid")), before = toI(request().g("before"));
@@ -146,7 +141,8 @@ static void onHistory(const Pkt& p) {
         if (first) g_contentTick = GetTickCount();
         startAnim();
     }
-    pageCame(cid);
+    if (g_editsLast && cid == g_selChan && !chan.end) editLastOwn();
+    sawPage(cid);
     repaint();
 }
 

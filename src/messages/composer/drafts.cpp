@@ -101,9 +101,7 @@ static std::optional<Text> begun() {
     if (t.editing) t.before = g_editBegan;
     t.files = g_pending;
     t.sent = g_cameBack;
-    const Msg* old = t.editing ? findMsg(t.editing) : nullptr;
-    const bool unchanged =
-        (old || t.editing < MY_LAST) && t.files.empty() && t.content == (old ? old->content : t.before);
+    const bool unchanged = g_editing && t.files.empty() && t.content == t.before;
     if (!t.cid || unchanged || (t.content.empty() && t.files.empty() && !t.replyTo)) return {};
     return t;
 }
@@ -178,17 +176,11 @@ static std::set<long long> g_returnedTo; // channels whose writer is to be told
 static bool g_perhapsPosted = false;
 
 void returnToDrafts(Text text, Returned why) {
-    const bool typesOn = text.id == g_editing; // its writer, who has gone back to it
-    if (typesOn) parkComposer();
-    std::erase_if(g_unsent, [&](const Text& t) {
-        if (t.editing != text.id) return false;
-        text.edit = t.content;
-        std::ranges::copy(t.files, std::back_inserter(text.files));
-        return true;
-    });
+    const bool isHere = text.id == g_editing; // its writer has gone back to it, and types on
+    messageCame(text, 0);
     if (text.edit) text.content = *std::exchange(text.edit, {}), text.picked = false;
-    if (text.content.empty() && text.files.empty()) return; // an emptied edit: what is typed next is a new message
-    if (text.picked) {
+    if (!isHere && text.content.empty() && text.files.empty()) return; // an emptied edit: what comes is a new message
+    if (!isHere && text.picked) {
         // Nobody writes on with its address.
         if (why != Returned::Refused) toast(L"Your GIF wasn't sent", L"Pick it once more.", AMBER, Ic::Info, 4500);
         return;
@@ -196,12 +188,14 @@ void returnToDrafts(Text text, Returned why) {
     if (why == Returned::NotSent || why == Returned::Perhaps || (why == Returned::Refused && text.cid != g_selChan))
         g_returnedTo.insert(text.cid);
     g_perhapsPosted |= why == Returned::Perhaps;
+    if (isHere) {
+        g_replyTo = text.replyTo;
+        std::ranges::move(text.files, std::back_inserter(g_pending));
+        return;
+    }
     text.fids.clear();
     text.stage = Text::WAITS;
-    if (!typesOn) return keepDraft(g_unsent, std::move(text));
-    text.sent = false;
-    g_unsent.push_front(std::move(text));
-    giveDraftBack(g_selChan, true);
+    keepDraft(g_unsent, std::move(text));
 }
 
 static bool waitsAsDraft(long long cid) {
@@ -310,7 +304,6 @@ static Rec recordOf(const Text& t, bool draft) {
 static Text textOf(const Rec& r) {
     Text t{.cid = toI(rg(r, "cid")), .content = rg(r, "content"), .replyTo = toI(rg(r, "reply"))};
     t.editing = toI(rg(r, "editing"));
-    if (t.editing < MY_LAST) t.editing = 0; // its text is another record
     if (r.count("edit")) t.edit = rg(r, "edit");
     t.after = toI(rg(r, "after"));
     t.fids = rg(r, "fids");
@@ -329,12 +322,14 @@ static Text textOf(const Rec& r) {
 
 std::vector<Rec> unsentRecords() {
     std::vector<Rec> all;
-    std::deque<Text> drafts = g_unsent;
+    std::deque<Text> drafts = g_unsent, outbox = g_outbox;
     if (std::optional<Text> t = begun()) keepBegun(drafts, std::move(*t));
+    if (g_up.active) outbox.push_front(g_up.text);
     for (const Text& t : drafts)
-        if (!t.offered) all.push_back(recordOf(t, true));
-    if (g_up.active) all.push_back(recordOf(g_up.text, false));
-    for (const Text& t : g_outbox)
+        if (const auto edited = std::ranges::find(outbox, t.editing, &Text::id); edited != outbox.end())
+            edited->edit = t.content;
+        else if (!t.offered) all.push_back(recordOf(t, true));
+    for (const Text& t : outbox)
         if (!isDone(t) && !t.picked) all.push_back(recordOf(t, false));
     for (const auto& [uid, text] : g_cardTexts)
         if (!text.empty()) all.push_back({{"k", "card"}, {"uid", std::to_string(uid)}, {"content", U(text)}});

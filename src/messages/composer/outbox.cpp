@@ -81,6 +81,14 @@ static Place giveBack(Place t, Returned why) {
     return t;
 }
 
+// The change that waited for its message leaves next.
+static Place wasPosted(Place t, long long mid) {
+    messageCame(*t, mid);
+    if (!t->edit || *t->edit == t->content) return g_outbox.erase(t);
+    *t = {.cid = t->cid, .content = *t->edit, .editing = mid, .before = t->content, .sent = true, .nonce = t->nonce};
+    return t + 1;
+}
+
 void workOutbox() {
     constexpr unsigned PATIENCE_MS = 30'000;
     if (!g_net.answers() || g_between) { // a silent line has time
@@ -96,9 +104,9 @@ void workOutbox() {
         } else if (waits && isTooOld(*t)) {
             t = giveBack(t, Returned::NotSent);
         } else if (unanswered) { // some services say nothing of what they have carried out
-            const bool done = !missing && ((t->taken && !t->edit) || t->editing || isCommand(*t));
-            if (done) messageCame(*t, 0);
-            t = done ? g_outbox.erase(t) : giveBack(t, Returned::Perhaps);
+            const bool done = !missing && (t->taken || t->editing || isCommand(*t));
+            t->nonce = 0; // a change that waited is a draft: what came may be another message
+            t = done ? wasPosted(t, t->reworded) : giveBack(t, Returned::Perhaps);
         } else {
             const bool begins = t->cid < 0; // with the first page comes the conversation's number
             if (waits && !begins) leave(*t);
@@ -129,16 +137,10 @@ static bool isSame(const Text& t, const Msg& m) {
     return t.content == m.content && t.fids == fids;
 }
 
-// What is still kept of its channel came after this message of mine, and can't be the same one. Its edit leaves next.
+// What is still kept of its channel came after this message of mine, and can't be the same one.
 static Place letGo(Place t, long long mid) {
     const long long cid = t->cid;
-    messageCame(*t, mid);
-    if (t->edit && *t->edit != t->content) {
-        *t = {.cid = cid, .content = *t->edit, .editing = mid, .before = t->content, .sent = true, .nonce = t->nonce};
-        t++;
-    } else {
-        t = g_outbox.erase(t);
-    }
+    t = wasPosted(t, mid);
     for (Text& other : g_outbox)
         if (other.cid == cid && !other.taken) other.after = std::max(other.after, mid);
     return t;
@@ -158,10 +160,10 @@ void sawPosted(const Msg& msg) {
         return void(letGo(posted, msg.mid));
     }
     const auto perhaps =
-        firstLeft([&](const Text& t) { return ofChannel(t) && t.stage == Text::LEFT && !t.taken && !isCommand(t); });
+        firstLeft([&](const Text& t) { return ofChannel(t) && t.stage == Text::LEFT && !t.reworded && !isCommand(t); });
     if (perhaps == g_outbox.end()) return wroteElsewhere();
-    perhaps->taken = perhaps->reworded = true;
-    messageCame(*perhaps, msg.mid);
+    perhaps->taken = true;
+    perhaps->reworded = msg.mid;
 }
 
 void sawChanged(const Msg& msg, bool otherWords) {

@@ -43,7 +43,9 @@ static void showEdited(const std::string& content) {
     SendMessageW(g_f[FIELD_COMPOSER].hwnd, EM_SETSEL, 0x7FFFFFFF, 0x7FFFFFFF);
 }
 
-void startEdit(long long id, const std::string& content) {
+void startEdit(long long id, std::string content) {
+    for (const Text& t : g_outbox)
+        if (t.editing == id) content = t.content; // as I have changed it already
     if (g_editing != id) {
         parkComposer(); // a draft, or another edit
         g_editing = id;
@@ -55,7 +57,8 @@ void startEdit(long long id, const std::string& content) {
 
 static bool isMine(const Msg& m) { return m.uid == g_me.id && !m.kind; }
 
-// What I have sent here last, if its message is not there yet. An upload may take longer than what was written since.
+// What I have sent here last, if its message is not there yet: the lowest id. An upload may take longer than what was
+// written since.
 static const Text* lastOnItsWay() {
     const auto isLater = [](const Msg& m) { return isMine(m) && m.mid > g_up.text.after; };
     const bool uploads = g_up.active && g_up.text.cid == g_selChan;
@@ -157,7 +160,7 @@ void sendComposer() {
         return;
     }
     if (g_editing && composerContent() == g_editBegan) return cancelReplyOrEdit(); // it may be another one by now
-    const Msg* now = findMsg(g_editing);
+    const Msg* now = std::ranges::count(g_outbox, g_editing, &Text::editing) ? nullptr : findMsg(g_editing);
     if (now && !g_editBegan.empty() && now->content != g_editBegan) return askToReplace(*now, content);
     if (g_editing) return sendEdit(content);
     if (content.empty() && g_pending.empty()) return;

@@ -15,7 +15,7 @@ extern bool g_editsLast;
 extern std::string g_editBegan; // what the message said then; empty: nobody knows
 
 void startReply(long long mid); // keeps the text in the field
-void startEdit(long long mid, const std::string& content);
+void startEdit(long long mid, std::string content);
 void editLastOwn();                   // the newest ordinary message of mine here
 void editedMeanwhile(const Msg& msg); // on another device
 void cancelReplyOrEdit();
