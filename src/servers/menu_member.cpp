@@ -1,5 +1,5 @@
 #include "base/text.h"
-#include "messages/composer/outbox.h"
+#include "messages/composer/upload.h"
 #include "modals/asked.h"
 #include "modals/stack.h"
 #include "modals/unanswered.h"
@@ -164,6 +164,7 @@ void askBlock(long long uid) {
     confirmBox(L"Block " + isolated(wname(uid)) + L"?", L"They won't be able to message you or send friend requests.",
                L"Block", true, false, [uid] {
                    if (!sendOrToast(Pkt("block").s("uid", uid))) return;
+                   if (lastingId(g_up.text.cid) == -uid) uploadCancel();
                    sawNoPage(-uid); // what I have just written to him doesn't leave any more
                    closeModal();
                });
