@@ -8,7 +8,6 @@
 #include "platform/caret.h"
 #include "plugins/canvas/state.h"
 #include "plugins/plugins.h"
-#include "servers/navigation.h"
 #include "settings/gamemode.h"
 #include "settings/shortcuts.h"
 #include "store/prefs.h"

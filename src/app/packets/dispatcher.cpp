@@ -15,7 +15,6 @@
 #include "messages/view/pins.h"
 #include "messages/view/search.h"
 #include "messages/view/sight.h"
-#include "modals/ad.h"
 #include "modals/asked.h"
 #include "modals/unanswered.h"
 #include "modals/undone.h"

@@ -13,7 +13,6 @@
 #include "store/pace.h"
 #include "store/pages.h"
 #include "ui/ui.h"
-#include "voice/media.h"
 
 static void uploadMisread();
 

@@ -5,7 +5,6 @@
 #include "plugins/canvas/state.h"
 #include "plugins/canvas/view.h"
 #include "plugins/program/editor/blocks.h"
-#include "plugins/program/editor/changes.h"
 #include "plugins/program/editor/limits.h"
 #include "plugins/program/editor/settings.h"
 #include "plugins/program/model/names.h"
