@@ -265,6 +265,17 @@ TEST_F(Composer, WhoeverEditsATextThatIsRefusedGoesOnWritingIt) {
     key(VK_RETURN);
     EXPECT_EQ(sent("msg_send").at(0).g("content"), "at 200");
 
+    key(VK_UP); // once more, and goes to look something up
+    type("0");
+    selectChannel(6);
+    receive("error", {{{"ctx", "msg_send"}, {"msg", "Slowmode is on."}}});
+    selectChannel(5);
+    EXPECT_EQ(text(), "at 2000\n");
+    sent();
+    fset(FIELD_COMPOSER, L"at 200");
+    key(VK_RETURN);
+    EXPECT_EQ(text(), "") << "it is the same text";
+
     key(VK_UP);
     type("!");
     key(VK_RETURN);

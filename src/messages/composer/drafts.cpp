@@ -175,8 +175,17 @@ void giveDraftBack(long long cid, bool atOnce) {
 static std::set<long long> g_returnedTo; // channels whose writer is to be told
 static bool g_perhapsPosted = false;
 
+// What its writer has begun to change it to comes back with it.
+static void takeHalf(Text& text, std::deque<Text>& drafts) {
+    const auto half = std::ranges::find(drafts, text.id, &Text::editing);
+    if (half == drafts.end() || !half->files.empty()) return;
+    text.edit = half->content;
+    drafts.erase(half);
+}
+
 void returnToDrafts(Text text, Returned why) {
-    const bool isHere = text.id == g_editing; // its writer has gone back to it, and types on
+    const bool isHere = g_editing && (text.id == g_editing || text.editing == g_editing); // its writer types on
+    if (!isHere) takeHalf(text, g_unsent);
     messageCame(text, 0);
     if (text.edit) text.content = *std::exchange(text.edit, {}), text.picked = false;
     if (!isHere && text.content.empty() && text.files.empty()) return; // an emptied edit: what comes is a new message
@@ -189,6 +198,7 @@ void returnToDrafts(Text text, Returned why) {
         g_returnedTo.insert(text.cid);
     g_perhapsPosted |= why == Returned::Perhaps;
     if (isHere) {
+        g_editBegan = text.before;
         g_replyTo = text.replyTo;
         std::ranges::move(text.files, std::back_inserter(g_pending));
         return;
@@ -325,10 +335,9 @@ std::vector<Rec> unsentRecords() {
     std::deque<Text> drafts = g_unsent, outbox = g_outbox;
     if (std::optional<Text> t = begun()) keepBegun(drafts, std::move(*t));
     if (g_up.active) outbox.push_front(g_up.text);
+    for (Text& t : outbox) takeHalf(t, drafts);
     for (const Text& t : drafts)
-        if (const auto edited = std::ranges::find(outbox, t.editing, &Text::id); edited != outbox.end())
-            edited->edit = t.content;
-        else if (!t.offered) all.push_back(recordOf(t, true));
+        if (!t.offered) all.push_back(recordOf(t, true));
     for (const Text& t : outbox)
         if (!isDone(t) && !t.picked) all.push_back(recordOf(t, false));
     for (const auto& [uid, text] : g_cardTexts)

@@ -9,8 +9,7 @@
 void composerFollows();
 // The service has given a conversation its number, and all that was begun there takes it. False: nothing was.
 bool numberCame(long long cid);
-// The same for a text that was edited before its message was there. 0: it has none.
-void messageCame(const Text& text, long long mid);
+void messageCame(const Text& text, long long mid); // the same for who edits a text that was on its way. 0: none came
 void parkComposer(); // all that it holds waits for its channel, before something else takes its place
 
 void giveDraftBack(long long cid, bool atOnce = false); // in each frame of the composer

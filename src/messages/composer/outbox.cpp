@@ -129,7 +129,7 @@ void outboxConnected() {
 
 // ---- what became of it ----
 
-static bool isMine(const Msg& m) { return m.uid == g_me.id && !m.kind; }
+bool isMine(const Msg& m) { return m.uid == g_me.id && !m.kind; }
 
 static bool isSame(const Text& t, const Msg& m) {
     std::string fids;

@@ -24,7 +24,6 @@ struct Text {
     bool sent = false;   // once at least, even if it is a draft again
     long long nonce = 0; // the time of post(), which no other text has; 0: it does not leave by itself
     long long after = 0; // the newest message of its channel then: it can't be an older one
-
     inline static long long lastId = -1;
     long long id = --lastId;         // stands for its message's until that is there
     std::optional<std::string> edit; // what the writer wants it to say by now
@@ -42,6 +41,7 @@ extern std::deque<Text> g_outbox; // in the order of sending
 
 long long nowMs(); // since the epoch, by this computer's clock
 bool isCommand(const Text&);
+bool isMine(const Msg&);  // an ordinary message
 bool isDone(const Text&); // a command or an edit that the service has taken
 
 void post(Text text);

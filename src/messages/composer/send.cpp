@@ -55,10 +55,7 @@ void startEdit(long long id, std::string content) {
     repaint();
 }
 
-static bool isMine(const Msg& m) { return m.uid == g_me.id && !m.kind; }
-
-// What I have sent here last, if its message is not there yet: the lowest id. An upload may take longer than what was
-// written since.
+// What I have sent here last, with the lowest id, if its message isn't there yet. An upload may outlast others.
 static const Text* lastOnItsWay() {
     const auto isLater = [](const Msg& m) { return isMine(m) && m.mid > g_up.text.after; };
     const bool uploads = g_up.active && g_up.text.cid == g_selChan;
@@ -153,7 +150,8 @@ void sendComposer() {
     g_newSince.erase(g_selChan);
     g_ac.rows.clear();
     g_fmtBubble = false;
-    if (!g_selChan || g_editsLast) return;
+    if (g_editsLast) return editLastOwn(); // its page may have been passed by
+    if (!g_selChan) return;
     const std::string content = contentToSend(channelOf(g_selChan).gid);
     if (content.size() > MOST_BYTES) {
         toast(L"Message too long", L"Messages can be up to 2000 characters.", AMBER, Ic::Info, 4500);
