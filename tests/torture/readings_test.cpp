@@ -307,16 +307,32 @@ TEST_F(Readings, EachTextLeavesOnceWhateverBecomesOfIt) {
         for (const char* file : {"a.txt", "b.txt"}) addPendingFile(W(folder / file));
         key(VK_RETURN);
         settle();
-        for (int i = 0; i < 3; i++) {
-            for (Text& t : g_outbox) t.since -= 31'000;
-            g_typedAt -= 60'000;
-            fire(TIMER_SECOND);
-            settle();
-        }
+        const auto waitLong = [&] {
+            for (int i = 0; i < 3; i++) {
+                for (Text& t : g_outbox) t.since -= 31'000;
+                g_typedAt -= 60'000;
+                fire(TIMER_SECOND);
+                settle();
+            }
+        };
+        waitLong();
         EXPECT_EQ(service.heard("msg_send").size(), texts.size() + 1);
         EXPECT_EQ(fstr(FIELD_COMPOSER), "");
         EXPECT_TRUE(g_pending.empty());
         EXPECT_TRUE(g_outbox.empty());
+
+        // What he changes before it is there is saved, or stands before him again.
+        service.forget();
+        for (const wchar_t* words : {L"\u3000what the heck,\u00A0caf\u200Be\u0301 at six\u3000", L"café at sixteen"}) {
+            fset(FIELD_COMPOSER, words);
+            key(VK_RETURN);
+            key(VK_UP);
+        }
+        key(VK_ESCAPE);
+        waitLong();
+        EXPECT_EQ(service.heard("msg_send").size(), 1u);
+        EXPECT_EQ(service.heard("msg_edit").size(), fstr(FIELD_COMPOSER).starts_with("café at sixteen") ? 0u : 1u);
+        fset(FIELD_COMPOSER, L"");
         service.rephrase({});
         if (HasFailure()) return picture("reading");
     }
