@@ -68,7 +68,7 @@ void messagePart(DialogColumn& col, long long mid) {
     const Msg* msg = mid ? findMsg(mid) : nullptr;
     if (!msg) return;
     std::wstring text = W(plainPreview(msg->content));
-    if (text.empty() && !msg->att.empty()) text = msg->att.front().wname; // which one goes
+    if (text.empty() && !msg->att.empty()) text = msg->att.front().wname; // the name tells which message is meant
     RECT r{col.x, col.y, col.x + col.w, col.y + px(60)};
     fillR(r, 12 * g_dpi, C.nav);
     strokeR(r, 12 * g_dpi, C.alt);

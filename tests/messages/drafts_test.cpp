@@ -252,6 +252,20 @@ TEST_F(Composer, AnEditThatIsStillBeingTypedFindsItsMessage) {
     EXPECT_EQ(text(), "") << "nor a second text";
 }
 
+TEST_F(Composer, ATextThatIsEmptiedBeforeItLeavesDoesNot) {
+    stopWaiting(); // no line
+    type("oops");
+    key(VK_RETURN);
+    key(VK_UP);
+    fset(FIELD_COMPOSER, L"");
+    key(VK_RETURN);
+    outboxConnected();
+    workOutbox();
+    EXPECT_TRUE(sent("msg_send").empty());
+    EXPECT_TRUE(g_outbox.empty());
+    EXPECT_EQ(text(), "");
+}
+
 TEST_F(Composer, WhoeverEditsATextThatIsRefusedGoesOnWritingIt) {
     type("at 2");
     key(VK_RETURN);

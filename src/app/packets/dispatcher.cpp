@@ -64,7 +64,7 @@ static void take(Pkt& p) {
     reviewSight();
     workOutbox();
     const bool toEdit = editsLast && g_editing;                       // and what he types is meant for that
-    if (!before.dialog && before.thing < 0) before.thing = g_editing; // the same text, which has come or is back
+    if (!before.dialog && before.thing < 0) before.thing = g_editing; // a text has become its message, or a draft
     if (listener() != before) keyboardMoved(expected || toEdit);
 }
 

@@ -302,7 +302,7 @@ static bool isComplete() {
 }
 
 // Enter is there to send. It inserts what the arrows have picked, or the rest of a name that has been begun, but
-// nothing in place of a name that stands there already, apart from the next word.
+// nothing in place of a whole name, unless the next word touches it.
 static bool enterInserts() {
     const bool apart = size_t(g_ac.end) == g_ac.typed.size() || !iswalnum(wint_t(g_ac.typed[size_t(g_ac.end)]));
     if (g_ac.picked || (apart && isComplete())) return g_ac.picked;

@@ -179,7 +179,7 @@ static bool g_perhapsPosted = false;
 static void takeHalf(Text& text, std::deque<Text>& drafts) {
     const auto half = std::ranges::find(drafts, text.id, &Text::editing);
     if (half == drafts.end() || !half->files.empty()) return;
-    text.edit = half->content;
+    text.edit = half->content, text.picked = false;
     drafts.erase(half);
 }
 
@@ -187,7 +187,7 @@ void returnToDrafts(Text text, Returned why) {
     const bool isHere = g_editing && (text.id == g_editing || text.editing == g_editing); // its writer types on
     if (!isHere) takeHalf(text, g_unsent);
     messageCame(text, 0);
-    if (text.edit) text.content = *std::exchange(text.edit, {}), text.picked = false;
+    if (text.edit) text.content = *std::exchange(text.edit, {});
     if (!isHere && text.content.empty() && text.files.empty()) return; // an emptied edit: what comes is a new message
     if (!isHere && text.picked) {
         // Nobody writes on with its address.
@@ -314,6 +314,7 @@ static Rec recordOf(const Text& t, bool draft) {
 static Text textOf(const Rec& r) {
     Text t{.cid = toI(rg(r, "cid")), .content = rg(r, "content"), .replyTo = toI(rg(r, "reply"))};
     t.editing = toI(rg(r, "editing"));
+    if (t.editing < MY_LAST) t.editing = 0; // a text of that run
     if (r.count("edit")) t.edit = rg(r, "edit");
     t.after = toI(rg(r, "after"));
     t.fids = rg(r, "fids");

@@ -101,11 +101,11 @@ void workOutbox() {
         const bool unanswered = t->stage != Text::WAITS && GetTickCount() - t->since >= PATIENCE_MS;
         if (!g_channels.count(t->cid)) {
             t = isDone(*t) ? g_outbox.erase(t) : giveBack(t, Returned::Silently);
-        } else if (waits && isTooOld(*t)) {
+        } else if (waits && (isTooOld(*t) || (t->edit == "" && t->files.empty()))) { // or emptied since
             t = giveBack(t, Returned::NotSent);
         } else if (unanswered) { // some services say nothing of what they have carried out
             const bool done = !missing && (t->taken || t->editing || isCommand(*t));
-            t->nonce = 0; // a change that waited is a draft: what came may be another message
+            t->nonce = 0; // too old to leave: its change is a draft, as what came may be another message
             t = done ? wasPosted(t, t->reworded) : giveBack(t, Returned::Perhaps);
         } else {
             const bool begins = t->cid < 0; // with the first page comes the conversation's number

@@ -31,7 +31,7 @@ struct Text {
     enum { WAITS, LEFT, MISSING } stage = WAITS; // missing: the line died, and its channel's messages are to tell
     unsigned since = 0;                          // tick: so long has an answering line said nothing of it
     bool taken = false;                          // by an "ok", or perhaps by a message of mine: no more may come
-    long long reworded = 0;                      // as that message of mine, perhaps
+    long long reworded = 0;                      // its message, perhaps: one of mine in other words
     bool deleted = false;                        // the message that it rewrites
     bool offered = false;                        // that or its channel is gone, and the writer has been told
     bool picked = false;                         // and not written: a GIF

@@ -110,7 +110,7 @@ static Text* textOnItsWay(long long id) {
 }
 
 static void sendEdit(const std::string& content) {
-    if (Text* text = textOnItsWay(g_editing)) text->edit = content; // it leaves with that, or behind it
+    if (Text* text = textOnItsWay(g_editing)) text->edit = content, text->picked = false; // leaves with or behind it
     else post({.cid = g_selChan, .content = content, .editing = g_editing});
     endEdit();
     repaint();
@@ -150,7 +150,7 @@ void sendComposer() {
     g_newSince.erase(g_selChan);
     g_ac.rows.clear();
     g_fmtBubble = false;
-    if (g_editsLast) return editLastOwn(); // its page may have been passed by
+    if (g_editsLast) return editLastOwn(); // which asks for its page again, or begins the edit
     if (!g_selChan) return;
     const std::string content = contentToSend(channelOf(g_selChan).gid);
     if (content.size() > MOST_BYTES) {

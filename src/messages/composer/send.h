@@ -7,10 +7,10 @@
 struct Channel;
 struct Msg;
 
-// Message ids, 0 none; never both.
+// Ids of messages, 0 none; never both. g_editing: or a Text::id, while that is on its way.
 extern long long g_replyTo;
 extern long long g_editing;
-// My last message here is on its way: what is typed meanwhile belongs to its edit, and waits.
+// The page with my last message here is on its way: what is typed meanwhile belongs to its edit.
 extern bool g_editsLast;
 extern std::string g_editBegan; // what the message said then; empty: nobody knows
 
