@@ -192,6 +192,7 @@ TEST_F(Downloads, EndWithTheSession) {
     resumeRequests();
     EXPECT_EQ(asked(), "-");
     EXPECT_TRUE(std::filesystem::is_empty(folder.path));
+    endDiskWork(); // which writes into the home
 }
 
 TEST_F(Downloads, AFailedSaveIsNoSuccess) {
