@@ -215,20 +215,19 @@ TEST_F(Composer, WhoWasChosenStaysChosen) {
     frame();
     EXPECT_EQ(chosen(), "al19");
 
-    fset(FIELD_COMPOSER, L"");
-    type("@al1");
-    frame();
-    passTime(1000);
-    const POINT at = middle(*find("al12"));
+    const auto placeInTheList = [&] {
+        fset(FIELD_COMPOSER, L"");
+        type("@al1");
+        frame();
+        passTime(1000);
+        return middle(*find("al12"));
+    };
+    const POINT at = placeInTheList();
     press(at);
     turns(11, "offline");
     release(at);
     EXPECT_EQ(text(), "@al12 ");
-    fset(FIELD_COMPOSER, L"");
-    type("@al1");
-    frame();
-    passTime(1000);
-    const POINT seen = middle(*find("al12"));
+    const POINT seen = placeInTheList();
     turns(10, "offline");
     EXPECT_FALSE(takesPress(g_mainCtx, g_mainCtx.hits.at(size_t(hitIndexAt(g_mainCtx, seen)))))
         << "nobody has seen who lies there now";
