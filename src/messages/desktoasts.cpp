@@ -44,8 +44,7 @@ static void dropToast(size_t i) {
     destroyOverlay(popup);
 }
 
-// i3 gives the keyboard to what lies beneath a window that goes: it does so before the client comes forward. Elsewhere
-// the notice fades, and a second click is not for what lies beneath.
+// On i3, which gives the keyboard to what lies beneath a window that goes, it goes before the client comes forward.
 static void makeRoom(unsigned born) {
     if (qv_windowManager() != "i3") return dismiss(born);
     for (size_t i = g_desk.size(); i-- > 0;)

@@ -161,6 +161,9 @@ TEST_F(Composer, ArrowUpWaitsForNoOtherPage) {
     receive("history", {{{"cid", "5"}, {"more", "1"}}, {{"cid", "5"}, {"mid", "3"}, {"uid", "1"}, {"content", "old"}}});
     EXPECT_EQ(g_editing, 0);
     receive("error", {{{"ctx", "history"}, {"msg", "Not now."}}});
+    MSG enter{control(), WM_KEYDOWN, VK_RETURN, 1};
+    enter.time = GetTickCount();
+    EXPECT_TRUE(strayKey(enter)) << "it was to save an edit, and would post a message";
     type("at three");
     sent();
     key(VK_RETURN);
@@ -237,11 +240,14 @@ TEST_F(Composer, AnEditThatIsStillBeingTypedFindsItsMessage) {
     EXPECT_EQ(text(), "at 20");
     type("!");
     key(VK_RETURN);
+    key(VK_UP);
+    receive("msg_update", {{{"cid", "5"}, {"mid", "21"}, {"uid", "1"}, {"content", "at 20"}}});
+    EXPECT_EQ(text(), "at 20!") << "the second one is still on its way";
+    key(VK_ESCAPE);
     std::string edits;
     for (const Pkt& p : sent("msg_edit")) edits += p.g("mid") + ": " + p.g("content") + "|";
     EXPECT_EQ(edits, "21: at 20|21: at 20!|");
-    for (const char* words : {"at 20", "at 20!"})
-        receive("msg_update", {{{"cid", "5"}, {"mid", "21"}, {"uid", "1"}, {"content", words}}});
+    receive("msg_update", {{{"cid", "5"}, {"mid", "21"}, {"uid", "1"}, {"content", "at 20!"}}});
 
     begin("at 3");
     nextRun(5, "at 3");

@@ -63,9 +63,9 @@ static void take(Pkt& p) {
     reviewCall();
     reviewSight();
     workOutbox();
-    const bool toEdit = editsLast && g_editing;                       // and what he types is meant for that
+    const bool waited = editsLast && !g_editsLast;                    // his words are an edit now, or a new message
     if (!before.dialog && before.thing < 0) before.thing = g_editing; // a text has become its message, or a draft
-    if (listener() != before) keyboardMoved(expected || toEdit);
+    if (listener() != before || waited) keyboardMoved(expected || waited);
 }
 
 // The answer may come before the record of the new place that it names.

@@ -198,8 +198,7 @@ void returnToDrafts(Text text, Returned why) {
         g_returnedTo.insert(text.cid);
     g_perhapsPosted |= why == Returned::Perhaps;
     if (isHere) {
-        g_editBegan = text.before;
-        g_replyTo = text.replyTo;
+        g_editBegan = text.before, g_replyTo = text.replyTo;
         std::ranges::move(text.files, std::back_inserter(g_pending));
         return;
     }
@@ -238,7 +237,7 @@ std::wstring whatWaits(long long cid) {
         texts += (texts.empty() ? L"" : L"  \u00B7  ") + (words.empty() && !t.files.empty() ? t.files[0].name : words);
     };
     for (const Text& t : g_outbox) {
-        if (t.cid != cid || t.taken) continue;
+        if (t.cid != cid || (t.taken && !t.edit)) continue;
         const long long left = t.nonce + A_WHILE_MS - nowMs();
         if (left > 0) frameIn(unsigned(left) + 1);
         else add(t);

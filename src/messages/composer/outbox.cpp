@@ -162,8 +162,7 @@ void sawPosted(const Msg& msg) {
     const auto perhaps =
         firstLeft([&](const Text& t) { return ofChannel(t) && t.stage == Text::LEFT && !t.reworded && !isCommand(t); });
     if (perhaps == g_outbox.end()) return wroteElsewhere();
-    perhaps->taken = true;
-    perhaps->reworded = msg.mid;
+    perhaps->taken = true, perhaps->reworded = msg.mid;
 }
 
 void sawChanged(const Msg& msg, bool otherWords) {

@@ -116,9 +116,12 @@ static void sendEdit(const std::string& content) {
     repaint();
 }
 
+static bool editWaits() { return std::ranges::count(g_outbox, g_editing, &Text::editing); } // a change of mine
+
 // Who has typed into it is asked when he sends it.
 void editedMeanwhile(const Msg& msg) {
-    if (msg.mid == g_editing && msg.content != g_editBegan && composerContent() == g_editBegan) showEdited(msg.content);
+    const bool changed = msg.mid == g_editing && msg.content != g_editBegan && !editWaits();
+    if (changed && composerContent() == g_editBegan) showEdited(msg.content);
 }
 
 static void askToReplace(const Msg& now, const std::string& content) {
@@ -158,7 +161,7 @@ void sendComposer() {
         return;
     }
     if (g_editing && composerContent() == g_editBegan) return cancelReplyOrEdit(); // it may be another one by now
-    const Msg* now = std::ranges::count(g_outbox, g_editing, &Text::editing) ? nullptr : findMsg(g_editing);
+    const Msg* now = editWaits() ? nullptr : findMsg(g_editing);
     if (now && !g_editBegan.empty() && now->content != g_editBegan) return askToReplace(*now, content);
     if (g_editing) return sendEdit(content);
     if (content.empty() && g_pending.empty()) return;
