@@ -142,9 +142,8 @@ void giveDraftBack(long long cid, bool atOnce) {
     auto found = std::ranges::find_if(
         g_unsent, [=](const Text& t) { return !t.deleted && t.cid == cid && (t.files.empty() || !uploads); });
     if (found == g_unsent.end()) return;
-    const bool asksMessages = found->editing > 0;
-    if (asksMessages && !chanStateOf(cid).loaded) return; // they are on their way
-    const bool typed = int(g_typedAt - found->since) > 0; // since it was sent
+    if (found->editing > 0 && !chanStateOf(cid).loaded) return; // its message is on its way
+    const bool typed = int(g_typedAt - found->since) > 0;       // since it was sent
     if (!atOnce && typed && GetTickCount() - g_typedAt < PAUSE_MS) {
         g_animating = true;
         return;
@@ -189,8 +188,7 @@ void returnToDrafts(Text text, Returned why) {
     messageCame(text, 0);
     if (text.edit) text.content = *std::exchange(text.edit, {});
     if (!isHere && text.content.empty() && text.files.empty()) return; // an emptied edit: what comes is a new message
-    if (!isHere && text.picked) {
-        // Nobody writes on with its address.
+    if (!isHere && text.picked) {                                      // nobody writes on with its address
         if (why != Returned::Refused) toast(L"Your GIF wasn't sent", L"Pick it once more.", AMBER, Ic::Info, 4500);
         return;
     }

@@ -81,7 +81,9 @@ void editLastOwn() {
     DWORD caret = 0, end = 0;
     SendMessageW(field, EM_GETSEL, 0, LPARAM(&caret));
     if (!typed.empty()) fset(FIELD_COMPOSER, L"");
+    const int next = g_focusField;
     startEdit(mine->mid, mine->content);
+    if (waited) g_focusField = next; // he may write elsewhere by now
     if (typed.empty()) return;
     SendMessageW(field, EM_REPLACESEL, TRUE, LPARAM(typed.c_str()));
     SendMessageW(field, EM_GETSEL, 0, LPARAM(&end));
