@@ -67,6 +67,7 @@ void unblock(long long uid) {
 
 void showTab(int tab) {
     g_friendTab = tab;
+    g_scroll[SCROLL_FRIENDS] = g_scrollTo[SCROLL_FRIENDS] = 0;
     g_contentTick = ptick();
     startAnim();
 }
@@ -178,6 +179,7 @@ void paintMessageRequests(const RECT& home, int x, int y, int w) {
     y += px(50) + aboutH;
     if (requests.empty()) txt(L"No message requests.", {x, y, x + w, y + px(24)}, F[FONT_BODY], C.textDim);
     RECT list{home.left, y, home.right, home.bottom};
+    keepRows(SCROLL_FRIENDS, FriendPage::Requests, list.bottom - list.top, evenRows(requests, 0, px(70)));
     scrollArea(list, SCROLL_FRIENDS, int(requests.size()) * px(70) + px(20) - (list.bottom - list.top));
     Clip clip(list);
     size_t regions = g_ctx->hits.size();
@@ -315,6 +317,11 @@ void paintPeople(const RECT& rc, const RECT& home, int page, int x, int y, int w
     int strip = requests.empty() ? 0 : px(18) + px(56) + int(requests.size()) * px(54);
 
     RECT list{home.left, y, home.right, rc.bottom};
+    std::vector<ListRow> places = evenRows(requests, px(48), px(54));
+    for (int column = 0; column < columns; column++) // whoever comes moves the others to the next one, and back
+        for (size_t i = size_t(column); i < people.size(); i += size_t(columns))
+            places.push_back({people[i], strip + px(30) + int(i / columns) * px(86), px(86)});
+    keepRows(SCROLL_FRIENDS, page, list.bottom - list.top, std::move(places));
     scrollArea(list, SCROLL_FRIENDS, px(50) + strip + rows * px(86) - (list.bottom - list.top));
     Clip clip(list);
     size_t regions = g_ctx->hits.size();

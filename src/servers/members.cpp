@@ -50,6 +50,13 @@ public:
         return groups;
     }
 
+    int indexOf(long long uid) { // in all groups together; -1: he is in none
+        const std::string key = keyOf(uid);
+        const auto& people = list.now();
+        const auto found = std::ranges::lower_bound(people, PeopleInOrder::Entry(key, uid));
+        return key.empty() ? -1 : int(found - people.begin());
+    }
+
 private:
     std::vector<long long> makeGroups() {
         groups.clear();
@@ -95,13 +102,13 @@ private:
     unsigned version = 0;
 };
 
-const std::vector<Group>& groupsOf(long long gid) {
+Members& listOf(long long gid) {
     constexpr size_t KEPT = 4; // servers
     static std::map<long long, Members> all;
     static std::string myName;
     if (std::exchange(myName, g_me.display) != g_me.display) personChanged(g_me.id);
     if (all.size() == KEPT && !all.count(gid)) all.clear();
-    return all.try_emplace(gid, gid).first->second.inGroups();
+    return all.try_emplace(gid, gid).first->second;
 }
 
 void showProfile(long long uid, long long gid, RECT row) { openProfileCard(uid, gid, toScreen(row)); }
@@ -234,13 +241,15 @@ void groupHeading(int x, int y, int right, const Group& group) {
 
 size_t onlineMembers(long long gid) {
     size_t count = 0;
-    for (const Group& group : groupsOf(gid))
+    for (const Group& group : listOf(gid).inGroups())
         if (!group.offline) count += group.members.size();
     return count;
 }
 
 void paintMembers(RECT panel, long long gid) {
-    const auto& groups = groupsOf(gid);
+    Members& list = listOf(gid);
+    const auto& groups = list.inGroups();
+    const int pitch = px(ROW);
     int height = px(64);
     std::vector<std::pair<long long, std::vector<long long>>> rooms;
     for (long long cid : orderedChannels(gid)) {
@@ -255,24 +264,48 @@ void paintMembers(RECT panel, long long gid) {
 
     fillRect(panel, C.nav);
     fillRect({panel.left, panel.top, panel.left + 1, panel.bottom}, C.alt);
+    const auto find = [&](long long id) -> ListRow { // a member, or below 0 a voice room
+        int y = px(56), index = id > 0 ? list.indexOf(id) : -1;
+        for (const auto& [cid, people] : rooms) {
+            const int top = std::exchange(y, y + px(50) + int(people.size()) * px(30));
+            if (id == -cid) return {id, top, y - top};
+        }
+        for (const Group& group : groups) {
+            if (group.members.empty()) continue;
+            const int count = int(group.members.size());
+            if (index >= 0 && index < count) return {id, y + px(26) + index * pitch, pitch};
+            index -= count;
+            y += px(40) + count * pitch;
+        }
+        return {};
+    };
+    keepRows(SCROLL_MEMBERS, gid, panel.bottom - panel.top, find);
     scrollArea(panel, SCROLL_MEMBERS, height - (panel.bottom - panel.top));
     Clip clip(panel);
     size_t regions = g_ctx->hits.size();
     int x = panel.left + px(12), w = panel.right - panel.left - px(24);
-    int y = panel.top + px(16) - int(lroundf(g_scroll[SCROLL_MEMBERS]));
+    const int top = panel.top - int(lroundf(g_scroll[SCROLL_MEMBERS]));
+    int y = top + px(16);
     paintHeader(x, y, w, int(onlineMembers(gid)));
     y += px(40);
-    for (auto& [cid, people] : rooms) y = voiceRoom(x, y, w, cid, gid, people);
+    std::vector<ListRow> seen;
+    for (auto& [cid, people] : rooms) {
+        seen.push_back({-cid, y - top, px(50) + int(people.size()) * px(30)});
+        y = voiceRoom(x, y, w, cid, gid, people);
+    }
     for (const Group& group : groups) {
         if (group.members.empty()) continue;
         groupHeading(x + px(8), y, x + w, group);
         y += px(26);
-        const int count = int(group.members.size()), pitch = px(ROW);
-        for (int i = std::max(0, (int(panel.top) - y) / pitch); i < count && y + i * pitch < panel.bottom; i++) {
+        const int count = int(group.members.size());
+        for (int i = std::clamp((int(panel.top) - y) / pitch - 1, 0, count); i < count && y + i * pitch < panel.bottom;
+             i++) {
             RECT row{x, y + i * pitch, x + w, y + i * pitch + pitch - px(4)};
+            seen.push_back({group.members[size_t(i)].second, int(row.top) - top, pitch});
             if (row.bottom > panel.top) memberRow(row, group.members[size_t(i)].second, gid, group.offline);
         }
         y += count * pitch + px(14);
     }
+    seeRows(SCROLL_MEMBERS, std::move(seen));
     clipHits(regions, panel);
 }

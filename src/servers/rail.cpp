@@ -164,7 +164,10 @@ void paintAddTile(const RECT& tile, bool mouseInList) {
 }
 
 void paintGuildList(const RECT& area) {
-    scrollArea(area, SCROLL_RAIL, (int(g_guilds.size()) + 1) * px(PITCH) + px(10) - (area.bottom - area.top));
+    const auto guilds = orderedGuilds();
+    const int view = area.bottom - area.top;
+    keepRows(SCROLL_RAIL, 0, view, evenRows(guilds, 0, px(PITCH)), g_selGuild);
+    scrollArea(area, SCROLL_RAIL, (int(guilds.size()) + 1) * px(PITCH) + px(10) - view);
     Clip clip(area);
     size_t regions = g_ctx->hits.size();
     g_guildSlots.clear();
@@ -174,7 +177,7 @@ void paintGuildList(const RECT& area) {
     auto marks = collectMarks();
 
     int top = area.top + px(6) - int(lroundf(g_scroll[SCROLL_RAIL]));
-    for (long long gid : orderedGuilds()) {
+    for (long long gid : guilds) {
         RECT tile = tileAt(top);
         g_guildSlots.push_back({gid, top - px(8), top + px(PITCH) - px(8)});
         top += px(PITCH);

@@ -1,5 +1,7 @@
 #include "servers/sidebar.h"
 
+#include <climits>
+
 #include "base/text.h"
 #include "servers/actions.h"
 #include "servers/badges.h"
@@ -31,12 +33,12 @@ const unsigned long long SELECTION_KEY = 0x850D3FF45BD6B82FULL;
 int left(int x) { return x + px(MARGIN); }
 int inner() { return px(COLUMN) - 2 * px(MARGIN); }
 
-// A row of the list. Its painter runs only while the row is in view; a row with an id takes drops.
+// A row of the list. Its painter runs only while the row is in view.
 struct Row {
+    long long id;
     int height;
     std::function<void(int y)> paint;
-    bool open = false;
-    long long id = 0;
+    bool takesDrops = false;
     int slotTop = 0, slotBottom = 0; // of the part that counts for a drop, from the row's top
 };
 typedef std::vector<Row> RowList;
@@ -99,8 +101,8 @@ int paintGuildHeader(int x, int top, long long gid) {
 
 // ---- rows of a server ----
 
-void addDropPart(Row& row, long long id, int top, int bottom) {
-    row.id = id;
+void addDropPart(Row& row, int top, int bottom) {
+    row.takesDrops = true;
     row.slotTop = top;
     row.slotBottom = bottom;
 }
@@ -115,17 +117,16 @@ RowList guildRows(int x, long long gid) {
         if (c.kind != CH_CATEGORY && folded && cid != g_selChan && cid != g_myVoice) continue;
         Row row;
         if (c.kind == CH_CATEGORY) {
-            row = {px(36), [=](int y) { sidebarCategoryRow(y, l, w, cid, gid, manage); }};
-            addDropPart(row, cid, px(4), px(36));
+            row = {cid, px(36), [=](int y) { sidebarCategoryRow(y, l, w, cid, gid, manage); }};
+            addDropPart(row, px(4), px(36));
         } else if (c.kind == CH_VOICE) {
             int h = roomMembers(cid).empty() ? px(46) : px(88);
-            row = {px(8) + h, [=](int y) { voiceCard({l, y + px(4), l + w, y + px(4) + h}, cid, gid, manage); }};
-            addDropPart(row, cid, px(4), px(4) + h);
+            row = {cid, px(8) + h, [=](int y) { voiceCard({l, y + px(4), l + w, y + px(4) + h}, cid, gid, manage); }};
+            addDropPart(row, px(4), px(4) + h);
         } else {
-            row = {px(43), [=](int y) { sidebarChannelRow(y, l, w, cid, manage); }};
-            addDropPart(row, cid, px(1), px(41));
+            row = {cid, px(43), [=](int y) { sidebarChannelRow(y, l, w, cid, manage); }};
+            addDropPart(row, px(1), px(41));
         }
-        row.open = cid == g_selChan;
         rows.push_back(std::move(row));
     }
     return rows;
@@ -219,40 +220,29 @@ RowList homeRows(int x) {
     });
 
     bool home = !g_selChan, onRequests = g_friendTab == FriendPage::Requests;
+    constexpr long long HEAD = LLONG_MIN; // no record has such a number
     RowList rows;
-    rows.push_back({px(44), [=](int y) {
+    rows.push_back({HEAD, px(44), [=](int y) {
                         homeRow(y, x, Ic::Users, L"Friends", incoming, RED, home && !onRequests, showFriends);
                     }});
-    rows.push_back({px(44), [=](int y) {
+    rows.push_back({HEAD + 1, px(44), [=](int y) {
                         homeRow(y, x, Ic::Mail, L"Message requests", requests, C.accent, home && onRequests,
                                 [] { showFriendTab(FriendPage::Requests); });
                     }});
-    rows.push_back({px(34), [x](int y) { conversationsHeader(y, x); }});
-    for (long long cid : conversations)
-        rows.push_back({px(54), [=](int y) { conversationRow(y, x, cid); }, cid == g_selChan});
+    rows.push_back({HEAD + 2, px(34), [x](int y) { conversationsHeader(y, x); }});
+    for (long long cid : conversations) rows.push_back({cid, px(54), [=](int y) { conversationRow(y, x, cid); }});
     return rows;
 }
 
 // ---- the list ----
 
-// What one opens elsewhere, or comes back to, is in view.
-void followOpenRow(const RowList& rows, int view) {
-    static std::pair<long long, long long> followed;
-    if (std::exchange(followed, {g_selGuild, g_selChan}) == std::pair(g_selGuild, g_selChan)) return;
-    const auto open = std::ranges::find(rows, true, &Row::open);
-    if (open == rows.end()) return;
-    int y = 0;
-    for (auto row = rows.begin(); row != open; ++row) y += row->height;
-    const float at = g_scrollTo[SCROLL_SIDEBAR];
-    if (float(y + open->height) <= at || float(y) >= at + float(view))
-        g_scroll[SCROLL_SIDEBAR] = g_scrollTo[SCROLL_SIDEBAR] = float(y - view / 2);
-}
-
 void paintList(const RECT& area, int x, const RowList& rows) {
-    int total = px(10);
-    for (const Row& row : rows) total += row.height;
-    followOpenRow(rows, area.bottom - area.top);
-    scrollArea(area, SCROLL_SIDEBAR, total - (area.bottom - area.top));
+    int total = 0;
+    const int view = area.bottom - area.top;
+    std::vector<ListRow> places;
+    for (const Row& row : rows) places.push_back({row.id, std::exchange(total, total + row.height), row.height});
+    keepRows(SCROLL_SIDEBAR, g_selGuild, view, std::move(places), g_selChan);
+    scrollArea(area, SCROLL_SIDEBAR, total + px(10) - view);
     Clip clip(area);
     size_t regions = g_ctx->hits.size();
     g_sideSlots.clear();
@@ -260,7 +250,7 @@ void paintList(const RECT& area, int x, const RowList& rows) {
     int y = area.top - int(lroundf(g_scroll[SCROLL_SIDEBAR]));
     for (const Row& row : rows) {
         // Rows out of view take drops, too: "below the last visible row" is not the end of the list.
-        if (row.id) g_sideSlots.push_back({row.id, y + row.slotTop, y + row.slotBottom});
+        if (row.takesDrops) g_sideSlots.push_back({row.id, y + row.slotTop, y + row.slotBottom});
         if (y + row.height > area.top && y < area.bottom) row.paint(y);
         y += row.height;
     }

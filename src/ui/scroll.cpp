@@ -1,5 +1,8 @@
 #include "ui/scroll.h"
 
+#include <algorithm>
+#include <optional>
+
 #include "ui/drag.h"
 #include "ui/draw.h"
 #include "ui/frame.h"
@@ -52,4 +55,63 @@ static void drawScrollbar(const ScrollArea& area, bool interactive) {
 void drawScrollbars(bool interactive) {
     for (const ScrollArea& area : g_scrollAreas)
         if (area.max && area.rect.bottom - area.rect.top >= px(48)) drawScrollbar(area, interactive);
+}
+
+// ---- lists ----
+
+static struct {
+    long long list = 0, chosen = 0, wanted = 0;
+    std::vector<ListRow> rows; // of the last frame
+} g_lists[SCROLL_COUNT];
+
+std::vector<ListRow> evenRows(const std::vector<long long>& ids, int top, int height) {
+    std::vector<ListRow> rows;
+    for (long long id : ids) rows.push_back({id, std::exchange(top, top + height), height});
+    return rows;
+}
+
+void showRow(int id, long long row) { g_lists[id].wanted = row; }
+void seeRows(int id, std::vector<ListRow> seen) { g_lists[id].rows = std::move(seen); }
+
+void keepRows(int id, long long list, int view, const std::function<ListRow(long long)>& find, long long chosen) {
+    auto& last = g_lists[id];
+    float &at = g_scroll[id], &to = g_scrollTo[id];
+    if (std::exchange(last.list, list) != list) {
+        last.rows.clear();
+        at = to = 0;
+    }
+    const auto way = [&](size_t i) -> std::optional<int> {
+        const ListRow row = i < last.rows.size() ? find(last.rows[i].id) : ListRow{};
+        return row.height ? std::optional(row.top - last.rows[i].top) : std::nullopt;
+    };
+    // One that goes with neither of its neighbours has changed places: somebody has written, or gone offline.
+    const auto stays = [&](size_t i) { return way(i) && (way(i) == way(i - 1) || way(i) == way(i + 1)); };
+    const auto seen = [&](const ListRow& row) { return row.top < at + view && row.top + row.height > at; };
+
+    const auto marked = std::ranges::find(last.rows, chosen, &ListRow::id);
+    const bool left = marked != last.rows.end() && seen(*marked) && !stays(size_t(marked - last.rows.begin()));
+    if (std::exchange(last.chosen, chosen) != chosen || left) last.wanted = chosen;
+
+    size_t first = 0;
+    while (first < last.rows.size() && (last.rows[first].top < at || !stays(first))) first++;
+    if (to > 0 && first < last.rows.size() && seen(last.rows[first])) {
+        const float by = float(*way(first));
+        at += by, to += by;
+    }
+
+    const ListRow row = last.wanted ? find(last.wanted) : ListRow{};
+    if (!row.height) return;
+    last.wanted = 0;
+    const float least = float(row.top + row.height - view), most = float(row.top);
+    if (to >= most + float(row.height) || to <= least - float(row.height)) at = to = float(row.top - view / 2);
+    else if (to > most || to < least) at = to = std::clamp(to, std::min(least, most), most);
+}
+
+void keepRows(int id, long long list, int view, std::vector<ListRow> rows, long long chosen) {
+    const auto find = [&rows](long long row) {
+        const auto found = std::ranges::find(rows, row, &ListRow::id);
+        return found == rows.end() ? ListRow{} : *found;
+    };
+    keepRows(id, list, view, find, chosen);
+    seeRows(id, std::move(rows));
 }

@@ -5,7 +5,9 @@
 #include "app/shell.h"
 #include "base/text.h"
 #include "packets/support.h"
+#include "servers/members.h"
 #include "servers/order.h"
+#include "store/people.h"
 #include "store/prefs.h"
 #include "ui/canvas.h"
 #include "ui/drag.h"
@@ -236,6 +238,36 @@ TEST_F(Column, TheOpenChannelIsInView) {
     g_scroll[SCROLL_SIDEBAR] = g_scrollTo[SCROLL_SIDEBAR] = 0;
     frame();
     EXPECT_FALSE(texts.count(L"reef")) << "whoever scrolls on is not held";
+}
+
+TEST_F(Column, AScrolledListStaysWhereItIsWhileOthersComeAndGo) {
+    for (long long cid = 100; cid < 105; cid++) add(cid, "room", CH_VOICE);
+    add(110, "Docks", CH_CATEGORY);
+    for (long long cid = 111; cid < 150; cid++) add(cid, cid == 125 ? "reef" : "more", CH_TEXT, 110);
+    for (long long uid = 1; uid < 200; uid++) {
+        g_members[HOME][uid] = {};
+        g_users[uid] = {.name = std::to_string(1000 + uid), .status = "online"};
+    }
+    peopleChanged();
+    const auto people = [this] {
+        texts.clear();
+        g_textTap = [this](const std::wstring& text, const RECT& r) { texts[text] = r; };
+        paintMembers({700, 0, 940, 700}, HOME);
+        g_textTap = {};
+        return texts[L"1100"].top;
+    };
+    rowOf(L"tides");
+    people();
+    for (int area : {SCROLL_SIDEBAR, SCROLL_MEMBERS})
+        g_scroll[area] = g_scrollTo[area] = area == SCROLL_SIDEBAR ? 600 : 4600;
+    const int row = rowOf(L"reef"), member = people();
+    ASSERT_GT(member, 0);
+    for (long long uid : {5, 6}) g_voice[uid] = {.cid = 100 + uid - 5}; // two rooms fill
+    EXPECT_EQ(rowOf(L"reef"), row);
+    EXPECT_EQ(people(), member);
+    g_users[7].status = "offline";
+    personChanged(7);
+    EXPECT_EQ(people(), member);
 }
 
 TEST_F(Column, RowsEndWithTheirListButTakeDropsBelowIt) {

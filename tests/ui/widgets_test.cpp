@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <fstream>
+#include <numeric>
 
 #include "app/shell.h"
 #include "platform/pictures.h"
@@ -183,6 +184,64 @@ TEST_F(Widgets, ScrollbarsFollowTheMouse) {
     });
     EXPECT_EQ(g_scroll[SCROLL_FRIENDS], 0);
     EXPECT_TRUE(g_ctx->hits.empty());
+}
+
+// Thirty rows of 40 in a view of 200, scrolled so that the tenth is the first whole one.
+TEST_F(Widgets, AListStaysWhereItIsWhateverChangesInIt) {
+    const std::vector<long long> ids = [] {
+        std::vector<long long> all(30);
+        std::iota(all.begin(), all.end(), 1);
+        return all;
+    }();
+    const auto show = [](long long list, const std::vector<ListRow>& rows, long long chosen) {
+        keepRows(SCROLL_FRIENDS, list, 200, rows, chosen);
+        scrollArea({0, 0, 200, 200}, SCROLL_FRIENDS, rows.back().top + rows.back().height - 200);
+    };
+    const auto moved = [&](long long id, size_t to) { // the `to` first one
+        std::vector<long long> all = ids;
+        std::erase(all, id);
+        if (to) all.insert(all.begin() + ptrdiff_t(to) - 1, id);
+        return evenRows(all, 0, 40);
+    };
+    const auto grown = [&](long long id) {
+        std::vector<ListRow> rows = evenRows(ids, 0, 40);
+        for (ListRow& row : rows) row.top += row.id > id ? 25 : 0, row.height += row.id == id ? 25 : 0;
+        return rows;
+    };
+    const struct {
+        const char* what;
+        std::vector<ListRow> rows;
+        long long chosen;
+        float at;
+    } cases[] = {
+        {"one above goes", moved(3, 0), 1, 310},
+        {"one above grows", grown(3), 1, 375},
+        {"one below the first line grows", grown(11), 1, 350},
+        {"one above goes to the top", moved(9, 1), 1, 350},
+        {"the uppermost goes to the top", moved(10, 1), 1, 350},
+        {"the second goes to the top", moved(11, 1), 1, 390},
+        {"the uppermost goes to the end", moved(10, 30), 1, 310},
+        {"one from below comes to the top", moved(29, 1), 1, 390},
+        {"the chosen one goes to the top", moved(12, 1), 12, 0},
+        {"another is chosen, far away", evenRows(ids, 0, 40), 25, 860},
+        {"another is chosen, half in view", evenRows(ids, 0, 40), 9, 320},
+    };
+    for (const auto& c : cases) {
+        const long long list = &c - cases + 1, before = c.chosen == 12 ? 12 : 1;
+        frame([&] { show(list, evenRows(ids, 0, 40), before); });
+        EXPECT_EQ(g_scroll[SCROLL_FRIENDS], before == 12 ? 340 : 0) << c.what << ": another list begins at its top";
+        g_scroll[SCROLL_FRIENDS] = g_scrollTo[SCROLL_FRIENDS] = 350;
+        frame([&] { show(list, evenRows(ids, 0, 40), before); });
+        frame([&] { show(list, c.rows, c.chosen); });
+        EXPECT_EQ(g_scroll[SCROLL_FRIENDS], c.at) << c.what;
+        EXPECT_EQ(g_scrollTo[SCROLL_FRIENDS], c.at) << c.what;
+    }
+    showRow(SCROLL_FRIENDS, 99); // has just been made, and its record is still to come
+    frame([&] { show(1, evenRows(ids, 0, 40), 1); });
+    std::vector<long long> more = ids;
+    more.push_back(99);
+    frame([&] { show(1, evenRows(more, 0, 40), 1); });
+    EXPECT_EQ(g_scroll[SCROLL_FRIENDS], 31 * 40 - 200);
 }
 
 TEST_F(Widgets, MessagesScrollFromTheirEnd) {

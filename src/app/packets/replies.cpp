@@ -132,6 +132,7 @@ static void okNewChannel(const Pkt& p, const std::wstring& text) {
     const long long cid = toI(p.g("cid"));
     const bool shows = showsNew(Mo::CreateChannel, W(channelOf(cid).name), text);
     if (shows && p.g("type") == "text") selectChannel(cid);
+    else if (shows) showRow(SCROLL_SIDEBAR, cid);
 }
 
 static void okChannel(const Pkt&, const std::wstring& text) {

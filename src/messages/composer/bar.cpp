@@ -222,7 +222,7 @@ void paintFileTile(int x, int y, size_t i) {
 
 int paintFileStrip(const RECT& box, int top) {
     const int COLUMN = px(130), ROW = px(132), MOST = 2; // rows in sight
-    const int AREA = SCROLL_PANEL;                       // the plugin maker never shows meanwhile
+    const int AREA = SCROLL_FILES;
     const int count = int(g_pending.size()), columns = std::max<int>((box.right - box.left - px(20)) / COLUMN, 1);
     const int rows = (count + columns - 1) / columns, seen = std::min(rows, MOST);
     const RECT r{box.left, top - px(16) - seen * ROW, box.right, top - px(8)};

@@ -159,8 +159,9 @@ void roleList(PageColumn col, RECT area, long long gid, const std::vector<long l
             {col.right() - px(108), col.y + px(2), col.right(), col.y + px(34)}, L"New role", BtnKind::Accent,
             [gid] { createRole(gid); }, Ic::Plus);
     area.top = col.y + px(46);
-    const int height = int(roles.size()) * px(ROW_STEP) + px(100); // the bar of unsaved changes may lie over its end
-    scrollArea(area, SCROLL_PANEL, height - (area.bottom - area.top));
+    const int view = area.bottom - area.top, covered = px(100); // the bar of unsaved changes may lie over its end
+    keepRows(SCROLL_PANEL, gid, view - covered, evenRows(roles, px(10), px(ROW_STEP)), selected);
+    scrollArea(area, SCROLL_PANEL, int(roles.size()) * px(ROW_STEP) + covered - view);
     col.y = area.top + px(10) - int(lroundf(g_scroll[SCROLL_PANEL]));
 
     const Clip clip(area);
