@@ -142,9 +142,6 @@ LRESULT CALLBACK EditProc(HWND wnd, UINT msg, WPARAM wp, LPARAM lp) {
         }
         break;
     case WM_LBUTTONDOWN: closeOverlays(OV_ANCHORED); break;
-    case WM_MOUSEWHEEL:
-        if (composer) return SendMessageW(GetParent(wnd), msg, wp, lp); // it is as tall as its text
-        break;
     case WM_CONTEXTMENU:
         if (slot != FIELD_TERMS) {
             POINT at;

@@ -353,3 +353,22 @@ TEST_F(Composer, AfterTheMagnifierOneTypesIntoTheSearch) {
     EXPECT_EQ(fstr(FIELD_MESSAGE_SEARCH), "ab");
     EXPECT_EQ(text(), "");
 }
+
+TEST_F(Hand, TheWheelTurnsALongTextAndPassesOverAShortOne) {
+    for (int i = 0; i < 60; i++) say("line");
+    HWND field = g_f[FIELD_COMPOSER].hwnd;
+    auto turn = [&](int notches) {
+        const RECT list = toScreen({600, 400, 600, 400});
+        SendMessageW(field, WM_MOUSEWHEEL, MAKEWPARAM(0, notches * 120), MAKELPARAM(list.left, list.top));
+        return SendMessageW(field, EM_GETFIRSTVISIBLELINE, 0, 0);
+    };
+    for (int lines : {1, 8, 21}) {
+        const int hidden = std::max(lines - 8, 0);
+        g_scrollTo[SCROLL_MESSAGES] = 0;
+        fset(FIELD_COMPOSER, std::wstring(size_t(lines - 1), L'\n'));
+        frame();
+        EXPECT_EQ(turn(-9), hidden) << lines;
+        EXPECT_EQ(turn(2), std::max(hidden - 6, 0)) << lines;
+        EXPECT_EQ(g_scrollTo[SCROLL_MESSAGES] > 0, !hidden) << lines;
+    }
+}
