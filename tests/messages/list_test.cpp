@@ -633,6 +633,40 @@ TEST_F(List, LongWordsOfAllScriptsStayInTheirLinesWithWholeLetters) {
     }
 }
 
+// The hand rests above the list, then below it, while pages come.
+TEST_F(Past, AMarkGoesOnBeyondTheEdge) {
+    for (int mid = 1; mid <= 160; mid++) there.insert(mid);
+    open();
+    const RECT begin = g_tboxesPrev[g_tboxesPrev.size() - 4].r; // m157, marked from its end
+    auto hold = [&](int y, int until) {
+        selDrag(y < area.top ? area.left : area.right, y);
+        do {
+            scrollTo(g_scrollTo[SCROLL_MESSAGES]);
+            g_animating = false;
+            paint();
+        } while (answer() || (g_animating && g_selB.mid > until));
+        return U(selText());
+    };
+    auto lines = [](int from, int to) {
+        std::string all;
+        for (int mid = from; mid <= to; mid++)
+            all += (mid > from ? "\nm" : "m") + std::to_string(mid) + (mid % 3 ? "" : "\nmore\nof it");
+        return all;
+    };
+    g_dragSession++;
+    selDrag(begin.right, begin.bottom - 1);
+    EXPECT_EQ(hold(area.top - 1, 139), lines(139, 157));
+    const DragState drag = std::exchange(g_drag, {});
+    reconnect();
+    settle();
+    EXPECT_EQ(U(selText()), lines(139, 157)) << "also what is out of sight";
+    g_drag = drag;
+    EXPECT_EQ(hold(area.top - 1, 0), lines(1, 157));
+    EXPECT_EQ(hold(area.bottom, 0), lines(158, 160));
+    g_drag = {};
+    selClear();
+}
+
 TEST_F(List, AFewEmojiAreLarge) {
     auto height = [&](int count, const char* more) {
         std::string text;

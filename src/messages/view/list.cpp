@@ -11,6 +11,7 @@
 #include "servers/permissions.h"
 #include "store/pages.h"
 #include "store/unread.h"
+#include "ui/drag.h"
 #include "ui/nextframe.h"
 #include "ui/ui.h"
 #include "voice/calls.h"
@@ -465,6 +466,16 @@ bool isLoaded(const ChanState& chan, long long mid) {
     return !chan.msgs.empty() && chan.msgs.front().mid <= mid && mid <= chan.msgs.back().mid;
 }
 
+// Beyond the edge a drag that marks text moves the list. The mark's end follows what passes under the hand.
+void followMark(const ListView& v, const ChanState& chan, int maxScroll) {
+    if (g_drag.kind != DRAG_TEXT || !g_drag.active || g_selCid != v.cid || !isLoaded(chan, g_selA.mid)) return;
+    const int y = g_drag.curY;
+    const float by = y < v.area.top || y >= v.area.bottom ? scrollAtEdge(y, v.area.top, v.area.bottom) : 0;
+    float& to = g_scrollTo[SCROLL_MESSAGES];
+    to = std::max(std::min(to - by, float(maxScroll)), g_list.least);
+    g_animating |= selFollow() || to != g_scroll[SCROLL_MESSAGES];
+}
+
 ListView viewOf(RECT area, long long cid) {
     const Channel& c = channelOf(cid);
     ListView v;
@@ -518,6 +529,10 @@ void paintMessages(RECT area, long long cid) {
     rememberView(v);
     clipHits(regions, area);
     g_tboxesPrev = g_tboxes;
+    followMark(v, chan, maxScroll);
+    const auto [begin, end] = std::minmax(g_selA.mid, g_selB.mid);
+    for (Msg& m : chan.msgs) // a page that came anew; what is marked is copied by its layout
+        if (g_selOn && !m.layout && begin <= m.mid && m.mid <= end) measure(m, false, v);
     paintPresentPill(area, cid);
 }
 

@@ -88,17 +88,21 @@ SelPos selPosAt(int x, int y) {
     return at;
 }
 
+bool selFollow() {
+    const SelPos before = std::exchange(g_selB, selPosAt(g_drag.curX, g_drag.curY));
+    const bool on = g_selA != g_selB;
+    if (on && !g_selOn) SetFocus(g_hwnd); // so that Ctrl+C means this selection
+    g_selOn = on;
+    return g_selB != before;
+}
+
 void selDrag(int x, int y) {
-    const SelPos at = selPosAt(x, y);
     if (followPointer(DRAG_TEXT, {x, y})) {
-        g_selA = g_selB = at;
+        g_selA = g_selB = selPosAt(x, y);
         g_selOn = false;
         g_selCid = g_selChan;
     } else if (g_drag.active) { // else it may be a click
-        g_selB = at;
-        bool on = g_selA != g_selB;
-        if (on && !g_selOn) SetFocus(g_hwnd); // so that Ctrl+C means this selection
-        g_selOn = on;
+        selFollow();
     }
     repaint();
 }
