@@ -4,8 +4,8 @@
 #include "platform/clipboard.h"
 #include "platform/edit_internal.h"
 
-static constexpr UINT_PTR blinkTimer = 0xCAFE;
-static constexpr UINT blinkMs = 530;
+static constexpr UINT_PTR blinkTimer = 0xCAFE, dragTimer = 0xD4A6;
+static constexpr UINT blinkMs = 530, dragMs = 60;
 
 // --- Small steps ------------------------------------------------------------------------------------------------
 
@@ -426,11 +426,24 @@ static LRESULT onMouse(QvWnd* w, UINT msg, WPARAM wParam, LPARAM lParam) {
     } else if (msg == WM_LBUTTONUP) {
         if (std::exchange(e.dragging, false)) ReleaseCapture();
     } else if (e.dragging && wParam & MK_LBUTTON) {
+        e.draggedTo = lParam;
+        SetTimer(w, dragTimer, dragMs, nullptr);
         const int at = editHit(w, x, y), top = e.scroll.y;
         if (at != e.caret) moveCaret(w, at, true);
         if (e.code && editScroll(w).y != top) SendMessageW(w, WM_VSCROLL, 0, 0);
     }
     return 0;
+}
+
+// Beyond the edge a drag goes on while the hand rests: its last movement counts again.
+static void dragOn(QvWnd* w) {
+    const LPARAM to = w->edit->draggedTo;
+    RECT client;
+    GetClientRect(w, &client);
+    const bool held = w->edit->dragging && GetCapture() == w && GetAsyncKeyState(VK_LBUTTON) < 0;
+    if (held && qvs().dialog.over != qv_top(w) && !PtInRect(&client, {GET_X_LPARAM(to), GET_Y_LPARAM(to)}))
+        SendMessageW(w, WM_MOUSEMOVE, MK_LBUTTON, to);
+    else KillTimer(w, dragTimer);
 }
 
 static void setCursor(QvWnd* w) {
@@ -581,6 +594,7 @@ LRESULT qv_editProc(HWND w, UINT msg, WPARAM wParam, LPARAM lParam) {
             KillTimer(w, QV_TAP_TIMER);
             qv_heldToTalk();
         }
+        if (wParam == dragTimer) dragOn(w);
         if (wParam != blinkTimer) return 0;
         w->edit->caretOn = !w->edit->caretOn;
         repaint(w);

@@ -36,6 +36,7 @@ struct Edit {
     std::wstring cue;
     bool cueWhenFocused = false;
     bool focused = false, caretOn = true, dragging = false;
+    LPARAM draggedTo = 0; // by the last movement
     DWORD eventMask = 0;
     COLORREF bgColour = 0;
     bool customBg = false;

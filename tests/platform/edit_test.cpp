@@ -390,6 +390,33 @@ TEST_F(EditControl, SelectingWithTheMouse) {
     mouse(WM_LBUTTONUP, 0, 0);
 }
 
+TEST_F(EditControl, ADragBeyondTheEdgeGoesOnWhileTheHandRests) {
+    wstring lines;
+    for (int i = 0; i < 300; i++) lines += L"line\r\n";
+    make(ES_MULTILINE, lines.c_str());
+    Driver hand(getpid());
+    ASSERT_TRUE(hand.open());
+    auto restAt = [&](int y) {
+        hand.move(30, y);
+        pump(200);
+        const int before = selection().second;
+        pump(400);
+        return selection().second - before;
+    };
+    hand.move(30, 20);
+    hand.hold(Driver::left, true);
+    pump(100);
+    EXPECT_EQ(restAt(60), 0);
+    EXPECT_GT(restAt(120), 0);
+    type(L"x"); // marked by a hand that is back within the text, it would go with the next letter
+    EXPECT_EQ(restAt(60), 0);
+    EXPECT_GT(restAt(120), 0);
+    ReleaseCapture();
+    EXPECT_EQ(restAt(125), 0);
+    hand.hold(Driver::left, false);
+    pump(100);
+}
+
 TEST_F(EditControl, Clipboard) {
     make(ES_MULTILINE, L"a\nb", L"RICHEDIT50W");
     key(SDLK_a, KMOD_LCTRL);
