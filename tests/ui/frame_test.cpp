@@ -41,6 +41,17 @@ TEST_F(Frame, StepsByTheTimeBetweenFrames) {
     }
 }
 
+// Else a glide that a slow computer paints in a few frames would take seconds.
+TEST_F(Frame, ASlowFrameIsNoPauseWhileSomethingMoves) {
+    frame(16, [] { g_animating = true; });
+    frame(300);
+    EXPECT_EQ(g_frameDt, 50);
+    g_animating = false;
+    frame(16);
+    frame(300);
+    EXPECT_EQ(g_frameDt, 16);
+}
+
 TEST_F(Frame, TheRegionRegisteredLastTakesTheMouse) {
     EXPECT_EQ(hitIndexAt({5, 5}), -1);
     hit({0, 0, 100, 100});
