@@ -10,6 +10,7 @@
 #include "store/caches.h"
 #include "store/people.h"
 #include "store/records.h"
+#include "ui/control.h"
 #include "ui/ui.h"
 
 const COLORREF BANNERS[BANNER_COUNT] = {RGB(0x3D, 0x8B, 0xFF), RGB(0x1F, 0xB6, 0xD6), RGB(0x8B, 0x6C, 0xFF),
@@ -53,7 +54,7 @@ void roundBanner(int w) {
 
 namespace {
 
-const size_t MESSAGE_LIMIT = 2000;
+const int MESSAGE_LIMIT = 2000;
 
 void paintHead(long long uid, long long gid, const PersonFacts& p, int w, Overlay* ov) {
     drawBanner(uid, {0, 0, w, px(76)}, p.banner);
@@ -84,15 +85,12 @@ void sendFromCard(long long uid, Overlay* ov) {
 
 // The text outlives the card, which closes for a call or a turn of the wheel.
 void typeIntoCard(long long uid, Overlay* ov, wchar_t c) {
-    std::wstring& typed = g_cardTexts[uid];
-    if (c == VK_BACK) {
-        if (!typed.empty()) typed.pop_back();
-    } else if (c == L'\r' || c == L'\n') {
+    if (c == L'\r' || c == L'\n') {
         if (!held(VK_SHIFT)) sendFromCard(uid, ov); // else he wants a new line, and hasn't finished
     } else if (c == VK_ESCAPE) {
         ov->takesText = false;
-    } else if (c >= 32 && typed.size() < MESSAGE_LIMIT) {
-        typed += c;
+    } else {
+        writeInBox(ov->hwnd, g_cardTexts[uid], WM_CHAR, c, MESSAGE_LIMIT);
     }
 }
 
@@ -106,23 +104,12 @@ void paintMessageBox(RECT r, long long uid, const PersonFacts& p, Overlay* ov) {
     fillR(r, 10 * g_dpi, mix(C.nav, C.panel, 0.4f * hovT(r)));
     strokeR(r, 10 * g_dpi, ov->takesText ? C.accent : C.border);
     RECT area{r.left + px(12), r.top, r.right - px(12), r.bottom};
-    std::wstring shown = lookUp(g_cardTexts, uid);
-    if (shown.empty()) {
+    const std::wstring typed = lookUp(g_cardTexts, uid);
+    if (typed.empty()) {
         RECT hint{area.left + px(4), area.top, area.right, area.bottom}; // beside the caret
         txt(L"Message @" + (p.name.empty() ? wname(uid) : W(p.name)), hint, F[FONT_SMALL], C.textMuted);
-    } else {
-        // The end stays in view: the first character that still fits, found by halving.
-        int room = area.right - area.left - px(8);
-        size_t low = 0, high = shown.size() - 1;
-        while (low < high) {
-            size_t middle = (low + high) / 2;
-            if (textSize(F[FONT_SMALL], shown.substr(middle)) > room) low = middle + 1;
-            else high = middle;
-        }
-        shown = shown.substr(low);
-        txt(shown, area, F[FONT_SMALL], C.text, DT_VCENTER | DT_SINGLELINE);
     }
-    if (ov->takesText) searchCaret(area, shown);
+    drawInBox(ov->hwnd, typed, area, ov->takesText);
 }
 
 // Returns the height that it needs.
@@ -176,4 +163,7 @@ void openProfileCard(long long uid, long long gid, RECT anchor) {
     ov->ownerId = uid;
     ov->ownerId2 = gid;
     ov->onChar = [uid, ov](wchar_t c) { typeIntoCard(uid, ov, c); };
+    ov->onKey = [uid, ov](unsigned vk) {
+        return ov->takesText && writeInBox(ov->hwnd, g_cardTexts[uid], WM_KEYDOWN, vk, MESSAGE_LIMIT);
+    };
 }

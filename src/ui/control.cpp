@@ -4,6 +4,8 @@
 #include "ui/draw.h"
 #include "ui/fields.h"
 #include "ui/text.h"
+#include "ui/theme.h"
+#include "ui/window.h"
 
 std::wstring controlText(HWND control) {
     std::wstring text(GetWindowTextLengthW(control), 0);
@@ -60,6 +62,35 @@ void paintControlEmoji(HWND control, const std::function<COLORREF(int)>& backAt,
     }
     SelectObject(dc, before);
     ReleaseDC(control, dc);
+}
+
+// ---- boxes of popups ----
+
+static HWND fieldFor(HWND popup, const std::wstring& text) {
+    static HWND field = nullptr, served = nullptr;
+    if (!IsWindow(field)) field = CreateWindowExW(0, L"EDIT", L"", WS_CHILD, 0, 0, 0, 0, g_hwnd, {}, {}, {});
+    if (std::exchange(served, popup) == popup && controlText(field) == text) return field;
+    SetWindowTextW(field, text.c_str());
+    SendMessageW(field, EM_SETSEL, text.size(), LPARAM(text.size()));
+    return field;
+}
+
+bool writeInBox(HWND popup, std::wstring& text, UINT msg, WPARAM key, int limit) {
+    HWND field = fieldFor(popup, text);
+    SendMessageW(field, EM_SETLIMITTEXT, limit, 0);
+    SendMessageW(field, msg, key, 0);
+    return std::exchange(text, controlText(field)) != text;
+}
+
+void drawInBox(HWND popup, const std::wstring& text, RECT r, bool writes) {
+    DWORD from = DWORD(text.size()), to = from;
+    if (writes) SendMessageW(fieldFor(popup, text), EM_GETSEL, WPARAM(&from), LPARAM(&to));
+    auto width = [&text](size_t letters) { return letters ? textSize(F[FONT_SMALL], text.substr(0, letters)) : 0; };
+    Clip inside(r);
+    r.left -= std::max<int>(0, width(to) + px(8) - (r.right - r.left)); // the caret stays in view
+    fillRect({r.left + width(from), r.top + px(9), r.left + width(to), r.bottom - px(9)}, soft(C.nav, C.accent, 0.5f));
+    if (!text.empty()) txt(text, r, F[FONT_SMALL], C.text, DT_VCENTER | DT_SINGLELINE);
+    if (writes) searchCaret(r, text.substr(0, to));
 }
 
 // ---- the menu of a field ----

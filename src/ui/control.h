@@ -14,3 +14,7 @@ std::wstring controlText(HWND control);
 void paintControlEmoji(HWND control, const std::function<COLORREF(int place)>& backAt, bool rich = false);
 
 std::vector<MenuItem> editRows(HWND field, bool secret); // what the menu of any text field offers
+
+// A text box that a popup only draws. A field that nobody sees does there what keys and letters do in any other.
+bool writeInBox(HWND popup, std::wstring& text, UINT msg, WPARAM key, int limit); // true when it changed the text
+void drawInBox(HWND popup, const std::wstring& text, RECT r, bool writes = true); // in FONT_SMALL

@@ -3,6 +3,7 @@
 #include <numeric>
 #include <optional>
 
+#include "ui/control.h"
 #include "ui/draw.h"
 #include "ui/frame.h"
 #include "ui/overlay.h"
@@ -56,10 +57,8 @@ void choose(const List& l, int i) {
     repaint();
 }
 
-void dropdownChar(Overlay* o, wchar_t ch) {
-    if (ch == L'\b' && !o->search.empty()) o->search.pop_back();
-    else if (ch >= L' ') o->search += ch;
-    else return;
+void typeInto(Overlay* o, UINT msg, unsigned key) {
+    if (!writeInBox(o->hwnd, o->search, msg, key, 60)) return;
     o->sel = -1;
     o->scroll = 0;
 }
@@ -67,16 +66,15 @@ void dropdownChar(Overlay* o, wchar_t ch) {
 bool dropdownKey(List& l, unsigned vk) {
     Overlay* o = l.popup;
     const std::vector<int>& items = visibleItems(l);
-    if (items.empty()) return false;
     int count = (int)items.size(), at = int(std::find(items.begin(), items.end(), o->sel) - items.begin());
     bool found = at < count;
-    if (vk == VK_RETURN) {
+    if (vk == VK_RETURN && count) {
         choose(l, items[found ? at : 0]);
         return true;
     }
-    if (vk != VK_UP && vk != VK_DOWN) return false;
-    if (found) at = std::clamp(at + (vk == VK_UP ? -1 : 1), 0, count - 1);
-    else at = 0;
+    const int by = vk == VK_UP ? -1 : vk == VK_DOWN ? 1 : vk == VK_HOME ? -count : vk == VK_END ? count : 0;
+    if (!by || !count) return typeInto(o, WM_KEYDOWN, vk), true;
+    at = found || by > 1 ? std::clamp(at + by, 0, count - 1) : 0;
     o->sel = items[at];
     float top = (float)at * pitch(), view = px(238); // less than a page, so that the next row shows as well
     o->scroll = std::clamp(o->scroll, top + pitch() - view, top);
@@ -85,16 +83,14 @@ bool dropdownKey(List& l, unsigned vk) {
 
 // ---- drawing ----
 
-void paintSearch(const std::wstring& typed, int width) {
+void paintSearch(const Overlay* o, int width) {
     RECT box{px(8), px(8), width - px(8), px(40)}, text{px(42), box.top, width - px(14), box.bottom};
     fillR(box, 8 * g_dpi, C.nav);
-    strokeR(box, 8 * g_dpi, typed.empty() ? C.alt : C.accent);
+    strokeR(box, 8 * g_dpi, o->search.empty() ? C.alt : C.accent);
     icon(Ic::Search, px(18), px(16), 16 * g_dpi, C.textMuted);
-    Clip inside(text);
-    if (typed.empty())
+    if (o->search.empty())
         txt(L"Type to search", {text.left + px(4), text.top, text.right, text.bottom}, F[FONT_SMALL], C.textMuted);
-    else txt(typed, text, F[FONT_SMALL], C.text);
-    searchCaret(text, typed);
+    drawInBox(o->hwnd, o->search, text);
 }
 
 void paintRow(const DdItem& item, const RECT& r, bool selected) {
@@ -114,7 +110,7 @@ void paintRow(const DdItem& item, const RECT& r, bool selected) {
 
 void paintList(const ListPtr& l, const RECT& client) {
     Overlay* o = l->popup;
-    if (l->search) paintSearch(o->search, client.right);
+    if (l->search) paintSearch(o, client.right);
 
     RECT view{0, px(l->search ? 46 : 6), client.right, client.bottom - px(6)};
     const std::vector<int>& items = visibleItems(*l);
@@ -171,6 +167,6 @@ void openLongList(int count, std::function<DdItem(int i)> item, RECT anchor, int
     list->popup = o;
     o->sel = selected;
     o->scroll = (float)std::max(0, selected - 3) * pitch(); // the current choice is the fourth row
-    o->onChar = [o](wchar_t ch) { dropdownChar(o, ch); };
+    o->onChar = [o](wchar_t ch) { typeInto(o, WM_CHAR, ch); };
     o->onKey = [list](unsigned vk) { return dropdownKey(*list, vk); };
 }

@@ -12,6 +12,7 @@
 #include "modals/stack.h"
 #include "platform/clipboard.h"
 #include "servers/cards.h"
+#include "store/account.h"
 #include "ui/drag.h"
 #include "voice/ring.h"
 
@@ -371,4 +372,28 @@ TEST_F(Hand, TheWheelTurnsALongTextAndPassesOverAShortOne) {
         EXPECT_EQ(turn(2), std::max(hidden - 6, 0)) << lines;
         EXPECT_EQ(g_scrollTo[SCROLL_MESSAGES] > 0, !hidden) << lines;
     }
+}
+
+TEST_F(Hand, BoxesOfPopupsTakeTheKeysOfAnyField) {
+    auto edits = [this] {
+        frame();
+        type("boat");
+        key('A', CTRL);
+        type("sea");
+        key(VK_LEFT);
+        type("t");
+        key(VK_HOME);
+        key(VK_DELETE);
+        type("S");
+        return shows("Seta");
+    };
+    g_gifsOn = true;
+    openGifPanel({500, 600, 534, 634}, 5);
+    EXPECT_TRUE(edits());
+    key(VK_ESCAPE);
+    openProfileCard(2, 7, {100, 100, 120, 120});
+    frame();
+    click("Message @tovi");
+    EXPECT_TRUE(edits());
+    EXPECT_EQ(composer(), "");
 }

@@ -51,6 +51,9 @@ TEST_F(Dropdowns, ShowTheCurrentChoiceAndFollowTheKeys) {
     stage.live(20);
     EXPECT_EQ(o->sel, 19);
     EXPECT_EQ(o->scroll, 12 * 36);
+    overlayKey(VK_HOME);
+    EXPECT_EQ(std::pair(o->sel, o->scroll), std::pair(0, 0.0f));
+    overlayKey(VK_END);
     overlayKey(VK_UP);
     overlayKey(VK_RETURN);
     EXPECT_EQ(chosen, L"Row 18");

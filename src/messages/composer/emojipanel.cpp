@@ -6,6 +6,7 @@
 #include "messages/composer/panelplace.h"
 #include "servers/navigation.h"
 #include "servers/permissions.h"
+#include "ui/control.h"
 #include "ui/ui.h"
 
 std::deque<std::string> g_recentEmoji;
@@ -197,14 +198,8 @@ struct EmojiPicker {
     }
 };
 
-void typeInto(Overlay* o, wchar_t c) {
-    const size_t MOST = 24;
-    if (c == VK_BACK) {
-        if (!o->search.empty()) o->search.pop_back();
-    } else if (c > 31 && o->search.size() < MOST) {
-        o->search += c;
-    }
-    o->scroll = 0;
+void typeInto(Overlay* o, UINT msg, unsigned key) {
+    if (writeInBox(o->hwnd, o->search, msg, key, 24)) o->scroll = 0;
 }
 
 } // namespace
@@ -222,5 +217,6 @@ void openEmojiPanel(RECT anchor, std::function<void(const std::string&)> pick, c
         if (picker->o) picker->paint(client, picker);
     });
     picker->o = o;
-    if (o) o->onChar = [o](wchar_t c) { typeInto(o, c); };
+    o->onChar = [o](wchar_t c) { typeInto(o, WM_CHAR, c); };
+    o->onKey = [o](unsigned vk) { return typeInto(o, WM_KEYDOWN, vk), true; };
 }

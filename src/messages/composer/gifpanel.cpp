@@ -9,6 +9,7 @@
 #include "servers/actions.h"
 #include "store/account.h"
 #include "store/caches.h"
+#include "ui/control.h"
 #include "ui/ui.h"
 
 bool g_gifLoading = false;
@@ -43,12 +44,8 @@ std::string queryOf(const std::wstring& typed) {
     return q.substr(0, end);
 }
 
-void typeInto(Overlay* o, wchar_t c) {
-    if (c == VK_BACK) {
-        if (!o->search.empty()) o->search.pop_back();
-    } else if (c >= 32 && o->search.size() < 40) {
-        o->search += c;
-    }
+void typeInto(Overlay* o, UINT msg, unsigned key) {
+    if (!writeInBox(o->hwnd, o->search, msg, key, 40)) return;
     g_gifPendingQ = queryOf(o->search);
     g_gifPendingAt = GetTickCount();
     o->scroll = 0;
@@ -160,5 +157,6 @@ void openGifPanel(RECT anchor, long long cid) {
         if (picker->o) picker->paint(client, picker);
     });
     picker->o = o;
-    if (o) o->onChar = [o](wchar_t c) { typeInto(o, c); };
+    o->onChar = [o](wchar_t c) { typeInto(o, WM_CHAR, c); };
+    o->onKey = [o](unsigned vk) { return typeInto(o, WM_KEYDOWN, vk), true; };
 }

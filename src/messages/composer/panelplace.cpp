@@ -1,5 +1,6 @@
 #include "messages/composer/panelplace.h"
 
+#include "ui/control.h"
 #include "ui/ui.h"
 
 POINT panelPlace(RECT anchor, int w, int h) {
@@ -21,8 +22,7 @@ RECT panelSearch(RECT client, const Overlay* o, const wchar_t* hint, bool tabs, 
     RECT text{box.left + px(34), box.top, box.right - px(6), box.bottom};
     if (o->search.empty())
         txt(hint, {text.left + px(4), text.top, text.right, text.bottom}, F[FONT_SMALL], C.textMuted);
-    else txt(o->search, text, F[FONT_SMALL], C.text);
-    searchCaret(text, o->search);
+    drawInBox(o->hwnd, o->search, text);
     return box;
 }
 
