@@ -89,7 +89,7 @@ SelPos selPosAt(int x, int y) {
 }
 
 bool selFollow() {
-    const SelPos before = std::exchange(g_selB, selPosAt(g_drag.curX, g_drag.curY));
+    const SelPos before = std::exchange(g_selB, g_tboxesPrev.empty() ? g_selB : selPosAt(g_drag.curX, g_drag.curY));
     const bool on = g_selA != g_selB;
     if (on && !g_selOn) SetFocus(g_hwnd); // so that Ctrl+C means this selection
     g_selOn = on;

@@ -33,7 +33,7 @@ extern SelPos g_selA, g_selB; // where the drag began, and its moving end: eithe
 
 SelPos selPosAt(int x, int y);
 void selDrag(int x, int y); // the drag action of selectable text, and of what can be pressed in it
-bool selFollow();           // its end is under the pointer again; true when that is another place in the text
+bool selFollow();           // its end is under the pointer again, where any text shows; true when it has moved
 void selWord(int x, int y); // by a double click
 
 // What is selected of a piece, as offsets; false for nothing.
