@@ -19,13 +19,11 @@ bool Unasked::isNew(unsigned openedAt) {
 Unasked::Unasked(unsigned openedAt) : outer(unread) { unread |= isNew(openedAt); }
 Unasked::~Unasked() { unread = outer; }
 
-static std::map<const UiCtx*, bool> g_moves; // whether its last frame was to be followed by another
-
 void beginFrame() {
     // The first frame of a window, and the first after a pause, count as one ordinary step.
     constexpr double PAUSE = 120;
     double now = preciseMs(), gap = now - g_ctx->frameMsPrecise;
-    bool running = g_ctx->frameMsPrecise > 0 && (gap < PAUSE || g_moves[g_ctx]);
+    bool running = g_ctx->frameMsPrecise > 0 && (gap < PAUSE || g_ctx->moves);
     g_frameDt = running ? std::clamp((float)gap, 1.0f, 50.0f) : 16.0f;
     g_ctx->frameMsPrecise = now;
     g_ctx->hits.clear();
@@ -37,7 +35,7 @@ void beginFrame() {
 void endFrame() {
     std::erase_if(g_ctx->anim, [](const auto& value) { return !g_ctx->animUsed.count(value.first); });
     endMotion();
-    g_moves[g_ctx] = g_animating;
+    g_ctx->moves = g_animating;
     noteFrame(*g_ctx);
     tellFrame();
 }

@@ -40,6 +40,7 @@ struct UiCtx {
     std::map<unsigned long long, float> anim;
     std::set<unsigned long long> animUsed;
     double frameMsPrecise = 0;
+    bool moves = false;      // the last frame was to be followed by another
     std::vector<Spot> spots; // of the last whole frame; from here on it is ui/press.cpp's
     bool brought = false;    // the next frame shows what the user has asked for
     bool entered = false;    // and what appears beside the pointer
