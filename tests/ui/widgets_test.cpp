@@ -236,6 +236,7 @@ TEST_F(Widgets, AListStaysWhereItIsWhateverChangesInIt) {
         EXPECT_EQ(g_scroll[SCROLL_FRIENDS], c.at) << c.what;
         EXPECT_EQ(g_scrollTo[SCROLL_FRIENDS], c.at) << c.what;
     }
+    frame([&] { show(1, evenRows(ids, 0, 40), 1); });
     showRow(SCROLL_FRIENDS, 99); // has just been made, and its record is still to come
     frame([&] { show(1, evenRows(ids, 0, 40), 1); });
     std::vector<long long> more = ids;
