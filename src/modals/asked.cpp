@@ -6,6 +6,7 @@
 #include <thread>
 
 #include "base/text.h"
+#include "messages/composer/outbox.h"
 #include "modals/undone.h"
 #include "servers/actions.h"
 #include "servers/navigation.h"
@@ -316,6 +317,10 @@ void ageRequests(unsigned ms) {
 
 Answering::Answering(Pkt& answer) {
     auto found = askedFor(answer);
+    // What I wrote elsewhere may have passed for the answer to a text that is still on its way.
+    const auto isNew = [](const Text& t) { return t.stage == Text::LEFT && GetTickCount() - t.since < PATIENCE_MS; };
+    if (found == g_waiting.end() && isNameless(answer) && std::ranges::any_of(g_outbox, isNew))
+        answer.s("ctx", "msg_send");
     if (found != g_waiting.end()) {
         g_answered = *found;
         if (answer.type == "auth_ok") found->accepted = true;
@@ -324,8 +329,7 @@ Answering::Answering(Pkt& answer) {
             g_refusedAt = GetTickCount();
             clickOnce();
         }
-        const bool command = request().g("content").starts_with('/');
-        if (isNameless(answer)) answer.s("ctx", command ? "command" : request().type);
+        if (isNameless(answer)) answer.s("ctx", request().type);
     } else if (const std::string ctx = answer.g("ctx"); isSilent(ctx) || ctx == "command" || ctx.starts_with("msg_")) {
         // It acts in the channel.
         g_answered = Asked{.request = Pkt{ctx, {}}, .screen = g_scr, .gid = g_selGuild, .cid = lastingId(g_selChan)};

@@ -42,15 +42,100 @@ TEST_F(Composer, GivesBackWhatWasRefused) {
     }
 }
 
-TEST_F(Composer, TheRefusedTextIsTheOneThatWasAskedAbout) {
+TEST_F(Composer, OnlyTheRefusalOfATextGivesOneBack) {
     for (const char* words : {"first", "second"}) {
         type(words);
         key(VK_RETURN);
     }
     sawAnswer("rate", false, Pkt("friend_add").s("username", "alba"));
-    sawAnswer("rate", false, Pkt("msg_send").s("content", "second"));
     pause();
-    EXPECT_EQ(text(), "second\n");
+    EXPECT_EQ(text(), "");
+    sawAnswer("rate", false, Pkt("msg_send").s("content", "second")); // the newest request, where it has no name
+    pause();
+    EXPECT_EQ(text(), "first\n");
+}
+
+// Two texts are on their way. The service posts, tidies or refuses each, and the telephone may write, too.
+struct TwoTexts : Composer {
+    enum Fate { POSTED, TIDIED, REFUSED };
+    struct Case {
+        Fate fates[2];
+        long long cids[2] = {5, 5};
+        std::string ok, refusal; // when "ok" is said besides each of my messages; the name of refusals
+        int phoneAt;             // before which answer it writes; 2: after both, 3: never
+        long long phoneIn;
+    };
+    const std::string words[2] = {"first", "second"};
+    std::string seen; // of each answer: Message, Other words, Refusal
+
+    void posted(long long cid, const std::string& content) {
+        static int mid = 100;
+        seen += std::ranges::count(words, content) ? 'M' : 'O';
+        receive("msg",
+                {{{"cid", std::to_string(cid)}, {"mid", std::to_string(++mid)}, {"uid", "1"}, {"content", content}}});
+    }
+    void answer(const Case& c, int i) {
+        const auto ok = [&](const char* when) {
+            if (c.ok == when) receive("ok", {{{"ctx", "msg_send"}}});
+        };
+        if (c.fates[i] == REFUSED) {
+            seen += 'R';
+            return receive("error", {{{"ctx", c.refusal}, {"msg", "No."}}});
+        }
+        ok("before");
+        posted(c.cids[i], words[i] + (c.fates[i] == TIDIED ? "!" : ""));
+        ok("after");
+    }
+    // What has come back once all is over.
+    std::multiset<std::string> play(const Case& c) {
+        seen.clear();
+        for (int i : {0, 1}) sendMessageText(c.cids[i], words[i]);
+        for (int i : {0, 1, 2}) {
+            if (i == c.phoneAt) posted(c.phoneIn, "from the telephone");
+            if (i < 2) answer(c, i);
+        }
+        for (unsigned ms : {2000, 30'000}) {
+            for (Text& t : g_outbox) t.since -= ms;
+            workOutbox();
+        }
+        std::multiset<std::string> texts;
+        for (const Rec& r : unsentRecords()) texts.insert(rg(r, "content"));
+        g_me.id = 0; // nothing waits for the next case
+        unsentSignedOut();
+        g_me.id = 1;
+        composerFollows();
+        forgetRequests();
+        return texts;
+    }
+};
+
+TEST_F(TwoTexts, WhatIsRefusedComesBackAndNothingElse) {
+    g_net.sent = noteRequest;
+    for (int number = 0; number < 3 * 3 * 2 * 3 * 2 * 7; number++) {
+        auto choose = [rest = number](int of) mutable { return std::exchange(rest, rest / of) % of; };
+        Case c;
+        for (Fate& fate : c.fates) fate = Fate(choose(3));
+        c.cids[1] = 5 + choose(2);
+        c.ok = std::array{"never", "before", "after"}[size_t(choose(3))];
+        c.refusal = std::array{"msg_send", "rate"}[size_t(choose(2))];
+        const int phone = choose(7);
+        c.phoneAt = phone / 2;
+        c.phoneIn = c.cids[phone % 2];
+        const std::multiset<std::string> back = play(c);
+        SCOPED_TRACE(seen + ", ok " + c.ok + ", " + c.refusal + ", second in " + std::to_string(c.cids[1]));
+        // Between two messages in other words nobody can tell which of them came from here: both texts come back.
+        const size_t refusal = seen.find('R');
+        const bool unclear = refusal != seen.npos && seen.find('O') < refusal && seen.find('O', refusal) != seen.npos;
+        for (int i : {0, 1}) {
+            const size_t came = back.count(words[i]);
+            if (c.fates[i] == REFUSED) {
+                EXPECT_EQ(came, 1u) << words[i] << " is lost";
+            } else if (!unclear) {
+                EXPECT_EQ(came, 0u) << words[i] << " was posted";
+            }
+        }
+    }
+    g_net.sent = {};
 }
 
 // Whoever writes on at once has not seen it come back.

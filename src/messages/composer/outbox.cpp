@@ -90,7 +90,7 @@ static Place wasPosted(Place t, long long mid) {
 }
 
 void workOutbox() {
-    constexpr unsigned PATIENCE_MS = 30'000;
+    constexpr unsigned PATIENCE_MS = 30'000, DOUBT_MS = 2000;
     if (!g_net.answers() || g_between) { // a silent line has time
         for (Text& t : g_outbox) t.since = GetTickCount();
         return;
@@ -98,15 +98,17 @@ void workOutbox() {
     std::set<long long> behind; // one that is missing: what was written later waits for it
     for (auto t = g_outbox.begin(); t != g_outbox.end();) {
         const bool missing = t->stage == Text::MISSING, waits = t->stage == Text::WAITS && !behind.contains(t->cid);
-        const bool unanswered = t->stage != Text::WAITS && GetTickCount() - t->since >= PATIENCE_MS;
+        const bool refused = t->refused && !missing;
+        const bool unanswered =
+            t->stage != Text::WAITS && GetTickCount() - t->since >= (refused ? DOUBT_MS : PATIENCE_MS);
         if (!g_channels.count(t->cid)) {
             t = isDone(*t) ? g_outbox.erase(t) : giveBack(t, Returned::Silently);
         } else if (waits && (isTooOld(*t) || (t->edit == "" && t->files.empty()))) { // or emptied since
             t = giveBack(t, Returned::NotSent);
         } else if (unanswered) { // some services say nothing of what they have carried out
-            const bool done = !missing && (t->taken || t->editing || isCommand(*t));
+            const bool done = !missing && !refused && (t->taken || t->editing || isCommand(*t));
             t->nonce = 0; // too old to leave: its change is a draft, as what came may be another message
-            t = done ? wasPosted(t, t->reworded) : giveBack(t, Returned::Perhaps);
+            t = done ? wasPosted(t, t->reworded) : giveBack(t, refused ? Returned::Refused : Returned::Perhaps);
         } else {
             const bool begins = t->cid < 0; // with the first page comes the conversation's number
             if (waits && !begins) leave(*t);
@@ -150,6 +152,22 @@ static Place firstLeft(const std::function<bool(const Text&)>& fits) {
     return std::ranges::find_if(g_outbox, [&](const Text& t) { return t.stage != Text::WAITS && fits(t); });
 }
 
+// The last text before that one that may have been refused in its place: it has only a message in other words, or is a
+// command, which need not show.
+static Place doubtBefore(Place later) {
+    while (later != g_outbox.begin()) {
+        const Text& t = *--later;
+        const bool open = t.stage == Text::LEFT && !t.refused && !isDone(t);
+        if (open && (t.reworded || isCommand(t))) return later;
+    }
+    return g_outbox.end();
+}
+
+static void giveBackBefore(Place later, Returned why) {
+    const Place earlier = doubtBefore(later);
+    if (earlier != g_outbox.end()) giveBack(earlier, why);
+}
+
 // A service may tidy what it posts, and reads in order. But perhaps I wrote this one elsewhere, and mine is on its way.
 void sawPosted(const Msg& msg) {
     if (!isMine(msg)) return;
@@ -157,12 +175,17 @@ void sawPosted(const Msg& msg) {
     const auto posted = firstLeft([&](const Text& t) { return ofChannel(t) && isSame(t, msg); });
     if (posted != g_outbox.end()) {
         if (posted->replyTo && !msg.reply) tellNoReply();
-        return void(letGo(posted, msg.mid));
+        const bool refused = posted->refused;
+        const Place next = letGo(posted, msg.mid);
+        if (refused) giveBackBefore(next, Returned::Refused);
+        return;
     }
-    const auto perhaps =
-        firstLeft([&](const Text& t) { return ofChannel(t) && t.stage == Text::LEFT && !t.reworded && !isCommand(t); });
+    const auto perhaps = firstLeft([&](const Text& t) {
+        return ofChannel(t) && t.stage == Text::LEFT && (!t.reworded || t.refused) && !isCommand(t);
+    });
     if (perhaps == g_outbox.end()) return wroteElsewhere();
     perhaps->taken = true, perhaps->reworded = msg.mid;
+    if (perhaps->refused) giveBackBefore(perhaps, Returned::Perhaps); // nobody can tell which: both come back
 }
 
 void sawChanged(const Msg& msg, bool otherWords) {
@@ -193,7 +216,7 @@ void sawPage(long long cid) {
         // It may stand there in other words, or further up, or have been deleted on another device.
         const bool reaches = !chan.more || (!msgs.empty() && msgs.front().mid <= t->after);
         const bool readWhatIsGone = c.ack > t->after && std::ranges::count(msgs, c.ack, &Msg::mid) == 0;
-        if (!tells || !reaches || readWhatIsGone || isCommand(*t) || std::ranges::any_of(msgs, isLater)) {
+        if (!tells || !reaches || readWhatIsGone || t->refused || isCommand(*t) || std::ranges::any_of(msgs, isLater)) {
             t = giveBack(t, Returned::Perhaps);
         } else {
             t++->stage = Text::WAITS;
@@ -212,19 +235,32 @@ void sawNoPage(long long cid) {
 }
 
 bool sawAnswer(const std::string& ctx, bool ok, const Pkt& asked) {
-    const std::string &type = asked.type.empty() ? ctx : asked.type, content = asked.g("content");
+    const std::string& type = asked.type.empty() ? ctx : asked.type;
     const bool command = ctx == "command", edit = type == "msg_edit";
     if (!command && !edit && type != "msg_send") return false;
-    const auto left = [&](auto fits) {
-        return firstLeft(
-            [&](const Text& t) { return t.stage == Text::LEFT && !t.editing == !edit && !(ok && t.taken) && fits(t); });
+    const auto fits = [=](const Text& t) {
+        return t.stage == Text::LEFT && !t.refused && !t.editing == !edit && (isCommand(t) || !command);
     };
-    const long long nonce = toI(asked.g("nonce"));
-    auto found = std::ranges::find_if(g_outbox, [=](const Text& t) { return nonce && t.nonce == nonce && !t.editing; });
-    if (found == g_outbox.end()) found = left([&](const Text& t) { return !content.empty() && t.content == content; });
-    if (found == g_outbox.end()) found = left([&](const Text& t) { return isCommand(t) || !command; });
-    if (found == g_outbox.end()) return false;
-    if (ok) return found->taken = true, false;
+    if (ok) {
+        const Place done = firstLeft([=](const Text& t) { return fits(t) && !t.taken; });
+        if (done != g_outbox.end()) done->taken = true;
+        return false;
+    }
+    // The oldest for which no message may stand, else the newest: the service answers in order.
+    const auto lacks = [=](const Text& t) { return isCommand(t) == command && !isDone(t) && !t.reworded; };
+    Place found = g_outbox.end();
+    for (Place t = g_outbox.begin(); t != g_outbox.end(); ++t)
+        if (fits(*t) && lacks(*t) && (found == g_outbox.end() || int(t->since - found->since) < 0)) found = t;
+    if (found == g_outbox.end()) {
+        const auto newest = std::find_if(g_outbox.rbegin(), g_outbox.rend(), fits);
+        if (newest == g_outbox.rend()) return false;
+        found = std::prev(newest.base());
+    }
+    if (!edit && !command && doubtBefore(found) != g_outbox.end()) {
+        found->refused = true;
+        found->since = GetTickCount();
+        return false;
+    }
     if (const long long to = found->replyTo; to && !findMsg(to) && coversMessage(chanStateOf(found->cid), to)) {
         found->replyTo = 0;
         leave(*found);

@@ -32,6 +32,7 @@ struct Text {
     unsigned since = 0;                          // tick: so long has an answering line said nothing of it
     bool taken = false;                          // by an "ok", or perhaps by a message of mine: no more may come
     long long reworded = 0;                      // its message, perhaps: one of mine in other words
+    bool refused = false;                        // or an earlier one was: what comes next may tell
     bool deleted = false;                        // the message that it rewrites
     bool offered = false;                        // that or its channel is gone, and the writer has been told
     bool picked = false;                         // and not written: a GIF
