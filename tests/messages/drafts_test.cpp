@@ -305,6 +305,59 @@ TEST_F(Composer, WhoeverEditsATextThatIsRefusedGoesOnWritingIt) {
     EXPECT_EQ(g_editing, newestIn(5)) << "an edit, which nobody sends unasked";
 }
 
+TEST_F(Composer, NoMessageGrowsIntoAnOldOne) {
+    receive("msg", {{{"cid", "5"}, {"mid", "10"}, {"uid", "1"}, {"content", "old"}}});
+    for (bool refused : {false, true}) { // or left half done for a reply
+        startEdit(10, "old");
+        type(" and new");
+        refused ? key(VK_RETURN) : startReply(9);
+        type("yes");
+        if (refused) receive("error", {{{"ctx", "msg_edit"}, {"msg", "Slow down."}}});
+        key(VK_RETURN);
+        pause();
+        EXPECT_EQ(text(), "");
+        selectChannel(6);
+        type("elsewhere");
+        key(VK_RETURN);
+        g_chan[5].loaded = refused;
+        selectChannel(5);
+        g_chan[5].loaded = true;
+        pause();
+        EXPECT_EQ(text(), "old and new") << refused;
+        EXPECT_EQ(g_editing, 10);
+        key(VK_ESCAPE);
+    }
+}
+
+TEST_F(Composer, OfTwoRefusedCorrectionsBothComeBack) {
+    receive("msg", {{{"cid", "5"}, {"mid", "10"}, {"uid", "1"}, {"content", "at six"}}});
+    key(VK_UP);
+    type("!!");
+    key(VK_RETURN);
+    key(VK_UP);
+    key(VK_BACK);
+    key(VK_RETURN);
+    for (int i = 0; i < 2; i++) {
+        receive("error", {{{"ctx", "msg_edit"}, {"msg", "Slow down."}}});
+        selectChannel(6);
+        selectChannel(5);
+        EXPECT_EQ(text(), "at six!!");
+    }
+    key(VK_ESCAPE);
+    EXPECT_EQ(text(), "at six!");
+    EXPECT_EQ(g_editing, 10);
+}
+
+TEST_F(Composer, AHalfTextHasItsCaretWhereItWas) {
+    type("Bring the boat");
+    for (int i = 0; i < 4; i++) key(VK_LEFT);
+    selectChannel(6);
+    selectChannel(5);
+    type("big ");
+    EXPECT_EQ(text(), "Bring the big boat");
+}
+
+
 TEST_F(Composer, AnEditAndTheDraftBeforeItWaitForTheirChannel) {
     const Rec mine{{"cid", "5"}, {"mid", "10"}, {"uid", "1"}, {"content", "old"}};
     auto edit = [] { startEdit(10, findMsg(10)->content); };

@@ -27,6 +27,7 @@ static std::deque<Text> g_unsent; // what waits for its channel's composer
 
 static long long g_writesTo = 0; // the channel for which the composer holds its text
 static bool g_cameBack = false;  // which has been sent once
+static unsigned g_openedAt = 0;  // g_lettersTyped, as that was opened
 
 // Of accounts that are signed out, by their id.
 struct Unsent {
@@ -101,6 +102,7 @@ static std::optional<Text> begun() {
     if (t.editing) t.before = g_editBegan;
     t.files = g_pending;
     t.sent = g_cameBack;
+    SendMessageW(g_f[FIELD_COMPOSER].hwnd, EM_GETSEL, 0, LPARAM(&t.caret));
     const bool unchanged = g_editing && t.files.empty() && t.content == t.before;
     if (!t.cid || unchanged || (t.content.empty() && t.files.empty() && !t.replyTo)) return {};
     return t;
@@ -121,6 +123,7 @@ void composerFollows() {
     leaveVoiceMessage();
     parkComposer();
     g_writesTo = g_selChan;
+    g_openedAt = g_lettersTyped;
     giveDraftBack(g_writesTo, true);
 }
 
@@ -139,8 +142,11 @@ void giveDraftBack(long long cid, bool atOnce) {
     const auto mayComeBack = [=](const Text& t) { return t.cid == cid && t.stage == Text::MISSING; };
     if (std::ranges::any_of(g_outbox, mayComeBack)) return;
     const bool uploads = g_up.active && g_up.text.cid == cid; // its bar has the place of the files
-    auto found = std::ranges::find_if(
-        g_unsent, [=](const Text& t) { return !t.deleted && t.cid == cid && (t.files.empty() || !uploads); });
+    auto found = std::ranges::find_if(g_unsent, [=](const Text& t) {
+        // Whoever writes on would add his next message to an old one.
+        const bool late = t.editing && !atOnce && std::max(t.letters, g_openedAt) != g_lettersTyped;
+        return !t.deleted && !late && t.cid == cid && (t.files.empty() || !uploads);
+    });
     if (found == g_unsent.end()) return;
     if (found->editing > 0 && !chanStateOf(cid).loaded) return; // its message is on its way
     const bool typed = int(g_typedAt - found->since) > 0;       // since it was sent
@@ -156,7 +162,8 @@ void giveDraftBack(long long cid, bool atOnce) {
     showContent(W(t.content) + (apart ? L"\n" : L"")); // whoever types on may not have seen it
     g_editBegan = t.before;
     g_givingBack = false;
-    SendMessageW(g_f[FIELD_COMPOSER].hwnd, EM_SETSEL, 0x7FFFFFFF, 0x7FFFFFFF); // whoever types on does so at its end
+    const DWORD caret = atOnce ? t.caret : 0x7FFFFFFF; // whoever types on does so at its end
+    SendMessageW(g_f[FIELD_COMPOSER].hwnd, EM_SETSEL, caret, LPARAM(caret));
     for (PendingFile& f : t.files)
         if (lookAtFile(f)) g_pending.push_back(std::move(f));
     if (canStillEdit(t)) g_editing = t.editing;
@@ -183,7 +190,8 @@ static void takeHalf(Text& text, std::deque<Text>& drafts) {
 }
 
 void returnToDrafts(Text text, Returned why) {
-    const bool isHere = g_editing && (text.id == g_editing || text.editing == g_editing); // its writer types on
+    const bool again = text.editing == g_editing && !g_cameBack; // else an earlier change has come back, not this one
+    const bool isHere = g_editing && (text.id == g_editing || again); // its writer types on
     if (!isHere) takeHalf(text, g_unsent);
     messageCame(text, 0);
     if (text.edit) text.content = *std::exchange(text.edit, {});

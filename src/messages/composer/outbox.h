@@ -10,6 +10,7 @@
 
 #include "messages/composer/attached.h"
 #include "net/packet.h"
+#include "ui/fields.h"
 
 struct Msg;
 
@@ -36,6 +37,8 @@ struct Text {
     bool deleted = false;                        // the message that it rewrites
     bool offered = false;                        // that or its channel is gone, and the writer has been told
     bool picked = false;                         // and not written: a GIF
+    unsigned letters = g_lettersTyped;           // until it was written: what is typed later is something else
+    DWORD caret = 0x7FFFFFFF;                    // where the composer had it; its end
 };
 
 extern std::deque<Text> g_outbox; // in the order of sending
