@@ -337,6 +337,11 @@ Answering::Answering(Pkt& answer) {
     if (answer.type == "ready") std::erase_if(g_waiting, &Asked::left); // those answers will never come
 }
 
+bool refuses(const Pkt& answer, const char* request) {
+    const auto asked = answer.type == "error" ? askedFor(answer) : g_waiting.end();
+    return asked != g_waiting.end() && asked->request.type == request;
+}
+
 Answering::~Answering() { g_answered.reset(); }
 
 const Pkt& request() {

@@ -37,6 +37,8 @@ public:
     Answering(const Answering&) = delete;
 };
 
+bool refuses(const Pkt& answer, const char* request); // of that type; before it is handled
+
 // ---- while it lives ----
 
 const Pkt& request(); // as it was sent; without a type when there was none

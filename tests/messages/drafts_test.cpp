@@ -3,6 +3,7 @@
 
 #include "app/shell.h"
 #include "messages/view/menu.h"
+#include "modals/asked.h"
 #include "modals/stack.h"
 #include "platform/clipboard.h"
 #include "platform/support.h"
@@ -357,6 +358,31 @@ TEST_F(Composer, AHalfTextHasItsCaretWhereItWas) {
     EXPECT_EQ(text(), "Bring the big boat");
 }
 
+// Accepted, he writes on at once; the service may see it differently.
+TEST_F(Composer, ARefusedAcceptLetsHimEndHisSentence) {
+    g_net.sent = noteRequest;
+    g_channels[70].kind = CH_DM;
+    g_channels[70].peer = 2;
+    g_chan[70].loaded = true;
+    for (const char* name : {"dm_request", "rate"}) {
+        g_channels[70].req = 1;
+        selectChannel(70);
+        frame();
+        click("Accept");
+        MainWindow::type("Hel");
+        receive("error", {{{"ctx", name}, {"msg", "Not now."}}});
+        MainWindow::type("lo");
+        EXPECT_EQ(text(), "Hello");
+        g_wroteAt -= SENTENCE_MS;
+        fire(TIMER_SECOND);
+        EXPECT_TRUE(shows("wants to message you"));
+        EXPECT_TRUE(toasted("Not now."));
+        g_toasts.clear();
+        fset(FIELD_COMPOSER, L"");
+        forgetRequests();
+    }
+    g_net.sent = {};
+}
 
 TEST_F(Composer, AnEditAndTheDraftBeforeItWaitForTheirChannel) {
     const Rec mine{{"cid", "5"}, {"mid", "10"}, {"uid", "1"}, {"content", "old"}};

@@ -76,10 +76,10 @@ static bool isEarly(const Pkt& p) {
            ((gid && !g_guilds.count(gid)) || (cid && !g_channels.count(cid)));
 }
 
-// Its dialog would take the rest of a sentence that is being written elsewhere.
+// Its dialog would take the rest of a sentence that is being written elsewhere, or the composer would go.
 static bool interrupts(const Pkt& p) {
     static const std::set<std::string> types = {"kicked", "mod_notice", "update"};
-    return isWriting() && g_me.id && (types.count(p.type) || p.g("ctx") == "update");
+    return isWriting() && g_me.id && (types.count(p.type) || p.g("ctx") == "update" || refuses(p, "dm_request"));
 }
 
 static std::deque<std::pair<unsigned, Pkt>> g_early; // and when they came
