@@ -125,6 +125,7 @@ TEST_F(Composer, ANameThatStandsThereStays) {
         {"thanks @alba for it", 9, VK_RETURN, "", "thanks @alba for it"}, // within the name
         {"@alba", 0, VK_TAB, "@alba ", ""},
         {"@SAM", 0, VK_TAB, "@sam ", ""},
+        {"@alba said so", 8, VK_TAB, "@alba said so", ""}, // there is a blank already
         {"@Samira", 0, VK_RETURN, "@ira ", ""},
         {"@s", 0, VK_TAB, "@sam.b ", ""},
         {"#te", 0, VK_RETURN, "#team-1 ", ""},

@@ -282,7 +282,8 @@ void acMove(int step) {
 static void apply(const AcItem item) { // a copy: the change of the text computes the list anew
     if (item.kind == AcItem::Emoji) noteEmoji(EMOJIS[item.id].emoji);
     HWND control = g_f[FIELD_COMPOSER].hwnd;
-    SendMessageW(control, EM_SETSEL, WPARAM(g_ac.start), g_ac.end);
+    const bool blank = size_t(g_ac.end) < g_ac.typed.size() && g_ac.typed[size_t(g_ac.end)] == L' '; // it brings one
+    SendMessageW(control, EM_SETSEL, WPARAM(g_ac.start), g_ac.end + blank);
     if (item.kind == AcItem::Channel) insertChannel(item.id);
     else SendMessageW(control, EM_REPLACESEL, TRUE, LPARAM(item.insert.c_str()));
     g_ac.rows.clear();
