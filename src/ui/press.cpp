@@ -240,7 +240,9 @@ static bool seenOrBrought(const Spot& now, bool unasked, POINT p, unsigned when)
         const bool moved = hasMoved(old.goneAt, p);
         if (unasked) return age >= (moved ? REACTS : RESTS);
         if (age >= REACTS && isGround(then)) continue; // there was nothing to press
-        if (old.hand && (apart(*old.hand, p) || newValue(then, old.spots, now, p))) return true;
+        // Whoever presses once more what an answer has taken away means that, however far his hand has slipped on it.
+        const bool again = old.hand && old.byOthers && !isGround(then) && alike(spotIn(old.spots, *old.hand), then);
+        if (old.hand && ((apart(*old.hand, p) && !again) || newValue(then, old.spots, now, p))) return true;
         if (age < REACTS) return false;
         if (moved || (old.hand && sameKind(then, now))) return true; // the next row of a list that he works off
         if (old.byOthers) return age >= RESTS;

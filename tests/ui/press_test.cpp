@@ -309,6 +309,26 @@ TEST_F(Press, WhatOthersOrAnAnswerHaveJustMovedIsNotWhatHeAimedAt) {
         }
 }
 
+// His hand slips while he waits, or just then.
+TEST_F(Press, WhoPressesOnceMoreWhatAnAnswerHasTakenAwayMeansNothingElse) {
+    for (const bool early : {true, false}) {
+        SetUp();
+        old(button);
+        click();
+        passTime(600);
+        if (early) moveTo(hand = {HERE.x + 30, HERE.y});
+        asAwaited();
+        frame(List{"a"});
+        if (!early) moveTo(hand = {HERE.x + 30, HERE.y});
+        passTime(300);
+        click();
+        EXPECT_EQ(heard(), "button ") << early;
+        passTime(1300);
+        click();
+        EXPECT_EQ(heard(), "a") << early;
+    }
+}
+
 // Though there is news all the while.
 TEST_F(Press, WhatOneHasScrolledToIsSeen) {
     old(List{"abcd"});
