@@ -122,8 +122,8 @@ void openDm(long long uid, bool call) {
     const long long cid = conversationFor(uid);
     if (cid < 0 && call) g_chan[cid] = {.loading = true, .askedAt = GetTickCount()}; // the call asks for it
     selectChannel(cid);
-    if (std::exchange(g_channels[cid].hidden, false)) sendOrToast(Pkt("dm_open").s("uid", uid).s("call", call ? 1 : 0));
-    else if (call && isKnown(uid)) joinVoice(cid, false);
+    if (std::exchange(g_channels[cid].hidden, false)) sendOrToast(Pkt("dm_open").s("uid", uid).s("call", 0));
+    if (call && isKnown(uid)) joinVoice(cid, false);
 }
 
 void closeDm(long long cid) {
