@@ -38,7 +38,9 @@ using Effects = std::map<std::string, Effect>;
 
 // ---- tools ----
 
-static void doneToast(const std::wstring& text, unsigned ms) { toast(text, L"", GREEN, Ic::Check, ms); }
+static void doneToast(const std::wstring& text, unsigned ms) {
+    if (!text.empty()) toast(text, L"", GREEN, Ic::Check, ms);
+}
 
 // On the page that the request came from. Whoever has left it is told by a notice.
 static void settingsLine(const std::wstring& text, bool bad) {

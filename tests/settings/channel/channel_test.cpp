@@ -59,6 +59,8 @@ TEST_F(ChannelSettings, SaveSendsOnlyThePacketsThatAreNeeded) {
     click("Save");
     EXPECT_EQ(heard(), "channel_perms cid=30");
     channel(TIDES, {{"ovr", ""}});
+    answer("ok", "channel_perms");
+    EXPECT_TRUE(g_toasts.empty()) << "a notice without a word";
     EXPECT_FALSE(barShows());
 }
 
