@@ -382,6 +382,8 @@ bool askerHasLeft() { return g_answered && g_answered->left; }
 
 bool isWithdrawn() { return g_answered && g_answered->withdrawn; }
 
+bool cameLate() { return g_answered && !g_answered->isOpen(); }
+
 bool screenStands() { return !g_answered || g_answered->screen == g_scr; }
 
 bool pageStands() { return !g_answered || pageStands(*g_answered); }

@@ -51,6 +51,7 @@ void closeAsker(Mo kind); // if it is of that kind, and still shows the page
 void sayDone();
 bool askerHasLeft(); // signed out since: the answer is for nobody
 bool isWithdrawn();
+bool cameLate();     // after ten seconds, when he has given it up
 bool screenStands(); // of the forms before the sign-in
 bool pageStands();   // that dialog and page, be they open or on hold
 bool askedHere();    // the window still shows them, or the channel

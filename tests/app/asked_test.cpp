@@ -119,6 +119,25 @@ TEST_F(Asked, ACallBeginsOnlyForWhoHasCalledAndStillLooksThere) {
     }
 }
 
+TEST_F(Asked, ACallThatHasWaitedTooLongForItsConversationDoesNotBegin) {
+    openDm(3, true);
+    ageRequests(10000);
+    receive("sync", {{{"k", "c"}, {"cid", "21"}, {"type", "dm"}, {"peer", "3"}}});
+    ok("dm_open", {{"cid", "21"}, {"call", "1"}});
+    EXPECT_EQ(calls(), 0);
+    EXPECT_TRUE(toasted("The call didn't go through. Please try again."));
+}
+
+TEST_F(Asked, NobodyLeavesHisCallUnaskedForAConversationThatWasClosed) {
+    g_myVoice = 6;
+    g_channels[20].hidden = true;
+    openDm(2, true);
+    frame();
+    EXPECT_EQ(calls(), 0);
+    click("Switch");
+    EXPECT_EQ(calls(), 1);
+}
+
 TEST_F(Asked, EachDialogWaitsForItsOwnAnswer) {
     openReport("message", 100, 2, L"Report", L"");
     ask("report");

@@ -155,7 +155,10 @@ static void okDm(const Pkt& p, const std::wstring&) {
         conversationTold(named);
     }
     const bool calls = request().g("call") == "1" && askedHere();
-    if (calls && g_selChan == (named ? named : conversationWith(asked))) joinVoice(g_selChan, true);
+    if (!calls || g_selChan != (named ? named : conversationWith(asked))) return;
+    if (!cameLate()) return joinVoice(g_selChan, true);
+    const bool again = g_selChan == g_myVoice || entersCall(g_selChan); // he has pressed once more meanwhile
+    if (!again) toastErr(L"The call didn't go through. Please try again.");
 }
 
 static void okFriend(const Pkt&, const std::wstring&) { emptySent({{FIELD_ADD_FRIEND, "username"}}); }
