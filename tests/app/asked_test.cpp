@@ -281,6 +281,7 @@ TEST_F(Asked, WhatWasRefusedIsReplacedByWhatIsTyped) {
         {"login", signIn, login, "Wrong username or password.", FIELD_LOGIN_PASSWORD},
         {"pw_reset", reset, code, "That code isn't right.", FIELD_FORGOT_CODE},
         {"change_password", security, passwords, "That isn't your password.", FIELD_OLD_PASSWORD},
+        {"change_password", security, passwords, "Use a password of at least 8 characters.", FIELD_NEW_PASSWORD},
         {"change_password", security, passwords, "That two-factor code isn't right.", FIELD_ACCOUNT_CODE},
         {"account_delete", goodbye, {FIELD_DIALOG_PASSWORD}, "That isn't your password.", FIELD_DIALOG_PASSWORD},
         {"friend_add", friends, {FIELD_ADD_FRIEND}, "Nobody is called that.", FIELD_ADD_FRIEND},

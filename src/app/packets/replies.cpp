@@ -445,7 +445,8 @@ static void onError(const Pkt& p, const std::wstring& text) {
 }
 
 // What was refused is typed anew, and takes the place of the old text: behind dots nobody sees that there is one. The
-// service may say that it was the password. Else it is the first of these: what is typed there can be read.
+// service may say that it was the password, or what a new one lacks. Else it is the first of these: what is typed there
+// can be read.
 static void selectRefused(const std::wstring& text) {
     static const std::pair<int, const char*> fields[] = {
         {FIELD_CAPTCHA, "cap"},        {FIELD_LOGIN_PASSWORD, "password"}, {FIELD_REG_PASSWORD, "password"},
@@ -454,13 +455,18 @@ static void selectRefused(const std::wstring& text) {
         {FIELD_ACCOUNT_CODE, "code"},  {FIELD_NEW_EMAIL, "email"},         {FIELD_EMAIL_PASSWORD, "password"},
         {FIELD_EMAIL_CODE, "confirm"}, {FIELD_OLD_PASSWORD, "old"},        {FIELD_ADD_FRIEND, "username"},
         {FIELD_DIALOG, "code"},        {FIELD_DIALOG_CODE, "code"},        {FIELD_DIALOG_PASSWORD, "password"},
+        {FIELD_NEW_PASSWORD, "new"},
     };
     const std::string reason = lowerAscii(U(text));
-    const bool password = reason.find("password") != reason.npos, code = reason.find("code") != reason.npos;
+    const auto says = [&reason](const char* word) { return reason.find(word) != reason.npos; };
+    const bool password = says("password"), code = says("code");
+    const auto lacks = {"new pass", "short", "least", "character", "weak", "strong", "common"};
+    const bool fresh = !code && std::ranges::any_of(lacks, says);
     int refused = -1;
     for (auto [slot, key] : fields)
         if (g_f[slot].shown && !request().g(key).empty() && holdsSent(slot, key))
-            if (refused < 0 || (password && !g_f[refused].password)) refused = slot;
+            if (refused < 0 || (password && !g_f[refused].password) || (fresh && slot == FIELD_NEW_PASSWORD))
+                refused = slot;
     if (refused < 0 || !stillWaits()) return;
     const bool lacksCode = code && !password && request().records[0].count("code") && request().g("code").empty();
     if (lacksCode) refused = g_mo.kind == Mo::Settings ? FIELD_ACCOUNT_CODE : FIELD_DIALOG_CODE; // which may come now

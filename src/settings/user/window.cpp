@@ -8,6 +8,7 @@
 #include "settings/settings.h"
 #include "settings/shortcuts.h"
 #include "store/records.h"
+#include "ui/focus.h"
 #include "ui/ui.h"
 #include "ui/writing.h"
 
@@ -117,7 +118,7 @@ const wchar_t* codeLabel() {
 void formRefuse(const wchar_t* problem, int slot) {
     g_settingsMsg = problem;
     g_settingsMsgBad = true;
-    g_focusField = slot;
+    tabInto(slot);
     repaint();
 }
 

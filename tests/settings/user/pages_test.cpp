@@ -405,6 +405,8 @@ TEST_F(UserPages, AFormSendsOnceAndAgainWhenTheAnswerIsLostOrNo) {
     click("Change password");
     EXPECT_TRUE(shows("don't match"));
     EXPECT_TRUE(sent().empty());
+    type("once more");
+    EXPECT_EQ(fstr(FIELD_NEW_PASSWORD2), "once more");
 
     fillPasswords();
     auto requestsOfTwoClicks = [this] {
