@@ -9,6 +9,7 @@
 #include "servers/navigation.h"
 #include "store/caches.h"
 #include "store/plain.h"
+#include "ui/focus.h"
 #include "ui/ui.h"
 
 namespace {
@@ -54,7 +55,7 @@ std::string typedCode() {
 void joinServer() {
     if (!dialogMaySend()) return;
     std::string code = typedCode();
-    if (code.empty()) return dialogRefuse(L"That isn't an invite link.");
+    if (code.empty()) return tabInto(FIELD_DIALOG), dialogRefuse(L"That isn't an invite link.");
     dialogSend(Pkt("guild_join").s("code", code));
 }
 

@@ -305,6 +305,18 @@ TEST_F(Asked, WhatWasRefusedIsReplacedByWhatIsTyped) {
         }
 }
 
+TEST_F(Asked, WhatIsNoInviteLinkIsReplacedByWhatIsTyped) {
+    openModal(Mo::AddServer);
+    frame();
+    click("Join with an invite");
+    for (const std::function<void()>& join : {std::function([&] { key(VK_RETURN); }), {[&] { click("Join"); }}}) {
+        fill(FIELD_DIALOG, "no link");
+        join();
+        type("abcd");
+        EXPECT_EQ(fstr(FIELD_DIALOG), "abcd");
+    }
+}
+
 // Whatever lies over a dialog that waits, and whatever else is answered: it waits for its own answer.
 TEST_F(Asked, ADialogIsFreeWhenItsOwnAnswerIsThere) {
     ask("msg_send", {{"cid", "5"}, {"content", "/dance"}});
