@@ -123,7 +123,9 @@ void counts(PageColumn& col, long long gid) {
     for (auto [number, label] : cards) {
         fillR({x, y, x + w, y + px(68)}, 13 * g_dpi, cardColour());
         txt(std::to_wstring(number), {x + px(14), y + px(12), x + w - px(6), y + px(40)}, F[FONT_TITLE], C.text);
-        txt(label, {x + px(14), y + px(40), x + w - px(6), y + px(58)}, F[FONT_CAPTION], C.textMuted);
+        std::wstring text = label;
+        if (number == 1 && text.ends_with(L's')) text.pop_back();
+        txt(text, {x + px(14), y + px(40), x + w - px(6), y + px(58)}, F[FONT_CAPTION], C.textMuted);
         x += w + px(12);
     }
     col.y += px(86);

@@ -35,8 +35,10 @@ const Tab TABS[] = {
 
 std::wstring describe(int page, long long gid) {
     switch (page) {
-    case SERVER_PAGE_MEMBERS:
-        return std::to_wstring(membersOf(gid).size()) + L" people in " + isolated(W(guildOf(gid).name));
+    case SERVER_PAGE_MEMBERS: {
+        const size_t count = membersOf(gid).size();
+        return std::to_wstring(count) + (count == 1 ? L" person in " : L" people in ") + isolated(W(guildOf(gid).name));
+    }
     case SERVER_PAGE_INVITES:
         return L"Links that let people join. They open the app, or " + W(SERVICE_WEB) + L" in a browser.";
     case SERVER_PAGE_BANS:
