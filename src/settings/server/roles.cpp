@@ -12,6 +12,7 @@
 #include "store/changes.h"
 #include "store/records.h"
 #include "ui/drag.h"
+#include "ui/focus.h"
 #include "ui/ink.h"
 #include "ui/ui.h"
 
@@ -190,6 +191,7 @@ void roleList(PageColumn col, RECT area, long long gid, const std::vector<long l
 
 void rolesTab(PageColumn& col, long long gid) {
     std::vector<long long> roles = rolesAsDropped(gid);
+    const long long awaited = -g_mo.roleSel;
     long long selected = settleSelection(roles);
     const RECT& pane = paneRect();
     PageColumn list{col.x, col.y + int(lroundf(g_scroll[SCROLL_SETTINGS])), std::min(col.w / 3, px(250))};
@@ -203,6 +205,9 @@ void rolesTab(PageColumn& col, long long gid) {
     else if (!roles.empty()) pageHint(editor, L"This role has been deleted. Choose another one.", px(40));
     controlsOf(selected, first);
     col.y = editor.y;
+    if (!selected || selected != awaited || g_fieldsHidden) return;
+    g_scroll[SCROLL_SETTINGS] = g_scrollTo[SCROLL_SETTINGS] = 0;
+    tabInto(FIELD_ROLE_NAME); // a new role is named first
 }
 
 void sendRoleOrder(long long gid, const std::vector<long long>& order) {

@@ -143,7 +143,7 @@ TEST_F(Roles, ANewRoleIsSelectedOnceItIsKnownButNotOverEdits) {
     role(60, {{"name", "Fresh"}});
     EXPECT_TRUE(find("Edit role: Fresh"));
 
-    fill(FIELD_ROLE_NAME, "Cook");
+    type("Cook"); // it has the keyboard
     role(61, {{"name", "Fresher"}});
     tell("ok", {{{"ctx", "role_create"}, {"rid", "61"}}});
     EXPECT_EQ(g_mo.roleSel, 60);
