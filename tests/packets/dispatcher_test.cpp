@@ -17,6 +17,7 @@
 #include "store/screen.h"
 #include "ui/fields.h"
 #include "ui/settings_kit.h"
+#include "ui/writing.h"
 
 struct Replies : Store {
     void SetUp() override {
@@ -185,6 +186,18 @@ TEST_F(Replies, BeingRemovedTakesThePlaceOfEveryDialogButTheTerms) {
     EXPECT_EQ(g_mo.body, L"Reason: spam\nThe ban doesn't end.");
     closeModal();
     EXPECT_EQ(g_mo.kind, Mo::Terms);
+}
+
+TEST_F(Replies, WhoIsRemovedWhileHeWritesIsToldOnce) {
+    receive("sync", {{{"k", "g"}, {"gid", "7"}, {"name", "Moor"}}});
+    g_wroteAt = GetTickCount();
+    receive("kicked", {{{"name", "Moor"}}});
+    receive("remove", {{{"k", "g"}, {"gid", "7"}}});
+    EXPECT_TRUE(g_toasts.empty());
+    EXPECT_EQ(g_mo.kind, Mo::None);
+    g_wroteAt -= 2000;
+    stopWaitingInVain();
+    EXPECT_EQ(g_mo.title, L"You were removed from Moor");
 }
 
 // A slow answer, or a demand of the service, while something else is being edited.

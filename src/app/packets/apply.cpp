@@ -300,7 +300,7 @@ static void removeGuild(long long gid) {
         selectChannel(0);
     }
     if (dialogConcerns(gid) && !removalNoticeOpen()) closeAllModals();
-    if (known && !removalNoticeOpen())
+    if (known && !removalNoticeOpen() && !removalWaits())
         toast(isolated(name), L"You're no longer in this server.", C.textMuted, Ic::Info, 4500);
 }
 

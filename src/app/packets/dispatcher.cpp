@@ -84,6 +84,10 @@ static bool interrupts(const Pkt& p) {
 
 static std::deque<std::pair<unsigned, Pkt>> g_early; // and when they came
 
+bool removalWaits() {
+    return std::ranges::any_of(g_early, [](const auto& early) { return early.second.type == "kicked"; });
+}
+
 static void answerEarly() {
     if (!g_me.id) g_early.clear(); // signed out since
     constexpr unsigned LONGEST_MS = 2000;

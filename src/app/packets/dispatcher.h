@@ -41,6 +41,8 @@ void invalidateCards();
 
 void sessionEnded(const std::wstring& message); // by the service
 
+bool removalWaits(); // its notice does, for the end of a sentence
+
 void readUpdateFields(const Pkt& p); // ignores an offer that is old, incomplete or leads to no https address
 
 void onFileData(Pkt& p);
