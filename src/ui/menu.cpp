@@ -16,7 +16,8 @@ constexpr int GROUP_SHOWN = 5; // rows of a group; the others are scrolled to
 struct Menu {
     std::vector<MenuItem> items;
     Overlay* popup = nullptr;
-    bool tall = false; // higher than the screen: it scrolls as a whole, and its groups do not
+    bool tall = false;         // higher than the screen: it scrolls as a whole, too
+    float at = 0, inGroup = 0; // then: where it stood in the last frame, and the offset of its groups
 };
 using MenuPtr = std::shared_ptr<Menu>;
 
@@ -30,6 +31,7 @@ struct Group {
     int first = 0, end = 0; // items
     RECT view;
     int most = 0; // of the scroll offset
+    float scroll = 0;
 };
 
 struct Layout {
@@ -52,27 +54,27 @@ int menuWidth(const std::vector<MenuItem>& items) {
 
 // ---- layout ----
 
-void scrollGroup(Overlay* o, const Group& g, int pitch) {
-    bool keyMoved = std::exchange(o->ownerId2, 0);
-    if (keyMoved && o->sel >= g.first && o->sel < g.end) {
+float scrollGroup(Menu& m, const Group& g, int pitch) {
+    const Overlay* o = m.popup;
+    float& scroll = m.tall ? m.inGroup : m.popup->scroll;
+    if (o->ownerId2 && o->sel >= g.first && o->sel < g.end) {
         float top = (float)(o->sel - g.first) * pitch, height = g.view.bottom - g.view.top;
-        o->scroll = std::clamp(o->scroll, top + pitch - height, top);
+        scroll = std::clamp(scroll, top + pitch - height, top);
     }
-    o->scroll = std::clamp(o->scroll, 0.0f, (float)g.most);
+    return scroll = std::clamp(scroll, 0.0f, (float)g.most);
 }
 
 // Adds the group that begins with item `first` at y and returns its end.
-int layoutGroup(const Menu& m, int first, int y, int width, Layout& out) {
+int layoutGroup(Menu& m, int first, int y, int width, Layout& out) {
     const std::vector<MenuItem>& items = m.items;
-    Overlay* o = m.tall ? nullptr : m.popup;
     int pitch = px(34);
-    Group g{first, first + 1, {}, 0};
+    Group g{first, first + 1};
     while (g.end < (int)items.size() && items[g.end].group == items[first].group) g.end++;
-    int count = g.end - first, shown = m.tall ? count : std::min(count, GROUP_SHOWN);
-    g.view = {0, y, width, y + shown * pitch};
+    int count = g.end - first, shown = std::min(count, GROUP_SHOWN);
+    g.view = {0, y, width - px(m.tall ? 5 : 0), y + shown * pitch}; // beside the scrollbar of the whole
     g.most = (count - shown) * pitch;
-    if (o) scrollGroup(o, g, pitch);
-    int top = y - (o ? (int)o->scroll : 0);
+    if (m.popup) g.scroll = scrollGroup(m, g, pitch);
+    int top = y - (int)g.scroll;
     for (int i = first; i < g.end; i++, top += pitch) {
         RECT r{px(6), top, width - px(6), top + px(32)}, seen;
         if (IntersectRect(&seen, &r, &g.view)) out.rows.push_back({i, r, seen});
@@ -82,7 +84,7 @@ int layoutGroup(const Menu& m, int first, int y, int width, Layout& out) {
 }
 
 // The scroll offset of a menu that is open is put right.
-Layout layoutMenu(const Menu& m, int width) {
+Layout layoutMenu(Menu& m, int width) {
     const std::vector<MenuItem>& items = m.items;
     Layout out;
     int y = px(6);
@@ -103,17 +105,27 @@ Layout layoutMenu(const Menu& m, int width) {
     return out;
 }
 
+// The wheel turns the group under the mouse, and the menu once that is at its end.
+void turnGroup(Menu& m, int width) {
+    for (Group& g : layoutMenu(m, width).groups) {
+        OffsetRect(&g.view, 0, -(int)m.at);
+        float to = std::clamp(m.inGroup + m.popup->scroll - m.at, 0.0f, (float)g.most);
+        if (!PtInRect(&g.view, g_ctx->mouse) || to == m.inGroup) continue;
+        m.inGroup = to;
+        m.popup->scroll = m.at;
+    }
+}
+
 void scrollWhole(Overlay* o, Layout& layout, int height) {
-    if (std::exchange(o->ownerId2, 0))
+    if (o->ownerId2)
         for (const Row& row : layout.rows)
             if (row.item == o->sel)
                 o->scroll =
                     std::min<float>(std::max<float>(o->scroll, row.rect.bottom + px(6) - height), row.rect.top - px(6));
     o->scroll = std::clamp(o->scroll, 0.0f, (float)std::max(layout.height - height, 0));
-    for (Row& row : layout.rows) {
-        OffsetRect(&row.rect, 0, -(int)o->scroll);
-        row.shown = row.rect;
-    }
+    for (Row& row : layout.rows)
+        for (RECT* r : {&row.rect, &row.shown}) OffsetRect(r, 0, -(int)o->scroll);
+    for (Group& g : layout.groups) OffsetRect(&g.view, 0, -(int)o->scroll);
 }
 
 // ---- choosing ----
@@ -233,12 +245,12 @@ void paintThumb(const RECT& view, int most, float scroll) {
     fillRF(view.right - px(5), top, px(3), thumb, 1.5f * g_dpi, C.textMuted);
 }
 
-void paintGroupEdges(const Group& g, float scroll) {
+void paintGroupEdges(const Group& g) {
     if (!g.most) return;
     int left = px(10), right = g.view.right - px(10);
-    paintThumb(g.view, g.most, scroll);
-    if (scroll > 1) hline(left, right, g.view.top, C.alt);
-    if (scroll < g.most - 1) hline(left, right, g.view.bottom - 1, C.alt);
+    paintThumb(g.view, g.most, g.scroll);
+    if (g.scroll > 1) hline(left, right, g.view.top, C.alt);
+    if (g.scroll < g.most - 1) hline(left, right, g.view.bottom - 1, C.alt);
 }
 
 void paintItem(const MenuPtr& m, const Row& row) {
@@ -253,8 +265,11 @@ void paintItem(const MenuPtr& m, const Row& row) {
 }
 
 void paintMenu(const MenuPtr& m, const RECT& client) {
+    if (m->tall && m->popup->scroll != m->at) turnGroup(*m, client.right);
     Layout layout = layoutMenu(*m, client.right);
     if (m->tall) scrollWhole(m->popup, layout, client.bottom);
+    m->at = m->popup->scroll;
+    m->popup->ownerId2 = 0;
     if (mouseLeads(m->popup))
         for (const Row& row : layout.rows)
             if (selectable(m->items[row.item]) && PtInRect(&row.shown, g_ctx->mouse)) m->popup->sel = row.item;
@@ -262,7 +277,7 @@ void paintMenu(const MenuPtr& m, const RECT& client) {
         Clip inside(row.shown);
         paintItem(m, row);
     }
-    for (const Group& g : layout.groups) paintGroupEdges(g, m->popup->scroll);
+    for (const Group& g : layout.groups) paintGroupEdges(g);
     if (m->tall) paintThumb(client, layout.height - client.bottom, m->popup->scroll);
 }
 

@@ -167,3 +167,32 @@ TEST_F(Menus, HigherThanTheScreenTheyScroll) {
     click(in(o, 50, o->ctx.hits.back().rect.top + 10));
     EXPECT_TRUE(stage.until([&] { return chosen == "last"; }));
 }
+
+TEST_F(Menus, HigherThanTheScreenTheyKeepTheirGroupsShort) {
+    std::vector<MenuItem> items(6, row("x"));
+    for (const char* name : {"0", "1", "2", "3", "4", "5", "6", "7"}) items.push_back(row(name, 1));
+    items.resize(50, row("below"));
+    for (MenuItem& item : items) item.keepOpen = true;
+    Overlay* o = open(items);
+    const int top = 6 + 6 * 37, end = top + 5 * 34;
+    auto press = [&](int y) {
+        chosen.clear();
+        click(in(o, 60, y - (int)o->scroll));
+        stage.until([&] { return !chosen.empty(); });
+        return chosen;
+    };
+    EXPECT_EQ(press(end - 10), "4");
+    EXPECT_EQ(press(end + 10), "below");
+
+    const POINT p = in(o, 60, top + 60);
+    hand.scroll(p.x, p.y, -3);
+    stage.live(100);
+    EXPECT_EQ(press(end - 10), "7");
+    EXPECT_EQ(o->scroll, 0);
+    hand.scroll(p.x, p.y, -2); // the group is at its end: the menu goes on
+    EXPECT_TRUE(stage.until([&] { return o->scroll == 80; }));
+    EXPECT_EQ(press(end - 10), "7");
+    for (o->sel = 7; o->sel != 6;) overlayKey(VK_UP);
+    stage.live(50);
+    EXPECT_EQ(press(top + 10), "0");
+}
