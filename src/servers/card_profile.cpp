@@ -123,7 +123,9 @@ int paintProfileCard(long long uid, long long gid, RECT rc, Overlay* ov) {
     paintHead(uid, gid, p, rc.right, ov);
     int y = px(120);
     y += paintPersonName(p, x, y, w) + px(10);
-    y += paintPersonInfo(p, x, y, w) + px(10);
+    const RECT work = workArea({ov->x, ov->y});
+    const int end = work.bottom - work.top - px(10 + 36 + 14 + 8); // the box for a message stays on the screen
+    y += paintPersonInfo(p, x, y, w, end - y) + px(10);
 
     RECT action{x, y, x + w, y + px(36)};
     if (uid == g_me.id)

@@ -119,7 +119,11 @@ namespace {
 struct InfoBox {
     int x, y, w;
     bool draws;
+    int room, whole = y; // where it must end, and where the last line before that did
 
+    void lineEnds(int at) {
+        if (at <= room) whole = at;
+    }
     void label(const wchar_t* text) {
         if (draws) txt(text, {x, y, x + w, y + px(17)}, F[FONT_SECTION], C.textMuted);
         y += px(18);
@@ -127,6 +131,7 @@ struct InfoBox {
     void paragraph(const std::wstring& text) {
         int h = measureTextH(text, F[FONT_SMALL], std::max(w, 10));
         if (draws) txt(text, {x, y, x + w, y + h + px(2)}, F[FONT_SMALL], C.text, DT_WORDBREAK);
+        for (int line = lineHeight(F[FONT_SMALL]), at = line; at <= h; at += line) lineEnds(y + at);
         y += h + px(8);
     }
 };
@@ -154,7 +159,7 @@ void roleChips(InfoBox& box, long long gid, std::vector<long long> roles) {
     std::stable_sort(roles.begin(), roles.end(),
                      [](long long a, long long b) { return roleOf(a).pos > roleOf(b).pos; });
     int x = box.x, right = box.x + box.w, line = 1;
-    const int lines = roleLines();
+    const int lines = std::min(roleLines(), std::max((box.room - box.y + px(6)) / px(30), 1));
     for (size_t i = 0; i < roles.size(); i++) {
         const Role& role = roleOf(roles[i]);
         bool glyph = guildOf(gid).boosted && role.icon > 0 && role.icon < ROLE_ICON_COUNT;
@@ -167,6 +172,7 @@ void roleChips(InfoBox& box, long long gid, std::vector<long long> roles) {
             break;
         }
         if (x > box.x && x + w > right) {
+            box.lineEnds(box.y + px(24));
             x = box.x;
             box.y += px(30);
             line++;
@@ -174,6 +180,7 @@ void roleChips(InfoBox& box, long long gid, std::vector<long long> roles) {
         if (box.draws) paintRoleChip(role, glyph, {x, box.y, x + w, box.y + px(24)}, x + before);
         x += w + px(6);
     }
+    box.lineEnds(box.y + px(24));
     box.y += px(32);
 }
 
@@ -205,20 +212,22 @@ void facts(InfoBox& box, const PersonFacts& p) {
     box.y += px(22);
 }
 
-int walkInfo(const PersonFacts& p, int x, int y, int w, bool draws) {
-    InfoBox box{x + px(12), y + px(10), w - px(24), draws};
+int walkInfo(const PersonFacts& p, int x, int y, int w, int room, bool draws) {
+    InfoBox box{x + px(12), y + px(10), w - px(24), draws, y + room - px(8)};
     const std::wstring excuse = g_net.answers() ? W(profileOf(p.uid).refusal) : RECONNECTING;
     if (p.uid == g_me.id || profileOf(p.uid).loaded) facts(box, p);
     else if (excuse.empty()) placeholders(box, p);
     else box.paragraph(excuse);
-    return box.y + px(8) - y;
+    return (box.y <= box.room ? box.y : box.whole) + px(8) - y;
 }
 
 } // namespace
 
-int personInfoHeight(const PersonFacts& p, int w) { return walkInfo(p, 0, 0, w, false); }
+int personInfoHeight(const PersonFacts& p, int w, int room) { return walkInfo(p, 0, 0, w, room, false); }
 
-int paintPersonInfo(const PersonFacts& p, int x, int y, int w) {
-    fillR({x, y, x + w, y + personInfoHeight(p, w)}, 12 * g_dpi, C.nav);
-    return walkInfo(p, x, y, w, true);
+int paintPersonInfo(const PersonFacts& p, int x, int y, int w, int room) {
+    const RECT box{x, y, x + w, y + personInfoHeight(p, w, room)};
+    fillR(box, 12 * g_dpi, C.nav);
+    const Clip clip({x, y, box.right, box.bottom - px(8)});
+    return walkInfo(p, x, y, w, room, true);
 }

@@ -26,6 +26,6 @@ int paintPersonName(const PersonFacts& p, int x, int y, int w);
 int personNameHeight(const PersonFacts& p, int w);
 
 // The box with about me, roles and member since; placeholders until the profile is there, or the reason why it does not
-// come. Both return the height.
-int paintPersonInfo(const PersonFacts& p, int x, int y, int w);
-int personInfoHeight(const PersonFacts& p, int w);
+// come. Both return the height. What has no room in the given one is left out, from a whole line on.
+int paintPersonInfo(const PersonFacts& p, int x, int y, int w, int room = 1 << 20);
+int personInfoHeight(const PersonFacts& p, int w, int room = 1 << 20);
