@@ -132,8 +132,18 @@ static RECT deskArea() {
     return workArea({(window.left + window.right) / 2, (window.top + window.bottom) / 2});
 }
 
+// The lower end of the client, where one writes and saves. It is kept clear as long as there are notices, also once
+// another program is in front: they don't slide back from under a hand.
+static RECT g_clear;
+
 static void placeDeskToasts() {
     RECT work = deskArea();
+    const bool fades = std::ranges::any_of(g_desk, [](const DeskToast& d) { return ageOf(d) > d.life; });
+    if (appActive() && !fades) { // one that was clicked goes where it stands
+        const LONG highest = g_clear.top;
+        g_clear = keptClear();
+        g_clear.top = std::min(g_clear.top, highest);
+    }
     // A file dialog has its buttons at the top or at the bottom.
     int bottom = fileDialogOpen() ? (work.top + work.bottom) / 2 : work.bottom - px(16);
     for (size_t i = g_desk.size(); i-- > 0;) {
@@ -144,6 +154,8 @@ static void placeDeskToasts() {
         float out = age <= d.life ? 0 : std::min(1.0f, (age - d.life) / (float)FADES);
         int x = work.right + (int)(px(60) * (1 - powf(1 - out, 4)) + px(40) * (1 - in)) - px(16) - o->w;
         int y = bottom - o->h;
+        const RECT place{work.right - px(16) - o->w, y, work.right, bottom};
+        if (RECT both; IntersectRect(&both, &place, &g_clear)) y = g_clear.top - o->h;
         if (x != o->x || y != o->y) {
             o->x = x;
             o->y = y;
@@ -190,6 +202,7 @@ void deskToast(const std::wstring& title, const std::wstring& context, const std
         if (mid && ageOf(*oldest) < SLIDES) return; // of a thousand messages at once nobody would see the others
         dropToast(size_t(oldest - g_desk.begin()));
     }
+    if (g_desk.empty()) g_clear = {0, INT_MAX, 0, 0};
     DeskToast d;
     d.born = ptick();
     for (const DeskToast& other : g_desk) d.born += other.born == d.born;

@@ -9,6 +9,7 @@
 #include "ui/ink.h"
 #include "ui/overlay.h"
 #include "ui/press.h"
+#include "ui/scroll.h"
 #include "ui/settings_kit.h"
 #include "ui/text.h"
 #include "ui/theme.h"
@@ -155,19 +156,23 @@ static int aboveOthers(int right, int bottom) {
     return bottom;
 }
 
+RECT keptClear() {
+    int top = g_H - px(g_scr == Scr::Main ? 96 : 24);
+    for (const ScrollArea& area : g_scrollAreas) // a long text or files make the composer higher
+        if (area.id == SCROLL_MESSAGES) top = std::min(top, std::max<int>(area.rect.bottom, g_H / 2));
+    return toScreen({0, std::min(top, unsavedBarTop() - px(10)), g_W, g_H}); // nor over a Save that waits
+}
+
 static void placeToasts() {
     if (g_toasts.empty()) return;
     bool visible = mayShow();
-    POINT corner{g_W, g_H};
-    ClientToScreen(g_hwnd, &corner);
-    int bottom = corner.y - px(g_scr == Scr::Main ? 96 : 24);             // above the composer
-    bottom = std::min(bottom, corner.y - g_H + unsavedBarTop() - px(10)); // and never over a Save that waits
-    bottom = aboveOthers(corner.x, bottom);
+    const RECT below = keptClear();
+    int bottom = aboveOthers(below.right, below.top);
     for (size_t i = g_toasts.size(); i-- > 0;) {
         Toast& t = g_toasts[i];
         Overlay* popup = popupOf(t);
         if (!popup) continue;
-        if (visible) bottom = place(t, popup, corner.x, bottom);
+        if (visible) bottom = place(t, popup, below.right, bottom);
         else hide(popup);
     }
     noteWindows();

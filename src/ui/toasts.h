@@ -28,6 +28,7 @@ void toast(const std::wstring& title, const std::wstring& text, COLORREF colour,
 void toastErr(const std::wstring& detail); // "Something went wrong" with this text
 
 void layoutToasts(); // drops what has expired and places the rest
+RECT keptClear();    // on the screen: the lower end of the main window, where no notice lies
 
 // Tooltips of the main window. The texts last for one frame.
 extern std::wstring g_tipText;

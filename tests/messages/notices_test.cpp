@@ -196,6 +196,37 @@ TEST_F(Notices, StackInTheCornerOfTheScreenAndStayUnderTheMouse) {
     EXPECT_TRUE(g_overlays.empty());
 }
 
+TEST_F(Notices, KeepClearOfWhereOneWrites) {
+    int composer = 504;
+    stage.frame([&] { scrollArea({0, 0, g_W, composer}, SCROLL_MESSAGES, 0); });
+    const RECT work = workArea({0, 0});
+    SetWindowPos(g_hwnd, nullptr, work.right - 800, work.bottom - 600, 0, 0,
+                 SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
+    stage.live(100);
+    auto isAbove = [&](int y) { return placeOf(0).bottom == origin().y + y; };
+    deskToast(L"Juniper", L"Incoming call", L"x", 2, 0, 20, true);
+    const int corner = work.bottom - 16, way = corner - origin().y - composer;
+    EXPECT_EQ(placeOf(0).bottom, corner);
+    mouse({placeOf(0).right - 60, corner - way - 35}); // on its text, where "Decline" will be
+    stage.live(600);
+    SetForegroundWindow(g_hwnd);
+    EXPECT_TRUE(stage.until([&] { return isAbove(composer); }));
+    hand.click(placeOf(0).right - 60 - origin().x, corner - way - 35 - origin().y);
+    stage.live(100);
+    EXPECT_TRUE(Store::sent().empty()) << "he meant something else";
+
+    composer = 400; // a text of many lines
+    InvalidateRect(g_hwnd, nullptr, FALSE);
+    EXPECT_TRUE(stage.until([&] { return isAbove(composer); }));
+    lookElsewhere(); // nothing slides under a hand there
+    stage.live(300);
+    EXPECT_TRUE(isAbove(composer));
+    g_desk.clear();
+    closeOverlays(OV_NOTICE);
+    deskToast(L"b", L"", L"x", 2, 0, 20, false);
+    EXPECT_EQ(placeOf(0).bottom, corner);
+}
+
 TEST_F(Notices, AClickBringsTheMessage) {
     g_selGuild = 7;
     Msg msg = from(2);
