@@ -4,6 +4,7 @@
 #include "base/text.h"
 #include "servers/cards.h"
 #include "servers/navigation.h"
+#include "ui/testwindow.h"
 
 struct Names : MainWindow {};
 
@@ -71,4 +72,39 @@ TEST_F(Names, AMemberOfManyRolesHasACardThatFitsTheScreen) {
     EXPECT_TRUE(shows("Watch 169"));
     EXPECT_TRUE(shows("+"));
     EXPECT_FALSE(shows("Watch 100"));
+
+    std::string bio;
+    for (int i = 0; i < 90; i++) bio += "Line " + std::to_string(i) + "\n";
+    receive("profile", {{{"uid", "2"}, {"name", "max"}, {"bio", bio}}});
+    for (int i = 0; i < 3; i++) frame();
+    const Overlay& card = *g_overlays.back();
+    const auto box = find("Message @max");
+    ASSERT_TRUE(box);
+    EXPECT_LE(card.h, work.bottom - work.top);
+    EXPECT_LT(box->bottom, originOf(card.hwnd).y + card.h);
+}
+
+TEST_F(Names, ShowAsAWholeInTheWindowOfALaptop) {
+    const std::string friends[] = {"Maximilian Vogt", "Sophie-Marie Lang"};
+    receive("ready", {{{"k", "u"}, {"uid", "2"}, {"display", friends[0]}, {"status", "online"}},
+                      {{"k", "u"}, {"uid", "3"}, {"display", friends[1]}, {"status", "online"}},
+                      {{"k", "f"}, {"uid", "2"}, {"state", "friend"}},
+                      {{"k", "f"}, {"uid", "3"}, {"state", "friend"}},
+                      {{"k", "g"}, {"gid", "7"}, {"name", "Harbour"}, {"owner", "1"}},
+                      {{"k", "m"}, {"gid", "7"}, {"uid", "1"}},
+                      {{"k", "c"}, {"cid", "6"}, {"gid", "7"}, {"name", "Lounge"}, {"type", "voice"}}});
+    auto isWhole = [this](const std::string& name, int font) {
+        const auto r = find(name, {360, 0, g_W, g_H});
+        return r && r->right - r->left >= textSize(F[font], W(name));
+    };
+    resize(1366, 768);
+    goHome();
+    frame();
+    for (const std::string& name : friends) EXPECT_TRUE(isWhole(name, FONT_BODY_STRONG)) << name;
+    resize(940, 640);
+    openVoiceChat(6);
+    frame();
+    EXPECT_TRUE(isWhole("Lounge", FONT_TITLE));
+    resize(1366, 768);
+    EXPECT_TRUE(isWhole("Chat in Lounge", FONT_TITLE));
 }

@@ -88,8 +88,10 @@ void paintChannelTitle(int x, int top, int end, long long cid, const Channel& c)
         fillR(tile, 12 * g_dpi, ground);
         icon(Ic::Volume2, x + 10 * g_dpi, tile.top + 10 * g_dpi, 18 * g_dpi, ink(GREEN, ground));
         x += px(50);
-        title = L"Chat in " + title;
         sub = std::to_wstring(roomMembers(cid).size()) + L" in the call";
+        const std::wstring whole = L"Chat in " + title;
+        if (x + textSize(F[FONT_TITLE], whole) < end) title = whole;
+        else sub.clear();
         topic.clear();
     } else if (c.priv) {
         icon(Ic::Lock, float(x), top + (px(HEADER) - 20 * g_dpi) / 2, 20 * g_dpi, C.textDim);
@@ -114,7 +116,7 @@ void outlinedButton(RECT r, Ic glyph, Action onClick, const wchar_t* label) {
 
 // Returns the left end of what it took.
 int paintControls(int left, int right, int top, long long cid, const Channel& c, bool listHidden) {
-    bool narrow = right - left < px(c.kind == CH_DM ? 640 : 560); // between the sidebar and the panel of a small window
+    bool narrow = right - left < px(c.kind != CH_TEXT ? 640 : 560); // between sidebar and panel of a small window
     int w = narrow ? px(120) : std::clamp((right - left) / 3, px(220), px(300)), y = top + px(13), bottom = y + px(38);
     RECT search{right - px(24) - w, y, right - px(24), bottom};
     searchBox(search, cid);
