@@ -3,6 +3,7 @@
 
 #include "app/roof.h"
 #include "app/shell.h"
+#include "messages/composer/attached.h"
 #include "plugins/canvas/codebox.h"
 #include "plugins/canvas/lifecycle.h"
 #include "plugins/canvas/state.h"
@@ -108,6 +109,22 @@ TEST_F(Moments, AScreenOutlastsACallALostConnectionAndBeingMinimised) {
         EXPECT_EQ(g_mo.kind, kind);
         EXPECT_FALSE(anyDraftDirty());
     });
+}
+
+TEST_F(Moments, ACallsButtonsStayInSightAboveWhatWaitsToBeSent) {
+    receive("ready", RECORDS);
+    resize(940, 500);
+    selectChannel(20);
+    joinVoice(20, false);
+    receive("voice_ok", {{{"cid", "20"}, {"speak", "1"}}});
+    g_pending = {{.name = L"one.png"}, {.name = L"two.png"}};
+    frame();
+    const auto below = find("Nobody else is here"), file = find("two.png"); // it stands 84 below the top of its tile
+    ASSERT_TRUE(below && file);
+    EXPECT_LT(below->bottom, file->top - 84);
+    g_pending.clear();
+    leaveVoice();
+    g_audio.stopPlayback();
 }
 
 TEST_F(Moments, ACallShowsItsPanelWhereverILook) {

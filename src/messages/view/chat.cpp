@@ -148,12 +148,15 @@ int paintControls(int left, int right, int top, long long cid, const Channel& c,
     return end - px(38);
 }
 
+int g_composerH = 0; // in the last frame, with all that stands above the field
+
 // The call of a conversation, above its messages. Returns where the messages begin.
 int paintCallStage(const RECT& a, int y, int right, long long cid) {
     if (roomMembers(cid).empty() && cid != g_myVoice) return y;
     bool watching = stagedStream() && cid == g_myVoice;
     int room = a.bottom - y, h = px(330);
     if (watching) h = g_stageFull ? room - px(160) : std::min(room * 3 / 5, px(520));
+    h = std::min(h, std::max(room - g_composerH, px(112))); // its buttons stay in sight
     RECT stage{a.left, y, right, y + h};
     fillRect(stage, C.bg);
     hline(a.left, right, stage.bottom, C.alt);
@@ -181,5 +184,7 @@ void paintChat(RECT a) {
     if (c.kind == CH_DM) y = paintCallStage(a, y, right, cid);
     int listBottom = a.bottom;
     paintComposer({a.left, y, right, a.bottom}, cid, listBottom);
+    const int composerH = a.bottom - listBottom;
+    g_animating |= std::exchange(g_composerH, composerH) != composerH; // a call gives way to it
     paintMessages({a.left, y, right, listBottom}, cid);
 }
