@@ -107,7 +107,8 @@ Layout layoutMenu(Menu& m, int width) {
 
 // The wheel turns the group under the mouse, and the menu once that is at its end.
 void turnGroup(Menu& m, int width) {
-    for (Group& g : layoutMenu(m, width).groups) {
+    Layout layout = layoutMenu(m, width);
+    for (Group& g : layout.groups) {
         OffsetRect(&g.view, 0, -(int)m.at);
         float to = std::clamp(m.inGroup + m.popup->scroll - m.at, 0.0f, (float)g.most);
         if (!PtInRect(&g.view, g_ctx->mouse) || to == m.inGroup) continue;

@@ -190,7 +190,8 @@ TEST_F(Menus, HigherThanTheScreenTheyKeepTheirGroupsShort) {
     EXPECT_EQ(press(end - 10), "7");
     EXPECT_EQ(o->scroll, 0);
     hand.scroll(p.x, p.y, -2); // the group is at its end: the menu goes on
-    EXPECT_TRUE(stage.until([&] { return o->scroll == 80; }));
+    ASSERT_TRUE(stage.until([&] { return o->scroll == 80; }));
+    stage.live(100);
     EXPECT_EQ(press(end - 10), "7");
     for (o->sel = 7; o->sel != 6;) overlayKey(VK_UP);
     stage.live(50);
