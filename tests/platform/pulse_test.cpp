@@ -62,6 +62,29 @@ struct Recording {
         return heard;
     }
 };
+
+// A thread of this process that does nothing while this lives.
+class HeldUp {
+public:
+    explicit HeldUp(const std::string& name) {
+        signal(SIGUSR1, [](int) {
+            for (held = 2; held;) usleep(1000);
+        });
+        held = 1;
+        for (const auto& task : std::filesystem::directory_iterator("/proc/self/task")) {
+            std::string found;
+            if (std::ifstream(task.path() / "comm") >> found; found == name)
+                tgkill(getpid(), std::stoi(task.path().filename()), SIGUSR1);
+        }
+        for (int tries = 0; held < 2 && tries < 1000; tries++) usleep(1000);
+        EXPECT_EQ(held, 2) << "no thread " << name;
+    }
+    ~HeldUp() { held = 0; }
+    HeldUp(const HeldUp&) = delete;
+
+private:
+    static inline std::atomic<int> held;
+};
 } // namespace
 
 TEST_F(Pulse, AHeadsetThatIsPluggedInAgainHasItsNameAgain) {
@@ -91,6 +114,19 @@ TEST_F(Pulse, WhatWaitedWhileTheServerStoodStillIsNotRecorded) {
     const int heard = recording.hears(1000);
     EXPECT_GT(heard, 300);
     EXPECT_LT(heard, 2000); // a second's, and what a slow device may bring at once
+}
+
+TEST_F(Pulse, NobodyEndsWithAServerThatStandsStillForHalfAMinute) {
+    plug(false); // whoever has noticed that hears of more
+    {
+        HeldUp library("PulseHotplug");
+        server.tell("set-sink-volume desk 50%");
+        server.standsStill(true);
+    }             // now it hears of that, and asks a server that stands still
+    Sleep(32000); // it waits for half a minute
+    server.standsStill(false);
+    plug(true);
+    EXPECT_GE(listed(), 0);
 }
 
 TEST_F(Pulse, WhatTheComputerPlaysIsNoMicrophone) {
