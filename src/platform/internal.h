@@ -87,10 +87,10 @@ struct QvState {
     uint32_t wakeEvent = 0, keyboardEvent = 0;
     std::atomic<bool> wakePending{false}; // a wake event lies in SDL's queue since the loop last looked
     std::map<std::wstring, WNDCLASSEXW> classes;
-    std::deque<QvWnd> records; // of every window there ever was: a stale handle can still be asked
+    std::deque<QvWnd> records; // also of windows that have ended: a stale handle can still be asked
     std::mutex winsMx;         // other threads read wins under it; the UI thread alone writes, and reads without it
     std::vector<QvWnd*> wins;  // live windows in the order of their making
-    std::vector<QvWnd*> ended; // their records stay, for whoever still holds a handle
+    std::deque<QvWnd*> ended;  // the last ones; the records of older ones are used again
     std::mutex queueMx;
     // Input waits here as it came. It is translated when its turn comes: only then is it known which window has the
     // focus, since a click that comes before may move it.

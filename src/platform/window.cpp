@@ -92,10 +92,20 @@ ATOM RegisterClassExW(const WNDCLASSEXW* cls) {
     return 1;
 }
 
+static QvWnd* newRecord() {
+    constexpr size_t STALE = 100; // windows that somebody may still hold a handle to
+    auto& ended = qvs().ended;
+    if (ended.size() < STALE) return &qvs().records.emplace_back();
+    QvWnd* const oldest = ended.front();
+    ended.pop_front();
+    std::destroy_at(oldest);
+    return std::construct_at(oldest);
+}
+
 HWND CreateWindowExW(DWORD exStyle, const wchar_t* className, const wchar_t* name, DWORD style, int x, int y, int width,
                      int height, HWND parent, HMENU menu, HINSTANCE instance, void* param) {
     QvState& s = qvs();
-    QvWnd* w = &s.records.emplace_back();
+    QvWnd* w = newRecord();
     w->className = className ? className : L"";
     w->text = name ? name : L"";
     w->style = style;

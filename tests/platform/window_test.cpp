@@ -36,6 +36,17 @@ TEST(Windows, MayRefuseToBeMade) {
     EXPECT_FALSE(IsWindow(refused.heard[0].hwnd));
 }
 
+TEST(Windows, LeaveNothingWhenManyHaveEnded) {
+    const auto popup = [] { return Window({.style = WS_POPUP}).w; };
+    const HWND first = popup();
+    for (int i = 0; i < 50; i++) popup();
+    EXPECT_FALSE(IsWindow(first)); // and none of those has taken its place
+    for (int i = 0; i < 50; i++) popup();
+    const size_t records = qvs().records.size();
+    for (int i = 0; i < 50; i++) popup();
+    EXPECT_EQ(qvs().records.size(), records);
+}
+
 TEST(Windows, TellOnlyRealChangesOfSize) {
     Window main;
     Window child({.style = WS_CHILD | WS_VISIBLE, .parent = main.w, .x = 10, .y = 20, .width = 100, .height = 50});
