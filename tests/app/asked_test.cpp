@@ -122,8 +122,8 @@ TEST_F(Asked, ACallBeginsOnlyForWhoHasCalledAndStillLooksThere) {
 TEST_F(Asked, ACallThatHasWaitedTooLongForItsConversationDoesNotBegin) {
     openDm(3, true);
     ageRequests(10000);
-    receive("sync", {{{"k", "c"}, {"cid", "21"}, {"type", "dm"}, {"peer", "3"}}});
-    ok("dm_open", {{"cid", "21"}, {"call", "1"}});
+    receive("sync", {{{"k", "c"}, {"cid", "22"}, {"type", "dm"}, {"peer", "3"}}});
+    ok("dm_open", {{"cid", "22"}, {"call", "1"}});
     EXPECT_EQ(calls(), 0);
     EXPECT_TRUE(toasted("The call didn't go through. Please try again."));
 }
