@@ -4,6 +4,7 @@
 #include "base/text.h"
 #include "net/session.h"
 #include "store/screen.h"
+#include "ui/focus.h"
 #include "ui/ui.h"
 #include "ui/writing.h"
 
@@ -59,7 +60,8 @@ static void otherEmail() {
 static void sendNewPassword() {
     std::string code = codeIn(FIELD_FORGOT_CODE), password = fstr(FIELD_FORGOT_PASSWORD);
     if (code.size() != 6) return refuseForm(NO_CODE);
-    if (password != fstr(FIELD_FORGOT_PASSWORD2)) return refuseForm(L"The passwords don't match.");
+    if (password != fstr(FIELD_FORGOT_PASSWORD2))
+        return tabInto(FIELD_FORGOT_PASSWORD2), refuseForm(L"The passwords don't match.");
     g_formInfo.clear();
     sendForm(Pkt{"pw_reset", {}}.s("email", g_forgotEmail).s("code", code).s("new", password));
 }

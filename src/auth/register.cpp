@@ -7,6 +7,7 @@
 #include "modals/stack.h"
 #include "net/session.h"
 #include "store/screen.h"
+#include "ui/focus.h"
 #include "ui/ink.h"
 #include "ui/ui.h"
 
@@ -89,7 +90,8 @@ void doRegister() {
     if (!isUserName(name)) return refuseForm(L"Username: 2-32 characters, letters, numbers, _ and . only.");
     if (!check.threeKinds || !check.len8 || !check.notCommon)
         return refuseForm(L"Choose a stronger password (see the checklist).");
-    if (password != fstr(FIELD_REG_PASSWORD2)) return refuseForm(L"Passwords don't match.");
+    if (password != fstr(FIELD_REG_PASSWORD2))
+        return tabInto(FIELD_REG_PASSWORD2), refuseForm(L"Passwords don't match.");
     if (!g_regAge) return refuseForm(L"Please confirm you meet the minimum age.");
     if (!g_regTos) return refuseForm(L"Please accept the Terms of Service and Privacy Policy.");
     if (g_net.state != NET_UP) return refuseForm(OFFLINE);

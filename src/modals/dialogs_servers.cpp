@@ -108,7 +108,8 @@ void invitePreview(DialogColumn& col, const std::string& code) {
     txt(W(shown.name), text, F[FONT_BODY_STRONG], C.text);
     OffsetRect(&text, 0, px(22));
     bool joined = g_guilds.count(toI(rg(info.rec, "gid")));
-    txt(W(rg(info.rec, "online")) + L" online, " + W(rg(info.rec, "members")) + L" members" +
+    const std::string& members = rg(info.rec, "members");
+    txt(W(rg(info.rec, "online")) + L" online, " + W(members) + (members == "1" ? L" member" : L" members") +
             (joined ? L". You're already in it." : L""),
         text, F[FONT_CAPTION], C.textMuted);
 }
