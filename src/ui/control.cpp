@@ -68,7 +68,9 @@ void paintControlEmoji(HWND control, const std::function<COLORREF(int)>& backAt,
 
 static HWND fieldFor(HWND popup, const std::wstring& text) {
     static HWND field = nullptr, served = nullptr;
-    if (!IsWindow(field)) field = CreateWindowExW(0, L"EDIT", L"", WS_CHILD, 0, 0, 0, 0, g_hwnd, {}, {}, {});
+    constexpr intptr_t ID = FIELD_ID - 1; // a handle of one that has ended may stand for another window now
+    const bool lives = IsWindow(field) && GetParent(field) == g_hwnd && GetWindowLongPtrW(field, GWLP_ID) == ID;
+    if (!lives) field = CreateWindowExW(0, L"EDIT", L"", WS_CHILD, 0, 0, 0, 0, g_hwnd, HMENU(ID), {}, {});
     if (std::exchange(served, popup) == popup && controlText(field) == text) return field;
     SetWindowTextW(field, text.c_str());
     SendMessageW(field, EM_SETSEL, text.size(), LPARAM(text.size()));

@@ -395,10 +395,10 @@ TEST_F(Composer, AllOfTenFilesCanBeReached) {
         return g_pending.size();
     };
     EXPECT_EQ(remove("9.txt"), 9u); // the newest ones are in sight
-    const auto area = std::ranges::find(g_scrollAreas, int(SCROLL_PANEL), &ScrollArea::id);
+    const auto area = std::ranges::find(g_scrollAreas, int(SCROLL_FILES), &ScrollArea::id);
     ASSERT_NE(area, g_scrollAreas.end());
     EXPECT_GT(area->max, 0);
-    g_scroll[SCROLL_PANEL] = g_scrollTo[SCROLL_PANEL] = 0;
+    g_scroll[SCROLL_FILES] = g_scrollTo[SCROLL_FILES] = 0;
     frame();
     EXPECT_EQ(remove("0.txt"), 8u);
 }
