@@ -101,6 +101,13 @@ bool MainWindow::shows(const std::string& part) {
     return std::ranges::any_of(texts, [&](const auto& text) { return text.first.find(part) != std::string::npos; });
 }
 
+std::string MainWindow::textsIn(RECT within) {
+    std::string all;
+    for (const auto& [text, r] : texts)
+        if (PtInRect(&within, middle(r))) all += text + "\n";
+    return all;
+}
+
 bool MainWindow::toasted(const std::string& titleOrText) {
     std::wstring wanted = W(titleOrText);
     return std::ranges::any_of(g_toasts, [&](const Toast& t) { return t.title == wanted || t.text == wanted; });

@@ -26,6 +26,7 @@ struct MainWindow : Store {
     // found, so a popup's before the window's; `within` looks only at those whose middle lies there.
     std::optional<RECT> find(const std::string& text, RECT within = ANYWHERE);
     bool shows(const std::string& part); // of any text
+    std::string textsIn(RECT within);    // a line each
     bool toasted(const std::string& titleOrText);
 
     int modifiers = 0; // held during the mouse's acts

@@ -63,7 +63,6 @@ TEST(Prefs, TakeFromALineOnlyWhatMakesSense) {
 
 TEST(Prefs, ComeBackAsTheyWereSaved) {
     Prefs p;
-    EXPECT_EQ(lines(prefsText(p)).size(), 47u); // 46 lines, and nothing after the last line feed
     Prefs defaults;
     readPrefs(prefsText(p), defaults);
     EXPECT_EQ(prefsText(defaults), prefsText(p));

@@ -10,8 +10,10 @@
 #include "platform/instance.h"
 #include "servers/actions.h"
 #include "servers/badges.h"
+#include "settings/pane.h"
 #include "settings/shortcuts.h"
 #include "store/account.h"
+#include "store/clock.h"
 #include "store/prefs.h"
 #include "store/screen.h"
 #include "voice/audio.h"
@@ -452,6 +454,63 @@ TEST_F(UserPages, ASliderActsWhileItIsHeldAndIsSavedWhenLetGo) {
     EXPECT_EQ(onDisk(), "");
     release({0, reading.top});
     EXPECT_TRUE(eventually([&] { return onDisk().find("sfxvol=0.00") != std::string::npos; }));
+}
+
+// Presses all that the pages show, and what only another press brings. Whatever this changes in g_prefs has to change
+// the text of settings.ini, and to be read from there.
+TEST_F(UserPages, EveryPreferenceThatTheyChangeIsSaved) {
+    const Folder programs; // closes each file dialog at once
+    programs.write("zenity", "#!/bin/sh\nexit 1\n", 0755);
+    const Variable path{"PATH", programs.path.c_str()};
+    g_users[2].name = "pip";
+    g_friends[2] = "friend";
+    g_guilds[7].name = "Harbour";
+    g_me.plusUntil = serviceNow() + 1000;
+    g_prefs.gmmask &= ~GAME_PRIORITY; // the tests would stay slow
+
+    const Prefs usual = g_prefs;
+    std::vector<Prefs> changed; // with each of them a page may show more
+    bool somebodyPicked = false;
+    const auto press = [&](const Hit& control, const RECT& row) {
+        const auto bytes = [] { return std::string(reinterpret_cast<const char*>(&g_prefs), sizeof g_prefs); };
+        const Prefs before = g_prefs;
+        const std::string bytesBefore = bytes();
+        const RECT r = control.rect;
+        if (control.drag) runIn(g_mainCtx, control.drag, r.left + (r.right - r.left) / 4, r.top);
+        else runIn(g_mainCtx, control.click.run, r);
+        capturePttKey('K'); // if it has asked for a key
+        if (bytes() == bytesBefore) return;
+
+        const std::string text = prefsText(g_prefs);
+        Prefs read;
+        readPrefs(text, read);
+        EXPECT_TRUE(text != prefsText(before) && text == prefsText(read))
+            << "eachLine in src/store/prefs.cpp lacks what this changes, or has its name twice:\n"
+            << textsIn(row);
+        somebodyPicked |= !g_prefs.dmpeople.empty();
+        changed.push_back(std::exchange(g_prefs, before));
+    };
+    for (int page = PAGE_ACCOUNT; page <= PAGE_ABOUT; page++) {
+        std::set<std::tuple<const void*, size_t, LONG>> pressed;
+        for (changed = {usual}; !changed.empty();) {
+            g_prefs = changed.back();
+            changed.pop_back();
+            open(page);
+            const RECT pane = paneRect();
+            for (const Hit& control : std::vector(g_mainCtx.hits)) {
+                const RECT row{pane.left, control.rect.top, pane.right, control.rect.bottom};
+                const Action& click = control.click;
+                if (!PtInRect(&pane, middle(control.rect)) || !(click || control.drag)) continue;
+                if (!pressed.emplace(click.line, click.thing, click ? 0 : row.top).second) continue;
+                press(control, row);
+                if (g_overlays.empty() || !(g_overlays.back()->kind & OV_ANCHORED)) continue;
+                frame();
+                for (const Hit& choice : std::vector(g_overlays.back()->ctx.hits)) press(choice, row);
+                closeOverlays(OV_ANCHORED);
+            }
+        }
+    }
+    EXPECT_TRUE(somebodyPicked) << "a name in a list, behind a button that comes with a choice";
 }
 
 TEST_F(UserPages, PrivacyAndBadgesSendAllTheyHaveAndShowWhatTheServiceHas) {
