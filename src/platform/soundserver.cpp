@@ -11,8 +11,7 @@
 extern "C" pa_operation* pa_context_get_server_info(pa_context* context, pa_server_info_cb_t hear, void* data) {
     static const auto ask = reinterpret_cast<decltype(&pa_context_get_server_info)>(dlsym(RTLD_NEXT, __func__));
     const auto answer = [](pa_context* from, const pa_server_info* info, void* to) {
-        pa_server_info empty{};
-        empty.default_sink_name = empty.default_source_name = "";
+        static const pa_server_info empty{.default_sink_name = "", .default_source_name = ""};
         reinterpret_cast<pa_server_info_cb_t>(to)(from, info ? info : &empty, nullptr);
     };
     return ask(context, data ? hear : answer, data ? data : reinterpret_cast<void*>(hear)); // nobody here gives any
