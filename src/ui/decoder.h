@@ -15,8 +15,8 @@ struct Decoded {
     SIZE size{};                            // in the file
 };
 
-constexpr int MOVING_SIDE = 600;      // at scale 1: outside the image viewer no animation is shown larger
-constexpr int MOVING_ICON_SIDE = 104; // nor an avatar (largest in the full profile) or the icon of a server or plugin
+constexpr int MOVING_SIDE = 600; // at scale 1: outside the image viewer no animation is shown larger
+constexpr int ICON_SIDE = 104;   // nor an avatar (largest in the full profile) or the icon of a server or plugin
 
 // `then` is called once, from takePictures. `side`: what `small` measures at most, 0 for none.
 void decodePicture(std::string bytes, int side, qv::ShownAt shown, std::function<void(Decoded&)> then);

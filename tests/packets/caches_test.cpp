@@ -84,7 +84,7 @@ TEST_F(Downloads, AnAvatarThatMovesIsKeptSmallAndABannerIsNot) {
         imageFor("f", large);
         chunk("0", gif, std::to_string(gif.size()));
         EXPECT_EQ(imageFor("f", large)->GetFrameCount(), 2u);
-        EXPECT_EQ(int(imageFor("f", large)->GetWidth()), large ? MOVING_SIDE : MOVING_ICON_SIDE);
+        EXPECT_EQ(int(imageFor("f", large)->GetWidth()), large ? MOVING_SIDE : ICON_SIDE);
     }
 }
 
@@ -338,6 +338,25 @@ TEST_F(Housekeeping, PicturesShrinkToTheirPlaceholder) {
     memoryCleanup(true);
     EXPECT_FALSE(dlOf("of late").image);
     for (const char* kept : {"on screen", "being saved"}) EXPECT_TRUE(dlOf(kept).image) << kept;
+}
+
+TEST_F(Housekeeping, FacesStayHoweverManyPhotosWereSeen) {
+    const std::string png = picture(256, 256); // as the client itself cuts them
+    imageFor("f");
+    chunk("0", png, std::to_string(png.size()));
+    Dl face = dlOf("f");
+    face.lastUse = now - 40000;
+    g_dl.clear();
+    const auto facesAfterAPause = [] {
+        memoryCleanup(true);
+        return std::ranges::count_if(g_dl, [](const auto& entry) { return entry.second.image != nullptr; });
+    };
+    for (int i = 0; i < 450; i++) {
+        g_dl["photo" + std::to_string(i)].tiny = face.image;
+        g_dl["face" + std::to_string(i)] = face;
+        if (i < 300) continue;
+        EXPECT_EQ(facesAfterAPause(), std::min(i + 1, 400));
+    }
 }
 
 TEST_F(Housekeeping, OldMessagesOfTheOpenChannel) {

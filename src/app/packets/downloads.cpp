@@ -63,17 +63,18 @@ static void showPicture(const std::string& fid, Dl& dl, Decoded& picture) {
     if (fullSize) dl.full = still && dl.image->GetFrameCount() > 1 ? dl.image : whole;
     dl.state = DL_READY;
     if (!fullSize) dl.fadeAt = dl.tiny ? ptick() : 0;
-    dl.bytesFreed = still && picture.bytes.size() > KEPT_BYTES;
+    dl.bytesFreed = still && (dl.icon || picture.bytes.size() > KEPT_BYTES);
     if (!dl.bytesFreed) dl.bytes = std::move(picture.bytes);
 }
 
 static void decode(const std::string& fid, Dl& dl) {
     static unsigned count = 0;
     unsigned number = dl.decoding = ++count;
-    qv::ShownAt shown{.still = SHOWN_SIDE, .moving = px(dl.icon ? MOVING_ICON_SIDE : MOVING_SIDE)};
+    qv::ShownAt shown{.still = SHOWN_SIDE, .moving = px(dl.icon ? ICON_SIDE : MOVING_SIDE)};
     if (fid == g_lightboxRefetch) shown = {.still = 0, .moving = std::max(g_W, g_H)};
+    const int side = dl.icon ? int(ICON_SIDE * qv_screenScale()) : SHOWN_SIDE; // faces are light, and so they stay
     makeRoomForPictures();
-    decodePicture(std::exchange(dl.bytes, {}), SHOWN_SIDE, shown, [fid, number](Decoded& picture) {
+    decodePicture(std::exchange(dl.bytes, {}), side, shown, [fid, number](Decoded& picture) {
         auto found = g_dl.find(fid);
         if (found == g_dl.end() || found->second.decoding != number) return; // begun anew meanwhile
         showPicture(fid, found->second, picture);

@@ -42,7 +42,9 @@ static void thin(Dl& dl) {
 
 // `spared`: what was used in so many milliseconds stays.
 static void trimDownloads(uint32_t spared, uint32_t now) {
-    const size_t LIGHT = 48 << 10, FEW = 400, MANY = 800;
+    const size_t LIGHT = size_t((48 << 10) * qv_screenScale() * qv_screenScale()), FEW = 400, MANY = 800;
+    const auto isSmall = [&](const Dl& dl) { return weightOf(dl) && weightOf(dl) <= LIGHT; }; // a placeholder weighs 0
+    auto small = size_t(std::ranges::count_if(g_dl, isSmall, &decltype(g_dl)::value_type::second));
     const ModalState* viewer = findModal(Mo::Image);
     for (auto it = g_dl.begin(); it != g_dl.end();) {
         auto here = it++;
@@ -54,7 +56,7 @@ static void trimDownloads(uint32_t spared, uint32_t now) {
 
         dl.full.reset();
         if (now - dl.lastUse < (paused ? 10 * spared : spared)) continue;
-        if (weightOf(dl) <= LIGHT && g_dl.size() <= FEW) continue;
+        if (isSmall(dl) && small-- <= FEW) continue;
         g_clips.erase(fid);
         if (dl.image && g_dl.size() <= MANY) thin(dl);
         else g_dl.erase(here);
