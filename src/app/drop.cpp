@@ -7,6 +7,7 @@
 #include "settings/server/answers.h"
 #include "store/changes.h"
 #include "store/records.h"
+#include "ui/scroll.h"
 
 // The rows as drawn, without those that a category takes along.
 static std::vector<DragSlot> rowsOf(const DragState& drag) {
@@ -150,6 +151,7 @@ bool finishDrag(const DragState& drag) {
     const std::vector<DragSlot> rows = rowsOf(drag);
     std::vector<long long> order = dropped(rows, drag);
     if (std::ranges::equal(order, rows, {}, {}, &DragSlot::id)) return false;
+    showDropped(drag.kind == DRAG_ROLE ? SCROLL_PANEL : drag.kind == DRAG_RAIL ? SCROLL_RAIL : SCROLL_SIDEBAR, drag.id);
     const auto below = std::next(std::ranges::find(order, drag.id));
     if (drag.kind == DRAG_ROLE) dropRole(drag.id, order);
     else if (drag.kind == DRAG_RAIL) dropServer(drag.id, order);

@@ -265,9 +265,9 @@ void paintMembers(RECT panel, long long gid) {
     fillRect(panel, C.nav);
     fillRect({panel.left, panel.top, panel.left + 1, panel.bottom}, C.alt);
     const auto find = [&](long long id) -> ListRow { // a member, or below 0 a voice room
-        int y = px(56), index = id > 0 ? list.indexOf(id) : -1;
+        int y = px(16) + px(40), index = id > 0 ? list.indexOf(id) : -1;
         for (const auto& [cid, people] : rooms) {
-            const int top = std::exchange(y, y + px(50) + int(people.size()) * px(30));
+            const int top = std::exchange(y, y + px(40) + int(people.size()) * px(30) + px(10));
             if (id == -cid) return {id, top, y - top};
         }
         for (const Group& group : groups) {
@@ -275,7 +275,7 @@ void paintMembers(RECT panel, long long gid) {
             const int count = int(group.members.size());
             if (index >= 0 && index < count) return {id, y + px(26) + index * pitch, pitch};
             index -= count;
-            y += px(40) + count * pitch;
+            y += px(26) + count * pitch + px(14);
         }
         return {};
     };

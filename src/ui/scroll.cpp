@@ -60,7 +60,7 @@ void drawScrollbars(bool interactive) {
 // ---- lists ----
 
 static struct {
-    long long list = 0, chosen = 0, wanted = 0;
+    long long list = 0, chosen = 0, wanted = 0, dropped = 0;
     std::vector<ListRow> rows; // of the last frame
 } g_lists[SCROLL_COUNT];
 
@@ -71,6 +71,7 @@ std::vector<ListRow> evenRows(const std::vector<long long>& ids, int top, int he
 }
 
 void showRow(int id, long long row) { g_lists[id].wanted = row; }
+void showDropped(int id, long long row) { g_lists[id].dropped = row; }
 void seeRows(int id, std::vector<ListRow> seen) { g_lists[id].rows = std::move(seen); }
 
 void keepRows(int id, long long list, int view, const std::function<ListRow(long long)>& find, long long chosen) {
@@ -85,15 +86,23 @@ void keepRows(int id, long long list, int view, const std::function<ListRow(long
         return row.height ? std::optional(row.top - last.rows[i].top) : std::nullopt;
     };
     // One that goes with neither of its neighbours has changed places: somebody has written, or gone offline.
-    const auto stays = [&](size_t i) { return way(i) && (way(i) == way(i - 1) || way(i) == way(i + 1)); };
+    const auto leaves = [&](const ListRow& row) {
+        const size_t i = size_t(&row - last.rows.data());
+        return !way(i) || (way(i) != way(i - 1) && way(i) != way(i + 1));
+    };
     const auto seen = [&](const ListRow& row) { return row.top < at + view && row.top + row.height > at; };
+    for (const ListRow& row : last.rows) {
+        if (row.id == chosen && seen(row) && leaves(row)) last.wanted = chosen;
+        if (row.id == last.dropped && leaves(row)) last.wanted = std::exchange(last.dropped, 0);
+    }
+    if (std::exchange(last.chosen, chosen) != chosen) last.wanted = chosen;
 
-    const auto marked = std::ranges::find(last.rows, chosen, &ListRow::id);
-    const bool left = marked != last.rows.end() && seen(*marked) && !stays(size_t(marked - last.rows.begin()));
-    if (std::exchange(last.chosen, chosen) != chosen || left) last.wanted = chosen;
-
-    size_t first = 0;
-    while (first < last.rows.size() && (last.rows[first].top < at || !stays(first))) first++;
+    // Half in view is enough, unless it is this one that grows.
+    const auto holds = [&](const ListRow& row) {
+        const bool half = row.top + row.height / 2 >= at && find(row.id).height == row.height;
+        return (row.top >= at || half) && !leaves(row);
+    };
+    const size_t first = size_t(std::ranges::find_if(last.rows, holds) - last.rows.begin());
     if (to > 0 && first < last.rows.size() && seen(last.rows[first])) {
         const float by = float(*way(first));
         at += by, to += by;

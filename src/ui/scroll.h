@@ -47,7 +47,8 @@ std::vector<ListRow> evenRows(const std::vector<long long>& ids, int top, int he
 // Said before scrollArea(): what the reader sees stays where it is, whatever changes above. Another `list` in this area
 // begins at its top. The `chosen` row comes into view when it is another one, or has been moved out of it.
 void keepRows(int id, long long list, int view, std::vector<ListRow> rows, long long chosen = 0);
-void showRow(int id, long long row); // once it is there
+void showRow(int id, long long row);     // once it is there
+void showDropped(int id, long long row); // once it has changed places: some do so only with the answer
 
 // The same for a list with too many rows to name them all. `seen`: in this frame, with one above the view.
 void keepRows(int id, long long list, int view, const std::function<ListRow(long long id)>& find, long long chosen = 0);

@@ -99,6 +99,7 @@ TEST_F(Names, ShowAsAWholeInTheWindowOfALaptop) {
     };
     resize(1366, 768);
     goHome();
+    g_friendTab = FriendPage::Online;
     frame();
     for (const std::string& name : friends) EXPECT_TRUE(isWhole(name, FONT_BODY_STRONG)) << name;
     resize(940, 640);

@@ -270,6 +270,50 @@ TEST_F(Column, AScrolledListStaysWhereItIsWhileOthersComeAndGo) {
     EXPECT_EQ(people(), member);
 }
 
+TEST_F(Column, AScrolledListOfPeopleRestsAtEveryScale) {
+    for (long long uid = 1; uid < 200; uid++) {
+        g_members[HOME][uid] = {};
+        g_users[uid] = {.name = std::to_string(1000 + uid), .status = uid % 2 ? "online" : "offline"};
+    }
+    g_voice[5] = {.cid = 32};
+    peopleChanged();
+    for (const float scale : {1.0f, 1.05f, 1.25f, 1.135f}) {
+        g_dpi = scale;
+        makeFonts();
+        for (int i = 0; i < 3; i++) {
+            if (i == 1) g_scroll[SCROLL_MEMBERS] = g_scrollTo[SCROLL_MEMBERS] = 6500;
+            paintMembers({700, 0, 940, 700}, HOME);
+        }
+        EXPECT_EQ(g_scroll[SCROLL_MEMBERS], 6500) << scale;
+    }
+    g_dpi = 1;
+}
+
+// Three categories of ten, scrolled so that the heading of the second is cut by some blank above its name.
+TEST_F(Column, WhatIsFoldedOrDroppedAtTheUpperEdgeStaysInSight) {
+    for (long long cid = 100; cid < 133; cid++)
+        cid % 11 == 1 ? add(cid, "Docks", CH_CATEGORY) : add(cid, "more", CH_TEXT, cid - (cid - 1) % 11);
+    for (long long cid = 133; cid < 160; cid++) add(cid, "more", CH_TEXT, 122);
+    const auto placeOf = [this](long long cid) {
+        frame();
+        return std::ranges::find(g_sideSlots, cid, &DragSlot::id)->top;
+    };
+    const int heading = placeOf(111), top = g_scrollAreas.back().rect.top;
+    const auto scroll = [&] { g_scroll[SCROLL_SIDEBAR] = g_scrollTo[SCROLL_SIDEBAR] = float(heading - top + 6); };
+    scroll();
+    for (int i = 0; i < 2; i++) {
+        press(ROW_LEFT + 20, top + 10);
+        EXPECT_EQ(g_collapsed.count(111), 1 - i);
+        EXPECT_EQ(placeOf(111), top - 6);
+    }
+    scroll();
+    press(ROW_LEFT + 60, placeOf(116) + 20, 0, placeOf(112) + 4 - placeOf(116) - 20);
+    EXPECT_EQ(heard(), "channel_order");
+    g_channels[116].pos = 111; // the answer
+    g_channels[112].pos = 112;
+    EXPECT_GE(placeOf(116), top);
+}
+
 TEST_F(Column, RowsEndWithTheirListButTakeDropsBelowIt) {
     for (long long cid = 100; cid < 140; cid++) add(cid, "more", CH_TEXT);
     frame();
