@@ -1,11 +1,11 @@
 // What photos, GIFs and files cost: the memory that stays after many were scrolled by, and the processor while nothing
-// moves in sight or a file is on its way. Run it at a desk:
+// moves in sight or a file is on its way; and what is left of some minutes of use after some of rest. Run it at a desk:
 //   QV_SCREEN=1920x1080x24 tests/with-display build/release/bench/photos
 #include <benchmark/benchmark.h>
 
 #include <ctime>
 
-#include "driver/program.h"
+#include "driver/person.h"
 #include "platform/pictures.h"
 
 using namespace std::string_literals;
@@ -36,8 +36,7 @@ double percentOfACore(int pid, int seconds) {
 }
 
 // As a camera makes them: twelve million pixels, some megabytes.
-std::string photo(unsigned seed) {
-    const int W = 4000, H = 3000;
+std::string photo(unsigned seed, int W = 4000, int H = 3000) {
     Gdiplus::Bitmap picture(W, H, Gdiplus::PixelFormat32bppRGB);
     Gdiplus::BitmapData pixels;
     picture.LockBits(nullptr, Gdiplus::ImageLockModeWrite, Gdiplus::PixelFormat32bppRGB, &pixels);
@@ -141,6 +140,91 @@ void upload(benchmark::State& state) {
     }
 }
 BENCHMARK(upload)->Iterations(1)->Unit(benchmark::kSecond);
+
+// Three minutes in sixty channels of twelve servers, among 20,000 people and 500 pictures; then nobody is there.
+void useAndRest(benchmark::State& state) {
+    constexpr int SERVERS = 12, CHANNELS = 5, PHOTOS = 5, FACES = 200, PEOPLE = 20000, FRIENDS = 20,
+                  ONLINE = 19; // each so-many-th
+    Harbour harbour;
+    Standin& service = harbour.service;
+    std::vector<std::string> photos, faces, letters;
+    std::vector<std::pair<std::string, Standin::Id>> people;
+    for (unsigned i = 0; i < 12; i++) photos.push_back(photo(i, 1600, 1200));
+    for (unsigned i = 0; i < FACES; i++) faces.push_back(service.addFile("face.jpg", photo(i, 256, 256), 256, 256));
+    for (int i = 0; i < FRIENDS; i++) people.push_back({"friend" + std::to_string(i), 0});
+    for (auto& [name, uid] : people) uid = service.addUser(name);
+    std::vector<Standin::Id> servers;
+    const auto nameOf = [](int server, int channel) {
+        return "berth-" + std::to_string(server) + "-" + std::to_string(channel);
+    };
+    for (int s = 0; s < SERVERS; s++) {
+        letters.push_back({'Q', char('A' + s)});
+        servers.push_back(service.addServer("Quay "s + char('A' + s), harbour.mira));
+        for (const auto& [name, uid] : people) service.join(servers.back(), uid);
+        for (int c = 0; c < CHANNELS; c++) {
+            const Standin::Id cid = service.addChannel(servers.back(), nameOf(s, c));
+            for (int i = 0; i < 10 * PHOTOS; i++)
+                service.say(cid, people[size_t(i * 7 + c) % FRIENDS].second,
+                            "Boat " + std::to_string(i * 7919 + s * 131 + c) + " comes in with the tide, bring a rope.",
+                            i % 10 ? "" : service.addFile("photo.jpg", photos[size_t(s + i) % 12], 1600, 1200));
+        }
+    }
+    Person mira(harbour.home, {"--server", service.address()});
+    service.waitFor("history");
+    const auto face = [&](int i, const std::string& uid, const std::string& name) {
+        return Rec{{"k", "u"},
+                   {"uid", uid},
+                   {"name", name},
+                   {"status", i % ONLINE ? "offline" : "online"},
+                   {"avatar", i % ONLINE ? "" : faces[size_t(i / ONLINE) % FACES]}};
+    };
+    for (int i = 0; i < PEOPLE;) {
+        Pkt sync{"sync", {}};
+        for (const int end = i + 500; i < end; i++) {
+            const std::string uid = std::to_string(1000000 + i);
+            sync.records.push_back(face(i, uid, "person" + std::to_string(i)));
+            sync.records.push_back({{"k", "m"}, {"gid", std::to_string(servers[size_t(i) % SERVERS])}, {"uid", uid}});
+        }
+        service.send(sync);
+    }
+    Pkt sync{"sync", {}};
+    for (int i = 0; i < FRIENDS; i++)
+        sync.records.push_back(face(i * ONLINE, std::to_string(people[size_t(i)].second), people[size_t(i)].first));
+    service.send(sync);
+    mira.hand.resize(1320, 840);
+    rest(10);
+
+    const int pid = mira.client.pid;
+    const auto costOf = [&](const std::function<void()>& act) { // ms of a core
+        const double before = processorSeconds(pid);
+        act();
+        rest(1);
+        return (processorSeconds(pid) - before) * 1000;
+    };
+    for (auto _ : state) {
+        state.counters["MB at first"] = ownMB(pid);
+        const auto end = std::chrono::steady_clock::now() + std::chrono::minutes(3);
+        for (int i = 0; std::chrono::steady_clock::now() < end; i++) {
+            mira.press(letters[size_t(i) % SERVERS]);
+            mira.press(nameOf(i % SERVERS, i / SERVERS % CHANNELS));
+            for (int notch = 0; notch < 12; notch++) {
+                mira.hand.scroll(800, 400, 4);
+                mira.hand.scroll(1250, 400, notch < 8 ? -3 : 3);
+                std::this_thread::sleep_for(std::chrono::milliseconds(100));
+            }
+            if (i % 10) continue;
+            mira.hand.press("ctrl+comma");
+            rest(1);
+            mira.hand.press("Escape");
+        }
+        state.counters["MB after use"] = ownMB(pid);
+        rest(240);
+        state.counters["MB after the rest"] = ownMB(pid);
+        state.counters["ms to scroll then"] = costOf([&] { mira.hand.scroll(800, 400, 4); });
+        state.counters["ms to another channel"] = costOf([&] { mira.press(nameOf(0, 3)); });
+    }
+}
+BENCHMARK(useAndRest)->Iterations(1)->Unit(benchmark::kSecond);
 
 } // namespace
 
