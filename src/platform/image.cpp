@@ -19,7 +19,7 @@ static cairo_surface_t* counted(cairo_surface_t* s) {
 }
 
 cairo_surface_t* qv_newPicture(int w, int h) {
-    cairo_surface_t* s = cairo_image_surface_create(CAIRO_FORMAT_ARGB32, w, h);
+    cairo_surface_t* s = qv_newFrame(w, h);
     if (cairo_surface_status(s) == CAIRO_STATUS_SUCCESS) return counted(s);
     cairo_surface_destroy(s);
     return nullptr;

@@ -232,7 +232,8 @@ struct QvElsewhere {
 void qv_paintNow(QvWnd* top);
 void qv_present(QvWnd* top);
 void qv_releaseSurfaces(QvWnd* top);
-cairo_surface_t* qv_newFrame(int w, int h); // ARGB32, transparent
+cairo_surface_t* qv_newFrame(int w, int h); // ARGB32, transparent. Any thread
+void qv_dropSpareSheets();                  // memory that waits for further frames; any thread
 
 // --- instance.cpp -----------------------------------------------------------------------------------------------
 

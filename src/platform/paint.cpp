@@ -4,17 +4,62 @@
 
 #include "platform/edit_internal.h"
 
-// In large memory pages where there are any: handing out a frame in small ones takes longer than to paint it.
+namespace {
+
+// Memory for the pixels of one large picture, outside the heap: there what is small and stays would keep all of it.
+// In large pages where there are any: handing out a frame in small ones takes longer than to paint it.
+struct Sheet {
+    static constexpr size_t PAGE = 2 << 20;
+    explicit Sheet(size_t size) : size(size) { madvise(pixels(), size, MADV_HUGEPAGE); }
+    ~Sheet() {
+        if (block != MAP_FAILED) munmap(block, size + PAGE);
+    }
+    uint8_t* pixels() const { return reinterpret_cast<uint8_t*>((uintptr_t(block) + PAGE - 1) / PAGE * PAGE); }
+
+    size_t size;
+    void* block = mmap(nullptr, size + PAGE, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
+};
+
+// The last that were given back wait for the next picture, the newest first: a watched share has thirty a second. Any
+// thread takes and gives back under the lock; a sheet in use is touched only by those who hold its picture.
+std::mutex g_sparesMx;
+auto& g_spares = *new std::deque<std::unique_ptr<Sheet>>; // threads may still give back while the process ends
+
+std::unique_ptr<Sheet> takeSheet(size_t size) {
+    std::unique_lock lock(g_sparesMx);
+    auto fits = std::ranges::find_if(g_spares, [=](auto& s) { return s->size >= size && s->size - size <= size / 8; });
+    if (fits == g_spares.end()) return std::make_unique<Sheet>(size);
+    std::unique_ptr<Sheet> sheet = std::move(*fits);
+    g_spares.erase(fits);
+    lock.unlock();
+    memset(sheet->pixels(), 0, size);
+    return sheet;
+}
+
+void giveBack(void* sheet) {
+    constexpr size_t MOST = 32 << 20;
+    std::lock_guard lock(g_sparesMx);
+    g_spares.emplace_front(static_cast<Sheet*>(sheet));
+    size_t bytes = 0;
+    for (const auto& spare : g_spares) bytes += spare->size;
+    for (; bytes > MOST; g_spares.pop_back()) bytes -= g_spares.back()->size;
+}
+
+} // namespace
+
+void qv_dropSpareSheets() {
+    std::lock_guard lock(g_sparesMx);
+    g_spares.clear();
+}
+
 cairo_surface_t* qv_newFrame(int w, int h) {
-    constexpr size_t PAGE = 2 << 20;
+    constexpr size_t LARGE = 512 << 10;
     const size_t size = size_t(w) * 4 * size_t(h);
-    void* block = size < PAGE ? nullptr : calloc(1, size + PAGE);
-    if (!block) return cairo_image_surface_create(CAIRO_FORMAT_ARGB32, w, h);
-    auto* pixels = reinterpret_cast<uint8_t*>((uintptr_t(block) + PAGE - 1) / PAGE * PAGE);
-    madvise(pixels, size, MADV_HUGEPAGE);
+    std::unique_ptr<Sheet> sheet = size < LARGE ? nullptr : takeSheet(size);
+    if (!sheet || sheet->block == MAP_FAILED) return cairo_image_surface_create(CAIRO_FORMAT_ARGB32, w, h);
     static const cairo_user_data_key_t owner = {};
-    cairo_surface_t* frame = cairo_image_surface_create_for_data(pixels, CAIRO_FORMAT_ARGB32, w, h, w * 4);
-    if (cairo_surface_set_user_data(frame, &owner, block, free) != CAIRO_STATUS_SUCCESS) free(block);
+    cairo_surface_t* frame = cairo_image_surface_create_for_data(sheet->pixels(), CAIRO_FORMAT_ARGB32, w, h, w * 4);
+    if (cairo_surface_set_user_data(frame, &owner, sheet.get(), giveBack) == CAIRO_STATUS_SUCCESS) sheet.release();
     return frame;
 }
 

@@ -200,6 +200,7 @@ BOOL SetPriorityClass(HANDLE, DWORD priority) {
 void ExitProcess(UINT code) { _exit(int(code)); }
 
 BOOL SetProcessWorkingSetSize(HANDLE, size_t, size_t) {
+    qv_dropSpareSheets();
     malloc_trim(0); // free pages in the middle of the heap stay ours otherwise
     return TRUE;
 }

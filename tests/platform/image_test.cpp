@@ -65,6 +65,14 @@ TEST(Image, SizesThatCannotBe) {
     EXPECT_EQ(at(Bitmap(1, 1, PixelFormat24bppRGB), 0, 0).GetValue(), 0xFF000000u);
 }
 
+TEST(Image, ALargeOneIsEmptyWhateverStoodThereBefore) {
+    for (int width : {600, 590, 600}) {
+        Bitmap b(width, 500);
+        for (POINT p : {POINT{0, 0}, {width - 1, 499}}) EXPECT_EQ(at(b, p.x, p.y).GetValue(), 0u);
+        Graphics(&b).Clear(Color(255, 200, 10, 10));
+    }
+}
+
 TEST(Image, Turning) {
     struct {
         RotateFlipType type;
