@@ -359,6 +359,20 @@ TEST_F(Housekeeping, FacesStayHoweverManyPhotosWereSeen) {
     }
 }
 
+TEST_F(Housekeeping, OfAPictureNothingElseStaysAndThatNotForGood) {
+    shown("photo", 40000).bytes.assign(200000, 'p');
+    shown("face", 40000).icon = true;
+    memoryCleanup(false);
+    EXPECT_LT(dlOf("photo").bytes.capacity(), 100u);
+    EXPECT_TRUE(dlOf("photo").tiny);
+    EXPECT_FALSE(dlOf("face").tiny); // a letter stands in for it
+    g_dl["photo"].lastUse = now - 600000;
+    g_dl["on screen"].lastUse = now;
+    memoryCleanup(false);
+    EXPECT_FALSE(g_dl.count("photo"));
+    EXPECT_TRUE(g_dl.count("on screen"));
+}
+
 TEST_F(Housekeeping, OldMessagesOfTheOpenChannel) {
     struct Case {
         int stale, others;

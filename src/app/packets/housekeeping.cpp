@@ -27,9 +27,9 @@ static size_t weightOf(const Dl& dl) {
     return dl.bytes.size() + picture;
 }
 
-// Only the blurred placeholder remains; the next frame that wants the picture fetches it.
+// Only the blurred placeholder remains, which faces never show; the next frame that wants the picture fetches it.
 static void thin(Dl& dl) {
-    if (!dl.tiny) {
+    if (!dl.tiny && !dl.icon) {
         std::unique_ptr<Gdiplus::Bitmap> small(screenCopy(dl.image.get(), 24));
         dl.tiny.reset(smoothTiny(small.get()));
     }
@@ -37,7 +37,7 @@ static void thin(Dl& dl) {
     rest.tiny = dl.tiny;
     rest.tinyTried = dl.tinyTried;
     rest.lastUse = dl.lastUse;
-    dl = std::move(rest);
+    std::swap(dl, rest); // assigned, the bytes would keep their memory
 }
 
 // `spared`: what was used in so many milliseconds stays.
@@ -45,14 +45,20 @@ static void trimDownloads(uint32_t spared, uint32_t now) {
     const size_t LIGHT = size_t((48 << 10) * qv_screenScale() * qv_screenScale()), FEW = 400, MANY = 800;
     const auto isSmall = [&](const Dl& dl) { return weightOf(dl) && weightOf(dl) <= LIGHT; }; // a placeholder weighs 0
     auto small = size_t(std::ranges::count_if(g_dl, isSmall, &decltype(g_dl)::value_type::second));
+    const uint32_t LONG_AGO = 600000;
     const ModalState* viewer = findModal(Mo::Image);
     for (auto it = g_dl.begin(); it != g_dl.end();) {
         auto here = it++;
         const std::string& fid = here->first;
         Dl& dl = here->second;
         const bool paused = dl.state == DL_NONE && !dl.bytes.empty(); // it is seen again sooner or later
+        const bool bare = dl.state == DL_NONE && !paused;             // but for its placeholder
         bool inUse = !dl.saves.empty() || fid == g_voicePlayWhenReady || (viewer && viewer->fid == fid);
-        if ((dl.state != DL_READY && !paused) || inUse || onScreen(dl.lastUse)) continue;
+        if (dl.state == DL_LOADING || dl.state == DL_FAILED || inUse || onScreen(dl.lastUse)) continue;
+        if (bare) {
+            if (now - dl.lastUse >= LONG_AGO) g_dl.erase(here);
+            continue;
+        }
 
         dl.full.reset();
         if (now - dl.lastUse < (paused ? 10 * spared : spared)) continue;
