@@ -10,6 +10,7 @@ extern int g_backdropHit; // hit region behind the open dialog, -1 none
 extern bool g_bgOk;  // the picture may be used
 extern bool g_bgUse; // this frame shows it
 extern HDC g_bgDC;
+extern HBITMAP g_bgBmp;
 extern int g_bgW, g_bgH;
 extern int g_bgKind; // the dialog it was taken under, and when that one opened
 extern unsigned g_bgOpen;
@@ -24,3 +25,5 @@ extern HDC g_snapDC;
 extern HBITMAP g_snapBmp;
 extern int g_snapW, g_snapH;
 extern unsigned g_snapAt; // 0 none
+
+void forgetBackdrops(); // both pictures; under an open dialog the next frame takes one anew

@@ -24,12 +24,10 @@ const float ENTRANCE_MS = 180;
 void keepBackdrop() {
     g_g->Flush();
     if (!g_bgDC) g_bgDC = CreateCompatibleDC(nullptr);
-    static HBITMAP bitmap = nullptr;
-    if (!bitmap || g_bgW != g_W || g_bgH != g_H) {
+    if (!g_bgBmp || g_bgW != g_W || g_bgH != g_H) {
         HBITMAP fresh = CreateCompatibleBitmap(nullptr, g_W, g_H);
         SelectObject(g_bgDC, fresh);
-        DeleteObject(bitmap);
-        bitmap = fresh;
+        DeleteObject(std::exchange(g_bgBmp, fresh));
     }
     g_bgOk = BitBlt(g_bgDC, 0, 0, g_W, g_H, g_dc, 0, 0, SRCCOPY);
     g_bgW = g_W;

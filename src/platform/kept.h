@@ -1,14 +1,27 @@
 // What is costly to make and wanted again in the next frame: laid-out texts, masks of shapes, scaled pictures.
 // Two halves: when the newer is full the older is dropped and the newer takes its place; what is used moves back.
 // One thread each. A value carries its own `bytes`.
+// While nobody is there, what was not asked for between two looks goes.
 #pragma once
+#include <functional>
 #include <unordered_map>
 #include <utility>
+#include <vector>
+
+// The looks at all that the calling thread keeps. Only the interface thread takes them: what others keep ends with
+// them.
+inline std::vector<std::function<void()>>& qv_looksAtKept() {
+    thread_local std::vector<std::function<void()>> all;
+    return all;
+}
 
 template <typename Map>
 class QvKept {
 public:
-    QvKept(size_t maxCount, size_t maxBytes) : maxCount_(maxCount), maxBytes_(maxBytes) {}
+    QvKept(size_t maxCount, size_t maxBytes) : maxCount_(maxCount), maxBytes_(maxBytes) {
+        qv_looksAtKept().push_back([this] { dropOlder(); });
+    }
+    QvKept(const QvKept&) = delete;
 
     // Both results stay valid until the second call after this one.
     template <typename Key>
@@ -38,7 +51,9 @@ public:
 
 private:
     void makeRoom() {
-        if (newer_.size() < maxCount_ && bytes_ < maxBytes_) return;
+        if (newer_.size() >= maxCount_ || bytes_ >= maxBytes_) dropOlder();
+    }
+    void dropOlder() {
         older_ = std::move(newer_);
         newer_ = Map();
         bytes_ = 0;

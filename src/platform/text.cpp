@@ -1,5 +1,5 @@
-// Measuring and drawing text. Most texts of a frame are those of the frame before: sizes are kept for the whole
-// process, laid-out texts with their pixels for each thread.
+// Measuring and drawing text. Most texts of a frame are those of the frame before: each thread keeps their sizes, and
+// laid-out texts with their pixels.
 #include "platform/internal.h"
 #include "platform/kept.h"
 
@@ -93,34 +93,24 @@ struct TextEqual {
 template <typename T>
 using TextMap = std::unordered_map<TextKey, T, TextHash, TextEqual>;
 
-struct Measured {
-    std::mutex m; // never held while pango works
-    TextMap<SIZE> sizes;
+struct KeptSize {
+    SIZE size;
+    size_t bytes = 0;
 };
-Measured& measured() {
-    static auto* m = new Measured; // threads may still measure while the process ends
-    return *m;
-}
-constexpr size_t kMaxSizes = 20000;
+struct Sizes : QvKept<TextMap<KeptSize>> {
+    Sizes() : QvKept(10000, SIZE_MAX) {}
+};
 
 SIZE measure(qv::Font* font, const wchar_t* text, int count) {
     if (count <= 0) return {0, font->height};
-    Measured& cache = measured();
+    Sizes& all = qv_perThread<Sizes>();
     TextView key{.font = font->number, .text = {text, size_t(count)}};
-    {
-        std::lock_guard lock(cache.m);
-        auto it = cache.sizes.find(key);
-        if (it != cache.sizes.end()) return it->second;
-    }
+    if (const KeptSize* known = all.find(key)) return known->size;
     PangoLayout* l = qv::layoutFor(nullptr, font);
     setText(l, qv_cleanText(text, size_t(count), true));
     PangoRectangle logical;
     pango_layout_get_extents(l, nullptr, &logical);
-    SIZE size{int(std::ceil(logical.width / double(PANGO_SCALE))), font->height};
-    std::lock_guard lock(cache.m);
-    if (cache.sizes.size() > kMaxSizes) cache.sizes.clear();
-    cache.sizes.try_emplace(TextKey(key), size);
-    return size;
+    return all.add(key).size = {int(std::ceil(logical.width / double(PANGO_SCALE))), font->height};
 }
 
 // --- Laid-out texts ---------------------------------------------------------------------------------------------
@@ -231,9 +221,7 @@ void fillBackground(HDC dc, RECT r, const RECT* clip) {
 void qv_forgetFont(qv::Font* font) {
     auto ofFont = [&](const auto& entry) { return entry.first.view.font == font->number; };
     qv_perThread<LaidTexts>().eraseIf(ofFont);
-    Measured& cache = measured();
-    std::lock_guard lock(cache.m);
-    std::erase_if(cache.sizes, ofFont);
+    qv_perThread<Sizes>().eraseIf(ofFont);
 }
 
 // --- The calls --------------------------------------------------------------------------------------------------

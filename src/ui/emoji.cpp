@@ -107,15 +107,12 @@ std::string emojiName(const std::wstring& sequence) {
 
 // ---- pictures ----
 
-static Gdiplus::Bitmap* artOf(const std::string& name) {
+static std::unique_ptr<Gdiplus::Bitmap> artOf(const std::string& name) {
     static const auto& file = *new std::string(qv::installedFile("emoji.pack"));
     static const auto& pack = *new std::map(readEmojiPack((const unsigned char*)file.data(), file.size()));
     auto entry = pack.find(name);
     if (entry == pack.end()) return nullptr;
-    static auto& pictures = *new std::map<std::string, std::unique_ptr<Gdiplus::Bitmap>>;
-    auto [art, isNew] = pictures.try_emplace(name);
-    if (isNew) art->second.reset(bitmapFromBytes({(const char*)entry->second.data, entry->second.size}));
-    return art->second.get();
+    return std::unique_ptr<Gdiplus::Bitmap>(bitmapFromBytes({(const char*)entry->second.data, entry->second.size}));
 }
 
 static std::unique_ptr<Gdiplus::Bitmap> scaled(Gdiplus::Bitmap* art, int size, bool tinted) {
@@ -136,9 +133,9 @@ Gdiplus::Bitmap* emojiBitmap(const std::wstring& sequence, int size) {
     static const std::set<std::string> signs = {"a9",   "ae",   "2122", "2714", "2716",
                                                 "2795", "2796", "2797", "3030", "27b0"};
     std::string name = emojiName(sequence);
-    Gdiplus::Bitmap* art = artOf(name);
+    const std::unique_ptr<Gdiplus::Bitmap> art = artOf(name);
     std::unique_ptr<Gdiplus::Bitmap> picture =
-        art ? scaled(art, size, signs.count(name))
+        art ? scaled(art.get(), size, signs.count(name))
             : std::unique_ptr<Gdiplus::Bitmap>(qv::emojiBitmap(sequence, size, C.text));
     return (g_emojiCache[std::move(key)] = std::move(picture)).get();
 }

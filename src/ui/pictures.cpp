@@ -1,4 +1,5 @@
 // Decoding pictures, drawing them in a shape, and stepping those that move.
+#include "platform/kept.h"
 #include "platform/pictures.h"
 #include "store/caches.h"
 #include "store/prefs.h"
@@ -61,7 +62,7 @@ namespace {
 
 struct Shaped {
     std::unique_ptr<Bitmap> picture;
-    unsigned usedAt = 0;
+    size_t bytes = 0;
 };
 using ShapeKey = std::tuple<uint32_t, UINT, int, float>; // picture, frame, size, radius
 
@@ -78,18 +79,10 @@ std::unique_ptr<Bitmap> makeShaped(Bitmap* b, int size, float radius) {
 }
 
 Bitmap* shaped(Bitmap* b, int size, float radius) {
-    static std::map<ShapeKey, Shaped> kept;
-    constexpr size_t MANY = 512;
-    constexpr unsigned UNUSED_MS = 2000;
-    unsigned now = GetTickCount();
-    Shaped& entry = kept[{b->number, b->activeFrame, size, radius}];
-    entry.usedAt = now;
-    if (!entry.picture) {
-        entry.picture = makeShaped(b, size, radius);
-        if (kept.size() > MANY)
-            std::erase_if(kept, [&](const auto& other) { return now - other.second.usedAt > UNUSED_MS; });
-    }
-    return entry.picture.get();
+    static QvKept<std::map<ShapeKey, Shaped>> kept(512, SIZE_MAX);
+    const ShapeKey key{b->number, b->activeFrame, size, radius};
+    if (Shaped* known = kept.find(key)) return known->picture.get();
+    return (kept.add(key).picture = makeShaped(b, size, radius)).get();
 }
 
 } // namespace

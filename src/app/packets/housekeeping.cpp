@@ -6,13 +6,16 @@
 #include "messages/view/previews.h"
 #include "messages/view/select.h"
 #include "messages/view/voiceplayer.h"
+#include "modals/backdrop.h"
 #include "modals/stack.h"
+#include "platform/kept.h"
 #include "platform/pictures.h"
 #include "servers/navigation.h"
 #include "store/caches.h"
 #include "store/messages.h"
 #include "ui/draw.h"
 #include "ui/frame.h"
+#include "ui/text.h"
 #include "voice/audio.h"
 
 static const uint32_t FRESH = 30000; // the gentle pass spares what was used in these milliseconds
@@ -151,6 +154,12 @@ void memoryCleanup(bool aggressive) {
         if (pageComes(chan, now)) continue;
         if (cid == g_selChan) trimShown(chan, aggressive, now);
         else if (aggressive || now - chan.shownAt >= FRESH) trimHidden(chan);
+    }
+    if (aggressive) {
+        forgetBackdrops();
+        g_emojiCache.clear();
+        for (const auto& look : qv_looksAtKept()) look();
+        InvalidateRect(nullptr, nullptr, FALSE); // what is in sight must be there at once for whoever comes back
     }
     SetProcessWorkingSetSize(GetCurrentProcess(), size_t(-1), size_t(-1));
 }
