@@ -142,6 +142,7 @@ void upload(benchmark::State& state) {
 BENCHMARK(upload)->Iterations(1)->Unit(benchmark::kSecond);
 
 // Three minutes in sixty channels of twelve servers, among 20,000 people and 500 pictures; then nobody is there.
+// It comes to 38 MB, 231 and 65. When nothing was dropped for being out of sight it was 36, 277 and 178.
 void useAndRest(benchmark::State& state) {
     constexpr int SERVERS = 12, CHANNELS = 5, PHOTOS = 5, FACES = 200, PEOPLE = 20000, FRIENDS = 20,
                   ONLINE = 19; // each so-many-th
