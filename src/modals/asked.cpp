@@ -8,6 +8,7 @@
 #include "base/text.h"
 #include "messages/composer/outbox.h"
 #include "modals/undone.h"
+#include "modals/requests.h"
 #include "servers/actions.h"
 #include "servers/navigation.h"
 #include "settings/settings.h"
@@ -64,66 +65,17 @@ int pageOf(const ModalState& dialog) {
 
 // ---- the protocol: which answer is for which request ----
 
-// The service need not say a word about these when all is well.
-bool isSilent(const std::string& type) {
-    static const std::set<std::string> types = {
-        "ping",        "hello",       "sack",        "typing",      "ack",         "presence",    "crash_report",
-        "msg_delete",  "react",       "pin",         "file_get",    "gif_get",     "logout",      "call_decline",
-        "voice_leave", "voice_state", "stream_stop", "notice_seen", "guild_order", "upload_abort"};
-    return types.contains(type);
+const RequestRow& rowOf(const std::string& type) {
+    static constexpr RequestRow usual;
+    const RequestRow* row = std::ranges::find(REQUESTS, type, &RequestRow::type);
+    return row == std::end(REQUESTS) ? usual : *row;
 }
 
-// Answers that are no "ok", and the requests that they belong to. Those of other look-ups are called like the question.
-const std::multimap<std::string, std::string>& ownAnswers() {
-    static const std::multimap<std::string, std::string> table = {
-        {"ready", "resume"},
-        {"ready", "login"},
-        {"ready", "login2fa"},
-        {"ready", "register"},
-        {"ready", "verify_email"},
-        {"need_verify", "login"},
-        {"need_verify", "register"},
-        {"need_2fa", "login"},
-        {"captcha", "captcha_new"},
-        {"uname", "username_check"},
-        {"report_ok", "report"},
-        {"totp_setup", "totp_begin"},
-        {"totp_on", "totp_enable"},
-        {"totp_off", "totp_disable"},
-        {"ad", "ad_start"},
-        {"ad_done", "ad_finish"},
-        {"ad_captcha", "ad_finish"},
-        {"invite", "invite_create"},
-        {"action_code", "action_code"},
-        {"export_data", "export_get"},
-        {"account_deleted", "account_delete"},
-        {"voice_ok", "voice_join"},
-        {"upload_ready", "upload_begin"},
-        {"upload_ack", "upload_chunk"},
-        {"msg", "msg_send"},
-        {"msg_update", "msg_edit"},
-        {"search", "msg_search"},
-        {"gifs", "gif_search"},
-        {"pl_saved", "pl_save"},
-        {"pl_checked", "pl_check"},
-        {"pl_tested", "pl_test"},
-    };
-    return table;
-}
+bool isSilent(const std::string& type) { return rowOf(type).answers.empty(); }
+bool isLookUp(const std::string& type) { return rowOf(type).traits & LOOKS_UP; }
 
-// Nothing changes by them.
-bool isLookUp(const std::string& type) {
-    static const std::set<std::string> types = {
-        "history",   "captcha_new", "username_check", "msg_search", "gif_search", "invite_info", "reports_mine",
-        "pl_server", "pl_mine",     "pl_library",     "pl_logs",    "pl_cmds",    "pl_check",    "pl_test"};
-    return type.ends_with("_get") || types.contains(type);
-}
-
-// An "ok" is only a second word about these.
-bool hasOwnAnswer(const Pkt& request) {
-    if (request.type == "change_email") return request.g("confirm").empty(); // first comes a code
-    return isLookUp(request.type) ||
-           std::ranges::any_of(ownAnswers(), [&](const auto& own) { return own.second == request.type; });
+bool isAnsweredBy(const std::string& type, const std::string& answer) {
+    return std::ranges::count(splitOn(std::string(rowOf(type).answers), ' '), answer) > 0;
 }
 
 bool isAnswerTo(const Pkt& request, const Pkt& answer) {
@@ -133,21 +85,19 @@ bool isAnswerTo(const Pkt& request, const Pkt& answer) {
         if (ctx == "upload") return type == "upload_begin" || type == "upload_chunk";
         const long long peer = type == "dm_open" ? channelOf(toI(answer.g("cid"))).peer : 0;
         if (peer && peer != toI(request.g("uid"))) return false; // it is for another one that I have begun
-        return type == ctx && (answer.type == "error" || !hasOwnAnswer(request));
+        const bool codeFirst = type == "change_email" && request.g("confirm").empty();
+        return type == ctx && (answer.type == "error" || (isAnsweredBy(type, "ok") && !codeFirst));
     }
     if (answer.type == "code_sent")
         return type == (ctx == "verify"  ? "resend_code"
                         : ctx == "reset" ? "pw_reset_begin"
                                          : ctx) &&
                request.g("confirm").empty();
-    const bool mine = toI(answer.g("uid")) == g_me.id;
-    if (answer.type == "msg") return type == "msg_send" && mine && request.g("cid") == answer.g("cid");
+    if (!isAnsweredBy(type, answer.type)) return false;
+    if (answer.type == "msg") return toI(answer.g("uid")) == g_me.id && request.g("cid") == answer.g("cid");
     if (answer.type == "msg_update") // another one may tell of a reaction
-        return type == "msg_edit" && request.g("mid") == answer.g("mid") && request.g("content") == answer.g("content");
-    if (isLookUp(type) && (type == answer.type || type == answer.type + "_get")) return true;
-    const bool signIn = answer.type == "auth_ok" || answer.type == "acct_suspended";
-    auto [from, to] = ownAnswers().equal_range(signIn ? "ready" : answer.type);
-    return std::any_of(from, to, [&](const auto& own) { return own.second == type; });
+        return request.g("mid") == answer.g("mid") && request.g("content") == answer.g("content");
+    return true;
 }
 
 bool nameTheSame(const Pkt& request, const Pkt& answer) {
@@ -203,12 +153,7 @@ ModalState* living(unsigned id) {
 
 // ---- requests ----
 
-// The pings of the network thread may come before all else.
-static bool concerns(const Pkt& p) {
-    if (isSilent(p.type)) return false;
-    static const auto interface = std::this_thread::get_id();
-    return std::this_thread::get_id() == interface;
-}
+static const auto UI_THREAD = std::this_thread::get_id(); // which also begins the program
 
 static size_t contentOf(const Pkt& p) { return std::hash<std::string>()(encode(p)); }
 
@@ -226,10 +171,9 @@ static void noteAsker(Asked& asked) {
 }
 
 void noteRequest(const Pkt& p) {
-    static const std::set<std::string> ofOthers = {"ping", "sack", "crash_report"}; // other threads send these
-    if (ofOthers.contains(p.type)) return;
+    if (std::this_thread::get_id() != UI_THREAD) return; // a ping, for which nobody waits
     noteWish(p);
-    if (!concerns(p)) return;
+    if (isSilent(p.type)) return;
     static unsigned number = 0;
     const bool chunk = p.type == "upload_chunk"; // its data need not be kept
     Asked asked{chunk ? Pkt(p.type).s("fid", p.g("fid")) : p, g_last = ++number, GetTickCount(),
@@ -246,12 +190,8 @@ static bool isOpen(unsigned number) {
 
 bool isRepeated(const Pkt& p) {
     constexpr unsigned DOUBLE_CLICK = 450; // ms
-    // Two equal texts are two. One leaves a room or a screen and returns, and moves things by several steps. The plugin
-    // maker counts its answers.
-    static const std::set<std::string> eachCounts = {"msg_send",     "voice_join",   "stream_start",
-                                                     "stream_watch", "channel_move", "role_move",
-                                                     "pl_save",      "pl_check",     "pl_test"};
-    if (!concerns(p) || !qv_byUser() || eachCounts.contains(p.type) || !g_made.contains(p.type)) return false;
+    if (!qv_byUser() || isSilent(p.type) || !g_made.contains(p.type)) return false;
+    if (rowOf(p.type).traits & EACH_COUNTS) return false;
     const Made& last = g_made[p.type];
     const bool twice = GetTickCount() - last.at < DOUBLE_CLICK && !isLookUp(p.type);
     if (!(twice || isOpen(last.number)) || contentOf(p) != last.what) return false;

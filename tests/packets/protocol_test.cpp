@@ -8,6 +8,8 @@
 #include <sstream>
 
 #include "base/text.h"
+#include "modals/asked.h"
+#include "store/records.h"
 
 namespace {
 
@@ -134,4 +136,46 @@ TEST_F(Protocol, IsWhatItsDocumentSays) {
         for (const std::string& field : fields)
             EXPECT_TRUE(all.contains(field)) << "no source has the field \"" << field << "\" of protocol.md";
     }
+}
+
+// Whoever asks waits for the answer that stands there, and no longer.
+TEST_F(Protocol, ItsAnswersEndTheWaiting) {
+    const Words others{"va", "sv", "sack", "pl_mine"}; // their rows say it in other words
+    const std::regex request("`(\\w+) \\{([\\w ]*)\\}"), answer("(?:^ |, or )(?:`(\\w+)|(-|ok))");
+    // "-" begins what nobody waits for.
+    const auto endsWith = [&](const Pkt& sent, const std::string& answers) {
+        bool named = false, ends = true;
+        each(answers, answer, [&](auto& told) {
+            named = true;
+            forgetRequests();
+            noteRequest(sent);
+            Awaited waits;
+            waits = true;
+            if (told[2] == "-" ? waits : told[2] == "ok" && !waits) ends = false;
+            Pkt reply{told[1].matched ? told[1] : told[2], sent.records};
+            reply.s("ctx", sent.type).s("uid", g_me.id);
+            const Answering answering(reply);
+            if (waits) ends = false;
+        });
+        return named && ends;
+    };
+    const std::string page = contentOf(QV_SOURCE "/docs/protocol.md");
+    const size_t begin = page.find("## What the client asks"), end = page.find("\n## ", begin);
+    size_t requests = 0;
+    g_me = {}; // whoever signs in next has asked for nothing
+    for (const std::string& line : splitOn(page.substr(begin, end - begin), '\n')) {
+        const std::vector<std::string> cells = splitOn(line, '|'); // the first one is before the table
+        if (cells.size() < 4) continue;
+        const std::vector<std::string> answers = splitOn(cells[3], ';'); // one for all requests of the row, or one each
+        each(cells[1], request, [&, i = 0u](auto& asked) mutable {
+            Pkt sent(asked[1]);
+            for (const std::string& field : splitOn(asked[2], ' ')) sent.s(field, 1);
+            const bool own = i < answers.size() && endsWith(sent, answers[i]);
+            EXPECT_TRUE(own || endsWith(sent, answers[0]) || others.contains(sent.type))
+                << sent.type << " is not answered as protocol.md says:" << cells[3];
+            i++, requests++;
+        });
+    }
+    EXPECT_GT(requests, 100u);
+    forgetRequests();
 }
