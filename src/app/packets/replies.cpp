@@ -1,5 +1,8 @@
-// Answers to requests. "ctx" names the request; two tables say what its success and its refusal do.
+// Answers to requests. "ctx" names the request; two tables say what its success and its refusal do. What is in neither
+// only shows its text: a success as a notice, a refusal where the request was made.
 #include "app/packets/dispatcher.h"
+
+#include <variant>
 
 #include "app/roof.h"
 #include "auth/captcha.h"
@@ -33,8 +36,10 @@
 #include "voice/calls.h"
 #include "voice/share.h"
 
-using Effect = void (*)(const Pkt& p, const std::wstring& text);
-using Effects = std::map<std::string, Effect>;
+// A handler that takes the text shows it, or drops it. After any other it shows as usual.
+using Shows = void (*)(const Pkt& p, const std::wstring& text);
+using Acts = void (*)(const Pkt& p);
+using Effects = std::map<std::string, std::variant<Shows, Acts>>;
 
 // ---- tools ----
 
@@ -81,7 +86,7 @@ static void draftsSaved() {
 
 // ---- what a success does ----
 
-static void okModeration(const Pkt&, const std::wstring&) { closeAsker(Mo::Moderation); }
+static void okModeration(const Pkt&) { closeAsker(Mo::Moderation); }
 
 static void okSettings(const Pkt&, const std::wstring& text) { settingsLine(text, false); }
 
@@ -118,21 +123,21 @@ static void okProfile(const Pkt& p, const std::wstring& text) {
 
 // A new place shows at once when its maker still waits for it. Whoever writes or has gone elsewhere finds it in its
 // list.
-static bool showsNew(Mo dialog, const std::wstring& name, const std::wstring& text) {
+static bool showsNew(Mo dialog, const std::wstring& name, const Pkt& answer) {
     const bool waits = stillWaits();
     closeAsker(dialog);
-    if (!waits && text.empty()) doneToast(isolated(name) + L" is in your list", 3500);
+    if (!waits && answer.g("msg").empty()) doneToast(isolated(name) + L" is in your list", 3500);
     return waits;
 }
 
-static void okNewGuild(const Pkt& p, const std::wstring& text) {
+static void okNewGuild(const Pkt& p) {
     const long long gid = toI(p.g("gid"));
-    if (showsNew(Mo::AddServer, W(guildOf(gid).name), text)) selectGuild(gid);
+    if (showsNew(Mo::AddServer, W(guildOf(gid).name), p)) selectGuild(gid);
 }
 
-static void okNewChannel(const Pkt& p, const std::wstring& text) {
+static void okNewChannel(const Pkt& p) {
     const long long cid = toI(p.g("cid"));
-    const bool shows = showsNew(Mo::CreateChannel, W(channelOf(cid).name), text);
+    const bool shows = showsNew(Mo::CreateChannel, W(channelOf(cid).name), p);
     if (shows && p.g("type") == "text") selectChannel(cid);
     else if (shows) showRow(SCROLL_SIDEBAR, cid);
 }
@@ -161,11 +166,13 @@ static void okDm(const Pkt& p, const std::wstring&) {
     if (!again) toastErr(L"The call didn't go through. Please try again.");
 }
 
-static void okFriend(const Pkt&, const std::wstring&) { emptySent({{FIELD_ADD_FRIEND, "username"}}); }
+static void okConversation(const Pkt& p) { okDm(p, L""); }
 
-static void okInviteGone(const Pkt&, const std::wstring&) { reloadServerList(SERVER_PAGE_INVITES); }
-static void okBanDecided(const Pkt&, const std::wstring&) { reloadServerList(SERVER_PAGE_BANS); }
-static void okUndone(const Pkt&, const std::wstring&) {
+static void okFriend(const Pkt&) { emptySent({{FIELD_ADD_FRIEND, "username"}}); }
+
+static void okInviteGone(const Pkt&) { reloadServerList(SERVER_PAGE_INVITES); }
+static void okBanDecided(const Pkt&) { reloadServerList(SERVER_PAGE_BANS); }
+static void okUndone(const Pkt&) {
     auditUndone(toI(request().g("id")));
     reloadServerList(SERVER_PAGE_AUDIT);
 }
@@ -178,7 +185,7 @@ static void okNewRole(const Pkt& p, const std::wstring&) {
 
 static void okSignOut(const Pkt&, const std::wstring&) { signedOutEverywhere(); }
 
-static void okTransfer(const Pkt&, const std::wstring&) { closeAsker(Mo::Confirm); }
+static void okTransfer(const Pkt&) { closeAsker(Mo::Confirm); }
 
 static void okNewPassword(const Pkt&, const std::wstring& text) {
     // The sign-in form still holds the password that did not work.
@@ -195,7 +202,7 @@ static const Effects& successes() {
         {"member_mute", okModeration}, {"change_email", okEmail},         {"change_password", okPassword},
         {"profile", okProfile},        {"guild_update", okSettings},      {"role_update", okSettings},
         {"guild_create", okNewGuild},  {"guild_join", okNewGuild},        {"channel_create", okNewChannel},
-        {"channel_update", okChannel}, {"channel_perms", okChannelPerms}, {"dm_open", okDm},
+        {"channel_update", okChannel}, {"channel_perms", okChannelPerms}, {"dm_open", okConversation},
         {"friend_add", okFriend},      {"invite_delete", okInviteGone},   {"role_create", okNewRole},
         {"transfer", okTransfer},      {"pw_reset", okNewPassword},       {"unban", okBanDecided},
         {"appeal_deny", okBanDecided}, {"audit_revert", okUndone},        {"logout_all", okSignOut},
@@ -203,15 +210,7 @@ static const Effects& successes() {
     return table;
 }
 
-// Their text already stands somewhere, or nobody needs it.
-static bool showsItself(const std::string& ctx) {
-    static const std::set<std::string> quiet = {"channel_perms", "change_password", "change_email",   "profile",
-                                                "guild_update",  "role_update",     "channel_update", "role_create",
-                                                "pw_reset",      "logout_all"};
-    return quiet.count(ctx);
-}
-
-// ---- what a refusal does, in place of the usual ----
+// ---- what a refusal does ----
 
 static void formError(const std::wstring& text) {
     g_busy = false;
@@ -336,6 +335,40 @@ static void noProfile(const Pkt&, const std::wstring& text) {
     repaint();
 }
 
+// After these the text shows as usual. Whatever waited for a success stops waiting, or goes back.
+
+static void stopShare(const Pkt&) {
+    if (g_streaming) stopStream();
+}
+
+static void stopWatch(const Pkt&) {
+    const bool meant = request().type.empty() || toI(request().g("uid")) == g_watching;
+    if (meant) g_watching = 0;
+}
+
+// A voice channel is selected at once and joined later: the selection goes back. Its chat needs no call, and stays.
+static void notInVoice(const Pkt&) {
+    const Channel& chosen = channelOf(g_selChan);
+    if (joinRefused() != g_selChan || chosen.kind != CH_VOICE || g_selChan == g_voiceChat) return;
+    if (!g_myVoice || channelOf(g_myVoice).gid != chosen.gid) return selectChannel(usualChannel(chosen.gid));
+    g_selChan = g_myVoice;
+    composerFollows();
+}
+
+static void noDm(const Pkt&) {
+    const long long cid = -toI(request().g("uid"));
+    if (!g_channels.count(cid)) return;
+    g_chan[cid] = {.loaded = true, .refused = true};
+    sawNoPage(cid);
+}
+
+static void notAccepted(const Pkt&) {
+    const auto found = g_channels.find(toI(request().g("cid")));
+    if (found != g_channels.end() && request().g("accept") == "1") found->second.req = 1;
+}
+static void noPin(const Pkt&) { notPinned(); }
+static void noSignOut(const Pkt&) { notSignedOutEverywhere(); }
+
 static const Effects& refusals() {
     static const Effects table = {
         {"resume", noResume},
@@ -363,74 +396,39 @@ static const Effects& refusals() {
         {"upload", noUpload},
         {"upload_begin", noUpload},
         {"upload_chunk", noUpload},
-    };
-    return table;
-}
-
-// ---- what a refusal does before the usual: whatever waited for a success stops waiting ----
-
-static void stopShare(const Pkt&, const std::wstring&) {
-    if (g_streaming) stopStream();
-}
-
-static void stopWatch(const Pkt&, const std::wstring&) {
-    const bool meant = request().type.empty() || toI(request().g("uid")) == g_watching;
-    if (meant) g_watching = 0;
-}
-
-// A voice channel is selected at once and joined later: the selection goes back. Its chat needs no call, and stays.
-static void notInVoice(const Pkt&, const std::wstring&) {
-    const Channel& chosen = channelOf(g_selChan);
-    if (joinRefused() != g_selChan || chosen.kind != CH_VOICE || g_selChan == g_voiceChat) return;
-    if (!g_myVoice || channelOf(g_myVoice).gid != chosen.gid) return selectChannel(usualChannel(chosen.gid));
-    g_selChan = g_myVoice;
-    composerFollows();
-}
-
-static void noDm(const Pkt&, const std::wstring&) {
-    const long long cid = -toI(request().g("uid"));
-    if (!g_channels.count(cid)) return;
-    g_chan[cid] = {.loaded = true, .refused = true};
-    sawNoPage(cid);
-}
-
-static void notAccepted(const Pkt&, const std::wstring&) {
-    const auto found = g_channels.find(toI(request().g("cid")));
-    if (found != g_channels.end() && request().g("accept") == "1") found->second.req = 1;
-}
-static void noPin(const Pkt&, const std::wstring&) { notPinned(); }
-static void noSignOut(const Pkt&, const std::wstring&) { notSignedOutEverywhere(); }
-
-static const Effects& giveUps() {
-    static const Effects table = {
-        {"stream_start", stopShare}, {"stream_watch", stopWatch}, {"voice_join", notInVoice},
-        {"dm_open", noDm},           {"logout_all", noSignOut},   {"pin", noPin},
+        {"stream_start", stopShare},
+        {"stream_watch", stopWatch},
+        {"voice_join", notInVoice},
+        {"dm_open", noDm},
         {"dm_request", notAccepted},
+        {"pin", noPin},
+        {"logout_all", noSignOut},
     };
     return table;
 }
 
 // ---- routing ----
 
+// True when it has taken the text.
 static bool run(const Effects& effects, const Pkt& p, const std::wstring& text) {
-    auto effect = effects.find(p.g("ctx"));
+    const auto effect = effects.find(p.g("ctx"));
     if (effect == effects.end()) return false;
-    effect->second(p, text);
-    return true;
+    if (const Shows* shows = std::get_if<Shows>(&effect->second)) return (*shows)(p, text), true;
+    std::get<Acts>(effect->second)(p);
+    return false;
 }
 
 static void onOk(const Pkt& p, const std::wstring& text) {
     draftsSaved();
-    run(successes(), p, text);
+    const bool shown = run(successes(), p, text);
     if (text.empty()) sayDone();
-    else if (!showsItself(p.g("ctx"))) doneToast(text, 2600);
+    else if (!shown) doneToast(text, 2600);
     repaint();
 }
 
 // The user sees a refusal where the request was made.
 static void onError(const Pkt& p, const std::wstring& text) {
     if (run(refusals(), p, text)) return;
-    run(giveUps(), p, text);
     ModalState* dialog = asker();
     if (dialog && !request().records.empty() && request().records[0].count("code")) dialog->needCode = true;
     if (!dialog || !pageStands()) {
