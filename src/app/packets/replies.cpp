@@ -152,7 +152,7 @@ static void okChannel(const Pkt&, const std::wstring& text) {
 static void okChannelPerms(const Pkt&, const std::wstring& text) { doneToast(text, 2200); }
 
 // Its record may never come. Of several that I begin it could be any.
-static void okDm(const Pkt& p, const std::wstring&) {
+static void okDm(const Pkt& p) {
     const long long named = toI(p.g("cid")), asked = toI(request().g("uid"));
     const auto begun = std::ranges::count_if(g_channels, [](const auto& c) { return c.first < 0; });
     if (named && !g_channels.count(named) && g_channels.count(-asked) && begun == 1) {
@@ -165,8 +165,6 @@ static void okDm(const Pkt& p, const std::wstring&) {
     const bool again = g_selChan == g_myVoice || entersCall(g_selChan); // he has pressed once more meanwhile
     if (!again) toastErr(L"The call didn't go through. Please try again.");
 }
-
-static void okConversation(const Pkt& p) { okDm(p, L""); }
 
 static void okFriend(const Pkt&) { emptySent({{FIELD_ADD_FRIEND, "username"}}); }
 
@@ -202,7 +200,7 @@ static const Effects& successes() {
         {"member_mute", okModeration}, {"change_email", okEmail},         {"change_password", okPassword},
         {"profile", okProfile},        {"guild_update", okSettings},      {"role_update", okSettings},
         {"guild_create", okNewGuild},  {"guild_join", okNewGuild},        {"channel_create", okNewChannel},
-        {"channel_update", okChannel}, {"channel_perms", okChannelPerms}, {"dm_open", okConversation},
+        {"channel_update", okChannel}, {"channel_perms", okChannelPerms}, {"dm_open", okDm},
         {"friend_add", okFriend},      {"invite_delete", okInviteGone},   {"role_create", okNewRole},
         {"transfer", okTransfer},      {"pw_reset", okNewPassword},       {"unban", okBanDecided},
         {"appeal_deny", okBanDecided}, {"audit_revert", okUndone},        {"logout_all", okSignOut},
