@@ -258,7 +258,10 @@ void ageRequests(unsigned ms) {
 Answering::Answering(Pkt& answer) {
     auto found = askedFor(answer);
     // What I wrote elsewhere may have passed for the answer to a text that is still on its way.
-    const auto isNew = [](const Text& t) { return t.stage == Text::LEFT && GetTickCount() - t.since < PATIENCE_MS; };
+    const auto isNew = [](const Text& t) {
+        constexpr unsigned SOON_MS = 2000; // it may as well be the message itself, tidied
+        return t.stage == Text::LEFT && !isDone(t) && GetTickCount() - t.since < (t.reworded ? SOON_MS : PATIENCE_MS);
+    };
     if (found == g_waiting.end() && isNameless(answer) && std::ranges::any_of(g_outbox, isNew))
         answer.s("ctx", "msg_send");
     if (found != g_waiting.end()) {

@@ -328,6 +328,19 @@ TEST_F(Composer, NoMessageGrowsIntoAnOldOne) {
         EXPECT_EQ(g_editing, 10);
         key(VK_ESCAPE);
     }
+
+    startEdit(10, "old");
+    type(" and new");
+    key(VK_RETURN);
+    type("yes");
+    receive("error", {{{"ctx", "msg_edit"}, {"msg", "Slow down."}}});
+    key(VK_RETURN);
+    receive("msg", {{{"cid", "5"}, {"mid", "11"}, {"uid", "1"}, {"content", "yes"}}});
+    key(VK_UP);
+    EXPECT_EQ(g_editing, 11);
+    type("!");
+    key(VK_RETURN);
+    EXPECT_EQ(text(), "") << "whoever saves an edit writes on";
 }
 
 TEST_F(Composer, OfTwoRefusedCorrectionsBothComeBack) {
@@ -373,8 +386,11 @@ TEST_F(Composer, ARefusedAcceptLetsHimEndHisSentence) {
         receive("error", {{{"ctx", name}, {"msg", "Not now."}}});
         MainWindow::type("lo");
         EXPECT_EQ(text(), "Hello");
+        MainWindow::key(VK_RETURN); // now his text is the newest request
         g_wroteAt -= SENTENCE_MS;
         fire(TIMER_SECOND);
+        pause();
+        EXPECT_EQ(text(), "") << "it was not the text that was refused";
         EXPECT_TRUE(shows("wants to message you"));
         EXPECT_TRUE(toasted("Not now."));
         g_toasts.clear();

@@ -138,6 +138,43 @@ TEST_F(TwoTexts, WhatIsRefusedComesBackAndNothingElse) {
     g_net.sent = {};
 }
 
+// A reaction, say. What has been carried out, or stands there in other words, is none of it.
+TEST_F(Composer, ANamelessRefusalOfSomethingElseGivesNothingBack) {
+    g_net.sent = noteRequest;
+    for (const char* words : {"/ban otto", "well said"}) {
+        sendMessageText(5, words);
+        if (*words == '/') receive("ok", {{{"ctx", "command"}}});
+        else receive("msg", {{{"cid", "5"}, {"mid", "100"}, {"uid", "1"}, {"content", "**** said"}}});
+        for (Text& t : g_outbox) t.since -= 2000;
+        g_net.send(Pkt("react").s("mid", 9).s("emoji", "x").s("on", 1));
+        receive("error", {{{"ctx", "rate"}, {"msg", "Slow down."}}});
+        pause();
+        EXPECT_EQ(text(), "") << words;
+        forgetRequests();
+    }
+    g_net.sent = {};
+}
+
+TEST_F(Composer, ARefusedTextThatIsTypedAgainAtOnceComesBackAlone) {
+    int mid = 100;
+    const auto posted = [&](const char* words) {
+        receive("msg", {{{"cid", "5"}, {"mid", std::to_string(++mid)}, {"uid", "1"}, {"content", words}}});
+    };
+    sendMessageText(5, "well said");
+    posted("**** said");
+    sendMessageText(5, "ok");
+    receive("error", {{{"ctx", "msg_send"}, {"msg", "Slow down."}}});
+    sendMessageText(5, "ok");
+    posted("ok");
+    for (unsigned ms : {2000, 28'000}) {
+        for (Text& t : g_outbox) t.since -= ms;
+        workOutbox();
+    }
+    const std::vector<Rec> back = unsentRecords();
+    ASSERT_EQ(back.size(), 1u);
+    EXPECT_EQ(rg(back[0], "content"), "ok");
+}
+
 // Whoever writes on at once has not seen it come back.
 TEST_F(Composer, ARefusedTextDoesNotGrowIntoTheNext) {
     type("slow two");

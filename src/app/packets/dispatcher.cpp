@@ -104,7 +104,10 @@ static void answerEarly() {
 }
 
 void onPacket(Pkt& p) {
-    if (isEarly(p) || interrupts(p)) return g_early.emplace_back(GetTickCount(), p), void();
+    if (isEarly(p) || interrupts(p)) {
+        if (refuses(p, "dm_request")) p.s("ctx", "dm_request"); // by then another request may be the newest
+        return g_early.emplace_back(GetTickCount(), p), void();
+    }
     take(p);
     answerEarly();
 }

@@ -28,6 +28,7 @@ static std::deque<Text> g_unsent; // what waits for its channel's composer
 static long long g_writesTo = 0; // the channel for which the composer holds its text
 static bool g_cameBack = false;  // which has been sent once
 static unsigned g_openedAt = 0;  // g_lettersTyped, as that was opened
+static unsigned g_parkedAt = 0;  // and as something else last took its place
 
 // Of accounts that are signed out, by their id.
 struct Unsent {
@@ -111,6 +112,7 @@ static std::optional<Text> begun() {
 void parkComposer() {
     if (std::optional<Text> t = begun()) keepBegun(g_unsent, std::move(*t));
     g_cameBack = false;
+    g_parkedAt = g_lettersTyped;
     g_replyTo = g_editing = 0;
     g_editsLast = false;
     g_pending.clear();
@@ -133,7 +135,7 @@ static bool canStillEdit(const Text& t) {
     return t.editing < 0 || (t.editing && (findMsg(t.editing) || !coversMessage(chan, t.editing)));
 }
 
-void giveDraftBack(long long cid, bool atOnce) {
+void giveDraftBack(long long cid, bool atOnce, bool writesOn) {
     const unsigned PAUSE_MS = 1000;
     if (g_editing || g_editsLast || g_replyTo || !g_pending.empty() || g_vrecActive || !ftext(FIELD_COMPOSER).empty())
         return;
@@ -144,7 +146,8 @@ void giveDraftBack(long long cid, bool atOnce) {
     const bool uploads = g_up.active && g_up.text.cid == cid; // its bar has the place of the files
     auto found = std::ranges::find_if(g_unsent, [=](const Text& t) {
         // Whoever writes on would add his next message to an old one.
-        const bool late = t.editing && !atOnce && std::max(t.letters, g_openedAt) != g_lettersTyped;
+        const unsigned since = atOnce ? g_parkedAt : g_lettersTyped;
+        const bool late = t.editing && (writesOn || !atOnce) && std::max(t.letters, g_openedAt) != since;
         return !t.deleted && !late && t.cid == cid && (t.files.empty() || !uploads);
     });
     if (found == g_unsent.end()) return;

@@ -174,7 +174,8 @@ static void giveBackBefore(Place later, Returned why) {
 void sawPosted(const Msg& msg) {
     if (!isMine(msg)) return;
     const auto ofChannel = [&](const Text& t) { return t.cid == msg.cid && !t.editing; };
-    const auto posted = firstLeft([&](const Text& t) { return ofChannel(t) && isSame(t, msg); });
+    auto posted = firstLeft([&](const Text& t) { return ofChannel(t) && isSame(t, msg) && !t.refused; });
+    if (posted == g_outbox.end()) posted = firstLeft([&](const Text& t) { return ofChannel(t) && isSame(t, msg); });
     if (posted != g_outbox.end()) {
         if (posted->replyTo && !msg.reply) tellNoReply();
         const bool refused = posted->refused;
@@ -244,7 +245,7 @@ bool sawAnswer(const std::string& ctx, bool ok, const Pkt& asked) {
         return t.stage == Text::LEFT && !t.refused && !t.editing == !edit && (isCommand(t) || !command);
     };
     if (ok) {
-        const Place done = firstLeft([=](const Text& t) { return fits(t) && !t.taken; });
+        const Place done = firstLeft([=](const Text& t) { return fits(t) && !t.taken && isCommand(t) == command; });
         if (done != g_outbox.end()) done->taken = true;
         return false;
     }
