@@ -17,18 +17,10 @@ long long g_selGuild = 0, g_selChan = 0, g_voiceChat = 0;
 unsigned g_contentTick = 0;
 std::map<long long, long long> g_lastChan;
 
-namespace {
-
-const unsigned ASK_AGAIN_MS = 5000; // an unanswered request for history may be repeated after this
-
-void jumpScroll(int area) { g_scroll[area] = g_scrollTo[area] = 0; }
-
-} // namespace
+static const unsigned ASK_AGAIN_MS = 5000; // an unanswered request for history may be repeated after this
 
 void selectGuild(long long gid) {
     g_selGuild = gid;
-    jumpScroll(SCROLL_SIDEBAR);
-    jumpScroll(SCROLL_MEMBERS);
     selectChannel(gid ? usualChannel(gid) : 0);
 }
 
@@ -40,7 +32,7 @@ static void show(long long cid) {
         for (long long other : {g_selChan, cid}) g_newSince.erase(other);
     g_selChan = cid;
     composerFollows();
-    jumpScroll(SCROLL_MESSAGES);
+    g_scroll[SCROLL_MESSAGES] = g_scrollTo[SCROLL_MESSAGES] = 0;
     g_contentTick = ptick();
     if (g_channels.count(cid)) {
         const Channel channel = channelOf(cid);

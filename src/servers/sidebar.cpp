@@ -38,8 +38,7 @@ struct Row {
     long long id;
     int height;
     std::function<void(int y)> paint;
-    bool takesDrops = false;
-    int slotTop = 0, slotBottom = 0; // of the part that counts for a drop, from the row's top
+    int slotTop = 0, slotBottom = 0; // of the part that counts for a drop, from the row's top; none: it takes none
 };
 typedef std::vector<Row> RowList;
 
@@ -101,12 +100,6 @@ int paintGuildHeader(int x, int top, long long gid) {
 
 // ---- rows of a server ----
 
-void addDropPart(Row& row, int top, int bottom) {
-    row.takesDrops = true;
-    row.slotTop = top;
-    row.slotBottom = bottom;
-}
-
 RowList guildRows(int x, long long gid) {
     int l = left(x), w = inner();
     bool manage = permsOf(gid, g_me.id) & Perm::ManageChannels;
@@ -115,19 +108,17 @@ RowList guildRows(int x, long long gid) {
         const Channel& c = channelOf(cid);
         bool folded = c.parent && g_collapsed.count(c.parent) && g_channels.count(c.parent);
         if (c.kind != CH_CATEGORY && folded && cid != g_selChan && cid != g_myVoice) continue;
-        Row row;
         if (c.kind == CH_CATEGORY) {
-            row = {cid, px(36), [=](int y) { sidebarCategoryRow(y, l, w, cid, gid, manage); }};
-            addDropPart(row, px(4), px(36));
+            auto paint = [=](int y) { sidebarCategoryRow(y, l, w, cid, gid, manage); };
+            rows.push_back({cid, px(36), paint, px(4), px(36)});
         } else if (c.kind == CH_VOICE) {
-            int h = roomMembers(cid).empty() ? px(46) : px(88);
-            row = {cid, px(8) + h, [=](int y) { voiceCard({l, y + px(4), l + w, y + px(4) + h}, cid, gid, manage); }};
-            addDropPart(row, px(4), px(4) + h);
+            const int h = roomMembers(cid).empty() ? px(46) : px(88);
+            auto paint = [=](int y) { voiceCard({l, y + px(4), l + w, y + px(4) + h}, cid, gid, manage); };
+            rows.push_back({cid, px(8) + h, paint, px(4), px(4) + h});
         } else {
-            row = {cid, px(43), [=](int y) { sidebarChannelRow(y, l, w, cid, manage); }};
-            addDropPart(row, px(1), px(41));
+            auto paint = [=](int y) { sidebarChannelRow(y, l, w, cid, manage); };
+            rows.push_back({cid, px(43), paint, px(1), px(41)});
         }
-        rows.push_back(std::move(row));
     }
     return rows;
 }
@@ -250,7 +241,7 @@ void paintList(const RECT& area, int x, const RowList& rows) {
     int y = area.top - int(lroundf(g_scroll[SCROLL_SIDEBAR]));
     for (const Row& row : rows) {
         // Rows out of view take drops, too: "below the last visible row" is not the end of the list.
-        if (row.takesDrops) g_sideSlots.push_back({row.id, y + row.slotTop, y + row.slotBottom});
+        if (row.slotBottom) g_sideSlots.push_back({row.id, y + row.slotTop, y + row.slotBottom});
         if (y + row.height > area.top && y < area.bottom) row.paint(y);
         y += row.height;
     }

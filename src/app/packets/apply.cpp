@@ -296,7 +296,6 @@ static void removeGuild(long long gid) {
     forgetChannelsOf(gid);
     if (gid == g_selGuild) {
         g_selGuild = 0;
-        for (int area : {SCROLL_SIDEBAR, SCROLL_MEMBERS}) g_scroll[area] = g_scrollTo[area] = 0;
         selectChannel(0);
     }
     if (dialogConcerns(gid) && !removalNoticeOpen()) closeAllModals();
