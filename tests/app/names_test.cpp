@@ -3,6 +3,7 @@
 
 #include "base/text.h"
 #include "servers/cards.h"
+#include "servers/home.h"
 #include "servers/navigation.h"
 #include "ui/testwindow.h"
 
