@@ -336,11 +336,13 @@ TEST_F(Composer, NoMessageGrowsIntoAnOldOne) {
     receive("error", {{{"ctx", "msg_edit"}, {"msg", "Slow down."}}});
     key(VK_RETURN);
     receive("msg", {{{"cid", "5"}, {"mid", "11"}, {"uid", "1"}, {"content", "yes"}}});
-    key(VK_UP);
-    EXPECT_EQ(g_editing, 11);
-    type("!");
-    key(VK_RETURN);
-    EXPECT_EQ(text(), "") << "whoever saves an edit writes on";
+    for (int ends : {VK_ESCAPE, VK_RETURN}) {
+        key(VK_UP);
+        EXPECT_EQ(g_editing, 11);
+        type("!");
+        key(ends);
+        EXPECT_EQ(text(), "") << "whoever ends an edit writes on";
+    }
 }
 
 TEST_F(Composer, OfTwoRefusedCorrectionsBothComeBack) {

@@ -135,7 +135,7 @@ static bool canStillEdit(const Text& t) {
     return t.editing < 0 || (t.editing && (findMsg(t.editing) || !coversMessage(chan, t.editing)));
 }
 
-void giveDraftBack(long long cid, bool atOnce, bool writesOn) {
+void giveDraftBack(long long cid, bool atOnce) {
     const unsigned PAUSE_MS = 1000;
     if (g_editing || g_editsLast || g_replyTo || !g_pending.empty() || g_vrecActive || !ftext(FIELD_COMPOSER).empty())
         return;
@@ -145,9 +145,8 @@ void giveDraftBack(long long cid, bool atOnce, bool writesOn) {
     if (std::ranges::any_of(g_outbox, mayComeBack)) return;
     const bool uploads = g_up.active && g_up.text.cid == cid; // its bar has the place of the files
     auto found = std::ranges::find_if(g_unsent, [=](const Text& t) {
-        // Whoever writes on would add his next message to an old one.
-        const unsigned since = atOnce ? g_parkedAt : g_lettersTyped;
-        const bool late = t.editing && (writesOn || !atOnce) && std::max(t.letters, g_openedAt) != since;
+        // Whoever writes on would add his next message to an old one. What an edit has moved aside follows it at once.
+        const bool late = t.editing && std::max(t.letters, g_openedAt) != (atOnce ? g_parkedAt : g_lettersTyped);
         return !t.deleted && !late && t.cid == cid && (t.files.empty() || !uploads);
     });
     if (found == g_unsent.end()) return;

@@ -12,7 +12,7 @@ bool numberCame(long long cid);
 void messageCame(const Text& text, long long mid); // the same for who edits a text that was on its way. 0: none came
 void parkComposer(); // all that it holds waits for its channel, before something else takes its place
 
-void giveDraftBack(long long cid, bool atOnce = false, bool writesOn = false); // in each frame of the composer
+void giveDraftBack(long long cid, bool atOnce = false); // in each frame of the composer
 
 extern bool g_givingBack;  // the field changes, but nobody types
 extern unsigned g_typedAt; // tick of the last key in the composer: nothing comes back between two words

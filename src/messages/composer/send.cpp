@@ -92,17 +92,17 @@ void editLastOwn() {
 }
 
 // What the edit had moved aside is back before the next key. A second click on "Send" is not meant for that.
-static void endEdit(bool sent) {
+static void endEdit() {
     clickOnce();
     g_editing = 0;
     g_editsLast = false;
     fset(FIELD_COMPOSER, L"");
-    giveDraftBack(g_selChan, true, sent);
+    giveDraftBack(g_selChan, true);
 }
 
 void cancelReplyOrEdit() {
     g_replyTo = 0;
-    if (g_editing || g_editsLast) endEdit(false);
+    if (g_editing || g_editsLast) endEdit();
     repaint();
 }
 
@@ -114,7 +114,7 @@ static Text* textOnItsWay(long long id) {
 static void sendEdit(const std::string& content) {
     if (Text* text = textOnItsWay(g_editing)) text->edit = content, text->picked = false; // leaves with or behind it
     else post({.cid = g_selChan, .content = content, .editing = g_editing});
-    endEdit(true);
+    endEdit();
     repaint();
 }
 
