@@ -60,7 +60,7 @@ void drawScrollbars(bool interactive) {
 // ---- lists ----
 
 static struct {
-    long long list = 0, chosen = 0, wanted = 0, dropped = 0;
+    long long list = 0, chosen = 0, wanted = 0, dropped = 0, held = 0;
     std::vector<ListRow> rows; // of the last frame
 } g_lists[SCROLL_COUNT];
 
@@ -102,9 +102,13 @@ void keepRows(int id, long long list, int view, const std::function<ListRow(long
         const bool half = row.top + row.height / 2 >= at && find(row.id).height == row.height;
         return (row.top >= at || half) && !leaves(row);
     };
-    const size_t first = size_t(std::ranges::find_if(last.rows, holds) - last.rows.begin());
-    if (to > 0 && first < last.rows.size() && seen(last.rows[first])) {
-        const float by = float(*way(first));
+    auto held = std::ranges::find_if(last.rows, holds);
+    // In a grid whoever comes moves the others to the next column, and back: one and the same row is followed.
+    for (auto row = held; row != last.rows.end(); ++row)
+        if (row->id == last.held && row->top == held->top && !leaves(*row)) held = row;
+    last.held = held == last.rows.end() ? 0 : held->id;
+    if (to > 0 && last.held && seen(*held)) {
+        const float by = float(*way(size_t(held - last.rows.begin())));
         at += by, to += by;
     }
 

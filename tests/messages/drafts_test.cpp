@@ -329,6 +329,7 @@ TEST_F(Composer, NoMessageGrowsIntoAnOldOne) {
         key(VK_ESCAPE);
     }
 
+    g_outbox.clear();
     startEdit(10, "old");
     type(" and new");
     key(VK_RETURN);

@@ -237,6 +237,19 @@ TEST_F(Widgets, AListStaysWhereItIsWhateverChangesInIt) {
         EXPECT_EQ(g_scrollTo[SCROLL_FRIENDS], c.at) << c.what;
     }
     frame([&] { show(1, evenRows(ids, 0, 40), 1); });
+    // Two columns: whoever comes moves the others to the next one, and back.
+    const auto grid = [&](bool with3) {
+        std::vector<long long> all = ids;
+        if (!with3) std::erase(all, 3);
+        std::vector<ListRow> rows;
+        for (size_t column : {0, 1})
+            for (size_t i = column; i < all.size(); i += 2) rows.push_back({all[i], int(i / 2) * 40, 40});
+        return rows;
+    };
+    g_scroll[SCROLL_FRIENDS] = g_scrollTo[SCROLL_FRIENDS] = 160;
+    for (int i = 0; i < 9; i++) frame([&] { show(1, grid(i % 2 == 0), 1); });
+    EXPECT_EQ(g_scroll[SCROLL_FRIENDS], 160);
+    frame([&] { show(1, evenRows(ids, 0, 40), 1); });
     showRow(SCROLL_FRIENDS, 99); // has just been made, and its record is still to come
     frame([&] { show(1, evenRows(ids, 0, 40), 1); });
     std::vector<long long> more = ids;
