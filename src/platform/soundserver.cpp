@@ -6,13 +6,16 @@
 #include "platform/audio.h"
 #include "platform/internal.h"
 
-// The desktop library reads the answer even where there is none, as when the server has stood still for half a minute.
-// It finds this function in place of the sound library's, and gets an empty one.
+// The desktop library reads the answer even where there is none, as when the server has stood still for half a minute,
+// and the names of default devices where a server has no device. It finds this function in place of the sound
+// library's, and gets empty ones.
 extern "C" pa_operation* pa_context_get_server_info(pa_context* context, pa_server_info_cb_t hear, void* data) {
     static const auto ask = reinterpret_cast<decltype(&pa_context_get_server_info)>(dlsym(RTLD_NEXT, __func__));
     const auto answer = [](pa_context* from, const pa_server_info* info, void* to) {
-        static const pa_server_info empty{.default_sink_name = "", .default_source_name = ""};
-        reinterpret_cast<pa_server_info_cb_t>(to)(from, info ? info : &empty, nullptr);
+        pa_server_info whole = info ? *info : pa_server_info{};
+        for (const char** name : {&whole.default_sink_name, &whole.default_source_name})
+            if (!*name) *name = "";
+        reinterpret_cast<pa_server_info_cb_t>(to)(from, &whole, nullptr);
     };
     return ask(context, data ? hear : answer, data ? data : reinterpret_cast<void*>(hear)); // nobody here gives any
 }

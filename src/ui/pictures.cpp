@@ -15,13 +15,11 @@ Bitmap* bitmapFromBytes(const std::string& bytes) {
 
 Bitmap* imageFor(const std::string& key, bool large) {
     if (key.empty()) return nullptr;
+    if (dlOf(key).state == DL_NONE) requestPreview(key, !large);
     auto found = g_dl.find(key);
-    if (found == g_dl.end() || found->second.state == DL_NONE) {
-        requestPreview(key, !large);
-        return nullptr;
-    }
+    if (found == g_dl.end()) return nullptr;
     found->second.lastUse = GetTickCount();
-    return found->second.state == DL_READY ? found->second.image.get() : nullptr;
+    return found->second.image.get(); // one from before serves until it is there again
 }
 
 // ---- pictures that move ----

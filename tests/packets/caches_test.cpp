@@ -359,6 +359,19 @@ TEST_F(Housekeeping, FacesStayHoweverManyPhotosWereSeen) {
     }
 }
 
+TEST_F(Housekeeping, WhatWasPaintedSinceTheLookBeforeStays) { // in a popup or under a dialog, while newer frames came
+    memoryCleanup(true);
+    Sleep(2);
+    shown("photo", 0).lastUse = GetTickCount();
+    g_paintAt = GetTickCount() + 1;
+    Sleep(2);
+    memoryCleanup(true);
+    EXPECT_TRUE(dlOf("photo").image);
+    Sleep(2);
+    memoryCleanup(true);
+    EXPECT_FALSE(dlOf("photo").image);
+}
+
 TEST_F(Housekeeping, OfAPictureNothingElseStaysAndThatNotForGood) {
     shown("photo", 40000).bytes.assign(200000, 'p');
     shown("face", 40000).icon = true;

@@ -40,6 +40,8 @@ static void thin(Dl& dl) {
     rest.tiny = dl.tiny;
     rest.tinyTried = dl.tinyTried;
     rest.lastUse = dl.lastUse;
+    rest.icon = dl.icon;
+    if (dl.icon && dl.image->GetFrameCount() > 1) rest.image.reset(screenCopy(dl.image.get(), INT_MAX)); // holds still
     std::swap(dl, rest); // assigned, the bytes would keep their memory
 }
 
@@ -54,8 +56,8 @@ static void trimDownloads(uint32_t spared, uint32_t now) {
         auto here = it++;
         const std::string& fid = here->first;
         Dl& dl = here->second;
-        const bool paused = dl.state == DL_NONE && !dl.bytes.empty(); // it is seen again sooner or later
-        const bool bare = dl.state == DL_NONE && !paused;             // but for its placeholder
+        const bool paused = dl.state == DL_NONE && !dl.bytes.empty();  // it is seen again sooner or later
+        const bool bare = dl.state == DL_NONE && !paused && !dl.image; // but for its placeholder
         bool inUse = !dl.saves.empty() || fid == g_voicePlayWhenReady || (viewer && viewer->fid == fid);
         if (dl.state == DL_LOADING || dl.state == DL_FAILED || inUse || onScreen(dl.lastUse)) continue;
         if (bare) {
@@ -144,9 +146,14 @@ static void trimHidden(ChanState& chan) {
 }
 
 void memoryCleanup(bool aggressive) {
-    uint32_t now = GetTickCount();
-    trimDownloads(aggressive ? 0 : FRESH, now);
-    trimGifs(aggressive ? 0 : FRESH, now);
+    uint32_t now = GetTickCount(), spared = FRESH;
+    if (aggressive) { // the look before had all painted that is in sight, in popups and under dialogs, too
+        static uint32_t before = 0;
+        spared = now - std::exchange(before, now);
+        if (spared > 2 * FRESH) spared = 0;
+    }
+    trimDownloads(spared, now);
+    trimGifs(spared, now);
     dropClip(now);
     std::erase_if(g_msgBorn,
                   [&](const auto& entry) { return now - entry.second > 1000; }); // too late to rise into place
