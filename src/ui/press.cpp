@@ -48,15 +48,16 @@ static bool apart(POINT a, POINT b) { return std::max(std::abs(a.x - b.x), std::
 
 // ---- what has lain on the screen ----
 
+enum By { HAND, POINTER, OTHERS }; // tools appear beside the pointer; an answer comes when it likes, as others do
+
 // In pixels of the main window's client area.
 struct Layout {
     Spots spots;
-    unsigned goneAt = 0;
-    std::optional<POINT> hand; // of the user, who has replaced it; none: somebody else has
-    bool byOthers = false;     // or an answer, which comes when it likes
-    bool entered = false;      // the pointer has: tools appear beside it
+    unsigned goneAt;
+    std::optional<POINT> hand; // of the user, when what has replaced it is what he did or asked for
+    By by;                     // who has replaced it just then
 };
-static Layout g_screen;
+static Spots g_screen;
 static std::deque<Layout> g_past;
 
 static struct {
@@ -115,14 +116,11 @@ static Spots allSpots() {
     return all;
 }
 
-static bool noteScreen(std::optional<POINT> hand, bool byOthers) {
+static bool noteScreen(std::optional<POINT> hand, By by) {
     const unsigned now = GetTickCount();
     Spots spots = allSpots();
-    if (std::ranges::equal(spots, g_screen.spots, unmoved)) return false;
-    g_screen.goneAt = now;
-    g_screen.hand = hand;
-    g_screen.byOthers = byOthers;
-    g_past.push_back(std::exchange(g_screen, {std::move(spots)}));
+    if (std::ranges::equal(spots, g_screen, unmoved)) return false;
+    g_past.push_back({std::exchange(g_screen, std::move(spots)), now, hand, by});
     while (int(now - g_past.front().goneAt) > KEPT) g_past.pop_front();
     return true;
 }
@@ -136,23 +134,23 @@ void noteFrame(UiCtx& ctx) {
     const bool brought = std::exchange(ctx.brought, false) || (quiet && follows);
     const bool entered = std::exchange(ctx.entered, false) && quiet;
     // While one scrolls there is news, too. An answer that comes then has moved the list by itself.
-    const bool goesOn = !g_past.empty() && !g_past.back().byOthers;
+    const bool goesOn = !g_past.empty() && g_past.back().by != OTHERS;
     const unsigned moved = std::max(g_deed.at, goesOn ? g_past.back().goneAt : 0);
     const bool scrolls = !g_deed.answered && g_deed.hand.x == ANYWHERE.x && int(now - moved) < 100;
-    const bool ownDoing = entered || (seen ? follows && (quiet || scrolls) : brought);
+    const bool ownDoing = seen ? follows && (quiet || scrolls) : brought;
     if (std::ranges::equal(ctx.hits, ctx.spots, unmoved, spotOf)) return; // as in most frames
     ctx.spots.clear();
     for (const Hit& h : ctx.hits) ctx.spots.push_back(spotOf(h));
     std::optional<POINT> hand;
     if (brought) hand = g_deed.hand;
     else if (entered) hand = onScreen(ctx, ctx.mouse);
-    if (noteScreen(hand, !ownDoing)) g_past.back().entered = entered;
+    noteScreen(hand, entered ? POINTER : ownDoing ? HAND : OTHERS);
 }
 
 void noteWindows() {
     const bool byUser = qv_byUser();
     if (!g_mainCtx.mouseInside) noteHand(cursor(), GetTickCount()); // over other programs it was not heard
-    if (noteScreen(byUser ? std::optional(g_deed.hand) : std::nullopt, !byUser)) tellSoon();
+    if (noteScreen(byUser ? std::optional(g_deed.hand) : std::nullopt, byUser ? HAND : OTHERS)) tellSoon();
 }
 
 void byHand(POINT hand) { g_deed = {hand, unsigned(GetTickCount()), g_news, false}; }
@@ -194,18 +192,28 @@ static const Spot& spotIn(const Spots& spots, POINT p, int covered = 0) {
     return ground;
 }
 
-// One control with a new value, such as one of the two of a stepper: all of a kind have one. In a list others stay, or
-// it is the tool of the row under the pointer, and that is another row now.
-static bool newValue(const Spot& then, const Spots& before, const Spot& now, POINT p) {
-    auto ofKind = [&](const Spot& s) { return sameKind(s, now); };
-    return sameKind(then, now) && samePlace(then.rect, now.rect) && std::ranges::count_if(before, ofKind) <= 2 &&
-           std::ranges::none_of(before, [&](const Spot& s) { return ofKind(s) && has(g_screen.spots, s); }) &&
-           alike(spotIn(before, p, 1), spotIn(g_screen.spots, p, 1));
-}
-
 static bool isGround(const Spot& s) {
     const bool popup = std::ranges::any_of(g_overlays, [&s](const Overlay* o) { return s.line == &o->ctx; });
     return popup || (!s.line && !s.thing);
+}
+
+// One control with a new value, such as one of the two of a stepper: all of a kind have one. In a list others stay, or
+// it is the tool of the row under the pointer, and that is another row now.
+static bool newValue(const Spots& before, const Spot& now, POINT p) {
+    const Spot& then = spotIn(before, p);
+    auto ofKind = [&](const Spot& s) { return sameKind(s, now); };
+    return ofKind(then) && samePlace(then.rect, now.rect) && std::ranges::count_if(before, ofKind) <= 2 &&
+           std::ranges::none_of(before, [&](const Spot& s) { return ofKind(s) && has(g_screen, s); }) &&
+           alike(spotIn(before, p, 1), spotIn(g_screen, p, 1));
+}
+
+// By his keys, his wheel or a click elsewhere; or it is the same with a new value.
+static bool isBrought(const Layout& old, const Spot& now, POINT p) {
+    if (!old.hand) return false;
+    // Whoever presses once more what an answer has taken away means that, however far his hand has slipped on it.
+    const Spot& then = spotIn(old.spots, p);
+    const bool again = old.by == OTHERS && !isGround(then) && alike(spotIn(old.spots, *old.hand), then);
+    return (apart(*old.hand, p) && !again) || newValue(old.spots, now, p);
 }
 
 // A dialog that an answer opens takes his press at once. A row that the answer or others have just moved does not: he
@@ -216,63 +224,59 @@ static bool hasSlid(const Spot& now, POINT p, unsigned when) {
     for (const Layout& old : g_past | std::views::reverse) {
         if (int(when - old.goneAt) >= REACTS) break;
         const Spot& then = spotIn(old.spots, p);
-        const bool stayed = alike(then, *next);
-        next = &then;
+        const bool stayed = alike(then, *std::exchange(next, &then));
         if (stayed || alike(then, now)) continue;
-        if (!old.byOthers && !old.entered) break; // his own hand has
+        if (old.by == HAND) break;
         auto elsewhere = [&then](const Spot& s) { return alike(s, then) && !samePlace(s.rect, then.rect); };
-        const bool moved = !tools && !isGround(then) && std::ranges::any_of(g_screen.spots, elsewhere);
-        if (old.byOthers && (moved || sameKind(then, now))) return tools || !newValue(then, old.spots, now, p);
-        tools |= old.entered;
+        if (old.by == POINTER) tools = true;
+        else if (sameKind(then, now) || (!tools && !isGround(then) && std::ranges::any_of(g_screen, elsewhere)))
+            return tools || !newValue(old.spots, now, p);
     }
     return false;
 }
 
-// What lay there last in its place tells: it has long gone, or the user has replaced it. `unasked`: not he, whatever he
-// has done just before.
-static bool seenOrBrought(const Spot& now, bool unasked, POINT p, unsigned when) {
-    const Spot& row = spotIn(g_screen.spots, p, 1); // its tools show because the pointer is there, not by a wish
-    for (const Layout& old : g_past | std::views::reverse) {
-        const int age = int(when - old.goneAt);
-        if (age >= KEPT) break;
-        const Spot& then = spotIn(old.spots, p);
-        if (alike(then, now)) continue;
-        const bool moved = hasMoved(old.goneAt, p);
-        if (unasked) return age >= (moved ? REACTS : RESTS);
-        if (age >= REACTS && isGround(then)) continue; // there was nothing to press
-        // Whoever presses once more what an answer has taken away means that, however far his hand has slipped on it.
-        const bool again = old.hand && old.byOthers && !isGround(then) && alike(spotIn(old.spots, *old.hand), then);
-        if (old.hand && ((apart(*old.hand, p) && !again) || newValue(then, old.spots, now, p))) return true;
-        if (age < REACTS) return false;
-        if (moved || (old.hand && sameKind(then, now))) return true; // the next row of a list that he works off
-        if (old.byOthers) return age >= RESTS;
-        return isGround(row) || alike(spotIn(old.spots, p, 1), row); // else it is a tool of the next row
-    }
-    return true;
-}
-
-static bool counts(const UiCtx& ctx, POINT p, unsigned when) {
+// The rule that refuses a press, by its name in docs/architecture.md. What lay last in the place of what lies there now
+// tells most of it.
+constexpr const char* COUNTS = nullptr;
+static const char* refusal(const UiCtx& ctx, POINT p, unsigned when) {
     constexpr int DOUBLE_CLICK = 450; // ms
-    const int i = hitIndexAt(ctx, p);
-    const Spot now = spotAt(ctx, p);
     const POINT at = onScreen(ctx, p);
-    if (when - g_cameAt < unsigned(RESTS) && !hasMoved(g_cameAt, at))
-        return false; // it was meant for what lay there before, in another program
-    if (g_last.once && !apart(g_last.at, at) && int(when - g_last.when) < DOUBLE_CLICK) return false;
-    return !hasSlid(now, at, when) && seenOrBrought(now, i >= 0 && ctx.hits[i].unread, at, when);
+    if (when - g_cameAt < unsigned(RESTS) && !hasMoved(g_cameAt, at)) return "window came";
+    if (g_last.once && !apart(g_last.at, at) && int(when - g_last.when) < DOUBLE_CLICK) return "twice";
+    if (g_past.empty() || int(when - g_past.back().goneAt) >= KEPT) return COUNTS;
+
+    const int i = hitIndexAt(ctx, p);
+    const bool unasked = i >= 0 && ctx.hits[i].unread; // whatever he has done just before
+    const Spot now = spotAt(ctx, p);
+    const auto old = std::find_if(g_past.rbegin(), g_past.rend(), [&](const Layout& before) {
+        const Spot& then = spotIn(before.spots, at);
+        const bool free = isGround(then) && int(when - before.goneAt) >= REACTS; // there was nothing to press
+        return !alike(then, now) && (unasked || !free);
+    });
+    const int age = old == g_past.rend() ? KEPT : int(when - old->goneAt);
+    if (age >= KEPT) return COUNTS;
+
+    const bool brought = !unasked && isBrought(*old, now, at);
+    if (age < REACTS && !brought) return "just came";
+    if (hasSlid(now, at, when)) return "slid";
+    const bool worksOff = !unasked && old->hand && sameKind(spotIn(old->spots, at), now); // a list, row by row
+    if (brought || worksOff || hasMoved(old->goneAt, at)) return COUNTS;
+    if (unasked || old->by == OTHERS) return age < RESTS ? "by others" : COUNTS;
+    const Spot& row = spotIn(g_screen, at, 1); // its tools show because the pointer is there, not by a wish
+    return isGround(row) || alike(spotIn(old->spots, at, 1), row) ? COUNTS : "next row";
 }
 
-bool takesPress(const UiCtx& ctx, const Hit& h) {
+const char* whyDeaf(const UiCtx& ctx, const Hit& h) {
     constexpr int PARTS = 8;
     const unsigned now = GetTickCount();
     const RECT& r = h.rect;
-    bool all = true;
-    if (g_past.empty() || int(now - g_past.back().goneAt) >= KEPT) return all;
-    for (int x = 1; x < PARTS && all; x++)
-        for (int y = 1; y < PARTS && all; y += 3)
-            all = counts(ctx, {r.left + (r.right - r.left) * x / PARTS, r.top + (r.bottom - r.top) * y / PARTS}, now);
-    return all;
+    const char* why = COUNTS;
+    for (int x = 1; x < PARTS && !why; x++)
+        for (int y = 1; y < PARTS && !why; y += 3)
+            why = refusal(ctx, {r.left + (r.right - r.left) * x / PARTS, r.top + (r.bottom - r.top) * y / PARTS}, now);
+    return why;
 }
+bool takesPress(const UiCtx& ctx, const Hit& h) { return !whyDeaf(ctx, h); }
 
 // ---- press and release ----
 
@@ -297,7 +301,7 @@ bool movePointer(UiCtx& ctx, HWND wnd, POINT p) {
 
 bool beginPress(UiCtx& ctx, HWND wnd, POINT p) {
     const unsigned now = GetTickCount(), when = now - qv_late();
-    if (!counts(ctx, p, when)) return false;
+    if (refusal(ctx, p, when)) return false;
     const int i = hitIndexAt(ctx, p);
     ctx.pressed = i < 0 ? Hit{} : ctx.hits[i];
     ctx.mouseDown = true;
@@ -341,7 +345,7 @@ static Hit g_second;
 
 bool beginSecond(const UiCtx& ctx, POINT p) {
     const int i = hitIndexAt(ctx, p);
-    const bool aimed = counts(ctx, p, GetTickCount() - qv_late());
+    const bool aimed = !refusal(ctx, p, GetTickCount() - qv_late());
     if (aimed) byHand(onScreen(ctx, p));
     g_second = aimed && i >= 0 ? ctx.hits[i] : Hit{};
     return aimed;

@@ -49,7 +49,8 @@ static std::string deafControls() {
     std::string all;
     auto look = [&all](const UiCtx& ctx) {
         for (const Hit& h : ctx.hits)
-            if ((h.click || h.second) && !takesPress(ctx, h)) all += line("deaf", h.rect, L"", originOf(&ctx));
+            if (const char* why = h.click || h.second ? whyDeaf(ctx, h) : nullptr)
+                all += line("deaf", h.rect, W(why), originOf(&ctx));
     };
     look(g_mainCtx);
     for (const Overlay* o : g_overlays) look(o->ctx);

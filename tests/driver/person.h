@@ -9,9 +9,9 @@
 // Something in the window, in pixels from its top left corner.
 struct Seen {
     bool field = false, focused = false;
-    bool deaf = false; // no text, but a control that has only just come there and takes no press yet
     int left = 0, top = 0, right = 0, bottom = 0;
     std::string text; // of a password field dots
+    std::string deaf; // no text, but a control that takes no press yet: the rule that refuses it
 
     int x() const { return (left + right) / 2; }
     int y() const { return (top + bottom) / 2; }
@@ -32,9 +32,8 @@ public:
             Seen seen;
             if (!(words >> kind >> seen.left >> seen.top >> seen.right >> seen.bottom)) continue;
             words.get();
-            std::getline(words, seen.text);
+            std::getline(words, kind == "deaf" ? seen.deaf : seen.text);
             seen.focused = kind == "focus";
-            seen.deaf = kind == "deaf";
             seen.field = seen.focused || kind == "field";
             all.push_back(seen);
         }
@@ -111,7 +110,12 @@ public:
 
     std::string allTexts() const {
         std::string all;
-        for (const Seen& seen : look()) all += (seen.field ? "  [" + seen.text + "]" : "  " + seen.text) + "\n";
+        for (const Seen& seen : look())
+            if (seen.field) all += "  [" + seen.text + "]\n";
+            else if (seen.deaf.empty()) all += "  " + seen.text + "\n";
+            else
+                all += "  (no press at " + std::to_string(seen.x()) + " " + std::to_string(seen.y()) + ": " +
+                       seen.deaf + ")\n";
         return all;
     }
 
@@ -158,7 +162,7 @@ private:
     bool isDeaf(int x, int y) const {
         const std::vector<Seen> all = look();
         return std::any_of(all.begin(), all.end(), [&](const Seen& s) {
-            return s.deaf && x >= s.left && x < s.right && y >= s.top && y < s.bottom;
+            return !s.deaf.empty() && x >= s.left && x < s.right && y >= s.top && y < s.bottom;
         });
     }
 

@@ -84,7 +84,7 @@ private:
             return me.hand.click(x, y);
         default: {
             std::vector<Seen> things = me.look();
-            std::erase_if(things, [](const Seen& s) { return s.text.empty() || s.deaf; });
+            std::erase_if(things, [](const Seen& s) { return s.text.empty(); });
             if (things.empty()) return;
             const Seen thing = any(things);
             const bool menu = roll(5) == 0;

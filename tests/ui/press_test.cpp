@@ -3,6 +3,7 @@
 
 #include "ui/anim.h"
 #include "ui/press.h"
+#include "ui/witness.h"
 
 namespace {
 
@@ -258,6 +259,38 @@ TEST_F(Press, WhatOthersPutUnderARestingHandIsNotYetItsOwn) {
         passTime(500);
         click();
         EXPECT_EQ(heard(), c.heard) << c.what;
+    }
+}
+
+// Who wonders about a dead click finds the name in docs/architecture.md.
+TEST_F(Press, ARefusalNamesItsRule) {
+    const std::pair<const char*, std::function<void()>> cases[] = {
+        {"window came",
+         [&] {
+             GetCursorPos(&hand), ScreenToClient(g_hwnd, &hand);
+             old([&] { hit({hand.x - 4, hand.y - 4, hand.x + 4, hand.y + 4}, [] {}); });
+             windowCame();
+         }},
+        {"twice", [&] { old(request), click(); }},
+        {"just came", [&] { old(button), news(List{"a"}); }},
+        {"slid",
+         [&] {
+             old(List{"abc", -40});
+             byHand({300, 300}); // he has answered a request, and waits
+             passTime(600);
+             asAwaited();
+             frame(List{"bc", -40});
+         }},
+        {"by others", [&] { old(button), news(List{"a"}), passTime(600); }},
+        {"next row", [&] { old(button), click(), frame(tooled("a")), passTime(600); }},
+    };
+    for (const auto& [rule, happens] : cases) {
+        SetUp();
+        happens();
+        const char* why = whyDeaf(g_mainCtx, g_mainCtx.hits.at(size_t(hitIndexAt(g_mainCtx, hand))));
+        EXPECT_STREQ(why, rule);
+        passTime(5000);
+        EXPECT_TRUE(takesPress(g_mainCtx, g_mainCtx.hits.back())) << rule;
     }
 }
 
