@@ -1,7 +1,5 @@
-// Nobody presses what he has not seen. What has just come takes no press for 0.4 seconds: the finger was on its way to
-// what lay there before. When others or an answer have put it under a hand that rests, it takes none for 1.5 seconds;
-// when his own click has, and it is a tool of the next row, none for 5. Moving the hand ends both. At once counts what
-// his keys, his wheel or a click elsewhere have brought, and what has only got a new value.
+// Nobody presses what he has not seen: `refusal` has the rules. At once counts what his keys, his wheel or a click
+// elsewhere have brought, and what has only got a new value.
 #include "ui/press.h"
 
 #include <deque>
@@ -141,10 +139,8 @@ void noteFrame(UiCtx& ctx) {
     if (std::ranges::equal(ctx.hits, ctx.spots, unmoved, spotOf)) return; // as in most frames
     ctx.spots.clear();
     for (const Hit& h : ctx.hits) ctx.spots.push_back(spotOf(h));
-    std::optional<POINT> hand;
-    if (brought) hand = g_deed.hand;
-    else if (entered) hand = onScreen(ctx, ctx.mouse);
-    noteScreen(hand, entered ? POINTER : ownDoing ? HAND : OTHERS);
+    const POINT hand = brought ? g_deed.hand : onScreen(ctx, ctx.mouse);
+    noteScreen(brought || entered ? std::optional(hand) : std::nullopt, entered ? POINTER : ownDoing ? HAND : OTHERS);
 }
 
 void noteWindows() {
@@ -193,8 +189,7 @@ static const Spot& spotIn(const Spots& spots, POINT p, int covered = 0) {
 }
 
 static bool isGround(const Spot& s) {
-    const bool popup = std::ranges::any_of(g_overlays, [&s](const Overlay* o) { return s.line == &o->ctx; });
-    return popup || (!s.line && !s.thing);
+    return (!s.line && !s.thing) || std::ranges::any_of(g_overlays, [&](auto* o) { return s.line == &o->ctx; });
 }
 
 // One control with a new value, such as one of the two of a stepper: all of a kind have one. In a list others stay, or
@@ -207,10 +202,9 @@ static bool newValue(const Spots& before, const Spot& now, POINT p) {
            alike(spotIn(before, p, 1), spotIn(g_screen, p, 1));
 }
 
-// By his keys, his wheel or a click elsewhere; or it is the same with a new value.
+// By his keys, his wheel or a click elsewhere; or it is the same with a new value. Whoever presses once more what an
+// answer has taken away means that, however far his hand has slipped on it.
 static bool isBrought(const Layout& old, const Spot& now, POINT p) {
-    if (!old.hand) return false;
-    // Whoever presses once more what an answer has taken away means that, however far his hand has slipped on it.
     const Spot& then = spotIn(old.spots, p);
     const bool again = old.by == OTHERS && !isGround(then) && alike(spotIn(old.spots, *old.hand), then);
     return (apart(*old.hand, p) && !again) || newValue(old.spots, now, p);
@@ -224,9 +218,8 @@ static bool hasSlid(const Spot& now, POINT p, unsigned when) {
     for (const Layout& old : g_past | std::views::reverse) {
         if (int(when - old.goneAt) >= REACTS) break;
         const Spot& then = spotIn(old.spots, p);
-        const bool stayed = alike(then, *std::exchange(next, &then));
-        if (stayed || alike(then, now)) continue;
-        if (old.by == HAND) break;
+        if (alike(then, *std::exchange(next, &then)) || alike(then, now)) continue; // nothing else came
+        if (old.by == HAND) break;                                                  // his own doing
         auto elsewhere = [&then](const Spot& s) { return alike(s, then) && !samePlace(s.rect, then.rect); };
         if (old.by == POINTER) tools = true;
         else if (sameKind(then, now) || (!tools && !isGround(then) && std::ranges::any_of(g_screen, elsewhere)))
@@ -235,14 +228,13 @@ static bool hasSlid(const Spot& now, POINT p, unsigned when) {
     return false;
 }
 
-// The rule that refuses a press, by its name in docs/architecture.md. What lay last in the place of what lies there now
-// tells most of it.
+// The rule that refuses a press, by its name in docs/architecture.md. Most go by what lay there before: `old`.
 constexpr const char* COUNTS = nullptr;
 static const char* refusal(const UiCtx& ctx, POINT p, unsigned when) {
     constexpr int DOUBLE_CLICK = 450; // ms
     const POINT at = onScreen(ctx, p);
-    if (when - g_cameAt < unsigned(RESTS) && !hasMoved(g_cameAt, at)) return "window came";
-    if (g_last.once && !apart(g_last.at, at) && int(when - g_last.when) < DOUBLE_CLICK) return "twice";
+    if (when - g_cameAt < unsigned(RESTS) && !hasMoved(g_cameAt, at)) return "window came"; // over another program
+    if (g_last.once && !apart(g_last.at, at) && int(when - g_last.when) < DOUBLE_CLICK) return "twice"; // see clickOnce
     if (g_past.empty() || int(when - g_past.back().goneAt) >= KEPT) return COUNTS;
 
     const int i = hitIndexAt(ctx, p);
@@ -256,12 +248,13 @@ static const char* refusal(const UiCtx& ctx, POINT p, unsigned when) {
     const int age = old == g_past.rend() ? KEPT : int(when - old->goneAt);
     if (age >= KEPT) return COUNTS;
 
-    const bool brought = !unasked && isBrought(*old, now, at);
-    if (age < REACTS && !brought) return "just came";
+    const bool his = old->hand && !unasked; // he has done it, or asked for it
+    const bool brought = his && isBrought(*old, now, at);
+    if (age < REACTS && !brought) return "just came"; // the finger was on its way to what lay there before
     if (hasSlid(now, at, when)) return "slid";
-    const bool worksOff = !unasked && old->hand && sameKind(spotIn(old->spots, at), now); // a list, row by row
+    const bool worksOff = his && sameKind(spotIn(old->spots, at), now); // a list, row by row
     if (brought || worksOff || hasMoved(old->goneAt, at)) return COUNTS;
-    if (unasked || old->by == OTHERS) return age < RESTS ? "by others" : COUNTS;
+    if (unasked || old->by == OTHERS) return age < RESTS ? "by others" : COUNTS; // his hand rests
     const Spot& row = spotIn(g_screen, at, 1); // its tools show because the pointer is there, not by a wish
     return isGround(row) || alike(spotIn(old->spots, at, 1), row) ? COUNTS : "next row";
 }
