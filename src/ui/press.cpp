@@ -269,7 +269,6 @@ const char* whyDeaf(const UiCtx& ctx, const Hit& h) {
             why = refusal(ctx, {r.left + (r.right - r.left) * x / PARTS, r.top + (r.bottom - r.top) * y / PARTS}, now);
     return why;
 }
-bool takesPress(const UiCtx& ctx, const Hit& h) { return !whyDeaf(ctx, h); }
 
 // ---- press and release ----
 

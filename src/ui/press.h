@@ -31,8 +31,8 @@ void windowCame();                        // over another program, unasked
 void noteFrame(UiCtx& ctx);               // at its end
 void noteWindows();                       // popups have come, moved or gone
 
-bool takesPress(const UiCtx& ctx, const Hit& control); // wherever it is pressed, from now on; for tests
-void passTime(int ms);                                 // as if it were later; for tests
+const char* whyDeaf(const UiCtx& ctx, const Hit& control); // the rule that refuses a press somewhere on it; for tests
+void passTime(int ms);                                     // as if it were later; for tests
 
 // With the context as the current one. The action is a copy: many replace the regions, and with them what holds it.
 template <class Call, class... Args>

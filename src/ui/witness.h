@@ -13,7 +13,6 @@ void startWitness(); // does nothing without the variable
 // While something is animated, a line "moving FRAME" with the number of the frame comes first.
 // Places are pixels of the main window's client area, for texts in popups too.
 void tellFrame();
-void tellSoon();                                                         // a popup has gone without a frame
-const char* whyDeaf(const struct UiCtx& ctx, const struct Hit& control); // that rule, if any: ui/press knows
+void tellSoon(); // a popup has gone without a frame
 
 void tellControl(HWND control, const RECT& r); // while painting: an edit control that is none of the fields shows there

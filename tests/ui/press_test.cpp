@@ -3,7 +3,6 @@
 
 #include "ui/anim.h"
 #include "ui/press.h"
-#include "ui/witness.h"
 
 namespace {
 
@@ -290,7 +289,7 @@ TEST_F(Press, ARefusalNamesItsRule) {
         const char* why = whyDeaf(g_mainCtx, g_mainCtx.hits.at(size_t(hitIndexAt(g_mainCtx, hand))));
         EXPECT_STREQ(why, rule);
         passTime(5000);
-        EXPECT_TRUE(takesPress(g_mainCtx, g_mainCtx.hits.back())) << rule;
+        EXPECT_FALSE(whyDeaf(g_mainCtx, g_mainCtx.hits.back())) << rule;
     }
 }
 
