@@ -3,7 +3,7 @@
 
 #include "app/roof.h"
 #include "base/text.h"
-#include "messages/view/list.h"
+#include "messages/view/jumps.h"
 #include "messages/view/sight.h"
 #include "modals/stack.h"
 #include "servers/navigation.h"

@@ -1,6 +1,7 @@
 #include "servers/navigation.h"
 
 #include "messages/composer/drafts.h"
+#include "messages/view/jumps.h"
 #include "messages/view/list.h"
 #include "modals/stack.h"
 #include "net/session.h"
@@ -16,8 +17,6 @@
 long long g_selGuild = 0, g_selChan = 0, g_voiceChat = 0;
 unsigned g_contentTick = 0;
 std::map<long long, long long> g_lastChan;
-
-static const unsigned ASK_AGAIN_MS = 5000; // an unanswered request for history may be repeated after this
 
 void selectGuild(long long gid) {
     g_selGuild = gid;
@@ -69,10 +68,9 @@ long long usualChannel(long long gid) {
 
 void requestHistory(long long cid, long long before) {
     ChanState& state = g_chan[cid];
-    unsigned now = GetTickCount();
-    if (state.loading && now - state.askedAt < ASK_AGAIN_MS) return;
+    if (historyOutstanding(state)) return;
     state.loading = true;
-    state.askedAt = now;
+    state.askedAt = GetTickCount();
     if (cid < 0) return g_net.send(Pkt("dm_open").s("uid", -cid).s("call", 0)); // brings its number
     Pkt ask = Pkt("history").s("cid", cid);
     if (before && before != PRESENT) ask.s("before", before);

@@ -4,6 +4,10 @@
 
 static const size_t SOME = 25; // fewer than a page has
 
+bool historyOutstanding(const ChanState& chan) {
+    return chan.loading && GetTickCount() - chan.askedAt < HISTORY_ANSWER_MS;
+}
+
 // Two stretches without gaps: the page goes from `from` up to `to`, what is loaded from `begin` up to `end`.
 bool joinPage(ChanState& chan, std::vector<Msg>& page, long long before, bool more) {
     std::vector<Msg>& held = chan.msgs;

@@ -8,7 +8,9 @@
 
 #include "store/messages.h"
 
-constexpr long long PRESENT = LLONG_MAX; // the page before it is the newest one
+constexpr long long PRESENT = LLONG_MAX;     // the page before it is the newest one
+constexpr unsigned HISTORY_ANSWER_MS = 5000; // an older request no longer counts as outstanding
+bool historyOutstanding(const ChanState& chan);
 
 // `before`: as asked, 0 for the newest page. False when messages are missing between the page and the loaded ones: then
 // it is left as it is.

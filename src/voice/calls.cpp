@@ -7,7 +7,7 @@
 #include "base/text.h"
 #include "messages/composer/drafts.h"
 #include "messages/composer/recorder.h"
-#include "messages/view/list.h"
+#include "messages/view/jumps.h"
 #include "messages/view/voiceplayer.h"
 #include "modals/asked.h"
 #include "modals/stack.h"

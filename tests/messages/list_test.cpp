@@ -8,6 +8,7 @@
 
 #include "app/shell.h"
 #include "base/text.h"
+#include "messages/view/jumps.h"
 #include "messages/view/menu.h"
 #include "messages/view/richtext.h"
 #include "messages/view/select.h"

@@ -2,7 +2,7 @@
 #include "messages/notices.h"
 
 #include "driver/driver.h"
-#include "messages/view/list.h"
+#include "messages/view/jumps.h"
 #include "packets/support.h"
 #include "platform/support.h"
 #include "platform/xpress.h"

@@ -5,7 +5,7 @@
 #include "base/text.h"
 #include "messages/composer/emojipanel.h"
 #include "messages/composer/gifpanel.h"
-#include "messages/view/list.h"
+#include "messages/view/jumps.h"
 #include "packets/support.h"
 #include "store/account.h"
 #include "ui/stage.h"

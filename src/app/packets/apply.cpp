@@ -3,7 +3,7 @@
 #include "base/text.h"
 #include "messages/composer/drafts.h"
 #include "messages/notices.h"
-#include "messages/view/list.h"
+#include "messages/view/jumps.h"
 #include "messages/view/voiceplayer.h"
 #include "modals/stack.h"
 #include "settings/follow.h"

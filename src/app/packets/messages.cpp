@@ -5,6 +5,7 @@
 #include "messages/composer/drafts.h"
 #include "messages/composer/send.h"
 #include "messages/notices.h"
+#include "messages/view/jumps.h"
 #include "messages/view/list.h"
 #include "messages/view/menu.h"
 #include "messages/view/pins.h"

@@ -8,6 +8,7 @@
 #include "base/text.h"
 #include "messages/composer/drafts.h"
 #include "messages/notices.h"
+#include "messages/view/jumps.h"
 #include "messages/view/list.h"
 #include "modals/stack.h"
 #include "net/session.h"

@@ -12,7 +12,7 @@
 #include "messages/composer/drafts.h"
 #include "messages/composer/send.h"
 #include "messages/composer/upload.h"
-#include "messages/view/list.h"
+#include "messages/view/jumps.h"
 #include "messages/view/menu.h"
 #include "messages/view/pins.h"
 #include "messages/view/search.h"

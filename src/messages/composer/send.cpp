@@ -6,6 +6,7 @@
 #include "messages/composer/format.h"
 #include "messages/composer/drafts.h"
 #include "messages/composer/upload.h"
+#include "messages/view/jumps.h"
 #include "messages/view/list.h"
 #include "messages/view/menu.h"
 #include "modals/stack.h"

@@ -1,6 +1,7 @@
 #include "messages/view/found.h"
 
 #include "base/text.h"
+#include "messages/view/jumps.h"
 #include "messages/view/richtext.h"
 #include "messages/view/rows.h"
 #include "servers/roles.h"

@@ -3,6 +3,7 @@
 #include "base/text.h"
 #include "messages/composer/send.h"
 #include "messages/view/embeds.h"
+#include "messages/view/jumps.h"
 #include "messages/view/rows.h"
 #include "messages/view/select.h"
 #include "messages/view/toolbar.h"
@@ -10,13 +11,10 @@
 #include "servers/navigation.h"
 #include "servers/permissions.h"
 #include "store/pages.h"
-#include "store/unread.h"
 #include "ui/drag.h"
 #include "ui/nextframe.h"
 #include "ui/ui.h"
-#include "voice/calls.h"
 
-long long g_jumpCid = 0, g_jumpMid = 0;
 long long g_flashMid = 0;
 unsigned g_flashAt = 0;
 std::map<long long, uint32_t> g_msgBorn;
@@ -24,13 +22,10 @@ std::map<long long, long long> g_newSince;
 
 namespace {
 
-const long long GROUP_MS = 420000;       // a later message of the same author gets a header of its own
-const unsigned JUMP_MS = 30000;          // a jump gives up after this without an answer
-const unsigned JUMP_SHOWS = 400;         // and says after this that it waits
-const unsigned HISTORY_ANSWER_MS = 5000; // an older request no longer counts as outstanding
-const int PAD = 16;                      // below the newest message
-const int ASK_AHEAD = 300;               // more are asked for when so much is left above or below the view
-const float A_HAIR = 0.25f;              // from the end, while newer ones are to come: they must not move the view
+const long long GROUP_MS = 420000; // a later message of the same author gets a header of its own
+const int PAD = 16;                // below the newest message
+const int ASK_AHEAD = 300;         // more are asked for when so much is left above or below the view
+const float A_HAIR = 0.25f;        // from the end, while newer ones are to come: they must not move the view
 
 // ---- heights ----
 // Only rows near the view are laid out. The others keep the height they had, or an estimate: offsets count from the
@@ -40,15 +35,11 @@ struct RowSize {
     long long mid = 0;
     int h = 0;
     bool header = false;
-    bool exact = false;
 };
 
 struct ListState {
     long long cid = 0;
     std::vector<RowSize> rows; // one for each loaded message
-    int textW = 0;
-    float dpi = 0;
-    bool mayReact = false;
     const Msg* data = nullptr; // with size and ends, tells that the messages changed
     long long topMid = 0;      // the topmost visible row of the last frame
     long long heldMid = 0;     // the row above the text by which the view is held, and what lay below it
@@ -59,11 +50,6 @@ struct ListState {
     float aimAt = 0;
 };
 ListState g_list;
-
-struct {
-    unsigned began = 0, typed = 0;
-    float at = 0; // where its reader is
-} g_jump;
 
 bool startsGroup(const std::vector<Msg>& msgs, size_t i) {
     const Msg& m = msgs[i];
@@ -114,13 +100,8 @@ bool sameMessages(const std::vector<Msg>& msgs) {
 }
 
 void syncRows(const std::vector<Msg>& msgs, const ListView& v) {
-    bool sameList = g_list.cid == v.cid;
-    bool sameShape = sameList && g_list.textW == v.textW && g_list.dpi == g_dpi && g_list.mayReact == v.mayReact;
-    if (sameShape && sameMessages(msgs)) return;
-    if (!sameList) {
-        g_list = {};
-        g_list.cid = v.cid;
-    }
+    if (g_list.cid != v.cid) g_list = {.cid = v.cid};
+    if (sameMessages(msgs)) return;
     std::vector<RowSize> old = std::exchange(g_list.rows, {});
     g_list.rows.reserve(msgs.size());
     size_t k = 0;
@@ -128,17 +109,9 @@ void syncRows(const std::vector<Msg>& msgs, const ListView& v) {
         RowSize row{msgs[i].mid, 0, startsGroup(msgs, i)};
         while (k < old.size() && old[k].mid < row.mid) k++;
         bool known = k < old.size() && old[k].mid == row.mid;
-        if (known && old[k].header == row.header) {
-            row.h = old[k].h;
-            row.exact = old[k].exact && sameShape;
-        } else {
-            row.h = estimate(msgs[i], row.header, v);
-        }
+        row.h = known && old[k].header == row.header ? old[k].h : estimate(msgs[i], row.header, v);
         g_list.rows.push_back(row);
     }
-    g_list.textW = v.textW;
-    g_list.dpi = g_dpi;
-    g_list.mayReact = v.mayReact;
     g_list.data = msgs.data();
 }
 
@@ -209,7 +182,6 @@ void measureNearView(std::vector<Msg>& msgs, const ListView& v) {
             int h = measure(msgs[i], row.header, v);
             changed |= h != row.h;
             row.h = h;
-            row.exact = true;
         }
         if (!changed) return;
     }
@@ -221,7 +193,6 @@ void rememberView(const ListView& v) {
     g_list.topMid = 0;
     g_list.viewH = int(v.area.bottom - v.area.top);
     g_list.bottom = int(v.area.bottom);
-    g_jump.at = g_scrollTo[SCROLL_MESSAGES];
     if (!rowsBetween(bottom, bottom + int(v.area.bottom - v.area.top), first, last, firstTop)) return;
     g_list.topMid = g_list.rows[first].mid;
     const int middle = int(v.area.top + v.area.bottom) / 2;
@@ -233,11 +204,7 @@ void rememberView(const ListView& v) {
     g_list.below = belowRow(g_list.heldMid);
 }
 
-// ---- history and jumps ----
-
-bool historyOutstanding(const ChanState& chan) {
-    return chan.loading && GetTickCount() - chan.askedAt < HISTORY_ANSWER_MS;
-}
+// ---- history ----
 
 // The page that holds what is in view: before which message it is asked for.
 long long pageInView() {
@@ -267,6 +234,8 @@ void askAhead(ChanState& chan, const ListView& v, int maxScroll) {
     else requestHistory(v.cid, chan.msgs.empty() ? chan.end : chan.msgs.front().mid);
 }
 
+// ---- the way to the message of a jump ----
+
 void aimAt(const RowSize& row, const ListView& v, int maxScroll) {
     int viewH = v.area.bottom - v.area.top, above = std::max(px(40), (viewH - row.h) / 2);
     int target = belowRow(row.mid) + row.h - viewH + above;
@@ -278,13 +247,9 @@ void aimAt(const RowSize& row, const ListView& v, int maxScroll) {
 // Whoever scrolls meanwhile is free to go.
 void keepAim(const ListView& v, int maxScroll) {
     if (!g_list.aimMid) return;
-    auto row =
-        std::find_if(g_list.rows.begin(), g_list.rows.end(), [](const RowSize& r) { return r.mid == g_list.aimMid; });
+    const auto row = std::ranges::find(g_list.rows, g_list.aimMid, &RowSize::mid);
     bool scrolled = g_scrollTo[SCROLL_MESSAGES] != g_list.aimAt;
-    if (scrolled || row == g_list.rows.end()) {
-        g_list.aimMid = 0;
-        return;
-    }
+    if (scrolled || row == g_list.rows.end()) return void(g_list.aimMid = 0);
     aimAt(*row, v, maxScroll);
     const bool atEnd = g_list.aimAt < 1 && g_list.least > 0; // what belongs below it comes next
     if (g_scroll[SCROLL_MESSAGES] != g_list.aimAt) g_animating = true;
@@ -295,29 +260,12 @@ bool hasRow(long long mid) {
     return std::ranges::any_of(g_list.rows, [=](const RowSize& row) { return row.mid == mid; });
 }
 
-// Whoever scrolls, writes or goes elsewhere meanwhile has something else in mind, and it ends. Who has just posted
-// something writes on. True: it still waits.
-bool reviewJump(long long cid) {
-    const bool scrolled = std::abs(g_scrollTo[SCROLL_MESSAGES] - g_jump.at) > 1; // since the last frame
-    const bool writes = g_jumpMid != PRESENT && g_jump.typed != g_lettersTyped;
-    if (cid != g_jumpCid || scrolled || writes) g_jumpMid = 0;
-    return g_jumpMid;
-}
-
-void startJump(long long cid, long long mid) {
-    g_jumpCid = cid;
-    g_jumpMid = mid;
-    g_list.aimMid = 0;
-    g_jump = {GetTickCount(), g_lettersTyped, g_scrollTo[SCROLL_MESSAGES]};
-    repaint();
-}
-
 // The newest ones are there. Or the page of a jump has taken the place of what was in view: there is no way that could
 // pass by.
 void landJump(const ChanState& chan, const ListView& v) {
     const bool passes = hasRow(g_list.topMid);
     if (g_jumpMid == PRESENT && !chan.end) {
-        g_jumpMid = 0;
+        endJump(v.cid);
         g_scrollTo[SCROLL_MESSAGES] = g_list.least = 0;
         if (!passes) g_scroll[SCROLL_MESSAGES] = 0;
     }
@@ -328,31 +276,16 @@ void landJump(const ChanState& chan, const ListView& v) {
     g_scroll[SCROLL_MESSAGES] = g_scrollTo[SCROLL_MESSAGES] = std::max(middle, 0.0f);
 }
 
-void centre(std::vector<Msg>& msgs, size_t i, const ListView& v, int maxScroll) {
-    RowSize& row = g_list.rows[i];
-    row.h = measure(msgs[i], row.header, v);
+void centreJump(std::vector<Msg>& msgs, const ListView& v, int maxScroll) {
+    const auto msg = std::ranges::find(msgs, g_jumpMid, &Msg::mid);
+    if (!g_jumpMid || msg == msgs.end()) return;
+    RowSize& row = g_list.rows[size_t(msg - msgs.begin())];
+    row.h = measure(*msg, row.header, v);
     aimAt(row, v, maxScroll);
     g_flashMid = row.mid;
     g_flashAt = GetTickCount();
-    g_jumpMid = 0;
+    endJump(v.cid);
     g_animating = true;
-}
-
-void jumpInVain() {
-    g_jumpMid = 0;
-    toast(L"Message not found", L"It may have been deleted.", AMBER, Ic::Info, 3000);
-}
-
-void followJump(ChanState& chan, const ListView& v, int maxScroll) {
-    if (!g_jumpMid) return;
-    for (size_t i = 0; i < chan.msgs.size(); i++)
-        if (chan.msgs[i].mid == g_jumpMid) return centre(chan.msgs, i, v, maxScroll);
-    if (!chan.again && !historyOutstanding(chan)) {
-        if (coversMessage(chan, g_jumpMid)) return jumpInVain();
-        if (GetTickCount() - g_jump.began >= JUMP_MS) return void(g_jumpMid = 0);
-        requestHistory(v.cid, g_jumpMid == PRESENT ? PRESENT : pageWith(chan, g_jumpMid));
-    }
-    frameIn(JUMP_SHOWS);
 }
 
 // ---- painting ----
@@ -410,22 +343,6 @@ void paintUnreadLine(const ListView& v, const Msg& msg, const MsgRow& row) {
     if (right > left) fillRect({left, y, right, y + std::max(1, px(1))}, NEW_RED);
     fillR(pill, 5 * g_dpi, NEW_RED);
     txt(L"NEW", pill, F[FONT_TAG], WHITE, TEXT_CENTRE);
-}
-
-bool readsFarBack(long long cid) {
-    const bool far = chanStateOf(cid).end || g_scrollTo[SCROLL_MESSAGES] > px(400);
-    return far || (!showsNewest(cid) && std::ranges::count(unreadChannels(), cid)); // others have written below
-}
-
-void paintPresentPill(const RECT& a, long long cid) {
-    const bool loads = g_jumpMid && GetTickCount() - g_jump.began >= JUMP_SHOWS;
-    if (!loads && !readsFarBack(cid)) return;
-    int w = px(160), x = (a.left + a.right - w) / 2, y = a.bottom - px(44);
-    RECT pill{x, y, x + w, y + px(32)};
-    shadow(pill, 16 * g_dpi, px(10), 120);
-    fillR(pill, 16 * g_dpi, mix(C.accent, C.accentHover, hovT(pill)));
-    txt(loads ? L"Loading..." : L"Jump to present", pill, F[FONT_LABEL], C.onAccent, TEXT_CENTRE);
-    hit(pill, showPresent);
 }
 
 // The first message of others after the one that I had read.
@@ -500,12 +417,12 @@ void paintMessages(RECT area, long long cid) {
     ChanState& chan = g_chan[cid];
     chan.shownAt = g_paintAt;
     ListView v = viewOf(area, cid);
-    reviewJump(cid);
+    if (reviewJump(cid)) g_list.aimMid = 0; // first: what moves the offset from here on is not its reader
     if (!chan.loaded) return paintPlaceholders(v);
     if (g_selOn && !(isLoaded(chan, g_selA.mid) && isLoaded(chan, g_selB.mid))) g_selOn = false; // its text is gone
 
-    syncRows(chan.msgs, v);
-    landJump(chan, v);
+    syncRows(chan.msgs, v); // all below counts on a row for each message
+    landJump(chan, v);      // before the rows in view are measured, since these are others then
     if (g_list.bottom && g_scrollTo[SCROLL_MESSAGES] > 0) { // what grows below the list covers it
         const int by = g_list.bottom - int(area.bottom), room = belowRow(g_replyTo) - int(g_scrollTo[SCROLL_MESSAGES]);
         shiftView(by > 0 && room >= 0 && hasRow(g_replyTo) ? std::min(room, by) : by); // but not what one answers
@@ -514,11 +431,12 @@ void paintMessages(RECT area, long long cid) {
     int viewH = area.bottom - area.top, total = topAreaHeight(chan) + rowsHeight() + px(PAD);
     int maxScroll = std::max(0, total - viewH);
     chan.height = total;
-    g_list.least = chan.end ? A_HAIR : 0;
+    g_list.least = chan.end ? A_HAIR : 0; // not before the view is held: who was at the old end stays there
     keepAim(v, maxScroll);
-    followJump(chan, v, maxScroll);
+    centreJump(chan.msgs, v, maxScroll);
     scrollArea(area, SCROLL_MESSAGES, maxScroll);
-    keepOffEnd();
+    keepOffEnd();          // where all fits into the view, scrollArea has gone to the end
+    askForJump(chan, cid); // one page at a time, and a jump's comes before those at the edges
     askAhead(chan, v, maxScroll);
 
     Clip clip(area);
@@ -526,20 +444,14 @@ void paintMessages(RECT area, long long cid) {
     int shift = entranceShift(), top = area.bottom + int(lroundf(g_scroll[SCROLL_MESSAGES])) - total + shift;
     if (top + topAreaHeight(chan) > area.top) paintTopArea(v, chan, top);
     paintRows(v, chan, shift);
-    rememberView(v);
+    rememberView(v); // by the texts that the rows have noted
     clipHits(regions, area);
     g_tboxesPrev = g_tboxes;
-    followMark(v, chan, maxScroll);
+    followMark(v, chan, maxScroll); // in the texts where they stand now
     const auto [begin, end] = std::minmax(g_selA.mid, g_selB.mid);
     for (Msg& m : chan.msgs) // a page that came anew; what is marked is copied by its layout
         if (g_selOn && !m.layout && begin <= m.mid && m.mid <= end) measure(m, false, v);
-    paintPresentPill(area, cid);
-}
-
-void loadNewest(long long cid) {
-    const ChanState& chan = chanStateOf(cid);
-    if (chan.end) startJump(cid, PRESENT);
-    else if (!chan.loaded || chan.refused) requestHistory(cid, 0);
+    paintPresentPill(area, cid); // over the rows, and takes the mouse from them
 }
 
 bool showsNewest(long long cid) {
@@ -550,23 +462,6 @@ bool showsNewest(long long cid) {
     return newest.mid >= chan.msgs.back().mid && at < float(px(PAD) + newest.h);
 }
 
-void showPresent() {
-    g_jumpMid = 0;
-    g_scrollTo[SCROLL_MESSAGES] = 0;
-    if (chanStateOf(g_selChan).end) startJump(g_selChan, PRESENT);
-    repaint();
-}
-
-void jumpTo(long long cid, long long mid) {
-    if (!cid || !mid) return;
-    if (channelOf(cid).kind == CH_VOICE) {
-        if (g_voiceChat != cid) openVoiceChat(cid);
-    } else if (cid != g_selChan) {
-        selectChannel(cid);
-    }
-    startJump(cid, mid);
-}
-
 long long firstInView(long long cid) { return g_list.cid == cid ? g_list.topMid : 0; }
 
 long long messageInView(long long cid) {
@@ -575,17 +470,6 @@ long long messageInView(long long cid) {
     size_t first = 0, last = 0;
     return rowsBetween(middle, middle + 1, first, last, firstTop) ? g_list.rows[first].mid : g_list.topMid;
 }
-
-bool bringsJump(long long cid, long long before, const std::vector<Msg>& page) {
-    if (cid != g_jumpCid || !reviewJump(cid)) return false;
-    if (g_jumpMid == PRESENT) return !before;
-    if (before != g_jumpMid + 1) return false;
-    const bool there = !page.empty() && page.back().mid == g_jumpMid;
-    if (!there) jumpInVain();
-    return there;
-}
-
-bool endJump(long long cid) { return cid == g_jumpCid && std::exchange(g_jumpMid, 0); }
 
 ChanState keptInView(long long cid) {
     if (g_list.cid != cid || !chanStateOf(cid).loaded || chanStateOf(cid).msgs.empty()) return {};

@@ -4,6 +4,7 @@
 #include "messages/composer/send.h"
 #include "messages/view/attachments.h"
 #include "messages/view/embeds.h"
+#include "messages/view/jumps.h"
 #include "messages/view/menu.h"
 #include "messages/view/reactions.h"
 #include "messages/view/select.h"

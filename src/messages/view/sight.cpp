@@ -1,5 +1,6 @@
 #include "messages/view/sight.h"
 
+#include "messages/view/jumps.h"
 #include "messages/view/list.h"
 #include "modals/stack.h"
 #include "platform/keyboard.h"

@@ -1,0 +1,105 @@
+#include "messages/view/jumps.h"
+
+#include "messages/view/list.h"
+#include "servers/navigation.h"
+#include "store/pages.h"
+#include "store/unread.h"
+#include "ui/nextframe.h"
+#include "ui/ui.h"
+#include "voice/calls.h"
+
+long long g_jumpCid = 0, g_jumpMid = 0;
+
+namespace {
+
+const unsigned JUMP_MS = 30000;  // a jump gives up after this without an answer
+const unsigned JUMP_SHOWS = 400; // and says after this that it waits
+
+struct {
+    unsigned began = 0, typed = 0;
+    float at = 0; // where its reader is
+} g_jump;
+
+void startJump(long long cid, long long mid) {
+    g_jumpCid = cid;
+    g_jumpMid = mid;
+    g_jump = {GetTickCount(), g_lettersTyped, g_scrollTo[SCROLL_MESSAGES]};
+    repaint();
+}
+
+void jumpInVain() {
+    g_jumpMid = 0;
+    toast(L"Message not found", L"It may have been deleted.", AMBER, Ic::Info, 3000);
+}
+
+bool readsFarBack(long long cid) {
+    const bool far = chanStateOf(cid).end || g_scrollTo[SCROLL_MESSAGES] > px(400);
+    return far || (!showsNewest(cid) && std::ranges::count(unreadChannels(), cid)); // others have written below
+}
+
+} // namespace
+
+void jumpTo(long long cid, long long mid) {
+    if (!cid || !mid) return;
+    if (channelOf(cid).kind == CH_VOICE) {
+        if (g_voiceChat != cid) openVoiceChat(cid);
+    } else if (cid != g_selChan) {
+        selectChannel(cid);
+    }
+    startJump(cid, mid);
+}
+
+void loadNewest(long long cid) {
+    const ChanState& chan = chanStateOf(cid);
+    if (chan.end) startJump(cid, PRESENT);
+    else if (!chan.loaded || chan.refused) requestHistory(cid, 0);
+}
+
+void showPresent() {
+    g_jumpMid = 0;
+    g_scrollTo[SCROLL_MESSAGES] = 0;
+    if (chanStateOf(g_selChan).end) startJump(g_selChan, PRESENT);
+    repaint();
+}
+
+bool bringsJump(long long cid, long long before, const std::vector<Msg>& page) {
+    if (cid != g_jumpCid || !reviewJump(cid)) return false;
+    if (g_jumpMid == PRESENT) return !before;
+    if (before != g_jumpMid + 1) return false;
+    const bool there = !page.empty() && page.back().mid == g_jumpMid;
+    if (!there) jumpInVain();
+    return there;
+}
+
+bool endJump(long long cid) { return cid == g_jumpCid && std::exchange(g_jumpMid, 0); }
+
+// Whoever scrolls, writes or goes elsewhere meanwhile has something else in mind, and it ends. Who has just posted
+// something writes on.
+bool reviewJump(long long cid) {
+    const bool scrolled = std::abs(g_scrollTo[SCROLL_MESSAGES] - g_jump.at) > 1; // since the last frame
+    const bool writes = g_jumpMid != PRESENT && g_jump.typed != g_lettersTyped;
+    if (cid != g_jumpCid || scrolled || writes) g_jumpMid = 0;
+    return g_jumpMid;
+}
+
+void askForJump(const ChanState& chan, long long cid) {
+    if (!g_jumpMid) return;
+    g_jump.at = g_scrollTo[SCROLL_MESSAGES];
+    if (!chan.again && !historyOutstanding(chan)) {
+        if (coversMessage(chan, g_jumpMid)) return jumpInVain();
+        if (GetTickCount() - g_jump.began >= JUMP_MS) return void(g_jumpMid = 0);
+        requestHistory(cid, g_jumpMid == PRESENT ? PRESENT : pageWith(chan, g_jumpMid));
+    }
+    frameIn(JUMP_SHOWS);
+}
+
+void paintPresentPill(const RECT& a, long long cid) {
+    const bool loads = g_jumpMid && GetTickCount() - g_jump.began >= JUMP_SHOWS;
+    if (!loads && !readsFarBack(cid)) return;
+    int w = px(160), x = (a.left + a.right - w) / 2, y = a.bottom - px(44);
+    RECT pill{x, y, x + w, y + px(32)};
+    shadow(pill, 16 * g_dpi, px(10), 120);
+    fillR(pill, 16 * g_dpi, mix(C.accent, C.accentHover, hovT(pill)));
+    txt(loads ? L"Loading..." : L"Jump to present", pill, F[FONT_LABEL], C.onAccent, TEXT_CENTRE);
+    hit(pill, showPresent);
+}
