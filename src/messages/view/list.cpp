@@ -427,12 +427,12 @@ void paintMessages(RECT area, long long cid) {
         const int by = g_list.bottom - int(area.bottom), room = belowRow(g_replyTo) - int(g_scrollTo[SCROLL_MESSAGES]);
         shiftView(by > 0 && room >= 0 && hasRow(g_replyTo) ? std::min(room, by) : by); // but not what one answers
     }
-    measureNearView(chan.msgs, v);
+    measureNearView(chan.msgs, v); // once the view is where it belongs; the sum takes the new heights
     int viewH = area.bottom - area.top, total = topAreaHeight(chan) + rowsHeight() + px(PAD);
     int maxScroll = std::max(0, total - viewH);
     chan.height = total;
     g_list.least = chan.end ? A_HAIR : 0; // not before the view is held: who was at the old end stays there
-    keepAim(v, maxScroll);
+    keepAim(v, maxScroll);                // an offset that scrollArea has cut would look like one that the reader chose
     centreJump(chan.msgs, v, maxScroll);
     scrollArea(area, SCROLL_MESSAGES, maxScroll);
     keepOffEnd();          // where all fits into the view, scrollArea has gone to the end
@@ -447,7 +447,7 @@ void paintMessages(RECT area, long long cid) {
     rememberView(v); // by the texts that the rows have noted
     clipHits(regions, area);
     g_tboxesPrev = g_tboxes;
-    followMark(v, chan, maxScroll); // in the texts where they stand now
+    followMark(v, chan, maxScroll); // in the texts where they stand now; what it adds is measured next
     const auto [begin, end] = std::minmax(g_selA.mid, g_selB.mid);
     for (Msg& m : chan.msgs) // a page that came anew; what is marked is copied by its layout
         if (g_selOn && !m.layout && begin <= m.mid && m.mid <= end) measure(m, false, v);
