@@ -85,7 +85,7 @@ static bool asksBeforeQuitting() {
     if (g_scr != Scr::Main) return false;
     const ModalState* codes = findModal(Mo::RecoveryCodes);
     const wchar_t* loses = nullptr;
-    if (codes && !codes->variant) loses = L"You haven't kept your recovery codes. They are shown only now.";
+    if (codes && !codes->kept) loses = L"You haven't kept your recovery codes. They are shown only now.";
     else if (!g_prefs.keep && !unsentRecords().empty())
         loses = L"You don't stay signed in here, so what you haven't sent goes, too.";
     if (!loses && !plWorkAtRisk()) return false;

@@ -59,9 +59,7 @@ std::map<std::string, Made> g_made;
 
 std::optional<Asked> g_answered; // while its answer is handled; empty for what nobody asked
 
-int pageOf(const ModalState& dialog) {
-    return dialog.kind == Mo::Settings ? g_settingsTab : dialog.kind == Mo::AddServer ? dialog.variant : dialog.tab;
-}
+int pageOf(const ModalState& dialog) { return dialog.kind == Mo::Settings ? g_settingsTab : dialog.tab; }
 
 // ---- the protocol: which answer is for which request ----
 

@@ -73,9 +73,8 @@ void totpDialog(DialogColumn& col) {
                   {L"Cancel", tryCloseModal, BtnKind::Subtle});
 }
 
-// ModalState::variant 1: saved or copied, so the dialog may go.
 static void codesKept() {
-    if (ModalState* codes = findModal(Mo::RecoveryCodes)) codes->variant = 1;
+    if (ModalState* codes = findModal(Mo::RecoveryCodes)) codes->kept = true;
 }
 
 void recoveryCodesDialog(DialogColumn& col) {
@@ -132,7 +131,7 @@ void verifyServerDialog(DialogColumn& col) {
 // ---- terms ----
 
 static void acceptTerms() {
-    if (g_mo.variant != 2) {
+    if (!g_mo.required) {
         g_regTos = true;
         return closeModal();
     }
@@ -145,7 +144,7 @@ static void acceptTerms() {
 static void declineTerms() { signOut(L"You need to accept the updated Terms to use Quorvel."); }
 
 void termsDialog(DialogColumn& col) {
-    bool must = g_mo.variant == 2;
+    bool must = g_mo.required;
     dialogTitle(col, must ? L"The terms have changed" : L"Terms and privacy");
     if (must) dialogText(col, L"Please read and accept them to go on using Quorvel.");
     dialogField(col, L"", FIELD_TERMS, {}, std::clamp(int(g_H / g_dpi) - 300, 160, 460));

@@ -182,12 +182,11 @@ void adDialog(DialogColumn& col) {
 // ---- update ----
 
 void updateDialog(DialogColumn& col) {
-    bool required = g_mo.variant == 1;
     bool known = !g_upd.url.empty(); // the service may refuse an old client without an offer
-    dialogTitle(col, required ? L"Update required" : L"Update available");
+    dialogTitle(col, g_mo.required ? L"Update required" : L"Update available");
     if (known) dialogText(col, g_upd.notes.empty() ? L"A new version of Quorvel is ready." : g_upd.notes);
     else dialogText(col, L"This version of Quorvel is too old to connect. Please install the latest one.");
-    if (!required && g_upd.requiredFrom)
+    if (!g_mo.required && g_upd.requiredFrom)
         dialogText(col, L"It becomes required on " + fmtDate(g_upd.requiredFrom) + L".");
     DialogButton later{L"Later",
                        [] {
@@ -195,7 +194,7 @@ void updateDialog(DialogColumn& col) {
                            closeModal();
                        },
                        BtnKind::Subtle};
-    if (required) later = {};
+    if (g_mo.required) later = {};
     dialogError(col);
     if (known) dialogButtons(col, {L"Download update", startUpdate}, later);
     else dialogButtons(col, {L"Close", closeModal});

@@ -24,7 +24,7 @@ void moderate() {
     switch (g_mo.action) {
     case ModAction::Ban:
         dialogSend(
-            Pkt("ban").s("gid", gid).s("uid", uid).s("reason", reason).s("dur", g_mo.seconds).s("keep", g_mo.variant));
+            Pkt("ban").s("gid", gid).s("uid", uid).s("reason", reason).s("dur", g_mo.seconds).s("keep", g_mo.stays));
         expectOutcome([=] { return !membersOf(gid).count(uid) || memberOf(gid, uid).lk; });
         break;
     case ModAction::Kick:
@@ -57,8 +57,8 @@ void durationPart(DialogColumn& col) {
 }
 
 void keepPart(DialogColumn& col) {
-    checkbox({col.x, col.y, col.x + col.w, col.y + px(24)}, g_mo.variant, L"Keep them in the server", [] {
-        g_mo.variant = !g_mo.variant;
+    checkbox({col.x, col.y, col.x + col.w, col.y + px(24)}, g_mo.stays, L"Keep them in the server", [] {
+        g_mo.stays = !g_mo.stays;
         g_mo.touched = true;
         refocus(FIELD_DIALOG);
     });

@@ -60,8 +60,8 @@ void joinServer() {
 }
 
 void showPage(int page) {
-    if (g_mo.variant == page) return;
-    g_mo.variant = page;
+    if (g_mo.tab == page) return;
+    g_mo.tab = page;
     g_mo.msg.clear();
     g_mo.loading = false; // what the other page has sent
     suggestText(page ? L"" : W(g_me.display) + L"'s server");
@@ -117,7 +117,7 @@ void invitePreview(DialogColumn& col, const std::string& code) {
 } // namespace
 
 void addServerDialog(DialogColumn& col) {
-    bool join = g_mo.variant == 1;
+    bool join = g_mo.tab == TAB_JOIN;
     dialogTitle(col, join ? L"Join a server" : L"Add a server");
     segmented({col.x, col.y, col.x + col.w, col.y + px(40)}, {L"Create", L"Join with an invite"}, join, showPage);
     col.y += px(58);

@@ -10,7 +10,7 @@ void dialogTitle(DialogColumn& col, const std::wstring& title) {
     int line = lineHeight(F[FONT_TITLE]), h = std::min(measureTextH(title, F[FONT_TITLE], w), 2 * line);
     // Half a line more than needed, or the last one that just fits is cut off.
     txt(title, {col.x, col.y, col.x + w, col.y + h + line / 2}, F[FONT_TITLE], C.text, DT_WORDBREAK | DT_END_ELLIPSIS);
-    if (g_mo.kind != Mo::VerifyServer && !(g_mo.kind == Mo::Terms && g_mo.variant == 2)) {
+    if (!g_mo.mustAnswer()) {
         int x = col.x + col.w - px(32);
         iconButton({x, col.y - px(2), x + px(32), col.y + px(30)}, Ic::X, tryCloseModal, false, 0, L"Close (Esc)", 16);
     }

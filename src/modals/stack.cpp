@@ -36,9 +36,8 @@ bool holdsInput() { return holdsDraft() || holdsForm() || typedOrChosen(); }
 // The end of the open dialog would lose something, or leave a question that must be answered.
 bool openHoldsWork() {
     if (g_mo.kind == Mo::None) return false;
-    bool mustAnswer = g_mo.kind == Mo::VerifyServer || (g_mo.kind == Mo::Terms && g_mo.variant == 2);
     bool onlyHere = g_mo.okOnly || g_mo.kind == Mo::PluginMaker || g_mo.kind == Mo::RecoveryCodes;
-    return mustAnswer || onlyHere || holdsInput();
+    return g_mo.mustAnswer() || onlyHere || holdsInput();
 }
 
 int firstField(Mo kind) {
@@ -238,15 +237,12 @@ void clickBesideModal() {
 }
 
 void tryCloseModal() {
+    if (g_mo.mustAnswer()) return;
     switch (g_mo.kind) {
-    case Mo::VerifyServer: return; // only its two buttons answer
-    case Mo::Terms:
-        if (g_mo.variant != 2) closeModal();
-        return;
     case Mo::Settings:
     case Mo::ServerSettings:
     case Mo::ChannelSettings: return closeSettings();
-    case Mo::RecoveryCodes: return g_mo.variant ? leaveRecoveryCodes() : askToLeaveRecoveryCodes();
+    case Mo::RecoveryCodes: return g_mo.kept ? leaveRecoveryCodes() : askToLeaveRecoveryCodes();
     case Mo::TwoFactor: closeModal(); return backToSettings(PAGE_SECURITY);
     case Mo::Ad: closeModal(); return backToSettings(PAGE_PLUS);
     case Mo::PluginMaker: return plAskDiscard([] { plBackTarget(); });

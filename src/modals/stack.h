@@ -42,6 +42,8 @@ struct ModAction {
     enum : int { Ban = 0, Kick = 1, Mute = 2, Appeal = 3 };
 };
 
+constexpr int TAB_JOIN = 1; // ModalState::tab of Mo::AddServer: with an invite, not a server of one's own
+
 // One plain record for all kinds; `g_mo = {}` resets it. Ids go by their meaning in every kind: `uid` is the user,
 // `target` the server, channel or thing.
 struct ModalState {
@@ -55,8 +57,8 @@ struct ModalState {
     long long target = 0;
     long long uid = 0;
     int tab = 0;
-    int variant = 0; // Terms 2: must be accepted; Update 1: required; AddServer 1: the page for an invite link;
-                     // Moderation 1: who is banned stays a member
+    bool required = false; // Terms, Update: nobody goes on without
+    bool kept = false;     // RecoveryCodes: saved or copied, so the dialog may go
 
     // On hold
     std::map<int, std::wstring> texts; // of the fields that all dialogs share, by slot
@@ -89,6 +91,7 @@ struct ModalState {
     // Moderation
     int action = ModAction::Ban;
     long long seconds = 0;
+    bool stays = false; // who is banned, as a member
 
     // CreateChannel
     int newKind = 0; // 0 text, 2 voice, 4 category
@@ -126,6 +129,9 @@ struct ModalState {
     int reportReason = -1;
     int reportSent = 0;
     long long reportId = 0;
+
+    // Only its own buttons close it.
+    bool mustAnswer() const { return kind == Mo::VerifyServer || (kind == Mo::Terms && required); }
 };
 
 extern ModalState g_mo;

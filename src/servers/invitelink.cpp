@@ -42,7 +42,7 @@ void tryPendingInvite() {
     if (another ? bool(g_mo.loading) : g_mo.kind != Mo::None) return;
     std::string code = std::exchange(g_pendingInvite, {});
     if (!another) openModal(Mo::AddServer);
-    g_mo.variant = 1;
+    g_mo.tab = TAB_JOIN;
     g_mo.msg.clear();
     g_mo.code = std::string("https://") + SERVICE_WEB + "/invite/" + code;
     fset(FIELD_DIALOG, W(g_mo.code));

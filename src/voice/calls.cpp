@@ -133,7 +133,7 @@ bool goesOnElsewhere() {
 
 bool termsCoverCall() {
     const ModalState* terms = findModal(Mo::Terms);
-    return terms && terms->variant == 2;
+    return terms && terms->required;
 }
 
 // ---- what I may do there ----

@@ -111,7 +111,7 @@ const std::vector<Case>& cases() {
         {"join",
          Mo::AddServer,
          [](ModalState& mo) {
-             mo.variant = 1;
+             mo.tab = TAB_JOIN;
              g_invites["fjord7kq"].state = 2;
              g_invites["fjord7kq"].rec = {{"name", "Everyone who ever mended a wooden boat on this coast"},
                                           {"members", "1284"},
@@ -122,7 +122,7 @@ const std::vector<Case>& cases() {
         {"join-refused",
          Mo::AddServer,
          [](ModalState& mo) {
-             mo.variant = 1;
+             mo.tab = TAB_JOIN;
              mo.msg = L"That isn't an invite link.";
          },
          {{FIELD_DIALOG, L"?"}}},
@@ -196,7 +196,7 @@ const std::vector<Case>& cases() {
          }},
         {"server", Mo::VerifyServer},
         {"terms", Mo::Terms},
-        {"terms-new", Mo::Terms, [](ModalState& mo) { mo.variant = 2; }},
+        {"terms-new", Mo::Terms, [](ModalState& mo) { mo.required = true; }},
         {"status", Mo::Status, [](ModalState& mo) { mo.status = "dnd"; }, {{FIELD_DIALOG, L"On the water until six"}}},
         {"image", Mo::Image, [](ModalState& mo) { mo.fid = PHOTO; }},
         {"image-tall", Mo::Image, [](ModalState& mo) { mo.fid = TALL_PHOTO; }},
@@ -238,14 +238,14 @@ const std::vector<Case>& cases() {
          }},
         {"update-required", Mo::Update,
          [](ModalState& mo) {
-             mo.variant = 1;
+             mo.required = true;
              g_upd = {};
              g_upd.url = "https://quorvel.example/get";
              g_upd.notes = times(30, L"- Something small was mended that you never noticed\n");
          }},
         {"update-unknown", Mo::Update,
          [](ModalState& mo) {
-             mo.variant = 1;
+             mo.required = true;
              g_upd = {};
          }},
         {"report",

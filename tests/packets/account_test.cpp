@@ -82,7 +82,7 @@ TEST_F(Account, UpdateOffers) {
     receive("update", {{{"uv", "46"}, {"uurl", "https://b.example"}, {"uos", "x"}, {"req", "1"}}});
     EXPECT_FALSE(g_upd.dismissed);
     EXPECT_EQ(g_mo.kind, Mo::Update);
-    EXPECT_EQ(g_mo.variant, 1);
+    EXPECT_TRUE(g_mo.required);
 }
 
 TEST_F(Account, WebAddresses) {

@@ -181,7 +181,7 @@ TEST_F(Replies, BeingRemovedTakesThePlaceOfEveryDialogButTheTerms) {
     EXPECT_EQ(g_mo.kind, Mo::None);
 
     openModal(Mo::Terms);
-    g_mo.variant = 2;
+    g_mo.required = true;
     receive("kicked", {{{"name", "Moor"}, {"reason", "spam"}, {"ban", "1"}, {"exp", "9223372036854775807"}}});
     EXPECT_EQ(g_mo.body, L"Reason: spam\nThe ban doesn't end.");
     closeModal();
@@ -216,7 +216,7 @@ TEST_F(Replies, WhatComesUnaskedLiesAboveUnsavedWork) {
         g_drafts["name"] = {.dirty = [] { return true; }};
         receive(type, records);
         g_mo.unasked = false;                                 // it has been read
-        if (g_mo.kind == Mo::RecoveryCodes) g_mo.variant = 1; // and the codes copied
+        if (g_mo.kind == Mo::RecoveryCodes) g_mo.kept = true; // and the codes copied
         if (g_mo.kind != Mo::Settings) tryCloseModal();
         EXPECT_EQ(g_mo.kind, Mo::Settings) << type;
         EXPECT_EQ(g_settingsTab, PAGE_PROFILE) << type;

@@ -193,5 +193,5 @@ void readUpdateFields(const Pkt& p) {
     g_upd.required = p.g("req") == "1";
     if (!g_upd.required) return;
     if (g_mo.kind != Mo::Update) openUnasked(Mo::Update);
-    g_mo.variant = 1;
+    g_mo.required = true;
 }

@@ -70,7 +70,7 @@ void onReady(const Pkt& p) {
     onDisk(sendCrashReport);
     if (g_tosNeed && g_mo.kind == Mo::None) {
         openModal(Mo::Terms);
-        g_mo.variant = 2;
+        g_mo.required = true;
     }
 
     long long gid = g_selGuild, cid = g_selChan;

@@ -255,7 +255,7 @@ static void noMaintenance(const Pkt&, const std::wstring&) {
 static void noUpdate(const Pkt&, const std::wstring&) {
     g_upd.required = true;
     if (g_mo.kind != Mo::Update) openUnasked(Mo::Update);
-    g_mo.variant = 1;
+    g_mo.required = true;
     g_busy = false;
     repaint();
 }
