@@ -36,7 +36,7 @@ void onPackets(bool nextSlice) {
         waiting.pop_front();
         onPacket(p);
     }
-    bgDirty();
+    backdropChanged();
     if (waiting.empty()) waiting = g_net.takeIncoming();
     if (waiting.empty() || !g_hwnd || std::exchange(posted, true)) return;
     UpdateWindow(g_hwnd); // painting would come after every message, the next one included
@@ -64,7 +64,7 @@ void onConnection() {
         stopWaiting();
     }
     if (up && std::exchange(greeted, g_net.connects) != g_net.connects) greet();
-    bgDirty(); // the banner shows beside a dialog
+    backdropChanged(); // the banner shows beside a dialog
     repaint();
 }
 
@@ -147,7 +147,7 @@ void onNotice(unsigned code, LPARAM detail) {
     case NOTICE_PICTURES:
         takePictures();
         invalidateCards();
-        bgDirty();
+        backdropChanged();
         break;
     case NOTICE_UNFINISHED: takeUnfinished(); break;
     case NOTICE_DISK: endDiskWork(); break;

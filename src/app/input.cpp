@@ -114,7 +114,7 @@ static HCURSOR cursorAt(POINT p) {
     if (i >= 0) {
         const Hit& h = g_mainCtx.hits[i];
         if (h.text) shape = IDC_IBEAM;
-        else if ((h.click || h.drag) && i != g_backdropHit) shape = IDC_HAND;
+        else if ((h.click || h.drag) && i != g_backdrop.region) shape = IDC_HAND;
     }
     return LoadCursorW(nullptr, shape);
 }

@@ -46,19 +46,6 @@ void glideScroll() {
     }
 }
 
-// The kept picture of the screen under a dialog stands in for it. It is renewed only while nobody types or drags:
-// a dialog must never stutter because messages arrive behind it.
-bool backdropServes() {
-    g_bgUse = false;
-    bool applies = g_bgOk && g_bgW == g_W && g_bgH == g_H && g_bgKind == int(g_mo.kind) && g_bgOpen == g_mo.opened &&
-                   g_bgTheme == C.panel;
-    if (!applies) return false;
-    bool stale = bgStale();
-    double now = preciseMs();
-    if (stale && now - g_bgAt > 1500 && now - g_lastInputAt > 400 && !g_mainCtx.mouseDown) return false;
-    return g_bgUse = true;
-}
-
 int paintConnectionBanner() {
     if (g_net.answers()) return 0;
     RECT strip{0, 0, g_W, px(BANNER_H)};
@@ -142,23 +129,9 @@ void paintDialogs() {
     if (g_mo.kind == Mo::None) return;
     forgetDropLists();
     g_scrollAreas.clear();
-    if (!g_bgUse && !g_moStack.empty()) paintHeldDialog();
+    if (!g_backdrop.shown && !g_moStack.empty()) paintHeldDialog();
     paintModal();
     drawScrollbars(true);
-}
-
-// What was closed fades out over the new frame.
-void paintClosingFade(HDC dc) {
-    const unsigned LENGTH = 170;
-    if (!g_snapAt) return;
-    unsigned t = GetTickCount() - g_snapAt;
-    if (t >= LENGTH || g_snapW != g_W || g_snapH != g_H) {
-        g_snapAt = 0;
-        return;
-    }
-    float rest = 1 - float(t) / LENGTH;
-    AlphaBlend(dc, 0, 0, g_W, g_H, g_snapDC, 0, 0, g_W, g_H, BYTE(rest * rest * rest * rest * 255));
-    g_animating = true;
 }
 
 } // namespace
@@ -196,7 +169,7 @@ void paintAll(HDC dc) {
     g_scrollAreas.clear();
     g_tab.clear();
     g_animating = false;
-    g_backdropHit = -1;
+    g_backdrop.region = -1;
     glideScroll();
     for (EditSlot& slot : g_f) slot.placed = false;
 
@@ -206,8 +179,7 @@ void paintAll(HDC dc) {
     g_fieldsHidden = covered;
     g_fieldCover = rings ? FieldCover{ringPanel(), RING_SHADE, RING_SHADE_ALPHA} : FieldCover{};
     g_hoverBlocked = covered || rings;
-    if (dialog && backdropServes()) BitBlt(dc, 0, 0, g_W, g_H, g_bgDC, 0, 0, SRCCOPY);
-    else paintScreen(covered);
+    if (!dialog || !showBackdrop()) paintScreen(covered);
 
     g_fieldsHidden = g_crop.open;
     g_hoverBlocked = g_crop.open || rings;
@@ -222,6 +194,6 @@ void paintAll(HDC dc) {
     endFrame();
     graphics.Flush();
     g_g = nullptr;
-    paintClosingFade(dc);
+    paintClosing(dc);
     profDump(t0, t1, t2, preciseMs());
 }

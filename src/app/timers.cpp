@@ -111,10 +111,10 @@ static void everySecond() {
         SetWindowTextW(g_hwnd, W("Quorvel" + (named.empty() ? named : " - " + named)).c_str());
     if (calendarTurned()) {
         invalidateCards();
-        bgDirty();
+        backdropChanged();
         repaint();
     }
-    if (settleChanges() || countsDown() || (g_mo.kind != Mo::None && bgStale())) repaint();
+    if (settleChanges() || countsDown() || (g_mo.kind != Mo::None && g_backdrop.isOld())) repaint();
     stopWaitingInVain();
     askForMissingHistory();
     saveWaitingPrefs();

@@ -224,7 +224,7 @@ static void onPaint(HWND wnd) {
 
     giveFocus();
     // A dialog's ground is made of whole frames. And one ends each animation, whatever has changed beside it.
-    const bool covered = g_mo.kind != Mo::None || g_snapAt;
+    const bool covered = g_mo.kind != Mo::None || g_backdrop.closedAt;
     if (g_animating) covered ? startAnim() : followMotion();
     else if (g_wantFrames.exchange(false) && !EqualRect(&part, &all)) repaint();
     g_mainCtx.hover = hitIndexAt(g_mainCtx.mouse); // what moved under the mouse

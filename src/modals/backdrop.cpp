@@ -1,28 +1,76 @@
 #include "modals/backdrop.h"
 
-#include "ui/anim.h"
+#include "modals/stack.h"
+#include "ui/ui.h"
+#include "ui/writing.h"
 
-int g_backdropHit = -1;
-double g_lastInputAt = 0;
-bool g_bgOk = false, g_bgUse = false;
-HDC g_bgDC = nullptr;
-HBITMAP g_bgBmp = nullptr;
-int g_bgW = 0, g_bgH = 0;
-int g_bgKind = -1;
-unsigned g_bgOpen = 0;
-COLORREF g_bgTheme = 0;
-double g_bgAt = 0, g_bgDirtyAt = 0;
-HDC g_snapDC = nullptr;
-HBITMAP g_snapBmp = nullptr;
-int g_snapW = 0, g_snapH = 0;
-unsigned g_snapAt = 0;
+Backdrop g_backdrop;
 
-void bgDirty() {
-    if (g_bgAt >= g_bgDirtyAt) g_bgDirtyAt = preciseMs();
+// Pictures of the whole window.
+static struct {
+    HDC dc = nullptr;
+    HBITMAP bitmap = nullptr;
+    int w = 0, h = 0;
+
+    void take(HDC from, int width, int height) {
+        if (!bitmap || w != width || h != height) {
+            forget();
+            dc = CreateCompatibleDC(nullptr);
+            SelectObject(dc, bitmap = CreateCompatibleBitmap(nullptr, w = width, h = height));
+        }
+        BitBlt(dc, 0, 0, w, h, from, 0, 0, SRCCOPY);
+    }
+    void forget() {
+        DeleteDC(std::exchange(dc, nullptr));
+        DeleteObject(std::exchange(bitmap, nullptr));
+    }
+    bool fits() const { return bitmap && w == g_W && h == g_H; }
+} g_screen, g_closing;
+
+// It is renewed only while nobody types or drags: a dialog must never stutter because messages arrive behind it.
+bool showBackdrop() {
+    const Backdrop& b = g_backdrop;
+    const double now = preciseMs();
+    const bool renew = b.isOld() && now - b.at > 1500 && now - g_lastInputAt > 400 && !g_mainCtx.mouseDown;
+    g_backdrop.shown = g_screen.fits() && b.dialog == g_mo.id && b.theme == C.panel && !renew;
+    if (b.shown) restoreBackdrop();
+    return b.shown;
+}
+
+void keepBackdrop() {
+    g_g->Flush();
+    g_screen.take(g_dc, g_W, g_H);
+    g_backdrop.dialog = g_mo.id;
+    g_backdrop.theme = C.panel;
+    g_backdrop.at = preciseMs();
+}
+
+void restoreBackdrop() {
+    g_g->Flush();
+    BitBlt(g_dc, 0, 0, g_W, g_H, g_screen.dc, 0, 0, SRCCOPY);
+}
+
+void backdropChanged() {
+    if (!g_backdrop.isOld()) g_backdrop.changedAt = preciseMs();
+}
+
+void keepClosing() {
+    if (g_reducedMotion || !g_backDC || g_mo.kind == Mo::None || !IsWindowVisible(g_hwnd)) return;
+    g_closing.take(g_backDC, g_backW, g_backH);
+    g_backdrop.closedAt = std::max(1u, unsigned(GetTickCount()));
+    startAnim();
+}
+
+void paintClosing(HDC dc) {
+    constexpr unsigned LENGTH = 170;
+    const unsigned t = GetTickCount() - g_backdrop.closedAt;
+    if (t >= LENGTH || !g_closing.fits()) g_backdrop.closedAt = 0;
+    if (!g_backdrop.closedAt) return;
+    const float rest = 1 - float(t) / LENGTH;
+    AlphaBlend(dc, 0, 0, g_W, g_H, g_closing.dc, 0, 0, g_W, g_H, BYTE(rest * rest * rest * rest * 255));
+    g_animating = true;
 }
 
 void forgetBackdrops() {
-    g_bgOk = false;
-    for (HDC* dc : {&g_bgDC, &g_snapDC}) DeleteDC(std::exchange(*dc, nullptr));
-    for (HBITMAP* bitmap : {&g_bgBmp, &g_snapBmp}) DeleteObject(std::exchange(*bitmap, nullptr));
+    for (auto* picture : {&g_screen, &g_closing}) picture->forget();
 }

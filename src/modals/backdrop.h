@@ -4,26 +4,22 @@
 #pragma once
 #include "platform/platform.h"
 
-extern int g_backdropHit; // hit region behind the open dialog, -1 none
+struct Backdrop {
+    bool shown = false;           // this frame has the picture in place of the screen
+    unsigned dialog = 0;          // the one under which it was taken: ModalState::id
+    COLORREF theme = 0;           // C.panel at that time
+    double at = 0, changedAt = 0; // preciseMs() of the picture, and of the first change after it
+    int region = -1;              // hit region around the open dialog, -1 none
+    unsigned closedAt = 0;        // GetTickCount(), of the dialog that fades out; 0 none
 
-// The screen under a dialog is painted once and kept. paintModal copies it; changes make it stale.
-extern bool g_bgOk;  // the picture may be used
-extern bool g_bgUse; // this frame shows it
-extern HDC g_bgDC;
-extern HBITMAP g_bgBmp;
-extern int g_bgW, g_bgH;
-extern int g_bgKind; // the dialog it was taken under, and when that one opened
-extern unsigned g_bgOpen;
-extern COLORREF g_bgTheme;
-extern double g_bgAt, g_bgDirtyAt; // preciseMs() of the copy, and of the first change after it
-extern double g_lastInputAt;
-void bgDirty();
-inline bool bgStale() { return g_bgDirtyAt > g_bgAt; }
+    bool isOld() const { return changedAt > at; }
+};
+extern Backdrop g_backdrop;
 
-// The picture of a dialog that was just closed; it fades out over the next frames.
-extern HDC g_snapDC;
-extern HBITMAP g_snapBmp;
-extern int g_snapW, g_snapH;
-extern unsigned g_snapAt; // 0 none
-
+bool showBackdrop();    // false: the screen has to be painted
+void keepBackdrop();    // what this frame has painted so far
+void restoreBackdrop(); // over what it has painted since
+void backdropChanged(); // the picture is renewed once the user's hand rests
+void keepClosing();     // the open dialog as it looks now; it fades out over the next frames
+void paintClosing(HDC dc);
 void forgetBackdrops(); // both pictures; under an open dialog the next frame takes one anew

@@ -20,24 +20,6 @@ namespace {
 const int CARD_W = 460, PAD = 28, MARGIN = 12;
 const float ENTRANCE_MS = 180;
 
-// The screen as it is under the dialog, kept for the frames that follow.
-void keepBackdrop() {
-    g_g->Flush();
-    if (!g_bgDC) g_bgDC = CreateCompatibleDC(nullptr);
-    if (!g_bgBmp || g_bgW != g_W || g_bgH != g_H) {
-        HBITMAP fresh = CreateCompatibleBitmap(nullptr, g_W, g_H);
-        SelectObject(g_bgDC, fresh);
-        DeleteObject(std::exchange(g_bgBmp, fresh));
-    }
-    g_bgOk = BitBlt(g_bgDC, 0, 0, g_W, g_H, g_dc, 0, 0, SRCCOPY);
-    g_bgW = g_W;
-    g_bgH = g_H;
-    g_bgKind = int(g_mo.kind);
-    g_bgOpen = g_mo.opened;
-    g_bgTheme = C.panel;
-    g_bgAt = preciseMs();
-}
-
 typedef void (*DialogPainter)(DialogColumn&);
 DialogPainter painterOf(Mo kind) {
     switch (kind) {
@@ -143,7 +125,7 @@ int paintCard(DialogPainter paint, int height) {
     float rest = g_reducedMotion ? 0 : 1 - std::min(1.0f, (ptick() - g_mo.opened) / ENTRANCE_MS);
     if (rest > 0) g_animating = true;
     blendRect({0, 0, g_W, g_H}, RGB(5, 6, 8), BYTE(150 * (1 - rest)));
-    g_backdropHit = int(g_ctx->hits.size());
+    g_backdrop.region = int(g_ctx->hits.size());
     hit({0, 0, g_W, g_H}, clickBesideModal);
 
     int w = contentWidth(g_mo.kind);
@@ -184,15 +166,14 @@ void paintFittingCard(DialogPainter paint) {
     if (closedItself() || took == height) return;
     height = took;
     mark.takeBack();
-    g_g->Flush();
-    BitBlt(g_dc, 0, 0, g_W, g_H, g_bgDC, 0, 0, SRCCOPY);
+    restoreBackdrop();
     paintCard(paint, height);
 }
 
 } // namespace
 
 void paintModal() {
-    if (!g_bgUse) keepBackdrop(); // under a question it holds the dialog on hold, too
+    if (!g_backdrop.shown) keepBackdrop(); // under a question it holds the dialog on hold, too
     const size_t first = g_mainCtx.hits.size();
     const unsigned dialog = g_mo.id; // the painter may close it
     std::optional<Unasked> notice;

@@ -84,23 +84,6 @@ void dropAll() {
     g_drafts.clear();
 }
 
-// The dialog is painted once more, fading, over the frames that follow.
-void keepClosingPicture() {
-    if (g_reducedMotion || !g_backDC || g_mo.kind == Mo::None || !IsWindowVisible(g_hwnd)) return;
-    if (!g_snapDC) g_snapDC = CreateCompatibleDC(nullptr);
-    if (!g_snapBmp || g_snapW != g_backW || g_snapH != g_backH) {
-        HBITMAP bitmap = CreateCompatibleBitmap(nullptr, g_backW, g_backH);
-        SelectObject(g_snapDC, bitmap);
-        DeleteObject(g_snapBmp);
-        g_snapBmp = bitmap;
-        g_snapW = g_backW;
-        g_snapH = g_backH;
-    }
-    BitBlt(g_snapDC, 0, 0, g_snapW, g_snapH, g_backDC, 0, 0, SRCCOPY);
-    g_snapAt = std::max(1u, unsigned(GetTickCount()));
-    startAnim();
-}
-
 void returnToHeld() {
     g_mo = std::move(g_moStack.back());
     g_moStack.pop_back();
@@ -202,7 +185,7 @@ void closeModal() {
     if (!g_moStack.empty() && g_moStack.back().id == g_mo.id) return closeHeld();
     g_revealPrivate = false;
     if (g_mo.kind == Mo::Ad) g_adWeb = {};
-    keepClosingPicture();
+    keepClosing();
     if (!g_moStack.empty()) return returnToHeld();
 
     if (g_mo.kind != Mo::None) closeOverlays(OV_ANCHORED); // a list that it had opened

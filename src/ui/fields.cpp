@@ -15,6 +15,7 @@
 
 int g_focusField = -1, g_lastField = -1;
 unsigned g_lettersTyped = 0, g_wroteAt = 0;
+double g_lastInputAt = 0;
 bool g_fieldsHidden = false;
 const std::map<int, std::wstring>* g_heldTexts = nullptr;
 RECT g_fieldClip;

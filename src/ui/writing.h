@@ -5,9 +5,10 @@
 #include "ui/fields.h" // g_lettersTyped: how often
 
 void wroteByHand();
-bool isPaste(unsigned vk); // with what is held
-std::string copiedText();  // in lines that end with LF
-extern unsigned g_wroteAt; // GetTickCount(), of the last time
+bool isPaste(unsigned vk);   // with what is held
+std::string copiedText();    // in lines that end with LF
+extern unsigned g_wroteAt;   // GetTickCount(), of the last time
+extern double g_lastInputAt; // preciseMs(), of the last key, wheel or move of the mouse
 constexpr unsigned SENTENCE_MS = 2000;
 bool isWriting(); // until he has paused for so long: a dialog that nobody has asked for waits
 

@@ -7,6 +7,7 @@
 #include "settings/settings.h"
 #include "store/screen.h"
 #include "ui/stage.h"
+#include "ui/writing.h"
 
 namespace {
 struct Dialogs : Store {
@@ -33,7 +34,7 @@ struct Dialogs : Store {
     }
     bool keepsItsBackground() {
         paintAll(dc);
-        return g_bgUse;
+        return g_backdrop.shown;
     }
 };
 } // namespace
@@ -43,11 +44,11 @@ TEST_F(Dialogs, WhatLiesBehindChangesOnlyWhileNobodyTypes) {
     openModal(Mo::Status);
     EXPECT_FALSE(keepsItsBackground()); // there is none yet
     EXPECT_TRUE(keepsItsBackground());
-    bgDirty();
+    backdropChanged();
     EXPECT_TRUE(keepsItsBackground()); // too soon after the last one
 
     constexpr double LONG = 1e6; // ms, more than any machine is late
-    g_bgAt -= LONG;
+    g_backdrop.at -= LONG;
     g_lastInputAt = 0;
     press(g_f[FIELD_DIALOG].hwnd, 'A');
     EXPECT_GT(g_lastInputAt, 0);
@@ -63,7 +64,7 @@ TEST_F(Dialogs, ACardThatGrowsFitsItsContentInTheSameFrame) {
         paintAll(dc);
         std::vector<std::pair<LONG, LONG>> all;
         for (const Hit& region : g_mainCtx.hits) all.emplace_back(region.rect.top, region.rect.bottom);
-        return std::vector(all.begin() + g_backdropHit, all.end());
+        return std::vector(all.begin() + g_backdrop.region, all.end());
     };
     openModal(Mo::AddServer);
     g_mo.opened -= 1000; // it has made its entrance

@@ -274,7 +274,7 @@ GalleryPage pageOf(const Case& c) {
         g_mo.opened = ptick() - 10000; // it has come in
         g_mo.target = SERVER;
         if (c.set) c.set(g_mo);
-        g_bgUse = true; // there is no screen to keep
+        g_backdrop.shown = true; // there is no screen to keep
         g_scrollAreas.clear();
         paintModal();
         drawScrollbars(true);

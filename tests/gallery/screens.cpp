@@ -128,7 +128,7 @@ void settings(Mo kind, int tab) {
     g_mo.opened = ptick() - 10000;
     g_mo.target = SERVER;
     (kind == Mo::Settings ? g_settingsTab : g_mo.tab) = tab;
-    g_bgUse = true;
+    g_backdrop.shown = true;
     g_scrollAreas.clear();
     paintModal();
     drawScrollbars(true);

@@ -8,12 +8,12 @@
 #include "messages/view/search.h"
 #include "messages/view/select.h"
 #include "messages/view/toolbar.h"
-#include "modals/backdrop.h"
 #include "modals/stack.h"
 #include "platform/clipboard.h"
 #include "servers/cards.h"
 #include "store/account.h"
 #include "ui/drag.h"
+#include "ui/writing.h"
 #include "voice/ring.h"
 
 namespace {

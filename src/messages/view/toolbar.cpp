@@ -7,11 +7,11 @@
 #include "messages/view/menu.h"
 #include "messages/view/reactions.h"
 #include "messages/view/select.h"
-#include "modals/backdrop.h"
 #include "store/messages.h"
 #include "ui/ink.h"
 #include "ui/nextframe.h"
 #include "ui/ui.h"
+#include "ui/writing.h"
 
 long long g_hbMid = 0;
 RECT g_hbRect;

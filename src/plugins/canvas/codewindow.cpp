@@ -1,5 +1,4 @@
 // The edit control behind the code box: made once, and given the maker's keys.
-#include "modals/backdrop.h"
 #include "plugins/canvas/codebox.h"
 #include "plugins/canvas/codetext.h"
 #include "plugins/canvas/state.h"
@@ -7,6 +6,7 @@
 #include "platform/edit_code.h"
 #include "ui/control.h"
 #include "ui/ui.h"
+#include "ui/writing.h"
 
 HWND g_plCodeWnd = nullptr;
 

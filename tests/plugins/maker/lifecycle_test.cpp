@@ -203,7 +203,7 @@ TEST_F(MakerLife, ItOutlastsAKickAndTellsWhatASignOutLeavesUnsaved) {
 TEST_F(MakerLife, AClickCountsAfterTheScreenBehindWasPaintedAnew) {
     const POINT card = middle(*find("Dice"));
     passTime(1000); // he has seen it
-    g_bgOk = false;
+    forgetBackdrops();
     repaint();
     UpdateWindow(g_hwnd); // this frame has that screen's regions, too; the next one has not
     SendMessageW(g_hwnd, WM_LBUTTONDOWN, 0, MAKELPARAM(card.x, card.y)); // the mouse was resting there
