@@ -1,5 +1,5 @@
 // The shell's machinery: entry, main window procedure, fonts, brushes, and the edit controls behind the text fields.
-// Only the platform layer's entry point and the shell's own files come in. UI thread only.
+// Called only by the platform layer's entry point and the shell's own files. UI thread only.
 // Screens need none of this: what they may ask is in roof.h.
 #pragma once
 #include <map>

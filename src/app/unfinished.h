@@ -1,6 +1,6 @@
 // What the account has begun and not finished outlasts the program, however that ends: half-written messages, those
 // that nobody has confirmed, and the plugin in the making. It lies beside the session's token, sealed like it.
-// The dispatcher, the timers, the sign-out and the end come in, on the UI thread, which never waits for the disk.
+// Called by the dispatcher, the timers, the sign-out and the end, on the UI thread, which never waits for the disk.
 #pragma once
 
 constexpr unsigned NOTICE_UNFINISHED = 12; // of WM_QV_NOTICE, as those in base/mainwindow.h

@@ -1,5 +1,5 @@
 // The robot check: a picture of characters, asked for, shown and renewed.
-// Comes in here: the sign-in and register forms, goScreen, and the packet handlers that bring or refuse one.
+// Called by the sign-in and register forms, goScreen, and the packet handlers that bring or refuse one.
 // UI thread.
 #pragma once
 #include <memory>

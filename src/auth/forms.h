@@ -1,5 +1,5 @@
 // The five forms of the sign-in card: each paints its content into the card's column and has one action, which its
-// button and Enter in its fields share. Comes in here: paintAuth.
+// button and Enter in its fields share. Called by paintAuth.
 // UI thread.
 #pragma once
 #include "auth/screens.h"

@@ -1,5 +1,5 @@
 // How strong a password is: the rule, and the meter with its checklist that shows it.
-// Comes in here: the register and reset forms, and the settings page that changes the password.
+// Called by the register and reset forms, and the settings page that changes the password.
 // pwStrength on any thread, strengthMeter on the UI thread inside a frame.
 #pragma once
 #include <string>

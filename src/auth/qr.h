@@ -1,5 +1,5 @@
 // The QR encoder: turns the authenticator link of the two-factor set-up into a symbol.
-// Comes in here: the packet handler that opens the set-up dialog, and the dialog that draws the modules.
+// Called by the packet handler that opens the set-up dialog, and the dialog that draws the modules.
 // Any thread; nothing but the standard library.
 #pragma once
 #include <string>

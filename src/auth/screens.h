@@ -1,5 +1,5 @@
 // The start screens: what the main window shows until someone is signed in (loading, maintenance, and the card that
-// holds one form). Come in here: the frame painter, the forms, and the packet handlers that fill the forms' state.
+// holds one form). Called by the frame painter, the forms, and the packet handlers that fill the forms' state.
 // UI thread.
 #pragma once
 #include <functional>

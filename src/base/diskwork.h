@@ -1,5 +1,5 @@
 // Files that are written while the window goes on: a home folder may lie at the other end of a slow network.
-// Whoever writes a file comes in, from any thread.
+// Called by whoever writes a file, from any thread.
 // One thread does all of ours, in the order in which it was handed over: what was deleted last stays deleted.
 #pragma once
 #include <functional>

@@ -1,5 +1,5 @@
 // The main window as the lower floors and other threads know it: somebody to tell that there is news.
-// Everyone comes in. repaint() is for the UI thread; any other thread only posts one of the messages below.
+// Called by everyone. repaint() is for the UI thread; any other thread only posts one of the messages below.
 // A worker first puts its result into a queue of its own, then posts; the window procedure fetches it.
 #pragma once
 #include "platform/platform.h"

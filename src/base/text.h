@@ -1,5 +1,5 @@
 // Conversions of text and numbers, and reading files: the one place where text from outside becomes a value.
-// Everyone comes in, from any thread.
+// Called by everyone, from any thread.
 // Protocol, files and ids are UTF-8 in std::string; what is shown or typed is std::wstring.
 #pragma once
 #include <set>

@@ -1,5 +1,5 @@
 // Telling the user about messages, calls and requests: sound, flashing, windows in the corner of the screen.
-// The packet handlers come in. UI thread only.
+// Called by the packet handlers. UI thread only.
 // Preferences, mutes, status and Game Mode decide what gets through.
 #pragma once
 #include <deque>

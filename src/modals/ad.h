@@ -1,5 +1,5 @@
 // The reward ad that earns Quor+: its state between the service's answers and the dialog.
-// Comes in here: the dispatcher (ad, ad_captcha, ad_done) and the dialog.
+// Called by the dispatcher (ad, ad_captcha, ad_done) and the dialog.
 // UI thread.
 #pragma once
 #include <memory>

@@ -1,6 +1,6 @@
 // Who asked: for every answer of the service the request that it belongs to, and where in the window that was made. An
 // answer opens, closes, selects and fills things only there; whoever has gone on is left alone.
-// The dispatcher comes in around each packet, its handlers with the questions below. UI thread only.
+// Called by the dispatcher around each packet, its handlers with the questions below. UI thread only.
 //
 // An answer belongs to the request that names the same thing, else to the oldest one of its type. What the service says
 // without a request acts as if asked just now.

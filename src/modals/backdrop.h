@@ -1,5 +1,5 @@
 // What lies behind a dialog: the kept picture of the screen, and that of a dialog which was just closed.
-// The frame painter and the dialogs come in, and whoever changes something behind a dialog. UI thread only.
+// Called by the frame painter and the dialogs, and whoever changes something behind a dialog. UI thread only.
 // Keeping the picture is what lets a dialog stay quick over a busy screen.
 #pragma once
 #include "platform/platform.h"

@@ -1,5 +1,5 @@
 // What every dialog is made of, and the painter of each kind.
-// Comes in here: paintModal, and the files of this folder.
+// Called by paintModal, and the files of this folder.
 // UI thread, inside a frame. A button's action may close the dialog: use nothing of g_mo after the buttons.
 #pragma once
 #include <functional>

@@ -1,6 +1,6 @@
 // The desktop's own dialogs for files, to use some here or to save one. The client goes on while such a dialog is open,
 // so what its asker saw may be gone by the answer: callbacks hold ids, and copies of what is to be saved.
-// Every screen comes in. UI thread only. Of several dialogs each waits until the one before it has closed.
+// Called by every screen. UI thread only. Of several dialogs each waits until the one before it has closed.
 #pragma once
 #include <functional>
 #include <string>

@@ -1,5 +1,5 @@
 // The service's terms and privacy policy, as the client shows them.
-// The terms field and the greeting, which brings the operator's name, come in. UI thread only.
+// Called by the terms field and the greeting, which brings the operator's name. UI thread only.
 // The two notes on ads may be replaced by the service.
 #pragma once
 #include <string>

@@ -1,5 +1,5 @@
 // The dialogs: cards over the dimmed window. The stack (g_mo, openModal, closeModal) is in stack.h.
-// Comes in here: the frame painter while g_mo has a kind, and a second time for the dialog held under a question.
+// Called by the frame painter while g_mo has a kind, and a second time for the dialog held under a question.
 // UI thread, inside a frame.
 #pragma once
 #include <string>

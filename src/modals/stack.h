@@ -1,5 +1,5 @@
 // Dialogs: the state of the open one, the ones on hold under it, and how they open and close.
-// Everyone comes in with openModal or confirmBox and then fills the fields of that kind. UI thread only.
+// Everyone calls openModal or confirmBox and then fills the fields of that kind. UI thread only.
 // A dialog's callback may close it and so destroy itself: copy the function, then run the copy.
 #pragma once
 #include <functional>

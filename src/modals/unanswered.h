@@ -1,5 +1,5 @@
 // A dialog whose answer went with the connection: its request may have been carried out, or may never have arrived.
-// Dialogs that can tell from the records come in after they have sent; the roof tells of the connection. UI thread.
+// Called by dialogs that can tell from the records, after they have sent; the roof tells of the connection. UI thread.
 // Nothing is ever sent again from here: that is the user's decision.
 #pragma once
 #include <functional>

@@ -1,5 +1,5 @@
 // A connection to the service that has shaken hands and shown who answers, and what this computer knows of its ways
-// out. Comes in here: dialling, which makes lines; the session, which talks over one; its pauses.
+// out. Called by dialling, which makes lines; the session, which talks over one; its pauses.
 // A line belongs to one thread at a time; the functions are for any.
 #pragma once
 #include <string>

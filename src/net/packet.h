@@ -1,5 +1,5 @@
 // The packet: the one unit of exchange with the service and with the screen-share worker, and its form on the wire.
-// Comes in here: whoever builds a request or reads an answer. Needs nothing but the standard library.
+// Called by whoever builds a request or reads an answer. Needs nothing but the standard library.
 // Any thread; a packet belongs to the thread that holds it.
 #pragma once
 #include <map>

@@ -1,6 +1,6 @@
 // The connection to the service: finding a route, checking who answers, the queues both ways, coming back after a loss.
-// Comes in here: everyone who sends (g_net.send), the shell that starts and stops it, the window that drains
-// `incoming`. The network thread runs it; send, sendBulk and sendVoice may be called from any thread.
+// Called by everyone who sends (g_net.send), the shell that starts and stops it, the window that drains `incoming`. The
+// network thread runs it; send, sendBulk and sendVoice may be called from any thread.
 #pragma once
 #include <atomic>
 #include <condition_variable>

@@ -1,5 +1,5 @@
 // TLS on a socket that never blocks: reads and writes what goes at the moment and says what to wait for.
-// Comes in here: the session, its routes and the WebSocket route.
+// Called by the session, its routes and the WebSocket route.
 // One thread for each connection; contexts may be shared.
 #pragma once
 #include <cstddef>

@@ -1,5 +1,5 @@
 // How long the session's last bytes were on the line, there and back. What waits in my own socket does not count.
-// Comes in here: the host of a share, to tell a queue on the line from a connection that only holds back.
+// Called by the host of a share, to tell a queue on the line from a connection that only holds back.
 // The network thread.
 #pragma once
 #include <cstdint>

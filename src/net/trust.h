@@ -1,5 +1,5 @@
 // Whether the server that answers is still the one that the user trusted.
-// Comes in here: the loading screen, which then offers to forget the pinned certificate; the roof's timer.
+// Called by the loading screen, which then offers to forget the pinned certificate; the roof's timer.
 // Any thread.
 #pragma once
 

@@ -1,6 +1,6 @@
 // Sound devices by their names: 48,000 samples a second, of 16 bits, one channel. Buffers are queued; a device fills or
 // plays them and signals an event for each.
-// The audio engine comes in. Any thread.
+// Called by the audio engine. Any thread.
 #pragma once
 #include <functional>
 #include <string>

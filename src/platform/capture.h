@@ -1,5 +1,5 @@
 // Moving pictures of the screen: reading them from the X server, and the quick way into JPEG and out again.
-// Comes in here: screen sharing, and nobody else; platform.h leaves this header out.
+// Called by screen sharing, and nobody else; platform.h leaves this header out.
 // Any thread; a reader belongs to the thread that made it.
 #pragma once
 #include <cstdint>

@@ -1,6 +1,6 @@
 // Text conversion, paths, files, processes, clocks, the clipboard, resources, protected data and the file dialogs.
-// The whole client comes in here. Any thread may call, but for the clipboard and the dialogs (interface thread only).
-// Paths are wide, with backslashes or slashes; each call turns them into UTF-8 with slashes and changes nothing else.
+// Called by the whole client. Any thread may call, but for the clipboard and the dialogs (interface thread only). Paths
+// are wide, with backslashes or slashes; each call turns them into UTF-8 with slashes and changes nothing else.
 #pragma once
 #include <cstdio>
 #include <optional>

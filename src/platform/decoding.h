@@ -1,5 +1,5 @@
 // What the readers of the picture formats share: the work in hand, and the rows through which pixels reach a picture.
-// Only the platform layer comes in: codecs.cpp (BMP), png.cpp, jpeg.cpp and gif.cpp.
+// Called only by the platform layer: codecs.cpp (BMP), png.cpp, jpeg.cpp and gif.cpp.
 // Any thread; one decoding belongs to one.
 #pragma once
 #include <optional>

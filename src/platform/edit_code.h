@@ -1,5 +1,5 @@
 // What an edit control needs to hold source code: colours, and the names for making and asking a rich control.
-// Whoever owns a code box comes in; all else goes through the messages of edit.h.
+// Called by whoever owns a code box; all else goes through the messages of edit.h.
 // Interface thread.
 #pragma once
 #include <optional>

@@ -1,5 +1,5 @@
 // Device contexts, bitmaps, brushes, regions, fonts and text, on cairo and pango.
-// Painters come in with the HDC of BeginPaint or a memory DC; a DC and what is selected into it belong to one thread.
+// Called by painters with the HDC of BeginPaint or a memory DC; a DC and what is selected into it belong to one thread.
 // GDI colours are opaque COLORREFs; every surface is 32-bit premultiplied ARGB, rows top-down.
 #pragma once
 #include <string>

@@ -1,5 +1,5 @@
 // Anti-aliased shapes and pictures: Gdiplus::Graphics over a device context or an image, paths, brushes, pens, images.
-// Painters come in, and whoever decodes or encodes a picture; an object belongs to one thread at a time.
+// Called by painters, and whoever decodes or encodes a picture; an object belongs to one thread at a time.
 // Colours are 0xAARRGGBB and not premultiplied. A new Graphics draws without anti-aliasing until it is asked for.
 #pragma once
 #include <atomic>

@@ -1,7 +1,7 @@
 // The desktop's input method: a client of ibus's own library, whose protocol fcitx speaks as well, or of X's protocol
 // where the user has chosen a method that speaks no other. It lives in a thread of its own, so every call returns at
 // once, and a method that hangs stops nothing. What the method has to say comes to the interface thread, as a QvSaid.
-// typing.cpp alone comes in, on that thread.
+// Called by typing.cpp alone, on that thread.
 #pragma once
 #include <cstdint>
 #include <string>

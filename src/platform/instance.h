@@ -1,4 +1,4 @@
-// The client that already runs for this user, as a second start sees it. The start of the program comes in.
+// The client that already runs for this user, as a second start sees it. Called by the start of the program.
 // Most of what they say goes through FindWindowW and SendMessageTimeoutW; WM_CLOSE arrives with the meaning below.
 #pragma once
 #include <string>

@@ -1,4 +1,4 @@
-// Writing a whole file: whoever saves something comes in, on any thread.
+// Writing a whole file. Called by whoever saves something, on any thread.
 #pragma once
 #include <string>
 

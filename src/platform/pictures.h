@@ -1,5 +1,5 @@
 // What pictures may cost: one budget of memory for all of them, one of time for each, and decoding within both.
-// Whoever decodes or keeps what others sent comes in, from any thread.
+// Called by whoever decodes or keeps what others sent, from any thread.
 // A file of a few hundred bytes can ask for gigabytes, and for hours.
 #pragma once
 #include <stop_token>

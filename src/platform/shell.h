@@ -1,4 +1,4 @@
-// What comes of ShellExecuteW later. The main window comes in here.
+// What comes of ShellExecuteW later. Called by the main window.
 #pragma once
 #include "platform/types.h"
 

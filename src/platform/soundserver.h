@@ -1,6 +1,6 @@
 // The sound server behind the desktop library: PulseAudio, or another that speaks its language. The library tells
-// neither whether it is still there nor which microphone is the default one, and takes a loudspeaker's for that.
-// audio.cpp comes in, under its lock.
+// neither whether it is still there nor which microphone is the default one, and takes a loudspeaker's for that. Called
+// by audio.cpp, under its lock.
 #pragma once
 #include <string>
 #include <vector>

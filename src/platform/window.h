@@ -1,5 +1,5 @@
 // Windows, messages, the loop, timers, painting, input state, displays, message boxes, the tray.
-// The application shell and the toolkit come in. Interface thread only, but for PostMessageW, SendMessageW,
+// Called by the application shell and the toolkit. Interface thread only, but for PostMessageW, SendMessageW,
 // InvalidateRect, GetAsyncKeyState and RegisterWindowMessageW, which any thread may call.
 #pragma once
 #include <atomic>

@@ -1,5 +1,5 @@
 // What the rest of the client asks of the plugin subsystems.
-// Comes in here: the packet dispatcher, the window procedures with keys and the wheel, the dialogs, a drop.
+// Called by the packet dispatcher, the window procedures with keys and the wheel, the dialogs, a drop.
 // UI thread.
 #pragma once
 #include <functional>

@@ -1,5 +1,5 @@
 // What menus, cards and rows have in common: opening settings and dialogs with their state filled in, conversations,
-// roles. Comes in here: any screen.
+// roles. Called by any screen.
 // UI thread.
 #pragma once
 #include <map>

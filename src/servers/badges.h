@@ -1,5 +1,5 @@
 // Badges: the seal that tells how the service classifies a server, and the tiles a person has earned.
-// Comes in here: cards, headers and lists that name a server or a person.
+// Called by cards, headers and lists that name a server or a person.
 // UI thread, inside a frame; sizes are device pixels.
 #pragma once
 #include "platform/platform.h"

@@ -1,5 +1,5 @@
 // The two popover cards: a server's and a person's.
-// Comes in here: whatever shows a server or a person. Anchors are screen rectangles; a second click closes the card.
+// Called by whatever shows a server or a person. Anchors are screen rectangles; a second click closes the card.
 // UI thread.
 #pragma once
 #include "platform/platform.h"

@@ -1,5 +1,5 @@
 // The home view: friends, requests, and the calls that go on in my servers.
-// Comes in here: the frame painter, while no server and no conversation is selected.
+// Called by the frame painter, while no server and no conversation is selected.
 // UI thread, inside a frame.
 #pragma once
 #include "platform/platform.h"

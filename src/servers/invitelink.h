@@ -1,5 +1,5 @@
 // Invite links: the one with which the client was opened, and what the service says of others.
-// The start, the window procedure, messages and the dialog for joining come in. UI thread only.
+// Called by the start, the window procedure, messages and the dialog for joining. UI thread only.
 #pragma once
 #include <string>
 

@@ -1,5 +1,5 @@
 // The people beside a server's chat: voice rooms first, then the members by role and presence.
-// Comes in here: the chat page, which decides whether there is room.
+// Called by the chat page, which decides whether there is room.
 // UI thread, inside a frame.
 #pragma once
 #include "platform/platform.h"

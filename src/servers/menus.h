@@ -1,5 +1,5 @@
 // The context menus of a server, a channel or conversation, and a person, within the user's rights.
-// Comes in here: whatever shows one of the three. Each menu opens at the mouse.
+// Called by whatever shows one of the three. Each menu opens at the mouse.
 // UI thread.
 #pragma once
 #include <string>

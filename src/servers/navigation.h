@@ -1,5 +1,5 @@
 // Moving between servers and channels, and asking for what a newly shown one needs.
-// Comes in here: everything that jumps somewhere. The selection changes only through these functions.
+// Called by everything that jumps somewhere. The selection changes only through these functions.
 // UI thread.
 #pragma once
 #include <map>

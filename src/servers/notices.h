@@ -1,5 +1,5 @@
 // The strip of notice cards at the top of the content: maintenance and update.
-// Comes in here: chat page and home view.
+// Called by chat page and home view.
 // UI thread, inside a frame.
 #pragma once
 

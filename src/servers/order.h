@@ -1,5 +1,5 @@
 // Every order of servers and channels, and what rows that can be dragged share.
-// Comes in here: rail, sidebar, menus and settings; the window procedure ends a drag with finishDrag.
+// Called by rail, sidebar, menus and settings; the window procedure ends a drag with finishDrag.
 // UI thread.
 #pragma once
 #include <functional>

@@ -1,5 +1,5 @@
 // What the signed-in user may do: the table of permission bits and the only functions that test them.
-// Comes in here: every screen that shows or hides an action.
+// Called by every screen that shows or hides an action.
 // UI thread; cheap enough for every frame, inserts nothing.
 #pragma once
 

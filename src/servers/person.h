@@ -1,5 +1,5 @@
 // What is told about a person wherever a profile shows: name, handle and status line, and the box beneath them.
-// Comes in here: the profile card, the full profile, and the preview on the profile page.
+// Called by the profile card, the full profile, and the preview on the profile page.
 // UI thread; the painters inside a frame.
 #pragma once
 #include <string>

@@ -1,5 +1,5 @@
 // Whether a person is around: the presence of anyone, its words, the menu that sets my own, and what sets it in my
-// place. Comes in here: every list of people, the sidebar's user panel, Game Mode, the clock of those who are away. UI
+// place. Called by every list of people, the sidebar's user panel, Game Mode, the clock of those who are away. UI
 // thread.
 #pragma once
 #include <string>

@@ -1,5 +1,5 @@
 // The rail at the window's left edge: home, waiting conversations, servers; and the screen of a server that banned me.
-// Comes in here: the frame painter.
+// Called by the frame painter.
 // UI thread, inside a frame.
 #pragma once
 #include <string>

@@ -1,5 +1,5 @@
 // How a member is presented and ranked by role: name colour, role icon, order of the roles.
-// Comes in here: every list of people, the member menu and the server settings.
+// Called by every list of people, the member menu and the server settings.
 // UI thread; reads the records and inserts nothing.
 #pragma once
 #include <vector>

@@ -1,5 +1,5 @@
 // An edited copy follows its record wherever I have not touched it: Save must not undo what somebody else has changed.
-// The drafts come in before each frame, with the record as it was in the frame before and as it is now.
+// Called by the drafts before each frame, with the record as it was in the frame before and as it is now.
 // UI thread.
 #pragma once
 #include <set>

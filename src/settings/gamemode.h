@@ -1,5 +1,5 @@
 // Game Mode: a status and a quiet client for the time of a game, and everything back afterwards.
-// Its shortcut, the tray menu, the status menu and the settings come in. UI thread only.
+// Called by its shortcut, the tray menu, the status menu and the settings. UI thread only.
 // What it silences is told by Prefs::gmmask.
 #pragma once
 #include <string>

@@ -1,5 +1,5 @@
 // What the user, server and channel settings share: the scrolled pane that slides in, and the look of a page in it.
-// Their painters come in with paintSettingsPage or paintPane; the pages draw themselves from the pieces below.
+// Called by their painters with paintSettingsPage or paintPane; the pages draw themselves from the pieces below.
 // UI thread, inside a frame.
 #pragma once
 #include <functional>

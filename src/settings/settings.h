@@ -1,5 +1,5 @@
 // What the user settings share with the rest of the client: page, status line, reports, small helpers.
-// Comes in here: the dispatcher with answers, menus that open a page.
+// Called by the dispatcher with answers, menus that open a page.
 // UI thread.
 #pragma once
 #include <cstdint>

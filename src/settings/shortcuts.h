@@ -1,5 +1,5 @@
 // Recording a shortcut or the key for push to talk.
-// The settings pages and the window procedures come in. UI thread only.
+// Called by the settings pages and the window procedures. UI thread only.
 // A page sets g_bindRec or g_capturePtt; the next key ends the recording.
 #pragma once
 

@@ -1,5 +1,5 @@
 // Signing out here, and on all devices. The service may not answer that request, so other evidence has to do, too.
-// The Account page asks; the dispatcher comes in with the evidence.
+// Called by the Account page, which asks, and the dispatcher, which has the evidence.
 // UI thread; RECEIPT is for the network thread too.
 #pragma once
 #include <string>

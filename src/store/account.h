@@ -1,5 +1,5 @@
 // What the service says about itself and about my session: maintenance, updates, ad pages; and the stored sign-in.
-// Comes in here: the dispatcher writes; start screens, notices and dialogs read.
+// Written by the dispatcher, read by start screens, notices and dialogs.
 // UI thread, but for updateCleanup.
 #pragma once
 #include <cstdint>

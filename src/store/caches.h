@@ -1,5 +1,5 @@
 // What the client keeps of the service besides records: files, GIFs, profiles, invites; and small uploads.
-// Comes in here: whoever shows a picture, a profile or an invite asks here; the dispatcher brings the answers.
+// Called by whoever shows a picture, a profile or an invite; the dispatcher brings the answers.
 // UI thread only.
 #pragma once
 #include <cstdint>

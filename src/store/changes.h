@@ -1,6 +1,6 @@
 // Settings that the service takes only as a whole: the roles of a member, who may write to me, an order. A change holds
 // all of the setting, so it must build on the last one sent: the record shows that one only later.
-// Comes in here: whoever changes such a setting, and the dispatcher with each packet. UI thread.
+// Called by whoever changes such a setting, and the dispatcher with each packet. UI thread.
 #pragma once
 #include <functional>
 #include <string>

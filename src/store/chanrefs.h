@@ -1,5 +1,5 @@
 // Channel references: "<#12>" in what is stored and sent, "#dev" in what people type and read.
-// Comes in here: the markup parser, the plain previews, and the composer on sending and editing.
+// Called by the markup parser, the plain previews, and the composer on sending and editing.
 // UI thread (the names come from the records); no drawing.
 #pragma once
 #include <string>

@@ -1,5 +1,5 @@
 // The countries of the registration form, with their codes.
-// The start screens and the greeting come in. Constant.
+// Called by the start screens and the greeting. Constant.
 // A stored country is a code, never a row number.
 #pragma once
 #include <string>

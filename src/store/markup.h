@@ -1,5 +1,5 @@
 // The message markup as pure text: a message into blocks, a block into styled runs.
-// Comes in here: the rich-text layout, for each message and width once; quotes and mentions; the composer.
+// Called by the rich-text layout, for each message and width once; quotes and mentions; the composer.
 // UI thread (mentions and channels are looked up in the records); no drawing. Any text, in linear time.
 #pragma once
 #include <cstdint>

@@ -1,5 +1,5 @@
 // Messages: what a message record becomes, and the loaded messages of each channel.
-// Comes in here: the dispatcher builds and stores them; the message view, search, pins and the composer read them.
+// The dispatcher builds and stores them; the message view, search, pins and the composer read them.
 // UI thread only.
 #pragma once
 #include <cstdint>

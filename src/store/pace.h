@@ -1,6 +1,6 @@
 // How much of an upload may be on its way to the service. Voice and messages overtake what still waits here, but not
 // what has left: on a slow line that must be little. It goes by how long the service takes to answer.
-// Comes in here: both kinds of uploads, with each answer. UI thread.
+// Called by both kinds of uploads, with each answer. UI thread.
 #pragma once
 #include <cstddef>
 #include <cstdint>

@@ -1,5 +1,5 @@
 // Pages of history: how what is loaded of a channel grows at either end, and stays whole.
-// Comes in here: the dispatcher with each page, the message list before it asks for one. UI thread only.
+// Called by the dispatcher with each page, the message list before it asks for one. UI thread only.
 //
 // The service gives the messages right before an id, or the newest ones. It knows no "after": a newer page is one that
 // ends a little further on, and is of use only if it begins within what is loaded.

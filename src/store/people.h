@@ -1,5 +1,5 @@
 // Lists of people in an order, for servers of a hundred thousand: when somebody comes, changes or goes, only he moves.
-// app/packets tells who; lists of members and searches by name come in. UI thread only.
+// app/packets tells who; called by lists of members and searches by name. UI thread only.
 #pragma once
 #include <functional>
 #include <string>

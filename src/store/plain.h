@@ -1,5 +1,5 @@
 // Text services without drawing: invite links and GIFs in a text, and markup as one plain line.
-// Comes in here: the record store for each message, replies, notifications, search, the join dialog.
+// Called by the record store for each message, replies, notifications, search, the join dialog.
 // UI thread; UTF-8 in and out.
 #pragma once
 #include <optional>

@@ -1,5 +1,5 @@
 // The record store: the client's copy of what the service knows about servers, channels, people and voice rooms.
-// Comes in here: app/packets writes it (applyRec, removeRecord); every screen reads the maps.
+// Written by app/packets (applyRec, removeRecord); every screen reads the maps.
 // UI thread only.
 #pragma once
 #include <cstdint>

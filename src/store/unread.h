@@ -1,7 +1,6 @@
 // What is unread: up to where I have read each channel, here or on another device, and what stands above that.
-// Comes in here: the packet handlers tell what was written, deleted and read; whoever shows a mark, a number or a
-// notice asks. UI thread only. It outlasts a lost connection: what I read meanwhile stays read, and the service hears
-// of it afterwards.
+// The packet handlers tell what was written, deleted and read; whoever shows a mark, a number or a notice asks. UI
+// thread only. It outlasts a lost connection: what I read meanwhile stays read, and the service hears of it afterwards.
 #pragma once
 #include <vector>
 

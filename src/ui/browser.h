@@ -1,4 +1,4 @@
-// Web addresses in the user's browser. Comes in here: whoever has one to follow. The UI thread.
+// Web addresses in the user's browser. Called by whoever has one to follow. The UI thread.
 #pragma once
 #include <string>
 

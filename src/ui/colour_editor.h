@@ -1,5 +1,5 @@
 // A colour chooser inside a settings page: swatch, hex code, three sliders, quick picks.
-// Settings pages come in, each frame. UI thread only.
+// Called by settings pages, each frame. UI thread only.
 // Colours go in and out as 0xRRGGBB; below 0 means none.
 #pragma once
 #include <functional>

@@ -1,5 +1,5 @@
 // What all edit controls of the client share, be they fields or not: reading the text, and emoji as pictures.
-// Their owners come in. UI thread only.
+// Called by their owners. UI thread only.
 // Places count the characters of the text as the control holds it.
 #pragma once
 #include <functional>

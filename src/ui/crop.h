@@ -1,5 +1,5 @@
 // Choosing the part of a picture file that shows.
-// Profile, server and plugin pages come in with openCropper. UI thread only.
+// Profile, server and plugin pages call openCropper. UI thread only.
 // The dialog is painted over everything else; g_crop = {} closes it.
 #pragma once
 #include <functional>

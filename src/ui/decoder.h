@@ -1,5 +1,5 @@
 // Decoding pictures beside the interface's thread: a photograph takes longer than ten frames.
-// Comes in here: whoever receives a picture from the service, the main window, and the shutdown.
+// Called by whoever receives a picture from the service, the main window, and the shutdown.
 // UI thread. The work is done on two others: ordinary pictures never wait for those that take long.
 #pragma once
 #include <functional>

@@ -1,5 +1,5 @@
 // Shapes and pictures, drawn into the frame that is being painted.
-// Every painter comes in between beginFrame and endFrame. UI thread only, but for decoding, copying and encoding.
+// Called by every painter between beginFrame and endFrame. UI thread only, but for decoding, copying and encoding.
 // Coordinates are physical pixels of the client area: scale lengths with px() or g_dpi first.
 #pragma once
 #include <map>

@@ -1,5 +1,5 @@
 // Dropdown lists under (or above) the control that owns them, with typing to filter.
-// Select boxes come in with openDropdown(). UI thread only.
+// Select boxes call openDropdown(). UI thread only.
 // A second press on the control closes the list; callers need no guard of their own.
 #pragma once
 #include <functional>

@@ -1,5 +1,5 @@
 // Text fields: 128 real edit controls, addressed by slot number and placed anew in every frame.
-// Painters come in with field(); everyone reads and writes the texts with fstr and fset. UI thread only.
+// Painters call field(); everyone reads and writes the texts with fstr and fset. UI thread only.
 // Under a dialog, or partly scrolled away, a field is painted instead of shown; its text stays.
 #pragma once
 #include <functional>

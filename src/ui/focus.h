@@ -1,4 +1,4 @@
-// How the keyboard comes to a text field, other than by a click on it. Fields and dialogs come in. UI thread only.
+// How the keyboard comes to a text field, other than by a click on it. Called by fields and dialogs. UI thread only.
 #pragma once
 
 extern int g_lastField; // the slot that had the focus last, or has it; -1 none yet

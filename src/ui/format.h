@@ -1,5 +1,5 @@
 // Times, durations and sizes as the interface writes them.
-// Everyone comes in, from any thread. Local time is that of the system's zone, and days are those of the calendar.
+// Called by everyone, from any thread. Local time is that of the system's zone, and days are those of the calendar.
 // Message times are milliseconds since the epoch, all others seconds.
 #pragma once
 #include <string>

@@ -1,5 +1,5 @@
 // One frame of one window: painters draw everything anew and register the regions that take the mouse.
-// Every painter comes in, through hit(); the window procedures begin and end the frame. UI thread only.
+// Called by every painter, through hit(); the window procedures begin and end the frame. UI thread only.
 // A region's callbacks live until the next frame, so they capture ids by value, never pointers into records.
 #pragma once
 #include <functional>

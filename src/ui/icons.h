@@ -1,5 +1,5 @@
 // Line icons on a 24 x 24 grid, the product mark, and two small marks that move by themselves.
-// Every painter comes in; the paths stand in a table of their own. UI thread only.
+// Called by every painter; the paths stand in a table of their own. UI thread only.
 // An icon's number is stored in roles and plugins: rows keep their place for ever.
 #pragma once
 #include <string>

@@ -1,5 +1,5 @@
 // Colours that can be seen on their ground, whatever the theme and whoever has chosen them.
-// Painters come in where a colour of the user's or the client's becomes letters, a sign or the mark of a row.
+// Called by painters where a colour of the user's or the client's becomes letters, a sign or the mark of a row.
 // UI thread only.
 #pragma once
 #include "ui/theme.h"

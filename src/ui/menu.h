@@ -1,5 +1,5 @@
 // Context menus: rows of actions, switches, sliders and headings at a screen point.
-// Screens come in with openMenu() from a right click or a button. UI thread only.
+// Screens call openMenu() from a right click or a button. UI thread only.
 // The menu owns a copy of the rows: an action changes the caller's own state, not the row.
 #pragma once
 #include <functional>

@@ -1,5 +1,5 @@
 // What moves in the main window, so that a frame of an animation draws that and no more.
-// Painters come in that know where they move something. All others set g_animating (anim.h), and everything is drawn;
+// Called by painters that know where they move something. All others set g_animating (anim.h), and everything is drawn;
 // so it is in popups, which are small. UI thread, inside a frame.
 #pragma once
 #include "platform/platform.h"

@@ -1,5 +1,5 @@
-// Popups: small layered windows with a frame of their own that never take the focus. Menus, dropdowns, pickers,
-// cards, tooltips and notices are made of them. Whoever opens one comes in; keys arrive through the main window.
+// Popups: small layered windows with a frame of their own that never take the focus. Menus, dropdowns, pickers, cards,
+// tooltips and notices are made of them. Called by whoever opens one; keys arrive through the main window.
 // UI thread only. A popup may be destroyed by any callback: look it up in g_overlays before touching it afterwards.
 #pragma once
 #include <functional>

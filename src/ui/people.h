@@ -1,5 +1,5 @@
 // Small pieces that show people and counts: avatars, names, tags, bubbles, placeholders.
-// Every painter comes in. UI thread only.
+// Called by every painter. UI thread only.
 // An avatar asks for its picture by itself and shows a coloured letter until it is there.
 #pragma once
 #include <string>

@@ -1,5 +1,5 @@
 // The pieces that settings pages are made of, and the guard of unsaved changes.
-// The pages of user, server, channel and plugin settings come in, each frame. UI thread only.
+// Called by the pages of user, server, channel and plugin settings, each frame. UI thread only.
 // An editor registers its draft in every frame; the bar asks all of them. Callbacks run from a copy.
 #pragma once
 #include <functional>

@@ -1,5 +1,5 @@
 // Text with emoji: fonts, drawing, measuring, and the rules of emoji sequences.
-// Every painter comes in; the message view and the composer use the emoji rules too. UI thread only.
+// Called by every painter; the message view and the composer use the emoji rules too. UI thread only.
 // Characters are 32 bits wide; the functions also accept surrogate pairs from elsewhere.
 #pragma once
 #include <functional>

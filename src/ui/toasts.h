@@ -1,5 +1,5 @@
 // Notices in the corner of the main window, and tooltips.
-// toast() comes in from everywhere on the UI thread; worker threads post a notice to the main window instead.
+// toast() is for everybody on the UI thread; worker threads post a notice to the main window instead.
 // Widgets ask for a tooltip by writing g_tipText and g_tipRect while they are painted.
 #pragma once
 #include <climits>

@@ -1,5 +1,5 @@
 // Everything that a screen is made of, in one include.
-// Screens come in, from their painters and callbacks, on the UI thread.
+// Called by screens, from their painters and callbacks, on the UI thread.
 // Each header below tells about one thing; read the one you need.
 #pragma once
 #include "ui/anim.h"

@@ -1,5 +1,5 @@
 // What is clicked and dragged: buttons, icon buttons, checkboxes, switches, sliders.
-// Every painter comes in, each frame. UI thread only.
+// Called by every painter, each frame. UI thread only.
 // Nothing here holds state: a callback changes the caller's, and the next frame shows it.
 #pragma once
 #include <functional>

@@ -1,5 +1,5 @@
 // The main window as painters know it: size, scale, the picture of its last frame, and the numbers of its timers.
-// Painters and callbacks come in on the UI thread.
+// Called by painters and callbacks on the UI thread.
 // Its handle, and the messages that other threads post to it, are in base/mainwindow.h.
 #pragma once
 #include <cmath>

@@ -1,5 +1,5 @@
 // The sound engine: microphone, loudspeakers, interface sounds, and voice by UDP. Its mechanisms are in sound/.
-// Comes in here: calls start and stop it, everyone plays chimes, the session hands over what others say.
+// Calls start and stop it, everyone plays chimes, the session hands over what others say.
 // Functions: UI thread, except those marked. A change of the preferences reaches the threads with savePrefs.
 #pragma once
 #include <atomic>

@@ -1,5 +1,5 @@
 // Voice rooms and calls: being in one, its state, and the parts of the window that show it.
-// Comes in here: navigation, menus, the chat frame and the packets of the service; sound itself is in audio.h.
+// Called by navigation, menus, the chat frame and the packets of the service; sound itself is in audio.h.
 // UI thread, except where a line says otherwise.
 #pragma once
 #include <atomic>

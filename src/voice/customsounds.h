@@ -1,5 +1,5 @@
 // The user's own sounds in place of the interface sounds, kept in the folder "sounds" of the data folder.
-// Comes in here: the settings choose and reset them, the sound engine plays them. A sound is a Chime of audio.h.
+// The settings choose and reset them, the sound engine plays them. A sound is a Chime of audio.h.
 // Any thread. Each is read from disk when it is first asked for.
 #pragma once
 #include <map>

@@ -1,5 +1,5 @@
 // Which devices the microphone's thread and the loudspeakers' thread work with, and what the user hears of that.
-// Comes in here: capture.cpp, playback.cpp and the recorder of voice messages.
+// Called by capture.cpp, playback.cpp and the recorder of voice messages.
 // Those threads.
 #pragma once
 #include <optional>

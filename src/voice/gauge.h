@@ -1,5 +1,5 @@
 // How fast the line to the service is: a frame goes between two pings, and their answers lie as far apart as it took.
-// Comes in here: the host of a share, with each frame and each answer. Knows no network and no clock of its own.
+// Called by the host of a share, with each frame and each answer. Knows no network and no clock of its own.
 // One thread at a time.
 #pragma once
 #include <cstddef>

@@ -1,5 +1,5 @@
 // Opus packets into Ogg pages.
-// Comes in here: the recorder of voice messages.
+// Called by the recorder of voice messages.
 // Any thread.
 #pragma once
 #include <cstdint>

@@ -1,5 +1,5 @@
 // The microphone as a source of frames, open while the object lives.
-// Comes in here: the threads that feed a call and record a voice message.
+// Called by the threads that feed a call and record a voice message.
 // The thread that made it.
 #pragma once
 #include <functional>

@@ -1,5 +1,5 @@
 // The sound of a voice message: an Ogg file with Opus packets, decoded a little at a time.
-// Comes in here: the player of the message view. Any file may come, hostile ones too; what is no sound is left out.
+// Called by the player of the message view. Any file may come, hostile ones too; what is no sound is left out.
 // One thread at a time.
 #pragma once
 #include <cstdint>

@@ -1,6 +1,6 @@
 // The pacing of a screen share: whether a frame may leave now, and how good it may be.
-// Comes in here: the worker's capture loop, once for each turn. Knows no screen, no network and no clock of its own.
-// One thread at a time.
+// Called by the worker's capture loop, once for each turn. Knows no screen, no network and no clock of its own. One
+// thread at a time.
 #pragma once
 #include <cstddef>
 #include <cstdint>

@@ -1,6 +1,6 @@
 // Calls that come in: their ringing, their panel, and the answer. The newest one rings; when it ends, the one before is
 // shown again, if its caller still waits.
-// The packet handlers, the frame painter and the notice on the desktop come in. UI thread only.
+// Called by the packet handlers, the frame painter and the notice on the desktop. UI thread only.
 #pragma once
 #include <map>
 

@@ -1,5 +1,5 @@
 // Sharing my screen and watching the screens of others.
-// Comes in here: the call controls, the stream views, and the session with frames and pacing hints.
+// Called by the call controls, the stream views, and the session with frames and pacing hints.
 // UI thread, except where a line says otherwise.
 #pragma once
 #include <atomic>

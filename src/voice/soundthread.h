@@ -1,6 +1,6 @@
 // Threads that open, list and close sound devices. The sound server may hang, and they hang with it: so nobody waits
 // for them. What they look at must be there until the program ends.
-// Comes in here: whoever records or plays, and the shutdown. UI thread, except for what is in a Turn.
+// Called by whoever records or plays, and the shutdown. UI thread, except for what is in a Turn.
 #pragma once
 #include <atomic>
 #include <functional>

@@ -1,5 +1,5 @@
 // A shared screen as part of the voice room. The view that fills the window is painted here too; its door is share.h.
-// Comes in here: the room and its tiles.
+// Called by the room and its tiles.
 // UI thread, inside a frame.
 #pragma once
 #include "platform/platform.h"

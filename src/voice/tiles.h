@@ -1,5 +1,5 @@
 // The people of a voice room as tiles: all of them in a grid, or one row of them under a shared screen.
-// Comes in here: the room's painter; and the lists that show who is in a room, for the faces.
+// Called by the room's painter; and the lists that show who is in a room, for the faces.
 // UI thread, inside a frame.
 #pragma once
 #include <vector>

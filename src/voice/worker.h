@@ -1,5 +1,5 @@
 // The program's second life: a copy of itself that captures and encodes the screen for a share.
-// Start-up comes in before anything else of the client exists; nothing but packets may reach standard output.
+// Called by start-up before anything else of the client exists; nothing but packets may reach standard output.
 // The main thread reads commands; a second one reads the screen and encodes it.
 #pragma once
 #include <atomic>

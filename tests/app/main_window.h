@@ -1,5 +1,5 @@
 // The real main window, in this process and without a service behind it, with eyes and hands.
-// Tests of whole dialogs come in; they need a screen. What is sent can be read with sent(), answers come with
+// Called by tests of whole dialogs; they need a screen. What is sent can be read with sent(), answers come with
 // receive(). Every act paints afterwards. No time passes: timers run only when a test fires them.
 #pragma once
 #include <optional>

@@ -1,5 +1,5 @@
 // The hands and eyes of tests: acts on the window of another program through the X server, as a person at the desk
-// does. Tests that start the real client come in here, and people who want to try something by script; one thread at a
+// does. Called by tests that start the real client, and people who want to try something by script; one thread at a
 // time. Places are pixels from the window's top-left corner. Nothing here waits for the program's answer: use
 // eventually().
 #pragma once

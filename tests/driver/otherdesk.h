@@ -1,5 +1,6 @@
 // A second desk with a screen of 1920 by 1080, for one who shares it while another watches.
-// Tests and benchmarks of screen sharing come in, from one thread at a time. It ends with this object, or this process.
+// Called by tests and benchmarks of screen sharing, from one thread at a time. It ends with this object, or this
+// process.
 #pragma once
 #include <cstdint>
 #include <functional>

@@ -1,5 +1,5 @@
 // A person in front of the real client: reads what its window says, clicks on words, fills in fields by their labels.
-// Tests of whole screens come in, one person at a time for each home. Every action first waits for what it needs, so
+// Called by tests of whole screens, one person at a time for each home. Every action first waits for what it needs, so
 // that a test says what happens and never how long it takes.
 #pragma once
 #include <gtest/gtest.h>

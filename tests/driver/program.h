@@ -1,5 +1,6 @@
-// The real client as a process, started by a person with a home folder of his own. Tests of whole screens come in, and
-// act on its window with the Driver. Two programs of one home are the same user's: the second hands over to the first.
+// The real client as a process, started by a person with a home folder of his own. Called by tests of whole screens,
+// and act on its window with the Driver. Two programs of one home are the same user's: the second hands over to the
+// first.
 #pragma once
 #include <csignal>
 #include <cstdio>

@@ -1,5 +1,5 @@
 // Whether the texts and signs of a page can be seen: their colour against the pixels on which they are drawn.
-// The gallery comes in, around one frame. UI thread.
+// Called by the gallery, around one frame. UI thread.
 #pragma once
 #include <string>
 #include <vector>

@@ -1,5 +1,5 @@
 // A client of a few lines: it speaks packets and waits for answers, and has nothing else of the real one.
-// Tests of the stand-in service come in here.
+// Called by tests of the stand-in service.
 // The test's thread; every call may block for some seconds.
 #pragma once
 #include "net/packet.h"

@@ -1,5 +1,5 @@
 // The world outside the process as the connection meets it: the clock, the name service, and servers that misbehave.
-// Tests of the connection come in here. The functions act on the whole process.
+// Called by tests of the connection. The functions act on the whole process.
 #pragma once
 #include <functional>
 #include <string>

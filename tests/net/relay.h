@@ -1,6 +1,6 @@
 // A line between a client and the stand-in service, on a port of its own, which stalls, dies, forgets its connections
-// and comes back as a test says; by TCP and by datagrams. Tests of the connection and of whole programs come in here.
-// Its functions may be called from any thread.
+// and comes back as a test says; by TCP and by datagrams. Called by tests of the connection and of whole programs. Its
+// functions may be called from any thread.
 #pragma once
 #include <atomic>
 #include <list>

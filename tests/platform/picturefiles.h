@@ -1,5 +1,5 @@
 // Picture files of every format, made on the spot: ordinary ones, and some that only ill will makes.
-// Tests of the decoders come in, and of those who wait for them.
+// Called by tests of the decoders, and of those who wait for them.
 #pragma once
 #include <cstdio> // jpeglib.h needs it
 #include <cstdlib>

@@ -1,5 +1,5 @@
 // A real sound server of the test's own. Devices are modules, and come and go with them.
-// Tests of sound devices come in, here and in the client. It ends with this object.
+// Called by tests of sound devices, here and in the client. It ends with this object.
 #pragma once
 #include <csignal>
 #include <spawn.h>

@@ -1,5 +1,5 @@
 // A sheet to draw on with cairo, and its file formats. Everything that the demonstration shows is drawn by code.
-// Comes in here: captcha.cpp, portraits.cpp, scenes.cpp, gifs.cpp.
+// Called by captcha.cpp, portraits.cpp, scenes.cpp, gifs.cpp.
 // One thread per sheet.
 #pragma once
 #include <cairo.h>

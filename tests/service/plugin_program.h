@@ -1,5 +1,5 @@
 // A plugin's program, in the JSON form that clients send: the check, and an interpreter that changes nothing itself.
-// Comes in here: the requests about plugins, and the events of a server. Knows no server and no connection.
+// Called by the requests about plugins, and the events of a server. Knows no server and no connection.
 // Any thread.
 #pragma once
 #include "plugins/program/json/value.h"

@@ -1,5 +1,5 @@
 // What the files that answer requests share: the request itself, and what each of them does for the others.
-// Comes in here: every file with a function `...Routes`.
+// Called by every file with a function `...Routes`.
 // The service's thread, under its lock.
 #pragma once
 #include "service.h"

@@ -1,5 +1,5 @@
 // The service at work: connections, the loop that serves them, and the table of requests.
-// Comes in here: the files that answer requests, through requests.h, and standin.cpp, the door for tests.
+// Called by the files that answer requests, through requests.h, and standin.cpp, the door for tests.
 // Everything is guarded by `m`; the loop's thread holds it while it works, others while they look in.
 #pragma once
 #include "udp.h"

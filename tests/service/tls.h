@@ -1,5 +1,5 @@
 // The service's certificate, and TLS over memory: bytes of the peer in, plain text out, without a socket.
-// Comes in here: wire.cpp for every connection, service.cpp at the start.
+// Called by wire.cpp for every connection, service.cpp at the start.
 // One thread per object; identities may be shared.
 #pragma once
 #include <openssl/ssl.h>

@@ -1,5 +1,5 @@
 // The service's end of voice by UDP, on the port of the TLS route. Written apart from the client's end, to check it.
-// Comes in here: the loop with its socket, voice.cpp to give out keys and to forward, tests to spoil the line.
+// Called by the loop with its socket, voice.cpp to give out keys and to forward, tests to spoil the line.
 // The service's thread, under its lock.
 #pragma once
 #include "net/packet.h"

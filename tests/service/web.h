@@ -1,5 +1,5 @@
 // The WebSocket layer of the web route: an HTTP upgrade at /app, then frames whose payloads form one byte stream.
-// Comes in here: wire.cpp, which runs the ordinary session inside that stream.
+// Called by wire.cpp, which runs the ordinary session inside that stream.
 // One thread per object.
 #pragma once
 #include <string>

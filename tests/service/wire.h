@@ -1,5 +1,5 @@
 // One client's socket with its TLS session, directly or through the web route; gives whole frames, takes bytes.
-// Comes in here: the service's loop.
+// Called by the service's loop.
 // The service's thread only. Nothing here ever blocks.
 #pragma once
 #include "tls.h"

@@ -1,5 +1,5 @@
 // What the service knows: accounts, servers, channels, messages and files, as plain records in memory.
-// Comes in here: every file of the service; tests go through standin.h.
+// Called by every file of the service; tests go through standin.h.
 // Under the service's lock.
 #pragma once
 #include "net/packet.h"

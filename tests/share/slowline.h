@@ -1,6 +1,6 @@
 // A way to the service whose upward direction is slow, behind a router that takes whatever it is given.
-// Comes in here: tests and benchmarks of voice beside a share. It carries one connection at a time, and no datagrams.
-// Any thread; it has one of its own.
+// Called by tests and benchmarks of voice beside a share. It carries one connection at a time, and no datagrams. Any
+// thread; it has one of its own.
 #pragma once
 #include <atomic>
 #include <thread>

@@ -1,5 +1,5 @@
 // A picture to paint into without a window: sets up what a frame has and reads pixels back.
-// Tests of the toolkit come in. One at a time.
+// Called by tests of the toolkit. One at a time.
 #pragma once
 #include <memory>
 

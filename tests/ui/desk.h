@@ -1,5 +1,5 @@
 // A window that the desktop manages, with real popups over it, and a hand that presses and types as a person does.
-// Tests of popups come in, one at a time; they need a screen.
+// Called by tests of popups, one at a time; they need a screen.
 #pragma once
 #include <gtest/gtest.h>
 #include <unistd.h>

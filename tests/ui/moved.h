@@ -1,5 +1,5 @@
 // Whether the controls of a screen are still the same when all of it lies a pixel elsewhere. One whose callback holds
-// its place is not, and takes no click while its list moves. Tests that take pictures come in.
+// its place is not, and takes no click while its list moves. Called by tests that take pictures.
 #pragma once
 #include <set>
 #include <string>

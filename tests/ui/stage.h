@@ -1,5 +1,5 @@
 // A window whose frames are painted by a function, with the real text fields and popups over it: the toolkit without
-// the client. Tests and the gallery come in, one at a time; they need a screen.
+// the client. Called by tests and the gallery, one at a time; they need a screen.
 #pragma once
 #include "messages/notices.h"
 #include "ui/testwindow.h"

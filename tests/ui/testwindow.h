@@ -1,5 +1,5 @@
 // The main window of a test in its own process: opening it, taking its picture, and leaving nothing to the next test.
-// The fixtures come in (MainWindow with the client's procedure, Stage with one of its own), one window at a time.
+// Called by the fixtures (MainWindow with the client's procedure, Stage with one of its own), one window at a time.
 // UI thread; it needs a screen.
 #pragma once
 #include <cairo.h>

@@ -1,5 +1,5 @@
 // Sound without a sound card: the library's disk driver reads the microphone from one file and plays into another.
-// Comes in here: the tests of the engine and of whole calls. Everyone hums one note, by which he is known.
+// Called by the tests of the engine and of whole calls. Everyone hums one note, by which he is known.
 // The test's thread.
 #pragma once
 #include <cmath>

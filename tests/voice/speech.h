@@ -1,5 +1,5 @@
 // Real words for the measurements of voice, spoken by espeak-ng.
-// Comes in here: the benchmarks.
+// Called by the benchmarks.
 // Any thread.
 #pragma once
 #include <cstdio>

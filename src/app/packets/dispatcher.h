@@ -1,5 +1,5 @@
 // The client's reaction to everything the service sends, except what the session's filter took before.
-// Comes in here: the main window procedure, with each packet in order of arrival.
+// Called by the main window procedure, with each packet in order of arrival.
 // UI thread; a handler stays short and never waits.
 #pragma once
 #include "net/packet.h"

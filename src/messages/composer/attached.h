@@ -1,5 +1,5 @@
 // Files that wait in the composer for the next message, and what tells kinds of files apart by name.
-// Comes in here: attach button, drop, paste and recorder (addPendingFile); upload and message view.
+// Called by attach button, drop, paste and recorder (addPendingFile); upload and message view.
 // UI thread.
 #pragma once
 #include <memory>

@@ -1,5 +1,5 @@
 // The strip in which people write: field and buttons, and above them what the situation asks for (request, reply or
-// edit bar, files, upload, recording). Comes in here: chat page and voice room. UI thread, inside a frame.
+// edit bar, files, upload, recording). Called by chat page and voice room. UI thread, inside a frame.
 #pragma once
 #include <string>
 

@@ -1,5 +1,5 @@
 // Completion of what is typed: "/" commands, "@" people, ":" emoji, "#" channels.
-// Comes in here: the composer in each frame and at each change of the text, the field's keys, the plugin packets.
+// Called by the composer in each frame and at each change of the text, the field's keys, the plugin packets.
 // UI thread.
 #pragma once
 #include <map>

@@ -1,5 +1,5 @@
 // What stands in the composer, and what is sent of it. People read and write "#dev" and ":joy:"; messages have "<#12>"
-// and the emoji itself. Comes in here: sending, editing, drafts, the completion. UI thread.
+// and the emoji itself. Called by sending, editing, drafts, the completion. UI thread.
 #pragma once
 #include <string>
 

@@ -1,6 +1,6 @@
 // Nothing typed is lost: what is half-written waits in its channel while another one is open, and so does what could
-// not be sent. Comes in here: whoever opens a channel, the composer, the outbox with what comes back, sign-out and the
-// next run. UI thread.
+// not be sent. Called by whoever opens a channel, the composer, the outbox with what comes back, sign-out and the next
+// run. UI thread.
 #pragma once
 #include "messages/composer/outbox.h"
 

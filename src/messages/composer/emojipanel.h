@@ -1,5 +1,5 @@
 // The emoji picker, the recently used emoji, and the drawing of one emoji.
-// Comes in here: composer, reactions, menus; drawEmoji from wherever one is shown.
+// Called by composer, reactions, menus; drawEmoji from wherever one is shown.
 // UI thread.
 #pragma once
 #include <deque>

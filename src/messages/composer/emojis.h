@@ -1,5 +1,5 @@
 // The emoji table, and finding an emoji by its name or a name by its emoji.
-// Comes in here: pickers, completion, sending, message texts, and the tool that packs the pictures.
+// Called by pickers, completion, sending, message texts, and the tool that packs the pictures.
 // Any thread; constant data without drawing.
 #pragma once
 #include <string>

@@ -1,5 +1,5 @@
 // Formatting the selected text: the bubble above it and the composer's context menu.
-// Comes in here: the field's window procedure (menu, keys) and the composer's painter (bubble).
+// Called by the field's window procedure (menu, keys) and the composer's painter (bubble).
 // UI thread.
 #pragma once
 #include <string>

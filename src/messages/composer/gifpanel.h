@@ -1,5 +1,5 @@
 // The GIF picker and the GIFs that it shares with the message list.
-// Comes in here: composer and emoji picker (openGifPanel), the message list (gifFor), TIMER_GIF (gifQueryTick).
+// Called by composer and emoji picker (openGifPanel), the message list (gifFor), TIMER_GIF (gifQueryTick).
 // UI thread.
 #pragma once
 #include <string>

@@ -1,7 +1,7 @@
 // What is sent is posted once: a text that was sent is kept until the service has answered it, and on one connection it
 // leaves only once. When a line has died under it, its channel's newest messages tell whether it is there; if not, it
 // leaves again, before anything newer. What the service refuses, and what nobody can tell about, is a draft again.
-// Comes in here: sending and upload (post), the dispatcher with messages, pages and answers, the timers. UI thread.
+// Called by sending and upload (post), the dispatcher with messages, pages and answers, the timers. UI thread.
 #pragma once
 #include <deque>
 #include <optional>

@@ -1,5 +1,5 @@
 // Where the emoji and GIF pickers open, and what both have on top: the search box and the tabs between them.
-// Comes in here: the two pickers.
+// Called by the two pickers.
 // UI thread.
 #pragma once
 #include <functional>

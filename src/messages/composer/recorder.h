@@ -1,5 +1,5 @@
 // The recorder of voice messages.
-// Comes in here: the composer's buttons, the window procedure with the recorder's notices, shutdown and sign-out.
+// Called by the composer's buttons, the window procedure with the recorder's notices, shutdown and sign-out.
 // UI thread; `loop` runs on a thread of its own and hands over through the mutex, the atomics and notices.
 #pragma once
 #include <atomic>

@@ -1,5 +1,5 @@
 // Sending and editing: what Enter does with the text in the composer.
-// Comes in here: the composer's field and button, reply and edit actions, and whatever sends a ready text.
+// Called by the composer's field and button, reply and edit actions, and whatever sends a ready text.
 // UI thread. A message appears when the service sends it back, never before.
 #pragma once
 #include <string>

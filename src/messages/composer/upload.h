@@ -1,5 +1,5 @@
 // The upload of a message's files, one after the other in chunks; the message follows the last one.
-// Comes in here: sendComposer (startUpload), TIMER_UPLOAD and the dispatcher with the service's answers.
+// Called by sendComposer (startUpload), TIMER_UPLOAD and the dispatcher with the service's answers.
 // UI thread.
 #pragma once
 #include <cstdint>

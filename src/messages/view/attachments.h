@@ -1,5 +1,5 @@
 // The attachments below a message: pictures, video cards, voice messages and file cards.
-// Comes in here: the message list (sizes) and its rows (drawing).
+// Called by the message list (sizes) and its rows (drawing).
 // UI thread, inside a frame.
 #pragma once
 #include <functional>

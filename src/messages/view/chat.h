@@ -1,5 +1,5 @@
 // The page of the selected channel or conversation: header, notices, call stage, messages, composer, side panel.
-// Comes in here: the frame painter.
+// Called by the frame painter.
 // UI thread, inside a frame.
 #pragma once
 #include <set>

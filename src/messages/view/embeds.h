@@ -1,5 +1,5 @@
 // What a message shows in place of a link: the GIF of a message that is nothing but its address, or an invite card.
-// Comes in here: the message list (height) and its rows (drawing).
+// Called by the message list (height) and its rows (drawing).
 // UI thread.
 #pragma once
 

@@ -1,5 +1,5 @@
 // Messages as cards in a popup: the pinned ones, and those that a search has found. A click jumps to the message.
-// Comes in here: the painters of these two popups.
+// Called by the painters of these two popups.
 // UI thread, inside a popup's frame.
 #pragma once
 #include <vector>

@@ -1,6 +1,6 @@
 // Jumps: to a message, loaded or not, and to the newest ones. A jump waits here, and asks for its page, until that is
 // loaded; the way there is the list's, which alone knows where a message lies, and ends it with endJump.
-// Comes in here: whoever shows a message, the dispatcher with each page, the message list in each frame.
+// Called by whoever shows a message, the dispatcher with each page, the message list in each frame.
 // UI thread.
 #pragma once
 #include "store/messages.h"

@@ -1,5 +1,5 @@
 // The message list: measures the loaded messages, paints the visible ones from the bottom up, keeps the view still.
-// Comes in here: chat page and voice room (paintMessages), whoever asks what is in view. For jumps see jumps.h.
+// Called by chat page and voice room (paintMessages), whoever asks what is in view. For jumps see jumps.h.
 // UI thread.
 #pragma once
 #include <cstdint>

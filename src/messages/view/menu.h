@@ -1,5 +1,5 @@
 // The context menu of a message and the actions that it shares with the hover toolbar.
-// Comes in here: message rows and toolbar; findMsg also from dialogs.
+// Called by message rows and toolbar; findMsg also from dialogs.
 // UI thread.
 #pragma once
 

@@ -1,5 +1,5 @@
 // The popup with a channel's pinned messages, asked for anew at each opening.
-// Comes in here: the chat page's header; the dispatcher brings the answer.
+// Called by the chat page's header; the dispatcher brings the answer.
 // UI thread.
 #pragma once
 #include <vector>

@@ -1,5 +1,5 @@
 // An attachment's file: its record, the blurred preview that comes with the message, and saving it.
-// Comes in here: every kind of attachment, the image viewer, the message menu.
+// Called by every kind of attachment, the image viewer, the message menu.
 // UI thread.
 #pragma once
 #include <functional>

@@ -1,5 +1,5 @@
 // The reactions below a message.
-// Comes in here: the row painter (once to measure, once to draw), toolbar and menu.
+// Called by the row painter (once to measure, once to draw), toolbar and menu.
 // UI thread. What I have asked for shows at once, and until the service has answered; no record is changed for it.
 #pragma once
 #include <string>

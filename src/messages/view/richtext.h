@@ -1,5 +1,5 @@
 // Rich text on the screen: markup laid out for a width, and drawn with its regions (links, mentions, spoilers).
-// Comes in here: the message list, which keeps the layout in the message, and the preview in the settings.
+// Called by the message list, which keeps the layout in the message, and the preview in the settings.
 // UI thread.
 #pragma once
 #include <map>

@@ -1,5 +1,5 @@
 // One row of the message list: background, header with avatar and name, reply line, text, and what hangs below it.
-// Comes in here: the message list, for rows that are at least partly visible.
+// Called by the message list, for rows that are at least partly visible.
 // UI thread, inside a frame.
 #pragma once
 #include "messages/view/list.h"

@@ -1,5 +1,5 @@
 // Message search: the box in the chat page's header, and the popup with filter help or results.
-// Comes in here: the chat page; the dispatcher brings the answer.
+// Called by the chat page; the dispatcher brings the answer.
 // UI thread. The service understands the query: it goes out as typed.
 #pragma once
 #include <string>

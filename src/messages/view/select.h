@@ -1,5 +1,5 @@
 // Selecting text with the mouse across messages, and copying it.
-// Comes in here: message list and rich text (boxes, highlight), the window procedure (press, Escape, Ctrl+C), menus.
+// Called by message list and rich text (boxes, highlight), the window procedure (press, Escape, Ctrl+C), menus.
 // UI thread.
 #pragma once
 #include <compare>

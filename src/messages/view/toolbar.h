@@ -1,6 +1,6 @@
 // The small toolbar over the hovered message: quick reactions, reply, edit, pin, delete with Shift, menu. It stands
 // where it hides nothing that can be pressed, and never comes beneath the pointer.
-// Comes in here: the message list, after all rows, whose regions tell where there is room.
+// Called by the message list, after all rows, whose regions tell where there is room.
 // UI thread, inside a frame.
 #pragma once
 #include "messages/view/rows.h"

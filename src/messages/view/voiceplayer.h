@@ -1,5 +1,5 @@
 // The player of a voice message. The audio engine plays; this side decodes and draws the waveform.
-// Comes in here: attachments (drawing), the download code (voicePlay when a wanted file is complete).
+// Called by attachments (drawing), the download code (voicePlay when a wanted file is complete).
 // UI thread.
 #pragma once
 #include <map>

@@ -1,5 +1,5 @@
 // One block where the layout has put it: its sentence, its marks, and what the mouse does on it.
-// Only the layout comes in, for the blocks that may show. UI thread only.
+// Called only by the layout, for the blocks that may show. UI thread only.
 // Lengths are pixels of the window; the constants are at scale 1.
 #pragma once
 #include "plugins/canvas/layout.h"

@@ -1,5 +1,5 @@
 // Code mode: the plugin as text in an edit control of its own, compiled into the document while the author types.
-// Comes in here: the Build tab, the maker's keys, saving and testing, the guide. UI thread only.
+// Called by the Build tab, the maker's keys, saving and testing, the guide. UI thread only.
 // Before the box exists these do nothing. plCodeChanged() and plCodeApply() are in plugins.h.
 #pragma once
 #include <functional>

@@ -1,5 +1,5 @@
 // The code box as a text with a selection, and what typing does to it beyond adding letters.
-// Only the files of code mode come in, and only while the box exists. UI thread only.
+// Called only by the files of code mode, and only while the box exists. UI thread only.
 // Places count characters; lines end with CR. Every change is one step of the box's undo.
 #pragma once
 #include <string>

@@ -1,5 +1,5 @@
 // Which stretches of plugin code have a colour, and which one. It takes any text, also one that does not compile.
-// Comes in here: the code box, and the drawn code of the side panel and the guide. UI thread only.
+// Called by the code box, and the drawn code of the side panel and the guide. UI thread only.
 // Lines may end with CR or with LF.
 #pragma once
 #include <string_view>

@@ -1,5 +1,5 @@
 // Dragging blocks: what is in the hand, and where it would land. The drop itself is plFinishDrag() of plugins.h.
-// Comes in here: the regions of blocks and of the palette, the layout, and the canvas's painter. UI thread only.
+// Called by the regions of blocks and of the palette, the layout, and the canvas's painter. UI thread only.
 // The document stays as it is until the drop: the layout merely leaves out what is dragged.
 #pragma once
 #include "plugins/canvas/view.h"

@@ -1,5 +1,5 @@
 // The commands on the selected block: clipboard, duplicate, delete, wrap, move; folding and cleaning up.
-// Comes in here: the maker's keys, the menus and the toolbar. UI thread only.
+// Called by the maker's keys, the menus and the toolbar. UI thread only.
 // Without a selection they do nothing. Each records its change; a fold is none.
 #pragma once
 #include "plugins/program/model/document.h"

@@ -1,5 +1,5 @@
 // Undo and redo of the blocks and details, as whole states of the plugin.
-// Comes in here: keys, the toolbar, and the check's timer. UI thread only.
+// Called by keys, the toolbar, and the check's timer. UI thread only.
 // Code mode takes no snapshots: the code box has its own undo.
 #pragma once
 

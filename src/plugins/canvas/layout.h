@@ -1,5 +1,5 @@
 // Lays a stack of blocks out and draws it, as puzzle pieces.
-// Comes in here: the canvas, the ghost of a drag, and the examples of the guide. UI thread only.
+// Called by the canvas, the ghost of a drag, and the examples of the guide. UI thread only.
 // Only an interactive pass records rows and drop slots, registers regions, and shows selection, errors and folds.
 #pragma once
 #include "plugins/canvas/paths.h"

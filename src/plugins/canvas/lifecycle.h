@@ -1,5 +1,5 @@
 // Opening a plugin in the maker, and whether it holds unsaved work.
-// Comes in here: the start screen, "My plugins", the guide's examples, the title bar. UI thread only.
+// Called by the start screen, "My plugins", the guide's examples, the title bar. UI thread only.
 // Whoever may replace an open plugin asks first, with plAskDiscard() of plugins.h.
 #pragma once
 #include <memory>

@@ -1,5 +1,5 @@
 // The popups of the canvas: the menus of a row and of the background, and quick add, the list of all kinds of block.
-// Comes in here: right clicks, the toolbar, Ctrl+K and letters typed on the canvas. UI thread only.
+// Called by right clicks, the toolbar, Ctrl+K and letters typed on the canvas. UI thread only.
 // Their rows look the selection up when they are chosen.
 #pragma once
 #include "plugins/canvas/selection.h"

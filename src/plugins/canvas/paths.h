@@ -1,5 +1,5 @@
 // How one node of the plugin being edited is named: [top, branch, index, branch, index, ...].
-// All of the maker comes in, and the service's answers that point at a block. UI thread only.
+// Called by all of the maker, and the service's answers that point at a block. UI thread only.
 // Callbacks keep a path and look the node up when they run: a pointer lasts only until the document changes.
 #pragma once
 #include <string>

@@ -1,6 +1,6 @@
 // The selected block, and the one way by which new blocks and events enter the plugin.
-// Comes in here: clicks and keys on the canvas, the palette, quick add, the side panels, the guide. UI thread only.
-// What is inserted is selected, recorded as a change, and gets the keyboard in its first box.
+// Called by clicks and keys on the canvas, the palette, quick add, the side panels, the guide. UI thread only. What is
+// inserted is selected, recorded as a change, and gets the keyboard in its first box.
 #pragma once
 #include "platform/platform.h"
 #include "plugins/canvas/paths.h"

@@ -1,5 +1,5 @@
 // The outline of a block: a puzzle piece with a notch or a hat above, a tab below, and mouths that hold other blocks.
-// Comes in here: the painter of blocks, and the palette. UI thread only, while painting.
+// Called by the painter of blocks, and the palette. UI thread only, while painting.
 // Shapes are in pixels of the window; the constants are at scale 1.
 #pragma once
 #include <vector>

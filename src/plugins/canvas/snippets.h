@@ -1,5 +1,5 @@
 // Pieces of code that are ready to be inserted into the code box.
-// Comes in here: the box's list of them, and the side panel "Insert". Constant: any thread.
+// Called by the box's list of them, and the side panel "Insert". Constant: any thread.
 // Their order is the one in which the author sees them.
 #pragma once
 #include <array>

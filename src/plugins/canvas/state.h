@@ -1,5 +1,5 @@
 // All that the plugin maker knows about the one plugin being edited, and about the work in progress on it.
-// The maker's painters, edits and keys come in, and the answers of the service. UI thread only.
+// Called by the maker's painters, edits and keys, and the answers of the service. UI thread only.
 // Leaving the maker keeps the state: only plReset() lets go of a plugin.
 #pragma once
 #include <deque>

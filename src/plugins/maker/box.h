@@ -1,5 +1,5 @@
 // The maker's text boxes: each shows one text of the plugin, and writes what is typed straight into it.
-// Comes in here: the inspector, the Details tab, and whatever loads a block or a plugin. UI thread only.
+// Called by the inspector, the Details tab, and whatever loads a block or a plugin. UI thread only.
 // A box may show its text changed (one line has no line breaks), so the text is written only once somebody has typed.
 #pragma once
 #include <functional>

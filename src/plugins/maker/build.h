@@ -1,5 +1,5 @@
 // The Build tab: toolbar, palette, canvas or code, side panel and status bar, and how they share the room.
-// The maker's frame comes in with plPaintBuild(), which calls the others, each frame. UI thread only.
+// The maker's frame calls plPaintBuild(), which calls the others, each frame. UI thread only.
 // They stand here in the order in which they are painted.
 #pragma once
 #include "platform/platform.h"

@@ -1,5 +1,5 @@
 // Plugin code that is only read: drawn in its colours, and copied with a click.
-// Comes in here: the guide, and the code box while something covers it. UI thread only, while painting.
+// Called by the guide, and the code box while something covers it. UI thread only, while painting.
 // The two side panels that stand in the same file are in panels.h.
 #pragma once
 #include <string>

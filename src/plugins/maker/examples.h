@@ -1,5 +1,5 @@
 // The worked examples of the guide: blocks beside their code, and the way from there into one's own plugin.
-// The guide's painter comes in. UI thread only.
+// Called by the guide's painter. UI thread only.
 // An example is known by the address of its constant code.
 #pragma once
 #include "plugins/maker/guide_content.h"

@@ -1,5 +1,5 @@
 // The maker's window: title bar, tabs and start screen.
-// Comes in here: the dialogs' painter and the guide; opening and painting it are in plugins.h. UI thread only.
+// Called by the dialogs' painter and the guide; opening and painting it are in plugins.h. UI thread only.
 // Both switches outlast the maker, but not the program.
 #pragma once
 

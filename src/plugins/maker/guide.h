@@ -1,5 +1,5 @@
 // The maker's manual: sections with tables and worked examples, and a search through all of them.
-// Comes in here: the maker's frame, F1, and the inspector's book. UI thread only.
+// Called by the maker's frame, F1, and the inspector's book. UI thread only.
 // It shows with a plugin open, as a tab, and without one (g_plGuideOnly).
 #pragma once
 #include "platform/platform.h"

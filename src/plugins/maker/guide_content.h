@@ -1,5 +1,5 @@
 // What the guide says: twenty sections with their tables and worked examples.
-// The guide's painter comes in. Constant: any thread.
+// Called by the guide's painter. Constant: any thread.
 // The first seventeen are those of PL_GUIDE_... in kinds.h, in that order.
 #pragma once
 #include <vector>

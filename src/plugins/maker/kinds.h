@@ -1,5 +1,5 @@
 // The 49 kinds of block that can be placed, and their nine categories.
-// Comes in here: the palette, quick add, the canvas, the inspector and the guide. Constant: any thread.
+// Called by the palette, quick add, the canvas, the inspector and the guide. Constant: any thread.
 // The order of both tables is the order in which the author sees them.
 #pragma once
 #include <array>

@@ -1,5 +1,5 @@
 // A scrolled page or side panel of the maker, written from top to bottom, and the rows that all of them have.
-// The painters of tabs and panels come in, each frame. UI thread only.
+// Called by the painters of tabs and panels, each frame. UI thread only.
 // Lengths that are given to its functions are at scale 1; x, y and w are pixels of the window.
 #pragma once
 #include <string>

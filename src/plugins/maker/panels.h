@@ -1,5 +1,5 @@
 // The side panels of the Build tab.
-// plPaintBuild() comes in, each frame, with the room below the panels' switch. UI thread only.
+// Called by plPaintBuild(), each frame, with the room below the panels' switch. UI thread only.
 // They share SCROLL_PANEL.
 #pragma once
 #include <string>

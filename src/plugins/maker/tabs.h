@@ -1,5 +1,5 @@
 // What the maker shows below its title bar, but for the Build tab and the guide: start screen, Details and Publish.
-// The maker's frame comes in, each frame. UI thread only.
+// Called by the maker's frame, each frame. UI thread only.
 // `body` is all that lies below the title bar; `column` the part of it that begins where the title does.
 #pragma once
 #include "plugins/maker/page.h"

@@ -1,5 +1,5 @@
 // The plugins to start from. Each works as it is.
-// Comes in here: the maker's start screen. Constant: any thread.
+// Called by the maker's start screen. Constant: any thread.
 // The order is the order of their cards.
 #pragma once
 #include <array>

@@ -1,5 +1,5 @@
 // How a plugin is shown wherever it appears: its picture, the head of its card, what it can do; and the chip.
-// Comes in here: the Plugins tab and the maker.
+// Called by the Plugins tab and the maker.
 // UI thread, inside a frame.
 #pragma once
 #include <functional>

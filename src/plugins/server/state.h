@@ -1,5 +1,5 @@
 // What the service has told about plugins: those of one server, the library and the user's own.
-// Comes in here: the Plugins tab and the maker read; the packets write; the roof tells of the connection.
+// Read by the Plugins tab and the maker, written by the packets; the roof tells of the connection.
 // UI thread.
 #pragma once
 #include <map>

@@ -1,5 +1,5 @@
 // The Plugins tab of a server's settings: what is installed, the library, the settings form and the activity log.
-// Comes in here: the server settings, which scroll and clip it; they call plServerOpen when the tab is chosen.
+// Called by the server settings, which scroll and clip it; they call plServerOpen when the tab is chosen.
 // UI thread, inside a frame.
 #pragma once
 #include "plugins/server/state.h"

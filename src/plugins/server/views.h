@@ -1,5 +1,5 @@
 // The views of the Plugins tab, and what they have in common. All of them show g_plv.
-// Comes in here: the files of this folder.
+// Called by the files of this folder.
 // UI thread; the painters inside a frame.
 #pragma once
 #include <functional>

@@ -1,5 +1,5 @@
 // The two tabs of the channel settings. Both edit the copy of the channel in g_mo and send nothing themselves.
-// Comes in here: paintChannelSettings, with the column of the pane.
+// Called by paintChannelSettings, with the column of the pane.
 // UI thread, inside a frame.
 #pragma once
 #include "settings/pane.h"

@@ -1,5 +1,5 @@
 // What the service's answers do to the server settings: their lists arrive, and what was shown ahead goes back.
-// Comes in here: the opener; the dispatcher, with a list or an answer, and after a lost connection; a drop.
+// Called by the opener; the dispatcher, with a list or an answer, and after a lost connection; a drop.
 // UI thread. The settings may lie on hold under a question.
 #pragma once
 #include <vector>

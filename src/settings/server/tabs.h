@@ -1,5 +1,5 @@
 // The tabs of the server settings, and what several of them and the channel settings need.
-// Comes in here: paintServerSettings, with the column of the pane and the server.
+// Called by paintServerSettings, with the column of the pane and the server.
 // UI thread, inside a frame. Rights and records may go between a frame and its click: actions ask again.
 #pragma once
 #include <functional>

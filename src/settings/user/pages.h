@@ -1,5 +1,5 @@
 // The thirteen pages of the user settings, and what they share besides their look.
-// The window paints the chosen page; the pages come in for their requests.
+// The window paints the chosen page; the pages call the rest for their requests.
 // UI thread.
 #pragma once
 #include <string>

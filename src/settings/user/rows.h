@@ -1,5 +1,5 @@
 // What the pages of the user settings are made of: cards of rows, each with a title, a line that says what it does and
-// its controls. The pages come in, each frame.
+// its controls. Called by the pages, each frame.
 // UI thread, inside a frame. Painters run before group() returns; only the callbacks outlive the frame.
 #pragma once
 #include <functional>

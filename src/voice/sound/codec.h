@@ -1,5 +1,5 @@
 // Frames of voice to bytes and back: Opus with error correction, and the ADPCM that older clients send.
-// Comes in here: the microphone thread with the encoder, each speaker's jitter buffer with a decoder.
+// Called by the microphone thread with the encoder, each speaker's jitter buffer with a decoder.
 // One thread at a time for each object. Any bytes may come; a decoder always gives one whole frame.
 #pragma once
 #include <string>

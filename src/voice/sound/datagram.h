@@ -1,5 +1,5 @@
 // Voice by UDP, without the socket: sealing and opening datagrams, and knowing whether they get through.
-// Comes in here: UdpVoice. A datagram is token, counter, AES-256-GCM ciphertext and tag; numbers are big-endian.
+// Called by UdpVoice. A datagram is token, counter, AES-256-GCM ciphertext and tag; numbers are big-endian.
 // One thread at a time. Times are milliseconds of a steady clock.
 #pragma once
 #include <cstdint>

@@ -1,5 +1,5 @@
 // The one form of sound in the client: 48 kHz, mono, 16 bits; and the two lengths in which it moves.
-// Comes in here: everything that records, codes, mixes or plays.
+// Called by everything that records, codes, mixes or plays.
 // Any thread.
 #pragma once
 #include <cstdint>

@@ -1,5 +1,5 @@
 // How loud the microphone is, and which of its frames are sent: by voice activity or by push to talk.
-// Comes in here: the microphone thread, once for each frame.
+// Called by the microphone thread, once for each frame.
 // One thread at a time.
 #pragma once
 #include "voice/sound/format.h"

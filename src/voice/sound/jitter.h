@@ -1,6 +1,6 @@
 // One speaker's jitter buffer: frames come as the network likes, blocks of sound leave evenly and as early as they can.
-// Comes in here: the mixer. Its only clock is the sound taken from it, so a drifting sound card is just more jitter.
-// One thread at a time.
+// Called by the mixer. Its only clock is the sound taken from it, so a drifting sound card is just more jitter. One
+// thread at a time.
 #pragma once
 #include <array>
 #include <deque>

@@ -1,5 +1,5 @@
 // Adds up what there is to hear in a call: the voices of others, each through its jitter buffer, and interface sounds.
-// Comes in here: the sound engine. Whatever is put in, and by however many, memory and work stay bounded.
+// Called by the sound engine. Whatever is put in, and by however many, memory and work stay bounded.
 // One thread at a time.
 #pragma once
 #include <array>

@@ -1,5 +1,5 @@
 // Makes a frame of speech shorter or longer without changing its pitch: one period of it is left out or played twice.
-// Comes in here: the jitter buffer, when it holds more or less than it should.
+// Called by the jitter buffer, when it holds more or less than it should.
 // Any thread.
 #pragma once
 #include "voice/sound/format.h"

@@ -1,5 +1,5 @@
 // Short tunes of sine tones: what the interface sounds are made of.
-// Comes in here: the sound engine, once for each sound.
+// Called by the sound engine, once for each sound.
 // Any thread.
 #pragma once
 #include "voice/sound/format.h"

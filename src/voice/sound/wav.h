@@ -1,5 +1,5 @@
 // Reads a WAV file into the client's form of sound.
-// Comes in here: the user's own interface sounds. Any bytes may come.
+// Called by the user's own interface sounds. Any bytes may come.
 // Any thread.
 #pragma once
 #include <string_view>

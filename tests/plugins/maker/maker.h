@@ -1,5 +1,5 @@
 // The plugin maker in the real main window, in this process and without a service behind it.
-// Tests of the maker come in; they need a screen. What is sent can be read with sent(), answers come with receive().
+// Called by tests of the maker; they need a screen. What is sent can be read with sent(), answers come with receive().
 // Every act paints afterwards. No time passes: timers run only when a test fires them.
 #pragma once
 #include "app/main_window.h"

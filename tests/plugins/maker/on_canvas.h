@@ -1,5 +1,5 @@
 // The maker with eyes for its canvas: where the last frame put a block, and the plugin in short.
-// Tests of the canvas, of dragging and of the edits come in.
+// Called by tests of the canvas, of dragging and of the edits.
 // A block is held by its icon, where no operand's box lies.
 #pragma once
 #include "plugins/canvas/selection.h"

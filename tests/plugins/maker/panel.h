@@ -1,5 +1,5 @@
 // The maker with hands and eyes for its side panel, whose texts the palette and the canvas often have as well.
-// Tests of the side panels come in.
+// Called by tests of the side panels.
 // Lists that drop down from the panel lie inside it.
 #pragma once
 #include "base/text.h"

@@ -1,5 +1,5 @@
 // A server with three roles, four people and a few channels, in the real main window. I (1, "Moss") own it.
-// Tests of the server and channel settings come in. Records change as the service would change them.
+// Called by tests of the server and channel settings. Records change as the service would change them.
 #pragma once
 #include "app/main_window.h"
 #include "base/text.h"

@@ -1,5 +1,5 @@
 // A line without a network or a clock: frames arrive at given times, and what a listener would hear comes out.
-// Comes in here: the tests and the benchmarks of voice; also to compare what was heard with what was said.
+// Called by the tests and the benchmarks of voice; also to compare what was heard with what was said.
 // Any thread.
 #pragma once
 #include <algorithm>

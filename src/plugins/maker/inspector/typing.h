@@ -1,5 +1,5 @@
 // From the text boxes into the selected block: what the author types, and what a chip types for them.
-// The inspector comes in, each frame, the chips of the Variables panel, and Tab. UI thread only.
+// Called by the inspector, each frame, the chips of the Variables panel, and Tab. UI thread only.
 // Operands that follow from others are kept in step here, so that the rows only have to read.
 #pragma once
 #include "plugins/program/model/document.h"

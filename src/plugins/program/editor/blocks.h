@@ -1,5 +1,5 @@
 // New blocks, which arrive filled with example operands that suit their place, and what kinds of block hold others.
-// Comes in here: whatever adds a block: palette, quick add, drops, the Variables panel. UI thread only.
+// Called by whatever adds a block: palette, quick add, drops, the Variables panel. UI thread only.
 // The examples use the settings and names of the plugin being edited.
 #pragma once
 #include "plugins/program/model/document.h"

@@ -1,5 +1,5 @@
 // What follows every edit of the plugin: it is counted, and a little later checked and made an undo step.
-// Comes in here: everything that changes g_ped's document or details. UI thread only.
+// Called by everything that changes g_ped's document or details. UI thread only.
 // Edits that follow each other within the wait become one step and one check.
 #pragma once
 

@@ -1,5 +1,5 @@
 // How large a plugin may grow, and the refusals when it is full.
-// Comes in here: whatever adds an event, a function or a setting, and the status bar. UI thread only.
+// Called by whatever adds an event, a function or a setting, and the status bar. UI thread only.
 // The maker enforces events and settings; blocks and commands it only counts, for the service's check to refuse.
 #pragma once
 

@@ -1,6 +1,6 @@
 // Which text box edits which operand of the selected block, and which conditions can be edited as rows.
-// Comes in here: the inspector, the sentences on the canvas, and whatever changes the selection. UI thread only.
-// Pointers that are handed out lead into the node that was given, and last only until it changes.
+// Called by the inspector, the sentences on the canvas, and whatever changes the selection. UI thread only. Pointers
+// that are handed out lead into the node that was given, and last only until it changes.
 #pragma once
 #include "plugins/program/model/document.h"
 #include "ui/fields.h"

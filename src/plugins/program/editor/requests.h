@@ -1,5 +1,5 @@
 // What the maker asks of the service: to store the plugin, and to try one of its events.
-// Comes in here: buttons, keys and menus of the maker; the answers arrive in plugins/server. UI thread only.
+// Called by buttons, keys and menus of the maker; the answers arrive in plugins/server. UI thread only.
 // Both compile what is typed first when the maker is in code mode. The check, plSendCheck(), is in plugins.h.
 #pragma once
 

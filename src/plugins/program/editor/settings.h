@@ -1,5 +1,5 @@
 // The settings of the plugin being edited: finding them, naming them in blocks, adding one.
-// Comes in here: new blocks, block sentences, the Details tab, the setting picker, pasting. UI thread only.
+// Called by new blocks, block sentences, the Details tab, the setting picker, pasting. UI thread only.
 // Each setting has a label box and a hint box on the Details tab, which must be kept in step with it.
 #pragma once
 #include "plugins/program/model/document.h"

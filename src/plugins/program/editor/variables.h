@@ -1,5 +1,5 @@
 // Making and renaming variables and lists, which exist only through the blocks that name them.
-// Comes in here: the name box of the Variables panel, by its button or Enter. UI thread only.
+// Called by the name box of the Variables panel, by its button or Enter. UI thread only.
 // A new one is a new block; a rename rewrites operands and fill-ins all over the plugin.
 #pragma once
 #include "plugins/program/model/document.h"

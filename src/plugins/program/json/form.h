@@ -1,5 +1,5 @@
 // The JSON form of a plugin: what the service checks, stores and runs, and what the maker keeps as its undo steps.
-// Comes in here: the maker, and whoever sends or receives a plugin's "code".
+// Called by the maker, and whoever sends or receives a plugin's "code".
 // Any thread.
 #pragma once
 #include "plugins/program/model/document.h"

@@ -1,5 +1,5 @@
 // JSON text as a tree of values, and a text as a JSON string.
-// Comes in here: every part of the plugins that meets JSON: documents, installed settings, a test run's data.
+// Called by every part of the plugins that meets JSON: documents, installed settings, a test run's data.
 // Any thread.
 #pragma once
 #include <string>

@@ -1,6 +1,6 @@
 // A plugin as plain data: its settings, its events and functions with their trees of blocks, and loose stacks.
-// Comes in here: whoever edits, draws, writes or reads a plugin. The JSON form and the language are two encodings of
-// it. Values without shared state: any thread.
+// Called by whoever edits, draws, writes or reads a plugin. The JSON form and the language are two encodings of it.
+// Values without shared state: any thread.
 #pragma once
 #include <map>
 #include <string>

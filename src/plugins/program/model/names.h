@@ -1,5 +1,5 @@
 // Names in a plugin: which are allowed, the words that the service fills in, and the names that a document uses.
-// Comes in here: the language, and the editor with its variables panel. Names are compared byte for byte.
+// Called by the language, and the editor with its variables panel. Names are compared byte for byte.
 // Any thread.
 #pragma once
 #include <array>

@@ -1,5 +1,5 @@
 // Numbers in a plugin's operands, which are all text. Always with a decimal point, whatever the locale says.
-// Comes in here: the JSON form, the language, and painters that show a number differently from a text.
+// Called by the JSON form, the language, and painters that show a number differently from a text.
 // Any thread.
 #pragma once
 #include <string>

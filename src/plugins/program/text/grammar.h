@@ -1,5 +1,5 @@
 // The forms of the plugin language, as tables: a statement, a function or a comparison is one row here.
-// Comes in here: the compiler and the printer, which read the same rows and so cannot disagree about a form.
+// Called by the compiler and the printer, which read the same rows and so cannot disagree about a form.
 // Constants: any thread.
 #pragma once
 #include <span>

@@ -1,5 +1,5 @@
 // The plugin language: text is compiled into a document, and a document printed as text that compiles back.
-// Comes in here: the maker's code box and clipboard, its guide and its templates.
+// Called by the maker's code box and clipboard, its guide and its templates.
 // Any thread.
 #pragma once
 #include "plugins/program/model/document.h"

@@ -1,5 +1,5 @@
 // Plugin text as tokens, with the comment lines that stand between them.
-// Comes in here: the compiler; the printer, for what it must keep out of a string or put into one.
+// Called by the compiler; the printer, for what it must keep out of a string or put into one.
 // Any thread.
 #pragma once
 #include <map>

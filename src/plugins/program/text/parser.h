@@ -1,5 +1,5 @@
 // The compiler's state and its steps, one group for each file that holds them. The forms are the tables of grammar.h.
-// Comes in here: only those files; everyone else calls plCompile.
+// Called only by those files; everyone else calls plCompile.
 // One parser for each compile: any thread.
 #pragma once
 #include <set>
