@@ -246,8 +246,9 @@ TEST_F(Widgets, AListStaysWhereItIsWhateverChangesInIt) {
             for (size_t i = column; i < all.size(); i += 2) rows.push_back({all[i], int(i / 2) * 40, 40});
         return rows;
     };
+    frame([&] { show(2, grid(true), 1); });
     g_scroll[SCROLL_FRIENDS] = g_scrollTo[SCROLL_FRIENDS] = 160;
-    for (int i = 0; i < 9; i++) frame([&] { show(1, grid(i % 2 == 0), 1); });
+    for (int i = 0; i < 9; i++) frame([&] { show(2, grid(i % 2 == 0), 1); });
     EXPECT_EQ(g_scroll[SCROLL_FRIENDS], 160);
     frame([&] { show(1, evenRows(ids, 0, 40), 1); });
     showRow(SCROLL_FRIENDS, 99); // has just been made, and its record is still to come
