@@ -297,8 +297,7 @@ void friendCard(int x, int y, int w, long long uid) {
     avatar(x + px(14), y + px(14), px(46), uid, wname(uid), ustatus(uid), ground);
     std::wstring name = wname(uid);
     const VoiceState& voice = voiceOf(uid);
-    int tx = x + px(72), room = w - px(voice.stream ? 230 : 180);
-    int nameW = std::min(textSize(F[FONT_BODY_STRONG], name), room);
+    int tx = x + px(72), nameW = std::min(textSize(F[FONT_BODY_STRONG], name), w - px(voice.stream ? 230 : 180));
     txt(name, {tx, y + px(15), tx + nameW, y + px(37)}, F[FONT_BODY_STRONG], C.text);
     if (voice.stream) badge(x + px(80) + nameW, y + px(18), L"LIVE", RED);
     bool inCall = channelOf(voice.cid).kind == CH_DM;

@@ -184,7 +184,6 @@ void paintChat(RECT a) {
     if (c.kind == CH_DM) y = paintCallStage(a, y, right, cid);
     int listBottom = a.bottom;
     paintComposer({a.left, y, right, a.bottom}, cid, listBottom);
-    const int composerH = a.bottom - listBottom;
-    g_animating |= std::exchange(g_composerH, composerH) != composerH; // a call gives way to it
+    g_animating |= std::exchange(g_composerH, int(a.bottom) - listBottom) != a.bottom - listBottom; // calls give way
     paintMessages({a.left, y, right, listBottom}, cid);
 }
