@@ -20,6 +20,7 @@ std::map<long long, long long> g_lastChan;
 
 void selectGuild(long long gid) {
     g_selGuild = gid;
+    for (int area : {SCROLL_SIDEBAR, SCROLL_MEMBERS}) g_scroll[area] = g_scrollTo[area] = 0;
     selectChannel(gid ? usualChannel(gid) : 0);
 }
 

@@ -1,6 +1,6 @@
 // Whether a press of the mouse counts, and what its release does. Called by the window procedures of the main window
 // and of the popups, each frame's end, and whoever opens, moves or closes a popup. UI thread only.
-// The rule stands at the head of press.cpp. A press that does not count changes nothing.
+// The rules stand in `refusal`, press.cpp. A press that does not count changes nothing.
 #pragma once
 #include "ui/action.h"
 #include "ui/frame.h"

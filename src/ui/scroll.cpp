@@ -93,7 +93,7 @@ void keepRows(int id, long long list, int view, const std::function<ListRow(long
     const auto seen = [&](const ListRow& row) { return row.top < at + view && row.top + row.height > at; };
     for (const ListRow& row : last.rows) {
         if (row.id == chosen && seen(row) && leaves(row)) last.wanted = chosen;
-        if (row.id == last.dropped && leaves(row)) last.wanted = std::exchange(last.dropped, 0);
+        if (row.id == last.dropped && find(row.id).top != row.top) last.wanted = std::exchange(last.dropped, 0);
     }
     if (std::exchange(last.chosen, chosen) != chosen) last.wanted = chosen;
 

@@ -344,6 +344,15 @@ TEST_F(Composer, NoMessageGrowsIntoAnOldOne) {
         key(ends);
         EXPECT_EQ(text(), "") << "whoever ends an edit writes on";
     }
+
+    startEdit(10, "old");
+    type(" and newer");
+    key(VK_RETURN);
+    startEdit(11, "yes"); // at once
+    type("!");
+    receive("error", {{{"ctx", "msg_edit"}, {"msg", "Slow down."}}});
+    key(VK_RETURN);
+    EXPECT_EQ(text(), "");
 }
 
 TEST_F(Composer, OfTwoRefusedCorrectionsBothComeBack) {

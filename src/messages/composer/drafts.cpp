@@ -146,7 +146,7 @@ void giveDraftBack(long long cid, bool atOnce) {
     const bool uploads = g_up.active && g_up.text.cid == cid; // its bar has the place of the files
     auto found = std::ranges::find_if(g_unsent, [=](const Text& t) {
         // Whoever writes on would add his next message to an old one. What an edit has moved aside follows it at once.
-        const bool late = t.editing && std::max(t.letters, g_openedAt) != (atOnce ? g_parkedAt : g_lettersTyped);
+        bool late = t.editing && std::max(t.letters, g_openedAt) != (atOnce && !t.nonce ? g_parkedAt : g_lettersTyped);
         return !t.deleted && !late && t.cid == cid && (t.files.empty() || !uploads);
     });
     if (found == g_unsent.end()) return;
