@@ -232,7 +232,9 @@ void paintList(const RECT& area, int x, const RowList& rows) {
     const int view = area.bottom - area.top;
     std::vector<ListRow> places;
     for (const Row& row : rows) places.push_back({row.id, std::exchange(total, total + row.height), row.height});
-    keepRows(SCROLL_SIDEBAR, g_selGuild, view, std::move(places), g_selChan);
+    const std::vector<Msg>& messages = chanStateOf(g_selChan).msgs;
+    const bool iWrote = !messages.empty() && messages.back().uid == g_me.id; // else its partner lifts it
+    keepRows(SCROLL_SIDEBAR, g_selGuild, view, std::move(places), g_selChan, iWrote);
     scrollArea(area, SCROLL_SIDEBAR, total + px(10) - view);
     Clip clip(area);
     size_t regions = g_ctx->hits.size();

@@ -74,7 +74,8 @@ void showRow(int id, long long row) { g_lists[id].wanted = row; }
 void showDropped(int id, long long row) { g_lists[id].dropped = row; }
 void seeRows(int id, std::vector<ListRow> seen) { g_lists[id].rows = std::move(seen); }
 
-void keepRows(int id, long long list, int view, const std::function<ListRow(long long)>& find, long long chosen) {
+void keepRows(int id, long long list, int view, const std::function<ListRow(long long)>& find, long long chosen,
+              bool lifted) {
     auto& last = g_lists[id];
     float &at = g_scroll[id], &to = g_scrollTo[id];
     if (std::exchange(last.list, list) != list) {
@@ -92,7 +93,7 @@ void keepRows(int id, long long list, int view, const std::function<ListRow(long
     };
     const auto seen = [&](const ListRow& row) { return row.top < at + view && row.top + row.height > at; };
     for (const ListRow& row : last.rows) {
-        if (row.id == chosen && seen(row) && leaves(row)) last.wanted = chosen;
+        if (lifted && row.id == chosen && seen(row) && leaves(row)) last.wanted = chosen;
         if (row.id == last.dropped && find(row.id).top != row.top) last.wanted = std::exchange(last.dropped, 0);
     }
     if (std::exchange(last.chosen, chosen) != chosen) last.wanted = chosen;
@@ -120,11 +121,11 @@ void keepRows(int id, long long list, int view, const std::function<ListRow(long
     else if (to > most || to < least) at = to = std::clamp(to, std::min(least, most), most);
 }
 
-void keepRows(int id, long long list, int view, std::vector<ListRow> rows, long long chosen) {
+void keepRows(int id, long long list, int view, std::vector<ListRow> rows, long long chosen, bool lifted) {
     const auto find = [&rows](long long row) {
         const auto found = std::ranges::find(rows, row, &ListRow::id);
         return found == rows.end() ? ListRow{} : *found;
     };
-    keepRows(id, list, view, find, chosen);
+    keepRows(id, list, view, find, chosen, lifted);
     seeRows(id, std::move(rows));
 }

@@ -270,6 +270,22 @@ TEST_F(Column, AScrolledListStaysWhereItIsWhileOthersComeAndGo) {
     EXPECT_EQ(people(), member);
 }
 
+TEST_F(Column, AConversationIsFollowedToTheTopOnlyByWhoeverWritesInIt) {
+    for (long long cid = 100; cid < 130; cid++) g_channels[cid] = {.peer = cid, .last = 1000 - cid, .kind = CH_DM};
+    g_selGuild = 0;
+    g_selChan = 115;
+    frame();
+    for (long long writer : {WREN, g_me.id}) {
+        g_scroll[SCROLL_SIDEBAR] = g_scrollTo[SCROLL_SIDEBAR] = 700;
+        g_channels[115].last = 885;
+        frame();
+        g_chan[115].msgs.push_back({.mid = 1001, .uid = writer});
+        g_channels[115].last = 1001;
+        frame();
+        EXPECT_EQ(g_scroll[SCROLL_SIDEBAR] > 700, writer == WREN) << g_scroll[SCROLL_SIDEBAR];
+    }
+}
+
 TEST_F(Column, AScrolledListOfPeopleRestsAtEveryScale) {
     for (long long uid = 1; uid < 200; uid++) {
         g_members[HOME][uid] = {};

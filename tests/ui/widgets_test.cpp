@@ -193,8 +193,8 @@ TEST_F(Widgets, AListStaysWhereItIsWhateverChangesInIt) {
         std::iota(all.begin(), all.end(), 1);
         return all;
     }();
-    const auto show = [](long long list, const std::vector<ListRow>& rows, long long chosen) {
-        keepRows(SCROLL_FRIENDS, list, 200, rows, chosen);
+    const auto show = [](long long list, const std::vector<ListRow>& rows, long long chosen, bool lifted = false) {
+        keepRows(SCROLL_FRIENDS, list, 200, rows, chosen, lifted);
         scrollArea({0, 0, 200, 200}, SCROLL_FRIENDS, rows.back().top + rows.back().height - 200);
     };
     const auto moved = [&](long long id, size_t to) { // the `to` first one
@@ -213,6 +213,7 @@ TEST_F(Widgets, AListStaysWhereItIsWhateverChangesInIt) {
         std::vector<ListRow> rows;
         long long chosen;
         float at;
+        bool lifted = false;
     } cases[] = {
         {"one above goes", moved(3, 0), 1, 310},
         {"one above grows", grown(3), 1, 375},
@@ -222,9 +223,10 @@ TEST_F(Widgets, AListStaysWhereItIsWhateverChangesInIt) {
         {"the second goes to the top", moved(11, 1), 1, 390},
         {"the uppermost goes to the end", moved(10, 30), 1, 310},
         {"one from below comes to the top", moved(29, 1), 1, 390},
-        {"the chosen one goes to the top", moved(12, 1), 12, 0},
+        {"I lift the chosen one to the top", moved(12, 1), 12, 0, true},
         {"another is chosen, far away", evenRows(ids, 0, 40), 25, 860},
         {"another is chosen, half in view", evenRows(ids, 0, 40), 9, 320},
+        {"somebody else lifts the chosen one", moved(12, 1), 12, 390},
     };
     for (const auto& c : cases) {
         const long long list = &c - cases + 1, before = c.chosen == 12 ? 12 : 1;
@@ -232,7 +234,7 @@ TEST_F(Widgets, AListStaysWhereItIsWhateverChangesInIt) {
         EXPECT_EQ(g_scroll[SCROLL_FRIENDS], before == 12 ? 340 : 0) << c.what << ": another list begins at its top";
         g_scroll[SCROLL_FRIENDS] = g_scrollTo[SCROLL_FRIENDS] = 350;
         frame([&] { show(list, evenRows(ids, 0, 40), before); });
-        frame([&] { show(list, c.rows, c.chosen); });
+        frame([&] { show(list, c.rows, c.chosen, c.lifted); });
         EXPECT_EQ(g_scroll[SCROLL_FRIENDS], c.at) << c.what;
         EXPECT_EQ(g_scrollTo[SCROLL_FRIENDS], c.at) << c.what;
     }

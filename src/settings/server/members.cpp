@@ -136,7 +136,11 @@ void membersTab(PageColumn& col, long long gid) {
     col.y += px(54);
 
     const std::vector<long long>& people = listedMembers(gid, filter, search);
-    int rowH = px(LIST_ROW_H);
+    const int rowH = px(LIST_ROW_H), before = int(lroundf(g_scroll[SCROLL_SETTINGS]));
+    const long long list = gid ^ filter ^ (long long)std::hash<std::wstring>{}(search);
+    keepRows(SCROLL_SETTINGS, list, g_H, evenRows(people, px(62), rowH));
+    const int moved = int(lroundf(g_scroll[SCROLL_SETTINGS])) - before;
+    col.y -= moved; // the page has its place from before
     card(col.row(px(8) + rowH * std::max(1, int(people.size()))));
     col.y += px(4);
     if (people.empty()) emptyListRow(col, L"No one matches.");
@@ -145,5 +149,5 @@ void membersTab(PageColumn& col, long long gid) {
         if (i) cardLine(col);
         memberRow(col, gid, people[i]);
     }
-    col.y += px(16);
+    col.y += px(16) + moved;
 }

@@ -110,6 +110,20 @@ TEST_F(Lists, OfThousandsOfMembersOnlyThoseInSightArePainted) {
     EXPECT_TRUE(
         std::ranges::none_of(g_dl, [](const auto& file) { return file.first > "a1020" && file.first < "a1990"; }));
     EXPECT_LT(g_mainCtx.hits.size(), 100u);
+
+    const int row = find("p2000")->top;
+    tell("remove", {{{"k", "m"}, {"gid", n(GID)}, {"uid", "1500"}}});
+    EXPECT_EQ(find("p2000")->top, row) << "whoever leaves above moves nobody in sight";
+    scrollTo(1e6f);
+    const int last = find("p2999")->top;
+    member(1500, "");
+    EXPECT_EQ(find("p2999")->top, last);
+    frame();
+    EXPECT_EQ(find("p2999")->top, last);
+    scrollTo(3);
+    fill(FIELD_SETTINGS_SEARCH, "p29");
+    fill(FIELD_SETTINGS_SEARCH, "");
+    EXPECT_TRUE(find("p1000")) << "what is searched for shows from its top";
 }
 
 TEST_F(Lists, AListCountsOnlyOnItsOwnTabAndIsAskedForAgainAfterALostConnection) {
