@@ -4,7 +4,6 @@
 #include "base/text.h"
 #include "net/session.h"
 #include "store/screen.h"
-#include "ui/focus.h"
 #include "ui/ui.h"
 #include "ui/writing.h"
 
@@ -59,9 +58,9 @@ static void otherEmail() {
 
 static void sendNewPassword() {
     std::string code = codeIn(FIELD_FORGOT_CODE), password = fstr(FIELD_FORGOT_PASSWORD);
-    if (code.size() != 6) return refuseForm(NO_CODE);
+    if (code.size() != 6) return refuseForm(NO_CODE, FIELD_FORGOT_CODE);
     if (password != fstr(FIELD_FORGOT_PASSWORD2))
-        return tabInto(FIELD_FORGOT_PASSWORD2), refuseForm(L"The passwords don't match.");
+        return refuseForm(L"The passwords don't match.", FIELD_FORGOT_PASSWORD2);
     g_formInfo.clear();
     sendForm(Pkt{"pw_reset", {}}.s("email", g_forgotEmail).s("code", code).s("new", password));
 }

@@ -17,7 +17,7 @@ void resetForm(AuthColumn& col); // both steps, by g_forgotStage
 void doRegister();
 
 // How an action ends.
-void refuseForm(const wchar_t* problem);
+void refuseForm(const wchar_t* problem, int field = -1); // what is typed next replaces its text
 void sendForm(const Pkt& request);
 
 inline const wchar_t* const OFFLINE = L"Not connected to the server yet.";

@@ -3,6 +3,7 @@
 #include "auth/forms.h"
 #include "auth/password.h"
 #include "net/session.h"
+#include "ui/focus.h"
 #include "ui/ink.h"
 #include "ui/ui.h"
 
@@ -100,7 +101,8 @@ void authLink(RECT box, const wchar_t* label, bool quiet, bool right, Action act
 
 // ---- how an action ends ----
 
-void refuseForm(const wchar_t* problem) {
+void refuseForm(const wchar_t* problem, int field) {
+    if (field >= 0) tabInto(field);
     g_formErr = problem;
     g_errorSeen.clear(); // the same one again must be noticed, too
     repaint();

@@ -7,7 +7,6 @@
 #include "modals/stack.h"
 #include "net/session.h"
 #include "store/screen.h"
-#include "ui/focus.h"
 #include "ui/ink.h"
 #include "ui/ui.h"
 
@@ -86,16 +85,16 @@ void doRegister() {
     std::string email = trim(fstr(FIELD_REG_EMAIL)), name = trim(fstr(FIELD_REG_NAME)),
                 password = fstr(FIELD_REG_PASSWORD), answer = trim(fstr(FIELD_CAPTCHA));
     PwCheck check = pwStrength(password, name, email);
-    if (!isEmail(email)) return refuseForm(L"Enter a valid email address.");
-    if (!isUserName(name)) return refuseForm(L"Username: 2-32 characters, letters, numbers, _ and . only.");
+    if (!isEmail(email)) return refuseForm(L"Enter a valid email address.", FIELD_REG_EMAIL);
+    if (!isUserName(name))
+        return refuseForm(L"Username: 2-32 characters, letters, numbers, _ and . only.", FIELD_REG_NAME);
     if (!check.threeKinds || !check.len8 || !check.notCommon)
-        return refuseForm(L"Choose a stronger password (see the checklist).");
-    if (password != fstr(FIELD_REG_PASSWORD2))
-        return tabInto(FIELD_REG_PASSWORD2), refuseForm(L"Passwords don't match.");
+        return refuseForm(L"Choose a stronger password (see the checklist).", FIELD_REG_PASSWORD);
+    if (password != fstr(FIELD_REG_PASSWORD2)) return refuseForm(L"Passwords don't match.", FIELD_REG_PASSWORD2);
     if (!g_regAge) return refuseForm(L"Please confirm you meet the minimum age.");
     if (!g_regTos) return refuseForm(L"Please accept the Terms of Service and Privacy Policy.");
     if (g_net.state != NET_UP) return refuseForm(OFFLINE);
-    if (answer.empty()) return refuseForm(NO_ANSWER);
+    if (answer.empty()) return refuseForm(NO_ANSWER, FIELD_CAPTCHA);
     sendForm(Pkt{"register", {}}
                  .s("email", email)
                  .s("username", name)

@@ -28,7 +28,7 @@ static void doLogin() {
     std::string id = nameIn(FIELD_LOGIN), password = fstr(FIELD_LOGIN_PASSWORD), answer = trim(fstr(FIELD_CAPTCHA));
     if (id.empty() || password.empty()) return refuseForm(L"Enter your username or email and your password.");
     if (g_net.state != NET_UP) return refuseForm(OFFLINE);
-    if (answer.empty()) return refuseForm(NO_ANSWER);
+    if (answer.empty()) return refuseForm(NO_ANSWER, FIELD_CAPTCHA);
     sendForm(Pkt{"login", {}}.s("id", id).s("password", password).s("cap_id", g_cap.id).s("cap", answer));
 }
 

@@ -4,6 +4,7 @@
 #include "base/text.h"
 #include "messages/notices.h"
 #include "modals/filedialog.h"
+#include "modals/stack.h"
 #include "servers/person.h"
 #include "store/records.h"
 #include "ui/people.h"
@@ -141,7 +142,8 @@ static void placeDeskToasts() {
     const bool fades = std::ranges::any_of(g_desk, [](const DeskToast& d) { return ageOf(d) > d.life; });
     if (appActive() && !fades) { // one that was clicked goes where it stands
         const LONG highest = g_clear.top;
-        g_clear = keptClear();
+        const bool dialog = g_mo.kind != Mo::None && unsavedBarTop() == g_H; // what one presses there lies higher
+        g_clear = dialog ? RECT{0, highest, 0, 0} : keptClear();
         g_clear.top = std::min(g_clear.top, highest);
     }
     // A file dialog has its buttons at the top or at the bottom.

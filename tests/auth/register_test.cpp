@@ -63,6 +63,7 @@ TEST_F(Register, TellsTheFirstProblemAndSendsNothing) {
         fset(c.slot, c.text);
         doRegister();
         EXPECT_EQ(g_formErr, c.problem) << c.slot;
+        EXPECT_EQ(g_focusField, c.slot) << "what is typed next belongs there";
         EXPECT_FALSE(g_busy);
     }
     fillIn();

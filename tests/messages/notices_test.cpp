@@ -218,6 +218,10 @@ TEST_F(Notices, KeepClearOfWhereOneWrites) {
     composer = 400; // a text of many lines
     InvalidateRect(g_hwnd, nullptr, FALSE);
     EXPECT_TRUE(stage.until([&] { return isAbove(composer); }));
+    g_mo.kind = Mo::CreateChannel; // has its button above that place
+    EXPECT_TRUE(stage.until([&] { return placeOf(0).bottom == corner; }));
+    g_mo = {};
+    EXPECT_TRUE(stage.until([&] { return isAbove(composer); }));
     lookElsewhere(); // nothing slides under a hand there
     stage.live(300);
     EXPECT_TRUE(isAbove(composer));
