@@ -285,9 +285,8 @@ void paintMembers(RECT panel, long long gid) {
     size_t regions = g_ctx->hits.size();
     int x = panel.left + px(12), w = panel.right - panel.left - px(24);
     const int top = panel.top - int(lroundf(g_scroll[SCROLL_MEMBERS]));
-    int y = top + px(16);
-    paintHeader(x, y, w, int(onlineMembers(gid)));
-    y += px(40);
+    paintHeader(x, top + px(16), w, int(onlineMembers(gid)));
+    int y = top + px(16) + px(40);
     std::vector<ListRow> seen;
     for (auto& [cid, people] : rooms) {
         seen.push_back({-cid, y - top, px(50) + int(people.size()) * px(30)});
@@ -297,9 +296,8 @@ void paintMembers(RECT panel, long long gid) {
         if (group.members.empty()) continue;
         groupHeading(x + px(8), y, x + w, group);
         y += px(26);
-        const int count = int(group.members.size());
-        for (int i = std::clamp((int(panel.top) - y) / pitch - 1, 0, count); i < count && y + i * pitch < panel.bottom;
-             i++) {
+        const int count = int(group.members.size()), first = std::clamp((int(panel.top) - y) / pitch - 1, 0, count);
+        for (int i = first; i < count && y + i * pitch < panel.bottom; i++) {
             RECT row{x, y + i * pitch, x + w, y + i * pitch + pitch - px(4)};
             seen.push_back({group.members[size_t(i)].second, int(row.top) - top, pitch});
             if (row.bottom > panel.top) memberRow(row, group.members[size_t(i)].second, gid, group.offline);

@@ -121,9 +121,7 @@ struct InfoBox {
     bool draws;
     int room, whole = y; // where it must end, and where the last line before that did
 
-    void lineEnds(int at) {
-        if (at <= room) whole = at;
-    }
+    void lineEnds(int at) { whole = at <= room ? at : whole; }
     void label(const wchar_t* text) {
         if (draws) txt(text, {x, y, x + w, y + px(17)}, F[FONT_SECTION], C.textMuted);
         y += px(18);

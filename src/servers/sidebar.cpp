@@ -109,15 +109,13 @@ RowList guildRows(int x, long long gid) {
         bool folded = c.parent && g_collapsed.count(c.parent) && g_channels.count(c.parent);
         if (c.kind != CH_CATEGORY && folded && cid != g_selChan && cid != g_myVoice) continue;
         if (c.kind == CH_CATEGORY) {
-            auto paint = [=](int y) { sidebarCategoryRow(y, l, w, cid, gid, manage); };
-            rows.push_back({cid, px(36), paint, px(4), px(36)});
+            rows.push_back({cid, px(36), [=](int y) { sidebarCategoryRow(y, l, w, cid, gid, manage); }, px(4), px(36)});
         } else if (c.kind == CH_VOICE) {
             const int h = roomMembers(cid).empty() ? px(46) : px(88);
             auto paint = [=](int y) { voiceCard({l, y + px(4), l + w, y + px(4) + h}, cid, gid, manage); };
             rows.push_back({cid, px(8) + h, paint, px(4), px(4) + h});
         } else {
-            auto paint = [=](int y) { sidebarChannelRow(y, l, w, cid, manage); };
-            rows.push_back({cid, px(43), paint, px(1), px(41)});
+            rows.push_back({cid, px(43), [=](int y) { sidebarChannelRow(y, l, w, cid, manage); }, px(1), px(41)});
         }
     }
     return rows;
@@ -233,7 +231,7 @@ void paintList(const RECT& area, int x, const RowList& rows) {
     std::vector<ListRow> places;
     for (const Row& row : rows) places.push_back({row.id, std::exchange(total, total + row.height), row.height});
     const std::vector<Msg>& messages = chanStateOf(g_selChan).msgs;
-    const bool iWrote = !messages.empty() && messages.back().uid == g_me.id; // else its partner lifts it
+    const bool iWrote = !g_selGuild && !messages.empty() && messages.back().uid == g_me.id;
     keepRows(SCROLL_SIDEBAR, g_selGuild, view, std::move(places), g_selChan, iWrote);
     scrollArea(area, SCROLL_SIDEBAR, total + px(10) - view);
     Clip clip(area);

@@ -1,6 +1,5 @@
 #include "ui/scroll.h"
 
-#include <algorithm>
 #include <optional>
 
 #include "ui/drag.h"
@@ -60,7 +59,8 @@ void drawScrollbars(bool interactive) {
 // ---- lists ----
 
 static struct {
-    long long list = 0, chosen = 0, wanted = 0, dropped = 0, held = 0;
+    long long list = 0, chosen = 0, wanted = 0, dropped = 0, held = 0, left = 0;
+    float droppedAt = 0;       // the offset then: whoever scrolls on is not led back
     std::vector<ListRow> rows; // of the last frame
 } g_lists[SCROLL_COUNT];
 
@@ -71,11 +71,10 @@ std::vector<ListRow> evenRows(const std::vector<long long>& ids, int top, int he
 }
 
 void showRow(int id, long long row) { g_lists[id].wanted = row; }
-void showDropped(int id, long long row) { g_lists[id].dropped = row; }
+void showDropped(int id, long long row) { g_lists[id].dropped = row, g_lists[id].droppedAt = g_scrollTo[id]; }
 void seeRows(int id, std::vector<ListRow> seen) { g_lists[id].rows = std::move(seen); }
 
-void keepRows(int id, long long list, int view, const std::function<ListRow(long long)>& find, long long chosen,
-              bool lifted) {
+void keepRows(int id, long long list, int view, const FindRow& find, long long chosen, bool writes) {
     auto& last = g_lists[id];
     float &at = g_scroll[id], &to = g_scrollTo[id];
     if (std::exchange(last.list, list) != list) {
@@ -93,22 +92,24 @@ void keepRows(int id, long long list, int view, const std::function<ListRow(long
     };
     const auto seen = [&](const ListRow& row) { return row.top < at + view && row.top + row.height > at; };
     for (const ListRow& row : last.rows) {
-        if (lifted && row.id == chosen && seen(row) && leaves(row)) last.wanted = chosen;
-        if (row.id == last.dropped && find(row.id).top != row.top) last.wanted = std::exchange(last.dropped, 0);
+        if (row.id == chosen && seen(row) && leaves(row)) last.left = chosen;
+        if (row.id == last.dropped && std::abs(to - last.droppedAt) < px(60) && find(row.id).top != row.top)
+            last.wanted = find(row.id).height ? row.id : 0, last.dropped = 0; // else it is in a folded category
     }
-    if (std::exchange(last.chosen, chosen) != chosen) last.wanted = chosen;
+    if (std::exchange(last.chosen, chosen) != chosen || (writes && last.left == chosen))
+        last.wanted = chosen, last.left = 0;
 
     // Half in view is enough, unless it is this one that grows.
     const auto holds = [&](const ListRow& row) {
-        const bool half = row.top + row.height / 2 >= at && find(row.id).height == row.height;
-        return (row.top >= at || half) && !leaves(row);
+        const bool half = row.top + row.height / 2 >= at;
+        return seen(row) && (row.top >= at || (half && find(row.id).height == row.height)) && !leaves(row);
     };
     auto held = std::ranges::find_if(last.rows, holds);
     // In a grid whoever comes moves the others to the next column, and back: one and the same row is followed.
     for (auto row = held; row != last.rows.end(); ++row)
         if (row->id == last.held && row->top == held->top && !leaves(*row)) held = row;
     last.held = held == last.rows.end() ? 0 : held->id;
-    if (to > 0 && last.held && seen(*held)) {
+    if (to > 0 && last.held) {
         const float by = float(*way(size_t(held - last.rows.begin())));
         at += by, to += by;
     }
@@ -121,11 +122,11 @@ void keepRows(int id, long long list, int view, const std::function<ListRow(long
     else if (to > most || to < least) at = to = std::clamp(to, std::min(least, most), most);
 }
 
-void keepRows(int id, long long list, int view, std::vector<ListRow> rows, long long chosen, bool lifted) {
+void keepRows(int id, long long list, int view, std::vector<ListRow> rows, long long chosen, bool writes) {
     const auto find = [&rows](long long row) {
         const auto found = std::ranges::find(rows, row, &ListRow::id);
         return found == rows.end() ? ListRow{} : *found;
     };
-    keepRows(id, list, view, find, chosen, lifted);
+    keepRows(id, list, view, find, chosen, writes);
     seeRows(id, std::move(rows));
 }

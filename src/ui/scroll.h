@@ -45,12 +45,12 @@ struct ListRow {
 std::vector<ListRow> evenRows(const std::vector<long long>& ids, int top, int height);
 
 // Said before scrollArea(): what the reader sees stays where it is, whatever changes above. Another `list` in this area
-// begins at its top. The `chosen` row comes into view when it is another one, or if whoever looks has `lifted` it.
-void keepRows(int id, long long list, int view, std::vector<ListRow> rows, long long chosen = 0, bool lifted = false);
+// begins at its top. The `chosen` row comes into view when it is another one, or has left it and one `writes` there.
+void keepRows(int id, long long list, int view, std::vector<ListRow> rows, long long chosen = 0, bool writes = false);
 void showRow(int id, long long row);     // once it is there
 void showDropped(int id, long long row); // once it has changed places: some do so only with the answer
 
 // The same for a list with too many rows to name them all. `seen`: in this frame, with one above the view.
-void keepRows(int id, long long list, int view, const std::function<ListRow(long long id)>& find, long long chosen = 0,
-              bool lifted = false);
+using FindRow = std::function<ListRow(long long id)>;
+void keepRows(int id, long long list, int view, const FindRow& find, long long chosen = 0, bool writes = false);
 void seeRows(int id, std::vector<ListRow> seen);

@@ -6,6 +6,7 @@
 #include "base/text.h"
 #include "packets/support.h"
 #include "servers/members.h"
+#include "servers/navigation.h"
 #include "servers/order.h"
 #include "store/people.h"
 #include "store/prefs.h"
@@ -270,20 +271,40 @@ TEST_F(Column, AScrolledListStaysWhereItIsWhileOthersComeAndGo) {
     EXPECT_EQ(people(), member);
 }
 
+TEST_F(Column, AServerThatIsOpenedOnceMoreShowsItsListsFromTheTop) {
+    for (long long cid = 100; cid < 140; cid++) add(cid, "more", CH_TEXT);
+    for (long long uid = 1; uid < 200; uid++) g_members[HOME][uid] = {};
+    peopleChanged();
+    const auto scrolled = [this] {
+        frame();
+        paintMembers({700, 0, 940, 700}, HOME);
+        return std::pair(g_scroll[SCROLL_SIDEBAR], g_scroll[SCROLL_MEMBERS]);
+    };
+    scrolled();
+    for (int area : {SCROLL_SIDEBAR, SCROLL_MEMBERS}) g_scroll[area] = g_scrollTo[area] = 600;
+    ASSERT_EQ(scrolled(), std::pair(600.0f, 600.0f));
+    selectGuild(HOME);
+    EXPECT_EQ(scrolled(), std::pair(0.0f, 0.0f));
+}
+
 TEST_F(Column, AConversationIsFollowedToTheTopOnlyByWhoeverWritesInIt) {
     for (long long cid = 100; cid < 130; cid++) g_channels[cid] = {.peer = cid, .last = 1000 - cid, .kind = CH_DM};
     g_selGuild = 0;
     g_selChan = 115;
+    const auto writes = [&](long long uid, long long mid) {
+        g_chan[115].msgs.push_back({.mid = mid, .uid = uid});
+        g_channels[115].last = mid;
+        frame();
+        return g_scroll[SCROLL_SIDEBAR];
+    };
     frame();
-    for (long long writer : {WREN, g_me.id}) {
-        g_scroll[SCROLL_SIDEBAR] = g_scrollTo[SCROLL_SIDEBAR] = 700;
-        g_channels[115].last = 885;
-        frame();
-        g_chan[115].msgs.push_back({.mid = 1001, .uid = writer});
-        g_channels[115].last = 1001;
-        frame();
-        EXPECT_EQ(g_scroll[SCROLL_SIDEBAR] > 700, writer == WREN) << g_scroll[SCROLL_SIDEBAR];
-    }
+    g_scroll[SCROLL_SIDEBAR] = g_scrollTo[SCROLL_SIDEBAR] = 700;
+    frame();
+    EXPECT_GT(writes(WREN, 1001), 700);
+    EXPECT_LT(writes(g_me.id, 1002), 200) << "he answers";
+    g_scroll[SCROLL_SIDEBAR] = g_scrollTo[SCROLL_SIDEBAR] = 700;
+    frame();
+    EXPECT_EQ(writes(g_me.id, 1003), 700) << "he has scrolled on";
 }
 
 TEST_F(Column, AScrolledListOfPeopleRestsAtEveryScale) {
@@ -328,6 +349,48 @@ TEST_F(Column, WhatIsFoldedOrDroppedAtTheUpperEdgeStaysInSight) {
     g_channels[116].pos = 111; // the answer
     g_channels[112].pos = 112;
     EXPECT_GE(placeOf(116), top);
+
+    scroll();
+    press(ROW_LEFT + 60, placeOf(122) + 16, 0, top + 2 - placeOf(122) - 16); // unfolded: its channels go with it
+    EXPECT_EQ(heard(), "channel_order");
+    g_channels[122].pos = 110;
+    EXPECT_GE(placeOf(122), top);
+}
+
+TEST_F(Column, AnUnfoldedCategoryStaysUnderTheHand) {
+    add(40, "Docks", CH_CATEGORY);
+    for (long long cid = 100; cid < 140; cid++) add(cid, "more", CH_TEXT, 40);
+    g_collapsed = {40};
+    g_selChan = 130;
+    g_chan[130].msgs = {{.mid = 1, .uid = g_me.id}};
+    const int row = rowOf(L"Docks");
+    press(ROW_LEFT + 20, row);
+    EXPECT_EQ(rowOf(L"Docks"), row);
+}
+
+TEST_F(Column, ARefusedDropIsForgotten) {
+    add(40, "Docks", CH_CATEGORY);
+    for (long long cid = 100; cid < 140; cid++) add(cid, cid == 130 ? "reef" : "more", CH_TEXT, 40);
+    add(99, "quay", CH_TEXT, 40);
+    press(ROW_LEFT + 60, rowOf(L"quay"), 0, 100);
+    receive("error", {{{"ctx", "channel_order"}, {"msg", "No."}}});
+    g_scroll[SCROLL_SIDEBAR] = g_scrollTo[SCROLL_SIDEBAR] = 1200;
+    const int row = rowOf(L"reef");
+    g_voice[5] = {.cid = 32}; // far above
+    EXPECT_EQ(rowOf(L"reef"), row);
+}
+
+TEST_F(Column, ANewConnectionLeavesTheConversationsWhereTheyAre) {
+    std::vector<Rec> records{{{"k", "g"}, {"gid", "7"}, {"name", "Home"}}};
+    for (int cid = 100; cid < 140; cid++)
+        records.push_back({{"k", "c"}, {"cid", std::to_string(cid)}, {"type", "dm"}, {"peer", std::to_string(cid)}});
+    g_selGuild = g_selChan = 0;
+    for (int i = 0; i < 2; i++) {
+        receive("ready", records);
+        frame();
+        if (!i) g_scroll[SCROLL_SIDEBAR] = g_scrollTo[SCROLL_SIDEBAR] = 700;
+    }
+    EXPECT_EQ(g_scroll[SCROLL_SIDEBAR], 700);
 }
 
 TEST_F(Column, RowsEndWithTheirListButTakeDropsBelowIt) {

@@ -193,8 +193,8 @@ TEST_F(Widgets, AListStaysWhereItIsWhateverChangesInIt) {
         std::iota(all.begin(), all.end(), 1);
         return all;
     }();
-    const auto show = [](long long list, const std::vector<ListRow>& rows, long long chosen, bool lifted = false) {
-        keepRows(SCROLL_FRIENDS, list, 200, rows, chosen, lifted);
+    const auto show = [](long long list, const std::vector<ListRow>& rows, long long chosen, bool writes = false) {
+        keepRows(SCROLL_FRIENDS, list, 200, rows, chosen, writes);
         scrollArea({0, 0, 200, 200}, SCROLL_FRIENDS, rows.back().top + rows.back().height - 200);
     };
     const auto moved = [&](long long id, size_t to) { // the `to` first one
@@ -213,7 +213,7 @@ TEST_F(Widgets, AListStaysWhereItIsWhateverChangesInIt) {
         std::vector<ListRow> rows;
         long long chosen;
         float at;
-        bool lifted = false;
+        bool writes = false;
     } cases[] = {
         {"one above goes", moved(3, 0), 1, 310},
         {"one above grows", grown(3), 1, 375},
@@ -234,7 +234,7 @@ TEST_F(Widgets, AListStaysWhereItIsWhateverChangesInIt) {
         EXPECT_EQ(g_scroll[SCROLL_FRIENDS], before == 12 ? 340 : 0) << c.what << ": another list begins at its top";
         g_scroll[SCROLL_FRIENDS] = g_scrollTo[SCROLL_FRIENDS] = 350;
         frame([&] { show(list, evenRows(ids, 0, 40), before); });
-        frame([&] { show(list, c.rows, c.chosen, c.lifted); });
+        frame([&] { show(list, c.rows, c.chosen, c.writes); });
         EXPECT_EQ(g_scroll[SCROLL_FRIENDS], c.at) << c.what;
         EXPECT_EQ(g_scrollTo[SCROLL_FRIENDS], c.at) << c.what;
     }
@@ -253,6 +253,10 @@ TEST_F(Widgets, AListStaysWhereItIsWhateverChangesInIt) {
     for (int i = 0; i < 9; i++) frame([&] { show(2, grid(i % 2 == 0), 1); });
     EXPECT_EQ(g_scroll[SCROLL_FRIENDS], 160);
     frame([&] { show(1, evenRows(ids, 0, 40), 1); });
+    showDropped(SCROLL_FRIENDS, 3); // the service refuses the new order, and the reader has gone on
+    g_scroll[SCROLL_FRIENDS] = g_scrollTo[SCROLL_FRIENDS] = 700;
+    frame([&] { show(1, grown(1), 1); });
+    EXPECT_EQ(g_scroll[SCROLL_FRIENDS], 725);
     showRow(SCROLL_FRIENDS, 99); // has just been made, and its record is still to come
     frame([&] { show(1, evenRows(ids, 0, 40), 1); });
     std::vector<long long> more = ids;

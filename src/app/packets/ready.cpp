@@ -45,13 +45,11 @@ static void restoreSelection(long long gid, long long cid, bool returns) {
     if (g_guilds.count(gid)) {
         g_selGuild = gid;
         selectChannel(known ? cid : firstChannel(gid));
-    } else if (known) {
+    } else if (known || (returns && !gid)) {
         g_selGuild = 0;
-        selectChannel(cid);
-    } else if (!guilds.empty() && !(returns && !gid)) {
-        selectGuild(guilds.front());
+        selectChannel(known ? cid : 0);
     } else {
-        selectGuild(0);
+        selectGuild(guilds.empty() ? 0 : guilds.front());
     }
 }
 

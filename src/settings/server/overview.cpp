@@ -114,18 +114,17 @@ void counts(PageColumn& col, long long gid) {
         const Channel& c = entry.second;
         return c.gid == gid && c.kind != CH_DM && c.kind != CH_CATEGORY;
     });
-    const std::pair<size_t, const wchar_t*> cards[] = {{membersOf(gid).size(), L"members"},
-                                                       {onlineMembers(gid), L"online now"},
-                                                       {channels, L"channels"},
-                                                       {guildRoles(gid, false).size(), L"roles"}};
+    const std::pair<size_t, std::wstring> cards[] = {{membersOf(gid).size(), L"members"},
+                                                     {onlineMembers(gid), L"online now"},
+                                                     {channels, L"channels"},
+                                                     {guildRoles(gid, false).size(), L"roles"}};
     pageHeading(col, L"At a glance");
     int w = (col.w - px(36)) / 4, x = col.x, y = col.y;
     for (auto [number, label] : cards) {
         fillR({x, y, x + w, y + px(68)}, 13 * g_dpi, cardColour());
         txt(std::to_wstring(number), {x + px(14), y + px(12), x + w - px(6), y + px(40)}, F[FONT_TITLE], C.text);
-        std::wstring text = label;
-        if (number == 1 && text.ends_with(L's')) text.pop_back();
-        txt(text, {x + px(14), y + px(40), x + w - px(6), y + px(58)}, F[FONT_CAPTION], C.textMuted);
+        if (number == 1 && label.ends_with(L's')) label.pop_back();
+        txt(label, {x + px(14), y + px(40), x + w - px(6), y + px(58)}, F[FONT_CAPTION], C.textMuted);
         x += w + px(12);
     }
     col.y += px(86);

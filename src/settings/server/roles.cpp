@@ -191,8 +191,7 @@ void roleList(PageColumn col, RECT area, long long gid, const std::vector<long l
 
 void rolesTab(PageColumn& col, long long gid) {
     std::vector<long long> roles = rolesAsDropped(gid);
-    const long long awaited = -g_mo.roleSel;
-    long long selected = settleSelection(roles);
+    const long long awaited = -g_mo.roleSel, selected = settleSelection(roles);
     const RECT& pane = paneRect();
     PageColumn list{col.x, col.y + int(lroundf(g_scroll[SCROLL_SETTINGS])), std::min(col.w / 3, px(250))};
     int divider = list.right() + px(14), left = list.right() + px(28);
