@@ -26,7 +26,8 @@ static void toggleKeep() {
 static void doLogin() {
     if (g_busy) return;
     std::string id = nameIn(FIELD_LOGIN), password = fstr(FIELD_LOGIN_PASSWORD), answer = trim(fstr(FIELD_CAPTCHA));
-    if (id.empty() || password.empty()) return refuseForm(L"Enter your username or email and your password.");
+    const int missing = id.empty() ? FIELD_LOGIN : password.empty() ? FIELD_LOGIN_PASSWORD : -1;
+    if (missing >= 0) return refuseForm(L"Enter your username or email and your password.", missing);
     if (g_net.state != NET_UP) return refuseForm(OFFLINE);
     if (answer.empty()) return refuseForm(NO_ANSWER, FIELD_CAPTCHA);
     sendForm(Pkt{"login", {}}.s("id", id).s("password", password).s("cap_id", g_cap.id).s("cap", answer));

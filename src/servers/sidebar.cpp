@@ -1,7 +1,5 @@
 #include "servers/sidebar.h"
 
-#include <climits>
-
 #include "base/text.h"
 #include "servers/actions.h"
 #include "servers/badges.h"
@@ -209,7 +207,7 @@ RowList homeRows(int x) {
     });
 
     bool home = !g_selChan, onRequests = g_friendTab == FriendPage::Requests;
-    constexpr long long HEAD = LLONG_MIN; // no record has such a number
+    constexpr long long HEAD = INT64_MIN; // no record has such a number
     RowList rows;
     rows.push_back({HEAD, px(44), [=](int y) {
                         homeRow(y, x, Ic::Users, L"Friends", incoming, RED, home && !onRequests, showFriends);
@@ -226,8 +224,7 @@ RowList homeRows(int x) {
 // ---- the list ----
 
 void paintList(const RECT& area, int x, const RowList& rows) {
-    int total = 0;
-    const int view = area.bottom - area.top;
+    int total = 0, view = area.bottom - area.top;
     std::vector<ListRow> places;
     for (const Row& row : rows) places.push_back({row.id, std::exchange(total, total + row.height), row.height});
     const std::vector<Msg>& messages = chanStateOf(g_selChan).msgs;

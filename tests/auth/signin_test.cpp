@@ -92,6 +92,8 @@ TEST_F(SignIn, AForgottenPasswordIsReplaced) {
     ASSERT_TRUE(mira.sees("Your password was changed."));
     mira.press("Log in"); // the password that did not work is gone from the form
     EXPECT_TRUE(mira.sees("Enter your username or email and your password."));
+    mira.type(std::string(PASSWORD) + "\n"); // what is missing is typed next
+    EXPECT_TRUE(mira.sees("Type the characters from the robot check picture."));
 
     logIn(mira, "mira", PASSWORD);
     EXPECT_TRUE(mira.seesNoMore("Welcome back"));
