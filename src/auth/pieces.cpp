@@ -102,7 +102,7 @@ void authLink(RECT box, const wchar_t* label, bool quiet, bool right, Action act
 // ---- how an action ends ----
 
 void refuseForm(const wchar_t* problem, int field) {
-    if (field >= 0) tabInto(field);
+    if (field >= 0 && g_f[field].curRect.top >= 0) tabInto(field); // else the problem would go out of sight
     g_formErr = problem;
     g_errorSeen.clear(); // the same one again must be noticed, too
     repaint();

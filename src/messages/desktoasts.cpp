@@ -141,10 +141,9 @@ static void placeDeskToasts() {
     RECT work = deskArea();
     const bool fades = std::ranges::any_of(g_desk, [](const DeskToast& d) { return ageOf(d) > d.life; });
     if (appActive() && !fades) { // one that was clicked goes where it stands
-        const LONG highest = g_clear.top;
         const bool dialog = g_mo.kind != Mo::None && unsavedBarTop() == g_H; // what one presses there lies higher
-        g_clear = dialog ? RECT{0, highest, 0, 0} : keptClear();
-        g_clear.top = std::min(g_clear.top, highest);
+        const RECT clear = dialog ? RECT{0, INT_MAX, 0, 0} : keptClear();
+        g_clear = {clear.left, std::min(clear.top, g_clear.top), clear.right, clear.bottom};
     }
     // A file dialog has its buttons at the top or at the bottom.
     int bottom = fileDialogOpen() ? (work.top + work.bottom) / 2 : work.bottom - px(16);

@@ -1,4 +1,4 @@
-// Precompiled for every source file, from their very text: the standard library and the platform layer's own headers.
+// Precompiled for every source file: the standard library and the platform layer's own headers.
 #pragma once
 #include <algorithm>
 #include <array>

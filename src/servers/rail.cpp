@@ -168,7 +168,7 @@ void paintGuildList(const RECT& area) {
     static int begin = int(area.top); // whoever writes stands above, and pushes it down
     const float by = float(area.top - std::exchange(begin, int(area.top)));
     if (g_scrollTo[SCROLL_RAIL] > 0) g_scroll[SCROLL_RAIL] += by, g_scrollTo[SCROLL_RAIL] += by;
-    keepRows(SCROLL_RAIL, 0, area.bottom - area.top, evenRows(guilds, 0, px(PITCH)), g_selGuild);
+    keepRows(SCROLL_RAIL, 0, area.bottom - area.top, evenRows(guilds, 0, px(PITCH)), g_selGuild, true);
     scrollArea(area, SCROLL_RAIL, (int(guilds.size()) + 1) * px(PITCH) + px(10) - (area.bottom - area.top));
     Clip clip(area);
     size_t regions = g_ctx->hits.size();

@@ -59,7 +59,7 @@ void drawScrollbars(bool interactive) {
 // ---- lists ----
 
 static struct {
-    long long list = 0, chosen = 0, wanted = 0, dropped = 0, held = 0, left = 0;
+    long long list = 0, chosen = 0, left = 0, wanted = 0, held = 0, dropped = 0;
     float droppedAt = 0;       // the offset then: whoever scrolls on is not led back
     std::vector<ListRow> rows; // of the last frame
 } g_lists[SCROLL_COUNT];
@@ -92,8 +92,9 @@ void keepRows(int id, long long list, int view, const FindRow& find, long long c
     };
     const auto seen = [&](const ListRow& row) { return row.top < at + view && row.top + row.height > at; };
     for (const ListRow& row : last.rows) {
+        const size_t i = size_t(&row - last.rows.data()); // a category takes along what lies below it
         if (row.id == chosen && seen(row) && leaves(row)) last.left = chosen;
-        if (row.id == last.dropped && std::abs(to - last.droppedAt) < px(60) && find(row.id).top != row.top)
+        if (row.id == last.dropped && std::abs(to - last.droppedAt) < px(60) && way(i) != (i ? way(i - 1) : 0))
             last.wanted = find(row.id).height ? row.id : 0, last.dropped = 0; // else it is in a folded category
     }
     if (std::exchange(last.chosen, chosen) != chosen || (writes && last.left == chosen))

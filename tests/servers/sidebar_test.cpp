@@ -305,6 +305,12 @@ TEST_F(Column, AConversationIsFollowedToTheTopOnlyByWhoeverWritesInIt) {
     g_scroll[SCROLL_SIDEBAR] = g_scrollTo[SCROLL_SIDEBAR] = 700;
     frame();
     EXPECT_EQ(writes(g_me.id, 1003), 700) << "he has scrolled on";
+    g_chan[115].msgs.pop_back();
+    writes(WREN, 1004);
+    g_scroll[SCROLL_SIDEBAR] = g_scrollTo[SCROLL_SIDEBAR] = 700;
+    g_chan[115].msgs.pop_back(); // deleted: his own is the last one again
+    frame();
+    EXPECT_EQ(g_scroll[SCROLL_SIDEBAR], 700);
 }
 
 TEST_F(Column, AScrolledListOfPeopleRestsAtEveryScale) {

@@ -161,7 +161,7 @@ void roleList(PageColumn col, RECT area, long long gid, const std::vector<long l
             [gid] { createRole(gid); }, Ic::Plus);
     area.top = col.y + px(46);
     const int view = area.bottom - area.top, covered = px(100); // the bar of unsaved changes may lie over its end
-    keepRows(SCROLL_PANEL, gid, view - covered, evenRows(roles, px(10), px(ROW_STEP)), selected);
+    keepRows(SCROLL_PANEL, gid, view - covered, evenRows(roles, px(10), px(ROW_STEP)), selected, true);
     scrollArea(area, SCROLL_PANEL, int(roles.size()) * px(ROW_STEP) + covered - view);
     col.y = area.top + px(10) - int(lroundf(g_scroll[SCROLL_PANEL]));
 
