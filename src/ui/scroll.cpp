@@ -105,12 +105,12 @@ void keepRows(int id, long long list, int view, const FindRow& find, long long c
         const bool half = row.top + row.height / 2 >= at;
         return seen(row) && (row.top >= at || (half && find(row.id).height == row.height)) && !leaves(row);
     };
-    auto held = std::ranges::find_if(last.rows, holds);
+    auto held = to > 0 ? std::ranges::find_if(last.rows, holds) : last.rows.end();
     // In a grid whoever comes moves the others to the next column, and back: one and the same row is followed.
     for (auto row = held; row != last.rows.end(); ++row)
         if (row->id == last.held && row->top == held->top && !leaves(*row)) held = row;
     last.held = held == last.rows.end() ? 0 : held->id;
-    if (to > 0 && last.held) {
+    if (last.held) {
         const float by = float(*way(size_t(held - last.rows.begin())));
         at += by, to += by;
     }
