@@ -26,7 +26,7 @@ static void sendNewCode() {
 static void doVerify() {
     if (g_busy) return;
     std::string code = codeIn(FIELD_VERIFY_CODE);
-    if (code.size() != 6) return refuseForm(NO_CODE, FIELD_VERIFY_CODE);
+    if (code.size() != 6) return refuseForm(NO_CODE);
     if (g_net.state != NET_UP) return refuseForm(OFFLINE);
     g_formInfo.clear();
     sendForm(Pkt{"verify_email", {}}.s("ticket", g_ticket).s("code", code));

@@ -97,7 +97,7 @@ void keepRows(int id, long long list, int view, const FindRow& find, long long c
         if (row.id == last.dropped && std::abs(to - last.droppedAt) < px(60) && way(i) != (i ? way(i - 1) : 0))
             last.wanted = find(row.id).height ? row.id : 0, last.dropped = 0; // else it is in a folded category
     }
-    if (std::exchange(last.chosen, chosen) != chosen || (writes && last.left == chosen))
+    if (std::exchange(last.chosen, chosen) != chosen || (writes && chosen && last.left == chosen))
         last.wanted = chosen, last.left = 0;
 
     // Half in view is enough, unless it is this one that grows.

@@ -257,6 +257,13 @@ TEST_F(Widgets, AListStaysWhereItIsWhateverChangesInIt) {
     g_scroll[SCROLL_FRIENDS] = g_scrollTo[SCROLL_FRIENDS] = 700;
     frame([&] { show(1, grown(1), 1); });
     EXPECT_EQ(g_scroll[SCROLL_FRIENDS], 725);
+    frame([&] { show(1, evenRows(ids, 0, 40), 0, true); });
+    g_scroll[SCROLL_FRIENDS] = g_scrollTo[SCROLL_FRIENDS] = 350;
+    frame([&] { show(1, evenRows(ids, 0, 40), 0, true); });
+    showDropped(SCROLL_FRIENDS, 12);
+    frame([&] { show(1, moved(12, 1), 0, true); });
+    EXPECT_EQ(g_scroll[SCROLL_FRIENDS], 0) << "also while none is chosen";
+    frame([&] { show(1, evenRows(ids, 0, 40), 1); });
     showRow(SCROLL_FRIENDS, 99); // has just been made, and its record is still to come
     frame([&] { show(1, evenRows(ids, 0, 40), 1); });
     std::vector<long long> more = ids;
