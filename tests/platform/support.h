@@ -3,11 +3,13 @@
 #include <gtest/gtest.h>
 #include <sys/stat.h>
 
+#include <chrono>
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
 #include <sstream>
 #include <string>
+#include <thread>
 
 // Null takes the variable away.
 class Variable {
@@ -33,7 +35,11 @@ public:
         std::string name = (std::filesystem::temp_directory_path() / "qvtest-XXXXXX").string();
         path = mkdtemp(name.data());
     }
-    ~Folder() { std::filesystem::remove_all(path); }
+    ~Folder() { // a thread of the client may still be writing there
+        std::error_code busy;
+        for (int i = 0; i < 200 && (std::filesystem::remove_all(path, busy), busy); i++)
+            std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    }
     Folder(const Folder&) = delete;
     std::string operator/(const std::string& name) const { return path + "/" + name; }
     void write(const std::string& name, const std::string& text, int mode = 0644) const {
