@@ -275,7 +275,7 @@ Answering::Answering(Pkt& answer) {
         // It acts in the channel.
         g_answered = Asked{.request = Pkt{ctx, {}}, .screen = g_scr, .gid = g_selGuild, .cid = lastingId(g_selChan)};
     }
-    if (answer.type == "ready") std::erase_if(g_waiting, &Asked::left); // those answers will never come
+    if (answer.type == "ready") std::erase_if(g_waiting, [](const Asked& a) { return a.left; }); // never answered
 }
 
 bool refuses(const Pkt& answer, const char* request) {
