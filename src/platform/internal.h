@@ -84,7 +84,7 @@ struct QvHeld {
 
 struct QvState {
     float ui = 1, scale = 1; // the interface scale; client pixels for each SDL screen point
-    uint32_t wakeEvent = 0, keyboardEvent = 0;
+    uint32_t wakeEvent = 0, notedEvent = 0, keyboardEvent = 0;
     std::atomic<bool> wakePending{false}; // a wake event lies in SDL's queue since the loop last looked
     std::map<std::wstring, WNDCLASSEXW> classes;
     std::deque<QvWnd> records; // also of windows that have ended: a stale handle can still be asked
@@ -95,7 +95,8 @@ struct QvState {
     // Input waits here as it came. It is translated when its turn comes: only then is it known which window has the
     // focus, since a click that comes before may move it.
     std::deque<std::variant<MSG, SDL_Event>> queue;
-    std::deque<MSG> translated; // what the last event became; interface thread only
+    std::deque<SDL_Event> noted; // for each notedEvent in the library's queue; interface thread only
+    std::deque<MSG> translated;  // what the last event became; likewise
     std::set<QvWnd*> needPresent;
     std::map<QvWnd*, LPARAM> toldSize; // of top-level windows, by their last WM_SIZE: 0 after minimising
     QvWnd remoteWnd;                   // stands for the main window of another running instance
@@ -217,6 +218,8 @@ inline Uint32 qv_stateOf(const SDL_Keysym& key) { return key.unused >> 16; }
 uint32_t qv_symbolOf(const SDL_Keysym& key); // X's name of what it types
 constexpr Uint32 QV_NO_KEY = ~0u;            // the window of a text that no key event belongs to
 int qv_noteKeys(void*, SDL_Event* e);        // the filter of the desktop library's events; 0 drops one
+// Through the library's queue, which a layer over its successor would not pass on as it is; interface thread only.
+void qv_pushEvent(const SDL_Event& e);
 void qv_keyboardMoved(bool here);
 
 // Lives while the interface thread waits for a window that is none of the client's. Nothing counts as held then, since

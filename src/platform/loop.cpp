@@ -21,8 +21,15 @@ static void enqueue(const std::variant<MSG, SDL_Event>& next) {
 }
 
 static void takeEvent(const SDL_Event& e) {
-    if (e.type == qvs().wakeEvent) qvs().wakePending = false;
-    else enqueue(e);
+    QvState& s = qvs();
+    if (e.type == s.wakeEvent) {
+        s.wakePending = false;
+    } else if (e.type == s.notedEvent) {
+        enqueue(s.noted.front());
+        s.noted.pop_front();
+    } else {
+        enqueue(e);
+    }
 }
 
 bool qv_takeEvents() {

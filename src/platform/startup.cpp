@@ -125,8 +125,9 @@ static void qv_platformInit() {
     QvState& s = qvs();
     avoidDeepColours();
     startVideoInUtf8();
-    s.wakeEvent = SDL_RegisterEvents(2);
-    s.keyboardEvent = s.wakeEvent + 1;
+    s.wakeEvent = SDL_RegisterEvents(3);
+    s.notedEvent = s.wakeEvent + 1;
+    s.keyboardEvent = s.wakeEvent + 2;
 
     s.ui = interfaceScale();
     // The X server's errors come late and are harmless, such as a wake-up for a popup that has just gone; by default

@@ -146,7 +146,8 @@ static Taken composes(KeySym symbol, std::string& text) {
     return composes(symbol, text); // it may be the next accent
 }
 
-int qv_noteKeys(void*, SDL_Event* e) {
+// What becomes of an event with what the X server says of it. 0: nothing.
+static int note(SDL_Event* e) {
     static std::optional<Uint32> told; // of the key that becomes the next event,
     static DWORD pressedAt = 0;        // 0 when a program has made it up
     static Taken taken = NOTHING;      // of that key
@@ -194,6 +195,22 @@ int qv_noteKeys(void*, SDL_Event* e) {
         e->user.code = x.type == FocusIn;
         return 1;
     }
+    return 0;
+}
+
+void qv_pushEvent(const SDL_Event& e) {
+    qvs().noted.push_back(e);
+    SDL_Event own = {};
+    own.type = qvs().notedEvent;
+    if (SDL_PushEvent(&own) != 1) qvs().noted.pop_back();
+}
+
+// A layer over the library's successor shows the filter a copy. So what has changed takes its event's place.
+int qv_noteKeys(void*, SDL_Event* e) {
+    SDL_Event noted = *e;
+    if (!note(&noted)) return 0;
+    if (!memcmp(&noted, e, sizeof noted)) return 1;
+    qv_pushEvent(noted);
     return 0;
 }
 

@@ -209,7 +209,7 @@ TEST_F(Chooser, WhatShowsNowhereLetsOneWriteAndIsWithdrawn) {
         if (m.message == WM_TIMER) {
             SDL_Event e = {};
             e.text = {.type = SDL_TEXTINPUT, .windowID = QV_NO_KEY, .text = "a"};
-            SDL_PushEvent(&e);
+            qv_pushEvent(e);
         } else if (m.message == WM_CHAR) {
             SDL_Event e = {};
             e.key = {.type = SDL_KEYDOWN, .windowID = main.w->sdlId, .keysym = {.sym = SDLK_ESCAPE}};

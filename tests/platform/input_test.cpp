@@ -16,11 +16,12 @@ struct Input : testing::Test {
         SetFocus(nullptr);
         qvs().held = {};
     }
-    void push(SDL_Event e) { SDL_PushEvent(&e); }
+    void push(SDL_Event e) {
+        if (qv_noteKeys(nullptr, &e)) qv_pushEvent(e);
+    }
     void settle() { // events become messages one by one; the second quiet round is after all that they caused
         for (int quiet = 0; quiet < 2;) {
-            bool more = SDL_HasEvents(SDL_KEYDOWN, SDL_MOUSEWHEEL) || SDL_HasEvents(SDL_DROPFILE, SDL_DROPCOMPLETE);
-            quiet = more ? 0 : quiet + 1;
+            quiet = qvs().noted.empty() ? quiet + 1 : 0;
             const int before = main.count(WM_APP);
             PostMessageW(main.w, WM_APP, 0, 0);
             runUntil([&] { return main.count(WM_APP) > before; });
