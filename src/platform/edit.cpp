@@ -403,7 +403,9 @@ static LRESULT wheel(QvWnd* w, UINT msg, WPARAM wParam, LPARAM lParam) {
     const auto axis = sideways ? &POINT::x : &POINT::y;
     const int most = w->edit->multiLine ? editScrollRange(w).*axis : 0;
     if (!most) return DefWindowProcW(w, msg, wParam, lParam);
-    const int by = GET_WHEEL_DELTA_WPARAM(wParam) * 3 * editFont(w)->height / 120;
+    static int rest = 0; // of a pixel: a finger turns it by little
+    const int way = GET_WHEEL_DELTA_WPARAM(wParam) * 3 * editFont(w)->height + rest, by = way / 120;
+    rest = way % 120;
     LONG& at = editScroll(w).*axis;
     at = std::clamp(msg == WM_MOUSEHWHEEL ? at + by : at - by, 0, most);
     repaint(w);

@@ -312,7 +312,7 @@ static void onDrop(const SDL_DropEvent& e) {
     if (e.type == SDL_DROPFILE && e.file) s.drops->push_back(qv::wide(e.file));
     static bool words = false;
     words = e.type == SDL_DROPTEXT || (words && e.type != SDL_DROPBEGIN);
-    SDL_free(e.file);
+    if (e.type == SDL_DROPFILE || e.type == SDL_DROPTEXT) SDL_free(e.file); // else it may be no address
     if (e.type != SDL_DROPCOMPLETE) return;
 
     std::unique_ptr<std::vector<std::wstring>> files(std::exchange(s.drops, nullptr));

@@ -201,6 +201,12 @@ void qv_notePress(const SDL_Keysym& key, bool repeat); // of any key, also one t
 void qv_noteRelease(const SDL_Keysym& key);
 void qv_heldToTalk(); // the undecided press was no tap
 
+// --- touch.cpp --------------------------------------------------------------------------------------------------
+
+constexpr UINT_PTR QV_FINGER_TIMER = 0xF1A6;
+bool qv_isFinger(const SDL_Event& e); // what it does comes as events of the mouse
+void qv_fingerPresses();              // unless it has done something already
+
 // --- input.cpp, keys.cpp, xkeys.cpp -----------------------------------------------------------------------------
 
 void qv_translate(const SDL_Event& e);

@@ -50,6 +50,7 @@ int qv_virtualKey(SDL_Keycode symbol, SDL_Scancode place) {
                                                      {SDLK_RSHIFT, VK_RSHIFT},
                                                      {SDLK_LALT, VK_LMENU},
                                                      {SDLK_RALT, VK_RMENU},
+                                                     {SDLK_MODE, VK_RMENU}, // AltGr, to the library's successor
                                                      {SDLK_LGUI, VK_LWIN},
                                                      {SDLK_RGUI, VK_RWIN},
                                                      {SDLK_VOLUMEUP, 0xAF},
@@ -95,7 +96,7 @@ static SHORT stateOf(int vk, const QvHeld& held) {
     case VK_XBUTTON2: return button(SDL_BUTTON_X2MASK);
     case VK_SHIFT: return mod(KMOD_SHIFT);
     case VK_CONTROL: return mod(KMOD_CTRL | KMOD_GUI);
-    case VK_MENU: return mod(KMOD_ALT);
+    case VK_MENU: return mod(KMOD_ALT | KMOD_MODE);
     case VK_LWIN: return mod(KMOD_LGUI);
     case VK_RWIN: return mod(KMOD_RGUI);
     case VK_LSHIFT: return mod(KMOD_LSHIFT);
@@ -103,7 +104,7 @@ static SHORT stateOf(int vk, const QvHeld& held) {
     case VK_LCONTROL: return mod(KMOD_LCTRL);
     case VK_RCONTROL: return mod(KMOD_RCTRL);
     case VK_LMENU: return mod(KMOD_LALT);
-    case VK_RMENU: return mod(KMOD_RALT);
+    case VK_RMENU: return mod(KMOD_RALT | KMOD_MODE);
     }
     return vk >= 0 && vk < 256 && qvs().keys[vk] ? SHORT(0x8000) : SHORT(0);
 }

@@ -338,10 +338,8 @@ HWND SetFocus(HWND w) {
 
 HWND GetFocus() { return qv_alive(qvs().focus) ? qvs().focus : nullptr; }
 
-HWND SetCapture(HWND w) {
-    SDL_CaptureMouse(w ? SDL_TRUE : SDL_FALSE);
-    return std::exchange(qvs().capture, w);
-}
+// The desktop library keeps the pointer itself while a button of the mouse is held. To ask for it would end a touch.
+HWND SetCapture(HWND w) { return std::exchange(qvs().capture, w); }
 
 BOOL ReleaseCapture() {
     SetCapture(nullptr);

@@ -3,6 +3,7 @@
 #include <SDL_syswm.h>
 #include <X11/XKBlib.h>
 #include <X11/Xutil.h>
+#include <X11/extensions/XInput2.h>
 #include <X11/extensions/sync.h>
 #include <xkbcommon/xkbcommon-compose.h>
 
@@ -151,6 +152,7 @@ static int note(SDL_Event* e) {
     static std::optional<Uint32> told; // of the key that becomes the next event,
     static DWORD pressedAt = 0;        // 0 when a program has made it up
     static Taken taken = NOTHING;      // of that key
+    static Time button = 0;            // when the one was pressed or let go that becomes the next event
     // No key event has come with it, as the desktop library does not know the key.
     if (e->type == SDL_TEXTINPUT && std::exchange(told, std::nullopt)) e->text.windowID = QV_NO_KEY;
     if (e->type == SDL_KEYUP) e->key.keysym.unused = std::exchange(told, std::nullopt).value_or(0);
@@ -160,6 +162,11 @@ static int note(SDL_Event* e) {
         // The desktop's sticky keys hold Shift and Ctrl for us: the desktop library has seen them being let go.
         const Uint32 state = qv_stateOf(e->key.keysym);
         e->key.keysym.mod |= (state & ShiftMask ? KMOD_LSHIFT : 0) | (state & ControlMask ? KMOD_LCTRL : 0);
+    }
+    if (e->type == SDL_MOUSEBUTTONDOWN || e->type == SDL_MOUSEBUTTONUP) { // comes again after a very short click
+        static Time before[2] = {};
+        const Time at = std::exchange(button, 0);
+        if (at && at == std::exchange(before[e->type == SDL_MOUSEBUTTONUP], at)) return 0;
     }
     if (e->type == SDL_KEYDOWN || e->type == SDL_MOUSEBUTTONDOWN)
         e->common.timestamp = pressedAt ? std::exchange(pressedAt, 0) : GetTickCount();
@@ -182,6 +189,15 @@ static int note(SDL_Event* e) {
     case ButtonPress:
         if (x.xbutton.button < Button4) g_accents.clear(); // no turn of the wheel
         pressedAt = happenedAt(x.xbutton.time);
+        return 0;
+    case GenericEvent: // over the library's successor: first of the device, then of the pointer
+        if (const auto* its = static_cast<const XIDeviceEvent*>(x.xcookie.data);
+            its && (x.xcookie.evtype == XI_ButtonPress || x.xcookie.evtype == XI_ButtonRelease)) {
+            button = its->time;
+            if (x.xcookie.evtype == XI_ButtonRelease) return 0;
+            if (its->detail < Button4) g_accents.clear();
+            pressedAt = happenedAt(button);
+        }
         return 0;
     case KeyRelease: told = noteRelease(x.xkey); return 0;
     case KeymapNotify: noteMap(x.xkeymap); return 0;
@@ -208,7 +224,7 @@ void qv_pushEvent(const SDL_Event& e) {
 // A layer over the library's successor shows the filter a copy. So what has changed takes its event's place.
 int qv_noteKeys(void*, SDL_Event* e) {
     SDL_Event noted = *e;
-    if (!note(&noted)) return 0;
+    if (qv_isFinger(*e) || !note(&noted)) return 0;
     if (!memcmp(&noted, e, sizeof noted)) return 1;
     qv_pushEvent(noted);
     return 0;

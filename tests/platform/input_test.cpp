@@ -368,6 +368,38 @@ TEST_F(Input, TheWheelTurnsTheWindowUnderTheMouse) {
     EXPECT_EQ(main.count(WM_MOUSEWHEEL), 1); // the default answer passes it to the parent
 }
 
+TEST_F(Input, AFingerTapsTurnsTheWheelAndDrags) {
+    int w, h;
+    SDL_GetWindowSize(main.w->sdlWindow, &w, &h);
+    const auto finger = [&](Uint32 type, SDL_FingerID id, int x, int y) {
+        push({.tfinger = {type, 0, 0, id, x / (w - 1.f), y / (h - 1.f), 0, 0, 1, main.w->sdlId}});
+        settle();
+    };
+    const auto heard = [&] {
+        return std::array{main.count(WM_LBUTTONDOWN), main.count(WM_LBUTTONUP), main.count(WM_MOUSEWHEEL)};
+    };
+    finger(SDL_FINGERDOWN, 1, 20, 30);
+    finger(SDL_FINGERMOTION, 1, 23, 32); // it trembles
+    EXPECT_EQ(heard(), (std::array{0, 0, 0}));
+    finger(SDL_FINGERUP, 1, 23, 32);
+    EXPECT_EQ(heard(), (std::array{1, 1, 0}));
+    EXPECT_EQ(main.last(WM_LBUTTONUP)->lParam, MAKELPARAM(20, 30));
+
+    finger(SDL_FINGERDOWN, 2, 20, 30);
+    finger(SDL_FINGERMOTION, 2, 25, 60);
+    EXPECT_EQ(GET_WHEEL_DELTA_WPARAM(main.last(WM_MOUSEWHEEL)->wParam), 40);
+    finger(SDL_FINGERUP, 2, 25, 60);
+    EXPECT_EQ(heard(), (std::array{1, 1, 1}));
+
+    finger(SDL_FINGERDOWN, 3, 20, 30);
+    runUntil([&] { return main.count(WM_LBUTTONDOWN) == 2; }); // it rests
+    finger(SDL_FINGERMOTION, 3, 20, 60);
+    EXPECT_EQ(main.last(WM_MOUSEMOVE)->wParam, WPARAM(MK_LBUTTON));
+    finger(SDL_FINGERDOWN, 4, 90, 30); // the end of the other one was never told
+    EXPECT_EQ(heard(), (std::array{2, 2, 1}));
+    finger(SDL_FINGERUP, 4, 90, 30);
+}
+
 TEST_F(Input, DroppedFilesComeTogether) {
     for (auto [type, file] :
          {std::pair(SDL_DROPBEGIN, ""), {SDL_DROPFILE, "/a/b.png"}, {SDL_DROPFILE, "/a/é"}, {SDL_DROPCOMPLETE, ""}}) {

@@ -1,0 +1,96 @@
+// Turns what a finger does into what a hand does with the mouse: a tap is a click, who moves up or down at once turns
+// the wheel, and who rests first or moves sideways drags. The desktop library would press at once, so that a swipe over
+// a list carries a row away; and it holds the button for ever when the X server ends a touch without a word.
+#include "platform/internal.h"
+
+static struct {
+    enum { AWAY, WAITS, TURNS, DRAGS } does = AWAY;
+    SDL_FingerID id = 0;
+    Uint32 window = 0;
+    DWORD since = 0;
+    SDL_Point from = {}, at = {};
+    int turned = 0; // the wheel, in 120ths of a notch
+    int taps = 0;   // in a row
+} g_finger;
+
+static void tell(Uint32 type) {
+    const auto& f = g_finger;
+    SDL_Event e = {};
+    if (type == SDL_MOUSEMOTION)
+        e.motion = {type, 0, f.window, SDL_TOUCH_MOUSEID, f.does == f.DRAGS ? SDL_BUTTON_LMASK : 0, f.at.x, f.at.y};
+    else e.button = {type, f.since, f.window, SDL_TOUCH_MOUSEID, SDL_BUTTON_LEFT, 0, Uint8(f.taps), 0, f.at.x, f.at.y};
+    qv_pushEvent(e);
+}
+
+void qv_fingerPresses() {
+    if (g_finger.does != g_finger.WAITS) return;
+    tell(SDL_MOUSEMOTION); // no frame comes between the two, nor what would only show beneath the pointer
+    tell(SDL_MOUSEBUTTONDOWN);
+    g_finger.does = g_finger.DRAGS;
+}
+
+static void letGo() {
+    KillTimer(nullptr, QV_FINGER_TIMER);
+    if (std::exchange(g_finger.does, g_finger.AWAY) == g_finger.DRAGS) tell(SDL_MOUSEBUTTONUP);
+}
+
+static void turnWheel(int way) {
+    const bool popup = SDL_GetWindowFlags(SDL_GetWindowFromID(g_finger.window)) & SDL_WINDOW_BORDERLESS;
+    const float notch = (popup ? 40 : 90) * qvs().ui / qvs().scale; // how far the client scrolls for one
+    const int all = qv_nearest(way * 120 / notch), more = all - std::exchange(g_finger.turned, all);
+    SDL_Event e = {};
+    e.wheel = {.type = SDL_MOUSEWHEEL, .windowID = g_finger.window, .which = SDL_TOUCH_MOUSEID};
+    e.wheel.preciseY = more / 120.f;
+    e.wheel.mouseX = g_finger.from.x;
+    e.wheel.mouseY = g_finger.from.y;
+    qv_pushEvent(e);
+}
+
+static bool isFar(SDL_Point a, SDL_Point b) {
+    return std::max(std::abs(a.x - b.x), std::abs(a.y - b.y)) * qvs().scale > 10 * qvs().ui;
+}
+
+static void follow(SDL_Point to) {
+    auto& f = g_finger;
+    const int across = std::abs(to.x - f.from.x), along = std::abs(to.y - f.from.y);
+    if (f.does == f.WAITS) {
+        if (!isFar(f.from, to)) return; // it trembles
+        if (across > 2 * along) {
+            qv_fingerPresses();
+        } else {
+            tell(SDL_MOUSEMOTION); // what showed where it was before goes
+            f.does = f.TURNS;
+        }
+    }
+    f.at = to;
+    if (f.does == f.DRAGS) tell(SDL_MOUSEMOTION);
+    else turnWheel(to.y - f.from.y);
+}
+
+static void touches(const SDL_TouchFingerEvent& e, SDL_Point at) {
+    constexpr DWORD TWICE = 500, RESTS = 400; // ms
+    const auto& f = g_finger;
+    const DWORD now = GetTickCount();
+    const bool again = now - f.since < TWICE && f.window == e.windowID && !f.turned && !isFar(f.from, at);
+    g_finger = {f.WAITS, e.fingerId, e.windowID, now, at, at, 0, again ? f.taps + 1 : 1};
+    SetTimer(nullptr, QV_FINGER_TIMER, RESTS, nullptr);
+}
+
+bool qv_isFinger(const SDL_Event& e) {
+    const bool hides = e.type == SDL_WINDOWEVENT && e.window.event == SDL_WINDOWEVENT_HIDDEN;
+    if ((hides && e.window.windowID == g_finger.window) || e.type == SDL_MOUSEBUTTONDOWN || e.type == SDL_FINGERDOWN)
+        letGo(); // its end may never be told, and of two fingers the later one counts
+    if (e.type < SDL_FINGERDOWN || e.type > SDL_FINGERMOTION) return false;
+
+    int width = 1, height = 1;
+    SDL_GetWindowSize(SDL_GetWindowFromID(e.tfinger.windowID), &width, &height);
+    const SDL_Point at = {qv_nearest(e.tfinger.x * float(width - 1)), qv_nearest(e.tfinger.y * float(height - 1))};
+    if (e.type == SDL_FINGERDOWN) {
+        touches(e.tfinger, at);
+    } else if (g_finger.does != g_finger.AWAY && e.tfinger.fingerId == g_finger.id) {
+        if (e.type == SDL_FINGERMOTION) return follow(at), true;
+        qv_fingerPresses();
+        letGo();
+    }
+    return true;
+}
