@@ -320,6 +320,17 @@ TEST_F(Input, WithoutDoubleClicksTwoPressesCome) {
     EXPECT_EQ(plain.count(WM_LBUTTONDOWN), 2);
 }
 
+TEST_F(Input, AShortClickThatIsToldTwiceCountsOnce) {
+    for (const unsigned at : {10, 10, 50}) // by the device, then by the pointer; and another one
+        for (const bool down : {true, false}) {
+            tellButton(down, at + !down);
+            button(20, 30, SDL_BUTTON_LEFT, 1, down);
+        }
+    settle();
+    EXPECT_EQ(main.count(WM_LBUTTONDOWN), 2);
+    EXPECT_EQ(main.count(WM_LBUTTONUP), 2);
+}
+
 TEST_F(Input, LeavingAndCapture) {
     TRACKMOUSEEVENT track{sizeof track, TME_LEAVE, child.w};
     TrackMouseEvent(&track);

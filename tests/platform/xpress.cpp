@@ -3,6 +3,7 @@
 
 #include <SDL_syswm.h>
 #include <X11/Xutil.h>
+#include <X11/extensions/XInput2.h>
 #include <X11/extensions/Xrandr.h>
 
 static auto onX11(SDL_Window* window) {
@@ -10,6 +11,13 @@ static auto onX11(SDL_Window* window) {
     SDL_VERSION(&info.version);
     SDL_GetWindowWMInfo(window, &info);
     return info.info.x11;
+}
+
+static void tell(SDL_SysWMmsg* message) {
+    SDL_Event e = {};
+    e.type = SDL_SYSWMEVENT;
+    e.syswm.msg = message;
+    SDL_PushEvent(&e);
 }
 
 static void tell(SDL_Window* window, int type, const char* types, unsigned held, Time at) {
@@ -20,10 +28,7 @@ static void tell(SDL_Window* window, int type, const char* types, unsigned held,
     key.keycode = XKeysymToKeycode(key.display, XStringToKeysym(types));
     key.state = held;
     key.time = at;
-    SDL_Event e = {};
-    e.type = SDL_SYSWMEVENT;
-    e.syswm.msg = &message;
-    SDL_PushEvent(&e);
+    tell(&message);
 }
 
 void tellPress(SDL_Window* window, const char* types, XModifier modifier) {
@@ -35,6 +40,16 @@ void tellPress(SDL_Window* window, const char* types, XModifier modifier) {
 
 void tellKey(SDL_Window* window, const char* types, bool down, unsigned at) {
     tell(window, down ? KeyPress : KeyRelease, types, 0, at);
+}
+
+void tellButton(bool down, unsigned at) {
+    XIDeviceEvent button = {};
+    button.detail = Button1;
+    button.time = at;
+    SDL_SysWMmsg message = {};
+    message.msg.x11.event.xcookie = {
+        .type = GenericEvent, .evtype = down ? XI_ButtonPress : XI_ButtonRelease, .data = &button};
+    tell(&message);
 }
 
 void nameWindowManager(SDL_Window* any, const std::string& name) {

@@ -10,6 +10,7 @@ enum class XModifier { Control, Alt, AltGr };
 // `types`: the X name of what the key types, as "slash".
 void tellPress(SDL_Window* window, const char* types, XModifier modifier);
 void tellKey(SDL_Window* window, const char* types, bool down, unsigned at); // by the server's clock
+void tellButton(bool down, unsigned at); // as the desktop library's successor hears of it
 
 void nameWindowManager(SDL_Window* any, const std::string& name);
 bool isUrgent(SDL_Window* window);
