@@ -15,10 +15,9 @@ static struct {
 
 static void tell(Uint32 type) {
     const auto& f = g_finger;
+    const Uint32 held = f.does == f.DRAGS ? SDL_BUTTON_LMASK : 0;
     SDL_Event e = {};
-    if (type == SDL_MOUSEMOTION)
-        e.motion = {type,   0,     f.window, SDL_TOUCH_MOUSEID, Uint32(f.does == f.DRAGS ? SDL_BUTTON_LMASK : 0),
-                    f.at.x, f.at.y};
+    if (type == SDL_MOUSEMOTION) e.motion = {type, 0, f.window, SDL_TOUCH_MOUSEID, held, f.at.x, f.at.y};
     else e.button = {type, f.since, f.window, SDL_TOUCH_MOUSEID, SDL_BUTTON_LEFT, 0, Uint8(f.taps), 0, f.at.x, f.at.y};
     qv_pushEvent(e);
 }
