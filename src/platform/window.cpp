@@ -71,7 +71,7 @@ static bool makeSdlWindow(QvWnd* w, int x, int y, int width, int height) {
     SDL_SetHint(SDL_HINT_X11_FORCE_OVERRIDE_REDIRECT, popup ? "1" : "0");
     SDL_SetHint(SDL_HINT_X11_WINDOW_TYPE, popup ? "_NET_WM_WINDOW_TYPE_POPUP_MENU" : "");
     if (popup) {
-        flags |= SDL_WINDOW_BORDERLESS | SDL_WINDOW_SKIP_TASKBAR;
+        flags |= SDL_WINDOW_BORDERLESS;
         if (w->exStyle & WS_EX_TOPMOST) flags |= SDL_WINDOW_ALWAYS_ON_TOP;
     } else {
         flags |= SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI;
@@ -229,7 +229,7 @@ BOOL IsWindowVisible(HWND w) {
 static bool hasSdlFlag(QvWnd* w, Uint32 flag) {
     return qv_alive(w) && w->sdlWindow && SDL_GetWindowFlags(w->sdlWindow) & flag;
 }
-bool qv_isMapped(QvWnd* w) { return hasSdlFlag(w, SDL_WINDOW_SHOWN); }
+bool qv_isMapped(QvWnd* w) { return hasSdlFlag(w, SDL_WINDOW_SHOWN) && !hasSdlFlag(w, SDL_WINDOW_MINIMIZED); }
 // The library keeps only one of "minimised" and "maximised", and takes another workspace for the first.
 BOOL IsIconic(HWND w) {
     return qv_alive(w) && w->sdlWindow && w->visible && !qv_isMapped(w) && qv_isInState(w, "_NET_WM_STATE_HIDDEN");
