@@ -133,11 +133,13 @@ static void registerClasses() {
 
 static bool openWindow() {
     float scale = dpiOf(nullptr) / 96.0f;
-    int margin = (int)(40 * scale); // both sides together; title bars grow with the scale
+    // Room for a title bar, which grows with the scale. Some desktops put it above the place that we ask for and others
+    // below, so there is as much at either end.
+    int margin = (int)(40 * scale);
     RECT screen{};
     SystemParametersInfoW(SPI_GETWORKAREA, 0, &screen, 0);
     int width = screen.right - screen.left, height = screen.bottom - screen.top;
-    int w = std::min((int)(1320 * scale), width - margin), h = std::min((int)(940 * scale), height - margin);
+    int w = std::min((int)(1320 * scale), width - margin), h = std::min((int)(940 * scale), height - 2 * margin);
     HWND wnd = CreateWindowExW(0, L"QuorvelWindow", L"Quorvel", WS_OVERLAPPEDWINDOW | WS_CLIPCHILDREN,
                                screen.left + (width - w) / 2, screen.top + (height - h) / 2, w, h, nullptr, nullptr,
                                nullptr, nullptr);
