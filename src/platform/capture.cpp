@@ -34,7 +34,7 @@ ServerLink connectToPicture() {
 MonitorLayout layoutOf(Display* display) {
     MonitorLayout layout;
     unsigned mark = 0, order = 0;
-    int count = 0;
+    int count = -1; // stays so where the server knows only its screen
     XRRMonitorInfo* all = display ? XRRGetMonitors(display, DefaultRootWindow(display), True, &count) : nullptr;
     for (int i = 0; i < count; i++) {
         const XRRMonitorInfo& m = all[i];
@@ -47,7 +47,7 @@ MonitorLayout layoutOf(Display* display) {
         order = order * 31 + monitor;
     }
     if (all) XRRFreeMonitors(all);
-    if (display && layout.monitors.empty()) { // a server that knows only its screen
+    if (display && count < 0) {
         Screen* screen = DefaultScreenOfDisplay(display);
         layout.monitors.push_back({0, 0, WidthOfScreen(screen), HeightOfScreen(screen)});
     }

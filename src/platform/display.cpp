@@ -1,6 +1,7 @@
 // Displays and metrics, message boxes, and what stands in for a tray on a desktop that has none.
 #include <SDL_syswm.h>
 #include <X11/Xutil.h>
+#include <X11/extensions/Xrandr.h>
 #include <X11/extensions/shape.h>
 #include <sys/wait.h>
 
@@ -32,8 +33,9 @@ static std::vector<RECT> monitors() {
     return all;
 }
 
-// What the desktop's panels leave of a monitor, as far as it tells.
-static RECT usableOf(const RECT& monitor) {
+// What the desktop's panels leave of one of these monitors, as far as it tells.
+static RECT usableOf(const std::vector<RECT>& all, size_t which) {
+    RECT monitor = all[which];
     static const std::unique_ptr<Display, decltype(&XCloseDisplay)> server(XOpenDisplay(nullptr), XCloseDisplay);
     if (!server) return monitor;
     const Window root = DefaultRootWindow(server.get());
@@ -43,13 +45,21 @@ static RECT usableOf(const RECT& monitor) {
     if (workspace >= areas.size() / 4) return monitor;
     const auto number = [&](size_t i) { return LONG(areas[workspace * 4 + i]); };
     const RECT area{number(0), number(1), number(0) + number(2), number(1) + number(3)};
-    RECT usable;
-    return IntersectRect(&usable, &monitor, &area) ? usable : monitor;
+    // It is one for all monitors: the panel on a low one also ends it on a higher one beside it. So each of its edges
+    // counts only where it leaves the narrowest strip, and none where that is wider than panels are.
+    const auto cut = [&](LONG RECT::*edge, int inward) {
+        const auto strip = [&](const RECT& r) { return inward * (area.*edge - r.*edge); };
+        const LONG its = strip(monitor);
+        const auto isNearer = [&](const RECT& r) { return strip(r) >= 0 && strip(r) < its; };
+        if (its > 0 && its < 200 * qvs().ui && std::ranges::none_of(all, isNearer)) monitor.*edge = area.*edge;
+    };
+    cut(&RECT::left, 1), cut(&RECT::top, 1), cut(&RECT::right, -1), cut(&RECT::bottom, -1);
+    return monitor;
 }
 
 BOOL SystemParametersInfoW(UINT action, UINT, void* out, UINT) {
     switch (action) {
-    case SPI_GETWORKAREA: *static_cast<RECT*>(out) = usableOf(monitors()[0]); return TRUE;
+    case SPI_GETWORKAREA: *static_cast<RECT*>(out) = usableOf(monitors(), 0); return TRUE;
     case SPI_GETWHEELSCROLLLINES: *static_cast<UINT*>(out) = 3; return TRUE;
     case SPI_GETCLIENTAREAANIMATION: *static_cast<BOOL*>(out) = TRUE; return TRUE;
     }
@@ -70,18 +80,11 @@ HMONITOR MonitorFromWindow(HWND w, DWORD) {
     return MonitorFromPoint({(r.left + r.right) / 2, (r.top + r.bottom) / 2}, 0);
 }
 
-int qv::refreshRate(HWND w) {
-    constexpr int USUAL = 60;
-    QvWnd* top = qv_alive(w) ? qv_top(w) : nullptr;
-    SDL_DisplayMode mode;
-    const int display = top && top->sdlWindow ? std::max(SDL_GetWindowDisplayIndex(top->sdlWindow), 0) : 0;
-    return SDL_GetCurrentDisplayMode(display, &mode) == 0 && mode.refresh_rate > 0 ? mode.refresh_rate : USUAL;
-}
-
 BOOL GetMonitorInfoW(HMONITOR m, MONITORINFO* out) {
     const std::vector<RECT> all = monitors();
-    out->rcMonitor = all[std::min(size_t(m) - 1, all.size() - 1)]; // it may be gone
-    out->rcWork = usableOf(out->rcMonitor);
+    const size_t which = std::min(size_t(m) - 1, all.size() - 1); // it may be gone
+    out->rcMonitor = all[which];
+    out->rcWork = usableOf(all, which);
     out->dwFlags = m == 1 ? DWORD(MONITORINFOF_PRIMARY) : 0;
     return TRUE;
 }
@@ -127,23 +130,36 @@ bool qv_showDialog(QvWnd* over, int pid) {
 }
 
 void qv_limitSize(QvWnd* w) {
-    SDL_SysWMinfo sdl;
+    constexpr LONG PROJECTOR_W = 1024, PROJECTOR_H = 768;
     MINMAXINFO info = {};
     w->proc(w, WM_GETMINMAXINFO, 0, reinterpret_cast<LPARAM>(&info));
-    if (info.ptMinTrackSize.x <= 0 || !onX11(w, &sdl)) return;
-    MONITORINFO screen;
-    GetMonitorInfoW(MonitorFromWindow(w, MONITOR_DEFAULTTONEAREST), &screen);
-    const RECT& room = screen.rcWork;
-    const int frame = qv_nearest(40 * qvs().ui), width = std::min(info.ptMinTrackSize.x, (room.right - room.left) / 2),
-              height = std::min(info.ptMinTrackSize.y, room.bottom - room.top - frame);
-    XSizeHints hints = {};
-    long known;
-    XGetWMNormalHints(sdl.info.x11.display, sdl.info.x11.window, &hints, &known);
-    if (hints.flags & PMinSize && hints.min_width == width && hints.min_height == height) return;
-    hints.flags |= PMinSize;
-    hints.min_width = width;
-    hints.min_height = height;
-    XSetWMNormalHints(sdl.info.x11.display, sdl.info.x11.window, &hints);
+    SDL_SetWindowMinimumSize(w->sdlWindow, std::min(info.ptMinTrackSize.x, PROJECTOR_W / 2),
+                             std::min(info.ptMinTrackSize.y, PROJECTOR_H / 2));
+}
+
+int qv::refreshRate(HWND w) {
+    constexpr DWORD OFTEN = 5000; // the server may be far away
+    static DWORD askedAt = 0;
+    static int rate = 60;
+    SDL_SysWMinfo info;
+    if (GetTickCount() - askedAt < OFTEN || !qv_alive(w) || !onX11(w, &info)) return rate;
+    askedAt = GetTickCount();
+    Display* display = info.info.x11.display;
+    const POINT middle{(w->rect.left + w->rect.right) / 2, (w->rect.top + w->rect.bottom) / 2};
+    XRRScreenResources* all = XRRGetScreenResourcesCurrent(display, DefaultRootWindow(display));
+    for (int i = 0; all && i < all->ncrtc; i++) {
+        XRRCrtcInfo* its = XRRGetCrtcInfo(display, all, all->crtcs[i]);
+        if (!its) continue;
+        const RECT place{its->x, its->y, its->x + int(its->width), its->y + int(its->height)};
+        for (const XRRModeInfo* mode = all->modes; mode < all->modes + all->nmode; mode++) {
+            const float pixels = float(mode->hTotal) * float(mode->vTotal);
+            if (mode->id == its->mode && PtInRect(&place, middle) && pixels > 0 && float(mode->dotClock) > pixels)
+                rate = qv_nearest(float(mode->dotClock) / pixels);
+        }
+        XRRFreeCrtcInfo(its);
+    }
+    if (all) XRRFreeScreenResources(all);
+    return rate;
 }
 
 void qv::roundOff(HWND w, int radius) {

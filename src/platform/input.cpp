@@ -269,7 +269,6 @@ static void onMinimised(QvWnd* w) {
 static void onWindow(QvWnd* w, const SDL_WindowEvent& e) {
     const bool popup = w->style & WS_POPUP; // has the size that we gave it
     if (!popup || e.event == SDL_WINDOWEVENT_MOVED) qv_syncFromSdl(w);
-    if (!popup && (e.event == SDL_WINDOWEVENT_MOVED || e.event == SDL_WINDOWEVENT_SIZE_CHANGED)) qv_limitSize(w);
     switch (e.event) {
     case SDL_WINDOWEVENT_SHOWN:
     case SDL_WINDOWEVENT_RESTORED:

@@ -154,8 +154,9 @@ void qv_stackPopup(QvWnd* w);
 // --- display.cpp ------------------------------------------------------------------------------------------------
 
 unsigned long qv_x11Window(QvWnd* w); // the number by which other programs know its top-level window, or 0
-// Lets the desktop make a window as small as it asks for, as half of the screen that it is on, and no larger than that
-// screen has room for with the desktop's frame. By itself: the library would also move and raise the window.
+// Desktops fit a window into the next monitor before we hear of it, and one that may not get so small ends up partly
+// out of sight. So it may always be a quarter of a projector's picture. Before it shows: the library also raises the
+// window.
 void qv_limitSize(QvWnd* w);
 bool qv_isInState(QvWnd* w, const char* state); // as the window manager says, such as "_NET_WM_STATE_HIDDEN"
 // Brings the newest window of another process to the front, as a dialog of ours, which desktops keep above it. False

@@ -3,6 +3,7 @@
 #include "platform/types.h"
 
 namespace qv {
-int refreshRate(HWND w); // of the display that has most of the window, in a second; the usual one when it does not say
+int refreshRate(
+    HWND w); // of the monitor with the window's middle, in a second; the last one known when it does not say
 void roundOff(HWND w, int radius); // a top-level window, until its size changes
 } // namespace qv

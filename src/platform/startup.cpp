@@ -113,6 +113,7 @@ char qv_soundQueue[] = "PULSE_LATENCY_MSEC=20";
 static void qv_platformInit() {
     if (!getenv("PULSE_LATENCY_MSEC")) putenv(qv_soundQueue);
     SDL_SetHint(SDL_HINT_VIDEO_X11_NET_WM_BYPASS_COMPOSITOR, "0");
+    SDL_SetHint(SDL_HINT_VIDEO_X11_XRANDR, "0"); // it would follow the monitors, and crash while all of them are off
     SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");  // a click on an inactive window also reaches it
     SDL_SetHint(SDL_HINT_MOUSE_DOUBLE_CLICK_RADIUS, "8"); // 32 by default: a click on the next word would mark it
     SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");        // see touch.cpp

@@ -291,3 +291,10 @@ TEST(Monitors, AreThoseThatStandThereNow) {
     setMonitor(main.w->sdlWindow, 0, 0);
     EXPECT_TRUE(runUntil([&] { return size() == before; }));
 }
+
+TEST(Monitors, MayAllBeSwitchedOff) {
+    Window main;
+    loseMonitors(main.w->sdlWindow);
+    runFor(50);
+    EXPECT_NE(Window({.style = WS_POPUP | WS_VISIBLE, .parent = main.w}).w, nullptr);
+}

@@ -83,6 +83,22 @@ void openWorkspace(SDL_Window* any, int number) {
     XFlush(display);
 }
 
+void loseMonitors(SDL_Window* any) {
+    Display* display = onX11(any).display;
+    int base, ignored;
+    XRRQueryExtension(display, &base, &ignored);
+    XRRScreenResources* all = XRRGetScreenResources(display, DefaultRootWindow(display));
+    XRROutputChangeNotifyEvent lost = {.type = base + RRNotify, .display = display, .window = onX11(any).window};
+    lost.subtype = RRNotify_OutputChange;
+    lost.connection = RR_Disconnected;
+    for (int i = 0; i < all->noutput; i++) {
+        lost.output = all->outputs[i];
+        XSendEvent(display, lost.window, False, 0, reinterpret_cast<XEvent*>(&lost));
+    }
+    XRRFreeScreenResources(all);
+    XSync(display, False);
+}
+
 void setMonitor(SDL_Window* any, int width, int height) {
     Display* display = onX11(any).display;
     const Window root = DefaultRootWindow(display);

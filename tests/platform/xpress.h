@@ -15,4 +15,5 @@ void tellButton(bool down, unsigned at); // as the desktop library's successor h
 void nameWindowManager(SDL_Window* any, const std::string& name);
 bool isUrgent(SDL_Window* window);
 void openWorkspace(SDL_Window* any, int number);         // in place of the one that shows
+void loseMonitors(SDL_Window* any);                      // the server says so
 void setMonitor(SDL_Window* any, int width, int height); // in place of the screen's own, which comes back with 0, 0

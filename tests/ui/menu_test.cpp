@@ -52,15 +52,16 @@ TEST_F(Menus, AreAsHighAsTheirRows) {
 
 TEST_F(Menus, StayOnTheScreenOfTheirPoint) {
     TwoScreens screens;
-    const int w = 236, h = 123, right = TwoScreens::WIDTH, bottom = TwoScreens::HEIGHT;
+    const int w = 236, h = 123, right = TwoScreens::WIDTH, bottom = TwoScreens::HEIGHT, second = TwoScreens::SECOND;
     const struct {
         POINT at, place;
     } cases[] = {{{300, 300}, {300, 300}},
                  {{right - 10, 300}, {right - 10 - w, 300}}, // not across the edge between the screens
                  {{right, 300}, {right + 4, 300}},
                  {{300, bottom - 10}, {300, bottom - 10 - h}},
-                 {{right + 300, bottom - 140}, {right + 300, bottom - 140 - h}}, // above the bar
-                 {{2 * right - 1, bottom - 1}, {2 * right - 1 - w, bottom - 1 - h}},
+                 {{300, bottom - 140}, {300, bottom - 140 - h}},             // above the bar
+                 {{right + 300, bottom - 140}, {right + 300, bottom - 140}}, // where there is none
+                 {{2 * right - 1, second - 1}, {2 * right - 1 - w, second - 1 - h}},
                  {{-50, -50}, {4, 4}}};
     for (auto& c : cases) {
         openMenu({row("a"), row("b"), row("c")}, c.at);

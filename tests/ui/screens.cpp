@@ -24,7 +24,7 @@ TwoScreens::TwoScreens() {
     for (int i = 0; i < 2; i++) {
         g_screens[i].x = i * WIDTH;
         g_screens[i].width = WIDTH;
-        g_screens[i].height = HEIGHT;
+        g_screens[i].height = i ? SECOND : HEIGHT;
     }
     g_two = true;
     tellUsable(true);

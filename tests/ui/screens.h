@@ -4,5 +4,6 @@
 struct TwoScreens {
     TwoScreens();
     ~TwoScreens();
-    static constexpr int WIDTH = 800, HEIGHT = 1000, TASKBAR = 40; // of each; a bar at the bottom
+    static constexpr int WIDTH = 800, HEIGHT = 1000, TASKBAR = 40; // which is at the bottom of the first one
+    static constexpr int SECOND = 1300;                            // its height
 };
