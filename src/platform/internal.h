@@ -130,6 +130,7 @@ struct QvState {
 };
 QvState& qvs();
 extern char qv_soundQueue[]; // a variable of our environment, which is nothing for the programs that we start
+void qv_followScale();       // the desktop's may have changed
 void qv_prepare();           // all that main() does before it hands over
 
 // --- window.cpp, placement.cpp ----------------------------------------------------------------------------------

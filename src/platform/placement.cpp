@@ -40,6 +40,8 @@ static void placeChild(QvWnd* w, int x, int y, int cx, int cy, UINT flags) {
 static void placeTop(QvWnd* w, HWND after, int x, int y, int cx, int cy, UINT flags) {
     float scale = qvs().scale, ratio = w->pixelRatio > 0 ? w->pixelRatio : 1;
     RECT before = w->rect;
+    const RECT asked{x, y, x + cx, y + cy};
+    if (EqualRect(&asked, &before)) flags |= SWP_NOMOVE | SWP_NOSIZE; // GNOME makes a maximised one cover its panels
     if (!(flags & SWP_NOSIZE))
         SDL_SetWindowSize(w->sdlWindow, std::max(1, qv_nearest(cx / ratio)), std::max(1, qv_nearest(cy / ratio)));
     if (!(flags & SWP_NOMOVE)) SDL_SetWindowPosition(w->sdlWindow, qv_nearest(x / scale), qv_nearest(y / scale));

@@ -107,6 +107,13 @@ static float interfaceScale() {
     return sensible(scale) ? float(scale) : 1;
 }
 
+void qv_followScale() {
+    const float before = std::exchange(qvs().ui, interfaceScale());
+    QvWnd* w = qv_mainWindow();
+    const int dpi = qv_nearest(96 * qvs().ui);
+    if (w && qvs().ui != before) PostMessageW(w, WM_DPICHANGED, MAKEWPARAM(dpi, dpi), LPARAM(&w->rect));
+}
+
 // How much sound the sound server holds for us. The library would have it hold 10 ms, and a busy machine leaves gaps.
 char qv_soundQueue[] = "PULSE_LATENCY_MSEC=20";
 

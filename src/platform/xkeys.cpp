@@ -2,6 +2,7 @@
 // was ours, when another program has taken the keyboard, and whether anybody is at the desk at all.
 #include <SDL_syswm.h>
 #include <X11/XKBlib.h>
+#include <X11/Xatom.h>
 #include <X11/Xutil.h>
 #include <X11/extensions/XInput2.h>
 #include <X11/extensions/sync.h>
@@ -201,6 +202,9 @@ static int note(SDL_Event* e) {
         return 0;
     case KeyRelease: told = noteRelease(x.xkey); return 0;
     case KeymapNotify: noteMap(x.xkeymap); return 0;
+    case PropertyNotify:
+        if (x.xproperty.atom == XA_RESOURCE_MANAGER) qv_followScale();
+        return 0;
     case FocusIn:
     case FocusOut:
         if (!movesKeyboard(x.xfocus)) return 0;

@@ -298,3 +298,12 @@ TEST(Monitors, MayAllBeSwitchedOff) {
     runFor(50);
     EXPECT_NE(Window({.style = WS_POPUP | WS_VISIBLE, .parent = main.w}).w, nullptr);
 }
+
+TEST(Monitors, MayTakeAnotherScale) {
+    Window main;
+    setResources(main.w->sdlWindow, "Xft.hinting:\t1\nXft.dpi:\t144\n");
+    EXPECT_TRUE(runUntil([&] { return main.count(WM_DPICHANGED) == 1; }));
+    EXPECT_EQ(qv_screenScale(), 1.5f);
+    setResources(main.w->sdlWindow, "");
+    EXPECT_TRUE(runUntil([&] { return main.count(WM_DPICHANGED) == 2; }));
+}

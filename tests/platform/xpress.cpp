@@ -2,6 +2,7 @@
 #include "xpress.h"
 
 #include <SDL_syswm.h>
+#include <X11/Xatom.h>
 #include <X11/Xutil.h>
 #include <X11/extensions/XInput2.h>
 #include <X11/extensions/Xrandr.h>
@@ -96,6 +97,13 @@ void loseMonitors(SDL_Window* any) {
         XSendEvent(display, lost.window, False, 0, reinterpret_cast<XEvent*>(&lost));
     }
     XRRFreeScreenResources(all);
+    XSync(display, False);
+}
+
+void setResources(SDL_Window* any, const char* lines) {
+    Display* display = onX11(any).display;
+    XChangeProperty(display, DefaultRootWindow(display), XA_RESOURCE_MANAGER, XA_STRING, 8, PropModeReplace,
+                    reinterpret_cast<const unsigned char*>(lines), int(strlen(lines)));
     XSync(display, False);
 }
 

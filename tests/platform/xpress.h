@@ -16,4 +16,5 @@ void nameWindowManager(SDL_Window* any, const std::string& name);
 bool isUrgent(SDL_Window* window);
 void openWorkspace(SDL_Window* any, int number);         // in place of the one that shows
 void loseMonitors(SDL_Window* any);                      // the server says so
+void setResources(SDL_Window* any, const char* lines);   // where desktops write how large they want things
 void setMonitor(SDL_Window* any, int width, int height); // in place of the screen's own, which comes back with 0, 0
