@@ -126,6 +126,7 @@ static void qv_platformInit() {
     SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");        // see touch.cpp
     SDL_SetHint(SDL_HINT_APP_NAME, "Quorvel");
     SDL_SetHint(SDL_HINT_AUDIO_DEVICE_APP_NAME, "Quorvel");
+    SDL_SetHint(SDL_HINT_AUDIODRIVER, "pulseaudio,alsa"); // not PipeWire's own: soundserver.cpp can't ask there
     SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");
     SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, "0");  // frames go through shared memory
     SDL_SetHint(SDL_HINT_QUIT_ON_LAST_WINDOW_CLOSE, "0"); // so that SDL_QUIT only ever means a signal
