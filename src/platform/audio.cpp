@@ -239,6 +239,7 @@ static void meetServer(std::unique_lock<std::mutex>& lock) {
     qv::meetSoundServer(); // meanwhile
     // One that is away for a moment must not find its sound card taken by us: without it there are no devices.
     SDL_AudioInit(g_served ? "pulseaudio" : nullptr);
+    SDL_EventState(SDL_SYSWMEVENT, SDL_ENABLE); // a layer over the library's successor has just switched it off
     if (onServer() && !qv::soundServerStays()) qv::meetSoundServer(); // the library has started it
     g_served |= onServer();
 }
