@@ -69,6 +69,7 @@ struct QvWave {
     DWORD lookedAt = GetTickCount();
     SDL_AudioSpec wanted = {};
     SDL_AudioDeviceID device = 0;
+    std::atomic<bool> unplugged{false};
     bool capture = false;
     HANDLE event = nullptr; // signalled once for each finished buffer
     std::mutex mx;          // guards the rest
@@ -86,7 +87,7 @@ namespace {
 struct Table {
     std::mutex mx;
     std::condition_variable closed;
-    std::vector<SDL_AudioDeviceID> open;
+    std::vector<QvWave*> open;
 };
 } // namespace
 
@@ -95,18 +96,40 @@ static Table& table() {
     return only;
 }
 
+static bool onServer() {
+    const char* driver = SDL_GetCurrentAudioDriver();
+    return driver && !strcmp(driver, "pulseaudio");
+}
+
+static int noteUnplugged(void* data, SDL_Event* e) {
+    QvWave* d = static_cast<QvWave*>(data);
+    if (e->type == SDL_AUDIODEVICEREMOVED && e->adevice.which == d->device) d->unplugged = true;
+    return 1;
+}
+
+// The library goes on calling for a device that has ended, with silence. Where it is a layer over its successor, its
+// status does not tell, and nothing tells that the default loudspeakers' server has gone.
+static bool hasEnded(const QvWave* d) {
+    return d->unplugged || SDL_GetAudioDeviceStatus(d->device) == SDL_AUDIO_STOPPED ||
+           (onServer() && !qv::soundServerStays());
+}
+
 // These two want the table's lock. One that was unplugged is no longer found by its name.
 static bool connect(QvWave* d) {
     SDL_AudioSpec obtained;
     const char* name = d->name.empty() ? nullptr : d->name.c_str();
     d->device = SDL_OpenAudioDevice(name, d->capture, &d->wanted, &obtained, 0);
-    if (d->device) table().open.push_back(d->device);
-    return d->device;
+    if (!d->device) return false;
+    d->unplugged = false;
+    SDL_AddEventWatch(noteUnplugged, d);
+    table().open.push_back(d);
+    return true;
 }
 
 static void disconnect(QvWave* d) {
+    SDL_DelEventWatch(noteUnplugged, d);
     SDL_CloseAudioDevice(d->device); // waits for a running callback
-    std::erase(table().open, d->device);
+    std::erase(table().open, d);
 }
 
 // What waits on its way to us goes with the old connection.
@@ -181,8 +204,7 @@ static void play(void* data, Uint8* stream, int length) {
 }
 
 bool qv::queueSound(QvWave* d, WAVEHDR* h) {
-    // The library goes on calling for a device that was unplugged, with silence.
-    if (SDL_GetAudioDeviceStatus(d->device) == SDL_AUDIO_STOPPED) return false;
+    if (hasEnded(d)) return false;
     std::unique_lock lock(d->mx);
     if (d->behind) {
         lock.unlock(); // the callback wants it before it ends
@@ -216,11 +238,6 @@ void qv::playFrom(QvWave* d, std::function<void()> writeMore) {
 
 // --- The sound server and its devices ---------------------------------------------------------------------------
 
-static bool onServer() {
-    const char* driver = SDL_GetCurrentAudioDriver();
-    return driver && !strcmp(driver, "pulseaudio");
-}
-
 static bool followsServer() { return onServer() && qv::soundServerStays(); }
 
 static bool g_served = false; // there has been a server, so one will come back
@@ -231,9 +248,8 @@ static bool g_served = false; // there has been a server, so one will come back
 static void meetServer(std::unique_lock<std::mutex>& lock) {
     if (followsServer()) return; // the library hears of what comes; and it aborts when a server dies as they meet
     auto& open = table().open;
-    const auto ended = [](SDL_AudioDeviceID id) { return SDL_GetAudioDeviceStatus(id) == SDL_AUDIO_STOPPED; };
     // What ended with the server is closed by its thread as soon as that looks.
-    table().closed.wait_for(lock, std::chrono::milliseconds(500), [&] { return std::ranges::none_of(open, ended); });
+    table().closed.wait_for(lock, std::chrono::milliseconds(500), [&] { return std::ranges::none_of(open, hasEnded); });
     if (!open.empty()) return;
     SDL_AudioQuit();
     qv::meetSoundServer(); // meanwhile

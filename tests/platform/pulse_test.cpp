@@ -135,7 +135,10 @@ TEST_F(Pulse, WhatTheComputerPlaysIsNoMicrophone) {
         Recording recording(-1); // the headset: the only one there is
         EXPECT_GT(recording.hears(300), 0);
         plug(false);
-        const auto goesOn = [&] { return qv::queueSound(recording.device, &recording.headers[0]); };
+        const auto goesOn = [&] {
+            SDL_PumpEvents(); // as the client's loop does: a device's end may come with them
+            return qv::queueSound(recording.device, &recording.headers[0]);
+        };
         for (int tries = 0; goesOn() && tries < 100; tries++) Sleep(100);
         EXPECT_FALSE(goesOn()) << "it goes on with another source";
     }
