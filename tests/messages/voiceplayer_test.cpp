@@ -6,6 +6,7 @@
 #include "driver/driver.h"
 #include "packets/support.h"
 #include "platform/internal.h"
+#include "platform/played.h"
 #include "platform/support.h"
 #include "service/canvas.h"
 #include "store/prefs.h"
@@ -147,7 +148,7 @@ TEST_F(Player, PlaysPausesAndSeeks) {
 
     // The second half was heard, block after block; a busy machine may leave a pause between two of them.
     ASSERT_TRUE(eventually(soundThreadsEnd)); // the device closes its file last
-    std::string heard = folder.read("out");
+    std::string heard = asMono(folder.read("out"));
     size_t block = 480, at = 0;
     for (size_t from = g_audio.clipPcm.size() / 2; from + block <= g_audio.clipPcm.size(); from += block) {
         at = heard.find(std::string((const char*)&g_audio.clipPcm[from], 2 * block), at);

@@ -2,6 +2,7 @@
 #include "support.h"
 
 #include "platform/internal.h"
+#include "platform/played.h"
 
 using std::string;
 
@@ -55,7 +56,7 @@ TEST_F(Audio, PlaysEverySampleInOrder) {
     for (WAVEHDR& h : headers) EXPECT_TRUE(qv::queueSound(d, &h));
     for (WAVEHDR& h : headers) EXPECT_TRUE(wait(h));
     qv::closeSoundDevice(d);
-    const string file = folder.read("out");
+    const string file = asMono(folder.read("out"));
     EXPECT_NE(file.find(data[0]), string::npos);
     EXPECT_NE(file.find(data[2] + data[3]), string::npos);
     EXPECT_EQ(file.find_last_not_of('\0') + 1, file.find(data[3]) + 6); // silence after the last
@@ -84,7 +85,7 @@ TEST_F(Audio, MoreIsAskedForOnlyWhenNothingIsLeftAndPlaysWithoutAGap) {
     EXPECT_EQ(WaitForSingleObject(event, 5000), WAIT_OBJECT_0);
     qv::closeSoundDevice(d);
     EXPECT_FALSE(waited);
-    const string file = folder.read("out");
+    const string file = asMono(folder.read("out"));
     ASSERT_NE(file.find(all), string::npos);
     EXPECT_EQ(file.find_last_not_of('\0') + 1, file.find(all) + all.size());
 }
@@ -148,6 +149,8 @@ TEST_F(Audio, DeviceNames) {
     const std::vector<std::wstring> names = qv::soundDeviceNames(false);
     ASSERT_FALSE(names.empty());
     EXPECT_EQ(qv::utf8(names[0]), SDL_GetAudioDeviceName(0, 0));
+    EXPECT_EQ(SDL_EventState(SDL_SYSWMEVENT, SDL_QUERY), SDL_ENABLE)
+        << "nobody tells of keys and of the focus any more";
 }
 
 TEST_F(Audio, TheServerIsMetAnewUnlessADeviceIsOpen) {

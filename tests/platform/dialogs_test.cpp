@@ -191,9 +191,9 @@ TEST_F(Chooser, WhatWasClosedIsNotFollowedByAnother) {
         if (m.message == WM_ACTIVATE && m.wParam == WA_ACTIVE) portal.waits = false; // it was brought to the front
         return {};
     };
-    SDL_SetWindowModalFor(dialog.w->sdlWindow, main.w->sdlWindow);
     SetForegroundWindow(main.w);
     ASSERT_TRUE(runUntil([&] { return GetForegroundWindow() == main.w; }));
+    SDL_SetWindowModalFor(dialog.w->sdlWindow, main.w->sdlWindow);
     Variable bus("DBUS_SESSION_BUS_ADDRESS", portal.address.c_str());
     program("zenity", "echo /tmp/a");
     EXPECT_FALSE(GetOpenFileNameW(&ofn));

@@ -145,7 +145,8 @@ struct Devices : MainWindow {
         std::atomic<bool> done = false;
         std::jthread recorder([&] { (void)!system(command.c_str()), done = true; });
         while (!done) live(20), Sleep(1);
-        return noteIn(lastPlayed(file, 1000), VOICES) > LOUD / 8; // with the gaps of a busy machine; elsewhere it is 0
+        return noteIn(lastPlayed(file, 1000, 1), VOICES) >
+               LOUD / 8; // with the gaps of a busy machine; elsewhere it is 0
     }
     Folder folder;
 

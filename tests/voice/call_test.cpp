@@ -2,6 +2,7 @@
 #include <random>
 
 #include "driver/person.h"
+#include "platform/audio.h"
 #include "platform/support.h"
 #include "share/pair.h"
 #include "voice/hearing.h"
@@ -202,7 +203,10 @@ TEST_F(Calls, MaintenanceEndsTheCallAndTheShareForGood) {
 
 TEST_F(Calls, PushToTalkSendsWhileTheKeyIsDownAndUnpluggedSpeakersAreTold) {
     meetInARoom();
-    Caller speaker(service, mira, 400, "ptt=1\n", "/dev/full"), listener(service, jonas, 700);
+    Variable driver("SDL_AUDIODRIVER", "disk");
+    // By their name: for the default ones the library may wait in silence until there are others.
+    const std::string speakers = "outdev=" + qv::utf8(qv::soundDeviceNames(false).at(0)) + "\n";
+    Caller speaker(service, mira, 400, "ptt=1\n" + speakers, "/dev/full"), listener(service, jonas, 700);
     listener->press("Jetty");
     speaker->press("Jetty");
     ASSERT_TRUE(speaker->sees("No speakers found"));

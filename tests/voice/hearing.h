@@ -6,6 +6,7 @@
 #include <fstream>
 #include <string>
 
+#include "platform/played.h"
 #include "voice/sound/format.h"
 
 // A whole number of hertz, so that each second is like the first.
@@ -36,11 +37,13 @@ inline double noteIn(std::span<const int16_t> samples, int hertz) {
 }
 
 // The last so many milliseconds that were played into the file; less when it is shorter.
-inline sound::Samples lastPlayed(const std::string& path, int ms) {
+inline sound::Samples lastPlayed(const std::string& path, int ms, int channels = channelsPlayed()) {
     std::ifstream file(path, std::ios::binary | std::ios::ate);
-    const long there = std::max(0L, long(file.tellg()) / 2), wanted = std::min(there, long(ms) * sound::MS);
-    sound::Samples samples(size_t(wanted), 0);
-    file.seekg(2 * (there - wanted));
-    file.read((char*)samples.data(), 2 * wanted);
+    const long there = std::max(0L, long(file.tellg()) / 2 / channels), wanted = std::min(there, long(ms) * sound::MS);
+    sound::Samples samples(size_t(wanted * channels), 0);
+    file.seekg(2 * channels * (there - wanted));
+    file.read((char*)samples.data(), 2 * channels * wanted);
+    for (size_t i = 0; i < size_t(wanted); i++) samples[i] = samples[i * size_t(channels)];
+    samples.resize(size_t(wanted));
     return samples;
 }

@@ -1,0 +1,19 @@
+// What the library's disk driver plays into a file, for tests that listen there.
+#pragma once
+#include <SDL_version.h>
+
+#include <string>
+
+// It plays in stereo where the library is a layer over its successor, whose patch levels begin with 50.
+inline int channelsPlayed() {
+    SDL_version library;
+    SDL_GetVersion(&library);
+    return library.patch < 50 ? 1 : 2;
+}
+
+// One of the channels, of two bytes a sample.
+inline std::string asMono(const std::string& played) {
+    std::string mono;
+    for (size_t i = 0; i + 2 <= played.size(); i += 2 * size_t(channelsPlayed())) mono.append(played, i, 2);
+    return mono;
+}
