@@ -137,13 +137,21 @@ static void blinkCarets() {
         if ((o->kind & OV_PICKER || o->takesText) && o->onChar) InvalidateRect(o->hwnd, nullptr, FALSE);
 }
 
+// Who speaks in my call has changed, or the seconds that it has lasted.
+static bool callLooksOther() {
+    std::pair now(roomMembers(g_myVoice), (GetTickCount() - g_voiceJoinedAt) / 1000);
+    std::erase_if(now.first, [](long long uid) { return !g_audio.speaking(uid); });
+    static decltype(now) shown;
+    return std::exchange(shown, now) != now;
+}
+
 void onTimer(unsigned id) {
     switch (id) {
     case TIMER_IDLE: automaticIdle(); break;
     case TIMER_TYPING: expireTyping(); break;
     case TIMER_VOICE: // rings round the speakers, whom only those in the room hear; and the picture of a caller
-        if (g_myVoice || g_ringCid) repaint();
-        else stopTimer(id);
+        if (!g_myVoice && !g_ringCid) stopTimer(id);
+        else if (g_ringCid || callLooksOther()) repaint();
         break;
     case TIMER_UPLOAD: uploadPump(); break;
     case TIMER_TOOLTIP: showTooltip(); break;

@@ -3,6 +3,8 @@
 #include "app/shell.h"
 #include "platform/drawing.h"
 #include "platform/windows.h"
+#include "voice/audio.h"
+#include "voice/calls.h"
 
 namespace {
 constexpr uint32_t MARK = 0xFF123456;
@@ -55,4 +57,26 @@ TEST_F(Motion, PresencesShareAFrame) {
     renamed["display"] = "Alba";
     receive("sync", {renamed});
     EXPECT_TRUE(g_hwnd->needPaint);
+}
+
+// It may last all evening.
+TEST_F(Motion, ACallIsPaintedWhenItLooksOther) {
+    const auto paints = [] {
+        onTimer(TIMER_VOICE);
+        const bool asked = g_hwnd->needPaint;
+        UpdateWindow(g_hwnd);
+        return asked;
+    };
+    g_channels[20] = {.name = "quay", .kind = CH_VOICE};
+    g_myVoice = 20;
+    g_voiceJoinedAt = GetTickCount();
+    paints();
+    EXPECT_FALSE(paints());
+    for (const bool speaks : {true, false}) {
+        g_audio.talking = speaks;
+        EXPECT_TRUE(paints()) << speaks;
+    }
+    g_voiceJoinedAt -= 1000;
+    EXPECT_TRUE(paints());
+    g_myVoice = 0;
 }
