@@ -54,7 +54,6 @@ void quit(HWND wnd); // the program, unless there is an unsaved plugin: the answ
 
 extern bool g_exiting;  // the window is going away
 extern UINT g_wmShowMe; // a second instance asks for our window
-extern HBITMAP g_backBmp;
 extern POINT g_fsLastMouse;
 
 // Tray and memory

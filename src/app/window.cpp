@@ -40,7 +40,6 @@
 bool g_exiting = false;
 static bool g_quitting = false; // the user asked to quit, not to hide
 UINT g_wmShowMe = 0;
-HBITMAP g_backBmp = nullptr;
 WNDPROC g_editBase = nullptr;
 HICON g_icon = nullptr, g_iconSm = nullptr;
 bool g_inTray = false;
@@ -187,17 +186,6 @@ static void onScale(HWND wnd, int dpi, const RECT& place) {
 
 // ---- painting ----
 
-static void fitBackBuffer() {
-    if (g_backBmp && g_backW == g_W && g_backH == g_H) return;
-    if (!g_backDC) g_backDC = CreateCompatibleDC(nullptr);
-    HBITMAP old = g_backBmp;
-    g_backBmp = CreateCompatibleBitmap(nullptr, std::max(g_W, 1), std::max(g_H, 1));
-    SelectObject(g_backDC, g_backBmp);
-    if (old) DeleteObject(old);
-    g_backW = g_W;
-    g_backH = g_H;
-}
-
 void giveFocus() {
     if (g_focusField < 0 || !g_f[g_focusField].shown) return;
     SetFocus(g_f[g_focusField].hwnd);
@@ -207,19 +195,14 @@ void giveFocus() {
 // The painters always run for the whole window. While only a part of it moves, no more than that is drawn.
 static void onPaint(HWND wnd) {
     reviewCall();
-    fitBackBuffer();
     PAINTSTRUCT ps;
     HDC dc = BeginPaint(wnd, &ps);
     const RECT part = ps.rcPaint, all{0, 0, g_W, g_H};
-    SaveDC(g_backDC);
-    IntersectClipRect(g_backDC, part.left, part.top, part.right, part.bottom);
     const unsigned dialog = g_mo.id;
-    paintAll(g_backDC);
+    paintAll(dc);
     if (g_mo.id != dialog) keyboardMoved(false); // what it was about has gone
-    RestoreDC(g_backDC, -1);
     applyFields(wnd);
     plCodeApply();
-    BitBlt(dc, 0, 0, g_W, g_H, g_backDC, 0, 0, SRCCOPY);
     EndPaint(wnd, &ps);
 
     giveFocus();
@@ -299,7 +282,7 @@ LRESULT CALLBACK WndProc(HWND wnd, UINT msg, WPARAM wp, LPARAM lp) {
     case WM_GETMINMAXINFO: ((MINMAXINFO*)lp)->ptMinTrackSize = {px(940), px(640)}; return 0;
     case WM_DPICHANGED: onScale(wnd, HIWORD(wp), *(const RECT*)lp); return 0;
 
-    case WM_ERASEBKGND: return 1; // the back buffer covers everything
+    case WM_ERASEBKGND: return 1; // a frame covers everything
     case WM_PAINT: onPaint(wnd); return 0;
     case WM_CTLCOLOREDIT:
     case WM_CTLCOLORSTATIC:

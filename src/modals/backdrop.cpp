@@ -55,8 +55,10 @@ void backdropChanged() {
 }
 
 void keepClosing() {
-    if (g_reducedMotion || !g_backDC || g_mo.kind == Mo::None || !IsWindowVisible(g_hwnd)) return;
-    g_closing.take(g_backDC, g_backW, g_backH);
+    if (g_reducedMotion || g_mo.kind == Mo::None || !IsWindowVisible(g_hwnd) || IsIconic(g_hwnd)) return;
+    HDC shown = GetDC(g_hwnd);
+    g_closing.take(shown, g_W, g_H);
+    ReleaseDC(g_hwnd, shown);
     g_backdrop.closedAt = std::max(1u, unsigned(GetTickCount()));
     startAnim();
 }

@@ -243,6 +243,7 @@ struct QvElsewhere {
 void qv_paintNow(QvWnd* top);
 void qv_present(QvWnd* top);
 void qv_releaseSurfaces(QvWnd* top);
+void qv_childMoved(QvWnd* top); // or has come or gone: what lay there is painted anew, unless it is being painted
 cairo_surface_t* qv_newFrame(int w, int h); // ARGB32, transparent. Any thread
 void qv_dropSpareSheets();                  // memory that waits for further frames; any thread
 

@@ -1,5 +1,5 @@
 // When windows are painted, where their drawing lands, and how a finished frame reaches the screen.
-// A top-level window keeps its own content in one picture; when children paint, they do so on a copy of it.
+// A top-level window has one picture, on which its children paint after it.
 #include <sys/mman.h>
 
 #include "platform/edit_internal.h"
@@ -67,11 +67,7 @@ static int widthOf(const QvWnd* w) { return std::max(1, w->rect.right - w->rect.
 static int heightOf(const QvWnd* w) { return std::max(1, w->rect.bottom - w->rect.top); }
 
 void qv_releaseSurfaces(QvWnd* top) {
-    for (cairo_surface_t** surface : {&top->surface, &top->composed}) {
-        if (*surface) cairo_surface_destroy(*surface);
-        *surface = nullptr;
-    }
-    top->layered = 0;
+    if (top->surface) cairo_surface_destroy(std::exchange(top->surface, nullptr));
 }
 
 static void ensureSurface(QvWnd* top) {
@@ -84,29 +80,9 @@ static void ensureSurface(QvWnd* top) {
     top->needPaint = 1;
 }
 
-static bool g_composing = false; // children paint
-static RECT g_part;              // of the top-level window that is being painted: what is new in it
+static RECT g_part; // of the top-level window that is being painted: what is new in it
 
 static RECT wholeOf(const QvWnd* top) { return {0, 0, widthOf(top), heightOf(top)}; }
-
-static void copyOwn(QvWnd* top, const RECT& part) {
-    cairo_t* cr = cairo_create(top->composed);
-    cairo_set_operator(cr, CAIRO_OPERATOR_SOURCE);
-    cairo_set_source_surface(cr, top->surface, 0, 0);
-    cairo_rectangle(cr, part.left, part.top, part.right - part.left, part.bottom - part.top);
-    cairo_fill(cr);
-    cairo_destroy(cr);
-}
-
-// The frame on which children and drawing outside WM_PAINT land. Made only when something wants to: popups have no
-// children, and then their own content is shown without a copy.
-static cairo_surface_t* layeredFrame(QvWnd* top) {
-    if (top->layered) return top->composed;
-    if (!top->composed) top->composed = qv_newFrame(widthOf(top), heightOf(top));
-    copyOwn(top, wholeOf(top));
-    top->layered = 1;
-    return top->composed;
-}
 
 // --- Device contexts --------------------------------------------------------------------------------------------
 
@@ -126,7 +102,7 @@ static HDC makeDC(QvWnd* w) {
         RECT parent{0, 0, p->parent->rect.right - p->parent->rect.left, p->parent->rect.bottom - p->parent->rect.top};
         IntersectRect(&clip, &clip, &parent);
     }
-    dc->bind(own ? top->surface : layeredFrame(top), origin.x, origin.y, clip);
+    dc->bind(top->surface, origin.x, origin.y, clip);
     return dc;
 }
 
@@ -152,9 +128,7 @@ HDC GetDC(HWND w) {
     if (!w) return qv_screenDC();
     if (!qv_alive(w)) return nullptr;
     qvs().needPresent.insert(qv_top(w));
-    HDC dc = makeDC(w);
-    if (!g_composing && !qvs().painting) qv_top(w)->layered = 2;
-    return dc;
+    return makeDC(w);
 }
 
 int ReleaseDC(HWND w, HDC dc) {
@@ -191,6 +165,11 @@ static void markPart(QvWnd* top, const RECT& r) {
     uint8_t before = 0;
     if (top->needPaint.compare_exchange_strong(before, PART)) g_changed[top] = r;
     else if (before == PART) g_changed[top] = around(g_changed[top], r);
+}
+
+void qv_childMoved(QvWnd* top) {
+    const RECT all = wholeOf(top);
+    if (qvs().painting != top || !EqualRect(&g_part, &all)) top->needPaint = ALL;
 }
 
 // What is to be painted, which then counts as done.
@@ -238,7 +217,7 @@ static bool sameLayout(const SDL_PixelFormat* f) {
 }
 
 static void present(QvWnd* top, RECT part) {
-    cairo_surface_t* frame = top->layered ? top->composed : top->surface;
+    cairo_surface_t* frame = top->surface;
     if (!top->sdlWindow || !top->visible || !frame) return;
     SDL_Surface* screen = SDL_GetWindowSurface(top->sdlWindow);
     if (!screen) return;
@@ -287,12 +266,8 @@ static void showChildren(QvWnd* top) {
     RECT part = wholeOf(top);
     const bool drawn = s.needPresent.count(top); // elsewhere in the window, outside of WM_PAINT
     if (uint8_t what = std::exchange(top->needCompose, 0)) {
-        if (what == PART && top->layered < 2) IntersectRect(&part, &part, &top->stale);
-        if (what == PART && top->layered == 1) copyOwn(top, part);
-        else top->layered = 0;
-        g_composing = true;
+        if (what == PART) IntersectRect(&part, &part, &top->stale);
         paintChildren(top, part);
-        g_composing = false;
         if (!qv_alive(top)) return;
     }
     present(top, drawn ? wholeOf(top) : part);
@@ -302,7 +277,7 @@ static void showChildren(QvWnd* top) {
 // Somebody typed, and the text has not moved up a line: then the window's next frame may make its field taller.
 static bool typedInPlace(const QvWnd* top) {
     QvWnd* field = qvs().focus;
-    if (top->layered != 1 || top->needCompose != PART || !qv_alive(field) || qv_top(field) != top) return false;
+    if (top->needCompose != PART || !qv_alive(field) || qv_top(field) != top) return false;
     if (!field->edit || !field->edit->reveal) return false;
     const LONG before = field->edit->scroll.y;
     return editScroll(field).y == before;

@@ -33,7 +33,7 @@ static void placeChild(QvWnd* w, int x, int y, int cx, int cy, UINT flags) {
     }
     if (flags & SWP_SHOWWINDOW) w->visible = 1;
     if (flags & SWP_HIDEWINDOW) w->visible = 0;
-    qv_top(w)->needCompose = 1;
+    qv_childMoved(qv_top(w));
     if (!(flags & SWP_NOSIZE) && !EqualRect(&before, &w->rect)) w->proc(w, WM_SIZE, 0, MAKELPARAM(cx, cy));
 }
 

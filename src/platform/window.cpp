@@ -159,7 +159,7 @@ BOOL DestroyWindow(HWND w) {
     if (s.capture == w) ReleaseCapture(); // else other programs would get no clicks
     if (w->parent) {
         std::erase(w->parent->children, w);
-        qv_top(w)->needCompose = 1;
+        qv_childMoved(qv_top(w));
     }
     if (w->sdlWindow) qv_endSdlWindow(w);
     qv_releaseSurfaces(w);
@@ -182,7 +182,7 @@ BOOL ShowWindow(HWND w, int cmd) {
     const BOOL before = w->visible, popup = w->style & WS_POPUP;
     if (!w->sdlWindow) {
         w->visible = cmd != SW_HIDE;
-        if (w->visible != before) qv_top(w)->needCompose = 1;
+        if (w->visible != before) qv_childMoved(qv_top(w));
         return before;
     }
     switch (cmd) {

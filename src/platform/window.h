@@ -34,8 +34,7 @@ struct QvWnd {
     SDL_Window* sdlWindow = nullptr;
     uint32_t sdlId = 0;
     float pixelRatio = 1;
-    cairo_surface_t *surface = nullptr, *composed = nullptr; // own content; the same with the children on it
-    uint8_t layered = 0; // composed holds the frame that is shown, else surface does; 2: somebody drew on it since
+    cairo_surface_t* surface = nullptr; // the frame, with the children on it
     Edit* edit = nullptr;
     HICON icon = nullptr;
     DWORD gotFocusAt = 0; // when it last came to the front

@@ -8,8 +8,8 @@
 
 #include "platform/platform.h"
 
-extern HDC g_dc;               // back buffer of the window being painted
-extern Gdiplus::Graphics* g_g; // the same buffer, anti-aliased
+extern HDC g_dc;               // picture of the window being painted
+extern Gdiplus::Graphics* g_g; // the same, anti-aliased
 
 // Opaque and without a radius: the cheap ones.
 void fillRect(const RECT& r, COLORREF c);

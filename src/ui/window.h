@@ -1,4 +1,4 @@
-// The main window as painters know it: size, scale, the picture of its last frame, and the numbers of its timers.
+// The main window as painters know it: size, scale, and the numbers of its timers.
 // Called by painters and callbacks on the UI thread.
 // Its handle, and the messages that other threads post to it, are in base/mainwindow.h.
 #pragma once
@@ -8,10 +8,6 @@
 
 extern int g_W, g_H; // client size in pixels
 extern float g_dpi;  // interface scale: 1 at 96 DPI
-
-// Every frame is painted into this, then copied to the window.
-extern HDC g_backDC;
-extern int g_backW, g_backH;
 
 inline bool held(int vk) { return GetKeyState(vk) < 0; } // a key that is down
 

@@ -11,7 +11,9 @@ constexpr uint32_t MARK = 0xFF123456;
 
 struct Motion : MainWindow {
     // Far from all messages. What is written there stays until a frame draws over it.
-    static uint32_t& corner() { return pixelsOf(g_backBmp)[static_cast<qv::Bitmap*>(g_backBmp)->width * 3 - 2]; }
+    static uint32_t& corner() {
+        return reinterpret_cast<uint32_t*>(cairo_image_surface_get_data(g_hwnd->surface))[g_W * 3 - 2];
+    }
     static bool frameCame() {
         static double last = 0;
         return std::exchange(last, g_mainCtx.frameMsPrecise) != g_mainCtx.frameMsPrecise;

@@ -182,7 +182,7 @@ TEST_F(OnScreen, ChildrenPaintOverTheKeptContent) {
 
     ShowWindow(child.w, SW_HIDE);
     EXPECT_TRUE(shows(250, 75, grey));
-    EXPECT_EQ(main.count(WM_PAINT), 0);
+    EXPECT_EQ(main.count(WM_PAINT), 1); // what lay below it
 }
 
 TEST_F(OnScreen, APartIsPaintedWithoutTheRest) {
@@ -228,7 +228,7 @@ TEST_F(OnScreen, DrawingBetweenFramesLastsUntilTheNext) {
     ReleaseDC(main.w, dc);
     EXPECT_TRUE(shows(10, 10, blue));
     EXPECT_TRUE(shows(250, 75, red));
-    InvalidateRect(child.w, nullptr, FALSE);
+    InvalidateRect(main.w, nullptr, FALSE);
     EXPECT_TRUE(shows(10, 10, grey));
 }
 

@@ -47,7 +47,7 @@ inline bool saveTestWindow(const std::string& png) {
     auto add = [cr](HWND window) {
         if (!window->surface || !window->visible) return;
         POINT origin = originOf(window);
-        cairo_set_source_surface(cr, window->layered ? window->composed : window->surface, origin.x, origin.y);
+        cairo_set_source_surface(cr, window->surface, origin.x, origin.y);
         cairo_paint(cr);
     };
     add(g_hwnd);
