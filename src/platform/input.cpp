@@ -273,7 +273,7 @@ static void onWindow(QvWnd* w, const SDL_WindowEvent& e) {
     case SDL_WINDOWEVENT_SHOWN:
     case SDL_WINDOWEVENT_RESTORED:
     case SDL_WINDOWEVENT_SIZE_CHANGED:
-    case SDL_WINDOWEVENT_EXPOSED: w->needPaint = 1; break;
+    case SDL_WINDOWEVENT_EXPOSED: w->needPaint = w->uncovered = 1; break;
     case SDL_WINDOWEVENT_MOVED: qv_postInput(w, WM_MOVE, 0, MAKELPARAM(w->rect.left, w->rect.top)); break;
     case SDL_WINDOWEVENT_MINIMIZED:
         if (!popup) onMinimised(w);

@@ -68,6 +68,7 @@ static int heightOf(const QvWnd* w) { return std::max(1, w->rect.bottom - w->rec
 
 void qv_releaseSurfaces(QvWnd* top) {
     if (top->surface) cairo_surface_destroy(std::exchange(top->surface, nullptr));
+    top->uncovered = 1;
 }
 
 static void ensureSurface(QvWnd* top) {
@@ -216,6 +217,7 @@ static bool sameLayout(const SDL_PixelFormat* f) {
     return f->BytesPerPixel == 4 && f->Rmask == 0xFF0000 && f->Gmask == 0xFF00 && f->Bmask == 0xFF && !f->Amask;
 }
 
+// A screen at another computer gets each pixel over the line: of rows that it shows already none is sent.
 static void present(QvWnd* top, RECT part) {
     cairo_surface_t* frame = top->surface;
     if (!top->sdlWindow || !top->visible || !frame) return;
@@ -234,16 +236,23 @@ static void present(QvWnd* top, RECT part) {
     uint8_t* to = static_cast<uint8_t*>(screen->pixels) + size_t(part.top) * screen->pitch +
                   size_t(part.left) * screen->format->BytesPerPixel;
     from += size_t(part.top) * stride + size_t(part.left) * 4;
+    SDL_Rect changed = {part.left, part.top, width, height};
     if (sameLayout(screen->format)) {
-        for (int y = 0; y < height; y++)
-            memcpy(to + size_t(y) * screen->pitch, from + size_t(y) * stride, size_t(width) * 4);
+        int first = height, end = 0;
+        for (int y = 0; y < height; y++, to += screen->pitch, from += stride) {
+            if (!memcmp(to, from, size_t(width) * 4)) continue;
+            memcpy(to, from, size_t(width) * 4);
+            first = std::min(first, y);
+            end = y + 1;
+        }
+        if (!top->uncovered) changed.y += first, changed.h = end - first;
     } else {
         SDL_ConvertPixels(width, height, SDL_PIXELFORMAT_RGB888, from, stride, screen->format->format, to,
                           screen->pitch);
     }
     SDL_UnlockSurface(screen);
-    const SDL_Rect changed = {part.left, part.top, width, height};
-    SDL_UpdateWindowSurfaceRects(top->sdlWindow, &changed, 1);
+    if (EqualRect(&part, &all)) top->uncovered = 0;
+    if (changed.h > 0) SDL_UpdateWindowSurfaceRects(top->sdlWindow, &changed, 1);
 }
 
 void qv_present(QvWnd* top) { present(top, wholeOf(top)); }

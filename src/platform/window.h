@@ -35,6 +35,7 @@ struct QvWnd {
     uint32_t sdlId = 0;
     float pixelRatio = 1;
     cairo_surface_t* surface = nullptr; // the frame, with the children on it
+    uint8_t uncovered = 1;              // the screen may have lost what it was shown
     Edit* edit = nullptr;
     HICON icon = nullptr;
     DWORD gotFocusAt = 0; // when it last came to the front

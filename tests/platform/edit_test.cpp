@@ -734,8 +734,8 @@ struct CodeBox : EditControl {
         UpdateWindow(edit);
         const int x = 10 + at(index).x + 9 + further, y = 10 + at(index).y + 18;
         cairo_surface_flush(parent->surface);
-        const uint8_t* p = cairo_image_surface_get_data(parent->surface) +
-                           y * cairo_image_surface_get_stride(parent->surface) + x * 4;
+        const uint8_t* p =
+            cairo_image_surface_get_data(parent->surface) + y * cairo_image_surface_get_stride(parent->surface) + x * 4;
         return RGB(p[2], p[1], p[0]);
     }
 };
