@@ -69,7 +69,7 @@ struct QvWave {
     DWORD lookedAt = GetTickCount();
     SDL_AudioSpec wanted = {};
     SDL_AudioDeviceID device = 0;
-    std::atomic<bool> unplugged{false};
+    std::atomic<Uint32> unplugged{0}; // a bit for each device that was, since this one was asked for
     bool capture = false;
     HANDLE event = nullptr; // signalled once for each finished buffer
     std::mutex mx;          // guards the rest
@@ -101,16 +101,16 @@ static bool onServer() {
     return driver && !strcmp(driver, "pulseaudio");
 }
 
+// A device may end before its number is known.
 static int noteUnplugged(void* data, SDL_Event* e) {
-    QvWave* d = static_cast<QvWave*>(data);
-    if (e->type == SDL_AUDIODEVICEREMOVED && e->adevice.which == d->device) d->unplugged = true;
+    if (e->type == SDL_AUDIODEVICEREMOVED) static_cast<QvWave*>(data)->unplugged |= 1u << e->adevice.which % 32;
     return 1;
 }
 
 // The library goes on calling for a device that has ended, with silence. Where it is a layer over its successor, its
 // status does not tell, and nothing tells that the default loudspeakers' server has gone.
 static bool hasEnded(const QvWave* d) {
-    return d->unplugged || SDL_GetAudioDeviceStatus(d->device) == SDL_AUDIO_STOPPED ||
+    return (d->unplugged & 1u << d->device % 32) || SDL_GetAudioDeviceStatus(d->device) == SDL_AUDIO_STOPPED ||
            (onServer() && !qv::soundServerStays());
 }
 
@@ -118,12 +118,12 @@ static bool hasEnded(const QvWave* d) {
 static bool connect(QvWave* d) {
     SDL_AudioSpec obtained;
     const char* name = d->name.empty() ? nullptr : d->name.c_str();
-    d->device = SDL_OpenAudioDevice(name, d->capture, &d->wanted, &obtained, 0);
-    if (!d->device) return false;
-    d->unplugged = false;
+    d->unplugged = 0;
     SDL_AddEventWatch(noteUnplugged, d);
-    table().open.push_back(d);
-    return true;
+    d->device = SDL_OpenAudioDevice(name, d->capture, &d->wanted, &obtained, 0);
+    if (d->device) table().open.push_back(d);
+    else SDL_DelEventWatch(noteUnplugged, d);
+    return d->device;
 }
 
 static void disconnect(QvWave* d) {
