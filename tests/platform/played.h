@@ -4,12 +4,14 @@
 
 #include <string>
 
-// It plays in stereo where the library is a layer over its successor, whose patch levels begin with 50.
-inline int channelsPlayed() {
+// Whether the library is a layer over its successor, whose patch levels begin with 50.
+inline bool isLayer() {
     SDL_version library;
     SDL_GetVersion(&library);
-    return library.patch < 50 ? 1 : 2;
+    return library.patch >= 50;
 }
+
+inline int channelsPlayed() { return isLayer() ? 2 : 1; }
 
 // One of the channels, of two bytes a sample.
 inline std::string asMono(const std::string& played) {

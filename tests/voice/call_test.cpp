@@ -204,12 +204,14 @@ TEST_F(Calls, MaintenanceEndsTheCallAndTheShareForGood) {
 TEST_F(Calls, PushToTalkSendsWhileTheKeyIsDownAndUnpluggedSpeakersAreTold) {
     meetInARoom();
     Variable driver("SDL_AUDIODRIVER", "disk");
-    // By their name: for the default ones the library may wait in silence until there are others.
+    // By their name: a layer over the library's successor waits in silence for default ones.
     const std::string speakers = "outdev=" + qv::utf8(qv::soundDeviceNames(false).at(0)) + "\n";
     Caller speaker(service, mira, 400, "ptt=1\n" + speakers, "/dev/full"), listener(service, jonas, 700);
     listener->press("Jetty");
     speaker->press("Jetty");
-    ASSERT_TRUE(speaker->sees("No speakers found"));
+    // That layer may find default ones, where none are, once a microphone is open.
+    ASSERT_TRUE(eventually(
+        [&] { return speaker->find("No speakers found") || (isLayer() && speaker->find("Speakers disconnected")); }));
     EXPECT_TRUE(listener.hearsNothing());
 
     speaker->hand.hold("v", true);
