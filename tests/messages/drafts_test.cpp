@@ -101,15 +101,17 @@ TEST_F(Composer, WhatWasNeverSentStillStandsThere) {
     EXPECT_EQ(text(), "Bring");
 }
 
-TEST_F(Composer, AnEditWhoseMessageIsGoneStandsApartFromWhatIsTypedNext) {
+TEST_F(Composer, AnEditWhoseMessageIsGoneIsOffered) {
     receive("msg", {{{"cid", "5"}, {"mid", "10"}, {"uid", "1"}, {"content", "old"}}});
     editLastOwn();
     type(" and new");
     key(VK_RETURN);
     g_chan[5].msgs.clear();
     receive("error", {{{"ctx", "msg_edit"}, {"msg", "This message was deleted."}}});
-    pause();
-    EXPECT_EQ(text(), "old and new\n");
+    g_wroteAt -= SENTENCE_MS;
+    frame();
+    EXPECT_TRUE(shows("The message was deleted. You had written:")) << textsIn(ANYWHERE);
+    EXPECT_EQ(text(), "");
 }
 
 TEST_F(Composer, ArrowUpWaitsForMyLastMessage) {
@@ -253,6 +255,7 @@ TEST_F(Composer, AnEditThatIsStillBeingTypedFindsItsMessage) {
     begin("at 3");
     nextRun(5, "at 3");
     selectChannel(5);
+    key(VK_UP);
     EXPECT_EQ(text(), "at 30");
     EXPECT_EQ(g_editing, newestIn(5));
     key(VK_ESCAPE);
@@ -302,60 +305,46 @@ TEST_F(Composer, WhoeverEditsATextThatIsRefusedGoesOnWritingIt) {
     key(VK_RETURN);
     nextRun(5, "at 200");
     selectChannel(5);
+    EXPECT_EQ(text(), "") << "nobody sends it unasked";
+    key(VK_UP);
     EXPECT_EQ(text(), "at 200!");
-    EXPECT_EQ(g_editing, newestIn(5)) << "an edit, which nobody sends unasked";
 }
 
-TEST_F(Composer, NoMessageGrowsIntoAnOldOne) {
-    receive("msg", {{{"cid", "5"}, {"mid", "10"}, {"uid", "1"}, {"content", "old"}}});
+TEST_F(Composer, AnEditComesUpOnlyByItsWritersOwnDoing) {
+    for (const char* mid : {"10", "11"})
+        receive("msg", {{{"cid", "5"}, {"mid", mid}, {"uid", "1"}, {"content", "old"}}});
     for (bool refused : {false, true}) { // or left half done for a reply
         startEdit(10, "old");
         type(" and new");
         refused ? key(VK_RETURN) : startReply(9);
-        type("yes");
         if (refused) receive("error", {{{"ctx", "msg_edit"}, {"msg", "Slow down."}}});
-        key(VK_RETURN);
         pause();
-        EXPECT_EQ(text(), "");
+        type("yes");
+        EXPECT_EQ(text(), "yes");
+        key(VK_RETURN);
+        g_outbox.clear();
+        for (int ends : {VK_ESCAPE, VK_RETURN}) {
+            key(VK_UP);
+            EXPECT_EQ(g_editing, 11);
+            type("!");
+            key(ends);
+            EXPECT_EQ(text(), "") << "whoever ends an edit writes on";
+        }
+        g_outbox.clear();
         selectChannel(6);
-        type("elsewhere");
-        key(VK_RETURN);
-        g_chan[5].loaded = refused;
         selectChannel(5);
-        g_chan[5].loaded = true;
         pause();
-        EXPECT_EQ(text(), "old and new") << refused;
-        EXPECT_EQ(g_editing, 10);
+        EXPECT_EQ(text(), "") << "as he had left it";
+        EXPECT_TRUE(shows("Not sent: old and new"));
+        startEdit(10, "old");
+        EXPECT_EQ(text(), "old and new");
         key(VK_ESCAPE);
+        frame();
+        EXPECT_FALSE(shows("Not sent: old and new"));
     }
-
-    g_outbox.clear();
-    startEdit(10, "old");
-    type(" and new");
-    key(VK_RETURN);
-    type("yes");
-    receive("error", {{{"ctx", "msg_edit"}, {"msg", "Slow down."}}});
-    key(VK_RETURN);
-    receive("msg", {{{"cid", "5"}, {"mid", "11"}, {"uid", "1"}, {"content", "yes"}}});
-    for (int ends : {VK_ESCAPE, VK_RETURN}) {
-        key(VK_UP);
-        EXPECT_EQ(g_editing, 11);
-        type("!");
-        key(ends);
-        EXPECT_EQ(text(), "") << "whoever ends an edit writes on";
-    }
-
-    startEdit(10, "old");
-    type(" and newer");
-    key(VK_RETURN);
-    startEdit(11, "yes"); // at once
-    type("!");
-    receive("error", {{{"ctx", "msg_edit"}, {"msg", "Slow down."}}});
-    key(VK_RETURN);
-    EXPECT_EQ(text(), "");
 }
 
-TEST_F(Composer, OfTwoRefusedCorrectionsBothComeBack) {
+TEST_F(Composer, OfTwoRefusedCorrectionsTheLastOneWaits) {
     receive("msg", {{{"cid", "5"}, {"mid", "10"}, {"uid", "1"}, {"content", "at six"}}});
     key(VK_UP);
     type("!!");
@@ -363,15 +352,12 @@ TEST_F(Composer, OfTwoRefusedCorrectionsBothComeBack) {
     key(VK_UP);
     key(VK_BACK);
     key(VK_RETURN);
-    for (int i = 0; i < 2; i++) {
-        receive("error", {{{"ctx", "msg_edit"}, {"msg", "Slow down."}}});
-        selectChannel(6);
-        selectChannel(5);
-        EXPECT_EQ(text(), "at six!!");
-    }
-    key(VK_ESCAPE);
+    for (int i = 0; i < 2; i++) receive("error", {{{"ctx", "msg_edit"}, {"msg", "Slow down."}}});
+    key(VK_UP);
     EXPECT_EQ(text(), "at six!");
-    EXPECT_EQ(g_editing, 10);
+    sent();
+    key(VK_RETURN);
+    EXPECT_EQ(sent("msg_edit").size(), 1u) << "nobody else has changed it";
 }
 
 TEST_F(Composer, AHalfTextHasItsCaretWhereItWas) {
@@ -437,10 +423,8 @@ TEST_F(Composer, AnEditAndTheDraftBeforeItWaitForTheirChannel) {
                       {{"k", "c"}, {"cid", "5"}, {"gid", "7"}, {"name", "dev"}, {"type", "text"}, {"perms", may}},
                       {{"k", "c"}, {"cid", "6"}, {"gid", "7"}, {"name", "random"}, {"type", "text"}, {"perms", may}}});
     visit(5);
-    EXPECT_EQ(text(), "") << "it would be sent as a new message";
+    EXPECT_EQ(g_editing, 10) << "it would be sent as a new message";
     receive("history", {{{"cid", "5"}, {"more", "0"}}, mine});
-    frame();
-    EXPECT_EQ(g_editing, 10);
     sent();
     key(VK_RETURN);
     EXPECT_EQ(sent("msg_edit").at(0).g("content"), "old and new");

@@ -371,9 +371,8 @@ TEST_F(Composer, AReactionDoesNotAnswerMyEdit) {
                  "2";
     receive("msg_update", {mine});
     receive("error", {{{"ctx", "msg_edit"}, {"msg", "No."}}});
-    pause();
+    key(VK_UP);
     EXPECT_EQ(text(), "old and new");
-    EXPECT_EQ(g_editing, 10);
 }
 
 // The line died. What stands there may be the text, tidied by the service, or be written on the telephone; or the text

@@ -27,8 +27,6 @@ static std::deque<Text> g_unsent; // what waits for its channel's composer
 
 static long long g_writesTo = 0; // the channel for which the composer holds its text
 static bool g_cameBack = false;  // which has been sent once
-static unsigned g_openedAt = 0;  // g_lettersTyped, as that was opened
-static unsigned g_parkedAt = 0;  // and as something else last took its place
 
 // Of accounts that are signed out, by their id.
 struct Unsent {
@@ -109,30 +107,53 @@ static std::optional<Text> begun() {
     return t;
 }
 
-void parkComposer() {
-    if (std::optional<Text> t = begun()) keepBegun(g_unsent, std::move(*t));
+void parkComposer(bool leaves) {
+    if (std::optional<Text> t = begun()) t->left = leaves, keepBegun(g_unsent, std::move(*t));
     g_cameBack = false;
-    g_parkedAt = g_lettersTyped;
     g_replyTo = g_editing = 0;
     g_editsLast = false;
     g_pending.clear();
     if (!ftext(FIELD_COMPOSER).empty()) fset(FIELD_COMPOSER, L"");
 }
 
+static void bringUp(std::deque<Text>::iterator place) {
+    Text t = std::move(*place);
+    g_unsent.erase(place);
+    const bool apart = t.sent && !t.editing && !t.content.empty() && !t.content.ends_with('\n');
+    g_givingBack = true;
+    showContent(W(t.content) + (apart ? L"\n" : L"")); // whoever types on may not have seen it
+    g_givingBack = false;
+    SendMessageW(g_f[FIELD_COMPOSER].hwnd, EM_SETSEL, t.caret, LPARAM(t.caret));
+    for (PendingFile& f : t.files)
+        if (lookAtFile(f)) g_pending.push_back(std::move(f));
+    g_cameBack = t.sent;
+    g_editBegan = t.before;
+    g_replyTo = t.replyTo;
+    g_editsLast = t.editing == MY_LAST;
+    g_editing = g_editsLast ? 0 : t.editing;
+    if (g_editsLast) editLastOwn();
+    repaint();
+}
+
+static bool bringUpEdit(const std::function<bool(const Text&)>& fits) {
+    const auto edit = std::ranges::find_if(
+        g_unsent, [&](const Text& t) { return t.editing && !t.deleted && t.cid == g_writesTo && fits(t); });
+    if (edit == g_unsent.end()) return false;
+    bringUp(edit);
+    return true;
+}
+
+bool resumeEdit(long long id) {
+    return bringUpEdit([=](const Text& t) { return t.editing == id; });
+}
+
 void composerFollows() {
     if (g_writesTo == g_selChan) return;
     if (g_mo.kind == Mo::None) closeOverlays(OV_ANCHORED); // what a GIF, a search or a menu was for is out of sight
     leaveVoiceMessage();
-    parkComposer();
+    parkComposer(true);
     g_writesTo = g_selChan;
-    g_openedAt = g_lettersTyped;
-    giveDraftBack(g_writesTo, true);
-}
-
-// An edit of a message that is not loaded again yet is still one.
-static bool canStillEdit(const Text& t) {
-    const ChanState& chan = chanStateOf(t.cid);
-    return t.editing < 0 || (t.editing && (findMsg(t.editing) || !coversMessage(chan, t.editing)));
+    if (!bringUpEdit(&Text::left)) giveDraftBack(g_writesTo, true);
 }
 
 void giveDraftBack(long long cid, bool atOnce) {
@@ -144,38 +165,16 @@ void giveDraftBack(long long cid, bool atOnce) {
     const auto mayComeBack = [=](const Text& t) { return t.cid == cid && t.stage == Text::MISSING; };
     if (std::ranges::any_of(g_outbox, mayComeBack)) return;
     const bool uploads = g_up.active && g_up.text.cid == cid; // its bar has the place of the files
-    auto found = std::ranges::find_if(g_unsent, [=](const Text& t) {
-        // Whoever writes on would add his next message to an old one. What an edit has moved aside follows it at once.
-        bool late = t.editing && std::max(t.letters, g_openedAt) != (atOnce && !t.nonce ? g_parkedAt : g_lettersTyped);
-        return !t.deleted && !late && t.cid == cid && (t.files.empty() || !uploads);
-    });
-    if (found == g_unsent.end()) return;
-    if (found->editing > 0 && !chanStateOf(cid).loaded) return; // its message is on its way
-    const bool typed = int(g_typedAt - found->since) > 0;       // since it was sent
+    const auto draft = std::ranges::find_if(
+        g_unsent, [=](const Text& t) { return !t.editing && t.cid == cid && (t.files.empty() || !uploads); });
+    if (draft == g_unsent.end()) return;
+    const bool typed = int(g_typedAt - draft->since) > 0; // since it was sent
     if (!atOnce && typed && GetTickCount() - g_typedAt < PAUSE_MS) {
         g_animating = true;
         return;
     }
-    Text t = std::move(*found);
-    g_unsent.erase(found);
-    g_givingBack = true;
-    g_cameBack = t.sent;
-    const bool apart = t.sent && !canStillEdit(t) && !t.content.empty() && !t.content.ends_with('\n');
-    showContent(W(t.content) + (apart ? L"\n" : L"")); // whoever types on may not have seen it
-    g_editBegan = t.before;
-    g_givingBack = false;
-    const DWORD caret = atOnce ? t.caret : 0x7FFFFFFF; // whoever types on does so at its end
-    SendMessageW(g_f[FIELD_COMPOSER].hwnd, EM_SETSEL, caret, LPARAM(caret));
-    for (PendingFile& f : t.files)
-        if (lookAtFile(f)) g_pending.push_back(std::move(f));
-    if (canStillEdit(t)) g_editing = t.editing;
-    else g_replyTo = t.replyTo;
-    if (t.editing == MY_LAST) {
-        g_editing = 0;
-        g_editsLast = true;
-        editLastOwn();
-    }
-    repaint();
+    if (!atOnce) draft->caret = 0x7FFFFFFF; // whoever types on does so at its end
+    bringUp(draft);
 }
 
 // ---- what could not be sent ----
@@ -192,8 +191,15 @@ static void takeHalf(Text& text, std::deque<Text>& drafts) {
 }
 
 void returnToDrafts(Text text, Returned why) {
-    const bool again = text.editing == g_editing && !g_cameBack; // else an earlier change has come back, not this one
-    const bool isHere = g_editing && (text.id == g_editing || again); // its writer types on
+    const auto goesOn = [&](long long mid, std::string& before) { // a change of the same message, from these words
+        const bool does = mid && mid == text.editing && before == text.content;
+        if (does) before = text.before;
+        return does;
+    };
+    for (std::deque<Text>* texts : {&g_outbox, &g_unsent})
+        for (Text& t : *texts)
+            if (goesOn(t.editing, t.before)) return;
+    const bool isHere = text.id == g_editing || goesOn(g_editing, g_editBegan); // its writer types on
     if (!isHere) takeHalf(text, g_unsent);
     messageCame(text, 0);
     if (text.edit) text.content = *std::exchange(text.edit, {});
@@ -237,7 +243,7 @@ void tellReturned() {
     repaint();
 }
 
-std::wstring whatWaits(long long cid) {
+std::wstring whatWaits(long long cid, long long& edit) {
     constexpr long long A_WHILE_MS = 2000;
     std::wstring texts;
     const auto add = [&](const Text& t) {
@@ -251,8 +257,11 @@ std::wstring whatWaits(long long cid) {
         else add(t);
     }
     if (!texts.empty()) return L"Not posted yet: " + texts;
-    for (const Text& t : g_unsent) // behind what is being written
-        if (t.cid == cid && t.sent && !t.deleted) add(t);
+    for (const Text& t : g_unsent) { // behind what is being written
+        if (t.cid != cid || !(t.sent || t.editing) || t.deleted) continue;
+        if (!edit) edit = t.editing;
+        add(t);
+    }
     return texts.empty() ? L"" : L"Not sent: " + texts;
 }
 
@@ -284,6 +293,9 @@ void offerStranded() {
     std::wstring text, why;
     for (Text& t : g_unsent) {
         const bool gone = t.cid && !g_channels.count(t.cid);
+        const ChanState& chan = chanStateOf(t.cid); // without a message that was deleted while nobody was there
+        t.deleted |= t.editing > 0 && !chan.again && coversMessage(chan, t.editing) &&
+                     !std::ranges::binary_search(chan.msgs, t.editing, {}, &Msg::mid);
         if (t.offered || !(gone || t.deleted) || trim(t.content).empty()) continue;
         if (isWriting()) return frameIn(SENTENCE_MS);
         t.offered = true;

@@ -1,6 +1,7 @@
 // Nothing typed is lost: what is half-written waits in its channel while another one is open, and so does what could
-// not be sent. Called by whoever opens a channel, the composer, the outbox with what comes back, sign-out and the next
-// run. UI thread.
+// not be sent. An edit comes up only by its writer's own doing: he edits that message again, or returns to the channel
+// that he left in the middle of it. Until then its words show above the composer. Called by whoever opens a channel,
+// the composer, the outbox with what comes back, sign-out and the next run. UI thread.
 #pragma once
 #include "messages/composer/outbox.h"
 
@@ -10,7 +11,8 @@ void composerFollows();
 // The service has given a conversation its number, and all that was begun there takes it. False: nothing was.
 bool numberCame(long long cid);
 void messageCame(const Text& text, long long mid); // the same for who edits a text that was on its way. 0: none came
-void parkComposer(); // all that it holds waits for its channel, before something else takes its place
+void parkComposer(bool leaves = false); // all that it holds waits for its channel; something else takes its place
+bool resumeEdit(long long id); // in the empty composer: with what its writer has begun to say. False: nothing waits
 
 void giveDraftBack(long long cid, bool atOnce = false); // in each frame of the composer
 
@@ -28,7 +30,9 @@ void offerStranded(); // before each frame without a dialog: asks about what wai
 void messageIsGone(long long mid); // before it goes: nobody can edit or answer it any more
 void tellNoReply();
 
-std::wstring whatWaits(long long cid); // out of sight, in one line; what has just been sent doesn't count yet
+// Out of sight, in one line; what has just been sent doesn't count yet. `edit`: the first one there that can be
+// resumed.
+std::wstring whatWaits(long long cid, long long& edit);
 
 // ---- other times ----
 

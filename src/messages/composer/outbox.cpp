@@ -85,9 +85,7 @@ static Place giveBack(Place t, Returned why) {
 static Place wasPosted(Place t, long long mid) {
     messageCame(*t, mid);
     if (!t->edit || *t->edit == t->content) return g_outbox.erase(t);
-    const unsigned letters = t->letters;
     *t = {.cid = t->cid, .content = *t->edit, .editing = mid, .before = t->content, .sent = true, .nonce = t->nonce};
-    t->letters = letters;
     return t + 1;
 }
 

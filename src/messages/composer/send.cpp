@@ -31,8 +31,7 @@ static void showNewest() {
 }
 
 void startReply(long long mid) {
-    if (g_editing) parkComposer(); // what is being rewritten is no answer
-    g_editsLast = false;
+    if (g_editing || g_editsLast) parkComposer(); // what is being rewritten is no answer
     g_replyTo = mid;
     g_focusField = FIELD_COMPOSER;
     repaint();
@@ -50,7 +49,7 @@ void startEdit(long long id, std::string content) {
     if (g_editing != id) {
         parkComposer(); // a draft, or another edit
         g_editing = id;
-        showEdited(content);
+        if (!resumeEdit(id)) showEdited(content);
     }
     g_focusField = FIELD_COMPOSER;
     repaint();
@@ -114,7 +113,7 @@ static Text* textOnItsWay(long long id) {
 
 static void sendEdit(const std::string& content) {
     if (Text* text = textOnItsWay(g_editing)) text->edit = content, text->picked = false; // leaves with or behind it
-    else post({.cid = g_selChan, .content = content, .editing = g_editing});
+    else post({.cid = g_selChan, .content = content, .editing = g_editing, .before = g_editBegan});
     endEdit();
     repaint();
 }
