@@ -251,7 +251,7 @@ std::wstring whatWaits(long long cid, long long& edit) {
         texts += (texts.empty() ? L"" : L"  \u00B7  ") + (words.empty() && !t.files.empty() ? t.files[0].name : words);
     };
     for (const Text& t : g_outbox) {
-        if (t.cid != cid || (t.taken && !t.edit)) continue;
+        if (t.cid != cid || ((t.taken || t.reworded) && !t.edit)) continue;
         const long long left = t.nonce + A_WHILE_MS - nowMs();
         if (left > 0) frameIn(unsigned(left) + 1);
         else add(t);

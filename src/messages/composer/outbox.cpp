@@ -190,9 +190,14 @@ void sawPosted(const Msg& msg) {
 }
 
 void sawChanged(const Msg& msg, bool otherWords) {
-    const auto edit =
-        firstLeft([&](const Text& t) { return t.editing == msg.mid && (otherWords || t.content == msg.content); });
-    if (edit != g_outbox.end()) g_outbox.erase(edit);
+    const auto edit = firstLeft([&](const Text& t) { return t.editing == msg.mid && t.content == msg.content; });
+    const auto perhaps = firstLeft([&](const Text& t) { return t.editing == msg.mid && !t.reworded; });
+    if (edit != g_outbox.end()) {
+        g_outbox.erase(edit);
+    } else if (otherWords && perhaps != g_outbox.end()) { // or I wrote them elsewhere, and mine may still be refused
+        perhaps->reworded = msg.mid;
+        perhaps->nonce = 0; // on another line it would undo them
+    }
 }
 
 void sawPage(long long cid) {
@@ -269,6 +274,8 @@ bool sawAnswer(const std::string& ctx, bool ok, const Pkt& asked) {
         return true;
     }
     giveBack(found, Returned::Refused);
+    const Place other = firstLeft([&](const Text& t) { return edit && fits(t) && t.reworded && !isDone(t); });
+    if (other != g_outbox.end()) giveBack(other, Returned::Refused); // nobody can tell which: both come back
     repaint();
     return false;
 }

@@ -43,9 +43,16 @@ static void showEdited(const std::string& content) {
     SendMessageW(g_f[FIELD_COMPOSER].hwnd, EM_SETSEL, 0x7FFFFFFF, 0x7FFFFFFF);
 }
 
-void startEdit(long long id, std::string content) {
+// As I have changed it already, unless it has got other words since.
+static const Text* changeOnItsWay(long long id) {
+    const Text* last = nullptr;
     for (const Text& t : g_outbox)
-        if (t.editing == id) content = t.content; // as I have changed it already
+        if (t.editing == id && !t.reworded) last = &t;
+    return last;
+}
+
+void startEdit(long long id, std::string content) {
+    if (const Text* change = changeOnItsWay(id)) content = change->content;
     if (g_editing != id) {
         parkComposer(); // a draft, or another edit
         g_editing = id;
@@ -118,11 +125,9 @@ static void sendEdit(const std::string& content) {
     repaint();
 }
 
-static bool editWaits() { return std::ranges::count(g_outbox, g_editing, &Text::editing); } // a change of mine
-
 // Who has typed into it is asked when he sends it.
 void editedMeanwhile(const Msg& msg) {
-    const bool changed = msg.mid == g_editing && msg.content != g_editBegan && !editWaits();
+    const bool changed = msg.mid == g_editing && msg.content != g_editBegan && !changeOnItsWay(msg.mid);
     if (changed && composerContent() == g_editBegan) showEdited(msg.content);
 }
 
@@ -163,7 +168,7 @@ void sendComposer() {
         return;
     }
     if (g_editing && composerContent() == g_editBegan) return cancelReplyOrEdit(); // it may be another one by now
-    const Msg* now = editWaits() ? nullptr : findMsg(g_editing);
+    const Msg* now = changeOnItsWay(g_editing) ? nullptr : findMsg(g_editing);
     if (now && !g_editBegan.empty() && now->content != g_editBegan) return askToReplace(*now, content);
     if (g_editing) return sendEdit(content);
     if (content.empty() && g_pending.empty()) return;

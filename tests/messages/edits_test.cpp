@@ -1,0 +1,200 @@
+// Edits that were refused or left half done: their words wait, and nobody's next message becomes part of an old one.
+#include "messages/composer.h"
+
+#include <random>
+
+#include "modals/asked.h"
+#include "modals/stack.h"
+#include "store/account.h"
+
+// Somebody writes, corrects, answers, looks in elsewhere, and begins his next message without looking what stands in
+// the composer by then. The service refuses at random, and his telephone rewrites the same messages. Each word has a
+// letter for the message for which it was typed, and a number: "c17".
+struct Hasty : Composer {
+    std::mt19937 dice;
+    std::deque<Pkt> asked;                     // the service answers in order
+    std::map<long long, std::string> messages; // as they stand there; odd numbers in channel 5, even ones in 6
+    std::map<char, long long> home;            // the message that has words of that letter
+    std::set<std::string> typed, done;         // done: posted once, or thrown away with Esc
+    char letter = 0, lastLetter = 0;           // 0: he thinks that he begins a message
+    long long words = 0, newest = 2;
+    std::string story;
+
+    bool chance(unsigned percent) { return dice() % 100 < percent; }
+    static std::set<std::string> wordsIn(const std::string& text) {
+        std::set<std::string> all;
+        for (size_t i = 0, end; i < text.size(); i = end) {
+            end = std::min(text.find_first_not_of("0123456789", i + 1), text.size());
+            if (end > i + 1) all.insert(text.substr(i, end - i));
+        }
+        return all;
+    }
+
+    void say(const char* type, long long mid, const std::string& content) {
+        story += std::string(" [") + type + " " + content + "]";
+        messages[mid] = content;
+        receive(type,
+                {{{"cid", mid % 2 ? "5" : "6"}, {"mid", std::to_string(mid)}, {"uid", "1"}, {"content", content}}});
+    }
+    void answer(const Pkt& p) {
+        const bool edit = p.type == "msg_edit";
+        if (chance(edit ? 50 : 20)) {
+            story += " [refused " + p.g("content") + "]";
+            return receive("error", {{{"ctx", p.type}, {"msg", "Slow down."}}});
+        }
+        const long long mid = edit ? toI(p.g("mid")) : (newest += 2) + (p.g("cid") == "5");
+        for (const std::string& word : wordsIn(p.g("content"))) home[word[0]] = mid, done.insert(word);
+        say(edit ? "msg_update" : "msg", mid, p.g("content"));
+    }
+    void serve(unsigned percent) {
+        for (;;) {
+            for (Text& t : g_outbox) t.since--; // no two leave in the same moment
+            for (const Pkt& p : sent()) {
+                if (p.type != "msg_send" && p.type != "msg_edit") continue;
+                for (const std::string& word : wordsIn(p.g("content"))) // 0: a new message, of new words
+                    EXPECT_EQ(home[word[0]], toI(p.g("mid"))) << "in " << p.g("content") << " after" << story;
+                asked.push_back(p);
+            }
+            g_net.queuedBytes = 0;
+            if (asked.empty() || !chance(percent)) return;
+            const Pkt first = asked.front();
+            asked.pop_front();
+            answer(first);
+        }
+    }
+    void pass(unsigned ms) {
+        g_typedAt -= ms;
+        for (Text& t : g_outbox) t.since -= ms;
+        workOutbox();
+        giveDraftBack(g_selChan); // as each frame does
+    }
+
+    void look() { letter = text().empty() ? '\0' : text()[0]; }
+    void press(int vk) {
+        story += vk == VK_RETURN ? " ENTER" : " ESC";
+        if (vk == VK_ESCAPE && !g_editing) return;
+        if (vk == VK_ESCAPE) done.merge(wordsIn(text()));
+        key(vk);
+        if (g_mo.kind == Mo::Confirm) std::function(g_mo.onConfirm)(); // in place of what the telephone wrote
+        letter = 0;
+    }
+    void write() {
+        if (!letter) letter = lastLetter = lastLetter ? char(lastLetter + 1) : 'a';
+        const std::string word = letter + std::to_string(++words);
+        story += " " + word;
+        typed.insert(word);
+        type(word);
+        if (chance(70)) press(VK_RETURN);
+    }
+    void act() {
+        const auto some = messages.empty() ? messages.end() : std::next(messages.begin(), dice() % messages.size());
+        const bool here = some != messages.end() && some->first % 2 == g_selChan % 2;
+        switch (dice() % 12) {
+        case 0: return press(VK_ESCAPE);
+        case 1: return text().empty() ? key(VK_UP), story += " UP", look() : void();
+        case 2: return here ? startEdit(some->first, some->second), story += " PENCIL", look() : void();
+        case 3: return startReply(g_selChan - 4), story += " REPLY", look();
+        case 4: return selectChannel(11 - g_selChan), story += " ELSEWHERE", look();
+        case 5: return here ? say("msg_update", some->first, some->second.substr(0, 1) + "0") : void(); // telephone
+        case 6: return pass(1000);
+        default: return write();
+        }
+    }
+    void play(unsigned seed) {
+        SCOPED_TRACE(seed);
+        dice.seed(seed);
+        for (const char* cid : {"5", "6"}) // somebody else's, to answer
+            receive("msg", {{{"cid", cid}, {"mid", *cid == '5' ? "1" : "2"}, {"uid", "2"}, {"content", "?"}}});
+        for (int i = 0; i < 25; i++) act(), serve(40);
+        for (int i = 0; i < 5; i++) serve(100), pass(10'000);
+
+        long long edit = 0;
+        const auto shown = wordsIn(U(whatWaits(5, edit) + whatWaits(6, edit)) + text());
+        std::set<std::string> kept;
+        for (const Rec& r : unsentRecords())
+            for (const std::string& word : wordsIn(rg(r, "content"))) {
+                kept.insert(word);
+                EXPECT_TRUE(rg(r, "editing") == "0" || shown.contains(word)) << word << story;
+            }
+        for (const std::string& word : typed) EXPECT_TRUE(done.contains(word) || kept.contains(word)) << word << story;
+
+        g_me.id = 0; // nothing waits for the next run
+        unsentSignedOut();
+        g_me.id = 1;
+        composerFollows();
+        forgetRequests();
+        for (int cid : {5, 6}) g_chan[cid].msgs.clear();
+        messages.clear(), home.clear(), typed.clear(), done.clear(), story.clear();
+        letter = lastLetter = 0;
+    }
+};
+
+TEST_F(Hasty, NoMessageGrowsIntoAnOldOneAndNoWordIsLost) {
+    for (unsigned seed = 0; seed < 500 && !HasFailure(); seed++) play(seed);
+}
+
+// The service refuses it while its writer is busy with something else.
+TEST_F(Composer, ARefusedCorrectionWaitsAboveTheComposer) {
+    const std::string may = std::to_string(0x3CFE01);
+    const Rec mine{{"cid", "5"}, {"mid", "10"}, {"uid", "1"}, {"content", "at six"}};
+    const auto connect = [&] {
+        receive("ready", {{{"k", "g"}, {"gid", "7"}, {"name", "Harbour"}},
+                          {{"k", "c"}, {"cid", "5"}, {"gid", "7"}, {"name", "dev"}, {"type", "text"}, {"perms", may}}});
+        receive("history", {{{"cid", "5"}, {"more", "0"}}, mine});
+    };
+    const auto refuse = [] { receive("error", {{{"ctx", "msg_edit"}, {"msg", "Slow down."}}}); };
+    const std::pair<const char*, std::function<void()>> cases[] = {
+        {"he writes on", [&] { refuse(); }},
+        {"he is in another channel", [&] { selectChannel(6), refuse(), selectChannel(5); }},
+        {"the line was lost", [&] { outboxLostConnection(), connect(), refuse(); }},
+        {"he signs out and in",
+         [&] {
+             g_token = "T";
+             refuse(), receive("logged_out");
+             receive("auth_ok", {{{"uid", "1"}, {"name", "moss"}, {"token", "T"}}});
+             connect(), selectChannel(5);
+         }},
+    };
+    receive("msg", {mine});
+    for (const auto& [what, happens] : cases) {
+        SCOPED_TRACE(what);
+        key(VK_UP);
+        type(" sharp");
+        key(VK_RETURN);
+        happens();
+        pause();
+        EXPECT_EQ(text(), "");
+        type("Bring tea");
+        frame();
+        click("Not sent: at six sharp");
+        EXPECT_EQ(text(), "at six sharp");
+        key(VK_ESCAPE);
+        EXPECT_EQ(text(), "Bring tea");
+        frame();
+        EXPECT_FALSE(shows("Not sent: at six"));
+        fset(FIELD_COMPOSER, L"");
+    }
+}
+
+TEST_F(Composer, ACorrectionOutlastsWhatTheTelephoneMakesOfItsMessage) {
+    const auto mine = [](const char* type, const char* words) {
+        receive(type, {{{"cid", "5"}, {"mid", "10"}, {"uid", "1"}, {"content", words}}});
+    };
+    mine("msg", "at six");
+    for (bool refused : {false, true}) { // else it was posted, tidied by the service
+        key(VK_UP);
+        type("!");
+        key(VK_RETURN);
+        mine("msg_update", refused ? "at seven" : "at six?");
+        if (refused) receive("error", {{{"ctx", "msg_edit"}, {"msg", "Slow down."}}});
+        for (Text& t : g_outbox) t.since -= 30'000;
+        workOutbox();
+        EXPECT_EQ(unsentRecords().size(), size_t(refused));
+    }
+    key(VK_UP);
+    sent();
+    key(VK_RETURN);
+    EXPECT_TRUE(sent("msg_edit").empty()) << "it would undo the other words";
+    frame();
+    EXPECT_TRUE(shows("It was edited meanwhile"));
+}
