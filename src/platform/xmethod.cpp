@@ -154,8 +154,9 @@ bool qv_pressForXMethod(const QvMethodKey& key) {
     constexpr int SILENCE = 50; // ms: it keeps that one, too
     const unsigned code = key.code + 8;
     if (!g_input || !filtered(code, key.state)) return false;
+    std::set<unsigned> back = hear(); // at once: after another request, new X libraries would send it its own text
     readOut();
-    std::set<unsigned> back = hear();
+    back.merge(hear());
     if (back.count(code) || !g_input || !filtered(NO_KEY, 0)) return !back.count(code);
     pollfd connection = {ConnectionNumber(g_display), POLLIN, 0};
     do back.merge(hear());
