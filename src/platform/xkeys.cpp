@@ -35,7 +35,8 @@ static Uint32 typed(XKeyEvent e) {
     char text[8];
     KeySym symbol = NoSymbol;
     const int length = XLookupString(&e, text, sizeof text, &symbol, nullptr);
-    const bool writes = symbol != NoSymbol && symbol >> 8 != 0xFF; // there lie F9, the arrows and the like
+    // There lie F9, the arrows and the like.
+    const bool writes = symbol != NoSymbol && symbol >> 8 != 0xFF && !IsModifierKey(symbol);
     const bool slash = symbol == XK_slash || symbol == XK_KP_Divide;
     return slash * QV_TYPES_SLASH | (altGr && writes) * QV_TYPES_BY_ALTGR | (writes || length) * QV_TYPES;
 }

@@ -641,6 +641,13 @@ TEST_F(KeyToTalk, TalksAtOnceWhereItDoesNotWrite) {
         settle();
         EXPECT_EQ(GetAsyncKeyState(vk), 0);
     }
+    qv_talkWith(VK_MENU);
+    tellKey(main.w->sdlWindow, "ISO_Level3_Shift", true, 0);
+    key(SDLK_RALT, SDL_SCANCODE_RALT, KMOD_RALT);
+    settle();
+    EXPECT_TRUE(qvs().keys[VK_MENU]) << "AltGr";
+    key(SDLK_RALT, SDL_SCANCODE_RALT, 0, false);
+    settle();
 }
 
 TEST_F(KeyToTalk, StaysAShortcut) {
