@@ -1,6 +1,8 @@
 // Turns what a finger does into what a hand does with the mouse: a tap is a click, who moves up or down at once turns
 // the wheel, and who rests first or moves sideways drags. The desktop library would press at once, so that a swipe over
 // a list carries a row away; and it holds the button for ever when the X server ends a touch without a word.
+#include "platform/touch.h"
+
 #include "platform/internal.h"
 
 static struct {
@@ -93,4 +95,13 @@ bool qv_isFinger(const SDL_Event& e) {
         letGo();
     }
     return true;
+}
+
+bool qv_byFinger() {
+    SDL_Point at = {};
+    POINT pointer;
+    SDL_GetWindowPosition(SDL_GetWindowFromID(g_finger.window), &at.x, &at.y);
+    GetCursorPos(&pointer);
+    const auto onScreen = [](LONG pixels) { return qv_nearest(pixels / qvs().scale); };
+    return !isFar({at.x + g_finger.at.x, at.y + g_finger.at.y}, {onScreen(pointer.x), onScreen(pointer.y)});
 }

@@ -4,6 +4,7 @@
 #include "messages/view/sight.h"
 #include "modals/modal.h"
 #include "modals/stack.h"
+#include "platform/touch.h"
 #include "servers/badges.h"
 #include "servers/menus.h"
 #include "servers/navigation.h"
@@ -235,5 +236,5 @@ static void paintRailTip(const RECT& item, const std::wstring& text, int serverB
 }
 
 void railTip(RECT item, const std::wstring& text, int serverBadge) {
-    g_late.push_back([=] { paintRailTip(item, text, serverBadge); });
+    if (!qv_byFinger()) g_late.push_back([=] { paintRailTip(item, text, serverBadge); });
 }

@@ -2,6 +2,7 @@
 
 #include <ranges>
 
+#include "platform/touch.h"
 #include "store/screen.h"
 #include "ui/anim.h"
 #include "ui/draw.h"
@@ -279,7 +280,7 @@ static RECT tooltipPlace(const std::wstring& text) {
 
 void showTooltip() {
     KillTimer(g_hwnd, TIMER_TOOLTIP);
-    if (g_tipPending.empty() || g_tipPending == g_tipShown) return;
+    if (g_tipPending.empty() || g_tipPending == g_tipShown || qv_byFinger()) return;
     for (const Overlay* o : g_overlays)
         if (o->kind & OV_ANCHORED) return; // it would lie over what the user has just opened
     closeOverlays(OV_TIP);

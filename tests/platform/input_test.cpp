@@ -2,6 +2,7 @@
 // through the loop.
 #include "method.h"
 #include "platform/edit_code.h"
+#include "platform/touch.h"
 #include "windows.h"
 #include "xpress.h"
 
@@ -409,6 +410,10 @@ TEST_F(Input, AFingerTapsTurnsTheWheelAndDrags) {
     finger(SDL_FINGERDOWN, 4, 90, 30); // the end of the other one was never told
     EXPECT_EQ(heard(), (std::array{2, 2, 1}));
     finger(SDL_FINGERUP, 4, 90, 30);
+    for (const int y : {30, 60}) { // no tooltip shows where it was
+        SDL_WarpMouseInWindow(main.w->sdlWindow, 90, y);
+        EXPECT_EQ(qv_byFinger(), y == 30);
+    }
 }
 
 TEST_F(Input, DroppedFilesComeTogether) {
