@@ -206,8 +206,8 @@ void qv_heldToTalk(); // the undecided press was no tap
 // --- touch.cpp --------------------------------------------------------------------------------------------------
 
 constexpr UINT_PTR QV_FINGER_TIMER = 0xF1A6;
-bool qv_isFinger(const SDL_Event& e); // what it does comes as events of the mouse
-void qv_fingerPresses();              // unless it has done something already
+bool qv_followFinger(const SDL_Event& e); // true: it is one's, and what that does comes as events of the mouse
+void qv_fingerPresses();                  // unless it has done something already
 
 // --- input.cpp, keys.cpp, xkeys.cpp -----------------------------------------------------------------------------
 
@@ -219,7 +219,7 @@ bool qv_isShortcut(const SDL_Keysym& key);
 int qv_virtualKey(SDL_Keycode symbol, SDL_Scancode place); // 0: none
 QvHotKey* qv_hotKeyFor(int vk, uint16_t mods);
 
-// What the X server says of a key travels in a member of its event that the desktop library leaves as it is.
+// What the X server says of a key travels in a member of its event that the desktop library does not use.
 constexpr Uint32 QV_TYPES_SLASH = 1, QV_TYPES_BY_ALTGR = 2, QV_NEW_PRESS = 4, QV_PRESSED_ELSEWHERE = 8, QV_TYPES = 16;
 inline Uint32 qv_codeOf(const SDL_Keysym& key) { return key.unused >> 8 & 0xFF; } // 0: the X server said nothing of it
 inline Uint32 qv_stateOf(const SDL_Keysym& key) { return key.unused >> 16; }

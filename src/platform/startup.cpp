@@ -124,6 +124,7 @@ static void qv_platformInit() {
     SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");  // a click on an inactive window also reaches it
     SDL_SetHint(SDL_HINT_MOUSE_DOUBLE_CLICK_RADIUS, "8"); // 32 by default: a click on the next word would mark it
     SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");        // see touch.cpp
+    SDL_SetHint("SDL_PEN_TOUCH_EVENTS", "0");             // to the library's successor a pen is a mouse, and a finger
     SDL_SetHint(SDL_HINT_APP_NAME, "Quorvel");
     SDL_SetHint(SDL_HINT_AUDIO_DEVICE_APP_NAME, "Quorvel");
     SDL_SetHint(SDL_HINT_AUDIODRIVER, "pulseaudio,alsa"); // not PipeWire's own: soundserver.cpp can't ask there

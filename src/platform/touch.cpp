@@ -38,7 +38,8 @@ static void letGo() {
 
 static void turnWheel(int way) {
     const bool popup = SDL_GetWindowFlags(SDL_GetWindowFromID(g_finger.window)) & SDL_WINDOW_BORDERLESS;
-    const float notch = (popup ? 40 : 90) * qvs().ui / qvs().scale; // how far the client scrolls for one
+    // How far the client scrolls for one, in a popup (ui/overlay_window) and in its window (app/input).
+    const float notch = (popup ? 40 : 90) * qvs().ui / qvs().scale;
     const int all = qv_nearest(way * 120 / notch), more = all - std::exchange(g_finger.turned, all);
     SDL_Event e = {};
     e.wheel = {.type = SDL_MOUSEWHEEL, .windowID = g_finger.window, .which = SDL_TOUCH_MOUSEID};
@@ -78,7 +79,7 @@ static void touches(const SDL_TouchFingerEvent& e, SDL_Point at) {
     SetTimer(nullptr, QV_FINGER_TIMER, RESTS, nullptr);
 }
 
-bool qv_isFinger(const SDL_Event& e) {
+bool qv_followFinger(const SDL_Event& e) {
     const bool hides = e.type == SDL_WINDOWEVENT && e.window.event == SDL_WINDOWEVENT_HIDDEN;
     if ((hides && e.window.windowID == g_finger.window) || e.type == SDL_MOUSEBUTTONDOWN || e.type == SDL_FINGERDOWN)
         letGo(); // its end may never be told, and of two fingers the later one counts

@@ -156,7 +156,7 @@ BOOL DestroyWindow(HWND w) {
     if (w->className == L"QuorvelWindow") qv_ipcStop(w);
     if (s.focus == w) s.focus = nullptr;
     if (s.hover == w) s.hover = nullptr;
-    if (s.capture == w) ReleaseCapture(); // else other programs would get no clicks
+    if (s.capture == w) ReleaseCapture();
     if (w->parent) {
         std::erase(w->parent->children, w);
         qv_childMoved(qv_top(w));

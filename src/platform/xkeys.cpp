@@ -1,5 +1,6 @@
-// What the X server knows of a key and the desktop library does not tell: which character it types, whether the press
-// was ours, when another program has taken the keyboard, and whether anybody is at the desk at all.
+// What the X server knows and the desktop library does not tell: which character a key types, whether the press was
+// ours, when another program has taken the keyboard, and whether anybody is at the desk at all. All of the library's
+// events pass here first.
 #include <SDL_syswm.h>
 #include <X11/XKBlib.h>
 #include <X11/Xatom.h>
@@ -163,7 +164,9 @@ static int note(SDL_Event* e) {
         e->key.keysym.unused = std::exchange(told, std::nullopt).value_or(adopted);
         // The desktop's sticky keys hold Shift and Ctrl for us: the desktop library has seen them being let go.
         const Uint32 state = qv_stateOf(e->key.keysym);
-        e->key.keysym.mod |= (state & ShiftMask ? KMOD_LSHIFT : 0) | (state & ControlMask ? KMOD_LCTRL : 0);
+        Uint16& mod = e->key.keysym.mod;
+        mod |= (state & ShiftMask ? KMOD_LSHIFT : 0) | (state & ControlMask ? KMOD_LCTRL : 0);
+        if (mod & KMOD_MODE && state & Mod5Mask) mod |= KMOD_RALT; // AltGr, where the library is such a layer
     }
     if (e->type == SDL_MOUSEBUTTONDOWN || e->type == SDL_MOUSEBUTTONUP) { // comes again after a very short click
         static Time before[2] = {};
@@ -229,7 +232,7 @@ void qv_pushEvent(const SDL_Event& e) {
 // A layer over the library's successor shows the filter a copy. So what has changed takes its event's place.
 int qv_noteKeys(void*, SDL_Event* e) {
     SDL_Event noted = *e;
-    if (qv_isFinger(*e) || !note(&noted)) return 0;
+    if (qv_followFinger(*e) || !note(&noted)) return 0;
     if (!memcmp(&noted, e, sizeof noted)) return 1;
     qv_pushEvent(noted);
     return 0;
