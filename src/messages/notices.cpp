@@ -10,6 +10,7 @@
 #include "servers/permissions.h"
 #include "servers/person.h"
 #include "store/messages.h"
+#include "store/pages.h"
 #include "store/plain.h"
 #include "store/prefs.h"
 #include "store/records.h"
@@ -95,10 +96,12 @@ void notifyMessage(const Msg& msg, long long cid, int others) {
 // ---- what came while I was away ----
 
 static struct {
-    std::vector<long long> channels; // whose newest page is to come
-    long long old = 0;               // up to here it was there when I signed in, and brings no notice
-    Msg newest;                      // of those that concern me
-    int count = 0;
+    std::deque<long long> channels; // that have more of it, each in its turn
+    long long turn = 0;             // whose page is to come, and since when
+    unsigned turnAt = 0;
+    int pages = 0;          // that have come over this line
+    long long old = 0;      // up to here it was there when I signed in, and brings no notice
+    std::vector<Msg> forMe; // the notice waits for the last page
 } g_missed;
 static std::set<long long> g_askers; // whose friend request I know of
 
@@ -108,28 +111,42 @@ void forgetMissed() {
     g_flashes.clear();
 }
 
-// Two at a time: what I open meanwhile comes soon.
-static void askForPages() {
-    for (size_t i = 0; i < 2 && i < g_missed.channels.size(); i++) requestHistory(g_missed.channels[i], 0);
+static void tellMissed() {
+    std::vector<Msg> news = std::exchange(g_missed.forMe, {});
+    std::erase_if(news, [](const Msg& m) { return !isUnread(m.cid, m.mid); });
+    if (news.empty()) return;
+    const Msg& newest = *std::ranges::max_element(news, {}, &Msg::mid);
+    notifyMessage(newest, newest.cid, int(news.size()) - 1);
 }
 
+// One page at a time: what I open meanwhile comes soon.
 void reviewMissed() {
     constexpr unsigned PATIENCE_MS = 10'000; // some pages never come
-    const long long next = g_missed.channels.empty() ? 0 : g_missed.channels[0];
-    if (next && GetTickCount() - chanStateOf(next).askedAt > PATIENCE_MS) sawMissed(next, {});
+    constexpr int MOST_PAGES = 200;
+    std::deque<long long>& channels = g_missed.channels;
+    std::erase_if(channels, std::not_fn(hasMissed)); // read meanwhile, here or elsewhere
+    if (g_missed.pages >= MOST_PAGES) channels.clear();
+    if (channels.empty()) return tellMissed();
+    const long long cid = channels[0];
+    if (std::exchange(g_missed.turn, cid) != cid) g_missed.turnAt = GetTickCount();
+    const ChanState& chan = chanStateOf(cid);
+    if (historyOutstanding(chan)) return;
+    if (GetTickCount() - g_missed.turnAt > PATIENCE_MS) return channels.pop_front();
+    requestHistory(cid, chan.loaded ? missedBefore(cid) : 0);
 }
 
 void askForMissed(bool starts) {
-    constexpr size_t MOST = 40;
-    if (!isUnread(g_missed.newest.cid, g_missed.newest.mid)) g_missed.newest = {}, g_missed.count = 0;
     if (starts)
         for (const auto& [cid, channel] : g_channels) g_missed.old = std::max(g_missed.old, channel.last);
-    const auto rank = [](long long cid) { return std::pair(channelOf(cid).kind == CH_DM, channelOf(cid).last); };
-    std::vector<long long>& channels = g_missed.channels = unreadChannels();
+    const auto rank = [](long long cid) {
+        return std::tuple(!chanMuted(cid), channelOf(cid).kind == CH_DM, channelOf(cid).last);
+    };
+    std::vector<long long> channels = unreadChannels();
     std::erase_if(channels, [](long long cid) { return !hasMissed(cid) || !canIn(cid, Perm::ReadHistory); });
     std::ranges::sort(channels, std::greater(), rank);
-    channels.resize(std::min(channels.size(), MOST));
-    askForPages();
+    g_missed.channels.assign(channels.begin(), channels.end());
+    g_missed.turn = g_missed.pages = 0;
+    reviewMissed();
 
     for (const auto& [uid, state] : g_friends) {
         if (state != "incoming") continue;
@@ -138,17 +155,20 @@ void askForMissed(bool starts) {
     }
 }
 
-void sawMissed(long long cid, const std::vector<Msg>& page) {
-    const std::vector<Msg> missed = heardMissed(page, cid);
-    if (!std::erase(g_missed.channels, cid)) return;
-    for (const Msg& m : missed) {
+void sawMissed(long long cid, const std::vector<Msg>& page, long long before, bool more) {
+    std::vector<Msg> missed = heardMissed(page, cid, before, more);
+    std::deque<long long>& channels = g_missed.channels;
+    if (std::ranges::count(channels, cid) == 0) return;
+    for (Msg& m : missed) {
         if (m.mid <= g_missed.old || inSight(cid) || !wantsNotify(m, cid)) continue;
-        g_missed.count++;
-        if (m.mid > g_missed.newest.mid) g_missed.newest = m, g_missed.newest.cid = cid;
+        m.cid = cid;
+        g_missed.forMe.push_back(std::move(m));
     }
-    if (!g_missed.channels.empty()) return askForPages();
-    const Msg newest = std::exchange(g_missed.newest, {});
-    if (const int count = std::exchange(g_missed.count, 0)) notifyMessage(newest, newest.cid, count - 1);
+    if (cid != channels[0]) return;
+    channels.pop_front();
+    if (!page.empty()) channels.push_back(cid);
+    g_missed.turn = 0;
+    g_missed.pages++;
 }
 
 void notifyFriendRequest(long long uid) {

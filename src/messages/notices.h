@@ -24,9 +24,9 @@ void notifyFriendRequest(long long uid); // once he has a name; a second time on
 
 // What came while I was away counts once the pages tell what it is. One notice tells of it, but not after a start.
 void askForMissed(bool starts);
-void sawMissed(long long cid, const std::vector<Msg>& page); // its newest page, or none
-void reviewMissed();                                         // each second
-void forgetMissed();                                         // signed out
+void sawMissed(long long cid, const std::vector<Msg>& page = {}, long long before = 0, bool more = false); // or none
+void reviewMissed(); // each second, and after a page
+void forgetMissed(); // signed out
 
 struct DeskToast {
     Overlay* overlay = nullptr;

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "net/session.h"
+#include "store/pages.h"
 #include "store/prefs.h"
 
 namespace {
@@ -12,7 +13,9 @@ struct Marks {
     long long sent = 0;             // what it was told since the last full set of records
     long long passed = 0;           // up to here the marks were taken away
     long long mine = 0;             // written by me, but not where I looked
-    long long told = 0;             // one of `news` that came while I was away, perhaps with others before it
+    long long told = 0;             // one of `news` that came while I was away: its page tells what it is
+    long long from = 0, to = 0;     // others that came then may stand between these
+    int pages = 0;                  // that have told of some
     std::map<long long, bool> news; // what others wrote above that, and whether it is for me
 
     long long seen() const { return std::max(read, passed); }
@@ -79,7 +82,7 @@ static bool isNews(const Msg& m) { return m.uid != g_me.id && m.su != g_me.id &&
 // Returns whether it is unread, and I had not heard of it.
 static bool count(const Msg& m, long long cid) {
     Marks& marks = marksOf(cid);
-    if (marks.told == m.mid) marks.told = 0;
+    if (marks.told == m.mid) marks.told = marks.to = 0;
     if (!isNews(m)) rise(marks.mine, m.mid);
     if (!isNews(m) || m.mid <= marks.seen()) return false;
     const bool isNew = !marks.news.contains(m.mid);
@@ -92,14 +95,25 @@ void heard(const Msg& m, long long cid, bool late) {
     count(m, cid);
 }
 
-bool hasMissed(long long cid) { return isUnread(cid, lookUp(g_marks, cid).told); }
+bool hasMissed(long long cid) {
+    const Marks& marks = lookUp(g_marks, cid);
+    return !marks.news.empty() && marks.to > std::max(marks.from, marks.seen());
+}
 
-std::vector<Msg> heardMissed(const std::vector<Msg>& page, long long cid) {
+long long missedBefore(long long cid) { return lookUp(g_marks, cid).to; }
+
+std::vector<Msg> heardMissed(const std::vector<Msg>& page, long long cid, long long before, bool more) {
+    constexpr int MOST_PAGES = 10;
     std::vector<Msg> missed;
-    if (page.empty() || !hasMissed(cid)) return missed;
+    if (!hasMissed(cid) || (page.empty() && !before)) return missed;
     Marks& marks = marksOf(cid);
-    marks.news.erase(std::exchange(marks.told, 0)); // it is one of these, or deleted since
+    const long long to = marks.to;
+    if (!before) marks.news.erase(std::exchange(marks.told, 0)); // it is one of these, or deleted since
     std::ranges::copy_if(page, std::back_inserter(missed), [cid](const Msg& m) { return count(m, cid); });
+    marks.to = to;
+    if (before && before < to) return missed;                // somebody reads further up
+    const bool wasRead = std::max(marks.from, marks.seen()); // else the newest page is enough
+    marks.to = more && wasRead && ++marks.pages < MOST_PAGES ? std::min(to, page.front().mid) : 0;
     return missed;
 }
 
@@ -123,8 +137,11 @@ void channelTold(long long cid) {
         else if (marks.told > c.last) marks.news.erase(marks.told);
     }
     if (readable && c.last > std::max(c.ack, lookUp(g_marks, cid).newest())) {
+        const bool isOpen = hasMissed(cid); // an earlier loss of the line
+        Marks& marks = marksOf(cid);
+        if (!isOpen) marks.from = marks.newest(), marks.pages = 0;
         addNews(cid, c.last, c.kind == CH_DM);
-        g_marks[cid].told = c.last;
+        marks.told = c.last, marks.to = PRESENT;
     }
     const auto found = g_marks.find(cid);
     if (found == g_marks.end()) return;

@@ -18,8 +18,10 @@ void heard(const Msg& m, long long cid, bool late = false);
 void unsaid(long long cid, long long mid); // it was deleted
 void channelTold(long long cid);           // its record has come, or I closed it
 
-bool hasMissed(long long cid); // while I was away: its record tells the newest, its newest page the rest
-std::vector<Msg> heardMissed(const std::vector<Msg>& page, long long cid); // what is news of it
+// While I was away: its record tells the newest, its pages the rest, back to what I had heard of.
+bool hasMissed(long long cid);
+long long missedBefore(long long cid); // which page tells more
+std::vector<Msg> heardMissed(const std::vector<Msg>& page, long long cid, long long before, bool more); // the news
 
 // I have read up to this message, and the service hears of it. Returns up to which one I had.
 long long readUpTo(long long cid, long long mid);

@@ -364,17 +364,58 @@ TEST_F(Replies, AfterAStartTheNewestPagesTellWhatIsUnread) {
     g_guildOrder = {5, 6};
     g_lastChan.clear();
     receive("ready", records);
-    EXPECT_EQ(asked(), "50 70 60 ") << "the open one, then conversations and the newest, two at a time";
+    EXPECT_EQ(asked(), "50 70 ") << "the open one, then conversations and the newest, one at a time";
     receive("history", {{{"cid", "50"}}});
     noteRequest(Pkt("history").s("cid", 70));
     refuse("history", "Not now.");
-    EXPECT_EQ(asked(), "51 ");
+    reviewMissed();
+    EXPECT_EQ(asked(), "60 ");
     EXPECT_EQ(countForMe(70), 1) << "its newest is known all the same";
     const Rec mention = {{"cid", "60"}, {"uid", "2"}, {"content", "@moss"}};
     std::vector<Rec> page{{{"cid", "60"}}, mention, mention, mention};
     for (int i : {1, 2, 3}) page[size_t(i)]["mid"] = std::to_string(i == 3 ? 60 : i);
     receive("history", page);
     EXPECT_EQ(countForMe(60), 2);
+}
+
+// Back to what I had read, but not through all that was ever written, and nothing of it is kept.
+TEST_F(Replies, WhatWasMissedIsLookedThroughPageByPage) {
+    struct Case {
+        int rooms, most, all; // pages
+    };
+    for (const Case& c : {Case{10, 10, 92}, Case{50, 10, 200}}) {
+        std::vector<Rec> records = everything();
+        for (int i = 0; i < c.rooms; i++) {
+            const char* ack = i ? "1" : "995"; // of the first one I have read more
+            records.push_back({{"k", "c"}, {"cid", std::to_string(100 + i)}, {"gid", "5"}, {"type", "text"}});
+            records.back().insert({{"perms", std::to_string(Perm::ReadHistory)}, {"last", "1000"}, {"ack", ack}});
+        }
+        forgetAllUnread();
+        receive("ready", records);
+        g_me.status = "dnd";
+        std::map<std::string, int> pages;
+        int all = 0;
+        for (std::vector<Pkt> asked; !(asked = sent()).empty();) {
+            EXPECT_LE(std::ranges::count(asked, "history", &Pkt::type), all ? 1 : 2); // first the open channel's, too
+            for (const Pkt& p : asked) {
+                if (p.type != "history" || toI(p.g("cid")) < 100) continue;
+                const long long before = p.g("before").empty() ? 1001 : toI(p.g("before"));
+                std::vector<Rec> page{{{"cid", p.g("cid")}, {"more", "1"}}};
+                for (long long mid = before - 3; mid < before; mid++)
+                    page.push_back({{"mid", std::to_string(mid)}, {"uid", "2"}, {"content", "@moss"}});
+                pages[p.g("cid")]++, all++;
+                noteRequest(p);
+                receive("history", page);
+            }
+        }
+        EXPECT_EQ(pages["100"], 2);
+        EXPECT_EQ(countForMe(100), 5);
+        EXPECT_EQ(all, c.all);
+        for (const auto& [cid, count] : pages) {
+            EXPECT_LE(count, c.most) << cid;
+            EXPECT_EQ(chanStateOf(toI(cid)).msgs.size(), 3u);
+        }
+    }
 }
 
 TEST_F(Replies, NobodyLooksInvisibleWhomOthersSee) {

@@ -14,6 +14,7 @@
 #include "store/prefs.h"
 
 #include <random>
+#include <ranges>
 
 namespace {
 
@@ -98,19 +99,25 @@ struct Reading : MainWindow {
             if (!line || !rooms.contains(cid)) continue;
             if (p.type == "ack") rooms[cid].acked = std::max(rooms[cid].acked, toI(p.g("mid")));
             if (p.type != "history") continue;
+            constexpr size_t MOST = 5; // fewer than were missed
             const long long before = toI(p.g("before"));
-            std::vector<Rec> page{{{"cid", s(cid)}, {"more", "0"}}};
-            for (auto& [mid, m] : rooms[cid].said) {
-                if (!before || mid < before) page.push_back(message(cid, mid));
-                m.heard |= !before;
+            std::vector<Rec> page;
+            for (auto& [mid, m] : rooms[cid].said | std::views::reverse) {
+                if (before && mid >= before) continue;
+                if (page.size() == MOST) break;
+                page.push_back(message(cid, mid));
+                m.heard = true;
             }
+            const bool more = !page.empty() && page.back()["mid"] != s(rooms[cid].said.begin()->first);
+            page.push_back({{"cid", s(cid)}, {"more", more ? "1" : "0"}});
+            std::ranges::reverse(page);
             receive("history", page);
             answered = true;
         }
         return answered;
     }
     void look() {
-        do frame();
+        do frame(), reviewMissed();
         while (serve());
         Room& room = rooms[g_selChan];
         long long newest = 0; // without a line only what had arrived can be seen
@@ -241,6 +248,7 @@ TEST_F(Reading, WhatCameWithoutALineIsToldInOneNotice) {
     g_prefs.notify = true;
     begin();
     for (const long long mid : {221, 222}) rooms[11].said[newest = mid] = {.forMe = true};
+    for (int i = 0; i < 12; i++) rooms[11].said[++newest] = {}; // more than one page
     ready();
     g_me.status = "online";
     look();
@@ -248,12 +256,13 @@ TEST_F(Reading, WhatCameWithoutALineIsToldInOneNotice) {
     EXPECT_TRUE(g_desk.empty()) << "a start is quiet";
     rooms[20].said[++newest] = {};
     rooms[11].said[++newest] = {.forMe = true};
-    rooms[11].said[++newest] = {}; // nobody is told of that
+    const long long told = newest;
+    for (int i = 0; i < 12; i++) rooms[11].said[++newest] = {}; // nobody is told of these
     ready();
     g_me.status = "online";
     look();
     ASSERT_EQ(g_desk.size(), 1u);
-    EXPECT_NE(g_desk[0].body.find(L"no. 224"), std::wstring::npos) << U(g_desk[0].body);
+    EXPECT_NE(g_desk[0].body.find(W(text(told))), std::wstring::npos) << U(g_desk[0].body);
     EXPECT_NE(g_desk[0].context.find(L"1 more"), std::wstring::npos) << U(g_desk[0].context);
     EXPECT_TRUE(g_desk[0].holds());
     ready();

@@ -120,9 +120,10 @@ static void onHistory(const Pkt& p) {
     const bool older = !page.empty() && (!before || page.front().mid < before); // else it would be asked for forever
     const bool more = older && p.g("more") == "1", first = !chan.loaded;
     const bool jump = bringsJump(cid, before, page);
-    if (!before || before == chan.again) sawMissed(cid, before ? std::vector<Msg>() : page); // or he reads further up
+    const bool isToShow = !before || cid == g_selChan; // else it only tells what I have missed
+    sawMissed(cid, page, before, more);
     if ((before ? before : PRESENT) == chan.again) renewPage(chan, std::move(page), before, more, firstInView(cid));
-    else if (!joinPage(chan, page, before, more) && jump) takePage(chan, std::move(page), before, more);
+    else if (isToShow && !joinPage(chan, page, before, more) && jump) takePage(chan, std::move(page), before, more);
 
     if (!before)
         for (Msg& m : std::exchange(chan.since, {}))
@@ -144,6 +145,7 @@ static void onHistory(const Pkt& p) {
     }
     if (g_editsLast && cid == g_selChan && !chan.end) editLastOwn();
     sawPage(cid);
+    if (cid != g_selChan) reviewMissed(); // else who reads there may want another page first
     repaint();
 }
 
@@ -158,7 +160,7 @@ void historyRefused(long long cid) {
         chan.more = canIn(cid, Perm::ReadHistory);
     }
     sawNoPage(cid);
-    sawMissed(cid, {});
+    sawMissed(cid);
     repaint();
 }
 
