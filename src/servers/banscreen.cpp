@@ -38,7 +38,7 @@ void reasonBox(Lines& at, const std::string& reason, int textH) {
 }
 
 void remainingTime(Lines& at, const Guild& g, const RECT& card, long long now) {
-    if (g.bexp <= now) {
+    if (g.bexp <= 0) {
         at.line(L"This ban doesn't end on its own.", 30, F[FONT_HEADING], C.text, 82);
         return;
     }

@@ -1,6 +1,5 @@
 #include "voice/calls.h"
 
-#include <chrono>
 #include <optional>
 
 #include "base/sleep.h"
@@ -35,19 +34,13 @@ bool g_voiceCanStream = true;
 
 namespace {
 
-// By our clock, in milliseconds. It goes on while the computer sleeps.
-long long now() {
-    using namespace std::chrono;
-    return duration_cast<milliseconds>(system_clock::now().time_since_epoch()).count();
-}
-
 struct Join {
     long long cid;
     bool again = false; // the one before has not been answered
     bool wanted = true; // I have neither hung up nor chosen another room since
-    long long askedAt = now();
+    long long askedAt = steadyMs();
 
-    bool isOverdue() const { return now() - askedAt > 10'000; } // some answers never come
+    bool isOverdue() const { return steadyMs() - askedAt > 10'000; } // some answers never come
 };
 std::vector<Join> g_joins;     // not answered yet; answers come in this order
 bool g_inside = false;         // the service has let me into g_myVoice, on this connection
@@ -271,7 +264,7 @@ bool enterRoom(long long cid) {
     }
     callIs(cid);
     g_inside = true;
-    g_joined = {0, askedAt, now()}; // its time comes with my record
+    g_joined = {0, askedAt, steadyMs()}; // its time comes with my record
     g_returning = g_strayed = false;
     return true;
 }
@@ -309,7 +302,7 @@ void joinTimeTold(long long jt) {
 
 void pauseCall() {
     rememberJoin();
-    g_backAt = now(); // or later: then it is called again
+    g_backAt = steadyMs(); // or later: then it is called again
     for (const Join& join : std::exchange(g_joins, {})) {
         g_lostJoins.push_back(join);
         if (join.wanted) callIs(join.cid);
@@ -326,7 +319,7 @@ void pauseCall() {
 
 void returnToCall() {
     g_tooEarly = false;
-    g_readyAt = now();
+    g_readyAt = steadyMs();
     // Maintenance has refused these without a name.
     std::erase_if(g_joins, [](const Join& join) { return !join.wanted; });
     const VoiceState& state = voiceOf(g_me.id);

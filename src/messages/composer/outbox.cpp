@@ -5,6 +5,7 @@
 #include <set>
 
 #include "app/roof.h"
+#include "base/sleep.h"
 #include "base/text.h"
 #include "messages/composer/drafts.h"
 #include "messages/composer/send.h"
@@ -27,7 +28,9 @@ typedef std::deque<Text>::iterator Place;
 
 long long nowMs() {
     using namespace std::chrono;
-    return duration_cast<milliseconds>(system_clock::now().time_since_epoch()).count();
+    static const long long started =
+        duration_cast<milliseconds>(system_clock::now().time_since_epoch()).count() - steadyMs();
+    return started + steadyMs();
 }
 
 // A plugin may take its time with it, and nobody can tell whether it has been carried out.

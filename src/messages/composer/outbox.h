@@ -43,7 +43,7 @@ struct Text {
 
 extern std::deque<Text> g_outbox; // in the order of sending
 
-long long nowMs(); // since the epoch, by this computer's clock
+long long nowMs(); // since the epoch; whoever sets the clock later changes nothing
 bool isCommand(const Text&);
 bool isMine(const Msg&);  // an ordinary message
 bool isDone(const Text&); // a command or an edit that the service has taken
