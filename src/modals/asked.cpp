@@ -9,6 +9,7 @@
 #include "messages/composer/outbox.h"
 #include "modals/undone.h"
 #include "modals/requests.h"
+#include "net/session.h"
 #include "servers/actions.h"
 #include "servers/navigation.h"
 #include "settings/settings.h"
@@ -238,6 +239,9 @@ void settleRequests() {
 
 bool requestsLapsed() {
     constexpr unsigned FORGOTTEN_MS = 60'000;
+    if (g_net.answersWait())
+        for (Asked& asked : g_waiting)
+            if (asked.isOpen()) asked.at = GetTickCount();
     std::erase_if(g_waiting,
                   [](const Asked& asked) { return !asked.accepted && GetTickCount() - asked.at >= FORGOTTEN_MS; });
     bool news = false;

@@ -133,6 +133,13 @@ socklen_t Net::peer(sockaddr_storage& address) {
     return peerLen;
 }
 
+// The service answers in order, so a ping fares like all that was asked after the one before.
+bool Net::answersWait() const {
+    constexpr DWORD LATE_MS = 1000, NEVER_MS = 180'000; // by then it answers none, rather than late
+    const DWORD answered = answeredPing, ago = GetTickCount() - answered;
+    return answers() && answered && ago > PING_MS + LATE_MS && ago < NEVER_MS;
+}
+
 std::deque<Pkt> Net::takeIncoming() {
     std::lock_guard lock(inMx);
     if (incomingBytes.exchange(0) > MAX_INCOMING) wake();
@@ -466,6 +473,7 @@ void Net::session() {
     }
     setStatus("");
     pingMs = -1;
+    answeredPing = 0;
     {
         std::lock_guard lock(sendMx);
         ungreeted = true;

@@ -54,11 +54,15 @@ struct Net {
     std::atomic<int> state{NET_DOWN};
     std::atomic<int> connects{0};          // connections since the start: tells a new one from the old
     std::atomic<int> pingMs{-1};           // round trip, -1 until measured
+    std::atomic<uint32_t> answeredPing{0}; // when the newest ping left that has been answered, 0 for none
     std::atomic<bool> silent{false};       // the service should have answered long ago; it may yet
     std::atomic<bool> hungUp{false};       // the last connection ended without having been silent
     std::atomic<long long> queuedBytes{0}; // waiting in the normal and bulk queues; senders pace themselves by it
 
     bool answers() const { return state == NET_UP && !silent; } // what people are told
+
+    // What the service has to say is still under way, behind a picture perhaps: nobody counts seconds meanwhile.
+    bool answersWait() const;
 
     // ---- for the UI thread ----
 

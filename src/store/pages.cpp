@@ -2,10 +2,12 @@
 
 #include <algorithm>
 
+#include "net/session.h"
+
 static const size_t SOME = 25; // fewer than a page has
 
 bool historyOutstanding(const ChanState& chan) {
-    return chan.loading && GetTickCount() - chan.askedAt < HISTORY_ANSWER_MS;
+    return chan.loading && (GetTickCount() - chan.askedAt < HISTORY_ANSWER_MS || g_net.answersWait());
 }
 
 // Two stretches without gaps: the page goes from `from` up to `to`, what is loaded from `begin` up to `end`.

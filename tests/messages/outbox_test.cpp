@@ -411,6 +411,19 @@ TEST_F(Composer, WhatMayHaveBeenPostedIsGivenBack) {
     EXPECT_EQ(text(), "Ok") << "that one was not sent from here";
 }
 
+TEST_F(Composer, ATextHasTimeWhileAPictureComesBeforeItsAnswer) {
+    type("Bring the tent");
+    key(VK_RETURN);
+    for (const bool thin : {true, false}) {
+        g_net.answeredPing = thin ? GetTickCount() - 40000 : 0;
+        g_outbox.back().since -= 40000;
+        workOutbox();
+        EXPECT_EQ(g_outbox.size(), thin ? 1u : 0u);
+    }
+    g_toasts.clear();
+    fset(FIELD_COMPOSER, L"");
+}
+
 // His telephone writes in the same channel, and others react to what he wrote there.
 TEST_F(Composer, OnlyWhatWasSentFromHereIsTakenAway) {
     const auto told = [this](const char* type, const char* mid, const char* content) {

@@ -512,6 +512,9 @@ TEST(Filter, AnswersScreenFramesAndMeasures) {
         service.send(pkt(type));
     ASSERT_TRUE(client.until([&] { return client.packets.back().type == "last"; }));
     EXPECT_EQ(g_net.pingMs, ms);
+    EXPECT_FALSE(g_net.answersWait());
+    g_net.answeredPing -= 6000; // and the next one is still on its way
+    EXPECT_TRUE(g_net.answersWait());
     std::string passed;
     for (const Pkt& p : client.packets) passed += p.type + " ";
     EXPECT_TRUE(passed.ends_with("mark SV svx last ")) << passed;

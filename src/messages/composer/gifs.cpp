@@ -11,6 +11,7 @@ Gdiplus::Bitmap* gifFor(const std::string& url) {
     gif.usedAt = now;
     if (gif.state == GIF_READY) return gif.pic.get();
     if (gif.state == GIF_FAILED) return nullptr;
+    if (g_net.answersWait()) gif.askedAt = now; // asked for twice it would hold up the line twice
     if (gif.state != GIF_ASKED || now - gif.askedAt > ANSWER_MS) {
         gif.state = GIF_ASKED;
         gif.askedAt = now;

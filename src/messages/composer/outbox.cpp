@@ -94,10 +94,10 @@ static Place wasPosted(Place t, long long mid) {
 
 void workOutbox() {
     constexpr unsigned PATIENCE_MS = 30'000, DOUBT_MS = 2000;
-    if (!g_net.answers() || g_between) { // a silent line has time
+    const bool silent = !g_net.answers() || g_between;
+    if (silent || g_net.answersWait()) // such a line has time
         for (Text& t : g_outbox) t.since = GetTickCount();
-        return;
-    }
+    if (silent) return;
     std::set<long long> behind; // one that is missing: what was written later waits for it
     for (auto t = g_outbox.begin(); t != g_outbox.end();) {
         const bool missing = t->stage == Text::MISSING, waits = t->stage == Text::WAITS && !behind.contains(t->cid);
