@@ -57,6 +57,7 @@ void memoryHousekeeping(unsigned now) {
     constexpr unsigned PAUSE = 30000, MOMENT = 1000; // ms
     constexpr size_t MUCH = 48 << 20;                // bytes
     static unsigned usedAt = now, tidiedAt = now;
+    trimLongLists();
     LASTINPUTINFO last{sizeof last, 0};
     GetLastInputInfo(&last);
     const unsigned still = now - last.dwTime;

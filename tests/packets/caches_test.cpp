@@ -13,6 +13,7 @@
 #include "store/pace.h"
 #include "ui/draw.h"
 #include "ui/frame.h"
+#include "ui/scroll.h"
 
 static std::string picture(int w, int h) {
     Gdiplus::Bitmap bitmap(w, h);
@@ -429,10 +430,31 @@ TEST_F(Housekeeping, TheOpenChannelIsShortenedWhileItsNewestShow) {
 
 TEST_F(Housekeeping, TidiesAgainWhileIAmAway) {
     for (unsigned at : {now, now + 30000, now + 60000}) {
-        g_chan[7].msgs.resize(100);
+        g_chan[7].msgs.resize(70);
         memoryHousekeeping(at);
-        EXPECT_EQ(g_chan[7].msgs.size(), at == now ? 100u : 40u) << at - now;
+        EXPECT_EQ(g_chan[7].msgs.size(), at == now ? 70u : 40u) << at - now;
     }
+}
+
+// In use all the time: what one watches or does not open must not grow with each message.
+TEST_F(Housekeeping, LongListsAreShortenedAtOnceUnlessOneReadsFurtherUp) {
+    struct Case {
+        bool open;
+        float up;
+        int loaded;
+        size_t left;
+    };
+    for (Case c :
+         {Case{false, 0, 81, 40}, Case{true, 0, 300, 300}, Case{true, 0, 301, 40}, Case{true, 500, 301, 301}}) {
+        ChanState& chan = g_chan[7] = {};
+        g_selChan = c.open ? 7 : 0;
+        g_scrollTo[SCROLL_MESSAGES] = c.up;
+        for (int mid = 1; mid <= c.loaded; mid++) chan.msgs.emplace_back().mid = mid;
+        trimLongLists();
+        EXPECT_EQ(chan.msgs.size(), c.left);
+        EXPECT_EQ(chan.msgs.back().mid, c.loaded);
+    }
+    g_scrollTo[SCROLL_MESSAGES] = 0;
 }
 
 TEST_F(Housekeeping, HiddenChannelsKeepTheirNewest) {

@@ -53,6 +53,7 @@ void onFileErr(const std::string& fid);
 // Trims downloads, GIFs, the decoded voice clip and message lists; what the present frame shows stays.
 // `aggressive` is for an idle client and spares nothing else.
 void memoryCleanup(bool aggressive);
+void trimLongLists();          // every second, also while somebody is there
 bool onScreen(uint32_t stamp); // painters stamp what they draw with the frame's tick
 void makeRoomForPictures();    // before one is decoded: near their budget, those that nobody sees go
 

@@ -13,6 +13,7 @@
 #include "servers/navigation.h"
 #include "store/caches.h"
 #include "store/messages.h"
+#include "store/pages.h"
 #include "ui/draw.h"
 #include "ui/frame.h"
 #include "ui/text.h"
@@ -102,9 +103,6 @@ static void dropClip(uint32_t now) {
 
 static const size_t KEPT_MESSAGES = 40;
 
-// An older page must find the messages that it was asked for to go before.
-static bool pageComes(const ChanState& chan, uint32_t now) { return chan.loading && now - chan.askedAt < 5000; }
-
 // How many of the open channel's oldest messages are neither in view nor among the newest.
 static size_t beyondView(const ChanState& chan) {
     auto inView = [&](const Msg& m) { return m.seenTick && m.seenTick == chan.shownAt; };
@@ -145,6 +143,22 @@ static void trimHidden(ChanState& chan) {
     }
 }
 
+// Else each message would cost more than the one before. Whoever reads further up keeps what is there.
+void trimLongLists() {
+    constexpr size_t LONG = 300; // it may grow by what one scrolls up to and leaves again
+    const uint32_t now = GetTickCount();
+    std::erase_if(g_msgBorn,
+                  [=](const auto& entry) { return now - entry.second > 1000; }); // too late to rise into place
+    for (auto& [cid, chan] : g_chan) {
+        if (chan.msgs.size() <= 2 * KEPT_MESSAGES || historyOutstanding(chan)) continue;
+        if (cid == g_selChan) {
+            if (chan.msgs.size() > LONG && showsNewest(cid)) trimShown(chan, true, now);
+        } else if (now - chan.shownAt >= FRESH) {
+            trimHidden(chan);
+        }
+    }
+}
+
 void memoryCleanup(bool aggressive) {
     uint32_t now = GetTickCount(), spared = FRESH;
     if (aggressive) { // the look before had all painted that is in sight, in popups and under dialogs, too
@@ -155,10 +169,8 @@ void memoryCleanup(bool aggressive) {
     trimDownloads(spared, now);
     trimGifs(spared, now);
     dropClip(now);
-    std::erase_if(g_msgBorn,
-                  [&](const auto& entry) { return now - entry.second > 1000; }); // too late to rise into place
     for (auto& [cid, chan] : g_chan) {
-        if (pageComes(chan, now)) continue;
+        if (historyOutstanding(chan)) continue; // an older page must find what it is to go before
         if (cid == g_selChan) trimShown(chan, aggressive, now);
         else if (aggressive || now - chan.shownAt >= FRESH) trimHidden(chan);
     }
