@@ -177,8 +177,10 @@ static void onSize(bool minimised, LPARAM size) {
 }
 
 static void onScale(HWND wnd, int dpi, const RECT& place) {
+    closeOverlays(OV_ANCHORED | OV_TIP); // they would keep their size, and another row lie beneath the mouse
     g_desktopScale = dpi / 96.0f;
     fitScale();
+    backdropChanged();
     SetWindowPos(wnd, nullptr, place.left, place.top, place.right - place.left, place.bottom - place.top,
                  SWP_NOZORDER | SWP_NOACTIVATE);
     repaint();
