@@ -82,14 +82,15 @@ void dropCopiesBut(const std::set<std::wstring>& copies, const std::string& acco
 }
 
 bool bringBack(const std::string& account, std::string& path) {
-    const std::string bytes = loadSecret(copyOf(account, path)), mine = qv::tempDir();
-    if (bytes.empty()) return true; // it is the user's own file
-    if (mine.empty()) return false;
+    const std::optional<std::string> bytes = readSecret(copyOf(account, path));
+    const std::string mine = qv::tempDir();
+    if (bytes == "") return true; // it is the user's own file
+    if (!bytes || mine.empty()) return false;
     const std::filesystem::path old = path, folder = old.parent_path(), run = folder.parent_path();
     const std::filesystem::path now = mine / run.filename() / folder.filename() / old.filename();
     std::error_code none;
     std::filesystem::create_directories(now.parent_path(), none);
-    if (!writeFile(W(now.string()), bytes)) return false;
+    if (!writeFile(W(now.string()), *bytes)) return false;
     path = now.string();
     return true;
 }
@@ -111,10 +112,12 @@ bool write(const std::string& account, const Work& work) {
     return good;
 }
 
+// False when something lies there that can't be read now.
 bool read(std::string account, Pkt& all) {
-    bool good = decode(loadSecret(fileOf(account)), all) && all.type == account;
+    const auto newest = readSecret(fileOf(account)), old = readSecret(oldFileOf(account));
+    bool good = decode(newest.value_or(""), all) && all.type == account;
     if (!good) {
-        good = decode(loadSecret(oldFileOf(account)), all) && account.starts_with(all.type + ' ');
+        good = decode(old.value_or(""), all) && account.starts_with(all.type + ' ');
         if (good) account = all.type;
     }
     if (!good) all = {};
@@ -127,7 +130,7 @@ bool read(std::string account, Pkt& all) {
         kind = whole ? "text" : LATER;
     }
     PostMessageW(g_hwnd, WM_QV_NOTICE, NOTICE_UNFINISHED, 0);
-    return good;
+    return newest && old;
 }
 
 } // namespace
@@ -141,8 +144,7 @@ void fetchUnfinished() {
 
 void takeUnfinished() {
     if (!g_fetching.valid()) return;
-    g_fetching.wait(); // the notice is the last thing that it does
-    g_fetching = {};
+    if (!g_fetching.get()) return; // nothing is written over it, and saveUnfinished tries again
     const std::vector<Rec> records = std::move(g_fetched->records);
     if (!g_me.id) return;
     g_account = account();
@@ -173,6 +175,7 @@ static void saveNow() {
 }
 
 void saveUnfinished() {
+    if (g_account.empty() && g_me.id && !g_fetching.valid()) fetchUnfinished();
     if (!g_account.empty() && !diskIsBusy()) saveNow();
 }
 

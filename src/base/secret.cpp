@@ -3,10 +3,15 @@
 #include "base/text.h"
 #include "platform/platform.h"
 
-std::string loadSecret(const std::wstring& name) {
+std::string loadSecret(const std::wstring& name) { return readSecret(name).value_or(""); }
+
+// A home at the other end of a network fails at times, and so does the key that lies there.
+std::optional<std::string> readSecret(const std::wstring& name) {
     std::string blob;
-    if (!readFile(appDir() + L"\\" + name, blob) || blob.empty()) return "";
-    return qv::unprotect(blob).value_or("");
+    if (!readFile(appDir() + L"\\" + name, blob)) return errno == ENOENT ? std::optional("") : std::nullopt;
+    std::optional<std::string> data = qv::unprotect(blob);
+    const bool lost = !data && (blob.empty() || !sealed("").empty());
+    return lost ? "" : data;
 }
 
 std::string sealed(const std::string& data) { return qv::protect(data); }

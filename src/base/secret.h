@@ -2,8 +2,10 @@
 // Called by the stored sign-in, on the UI thread.
 // What lies on disk is sealed; it is of no use in another account or on another machine.
 #pragma once
+#include <optional>
 #include <string>
 
-std::string loadSecret(const std::wstring& name);                   // empty when there is none
+std::string loadSecret(const std::wstring& name);                // empty when there is none
+std::optional<std::string> readSecret(const std::wstring& name); // no value: there may be one, which can't be read now
 bool saveSecret(const std::wstring& name, const std::string& data); // empty data deletes the file
 std::string sealed(const std::string& data);                        // as it lies on disk; empty when that fails

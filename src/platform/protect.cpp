@@ -23,6 +23,13 @@ bool readKey(const std::string& file, Key* key) {
     return good;
 }
 
+// What can't be read for a moment may be a good one.
+bool isNoKey(const std::string& file) {
+    struct stat st;
+    return lstat(file.c_str(), &st) == 0 &&
+           (!S_ISREG(st.st_mode) || st.st_uid != geteuid() || st.st_size != off_t(sizeof(Key)));
+}
+
 // Written whole under another name and then linked: of two programs that start at once one wins, and both go on
 // with its key. Only what is no key gives way to the new one. On the disk before it gets its name, since a cut-off key
 // costs what it protects.
@@ -35,7 +42,7 @@ bool makeKey(const std::string& folder, const std::string& file) {
     const bool written = write(fd, key.data(), key.size()) == ssize_t(key.size()) && fsync(fd) == 0;
     close(fd);
     const bool placed = written && (link(draft.c_str(), file.c_str()) == 0 ||
-                                    (!readKey(file, &key) && rename(draft.c_str(), file.c_str()) == 0));
+                                    (isNoKey(file) && rename(draft.c_str(), file.c_str()) == 0));
     unlink(draft.c_str());
     return placed;
 }

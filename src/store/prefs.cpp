@@ -180,20 +180,23 @@ static bool waiting = false;      // changes that nobody writes yet
 static std::future<bool> writing; // busy as long as the disk is
 static bool failed = false;       // the last attempt: the next change tries again, and so does the end
 static bool untold = false;
+static bool unread = false; // there are settings that couldn't be read at the start, and nothing takes their place
+
+static bool write(const std::string& text) { return !unread && writeFile(file(), text); }
 
 void saveWaitingPrefs() {
     bool busy = writing.valid() && writing.wait_for(std::chrono::seconds(0)) != std::future_status::ready;
     if (writing.valid() && !busy) untold = failed = !writing.get();
     if (!waiting || busy || GetCapture()) return;
     waiting = false;
-    writing = onDisk([text = prefsText(g_prefs)] { return writeFile(file(), text); });
+    writing = onDisk([text = prefsText(g_prefs)] { return write(text); });
 }
 
 bool takePrefsFailure() { return std::exchange(untold, false); }
 
 void finishPrefs() {
     if (writing.valid()) failed = !writing.get();
-    if (waiting || failed) writeFile(file(), prefsText(g_prefs));
+    if (waiting || failed) write(prefsText(g_prefs));
     waiting = failed = false;
 }
 
@@ -205,5 +208,6 @@ void savePrefs() {
 
 void loadPrefs() {
     std::string text;
-    if (readFile(file(), text)) readPrefs(text, g_prefs);
+    unread = !readFile(file(), text) && errno != ENOENT;
+    if (!text.empty()) readPrefs(text, g_prefs);
 }
