@@ -11,6 +11,7 @@
 #include "messages/view/richtext.h"
 #include "modals/asked.h"
 #include "net/session.h"
+#include "net/trust.h"
 #include "platform/caret.h"
 #include "platform/instance.h"
 #include "servers/invitelink.h"
@@ -151,6 +152,13 @@ static bool openWindow() {
 
 // ---- the end ----
 
+// What the disk has refused gets another try.
+static void finishFiles() {
+    finishPrefs();
+    finishSignIn();
+    finishPin();
+}
+
 // Every thread ends here, those first that hand work to the ones after them: a global object that is destroyed under a
 // running thread would hang or abort the exit. Those that a sound server or a disk holds up end with the process.
 static void shutDown() {
@@ -158,7 +166,7 @@ static void shutDown() {
     g_caster.stop();
     g_vrec.stop();
     if (g_me.id) standIn(""); // others would see it until the next start
-    finishPrefs();
+    finishFiles();
     stopFramePump();
     g_udpv.stop();
     g_audio.stopPlayback();
@@ -181,7 +189,7 @@ static int runClient(const std::vector<std::string>& args, bool byLink) {
     loadPrefs();
     at_quick_exit(+[] { // the screen went away
         finishUnfinished();
-        finishPrefs();
+        finishFiles();
         finishDiskWork();
     });
     applyTheme();

@@ -2,6 +2,7 @@
 #include <openssl/ssl.h>
 #include <openssl/x509.h>
 
+#include "base/diskwork.h"
 #include "base/mainwindow.h"
 #include "base/text.h"
 #include "net/session.h"
@@ -50,6 +51,11 @@ void Net::storeFp(const std::string& fingerprint) {
     std::lock_guard lock(unsavedMx);
     unsavedPin = saved ? "" : line;
     untold = !saved;
+}
+
+void finishPin() {
+    std::lock_guard lock(unsavedMx);
+    if (!unsavedPin.empty()) onDisk([pin = unsavedPin] { return writeFile(pinFile(), pin); });
 }
 
 void Net::forgetFingerprint() {

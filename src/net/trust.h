@@ -7,4 +7,5 @@
 // dialling goes on: the right one may come back.
 bool strangerAnswers();
 
+void finishPin();      // at the end there may be room for it
 bool takePinFailure(); // true once after the disk has refused a pin; it holds until the program ends

@@ -52,13 +52,16 @@ void dropStoredToken() {
 }
 
 static std::future<bool> keeping; // the newest
+static bool failed = false;       // the last attempt: the end tries again
 
 void keepSignIn() {
+    failed = false;
     keeping = onDisk([token = g_token] { return storeToken(token); });
 }
 
 void forgetSignIn() {
     keeping = {};
+    failed = false;
     onDisk([] {
         dropStoredToken();
         return true;
@@ -67,7 +70,12 @@ void forgetSignIn() {
 
 bool takeSignInFailure() {
     const bool done = keeping.valid() && keeping.wait_for(std::chrono::seconds(0)) == std::future_status::ready;
-    return done && !keeping.get();
+    if (done) failed = !keeping.get();
+    return done && failed;
+}
+
+void finishSignIn() {
+    if (takeSignInFailure() || failed) keepSignIn();
 }
 
 bool sendResume() {

@@ -58,6 +58,7 @@ int localCountry(); // row of COUNTRIES for this system, the United States when 
 extern std::string g_token; // of this run; empty when there is no session
 
 void keepSignIn();        // stores the token of this run, while the window goes on
+void finishSignIn();      // what found no room before may find it at the end
 void forgetSignIn();      // likewise; keeps the token of another host
 bool takeSignInFailure(); // it could not be stored, which is told once; what was stored before is still there
 
