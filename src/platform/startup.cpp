@@ -147,6 +147,8 @@ static void qv_platformInit() {
     XSetErrorHandler([](Display*, XErrorEvent*) { return 0; });
     // The screen has gone, as at a log-out. Threads are running, so an ordinary exit would abort.
     XSetIOErrorHandler([](Display*) -> int {
+        // Another thread's connection has gone with it. The interface's own saves what the user writes.
+        while (std::this_thread::get_id() != g_uiThread) pause();
         qvs().wakePending = true; // to wake somebody would need the screen, and end what is still being saved
         quick_exit(0);
     });

@@ -175,7 +175,7 @@ static int note(SDL_Event* e) {
     }
     if (e->type == SDL_KEYDOWN || e->type == SDL_MOUSEBUTTONDOWN)
         e->common.timestamp = pressedAt ? std::exchange(pressedAt, 0) : GetTickCount();
-    if ((taken == ALL && e->type == SDL_KEYDOWN) || (taken && e->type == SDL_TEXTINPUT)) return 0;
+    if ((e->type == SDL_KEYDOWN && taken == ALL) || (e->type == SDL_TEXTINPUT && taken)) return 0;
     if (e->type != SDL_SYSWMEVENT) return 1;
     const XEvent x = e->syswm.msg->msg.x11.event;
     taken = NOTHING;
