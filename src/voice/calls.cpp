@@ -77,6 +77,7 @@ void callIs(long long cid) {
     if (cid == g_myVoice) return;
     g_myVoice = cid;
     g_voiceJoinedAt = GetTickCount();
+    showRow(SCROLL_SIDEBAR, cid); // the panel of the call takes the end of that list
 }
 
 // In the main screen its panel always shows; a server that is gone, or has banned me, has none. The record of a new

@@ -23,6 +23,7 @@
 #include "servers/actions.h"
 #include "servers/invitelink.h"
 #include "servers/navigation.h"
+#include "servers/sidebar.h"
 #include "settings/follow.h"
 #include "settings/server/answers.h"
 #include "settings/settings.h"
@@ -139,7 +140,7 @@ static void okNewChannel(const Pkt& p) {
     const long long cid = toI(p.g("cid"));
     const bool shows = showsNew(Mo::CreateChannel, W(channelOf(cid).name), p);
     if (shows && p.g("type") == "text") selectChannel(cid);
-    else if (shows) showRow(SCROLL_SIDEBAR, cid);
+    else if (shows) g_collapsed.erase(channelOf(cid).parent), showRow(SCROLL_SIDEBAR, cid);
 }
 
 static void okChannel(const Pkt&, const std::wstring& text) {
