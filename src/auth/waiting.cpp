@@ -8,6 +8,7 @@
 #include "store/account.h"
 #include "store/screen.h"
 #include "ui/ink.h"
+#include "ui/moving.h"
 #include "ui/nextframe.h"
 #include "ui/ui.h"
 
@@ -28,6 +29,7 @@ static void activityBar(int cx, int y) {
     float left = cx - TRACK / 2 * g_dpi;
     fillRF(left, y, TRACK * g_dpi, 4 * g_dpi, 2 * g_dpi, mix(C.raised, C.border, 0.5f));
     fillRF(left + (TRACK - SEGMENT) * at * g_dpi, y, SEGMENT * g_dpi, 4 * g_dpi, 2 * g_dpi, C.accent);
+    moveIn({(int)left, y, (int)(left + TRACK * g_dpi) + 1, y + px(4) + 1}); // for as long as there is no service
 }
 
 static std::wstring tipFile() { return appDir() + L"\\tip.txt"; }
@@ -63,7 +65,8 @@ static const wchar_t* currentTip() {
 
 void paintLoading() {
     fillRect({0, 0, g_W, g_H}, C.panel);
-    g_animating = true;
+    if (authEntrance(300) < 1) g_animating = true;
+    else frameIn(1000); // the tip
     const int mark = g_H < px(LOW) ? 0 : px(96) + px(22);
     int cx = g_W / 2, y = (g_H - px(102) - mark) / 2 + (int)(px(10) * (1 - authEntrance(300))) - px(20);
     if (mark) drawImageShape(appLogo(), cx - px(48), y, px(96), 24 * g_dpi);
