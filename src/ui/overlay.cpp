@@ -5,6 +5,7 @@
 #include "base/text.h"
 #include "ui/anim.h"
 #include "ui/fields.h"
+#include "ui/focus.h"
 #include "ui/press.h"
 #include "ui/toasts.h"
 #include "ui/writing.h"
@@ -194,6 +195,13 @@ static bool pasteInto(const Overlay* o) {
     return !text.empty();                                                     // a picture is for the composer
 }
 
+// The press on a list's control, or on the box of a card, took the keyboard from the text that one writes.
+static void backToText() {
+    const int last = g_lastField;
+    const bool text = last == FIELD_COMPOSER || last == FIELD_DIALOG;
+    if (text && g_f[last].shown && GetFocus() == g_hwnd) SetFocus(g_f[last].hwnd);
+}
+
 bool overlayKey(unsigned vk) {
     g_spentKey = 0;
     if (isPaste(vk) && pasteInto(typedInto())) return true;
@@ -204,7 +212,7 @@ bool overlayKey(unsigned vk) {
     OverlayUse use;
     byHand();
     bool taken = true;
-    if (vk == VK_ESCAPE) destroyOverlay(o);
+    if (vk == VK_ESCAPE) destroyOverlay(o), backToText();
     else if (auto onKey = o->onKey) taken = onKey(vk);
     else taken = false;
     taken |= o->kind != OV_CARD || (o->takesText && (vk == VK_TAB || vk == VK_RETURN));
