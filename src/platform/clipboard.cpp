@@ -13,7 +13,9 @@ static unsigned long g_copiedAs = 0; // who owned the clipboard right after we h
 
 static bool ours() { return g_copiedAs && qv_clipboardOwner() == g_copiedAs; }
 
-void qv_copy(const std::string& text) {
+// Some programs copy the NUL behind their text, too. Whatever follows one would be lost at the next copying.
+void qv_copy(std::string text) {
+    std::erase(text, '\0');
     SDL_SetClipboardText(text.c_str());
     g_copiedAs = qv_clipboardOwner();
 }
@@ -137,8 +139,10 @@ std::optional<std::string> qv_clipboardText(ULONGLONG patience) {
     const std::optional<Offer> offer = offerOf(others.get());
     if (!offer) return {};
     if (!offer->text) return "";
-    const std::optional<std::string> text = askFor("UTF8_STRING", others.get(), {patience});
-    return text == "" ? askFor("text/plain", others.get(), {patience}) : text;
+    std::optional<std::string> text = askFor("UTF8_STRING", others.get(), {patience});
+    if (text == "") text = askFor("text/plain", others.get(), {patience});
+    if (text) std::erase(*text, '\0');
+    return text;
 }
 
 // Some programs give their picture also to whoever asks for a text. Who offers both means the text.

@@ -13,7 +13,7 @@ enum : UINT {
     EN_NOTPASTED = 0x502 // the program that has the copied text did not give it
 };
 
-void qv_copy(const std::string& text);
+void qv_copy(std::string text);
 // Empty when there is none, no value when the program that has it did not answer. It has so long for each part, in ms.
 std::optional<std::string> qv_clipboardText(ULONGLONG patience = 3000);
 unsigned long qv_clipboardOwner(); // a window's number; 0: nobody, or no X server
