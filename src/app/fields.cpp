@@ -129,5 +129,11 @@ void focusNext(int slot, bool backwards) {
     auto at = std::find(g_tab.begin(), g_tab.end(), slot);
     if (at == g_tab.end() || g_tab.size() < 2) return;
     size_t step = backwards ? g_tab.size() - 1 : 1;
-    tabInto(g_tab[(at - g_tab.begin() + step) % g_tab.size()]);
+    const int next = g_tab[(at - g_tab.begin() + step) % g_tab.size()];
+    tabInto(next);
+    // Past the last field people expect a box to tick: a blank must not replace what the first one holds.
+    if (!backwards && next == g_tab.front() && !g_f[next].multiline) {
+        const int end = GetWindowTextLengthW(g_f[next].hwnd);
+        SendMessageW(g_f[next].hwnd, EM_SETSEL, end, end);
+    }
 }

@@ -59,6 +59,7 @@ static void forgetTyped() {
         SendMessageW(g_f[slot].hwnd, EM_EMPTYUNDOBUFFER, 0, 0); // what was erased, too
         if (g_f[slot].revealed) revealPassword(slot, false);
     }
+    g_regAge = g_regTos = false;
 }
 
 void signedOut(const std::wstring& message, bool chosen) {

@@ -11,6 +11,7 @@
 #include "store/plain.h"
 #include "ui/focus.h"
 #include "ui/ui.h"
+#include "ui/writing.h"
 
 namespace {
 
@@ -44,7 +45,7 @@ void createServer() {
 
 // An invite may be a link of either kind, or only its code.
 std::string typedCode() {
-    std::string text = trim(fstr(FIELD_DIALOG)), code = inviteCodeIn(text);
+    std::string text = codeIn(FIELD_DIALOG), code = inviteCodeIn(text);
     if (code.empty()) code = inviteCode(text);
     if (!code.empty()) return code;
     bool plain = text.size() >= 4 && text.size() <= 32 &&
@@ -75,6 +76,7 @@ void askAboutTyped(const std::string& code) {
     static unsigned typedAt = 0;
     unsigned now = GetTickCount();
     if (typed != code) {
+        g_mo.msg.clear(); // it was about the one before
         typed = code;
         typedAt = now;
     }

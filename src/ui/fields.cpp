@@ -46,7 +46,9 @@ std::string nameIn(int slot) {
 }
 
 std::string codeIn(int slot) {
-    const std::string code = trim(fstr(slot));
+    std::string code = fstr(slot);
+    std::erase_if(code, [](char c) { return c < 0; }); // blanks of a web page
+    code = trim(code);
     std::string digits = code;
     std::erase(digits, ' ');
     return digits.size() == 6 && digits.find_first_not_of("0123456789") == digits.npos ? digits : code;
