@@ -88,8 +88,8 @@ void forward(ShareHost& host, long long me) {
 // ---- the process ----
 
 std::vector<std::string> workerCommand(const RECT& area, int layoutMark, int height, int fps) {
-    constexpr int JPEG = 0; // the encoder
-    std::vector<std::string> command{qv::program(), "--share-worker"};
+    constexpr int JPEG = 0;                                               // the encoder
+    std::vector<std::string> command{"/proc/self/exe", "--share-worker"}; // also after an upgrade
     for (int n : {area.left, area.top, area.right, area.bottom, height, fps, JPEG, layoutMark})
         command.push_back(std::to_string(n));
     return command;
