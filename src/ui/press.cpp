@@ -263,7 +263,7 @@ const char* whyDeaf(const UiCtx& ctx, const Hit& h) {
     constexpr int PARTS = 8;
     const unsigned now = GetTickCount();
     const RECT& r = h.rect;
-    const char* why = COUNTS;
+    const char* why = PtInRect(&r, ctx.mouse) ? refusal(ctx, ctx.mouse, now) : COUNTS; // a hand that rests there
     for (int x = 1; x < PARTS && !why; x++)
         for (int y = 1; y < PARTS && !why; y += 3)
             why = refusal(ctx, {r.left + (r.right - r.left) * x / PARTS, r.top + (r.bottom - r.top) * y / PARTS}, now);

@@ -9,6 +9,7 @@
 
 #include "base/text.h"
 #include "modals/asked.h"
+#include "modals/requests.h"
 #include "store/records.h"
 
 namespace {
@@ -136,6 +137,20 @@ TEST_F(Protocol, IsWhatItsDocumentSays) {
         for (const std::string& field : fields)
             EXPECT_TRUE(all.contains(field)) << "no source has the field \"" << field << "\" of protocol.md";
     }
+}
+
+TEST_F(Protocol, AnswersHaveAHandler) {
+    Words handled{"ok", "error"};
+    const std::regex compared("\\btype == \"(\\w+)\"|case[^\\n]*\"(\\w+)\"|\\{\"(\\w+)\", on\\w+\\}");
+    for (const char* folder : {"/src/app/packets", "/src/plugins/server"})
+        for (const auto& entry : std::filesystem::recursive_directory_iterator(QV_SOURCE + std::string(folder)))
+            each(contentOf(entry.path()), compared, [&](auto& found) {
+                handled.insert(found[1].matched ? found[1] : found[2].matched ? found[2] : found[3]);
+            });
+    for (const RequestRow& row : REQUESTS)
+        for (const std::string& answer : splitOn(std::string(row.answers), ' '))
+            EXPECT_TRUE(answer.empty() || handled.contains(answer))
+                << "nothing handles \"" << answer << "\", the answer to " << row.type;
 }
 
 // Whoever asks waits for the answer that stands there, and no longer.
