@@ -217,7 +217,7 @@ static bool sameLayout(const SDL_PixelFormat* f) {
     return f->BytesPerPixel == 4 && f->Rmask == 0xFF0000 && f->Gmask == 0xFF00 && f->Bmask == 0xFF && !f->Amask;
 }
 
-// A screen at another computer gets each pixel over the line: of rows that it shows already none is sent.
+// A screen at another computer gets each pixel over the line: no rows are sent above and below those that have changed.
 static void present(QvWnd* top, RECT part) {
     cairo_surface_t* frame = top->surface;
     if (!top->sdlWindow || !top->visible || !frame) return;
@@ -286,7 +286,7 @@ static void showChildren(QvWnd* top) {
 // Somebody typed, and the text has not moved up a line: then the window's next frame may make its field taller.
 static bool typedInPlace(const QvWnd* top) {
     QvWnd* field = qvs().focus;
-    if (top->needCompose != PART || !qv_alive(field) || qv_top(field) != top) return false;
+    if (top->uncovered || top->needCompose != PART || !qv_alive(field) || qv_top(field) != top) return false;
     if (!field->edit || !field->edit->reveal) return false;
     const LONG before = field->edit->scroll.y;
     return editScroll(field).y == before;
