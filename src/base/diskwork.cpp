@@ -30,8 +30,6 @@ struct Desk {
     }
 };
 
-std::atomic<int> farAway{0}; // threads of onFarDisk: nobody waits for them, but globals must not end under them
-
 // They outlive the exit, as their threads do.
 Desk& desk() {
     static Desk& ours = *new Desk;
@@ -71,8 +69,7 @@ void onUsersDisk(std::function<bool()> work, std::function<void(bool)> then) {
     handTo(usersDesk(), telling(std::move(work), std::move(then)));
 }
 void onFarDisk(std::function<bool()> work, std::function<void(bool)> then) {
-    farAway++;
-    std::thread([task = telling(std::move(work), std::move(then))] { task(), farAway--; }).detach();
+    std::thread(telling(std::move(work), std::move(then))).detach();
 }
 
 void endDiskWork() {
@@ -90,5 +87,5 @@ bool finishDiskWork() {
         std::unique_lock lock(each->m);
         finished &= each->news.wait_until(lock, deadline, [each] { return each->work.empty(); });
     }
-    return finished && !farAway;
+    return finished;
 }

@@ -166,7 +166,7 @@ static void moon(Canvas& p) {
     cairo_restore(p.c);
     p.colour(0xFFFFFF);
     const double stars[][3] = {{184, 70, 6}, {212, 130, 4}, {172, 178, 5}, {60, 50, 4}, {222, 206, 4}};
-    for (auto [x, y, radius] : stars) p.circle(x, y, radius);
+    for (auto& [x, y, radius] : stars) p.circle(x, y, radius);
 }
 
 static void pot(Canvas& p) {

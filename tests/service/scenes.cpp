@@ -169,7 +169,7 @@ static void plan(Canvas& p, std::mt19937&) {
     cairo_rectangle(p.c, w * 0.12, h * 0.14, w * 0.76, h * 0.7);
     const double walls[][4] = {
         {0.45, 0.14, 0.45, 0.42}, {0.45, 0.54, 0.45, 0.84}, {0.45, 0.5, 0.7, 0.5}, {0.8, 0.5, 0.88, 0.5}};
-    for (auto [x, y, x2, y2] : walls) {
+    for (auto& [x, y, x2, y2] : walls) {
         cairo_move_to(p.c, w * x, h * y);
         cairo_line_to(p.c, w * x2, h * y2);
     }

@@ -12,12 +12,13 @@ std::wstring extOf(const std::wstring& name) {
     return dot == std::wstring::npos ? L"" : lowerW(name.substr(dot + 1));
 }
 
+// Threads that read a file may still ask when the program ends: these tables stay.
 bool isImageName(const std::wstring& name) {
-    static const std::set<std::wstring> images = {L"png", L"jpg", L"jpeg", L"gif", L"bmp"};
-    return images.count(extOf(name)) > 0;
+    static constexpr std::wstring_view images[] = {L"png", L"jpg", L"jpeg", L"gif", L"bmp"};
+    return std::ranges::count(images, std::wstring_view(extOf(name))) > 0;
 }
 
 bool isVideoName(const std::wstring& name) {
-    static const std::set<std::wstring> videos = {L"mp4", L"m4v", L"mov", L"wmv", L"avi", L"mkv", L"webm"};
-    return videos.count(extOf(name)) > 0;
+    static constexpr std::wstring_view videos[] = {L"mp4", L"m4v", L"mov", L"wmv", L"avi", L"mkv", L"webm"};
+    return std::ranges::count(videos, std::wstring_view(extOf(name))) > 0;
 }
