@@ -44,7 +44,7 @@ struct Asked {
     bool left = false;     // by somebody who has signed out since
     std::function<void()> done;
 
-    bool isOpen() const { return accepted || GetTickCount() - at < PATIENCE_MS; }
+    bool isOpen() const { return accepted || (!lapsed && int(g_net.answeredUpTo() - at) < int(PATIENCE_MS)); }
 };
 
 std::deque<Asked> g_waiting; // the oldest first
@@ -239,9 +239,6 @@ void settleRequests() {
 
 bool requestsLapsed() {
     constexpr unsigned FORGOTTEN_MS = 60'000;
-    if (g_net.answersWait())
-        for (Asked& asked : g_waiting)
-            if (asked.isOpen()) asked.at = GetTickCount();
     std::erase_if(g_waiting,
                   [](const Asked& asked) { return !asked.accepted && GetTickCount() - asked.at >= FORGOTTEN_MS; });
     bool news = false;

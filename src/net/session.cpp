@@ -134,10 +134,10 @@ socklen_t Net::peer(sockaddr_storage& address) {
 }
 
 // The service answers in order, so a ping fares like all that was asked after the one before.
-bool Net::answersWait() const {
+uint32_t Net::answeredUpTo() const {
     constexpr DWORD LATE_MS = 1000, NEVER_MS = 180'000; // by then it answers none, rather than late
-    const DWORD answered = answeredPing, ago = GetTickCount() - answered;
-    return answers() && answered && ago > PING_MS + LATE_MS && ago < NEVER_MS;
+    const DWORD now = GetTickCount(), answered = answeredPing, ago = now - answered;
+    return answers() && answered && ago > PING_MS + LATE_MS && ago < NEVER_MS ? answered : now;
 }
 
 std::deque<Pkt> Net::takeIncoming() {

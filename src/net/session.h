@@ -61,8 +61,9 @@ struct Net {
 
     bool answers() const { return state == NET_UP && !silent; } // what people are told
 
-    // What the service has to say is still under way, behind a picture perhaps: nobody counts seconds meanwhile.
-    bool answersWait() const;
+    // What was asked before this moment has been answered, or never will be. It is the present one, unless answers are
+    // still under way, behind a picture perhaps: whoever counts the seconds without one counts up to here.
+    uint32_t answeredUpTo() const;
 
     // ---- for the UI thread ----
 

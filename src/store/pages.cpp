@@ -7,7 +7,7 @@
 static const size_t SOME = 25; // fewer than a page has
 
 bool historyOutstanding(const ChanState& chan) {
-    return chan.loading && (GetTickCount() - chan.askedAt < HISTORY_ANSWER_MS || g_net.answersWait());
+    return chan.loading && int(g_net.answeredUpTo() - chan.askedAt) < int(HISTORY_ANSWER_MS);
 }
 
 // Two stretches without gaps: the page goes from `from` up to `to`, what is loaded from `begin` up to `end`.

@@ -349,14 +349,11 @@ TEST_F(Asked, NobodyWaitsForeverAndALateAnswerStillCounts) {
     key(VK_RETURN);
     fire(TIMER_SECOND);
     EXPECT_TRUE(g_mo.loading);
-    ageRequests(9000);
+    ageRequests(12000);
     g_net.answeredPing = GetTickCount() - 20000; // a picture comes first, on a thin line
     fire(TIMER_SECOND);
-    g_net.answeredPing = 0;
-    ageRequests(9000);
-    fire(TIMER_SECOND);
     EXPECT_TRUE(g_mo.loading);
-    ageRequests(1000);
+    g_net.answeredPing = 0;
     fire(TIMER_SECOND);
     EXPECT_FALSE(g_mo.loading);
     EXPECT_TRUE(shows("hasn't answered"));

@@ -512,9 +512,9 @@ TEST(Filter, AnswersScreenFramesAndMeasures) {
         service.send(pkt(type));
     ASSERT_TRUE(client.until([&] { return client.packets.back().type == "last"; }));
     EXPECT_EQ(g_net.pingMs, ms);
-    EXPECT_FALSE(g_net.answersWait());
+    EXPECT_LT(GetTickCount() - g_net.answeredUpTo(), 5000u);
     g_net.answeredPing -= 6000; // and the next one is still on its way
-    EXPECT_TRUE(g_net.answersWait());
+    EXPECT_EQ(g_net.answeredUpTo(), g_net.answeredPing);
     std::string passed;
     for (const Pkt& p : client.packets) passed += p.type + " ";
     EXPECT_TRUE(passed.ends_with("mark SV svx last ")) << passed;

@@ -191,7 +191,9 @@ static void takeHalf(Text& text, std::deque<Text>& drafts) {
 }
 
 void returnToDrafts(Text text, Returned why) {
-    const auto goesOn = [&](long long mid, std::string& before) { // a change of the same message, from these words
+    // A later change of the same message that was made from these words holds them already; the older ones are its
+    // `before` from now on.
+    const auto goesOn = [&](long long mid, std::string& before) {
         const bool does = mid && mid == text.editing && before == text.content;
         if (does) before = text.before;
         return does;
@@ -259,7 +261,7 @@ std::wstring whatWaits(long long cid, long long& edit) {
     if (!texts.empty()) return L"Not posted yet: " + texts;
     for (const Text& t : g_unsent) { // behind what is being written
         if (t.cid != cid || !(t.sent || t.editing) || t.deleted) continue;
-        if (!edit) edit = t.editing;
+        if (!edit && t.editing != g_editing) edit = t.editing;
         add(t);
     }
     return texts.empty() ? L"" : L"Not sent: " + texts;

@@ -94,16 +94,16 @@ static Place wasPosted(Place t, long long mid) {
 
 void workOutbox() {
     constexpr unsigned PATIENCE_MS = 30'000, DOUBT_MS = 2000;
-    const bool silent = !g_net.answers() || g_between;
-    if (silent || g_net.answersWait()) // such a line has time
+    if (!g_net.answers() || g_between) { // a silent line has time
         for (Text& t : g_outbox) t.since = GetTickCount();
-    if (silent) return;
+        return;
+    }
     std::set<long long> behind; // one that is missing: what was written later waits for it
     for (auto t = g_outbox.begin(); t != g_outbox.end();) {
         const bool missing = t->stage == Text::MISSING, waits = t->stage == Text::WAITS && !behind.contains(t->cid);
         const bool refused = t->refused && !missing;
         const bool unanswered =
-            t->stage != Text::WAITS && GetTickCount() - t->since >= (refused ? DOUBT_MS : PATIENCE_MS);
+            t->stage != Text::WAITS && int(g_net.answeredUpTo() - t->since) >= int(refused ? DOUBT_MS : PATIENCE_MS);
         if (!g_channels.count(t->cid)) {
             t = isDone(*t) ? g_outbox.erase(t) : giveBack(t, Returned::Silently);
         } else if (waits && (isTooOld(*t) || (t->edit == "" && t->files.empty()))) { // or emptied since

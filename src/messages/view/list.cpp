@@ -10,7 +10,6 @@
 #include "platform/reading.h"
 #include "servers/navigation.h"
 #include "servers/permissions.h"
-#include "net/session.h"
 #include "store/pages.h"
 #include "ui/drag.h"
 #include "ui/nextframe.h"
@@ -294,14 +293,12 @@ void centreJump(std::vector<Msg>& msgs, const ListView& v, int maxScroll) {
 void paintPlaceholders(const ListView& v) {
     int y = v.area.bottom - px(24);
     const float widths[7] = {0.35f, 0.7f, 0.55f, 0.4f, 0.75f, 0.6f, 0.45f};
-    // Without a connection nothing comes, maybe for hours: they stand still then, and the processor rests.
-    const auto block = [](RECT r) { g_net.answers() ? shimmerBlock(r, 6 * g_dpi) : fillR(r, 6 * g_dpi, C.raised); };
     for (float w : widths) {
         if (v.area.top + px(60) >= y) break;
         y -= px(64);
         fillCircle(v.area.left + px(20) + px(38) / 2.0f, y + px(38) / 2.0f, px(38) / 2.0f, C.raised);
-        block({v.textX, y + px(2), v.textX + px(110), y + px(14)});
-        block({v.textX, y + px(24), v.textX + int(w * v.textW), y + px(36)});
+        shimmerBlock({v.textX, y + px(2), v.textX + px(110), y + px(14)}, 6 * g_dpi);
+        shimmerBlock({v.textX, y + px(24), v.textX + int(w * v.textW), y + px(36)}, 6 * g_dpi);
     }
 }
 
