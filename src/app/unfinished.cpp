@@ -15,6 +15,7 @@
 #include "plugins/plugins.h"
 #include "store/prefs.h"
 #include "store/records.h"
+#include "store/screen.h"
 #include "ui/ui.h"
 
 namespace {
@@ -175,7 +176,7 @@ static void saveNow() {
 }
 
 void saveUnfinished() {
-    if (g_account.empty() && g_me.id && !g_fetching.valid()) fetchUnfinished();
+    if (g_account.empty() && g_scr == Scr::Main && !g_fetching.valid()) fetchUnfinished(); // it couldn't be read
     if (!g_account.empty() && !diskIsBusy()) saveNow();
 }
 

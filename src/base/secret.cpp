@@ -9,9 +9,10 @@ std::string loadSecret(const std::wstring& name) { return readSecret(name).value
 std::optional<std::string> readSecret(const std::wstring& name) {
     std::string blob;
     if (!readFile(appDir() + L"\\" + name, blob)) return errno == ENOENT ? std::optional("") : std::nullopt;
-    std::optional<std::string> data = qv::unprotect(blob);
-    const bool lost = !data && (blob.empty() || !sealed("").empty());
-    return lost ? "" : data;
+    if (blob.empty()) return "";
+    const std::optional<std::string> data = qv::unprotect(blob);
+    if (data || sealed("").empty()) return data;
+    return qv::unprotect(blob).value_or(""); // lost, unless the key has come back just now
 }
 
 std::string sealed(const std::string& data) { return qv::protect(data); }

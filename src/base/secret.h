@@ -1,5 +1,5 @@
 // Files in the data folder that only this user can read.
-// Called by the stored sign-in, on the UI thread.
+// Called by the stored sign-in, on the UI thread, and for what is half-written, on the disk's.
 // What lies on disk is sealed; it is of no use in another account or on another machine.
 #pragma once
 #include <optional>

@@ -47,7 +47,8 @@ std::string nameIn(int slot) {
 
 std::string codeIn(int slot) {
     std::string code = fstr(slot);
-    std::erase_if(code, [](char c) { return c < 0; }); // blanks of a web page
+    std::ranges::replace_if(
+        code, [](char c) { return c < 0; }, ' '); // such as the blanks of a web page
     code = trim(code);
     std::string digits = code;
     std::erase(digits, ' ');

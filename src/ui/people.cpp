@@ -1,6 +1,7 @@
 #include "ui/people.h"
 
 #include "base/text.h"
+#include "net/session.h"
 #include "platform/clipboard.h"
 #include "store/records.h"
 #include "ui/anim.h"
@@ -71,7 +72,7 @@ void countBubble(int right, int cy, int n, COLORREF colour) {
 // One band of light runs across the whole window, so that all placeholders shine together.
 void shimmerBlock(RECT r, float radius) {
     fillR(r, radius, C.raised);
-    if (g_reducedMotion) return;
+    if (g_reducedMotion || !g_net.answers()) return; // without a line nothing comes, maybe for hours
     int sweep = std::max(g_W, 400), half = px(60);
     float phase = GetTickCount() % 1300 / 1300.0f;
     int centre = (int)(sweep * phase * 1.6f) - sweep / 3;
