@@ -183,6 +183,7 @@ void Driver::click(int x, int y, Button button) {
 
 void Driver::doubleClick(int x, int y) {
     click(x, y);
+    std::this_thread::sleep_for(std::chrono::milliseconds(5)); // within one the client takes both for the same press
     desk->button(left);
     XSync(desk->display, False);
 }
