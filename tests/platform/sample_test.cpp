@@ -60,6 +60,7 @@ TEST_F(Sample, IsUsedByAPerson) {
     Driver hand(pid);
     ASSERT_TRUE(hand.open());
     ASSERT_TRUE(tells("active"));
+    Sleep(500); // over the desktop library's successor a new window moves once more, by the width of its frame
 
     hand.click(500, 400);
     EXPECT_TRUE(tells("click 500 400"));
