@@ -20,6 +20,14 @@ extern "C" pa_operation* pa_context_get_server_info(pa_context* context, pa_serv
     return ask(context, data ? hear : answer, data ? data : reinterpret_cast<void*>(hear)); // nobody here gives any
 }
 
+// The library's successor lets a microphone's sound move along with the default source, and that may be what the
+// loudspeakers play.
+extern "C" int pa_stream_connect_record(pa_stream* stream, const char* device, const pa_buffer_attr* buffer,
+                                        pa_stream_flags_t flags) {
+    static const auto connect = reinterpret_cast<decltype(&pa_stream_connect_record)>(dlsym(RTLD_NEXT, __func__));
+    return connect(stream, device, buffer, pa_stream_flags_t(flags | PA_STREAM_DONT_MOVE));
+}
+
 namespace {
 
 struct Source {
