@@ -189,7 +189,7 @@ void finishUnfinished() {
 }
 
 void dropUnfinished() {
-    if (!g_account.empty() || g_fetching.valid()) onDisk([account = account()] { return write(account, {}); });
+    if (g_me.id) onDisk([account = account()] { return write(account, {}); });
     g_account.clear();
     g_fetching = {};
 }

@@ -239,8 +239,9 @@ void settleRequests() {
 
 bool requestsLapsed() {
     constexpr unsigned FORGOTTEN_MS = 60'000;
-    std::erase_if(g_waiting,
-                  [](const Asked& asked) { return !asked.accepted && GetTickCount() - asked.at >= FORGOTTEN_MS; });
+    std::erase_if(g_waiting, [](const Asked& asked) {
+        return asked.lapsed && !asked.accepted && GetTickCount() - asked.at >= FORGOTTEN_MS;
+    });
     bool news = false;
     for (Asked& asked : g_waiting)
         if (!asked.isOpen()) news |= !std::exchange(asked.lapsed, true);

@@ -26,8 +26,8 @@ bool readKey(const std::string& file, Key* key) {
 // What can't be read for a moment may be a good one.
 bool isNoKey(const std::string& file) {
     struct stat st;
-    return lstat(file.c_str(), &st) == 0 &&
-           (!S_ISREG(st.st_mode) || st.st_uid != geteuid() || st.st_size != off_t(sizeof(Key)));
+    if (lstat(file.c_str(), &st) != 0) return errno == ENOENT; // some file systems know no links
+    return !S_ISREG(st.st_mode) || st.st_uid != geteuid() || st.st_size != off_t(sizeof(Key));
 }
 
 // Written whole under another name and then linked: of two programs that start at once one wins, and both go on
