@@ -33,14 +33,13 @@ static void takeLists(std::string text) {
 // The file begins with the account whose lists the preferences hold. Without one they are those of whoever comes first.
 void usePrefsOf(long long uid) {
     static const std::wstring file = appDir() + L"\\accounts.txt";
-    static std::vector<std::string> lines = [] {
-        std::string text;
-        readFile(file, text);
-        return splitOn(text, '\n');
-    }();
+    static std::vector<std::string> lines;
+    std::string mine, text;
+    if (lines.empty() && !readFile(file, text) && errno != ENOENT) return; // the next sign-in may find it
+    if (lines.empty()) lines = splitOn(text, '\n');
     const long long before = lines.empty() ? 0 : toI(lines[0]);
     if (before == uid) return;
-    std::string mine, text = std::to_string(uid) + "\n";
+    text = std::to_string(uid) + "\n";
     for (size_t i = 1; i < lines.size(); i++) {
         const long long owner = toI(lines[i]);
         if (owner == uid) mine = lines[i];

@@ -12,6 +12,10 @@ TEST(AccountLists, EachAccountFindsItsOwnAgain) {
     g_prefs = {};
     g_prefs.dmmode = NOTIFY_LISTED; // from before there was a second one
     g_prefs.dmpeople = {2, 3};
+    const std::string file = home.path + "/Library/Application Support/Quorvel/accounts.txt";
+    std::filesystem::create_directories(file); // what can't be read now may know more
+    usePrefsOf(6);
+    std::filesystem::remove(file);
     usePrefsOf(5);
     EXPECT_EQ(g_prefs.dmmode, NOTIFY_LISTED);
     g_prefs.theme = 1;
