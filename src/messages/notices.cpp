@@ -88,7 +88,8 @@ void notifyMessage(const Msg& msg, long long cid, int others) {
     }
     if (msg.pli) context = L"Plugin  \x2022  " + context; // whatever its maker has called it
     if (others) context += L"  \x2022  " + std::to_wstring(others) + L" more";
-    const auto news = [cid, mid = msg.mid] { return isUnread(cid, mid); };
+    const bool above = inSight(cid); // or it would be gone at once
+    const auto news = [=, mid = msg.mid] { return above || isUnread(cid, mid); };
     deskToast(msg.pli ? W(msg.pl) : wname(msg.uid), context, shortText(msg), msg.pli ? 0 : msg.uid,
               direct ? 0 : channel.gid, cid, false, news, msg.mid);
 }
@@ -101,7 +102,7 @@ static struct {
     unsigned turnAt = 0;
     int pages = 0;          // that have come over this line
     long long old = 0;      // up to here it was there when I signed in, and brings no notice
-    std::vector<Msg> forMe; // the notice waits for the last page
+    std::vector<Msg> forMe; // one notice tells of all, or two if there are many pages
 } g_missed;
 static std::set<long long> g_askers; // whose friend request I know of
 
@@ -119,14 +120,19 @@ static void tellMissed() {
     notifyMessage(newest, newest.cid, int(news.size()) - 1);
 }
 
+bool seeksMissed(long long cid) { return hasMissed(cid) && std::ranges::count(g_missed.channels, cid); }
+
 // One page at a time: what I open meanwhile comes soon.
 void reviewMissed() {
-    constexpr unsigned PATIENCE_MS = 10'000; // some pages never come
-    constexpr int MOST_PAGES = 200;
+    constexpr unsigned PATIENCE_MS = 10'000;          // some pages never come
+    constexpr int MOST_PAGES = 200, FIRST_PAGES = 20; // those of the conversations are among these
     std::deque<long long>& channels = g_missed.channels;
     std::erase_if(channels, std::not_fn(hasMissed)); // read meanwhile, here or elsewhere
     if (g_missed.pages >= MOST_PAGES) channels.clear();
-    if (channels.empty()) return tellMissed();
+    if (channels.empty() || g_missed.pages == FIRST_PAGES) tellMissed();
+    if (channels.empty()) return;
+    if (const auto open = std::ranges::find(channels, g_selChan); open != channels.end())
+        std::rotate(channels.begin(), open, open + 1);
     const long long cid = channels[0];
     if (std::exchange(g_missed.turn, cid) != cid) g_missed.turnAt = GetTickCount();
     const ChanState& chan = chanStateOf(cid);
@@ -159,11 +165,13 @@ void sawMissed(long long cid, const std::vector<Msg>& page, long long before, bo
     std::vector<Msg> missed = heardMissed(page, cid, before, more);
     std::deque<long long>& channels = g_missed.channels;
     if (std::ranges::count(channels, cid) == 0) return;
+    const bool above = before && cid == g_selChan; // no number tells of that, since the channel is open
     for (Msg& m : missed) {
-        if (m.mid <= g_missed.old || inSight(cid) || !wantsNotify(m, cid)) continue;
+        if ((!above && (m.mid <= g_missed.old || inSight(cid))) || !wantsNotify(m, cid)) continue;
         m.cid = cid;
         g_missed.forMe.push_back(std::move(m));
     }
+    if (above && !hasMissed(cid)) tellMissed(); // before it counts as read
     if (cid != channels[0]) return;
     channels.pop_front();
     if (!page.empty()) channels.push_back(cid);

@@ -22,11 +22,13 @@ bool wantsNotify(const Msg& msg, long long cid);
 void notifyMessage(const Msg& msg, long long cid, int others = 0); // with so many more
 void notifyFriendRequest(long long uid); // once he has a name; a second time only after another sign-in
 
-// What came while I was away counts once the pages tell what it is. One notice tells of it, but not after a start.
+// What came while I was away counts once the pages tell what it is. One notice tells of it; after a start only of what
+// stands further up in the open channel, which shows no number.
 void askForMissed(bool starts);
 void sawMissed(long long cid, const std::vector<Msg>& page = {}, long long before = 0, bool more = false); // or none
-void reviewMissed(); // each second, and after a page
-void forgetMissed(); // signed out
+void reviewMissed();             // each second, and after a page
+bool seeksMissed(long long cid); // until then a look at the newest ones does not make it read
+void forgetMissed();             // signed out
 
 struct DeskToast {
     Overlay* overlay = nullptr;

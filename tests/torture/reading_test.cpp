@@ -269,3 +269,20 @@ TEST_F(Reading, WhatCameWithoutALineIsToldInOneNotice) {
     look();
     EXPECT_EQ(g_desk.size(), 1u);
 }
+
+TEST_F(Reading, AMentionFurtherUpInTheOpenChannelIsToldThoughTheNewestAreRead) {
+    g_prefs.notify = true;
+    begin();
+    g_selGuild = 5;
+    g_selChan = 10;
+    rooms[10].said[newest = 221] = {.forMe = true};
+    for (int i = 0; i < 12; i++) rooms[10].said[++newest] = {}; // more than one page
+    ready();
+    g_me.status = "online";
+    look();
+    EXPECT_EQ(g_selChan, 10);
+    EXPECT_FALSE(hasUnread(10));
+    ASSERT_EQ(g_desk.size(), 1u);
+    EXPECT_EQ(g_desk[0].mid, 221);
+    EXPECT_TRUE(g_desk[0].holds());
+}

@@ -145,7 +145,7 @@ static void trimHidden(ChanState& chan) {
 
 // Else each message would cost more than the one before. Whoever reads further up keeps what is there.
 void trimLongLists() {
-    constexpr size_t LONG = 300; // it may grow by what one scrolls up to and leaves again
+    constexpr size_t LONG = 300; // for the open one, whose reader scrolls up and down again
     const uint32_t now = GetTickCount();
     std::erase_if(g_msgBorn,
                   [=](const auto& entry) { return now - entry.second > 1000; }); // too late to rise into place

@@ -145,7 +145,7 @@ static void onHistory(const Pkt& p) {
     }
     if (g_editsLast && cid == g_selChan && !chan.end) editLastOwn();
     sawPage(cid);
-    if (cid != g_selChan) reviewMissed(); // else who reads there may want another page first
+    if (cid != g_jumpCid || !g_jumpMid) reviewMissed(); // else he who waits for a message wants another page first
     repaint();
 }
 

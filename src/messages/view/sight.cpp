@@ -1,5 +1,6 @@
 #include "messages/view/sight.h"
 
+#include "messages/notices.h"
 #include "messages/view/jumps.h"
 #include "messages/view/list.h"
 #include "modals/stack.h"
@@ -20,7 +21,8 @@ void reviewSight() {
     const long long cid = g_selChan;
     const bool there = chanStateOf(cid).loaded && chanStateOf(cid).again != PRESENT; // the newest ones are
     const bool leaves = cid == g_jumpCid && g_jumpMid && g_jumpMid != PRESENT;       // them, for an older one
-    const bool before = std::exchange(looking, there && !leaves && inSight(cid) ? cid : 0) == cid;
+    const bool looks = there && !leaves && !seeksMissed(cid) && inSight(cid);
+    const bool before = std::exchange(looking, looks ? cid : 0) == cid;
     if (!looking) return;
     const long long newest = newestIn(cid), from = readUpTo(cid, newest);
     if (from >= newest) return;
