@@ -104,5 +104,6 @@ bool qv_byFinger() {
     SDL_GetWindowPosition(SDL_GetWindowFromID(g_finger.window), &at.x, &at.y);
     GetCursorPos(&pointer);
     const auto onScreen = [](LONG pixels) { return qv_nearest(pixels / qvs().scale); };
-    return !isFar({at.x + g_finger.at.x, at.y + g_finger.at.y}, {onScreen(pointer.x), onScreen(pointer.y)});
+    return g_finger.window &&
+           !isFar({at.x + g_finger.at.x, at.y + g_finger.at.y}, {onScreen(pointer.x), onScreen(pointer.y)});
 }
