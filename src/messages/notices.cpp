@@ -6,6 +6,7 @@
 #include "messages/view/jumps.h"
 #include "messages/view/sight.h"
 #include "modals/stack.h"
+#include "net/session.h"
 #include "servers/navigation.h"
 #include "servers/permissions.h"
 #include "servers/person.h"
@@ -88,8 +89,8 @@ void notifyMessage(const Msg& msg, long long cid, int others) {
     }
     if (msg.pli) context = L"Plugin  \x2022  " + context; // whatever its maker has called it
     if (others) context += L"  \x2022  " + std::to_wstring(others) + L" more";
-    const bool above = inSight(cid); // or it would be gone at once
-    const auto news = [=, mid = msg.mid] { return above || isUnread(cid, mid); };
+    const bool open = inSight(cid); // it stands further up, and counts as read at once
+    const auto news = [=, mid = msg.mid] { return open || isUnread(cid, mid); };
     deskToast(msg.pli ? W(msg.pl) : wname(msg.uid), context, shortText(msg), msg.pli ? 0 : msg.uid,
               direct ? 0 : channel.gid, cid, false, news, msg.mid);
 }
@@ -102,7 +103,7 @@ static struct {
     unsigned turnAt = 0;
     int pages = 0;          // that have come over this line
     long long old = 0;      // up to here it was there when I signed in, and brings no notice
-    std::vector<Msg> forMe; // one notice tells of all, or two if there are many pages
+    std::vector<Msg> forMe; // in channels that are looked through; one notice tells of several
 } g_missed;
 static std::set<long long> g_askers; // whose friend request I know of
 
@@ -116,16 +117,18 @@ static void tellMissed() {
     std::vector<Msg> news = std::exchange(g_missed.forMe, {});
     std::erase_if(news, [](const Msg& m) { return !isUnread(m.cid, m.mid); });
     if (news.empty()) return;
-    const Msg& newest = *std::ranges::max_element(news, {}, &Msg::mid);
+    const auto rank = [](const Msg& m) { return std::pair(m.cid == g_selChan, m.mid); }; // others have their number
+    const Msg& newest = *std::ranges::max_element(news, {}, rank);
     notifyMessage(newest, newest.cid, int(news.size()) - 1);
 }
 
 bool seeksMissed(long long cid) { return hasMissed(cid) && std::ranges::count(g_missed.channels, cid); }
 
-// One page at a time: what I open meanwhile comes soon.
+// One page at a time, and what I have open first.
 void reviewMissed() {
     constexpr unsigned PATIENCE_MS = 10'000;          // some pages never come
-    constexpr int MOST_PAGES = 200, FIRST_PAGES = 20; // those of the conversations are among these
+    constexpr int MOST_PAGES = 200, FIRST_PAGES = 20; // those of most conversations are among these
+    if (g_net.state != NET_UP) return;
     std::deque<long long>& channels = g_missed.channels;
     std::erase_if(channels, std::not_fn(hasMissed)); // read meanwhile, here or elsewhere
     if (g_missed.pages >= MOST_PAGES) channels.clear();
@@ -137,7 +140,7 @@ void reviewMissed() {
     if (std::exchange(g_missed.turn, cid) != cid) g_missed.turnAt = GetTickCount();
     const ChanState& chan = chanStateOf(cid);
     if (historyOutstanding(chan)) return;
-    if (GetTickCount() - g_missed.turnAt > PATIENCE_MS) return channels.pop_front();
+    if (GetTickCount() - g_missed.turnAt > PATIENCE_MS) return sawMissed(cid);
     requestHistory(cid, chan.loaded ? missedBefore(cid) : 0);
 }
 
@@ -165,13 +168,16 @@ void sawMissed(long long cid, const std::vector<Msg>& page, long long before, bo
     std::vector<Msg> missed = heardMissed(page, cid, before, more);
     std::deque<long long>& channels = g_missed.channels;
     if (std::ranges::count(channels, cid) == 0) return;
-    const bool above = before && cid == g_selChan; // no number tells of that, since the channel is open
+    constexpr size_t IN_VIEW = 10; // of the newest page, at least
+    const long long shown = before ? PRESENT : page.size() > IN_VIEW ? page[page.size() - IN_VIEW].mid : 0;
+    const bool open = cid == g_selChan; // it has no number, so a notice tells of what stands further up
     for (Msg& m : missed) {
+        const bool above = open && m.mentionsMe && m.mid < shown;
         if ((!above && (m.mid <= g_missed.old || inSight(cid))) || !wantsNotify(m, cid)) continue;
         m.cid = cid;
         g_missed.forMe.push_back(std::move(m));
     }
-    if (above && !hasMissed(cid)) tellMissed(); // before it counts as read
+    if (open && (page.empty() || !hasMissed(cid))) tellMissed(); // before it counts as read
     if (cid != channels[0]) return;
     channels.pop_front();
     if (!page.empty()) channels.push_back(cid);

@@ -15,7 +15,7 @@ struct Marks {
     long long mine = 0;             // written by me, but not where I looked
     long long told = 0;             // one of `news` that came while I was away: its page tells what it is
     long long from = 0, to = 0;     // others that came then may stand between these
-    int pages = 0;                  // of those that I have seen
+    int pages = 0;                  // looked through for them
     std::map<long long, bool> news; // what others wrote above that, and whether it is for me
 
     long long seen() const { return std::max(read, passed); }
@@ -107,7 +107,7 @@ std::vector<Msg> heardMissed(const std::vector<Msg>& page, long long cid, long l
     std::vector<Msg> missed;
     if (!hasMissed(cid) || (page.empty() && !before)) return missed;
     Marks& marks = marksOf(cid);
-    const long long to = marks.to;                               // which ends with `told`
+    const long long to = marks.to; // count() ends the search when it meets `told`, but this is a part of it
     if (!before) marks.news.erase(std::exchange(marks.told, 0)); // it is one of these, or deleted since
     std::ranges::copy_if(page, std::back_inserter(missed), [cid](const Msg& m) { return count(m, cid); });
     marks.to = to;

@@ -247,6 +247,8 @@ TEST_F(Reading, MarksAreRightWhoeverReadsWhere) {
 TEST_F(Reading, WhatCameWithoutALineIsToldInOneNotice) {
     g_prefs.notify = true;
     begin();
+    g_selGuild = 5;
+    g_selChan = 10;
     for (const long long mid : {221, 222}) rooms[11].said[newest = mid] = {.forMe = true};
     for (int i = 0; i < 12; i++) rooms[11].said[++newest] = {}; // more than one page
     ready();
@@ -279,6 +281,8 @@ TEST_F(Reading, AMentionFurtherUpInTheOpenChannelIsToldThoughTheNewestAreRead) {
     for (int i = 0; i < 12; i++) rooms[10].said[++newest] = {}; // more than one page
     ready();
     g_me.status = "online";
+    rooms[10].said[++newest] = {.mine = true}; // it had waited for a line
+    receive("msg", {message(10, newest)});
     look();
     EXPECT_EQ(g_selChan, 10);
     EXPECT_FALSE(hasUnread(10));

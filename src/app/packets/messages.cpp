@@ -50,7 +50,7 @@ static void onMsg(const Pkt& p) {
         channel->second.hidden = false;
     }
 
-    heard(m, cid, waitsInOutbox(cid) && !inSight(cid));
+    heard(m, cid, (cid == g_selChan && seeksMissed(cid)) || (waitsInOutbox(cid) && !inSight(cid)));
     auto typing = g_typing.find(cid);
     if (typing != g_typing.end()) typing->second.erase(m.uid);
 
@@ -145,7 +145,7 @@ static void onHistory(const Pkt& p) {
     }
     if (g_editsLast && cid == g_selChan && !chan.end) editLastOwn();
     sawPage(cid);
-    if (cid != g_jumpCid || !g_jumpMid) reviewMissed(); // else he who waits for a message wants another page first
+    if (cid != g_selChan || (showsNewest(cid) && !g_jumpMid)) reviewMissed(); // else he may want another page first
     repaint();
 }
 
