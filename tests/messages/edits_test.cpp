@@ -176,6 +176,33 @@ TEST_F(Composer, ARefusedCorrectionWaitsAboveTheComposer) {
     }
 }
 
+// Whoever ends an edit writes on at once, where he was before.
+TEST_F(Composer, ATextThatIsRefusedDuringAnEditDoesNotGrowIntoTheNext) {
+    receive("msg", {{{"cid", "5"}, {"mid", "10"}, {"uid", "1"}, {"content", "at six"}}});
+    for (const std::string begun : {"", "half "}) {
+        for (int ends : {VK_ESCAPE, VK_RETURN}) {
+            type("slow two");
+            key(VK_RETURN);
+            type(begun);
+            startEdit(10, "at six");
+            type("!");
+            receive("error", {{{"ctx", "msg_send"}, {"msg", "Slowmode is on."}}});
+            key(ends);
+            type("next");
+            EXPECT_EQ(text(), begun + "next");
+            g_outbox.clear();
+            fset(FIELD_COMPOSER, L"");
+            pause();
+            EXPECT_EQ(text(), "slow two\n");
+            startEdit(10, "at six");
+            key(VK_ESCAPE);
+            EXPECT_EQ(text(), "slow two\n") << "there it stood";
+            fset(FIELD_COMPOSER, L"");
+            frame();
+        }
+    }
+}
+
 TEST_F(Composer, ACorrectionOutlastsWhatTheTelephoneMakesOfItsMessage) {
     const auto mine = [](const char* type, const char* words) {
         receive(type, {{{"cid", "5"}, {"mid", "10"}, {"uid", "1"}, {"content", words}}});

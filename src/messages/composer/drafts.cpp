@@ -108,7 +108,7 @@ static std::optional<Text> begun() {
 }
 
 void parkComposer(bool leaves) {
-    if (std::optional<Text> t = begun()) t->left = leaves, keepBegun(g_unsent, std::move(*t));
+    if (std::optional<Text> t = begun()) t->left = leaves || !t->editing, keepBegun(g_unsent, std::move(*t));
     g_cameBack = false;
     g_replyTo = g_editing = 0;
     g_editsLast = false;
@@ -156,7 +156,7 @@ void composerFollows() {
     if (!bringUpEdit(&Text::left)) giveDraftBack(g_writesTo, true);
 }
 
-void giveDraftBack(long long cid, bool atOnce) {
+void giveDraftBack(long long cid, bool atOnce, bool onlyLeft) {
     const unsigned PAUSE_MS = 1000;
     if (g_editing || g_editsLast || g_replyTo || !g_pending.empty() || g_vrecActive || !ftext(FIELD_COMPOSER).empty())
         return;
@@ -165,8 +165,9 @@ void giveDraftBack(long long cid, bool atOnce) {
     const auto mayComeBack = [=](const Text& t) { return t.cid == cid && t.stage == Text::MISSING; };
     if (std::ranges::any_of(g_outbox, mayComeBack)) return;
     const bool uploads = g_up.active && g_up.text.cid == cid; // its bar has the place of the files
-    const auto draft = std::ranges::find_if(
-        g_unsent, [=](const Text& t) { return !t.editing && t.cid == cid && (t.files.empty() || !uploads); });
+    const auto draft = std::ranges::find_if(g_unsent, [=](const Text& t) {
+        return !t.editing && t.cid == cid && (t.files.empty() || !uploads) && (t.left || !onlyLeft);
+    });
     if (draft == g_unsent.end()) return;
     const bool typed = int(g_typedAt - draft->since) > 0; // since it was sent
     if (!atOnce && typed && GetTickCount() - g_typedAt < PAUSE_MS) {

@@ -37,7 +37,7 @@ struct Text {
     bool deleted = false;                        // the message that it rewrites
     bool offered = false;                        // that or its channel is gone, and the writer has been told
     bool picked = false;                         // and not written: a GIF
-    bool left = false;                           // in the composer, as its writer went to another channel
+    bool left = false;                           // in the composer, as its writer went to an edit or another channel
     DWORD caret = 0x7FFFFFFF;                    // where the composer had it; its end
 };
 

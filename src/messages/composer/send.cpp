@@ -98,13 +98,13 @@ void editLastOwn() {
     SendMessageW(field, EM_SETSEL, end, end);
 }
 
-// What the edit had moved aside is back before the next key. A second click on "Send" is not meant for that.
+// What the edit had moved aside is back before the next key, and no more. A second click on "Send" isn't meant for it.
 static void endEdit() {
     clickOnce();
     g_editing = 0;
     g_editsLast = false;
     fset(FIELD_COMPOSER, L"");
-    giveDraftBack(g_selChan, true);
+    giveDraftBack(g_selChan, true, true);
 }
 
 void cancelReplyOrEdit() {
