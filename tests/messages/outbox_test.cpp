@@ -138,6 +138,24 @@ TEST_F(TwoTexts, WhatIsRefusedComesBackAndNothingElse) {
     g_net.sent = {};
 }
 
+// Each tidied text looks like one of the telephone's, and the service answers in order.
+TEST_F(TwoTexts, ARefusedOneIsNotLostBetweenTidiedOnes) {
+    const auto refuse = [] { receive("error", {{{"ctx", "msg_send"}, {"msg", "No."}}}); };
+    for (const char* text : {"a", "b", "c", "d"}) sendMessageText(5, text);
+    posted(5, "a!");
+    refuse();
+    posted(5, "c!");
+    refuse();
+    for (unsigned ms : {2000, 30'000}) {
+        for (Text& t : g_outbox) t.since -= ms;
+        workOutbox();
+        if (ms == 2000) sendMessageText(5, "e"), posted(5, "e!");
+    }
+    std::set<std::string> back;
+    for (const Rec& r : unsentRecords()) back.insert(rg(r, "content"));
+    EXPECT_TRUE(back.contains("b") && back.contains("d"));
+}
+
 // A reaction, say. What has been carried out, or stands there in other words, is none of it.
 TEST_F(Composer, ANamelessRefusalOfSomethingElseGivesNothingBack) {
     g_net.sent = noteRequest;
@@ -359,6 +377,24 @@ TEST_F(Composer, WhatWasLostIsPostedInOrderOrGivenBack) {
         EXPECT_EQ(text(), late ? "I come at six\n" : "");
         g_outbox.clear();
     }
+}
+
+// What was lost leaves later than what was written after it elsewhere.
+TEST_F(Composer, ARefusalGivesBackWhatHasLeftFirst) {
+    const std::string may = std::to_string(0x3CFE01);
+    sendMessageText(5, "lost");
+    outboxLostConnection();
+    receive("ready", {{{"k", "g"}, {"gid", "7"}, {"name", "Harbour"}},
+                      {{"k", "c"}, {"cid", "5"}, {"gid", "7"}, {"name", "dev"}, {"type", "text"}, {"perms", may}},
+                      {{"k", "c"}, {"cid", "6"}, {"gid", "7"}, {"name", "random"}, {"type", "text"}, {"perms", may}}});
+    sendMessageText(6, "refused");
+    receive("history", {{{"cid", "5"}, {"more", "0"}}});
+    g_net.silent = true; // for a moment
+    workOutbox();
+    g_net.silent = false;
+    receive("error", {{{"ctx", "msg_send"}, {"msg", "Slow down."}}});
+    ASSERT_EQ(g_outbox.size(), 1u);
+    EXPECT_EQ(g_outbox[0].content, "lost");
 }
 
 TEST_F(Composer, AReactionDoesNotAnswerMyEdit) {

@@ -61,6 +61,8 @@ static void enter(Text& t, decltype(Text::stage) stage) {
 }
 
 static void leave(Text& t) {
+    static unsigned last = 0;
+    t.turn = ++last;
     enter(t, Text::LEFT);
     if (t.edit) t.content = *std::exchange(t.edit, {});
     if (t.editing) return g_net.send(Pkt("msg_edit").s("mid", t.editing).s("content", t.content));
@@ -120,6 +122,7 @@ void workOutbox() {
             ++t;
         }
     }
+    std::ranges::stable_sort(g_outbox, {}, [](const Text& t) { return t.turn - 1; }); // 0 is last
     if (std::ranges::count(g_outbox, Text::MISSING, &Text::stage) == 0) tellReturned();
 }
 
@@ -155,6 +158,11 @@ static Place firstLeft(const std::function<bool(const Text&)>& fits) {
     return std::ranges::find_if(g_outbox, [&](const Text& t) { return t.stage != Text::WAITS && fits(t); });
 }
 
+static Place lastOf(const std::function<bool(const Text&)>& fits) {
+    const auto last = std::find_if(g_outbox.rbegin(), g_outbox.rend(), fits);
+    return last == g_outbox.rend() ? g_outbox.end() : std::prev(last.base());
+}
+
 // The last text before that one that may have been refused in its place: it has only a message in other words, or is a
 // command, which need not show.
 static Place doubtBefore(Place later) {
@@ -185,11 +193,12 @@ void sawPosted(const Msg& msg) {
         return;
     }
     const auto perhaps = firstLeft([&](const Text& t) {
-        return ofChannel(t) && t.stage == Text::LEFT && (!t.reworded || t.refused) && !isCommand(t);
+        return ofChannel(t) && t.stage == Text::LEFT && !t.reworded && !t.refused && !isCommand(t);
     });
-    if (perhaps == g_outbox.end()) return wroteElsewhere();
-    perhaps->taken = true, perhaps->reworded = msg.mid;
-    if (perhaps->refused) giveBackBefore(perhaps, Returned::Perhaps); // nobody can tell which: both come back
+    const auto refused = lastOf([&](const Text& t) { return ofChannel(t) && t.refused; });
+    if (perhaps != g_outbox.end()) perhaps->taken = true, perhaps->reworded = msg.mid;
+    else if (refused == g_outbox.end()) wroteElsewhere();
+    if (refused != g_outbox.end()) giveBackBefore(refused, Returned::Perhaps); // nobody can tell which: both come back
 }
 
 void sawChanged(const Msg& msg, bool otherWords) {
@@ -256,15 +265,10 @@ bool sawAnswer(const std::string& ctx, bool ok, const Pkt& asked) {
         return false;
     }
     // The oldest for which no message may stand, else the newest: the service answers in order.
-    const auto lacks = [=](const Text& t) { return isCommand(t) == command && !isDone(t) && !t.reworded; };
-    Place found = g_outbox.end();
-    for (Place t = g_outbox.begin(); t != g_outbox.end(); ++t)
-        if (fits(*t) && lacks(*t) && (found == g_outbox.end() || int(t->since - found->since) < 0)) found = t;
-    if (found == g_outbox.end()) {
-        const auto newest = std::find_if(g_outbox.rbegin(), g_outbox.rend(), fits);
-        if (newest == g_outbox.rend()) return false;
-        found = std::prev(newest.base());
-    }
+    Place found =
+        firstLeft([&](const Text& t) { return fits(t) && isCommand(t) == command && !isDone(t) && !t.reworded; });
+    if (found == g_outbox.end()) found = lastOf(fits);
+    if (found == g_outbox.end()) return false;
     if (!edit && !command && doubtBefore(found) != g_outbox.end()) {
         found->refused = true;
         found->since = GetTickCount();

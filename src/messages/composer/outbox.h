@@ -31,6 +31,7 @@ struct Text {
 
     enum { WAITS, LEFT, MISSING } stage = WAITS; // missing: the line died, and its channel's messages are to tell
     unsigned since = 0;                          // tick: so long has an answering line said nothing of it
+    unsigned turn = 0;                           // in which it left; 0: it never did
     bool taken = false;                          // by an "ok", or perhaps by a message of mine: no more may come
     long long reworded = 0;                      // its message, perhaps: one of mine in other words
     bool refused = false;                        // or an earlier one was: what comes next may tell
@@ -41,7 +42,7 @@ struct Text {
     DWORD caret = 0x7FFFFFFF;                    // where the composer had it; its end
 };
 
-extern std::deque<Text> g_outbox; // in the order of sending
+extern std::deque<Text> g_outbox; // in the order of leaving
 
 long long nowMs(); // since the epoch; whoever sets the clock later changes nothing
 bool isCommand(const Text&);
