@@ -203,6 +203,53 @@ TEST_F(Composer, ATextThatIsRefusedDuringAnEditDoesNotGrowIntoTheNext) {
     }
 }
 
+// The line is lost, or the program ends, before the service has said the same words.
+TEST_F(Composer, AnEditThatMayHaveBeenSavedSaysSo) {
+    const auto mine = [](const char* mid, const char* words) {
+        return Rec{{"cid", "5"}, {"mid", mid}, {"uid", "1"}, {"content", words}};
+    };
+    const auto reconnect = [] {
+        outboxLostConnection();
+        receive("ready",
+                {{{"k", "g"}, {"gid", "7"}, {"name", "Harbour"}},
+                 {{"k", "c"}, {"cid", "5"}, {"gid", "7"}, {"name", "dev"}, {"type", "text"}, {"perms", "3997185"}}});
+    };
+    const auto restart = [&](const Rec& shown) {
+        const std::vector<Rec> records = unsentRecords();
+        g_me.id = 0;
+        unsentSignedOut();
+        g_me.id = 1;
+        composerFollows();
+        g_chan[5] = {};
+        unsentFromRecords(records);
+        receive("history", {{{"cid", "5"}, {"more", "0"}}, shown});
+    };
+    const struct {
+        const char* what;
+        std::function<void()> happens;
+        bool perhaps;
+    } cases[] = {
+        {"tidied", [&] { receive("msg_update", {mine("10", "at six.")}), reconnect(); }, true},
+        {"away for long", [&] { g_outbox.back().nonce -= 121'000, reconnect(); }, true},
+        {"another run, tidied", [&] { restart(mine("10", "at six.")); }, true},
+        {"another run, further up", [&] { restart(mine("11", "See you")); }, true},
+        {"another run, not saved", [&] { restart(mine("10", "at five")); }, false},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.what);
+        receive("history", {{{"cid", "5"}, {"more", "0"}}, mine("10", "at five")});
+        startEdit(10, "at five");
+        fset(FIELD_COMPOSER, L"at six");
+        key(VK_RETURN);
+        c.happens();
+        EXPECT_TRUE(
+            toasted(std::string("Your message waits in #dev.") + (c.perhaps ? " It may have been posted." : "")));
+        EXPECT_TRUE(resumeEdit(10));
+        key(VK_ESCAPE);
+        g_toasts.clear();
+    }
+}
+
 TEST_F(Composer, ACorrectionOutlastsWhatTheTelephoneMakesOfItsMessage) {
     const auto mine = [](const char* type, const char* words) {
         receive(type, {{{"cid", "5"}, {"mid", "10"}, {"uid", "1"}, {"content", words}}});

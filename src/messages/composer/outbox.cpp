@@ -109,7 +109,7 @@ void workOutbox() {
         if (!g_channels.count(t->cid)) {
             t = isDone(*t) ? g_outbox.erase(t) : giveBack(t, Returned::Silently);
         } else if (waits && (isTooOld(*t) || (t->edit == "" && t->files.empty()))) { // or emptied since
-            t = giveBack(t, Returned::NotSent);
+            t = giveBack(t, t->editing && t->turn ? Returned::Perhaps : Returned::NotSent);
         } else if (unanswered) { // some services say nothing of what they have carried out
             const bool done = !missing && !refused && (t->taken || t->editing || isCommand(*t));
             t->nonce = 0; // too old to leave: its change is a draft, as what came may be another message
@@ -234,7 +234,10 @@ void sawPage(long long cid) {
         // It may stand there in other words, or further up, or have been deleted on another device.
         const bool reaches = !chan.more || (!msgs.empty() && msgs.front().mid <= t->after);
         const bool readWhatIsGone = c.ack > t->after && std::ranges::count(msgs, c.ack, &Msg::mid) == 0;
-        if (!tells || !reaches || readWhatIsGone || t->refused || isCommand(*t) || std::ranges::any_of(msgs, isLater)) {
+        const auto isUnchanged = [&](const Msg& m) { return m.mid == t->editing && m.content == t->before; };
+        if (t->editing ? std::ranges::none_of(msgs, isUnchanged)
+                       : !tells || !reaches || readWhatIsGone || t->refused || isCommand(*t) ||
+                             std::ranges::any_of(msgs, isLater)) {
             t = giveBack(t, Returned::Perhaps);
         } else {
             t++->stage = Text::WAITS;
