@@ -131,8 +131,10 @@ void focusNext(int slot, bool backwards) {
     size_t step = backwards ? g_tab.size() - 1 : 1;
     const int next = g_tab[(at - g_tab.begin() + step) % g_tab.size()];
     tabInto(next);
-    // Past the last field people expect a box to tick: a blank must not replace what the first one holds.
-    if (!backwards && next == g_tab.front() && !g_f[next].multiline) {
+    // Past the last field people expect boxes to tick: a blank must not replace what the first ones hold.
+    static int past = -1;
+    past = !backwards && (next == g_tab.front() || slot == past) ? next : -1;
+    if (past == next && !g_f[next].multiline) {
         const int end = GetWindowTextLengthW(g_f[next].hwnd);
         SendMessageW(g_f[next].hwnd, EM_SETSEL, end, end);
     }

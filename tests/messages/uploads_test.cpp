@@ -151,6 +151,10 @@ TEST_F(Interrupted, AnUploadBeginsAnewWhereNothingIsKeptAndNobodyAsksAgain) {
         [] {
             g_up.answeredAt -= 3001;
             uploadPump();
+            EXPECT_TRUE(g_up.asking) << "a picture may be on its way before the answer";
+            g_net.answeredPing = GetTickCount();
+            uploadPump();
+            g_net.answeredPing = 0;
         },
     };
     for (const auto& answer : answers) {

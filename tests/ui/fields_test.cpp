@@ -91,6 +91,11 @@ TEST_F(Fields, AfterTabTypingReplacesALine) {
     }
     EXPECT_EQ(fstr(PASSWORD), "n");
     EXPECT_EQ(fstr(LINES), "nold");
+    for (int before : {LINES, NAME}) { // on the way to two boxes
+        key(before, VK_TAB);
+        SendMessageW(GetFocus(), WM_CHAR, ' ', 0);
+    }
+    EXPECT_EQ(fstr(PASSWORD), "n ");
 }
 
 TEST_F(Fields, UnderADialogTextsAreOnlyPainted) {

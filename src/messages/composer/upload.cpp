@@ -20,7 +20,7 @@ namespace {
 
 const long long MOST_QUEUED = 786432; // bytes that wait for the network
 const uint32_t PATIENCE_MS = 2000;    // then a service answers rarely
-const uint32_t ANSWER_MS = 3000;      // how much it has kept is told at once, or never
+const uint32_t ANSWER_MS = 3000;      // how much it has kept is told by then and before a later ping's answer, or never
 const long long BLOCK = 1 << 20;      // is read at once; the second time 25 of them, since others may write on
 const size_t TINY_LIMIT = 1500;       // of the JPEG that travels inside the request
 
@@ -166,7 +166,8 @@ static size_t pieceLength() {
 void uploadPump() {
     if (g_between) return;
     if (g_up.asking) {
-        if (GetTickCount() - g_up.answeredAt > ANSWER_MS) beginAnew();
+        const bool answers = g_net.answeredPing && int(g_net.answeredPing - g_up.answeredAt) > 0;
+        if (answers && GetTickCount() - g_up.answeredAt > ANSWER_MS) beginAnew();
         return;
     }
     if (!g_up.active || g_up.fid.empty()) return;
