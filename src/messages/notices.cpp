@@ -3,6 +3,7 @@
 
 #include "app/roof.h"
 #include "base/text.h"
+#include "messages/composer/drafts.h"
 #include "messages/view/jumps.h"
 #include "messages/view/sight.h"
 #include "modals/stack.h"
@@ -201,6 +202,7 @@ void openChannel(long long cid, long long mid) {
         toast(L"Still unread", L"Save or close what is open here, then have a look.", AMBER, Ic::Info, 5000);
         return;
     }
+    letEditsWait(cid);                                       // he comes to answer
     if (channelOf(cid).kind == CH_VOICE) openVoiceChat(cid); // to read is not to join
     else selectChannel(cid);
     jumpTo(cid, mid);

@@ -2,6 +2,7 @@
 
 #include "base/sleep.h"
 #include "base/text.h"
+#include "messages/composer/drafts.h"
 #include "messages/notices.h"
 #include "modals/stack.h"
 #include "net/session.h"
@@ -118,6 +119,7 @@ void answerCall(long long cid) {
     if (g_mo.kind != Mo::None && !holdsWork()) closeAllModals(); // the call would begin under them
     leaveOtherCall(cid, [cid] {
         g_selGuild = 0; // the conversation may be known only by its ring
+        letEditsWait(cid);
         selectChannel(cid);
         joinVoice(cid, true);
     });

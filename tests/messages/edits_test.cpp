@@ -3,6 +3,7 @@
 
 #include <random>
 
+#include "messages/notices.h"
 #include "modals/asked.h"
 #include "modals/stack.h"
 #include "store/account.h"
@@ -97,6 +98,7 @@ struct Hasty : Composer {
         case 4: return selectChannel(11 - g_selChan), story += " ELSEWHERE", look();
         case 5: return here ? say("msg_update", some->first, some->second.substr(0, 1) + "0") : void(); // telephone
         case 6: return pass(1000);
+        case 7: return openChannel(11 - g_selChan), story += " NOTICE", letter = 0, void(); // he comes to answer
         default: return write();
         }
     }

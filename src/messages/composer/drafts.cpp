@@ -147,6 +147,11 @@ bool resumeEdit(long long id) {
     return bringUpEdit([=](const Text& t) { return t.editing == id; });
 }
 
+void letEditsWait(long long cid) {
+    for (Text& t : g_unsent)
+        if (t.editing && t.cid == cid) t.left = false;
+}
+
 void composerFollows() {
     if (g_writesTo == g_selChan) return;
     if (g_mo.kind == Mo::None) closeOverlays(OV_ANCHORED); // what a GIF, a search or a menu was for is out of sight

@@ -14,6 +14,8 @@ void messageCame(const Text& text, long long mid); // the same for who edits a t
 void parkComposer(bool leaves = false); // all that it holds waits for its channel; something else takes its place
 bool resumeEdit(long long id); // in the empty composer: with what its writer has begun to say. False: nothing waits
 
+void letEditsWait(long long cid); // that channel is about to open, but for something else
+
 void giveDraftBack(long long cid, bool atOnce = false, bool onlyLeft = false); // in each frame of the composer
 
 extern bool g_givingBack;  // the field changes, but nobody types
