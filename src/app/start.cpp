@@ -134,16 +134,9 @@ static void registerClasses() {
 
 static bool openWindow() {
     float scale = dpiOf(nullptr) / 96.0f;
-    // Room for a title bar, which grows with the scale. Some desktops put it above the place that we ask for and others
-    // below, so there is as much at either end.
-    int margin = (int)(40 * scale);
-    RECT screen{};
-    SystemParametersInfoW(SPI_GETWORKAREA, 0, &screen, 0);
-    int width = screen.right - screen.left, height = screen.bottom - screen.top;
-    int w = std::min((int)(1320 * scale), width - margin), h = std::min((int)(940 * scale), height - 2 * margin);
-    HWND wnd = CreateWindowExW(0, L"QuorvelWindow", L"Quorvel", WS_OVERLAPPEDWINDOW | WS_CLIPCHILDREN,
-                               screen.left + (width - w) / 2, screen.top + (height - h) / 2, w, h, nullptr, nullptr,
-                               nullptr, nullptr);
+    HWND wnd =
+        CreateWindowExW(0, L"QuorvelWindow", L"Quorvel", WS_OVERLAPPEDWINDOW | WS_CLIPCHILDREN, CW_USEDEFAULT,
+                        CW_USEDEFAULT, (int)(1320 * scale), (int)(940 * scale), nullptr, nullptr, nullptr, nullptr);
     if (!wnd) return false;
     ShowWindow(wnd, SW_SHOW);
     UpdateWindow(wnd);

@@ -127,8 +127,8 @@ ScreenReader::Result compare(const Pixels& now, const Pixels& before) {
 bool screenIsReadable() { return connectToPicture() != nullptr; }
 
 MonitorLayout monitorLayout() {
-    static const ServerLink display(XOpenDisplay(nullptr)); // who chooses a monitor asks in every frame
-    return layoutOf(display.get());
+    static Display* const display = XOpenDisplay(nullptr); // who chooses a monitor asks in every frame
+    return layoutOf(display);
 }
 
 // Readings go into two sheets in turn, so that the one before is there to compare with.

@@ -36,11 +36,11 @@ static std::vector<RECT> monitors() {
 // What the desktop's panels leave of one of these monitors, as far as it tells.
 static RECT usableOf(const std::vector<RECT>& all, size_t which) {
     RECT monitor = all[which];
-    static const std::unique_ptr<Display, decltype(&XCloseDisplay)> server(XOpenDisplay(nullptr), XCloseDisplay);
+    static Display* const server = XOpenDisplay(nullptr);
     if (!server) return monitor;
-    const Window root = DefaultRootWindow(server.get());
-    const std::vector<unsigned long> areas = numbersOf(server.get(), root, "_NET_WORKAREA"), // of all workspaces
-        current = numbersOf(server.get(), root, "_NET_CURRENT_DESKTOP");
+    const Window root = DefaultRootWindow(server);
+    const std::vector<unsigned long> areas = numbersOf(server, root, "_NET_WORKAREA"), // of all workspaces
+        current = numbersOf(server, root, "_NET_CURRENT_DESKTOP");
     const size_t workspace = current.empty() ? 0 : current[0]; // -1 where none is open
     if (workspace >= areas.size() / 4) return monitor;
     const auto number = [&](size_t i) { return LONG(areas[workspace * 4 + i]); };
@@ -59,7 +59,6 @@ static RECT usableOf(const std::vector<RECT>& all, size_t which) {
 
 BOOL SystemParametersInfoW(UINT action, UINT, void* out, UINT) {
     switch (action) {
-    case SPI_GETWORKAREA: *static_cast<RECT*>(out) = usableOf(monitors(), 0); return TRUE;
     case SPI_GETWHEELSCROLLLINES: *static_cast<UINT*>(out) = 3; return TRUE;
     case SPI_GETCLIENTAREAANIMATION: *static_cast<BOOL*>(out) = TRUE; return TRUE;
     }
@@ -87,6 +86,34 @@ BOOL GetMonitorInfoW(HMONITOR m, MONITORINFO* out) {
     out->rcWork = usableOf(all, which);
     out->dwFlags = m == 1 ? DWORD(MONITORINFOF_PRIMARY) : 0;
     return TRUE;
+}
+
+RECT qv_middleOf(HMONITOR m, LONG w, LONG h) {
+    MONITORINFO its;
+    GetMonitorInfoW(m, &its);
+    const RECT& area = its.rcWork;
+    // Room for a title bar, which grows with the scale. Some desktops put it above the place that we ask for and others
+    // below, so there is as much at either end.
+    const LONG margin = LONG(40 * qvs().ui);
+    w = std::min(w, area.right - area.left - margin);
+    h = std::min(h, area.bottom - area.top - 2 * margin);
+    const LONG x = (area.left + area.right - w) / 2, y = (area.top + area.bottom - h) / 2;
+    return {x, y, x + w, y + h};
+}
+
+void qv_keepInSight(QvWnd* w) {
+    static RECT chosen, last; // the user's place, and where all of it was in sight last: ours while his is away
+    KillTimer(w, QV_SIGHT_TIMER);
+    const std::vector<RECT> all = monitorLayout().monitors;
+    if (all.empty() || qv_isInState(w, "_NET_WM_STATE_MAXIMIZED_VERT")) return;
+    const auto shows = [&](POINT p) { return std::ranges::any_of(all, [p](auto& m) { return PtInRect(&m, p); }); };
+    const auto isSeen = [&](const RECT& r) { return shows({r.left, r.top}) && shows({r.right - 1, r.bottom - 1}); };
+    const RECT now = w->rect;
+    const bool seen = isSeen(now), stays = now.left == last.left && now.right == last.right; // a panel may move it down
+    if (seen && (!stays || EqualRect(&chosen, &last))) chosen = last = now;
+    if (seen ? !isSeen(chosen) : isSeen(last)) return; // whoever pushes it over the edge by hand wants it there
+    last = seen ? chosen : qv_middleOf(MonitorFromWindow(w, 0), now.right - now.left, now.bottom - now.top);
+    SetWindowPos(w, nullptr, last.left, last.top, last.right - last.left, last.bottom - last.top, SWP_NOZORDER);
 }
 
 // --- What only the X server knows --------------------------------------------------------------------------------

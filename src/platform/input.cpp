@@ -294,7 +294,7 @@ static void onWindow(QvWnd* w, const SDL_WindowEvent& e) {
     }
     case SDL_WINDOWEVENT_CLOSE: qv_postInput(w, WM_CLOSE, 0, 0); break;
     }
-    if (!popup) tellSize(w);
+    if (!popup) tellSize(w), qv_placeMayChange(w);
 }
 
 // --- Dropped files ----------------------------------------------------------------------------------------------

@@ -159,6 +159,12 @@ unsigned long qv_x11Window(QvWnd* w); // the number by which other programs know
 // out of sight. So it may always be a quarter of a projector's picture. Before it shows: the library also raises the
 // window.
 void qv_limitSize(QvWnd* w);
+RECT qv_middleOf(HMONITOR m, LONG w, LONG h); // the place there for a window of that size, or a smaller one
+// Not every window manager brings a window along when its monitor goes. It returns with the monitor, which may only
+// have slept, unless somebody has moved it meanwhile.
+void qv_keepInSight(QvWnd* w);
+constexpr UINT_PTR QV_SIGHT_TIMER = 0x516E;
+inline void qv_placeMayChange(QvWnd* w) { SetTimer(w, QV_SIGHT_TIMER, 1000, nullptr); } // the desktop's turn is first
 bool qv_isInState(QvWnd* w, const char* state); // as the window manager says, such as "_NET_WM_STATE_HIDDEN"
 // Brings the newest window of another process to the front, as a dialog of ours, which desktops keep above it. False
 // while there is none.

@@ -63,7 +63,7 @@ static void applyIcon(QvWnd* w) {
     SDL_FreeSurface(picture);
 }
 
-static bool makeSdlWindow(QvWnd* w, int x, int y, int width, int height) {
+static bool makeSdlWindow(QvWnd* w, const RECT& r) {
     Uint32 flags = SDL_WINDOW_HIDDEN;
     const bool popup = w->style & WS_POPUP;
     // What makes a popup menu of a window, but for the library's flag: where that is a layer over its successor, such a
@@ -77,9 +77,10 @@ static bool makeSdlWindow(QvWnd* w, int x, int y, int width, int height) {
         flags |= SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI;
     }
     float scale = qvs().scale;
-    auto place = [scale](int v) { return v == CW_USEDEFAULT ? int(SDL_WINDOWPOS_CENTERED) : qv_nearest(v / scale); };
-    auto side = [scale](int v) { return std::max(1, qv_nearest(v / scale)); };
-    w->sdlWindow = SDL_CreateWindow(qv::utf8(w->text).c_str(), place(x), place(y), side(width), side(height), flags);
+    auto place = [scale](LONG v) { return qv_nearest(v / scale); };
+    auto side = [scale](LONG v) { return std::max(1, qv_nearest(v / scale)); };
+    w->sdlWindow = SDL_CreateWindow(qv::utf8(w->text).c_str(), place(r.left), place(r.top), side(r.right - r.left),
+                                    side(r.bottom - r.top), flags);
     if (!w->sdlWindow) return false;
     w->sdlId = SDL_GetWindowID(w->sdlWindow);
     applyIcon(w);
@@ -118,7 +119,8 @@ HWND CreateWindowExW(DWORD exStyle, const wchar_t* className, const wchar_t* nam
         if (parent) parent->children.push_back(w);
     } else {
         w->owner = parent;
-        if (!makeSdlWindow(w, x, y, width, height)) return nullptr;
+        const RECT asked{x, y, x + width, y + height};
+        if (!makeSdlWindow(w, x == CW_USEDEFAULT ? qv_middleOf(HMONITOR(1), width, height) : asked)) return nullptr;
     }
     {
         std::lock_guard lock(s.winsMx);

@@ -292,6 +292,23 @@ TEST(Monitors, AreThoseThatStandThereNow) {
     EXPECT_TRUE(runUntil([&] { return size() == before; }));
 }
 
+TEST(Monitors, TakeNoWindowAlong) {
+    Window main({.x = 900, .y = 300, .width = 500, .height = 600});
+    const auto moves = [&](LONG right, LONG bottom) {
+        return runUntil([&] { return main.w->rect.right == right && main.w->rect.bottom == bottom; }, 5000);
+    };
+    runFor(1500); // it stands there
+    const RECT chosen = main.w->rect;
+    setMonitor(main.w->sdlWindow, 800, 600);
+    EXPECT_TRUE(moves(650, 560)); // in the middle, with room for a title bar
+    setMonitor(main.w->sdlWindow, 0, 0);
+    EXPECT_TRUE(moves(chosen.right, chosen.bottom));
+
+    SetWindowPos(main.w, nullptr, 1400, 300, 0, 0, SWP_NOSIZE); // half over the edge, as by hand
+    runFor(1500);
+    EXPECT_EQ(main.w->rect.left, 1400);
+}
+
 TEST(Monitors, MayAllBeSwitchedOff) {
     Window main;
     loseMonitors(main.w->sdlWindow);
