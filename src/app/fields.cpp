@@ -134,8 +134,5 @@ void focusNext(int slot, bool backwards) {
     // Past the last field people expect boxes to tick: a blank must not replace what the first ones hold.
     static int past = -1;
     past = !backwards && (next == g_tab.front() || slot == past) ? next : -1;
-    if (past == next && !g_f[next].multiline) {
-        const int end = GetWindowTextLengthW(g_f[next].hwnd);
-        SendMessageW(g_f[next].hwnd, EM_SETSEL, end, end);
-    }
+    if (past == next && !g_f[next].multiline) SendMessageW(g_f[next].hwnd, EM_SETSEL, 0x7FFFFFFF, 0x7FFFFFFF);
 }

@@ -12,8 +12,7 @@ void composerFollows();
 bool numberCame(long long cid);
 void messageCame(const Text& text, long long mid); // the same for who edits a text that was on its way. 0: none came
 void parkComposer(bool leaves = false); // all that it holds waits for its channel; something else takes its place
-bool resumeEdit(long long id); // in the empty composer: with what its writer has begun to say. False: nothing waits
-
+bool resumeEdit(long long id);    // in the empty composer: with what its writer has begun to say. False: nothing waits
 void letEditsWait(long long cid); // that channel is about to open, but for something else
 
 void giveDraftBack(long long cid, bool atOnce = false, bool onlyLeft = false); // in each frame of the composer
