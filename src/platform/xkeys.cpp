@@ -170,15 +170,23 @@ static int note(SDL_Event* e) {
     }
     if (e->type == SDL_MOUSEBUTTONDOWN || e->type == SDL_MOUSEBUTTONUP) { // comes again after a very short click
         static Time before[2] = {};
+        static Uint8 again = 0; // that often in this row of clicks, and the library counts it
         const Time at = std::exchange(button, 0);
-        if (at && at == std::exchange(before[e->type == SDL_MOUSEBUTTONUP], at)) return 0;
+        const bool press = e->type == SDL_MOUSEBUTTONDOWN;
+        if (at && at == std::exchange(before[!press], at)) return again += press, 0;
+        if (e->button.clicks <= again) again = 0;
+        e->button.clicks -= again;
     }
     if (e->type == SDL_KEYDOWN || e->type == SDL_MOUSEBUTTONDOWN)
         e->common.timestamp = pressedAt ? std::exchange(pressedAt, 0) : GetTickCount();
     if ((e->type == SDL_KEYDOWN && taken == ALL) || (e->type == SDL_TEXTINPUT && taken)) return 0;
+    static bool left = false; // that event was a file's that is only carried across the window
+    if (e->type == SDL_DROPCOMPLETE && left) return 0;
     if (e->type != SDL_SYSWMEVENT) return 1;
     const XEvent x = e->syswm.msg->msg.x11.event;
     taken = NOTHING;
+    static const Atom leave = XInternAtom(x.xany.display, "XdndLeave", False);
+    left = x.type == ClientMessage && x.xclient.message_type == leave;
     switch (x.type) {
     case KeyPress: {
         told = notePress(x.xkey);
