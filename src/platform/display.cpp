@@ -102,17 +102,28 @@ RECT qv_middleOf(HMONITOR m, LONG w, LONG h) {
 }
 
 void qv_keepInSight(QvWnd* w) {
-    static RECT chosen, last; // the user's place, and where all of it was in sight last: ours while his is away
+    static RECT chosen, last;     // the user's place, and where the window was last: ours while a monitor is away
+    static int home;              // the monitors when he chose it
+    static std::vector<RECT> lit; // those that showed some of it last
     KillTimer(w, QV_SIGHT_TIMER);
-    const std::vector<RECT> all = monitorLayout().monitors;
-    if (all.empty() || qv_isInState(w, "_NET_WM_STATE_MAXIMIZED_VERT")) return;
+    const MonitorLayout now = monitorLayout();
+    const std::vector<RECT>& all = now.monitors;
+    if (all.empty()) return void(lit = {{}});                                        // which never stands
+    if (qv_isInState(w, "_NET_WM_STATE_MAXIMIZED_VERT")) return void(chosen = last); // he has settled there
+    const RECT r = w->rect;
     const auto shows = [&](POINT p) { return std::ranges::any_of(all, [p](auto& m) { return PtInRect(&m, p); }); };
-    const auto isSeen = [&](const RECT& r) { return shows({r.left, r.top}) && shows({r.right - 1, r.bottom - 1}); };
-    const RECT now = w->rect;
-    const bool seen = isSeen(now), stays = now.left == last.left && now.right == last.right; // a panel may move it down
-    if (seen && (!stays || EqualRect(&chosen, &last))) chosen = last = now;
-    if (seen ? !isSeen(chosen) : isSeen(last)) return; // whoever pushes it over the edge by hand wants it there
-    last = seen ? chosen : qv_middleOf(MonitorFromWindow(w, 0), now.right - now.left, now.bottom - now.top);
+    const auto stands = [&](const RECT& its) {
+        return std::ranges::any_of(all, [&](auto& m) { return EqualRect(&m, &its); });
+    };
+    // Whoever pushes it over the edge by hand wants it there. A panel may move down what we have placed.
+    const bool stays =
+        std::ranges::all_of(lit, stands) || (shows({r.left, r.top}) && shows({r.right - 1, r.bottom - 1}));
+    const bool isOurs = !EqualRect(&chosen, &last) && r.left == last.left && r.right == last.right;
+    if (stays && !isOurs) chosen = r, home = now.mark;
+    if (now.mark == home) last = chosen; // not for another monitor in the same place, as a projector
+    else last = stays ? r : qv_middleOf(MonitorFromWindow(w, 0), r.right - r.left, r.bottom - r.top);
+    lit = all;
+    std::erase_if(lit, [part = RECT{}](auto& m) mutable { return !IntersectRect(&part, &last, &m); });
     SetWindowPos(w, nullptr, last.left, last.top, last.right - last.left, last.bottom - last.top, SWP_NOZORDER);
 }
 
