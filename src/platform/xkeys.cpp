@@ -216,7 +216,8 @@ static int note(SDL_Event* e) {
     case KeymapNotify: noteMap(x.xkeymap); return 0;
     case PropertyNotify:
         if (x.xproperty.atom == XA_RESOURCE_MANAGER) qv_followScale();
-        else if (QvWnd* w = qv_mainWindow()) qv_placeMayChange(w); // the monitors may be others
+        else if (QvWnd* w = qv_mainWindow(); w && x.xproperty.window == DefaultRootWindow(x.xproperty.display))
+            qv_placeMayChange(w); // the monitors may be others
         return 0;
     case FocusIn:
     case FocusOut:
