@@ -99,11 +99,12 @@ bool qv_followFinger(const SDL_Event& e) {
 }
 
 bool qv_byFinger() {
+    SDL_Window* const touched = SDL_GetWindowFromID(g_finger.window);
+    if (!touched) return false;
     SDL_Point at = {};
     POINT pointer;
-    SDL_GetWindowPosition(SDL_GetWindowFromID(g_finger.window), &at.x, &at.y);
+    SDL_GetWindowPosition(touched, &at.x, &at.y);
     GetCursorPos(&pointer);
     const auto onScreen = [](LONG pixels) { return qv_nearest(pixels / qvs().scale); };
-    return g_finger.window &&
-           !isFar({at.x + g_finger.at.x, at.y + g_finger.at.y}, {onScreen(pointer.x), onScreen(pointer.y)});
+    return !isFar({at.x + g_finger.at.x, at.y + g_finger.at.y}, {onScreen(pointer.x), onScreen(pointer.y)});
 }
