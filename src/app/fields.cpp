@@ -132,7 +132,9 @@ void focusNext(int slot, bool backwards) {
     const int next = g_tab[(at - g_tab.begin() + step) % g_tab.size()];
     tabInto(next);
     // Past the last field people expect boxes to tick: a blank must not replace what the first ones hold.
+    // A password can't be seen, so what is typed there always replaces it.
     static int past = -1;
     past = !backwards && (next == g_tab.front() || slot == past) ? next : -1;
-    if (past == next && !g_f[next].multiline) SendMessageW(g_f[next].hwnd, EM_SETSEL, 0x7FFFFFFF, 0x7FFFFFFF);
+    if (past == next && !g_f[next].multiline && !g_f[next].password)
+        SendMessageW(g_f[next].hwnd, EM_SETSEL, 0x7FFFFFFF, 0x7FFFFFFF);
 }

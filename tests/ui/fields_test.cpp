@@ -91,11 +91,13 @@ TEST_F(Fields, AfterTabTypingReplacesALine) {
     }
     EXPECT_EQ(fstr(PASSWORD), "n");
     EXPECT_EQ(fstr(LINES), "nold");
-    for (int before : {LINES, NAME}) { // on the way to two boxes
+    fset(LAST, L"old");
+    for (int before : {LINES, NAME, PASSWORD}) { // on the way to boxes
         key(before, VK_TAB);
         SendMessageW(GetFocus(), WM_CHAR, ' ', 0);
     }
-    EXPECT_EQ(fstr(PASSWORD), "n ");
+    EXPECT_EQ(fstr(LAST), "old ");
+    EXPECT_EQ(fstr(PASSWORD), " ") << "nobody sees what stands there";
 }
 
 TEST_F(Fields, UnderADialogTextsAreOnlyPainted) {
