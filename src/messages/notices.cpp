@@ -5,6 +5,7 @@
 #include "base/text.h"
 #include "messages/composer/drafts.h"
 #include "messages/view/jumps.h"
+#include "messages/view/list.h"
 #include "messages/view/sight.h"
 #include "modals/stack.h"
 #include "net/session.h"
@@ -90,8 +91,8 @@ void notifyMessage(const Msg& msg, long long cid, int others) {
     }
     if (msg.pli) context = L"Plugin  \x2022  " + context; // whatever its maker has called it
     if (others) context += L"  \x2022  " + std::to_wstring(others) + L" more";
-    const bool open = inSight(cid); // it stands further up, and counts as read at once
-    const auto news = [=, mid = msg.mid] { return open || isUnread(cid, mid); };
+    // Further up in the open channel it counts as read before it is seen.
+    const auto news = [cid, mid = msg.mid] { return isUnread(cid, mid) || mid < firstInView(cid); };
     deskToast(msg.pli ? W(msg.pl) : wname(msg.uid), context, shortText(msg), msg.pli ? 0 : msg.uid,
               direct ? 0 : channel.gid, cid, false, news, msg.mid);
 }
@@ -202,7 +203,7 @@ void openChannel(long long cid, long long mid) {
         toast(L"Still unread", L"Save or close what is open here, then have a look.", AMBER, Ic::Info, 5000);
         return;
     }
-    letEditsWait(cid);                                       // he comes to answer
+    letEditsWait(cid);                                       // he comes for something else
     if (channelOf(cid).kind == CH_VOICE) openVoiceChat(cid); // to read is not to join
     else selectChannel(cid);
     jumpTo(cid, mid);

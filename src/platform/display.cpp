@@ -108,7 +108,7 @@ void qv_keepInSight(QvWnd* w) {
     KillTimer(w, QV_SIGHT_TIMER);
     const MonitorLayout now = monitorLayout();
     const std::vector<RECT>& all = now.monitors;
-    if (all.empty()) return void(lit = {{}});                                        // which never stands
+    if (all.empty()) return lit.assign(1, {});                                       // one that never stands again
     if (qv_isInState(w, "_NET_WM_STATE_MAXIMIZED_VERT")) return void(chosen = last); // he has settled there
     const RECT r = w->rect;
     const auto shows = [&](POINT p) { return std::ranges::any_of(all, [p](auto& m) { return PtInRect(&m, p); }); };

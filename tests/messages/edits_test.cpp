@@ -178,6 +178,39 @@ TEST_F(Composer, ARefusedCorrectionWaitsAboveTheComposer) {
     }
 }
 
+// What he types next is meant for others, and no part of what he had begun to correct.
+TEST_F(Composer, AnEditComesUpForNobodyWhoIsLedToItsChannel) {
+    const std::string may = std::to_string(0x3CFE01);
+    const Rec server{{"k", "g"}, {"gid", "7"}, {"name", "Harbour"}};
+    const auto channel = [&](const char* cid) {
+        return Rec{{"k", "c"}, {"cid", cid}, {"gid", "7"}, {"name", "dev"}, {"type", "text"}, {"perms", may}};
+    };
+    const std::pair<const char*, std::function<void()>> cases[] = {
+        {"the other one was deleted",
+         [&] {
+             selectChannel(6), receive("remove", {{{"k", "c"}, {"cid", "6"}}});
+         }},
+        {"while the line was lost",
+         [&] {
+             selectChannel(6), receive("ready", {server, channel("5")});
+         }},
+        {"a notice leads up to a message here", [] { openChannel(5, 10); }},
+    };
+    for (const auto& [what, happens] : cases) {
+        SCOPED_TRACE(what);
+        receive("ready", {server, channel("5"), channel("6")});
+        selectChannel(5);
+        receive("history", {{{"cid", "5"}, {"more", "0"}}, {{"mid", "10"}, {"uid", "1"}, {"content", "at six"}}});
+        startEdit(10, "at six");
+        type("!");
+        happens();
+        EXPECT_EQ(g_selChan, 5);
+        EXPECT_EQ(text(), "");
+        EXPECT_TRUE(resumeEdit(10));
+        key(VK_ESCAPE);
+    }
+}
+
 // Whoever ends an edit writes on at once, where he was before.
 TEST_F(Composer, ATextThatIsRefusedDuringAnEditDoesNotGrowIntoTheNext) {
     receive("msg", {{{"cid", "5"}, {"mid", "10"}, {"uid", "1"}, {"content", "at six"}}});

@@ -2,7 +2,6 @@
 #include "app/packets/dispatcher.h"
 
 #include "base/text.h"
-#include "messages/composer/drafts.h"
 #include "servers/navigation.h"
 #include "servers/order.h"
 #include "store/clock.h"
@@ -24,7 +23,6 @@ static void followSelection() {
     const bool shows = g_selGuild && !guildOf(g_selGuild).locked;
     const long long next = shows ? usualChannel(g_selGuild) : 0;
     if (next == g_selChan) return;
-    letEditsWait(next);
     selectChannel(next);
 }
 

@@ -148,6 +148,7 @@ bool resumeEdit(long long id) {
 }
 
 void letEditsWait(long long cid) {
+    if (cid == g_writesTo && g_editing) parkComposer();
     for (Text& t : g_unsent)
         if (t.editing && t.cid == cid) t.left = false;
 }
@@ -157,8 +158,9 @@ void composerFollows() {
     if (g_mo.kind == Mo::None) closeOverlays(OV_ANCHORED); // what a GIF, a search or a menu was for is out of sight
     leaveVoiceMessage();
     parkComposer(true);
+    const bool isLed = g_writesTo && !g_channels.count(g_writesTo); // here, since that channel has gone
     g_writesTo = g_selChan;
-    if (!bringUpEdit(&Text::left)) giveDraftBack(g_writesTo, true);
+    if (isLed || !bringUpEdit(&Text::left)) giveDraftBack(g_writesTo, true);
 }
 
 void giveDraftBack(long long cid, bool atOnce, bool onlyLeft) {
