@@ -278,7 +278,7 @@ TEST_F(Reading, AMentionFurtherUpInTheOpenChannelIsToldThoughTheNewestAreRead) {
     g_selGuild = 5;
     g_selChan = 10;
     rooms[10].said[newest = 221] = {.forMe = true};
-    for (int i = 0; i < 12; i++) rooms[10].said[++newest] = {}; // more than one page
+    for (int i = 0; i < 40; i++) rooms[10].said[++newest] = {}; // more than the window shows
     ready();
     g_me.status = "online";
     rooms[10].said[++newest] = {.mine = true}; // it had waited for a line
