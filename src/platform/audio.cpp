@@ -69,7 +69,6 @@ struct QvWave {
     DWORD lookedAt = GetTickCount();
     SDL_AudioSpec wanted = {};
     SDL_AudioDeviceID device = 0;
-    std::atomic<Uint32> unplugged{0}; // a bit for each device that was, since this one was asked for
     bool capture = false;
     HANDLE event = nullptr; // signalled once for each finished buffer
     std::mutex mx;          // guards the rest
@@ -101,16 +100,18 @@ static bool onServer() {
     return driver && !strcmp(driver, "pulseaudio");
 }
 
-// A device may end before its number is known.
-static int noteUnplugged(void* data, SDL_Event* e) {
-    if (e->type == SDL_AUDIODEVICEREMOVED) static_cast<QvWave*>(data)->unplugged |= 1u << e->adevice.which % 32;
+static std::atomic<Uint32> g_unplugged{0}; // a bit for each device; it may end before its number is known
+
+// One watch for all: a layer over the library's successor forgets others with each that goes.
+static int noteUnplugged(void*, SDL_Event* e) {
+    if (e->type == SDL_AUDIODEVICEREMOVED) g_unplugged |= 1u << e->adevice.which % 32;
     return 1;
 }
 
 // The library goes on calling for a device that has ended, with silence. Where it is a layer over its successor, its
 // status does not tell, and nothing tells that the default loudspeakers' server has gone.
 static bool hasEnded(const QvWave* d) {
-    return (d->unplugged & 1u << d->device % 32) || SDL_GetAudioDeviceStatus(d->device) == SDL_AUDIO_STOPPED ||
+    return (g_unplugged & 1u << d->device % 32) || SDL_GetAudioDeviceStatus(d->device) == SDL_AUDIO_STOPPED ||
            (onServer() && !qv::soundServerStays());
 }
 
@@ -118,17 +119,14 @@ static bool hasEnded(const QvWave* d) {
 static bool connect(QvWave* d) {
     SDL_AudioSpec obtained;
     const char* name = d->name.empty() ? nullptr : d->name.c_str();
-    d->unplugged = 0;
-    SDL_AddEventWatch(noteUnplugged, d);
     d->device = SDL_OpenAudioDevice(name, d->capture, &d->wanted, &obtained, 0);
     if (d->device) table().open.push_back(d);
-    else SDL_DelEventWatch(noteUnplugged, d);
     return d->device;
 }
 
 static void disconnect(QvWave* d) {
-    SDL_DelEventWatch(noteUnplugged, d);
     SDL_CloseAudioDevice(d->device); // waits for a running callback
+    g_unplugged &= ~(1u << d->device % 32);
     std::erase(table().open, d);
 }
 
@@ -255,6 +253,8 @@ static void meetServer(std::unique_lock<std::mutex>& lock) {
     qv::meetSoundServer(); // meanwhile
     // One that is away for a moment must not find its sound card taken by us: without it there are no devices.
     SDL_AudioInit(g_served ? "pulseaudio" : nullptr);
+    SDL_DelEventWatch(noteUnplugged, nullptr);
+    SDL_AddEventWatch(noteUnplugged, nullptr);
     SDL_EventState(SDL_SYSWMEVENT, SDL_ENABLE); // a layer over the library's successor has just switched it off
     if (onServer() && !qv::soundServerStays()) qv::meetSoundServer(); // the library has started it
     g_served |= onServer();
