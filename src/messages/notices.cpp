@@ -92,7 +92,10 @@ void notifyMessage(const Msg& msg, long long cid, int others) {
     if (msg.pli) context = L"Plugin  \x2022  " + context; // whatever its maker has called it
     if (others) context += L"  \x2022  " + std::to_wstring(others) + L" more";
     // Further up in the open channel it counts as read before it is seen.
-    const auto news = [cid, mid = msg.mid] { return isUnread(cid, mid) || mid < firstInView(cid); };
+    const auto news = [cid, mid = msg.mid, above = false]() mutable {
+        if (cid == g_selChan) above = mid < firstInView(cid);
+        return above || isUnread(cid, mid);
+    };
     deskToast(msg.pli ? W(msg.pl) : wname(msg.uid), context, shortText(msg), msg.pli ? 0 : msg.uid,
               direct ? 0 : channel.gid, cid, false, news, msg.mid);
 }
@@ -203,7 +206,7 @@ void openChannel(long long cid, long long mid) {
         toast(L"Still unread", L"Save or close what is open here, then have a look.", AMBER, Ic::Info, 5000);
         return;
     }
-    letEditsWait(cid);                                       // he comes for something else
+    if (mid || cid != g_selChan) letEditsWait(cid);          // he comes for something else
     if (channelOf(cid).kind == CH_VOICE) openVoiceChat(cid); // to read is not to join
     else selectChannel(cid);
     jumpTo(cid, mid);

@@ -119,7 +119,7 @@ void answerCall(long long cid) {
     if (g_mo.kind != Mo::None && !holdsWork()) closeAllModals(); // the call would begin under them
     leaveOtherCall(cid, [cid] {
         g_selGuild = 0; // the conversation may be known only by its ring
-        letEditsWait(cid);
+        if (cid != g_selChan) letEditsWait(cid);
         selectChannel(cid);
         joinVoice(cid, true);
     });

@@ -211,6 +211,14 @@ TEST_F(Composer, AnEditComesUpForNobodyWhoIsLedToItsChannel) {
     }
 }
 
+TEST_F(Composer, ALinkToTheOpenChannelLeavesAnEditAlone) {
+    receive("msg", {{{"cid", "5"}, {"mid", "10"}, {"uid", "1"}, {"content", "at six"}}});
+    startEdit(10, "at six");
+    type("!");
+    openChannel(5);
+    EXPECT_EQ(text(), "at six!");
+}
+
 // Whoever ends an edit writes on at once, where he was before.
 TEST_F(Composer, ATextThatIsRefusedDuringAnEditDoesNotGrowIntoTheNext) {
     receive("msg", {{{"cid", "5"}, {"mid", "10"}, {"uid", "1"}, {"content", "at six"}}});
