@@ -12,12 +12,15 @@
 #include "platform/internal.h"
 
 // Faults of other people's libraries, not ours, for the sanitizers. SDL reads a few bytes past a text of its own when a
-// key with an accent is let go, and never gives back what it asks of libpulse when a sound device comes. fontconfig
-// links its records by distances in place of pointers, so that the leak checker takes live ones for lost; libdbus keeps
-// a buffer. The thread checker does not see the locks of glib and of the text libraries.
+// key with an accent is let go, and never gives back what it asks of libpulse when a sound device comes; stacks end in
+// its successor before they reach that. fontconfig links its records by distances in place of pointers, so that the
+// leak checker takes live ones for lost; libdbus keeps a buffer. The thread checker does not see the locks of glib and
+// of the text libraries.
 #ifdef __SANITIZE_ADDRESS__
 extern "C" const char* __asan_default_suppressions() { return "interceptor_via_lib:libSDL2\n"; }
-extern "C" const char* __lsan_default_suppressions() { return "leak:libfontconfig\nleak:libdbus\nleak:libpulse\n"; }
+extern "C" const char* __lsan_default_suppressions() {
+    return "leak:libfontconfig\nleak:libdbus\nleak:libpulse\nleak:libSDL3\n";
+}
 extern "C" const char* __lsan_default_options() { return "print_suppressions=0"; }
 #elif defined __SANITIZE_THREAD__
 extern "C" const char* __tsan_default_suppressions() {
