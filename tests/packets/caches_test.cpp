@@ -387,6 +387,21 @@ TEST_F(Housekeeping, OfAPictureNothingElseStaysAndThatNotForGood) {
     EXPECT_TRUE(g_dl.count("on screen"));
 }
 
+// A thin line goes on where it was. A fast one leaves many parts behind, and soon has them again.
+TEST_F(Housekeeping, OfPhotosThatPausedOnlySomePartsStay) {
+    const size_t MB = 1 << 20;
+    for (int i = 0; i < 50; i++) {
+        Dl& dl = g_dl["part" + std::to_string(i)];
+        dl.bytes.assign(MB, 'p');
+        dl.lastUse = now - 40000;
+        memoryCleanup(false);
+        EXPECT_EQ(g_dl.size(), std::min<size_t>(size_t(i) + 1, 8));
+    }
+    for (auto& [fid, dl] : g_dl) dl.lastUse = now - 300000;
+    memoryCleanup(false);
+    EXPECT_TRUE(g_dl.empty());
+}
+
 TEST_F(Housekeeping, OldMessagesOfTheOpenChannel) {
     struct Case {
         int stale, others;
