@@ -11,7 +11,6 @@
 #include "messages/view/richtext.h"
 #include "modals/asked.h"
 #include "net/session.h"
-#include "net/trust.h"
 #include "platform/caret.h"
 #include "platform/instance.h"
 #include "servers/invitelink.h"
@@ -145,13 +144,6 @@ static bool openWindow() {
 
 // ---- the end ----
 
-// What the disk has refused gets another try.
-static void finishFiles() {
-    finishPrefs();
-    finishSignIn();
-    finishPin();
-}
-
 // Every thread ends here, those first that hand work to the ones after them: a global object that is destroyed under a
 // running thread would hang or abort the exit. Those that a sound server or a disk holds up end with the process.
 static void shutDown() {
@@ -159,7 +151,8 @@ static void shutDown() {
     g_caster.stop();
     g_vrec.stop();
     if (g_me.id) standIn(""); // others would see it until the next start
-    finishFiles();
+    finishPrefs();
+    finishSignIn();
     stopFramePump();
     g_udpv.stop();
     g_audio.stopPlayback();
@@ -182,7 +175,8 @@ static int runClient(const std::vector<std::string>& args, bool byLink) {
     loadPrefs();
     at_quick_exit(+[] { // the screen went away
         finishUnfinished();
-        finishFiles();
+        finishPrefs();
+        finishSignIn();
         finishDiskWork();
     });
     applyTheme();

@@ -103,8 +103,8 @@ void notifyMessage(const Msg& msg, long long cid, int others) {
 // ---- what came while I was away ----
 
 static struct {
-    std::deque<long long> channels; // that have more of it, each in its turn
-    long long turn = 0;             // whose page is to come, and since when
+    std::vector<long long> channels; // that have more of it, each in its turn
+    long long turn = 0;              // whose page is to come, and since when
     unsigned turnAt = 0;
     int pages = 0;          // that have come over this line
     long long old = 0;      // up to here it was there when I signed in, and brings no notice
@@ -127,15 +127,15 @@ static void tellMissed() {
     notifyMessage(newest, newest.cid, int(news.size()) - 1);
 }
 
-bool seeksMissed(long long cid) { return hasMissed(cid) && std::ranges::count(g_missed.channels, cid); }
+bool seeksMissed(long long cid) { return missedBefore(cid) && std::ranges::count(g_missed.channels, cid); }
 
 // One page at a time, and what I have open first.
 void reviewMissed() {
     constexpr unsigned PATIENCE_MS = 10'000;          // some pages never come
     constexpr int MOST_PAGES = 200, FIRST_PAGES = 20; // those of most conversations are among these
     if (g_net.state != NET_UP) return;
-    std::deque<long long>& channels = g_missed.channels;
-    std::erase_if(channels, std::not_fn(hasMissed)); // read meanwhile, here or elsewhere
+    std::vector<long long>& channels = g_missed.channels;
+    std::erase_if(channels, std::not_fn(missedBefore)); // read meanwhile, here or elsewhere
     if (g_missed.pages >= MOST_PAGES) channels.clear();
     if (channels.empty() || g_missed.pages == FIRST_PAGES) tellMissed();
     if (channels.empty()) return;
@@ -155,10 +155,9 @@ void askForMissed(bool starts) {
     const auto rank = [](long long cid) {
         return std::tuple(!chanMuted(cid), channelOf(cid).kind == CH_DM, channelOf(cid).last);
     };
-    std::vector<long long> channels = unreadChannels();
-    std::erase_if(channels, [](long long cid) { return !hasMissed(cid) || !canIn(cid, Perm::ReadHistory); });
+    std::vector<long long>& channels = g_missed.channels = unreadChannels();
+    std::erase_if(channels, [](long long cid) { return !missedBefore(cid) || !canIn(cid, Perm::ReadHistory); });
     std::ranges::sort(channels, std::greater(), rank);
-    g_missed.channels.assign(channels.begin(), channels.end());
     g_missed.turn = g_missed.pages = 0;
     reviewMissed();
 
@@ -171,7 +170,7 @@ void askForMissed(bool starts) {
 
 void sawMissed(long long cid, const std::vector<Msg>& page, long long before, bool more) {
     std::vector<Msg> missed = heardMissed(page, cid, before, more);
-    std::deque<long long>& channels = g_missed.channels;
+    std::vector<long long>& channels = g_missed.channels;
     if (std::ranges::count(channels, cid) == 0) return;
     constexpr size_t IN_VIEW = 10; // of the newest page, at least
     const long long shown = before ? PRESENT : page.size() > IN_VIEW ? page[page.size() - IN_VIEW].mid : 0;
@@ -182,9 +181,9 @@ void sawMissed(long long cid, const std::vector<Msg>& page, long long before, bo
         m.cid = cid;
         g_missed.forMe.push_back(std::move(m));
     }
-    if (open && (page.empty() || !hasMissed(cid))) tellMissed(); // before it counts as read
+    if (open && (page.empty() || !missedBefore(cid))) tellMissed(); // before it counts as read
     if (cid != channels[0]) return;
-    channels.pop_front();
+    channels.erase(channels.begin());
     if (!page.empty()) channels.push_back(cid);
     g_missed.turn = 0;
     g_missed.pages++;

@@ -239,9 +239,8 @@ void settleRequests() {
 
 bool requestsLapsed() {
     constexpr unsigned FORGOTTEN_MS = 60'000;
-    std::erase_if(g_waiting, [](const Asked& asked) {
-        return asked.lapsed && !asked.accepted && GetTickCount() - asked.at >= FORGOTTEN_MS;
-    });
+    std::erase_if(g_waiting,
+                  [](const Asked& a) { return a.lapsed && !a.accepted && GetTickCount() - a.at >= FORGOTTEN_MS; });
     bool news = false;
     for (Asked& asked : g_waiting)
         if (!asked.isOpen()) news |= !std::exchange(asked.lapsed, true);

@@ -8,6 +8,7 @@
 #include "base/secret.h"
 #include "base/text.h"
 #include "net/session.h"
+#include "net/trust.h"
 #include "platform/newfile.h"
 #include "platform/platform.h"
 #include "store/countries.h"
@@ -55,7 +56,6 @@ static std::future<bool> keeping; // the newest
 static bool failed = false;       // the last attempt: the end tries again
 
 void keepSignIn() {
-    failed = false;
     keeping = onDisk([token = g_token] { return storeToken(token); });
 }
 
@@ -76,6 +76,7 @@ bool takeSignInFailure() {
 
 void finishSignIn() {
     if (takeSignInFailure() || failed) keepSignIn();
+    finishPin();
 }
 
 bool sendResume() {

@@ -95,17 +95,15 @@ void heard(const Msg& m, long long cid, bool late) {
     count(m, cid);
 }
 
-bool hasMissed(long long cid) {
+long long missedBefore(long long cid) {
     const Marks& marks = lookUp(g_marks, cid);
-    return !marks.news.empty() && marks.to > std::max(marks.from, marks.seen());
+    return !marks.news.empty() && marks.to > std::max(marks.from, marks.seen()) ? marks.to : 0;
 }
-
-long long missedBefore(long long cid) { return lookUp(g_marks, cid).to; }
 
 std::vector<Msg> heardMissed(const std::vector<Msg>& page, long long cid, long long before, bool more) {
     constexpr int MOST_PAGES = 10;
     std::vector<Msg> missed;
-    if (!hasMissed(cid) || (page.empty() && !before)) return missed;
+    if (!missedBefore(cid) || (page.empty() && !before)) return missed;
     Marks& marks = marksOf(cid);
     const long long to = marks.to; // count() ends the search when it meets `told`, but this is a part of it
     if (!before) marks.news.erase(std::exchange(marks.told, 0)); // it is one of these, or deleted since
@@ -137,9 +135,8 @@ void channelTold(long long cid) {
         else if (marks.told > c.last) marks.news.erase(marks.told);
     }
     if (readable && c.last > std::max(c.ack, lookUp(g_marks, cid).newest())) {
-        const bool isOpen = hasMissed(cid); // an earlier loss of the line
         Marks& marks = marksOf(cid);
-        if (!isOpen) marks.from = marks.newest(), marks.pages = 0;
+        if (!missedBefore(cid)) marks.from = marks.newest(), marks.pages = 0; // else it goes on
         addNews(cid, c.last, c.kind == CH_DM);
         marks.told = c.last, marks.to = PRESENT;
     }

@@ -19,8 +19,7 @@ void unsaid(long long cid, long long mid); // it was deleted
 void channelTold(long long cid);           // its record has come, or I closed it
 
 // While I was away: its record tells the newest, its pages the rest, back to what I had heard of.
-bool hasMissed(long long cid);
-long long missedBefore(long long cid); // which page tells more
+long long missedBefore(long long cid); // the page before this message tells more. 0: nothing is missing
 std::vector<Msg> heardMissed(const std::vector<Msg>& page, long long cid, long long before, bool more); // the news
 
 // I have read up to this message, and the service hears of it. Returns up to which one I had.

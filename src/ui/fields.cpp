@@ -47,8 +47,7 @@ std::string nameIn(int slot) {
 
 std::string codeIn(int slot) {
     std::string code = fstr(slot);
-    std::ranges::replace_if(
-        code, [](char c) { return (signed char)c < 0; }, ' '); // such as the blanks of a web page
+    for (char& c : code) c = char(std::max<signed char>(c, ' ')); // such as the blanks of a web page
     code = trim(code);
     std::string digits = code;
     std::erase(digits, ' ');

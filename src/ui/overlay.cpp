@@ -197,9 +197,8 @@ static bool pasteInto(const Overlay* o) {
 
 // The press on a list's control, or on the box of a card, took the keyboard from the text that one writes.
 static void backToText() {
-    const int last = g_lastField;
-    const bool text = last == FIELD_COMPOSER || last == FIELD_DIALOG;
-    if (text && g_f[last].shown && GetFocus() == g_hwnd) SetFocus(g_f[last].hwnd);
+    for (int text : {FIELD_COMPOSER, FIELD_DIALOG})
+        if (text == g_lastField && g_f[text].shown && GetFocus() == g_hwnd) SetFocus(g_f[text].hwnd);
 }
 
 bool overlayKey(unsigned vk) {

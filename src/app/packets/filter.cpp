@@ -33,9 +33,7 @@ static void roundTrip(const std::string& sentAt) {
     if (sentAt.empty()) return;
     g_caster.ponged(DWORD(toI(sentAt)));
     const DWORD left = DWORD(toI(sentAt)), ms = GetTickCount() - left;
-    if (ms >= 60000) return;
-    g_net.pingMs = int(ms);
-    g_net.answeredPing = left;
+    if (ms < 60000) g_net.pingMs = int(ms), g_net.answeredPing = left;
 }
 
 bool packetFilter(Pkt& p) {

@@ -153,12 +153,10 @@ void trimLongLists() {
     std::erase_if(g_msgBorn,
                   [=](const auto& entry) { return now - entry.second > 1000; }); // too late to rise into place
     for (auto& [cid, chan] : g_chan) {
-        if (chan.msgs.size() <= 2 * KEPT_MESSAGES || historyOutstanding(chan)) continue;
-        if (cid == g_selChan) {
-            if (chan.msgs.size() > LONG && showsNewest(cid)) trimShown(chan, true, now);
-        } else if (now - chan.shownAt >= FRESH) {
-            trimHidden(chan);
-        }
+        const bool open = cid == g_selChan;
+        if (chan.msgs.size() <= (open ? LONG : 2 * KEPT_MESSAGES) || historyOutstanding(chan)) continue;
+        if (open && showsNewest(cid)) trimShown(chan, true, now);
+        else if (!open && now - chan.shownAt >= FRESH) trimHidden(chan);
     }
 }
 

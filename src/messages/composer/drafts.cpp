@@ -135,16 +135,13 @@ static void bringUp(std::deque<Text>::iterator place) {
     repaint();
 }
 
-static bool bringUpEdit(const std::function<bool(const Text&)>& fits) {
-    const auto edit = std::ranges::find_if(
-        g_unsent, [&](const Text& t) { return t.editing && !t.deleted && t.cid == g_writesTo && fits(t); });
+bool resumeEdit(long long id) {
+    const auto edit = std::ranges::find_if(g_unsent, [=](const Text& t) {
+        return t.editing && !t.deleted && t.cid == g_writesTo && (id ? t.editing == id : t.left);
+    });
     if (edit == g_unsent.end()) return false;
     bringUp(edit);
     return true;
-}
-
-bool resumeEdit(long long id) {
-    return bringUpEdit([=](const Text& t) { return t.editing == id; });
 }
 
 void letEditsWait(long long cid) {
@@ -160,7 +157,7 @@ void composerFollows() {
     parkComposer(true);
     const bool isLed = g_writesTo && !g_channels.count(g_writesTo); // here, since that channel has gone
     g_writesTo = g_selChan;
-    if (isLed || !bringUpEdit(&Text::left)) giveDraftBack(g_writesTo, true);
+    if (isLed || !resumeEdit()) giveDraftBack(g_writesTo, true);
 }
 
 void giveDraftBack(long long cid, bool atOnce, bool onlyLeft) {

@@ -12,8 +12,8 @@ void composerFollows();
 bool numberCame(long long cid);
 void messageCame(const Text& text, long long mid); // the same for who edits a text that was on its way. 0: none came
 void parkComposer(bool leaves = false); // all that it holds waits for its channel; something else takes its place
-bool resumeEdit(long long id);    // in the empty composer: with what its writer has begun to say. False: nothing waits
-void letEditsWait(long long cid); // that channel is about to open, but for something else
+bool resumeEdit(long long id = 0); // in the empty composer: this one, or the one that he left. False: it doesn't wait
+void letEditsWait(long long cid);  // that channel is about to open, but for something else
 
 void giveDraftBack(long long cid, bool atOnce = false, bool onlyLeft = false); // in each frame of the composer
 
@@ -31,8 +31,7 @@ void offerStranded(); // before each frame without a dialog: asks about what wai
 void messageIsGone(long long mid); // before it goes: nobody can edit or answer it any more
 void tellNoReply();
 
-// Out of sight, in one line; what has just been sent doesn't count yet. `edit`: the first one there that can be
-// resumed.
+// Out of sight, in one line; what has just been sent doesn't count yet. `edit`: the first there that can be resumed.
 std::wstring whatWaits(long long cid, long long& edit);
 
 // ---- other times ----

@@ -1,6 +1,5 @@
 #include "messages/composer/outbox.h"
 
-#include <chrono>
 #include <ranges>
 #include <set>
 
@@ -27,9 +26,7 @@ typedef std::deque<Text>::iterator Place;
 // ---- leaving ----
 
 long long nowMs() {
-    using namespace std::chrono;
-    static const long long started =
-        duration_cast<milliseconds>(system_clock::now().time_since_epoch()).count() - steadyMs();
+    static const long long started = time(nullptr) * 1000LL - steadyMs();
     return started + steadyMs();
 }
 
