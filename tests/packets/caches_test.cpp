@@ -336,6 +336,8 @@ TEST_F(Housekeeping, PicturesShrinkToTheirPlaceholder) {
     EXPECT_TRUE(dlOf("old").tiny);
     EXPECT_EQ(dlOf("old").state, DL_NONE); // the next frame that wants it asks again
     for (const char* kept : {"on screen", "of late", "being saved"}) EXPECT_TRUE(dlOf(kept).image) << kept;
+    memoryCleanup(true); // has all painted that is in sight, perhaps in a popup
+    EXPECT_TRUE(dlOf("of late").image);
     memoryCleanup(true);
     EXPECT_FALSE(dlOf("of late").image);
     for (const char* kept : {"on screen", "being saved"}) EXPECT_TRUE(dlOf(kept).image) << kept;

@@ -165,7 +165,7 @@ void memoryCleanup(bool aggressive) {
     if (aggressive) { // the look before had all painted that is in sight, in popups and under dialogs, too
         static uint32_t before = 0;
         spared = now - std::exchange(before, now);
-        if (spared > 2 * FRESH) spared = 0;
+        if (spared > 2 * FRESH) spared = INT_MAX; // long ago: what is in sight must be painted first
     }
     trimDownloads(spared, now);
     trimGifs(spared, now);
