@@ -16,6 +16,7 @@
 class Texts : public testing::Test {
 protected:
     void SetUp() override {
+        g_channels.clear(); // other tests leave theirs
         auto channel = [](long long id, const char* name, int kind) {
             g_channels[id].gid = 7;
             g_channels[id].name = name;
