@@ -2,6 +2,7 @@
 #include "app/packets/dispatcher.h"
 #include "app/roof.h"
 #include "app/shell.h"
+#include "modals/stack.h"
 #include "platform/pictures.h"
 #include "settings/shortcuts.h"
 #include "store/prefs.h"
@@ -63,7 +64,9 @@ void memoryHousekeeping(unsigned now) {
     const unsigned still = now - last.dwTime;
     if (appActive() && still <= PAUSE) usedAt = now;
     const bool away = now - usedAt >= PAUSE;
-    const bool worthIt = still >= MOMENT && qv::pictureBytes() >= MUCH; // it takes as long as a frame or two
+    // It takes as long as a frame or two, and would drop what lies under a dialog or in a popup: no frame paints that.
+    const bool covered = g_mo.kind != Mo::None || !g_overlays.empty();
+    const bool worthIt = !covered && still >= MOMENT && qv::pictureBytes() >= MUCH;
     if (now - tidiedAt < PAUSE || !(away || worthIt)) return;
     tidiedAt = now;
     memoryCleanup(away);

@@ -18,6 +18,8 @@ struct Widgets : testing::Test {
     Widgets() : canvas(800, 600) {
         applyTheme();
         makeFonts();
+        g_W = 800;
+        g_H = 600;
         g_textTap = [this](const std::wstring& text, const RECT& r) { texts.push_back({text, r}); };
     }
     ~Widgets() override {
@@ -357,8 +359,6 @@ static std::string pictureFile(int w, int h, bool noise) {
 }
 
 TEST_F(Widgets, PicturesAreCroppedToTheirUse) {
-    g_W = 800;
-    g_H = 600;
     const struct {
         int mode, w, h;
         bool noise;

@@ -53,8 +53,8 @@ static void trimDownloads(uint32_t spared, uint32_t now) {
     auto small = size_t(std::ranges::count_if(g_dl, isSmall, &decltype(g_dl)::value_type::second));
     const uint32_t LONG_AGO = 600000;
     const ModalState* viewer = findModal(Mo::Image);
-    const size_t MOST_PARTS = 8 << 20; // a thin line brings no more in the time for which they stay
-    size_t parts = 0;                  // bytes of photos that paused
+    const size_t ROOM = 8 << 20; // a thin line hardly brings more in the time for which they stay
+    size_t parts = 0;            // bytes of photos that paused
     for (auto it = g_dl.begin(); it != g_dl.end();) {
         auto here = it++;
         const std::string& fid = here->first;
@@ -69,7 +69,7 @@ static void trimDownloads(uint32_t spared, uint32_t now) {
         }
 
         dl.full.reset();
-        if (paused && now - dl.lastUse < 10 * spared && (parts += dl.bytes.size()) <= MOST_PARTS) continue;
+        if (paused && now - dl.lastUse < 10 * spared && std::exchange(parts, parts + dl.bytes.size()) < ROOM) continue;
         if (now - dl.lastUse < spared) continue;
         if (isSmall(dl) && small-- <= FEW) continue;
         g_clips.erase(fid);

@@ -219,6 +219,7 @@ TEST_F(Lists, BansSayWhenTheyEndAndAreFetchedAgainAfterADecision) {
     EXPECT_TRUE(find("No reason given, forever") && find("Spam, by wren, ended") && shows(", ends in 2 h"));
     EXPECT_LE(find(std::string(90, 'W'))->right, find("Kept in the server")->left);
     EXPECT_LT(find("Kept in the server")->right, find("Unban")->left - 20);
+    heard(); // may ask who they are
     click("Turn down");
     answer("ok", "appeal_deny");
     EXPECT_EQ(heard(), "appeal_deny gid=7 uid=11\nbans_get gid=7");
