@@ -83,7 +83,7 @@ void dropCopiesBut(const std::set<std::wstring>& copies, const std::string& acco
 }
 
 bool bringBack(const std::string& account, std::string& path) {
-    const std::optional<std::string> bytes = readSecret(copyOf(account, path));
+    const std::optional<std::string> bytes = loadSecret(copyOf(account, path));
     const std::string mine = qv::tempDir();
     if (bytes == "") return true; // it is the user's own file
     if (!bytes || mine.empty()) return false;
@@ -115,7 +115,7 @@ bool write(const std::string& account, const Work& work) {
 
 // False when something lies there that can't be read now.
 bool read(std::string account, Pkt& all) {
-    const auto newest = readSecret(fileOf(account)), old = readSecret(oldFileOf(account));
+    const auto newest = loadSecret(fileOf(account)), old = loadSecret(oldFileOf(account));
     bool good = decode(newest.value_or(""), all) && all.type == account;
     if (!good) {
         good = decode(old.value_or(""), all) && account.starts_with(all.type + ' ');

@@ -3,10 +3,8 @@
 #include "base/text.h"
 #include "platform/platform.h"
 
-std::string loadSecret(const std::wstring& name) { return readSecret(name).value_or(""); }
-
 // A home at the other end of a network fails at times, and so does the key that lies there.
-std::optional<std::string> readSecret(const std::wstring& name) {
+std::optional<std::string> loadSecret(const std::wstring& name) {
     std::string blob;
     if (!readFile(appDir() + L"\\" + name, blob)) return errno == ENOENT ? std::optional("") : std::nullopt;
     if (blob.empty()) return "";

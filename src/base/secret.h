@@ -5,7 +5,6 @@
 #include <optional>
 #include <string>
 
-std::string loadSecret(const std::wstring& name);                // empty when there is none
-std::optional<std::string> readSecret(const std::wstring& name); // no value: there may be one, which can't be read now
+std::optional<std::string> loadSecret(const std::wstring& name);    // empty for none; no value: it can't be read now
 bool saveSecret(const std::wstring& name, const std::string& data); // empty data deletes the file
 std::string sealed(const std::string& data);                        // as it lies on disk; empty when that fails

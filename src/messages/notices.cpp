@@ -152,12 +152,11 @@ void reviewMissed() {
 void askForMissed(bool starts) {
     if (starts)
         for (const auto& [cid, channel] : g_channels) g_missed.old = std::max(g_missed.old, channel.last);
-    const auto rank = [](long long cid) {
-        return std::tuple(!chanMuted(cid), channelOf(cid).kind == CH_DM, channelOf(cid).last);
-    };
     std::vector<long long>& channels = g_missed.channels = unreadChannels();
     std::erase_if(channels, [](long long cid) { return !missedBefore(cid) || !canIn(cid, Perm::ReadHistory); });
-    std::ranges::sort(channels, std::greater(), rank);
+    std::ranges::sort(channels, std::greater(), [](long long cid) {
+        return std::tuple(!chanMuted(cid), channelOf(cid).kind == CH_DM, channelOf(cid).last);
+    });
     g_missed.turn = g_missed.pages = 0;
     reviewMissed();
 

@@ -30,7 +30,7 @@ static std::string tokenHost() {
 
 static bool tokenIsHere() { return lowerAscii(tokenHost()) == lowerAscii(g_net.host); }
 
-std::string storedToken() { return tokenIsHere() ? loadSecret(L"session.dat") : ""; }
+std::string storedToken() { return tokenIsHere() ? loadSecret(L"session.dat").value_or("") : ""; }
 
 // Both files are written before the other host's token goes: a full disk must not cost it. And in this order no moment
 // leaves one host's token beside another host's name.

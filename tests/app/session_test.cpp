@@ -83,7 +83,7 @@ TEST_F(Session, SigningOutLeavesNothingToTheNextAccount) {
 
     signedOut(L"You were signed out.");
     EXPECT_TRUE(finishDiskWork());
-    EXPECT_EQ(g_token + loadSecret(L"session.dat"), "");
+    EXPECT_EQ(g_token + *loadSecret(L"session.dat"), "");
     EXPECT_FALSE(has("session.dat"));
     EXPECT_TRUE(g_guilds.empty() && g_channels.empty());
     EXPECT_TRUE(g_me == Me());

@@ -45,7 +45,7 @@ struct Unfinished : testing::Test {
         std::string all;
         for (const auto& entry : std::filesystem::directory_iterator(home.file(""), none))
             if (entry.path().filename().string().starts_with("drafts "))
-                all += loadSecret(entry.path().filename().wstring());
+                all += *loadSecret(entry.path().filename().wstring());
         return all;
     }
     bool isOnDisk(const std::string& text) const {
