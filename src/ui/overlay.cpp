@@ -197,8 +197,9 @@ static bool pasteInto(const Overlay* o) {
 
 // The press on a list's control, or on the box of a card, took the keyboard from the text that one writes.
 static void backToText() {
-    for (int text : {FIELD_COMPOSER, FIELD_DIALOG})
-        if (text == g_lastField && g_f[text].shown && GetFocus() == g_hwnd) SetFocus(g_f[text].hwnd);
+    const int last = g_lastField;
+    const bool writes = last >= 0 && last != FIELD_MESSAGE_SEARCH && g_f[last].shown; // who has found it answers it
+    if (writes && GetFocus() == g_hwnd) SetFocus(g_f[last].hwnd);
 }
 
 bool overlayKey(unsigned vk) {

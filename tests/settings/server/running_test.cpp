@@ -91,6 +91,7 @@ TEST_F(Running, TheOwnerMakesAModeratorWhoMayOnlyKick) {
 
 TEST_F(Running, AnAdministratorWorksTheOtherTabsAndAChannel) {
     service.addRole(harbour, "Admin", Perm::Administrator);
+    service.addChannel(harbour, "Docks", "category");
     Person owner(mirasHome, here()), admin(tovisHome, here());
     choose(owner, "Harbour", "Server settings");
     promote(owner, "Admin");
@@ -124,7 +125,11 @@ TEST_F(Running, AnAdministratorWorksTheOtherTabsAndAChannel) {
     admin.press("Done");
 
     choose(admin, "tides", "Edit channel");
-    admin.fill("Channel name", "ebb");
+    admin.fill("Channel name", "flood");
+    admin.press("No category");
+    ASSERT_TRUE(admin.sees("Docks")); // the list
+    admin.hand.press("Escape");       // he writes on where he was
+    admin.type("ebb");
     save(admin);
     EXPECT_TRUE(owner.sees("ebb"));
     admin.hand.press("Escape");
