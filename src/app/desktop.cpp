@@ -65,7 +65,8 @@ void memoryHousekeeping(unsigned now) {
     if (appActive() && still <= PAUSE) usedAt = now;
     const bool away = now - usedAt >= PAUSE;
     // It takes as long as a frame or two, and would drop what lies under a dialog or in a popup: no frame paints that.
-    const bool covered = g_mo.kind != Mo::None || !g_overlays.empty();
+    const auto hasPictures = [](const Overlay* o) { return o->kind != OV_TIP; };
+    const bool covered = g_mo.kind != Mo::None || std::ranges::any_of(g_overlays, hasPictures);
     const bool worthIt = !covered && still >= MOMENT && qv::pictureBytes() >= MUCH;
     if (now - tidiedAt < PAUSE || !(away || worthIt)) return;
     tidiedAt = now;
