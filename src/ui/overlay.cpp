@@ -198,8 +198,9 @@ static bool pasteInto(const Overlay* o) {
 // The press on a list's control, or on the box of a card, took the keyboard from the text that one writes.
 static void backToText() {
     const int last = g_lastField;
-    // Whoever has found a message answers it, and in the plugin maker the next keys may be for the blocks.
-    const bool apart = last == FIELD_MESSAGE_SEARCH || (last >= FIELD_PLUGIN_NAME && last <= FIELD_VARIABLE_NAME);
+    // Whoever has found a message answers it, and beside a plugin's blocks or code the next keys may be for those.
+    const bool apart = last == FIELD_MESSAGE_SEARCH || (last >= FIELD_CONDITION && last <= FIELD_VARIABLE_NAME) ||
+                       (last >= FIELD_OPERAND && last <= FIELD_CODE_FIND && last != FIELD_LIBRARY_SEARCH);
     if (last >= 0 && !apart && g_f[last].shown && GetFocus() == g_hwnd) SetFocus(g_f[last].hwnd);
 }
 
