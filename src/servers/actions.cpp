@@ -1,6 +1,7 @@
 #include "servers/actions.h"
 
 #include "base/text.h"
+#include "messages/composer/drafts.h"
 #include "modals/stack.h"
 #include "net/session.h"
 #include "servers/navigation.h"
@@ -121,6 +122,7 @@ long long lastingId(long long cid) {
 void openDm(long long uid, bool call) {
     const long long cid = conversationFor(uid);
     if (cid < 0 && call) g_chan[cid] = {.loading = true, .askedAt = GetTickCount()}; // the call asks for it
+    if (cid != g_selChan) letEditsWait(cid); // he comes to say something new
     selectChannel(cid);
     if (std::exchange(g_channels[cid].hidden, false)) sendOrToast(Pkt("dm_open").s("uid", uid).s("call", 0));
     if (call && isKnown(uid)) joinVoice(cid, false);

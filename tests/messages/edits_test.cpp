@@ -6,6 +6,7 @@
 #include "messages/notices.h"
 #include "modals/asked.h"
 #include "modals/stack.h"
+#include "servers/actions.h"
 #include "store/account.h"
 
 // Somebody writes, corrects, answers, looks in elsewhere, and begins his next message without looking what stands in
@@ -195,6 +196,11 @@ TEST_F(Composer, AnEditComesUpForNobodyWhoIsLedToItsChannel) {
              selectChannel(6), receive("ready", {server, channel("5")});
          }},
         {"a notice leads up to a message here", [] { openChannel(5, 10); }},
+        {"he writes to its person from a card",
+         [&] {
+             receive("sync", {{{"k", "c"}, {"cid", "5"}, {"gid", "0"}, {"type", "dm"}, {"peer", "2"}}});
+             selectChannel(6), openDm(2, false);
+         }},
     };
     for (const auto& [what, happens] : cases) {
         SCOPED_TRACE(what);
