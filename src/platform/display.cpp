@@ -108,16 +108,20 @@ void qv_keepInSight(QvWnd* w) {
     KillTimer(w, QV_SIGHT_TIMER);
     const MonitorLayout now = monitorLayout();
     const std::vector<RECT>& all = now.monitors;
-    if (all.empty()) return lit.assign(1, {});                                       // one that never stands again
-    if (qv_isInState(w, "_NET_WM_STATE_MAXIMIZED_VERT")) return void(chosen = last); // he has settled there
-    const RECT r = w->rect;
-    const auto shows = [&](POINT p) { return std::ranges::any_of(all, [p](auto& m) { return PtInRect(&m, p); }); };
+    if (all.empty()) return lit.assign(1, {}); // one that never stands again
     const auto stands = [&](const RECT& its) {
         return std::ranges::any_of(all, [&](auto& m) { return EqualRect(&m, &its); });
     };
+    const bool allStand = std::ranges::all_of(lit, stands);
+    if (qv_isInState(w, "_NET_WM_STATE_MAXIMIZED_VERT")) {
+        chosen = last;           // he has settled there
+        if (allStand) lit = all; // its own place may by now be on any of them
+        return;
+    }
+    const RECT r = w->rect;
+    const auto shows = [&](POINT p) { return std::ranges::any_of(all, [p](auto& m) { return PtInRect(&m, p); }); };
     // Whoever pushes it over the edge by hand wants it there. A panel may move down what we have placed.
-    const bool stays =
-        std::ranges::all_of(lit, stands) || (shows({r.left, r.top}) && shows({r.right - 1, r.bottom - 1}));
+    const bool stays = allStand || (shows({r.left, r.top}) && shows({r.right - 1, r.bottom - 1}));
     const bool isOurs = !EqualRect(&chosen, &last) && r.left == last.left && r.right == last.right;
     if (stays && !isOurs) chosen = r, home = now.mark;
     if (now.mark == home) last = chosen; // not for another monitor in the same place, as a projector

@@ -371,7 +371,7 @@ inline const wchar_t* const IDC_HAND = reinterpret_cast<const wchar_t*>(32649);
 
 // --- Screen, boxes, tray ----------------------------------------------------------------------------------------
 
-enum : UINT { SPI_GETWORKAREA = 0x30, SPI_GETWHEELSCROLLLINES = 0x68, SPI_GETCLIENTAREAANIMATION = 0x1042 };
+enum : UINT { SPI_GETWHEELSCROLLLINES = 0x68, SPI_GETCLIENTAREAANIMATION = 0x1042 };
 enum : DWORD { MONITOR_DEFAULTTONEAREST = 2, MONITORINFOF_PRIMARY = 1 };
 enum : UINT { MB_OK = 0, MB_YESNO = 4, MB_ICONERROR = 0x10, MB_ICONEXCLAMATION = 0x30, MB_ICONINFORMATION = 0x40 };
 enum : int { IDOK = 1, IDYES = 6, IDNO = 7 };
