@@ -4,6 +4,7 @@
 #include <random>
 
 #include "messages/notices.h"
+#include "messages/view/jumps.h"
 #include "modals/asked.h"
 #include "modals/stack.h"
 #include "servers/actions.h"
@@ -196,6 +197,7 @@ TEST_F(Composer, AnEditComesUpForNobodyWhoIsLedToItsChannel) {
              selectChannel(6), receive("ready", {server, channel("5")});
          }},
         {"a notice leads up to a message here", [] { openChannel(5, 10); }},
+        {"a search finds something here", [] { selectChannel(6), jumpTo(5, 10); }},
         {"he writes to its person from a card",
          [&] {
              receive("sync", {{{"k", "c"}, {"cid", "5"}, {"gid", "0"}, {"type", "dm"}, {"peer", "2"}}});

@@ -1,5 +1,6 @@
 #include "messages/view/jumps.h"
 
+#include "messages/composer/drafts.h"
 #include "messages/view/list.h"
 #include "servers/navigation.h"
 #include "store/pages.h"
@@ -41,6 +42,7 @@ bool readsFarBack(long long cid) {
 
 void jumpTo(long long cid, long long mid) {
     if (!cid || !mid) return;
+    if (cid != g_selChan) letEditsWait(cid); // he comes for that message
     if (channelOf(cid).kind == CH_VOICE) {
         if (g_voiceChat != cid) openVoiceChat(cid);
     } else if (cid != g_selChan) {
