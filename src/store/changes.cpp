@@ -31,10 +31,12 @@ std::string keyOf(const Pkt& p) {
 // The service need not say "ok" to these.
 bool onlyRecorded(const std::string& type) { return type == "presence" || type == "react"; }
 
-// The service may leave out an answer, and a record that would say nothing new. Only a status outlasts a dead line.
+// The service may leave out an answer, and a record that would say nothing new. Seconds in which it answers nothing at
+// all don't count: the next change must still build on this one. Only a status outlasts a lost connection.
 bool over(const Change& c) {
-    constexpr unsigned LONGEST_MS = 10'000;
-    const bool forgotten = c.sent.type != "presence" && GetTickCount() - c.sentAt > LONGEST_MS;
+    constexpr int LONGEST_MS = 10'000;
+    const bool late = !g_net.silent && int(g_net.answeredUpTo() - c.sentAt) > LONGEST_MS;
+    const bool forgotten = c.sent.type != "presence" && late;
     return forgotten || (c.recorded && (c.answered || onlyRecorded(c.sent.type)));
 }
 
@@ -87,3 +89,8 @@ bool settleChanges() {
 }
 
 void forgetChanges() { g_things.clear(); }
+
+void ageChanges(unsigned ms) {
+    for (auto& [key, thing] : g_things)
+        for (Change& change : thing.changes) change.sentAt -= ms;
+}

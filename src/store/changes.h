@@ -17,5 +17,6 @@ void sendWhole(Stored stored, const Pkt& changed);
 // ---- for the dispatcher ----
 
 void changeAnswered(const std::string& type, bool ok); // the oldest of that type
-bool settleChanges(); // after each packet and now and then: a record has come, or never will. True: one is over
-void forgetChanges(); // the next "ready" or a sign-out: their answers won't come
+bool settleChanges();         // after each packet and now and then: a record has come, or never will. True: one is over
+void forgetChanges();         // the next "ready" or a sign-out: their answers won't come
+void ageChanges(unsigned ms); // as if they had been sent earlier; for tests

@@ -139,6 +139,24 @@ TEST_F(Rights, EachTickOfARoleBuildsOnTheLastOneUntilItsRecordOrRefusalAndNoLong
     EXPECT_TRUE(sent().empty());
 }
 
+TEST_F(Rights, ATickOfARoleBuildsOnTheLastOneHoweverLateTheAnswersAre) {
+    auto tick = [](long long rid) {
+        changeRole(HOME, WREN, rid, true);
+        return sent().at(0).g("rids");
+    };
+    for (const std::string connection : {"slow", "silent", "good"}) {
+        receive("sync", {{{"k", "m"}, {"gid", "7"}, {"uid", "2"}, {"roles", "72"}}});
+        EXPECT_EQ(tick(MINE), "71,72");
+        ageChanges(11'000);
+        g_net.silent = connection == "silent";
+        g_net.answeredPing = connection == "good" ? 0 : GetTickCount() - 12'000;
+        settleChanges(); // as every second
+        g_net.silent = false;
+        EXPECT_EQ(tick(EVERYONE), connection == "good" ? "70,72" : "70,71,72") << connection;
+        forgetChanges();
+    }
+}
+
 TEST_F(Menus, OfferModerationOnlyOverLowerRanks) {
     const long long ALL = Perm::Kick | Perm::Ban | Perm::MuteMembers;
     const struct {
