@@ -110,13 +110,15 @@ static struct {
     long long old = 0;      // up to here it was there when I signed in, and brings no notice
     std::vector<Msg> forMe; // in channels that are looked through; one notice tells of several
 } g_missed;
-static std::set<long long> g_askers; // whose friend request I know of
+static std::set<long long> g_askers; // people whose open friend request needs no notice any more
 
 void forgetMissed() {
     g_missed = {};
     g_askers.clear();
     g_flashes.clear();
 }
+
+static bool asksToBeFriend(long long uid) { return friendOf(uid) == "incoming"; }
 
 static void tellMissed() {
     std::vector<Msg> news = std::exchange(g_missed.forMe, {});
@@ -160,6 +162,7 @@ void askForMissed(bool starts) {
     g_missed.turn = g_missed.pages = 0;
     reviewMissed();
 
+    std::erase_if(g_askers, std::not_fn(asksToBeFriend)); // answered on another device meanwhile
     for (const auto& [uid, state] : g_friends) {
         if (state != "incoming") continue;
         if (starts) g_askers.insert(uid);
@@ -189,9 +192,10 @@ void sawMissed(long long cid, const std::vector<Msg>& page, long long before, bo
 }
 
 void notifyFriendRequest(long long uid) {
+    if (!asksToBeFriend(uid)) return void(g_askers.erase(uid));
     if (!needName(uid) || !g_askers.insert(uid).second || silenced(GAME_FRIENDS)) return;
     playSound();
-    const auto waits = [uid] { return friendOf(uid) == "incoming"; };
+    const auto waits = [uid] { return asksToBeFriend(uid); };
     toast(L"Friend request", isolated(wname(uid)) + L" wants to be your friend.", C.accent, Ic::UserPlus, 5000, waits);
     if (g_prefs.notify && !appActive())
         deskToast(wname(uid), L"Friend request", L"wants to be your friend", uid, 0, 0, false, waits);

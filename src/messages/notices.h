@@ -20,7 +20,9 @@ void reviewFlash(); // each second: it stops once what it was for has been read,
 
 bool wantsNotify(const Msg& msg, long long cid);
 void notifyMessage(const Msg& msg, long long cid, int others = 0); // with so many more
-void notifyFriendRequest(long long uid); // once he has a name; a second time only after another sign-in
+// Tells of a friend request from this person, once, as soon as the name is known. Called after each change of the
+// friendship, because a request that comes after an answered one is news again.
+void notifyFriendRequest(long long uid);
 
 // What came while I was away counts once the pages tell what it is. One notice tells of it; after a start only of what
 // stands further up in the open channel, which shows no number.

@@ -127,6 +127,7 @@ TEST_F(Notices, FollowMyStatusOrInGameModeItsSwitches) {
         forgetMissed(); // whose request was announced
         return any;
     };
+    g_friends[2] = "incoming";
     for (auto& c : cases) {
         g_me.status = c.status;
         g_prefs.game = c.game;
@@ -167,13 +168,22 @@ TEST_F(Notices, SayWhoWroteWhatAndWhere) {
 
 TEST_F(Notices, AFriendRequestComesOnceAndWithItsName) {
     const Rec request = {{"k", "f"}, {"uid", "3"}, {"state", "incoming"}};
+    const Rec otis = {{"uid", "3"}, {"display", "Otis"}};
     Store::receive("sync", {request}); // the service sends no record of strangers
     EXPECT_TRUE(g_desk.empty());
-    Store::receive("profile", {{{"uid", "3"}, {"display", "Otis"}}});
+    Store::receive("profile", {otis});
     ASSERT_EQ(g_desk.size(), 1u);
     EXPECT_EQ(g_desk[0].title, L"Otis");
     for (const char* packet : {"ready", "sync"}) Store::receive(packet, {request}); // the line was lost
+    Store::receive("profile", {otis});
     EXPECT_EQ(g_desk.size(), 1u);
+
+    for (const char* packet : {"remove", "sync"}) Store::receive(packet, {request}); // declined, and asked again
+    EXPECT_EQ(g_desk.size(), 2u);
+    Store::receive("ready"); // declined on the phone while the line was lost
+    Store::receive("sync", {request});
+    Store::receive("profile", {otis});
+    EXPECT_EQ(g_desk.size(), 3u);
 }
 
 TEST_F(Notices, StackInTheCornerOfTheScreenAndStayUnderTheMouse) {

@@ -206,9 +206,8 @@ static void applyMember(const Rec& rec) {
 
 static void applyFriend(const Rec& rec) {
     long long uid = num(rec, "uid");
-    std::string state = rg(rec, "state");
-    g_friends[uid] = state;
-    if (!g_syncing && state == "incoming") notifyFriendRequest(uid);
+    g_friends[uid] = rg(rec, "state");
+    if (!g_syncing) notifyFriendRequest(uid);
 }
 
 static void applyRole(const Rec& rec) {
@@ -308,7 +307,10 @@ void removeRecord(const Rec& rec) {
     std::string kind = rg(rec, "k");
     if (kind == "c") forgetChannel(num(rec, "cid"));
     if (kind == "g") removeGuild(num(rec, "gid"));
-    if (kind == "f") g_friends.erase(num(rec, "uid"));
+    if (kind == "f") {
+        g_friends.erase(num(rec, "uid"));
+        notifyFriendRequest(num(rec, "uid"));
+    }
     if (kind == "m") {
         personChanged(num(rec, "uid"));
         auto members = g_members.find(num(rec, "gid"));

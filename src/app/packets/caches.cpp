@@ -38,7 +38,7 @@ static void onProfile(const Pkt& p) {
         if (said.count("pronouns")) g_me.pronouns = profile.pronouns;
         if (said.count("banner")) g_me.banner = profile.banner;
     }
-    if (friendOf(toI(p.g("uid"))) == "incoming") notifyFriendRequest(toI(p.g("uid"))); // it waited for his name
+    notifyFriendRequest(toI(p.g("uid"))); // a request may have waited for this name
     invalidateCards();
     repaint();
 }
