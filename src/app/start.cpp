@@ -55,34 +55,25 @@ static bool bringHere(HWND running, HANDLE lock, const std::wstring& screen) {
     return false;
 }
 
-// True when the running client shows its window: this process has nothing left to do. False: it has ended meanwhile,
-// and the lock is ours.
+// Hands the invite to the running client and makes it show its window. Returns false if it has ended instead: then the
+// lock is ours.
 static bool handOver(HANDLE lock, bool byLink) {
-    constexpr DWORD REFUSES = 1500; // ms
-    if (HWND running = FindWindowW(L"QuorvelWindow", nullptr)) {
-        if (const std::wstring screen = qv_otherScreen(); !screen.empty()) return !bringHere(running, lock, screen);
-        DWORD_PTR answer = 0;
-        if (byLink) {
-            COPYDATASTRUCT data{INVITE_TAG, (DWORD)g_pendingInvite.size(), g_pendingInvite.data()};
-            SendMessageTimeoutW(running, WM_COPYDATA, 0, (LPARAM)&data, SMTO_ABORTIFHUNG, 3000, &answer);
+    constexpr DWORD ASK_AGAIN_MS = 250;
+    for (DWORD began = GetTickCount(); GetTickCount() - began <= HANGS;) {
+        // While the running client starts or ends, its window can't be found.
+        if (HWND running = FindWindowW(L"QuorvelWindow", nullptr)) {
+            if (const std::wstring screen = qv_otherScreen(); !screen.empty()) return !bringHere(running, lock, screen);
+            DWORD_PTR answer = 0;
+            if (byLink) {
+                COPYDATASTRUCT data{INVITE_TAG, (DWORD)g_pendingInvite.size(), g_pendingInvite.data()};
+                SendMessageTimeoutW(running, WM_COPYDATA, 0, (LPARAM)&data, SMTO_ABORTIFHUNG, 3000, &answer);
+            }
+            SendMessageTimeoutW(running, g_wmShowMe, 0, 0, SMTO_ABORTIFHUNG, 3000, &answer);
+            if (answer == WINDOW_SHOWN) return true; // else it has just ended, and the invite with it
         }
-        answer = 0;
-        if (SendMessageTimeoutW(running, g_wmShowMe, 0, 0, SMTO_ABORTIFHUNG, 3000, &answer) && answer == WINDOW_SHOWN)
-            return true;
+        if (WaitForSingleObject(lock, ASK_AGAIN_MS) == WAIT_OBJECT_0) return false;
     }
-    for (DWORD began = GetTickCount();;) {
-        DWORD got = WaitForSingleObject(lock, 250);
-        if (got == WAIT_OBJECT_0) return false;
-        DWORD waited = GetTickCount() - began;
-        HWND running = FindWindowW(L"QuorvelWindow", nullptr);
-        if (running && (waited > HANGS || (waited > REFUSES && IsWindowVisible(running)))) {
-            ShowWindow(running, SW_SHOW);
-            ShowWindow(running, SW_RESTORE);
-            SetForegroundWindow(running);
-            return true;
-        }
-        if (waited > HANGS) return true;
-    }
+    return true;
 }
 
 // ---- fonts and icons ----

@@ -167,6 +167,13 @@ TEST_F(Start, HasAnotherTipThanTheLastTime) {
     }
 }
 
+TEST_F(Start, TwoAtOnceOpenOneWindow) { // a double click in a panel
+    service.silence(true);
+    Program one(home, here()), other(home, here());
+    EXPECT_TRUE(eventually([&] { return one.status(0) == 0 || other.status(0) == 0; }, 15000));
+    EXPECT_NE(one.status(0), other.status(0));
+}
+
 // The link is clicked before the first client has signed in: it waits, then opens.
 TEST_F(Start, ASecondStartHandsItsInviteOver) {
     Standin::Id uid = service.addUser("mira");
