@@ -35,11 +35,11 @@ void askAboutInvite(const std::string& code) {
     g_net.send(Pkt("invite_info").s("code", code));
 }
 
-// Waits for a quiet moment: a dialog that is open may hold unsaved changes, unless it is that of the link before.
+// Waits while an open dialog holds unsaved work, unless it is the dialog that the link before has opened.
 void tryPendingInvite() {
     if (g_pendingInvite.empty() || g_scr != Scr::Main || g_net.state != NET_UP) return;
     const bool another = g_mo.kind == Mo::AddServer && !g_mo.code.empty() && fstr(FIELD_DIALOG) == g_mo.code;
-    if (another ? bool(g_mo.loading) : g_mo.kind != Mo::None) return;
+    if (another ? bool(g_mo.loading) : holdsWork()) return;
     std::string code = std::exchange(g_pendingInvite, {});
     if (!another) openModal(Mo::AddServer);
     g_mo.tab = TAB_JOIN;

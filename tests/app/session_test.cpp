@@ -148,13 +148,13 @@ TEST_F(Session, AnInviteWaitsUntilNothingIsInItsWay) {
     g_net.state = NET_DOWN;
     tryPendingInvite();
     g_net.state = NET_UP;
-    g_mo.kind = Mo::Terms;
+    g_mo.kind = Mo::PluginMaker;
     tryPendingInvite();
     EXPECT_EQ(g_pendingInvite, "Ab3dE9");
-    EXPECT_EQ(g_mo.kind, Mo::Terms);
+    EXPECT_EQ(g_mo.kind, Mo::PluginMaker);
     EXPECT_EQ(sentTypes(), "");
 
-    g_mo = {};
+    g_mo.kind = Mo::Image; // holds nothing that could be lost
     tryPendingInvite();
     EXPECT_EQ(g_pendingInvite, "");
     EXPECT_EQ(sentTypes(), "invite_info ");
