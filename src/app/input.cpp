@@ -182,6 +182,11 @@ bool sharedKey(int vk) {
         openModal(Mo::Settings);
         return true;
     }
+    if (vk == 'F' && held(VK_CONTROL) && g_mo.kind == Mo::None && g_f[FIELD_MESSAGE_SEARCH].shown) {
+        closeOverlays(OV_ANCHORED); // a card may have a text box of its own that would get the letters
+        tabInto(FIELD_MESSAGE_SEARCH);
+        return true;
+    }
     return false;
 }
 

@@ -10,6 +10,7 @@
 #include "messages/view/toolbar.h"
 #include "modals/stack.h"
 #include "platform/clipboard.h"
+#include "servers/actions.h"
 #include "servers/cards.h"
 #include "store/account.h"
 #include "ui/drag.h"
@@ -44,6 +45,7 @@ struct Hand : MainWindow {
         selClear();
         g_drag = {};
         g_closedAnchor = {};
+        g_cardTexts.clear();
         MainWindow::TearDown();
     }
     void say(const std::string& text, Rec more = {}) {
@@ -353,6 +355,30 @@ TEST_F(Composer, AfterTheMagnifierOneTypesIntoTheSearch) {
     MainWindow::type("ab");
     EXPECT_EQ(fstr(FIELD_MESSAGE_SEARCH), "ab");
     EXPECT_EQ(text(), "");
+}
+
+TEST_F(Hand, TheWordAfterCtrlFIsSearchedForAndNotPosted) {
+    say("hello");
+    const POINT author = middle(*find("Tovi", {0, 0, 700, 800}));
+    const std::pair<const char*, std::function<void()>> places[] = {
+        {"the composer", [] { SetFocus(g_f[FIELD_COMPOSER].hwnd); }},
+        {"the search", [] { SetFocus(g_f[FIELD_MESSAGE_SEARCH].hwnd); }},
+        {"no field", [] { SetFocus(g_hwnd); }},
+        {"a card's box", [&] { g_closedAnchor = {}, click(author), click("Message @tovi"); }},
+    };
+    for (const auto& [place, go] : places) {
+        go();
+        key('F', CTRL);
+        type("boat");
+        key(VK_RETURN);
+        const Pkt asked = sent().back();
+        EXPECT_EQ(asked.type + " " + asked.g("q"), "msg_search boat") << place;
+        closeOverlays(OV_ANCHORED);
+    }
+    openModal(Mo::Status);
+    key('F', CTRL);
+    type("away");
+    EXPECT_EQ(fstr(FIELD_DIALOG), "away") << "a dialog keeps the keyboard";
 }
 
 TEST_F(Hand, TheWheelTurnsALongTextAndPassesOverAShortOne) {
