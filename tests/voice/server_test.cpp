@@ -1,6 +1,7 @@
 // The engine at a real sound server, which may hang or mute the microphone.
 #include "base/sleep.h"
 #include "driver/driver.h"
+#include "messages/composer/recorder.h"
 #include "packets/support.h"
 #include "platform/internal.h"
 #include "platform/pulse.h"
@@ -75,6 +76,14 @@ TEST_F(Served, AMicrophoneThatTheSystemHasMutedIsToldAsLongAsItIs) {
         server.tell(on);
         EXPECT_TRUE(eventually([] { return !g_audio.unheard; })) << on;
     }
+    startVoiceMessage(70);
+    EXPECT_FALSE(g_vrec.muted);
+    server.tell("set-source-mute headset 1");
+    EXPECT_TRUE(eventually([] { return bool(g_vrec.muted); })) << "a voice message";
+    server.tell("set-source-mute headset 0");
+    EXPECT_TRUE(eventually([] { return !g_vrec.muted; }));
+    finishVoiceMessage(false);
+
     server.tell("set-sink-mute desk 1"); // what the loudspeakers play is no microphone
     Sleep(600);                          // it looks twice a second
     EXPECT_FALSE(g_audio.unheard);

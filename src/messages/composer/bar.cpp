@@ -319,8 +319,8 @@ void paintRecording(const RECT& box) {
     txt(fmtClock(int(elapsed)), {box.left + px(70), middle - px(12), box.left + px(122), middle + px(12)},
         F[FONT_BODY_STRONG], elapsed > WARN_MS ? ink(AMBER) : C.text);
     int left = box.left + px(128);
-    if (g_audio.forVoice && g_vrec.running) {
-        const std::wstring text = L"Your call can't hear you";
+    if (g_vrec.running && (g_vrec.muted || g_audio.forVoice)) {
+        const std::wstring text = g_vrec.muted ? L"Your microphone is muted" : L"Your call can't hear you";
         const int end = left + textSize(F[FONT_SMALL], text);
         txt(text, {left, middle - px(12), end, middle + px(12)}, F[FONT_SMALL], C.textDim);
         left = end + px(12);

@@ -32,7 +32,7 @@ void VoiceRec::start() {
         packets.clear();
         levels.clear();
     }
-    failed = false;
+    failed = muted = false;
     g_audio.followPrefs();
     startTick = GetTickCount();
     running.begin([this, device = g_prefs.indev](const DeviceTurns::Turn& turn) { loop(device, turn); });
@@ -57,6 +57,8 @@ void VoiceRec::loop(const std::string& chosen, const DeviceTurns::Turn& turn) {
     sound::Encoder encoder(false);
     microphone.start();
     for (;;) {
+        qv::isBestSoundDevice(microphone.handle()); // looks twice a second whether the system has muted it
+        muted = qv::isSoundDeviceMuted(microphone.handle());
         const bool there = microphone.next([&](short* samples, DWORD) {
             const std::span frame(samples, FRAME);
             preamp.apply(frame, g_audio.prefs.invol);

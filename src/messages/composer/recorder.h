@@ -13,6 +13,7 @@
 struct VoiceRec {
     DeviceTurns running;
     std::atomic<bool> failed{false}; // no microphone could be opened
+    std::atomic<bool> muted{false};  // the microphone, in the system's settings
     unsigned startTick = 0;
     std::mutex mutex;                 // guards packets and levels
     std::vector<std::string> packets; // Opus, 20 ms each
