@@ -10,6 +10,7 @@
 #include "messages/view/select.h"
 #include "modals/stack.h"
 #include "plugins/plugins.h"
+#include "settings/pane.h"
 #include "ui/control.h"
 #include "ui/fields.h"
 #include "ui/focus.h"
@@ -24,6 +25,37 @@ static bool hasSelection(HWND control) {
     DWORD start = 0, end = 0;
     SendMessageW(control, EM_GETSEL, (WPARAM)&start, (LPARAM)&end);
     return start != end;
+}
+
+static bool isAllSelected(HWND control) {
+    DWORD start = 0, end = 0;
+    SendMessageW(control, EM_GETSEL, (WPARAM)&start, (LPARAM)&end);
+    return !start && int(end) == GetWindowTextLengthW(control);
+}
+
+// ---- Tab ----
+
+// Past the last field people expect boxes to tick, and press the space bar there. This is the field where Tab has led
+// them instead; -1 none, or something has been written there.
+static int g_pastLast = -1;
+
+void focusNext(int slot, bool backwards) {
+    if (tabInPane(slot, backwards)) return;
+    auto at = std::find(g_tab.begin(), g_tab.end(), slot);
+    if (at == g_tab.end() || g_tab.size() < 2) return;
+    size_t step = backwards ? g_tab.size() - 1 : 1;
+    const int next = g_tab[(at - g_tab.begin() + step) % g_tab.size()];
+    tabInto(next);
+    g_pastLast = !backwards && (next == g_tab.front() || slot == g_pastLast) ? next : -1;
+}
+
+// A blank must not replace what such a field holds. A password can't be seen, so what is typed there always replaces
+// it.
+static void keepFromBlank(HWND control, int slot, wchar_t typed) {
+    if (slot != g_pastLast) return;
+    if (typed > L' ') g_pastLast = -1;
+    else if (typed == L' ' && !g_f[slot].password && isAllSelected(control))
+        SendMessageW(control, EM_SETSEL, 0x7FFFFFFF, 0x7FFFFFFF);
 }
 
 // ---- keys: each of these returns true when the control must not get it ----
@@ -131,6 +163,7 @@ LRESULT CALLBACK EditProc(HWND wnd, UINT msg, WPARAM wp, LPARAM lp) {
     case WM_CHAR:
         if (fieldChar(slot, (wchar_t)wp) || (keyTaken && wp < L' ')) return 0;
         if (wp >= L' ') wroteByHand(); // though the field may be full
+        keepFromBlank(wnd, slot, (wchar_t)wp);
         break;
     case WM_KEYUP:
     case WM_LBUTTONUP:

@@ -3,9 +3,7 @@
 
 #include "app/shell.h"
 #include "modals/legal.h"
-#include "settings/pane.h"
 #include "ui/draw.h"
-#include "ui/focus.h"
 #include "ui/text.h"
 #include "voice/share.h"
 
@@ -122,19 +120,4 @@ void applyFields(HWND main) {
         }
     }
     if (focusLost) SetFocus(main); // its window procedure gets the keys again
-}
-
-void focusNext(int slot, bool backwards) {
-    if (tabInPane(slot, backwards)) return;
-    auto at = std::find(g_tab.begin(), g_tab.end(), slot);
-    if (at == g_tab.end() || g_tab.size() < 2) return;
-    size_t step = backwards ? g_tab.size() - 1 : 1;
-    const int next = g_tab[(at - g_tab.begin() + step) % g_tab.size()];
-    tabInto(next);
-    // Past the last field people expect boxes to tick: a blank must not replace what the first ones hold.
-    // A password can't be seen, so what is typed there always replaces it.
-    static int past = -1;
-    past = !backwards && (next == g_tab.front() || slot == past) ? next : -1;
-    if (past == next && !g_f[next].multiline && !g_f[next].password)
-        SendMessageW(g_f[next].hwnd, EM_SETSEL, 0x7FFFFFFF, 0x7FFFFFFF);
 }

@@ -98,6 +98,9 @@ TEST_F(Fields, AfterTabTypingReplacesALine) {
     }
     EXPECT_EQ(fstr(LAST), "old ");
     EXPECT_EQ(fstr(PASSWORD), " ") << "nobody sees what stands there";
+    for (int before : {LINES, NAME, PASSWORD}) key(before, VK_TAB);
+    for (wchar_t c : {L'a', L' ', L'b'}) SendMessageW(GetFocus(), WM_CHAR, c, 0);
+    EXPECT_EQ(fstr(LAST), "a b") << "a word, in a second round";
 }
 
 TEST_F(Fields, UnderADialogTextsAreOnlyPainted) {
