@@ -52,12 +52,7 @@ static void expireTyping() {
 
 static void askForUserName() {
     std::string name = trim(fstr(FIELD_REG_NAME));
-    if (name.size() >= 2 && name != g_unameAsked && g_net.state == NET_UP) {
-        g_unameAsked = name;
-        g_net.send(Pkt{"username_check", {}}.s("username", name));
-    } else if (name == g_unameAsked) {
-        g_unameAsked.clear(); // a further change asks again
-    }
+    if (name.size() >= 2) g_net.send(Pkt{"username_check", {}}.s("username", name));
 }
 
 // ---- once a second ----

@@ -23,7 +23,6 @@ std::wstring g_formInfo;
 std::string g_verifyEmail, g_forgotEmail, g_emailPending;
 std::wstring g_formErr;
 std::wstring g_unameMsg;
-std::string g_unameAsked;
 
 float authEntrance(float ms) {
     if (g_reducedMotion) return 1;

@@ -23,7 +23,6 @@ extern unsigned char g_forgotStage; // password reset: 0 asks for the address, 1
 
 extern int g_unameOk; // the typed user name: 0 not known, 1 available, 2 taken
 extern std::wstring g_unameMsg;
-extern std::string g_unameAsked;
 extern bool g_regAge, g_regTos;    // the two boxes of the register form
 extern bool g_mailOn;              // the service sends e-mails: passwords can be reset
 extern std::string g_emailPending; // settings: the new address that waits for its code

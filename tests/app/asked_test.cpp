@@ -305,6 +305,23 @@ TEST_F(Asked, WhatWasRefusedIsReplacedByWhatIsTyped) {
         }
 }
 
+TEST_F(Asked, ANameIsAvailableAgainAfterALetterAndBackspace) {
+    goScreen(Scr::Register);
+    frame();
+    fill(FIELD_REG_NAME, "ada");
+    for (const char letter : {'c', 'd'}) {
+        type(std::string(1, letter));
+        EXPECT_FALSE(shows("Available"));
+        key(VK_BACK);
+        fire(TIMER_USERNAME);
+        receive("uname", {{{"username", "ada"}, {"ok", "1"}, {"msg", "Available"}}});
+        frame();
+        EXPECT_TRUE(shows("Available"));
+    }
+    EXPECT_EQ(std::ranges::count(sent(), "username_check", &Pkt::type), 2);
+    g_scr = Scr::Main;
+}
+
 TEST_F(Asked, WhatIsNoInviteLinkIsReplacedByWhatIsTyped) {
     openModal(Mo::AddServer);
     frame();
