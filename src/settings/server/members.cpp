@@ -27,7 +27,7 @@ std::vector<long long> findMembers(long long gid, long long rid, const std::wstr
     for (const auto& [uid, member] : membersOf(gid)) {
         if (rid && !holds(member, rid)) continue;
         std::wstring name = wname(uid);
-        if (!search.empty() && folded(name + L" " + W(userOf(uid).name)).find(search) == std::wstring::npos) continue;
+        if (!search.empty() && folded(name + L" " + handleOf(uid)).find(search) == std::wstring::npos) continue;
         named.emplace_back(qv::sortKey(name), uid);
     }
     std::ranges::sort(named);

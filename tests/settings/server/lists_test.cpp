@@ -59,14 +59,14 @@ TEST_F(Lists, OfNamesakesTheRightOneIsBannedAndTheNextOneIsStillFound) {
     open("Members");
     fill(FIELD_SETTINGS_SEARCH, "wren");
     EXPECT_TRUE(shows("@wren") && shows("@n8"));
-    fill(FIELD_SETTINGS_SEARCH, "n8");
+    fill(FIELD_SETTINGS_SEARCH, "@n8");
     clickBeside("wren", 670); // More
     click("Ban wren");
     EXPECT_TRUE(find("@n8"));
     key(VK_RETURN);
     answer("ok", "ban");
     EXPECT_EQ(g_mo.kind, Mo::ServerSettings);
-    EXPECT_EQ(fstr(FIELD_SETTINGS_SEARCH), "n8");
+    EXPECT_EQ(fstr(FIELD_SETTINGS_SEARCH), "@n8");
 
     go("Bans");
     tell("bans", {{}, {{"uid", n(WREN)}, {"name", "wren"}}, {{"uid", n(OWL)}, {"name", "wren"}}});
