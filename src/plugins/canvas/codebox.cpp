@@ -146,7 +146,8 @@ static void showBlocks() {
     g_ped.codeErr.clear();
     g_ped.codeErrLine = 0;
     rememberMode(false);
-    plSnapshot(); // all that was typed is one step
+    g_ped.dirtyAt = -1; // the text alone may have been what differed
+    plSnapshot();       // all that was typed is one step
     plDeselect();
     plLoadSettingBoxes();
     SetFocus(g_hwnd);

@@ -174,6 +174,15 @@ TEST_F(MakerCode, ABrokenTextIsNeitherSavedNorThrownAway) {
     EXPECT_EQ(GetFocus(), g_plCodeWnd);
 }
 
+TEST_F(MakerCode, ABlankLineAloneIsNothingToSaveInTheBlocks) {
+    openCode(GREETER, 4);
+    put("\n" + std::string(GREETER));
+    fire(TIMER_PLUGIN_CODE);
+    EXPECT_TRUE(shows("v0 • private • unsaved"));
+    key('E', CTRL);
+    EXPECT_TRUE(shows("v0 • private • saved"));
+}
+
 TEST_F(MakerCode, NotesAreUnsavedWorkAndDoNotGoUnasked) {
     openCode(GREETER, 4);
     put(std::string(GREETER) + "# later: a dice");
