@@ -147,9 +147,7 @@ TEST_F(Popups, EmojiAndGifsShareTheirPlaceAndEachSearchIsAskedOnce) {
     g_gifsOn = true;
     g_gifResults.clear();
     RECT button{500, 600, 534, 634};
-    std::string picked;
-    openEmojiPanel(
-        button, [&](const std::string& emoji) { picked = emoji; }, L"Emoji");
+    openEmojiPanel(button, {}, L"Emoji");
     click(L"GIF");
     EXPECT_TRUE(shows(L"Search GIPHY"));
     std::vector<Pkt> asked = sent();
@@ -176,6 +174,12 @@ TEST_F(Popups, EmojiAndGifsShareTheirPlaceAndEachSearchIsAskedOnce) {
     EXPECT_TRUE(shows(L"Find an emoji"));
     openEmojiPanel(button, {}, L"Emoji"); // the second click closes
     EXPECT_FALSE(popup());
-    openEmojiPanel({500, 600, 501, 601}, {}, L"Add reaction");
+    std::string picked;
+    openEmojiPanel(
+        {500, 600, 501, 601}, [&](const std::string& emoji) { picked = emoji; }, L"Add reaction");
     EXPECT_FALSE(shows(L"GIF"));
+    for (char c : std::string("anchor")) overlayChar(wchar_t(c));
+    overlayKey(VK_RETURN);
+    EXPECT_EQ(picked, "\u2693");
+    EXPECT_FALSE(popup());
 }

@@ -218,5 +218,10 @@ void openEmojiPanel(RECT anchor, std::function<void(const std::string&)> pick, c
     });
     picker->o = o;
     o->onChar = [o](wchar_t c) { typeInto(o, WM_CHAR, c); };
-    o->onKey = [o](unsigned vk) { return typeInto(o, WM_KEYDOWN, vk), true; };
+    o->onKey = [o, picker = picker.get()](unsigned vk) {
+        const std::vector<int> found = emojiMatches(U(o->search), 1);
+        if (vk == VK_RETURN && !o->search.empty() && !found.empty()) picker->choose(EMOJIS[found[0]].emoji);
+        else typeInto(o, WM_KEYDOWN, vk);
+        return true;
+    };
 }
