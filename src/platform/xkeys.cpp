@@ -150,6 +150,63 @@ static Taken composes(KeySym symbol, std::string& text) {
     return composes(symbol, text); // it may be the next accent
 }
 
+// ---- the wheel, and two fingers on a touchpad ----
+
+// The desktop library reports whole notches only. The X server reports each of the small steps that add up to a notch:
+// first its length, to every program, and then an event to the window under the pointer. With the last step of a notch
+// it also presses a button, which becomes the library's notch.
+static struct {
+    float toRight = 0, down = 0; // the length of the last step, in notches; 0 once a window has been scrolled by it
+    Time at = 0;                 // of that step
+    Time scrolledAt = 0;         // of the last step that scrolled a window of ours; 0 after a notch without steps
+    std::map<int, std::vector<XIScrollClassInfo>> axes; // by device
+} g_steps;
+
+static const std::vector<XIScrollClassInfo>& scrollAxes(Display* display, int device) {
+    const auto [known, isNew] = g_steps.axes.try_emplace(device);
+    int count;
+    XIDeviceInfo* const its = isNew ? XIQueryDevice(display, device, &count) : nullptr;
+    for (int i = 0; its && i < its->num_classes; i++)
+        if (its->classes[i]->type == XIScrollClass)
+            known->second.push_back(*reinterpret_cast<XIScrollClassInfo*>(its->classes[i]));
+    if (its) XIFreeDeviceInfo(its);
+    return known->second;
+}
+
+static void noteStep(const XIRawEvent& e) {
+    constexpr Time PAUSE = 2000;                           // ms
+    if (e.time - g_steps.at > PAUSE) g_steps.axes.clear(); // a new device may have got the number of an old one
+    g_steps.toRight = g_steps.down = 0;
+    g_steps.at = e.time;
+    const double* moved = e.valuators.values; // one value for each axis in the mask
+    for (int number = 0; number < e.valuators.mask_len * 8; number++) {
+        if (!XIMaskIsSet(e.valuators.mask, number)) continue;
+        const double by = *moved++;
+        if (number < 2) continue; // the pointer itself has moved
+        for (const XIScrollClassInfo& axis : scrollAxes(e.display, e.sourceid))
+            if (axis.number == number)
+                (axis.scroll_type == XIScrollTypeVertical ? g_steps.down : g_steps.toRight) =
+                    float(by / axis.increment);
+    }
+}
+
+// Makes a turn of the wheel, mostly by a part of a notch, of the event that follows a step. False for other events.
+static bool scrolls(const XGenericEventCookie& x, SDL_Event* e) {
+    if (x.evtype == XI_RawMotion && x.data) noteStep(*static_cast<const XIRawEvent*>(x.data));
+    if (x.evtype != XI_Motion || !x.data || (!g_steps.toRight && !g_steps.down)) return false;
+    const auto& its = *static_cast<const XIDeviceEvent*>(x.data);
+    const auto& all = qvs().wins;
+    const auto window = std::ranges::find_if(all, [&](QvWnd* w) { return !w->parent && qv_x11Window(w) == its.event; });
+    if (window == all.end() || its.time != g_steps.at) return false;
+    *e = {.wheel = {.type = SDL_MOUSEWHEEL, .windowID = (*window)->sdlId}};
+    e->wheel.preciseX = std::exchange(g_steps.toRight, 0); // the event may come twice
+    e->wheel.preciseY = -std::exchange(g_steps.down, 0);
+    e->wheel.mouseX = int(its.event_x);
+    e->wheel.mouseY = int(its.event_y);
+    g_steps.scrolledAt = its.time;
+    return true;
+}
+
 // What becomes of an event with what the X server says of it. 0: nothing.
 static int note(SDL_Event* e) {
     static std::optional<Uint32> told; // of the key that becomes the next event,
@@ -177,6 +234,7 @@ static int note(SDL_Event* e) {
         if (e->button.clicks <= again) again = 0;
         e->button.clicks -= again;
     }
+    if (e->type == SDL_MOUSEWHEEL && g_steps.scrolledAt) return 0; // the steps of this notch have already scrolled
     if (e->type == SDL_KEYDOWN || e->type == SDL_MOUSEBUTTONDOWN)
         e->common.timestamp = pressedAt ? std::exchange(pressedAt, 0) : GetTickCount();
     if ((e->type == SDL_KEYDOWN && taken == ALL) || (e->type == SDL_TEXTINPUT && taken)) return 0;
@@ -201,6 +259,7 @@ static int note(SDL_Event* e) {
     }
     case ButtonPress:
         if (x.xbutton.button < Button4) g_accents.clear(); // no turn of the wheel
+        if (x.xbutton.time != g_steps.scrolledAt) g_steps.scrolledAt = 0;
         pressedAt = happenedAt(x.xbutton.time);
         return 0;
     case GenericEvent: // over the library's successor: first of the device, then of the pointer
@@ -209,9 +268,10 @@ static int note(SDL_Event* e) {
             button = its->time;
             if (x.xcookie.evtype == XI_ButtonRelease) return 0;
             if (its->detail < Button4) g_accents.clear();
+            if (button != g_steps.scrolledAt) g_steps.scrolledAt = 0;
             pressedAt = happenedAt(button);
         }
-        return 0;
+        return scrolls(x.xcookie, e);
     case KeyRelease: told = noteRelease(x.xkey); return 0;
     case KeymapNotify: noteMap(x.xkeymap); return 0;
     case PropertyNotify:

@@ -380,6 +380,28 @@ TEST_F(Input, TheWheelTurnsTheWindowUnderTheMouse) {
     EXPECT_EQ(main.count(WM_MOUSEWHEEL), 1); // the default answer passes it to the parent
 }
 
+TEST_F(Input, SmallStepsOfTheWheelCountOnce) {
+    const auto notch = [&](unsigned at) { // the X server presses a button for it
+        tellButton(true, at);
+        push({.wheel = {.type = SDL_MOUSEWHEEL, .windowID = main.w->sdlId, .preciseY = -1}});
+        tellButton(false, at);
+    };
+    const auto turns = [&](UINT message) {
+        settle();
+        std::vector<int> all;
+        for (const MSG& m : main.heard)
+            if (m.message == message) all.push_back(GET_WHEEL_DELTA_WPARAM(m.wParam));
+        return all;
+    };
+    tellStep(main.w->sdlWindow, 0, 0.75, 20, 30, 1000);
+    tellStep(main.w->sdlWindow, -0.1, 0.25, 20, 30, 1010);
+    notch(1010); // both steps together
+    EXPECT_EQ(turns(WM_MOUSEWHEEL), (std::vector{-90, -30}));
+    EXPECT_EQ(turns(WM_MOUSEHWHEEL), std::vector{-12});
+    notch(1500); // of a device without steps
+    EXPECT_EQ(turns(WM_MOUSEWHEEL), (std::vector{-90, -30, -120}));
+}
+
 TEST_F(Input, AFingerTapsTurnsTheWheelAndDrags) {
     int w, h;
     SDL_GetWindowSize(main.w->sdlWindow, &w, &h);

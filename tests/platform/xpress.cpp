@@ -53,6 +53,30 @@ void tellButton(bool down, unsigned at) {
     tell(&message);
 }
 
+// In place of the X library's own: the test's screen has no device that reports small steps.
+XIDeviceInfo* XIQueryDevice(Display*, int, int* count) {
+    static XIScrollClassInfo across = {XIScrollClass, 0, 2, XIScrollTypeHorizontal, 15, 0},
+                             along = {XIScrollClass, 0, 3, XIScrollTypeVertical, 15, 0};
+    static XIAnyClassInfo* classes[] = {reinterpret_cast<XIAnyClassInfo*>(&across),
+                                        reinterpret_cast<XIAnyClassInfo*>(&along)};
+    static XIDeviceInfo touchpad = {.num_classes = 2, .classes = classes};
+    *count = 1;
+    return &touchpad;
+}
+void XIFreeDeviceInfo(XIDeviceInfo*) {}
+
+void tellStep(SDL_Window* window, double notchesRight, double notchesDown, int x, int y, unsigned at) {
+    unsigned char mask[] = {1 << 2 | 1 << 3};
+    double moved[] = {notchesRight * 15, notchesDown * 15};
+    XIRawEvent step = {.time = at, .valuators = {1, mask, moved}};
+    XIDeviceEvent motion = {.time = at, .event = onX11(window).window, .event_x = double(x), .event_y = double(y)};
+    SDL_SysWMmsg message = {};
+    for (const auto& [type, data] : {std::pair<int, void*>(XI_RawMotion, &step), {XI_Motion, &motion}}) {
+        message.msg.x11.event.xcookie = {.type = GenericEvent, .evtype = type, .data = data};
+        tell(&message);
+    }
+}
+
 void nameWindowManager(SDL_Window* any, const std::string& name) {
     Display* display = onX11(any).display;
     Atom type;
