@@ -285,7 +285,12 @@ static void onWindow(QvWnd* w, const SDL_WindowEvent& e) {
     case SDL_WINDOWEVENT_FOCUS_LOST: {
         if (popup) break;
         const WPARAM active = e.event == SDL_WINDOWEVENT_FOCUS_GAINED ? WA_ACTIVE : WA_INACTIVE;
-        if (active) w->gotFocusAt = GetTickCount();
+        if (active) {
+            w->gotFocusAt = GetTickCount();
+            // At a press the library captures the mouse only if the window has the keyboard already. This makes it look
+            // again at the buttons, so that a drag that begins in a window behind another one may leave the window.
+            SDL_CaptureMouse(SDL_FALSE);
+        }
         qv_postInput(w, WM_ACTIVATE, active, 0);
         qv_postInput(w, WM_ACTIVATEAPP, active, 0);
         for (QvWnd* other : qvs().wins)
