@@ -6,6 +6,7 @@
 #include "modals/backdrop.h"
 #include "modals/stack.h"
 #include "platform/caret.h"
+#include "platform/touch.h"
 #include "plugins/canvas/state.h"
 #include "plugins/plugins.h"
 #include "settings/gamemode.h"
@@ -248,7 +249,10 @@ std::optional<LRESULT> onInput(HWND wnd, UINT msg, WPARAM wp, LPARAM lp) {
         closeOverlays(OV_ANCHORED);
         plLeaveBoxes();
         break;
-    case WM_RBUTTONUP: runIn(g_mainCtx, secondOf(g_mainCtx, at)); break;
+    case WM_RBUTTONUP:
+        if (const auto menu = secondOf(g_mainCtx, at)) runIn(g_mainCtx, menu);
+        else if (qv_byFinger()) press(wnd, at), release(at); // a long tap on something without a menu
+        break;
     case WM_MBUTTONDOWN: taken = capturePttKey(VK_MBUTTON); break;
     case WM_XBUTTONDOWN:
         if (capturePttKey(GET_XBUTTON_WPARAM(wp) == 1 ? VK_XBUTTON1 : VK_XBUTTON2)) return 1;

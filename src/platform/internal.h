@@ -211,9 +211,7 @@ void qv_heldToTalk(); // the undecided press was no tap
 
 // --- touch.cpp --------------------------------------------------------------------------------------------------
 
-constexpr UINT_PTR QV_FINGER_TIMER = 0xF1A6;
 bool qv_followFinger(const SDL_Event& e); // true: it is one's, and what that does comes as events of the mouse
-void qv_fingerPresses();                  // unless it has done something already
 
 // --- input.cpp, keys.cpp, xkeys.cpp -----------------------------------------------------------------------------
 

@@ -218,7 +218,6 @@ static LRESULT callWindow(const MSG& m) {
 }
 
 LRESULT DispatchMessageW(const MSG* msg) {
-    if (msg->message == WM_TIMER && msg->wParam == QV_FINGER_TIMER) return qv_fingerPresses(), 0;
     if (msg->message == WM_TIMER && msg->wParam == QV_SIGHT_TIMER) return qv_keepInSight(msg->hwnd), 0;
     if (msg->message == QV_REMOTE_DATA) {
         std::unique_ptr<std::string> data(reinterpret_cast<std::string*>(msg->lParam));

@@ -1,6 +1,7 @@
-// Turns what a finger does into what a hand does with the mouse: a tap is a click, who moves up or down at once turns
-// the wheel, and who rests first or moves sideways drags. The desktop library would press at once, so that a swipe over
-// a list carries a row away; and it holds the button for ever when the X server ends a touch without a word.
+// Turns what a finger does into what a hand does with the mouse: a tap is a click, a move up or down turns the wheel, a
+// move sideways or after a rest drags, and a rest without a move opens the context menu. The desktop library would
+// press immediately, so that a swipe over a list carries a row away; and it would hold the button for ever when the X
+// server doesn't report the end of a touch.
 #include "platform/touch.h"
 
 #include "platform/internal.h"
@@ -15,31 +16,30 @@ static struct {
     int taps = 0;   // in a row
 } g_finger;
 
-static void tell(Uint32 type) {
+static void tell(Uint32 type, Uint8 button = SDL_BUTTON_LEFT) {
     const auto& f = g_finger;
     const Uint32 held = f.does == f.DRAGS ? SDL_BUTTON_LMASK : 0;
     SDL_Event e = {};
     if (type == SDL_MOUSEMOTION) e.motion = {type, 0, f.window, SDL_TOUCH_MOUSEID, held, f.at.x, f.at.y};
-    else e.button = {type, f.since, f.window, SDL_TOUCH_MOUSEID, SDL_BUTTON_LEFT, 0, Uint8(f.taps), 0, f.at.x, f.at.y};
+    else e.button = {type, f.since, f.window, SDL_TOUCH_MOUSEID, button, 0, Uint8(f.taps), 0, f.at.x, f.at.y};
     qv_pushEvent(e);
 }
 
-void qv_fingerPresses() {
-    if (g_finger.does != g_finger.WAITS) return;
+static void press() {
     tell(SDL_MOUSEMOTION); // no frame comes between the two, nor what would only show beneath the pointer
     tell(SDL_MOUSEBUTTONDOWN);
     g_finger.does = g_finger.DRAGS;
 }
 
 static void letGo() {
-    KillTimer(nullptr, QV_FINGER_TIMER);
     if (std::exchange(g_finger.does, g_finger.AWAY) == g_finger.DRAGS) tell(SDL_MOUSEBUTTONUP);
 }
 
+static bool inPopup() { return SDL_GetWindowFlags(SDL_GetWindowFromID(g_finger.window)) & SDL_WINDOW_BORDERLESS; }
+
 static void turnWheel(int way) {
-    const bool popup = SDL_GetWindowFlags(SDL_GetWindowFromID(g_finger.window)) & SDL_WINDOW_BORDERLESS;
     // How far the client scrolls for one, in a popup (ui/overlay_window) and in its window (app/input).
-    const float notch = (popup ? 40 : 90) * qvs().ui / qvs().scale;
+    const float notch = (inPopup() ? 40 : 90) * qvs().ui / qvs().scale;
     const int all = qv_nearest(way * 120 / notch), more = all - std::exchange(g_finger.turned, all);
     SDL_Event e = {};
     e.wheel = {.type = SDL_MOUSEWHEEL, .windowID = g_finger.window, .which = SDL_TOUCH_MOUSEID};
@@ -49,17 +49,24 @@ static void turnWheel(int way) {
     qv_pushEvent(e);
 }
 
-static bool isFar(SDL_Point a, SDL_Point b) {
-    return std::max(std::abs(a.x - b.x), std::abs(a.y - b.y)) * qvs().scale > 10 * qvs().ui;
+constexpr float TREMBLES = 10, ARC = 24; // pixels at scale 1. A thumb that moves up begins with an arc sideways
+static bool isFar(SDL_Point a, SDL_Point b, float most = TREMBLES) {
+    return std::max(std::abs(a.x - b.x), std::abs(a.y - b.y)) * qvs().scale > most * qvs().ui;
+}
+
+static bool hasRested() {
+    constexpr DWORD RESTS = 500; // ms
+    return GetTickCount() - g_finger.since > RESTS;
 }
 
 static void follow(SDL_Point to) {
     auto& f = g_finger;
     const int across = std::abs(to.x - f.from.x), along = std::abs(to.y - f.from.y);
     if (f.does == f.WAITS) {
-        if (!isFar(f.from, to)) return; // it trembles
-        if (across > 2 * along) {
-            qv_fingerPresses();
+        const bool sideways = across > 2 * along, rested = hasRested();
+        if (!isFar(f.from, to, sideways && !rested ? ARC : TREMBLES)) return;
+        if (sideways || rested) {
+            press();
         } else {
             tell(SDL_MOUSEMOTION); // what showed where it was before goes
             f.does = f.TURNS;
@@ -70,19 +77,31 @@ static void follow(SDL_Point to) {
     else turnWheel(to.y - f.from.y);
 }
 
+static void lifts() {
+    if (g_finger.does == g_finger.WAITS && hasRested() && !inPopup()) { // popups have no context menus
+        tell(SDL_MOUSEMOTION);
+        tell(SDL_MOUSEBUTTONDOWN, SDL_BUTTON_RIGHT);
+        tell(SDL_MOUSEBUTTONUP, SDL_BUTTON_RIGHT);
+        g_finger.does = g_finger.AWAY;
+        return;
+    }
+    if (g_finger.does == g_finger.WAITS) press();
+    letGo();
+}
+
 static void touches(const SDL_TouchFingerEvent& e, SDL_Point at) {
-    constexpr DWORD TWICE = 500, RESTS = 400; // ms
+    constexpr DWORD TWICE = 500; // ms
     const auto& f = g_finger;
     const DWORD now = GetTickCount();
     const bool again = now - f.since < TWICE && f.window == e.windowID && !f.turned && !isFar(f.from, at);
     g_finger = {f.WAITS, e.fingerId, e.windowID, now, at, at, 0, again ? f.taps + 1 : 1};
-    SetTimer(nullptr, QV_FINGER_TIMER, RESTS, nullptr);
 }
 
 bool qv_followFinger(const SDL_Event& e) {
     const bool hides = e.type == SDL_WINDOWEVENT && e.window.event == SDL_WINDOWEVENT_HIDDEN;
     if ((hides && e.window.windowID == g_finger.window) || e.type == SDL_MOUSEBUTTONDOWN || e.type == SDL_FINGERDOWN)
         letGo(); // its end may never be told, and of two fingers the later one counts
+    if (e.type == SDL_MOUSEBUTTONDOWN) g_finger.window = 0; // now a hand points with the mouse
     if (e.type < SDL_FINGERDOWN || e.type > SDL_FINGERMOTION) return false;
 
     int width = 1, height = 1;
@@ -92,8 +111,7 @@ bool qv_followFinger(const SDL_Event& e) {
         touches(e.tfinger, at);
     } else if (g_finger.does != g_finger.AWAY && e.tfinger.fingerId == g_finger.id) {
         if (e.type == SDL_FINGERMOTION) return follow(at), true;
-        qv_fingerPresses();
-        letGo();
+        lifts();
     }
     return true;
 }

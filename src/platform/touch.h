@@ -1,4 +1,6 @@
 // Fingers on the screen, for whoever shows what the pointer rests on.
 #pragma once
 
-bool qv_byFinger(); // the pointer is where a finger is or was: once it has gone, nobody points there
+// True if the pointer is where a finger is or was, and no mouse button has been pressed since. Once the finger has gone,
+// nobody points there.
+bool qv_byFinger();

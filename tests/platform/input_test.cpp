@@ -402,7 +402,7 @@ TEST_F(Input, SmallStepsOfTheWheelCountOnce) {
     EXPECT_EQ(turns(WM_MOUSEWHEEL), (std::vector{-90, -30, -120}));
 }
 
-TEST_F(Input, AFingerTapsTurnsTheWheelAndDrags) {
+TEST_F(Input, AFingerTapsTurnsTheWheelDragsAndOpensMenus) {
     int w, h;
     SDL_GetWindowSize(main.w->sdlWindow, &w, &h);
     const auto finger = [&](Uint32 type, SDL_FingerID id, int x, int y) {
@@ -425,12 +425,25 @@ TEST_F(Input, AFingerTapsTurnsTheWheelAndDrags) {
     finger(SDL_FINGERUP, 2, 25, 60);
     EXPECT_EQ(heard(), (std::array{1, 1, 1}));
 
+    const auto rest = [] { std::this_thread::sleep_for(std::chrono::milliseconds(510)); };
     finger(SDL_FINGERDOWN, 3, 20, 30);
-    runUntil([&] { return main.count(WM_LBUTTONDOWN) == 2; }); // it rests
+    finger(SDL_FINGERMOTION, 3, 32, 30); // a thumb's arc
+    finger(SDL_FINGERMOTION, 3, 35, 60);
+    finger(SDL_FINGERUP, 3, 35, 60);
+    EXPECT_EQ(heard(), (std::array{1, 1, 2}));
+
+    finger(SDL_FINGERDOWN, 3, 20, 30);
+    rest();
+    finger(SDL_FINGERUP, 3, 23, 30);
+    EXPECT_EQ(main.count(WM_RBUTTONDOWN), 1);
+    EXPECT_EQ(main.last(WM_RBUTTONUP)->lParam, MAKELPARAM(20, 30));
+
+    finger(SDL_FINGERDOWN, 3, 20, 30);
+    rest();
     finger(SDL_FINGERMOTION, 3, 20, 60);
     EXPECT_EQ(main.last(WM_MOUSEMOVE)->wParam, WPARAM(MK_LBUTTON));
     finger(SDL_FINGERDOWN, 4, 90, 30); // the end of the other one was never told
-    EXPECT_EQ(heard(), (std::array{2, 2, 1}));
+    EXPECT_EQ(heard(), (std::array{2, 2, 2}));
     finger(SDL_FINGERUP, 4, 90, 30);
     for (const int y : {30, 60}) { // no tooltip shows where it was
         SDL_WarpMouseInWindow(main.w->sdlWindow, 90, y);
