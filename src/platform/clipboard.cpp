@@ -47,6 +47,7 @@ struct Patience {
     ULONGLONG ms; // for each part
     size_t most = 32 << 20;
     bool (*meanwhile)() = qv_takeEvents; // the desktop sees that we are alive; its result does not matter
+    DWORD headStartMs = 50;              // for KWin, before the first of several parts
 };
 
 // Empty when the other program has nothing in that form, no value when it does not answer.
@@ -76,6 +77,9 @@ std::optional<std::string> askFor(const char* form, Display* display, const Pati
             if (type != inParts) return bytes;
             bytes.clear(); // only said how long it will be
             begun = true;
+            // KWin passes on what a Wayland program has copied. It fills up with rubbish what is fetched before it has
+            // read enough for a whole part. With a head start it reads faster than we fetch.
+            Sleep(patience.headStartMs);
         } else if (begun && e.type == PropertyNotify && e.xproperty.state == PropertyNewValue) {
             const std::string part = takeProperty(display, w, property, &type);
             if (part.empty()) return bytes;
@@ -157,10 +161,22 @@ qv::Copied qv::copiedByOthers() {
     return copied;
 }
 
+// A PNG is a row of chunks, each with its length in front.
+static bool isWhole(const std::string& png) {
+    const auto byte = [&](size_t i) { return size_t(uint8_t(png[i])); };
+    size_t at = 8;
+    while (at + 12 <= png.size()) at += 12 + (byte(at) << 24 | byte(at + 1) << 16 | byte(at + 2) << 8 | byte(at + 3));
+    return at == png.size();
+}
+
 std::string qv::clipboardPng() {
     const Connection others(XOpenDisplay(nullptr), XCloseDisplay);
-    const Patience patience{15000, 512 << 20, [] { return true; }};
-    const std::string png = others ? askFor("image/png", others.get(), patience).value_or("") : "";
+    std::string png;
+    for (const DWORD headStartMs : {50, 500, 2000}) { // the computer may be busy
+        const Patience patience{15000, 512 << 20, [] { return true; }, headStartMs};
+        png = others ? askFor("image/png", others.get(), patience).value_or("") : "";
+        if (png.empty() || isWhole(png)) break;
+    }
     return png.starts_with("\x89PNG\r\n\x1A\n") ? png : "";
 }
 

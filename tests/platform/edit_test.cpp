@@ -446,11 +446,12 @@ TEST_F(EditControl, Clipboard) {
 }
 
 namespace {
-// Another program in which something was copied. It gives that in parts of so many bytes, or never.
+// Another program in which something was copied. It gives that in parts of so many bytes, or never. Like KWin it puts
+// rubbish into the parts that are fetched before it has read them itself, which takes `readsMs`.
 class OtherProgram {
 public:
-    OtherProgram(string text, size_t part, std::vector<const char*> forms = {"UTF8_STRING"})
-        : text(std::move(text)), part(part), forms(std::move(forms)) {
+    OtherProgram(string text, size_t part, std::vector<const char*> forms = {"UTF8_STRING"}, int readsMs = 20)
+        : text(std::move(text)), part(part), forms(std::move(forms)), readsMs(readsMs) {
         Atom clipboard = name("CLIPBOARD");
         XSetSelectionOwner(display, clipboard, window, CurrentTime);
         XSync(display, False);
@@ -475,6 +476,7 @@ private:
     void begin(const XSelectionRequestEvent& r) {
         asked = r;
         given = 0;
+        begunAt = GetTickCount();
         const long size = long(text.size());
         const bool list = r.target == name("TARGETS"), whole = list || text.size() <= part;
         const auto isAsked = [&](const char* form) { return name(form) == r.target; };
@@ -496,8 +498,10 @@ private:
     }
     void giveNext() { // the last part is an empty one
         const size_t n = std::min(part, text.size() - given);
+        string bytes = text.substr(given, n);
+        if (given && n && GetTickCount() - begunAt < readsMs) bytes += "rubbish";
         XChangeProperty(display, asked.requestor, asked.property, asked.target, 8, PropModeReplace,
-                        (const uint8_t*)text.data() + given, int(n));
+                        (const uint8_t*)bytes.data(), int(bytes.size()));
         if (!n) XSelectInput(display, asked.requestor, 0);
         given += n;
     }
@@ -505,6 +509,7 @@ private:
     string text;
     size_t part, given = 0;
     std::vector<const char*> forms;
+    DWORD readsMs, begunAt = 0;
     XSelectionRequestEvent asked = {};
     Display* display = XOpenDisplay(nullptr);
     Window window = XCreateSimpleWindow(display, DefaultRootWindow(display), 0, 0, 1, 1, 0, 0, 0);
@@ -551,7 +556,7 @@ TEST_F(EditControl, PastesAPlainText) {
 }
 
 TEST_F(EditControl, APictureIsNoTextAndATextNoPicture) {
-    const string png = "\x89PNG\r\n\x1A\n" + string(300000, 'x');
+    const string png = string("\x89PNG\r\n\x1A\n\0\4\x93\xE0IDAT", 16) + string(300004, 'x');
     const struct {
         const char* from;
         std::vector<const char*> forms;
@@ -566,7 +571,7 @@ TEST_F(EditControl, APictureIsNoTextAndATextNoPicture) {
     for (const auto& c : cases) {
         SCOPED_TRACE(c.from);
         const bool isText = std::ranges::count(c.forms, string("UTF8_STRING"));
-        OtherProgram other(png, 4000, c.forms);
+        OtherProgram other(png, 4000, c.forms, 100); // the picture is whole only the second time
         make(0);
         key(SDLK_v, KMOD_LCTRL);
         EXPECT_EQ(text().empty(), !isText);
