@@ -22,9 +22,30 @@ string safeName(string name) {
     return name;
 }
 
+// From "Images\0*.png;*.jpg\0". Portals compare letters exactly, but cameras write "BOAT.JPG".
+std::vector<std::pair<string, string>> filtersOf(const wchar_t* pairs) {
+    std::vector<std::pair<string, string>> filters;
+    for (const wchar_t* at = pairs; at && *at; at += wcslen(at) + 1) {
+        const string name = qv::utf8(at);
+        string patterns;
+        at += wcslen(at) + 1;
+        for (const char c : qv::utf8(at)) {
+            if (c == ';') patterns += ' ';
+            else if (isalpha(uint8_t(c))) patterns += {'[', char(tolower(c)), char(toupper(c)), ']'};
+            else patterns += c;
+        }
+        filters.emplace_back(name, patterns == "*.*" ? "*" : patterns); // a name needs no dot
+    }
+    return filters;
+}
+
 QvQuestion questionOf(const OPENFILENAMEW* ofn, bool save) {
-    QvQuestion q = {save ? "Save" : "Open", usersHome() + "/", save, !save && ofn->Flags & OFN_ALLOWMULTISELECT,
-                    qv_x11Window(ofn->hwndOwner)};
+    QvQuestion q = {save ? "Save" : "Open",
+                    usersHome() + "/",
+                    save,
+                    !save && ofn->Flags & OFN_ALLOWMULTISELECT,
+                    qv_x11Window(ofn->hwndOwner),
+                    filtersOf(save ? nullptr : ofn->lpstrFilter)};
     if (ofn->lpstrTitle) q.title = qv::utf8(ofn->lpstrTitle);
     if (save && !g_savedIn.empty()) q.path = g_savedIn;
     if (save && ofn->lpstrFile) q.path += safeName(qv::fileOf(ofn->lpstrFile));
@@ -99,8 +120,13 @@ std::vector<string> pick(const OPENFILENAMEW* ofn, bool save) {
     if (qvs().quit) return {}; // the client ends
     const QvQuestion q = questionOf(ofn, save);
     const QvElsewhere window;
-    Answer answer = answerOf(ofn->hwndOwner, 0, [&](const auto& wanted) { return qv_askPortal(q, wanted); });
+    const auto askPortal = [&] {
+        return answerOf(ofn->hwndOwner, 0, [&](const auto& wanted) { return qv_askPortal(q, wanted); });
+    };
+    const bool portalFirst = qv_portalAnswers();
+    Answer answer = portalFirst ? askPortal() : std::nullopt;
     if (!answer && !qvs().quit) answer = askProgram(ofn, q);
+    if (!answer && !qvs().quit && !portalFirst) answer = askPortal(); // there is no such program
     if (qvs().quit) return {};
     if (!answer) {
         MessageBoxW(ofn->hwndOwner, L"To choose files, Quorvel needs the program \"zenity\". Please install it.",

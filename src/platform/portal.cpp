@@ -2,6 +2,8 @@
 // are programs of their own only pass on to it, and forget that window.
 #include <gio/gio.h>
 
+#include <sstream>
+
 #include "platform/chooser.h"
 #include "platform/internal.h"
 
@@ -30,6 +32,18 @@ GVariant* optionsOf(const QvQuestion& q) {
     g_variant_builder_init(&options, G_VARIANT_TYPE_VARDICT);
     const auto add = [&](const char* name, GVariant* value) { g_variant_builder_add(&options, "{sv}", name, value); };
     add("multiple", g_variant_new_boolean(q.several));
+    if (!q.filters.empty()) {
+        GVariantBuilder filters;
+        g_variant_builder_init(&filters, G_VARIANT_TYPE("a(sa(us))"));
+        for (const auto& [name, patterns] : q.filters) {
+            GVariantBuilder its;
+            g_variant_builder_init(&its, G_VARIANT_TYPE("a(us)"));
+            std::istringstream words(patterns);
+            for (string pattern; words >> pattern;) g_variant_builder_add(&its, "(us)", 0u, pattern.c_str());
+            g_variant_builder_add(&filters, "(sa(us))", name.c_str(), &its);
+        }
+        add("filters", g_variant_builder_end(&filters));
+    }
     if (q.save) {
         const size_t name = q.path.rfind('/') + 1;
         add("current_folder", g_variant_new_bytestring(q.path.substr(0, name).c_str()));
@@ -67,15 +81,17 @@ void onOwner(GDBusConnection*, const char*, const char*, const char*, const char
     if (*before) static_cast<Response*>(to)->came = true; // it has ended, and will not answer
 }
 
+std::atomic<ULONGLONG> g_silentUntil{0};
+
 } // namespace
+
+bool qv_portalAnswers() { return GetTickCount64() >= g_silentUntil; }
 
 std::optional<string> qv_askPortal(const QvQuestion& q, const std::atomic<bool>& wanted) {
     constexpr const char *NAME = "org.freedesktop.portal.Desktop", *PLACE = "/org/freedesktop/portal/desktop";
-    constexpr int PATIENCE = 5000;                // ms, until the dialog is on its way
-    constexpr ULONGLONG PAUSE = 60000;            // ms, until it is asked again
-    constexpr ULONGLONG STARTS = 1500;            // ms; a dialog that fails later has been closed
-    static std::atomic<ULONGLONG> silentUntil{0}; // it was asked in vain, and may have taken its time for that
-    if (GetTickCount64() < silentUntil) return {};
+    constexpr int PATIENCE = 5000;     // ms, until the dialog is on its way
+    constexpr ULONGLONG PAUSE = 60000; // ms, until it is asked again
+    constexpr ULONGLONG STARTS = 1500; // ms; a dialog that fails later has been closed
     const Held<GDBusConnection> bus = toBus();
     if (!bus) return {};
     const Held<GMainContext> turns(g_main_context_new(), g_main_context_unref);
@@ -99,7 +115,7 @@ std::optional<string> qv_askPortal(const QvQuestion& q, const std::atomic<bool>&
     while (open && !response.came && wanted && !g_dbus_connection_is_closed(bus.get()))
         if (!g_main_context_iteration(turns.get(), FALSE)) Sleep(20);
     const bool neverShown = response.failed && GetTickCount64() - since < STARTS;
-    if (!open || !wanted) silentUntil = GetTickCount64() + PAUSE;
+    g_silentUntil = open && wanted ? 0 : GetTickCount64() + PAUSE;
     for (const guint signal : {heard, owner}) g_dbus_connection_signal_unsubscribe(bus.get(), signal);
     g_dbus_connection_close_sync(bus.get(), nullptr, nullptr); // which ends a dialog that is still open
     while (g_main_context_iteration(turns.get(), FALSE)) {}

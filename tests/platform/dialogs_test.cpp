@@ -153,6 +153,7 @@ TEST_F(Chooser, AllElseGoesOnMeanwhile) {
 TEST_F(Chooser, ThePortalKeepsItsDialogAboveTheWindow) {
     Window main;
     ofn.hwndOwner = main.w;
+    ofn.lpstrFilter = L"Pictures\0*.png;*.gif\0All files\0*.*\0";
     char over[32];
     snprintf(over, sizeof over, "x11:%lx", qv_x11Window(main.w));
     Variable bus("DBUS_SESSION_BUS_ADDRESS", nullptr), programs("PATH", "/usr/bin:/bin");
@@ -161,7 +162,10 @@ TEST_F(Chooser, ThePortalKeepsItsDialogAboveTheWindow) {
         bus.set(portal.address.c_str());
         EXPECT_TRUE(GetOpenFileNameW(&ofn));
         EXPECT_STREQ(buffer, L"/home/tovi/my boat.png");
-        EXPECT_EQ(portal.asked, "OpenFile('" + string(over) + "', 'Open', {'multiple': <false>})");
+        EXPECT_EQ(portal.asked,
+                  "OpenFile('" + string(over) +
+                      "', 'Open', {'multiple': <false>, 'filters': <[('Pictures', [(uint32 0, '*.[pP][nN][gG]'), "
+                      "(0, '*.[gG][iI][fF]')]), ('All files', [(0, '*')])]>})");
         wcscpy(buffer, L"tide.txt");
         EXPECT_TRUE(GetSaveFileNameW(&ofn));
         EXPECT_NE(portal.asked.find("'current_name': <'tide.txt'>"), string::npos) << portal.asked;
@@ -198,6 +202,30 @@ TEST_F(Chooser, WhatWasClosedIsNotFollowedByAnother) {
     program("zenity", "echo /tmp/a");
     EXPECT_FALSE(GetOpenFileNameW(&ofn));
     EXPECT_EQ(folder.read("said"), "");
+}
+
+TEST_F(Chooser, WithoutAProgramThePortalIsAskedAgainAfterItsDialogWasGivenUp) {
+    Window main;
+    ofn.hwndOwner = main.w;
+    path.set("/usr/bin:/bin");
+    Portal portal("file:///tmp/a");
+    path.set(folder.path.c_str());
+    portal.waits = true;
+    main.answer = [&](const MSG& m) -> std::optional<LRESULT> {
+        if (m.message != WM_TIMER) return {};
+        SDL_Event e = {};
+        e.key = {.type = SDL_KEYDOWN, .windowID = main.w->sdlId, .keysym = {.sym = SDLK_ESCAPE}};
+        SDL_PushEvent(&e);
+        qvs().dialog.since = main.w->gotFocusAt = GetTickCount() - 10000;
+        return 0;
+    };
+    SetTimer(main.w, 1, 5, nullptr);
+    Variable bus("DBUS_SESSION_BUS_ADDRESS", portal.address.c_str());
+    EXPECT_FALSE(GetOpenFileNameW(&ofn));
+    KillTimer(main.w, 1);
+    portal.waits = false;
+    EXPECT_TRUE(GetOpenFileNameW(&ofn));
+    EXPECT_STREQ(buffer, L"/tmp/a");
 }
 
 // As where the desktop shows it on the screen of another session.
