@@ -60,6 +60,7 @@ static void enter(Text& t, decltype(Text::stage) stage) {
 static void leave(Text& t) {
     static unsigned last = 0;
     t.turn = ++last;
+    t.taken = false, t.reworded = 0; // an answer on an earlier connection says nothing about this time
     enter(t, Text::LEFT);
     if (t.edit) t.content = *std::exchange(t.edit, {});
     if (t.editing) return g_net.send(Pkt("msg_edit").s("mid", t.editing).s("content", t.content));
