@@ -176,6 +176,8 @@ void qv_bringForward(QvWnd* w); // with the keyboard, also when it is minimised 
 void qv_noteStartup();          // what the desktop has told this start of itself
 unsigned long qv_startedAt();   // the X server's time when the user asked for it; 0 when nobody knows
 void qv_endStartup();           // the desktop shows that something starts until it hears this
+// For how many milliseconds nobody has touched anything, Wayland programs included. ~0: not GNOME, or not known yet.
+unsigned qv_untouchedOnGnome();
 // Of a program that we start next: variables for it. Without them GNOME on Wayland leaves its window behind ours.
 std::vector<std::string> qv_announceStart();
 

@@ -6,6 +6,6 @@ namespace qv {
 // server tells; elsewhere such a window is in front itself.
 bool keyboardIsTaken();
 
-// For how many milliseconds nobody has touched a key or the mouse, in whatever program. ~0: the X server doesn't say.
+// For how many milliseconds nobody has touched a key or the mouse, in whatever program. ~0: the desktop doesn't say.
 unsigned untouchedFor();
 } // namespace qv

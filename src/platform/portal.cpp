@@ -1,5 +1,6 @@
-// The desktop's portal: its own file dialog, which it keeps above the window that it is asked to. Newer choosers that
-// are programs of their own only pass on to it, and forget that window.
+// What the desktop does and tells over its bus. Its portal shows the file dialog, and keeps it above the window that it
+// is asked to. Newer choosers that are programs of their own only pass on to it, and forget that window. GNOME tells
+// when the user last touched anything.
 #include <gio/gio.h>
 
 #include <sstream>
@@ -121,4 +122,45 @@ std::optional<string> qv_askPortal(const QvQuestion& q, const std::atomic<bool>&
     while (g_main_context_iteration(turns.get(), FALSE)) {}
     g_main_context_pop_thread_default(turns.get());
     return open && !neverShown ? std::optional(response.paths) : std::nullopt;
+}
+
+static bool onGnome() {
+    const char* desktop = getenv("XDG_CURRENT_DESKTOP"); // such as "ubuntu:GNOME"
+    return desktop && strstr(desktop, "GNOME");
+}
+
+namespace {
+std::atomic<bool> g_asksGnome{false}, g_gnomeTold{false};
+std::atomic<DWORD> g_touchedAt{0}; // a tick, once GNOME has told
+} // namespace
+
+static void askGnome() {
+    constexpr const char* NAME = "org.gnome.Mutter.IdleMonitor";
+    constexpr int PATIENCE = 5000; // ms
+    static const auto& bus = *new Held<GDBusConnection>(toBus());
+    GVariant* answer = nullptr;
+    if (bus)
+        answer = g_dbus_connection_call_sync(bus.get(), NAME, "/org/gnome/Mutter/IdleMonitor/Core", NAME, "GetIdletime",
+                                             nullptr, G_VARIANT_TYPE("(t)"), G_DBUS_CALL_FLAGS_NO_AUTO_START, PATIENCE,
+                                             nullptr, nullptr);
+    if (answer) {
+        guint64 ms = 0;
+        g_variant_get(answer, "(t)", &ms);
+        g_variant_unref(answer);
+        g_touchedAt = GetTickCount() - DWORD(ms);
+        g_gnomeTold = true;
+    }
+    g_asksGnome = false;
+}
+
+// The bus may take its time, so this returns what GNOME told last.
+unsigned qv_untouchedOnGnome() {
+    constexpr DWORD PAUSE = 10000; // ms, between two questions
+    static DWORD askedAt = GetTickCount() - PAUSE;
+    if (GetTickCount() - askedAt >= PAUSE && onGnome() && !g_asksGnome.exchange(true)) {
+        askedAt = GetTickCount();
+        std::thread(askGnome).detach();
+    }
+    const DWORD touchedAt = g_touchedAt; // before the time is read, which must not be the earlier one
+    return g_gnomeTold ? GetTickCount() - touchedAt : ~0u;
 }

@@ -334,7 +334,8 @@ static XSyncCounter idleTime(Display* display) {
 unsigned qv::untouchedFor() {
     static Display* const display = XOpenDisplay(nullptr);
     static const XSyncCounter counter = idleTime(display);
+    const unsigned onGnome = qv_untouchedOnGnome(); // an X server under Wayland hears only of its own programs
     XSyncValue ms;
-    if (!counter || !XSyncQueryCounter(display, counter, &ms) || XSyncValueHigh32(ms)) return ~0u;
-    return XSyncValueLow32(ms);
+    if (!counter || !XSyncQueryCounter(display, counter, &ms) || XSyncValueHigh32(ms)) return onGnome;
+    return std::min<unsigned>(onGnome, XSyncValueLow32(ms));
 }

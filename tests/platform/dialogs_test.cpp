@@ -1,5 +1,6 @@
 // What goes through the desktop: choosing files, opening, the clipboard, installed files.
 // Small scripts stand in for the desktop's programs; each writes down its arguments.
+#include "driver/driver.h"
 #include "portal.h"
 #include "support.h"
 #include "windows.h"
@@ -226,6 +227,15 @@ TEST_F(Chooser, WithoutAProgramThePortalIsAskedAgainAfterItsDialogWasGivenUp) {
     portal.waits = false;
     EXPECT_TRUE(GetOpenFileNameW(&ofn));
     EXPECT_STREQ(buffer, L"/tmp/a");
+}
+
+TEST(Gnome, TellsWhenTheUserTouchedAnythingLast) {
+    Portal gnome(nullptr);
+    Variable bus("DBUS_SESSION_BUS_ADDRESS", gnome.address.c_str()), desktop("XDG_CURRENT_DESKTOP", "ubuntu:GNOME");
+    EXPECT_EQ(qv_untouchedOnGnome(), ~0u) << "it waits for no answer";
+    EXPECT_TRUE(eventually([] { return qv_untouchedOnGnome() != ~0u; }));
+    EXPECT_GE(qv_untouchedOnGnome(), Portal::IDLE_MS);
+    EXPECT_LT(qv_untouchedOnGnome(), Portal::IDLE_MS + 60000);
 }
 
 // As where the desktop shows it on the screen of another session.

@@ -1,4 +1,5 @@
-// A desktop's portal on a bus of its own, which has one answer to whoever asks for files.
+// A desktop's portal on a bus of its own, which has one answer to whoever asks for files. As GNOME it also tells that
+// the user last touched something IDLE_MS ago.
 #pragma once
 #include <gio/gio.h>
 
@@ -15,7 +16,8 @@
 class Portal {
 public:
     enum Outcome { CHOSEN, CANCELLED, NOT_SHOWN, GONE }; // the last: it ends while the dialog is open
-    std::atomic<bool> waits = false;                     // somebody has the dialog open
+    static constexpr guint64 IDLE_MS = 1000;
+    std::atomic<bool> waits = false; // somebody has the dialog open
     explicit Portal(const char* answer, Outcome outcome = CHOSEN) : answer(answer), outcome(outcome) { // an address
         const std::string door = "--address=" + address;
         const char* words[] = {"dbus-daemon", "--session", "--nofork", "--nosyslog", door.c_str(), nullptr};
@@ -36,11 +38,15 @@ private:
         <method name='OpenFile'><arg type='s' direction='in'/><arg type='s' direction='in'/>
             <arg type='a{sv}' direction='in'/><arg type='o' direction='out'/></method>
         <method name='SaveFile'><arg type='s' direction='in'/><arg type='s' direction='in'/>
-            <arg type='a{sv}' direction='in'/><arg type='o' direction='out'/></method></interface></node>)";
+            <arg type='a{sv}' direction='in'/><arg type='o' direction='out'/></method></interface>
+        <interface name='org.gnome.Mutter.IdleMonitor'>
+        <method name='GetIdletime'><arg type='t' direction='out'/></method></interface></node>)";
 
     static void called(GDBusConnection* to, const char* sender, const char*, const char*, const char* method,
                        GVariant* given, GDBusMethodInvocation* call, gpointer self) {
         constexpr const char* REQUEST = "/org/freedesktop/portal/desktop/request/1";
+        if (std::string_view(method) == "GetIdletime")
+            return g_dbus_method_invocation_return_value(call, g_variant_new("(t)", IDLE_MS));
         Portal& portal = *static_cast<Portal*>(self);
         char* text = g_variant_print(given, FALSE);
         portal.asked = std::string(method) + text;
@@ -67,13 +73,18 @@ private:
         static const GDBusInterfaceVTable answers = {called};
         g_dbus_connection_register_object(connection, "/org/freedesktop/portal/desktop", calls->interfaces[0], &answers,
                                           this, nullptr, nullptr);
+        g_dbus_connection_register_object(connection, "/org/gnome/Mutter/IdleMonitor/Core", calls->interfaces[1],
+                                          &answers, this, nullptr, nullptr);
+        const guint gnome =
+            g_bus_own_name_on_connection(connection, "org.gnome.Mutter.IdleMonitor", G_BUS_NAME_OWNER_FLAGS_NONE,
+                                         nullptr, nullptr, nullptr, nullptr); // before the one that is waited for
         const auto have =
             +[](GDBusConnection*, const char*, gpointer self) { static_cast<Portal*>(self)->open = true; };
         const guint name = g_bus_own_name_on_connection(connection, "org.freedesktop.portal.Desktop",
                                                         G_BUS_NAME_OWNER_FLAGS_NONE, have, nullptr, this, nullptr);
         while (!ends)
             if (!g_main_context_iteration(turns, FALSE)) g_usleep(1000);
-        g_bus_unown_name(name);
+        for (const guint owned : {gnome, name}) g_bus_unown_name(owned);
         g_object_unref(connection);
         g_dbus_node_info_unref(calls);
         g_main_context_pop_thread_default(turns);
