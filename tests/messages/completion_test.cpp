@@ -366,8 +366,7 @@ TEST_F(Composer, ASlashAsksOnceForTheCommandsOfTheServer) {
     EXPECT_EQ(text(), "/tides ");
     key(VK_RETURN);
     receive("error", {{{"ctx", "command"}, {"msg", "The harbour master sleeps."}}});
-    pause();
-    EXPECT_EQ(text(), "/tides\n");
+    EXPECT_EQ(resumed(), "/tides");
     receive("pl_cmds_changed", {{{"gid", "7"}}});
     fset(FIELD_COMPOSER, L"");
     type("/");

@@ -55,6 +55,16 @@ struct Composer : MainWindow {
         g_typedAt -= 60000;
         frame();
     }
+    static std::string notSent() { // above the composer
+        long long first = 0;
+        return U(whatWaits(g_selChan, first));
+    }
+    static std::string resumed() { // by a click there
+        long long first = 0;
+        whatWaits(g_selChan, first);
+        resumeInstead(first);
+        return first ? text() : "";
+    }
     // Straight into the composer, and with no frame afterwards: quicker than the window paints.
     static void type(const std::string& text) {
         for (wchar_t c : W(text)) SendMessageW(control(), WM_CHAR, WPARAM(c), 1);

@@ -294,7 +294,7 @@ TEST_F(Composer, WhoeverEditsATextThatIsRefusedGoesOnWritingIt) {
     selectChannel(6);
     receive("error", {{{"ctx", "msg_send"}, {"msg", "Slowmode is on."}}});
     selectChannel(5);
-    EXPECT_EQ(text(), "at 2000\n");
+    EXPECT_EQ(resumed(), "at 2000");
     sent();
     fset(FIELD_COMPOSER, L"at 200");
     key(VK_RETURN);

@@ -9,6 +9,7 @@
 #include "modals/stack.h"
 #include "servers/actions.h"
 #include "store/account.h"
+#include "ui/writing.h"
 
 // Somebody writes, corrects, answers, looks in elsewhere, and begins his next message without looking what stands in
 // the composer by then. The service refuses at random, and his telephone rewrites the same messages. Each word has a
@@ -19,6 +20,7 @@ struct Hasty : Composer {
     std::map<long long, std::string> messages; // as they stand there; odd numbers in channel 5, even ones in 6
     std::map<char, long long> home;            // the message that has words of that letter
     std::set<std::string> typed, done;         // done: posted once, or thrown away with Esc
+    std::set<char> gone;                       // letters of new messages that he has sent, and not seen again
     char letter = 0, lastLetter = 0;           // 0: he thinks that he begins a message
     long long words = 0, newest = 2;
     std::string story;
@@ -54,8 +56,14 @@ struct Hasty : Composer {
             for (Text& t : g_outbox) t.since--; // no two leave in the same moment
             for (const Pkt& p : sent()) {
                 if (p.type != "msg_send" && p.type != "msg_edit") continue;
-                for (const std::string& word : wordsIn(p.g("content"))) // 0: a new message, of new words
+                const std::set<std::string> all = wordsIn(p.g("content"));
+                for (const std::string& word : all) // 0: a new message, of new words
                     EXPECT_EQ(home[word[0]], toI(p.g("mid"))) << "in " << p.g("content") << " after" << story;
+                const auto wasSent = [&](const std::string& word) { return gone.contains(word[0]); };
+                EXPECT_TRUE(std::ranges::none_of(all, wasSent) || std::ranges::all_of(all, wasSent))
+                    << p.g("content") << " joins a refused message and a new one after" << story;
+                if (p.type == "msg_send")
+                    for (const std::string& word : all) gone.insert(word[0]);
                 asked.push_back(p);
             }
             g_net.queuedBytes = 0;
@@ -72,12 +80,17 @@ struct Hasty : Composer {
         giveDraftBack(g_selChan); // as each frame does
     }
 
-    void look() { letter = text().empty() ? '\0' : text()[0]; }
+    void look() {
+        letter = text().empty() ? '\0' : text()[0];
+        for (const std::string& word : wordsIn(text())) gone.erase(word[0]);
+    }
     void press(int vk) {
         story += vk == VK_RETURN ? " ENTER" : " ESC";
         if (vk == VK_ESCAPE && !g_editing) return;
         if (vk == VK_ESCAPE) done.merge(wordsIn(text()));
         key(vk);
+        g_wroteAt -= SENTENCE_MS;
+        offerStranded();
         if (g_mo.kind == Mo::Confirm) std::function(g_mo.onConfirm)(); // in place of what the telephone wrote
         letter = 0;
     }
@@ -101,6 +114,7 @@ struct Hasty : Composer {
         case 5: return here ? say("msg_update", some->first, some->second.substr(0, 1) + "0") : void(); // telephone
         case 6: return pass(1000);
         case 7: return openChannel(11 - g_selChan), story += " NOTICE", letter = 0, void(); // he comes to answer
+        case 8: return resumed(), story += " CLICK", look();                                // on what was not sent
         default: return write();
         }
     }
@@ -128,7 +142,7 @@ struct Hasty : Composer {
         composerFollows();
         forgetRequests();
         for (int cid : {5, 6}) g_chan[cid].msgs.clear();
-        messages.clear(), home.clear(), typed.clear(), done.clear(), story.clear();
+        messages.clear(), home.clear(), typed.clear(), done.clear(), gone.clear(), story.clear();
         letter = lastLetter = 0;
     }
 };
@@ -214,7 +228,7 @@ TEST_F(Composer, AnEditComesUpForNobodyWhoIsLedToItsChannel) {
         happens();
         EXPECT_EQ(g_selChan, 5);
         EXPECT_EQ(text(), "");
-        EXPECT_TRUE(resumeEdit(10));
+        EXPECT_TRUE(resumeText(10));
         key(VK_ESCAPE);
     }
 }
@@ -243,11 +257,10 @@ TEST_F(Composer, ATextThatIsRefusedDuringAnEditDoesNotGrowIntoTheNext) {
             EXPECT_EQ(text(), begun + "next");
             g_outbox.clear();
             fset(FIELD_COMPOSER, L"");
-            pause();
-            EXPECT_EQ(text(), "slow two\n");
+            EXPECT_EQ(resumed(), "slow two");
             startEdit(10, "at six");
             key(VK_ESCAPE);
-            EXPECT_EQ(text(), "slow two\n") << "there it stood";
+            EXPECT_EQ(text(), "slow two") << "there it stood";
             fset(FIELD_COMPOSER, L"");
             frame();
         }
@@ -295,7 +308,7 @@ TEST_F(Composer, AnEditThatMayHaveBeenSavedSaysSo) {
         c.happens();
         EXPECT_TRUE(
             toasted(std::string("Your message waits in #dev.") + (c.perhaps ? " It may have been posted." : "")));
-        EXPECT_TRUE(resumeEdit(10));
+        EXPECT_TRUE(resumeText(10));
         key(VK_ESCAPE);
         g_toasts.clear();
     }
@@ -320,6 +333,7 @@ TEST_F(Composer, ACorrectionOutlastsWhatTheTelephoneMakesOfItsMessage) {
     sent();
     key(VK_RETURN);
     EXPECT_TRUE(sent("msg_edit").empty()) << "it would undo the other words";
+    g_wroteAt -= SENTENCE_MS;
     frame();
     EXPECT_TRUE(shows("It was edited meanwhile"));
 }

@@ -7,6 +7,7 @@
 #include "servers/cards.h"
 #include "servers/menus.h"
 #include "store/clock.h"
+#include "ui/writing.h"
 
 TEST_F(Composer, GivesBackWhatWasRefused) {
     Msg theirs;
@@ -25,14 +26,13 @@ TEST_F(Composer, GivesBackWhatWasRefused) {
     type("next");
     receive("error", {{{"ctx", "msg_send"}, {"msg", "Slowmode is on."}}});
     frame();
-    EXPECT_EQ(text(), "next"); // it waits until there is room
+    EXPECT_EQ(text(), "next");
     fset(FIELD_COMPOSER, L"");
-    key(VK_SHIFT);
-    giveDraftBack(5);
-    EXPECT_EQ(text(), "") << "the next word would be typed into it";
     pause();
+    EXPECT_EQ(text(), "") << "the next word would be typed into it";
+    click("Not sent: see #random");
     for (int visit = 0; visit < 2; visit++) { // it stays with its channel
-        EXPECT_EQ(text(), "see #random\n");
+        EXPECT_EQ(text(), "see #random");
         EXPECT_EQ(g_replyTo, 9);
         selectChannel(6);
         frame();
@@ -48,11 +48,9 @@ TEST_F(Composer, OnlyTheRefusalOfATextGivesOneBack) {
         key(VK_RETURN);
     }
     sawAnswer("rate", false, Pkt("friend_add").s("username", "alba"));
-    pause();
-    EXPECT_EQ(text(), "");
+    EXPECT_EQ(notSent(), "");
     sawAnswer("rate", false, Pkt("msg_send").s("content", "second")); // the newest request, where it has no name
-    pause();
-    EXPECT_EQ(text(), "first\n");
+    EXPECT_EQ(notSent(), "Not sent: first");
 }
 
 // Two texts are on their way. The service posts, tidies or refuses each, and the telephone may write, too.
@@ -193,16 +191,24 @@ TEST_F(Composer, ARefusedTextThatIsTypedAgainAtOnceComesBackAlone) {
     EXPECT_EQ(rg(back[0], "content"), "ok");
 }
 
-// Whoever writes on at once has not seen it come back.
+// The user types on without looking, at once or after a while.
 TEST_F(Composer, ARefusedTextDoesNotGrowIntoTheNext) {
-    type("slow two");
-    key(VK_RETURN);
-    receive("error", {{{"ctx", "msg_send"}, {"msg", "Slowmode is on."}}});
-    frame();
-    type("slow three");
-    EXPECT_EQ(text(), "slow two\nslow three");
-
-    fset(FIELD_COMPOSER, L"");
+    for (bool pauses : {false, true}) {
+        type("slow two");
+        key(VK_RETURN);
+        receive("error", {{{"ctx", "msg_send"}, {"msg", "Slowmode is on."}}});
+        pauses ? pause() : frame();
+        type("slow three");
+        sent();
+        key(VK_RETURN);
+        EXPECT_EQ(sent("msg_send").at(0).g("content"), "slow three");
+        receive("error", {{{"ctx", "msg_send"}, {"msg", "Slowmode is on."}}});
+        for (const char* words : {"slow three", "slow two"}) {
+            key(VK_UP);
+            EXPECT_EQ(text(), words);
+            fset(FIELD_COMPOSER, L"");
+        }
+    }
     g_channels[5].slow = 10;
     receive("msg", {{{"cid", "5"}, {"mid", "10"}, {"uid", "1"}, {"ts", std::to_string(serviceNow() * 1000)}}});
     sent();
@@ -232,12 +238,9 @@ TEST_F(Composer, WhatWaitsIsShown) {
     g_net.state = NET_UP;
     workOutbox();
     frame();
-    EXPECT_TRUE(shows("Not sent: I come at six")) << "behind what he writes";
+    EXPECT_TRUE(shows("Not sent: I come at six"));
     selectChannel(6);
     selectChannel(5);
-    EXPECT_EQ(text(), "I come at six\n") << "before what is younger";
-    fset(FIELD_COMPOSER, L"");
-    pause();
     EXPECT_EQ(text(), "a newer one");
 }
 
@@ -250,8 +253,8 @@ TEST_F(Composer, WhatCameBackKeepsItsOrderAlsoAfterALookElsewhere) {
     for (Text& t : g_outbox) t.nonce -= 121'000;
     g_net.state = NET_UP;
     workOutbox();
-    for (const char* text : {"alpha\n", "beta\n", "gamma\n"}) {
-        pause();
+    for (const char* text : {"alpha", "beta", "gamma"}) {
+        EXPECT_EQ(resumed(), text);
         selectChannel(6);
         selectChannel(5);
         EXPECT_EQ(Composer::text(), text);
@@ -308,11 +311,17 @@ TEST_F(Composer, AnEditThatChangesNothingIsNotSent) {
     selectChannel(5);
     key(VK_RETURN);
     EXPECT_TRUE(sent("msg_edit").empty()) << "it would undo the correction";
+    type("Bring tea"); // without looking
+    frame();
+    EXPECT_EQ(text(), "Bring tea");
+    EXPECT_EQ(g_mo.kind, Mo::None);
+    g_wroteAt -= SENTENCE_MS;
     frame();
     EXPECT_TRUE(shows("at eight"));
     picture("composer-edited-elsewhere");
     click("Replace");
     EXPECT_EQ(sent("msg_edit").at(0).g("content"), "at seven sharp");
+    EXPECT_EQ(text(), "Bring tea");
 }
 
 TEST_F(Composer, ARefusedEmptyEditDoesNotTakeTheNextMessage) {
@@ -373,8 +382,7 @@ TEST_F(Composer, WhatWasLostIsPostedInOrderOrGivenBack) {
         EXPECT_EQ(texts, late ? "See you|" : "I come at six|Bring the key|Hurry|See you|");
         EXPECT_EQ(toasted("Your message waits in #dev."), late);
         selectChannel(5);
-        pause();
-        EXPECT_EQ(text(), late ? "I come at six\n" : "");
+        EXPECT_EQ(resumed(), late ? "I come at six" : "");
         g_outbox.clear();
     }
 }
@@ -436,8 +444,7 @@ TEST_F(Composer, WhatMayHaveBeenPostedIsGivenBack) {
                             {{"cid", "5"}, {"mid", std::to_string(++mid)}, {"uid", author}, {"content", c.posted}}});
         EXPECT_TRUE(sent("msg_send").empty()) << c.sent;
         EXPECT_TRUE(g_outbox.empty()) << c.sent;
-        pause();
-        EXPECT_EQ(text(), c.known ? "" : c.sent + std::string("\n"));
+        EXPECT_EQ(resumed(), c.known ? "" : c.sent);
         EXPECT_EQ(toasted("Your message waits in #dev. It may have been posted."), !c.known) << c.sent;
         g_toasts.clear();
         fset(FIELD_COMPOSER, L"");
@@ -470,9 +477,8 @@ TEST_F(Composer, OnlyWhatWasSentFromHereIsTakenAway) {
     key(VK_RETURN);
     told("msg_update", "40", "Ok");
     receive("error", {{{"ctx", "msg_send"}, {"msg", "Slowmode is on."}}});
-    pause();
     told("msg_update", "40", "Ok");
-    EXPECT_EQ(text(), "Ok\n") << "it was refused";
+    EXPECT_EQ(resumed(), "Ok") << "it was refused";
     key(VK_RETURN);
     told("msg", "41", "Ok");
     type("see you");
@@ -504,6 +510,20 @@ TEST_F(Composer, WhatTheServiceHasChangedIsNotPostedAgainAfterALostLine) {
                       {{"k", "c"}, {"cid", "5"}, {"gid", "7"}, {"type", "text"}, {"perms", "8388607"}}});
     receive("history", {{{"cid", "5"}}, mine("50", "what the ****"), mine("51", "see you")});
     EXPECT_TRUE(sent("msg_send").empty());
+}
+
+// The first connection has died between "ok" and the message.
+TEST_F(Composer, ATextThatIsSentAgainNeedsAnotherAnswer) {
+    sendMessageText(5, "see you");
+    receive("ok", {{{"ctx", "msg_send"}}});
+    outboxLostConnection();
+    receive("ready", {{{"k", "g"}, {"gid", "7"}, {"name", "Harbour"}},
+                      {{"k", "c"}, {"cid", "5"}, {"gid", "7"}, {"type", "text"}, {"perms", "8388607"}}});
+    receive("history", {{{"cid", "5"}, {"more", "0"}}});
+    EXPECT_EQ(sent("msg_send").size(), 2u);
+    for (Text& t : g_outbox) t.since -= 30'000;
+    workOutbox();
+    EXPECT_EQ(notSent(), "Not sent: see you");
 }
 
 TEST_F(Composer, OfTwoEditsTheLastOneStaysAfterALostLine) {
@@ -597,9 +617,8 @@ TEST_F(Composer, AConversationThatIBeginTakesItsNumberWithAllThatWaitsThere) {
     write(4, "any news?\n");
     EXPECT_EQ(sent("dm_open").size(), 1u);
     receive("error", {{{"ctx", "dm_open"}, {"msg", "Friends only."}}});
-    pause();
     EXPECT_TRUE(toasted("Friends only."));
-    EXPECT_EQ(text(), "any news?\n");
+    EXPECT_EQ(resumed(), "any news?");
     const std::vector<Rec> records = unsentRecords();
     key(VK_RETURN);
     EXPECT_EQ(sent("dm_open").size(), 1u);
@@ -611,7 +630,7 @@ TEST_F(Composer, AConversationThatIBeginTakesItsNumberWithAllThatWaitsThere) {
     record("72", "4");
     unsentFromRecords(records);
     selectChannel(72);
-    EXPECT_EQ(text(), "any news?\n");
+    EXPECT_EQ(text(), "any news?");
     EXPECT_EQ(contents(), "");
     g_net.sent = {};
     forgetRequests();

@@ -32,7 +32,7 @@ TEST_F(Composer, AnUploadThatWasCutOffIsTold) {
         EXPECT_TRUE(toasted("Your message waits in #dev.")) << quits;
         selectChannel(6);
         selectChannel(5);
-        pause();
+        resumed();
         EXPECT_EQ(g_pending.size(), 1u);
         g_pending.clear();
         g_toasts.clear();
@@ -422,8 +422,12 @@ TEST_F(Composer, ACancelledUploadWaitsForAnEmptyField) {
     EXPECT_TRUE(g_pending.empty());
     key(VK_RETURN);
     pause();
-    EXPECT_EQ(text(), "my notes\n"); // apart from what he may be about to type
+    EXPECT_EQ(text(), "") << "the next word would be typed into it";
+    EXPECT_EQ(resumed(), "my notes");
     EXPECT_EQ(g_pending.size(), 1u);
+    key(VK_RETURN);
+    uploadCancel();
+    EXPECT_EQ(text(), "my notes") << "the user sees it come back";
 }
 
 TEST_F(Composer, AVoiceMessageLastsAtLeastHalfASecond) {

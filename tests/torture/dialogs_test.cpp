@@ -1,7 +1,6 @@
 // The chat, and the dialogs that open over it.
 #include "torture/errand.h"
 
-#include "messages/composer/drafts.h"
 #include "servers/actions.h"
 #include "servers/menus.h"
 
@@ -25,7 +24,6 @@ TEST_F(Dialogs, WritingAMessage) {
          [&] {
              SetFocus(g_f[FIELD_COMPOSER].hwnd);
              key(VK_RETURN);
-             g_typedAt = GetTickCount() - 60000; // a text comes back only to somebody who has paused
          },
          [&] {
              return fstr(FIELD_COMPOSER).empty() &&

@@ -124,11 +124,11 @@ struct Readings : Torture {
 
         service.refuse("msg_send", "Slow down.");
         write("The tide is in");
-        g_typedAt -= 2000; // he waits
-        frame();
-        EXPECT_EQ(fstr(FIELD_COMPOSER), "The tide is in\n");
+        EXPECT_EQ(fstr(FIELD_COMPOSER), "");
         service.behave();
-        write("The tide is in");
+        key(VK_UP); // brings it back
+        key(VK_RETURN);
+        settle();
         EXPECT_EQ(posted(cid, "The tide is in"), 1);
         EXPECT_EQ(ftext(FIELD_COMPOSER), L"");
     }
@@ -320,6 +320,7 @@ TEST_F(Readings, EachTextLeavesOnceWhateverBecomesOfIt) {
         EXPECT_EQ(fstr(FIELD_COMPOSER), "");
         EXPECT_TRUE(g_pending.empty());
         EXPECT_TRUE(g_outbox.empty());
+        EXPECT_TRUE(unsentRecords().empty());
 
         // What he changes before it is there is saved, or stands before him again.
         service.forget();
@@ -331,8 +332,8 @@ TEST_F(Readings, EachTextLeavesOnceWhateverBecomesOfIt) {
         key(VK_ESCAPE);
         waitLong();
         EXPECT_EQ(service.heard("msg_send").size(), 1u);
-        EXPECT_EQ(service.heard("msg_edit").size(), fstr(FIELD_COMPOSER).starts_with("café at sixteen") ? 0u : 1u);
-        fset(FIELD_COMPOSER, L"");
+        const bool cameBack = shows("Not sent: café at sixteen");
+        EXPECT_EQ(service.heard("msg_edit").size(), cameBack ? 0u : 1u);
         service.rephrase({});
         if (HasFailure()) return picture("reading");
     }

@@ -131,11 +131,11 @@ int paintModeBar(const RECT& box, int top) {
     return r.top;
 }
 
-int paintWaiting(const RECT& box, int top, const std::wstring& text, long long edit) {
+int paintWaiting(const RECT& box, int top, const std::wstring& text, long long first) {
     const RECT r{box.left + px(34), top - px(24), box.right - px(12), top - px(2)};
     icon(Ic::Clock, box.left + 14 * g_dpi, r.top + 4 * g_dpi, 14 * g_dpi, C.textMuted);
-    txt(text, r, F[FONT_CAPTION], edit ? mix(C.textMuted, C.text, hovT(r)) : C.textMuted);
-    if (edit) hit(r, [edit] { parkComposer(), resumeEdit(edit), g_focusField = FIELD_COMPOSER; });
+    txt(text, r, F[FONT_CAPTION], first ? mix(C.textMuted, C.text, hovT(r)) : C.textMuted);
+    if (first) hit(r, [first] { resumeInstead(first), g_focusField = FIELD_COMPOSER; });
     return r.top;
 }
 
@@ -397,9 +397,9 @@ void paintComposer(RECT area, long long cid, int& top) {
     if (g_replyTo || g_editing || g_editsLast) highest = paintModeBar(box, highest);
     if (g_up.active && g_up.text.cid == cid) highest = paintUploadBar(box, highest);
     else if (!g_pending.empty()) highest = paintFileStrip(box, highest);
-    long long edit = 0;
-    if (const std::wstring waits = whatWaits(cid, edit); !waits.empty())
-        highest = paintWaiting(box, highest, waits, edit);
+    long long first = 0;
+    if (const std::wstring waits = whatWaits(cid, first); !waits.empty())
+        highest = paintWaiting(box, highest, waits, first);
     top = highest - px(8);
 
     g_vrecShown = g_vrecActive;

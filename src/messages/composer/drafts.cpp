@@ -26,7 +26,6 @@ unsigned g_typedAt = 0;
 static std::deque<Text> g_unsent; // what waits for its channel's composer
 
 static long long g_writesTo = 0; // the channel for which the composer holds its text
-static bool g_cameBack = false;  // which has been sent once
 
 // Of accounts that are signed out, by their id.
 struct Unsent {
@@ -38,14 +37,9 @@ static bool g_wasAbsent = false; // the disk has nothing that is not here alread
 
 static const long long MY_LAST = -1; // in place of an id: the message that g_editsLast waits for
 
-// What came back stands before all that was begun later, and this before what was begun earlier.
+// Texts that came back stand first, in their order; then the others, the newest first.
 static void keepDraft(std::deque<Text>& drafts, Text text) {
     drafts.insert(std::ranges::find(drafts, false, &Text::sent), std::move(text));
-}
-
-// What stood in the composer goes on standing before what came back after it.
-static void keepBegun(std::deque<Text>& drafts, Text text) {
-    text.sent ? drafts.push_front(std::move(text)) : keepDraft(drafts, std::move(text));
 }
 
 void unsentSignedOut() {
@@ -100,7 +94,6 @@ static std::optional<Text> begun() {
     t.editing = g_editsLast ? MY_LAST : g_editing;
     if (t.editing) t.before = g_editBegan;
     t.files = g_pending;
-    t.sent = g_cameBack;
     SendMessageW(g_f[FIELD_COMPOSER].hwnd, EM_GETSEL, 0, LPARAM(&t.caret));
     const bool unchanged = g_editing && t.files.empty() && t.content == t.before;
     if (!t.cid || unchanged || (t.content.empty() && t.files.empty() && !t.replyTo)) return {};
@@ -108,8 +101,7 @@ static std::optional<Text> begun() {
 }
 
 void parkComposer(bool leaves) {
-    if (std::optional<Text> t = begun()) t->left = leaves || !t->editing, keepBegun(g_unsent, std::move(*t));
-    g_cameBack = false;
+    if (std::optional<Text> t = begun()) t->left = leaves || !t->editing, keepDraft(g_unsent, std::move(*t));
     g_replyTo = g_editing = 0;
     g_editsLast = false;
     g_pending.clear();
@@ -119,14 +111,12 @@ void parkComposer(bool leaves) {
 static void bringUp(std::deque<Text>::iterator place) {
     Text t = std::move(*place);
     g_unsent.erase(place);
-    const bool apart = t.sent && !t.editing && !t.content.empty() && !t.content.ends_with('\n');
     g_givingBack = true;
-    showContent(W(t.content) + (apart ? L"\n" : L"")); // whoever types on may not have seen it
+    showContent(W(t.content));
     g_givingBack = false;
     SendMessageW(g_f[FIELD_COMPOSER].hwnd, EM_SETSEL, t.caret, LPARAM(t.caret));
     for (PendingFile& f : t.files)
         if (lookAtFile(f)) g_pending.push_back(std::move(f));
-    g_cameBack = t.sent;
     g_editBegan = t.before;
     g_replyTo = t.replyTo;
     g_editsLast = t.editing == MY_LAST;
@@ -135,12 +125,33 @@ static void bringUp(std::deque<Text>::iterator place) {
     repaint();
 }
 
-bool resumeEdit(long long id) {
-    const auto edit = std::ranges::find_if(g_unsent, [=](const Text& t) {
-        return t.editing && !t.deleted && t.cid == g_writesTo && (id ? t.editing == id : t.left);
+bool resumeText(long long id) {
+    const auto text = std::ranges::find_if(g_unsent, [=](const Text& t) {
+        return !t.deleted && t.cid == g_writesTo && (id ? t.editing == id || t.id == id : t.editing && t.left);
     });
-    if (edit == g_unsent.end()) return false;
-    bringUp(edit);
+    if (text == g_unsent.end()) return false;
+    bringUp(text);
+    return true;
+}
+
+// The bar of an upload has the place of the files.
+static bool hasNoPlace(const Text& t) { return !t.files.empty() && g_up.active && g_up.text.cid == t.cid; }
+
+void resumeInstead(long long id) {
+    const auto text = std::ranges::find(g_unsent, id, &Text::id);
+    if (text == g_unsent.end() || (hasNoPlace(*text) && uploadRuns())) return;
+    parkComposer();
+    resumeText(id);
+}
+
+bool resumeLastSent() {
+    const auto isLast = [](const Text& t) {
+        const auto isNewer = [&](const Msg& m) { return isMine(m) && m.mid > t.after; };
+        return t.sent && !t.editing && t.cid == g_writesTo && std::ranges::none_of(chanStateOf(t.cid).msgs, isNewer);
+    };
+    const auto last = std::ranges::find_if(g_unsent.rbegin(), g_unsent.rend(), isLast);
+    if (last == g_unsent.rend()) return false;
+    resumeInstead(last->id);
     return true;
 }
 
@@ -157,24 +168,22 @@ void composerFollows() {
     parkComposer(true);
     const bool isLed = g_writesTo && !g_channels.count(g_writesTo); // here, since that channel has gone
     g_writesTo = g_selChan;
-    if (isLed || !resumeEdit()) giveDraftBack(g_writesTo, true);
+    if (isLed || !resumeText()) giveDraftBack(g_writesTo, true);
+}
+
+static bool isComposerFree() {
+    return !g_editing && !g_editsLast && !g_replyTo && g_pending.empty() && !g_vrecActive &&
+           ftext(FIELD_COMPOSER).empty();
 }
 
 void giveDraftBack(long long cid, bool atOnce, bool onlyLeft) {
     const unsigned PAUSE_MS = 1000;
-    if (g_editing || g_editsLast || g_replyTo || !g_pending.empty() || g_vrecActive || !ftext(FIELD_COMPOSER).empty())
-        return;
-    g_cameBack = false;
-    // What may come back stands before what was begun later.
-    const auto mayComeBack = [=](const Text& t) { return t.cid == cid && t.stage == Text::MISSING; };
-    if (std::ranges::any_of(g_outbox, mayComeBack)) return;
-    const bool uploads = g_up.active && g_up.text.cid == cid; // its bar has the place of the files
+    if (!isComposerFree()) return;
     const auto draft = std::ranges::find_if(g_unsent, [=](const Text& t) {
-        return !t.editing && t.cid == cid && (t.files.empty() || !uploads) && (t.left || !onlyLeft);
+        return !t.editing && !t.sent && t.cid == cid && !hasNoPlace(t) && (t.left || !onlyLeft);
     });
     if (draft == g_unsent.end()) return;
-    const bool typed = int(g_typedAt - draft->since) > 0; // since it was sent
-    if (!atOnce && typed && GetTickCount() - g_typedAt < PAUSE_MS) {
+    if (!atOnce && GetTickCount() - g_typedAt < PAUSE_MS) {
         g_animating = true;
         return;
     }
@@ -215,7 +224,7 @@ void returnToDrafts(Text text, Returned why) {
         if (why != Returned::Refused) toast(L"Your GIF wasn't sent", L"Pick it once more.", AMBER, Ic::Info, 4500);
         return;
     }
-    if (why == Returned::NotSent || why == Returned::Perhaps || (why == Returned::Refused && text.cid != g_selChan))
+    if (why == Returned::NotSent || why == Returned::Perhaps || (why != Returned::Silently && text.cid != g_selChan))
         g_returnedTo.insert(text.cid);
     g_perhapsPosted |= why == Returned::Perhaps;
     if (isHere) {
@@ -225,7 +234,9 @@ void returnToDrafts(Text text, Returned why) {
     }
     text.fids.clear();
     text.stage = Text::WAITS;
+    const long long id = text.id;
     keepDraft(g_unsent, std::move(text));
+    if (why == Returned::Cancelled && isComposerFree()) resumeText(id);
 }
 
 static bool waitsAsDraft(long long cid) {
@@ -250,26 +261,26 @@ void tellReturned() {
     repaint();
 }
 
-std::wstring whatWaits(long long cid, long long& edit) {
+std::wstring whatWaits(long long cid, long long& first) {
     constexpr long long A_WHILE_MS = 2000;
-    std::wstring texts;
-    const auto add = [&](const Text& t) {
+    std::wstring returned, pending;
+    const auto add = [](std::wstring& texts, const wchar_t* title, const Text& t) {
         const std::wstring words = W(plainPreview(t.edit.value_or(t.content)));
-        texts += (texts.empty() ? L"" : L"  \u00B7  ") + (words.empty() && !t.files.empty() ? t.files[0].name : words);
+        texts +=
+            (texts.empty() ? title : L"  \u00B7  ") + (words.empty() && !t.files.empty() ? t.files[0].name : words);
     };
+    for (const Text& t : g_unsent) {
+        if (t.cid != cid || !(t.sent || t.editing) || t.deleted) continue;
+        if (!first && (!t.editing || t.editing != g_editing)) first = t.id;
+        add(returned, L"Not sent: ", t);
+    }
     for (const Text& t : g_outbox) {
         if (t.cid != cid || ((t.taken || t.reworded) && !t.edit)) continue;
         const long long left = t.nonce + A_WHILE_MS - nowMs();
         if (left > 0) frameIn(unsigned(left) + 1);
-        else add(t);
+        else add(pending, L"Not posted yet: ", t);
     }
-    if (!texts.empty()) return L"Not posted yet: " + texts;
-    for (const Text& t : g_unsent) { // behind what is being written
-        if (t.cid != cid || !(t.sent || t.editing) || t.deleted) continue;
-        if (!edit && t.editing != g_editing) edit = t.editing;
-        add(t);
-    }
-    return texts.empty() ? L"" : L"Not sent: " + texts;
+    return returned + (returned.empty() || pending.empty() ? L"" : L"      ") + pending;
 }
 
 void tellNoReply() {
@@ -293,10 +304,41 @@ void messageIsGone(long long mid) {
     if (answered) tellNoReply();
 }
 
+void askToReplace(const std::string& content) {
+    keepDraft(g_unsent,
+              {.cid = g_writesTo, .content = content, .editing = g_editing, .before = g_editBegan, .asks = true});
+    g_wroteAt = GetTickCount(); // the user may go on with the next message
+}
+
+static void replaceMessage(long long id, const std::string& replaced) {
+    const auto edit = std::ranges::find(g_unsent, id, &Text::id);
+    if (edit == g_unsent.end()) return;
+    Text text = std::move(*edit);
+    g_unsent.erase(edit);
+    text.before = replaced;
+    post(std::move(text));
+}
+
+// Asks once the user has paused: a dialog would take what he types next.
+static void askWhatToReplace() {
+    const auto edit = std::ranges::find_if(g_unsent, [](const Text& t) { return t.asks && findMsg(t.editing); });
+    if (edit == g_unsent.end()) return;
+    if (isWriting()) return frameIn(SENTENCE_MS);
+    edit->asks = false;
+    const std::string now = findMsg(edit->editing)->content;
+    confirmBox(L"Replace the message?", L"It was edited meanwhile, and says:\n\n" + W(plainPreview(now)), L"Replace",
+               false, false, [id = edit->id, now] {
+                   closeModal();
+                   replaceMessage(id, now);
+               });
+}
+
 // It goes into no other channel's composer, where the next Enter would send it to people for whom it was not meant.
 // And it stays kept: a channel that was only hidden may come back.
 void offerStranded() {
     const size_t SHOWN = 160; // characters
+    askWhatToReplace();
+    if (g_mo.kind != Mo::None) return;
     std::wstring text, why;
     for (Text& t : g_unsent) {
         const bool gone = t.cid && !g_channels.count(t.cid);
@@ -360,7 +402,7 @@ static Text textOf(const Rec& r) {
 std::vector<Rec> unsentRecords() {
     std::vector<Rec> all;
     std::deque<Text> drafts = g_unsent, outbox = g_outbox;
-    if (std::optional<Text> t = begun()) keepBegun(drafts, std::move(*t));
+    if (std::optional<Text> t = begun()) keepDraft(drafts, std::move(*t));
     if (g_up.active) outbox.push_front(g_up.text);
     for (Text& t : outbox) takeHalf(t, drafts);
     for (const Text& t : drafts)

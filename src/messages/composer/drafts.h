@@ -1,7 +1,9 @@
-// Nothing typed is lost: what is half-written waits in its channel while another one is open, and so does what could
-// not be sent. An edit comes up only by its writer's own doing: he edits that message again, or returns to the channel
-// that he left in the middle of it. Until then its words show above the composer. Called by whoever opens a channel,
-// the composer, the outbox with what comes back, sign-out and the next run. UI thread.
+// Drafts: texts that were begun and left, and texts that were sent but not posted. Each waits for the composer of its
+// channel. Called by whoever opens a channel, the composer, the outbox, sign-out and the next run. UI thread.
+//
+// A text that was only begun comes back into the empty composer by itself. A text that was sent, and an edit, would
+// become part of what the user types next without looking. So they wait above the composer until the user clicks on
+// them, presses Up, edits that message again, or returns to the channel that he left in the middle of the edit.
 #pragma once
 #include "messages/composer/outbox.h"
 
@@ -12,8 +14,12 @@ void composerFollows();
 bool numberCame(long long cid);
 void messageCame(const Text& text, long long mid); // the same for who edits a text that was on its way. 0: none came
 void parkComposer(bool leaves = false); // all that it holds waits for its channel; something else takes its place
-bool resumeEdit(long long id = 0); // in the empty composer: this one, or the one that he left. False: it doesn't wait
-void letEditsWait(long long cid);  // that channel is about to open, but for something else
+// In the empty composer: the text with this Text::id, the edit of this message, or (0) the edit in whose middle the
+// user left the channel. False: there is none.
+bool resumeText(long long id = 0);
+void resumeInstead(long long id); // the text with this Text::id; what the composer holds becomes a draft
+bool resumeLastSent();            // the same with the text that the user has sent here last. False: it didn't come back
+void letEditsWait(long long cid); // that channel is about to open, but for something else
 
 void giveDraftBack(long long cid, bool atOnce = false, bool onlyLeft = false); // in each frame of the composer
 
@@ -22,17 +28,19 @@ extern unsigned g_typedAt; // tick of the last key in the composer: nothing come
 
 // ---- what could not be sent ----
 
-// Refused: the reason is shown already. Perhaps: nobody can tell whether it was posted.
-enum class Returned { Silently, Refused, NotSent, Perhaps };
+// Cancelled: by the user. Refused: the reason is shown already. Perhaps: nobody can tell whether it was posted.
+enum class Returned { Silently, Cancelled, Refused, NotSent, Perhaps };
 void returnToDrafts(Text text, Returned why);
-void tellReturned();  // once for all that have come back together
-void offerStranded(); // before each frame without a dialog: asks about what waits for something that is gone
+void tellReturned(); // once for all that have come back together
+// Before each frame without a dialog: asks about drafts whose message or channel is gone, or whose message has changed.
+void offerStranded();
+void askToReplace(const std::string& content); // makes a draft of the edit in the composer, whose message has changed
 
 void messageIsGone(long long mid); // before it goes: nobody can edit or answer it any more
 void tellNoReply();
 
-// Out of sight, in one line; what has just been sent doesn't count yet. `edit`: the first there that can be resumed.
-std::wstring whatWaits(long long cid, long long& edit);
+// The line above the composer; what has just been sent doesn't count yet. `first`: the text there that a click resumes.
+std::wstring whatWaits(long long cid, long long& first);
 
 // ---- other times ----
 

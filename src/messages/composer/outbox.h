@@ -37,6 +37,7 @@ struct Text {
     bool refused = false;                        // or an earlier one was: what comes next may tell
     bool deleted = false;                        // the message that it rewrites
     bool offered = false;                        // that or its channel is gone, and the writer has been told
+    bool asks = false;                           // whether to replace what the message says by now
     bool picked = false;                         // and not written: a GIF
     bool left = false;                           // in the composer, as its writer went to an edit or another channel
     DWORD caret = 0x7FFFFFFF;                    // where the composer had it; its end

@@ -56,7 +56,7 @@ void startEdit(long long id, std::string content) {
     if (g_editing != id) {
         parkComposer(); // a draft, or another edit
         g_editing = id;
-        if (!resumeEdit(id)) showEdited(content);
+        if (!resumeText(id)) showEdited(content);
     }
     g_focusField = FIELD_COMPOSER;
     repaint();
@@ -75,6 +75,7 @@ static const Text* lastOnItsWay() {
 void editLastOwn() {
     const ChanState& chan = chanStateOf(g_selChan);
     if (const Text* last = lastOnItsWay()) return startEdit(last->id, last->edit.value_or(last->content));
+    if (!g_editsLast && resumeLastSent()) return;
     if (!chan.loaded || chan.end) {
         if (!g_editsLast) parkComposer();
         g_editsLast = true;
@@ -131,14 +132,6 @@ void editedMeanwhile(const Msg& msg) {
     if (changed && composerContent() == g_editBegan) showEdited(msg.content);
 }
 
-static void askToReplace(const Msg& now, const std::string& content) {
-    const std::wstring text = L"It was edited meanwhile, and says:\n\n" + W(plainPreview(now.content));
-    confirmBox(L"Replace the message?", text, L"Replace", false, false, [mid = now.mid, content] {
-        closeModal();
-        if (g_editing == mid) sendEdit(content);
-    });
-}
-
 bool isSlow(const Channel& c) {
     const bool exempt = c.gid && permsOf(c.gid, g_me.id) & Perm::ManageMessages;
     return c.slow > 0 && c.kind != CH_DM && !exempt;
@@ -169,7 +162,7 @@ void sendComposer() {
     }
     if (g_editing && composerContent() == g_editBegan) return cancelReplyOrEdit(); // it may be another one by now
     const Msg* now = changeOnItsWay(g_editing) ? nullptr : findMsg(g_editing);
-    if (now && !g_editBegan.empty() && now->content != g_editBegan) return askToReplace(*now, content);
+    if (now && !g_editBegan.empty() && now->content != g_editBegan) return askToReplace(content), endEdit(), repaint();
     if (g_editing) return sendEdit(content);
     if (content.empty() && g_pending.empty()) return;
     if (!g_pending.empty() && (uploadRuns() || !onlineOrToast())) return;

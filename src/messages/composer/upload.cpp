@@ -69,8 +69,8 @@ void readOn() {
 }
 
 // The service isn't told.
-void uploadGiveBack() {
-    if (g_up.active) returnToDrafts(endUpload(), Returned::Refused);
+void uploadGiveBack(Returned why = Returned::Refused) {
+    if (g_up.active) returnToDrafts(endUpload(), why);
 }
 
 // The next file, or the message once all are there.
@@ -102,14 +102,16 @@ void startUpload(Text text) {
     repaint();
 }
 
-void uploadCancel() {
+static void abortUpload(Returned why) {
     if (g_up.active && !g_up.fid.empty()) g_net.send(Pkt("upload_abort").s("fid", g_up.fid));
-    uploadGiveBack();
+    uploadGiveBack(why);
 }
+
+void uploadCancel() { abortUpload(Returned::Cancelled); }
 
 static void uploadFail(const std::wstring& reason) {
     if (!g_up.active) return;
-    uploadCancel();
+    abortUpload(Returned::Refused);
     toast(L"Upload failed", reason, RED, Ic::Upload, 4500);
 }
 
