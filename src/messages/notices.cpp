@@ -91,8 +91,8 @@ void notifyMessage(const Msg& msg, long long cid, int others) {
     }
     if (msg.pli) context = L"Plugin  \x2022  " + context; // whatever its maker has called it
     if (others) context += L"  \x2022  " + std::to_wstring(others) + L" more";
-    // Further up in the open channel it counts as read before it is seen.
-    const auto news = [cid, mid = msg.mid, above = false]() mutable {
+    // A message above the view counts as read before it is seen.
+    const auto news = [cid, mid = msg.mid, above = !isUnread(cid, msg.mid)]() mutable {
         if (cid == g_selChan) above = mid < firstInView(cid);
         return above || isUnread(cid, mid);
     };
@@ -100,15 +100,20 @@ void notifyMessage(const Msg& msg, long long cid, int others) {
               direct ? 0 : channel.gid, cid, false, news, msg.mid);
 }
 
-// ---- what came while I was away ----
+// ---- what I have missed ----
+
+struct Untold {
+    Msg msg;
+    bool isAbove; // the view of the open channel: read before it is seen, and no number shows it
+};
 
 static struct {
-    std::vector<long long> channels; // that have more of it, each in its turn
-    long long turn = 0;              // whose page is to come, and since when
-    unsigned turnAt = 0;
-    int pages = 0;          // that have come over this line
-    long long old = 0;      // up to here it was there when I signed in, and brings no notice
-    std::vector<Msg> forMe; // in channels that are looked through; one notice tells of several
+    std::vector<long long> channels; // still to be looked through, the next one first
+    long long awaited = 0;           // the channel whose page was asked for
+    unsigned awaitedAt = 0;          // tick
+    int pages = 0;                   // that have arrived since the sign-in
+    long long old = 0;               // newest message when the program started: a start brings no notices
+    std::vector<Untold> forMe;       // to be told in one notice
 } g_missed;
 static std::set<long long> g_askers; // people whose open friend request needs no notice any more
 
@@ -121,45 +126,46 @@ void forgetMissed() {
 static bool asksToBeFriend(long long uid) { return friendOf(uid) == "incoming"; }
 
 static void tellMissed() {
-    std::vector<Msg> news = std::exchange(g_missed.forMe, {});
-    std::erase_if(news, [](const Msg& m) { return !isUnread(m.cid, m.mid); });
+    std::vector<Untold> news = std::exchange(g_missed.forMe, {});
+    std::erase_if(news, [](const Untold& m) { return !m.isAbove && !isUnread(m.msg.cid, m.msg.mid); });
     if (news.empty()) return;
-    const auto rank = [](const Msg& m) { return std::pair(m.cid == g_selChan, m.mid); }; // others have their number
-    const Msg& newest = *std::ranges::max_element(news, {}, rank);
+    const auto rank = [](const Untold& m) { return std::pair(m.isAbove, m.msg.mid); };
+    const Msg& newest = std::ranges::max_element(news, {}, rank)->msg;
     notifyMessage(newest, newest.cid, int(news.size()) - 1);
 }
 
-bool seeksMissed(long long cid) { return missedBefore(cid) && std::ranges::count(g_missed.channels, cid); }
-
-// One page at a time, and what I have open first.
 void reviewMissed() {
-    constexpr unsigned PATIENCE_MS = 10'000;          // some pages never come
-    constexpr int MOST_PAGES = 200, FIRST_PAGES = 20; // those of most conversations are among these
+    constexpr unsigned PATIENCE_MS = 10'000; // some pages never arrive
+    constexpr int MOST_PAGES = 200;
+    constexpr int FIRST_PAGES = 20; // conversations come first, so most of them are known by then
     if (g_net.state != NET_UP) return;
     std::vector<long long>& channels = g_missed.channels;
     std::erase_if(channels, std::not_fn(missedBefore)); // read meanwhile, here or elsewhere
     if (g_missed.pages >= MOST_PAGES) channels.clear();
     if (channels.empty() || g_missed.pages == FIRST_PAGES) tellMissed();
     if (channels.empty()) return;
+    // The open channel goes first.
     if (const auto open = std::ranges::find(channels, g_selChan); open != channels.end())
         std::rotate(channels.begin(), open, open + 1);
     const long long cid = channels[0];
-    if (std::exchange(g_missed.turn, cid) != cid) g_missed.turnAt = GetTickCount();
+    if (std::exchange(g_missed.awaited, cid) != cid) g_missed.awaitedAt = GetTickCount();
     const ChanState& chan = chanStateOf(cid);
     if (historyOutstanding(chan)) return;
-    if (GetTickCount() - g_missed.turnAt > PATIENCE_MS) return sawMissed(cid);
+    if (GetTickCount() - g_missed.awaitedAt > PATIENCE_MS) return sawMissed(cid);
     requestHistory(cid, chan.loaded ? missedBefore(cid) : 0);
 }
 
 void askForMissed(bool starts) {
     if (starts)
         for (const auto& [cid, channel] : g_channels) g_missed.old = std::max(g_missed.old, channel.last);
-    std::vector<long long>& channels = g_missed.channels = unreadChannels();
-    std::erase_if(channels, [](long long cid) { return !missedBefore(cid) || !canIn(cid, Perm::ReadHistory); });
+    std::vector<long long>& channels = g_missed.channels;
+    channels.clear();
+    for (const auto& [cid, channel] : g_channels)
+        if (missedBefore(cid) && canIn(cid, Perm::ReadHistory)) channels.push_back(cid);
     std::ranges::sort(channels, std::greater(), [](long long cid) {
         return std::tuple(!chanMuted(cid), channelOf(cid).kind == CH_DM, channelOf(cid).last);
     });
-    g_missed.turn = g_missed.pages = 0;
+    g_missed.awaited = g_missed.pages = 0;
     reviewMissed();
 
     std::erase_if(g_askers, std::not_fn(asksToBeFriend)); // answered on another device meanwhile
@@ -171,23 +177,24 @@ void askForMissed(bool starts) {
 }
 
 void sawMissed(long long cid, const std::vector<Msg>& page, long long before, bool more) {
-    std::vector<Msg> missed = heardMissed(page, cid, before, more);
+    std::vector<Msg> news = pageArrived(page, cid, before, more);
     std::vector<long long>& channels = g_missed.channels;
     if (std::ranges::count(channels, cid) == 0) return;
-    constexpr size_t IN_VIEW = 10; // of the newest page, at least
-    const long long shown = before ? PRESENT : page.size() > IN_VIEW ? page[page.size() - IN_VIEW].mid : 0;
-    const bool open = cid == g_selChan; // it has no number, so a notice tells of what stands further up
-    for (Msg& m : missed) {
-        const bool above = open && m.mentionsMe && m.mid < shown;
-        if ((!above && (m.mid <= g_missed.old || inSight(cid))) || !wantsNotify(m, cid)) continue;
+    constexpr size_t IN_VIEW = 10; // messages of the newest page, at least
+    const long long viewBegins = before ? PRESENT : page.size() > IN_VIEW ? page[page.size() - IN_VIEW].mid : 0;
+    const bool open = cid == g_selChan;
+    for (Msg& m : news) {
+        const bool isAbove = open && m.mentionsMe && m.mid < viewBegins;
+        const bool isNew = m.mid > g_missed.old && !inSight(cid);
+        if ((!isAbove && !isNew) || !wantsNotify(m, cid)) continue;
         m.cid = cid;
-        g_missed.forMe.push_back(std::move(m));
+        g_missed.forMe.push_back({std::move(m), isAbove});
     }
-    if (open && (page.empty() || !missedBefore(cid))) tellMissed(); // before it counts as read
+    if (open && (page.empty() || !missedBefore(cid))) tellMissed(); // without waiting for the other channels
     if (cid != channels[0]) return;
     channels.erase(channels.begin());
     if (!page.empty()) channels.push_back(cid);
-    g_missed.turn = 0;
+    g_missed.awaited = 0;
     g_missed.pages++;
 }
 

@@ -24,13 +24,14 @@ void notifyMessage(const Msg& msg, long long cid, int others = 0); // with so ma
 // friendship, because a request that comes after an answered one is news again.
 void notifyFriendRequest(long long uid);
 
-// What came while I was away counts once the pages tell what it is. One notice tells of it; after a start only of what
-// stands further up in the open channel, which shows no number.
-void askForMissed(bool starts);
-void sawMissed(long long cid, const std::vector<Msg>& page = {}, long long before = 0, bool more = false); // or none
-void reviewMissed();             // each second, and after a page
-bool seeksMissed(long long cid); // until then a look at the newest ones does not make it read
-void forgetMissed();             // signed out
+// The search for what came while I was away: after each sign-in pages of history are asked for, one at a time, until
+// nothing is missing in any channel (store/unread). One notice tells what of it is for me. After a start there is no
+// notice but for mentions further up in the open channel, because that shows no number.
+void askForMissed(bool starts); // after each sign-in; `starts`: not after a lost connection
+// A page has arrived, or was refused: then `page` is empty.
+void sawMissed(long long cid, const std::vector<Msg>& page = {}, long long before = 0, bool more = false);
+void reviewMissed(); // asks for the next page; called each second, and after a page
+void forgetMissed(); // after signing out
 
 struct DeskToast {
     Overlay* overlay = nullptr;

@@ -46,7 +46,7 @@ void placeRows(Rows& rows, long long cid, const std::wstring& name, bool categor
 }
 
 void readRows(Rows& rows, long long cid) {
-    rows.push_back(MI(L"Mark as read", Ic::Check, [cid] { markRead(cid); }));
+    rows.push_back(MI(L"Mark as read", Ic::Check, [cid] { hideMarks(cid); }));
     rows.push_back(MI(g_prefs.mchans.count(cid) ? L"Unmute channel" : L"Mute channel", Ic::BellOff,
                       [cid] { toggleChannelMute(cid); }));
 }

@@ -19,7 +19,7 @@ void showServerCard(long long gid) { openServerCard(gid, toScreen({px(84), 0, px
 
 void markGuildRead(long long gid) {
     for (long long cid : unreadChannels())
-        if (channelOf(cid).gid == gid) markRead(cid);
+        if (channelOf(cid).gid == gid) hideMarks(cid);
 }
 
 void toggleGuildMute(long long gid) {

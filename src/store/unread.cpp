@@ -8,40 +8,80 @@
 
 namespace {
 
-struct Marks {
-    long long read = 0;             // as far as I know; the channel's record has what the service knows
-    long long sent = 0;             // what it was told since the last full set of records
-    long long passed = 0;           // up to here the marks were taken away
-    long long mine = 0;             // written by me, but not where I looked
-    long long told = 0;             // one of `news` that came while I was away: its page tells what it is
-    long long from = 0, to = 0;     // others that came then may stand between these
-    int pages = 0;                  // looked through for them
-    std::map<long long, bool> news; // what others wrote above that, and whether it is for me
-
-    long long seen() const { return std::max(read, passed); }
-    long long newest() const { return std::max({seen(), mine, news.empty() ? 0 : news.rbegin()->first}); }
-    void tidy() { news.erase(news.begin(), news.upper_bound(seen())); }
+// Messages from `first` up to the one before `end` that I have not heard of: they were written while I was away.
+struct Gap {
+    long long first, end;
 };
-std::map<long long, Marks> g_marks; // of the channels that had something to read in this run
 
-void rise(long long& mid, long long to) { mid = std::max(mid, to); }
+struct Marks {
+    long long read = 0;             // newest message that I have read
+    long long known = 0;            // newest message that I know of, read or not
+    long long named = 0;            // unread message that only the channel's record has told of; 0 if none
+    std::map<long long, bool> news; // unread messages of others; true: for me
+    std::vector<Gap> gaps;          // the oldest first
+    int pages = 0;                  // that have arrived to close them
+
+    bool any() const { return named || !news.empty(); }
+    bool misses(long long mid) const {
+        return std::ranges::any_of(gaps, [mid](const Gap& gap) { return gap.first <= mid && mid < gap.end; });
+    }
+
+    void readTo(long long mid) {
+        read = std::max(read, mid);
+        known = std::max(known, read);
+        if (named <= read) named = 0;
+        news.erase(news.begin(), news.upper_bound(read));
+    }
+    // On another device I may have seen all messages, here only the newest ones: the others are still looked for.
+    void readElsewhere(long long mid) {
+        if (mid <= read) return;
+        readTo(mid);
+        closeGaps(0, mid + 1);
+    }
+    void addGap(long long first, long long end) {
+        if (first < end) gaps.push_back({first, end});
+    }
+    void closeGaps(long long first, long long end) {
+        for (const Gap& gap : std::exchange(gaps, {})) {
+            addGap(gap.first, std::min(gap.end, first));
+            addGap(std::max(gap.first, end), gap.end);
+        }
+    }
+};
+std::map<long long, Marks> g_marks; // by channel
 
 Marks& marksOf(long long cid) {
     const auto [found, isNew] = g_marks.try_emplace(cid);
-    if (isNew) found->second.read = channelOf(cid).ack;
+    if (isNew) found->second.readTo(channelOf(cid).ack);
     return found->second;
 }
 
-// A voice room's chat is read here only: the service keeps no mark for it.
-void tellRead(long long cid, long long mid) {
+// For the chat of a voice room the service keeps no read mark.
+bool hasReadMark(const Channel& c) { return c.kind == CH_TEXT || c.kind == CH_DM; }
+
+void tellRead(long long cid) {
+    const long long mid = marksOf(cid).read;
     const auto channel = g_channels.find(cid);
-    if (channel == g_channels.end() || channel->second.ack >= mid || g_net.state != NET_UP) return;
-    if (channel->second.kind != CH_TEXT && channel->second.kind != CH_DM) return;
+    if (channel == g_channels.end() || !hasReadMark(channel->second)) return;
+    if (channel->second.ack >= mid || g_net.state != NET_UP) return;
     channel->second.ack = mid;
-    long long& sent = marksOf(cid).sent;
-    if (sent >= mid) return; // its record says less all the same, perhaps since that message is deleted
-    sent = mid;
     g_net.send(Pkt("ack").s("cid", cid).s("mid", mid));
+}
+
+// What I did is no news, nor is the end of a call.
+bool isNews(const Msg& m) { return m.uid != g_me.id && m.su != g_me.id && m.kind <= 3; }
+
+bool isForMe(const Msg& m, long long cid) {
+    return (m.mentionsMe || channelOf(cid).kind == CH_DM) && friendOf(m.uid) != "blocked";
+}
+
+// Returns false if it was known.
+bool addNews(Marks& marks, const Msg& m, long long cid) {
+    constexpr size_t MANY = 1000; // from then on only messages for me are kept
+    if (marks.news.size() >= MANY) std::erase_if(marks.news, [](const auto& old) { return !old.second; });
+    const auto [place, isNew] = marks.news.try_emplace(m.mid);
+    place->second |= isForMe(m, cid);
+    return isNew;
 }
 
 } // namespace
@@ -54,117 +94,95 @@ bool chanMuted(long long cid) {
 
 bool isUnread(long long cid, long long mid) { return lookUp(g_marks, cid).news.contains(mid); }
 
-bool hasUnread(long long cid) { return !lookUp(g_marks, cid).news.empty() && !chanMuted(cid); }
+bool hasUnread(long long cid) { return lookUp(g_marks, cid).any() && !chanMuted(cid); }
 
 int countForMe(long long cid) {
     const Channel& c = channelOf(cid);
     if (c.req == 1 || friendOf(c.peer) == "blocked") return 0;
-    return int(std::ranges::count_if(lookUp(g_marks, cid).news, [](const auto& m) { return m.second; }));
+    const Marks& marks = lookUp(g_marks, cid);
+    const bool isNamedForMe = marks.named && c.kind == CH_DM;
+    return isNamedForMe + int(std::ranges::count_if(marks.news, [](const auto& m) { return m.second; }));
 }
 
 std::vector<long long> unreadChannels() {
     std::vector<long long> found;
     for (auto& [cid, marks] : g_marks)
-        if (!marks.news.empty() && g_channels.count(cid)) found.push_back(cid);
+        if (marks.any() && g_channels.count(cid)) found.push_back(cid);
     return found;
 }
 
-static void addNews(long long cid, long long mid, bool forMe) {
-    constexpr size_t MANY = 1000; // by then only what is for me counts
+void messageArrived(const Msg& m, long long cid, bool sentHere) {
     Marks& marks = marksOf(cid);
-    if (marks.news.size() >= MANY) std::erase_if(marks.news, [](const auto& m) { return !m.second; });
-    marks.news[mid] |= forMe;
+    marks.known = std::max(marks.known, m.mid);
+    if (marks.named == m.mid) marks.named = 0; // its channel's record was faster
+    if (m.uid == g_me.id && !sentHere) marks.readElsewhere(m.mid);
+    else if (isNews(m) && m.mid > marks.read) addNews(marks, m, cid);
+    else if (!isNews(m) && !marks.any()) marks.readTo(m.mid);
+    tellRead(cid);
 }
 
-// What I did is no news, nor is the end of a call.
-static bool isNews(const Msg& m) { return m.uid != g_me.id && m.su != g_me.id && m.kind <= 3; }
-
-// Returns whether it is unread, and I had not heard of it.
-static bool count(const Msg& m, long long cid) {
-    Marks& marks = marksOf(cid);
-    if (marks.told == m.mid) marks.told = marks.to = 0;
-    if (!isNews(m)) rise(marks.mine, m.mid);
-    if (!isNews(m) || m.mid <= marks.seen()) return false;
-    const bool isNew = !marks.news.contains(m.mid);
-    addNews(cid, m.mid, (m.mentionsMe || channelOf(cid).kind == CH_DM) && friendOf(m.uid) != "blocked");
-    return isNew;
+void messageDeleted(long long cid, long long mid) {
+    if (const auto found = g_marks.find(cid); found != g_marks.end()) found->second.news.erase(mid);
 }
 
-void heard(const Msg& m, long long cid, bool late) {
-    if (!isNews(m) && ((m.uid == g_me.id && !late) || lookUp(g_marks, cid).news.empty())) readUpTo(cid, m.mid);
-    count(m, cid);
+void channelRecordArrived(long long cid) {
+    Channel& c = g_channels[cid];
+    if (!hasReadMark(c)) return;
+    Marks& marks = marksOf(cid);
+    if (g_syncing) marks.news.erase(marks.news.upper_bound(c.last), marks.news.end()); // deleted while I was away
+    if (marks.named > c.last) marks.named = c.last > marks.read ? c.last : 0;
+    if (c.last > marks.known) {
+        // On a living connection the messages themselves arrive, too, unless the channel is new to me.
+        if (marks.gaps.empty()) marks.pages = 0;
+        if (g_syncing || !marks.known) marks.addGap(marks.known + 1, c.last + 1);
+        marks.named = marks.known = c.last;
+    }
+    marks.readElsewhere(c.ack);
+    // The service may not know what I read without a connection. Later records may name an older message, because the
+    // one that I read was deleted: nothing to tell again.
+    if (!g_syncing) c.ack = std::max(c.ack, marks.read);
+    tellRead(cid);
 }
 
 long long missedBefore(long long cid) {
-    const Marks& marks = lookUp(g_marks, cid);
-    return !marks.news.empty() && marks.to > std::max(marks.from, marks.seen()) ? marks.to : 0;
+    const std::vector<Gap>& gaps = lookUp(g_marks, cid).gaps;
+    return gaps.empty() ? 0 : gaps.back().end;
 }
 
-std::vector<Msg> heardMissed(const std::vector<Msg>& page, long long cid, long long before, bool more) {
+std::vector<Msg> pageArrived(const std::vector<Msg>& page, long long cid, long long before, bool more) {
     constexpr int MOST_PAGES = 10;
-    std::vector<Msg> missed;
-    if (!missedBefore(cid) || (page.empty() && !before)) return missed;
+    std::vector<Msg> news;
+    if (page.empty() && !before) return news; // it was refused
     Marks& marks = marksOf(cid);
-    const long long to = marks.to; // count() ends the search when it meets `told`, but this is a part of it
-    if (!before) marks.news.erase(std::exchange(marks.told, 0)); // it is one of these, or deleted since
-    std::ranges::copy_if(page, std::back_inserter(missed), [cid](const Msg& m) { return count(m, cid); });
-    marks.to = to;
-    if (before && before < to) return missed;                // somebody reads further up
-    const bool wasRead = std::max(marks.from, marks.seen()); // of a channel new to me the newest page is enough
-    marks.to = more && wasRead && ++marks.pages < MOST_PAGES ? std::min(to, page.front().mid) : 0;
-    return missed;
-}
-
-void unsaid(long long cid, long long mid) {
-    const auto found = g_marks.find(cid);
-    if (found == g_marks.end()) return;
-    Marks& marks = found->second;
-    const auto gone = marks.news.extract(mid);
-    if (gone.empty() || marks.told != mid) return;
-    marks.news[--marks.told] |= gone.mapped();
-    marks.tidy();
-}
-
-// Of what was written while I was away the service tells only the newest: in a conversation that is one for me.
-void channelTold(long long cid) {
-    const Channel& c = channelOf(cid);
-    const bool readable = c.kind == CH_TEXT || c.kind == CH_DM;
-    if (const auto known = g_marks.find(cid); known != g_marks.end()) { // deleted meanwhile
-        Marks& marks = known->second;
-        if (g_syncing && readable) marks.news.erase(marks.news.upper_bound(c.last), marks.news.end());
-        else if (marks.told > c.last) marks.news.erase(marks.told);
+    // What was written before I joined the server is not for me. Its mark stays until I open the channel.
+    const long long joined = memberOf(channelOf(cid).gid, g_me.id).joined;
+    const auto isOld = [joined](const Msg& m) { return m.ts / 1000 < joined; };
+    for (const Msg& m : page) {
+        if (!isNews(m) || isOld(m) || !marks.misses(m.mid)) continue;
+        if ((m.mid > marks.read || isForMe(m, cid)) && addNews(marks, m, cid)) news.push_back(m);
     }
-    if (readable && c.last > std::max(c.ack, lookUp(g_marks, cid).newest())) {
-        Marks& marks = marksOf(cid);
-        if (!missedBefore(cid)) marks.from = marks.newest(), marks.pages = 0; // else it goes on
-        addNews(cid, c.last, c.kind == CH_DM);
-        marks.told = c.last, marks.to = PRESENT;
-    }
-    const auto found = g_marks.find(cid);
-    if (found == g_marks.end()) return;
-    Marks& marks = found->second;
-    if (g_syncing) marks.sent = 0;
-    rise(marks.read, c.ack);
-    marks.tidy();
-    tellRead(cid, marks.read);
+    const long long end = before ? before : PRESENT;
+    if (marks.named < end && !page.empty() && !isOld(page.back())) marks.named = 0; // it is in this page, or deleted
+    marks.closeGaps(more && !isOld(page.front()) ? page.front().mid : 0, end);
+    if (++marks.pages >= MOST_PAGES) marks.gaps.clear();
+    return news;
 }
 
 long long readUpTo(long long cid, long long mid) {
-    const long long before = std::max(lookUp(g_marks, cid).read, channelOf(cid).ack);
-    if (mid > before) {
-        Marks& marks = marksOf(cid);
-        marks.read = mid;
-        marks.tidy();
-    }
-    tellRead(cid, std::max(mid, before));
+    Marks& marks = marksOf(cid);
+    const long long before = marks.read;
+    marks.readTo(mid);
+    if (channelOf(cid).kind == CH_DM) marks.gaps.clear(); // only mentions are looked for further up
+    tellRead(cid);
     return before;
 }
 
-void markRead(long long cid) {
+void hideMarks(long long cid) {
     const auto found = g_marks.find(cid);
     if (found == g_marks.end()) return;
-    found->second.passed = found->second.newest();
+    found->second.named = 0;
     found->second.news.clear();
+    found->second.gaps.clear();
 }
 
 void forgetUnread(long long cid) { g_marks.erase(cid); }

@@ -1,30 +1,48 @@
-// What is unread: up to where I have read each channel, here or on another device, and what stands above that.
-// The packet handlers tell what was written, deleted and read; whoever shows a mark, a number or a notice asks. UI
-// thread only. It outlasts a lost connection: what I read meanwhile stays read, and the service hears of it afterwards.
+// Which messages are unread, on all devices of the account together. UI thread only.
+//
+// When does a channel become read? As soon as
+// - its newest messages are on the screen and somebody is there to see them (messages/view/sight decides that), or
+// - I have read it on another device: its record says so, or a message arrives that I have written there.
+// The service learns of it immediately, or with the next connection.
+//
+// Why does a channel show a mark or a number? Others have written there after the newest message that I have read. The
+// number counts what is for me: mentions, and all messages of a conversation.
+//
+// What came while I was away is missing at first, because the channel's record names only the newest message. Pages of
+// history tell the rest (messages/notices asks for them). A mention that they tell of late is unread even if I have
+// read the newest messages meanwhile: it stands further up, where I have not seen it.
 #pragma once
 #include <vector>
 
 #include "store/messages.h"
 
-bool isUnread(long long cid, long long mid); // this message of somebody else
-bool hasUnread(long long cid);               // anything, unless it is muted
-int countForMe(long long cid);               // the red number: what mentions me, or came in a conversation
-std::vector<long long> unreadChannels();     // those with a mark or a number
+bool isUnread(long long cid, long long mid); // a message that somebody else wrote
+bool hasUnread(long long cid);               // false if the channel is muted
+int countForMe(long long cid);               // the number
+std::vector<long long> unreadChannels();     // the muted ones, too
 
 bool chanMuted(long long cid); // the channel or its server
 
-// A new message. Who writes himself has read what stands above, unless his text has left late, when he was elsewhere.
-void heard(const Msg& m, long long cid, bool late = false);
-void unsaid(long long cid, long long mid); // it was deleted
-void channelTold(long long cid);           // its record has come, or I closed it
+// ---- called by the packet handlers ----
 
-// While I was away: its record tells the newest, its pages the rest, back to what I had heard of.
-long long missedBefore(long long cid); // the page before this message tells more. 0: nothing is missing
-std::vector<Msg> heardMissed(const std::vector<Msg>& page, long long cid, long long before, bool more); // the news
+// `sentHere`: if the message is mine, this device has sent it. Then I may have left the channel before I saw the
+// others.
+void messageArrived(const Msg& m, long long cid, bool sentHere = false);
+void messageDeleted(long long cid, long long mid);
+void channelRecordArrived(long long cid);
 
-// I have read up to this message, and the service hears of it. Returns up to which one I had.
+// ---- what is missing ----
+
+// The page of history before this message tells more of it. 0 if nothing is missing.
+long long missedBefore(long long cid);
+// `before` as in the request for the page, 0 for the newest one. Returns the unread messages that were missing.
+std::vector<Msg> pageArrived(const std::vector<Msg>& page, long long cid, long long before, bool more);
+
+// ---- reading ----
+
+// I have seen the messages up to this one. Returns the newest one that I had read before.
 long long readUpTo(long long cid, long long mid);
-void markRead(long long cid); // takes the marks away; only here, and only until there is something new
+void hideMarks(long long cid); // takes the marks away on this device only, until something new is written
 
 void forgetUnread(long long cid);
 void forgetAllUnread();

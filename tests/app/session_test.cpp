@@ -136,7 +136,9 @@ TEST_F(Session, TellsOnceHowFarIHaveRead) {
     g_net.state = NET_DOWN;
     readUpTo(6, 30);
     g_net.state = NET_UP;
+    g_syncing = true;
     applyRec({{"k", "c"}, {"cid", "6"}, {"last", "30"}, {"ack", "25"}});
+    g_syncing = false;
     EXPECT_EQ(sentTypes(), "ack ") << "what I read while there was no line";
 }
 

@@ -100,7 +100,7 @@ TEST_F(Notices, TheTaskBarBlinksUntilTheMessageIsRead) {
     g_hwnd->gotFocusAt -= 5000;
     Msg msg = from(2);
     msg.mid = 7;
-    heard(msg, 20);
+    messageArrived(msg, 20);
     notifyMessage(msg, 20);
     reviewFlash();
     EXPECT_TRUE(isUrgent(g_hwnd->sdlWindow));
@@ -245,7 +245,7 @@ TEST_F(Notices, AClickBringsTheMessage) {
     g_selGuild = 7;
     Msg msg = from(2);
     msg.mid = 7;
-    heard(msg, 20);
+    messageArrived(msg, 20);
     notifyMessage(msg, 20);
     click(0, 150, 30);
     EXPECT_TRUE(stage.until([] { return g_selChan == 20; }));

@@ -100,14 +100,14 @@ TEST_F(Records, UnreadChannels) {
     applyRec({{"k", "c"}, {"cid", "13"}, {"last", "5"}, {"type", "voice"}});
     EXPECT_EQ(unreadChannels(), (std::vector<long long>{10}));
 
-    markRead(10); // which the service does not know
+    hideMarks(10); // which the service does not know
     EXPECT_FALSE(told("5", "4"));
     EXPECT_TRUE(told("6", "4"));
     EXPECT_FALSE(told("6", "6")) << "read on another device";
     EXPECT_FALSE(told("6", "4")) << "read stays read";
 
     EXPECT_TRUE(told("9", "6"));
-    unsaid(10, 9);
+    messageDeleted(10, 9);
     EXPECT_FALSE(told("6", "6")) << "it was the only one";
 }
 

@@ -74,7 +74,7 @@ struct Store : testing::Test {
         m.mid = mid ? mid : ++newest;
         m.uid = 2;
         m.mentionsMe = forMe;
-        heard(m, cid);
+        messageArrived(m, cid);
     }
 
     // What the client has sent since the last call; bulk after the rest.

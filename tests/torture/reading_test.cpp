@@ -3,6 +3,7 @@
 //   QUOR_READING_MINUTES=30  so long, with new random orders; QUOR_READING_START=N repeats the one that failed
 #include "app/main_window.h"
 #include "base/text.h"
+#include "messages/composer/outbox.h"
 #include "messages/notices.h"
 #include "messages/view/list.h"
 #include "modals/asked.h"
@@ -22,11 +23,13 @@ struct Said {
     bool mine = false, forMe = false;
     bool heard = false; // by itself, or with the newest page after a time without a line
     bool told = false;  // by the channel's record, which names the newest
+    bool late = false;  // for me, and heard of after I had read newer ones: it was never on the screen
 };
 
 struct Room {
     std::map<long long, Said> said;
     long long read = 0;  // as anybody would see it
+    long long phone = 0; // read there
     long long acked = 0; // what the service knows
     bool direct = false;
 
@@ -37,10 +40,18 @@ struct Room {
             if (mid > mark && !m.mine) found.push_back(m);
         return found;
     }
-    std::vector<Said> unread() const { return above(read); }
+    int late() const {
+        return int(std::ranges::count_if(said, [](const auto& entry) { return entry.second.late; }));
+    }
     int count() const {
-        return int(
-            std::ranges::count_if(unread(), [&](const Said& m) { return m.heard ? m.forMe : m.told && direct; }));
+        const auto isForMe = [this](const Said& m) { return m.heard ? m.forMe : m.told && direct; };
+        return late() + int(std::ranges::count_if(above(read), isForMe));
+    }
+    void sees(long long mid, bool onPhone) {
+        if (onPhone && mid <= read) return;
+        read = std::max(read, mid);
+        if (onPhone) phone = mid;
+        for (auto& [_, m] : said) m.late = false;
     }
 };
 
@@ -50,8 +61,10 @@ struct Reading : MainWindow {
     std::map<long long, Room> rooms{{10, {}}, {11, {}}, {20, {.direct = true}}};
     std::set<long long> missed;
     std::mt19937 random;
-    long long newest = 100;
+    long long newest = 100, joined = 0;
     bool line = true;
+    bool isSlow = false;    // the service: it answers later, in another order, tells things twice and refuses pages
+    std::vector<Pkt> asked; // pages that it owes
     std::string story;
 
     long long any(long long below) { return (long long)(random() % (unsigned long long)below); }
@@ -75,46 +88,63 @@ struct Reading : MainWindow {
         return {{"cid", s(cid)},
                 {"mid", s(mid)},
                 {"uid", m.mine ? "1" : "2"},
+                {"ts", s(mid * 1000)},
                 {"content", text(mid) + (mention ? " @moss" : "")}};
     }
     static std::string text(long long mid) { return "no. " + s(mid) + ","; }
     void ready() {
         std::vector<Rec> all{{{"k", "u"}, {"uid", "1"}, {"name", "moss"}},
                              {{"k", "u"}, {"uid", "2"}, {"name", "tovi"}},
-                             {{"k", "g"}, {"gid", "5"}, {"name", "Harbour"}, {"owner", "1"}}};
+                             {{"k", "g"}, {"gid", "5"}, {"name", "Harbour"}, {"owner", "1"}},
+                             {{"k", "m"}, {"gid", "5"}, {"uid", "1"}, {"joined", s(joined)}}};
         for (auto& [cid, room] : rooms) {
             all.push_back(record(cid, room));
             if (room.said.empty() || room.said.rbegin()->second.heard) continue;
+            for (auto& [_, m] : room.said) m.told = false;
             room.said.rbegin()->second.told = true;
             missed.insert(room.newest());
         }
         forgetRequests(); // nobody answers those of the last line
+        asked.clear();
         receive("ready", all);
     }
-    // What the service does with what the client has sent.
+    // What the service does with what the client has sent. False when it has nothing more to say for now.
     bool serve() {
-        bool answered = false;
         for (const Pkt& p : sent()) {
-            const long long cid = toI(p.g("cid"));
-            if (!line || !rooms.contains(cid)) continue;
-            if (p.type == "ack") rooms[cid].acked = std::max(rooms[cid].acked, toI(p.g("mid")));
-            if (p.type != "history") continue;
-            constexpr size_t MOST = 5; // fewer than were missed
-            const long long before = toI(p.g("before"));
-            std::vector<Rec> page;
-            for (auto& [mid, m] : rooms[cid].said | std::views::reverse) {
-                if (before && mid >= before) continue;
-                if (page.size() == MOST) break;
-                page.push_back(message(cid, mid));
-                m.heard = true;
-            }
-            const bool more = !page.empty() && page.back()["mid"] != s(rooms[cid].said.begin()->first);
-            page.push_back({{"cid", s(cid)}, {"more", more ? "1" : "0"}});
-            std::ranges::reverse(page);
-            receive("history", page);
-            answered = true;
+            if (!line || !rooms.contains(toI(p.g("cid")))) continue;
+            Room& room = rooms[toI(p.g("cid"))];
+            if (p.type == "ack") room.acked = std::max(room.acked, toI(p.g("mid")));
+            if (p.type == "history") asked.push_back(p);
         }
-        return answered;
+        if (!line || asked.empty() || (isSlow && any(3) == 0)) return false;
+        const auto next = asked.begin() + (isSlow ? any((long long)asked.size()) : 0);
+        const Pkt p = *next;
+        const bool refuses = isSlow && next == asked.begin() && !p.g("before").empty() && any(8) == 0;
+        asked.erase(next);
+        if (refuses) receive("error", {{{"ctx", "history"}, {"msg", "Not now."}}});
+        else answer(toI(p.g("cid")), toI(p.g("before")));
+        return true;
+    }
+    void answer(long long cid, long long before) {
+        constexpr size_t MOST = 5; // fewer than were missed
+        Room& room = rooms[cid];
+        std::vector<Rec> page;
+        for (auto& [mid, m] : room.said | std::views::reverse) {
+            if (before && mid >= before) continue;
+            if (page.size() == MOST) break;
+            page.push_back(message(cid, mid));
+            m.late |= !m.heard && m.forMe && !room.direct && mid > room.phone && mid <= room.read;
+            m.heard = true;
+        }
+        const bool more = !page.empty() && page.back()["mid"] != s(room.said.begin()->first);
+        page.push_back({{"cid", s(cid)}, {"more", more ? "1" : "0"}});
+        std::ranges::reverse(page);
+        receive("history", page);
+    }
+    // Perhaps twice.
+    void tell(const char* type, const Rec& record) {
+        receive(type, {record});
+        if (isSlow && any(4) == 0) receive(type, {record});
     }
     void look() {
         do frame(), reviewMissed();
@@ -124,7 +154,8 @@ struct Reading : MainWindow {
         for (auto& [mid, m] : room.said)
             if (line || m.heard) newest = mid;
         const bool there = !g_away && !qvs().keyboardAway && g_mo.kind == Mo::None;
-        if (there && shows(text(newest))) room.read = std::max(room.read, newest);
+        const auto isNewestPage = [](const Pkt& p) { return toI(p.g("cid")) == g_selChan && p.g("before").empty(); };
+        if (there && std::ranges::none_of(asked, isNewestPage) && shows(text(newest))) room.sees(newest, false);
     }
 
     void act() {
@@ -137,22 +168,22 @@ struct Reading : MainWindow {
         case 3: { // somebody writes, or I do on the phone
             Said& m = room.said[++newest];
             m = {.mine = any(5) == 0, .forMe = room.direct || any(3) == 0, .heard = line};
-            if (m.mine) room.read = room.acked = newest;
+            if (m.mine) room.sees(room.acked = newest, true);
             story += m.mine ? " I write in " : m.forMe ? " for me in " : " plain in ";
-            if (line) receive("msg", {message(cid, newest)});
+            if (line) tell("msg", message(cid, newest));
             break;
         }
         case 4: // the phone reads
             if (room.said.empty()) return;
             story += " phone reads ";
             room.acked = std::max(room.acked, std::next(room.said.begin(), any((long long)room.said.size()))->first);
-            room.read = std::max(room.read, room.acked);
-            if (line) receive("sync", {record(cid, room)});
+            room.sees(room.acked, true);
+            if (line) tell("sync", record(cid, room));
             break;
         case 5: // somebody takes back what he has just written
             if (!line || room.said.empty() || missed.contains(room.newest())) return;
             story += " deleted in ";
-            receive("msg_del", {{{"cid", s(cid)}, {"mid", s(room.newest())}}});
+            tell("msg_del", {{"cid", s(cid)}, {"mid", s(room.newest())}});
             room.said.erase(room.newest());
             break;
         case 6:
@@ -193,9 +224,10 @@ struct Reading : MainWindow {
         g_prefs.sounds = false;
         rooms = {{10, {}}, {11, {}}, {20, {.direct = true}}};
         newest = 100;
+        joined = 0;
         for (auto& [cid, room] : rooms) {
             for (int i = 0; i < 40; i++) room.said[++newest] = {.heard = true}; // more than the window shows
-            room.read = room.acked = newest;
+            room.read = room.phone = room.acked = newest;
         }
         line = true;
         g_away = qvs().keyboardAway = false;
@@ -212,6 +244,7 @@ struct Reading : MainWindow {
     void live(unsigned start) {
         begin();
         random.seed(start);
+        isSlow = start % 2 == 0;
         for (int i = 0; i < 5; i++) { // since yesterday evening
             long long cid = 0;
             Room& room = anyRoom(cid);
@@ -223,9 +256,10 @@ struct Reading : MainWindow {
             look();
             for (auto& [cid, room] : rooms) {
                 if (!line) break; // what has happened meanwhile can't be known yet
-                EXPECT_EQ(hasUnread(cid), !room.unread().empty()) << cid;
+                const std::vector<Said> unread = room.above(room.read);
+                EXPECT_EQ(hasUnread(cid), !unread.empty() || room.late()) << cid;
                 EXPECT_EQ(countForMe(cid), room.count()) << cid;
-                EXPECT_EQ(room.above(room.acked).size(), room.unread().size()) << cid << ": the phone learns of it";
+                EXPECT_EQ(room.above(room.acked).size(), unread.size()) << cid << ": the phone learns of it";
             }
         }
         if (HasFailure()) ADD_FAILURE() << "QUOR_READING_START=" << start << story;
@@ -239,7 +273,7 @@ TEST_F(Reading, MarksAreRightWhoeverReadsWhere) {
     const char *minutes = getenv("QUOR_READING_MINUTES"), *first = getenv("QUOR_READING_START");
     const unsigned from = first ? unsigned(atoi(first)) : 1;
     const DWORD until = GetTickCount() + (minutes ? DWORD(atoi(minutes)) * 60000 : 0);
-    for (unsigned start = from; !HasFailure() && (start < from + (first ? 1 : 5) || GetTickCount() < until); start++)
+    for (unsigned start = from; !HasFailure() && (start < from + (first ? 1 : 10) || GetTickCount() < until); start++)
         live(start);
     g_away = qvs().keyboardAway = false;
 }
@@ -281,7 +315,8 @@ TEST_F(Reading, AMentionFurtherUpInTheOpenChannelIsToldThoughTheNewestAreRead) {
     for (int i = 0; i < 40; i++) rooms[10].said[++newest] = {}; // more than the window shows
     ready();
     g_me.status = "online";
-    rooms[10].said[++newest] = {.mine = true}; // it had waited for a line
+    post({.cid = 10, .content = text(newest + 1)}); // I write before I have seen all
+    rooms[10].said[++newest] = {.mine = true};
     receive("msg", {message(10, newest)});
     look();
     EXPECT_EQ(g_selChan, 10);
@@ -289,4 +324,35 @@ TEST_F(Reading, AMentionFurtherUpInTheOpenChannelIsToldThoughTheNewestAreRead) {
     ASSERT_EQ(g_desk.size(), 1u);
     EXPECT_EQ(g_desk[0].mid, 221);
     EXPECT_TRUE(g_desk[0].holds());
+}
+
+TEST_F(Reading, WhatCameSinceIJoinedIsFoundInAChannelThatWasNeverOpened) {
+    begin();
+    rooms[11].acked = 0;
+    rooms[11].said[++newest] = {.forMe = true};
+    joined = ++newest;
+    rooms[11].said[++newest] = {.forMe = true};
+    for (int i = 0; i < 12; i++) rooms[11].said[++newest] = {}; // more than one page
+    ready();
+    look();
+    EXPECT_EQ(countForMe(11), 1);
+}
+
+TEST_F(Reading, AChannelIsReadAtOnceThoughMorePagesAreToCome) {
+    begin();
+    rooms[11].said[++newest] = {.forMe = true};
+    for (int i = 0; i < 12; i++) rooms[11].said[++newest] = {};
+    ready();
+    selectChannel(11);
+    while (!chanStateOf(11).loaded) serve(); // one page
+    frame();
+    EXPECT_FALSE(hasUnread(11));
+    selectChannel(10);
+    serve();
+    EXPECT_EQ(rooms[11].acked, newest);
+    look();
+    EXPECT_EQ(countForMe(11), 1) << "it was never on the screen";
+    selectChannel(11);
+    look();
+    EXPECT_FALSE(hasUnread(11));
 }

@@ -132,7 +132,7 @@ static void applyChannel(const Rec& rec) {
     c.preq = (int)num(rec, "preq");
     c.hidden = flag(rec, "hidden") && c.last <= c.ack; // else somebody has written since I closed it
     c.ovr = overrides(rg(rec, "ovr"));
-    channelTold(cid);
+    channelRecordArrived(cid);
     if (c.peer) conversationTold(cid);
 }
 

@@ -50,7 +50,7 @@ static void onMsg(const Pkt& p) {
         channel->second.hidden = false;
     }
 
-    heard(m, cid, (cid == g_selChan && seeksMissed(cid)) || (waitsInOutbox(cid) && !inSight(cid)));
+    messageArrived(m, cid, waitsInOutbox(cid));
     auto typing = g_typing.find(cid);
     if (typing != g_typing.end()) typing->second.erase(m.uid);
 
@@ -97,7 +97,7 @@ static void onMsgDel(const Pkt& p) {
     long long mid = toI(p.g("mid"));
     messageIsGone(mid);
     if (const Msg* gone = findMsg(mid)) voiceGone(gone->att);
-    unsaid(toI(p.g("cid")), mid);
+    messageDeleted(toI(p.g("cid")), mid);
     for (std::vector<Msg>* list : listsWith(toI(p.g("cid")))) {
         std::erase_if(*list, [mid](const Msg& m) { return m.mid == mid; });
         for (Msg& m : *list) {

@@ -1,6 +1,5 @@
 #include "messages/view/sight.h"
 
-#include "messages/notices.h"
 #include "messages/view/jumps.h"
 #include "messages/view/list.h"
 #include "modals/stack.h"
@@ -16,16 +15,20 @@ bool inSight(long long cid) {
     return shown && appActive() && g_mo.kind == Mo::None && !qv::keyboardIsTaken() && !g_away;
 }
 
+// The newest messages of the open channel are on the screen, and nobody is about to jump to an older one.
+static bool seesNewest() {
+    const ChanState& chan = chanStateOf(g_selChan);
+    const bool jumpsAway = g_selChan == g_jumpCid && g_jumpMid && g_jumpMid != PRESENT;
+    return chan.loaded && chan.again != PRESENT && !jumpsAway && inSight(g_selChan);
+}
+
 void reviewSight() {
-    static long long looking = 0; // what comes while one looks is not marked as new
-    const long long cid = g_selChan;
-    const bool there = chanStateOf(cid).loaded && chanStateOf(cid).again != PRESENT; // the newest ones are
-    const bool leaves = cid == g_jumpCid && g_jumpMid && g_jumpMid != PRESENT;       // them, for an older one
-    const bool looks = there && !leaves && !seeksMissed(cid) && inSight(cid);
-    const bool before = std::exchange(looking, looks ? cid : 0) == cid;
-    if (!looking) return;
-    const long long newest = newestIn(cid), from = readUpTo(cid, newest);
-    if (from >= newest) return;
-    if (!before) g_newSince[cid] = from;
+    static long long reading = 0; // the channel whose messages I read as they arrive: they are not marked as new
+    const long long cid = seesNewest() ? g_selChan : 0;
+    const bool goesOn = std::exchange(reading, cid) == cid;
+    if (!cid) return;
+    const long long newest = newestIn(cid), before = readUpTo(cid, newest);
+    if (before >= newest) return;
+    if (!goesOn) g_newSince[cid] = before;
     repaint();
 }

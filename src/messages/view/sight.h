@@ -1,6 +1,6 @@
-// What is read: the one place that decides it, from what the window shows and who sits before it.
-// Called by the main window after each packet and each frame; who tells of a message asks. UI thread only.
+// Decides what I have read: the newest messages of the open channel, if somebody is there to see them.
+// UI thread only.
 #pragma once
 
-bool inSight(long long cid); // its newest messages show in the window in front, and somebody is there to see them
-void reviewSight();          // what is in sight is read
+bool inSight(long long cid); // the newest messages are visible in the window in front, and the user is not away
+void reviewSight();          // called after each packet and each frame, and each second
