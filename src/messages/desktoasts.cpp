@@ -189,6 +189,24 @@ static void paintDeskToast(unsigned born, const RECT& client) {
 
 // ---- coming and going ----
 
+static POINT g_pointer;
+static unsigned g_pointerMovedAt; // a ptick()
+
+static void followPointer() {
+    const POINT before = g_pointer;
+    GetCursorPos(&g_pointer);
+    if (g_pointer.x != before.x || g_pointer.y != before.y) g_pointerMovedAt = ptick();
+}
+
+// While the pointer is over a Wayland program, GetCursorPos still gives the place where it left our windows. So a
+// pointer that rests keeps a notice for a while only.
+static bool pointsAt(const DeskToast& d) {
+    constexpr unsigned KEEPS = 10000; // ms
+    RECT r;
+    GetWindowRect(d.overlay->hwnd, &r);
+    return PtInRect(&r, g_pointer) && g_pointerMovedAt > d.born && ptick() - g_pointerMovedAt < KEEPS;
+}
+
 static int bodyHeight(const std::wstring& text) {
     int line = lineHeight(F[FONT_SMALL]);
     return std::min(measureTextH(text, F[FONT_SMALL], px(TEXT_WIDTH)), px(60) / line * line);
@@ -197,6 +215,7 @@ static int bodyHeight(const std::wstring& text) {
 void deskToast(const std::wstring& title, const std::wstring& context, const std::wstring& body, long long uid,
                long long gid, long long cid, bool call, std::function<bool()> holds, long long mid) {
     constexpr int OFF_SCREEN = -3000; // until it is placed
+    followPointer();
     while (g_desk.size() >= MOST) {
         // A call's goes last; there is only one.
         const auto oldest = std::ranges::find(g_desk, false, &DeskToast::call);
@@ -232,14 +251,11 @@ void deskToast(const std::wstring& title, const std::wstring& context, const std
 
 void layoutDeskToasts() {
     constexpr int SETTLES = 500, STAYS = 1500; // a mouse that happens to be there does not count at first
-    POINT mouse;
-    GetCursorPos(&mouse);
+    followPointer();
     for (size_t i = g_desk.size(); i-- > 0;) {
         DeskToast& d = g_desk[i];
         int age = ageOf(d);
-        RECT r;
-        GetWindowRect(d.overlay->hwnd, &r);
-        const bool over = PtInRect(&r, mouse);
+        const bool over = pointsAt(d);
         if (over && age > SETTLES && age < d.life) d.life = std::max(d.life, age + STAYS);
         else if (!over && age < d.life && d.holds && !d.holds()) dismiss(d);
         if (age > d.life + FADES + 20) dropToast(i);

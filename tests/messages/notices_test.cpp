@@ -206,6 +206,15 @@ TEST_F(Notices, StackInTheCornerOfTheScreenAndStayUnderTheMouse) {
     EXPECT_TRUE(g_overlays.empty());
 }
 
+// Over a Wayland program the X server goes on naming the place where the pointer left our windows.
+TEST_F(Notices, GoAlthoughThePointerSeemsToRestOnThem) {
+    deskToast(L"Juniper", L"", L"x", 2, 0, 20, false);
+    mouse({placeOf(0).left + 100, placeOf(0).top + 60});
+    stage.live(7500);
+    EXPECT_EQ(g_desk.size(), 1u) << "somebody reads it";
+    EXPECT_TRUE(stage.until([] { return g_desk.empty(); }, 10000));
+}
+
 TEST_F(Notices, KeepClearOfWhereOneWrites) {
     int composer = 504;
     stage.frame([&] { scrollArea({0, 0, g_W, composer}, SCROLL_MESSAGES, 0); });
