@@ -9,6 +9,7 @@
 #include "messages/view/sight.h"
 #include "modals/stack.h"
 #include "net/session.h"
+#include "platform/keyboard.h"
 #include "servers/navigation.h"
 #include "servers/permissions.h"
 #include "servers/person.h"
@@ -25,7 +26,9 @@
 #include "voice/ring.h"
 #include "voice/share.h"
 
-bool silenced(int gameBit) { return g_prefs.game ? g_prefs.gmmask & gameBit : g_me.status == "dnd"; }
+bool silenced(int gameBit) {
+    return qv::wantsQuiet() || (g_prefs.game ? g_prefs.gmmask & gameBit : g_me.status == "dnd");
+}
 
 static void playSound() {
     if (!g_prefs.sounds || !(g_prefs.sfx & 1 << CHIMES_MESSAGES) || (g_prefs.game && g_prefs.gmmask & GAME_SOUNDS))

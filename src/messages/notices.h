@@ -14,7 +14,7 @@ struct Channel;
 struct Msg;
 struct Overlay;
 
-bool silenced(int gameBit); // in Game Mode its own switches decide, otherwise my status
+bool silenced(int gameBit); // by the desktop; else in Game Mode its own switches decide, otherwise my status
 void flashWindow();
 void reviewFlash(); // each second: it stops once what it was for has been read, here or elsewhere
 

@@ -1,4 +1,4 @@
-// Who has the keyboard, and whether anybody is there. UI thread only.
+// Who has the keyboard, whether anybody is there, and whether he may be disturbed. UI thread only.
 #pragma once
 
 namespace qv {
@@ -8,4 +8,6 @@ bool keyboardIsTaken();
 
 // For how many milliseconds nobody has touched a key or the mouse, in whatever program. ~0: the desktop doesn't say.
 unsigned untouchedFor();
+
+bool wantsQuiet(); // "Do Not Disturb" is on, as GNOME tells
 } // namespace qv

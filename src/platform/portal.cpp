@@ -1,12 +1,13 @@
 // What the desktop does and tells over its bus. Its portal shows the file dialog, and keeps it above the window that it
 // is asked to. Newer choosers that are programs of their own only pass on to it, and forget that window. GNOME tells
-// when the user last touched anything.
+// when the user last touched anything, and whether notices may show.
 #include <gio/gio.h>
 
 #include <sstream>
 
 #include "platform/chooser.h"
 #include "platform/internal.h"
+#include "platform/keyboard.h"
 
 using std::string;
 
@@ -163,4 +164,15 @@ unsigned qv_untouchedOnGnome() {
     }
     const DWORD touchedAt = g_touchedAt; // before the time is read, which must not be the earlier one
     return g_gnomeTold ? GetTickCount() - touchedAt : ~0u;
+}
+
+bool qv::wantsQuiet() {
+    constexpr const char *NAME = "org.gnome.desktop.notifications", *SHOWS = "show-banners";
+    static GSettings* const notices = []() -> GSettings* {
+        GSettingsSchemaSource* all = onGnome() ? g_settings_schema_source_get_default() : nullptr;
+        GSettingsSchema* its = all ? g_settings_schema_source_lookup(all, NAME, TRUE) : nullptr;
+        // glib ends the program that asks for a setting without a description.
+        return its && g_settings_schema_has_key(its, SHOWS) ? g_settings_new_full(its, nullptr, nullptr) : nullptr;
+    }();
+    return notices && !g_settings_get_boolean(notices, SHOWS);
 }
