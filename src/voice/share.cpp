@@ -26,7 +26,7 @@ void startStream(int screen, int height, int fps) {
     g_prefs.fps = fps;
     savePrefs();
     if (!g_audio.forVoice || !g_voiceCanStream || g_streaming) return;
-    if (!desktopAllowsSharing()) return toast(NEEDS_X11, L"", AMBER, Ic::Monitor, 5000);
+    if (!desktopAllowsSharing()) return toast(L"Your screen can't be shared", NEEDS_X11, AMBER, Ic::Monitor, 9000);
     const MonitorLayout layout = monitorLayout();
     if (size_t(screen) >= layout.monitors.size()) return;
     g_caster.kbps = 0; // before the request: the service may answer it with a rate

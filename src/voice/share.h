@@ -34,7 +34,8 @@ struct ShareHost {
 extern ShareHost g_caster;
 
 bool desktopAllowsSharing(); // a Wayland desktop lets no window read the screen
-inline const wchar_t* const NEEDS_X11 = L"Screen sharing needs an X11 session.";
+inline const wchar_t* const NEEDS_X11 = L"Screen sharing needs an X11 session. Log out and choose the session "
+                                        L"\"\x2026 on Xorg\" at the sign-in screen.";
 
 void startStream(int screen, int height, int fps); // and remembers the choice
 void stopStream();

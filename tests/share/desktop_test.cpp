@@ -15,5 +15,5 @@ TEST(Desktop, WhereTheScreenCannotBeReadNoShareStarts) {
     setenv("DISPLAY", display.c_str(), 1);
     EXPECT_FALSE(g_streaming);
     ASSERT_EQ(g_toasts.size(), 1u);
-    EXPECT_EQ(g_toasts[0].title, L"Screen sharing needs an X11 session.");
+    EXPECT_EQ(g_toasts[0].text, NEEDS_X11);
 }
