@@ -46,7 +46,9 @@ static void dropOldest() {
 
 static SIZE sizeOf(const Toast& t) {
     int w = px(340);
-    if (t.text.empty()) return {w, px(50)};
+    const int line = lineHeight(F[FONT_BODY_STRONG]);
+    if (t.text.empty()) // the service's words may need several lines
+        return {w, px(50) + std::clamp(measureTextH(t.title, F[FONT_BODY_STRONG], w - px(100)) - line, 0, 2 * line)};
     return {w, px(34) + px(14) + std::min(measureTextH(t.text, F[FONT_CAPTION], w - px(102)), px(50))};
 }
 
@@ -191,14 +193,15 @@ static void syncToasts(unsigned birth, RECT client) {
     if (found == g_toasts.end()) return;
     const Toast& t = *found;
     int w = client.right, h = client.bottom;
-    bool plain = t.text.empty(); // one line, in the middle
+    bool plain = t.text.empty(); // in the middle
+    const int top = (px(47) - lineHeight(F[FONT_BODY_STRONG])) / 2;
 
     float cx = px(31), cy = plain ? h / 2 - px(1) : px(31);
     const COLORREF ground = soft(C.raised, t.colour, 0.2f);
     fillCircle(cx, cy, 17 * g_dpi, ground);
     icon(t.icon, cx - 9 * g_dpi, cy - 9 * g_dpi, 18 * g_dpi, ink(t.colour, ground));
-    RECT title{px(58), plain ? 0 : px(12), w - px(42), plain ? h - px(3) : px(32)};
-    txt(t.title, title, F[FONT_BODY_STRONG], C.text);
+    RECT title{px(58), plain ? top : px(12), w - px(42), plain ? h - px(6) : px(32)};
+    txt(t.title, title, F[FONT_BODY_STRONG], C.text, plain ? DT_WORDBREAK | DT_END_ELLIPSIS : TEXT_LEFT);
     txt(t.text, {px(58), px(32), w - px(44), h - px(12)}, F[FONT_CAPTION], C.textDim,
         DT_WORDBREAK | DT_EDITCONTROL | DT_END_ELLIPSIS);
 

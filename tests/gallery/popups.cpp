@@ -126,7 +126,10 @@ void openNotices() {
     g_toasts.clear();
     g_tipShown.clear();
     beside([] { toast(L"Copied", L"", GREEN, Ic::Check, 2000); });
-    beside([] { toast(L"Code sent", L"Check your email for a 6-digit code.", GREEN, Ic::Mail, 3500); });
+    beside([] {
+        toast(L"Your new password was saved, and all your other devices have been signed out", L"", GREEN, Ic::Check,
+              3500);
+    });
     beside([] {
         toast(L"Heads up",
               L"While Quorvel is in front, M will do this instead of typing. Add Ctrl or Alt if you still "
