@@ -26,193 +26,165 @@
 #include "voice/share.h"
 
 long long g_myVoice = 0, g_watching = 0;
+CallState g_callState = CallState::OUTSIDE;
 uint32_t g_voiceJoinedAt = 0;
 std::atomic<bool> g_voiceSpeak{true};
 bool g_voiceCanStream = true;
 
-// ---- whether the microphone and the share may be open ----
+using enum CallState;
 
-namespace {
+// ---- what I may do in the call ----
 
-struct Join {
-    long long cid;
-    bool again = false; // the one before has not been answered
-    bool wanted = true; // I have neither hung up nor chosen another room since
-    long long askedAt = steadyMs();
-
-    bool isOverdue() const { return steadyMs() - askedAt > 10'000; } // some answers never come
-};
-std::vector<Join> g_joins;     // not answered yet; answers come in this order
-bool g_inside = false;         // the service has let me into g_myVoice, on this connection
-bool g_strayed = false;        // it has let me into a room that I no longer wanted
-bool g_returning = false;      // it is to be asked for again
-bool g_tooEarly = false;       // to ask for a room: a new connection has not brought the records yet
-std::vector<Join> g_lostJoins; // their answers went with the connection: the service may have let me in
-
-// The last join with this device: what the service calls its time, and when that was.
-struct {
-    long long jt = 0; // 0 when it has not told
-    long long askedAt = 0, letInAt = 0;
-} g_joined;
-long long g_mine = 0;                  // the `jt` that a record of mine bears while the call is here
-long long g_backAt = 0, g_readyAt = 0; // the present connection
-long long g_leftUnheard = 0;           // the room in which I have hung up without a line
-
-// What the service has said when it let me in, unless the records of the channel have said something else since.
-struct {
-    long long cid = 0, perms = 0; // mine in that channel, by then
+// The rights that came with the service's answer, unless the records of the channel have changed since.
+static struct {
+    long long cid = 0, perms = 0; // my permissions in that channel at the last look
     bool speak = true, stream = true;
 } g_rights;
 
-void askFor(long long cid) {
-    // What the service has passed over would take the answer that is for this one.
-    const bool again = std::erase_if(g_joins, [](const Join& join) { return join.again || join.isOverdue(); });
-    g_joins.push_back({cid, again});
-    g_net.send(Pkt("voice_join").s("cid", cid).s("mute", int(g_prefs.mute)).s("deaf", int(g_prefs.deaf)));
-}
-
-bool waitsForRoom() { return std::ranges::any_of(g_joins, &Join::wanted); }
-
-void callIs(long long cid) {
-    if (cid == g_myVoice) return;
-    g_myVoice = cid;
-    g_voiceJoinedAt = GetTickCount();
-    showRow(SCROLL_SIDEBAR, cid); // the panel of the call takes the end of that list
-}
-
-// In the main screen its panel always shows; a server that is gone, or has banned me, has none. The record of a new
-// conversation may come after the call. Whoever blocks somebody has ended the call with him, too.
-bool callIsGone() {
-    static long long known = 0;
-    if (g_channels.count(g_myVoice)) known = g_myVoice;
-    const Channel& c = channelOf(g_myVoice);
-    return (known == g_myVoice && !g_channels.count(g_myVoice)) || guildOf(c.gid).locked ||
-           friendOf(c.peer) == "blocked";
-}
-
-void rememberJoin() {
-    if (const long long joined = voiceOf(g_me.id).jt; g_inside && joined) g_mine = joined;
-}
-
-// My record, from before I hung up here: it was on its way, and nobody need tell me that I left.
-bool hasEnded(const VoiceState& me) { return me.jt && me.jt == g_mine; }
-
-// How many milliseconds one of the service's units is. 0: this is no time of a clock, perhaps one that has passed.
-double unitOf(long long jt) { return jt < 1e8 ? 0 : jt < 1e11 ? 1000 : jt < 1e14 ? 1 : jt < 1e17 ? 1e-3 : 1e-6; }
-
-// When this account has joined, by our clock; at most as late as the answer to my last join was. Nothing unless the
-// service tells it as it did then.
-std::optional<long long> joinedAt(const VoiceState& state) {
-    const double unit = unitOf(state.jt);
-    if (!unit || unit != unitOf(g_joined.jt)) return {};
-    return g_joined.letInAt + (long long)(unit * double(state.jt - g_joined.jt));
-}
-
-// Whether the service let me in when I asked, and not later with another device.
-bool isAnswerTo(const Join& join, const VoiceState& state) {
-    constexpr long long WAY = 3000; // ms
-    const std::optional<long long> at = joinedAt(state);
-    return join.cid == state.cid && at && std::abs(*at - join.askedAt) <= WAY;
-}
-
-// I have joined with another device since the line was lost. A service may also give a new time to whoever comes back:
-// what that can explain is no proof.
-bool goesOnElsewhere() {
-    const VoiceState& state = voiceOf(g_me.id);
-    const std::optional<long long> at = joinedAt(state);
-    if (!state.cid || state.jt == g_mine || !at) return false;
-    const long long late = g_joined.letInAt - g_joined.askedAt, unit = (long long)unitOf(state.jt);
-    return *at + unit < g_backAt || *at - late - unit > g_readyAt;
-}
-
-bool termsCoverCall() {
-    const ModalState* terms = findModal(Mo::Terms);
-    return terms && terms->required;
-}
-
-// ---- what I may do there ----
-
-// Whoever is muted in a server is so in its rooms, too.
-bool mutedByModerator() {
+// Muted in the room, or in its whole server.
+static bool mutedByModerator() {
     const VoiceState& me = voiceOf(g_me.id);
     return (me.cid == g_myVoice && me.smute) || memberOf(channelOf(g_myVoice).gid, g_me.id).mu > serviceNow();
 }
 
-const wchar_t* const LISTENS = L"You can listen but not speak";
+static const wchar_t* const LISTENS = L"You can listen but not speak";
 
-void tellSpeech(bool speak) {
+static void tellSpeech(bool speak) {
     const auto holds = [speak] { return g_myVoice && g_voiceSpeak == speak; };
     const wchar_t* why =
         mutedByModerator() ? L"A moderator has muted you." : L"You don't have the Speak permission in this channel.";
-    const wchar_t* still = microphoneIsOff() ? L"Your microphone is still muted." : L""; // perhaps by a click meanwhile
+    const wchar_t* still = microphoneIsOff() ? L"Your microphone is still muted." : L""; // by the user
     if (speak) toast(L"You can speak now", still, GREEN, Ic::Mic, 4500, holds);
     else toast(LISTENS, why, AMBER, Ic::MicOff, 4500, holds);
 }
 
-// Whoever comes in expects to be heard, and is told only when he is not.
-void followRights(bool comesIn) {
+// Tells the user what has changed. Somebody who joins expects to be heard, so then only the opposite is worth a notice.
+static void followRights(bool joins) {
     const long long perms = chanPerms(g_myVoice), changed = perms ^ std::exchange(g_rights.perms, perms);
     if (changed & Perm::Speak) g_rights.speak = perms & Perm::Speak;
     if (changed & Perm::ShareScreen) g_rights.stream = perms & Perm::ShareScreen;
 
-    const bool speak = g_rights.speak && !mutedByModerator(), spoke = g_voiceSpeak.exchange(speak) || comesIn;
+    const bool speak = g_rights.speak && !mutedByModerator(), spoke = g_voiceSpeak.exchange(speak) || joins;
     if (speak != spoke) tellSpeech(speak);
     const bool shared = std::exchange(g_voiceCanStream, g_rights.stream);
-    if (shared == g_voiceCanStream || comesIn) return;
+    if (shared == g_voiceCanStream || joins) return;
     if (g_voiceCanStream) return toast(L"You can share your screen now", L"", GREEN, Ic::Monitor, 4500);
     if (!g_streaming) return;
     stopStream();
     toast(L"Screen share stopped", L"You can't share your screen here any more.", AMBER, Ic::Monitor, 8000);
 }
 
-// Nobody comes back from a night's sleep into the room of the evening before.
-void leaveAfterSleep() {
-    const long long left = g_myVoice;
-    endWhatIsLive();
-    goOn();
-    if (!left) return;
-    g_leftUnheard = left; // the line may have died meanwhile, and not shown it yet
-    confirmBox(L"You left the call", L"Quorvel was asleep, so nobody hears you. Join again whenever you like.", L"Join",
-               false, false, [left] {
-                   if (!onlineOrToast()) return;
-                   closeModal();
-                   joinVoice(left, false);
-               });
+void rightsTold(bool speak, bool stream) {
+    const bool joins = g_rights.cid != g_myVoice;
+    // The answer may say "can't speak" only because a moderator has muted me, and that ends some time.
+    speak |= mutedByModerator() && canIn(g_myVoice, Perm::Speak);
+    g_rights = {g_myVoice, chanPerms(g_myVoice), speak, stream};
+    followRights(joins);
 }
 
-} // namespace
+// ---- this device, or another one of mine ----
 
-void reviewCall() {
-    if (stoodStill()) leaveAfterSleep();
-    if (g_scr != Scr::Main) leaveVoice();
-    if (g_myVoice && callIsGone()) leaveVoice();
-    if (g_returning && goesOnElsewhere()) {
-        localVoiceCleanup(true);
-        callTakenElsewhere();
-    }
-    if (g_inside) followRights(false);
-    reviewRing();
-    const bool covered = termsCoverCall();
-    // The window says "Reconnecting..." until an answer comes.
-    const bool waits = g_myVoice && !g_inside && !g_tooEarly && !g_joins.empty() && g_joins.back().cid == g_myVoice;
-    if (waits && g_joins.back().wanted && g_joins.back().isOverdue()) askFor(g_myVoice);
-    if (g_returning && !covered && !waitsForRoom()) {
-        g_returning = false;
-        askFor(g_myVoice);
-    }
-    const bool open = g_inside && !covered;
-    if (open == g_audio.forVoice) return;
-    if (open) return g_audio.startCapture(true);
-    g_audio.stopCapture(); // as in localVoiceCleanup
-    stopStream();
+// The service has one record of me, whichever device is in the call. Only the record's `jt`, the time of joining, tells
+// the devices apart. Some services leave it out, or set a new one when this device reconnects.
+static long long g_ownJt = 0; // the last `jt` that I got by joining with this device
+
+// My last join with this device.
+static struct {
+    long long jt = 0;                   // by the service's clock; 0 if it has not told
+    long long askedAt = 0, letInAt = 0; // by ours, in ms
+} g_joined;
+static long long g_connectedAt = 0, g_readyAt = 0; // when the current connection was made, and when its records came
+
+static bool isFromHere(const VoiceState& me) { return me.jt && me.jt == g_ownJt; }
+
+static void rememberOwnJt() {
+    if (const long long jt = voiceOf(g_me.id).jt; insideCall() && jt) g_ownJt = jt;
 }
 
-void endWhatIsLive() {
-    leaveVoice();
-    closeRing();
-    leaveVoiceMessage();
-    voiceStop();
-    settingsCovered(); // a microphone test
+void joinTimeTold(long long jt) {
+    if (insideCall() && !g_joined.jt) g_joined.jt = jt;
+}
+
+// Milliseconds in one unit of `jt`, guessed from its size; 0 if it is not a clock time.
+static double unitOf(long long jt) { return jt < 1e8 ? 0 : jt < 1e11 ? 1000 : jt < 1e14 ? 1 : jt < 1e17 ? 1e-3 : 1e-6; }
+
+std::optional<long long> joinedAgo(const VoiceState& state) {
+    const double unit = unitOf(state.jt);
+    if (!unit) return {};
+    return std::max(0LL, serviceNow() * 1000 - (long long)(unit * double(state.jt)));
+}
+
+// When I joined by the local clock, based on the answer to my last join. Nothing if the service uses another unit than
+// it did then.
+static std::optional<long long> joinedAt(const VoiceState& state) {
+    const double unit = unitOf(state.jt);
+    if (!unit || unit != unitOf(g_joined.jt)) return {};
+    return g_joined.letInAt + (long long)(unit * double(state.jt - g_joined.jt));
+}
+
+// True if I have joined with another device since the connection was lost. A new `jt` alone proves nothing, because the
+// service may set one when this device reconnects. It must also be a time at which this device can't have joined.
+static bool joinedElsewhere() {
+    const VoiceState& me = voiceOf(g_me.id);
+    const std::optional<long long> at = joinedAt(me);
+    if (!me.cid || me.jt == g_ownJt || !at) return false;
+    const long long answerTook = g_joined.letInAt - g_joined.askedAt, unit = (long long)unitOf(me.jt);
+    return *at + unit < g_connectedAt || *at - answerTook - unit > g_readyAt;
+}
+
+// ---- joining ----
+
+struct Join { // a request to be let into a room
+    long long cid;
+    bool retry = false; // an earlier one was still unanswered when this was sent
+    bool wanted = true; // false if I have hung up or chosen another room since
+    long long askedAt = steadyMs();
+
+    bool isOverdue() const { return steadyMs() - askedAt > 10'000; } // some are never answered
+};
+static std::vector<Join> g_joins; // not answered yet, in the order of their answers. Those still wanted are the last
+static std::vector<Join> g_lostJoins; // unanswered when the connection was lost; the service may still have let me in
+static long long g_leftOffline = 0;   // the room that I left while offline: the service may still have me there
+
+static void sendJoin(long long cid) {
+    // Forget joins that the service has ignored, or they would take the answer to this one.
+    const bool retry = std::erase_if(g_joins, [](const Join& join) { return join.retry || join.isOverdue(); });
+    for (Join& join : g_joins) join.wanted &= join.cid == cid; // only the newest choice counts
+    g_joins.push_back({cid, retry});
+    g_net.send(Pkt("voice_join").s("cid", cid).s("mute", int(g_prefs.mute)).s("deaf", int(g_prefs.deaf)));
+}
+
+// The join whose answer I am waiting for; null if there is none.
+static const Join* pendingJoin() { return g_joins.empty() || !g_joins.back().wanted ? nullptr : &g_joins.back(); }
+
+// After a lost connection, or when I had left the call for another room and that has refused me.
+static bool mustRejoin() { return g_myVoice && g_callState == OUTSIDE && !pendingJoin(); }
+
+// True if the service let me in because of this join, and not later because of another device.
+static bool isAnswerTo(const Join& join, const VoiceState& state) {
+    constexpr long long TRIP_MS = 3000;
+    const std::optional<long long> at = joinedAt(state);
+    return join.cid == state.cid && at && std::abs(*at - join.askedAt) <= TRIP_MS;
+}
+
+static void showAsMyCall(long long cid) {
+    if (cid == g_myVoice) return;
+    g_myVoice = cid;
+    g_voiceJoinedAt = GetTickCount();
+    showRow(SCROLL_SIDEBAR, cid); // the call's panel covers the end of that list
+}
+
+void joinVoice(long long cid, bool force) {
+    if (cid < 0) cid = conversationFor(-cid); // a new conversation may have got its id since the click
+    const bool there = cid == g_myVoice;      // perhaps while I am joining another room
+    if (!cid || (there && !pendingJoin()) || g_scr != Scr::Main || !onlineOrToast()) return;
+    if (!force) return leaveOtherCall(cid, [cid] { joinVoice(cid, true); });
+    if (cid < 0) return g_net.send(Pkt("dm_open").s("uid", -cid).s("call", 1)); // its answer calls joinVoice again
+    clickOnce();         // a double click must not send two requests
+    leaveVoiceMessage(); // nobody in the call would hear me while it records
+    if (g_callState != CONNECTION_LOST) return sendJoin(cid);
+    showAsMyCall(cid); // reviewCall joins it later
+    repaint();
 }
 
 void leaveOtherCall(long long cid, const std::function<void()>& enter) {
@@ -227,55 +199,27 @@ void leaveOtherCall(long long cid, const std::function<void()>& enter) {
 
 bool entersCall(long long cid) {
     const ModalState* question = findModal(Mo::Confirm);
-    return (question && question->target == cid) || std::ranges::any_of(g_joins, [cid](const Join& join) {
-               return join.cid == cid && join.wanted && !join.isOverdue();
-           });
-}
-
-void joinVoice(long long cid, bool force) {
-    if (cid < 0) cid = conversationFor(-cid); // it may have its number since the button was pressed
-    const bool there = cid == g_myVoice;      // and perhaps on the way into another room
-    if (!cid || (there && !waitsForRoom()) || g_scr != Scr::Main || !onlineOrToast()) return;
-    if (!force) return leaveOtherCall(cid, [cid] { joinVoice(cid, true); });
-    if (cid < 0) return g_net.send(Pkt("dm_open").s("uid", -cid).s("call", 1)); // the answer comes back here
-    clickOnce();         // one request, however slow its answer is
-    leaveVoiceMessage(); // else nobody there would hear me
-    // The newest choice holds.
-    for (Join& join : g_joins) join.wanted &= join.cid == cid;
-    if (!g_tooEarly) return askFor(cid);
-    callIs(cid); // its panel shows until then
-    repaint();
+    const Join* join = pendingJoin();
+    return (join && join->cid == cid && !join->isOverdue()) || (question && question->target == cid);
 }
 
 bool enterRoom(long long cid) {
     const auto answered = std::ranges::find(g_joins, cid, &Join::cid);
-    if (answered == g_joins.end()) return g_inside && cid == g_myVoice; // told again, with another key
-    const bool wanted = answered->wanted;
-    const long long askedAt = answered->askedAt;
+    if (answered == g_joins.end()) return insideCall() && cid == g_myVoice; // sent again, with another key
+    const Join join = *answered;
     g_joins.erase(g_joins.begin(), answered + 1);
-    if (!wanted) {
-        // Unless I have hung up, they would hear me until the room that I want lets me in.
-        g_strayed = waitsForRoom();
-        g_inside &= !g_strayed;
+    if (!join.wanted) {
+        if (pendingJoin()) g_callState = WRONG_ROOM; // else I have hung up
         return false;
     }
-    if (cid != g_myVoice) { // screens were shown to the people in the room that I come from
+    if (cid != g_myVoice) { // screens were shared with the people in the old room
         stopStream();
         stopWatching();
     }
-    callIs(cid);
-    g_inside = true;
-    g_joined = {0, askedAt, steadyMs()}; // its time comes with my record
-    g_returning = g_strayed = false;
+    showAsMyCall(cid);
+    g_callState = INSIDE;
+    g_joined = {0, join.askedAt, steadyMs()}; // `jt` comes with my record
     return true;
-}
-
-void rightsTold(bool speak, bool stream) {
-    const bool comesIn = g_rights.cid != g_myVoice;
-    // What the answer says to somebody who is muted may be over with that.
-    speak |= mutedByModerator() && canIn(g_myVoice, Perm::Speak);
-    g_rights = {g_myVoice, chanPerms(g_myVoice), speak, stream};
-    followRights(comesIn);
 }
 
 long long joinRefused() {
@@ -284,32 +228,24 @@ long long joinRefused() {
     const auto answered = named == g_joins.end() ? g_joins.begin() : named;
     const Join refused = *answered;
     g_joins.erase(answered);
-    if (!waitsForRoom() && std::exchange(g_strayed, false)) g_net.send(Pkt("voice_leave"));
-    if (!refused.wanted || !g_myVoice || g_inside) return refused.cid;
-    if (refused.cid == g_myVoice) {
-        localVoiceCleanup(true);
-    } else { // I would have left that call, but am still shown in it
-        g_mine = voiceOf(g_me.id).jt;
-        g_returning = true;
+    if (g_callState == WRONG_ROOM && !pendingJoin()) {
+        g_net.send(Pkt("voice_leave"));
+        g_callState = OUTSIDE;
     }
+    if (!refused.wanted || !g_myVoice || insideCall()) return refused.cid;
+    if (refused.cid == g_myVoice) localVoiceCleanup(true);
+    else g_ownJt = voiceOf(g_me.id).jt; // I rejoin the old call, in which my record still shows me
     return refused.cid;
 }
 
-bool insideCall() { return g_inside; }
-
-void joinTimeTold(long long jt) {
-    if (g_inside && !g_joined.jt) g_joined.jt = jt;
-}
+// ---- a lost connection ----
 
 void pauseCall() {
-    rememberJoin();
-    g_backAt = steadyMs(); // or later: then it is called again
-    for (const Join& join : std::exchange(g_joins, {})) {
-        g_lostJoins.push_back(join);
-        if (join.wanted) callIs(join.cid);
-    }
-    g_inside = g_returning = g_strayed = false;
-    g_tooEarly = true;
+    rememberOwnJt();
+    g_connectedAt = steadyMs();                          // right when this is called for the new connection
+    if (pendingJoin()) showAsMyCall(pendingJoin()->cid); // I was switching rooms
+    if (!g_joins.empty()) g_lostJoins = std::exchange(g_joins, {});
+    g_callState = CONNECTION_LOST;
     if (!g_myVoice) return;
     if (g_streaming)
         toast(L"Screen share stopped", L"The connection was lost. Share again to go on.", AMBER, Ic::Monitor, 8000);
@@ -319,24 +255,59 @@ void pauseCall() {
 }
 
 void returnToCall() {
-    g_tooEarly = false;
+    if (g_callState == CONNECTION_LOST) g_callState = OUTSIDE; // reviewCall joins the call that the window shows
     g_readyAt = steadyMs();
-    // Maintenance has refused these without a name.
+    // During maintenance the service refuses joins without naming them.
     std::erase_if(g_joins, [](const Join& join) { return !join.wanted; });
-    const VoiceState& state = voiceOf(g_me.id);
+    const VoiceState& me = voiceOf(g_me.id);
     const auto lost = std::exchange(g_lostJoins, {});
-    if (std::ranges::any_of(lost, [&](const Join& join) { return isAnswerTo(join, state); })) g_mine = state.jt;
-    // The service may never have heard that I hung up.
-    const long long left = std::exchange(g_leftUnheard, 0);
-    const bool unheard = left && state.cid == left && !goesOnElsewhere();
-    if (!g_myVoice && (unheard || hasEnded(state))) g_net.send(Pkt("voice_leave"));
-    g_returning = g_myVoice && !g_inside && !waitsForRoom();
+    if (std::ranges::any_of(lost, [&](const Join& join) { return isAnswerTo(join, me); })) g_ownJt = me.jt;
+    // The service may not know that I have hung up.
+    const long long left = std::exchange(g_leftOffline, 0);
+    const bool unheard = left && me.cid == left && !joinedElsewhere();
+    if (!g_myVoice && (unheard || isFromHere(me))) g_net.send(Pkt("voice_leave"));
 }
 
-std::optional<long long> joinedAgo(const VoiceState& state) {
-    const double unit = unitOf(state.jt);
-    if (!unit) return {};
-    return std::max(0LL, serviceNow() * 1000 - (long long)(unit * double(state.jt)));
+// ---- leaving ----
+
+void leaveVoice() {
+    if (!hasCall()) return;
+    const bool shown = g_myVoice;
+    g_net.send(Pkt{"voice_leave", {}});
+    if (g_net.state != NET_UP || g_callState == CONNECTION_LOST) g_leftOffline = g_myVoice;
+    rememberOwnJt();
+    for (Join& join : g_joins) join.wanted = false;
+    g_voice.erase(g_me.id);
+    localVoiceCleanup(shown);
+    byOthers(); // so that a second click doesn't press what replaces the button
+}
+
+void localVoiceCleanup(bool chime) {
+    g_audio.stopCapture(); // first, because stopping a screen share that hangs takes time
+    if (g_streaming) g_caster.stop();
+    if (g_callState != CONNECTION_LOST) g_callState = OUTSIDE;
+    g_streaming = g_stageFull = g_streamFs = false;
+    g_myVoice = g_watching = 0;
+    g_viewers = 0;
+    g_rights = {};
+    g_udpv.stop();
+    if (chime) {
+        g_audio.chime(CHIME_LEFT, false);
+        g_audio.stopWhenIdle = !g_ringCid; // after the chime, unless another call rings
+    } else {
+        g_audio.stopPlayback();
+    }
+    g_audio.clearSpeakers();
+    dropStreams();
+    repaint();
+}
+
+void endWhatIsLive() {
+    leaveVoice();
+    closeRing();
+    leaveVoiceMessage();
+    voiceStop();
+    settingsCovered(); // stops a microphone test
 }
 
 void callTakenElsewhere() {
@@ -345,7 +316,63 @@ void callTakenElsewhere() {
           Ic::PhoneOff, 7000);
 }
 
-// Not by selectChannel: that would join the room and show it in place of its chat.
+// ---- whether the call goes on, and whether its microphone is open ----
+
+// True if the channel or its server is gone, the server has banned me, or the other person is blocked. For a new
+// conversation the channel's record may arrive after the call, so only a channel that was known can be gone.
+static bool callIsGone() {
+    static long long known = 0;
+    if (g_channels.count(g_myVoice)) known = g_myVoice;
+    const Channel& c = channelOf(g_myVoice);
+    return (known == g_myVoice && !g_channels.count(g_myVoice)) || guildOf(c.gid).locked ||
+           friendOf(c.peer) == "blocked";
+}
+
+static bool termsCoverCall() {
+    const ModalState* terms = findModal(Mo::Terms);
+    return terms && terms->required;
+}
+
+// After the computer has slept, ends the call and offers to join again: nobody wants to be heard in yesterday's call.
+static void leaveAfterSleep() {
+    const long long left = g_myVoice;
+    endWhatIsLive();
+    goOn();
+    if (!left) return;
+    g_leftOffline = left; // the connection may be dead without showing it yet
+    confirmBox(L"You left the call", L"Quorvel was asleep, so nobody hears you. Join again whenever you like.", L"Join",
+               false, false, [left] {
+                   if (!onlineOrToast()) return;
+                   closeModal();
+                   joinVoice(left, false);
+               });
+}
+
+void reviewCall() {
+    if (stoodStill()) leaveAfterSleep();
+    if (g_scr != Scr::Main || (g_myVoice && callIsGone())) leaveVoice();
+    if (mustRejoin() && joinedElsewhere()) {
+        localVoiceCleanup(true);
+        callTakenElsewhere();
+    }
+    if (insideCall()) followRights(false);
+    reviewRing();
+
+    const bool covered = termsCoverCall();
+    const Join* join = pendingJoin();
+    const bool ignored = !insideCall() && join && join->cid == g_myVoice && join->isOverdue();
+    if (ignored || (mustRejoin() && !covered)) sendJoin(g_myVoice);
+
+    const bool open = insideCall() && !covered;
+    if (open == g_audio.forVoice) return;
+    if (open) return g_audio.startCapture(true);
+    g_audio.stopCapture(); // the same order as in localVoiceCleanup
+    stopStream();
+}
+
+// ---- the text chat and the people of a room ----
+
+// selectChannel would join the room, and show it instead of its chat.
 void openVoiceChat(long long cid) {
     if (cid != g_selChan) {
         g_scroll[SCROLL_MESSAGES] = g_scrollTo[SCROLL_MESSAGES] = 0;
@@ -360,52 +387,17 @@ void openVoiceChat(long long cid) {
     repaint();
 }
 
-void sendVoiceState() {
-    if (g_myVoice) g_net.send(Pkt("voice_state").s("mute", int(g_prefs.mute)).s("deaf", int(g_prefs.deaf)));
-}
-
-bool hasCall() { return g_myVoice || waitsForRoom(); }
-
-void leaveVoice() {
-    if (!hasCall()) return;
-    const bool shown = g_myVoice;
-    g_net.send(Pkt{"voice_leave", {}});
-    if (g_net.state != NET_UP || g_tooEarly) g_leftUnheard = g_myVoice;
-    rememberJoin();
-    for (Join& join : g_joins) join.wanted = false;
-    g_voice.erase(g_me.id);
-    localVoiceCleanup(shown);
-    byOthers(); // a second press means the button that is gone, not what has its place
-}
-
-void localVoiceCleanup(bool chime) {
-    g_audio.stopCapture(); // nobody hears me while a stuck worker is waited for
-    if (g_streaming) g_caster.stop();
-    g_streaming = g_stageFull = g_streamFs = g_inside = g_returning = g_strayed = false;
-    g_myVoice = g_watching = 0;
-    g_viewers = 0;
-    g_rights = {};
-    g_udpv.stop();
-    if (chime) {
-        g_audio.chime(CHIME_LEFT, false);
-        g_audio.stopWhenIdle = !g_ringCid; // after the sound; another call may be ringing
-    } else {
-        g_audio.stopPlayback();
-    }
-    g_audio.clearSpeakers();
-    dropStreams();
-    repaint();
-}
-
 std::vector<long long> roomMembers(long long cid) {
-    std::vector<std::pair<unsigned long long, long long>> order; // join time, user; an unknown time comes last
+    std::vector<std::pair<unsigned long long, long long>> order; // join time and user id; unknown times come last
     const auto add = [&](long long uid, const VoiceState& state) {
         order.push_back({state.jt ? state.jt : ~0ULL, uid});
     };
     for (auto& [uid, state] : g_voice)
         if (state.cid == cid && uid != g_me.id) add(uid, state);
-    const VoiceState& me = voiceOf(g_me.id); // on the way into a call no record shows it
-    if (cid && cid == (g_myVoice || hasEnded(me) ? g_myVoice : me.cid)) add(g_me.id, me);
+    // My own record is late when I join or leave with this device. It counts only for a call on another one.
+    const VoiceState& me = voiceOf(g_me.id);
+    const long long myRoom = g_myVoice || isFromHere(me) ? g_myVoice : me.cid;
+    if (cid && cid == myRoom) add(g_me.id, me);
     std::sort(order.begin(), order.end());
     std::vector<long long> people;
     for (auto& [joined, uid] : order) people.push_back(uid);
@@ -414,11 +406,17 @@ std::vector<long long> roomMembers(long long cid) {
 
 bool aloneInCall() { return channelOf(g_myVoice).kind == CH_DM && roomMembers(g_myVoice).size() < 2; }
 
-// ---- microphone and ears ----
+bool hasCall() { return g_myVoice || pendingJoin(); }
+
+// ---- mute and deafen ----
 
 bool microphoneIsOff() { return g_prefs.mute || g_prefs.deaf || (g_myVoice && !g_voiceSpeak); }
 
 std::wstring microphoneTip() { return g_myVoice && !g_voiceSpeak ? LISTENS : g_prefs.mute ? L"Unmute" : L"Mute"; }
+
+void sendVoiceState() {
+    if (g_myVoice) g_net.send(Pkt("voice_state").s("mute", int(g_prefs.mute)).s("deaf", int(g_prefs.deaf)));
+}
 
 static void voiceChanged(Chime chime) {
     if (g_myVoice) g_audio.chime(chime, false);
@@ -428,7 +426,7 @@ static void voiceChanged(Chime chime) {
 }
 
 void toggleMute() {
-    g_prefs.mute = !g_prefs.mute && !g_prefs.deaf; // whoever hears nothing gets both back at once
+    g_prefs.mute = !g_prefs.mute && !g_prefs.deaf; // unmuting ends deafening, too
     g_prefs.deaf = false;
     voiceChanged(g_prefs.mute ? CHIME_MUTED : CHIME_UNMUTED);
 }

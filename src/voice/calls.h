@@ -1,6 +1,6 @@
-// Voice rooms and calls: being in one, its state, and the parts of the window that show it.
-// Called by navigation, menus, the chat frame and the packets of the service; sound itself is in audio.h.
-// UI thread, except where a line says otherwise.
+// Voice rooms and calls: joining and leaving, the state of my call, and the parts of the window that show it.
+// Sound itself is in audio.h.
+// Called by navigation, menus, the chat page and the packet handlers. UI thread, except where a line says otherwise.
 #pragma once
 #include <atomic>
 #include <cstdint>
@@ -13,60 +13,79 @@
 
 struct VoiceState;
 
-// The voice channel or conversation that the window shows as my call: I am in it, or on the way back into it after a
-// lost connection. 0 for none; never changed by a record.
-extern long long g_myVoice;
-extern uint32_t g_voiceJoinedAt;       // tick
-extern std::atomic<bool> g_voiceSpeak; // may I speak now? False: listen only. The microphone thread reads it, too
-extern bool g_voiceCanStream;          // sharing a screen is allowed there now
+// ---- my call ----
 
-// Sound and screen leave this program only while its window shows my call and a way to end it, and what I have ended
-// does not come back by itself. This is the one place that opens and closes the microphone and the share of a call, and
-// that knows whether I may speak and share there. It is asked after each packet, each change of the connection, before
-// each frame and once a second.
+// The voice channel or conversation that the window shows as my call; 0 for none. It stays set while the client rejoins
+// after a lost connection. Records from the service never change it.
+extern long long g_myVoice;
+
+// Where the service has me. Changed only in calls.cpp.
+enum class CallState {
+    OUTSIDE,         // in no room. If the window shows a call, the client joins it
+    INSIDE,          // in the call that the window shows: people there hear me
+    WRONG_ROOM,      // in a room that I no longer want: I have chosen another one, but that is not answered yet
+    CONNECTION_LOST, // unknown until the next connection has brought all records; no room can be joined before
+};
+extern CallState g_callState;
+inline bool insideCall() { return g_callState == CallState::INSIDE; }
+
+// Switching rooms:
+// - People in the old room hear me until the service lets me into the new one. If it refuses, the old call goes on.
+// - If the connection is lost before that, the window shows the new room as my call, with "Reconnecting...". The client
+//   joins it as soon as the next connection has brought all records.
+// - If these show that I have joined a call with another device meanwhile, the call ends here, and a notice says so.
+
+extern uint32_t g_voiceJoinedAt;       // tick
+extern std::atomic<bool> g_voiceSpeak; // I may speak in the call, not only listen. Read by any thread
+extern bool g_voiceCanStream;          // I may share my screen in the call
+
+// Opens and closes the microphone and the screen share of the call; nothing else does. They are only open while the
+// window shows the call and a way to end it, and nothing that the user has ended starts again by itself. Also joins the
+// call again where CallState says so, and decides whether I may speak and share. Called after each packet, each change
+// of the connection, before each frame and once a second.
 void reviewCall();
 
-// All that listens, plays or rings ends: nobody is there, or nothing shows it any more. A recording waits as a draft.
+// Ends everything that records, plays or rings, because nobody is there or the window no longer shows it. A recording
+// is kept as a draft.
 void endWhatIsLive();
 
-// Without `force` asks first when I am in another call. My state changes only with the service's answer. From the main
-// screen only: no other one shows the call.
+// Joins a call. Asks first if I am in another one, unless `force`. My state changes only when the service answers.
+// Works in the main screen only, because no other screen shows the call.
 void joinVoice(long long cid, bool force);
-void leaveOtherCall(long long cid, const std::function<void()>& enter); // that question alone, if there is another
-bool entersCall(long long cid);                    // chosen and not answered yet, or the question is open
-void openVoiceChat(long long cid);                 // the channel's text, without joining it
-void sendVoiceState();                             // my mute and deafen switches
-std::vector<long long> roomMembers(long long cid); // in the order in which they joined
-bool aloneInCall();                                // with one person, who is not there
-bool hasCall();                                    // on this device, or on the way into one
+// Asks whether to leave the current call, if there is another one, and then calls `enter`.
+void leaveOtherCall(long long cid, const std::function<void()>& enter);
+bool entersCall(long long cid);                    // I am joining it, or "Switch calls?" is open for it
+void openVoiceChat(long long cid);                 // shows the text chat of a voice channel without joining it
+void sendVoiceState();                             // tells the service whether I am muted or deafened
+std::vector<long long> roomMembers(long long cid); // sorted by the time of joining
+bool aloneInCall();                                // in a conversation whose other member is not in the call
+bool hasCall();                                    // in a call on this device, or joining one
 
-// Each saves the preferences, tells the service and repaints.
+// Both save the preferences, tell the service and repaint.
 void toggleMute();
 void toggleDeaf();
 
-// ---- what the service and the connection say of it ----
+// ---- events from the service and the connection ----
 
-bool enterRoom(long long cid);            // false: I have hung up since I asked, or never did
-void rightsTold(bool speak, bool stream); // with its answer, after the records of that
-long long joinRefused();                  // the room that was asked for
-bool insideCall();                        // not on the way back into it
-void joinTimeTold(long long jt);          // with my own record, but not with all of them
-void pauseCall();                         // the connection is lost, and with it all answers: the next one leads back
-// All records have come. When they show that I have joined with another device since, the call is over here.
-void returnToCall();
-void callTakenElsewhere();                                   // tells the user
-std::optional<long long> joinedAgo(const VoiceState& state); // in ms; nothing when the service tells no such time
+bool enterRoom(long long cid);            // the service lets me in. False: I don't want to be there any more
+void rightsTold(bool speak, bool stream); // what that answer allows me; called after the records that come with it
+long long joinRefused();                  // returns the room that was asked for
+void joinTimeTold(long long jt);          // `jt` of my own record when it comes alone, not with all records
+void pauseCall();                         // the connection is lost, or there is a new one
+void returnToCall();                      // the new connection has brought all records
+void callTakenElsewhere();                // shows the notice about my other device
+std::optional<long long> joinedAgo(const VoiceState& state); // in ms; nothing if the service sends no clock times
 
 // ---- leaving ----
 
-void leaveVoice();                  // tells the service; a join that is still unanswered is given up, too
-void localVoiceCleanup(bool chime); // this side's half; also when the service ended it
+void leaveVoice();                  // tells the service; a pending join is given up, too
+void localVoiceCleanup(bool chime); // ends the call on this side only; also used when the service has ended it
 
 // ---- on the screen ----
 
-bool microphoneIsOff();                                  // by me, or because I may not speak in this call
-std::wstring microphoneTip();                            // for the button that switches it
-void paintVoiceRoom(RECT r, long long cid, bool narrow); // narrow: the stage above a conversation
-bool beforeMyRoom();                      // the content is the voice room that I am in, with its controls, not its chat
-void shareOrStop();                       // my screen
-void voiceControls(RECT r, bool compact); // mute, deafen, share, full screen, leave
+bool microphoneIsOff();                                  // muted by me, or I may not speak in this call
+std::wstring microphoneTip();                            // tooltip of the mute button
+void paintVoiceRoom(RECT r, long long cid, bool narrow); // narrow: above a conversation
+bool beforeMyRoom();                                     // the window shows the voice room that I am in, not its chat
+void shareOrStop();                                      // starts or stops sharing my screen
+void voiceControls(RECT r, bool compact);                // buttons: mute, deafen, share, full screen, leave
