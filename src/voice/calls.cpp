@@ -142,9 +142,11 @@ struct Join { // a request to be let into a room
 
     bool isOverdue() const { return steadyMs() - askedAt > 10'000; } // some are never answered
 };
-static std::vector<Join> g_joins; // not answered yet, in the order of their answers. Those still wanted are the last
-static std::vector<Join> g_lostJoins; // unanswered when the connection was lost; the service may still have let me in
-static long long g_leftOffline = 0;   // the room that I left while offline: the service may still have me there
+static std::vector<Join> g_joins; // not answered yet; answers come in this order. Those still wanted are the last
+// The service may have let me into these rooms without my being there: the answer was lost with the connection, or came
+// after I had chosen another room.
+static std::vector<Join> g_strayJoins;
+static long long g_leftOffline = 0; // the room that I left while offline: the service may still have me there
 
 static void sendJoin(long long cid) {
     // Forget joins that the service has ignored, or they would take the answer to this one.
@@ -209,7 +211,9 @@ bool enterRoom(long long cid) {
     const Join join = *answered;
     g_joins.erase(g_joins.begin(), answered + 1);
     if (!join.wanted) {
-        if (pendingJoin()) g_callState = WRONG_ROOM; // else I have hung up
+        if (!pendingJoin()) return false; // I have hung up
+        g_callState = WRONG_ROOM;
+        g_strayJoins.push_back(join);
         return false;
     }
     if (cid != g_myVoice) { // screens were shared with the people in the old room
@@ -219,6 +223,7 @@ bool enterRoom(long long cid) {
     showAsMyCall(cid);
     g_callState = INSIDE;
     g_joined = {0, join.askedAt, steadyMs()}; // `jt` comes with my record
+    g_strayJoins.clear();
     return true;
 }
 
@@ -242,9 +247,9 @@ long long joinRefused() {
 
 void pauseCall() {
     rememberOwnJt();
-    g_connectedAt = steadyMs();                          // right when this is called for the new connection
+    g_connectedAt = steadyMs(); // called again for the new connection, which sets the final value
     if (pendingJoin()) showAsMyCall(pendingJoin()->cid); // I was switching rooms
-    if (!g_joins.empty()) g_lostJoins = std::exchange(g_joins, {});
+    for (const Join& join : std::exchange(g_joins, {})) g_strayJoins.push_back(join);
     g_callState = CONNECTION_LOST;
     if (!g_myVoice) return;
     if (g_streaming)
@@ -260,12 +265,12 @@ void returnToCall() {
     // During maintenance the service refuses joins without naming them.
     std::erase_if(g_joins, [](const Join& join) { return !join.wanted; });
     const VoiceState& me = voiceOf(g_me.id);
-    const auto lost = std::exchange(g_lostJoins, {});
-    if (std::ranges::any_of(lost, [&](const Join& join) { return isAnswerTo(join, me); })) g_ownJt = me.jt;
+    const auto stray = std::exchange(g_strayJoins, {});
+    if (std::ranges::any_of(stray, [&](const Join& join) { return isAnswerTo(join, me); })) g_ownJt = me.jt;
     // The service may not know that I have hung up.
     const long long left = std::exchange(g_leftOffline, 0);
     const bool unheard = left && me.cid == left && !joinedElsewhere();
-    if (!g_myVoice && (unheard || isFromHere(me))) g_net.send(Pkt("voice_leave"));
+    if (!hasCall() && (unheard || isFromHere(me))) g_net.send(Pkt("voice_leave"));
 }
 
 // ---- leaving ----

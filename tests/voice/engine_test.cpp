@@ -563,6 +563,23 @@ TEST_F(Engine, ACallIsTakenUpAgainOnlyWhereItIsStillMineAndShows) {
     EXPECT_EQ(g_myVoice, 0);
 }
 
+TEST_F(Engine, AConnectionLostWhileISwitchRoomsLeadsIntoTheNewOne) {
+    joins("1", {{{"k", "v"}, {"uid", "1"}, {"cid", "70"}, {"jt", "1767225800000"}}});
+    asks(80);
+    asks(90);
+    letIn(80); // late
+    pauseCall();
+    EXPECT_EQ(g_myVoice, 90);
+    sent();
+    receive("ready", {{{"k", "u"}, {"uid", "1"}, {"name", "moss"}},
+                      {{"k", "c"}, {"cid", "80"}, {"type", "voice"}},
+                      {{"k", "c"}, {"cid", "90"}, {"type", "voice"}},
+                      {{"k", "v"}, {"uid", "1"}, {"cid", "80"}, {"jt", "1767225801000"}}});
+    EXPECT_EQ(g_myVoice, 90) << "no other device has taken the call";
+    const std::vector<Pkt> told = sent();
+    EXPECT_TRUE(std::ranges::any_of(told, [](const Pkt& p) { return p.type == "voice_join" && p.g("cid") == "90"; }));
+}
+
 TEST_F(Engine, WhatMaintenanceHasRefusedIsNotWaitedFor) {
     asks(90);
     receive("error", {{{"ctx", "maint"}, {"msg", "Back soon."}}}); // names no request
