@@ -1,7 +1,8 @@
 #include "base/base64.h"
 
+static const char* const DIGITS = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/";
+
 std::string toBase64(const std::string& data) {
-    static const char* const DIGITS = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/";
     std::string out;
     for (size_t i = 0; i < data.size(); i += 3) {
         unsigned bits = 0;
@@ -15,8 +16,7 @@ std::string fromBase64(const std::string& text) {
     static const auto values = [] {
         std::array<int, 256> t;
         t.fill(-1);
-        const char* alphabet = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/";
-        for (int i = 0; i < 64; i++) t[size_t(alphabet[i])] = i;
+        for (int i = 0; i < 64; i++) t[size_t(DIGITS[i])] = i;
         return t;
     }();
     std::string bytes;
