@@ -61,7 +61,7 @@ static bool handOver(HANDLE lock, bool byLink) {
     constexpr DWORD ASK_AGAIN_MS = 250;
     for (DWORD began = GetTickCount(); GetTickCount() - began <= HANGS;) {
         // While the running client starts or ends, its window can't be found.
-        if (HWND running = FindWindowW(L"QuorvelWindow", nullptr)) {
+        if (HWND running = FindWindowW(QV_MAIN_CLASS, nullptr)) {
             if (const std::wstring screen = qv_otherScreen(); !screen.empty()) return !bringHere(running, lock, screen);
             DWORD_PTR answer = 0;
             if (byLink) {
@@ -118,14 +118,14 @@ static void registerClasses() {
     main.style = CS_DBLCLKS;
     main.lpfnWndProc = WndProc;
     main.hIcon = g_icon;
-    main.lpszClassName = L"QuorvelWindow";
+    main.lpszClassName = QV_MAIN_CLASS;
     RegisterClassExW(&main);
 }
 
 static bool openWindow() {
     float scale = dpiOf(nullptr) / 96.0f;
     HWND wnd =
-        CreateWindowExW(0, L"QuorvelWindow", L"Quorvel", WS_OVERLAPPEDWINDOW | WS_CLIPCHILDREN, CW_USEDEFAULT,
+        CreateWindowExW(0, QV_MAIN_CLASS, L"Quorvel", WS_OVERLAPPEDWINDOW | WS_CLIPCHILDREN, CW_USEDEFAULT,
                         CW_USEDEFAULT, (int)(1320 * scale), (int)(940 * scale), nullptr, nullptr, nullptr, nullptr);
     if (!wnd) return false;
     ShowWindow(wnd, SW_SHOW);

@@ -56,7 +56,7 @@ static std::string readMessage(int fd) {
     }
 }
 
-static void serve(std::shared_ptr<Listener> listener) {
+static void serve(std::shared_ptr<Listener> listener, QvWnd* main) {
     for (;;) {
         int fd = accept4(listener->fd, nullptr, nullptr, SOCK_CLOEXEC);
         if (fd < 0 && (errno == EINTR || errno == ECONNABORTED)) continue;
@@ -64,8 +64,6 @@ static void serve(std::shared_ptr<Listener> listener) {
         std::string message = readMessage(fd);
         if (message == "WHERE") send(fd, listener->screen.data(), listener->screen.size(), MSG_NOSIGNAL);
         close(fd);
-        HWND main = FindWindowW(L"QuorvelWindow", nullptr);
-        if (!main || main == &qvs().remoteWnd) continue;
         PostMessageW(main, QV_REMOTE_DATA, 0, reinterpret_cast<LPARAM>(new std::string(std::move(message))));
     }
     listener->refuse();
@@ -87,7 +85,6 @@ void qv_ipcHear(QvWnd* main, std::string text) {
 }
 
 void qv_ipcListen(QvWnd* main) {
-    if (g_served) return;
     const sockaddr_un a = address();
     unlink(a.sun_path); // left by an instance that crashed
     int fd = localSocket();
@@ -97,11 +94,11 @@ void qv_ipcListen(QvWnd* main) {
     if (bind(fd, reinterpret_cast<const sockaddr*>(&a), sizeof a) != 0 || listen(fd, 4) != 0) return;
     g_served = main;
     g_listener = listener;
-    std::thread(serve, listener).detach();
+    std::thread(serve, listener, main).detach();
 }
 
-void qv_ipcStop(QvWnd* main) {
-    if (!main || g_served != main) return;
+void qv_ipcStop(QvWnd* w) {
+    if (w != g_served) return;
     unlink(address().sun_path);
     g_listener->refuse();
     g_listener.reset();
@@ -127,12 +124,9 @@ static int connectToRunning() {
 HWND FindWindowW(const wchar_t* className, const wchar_t*) {
     if (!className) return nullptr;
     const std::wstring name = className;
-    {
-        std::lock_guard lock(qvs().winsMx);
-        for (QvWnd* w : qvs().wins)
-            if (w->className == name && qv_alive(w)) return w;
-    }
-    if (name != L"QuorvelWindow") return nullptr;
+    for (QvWnd* w : qvs().wins)
+        if (w->className == name && qv_alive(w)) return w;
+    if (name != QV_MAIN_CLASS) return nullptr;
     int fd = connectToRunning();
     if (fd < 0) return nullptr;
     close(fd);

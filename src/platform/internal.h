@@ -143,7 +143,7 @@ void qv_setText(QvWnd* w, const wchar_t* text); // the record's text and the tit
 void qv_syncFromSdl(QvWnd* w);
 POINT qv_screenOrigin(QvWnd* w);
 bool qv_isMapped(QvWnd* w); // neither hidden nor minimised, nor on a workspace that is not shown
-QvWnd* qv_mainWindow();     // the first live top-level window that is no popup, or null
+QvWnd* qv_mainWindow();     // the window of the class QV_MAIN_CLASS (instance.h), or null
 // The library gives each window that it shows the keyboard when there was no window manager at the program's start, as
 // there may be none yet when the desktop starts it. Whoever has the keyboard keeps it.
 void qv_showPopup(QvWnd* w);
@@ -255,8 +255,8 @@ void qv_dropSpareSheets();                  // memory that waits for further fra
 
 // --- instance.cpp -----------------------------------------------------------------------------------------------
 
-void qv_ipcListen(QvWnd* main); // with the main window's making
-void qv_ipcStop(QvWnd* main);   // with its end: a second start must find nobody while this one shuts down
+void qv_ipcListen(QvWnd* main); // when the main window is made
+void qv_ipcStop(QvWnd* w);      // when the main window ends; for others it does nothing
 bool qv_ipcSend(const std::string& text);
 void qv_ipcHear(QvWnd* main, std::string text); // what a second start has sent; interface thread
 

@@ -1,4 +1,5 @@
 // Window classes and the life of windows: making, showing, destroying, their attributes, focus and capture.
+#include "platform/instance.h"
 #include "platform/internal.h"
 #include "platform/keyboard.h"
 
@@ -18,7 +19,7 @@ QvWnd* qv_top(QvWnd* w) {
 
 QvWnd* qv_mainWindow() {
     for (QvWnd* w : qvs().wins)
-        if (!w->parent && !(w->style & WS_POPUP) && qv_alive(w)) return w;
+        if (w->className == QV_MAIN_CLASS && qv_alive(w)) return w;
     return nullptr;
 }
 
@@ -127,7 +128,7 @@ HWND CreateWindowExW(DWORD exStyle, const wchar_t* className, const wchar_t* nam
         s.wins.push_back(w);
     }
     w->live = 1;
-    if (w->className == L"QuorvelWindow") qv_ipcListen(w);
+    if (w == qv_mainWindow()) qv_ipcListen(w);
 
     CREATESTRUCTW create{param, instance, menu, parent, height, width, y, x, LONG(style), name, className, exStyle};
     LPARAM lParam = reinterpret_cast<LPARAM>(&create);
@@ -155,7 +156,7 @@ BOOL DestroyWindow(HWND w) {
     call(w, WM_DESTROY, 0, 0);
 
     w->live = 0;
-    if (w->className == L"QuorvelWindow") qv_ipcStop(w);
+    qv_ipcStop(w);
     if (s.focus == w) s.focus = nullptr;
     if (s.hover == w) s.hover = nullptr;
     if (s.capture == w) ReleaseCapture();

@@ -292,7 +292,7 @@ TEST_F(Chooser, NoKeyCountsAsHeldMeanwhileNorAfterwards) {
 }
 
 TEST_F(Chooser, ALogOutDoesNotWaitForIt) {
-    Window main;
+    Window main({.cls = QV_MAIN_CLASS});
     ofn.hwndOwner = main.w;
     program("zenity", "exec /bin/sleep 60");
     SDL_Event signal = {};

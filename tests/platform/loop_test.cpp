@@ -88,7 +88,6 @@ TEST(Threads, MayUseWindowsThatEndMeanwhile) {
             InvalidateRect(current, nullptr, FALSE);
             PostMessageW(current, WM_APP, 0, 0);
             SendMessageW(current, WM_APP, 0, 0);
-            FindWindowW(L"Nothing", nullptr);
         }
     });
     for (int i = 0; i < 30; i++) {

@@ -293,7 +293,7 @@ TEST(Monitors, AreThoseThatStandThereNow) {
 }
 
 TEST(Monitors, TakeNoWindowAlong) {
-    Window main({.x = 900, .y = 300, .width = 500, .height = 600});
+    Window main({.x = 900, .y = 300, .width = 500, .height = 600, .cls = QV_MAIN_CLASS});
     const auto moves = [&](LONG right, LONG bottom) {
         return runUntil([&] { return main.w->rect.right == right && main.w->rect.bottom == bottom; }, 5000);
     };
@@ -317,7 +317,7 @@ TEST(Monitors, MayAllBeSwitchedOff) {
 }
 
 TEST(Monitors, MayTakeAnotherScale) {
-    Window main;
+    Window main({.cls = QV_MAIN_CLASS});
     setResources(main.w->sdlWindow, "Xft.hinting:\t1\nXft.dpi:\t144\n");
     EXPECT_TRUE(runUntil([&] { return main.count(WM_DPICHANGED) == 1; }));
     EXPECT_EQ(qv_screenScale(), 1.5f);

@@ -7,6 +7,7 @@
 #include <optional>
 #include <vector>
 
+#include "platform/instance.h"
 #include "platform/internal.h"
 
 using Answer = std::function<std::optional<LRESULT>(const MSG&)>; // none: the default answer

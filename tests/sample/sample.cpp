@@ -3,6 +3,7 @@
 #include <cstdio>
 #include <string>
 
+#include "platform/instance.h"
 #include "platform/internal.h"
 
 static std::wstring g_typed;
@@ -153,13 +154,13 @@ int main(int argc, char** argv) {
     WNDCLASSEXW cls;
     cls.style = CS_DBLCLKS;
     cls.lpfnWndProc = windowProc;
-    cls.lpszClassName = L"Sample";
+    cls.lpszClassName = QV_MAIN_CLASS;
     RegisterClassExW(&cls);
     cls.lpfnWndProc = menuProc;
     cls.lpszClassName = L"SampleMenu";
     RegisterClassExW(&cls);
-    HWND w = CreateWindowExW(0, L"Sample", L"Sample", WS_OVERLAPPEDWINDOW | WS_VISIBLE, CW_USEDEFAULT, CW_USEDEFAULT,
-                             900, 600, nullptr, nullptr, nullptr, nullptr);
+    HWND w = CreateWindowExW(0, QV_MAIN_CLASS, L"Sample", WS_OVERLAPPEDWINDOW | WS_VISIBLE, CW_USEDEFAULT,
+                             CW_USEDEFAULT, 900, 600, nullptr, nullptr, nullptr, nullptr);
     if (!w) return 1;
     MSG msg;
     while (GetMessageW(&msg, nullptr, 0, 0)) {
