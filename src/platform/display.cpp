@@ -101,36 +101,6 @@ RECT qv_middleOf(HMONITOR m, LONG w, LONG h) {
     return {x, y, x + w, y + h};
 }
 
-void qv_keepInSight(QvWnd* w) {
-    static RECT chosen, last;     // the user's place, and where the window was last: ours while a monitor is away
-    static int home;              // the monitors when he chose it
-    static std::vector<RECT> lit; // those that showed some of it last
-    KillTimer(w, QV_SIGHT_TIMER);
-    const MonitorLayout now = monitorLayout();
-    const std::vector<RECT>& all = now.monitors;
-    if (all.empty()) return lit.assign(1, {}); // one that never stands again
-    const auto stands = [&](const RECT& its) {
-        return std::ranges::any_of(all, [&](auto& m) { return EqualRect(&m, &its); });
-    };
-    const bool allStand = std::ranges::all_of(lit, stands);
-    if (qv_isInState(w, "_NET_WM_STATE_MAXIMIZED_VERT")) {
-        chosen = last;           // he has settled there
-        if (allStand) lit = all; // its own place may by now be on any of them
-        return;
-    }
-    const RECT r = w->rect;
-    const auto shows = [&](POINT p) { return std::ranges::any_of(all, [p](auto& m) { return PtInRect(&m, p); }); };
-    // Whoever pushes it over the edge by hand wants it there. A panel may move down what we have placed.
-    const bool stays = allStand || (shows({r.left, r.top}) && shows({r.right - 1, r.bottom - 1}));
-    const bool isOurs = !EqualRect(&chosen, &last) && r.left == last.left && r.right == last.right;
-    if (stays && !isOurs) chosen = r, home = now.mark;
-    if (now.mark == home) last = chosen; // not for another monitor in the same place, as a projector
-    else last = stays ? r : qv_middleOf(MonitorFromWindow(w, 0), r.right - r.left, r.bottom - r.top);
-    lit = all;
-    std::erase_if(lit, [part = RECT{}](auto& m) mutable { return !IntersectRect(&part, &last, &m); });
-    SetWindowPos(w, nullptr, last.left, last.top, last.right - last.left, last.bottom - last.top, SWP_NOZORDER);
-}
-
 // --- What only the X server knows --------------------------------------------------------------------------------
 
 static bool onX11(QvWnd* w, SDL_SysWMinfo* info) {
@@ -218,29 +188,28 @@ void qv::roundOff(HWND w, int radius) {
                             int(lines.size()), ShapeSet, YXBanded);
 }
 
+static Display* connection() { // SDL's; null without a window
+    SDL_SysWMinfo info;
+    for (QvWnd* w : qvs().wins)
+        if (onX11(w, &info)) return info.info.x11.display;
+    return nullptr;
+}
+
 // The library remembers where the mouse was in our windows, though it may have moved on over others.
 BOOL GetCursorPos(POINT* p) {
     int x = 0, y = 0, ignored;
     unsigned held;
-    SDL_SysWMinfo info;
     Window root, child;
-    for (QvWnd* w : qvs().wins) {
-        if (!onX11(w, &info)) continue;
-        Display* display = info.info.x11.display;
+    if (Display* display = connection())
         XQueryPointer(display, DefaultRootWindow(display), &root, &child, &x, &y, &ignored, &ignored, &held);
-        break;
-    }
     *p = {qv_nearest(x * qvs().scale), qv_nearest(y * qvs().scale)};
     return TRUE;
 }
 
 // Over the desktop library's connection, so that what it has just copied counts.
 unsigned long qv_clipboardOwner() {
-    SDL_SysWMinfo info;
-    for (QvWnd* w : qvs().wins)
-        if (onX11(w, &info))
-            return XGetSelectionOwner(info.info.x11.display, XInternAtom(info.info.x11.display, "CLIPBOARD", False));
-    return 0;
+    Display* const display = connection();
+    return display ? XGetSelectionOwner(display, XInternAtom(display, "CLIPBOARD", False)) : 0;
 }
 
 bool qv_blends(QvWnd* w) {
@@ -259,10 +228,8 @@ bool qv_isInState(QvWnd* w, const char* state) {
 }
 
 std::string qv_windowManager() {
-    SDL_SysWMinfo info;
-    QvWnd* main = qv_mainWindow();
-    if (!main || !onX11(main, &info)) return "";
-    Display* display = info.info.x11.display;
+    Display* const display = connection();
+    if (!display) return "";
     const std::vector<Window> its = numbersOf(display, DefaultRootWindow(display), "_NET_SUPPORTING_WM_CHECK");
     XTextProperty name = {};
     if (!its.empty()) XGetTextProperty(display, its[0], &name, XInternAtom(display, "_NET_WM_NAME", False));

@@ -137,11 +137,17 @@ void qv_prepare();           // all that main() does before it hands over
 
 inline int qv_nearest(float v) { return int(std::lround(v)); }
 inline LPARAM qv_sizeOf(const QvWnd* w) {
-    return MAKELPARAM(w->rect.right - w->rect.left, w->rect.bottom - w->rect.top);
-}
 void qv_setText(QvWnd* w, const wchar_t* text); // the record's text and the title
 void qv_syncFromSdl(QvWnd* w);
 POINT qv_screenOrigin(QvWnd* w);
+    return MAKELPARAM(w->rect.right - w->rect.left, w->rect.bottom - w->rect.top);
+}
+// Moves the window into sight when its monitor has gone, as not every window manager does, and back when the monitor is
+// there again, unless the user has moved the window meanwhile.
+void qv_keepInSight(QvWnd* main);
+constexpr UINT_PTR QV_SIGHT_TIMER = 0x516E;
+// Calls qv_keepInSight after a second: the window manager's turn is first.
+inline void qv_placeMayChange(QvWnd* main) { SetTimer(main, QV_SIGHT_TIMER, 1000, nullptr); }
 bool qv_isMapped(QvWnd* w); // neither hidden nor minimised, nor on a workspace that is not shown
 QvWnd* qv_mainWindow();     // the window of the class QV_MAIN_CLASS (instance.h), or null
 // The library gives each window that it shows the keyboard when there was no window manager at the program's start, as
@@ -159,12 +165,7 @@ unsigned long qv_x11Window(QvWnd* w); // the number by which other programs know
 // out of sight. So it may always be a quarter of a projector's picture. Before it shows: the library also raises the
 // window.
 void qv_limitSize(QvWnd* w);
-RECT qv_middleOf(HMONITOR m, LONG w, LONG h); // the place there for a window of that size, or a smaller one
-// Not every window manager brings a window along when its monitor goes. It returns with the monitor, which may only
-// have slept, unless somebody has moved it meanwhile.
-void qv_keepInSight(QvWnd* w);
-constexpr UINT_PTR QV_SIGHT_TIMER = 0x516E;
-inline void qv_placeMayChange(QvWnd* w) { SetTimer(w, QV_SIGHT_TIMER, 1000, nullptr); } // the desktop's turn is first
+RECT qv_middleOf(HMONITOR m, LONG w, LONG h);   // the place there for a window of that size, or a smaller one
 bool qv_isInState(QvWnd* w, const char* state); // as the window manager says, such as "_NET_WM_STATE_HIDDEN"
 // Brings the newest window of another process to the front, as a dialog of ours, which desktops keep above it. False
 // while there is none.

@@ -1,4 +1,5 @@
 // Where windows lie. Top-level windows have their place on the screen in client pixels, children theirs in the parent.
+#include "platform/capture.h"
 #include "platform/internal.h"
 
 void qv_syncFromSdl(QvWnd* w) {
@@ -91,4 +92,44 @@ BOOL ScreenToClient(HWND w, POINT* p) {
     POINT origin = qv_screenOrigin(w);
     *p = {p->x - origin.x, p->y - origin.y};
     return TRUE;
+}
+
+// --- When monitors go and come ----------------------------------------------------------------------------------
+
+// Where the main window belongs.
+static struct {
+    RECT chosen;                 // where the user has put it
+    int layout = 0;              // MonitorLayout::mark at that time
+    std::optional<RECT> standIn; // where we have put it since, while its monitor is away
+    std::vector<RECT> monitors;  // those that show a part of it
+} g_place;
+
+void qv_keepInSight(QvWnd* w) {
+    auto& [chosen, layout, standIn, monitors] = g_place;
+    const auto [all, mark, order] = monitorLayout();
+    KillTimer(w, QV_SIGHT_TIMER);
+    if (all.empty()) return monitors.assign(1, {}); // no monitor is like this: next time, the window's own has gone
+    const auto isThere = [&](const RECT& monitor) {
+        return std::ranges::any_of(all, [&](auto& m) { return EqualRect(&m, &monitor); });
+    };
+    const bool monitorsStay = std::ranges::all_of(monitors, isThere);
+    if (qv_isInState(w, "_NET_WM_STATE_MAXIMIZED_VERT")) {
+        if (standIn) chosen = *std::exchange(standIn, {}); // the user has settled there
+        if (monitorsStay) monitors = all;                  // the place that the window returns to may be on any of them
+        return;
+    }
+
+    RECT place = w->rect;
+    const auto shows = [&](POINT p) { return std::ranges::any_of(all, [p](auto& m) { return PtInRect(&m, p); }); };
+    // While its monitors stay, the user wants the window where it is, even half over the edge.
+    const bool inSight = monitorsStay || (shows({place.left, place.top}) && shows({place.right - 1, place.bottom - 1}));
+    // A panel may have moved the stand-in down.
+    const bool byUser = !standIn || place.left != standIn->left || place.right != standIn->right;
+    if (inSight && byUser) chosen = place, layout = mark;
+    else if (mark == layout) place = chosen; // not for another monitor in the same place, such as a projector
+    else if (!inSight) place = qv_middleOf(MonitorFromWindow(w, 0), place.right - place.left, place.bottom - place.top);
+    standIn = EqualRect(&place, &chosen) ? std::nullopt : std::optional(place);
+    monitors = all;
+    std::erase_if(monitors, [&, part = RECT{}](auto& m) mutable { return !IntersectRect(&part, &place, &m); });
+    SetWindowPos(w, nullptr, place.left, place.top, place.right - place.left, place.bottom - place.top, SWP_NOZORDER);
 }
