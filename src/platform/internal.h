@@ -106,10 +106,9 @@ struct QvState {
     QvWnd *focus = nullptr, *hover = nullptr, *capture = nullptr, *painting = nullptr;
     bool mainShownOnce = false;
     HCURSOR cursor = nullptr;
-    QvHeld held;            // as of the last event that was translated
-    DWORD pressedAt = 0;    // when it happened; 0 for other events than presses
-    bool inputTurn = false; // the client is handling what that event became
-    DWORD turnAt = 0;       // when that happened
+    QvHeld held;         // as of the last event that was translated
+    DWORD pressedAt = 0; // when it happened; 0 for other events than presses
+    DWORD inputAt = 0;   // when the input happened that the client is handling; 0: it handles something else
     std::atomic<uint8_t> keys[256] = {};
     std::atomic<int> talkKey{0};
     std::atomic<bool> elsewhere{false}; // a QvElsewhere lives

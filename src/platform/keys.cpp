@@ -133,9 +133,9 @@ SHORT GetKeyState(int vk) {
     return GetAsyncKeyState(vk);
 }
 
-bool qv_byUser() { return std::this_thread::get_id() == g_uiThread && qvs().inputTurn; }
+bool qv_byUser() { return std::this_thread::get_id() == g_uiThread && qvs().inputAt; }
 
-DWORD qv_late() { return qv_byUser() ? GetTickCount() - qvs().turnAt : 0; }
+DWORD qv_late() { return qv_byUser() ? GetTickCount() - qvs().inputAt : 0; }
 
 // Under Wayland the X server hears only of the programs that it shows.
 BOOL GetLastInputInfo(LASTINPUTINFO* out) {

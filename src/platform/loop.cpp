@@ -98,9 +98,10 @@ enum class Next { message, end, nothing };
 static Next takePosted(MSG* msg) {
     QvState& s = qvs();
     for (;;) {
-        s.inputTurn = !s.translated.empty();
+        const bool isInput = !s.translated.empty();
         std::variant<MSG, SDL_Event> next;
-        if (s.inputTurn) {
+        s.inputAt = 0;
+        if (isInput) {
             next = s.translated.front();
             s.translated.pop_front();
         } else {
@@ -117,7 +118,7 @@ static Next takePosted(MSG* msg) {
         const MSG& m = std::get<MSG>(next);
         const bool empty = !m.hwnd && !m.message;
         if (empty && !s.quit) continue;
-        s.turnAt = m.time;
+        if (isInput) s.inputAt = m.time;
         *msg = m;
         return empty ? Next::end : Next::message;
     }

@@ -23,12 +23,12 @@ struct Actions : Store {
         g_capturePtt = false;
     }
     void TearDown() override {
-        qvs().inputTurn = false;
+        qvs().inputAt = 0;
         g_prefs = {};
         Store::TearDown();
     }
     static void press(int vk, uint16_t mods = 0) {
-        qvs().inputTurn = true; // as in the answer to that key
+        qvs().inputAt = GetTickCount(); // as in the answer to that key
         qvs().held = {mods, 0};
         EXPECT_TRUE(capturePttKey(vk));
     }

@@ -116,12 +116,11 @@ bool MainWindow::toasted(const std::string& titleOrText) {
 // ---- hands ----
 
 void MainWindow::send(HWND to, UINT message, WPARAM wp, LPARAM lp, int held) {
-    qvs().inputTurn = true;
-    qvs().turnAt = GetTickCount();
+    qvs().inputAt = GetTickCount();
     qvs().held.mods = (held & CTRL ? KMOD_LCTRL : 0) | (held & SHIFT ? KMOD_LSHIFT : 0) | (held & ALT ? KMOD_LALT : 0);
     SendMessageW(to, message, wp, lp);
     qvs().held = {};
-    qvs().inputTurn = false;
+    qvs().inputAt = 0;
 }
 
 void MainWindow::mouse(UINT message, POINT at) {

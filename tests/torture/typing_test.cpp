@@ -109,9 +109,9 @@ struct Typing : Torture {
     void hand(UINT message, int key) {
         const MSG m{GetFocus() ? GetFocus() : g_hwnd, message, WPARAM(key), 1, DWORD(GetTickCount())};
         if (strayKey(m)) return;
-        qvs().inputTurn = true;
+        qvs().inputAt = GetTickCount();
         SendMessageW(m.hwnd, m.message, m.wParam, m.lParam);
-        qvs().inputTurn = false;
+        qvs().inputAt = 0;
     }
     void letter(wchar_t c) {
         hand(WM_KEYDOWN, 'A');

@@ -196,8 +196,7 @@ struct Aim : testing::Test {
     }
 
     std::string press(POINT p) {
-        qvs().inputTurn = true;
-        qvs().turnAt = GetTickCount();
+        qvs().inputAt = GetTickCount();
         heard.clear();
         UiCtx* ctx = &g_mainCtx;
         POINT in = p, origin = corner();
@@ -225,7 +224,7 @@ struct Aim : testing::Test {
         for (size_t i = popups.size(); i-- > 0;)
             if (acted.find(" " + std::to_string(popups[i].id)) != std::string::npos && !acted.starts_with("row"))
                 close(i);
-        qvs().inputTurn = false;
+        qvs().inputAt = 0;
         if (counts) frame(p);
         return acted;
     }
