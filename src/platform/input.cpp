@@ -307,23 +307,22 @@ static void onWindow(QvWnd* w, const SDL_WindowEvent& e) {
 static std::vector<std::wstring>* filesOf(HDROP drop) { return static_cast<std::vector<std::wstring>*>(drop); }
 
 static void onDrop(const SDL_DropEvent& e) {
-    QvState& s = qvs();
-    if (e.type == SDL_DROPBEGIN || !s.drops) {
-        delete s.drops;
-        s.drops = new std::vector<std::wstring>;
-        s.dropWin = e.windowID;
-    }
-    if (e.type == SDL_DROPFILE && e.file) s.drops->push_back(qv::wide(e.file));
-    static bool words = false;
-    words = e.type == SDL_DROPTEXT || (words && e.type != SDL_DROPBEGIN);
+    static struct {
+        std::vector<std::wstring> files;
+        bool isText = false;
+    } dropped; // since SDL_DROPBEGIN
+    if (e.type == SDL_DROPBEGIN) dropped = {};
+    if (e.type == SDL_DROPTEXT) dropped.isText = true;
+    if (e.type == SDL_DROPFILE && e.file) dropped.files.push_back(qv::wide(e.file));
     if (e.type == SDL_DROPFILE || e.type == SDL_DROPTEXT) SDL_free(e.file); // else it may be no address
     if (e.type != SDL_DROPCOMPLETE) return;
 
-    std::unique_ptr<std::vector<std::wstring>> files(std::exchange(s.drops, nullptr));
-    QvWnd* w = windowOf(s.dropWin ? s.dropWin : e.windowID);
+    if (!w || w == qvs().dialog.over || dropped.isText) return;
+    QvWnd* w = windowOf(e.windowID);
     if (!w) w = qv_mainWindow();
     // Without files, too: what was dropped is none on this computer.
-    if (w && w != s.dialog.over && !words) qv_postInput(w, WM_DROPFILES, reinterpret_cast<WPARAM>(files.release()), 0);
+    auto* files = new std::vector(std::move(dropped.files));
+    qv_postInput(w, WM_DROPFILES, reinterpret_cast<WPARAM>(files), 0);
 }
 
 UINT DragQueryFileW(HDROP drop, UINT index, wchar_t* buffer, UINT capacity) {

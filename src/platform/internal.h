@@ -118,8 +118,6 @@ struct QvState {
     std::atomic<uint32_t> staleButtons{0}; // SDL_BUTTON masks
     std::atomic<DWORD> lastInput{0};
     std::atomic<bool> quit{false};
-    std::vector<std::wstring>* drops = nullptr;
-    uint32_t dropWin = 0;
     struct {
         QvWnd* over = nullptr; // takes no input, while all else goes on
         int pid = 0;           // whose it is; 0: the portal's
