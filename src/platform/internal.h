@@ -213,7 +213,7 @@ void qv_heldToTalk(); // the undecided press was no tap
 
 bool qv_followFinger(const SDL_Event& e); // true: it is one's, and what that does comes as events of the mouse
 
-// --- input.cpp, keys.cpp, xkeys.cpp -----------------------------------------------------------------------------
+// --- input.cpp, keys.cpp, xevents.cpp ---------------------------------------------------------------------------
 
 void qv_translate(const SDL_Event& e);
 void qv_handleKey(const SDL_KeyboardEvent& e, bool keptByMethod);
@@ -229,7 +229,7 @@ inline Uint32 qv_codeOf(const SDL_Keysym& key) { return key.unused >> 8 & 0xFF; 
 inline Uint32 qv_stateOf(const SDL_Keysym& key) { return key.unused >> 16; }
 uint32_t qv_symbolOf(const SDL_Keysym& key); // X's name of what it types
 constexpr Uint32 QV_NO_KEY = ~0u;            // the window of a text that no key event belongs to
-int qv_noteKeys(void*, SDL_Event* e);        // the filter of the desktop library's events; 0 drops one
+int qv_filterEvent(void*, SDL_Event* e);     // called by the desktop library for each event; 0 drops it
 // Through the library's queue, which a layer over its successor would not pass on as it is; interface thread only.
 void qv_pushEvent(const SDL_Event& e);
 void qv_keyboardMoved(bool here);

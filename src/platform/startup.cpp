@@ -62,7 +62,7 @@ struct Meanwhile {
 };
 
 // Input methods are our own work (inputmethod.h). The library would ask them as well, and lose half of what they say.
-// So are accents (xkeys.cpp): the X library drops those that don't go with the next letter, and the letter.
+// So are accents (xevents.cpp): the X library drops those that don't go with the next letter, and the letter.
 static void startVideoWithoutMethods() {
     Meanwhile module("SDL_IM_MODULE", "none"), modifiers("XMODIFIERS", "@im=none"),
         address("IBUS_ADDRESS", "/dev/null"), accents("XCOMPOSEFILE", "/dev/null");
@@ -156,7 +156,7 @@ static void qv_platformInit() {
         quick_exit(0);
     });
 
-    SDL_SetEventFilter(qv_noteKeys, nullptr);
+    SDL_SetEventFilter(qv_filterEvent, nullptr);
     SDL_EventState(SDL_SYSWMEVENT, SDL_ENABLE); // for the filter alone
     SDL_EventState(SDL_DROPFILE, SDL_ENABLE);
 }

@@ -1,6 +1,6 @@
 // Where characters come from. The user's input method makes them out of several keys, as for Korean; it sees each key
 // first, while a text field has the caret. Passwords, and keys that are meant for no field, go past it. Accents are not
-// its work: xkeys.cpp puts them on their letters.
+// its work: xevents.cpp puts them on their letters.
 #include <X11/Xlib.h>
 
 #include "platform/caret.h"

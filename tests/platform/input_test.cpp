@@ -18,7 +18,7 @@ struct Input : testing::Test {
         qvs().held = {};
     }
     void push(SDL_Event e) {
-        if (qv_noteKeys(nullptr, &e)) qv_pushEvent(e);
+        if (qv_filterEvent(nullptr, &e)) qv_pushEvent(e);
     }
     void settle() { // events become messages one by one; the second quiet round is after all that they caused
         for (int quiet = 0; quiet < 2;) {

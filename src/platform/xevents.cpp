@@ -1,0 +1,332 @@
+// All events of SDL, the desktop library, pass here first. SDL shows us each event of the X server, and then makes its
+// own event of it, which says less. What is missing is added here: what a key types, whether it was pressed in our
+// window, when that was, and whether another program has taken the keyboard.
+#include <SDL_syswm.h>
+#include <X11/XKBlib.h>
+#include <X11/Xatom.h>
+#include <X11/Xutil.h>
+#include <X11/extensions/XInput2.h>
+#include <xkbcommon/xkbcommon-compose.h>
+
+#include "platform/internal.h"
+
+// What we know of each key, by its code. A key that was down when the keyboard came to us was pressed in another
+// program: it repeats here until it is released, and none of that is a press of ours.
+static struct {
+    bool elsewhere[256] = {}, down[256] = {};
+    Time releasedAt[256] = {};
+    int last = 0;          // the last key that was pressed here, modifiers aside
+    bool arriving = false; // the keyboard has come to us, and the list of the keys that are down has not followed yet
+} g_keys;
+
+// True if the press is a repetition of a held key: the key is "released" and "pressed" in the same moment, or only
+// pressed again. Another key ends the repetition: programs that type write a whole line in one moment.
+static bool repeats(const XKeyEvent& e) {
+    const int key = e.keycode & 0xFF;
+    const bool another = g_keys.last && g_keys.last != key;
+    return !another && (g_keys.down[key] || g_keys.releasedAt[key] == e.time);
+}
+
+// German keyboards have "/" on Shift+7, where key events name the plain 7.
+static Uint32 typed(XKeyEvent e) {
+    const bool altGr = e.state & Mod5Mask; // the right Alt key where it chooses characters
+    e.state &= ~unsigned(ControlMask);
+    char text[8];
+    KeySym symbol = NoSymbol;
+    const int length = XLookupString(&e, text, sizeof text, &symbol, nullptr);
+    // 0xFF..: F9, the arrows and other keys that write nothing.
+    const bool writes = symbol != NoSymbol && symbol >> 8 != 0xFF && !IsModifierKey(symbol);
+    const bool slash = symbol == XK_slash || symbol == XK_KP_Divide;
+    return slash * QV_TYPES_SLASH | (altGr && writes) * QV_TYPES_BY_ALTGR | (writes || length) * QV_TYPES;
+}
+
+static bool isModifier(XKeyEvent e) { return IsModifierKey(XLookupKeysym(&e, 0)); }
+
+static Display* g_display = nullptr; // the connection that reported the last key
+
+uint32_t qv_symbolOf(const SDL_Keysym& key) {
+    KeySym symbol = NoSymbol;
+    unsigned used;
+    if (qv_codeOf(key)) XkbLookupKeySym(g_display, KeyCode(qv_codeOf(key)), qv_stateOf(key), &used, &symbol);
+    return uint32_t(symbol);
+}
+
+static Uint32 packed(const XKeyEvent& e) {
+    g_display = e.display;
+    return e.keycode << 8 | e.state << 16;
+}
+
+static void hearHeldKeys(const XKeymapEvent& e) {
+    if (!std::exchange(g_keys.arriving, false)) return; // the list also comes when the mouse enters
+    g_keys.last = 0;
+    for (int key = 0; key < 256; key++) {
+        g_keys.elsewhere[key] = g_keys.down[key] = e.key_vector[key / 8] >> key % 8 & 1;
+        g_keys.releasedAt[key] = 0;
+    }
+}
+
+// True for a modifier that SDL presses by itself, because it was down when the keyboard came to us.
+static bool isAdopted(const SDL_Keysym& key) {
+    const bool modifier = key.scancode >= SDL_SCANCODE_LCTRL && key.scancode <= SDL_SCANCODE_RGUI;
+    return modifier && (g_keys.arriving || std::ranges::count(g_keys.elsewhere, true));
+}
+
+// Converts the X server's time to our clock. A program that has stood still reads old events.
+static DWORD happenedAt(Time server) {
+    constexpr int LONGEST = 60'000; // ms; programs that make keys up may give them any time
+    const DWORD now = GetTickCount(), difference = now - DWORD(server);
+    if (!server) return now;
+    static DWORD apart = difference; // between the two clocks, as shown by the events that come without a delay
+    const int late = int(difference - apart);
+    if (late < 0 || late > LONGEST) apart = difference;
+    else apart++; // slowly: another computer's clock may drift
+    return DWORD(server) + apart;
+}
+
+// ---- accents ----
+
+static std::vector<KeySym> g_accents; // typed, and waiting for their letter; a click drops them
+
+static xkb_compose_state* readRules() { // for accents in the user's language
+    xkb_context* context = xkb_context_new(XKB_CONTEXT_NO_DEFAULT_INCLUDES);
+    xkb_compose_table* table = nullptr;
+    const char* const names[] = {getenv("LC_ALL"), getenv("LC_CTYPE"), getenv("LANG"), "C.UTF-8"};
+    for (const char* name : names)
+        if (!table && name && *name) table = xkb_compose_table_new_from_locale(context, name, {});
+    constexpr std::string_view STANDARD = "include \"%L\"\n"; // where the user's own file can't be read
+    if (!table)
+        table = xkb_compose_table_new_from_buffer(context, STANDARD.data(), STANDARD.size(), "C.UTF-8",
+                                                  XKB_COMPOSE_FORMAT_TEXT_V1, {});
+    return table ? xkb_compose_state_new(table, {}) : nullptr;
+}
+
+// Adds what a key writes with the accents before it. An accent that does not go with it is written as before a blank.
+enum Taken { NOTHING, ITS_TEXT, ALL }; // of what the key does by itself
+static Taken composes(KeySym symbol, std::string& text) {
+    static xkb_compose_state* const rules = readRules();
+    if (!rules || IsModifierKey(symbol)) return NOTHING;
+    if (g_accents.empty()) xkb_compose_state_reset(rules);
+    const auto press = [&](KeySym key) {
+        char composed[SDL_TEXTINPUTEVENT_TEXT_SIZE];
+        xkb_compose_state_feed(rules, xkb_keysym_t(key));
+        xkb_compose_state_get_utf8(rules, composed, sizeof composed); // most often nothing
+        text += composed;
+        return xkb_compose_state_get_status(rules);
+    };
+    const xkb_compose_status status = press(symbol);
+    if (status == XKB_COMPOSE_NOTHING) return NOTHING;
+    if (status == XKB_COMPOSE_COMPOSING) return g_accents.push_back(symbol), ALL;
+    const std::vector<KeySym> before = std::exchange(g_accents, {});
+    if (status == XKB_COMPOSE_COMPOSED) return before.empty() ? ITS_TEXT : ALL; // an Arabic key writes two letters
+    if (symbol == XK_BackSpace) return ALL;
+    if (before[0] == XK_Multi_key) return symbol >> 8 == 0xFF ? NOTHING : ALL; // Enter, arrows and shortcuts go on
+    for (KeySym accent : before) press(accent), press(XK_space), xkb_compose_state_reset(rules);
+    return composes(symbol, text); // it may be the next accent
+}
+
+// ---- the wheel, and two fingers on a touchpad ----
+
+// SDL 2 reports whole notches only, and SDL 3 loses the first one in a window. The X server reports each of the small
+// steps that add up to a notch: first its length, to every program, and then an event to the window under the pointer.
+// With the last step of a notch it also presses a button, which becomes SDL's notch.
+static struct {
+    float toRight = 0, down = 0; // the length of the last step, in notches; 0 once a window has been scrolled by it
+    Time at = 0;                 // of that step
+    Time scrolledAt = 0;         // of the last step that scrolled a window of ours; 0 after a notch without steps
+    std::map<int, std::vector<XIScrollClassInfo>> axes; // by device
+} g_steps;
+
+static const std::vector<XIScrollClassInfo>& scrollAxes(Display* display, int device) {
+    const auto [known, isNew] = g_steps.axes.try_emplace(device);
+    int count;
+    XIDeviceInfo* const its = isNew ? XIQueryDevice(display, device, &count) : nullptr;
+    for (int i = 0; its && i < its->num_classes; i++)
+        if (its->classes[i]->type == XIScrollClass)
+            known->second.push_back(*reinterpret_cast<XIScrollClassInfo*>(its->classes[i]));
+    if (its) XIFreeDeviceInfo(its);
+    return known->second;
+}
+
+static void hearStep(const XIRawEvent& e) {
+    constexpr Time PAUSE = 2000;                           // ms
+    if (e.time - g_steps.at > PAUSE) g_steps.axes.clear(); // a new device may have got the number of an old one
+    g_steps.toRight = g_steps.down = 0;
+    g_steps.at = e.time;
+    const double* moved = e.valuators.values; // one value for each axis in the mask
+    for (int number = 0; number < e.valuators.mask_len * 8; number++) {
+        if (!XIMaskIsSet(e.valuators.mask, number)) continue;
+        const double by = *moved++;
+        if (number < 2) continue; // the pointer itself has moved
+        for (const XIScrollClassInfo& axis : scrollAxes(e.display, e.sourceid))
+            if (axis.number == number)
+                (axis.scroll_type == XIScrollTypeVertical ? g_steps.down : g_steps.toRight) =
+                    float(by / axis.increment);
+    }
+}
+
+// After a step: turns the wheel, mostly by a part of a notch.
+static void hearMotion(const XIDeviceEvent& e) {
+    if (e.time != g_steps.at || (!g_steps.toRight && !g_steps.down)) return;
+    const auto& all = qvs().wins;
+    const auto window = std::ranges::find_if(all, [&](QvWnd* w) { return !w->parent && qv_x11Window(w) == e.event; });
+    if (window == all.end()) return;
+    SDL_Event turn = {.wheel = {.type = SDL_MOUSEWHEEL, .windowID = (*window)->sdlId}};
+    turn.wheel.preciseX = std::exchange(g_steps.toRight, 0); // the event may come twice
+    turn.wheel.preciseY = -std::exchange(g_steps.down, 0);
+    turn.wheel.mouseX = int(e.event_x);
+    turn.wheel.mouseY = int(e.event_y);
+    g_steps.scrolledAt = e.time;
+    qv_pushEvent(turn);
+}
+
+// ---- from the X server's event to SDL's ----
+
+// What the X server's last event says about SDL's next one.
+static struct {
+    std::optional<Uint32> key; // for SDL_Keysym::unused
+    Taken taken = NOTHING;     // what the accents before that key take of it
+    DWORD pressedAt = 0;       // by our clock; 0 unless a key or a mouse button was pressed
+    Time buttonAt = 0;         // by the server's clock; 0 unless SDL 2 is a layer over SDL 3
+    bool filesLeft = false;    // dragged files have left the window
+} g_said;
+
+static void hearPress(const XKeyEvent& e) {
+    const int key = e.keycode & 0xFF;
+    const bool again = repeats(e), shortcut = e.state & (ControlMask | Mod1Mask);
+    if (!again) g_keys.elsewhere[key] = false;
+    g_keys.down[key] = true;
+    if (!isModifier(e)) g_keys.last = key;
+    g_said.key = packed(e) | typed(e) | !again * QV_NEW_PRESS | g_keys.elsewhere[key] * QV_PRESSED_ELSEWHERE;
+    g_said.pressedAt = happenedAt(e.time);
+    std::string text;
+    g_said.taken = composes(shortcut ? XK_Cancel : qv_symbolOf({.unused = *g_said.key}), text); // XK_Cancel: no text
+    if (text.empty()) return;
+    SDL_Event written = {.text = {.type = SDL_TEXTINPUT, .windowID = QV_NO_KEY}}; // before what the key does itself
+    SDL_utf8strlcpy(written.text.text, text.c_str(), sizeof written.text.text);
+    qv_pushEvent(written);
+}
+
+static void hearRelease(const XKeyEvent& e) {
+    g_keys.down[e.keycode & 0xFF] = false;
+    g_keys.releasedAt[e.keycode & 0xFF] = e.time;
+    g_said.key = packed(e);
+}
+
+static void hearButton(int button, Time at) {
+    if (button < Button4) g_accents.clear(); // and not for a turn of the wheel
+    if (at != g_steps.scrolledAt) g_steps.scrolledAt = 0;
+    g_said.pressedAt = happenedAt(at);
+}
+
+// Events of single devices.
+static void hearDevice(const XGenericEventCookie& x) {
+    if (!x.data) return;
+    const auto* its = static_cast<const XIDeviceEvent*>(x.data);
+    switch (x.evtype) {
+    case XI_RawMotion: return hearStep(*static_cast<const XIRawEvent*>(x.data));
+    case XI_Motion: return hearMotion(*its);
+    case XI_ButtonPress: // over SDL 3, in place of ButtonPress
+        g_said.buttonAt = its->time;
+        return hearButton(its->detail, its->time);
+    case XI_ButtonRelease: g_said.buttonAt = its->time; break;
+    }
+}
+
+// SDL keeps silent when a program grabs the keyboard, as a locked screen or an open menu does. The keys that are
+// released meanwhile are never reported.
+static void hearFocus(const XFocusChangeEvent& e) {
+    if (e.detail == NotifyInferior || e.detail == NotifyPointer) return; // the keyboard stays where it was
+    g_accents.clear();
+    g_keys.arriving = e.type == FocusIn;
+    SDL_Event moved = {}; // takes its turn among the keys
+    moved.type = qvs().keyboardEvent;
+    moved.user.code = e.type == FocusIn;
+    qv_pushEvent(moved);
+}
+
+static void hear(const XEvent& x) {
+    g_said = {};
+    switch (x.type) {
+    case KeyPress: return hearPress(x.xkey);
+    case KeyRelease: return hearRelease(x.xkey);
+    case KeymapNotify: return hearHeldKeys(x.xkeymap);
+    case FocusIn:
+    case FocusOut: return hearFocus(x.xfocus);
+    case ButtonPress: return hearButton(int(x.xbutton.button), x.xbutton.time);
+    case GenericEvent: return hearDevice(x.xcookie);
+    case ClientMessage:
+        g_said.filesLeft = x.xclient.message_type == XInternAtom(x.xclient.display, "XdndLeave", False);
+        break;
+    case PropertyNotify: // desktops change those of the root window when the scale or the monitors change
+        if (x.xproperty.atom == XA_RESOURCE_MANAGER) qv_followScale();
+        else if (QvWnd* w = qv_mainWindow(); w && x.xproperty.window == DefaultRootWindow(x.xproperty.display))
+            qv_placeMayChange(w);
+        break;
+    }
+}
+
+static void completePress(SDL_Keysym& key) {
+    const Uint32 adopted = isAdopted(key) ? QV_PRESSED_ELSEWHERE : 0;
+    key.unused = std::exchange(g_said.key, {}).value_or(adopted);
+    // The desktop's sticky keys hold Shift and Ctrl for the user, though SDL has seen their release.
+    const Uint32 state = qv_stateOf(key);
+    key.mod |= (state & ShiftMask ? KMOD_LSHIFT : 0) | (state & ControlMask ? KMOD_LCTRL : 0);
+    if (key.mod & KMOD_MODE && state & Mod5Mask) key.mod |= KMOD_RALT; // AltGr, over SDL 3
+}
+
+// Over SDL 3 a very short click is reported twice, and counted as two clicks in a row. True for the second report.
+static bool comesAgain(SDL_MouseButtonEvent& e) {
+    static Time lastAt[2] = {}; // of the last release and of the last press
+    static Uint8 repeated = 0;  // presses that were reported twice in this row of clicks
+    const bool press = e.type == SDL_MOUSEBUTTONDOWN;
+    const Time at = std::exchange(g_said.buttonAt, 0);
+    if (at && at == std::exchange(lastAt[press], at)) return repeated += press, true;
+    if (e.clicks <= repeated) repeated = 0; // another row
+    e.clicks -= repeated;
+    return false;
+}
+
+// Adds to an event of SDL what the X server has said. False if the event is to be dropped.
+static bool complete(SDL_Event& e) {
+    if (e.type == SDL_KEYDOWN || e.type == SDL_MOUSEBUTTONDOWN)
+        e.common.timestamp = g_said.pressedAt ? std::exchange(g_said.pressedAt, 0) : GetTickCount();
+    switch (e.type) {
+    case SDL_KEYDOWN: completePress(e.key.keysym); return g_said.taken != ALL;
+    case SDL_KEYUP: e.key.keysym.unused = std::exchange(g_said.key, {}).value_or(0); return true;
+    case SDL_TEXTINPUT:
+        if (std::exchange(g_said.key, {})) e.text.windowID = QV_NO_KEY; // no SDL_KEYDOWN: SDL doesn't know the key
+        return g_said.taken == NOTHING;
+    case SDL_MOUSEBUTTONDOWN:
+    case SDL_MOUSEBUTTONUP: return !comesAgain(e.button);
+    case SDL_MOUSEWHEEL: return !g_steps.scrolledAt; // else the steps of this notch have already scrolled
+    case SDL_DROPCOMPLETE: return !g_said.filesLeft;
+    }
+    return true;
+}
+
+void qv_pushEvent(const SDL_Event& e) {
+    qvs().noted.push_back(e);
+    SDL_Event own = {};
+    own.type = qvs().notedEvent;
+    if (SDL_PushEvent(&own) != 1) qvs().noted.pop_back();
+}
+
+// Over SDL 3 the filter gets a copy of the event. So an event that has changed is replaced by one of our own.
+int qv_filterEvent(void*, SDL_Event* e) {
+    if (qv_followFinger(*e)) return 0;
+    if (e->type == SDL_SYSWMEVENT) return hear(e->syswm.msg->msg.x11.event), 0;
+    SDL_Event completed = *e;
+    if (!complete(completed)) return 0;
+    if (!memcmp(&completed, e, sizeof completed)) return 1;
+    qv_pushEvent(completed);
+    return 0;
+}
+
+// ---- what is held, once that event's turn has come ----
+
+void qv_keyboardMoved(bool here) {
+    QvState& s = qvs();
+    s.keyboardAway = !here;
+    for (auto& key : s.keys) key = 0;
+    s.staleButtons |= SDL_GetMouseState(nullptr, nullptr); // their release may have gone elsewhere, too
+}
