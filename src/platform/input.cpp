@@ -212,6 +212,7 @@ static void onMove(QvWnd* top, const SDL_MouseMotionEvent& e) {
 static void onButton(QvWnd* top, const SDL_MouseButtonEvent& e) {
     if (e.button < 1 || e.button > 5) return;
     const bool down = e.type == SDL_MOUSEBUTTONDOWN;
+    if (down && top) qv_keepDrag(top);
     qvs().staleButtons &= ~SDL_BUTTON(e.button);
     uint32_t& buttons = qvs().held.buttons;
     buttons = down ? buttons | SDL_BUTTON(e.button) : buttons & ~SDL_BUTTON(e.button);
@@ -287,9 +288,7 @@ static void onWindow(QvWnd* w, const SDL_WindowEvent& e) {
         const WPARAM active = e.event == SDL_WINDOWEVENT_FOCUS_GAINED ? WA_ACTIVE : WA_INACTIVE;
         if (active) {
             w->gotFocusAt = GetTickCount();
-            // At a press the library captures the mouse only if the window has the keyboard already. This makes it look
-            // again at the buttons, so that a drag that begins in a window behind another one may leave the window.
-            SDL_CaptureMouse(SDL_FALSE);
+            qv_keepDrag(w);
         }
         qv_postInput(w, WM_ACTIVATE, active, 0);
         qv_postInput(w, WM_ACTIVATEAPP, active, 0);
@@ -317,9 +316,9 @@ static void onDrop(const SDL_DropEvent& e) {
     if (e.type == SDL_DROPFILE || e.type == SDL_DROPTEXT) SDL_free(e.file); // else it may be no address
     if (e.type != SDL_DROPCOMPLETE) return;
 
-    if (!w || w == qvs().dialog.over || dropped.isText) return;
     QvWnd* w = windowOf(e.windowID);
     if (!w) w = qv_mainWindow();
+    if (!w || w == qvs().dialog.over || dropped.isText) return;
     // Without files, too: what was dropped is none on this computer.
     auto* files = new std::vector(std::move(dropped.files));
     qv_postInput(w, WM_DROPFILES, reinterpret_cast<WPARAM>(files), 0);

@@ -134,11 +134,11 @@ void qv_prepare();           // all that main() does before it hands over
 
 inline int qv_nearest(float v) { return int(std::lround(v)); }
 inline LPARAM qv_sizeOf(const QvWnd* w) {
+    return MAKELPARAM(w->rect.right - w->rect.left, w->rect.bottom - w->rect.top);
+}
 void qv_setText(QvWnd* w, const wchar_t* text); // the record's text and the title
 void qv_syncFromSdl(QvWnd* w);
 POINT qv_screenOrigin(QvWnd* w);
-    return MAKELPARAM(w->rect.right - w->rect.left, w->rect.bottom - w->rect.top);
-}
 // Moves the window into sight when its monitor has gone, as not every window manager does, and back when the monitor is
 // there again, unless the user has moved the window meanwhile.
 void qv_keepInSight(QvWnd* main);
@@ -233,6 +233,9 @@ int qv_filterEvent(void*, SDL_Event* e);     // called by the desktop library fo
 // Through the library's queue, which a layer over its successor would not pass on as it is; interface thread only.
 void qv_pushEvent(const SDL_Event& e);
 void qv_keyboardMoved(bool here);
+// Lets a drag leave the window. SDL lets go of the mouse when the window gets the keyboard, which a press in a window
+// behind another one brings it. Called after a press, and when the window has the keyboard.
+void qv_keepDrag(QvWnd* w);
 
 // Lives while the interface thread waits for a window that is none of the client's. Nothing counts as held then, since
 // nobody would notice it being let go: with push to talk a whole room would go on listening.

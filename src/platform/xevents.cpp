@@ -179,6 +179,28 @@ static void hearMotion(const XIDeviceEvent& e) {
     qv_pushEvent(turn);
 }
 
+// ---- drags that leave the window ----
+
+static Display* g_overSdl3 = nullptr; // where SDL 2 is a layer over SDL 3
+static bool g_holdsMouse = false;     // until a button is released
+
+void qv_keepDrag(QvWnd* w) {
+    SDL_CaptureMouse(SDL_FALSE);         // SDL 2 looks again at the buttons, and captures the mouse
+    Display* const display = g_overSdl3; // SDL 3 doesn't, since it believes that it still has the mouse
+    if (!display) return;
+    int mouse = 0, ignored;
+    unsigned held = 0;
+    Window root, child;
+    XQueryPointer(display, DefaultRootWindow(display), &root, &child, &ignored, &ignored, &ignored, &ignored, &held);
+    if (!(held & (Button1Mask | Button2Mask | Button3Mask))) return;
+    unsigned char events[XIMaskLen(XI_Motion)] = {};
+    for (int type : {XI_ButtonPress, XI_ButtonRelease, XI_Motion}) XISetMask(events, type);
+    XIGetClientPointer(display, None, &mouse);
+    XIEventMask mask = {mouse, sizeof events, events};
+    XIGrabDevice(display, mouse, qv_x11Window(w), CurrentTime, None, XIGrabModeAsync, XIGrabModeAsync, False, &mask);
+    g_holdsMouse = true;
+}
+
 // ---- from the X server's event to SDL's ----
 
 // What the X server's last event says about SDL's next one.
@@ -226,9 +248,13 @@ static void hearDevice(const XGenericEventCookie& x) {
     case XI_RawMotion: return hearStep(*static_cast<const XIRawEvent*>(x.data));
     case XI_Motion: return hearMotion(*its);
     case XI_ButtonPress: // over SDL 3, in place of ButtonPress
+        g_overSdl3 = x.display;
         g_said.buttonAt = its->time;
         return hearButton(its->detail, its->time);
     case XI_ButtonRelease: g_said.buttonAt = its->time; break;
+    case XI_RawButtonRelease:
+        if (std::exchange(g_holdsMouse, false)) XUngrabPointer(x.display, CurrentTime);
+        break;
     }
 }
 

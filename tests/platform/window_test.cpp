@@ -255,6 +255,23 @@ TEST_F(OnScreen, PopupsDoNotCoverOtherWindows) {
     EXPECT_TRUE(shows(40, 140, blue));
 }
 
+TEST_F(OnScreen, ADragMayLeaveAWindowThatWasBehind) {
+    ASSERT_TRUE(shows(10, 10, grey));
+    Window other({.x = 900});
+    SetForegroundWindow(other.w);
+    ASSERT_TRUE(runUntil([&] { return other.last(WM_ACTIVATE) && other.last(WM_ACTIVATE)->wParam; }));
+    eye.move(20, 120);
+    eye.hold(Driver::left, true);
+    ASSERT_TRUE(runUntil([&] { return main.count(WM_LBUTTONDOWN) == 1; }));
+    main.heard.clear();
+    SetForegroundWindow(main.w); // as window managers do at a press
+    ASSERT_TRUE(runUntil([&] { return main.last(WM_ACTIVATE) && main.last(WM_ACTIVATE)->wParam; }));
+    eye.move(-50, 120);
+    eye.hold(Driver::left, false);
+    ASSERT_TRUE(runUntil([&] { return main.count(WM_LBUTTONUP) == 1; }));
+    EXPECT_EQ(GET_X_LPARAM(main.last(WM_LBUTTONUP)->lParam), -50);
+}
+
 TEST_F(OnScreen, ResizingPaintsAll) {
     ASSERT_TRUE(shows(10, 10, grey));
     main.heard.clear();
