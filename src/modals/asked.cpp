@@ -259,7 +259,8 @@ Answering::Answering(Pkt& answer) {
     // What I wrote elsewhere may have passed for the answer to a text that is still on its way.
     const auto isNew = [](const Text& t) {
         constexpr unsigned SOON_MS = 2000; // it may as well be the message itself, tidied
-        return t.stage == Text::LEFT && !isDone(t) && GetTickCount() - t.since < (t.reworded ? SOON_MS : PATIENCE_MS);
+        const bool awaitsAnswer = t.state != Text::QUEUED && !t.inDoubt && !isDone(t);
+        return awaitsAnswer && GetTickCount() - t.since < (t.maybePostedAs ? SOON_MS : PATIENCE_MS);
     };
     if (found == g_waiting.end() && isNameless(answer) && std::ranges::any_of(g_outbox, isNew))
         answer.s("ctx", "msg_send");

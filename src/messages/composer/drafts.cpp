@@ -23,13 +23,21 @@
 
 bool g_givingBack = false;
 unsigned g_typedAt = 0;
-static std::deque<Text> g_unsent; // what waits for its channel's composer
 
+struct DraftText : Text {
+    bool cameBack = false;    // was sent, but not posted
+    bool interrupted = false; // by another channel, or a new message by an edit: it comes back after that
+    bool asks = false;        // whether it may replace what its message says by now
+    bool offered = false;     // its message or channel is gone, and the user has been told
+    DWORD caret = 0x7FFFFFFF; // at the end
+};
+static std::deque<DraftText> g_unsent;
 static long long g_writesTo = 0; // the channel for which the composer holds its text
 
 // Of accounts that are signed out, by their id.
 struct Unsent {
-    std::deque<Text> drafts, outbox;
+    std::deque<DraftText> drafts;
+    std::deque<Text> outbox;
     std::map<long long, std::wstring> cards;
 };
 static std::map<long long, Unsent> g_absent;
@@ -38,8 +46,13 @@ static bool g_wasAbsent = false; // the disk has nothing that is not here alread
 static const long long MY_LAST = -1; // in place of an id: the message that g_editsLast waits for
 
 // Texts that came back stand first, in their order; then the others, the newest first.
-static void keepDraft(std::deque<Text>& drafts, Text text) {
-    drafts.insert(std::ranges::find(drafts, false, &Text::sent), std::move(text));
+static void keepDraft(std::deque<DraftText>& drafts, DraftText draft) {
+    drafts.insert(std::ranges::find(drafts, false, &DraftText::cameBack), std::move(draft));
+}
+
+static void forAllUnsent(const std::function<void(Text&)>& act) {
+    std::ranges::for_each(g_outbox, act);
+    std::ranges::for_each(g_unsent, act);
 }
 
 void unsentSignedOut() {
@@ -54,18 +67,18 @@ void unsentSignedOut() {
 
 // Texts for somebody without a conversation find it by its person.
 static void findConversations() {
-    for (std::deque<Text>* texts : {&g_unsent, &g_outbox})
-        for (Text& t : *texts)
-            if (t.cid < 0) t.cid = conversationFor(-t.cid);
+    forAllUnsent([](Text& t) {
+        if (t.cid < 0) t.cid = conversationFor(-t.cid);
+    });
 }
 
 bool numberCame(long long cid) {
     const long long begun = lastingId(cid);
     for (long long* place : {&g_selChan, &g_writesTo, &g_up.text.cid, &g_vrecCid, &g_pinsCid, &g_searchCid})
         if (*place == begun) *place = cid;
-    for (std::deque<Text>* texts : {&g_unsent, &g_outbox})
-        for (Text& t : *texts)
-            if (t.cid == begun) t.cid = cid, t.after = newestIn(cid);
+    forAllUnsent([=](Text& t) {
+        if (t.cid == begun) t.cid = cid, t.after = newestIn(cid);
+    });
     g_chan.erase(begun);
     return g_channels.erase(begun);
 }
@@ -89,8 +102,8 @@ void unsentSignedIn() {
 // ---- the composer ----
 
 // What would be lost without it.
-static std::optional<Text> begun() {
-    Text t{.cid = g_writesTo, .content = composerContent(), .replyTo = g_replyTo};
+static std::optional<DraftText> begun() {
+    DraftText t{{.cid = g_writesTo, .content = composerContent(), .replyTo = g_replyTo}};
     t.editing = g_editsLast ? MY_LAST : g_editing;
     if (t.editing) t.before = g_editBegan;
     t.files = g_pending;
@@ -101,15 +114,15 @@ static std::optional<Text> begun() {
 }
 
 void parkComposer(bool leaves) {
-    if (std::optional<Text> t = begun()) t->left = leaves || !t->editing, keepDraft(g_unsent, std::move(*t));
+    if (auto t = begun()) t->interrupted = leaves || !t->editing, keepDraft(g_unsent, std::move(*t));
     g_replyTo = g_editing = 0;
     g_editsLast = false;
     g_pending.clear();
     if (!ftext(FIELD_COMPOSER).empty()) fset(FIELD_COMPOSER, L"");
 }
 
-static void bringUp(std::deque<Text>::iterator place) {
-    Text t = std::move(*place);
+static void bringUp(std::deque<DraftText>::iterator place) {
+    DraftText t = std::move(*place);
     g_unsent.erase(place);
     g_givingBack = true;
     showContent(W(t.content));
@@ -126,8 +139,9 @@ static void bringUp(std::deque<Text>::iterator place) {
 }
 
 bool resumeText(long long id) {
-    const auto text = std::ranges::find_if(g_unsent, [=](const Text& t) {
-        return !t.deleted && t.cid == g_writesTo && (id ? t.editing == id || t.id == id : t.editing && t.left);
+    const auto text = std::ranges::find_if(g_unsent, [=](const DraftText& t) {
+        const bool isMeant = id ? t.editing == id || t.id == id : t.editing && t.interrupted;
+        return isMeant && !t.messageDeleted && t.cid == g_writesTo;
     });
     if (text == g_unsent.end()) return false;
     bringUp(text);
@@ -145,9 +159,10 @@ void resumeInstead(long long id) {
 }
 
 bool resumeLastSent() {
-    const auto isLast = [](const Text& t) {
+    const auto isLast = [](const DraftText& t) {
         const auto isNewer = [&](const Msg& m) { return isMine(m) && m.mid > t.after; };
-        return t.sent && !t.editing && t.cid == g_writesTo && std::ranges::none_of(chanStateOf(t.cid).msgs, isNewer);
+        return t.cameBack && !t.editing && t.cid == g_writesTo &&
+               std::ranges::none_of(chanStateOf(t.cid).msgs, isNewer);
     };
     const auto last = std::ranges::find_if(g_unsent.rbegin(), g_unsent.rend(), isLast);
     if (last == g_unsent.rend()) return false;
@@ -157,8 +172,8 @@ bool resumeLastSent() {
 
 void letEditsWait(long long cid) {
     if (cid == g_writesTo && g_editing) parkComposer();
-    for (Text& t : g_unsent)
-        if (t.editing && t.cid == cid) t.left = false;
+    for (DraftText& t : g_unsent)
+        if (t.editing && t.cid == cid) t.interrupted = false;
 }
 
 void composerFollows() {
@@ -168,7 +183,7 @@ void composerFollows() {
     parkComposer(true);
     const bool isLed = g_writesTo && !g_channels.count(g_writesTo); // here, since that channel has gone
     g_writesTo = g_selChan;
-    if (isLed || !resumeText()) giveDraftBack(g_writesTo, true);
+    if (isLed || !resumeText()) giveDraftBack(g_writesTo, Moment::ChannelOpened);
 }
 
 static bool isComposerFree() {
@@ -176,18 +191,18 @@ static bool isComposerFree() {
            ftext(FIELD_COMPOSER).empty();
 }
 
-void giveDraftBack(long long cid, bool atOnce, bool onlyLeft) {
+void giveDraftBack(long long cid, Moment now) {
     const unsigned PAUSE_MS = 1000;
     if (!isComposerFree()) return;
-    const auto draft = std::ranges::find_if(g_unsent, [=](const Text& t) {
-        return !t.editing && !t.sent && t.cid == cid && !hasNoPlace(t) && (t.left || !onlyLeft);
+    const auto draft = std::ranges::find_if(g_unsent, [=](const DraftText& t) {
+        const bool isDue = !t.editing && !t.cameBack && (t.interrupted || now != Moment::EditEnd);
+        return isDue && t.cid == cid && !hasNoPlace(t);
     });
     if (draft == g_unsent.end()) return;
-    if (!atOnce && GetTickCount() - g_typedAt < PAUSE_MS) {
-        g_animating = true;
-        return;
+    if (now == Moment::Pause) {
+        if (GetTickCount() - g_typedAt < PAUSE_MS) return void(g_animating = true);
+        draft->caret = 0x7FFFFFFF; // the user types on at its end
     }
-    if (!atOnce) draft->caret = 0x7FFFFFFF; // whoever types on does so at its end
     bringUp(draft);
 }
 
@@ -197,10 +212,10 @@ static std::set<long long> g_returnedTo; // channels whose writer is to be told
 static bool g_perhapsPosted = false;
 
 // What its writer has begun to change it to comes back with it.
-static void takeHalf(Text& text, std::deque<Text>& drafts) {
+static void takeHalf(Text& text, std::deque<DraftText>& drafts) {
     const auto half = std::ranges::find(drafts, text.id, &Text::editing);
     if (half == drafts.end() || !half->files.empty()) return;
-    text.edit = half->content, text.picked = false;
+    text.edit = half->content, text.isGif = false;
     drafts.erase(half);
 }
 
@@ -212,15 +227,15 @@ void returnToDrafts(Text text, Returned why) {
         if (does) before = text.before;
         return does;
     };
-    for (std::deque<Text>* texts : {&g_outbox, &g_unsent})
-        for (Text& t : *texts)
-            if (goesOn(t.editing, t.before)) return;
+    bool held = false;
+    forAllUnsent([&](Text& t) { held = held || goesOn(t.editing, t.before); });
+    if (held) return;
     const bool isHere = text.id == g_editing || goesOn(g_editing, g_editBegan); // its writer types on
     if (!isHere) takeHalf(text, g_unsent);
     messageCame(text, 0);
     if (text.edit) text.content = *std::exchange(text.edit, {});
     if (!isHere && text.content.empty() && text.files.empty()) return; // an emptied edit: what comes is a new message
-    if (!isHere && text.picked) {                                      // nobody writes on with its address
+    if (!isHere && text.isGif) {                                       // nobody writes on with its address
         if (why != Returned::Refused) toast(L"Your GIF wasn't sent", L"Pick it once more.", AMBER, Ic::Info, 4500);
         return;
     }
@@ -233,9 +248,9 @@ void returnToDrafts(Text text, Returned why) {
         return;
     }
     text.fids.clear();
-    text.stage = Text::WAITS;
+    text.state = Text::QUEUED, text.inDoubt = false;
     const long long id = text.id;
-    keepDraft(g_unsent, std::move(text));
+    keepDraft(g_unsent, {std::move(text), why != Returned::NeverSent});
     if (why == Returned::Cancelled && isComposerFree()) resumeText(id);
 }
 
@@ -269,13 +284,13 @@ std::wstring whatWaits(long long cid, long long& first) {
         texts +=
             (texts.empty() ? title : L"  \u00B7  ") + (words.empty() && !t.files.empty() ? t.files[0].name : words);
     };
-    for (const Text& t : g_unsent) {
-        if (t.cid != cid || !(t.sent || t.editing) || t.deleted) continue;
+    for (const DraftText& t : g_unsent) {
+        if (t.cid != cid || !(t.cameBack || t.editing) || t.messageDeleted) continue;
         if (!first && (!t.editing || t.editing != g_editing)) first = t.id;
         add(returned, L"Not sent: ", t);
     }
     for (const Text& t : g_outbox) {
-        if (t.cid != cid || ((t.taken || t.reworded) && !t.edit)) continue;
+        if (t.cid != cid || (isAnswered(t) && !t.edit)) continue;
         const long long left = t.nonce + A_WHILE_MS - nowMs();
         if (left > 0) frameIn(unsigned(left) + 1);
         else add(pending, L"Not posted yet: ", t);
@@ -293,20 +308,20 @@ void messageIsGone(long long mid) {
     bool answered = g_replyTo == mid;
     if (answered) g_replyTo = 0;
     const auto look = [&](Text& t) {
-        t.deleted |= t.editing == mid;
-        if (t.replyTo != mid || t.stage != Text::WAITS) return; // what has left is answered by the service
+        t.messageDeleted |= t.editing == mid;
+        if (t.replyTo != mid || t.state != Text::QUEUED) return; // else the service has been asked, and answers
         t.replyTo = 0;
         answered = true;
     };
-    std::ranges::for_each(g_unsent, look);
-    std::ranges::for_each(g_outbox, look);
+    forAllUnsent(look);
     look(g_up.text);
     if (answered) tellNoReply();
 }
 
 void askToReplace(const std::string& content) {
-    keepDraft(g_unsent,
-              {.cid = g_writesTo, .content = content, .editing = g_editing, .before = g_editBegan, .asks = true});
+    DraftText edit{{.cid = g_writesTo, .content = content, .editing = g_editing, .before = g_editBegan}};
+    edit.asks = true;
+    keepDraft(g_unsent, std::move(edit));
     g_wroteAt = GetTickCount(); // the user may go on with the next message
 }
 
@@ -321,7 +336,7 @@ static void replaceMessage(long long id, const std::string& replaced) {
 
 // Asks once the user has paused: a dialog would take what he types next.
 static void askWhatToReplace() {
-    const auto edit = std::ranges::find_if(g_unsent, [](const Text& t) { return t.asks && findMsg(t.editing); });
+    const auto edit = std::ranges::find_if(g_unsent, [](const DraftText& t) { return t.asks && findMsg(t.editing); });
     if (edit == g_unsent.end()) return;
     if (isWriting()) return frameIn(SENTENCE_MS);
     edit->asks = false;
@@ -340,12 +355,12 @@ void offerStranded() {
     askWhatToReplace();
     if (g_mo.kind != Mo::None) return;
     std::wstring text, why;
-    for (Text& t : g_unsent) {
+    for (DraftText& t : g_unsent) {
         const bool gone = t.cid && !g_channels.count(t.cid);
         const ChanState& chan = chanStateOf(t.cid); // without a message that was deleted while nobody was there
-        t.deleted |= t.editing > 0 && !chan.again && coversMessage(chan, t.editing) &&
-                     !std::ranges::binary_search(chan.msgs, t.editing, {}, &Msg::mid);
-        if (t.offered || !(gone || t.deleted) || trim(t.content).empty()) continue;
+        t.messageDeleted |= t.editing > 0 && !chan.again && coversMessage(chan, t.editing) &&
+                            !std::ranges::binary_search(chan.msgs, t.editing, {}, &Msg::mid);
+        if (t.offered || !(gone || t.messageDeleted) || trim(t.content).empty()) continue;
         if (isWriting()) return frameIn(SENTENCE_MS);
         t.offered = true;
         why = gone ? L"The channel isn't available any more." : L"The message was deleted.";
@@ -362,11 +377,11 @@ void offerStranded() {
 
 // ---- for the next run ----
 
-static Rec recordOf(const Text& t, bool draft) {
+static Rec recordOf(const Text& t, bool draft, bool sent) {
     Rec r{{"k", "text"}, {"content", t.content}, {"before", t.before}, {"fids", t.fids}};
     r["back"] = draft ? "1" : "";
-    r["left"] = t.stage == Text::WAITS ? "" : "1";
-    r["sent"] = t.sent ? "1" : "";
+    r["left"] = t.state == Text::QUEUED ? "" : "1";
+    r["sent"] = sent ? "1" : "";
     if (t.edit) r["edit"] = *t.edit;
     for (auto [key, id] : {std::pair("cid", t.cid), {"reply", t.replyTo}, {"editing", t.editing}, {"after", t.after}})
         r[key] = std::to_string(id);
@@ -387,7 +402,6 @@ static Text textOf(const Rec& r) {
     t.after = toI(rg(r, "after"));
     t.fids = rg(r, "fids");
     t.before = rg(r, "before");
-    t.sent = rg(r, "sent") == "1";
     for (size_t i = 0; i < PENDING_MAX; i++) {
         const std::string number = std::to_string(i), path = rg(r, ("file" + number).c_str());
         if (path.empty()) break;
@@ -401,14 +415,15 @@ static Text textOf(const Rec& r) {
 
 std::vector<Rec> unsentRecords() {
     std::vector<Rec> all;
-    std::deque<Text> drafts = g_unsent, outbox = g_outbox;
-    if (std::optional<Text> t = begun()) keepDraft(drafts, std::move(*t));
+    std::deque<DraftText> drafts = g_unsent;
+    std::deque<Text> outbox = g_outbox;
+    if (auto t = begun()) keepDraft(drafts, std::move(*t));
     if (g_up.active) outbox.push_front(g_up.text);
     for (Text& t : outbox) takeHalf(t, drafts);
-    for (const Text& t : drafts)
-        if (!t.offered) all.push_back(recordOf(t, true));
+    for (const DraftText& t : drafts)
+        if (!t.offered) all.push_back(recordOf(t, true, t.cameBack));
     for (const Text& t : outbox)
-        if (!isDone(t) && !t.picked) all.push_back(recordOf(t, false));
+        if (!isDone(t) && !t.isGif) all.push_back(recordOf(t, false, true));
     for (const auto& [uid, text] : g_cardTexts)
         if (!text.empty()) all.push_back({{"k", "card"}, {"uid", std::to_string(uid)}, {"content", U(text)}});
     return all;
@@ -422,11 +437,10 @@ void unsentFromRecords(const std::vector<Rec>& records) {
         if (rg(r, "k") != "text") continue;
         Text t = textOf(r);
         if (rg(r, "back") == "1") {
-            g_unsent.push_back(std::move(t));
+            g_unsent.push_back({std::move(t), rg(r, "sent") == "1"});
         } else {
-            if (rg(r, "left") == "1") t.stage = Text::MISSING;
+            if (rg(r, "left") == "1") t.state = Text::SENT, t.inDoubt = true;
             t.since = GetTickCount();
-            t.sent = true;
             g_outbox.push_back(std::move(t));
         }
     }

@@ -7,29 +7,32 @@
 #pragma once
 #include "messages/composer/outbox.h"
 
-// After each change of g_selChan, before the next key: text, files and reply wait for the channel in which they were
-// begun, and what waits for the new one stands there at once.
-void composerFollows();
-// The service has given a conversation its number, and all that was begun there takes it. False: nothing was.
-bool numberCame(long long cid);
-void messageCame(const Text& text, long long mid); // the same for who edits a text that was on its way. 0: none came
-void parkComposer(bool leaves = false); // all that it holds waits for its channel; something else takes its place
+void composerFollows(); // after each change of g_selChan, before the next key: each channel has its own text
+void parkComposer(bool leaves = false); // makes a draft of all that it holds. `leaves`: the user leaves the channel
+void letEditsWait(long long cid);       // the user is about to be led to that channel for something else
+
+// The user has paused for a second; has opened the channel; has ended an edit, which had moved a text aside.
+enum class Moment { Pause, ChannelOpened, EditEnd };
+void giveDraftBack(long long cid, Moment now = Moment::Pause); // also in each frame of the composer
+
 // In the empty composer: the text with this Text::id, the edit of this message, or (0) the edit in whose middle the
 // user left the channel. False: there is none.
 bool resumeText(long long id = 0);
 void resumeInstead(long long id); // the text with this Text::id; what the composer holds becomes a draft
 bool resumeLastSent();            // the same with the text that the user has sent here last. False: it didn't come back
-void letEditsWait(long long cid); // that channel is about to open, but for something else
 
-void giveDraftBack(long long cid, bool atOnce = false, bool onlyLeft = false); // in each frame of the composer
+// The service has given a new conversation its number, which replaces the old one everywhere. False: it isn't new here.
+bool numberCame(long long cid);
+void messageCame(const Text& text, long long mid); // the same for a text that is being edited. 0: it wasn't posted
 
 extern bool g_givingBack;  // the field changes, but nobody types
 extern unsigned g_typedAt; // tick of the last key in the composer: nothing comes back between two words
 
 // ---- what could not be sent ----
 
-// Cancelled: by the user. Refused: the reason is shown already. Perhaps: nobody can tell whether it was posted.
-enum class Returned { Silently, Cancelled, Refused, NotSent, Perhaps };
+// Why a text becomes a draft. NeverSent: a voice message. Cancelled: by the user. Refused: the reason is shown already.
+// Perhaps: nobody can tell whether it was posted.
+enum class Returned { NeverSent, Silently, Cancelled, Refused, NotSent, Perhaps };
 void returnToDrafts(Text text, Returned why);
 void tellReturned(); // once for all that have come back together
 // Before each frame without a dialog: asks about drafts whose message or channel is gone, or whose message has changed.

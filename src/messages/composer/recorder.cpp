@@ -145,6 +145,6 @@ void leaveVoiceMessage(bool tells) {
     g_vrec.stop();
     g_vrecActive = false;
     if (!longEnough()) return;
-    returnToDrafts({.cid = g_vrecCid, .files = {saveRecording(true)}}, Returned::Silently);
+    returnToDrafts({.cid = g_vrecCid, .files = {saveRecording(true)}}, Returned::NeverSent);
     if (tells) toast(L"Recording stopped", L"Your voice message waits in its channel.", AMBER, Ic::Mic, 4500);
 }

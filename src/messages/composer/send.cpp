@@ -47,7 +47,7 @@ static void showEdited(const std::string& content) {
 static const Text* changeOnItsWay(long long id) {
     const Text* last = nullptr;
     for (const Text& t : g_outbox)
-        if (t.editing == id && !t.reworded) last = &t;
+        if (t.editing == id && !t.maybePostedAs) last = &t;
     return last;
 }
 
@@ -68,7 +68,8 @@ static const Text* lastOnItsWay() {
     const bool uploads = g_up.active && g_up.text.cid == g_selChan;
     const Text* last = uploads && std::ranges::none_of(chanStateOf(g_selChan).msgs, isLater) ? &g_up.text : nullptr;
     for (const Text& t : g_outbox)
-        if (t.cid == g_selChan && !t.editing && !t.reworded && !isCommand(t) && (!last || t.id < last->id)) last = &t;
+        if (t.cid == g_selChan && !t.editing && !t.maybePostedAs && !isCommand(t) && (!last || t.id < last->id))
+            last = &t;
     return last;
 }
 
@@ -105,7 +106,7 @@ static void endEdit() {
     g_editing = 0;
     g_editsLast = false;
     fset(FIELD_COMPOSER, L"");
-    giveDraftBack(g_selChan, true, true);
+    giveDraftBack(g_selChan, Moment::EditEnd);
 }
 
 void cancelReplyOrEdit() {
@@ -120,7 +121,7 @@ static Text* textOnItsWay(long long id) {
 }
 
 static void sendEdit(const std::string& content) {
-    if (Text* text = textOnItsWay(g_editing)) text->edit = content, text->picked = false; // leaves with or behind it
+    if (Text* text = textOnItsWay(g_editing)) text->edit = content, text->isGif = false; // leaves with or behind it
     else post({.cid = g_selChan, .content = content, .editing = g_editing, .before = g_editBegan});
     endEdit();
     repaint();
@@ -177,6 +178,6 @@ void sendComposer() {
 void sendMessageText(long long cid, const std::string& text, bool gif) {
     if (!cid || text.empty()) return;
     const bool answers = gif && cid == g_selChan;
-    post({.cid = cid, .content = text, .replyTo = answers ? std::exchange(g_replyTo, 0) : 0, .picked = gif});
+    post({.cid = cid, .content = text, .replyTo = answers ? std::exchange(g_replyTo, 0) : 0, .isGif = gif});
     if (cid == g_selChan) showNewest();
 }

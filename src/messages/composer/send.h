@@ -7,7 +7,7 @@
 struct Channel;
 struct Msg;
 
-// Ids of messages, 0 none; never both. g_editing: or a Text::id, while that is on its way.
+// Ids of messages; 0: none. Never both. g_editing below 0: the id of a Text whose message isn't there yet.
 extern long long g_replyTo;
 extern long long g_editing;
 // The page with my last message here is on its way: what is typed meanwhile belongs to its edit.

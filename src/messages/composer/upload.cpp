@@ -96,7 +96,6 @@ Text endUpload() {
 void startUpload(Text text) {
     g_up.active = true;
     g_up.text = std::move(text);
-    g_up.text.sent = true;
     g_up.text.after = newestIn(g_up.text.cid);
     uploadNext();
     repaint();
