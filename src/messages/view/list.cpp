@@ -1,5 +1,8 @@
 #include "messages/view/list.h"
 
+#include <ranges>
+#include <span>
+
 #include "base/text.h"
 #include "messages/composer/send.h"
 #include "messages/view/embeds.h"
@@ -27,19 +30,20 @@ const int PAD = 16;                // below the newest message
 const int ASK_AHEAD = 300;         // more are asked for when so much is left above or below the view
 const float A_HAIR = 0.25f;        // from the end, while newer ones are to come: they must not move the view
 
-// ---- heights ----
-// Only rows near the view are laid out. The others keep the height they had, or an estimate: offsets count from the
-// bottom, and the view is held by the text in its middle, whatever changes above or below it.
+// ---- rows ----
 
-struct RowSize {
+// Lengths count from the bottom of the content, as the scroll offset does.
+struct Row {
     long long mid = 0;
-    int h = 0;
+    int height = 0; // an estimate until the row comes near the view
+    int below = 0;  // the height of everything below the row
     bool header = false;
+    int top() const { return below + height; }
 };
 
 struct ListState {
     long long cid = 0;
-    std::vector<RowSize> rows; // one for each loaded message
+    std::vector<Row> rows;     // one for each loaded message
     const Msg* data = nullptr; // with size and ends, tells that the messages changed
     long long topMid = 0;      // the topmost visible row of the last frame
     long long heldMid = 0;     // the row above the text by which the view is held, and what lay below it
@@ -99,59 +103,61 @@ bool sameMessages(const std::vector<Msg>& msgs) {
     return rows.empty() || (rows.front().mid == msgs.front().mid && rows.back().mid == msgs.back().mid);
 }
 
+void stackRows() {
+    int below = px(PAD);
+    for (Row& row : std::views::reverse(g_list.rows)) row.below = std::exchange(below, below + row.height);
+}
+
+// Makes a row for each loaded message. What was measured stays.
 void syncRows(const std::vector<Msg>& msgs, const ListView& v) {
     if (g_list.cid != v.cid) g_list = {.cid = v.cid};
     if (sameMessages(msgs)) return;
-    std::vector<RowSize> old = std::exchange(g_list.rows, {});
+    const std::vector<Row> old = std::exchange(g_list.rows, {});
     g_list.rows.reserve(msgs.size());
-    size_t k = 0;
+    auto known = old.begin();
     for (size_t i = 0; i < msgs.size(); i++) {
-        RowSize row{msgs[i].mid, 0, startsGroup(msgs, i)};
-        while (k < old.size() && old[k].mid < row.mid) k++;
-        bool known = k < old.size() && old[k].mid == row.mid;
-        row.h = known && old[k].header == row.header ? old[k].h : estimate(msgs[i], row.header, v);
+        Row row{.mid = msgs[i].mid, .header = startsGroup(msgs, i)};
+        while (known != old.end() && known->mid < row.mid) ++known;
+        const bool same = known != old.end() && known->mid == row.mid && known->header == row.header;
+        row.height = same ? known->height : estimate(msgs[i], row.header, v);
         g_list.rows.push_back(row);
     }
     g_list.data = msgs.data();
+    stackRows();
 }
 
-int rowsHeight() {
-    int sum = 0;
-    for (const RowSize& row : g_list.rows) sum += row.h;
-    return sum;
+std::span<Row> rowsBetween(int low, int high) {
+    auto& rows = g_list.rows;
+    const auto first = std::ranges::partition_point(rows, [=](const Row& row) { return row.below >= high; });
+    return {first, std::partition_point(first, rows.end(), [=](const Row& row) { return row.top() > low; })};
 }
 
-// The rows that reach into a band of the content, counted in pixels from its bottom. False for none.
-bool rowsBetween(int low, int high, size_t& first, size_t& last, int& firstTop) {
-    int at = px(PAD);
-    bool any = false;
-    for (size_t i = g_list.rows.size(); i-- > 0;) {
-        int top = at + g_list.rows[i].h;
-        if (top > low && at < high) {
-            if (!any) last = i;
-            any = true;
-            first = i;
-            firstTop = top;
-        }
-        at = top;
-        if (at >= high) break;
-    }
-    return any;
+int viewHeight() { return g_list.viewH; }
+
+// The visible rows, and those up to `margin` pixels above and below the view.
+std::span<Row> rowsInView(int margin = 0) {
+    const int offset = int(lroundf(g_scroll[SCROLL_MESSAGES]));
+    return rowsBetween(offset - margin, offset + viewHeight() + margin);
+}
+
+size_t indexOf(const Row& row) { return size_t(&row - g_list.rows.data()); }
+
+// Null if the message is not loaded.
+const Row* rowOf(long long mid) {
+    const auto row = std::ranges::lower_bound(g_list.rows, mid, {}, &Row::mid);
+    return row != g_list.rows.end() && row->mid == mid ? &*row : nullptr;
+}
+
+// The lower edge of this message's row. All newer messages lie below it, even if this one is not loaded.
+int lowerEdge(long long mid) {
+    const auto newer = std::ranges::upper_bound(g_list.rows, mid, {}, &Row::mid);
+    return newer == g_list.rows.end() ? px(PAD) : newer->top();
 }
 
 void shiftView(int by) {
     g_scroll[SCROLL_MESSAGES] += float(by);
     g_scrollTo[SCROLL_MESSAGES] += float(by);
     g_list.aimAt += float(by);
-}
-
-int belowRow(long long mid) {
-    int sum = px(PAD);
-    for (size_t i = g_list.rows.size(); i-- > 0;) {
-        if (g_list.rows[i].mid <= mid) return sum;
-        sum += g_list.rows[i].h;
-    }
-    return sum;
 }
 
 void keepOffEnd() {
@@ -163,45 +169,39 @@ void keepOffEnd() {
 void holdView() {
     keepOffEnd(); // he may have come to it since the last frame
     if (!g_list.topMid || g_scrollTo[SCROLL_MESSAGES] <= 0) return;
-    int now = belowRow(g_list.heldMid);
+    int now = lowerEdge(g_list.heldMid);
     shiftView(now - g_list.below);
     g_list.below = now;
 }
 
 void measureNearView(std::vector<Msg>& msgs, const ListView& v) {
-    int viewH = v.area.bottom - v.area.top;
     for (int pass = 0; pass < 4; pass++) { // a changed height may bring others into view
         holdView();
-        int bottom = int(lroundf(g_scroll[SCROLL_MESSAGES])), firstTop = 0;
-        size_t first = 0, last = 0;
-        if (!rowsBetween(bottom - viewH / 4, bottom + viewH + viewH / 4, first, last, firstTop)) return;
         bool changed = false;
-        for (size_t i = first; i <= last; i++) {
-            RowSize& row = g_list.rows[i];
+        for (Row& row : rowsInView(viewHeight() / 4)) {
+            const size_t i = indexOf(row);
             row.header = startsGroup(msgs, i); // an edit or a deletion may have changed it
-            int h = measure(msgs[i], row.header, v);
-            changed |= h != row.h;
-            row.h = h;
+            const int height = measure(msgs[i], row.header, v);
+            changed |= std::exchange(row.height, height) != height;
         }
         if (!changed) return;
+        stackRows();
     }
 }
 
 void rememberView(const ListView& v) {
-    int bottom = int(lroundf(g_scroll[SCROLL_MESSAGES])), firstTop = 0;
-    size_t first = 0, last = 0;
     g_list.topMid = 0;
-    g_list.viewH = int(v.area.bottom - v.area.top);
     g_list.bottom = int(v.area.bottom);
-    if (!rowsBetween(bottom, bottom + int(v.area.bottom - v.area.top), first, last, firstTop)) return;
-    g_list.topMid = g_list.rows[first].mid;
+    const std::span<Row> rows = rowsInView();
+    if (rows.empty()) return;
+    g_list.topMid = rows.front().mid;
     const int middle = int(v.area.top + v.area.bottom) / 2;
     auto away = [=](const TBox& text) { return std::max({int(text.r.top) - middle, middle - int(text.r.bottom), 0}); };
     const auto read = std::ranges::min_element(g_tboxes, {}, away);
     long long held = read == g_tboxes.end() ? g_list.topMid : read->mid - 1;
     if (g_hbShown && PtInRect(&g_hbRect, g_ctx->mouse)) held = g_hbMid - 1; // else its tools would slip away
     g_list.heldMid = std::max(held, g_list.rows[0].mid);                    // which loses its header to an older page
-    g_list.below = belowRow(g_list.heldMid);
+    g_list.below = lowerEdge(g_list.heldMid);
 }
 
 // ---- history ----
@@ -210,11 +210,10 @@ void rememberView(const ListView& v) {
 long long pageInView() {
     const size_t SOME = 25; // fewer than a page has
     const int low = int(g_scrollTo[SCROLL_MESSAGES]);
-    size_t first = 0, last = 0;
-    int firstTop = 0;
-    if (g_scrollTo[SCROLL_MESSAGES] <= 0 || !rowsBetween(low, low + g_list.viewH, first, last, firstTop))
-        return PRESENT;
-    return g_list.rows[std::min(std::max(last, first + SOME - 1), g_list.rows.size() - 1)].mid + 1;
+    const std::span<Row> rows = rowsBetween(low, low + viewHeight());
+    if (g_scrollTo[SCROLL_MESSAGES] <= 0 || rows.empty()) return PRESENT;
+    const size_t last = indexOf(rows.front()) + std::max(rows.size(), SOME) - 1;
+    return g_list.rows[std::min(last, g_list.rows.size() - 1)].mid + 1;
 }
 
 void askAgain(ChanState& chan) {
@@ -236,9 +235,9 @@ void askAhead(ChanState& chan, const ListView& v, int maxScroll) {
 
 // ---- the way to the message of a jump ----
 
-void aimAt(const RowSize& row, const ListView& v, int maxScroll) {
-    int viewH = v.area.bottom - v.area.top, above = std::max(px(40), (viewH - row.h) / 2);
-    int target = belowRow(row.mid) + row.h - viewH + above;
+void aimAt(const Row& row, const ListView& v, int maxScroll) {
+    int viewH = v.area.bottom - v.area.top, above = std::max(px(40), (viewH - row.height) / 2);
+    int target = row.top() - viewH + above;
     g_scrollTo[SCROLL_MESSAGES] = g_list.aimAt = std::max(float(std::min(target, maxScroll)), g_list.least);
     g_list.aimMid = row.mid;
 }
@@ -247,31 +246,27 @@ void aimAt(const RowSize& row, const ListView& v, int maxScroll) {
 // Whoever scrolls meanwhile is free to go.
 void keepAim(const ListView& v, int maxScroll) {
     if (!g_list.aimMid) return;
-    const auto row = std::ranges::find(g_list.rows, g_list.aimMid, &RowSize::mid);
+    const Row* row = rowOf(g_list.aimMid);
     bool scrolled = g_scrollTo[SCROLL_MESSAGES] != g_list.aimAt;
-    if (scrolled || row == g_list.rows.end()) return void(g_list.aimMid = 0);
+    if (scrolled || !row) return void(g_list.aimMid = 0);
     aimAt(*row, v, maxScroll);
     const bool atEnd = g_list.aimAt < 1 && g_list.least > 0; // what belongs below it comes next
     if (g_scroll[SCROLL_MESSAGES] != g_list.aimAt) g_animating = true;
     else if (!atEnd) g_list.aimMid = 0;
 }
 
-bool hasRow(long long mid) {
-    return std::ranges::any_of(g_list.rows, [=](const RowSize& row) { return row.mid == mid; });
-}
-
 // The newest ones are there. Or the page of a jump has taken the place of what was in view: there is no way that could
 // pass by.
 void landJump(const ChanState& chan, const ListView& v) {
-    const bool passes = hasRow(g_list.topMid);
+    const bool passes = rowOf(g_list.topMid);
     if (g_jumpMid == PRESENT && !chan.end) {
         endJump(v.cid);
         g_scrollTo[SCROLL_MESSAGES] = g_list.least = 0;
         if (!passes) g_scroll[SCROLL_MESSAGES] = 0;
     }
-    if (!g_jumpMid || passes || !hasRow(g_jumpMid)) return;
+    if (!g_jumpMid || passes || !rowOf(g_jumpMid)) return;
     g_list.topMid = g_list.heldMid = g_jumpMid;
-    g_list.below = belowRow(g_jumpMid);
+    g_list.below = lowerEdge(g_jumpMid);
     const float middle = float(g_list.below - (v.area.bottom - v.area.top) / 2);
     g_scroll[SCROLL_MESSAGES] = g_scrollTo[SCROLL_MESSAGES] = std::max(middle, 0.0f);
 }
@@ -279,8 +274,9 @@ void landJump(const ChanState& chan, const ListView& v) {
 void centreJump(std::vector<Msg>& msgs, const ListView& v, int maxScroll) {
     const auto msg = std::ranges::find(msgs, g_jumpMid, &Msg::mid);
     if (!g_jumpMid || msg == msgs.end()) return;
-    RowSize& row = g_list.rows[size_t(msg - msgs.begin())];
-    row.h = measure(*msg, row.header, v);
+    Row& row = g_list.rows[size_t(msg - msgs.begin())];
+    row.height = measure(*msg, row.header, v);
+    stackRows();
     aimAt(row, v, maxScroll);
     g_flashMid = row.mid;
     g_flashAt = GetTickCount();
@@ -355,27 +351,20 @@ long long firstUnread(const std::vector<Msg>& msgs, long long cid) {
     return later == msgs.end() ? 0 : later->mid;
 }
 
-void paintRows(const ListView& v, ChanState& chan, int shift) {
-    int viewH = v.area.bottom - v.area.top, scroll = int(lroundf(g_scroll[SCROLL_MESSAGES])), firstTop = 0;
-    size_t first = 0, last = 0;
-    int around = std::max(viewH / 2, px(ASK_AHEAD)); // if less of them were kept, the list would ask for them again
-    if (rowsBetween(scroll - around, scroll + viewH + around, first, last, firstTop))
-        for (size_t i = first; i <= last; i++) chan.msgs[i].seenTick = chan.shownAt;
+void paintRows(const ListView& v, ChanState& chan, int bottom) {
+    const int kept = std::max(viewHeight() / 2, px(ASK_AHEAD)); // with less, the list would ask for them again
+    for (const Row& row : rowsInView(kept)) chan.msgs[indexOf(row)].seenTick = chan.shownAt;
 
-    long long unread = firstUnread(chan.msgs, v.cid);
+    const long long unread = firstUnread(chan.msgs, v.cid);
     const Msg *firstNew = nullptr, *under = nullptr; // the mouse
     MsgRow newRow, underRow;
-    if (rowsBetween(scroll, scroll + viewH, first, last, firstTop)) {
-        int y = v.area.bottom + scroll - firstTop + shift;
-        for (size_t i = first; i <= last; i++) {
-            const RowSize& row = g_list.rows[i];
-            const MsgRow place{y, y + row.h, row.header};
-            if (row.mid == unread) firstNew = &chan.msgs[i], newRow = place;
-            if (paintMessageRow(v, chan.msgs[i], place)) under = &chan.msgs[i], underRow = place;
-            y += row.h;
-        }
-        if (under) paintHoverToolbar(v, *under, underRow);
+    for (const Row& row : rowsInView()) {
+        const Msg& msg = chan.msgs[indexOf(row)];
+        const MsgRow place{bottom - row.top(), bottom - row.below, row.header};
+        if (row.mid == unread) firstNew = &msg, newRow = place;
+        if (paintMessageRow(v, msg, place)) under = &msg, underRow = place;
     }
+    if (under) paintHoverToolbar(v, *under, underRow);
     if (firstNew) paintUnreadLine(v, *firstNew, newRow);
 }
 
@@ -421,14 +410,16 @@ void paintMessages(RECT area, long long cid) {
     if (!chan.loaded) return paintPlaceholders(v);
     if (g_selOn && !(isLoaded(chan, g_selA.mid) && isLoaded(chan, g_selB.mid))) g_selOn = false; // its text is gone
 
-    syncRows(chan.msgs, v); // all below counts on a row for each message
-    landJump(chan, v);      // before the rows in view are measured, since these are others then
+    syncRows(chan.msgs, v);
+    g_list.viewH = int(area.bottom - area.top);
+    landJump(chan, v); // before the rows in view are measured, since these are others then
     if (g_list.bottom && g_scrollTo[SCROLL_MESSAGES] > 0) { // what grows below the list covers it
-        const int by = g_list.bottom - int(area.bottom), room = belowRow(g_replyTo) - int(g_scrollTo[SCROLL_MESSAGES]);
-        shiftView(by > 0 && room >= 0 && hasRow(g_replyTo) ? std::min(room, by) : by); // but not what one answers
+        const int by = g_list.bottom - int(area.bottom), room = lowerEdge(g_replyTo) - int(g_scrollTo[SCROLL_MESSAGES]);
+        shiftView(by > 0 && room >= 0 && rowOf(g_replyTo) ? std::min(room, by) : by); // but not what one answers
     }
     measureNearView(chan.msgs, v); // once the view is where it belongs; the sum takes the new heights
-    int viewH = area.bottom - area.top, total = topAreaHeight(chan) + rowsHeight() + px(PAD);
+    int viewH = area.bottom - area.top,
+        total = topAreaHeight(chan) + (g_list.rows.empty() ? px(PAD) : g_list.rows.front().top());
     int maxScroll = std::max(0, total - viewH);
     chan.height = total;
     g_list.least = chan.end ? A_HAIR : 0; // not before the view is held: who was at the old end stays there
@@ -441,9 +432,9 @@ void paintMessages(RECT area, long long cid) {
 
     Clip clip(area);
     size_t regions = g_ctx->hits.size();
-    int shift = entranceShift(), top = area.bottom + int(lroundf(g_scroll[SCROLL_MESSAGES])) - total + shift;
+    const int bottom = area.bottom + int(lroundf(g_scroll[SCROLL_MESSAGES])) + entranceShift(), top = bottom - total;
     if (top + topAreaHeight(chan) > area.top) paintTopArea(v, chan, top);
-    paintRows(v, chan, shift);
+    paintRows(v, chan, bottom);
     rememberView(v); // by the texts that the rows have noted
     clipHits(regions, area);
     g_tboxesPrev = g_tboxes;
@@ -458,17 +449,17 @@ bool showsNewest(long long cid) {
     const ChanState& chan = chanStateOf(cid);
     const float at = g_scrollTo[SCROLL_MESSAGES];
     if (chan.end || at <= 0 || chan.msgs.empty() || g_list.rows.empty()) return !chan.end && at <= 0;
-    const RowSize& newest = g_list.rows.back(); // what has come since stands below the view
-    return newest.mid >= chan.msgs.back().mid && at < float(px(PAD) + newest.h);
+    const Row& newest = g_list.rows.back(); // what has come since stands below the view
+    return newest.mid >= chan.msgs.back().mid && at < float(newest.top());
 }
 
 long long firstInView(long long cid) { return g_list.cid == cid ? g_list.topMid : 0; }
 
 long long messageInView(long long cid) {
     if (!g_list.topMid || g_list.cid != cid || g_scrollTo[SCROLL_MESSAGES] <= 0) return 0;
-    int middle = int(lroundf(g_scrollTo[SCROLL_MESSAGES])) + g_list.viewH / 2, firstTop = 0;
-    size_t first = 0, last = 0;
-    return rowsBetween(middle, middle + 1, first, last, firstTop) ? g_list.rows[first].mid : g_list.topMid;
+    const int middle = int(lroundf(g_scrollTo[SCROLL_MESSAGES])) + viewHeight() / 2;
+    const std::span<Row> rows = rowsBetween(middle, middle + 1);
+    return rows.empty() ? g_list.topMid : rows.front().mid;
 }
 
 ChanState keptInView(long long cid) {
