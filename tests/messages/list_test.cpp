@@ -417,6 +417,18 @@ TEST_F(Past, WhoWaitsForTheNextPageGoesOnWhereItBegins) {
     }
 }
 
+TEST_F(Past, AfterAJumpToTheNewestMessageTheNextOneShows) {
+    for (int mid = 1; mid <= 400; mid++) there.insert(mid);
+    open();
+    for (const int mid : {100, 400}) {
+        jumpTo(CID, mid);
+        settle();
+    }
+    write(401);
+    paint();
+    EXPECT_TRUE(seen.count(L"m401"));
+}
+
 // Whatever happens in whatever order: what shows are neighbours, each of them once.
 TEST_F(Past, WhatOneReadsIsWhole) {
     std::mt19937 random(40);

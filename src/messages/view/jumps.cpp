@@ -18,13 +18,14 @@ const unsigned JUMP_SHOWS = 400; // and says after this that it waits
 
 struct {
     unsigned began = 0, typed = 0;
-    float at = 0; // where its reader is
 } g_jump;
+float g_placedAt = 0; // the offset to which the view was to glide when the client last placed it
 
 void startJump(long long cid, long long mid) {
     g_jumpCid = cid;
     g_jumpMid = mid;
-    g_jump = {GetTickCount(), g_lettersTyped, g_scrollTo[SCROLL_MESSAGES]};
+    g_jump = {GetTickCount(), g_lettersTyped};
+    viewPlaced();
     repaint();
 }
 
@@ -75,27 +76,25 @@ bool bringsJump(long long cid, long long before, const std::vector<Msg>& page) {
 
 bool endJump(long long cid) { return cid == g_jumpCid && std::exchange(g_jumpMid, 0); }
 
-// Whoever scrolls, writes or goes elsewhere meanwhile has something else in mind, and it ends. Who has just posted
-// something writes on.
+void viewPlaced() { g_placedAt = g_scrollTo[SCROLL_MESSAGES]; }
+bool userScrolled() { return g_scrollTo[SCROLL_MESSAGES] != g_placedAt; }
+
+// A user who scrolls, writes or goes elsewhere meanwhile has something else in mind. But one who has just posted a
+// message writes on while the newest messages load.
 bool reviewJump(long long cid) {
-    const bool scrolled = std::abs(g_scrollTo[SCROLL_MESSAGES] - g_jump.at) > 1; // since the last frame
     const bool writes = g_jumpMid != PRESENT && g_jump.typed != g_lettersTyped;
-    if (cid != g_jumpCid || scrolled || writes) g_jumpMid = 0;
+    if (cid != g_jumpCid || userScrolled() || writes) g_jumpMid = 0;
     return g_jumpMid;
 }
 
-void askForJump(const ChanState& chan, long long cid) {
-    if (!g_jumpMid) return;
-    g_jump.at = g_scrollTo[SCROLL_MESSAGES];
-    if (!chan.again && !historyOutstanding(chan)) {
-        if (coversMessage(chan, g_jumpMid)) return jumpInVain();
-        if (GetTickCount() - g_jump.began >= JUMP_MS) return void(g_jumpMid = 0);
-        requestHistory(cid, g_jumpMid == PRESENT ? PRESENT : pageWith(chan, g_jumpMid));
-    }
-    frameIn(JUMP_SHOWS);
+long long pageForJump(const ChanState& chan) {
+    if (g_jumpMid && coversMessage(chan, g_jumpMid)) jumpInVain();
+    if (GetTickCount() - g_jump.began >= JUMP_MS) g_jumpMid = 0;
+    return g_jumpMid && g_jumpMid != PRESENT ? pageWith(chan, g_jumpMid) : g_jumpMid;
 }
 
 void paintPresentPill(const RECT& a, long long cid) {
+    if (g_jumpMid) frameIn(JUMP_SHOWS);
     const bool loads = g_jumpMid && GetTickCount() - g_jump.began >= JUMP_SHOWS;
     if (!loads && !readsFarBack(cid)) return;
     int w = px(160), x = (a.left + a.right - w) / 2, y = a.bottom - px(44);

@@ -1,5 +1,5 @@
-// Jumps: to a message, loaded or not, and to the newest ones. A jump waits here, and asks for its page, until that is
-// loaded; the way there is the list's, which alone knows where a message lies, and ends it with endJump.
+// Jumps: to a message, loaded or not, and to the newest ones. A jump waits here until its message is loaded. The message
+// list asks for the page, moves the view there and calls endJump.
 // Called by whoever shows a message, the dispatcher with each page, the message list in each frame.
 // UI thread.
 #pragma once
@@ -18,7 +18,12 @@ extern long long g_jumpCid, g_jumpMid; // the jump that waits, PRESENT for the n
 bool bringsJump(long long cid, long long before, const std::vector<Msg>& page);
 bool endJump(long long cid); // it has arrived, or the service gives no page; false when none waited
 
-// For the message list, in this order.
-bool reviewJump(long long cid); // ends it if its reader has something else in mind. True: it still waits
-void askForJump(const ChanState& chan, long long cid);
+// ---- for the message list ----
+
+void viewPlaced();   // the view is where the client wants it: from now on only the user moves it
+bool userScrolled(); // since then
+
+bool reviewJump(long long cid); // ends the jump if the user has something else in mind. True: it still waits
+// What to ask for: the messages before this id. 0: no jump waits, or it has just ended in vain.
+long long pageForJump(const ChanState& chan);
 void paintPresentPill(const RECT& a, long long cid);

@@ -28,7 +28,6 @@ namespace {
 const long long GROUP_MS = 420000; // a later message of the same author gets a header of its own
 const int PAD = 16;                // below the newest message
 const int ASK_AHEAD = 300;         // more are asked for when so much is left above or below the view
-const float A_HAIR = 0.25f;        // from the end, while newer ones are to come: they must not move the view
 
 // ---- rows ----
 
@@ -45,15 +44,18 @@ struct ListState {
     long long cid = 0;
     std::vector<Row> rows;     // one for each loaded message
     const Msg* data = nullptr; // with size and ends, tells that the messages changed
-    long long topMid = 0;      // the topmost visible row of the last frame
-    long long heldMid = 0;     // the row above the text by which the view is held, and what lay below it
-    int below = 0;
-    int viewH = 0, bottom = 0;
-    float least = 0;      // the offset of the end
-    long long aimMid = 0; // where a jump is gliding to, and the offset it was last sent to
-    float aimAt = 0;
+    long long aimMid = 0;      // the message to which a jump is gliding
+
+    // As the last frame left it:
+    RECT area{};
+    bool newerMissing = false; // messages newer than the loaded ones were still to come
+    long long topMid = 0;      // the topmost visible message
+    long long heldMid = 0;     // holdView() keeps the lower edge of this message in place
+    int heldAt = 0;            // where that edge was
 };
 ListState g_list;
+
+int viewHeight() { return int(g_list.area.bottom - g_list.area.top); }
 
 bool startsGroup(const std::vector<Msg>& msgs, size_t i) {
     const Msg& m = msgs[i];
@@ -103,12 +105,13 @@ bool sameMessages(const std::vector<Msg>& msgs) {
     return rows.empty() || (rows.front().mid == msgs.front().mid && rows.back().mid == msgs.back().mid);
 }
 
+// Called whenever a height changes.
 void stackRows() {
     int below = px(PAD);
     for (Row& row : std::views::reverse(g_list.rows)) row.below = std::exchange(below, below + row.height);
 }
 
-// Makes a row for each loaded message. What was measured stays.
+// Makes a row for each loaded message. Heights that were measured stay.
 void syncRows(const std::vector<Msg>& msgs, const ListView& v) {
     if (g_list.cid != v.cid) g_list = {.cid = v.cid};
     if (sameMessages(msgs)) return;
@@ -132,9 +135,7 @@ std::span<Row> rowsBetween(int low, int high) {
     return {first, std::partition_point(first, rows.end(), [=](const Row& row) { return row.top() > low; })};
 }
 
-int viewHeight() { return g_list.viewH; }
-
-// The visible rows, and those up to `margin` pixels above and below the view.
+// The visible rows, and those up to `margin` pixels above or below the view.
 std::span<Row> rowsInView(int margin = 0) {
     const int offset = int(lroundf(g_scroll[SCROLL_MESSAGES]));
     return rowsBetween(offset - margin, offset + viewHeight() + margin);
@@ -154,64 +155,119 @@ int lowerEdge(long long mid) {
     return newer == g_list.rows.end() ? px(PAD) : newer->top();
 }
 
+int topAreaHeight(const ChanState& chan) { return chan.more ? px(46) : px(172); }
+
+int maxScroll(const ChanState& chan) { return std::max(0, chan.height - viewHeight()); }
+
+// ---- why did the view jump? ----
+
+// At its lower end the view moves on to each new message. While newer pages are still to come it stays where it is, so
+// that the user reads on where they begin.
+bool followsNewest() { return g_scrollTo[SCROLL_MESSAGES] <= 0 && !g_list.newerMissing; }
+
 void shiftView(int by) {
-    g_scroll[SCROLL_MESSAGES] += float(by);
-    g_scrollTo[SCROLL_MESSAGES] += float(by);
-    g_list.aimAt += float(by);
-}
-
-void keepOffEnd() {
     for (float* offset : {g_scroll, g_scrollTo})
-        offset[SCROLL_MESSAGES] = std::max(offset[SCROLL_MESSAGES], g_list.least);
+        offset[SCROLL_MESSAGES] = std::max(offset[SCROLL_MESSAGES] + float(by), 0.0f);
 }
 
-// While the reader has scrolled up, what grows above or below the line that he reads must not move it.
-void holdView() {
-    keepOffEnd(); // he may have come to it since the last frame
-    if (!g_list.topMid || g_scrollTo[SCROLL_MESSAGES] <= 0) return;
-    int now = lowerEdge(g_list.heldMid);
-    shiftView(now - g_list.below);
-    g_list.below = now;
+// A growing composer covers the lowest rows instead of pushing all of them up, but not the message that the user is
+// replying to.
+void letComposerCover(const RECT& area) {
+    const int grown = int(g_list.area.bottom - area.bottom);
+    const bool first = !std::exchange(g_list.area, area).bottom;
+    if (first || followsNewest()) return;
+    const int room = lowerEdge(g_replyTo) - int(g_scrollTo[SCROLL_MESSAGES]);
+    shiftView(grown > 0 && room >= 0 && rowOf(g_replyTo) ? std::min(room, grown) : grown);
 }
 
-void measureNearView(std::vector<Msg>& msgs, const ListView& v) {
-    for (int pass = 0; pass < 4; pass++) { // a changed height may bring others into view
-        holdView();
-        bool changed = false;
+// Once the message of a jump is loaded, the view glides to it. It starts near it if its page has replaced what was in
+// view.
+void landJump(const ChanState& chan) {
+    const bool toNewest = g_jumpMid == PRESENT, loaded = toNewest ? !chan.end : rowOf(g_jumpMid) != nullptr;
+    if (!loaded) return;
+    const bool replaced = !rowOf(g_list.topMid);
+    float &at = g_scroll[SCROLL_MESSAGES], &to = g_scrollTo[SCROLL_MESSAGES];
+    if (toNewest) {
+        g_list.newerMissing = false;
+        to = 0;
+        if (replaced) at = 0;
+    } else {
+        g_list.aimMid = g_flashMid = g_jumpMid;
+        g_flashAt = GetTickCount();
+        if (replaced) {
+            g_list.heldMid = g_jumpMid;
+            g_list.heldAt = lowerEdge(g_jumpMid);
+            at = to = float(std::max(g_list.heldAt - viewHeight() / 2, 0));
+        }
+    }
+    endJump(g_list.cid);
+}
+
+// What the user reads stays where it is while rows above or below it come, go or change their height. Only rows near
+// the view are measured. That may bring others near, since their heights were estimates.
+void holdView(std::vector<Msg>& msgs, const ListView& v) {
+    bool changed = true;
+    for (int pass = 0; pass < 4 && changed; pass++) {
+        const int edge = lowerEdge(g_list.heldMid);
+        if (g_list.heldMid && !followsNewest()) shiftView(edge - std::exchange(g_list.heldAt, edge));
+        changed = false;
         for (Row& row : rowsInView(viewHeight() / 4)) {
             const size_t i = indexOf(row);
             row.header = startsGroup(msgs, i); // an edit or a deletion may have changed it
             const int height = measure(msgs[i], row.header, v);
             changed |= std::exchange(row.height, height) != height;
         }
-        if (!changed) return;
-        stackRows();
+        if (changed) stackRows();
     }
 }
 
-void rememberView(const ListView& v) {
-    g_list.topMid = 0;
-    g_list.bottom = int(v.area.bottom);
+// The rows that a jump glides past are measured only then, so each frame works out again where it ends.
+void followAim(const ChanState& chan) {
+    const Row* row = rowOf(g_list.aimMid);
+    if (!row) return void(g_list.aimMid = 0);
+    const int above = std::max(px(40), (viewHeight() - row->height) / 2);
+    const int offset = std::clamp(row->top() + above - viewHeight(), 0, maxScroll(chan));
+    g_scrollTo[SCROLL_MESSAGES] = float(offset);
+    const bool waits = !offset && g_list.newerMissing; // for the page that belongs below the message
+    if (g_scroll[SCROLL_MESSAGES] != float(offset)) g_animating = true;
+    else if (!waits) g_list.aimMid = 0;
+}
+
+// Everything that moves the view without the user.
+void placeView(ChanState& chan, const ListView& v) {
+    letComposerCover(v.area);
+    landJump(chan);
+    holdView(chan.msgs, v);
+    chan.height = topAreaHeight(chan) + (g_list.rows.empty() ? px(PAD) : g_list.rows.front().top());
+    g_list.newerMissing = chan.end; // not earlier: a page that has just arrived must not move the view to its end
+    followAim(chan);
+    scrollArea(v.area, SCROLL_MESSAGES, maxScroll(chan)); // not beyond the ends
+    viewPlaced();
+}
+
+// Chooses what holdView() keeps in place in the next frame: the text nearest to the middle of the view.
+void rememberView() {
+    g_list.topMid = g_list.heldMid = 0;
     const std::span<Row> rows = rowsInView();
     if (rows.empty()) return;
     g_list.topMid = rows.front().mid;
-    const int middle = int(v.area.top + v.area.bottom) / 2;
+    const int middle = int(g_list.area.top + g_list.area.bottom) / 2;
     auto away = [=](const TBox& text) { return std::max({int(text.r.top) - middle, middle - int(text.r.bottom), 0}); };
     const auto read = std::ranges::min_element(g_tboxes, {}, away);
     long long held = read == g_tboxes.end() ? g_list.topMid : read->mid - 1;
     if (g_hbShown && PtInRect(&g_hbRect, g_ctx->mouse)) held = g_hbMid - 1; // else its tools would slip away
-    g_list.heldMid = std::max(held, g_list.rows[0].mid);                    // which loses its header to an older page
-    g_list.below = lowerEdge(g_list.heldMid);
+    g_list.heldMid = std::max(held, g_list.rows[0].mid); // the first row loses its header to an older page
+    g_list.heldAt = lowerEdge(g_list.heldMid);
 }
 
-// ---- history ----
+// ---- who asks for older messages? ----
 
-// The page that holds what is in view: before which message it is asked for.
+// What to ask for to get the page that is in view: the messages before this id.
 long long pageInView() {
     const size_t SOME = 25; // fewer than a page has
     const int low = int(g_scrollTo[SCROLL_MESSAGES]);
     const std::span<Row> rows = rowsBetween(low, low + viewHeight());
-    if (g_scrollTo[SCROLL_MESSAGES] <= 0 || rows.empty()) return PRESENT;
+    if (followsNewest() || rows.empty()) return PRESENT;
     const size_t last = indexOf(rows.front()) + std::max(rows.size(), SOME) - 1;
     return g_list.rows[std::min(last, g_list.rows.size() - 1)].mid + 1;
 }
@@ -221,67 +277,20 @@ void askAgain(ChanState& chan) {
     if (chan.again != PRESENT) chan.end = chan.again; // what has come since is not there
 }
 
-// What comes next at either end, before the reader gets there.
-void askAhead(ChanState& chan, const ListView& v, int maxScroll) {
+// Asks for one page at a time: what a new connection must load again, what a jump waits for, or what comes next at an
+// end that the user is near.
+void askForPages(ChanState& chan, const ListView& v) {
     const float at = g_scrollTo[SCROLL_MESSAGES];
-    const bool newer = chan.end && at <= px(ASK_AHEAD), older = chan.more && at >= maxScroll - px(ASK_AHEAD);
-    if (!chan.again && !newer && !older) return;
+    const bool newer = chan.end && at <= px(ASK_AHEAD);
+    const bool older = chan.more && at >= maxScroll(chan) - px(ASK_AHEAD);
+    if (!chan.again && !g_jumpMid && !newer && !older) return;
     if (historyOutstanding(chan)) return frameIn(HISTORY_ANSWER_MS);
-    if (chan.again == PRESENT) askAgain(chan); // he may have scrolled up since
-    if (chan.again) requestHistory(v.cid, chan.again);
-    else if (newer) requestHistory(v.cid, nextPageBefore(chan, channelOf(v.cid).last));
-    else requestHistory(v.cid, chan.msgs.empty() ? chan.end : chan.msgs.front().mid);
-}
 
-// ---- the way to the message of a jump ----
-
-void aimAt(const Row& row, const ListView& v, int maxScroll) {
-    int viewH = v.area.bottom - v.area.top, above = std::max(px(40), (viewH - row.height) / 2);
-    int target = row.top() - viewH + above;
-    g_scrollTo[SCROLL_MESSAGES] = g_list.aimAt = std::max(float(std::min(target, maxScroll)), g_list.least);
-    g_list.aimMid = row.mid;
-}
-
-// The rows that a jump passes are measured on the way: what was their estimated height moves the end of the way.
-// Whoever scrolls meanwhile is free to go.
-void keepAim(const ListView& v, int maxScroll) {
-    if (!g_list.aimMid) return;
-    const Row* row = rowOf(g_list.aimMid);
-    bool scrolled = g_scrollTo[SCROLL_MESSAGES] != g_list.aimAt;
-    if (scrolled || !row) return void(g_list.aimMid = 0);
-    aimAt(*row, v, maxScroll);
-    const bool atEnd = g_list.aimAt < 1 && g_list.least > 0; // what belongs below it comes next
-    if (g_scroll[SCROLL_MESSAGES] != g_list.aimAt) g_animating = true;
-    else if (!atEnd) g_list.aimMid = 0;
-}
-
-// The newest ones are there. Or the page of a jump has taken the place of what was in view: there is no way that could
-// pass by.
-void landJump(const ChanState& chan, const ListView& v) {
-    const bool passes = rowOf(g_list.topMid);
-    if (g_jumpMid == PRESENT && !chan.end) {
-        endJump(v.cid);
-        g_scrollTo[SCROLL_MESSAGES] = g_list.least = 0;
-        if (!passes) g_scroll[SCROLL_MESSAGES] = 0;
-    }
-    if (!g_jumpMid || passes || !rowOf(g_jumpMid)) return;
-    g_list.topMid = g_list.heldMid = g_jumpMid;
-    g_list.below = lowerEdge(g_jumpMid);
-    const float middle = float(g_list.below - (v.area.bottom - v.area.top) / 2);
-    g_scroll[SCROLL_MESSAGES] = g_scrollTo[SCROLL_MESSAGES] = std::max(middle, 0.0f);
-}
-
-void centreJump(std::vector<Msg>& msgs, const ListView& v, int maxScroll) {
-    const auto msg = std::ranges::find(msgs, g_jumpMid, &Msg::mid);
-    if (!g_jumpMid || msg == msgs.end()) return;
-    Row& row = g_list.rows[size_t(msg - msgs.begin())];
-    row.height = measure(*msg, row.header, v);
-    stackRows();
-    aimAt(row, v, maxScroll);
-    g_flashMid = row.mid;
-    g_flashAt = GetTickCount();
-    endJump(v.cid);
-    g_animating = true;
+    if (chan.again == PRESENT) askAgain(chan); // the user may have scrolled up since
+    if (chan.again) return requestHistory(v.cid, chan.again);
+    if (const long long page = pageForJump(chan)) return requestHistory(v.cid, page);
+    if (newer) return requestHistory(v.cid, nextPageBefore(chan, channelOf(v.cid).last));
+    if (older) requestHistory(v.cid, chan.msgs.empty() ? chan.end : chan.msgs.front().mid);
 }
 
 // ---- painting ----
@@ -297,8 +306,6 @@ void paintPlaceholders(const ListView& v) {
         shimmerBlock({v.textX, y + px(24), v.textX + int(w * v.textW), y + px(36)}, 6 * g_dpi);
     }
 }
-
-int topAreaHeight(const ChanState& chan) { return chan.more ? px(46) : px(172); }
 
 void paintTopArea(const ListView& v, const ChanState& chan, int y) {
     const RECT& a = v.area;
@@ -368,18 +375,37 @@ void paintRows(const ListView& v, ChanState& chan, int bottom) {
     if (firstNew) paintUnreadLine(v, *firstNew, newRow);
 }
 
+void paintContent(const ListView& v, ChanState& chan) {
+    const size_t regions = g_ctx->hits.size();
+    const int bottom = v.area.bottom + int(lroundf(g_scroll[SCROLL_MESSAGES])) + entranceShift();
+    const int top = bottom - chan.height;
+    if (top + topAreaHeight(chan) > v.area.top) paintTopArea(v, chan, top);
+    paintRows(v, chan, bottom);
+    clipHits(regions, v.area);
+    g_tboxesPrev = g_tboxes;
+}
+
+// ---- marked text ----
+
 bool isLoaded(const ChanState& chan, long long mid) {
     return !chan.msgs.empty() && chan.msgs.front().mid <= mid && mid <= chan.msgs.back().mid;
 }
 
 // Beyond the edge a drag that marks text moves the list. The mark's end follows what passes under the hand.
-void followMark(const ListView& v, const ChanState& chan, int maxScroll) {
+void followMark(const ListView& v, const ChanState& chan) {
     if (g_drag.kind != DRAG_TEXT || !g_drag.active || g_selCid != v.cid || !isLoaded(chan, g_selA.mid)) return;
     const int y = g_drag.curY;
     const float by = y < v.area.top || y >= v.area.bottom ? scrollAtEdge(y, v.area.top, v.area.bottom) : 0;
     float& to = g_scrollTo[SCROLL_MESSAGES];
-    to = std::max(std::min(to - by, float(maxScroll)), g_list.least);
+    to = std::clamp(to - by, 0.0f, float(maxScroll(chan)));
     g_animating |= selFollow() || to != g_scroll[SCROLL_MESSAGES];
+}
+
+// Copying needs the layout of everything that is marked, also out of view.
+void layOutMark(ChanState& chan, const ListView& v) {
+    const auto [begin, end] = std::minmax(g_selA.mid, g_selB.mid);
+    for (Msg& m : chan.msgs)
+        if (g_selOn && !m.layout && begin <= m.mid && m.mid <= end) measure(m, false, v);
 }
 
 ListView viewOf(RECT area, long long cid) {
@@ -399,49 +425,26 @@ ListView viewOf(RECT area, long long cid) {
 } // namespace
 
 void paintMessages(RECT area, long long cid) {
+    ChanState& chan = g_chan[cid];
+    const ListView v = viewOf(area, cid);
+    chan.shownAt = g_paintAt;
     g_tboxes.clear();
     if (!g_hbShown) g_hbMid = 0;
     g_hbShown = false;
-    if (g_selOn && g_selCid != cid) g_selOn = false;
-    ChanState& chan = g_chan[cid];
-    chan.shownAt = g_paintAt;
-    ListView v = viewOf(area, cid);
-    if (reviewJump(cid)) g_list.aimMid = 0; // first: what moves the offset from here on is not its reader
+    const bool markGone = chan.loaded && !(isLoaded(chan, g_selA.mid) && isLoaded(chan, g_selB.mid));
+    if (g_selCid != cid || markGone) g_selOn = false;
+    if (reviewJump(cid) || userScrolled()) g_list.aimMid = 0; // the user wants to go elsewhere
     if (!chan.loaded) return paintPlaceholders(v);
-    if (g_selOn && !(isLoaded(chan, g_selA.mid) && isLoaded(chan, g_selB.mid))) g_selOn = false; // its text is gone
 
     syncRows(chan.msgs, v);
-    g_list.viewH = int(area.bottom - area.top);
-    landJump(chan, v); // before the rows in view are measured, since these are others then
-    if (g_list.bottom && g_scrollTo[SCROLL_MESSAGES] > 0) { // what grows below the list covers it
-        const int by = g_list.bottom - int(area.bottom), room = lowerEdge(g_replyTo) - int(g_scrollTo[SCROLL_MESSAGES]);
-        shiftView(by > 0 && room >= 0 && rowOf(g_replyTo) ? std::min(room, by) : by); // but not what one answers
-    }
-    measureNearView(chan.msgs, v); // once the view is where it belongs; the sum takes the new heights
-    int viewH = area.bottom - area.top,
-        total = topAreaHeight(chan) + (g_list.rows.empty() ? px(PAD) : g_list.rows.front().top());
-    int maxScroll = std::max(0, total - viewH);
-    chan.height = total;
-    g_list.least = chan.end ? A_HAIR : 0; // not before the view is held: who was at the old end stays there
-    keepAim(v, maxScroll);                // an offset that scrollArea has cut would look like one that the reader chose
-    centreJump(chan.msgs, v, maxScroll);
-    scrollArea(area, SCROLL_MESSAGES, maxScroll);
-    keepOffEnd();          // where all fits into the view, scrollArea has gone to the end
-    askForJump(chan, cid); // one page at a time, and a jump's comes before those at the edges
-    askAhead(chan, v, maxScroll);
+    placeView(chan, v);
+    askForPages(chan, v);
 
     Clip clip(area);
-    size_t regions = g_ctx->hits.size();
-    const int bottom = area.bottom + int(lroundf(g_scroll[SCROLL_MESSAGES])) + entranceShift(), top = bottom - total;
-    if (top + topAreaHeight(chan) > area.top) paintTopArea(v, chan, top);
-    paintRows(v, chan, bottom);
-    rememberView(v); // by the texts that the rows have noted
-    clipHits(regions, area);
-    g_tboxesPrev = g_tboxes;
-    followMark(v, chan, maxScroll); // in the texts where they stand now; what it adds is measured next
-    const auto [begin, end] = std::minmax(g_selA.mid, g_selB.mid);
-    for (Msg& m : chan.msgs) // a page that came anew; what is marked is copied by its layout
-        if (g_selOn && !m.layout && begin <= m.mid && m.mid <= end) measure(m, false, v);
+    paintContent(v, chan);
+    rememberView();
+    followMark(v, chan);
+    layOutMark(chan, v);
     paintPresentPill(area, cid); // over the rows, and takes the mouse from them
 }
 
@@ -456,7 +459,7 @@ bool showsNewest(long long cid) {
 long long firstInView(long long cid) { return g_list.cid == cid ? g_list.topMid : 0; }
 
 long long messageInView(long long cid) {
-    if (!g_list.topMid || g_list.cid != cid || g_scrollTo[SCROLL_MESSAGES] <= 0) return 0;
+    if (!g_list.topMid || g_list.cid != cid || followsNewest()) return 0;
     const int middle = int(lroundf(g_scrollTo[SCROLL_MESSAGES])) + viewHeight() / 2;
     const std::span<Row> rows = rowsBetween(middle, middle + 1);
     return rows.empty() ? g_list.topMid : rows.front().mid;
