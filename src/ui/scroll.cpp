@@ -58,11 +58,85 @@ void drawScrollbars(bool interactive) {
 
 // ---- lists ----
 
-static struct {
-    long long list = 0, chosen = 0, left = 0, wanted = 0, held = 0, dropped = 0;
-    float droppedAt = 0;       // the offset then: whoever scrolls on is not led back
-    std::vector<ListRow> rows; // of the last frame
-} g_lists[SCROLL_COUNT];
+namespace {
+
+struct List {
+    long long list = 0;        // what the area showed in its last frame
+    std::vector<ListRow> rows; // of that frame
+    long long held = 0;        // the row by which the view was held
+    long long wanted = 0;      // the row that comes into view as soon as it is there
+    long long chosen = 0, dropped = 0;
+    bool chosenLeft = false; // others have moved the chosen row while it was in view
+    float droppedAt = 0;     // the offset when `dropped` was let go
+};
+List g_lists[SCROLL_COUNT];
+
+// What has changed since the last frame. Rows are named by their index in that frame; beyond both ends they are empty.
+struct Change {
+    List& last;
+    const FindRow& find; // in this frame
+    int view;
+    float &at, &to;
+
+    int indexOf(long long id) const { return int(std::ranges::find(last.rows, id, &ListRow::id) - last.rows.begin()); }
+    ListRow row(int i) const { return i >= 0 && i < int(last.rows.size()) ? last.rows[size_t(i)] : ListRow{}; }
+    bool inView(int i) const { return row(i).top < at + view && row(i).top + row(i).height > at; }
+    std::optional<int> moved(int i) const { // by so many pixels; nothing if the row is gone
+        const ListRow now = row(i).height ? find(row(i).id) : ListRow{};
+        return now.height ? std::optional(now.top - row(i).top) : std::nullopt;
+    }
+    // True if the row is gone or has moved unlike both neighbours, such as that of somebody who has gone offline.
+    bool leftPlace(int i) const { return !moved(i) || (moved(i) != moved(i - 1) && moved(i) != moved(i + 1)); }
+};
+
+// A dropped row is wanted once it has moved without the row above it, unless the user has scrolled on by then.
+void wantDropped(const Change& c) {
+    const int i = c.indexOf(c.last.dropped);
+    const bool waits = c.row(i).height && std::abs(c.to - c.last.droppedAt) < px(60);
+    if (!waits || c.moved(i) == (i ? c.moved(i - 1) : 0)) return;
+    const long long dropped = std::exchange(c.last.dropped, 0);
+    c.last.wanted = c.find(dropped).height ? dropped : 0; // 0 if it is in a folded category
+}
+
+// The chosen row is wanted when it is another one, or when the user writes there after others have moved it.
+void wantChosen(const Change& c, long long chosen, bool writes) {
+    const int i = c.indexOf(chosen);
+    if (c.inView(i) && c.leftPlace(i)) c.last.chosenLeft = true;
+    const bool another = std::exchange(c.last.chosen, chosen) != chosen;
+    if (!another && !(writes && chosen && c.last.chosenLeft)) return;
+    c.last.wanted = chosen;
+    c.last.chosenLeft = false;
+}
+
+// The first row in view that has not left its place stays where it is on the screen. Half of it is enough, unless it is
+// this row that grows. At the top of the list nothing is held: new rows show there.
+void holdView(const Change& c) {
+    const auto holds = [&](int i) {
+        const ListRow row = c.row(i);
+        const bool whole = row.top >= c.at, half = row.top + row.height / 2 >= c.at;
+        return c.inView(i) && (whole || (half && c.find(row.id).height == row.height)) && !c.leftPlace(i);
+    };
+    int held = c.to > 0 ? 0 : int(c.last.rows.size());
+    while (c.row(held).height && !holds(held)) held++;
+    // In a grid, a new row moves the others to the next column and back. There the same row goes on holding the view.
+    const int before = c.indexOf(c.last.held);
+    if (before > held && c.row(before).top == c.row(held).top && !c.leftPlace(before)) held = before;
+    c.last.held = c.row(held).id;
+    const int by = c.moved(held).value_or(0);
+    c.at += float(by), c.to += float(by);
+}
+
+// The wanted row comes into view by the shortest way, or into the middle if it was far away.
+void showWanted(const Change& c) {
+    const ListRow row = c.last.wanted ? c.find(c.last.wanted) : ListRow{};
+    if (!row.height) return;
+    c.last.wanted = 0;
+    const float least = float(row.top + row.height - c.view), most = float(row.top), height = float(row.height);
+    if (c.to >= most + height || c.to <= least - height) c.at = c.to = float(row.top - c.view / 2);
+    else if (c.to > most || c.to < least) c.at = c.to = std::clamp(c.to, std::min(least, most), most);
+}
+
+} // namespace
 
 std::vector<ListRow> evenRows(const std::vector<long long>& ids, int top, int height) {
     std::vector<ListRow> rows;
@@ -75,52 +149,15 @@ void showDropped(int id, long long row) { g_lists[id].dropped = row, g_lists[id]
 void seeRows(int id, std::vector<ListRow> seen) { g_lists[id].rows = std::move(seen); }
 
 void keepRows(int id, long long list, int view, const FindRow& find, long long chosen, bool writes) {
-    auto& last = g_lists[id];
-    float &at = g_scroll[id], &to = g_scrollTo[id];
-    if (std::exchange(last.list, list) != list) {
-        last.rows.clear();
-        at = to = 0;
+    const Change change{g_lists[id], find, view, g_scroll[id], g_scrollTo[id]};
+    if (std::exchange(change.last.list, list) != list) {
+        change.last.rows.clear();
+        change.at = change.to = 0;
     }
-    const auto way = [&](size_t i) -> std::optional<int> {
-        const ListRow row = i < last.rows.size() ? find(last.rows[i].id) : ListRow{};
-        return row.height ? std::optional(row.top - last.rows[i].top) : std::nullopt;
-    };
-    // One that goes with neither of its neighbours has changed places: somebody has written, or gone offline.
-    const auto leaves = [&](const ListRow& row) {
-        const size_t i = size_t(&row - last.rows.data());
-        return !way(i) || (way(i) != way(i - 1) && way(i) != way(i + 1));
-    };
-    const auto seen = [&](const ListRow& row) { return row.top < at + view && row.top + row.height > at; };
-    for (const ListRow& row : last.rows) {
-        const size_t i = size_t(&row - last.rows.data()); // a category takes along what lies below it
-        if (row.id == chosen && seen(row) && leaves(row)) last.left = chosen;
-        if (row.id == last.dropped && std::abs(to - last.droppedAt) < px(60) && way(i) != (i ? way(i - 1) : 0))
-            last.wanted = find(row.id).height ? row.id : 0, last.dropped = 0; // else it is in a folded category
-    }
-    if (std::exchange(last.chosen, chosen) != chosen || (writes && chosen && last.left == chosen))
-        last.wanted = chosen, last.left = 0;
-
-    // Half in view is enough, unless it is this one that grows.
-    const auto holds = [&](const ListRow& row) {
-        const bool half = row.top + row.height / 2 >= at;
-        return seen(row) && (row.top >= at || (half && find(row.id).height == row.height)) && !leaves(row);
-    };
-    auto held = to > 0 ? std::ranges::find_if(last.rows, holds) : last.rows.end();
-    // In a grid whoever comes moves the others to the next column, and back: one and the same row is followed.
-    for (auto row = held; row != last.rows.end(); ++row)
-        if (row->id == last.held && row->top == held->top && !leaves(*row)) held = row;
-    last.held = held == last.rows.end() ? 0 : held->id;
-    if (last.held) {
-        const float by = float(*way(size_t(held - last.rows.begin())));
-        at += by, to += by;
-    }
-
-    const ListRow row = last.wanted ? find(last.wanted) : ListRow{};
-    if (!row.height) return;
-    last.wanted = 0;
-    const float least = float(row.top + row.height - view), most = float(row.top);
-    if (to >= most + float(row.height) || to <= least - float(row.height)) at = to = float(row.top - view / 2);
-    else if (to > most || to < least) at = to = std::clamp(to, std::min(least, most), most);
+    wantDropped(change);
+    wantChosen(change, chosen, writes);
+    holdView(change);
+    showWanted(change);
 }
 
 void keepRows(int id, long long list, int view, std::vector<ListRow> rows, long long chosen, bool writes) {
