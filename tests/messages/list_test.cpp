@@ -176,6 +176,10 @@ TEST_F(List, TheReaderStaysOnTheSameLine) {
     receive("msg", {message(161, "m161")});
     paint();
     EXPECT_TRUE(seen.count(L"m161")) << "at the bottom the new message shows";
+    scrollTo(2);
+    receive("msg", {message(162, "m162")});
+    paint();
+    EXPECT_TRUE(seen.count(L"m162")) << "also after the fingers went back a little on the touchpad";
 
     scrollTo(600);
     const std::wstring line = order[order.size() / 2];
@@ -187,7 +191,7 @@ TEST_F(List, TheReaderStaysOnTheSameLine) {
         EXPECT_EQ(y(line), before) << what << ", a frame later";
     };
     ASSERT_GT(before, 0) << U(line);
-    receive("msg", {message(162, "a new one\nof two lines")});
+    receive("msg", {message(163, "a new one\nof two lines")});
     page(41, 100, true);
     stays("a new message and an older page between two frames");
     Rec changed = message(158, "m158 grew\n## by\nsome\nlines");

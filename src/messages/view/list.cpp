@@ -28,6 +28,7 @@ namespace {
 const long long GROUP_MS = 420000; // a later message of the same author gets a header of its own
 const int PAD = 16;                // below the newest message
 const int ASK_AHEAD = 300;         // more are asked for when so much is left above or below the view
+const int NEAR_END = 5;            // two fingers on a touchpad rarely stop exactly at the end
 
 // ---- rows ----
 
@@ -161,9 +162,11 @@ int maxScroll(const ChanState& chan) { return std::max(0, chan.height - viewHeig
 
 // ---- why did the view jump? ----
 
+bool isAtEnd() { return g_scrollTo[SCROLL_MESSAGES] <= px(NEAR_END); }
+
 // At its lower end the view moves on to each new message. While newer pages are still to come it stays where it is, so
 // that the user reads on where they begin.
-bool followsNewest() { return g_scrollTo[SCROLL_MESSAGES] <= 0 && !g_list.newerMissing; }
+bool followsNewest() { return isAtEnd() && !g_list.newerMissing; }
 
 void shiftView(int by) {
     for (float* offset : {g_scroll, g_scrollTo})
@@ -450,10 +453,9 @@ void paintMessages(RECT area, long long cid) {
 
 bool showsNewest(long long cid) {
     const ChanState& chan = chanStateOf(cid);
-    const float at = g_scrollTo[SCROLL_MESSAGES];
-    if (chan.end || at <= 0 || chan.msgs.empty() || g_list.rows.empty()) return !chan.end && at <= 0;
+    if (chan.end || isAtEnd() || chan.msgs.empty() || g_list.rows.empty()) return !chan.end && isAtEnd();
     const Row& newest = g_list.rows.back(); // what has come since stands below the view
-    return newest.mid >= chan.msgs.back().mid && at < float(newest.top());
+    return newest.mid >= chan.msgs.back().mid && g_scrollTo[SCROLL_MESSAGES] < float(newest.top());
 }
 
 long long firstInView(long long cid) { return g_list.cid == cid ? g_list.topMid : 0; }
