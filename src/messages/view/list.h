@@ -1,6 +1,12 @@
 // The message list: measures the loaded messages, paints the visible ones from the bottom up, keeps the view still.
 // Called by chat page and voice room (paintMessages), whoever asks what is in view. For jumps see jumps.h.
 // UI thread.
+//
+// Why did the view jump? Without the user it moves only in placeView():
+// - At its lower end it moves on to each new message.
+// - The message of a jump has been loaded: the view glides there, or starts near it if its page is a new one.
+// - Elsewhere the scroll offset follows every change above, below or of the composer, so that the text stays in place.
+// Who asks for older messages? askForPages(), when the user comes near the oldest loaded one.
 #pragma once
 #include <cstdint>
 #include <map>
