@@ -31,7 +31,7 @@ static void moveOverStream(POINT p) {
     bool hidden = now - g_fsMoveAt >= STREAM_CONTROLS_MS;
     g_fsMoveAt = now;
     if (!hidden) return;
-    byHand(p); // the controls that come are his doing
+    changeByUser(p); // the stream's controls appear
     startAnim();
     repaint();
     SetCursor(LoadCursorW(nullptr, IDC_ARROW));
@@ -88,7 +88,6 @@ static void release(POINT p) {
 static void wheel(POINT p, int delta) {
     closeOverlays(OV_ANCHORED);
     g_lastInputAt = preciseMs();
-    byHand();
     if (g_crop.open) {
         g_crop.zoom += delta / 120.0f * 0.15f;
         cropClamp();
@@ -161,7 +160,6 @@ static bool windowKey(int vk) {
 }
 
 bool sharedKey(int vk) {
-    byHand();
     g_lastInputAt = preciseMs();
     if (vk == VK_SHIFT) repaint(); // a message has one more button
     if (capturePttKey(vk)) return true;
@@ -264,7 +262,6 @@ std::optional<LRESULT> onInput(HWND wnd, UINT msg, WPARAM wp, LPARAM lp) {
         break;
     case WM_MOUSEHWHEEL:
         ScreenToClient(wnd, &at);
-        byHand();
         taken = plWheel(at, -(short)HIWORD(wp), true);
         break;
     case WM_SETCURSOR:

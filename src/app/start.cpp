@@ -23,6 +23,7 @@
 #include "store/records.h"
 #include "store/screen.h"
 #include "ui/decoder.h"
+#include "ui/press.h"
 #include "ui/ui.h"
 #include "ui/witness.h"
 #include "voice/audio.h"
@@ -195,7 +196,9 @@ static int runClient(const std::vector<std::string>& args, bool byLink) {
     for (HFONT font : F) lineHeight(font); // looked up while the connection is made: no later frame waits for one
     for (MSG msg; GetMessageW(&msg, nullptr, 0, 0);) {
         TranslateMessage(&msg);
-        if (!strayKey(msg)) DispatchMessageW(&msg);
+        if (strayKey(msg)) continue;
+        noteInput(msg);
+        DispatchMessageW(&msg);
     }
     shutDown();
     return 0;

@@ -54,7 +54,7 @@ void begin(Mo kind) {
     g_mo.id = ++lastId;
     g_mo.opened = ptick();
     g_mo.unasked = !awaited;
-    if (awaited) asAwaited();
+    if (awaited) changeAwaited();
     g_scroll[SCROLL_DIALOG] = g_scrollTo[SCROLL_DIALOG] = 0;
     for (int slot : SHARED_FIELDS) fset(slot, L"");
     g_focusField = firstField(kind);

@@ -212,7 +212,6 @@ bool overlayKey(unsigned vk) {
     Overlay* o = *top;
     o->keyedAt = o->ctx.mouse;
     OverlayUse use;
-    byHand();
     bool taken = true;
     if (vk == VK_ESCAPE) destroyOverlay(o), backToText();
     else if (auto onKey = o->onKey) taken = onKey(vk);
@@ -234,7 +233,6 @@ bool overlayChar(wchar_t ch) {
     if (!o || !o->onChar) return o;
     if (ch >= L' ') wroteByHand();
     OverlayUse use;
-    byHand();
     auto onChar = o->onChar;
     onChar(ch);
     if (isOpen(o)) repaintOverlay(o);

@@ -184,7 +184,6 @@ static LRESULT answer(Overlay* o, UINT msg, WPARAM wp, LPARAM lp) {
     case WM_LBUTTONDBLCLK: press(o, pointerIn(o, at)); return 0;
     case WM_LBUTTONUP: release(o, pointerIn(o, at)); return 0;
     case WM_MOUSEWHEEL:
-        byHand();
         o->scroll += (short)HIWORD(wp) * px(40) / -120.0f;
         repaintOverlay(o);
         return 0;

@@ -284,7 +284,7 @@ void leaveVoice() {
     for (Join& join : g_joins) join.wanted = false;
     g_voice.erase(g_me.id);
     localVoiceCleanup(shown);
-    byOthers(); // so that a second click doesn't press what replaces the button
+    changeByOthers(); // so that a second click doesn't press what replaces the button
 }
 
 void localVoiceCleanup(bool chime) {

@@ -118,6 +118,7 @@ bool MainWindow::toasted(const std::string& titleOrText) {
 void MainWindow::send(HWND to, UINT message, WPARAM wp, LPARAM lp, int held) {
     qvs().inputAt = GetTickCount();
     qvs().held.mods = (held & CTRL ? KMOD_LCTRL : 0) | (held & SHIFT ? KMOD_LSHIFT : 0) | (held & ALT ? KMOD_LALT : 0);
+    noteInput({to, message, wp, lp});
     SendMessageW(to, message, wp, lp);
     qvs().held = {};
     qvs().inputAt = 0;

@@ -190,7 +190,7 @@ TEST_F(Composer, WhoWasChosenStaysChosen) {
     auto turns = [&](long long uid, const char* status) {
         g_users[uid].status = status;
         personChanged(uid);
-        byOthers();
+        changeByOthers();
         frame();
     };
     for (const int down : {0, 2, 7}) {

@@ -164,7 +164,7 @@ struct Aim : testing::Test {
     }
 
     void answer() {
-        asAwaited();
+        changeAwaited();
         std::erase(rows, std::exchange(asked, 0));
         tell("answer");
         frame(ANYWHERE);
@@ -174,7 +174,7 @@ struct Aim : testing::Test {
     void somethingElse() { // that nobody at this desk has done
         if (asked && upTo(1)) return answer();
         const int what = upTo(5);
-        if (what < 3) byOthers();
+        if (what < 3) changeByOthers();
         const size_t i = size_t(upTo(int(rows.size()) - 1));
         if (what == 0) rows.insert(rows.begin() + int(i), ++next), tell("new row");
         else if (what == 1 && rows.size() > 8) rows.erase(rows.begin() + int(i)), tell("row gone");
@@ -230,7 +230,7 @@ struct Aim : testing::Test {
     }
 
     void turnWheel() {
-        byHand();
+        changeByUser();
         const int by = upTo(1) ? 30 : -30;
         for (int i = 0; i < 4; i++) {
             pass(16);

@@ -1,6 +1,7 @@
 // For which control a click counts.
 #include <gtest/gtest.h>
 
+#include "platform/internal.h"
 #include "ui/anim.h"
 #include "ui/press.h"
 
@@ -78,7 +79,7 @@ struct Press : testing::Test {
         endFrame();
     }
     void news(const std::function<void()>& paint) { // somebody else has changed it
-        byOthers();
+        changeByOthers();
         frame(paint);
     }
     void old(const std::function<void()>& paint) { // it has lain there for long
@@ -190,17 +191,25 @@ TEST_F(Press, WhatNobodyHasSeenYetTakesNoPress) {
     EXPECT_EQ(heard(), "");
 
     old(List{"ab"});
-    byHand(); // who turns the wheel looks at what moves
+    noteInput({nullptr, WM_MOUSEWHEEL}); // the user looks at what it moves
     frame(List{"ab", -40});
     click();
     EXPECT_EQ(heard(), "b");
 
     old(List{"ab"});
-    byOthers(); // news before the wheel turned
-    byHand();
+    changeByOthers(); // news before the wheel turned
+    changeByUser();
     frame(List{"ab", -40});
     click();
     EXPECT_EQ(heard(), "b");
+
+    QvWnd field;
+    field.style = WS_CHILD;
+    old(List{"ab"});
+    noteInput({&field, WM_LBUTTONUP}); // a word was marked, and "Bold" appears beside it
+    frame(button);
+    click();
+    EXPECT_EQ(heard(), "button ");
 
     old([] { hit({0, 0, 100, 40})->drag = [](int, int) {}; }); // who began to move a slider had no button in mind
     news(button);
@@ -240,14 +249,14 @@ TEST_F(Press, WhatOthersPutUnderARestingHandIsNotYetItsOwn) {
     for (const Case& c : cases) {
         SetUp();
         old(c.before);
-        if (c.by == OTHERS) byOthers();
+        if (c.by == OTHERS) changeByOthers();
         else if (c.by == LINK) windowCame(), GetCursorPos(&hand), ScreenToClient(g_hwnd, &hand);
         else click();
         heard();
         if (c.by == SLOWLY) passTime(600);
         if (c.by == ANSWER) {
             passTime(600);
-            asAwaited();
+            changeAwaited();
         }
         frame(c.after);
         passTime(100);
@@ -261,7 +270,7 @@ TEST_F(Press, WhatOthersPutUnderARestingHandIsNotYetItsOwn) {
     }
 }
 
-// Who wonders about a dead click finds the name in docs/architecture.md.
+// ui/press.h explains the names.
 TEST_F(Press, ARefusalNamesItsRule) {
     const std::pair<const char*, std::function<void()>> cases[] = {
         {"window came",
@@ -275,9 +284,9 @@ TEST_F(Press, ARefusalNamesItsRule) {
         {"slid",
          [&] {
              old(List{"abc", -40});
-             byHand({300, 300}); // he has answered a request, and waits
+             changeByUser({300, 300}); // he has answered a request, and waits
              passTime(600);
-             asAwaited();
+             changeAwaited();
              frame(List{"bc", -40});
          }},
         {"by others", [&] { old(button), news(List{"a"}), passTime(600); }},
@@ -322,10 +331,10 @@ TEST_F(Press, WhatOthersOrAnAnswerHaveJustMovedIsNotWhatHeAimedAt) {
             if (!asked && !c.between) continue; // what others do is none of his in any case
             SetUp();
             old(c.before);
-            byHand({300, 300});
+            changeByUser({300, 300});
             passTime(600);
             moveTo({HERE.x + 20, HERE.y}), moveTo(HERE);
-            asked ? asAwaited() : byOthers();
+            asked ? changeAwaited() : changeByOthers();
             if (c.between) {
                 frame(c.between);
                 g_mainCtx.mouse = {HERE.x + 40, HERE.y};
@@ -349,7 +358,7 @@ TEST_F(Press, WhoPressesOnceMoreWhatAnAnswerHasTakenAwayMeansNothingElse) {
         click();
         passTime(600);
         if (early) moveTo(hand = {HERE.x + 30, HERE.y});
-        asAwaited();
+        changeAwaited();
         frame(List{"a"});
         if (!early) moveTo(hand = {HERE.x + 30, HERE.y});
         passTime(300);
@@ -365,7 +374,7 @@ TEST_F(Press, WhoPressesOnceMoreWhatAnAnswerHasTakenAwayMeansNothingElse) {
 TEST_F(Press, WhatOneHasScrolledToIsSeen) {
     old(List{"abcd"});
     for (int top : {-10, -25, -40}) {
-        byHand();
+        changeByUser();
         news(List{"abcd", top});
     }
     passTime(500);
@@ -381,7 +390,7 @@ TEST_F(Press, OneThatDoesNotCountLeavesTheClockAlone) {
         click();
         passTime(50);
         if (g_heard.ends_with(rows[0])) {
-            asAwaited();
+            changeAwaited();
             frame(List{rows.erase(0, 1)});
         }
         passTime(250);

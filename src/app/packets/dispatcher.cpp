@@ -45,7 +45,7 @@ static void take(Pkt& p) {
     if (askerHasLeft()) return;
     Listener before = listener();
     const bool expected = isExpected(p), editsLast = g_editsLast;
-    wasWished() ? asAwaited() : byOthers();
+    wasWished() ? changeAwaited() : changeByOthers();
     if (p.type == "ok" || p.type == "error") {
         changeAnswered(p.g("ctx"), p.type == "ok");
         if (p.g("ctx") == "presence") followStatus();

@@ -174,6 +174,14 @@ TEST_F(MakerCode, ABrokenTextIsNeitherSavedNorThrownAway) {
     EXPECT_EQ(GetFocus(), g_plCodeWnd);
 }
 
+TEST_F(MakerCode, TheBlocksTakeAPressRightAfterCtrlE) {
+    openCode(GREETER);
+    passTime(10000);
+    key('E', CTRL);
+    ASSERT_FALSE(g_ped.codeMode);
+    for (const Hit& h : g_mainCtx.hits) EXPECT_EQ(whyDeaf(g_mainCtx, h), nullptr);
+}
+
 TEST_F(MakerCode, ABlankLineAloneIsNothingToSaveInTheBlocks) {
     openCode(GREETER, 4);
     put("\n" + std::string(GREETER));
