@@ -42,6 +42,7 @@ struct Asked {
     bool lapsed = false;   // and that has been noticed
     bool accepted = false; // a sign-in: the records are still to come
     bool left = false;     // by somebody who has signed out since
+    bool shown = false;    // the record that it changes has come
     std::function<void()> done;
 
     bool isOpen() const { return accepted || (!lapsed && int(g_net.answeredUpTo() - at) < int(PATIENCE_MS)); }
@@ -59,6 +60,7 @@ struct Made {
 std::map<std::string, Made> g_made;
 
 std::optional<Asked> g_answered; // while its answer is handled; empty for what nobody asked
+std::optional<Asked> g_done;     // the user's last request that got an "ok" before the record that it changes
 
 int pageOf(const ModalState& dialog) { return dialog.kind == Mo::Settings ? g_settingsTab : dialog.tab; }
 
@@ -132,6 +134,33 @@ std::deque<Asked>::iterator askedFor(const Pkt& answer) {
                 take(asked, 4 * !asked->left + 2 * nameTheSame(asked->request, answer) + asked->isOpen());
     }
     return best;
+}
+
+// True if the request may change this record: it names the same ids.
+bool mayChange(const Pkt& request, const Rec& record) {
+    static const std::map<std::string, std::set<std::string>> idsOf = {
+        {"c", {"cid"}}, {"f", {"uid"}}, {"g", {"gid"}}, {"m", {"gid", "uid"}}, {"r", {"rid"}}};
+    const auto ids = idsOf.find(rg(record, "k"));
+    return ids != idsOf.end() && std::ranges::all_of(std::array{"cid", "gid", "rid", "uid"}, [&](const char* id) {
+               return request.g(id) == (ids->second.contains(id) ? rg(record, id) : "");
+           });
+}
+
+// Returns the user's request whose effect these records show, or null if they tell of anything else. The service sends
+// them shortly before the "ok" or after it, and the user waits for them as for the answer itself.
+Asked* shownBy(const Pkt& news) {
+    if (news.type != "sync" && news.type != "remove") return nullptr;
+    auto shows = [&](const Asked& asked) {
+        if (!asked.byHand || asked.left || asked.shown || !asked.isOpen()) return false;
+        if (rowOf(asked.request.type).traits) return false; // changes none of these, or several
+        auto changed = [&](const Rec& r) { return mayChange(asked.request, r); };
+        auto person = [](const Rec& r) { return rg(r, "k") == "u"; }; // comes along with a friend
+        return std::ranges::any_of(news.records, changed) &&
+               std::ranges::all_of(news.records, [&](const Rec& r) { return changed(r) || person(r); });
+    };
+    if (g_done && shows(*g_done)) return &*g_done;
+    const auto found = std::ranges::find_if(g_waiting, shows);
+    return found == g_waiting.end() ? nullptr : &*found;
 }
 
 // What the service need not say, since it shows.
@@ -218,6 +247,7 @@ void whenDone(std::function<void()> say) {
 
 void forgetRequests() {
     g_waiting.clear();
+    g_done.reset();
     for (auto& [type, made] : g_made) made.what = 0; // they may be made again
 }
 
@@ -226,6 +256,7 @@ void withdraw(const char* type) {
 }
 
 void withdrawAll() {
+    g_done.reset();
     for (Asked& asked : g_waiting) {
         asked.withdrawn = true;
         asked.left = !isAnswerTo(asked.request, Pkt("ready")); // the next sign-in may have the answer to the last
@@ -268,11 +299,15 @@ Answering::Answering(Pkt& answer) {
         g_answered = *found;
         if (answer.type == "auth_ok") found->accepted = true;
         else g_waiting.erase(found);
+        if (answer.type == "ok" && !g_answered->shown) g_done = g_answered;
         if (answer.type == "error" && g_answered->byHand) {
             g_refusedAt = GetTickCount();
             clickOnce();
         }
         if (isNameless(answer)) answer.s("ctx", request().type);
+    } else if (Asked* asked = shownBy(answer)) {
+        asked->shown = true;
+        g_answered = *asked;
     } else if (const std::string ctx = answer.g("ctx"); isSilent(ctx) || ctx == "command" || ctx.starts_with("msg_")) {
         // It acts in the channel.
         g_answered = Asked{.request = Pkt{ctx, {}}, .screen = g_scr, .gid = g_selGuild, .cid = lastingId(g_selChan)};
