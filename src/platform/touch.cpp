@@ -54,16 +54,11 @@ static bool isFar(SDL_Point a, SDL_Point b, float most = TREMBLES) {
     return std::max(std::abs(a.x - b.x), std::abs(a.y - b.y)) * qvs().scale > most * qvs().ui;
 }
 
-static bool hasRested() {
-    constexpr DWORD RESTS = 500; // ms
-    return GetTickCount() - g_finger.since > RESTS;
-}
-
-static void follow(SDL_Point to) {
+static void follow(SDL_Point to, bool rested) {
     auto& f = g_finger;
     const int across = std::abs(to.x - f.from.x), along = std::abs(to.y - f.from.y);
     if (f.does == f.WAITS) {
-        const bool sideways = across > 2 * along, rested = hasRested();
+        const bool sideways = across > 2 * along;
         if (!isFar(f.from, to, sideways && !rested ? ARC : TREMBLES)) return;
         if (sideways || rested) {
             press();
@@ -77,8 +72,8 @@ static void follow(SDL_Point to) {
     else turnWheel(to.y - f.from.y);
 }
 
-static void lifts() {
-    if (g_finger.does == g_finger.WAITS && hasRested() && !inPopup()) { // popups have no context menus
+static void lifts(bool rested) {
+    if (g_finger.does == g_finger.WAITS && rested && !inPopup()) { // popups have no context menus
         tell(SDL_MOUSEMOTION);
         tell(SDL_MOUSEBUTTONDOWN, SDL_BUTTON_RIGHT);
         tell(SDL_MOUSEBUTTONUP, SDL_BUTTON_RIGHT);
@@ -92,9 +87,8 @@ static void lifts() {
 static void touches(const SDL_TouchFingerEvent& e, SDL_Point at) {
     constexpr DWORD TWICE = 500; // ms
     const auto& f = g_finger;
-    const DWORD now = GetTickCount();
-    const bool again = now - f.since < TWICE && f.window == e.windowID && !f.turned && !isFar(f.from, at);
-    g_finger = {f.WAITS, e.fingerId, e.windowID, now, at, at, 0, again ? f.taps + 1 : 1};
+    const bool again = e.timestamp - f.since < TWICE && f.window == e.windowID && !f.turned && !isFar(f.from, at);
+    g_finger = {f.WAITS, e.fingerId, e.windowID, e.timestamp, at, at, 0, again ? f.taps + 1 : 1};
 }
 
 bool qv_followFinger(const SDL_Event& e) {
@@ -110,8 +104,10 @@ bool qv_followFinger(const SDL_Event& e) {
     if (e.type == SDL_FINGERDOWN) {
         touches(e.tfinger, at);
     } else if (g_finger.does != g_finger.AWAY && e.tfinger.fingerId == g_finger.id) {
-        if (e.type == SDL_FINGERMOTION) return follow(at), true;
-        lifts();
+        constexpr int RESTS = 500; // ms
+        const bool rested = int(e.tfinger.timestamp - g_finger.since) > RESTS;
+        if (e.type == SDL_FINGERMOTION) follow(at, rested);
+        else lifts(rested);
     }
     return true;
 }

@@ -207,7 +207,7 @@ void qv_keepDrag(QvWnd* w) {
 static struct {
     std::optional<Uint32> key; // for SDL_Keysym::unused
     Taken taken = NOTHING;     // what the accents before that key take of it
-    DWORD pressedAt = 0;       // by our clock; 0 unless a key or a mouse button was pressed
+    DWORD happenedAt = 0;      // by our clock; 0 unless a key or a mouse button was pressed, or a finger touches
     Time buttonAt = 0;         // by the server's clock; 0 unless SDL 2 is a layer over SDL 3
     bool filesLeft = false;    // dragged files have left the window
 } g_said;
@@ -219,7 +219,7 @@ static void hearPress(const XKeyEvent& e) {
     g_keys.down[key] = true;
     if (!isModifier(e)) g_keys.last = key;
     g_said.key = packed(e) | typed(e) | !again * QV_NEW_PRESS | g_keys.elsewhere[key] * QV_PRESSED_ELSEWHERE;
-    g_said.pressedAt = happenedAt(e.time);
+    g_said.happenedAt = happenedAt(e.time);
     std::string text;
     g_said.taken = composes(shortcut ? XK_Cancel : qv_symbolOf({.unused = *g_said.key}), text); // XK_Cancel: no text
     if (text.empty()) return;
@@ -237,7 +237,7 @@ static void hearRelease(const XKeyEvent& e) {
 static void hearButton(int button, Time at) {
     if (button < Button4) g_accents.clear(); // and not for a turn of the wheel
     if (at != g_steps.scrolledAt) g_steps.scrolledAt = 0;
-    g_said.pressedAt = happenedAt(at);
+    g_said.happenedAt = happenedAt(at);
 }
 
 // Events of single devices.
@@ -252,6 +252,9 @@ static void hearDevice(const XGenericEventCookie& x) {
         g_said.buttonAt = its->time;
         return hearButton(its->detail, its->time);
     case XI_ButtonRelease: g_said.buttonAt = its->time; break;
+    case XI_TouchBegin:
+    case XI_TouchUpdate:
+    case XI_TouchEnd: g_said.happenedAt = happenedAt(its->time); break;
     case XI_RawButtonRelease:
         if (std::exchange(g_holdsMouse, false)) XUngrabPointer(x.display, CurrentTime);
         break;
@@ -314,8 +317,9 @@ static bool comesAgain(SDL_MouseButtonEvent& e) {
 
 // Adds to an event of SDL what the X server has said. False if the event is to be dropped.
 static bool complete(SDL_Event& e) {
-    if (e.type == SDL_KEYDOWN || e.type == SDL_MOUSEBUTTONDOWN)
-        e.common.timestamp = g_said.pressedAt ? std::exchange(g_said.pressedAt, 0) : GetTickCount();
+    const bool finger = e.type >= SDL_FINGERDOWN && e.type <= SDL_FINGERMOTION;
+    if (e.type == SDL_KEYDOWN || e.type == SDL_MOUSEBUTTONDOWN || finger)
+        e.common.timestamp = g_said.happenedAt ? std::exchange(g_said.happenedAt, 0) : GetTickCount();
     switch (e.type) {
     case SDL_KEYDOWN: completePress(e.key.keysym); return g_said.taken != ALL;
     case SDL_KEYUP: e.key.keysym.unused = std::exchange(g_said.key, {}).value_or(0); return true;
@@ -339,10 +343,9 @@ void qv_pushEvent(const SDL_Event& e) {
 
 // Over SDL 3 the filter gets a copy of the event. So an event that has changed is replaced by one of our own.
 int qv_filterEvent(void*, SDL_Event* e) {
-    if (qv_followFinger(*e)) return 0;
     if (e->type == SDL_SYSWMEVENT) return hear(e->syswm.msg->msg.x11.event), 0;
     SDL_Event completed = *e;
-    if (!complete(completed)) return 0;
+    if (!complete(completed) || qv_followFinger(completed)) return 0;
     if (!memcmp(&completed, e, sizeof completed)) return 1;
     qv_pushEvent(completed);
     return 0;

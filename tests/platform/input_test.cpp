@@ -438,12 +438,20 @@ TEST_F(Input, AFingerTapsTurnsTheWheelDragsAndOpensMenus) {
     EXPECT_EQ(main.count(WM_RBUTTONDOWN), 1);
     EXPECT_EQ(main.last(WM_RBUTTONUP)->lParam, MAKELPARAM(20, 30));
 
+    tellFinger(true, 9000);
+    finger(SDL_FINGERDOWN, 3, 20, 30);
+    rest(); // not the finger, but the client, which was busy
+    tellFinger(false, 9100);
+    finger(SDL_FINGERUP, 3, 20, 30);
+    EXPECT_EQ(main.count(WM_RBUTTONDOWN), 1);
+    EXPECT_EQ(heard(), (std::array{2, 2, 2}));
+
     finger(SDL_FINGERDOWN, 3, 20, 30);
     rest();
     finger(SDL_FINGERMOTION, 3, 20, 60);
     EXPECT_EQ(main.last(WM_MOUSEMOVE)->wParam, WPARAM(MK_LBUTTON));
     finger(SDL_FINGERDOWN, 4, 90, 30); // the end of the other one was never told
-    EXPECT_EQ(heard(), (std::array{2, 2, 2}));
+    EXPECT_EQ(heard(), (std::array{3, 3, 2}));
     finger(SDL_FINGERUP, 4, 90, 30);
     for (const int y : {30, 60}) { // no tooltip shows where it was
         SDL_WarpMouseInWindow(main.w->sdlWindow, 90, y);

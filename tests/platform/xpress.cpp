@@ -43,15 +43,17 @@ void tellKey(SDL_Window* window, const char* types, bool down, unsigned at) {
     tell(window, down ? KeyPress : KeyRelease, types, 0, at);
 }
 
-void tellButton(bool down, unsigned at) {
-    XIDeviceEvent button = {};
-    button.detail = Button1;
-    button.time = at;
+static void tellDevice(int type, unsigned at) {
+    XIDeviceEvent its = {};
+    its.detail = Button1;
+    its.time = at;
     SDL_SysWMmsg message = {};
-    message.msg.x11.event.xcookie = {
-        .type = GenericEvent, .evtype = down ? XI_ButtonPress : XI_ButtonRelease, .data = &button};
+    message.msg.x11.event.xcookie = {.type = GenericEvent, .evtype = type, .data = &its};
     tell(&message);
 }
+
+void tellButton(bool down, unsigned at) { tellDevice(down ? XI_ButtonPress : XI_ButtonRelease, at); }
+void tellFinger(bool down, unsigned at) { tellDevice(down ? XI_TouchBegin : XI_TouchEnd, at); }
 
 // In place of the X library's own: the test's screen has no device that reports small steps.
 XIDeviceInfo* XIQueryDevice(Display*, int, int* count) {

@@ -11,6 +11,7 @@ enum class XModifier { Control, Alt, AltGr };
 void tellPress(SDL_Window* window, const char* types, XModifier modifier);
 void tellKey(SDL_Window* window, const char* types, bool down, unsigned at); // by the server's clock
 void tellButton(bool down, unsigned at); // as the desktop library's successor hears of it
+void tellFinger(bool down, unsigned at);
 // A small turn of the wheel, or of two fingers on a touchpad, at this place of the window.
 void tellStep(SDL_Window* window, double notchesRight, double notchesDown, int x, int y, unsigned at);
 
