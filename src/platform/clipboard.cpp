@@ -161,12 +161,14 @@ qv::Copied qv::copiedByOthers() {
     return copied;
 }
 
-// A PNG is a row of chunks, each with its length in front.
+// A PNG is a row of chunks, each with its length and its type in front. Some programs leave bytes behind the last one.
 static bool isWhole(const std::string& png) {
     const auto byte = [&](size_t i) { return size_t(uint8_t(png[i])); };
-    size_t at = 8;
-    while (at + 12 <= png.size()) at += 12 + (byte(at) << 24 | byte(at + 1) << 16 | byte(at + 2) << 8 | byte(at + 3));
-    return at == png.size();
+    for (size_t at = 8; at + 12 <= png.size();) {
+        if (png.compare(at + 4, 4, "IEND") == 0) return true;
+        at += 12 + (byte(at) << 24 | byte(at + 1) << 16 | byte(at + 2) << 8 | byte(at + 3));
+    }
+    return false;
 }
 
 std::string qv::clipboardPng() {

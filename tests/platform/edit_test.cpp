@@ -556,7 +556,8 @@ TEST_F(EditControl, PastesAPlainText) {
 }
 
 TEST_F(EditControl, APictureIsNoTextAndATextNoPicture) {
-    const string png = string("\x89PNG\r\n\x1A\n\0\4\x93\xE0IDAT", 16) + string(300004, 'x');
+    const string png = string("\x89PNG\r\n\x1A\n\0\4\x93\xE0IDAT", 16) + string(300004, 'x') +
+                       string("\0\0\0\0IEND\xAE\x42\x60\x82\n", 13); // a byte behind its end
     const struct {
         const char* from;
         std::vector<const char*> forms;
