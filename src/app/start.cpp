@@ -56,8 +56,8 @@ static bool bringHere(HWND running, HANDLE lock, const std::wstring& screen) {
     return false;
 }
 
-// Hands the invite to the running client and makes it show its window. Returns false if it has ended instead: then the
-// lock is ours.
+// Hands the invite to the running client and makes it show its window. Returns false if that client has ended instead:
+// then the lock is ours. Returns true, and this start ends, also when that client hangs.
 static bool handOver(HANDLE lock, bool byLink) {
     constexpr DWORD ASK_AGAIN_MS = 250;
     for (DWORD began = GetTickCount(); GetTickCount() - began <= HANGS;) {

@@ -14,7 +14,9 @@ struct QvQuestion {
     std::vector<std::pair<std::string, std::string>> filters;
 };
 
-// Paths, one a line; empty when the user cancels, no value where the desktop has no such dialog. Waits for the answer
-// as long as it is `wanted`, on a thread of its own.
-bool qv_portalAnswers(); // false for a minute after it was asked in vain, which may have taken its time
+// False for a minute after the desktop was asked in vain, which may have taken its time.
+bool qv_portalAnswers();
+
+// Returns paths, one a line; empty when the user cancels, no value where the desktop has no such dialog. Waits for the
+// answer as long as it is `wanted`, so call it on a thread of its own.
 std::optional<std::string> qv_askPortal(const QvQuestion& question, const std::atomic<bool>& wanted);

@@ -1,4 +1,5 @@
-// Who has the keyboard, whether anybody is there, and whether he may be disturbed. UI thread only.
+// Whether another program has the keyboard, how long the user has touched nothing, and whether notices may disturb the
+// user. UI thread only.
 #pragma once
 
 namespace qv {

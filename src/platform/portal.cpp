@@ -138,6 +138,7 @@ std::atomic<DWORD> g_touchedAt{0}; // a tick, once GNOME has told
 static void askGnome() {
     constexpr const char* NAME = "org.gnome.Mutter.IdleMonitor";
     constexpr int PATIENCE = 5000; // ms
+    // Never destroyed, because this thread may outlive main().
     static const auto& bus = *new Held<GDBusConnection>(toBus());
     GVariant* answer = nullptr;
     if (bus)
