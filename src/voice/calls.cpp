@@ -139,8 +139,7 @@ struct Join { // a request to be let into a room
     bool retry = false; // an earlier one was still unanswered when this was sent
     bool wanted = true; // false if I have hung up or chosen another room since
     long long askedAt = steadyMs();
-
-    bool isOverdue() const { return steadyMs() - askedAt > 10'000; } // some are never answered
+    bool isOverdue = false; // the service answers later requests, but not this one: it hardly ever will
 };
 static std::vector<Join> g_joins; // not answered yet; answers come in this order. Those still wanted are the last
 // The service may have let me into these rooms without my being there: the answer was lost with the connection, or came
@@ -148,9 +147,16 @@ static std::vector<Join> g_joins; // not answered yet; answers come in this orde
 static std::vector<Join> g_strayJoins;
 static long long g_leftOffline = 0; // the room that I left while offline: the service may still have me there
 
+static void findOverdueJoins() {
+    constexpr long long PATIENCE_MS = 10'000;
+    if (!g_net.answers()) return; // time in which nothing is answered doesn't count
+    const long long answeredUpTo = steadyMs() - int(GetTickCount() - g_net.answeredUpTo());
+    for (Join& join : g_joins) join.isOverdue = answeredUpTo - join.askedAt > PATIENCE_MS;
+}
+
 static void sendJoin(long long cid) {
     // Forget joins that the service has ignored, or they would take the answer to this one.
-    const bool retry = std::erase_if(g_joins, [](const Join& join) { return join.retry || join.isOverdue(); });
+    const bool retry = std::erase_if(g_joins, [](const Join& join) { return join.retry || join.isOverdue; });
     for (Join& join : g_joins) join.wanted &= join.cid == cid; // only the newest choice counts
     g_joins.push_back({cid, retry});
     g_net.send(Pkt("voice_join").s("cid", cid).s("mute", int(g_prefs.mute)).s("deaf", int(g_prefs.deaf)));
@@ -202,7 +208,7 @@ void leaveOtherCall(long long cid, const std::function<void()>& enter) {
 bool entersCall(long long cid) {
     const ModalState* question = findModal(Mo::Confirm);
     const Join* join = pendingJoin();
-    return (join && join->cid == cid && !join->isOverdue()) || (question && question->target == cid);
+    return (join && join->cid == cid && !join->isOverdue) || (question && question->target == cid);
 }
 
 bool enterRoom(long long cid) {
@@ -248,7 +254,8 @@ long long joinRefused() {
 void pauseCall() {
     rememberOwnJt();
     g_connectedAt = steadyMs(); // called again for the new connection, which sets the final value
-    if (pendingJoin()) showAsMyCall(pendingJoin()->cid); // I was switching rooms
+    // I was switching rooms. A switch that the service has ignored is forgotten: I went on talking in the old room.
+    if (const Join* join = pendingJoin(); join && !join->isOverdue) showAsMyCall(join->cid);
     for (const Join& join : std::exchange(g_joins, {})) g_strayJoins.push_back(join);
     g_callState = CONNECTION_LOST;
     if (!g_myVoice) return;
@@ -361,11 +368,12 @@ void reviewCall() {
         callTakenElsewhere();
     }
     if (insideCall()) followRights(false);
+    findOverdueJoins();
     reviewRing();
 
     const bool covered = termsCoverCall();
     const Join* join = pendingJoin();
-    const bool ignored = !insideCall() && join && join->cid == g_myVoice && join->isOverdue();
+    const bool ignored = !insideCall() && join && join->cid == g_myVoice && join->isOverdue;
     if (ignored || (mustRejoin() && !covered)) sendJoin(g_myVoice);
 
     const bool open = insideCall() && !covered;

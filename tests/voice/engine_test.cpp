@@ -10,6 +10,7 @@
 #include "driver/driver.h"
 #include "messages/composer/drafts.h"
 #include "messages/composer/recorder.h"
+#include "net/outside.h"
 #include "packets/support.h"
 #include "platform/fulldisk.h"
 #include "platform/internal.h"
@@ -578,6 +579,25 @@ TEST_F(Engine, AConnectionLostWhileISwitchRoomsLeadsIntoTheNewOne) {
     EXPECT_EQ(g_myVoice, 90) << "no other device has taken the call";
     const std::vector<Pkt> told = sent();
     EXPECT_TRUE(std::ranges::any_of(told, [](const Pkt& p) { return p.type == "voice_join" && p.g("cid") == "90"; }));
+}
+
+TEST_F(Engine, ARoomThatHasLongIgnoredMeIsNotEnteredAfterALostConnection) {
+    enum Connection { ANSWERS, STALLS, SILENT };
+    for (const Connection connection : {ANSWERS, STALLS, SILENT}) {
+        Clock clock;
+        joins();
+        asks(80);
+        g_net.answeredPing = connection == STALLS ? GetTickCount() : 0;
+        g_net.silent = connection == SILENT;
+        clock.skip(11);
+        reviewCall();
+        pauseCall();
+        EXPECT_EQ(g_myVoice, connection == ANSWERS ? 70 : 80) << connection;
+        g_net.answeredPing = 0;
+        g_net.silent = false;
+        leaveVoice();
+        returnToCall();
+    }
 }
 
 TEST_F(Engine, WhatMaintenanceHasRefusedIsNotWaitedFor) {
