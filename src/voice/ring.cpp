@@ -6,6 +6,7 @@
 #include "messages/notices.h"
 #include "modals/stack.h"
 #include "net/session.h"
+#include "platform/keyboard.h"
 #include "servers/actions.h"
 #include "servers/navigation.h"
 #include "servers/person.h"
@@ -42,11 +43,13 @@ void show(const Ringing& call) {
     }
     SetTimer(g_hwnd, TIMER_RING, 2500, nullptr);
     SetTimer(g_hwnd, TIMER_VOICE, 120, nullptr);
-    flashWindow();
-    if (!appActive())
-        deskToast(wname(call.from), L"Incoming call",
-                  (needName(call.from) ? isolated(wname(call.from)) + L" " : L"") + L"is calling you", call.from, 0,
-                  call.cid, true, [] { return !appActive(); }); // there it has a panel of its own
+    if (!qv::wantsQuiet()) {
+        flashWindow();
+        if (!appActive())
+            deskToast(wname(call.from), L"Incoming call",
+                      (needName(call.from) ? isolated(wname(call.from)) + L" " : L"") + L"is calling you", call.from, 0,
+                      call.cid, true, [] { return !appActive(); }); // there it has a panel of its own
+    }
     startAnim();
     repaint();
 }

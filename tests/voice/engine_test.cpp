@@ -330,6 +330,27 @@ TEST_F(Engine, ACallRingsAsLongAsItsCallerWaitsForMe) {
     }
 }
 
+// A process looks up once whether there is such a setting, so each case runs in one of its own.
+TEST_F(Engine, ACallShowsOnlyInTheWindowUnderDoNotDisturb) {
+    if (!std::filesystem::exists("/usr/share/glib-2.0/schemas/org.gnome.desktop.notifications.gschema.xml"))
+        GTEST_SKIP() << "GNOME's settings are not installed";
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    Variable desktop{"XDG_CURRENT_DESKTOP", "GNOME"}, kept{"GSETTINGS_BACKEND", "keyfile"};
+    Variable settings{"XDG_CONFIG_HOME", folder.path.c_str()};
+    std::filesystem::create_directories(folder / "glib-2.0/settings");
+    for (const bool disturb : {true, false}) {
+        const std::string banners = disturb ? "true" : "false";
+        folder.write("glib-2.0/settings/keyfile", "[org/gnome/desktop/notifications]\nshow-banners=" + banners + "\n");
+        const auto rings = [&] {
+            showRing(80, 2);
+            const bool right = g_ringCid == 80 && g_desk.empty() != disturb;
+            std::filesystem::remove_all(folder.path);
+            _exit(right ? 0 : 1);
+        };
+        EXPECT_EXIT(rings(), testing::ExitedWithCode(0), "") << banners;
+    }
+}
+
 TEST_F(Engine, IGoOnWatchingAfterALostLineUnlessTheShareIsOver) {
     const Rec room{{"k", "c"}, {"cid", "70"}, {"type", "voice"}},
         shares{{"k", "v"}, {"uid", "2"}, {"cid", "70"}, {"stream", "1"}};
