@@ -143,7 +143,7 @@ void askToLeaveRecoveryCodes() {
 
 } // namespace
 
-bool holdsWork() { return openHoldsWork() || std::ranges::any_of(g_moStack, &ModalState::work); }
+bool holdsWork() { return g_crop.open || openHoldsWork() || std::ranges::any_of(g_moStack, &ModalState::work); }
 
 void openModal(Mo kind) {
     closeOverlays(OV_ANCHORED);

@@ -35,11 +35,12 @@ void askAboutInvite(const std::string& code) {
     g_net.send(Pkt("invite_info").s("code", code));
 }
 
-// Waits while an open dialog holds unsaved work, unless it is the dialog that the link before has opened.
+// Waits while an open dialog holds unsaved work or asks something, unless it is the dialog that the link before has
+// opened.
 void tryPendingInvite() {
     if (g_pendingInvite.empty() || g_scr != Scr::Main || g_net.state != NET_UP) return;
     const bool another = g_mo.kind == Mo::AddServer && !g_mo.code.empty() && fstr(FIELD_DIALOG) == g_mo.code;
-    if (another ? bool(g_mo.loading) : holdsWork()) return;
+    if (another ? bool(g_mo.loading) : holdsWork() || findModal(Mo::Confirm)) return;
     std::string code = std::exchange(g_pendingInvite, {});
     if (!another) openModal(Mo::AddServer);
     g_mo.tab = TAB_JOIN;

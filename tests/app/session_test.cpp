@@ -20,6 +20,7 @@
 #include "store/account.h"
 #include "store/prefs.h"
 #include "store/screen.h"
+#include "ui/crop.h"
 #include "ui/fields.h"
 #include "ui/window.h"
 #include "voice/audio.h"
@@ -150,10 +151,14 @@ TEST_F(Session, AnInviteWaitsUntilNothingIsInItsWay) {
     g_net.state = NET_DOWN;
     tryPendingInvite();
     g_net.state = NET_UP;
-    g_mo.kind = Mo::PluginMaker;
-    tryPendingInvite();
-    EXPECT_EQ(g_pendingInvite, "Ab3dE9");
-    EXPECT_EQ(g_mo.kind, Mo::PluginMaker);
+    for (const Mo kind : {Mo::PluginMaker, Mo::Confirm, Mo::Settings}) {
+        g_mo.kind = kind;
+        g_crop.open = kind == Mo::Settings; // for a new picture
+        tryPendingInvite();
+        EXPECT_EQ(g_pendingInvite, "Ab3dE9");
+        EXPECT_EQ(g_mo.kind, kind);
+    }
+    g_crop = {};
     EXPECT_EQ(sentTypes(), "");
 
     g_mo.kind = Mo::Image; // holds nothing that could be lost
