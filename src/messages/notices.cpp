@@ -114,7 +114,8 @@ static struct {
     std::vector<long long> channels; // still to be looked through, the next one first
     long long awaited = 0;           // the channel whose page was asked for
     unsigned awaitedAt = 0;          // tick
-    int pages = 0;                   // that have arrived since the sign-in
+    int pages = 0;                   // that have arrived since the sign-in,
+    int unopenedPages = 0;           // and those among them of channels that I have never opened
     long long old = 0;               // newest message when the program started: a start brings no notices
     std::vector<Untold> forMe;       // to be told in one notice
 } g_missed;
@@ -137,14 +138,20 @@ static void tellMissed() {
     notifyMessage(newest, newest.cid, int(news.size()) - 1);
 }
 
+// In a server there may be dozens of these, with long histories. A conversation has begun with a message to me.
+static bool wasOpened(long long cid) { return channelOf(cid).ack || channelOf(cid).kind == CH_DM; }
+
 void reviewMissed() {
     constexpr unsigned PATIENCE_MS = 10'000; // some pages never arrive
-    constexpr int MOST_PAGES = 200;
+    constexpr int MOST_PAGES = 200, MOST_UNOPENED = 20;
     constexpr int FIRST_PAGES = 20; // conversations come first, so most of them are known by then
     if (g_net.state != NET_UP) return;
     std::vector<long long>& channels = g_missed.channels;
     std::erase_if(channels, std::not_fn(missedBefore)); // read meanwhile, here or elsewhere
-    if (g_missed.pages >= MOST_PAGES) channels.clear();
+    std::ranges::stable_partition(channels, wasOpened);
+    const bool onlyUnopened = !channels.empty() && !wasOpened(channels[0]);
+    if (g_missed.pages >= MOST_PAGES || (onlyUnopened && g_missed.unopenedPages >= MOST_UNOPENED))
+        for (const long long cid : std::exchange(channels, {})) giveUpMissed(cid);
     if (channels.empty() || g_missed.pages == FIRST_PAGES) tellMissed();
     if (channels.empty()) return;
     // The open channel goes first.
@@ -168,7 +175,7 @@ void askForMissed(bool starts) {
     std::ranges::sort(channels, std::greater(), [](long long cid) {
         return std::tuple(!chanMuted(cid), channelOf(cid).kind == CH_DM, channelOf(cid).last);
     });
-    g_missed.awaited = g_missed.pages = 0;
+    g_missed.awaited = g_missed.pages = g_missed.unopenedPages = 0;
     reviewMissed();
 
     std::erase_if(g_askers, std::not_fn(asksToBeFriend)); // answered on another device meanwhile
@@ -199,6 +206,7 @@ void sawMissed(long long cid, const std::vector<Msg>& page, long long before, bo
     if (!page.empty()) channels.push_back(cid);
     g_missed.awaited = 0;
     g_missed.pages++;
+    g_missed.unopenedPages += !wasOpened(cid);
 }
 
 void notifyFriendRequest(long long uid) {

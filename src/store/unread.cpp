@@ -168,6 +168,10 @@ std::vector<Msg> pageArrived(const std::vector<Msg>& page, long long cid, long l
     return news;
 }
 
+void giveUpMissed(long long cid) {
+    if (const auto found = g_marks.find(cid); found != g_marks.end()) found->second.gaps.clear();
+}
+
 long long readUpTo(long long cid, long long mid) {
     Marks& marks = marksOf(cid);
     const long long before = marks.read;

@@ -37,6 +37,7 @@ void channelRecordArrived(long long cid);
 long long missedBefore(long long cid);
 // `before` as in the request for the page, 0 for the newest one. Returns the unread messages that were missing.
 std::vector<Msg> pageArrived(const std::vector<Msg>& page, long long cid, long long before, bool more);
+void giveUpMissed(long long cid); // nothing is missing any more but what will be written from now on
 
 // ---- reading ----
 

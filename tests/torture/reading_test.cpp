@@ -65,6 +65,7 @@ struct Reading : MainWindow {
     bool line = true;
     bool isSlow = false;    // the service: it answers later, in another order, tells things twice and refuses pages
     std::vector<Pkt> asked; // pages that it owes
+    int answered = 0;       // pages that it has told, but for those that fill the window
     std::string story;
 
     long long any(long long below) { return (long long)(random() % (unsigned long long)below); }
@@ -127,6 +128,7 @@ struct Reading : MainWindow {
     }
     void answer(long long cid, long long before) {
         constexpr size_t MOST = 5; // fewer than were missed
+        answered += cid != g_selChan;
         Room& room = rooms[cid];
         std::vector<Rec> page;
         for (auto& [mid, m] : room.said | std::views::reverse) {
@@ -336,6 +338,25 @@ TEST_F(Reading, WhatCameSinceIJoinedIsFoundInAChannelThatWasNeverOpened) {
     ready();
     look();
     EXPECT_EQ(countForMe(11), 1);
+}
+
+TEST_F(Reading, ManyChannelsThatWereNeverOpenedDoNotHideAMentionWhereIRead) {
+    begin();
+    rooms[11].said[++newest] = {.forMe = true};
+    for (int i = 0; i < 40; i++) rooms[11].said[++newest] = {};
+    for (long long cid = 30; cid < 90; cid++)
+        for (int i = 0; i < 30; i++) rooms[cid].said[++newest] = {};
+    ready();
+    look();
+    EXPECT_EQ(countForMe(11), 1);
+    EXPECT_LT(answered, 50);
+
+    rooms[30].said[++newest] = {.forMe = true}; // while the line is lost
+    answered = 0;
+    ready();
+    look();
+    EXPECT_EQ(countForMe(30), 1);
+    EXPECT_LT(answered, 5) << "the others have been looked through";
 }
 
 TEST_F(Reading, AChannelIsReadAtOnceThoughMorePagesAreToCome) {
