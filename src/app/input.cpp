@@ -17,6 +17,7 @@
 #include "ui/focus.h"
 #include "ui/press.h"
 #include "ui/ui.h"
+#include "ui/wheel.h"
 #include "ui/writing.h"
 #include "voice/calls.h"
 #include "voice/ring.h"
@@ -86,7 +87,8 @@ static void release(POINT p) {
 }
 
 static void wheel(POINT p, int delta) {
-    closeOverlays(OV_ANCHORED);
+    delta = scrollBeside(delta);
+    if (!delta) return;
     g_lastInputAt = preciseMs();
     if (g_crop.open) {
         g_crop.zoom += delta / 120.0f * 0.15f;

@@ -239,11 +239,15 @@ static void onWheel(QvWnd* top, const SDL_MouseWheelEvent& e) {
     if (!top) return;
     QvWnd* w = underMouse(top, p).w;
     const float sign = e.direction == SDL_MOUSEWHEEL_FLIPPED ? -1 : 1;
-    auto turn = [&](UINT msg, float notches) {
-        if (notches != 0) qv_postInput(w, msg, MAKEWPARAM(keyFlags(), qv_nearest(sign * notches * 120)), onScreen);
+    static float restY = 0, restX = 0; // too small to be sent; the next steps of two fingers on a touchpad add to it
+    auto turn = [&](UINT msg, float notches, float& rest) {
+        rest += sign * notches * 120;
+        const int whole = qv_nearest(rest);
+        rest -= float(whole);
+        if (whole) qv_postInput(w, msg, MAKEWPARAM(keyFlags(), whole), onScreen);
     };
-    turn(WM_MOUSEWHEEL, e.preciseY);
-    turn(WM_MOUSEHWHEEL, e.preciseX);
+    turn(WM_MOUSEWHEEL, e.preciseY, restY);
+    turn(WM_MOUSEHWHEEL, e.preciseX, restX);
 }
 
 BOOL TrackMouseEvent(TRACKMOUSEEVENT* t) {

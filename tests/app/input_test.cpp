@@ -3,11 +3,14 @@
 
 #include "app/shell.h"
 #include "messages/view/select.h"
+#include "platform/internal.h"
+#include "platform/touch.h"
 #include "ui/drag.h"
 #include "ui/frame.h"
 #include "ui/overlay.h"
 #include "ui/press.h"
 #include "ui/scroll.h"
+#include "ui/wheel.h"
 
 namespace {
 struct Mouse : testing::Test {
@@ -81,6 +84,21 @@ TEST_F(Mouse, TheWheelTurnsTheInnermostListAndStopsAtItsEnds) {
     EXPECT_EQ(g_scrollTo[SCROLL_SETTINGS], 0);
     EXPECT_EQ(wheel({50, 50}, 5, SCROLL_SIDEBAR), 0);
     EXPECT_EQ(wheel({250, 50}, 1, SCROLL_MESSAGES), 90); // away from me: older messages
+}
+
+TEST_F(Mouse, FingersThatTrembleOnATouchpadCloseNoPopup) {
+    const auto scroll = [](int turn) {
+        int by = 0;
+        for (int way : {turn, turn, turn}) by += scrollBeside(way);
+        return by;
+    };
+    EXPECT_EQ(scroll(5), 15);
+    createOverlay(OV_PICKER, 0, 0, 50, 50, [](RECT) {});
+    EXPECT_EQ(scroll(5), 0);
+    EXPECT_EQ(scroll(-5), 0);
+    EXPECT_EQ(g_overlays.size(), 1u);
+    EXPECT_EQ(scroll(15), 45);
+    EXPECT_TRUE(g_overlays.empty());
 }
 
 TEST_F(Mouse, AHeldSpaceTurnsARowOfAMenuOnlyOnce) {

@@ -400,6 +400,9 @@ TEST_F(Input, SmallStepsOfTheWheelCountOnce) {
     EXPECT_EQ(turns(WM_MOUSEHWHEEL), std::vector{-12});
     notch(1500); // of a device without steps
     EXPECT_EQ(turns(WM_MOUSEWHEEL), (std::vector{-90, -30, -120}));
+    for (unsigned at : {2000, 2010, 2020, 2030}) // each too small to scroll anything
+        tellStep(main.w->sdlWindow, 0, 0.003, 20, 30, at);
+    EXPECT_EQ(turns(WM_MOUSEWHEEL), (std::vector{-90, -30, -120, -1}));
 }
 
 TEST_F(Input, AFingerTapsTurnsTheWheelDragsAndOpensMenus) {

@@ -6,6 +6,7 @@
 #include "platform/edit_code.h"
 #include "ui/control.h"
 #include "ui/ui.h"
+#include "ui/wheel.h"
 #include "ui/writing.h"
 
 HWND g_plCodeWnd = nullptr;
@@ -48,7 +49,12 @@ std::array<LRESULT, 4> shownOutside() {
 
 LRESULT input(UINT msg, WPARAM wp, LPARAM lp) {
     if (msg != WM_MOUSEMOVE) g_lastInputAt = preciseMs();
-    if (msg == WM_LBUTTONDOWN || msg == WM_MOUSEWHEEL) closeOverlays(OV_ANCHORED);
+    if (msg == WM_LBUTTONDOWN) closeOverlays(OV_ANCHORED);
+    if (msg == WM_MOUSEWHEEL) {
+        const int turn = scrollBeside(GET_WHEEL_DELTA_WPARAM(wp));
+        if (!turn) return 0;
+        wp = MAKEWPARAM(LOWORD(wp), turn);
+    }
     if (msg == WM_KEYDOWN && (overlayKey(unsigned(wp)) || makerKey(unsigned(wp)) || plCodeEditKey(unsigned(wp)))) {
         repaint();
         return 0;
