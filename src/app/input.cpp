@@ -229,6 +229,8 @@ void onHotkey(int id, int vk) {
 
 // ---- all of it ----
 
+static bool g_secondCounted = false; // the last press of the right button counted
+
 std::optional<LRESULT> onInput(HWND wnd, UINT msg, WPARAM wp, LPARAM lp) {
     POINT at{GET_X_LPARAM(lp), GET_Y_LPARAM(lp)};
     bool taken = true;
@@ -245,13 +247,14 @@ std::optional<LRESULT> onInput(HWND wnd, UINT msg, WPARAM wp, LPARAM lp) {
     case WM_LBUTTONUP: release(at); break;
     case WM_RBUTTONDOWN:
     case WM_RBUTTONDBLCLK:
-        if (!beginSecond(g_mainCtx, at)) break;
+        g_secondCounted = beginSecond(g_mainCtx, at);
+        if (!g_secondCounted) break;
         closeOverlays(OV_ANCHORED);
         plLeaveBoxes();
         break;
     case WM_RBUTTONUP:
         if (const auto menu = secondOf(g_mainCtx, at)) runIn(g_mainCtx, menu);
-        else if (qv_byFinger()) press(wnd, at), release(at); // a long tap on something without a menu
+        else if (g_secondCounted && qv_byFinger()) press(wnd, at), release(at); // a long tap where there is no menu
         break;
     case WM_MBUTTONDOWN: taken = capturePttKey(VK_MBUTTON); break;
     case WM_XBUTTONDOWN:

@@ -75,6 +75,28 @@ TEST_F(Mouse, AnActionMayReplaceTheFrameItCameFrom) {
     EXPECT_EQ(stroke({10, 10}, {10, 10}), "gone");
 }
 
+TEST_F(Mouse, ALongTapClicksWhatHasNoMenuButNotWhatCameBeneathTheFinger) {
+    SDL_Window* const touched = SDL_CreateWindow("", 0, 0, 200, 200, 0);
+    qv_followFinger(
+        {.tfinger = {.type = SDL_FINGERDOWN, .x = 0.05f, .y = 0.05f, .windowID = SDL_GetWindowID(touched)}});
+    SDL_WarpMouseInWindow(touched, 10, 10);
+    const auto rest = [this] {
+        heard.clear();
+        onInput(nullptr, WM_RBUTTONDOWN, 0, MAKELPARAM(10, 10));
+        passTime(10000); // before the next message is handled
+        onInput(nullptr, WM_RBUTTONUP, 0, MAKELPARAM(10, 10));
+        return heard;
+    };
+    noteFrame(g_mainCtx);
+    passTime(10000);
+    EXPECT_EQ(rest(), "a");
+    hit({0, 0, 100, 100}, [this] { heard += "another"; });
+    byOthers();
+    noteFrame(g_mainCtx);
+    EXPECT_EQ(rest(), "");
+    SDL_DestroyWindow(touched);
+}
+
 TEST_F(Mouse, TheWheelTurnsTheInnermostListAndStopsAtItsEnds) {
     g_scrollAreas = {{{0, 0, 600, 600}, SCROLL_SETTINGS, 1000},
                      {{0, 0, 100, 100}, SCROLL_SIDEBAR, 100},
