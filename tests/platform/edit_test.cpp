@@ -464,6 +464,8 @@ public:
     }
     OtherProgram(const OtherProgram&) = delete;
 
+    std::atomic<int> pictureAsked{0}; // how often
+
 private:
     Atom name(const char* text) { return XInternAtom(display, text, False); }
     void serve() {
@@ -480,6 +482,7 @@ private:
         const long size = long(text.size());
         const bool list = r.target == name("TARGETS"), whole = list || text.size() <= part;
         const auto isAsked = [&](const char* form) { return name(form) == r.target; };
+        pictureAsked += isAsked("image/png");
         const bool refused = !list && std::ranges::none_of(forms, isAsked);
         if (refused) asked.property = None;
         else if (list) giveList();
@@ -579,6 +582,7 @@ TEST_F(EditControl, APictureIsNoTextAndATextNoPicture) {
         EXPECT_EQ(IsClipboardFormatAvailable(CF_UNICODETEXT), isText);
         EXPECT_EQ(qv::copiedByOthers().picture, c.picture);
         EXPECT_TRUE(!c.picture || qv::clipboardPng() == png);
+        EXPECT_LE(other.pictureAsked, 2);
     }
 }
 
