@@ -244,6 +244,32 @@ TEST_F(Composer, WhatWaitsIsShown) {
     EXPECT_EQ(text(), "a newer one");
 }
 
+// A double click discards one text, and not the next one, too.
+TEST_F(Composer, AWaitingTextIsDiscardedWithItsFilesAndNoOther) {
+    Folder folder;
+    folder.write("notes.txt", "notes");
+    addPendingFile(W(folder / "notes.txt"));
+    key(VK_RETURN);
+    type("half a message");
+    uploadCancel();
+    sendMessageText(5, "at six");
+    receive("error", {{{"ctx", "msg_send"}, {"msg", "Slowmode is on."}}});
+    frame();
+    const auto line = find("Not sent: notes.txt  \u00B7  at six");
+    ASSERT_TRUE(line) << textsIn(ANYWHERE);
+    const POINT discard{g_f[FIELD_COMPOSER].curRect.right + px(147), middle(*line).y};
+    doubleClick(discard, [] {});
+    EXPECT_EQ(notSent(), "Not sent: at six");
+    nextRun(5, "");
+    selectChannel(5);
+    frame();
+    EXPECT_EQ(notSent(), "Not sent: at six");
+    click(discard);
+    EXPECT_EQ(notSent(), "");
+    EXPECT_EQ(text(), "half a message");
+    EXPECT_TRUE(g_pending.empty());
+}
+
 TEST_F(Composer, WhatCameBackKeepsItsOrderAlsoAfterALookElsewhere) {
     g_net.state = NET_DOWN;
     for (const char* text : {"alpha", "beta", "gamma"}) {
@@ -523,7 +549,12 @@ TEST_F(Composer, ATextThatIsSentAgainNeedsAnotherAnswer) {
     EXPECT_EQ(sent("msg_send").size(), 2u);
     for (Text& t : g_outbox) t.since -= 30'000;
     workOutbox();
-    EXPECT_EQ(notSent(), "Not sent: see you");
+    EXPECT_EQ(notSent(), "Perhaps not sent: see you");
+    nextRun(5, "");
+    selectChannel(5);
+    sendMessageText(5, "at six");
+    receive("error", {{{"ctx", "msg_send"}, {"msg", "Slowmode is on."}}});
+    EXPECT_EQ(notSent(), "Perhaps not sent: see you      Not sent: at six");
 }
 
 TEST_F(Composer, OfTwoEditsTheLastOneStaysAfterALostLine) {

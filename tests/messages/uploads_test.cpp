@@ -32,6 +32,7 @@ TEST_F(Composer, AnUploadThatWasCutOffIsTold) {
         EXPECT_TRUE(toasted("Your message waits in #dev.")) << quits;
         selectChannel(6);
         selectChannel(5);
+        EXPECT_EQ(notSent(), "Not sent: photo.png") << quits;
         resumed();
         EXPECT_EQ(g_pending.size(), 1u);
         g_pending.clear();

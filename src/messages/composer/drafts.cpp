@@ -26,6 +26,7 @@ unsigned g_typedAt = 0;
 
 struct DraftText : Text {
     bool cameBack = false;    // was sent, but not posted
+    bool maybePosted = false; // came back, but may have been posted all the same
     bool interrupted = false; // by another channel, or a new message by an edit: it comes back after that
     bool asks = false;        // whether it may replace what its message says by now
     bool offered = false;     // its message or channel is gone, and the user has been told
@@ -250,7 +251,7 @@ void returnToDrafts(Text text, Returned why) {
     text.fids.clear();
     text.state = Text::QUEUED, text.inDoubt = false;
     const long long id = text.id;
-    keepDraft(g_unsent, {std::move(text), why != Returned::NeverSent});
+    keepDraft(g_unsent, {std::move(text), why != Returned::NeverSent, why == Returned::Perhaps});
     if (why == Returned::Cancelled && isComposerFree()) resumeText(id);
 }
 
@@ -278,24 +279,29 @@ void tellReturned() {
 
 std::wstring whatWaits(long long cid, long long& first) {
     constexpr long long A_WHILE_MS = 2000;
-    std::wstring returned, pending;
-    const auto add = [](std::wstring& texts, const wchar_t* title, const Text& t) {
+    std::wstring line, lastTitle;
+    const auto add = [&](const std::wstring& title, const Text& t) {
         const std::wstring words = W(plainPreview(t.edit.value_or(t.content)));
-        texts +=
-            (texts.empty() ? title : L"  \u00B7  ") + (words.empty() && !t.files.empty() ? t.files[0].name : words);
+        line += title == lastTitle ? L"  \u00B7  " : (line.empty() ? L"" : L"      ") + title;
+        line += words.empty() && !t.files.empty() ? t.files[0].name : words;
+        lastTitle = title;
     };
     for (const DraftText& t : g_unsent) {
         if (t.cid != cid || !(t.cameBack || t.editing) || t.messageDeleted) continue;
-        if (!first && (!t.editing || t.editing != g_editing)) first = t.id;
-        add(returned, L"Not sent: ", t);
+        if (!first) first = t.id;
+        add(t.maybePosted ? L"Perhaps not sent: " : L"Not sent: ", t);
     }
     for (const Text& t : g_outbox) {
         if (t.cid != cid || (isAnswered(t) && !t.edit)) continue;
         const long long left = t.nonce + A_WHILE_MS - nowMs();
         if (left > 0) frameIn(unsigned(left) + 1);
-        else add(pending, L"Not posted yet: ", t);
+        else add(L"Not posted yet: ", t);
     }
-    return returned + (returned.empty() || pending.empty() ? L"" : L"      ") + pending;
+    return line;
+}
+
+void discardText(long long id) {
+    std::erase_if(g_unsent, [=](const DraftText& t) { return t.id == id; });
 }
 
 void tellNoReply() {
@@ -377,11 +383,12 @@ void offerStranded() {
 
 // ---- for the next run ----
 
-static Rec recordOf(const Text& t, bool draft, bool sent) {
+static Rec recordOf(const DraftText& t, bool draft) {
     Rec r{{"k", "text"}, {"content", t.content}, {"before", t.before}, {"fids", t.fids}};
     r["back"] = draft ? "1" : "";
     r["left"] = t.state == Text::QUEUED ? "" : "1";
-    r["sent"] = sent ? "1" : "";
+    r["sent"] = t.cameBack ? "1" : "";
+    r["perhaps"] = t.maybePosted ? "1" : "";
     if (t.edit) r["edit"] = *t.edit;
     for (auto [key, id] : {std::pair("cid", t.cid), {"reply", t.replyTo}, {"editing", t.editing}, {"after", t.after}})
         r[key] = std::to_string(id);
@@ -407,6 +414,7 @@ static Text textOf(const Rec& r) {
         if (path.empty()) break;
         PendingFile f;
         f.path = W(path);
+        f.name = f.path.substr(f.path.rfind(L'/') + 1); // the line above the composer shows it
         f.spoiler = rg(r, ("spoiler" + number).c_str()) == "1";
         t.files.push_back(std::move(f));
     }
@@ -421,9 +429,9 @@ std::vector<Rec> unsentRecords() {
     if (g_up.active) outbox.push_front(g_up.text);
     for (Text& t : outbox) takeHalf(t, drafts);
     for (const DraftText& t : drafts)
-        if (!t.offered) all.push_back(recordOf(t, true, t.cameBack));
+        if (!t.offered) all.push_back(recordOf(t, true));
     for (const Text& t : outbox)
-        if (!isDone(t) && !t.isGif) all.push_back(recordOf(t, false, true));
+        if (!isDone(t) && !t.isGif) all.push_back(recordOf({t, true}, false));
     for (const auto& [uid, text] : g_cardTexts)
         if (!text.empty()) all.push_back({{"k", "card"}, {"uid", std::to_string(uid)}, {"content", U(text)}});
     return all;
@@ -437,7 +445,7 @@ void unsentFromRecords(const std::vector<Rec>& records) {
         if (rg(r, "k") != "text") continue;
         Text t = textOf(r);
         if (rg(r, "back") == "1") {
-            g_unsent.push_back({std::move(t), rg(r, "sent") == "1"});
+            g_unsent.push_back({std::move(t), rg(r, "sent") == "1", rg(r, "perhaps") == "1"});
         } else {
             if (rg(r, "left") == "1") t.state = Text::SENT, t.inDoubt = true;
             t.since = GetTickCount();

@@ -3,7 +3,8 @@
 //
 // A text that was only begun comes back into the empty composer by itself. A text that was sent, and an edit, would
 // become part of what the user types next without looking. So they wait above the composer until the user clicks on
-// them, presses Up, edits that message again, or returns to the channel that he left in the middle of the edit.
+// them, discards them, presses Up, edits that message again, or returns to the channel that he left in the middle of
+// the edit.
 #pragma once
 #include "messages/composer/outbox.h"
 
@@ -44,6 +45,7 @@ void tellNoReply();
 
 // The line above the composer; what has just been sent doesn't count yet. `first`: the text there that a click resumes.
 std::wstring whatWaits(long long cid, long long& first);
+void discardText(long long id); // the draft with this Text::id, with its files
 
 // ---- other times ----
 
