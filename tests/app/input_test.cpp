@@ -91,7 +91,7 @@ TEST_F(Mouse, ALongTapClicksWhatHasNoMenuButNotWhatCameBeneathTheFinger) {
     passTime(10000);
     EXPECT_EQ(rest(), "a");
     hit({0, 0, 100, 100}, [this] { heard += "another"; });
-    byOthers();
+    changeByOthers();
     noteFrame(g_mainCtx);
     EXPECT_EQ(rest(), "");
     SDL_DestroyWindow(touched);
