@@ -414,7 +414,7 @@ static Text textOf(const Rec& r) {
         if (path.empty()) break;
         PendingFile f;
         f.path = W(path);
-        f.name = f.path.substr(f.path.rfind(L'/') + 1); // the line above the composer shows it
+        f.name = f.path.substr(f.path.find_last_of(L"\\/") + 1); // the line above the composer shows it
         f.spoiler = rg(r, ("spoiler" + number).c_str()) == "1";
         t.files.push_back(std::move(f));
     }
