@@ -61,6 +61,7 @@ std::map<std::string, Made> g_made;
 
 std::optional<Asked> g_answered; // while its answer is handled; empty for what nobody asked
 std::optional<Asked> g_done;     // the user's last request that got an "ok" before the record that it changes
+unsigned g_doneAt = 0;           // when that "ok" came
 
 int pageOf(const ModalState& dialog) { return dialog.kind == Mo::Settings ? g_settingsTab : dialog.tab; }
 
@@ -149,6 +150,8 @@ bool mayChange(const Pkt& request, const Rec& record) {
 // Returns the user's request whose effect these records show, or null if they tell of anything else. The service sends
 // them shortly before the "ok" or after it, and the user waits for them as for the answer itself.
 Asked* shownBy(const Pkt& news) {
+    constexpr unsigned SOON_MS = 1000; // a later record may be somebody else's doing
+    if (GetTickCount() - g_doneAt > SOON_MS) g_done.reset();
     if (news.type != "sync" && news.type != "remove") return nullptr;
     auto shows = [&](const Asked& asked) {
         if (!asked.byHand || asked.left || asked.shown || !asked.isOpen()) return false;
@@ -299,7 +302,8 @@ Answering::Answering(Pkt& answer) {
         g_answered = *found;
         if (answer.type == "auth_ok") found->accepted = true;
         else g_waiting.erase(found);
-        if (answer.type == "ok" && !g_answered->shown) g_done = g_answered;
+        if (answer.type == "ok" && g_answered->byHand && !g_answered->shown)
+            g_done = g_answered, g_doneAt = GetTickCount();
         if (answer.type == "error" && g_answered->byHand) {
             g_refusedAt = GetTickCount();
             clickOnce();

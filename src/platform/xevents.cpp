@@ -187,7 +187,7 @@ static bool g_holdsMouse = false;     // until a button is released
 void qv_keepDrag(QvWnd* w) {
     SDL_CaptureMouse(SDL_FALSE);         // SDL 2 looks again at the buttons, and captures the mouse
     Display* const display = g_overSdl3; // SDL 3 doesn't, since it believes that it still has the mouse
-    if (!display) return;
+    if (!display || !SDL_GetMouseState(nullptr, nullptr)) return; // to the X server a finger holds a button, too
     int mouse = 0, ignored;
     unsigned held = 0;
     Window root, child;

@@ -138,10 +138,13 @@ TEST_F(Unfinished, WhatWasSentIsPostedOnceOrStandsThere) {
         service.behave();
 
         start();
-        const auto comesBack = [&] { return person->focused().text.starts_with(text); };
+        const auto stands = [&] { return person->focused().text.starts_with(text); };
+        const auto waitsAbove = [&] { return bool(person->find("ot sent: " + text)); }; // "Not" or "Perhaps not"
+        const auto comesBack = [&] { return stands() || waitsAbove(); };
         if (!posted(text) || round == 0) { EXPECT_TRUE(eventually(comesBack, 10000)) << person->allTexts(); }
         const auto throwsAway = [&] { // killed in that moment, it may stand there though it was posted
-            if (comesBack()) person->hand.press("ctrl+a"), person->hand.press("BackSpace");
+            if (waitsAbove()) person->press("ot sent: " + text), eventually(stands);
+            if (stands()) person->hand.press("ctrl+a"), person->hand.press("BackSpace");
             return onDisk().empty();
         };
         EXPECT_TRUE(eventually(throwsAway, 20000)) << person->allTexts();

@@ -177,9 +177,9 @@ TEST_F(List, TheReaderStaysOnTheSameLine) {
     paint();
     EXPECT_TRUE(seen.count(L"m161")) << "at the bottom the new message shows";
     scrollTo(2);
-    receive("msg", {message(162, "m162")});
+    for (const int mid : {162, 163}) receive("msg", {numbered(mid)});
     paint();
-    EXPECT_TRUE(seen.count(L"m162")) << "also after the fingers went back a little on the touchpad";
+    EXPECT_TRUE(seen.count(L"m163")) << "also where two fingers on a touchpad stopped just above it";
 
     scrollTo(600);
     const std::wstring line = order[order.size() / 2];
@@ -191,7 +191,7 @@ TEST_F(List, TheReaderStaysOnTheSameLine) {
         EXPECT_EQ(y(line), before) << what << ", a frame later";
     };
     ASSERT_GT(before, 0) << U(line);
-    receive("msg", {message(163, "a new one\nof two lines")});
+    receive("msg", {message(164, "a new one\nof two lines")});
     page(41, 100, true);
     stays("a new message and an older page between two frames");
     Rec changed = message(158, "m158 grew\n## by\nsome\nlines");
@@ -421,16 +421,16 @@ TEST_F(Past, WhoWaitsForTheNextPageGoesOnWhereItBegins) {
     }
 }
 
-TEST_F(Past, AfterAJumpToTheNewestMessageTheNextOneShows) {
+TEST_F(Past, AfterAJumpToTheNewestMessageTheNextOnesShow) {
     for (int mid = 1; mid <= 400; mid++) there.insert(mid);
     open();
     for (const int mid : {100, 400}) {
         jumpTo(CID, mid);
         settle();
     }
-    write(401);
+    for (const int mid : {401, 402}) write(mid);
     paint();
-    EXPECT_TRUE(seen.count(L"m401"));
+    EXPECT_TRUE(seen.count(L"m402"));
 }
 
 // Whatever happens in whatever order: what shows are neighbours, each of them once.

@@ -485,6 +485,8 @@ TEST_F(Composer, ARecordingStaysWithItsChannel) {
         endDiskWork();
         EXPECT_EQ(toasted("It waits in its channel until Quorvel closes. Is the disk full?"), full);
         frame();
+        workOutbox();
+        EXPECT_FALSE(toasted("Your message waits in #dev.")) << "the recording has a notice of its own";
         EXPECT_FALSE(g_vrecActive);
         EXPECT_TRUE(g_pending.empty());
         selectChannel(5);

@@ -239,6 +239,7 @@ struct Reading : MainWindow {
         missed.clear();
         forgetMissed();
         g_scr = Scr::Loading;
+        g_selChan = 0;
         closeAllModals();
         forgetAllUnread();
         g_chan.clear();

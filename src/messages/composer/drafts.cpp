@@ -240,7 +240,8 @@ void returnToDrafts(Text text, Returned why) {
         if (why != Returned::Refused) toast(L"Your GIF wasn't sent", L"Pick it once more.", AMBER, Ic::Info, 4500);
         return;
     }
-    if (why == Returned::NotSent || why == Returned::Perhaps || (why != Returned::Silently && text.cid != g_selChan))
+    const bool isTold = why == Returned::Silently || why == Returned::NeverSent; // by a notice of its own
+    if (why == Returned::NotSent || why == Returned::Perhaps || (!isTold && text.cid != g_selChan))
         g_returnedTo.insert(text.cid);
     g_perhapsPosted |= why == Returned::Perhaps;
     if (isHere) {
@@ -248,10 +249,12 @@ void returnToDrafts(Text text, Returned why) {
         std::ranges::move(text.files, std::back_inserter(g_pending));
         return;
     }
+    // A channel that disappears takes the answer along.
+    const bool maybePosted = why == Returned::Perhaps || (why == Returned::Silently && text.state != Text::QUEUED);
     text.fids.clear();
     text.state = Text::QUEUED, text.inDoubt = false;
     const long long id = text.id;
-    keepDraft(g_unsent, {std::move(text), why != Returned::NeverSent, why == Returned::Perhaps});
+    keepDraft(g_unsent, {std::move(text), why != Returned::NeverSent, maybePosted});
     if (why == Returned::Cancelled && isComposerFree()) resumeText(id);
 }
 

@@ -77,7 +77,7 @@ bool bringsJump(long long cid, long long before, const std::vector<Msg>& page) {
 bool endJump(long long cid) { return cid == g_jumpCid && std::exchange(g_jumpMid, 0); }
 
 void viewPlaced() { g_placedAt = g_scrollTo[SCROLL_MESSAGES]; }
-bool userScrolled() { return g_scrollTo[SCROLL_MESSAGES] != g_placedAt; }
+bool userScrolled() { return std::abs(g_scrollTo[SCROLL_MESSAGES] - g_placedAt) > 1; } // fingers tremble on a touchpad
 
 // A user who scrolls, writes or goes elsewhere meanwhile has something else in mind. But one who has just posted a
 // message writes on while the newest messages load.
