@@ -239,7 +239,6 @@ struct Reading : MainWindow {
         missed.clear();
         forgetMissed();
         g_scr = Scr::Loading;
-        g_selChan = 0;
         closeAllModals();
         forgetAllUnread();
         g_chan.clear();
@@ -343,6 +342,8 @@ TEST_F(Reading, WhatCameSinceIJoinedIsFoundInAChannelThatWasNeverOpened) {
 
 TEST_F(Reading, ManyChannelsThatWereNeverOpenedDoNotHideAMentionWhereIRead) {
     begin();
+    g_selGuild = 5;
+    g_selChan = 10;
     rooms[11].said[++newest] = {.forMe = true};
     for (int i = 0; i < 40; i++) rooms[11].said[++newest] = {};
     for (long long cid = 30; cid < 90; cid++)
