@@ -182,7 +182,10 @@ TEST_F(List, TheReaderStaysOnTheSameLine) {
     EXPECT_TRUE(seen.count(L"m163")) << "also where two fingers on a touchpad stopped just above it";
 
     scrollTo(600);
-    const std::wstring line = order[order.size() / 2];
+    const auto isMessage = [](const std::wstring& text) {
+        return text.size() > 2 && text[0] == 'm' && iswdigit(text[1]);
+    };
+    const std::wstring line = *std::find_if(order.begin() + std::ssize(order) / 2, order.end(), isMessage);
     const int before = y(line);
     auto stays = [&](const char* what) {
         paint();
