@@ -1,4 +1,4 @@
-// What the microphone's side (capture.cpp) and the loudspeakers' side (playback.cpp) of the engine share.
+// Common parts of recording (capture.cpp) and playback (playback.cpp).
 #include "voice/audio.h"
 
 #include "base/text.h"
@@ -44,7 +44,7 @@ void Audio::deviceChosen(bool input) {
         startCapture(call);
     } else if (!input && (playing || call)) {
         const bool untilIdle = stopWhenIdle;
-        playing.end(); // not stopPlayback: a voice message goes on
+        playing.end(); // not stopPlayback, which would end a voice message
         startPlayback();
         stopWhenIdle = untilIdle;
     }
@@ -60,13 +60,13 @@ std::vector<std::wstring> audioDeviceNames(bool input) {
 }
 
 int audioDeviceAmong(const std::vector<std::wstring>& names, const std::string& name) {
-    const std::string wanted = trim(name); // the file keeps no blank at the end
+    const std::string wanted = trim(name); // saved names lose spaces at the end
     if (wanted.empty()) return -1;
-    constexpr size_t CUT = 31; // where older settings have cut the name
+    constexpr size_t CUT = 31; // older versions saved only this many characters
     for (size_t length : {std::wstring::npos, CUT})
         for (size_t i = 0; i < names.size(); i++)
             if (trim(U(names[i].substr(0, length))) == wanted) return int(i);
-    // The second of two has no number once the first is gone.
+    // The second of two equal headsets is "Headset (2)", but just "Headset" while the first one is unplugged.
     const size_t number = qv::soundDeviceNumber(W(wanted));
     return number == std::wstring::npos ? -1 : audioDeviceAmong(names, U(W(wanted).substr(0, number)));
 }

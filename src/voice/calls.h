@@ -29,11 +29,14 @@ enum class CallState {
 extern CallState g_callState;
 inline bool insideCall() { return g_callState == CallState::INSIDE; }
 
-// Switching rooms:
-// - People in the old room hear me until the service lets me into the new one. If it refuses, the old call goes on.
-// - If the connection is lost before that, the window shows the new room as my call, with "Reconnecting...". The client
-//   joins it as soon as the next connection has brought all records.
-// - If these show that I have joined a call with another device meanwhile, the call ends here, and a notice says so.
+// Switching rooms: the old call goes on until the service lets me into the new room. If it refuses, I stay in the old
+// one.
+//
+// If the connection is lost while I am switching rooms:
+// - The new room becomes my call. The window shows it with "Reconnecting...", and nobody hears me.
+// - As soon as the next connection has brought all records, the client joins the new room by itself. If the service
+//   refuses now, the call ends: the client doesn't go back to the old room.
+// - If the records show that I have joined a call with another device meanwhile, the call ends here with a notice.
 
 extern uint32_t g_voiceJoinedAt;       // tick
 extern std::atomic<bool> g_voiceSpeak; // I may speak in the call, not only listen. Read by any thread

@@ -1,4 +1,4 @@
-// The microphone in a call or a test: a thread measures each frame, decides whether it is sent, codes and sends it.
+// The microphone in a call or a test: a thread measures each frame, and encodes and sends it if it is to be heard.
 #include <pthread.h>
 
 #include "base/sleep.h"
@@ -13,7 +13,8 @@
 
 namespace {
 
-// Counts every frame, sent or not, and goes on from call to call: those who listen can tell a pause from a delay.
+// Counts all frames, including those that are not sent, and continues from call to call, so that listeners can tell a
+// pause from a delay.
 uint32_t sequence = 0;
 
 void send(const std::string& frame) {
@@ -31,7 +32,7 @@ public:
         const float level = g_audio.level = ear.levelOf(frame);
         const bool talking = g_audio.talking = passes(level, saidAt);
         const std::string coded = talking ? encoder.encode(frame, g_audio.prefs.vkbps) : "";
-        if (!stoodStill() && turn) send(coded); // I may have hung up by now, or gone to bed
+        if (!stoodStill() && turn) send(coded); // I may have hung up since, or the computer may have slept
     }
 
 private:
@@ -43,7 +44,7 @@ private:
         const bool open = may && (!prefs.ptt || GetAsyncKeyState(prefs.pttkey) & 0x8000);
         if (open && !wasOpen) openedAt = GetTickCount();
         wasOpen = open;
-        // One that had to wait may have been said before that.
+        // A frame that had to wait may have been recorded before I was unmuted.
         if (!may || int(saidAt - openedAt) < -FRAME_MS) {
             gate.shut();
             return false;
@@ -71,7 +72,7 @@ void lookWhetherMuted(const QvWave* device) {
     muted ? postNotice(NOTICE_NO_MICROPHONE, DEVICE_MUTED) : postNotice(NOTICE_REPAINT);
 }
 
-// True: the turn is over.
+// Returns true if the turn is over.
 bool listenTo(Microphone& microphone, const DeviceTurns::Turn& turn, const std::function<bool()>& holds) {
     Mouth mouth(turn);
     const auto listen = [&](int16_t* frame, DWORD saidAt) { mouth.take({frame, sound::FRAME}, saidAt); };

@@ -1,4 +1,4 @@
-// The worker's one job: look at the screen at the chosen rate, and send it when it has changed and the line has room.
+// The worker's task: reads the screen at the chosen rate, and sends it if it has changed and the connection has room.
 #include <thread>
 
 #include "platform/capture.h"
@@ -9,7 +9,7 @@ namespace {
 
 using Clock = std::chrono::steady_clock;
 
-// Turns readings of the screen into packets. A still screen is encoded once, however often it is asked for.
+// Encodes pictures of the screen into packets. A picture that has not changed is encoded only once.
 class Frames {
 public:
     explicit Frames(int height) : chosenHeight(std::max(height, 1)) {}
@@ -25,7 +25,7 @@ public:
     size_t bytes() const { return packet.records[0].at("d").size(); }
 
 private:
-    // Quality gives way first. Then the height does, in steps, so that one frame mostly has that of the one before.
+    // Reduces the quality first, then the height. The height changes in steps, so that most frames have the same one.
     void encodeWithin(const Pixels& screen, int quality, size_t mostBytes) {
         constexpr int LOWEST = 100;
         constexpr double STEP = 0.85;
@@ -57,7 +57,7 @@ private:
     }
 
     int chosenHeight, number = 0;
-    size_t cutTo = 0; // the limit for which the picture was made worse, 0 for none
+    size_t cutTo = 0; // size limit for which the picture was made worse; 0 if it was not
     std::vector<uint8_t> memory;
     Pkt packet{"sv", {}};
 };
@@ -67,7 +67,7 @@ private:
     ScreenReader screen(area, layoutMark);
     Frames frames(height);
     SharePacer pacer;
-    bool owed = false; // the viewers lack what the screen shows
+    bool owed = false; // the viewers haven't got the current picture
     for (auto due = Clock::now();; due = std::max(due + period, Clock::now())) {
         std::this_thread::sleep_until(due);
         ScreenReader::Result reading = screen.read();

@@ -1,4 +1,4 @@
-// The interface sounds: what each one sounds like, and whether the settings let it be heard.
+// The interface sounds: their melodies, and whether the settings allow them.
 #include "store/prefs.h"
 #include "voice/audio.h"
 #include "voice/customsounds.h"
@@ -7,9 +7,9 @@
 
 namespace {
 
-enum Note { D4 = -7, G4 = -2, A4 = 0, B4 = 2, D5 = 5, E5 = 7, G5 = 10, A5 = 12, B5 = 14, D6 = 17 }; // one scale
+enum Note { D4 = -7, G4 = -2, A4 = 0, B4 = 2, D5 = 5, E5 = 7, G5 = 10, A5 = 12, B5 = 14, D6 = 17 }; // semitones from A4
 
-// What is switched on rises, what is switched off falls. What others do is softer than what I do.
+// Switching on rises, switching off falls. Sounds for what others do are softer.
 const struct {
     ChimeGroup group;
     sound::Tune tune;
@@ -47,5 +47,6 @@ void Audio::chime(int sound, bool force) {
     if (!force && !(g_prefs.sounds && g_prefs.sfx >> group & 1)) return;
     auto samples = samplesOf(sound);
     std::lock_guard lock(m);
-    if (playing) mixer->play(std::move(samples), g_prefs.sfxvol * g_prefs.sfxv[group]); // else it would come out later
+    // If playback is off, the mixer would keep the sound and play it later.
+    if (playing) mixer->play(std::move(samples), g_prefs.sfxvol * g_prefs.sfxv[group]);
 }

@@ -15,7 +15,7 @@ static std::wstring fileOf(int sound, const wchar_t* ending) {
     return folder() + L"/" + std::to_wstring(sound) + ending;
 }
 
-// Empty when it cannot be read or is larger: a film that was picked by mistake is not loaded to be refused.
+// Returns nothing if the file can't be read or is too large, so that a film picked by mistake is not loaded.
 static std::string readUpTo(const std::wstring& path, size_t largest) {
     WIN32_FILE_ATTRIBUTE_DATA file{};
     std::string bytes;
@@ -35,7 +35,7 @@ CustomSfx::Result CustomSfx::choose(int sound, const std::wstring& path) {
     if (!writeFile(fileOf(sound, L".pcm"), bytes)) return NOT_SAVED;
     const std::wstring nameFile = fileOf(sound, L".txt");
     if (!writeFile(nameFile, U(path.substr(path.find_last_of(L"/\\") + 1))))
-        DeleteFileW(nameFile.c_str()); // the former name
+        DeleteFileW(nameFile.c_str()); // don't keep the name of the previous file
     std::lock_guard lock(m);
     sounds.erase(sound);
     return TAKEN;

@@ -1,6 +1,6 @@
-// The user's own sounds in place of the interface sounds, kept in the folder "sounds" of the data folder.
-// The settings choose and reset them, the sound engine plays them. A sound is a Chime of audio.h.
-// Any thread. Each is read from disk when it is first asked for.
+// The user's own sounds that replace interface sounds, kept in the folder "sounds" of the data folder. `sound` is a
+// Chime of audio.h.
+// Called by the settings and the sound engine. Any thread. Files are read when first needed.
 #pragma once
 #include <map>
 #include <memory>
@@ -13,10 +13,10 @@ class CustomSfx {
 public:
     enum Result {
         TAKEN,
-        UNREADABLE, // no uncompressed 16-bit WAV file of at most ten seconds
+        UNREADABLE, // not an uncompressed 16-bit WAV file of at most ten seconds
         NOT_SAVED,
     };
-    Result choose(int sound, const std::wstring& path); // unless it is taken, the sound stays what it was
+    Result choose(int sound, const std::wstring& path); // changes nothing unless the result is TAKEN
     void reset(int sound);
 
     std::wstring name(int sound);                             // of the chosen file; empty for the built-in sound

@@ -1,6 +1,5 @@
-// Which devices the microphone's thread and the loudspeakers' thread work with, and what the user hears of that.
-// Called by capture.cpp, playback.cpp and the recorder of voice messages.
-// Those threads.
+// Chooses the device for recording or playback, and tells the user if it is not the one in the settings.
+// Called by the threads of capture.cpp, playback.cpp and the recorder of voice messages.
 #pragma once
 #include <optional>
 
@@ -12,18 +11,19 @@ inline void postNotice(unsigned notice, LPARAM detail = 0) {
     if (g_hwnd) PostMessageW(g_hwnd, WM_QV_NOTICE, notice, detail);
 }
 
+// True if `device` was opened because the chosen one is missing.
 inline bool standsIn(const QvWave* device, const std::string& chosen) {
     return device && !chosen.empty() && !qv::isChosenSoundDevice(device);
 }
 
-// Works with the chosen device whenever it is there, else with the default one, until `use` returns true or the turn
-// ends. False from `use`: the device was unplugged, or no longer `holds()`, since a better one is there. The user is
-// told of another one in place of the chosen one, and of none. While the work `lasts` one is waited for; the result is
-// false when there is nothing to wait for.
+// Opens the chosen device, or the default one while the chosen one is missing, and calls `use` with it. `use` returns
+// true when its work is done, and false to get another device: this one was unplugged, or `holds()` has told it that a
+// better one is there. While `lasts()` is true, waits for a device if there is none. The user is told when another
+// device replaces the chosen one, and when there is none. Returns false if there is no device, and none to wait for.
 template <class Device, class Use>
 bool withDevice(bool input, const std::string& chosen, const DeviceTurns::Turn& turn, bool (*lasts)(), Use use) {
     constexpr DWORD BRIEF_MS = 500, REST_MS = 100;
-    constexpr int MANY = 5; // a device on its way out, or in, fails a few times
+    constexpr int MANY = 5; // a device that is being plugged in or out may fail a few times
     int told = DEVICE_BACK, failures = 0;
     const auto tell = [&](int trouble) {
         if (std::exchange(told, trouble) != trouble)
@@ -35,7 +35,7 @@ bool withDevice(bool input, const std::string& chosen, const DeviceTurns::Turn& 
         const bool opened = device->handle();
         const auto holds = [&] {
             if (!standsIn(device->handle(), chosen)) tell(DEVICE_BACK);
-            else if (lost || lasts()) tell(DEVICE_REPLACED); // not for a message's sound
+            else if (lost || lasts()) tell(DEVICE_REPLACED); // a short sound is not worth a notice
             return qv::isBestSoundDevice(device->handle());
         };
         if (opened && use(*device, holds)) return true;

@@ -7,7 +7,7 @@ static const uint32_t EVERY_MS = 500, LOST_MS = 10000, DAY_MS = 86400000;
 static const int ASSUMED_KBPS = 1000, LEAST_KBPS = 100, MOST_KBPS = 1000000;
 
 std::optional<LineGauge::Stamps> LineGauge::measure(size_t bytes, uint32_t now) {
-    const bool tellsMore = bytes > 2 * frameBytes; // and may be the last before the screen stands still
+    const bool tellsMore = bytes > 2 * frameBytes; // don't wait: the screen may stand still after this frame
     if (now - sentAt < (waiting ? LOST_MS : tellsMore ? 0 : EVERY_MS)) return std::nullopt;
     waiting = true;
     frameBytes = bytes;
@@ -29,11 +29,12 @@ void LineGauge::answered(uint32_t stamp, uint32_t now, std::optional<uint32_t> l
     }
 }
 
-// Once frames are kept small none queues any more, so only a far better speed shows that the line has room again.
+// On a narrow line frames are kept small, so they don't queue any more. Only a much higher speed shows that it has
+// room.
 void LineGauge::judge(double tookMs, std::optional<uint32_t> lineTrip) {
     constexpr double JAM_MS = 100;
     constexpr uint32_t QUEUE_MS = 20;
-    constexpr double FIRST_WINDOW = 14000; // bytes that TCP sends after a rest; twice as many with each round trip
+    constexpr double FIRST_WINDOW = 14000; // bytes that TCP sends after a pause, twice as many each round trip
     const double roundsMs = quickestTrip.value_or(0) * std::log2(1 + double(frameBytes) / FIRST_WINDOW);
     const double speed = double(frameBytes) / tookMs;
     const bool lineIsFree = lineTrip && quickestTrip && *lineTrip < *quickestTrip + QUEUE_MS;

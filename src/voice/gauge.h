@@ -1,6 +1,6 @@
-// How fast the line to the service is: a frame goes between two pings, and their answers lie as far apart as it took.
-// Called by the host of a share, with each frame and each answer. Knows no network and no clock of its own.
-// One thread at a time.
+// Measures the speed of the connection to the service: a frame is sent between two pings, and the time between their
+// answers is the time the frame took. Has no network or clock of its own.
+// Called by the client's side of a screen share, for each frame and each answer. One thread at a time.
 #pragma once
 #include <cstddef>
 #include <cstdint>
@@ -8,17 +8,19 @@
 
 class LineGauge {
 public:
-    struct Stamps { // for the pings; too old to pass for those that measure the round trip
+    // What the two pings send as their time. It is days old, so their answers can't be mistaken for those of other
+    // pings.
+    struct Stamps {
         uint32_t before, after;
     };
-    std::optional<Stamps> measure(size_t bytes, uint32_t now);                          // most frames go without
+    std::optional<Stamps> measure(size_t bytes, uint32_t now); // returns nothing if this frame is not to be measured
     void answered(uint32_t stamp, uint32_t now, std::optional<uint32_t> lineTrip = {}); // see lineTripMs
 
-    int kbps() const;                // that of a slow line until it is known
-    int delayMs(uint32_t now) const; // by how much the answer is overdue
+    int kbps() const;                // a low value until the first measurement
+    int delayMs(uint32_t now) const; // by how much the answer to the last frame is late
 
-    // Frames have queued on the line itself, where datagrams wait behind them too. On a long or lossy way a frame also
-    // takes its time, but waits in my own socket and holds up nothing else.
+    // True if frames queue on the line itself, where they also delay datagrams. On a long or lossy route a frame is
+    // slow, too, but waits in the local socket, where it delays nothing else.
     bool narrow() const { return jams >= 2; }
 
 private:
@@ -29,7 +31,7 @@ private:
     size_t frameBytes = 0;
     uint32_t sentAt = 0, begunAt = 0;
     std::optional<uint32_t> quickestTrip;
-    double sumBytes = 0, sumMs = 0; // of the frames so far; each counts half as much as the next
-    int jams = 0;                   // frames in a row that have queued
-    double jamSpeed = 0;            // of the last one, in bytes a millisecond
+    double sumBytes = 0, sumMs = 0; // of all frames, each with half the weight of the next
+    int jams = 0;                   // frames in a row that had to queue
+    double jamSpeed = 0;            // speed of the last one, in bytes per millisecond
 };

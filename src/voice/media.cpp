@@ -2,7 +2,7 @@
 
 #include "voice/sound/format.h"
 
-// The page checksum: CRC-32 with the polynomial 0x04C11DB7, most significant bit first, without inversion.
+// The checksum of a page: CRC-32 with the polynomial 0x04C11DB7, most significant bit first, without inversion.
 static uint32_t oggCrc(const std::string& data, size_t from) {
     static const auto table = [] {
         std::array<uint32_t, 256> t;
@@ -44,9 +44,9 @@ void oggPage(std::string& out, const std::vector<std::string>& packets, uint8_t 
 }
 
 std::string oggOpus(const std::vector<std::string>& frames) {
-    constexpr size_t IN_PAGE = 42; // the longest frame takes 6 of the 255 lengths that a page has room for
-    constexpr int LOOKAHEAD = 312; // samples by which the encoder is behind
-    // Version, channels, that number, 48 kHz, no gain; then who has made it, and nothing else of it.
+    constexpr size_t IN_PAGE = 42; // a page has room for 255 lengths, and the longest frame needs 6
+    constexpr int LOOKAHEAD = 312; // delay of the encoder in samples
+    // Version, channels, LOOKAHEAD, 48 kHz, no gain. Then the name of the program, and no other tags.
     const std::string head("OpusHead\1\1\x38\1\x80\xBB\0\0\0\0", 19), tags("OpusTags\7\0\0\0Quorvel\0\0\0", 23);
     const uint32_t serial = GetTickCount() ^ 0x51554F52;
     uint32_t sequence = 0;

@@ -17,7 +17,8 @@ void Microphone::start() {
     for (int i = 0; i < BUFFERS; i++) {
         headers[i].lpData = reinterpret_cast<char*>(samples[i]);
         headers[i].dwBufferLength = sizeof samples[i];
-        if (!qv::queueSound(device, &headers[i])) headers[i].dwFlags |= WHDR_DONE; // gone already: next() finds out
+        // This fails if the microphone has just been unplugged; next() will notice.
+        if (!qv::queueSound(device, &headers[i])) headers[i].dwFlags |= WHDR_DONE;
     }
     qv::startRecording(device);
 }

@@ -1,6 +1,5 @@
-// The microphone as a source of frames, open while the object lives.
-// Called by the threads that feed a call and record a voice message.
-// The thread that made it.
+// An open microphone that delivers frames.
+// Called by the threads that record for a call or a voice message. Used only by the thread that created it.
 #pragma once
 #include <functional>
 
@@ -14,11 +13,11 @@ public:
     ~Microphone();
     Microphone(const Microphone&) = delete;
 
-    QvWave* handle() const { return device; } // null: there is none
+    QvWave* handle() const { return device; } // null if there is no microphone
     void start();
 
-    // Waits a moment and hands over the frames that are there, sound::FRAME samples each, with the tick at which each
-    // was said; none when the turn is over. False: it was unplugged.
+    // Waits a moment and passes on the frames that have arrived: sound::FRAME samples each, and the tick at which they
+    // were recorded. Passes on nothing when the turn is over. Returns false if the microphone was unplugged.
     bool next(const std::function<void(int16_t* frame, DWORD saidAt)>& use);
 
 private:

@@ -4,7 +4,7 @@
 
 #include "ui/anim.h"
 
-static const size_t MOST_SAMPLES = 28'800'000; // ten minutes: a few bytes can claim hours
+static const size_t MOST_SAMPLES = 28'800'000; // ten minutes; a tiny file can claim to last for hours
 static const int LONGEST_PACKET = 5760;        // samples, 120 ms
 
 OggOpus::OggOpus(std::string bytes) : file(std::move(bytes)) {
@@ -25,7 +25,8 @@ bool OggOpus::decode(double ms) {
     return ended;
 }
 
-// A page: 27 bytes of header, whose last one counts the segments, their sizes, and the segments themselves.
+// A page has a header of 27 bytes, whose last byte is the number of segments, then the sizes of the segments, then the
+// segments.
 bool OggOpus::openPage() {
     const size_t header = 27;
     if (at + header > file.size() || file.compare(at, 4, "OggS")) return false;
@@ -34,10 +35,10 @@ bool OggOpus::openPage() {
     return at <= file.size();
 }
 
-// A packet ends with the first segment that is not full; it may go on in the next page.
+// A packet ends with the first segment of less than 255 bytes, which may be in the next page.
 void OggOpus::takeSegment() {
     const size_t full = 255, size = (unsigned char)file[sizes++];
-    if (at + size > file.size()) { // cut off: what was heard so far stays as it is
+    if (at + size > file.size()) { // the file is cut off; keep what was decoded so far
         ended = true;
         return;
     }
@@ -49,7 +50,7 @@ void OggOpus::takeSegment() {
     packets++;
 }
 
-// Packets of another codec, or of several streams as in surround sound, would be decoded into loud noise.
+// Packets of another codec or with several streams (surround sound) would be decoded into loud noise.
 static bool isOneOpusStream(const std::string& head) {
     const size_t CHANNELS = 9, MAPPING = 18, STREAMS = 19;
     if (head.size() <= MAPPING || !head.starts_with("OpusHead") || head[CHANNELS] < 1 || head[CHANNELS] > 2)
@@ -57,7 +58,8 @@ static bool isOneOpusStream(const std::string& head) {
     return head[MAPPING] == 0 || (head.size() > STREAMS && head[STREAMS] == 1);
 }
 
-// The first packet describes the stream, the second one holds remarks. An empty one would be heard as a lost one: long.
+// The first packet describes the stream, the second one contains tags. Empty packets are skipped, because the decoder
+// would take them for lost ones and fill a long gap.
 void OggOpus::takePacket() {
     const auto* bytes = reinterpret_cast<const unsigned char*>(packet.data());
     if (packets == 0) {

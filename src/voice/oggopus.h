@@ -1,6 +1,6 @@
-// The sound of a voice message: an Ogg file with Opus packets, decoded a little at a time.
-// Called by the player of the message view. Any file may come, hostile ones too; what is no sound is left out.
-// One thread at a time.
+// Decodes a voice message, an Ogg file with Opus packets, a little at a time. Accepts any file, even a malicious one,
+// and skips what it can't decode.
+// Called by the player of voice messages. One thread at a time.
 #pragma once
 #include <cstdint>
 #include <string>
@@ -15,7 +15,7 @@ public:
     OggOpus(const OggOpus&) = delete;
     OggOpus& operator=(const OggOpus&) = delete;
 
-    bool decode(double ms); // goes on for about so long; true once everything is done
+    bool decode(double ms); // decodes for about this long; returns true at the end of the file
 
     std::vector<int16_t> samples; // 48 kHz mono, at most ten minutes
 
@@ -27,10 +27,10 @@ private:
 
     const std::string file;
     OpusDecoder* decoder = nullptr;
-    size_t sizes = 0, sizesEnd = 0; // the page's table of segment sizes that are still to come
-    size_t at = 0;                  // the next segment, or the next page
-    std::string packet;             // as much of it as has come
-    long long packets = 0;          // complete ones
-    size_t preSkip = 0;             // samples that only set the decoder going
+    size_t sizes = 0, sizesEnd = 0; // what is left of the page's table of segment sizes
+    size_t at = 0;                  // position of the next segment or page
+    std::string packet;             // the part that has been read
+    long long packets = 0;          // number of complete packets
+    size_t preSkip = 0;             // samples to drop at the start, where the decoder needs to settle
     bool ended = false;
 };

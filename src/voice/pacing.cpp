@@ -5,15 +5,16 @@
 static const unsigned long long MOST_BACKLOG = 512 << 10;
 static const int MOST_DELAY_MS = 400;
 static const uint32_t PROBE_MS = 2000;
-static const double SAVED_MS = 250; // of a pause only so much can be spent afterwards
+static const double SAVED_MS = 250; // a longer pause doesn't save more bandwidth for later
 static const int STEP_DOWN = 10, STEP_UP = 2;
 
-static const double SPEECH_WAITS_MS = 60;  // for a frame, and is heard without a gap
-static const double ONSET_WAITS_MS = 300;  // at worst, the first word after a pause; none of it is lost
-static const uint32_t SETTLED_MS = 400;    // without movement: the viewers begin to read
-static const double SHARP_STAYS_MS = 5000; // while I speak, rather than give way to a blurred picture for a trifle
-static const int VOICE_KBPS = 100;         // with all that is wrapped round its packets
-static const double HEADROOM = 1.25;       // so that a queue on the line shrinks
+static const double SPEECH_WAITS_MS = 60; // voice can wait this long for a frame without an audible gap
+static const double ONSET_WAITS_MS = 300; // the first word after a pause can: it comes late, but complete
+static const uint32_t SETTLED_MS = 400;   // without movement for this long, the viewers begin to read
+// While I speak, a sharp picture stays this long, and is not replaced because of a small change.
+static const double SHARP_STAYS_MS = 5000;
+static const int VOICE_KBPS = 100;   // including packet headers
+static const double HEADROOM = 1.25; // lets a queue on the line shrink
 
 static double bytesIn(double ms, int kbps) { return ms * kbps / 8; }
 
@@ -35,7 +36,7 @@ size_t SharePacer::mostBytes(const ShareLine& line, uint32_t now) const {
     return size_t(bytesIn(atRest ? ONSET_WAITS_MS : SPEECH_WAITS_MS, line.sharedKbps));
 }
 
-// From the last frame to the next.
+// The time to wait between the last frame and the next one.
 double SharePacer::restMs(const ShareLine& line, uint32_t now) const {
     if (line.sharedKbps <= 0) return 0;
     const double tookMs = double(lastBytes) / bytesIn(1, line.sharedKbps);
@@ -43,19 +44,20 @@ double SharePacer::restMs(const ShareLine& line, uint32_t now) const {
     const double clearMs = double(lastBytes) / bytesIn(1, spareKbps) * HEADROOM;
     const bool sharp = !hasMoved && tookMs > 2 * SPEECH_WAITS_MS;
     if (!sharp || line.speech == Speech::MUTED) return clearMs;
-    return std::max(clearMs, line.speech == Speech::SPEAKING ? SHARP_STAYS_MS : 5 * tookMs); // few words meet one
+    // While I pause, sharp frames are so rare that my next word hardly ever has to wait for one.
+    return std::max(clearMs, line.speech == Speech::SPEAKING ? SHARP_STAYS_MS : 5 * tookMs);
 }
 
 bool SharePacer::mayLeave(const ShareLine& line, uint32_t now) {
     earn(line.kbps, now);
-    // A frame that was never acknowledged looks late for ever, and only the next one can show that it is not so.
+    // A frame that is never acknowledged looks late for ever, until another frame is sent and answered.
     bool late = line.delayMs > MOST_DELAY_MS && now - leftAt < PROBE_MS;
     bool may = credit >= 0 && line.backlog <= MOST_BACKLOG && !late && now - leftAt >= restMs(line, now);
     refused = refused || !may;
     return may;
 }
 
-// Quality gives way before smoothness does, and comes back slowly while there is room to spare.
+// Reduces the quality before the frame rate, and raises it again slowly while there is bandwidth to spare.
 void SharePacer::left(size_t bytes, const ShareLine& line, uint32_t now) {
     bool room = line.kbps <= 0 || credit >= bytesIn(SAVED_MS, line.kbps) / 2;
     int step = refused ? -STEP_DOWN : room ? STEP_UP : 0;

@@ -1,4 +1,4 @@
-// Packets between the client and its screen-share worker.
+// Packets between the client and the worker process of a screen share.
 #include "voice/worker.h"
 
 static bool readAll(HANDLE pipe, char* data, size_t size) {

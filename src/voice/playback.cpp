@@ -1,5 +1,5 @@
-// The loudspeakers: a thread opens the output device, which mixes what there is to hear into blocks of 10 ms.
-// Both end by themselves when they may (stopWhenIdle) and there is nothing more.
+// Playback: a thread opens the output device, which requests the sound in blocks of 10 ms. If stopWhenIdle is set, both
+// end when there is nothing left to play.
 #include <pthread.h>
 
 #include "store/prefs.h"
@@ -11,7 +11,7 @@ using sound::BLOCK;
 
 namespace {
 
-// ---- what there is to hear; under g_audio.m ----
+// ---- what to play; guarded by g_audio.m ----
 
 bool mayEnd() { return g_audio.stopWhenIdle && !g_audio.clipPlaying && g_audio.mixer->silent(); }
 
@@ -34,11 +34,11 @@ void addClip(sound::Sum& sum) {
 void forgetWhatPlays() {
     g_audio.mixer->forgetSpeakers();
     g_audio.mixer->forgetSounds();
-    g_audio.clipPlaying = false; // paused: nobody moves it on
+    g_audio.clipPlaying = false; // the clip is paused, because nothing plays any more
 }
 
-// False: silence, and nobody wants the output kept open for it. Decided under the lock under which startPlayback looks:
-// whoever has just begun to play something is not left alone.
+// Returns false if playback is over. It ends under the lock that startPlayback uses, so that a sound that begins at the
+// same moment is not dropped.
 bool mix(sound::Sum& sum, const DeviceTurns::Turn& turn) {
     std::lock_guard lock(g_audio.m);
     if (mayEnd()) turn.end();
@@ -51,7 +51,7 @@ bool mix(sound::Sum& sum, const DeviceTurns::Turn& turn) {
 
 // ---- the device ----
 
-// Each block is mixed on the device's own thread when that needs it: one that waited would be so much later to hear.
+// Mixes each block on the device's own thread, just when the device needs it: blocks in a queue would delay the sound.
 class Loudspeakers {
 public:
     Loudspeakers(const std::string& chosen, const DeviceTurns::Turn& turn)
@@ -73,7 +73,7 @@ public:
     QvWave* handle() const { return device; }
     bool unplugged() const { return gone; }
 
-    void wait() { WaitForSingleObject(event, 100); } // until there is nothing to play, or nowhere
+    void wait() { WaitForSingleObject(event, 100); } // until playback ends or the device is unplugged
 
 private:
     bool writeBlock() {
@@ -111,9 +111,9 @@ void playback(const std::string& chosen, const DeviceTurns::Turn& turn) {
     postNotice(NOTICE_REPAINT);
 }
 
-// Outside a call nobody is heard: frames that were under way when I left would keep the output open.
+// Ignores voice outside a call: late frames of the last call would keep the output open.
 void hear(long long uid, std::optional<uint32_t> sequence, sound::Coded frame) {
-    constexpr double BARELY_MS = 6; // of the ten between two blocks
+    constexpr double BARELY_MS = 6; // since the last block; the next one is mixed after 10 ms
     std::lock_guard lock(g_audio.m);
     if (!g_audio.playing || g_audio.stopWhenIdle) return;
     g_audio.mixer->hear(uid, sequence, std::move(frame), preciseMs() - g_audio.mixedAt > BARELY_MS);

@@ -23,20 +23,20 @@ namespace {
 
 struct Ringing {
     long long cid, from;
-    long long since; // steadyMs(): a sleep counts, too
+    long long since; // steadyMs(), which goes on while the computer sleeps
 };
 std::vector<Ringing> g_ringing; // the newest is the last
 
 constexpr long long GIVES_UP = 30'000; // ms
 
-// A stranger has to be accepted first, as with his messages.
+// Strangers can't ring before I have accepted their message request.
 bool mayRing(const Ringing& call) { return channelOf(call.cid).req != 1 && friendOf(call.from) != "blocked"; }
 
 void show(const Ringing& call) {
     g_ringCid = call.cid;
     g_ringFrom = call.from;
     g_ringTick = ptick();
-    closeOverlays(OV_ANCHORED); // a menu would lie over the panel's buttons
+    closeOverlays(OV_ANCHORED); // a menu would cover the panel's buttons
     if (ringAudible()) {
         g_audio.startPlayback();
         g_audio.chime(CHIME_RING, false);
@@ -48,14 +48,14 @@ void show(const Ringing& call) {
         if (!appActive())
             deskToast(wname(call.from), L"Incoming call",
                       (needName(call.from) ? isolated(wname(call.from)) + L" " : L"") + L"is calling you", call.from, 0,
-                      call.cid, true, [] { return !appActive(); }); // there it has a panel of its own
+                      call.cid, true, [] { return !appActive(); }); // in the window, the panel shows the call
     }
     startAnim();
     repaint();
 }
 
 void hide() {
-    std::erase_if(g_desk, [](const DeskToast& d) { return d.call; }); // the records go before their windows
+    std::erase_if(g_desk, [](const DeskToast& d) { return d.call; }); // records must be gone before their windows
     closeOverlays(OV_CALL);
     KillTimer(g_hwnd, TIMER_RING);
     if (!g_myVoice) g_audio.stopWhenIdle = true;
@@ -118,10 +118,10 @@ void callersAfterLoss(const std::map<long long, VoiceState>& before) {
 }
 
 void answerCall(long long cid) {
-    if (!onlineOrToast()) return;                                // it rings on
-    if (g_mo.kind != Mo::None && !holdsWork()) closeAllModals(); // the call would begin under them
+    if (!onlineOrToast()) return;                                // the call goes on ringing
+    if (g_mo.kind != Mo::None && !holdsWork()) closeAllModals(); // they would cover the call
     leaveOtherCall(cid, [cid] {
-        g_selGuild = 0; // the conversation may be known only by its ring
+        g_selGuild = 0; // there may be no record of the conversation yet
         if (cid != g_selChan) letEditsWait(cid);
         selectChannel(cid);
         joinVoice(cid, true);

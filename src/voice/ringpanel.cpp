@@ -28,7 +28,7 @@ void paintRingPanel() {
     fillR(panel, 18 * g_dpi, C.panel);
     strokeR(panel, 18 * g_dpi, C.border);
     hit(panel);
-    g_animating |= rest > 0; // it pulses with the timer of the voice rooms
+    g_animating |= rest > 0; // afterwards TIMER_VOICE repaints the pulse
 
     int cx = (panel.left + panel.right) / 2, top = panel.top;
     float pulse = float(GetTickCount() / 600 % 2);

@@ -1,4 +1,4 @@
-// A voice room on the screen: who is in it, the way in and out, and the way to its chat.
+// Paints a voice room: the people in it, and buttons to join, leave and open its chat.
 #include "base/text.h"
 #include "modals/stack.h"
 #include "net/session.h"
@@ -16,8 +16,8 @@
 namespace {
 
 const int HEAD = 64, FOOT = 96;
-const int GAP = 12, ROW_HEIGHT = 88, COLUMN_WIDTH = 140; // of the tiles that go with a shared screen
-const int LOW = 340;                                     // below this height they stand beside it, not under it
+const int GAP = 12, ROW_HEIGHT = 88, COLUMN_WIDTH = 140; // of the tiles beside a shared screen
+const int LOW = 340; // in a lower area, the tiles are beside the screen, not below it
 
 void showChannels() {
     g_hideChannels = false;
@@ -38,7 +38,7 @@ void paintHead(const RECT& r, long long cid, const Channel& c) {
         [cid] { openVoiceChat(cid); }, Ic::MessageSquare);
 }
 
-// A shared screen and the people, centred as one.
+// Paints a shared screen and the people, centred together.
 void paintWatching(const RECT& area, long long sharer, const std::vector<long long>& people, long long gid) {
     if (g_stageFull) return paintStage(sharer, fit16to9(area));
     if (area.bottom - area.top < px(LOW)) {
@@ -47,7 +47,7 @@ void paintWatching(const RECT& area, long long sharer, const std::vector<long lo
         int x = stage.right + px(GAP);
         return paintTileGrid({x, area.top, x + px(COLUMN_WIDTH), area.bottom}, people, gid);
     }
-    // Never the whole width, or making it larger would change nothing in a tall window.
+    // Leave a margin, or "Larger" would have no effect in a tall window.
     int margin = (area.right - area.left) / 14;
     RECT stage = fit16to9({area.left + margin, area.top, area.right - margin, area.bottom - px(GAP) - px(ROW_HEIGHT)});
     paintStage(sharer, stage);

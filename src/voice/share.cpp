@@ -17,7 +17,7 @@ int g_viewers = 0;
 std::atomic<bool> g_selfBig{false}, g_framePosted{false};
 
 bool desktopAllowsSharing() {
-    static const bool readable = screenIsReadable(); // the dialog asks in every frame
+    static const bool readable = screenIsReadable(); // asked only once, because the dialog needs it in every frame
     return readable;
 }
 
@@ -29,7 +29,7 @@ void startStream(int screen, int height, int fps) {
     if (!desktopAllowsSharing()) return toast(L"Your screen can't be shared", NEEDS_X11, AMBER, Ic::Monitor, 9000);
     const MonitorLayout layout = monitorLayout();
     if (size_t(screen) >= layout.monitors.size()) return;
-    g_caster.kbps = 0; // before the request: the service may answer it with a rate
+    g_caster.kbps = 0; // before the request, because its answer may set a bit rate
     g_caster.keyWanted = false;
     g_net.send(Pkt("stream_start").s("h", height).s("fps", fps));
     g_streaming = true;

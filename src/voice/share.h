@@ -1,6 +1,5 @@
 // Sharing my screen and watching the screens of others.
-// Called by the call controls, the stream views, and the session with frames and pacing hints.
-// UI thread, except where a line says otherwise.
+// Called by the call's buttons, the painters of shared screens, and the session. UI thread, except where noted.
 #pragma once
 #include <atomic>
 #include <cstdint>
@@ -10,22 +9,22 @@
 
 #include "platform/platform.h"
 
-// ---- my screen ----
+// ---- sharing my screen ----
 
 extern bool g_streaming;
 extern int g_viewers;
-extern std::atomic<bool> g_selfBig; // my own preview is shown large
+extern std::atomic<bool> g_selfBig; // my own screen is shown large on the stage
 
-// The link to the worker process. When that ends by itself or cannot be started, NOTICE_SHARE_WORKER is posted.
+// Controls the worker process, which reads the screen. Posts NOTICE_SHARE_WORKER if that can't start or ends by itself.
 struct ShareHost {
-    void start(RECT area, int layoutMark, int height, int fps); // a monitor in that MonitorLayout
-    void stop();                                                // within a second, whatever state the worker is in
+    void start(RECT area, int layoutMark, int height, int fps); // `area`: a monitor of the layout with that mark
+    void stop();                                                // takes less than a second, even if the worker hangs
 
-    void ponged(uint32_t stamp); // network thread; some pings are the host's, who measures the line with them
+    void ponged(uint32_t stamp); // network thread: the answer to a ping, perhaps one that measures a frame
 
-    // Written by any thread, taken up by the host's own threads.
-    std::atomic<bool> keyWanted{false}; // a frame is wanted, though the screen may be still
-    std::atomic<int> kbps{0};           // wanted bit rate, 0 for none given
+    // Set by any thread, read by the threads of this object.
+    std::atomic<bool> keyWanted{false}; // send a frame even if the screen has not changed
+    std::atomic<int> kbps{0};           // bit rate that the service asks for; 0 for none
 
     std::atomic<bool> running{false};
     HANDLE worker = nullptr, toWorker = nullptr, fromWorker = nullptr;
@@ -33,24 +32,25 @@ struct ShareHost {
 };
 extern ShareHost g_caster;
 
-bool desktopAllowsSharing(); // a Wayland desktop lets no window read the screen
+bool desktopAllowsSharing(); // false under Wayland, where no window can read the screen
 inline const wchar_t* const NEEDS_X11 = L"Screen sharing needs an X11 session. Log out and choose the session "
                                         L"\"\x2026 on Xorg\" at the sign-in screen.";
 
-void startStream(int screen, int height, int fps); // and remembers the choice
+void startStream(int screen, int height, int fps); // also saves height and fps as preferences
 void stopStream();
 
-// ---- screens of others ----
+// ---- watching ----
 
-extern long long g_watching; // whose share I watch, 0 for none
-extern bool g_stageFull;     // it fills the voice room's stage
+// The stage is the place for one shared screen in the voice room, above the people.
+extern long long g_watching; // the person whose screen I watch, or 0
+extern bool g_stageFull;     // the stage fills the voice room and hides the people
 
-void watchStream(long long uid); // puts it on the stage, in place of what was there; my own id shows my preview
+void watchStream(long long uid); // shows that screen on the stage; with my own id, what I share
 void stopWatching();             // empties the stage
-void watchAgain();               // back in the call after a lost connection, with which the service forgot it
-long long stagedStream();        // whose screen is there, 0 for none
+void watchAgain();               // after a lost connection, because the service has forgotten what I watch
+long long stagedStream();        // the person whose screen is on the stage, or 0
 
-struct SvIn { // one frame as it came
+struct SvIn { // a frame as received
     long long uid = 0;
     std::string data;
     int w = 0, h = 0;
@@ -58,21 +58,21 @@ struct SvIn { // one frame as it came
     std::string codec;
     bool key = false;
 };
-void expectFrames(long long uid);  // of all others, frames are dropped: I watch one screen, and see my own
+void expectFrames(long long uid);  // from now on keeps this person's frames; only I and one other person can have any
 void queueScreenFrame(SvIn frame); // network thread; never blocks
 
-bool framesCome(long long uid);         // one at least
-bool drawStream(long long uid, RECT r); // fitted into r; false: no picture yet
+bool framesCome(long long uid);         // at least one has arrived
+bool drawStream(long long uid, RECT r); // fitted into r; false if there is no picture yet
 
-// Full screen: the watched share fills the window.
+// Full screen: the screen that I watch fills the window.
 extern bool g_streamFs;
-extern unsigned g_fsMoveAt;                   // tick of the last mouse move over it
-constexpr unsigned STREAM_CONTROLS_MS = 2500; // after that move its controls and the pointer hide
+extern unsigned g_fsMoveAt;                   // tick of the last mouse move in full screen
+constexpr unsigned STREAM_CONTROLS_MS = 2500; // after that move the buttons and the pointer disappear
 void toggleStreamFullscreen();
-bool paintStreamFullscreen(RECT area); // false: the stream has ended, paint the usual layout
+bool paintStreamFullscreen(RECT area); // false if the share has ended: paint the usual window
 
-void dropDecoder(long long uid); // forgets that person's frames, shown and waiting
-void dropStreams();              // everyone's
+void dropDecoder(long long uid); // drops all frames of that person
+void dropStreams();              // drops all frames
 void stopScreenDecoder();        // at shutdown, after the session
 
-extern std::atomic<bool> g_framePosted; // a repaint for a decoded frame is already on its way
+extern std::atomic<bool> g_framePosted; // a repaint for a decoded frame is already pending

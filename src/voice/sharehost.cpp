@@ -1,4 +1,5 @@
-// The client's end of a share: starts the worker, carries its frames to the service, tells it how the line is doing.
+// The client's side of a screen share: starts the worker process, forwards its frames to the service, and tells it how
+// fast the connection is.
 #include "base/sleep.h"
 #include "net/session.h"
 #include "net/trip.h"
@@ -12,8 +13,8 @@
 
 namespace {
 
-const DWORD LOOK_MS = 20;     // between two looks at the line
-const DWORD GOODBYE_MS = 200; // a worker that takes longer to end is stuck, and has nothing to save
+const DWORD LOOK_MS = 20;     // interval between reports to the worker
+const DWORD GOODBYE_MS = 200; // a worker that takes longer to exit hangs, and is killed: it has nothing to save
 
 std::mutex g_gaugeM;
 LineGauge g_gauge;
@@ -22,7 +23,7 @@ void report(LPARAM outcome) {
     if (g_hwnd) PostMessageW(g_hwnd, WM_QV_NOTICE, NOTICE_SHARE_WORKER, outcome);
 }
 
-// How much longer than the quickest round trip the oldest frame has been waiting for its acknowledgement.
+// How long the oldest unacknowledged frame has been waiting, minus the shortest round trip.
 int queueDelay() {
     if (!g_net.svAckOn) return -1;
     std::lock_guard lock(g_net.svMx);
@@ -42,7 +43,8 @@ Pkt lineReport() {
     const bool inSession = !g_udpv.carries();
     std::lock_guard lock(g_gaugeM);
     p.s("qd", std::max(unacknowledged, g_gauge.delayMs(GetTickCount())));
-    if (inSession || g_gauge.narrow()) p.s("line", g_gauge.kbps()).s("speech", int(speech())); // voice waits for frames
+    // In both cases voice has to wait behind frames.
+    if (inSession || g_gauge.narrow()) p.s("line", g_gauge.kbps()).s("speech", int(speech()));
     return p;
 }
 
@@ -55,9 +57,9 @@ void sendFrame(const Pkt& frame, size_t bytes) {
     if (pings) g_net.sendBulk(Pkt("ping").s("t", (long long)pings->after));
 }
 
-// ---- the two threads ----
+// ---- threads ----
 
-// The only writer of the worker's input, so that a worker that reads nothing holds up nobody else.
+// The only thread that writes to the worker, so that nothing else blocks if the worker doesn't read.
 void steer(ShareHost& host) {
     pthread_setname_np(pthread_self(), "share control");
     int kbps = 0;
@@ -82,14 +84,14 @@ void forward(ShareHost& host, long long me) {
     if (!host.running) return;
     DWORD code = WORKER_FAILED;
     if (WaitForSingleObject(host.worker, GOODBYE_MS) == WAIT_OBJECT_0) GetExitCodeProcess(host.worker, &code);
-    report(code == WORKER_NOT_STARTED ? WORKER_FAILED : code); // a signal gives that number too
+    report(code == WORKER_NOT_STARTED ? WORKER_FAILED : code); // a process killed by SIGHUP also exits with 1
 }
 
-// ---- the process ----
+// ---- the worker process ----
 
 std::vector<std::string> workerCommand(const RECT& area, int layoutMark, int height, int fps) {
-    constexpr int JPEG = 0;                                               // the encoder
-    std::vector<std::string> command{"/proc/self/exe", "--share-worker"}; // also after an upgrade
+    constexpr int JPEG = 0;                                               // number of the encoder
+    std::vector<std::string> command{"/proc/self/exe", "--share-worker"}; // works after the program file was replaced
     for (int n : {area.left, area.top, area.right, area.bottom, height, fps, JPEG, layoutMark})
         command.push_back(std::to_string(n));
     return command;

@@ -11,7 +11,7 @@ struct Threads {
 } // namespace
 
 static Threads& threads() {
-    static Threads& only = *new Threads; // one that hangs outlives the exit
+    static Threads& only = *new Threads; // never destroyed, because a hanging thread may outlive main()
     return only;
 }
 

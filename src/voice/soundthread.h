@@ -1,18 +1,18 @@
-// Threads that open, list and close sound devices. The sound server may hang, and they hang with it: so nobody waits
-// for them. What they look at must be there until the program ends.
-// Called by whoever records or plays, and the shutdown. UI thread, except for what is in a Turn.
+// Threads that open, list and close sound devices. They hang if the sound server does, so nothing waits for them. Data
+// that they use must exist until the program ends.
+// Called by everything that records or plays, and at shutdown. UI thread, except for Turn.
 #pragma once
 #include <atomic>
 #include <functional>
 #include <future>
 
-std::shared_future<void> besideSound(std::function<void()> work); // on a thread of its own
+std::shared_future<void> besideSound(std::function<void()> work); // runs `work` on a new thread
 
-// At the end: false when one of these threads still hangs after a moment.
+// At shutdown: waits a moment for these threads, and returns false if one still hangs.
 bool soundThreadsEnd();
 
-// Who uses one kind of device. A turn is over at once, however late its thread notices; the next thread begins when the
-// one before has closed its device. True while somebody has a turn.
+// Makes threads take turns with a kind of device. Ending a turn takes effect immediately, even if its thread notices
+// late; the next thread starts when the previous one has closed the device. Converts to true while a turn lasts.
 class DeviceTurns {
 public:
     class Turn {

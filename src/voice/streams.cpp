@@ -1,5 +1,5 @@
-// The pictures of shared screens: which ones are wanted, and the thread that decodes them in the size they are shown
-// in. Every frame stands alone, so only the newest is kept; and it is decoded only when the one before has been drawn.
+// Decodes the frames of shared screens on a thread, in the size in which they are shown. Frames don't depend on each
+// other, so only the newest is kept, and it is decoded only after the previous one has been drawn.
 #include <condition_variable>
 
 #include "net/session.h"
@@ -12,21 +12,21 @@
 namespace {
 
 using Clock = std::chrono::steady_clock;
-const auto GLANCE = std::chrono::milliseconds(200); // between two pictures of my own screen while it is small
+const auto GLANCE = std::chrono::milliseconds(200); // between two pictures of my own screen while it is shown small
 
 struct DecSlot {
     long long uid = 0;
     std::shared_ptr<const std::string> jpeg; // the newest frame
-    SIZE box;                                // where it was last drawn
-    bool stale = false;                      // `picture` is not that frame in that box
-    bool shown = false;                      // drawn since the last decoding
+    SIZE box;                                // size in which it was last drawn
+    bool stale = false;                      // `picture` was made from an older frame or for another size
+    bool shown = false;                      // drawn since it was decoded
     Clock::time_point notBefore;
     std::shared_ptr<Gdiplus::Bitmap> picture;
 
     bool wanted() const { return jpeg && stale && shown; }
 };
 
-// Mine and the one that I watch. Frames of anybody else are dropped, so that no flood of them takes memory.
+// My own screen and the one that I watch. Frames of others are dropped, so that they can't fill the memory.
 enum { WATCHED, OWN };
 std::shared_ptr<DecSlot> g_decs[2];
 std::mutex g_decm; // guards the slots
@@ -39,7 +39,7 @@ DecSlot* slotOf(long long uid) {
     return nullptr;
 }
 
-// A slot that is dropped meanwhile takes the result with it.
+// The slot may be removed from g_decs meanwhile; then the result is dropped with it.
 void decodeNewest(std::shared_ptr<DecSlot> slot, std::unique_lock<std::mutex>& lock, const std::stop_token& stop) {
     auto jpeg = slot->jpeg;
     SIZE box = slot->box;
@@ -48,7 +48,7 @@ void decodeNewest(std::shared_ptr<DecSlot> slot, std::unique_lock<std::mutex>& l
     lock.unlock();
     std::shared_ptr<Gdiplus::Bitmap> picture = decodeFrame(*jpeg, box, qv::Effort(stop));
     lock.lock();
-    if (!picture) return; // the last good one stays
+    if (!picture) return; // keep the last good one
     slot->picture = picture;
     slot->shown = false;
     if (!g_framePosted.exchange(true) && g_hwnd) PostMessageW(g_hwnd, WM_QV_NOTICE, NOTICE_REPAINT, 0);
@@ -67,7 +67,7 @@ void runDecoder(const std::stop_token& stop) {
     }
 }
 
-// The picture that there is; one that suits the box better follows.
+// Returns the current picture, and requests a better one if the size has changed.
 std::shared_ptr<Gdiplus::Bitmap> pictureFor(long long uid, SIZE box) {
     std::lock_guard lock(g_decm);
     DecSlot* slot = slotOf(uid);
@@ -117,7 +117,7 @@ bool drawStream(long long uid, RECT r) {
     auto picture = box.cx > 0 && box.cy > 0 ? pictureFor(uid, box) : nullptr;
     if (!picture) return false;
     SIZE has{int(picture->GetWidth()), int(picture->GetHeight())}, size = fitInto(has, box);
-    if (std::abs(size.cx - has.cx) <= 1 && std::abs(size.cy - has.cy) <= 1) size = has; // fitted twice, it may be off
+    if (std::abs(size.cx - has.cx) <= 1 && std::abs(size.cy - has.cy) <= 1) size = has; // rounding error; don't scale
     g_g->DrawImage(picture.get(), r.left + (box.cx - size.cx) / 2, r.top + (box.cy - size.cy) / 2, size.cx, size.cy);
     return true;
 }
@@ -142,7 +142,7 @@ void stopScreenDecoder() {
     if (g_decoder.joinable()) g_decoder.join();
 }
 
-// ---- choosing what to see ----
+// ---- choosing what to watch ----
 
 void watchStream(long long uid) {
     if (!g_myVoice || uid == g_watching) return;

@@ -14,7 +14,7 @@ bool streamLives() {
     return g_watching == g_me.id ? g_streaming : voiceOf(g_watching).stream;
 }
 
-// How far the controls are in view, 0 to 1: they come with the mouse and leave when it rests.
+// How far the controls have slid into view, from 0 to 1. They appear when the mouse moves and disappear when it rests.
 float controlsShown(const RECT& bar) {
     static unsigned last = GetTickCount();
     static float shown = 0;
@@ -23,7 +23,8 @@ float controlsShown(const RECT& bar) {
     last = now;
     bool over = hovered(bar);
     if (over) g_fsMoveAt = now;
-    bool wanted = over || !insideCall() || now - g_fsMoveAt < STREAM_CONTROLS_MS; // the picture stands still
+    // Without a connection the picture stands still, so keep the controls visible.
+    bool wanted = over || !insideCall() || now - g_fsMoveAt < STREAM_CONTROLS_MS;
     shown = std::clamp(shown + (wanted ? step : -step), 0.0f, 1.0f);
     if (wanted || (shown > 0 && shown < 1)) g_animating = true;
     return shown;
@@ -53,7 +54,7 @@ void paintLiveChip(long long uid, int x, int y, int mostRight) {
     txt(name, {x + px(50), y, chip.right - px(2), chip.bottom}, F[FONT_LABEL], WHITE);
 }
 
-// A button that can be read on any picture. It ends at `right`, which moves on to where the next one ends.
+// A button that is readable on any picture. `right` is its right edge, and becomes that of the next button.
 void stageButton(int& right, int y, Ic glyph, const std::wstring& label, Action onClick) {
     RECT r{right - px(42) - textSize(F[FONT_CAPTION], label), y, right, y + px(30)};
     fillR(r, 8 * g_dpi, mix(BLACK, WHITE, 0.22f * hovT(r)), 190);
@@ -63,7 +64,7 @@ void stageButton(int& right, int y, Ic glyph, const std::wstring& label, Action 
     right = r.left - px(6);
 }
 
-// Black beside a picture of another shape. False: there is none yet, and it says so.
+// Paints the picture on black. If there is none yet, says so and returns false.
 bool paintPicture(long long uid, const RECT& area) {
     fillRect(area, BLACK);
     if (drawStream(uid, area)) return true;
@@ -73,7 +74,7 @@ bool paintPicture(long long uid, const RECT& area) {
     return false;
 }
 
-// Painting the ground over four corners costs far less than drawing a large picture through a round clip.
+// Painting the background over the corners is much faster than drawing a large picture through a rounded clip.
 void roundOff(const RECT& r, float radius) {
     Gdiplus::GraphicsPath outside;
     float x = float(r.left), y = float(r.top), w = float(r.right - r.left), h = float(r.bottom - r.top);
@@ -111,7 +112,7 @@ void paintStage(long long uid, const RECT& r) {
     bool drawn = paintStreamCard(uid, r, 12 * g_dpi);
     strokeR(r, 12 * g_dpi, C.border);
     hit(r, toggleStageSize);
-    // What lies on the picture would hide a part of it, so it comes with the mouse.
+    // The buttons and the name hide part of the picture, so they appear only under the mouse.
     float shown = animTo(rectKey(r), !drawn || hovered(r), 160);
     if (shown <= 0.001f) return;
     Clip clip(r);
@@ -148,7 +149,7 @@ bool paintStreamFullscreen(RECT area) {
     if (g_watching != g_me.id) {
         int x = area.right - px(52), y = area.top + px(14) - slide;
         RECT close{x, y, x + px(36), y + px(34)};
-        fillR(close, 9 * g_dpi, BLACK, 160); // the picture behind may be white
+        fillR(close, 9 * g_dpi, BLACK, 160); // readable on a white picture, too
         iconButton(close, Ic::X, stopFullscreenStream, false, WHITE, L"Stop watching", 18);
     }
     OffsetRect(&bar, 0, slide);

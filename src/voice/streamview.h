@@ -1,12 +1,11 @@
-// A shared screen as part of the voice room. The view that fills the window is painted here too; its door is share.h.
-// Called by the room and its tiles.
-// UI thread, inside a frame.
+// Paints a shared screen, in the voice room or in full screen (declared in share.h).
+// Called by the voice room and its tiles. UI thread, inside a frame.
 #pragma once
 #include "platform/platform.h"
 
 RECT fit16to9(const RECT& area);
 void liveBadge(int x, int y);
 
-// The picture on black, over a ground of C.bg; false while there is none.
+// Paints the shared picture with round corners on a background of C.bg. Returns false if there is no picture yet.
 bool paintStreamCard(long long uid, const RECT& r, float radius);
-void paintStage(long long uid, const RECT& r); // the same with whose it is, and its buttons
+void paintStage(long long uid, const RECT& r); // also shows the person's name and buttons

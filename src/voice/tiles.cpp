@@ -16,14 +16,14 @@
 namespace {
 
 const int GAP = 12, NARROWEST = 112, NARROWEST_IN_ROW = 100, WIDEST = 400;
-const int ROOMY = 150; // a tile of this height has space for a button
+const int ROOMY = 150; // tiles of this height have room for a button
 
 bool shares(long long uid) { return uid == g_me.id ? g_streaming : voiceOf(uid).stream; }
 bool watchable(long long uid) { return shares(uid) && g_myVoice && voiceOf(uid).cid == g_myVoice; }
 bool isRoomy(const RECT& tile) { return tile.bottom - tile.top >= px(ROOMY); }
 float radiusOf(const RECT& tile) { return (isRoomy(tile) ? 16 : 12) * g_dpi; }
 
-// A loudspeaker that I have switched off for one person.
+// Marks a person that I have muted for myself.
 void offSign(float x, float y, float size) {
     const COLORREF colour = ink(AMBER);
     icon(Ic::Volume1, x, y, size, colour);
@@ -31,8 +31,7 @@ void offSign(float x, float y, float size) {
     g_g->DrawLine(&pen, x + size * 0.14f, y + size * 0.14f, x + size * 0.88f, y + size * 0.88f);
 }
 
-// At the tile's foot, with the signs of one who is not heard, or not by me. Over a picture it needs a ground of its
-// own.
+// At the bottom of the tile, with icons if the person is muted, or muted for me. Over a picture it gets a background.
 void paintName(const RECT& tile, long long uid, long long gid, bool onPicture) {
     const VoiceState& state = voiceOf(uid);
     const bool mine = uid == g_me.id, deaf = mine ? g_prefs.deaf : state.deaf;
@@ -51,7 +50,7 @@ void paintName(const RECT& tile, long long uid, long long gid, bool onPicture) {
     txt(name, {x, y, x + w + px(2), y + px(22)}, font, onPicture ? WHITE : C.text);
 }
 
-// In the middle of the tile; a sharer's moves up for the button.
+// In the middle of the tile, or higher if there is a button below.
 void paintFace(const RECT& tile, long long uid, bool speaking, bool offered) {
     int h = tile.bottom - tile.top, below = offered && isRoomy(tile) ? px(46) : 0;
     int size = std::clamp((h - below) * 2 / 5, px(32), px(96));
@@ -85,7 +84,7 @@ void paintTile(const RECT& tile, long long uid, long long gid) {
     if (offered && (mine || !isRoomy(tile))) tip(tile, mine ? L"Show your stream" : L"Watch stream");
 }
 
-// `places` tiles would be centred in the area, at its top. Gives the place after the last person.
+// Paints one row of tiles, centred as if it had `places` tiles. Returns the place after the last one.
 RECT paintRow(const RECT& area, SIZE tile, int places, std::span<const long long> people, long long gid) {
     int x = (area.left + area.right - places * tile.cx - (places - 1) * px(GAP)) / 2;
     RECT place{x, area.top, x + tile.cx, area.top + tile.cy};
@@ -97,10 +96,11 @@ RECT paintRow(const RECT& area, SIZE tile, int places, std::span<const long long
 }
 
 struct Grid {
-    int columns = 1, width = 0; // of a tile
+    int columns = 1, width = 0; // width of a tile
 };
 
-// As many columns as make the largest tiles of 4 : 3; when those would be too small to read, as many as fit.
+// Chooses the number of columns that gives the largest tiles of 4:3. If these would be too small to read, uses as many
+// columns as fit, and the grid scrolls.
 Grid gridFor(int count, SIZE area) {
     int gap = px(GAP);
     Grid best;
@@ -120,7 +120,7 @@ void voiceFace(int x, int y, int size, long long uid, COLORREF ground) {
     avatar(x, y, size, uid, wname(uid), "", ground, g_audio.speaking(uid));
     if (!g_audio.turnedOff(uid)) return;
     const float mark = std::max(size * 0.55f, 13 * g_dpi), top = y + size - mark * 0.85f;
-    const float left = x - mark * 0.15f; // the next face may hide the right side
+    const float left = x - mark * 0.15f; // on the left, since the next avatar may cover the right side
     fillCircle(left + mark / 2, top + mark / 2, mark / 2, ground);
     offSign(left + mark * 0.12f, top + mark * 0.12f, mark * 0.76f);
 }
@@ -132,7 +132,7 @@ void paintTileGrid(const RECT& area, const std::vector<long long>& people, long 
     SIZE tile{width, width * 3 / 4};
     int step = tile.cy + px(GAP), beyond = rows * step - px(GAP) - h;
     RECT view = area;
-    InflateRect(&view, px(GAP), px(2)); // room for a speaker's ring and for the scrollbar
+    InflateRect(&view, px(GAP), px(2)); // room for the ring around a speaker and for the scroll bar
     if (beyond > 0) scrollArea(view, SCROLL_MEMBERS, beyond);
 
     Clip clip(view);
@@ -151,7 +151,8 @@ void paintTileRow(const RECT& area, std::vector<long long> people, long long gid
     int places = std::clamp(span / (px(NARROWEST_IN_ROW) + px(GAP)), 1, count);
     SIZE tile{std::min(span / places - px(GAP), h * 3 / 2), h};
     int shown = places < count ? places - 1 : count;
-    if (shown < count) std::stable_partition(people.begin(), people.end(), shares); // they can be switched to
+    // People who share their screen come first, so that the user can switch to them.
+    if (shown < count) std::stable_partition(people.begin(), people.end(), shares);
     RECT rest = paintRow(area, tile, places, std::span(people).first(shown), gid);
     if (shown == count) return;
     bool speaking = std::any_of(people.begin() + shown, people.end(), [](auto uid) { return g_audio.speaking(uid); });

@@ -1,4 +1,4 @@
-// The socket and the thread of voice by UDP. What travels, and when, is in sound/datagram.h.
+// The socket and the thread for voice over UDP. The protocol is in sound/datagram.h.
 #include <poll.h>
 #include <pthread.h>
 #include <unistd.h>
@@ -9,7 +9,7 @@
 
 static int64_t now() { return int64_t(preciseMs()); }
 
-// Errors are not looked at: the answers that stay away tell more, and all of it.
+// Errors are ignored: missing answers show every problem.
 static void transmit(int socket, const std::string& datagram) { send(socket, datagram.data(), datagram.size(), 0); }
 
 UdpVoice::UdpVoice() = default;
@@ -36,7 +36,7 @@ void UdpVoice::start(const sockaddr_storage& address, socklen_t length, const st
 
 void UdpVoice::stop() {
     if (!running.exchange(false)) return;
-    shutdown(socket, SHUT_RD); // ends the thread's poll
+    shutdown(socket, SHUT_RD); // wakes the thread from poll()
     thread.join();
     std::lock_guard lock(m);
     close(std::exchange(socket, -1));
@@ -46,7 +46,8 @@ bool UdpVoice::send(uint32_t seq, const std::string& frame) {
     std::lock_guard lock(m);
     const int64_t time = now();
     if (socket < 0 || !route->alive(time)) return false;
-    if (time >= route->nextHello(true)) transmit(socket, route->hello(time)); // else I would talk to nobody for seconds
+    // While I speak, hellos are more frequent: otherwise I might talk for seconds over a dead connection.
+    if (time >= route->nextHello(true)) transmit(socket, route->hello(time));
     transmit(socket, route->voice(seq, frame));
     return !route->doubtful(time);
 }
@@ -64,7 +65,7 @@ void UdpVoice::run() {
     }
 }
 
-// Sends a hello when one is due; the milliseconds until the next.
+// Sends a hello if one is due. Returns the milliseconds until the next.
 int UdpVoice::greet() {
     std::lock_guard lock(m);
     const int64_t time = now();

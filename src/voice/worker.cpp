@@ -6,7 +6,7 @@
 
 static Caster g_capture;
 
-// False: the client says "quit".
+// Returns false for "quit".
 static bool obey(const Pkt& command) {
     if (command.type == "key") g_capture.keyWanted = true;
     if (command.type == "rc") g_capture.kbps = (int)toI(command.g("kbps"));
@@ -25,18 +25,19 @@ void runWorkerMode(const std::vector<std::string>& args) {
     if (args.size() < 9) return;
     if (args[1] == "--probe-share") ExitProcess(PROBED);
     if (args[1] != "--share-worker") return;
-    // left, top, right and bottom of the area; height of the picture; frames in a second; the encoder, always JPEG;
-    // and, from the client, the mark of the monitors' layout
+    // The area's left, top, right and bottom; height of the picture; frames per second; the encoder, always JPEG; and,
+    // if started by the client, the mark of the monitor layout.
     int n[8] = {};
     for (size_t i = 0; i < std::min(std::size(n), args.size() - 2); i++) n[i] = atoi(args[i + 2].c_str());
 
-    signal(SIGTERM, SIG_DFL); // start-up made it a window message, and nobody here reads those
-    SetPriorityClass(GetCurrentProcess(), BELOW_NORMAL_PRIORITY_CLASS); // voice comes first
+    signal(SIGTERM, SIG_DFL); // start-up turned it into a window message, which nobody reads here
+    SetPriorityClass(GetCurrentProcess(), BELOW_NORMAL_PRIORITY_CLASS); // voice is more important
     g_capture.start({n[0], n[1], n[2], n[3]}, n[7], n[4], n[5]);
     HANDLE commands = GetStdHandle(STD_INPUT_HANDLE);
     for (std::string body; pipeRead(commands, body);) {
         Pkt command;
         if (!decode(body, command) || !obey(command)) break;
     }
-    ExitProcess(0); // also when the client has died. Not waiting for the capture, which may hang on the X server
+    // Also when the client has crashed. Doesn't wait for the capture thread, which may hang in an X11 call.
+    ExitProcess(0);
 }

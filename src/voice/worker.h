@@ -1,6 +1,6 @@
-// The program's second life: a copy of itself that captures and encodes the screen for a share.
-// Called by start-up before anything else of the client exists; nothing but packets may reach standard output.
-// The main thread reads commands; a second one reads the screen and encodes it.
+// The worker process: a copy of this program that captures and encodes the screen for a share. Only packets may be
+// written to its standard output.
+// Called at start-up, before the rest of the client exists. The main thread reads commands, a second one the screen.
 #pragma once
 #include <atomic>
 #include <string>
@@ -10,30 +10,30 @@
 #include "platform/platform.h"
 #include "voice/pacing.h"
 
-// Runs the worker or the encoder probe and ends the process. Returns when the arguments ask for neither.
+// Runs the worker or the encoder test and ends the process, if the arguments ask for either. Otherwise returns.
 void runWorkerMode(const std::vector<std::string>& args);
 
-// How a worker can end, as the client is told.
+// Exit codes of the worker.
 enum : unsigned {
     WORKER_NOT_STARTED = 1,
     WORKER_FAILED = 2,
-    WORKER_REARRANGED = 100, // the monitors were; above the numbers of signals
+    WORKER_REARRANGED = 100, // the monitors have changed; larger than any signal number
 };
 
-// Packets over a pipe, framed as on the wire. False: the other end is gone, or what came is no frame.
-bool pipeRead(HANDLE pipe, std::string& body); // for decode()
+// Packets over a pipe, framed as in the session. Return false if the other end is closed or the frame is invalid.
+bool pipeRead(HANDLE pipe, std::string& body); // receives a packet for decode()
 bool pipeWrite(HANDLE pipe, const Pkt& p);
 
-// Sends "sv" packets to standard output for as long as the process lives, and ends it when the screen cannot be read
-// or its monitors are rearranged.
+// Sends "sv" packets to standard output until the process ends. Ends it if the screen can't be read or the monitors
+// have changed.
 struct Caster {
-    void start(RECT area, int layoutMark, int height, int fps); // as for ScreenReader
+    void start(RECT area, int layoutMark, int height, int fps); // see ScreenReader
 
-    // What the client has said.
+    // Reported by the client.
     std::atomic<bool> keyWanted{false};
     std::atomic<int> kbps{0};
-    std::atomic<unsigned long long> backlog{0}; // bytes that it still has queued for the network
-    std::atomic<int> delayMs{-1};               // how long they wait; -1 not reported
-    std::atomic<int> sharedKbps{0};             // these two as in ShareLine
+    std::atomic<unsigned long long> backlog{0}; // bytes in its send queue
+    std::atomic<int> delayMs{-1};               // how long frames wait; -1 if unknown
+    std::atomic<int> sharedKbps{0};             // this and the next as in ShareLine
     std::atomic<Speech> speech{Speech::MUTED};
 };
