@@ -1,4 +1,4 @@
-// The client on the desktop: its shortcuts, the tray, and the memory that it gives back.
+// The client on the desktop: its global shortcuts, the tray icon, and the memory that it gives back.
 #include "app/packets/dispatcher.h"
 #include "app/roof.h"
 #include "app/shell.h"
@@ -14,9 +14,9 @@ static bool typesPassword() {
     return focus && std::ranges::any_of(g_f, [focus](const EditSlot& f) { return f.password && f.hwnd == focus; });
 }
 
-// A letter that a shortcut took out of a password would be missed by nobody until the next sign-in.
+// While a password is typed, shortcuts that are a single letter are off: the user would not see that it is missing.
 void applyHotkeys() {
-    constexpr int FIRST = 100; // their ids in WM_HOTKEY
+    constexpr int FIRST = 100; // id of the first one in WM_HOTKEY
     if (!g_hwnd) return;
     const bool password = typesPassword();
     for (int i = 0; i < 4; i++) {
@@ -36,7 +36,8 @@ void restoreWindow() {
     repaint();
 }
 
-// Every time anew: where the desktop has no tray, this is what takes the window away.
+// Called for every close of the window, also if the icon is there already: on a desktop without a tray, this call is
+// what minimises the window.
 void trayAdd() {
     g_nid = {};
     g_nid.cbSize = sizeof g_nid;
@@ -64,7 +65,8 @@ void memoryHousekeeping(unsigned now) {
     const unsigned still = now - last.dwTime;
     if (appActive() && still <= PAUSE) usedAt = now;
     const bool away = now - usedAt >= PAUSE;
-    // It takes as long as a frame or two, and would drop what lies under a dialog or in a popup: no frame paints that.
+    // A cleanup takes as long as a frame or two, so while the user is there it waits for a pause and for much memory.
+    // It would also free the pictures under a dialog or in a popup, because frames of the main window don't paint them.
     const auto hasPictures = [](const Overlay* o) { return o->kind != OV_TIP; };
     const bool covered = g_mo.kind != Mo::None || std::ranges::any_of(g_overlays, hasPictures);
     const bool worthIt = !covered && still >= MOMENT && qv::pictureBytes() >= MUCH;

@@ -1,4 +1,4 @@
-// What a drop means: the new order is sent, and the service answers with the records that show it.
+// Carries out a drop: sends the new order. The service answers with the records that show it.
 #include "app/shell.h"
 #include "base/text.h"
 #include "plugins/plugins.h"
@@ -9,7 +9,7 @@
 #include "store/records.h"
 #include "ui/scroll.h"
 
-// The rows as drawn, without those that a category takes along.
+// Returns the rows as painted, but without the channels of a dragged category: they move with it.
 static std::vector<DragSlot> rowsOf(const DragState& drag) {
     if (drag.kind == DRAG_ROLE) return g_roleSlots;
     if (drag.kind == DRAG_RAIL) return g_guildSlots;
@@ -18,7 +18,7 @@ static std::vector<DragSlot> rowsOf(const DragState& drag) {
     return rows;
 }
 
-// Their ids, with the dragged one where it was dropped.
+// Returns the ids of the rows, with the dragged one where it was dropped.
 static std::vector<long long> dropped(const std::vector<DragSlot>& rows, const DragState& drag) {
     std::vector<long long> ids;
     size_t at = 0;
@@ -35,22 +35,22 @@ static std::vector<long long> dropped(const std::vector<DragSlot>& rows, const D
 
 static void dropServer(long long dragged, std::vector<long long> order) {
     if (!g_guilds.count(dragged)) return;
-    for (long long gid : orderedGuilds()) // those that were not drawn
+    for (long long gid : orderedGuilds()) // those whose icons were not painted
         if (std::find(order.begin(), order.end(), gid) == order.end()) order.push_back(gid);
     saveGuildOrder(order);
 }
 
 static void dropRole(long long dragged, const std::vector<long long>& order) {
     auto role = g_roles.find(dragged);
-    bool movable = std::ranges::count(g_roleSlots, dragged, &DragSlot::id); // the right may have gone on the way
+    bool movable = std::ranges::count(g_roleSlots, dragged, &DragSlot::id); // I may have lost the permission meanwhile
     if (role != g_roles.end() && movable && onlineOrToast()) sendRoleOrder(role->second.gid, order);
 }
 
 // ---- channels ----
 
-using Place = std::pair<long long, long long>; // channel, its category or 0, also one that I may not see
+using Place = std::pair<long long, long long>; // a channel and its category, or 0. I may not see all categories
 
-// A channel whose category is not known here stands among the loose ones.
+// A channel whose category I may not see is shown among those without a category.
 static long long shownParent(const Place& place) { return g_channels.count(place.second) ? place.second : 0; }
 
 static Pkt orderRequest(long long gid, const std::vector<Place>& places) {
@@ -69,7 +69,7 @@ static Pkt storedOrder(long long gid) {
     return orderRequest(gid, places);
 }
 
-// As the last drop has left them.
+// Returns the channels in the order of the last drop, even if the service has not confirmed it yet.
 static std::vector<Place> channelPlaces(long long gid) {
     std::vector<Place> places;
     for (const std::string& item : splitOn(latest(storedOrder(gid)).g("order"), ',')) {
@@ -98,7 +98,7 @@ static std::vector<Place> moveCategory(const std::vector<Place>& order, long lon
     if (channelOf(target).kind == CH_CATEGORY) {
         at = std::find(categories.begin(), categories.end(), target);
     } else if (target && !parentIn(order, target)) {
-        at = categories.begin(); // loose channels stand above all categories
+        at = categories.begin(); // channels without a category stand above all categories
     } else if (target) {
         at = std::find(categories.begin(), categories.end(), parentIn(order, target));
         if (at != categories.end()) ++at; // after the category that the target belongs to
@@ -123,17 +123,17 @@ static std::vector<Place> moveChannel(const std::vector<Place>& order, long long
     if (target && channelOf(target).kind != CH_CATEGORY) {
         parent = parentIn(order, target);
     } else {
-        for (auto above = at; above != places.begin() && !parent;) { // the category that ends here
+        for (auto above = at; above != places.begin() && !parent;) { // the category to which this place belongs
             --above;
             parent = channelOf(above->first).kind == CH_CATEGORY ? above->first : shownParent(*above);
         }
     }
-    if (!parent && !shownParent(old)) parent = old.second; // it was only moved among the loose ones
+    if (!parent && !shownParent(old)) parent = old.second; // moved among the channels that show no category
     places.insert(at, {dragged, parent});
     return places;
 }
 
-// `below`: the row under the drop point, 0 for none.
+// `below`: the row below the place of the drop, or 0.
 static void dropChannel(long long dragged, long long below) {
     if (!g_channels.count(dragged) || !onlineOrToast()) return;
     const long long gid = channelOf(dragged).gid;

@@ -1,11 +1,11 @@
-// Keys that are nobody's: what stands under a key may have changed since the hand was on its way.
+// Ignores keys that the user can't mean, because something else has got the keyboard since the finger began to move.
 //
-// Enter and Esc act once for each press. Much of what they do puts something else under the same key: a dialog ends and
-// the composer has the keyboard again, with half a message in it. What a held key repeats, or a finger that bounces
-// presses again, would act on that.
+// Enter and Esc act once for each press. Often they put something else under the same key: a dialog closes, and the
+// composer has the keyboard again, with half a message in it. A repeat of the held key, or of a finger that bounces,
+// would act on that.
 //
-// And what is typed goes where it was begun, or nowhere. When an answer closes a form in which somebody is typing on,
-// he sees it only some words later.
+// And text goes where the user has begun to type it, or nowhere. If an answer closes a form while the user is typing in
+// it, the user notices that only some words later.
 #include "app/shell.h"
 
 #include <ranges>
@@ -21,7 +21,7 @@
 #include "ui/ui.h"
 #include "ui/writing.h"
 
-// ---- where the next key goes ----
+// ---- what receives the next key ----
 
 static bool isField(HWND control) {
     return control && (control == g_plCodeWnd ||
@@ -32,7 +32,8 @@ Listener listener() {
     constexpr int ALL = OV_MENU | OV_PICKER;
     for (const Overlay* popup : g_overlays | std::views::reverse)
         if (popup->kind & ALL || (popup->kind & OV_CARD && popup->takesText)) return {.popup = popup};
-    const bool dialog = g_mo.kind != Mo::None; // under which the composer waits
+    const bool dialog = g_mo.kind != Mo::None;
+    // Under a dialog, a focus that is meant for the composer has to wait.
     const bool moves = g_focusField >= 0 && !(dialog && g_focusField == FIELD_COMPOSER);
     const HWND field = moves ? g_f[g_focusField].hwnd : GetFocus();
     if (dialog) return {.field = field, .dialog = g_mo.id, .thing = g_mo.roleSel};
@@ -41,20 +42,20 @@ Listener listener() {
 
 // ---- Enter and Esc ----
 
-// The last press that acted.
+// The last press of Enter or Esc that was not ignored.
 static struct {
     int vk = 0; // 0 once another key or the mouse has been pressed
     unsigned at = 0;
     Listener to;
-    std::wstring text; // of the field, before
+    std::wstring text; // of the field, before that press
 } g_first;
 
 static std::wstring letters(std::wstring text) {
-    std::erase_if(text, iswspace); // the code box indents the new line
+    std::erase_if(text, iswspace); // the code box indents new lines
     return text;
 }
 
-// The held key breaks lines, perhaps in place of what was selected.
+// True if the held key is an Enter that only breaks lines in its field. The first one may have replaced selected text.
 static bool breaksLines() {
     if (g_first.vk != VK_RETURN || !isField(g_first.to.field) || g_first.to != listener()) return false;
     const std::wstring now = controlText(g_first.to.field);
@@ -65,9 +66,9 @@ static bool breaksLines() {
 }
 
 unsigned g_keyboardMovedAt = 0;
-static unsigned g_keys = 0, g_keysThen = 0; // pressed so far, and until the keyboard moved
+static unsigned g_keys = 0, g_keysThen = 0; // number of keys pressed so far, and when the keyboard moved last
 
-constexpr int BOUNCES = 450; // ms in which a finger does, and nobody has seen what is new
+constexpr int BOUNCES = 450; // ms in which a finger may bounce, and in which nobody has noticed a change
 
 static bool isStray(int vk, bool held, unsigned at) {
     if (held) return !breaksLines();
@@ -79,10 +80,10 @@ static bool isStray(int vk, bool held, unsigned at) {
     return false;
 }
 
-// ---- who types on ----
+// ---- typing on after the keyboard has moved ----
 
-static bool g_expected = true; // the last move
-static bool g_deaf = false;    // until he pauses, or presses what he sees
+static bool g_expected = true; // the user was waiting for the last move of the keyboard
+static bool g_deaf = false;    // keys do nothing until the user pauses or clicks
 
 static bool typesOn(unsigned at) {
     constexpr int PAUSE = 1000; // ms
@@ -95,6 +96,7 @@ void keyboardMoved(bool expected) {
     g_expected = expected && !typesOn(g_keyboardMovedAt);
 }
 
+// True if the key is meant for what had the keyboard before.
 static bool isStranded(unsigned at) {
     constexpr int UNSEEN = 1500; // ms
     const bool looksUp = g_expected || int(g_pressedAt - g_keyboardMovedAt) > 0;
@@ -110,7 +112,7 @@ void calledByLink() {
 }
 
 void broughtToFront() {
-    constexpr int COMES = 5000; // ms in which desktops do it
+    constexpr int COMES = 5000; // ms within which desktops bring it to the front
     if (g_calledAt && int(GetTickCount() - g_calledAt) < COMES) keyboardMoved(false), windowCame();
     g_calledAt = 0;
 }
@@ -119,14 +121,14 @@ void broughtToFront() {
 
 bool strayKey(const MSG& m) {
     constexpr LPARAM REPEATED = 0x40000000;
-    static bool stray = false; // what the key types goes the same way
+    static bool stray = false; // the last key was ignored: so is the character that it types
     switch (m.message) {
     case WM_KEYDOWN:
     case WM_SYSKEYDOWN: {
         const int vk = int(m.wParam);
         if (vk == VK_SHIFT || vk == VK_CONTROL || vk == VK_MENU) return false;
         const bool menu = std::ranges::any_of(g_overlays, [](const Overlay* o) { return o->kind & OV_MENU; });
-        if (vk == VK_SPACE && menu && m.lParam & REPEATED) return true; // it would turn the row on and off
+        if (vk == VK_SPACE && menu && m.lParam & REPEATED) return true; // it would switch the row on and off
         const bool once = vk == VK_RETURN || vk == VK_ESCAPE;
         stray = isStranded(m.time) || (once && isStray(vk, m.lParam & REPEATED, m.time));
         g_keys += !once;
@@ -136,13 +138,14 @@ bool strayKey(const MSG& m) {
     case WM_LBUTTONDOWN:
     case WM_LBUTTONDBLCLK:
     case WM_RBUTTONDOWN:
-        if (isField(m.hwnd)) g_pressedAt = m.time; // the others are told in ui/press
+        if (isField(m.hwnd)) g_pressedAt = m.time; // the other presses are noted by ui/press
         g_first.vk = 0;
         break;
     case WM_CHAR:
-        if (m.wParam > L' ') g_first.vk = 0; // ":" of a French keyboard comes without its key
+        if (m.wParam > L' ') g_first.vk = 0; // on a French keyboard ":" comes without its key
         if (!isStranded(m.time)) return stray && (m.wParam == L'\r' || m.wParam == VK_ESCAPE);
-        if (m.wParam >= L' ' || m.wParam == VK_BACK) g_wroteAt = m.time; // Esc, Enter and Tab are for what he sees
+        // Esc, Enter and Tab don't count as typing on, because they are meant for what the user sees.
+        if (m.wParam >= L' ' || m.wParam == VK_BACK) g_wroteAt = m.time;
         return true;
     }
     return false;

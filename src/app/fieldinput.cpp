@@ -1,4 +1,4 @@
-// What a text field does with keys, characters and the mouse before the edit control gets them.
+// Handles the keys, characters and clicks of a text field before the edit control gets them.
 #include "app/roof.h"
 #include "app/shell.h"
 #include "base/text.h"
@@ -35,8 +35,8 @@ static bool isAllSelected(HWND control) {
 
 // ---- Tab ----
 
-// Past the last field people expect boxes to tick, and press the space bar there. This is the field where Tab has led
-// them instead; -1 none, or something has been written there.
+// After the last field people expect check boxes, and press the space bar there. But Tab leads back to a text field:
+// this one. -1 if there is none, or something has been typed into it.
 static int g_pastLast = -1;
 
 void focusNext(int slot, bool backwards) {
@@ -49,8 +49,7 @@ void focusNext(int slot, bool backwards) {
     g_pastLast = !backwards && (next == g_tab.front() || slot == g_pastLast) ? next : -1;
 }
 
-// A blank must not replace what such a field holds. A password can't be seen, so what is typed there always replaces
-// it.
+// In that field a space must not replace the selected text. A password can't be seen, so typing always replaces it.
 static void keepFromBlank(HWND control, int slot, wchar_t typed) {
     if (slot != g_pastLast) return;
     if (typed > L' ') g_pastLast = -1;
@@ -58,7 +57,7 @@ static void keepFromBlank(HWND control, int slot, wchar_t typed) {
         SendMessageW(control, EM_SETSEL, 0x7FFFFFFF, 0x7FFFFFFF);
 }
 
-// ---- keys: each of these returns true when the control must not get it ----
+// ---- keys: each function returns true if the control must not get the key ----
 
 static bool completionKey(int vk) {
     switch (vk) {
@@ -91,7 +90,7 @@ static bool composerKey(HWND control, int vk) {
     g_typedAt = GetTickCount();
     if (vk == 'C' && held(VK_CONTROL)) return g_selOn && !hasSelection(control) && selCopy();
     if (isPaste(unsigned(vk))) {
-        SendMessageW(control, WM_PASTE, 0, 0); // through EditProc, where files become attachments
+        SendMessageW(control, WM_PASTE, 0, 0); // through EditProc, where copied files become attachments
         return true;
     }
     if (vk == VK_UP && GetWindowTextLengthW(control) == 0) {
@@ -104,18 +103,18 @@ static bool composerKey(HWND control, int vk) {
 
 static bool enterKey(int slot) {
     if (slot == FIELD_COMPOSER ? held(VK_SHIFT) : g_f[slot].multiline) return false;
-    if (auto action = g_f[slot].onEnter) action(); // a copy: it may replace the field's
+    if (auto action = g_f[slot].onEnter) action(); // a copy, because the action may replace that of the field
     return true;
 }
 
 static bool fieldKey(HWND control, int slot, int vk) {
-    if (vk == VK_ESCAPE && slot == FIELD_MESSAGE_SEARCH && !listener().popup) tabInto(FIELD_COMPOSER); // to answer
+    if (vk == VK_ESCAPE && slot == FIELD_MESSAGE_SEARCH && !listener().popup) tabInto(FIELD_COMPOSER);
     if (sharedKey(vk) || plFieldKey(slot, vk)) return true;
     if (slot == FIELD_COMPOSER && composerKey(control, vk)) return true;
     switch (vk) {
     case VK_TAB:
         if (slot != FIELD_COMPOSER || !GetWindowTextLengthW(control)) focusNext(slot, held(VK_SHIFT));
-        return true; // in the midst of code it leads nowhere
+        return true; // in a composer with text, Tab would surprise who wants to indent code
     case VK_ESCAPE: return escapeKey(slot);
     case VK_RETURN: return enterKey(slot);
     case 'A':
@@ -140,7 +139,8 @@ static bool fieldChar(int slot, wchar_t c) {
 
 // ---- the window procedure ----
 
-// Keys come before frames, and it is the frame that takes the focus from what a dialog has covered: paint that one now.
+// For a composer that a dialog has just covered. It loses the focus only in the next frame, and keys come before
+// frames: so the frame is painted now, and the dialog gets the key.
 static LRESULT passToDialog(HWND control, UINT msg, WPARAM wp, LPARAM lp) {
     UpdateWindow(g_hwnd);
     if (GetFocus() == control) SetFocus(g_hwnd);
@@ -148,7 +148,7 @@ static LRESULT passToDialog(HWND control, UINT msg, WPARAM wp, LPARAM lp) {
 }
 
 LRESULT CALLBACK EditProc(HWND wnd, UINT msg, WPARAM wp, LPARAM lp) {
-    // A key that was taken still brings its character: Enter that chose a row must not break the line.
+    // A handled key still brings its character: an Enter that has chosen a row must not break the line, too.
     static bool keyTaken = false;
     int slot = (int)GetWindowLongPtrW(wnd, GWLP_ID) - FIELD_ID;
     bool composer = slot == FIELD_COMPOSER;
@@ -162,7 +162,7 @@ LRESULT CALLBACK EditProc(HWND wnd, UINT msg, WPARAM wp, LPARAM lp) {
         break;
     case WM_CHAR:
         if (fieldChar(slot, (wchar_t)wp) || (keyTaken && wp < L' ')) return 0;
-        if (wp >= L' ') wroteByHand(); // though the field may be full
+        if (wp >= L' ') wroteByHand(); // even if the field is full
         keepFromBlank(wnd, slot, (wchar_t)wp);
         break;
     case WM_KEYUP:
@@ -189,7 +189,7 @@ LRESULT CALLBACK EditProc(HWND wnd, UINT msg, WPARAM wp, LPARAM lp) {
     case WM_SETFOCUS: g_lastField = slot; [[fallthrough]];
     case WM_KILLFOCUS:
         if (g_f[slot].password) applyHotkeys();
-        repaint(); // frame and glow are the painter's
+        repaint(); // the painter draws the frame and the glow of the field
         break;
     case WM_PAINT: {
         LRESULT result = base();

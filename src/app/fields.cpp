@@ -1,4 +1,4 @@
-// The edit controls behind the text fields: made once, then moved to where each frame placed them.
+// The edit controls behind the text fields: created once, then moved to where each frame places them.
 #include "ui/fields.h"
 
 #include "app/shell.h"
@@ -7,7 +7,7 @@
 #include "ui/text.h"
 #include "voice/share.h"
 
-// ---- making them ----
+// ---- creation ----
 
 namespace {
 
@@ -113,11 +113,12 @@ void applyFields(HWND main) {
         } else if (f.shown && !f.placed) {
             bool focused = GetFocus() == f.hwnd;
             if (focused && (g_fieldCover.alpha || g_streamFs) && g_focusField < 0)
-                g_focusField = int(&f - g_f); // once the panel, or the share, has gone
+                // It gets the focus again when the panel of a call, or the full-screen share, no longer covers it.
+                g_focusField = int(&f - g_f);
             focusLost |= focused;
             ShowWindow(f.hwnd, SW_HIDE);
             f.shown = false;
         }
     }
-    if (focusLost) SetFocus(main); // its window procedure gets the keys again
+    if (focusLost) SetFocus(main); // its window procedure handles keys without a text field
 }

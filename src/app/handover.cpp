@@ -1,4 +1,5 @@
-// What other threads hand over to the main window: packets, the state of the connection, notices; and the tray icon.
+// Handles what other threads hand over to the main window (packets, the state of the connection, notices), and the tray
+// icon.
 #include "app/packets/dispatcher.h"
 #include "app/roof.h"
 #include "app/shell.h"
@@ -23,13 +24,13 @@
 #include "voice/share.h"
 #include "voice/worker.h"
 
-// A burst is worked off in slices, so that keys and frames never wait for all of it.
+// Handles packets for a few milliseconds at a time, so that keys and frames never wait for a whole burst.
 void onPackets(bool nextSlice) {
     const double SLICE_MS = 6;
     static std::deque<Pkt> waiting;
-    static bool posted = false; // one message for the next slice at a time: keys stand in line behind them
+    static bool posted = false; // a message for the next slice is posted; more of them would delay keys
     if (nextSlice) posted = false;
-    if (waiting.empty()) waiting = g_net.takeIncoming(); // not sooner: what lies there holds the service back
+    if (waiting.empty()) waiting = g_net.takeIncoming(); // not earlier: a full queue there slows the service down
     if (waiting.empty()) return;
     for (double end = preciseMs() + SLICE_MS; !waiting.empty() && preciseMs() < end;) {
         Pkt p = std::move(waiting.front());
@@ -39,7 +40,7 @@ void onPackets(bool nextSlice) {
     backdropChanged();
     if (waiting.empty()) waiting = g_net.takeIncoming();
     if (waiting.empty() || !g_hwnd || std::exchange(posted, true)) return;
-    UpdateWindow(g_hwnd); // painting would come after every message, the next one included
+    UpdateWindow(g_hwnd); // otherwise no frame would be painted before the next slice
     PostMessageW(g_hwnd, WM_QV_PACKETS, TRUE, 0);
 }
 
@@ -49,22 +50,22 @@ static void greet() {
     g_net.send(Pkt("hello"));
     if (sendResume()) {
         if (g_scr != Scr::Main && g_scr != Scr::Maintenance) goScreen(Scr::Loading);
-    } else if (g_scr == Scr::Main) { // the service gave no token to come back with
+    } else if (g_scr == Scr::Main) { // the service has given no token to resume the session with
         signedOut(L"The connection was lost. Please sign in again.");
     } else if (g_scr == Scr::Loading) {
-        goScreen(Scr::SignIn); // whoever fills in another form goes on
+        goScreen(Scr::SignIn); // a user who fills in another form goes on
     }
 }
 
 void onConnection() {
-    static int greeted = 0; // the connection that got its "hello"
+    static int greeted = 0; // the number of the connection that has got its "hello"
     const bool up = g_net.state == NET_UP;
-    if (!up || g_net.connects != greeted) { // a short loss may have gone unnoticed
+    if (!up || g_net.connects != greeted) { // also after a loss so short that nobody saw another state
         if (g_net.state != NET_CONNECTING) pauseCall();
         stopWaiting();
     }
     if (up && std::exchange(greeted, g_net.connects) != g_net.connects) greet();
-    backdropChanged(); // the banner shows beside a dialog
+    backdropChanged(); // the connection banner is visible behind a dialog
     repaint();
 }
 
@@ -88,7 +89,7 @@ static void shareEnded(unsigned outcome) {
     }
 }
 
-// Until another thing is told of that device.
+// Returns a condition that holds until the next notice about the same device.
 static std::function<bool()> whileSo(unsigned notice) {
     static std::map<unsigned, int> last;
     const int number = ++last[notice];
@@ -114,7 +115,7 @@ static void tellMicrophoneTrouble(DeviceTrouble trouble) {
     }
 }
 
-// A message sound that nobody hears is not worth a word.
+// Says nothing if only the sound of a message can't be played.
 static void tellSpeakerTrouble(DeviceTrouble trouble) {
     const bool listening = g_myVoice || g_mo.kind == Mo::Settings;
     const auto holds = whileSo(NOTICE_NO_SPEAKERS);
@@ -128,7 +129,8 @@ static void tellSpeakerTrouble(DeviceTrouble trouble) {
               holds);
 }
 
-// Only a window that is looked at sends by itself: elsewhere the recording may have been forgotten.
+// Sends the recording only if the user is looking at the window: otherwise it may have been forgotten, and becomes a
+// draft. Returns the text of the notice.
 static const wchar_t* endLongRecording() {
     if (appActive() && !qv::keyboardIsTaken())
         return finishVoiceMessage(true) ? L"Your voice message was sent." : L"Your voice message was not sent.";
@@ -157,7 +159,7 @@ void onNotice(unsigned code, LPARAM detail) {
         repaint();
         break;
     case NOTICE_RECORDER_LIMIT:
-        if (!g_vrecActive) break; // it was sent or discarded meanwhile
+        if (!g_vrecActive) break; // it has been sent or discarded meanwhile
         toast(L"5 minute limit reached", endLongRecording(), C.accent, Ic::Mic, 3000);
         break;
     case NOTICE_SHARE_WORKER: shareEnded(unsigned(detail)); break;
@@ -194,6 +196,6 @@ static void trayMenu(HWND wnd) {
 void onTray(HWND wnd, UINT mouseMsg) {
     if (mouseMsg == WM_LBUTTONUP || mouseMsg == WM_LBUTTONDBLCLK) restoreWindow();
     if (mouseMsg != WM_RBUTTONUP) return;
-    SetForegroundWindow(wnd); // else the menu would stay when the user clicks elsewhere
+    SetForegroundWindow(wnd); // otherwise the menu would stay open when the user clicks elsewhere
     trayMenu(wnd);
 }

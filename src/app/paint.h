@@ -1,6 +1,5 @@
-// One frame of the main window: which layers lie on top of each other.
-// Called by the window procedure, once for each WM_PAINT. UI thread only.
-// Bottom to top: screen, deferred painters, dialog, incoming call, crop dialog, the closing fade.
+// Paints one frame of the main window. Called by the window procedure, once for each WM_PAINT. UI thread only.
+// Layers from bottom to top: screen, deferred painters, dialogs, crop dialog, incoming call, fading dialog.
 #pragma once
 #include <string>
 

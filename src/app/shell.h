@@ -1,6 +1,5 @@
-// The shell's machinery: entry, main window procedure, fonts, brushes, and the edit controls behind the text fields.
-// Called only by the platform layer's entry point and the shell's own files. UI thread only.
-// Screens need none of this: what they may ask is in roof.h.
+// The program around the screens: start, main window procedure, fonts, brushes, and the edit controls behind the text
+// fields. Called only by the platform layer's entry point and the files of app/. Screens use roof.h. UI thread only.
 #pragma once
 #include <map>
 #include <memory>
@@ -13,19 +12,19 @@
 // The command line
 void applyServerArg(const std::string& value, std::string& host, int& port);
 
-// What a second start says to the running client, and the answer that lets it end.
-constexpr DWORD INVITE_TAG = 0x1A71; // of the WM_COPYDATA that brings an invite code
+// When the program is started a second time, the new process hands its invite code to the running client and ends as
+// soon as that answers that its window is shown.
+constexpr DWORD INVITE_TAG = 0x1A71; // dwData of the WM_COPYDATA with the invite code
 constexpr LRESULT WINDOW_SHOWN = 0xC0DE;
 
 LRESULT CALLBACK WndProc(HWND wnd, UINT msg, WPARAM wp, LPARAM lp);
 UINT dpiOf(HWND wnd);
 
 // The parts of WndProc.
-std::optional<LRESULT> onInput(HWND wnd, UINT msg, WPARAM wp, LPARAM lp); // mouse and keys; empty: not taken
-bool strayKey(const MSG& m); // asked before each message is handed out: a key that is nobody's
+std::optional<LRESULT> onInput(HWND wnd, UINT msg, WPARAM wp, LPARAM lp); // mouse and keys; empty if not handled
+bool strayKey(const MSG& m); // called for each message before it is dispatched; true: ignore it, see enter.cpp
 
-// Where the next key goes. A change that the user has not made is told to that judge. `expected`: he has asked for
-// something, and waits with his hands still.
+// What receives the next key.
 struct Listener {
     const void* popup = nullptr;
     HWND field = nullptr;
@@ -35,14 +34,18 @@ struct Listener {
     bool operator==(const Listener&) const = default;
 };
 Listener listener();
+// What receives the next key has changed without a key or click of the user. Unless the user was waiting for that
+// (`expected`), what is being typed does nothing for a moment.
 void keyboardMoved(bool expected);
-void calledByLink(); // a web page can open one by itself, while its reader types into another program
+// A link has started the client or sent an invite. Web pages can open links by themselves, while the user types into
+// another program.
+void calledByLink();
 void broughtToFront();
-extern unsigned g_keyboardMovedAt; // GetTickCount()
+extern unsigned g_keyboardMovedAt; // tick of the last keyboardMoved()
 
-bool sharedKey(int vk); // keys that mean the same whether or not a text field has the focus; true: taken
-void giveFocus();       // to the field that waits for it, once it shows
-bool finishDrag(const DragState& drag); // what a drop means; false: the row lies where it was, as drawn
+bool sharedKey(int vk);                 // keys that mean the same with and without a focused text field; true: handled
+void giveFocus();                       // to the field g_focusField, once it is shown
+bool finishDrag(const DragState& drag); // carries out a drop; false: the row is still in its place
 void onHotkey(int id, int vk);
 void onTimer(unsigned id);                   // WM_TIMER
 void onPackets(bool nextSlice = false);      // WM_QV_PACKETS
@@ -50,10 +53,11 @@ void onConnection();                         // WM_QV_CONNECTION
 void onTray(HWND wnd, UINT mouseMsg);        // WM_QV_TRAY
 void onNotice(unsigned code, LPARAM detail); // WM_QV_NOTICE
 
-void quit(HWND wnd); // the program, unless there is an unsaved plugin: the answer about that ends it, or nothing does
+// Ends the program. First asks the user if that would lose something; then only the answer can end it.
+void quit(HWND wnd);
 
-extern bool g_exiting;  // the window is going away
-extern UINT g_wmShowMe; // a second instance asks for our window
+extern bool g_exiting;  // the window is about to be destroyed
+extern UINT g_wmShowMe; // the message with which a second start asks for our window
 extern POINT g_fsLastMouse;
 
 // Tray and memory
@@ -68,10 +72,10 @@ extern std::map<COLORREF, std::unique_ptr<QvGdi>> g_brushes;
 void makeFonts();
 HBRUSH brushFor(COLORREF colour);
 
-// Text fields: the control's side of ui/fields.h
+// Text fields: the controls behind ui/fields.h
 extern WNDPROC g_editBase;
 void createFields(HWND main);
 void setFieldFonts();
-void applyFields(HWND main); // after each frame: shows what was placed, hides the rest
+void applyFields(HWND main); // after each frame: shows the fields that it has placed, hides the others
 void focusNext(int slot, bool backwards);
 LRESULT CALLBACK EditProc(HWND wnd, UINT msg, WPARAM wp, LPARAM lp);

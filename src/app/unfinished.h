@@ -1,11 +1,11 @@
-// What the account has begun and not finished outlasts the program, however that ends: half-written messages, those
-// that nobody has confirmed, and the plugin in the making. It lies beside the session's token, sealed like it.
-// Called by the dispatcher, the timers, the sign-out and the end, on the UI thread, which never waits for the disk.
+// Keeps the account's unfinished work for the next run, however this one ends: texts that were not sent or not
+// confirmed, and the plugin in the maker. It is stored beside the session's token, and encrypted in the same way.
+// Called by the dispatcher, the timers, sign-out and shutdown. UI thread, which never waits for the disk.
 #pragma once
 
-constexpr unsigned NOTICE_UNFINISHED = 12; // of WM_QV_NOTICE, as those in base/mainwindow.h
+constexpr unsigned NOTICE_UNFINISHED = 12; // wParam of WM_QV_NOTICE, like those in base/mainwindow.h
 
-void fetchUnfinished();  // with each "ready"
-void takeUnfinished();   // NOTICE_UNFINISHED: it has been read
-void finishUnfinished(); // the last time, while the text fields are still there
-void dropUnfinished();   // signed out: nothing stays on the disk
+void fetchUnfinished();  // starts reading it, after each "ready"
+void takeUnfinished();   // called by NOTICE_UNFINISHED: it has been read
+void finishUnfinished(); // saves it for the last time, while the text fields still exist
+void dropUnfinished();   // deletes it, because the user has signed out

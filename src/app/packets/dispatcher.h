@@ -1,6 +1,6 @@
-// The client's reaction to everything the service sends, except what the session's filter took before.
-// Called by the main window procedure, with each packet in order of arrival.
-// UI thread; a handler stays short and never waits.
+// Handles everything that the service sends, except what the session's filter has handled before.
+// Called by the main window procedure with each packet, in order of arrival. UI thread; handlers are short and never
+// wait.
 #pragma once
 #include "net/packet.h"
 
@@ -10,7 +10,7 @@ void onPacket(Pkt& p);
 bool packetFilter(Pkt& p);
 
 // ---- the packet families, one file each ----
-// True when the type is one of theirs. Each updates what it owns and repaints; missing fields read as empty or 0.
+// Each returns true if it knows the type of the packet. Missing fields read as empty or 0.
 
 bool onAccountPacket(Pkt& p); // greeting, sign-in steps, "ready", maintenance, two-factor set-up, forced sign-out
 bool onRecordPacket(Pkt& p);  // sync, vs, remove, guild, guild_order, typing
@@ -19,49 +19,51 @@ bool onVoicePacket(Pkt& p);   // voice_ok, voice_kicked, calls, streams
 bool onCachePacket(Pkt& p);   // profiles, invites, GIFs, uploads, downloads
 bool onNoticePacket(Pkt& p);  // moderation, reports, lists of the server settings, ads, updates
 
-void onReady(const Pkt& p); // of the first family: all records of the account, after each sign-in and reconnection
-bool sendCrashReport();     // what an earlier run left behind; false: nothing was sent
+// The packet "ready": all records of the account, after each sign-in and each lost connection.
+void onReady(const Pkt& p);
+bool sendCrashReport(); // of an earlier run; false: nothing was sent
 
-// "ok" and "error": answers to a request, told apart by the request's type in "ctx".
+// "ok" and "error": answers to requests. "ctx" names the type of the request.
 void onReply(Pkt& p);
 
-void historyRefused(long long cid); // of the messages
+void historyRefused(long long cid); // the service has refused a page of messages
 
 // ---- what several families share ----
 
 void resetData();                  // forgets all records, and nothing else
-void applyRec(const Rec& rec);     // inserts or replaces what one record describes, with all that follows from it
-void removeRecord(const Rec& rec); // removes what one record names
-// Its record is there: what was begun with that person goes on under this number.
+void applyRec(const Rec& rec);     // inserts or replaces what the record describes, and updates what depends on it
+void removeRecord(const Rec& rec); // removes what the record names
+// The service has told the id of a conversation. If the user has begun it here, that replaces its provisional id.
 void conversationTold(long long cid);
-void forgetChannel(long long cid); // with its messages and marks; who looks at it is the caller's care
+void forgetChannel(long long cid); // and its messages and unread marks; the caller selects another one
 
 // Repaints the open cards and panels, which are windows of their own.
 void invalidateCards();
 
 void sessionEnded(const std::wstring& message); // by the service
 
-bool removalWaits(); // its notice does, for the end of a sentence
+bool removalWaits(); // the notice that I was removed from a server waits until the user has stopped typing
 
-void readUpdateFields(const Pkt& p); // ignores an offer that is old, incomplete or leads to no https address
+void readUpdateFields(const Pkt& p); // ignores offers that are old or incomplete, or whose address is not https
 
 void onFileData(Pkt& p);
 void onFileErr(const std::string& fid);
 
 // ---- around them ----
 
-// Trims downloads, GIFs, the decoded voice clip and message lists; what the present frame shows stays.
-// `aggressive` is for an idle client and spares nothing else.
+// Frees downloads, GIFs, the decoded voice clip and loaded messages that are not visible. Recently used ones stay,
+// unless `aggressive`: the user is away.
 void memoryCleanup(bool aggressive);
-void trimLongLists();          // every second, also while somebody is there
-bool onScreen(uint32_t stamp); // painters stamp what they draw with the frame's tick
-void makeRoomForPictures();    // before one is decoded: near their budget, those that nobody sees go
+void trimLongLists();          // every second, also while the user is there
+bool onScreen(uint32_t stamp); // painted in the last frame: painters stamp things with its tick
+void makeRoomForPictures();    // before decoding one: if memory gets scarce, frees those that are not visible
 
-// Nobody answers what a lost connection carried, nor what maintenance refuses: forms and dialogs may be used again.
+// Ends all waiting for answers: the connection was lost, or maintenance refuses every request. Forms and dialogs can be
+// used again.
 void stopWaiting();
-void stopWaitingInVain(); // every second: some answers never come
+void stopWaitingInVain(); // every second: gives up answers that are long due
 
-// Asks again for everything that a lost connection left unanswered. Runs at the end of "ready"; whoever adds a request
-// with a waiting state adds it there.
+// Repeats the requests that were unanswered when the connection was lost. Called at the end of "ready". Each kind of
+// request that something waits for needs its line there.
 void resumeRequests();
-void resumePanels(); // the popups wait for these answers
+void resumePanels(); // the same for pins, search results and GIFs
