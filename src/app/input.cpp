@@ -59,7 +59,8 @@ static void press(HWND wnd, POINT p) {
     g_dragSession++;
     const Hit pressed = ctx.pressed;
     if (!pressed.text) g_selOn = false;
-    const EditSlot& composer = g_f[FIELD_COMPOSER]; // while it shows, one writes on after any click
+    // Gets the focus after any click, so that the user can go on writing.
+    const EditSlot& composer = g_f[FIELD_COMPOSER];
     runIn(ctx, pressed.drag, (int)p.x, (int)p.y);
     SetFocus(composer.shown ? composer.hwnd : wnd);
     repaint();
@@ -72,17 +73,17 @@ void abandonPress() {
 }
 
 static void release(POINT p) {
-    if (!g_mainCtx.mouseDown) return; // the press was nobody's
+    if (!g_mainCtx.mouseDown) return; // the press did not count
     const DragState drag = std::exchange(g_drag, {});
     const bool follows = g_mainCtx.pressed.drag && !drag.kind; // a slider or a scrollbar has no click
-    // A row that lies where it was has been clicked, though the hand may have slipped off it.
+    // If a dragged row is back in its place, it has been clicked, although the pointer may have slipped off it.
     const bool slipped = drag.active && overDropList(drag) && !finishDrag(drag) && !drag.carried;
     const auto click = clickOf(g_mainCtx, slipped ? POINT{drag.startX, drag.startY} : p);
     if (!follows && (slipped || !drag.active)) runIn(g_mainCtx, click);
     giveFocus();        // letters may follow before the next frame
     saveWaitingPrefs(); // what a slider has changed
     repaint();
-    // After the next packet a button that the click has brought would pass for news, and take no press for a while.
+    // Paints now: after the next packet a button that this click has brought would look like news, and refuse presses.
     if (g_hwnd) UpdateWindow(g_hwnd);
 }
 
@@ -101,7 +102,7 @@ static void wheel(POINT p, int delta) {
                              [p](const ScrollArea& a) { return PtInRect(&a.rect, p); });
     if (area == g_scrollAreas.rend()) return;
     float step = px(90) * delta / 120.0f;
-    if (area->id != SCROLL_MESSAGES) step = -step; // that one counts from its end
+    if (area->id != SCROLL_MESSAGES) step = -step; // the message list scrolls from its end
     float& target = g_scrollTo[area->id];
     target = std::max(0.0f, std::min(target + step, (float)area->max));
     startAnim();
@@ -137,8 +138,8 @@ static bool escapeKey() {
     return true;
 }
 
-// Who writes or pastes while nothing has the keyboard, as after a word was marked, means the composer. Enter is not
-// for it: that would post what waits there.
+// Letters and pasted text go to the composer if no field has the focus, as after selecting text. Enter does not: it
+// would send what is in the composer.
 static bool composerTakes(UINT msg, WPARAM wp, LPARAM lp) {
     const EditSlot& composer = g_f[FIELD_COMPOSER];
     const Listener now = listener();
@@ -163,9 +164,9 @@ static bool windowKey(int vk) {
 
 bool sharedKey(int vk) {
     g_lastInputAt = preciseMs();
-    if (vk == VK_SHIFT) repaint(); // a message has one more button
+    if (vk == VK_SHIFT) repaint(); // with Shift a message has one more button
     if (capturePttKey(vk)) return true;
-    if (vk == VK_ESCAPE && g_drag.active) { // puts back what is in the hand, and nothing else
+    if (vk == VK_ESCAPE && g_drag.active) { // ends the drag, and nothing else
         abandonPress();
         return true;
     }
@@ -175,7 +176,7 @@ bool sharedKey(int vk) {
         return true;
     }
     if (overlayKey(vk)) return true;
-    if (vk == VK_F11 && g_watching && g_myVoice) { // in a conversation the composer has the keys
+    if (vk == VK_F11 && g_watching && g_myVoice) { // here, because in a conversation the composer has the focus
         toggleStreamFullscreen();
         return true;
     }
@@ -191,7 +192,7 @@ bool sharedKey(int vk) {
     return false;
 }
 
-// Keys with Alt are the desktop's, but for the two that move a block in the plugin maker.
+// Keys with Alt belong to the desktop, except the two that move a block in the plugin maker.
 static bool altKey(int vk) {
     return vk == VK_UP || vk == VK_DOWN ? sharedKey(vk) || plKey((unsigned)vk) : capturePttKey(vk);
 }
@@ -210,7 +211,7 @@ static void shareShortcut() {
 }
 
 void onHotkey(int id, int vk) {
-    if (capturePttKey(vk) || g_scr != Scr::Main) return; // a combination that is in use can be recorded anew
+    if (capturePttKey(vk) || g_scr != Scr::Main) return; // so that a shortcut in use can be recorded again
     auto outside = [](const wchar_t* text, Ic icon) { toast(L"Not in a call", text, C.textMuted, icon, 2500); };
     switch (id) {
     case 100:
@@ -242,7 +243,7 @@ std::optional<LRESULT> onInput(HWND wnd, UINT msg, WPARAM wp, LPARAM lp) {
         press(wnd, at);
         if (!g_mainCtx.pressed.text) break;
         selWord(at.x, at.y);
-        g_mainCtx.drag = nullptr; // a hand that trembles does not change it
+        g_mainCtx.drag = nullptr; // a small movement must not change the selected word
         break;
     case WM_LBUTTONUP: release(at); break;
     case WM_RBUTTONDOWN:
@@ -254,7 +255,8 @@ std::optional<LRESULT> onInput(HWND wnd, UINT msg, WPARAM wp, LPARAM lp) {
         break;
     case WM_RBUTTONUP:
         if (const auto menu = secondOf(g_mainCtx, at)) runIn(g_mainCtx, menu);
-        else if (g_secondCounted && qv_byFinger()) press(wnd, at), release(at); // a long tap where there is no menu
+        // A long tap where there is no menu is a click.
+        else if (g_secondCounted && qv_byFinger()) press(wnd, at), release(at);
         break;
     case WM_MBUTTONDOWN: taken = capturePttKey(VK_MBUTTON); break;
     case WM_XBUTTONDOWN:

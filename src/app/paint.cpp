@@ -32,7 +32,7 @@ namespace {
 
 const int RAIL_W = 84, COLUMN_W = 272, BANNER_H = 30;
 
-// The offsets glide toward their targets: 63 % of the way in 85 ms.
+// Moves the scroll offsets toward their targets: 63 % of the way in 85 ms.
 void glideScroll() {
     float share = 1 - expf(g_frameDt / -85);
     for (int i = 0; i < SCROLL_COUNT; i++) {
@@ -56,8 +56,7 @@ int paintConnectionBanner() {
     return strip.bottom;
 }
 
-// One notice each at fifteen, five and one minute before the service goes into maintenance. Until then a frame comes
-// every second, so that the steps are reached on time.
+// Shows a notice fifteen, five and one minute before maintenance begins. Until then a frame comes every second.
 void warnOfMaintenance() {
     if (g_mt.phase != MAINT_PLANNED) return;
     long long left = g_mt.startsAt - time(nullptr);
@@ -74,7 +73,7 @@ void paintLayout(int top) {
     paintRail(top);
     int x = px(RAIL_W);
     if (g_selGuild && guildOf(g_selGuild).locked) {
-        if (g_myVoice) { // a call elsewhere goes on, and in sight
+        if (g_myVoice) { // a call elsewhere goes on, so its controls stay visible
             paintSidebarFoot(x, top);
             x += px(COLUMN_W);
         }
@@ -102,12 +101,12 @@ void paintScreen(bool covered) {
     warnOfMaintenance();
     g_vrecShown = false;
     if (!g_streamFs || !paintStreamFullscreen({0, top, g_W, g_H})) paintLayout(top);
-    if (!g_vrecShown || covered) leaveVoiceMessage(); // no microphone records without its bar
+    if (!g_vrecShown || covered) leaveVoiceMessage(); // nothing is recorded without a visible recording bar
     for (auto& late : std::exchange(g_late, {})) late();
     drawScrollbars(!covered);
 }
 
-// Under a question or the terms the dialog on hold stays visible, but none of its controls react.
+// Paints the dialog on hold under a question or the terms. It is visible, but none of its controls react.
 void paintHeldDialog() {
     ModalState open = std::move(g_mo);
     g_mo = g_moStack.back();
@@ -120,7 +119,7 @@ void paintHeldDialog() {
     if (g_mainCtx.hits.size() > regions) g_mainCtx.hits.resize(regions);
     forgetDropLists();
     g_scrollAreas.clear();
-    // A shorter stack: its subject vanished and it closed itself. The open dialog stays, and so does what lies deeper.
+    // If the stack is shorter, this dialog has closed itself because its subject is gone. All others stay.
     if (g_moStack.size() == onHold) g_moStack.back() = std::move(g_mo);
     g_mo = std::move(open);
 }
@@ -136,7 +135,7 @@ void paintDialogs() {
 
 } // namespace
 
-// Frame times to quorprof.txt when QUOR_PROF is set.
+// Writes frame times to quorprof.txt if QUOR_PROF is set.
 static void profDump(double t0, double t1, double t2, double t3) {
     static const bool on = getenv("QUOR_PROF") != nullptr;
     static double app = 0, modal = 0, end = 0, longest = 0;
@@ -175,7 +174,7 @@ void paintAll(HDC dc) {
 
     if (g_scr == Scr::Main && g_mo.kind == Mo::None && !g_crop.open) offerStranded();
     bool dialog = g_mo.kind != Mo::None, covered = dialog || g_crop.open;
-    bool rings = g_ringCid && g_scr == Scr::Main; // its panel alone takes the mouse
+    bool rings = g_ringCid && g_scr == Scr::Main; // then only its panel takes the mouse
     g_fieldsHidden = covered;
     g_fieldCover = rings ? FieldCover{ringPanel(), RING_SHADE, RING_SHADE_ALPHA} : FieldCover{};
     g_hoverBlocked = covered || rings;

@@ -44,19 +44,19 @@ void resetData() {
     g_profiles.clear();
 }
 
-// What waits to be sent: the next account must not send it.
+// Drops what waits to be sent: the next account must not send it.
 static void dropUnsent() {
     g_small.clear();
     g_crop = {};
     forgetChanges();
 }
 
-// Whatever somebody typed goes with their account, but for the name that they sign in with again.
+// Clears everything that the user has typed, except the name, which the next sign-in needs again.
 static void forgetTyped() {
     for (int slot = 0; slot < FIELD_COUNT; slot++) {
         if (plHolds(slot)) continue;
         if (slot != FIELD_LOGIN && slot != FIELD_TERMS && !ftext(slot).empty()) fset(slot, L"");
-        SendMessageW(g_f[slot].hwnd, EM_EMPTYUNDOBUFFER, 0, 0); // what was erased, too
+        SendMessageW(g_f[slot].hwnd, EM_EMPTYUNDOBUFFER, 0, 0); // otherwise Undo would bring it back
         if (g_f[slot].revealed) revealPassword(slot, false);
     }
     g_regAge = g_regTos = false;
@@ -72,13 +72,13 @@ void signedOut(const std::wstring& message, bool chosen) {
     }
     g_desk.clear();
     g_toasts.clear();
-    closeOverlays(~0); // what they tell is for this account; the plugin's notice below stays
+    closeOverlays(~0); // they are about this account; the notice of plSignedOut() comes later and stays
     g_token.clear();
     forgetSignIn();
     chosen ? dropUnfinished() : finishUnfinished();
     withdrawAll();
     unsentSignedOut();
-    outboxLostConnection(); // also if the line stays, nobody hears what became of it
+    outboxLostConnection(); // even if the connection stays, the answers to sent texts don't reach this account
     resetData();
     forgetAllUnread();
     forgetMissed();
@@ -86,7 +86,7 @@ void signedOut(const std::wstring& message, bool chosen) {
     plSignedOut();
     dropDownloads();
     g_selChan = g_selGuild = 0;
-    closeAllModals(); // before my record goes: the settings put things back into it
+    closeAllModals(); // before g_me is reset: the settings restore unsaved values there
     g_me = {};
     g_myReports.clear();
     g_myNotices.clear();

@@ -1,5 +1,5 @@
-// The program's entry. One process leads one of three lives: the worker of a screen share, a second start that hands
-// over to the running client and ends, or the client, from reading the settings to joining its last thread.
+// The start and the end of the program. A process is one of three things: the worker of a screen share, a second start
+// that hands over to the running client and ends, or the client itself.
 #include "app/packets/dispatcher.h"
 #include "app/roof.h"
 #include "app/shell.h"
@@ -40,9 +40,9 @@ static void removeOldExecutables() {
 
 // ---- one client for each user ----
 
-constexpr DWORD HANGS = 20000; // ms
+constexpr DWORD HANGS = 20000; // ms after which the running client counts as hanging
 
-// True when it has ended there, and the lock is ours.
+// Asks whether to close the client that runs on another screen. True if it has ended: then this process has the lock.
 static bool bringHere(HWND running, HANDLE lock, const std::wstring& screen) {
     const std::wstring there = L"Quorvel is open on your other screen, " + screen + L".";
     const auto say = [&](const wchar_t* more, UINT buttons) {
@@ -56,8 +56,8 @@ static bool bringHere(HWND running, HANDLE lock, const std::wstring& screen) {
     return false;
 }
 
-// Hands the invite to the running client and makes it show its window. Returns false if that client has ended instead:
-// then the lock is ours. Returns true, and this start ends, also when that client hangs.
+// Hands the invite to the running client and makes it show its window. Returns true if this process shall end, also
+// because that client hangs. False: that client has ended instead, and this process has the lock.
 static bool handOver(HANDLE lock, bool byLink) {
     constexpr DWORD ASK_AGAIN_MS = 250;
     for (DWORD began = GetTickCount(); GetTickCount() - began <= HANGS;) {
@@ -70,7 +70,7 @@ static bool handOver(HANDLE lock, bool byLink) {
                 SendMessageTimeoutW(running, WM_COPYDATA, 0, (LPARAM)&data, SMTO_ABORTIFHUNG, 3000, &answer);
             }
             SendMessageTimeoutW(running, g_wmShowMe, 0, 0, SMTO_ABORTIFHUNG, 3000, &answer);
-            if (answer == WINDOW_SHOWN) return true; // else it has just ended, and the invite with it
+            if (answer == WINDOW_SHOWN) return true; // otherwise it has just ended, without handling the invite
         }
         if (WaitForSingleObject(lock, ASK_AGAIN_MS) == WAIT_OBJECT_0) return false;
     }
@@ -88,7 +88,7 @@ static void chooseFaces() {
     }
 }
 
-// A ring on a tile of the accent colour.
+// The icon: a ring on a tile of the accent colour.
 static HICON drawIcon() {
     constexpr float SIDE = 64, RING = 0.48f * SIDE, EDGE = (SIDE - RING) / 2;
     Gdiplus::Bitmap picture((int)SIDE, (int)SIDE, Gdiplus::PixelFormat32bppARGB);
@@ -136,13 +136,13 @@ static bool openWindow() {
 
 // ---- the end ----
 
-// Every thread ends here, those first that hand work to the ones after them: a global object that is destroyed under a
-// running thread would hang or abort the exit. Those that a sound server or a disk holds up end with the process.
+// Ends all threads: a global object that is destroyed while a thread uses it would hang or abort the exit. Threads that
+// hand work to others end before those. Some may hang in a sound server or a disk: these end with the process.
 static void shutDown() {
-    g_audio.stopCapture(); // nobody hears me while something that hangs is waited for
+    g_audio.stopCapture(); // first: nobody may hear me while a hanging thread is waited for
     g_caster.stop();
     g_vrec.stop();
-    if (g_me.id) standIn(""); // others would see it until the next start
+    if (g_me.id) standIn(""); // others would see "idle" or the Game Mode status until the next start
     finishPrefs();
     finishSignIn();
     stopFramePump();
@@ -165,7 +165,7 @@ static void shutDown() {
 static int runClient(const std::vector<std::string>& args, bool byLink) {
     initTls();
     loadPrefs();
-    at_quick_exit(+[] { // the screen went away
+    at_quick_exit(+[] { // runs if the connection to the display is lost
         finishUnfinished();
         finishPrefs();
         finishSignIn();
@@ -193,7 +193,7 @@ static int runClient(const std::vector<std::string>& args, bool byLink) {
     g_net.sent = noteRequest;
     g_net.start();
     onDisk([] { return qv::clearOldTempDirs(), true; });
-    for (HFONT font : F) lineHeight(font); // looked up while the connection is made: no later frame waits for one
+    for (HFONT font : F) lineHeight(font); // loads the fonts while the client connects, so that no frame waits for one
     for (MSG msg; GetMessageW(&msg, nullptr, 0, 0);) {
         TranslateMessage(&msg);
         if (strayKey(msg)) continue;
@@ -218,6 +218,6 @@ int runProgram(const std::vector<std::string>& args) {
     HANDLE lock = CreateMutexW(nullptr, TRUE, L"Quorvel.SingleInstance");
     bool done = GetLastError() == ERROR_ALREADY_EXISTS && handOver(lock, byLink);
     int status = done ? 0 : runClient(args, byLink);
-    if (lock) CloseHandle(lock); // a start that waits for our end goes on
+    if (lock) CloseHandle(lock); // another start may be waiting for the end of this one
     return status;
 }

@@ -1,9 +1,8 @@
 // The global objects whose order matters. Every other global is defined in its owner's file.
 //
-// They are constructed from top to bottom and destroyed at exit from bottom to top. So what others stand on is declared
-// above them: the connection outlives everything that may still hold a packet, and whatever keeps callbacks or pictures
-// goes before what those look into.
-// The shutdown has joined every thread by then; an object that owns a running thread must never reach its destructor.
+// They are constructed from top to bottom and destroyed at exit from bottom to top. So each stands below those that it
+// uses: the connection outlives everything that may still hold a packet, and objects that keep callbacks or pictures
+// are destroyed before what these refer to. By then shutDown() has ended all threads.
 #include "app/shell.h"
 #include "auth/captcha.h"
 #include "messages/composer/attached.h"

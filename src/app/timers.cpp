@@ -1,4 +1,4 @@
-// The timers of the main window: what happens later, again, or once things have settled.
+// The timers of the main window: for what happens later, repeatedly, or after a pause in typing.
 #include "app/packets/dispatcher.h"
 #include "app/roof.h"
 #include "app/shell.h"
@@ -32,7 +32,7 @@
 
 static void stopTimer(unsigned id) { KillTimer(g_hwnd, id); }
 
-// Without a connection it waits: the service gives back at the next sign-in what it heard last.
+// Not without a connection: the next sign-in restores the status that the service has heard last.
 static void automaticIdle() {
     if (g_scr != Scr::Main || g_net.state != NET_UP) return;
     LASTINPUTINFO last{sizeof last, 0};
@@ -58,7 +58,7 @@ static void askForUserName() {
 // ---- once a second ----
 
 static void plusChanged(bool active) {
-    applyTheme(); // own colours come and go with it
+    applyTheme(); // custom colours belong to Quor+
     themeChanged();
     if (active || !g_me.plusUntil) return;
     toast(L"Quor+ has ended", L"Your colours are back to normal. Watch 2 ads in Settings > Quor+ to get it again.",
@@ -67,7 +67,7 @@ static void plusChanged(bool active) {
 
 static void watchPlus() {
     static bool was = false;
-    static long long warnedOf = 0; // the end that was announced
+    static long long warnedOf = 0; // the end that a notice has announced
     long long left = g_me.plusUntil - serviceNow();
     bool active = left > 0;
     if (g_scr == Scr::Main && active != was) {
@@ -81,15 +81,15 @@ static void watchPlus() {
     if (g_prefs.notify && GetForegroundWindow() != g_hwnd) FlashWindow(g_hwnd, TRUE);
 }
 
-// The time left of something is shown or announced.
+// True if a remaining time is visible or will be announced: then a frame is needed every second.
 static bool countsDown() {
     if (g_mt.phase == MAINT_PLANNED) return true;
-    bool running = std::max<long long>(g_me.plusUntil, g_me.adNext) + 1 >= serviceNow(); // and the frame after it
+    bool running = std::max<long long>(g_me.plusUntil, g_me.adNext) + 1 >= serviceNow(); // and one frame after the end
     bool plusPage = running && g_mo.kind == Mo::Settings && g_settingsTab == PAGE_PLUS;
     return plusPage || guildOf(g_selGuild).locked || memberOf(g_selGuild, g_me.id).mu > 0;
 }
 
-// A refused first page would leave the channel without messages for good. requestHistory keeps the pause.
+// Asks again for the first page of the open channel if it has not arrived. requestHistory limits how often.
 static void askForMissingHistory() {
     const ChanState& chan = chanStateOf(g_selChan);
     if (g_net.state == NET_UP && chan.loading && !chan.loaded && chan.shownAt == g_paintAt)
@@ -98,11 +98,11 @@ static void askForMissingHistory() {
 
 static void everySecond() {
     static bool started = false;
-    if (!std::exchange(started, true)) trimMemory(); // what only the start needed
+    if (!std::exchange(started, true)) trimMemory(); // frees what only the start needed
     reviewCall();
     watchPlus();
     static std::string named;
-    if (std::exchange(named, g_me.display) != g_me.display) // a new one, or gone with a sign-out
+    if (std::exchange(named, g_me.display) != g_me.display) // a new name, or none after a sign-out
         SetWindowTextW(g_hwnd, W("Quorvel" + (named.empty() ? named : " - " + named)).c_str());
     if (calendarTurned()) {
         invalidateCards();
@@ -118,8 +118,8 @@ static void everySecond() {
     if (takePrefsFailure()) toastErr(L"Your settings couldn't be saved. Is the disk full?");
     if (takeSignInFailure()) toastErr(L"Your sign-in couldn't be stored. Is the disk full?");
     if (takePinFailure()) toastErr(L"The server's fingerprint couldn't be saved. Is the disk full?");
-    if (g_away) automaticIdle(); // from the first touch on he reads again
-    reviewSight();               // and once the screen is unlocked
+    if (g_away) automaticIdle(); // so the user counts as present from the first key or movement
+    reviewSight();               // the screen may have been unlocked
     reviewFlash();
     reviewMissed();
     memoryHousekeeping(GetTickCount());
@@ -132,7 +132,7 @@ static void blinkCarets() {
         if ((o->kind & OV_PICKER || o->takesText) && o->onChar) InvalidateRect(o->hwnd, nullptr, FALSE);
 }
 
-// Who speaks in my call has changed, or the seconds that it has lasted.
+// True if others speak in my call than before, or if its duration in seconds has changed.
 static bool callLooksOther() {
     std::pair now(roomMembers(g_myVoice), (GetTickCount() - g_voiceJoinedAt) / 1000);
     std::erase_if(now.first, [](long long uid) { return !g_audio.speaking(uid); });
@@ -144,7 +144,7 @@ void onTimer(unsigned id) {
     switch (id) {
     case TIMER_IDLE: automaticIdle(); break;
     case TIMER_TYPING: expireTyping(); break;
-    case TIMER_VOICE: // rings round the speakers, whom only those in the room hear; and the picture of a caller
+    case TIMER_VOICE: // for the rings around speakers, and the picture of a caller
         if (!g_myVoice && !g_ringCid) stopTimer(id);
         else if (g_ringCid || callLooksOther()) repaint();
         break;
@@ -176,7 +176,7 @@ void onTimer(unsigned id) {
         signedOutEverywhere();
         break;
     case TIMER_TOASTS: layoutToasts(); break;
-    default: // see frameIn
+    default: // a timer of frameIn()
         stopTimer(id);
         repaint();
         break;

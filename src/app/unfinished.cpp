@@ -22,18 +22,19 @@ namespace {
 
 struct Work {
     std::vector<Rec> texts;
-    std::shared_ptr<const Rec> plugin; // null: none
+    std::shared_ptr<const Rec> plugin; // null if there is none
     bool operator==(const Work&) const = default;
 };
 
-std::string g_account;               // whose work was fetched; nothing is written before
-std::shared_ptr<const Work> g_known; // as it lies on the disk, or soon will; null: of another run
-std::vector<Rec> g_later;            // what waits for another run
+std::string g_account;               // whose work has been read; nothing is written before
+std::shared_ptr<const Work> g_known; // what the disk has or will soon have; null: only the work of an earlier run
+std::vector<Rec> g_later;            // texts whose files could not be restored; they wait for the next run
 std::future<bool> g_writing;
 std::shared_ptr<Pkt> g_fetched;
 std::future<bool> g_fetching;
 
-// The same number may be somebody else at another service; and one home may have several computers, each with its own.
+// Names the account's files. The same number may be somebody else at another service, and several computers may share a
+// home folder.
 std::string account() {
     std::string name = g_me.id ? g_net.host + " " + std::to_string(g_me.id) + " " + qv::computer() : "";
     std::ranges::replace_if(
@@ -41,15 +42,15 @@ std::string account() {
     return name;
 }
 
-// A text whose pictures find no room in this run.
+// The kind ("k") of a text whose files could not be restored.
 const char* const LATER = "later";
 
 std::wstring fileOf(const std::string& account) { return L"drafts " + W(account) + L".dat"; }
 
 // ---- pasted pictures and spoken messages ----
-// They lie in a folder that goes with this run. A sealed copy of each waits beside the texts.
+// They lie in a temporary folder that is deleted after this run. So an encrypted copy of each is kept beside the texts.
 
-// Two folders tell the run and the file; it gets them again.
+// The copy is named after the two folders above the file, which stand for the run and the file. bringBack() needs both.
 std::wstring copyOf(const std::string& account, const std::filesystem::path& path) {
     const std::filesystem::path folder = path.parent_path(), run = folder.parent_path();
     return L"drafts " + W(account + " " + run.filename().string() + " " + folder.filename().string()) + L".dat";
@@ -98,7 +99,7 @@ bool bringBack(const std::string& account, std::string& path) {
 
 // ---- the disk's thread ----
 
-// The file had no name of the computer once.
+// Earlier versions left the computer out of the name.
 std::wstring oldFileOf(const std::string& account) { return fileOf(account.substr(0, account.rfind(' '))); }
 
 bool write(const std::string& account, const Work& work) {
@@ -113,7 +114,7 @@ bool write(const std::string& account, const Work& work) {
     return good;
 }
 
-// False when something lies there that can't be read now.
+// False if there is a file that can't be read at present.
 bool read(std::string account, Pkt& all) {
     const auto newest = loadSecret(fileOf(account)), old = loadSecret(oldFileOf(account));
     bool good = decode(newest.value_or(""), all) && all.type == account;
@@ -145,7 +146,7 @@ void fetchUnfinished() {
 
 void takeUnfinished() {
     if (!g_fetching.valid()) return;
-    if (!g_fetching.get()) return; // nothing is written over it, and saveUnfinished tries again
+    if (!g_fetching.get()) return; // the file is not overwritten, and saveUnfinished() tries again
     const std::vector<Rec> records = std::move(g_fetched->records);
     if (!g_me.id) return;
     g_account = account();
@@ -176,14 +177,14 @@ static void saveNow() {
 }
 
 void saveUnfinished() {
-    if (g_account.empty() && g_scr == Scr::Main && !g_fetching.valid()) fetchUnfinished(); // it couldn't be read
+    if (g_account.empty() && g_scr == Scr::Main && !g_fetching.valid()) fetchUnfinished(); // reading has failed before
     if (!g_account.empty() && !diskIsBusy()) saveNow();
 }
 
 void finishUnfinished() {
     if (g_account.empty()) return;
-    leaveVoiceMessage(false); // what was said waits, too; the screen may be gone
-    plCodeChanged();          // and the last letters count
+    leaveVoiceMessage(false); // a recording becomes a draft, without a notice
+    plCodeChanged();          // includes the last letters
     saveNow();
     g_account.clear();
 }

@@ -1,5 +1,5 @@
-// The main window's procedure: its life, its size and scale, painting, and what the desktop tells it. Mouse and keys
-// are in input.cpp, timers in timers.cpp, what other threads hand over in handover.cpp.
+// The main window's procedure: creation and closing, size and scale, painting, and events from the desktop. Mouse and
+// keys are in input.cpp, timers in timers.cpp, what other threads hand over in handover.cpp.
 #include "app/paint.h"
 #include "app/roof.h"
 #include "app/shell.h"
@@ -38,7 +38,7 @@
 #include "voice/share.h"
 
 bool g_exiting = false;
-static bool g_quitting = false; // the user asked to quit, not to hide
+static bool g_quitting = false; // the user wants to end the program, not only to hide its window
 UINT g_wmShowMe = 0;
 WNDPROC g_editBase = nullptr;
 HICON g_icon = nullptr, g_iconSm = nullptr;
@@ -56,7 +56,7 @@ void readMotionSetting() {
 
 // ---- life ----
 
-static float g_desktopScale = 1; // what the user asked of the desktop; g_dpi may be less
+static float g_desktopScale = 1; // as set on the desktop; g_dpi is smaller if the window is small
 
 static void onCreate(HWND wnd) {
     g_hwnd = wnd;
@@ -71,15 +71,15 @@ static void onCreate(HWND wnd) {
     SetTimer(wnd, TIMER_CARET, 530, nullptr);
 }
 
-static DWORD g_vainCloseAt = 0; // of a close that has not minimised the window yet; some desktops never do
+static DWORD g_vainCloseAt = 0; // tick of a close that has not minimised the window; some desktops never do
 
-// Whoever closes the window again, be it minimised or still there, means the program. A double click does not.
+// Closing the window again means the program, whether it is minimised or still visible. A double click is one close.
 static bool closedAgain(HWND wnd) {
     constexpr DWORD DOUBLE_CLICK = 300; // ms
     return g_inTray && (IsIconic(wnd) || (g_vainCloseAt && GetTickCount() - g_vainCloseAt > DOUBLE_CLICK));
 }
 
-// About what the next run would not find.
+// Asks the user if quitting would lose something that the next run can't restore. False: there is nothing to ask.
 static bool asksBeforeQuitting() {
     if (g_scr != Scr::Main) return false;
     const ModalState* codes = findModal(Mo::RecoveryCodes);
@@ -100,7 +100,7 @@ void quit(HWND wnd) {
     SendMessageW(wnd, WM_CLOSE, 1, 0);
 }
 
-// No microphone test goes on out of sight, and no voice message, which would be sent at its limit.
+// The window is no longer visible: ends a microphone test, and makes a draft of a recording.
 static void onUnseen() {
     settingsCovered();
     leaveVoiceMessage();
@@ -112,7 +112,7 @@ static void tellCallGoesOn() {
     deskToast(L"You're still in the call", L"", open, 0, 0, 0, false, [] { return g_myVoice && g_inTray; });
 }
 
-// `ending`: the session of the desktop ends, or the user has answered: neither hiding nor asking would do.
+// `ending`: the session of the desktop ends, or the user has answered. Then the window neither hides nor asks.
 static void onClose(HWND wnd, bool ending) {
     if (ending || closedAgain(wnd) || g_quitting || !g_prefs.tray || g_scr != Scr::Main) {
         if (!ending && asksBeforeQuitting()) return;
@@ -122,7 +122,7 @@ static void onClose(HWND wnd, bool ending) {
     }
     closeOverlays(OV_ANCHORED | OV_TIP);
     onUnseen();
-    voiceStop(); // nothing would show how to
+    voiceStop(); // a hidden window has no button for it
     if (!g_inTray || !g_vainCloseAt) g_vainCloseAt = GetTickCount();
     trayAdd();
     if (g_myVoice) tellCallGoesOn();
@@ -132,14 +132,14 @@ static void onClose(HWND wnd, bool ending) {
 static void onDestroy() {
     g_exiting = true;
     qv_leaveClipboard();
-    g_desk.clear(); // notices on the desktop belong to no window, so they do not go with this one
+    g_desk.clear(); // notices on the desktop don't belong to this window, so they would stay
     closeOverlays(OV_NOTICE);
     if (g_inTray) Shell_NotifyIconW(NIM_DELETE, &g_nid);
     g_inTray = false;
     PostQuitMessage(0);
 }
 
-// The window was minimised, or another program came to the front: mouse and keys are no longer ours.
+// The window was minimised, or another program came to the front: that one gets the mouse and the keys.
 static void onLeft() {
     closeOverlays(OV_ANCHORED | OV_TIP);
     if (g_mainCtx.mouseDown) abandonPress();
@@ -148,9 +148,9 @@ static void onLeft() {
 
 // ---- size and scale ----
 
-// Desktops give a window any size, whatever it asks for. In one too small for the dialogs all is painted smaller.
+// Desktops may make the window smaller than it allows. If the dialogs don't fit, everything is painted smaller.
 static void fitScale() {
-    constexpr float LEAST_W = 890, LEAST_H = 460, SMALLEST = 0.5f, STEPS = 40; // at scale 1; steps of it
+    constexpr float LEAST_W = 890, LEAST_H = 460, SMALLEST = 0.5f, STEPS = 40; // at scale 1; steps between whole scales
     float room = floorf(std::min(g_W / LEAST_W, g_H / LEAST_H) * STEPS) / STEPS;
     float scale = std::min(g_desktopScale, std::max(room, SMALLEST));
     if (scale == g_dpi) return;
@@ -169,7 +169,7 @@ static void onSize(bool minimised, LPARAM size) {
     if (minimised) {
         g_vainCloseAt = 0;
         onLeft();
-        onUnseen(); // not for a loss of the front: the bar of a microphone test is watched from a mixer
+        onUnseen(); // not in onLeft(): the bar of a microphone test is watched while adjusting the desktop's mixer
         trimMemory();
     }
     layoutToasts();
@@ -177,7 +177,7 @@ static void onSize(bool minimised, LPARAM size) {
 }
 
 static void onScale(HWND wnd, int dpi, const RECT& place) {
-    closeOverlays(OV_ANCHORED | OV_TIP); // they would keep their size, and another row lie beneath the mouse
+    closeOverlays(OV_ANCHORED | OV_TIP); // they would keep their size, with another row under the pointer
     g_desktopScale = dpi / 96.0f;
     fitScale();
     backdropChanged();
@@ -194,7 +194,7 @@ void giveFocus() {
     g_focusField = -1;
 }
 
-// The painters always run for the whole window. While only a part of it moves, no more than that is drawn.
+// Painters always run for the whole window. While only a part of it moves, only that part is drawn.
 static void onPaint(HWND wnd) {
     reviewCall();
     PAINTSTRUCT ps;
@@ -202,17 +202,17 @@ static void onPaint(HWND wnd) {
     const RECT part = ps.rcPaint, all{0, 0, g_W, g_H};
     const unsigned dialog = g_mo.id;
     paintAll(dc);
-    if (g_mo.id != dialog) keyboardMoved(false); // what it was about has gone
+    if (g_mo.id != dialog) keyboardMoved(false); // it has closed itself, because its subject is gone
     applyFields(wnd);
     plCodeApply();
     EndPaint(wnd, &ps);
 
     giveFocus();
-    // A dialog's ground is made of whole frames. And one ends each animation, whatever has changed beside it.
+    // The backdrop of a dialog needs whole frames. An animation ends with one, as other things may have changed, too.
     const bool covered = g_mo.kind != Mo::None || g_backdrop.closedAt;
     if (g_animating) covered ? startAnim() : followMotion();
     else if (g_wantFrames.exchange(false) && !EqualRect(&part, &all)) repaint();
-    g_mainCtx.hover = hitIndexAt(g_mainCtx.mouse); // what moved under the mouse
+    g_mainCtx.hover = hitIndexAt(g_mainCtx.mouse); // something may have moved under the pointer
     updateTooltip();
     reviewSight();
 }
@@ -229,7 +229,7 @@ static HBRUSH fieldBrush(HDC dc, HWND control) {
     return nullptr;
 }
 
-// ---- what else happens to it ----
+// ---- other events ----
 
 static bool onInvite(const COPYDATASTRUCT* data) {
     constexpr DWORD LONGEST = 199;
@@ -327,7 +327,7 @@ LRESULT CALLBACK WndProc(HWND wnd, UINT msg, WPARAM wp, LPARAM lp) {
     case WM_QV_CONNECTION: onConnection(); return 0;
     case WM_QV_VERIFY:
         if (g_net.fingerprintAsked().empty()) {
-            if (g_mo.kind == Mo::VerifyServer) closeModal(); // that server has gone
+            if (g_mo.kind == Mo::VerifyServer) closeModal(); // the client doesn't connect to that server any more
         } else if (!findModal(Mo::VerifyServer)) {
             openSubModal(Mo::VerifyServer); // what was open comes back afterwards
         }
