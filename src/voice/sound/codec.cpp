@@ -49,7 +49,7 @@ Encoder::Encoder(bool errorCorrection) : opus(opus_encoder_create(RATE, 1, OPUS_
     opus_encoder_ctl(opus, OPUS_SET_SIGNAL(OPUS_SIGNAL_VOICE));
     opus_encoder_ctl(opus, OPUS_SET_COMPLEXITY(8));
     opus_encoder_ctl(opus, OPUS_SET_INBAND_FEC(errorCorrection));
-    opus_encoder_ctl(opus, OPUS_SET_PACKET_LOSS_PERC(errorCorrection ? 15 : 0)); // no loss expected: no copies made
+    opus_encoder_ctl(opus, OPUS_SET_PACKET_LOSS_PERC(errorCorrection ? 15 : 0)); // at 0 it adds no copies
 }
 
 Encoder::~Encoder() { opus_encoder_destroy(opus); }

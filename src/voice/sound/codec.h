@@ -1,6 +1,6 @@
-// Frames of voice to bytes and back: Opus with error correction, and the ADPCM that older clients send.
-// Called by the microphone thread with the encoder, each speaker's jitter buffer with a decoder.
-// One thread at a time for each object. Any bytes may come; a decoder always gives one whole frame.
+// Encodes and decodes frames of voice: Opus with error correction, and the ADPCM that older clients send. A decoder
+// accepts any bytes, and always returns a whole frame.
+// Called by the microphone thread and by each speaker's jitter buffer. One thread at a time for each object.
 #pragma once
 #include <string>
 
@@ -15,12 +15,12 @@ struct Coded {
     std::string bytes;
     bool opus = true; // else ADPCM
 
-    bool wellFormed() const; // of a size that a frame can have, and 20 ms long
+    bool wellFormed() const; // has a valid size, and holds 20 ms
 };
 
 class Encoder {
 public:
-    explicit Encoder(bool errorCorrection = true); // each frame then carries a rough copy of the one before
+    explicit Encoder(bool errorCorrection = true); // adds a rough copy of the previous frame to each one
     ~Encoder();
     Encoder(const Encoder&) = delete;
 
@@ -37,8 +37,8 @@ public:
     Decoder(const Decoder&) = delete;
 
     Samples decode(const Coded& frame);
-    Samples rebuild(const Coded& following); // a lost frame, from the copy in the next one
-    Samples conceal();                       // a guess at how the sound goes on
+    Samples rebuild(const Coded& following); // restores a lost frame from the copy in the next one
+    Samples conceal();                       // guesses how the sound goes on
 
 private:
     Samples run(const std::string& bytes, bool copy);

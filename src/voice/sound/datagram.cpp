@@ -23,7 +23,7 @@ static uint64_t numberIn(std::string_view bytes) {
     return value;
 }
 
-// Empty for what is no hexadecimal text.
+// Returns nothing if the text is not hexadecimal.
 static std::string bytesOf(std::string_view hex) {
     if (hex.size() % 2) return "";
     std::string bytes;
@@ -41,11 +41,11 @@ std::optional<Credentials> Credentials::fromHex(std::string_view token, std::str
     return read;
 }
 
-// ---- the seal ----
+// ---- encryption ----
 
 namespace {
 
-// Encrypts or decrypts `text` in place. The head is authenticated with it, and ends with the counter.
+// Encrypts or decrypts `text` in place. `head` ends with the counter; it is not encrypted, but protected by the tag.
 bool gcm(bool sealing, const std::string& key, uint32_t side, std::string_view head, std::string& text, char* tag) {
     auto in = [](std::string_view bytes) { return (const unsigned char*)bytes.data(); };
     const std::string nonce = bigEndian(side, 4) + std::string(head.substr(head.size() - COUNTER));
@@ -85,7 +85,7 @@ std::optional<std::string> Seal::open(std::string_view datagram) {
     std::string text(datagram.substr(headSize, datagram.size() - headSize - TAG));
     std::string tag(datagram.substr(datagram.size() - TAG));
     if (!gcm(false, credentials.key, mine == CLIENT ? SERVICE : CLIENT, head, text, tag.data())) return {};
-    if (!firstTime(numberIn(head.substr(headSize - COUNTER)))) return {}; // only now: a forged counter moves nothing
+    if (!firstTime(numberIn(head.substr(headSize - COUNTER)))) return {}; // after gcm: a forged counter has no effect
     return text;
 }
 
@@ -101,7 +101,7 @@ bool Seal::firstTime(uint64_t counter) {
     return true;
 }
 
-// ---- what is inside ----
+// ---- contents ----
 
 enum : char { HELLO = 0, VOICE = 1 };
 static const int ASK_AGAIN_MS = 1000, KEEP_OPEN_MS = 5000, WHILE_TALKING_MS = 500;
@@ -126,7 +126,7 @@ std::string UdpRoute::voice(uint32_t sequence, std::string_view frame) {
 }
 
 std::optional<VoiceDatagram> UdpRoute::take(std::string_view datagram, int64_t now) {
-    constexpr size_t UID = 1, SEQUENCE = UID + 8, FRAME = SEQUENCE + 4; // where they begin
+    constexpr size_t UID = 1, SEQUENCE = UID + 8, FRAME = SEQUENCE + 4; // offsets
     const std::optional<std::string> plain = seal.open(datagram);
     if (!plain) return {};
     if (plain->front() == HELLO) answerAt = now;

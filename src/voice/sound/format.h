@@ -1,6 +1,5 @@
-// The one form of sound in the client: 48 kHz, mono, 16 bits; and the two lengths in which it moves.
-// Called by everything that records, codes, mixes or plays.
-// Any thread.
+// The format of all sound in the client: 48 kHz, mono, 16 bits.
+// Used by everything that records, encodes, mixes or plays. Any thread.
 #pragma once
 #include <cstdint>
 #include <span>
@@ -10,8 +9,8 @@ namespace sound {
 
 constexpr int RATE = 48000;
 constexpr int MS = RATE / 1000; // samples
-constexpr int FRAME = 20 * MS;  // what is coded and sent at a time
-constexpr int BLOCK = 10 * MS;  // what is mixed and played at a time
+constexpr int FRAME = 20 * MS;  // encoded and sent as one
+constexpr int BLOCK = 10 * MS;  // mixed and played as one
 
 using Samples = std::vector<int16_t>;
 

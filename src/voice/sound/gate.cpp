@@ -33,18 +33,18 @@ float Ear::levelOf(std::span<const int16_t> samples) {
         const double heard = halves[1].pass(halves[0].pass(sample));
         squares += heard * heard;
     }
-    for (Half& half : halves) // in digital silence they would sink to numbers that are slow to work with
+    for (Half& half : halves) // digital silence would leave denormal numbers, which are slow
         if (std::abs(half.y1) + std::abs(half.y2) < 1e-6) half.y1 = half.y2 = 0;
     return sound::levelOf(squares, samples.size());
 }
 
 void Preamp::apply(std::span<int16_t> samples, float volume) {
-    constexpr float FOLLOWS = 0.002f; // what is slower than 15 Hz
+    constexpr float FOLLOWS = 0.002f; // so that `offset` follows only what is below 15 Hz
     for (int16_t& sample : samples) {
         offset += (sample - offset) * FOLLOWS;
         sample = limited((sample - offset) * volume);
     }
-    if (std::abs(offset) < 1e-6f) offset = 0; // in digital silence it would sink to numbers that are slow to work with
+    if (std::abs(offset) < 1e-6f) offset = 0; // as above: denormal numbers are slow
 }
 
 bool Gate::byVoice(float level, float threshold) { return open(level >= threshold, 300 * MS / FRAME); }

@@ -10,28 +10,29 @@ namespace sound {
 
 // ---- how long to wait ----
 
-static const int MEMORY = 5 * RATE;          // a network that has calmed down is believed after this long
-static const size_t FEWEST = 50, MOST = 300; // transits that are remembered
-static const int LONGEST_WAIT = 5 * FRAME;   // for stragglers, after the quickest frames
+static const int MEMORY = 5 * RATE;          // a slow frame makes the delay longer for this time
+static const size_t FEWEST = 50, MOST = 300; // number of transits to remember
+static const int LONGEST_WAIT = 5 * FRAME;   // more delay than the quickest frames need, to wait for the slow ones
 
 void Transits::note(int64_t now, int64_t transit) {
-    // Quicker than ever: the way has become shorter, or my own loudspeakers have stalled. Neither makes a frame late.
+    // This frame is quicker than all others, because the route has become shorter or my playback was stuck. Without
+    // this, the others would look late now.
     if (transit < quickest) moveBy(transit - quickest);
     recent.push_back({now, transit});
     while (recent.size() > MOST || (recent.size() > FEWEST && now - recent.front().at > MEMORY)) recent.pop_front();
     while (!losses.empty() && now - losses.front() > MEMORY) losses.pop_front();
 
     const std::vector<int64_t> all = sorted();
-    const int64_t slowest = all[all.size() - 1 - all.size() / 100]; // one hiccup is concealed, not waited for
-    const int64_t forCopy = losses.size() >= 2 ? FRAME : 0;         // a lost frame's copy is in the next one
+    const int64_t slowest = all[all.size() - 1 - all.size() / 100]; // but 1 % may be late: no delay for rare hiccups
+    const int64_t forCopy = losses.size() >= 2 ? FRAME : 0;         // the next frame has a copy of a lost one
     quickest = all.front();
     lag = std::min(slowest + forCopy, quickest + LONGEST_WAIT);
 }
 
 void Transits::noteLoss(int64_t now) { losses.push_back(now); }
 
-// A transit unlike the others says nothing about the network then. The jitter is kept, and moved to where frames are
-// now.
+// An unusual transit after a pause says nothing about the network. Moves the old transits to the new one, which keeps
+// the differences between them.
 void Transits::resume(int64_t transit) {
     const std::vector<int64_t> all = sorted();
     if (all.empty() || (transit >= all.front() - BLOCK && transit <= all.back() + BLOCK)) return;
@@ -51,24 +52,24 @@ std::vector<int64_t> Transits::sorted() const {
     return all;
 }
 
-// ---- frames come ----
+// ---- frames arrive ----
 
-static const int MOST_GUESSED = 5; // frames; then the speaker has paused
+static const int MOST_GUESSED = 5; // frames; if more are missing in a row, the speaker has paused
 
 int64_t JitterBuffer::numberOf(uint32_t sequence) {
     constexpr int LONGEST_PAUSE = 3600 * (RATE / FRAME), STRAGGLERS_END = 300 * MS;
     int step = int32_t(sequence - newestSequence);
     const bool leapt = step > (idle() ? LONGEST_PAUSE : MOST_HELD);
     const bool begunAgain = step < -MOST_HELD || (step <= 0 && sinceLastFrame() > STRAGGLERS_END);
-    if (!newest) step = MOST_HELD + 1; // the first of all; there is room for those that it has overtaken
+    if (!newest) step = MOST_HELD + 1; // the first frame; smaller numbers are left for those that it has overtaken
     else if (leapt || begunAgain) step = 1;
     if (step <= 0) return newest + step;
     newestSequence = sequence;
     return newest += step;
 }
 
-// A frame may come both by datagram and through the session, and the slower one long after it was played. Its number
-// alone does not tell: a speaker may begin again.
+// A frame may arrive twice, by datagram and through the session, and the second time long after it was played. The
+// sequence number is not enough to recognise it, because a speaker may start again with the same numbers.
 bool JitterBuffer::repeated(uint32_t sequence, const Coded& frame) {
     const std::pair now(sequence, std::hash<std::string>()(frame.bytes));
     return std::exchange(arrivals[sequence % arrivals.size()], now) == now;
@@ -79,7 +80,7 @@ void JitterBuffer::put(uint32_t sequence, Coded frame, bool barely) {
     const int64_t number = numberOf(sequence), transit = clock + (barely ? BLOCK : 0) - number * FRAME;
     if (idle() && number >= next) transits.resume(transit);
     transits.note(clock, transit);
-    if (number < next) return; // too late; the next like it is waited for
+    if (number < next) return; // too late; its transit makes the delay longer for the next ones
     lastFrameAt = clock;
     held.emplace(number, std::move(frame));
     if (held.size() <= MOST_HELD) return;
@@ -87,7 +88,7 @@ void JitterBuffer::put(uint32_t sequence, Coded frame, bool barely) {
     next = held.begin()->first;
 }
 
-// ---- sound leaves ----
+// ---- sound is taken ----
 
 bool JitterBuffer::take(std::span<int16_t, BLOCK> block) {
     while (ready.size() < BLOCK) {
@@ -106,17 +107,17 @@ bool JitterBuffer::take(std::span<int16_t, BLOCK> block) {
 // How much later than wanted the next frame would be heard.
 int64_t JitterBuffer::excess() const { return clock + int64_t(ready.size()) - next * FRAME - transits.wanted(); }
 
-// Nothing when there is nothing to say yet.
+// Returns the next piece of sound, or nothing in a pause.
 Samples JitterBuffer::produce() {
     if (!speaking) return begin();
     if (held.empty()) return bridge();
     giveUpWhatIsOld();
 
-    // Missing frames whose time has gone by meanwhile are not made up for.
+    // Skip missing frames whose time has passed.
     const int64_t first = held.begin()->first;
     if (first > next && excess() >= 0) transits.noteLoss(clock);
     while (first > next && excess() >= FRAME) next++;
-    if (first > next && excess() < 0) return bridge(); // it may still come
+    if (first > next && excess() < 0) return bridge(); // the missing frame may still arrive
 
     const int64_t over = excess();
     if (first > ++next) return bridge();
@@ -125,8 +126,8 @@ Samples JitterBuffer::produce() {
     return retimed(decoder.decode(held.extract(first).mapped()), over);
 }
 
-// After a halt of many seconds, mine or the network's, it would take too long to hurry through what has waited. The
-// rest of it may still be coming in.
+// After a long halt of playback or of the network, so much sound is waiting that playing it a little faster would take
+// too long. Skips to the newest frames, and for half a second more, in which others may still arrive late.
 void JitterBuffer::giveUpWhatIsOld() {
     constexpr int64_t TOO_MUCH = 30 * FRAME, REST = 3 * FRAME, COMING_IN = RATE / 2;
     if (excess() < (clock < restUntil ? REST : TOO_MUCH)) return;
@@ -135,13 +136,13 @@ void JitterBuffer::giveUpWhatIsOld() {
     held.erase(held.begin(), held.lower_bound(next));
 }
 
-// The first frame after a pause waits its time like all the others, and is never skipped.
+// Begins to play after a pause, once the first frame has waited for the usual delay. That frame is never skipped.
 Samples JitterBuffer::begin() {
     if (held.empty()) return {};
     const int64_t before = std::exchange(next, held.begin()->first);
     speaking = excess() >= 0;
     if (speaking) return produce();
-    next = before; // one that it has overtaken is still welcome
+    next = before; // an earlier frame may still arrive
     return {};
 }
 
@@ -150,7 +151,8 @@ Samples JitterBuffer::bridge() {
     return speaking ? decoder.conceal() : Samples();
 }
 
-// Pauses take any change. Speech takes one now and then, where it repeats itself; far behind, it is hurried anyway.
+// Makes the frame shorter or longer to bring `excess` nearer to 0. Nobody hears that in a pause. Speech is changed at
+// most in every fourth frame, and only where it repeats itself; far behind, it is shortened anyway.
 Samples JitterBuffer::retimed(Samples frame, int64_t excess) {
     constexpr float QUIET_DB = -48, ALIKE = 0.9f;
     constexpr int EVERY = 4, FAR_BEHIND = 10 * FRAME;

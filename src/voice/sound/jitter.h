@@ -1,6 +1,6 @@
-// One speaker's jitter buffer: frames come as the network likes, blocks of sound leave evenly and as early as they can.
-// Called by the mixer. Its only clock is the sound taken from it, so a drifting sound card is just more jitter. One
-// thread at a time.
+// The jitter buffer of one speaker: frames arrive irregularly, and are played evenly with as little delay as possible.
+// It measures time by the sound that is taken from it, so a sound card that runs too fast or too slow is just jitter.
+// Called by the mixer. One thread at a time.
 #pragma once
 #include <array>
 #include <deque>
@@ -10,14 +10,15 @@
 
 namespace sound {
 
-// How long frames have been under way of late, and from that how long after its making a frame is best played.
-// Times are samples. They count from the frame's number, so only their differences mean something.
+// Remembers how long the latest frames took to arrive, and tells how long after its recording a frame should be played.
+// A transit is the time of arrival minus the frame's own place in time (its number times FRAME), in samples. The two
+// clocks differ, so only differences between transits have a meaning.
 class Transits {
 public:
     void note(int64_t now, int64_t transit);
     void noteLoss(int64_t now);
-    void resume(int64_t transit); // after a pause, in which the numbers may have stood still or begun again
-    int64_t wanted() const { return lag; }
+    void resume(int64_t transit);          // after a pause, in which the numbers may have stood still or started again
+    int64_t wanted() const { return lag; } // the transit at which frames should be played
 
 private:
     struct Entry {
@@ -34,11 +35,11 @@ class JitterBuffer {
 public:
     static constexpr int MOST_HELD = 50; // frames
 
-    // `barely`: the next block is just about to be taken. A little later, and this frame would have missed it.
+    // `barely`: the next block is about to be taken, so the frame only just arrives in time for it.
     void put(uint32_t sequence, Coded frame, bool barely = false);
-    uint32_t nextSequence() const { return newestSequence + 1; } // for frames that come without one
+    uint32_t nextSequence() const { return newestSequence + 1; } // for frames without a number
 
-    bool take(std::span<int16_t, BLOCK> block); // false: silence, the block is untouched
+    bool take(std::span<int16_t, BLOCK> block); // false: silence, and `block` is unchanged
     bool idle() const { return !speaking && held.empty() && ready.empty(); }
     int64_t sinceLastFrame() const { return clock - lastFrameAt; } // in samples
 
@@ -52,18 +53,18 @@ private:
     Samples bridge();
     Samples retimed(Samples frame, int64_t excess);
 
-    std::array<std::pair<uint32_t, size_t>, 256> arrivals{}; // the latest, and what tells their sound
+    std::array<std::pair<uint32_t, size_t>, 256> arrivals{}; // sequence number and hash of the latest frames
     Decoder decoder;
     Transits transits;
-    std::map<int64_t, Coded> held; // by number: a sequence number that neither wraps nor begins again
-    Samples ready;                 // decoded, not yet taken
-    int64_t clock = 0, lastFrameAt = 0;
-    int64_t restUntil = 0;        // the clock until which a halt is made up for
-    int64_t next = 0, newest = 0; // numbers: the frame to be played, the highest that came
+    std::map<int64_t, Coded> held;      // frames by number: the sequence number, but it neither wraps nor starts again
+    Samples ready;                      // decoded, but not taken yet
+    int64_t clock = 0, lastFrameAt = 0; // in samples taken
+    int64_t restUntil = 0;              // until then, frames that were held up by a long halt may still arrive
+    int64_t next = 0, newest = 0;       // numbers of the next frame to play, and of the newest one received
     uint32_t newestSequence = 0;
     bool speaking = false;
     int guessed = 0;   // frames concealed in a row
-    int untouched = 0; // frames since one was retimed
+    int untouched = 0; // frames since the last one that was made longer or shorter
 };
 
 } // namespace sound

@@ -14,7 +14,7 @@ void Mixer::hear(long long uid, std::optional<uint32_t> sequence, Coded frame, b
     speaker.put(sequence.value_or(speaker.nextSequence()), std::move(frame), barely);
 }
 
-// Whoever has been silent longest gives up his place; nobody does in the middle of a word.
+// Makes room for a new speaker by removing the one who has been silent longest. Returns false if nobody is silent.
 bool Mixer::makeRoom() {
     if (speakers.size() < MOST_SPEAKERS) return true;
     auto longest =

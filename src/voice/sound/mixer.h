@@ -1,6 +1,6 @@
-// Adds up what there is to hear in a call: the voices of others, each through its jitter buffer, and interface sounds.
-// Called by the sound engine. Whatever is put in, and by however many, memory and work stay bounded.
-// One thread at a time.
+// Mixes the voices of others, each with a jitter buffer, and interface sounds. Its memory and work are limited, however
+// much arrives.
+// Called by the sound engine. One thread at a time.
 #pragma once
 #include <array>
 #include <functional>
@@ -17,15 +17,15 @@ class Mixer {
 public:
     static constexpr size_t MOST_SPEAKERS = 64, MOST_SOUNDS = 8;
 
-    // For `barely` see JitterBuffer::put. A frame that is none is dropped.
+    // For `barely` see JitterBuffer::put. Drops malformed frames.
     void hear(long long uid, std::optional<uint32_t> sequence, Coded frame, bool barely = false);
-    bool speaking(long long uid) const; // a frame came within the last quarter second
+    bool speaking(long long uid) const; // a frame has arrived within the last quarter second
     void forgetSpeakers() { speakers.clear(); }
 
-    void play(std::shared_ptr<const Samples> samples, float volume); // a sound that is playing begins again
+    void play(std::shared_ptr<const Samples> samples, float volume); // starts it again if it is playing already
     void forgetSounds() { sounds.clear(); }
 
-    void addTo(Sum& sum, const std::function<float(long long uid)>& volumeOf); // the next block
+    void addTo(Sum& sum, const std::function<float(long long uid)>& volumeOf); // adds the next block
     bool silent() const;
 
 private:
@@ -39,7 +39,7 @@ private:
     std::vector<Playing> sounds;
 };
 
-// Adds the samples from `at` on, as many as there are and fit, and moves `at` past them.
+// Adds as many samples from position `at` on as fit, and moves `at` to the end of them.
 void add(Sum& sum, std::span<const int16_t> samples, size_t& at, float volume);
 
 } // namespace sound

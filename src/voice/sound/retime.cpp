@@ -5,16 +5,16 @@
 
 namespace sound {
 
-static const int SEAM = FRAME - LONGEST_PERIOD; // over so many samples one place fades into the other
+static const int SEAM = FRAME - LONGEST_PERIOD; // length of the crossfade in samples
 
 Period periodOf(const Samples& frame, int longest) {
     const int16_t* at = frame.data();
-    constexpr float LONGER_IS_BETTER = 0.03f / LONGEST_PERIOD; // of two that are as good: fewer seams for the same gain
+    constexpr float LONGER_IS_BETTER = 0.03f / LONGEST_PERIOD; // if equally alike: fewer cuts are needed
     auto worth = [](Period period) { return period.likeness + LONGER_IS_BETTER * float(period.samples); };
     Period best;
     for (int period = SHORTEST_PERIOD; period <= std::min(longest, LONGEST_PERIOD); period += 2) {
         float both = 0, first = 1, second = 1;
-        for (int i = 0; i < SEAM; i += 4) { // the pitch lies in the low tones
+        for (int i = 0; i < SEAM; i += 4) { // every fourth sample is enough for the pitch
             const float a = at[i], b = at[i + period];
             both += a * b;
             first += a * a;
@@ -26,7 +26,7 @@ Period periodOf(const Samples& frame, int longest) {
     return best;
 }
 
-// Plays on from `from`, and fades over to what follows `to`.
+// Jumps from position `from` to position `to`, with a crossfade.
 static void leap(Samples& frame, int from, int to) {
     Samples out(frame.begin(), frame.begin() + from);
     for (int i = 0; i < SEAM; i++) out.push_back(int16_t((frame[from + i] * (SEAM - i) + frame[to + i] * i) / SEAM));

@@ -1,6 +1,5 @@
 // Makes a frame of speech shorter or longer without changing its pitch: one period of it is left out or played twice.
-// Called by the jitter buffer, when it holds more or less than it should.
-// Any thread.
+// Called by the jitter buffer when its delay is too long or too short. Any thread.
 #pragma once
 #include "voice/sound/format.h"
 
@@ -8,7 +7,7 @@ namespace sound {
 
 constexpr int SHORTEST_PERIOD = RATE / 400, LONGEST_PERIOD = FRAME / 2;
 
-// The period, at most `longest` samples, after which the frame is most like itself; `likeness` is 1 for the same.
+// The time after which the frame repeats itself best. `likeness` is 1 for an exact repetition.
 struct Period {
     int samples = 0;
     float likeness = -1;

@@ -14,7 +14,7 @@ Samples synthesise(const Tune& tune) {
         const float turn = 2 * std::numbers::pi_v<float> * 440 * std::exp2(float(tune.notes[n]) / 12) / RATE;
         for (size_t i = 0; i < ring; i++) {
             const float time = float(i), left = 1 - time / float(ring);
-            const float envelope = std::min(1.0f, time / ATTACK) * left * left; // struck softly, dying away
+            const float envelope = std::min(1.0f, time / ATTACK) * left * left; // soft start, then fades out
             int16_t& sample = out[n * step + i];
             sample = limited(sample + 32767 * tune.loudness * envelope * std::sin(turn * time));
         }

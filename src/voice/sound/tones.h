@@ -1,6 +1,5 @@
-// Short tunes of sine tones: what the interface sounds are made of.
-// Called by the sound engine, once for each sound.
-// Any thread.
+// Makes the interface sounds: short tunes of sine tones.
+// Called by the sound engine once for each sound. Any thread.
 #pragma once
 #include "voice/sound/format.h"
 
@@ -8,9 +7,9 @@ namespace sound {
 
 struct Tune {
     std::vector<int> notes; // in semitones above the A of 440 Hz
-    int stepMs;             // from one note to the next
-    int ringMs;             // how long each one sounds
-    float loudness;         // of one note, 1 for full scale
+    int stepMs;             // from the start of one note to the next
+    int ringMs;             // duration of each note
+    float loudness;         // of one note; 1 for full scale
 };
 
 Samples synthesise(const Tune& tune);

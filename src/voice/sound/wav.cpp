@@ -12,7 +12,7 @@ static uint32_t little(std::string_view bytes, size_t at, size_t size) {
     return value;
 }
 
-// Programs that write to a pipe cannot know the length and give too much: a chunk ends with the file.
+// Returns the contents of a chunk, up to the end of the file: programs that write to a pipe state too large a size.
 static std::string_view chunk(std::string_view file, std::string_view name) {
     for (size_t at = 12; at + 8 <= file.size();) {
         const size_t size = little(file, at + 4, 4);
@@ -29,7 +29,7 @@ static std::vector<float> mono(std::string_view data, size_t channels) {
     return out;
 }
 
-// A sinc under a raised cosine, from its middle outwards: so many waves, so many steps for each.
+// The resampling filter is a sinc under a raised cosine. One half is stored: WAVES half-waves of FINE steps each.
 static const int WAVES = 8, FINE = 256;
 
 static std::vector<float> lowPass() {
@@ -43,7 +43,7 @@ static std::vector<float> lowPass() {
 
 static Samples resampled(const std::vector<float>& in, uint32_t rate) {
     const std::vector<float> weights = lowPass();
-    const double stride = double(rate) / RATE, width = std::max(1.0, stride); // what 48 kHz cannot hold is filtered out
+    const double stride = double(rate) / RATE, width = std::max(1.0, stride); // filters out what 48 kHz can't hold
     Samples out(in.size() * RATE / rate);
     for (size_t i = 0; i < out.size(); i++) {
         const double middle = double(i) * stride;
@@ -57,7 +57,7 @@ static Samples resampled(const std::vector<float>& in, uint32_t rate) {
 }
 
 Samples readWav(std::string_view file, int longestSeconds) {
-    constexpr uint32_t PCM = 1, EXTENSIBLE = 0xFFFE; // the second names its real kind further on
+    constexpr uint32_t PCM = 1, EXTENSIBLE = 0xFFFE; // EXTENSIBLE: the real kind is at byte 24
     if (file.size() < 12 || !file.starts_with("RIFF") || file.substr(8, 4) != "WAVE") return {};
     const std::string_view format = chunk(file, "fmt "), data = chunk(file, "data");
     const uint32_t kind = little(format, little(format, 0, 2) == EXTENSIBLE ? 24 : 0, 2);

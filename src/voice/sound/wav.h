@@ -1,6 +1,5 @@
-// Reads a WAV file into the client's form of sound.
-// Called by the user's own interface sounds. Any bytes may come.
-// Any thread.
+// Reads a WAV file and converts it to the client's sound format. Accepts any bytes.
+// Called by customsounds.cpp. Any thread.
 #pragma once
 #include <string_view>
 
@@ -8,7 +7,8 @@
 
 namespace sound {
 
-// Uncompressed 16-bit sound of any usual rate and number of channels. Empty for anything else, or when it is longer.
+// Reads uncompressed 16-bit sound of any usual rate and number of channels. Returns nothing for other files, and if the
+// sound is too long.
 Samples readWav(std::string_view file, int longestSeconds);
 
 } // namespace sound
