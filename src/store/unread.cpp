@@ -158,7 +158,7 @@ std::vector<Msg> pageArrived(const std::vector<Msg>& page, long long cid, long l
     const long long joined = memberOf(channelOf(cid).gid, g_me.id).joined;
     const auto isOld = [joined](const Msg& m) { return m.ts / 1000 < joined; };
     for (const Msg& m : page) {
-        if (!isNews(m) || isOld(m) || !marks.misses(m.mid)) continue;
+        if (!isNews(m) || isOld(m) || !(marks.misses(m.mid) || m.mid == marks.named)) continue;
         if ((m.mid > marks.read || isForMe(m, cid)) && addNews(marks, m, cid)) news.push_back(m);
     }
     const long long end = before ? before : PRESENT;

@@ -539,6 +539,10 @@ TEST_F(Composer, WhatWasWrittenForAChannelThatIsGoneIsOffered) {
     frame();
     EXPECT_TRUE(shows("two lines"));
     picture("composer-stranded");
+    openUnasked(Mo::Update);
+    closeModal();
+    openChannel(6); // as a click on a notice does
+    frame();
     click("Copy text");
     EXPECT_EQ(qv_clipboardText(), draft);
     EXPECT_EQ(g_mo.kind, Mo::None); // once

@@ -359,6 +359,13 @@ TEST_F(Reading, ManyChannelsThatWereNeverOpenedDoNotHideAMentionWhereIRead) {
     look();
     EXPECT_EQ(countForMe(30), 1);
     EXPECT_LT(answered, 5) << "the others have been looked through";
+
+    for (long long cid = 30; cid < 90; cid++) { // left before the first page arrives
+        selectChannel(cid);
+        selectChannel(10);
+    }
+    look();
+    for (long long cid = 30; cid < 90; cid++) EXPECT_TRUE(hasUnread(cid)) << cid;
 }
 
 TEST_F(Reading, AChannelIsReadAtOnceThoughMorePagesAreToCome) {

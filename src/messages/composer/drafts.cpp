@@ -382,6 +382,7 @@ void offerStranded() {
         copyAndSay(text);
         closeModal();
     });
+    g_mo.touched = true; // only this question still has the text: nothing may close it in passing
 }
 
 // ---- for the next run ----
