@@ -1,4 +1,4 @@
-// The stored sign-in, update offers, and addresses that lead out of the client.
+// The stored sign-in, updates, and checks of addresses.
 #include "store/account.h"
 
 #include <algorithm>
@@ -22,7 +22,7 @@ UpdState g_upd;
 
 static std::wstring tokenHostFile() { return appDir() + L"\\session.host"; }
 
-// Whoever issued the token on disk. Only the built-in service is not written down.
+// Returns the host that issued the token on disk. Without the file it is the built-in service.
 static std::string tokenHost() {
     std::string host;
     return readFile(tokenHostFile(), host) ? trim(host) : SERVICE_HOST;
@@ -32,8 +32,8 @@ static bool tokenIsHere() { return lowerAscii(tokenHost()) == lowerAscii(g_net.h
 
 std::string storedToken() { return tokenIsHere() ? loadSecret(L"session.dat").value_or("") : ""; }
 
-// Both files are written before the other host's token goes: a full disk must not cost it. And in this order no moment
-// leaves one host's token beside another host's name.
+// The old token is deleted only after both new files are written, so a full disk doesn't lose it. In this order a crash
+// never leaves the token of one host beside the name of another.
 static bool storeForNewHost(const std::string& token) {
     const std::wstring path = appDir() + L"\\session.dat";
     const std::string blob = sealed(token);
@@ -52,8 +52,8 @@ void dropStoredToken() {
     if (tokenIsHere()) saveSecret(L"session.dat", "");
 }
 
-static std::future<bool> keeping; // the newest
-static bool failed = false;       // the last attempt: the end tries again
+static std::future<bool> keeping; // the latest attempt to store the token
+static bool failed = false;       // the latest attempt failed; finishSignIn() tries again
 
 void keepSignIn() {
     keeping = onDisk([token = g_token] { return storeToken(token); });
@@ -80,7 +80,7 @@ void finishSignIn() {
 }
 
 bool sendResume() {
-    static bool read = false; // whoever has signed out since may still be on a slow disk
+    static bool read = false; // read it only once: after a sign-out, a slow disk may not have deleted it yet
     if (!std::exchange(read, true) && g_token.empty()) g_token = storedToken();
     if (g_token.empty()) return false;
     g_net.send(Pkt{"resume", {}}.s("token", g_token));
@@ -98,7 +98,7 @@ void updateCleanup(std::wstring path) {
     MoveFileExW(path.c_str(), nullptr, MOVEFILE_DELAY_UNTIL_REBOOT);
 }
 
-// ---- addresses and places ----
+// ---- addresses and countries ----
 
 bool isWebAddress(const std::string& url) {
     std::string start = lowerAscii(url.substr(0, 8));

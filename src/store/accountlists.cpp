@@ -5,7 +5,7 @@
 #include "platform/platform.h"
 #include "store/prefs.h"
 
-// Lines of settings.ini; of the other accounts they stand in a file of their own, a line each.
+// Returns these lines of settings.ini in one line, as accounts.txt has them for each of the other accounts.
 static std::string listsIn(const Prefs& p) {
     std::string all;
     for (const std::string& line : splitOn(prefsText(p), '\n'))
@@ -30,12 +30,13 @@ static void takeLists(std::string text) {
     savePrefs();
 }
 
-// The file begins with the account whose lists the preferences hold. Without one they are those of whoever comes first.
+// The first line of accounts.txt is the id of the account to which the lists in g_prefs belong. If there is none, they
+// belong to the first account that signs in.
 void usePrefsOf(long long uid) {
     static const std::wstring file = appDir() + L"\\accounts.txt";
     static std::vector<std::string> lines;
     std::string mine, text;
-    if (lines.empty() && !readFile(file, text) && errno != ENOENT) return; // the next sign-in may find it
+    if (lines.empty() && !readFile(file, text) && errno != ENOENT) return; // unreadable: try again at the next sign-in
     if (lines.empty()) lines = splitOn(text, '\n');
     const long long before = lines.empty() ? 0 : toI(lines[0]);
     if (before == uid) return;

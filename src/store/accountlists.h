@@ -1,6 +1,5 @@
-// Whom and what the preferences mute or let through, and Game Mode: of one account. Another one that signs in on this
-// computer has its own, and finds them again.
-// Called by the dispatcher with each sign-in. UI thread.
+// Keeps some preferences for each account that signs in on this computer: what is muted, who may notify, and Game Mode.
+// Called by the dispatcher at each sign-in. UI thread.
 #pragma once
 
 void usePrefsOf(long long uid);

@@ -36,9 +36,10 @@ void dropDownloads() {
     std::erase_if(g_dl, [](const auto& entry) { return entry.second.state != DL_READY; });
 }
 
-static int g_chunkMs = 0; // that a whole chunk takes on this line; 0: not known yet
+static int g_chunkMs = 0; // time for a full chunk on this connection; 0 if not known yet
 
-// Answers come one after the other. A small one that was awaited alone tells how long the way is, not how narrow.
+// Chunks arrive one after the other, so each one took the time since the previous one. A small chunk that was requested
+// alone measures only the latency, not the speed.
 void measureLine(const Dl& dl, size_t bytes) {
     constexpr size_t SMALL = 32 << 10, CHUNK = 256 << 10;
     static uint32_t lastAt = 0;

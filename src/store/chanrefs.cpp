@@ -50,11 +50,11 @@ bool chanNameEnds(const std::wstring& text, size_t at) {
 std::wstring chanNamesToTokens(long long gid, const std::wstring& text, const std::vector<bool>& verbatim) {
     if (!gid || text.find(L'#') == std::wstring::npos) return text;
 
-    std::vector<std::pair<std::wstring, long long>> names; // of one name, the text channel comes first
+    std::vector<std::pair<std::wstring, long long>> names; // if two have the same name, the text channel is first
     for (int kind : {CH_TEXT, CH_VOICE})
         for (const auto& [id, c] : g_channels)
             if (c.gid == gid && c.kind == kind && !c.name.empty()) names.emplace_back(W(c.name), id);
-    // The longer name first: with "dev" and "dev-chat", "#dev-chat" means the latter.
+    // Longer names first: if there are "dev" and "dev-chat", "#dev-chat" means the latter.
     std::stable_sort(names.begin(), names.end(),
                      [](const auto& a, const auto& b) { return a.first.size() > b.first.size(); });
 

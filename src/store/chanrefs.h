@@ -1,19 +1,19 @@
-// Channel references: "<#12>" in what is stored and sent, "#dev" in what people type and read.
-// Called by the markup parser, the plain previews, and the composer on sending and editing.
-// UI thread (the names come from the records); no drawing.
+// Channel references: "<#12>" in messages as sent and stored, "#dev" in what the user reads and types.
+// Called by the markup parser, previews, and the composer.
+// UI thread, because the names come from the records. Draws nothing.
 #pragma once
 #include <string>
 #include <vector>
 
-// The length of the token that starts at `pos`, 0 for none; `id` is written only with one.
+// Returns the length of the reference that starts at `pos`, or 0 if there is none; then `id` is unchanged.
 size_t chanTokenAt(const std::wstring& text, size_t pos, long long& id);
 
-bool chanCanLink(long long id); // a known text or voice channel
+bool chanCanLink(long long id); // true for known text and voice channels
 
-// "#" and the name; "#----" when it cannot link.
+// "#" and the channel's name, or "#----" if it can't be linked.
 std::wstring chanLinkText(long long id);
 
 std::wstring chanTokensToNames(const std::wstring& text);
-// gid 0: unchanged. So are characters that are marked as verbatim.
+// Leaves the text unchanged if gid is 0. Characters marked in `verbatim` are never part of a reference.
 std::wstring chanNamesToTokens(long long gid, const std::wstring& text, const std::vector<bool>& verbatim = {});
-bool chanNameEnds(const std::wstring& text, size_t at); // or goes on there
+bool chanNameEnds(const std::wstring& text, size_t at); // true if a channel name may end before `at`

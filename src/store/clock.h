@@ -1,8 +1,7 @@
-// What time it is for the service. This computer's clock may be wrong, and what ends at a moment that the service has
-// named ends by the service's own. Any thread.
+// The service's time: mutes and subscriptions end by it, not by this computer's clock, which may be wrong. Any thread.
 #pragma once
 
 long long serviceNow(); // seconds since the epoch
 
-// A message bears that time, in milliseconds: it has just been written, or at some time before.
+// Learns the time from the timestamp of a message, in ms. `justNow`: the message has just been written.
 void heardTime(long long ms, bool justNow);

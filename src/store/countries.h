@@ -1,6 +1,6 @@
-// The countries of the registration form, with their codes.
-// Called by the start screens and the greeting. Constant.
-// A stored country is a code, never a row number.
+// The countries of the registration form.
+// Called by the start screens and when the service greets the client. Constant.
+// Store a country by its code, never by its row number.
 #pragma once
 #include <string>
 
@@ -11,6 +11,6 @@ struct Country {
 };
 constexpr int COUNTRY_COUNT = 252;
 extern const Country COUNTRIES[COUNTRY_COUNT];
-extern int g_regCountry; // the form's choice
+extern int g_regCountry; // row chosen in the registration form
 
-int countryByIso(const std::string& iso); // the row, -1 when there is none
+int countryByIso(const std::string& iso); // returns the row, or -1 if there is none

@@ -9,7 +9,7 @@
 #include "store/people.h"
 #include "store/records.h"
 
-// ASCII classes: a character above 127 belongs to none of them.
+// These know only ASCII: they return false for all other characters.
 static bool isBlank(wchar_t c) { return c == L' ' || (c >= L'\t' && c <= L'\r'); }
 static bool isWord(wchar_t c) {
     return (c >= L'0' && c <= L'9') || (c >= L'a' && c <= L'z') || (c >= L'A' && c <= L'Z');
@@ -19,7 +19,7 @@ static bool isWord(wchar_t c) {
 
 static const std::wstring FENCE = L"```";
 
-// Whether the word behind a fence says what follows. Else it is the code's first line.
+// True if the word after an opening fence names a language. Otherwise the word is the first line of the code.
 static bool isLanguage(const std::wstring& word) {
     // clang-format off
     static const std::set<std::string> NAMES{
@@ -38,8 +38,8 @@ static bool isLanguage(const std::wstring& word) {
     return NAMES.contains(lowerAscii(U(word)));
 }
 
-// Reads the code block that lines[at] opens and moves `at` to its last line. Returns where the closing fence ends
-// there, or 0: it is never closed.
+// Reads the code block that begins in lines[at], and moves `at` to its last line. Returns the position after the
+// closing fence in that line, or 0 if the block is never closed.
 static size_t codeBlock(const std::vector<std::wstring_view>& lines, size_t& at, std::wstring& code) {
     std::wstring_view rest = lines[at].substr(FENCE.size());
     size_t closing = rest.find(FENCE);
@@ -94,7 +94,7 @@ std::vector<RtBlock> rtBlocks(const std::wstring& text) {
             block.end = starts[i] + closed;
             blocks.push_back(std::move(block));
             const size_t words = lines[i].find_first_not_of(L" \t\r", lines[i].find_first_not_of(L'`', closed));
-            if (words != std::wstring::npos) { // they are a line of their own
+            if (words != std::wstring::npos) { // text after the closing fence counts as a new line
                 lines[i].remove_prefix(words);
                 starts[i--] += words;
             }
@@ -123,8 +123,8 @@ std::vector<RtBlock> rtBlocks(const std::wstring& text) {
 
 namespace {
 
-// What stands between two markers is parsed like a text of its own. Instead of calling itself, the parser keeps the
-// surrounding texts on a stack: a line of 100,000 asterisks is 50,000 of them deep.
+// The text between two markers is parsed like a text of its own. The parser doesn't call itself for it, but keeps the
+// surrounding texts on a stack, because a line of 100,000 asterisks is nested 50,000 levels deep.
 class InlineParser {
 public:
     InlineParser(const std::wstring& text, uint32_t flags, int spoiler, int& counter, std::vector<RtRun>& runs)
@@ -145,8 +145,8 @@ public:
 
 private:
     struct Span {
-        size_t begin, end; // what is parsed
-        size_t after;      // where the surrounding text goes on
+        size_t begin, end; // the range to parse
+        size_t after;      // where parsing continues in the surrounding text
         uint32_t flags;
         int spoiler;
     };
@@ -155,7 +155,7 @@ private:
 
     enum Mark { Tick, Bars, Stars, Lines, Waves, StarEnd, LineEnd, MarkCount };
 
-    // 3*4 and 2**8
+    // True for the asterisks in 3*4 and 2**8, which are no markup.
     bool multiplies(size_t p) const {
         const size_t first = p - (p > 0 && t[p - 1] == L'*'), after = p + 1 + (p + 1 < t.size() && t[p + 1] == L'*');
         const auto digit = [&](size_t at) { return at < t.size() && t[at] >= L'0' && t[at] <= L'9'; };
@@ -178,8 +178,8 @@ private:
         }
     }
 
-    // The first such marker at or after `from`, the text's size for none. `from` only grows, so the text is read once
-    // for each kind, however many markers lack their partner.
+    // Returns the position of the first such marker at or after `from`, or the text's size if there is none. `from`
+    // never decreases, so the text is read only once for each kind of marker, even if many of them have no partner.
     size_t next(Mark mark, size_t from) {
         size_t& at = found_[mark];
         if (at < from) at = from;
@@ -187,16 +187,16 @@ private:
         return at;
     }
 
-    // The end of what a doubled marker at i encloses; 0 when it has no partner or encloses nothing.
+    // Returns the end of the text between the doubled marker at `i` and its partner; 0 if one of them is missing.
     size_t enclosed(wchar_t c, Mark mark) {
         if (t[i] != c || i + 1 >= in_.end || t[i + 1] != c || multiplies(i)) return 0;
         size_t end = next(mark, i + 2);
         if (end + 2 > in_.end || end == i + 2) return 0;
-        const bool third = t[i + 2] == c && end + 2 < in_.end && t[end + 2] == c; // ***both***
+        const bool third = t[i + 2] == c && end + 2 < in_.end && t[end + 2] == c; // ***the last two close the first***
         return end + third;
     }
 
-    // ---- what a position may begin; true when it was consumed ----
+    // ---- parsing what begins at `i`; these return true if there was something, and move `i` behind it ----
 
     bool code() {
         if (t[i] != L'`') return false;
@@ -206,8 +206,8 @@ private:
         return true;
     }
 
-    // A backslash before a sign of the markup takes its meaning, and is not shown itself. In C:\Users\_tmp it is, and
-    // as an arm: ¯\_(ツ)_/¯
+    // A backslash before a markup character makes it plain text, and is not shown itself. It is shown in paths such as
+    // C:\Users\_tmp, and as the arm in ¯\_(ツ)_/¯
     bool escape() {
         if (t[i] != L'\\') return false;
         size_t sign = std::min(t.find_first_not_of(L'\\', i), in_.end);
@@ -215,7 +215,7 @@ private:
         const bool hides = sign < in_.end && t[sign] && std::wcschr(L"*_~|`<>@#-", t[sign]);
         const auto letter = [&](size_t p) { return p < in_.end && iswalnum(wint_t(t[p])); };
         const bool path = i > in_.begin && letter(i - 1) && letter(after), arm = i > in_.begin && t[i - 1] == L'¯';
-        plain_.append(!hides || (slashes == 1 && (path || arm)) ? slashes : slashes / 2, L'\\'); // two of them are one
+        plain_.append(!hides || (slashes == 1 && (path || arm)) ? slashes : slashes / 2, L'\\'); // two are shown as one
         if (hides && slashes % 2) plain_ += t[sign++];
         i = sign;
         return true;
@@ -248,7 +248,7 @@ private:
         if (c == L'_' && i > in_.begin && isWord(t[i - 1])) return false;
         size_t last = in_.end - 1;
         size_t end = next(c == L'*' ? StarEnd : LineEnd, i + 1);
-        // What follows the span does not count: its last character closes even before its like.
+        // The last character may close the span even if the text after the span begins with the same character.
         if (end > last && t[last] == c && !isBlank(t[last - 1])) end = last;
         if (end > last || end == i + 1) return false;
         if (c == L'_' && end < last && isWord(t[end + 1])) return false;
@@ -256,9 +256,10 @@ private:
         return true;
     }
 
-    // Chinese and Japanese sentences go on without a blank. Behind a "/" or "=" their words belong to the address.
+    // Chinese and Japanese sentences continue after an address without a space. But after "/" or "=", such characters
+    // belong to the address.
     bool leavesAddress(size_t p) const {
-        const bool word = t[p] >= 0x3040 && t[p] < 0xA000; // kana and Han
+        const bool word = t[p] >= 0x3040 && t[p] < 0xA000; // kana or Han characters
         return (word && isWord(t[p - 1])) || std::wcschr(L"\u3000、。，！？；：（）「」『』《》【】", t[p]);
     }
 
@@ -272,7 +273,7 @@ private:
         };
         long round = more(L')', L'('), square = more(L']', L'[');
         for (; std::wcschr(L".,;:!?'…“”„‘’«»‹›)]", t[end - 1]); end--) {
-            if (t[end - 1] == L')' && round-- <= 0) break; // its "(" is in the address
+            if (t[end - 1] == L')' && round-- <= 0) break; // the bracket was opened in the address
             if (t[end - 1] == L']' && square-- <= 0) break;
         }
         std::wstring target = t.substr(i, end - i);
@@ -289,7 +290,7 @@ private:
     }
 
     bool mention() {
-        // a@b and x.y/@b name nobody, @a/@b two people.
+        // a@b and x.y/@b mention nobody, @a/@b mentions two people.
         const auto joins = [](wchar_t c) { return isWord(c) || (c && std::wcschr(L"_-+/@", c)); };
         const bool another = plain_ == L"/" && !runs_.empty() && runs_.back().flags & RtFlag::Mention;
         if (t[i] != L'@' || (i > in_.begin && joins(t[i - 1]) && !another)) return false;
@@ -315,7 +316,7 @@ private:
         plain_.clear();
     }
 
-    // What stands from here up to `end` is shown as this text.
+    // Shows `text` in place of the characters from `i` up to `end`.
     void run(const std::wstring& text, uint32_t flag, size_t end, long long id = 0, const std::wstring& target = L"") {
         flush();
         runs_.push_back({text, in_.flags | flag, in_.spoiler, target, id, i, end});

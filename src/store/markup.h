@@ -1,13 +1,13 @@
-// The message markup as pure text: a message into blocks, a block into styled runs.
-// Called by the rich-text layout, for each message and width once; quotes and mentions; the composer.
-// UI thread (mentions and channels are looked up in the records); no drawing. Any text, in linear time.
+// Parses message markup: splits a message into blocks, and a block into styled runs. Takes linear time for any text.
+// Called by the rich-text layout once for each message and width, by previews and mentions, and by the composer.
+// UI thread, because mentions and channels are looked up in the records. Draws nothing.
 #pragma once
 #include <cstdint>
 #include <string>
 #include <utility>
 #include <vector>
 
-// Style bits of runs and of laid-out pieces.
+// Style bits of runs and laid-out pieces.
 struct RtFlag {
     enum : uint32_t {
         Bold = 0x1,
@@ -21,35 +21,35 @@ struct RtFlag {
         H1 = 0x100,
         H2 = 0x200,
         H3 = 0x400,
-        CodeBlock = 0x800, // only from the layout
-        Emoji = 0x1000,    // only from the layout
+        CodeBlock = 0x800, // set by the layout, not by the parser
+        Emoji = 0x1000,    // set by the layout, not by the parser
         Channel = 0x2000,
-        Ones = Code | Link | Mention | Channel, // a run of these is one thing, with a ground or a click of its own
+        Ones = Code | Link | Mention | Channel, // runs with a background or a click of their own
     };
 };
 
 struct RtBlock {
     enum : int { Paragraph, Code, Quote, Heading1, Heading2, Heading3, Bullet };
     int kind = Paragraph;
-    std::wstring text;                            // without the line's marker; merged lines are joined by a line feed
-    std::vector<std::pair<size_t, size_t>> lines; // where each begins, in this text and in the message
-    size_t end = 0;                               // in the message
+    std::wstring text;                            // without the line's marker; merged lines are joined by line feeds
+    std::vector<std::pair<size_t, size_t>> lines; // for each line: its start in `text`, and in the message
+    size_t end = 0;                               // position in the message
 };
 
 struct RtRun {
     std::wstring text;
     uint32_t flags = 0;
-    int spoiler = -1; // number of the innermost spoiler
+    int spoiler = -1; // number of the innermost spoiler, -1 for none
     std::wstring link;
     long long id = 0;        // mentioned user or referenced channel
-    size_t from = 0, to = 0; // in the block's text, for those of RtFlag::Ones
+    size_t from = 0, to = 0; // range in the block's text, only for runs of RtFlag::Ones
 };
 
 std::vector<RtBlock> rtBlocks(const std::wstring& text);
 
-// Appends the runs of one block. `counter` numbers the spoilers of a whole message: start it at 0 and hand it on from
-// block to block. Code blocks are not parsed.
+// Appends the runs of one block, which must not be a code block. `counter` numbers the spoilers of a whole message:
+// start it at 0 and pass it on from block to block.
 void rtInline(const std::wstring& text, uint32_t flags, int spoiler, int& counter, std::vector<RtRun>& runs);
 
-// Which characters belong to code or to an address: whoever replaces what was typed leaves them alone.
+// Tells for each character if it belongs to code or to an address, where nothing typed may be replaced.
 std::vector<bool> rtVerbatim(const std::wstring& text);

@@ -8,9 +8,9 @@
 
 static bool flag(const Rec& rec, const char* key) { return rg(rec, key) == "1"; }
 
-// ---- what is worked out once, so that painters need not ----
+// ---- computed once for each message, so that painters need not do it ----
 
-// The invite link is shown as a card below the message, so the text goes without it.
+// Returns the text without its first invite link, which is shown as a card below the message.
 static std::wstring shownText(const std::string& content) {
     size_t at = 0, length = 0;
     std::string code;
@@ -18,7 +18,7 @@ static std::wstring shownText(const std::string& content) {
     return W(trim(content.substr(0, at) + content.substr(at + length)));
 }
 
-// What shows as a mention is one; in whatever letters everybody was called.
+// True if the message answers me, or if its text shows a mention of me. "@Everyone" counts, too.
 static bool mentionsMe(const Msg& m) {
     if (m.uid == g_me.id) return false;
     if (m.reply && m.ru == g_me.id) return true;
@@ -34,7 +34,7 @@ static bool mentionsMe(const Msg& m) {
     });
 }
 
-// ---- lists inside one field: records end with 0x1E, their fields with 0x1F ----
+// ---- lists inside a field: 0x1E ends a record, 0x1F separates its fields ----
 
 static std::vector<Att> attachments(const std::string& text) {
     std::vector<Att> result;
@@ -85,7 +85,7 @@ Msg makeMsg(const Rec& rec) {
 
     m.kind = (int)toI(rg(rec, "kind"));
     m.su = toI(rg(rec, "su"));
-    if (m.kind && !m.su && !flag(rec, "sys")) std::swap(m.su, m.uid); // "X joined" comes as written by X
+    if (m.kind && !m.su && !flag(rec, "sys")) std::swap(m.su, m.uid); // "X joined" arrives as if X had written it
 
     m.pli = toI(rg(rec, "pli"));
     if (m.pli) {

@@ -1,5 +1,5 @@
-// Messages: what a message record becomes, and the loaded messages of each channel.
-// The dispatcher builds and stores them; the message view, search, pins and the composer read them.
+// Messages: converts message records, and holds the loaded messages of each channel.
+// Written by the dispatcher; read by the message view, search, pins and the composer.
 // UI thread only.
 #pragma once
 #include <cstdint>
@@ -13,14 +13,14 @@
 struct RtLayout; // the message view's laid-out text
 
 struct Att {
-    std::string fid; // file id, the key of the download cache
+    std::string fid; // file id, key in g_dl
     std::string name;
-    std::wstring wname; // the same for display
+    std::wstring wname; // `name` for display
     long long size = 0;
     bool spoiler = false;
     bool preview = false; // the service can show the file as a picture
     int w = 0, h = 0;
-    std::string th; // a tiny JPEG in base64, may be empty
+    std::string th; // tiny JPEG in base64, may be empty
 };
 
 struct Reaction {
@@ -30,50 +30,50 @@ struct Reaction {
 
 struct Msg {
     long long mid = 0;
-    long long uid = 0;   // author, 0 for most system lines
+    long long uid = 0;   // author; 0 for most system messages
     long long ts = 0;    // milliseconds since the epoch
-    long long reply = 0; // the message it answers
-    long long ru = 0;    // and that one's author
-    long long su = 0;    // whom a system line is about
+    long long reply = 0; // id of the message that this one answers
+    long long ru = 0;    // author of that message
+    long long su = 0;    // user that a system message is about
     long long cid = 0;
-    int kind = 0;           // 0 written by someone, anything else a system line
+    int kind = 0;           // 0 for a written message, anything else for a system message
     std::string content;    // as sent, with markup
-    std::wstring text;      // to show: content without its first invite link
-    std::wstring replyText; // the answered message in one plain line
+    std::wstring text;      // for display: `content` without its first invite link
+    std::wstring replyText; // the answered message as one plain line
     bool edited = false;
     bool mentionsMe = false;
-    bool ev = false; // @everyone and @here count in it
-    bool rd = false; // the answered message was deleted
+    bool ev = false; // @everyone and @here in its text count as mentions
+    bool rd = false; // the answered message has been deleted
     bool ra = false;
     bool pin = false;
     std::vector<Att> att;
     std::vector<Reaction> rx;
     std::shared_ptr<RtLayout> layout; // cached by the message view; copies share it
-    int layoutW = -1;                 // the width it was made for
-    uint32_t seenTick = 0;            // last frame that showed the message
-    long long pli = 0;                // plugin installation that posted it; the rest is its dress
-    std::string pl;                   // plugin name
-    std::string via;                  // "user id|command" when a command called for it
-    std::string plimg;                // picture, file id
-    int plic = 0;                     // icon
+    int layoutW = -1;                 // width for which `layout` was made
+    uint32_t seenTick = 0;            // tick of the last frame that showed the message
+    long long pli = 0; // plugin installation that posted it, 0 if none did; the fields below are set only then
+    std::string pl;    // plugin name
+    std::string via;   // "user id|command" if it answers a command
+    std::string plimg; // the plugin's picture, file id
+    int plic = 0;      // the plugin's icon, row of PL_ICONS
 };
 
-// The loaded part of a channel's messages: one stretch without gaps, up to the newest but for who reads far back. The
-// rest comes page by page, see pages.h.
+// The loaded messages of a channel: one stretch without gaps. It reaches up to the newest message, unless the user
+// reads far back. The rest is loaded page by page, see pages.h.
 struct ChanState {
     std::vector<Msg> msgs;  // oldest first
-    bool loaded = false;    // a page has arrived
-    bool loading = false;   // a page is asked for
-    bool more = false;      // the service has older ones
-    long long end = 0;      // all before this id are there, and newer ones may follow; 0: they go up to the newest
-    long long gap = 0;      // the next known one after them; what lies between is not known yet
-    bool halve = false;     // go half the way to it, and not up to it
-    long long again = 0;    // of an earlier connection: the page before this id is to take their place
-    bool refused = false;   // it did not give the first page: what is there has arrived by itself
-    std::vector<Msg> since; // what was told while the newest page was on its way, and is perhaps not in it
+    bool loaded = false;    // a page has arrived, or was refused
+    bool loading = false;   // a page was requested
+    bool more = false;      // the service has older messages
+    long long end = 0;      // newer messages, from this id on, are not loaded; 0 if the newest ones are
+    long long gap = 0;      // it is not known which messages lie between `end` and this id; 0 for no such gap
+    bool halve = false;     // the next request tries the middle of the gap instead of its end
+    long long again = 0;    // after a lost connection: the page before this id will replace the old messages; else 0
+    bool refused = false;   // the service refused the first page: only messages that arrived by themselves are here
+    std::vector<Msg> since; // messages that arrived while the newest page was pending, so they may not be in it
     uint32_t askedAt = 0;
     int height = 0;       // of the painted list, in pixels
-    uint32_t shownAt = 0; // last frame that showed the channel
+    uint32_t shownAt = 0; // tick of the last frame that showed the channel
 };
 
 extern std::map<long long, ChanState> g_chan; // by channel
@@ -81,5 +81,5 @@ inline const ChanState& chanStateOf(long long cid) { return lookUp(g_chan, cid);
 
 Msg makeMsg(const Rec& rec);
 
-// Messages from the records beginning with index `first`; records without a message id are left out.
+// Converts the records from index `first` on. Skips records without a message id.
 std::vector<Msg> parseMsgs(const std::vector<Rec>& records, size_t first);

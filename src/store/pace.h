@@ -1,5 +1,5 @@
-// How much of an upload may be on its way to the service. Voice and messages overtake what still waits here, but not
-// what has left: on a slow line that must be little. It goes by how long the service takes to answer.
+// Limits how much of an upload is handed to the connection before the service answers. Voice and messages overtake only
+// the rest, so on a slow connection the limit is low. It follows from how long answers take.
 // Called by both kinds of uploads, with each answer. UI thread.
 #pragma once
 #include <cstddef>
@@ -7,14 +7,14 @@
 
 class UploadPace {
 public:
-    static constexpr size_t LEAST_PIECE = 16 << 10, LARGEST_PIECE = 256 << 10, MOST = 1 << 20; // bytes
+    static constexpr size_t LEAST_PIECE = 16 << 10, LARGEST_PIECE = 256 << 10, MOST = 1 << 20; // in bytes
 
-    size_t piece() const;                         // for one packet
-    size_t window() const { return allowed; }     // for all that are not answered yet
-    void answered(size_t bytes, uint32_t tookMs); // since they were handed over
+    size_t piece() const;                         // size of the next packet
+    size_t window() const { return allowed; }     // limit for all bytes that are not acknowledged yet
+    void answered(size_t bytes, uint32_t tookMs); // `tookMs`: time since the bytes were handed to the connection
 
 private:
     size_t allowed = 4 * LEAST_PIECE;
-    uint32_t quickest = UINT32_MAX; // the way itself, however long, is no queue
+    uint32_t quickest = UINT32_MAX; // shortest answer time, in ms: what exceeds it was spent waiting in a queue
 };
-extern UploadPace g_uploadPace; // one for all: it is the line that it knows
+extern UploadPace g_uploadPace; // shared by all uploads, since they share the connection

@@ -4,16 +4,16 @@
 
 #include "net/session.h"
 
-static const size_t SOME = 25; // fewer than a page has
+static const size_t SOME = 25; // messages; a page has more
 
 bool historyOutstanding(const ChanState& chan) {
     return chan.loading && int(g_net.answeredUpTo() - chan.askedAt) < int(HISTORY_ANSWER_MS);
 }
 
-// Two stretches without gaps: the page goes from `from` up to `to`, what is loaded from `begin` up to `end`.
+// The page covers the ids from `from` to `to`, the loaded messages those from `begin` to `end`.
 bool joinPage(ChanState& chan, std::vector<Msg>& page, long long before, bool more) {
     std::vector<Msg>& held = chan.msgs;
-    const bool live = !chan.loaded || chan.refused; // there is nothing but what has arrived by itself
+    const bool live = !chan.loaded || chan.refused; // only messages that arrived by themselves
     const long long from = more && !page.empty() ? page.front().mid : 0, to = before ? before : PRESENT;
     const long long end = chan.end ? chan.end : PRESENT;
     const long long begin = !chan.more && !live ? 0 : held.empty() ? end : held.front().mid;
@@ -27,7 +27,7 @@ bool joinPage(ChanState& chan, std::vector<Msg>& page, long long before, bool mo
         chan.more = true;
     }
 
-    // Where both have a message the page's is the newer state. What only I have in its midst is deleted.
+    // The page has the newer version of messages that both have. Loaded messages that it lacks were deleted.
     const long long last = page.empty() ? 0 : page.back().mid;
     if (!page.empty()) {
         auto older = std::ranges::find_if(held, [&](const Msg& m) { return m.mid >= page.front().mid; });
@@ -60,16 +60,16 @@ void renewPage(ChanState& chan, std::vector<Msg> page, long long before, bool mo
     if (chan.end) std::erase_if(held, [&](const Msg& m) { return m.mid >= chan.end; });
     const auto isDeleted = [&](const Msg& m) { return m.mid > page.back().mid && (!before || m.mid < before); };
     if (first) std::erase_if(held, isDeleted);
-    if (!before && !held.empty()) chan.end = held.back().mid + 1; // what has come since may begin later than the page
+    if (!before && !held.empty()) chan.end = held.back().mid + 1; // newer ones may be missing in front of the page
     if (!first || !joinPage(chan, page, before, more)) return takePage(chan, std::move(page), before, more);
     if (more && seen && seen < first) return void(chan.again = first);
     std::erase_if(held, [=](const Msg& m) { return m.mid < first; });
     chan.more = more;
 }
 
-// By the pace of the last messages loaded, and with longer steps through a silence. After a page too far the one before
-// it, which would close the gap, and half the way to it take turns: neither a silence nor a flood of messages costs
-// more than a few pages.
+// Estimates how far the next page may go from the ids of the last loaded messages. The steps grow while no messages are
+// found. After a page that went too far, requests alternate between the page before it, which would close the gap, and
+// the middle of the gap. So neither a long silence nor a flood of messages costs more than a few pages.
 long long nextPageBefore(const ChanState& chan, long long newest) {
     if (chan.gap > chan.end) return chan.halve ? chan.end + (chan.gap - chan.end + 1) / 2 : chan.gap;
     if (chan.msgs.empty()) return 0;
@@ -94,6 +94,6 @@ bool coversMessage(const ChanState& chan, long long mid) {
 
 long long newestIn(long long cid) {
     const std::vector<Msg>& loaded = chanStateOf(cid).msgs;
-    const Channel& c = channelOf(cid); // what I have read may be deleted since
+    const Channel& c = channelOf(cid); // `ack` is greater than `last` if the message was deleted
     return std::max({c.last, c.ack, loaded.empty() ? 0 : loaded.back().mid});
 }

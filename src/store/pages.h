@@ -1,36 +1,37 @@
-// Pages of history: how what is loaded of a channel grows at either end, and stays whole.
-// Called by the dispatcher with each page, the message list before it asks for one. UI thread only.
+// Pages of history: extends the loaded messages of a channel at either end, without leaving gaps.
+// Called by the dispatcher with each page, and by the message list before it requests one. UI thread only.
 //
-// The service gives the messages right before an id, or the newest ones. It knows no "after": a newer page is one that
-// ends a little further on, and is of use only if it begins within what is loaded.
+// The service sends the newest messages, or those right before an id, but not those after an id. To load newer ones,
+// the client requests a page that ends a little further on. It is useful only if it reaches back to the loaded
+// messages.
 #pragma once
 #include <climits>
 
 #include "store/messages.h"
 
-constexpr long long PRESENT = LLONG_MAX;     // the page before it is the newest one
-constexpr unsigned HISTORY_ANSWER_MS = 5000; // an older request no longer counts as outstanding
+constexpr long long PRESENT = LLONG_MAX;     // in place of an id: the page before it is the newest one
+constexpr unsigned HISTORY_ANSWER_MS = 5000; // after this time a request no longer counts as pending
 bool historyOutstanding(const ChanState& chan);
 
-// `before`: as asked, 0 for the newest page. False when messages are missing between the page and the loaded ones: then
-// it is left as it is.
+// Adds a page to the loaded messages. `before`: as requested, 0 for the newest page. Returns false and leaves the page
+// unchanged if messages are missing between them.
 bool joinPage(ChanState& chan, std::vector<Msg>& page, long long before, bool more);
 
-// In place of what is loaded.
+// Replaces the loaded messages by the page.
 void takePage(ChanState& chan, std::vector<Msg> page, long long before, bool more);
 
-// In place of what an earlier connection had loaded. Older ones stay until it is their turn, if I see them: from `seen`
-// on.
+// Replaces messages that were loaded on an earlier connection. `seen`: the oldest message in view. If it is older than
+// the page, the old messages stay until the page before this one has been loaded, too.
 void renewPage(ChanState& chan, std::vector<Msg> page, long long before, bool more, long long seen);
 
-// What to ask for, to go on after the newest loaded message. `newest`: that of the channel.
+// Returns the id before which to request the next newer page; 0 for the newest. `newest`: the channel's last message.
 long long nextPageBefore(const ChanState& chan, long long newest);
 
-// And to see a message that is not loaded: the page that ends with it, or the next older one where it should be in
-// that.
+// Returns the id before which to request a page that contains `mid`, which is not loaded. If `mid` is close to the
+// loaded messages, that is the page right before them, otherwise the page that ends with `mid`.
 long long pageWith(const ChanState& chan, long long mid);
 
-long long newestIn(long long cid); // known message of the channel, loaded or not
+long long newestIn(long long cid); // newest known message of the channel, loaded or not; 0 if none
 
-// Had the channel this message, it would be loaded.
+// True if the message must be among the loaded ones, if it exists.
 bool coversMessage(const ChanState& chan, long long mid);

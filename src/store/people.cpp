@@ -7,13 +7,13 @@
 #include "store/caches.h"
 #include "store/records.h"
 
-// ---- what was told ----
+// ---- reported changes ----
 
 static std::vector<long long> g_told;
-static size_t g_before = 1; // what was told before the first of these, and is forgotten
+static size_t g_before = 1; // number of reports before those in g_told, which are forgotten
 
 void personChanged(long long uid) {
-    constexpr size_t MANY = 5000; // from then on making a list anew is as quick
+    constexpr size_t MANY = 5000; // with more changes, rebuilding the lists is as quick
     if (g_told.size() == MANY) peopleChanged();
     g_told.push_back(uid);
 }

@@ -1,25 +1,25 @@
-// Lists of people in an order, for servers of a hundred thousand: when somebody comes, changes or goes, only he moves.
-// app/packets tells who; called by lists of members and searches by name. UI thread only.
+// Sorted lists of people, quick enough for servers with 100,000 members: a change moves only the people concerned.
+// Changes are reported by app/packets. Called by member lists and searches by name. UI thread only.
 #pragma once
 #include <functional>
 #include <string>
 #include <utility>
 #include <vector>
 
-// Whoever writes a record says whom it concerns: by name, presence, roles or membership.
+// Must be called when a record changes somebody's name, presence, roles or membership.
 void personChanged(long long uid);
-void peopleChanged(); // all of them may be
+void peopleChanged(); // the same for everybody at once
 
 class PeopleInOrder {
 public:
-    using Entry = std::pair<std::string, long long>; // key and user id: in this order
+    using Entry = std::pair<std::string, long long>; // sort key and user id
 
-    // `all` have a chance to be in the list; whose key is empty is not.
+    // `all` returns all people who may be in the list. Those with an empty key are left out.
     PeopleInOrder(std::function<std::vector<long long>()> all, std::function<std::string(long long uid)> keyOf)
         : all(std::move(all)), keyOf(std::move(keyOf)) {}
     PeopleInOrder(const PeopleInOrder&) = delete;
 
-    const std::vector<Entry>& now(); // valid until the next call
+    const std::vector<Entry>& now(); // the up-to-date list, valid until the next call
     unsigned version() const { return changes; }
 
 private:
@@ -28,15 +28,15 @@ private:
     std::function<std::vector<long long>()> all;
     std::function<std::string(long long)> keyOf;
     std::vector<Entry> entries;
-    size_t seen = 0; // of what was told
+    size_t seen = 0; // number of reported changes that are in `entries`
     unsigned changes = 0;
 };
 
-std::vector<long long> everybody(); // whom I know at all, by id
-// False once the service has said that there is no such account. Messages, friends and members go on naming it. A
-// record of it says nothing: who has left my last server has none either.
+std::vector<long long> everybody(); // ids of all users with a record
+// False if the service has said that this account doesn't exist. Messages, friends and members may still name it. A
+// missing record proves nothing: people with whom I share no server any more have none either.
 bool isKnown(long long uid);
 
-long long userNamed(const std::string& name); // in lower case; 0 for nobody
-std::wstring usernameOf(long long uid);       // empty when the service has not told it
-std::wstring wname(long long uid);            // the name to show; 0 is the service itself
+long long userNamed(const std::string& name); // `name` in lower case; 0 if nobody has it
+std::wstring usernameOf(long long uid);       // empty if the service has not told it
+std::wstring wname(long long uid);            // display name; 0 is the service itself

@@ -41,7 +41,7 @@ bool inviteFind(const std::string& text, size_t& pos, size_t& len, std::string& 
         len = end - start;
         return true;
     }
-    // A text about commands has this form, too, so nothing may stand beside it.
+    // "/invite CODE" counts, too, but only as the whole text: people also write about this command.
     const std::string typed = "/invite ", alone = trim(text);
     const size_t n = alone.starts_with(typed) ? codeLength(alone, typed.size()) : 0;
     if (n < CODE_MIN || typed.size() + n != alone.size()) return false;
@@ -60,7 +60,7 @@ std::string inviteCodeIn(const std::string& text) {
 
 // ---- GIFs ----
 
-// The second provider numbers its media hosts: one more character after the first label.
+// The second provider also has numbered hosts, with one more character at the end of the first label.
 static bool isGifHost(const std::string& host) {
     const std::string media = GIF_MEDIA_B;
     size_t label = media.find('.');
@@ -79,7 +79,7 @@ bool isGif(const std::string& text) {
     return isGifHost(url.substr(scheme.size(), slash - scheme.size()));
 }
 
-// ---- one plain line ----
+// ---- markup as one plain line ----
 
 std::string plainPreview(const std::string& text) {
     if (isGif(text)) return "GIF";

@@ -1,18 +1,18 @@
-// Text services without drawing: invite links and GIFs in a text, and markup as one plain line.
-// Called by the record store for each message, replies, notifications, search, the join dialog.
-// UI thread; UTF-8 in and out.
+// Reads texts without drawing them: finds invite links and GIFs, and turns markup into one plain line.
+// Called for each message, reply, notification and search result, and by the dialog for joining a server.
+// UI thread. All text is UTF-8, except for the line to show.
 #pragma once
 #include <optional>
 #include <string>
 
-// The first invite link: its bytes and its code. The outputs are written only when there is one.
+// Finds the first invite link: its position and length in bytes, and its code. They are set only if there is one.
 bool inviteFind(const std::string& text, size_t& pos, size_t& len, std::string& code);
-std::string inviteCodeIn(const std::string& text); // empty for none
+std::string inviteCodeIn(const std::string& text); // empty if there is none
 
-bool isGif(const std::string& text); // it is nothing but the address of one
+bool isGif(const std::string& text); // true if the text is nothing but the address of a GIF
 
-// As the message is shown, but spoilers become "[spoiler]". Not shortened.
+// The message as plain text, with "[spoiler]" in place of spoilers. Not shortened.
 std::string plainPreview(const std::string& text);
 
-// What a message says in one line: without words it has sent files, of which some places know the number.
+// Describes a message in one line. Without text, the line says that files were sent. `files`: their number, if known.
 std::wstring messageLine(const std::string& content, std::optional<size_t> files = {});

@@ -10,7 +10,7 @@ Prefs g_prefs;
 
 namespace {
 
-constexpr int SHARE_FORMAT = 15; // files of an older format meant something else by "share" and "gpuok"
+constexpr int SHARE_FORMAT = 15; // in files with a lower number, "share" and "gpuok" mean something else
 
 double toF(const std::string& text) {
     double n = 0;
@@ -18,18 +18,18 @@ double toF(const std::string& text) {
     return n == n ? n : 0;
 }
 
-std::string fixed(double n, int decimals) { // with a point, whatever the user's language is
+std::string fixed(double n, int decimals) { // with a decimal point in all languages
     char text[64];
     return {text, std::to_chars(text, text + sizeof text, n, std::chars_format::fixed, decimals).ptr};
 }
 
 bool isStatus(const std::string& s) { return s == "online" || s == "idle" || s == "dnd" || s == "invisible"; }
 
-// Either writes all preferences, a line each, or reads one line into them: eachLine() tells both at once.
+// Either writes all preferences, one per line, or reads one line. eachLine() describes the lines for both.
 class Lines {
 public:
     std::string written;
-    int shareFormat = 0; // read
+    int shareFormat = 0; // format number that was read
 
     void read(Prefs& p, const std::string& line) {
         size_t equals = line.find('=');
@@ -90,7 +90,7 @@ public:
     }
 
 private:
-    // Writes the line, or tells whether it is the one being read.
+    // Writes the line, or returns true if it is the one being read.
     bool mine(const char* name, const std::string& now) {
         if (!reading) written += std::string(name) + "=" + now + "\n";
         return reading && key == name;
@@ -163,7 +163,7 @@ std::string prefsText(const Prefs& p) {
 }
 
 void readPrefs(const std::string& text, Prefs& p) {
-    constexpr int NEWER_SOUNDS = 0x60; // groups that came with the line "sfxv"
+    constexpr int NEWER_SOUNDS = 0x60; // groups of sounds that were added together with the line "sfxv"
     Lines lines;
     for (const std::string& line : splitOn(text, '\n')) lines.read(p, line);
     if (("\n" + text).find("\nsfxv=") == std::string::npos) p.sfx |= NEWER_SOUNDS;
@@ -176,11 +176,11 @@ void readPrefs(const std::string& text, Prefs& p) {
 
 static std::wstring file() { return appDir() + L"\\settings.ini"; }
 
-static bool waiting = false;      // changes that nobody writes yet
-static std::future<bool> writing; // busy as long as the disk is
-static bool failed = false;       // the last attempt: the next change tries again, and so does the end
+static bool waiting = false;      // there are changes that are not being written yet
+static std::future<bool> writing; // the latest write
+static bool failed = false;       // the latest write failed: the next change and finishPrefs() try again
 static bool untold = false;
-static bool unread = false; // there are settings that couldn't be read at the start, and nothing takes their place
+static bool unread = false; // settings.ini exists but couldn't be read at the start, so it must not be overwritten
 
 static bool write(const std::string& text) { return !unread && writeFile(file(), text); }
 

@@ -1,6 +1,6 @@
-// The user's preferences and the file they live in.
-// Everyone reads g_prefs; whoever changes a field on the UI thread calls savePrefs afterwards.
-// UI thread; the sound engine keeps a copy for its threads.
+// The user's preferences, and their file settings.ini.
+// Everybody reads g_prefs. Call savePrefs after changing a field.
+// UI thread. The sound engine keeps a copy for its threads.
 #pragma once
 #include <set>
 #include <string>
@@ -9,47 +9,47 @@ struct Prefs {
     int theme = 0;  // row of THEMES
     int accent = 0; // row of ACCENTS
     bool game = false;
-    bool tray = true; // closing the window hides it
+    bool tray = true; // closing the window only hides it
     bool notify = true;
     bool flash = true;
-    bool idle = true; // set me idle by itself
+    bool idle = true; // become idle automatically
     bool keep = true; // stay signed in
     bool sounds = true;
     std::string status = "online"; // "online", "idle", "dnd" or "invisible"
-    float insens = -50;            // dB, -80 to 0
-    float invol = 1, outvol = 1;   // 0 to 2
+    float insens = -50;            // microphone threshold in dB, -80 to 0
+    float invol = 1, outvol = 1;   // volumes, 0 to 2
     bool ptt = false;
     int pttkey = 'V';
     bool mute = false, deaf = false;
-    int res = 720, fps = 10;             // of my screen share
-    std::set<long long> mchans, mguilds; // muted
-    std::string indev, outdev;           // empty: the system's choice
-    int sfx = 127;                       // one bit for each group of sounds
+    int res = 720, fps = 10;             // my screen share: lines and frames per second
+    std::set<long long> mchans, mguilds; // muted channels and servers
+    std::string indev, outdev;           // sound devices; empty for the system's default
+    int sfx = 127;                       // a bit for each group of sounds that is on
     float sfxvol = 0.8f;
     float sfxv[7] = {1, 1, 1, 1, 1, 1, 1};
     int vkbps = 48;
-    int bindVk[4] = {'M', 'D', 'S', 0}; // shortcuts: mute, deafen, share the screen, Game Mode; 0 not set
+    int bindVk[4] = {'M', 'D', 'S', 0}; // keys for mute, deafen, screen share and Game Mode; 0 if not set
     int bindMods[4] = {3, 3, 3, 0};     // 1 Alt, 2 Ctrl, 4 Shift, 8 Win
-    int gmstatus = 2;                   // Game Mode's status: 0 keep, 1 idle, 2 dnd, 3 invisible
-    int gmmask = 255;                   // what Game Mode changes: see GameMode below
-    std::string gmprev;                 // the status to return to
+    int gmstatus = 2;                   // status in Game Mode: 0 unchanged, 1 idle, 2 dnd, 3 invisible
+    int gmmask = 255;                   // what Game Mode changes: bits GAME_DIRECT and so on
+    std::string gmprev;                 // status to restore after Game Mode
     std::string gpuok;
-    int share = 2;         // encoder of my screen share, 0 is JPEG
-    int dmmode = 0;        // who may notify by direct message; the listed are dmpeople
-    int srvmode = 0;       // which servers may; the listed are srvlist
-    bool srvevery = false; // there every message counts, not only mentions
+    int share = 2;         // encoder of my screen share; 0 is JPEG
+    int dmmode = 0;        // whose direct messages notify me: NOTIFY_LISTED means dmpeople
+    int srvmode = 0;       // which servers notify me: NOTIFY_LISTED means srvlist
+    bool srvevery = false; // servers notify me of every message, not only of mentions
     std::set<long long> dmpeople, srvlist;
-    int ctheme = -1, caccent = -1; // own colours 0xRRGGBB (Quor+), -1 none
+    int ctheme = -1, caccent = -1; // own colours 0xRRGGBB (Quor+), -1 for none
     bool anim = true;
-    float vmvol = 1, vidvol = 1; // 0 to 2
+    float vmvol = 1, vidvol = 1; // volumes of voice messages and videos, 0 to 2
     bool dev = false;
     bool plcode = false; // the plugin maker opens in its code view
 };
 extern Prefs g_prefs;
 
-enum : int { NOTIFY_ALL = 0, NOTIFY_LISTED = 1, NOTIFY_NONE = 2 }; // dmmode and srvmode
+enum : int { NOTIFY_ALL = 0, NOTIFY_LISTED = 1, NOTIFY_NONE = 2 }; // values of dmmode and srvmode
 
-// Bits of gmmask
+// Bits of gmmask.
 enum : int {
     GAME_DIRECT = 1,
     GAME_SERVERS = 2,
@@ -57,18 +57,18 @@ enum : int {
     GAME_SOUNDS = 8,
     GAME_RING = 0x10,
     GAME_FLASH = 0x20,
-    GAME_PICTURES = 0x40, // animated ones stand still
+    GAME_PICTURES = 0x40, // animated pictures stand still
     GAME_PRIORITY = 0x80,
 };
 
-// Soon, on a thread of its own: the disk takes its time, and a slider asks for it with every move.
+// Saves the preferences soon, on the disk's thread. Cheap enough for each step of a slider.
 void savePrefs();
-inline void (*g_onPrefsChanged)() = nullptr; // savePrefs calls it
-void saveWaitingPrefs();                     // once a second, and when the mouse lets go
-bool takePrefsFailure();                     // true once after the disk has refused them; the old file is still there
-void finishPrefs();                          // at the end: everything is on disk when it returns
-void loadPrefs();                            // once, at start-up; without a file the defaults stay
+inline void (*g_onPrefsChanged)() = nullptr; // called by savePrefs
+void saveWaitingPrefs();                     // called once a second, and when a mouse button is released
+bool takePrefsFailure();                     // true once after saving has failed; the old file is still there
+void finishPrefs();                          // at exit: returns when everything is on the disk
+void loadPrefs();                            // called once at start; without a file the defaults stay
 
-// The text of settings.ini, apart from the file.
+// Convert to and from the text of settings.ini.
 std::string prefsText(const Prefs& p);
 void readPrefs(const std::string& text, Prefs& p);

@@ -1,5 +1,5 @@
-// The record store: the client's copy of what the service knows about servers, channels, people and voice rooms.
-// Written by app/packets (applyRec, removeRecord); every screen reads the maps.
+// The record store: the client's copy of what the service knows about servers, channels, people and calls.
+// Written by app/packets (applyRec, removeRecord); read by every screen.
 // UI thread only.
 #pragma once
 #include <cstdint>
@@ -11,8 +11,8 @@
 
 #include "net/packet.h"
 
-// Ids are `long long`, 0 for none. Text is UTF-8 as sent. Colours are 0xRRGGBB. Times are seconds since the epoch
-// unless a name says otherwise.
+// Ids are `long long`, 0 for none. Text is UTF-8 as received. Colours are 0xRRGGBB. Times are in seconds since the
+// epoch unless a comment or name says otherwise.
 
 // ---- the records ----
 
@@ -20,20 +20,20 @@ struct Guild {
     std::string name;
     std::string desc;
     std::string icon;       // file id
-    std::string ar;         // roles given to new members, comma-separated ids
-    std::string jmsg, lmsg; // join and leave message
+    std::string ar;         // ids of the roles that new members get, separated by commas
+    std::string jmsg, lmsg; // join and leave messages
     long long owner = 0;
     long long created = 0;
-    long long jcid = 0, lcid = 0; // channels of those messages
+    long long jcid = 0, lcid = 0; // channels for these messages
     int badge = 0;
     int boosts = 0;
     bool def = false; // the official server, which every account joins
     bool boosted = false;
-    bool jon = false, lon = false;       // join and leave message are on
-    bool crown = true;                   // the owner's crown is shown
-    bool locked = false;                 // I am banned but kept: the ban screen takes the server's place
-    std::string breason, bby, appealtxt; // of that ban: reason, who banned, my appeal
-    long long bexp = 0, bts = 0;         // its end and its time
+    bool jon = false, lon = false; // join and leave messages are on
+    bool crown = true;             // the owner's crown is shown
+    bool locked = false; // I am banned but still listed as a member: the ban screen is shown instead of the server
+    std::string breason, bby, appealtxt; // ban: reason, who banned me, and my appeal
+    long long bexp = 0, bts = 0;         // ban: end and beginning
     int appeal = 0;
     bool operator==(const Guild&) const = default;
 };
@@ -41,36 +41,36 @@ struct Guild {
 enum ChannelKind { CH_TEXT = 0, CH_DM = 1, CH_VOICE = 2, CH_CATEGORY = 4 };
 
 struct Channel {
-    long long gid = 0;    // 0 for a conversation
-    long long peer = 0;   // the other user of a conversation
+    long long gid = 0;    // server; 0 for a conversation
+    long long peer = 0;   // other person in a conversation
     long long parent = 0; // category
     long long pos = 0;
-    long long perms = 0; // my permission bits here, computed by the service
+    long long perms = 0; // my permission bits in this channel, computed by the service
     long long last = 0;  // newest message
     long long ack = 0;   // newest message I have read
     std::string name, topic;
     int kind = CH_TEXT;
-    int slow = 0;  // seconds between two messages of a member
-    int limit = 0; // users in a voice channel, 0 for any number
+    int slow = 0;  // seconds that a member must wait between two messages
+    int limit = 0; // maximum of users in a voice channel, 0 for no limit
     bool priv = false;
     bool ro = false;
-    std::vector<long long> roles;                             // admitted to a private channel
+    std::vector<long long> roles;                             // roles that may see a private channel
     std::map<long long, std::pair<long long, long long>> ovr; // role id -> bits allowed, bits denied
-    int req = 0;                                              // 1: someone asks to write to me, not yet accepted
-    int preq = 0;                                             // 1: my own request waits for the other side
-    bool hidden = false;                                      // a conversation I closed
+    int req = 0;         // 1 if the other person asks to write to me, and I have not accepted yet
+    int preq = 0;        // 1 if I have asked to write to the other person, who has not accepted yet
+    bool hidden = false; // a conversation that I have closed
     bool operator==(const Channel&) const = default;
 };
 
 struct Role {
     long long gid = 0;
     std::string name;
-    std::string tag;     // short text in the place of an icon
+    std::string tag;     // short text shown instead of an icon
     long long color = 0; // 0 for none
     long long perms = 0;
-    long long pos = 0;  // the higher outranks the lower
-    bool hoist = false; // members are listed under it
-    bool def = false;   // the role that everyone has
+    long long pos = 0;  // roles with a higher number rank above the others
+    bool hoist = false; // members are listed under this role
+    bool def = false;   // the role that every member has
     int icon = 0;       // row of ROLE_ICONS, 0 for none
     bool operator==(const Role&) const = default;
 };
@@ -80,7 +80,7 @@ struct User {
     std::string status = "offline"; // online, idle, dnd, invisible or offline
     std::string custom;
     std::string avatar; // file id
-    std::string act;    // activity
+    std::string act;    // current activity
     std::string bimg;   // banner picture, file id
     long long badges = 0;
     int bcol = -1; // banner colour, -1 for none
@@ -88,27 +88,27 @@ struct User {
 };
 
 struct Member {
-    std::vector<long long> roles; // in the service's order
+    std::vector<long long> roles; // in the order of the service
     long long joined = 0;
-    long long mu = 0; // muted until
-    std::string mr;   // why
-    std::string mby;  // by whom
-    bool lk = false;  // banned but kept in the server
+    long long mu = 0; // end of the mute
+    std::string mr;   // reason for the mute
+    std::string mby;  // who muted the member
+    bool lk = false;  // banned, but still listed as a member
     bool operator==(const Member&) const = default;
 };
 
 struct VoiceState {
     long long cid = 0;
     bool mute = false, deaf = false;
-    bool smute = false;  // muted by the server
-    bool stream = false; // shares the screen
-    long long jt = 0;    // join time
+    bool smute = false;  // muted by a moderator
+    bool stream = false; // is sharing the screen
+    long long jt = 0;    // when the user joined
     bool operator==(const VoiceState&) const = default;
 };
 
-// The signed-in account. A fresh one replaces it at sign-out.
+// The signed-in account. Replaced by an empty one at sign-out.
 struct Me {
-    long long id = 0; // 0 when signed out
+    long long id = 0; // 0 if signed out
     std::string name, display;
     std::string email, phone;
     std::string status = "online";
@@ -118,14 +118,14 @@ struct Me {
     std::string bimg;            // banner picture, file id
     int banner = 0;              // banner preset
     int bcol = -1;               // banner colour, -1 for none
-    int adProgress = 0;          // ads watched toward the next reward
+    int adProgress = 0;          // ads watched towards the next reward
     int dmPolicy = 1;            // who may write to me
-    std::set<long long> dmAllow; // and who always may
-    long long adNext = 0;        // when the next ad may be watched
+    std::set<long long> dmAllow; // people who always may
+    long long adNext = 0;        // when I may watch the next ad
     long long created = 0;
-    long long earned = 0, badgesHidden = 0; // badge bits I hold, and those of them I hide
-    long long plusUntil = 0;                // end of Quor+; active while it lies in the future
-    long long boostGuild = 0;               // the server that has my boost
+    long long earned = 0, badgesHidden = 0; // badges that I have, and which of them I hide, as bits
+    long long plusUntil = 0;                // end of Quor+; it is active if this is in the future
+    long long boostGuild = 0;               // server that I boost
     bool totp = false;                      // two-factor sign-in is on
     bool founder = false;
     bool operator==(const Me&) const = default;
@@ -135,22 +135,22 @@ struct Me {
 
 extern Me g_me;
 extern std::map<long long, User> g_users;
-extern std::map<long long, Guild> g_guilds; // the servers I am in
+extern std::map<long long, Guild> g_guilds; // servers of which I am a member
 extern std::map<long long, Role> g_roles;   // of all servers
 extern std::map<long long, Channel> g_channels;
 extern std::map<long long, std::map<long long, Member>> g_members; // server -> user -> membership
 extern std::map<long long, std::string> g_friends;                 // "friend", "incoming", "outgoing" or "blocked"
-extern std::map<long long, VoiceState> g_voice;                    // by user; who is in a voice channel
+extern std::map<long long, VoiceState> g_voice;                    // by user; only people who are in a call
 
-extern std::map<long long, long long> g_activity; // time of the newest known message, ms since the epoch
+extern std::map<long long, long long> g_activity; // time of the newest known message, in ms since the epoch
 extern std::map<long long, std::map<long long, uint32_t>> g_typing; // channel -> user -> tick when the hint expires
 
-// Grows with every change of a record, but for others' presences (people.h): painters keep what they worked out.
+// Counts changes of records, except for other people's presence (see people.h). Painters keep results until it changes.
 extern unsigned g_recordsRev;
-extern bool g_syncing; // the full set after a sign-in is being applied: no notices for what it brings
+extern bool g_syncing; // all records are being replaced after a sign-in: don't notify the user of changes
 
 // ---- reading ----
-// A missing id reads as a default record. Readers use these and find(); operator[] would leave a ghost in the map.
+// These return an empty record if the id is missing. Use them or find() to read; operator[] would add a record.
 
 template <class Map>
 const typename Map::mapped_type& lookUp(const Map& map, const typename Map::key_type& key) {

@@ -1,6 +1,5 @@
-// Which screen the main window shows.
-// Everyone reads it, on the UI thread.
-// Only goScreen of auth/screens.h writes it.
+// The screen that the main window shows.
+// Read by everybody, on the UI thread. Written only by goScreen (auth/screens.h).
 #pragma once
 
 enum class Scr : int {
@@ -14,4 +13,4 @@ enum class Scr : int {
     Maintenance = 7,
 };
 extern Scr g_scr;
-extern unsigned g_scrTick; // ptick() when it came up; its entrance runs from there
+extern unsigned g_scrTick; // ptick() when the screen was opened; its animations start then

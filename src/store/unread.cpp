@@ -8,18 +8,18 @@
 
 namespace {
 
-// Messages from `first` up to the one before `end` that I have not heard of: they were written while I was away.
+// Messages from `first` up to the one before `end` may be missing, because they were written while I was away.
 struct Gap {
     long long first, end;
 };
 
 struct Marks {
     long long read = 0;             // newest message that I have read
-    long long known = 0;            // newest message that I know of, read or not
-    long long named = 0;            // unread message that only the channel's record has told of; 0 if none
+    long long known = 0;            // newest message that exists, as far as I know
+    long long named = 0;            // newest message, if unread and known only from the channel's record; otherwise 0
     std::map<long long, bool> news; // unread messages of others; true: for me
-    std::vector<Gap> gaps;          // the oldest first
-    int pages = 0;                  // that have arrived to close them
+    std::vector<Gap> gaps;          // oldest first
+    int pages = 0;                  // number of pages that have arrived to close them
 
     bool any() const { return named || !news.empty(); }
     bool misses(long long mid) const {
@@ -32,7 +32,7 @@ struct Marks {
         if (named <= read) named = 0;
         news.erase(news.begin(), news.upper_bound(read));
     }
-    // On another device I may have seen all messages, here only the newest ones: the others are still looked for.
+    // Unlike readTo(), ends the search for missing messages: on the other device I may have seen them all.
     void readElsewhere(long long mid) {
         if (mid <= read) return;
         readTo(mid);
@@ -56,7 +56,7 @@ Marks& marksOf(long long cid) {
     return found->second;
 }
 
-// For the chat of a voice room the service keeps no read mark.
+// The service keeps no read mark for the chat of a voice channel.
 bool hasReadMark(const Channel& c) { return c.kind == CH_TEXT || c.kind == CH_DM; }
 
 void tellRead(long long cid) {
@@ -68,16 +68,16 @@ void tellRead(long long cid) {
     g_net.send(Pkt("ack").s("cid", cid).s("mid", mid));
 }
 
-// What I did is no news, nor is the end of a call.
+// My own actions are no news, and neither is the end of a call.
 bool isNews(const Msg& m) { return m.uid != g_me.id && m.su != g_me.id && m.kind <= 3; }
 
 bool isForMe(const Msg& m, long long cid) {
     return (m.mentionsMe || channelOf(cid).kind == CH_DM) && friendOf(m.uid) != "blocked";
 }
 
-// Returns false if it was known.
+// Returns false if the message was known already.
 bool addNews(Marks& marks, const Msg& m, long long cid) {
-    constexpr size_t MANY = 1000; // from then on only messages for me are kept
+    constexpr size_t MANY = 1000; // with more, only messages for me are kept
     if (marks.news.size() >= MANY) std::erase_if(marks.news, [](const auto& old) { return !old.second; });
     const auto [place, isNew] = marks.news.try_emplace(m.mid);
     place->second |= isForMe(m, cid);
@@ -114,7 +114,7 @@ std::vector<long long> unreadChannels() {
 void messageArrived(const Msg& m, long long cid, bool sentHere) {
     Marks& marks = marksOf(cid);
     marks.known = std::max(marks.known, m.mid);
-    if (marks.named == m.mid) marks.named = 0; // its channel's record was faster
+    if (marks.named == m.mid) marks.named = 0; // the channel's record arrived first
     if (m.uid == g_me.id && !sentHere) marks.readElsewhere(m.mid);
     else if (isNews(m) && m.mid > marks.read) addNews(marks, m, cid);
     else if (!isNews(m) && !marks.any()) marks.readTo(m.mid);
@@ -132,14 +132,14 @@ void channelRecordArrived(long long cid) {
     if (g_syncing) marks.news.erase(marks.news.upper_bound(c.last), marks.news.end()); // deleted while I was away
     if (marks.named > c.last) marks.named = c.last > marks.read ? c.last : 0;
     if (c.last > marks.known) {
-        // On a living connection the messages themselves arrive, too, unless the channel is new to me.
+        // While I am connected, the messages themselves arrive, too, unless the channel is new to me.
         if (marks.gaps.empty()) marks.pages = 0;
         if (g_syncing || !marks.known) marks.addGap(marks.known + 1, c.last + 1);
         marks.named = marks.known = c.last;
     }
     marks.readElsewhere(c.ack);
-    // The service may not know what I read without a connection. Later records may name an older message, because the
-    // one that I read was deleted: nothing to tell again.
+    // The service may not know what I read without a connection. If the message that I read was deleted, later records
+    // may name an older one: then there is nothing to tell the service.
     if (!g_syncing) c.ack = std::max(c.ack, marks.read);
     tellRead(cid);
 }
@@ -152,9 +152,9 @@ long long missedBefore(long long cid) {
 std::vector<Msg> pageArrived(const std::vector<Msg>& page, long long cid, long long before, bool more) {
     constexpr int MOST_PAGES = 10;
     std::vector<Msg> news;
-    if (page.empty() && !before) return news; // it was refused
+    if (page.empty() && !before) return news; // the request was refused
     Marks& marks = marksOf(cid);
-    // What was written before I joined the server is not for me. Its mark stays until I open the channel.
+    // Messages from before I joined the server are not for me. The channel's unread mark stays until I open it.
     const long long joined = memberOf(channelOf(cid).gid, g_me.id).joined;
     const auto isOld = [joined](const Msg& m) { return m.ts / 1000 < joined; };
     for (const Msg& m : page) {
@@ -176,7 +176,7 @@ long long readUpTo(long long cid, long long mid) {
     Marks& marks = marksOf(cid);
     const long long before = marks.read;
     marks.readTo(mid);
-    if (channelOf(cid).kind == CH_DM) marks.gaps.clear(); // only mentions are looked for further up
+    if (channelOf(cid).kind == CH_DM) marks.gaps.clear(); // only mentions are still looked for further up
     tellRead(cid);
     return before;
 }

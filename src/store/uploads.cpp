@@ -1,4 +1,4 @@
-// Small uploads: the service pulls them, one piece at a time.
+// Small uploads: the service asks for one piece after the other.
 #include <chrono>
 #include <set>
 
@@ -6,7 +6,7 @@
 #include "store/caches.h"
 #include "store/pace.h"
 
-// Milliseconds since the epoch, but never the same twice: the answers tell uploads apart by it.
+// Milliseconds since the epoch, but never the same number twice, because answers identify an upload by it.
 static std::string newKey() {
     static long long last = 0;
     auto now = std::chrono::system_clock::now().time_since_epoch();
@@ -30,7 +30,7 @@ static void sendPiece(SmallUpload& up) {
     g_net.sendBulk(Pkt{"upload_chunk", {}}.s("fid", up.fid).s("d", chunk));
 }
 
-static int g_readyOn = 0; // the connection that has brought "ready": before it the service refuses a file
+static int g_readyOn = 0; // number of the connection that has received "ready"; before that, the service refuses files
 
 void smallUpload(const std::string& data, const std::string& name, int kind,
                  std::function<void(const std::string& fid)> done) {
@@ -39,13 +39,13 @@ void smallUpload(const std::string& data, const std::string& name, int kind,
     up.name = name;
     up.kind = kind;
     up.done = std::move(done);
-    if (g_readyOn == g_net.connects) begin(up); // else resumeSmallUploads does
+    if (g_readyOn == g_net.connects) begin(up); // otherwise resumeSmallUploads() does it
     g_small.push_back(std::move(up));
 }
 
-// What two connections have been lost with may be what ends them.
+// Gives up uploads during which the connection was lost twice, because they may be the cause.
 void resumeSmallUploads() {
-    static std::set<std::string> again; // the keys of those that were begun anew
+    static std::set<std::string> again; // keys of the uploads that were started again last time
     g_readyOn = g_net.connects;
     std::erase_if(g_small, [](const SmallUpload& up) { return again.contains(up.key); });
     again.clear();
@@ -90,7 +90,7 @@ bool smallUploadDone(const std::string& fid) {
     auto up = byFid(fid);
     if (up == g_small.end()) return false;
     auto done = std::move(up->done);
-    g_small.erase(up); // first: the callback may begin another upload
+    g_small.erase(up); // before the callback, which may begin another upload
     if (done) done(fid);
     return true;
 }
