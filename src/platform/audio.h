@@ -1,6 +1,6 @@
-// Sound devices by their names: 48,000 samples a second, of 16 bits, one channel. Buffers are queued; a device fills or
-// plays them and signals an event for each.
-// Called by the audio engine. Any thread.
+// Sound devices, chosen by name. Sound has one channel and 48,000 samples a second, of 16 bits. The caller queues
+// buffers; the device fills or plays them, and signals an event for each one that is done.
+// Called by the voice engine and the recorder of voice messages. Any thread.
 #pragma once
 #include <functional>
 #include <string>
@@ -13,35 +13,37 @@ enum : DWORD { WHDR_DONE = 1 };
 struct WAVEHDR { // a buffer, which belongs to its device until WHDR_DONE is set
     char* lpData = nullptr;
     DWORD dwBufferLength = 0, dwBytesRecorded = 0, dwFlags = 0;
-    DWORD spokenAt = 0; // when the newest of what was recorded came, by GetTickCount
+    DWORD spokenAt = 0; // tick at which the newest sound in the buffer was spoken
 };
 
 namespace qv {
 
-// As the sound server has them now. Asking takes up to a tenth of a second.
+// The devices that exist now. Takes up to a tenth of a second.
 std::vector<std::wstring> soundDeviceNames(bool capture);
 
-// Of several devices of one name the second is "Name (2)". Where that number begins; npos for a name without one.
+// If several devices have the same name, the second one is called "Name (2)". Returns where " (2)" begins; npos if
+// there is none.
 size_t soundDeviceNumber(std::wstring_view name);
 
-// Finds the user's device among those that are there; -1 when it is not, or when the default one was chosen.
+// Returns the place of the user's device among the names. -1: it isn't there, or the user chose the default device.
 using SoundChoice = std::function<int(const std::vector<std::wstring>& names)>;
 
-// Opens the chosen device, or in its place the default one. A microphone waits for startRecording, and is never the
-// sound of a loudspeaker, which servers take for the default one where there is no other. Null without any.
+// Opens the chosen device, or else the default one; null if there is none. A microphone records only after
+// startRecording. What a loudspeaker plays is never recorded, though sound servers offer that where there is no
+// microphone.
 QvWave* openSoundDevice(bool capture, SoundChoice choice, HANDLE event);
 bool isChosenSoundDevice(const QvWave* device);
-bool isBestSoundDevice(QvWave* device);        // false: opened anew it would be another one. Cheap, and never waits
-bool isSoundDeviceMuted(const QvWave* device); // a microphone, by the system; that function finds out
-bool soundDevicesMayCome();                    // false: there has never been a server that would tell of them
+bool isBestSoundDevice(QvWave* device);        // false if another device should be open now; never waits
+bool isSoundDeviceMuted(const QvWave* device); // a microphone, in the system; as isBestSoundDevice last saw it
+bool soundDevicesMayCome();                    // false if no sound server has run yet: only servers report new devices
 
-bool queueSound(QvWave* device, WAVEHDR* buffer); // false: the device was unplugged
+bool queueSound(QvWave* device, WAVEHDR* buffer); // returns false if the device was unplugged
 void startRecording(QvWave* device);
-void stopRecording(QvWave* device); // hands every queued buffer back, empty
+void stopRecording(QvWave* device); // returns every queued buffer, empty
 void closeSoundDevice(QvWave* device);
 
-// Whenever the playback device has nothing left to play, it calls `writeMore` on a thread of its own, and plays at once
-// what that queues: what waits in a queue is heard late. Until the device is closed.
+// From now on the playback device calls `writeMore`, on a thread of its own, whenever its queue is empty, and plays
+// immediately what that queues. Sound that waits in the queue would be heard late.
 void playFrom(QvWave* device, std::function<void()> writeMore);
 
 } // namespace qv

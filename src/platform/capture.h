@@ -1,6 +1,6 @@
-// Moving pictures of the screen: reading them from the X server, and the quick way into JPEG and out again.
-// Called by screen sharing, and nobody else; platform.h leaves this header out.
-// Any thread; a reader belongs to the thread that made it.
+// Reads the screen from the X server, and quickly turns its pictures into JPEG and back. Knows where the monitors are.
+// Called by screen sharing, and by the platform layer itself; platform.h doesn't include this header.
+// Any thread, but a reader belongs to the thread that made it.
 #pragma once
 #include <cstdint>
 #include <memory>
@@ -9,7 +9,7 @@
 
 #include "platform/pictures.h"
 
-// Rows of blue, green, red and an unused byte, without gaps, in memory that somebody else owns.
+// Rows of blue, green, red and an unused byte, without gaps, in memory that belongs to somebody else.
 struct Pixels {
     uint8_t* data = nullptr;
     int width = 0, height = 0;
@@ -17,28 +17,29 @@ struct Pixels {
     size_t bytes() const { return size_t(width) * 4 * size_t(height); }
 };
 
-// False without an X server, and under one that only lends its windows to a Wayland desktop.
+// False without an X server, and under Xwayland, which has no picture of the whole screen.
 bool screenIsReadable();
 
-// How the monitors stand on the X server's screen.
+// Where the monitors are on the X server's screen.
 struct MonitorLayout {
     std::vector<RECT> monitors; // in screen pixels, the primary one first
-    int mark = 0;               // another one for other names, places or sizes,
-    int order = 0;              // and here also when another one is the primary one
+    int mark = 0;               // a hash of the monitors' names, places and sizes
+    int order = 0;              // the same, but it also changes when another monitor becomes the primary one
 };
-MonitorLayout monitorLayout(); // UI thread. As it is now: the desktop library keeps what it found at the start
+MonitorLayout monitorLayout(); // UI thread. The current one, which the desktop library would not notice
 
 class ScreenReader {
 public:
-    // In screen pixels; what lies outside the screen is left out. The area means something in that layout only.
-    // Without one the first reading's counts.
+    // The area is in screen pixels; what lies outside the screen is left out. `layoutMark` is the MonitorLayout::mark
+    // for which the area was chosen; 0 stands for the mark at the first reading.
     explicit ScreenReader(RECT area, int layoutMark = 0);
     ~ScreenReader();
 
-    // TOUCHED: in a few rows only, as by a caret or a clock. REARRANGED: the picture may be that of another monitor.
+    // TOUCHED: only a few rows have changed, as by a caret or a clock. REARRANGED: the monitors have changed, so the
+    // area may show another monitor.
     enum Result { FAILED, REARRANGED, SAME, TOUCHED, CHANGED };
-    Result read();          // compared with the reading before; the first one is CHANGED
-    Pixels picture() const; // of the last reading, until the next
+    Result read();          // compares with the reading before; the first one is CHANGED
+    Pixels picture() const; // of the last reading; valid until the next one
 
 private:
     struct Server;
@@ -51,9 +52,9 @@ private:
 void resizePixels(const Pixels& from, const Pixels& to);
 std::string encodeFrame(const Pixels& picture, int quality); // a JPEG; empty on failure
 
-// The largest size of that shape inside the box, at least one pixel each way.
+// Returns the largest size with the picture's proportions that fits into the box; each side has at least one pixel.
 SIZE fitInto(SIZE picture, SIZE box);
 
-// A JPEG from outside, fitted into the box. Null for anything but a whole picture of one scan and at most 8192 pixels
-// a side: with several scans a small file can cost seconds and hundreds of megabytes.
+// Decodes a frame that somebody else has sent, and fits it into the box. Returns null if it is cut off, has a side of
+// more than 8192 pixels, or has several scans: such a file can be small and cost seconds and hundreds of megabytes.
 std::unique_ptr<Gdiplus::Bitmap> decodeFrame(const std::string& jpeg, SIZE box, qv::Effort effort = qv::Effort());

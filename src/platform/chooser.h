@@ -1,4 +1,4 @@
-// What the desktop is asked when somebody chooses a file. For dialogs.cpp and those who show the dialog.
+// The question to the desktop when the user is to choose files. Called by dialogs.cpp; answered by portal.cpp.
 #pragma once
 #include <atomic>
 #include <optional>
@@ -7,16 +7,16 @@
 #include <vector>
 
 struct QvQuestion {
-    std::string title, path; // path: the folder to begin in, and the name that is proposed for a new file
+    std::string title, path; // path: the folder that is shown first, and the suggested name of a new file
     bool save, several;
-    unsigned long over; // the window that it belongs to, or 0
-    // Which files are offered: names such as "Images", each with its patterns, divided by blanks. None: all files.
+    unsigned long over; // X11 number of the window to which the dialog belongs, or 0
+    // Kinds of files to choose from: a name such as "Images", and patterns separated by blanks. Empty: all files.
     std::vector<std::pair<std::string, std::string>> filters;
 };
 
-// False for a minute after the desktop was asked in vain, which may have taken its time.
+// False for a minute after the portal did not answer: asking it again could take seconds.
 bool qv_portalAnswers();
 
-// Returns paths, one a line; empty when the user cancels, no value where the desktop has no such dialog. Waits for the
-// answer as long as it is `wanted`, so call it on a thread of its own.
+// Shows the portal's file dialog and returns the chosen paths, one a line: empty if the user cancels, no value if the
+// desktop has no such dialog. Waits for the answer while `wanted` is true, so call it on a thread of its own.
 std::optional<std::string> qv_askPortal(const QvQuestion& question, const std::atomic<bool>& wanted);

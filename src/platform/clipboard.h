@@ -1,5 +1,4 @@
-// The clipboard's texts, for text fields and for the end of the client, and what others have copied besides, for
-// whoever attaches it. Interface thread.
+// The clipboard: its text, for text fields, and copied files and pictures, for the composer. UI thread.
 #pragma once
 #include <optional>
 #include <string>
@@ -7,32 +6,33 @@
 
 #include "platform/types.h"
 
-// What a text field tells its parent when pasting did not go as it should.
+// Notifications of a text field to its parent when pasting fails.
 enum : UINT {
-    EN_MAXTEXT = 0x501,  // a part of the text had no room
-    EN_NOTPASTED = 0x502 // the program that has the copied text did not give it
+    EN_MAXTEXT = 0x501,  // the text was too long, and its end was left out
+    EN_NOTPASTED = 0x502 // the program from which the text was copied did not answer
 };
 
 void qv_copy(std::string text);
-// Empty when there is none, no value when the program that has it did not answer. It has so long for each part, in ms.
+// Returns an empty text if none was copied, and no value if the program from which it was copied did not answer. That
+// program has `patience` milliseconds for each part of the text.
 std::optional<std::string> qv_clipboardText(ULONGLONG patience = 3000);
-unsigned long qv_clipboardOwner(); // a window's number; 0: nobody, or no X server
+unsigned long qv_clipboardOwner(); // X11 number of a window; 0 if nobody has copied anything, or there is no X server
 
-// Hands a program of the desktop a text as its input. True when it ended well within a second, which those do that go
-// on in the background. In process.cpp.
+// Starts a program and gives it the text as its standard input. True if it exits with status 0 within a second, as
+// programs do that go on in the background. Defined in process.cpp.
 bool qv_giveTo(const std::vector<std::string>& args, const std::string& input);
 
-void qv_leaveClipboard(); // before the last window goes: what was copied here stays with a program of the desktop
+void qv_leaveClipboard(); // call before the last window closes: another program then keeps what was copied here
 
 namespace qv {
 
 struct Copied {
-    std::vector<std::wstring> files; // paths, from a file manager, which often gives them as a text, too
-    bool picture = false;            // and no text
-    bool elsewhere = false;          // only what is no file on this computer, such as a phone's
+    std::vector<std::wstring> files; // paths, from a file manager; it often offers them as text, too
+    bool picture = false;            // a picture, and no text
+    bool elsewhere = false;          // only files that are not on this computer, such as a phone's
 };
-// After a second at most, when the other program is busy. The picture is fetched with clipboardPng(), on a thread of
-// its own: that program may first have to encode it.
+// What other programs have copied. Waits up to a second for a busy program. To get the picture call clipboardPng() on a
+// thread of its own: the other program may have to encode it first.
 Copied copiedByOthers();
 
 } // namespace qv

@@ -1,6 +1,6 @@
 // Text conversion, paths, files, processes, clocks, the clipboard, resources, protected data and the file dialogs.
-// Called by the whole client. Any thread may call, but for the clipboard and the dialogs (interface thread only). Paths
-// are wide, with backslashes or slashes; each call turns them into UTF-8 with slashes and changes nothing else.
+// Called by the whole client. Any thread, but the clipboard and the dialogs belong to the UI thread. Paths are wide,
+// with backslashes or slashes; each function turns them into UTF-8 with slashes and changes nothing else.
 #pragma once
 #include <cstdio>
 #include <optional>
@@ -12,8 +12,8 @@
 // --- Text -------------------------------------------------------------------------------------------------------
 
 namespace qv {
-std::string u8(const wchar_t* text, size_t count); // what is no character becomes U+FFFD
-std::wstring w32(const char* bytes, size_t count); // a broken sequence gives U+FFFD for its first byte only
+std::string u8(const wchar_t* text, size_t count); // U+FFFD replaces what is not a character
+std::wstring w32(const char* bytes, size_t count); // of a broken sequence U+FFFD replaces the first byte only
 inline std::string utf8(const std::wstring& text) { return u8(text.data(), text.size()); }
 inline std::wstring wide(const std::string& text) { return w32(text.data(), text.size()); }
 // The byte offset in u8(text) before each character, and the total at the end.
@@ -38,16 +38,16 @@ BOOL IntersectRect(RECT* out, const RECT* a, const RECT* b);
 // --- Places and environment -------------------------------------------------------------------------------------
 
 namespace qv {
-std::string fileOf(const wchar_t* path); // the path rule: UTF-8, every backslash a slash
+std::string fileOf(const wchar_t* path); // in UTF-8, with slashes for backslashes
 std::string path(const std::wstring& path);
-const std::string& program(); // read once, valid after an upgrade too
+const std::string& program(); // this program's path; also right after an upgrade, which replaces the file
 std::string exeDir();         // without a trailing slash
 std::string dataDir();
 std::string systemCountry(); // "DE" from de_DE.UTF-8, or empty
-std::string computer();      // a name that no other has
-std::string tempDir();       // this run's own private folder, removed at exit; empty if none can be made
-void clearOldTempDirs();     // of runs that were killed
-void copyText(wchar_t* dst, size_t capacity, const std::wstring& text); // cut to fit, always terminated
+std::string computer();      // an id that no other computer has
+std::string tempDir();       // a private folder of this run, removed at exit; empty if it can't be made
+void clearOldTempDirs();     // those of runs that were killed
+void copyText(wchar_t* dst, size_t capacity, const std::wstring& text); // cut to fit, and always ends with a NUL
 } // namespace qv
 
 DWORD GetLastError(); // per thread
@@ -61,7 +61,7 @@ enum : DWORD {
     INVALID_FILE_ATTRIBUTES = 0xFFFFFFFF,
     MOVEFILE_DELAY_UNTIL_REBOOT = 4
 };
-struct SECURITY_ATTRIBUTES; // always null
+struct SECURITY_ATTRIBUTES; // never used: each pointer to it is null
 struct FILETIME {
     DWORD dwLowDateTime = 0, dwHighDateTime = 0;
 };
@@ -78,12 +78,12 @@ struct WIN32_FIND_DATAW {
 };
 enum GET_FILEEX_INFO_LEVELS { GetFileExInfoStandard = 0 };
 
-FILE* _wfopen(const wchar_t* path, const wchar_t* mode); // a "w" mode leaves the file readable by its owner only
+FILE* _wfopen(const wchar_t* path, const wchar_t* mode); // a file written with "w" can be read by its owner only
 BOOL ReadFile(HANDLE h, void* buffer, DWORD count, DWORD* read, void* overlapped); // FALSE at the end of the data
 BOOL WriteFile(HANDLE h, const void* data, DWORD count, DWORD* written, void* overlapped);
 BOOL CreateDirectoryW(const wchar_t* path, SECURITY_ATTRIBUTES*); // makes missing parents too
 BOOL DeleteFileW(const wchar_t* path);
-BOOL MoveFileExW(const wchar_t* from, const wchar_t* to, DWORD flags); // replaces; a null target deletes at once
+BOOL MoveFileExW(const wchar_t* from, const wchar_t* to, DWORD flags); // replaces `to`; if it is null, deletes `from`
 DWORD GetFileAttributesW(const wchar_t* path);
 BOOL GetFileAttributesExW(const wchar_t* path, GET_FILEEX_INFO_LEVELS, void* out);
 HANDLE FindFirstFileW(const wchar_t* pattern, WIN32_FIND_DATAW* out);
@@ -109,13 +109,13 @@ struct SYSTEMTIME {
 HANDLE CreateEventW(SECURITY_ATTRIBUTES*, BOOL manualReset, BOOL initialState, const wchar_t* name);
 BOOL SetEvent(HANDLE h);
 BOOL ResetEvent(HANDLE h);
-DWORD WaitForSingleObject(HANDLE h, DWORD ms);                                     // events, named locks and processes
-HANDLE CreateMutexW(SECURITY_ATTRIBUTES*, BOOL initialOwner, const wchar_t* name); // a lock between processes
+DWORD WaitForSingleObject(HANDLE h, DWORD ms);                                     // events, locks and processes
+HANDLE CreateMutexW(SECURITY_ATTRIBUTES*, BOOL initialOwner, const wchar_t* name); // a lock that processes share
 
-DWORD GetTickCount(); // milliseconds of the steady clock since the start, plus 100,000; wraps after 49.7 days
+DWORD GetTickCount(); // milliseconds since the start, plus 100,000; wraps after 49.7 days
 ULONGLONG GetTickCount64();
 namespace qv {
-int64_t nanoseconds(); // of the same clock
+int64_t nanoseconds(); // by the same clock as GetTickCount
 }
 void Sleep(DWORD ms);
 void GetLocalTime(SYSTEMTIME* out);
@@ -132,14 +132,15 @@ enum : DWORD {
 BOOL CreatePipe(HANDLE* readEnd, HANDLE* writeEnd, SECURITY_ATTRIBUTES*, DWORD size);
 HANDLE GetStdHandle(DWORD which);
 namespace qv {
-// Its input and output are ends of pipes, or ours where null is given. Null: it didn't start. No shell is involved.
+// Starts a program without a shell; returns null if that fails. `input` and `output` are ends of pipes; null: the
+// program shares ours.
 HANDLE startProgram(const std::vector<std::string>& args, HANDLE input, HANDLE output);
 } // namespace qv
 BOOL GetExitCodeProcess(HANDLE h, DWORD* code);
 BOOL TerminateProcess(HANDLE h, UINT code);
 HANDLE GetCurrentProcess();
 BOOL SetPriorityClass(HANDLE h, DWORD priority);
-[[noreturn]] void ExitProcess(UINT code); // at once: no exit handlers
+[[noreturn]] void ExitProcess(UINT code); // immediately, without exit handlers
 BOOL SetProcessWorkingSetSize(HANDLE h, size_t minimum, size_t maximum);
 
 // --- The clipboard ----------------------------------------------------------------------------------------------
@@ -147,20 +148,22 @@ BOOL SetProcessWorkingSetSize(HANDLE h, size_t minimum, size_t maximum);
 enum : UINT { CF_UNICODETEXT = 13 };
 BOOL IsClipboardFormatAvailable(UINT format);
 namespace qv {
-std::string clipboardPng(); // the picture on the clipboard as PNG bytes; empty without one, and beside a text
+std::string clipboardPng(); // the copied picture as a PNG file; empty if there is none, or a text was copied with it
 }
 
 // --- Installed files, protected data, opening -------------------------------------------------------------------
 
 namespace qv {
-std::string installedFile(const std::string& name); // that lies beside the program; empty when it is missing
+// Contents of a file that is installed with the program; empty if it is missing.
+std::string installedFile(const std::string& name);
 
-// For nobody but this user. Empty when it can't be done.
+// Encrypts data so that only this user can read it again. Returns an empty text if that fails.
 std::string protect(const std::string& data);
 std::optional<std::string> unprotect(const std::string& block);
 } // namespace qv
 
-// Hands a web address or a file to the desktop. Above 32: started. Callers check addresses that came from outside.
+// Opens a web address or a file with the desktop's program for it. A result above 32 means that it was started. Callers
+// must check addresses that come from others.
 INT_PTR ShellExecuteW(HWND owner, const wchar_t* verb, const wchar_t* file, const wchar_t* parameters,
                       const wchar_t* folder, int show);
 
@@ -177,11 +180,11 @@ struct OPENFILENAMEW {
     DWORD lStructSize = 0;
     HWND hwndOwner = nullptr;
     const wchar_t* lpstrFilter = nullptr;
-    wchar_t* lpstrFile = nullptr; // several files: the folder, then each name, each ended by a NUL, then one more
+    wchar_t* lpstrFile = nullptr; // several files: the folder, then each name, each followed by a NUL, and one more NUL
     DWORD nMaxFile = 0;
     const wchar_t* lpstrTitle = nullptr;
     DWORD Flags = 0;
     WORD nFileOffset = 0;
 };
-BOOL GetOpenFileNameW(OPENFILENAMEW* ofn); // runs the message loop until answered; FALSE when cancelled
+BOOL GetOpenFileNameW(OPENFILENAMEW* ofn); // runs the message loop until the user has chosen; FALSE if cancelled
 BOOL GetSaveFileNameW(OPENFILENAMEW* ofn);

@@ -1,25 +1,25 @@
-// What the readers of the picture formats share: the work in hand, and the rows through which pixels reach a picture.
+// What the decoders of the picture formats share: the state of one decoding, and the writing of pixels into a picture.
 // Called only by the platform layer: codecs.cpp (BMP), png.cpp, jpeg.cpp and gif.cpp.
-// Any thread; one decoding belongs to one.
+// Any thread, but a decoding belongs to the thread that began it.
 #pragma once
 #include <optional>
 
 #include "platform/internal.h"
 #include "platform/pictures.h"
 
-// A still picture that is written row by row, and on the way shrunk to a `step`th of each side, so that it never exists
-// in full. Rows come in any order; a new pixel is the average of those of its area that came.
+// A still picture that is written row by row, in any order. Each side is divided by `step` on the way, so that a huge
+// picture never exists in full size: a new pixel is the average of the old ones that were written in its area.
 class QvRows {
 public:
     QvRows() = default;
     QvRows(const QvRows&) = delete;
     ~QvRows() { cairo_surface_destroy(surface_); }
 
-    bool begin(int width, int height, int step); // false: no memory
+    bool begin(int width, int height, int step); // false if there is no memory
     bool shrinks() const { return !line_.empty(); }
-    uint32_t* row(int y);      // where its premultiplied pixels are to be written,
-    void written(int y);       // and the word that they have been
-    cairo_surface_t* finish(); // yours to release
+    uint32_t* row(int y);      // write the row's premultiplied pixels here,
+    void written(int y);       // then call this
+    cairo_surface_t* finish(); // the caller releases it
 
 private:
     uint32_t* pixels(int y) const;
@@ -28,25 +28,26 @@ private:
     cairo_surface_t* surface_ = nullptr;
     int fullHeight_ = 0;
     std::vector<uint32_t> line_;
-    std::vector<uint32_t> sums_; // of each channel of each old column, over the `summed_` rows that came for `current_`
+    // For each old column and channel, of the `summed_` rows that fall into new row `current_`.
+    std::vector<uint32_t> sums_;
     int current_ = 0, summed_ = 0;
-    std::vector<int> settled_; // how many old rows each new one holds already
+    std::vector<int> settled_; // for each new row, how many old ones it contains already
 };
 
 struct QvDecoding {
     Gdiplus::Image* image;
     const std::string& bytes;
-    std::optional<qv::ShownAt> shown; // none: every pixel is wanted, whatever room it takes
+    std::optional<qv::ShownAt> shown; // no value: decode in full size, whatever memory that takes
     qv::Effort effort{};
-    SIZE size{}; // set by the reader as soon as it knows
+    SIZE size{}; // of the picture in the file; set by the decoder
     size_t pos = 0;
 
-    size_t read(void* to, size_t count); // the next bytes of the file, as many as there are
-    bool huge() const;                   // too large to be held in full even for a moment
-    int step() const;                    // for QvRows
+    size_t read(void* to, size_t count); // copies the next bytes of the file, up to `count`; returns how many
+    bool huge() const;                   // too large to be kept in full size even for a moment
+    int step() const;                    // by which each side is divided, see QvRows
 };
 
-// False leaves the image without a surface.
+// Return false if they fail; then the image has no surface.
 bool qv_decodePng(QvDecoding& work);
 bool qv_decodeJpeg(QvDecoding& work);
 bool qv_decodeGif(QvDecoding& work);

@@ -1,6 +1,6 @@
 // The text input control: one or several lines, selection, undo, clipboard, password mask, cue text.
-// A window of class "EDIT" (or "RICHEDIT50W") is one; the client talks to it with the EM_ and WM_ messages only.
-// Interface thread. Plain controls store a line break as CR LF, rich ones as CR.
+// Any window of class "EDIT" (plain) or "RICHEDIT50W" (rich). The client talks to it with the EM_ and WM_ messages
+// only. UI thread. Plain controls store a line break as CR LF, rich ones as CR.
 #pragma once
 #include "platform/types.h"
 

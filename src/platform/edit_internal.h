@@ -1,67 +1,70 @@
-// The state of one edit control, and what its files ask of each other: edit.cpp takes messages and changes the text,
-// edit_layout.cpp knows where each character stands and paints, edit_runs.cpp colours, edit_bars.cpp has scroll bars.
-// Interface thread.
+// The state of an edit control, and the functions that its files call from each other: edit.cpp handles messages and
+// changes the text, edit_layout.cpp knows where each character is and paints, edit_runs.cpp colours, edit_bars.cpp
+// draws scroll bars.
+// UI thread.
 #pragma once
 #include "platform/edit_code.h"
 #include "platform/internal.h"
 
-// Typing touches one paragraph; the others keep their layout.
+// A part of the text between line breaks. Typing changes one paragraph; the others keep their layout.
 struct EditParagraph {
-    struct Line {
+    struct Line { // start: its first character, counted from the paragraph's. x: its left end, in pango units
         int start, x;
-    }; // its first character, counted from the paragraph's; its left end, in pango units
+    };
     struct Unref {
         void operator()(PangoLayout* l) const { g_object_unref(l); }
     };
     std::wstring text; // without its line break
     int start = 0;     // in the control's text
-    int firstLine = 0; // lines as they are shown, so that a wrapped paragraph has several
+    int firstLine = 0; // number of its first line in the control; a wrapped paragraph has several lines
     std::vector<Line> lines;
 
-    // Where nothing wraps, the rest is made only for paragraphs that somebody looks at.
-    std::vector<int> bytes; // where each character begins in the layout's text, and the end
+    // In a control for code, the rest is made only for paragraphs that are shown or asked about.
+    std::vector<int> bytes; // byte at which each character begins in the layout's text, and the text's end
     std::unique_ptr<PangoLayout, Unref> layout;
     int width = 0;             // in pixels
-    std::vector<EditRun> runs; // those in the layout, counted from the paragraph's start
-    uint32_t runsNumber = 0;   // the control's, when they were last compared
+    std::vector<EditRun> runs; // those in the layout; places are counted from the paragraph's start
+    uint32_t runsNumber = 0;   // Edit::runsNumber when `runs` were last compared with the control's
 };
 
 struct Edit {
-    std::wstring text; // line breaks: CR LF, in a rich control CR
+    std::wstring text; // with CR LF for a line break, in a rich control CR
     int anchor = 0, caret = 0;
     bool multiLine = false, password = false, readOnly = false, numbersOnly = false, rich = false, noHideSel = false;
-    bool code = false; // several lines, none of which wraps
+    bool code = false; // for source code: several lines, none of which wraps
     wchar_t passwordChar = 0x25CF;
     int limit = 30000;
     std::wstring cue;
     bool cueWhenFocused = false;
     bool focused = false, caretOn = true, dragging = false;
-    LPARAM draggedTo = 0; // by the last movement
+    LPARAM draggedTo = 0; // where the pointer was last during the drag
     DWORD eventMask = 0;
     COLORREF bgColour = 0;
     bool customBg = false;
     std::optional<COLORREF> textColour;
     std::vector<EditRun> runs;
-    uint32_t runsNumber = 0; // counts their changes
+    uint32_t runsNumber = 0; // counts the changes of `runs`
 
     enum class Bar { none, upright, level } heldBar = Bar::none;
-    int heldAt = 0; // the mouse's distance from the start of that bar's thumb
+    int heldAt = 0; // distance of the pointer from the start of that bar's thumb
 
-    // The newest step holds a whole text; each older one only what the next newer one has different.
+    // Only the newest step contains a whole text. An older one contains the part that differs from the next newer step;
+    // `before` and `after` count the characters around it that are the same.
     struct Step {
         std::wstring text;
         size_t before = 0, after = 0;
         int caret = 0;
-        std::vector<EditRun> runs = {}; // but not of code, which is coloured anew
+        std::vector<EditRun> runs = {}; // empty for code, which its owner colours again
     };
     std::deque<Step> undo, redo;
     size_t undoLimit = 1000;
-    enum class Run { none, writing, erasing } run = Run::none; // of letters, which the newest step takes back together
-    std::wstring word;                                         // before the caret: the input method may still change it
+    // What the user is doing. Letters that are written or erased in a row are one undo step.
+    enum class Run { none, writing, erasing } run = Run::none;
+    std::wstring word; // the unfinished word before the caret, which the input method may still change
 
     // Kept by edit_layout.cpp.
-    bool dirty = true;   // the text or the mask has changed since it was laid out
-    bool reveal = false; // the caret is to be scrolled into view before anybody looks
+    bool dirty = true;   // the text has changed since it was laid out
+    bool reveal = false; // scroll the caret into view before the scroll position is used
     POINT scroll;        // in pixels
     int wrapWidth = 0;
     uint32_t fontNumber = 0;
@@ -71,7 +74,7 @@ struct Edit {
     int length() const { return int(text.size()); }
 };
 
-// All that a letter changes.
+// All that typing a letter changes. talk.cpp keeps it and restores it if the key was held to talk.
 using EditMoment =
     std::tuple<std::wstring, int, int, std::vector<EditRun>, Edit::Run, std::deque<Edit::Step>, std::deque<Edit::Step>>;
 EditMoment editMoment(QvWnd* w);
@@ -79,42 +82,45 @@ void editReturn(QvWnd* w, const EditMoment& moment);
 
 struct EditLine {
     int start = 0, end = 0;
-    bool wrapped = false;
-}; // wrapped: the paragraph goes on in the next line
-struct EditPlace {
+    bool wrapped = false; // the paragraph continues in the next line
+};
+struct EditPlace { // in the laid-out text, whose corner is (0, 0)
     double x = 0;
     int y = 0;
-}; // in the laid-out text, which begins at (0, 0)
-struct EditWord {
+};
+struct EditWord { // whether words begin or end at a place; one may end where the next begins
     bool begins = false, ends = false;
-}; // at a place: one may end where the next one begins
+};
 
 qv::Font* editFont(QvWnd* w);
 int editLineCount(QvWnd* w);
 int editLineOf(QvWnd* w, int index);
 EditLine editLine(QvWnd* w, int line);         // without its line break
-EditPlace editPlaceOf(QvWnd* w, int index);    // the top of the caret there; as high as the font
-int editIndexAt(QvWnd* w, double x, double y); // the nearest caret position to a place in the laid-out text
-int editHit(QvWnd* w, int x, int y);           // the same for a point of the client area
-int editStep(QvWnd* w, int index, int by);     // by 1 or -1: over a whole letter with its accents, a whole line break
-int editBeside(QvWnd* w, int index, int by);   // the same to the right or left, whichever way the text is read
-bool editReadLeftward(QvWnd* w, int index);    // the line there, as a whole
+EditPlace editPlaceOf(QvWnd* w, int index);    // the top of the caret there, which is as high as the font
+int editIndexAt(QvWnd* w, double x, double y); // the caret position nearest to a place in the laid-out text
+int editHit(QvWnd* w, int x, int y);           // the same for a point in the window
+// `by` is 1 or -1. editStep moves over a whole letter with its accents, or a whole line break. editBeside does the same
+// to the right or left, whichever way the text is read.
+int editStep(QvWnd* w, int index, int by);
+int editBeside(QvWnd* w, int index, int by);
+bool editReadLeftward(QvWnd* w, int index); // true if that line is read from right to left
 EditWord editWordAt(QvWnd* w, int index);
 std::pair<int, int> editWordAround(QvWnd* w, int index);
-int editBackspace(QvWnd* w, int index); // from where a Backspace deletes: some scripts lose one sign of a letter
-POINT& editScroll(QvWnd* w);            // with the caret in view, if that was asked for
-POINT editScrollRange(QvWnd* w);        // how far several lines can be scrolled
+// Returns where the deletion begins when the user presses Backspace at `index`: in some scripts within a letter.
+int editBackspace(QvWnd* w, int index);
+POINT& editScroll(QvWnd* w);     // scrolls the caret into view first, if `reveal` is set
+POINT editScrollRange(QvWnd* w); // the largest scroll position of a control with several lines
 void editPaint(QvWnd* w);
 
 void editMoveRuns(Edit& e, int at, int removed, int added);
 std::vector<EditRun> editRunsOf(const Edit& e, const EditParagraph& p);
-void editApplyRuns(const EditParagraph& p); // to its layout
+void editApplyRuns(const EditParagraph& p); // puts the paragraph's runs into its layout
 void editPaintBacks(cairo_t* cr, const EditParagraph& p, int x, const RECT& line);
 void editPaintRuns(cairo_t* cr, const EditParagraph& p, int x, int y, COLORREF plain, const qv::Font* font);
 
 void editPaintBars(QvWnd* w, HDC dc);
 bool editOverBar(QvWnd* w, POINT at);
-bool editBarMouse(QvWnd* w, UINT msg, POINT at); // true: it was meant for a bar
+bool editBarMouse(QvWnd* w, UINT msg, POINT at); // returns true if the event was meant for a bar
 
 PangoAttrList* qv_noHyphens();                                                        // in text.cpp
 EditWord qv_wordAt(const std::wstring& paragraph, const PangoLogAttr* attrs, int at); // in reading.cpp

@@ -51,9 +51,9 @@ struct Font : QvGdi {
     int pixelSize = 12, weight = 400;
     uint8_t italic = 0, underline = 0;
     std::wstring face;
-    int ascent = 0, descent = 0, height = 0; // of a measured one
+    int ascent = 0, descent = 0, height = 0; // 0 until measured() is called
 };
-Font* measured(Font* f); // the same font; asks for its heights at the first use
+Font* measured(Font* f); // returns the same font, with its heights
 Font* defaultFont();
 bool hasFont(const wchar_t* face);
 } // namespace qv
@@ -69,13 +69,13 @@ struct QvDC {
     int bkMode = 2;
     int originX = 0, originY = 0;
     int saveDepth = 0;
-    void bind(cairo_surface_t* target, int originX, int originY, RECT clip); // in its pixels
+    void bind(cairo_surface_t* target, int originX, int originY, RECT clip); // the clip is in the target's pixels
 };
 
 // --- Device contexts --------------------------------------------------------------------------------------------
 
 enum : int { TRANSPARENT = 1, OPAQUE = 2, NULL_BRUSH = 5, DC_BRUSH = 18 };
-constexpr COLORREF SELECTED_TEXT = 0xFF8B3D; // lies on it
+constexpr COLORREF SELECTED_TEXT = 0xFF8B3D; // background of selected text
 
 HDC CreateCompatibleDC(HDC);
 BOOL DeleteDC(HDC dc);
@@ -88,7 +88,7 @@ COLORREF SetBkColor(HDC dc, COLORREF c);
 COLORREF SetDCBrushColor(HDC dc, COLORREF c);
 int SetBkMode(HDC dc, int mode);
 BOOL SetBrushOrgEx(HDC, int x, int y, POINT* old);
-HDC qv_screenDC(); // the calling thread's own memory DC: what GetDC(nullptr) gives
+HDC qv_screenDC(); // a memory DC of the calling thread; GetDC(nullptr) returns it
 
 // --- Making and drawing -----------------------------------------------------------------------------------------
 
@@ -102,7 +102,7 @@ BOOL DeleteObject(HGDIOBJ obj);
 
 // Replaces pixels, alpha included.
 int FillRect(HDC dc, const RECT* r, HBRUSH brush);
-BOOL BitBlt(HDC dst, int x, int y, int w, int h, HDC src, int sx, int sy, DWORD rop); // always copies
+BOOL BitBlt(HDC dst, int x, int y, int w, int h, HDC src, int sx, int sy, DWORD rop); // copies, whatever `rop` is
 BOOL AlphaBlend(HDC dst, int x, int y, int w, int h, HDC src, int sx, int sy, int sw, int sh, BYTE opacity);
 
 // --- Fonts and text ---------------------------------------------------------------------------------------------
@@ -124,7 +124,7 @@ enum : UINT {
 
 // A negative height is the size in pixels; a positive one is the line's height.
 HFONT CreateFontW(int height, int weight, const wchar_t* face, bool italic = false, bool underline = false);
-void qv_forgetFont(qv::Font* font); // drops what was measured and laid out with it
+void qv_forgetFont(qv::Font* font); // drops the texts that are kept as measured or laid out with it
 
 BOOL GetTextExtentPoint32W(HDC dc, const wchar_t* text, int count, SIZE* out); // cached
 BOOL GetTextExtentExPointW(HDC dc, const wchar_t* text, int count, int maxExtent, int* fit, int* dx, SIZE* out);

@@ -1,5 +1,5 @@
 // Anti-aliased shapes and pictures: Gdiplus::Graphics over a device context or an image, paths, brushes, pens, images.
-// Called by painters, and whoever decodes or encodes a picture; an object belongs to one thread at a time.
+// Called by painters, and to decode and encode pictures; an object belongs to one thread at a time.
 // Colours are 0xAARRGGBB and not premultiplied. A new Graphics draws without anti-aliasing until it is asked for.
 #pragma once
 #include <atomic>
@@ -66,7 +66,7 @@ private:
 class Brush {
 public:
     virtual ~Brush() = default;
-    virtual void apply(cairo_t* cr) const = 0; // becomes the source
+    virtual void apply(cairo_t* cr) const = 0; // makes this brush cairo's source
 };
 class SolidBrush : public Brush {
 public:
@@ -174,8 +174,8 @@ public:
     std::vector<int> delays; // hundredths of a second
     UINT activeFrame = 0, lastStatus = 0;
     uint8_t opaque = 0;
-    uint32_t changes = 0; // of the pixels, so that scaled copies are made anew
-    int drawers = 0;      // Graphics at work on it; it must outlive them
+    uint32_t changes = 0; // counts changes of the pixels; after one, scaled copies are made again
+    int drawers = 0;      // Graphics objects that draw on it now; the image must outlive them
 protected:
     Image() = default;
     static inline std::atomic<uint32_t> counter{0};
@@ -206,7 +206,7 @@ class Graphics {
 public:
     explicit Graphics(HDC dc);
     explicit Graphics(Image* image);
-    ~Graphics(); // leaves the device context as it was found
+    ~Graphics(); // restores the state of the device context
     Graphics(const Graphics&) = delete;
     Graphics& operator=(const Graphics&) = delete;
 
@@ -218,7 +218,7 @@ public:
     Status Clear(const Color& c);
     UINT Save();
     Status Restore(UINT token);
-    Status SetClip(const RectF& r); // the part that shows only ever gets smaller, until Restore
+    Status SetClip(const RectF& r); // clips add up: until Restore the visible part only gets smaller
     Status SetClip(const GraphicsPath* path);
     Status TranslateTransform(REAL dx, REAL dy);
     Status ScaleTransform(REAL sx, REAL sy);
@@ -242,7 +242,7 @@ public:
     Status DrawImage(Image* i, int x, int y);
     Status DrawImage(Image* i, REAL x, REAL y, REAL w, REAL h) { return DrawImage(i, RectF(x, y, w, h)); }
     Status DrawImage(Image* i, const RectF& dst);
-    // A part of it, which may be faint, or all in one colour.
+    // Draws a part of the picture. With `ink` it draws only the picture's shape, filled with that brush.
     Status DrawImage(Image* i, const RectF& dst, const RectF& src, REAL opacity = 1, const Brush* ink = nullptr);
 
     cairo_t* cr = nullptr;

@@ -1,40 +1,40 @@
-// The desktop's input method: a client of ibus's own library, whose protocol fcitx speaks as well, or of X's protocol
-// where the user has chosen a method that speaks no other. It lives in a thread of its own, so every call returns at
-// once, and a method that hangs stops nothing. What the method has to say comes to the interface thread, as a QvSaid.
-// Called by typing.cpp alone, on that thread.
+// The user's input method, which makes characters out of several keys, as for Korean. Most methods speak the protocol
+// of ibus; for one that speaks only X's own protocol see xmethod.cpp. The method is asked on a thread of its own, so
+// every function returns immediately, even if the method hangs. What it says comes to the UI thread as a QvSaid.
+// Called by typing.cpp only, on the UI thread.
 #pragma once
 #include <cstdint>
 #include <string>
 
 struct QvMethodKey {
-    uint32_t symbol = 0, code = 0, state = 0; // as X has them
+    uint32_t symbol = 0, code = 0, state = 0; // as in events of the X server
     bool down = true;
 };
 
 struct QvSaid {
     enum What { came, went, began, answer, word, text, key } what;
-    int round = 0;          // which `began` was the last before it
-    bool kept = false;      // the answer: the key is the method's own
-    bool late = false;      // the answer: it did not come in time
-    std::string utf8 = {};  // of a word that is not finished, or a text that is
-    std::string lines = {}; // below that word's characters, as qv_lineBelow() tells them
-    QvMethodKey pressed{};  // a key that the method presses itself, or hands back
+    int round = 0;          // round of the last qv_beginMethod() that the method has carried out
+    bool kept = false;      // of an answer: the method uses the key, so the client must not
+    bool late = false;      // of an answer: it did not come in time
+    std::string utf8 = {};  // an unfinished word, or a finished text
+    std::string lines = {}; // of a word: thickness of the line below each character, see qv_lineBelow()
+    QvMethodKey pressed{};  // a key that the method itself presses, or hands back
 };
 
 void qv_startMethod();
-void qv_sendToMethod(const QvMethodKey& key);  // an answer comes, in any case, to a key that goes down
-void qv_beginMethod(int round, bool reads);    // it forgets what it had, and is to read the keys of a field, or none
-void qv_placeMethod(int x, int y, int height); // of the caret, on the screen: there its proposals go
-void qv_hearMethod(const QvSaid& said);        // in typing.cpp
+void qv_sendToMethod(const QvMethodKey& key);  // each press gets an answer, even if there is no method
+void qv_beginMethod(int round, bool reads);    // drops the unfinished word; `reads`: a text field has the caret
+void qv_placeMethod(int x, int y, int height); // the caret's place on the screen; suggestions show there
+void qv_hearMethod(const QvSaid& said);        // called with what the method says; in typing.cpp
 
 // ---- xmethod.cpp, for inputmethod.cpp ----
 
 typedef struct _GMainContext GMainContext;
 
 bool qv_wantsXMethod();
-void qv_findXMethod(GMainContext* thread); // whenever it comes
+void qv_findXMethod(GMainContext* thread); // connects to the method as soon as it runs
 void qv_haveXMethod(bool there);
 void qv_sayOfMethod(QvSaid said);
-bool qv_pressForXMethod(const QvMethodKey& key); // whether it keeps the key
+bool qv_pressForXMethod(const QvMethodKey& key); // true if the method uses the key
 void qv_beginXMethod(bool reads);
 void qv_placeXMethod(int x, int y);

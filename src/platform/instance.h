@@ -1,5 +1,5 @@
-// The client that already runs for this user, as a second start sees it. Called by the start of the program.
-// Most of what they say goes through FindWindowW and SendMessageTimeoutW; WM_CLOSE arrives with the meaning below.
+// A client that already runs for this user. Called by a second start, which talks to it through FindWindowW and
+// SendMessageTimeoutW.
 #pragma once
 #include <string>
 
@@ -9,6 +9,6 @@
 // new scale are reported to it.
 constexpr wchar_t QV_MAIN_CLASS[] = L"QuorvelWindow";
 
-constexpr WPARAM QV_CLOSE_QUITS = 2; // of WM_CLOSE: the user means the program, not its window
+constexpr WPARAM QV_CLOSE_QUITS = 2; // wParam of WM_CLOSE: the user quits the program, not just its window
 
-std::wstring qv_otherScreen(); // where its window is, such as ":1"; empty when that is our own screen
+std::wstring qv_otherScreen(); // X display of the running client, such as ":1"; empty if it is our own

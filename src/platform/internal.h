@@ -1,5 +1,6 @@
 // What the layer's own files share and nobody else includes: SDL, cairo, pango, and the window layer's state.
-// The state is made on first use and never destroyed, since detached threads may still post while the process ends.
+// The state is made on first use and never destroyed, because detached threads may still post messages while the
+// process ends.
 #pragma once
 #include <cairo.h>
 #include <pango/pangocairo.h>
@@ -27,7 +28,7 @@ extern std::thread::id g_uiThread;
 
 // --- files.cpp, sync.cpp, process.cpp ---------------------------------------------------------------------------
 
-// A HANDLE points to a record that begins with its kind.
+// A HANDLE points to a record that begins with its HandleTag.
 enum HandleTag : uint32_t {
     tagPipe = 0x5156B1BE,
     tagEvent = 0x5156EE01,
@@ -40,24 +41,25 @@ struct QvFile { // the end of a pipe
     int fd;
     bool standard = false; // standard input and output: never closed
 };
-QvFile* qv_file(HANDLE h);   // null unless h is one
+QvFile* qv_file(HANDLE h);   // null if h is no pipe
 uint32_t qv_tag(HANDLE h);   // 0 for null and INVALID_HANDLE_VALUE
-BOOL qv_closeSync(HANDLE h); // the event and lock half of CloseHandle
+BOOL qv_closeSync(HANDLE h); // closes an event or a lock; FALSE if h is neither
 BOOL qv_closeProcess(HANDLE h);
-bool qv_processEnded(HANDLE h); // asks, never waits
+bool qv_processEnded(HANDLE h); // never waits
 
 namespace qv {
-std::string configDir();  // for keys; both are empty when the system names none
+std::string configDir();  // for keys; both are empty if the environment names no folder
 std::string runtimeDir(); // for sockets and locks
 } // namespace qv
 
-// Programs of the desktop, found along PATH; the first argument is the name. The process id, or -1. No shell.
-// Variables, as "NAME=value", take the place of ours.
+// Starts a program without a shell: args[0] is its name, which is looked up in PATH. Returns the process id, or -1.
+// `variables`, such as "NAME=value", replace those of our environment.
 int qv_spawn(const std::vector<std::string>& args, const std::vector<std::string>& variables = {});
-// Its output comes in a pipe.
+// The same, but the program's output can be read from `readFd`.
 int qv_spawnReading(const std::vector<std::string>& args, int* readFd, const std::vector<std::string>& variables = {});
-// Reads to the end of that pipe, closes it and waits for the program. Each time something came, and every 30 ms
-// while nothing does, goOn is asked; when it says no, the program is stopped. Empty unless it ended with status 0.
+// Returns all of that output, closes the pipe and waits for the program's end. Calls goOn after each part, and every 30
+// ms while nothing comes; if goOn returns false, the program is killed. Returns "" unless the program exited with
+// status 0.
 std::string qv_readAll(int pid, int readFd, const std::function<bool(size_t soFar)>& goOn);
 
 // --- startup.cpp ------------------------------------------------------------------------------------------------
@@ -79,56 +81,56 @@ struct QvHotKey {
 struct QvHeld {
     uint16_t mods = 0;
     uint32_t buttons = 0;
-    int clicks = 0; // in a row, with the last of these buttons
+    int clicks = 0; // number of clicks in a row, with the last of these buttons
 };
 
 struct QvState {
     float ui = 1, scale = 1; // the interface scale; client pixels for each SDL screen point
     uint32_t wakeEvent = 0, notedEvent = 0, keyboardEvent = 0;
-    std::atomic<bool> wakePending{false}; // a wake event lies in SDL's queue since the loop last looked
+    std::atomic<bool> wakePending{false}; // a wake event is in SDL's queue
     std::map<std::wstring, WNDCLASSEXW> classes;
-    std::deque<QvWnd> records; // also of windows that have ended: a stale handle can still be asked
-    std::mutex winsMx;         // other threads read wins under it; the UI thread alone writes, and reads without it
-    std::vector<QvWnd*> wins;  // live windows in the order of their making
-    std::deque<QvWnd*> ended;  // the last ones; the records of older ones are used again
+    std::deque<QvWnd> records; // also those of destroyed windows, so that a stale handle can be tested
+    std::mutex winsMx;         // guards `wins`, which only the UI thread changes; it reads `wins` without the lock
+    std::vector<QvWnd*> wins;  // live windows, the oldest first
+    std::deque<QvWnd*> ended;  // the windows destroyed last; records of earlier ones are reused
     std::mutex queueMx;
-    // Input waits here as it came. It is translated when its turn comes: only then is it known which window has the
-    // focus, since a click that comes before may move it.
+    // Messages and input events, in order. An event is translated into messages only when its turn comes, because an
+    // earlier click may still move the focus.
     std::deque<std::variant<MSG, SDL_Event>> queue;
-    std::deque<SDL_Event> noted; // for each notedEvent in the library's queue; interface thread only
-    std::deque<MSG> translated;  // what the last event became; likewise
+    std::deque<SDL_Event> noted; // sent with qv_pushEvent(), one for each notedEvent in SDL's queue; UI thread only
+    std::deque<MSG> translated;  // the messages into which the last event was translated; UI thread only
     std::set<QvWnd*> needPresent;
-    std::map<QvWnd*, LPARAM> toldSize; // of top-level windows, by their last WM_SIZE: 0 after minimising
+    std::map<QvWnd*, LPARAM> toldSize; // of top-level windows, as in their last WM_SIZE; 0 after minimising
     QvWnd remoteWnd;                   // stands for the main window of another running instance
-    unsigned long askedAt = 0;         // while a second start is heard: the X server's time when the user asked for it
+    unsigned long askedAt = 0; // while a second start's request is handled: the X server's time when the user made it
     std::vector<QvTimer> timers;
     std::vector<QvHotKey> hotKeys;
     QvWnd *focus = nullptr, *hover = nullptr, *capture = nullptr, *painting = nullptr;
     bool mainShownOnce = false;
     HCURSOR cursor = nullptr;
-    QvHeld held;         // as of the last event that was translated
-    DWORD pressedAt = 0; // when it happened; 0 for other events than presses
-    DWORD inputAt = 0;   // when the input happened that the client is handling; 0: it handles something else
+    QvHeld held;         // when the last translated event happened
+    DWORD pressedAt = 0; // tick of that event if it was a press, else 0
+    DWORD inputAt = 0;   // tick of the input that is being handled now; 0 if it is something else
     std::atomic<uint8_t> keys[256] = {};
     std::atomic<int> talkKey{0};
-    std::atomic<bool> elsewhere{false}; // a QvElsewhere lives
-    // Another program has the keyboard, if only because its menu is open or the screen is locked. Nothing counts as
-    // held then, and after it what was held has to be pressed anew.
+    std::atomic<bool> elsewhere{false}; // a QvElsewhere exists
+    // Another program has the keyboard, perhaps only because its menu is open or the screen is locked. Until the
+    // keyboard comes back nothing counts as held, and what is still held then has to be pressed again.
     std::atomic<bool> keyboardAway{false};
-    std::atomic<uint32_t> staleButtons{0}; // SDL_BUTTON masks
+    std::atomic<uint32_t> staleButtons{0}; // SDL_BUTTON masks of the buttons that have to be pressed again
     std::atomic<DWORD> lastInput{0};
     std::atomic<bool> quit{false};
     struct {
-        QvWnd* over = nullptr; // takes no input, while all else goes on
-        int pid = 0;           // whose it is; 0: the portal's
+        QvWnd* over = nullptr; // the window that takes no input until the dialog closes
+        int pid = 0;           // the process that shows the dialog; 0: the portal does
         DWORD since = 0;
-        bool seen = false; // on this screen
-    } dialog;              // of the desktop, which is open or on its way
+        bool seen = false; // the dialog has appeared on this screen
+    } dialog;              // the desktop's dialog that is open or about to open
 };
 QvState& qvs();
-extern char qv_soundQueue[]; // a variable of our environment, which is nothing for the programs that we start
-void qv_followScale();       // the desktop's may have changed
-void qv_prepare();           // all that main() does before it hands over
+extern char qv_soundQueue[]; // a variable of our environment that we don't pass on to programs
+void qv_followScale();       // call when the desktop's scale may have changed
+void qv_prepare();           // all that main() does before runProgram()
 
 // --- window.cpp, placement.cpp ----------------------------------------------------------------------------------
 
@@ -136,109 +138,114 @@ inline int qv_nearest(float v) { return int(std::lround(v)); }
 inline LPARAM qv_sizeOf(const QvWnd* w) {
     return MAKELPARAM(w->rect.right - w->rect.left, w->rect.bottom - w->rect.top);
 }
-void qv_setText(QvWnd* w, const wchar_t* text); // the record's text and the title
+void qv_setText(QvWnd* w, const wchar_t* text); // sets the window's text and its title bar
 void qv_syncFromSdl(QvWnd* w);
 POINT qv_screenOrigin(QvWnd* w);
-// Moves the window into sight when its monitor has gone, as not every window manager does, and back when the monitor is
-// there again, unless the user has moved the window meanwhile.
+// If the window's monitor has gone, moves the window to another one, which not every window manager does. Moves it back
+// when the monitor returns, unless the user has moved the window since.
 void qv_keepInSight(QvWnd* main);
 constexpr UINT_PTR QV_SIGHT_TIMER = 0x516E;
-// Calls qv_keepInSight after a second: the window manager's turn is first.
+// Calls qv_keepInSight after a second, so that the window manager acts first.
 inline void qv_placeMayChange(QvWnd* main) { SetTimer(main, QV_SIGHT_TIMER, 1000, nullptr); }
-bool qv_isMapped(QvWnd* w); // neither hidden nor minimised, nor on a workspace that is not shown
+bool qv_isMapped(QvWnd* w); // neither hidden nor minimised, nor on another workspace
 QvWnd* qv_mainWindow();     // the window of the class QV_MAIN_CLASS (instance.h), or null
-// The library gives each window that it shows the keyboard when there was no window manager at the program's start, as
-// there may be none yet when the desktop starts it. Whoever has the keyboard keeps it.
+// Shows a popup without giving it the keyboard. SDL would give it that if there was no window manager when the program
+// started, as may happen at a log-in.
 void qv_showPopup(QvWnd* w);
-void qv_endSdlWindow(QvWnd* w); // with its colormap, which the library would leave in the X server
-// No window manager looks after popups, so they would cover whatever program the user has gone to. Until their owner is
-// in front again they lie just above it.
+void qv_endSdlWindow(QvWnd* w); // also frees its colormap, which SDL would leave in the X server
+// Puts a popup on top; but while another program is in front, just above the popup's owner, so that it doesn't cover
+// that program. Window managers don't do this for popups.
 void qv_stackPopup(QvWnd* w);
 
 // --- display.cpp ------------------------------------------------------------------------------------------------
 
-unsigned long qv_x11Window(QvWnd* w); // the number by which other programs know its top-level window, or 0
-// Desktops fit a window into the next monitor before we hear of it, and one that may not get so small ends up partly
-// out of sight. So it may always be a quarter of a projector's picture. Before it shows: the library also raises the
-// window.
+unsigned long qv_x11Window(QvWnd* w); // the X server's number of its top-level window, or 0
+// Sets the window's minimum size, which is never more than half of a projector's width and height: desktops move a
+// window to a smaller monitor by themselves, and a part of it would be out of sight there. Call this before the window
+// shows, because SDL also raises it.
 void qv_limitSize(QvWnd* w);
-RECT qv_middleOf(HMONITOR m, LONG w, LONG h);   // the place there for a window of that size, or a smaller one
+RECT qv_middleOf(HMONITOR m, LONG w, LONG h); // where such a window is in the middle of the monitor; smaller if need be
 bool qv_isInState(QvWnd* w, const char* state); // as the window manager says, such as "_NET_WM_STATE_HIDDEN"
-// Brings the newest window of another process to the front, as a dialog of ours, which desktops keep above it. False
-// while there is none.
+// Brings the newest window that belongs to process `pid` or is a dialog of `over` to the front, and makes it a dialog
+// of `over`, so that desktops keep it above. Returns false while there is none.
 bool qv_showDialog(QvWnd* over, int pid);
 
 // --- front.cpp --------------------------------------------------------------------------------------------------
 
-void qv_bringForward(QvWnd* w); // with the keyboard, also when it is minimised or on another workspace
-void qv_noteStartup();          // what the desktop has told this start of itself
-unsigned long qv_startedAt();   // the X server's time when the user asked for it; 0 when nobody knows
-void qv_endStartup();           // the desktop shows that something starts until it hears this
-// For how many milliseconds nobody has touched anything, Wayland programs included. ~0: not GNOME, or not known yet.
+void qv_bringForward(QvWnd* w); // gives it the keyboard, too; also if it is minimised or on another workspace
+void qv_noteStartup();          // reads what the desktop tells a program that it starts
+unsigned long qv_startedAt();   // the X server's time when the user started this program; 0 if unknown
+void qv_endStartup();           // tells the desktop that the program has started: until then it shows that
+// For how many milliseconds nobody has touched the keyboard or mouse, Wayland programs included. ~0: not GNOME, or not
+// known yet.
 unsigned qv_untouchedOnGnome();
-// Of a program that we start next: variables for it. Without them GNOME on Wayland leaves its window behind ours.
+// Announces to the desktop that we start a program, and returns environment variables for it. Without them GNOME on
+// Wayland leaves the program's window behind ours.
 std::vector<std::string> qv_announceStart();
 
 // --- loop.cpp ---------------------------------------------------------------------------------------------------
 
 enum : UINT { QV_REMOTE_SEND = 0xBF00, QV_REMOTE_DATA, QV_SHOW_WORD, QV_DIALOG_ENDED, QV_METHOD_SAID };
-void qv_wake(); // lets a waiting loop look at the queue and at the windows' marks; any thread
-void qv_postInput(QvWnd* w, UINT msg, WPARAM wParam, LPARAM lParam); // for the translation, which runs in the loop
+void qv_wake(); // makes a waiting loop look at the queue and repaint windows; any thread
+void qv_postInput(QvWnd* w, UINT msg, WPARAM wParam, LPARAM lParam); // adds a message to `translated`
 void qv_dropMessages(QvWnd* w);
-bool qv_takeEvents(); // from the desktop into the queue; true when a window was uncovered
-void qv_dropInput();  // the presses, characters and turns of the wheel that still wait
-bool qv_beginsAnew(const SDL_Event& e, uint32_t* held); // it is one of those; held: the buttons, which it may change
+bool qv_takeEvents(); // moves SDL's events into the queue; true if a window was uncovered
+void qv_dropInput();  // drops the presses, characters and wheel turns that are in the queue
+// True for such an event, and false for the release of something that was held. `held`: the mouse buttons that are
+// held, updated by a release.
+bool qv_beginsAnew(const SDL_Event& e, uint32_t* held);
 void qv_killTimers(QvWnd* w);
 
 // --- typing.cpp -------------------------------------------------------------------------------------------------
 
-bool qv_takesText(const QvWnd* w);               // a text field that can be written in
-void qv_followCaret();                           // the input method goes where it stands
-void qv_tellCaret(QvWnd* w, const RECT& caret);  // in its client area: the method's proposals lie below
-bool qv_askMethod(const SDL_KeyboardEvent& key); // true: its answer leads to qv_handleKey
-bool qv_methodDecides();                         // and has not answered yet
-const std::wstring& qv_word();                   // what the method has not finished
-int qv_lineBelow(size_t at);                     // how thick, below a character of it
-void qv_endWord(); // with a press that was not for the method: what stands there is text now
+bool qv_takesText(const QvWnd* w);               // a text field that is not read-only
+void qv_followCaret();                           // tells the input method which field has the caret now
+void qv_tellCaret(QvWnd* w, const RECT& caret);  // where the caret is in w: the method shows its suggestions below
+bool qv_askMethod(const SDL_KeyboardEvent& key); // true: the method has the key, and its answer calls qv_handleKey
+bool qv_methodDecides();                         // true while the method has not answered
+const std::wstring& qv_word();                   // the method's unfinished word
+int qv_lineBelow(size_t at);                     // thickness of the line below a character of that word
+void qv_endWord(); // the unfinished word becomes text, because of input that the method didn't get
 
 // --- talk.cpp ---------------------------------------------------------------------------------------------------
 
-constexpr UINT_PTR QV_TAP_TIMER = 0xCAFF;              // of the text field in which the key to talk was pressed
-bool qv_talkTypes(const SDL_Keysym& key);              // it is the key to talk, and types here
-void qv_notePress(const SDL_Keysym& key, bool repeat); // of any key, also one that the input method keeps for itself
+constexpr UINT_PTR QV_TAP_TIMER = 0xCAFF; // timer of the text field in which the push-to-talk key was pressed
+bool qv_talkTypes(const SDL_Keysym& key); // it is the push-to-talk key, and also types a letter here
+void qv_notePress(const SDL_Keysym& key, bool repeat); // call for each key, also one that the input method uses
 void qv_noteRelease(const SDL_Keysym& key);
-void qv_heldToTalk(); // the undecided press was no tap
+void qv_heldToTalk(); // the push-to-talk key is held, so it talks and types no letter
 
 // --- touch.cpp --------------------------------------------------------------------------------------------------
 
-bool qv_followFinger(const SDL_Event& e); // true: it is one's, and what that does comes as events of the mouse
+bool qv_followFinger(const SDL_Event& e); // true for an event of a finger, which is replaced by mouse events
 
 // --- input.cpp, keys.cpp, xevents.cpp ---------------------------------------------------------------------------
 
 void qv_translate(const SDL_Event& e);
 void qv_handleKey(const SDL_KeyboardEvent& e, bool keptByMethod);
-int qv_keyOf(const SDL_Keysym& key); // the virtual key, whichever side it lies on
+int qv_keyOf(const SDL_Keysym& key); // the virtual key, the same for the left and the right one
 bool qv_isModifier(const SDL_Keysym& key);
 bool qv_isShortcut(const SDL_Keysym& key);
 int qv_virtualKey(SDL_Keycode symbol, SDL_Scancode place); // 0: none
 QvHotKey* qv_hotKeyFor(int vk, uint16_t mods);
 
-// What the X server says of a key travels in a member of its event that the desktop library does not use.
+// What the X server says about a key is stored in SDL_Keysym::unused: these flags, the key's code and the state.
 constexpr Uint32 QV_TYPES_SLASH = 1, QV_TYPES_BY_ALTGR = 2, QV_NEW_PRESS = 4, QV_PRESSED_ELSEWHERE = 8, QV_TYPES = 16;
-inline Uint32 qv_codeOf(const SDL_Keysym& key) { return key.unused >> 8 & 0xFF; } // 0: the X server said nothing of it
+inline Uint32 qv_codeOf(const SDL_Keysym& key) { return key.unused >> 8 & 0xFF; } // 0: unknown
 inline Uint32 qv_stateOf(const SDL_Keysym& key) { return key.unused >> 16; }
-uint32_t qv_symbolOf(const SDL_Keysym& key); // X's name of what it types
-constexpr Uint32 QV_NO_KEY = ~0u;            // the window of a text that no key event belongs to
-int qv_filterEvent(void*, SDL_Event* e);     // called by the desktop library for each event; 0 drops it
-// Through the library's queue, which a layer over its successor would not pass on as it is; interface thread only.
+uint32_t qv_symbolOf(const SDL_Keysym& key); // the X11 keysym that it types
+constexpr Uint32 QV_NO_KEY = ~0u;            // windowID of a typed text that belongs to no key event
+int qv_filterEvent(void*, SDL_Event* e);     // called by SDL for each event
+// Sends an event of ours through SDL's queue. SDL 2 as a layer over SDL 3 would change the event, so only a note goes
+// there. UI thread only.
 void qv_pushEvent(const SDL_Event& e);
 void qv_keyboardMoved(bool here);
 // Lets a drag leave the window. SDL lets go of the mouse when the window gets the keyboard, which a press in a window
 // behind another one brings it. Called after a press, and when the window has the keyboard.
 void qv_keepDrag(QvWnd* w);
 
-// Lives while the interface thread waits for a window that is none of the client's. Nothing counts as held then, since
-// nobody would notice it being let go: with push to talk a whole room would go on listening.
+// Exists while the UI thread waits for a window of another program. Nothing counts as held meanwhile, because nobody
+// would notice a release: with push to talk, a whole room would go on listening.
 struct QvElsewhere {
     QvElsewhere();
     ~QvElsewhere();
@@ -250,18 +257,19 @@ struct QvElsewhere {
 void qv_paintNow(QvWnd* top);
 void qv_present(QvWnd* top);
 void qv_releaseSurfaces(QvWnd* top);
-void qv_childMoved(QvWnd* top); // or has come or gone: what lay there is painted anew, unless it is being painted
+void qv_childMoved(QvWnd* top);             // a child has moved, come or gone: all of the window is painted again
 cairo_surface_t* qv_newFrame(int w, int h); // ARGB32, transparent. Any thread
-void qv_dropSpareSheets();                  // memory that waits for further frames; any thread
+void qv_dropSpareSheets();                  // frees memory that is kept for further frames; any thread
 
 // --- instance.cpp -----------------------------------------------------------------------------------------------
 
-void qv_ipcListen(QvWnd* main); // when the main window is made
-void qv_ipcStop(QvWnd* w);      // when the main window ends; for others it does nothing
+void qv_ipcListen(QvWnd* main); // call when the main window is made
+void qv_ipcStop(QvWnd* w);      // call when a window ends; does nothing for others than the main window
 bool qv_ipcSend(const std::string& text);
-void qv_ipcHear(QvWnd* main, std::string text); // what a second start has sent; interface thread
+void qv_ipcHear(QvWnd* main, std::string text); // handles what a second start has sent; UI thread
 
-// A thread's own T. It ends with the thread, but for the interface thread's, which globals may still need at exit.
+// Returns the calling thread's own T, which is destroyed with the thread. Only that of the UI thread is not, because
+// globals may still need it at exit.
 template <typename T>
 T& qv_perThread() {
     struct Holder {
@@ -279,7 +287,7 @@ T& qv_perThread() {
 inline void qv_source(cairo_t* cr, COLORREF c) {
     cairo_set_source_rgb(cr, GetRValue(c) / 255.0, GetGValue(c) / 255.0, GetBValue(c) / 255.0);
 }
-// The whole of one surface onto another, with its top-left corner at (x, y).
+// Copies all of one surface onto another, with its top-left corner at (x, y).
 void qv_copyPixels(cairo_surface_t* to, cairo_surface_t* from, int x = 0, int y = 0);
 
 // --- fonts.cpp, text.cpp, glyphs.cpp ----------------------------------------------------------------------------
@@ -296,33 +304,34 @@ struct QvTextPicture {
     QvTextPicture(const QvTextPicture&) = delete;
     QvTextPicture& operator=(const QvTextPicture&) = delete;
     ~QvTextPicture();
-    void make(PangoLayout* layout, bool underline, const RECT* limit = nullptr, // nothing outside the limit
-              const qv::Font* even = nullptr);                                  // lines exactly as high as this font
-    void draw(cairo_t* cr, int x, int y, COLORREF c) const;                     // for wholePixels(cr) only
-    cairo_surface_t *mask = nullptr, *colours = nullptr; // the glyphs' shapes; emoji, which bring their colours
-    RECT r;                                              // where both lie
+    void make(PangoLayout* layout, bool underline, const RECT* limit = nullptr, // leaves out what is outside the limit
+              const qv::Font* even = nullptr);              // makes all lines exactly as high as this font
+    void draw(cairo_t* cr, int x, int y, COLORREF c) const; // only if qv_wholePixels(cr)
+    cairo_surface_t *mask = nullptr, *colours = nullptr;    // the glyphs' shapes; emoji, which bring their colours
+    RECT r;                                                 // where both lie
 };
 bool qv_wholePixels(cairo_t* cr); // the transform only moves, and by whole pixels
 
-// Draws a layout with its top-left corner at (x, y). Everything that shows text uses this or the pictures above, and
-// not pango's own drawing: there each glyph lands on a whole pixel, and letters stand unevenly.
+// Draws a layout with its top-left corner at (x, y). Use this or QvTextPicture for all text: pango's own drawing puts
+// each glyph on a whole pixel, so that letters are spaced unevenly.
 void qv_showLayout(cairo_t* cr, PangoLayout* layout, double x, double y, COLORREF c, bool underline = false,
                    const qv::Font* even = nullptr);
 
 // --- shapes.cpp -------------------------------------------------------------------------------------------------
 
 // Fills a path with a brush, or strokes it with a pen, through a kept mask; changes the context's source and transform.
-// False: nothing was drawn, and it has to be done directly.
+// Returns false if it has drawn nothing: then draw directly.
 bool qv_drawShape(cairo_t* cr, const Gdiplus::GraphicsPath& path, const Gdiplus::Brush* brush, const Gdiplus::Pen* pen);
 
 // --- scaling.cpp ------------------------------------------------------------------------------------------------
 
-// A part of a picture in another size, kept for the next frame; yours to release. Null: to be drawn directly.
+// Returns a part of a picture in another size, which the caller releases, and keeps it for the next frame. Null: draw
+// the picture directly.
 cairo_surface_t* qv_scaledPicture(const Gdiplus::Image& image, double x, double y, double w, double h, int toW,
                                   int toH);
 
 // --- image.cpp, codecs.cpp, jpeg.cpp ----------------------------------------------------------------------------
 
-// Fills a new image from a whole file; false leaves it without a surface.
+// Decodes a whole file into a new image. Returns false if that fails; then the image has no surface.
 bool decodeInto(Gdiplus::Image* image, const std::string& bytes);
 cairo_surface_t* qv_newPicture(int w, int h); // ARGB32, transparent; null when cairo cannot make it

@@ -1,15 +1,15 @@
-// What is costly to make and wanted again in the next frame: laid-out texts, masks of shapes, scaled pictures.
-// Two halves: when the newer is full the older is dropped and the newer takes its place; what is used moves back.
-// One thread each. A value carries its own `bytes`.
-// While nobody is there, what was not asked for between two looks goes.
+// A cache for what is costly to make and needed again in the next frame: laid-out texts, masks of shapes, scaled
+// pictures. It has two halves. What is used moves into the newer one; when that is full, the older half is dropped and
+// the newer one takes its place. While the user is away, the older half is dropped from time to time.
+// A cache belongs to one thread. Its values have a member `bytes`.
 #pragma once
 #include <functional>
 #include <unordered_map>
 #include <utility>
 #include <vector>
 
-// The looks at all that the calling thread keeps. Only the interface thread takes them: what others keep ends with
-// them.
+// For each cache of the calling thread, a function that drops its older half. Only the UI thread's are called: the
+// caches of other threads end with the threads.
 inline std::vector<std::function<void()>>& qv_looksAtKept() {
     thread_local std::vector<std::function<void()>> all;
     return all;
@@ -23,7 +23,7 @@ public:
     }
     QvKept(const QvKept&) = delete;
 
-    // Both results stay valid until the second call after this one.
+    // What find() and add() return is valid until the second call after that one.
     template <typename Key>
     typename Map::mapped_type* find(const Key& key) {
         if (auto it = newer_.find(key); it != newer_.end()) return &it->second;

@@ -3,11 +3,10 @@
 #pragma once
 
 namespace qv {
-// Another program has taken it, maybe from our window in front, as a locked screen or an open menu does. Only the X
-// server tells; elsewhere such a window is in front itself.
+// True if another program has the keyboard, even if our window is in front, as with a locked screen or an open menu.
 bool keyboardIsTaken();
 
-// For how many milliseconds nobody has touched a key or the mouse, in whatever program. ~0: the desktop doesn't say.
+// For how many milliseconds nobody has touched a key or the mouse, in any program. ~0: unknown.
 unsigned untouchedFor();
 
 bool wantsQuiet(); // "Do Not Disturb" is on, as GNOME tells

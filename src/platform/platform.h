@@ -1,5 +1,5 @@
 // The platform layer: all that the client asks of the desktop, under the names it is written against.
-// This one include is enough; internal.h is for the layer's own files.
+// Include this one; internal.h is for the layer's own files.
 #pragma once
 #include "platform/audio.h"
 #include "platform/core.h"

@@ -1,6 +1,6 @@
-// Which way a text is read and where it may be cut, for those who place its pieces one by one: rich text, texts with
-// emoji. Any thread.
-// Most texts are letters read to the right with blanks between the words, and need none of it: see readsPlainly.
+// The direction in which a text is read, and where it may be broken, for code that draws a text in pieces: rich text,
+// and texts with emoji. Any thread.
+// Most texts are read from left to right, with blanks between the words, and need none of this: see readsPlainly.
 #pragma once
 #include <cstdint>
 #include <string>
@@ -9,9 +9,9 @@
 
 namespace qv {
 
-// Of a character; the one after the last stands for the text's end.
+// What is known about a character. signsOf returns one more than there are characters, for the end of the text.
 struct Sign {
-    uint8_t level = 0;     // odd: read from right to left. Pieces keep to one level and are shown in shownOrder
+    uint8_t level = 0;     // odd: read from right to left. Each piece must have one level, see shownOrder
     bool leftward = false; // its paragraph begins at the right
     bool letter = true;    // a whole letter begins here; its vowels and tones belong to it
     bool breaks = false;   // a line may begin here
@@ -21,16 +21,16 @@ struct Sign {
 bool readsPlainly(const std::wstring& text);
 std::vector<Sign> signsOf(const std::wstring& text, bool code = false); // each line of code begins at the left
 
-// From where to where a word reaches, or the letter that belongs to none.
+// Returns the start and end of the word there, or of the letter if it belongs to no word.
 std::pair<size_t, size_t> wordAround(const std::wstring& paragraph, size_t at);
 
-// Names sorted by these keys stand as the user's language has them.
+// Returns a key for sorting: names are sorted by their keys as is usual in the user's language.
 std::string sortKey(std::wstring name);
 
-// Which piece comes first, second, ... from the left, by the levels of the pieces of a line.
+// Returns the pieces of a line from left to right, given their levels.
 std::vector<size_t> shownOrder(const std::vector<uint8_t>& levels);
 
-// The text in a form that keeps its direction when it is measured and drawn alone.
+// Returns the text in a form that keeps its direction when it is measured and drawn alone.
 std::wstring directed(const std::wstring& text, uint8_t level);
 
 } // namespace qv

@@ -1,8 +1,8 @@
-// How often a screen shows a new picture, and windows with round corners. UI thread only.
+// The refresh rate of a monitor, and windows with round corners. UI thread only.
 #pragma once
 #include "platform/types.h"
 
 namespace qv {
-int refreshRate(HWND w); // of the monitor with the window's middle, in a second; 60 until one has told
-void roundOff(HWND w, int radius); // a top-level window, until its size changes
+int refreshRate(HWND w);           // in Hz, of the monitor with the window's middle; 60 if unknown
+void roundOff(HWND w, int radius); // gives a top-level window round corners until its size changes
 } // namespace qv

@@ -1,6 +1,6 @@
-// What comes of ShellExecuteW later. Called by the main window.
+// What ShellExecuteW reports after it has returned. Handled by the main window.
 #pragma once
 #include "platform/types.h"
 
-// To the owner: no program opened it after all.
+// Sent to the owner if no program has opened the address or file after all.
 enum : UINT { QV_NOT_OPENED = 0xBF20 };

@@ -1,19 +1,19 @@
-// The sound server behind the desktop library: PulseAudio, or another that speaks its language. The library tells
-// neither whether it is still there nor which microphone is the default one, and takes a loudspeaker's for that. Called
-// by audio.cpp, under its lock.
+// Asks the sound server, PulseAudio or another that speaks its protocol, what SDL does not tell: whether the server
+// still runs, which microphone is the default one, and which ones are muted.
+// Called by audio.cpp, under its lock.
 #pragma once
 #include <string>
 #include <vector>
 
 namespace qv {
 
-void meetSoundServer(); // begins, and does not wait
+void meetSoundServer(); // begins to connect, and doesn't wait
 bool soundServerStays();
 
-// The place of the default microphone among those that the library names; another one when that is none, -1 without
-// any. Waits for the server only when it has just been met.
+// Returns the place of the default microphone among SDL's names. If the default source is no microphone, that of
+// another one; -1 if there is none. Waits only for the server's first answer after meetSoundServer().
 int defaultMicrophone(const std::vector<std::string>& names);
 
-bool microphoneIsMuted(const std::vector<std::string>& names, const std::string& name); // or turned down to nothing
+bool microphoneIsMuted(const std::vector<std::string>& names, const std::string& name); // or its volume is 0
 
 } // namespace qv

@@ -23,9 +23,9 @@ struct QvWnd {
     std::vector<QvWnd*> children; // later ones lie above earlier ones
     RECT rect;                    // top-level: on the screen; child: in its parent
     uint8_t visible = 0;
-    std::atomic<uint8_t> live{0};      // 0 before its making and after its end; any thread may ask
-    std::atomic<uint8_t> needPaint{1}; // 1: all of it, 2: a part. Other threads set it
-    uint8_t needCompose = 0;           // 1: all children, 2: only those that touch `stale`
+    std::atomic<uint8_t> live{0};      // 0 before it is made and after it has ended, 2 while it ends; any thread
+    std::atomic<uint8_t> needPaint{1}; // 1: all of it, 2: a part. Any thread may set it
+    uint8_t needCompose = 0;           // paint 1: all children, 2: only those that touch `stale`
     RECT stale;
     uint8_t leaveArmed = 0, redraw = 1;
     std::wstring text;
@@ -35,10 +35,10 @@ struct QvWnd {
     uint32_t sdlId = 0;
     float pixelRatio = 1;
     cairo_surface_t* surface = nullptr; // the frame, with the children on it
-    uint8_t uncovered = 1;              // the screen may have lost what it was shown
+    uint8_t uncovered = 1;              // the screen may have lost a part of the window's picture
     Edit* edit = nullptr;
     HICON icon = nullptr;
-    DWORD gotFocusAt = 0; // when it last came to the front
+    DWORD gotFocusAt = 0; // tick at which it last got the keyboard
 };
 
 // --- The loop ---------------------------------------------------------------------------------------------------
@@ -48,10 +48,10 @@ BOOL TranslateMessage(const MSG* msg);
 LRESULT DispatchMessageW(const MSG* msg);
 BOOL PostMessageW(HWND w, UINT msg, WPARAM wParam, LPARAM lParam);
 void PostQuitMessage(int code);
-LRESULT SendMessageW(HWND w, UINT msg, WPARAM wParam, LPARAM lParam); // another thread waits for the loop to run it
+LRESULT SendMessageW(HWND w, UINT msg, WPARAM wParam, LPARAM lParam); // from another thread it waits for the UI thread
 BOOL SendMessageTimeoutW(HWND w, UINT msg, WPARAM wParam, LPARAM lParam, UINT flags, UINT timeout, DWORD_PTR* result);
 UINT RegisterWindowMessageW(const wchar_t* name); // the same name gives the same number in every process
-UINT_PTR SetTimer(HWND w, UINT_PTR id, UINT ms, TIMERPROC callback); // the callback is never called: WM_TIMER comes
+UINT_PTR SetTimer(HWND w, UINT_PTR id, UINT ms, TIMERPROC callback); // sends WM_TIMER; never calls the callback
 BOOL KillTimer(HWND w, UINT_PTR id);
 LRESULT CallWindowProcW(WNDPROC proc, HWND w, UINT msg, WPARAM wParam, LPARAM lParam);
 LRESULT DefWindowProcW(HWND w, UINT msg, WPARAM wParam, LPARAM lParam);
@@ -98,7 +98,7 @@ HWND GetCapture();
 
 // --- Painting ---------------------------------------------------------------------------------------------------
 
-BOOL InvalidateRect(HWND w, const RECT* part, BOOL erase); // of a child always all of it
+BOOL InvalidateRect(HWND w, const RECT* part, BOOL erase); // `part` is ignored for a child
 BOOL RedrawWindow(HWND w, const RECT*, HRGN, UINT flags);
 BOOL UpdateWindow(HWND w);
 HDC BeginPaint(HWND w, PAINTSTRUCT* ps);
@@ -109,18 +109,19 @@ int ReleaseDC(HWND w, HDC dc);
 // --- Keyboard, mouse, drops -------------------------------------------------------------------------------------
 
 SHORT GetKeyState(int vk);
-bool qv_byUser(); // a key or the mouse is being handled, and not a timer or what another thread has sent
-DWORD qv_late();  // for how many milliseconds that has waited to be handled, as when the program stood still
+bool qv_byUser(); // true while the user's input is handled, and not a timer or another thread's message
+DWORD qv_late();  // for how many milliseconds that input had to wait, as when the program stood still
 SHORT GetAsyncKeyState(int vk);
-// The key that talks while it is held, 0 for none; any thread. In a text field it may type as well: there it counts as
-// held only after a moment, and its letter is taken back.
+// Sets the push-to-talk key, 0 for none; any thread. In a text field it may type as well: there it counts as held only
+// after a moment, and then its letter is removed.
 void qv_talkWith(int vk);
-bool qv_mayTalk(); // the last letter may yet be taken back
+bool qv_mayTalk(); // true while it is open whether the last letter will be removed
 UINT MapVirtualKeyW(UINT code, UINT type);
 int GetKeyNameTextW(LONG key, wchar_t* buffer, int capacity);
 BOOL GetLastInputInfo(LASTINPUTINFO* out);
 BOOL TrackMouseEvent(TRACKMOUSEEVENT* t);
-// There are no global hotkeys: FALSE. But pressed in one of our windows the combination does arrive as WM_HOTKEY.
+// Always returns FALSE, because there are no global hotkeys. But if the keys are pressed in one of our windows,
+// WM_HOTKEY is sent.
 BOOL RegisterHotKey(HWND w, int id, UINT modifiers, UINT vk);
 BOOL UnregisterHotKey(HWND w, int id);
 HCURSOR LoadCursorW(HINSTANCE, const wchar_t* name);
