@@ -65,7 +65,8 @@ static void look(const std::wstring& path, const std::wstring& name, const std::
                 seen->width = picture.size.cx;
                 seen->height = picture.size.cy;
                 seen->held = qv::heldAs(picture.bytes);
-                if (!picture.small) picture.small.reset(screenCopy(picture.whole.get(), PREVIEW_SIDE)); // it moves
+                // An animated picture comes without a small copy.
+                if (!picture.small) picture.small.reset(screenCopy(picture.whole.get(), PREVIEW_SIDE));
                 seen->preview = std::move(picture.small);
             }
             saw(seen);
@@ -89,11 +90,11 @@ bool readPart(const PendingFile& f, long long from, size_t length, std::string& 
     WIN32_FILE_ATTRIBUTE_DATA now;
     const bool same = whole && GetFileAttributesExW(f.path.c_str(), GetFileExInfoStandard, &now) &&
                       f.seen->size == sizeIn(now) && f.seen->changed == changeIn(now);
-    if (!same) Sleep(500); // whoever is saving it may not be done
+    if (!same) Sleep(500); // another program may still be writing the file
     return same;
 }
 
-// Null when files may be attached. A drop reaches a window that shows no composer, too.
+// Returns null if files can be attached. Also called for a drop on a window without a composer.
 static const wchar_t* whyNotNow() {
     const Channel& c = channelOf(g_selChan);
     if (g_up.active) return L"Wait for the current upload to finish.";
@@ -140,8 +141,8 @@ void addDroppedFiles(void* drop) {
 
 // ---- from the clipboard ----
 
-// In a folder of its own: others see the name, and two pictures may come within a second. It waits among the files at
-// once, so that a message that is sent meanwhile takes it along.
+// Each picture gets a folder of its own, because others see its name, and two pictures pasted within a second would
+// have the same one. It is attached before it is written, so that a message sent meanwhile includes it.
 static void pastePicture() {
     static int number = 0;
     if (!hasRoom()) return;

@@ -31,7 +31,7 @@ void insertEmoji(const std::string& emoji) {
 
 namespace {
 
-const int BELOW = 24; // the band under the field: who types, slow mode
+const int BELOW = 24; // height of the line under the field, which shows who is typing and slow mode
 
 int margin(const RECT& area) { return px(area.right - area.left < px(520) ? 12 : 24); }
 
@@ -45,7 +45,7 @@ RECT squareIn(const RECT& box, int fromRight, int fromBottom, int w, int h) {
     return {x, y, x + px(float(w)), y + px(float(h))};
 }
 
-// ---- in place of the field ----
+// ---- shown instead of the field ----
 
 int paintRequestBanner(const RECT& area, long long cid, long long peer) {
     RECT r = bannerAt(area);
@@ -57,7 +57,7 @@ int paintRequestBanner(const RECT& area, long long cid, long long peer) {
         C.text);
     std::wstring both = L"Accept to reply and get notified. Decline hides this chat.";
     if (textSize(F[FONT_CAPTION], both) > end - x)
-        both.resize(both.find(L'.') + 1); // beside a panel: one whole sentence
+        both.resize(both.find(L'.') + 1); // in a narrow window only the first sentence
     txt(both, {x, r.top + px(33), end, r.top + px(51)}, F[FONT_CAPTION], C.textMuted);
     int top = r.top + px(14), bottom = top + px(36);
     button(
@@ -104,7 +104,7 @@ int paintNoPermission(const RECT& box, const Channel& c) {
     return box.top;
 }
 
-// ---- above the field; each returns its own top ----
+// ---- above the field; each function returns the top of what it painted ----
 
 int paintPendingRequest(const RECT& box, long long peer) {
     RECT r{box.left, box.top - px(30), box.right, box.top + px(12)};
@@ -117,7 +117,7 @@ int paintPendingRequest(const RECT& box, long long peer) {
 
 std::wstring modeText() {
     if (g_editing || g_editsLast) return L"Editing message   Esc to cancel, Enter to save";
-    static std::pair<long long, std::wstring> last; // its reader may have gone on to the newest messages
+    static std::pair<long long, std::wstring> last; // kept, because the message may no longer be loaded
     if (const Msg* to = findMsg(g_replyTo)) last = {g_replyTo, to->pli ? W(to->pl) : wname(to->uid)};
     return L"Replying to " + (last.first == g_replyTo ? last.second : L"");
 }
@@ -170,7 +170,7 @@ int paintUploadBar(const RECT& box, int top) {
     return r.top;
 }
 
-// One that can't be read vanishes by itself, and the others move up.
+// These take a file's record, not its index: a file that can't be read disappears by itself, and the others move up.
 void toggleSpoiler(const SeenFile* file) {
     for (PendingFile& f : g_pending)
         if (f.seen.get() == file) f.spoiler = !f.spoiler;
@@ -225,7 +225,7 @@ void paintFileTile(int x, int y, size_t i) {
 }
 
 int paintFileStrip(const RECT& box, int top) {
-    const int COLUMN = px(130), ROW = px(132), MOST = 2; // rows in sight
+    const int COLUMN = px(130), ROW = px(132), MOST = 2; // at most two rows are visible
     const int AREA = SCROLL_FILES;
     const int count = int(g_pending.size()), columns = std::max<int>((box.right - box.left - px(20)) / COLUMN, 1);
     const int rows = (count + columns - 1) / columns, seen = std::min(rows, MOST);
@@ -271,7 +271,8 @@ void sendButton(RECT r) {
 void paintField(const RECT& box, long long cid, bool dm) {
     bool files = canIn(cid, Perm::AttachFiles);
     LONG& left = g_f[FIELD_COMPOSER].editRect.left;
-    const LONG beside = left = box.left + px(files ? 60 : 16); // for the field that is only painted
+    const LONG beside = left =
+        box.left + px(files ? 60 : 16); // field() reads it if a dialog covers the composer, then resets it
     field(FIELD_COMPOSER, box, sendComposer, C.raised, px(156));
     left = beside;
     if (files) {
@@ -307,7 +308,7 @@ void paintLevels(int left, int right, int middle) {
 }
 
 void paintRecording(const RECT& box) {
-    const unsigned WARN_MS = 285000; // fifteen seconds before the limit
+    const unsigned WARN_MS = 285000; // 15 seconds before the limit
     if (g_vrec.failed) g_vrecActive = false;
     fillR(box, 13 * g_dpi, C.raised);
     strokeR(box, 13 * g_dpi, soft(C.raised, RED, 0.5f));
@@ -368,8 +369,8 @@ RECT fieldBox(const RECT& area) {
     return {area.left + m, bottom - h, area.right - m, bottom};
 }
 
-// Nothing may be written for now, and the field is about to go. Who was writing goes on once it is back, unless another
-// field was chosen meanwhile.
+// The field is about to disappear because the user may not write here for now. Gives the focus back when it returns,
+// unless the user has chosen another field since.
 void keepFocusForLater() {
     HWND focus = GetFocus(), composer = g_f[FIELD_COMPOSER].hwnd;
     if (focus == composer && g_focusField < 0) g_focusField = FIELD_COMPOSER;
@@ -388,7 +389,7 @@ void paintComposer(RECT area, long long cid, int& top) {
     RECT box = fieldBox(area);
     const Member& me = memberOf(c.gid, g_me.id);
     const long long now = serviceNow();
-    const bool muted = c.gid && me.mu > now; // then nothing is accepted, whatever the channel's rights say
+    const bool muted = c.gid && me.mu > now; // then the service refuses all messages, whatever the permissions say
     if (muted || !canIn(cid, Perm::SendMessages)) {
         top = (muted ? paintTimeout(area, me, now) : paintNoPermission(box, c)) - px(8);
         keepFocusForLater();

@@ -1,11 +1,12 @@
-// The strip in which people write: field and buttons, and above them what the situation asks for (request, reply or
-// edit bar, files, upload, recording). Called by chat page and voice room. UI thread, inside a frame.
+// The composer: the text field with its buttons, and above it the bars for a request, a reply or edit, files, an upload
+// or a recording.
+// Called by the chat page and the voice room. UI thread, inside a frame.
 #pragma once
 #include <string>
 
 #include "platform/platform.h"
 
-// `top` receives the y at which the messages above must end.
+// `top` receives the lower end of the messages above.
 void paintComposer(RECT area, long long cid, int& top);
 
-void insertEmoji(const std::string& emoji); // in place of the field's selection
+void insertEmoji(const std::string& emoji); // replaces the selected text

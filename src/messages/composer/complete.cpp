@@ -24,9 +24,10 @@ namespace {
 
 const size_t MOST_MEMBERS = 8, MOST_EMOJI = 8, MOST_CHANNELS = 10, MOST_COMMANDS = 10;
 
-int g_dismissedAt = -1; // where the word begins for which Escape was pressed
+int g_dismissedAt = -1; // start of the word for which the user has pressed Escape, or -1
 
-// What has no width belongs to the letter before it, as the vowels and tones of many scripts.
+// True if the text has only letters, digits and characters of `more`. Vowels and tones of many scripts are no letters,
+// but have no width.
 bool allOf(const std::wstring& text, const wchar_t* more) {
     return std::ranges::all_of(text, [=](wchar_t c) { return iswalnum(wint_t(c)) || !wcwidth(c) || wcschr(more, c); });
 }
@@ -41,7 +42,7 @@ AcItem::Fit fitOf(const std::wstring& name, const std::wstring& query) {
     return name.size() == query.size() ? AcItem::Whole : AcItem::Begins;
 }
 
-// The closest ones first, also where not all have a place.
+// Offers the best matches, at most this many.
 void offerClosest(std::vector<AcItem> rows, size_t most) {
     std::ranges::stable_sort(rows, {}, &AcItem::fit);
     rows.resize(std::min(rows.size(), most));
@@ -76,7 +77,7 @@ struct Candidate {
     long long uid;
 };
 
-// What is searched: the display name, which decides the order, and the name.
+// The display name, which also decides the order, and the user name.
 std::string searchedIn(long long uid) {
     const std::wstring name = usernameOf(uid);
     return name.empty() ? "" : small(wname(uid)) + '\0' + small(name);
@@ -92,14 +93,14 @@ PeopleInOrder& peopleByDisplay() {
     return people;
 }
 
-// Who is called just so comes first, then the best matches among the people who are around. A list shows only a few, so
-// it is enough to look at the first few of each score, and at all who are called like the last of them.
+// Exact matches come first, then people who are online. The list is short, so for each score it is enough to keep the
+// first few people, and all who have the same name as the last of these.
 class MemberSearch {
 public:
     explicit MemberSearch(const std::wstring& query) : query(query), folded(small(query)) {}
 
     void look(const std::string& text, long long uid, const std::map<long long, Member>* among) {
-        if (text.empty() || text.find(folded) == text.npos) return; // empty: whoever has deleted his account
+        if (text.empty() || text.find(folded) == text.npos) return; // empty for a deleted account
         const std::string_view display(text.c_str()), username = std::string_view(text).substr(display.size() + 1);
         int score = username == folded             ? NAME_IS
                     : display == folded            ? DISPLAY_IS
@@ -157,7 +158,7 @@ std::vector<Candidate> findMembers(const Channel& c, const std::wstring& query) 
 }
 
 void offerMembers(const Channel& c, const std::wstring& query) {
-    static std::vector<Candidate> found; // each frame asks again
+    static std::vector<Candidate> found; // kept, because this is called in every frame
     static std::tuple<long long, long long, std::wstring, std::string, unsigned> foundFor;
     peopleByDisplay().now();
     std::tuple now{c.gid, c.peer, query, ustatus(g_me.id), peopleByDisplay().version()};
@@ -213,7 +214,7 @@ bool startsWithI(const std::wstring& text, const std::wstring& prefix) {
 
 static bool same(const AcItem& a, const AcItem& b) { return a.insert == b.insert && a.id == b.id; }
 
-// News may move the rows between the choice and the key that inserts it, or push the chosen one out of the list.
+// New data may reorder the rows between the user's choice and the key that inserts it, or remove the chosen row.
 static void keepChosen(const std::vector<AcItem>& before) {
     const AcItem& chosen = before[size_t(g_ac.sel)];
     auto now = std::ranges::find_if(g_ac.rows, [&](const AcItem& item) { return same(item, chosen); });
@@ -238,12 +239,12 @@ void acCompute() {
     if (GetFocus() != control || from != to || to > text.size()) return;
     size_t start = to;
     while (start > 0 && !iswspace(wint_t(text[start - 1]))) start--;
-    static std::wstring behind; // the caret, when the word's sign was typed before it
+    static std::wstring behind; // the text after the caret when the word was begun
     if (text.size() > last.size() && start + 1 == to) behind = text.substr(to);
     const size_t next = text.find_first_not_of(L"_-.", to);
     if (next != text.npos && iswalnum(wint_t(text[next])) && text.substr(to) != behind)
-        return;                                                         // in the midst of a word
-    if (int(start) != g_dismissedAt || start == to) g_dismissedAt = -1; // without letters the word is over
+        return;                                                         // the caret is inside a word
+    if (int(start) != g_dismissedAt || start == to) g_dismissedAt = -1; // another word, or the word was deleted
     auto channel = g_channels.find(g_selChan);
     if (start == to || g_dismissedAt >= 0 || channel == g_channels.end()) return;
 
@@ -262,7 +263,8 @@ void acCompute() {
     if (g_ac.rows.empty()) return;
     typed |= std::exchange(g_ac.start, int(start)) != int(start);
     typed |= std::exchange(g_ac.end, int(to)) != int(to);
-    if (!std::ranges::equal(g_ac.rows, before, same)) g_ac.keyedAt = g_mainCtx.mouse; // others lie under it now
+    // The pointer must move before it selects one of the new rows.
+    if (!std::ranges::equal(g_ac.rows, before, same)) g_ac.keyedAt = g_mainCtx.mouse;
     typed || before.empty() ? chooseClosest() : keepChosen(before);
 }
 
@@ -279,10 +281,11 @@ void acMove(int step) {
     }
 }
 
-static void apply(const AcItem item) { // a copy: the change of the text computes the list anew
+static void apply(const AcItem item) { // a copy, because changing the text rebuilds the list
     if (item.kind == AcItem::Emoji) noteEmoji(EMOJIS[item.id].emoji);
     HWND control = g_f[FIELD_COMPOSER].hwnd;
-    const bool blank = size_t(g_ac.end) < g_ac.typed.size() && g_ac.typed[size_t(g_ac.end)] == L' '; // it brings one
+    // Replaces a space after the word, too, because the inserted text ends with one.
+    const bool blank = size_t(g_ac.end) < g_ac.typed.size() && g_ac.typed[size_t(g_ac.end)] == L' ';
     SendMessageW(control, EM_SETSEL, WPARAM(g_ac.start), g_ac.end + blank);
     if (item.kind == AcItem::Channel) insertChannel(item.id);
     else SendMessageW(control, EM_REPLACESEL, TRUE, LPARAM(item.insert.c_str()));
@@ -293,7 +296,8 @@ static void apply(const AcItem item) { // a copy: the change of the text compute
 
 static std::wstring word() { return g_ac.typed.substr(size_t(g_ac.start), size_t(g_ac.end - g_ac.start)); }
 
-// As others will read it: a name before a full stop, or a friend's who is not in this server.
+// True if the word works as it is: a user name, perhaps followed by a full stop, or the name of a friend who is not in
+// this server.
 static bool isComplete() {
     std::string name = lowerAscii(U(word()));
     name.resize(name.find_last_not_of('.') + 1);
@@ -302,8 +306,8 @@ static bool isComplete() {
            name == "@" + g_me.name || std::ranges::count(g_ac.rows, AcItem::Whole, &AcItem::fit);
 }
 
-// Enter is there to send. It inserts what the arrows have picked, or the rest of a name that has been begun, but
-// nothing in place of a whole name, unless the next word touches it.
+// Enter normally sends the message. It inserts a row only if that was chosen with the arrow keys, or completes a name
+// that is only partly typed. It doesn't replace a complete name, unless the next word follows without a space.
 static bool enterInserts() {
     const bool apart = size_t(g_ac.end) == g_ac.typed.size() || !iswalnum(wint_t(g_ac.typed[size_t(g_ac.end)]));
     if (g_ac.picked || (apart && isComplete())) return g_ac.picked;
@@ -325,7 +329,7 @@ void acDismiss() {
     repaint();
 }
 
-// ---- the list over the composer ----
+// ---- painting ----
 
 namespace {
 
@@ -333,7 +337,7 @@ const int ROW = 38, HEADING = 26;
 
 int heightOf(const AcItem& item) { return px(item.kind == AcItem::Heading ? HEADING : ROW); }
 
-int topOf(int row) { // below the first one's top
+int topOf(int row) { // relative to the first row
     int y = 0;
     for (int i = 0; i < row; i++) y += heightOf(g_ac.rows[size_t(i)]);
     return y;
@@ -366,8 +370,8 @@ void paintFigure(const AcItem& item, const RECT& r, COLORREF ground) {
 
 bool mouseLeads() {
     const POINT& p = g_ac.keyedAt;
-    const int near = px(8);                                            // a hand on the keyboard shakes the table
-    return !hovered({p.x - near, p.y - near, p.x + near, p.y + near}); // asked of a zone: leaving it brings a frame
+    const int near = px(8);                                            // typing may shake the mouse
+    return !hovered({p.x - near, p.y - near, p.x + near, p.y + near}); // also repaints when the pointer leaves
 }
 
 void paintHeading(int i, const RECT& r) {

@@ -62,14 +62,16 @@ std::string composerContent() {
 
 // ---- short codes ----
 
-// The emoji whose name stands between the colon there and the next one, which is `end`.
+// Returns the emoji of the short code that begins with the colon at `at`. `end` receives the position of the second
+// colon.
 static const EmojiDef* shortCodeAt(const std::wstring& text, size_t at, size_t& end) {
     const size_t LONGEST = 32;
     end = at < text.size() && text[at] == L':' ? text.find(L':', at + 1) : text.npos;
     return end == text.npos || end - at - 1 > LONGEST ? nullptr : emojiByName(U(text.substr(at + 1, end - at - 1)));
 }
 
-// Times, paths and programs have colons, too. Scripts that put no blanks between words don't appear in those.
+// True for characters that a short code must not touch: times, paths and code contain colons, too. Scripts without
+// spaces between words don't occur there, so their letters are allowed.
 static bool touches(wchar_t c) { return c == L':' || (c < 0x590 && iswalnum(wint_t(c))); }
 
 std::string replaceShortCodes(const std::string& given) {
@@ -77,7 +79,7 @@ std::string replaceShortCodes(const std::string& given) {
     const std::vector<bool> verbatim = rtVerbatim(text);
     std::wstring out;
     for (size_t i = 0; i < text.size();) {
-        std::wstring emoji; // several may stand in a row
+        std::wstring emoji; // several may follow each other
         size_t after = i, end = 0;
         while (const EmojiDef* e = verbatim[after] ? nullptr : shortCodeAt(text, after, end)) {
             emoji += W(e->emoji);

@@ -1,14 +1,15 @@
-// What stands in the composer, and what is sent of it. People read and write "#dev" and ":joy:"; messages have "<#12>"
-// and the emoji itself. Called by sending, editing, drafts, the completion. UI thread.
+// Converts between what the composer shows and what is sent. People read and write "#dev" and ":joy:"; messages contain
+// "<#12>" and the emoji itself.
+// Called by sending, editing, drafts and completion. UI thread.
 #pragma once
 #include <string>
 
-// Replaces the text. Channels show by their names, and are still the same ones afterwards: several may have one name.
+// Replaces the text. Channels are shown by name but remember their id, since several channels may have the same name.
 void showContent(const std::wstring& content);
-void insertChannel(long long cid); // in place of the selection
+void insertChannel(long long cid); // replaces the selected text
 
-std::string composerContent(); // with the channels that were picked or stood there
+std::string composerContent(); // with the ids of channels that were inserted, not typed
 
-// Names and short codes that were typed by hand, too. Not in code and addresses.
+// Also converts names and short codes that were typed, except in code and addresses.
 std::string contentToSend(long long gid);
 std::string replaceShortCodes(const std::string& text);

@@ -1,58 +1,62 @@
-// Drafts: texts that were begun and left, and texts that were sent but not posted. Each waits for the composer of its
-// channel. Called by whoever opens a channel, the composer, the outbox, sign-out and the next run. UI thread.
+// Drafts: texts that were begun but not sent, and texts that were sent but not posted. Each waits for its channel.
+// Called by everything that opens a channel, by the composer and the outbox, at sign-in and sign-out, and to save the
+// drafts for the next run. UI thread.
 //
 // A text that was only begun comes back into the empty composer by itself. A text that was sent, and an edit, would
 // become part of what the user types next without looking. So they wait above the composer until the user clicks on
-// them, discards them, presses Up, edits that message again, or returns to the channel that he left in the middle of
-// the edit.
+// them, discards them, presses Up, edits that message again, or returns to the channel where the edit was interrupted.
 #pragma once
 #include "messages/composer/outbox.h"
 
-void composerFollows(); // after each change of g_selChan, before the next key: each channel has its own text
+void composerFollows(); // shows the text of the new channel; called after each change of g_selChan, before the next key
 void parkComposer(bool leaves = false); // makes a draft of all that it holds. `leaves`: the user leaves the channel
-void letEditsWait(long long cid);       // the user is about to be led to that channel for something else
+void letEditsWait(long long cid);       // that channel is about to open for something else: it must not resume an edit
 
-// The user has paused for a second; has opened the channel; has ended an edit, which had moved a text aside.
+// Puts the next begun text into the composer if that is empty. Called in each frame (Pause: only once the user has not
+// typed for a second), when a channel opens, and at the end of an edit (only the text that the edit had interrupted).
 enum class Moment { Pause, ChannelOpened, EditEnd };
-void giveDraftBack(long long cid, Moment now = Moment::Pause); // also in each frame of the composer
+void giveDraftBack(long long cid, Moment now = Moment::Pause);
 
-// In the empty composer: the text with this Text::id, the edit of this message, or (0) the edit in whose middle the
-// user left the channel. False: there is none.
+// Puts a draft into the empty composer: the text with this Text::id, the edit of this message, or (0) the edit that was
+// interrupted when the user left the channel. False: there is none.
 bool resumeText(long long id = 0);
 void resumeInstead(long long id); // the text with this Text::id; what the composer holds becomes a draft
-bool resumeLastSent();            // the same with the text that the user has sent here last. False: it didn't come back
+bool resumeLastSent();            // the same with what the user has sent here last. False: that wasn't returned
 
-// The service has given a new conversation its number, which replaces the old one everywhere. False: it isn't new here.
+// The service has given a new conversation its id, which replaces the temporary one everywhere. False: there was none.
 bool numberCame(long long cid);
-void messageCame(const Text& text, long long mid); // the same for a text that is being edited. 0: it wasn't posted
+void messageCame(const Text& text, long long mid); // the same for edits of a text that was now posted; 0: it wasn't
 
-extern bool g_givingBack;  // the field changes, but nobody types
-extern unsigned g_typedAt; // tick of the last key in the composer: nothing comes back between two words
+extern bool g_givingBack;  // a draft is being put into the composer: this change of the text isn't typing
+extern unsigned g_typedAt; // tick of the last key in the composer: no draft comes back while the user types
 
-// ---- what could not be sent ----
+// ---- texts that were not posted ----
 
-// Why a text becomes a draft. NeverSent: a voice message. Cancelled: by the user. Refused: the reason is shown already.
-// Perhaps: nobody can tell whether it was posted.
+// Why a text becomes a draft. NeverSent: a voice message that was only recorded. Silently: the user needs no notice.
+// Cancelled: by the user. Refused: the reason is shown already. Perhaps: it is unknown whether the text was posted.
 enum class Returned { NeverSent, Silently, Cancelled, Refused, NotSent, Perhaps };
 void returnToDrafts(Text text, Returned why);
-void tellReturned(); // once for all that have come back together
-// Before each frame without a dialog: asks about drafts whose message or channel is gone, or whose message has changed.
+void tellReturned(); // shows one notice for all texts that were returned since the last one
+// Asks about drafts whose message or channel is gone, or whose message has changed. Called before each frame without a
+// dialog.
 void offerStranded();
-void askToReplace(const std::string& content); // makes a draft of the edit in the composer, whose message has changed
+// Makes a draft of the edit in the composer, whose message has got other words. The user is asked once he has paused.
+void askToReplace(const std::string& content);
 
-void messageIsGone(long long mid); // before it goes: nobody can edit or answer it any more
+void messageIsGone(long long mid); // called before it is deleted: ends edits of it and replies to it
 void tellNoReply();
 
-// The line above the composer; what has just been sent doesn't count yet. `first`: the text there that a click resumes.
+// Returns the line above the composer: texts that were not posted. One that was sent less than two seconds ago doesn't
+// count yet. `first` receives the text that a click resumes.
 std::wstring whatWaits(long long cid, long long& first);
 void discardText(long long id); // the draft with this Text::id, with its files
 
-// ---- other times ----
+// ---- sign-out and the next run ----
 
-// All that was typed waits for the same account until the program ends. Before the records go.
+// Until the program ends, texts wait for their account to sign in again. Called before the records are cleared.
 void unsentSignedOut();
 void unsentSignedIn();
 
-// For the next run: all of it, with what stands in the composer, and back. Files only by their paths.
+// All unsent texts, also that in the composer, as they are saved for the next run. Of files only the paths.
 std::vector<Rec> unsentRecords();
 void unsentFromRecords(const std::vector<Rec>& records);

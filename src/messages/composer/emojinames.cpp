@@ -1,4 +1,4 @@
-// Looking up emoji by name and names by emoji.
+// Finds emoji by name and names by emoji.
 #include <algorithm>
 #include <unordered_map>
 #include <utility>

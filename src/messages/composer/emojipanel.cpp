@@ -19,7 +19,7 @@ void drawEmoji(const std::string& emoji, int x, int y, int size) {
 
 void noteEmoji(const std::string& emoji) {
     const size_t KEPT = 16;
-    std::string note = emoji; // may be an entry of the list
+    std::string note = emoji; // a copy, since `emoji` may be an entry of the list
     std::erase(g_recentEmoji, note);
     g_recentEmoji.push_front(note);
     if (g_recentEmoji.size() > KEPT) g_recentEmoji.pop_back();
@@ -35,8 +35,8 @@ const Ic ICONS[SECTIONS] = {Ic::Clock,    Ic::Smile,  Ic::Users, Ic::Leaf, Ic::C
                             Ic::Gamepad2, Ic::Rocket, Ic::Star,  Ic::Heart};
 
 struct Cell {
-    std::string emoji, name; // no name among the recently used
-    int x = 0, y = 0;        // in the content
+    std::string emoji, name; // the name is empty for recently used emoji
+    int x = 0, y = 0;        // relative to the scrolled content
 };
 struct Section {
     int number = 0, y = 0;
@@ -95,7 +95,7 @@ private:
     int y = 0, column = 0;
 };
 
-// The picker's painter, one for each opening.
+// The state of one open picker.
 struct EmojiPicker {
     Overlay* o = nullptr;
     RECT anchor{};
@@ -115,7 +115,7 @@ struct EmojiPicker {
 
     void showGifs() {
         RECT at = anchor;
-        at.left++; // another anchor: a click on the control that opened this one must not count as its second
+        at.left++; // a different anchor, or this would count as a second click on the same button and close the picker
         destroyOverlay(o);
         openGifPanel(at, g_selChan);
     }

@@ -1,6 +1,5 @@
-// The emoji picker, the recently used emoji, and the drawing of one emoji.
-// Called by composer, reactions, menus; drawEmoji from wherever one is shown.
-// UI thread.
+// The emoji picker, the recently used emoji, and drawing an emoji.
+// Called by the composer, reactions and menus; drawEmoji by everything that shows an emoji. UI thread.
 #pragma once
 #include <deque>
 #include <functional>
@@ -13,5 +12,6 @@ void drawEmoji(const std::string& emoji, int x, int y, int size);
 extern std::deque<std::string> g_recentEmoji; // newest first, at most 16, not saved
 void noteEmoji(const std::string& emoji);
 
-// `title` is not drawn: "Emoji" offers the way to the GIFs, "Add reaction" does not. Screen coordinates.
+// `title` is not shown but selects the kind of picker: "Emoji" has a tab for GIFs, "Add reaction" has not. `anchor` is
+// in screen coordinates.
 void openEmojiPanel(RECT anchor, std::function<void(const std::string&)> pick, const wchar_t* title);

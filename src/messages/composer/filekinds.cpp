@@ -1,4 +1,4 @@
-// What kind of file a name stands for, and reduced copies of pictures: the part of attached.h that needs no composer.
+// Tells the kind of a file by its name. Apart from the rest of attached.h because it needs no composer.
 #include "messages/composer/attached.h"
 
 std::wstring lowerW(std::wstring text) {
@@ -12,7 +12,7 @@ std::wstring extOf(const std::wstring& name) {
     return dot == std::wstring::npos ? L"" : lowerW(name.substr(dot + 1));
 }
 
-// Threads that read a file may still ask when the program ends: these tables stay.
+// The tables are constexpr because threads may still read them while the program exits.
 bool isImageName(const std::wstring& name) {
     static constexpr std::wstring_view images[] = {L"png", L"jpg", L"jpeg", L"gif", L"bmp"};
     return std::ranges::count(images, std::wstring_view(extOf(name))) > 0;

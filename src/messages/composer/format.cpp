@@ -8,7 +8,7 @@
 bool g_fmtBubble = false;
 
 struct FormatOpt {
-    const wchar_t* glyph = L""; // on the bubble's button
+    const wchar_t* glyph = L""; // shown on the button
     const wchar_t* before = L"";
     const wchar_t* after = L"";
     bool perLine = false;
@@ -50,7 +50,7 @@ void composerWrap(const std::wstring& before, const std::wstring& after, bool pe
         }
         replaceRange(from, to, out);
     } else {
-        size_t stars = 0; // two of them only make it bold
+        size_t stars = 0; // an even number of stars means bold, not italic
         while (stars < from && text[from - 1 - stars] == L'*') stars++;
         bool wrapped = from >= before.size() && text.compare(from - before.size(), before.size(), before) == 0 &&
                        text.compare(to, after.size(), after) == 0 && (before != L"*" || stars % 2);
@@ -63,7 +63,7 @@ void composerWrap(const std::wstring& before, const std::wstring& after, bool pe
     repaint();
 }
 
-// ---- the bubble over selected text ----
+// ---- the toolbar above the selection ----
 
 void paintFmtBubble(RECT box, RECT area) {
     const int BUTTON = 34;
@@ -98,7 +98,7 @@ void paintFmtBubble(RECT box, RECT area) {
     }
 }
 
-// ---- its menu ----
+// ---- the context menu ----
 
 void composerMenu(HWND field, POINT at) {
     const Ic glyphs[FMT_COUNT] = {Ic::Pencil, Ic::Pencil, Ic::Pencil,       Ic::Pencil,

@@ -1,6 +1,5 @@
-// Formatting the selected text: the bubble above it and the composer's context menu.
-// Called by the field's window procedure (menu, keys) and the composer's painter (bubble).
-// UI thread.
+// Formats the selected text in the composer: the toolbar above the selection, and the context menu.
+// Called by the text field's window procedure and the composer. UI thread.
 #pragma once
 #include <string>
 
@@ -11,4 +10,4 @@ void composerWrap(const std::wstring& before, const std::wstring& after, bool pe
 void composerMenu(HWND field, POINT at); // screen coordinates
 
 extern bool g_fmtBubble;                  // text is selected in the composer
-void paintFmtBubble(RECT box, RECT area); // over everything else, at the end of the frame
+void paintFmtBubble(RECT box, RECT area); // painted last, over everything else

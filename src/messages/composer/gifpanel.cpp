@@ -15,7 +15,7 @@
 bool g_gifLoading = false;
 unsigned g_gifPendingAt = 0;
 std::string g_gifQuery;
-static std::string g_gifPendingQ; // typed, not yet sent
+static std::string g_gifPendingQ; // typed but not sent yet
 std::wstring g_gifErr;
 
 static void search(const std::string& query) {
@@ -34,7 +34,7 @@ void gifQueryTick() {
 
 namespace {
 
-// Cut to what a query may hold, between two characters.
+// Cuts the query to its maximum length without splitting a character.
 std::string queryOf(const std::wstring& typed) {
     const size_t MOST = 60;
     std::string q = trim(U(typed));
@@ -54,7 +54,7 @@ void typeInto(Overlay* o, UINT msg, unsigned key) {
 
 struct Tile {
     const GifItem* item;
-    RECT r; // in the content
+    RECT r; // relative to the scrolled content
 };
 
 std::vector<Tile> layOut(int width, int& height) {

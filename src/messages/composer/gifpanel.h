@@ -1,6 +1,5 @@
-// The GIF picker and the GIFs that it shares with the message list.
-// Called by composer and emoji picker (openGifPanel), the message list (gifFor), TIMER_GIF (gifQueryTick).
-// UI thread.
+// The GIF picker, and the GIFs that it shares with the message list.
+// Called by the composer, the emoji picker, the message list and TIMER_GIF. UI thread.
 #pragma once
 #include <string>
 
@@ -8,12 +7,12 @@
 
 void openGifPanel(RECT anchor, long long cid); // screen coordinates
 
-// The search. Its answer fills g_gifResults, but only when it belongs to g_gifQuery.
-extern std::string g_gifQuery; // last sent; empty for what is popular now
+// Results are put into g_gifResults if they are for g_gifQuery, the query that was sent last.
+extern std::string g_gifQuery; // empty for popular GIFs
 extern bool g_gifLoading;
-extern std::wstring g_gifErr;   // shown in place of results
-extern unsigned g_gifPendingAt; // tick of the last letter
-void gifQueryTick();            // sends what is typed once it has settled
+extern std::wstring g_gifErr;   // shown instead of results
+extern unsigned g_gifPendingAt; // tick of the last key
+void gifQueryTick();            // sends the query when the user has stopped typing
 
-// Null while it is loading. The cache keeps what was asked for lately, so ask in every frame that draws it.
+// Null while the GIF is loading. To be called in every frame that shows it, because the cache drops unused ones.
 Gdiplus::Bitmap* gifFor(const std::string& url);

@@ -1,13 +1,14 @@
-// The GIFs that the picker and the message list show, fetched through the service.
+// Loads the GIFs for the picker and the message list through the service.
 #include "messages/composer/gifpanel.h"
 #include "net/session.h"
 #include "store/caches.h"
 #include "ui/nextframe.h"
 
 Gdiplus::Bitmap* gifFor(const std::string& url) {
-    const uint32_t ANSWER_MS = 20000; // a question without an answer is repeated after this
+    const uint32_t ANSWER_MS = 20000; // request again if there is no answer after this time
     GifImg& gif = g_gifs[url];
-    const uint32_t now = GetTickCount(), upTo = g_net.answeredUpTo(); // asked for twice it would hold up the line twice
+    // Don't count time in which answers are stuck: a second request would only delay them more.
+    const uint32_t now = GetTickCount(), upTo = g_net.answeredUpTo();
     gif.usedAt = now;
     if (gif.state == GIF_READY) return gif.pic.get();
     if (gif.state == GIF_FAILED) return nullptr;

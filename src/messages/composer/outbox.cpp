@@ -41,10 +41,10 @@ static bool isUnderway(const Text& t) { return !t.inDoubt && (t.state == Text::S
 void post(Text text) {
     static long long last = 0;
     text.nonce = last = std::max(nowMs(), last + 1);
-    if (text.cid < 0) text.cid = conversationFor(-text.cid); // it may have its number since
+    if (text.cid < 0) text.cid = conversationFor(-text.cid); // the conversation may have got its real id meanwhile
     text.after = newestIn(text.cid);
     g_outbox.push_back(std::move(text));
-    if (!g_net.answers() && !g_net.hold) g_net.retryNow(); // the network may be back long before the pause ends
+    if (!g_net.answers() && !g_net.hold) g_net.retryNow(); // rather than wait for the next attempt
     workOutbox();
     saveUnfinished();
 }
@@ -54,7 +54,7 @@ static void send(Text& t) {
     t.sendOrder = ++last;
     t.state = Text::SENT;
     t.since = GetTickCount();
-    t.maybePostedAs = 0; // that message has been deleted since
+    t.maybePostedAs = 0; // if there was such a message, it has been deleted since
     if (t.edit) t.content = *std::exchange(t.edit, {});
     if (t.editing) return g_net.send(Pkt("msg_edit").s("mid", t.editing).s("content", t.content));
     Pkt p = Pkt("msg_send").s("cid", t.cid).s("content", t.content);
@@ -71,7 +71,7 @@ static Place giveBack(Place t, Returned why) {
     return t;
 }
 
-// What the user has made of the text meanwhile becomes an edit of its message.
+// If the user has changed the text meanwhile, this becomes an edit of its message.
 static Place wasPosted(Place t, long long mid) {
     messageCame(*t, mid);
     if (!t->edit || *t->edit == t->content) return g_outbox.erase(t);
@@ -85,8 +85,8 @@ static void askForPage(long long cid) {
     if (!askedAt || GetTickCount() - askedAt >= PAUSE_MS) requestHistory(cid, 0);
 }
 
-// Does with a text what comes next while the service says nothing, and returns the place of the next text. `held`:
-// channels with an earlier text in doubt.
+// Sends or returns a text if that is due, and gives the place of the next text. `held`: channels with an earlier text
+// in doubt, where nothing may be sent yet.
 static Place advance(Place t, std::set<long long>& held) {
     constexpr int ANSWER_MS = 30'000, DOUBT_MS = 2000, OLD_MS = 120'000;
     const auto waited = [&](int ms) { return int(g_net.answeredUpTo() - t->since) >= ms; };
@@ -99,13 +99,13 @@ static Place advance(Place t, std::set<long long>& held) {
         const bool tooOld = nowMs() - t->nonce > OLD_MS, emptied = t->edit == "" && t->files.empty();
         if (tooOld || emptied) return giveBack(t, t->editing && t->sendOrder ? Returned::Perhaps : Returned::NotSent);
         if (t->cid > 0) send(*t);
-        else askForPage(t->cid); // which also asks for the conversation's number
+        else askForPage(t->cid); // this request also asks for the real id of a new conversation
     } else if (t->state == Text::MAYBE_REFUSED) {
         if (waited(DOUBT_MS)) return giveBack(t, Returned::Refused);
     } else if (t->state != Text::QUEUED && waited(ANSWER_MS)) {
         const bool needsAnswer = !t->editing && !isCommand(*t); // some services say nothing about edits and commands
         if (t->state == Text::SENT && needsAnswer) return giveBack(t, Returned::Perhaps);
-        t->nonce = 0; // an edit of it becomes a draft, because the message may be another one
+        t->nonce = 0; // an edit of the text then becomes a draft, because maybePostedAs may be another message
         return wasPosted(t, t->maybePostedAs);
     }
     return t + 1;
@@ -118,7 +118,7 @@ void workOutbox() {
     }
     std::set<long long> held;
     for (auto t = g_outbox.begin(); t != g_outbox.end();) t = advance(t, held);
-    std::ranges::stable_sort(g_outbox, {}, [](const Text& t) { return t.sendOrder - 1; }); // 0 is last
+    std::ranges::stable_sort(g_outbox, {}, [](const Text& t) { return t.sendOrder - 1; }); // never sent (0): last
     if (std::ranges::count(g_outbox, true, &Text::inDoubt) == 0) tellReturned();
 }
 
@@ -152,7 +152,7 @@ static bool isSame(const Text& t, const Msg& m) {
     return t.content == m.content && t.fids == fids;
 }
 
-// The message of this text has come. Those of the other texts in its channel haven't, so they will be newer.
+// The text was posted as this message. Other texts in its channel weren't yet, so their messages will be newer.
 static Place letGo(Place t, long long mid) {
     const long long cid = t->cid;
     t = wasPosted(t, mid);
@@ -161,7 +161,7 @@ static Place letGo(Place t, long long mid) {
     return t;
 }
 
-// The last text before `later` that may have been refused in its place: no message proves that it was posted.
+// Returns the last text before `later` that may be the refused one instead: no message proves that it was posted.
 static Place doubtBefore(Place later) {
     while (later != g_outbox.begin()) {
         const Text& t = *--later;
@@ -188,13 +188,13 @@ void sawPosted(const Msg& msg) {
         if (otherRefused) giveBackBefore(next, Returned::Refused);
         return;
     }
-    // The service may have tidied the oldest text, or the user has written this message on another device.
+    // Other words: the service may have changed the oldest text, or the user has written on another device.
     const auto tidied =
         firstSent([&](const Text& t) { return ofChannel(t) && isUnderway(t) && !t.maybePostedAs && !isCommand(t); });
     const auto refused = lastOf(isRefused);
     if (tidied != g_outbox.end()) tidied->state = Text::ACCEPTED, tidied->maybePostedAs = msg.mid;
     else if (refused == g_outbox.end()) wroteElsewhere();
-    if (refused != g_outbox.end()) giveBackBefore(refused, Returned::Perhaps); // nobody can tell which: both come back
+    if (refused != g_outbox.end()) giveBackBefore(refused, Returned::Perhaps); // it is unclear which one was refused
 }
 
 void sawChanged(const Msg& msg, bool otherWords) {
@@ -202,11 +202,13 @@ void sawChanged(const Msg& msg, bool otherWords) {
     if (saved != g_outbox.end()) return void(g_outbox.erase(saved));
     const auto tidied = firstSent([&](const Text& t) { return t.editing == msg.mid && !t.maybePostedAs; });
     if (!otherWords || tidied == g_outbox.end()) return;
-    tidied->maybePostedAs = msg.mid; // or edited on another device, and this edit may still be refused
-    tidied->nonce = 0;               // on another connection it would undo the other words
+    // The service has changed the words of this edit, or they come from another device. On another connection this
+    // edit would then undo them, so it must not be sent again.
+    tidied->maybePostedAs = msg.mid;
+    tidied->nonce = 0;
 }
 
-// `chan` has the newest messages of the channel: was the text posted before the connection was lost?
+// Finds out from the newest messages, which `chan` has, whether the text was posted before the connection was lost.
 static Place endDoubt(Place t, const ChanState& chan) {
     const std::vector<Msg>& msgs = chan.msgs;
     const Channel& c = channelOf(t->cid);
@@ -214,7 +216,7 @@ static Place endDoubt(Place t, const ChanState& chan) {
     const auto found = std::ranges::find_if(
         msgs, [&](const Msg& m) { return t->editing ? m.mid == t->editing : isNewer(m) && isSame(*t, m); });
     if (found != msgs.end() && found->content == t->content) return letGo(t, found->mid);
-    // The message may have other words, stand further up, or have been deleted on another device.
+    // The text may have been posted in other words or further up, or deleted on another device since.
     const bool mayRead = c.kind == CH_DM || canIn(t->cid, Perm::ReadHistory);
     const bool reaches = !chan.more || (!msgs.empty() && msgs.front().mid <= t->after);
     const bool readWhatIsGone = c.ack > t->after && std::ranges::count(msgs, c.ack, &Msg::mid) == 0;
@@ -234,7 +236,7 @@ void sawPage(long long cid) {
 }
 
 void sawNoPage(long long cid) {
-    if (cid == g_selChan) g_editsLast = false; // nothing comes
+    if (cid == g_selChan) g_editsLast = false; // the message to edit won't come
     const bool begins = cid < 0;
     const Returned why = begins ? Returned::Refused : Returned::Perhaps;
     for (auto t = g_outbox.begin(); t != g_outbox.end();)
@@ -252,11 +254,11 @@ bool sawAnswer(const std::string& ctx, bool ok, const Pkt& asked) {
         if (accepted != g_outbox.end()) accepted->state = Text::ACCEPTED;
         return false;
     }
-    // The oldest for which no message may stand, else the newest: the service answers in order.
+    // The service answers in order: the refused text is the oldest without a message, or else the newest.
     Place refused = firstSent([=](const Text& t) { return isMeant(t) && !t.maybePostedAs; });
     if (refused == g_outbox.end()) refused = lastOf(fits);
     if (refused == g_outbox.end()) return false;
-    if (!edit && !command && doubtBefore(refused) != g_outbox.end()) { // what comes next tells which one was refused
+    if (!edit && !command && doubtBefore(refused) != g_outbox.end()) { // the next message tells which one was refused
         refused->state = Text::MAYBE_REFUSED;
         refused->since = GetTickCount();
         return false;
@@ -269,7 +271,7 @@ bool sawAnswer(const std::string& ctx, bool ok, const Pkt& asked) {
     }
     giveBack(refused, Returned::Refused);
     const Place other = firstSent([=](const Text& t) { return edit && isMeant(t) && t.maybePostedAs; });
-    if (other != g_outbox.end()) giveBack(other, Returned::Refused); // nobody can tell which: both come back
+    if (other != g_outbox.end()) giveBack(other, Returned::Refused); // it is unclear which edit was refused
     repaint();
     return false;
 }

@@ -1,21 +1,24 @@
 // The outbox: texts that the user has sent, until the service has answered them. On one connection a text is sent only
-// once, and in each channel in the order of writing. What can't be posted is returned: it waits above the composer (see
-// drafts.h). Called by sending and upload (post), the dispatcher with messages, pages and answers, the timers. UI
-// thread.
+// once, and in each channel in the order of writing. A text that can't be posted is returned: it waits above the
+// composer (see drafts.h).
+// Called by sending and the upload (post), by the packet handlers and by the timers. UI thread.
 //
 // State          The service                                 If nothing more comes
-// QUEUED         hasn't got the text                         it is sent, or returned after two minutes
+// QUEUED         hasn't got the text                         sent, or returned if it is older than two minutes
 // SENT           has said nothing about it                   returned after 30 s; an edit or a command is forgotten
-// ACCEPTED       has said "ok", or posted something of mine  forgotten after 30 s
-//                in other words: this text, tidied?
+// ACCEPTED       has said "ok", or posted a message of mine  forgotten after 30 s
+//                in other words: perhaps this text, changed
 // MAYBE_REFUSED  has refused this text or an earlier one     returned after 2 s
 //
-// While the connection is silent, these times stand still. If it is lost after a text was sent, nobody knows whether
-// the text was posted: it is `inDoubt`. The next connection asks for the newest messages of the channel.
+// What happens to my text if the connection is lost after it was sent? Nobody knows whether it was posted: the text is
+// `inDoubt`. On the next connection the client asks for the newest messages of the channel.
 // - The text is among them: it was posted.
-// - It isn't: it is QUEUED, and so sent again.
-// - They can't tell (something else of mine may be this text, some messages are missing, it is a command): returned.
-// An edit is QUEUED without this question, because saving it twice changes nothing.
+// - It isn't: it is QUEUED, and so sent again, before all that was written later in this channel.
+// - They can't tell (another message of mine may be this text, some messages are missing, or it is a command): the text
+//   is returned, and the user decides.
+// An edit is sent again without this question, because saving it twice changes nothing.
+// After a restart nothing is posted without the user: what wasn't posted before is returned.
+// Without a connection nothing is returned, and the seconds in the table stand still, but not the two minutes.
 #pragma once
 #include <deque>
 #include <optional>
@@ -29,46 +32,46 @@
 struct Msg;
 
 struct Text {
-    long long cid = 0;   // its channel; below 0: a new conversation with that person
+    long long cid = 0;   // its channel; below 0: a new conversation with the person of the id -cid
     std::string content; // as sent
     long long replyTo = 0, editing = 0;
     std::string before; // what the message said when the edit was begun
     std::vector<PendingFile> files;
-    std::string fids;            // the service's ids of the files, once it has all of them
+    std::string fids;            // ids of the uploaded files, separated by commas
     bool isGif = false;          // chosen in the GIF picker, not typed
-    bool messageDeleted = false; // the one that it edits
+    bool messageDeleted = false; // the message that this edit is for
 
     enum { QUEUED, SENT, ACCEPTED, MAYBE_REFUSED } state = QUEUED;
     bool inDoubt = false;
-    unsigned since = 0;          // tick at which the timeout began
+    unsigned since = 0;          // tick from which the seconds in the table count
     unsigned sendOrder = 0;      // position in the order of sending; 0: never sent
-    long long nonce = 0;         // time of post(), different for each text; 0: isn't sent by itself
-    long long after = 0;         // the newest message of its channel at that time: its own is newer
-    long long maybePostedAs = 0; // the message of mine in other words
+    long long nonce = 0;         // time of post(), different for each text; 0: must not be sent without the user
+    long long after = 0;         // the newest message of the channel at that time: the text's own will be newer
+    long long maybePostedAs = 0; // a message of mine in other words that may be this text
 
-    // The user may edit a text whose message isn't there yet.
+    // The user may edit a text before it is posted.
     inline static long long lastId = -1;
-    long long id = --lastId;         // stands in g_editing for that of the message
-    std::optional<std::string> edit; // the new words, which are sent with the text or after it
+    long long id = --lastId;         // stands in g_editing for the id of the message
+    std::optional<std::string> edit; // the new words, sent in place of the text or as an edit of its message
 };
 
 extern std::deque<Text> g_outbox; // in the order of sending
 
-long long nowMs();            // since the epoch; goes on evenly when somebody sets the clock
-bool isMine(const Msg&);      // an ordinary message
+long long nowMs();            // since 1970; doesn't jump when somebody sets the clock
+bool isMine(const Msg&);      // an ordinary message of mine, no notice such as "joined"
 bool isCommand(const Text&);  // for a plugin, which may take its time and needn't post anything
-bool isDone(const Text&);     // a command or an edit that was accepted
-bool isAnswered(const Text&); // and perhaps posted
+bool isDone(const Text&);     // an accepted command or edit: no further answer comes
+bool isAnswered(const Text&); // accepted, or perhaps posted
 
 void post(Text text);
-void workOutbox(); // after packets and once a second: does what comes next
+void workOutbox(); // sends and returns what is due; called after packets and once a second
 
 void outboxLostConnection();
-void outboxConnected();                       // with "ready"
-void sawPosted(const Msg&);                   // "msg" of mine
-void sawChanged(const Msg&, bool otherWords); // "msg_update" of mine: also when somebody reacts to it
-void sawPage(long long cid);
-void sawNoPage(long long cid);                                     // its history was refused
+void outboxConnected();                       // at "ready"
+void sawPosted(const Msg&);                   // at "msg"
+void sawChanged(const Msg&, bool otherWords); // at "msg_update" of my own message; also when somebody reacts to it
+void sawPage(long long cid);                  // the newest messages may have been loaded
+void sawNoPage(long long cid);                // the service has refused the channel's history
 bool sawAnswer(const std::string& ctx, bool ok, const Pkt& asked); // "ok" or "error". True: the user has been told
 
 bool waitsInOutbox(long long cid);

@@ -12,7 +12,7 @@ POINT panelPlace(RECT anchor, int w, int h) {
             inside(y, work.top + EDGE, work.bottom - h - EDGE)};
 }
 
-static const int PANEL_TABS_W = 118; // at scale 1, right of the search box
+static const int PANEL_TABS_W = 118; // at scale 1
 
 RECT panelSearch(RECT client, const Overlay* o, const wchar_t* hint, bool tabs, COLORREF outline) {
     RECT box{px(10), px(10), client.right - px(10) - (tabs ? px(PANEL_TABS_W) : 0), px(46)};

@@ -1,6 +1,5 @@
-// Where the emoji and GIF pickers open, and what both have on top: the search box and the tabs between them.
-// Called by the two pickers.
-// UI thread.
+// What the emoji and GIF pickers have in common: their position, the search box and the tabs.
+// Called by the two pickers. UI thread.
 #pragma once
 #include <functional>
 #include <string>
@@ -8,7 +7,7 @@
 #include "ui/action.h"
 #include "ui/overlay.h"
 
-POINT panelPlace(RECT anchor, int w, int h); // below the anchor or above it, inside the screen
+POINT panelPlace(RECT anchor, int w, int h); // below the anchor if there is room, otherwise above it
 
 RECT panelSearch(RECT client, const Overlay* o, const wchar_t* hint, bool tabs, COLORREF outline);
-void panelTabs(RECT search, bool gifs, Action other); // `gifs`: the GIF tab is the current one
+void panelTabs(RECT search, bool gifs, Action other); // `gifs`: the GIF tab is selected

@@ -22,7 +22,7 @@ bool g_vrecActive = false, g_vrecShown = false;
 long long g_vrecCid = 0;
 
 using sound::FRAME;
-static const size_t LEVELS = 160, SHORTEST = 25; // frames
+static const size_t LEVELS = 160, SHORTEST = 25; // frames of 20 ms
 static const unsigned LONGEST_MS = 300000;
 
 void VoiceRec::start() {
@@ -69,8 +69,8 @@ void VoiceRec::loop(const std::string& chosen, const DeviceTurns::Turn& turn) {
             levels.push_back(std::clamp((sound::levelOf(frame) + 60) / 50, 0.0f, 1.0f));
             if (levels.size() > LEVELS) levels.pop_front();
         });
-        if (!turn || stoodStill()) return; // what was said before the sleep waits for whoever comes back
-        if (!there) {                      // unplugged; what was said so far can still be sent
+        if (!turn || stoodStill()) return; // after the computer has slept, the recording waits as a draft
+        if (!there) {                      // unplugged; what was recorded can still be sent
             PostMessageW(g_hwnd, WM_QV_NOTICE, NOTICE_NO_MICROPHONE, DEVICE_ENDED_RECORDING);
             return;
         }
@@ -85,7 +85,7 @@ void VoiceRec::loop(const std::string& chosen, const DeviceTurns::Turn& turn) {
 
 namespace {
 
-// Others know a voice message by this file name. It is sent from memory; the file is for another run.
+// Other clients recognise a voice message by this file name. It is sent from memory; the file is for the next run.
 PendingFile saveRecording(bool waits) {
     static int number = 0;
     std::vector<std::string> frames;
@@ -115,7 +115,7 @@ bool longEnough() {
 } // namespace
 
 void startVoiceMessage(long long cid) {
-    voicePause(); // it would be recorded, too
+    voicePause(); // the microphone would record a voice message that is playing
     g_vrec.start();
     g_vrecActive = true;
     g_vrecCid = cid;
@@ -124,7 +124,7 @@ void startVoiceMessage(long long cid) {
 bool finishVoiceMessage(bool send) {
     g_vrec.stop();
     g_vrecActive = false;
-    g_focusField = FIELD_COMPOSER; // the recording had taken its place
+    g_focusField = FIELD_COMPOSER; // it was hidden during the recording
     repaint();
     if (!send) return false;
     if (!longEnough()) {
@@ -132,7 +132,7 @@ bool finishVoiceMessage(bool send) {
               3000);
         return false;
     }
-    // It stays in the bar, to be sent when there is a line and no other upload.
+    // If it can't be sent now, the recording stays in the bar.
     g_vrecActive = true;
     if (uploadRuns() || !onlineOrToast()) return false;
     g_vrecActive = false;

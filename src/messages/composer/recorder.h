@@ -1,6 +1,6 @@
-// The recorder of voice messages.
-// Called by the composer's buttons, the window procedure with the recorder's notices, shutdown and sign-out.
-// UI thread; `loop` runs on a thread of its own and hands over through the mutex, the atomics and notices.
+// Records voice messages.
+// Called by the composer, the main window, sign-out and shutdown. UI thread, except `loop`: it runs on its own thread
+// and reports by the mutex, the atomics and window messages.
 #pragma once
 #include <atomic>
 #include <deque>
@@ -17,22 +17,22 @@ struct VoiceRec {
     unsigned startTick = 0;
     std::mutex mutex;                 // guards packets and levels
     std::vector<std::string> packets; // Opus, 20 ms each
-    std::deque<float> levels;         // loudness 0 to 1, oldest first, at most 160
+    std::deque<float> levels;         // loudness from 0 to 1, oldest first, at most 160
 
     void start();
-    void stop(); // nothing is added from then on; the recording stays until the next start
+    void stop(); // keeps the recording until the next start
     void loop(const std::string& chosen, const DeviceTurns::Turn& turn);
 };
 extern VoiceRec g_vrec;
 
-extern bool g_vrecActive;   // the composer shows the recording
-extern bool g_vrecShown;    // its bar was painted in this frame
-extern long long g_vrecCid; // the channel it is meant for
+extern bool g_vrecActive;   // the composer shows the recorder
+extern bool g_vrecShown;    // the recorder was painted in this frame
+extern long long g_vrecCid; // the channel for which it records
 
 void startVoiceMessage(long long cid);
 
-// True when the recording went out: shorter than half a second, or with no way to send, it does not.
+// Returns true if the message was sent. It is not if it is shorter than half a second, or while offline or uploading.
 bool finishVoiceMessage(bool send);
 
-// Called whenever the composer goes: the recording ends and is kept for the composer that it was made in.
+// To be called when the composer disappears: stops the recording and keeps it as a draft.
 void leaveVoiceMessage(bool tells = true);

@@ -23,7 +23,7 @@ long long g_replyTo = 0, g_editing = 0;
 bool g_editsLast = false;
 std::string g_editBegan;
 
-static const size_t MOST_BYTES = 8000; // 2000 characters of four bytes
+static const size_t MOST_BYTES = 8000; // 2000 characters of up to four bytes
 
 static void showNewest() {
     showPresent();
@@ -31,7 +31,7 @@ static void showNewest() {
 }
 
 void startReply(long long mid) {
-    if (g_editing || g_editsLast) parkComposer(); // what is being rewritten is no answer
+    if (g_editing || g_editsLast) parkComposer(); // an edit can't become a reply
     g_replyTo = mid;
     g_focusField = FIELD_COMPOSER;
     repaint();
@@ -43,7 +43,7 @@ static void showEdited(const std::string& content) {
     SendMessageW(g_f[FIELD_COMPOSER].hwnd, EM_SETSEL, 0x7FFFFFFF, 0x7FFFFFFF);
 }
 
-// As I have changed it already, unless it has got other words since.
+// Returns my last pending edit of this message, or null if there is none or the message has got other words since.
 static const Text* changeOnItsWay(long long id) {
     const Text* last = nullptr;
     for (const Text& t : g_outbox)
@@ -54,7 +54,7 @@ static const Text* changeOnItsWay(long long id) {
 void startEdit(long long id, std::string content) {
     if (const Text* change = changeOnItsWay(id)) content = change->content;
     if (g_editing != id) {
-        parkComposer(); // a draft, or another edit
+        parkComposer(); // keeps a begun text or another edit
         g_editing = id;
         if (!resumeText(id)) showEdited(content);
     }
@@ -62,7 +62,8 @@ void startEdit(long long id, std::string content) {
     repaint();
 }
 
-// What I have sent here last, with the lowest id, if its message isn't there yet. An upload may outlast others.
+// Returns what I have sent last in this channel if it isn't posted yet. Later texts have lower ids. While files are
+// uploaded, later messages may have been posted.
 static const Text* lastOnItsWay() {
     const auto isLater = [](const Msg& m) { return isMine(m) && m.mid > g_up.text.after; };
     const bool uploads = g_up.active && g_up.text.cid == g_selChan;
@@ -92,7 +93,7 @@ void editLastOwn() {
     if (!typed.empty()) fset(FIELD_COMPOSER, L"");
     const int next = g_focusField;
     startEdit(mine->mid, mine->content);
-    if (waited) g_focusField = next; // he may write elsewhere by now
+    if (waited) g_focusField = next; // the user may have gone to another field meanwhile
     if (typed.empty()) return;
     SendMessageW(field, EM_REPLACESEL, TRUE, LPARAM(typed.c_str()));
     SendMessageW(field, EM_GETSEL, 0, LPARAM(&end));
@@ -100,7 +101,7 @@ void editLastOwn() {
     SendMessageW(field, EM_SETSEL, end, end);
 }
 
-// What the edit had moved aside is back before the next key, and no more. A second click on "Send" isn't meant for it.
+// Gives back the text that the edit had interrupted, before the next key. A second click on "Send" must not send it.
 static void endEdit() {
     clickOnce();
     g_editing = 0;
@@ -121,13 +122,13 @@ static Text* textOnItsWay(long long id) {
 }
 
 static void sendEdit(const std::string& content) {
-    if (Text* text = textOnItsWay(g_editing)) text->edit = content, text->isGif = false; // leaves with or behind it
+    if (Text* text = textOnItsWay(g_editing)) text->edit = content, text->isGif = false; // edits what isn't posted yet
     else post({.cid = g_selChan, .content = content, .editing = g_editing, .before = g_editBegan});
     endEdit();
     repaint();
 }
 
-// Who has typed into it is asked when he sends it.
+// If the user has already changed the text, sendComposer() has a dialog ask which words to keep.
 void editedMeanwhile(const Msg& msg) {
     const bool changed = msg.mid == g_editing && msg.content != g_editBegan && !changeOnItsWay(msg.mid);
     if (changed && composerContent() == g_editBegan) showEdited(msg.content);
@@ -138,7 +139,7 @@ bool isSlow(const Channel& c) {
     return c.slow > 0 && c.kind != CH_DM && !exempt;
 }
 
-// True: not yet, and he is told.
+// True if slow mode doesn't allow a message yet; then the user is told.
 static bool mustPause(long long cid) {
     const Channel& c = channelOf(cid);
     long long last = 0;
@@ -154,14 +155,14 @@ void sendComposer() {
     g_newSince.erase(g_selChan);
     g_ac.rows.clear();
     g_fmtBubble = false;
-    if (g_editsLast) return editLastOwn(); // which asks for its page again, or begins the edit
+    if (g_editsLast) return editLastOwn(); // requests the newest page again, or begins the edit
     if (!g_selChan) return;
     const std::string content = contentToSend(channelOf(g_selChan).gid);
     if (content.size() > MOST_BYTES) {
         toast(L"Message too long", L"Messages can be up to 2000 characters.", AMBER, Ic::Info, 4500);
         return;
     }
-    if (g_editing && composerContent() == g_editBegan) return cancelReplyOrEdit(); // it may be another one by now
+    if (g_editing && composerContent() == g_editBegan) return cancelReplyOrEdit(); // nothing was changed
     const Msg* now = changeOnItsWay(g_editing) ? nullptr : findMsg(g_editing);
     if (now && !g_editBegan.empty() && now->content != g_editBegan) return askToReplace(content), endEdit(), repaint();
     if (g_editing) return sendEdit(content);

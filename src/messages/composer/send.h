@@ -1,27 +1,28 @@
-// Sending and editing: what Enter does with the text in the composer.
-// Called by the composer's field and button, reply and edit actions, and whatever sends a ready text.
-// UI thread. A message appears when the service sends it back, never before.
+// Sends and edits messages: what Enter does with the text in the composer. A message is shown only when the service has
+// sent it back.
+// Called by the composer, by the actions to reply and edit, and by everything that sends a ready text. UI thread.
 #pragma once
 #include <string>
 
 struct Channel;
 struct Msg;
 
-// Ids of messages; 0: none. Never both. g_editing below 0: the id of a Text whose message isn't there yet.
+// Ids of messages, or 0; at most one of them is set. g_editing below 0: a Text::id, because the text isn't posted yet.
 extern long long g_replyTo;
 extern long long g_editing;
-// The page with my last message here is on its way: what is typed meanwhile belongs to its edit.
+// The user wants to edit his last message, but the newest page isn't loaded yet. What he types meanwhile is added to
+// it.
 extern bool g_editsLast;
-extern std::string g_editBegan; // what the message said then; empty: nobody knows
+extern std::string g_editBegan; // what the message said when the edit began; empty: unknown
 
-void startReply(long long mid); // keeps the text in the field
+void startReply(long long mid); // keeps the text in the composer
 void startEdit(long long mid, std::string content);
-void editLastOwn();                   // the newest ordinary message of mine here
-void editedMeanwhile(const Msg& msg); // on another device
+void editLastOwn();                   // my last message in this channel, even if it isn't posted yet
+void editedMeanwhile(const Msg& msg); // called when a message has got other words, perhaps on another device
 void cancelReplyOrEdit();
 
-bool isSlow(const Channel& c); // for me
+bool isSlow(const Channel& c); // slow mode applies to me
 
 void sendComposer();
-// Past the composer, as it stands. A GIF is the answer that was begun there.
+// Sends this text, whatever is in the composer. A GIF becomes the reply that was begun there.
 void sendMessageText(long long cid, const std::string& text, bool gif = false);

@@ -18,17 +18,19 @@ static void uploadMisread();
 
 namespace {
 
-const long long MOST_QUEUED = 786432; // bytes that wait for the network
-const uint32_t PATIENCE_MS = 2000;    // then a service answers rarely
-const uint32_t ANSWER_MS = 3000;      // how much it has kept is told by then and before a later ping's answer, or never
-const long long BLOCK = 1 << 20;      // is read at once; the second time 25 of them, since others may write on
-const size_t TINY_LIMIT = 1500;       // of the JPEG that travels inside the request
+const long long MOST_QUEUED = 786432; // most bytes in the send queue
+const uint32_t PATIENCE_MS = 2000;    // without an acknowledgement for this long, assume that they are rare
+// If the service has not said within this time how much of a file it has kept, although it has answered a later ping,
+// it never will.
+const uint32_t ANSWER_MS = 3000;
+const long long BLOCK = 1 << 20; // bytes read at a time; 25 times as many if another program writes to the file
+const size_t TINY_LIMIT = 1500;  // most bytes of the preview inside the request
 
-bool g_between = false; // two connections: before "ready" the service refuses a file
+bool g_between = false; // between a lost connection and "ready" the service refuses files
 
 bool isAllSent() { return g_up.sent == g_up.text.files[g_up.index].seen->size; }
 
-// What others see before the picture itself has loaded.
+// A tiny JPEG that others see until the picture itself has loaded.
 std::string tinyPreview(const SeenFile& picture) {
     std::unique_ptr<Gdiplus::Bitmap> small(screenCopy(picture.preview.get(), 24));
     if (!small) return "";
@@ -53,14 +55,15 @@ void announce(const PendingFile& f) {
     g_net.send(p);
 }
 
-// Goes on behind what has left. The first block tells whether the file is still as it was seen: then it is announced.
+// Reads the next block. The first one also shows whether the file has changed since it was attached. If not, the file
+// is announced to the service.
 void readOn() {
     const PendingFile& f = g_up.text.files[g_up.index];
     const auto block = g_up.reading = std::make_shared<std::string>();
     const auto from = g_up.sent, length = std::min(f.seen->size - from, g_up.misread ? 25 * BLOCK : BLOCK);
     onFarDisk([=] { return readPart(f, from, size_t(length), *block); },
               [=](bool good) {
-                  if (block != g_up.reading || g_between) return; // it was for something else, or uploadResume goes on
+                  if (block != g_up.reading || g_between) return; // outdated, or uploadResume() will continue
                   g_up.reading = nullptr;
                   if (!good) return uploadMisread();
                   g_up.ahead = std::move(*block);
@@ -68,21 +71,21 @@ void readOn() {
               });
 }
 
-// The service isn't told.
+// Ends the upload without telling the service.
 void uploadGiveBack(Returned why = Returned::Refused) {
     if (g_up.active) returnToDrafts(endUpload(), why);
 }
 
-// The next file, or the message once all are there.
+// Starts with the next file, or sends the message if all files are uploaded.
 void uploadNext() {
-    if (g_between) return; // uploadResume goes on
+    if (g_between) return; // uploadResume() will continue
     if (g_up.index >= g_up.text.files.size()) return post(endUpload());
     PendingFile& f = g_up.text.files[g_up.index];
     if (!lookAtFile(f)) {
         g_up.text.files.erase(g_up.text.files.begin() + long(g_up.index));
         return uploadGiveBack();
     }
-    if (!isComing(f)) readOn(); // else uploadFileSeen goes on
+    if (!isComing(f)) readOn(); // otherwise uploadFileSeen() will continue
 }
 
 } // namespace
@@ -141,7 +144,7 @@ static void beginAnew() {
     uploadNext();
 }
 
-// It can't be read, or somebody has written to it meanwhile: what others got would be neither the old one nor the new.
+// The file can't be read, or another program has written to it: others would get a mix of old and new. Tries once more.
 static void uploadMisread() {
     PendingFile& f = g_up.text.files[g_up.index];
     if (std::exchange(g_up.misread, true))
@@ -150,14 +153,15 @@ static void uploadMisread() {
     beginAnew();
 }
 
-// Empty: asks how much is there, behind all that has been handed over.
+// An empty piece asks how many bytes have arrived. It is queued behind everything sent before.
 static void sendPiece(const std::string& bytes) {
     g_net.sendBulk(Pkt("upload_chunk").s("fid", g_up.fid).s("d", bytes));
-    if (bytes.empty() || g_up.parts == UploadJob::KEPT) g_net.uploadedAt = 0; // nothing would be lost with this line
+    if (bytes.empty() || g_up.parts == UploadJob::KEPT)
+        g_net.uploadedAt = 0; // on another connection nothing has to be sent again
 }
 
-// The sum of what has arrived must tell whether a piece is missing, or came in late from an earlier line. So no two are
-// of one length.
+// Pieces differ in length, so that the number of received bytes shows whether one is missing, or a late one from the
+// previous connection was counted.
 static size_t pieceLength() {
     static std::minstd_rand random{std::random_device()()};
     const size_t length = g_uploadPace.piece();
@@ -196,7 +200,7 @@ static void askWhatIsKept() {
     sendPiece("");
 }
 
-// All of it: then the service says next that it is done.
+// If the file is complete, the service will say so next.
 static void goOn(long long got) {
     g_up.sent = g_up.acked = got;
     if (isAllSent()) return;
@@ -210,12 +214,13 @@ static void goOn(long long got) {
 }
 
 void uploadReady(const std::string& key, const std::string& fid) {
-    if (!fid.empty() && fid == g_up.fid) return; // said twice
+    if (!fid.empty() && fid == g_up.fid) return; // a repeated answer
     if (key.empty() || key != g_up.key || !g_up.fid.empty()) {
         g_net.send(Pkt{"upload_abort", {}}.s("fid", fid));
         return;
     }
-    if (g_up.parts == UploadJob::DOUBTED) g_up.parts = UploadJob::LOST; // the line does answer
+    // The connection works, but the question how much of a file was kept got no answer.
+    if (g_up.parts == UploadJob::DOUBTED) g_up.parts = UploadJob::LOST;
     g_up.fid = fid;
     if (g_hwnd) SetTimer(g_hwnd, TIMER_UPLOAD, 100, nullptr);
     uploadPump();
@@ -223,7 +228,7 @@ void uploadReady(const std::string& key, const std::string& fid) {
 
 void uploadAck(const std::string& fid, long long got) {
     if (!isCurrentFile(fid)) return;
-    // What an earlier line still had on its way may come in late, and spoils the file. Then the sum is wrong.
+    // A late piece from the previous connection spoils the file. Then the number of bytes doesn't fit.
     const bool fits = got == g_up.acked || std::ranges::count(g_up.unanswered, got, &UploadJob::Piece::end);
     if ((g_up.asking || g_up.wentOn) && !fits) return beginAnew();
     if (g_up.asking) {
@@ -231,7 +236,7 @@ void uploadAck(const std::string& fid, long long got) {
         return std::exchange(g_up.kept, got) == got ? goOn(got) : askWhatIsKept();
     }
     if (got == NO_NUMBER && !g_up.unanswered.empty()) got = g_up.unanswered.front().end;
-    got = std::clamp(got, g_up.acked, g_up.sent); // a service may miscount
+    got = std::clamp(got, g_up.acked, g_up.sent); // don't trust the service's number
     const uint32_t now = g_up.answeredAt = GetTickCount();
     const uint32_t sentAt = g_up.unanswered.empty() ? now : g_up.unanswered.front().sentAt;
     const size_t pieces = std::erase_if(g_up.unanswered, [got](const UploadJob::Piece& p) { return p.end <= got; });
@@ -253,8 +258,9 @@ void uploadDone(const std::string& fid) {
     repaint();
 }
 
-// Lines that fall again and again at the same place of a file, as far as answers tell it, do so because of it: of its
-// size, or what a firewall takes it for. But on a train some go silent before anything gets through.
+// True if the file itself seems to break the connection: because of its size, or because a firewall takes it for
+// something else. Then connections are lost again and again at about the same position. It takes more of
+// them if the connection only fell silent, as it does on a train.
 static bool endsItsLines() {
     const auto onItsWay = (long long)(g_up.rareAnswers ? UploadPace::MOST : g_uploadPace.window());
     if (std::abs(g_up.acked - g_up.fellAt) > (g_up.wentOn ? 0 : onItsWay)) g_up.falls = 0;
@@ -262,13 +268,14 @@ static bool endsItsLines() {
     return g_up.sent && ++g_up.falls >= (g_net.hungUp ? 2 : 5);
 }
 
-// Until it is known what has arrived, no more may leave.
+// Nothing more may be sent until it is known what has arrived.
 void uploadLostConnection() {
     g_between = true;
-    if (g_up.parts == UploadJob::DOUBTED) g_up.parts = UploadJob::UNKNOWN; // that line had no answer for anything
+    // The question how much was kept had no answer because the connection was dead.
+    if (g_up.parts == UploadJob::DOUBTED) g_up.parts = UploadJob::UNKNOWN;
 }
 
-// A service that keeps no part of a file for another connection may hang up at the question.
+// A service that keeps no partly uploaded files may close the connection when asked for one.
 void uploadResume() {
     if (!std::exchange(g_between, false) || !g_up.active) return;
     if (g_up.fid.empty() || (g_up.asking && g_net.hungUp)) return beginAnew();
@@ -280,7 +287,7 @@ void uploadResume() {
     askWhatIsKept();
 }
 
-// An answer that comes late may be for a file that was given up long ago.
+// A late answer may belong to a file that was given up long ago.
 bool uploadRefused(const Pkt& request, const std::wstring& reason) {
     const std::string key = request.g("key"), fid = request.g("fid");
     const bool mine = request.type.empty() || (!key.empty() && key == g_up.key) || isCurrentFile(fid);

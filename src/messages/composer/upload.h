@@ -1,6 +1,5 @@
-// The upload of a message's files, one after the other in chunks; the message follows the last one.
-// Called by sendComposer (startUpload), TIMER_UPLOAD and the dispatcher with the service's answers.
-// UI thread.
+// Uploads the files of a message one after the other, in chunks, and then sends the message.
+// Called by sending, TIMER_UPLOAD and the packet dispatcher. UI thread.
 #pragma once
 #include <cstdint>
 #include <deque>
@@ -11,47 +10,49 @@
 
 struct UploadJob {
     bool active = false;
-    Text text;        // it leaves when all its files are there
-    size_t index = 0; // the file on its way; as many are complete
-    std::string fid;  // empty until the service has given one: matches nothing then
+    Text text;        // sent when all its files are uploaded
+    size_t index = 0; // of the current file, and so the number of complete ones
+    std::string fid;  // given by the service; empty until then, and matches no file
     std::string key;
-    long long sent = 0, acked = 0;        // bytes of this file
-    std::string ahead;                    // those that were read, and leave next
-    std::shared_ptr<std::string> reading; // where more of them are being read to
-    bool misread = false;                 // once
+    long long sent = 0, acked = 0;        // bytes of the current file
+    std::string ahead;                    // bytes that were read from the file and are sent next
+    std::shared_ptr<std::string> reading; // buffer of the read in progress, or null
+    bool misread = false;                 // the file could not be read properly once
 
     struct Piece {
-        long long end; // in the file
+        long long end; // position in the file
         uint32_t sentAt;
     };
     std::deque<Piece> unanswered;
     uint32_t answeredAt = 0;
-    bool rareAnswers = false; // the service acknowledges only now and then
-    long long fellAt = 0;     // bytes of this file that were there when the last line fell
-    int falls = 0;            // of lines at that place
-    bool asking = false;      // how much of the file the service has kept from the last line
-    long long kept = -1;      // its last answer
-    bool wentOn = false;      // from there
+    bool rareAnswers = false; // the service does not acknowledge every chunk
+    long long fellAt = 0;     // bytes of the current file that had arrived when the last connection was lost
+    int falls = 0;            // connections lost in a row at about that position
+    bool asking = false;      // waiting for the service to say how much of the file it has kept
+    long long kept = -1;      // number of bytes in its last answer; -1: no answer yet
+    bool wentOn = false;      // the upload has continued after those bytes
 
-    // What the service does with the part of a file that an earlier connection has brought. Outlasts the job.
+    // Whether the service keeps a partly uploaded file when the connection is lost. Remembered when the job ends.
+    // DOUBTED: the question had no answer.
     enum { UNKNOWN, DOUBTED, KEPT, LOST } parts = UNKNOWN;
 };
 extern UploadJob g_up;
 
 void startUpload(Text text);
-bool uploadRuns();                         // and its user is told to wait
-void uploadFileSeen(const SeenFile& seen); // the next file may have waited for it
-void uploadPump();                         // as many chunks as the service's acknowledgements allow
+bool uploadRuns();                         // shows a notice if so
+void uploadFileSeen(const SeenFile& seen); // continues if the upload has waited for this file to be examined
+void uploadPump();                         // sends as many chunks as the acknowledgements allow
 
-// The service's answers.
-void uploadReady(const std::string& key, const std::string& fid); // it awaits the file that was announced with this key
+// ---- the service's answers ----
+
+void uploadReady(const std::string& key, const std::string& fid); // the file with this key can be sent
 constexpr long long NO_NUMBER = -1;
-void uploadAck(const std::string& fid, long long got); // bytes that it has
-void uploadDone(const std::string& fid);               // it has the whole file
+void uploadAck(const std::string& fid, long long got); // bytes received so far
+void uploadDone(const std::string& fid);               // the file is complete
 
 void uploadLostConnection();
-void uploadResume(); // connected again: the file that was on its way goes on, or begins anew
-bool uploadRefused(const Pkt& request, const std::wstring& reason); // false: another one's
+void uploadResume(); // after reconnecting: continues with the current file or starts it again
+bool uploadRefused(const Pkt& request, const std::wstring& reason); // returns false if it was not for this upload
 
-void uploadCancel(); // by its user, who gets files and text back. Nothing without a job
-Text endUpload();    // the message that it was for
+void uploadCancel(); // by the user: files and text return to the composer. Does nothing without a job
+Text endUpload();    // returns its message
