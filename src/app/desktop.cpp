@@ -36,8 +36,7 @@ void restoreWindow() {
     repaint();
 }
 
-// Called for every close of the window, also if the icon is there already: on a desktop without a tray, this call is
-// what minimises the window.
+// Called for every close of the window: on a desktop without a tray, adding the icon is what minimises the window.
 void trayAdd() {
     g_nid = {};
     g_nid.cbSize = sizeof g_nid;
@@ -65,8 +64,8 @@ void memoryHousekeeping(unsigned now) {
     const unsigned still = now - last.dwTime;
     if (appActive() && still <= PAUSE) usedAt = now;
     const bool away = now - usedAt >= PAUSE;
-    // A cleanup takes as long as a frame or two, so while the user is there it waits for a pause and for much memory.
-    // It would also free the pictures under a dialog or in a popup, because frames of the main window don't paint them.
+    // A cleanup takes as long as a frame or two. It would free pictures in popups and under dialogs: no frame paints
+    // them.
     const auto hasPictures = [](const Overlay* o) { return o->kind != OV_TIP; };
     const bool covered = g_mo.kind != Mo::None || std::ranges::any_of(g_overlays, hasPictures);
     const bool worthIt = !covered && still >= MOMENT && qv::pictureBytes() >= MUCH;

@@ -1,8 +1,8 @@
 // Ignores keys that the user can't mean, because something else has got the keyboard since the finger began to move.
 //
 // Enter and Esc act once for each press. Often they put something else under the same key: a dialog closes, and the
-// composer has the keyboard again, with half a message in it. A repeat of the held key, or of a finger that bounces,
-// would act on that.
+// composer with half a message has the keyboard again. A held key that repeats, or a finger that bounces, would send
+// it.
 //
 // And text goes where the user has begun to type it, or nowhere. If an answer closes a form while the user is typing in
 // it, the user notices that only some words later.
@@ -33,8 +33,7 @@ Listener listener() {
     for (const Overlay* popup : g_overlays | std::views::reverse)
         if (popup->kind & ALL || (popup->kind & OV_CARD && popup->takesText)) return {.popup = popup};
     const bool dialog = g_mo.kind != Mo::None;
-    // Under a dialog, a focus that is meant for the composer has to wait.
-    const bool moves = g_focusField >= 0 && !(dialog && g_focusField == FIELD_COMPOSER);
+    const bool moves = g_focusField >= 0 && !(dialog && g_focusField == FIELD_COMPOSER); // the composer has to wait
     const HWND field = moves ? g_f[g_focusField].hwnd : GetFocus();
     if (dialog) return {.field = field, .dialog = g_mo.id, .thing = g_mo.roleSel};
     return {.field = field, .channel = lastingId(g_selChan), .thing = g_editing};
@@ -144,7 +143,7 @@ bool strayKey(const MSG& m) {
     case WM_CHAR:
         if (m.wParam > L' ') g_first.vk = 0; // on a French keyboard ":" comes without its key
         if (!isStranded(m.time)) return stray && (m.wParam == L'\r' || m.wParam == VK_ESCAPE);
-        // Esc, Enter and Tab don't count as typing on, because they are meant for what the user sees.
+        // Esc, Enter and Tab don't count as typing on: the user presses them for what is visible.
         if (m.wParam >= L' ' || m.wParam == VK_BACK) g_wroteAt = m.time;
         return true;
     }

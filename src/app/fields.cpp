@@ -113,8 +113,7 @@ void applyFields(HWND main) {
         } else if (f.shown && !f.placed) {
             bool focused = GetFocus() == f.hwnd;
             if (focused && (g_fieldCover.alpha || g_streamFs) && g_focusField < 0)
-                // It gets the focus again when the panel of a call, or the full-screen share, no longer covers it.
-                g_focusField = int(&f - g_f);
+                g_focusField = int(&f - g_f); // it gets the focus back when the panel or the share has gone
             focusLost |= focused;
             ShowWindow(f.hwnd, SW_HIDE);
             f.shown = false;

@@ -1,4 +1,4 @@
-// Handles what other threads hand over to the main window (packets, the state of the connection, notices), and the tray
+// Handles what other threads hand over to the main window: packets, changes of the connection, notices. And the tray
 // icon.
 #include "app/packets/dispatcher.h"
 #include "app/roof.h"
@@ -129,8 +129,7 @@ static void tellSpeakerTrouble(DeviceTrouble trouble) {
               holds);
 }
 
-// Sends the recording only if the user is looking at the window: otherwise it may have been forgotten, and becomes a
-// draft. Returns the text of the notice.
+// Sends it if the user is looking at the window. Otherwise it may have been forgotten, and becomes a draft.
 static const wchar_t* endLongRecording() {
     if (appActive() && !qv::keyboardIsTaken())
         return finishVoiceMessage(true) ? L"Your voice message was sent." : L"Your voice message was not sent.";

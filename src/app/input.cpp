@@ -59,8 +59,7 @@ static void press(HWND wnd, POINT p) {
     g_dragSession++;
     const Hit pressed = ctx.pressed;
     if (!pressed.text) g_selOn = false;
-    // Gets the focus after any click, so that the user can go on writing.
-    const EditSlot& composer = g_f[FIELD_COMPOSER];
+    const EditSlot& composer = g_f[FIELD_COMPOSER]; // has the focus after any click: the user can go on writing
     runIn(ctx, pressed.drag, (int)p.x, (int)p.y);
     SetFocus(composer.shown ? composer.hwnd : wnd);
     repaint();
@@ -255,8 +254,7 @@ std::optional<LRESULT> onInput(HWND wnd, UINT msg, WPARAM wp, LPARAM lp) {
         break;
     case WM_RBUTTONUP:
         if (const auto menu = secondOf(g_mainCtx, at)) runIn(g_mainCtx, menu);
-        // A long tap where there is no menu is a click.
-        else if (g_secondCounted && qv_byFinger()) press(wnd, at), release(at);
+        else if (g_secondCounted && qv_byFinger()) press(wnd, at), release(at); // a long tap where there is no menu
         break;
     case WM_MBUTTONDOWN: taken = capturePttKey(VK_MBUTTON); break;
     case WM_XBUTTONDOWN:

@@ -37,9 +37,7 @@ Listener listener();
 // What receives the next key has changed without a key or click of the user. Unless the user was waiting for that
 // (`expected`), what is being typed does nothing for a moment.
 void keyboardMoved(bool expected);
-// A link has started the client or sent an invite. Web pages can open links by themselves, while the user types into
-// another program.
-void calledByLink();
+void calledByLink(); // a web page can open a link by itself, while the user types into another program
 void broughtToFront();
 extern unsigned g_keyboardMovedAt; // tick of the last keyboardMoved()
 
@@ -53,8 +51,7 @@ void onConnection();                         // WM_QV_CONNECTION
 void onTray(HWND wnd, UINT mouseMsg);        // WM_QV_TRAY
 void onNotice(unsigned code, LPARAM detail); // WM_QV_NOTICE
 
-// Ends the program. First asks the user if that would lose something; then only the answer can end it.
-void quit(HWND wnd);
+void quit(HWND wnd); // ends the program; asks first if that would lose something, and then only the answer ends it
 
 extern bool g_exiting;  // the window is about to be destroyed
 extern UINT g_wmShowMe; // the message with which a second start asks for our window

@@ -33,8 +33,7 @@ std::future<bool> g_writing;
 std::shared_ptr<Pkt> g_fetched;
 std::future<bool> g_fetching;
 
-// Names the account's files. The same number may be somebody else at another service, and several computers may share a
-// home folder.
+// Names the account's files. Another service may use the same number, and several computers the same home folder.
 std::string account() {
     std::string name = g_me.id ? g_net.host + " " + std::to_string(g_me.id) + " " + qv::computer() : "";
     std::ranges::replace_if(

@@ -58,7 +58,7 @@ static void onNameCheck(const Pkt& p) {
 }
 
 static void onNeedVerify(const Pkt& p) {
-    if (!screenStands()) return; // another form shows, which this does not concern
+    if (!screenStands()) return; // the user has gone on to another form
     g_ticket = p.g("ticket");
     g_verifyEmail = p.g("email");
     clearFields({FIELD_VERIFY_CODE});
@@ -100,10 +100,10 @@ static void onCodeSent(const Pkt& p) {
     repaint();
 }
 
-// Accepted. The records, and with them the main window, come with "ready".
+// The sign-in was accepted. The records, and with them the main window, come with "ready".
 static void onAuthOk(const Pkt& p) {
     const bool resumed = request().type.empty() || request().type == "resume";
-    if (resumed && p.g("token").empty() && g_token.empty()) return; // signed out since
+    if (resumed && p.g("token").empty() && g_token.empty()) return; // the user has signed out since
     notSignedOutEverywhere();
     g_me.id = toI(p.g("uid"));
     usePrefsOf(g_me.id);
@@ -114,8 +114,8 @@ static void onAuthOk(const Pkt& p) {
     g_me.totp = p.g("totp") == "1";
     g_me.status = p.g("status");
     g_me.custom = p.g("custom");
-    if (!resumed && g_prefs.game) {                                  // it was of the session that has ended
-        if (g_me.status != gameModeStatus()) g_prefs.gmprev.clear(); // chosen on another device since
+    if (!resumed && g_prefs.game) {                                  // it belonged to the session that has ended
+        if (g_me.status != gameModeStatus()) g_prefs.gmprev.clear(); // the status was changed on another device since
         setGameMode(false);
     }
     g_me.bio = p.g("bio");
@@ -126,7 +126,7 @@ static void onAuthOk(const Pkt& p) {
     g_tosNeed = !p.g("tosn").empty() && toI(p.g("tosv")) < toI(p.g("tosn"));
     if (!p.g("token").empty()) {
         g_token = p.g("token");
-        g_prefs.keep ? keepSignIn() : forgetSignIn(); // perhaps another account's
+        g_prefs.keep ? keepSignIn() : forgetSignIn(); // what is stored may be another account's
     }
     if (!g_emailPending.empty() && lowerAscii(g_emailPending) == lowerAscii(g_me.email)) { // the answer was lost
         g_emailPending.clear();
@@ -192,7 +192,7 @@ static void onMaint(const Pkt& p) {
 
 static void onTotpSetup(const Pkt& p) {
     const bool waits = askedHere();
-    closeAsker(Mo::Confirm); // it asked for the password
+    closeAsker(Mo::Confirm); // the one that asked for the password
     if (!waits)
         return toast(L"Two-factor authentication is not on yet", L"Set it up in Settings when you have a moment.",
                      C.textMuted, Ic::Shield, 6000);
@@ -205,7 +205,7 @@ static void onTotpSetup(const Pkt& p) {
 static void onTotpOn(const Pkt& p) {
     g_me.totp = true;
     closeAsker(Mo::TwoFactor);
-    openUnasked(Mo::RecoveryCodes); // wherever the user is: they never show again
+    openUnasked(Mo::RecoveryCodes); // even if the user has gone elsewhere: the codes are shown only once
     for (const Rec& rec : p.records) g_mo.lines.push_back(rg(rec, "code"));
 }
 
@@ -220,11 +220,11 @@ static void onTotpOff() {
 static void onSuspended(const Pkt& p) {
     const bool signsIn = g_scr == Scr::SignIn;
     signedOut(W(p.g("text")));
-    if (signsIn) requestCaptcha(); // an answered one is spent
+    if (signsIn) requestCaptcha(); // each captcha can be answered only once
 }
 
 void sessionEnded(const std::wstring& message) {
-    const bool signedIn = !g_token.empty() || g_me.id; // else somebody is filling in the form by now
+    const bool signedIn = !g_token.empty() || g_me.id; // otherwise the user is signing in again already
     if (!signedOutEverywhere() && signedIn) signedOut(message);
 }
 
@@ -244,7 +244,7 @@ bool onAccountPacket(Pkt& p) {
     else if (p.type == "acct_suspended") onSuspended(p);
     else if (p.type == "account_deleted") signedOut(L"Your account and its data were deleted.", true);
     else if (p.type == "logged_out") sessionEnded(L"You were signed out from another device.");
-    else if (p.type == "pong") signOutHeard(); // the filter keeps all others
+    else if (p.type == "pong") signOutHeard(); // the filter handles all other pongs
     else return false;
     return true;
 }

@@ -1,4 +1,4 @@
-// What a record of the service does to the store, and to the screens that show it.
+// Applies the service's records to the store, and updates the screens that show them.
 #include "app/packets/dispatcher.h"
 #include "base/text.h"
 #include "messages/composer/drafts.h"
@@ -44,7 +44,7 @@ static std::map<long long, std::pair<long long, long long>> overrides(const std:
     return result;
 }
 
-// The settings may lie under a question, so what concerns them is looked for in every open dialog.
+// Also those on hold: the settings may lie under a question.
 static std::vector<ModalState*> openDialogs() {
     std::vector<ModalState*> result{&g_mo};
     for (ModalState& waiting : g_moStack) result.push_back(&waiting);
@@ -58,10 +58,10 @@ void forgetChannel(long long cid) {
     for (const Msg& m : chanStateOf(cid).msgs) voiceGone(m.att);
     g_chan.erase(cid);
     forgetUnread(cid);
-    std::erase_if(g_voice, [cid](const auto& person) { return person.second.cid == cid; }); // nobody tells who leaves
+    std::erase_if(g_voice, [cid](const auto& person) { return person.second.cid == cid; }); // no record will do it
 }
 
-// With their messages: nobody will tell of those that are written meanwhile.
+// With their messages: the service doesn't tell of new ones, so the lists would have gaps.
 static void forgetChannelsOf(long long gid) {
     for (auto it = g_channels.begin(); it != g_channels.end();) {
         const auto here = it++;
@@ -104,7 +104,7 @@ static void applyGuild(const Rec& rec) {
 
 void conversationTold(long long cid) {
     if (!numberCame(cid)) return;
-    g_channels[cid].req = 0; // whoever writes first need not accept the other
+    g_channels[cid].req = 0; // the user has begun it, so there is no request to accept
     if (cid == g_selChan) loadNewest(cid);
     resumePanels();
 }
@@ -125,18 +125,18 @@ static void applyChannel(const Rec& rec) {
     c.roles = csvToIds(rg(rec, "roles"));
     c.ro = flag(rec, "ro");
     c.perms = num(rec, "perms");
-    // Who renames a channel need not say how far I have read it.
+    // A record that tells of another change, such as a new name, may leave these out.
     if (rec.count("last")) c.last = num(rec, "last");
     if (rec.count("ack")) c.ack = num(rec, "ack");
     c.req = (int)num(rec, "req");
     c.preq = (int)num(rec, "preq");
-    c.hidden = flag(rec, "hidden") && c.last <= c.ack; // else somebody has written since I closed it
+    c.hidden = flag(rec, "hidden") && c.last <= c.ack; // otherwise there is a new message since I closed it
     c.ovr = overrides(rg(rec, "ovr"));
     channelRecordArrived(cid);
     if (c.peer) conversationTold(cid);
 }
 
-// While the profile page holds an unsaved banner colour in g_me, the service's goes beside it.
+// While the profile page edits the banner colour in g_me, its dialog keeps the one that the service has.
 static void applyMyBanner(int colour) {
     for (ModalState* dialog : openDialogs()) {
         int& saved = dialog->savedBannerColor;
@@ -188,7 +188,7 @@ static void applyUser(const Rec& rec) {
         applyMe(rec, known->second);
         if (!g_syncing) myRecordCame(u != known->second);
     }
-    // Presences change all the time in a large server.
+    // Changes of presence don't count: in a large server they happen all the time.
     std::tie(u.status, u.custom, u.act) = std::tie(known->second.status, known->second.custom, known->second.act);
     if (isNew || uid == g_me.id || u != known->second) g_recordsRev++;
 }
@@ -249,7 +249,7 @@ static void applyVoice(const Rec& rec) {
     }
 
     if (uid != g_me.id) {
-        // A full set after a lost connection brings everyone anew: nobody has joined.
+        // After a lost connection all records come again, so nobody has just joined.
         if (g_myVoice && !g_syncing && cid != before.cid) {
             if (cid == g_myVoice) g_audio.chime(CHIME_OTHER_JOINED, false);
             if (before.cid == g_myVoice) g_audio.chime(CHIME_OTHER_LEFT, false);
@@ -276,7 +276,7 @@ void applyRec(const Rec& rec) {
 
 // ---- removal ----
 
-// The notice that tells of a kick or ban; it stays open when the server's removal follows.
+// The notice of a kick or ban is open. It stays when the server's removal follows.
 static bool removalNoticeOpen() { return g_mo.kind == Mo::Confirm && g_mo.okOnly; }
 
 static bool dialogConcerns(long long gid) {

@@ -1,4 +1,4 @@
-// What fills caches and moves files: profiles, invites, GIFs, uploads and downloads.
+// Answers that fill caches or move files: profiles, invites, GIFs, uploads and downloads.
 #include "app/packets/dispatcher.h"
 
 #include "base/text.h"
@@ -33,7 +33,7 @@ static void onProfile(const Pkt& p) {
     profile.created = toI(p.g("created"));
     profile.mutual = (int)csvToIds(p.g("mutual")).size();
     if (!p.records.empty() && toI(p.g("uid")) == g_me.id) {
-        const Rec& said = p.records.front(); // the rest stays: Save sends all of them
+        const Rec& said = p.records.front(); // fields that it leaves out keep their value, because Save sends them all
         if (said.count("bio")) g_me.bio = profile.bio;
         if (said.count("pronouns")) g_me.pronouns = profile.pronouns;
         if (said.count("banner")) g_me.banner = profile.banner;
@@ -80,12 +80,12 @@ static void onGifData(const Pkt& p) {
     GifImg& gif = g_gifs[p.g("url")];
     if (p.g("retry") == "1" || p.g("bad") == "1") {
         gif.state = p.g("bad") == "1" ? GIF_FAILED : GIF_ASKED;
-        gif.askedAt = GetTickCount() - 18500; // who shows it asks again 20 s after the last question: in a moment
+        gif.askedAt = GetTickCount() - 18500; // gifFor() asks again 20 s after the last request: soon
         repaintPopups();
         repaint();
         return;
     }
-    gif.askedAt = GetTickCount(); // decoding is no reason to ask again
+    gif.askedAt = GetTickCount(); // so that gifFor() doesn't ask again meanwhile
     makeRoomForPictures();
     const int side = px(MOVING_SIDE);
     decodePicture(p.g("d"), side, {side, side}, [url = p.g("url")](Decoded& picture) {
@@ -99,7 +99,7 @@ static void onGifData(const Pkt& p) {
     });
 }
 
-// What is no small one belongs to the message that the composer sends.
+// What doesn't belong to a small upload belongs to the file that the composer sends.
 static void onUpload(const Pkt& p) {
     const std::string key = p.g("key"), fid = p.g("fid"), got = p.g("got");
     if (p.type == "upload_ready" && !smallUploadReady(key, fid)) uploadReady(key, fid);

@@ -34,7 +34,7 @@
 #include "ui/writing.h"
 #include "voice/calls.h"
 
-// Somebody has asked for it and not typed since. After a lost connection nobody waits for the records.
+// True if the user has asked for the packet and not typed since. Nobody waits for records after a lost connection.
 static bool isExpected(const Pkt& p) {
     const bool again = p.type == "ready" && g_scr == Scr::Main;
     return !again && !request().type.empty() && !typedSince();
@@ -63,12 +63,12 @@ static void take(Pkt& p) {
     reviewCall();
     reviewSight();
     workOutbox();
-    const bool waited = editsLast && !g_editsLast;                    // his words are an edit now, or a new message
-    if (!before.dialog && before.thing < 0) before.thing = g_editing; // a text has become its message, or a draft
+    const bool waited = editsLast && !g_editsLast;                    // the last message was loaded, to be edited
+    if (!before.dialog && before.thing < 0) before.thing = g_editing; // it was posted, or is a draft now
     if (listener() != before || waited) keyboardMoved(expected || waited);
 }
 
-// The answer may come before the record of the new place that it names.
+// True if the packet names a new server or channel whose record has not arrived yet.
 static bool isEarly(const Pkt& p) {
     static const std::set<std::string> places = {"guild_create", "guild_join", "channel_create", "dm_open"};
     const long long gid = toI(p.g("gid")), cid = toI(p.g("cid"));
@@ -76,20 +76,20 @@ static bool isEarly(const Pkt& p) {
            ((gid && !g_guilds.count(gid)) || (cid && !g_channels.count(cid)));
 }
 
-// Its dialog would take the rest of a sentence that is being written elsewhere, or the composer would go.
+// True if the packet would open a dialog over the text that the user is writing, or remove the composer. Then it waits.
 static bool interrupts(const Pkt& p) {
     static const std::set<std::string> types = {"kicked", "mod_notice", "update"};
     return isWriting() && g_me.id && (types.count(p.type) || p.g("ctx") == "update" || refuses(p, "dm_request"));
 }
 
-static std::deque<std::pair<unsigned, Pkt>> g_early; // and when they came
+static std::deque<std::pair<unsigned, Pkt>> g_early; // with the ticks of their arrival
 
 bool removalWaits() {
     return std::ranges::any_of(g_early, [](const auto& early) { return early.second.type == "kicked"; });
 }
 
 static void answerEarly() {
-    if (!g_me.id) g_early.clear(); // signed out since
+    if (!g_me.id) g_early.clear(); // the user has signed out since
     constexpr unsigned LONGEST_MS = 2000;
     for (size_t i = 0; i < g_early.size();) {
         auto& [at, answer] = g_early[i];
@@ -122,14 +122,14 @@ void stopWaiting() {
     outboxLostConnection();
     uploadLostConnection();
     plStopWaiting();
-    forgetRequests(); // last: those ask what still waits
+    forgetRequests(); // last, because the functions above ask which requests still wait
 }
 
 void stopWaitingInVain() {
     answerEarly();
     if (!requestsLapsed()) return;
     if (g_busy.inVain()) refuseForm(NEVER_ANSWERED);
-    if (g_scr == Scr::Loading && !g_me.id) goScreen(Scr::SignIn); // the session stays good: a late answer still counts
+    if (g_scr == Scr::Loading && !g_me.id) goScreen(Scr::SignIn); // the token is kept: a late answer still signs in
     dialogsWaitInVain();
     plWaitInVain();
     repaint();
@@ -151,7 +151,7 @@ void resumeRequests() {
     resumePanels();
     reloadServerList();
     for (auto& [code, invite] : g_invites)
-        if (invite.state == 1) invite.state = 0; // its card asks in its next frame
+        if (invite.state == 1) invite.state = 0; // its card asks again in its next frame
     g_dmProfileAsked.clear();
     dialogsGotRecords();
     plResume();
@@ -162,5 +162,5 @@ void resumeRequests() {
         toast(L"Your picture wasn't uploaded", L"The connection was lost twice on the way. Try another one.", AMBER,
               Ic::Upload, 9000);
     uploadResume();
-    g_uploadPace = {}; // this may be another line
+    g_uploadPace = {}; // the new connection may be faster or slower
 }

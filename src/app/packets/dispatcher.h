@@ -19,9 +19,8 @@ bool onVoicePacket(Pkt& p);   // voice_ok, voice_kicked, calls, streams
 bool onCachePacket(Pkt& p);   // profiles, invites, GIFs, uploads, downloads
 bool onNoticePacket(Pkt& p);  // moderation, reports, lists of the server settings, ads, updates
 
-// The packet "ready": all records of the account, after each sign-in and each lost connection.
-void onReady(const Pkt& p);
-bool sendCrashReport(); // of an earlier run; false: nothing was sent
+void onReady(const Pkt& p); // all records of the account, after each sign-in and each lost connection
+bool sendCrashReport();     // of an earlier run; false: nothing was sent
 
 // "ok" and "error": answers to requests. "ctx" names the type of the request.
 void onReply(Pkt& p);
@@ -58,8 +57,7 @@ void trimLongLists();          // every second, also while the user is there
 bool onScreen(uint32_t stamp); // painted in the last frame: painters stamp things with its tick
 void makeRoomForPictures();    // before decoding one: if memory gets scarce, frees those that are not visible
 
-// Ends all waiting for answers: the connection was lost, or maintenance refuses every request. Forms and dialogs can be
-// used again.
+// The connection was lost, or maintenance refuses everything: no answers will come. Forms and dialogs are usable again.
 void stopWaiting();
 void stopWaitingInVain(); // every second: gives up answers that are long due
 

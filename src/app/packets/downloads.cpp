@@ -10,17 +10,17 @@
 #include "ui/decoder.h"
 #include "ui/ui.h"
 
-static const int SHOWN_SIDE = 1024;         // pixels of the longer side of what is kept to be shown
-static const size_t KEPT_BYTES = 256 << 10; // the file itself stays in memory up to this size
+static const int SHOWN_SIDE = 1024;         // longer side of pictures that are kept for display
+static const size_t KEPT_BYTES = 256 << 10; // the file itself is kept, too, up to this size
 
 static const wchar_t* const CANT_WRITE = L"Couldn't write that file.";
 
-// What the entry is worth once nothing more comes: a picture from before is still good.
+// Nothing more comes. A picture from an earlier download can still be shown; else the state is `without`.
 static void settle(Dl& dl, DlState without) { dl.state = dl.image ? DL_READY : without; }
 
 // ---- into a file ----
 
-static void endSave(const std::string& fid, Dl& dl, const wchar_t* problem) { // null: it lies at its place
+static void endSave(const std::string& fid, Dl& dl, const wchar_t* problem) { // null if the file was saved
     const auto file = std::move(dl.saves.front());
     dl.saves.pop_front();
     settle(dl, DL_NONE);
@@ -31,7 +31,7 @@ static void endSave(const std::string& fid, Dl& dl, const wchar_t* problem) { //
     repaint();
 }
 
-// More is asked for when this has been written: the disk may be slower than the line.
+// Asks for the next chunk when this one has been written: the disk may be slower than the connection.
 static void save(const std::string& fid, const Dl& dl, const std::string& chunk) {
     const bool last = dl.received >= dl.size;
     const auto file = dl.saves.front();
@@ -59,7 +59,7 @@ static void showPicture(const std::string& fid, Dl& dl, Decoded& picture) {
     bool still = picture.small != nullptr;
     std::shared_ptr<Gdiplus::Bitmap> whole = std::move(picture.whole);
     if (!fullSize || !dl.image) dl.image = still ? std::move(picture.small) : whole;
-    // An animation that does not fit the budget at full size comes as a still: better small and moving.
+    // An animation that is too large for the memory comes as a still picture: then the small animation is better.
     if (fullSize) dl.full = still && dl.image->GetFrameCount() > 1 ? dl.image : whole;
     dl.state = DL_READY;
     if (!fullSize) dl.fadeAt = dl.tiny ? ptick() : 0;
@@ -72,11 +72,11 @@ static void decode(const std::string& fid, Dl& dl) {
     unsigned number = dl.decoding = ++count;
     qv::ShownAt shown{.still = SHOWN_SIDE, .moving = px(dl.icon ? ICON_SIDE : MOVING_SIDE)};
     if (fid == g_lightboxRefetch) shown = {.still = 0, .moving = std::max(g_W, g_H)};
-    const int side = dl.icon ? int(ICON_SIDE * qv_screenScale()) : SHOWN_SIDE; // faces are light, and so they stay
+    const int side = dl.icon ? int(ICON_SIDE * qv_screenScale()) : SHOWN_SIDE; // so small that they are always kept
     makeRoomForPictures();
     decodePicture(std::exchange(dl.bytes, {}), side, shown, [fid, number](Decoded& picture) {
         auto found = g_dl.find(fid);
-        if (found == g_dl.end() || found->second.decoding != number) return; // begun anew meanwhile
+        if (found == g_dl.end() || found->second.decoding != number) return; // the download has begun again meanwhile
         showPicture(fid, found->second, picture);
         repaint();
     });
@@ -109,7 +109,7 @@ void onFileData(Pkt& p) {
     measureLine(dl, chunk.size());
     dl.size = toI(p.g("size"));
     dl.received += (long long)chunk.size();
-    if (chunk.empty() && dl.received < dl.size) { // there is no more of it
+    if (chunk.empty() && dl.received < dl.size) { // the file ends too early
         onFileErr(fid);
     } else if (!dl.saves.empty()) {
         save(fid, dl, chunk);
@@ -117,7 +117,7 @@ void onFileData(Pkt& p) {
     } else if (dl.bytes += chunk; dl.received >= dl.size) {
         complete(fid, dl);
     } else if (dl.pauses && !onScreen(dl.lastUse)) {
-        dl.state = DL_NONE; // popups have frames of their own: who still draws it asks for the rest
+        dl.state = DL_NONE; // pauses; if a popup still shows it, its next frame asks for the rest
         repaint();
         invalidateCards();
     } else {

@@ -1,4 +1,4 @@
-// What must not wait for the interface: voice, screen frames and the answers that measure the connection.
+// Packets that must not wait for the UI thread: voice, screen frames and answers that measure the connection.
 #include <climits>
 
 #include "app/packets/dispatcher.h"

@@ -1,4 +1,4 @@
-// Gives back the memory of what is neither shown nor in use. What it drops is fetched or laid out again when needed.
+// Frees the memory of what is neither visible nor in use. It is downloaded or laid out again when needed.
 #include "app/packets/dispatcher.h"
 #include "messages/composer/attached.h"
 #include "messages/composer/send.h"
@@ -19,7 +19,7 @@
 #include "ui/text.h"
 #include "voice/audio.h"
 
-static const uint32_t FRESH = 30000; // the gentle pass spares what was used in these milliseconds
+static const uint32_t FRESH = 30000; // ms for which used things stay while the user is there
 
 bool onScreen(uint32_t stamp) { return int32_t(stamp - g_paintAt) >= 0; }
 
@@ -31,7 +31,7 @@ static size_t weightOf(const Dl& dl) {
     return dl.bytes.size() + picture;
 }
 
-// Only the blurred placeholder remains, which faces never show; the next frame that wants the picture fetches it.
+// Keeps only a blurred placeholder, or the first frame of a face. A frame that needs the picture downloads it again.
 static void thin(Dl& dl) {
     if (!dl.tiny && !dl.icon) {
         std::unique_ptr<Gdiplus::Bitmap> small(screenCopy(dl.image.get(), 24));
@@ -42,25 +42,25 @@ static void thin(Dl& dl) {
     rest.tinyTried = dl.tinyTried;
     rest.lastUse = dl.lastUse;
     rest.icon = dl.icon;
-    if (dl.icon && dl.image->GetFrameCount() > 1) rest.image.reset(screenCopy(dl.image.get(), INT_MAX)); // holds still
-    std::swap(dl, rest); // assigned, the bytes would keep their memory
+    if (dl.icon && dl.image->GetFrameCount() > 1) rest.image.reset(screenCopy(dl.image.get(), INT_MAX)); // a still one
+    std::swap(dl, rest); // after an assignment the bytes would keep their memory
 }
 
-// `spared`: what was used in so many milliseconds stays.
+// Keeps what was used in the last `spared` milliseconds.
 static void trimDownloads(uint32_t spared, uint32_t now) {
     const size_t LIGHT = size_t((48 << 10) * qv_screenScale() * qv_screenScale()), FEW = 400, MANY = 800;
     const auto isSmall = [&](const Dl& dl) { return weightOf(dl) && weightOf(dl) <= LIGHT; }; // a placeholder weighs 0
     auto small = size_t(std::ranges::count_if(g_dl, isSmall, &decltype(g_dl)::value_type::second));
     const uint32_t LONG_AGO = 600000;
     const ModalState* viewer = findModal(Mo::Image);
-    const size_t ROOM = 8 << 20; // a thin line hardly brings more in the time for which they stay
-    size_t parts = 0;            // bytes of photos that paused
+    const size_t ROOM = 8 << 20; // a slow connection hardly loads more in the time for which these photos stay
+    size_t parts = 0;            // of photos that have paused
     for (auto it = g_dl.begin(); it != g_dl.end();) {
         auto here = it++;
         const std::string& fid = here->first;
         Dl& dl = here->second;
-        const bool paused = dl.state == DL_NONE && !dl.bytes.empty();  // it is seen again sooner or later
-        const bool bare = dl.state == DL_NONE && !paused && !dl.image; // but for its placeholder
+        const bool paused = dl.state == DL_NONE && !dl.bytes.empty();  // not visible, but probably soon again
+        const bool bare = dl.state == DL_NONE && !paused && !dl.image; // at most a placeholder
         bool inUse = !dl.saves.empty() || fid == g_voicePlayWhenReady || (viewer && viewer->fid == fid);
         if (dl.state == DL_LOADING || dl.state == DL_FAILED || inUse || onScreen(dl.lastUse)) continue;
         if (bare) {
@@ -87,7 +87,7 @@ static void trimGifs(uint32_t spared, uint32_t now) {
 
 void makeRoomForPictures() {
     const uint32_t JUST_NOW = 2000;                          // popups have frames of their own
-    if (qv::pictureBytes() < qv::PICTURE_BUDGET / 2) return; // an ordinary animation takes up to a third
+    if (qv::pictureBytes() < qv::PICTURE_BUDGET / 2) return; // a usual animation needs up to a third
     trimDownloads(JUST_NOW, GetTickCount());
     trimGifs(JUST_NOW, GetTickCount());
 }
@@ -106,12 +106,12 @@ static void dropClip(uint32_t now) {
 
 static const size_t KEPT_MESSAGES = 40;
 
-// How many of the open channel's oldest messages are neither in view nor among the newest.
+// Returns how many of the open channel's oldest messages are neither in view nor among the newest.
 static size_t beyondView(const ChanState& chan) {
     auto inView = [&](const Msg& m) { return m.seenTick && m.seenTick == chan.shownAt; };
     auto shown = std::ranges::find_if(chan.msgs, inView);
     if (messageInView(g_selChan) && shown != chan.msgs.end()) return size_t(shown - chan.msgs.begin());
-    // At its end the view goes on to what arrives, even while nobody sees the window.
+    // At its end the view moves on with new messages, even if nobody sees the window: so the newest ones are kept.
     size_t kept = std::max<size_t>(KEPT_MESSAGES, size_t(std::count_if(shown, chan.msgs.end(), inView)));
     return chan.msgs.size() - std::min(kept, chan.msgs.size());
 }
@@ -121,13 +121,13 @@ static bool inUse(const Msg& m) {
     return m.mid && (selected || m.mid == g_replyTo || m.mid == g_editing);
 }
 
-// The oldest end of the open channel, once it has been out of sight for a while.
+// Frees the oldest messages of the open channel if they have not been visible for a while.
 static void trimShown(ChanState& chan, bool aggressive, uint32_t now) {
     const size_t FEW = 20;
     const uint32_t age = aggressive ? 0 : FRESH;
     auto stale = [&](const Msg& m) { return !inUse(m) && now - m.seenTick > age; };
     size_t old = size_t(std::ranges::find_if_not(chan.msgs, stale) - chan.msgs.begin()), most = beyondView(chan);
-    // Below its newest messages a list grows all the time: that it has doubled is soon enough.
+    // At its end the list grows with each message, so it is cut only after it has doubled.
     if (old > most ? most < KEPT_MESSAGES : old < FEW) return;
     chan.msgs.erase(chan.msgs.begin(), chan.msgs.begin() + long(std::min(old, most)));
     chan.more = true;
@@ -146,12 +146,11 @@ static void trimHidden(ChanState& chan) {
     }
 }
 
-// Else each message would cost more than the one before. Whoever reads further up keeps what is there.
+// Otherwise each new message would cost more time than the one before. Nothing is cut while the user reads further up.
 void trimLongLists() {
-    constexpr size_t LONG = 300; // for the open one, whose reader scrolls up and down again
+    constexpr size_t LONG = 300; // for the open channel, where the user scrolls up and down
     const uint32_t now = GetTickCount();
-    std::erase_if(g_msgBorn,
-                  [=](const auto& entry) { return now - entry.second > 1000; }); // too late to rise into place
+    std::erase_if(g_msgBorn, [=](const auto& entry) { return now - entry.second > 1000; }); // their animation has ended
     for (auto& [cid, chan] : g_chan) {
         const bool open = cid == g_selChan;
         if (chan.msgs.size() <= (open ? LONG : 2 * KEPT_MESSAGES) || historyOutstanding(chan)) continue;
@@ -162,16 +161,16 @@ void trimLongLists() {
 
 void memoryCleanup(bool aggressive) {
     uint32_t now = GetTickCount(), spared = FRESH;
-    if (aggressive) { // the look before had all painted that is in sight, in popups and under dialogs, too
+    if (aggressive) { // everything visible was painted after the last call, also popups and what lies under dialogs
         static uint32_t before = 0;
         spared = now - std::exchange(before, now);
-        if (spared > 2 * FRESH) spared = INT_MAX; // long ago: what is in sight must be painted first
+        if (spared > 2 * FRESH) spared = INT_MAX; // long ago: everything visible has to be painted first
     }
     trimDownloads(spared, now);
     trimGifs(spared, now);
     dropClip(now);
     for (auto& [cid, chan] : g_chan) {
-        if (historyOutstanding(chan)) continue; // an older page must find what it is to go before
+        if (historyOutstanding(chan)) continue; // the page has to fit to the loaded messages
         if (cid == g_selChan) trimShown(chan, aggressive, now);
         else if (aggressive || now - chan.shownAt >= FRESH) trimHidden(chan);
     }
@@ -179,7 +178,7 @@ void memoryCleanup(bool aggressive) {
         forgetBackdrops();
         g_emojiCache.clear();
         for (const auto& look : qv_looksAtKept()) look();
-        InvalidateRect(nullptr, nullptr, FALSE); // what is in sight must be there at once for whoever comes back
+        InvalidateRect(nullptr, nullptr, FALSE); // so that everything is there when the user comes back
     }
     SetProcessWorkingSetSize(GetCurrentProcess(), size_t(-1), size_t(-1));
 }

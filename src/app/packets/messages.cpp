@@ -37,7 +37,7 @@ static void onMsg(const Pkt& p) {
     std::vector<Msg>& msgs = chan.msgs;
     auto place =
         std::lower_bound(msgs.begin(), msgs.end(), m.mid, [](const Msg& old, long long mid) { return old.mid < mid; });
-    const bool follows = chan.again != PRESENT && (!chan.end || m.mid < chan.end); // else it comes with its page
+    const bool follows = chan.again != PRESENT && (!chan.end || m.mid < chan.end); // otherwise it comes with its page
     if (follows && (place == msgs.end() || place->mid != m.mid)) {
         msgs.insert(place, m);
         g_msgBorn[m.mid] = GetTickCount();
@@ -61,7 +61,7 @@ static void onMsg(const Pkt& p) {
 
 // ---- changes ----
 
-// Where a message of that channel may stand. What was found or pinned is shown until its popup closes.
+// Returns all lists that may have a message of the channel, and repaints the popups that show pins and search results.
 static std::vector<std::vector<Msg>*> listsWith(long long cid) {
     invalidateCards();
     std::vector<std::vector<Msg>*> lists{&g_pins, &g_searchRes};
@@ -80,7 +80,7 @@ static void onMsgUpdate(const Pkt& p) {
             if (old.reply == m.mid) old.replyText = quote;
             if (old.mid != m.mid) continue;
             otherWords |= old.content != m.content;
-            bool mentioned = old.mentionsMe; // an edit does not take that back
+            bool mentioned = old.mentionsMe; // an edit doesn't take that back
             old = m;
             old.mentionsMe |= mentioned;
         }
@@ -111,16 +111,16 @@ static void onMsgDel(const Pkt& p) {
 
 // ---- pages ----
 
-// It goes on from what is loaded, or shows in its place what somebody looks for.
+// The page continues the loaded messages. If a jump waits for it, it may replace them.
 static void onHistory(const Pkt& p) {
     const long long cid = toI(p.g("cid")), before = toI(request().g("before"));
     ChanState& chan = g_chan[cid];
-    if (before && !chan.loaded) return; // its reader has gone to the newest ones since
+    if (before && !chan.loaded) return; // the user has jumped to the newest messages since
     std::vector<Msg> page = parseMsgs(p.records, 1);
-    const bool older = !page.empty() && (!before || page.front().mid < before); // else it would be asked for forever
+    const bool older = !page.empty() && (!before || page.front().mid < before); // else it would be requested forever
     const bool more = older && p.g("more") == "1", first = !chan.loaded;
     const bool jump = bringsJump(cid, before, page);
-    const bool isToShow = !before || cid == g_selChan; // else it only tells what I have missed
+    const bool isToShow = !before || cid == g_selChan; // otherwise it only tells what I have missed
     sawMissed(cid, page, before, more);
     if ((before ? before : PRESENT) == chan.again) renewPage(chan, std::move(page), before, more, firstInView(cid));
     else if (isToShow && !joinPage(chan, page, before, more) && jump) takePage(chan, std::move(page), before, more);
@@ -145,16 +145,16 @@ static void onHistory(const Pkt& p) {
     }
     if (g_editsLast && cid == g_selChan && !chan.end) editLastOwn();
     sawPage(cid);
-    if (cid != g_selChan || (showsNewest(cid) && !g_jumpMid)) reviewMissed(); // else he may want another page first
+    if (cid != g_selChan || (showsNewest(cid) && !g_jumpMid)) reviewMissed(); // else the user needs other pages first
     repaint();
 }
 
 void historyRefused(long long cid) {
     ChanState& chan = g_chan[cid];
-    // What is there ends too early, and the rest may not be for me: then what is written from now on shows.
+    // The loaded messages end too early, and I may not read the rest: the list begins again with the next new message.
     if (chan.again == PRESENT || (cid == g_jumpCid && g_jumpMid == PRESENT)) chan = {.loading = true};
     if (endJump(cid)) chan.loading = false;
-    else chan.askedAt = GetTickCount(); // like a page that does not come: it is asked for again after a while
+    else chan.askedAt = GetTickCount(); // as after a page that does not come: it is asked for again after a while
     if (!chan.loaded) {
         chan.loaded = chan.refused = true;
         chan.more = canIn(cid, Perm::ReadHistory);

@@ -1,4 +1,4 @@
-// What ends up in a dialog or a notice: moderation, lists of the server settings, reports, ads, updates.
+// Packets that open a dialog or a notice: moderation, lists of the server settings, reports, ads, updates.
 #include "app/packets/dispatcher.h"
 
 #include <climits>
@@ -29,7 +29,7 @@ static void onKicked(const Pkt& p) {
     std::wstring text = p.g("reason").empty() ? L"No reason was given." : L"Reason: " + W(p.g("reason"));
     if (banned) text += L"\n" + banEnd(toI(p.g("exp")));
 
-    // The settings of that very server close themselves when it goes. What he was writing there may just be offered.
+    // A question that is open alone may offer a text that the user was writing in that server: it must not be lost.
     const bool offers = g_mo.kind == Mo::Confirm && g_moStack.empty();
     offers ? openSubModal(Mo::Confirm) : openUnasked(Mo::Confirm);
     g_mo.title = (banned ? L"You were banned from " : L"You were removed from ") + W(p.g("name"));
@@ -55,7 +55,7 @@ static void onModNotice(const Pkt& p) {
     if (!appActive()) deskToast(title, L"", body.substr(0, 200), 0, 0, 0, false);
 }
 
-// The security code that a confirmation asks for.
+// Tells the open question whether it needs a security code, and from where.
 static void onActionCode(const std::string& mode) {
     if (ModalState* question = asker(); question && question->kind == Mo::Confirm) {
         question->codeState = mode == "none" ? 2 : mode == "email" ? 1 : 0;
@@ -95,7 +95,7 @@ static void onReportsMine(const Pkt& p) {
 
 // ---- ads that earn Quor+ ----
 
-// Only what I have just asked for may open a web page, and only while I wait for it.
+// Only an ad that the user has just asked for may open a web page, and only while the user waits for it.
 static void onAd(const Pkt& p) {
     if (request().type != "ad_start") return;
     if (!askedHere())
@@ -106,7 +106,7 @@ static void onAd(const Pkt& p) {
     ad.link = p.g("link");
     ad.secs = (int)std::clamp<long long>(toI(p.g("secs")), 5, INT_MAX);
     ad.house = p.g("house") == "1";
-    if (isWebAddress(p.g("web"))) ad.web = p.g("web"); // any other runs as an ad with a picture
+    if (isWebAddress(p.g("web"))) ad.web = p.g("web"); // without an address it runs as an ad with a picture
     ad.pic.reset(bitmapFromBytes(p.g("img")));
     ad.capId = p.g("cap_id");
     ad.capPic.reset(bitmapFromBytes(p.g("cap")));
@@ -120,7 +120,7 @@ static void onAd(const Pkt& p) {
 }
 
 static void onExport(const Pkt& p) {
-    if (request().type != "export_get") return; // nobody else opens file dialogs here
+    if (request().type != "export_get") return; // the service can't open file dialogs by itself
     const bool waits = askedHere();
     closeAsker(Mo::Confirm);
     if (waits) saveBytes(L"quorvel-data-export.txt", p.g("text"), qv::For::us);
@@ -131,7 +131,7 @@ static void onAdCaptcha(const Pkt& p) {
     g_ad.capPic.reset(bitmapFromBytes(p.g("cap")));
     g_ad.msg = W(p.g("msg"));
     fset(FIELD_AD_CAPTCHA, L"");
-    if (askedHere()) g_focusField = FIELD_AD_CAPTCHA; // the press took it away
+    if (askedHere()) g_focusField = FIELD_AD_CAPTCHA; // the click on the button took it away
     repaint();
 }
 
@@ -174,7 +174,7 @@ bool onNoticePacket(Pkt& p) {
         readUpdateFields(p);
         repaint();
     } else {
-        return p.type == "upd_data"; // parts of an installer: updates are installed by the user
+        return p.type == "upd_data"; // ignores parts of an installer: updates are installed by the user
     }
     return true;
 }

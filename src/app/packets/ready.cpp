@@ -1,5 +1,5 @@
-// "ready": everything that the account sees, after a sign-in and after each lost connection. It replaces the records
-// and brings the user back to where he was.
+// "ready": everything that the account can see, after a sign-in and after each lost connection. It replaces the
+// records, and the window shows the same place as before.
 #include "app/packets/dispatcher.h"
 
 #include "app/unfinished.h"
@@ -25,7 +25,7 @@
 #include "voice/calls.h"
 #include "voice/ring.h"
 
-// What one reads stays until it comes anew. What he has just sent may stand among the newest ones.
+// Messages that the user is reading stay until they are loaded again. After sending a text, the newest ones are loaded.
 static void replaceRecords(const Pkt& p) {
     const bool reads = g_scr == Scr::Main && !(waitsInOutbox(g_selChan) && messageInView(g_selChan));
     ChanState reading = reads ? keptInView(g_selChan) : ChanState{};
@@ -64,7 +64,7 @@ bool sendCrashReport() {
 }
 
 void onReady(const Pkt& p) {
-    if (!g_me.id) return; // signed out since it was asked for
+    if (!g_me.id) return; // the user has signed out since
     onDisk(sendCrashReport);
     if (g_tosNeed && g_mo.kind == Mo::None) {
         openModal(Mo::Terms);
@@ -72,7 +72,7 @@ void onReady(const Pkt& p) {
     }
 
     long long gid = g_selGuild, cid = g_selChan;
-    const bool again = g_scr == Scr::Main, returns = again || !g_guilds.empty(); // from maintenance
+    const bool again = g_scr == Scr::Main, returns = again || !g_guilds.empty(); // or maintenance has closed it
     int focus = g_focusField;
     long long reading = again ? messageInView(cid) : 0;
     const auto inCalls = g_voice;
@@ -81,7 +81,7 @@ void onReady(const Pkt& p) {
     for (const auto& [id, c] : channels)
         if (id < 0 && !conversationWith(c.peer)) g_channels[id] = c;
     if (cid < 0) cid = conversationWith(-cid);
-    applyTheme(); // own colours belong to Quor+
+    applyTheme(); // custom colours belong to Quor+
     goScreen(Scr::Main);
     if (!g_pendingInvite.empty()) g_late.push_back(tryPendingInvite);
     resumeStatus();
@@ -90,12 +90,12 @@ void onReady(const Pkt& p) {
     outboxConnected();
     bool inRoom = cid && cid == g_myVoice && !g_voiceChat && channelOf(cid).kind == CH_VOICE;
     const bool reads = chanStateOf(cid).again;
-    // Who looks at the room of their call stays there, too.
+    // The room of my call stays open, too.
     if (!inRoom && !reads) restoreSelection(gid, cid, returns);
     workOutbox();
     fetchUnfinished();
     if (reading && !reads && g_selChan == cid) jumpTo(cid, reading);
-    if (again) g_focusField = focus; // who types into another field goes on there
+    if (again) g_focusField = focus; // the user goes on typing in the same field
     returnToCall();
     callersAfterLoss(inCalls);
     askForMissed(!again);

@@ -17,7 +17,7 @@ static void applyFrom(const Pkt& p, size_t first) {
     for (size_t i = first; i < p.records.size(); i++) applyRec(p.records[i]);
 }
 
-// Channels come and go with rights and bans. What was written for the open one waits for it.
+// Permissions and bans can remove the open channel: then another one opens, and unfinished text becomes a draft.
 static void followSelection() {
     if (g_channels.count(g_selChan)) return;
     const bool shows = g_selGuild && !guildOf(g_selGuild).locked;
@@ -33,7 +33,7 @@ static void changed() {
 }
 
 static void onSync(const Pkt& p) {
-    constexpr unsigned PRESENCE_MS = 500; // in a large server somebody comes or goes all the time
+    constexpr unsigned PRESENCE_MS = 500; // in a large server presences change all the time
     const unsigned revision = g_recordsRev;
     bool before = g_me.plusUntil > serviceNow();
     applyFrom(p, 0);
@@ -41,14 +41,14 @@ static void onSync(const Pkt& p) {
         invalidateCards();
         return frameIn(PRESENCE_MS);
     }
-    if (before != (g_me.plusUntil > serviceNow())) { // own colours belong to Quor+
+    if (before != (g_me.plusUntil > serviceNow())) { // custom colours belong to Quor+
         applyTheme();
         themeChanged();
     }
     changed();
 }
 
-// Everything about one server, in place of what was known of it.
+// Replaces everything that is known of one server.
 static void onGuild(const Pkt& p) {
     long long gid = toI(p.g("gid"));
     std::set<long long> old, now, talking;
@@ -63,7 +63,7 @@ static void onGuild(const Pkt& p) {
     std::erase_if(g_roles, [gid](const auto& role) { return role.second.gid == gid; });
     g_members.erase(gid);
     peopleChanged();
-    // Who is still there keeps the old entry until the new one comes: otherwise all of them would seem to join.
+    // People who are still in a voice channel keep their old record until the new one comes: they have not just joined.
     std::erase_if(g_voice, [&](const auto& v) { return old.count(v.second.cid) && !talking.count(v.first); });
     for (long long cid : old)
         if (!now.count(cid)) forgetChannel(cid);

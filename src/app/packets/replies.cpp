@@ -37,7 +37,7 @@
 #include "voice/calls.h"
 #include "voice/share.h"
 
-// A handler that takes the text shows it, or drops it. After any other it shows as usual.
+// A handler with `text` shows it, or decides not to. After the others it is shown as usual.
 using Shows = void (*)(const Pkt& p, const std::wstring& text);
 using Acts = void (*)(const Pkt& p);
 using Effects = std::map<std::string, std::variant<Shows, Acts>>;
@@ -48,7 +48,7 @@ static void doneToast(const std::wstring& text, unsigned ms) {
     if (!text.empty()) toast(text, L"", GREEN, Ic::Check, ms);
 }
 
-// On the page that the request came from. Whoever has left it is told by a notice.
+// On the page that has sent the request, or as a notice if the user has left that page.
 static void settingsLine(const std::wstring& text, bool bad) {
     if (!pageStands()) {
         if (bad) toastErr(text);
@@ -56,12 +56,12 @@ static void settingsLine(const std::wstring& text, bool bad) {
         return;
     }
     bool refused = g_settingsMsgBad && !g_settingsMsg.empty();
-    if (refused && !bad) return; // one Save sends a request for each draft: what went wrong stays to be read
+    if (refused && !bad) return; // Save can send several requests: a later success must not hide an error
     g_settingsMsg = text;
     g_settingsMsgBad = bad;
 }
 
-// Fields keep what has been typed since.
+// True if the field still has the text that was sent, not one that was typed since.
 static bool holdsSent(int slot, const char* key) {
     const std::string sent = request().g(key);
     return request().type.empty() || fstr(slot) == sent || trim(fstr(slot)) == sent || nameIn(slot) == sent ||
@@ -72,7 +72,7 @@ static void emptySent(std::initializer_list<std::pair<int, const char*>> fields)
         if (holdsSent(slot, key)) fset(slot, L"");
 }
 
-// The drafts of the settings: who has typed on since has a new one.
+// The texts of the settings are saved, unless the user has typed on.
 static void draftsSaved() {
     static const std::multimap<std::string, std::pair<int, const char*>> fields = {
         {"guild_update", {FIELD_GUILD_NAME, "name"}},     {"guild_update", {FIELD_GUILD_TEXT, "desc"}},
@@ -93,7 +93,7 @@ static void okSettings(const Pkt&, const std::wstring& text) { settingsLine(text
 
 static void okEmail(const Pkt& p, const std::wstring& text) {
     const std::string email = p.g("email").empty() ? request().g("email") : p.g("email");
-    if (email.empty()) return; // the new address still waits for its code
+    if (email.empty()) return; // the new address has to be confirmed with a code first
     g_me.email = email;
     g_emailPending.clear();
     emptySent({{FIELD_EMAIL_CODE, "confirm"}});
@@ -122,8 +122,8 @@ static void okProfile(const Pkt& p, const std::wstring& text) {
     settingsLine(text, false);
 }
 
-// A new place shows at once when its maker still waits for it. Whoever writes or has gone elsewhere finds it in its
-// list.
+// True if the new server or channel should be opened, because the user still waits for it. Otherwise a notice says that
+// it is in the list.
 static bool showsNew(Mo dialog, const std::wstring& name, const Pkt& answer) {
     const bool waits = stillWaits();
     closeAsker(dialog);
@@ -152,7 +152,7 @@ static void okChannel(const Pkt&, const std::wstring& text) {
 
 static void okChannelPerms(const Pkt&, const std::wstring& text) { doneToast(text, 2200); }
 
-// Its record may never come. Of several that I begin it could be any.
+// The conversation's record may never come. This answer replaces it, if only one conversation waits for its id.
 static void okDm(const Pkt& p) {
     const long long named = toI(p.g("cid")), asked = toI(request().g("uid"));
     const auto begun = std::ranges::count_if(g_channels, [](const auto& c) { return c.first < 0; });
@@ -163,7 +163,7 @@ static void okDm(const Pkt& p) {
     const bool calls = request().g("call") == "1" && askedHere();
     if (!calls || g_selChan != (named ? named : conversationWith(asked))) return;
     if (!cameLate()) return joinVoice(g_selChan, true);
-    const bool again = g_selChan == g_myVoice || entersCall(g_selChan); // he has pressed once more meanwhile
+    const bool again = g_selChan == g_myVoice || entersCall(g_selChan); // the user has pressed the button again
     if (!again) toastErr(L"The call didn't go through. Please try again.");
 }
 
@@ -218,10 +218,10 @@ static void formError(const std::wstring& text) {
     repaint();
 }
 
-// Whoever did not wait for the answer has gone on to another form, which it does not concern.
+// Says nothing if the user has gone on to another form.
 static void noSignIn(const Pkt&, const std::wstring& text) {
     if (!screenStands()) return;
-    requestCaptcha(); // an answered one is spent
+    requestCaptcha(); // each captcha can be answered only once
     formError(text);
 }
 
@@ -229,7 +229,7 @@ static void noCode(const Pkt&, const std::wstring& text) {
     if (screenStands()) formError(text);
 }
 
-// The ticket has run out when the service says so.
+// If the text contains `sign`, the ticket of this sign-in has expired.
 static void backToSignIn(const std::wstring& text, const wchar_t* sign) {
     if (!screenStands()) return;
     formError(text);
@@ -243,12 +243,12 @@ static void noEmailCode(const Pkt&, const std::wstring& text) { backToSignIn(tex
 
 static void noResume(const Pkt& p, const std::wstring&) { sessionEnded(W(p.g("msg"))); }
 
-// It refuses every request and names none. The sign-in that follows it asks again for what is open.
+// Maintenance refuses every request, without naming it. What is open is asked for again after the next sign-in.
 static void noMaintenance(const Pkt&, const std::wstring&) {
     g_mt.phase = MAINT_ON;
     g_mt.bypass = false;
     stopWaiting();
-    g_up.fid.clear(); // perhaps a piece from its midst was refused
+    g_up.fid.clear(); // a chunk in its middle may have been refused: it begins again
     notSignedOutEverywhere();
     goScreen(Scr::Maintenance);
 }
@@ -267,7 +267,7 @@ static void noAd(const Pkt&, const std::wstring& text) {
     repaint();
 }
 
-// Of a list: perhaps somebody else was quicker.
+// For a row of a list, which somebody else may have changed first.
 static void noRow(const Pkt&, const std::wstring& text) {
     toastErr(text);
     reloadServerList();
@@ -297,7 +297,7 @@ static void noUpload(const Pkt&, const std::wstring& text) {
     toastErr(text);
 }
 
-// Perhaps I may not read what was written before: what is new shows all the same.
+// I may not be allowed to read what was written before. New messages are shown all the same.
 static void noHistory(const Pkt&, const std::wstring& text) {
     static std::set<long long> told;
     const long long cid = toI(request().g("cid"));
@@ -318,7 +318,7 @@ static void noSearch(const Pkt&, const std::wstring& text) {
     invalidateCards();
 }
 
-// Its card says so. One that is there already may stay.
+// The invite's card shows the reason, unless the invite is known already.
 static void noInvite(const Pkt&, const std::wstring& text) {
     InvInfo& invite = g_invites[request().g("code")];
     invite.state = 2;
@@ -327,14 +327,14 @@ static void noInvite(const Pkt&, const std::wstring& text) {
     repaint();
 }
 
-// Whatever shows the person says why it knows no more.
+// The cards of this person show the reason.
 static void noProfile(const Pkt&, const std::wstring& text) {
     if (long long uid = toI(request().g("uid"))) g_profiles[uid].refusal = U(text);
     invalidateCards();
     repaint();
 }
 
-// After these the text shows as usual. Whatever waited for a success stops waiting, or goes back.
+// The text of the following ones is shown as usual. They end or take back what was waiting for a success.
 
 static void stopShare(const Pkt&) {
     if (g_streaming) stopStream();
@@ -345,7 +345,7 @@ static void stopWatch(const Pkt&) {
     if (meant) g_watching = 0;
 }
 
-// A voice channel is selected at once and joined later: the selection goes back. Its chat needs no call, and stays.
+// A voice channel is selected before the service lets me in, so the selection goes back. But its chat may stay open.
 static void notInVoice(const Pkt&) {
     const Channel& chosen = channelOf(g_selChan);
     if (joinRefused() != g_selChan || chosen.kind != CH_VOICE || g_selChan == g_voiceChat) return;
@@ -387,7 +387,7 @@ static const Effects& refusals() {
 
 // ---- routing ----
 
-// True when it has taken the text.
+// True if the handler has decided about the text.
 static bool run(const Effects& effects, const Pkt& p, const std::wstring& text) {
     const auto effect = effects.find(p.g("ctx"));
     if (effect == effects.end()) return false;
@@ -404,7 +404,7 @@ static void onOk(const Pkt& p, const std::wstring& text) {
     repaint();
 }
 
-// The user sees a refusal where the request was made.
+// Shows the reason where the request was made.
 static void onError(const Pkt& p, const std::wstring& text) {
     if (run(refusals(), p, text)) return;
     ModalState* dialog = asker();
@@ -420,9 +420,8 @@ static void onError(const Pkt& p, const std::wstring& text) {
     repaint();
 }
 
-// What was refused is typed anew, and takes the place of the old text: behind dots nobody sees that there is one. The
-// service may say that it was the password, or what a new one lacks. Else it is the first of these: what is typed there
-// can be read.
+// Selects the text that was refused, so that typing replaces it: in a password field nobody sees that there is one. The
+// reason may name the password, a code, or what a new password lacks. Otherwise it is the first field of this table.
 static void selectRefused(const std::wstring& text) {
     static const std::pair<int, const char*> fields[] = {
         {FIELD_CAPTCHA, "cap"},        {FIELD_LOGIN_PASSWORD, "password"}, {FIELD_REG_PASSWORD, "password"},
@@ -445,7 +444,7 @@ static void selectRefused(const std::wstring& text) {
                 refused = slot;
     if (refused < 0 || !stillWaits()) return;
     const bool lacksCode = code && !password && request().records[0].count("code") && request().g("code").empty();
-    if (lacksCode) refused = g_mo.kind == Mo::Settings ? FIELD_ACCOUNT_CODE : FIELD_DIALOG_CODE; // which may come now
+    if (lacksCode) refused = g_mo.kind == Mo::Settings ? FIELD_ACCOUNT_CODE : FIELD_DIALOG_CODE; // may show only now
     tabInto(refused);
 }
 
@@ -454,7 +453,7 @@ void onReply(Pkt& p) {
     std::wstring text = W(p.g("msg"));
     bool ok = p.type == "ok";
     if (!ok && text.empty()) text = L"Quorvel refused this without giving a reason.";
-    if (sawAnswer(ctx, ok, request())) return; // before the plugins, which take the answers to their commands
+    if (sawAnswer(ctx, ok, request())) return; // first, because plugins handle the answers to their commands
     if (!ok) selectRefused(text);
     if (plOnResult(ctx, ok, text)) return;
     if (ok) onOk(p, text);

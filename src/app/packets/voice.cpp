@@ -31,7 +31,7 @@ static void onVoiceOk(const Pkt& p) {
     if (!enterRoom(cid)) return;
     for (size_t i = 1; i < p.records.size(); i++) applyRec(p.records[i]);
     const VoiceState me = voiceOf(g_me.id);
-    rightsTold(p.g("speak") == "1", p.g("stream") != "0"); // at once: the microphone may be open already
+    rightsTold(p.g("speak") == "1", p.g("stream") != "0"); // immediately, because the microphone may be open already
     if (me.cid == cid && (me.mute != g_prefs.mute || me.deaf != g_prefs.deaf)) sendVoiceState(); // switched meanwhile
 
     g_audio.clearSpeakers();
@@ -76,7 +76,7 @@ static void onStreamEnd(long long uid) {
 static void onViewers(int count) {
     if (g_streaming && count != g_viewers)
         g_audio.chime(count > g_viewers ? CHIME_VIEWER_JOINED : CHIME_VIEWER_LEFT, false);
-    if (count > g_viewers) g_caster.keyWanted = true; // or a still screen would show them nothing
+    if (count > g_viewers) g_caster.keyWanted = true; // otherwise they would see nothing while the screen is still
     g_viewers = count;
     repaint();
 }
