@@ -4,7 +4,7 @@
 #include "store/records.h"
 #include "ui/fields.h"
 
-static std::map<int, std::string> g_saved; // as written, until the record comes or the field is filled anew
+static std::map<int, std::string> g_saved; // accepted texts, until the record arrives or the field is filled
 
 void fillField(int slot, const std::string& stored) {
     g_saved.erase(slot);

@@ -1,25 +1,26 @@
-// An edited copy follows its record wherever I have not touched it: Save must not undo what somebody else has changed.
-// Called by the drafts before each frame, with the record as it was in the frame before and as it is now.
-// UI thread.
+// Keeps a draft up to date with its record: what I have not edited follows the changes of others, so that Save doesn't
+// undo them.
+// Called before each frame with the record as it was in the last frame (`was`) and as it is now. UI thread.
 #pragma once
 #include <set>
 #include <string>
 
 void fillField(int slot, const std::string& stored);
-bool fieldDiffers(int slot, const std::string& stored); // from what filling it with that text would give
-void fieldSaved(int slot); // the service has taken what stands there, though its record may say it more tidily
+bool fieldDiffers(int slot, const std::string& stored); // true if the field has an unsaved change
+void fieldSaved(int slot); // the service has accepted the text, but its record may contain a tidied version of it
 
 template <class Edited, class Stored>
 void followValue(Edited& edited, const Stored& was, const Stored& now) {
     if (edited == Edited(was)) edited = Edited(now);
 }
 void followField(int slot, const std::string& was, const std::string& now);
+// The bits that are `touched` come from `edited`, all others from `now`.
 inline long long mergedBits(long long edited, long long now, long long touched) {
     return (edited & touched) | (now & ~touched);
 }
 
-void myRecordCame(bool changed); // the open profile page asks for what that leaves out
+void myRecordCame(bool changed); // my own record has arrived: the profile page requests what that doesn't contain
 
-// These two also drop a choice of mine that has been deleted.
+// These two also remove a chosen channel or role that has been deleted.
 void followChannel(long long& edited, long long was, long long now);
 void followRoles(std::set<long long>& edited, const std::set<long long>& was, const std::set<long long>& now);

@@ -10,23 +10,23 @@
 
 namespace {
 
-const int BAR_ROOM = 80; // what the bar of unsaved changes takes from the foot of the window
+const int BAR_ROOM = 80; // height of the bar of unsaved changes at the bottom of the window
 const int STATUS_H = 36;
 const float SLIDE_MS = 220;
 
-unsigned g_paneTick = 0; // when the page was turned
+unsigned g_paneTick = 0; // when turnPage was called
 RECT g_pane{};
 
 struct PaneField {
     int slot;
-    int away; // how far to scroll until it shows whole
+    int away; // how far to scroll until all of it is visible
 };
-std::vector<PaneField> g_paneFields; // in the order of Tab
-unsigned g_paneFrame = 0;            // g_paintAt of the frame that drew them
+std::vector<PaneField> g_paneFields; // in Tab order
+unsigned g_paneFrame = 0;            // g_paintAt of the frame that painted them
 
 void listField(int slot, const RECT& r) {
     int above = r.top - g_fieldClip.top, below = r.bottom - g_fieldClip.bottom;
-    int around = px(2 * STATUS_H); // its label, its hint, and an error that scrolling pins to the top
+    int around = px(2 * STATUS_H); // for its label, its hint, and an error at the top of the pane
     g_paneFields.push_back({slot, above < 0 ? above - around : below > 0 ? below + around : 0});
 }
 
@@ -43,7 +43,7 @@ void statusBox(RECT r, const std::wstring& text, COLORREF colour) {
     textOrTip(text, {r.left + px(12), r.top, r.right - px(12), r.bottom}, F[FONT_SMALL], ink(colour, ground));
 }
 
-// The first letter typed brings the bar. A field that it would cover moves up instead, and keeps the focus.
+// The bar appears with the first change. If it would cover the field in which the user types, scrolls that field up.
 void makeRoomForBar(bool shows, int barTop) {
     static bool showed = false;
     if (std::exchange(showed, shows) || !shows) return;
@@ -92,7 +92,7 @@ void paintPane(RECT window, RECT pane, int x, int w, const std::wstring& error, 
     bool pinned = !error.empty() && scrolled > px(4);
     RECT errorBox{x, pane.top, x + w, pane.top + px(STATUS_H)};
 
-    // Text fields are windows above the frame: they would show through whatever floats over the page.
+    // Text fields are windows above the painted frame. Clip them, or they would cover the error and the bar.
     g_pane = g_fieldClip = pane;
     if (pinned) g_fieldClip.top = errorBox.bottom;
     if (unsaved) g_fieldClip.bottom = std::min<int>(pane.bottom, barTop);
@@ -117,7 +117,8 @@ void paintPane(RECT window, RECT pane, int x, int w, const std::wstring& error, 
     }
     int height = col.y - top + px(20) + (unsaved ? px(BAR_ROOM) : 0);
     scrollArea(pane, SCROLL_SETTINGS, height - (pane.bottom - pane.top));
-    std::rotate(g_scrollAreas.begin() + long(inner), g_scrollAreas.end() - 1, g_scrollAreas.end()); // under those in it
+    // The scroll areas in the page must come after the pane's own, because the last one at a place is used.
+    std::rotate(g_scrollAreas.begin() + long(inner), g_scrollAreas.end() - 1, g_scrollAreas.end());
     if (lroundf(g_scroll[SCROLL_SETTINGS]) != scrolled) g_animating = true; // the page has become shorter
     unsavedBar(window, x, w);
 }
@@ -138,7 +139,7 @@ bool tabInPane(int slot, bool backwards) {
     g_scrollTo[SCROLL_SETTINGS] = g_scroll[SCROLL_SETTINGS] = std::max(0.0f, g_scroll[SCROLL_SETTINGS] + next.away);
     tabInto(next.slot);
     repaint();
-    UpdateWindow(g_hwnd); // now: the next letter is meant for that field
+    UpdateWindow(g_hwnd); // paint now: the next letter is meant for that field
     return true;
 }
 
@@ -151,7 +152,7 @@ bool inPane(int top, int height) { return top < g_pane.bottom && top + height > 
 COLORREF cardColour() { return mix(C.panel, C.raised, 0.9f); }
 
 void card(RECT r) {
-    // That of a long list ends just outside the pane.
+    // The card of a long list is cut off just outside the pane.
     r.top = std::max<int>(r.top, g_pane.top - px(24));
     r.bottom = std::min<int>(r.bottom, g_pane.bottom + px(24));
     if (r.top < r.bottom) fillR(r, 12 * g_dpi, cardColour());
@@ -206,7 +207,7 @@ void searchField(int slot, RECT r, const wchar_t* cue) {
     wchar_t shown[256] = {};
     SendMessageW(f.hwnd, EM_GETCUEBANNER, (WPARAM)shown, std::size(shown));
     if (wcscmp(shown, cue)) SendMessageW(f.hwnd, EM_SETCUEBANNER, FALSE, (LPARAM)cue);
-    f.editRect.left = r.left + px(32); // for the field that is only painted
+    f.editRect.left = r.left + px(32); // in case field() paints the text itself
     field(slot, r, {}, C.panel);
     f.editRect.left = r.left + px(32);
     icon(Ic::Search, r.left + px(10), r.top + (r.bottom - r.top - px(17)) / 2, 17 * g_dpi, C.textMuted);

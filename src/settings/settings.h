@@ -1,6 +1,5 @@
-// What the user settings share with the rest of the client: page, status line, reports, small helpers.
-// Called by the dispatcher with answers, menus that open a page.
-// UI thread.
+// The settings as other parts of the client see them: pages, painters and small helpers.
+// Called by the dispatcher, by menus that open a page, and by the stack of dialogs. UI thread.
 #pragma once
 #include <cstdint>
 #include <string>
@@ -26,7 +25,7 @@ enum SettingsPage {
     PAGE_ADVANCED,
     PAGE_ABOUT
 };
-extern int g_settingsTab; // keeps its value when the window closes
+extern int g_settingsTab; // the chosen page; kept when the settings close
 
 // ModalState::tab of the server settings
 enum ServerPage : int {
@@ -44,13 +43,11 @@ extern bool g_revealPrivate; // the full e-mail address is shown
 
 extern std::vector<Rec> g_myReports;
 extern std::vector<Rec> g_myNotices;
-extern uint32_t g_myRepAsked; // tick of the last request for both, 0: ask at once
+extern uint32_t g_myRepAsked; // tick of the last request for both; 0: request them immediately
 
-// For the stack of dialogs. Covered: another lies over them, and nothing listens to keys or microphone any more.
-// Gone, by whichever way: besides, what was not saved is put back and passwords are forgotten.
 struct ModalState;
-void settingsCovered();
-void settingsGone(ModalState& settings);
+void settingsCovered();                  // another dialog opens above: ends a microphone test and the recording of keys
+void settingsGone(ModalState& settings); // they close: also drops unsaved changes and passwords
 
 // ---- painters, called by paintModal in each frame of their dialog ----
 
@@ -63,4 +60,4 @@ SIZE fullProfileSize();
 // ---- helpers ----
 
 std::wstring maskEmail(const std::wstring& address); // "m***@example.org"
-std::wstring bindLabel(int slot);                    // "Ctrl+Alt+M", of a global shortcut
+std::wstring bindLabel(int slot);                    // keys of a global shortcut, as "Ctrl+Alt+M"

@@ -23,7 +23,7 @@ bool shortcutTypes(int slot) {
            between(VK_OEM_1, 0xDF);
 }
 
-// Ctrl is asked for by its sides: without a side the Win key counts as Ctrl, too.
+// Asks for the left and the right Ctrl key, because VK_CONTROL is also true for the Win key.
 static int heldModifiers() {
     return held(VK_MENU) * MOD_ALT + (held(VK_LCONTROL) || held(VK_RCONTROL)) * MOD_CONTROL +
            held(VK_SHIFT) * MOD_SHIFT + (held(VK_LWIN) || held(VK_RWIN)) * MOD_WIN;

@@ -1,11 +1,10 @@
-// Recording a shortcut or the key for push to talk.
-// Called by the settings pages and the window procedures. UI thread only.
-// A page sets g_bindRec or g_capturePtt; the next key ends the recording.
+// Recording a shortcut or the key for push to talk: a page sets g_bindRec or g_capturePtt, and the next key is
+// recorded. Called by the settings pages and the window procedures. UI thread.
 #pragma once
 
-extern int g_bindRec; // 0 to 3, -1 none
+extern int g_bindRec; // the shortcut that is being recorded, 0 to 3; -1 for none
 extern bool g_capturePtt;
-extern bool g_bindOk[4];      // registered with the system
-bool shortcutTypes(int slot); // it is a key that writes something, alone or with Shift, and is lost for that
-bool capturePttKey(int vk);   // true: the key was recorded, nobody else gets it
-void endKeyRecording();       // without a key
+extern bool g_bindOk[4];      // the shortcut also works while another program is in front
+bool shortcutTypes(int slot); // its key types something, alone or with Shift: as a shortcut it no longer does
+bool capturePttKey(int vk);   // called with each key; true if it was recorded, and must have no other effect
+void endKeyRecording();       // cancels

@@ -14,13 +14,13 @@
 #include "voice/calls.h"
 
 void signOut(const std::wstring& message) {
-    setGameMode(false); // others would go on seeing its status, and me in the call
+    setGameMode(false); // or others would still see its status, and me in the call
     leaveVoice();
-    g_net.send(Pkt("logout")); // else it would go on sending what the account may see
+    g_net.send(Pkt("logout")); // or the service would go on sending what this account may see
     signedOut(message, message.empty());
 }
 
-// The next run finds none of it.
+// Adds a warning if there is unfinished work, because signing out deletes it.
 static std::wstring withLosses(const std::wstring& text) {
     const bool loses = !unsentRecords().empty() || plWorkAtRisk();
     return text + (loses ? L" What you haven't sent or saved yet is gone once Quorvel closes." : L"");
@@ -31,7 +31,7 @@ void askToSignOut() {
                false, false, [] { signOut(); });
 }
 
-static bool g_asked = false; // outlives the question: cancelling it does not call the request back
+static bool g_asked = false; // the request was sent; closing the dialog doesn't take it back
 
 static void signOutEverywhere() {
     if (g_net.state != NET_UP) {
@@ -43,7 +43,7 @@ static void signOutEverywhere() {
     leaveVoice();
     dialogSend(Pkt("logout_all"));
     g_net.send(Pkt("ping").s("t", RECEIPT));
-    expectOutcome([] { return false; }); // only a session that is still good gets records again
+    expectOutcome([] { return false; }); // if records arrive again, my session still works
 }
 
 void askToSignOutEverywhere() {
@@ -52,7 +52,7 @@ void askToSignOutEverywhere() {
 }
 
 void signOutHeard() {
-    constexpr unsigned WORD_MS = 2000; // in which a refusal may follow
+    constexpr unsigned WORD_MS = 2000; // time for a refusal
     if (g_asked) SetTimer(g_hwnd, TIMER_SIGN_OUT, WORD_MS, nullptr);
 }
 
@@ -64,5 +64,5 @@ bool signedOutEverywhere() {
 
 void notSignedOutEverywhere() {
     g_asked = false;
-    KillTimer(g_hwnd, TIMER_SIGN_OUT); // it would answer the next time
+    KillTimer(g_hwnd, TIMER_SIGN_OUT); // or it would confirm the next request
 }

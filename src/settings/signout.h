@@ -1,15 +1,15 @@
-// Signing out here, and on all devices. The service may not answer that request, so other evidence has to do, too.
-// Called by the Account page, which asks, and the dispatcher, which has the evidence.
-// UI thread; RECEIPT is for the network thread too.
+// Signing out on this device, or on all devices. The service may not answer the request to sign out on all, so the
+// client also concludes from other signs that it was carried out.
+// Called by the Account page, and by the dispatcher with those signs. UI thread; RECEIPT: also the network thread.
 #pragma once
 #include <string>
 
-// The "t" of a ping that follows the request. Answers keep their order: its pong says that the request was read.
+// The "t" of a ping that is sent after the request. As answers come in order, its pong shows that the request was read.
 inline const char* const RECEIPT = "0";
 
-void signOut(const std::wstring& message = {}); // here; with a message, what was half-written waits on the disk
+void signOut(const std::wstring& message = {}); // on this device; with a message, unfinished work is kept
 void askToSignOut();
 void askToSignOutEverywhere();
-void signOutHeard();           // that pong came: without a refusal soon after it, it is done
-bool signedOutEverywhere();    // it is, or my session has ended. False: I had not asked, and nothing was done
-void notSignedOutEverywhere(); // refused, or the next connection finds my session still good
+void signOutHeard();           // that pong has arrived: signs out here, too, unless a refusal follows soon
+bool signedOutEverywhere();    // the request was carried out, or my session has ended; false if I had not sent one
+void notSignedOutEverywhere(); // the request was refused, or my session still works on the next connection

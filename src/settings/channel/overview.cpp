@@ -1,4 +1,4 @@
-// The Overview tab of a channel: its name and, by its kind, topic, slow mode, category and user limit.
+// The Overview tab of a channel: its name and, depending on its kind, topic, slow mode, category and user limit.
 #include "modals/modal.h"
 #include "modals/stack.h"
 #include "settings/channel/tabs.h"

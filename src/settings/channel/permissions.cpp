@@ -1,4 +1,4 @@
-// The Permissions tab of a channel: who sees it, who posts in it, and what each role may do there and only there.
+// The Permissions tab of a channel: who can see it, who can post in it, and what each role may do in this channel only.
 #include "servers/permissions.h"
 
 #include "base/text.h"
@@ -17,7 +17,7 @@ const long long CHAN_PERMS[] = {
     Perm::Connect,      Perm::Speak,           Perm::ShareScreen, Perm::MuteMembers, Perm::CreateInvites,
 };
 
-enum Choice { DENY, DEFAULT, ALLOW }; // the cells of a row
+enum Choice { DENY, DEFAULT, ALLOW }; // in the order of the buttons in a row
 
 void rule(const PageColumn& col) { fillRect(col.row(std::max(1, px(1))), C.alt); }
 

@@ -15,7 +15,7 @@ namespace {
 
 enum { TAB_OVERVIEW, TAB_PERMISSIONS };
 
-bool mayManage(long long cid) { return iMay(channelOf(cid).gid, Perm::ManageChannels); } // not one that is gone
+bool mayManage(long long cid) { return iMay(channelOf(cid).gid, Perm::ManageChannels); } // false if it was deleted
 
 // ---- the draft ----
 
@@ -30,7 +30,7 @@ bool overviewEdited(const Channel& c) {
            g_mo.chParent != c.parent || g_mo.chLimit != c.limit;
 }
 
-// An entry that neither allows nor denies is no override.
+// Without the entries that neither allow nor deny anything.
 decltype(Channel::ovr) inForce(decltype(Channel::ovr) overrides) {
     std::erase_if(overrides, [](const auto& entry) { return !entry.second.first && !entry.second.second; });
     return overrides;
@@ -43,7 +43,7 @@ bool edited() {
     return g_channels.count(g_mo.target) && (overviewEdited(c) || overridesEdited(c));
 }
 
-Channel g_seen; // the record, when the copy last followed it
+Channel g_seen; // the record to which the draft was last adapted
 
 void followOverrides(const Channel& was, const Channel& now) {
     for (const auto& [rid, bits] : now.ovr) g_mo.chOvr.try_emplace(rid);
@@ -80,7 +80,7 @@ Pkt overviewPacket() {
         .s("limit", g_mo.chLimit);
 }
 
-// The whole new set: a role without a record has no override any more.
+// Contains all overrides: the service removes those that are missing.
 Pkt overridesPacket() {
     Pkt p = Pkt("channel_perms").s("cid", g_mo.target);
     for (const auto& [rid, bits] : inForce(g_mo.chOvr))
@@ -90,7 +90,7 @@ Pkt overridesPacket() {
     return p;
 }
 
-// Of the person's own roles together "allow" wins.
+// True if these settings let me see the channel. If one of my roles allows it and another one denies it, I can.
 bool admitsMe(long long gid, bool isPrivate, const std::set<long long>& roles,
               const decltype(Channel::ovr)& overrides) {
     if (permsOf(gid, g_me.id) & Perm::Administrator) return true;
@@ -105,7 +105,7 @@ bool admitsMe(long long gid, bool isPrivate, const std::set<long long>& roles,
     return admitted && (allowed || !denied);
 }
 
-// A channel follows its category, except for the roles for which it has overrides of its own.
+// Adds the overrides of the category, except for roles that have an own one in the channel.
 decltype(Channel::ovr) withCategory(const decltype(Channel::ovr)& own, long long category) {
     auto all = inForce(own);
     const auto& inherited = channelOf(category).ovr;
@@ -127,7 +127,7 @@ void selectTab(int tab) {
 
 void deleteChannel(long long cid) {
     if (mayManage(cid) && !sendOrToast(Pkt("channel_delete").s("cid", cid))) return;
-    g_moStack.clear(); // the settings close with the question
+    g_moStack.clear(); // closes the settings below the question, too
     closeModal();
 }
 
@@ -141,7 +141,7 @@ void navigation(RECT r, int width, const Channel& c) {
     std::wstring name = (category || c.kind == CH_VOICE ? L"" : L"#") + W(c.name);
     settingsNav(r, width, {{L"Overview", Ic::Info}, {L"Permissions", Ic::Lock}}, g_mo.tab, selectTab, name.c_str(),
                 L"Settings", 18 * g_dpi);
-    strokeR(r, 18 * g_dpi, C.border); // the column has covered a part of the card's outline
+    strokeR(r, 18 * g_dpi, C.border); // the list of tabs has covered a part of the outline
     if (!mayManage(g_mo.target)) return;
     button(
         {r.left + px(10), r.bottom - px(56), r.left + width - px(10), r.bottom - px(16)},
@@ -160,7 +160,7 @@ void page(PageColumn& col) {
 } // namespace
 
 void paintChannelSettings(RECT r) {
-    // The right may be back in a moment: what was edited waits for it.
+    // With unsaved edits the settings stay open, because I may get the right back soon.
     if (!mayManage(g_mo.target) && !draftDirty(DRAFT)) {
         const bool gone = !g_channels.count(g_mo.target);
         toast(gone ? L"This channel has been deleted" : L"You can't change this channel any more", L"", C.textMuted,

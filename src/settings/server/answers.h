@@ -1,20 +1,17 @@
-// What the service's answers do to the server settings: their lists arrive, and what was shown ahead goes back.
-// Called by the opener; the dispatcher, with a list or an answer, and after a lost connection; a drop.
-// UI thread. The settings may lie on hold under a question.
+// The data of the server settings that is not in the records, but requested for a tab: invites, bans and the audit log.
+// Called by the dispatcher, and when the settings or a tab open. UI thread. The settings may be on hold below a
+// question.
 #pragma once
 #include <vector>
 
 #include "net/packet.h"
 
-// ---- invites, bans and the audit log, in ModalState::rows ----
+void openServerList();           // a tab was opened: clears ModalState::rows, and requests the tab's list if it has one
+void onServerList(const Pkt& p); // a list has arrived; ignored if its tab is no longer open
 
-void openServerList();           // a tab was opened: it starts without rows and asks for its list, if it has one
-void onServerList(const Pkt& p); // taken only while its own tab is open
-
-// The open tab asks for its list again, and shows the old one meanwhile. With a page: only when that is the open one.
+// Requests the list of the open tab again, and shows the old one meanwhile. With `page`, only if that tab is open.
 void reloadServerList(int page = -1);
-void auditUndone(long long id); // that entry of the log
+void auditUndone(long long id); // marks that entry of the log as undone
 
-// ---- a drop ----
-
-void sendRoleOrder(long long gid, const std::vector<long long>& order); // highest first
+// The user has dragged a role to another place. `order`: highest first.
+void sendRoleOrder(long long gid, const std::vector<long long>& order);

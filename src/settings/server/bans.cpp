@@ -14,7 +14,7 @@ const int APPEAL_LEFT = 72, APPEAL_RIGHT = 124; // from the edges of the row to 
 
 bool appeals(const Rec& ban) { return rg(ban, "ast") == "1"; }
 
-// As one paragraph: line feeds would let the sender make the row as high as they like.
+// Without line breaks, with which the sender could make the row very high.
 std::wstring appealText(const Rec& ban) {
     std::wstring text = W(rg(ban, "appeal"));
     std::ranges::replace_if(
@@ -22,7 +22,7 @@ std::wstring appealText(const Rec& ban) {
     return text;
 }
 
-// An appeal is shown whole: there is only one, and it is decided here.
+// An appeal is shown completely, because a moderator decides it here.
 int heightOf(const Rec& ban, int width) {
     if (!appeals(ban)) return px(LIST_ROW_H);
     int text = textHeight(appealText(ban), F[FONT_SMALL], width - px(APPEAL_LEFT) - px(APPEAL_RIGHT));
@@ -54,7 +54,7 @@ void appealBox(RECT row, const Rec& ban, long long gid, long long uid) {
            [=] { decide("appeal_deny", gid, uid); });
 }
 
-// A long name is cut before the chip, and the chip ends before the button.
+// A long name is cut off, so that the chip fits between the name and the button.
 void nameLine(RECT r, const std::wstring& name, bool kept) {
     const int CHIP_W = px(130), GAP = px(8);
     if (kept) {

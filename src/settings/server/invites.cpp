@@ -28,13 +28,13 @@ std::wstring usesText(const Rec& invite) {
     return std::to_wstring(toI(rg(invite, "uses"))) + (most ? L" / " + std::to_wstring(most) : L"");
 }
 
-// Where the room is short the host goes first: only the code tells one link from another.
+// Leaves out the host if there is little room, because only the code tells links apart.
 std::wstring linkText(const std::string& code, int room) {
     std::wstring path = L"/invite/" + W(code), link = W(SERVICE_WEB) + path;
     return textSize(F[FONT_BODY_STRONG], link) <= room ? link : L"..." + path;
 }
 
-// The answer opens the invite dialog in the place of the settings.
+// The answer opens the invite dialog in place of the settings.
 void createInvite(long long gid) { sendOrToast(Pkt("invite_create").s("gid", gid)); }
 
 void revokeButton(RECT r, const std::string& code) {

@@ -20,7 +20,7 @@ static std::string listOf(int page) {
                                        : "";
 }
 
-static bool g_listCame = false; // without it no rows mean nothing: the request may have been refused
+static bool g_listCame = false; // false: the list is not empty, but unknown. Perhaps the request was refused
 
 void openServerList() {
     g_mo.rows.clear();
@@ -37,8 +37,8 @@ void reloadServerList(int page) {
 
 void onServerList(const Pkt& p) {
     ModalState* settings = findModal(Mo::ServerSettings);
-    if (!settings || p.type != listOf(settings->tab) || !pageStands()) return; // it may be another server's
-    std::set<long long> listed; // an older page may have been asked for twice
+    if (!settings || p.type != listOf(settings->tab) || !pageStands()) return; // it may belong to another server
+    std::set<long long> listed;                                                // an older page may arrive twice
     if (p.type == "audit" && !toI(p.g("before")) && renewAudit(*settings, p)) return repaint();
     if (p.type != "audit" || !toI(p.g("before"))) settings->rows.clear();
     for (const Rec& row : settings->rows) listed.insert(toI(rg(row, "id")));
@@ -49,7 +49,7 @@ void onServerList(const Pkt& p) {
     repaint();
 }
 
-// ---- pieces ----
+// ---- helpers for the tabs ----
 
 bool listMissing(PageColumn& col, int placeholders, int height) {
     if (g_mo.loading && g_net.state == NET_UP) loadingRows(col, placeholders, height);

@@ -15,7 +15,7 @@
 
 namespace {
 
-long long g_roleFilter = 0; // outlives the screen; 0: all roles
+long long g_roleFilter = 0; // kept when the settings close; 0 for all roles
 
 bool holds(const Member& member, long long rid) { return std::ranges::count(member.roles, rid) > 0; }
 
@@ -36,7 +36,7 @@ std::vector<long long> findMembers(long long gid, long long rid, const std::wstr
     return ids;
 }
 
-// Thousands are sorted once, not in every frame of a scroll.
+// Keeps the sorted list from frame to frame, because a server may have thousands of members.
 const std::vector<long long>& listedMembers(long long gid, long long rid, const std::wstring& search) {
     static std::tuple<unsigned, long long, long long, std::wstring> keptFor;
     static std::vector<long long> kept;
@@ -69,7 +69,7 @@ void chooseRoleToAdd(long long gid, long long uid, RECT anchor) {
     else openDropdown(std::move(items), anchor, px(220), false, -1);
 }
 
-// The width it took; 0 when it would pass `limit`.
+// Returns the chip's width. If it doesn't fit before `limit`, paints nothing and returns 0.
 int roleChip(int x, int y, int limit, long long uid, long long rid) {
     const Role& role = roleOf(rid);
     std::wstring label = W(role.name);
@@ -90,7 +90,7 @@ int roleChip(int x, int y, int limit, long long uid, long long rid) {
     return r.right - x;
 }
 
-int chipsLeft(const PageColumn& col) { return col.x + std::max(px(240), col.w * 2 / 5); } // the names are before it
+int chipsLeft(const PageColumn& col) { return col.x + std::max(px(240), col.w * 2 / 5); } // right of the names
 
 void roleChips(const PageColumn& col, long long gid, long long uid) {
     int x = chipsLeft(col), y = col.y + px(16), limit = col.right() - px(90);
@@ -140,7 +140,7 @@ void membersTab(PageColumn& col, long long gid) {
     const long long list = gid ^ filter ^ (long long)std::hash<std::wstring>{}(search);
     keepRows(SCROLL_SETTINGS, list, g_H, evenRows(people, px(62), rowH));
     const int moved = int(lroundf(g_scroll[SCROLL_SETTINGS])) - before;
-    col.y -= moved; // the page has its place from before
+    col.y -= moved; // `col` is from before keepRows scrolled
     card(col.row(px(8) + rowH * std::max(1, int(people.size()))));
     col.y += px(4);
     if (people.empty()) emptyListRow(col, L"No one matches.");

@@ -1,4 +1,4 @@
-// The Overview tab: icon, name and description, a few counts, the owner's crown, and the way to delete the server.
+// The Overview tab: icon, name and description, a few counts, the owner's crown, and deleting the server.
 #include "base/text.h"
 #include "modals/filedialog.h"
 #include "modals/stack.h"
@@ -32,7 +32,7 @@ Pkt storedOverview(long long gid) {
     return Pkt("guild_update").s("gid", gid).s("name", g.name).s("desc", g.desc).s("icon", g.icon);
 }
 
-// With the saved name and description: what is typed waits for its own Save.
+// Sends the saved name and description with the icon. What the user has typed is sent by Save.
 void sendIcon(long long gid, const std::string& fid) {
     if (!iMay(gid, Perm::ManageServer) || !onlineOrToast()) return;
     g_settingsMsg.clear();
@@ -69,7 +69,7 @@ void iconRow(PageColumn& col, long long gid) {
 
 // ---- name and description ----
 
-std::string g_nameSeen, g_descSeen; // of the record, when the fields last followed it
+std::string g_nameSeen, g_descSeen; // of the record, when the fields were last adapted to it
 
 bool textsEdited(long long gid) {
     const Guild& g = guildOf(gid);
@@ -86,7 +86,7 @@ void saveTexts(long long gid) {
     repaint();
 }
 
-// One line like the name beside it, and more as the text grows.
+// One line, like the name beside it, or more if the text is longer.
 int descriptionHeight(int width) {
     int line = lineHeight(F[FONT_BODY]),
         text = textHeight(ftext(FIELD_GUILD_TEXT) + L".", F[FONT_BODY], width - px(28));
@@ -133,7 +133,7 @@ void counts(PageColumn& col, long long gid) {
 // ---- the crown ----
 
 Pkt storedCrown(long long gid) { return Pkt("guild_crown").s("gid", gid).s("show", guildOf(gid).crown ? 1 : 0); }
-bool showsCrown(long long gid) { return latest(storedCrown(gid)).g("show") == "1"; } // the switch follows the click
+bool showsCrown(long long gid) { return latest(storedCrown(gid)).g("show") == "1"; } // also while my change is pending
 
 void switchCrown(long long gid) {
     if (!myRoleOwner(gid) || !onlineOrToast()) return;
@@ -169,7 +169,7 @@ void developerRow(PageColumn& col, long long gid) {
 
 // ---- deleting the server ----
 
-// The one right that being an administrator does not bring: a role must hold it by name.
+// Deleting needs two permissions: DeleteServer is the only one that an administrator doesn't have automatically.
 bool mayDelete(long long gid) {
     if (myRoleOwner(gid)) return true;
     if (!membersOf(gid).count(g_me.id)) return false;
@@ -182,7 +182,7 @@ bool mayDelete(long long gid) {
 
 void dangerZone(PageColumn& col, long long gid) {
     int left = col.x + px(16), right = col.right() - px(160), y = col.y;
-    int more = textHeight(DELETE_WARNING, F[FONT_SMALL], right - left) - lineHeight(F[FONT_SMALL]); // a narrow window
+    int more = textHeight(DELETE_WARNING, F[FONT_SMALL], right - left) - lineHeight(F[FONT_SMALL]); // if it wraps
     RECT box = col.row(px(64) + more);
     fillR(box, 13 * g_dpi, soft(C.panel, RED, 0.08f));
     strokeR(box, 13 * g_dpi, RED, 1, 90);

@@ -1,4 +1,4 @@
-// The editor of one role. It works on a copy in g_mo, which belongs to `roleLoaded` and to no other role.
+// The editor of one role. It changes a draft in g_mo, which belongs to the role `roleLoaded`.
 #include "base/text.h"
 #include "modals/stack.h"
 #include "net/session.h"
@@ -19,16 +19,16 @@ const int ROLE_COLORS[] = {0x3d8bff, 0x1fb6d6, 0x8b6cff, 0x34c77b, 0xf08a2c, 0xf
 const int MOVE_UP = 1, MOVE_DOWN = -1;
 const wchar_t* const ABOVE_ME = L"You can only edit roles below your highest role.";
 
-// What this frame may change.
+// What I may change in this frame.
 struct Leave {
     bool edit = false;
     bool boosted = false;
     bool perks() const { return edit && boosted; }
 };
 
-// ---- the copy ----
+// ---- the draft ----
 
-Role g_seen; // the record, when the copy last followed it
+Role g_seen; // the record to which the draft was last adapted
 
 void load(long long rid) {
     const Role& role = g_seen = roleOf(rid);
@@ -270,7 +270,7 @@ void roleEditor(PageColumn& col, long long rid) {
     Leave leave{mayEditRole(rid), guildOf(role.gid).boosted};
     if (rid != g_mo.roleLoaded) {
         load(rid);
-        g_drafts.erase(ROLE_DRAFT); // what is typed into a role above me is none
+        g_drafts.erase(ROLE_DRAFT); // registered again below, if I may edit this role
     }
     if (leave.edit) draft(ROLE_DRAFT, edited, save, discard);
 

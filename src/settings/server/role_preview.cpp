@@ -1,4 +1,4 @@
-// Four chat lines that show the role being edited with and without its icon and its tag.
+// Four messages that show how the edited role looks in chat, with and without its icon and its tag.
 #include "base/text.h"
 #include "modals/stack.h"
 #include "servers/roles.h"
@@ -26,7 +26,7 @@ int markWidth(Ic mark, const std::wstring& tag) {
     return textSize(F[FONT_TINY], tag) + px(12) + (mark == Ic::None ? 0 : px(15)) + px(6);
 }
 
-// What stands between the name and the time.
+// Paints icon and tag, between the name and the time.
 void paintMark(int x, int y, Ic mark, const std::wstring& tag) {
     COLORREF colour = editedRoleColour();
     if (tag.empty()) return icon(mark, x, y + px(1), 15 * g_dpi, ink(colour));

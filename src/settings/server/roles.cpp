@@ -1,4 +1,4 @@
-// The Roles tab: the list of roles, which of them is selected, and who may touch which.
+// The Roles tab: the list of roles, which of them is selected, and which ones I may change.
 #include "servers/roles.h"
 
 #include "base/text.h"
@@ -16,7 +16,7 @@
 #include "ui/ink.h"
 #include "ui/ui.h"
 
-// ---- what all tabs know of a role ----
+// ---- helpers for all tabs ----
 
 bool mayEditRole(long long rid) {
     const Role& role = roleOf(rid);
@@ -59,7 +59,7 @@ static std::wstring rightsText(long long bits) {
     return count > MOST ? names + L" and " + std::to_wstring(count - MOST) + L" more" : names;
 }
 
-// Mine, were these the role's bits.
+// My permissions in the server if the role had the permissions `bits`.
 static long long rightsWith(long long gid, long long rid, long long bits) {
     if (myRoleOwner(gid)) return Perm::All;
     long long all = 0;
@@ -86,7 +86,8 @@ namespace {
 
 const int ROW_H = 40, ROW_STEP = 42;
 
-// The role that the editor shows. A new one is selected when its record is there, unless that would drop edits.
+// Returns the role to edit. One that I have just created is selected when its record has arrived, unless that would
+// drop edits.
 long long settleSelection(const std::vector<long long>& roles) {
     auto listed = [&roles](long long rid) { return std::ranges::count(roles, rid) > 0; };
     long long top = roles.empty() ? 0 : roles[0], &selected = g_mo.roleSel;
@@ -103,21 +104,21 @@ void selectRole(long long rid) {
     if (rid == g_mo.roleSel) return;
     if (draftDirty(ROLE_DRAFT)) return blinkUnsaved();
     g_mo.roleSel = rid;
-    g_scroll[SCROLL_SETTINGS] = g_scrollTo[SCROLL_SETTINGS] = 0; // its name and "Save"
+    g_scroll[SCROLL_SETTINGS] = g_scrollTo[SCROLL_SETTINGS] = 0; // to the name and Save
 }
 
 void createRole(long long gid) {
     if (iMay(gid, Perm::ManageRoles) && onlineOrToast()) g_net.send(Pkt("role_create").s("gid", gid));
 }
 
-// Those that I may move, highest first.
+// The stored order of the roles that I may move, highest first.
 Pkt storedOrder(long long gid) {
     std::vector<long long> roles = guildRoles(gid, false);
     std::erase_if(roles, [](long long rid) { return !mayHandOutRole(rid); });
     return Pkt("role_order").s("gid", gid).s("rids", idsToCsv(roles));
 }
 
-// All roles; a dropped one stands at its new place before the service has agreed.
+// All roles, highest first. A role that I have dragged is at its new place before the service has answered.
 std::vector<long long> rolesAsDropped(long long gid) {
     std::vector<long long> roles = guildRoles(gid, true), moved = csvToIds(latest(storedOrder(gid)).g("rids"));
     std::erase_if(moved, [&](long long rid) { return !std::ranges::count(roles, rid); });
@@ -150,9 +151,9 @@ void roleRow(RECT r, long long rid, bool selected, size_t holders) {
     txt(count, {countLeft, r.top, r.right - px(10), r.bottom}, F[FONT_SMALL], C.textMuted, TEXT_RIGHT);
 }
 
-// It scrolls by itself: the editor beside it stays.
+// The list scrolls independently of the editor beside it.
 void roleList(PageColumn col, RECT area, long long gid, const std::vector<long long>& roles, long long selected) {
-    const int room = col.w - px(114); // beside the button; the list of pages says it, too
+    const int room = col.w - px(114); // beside the button; a heading that doesn't fit is left out
     if (textSize(F[FONT_TITLE], L"Roles") <= room)
         txt(L"Roles", {col.x, col.y, col.x + room, col.y + px(36)}, F[FONT_TITLE], C.text);
     if (iMay(gid, Perm::ManageRoles))
@@ -160,7 +161,7 @@ void roleList(PageColumn col, RECT area, long long gid, const std::vector<long l
             {col.right() - px(108), col.y + px(2), col.right(), col.y + px(34)}, L"New role", BtnKind::Accent,
             [gid] { createRole(gid); }, Ic::Plus);
     area.top = col.y + px(46);
-    const int view = area.bottom - area.top, covered = px(100); // the bar of unsaved changes may lie over its end
+    const int view = area.bottom - area.top, covered = px(100); // perhaps, by the bar of unsaved changes
     keepRows(SCROLL_PANEL, gid, view - covered, evenRows(roles, px(10), px(ROW_STEP)), selected, true);
     scrollArea(area, SCROLL_PANEL, int(roles.size()) * px(ROW_STEP) + covered - view);
     col.y = area.top + px(10) - int(lroundf(g_scroll[SCROLL_PANEL]));
@@ -206,7 +207,7 @@ void rolesTab(PageColumn& col, long long gid) {
     col.y = editor.y;
     if (!selected || selected != awaited || g_fieldsHidden) return;
     g_scroll[SCROLL_SETTINGS] = g_scrollTo[SCROLL_SETTINGS] = 0;
-    tabInto(FIELD_ROLE_NAME); // a new role is named first
+    tabInto(FIELD_ROLE_NAME); // so that the user can name a new role
 }
 
 void sendRoleOrder(long long gid, const std::vector<long long>& order) {

@@ -18,7 +18,7 @@ struct Tab {
     const wchar_t* label;
     Ic icon;
     void (*paint)(PageColumn&, long long gid);
-    long long right = 0; // without it one may only look
+    long long right = 0; // needed to change anything on the tab; 0 for none
 };
 
 // In the order of ServerPage.

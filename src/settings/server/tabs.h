@@ -1,6 +1,6 @@
-// The tabs of the server settings, and what several of them and the channel settings need.
-// Called by paintServerSettings, with the column of the pane and the server.
-// UI thread, inside a frame. Rights and records may go between a frame and its click: actions ask again.
+// The tabs of the server settings, and helpers for them and the channel settings.
+// Called by paintServerSettings. UI thread, inside a frame. Rights and records may disappear between a frame and a
+// click on it, so each action checks them again.
 #pragma once
 #include <functional>
 #include <string>
@@ -23,27 +23,28 @@ void welcomeTab(PageColumn& col, long long gid);
 void auditTab(PageColumn& col, long long gid);
 
 void roleEditor(PageColumn& col, long long rid);          // the right half of the Roles tab
-void rolePreview(PageColumn& col, long long rid);         // a member in chat, with what is being edited
+void rolePreview(PageColumn& col, long long rid);         // shows the edited role in a chat
 void createInviteButton(PageColumn& head, long long gid); // beside the heading
 
-// The newest entries come to those that are loaded, which keep their places. False: they do not go on from there.
+// Adds the newest entries to the loaded ones, which stay at their place on the screen. Returns false and does nothing
+// if entries are missing between them.
 bool renewAudit(ModalState& settings, const Pkt& newest);
 
 constexpr size_t ROLE_TAG_LETTERS = 12;
-COLORREF editedRoleColour(); // of the name in chat
+COLORREF editedRoleColour(); // of names in chat
 
 // ---- drafts ----
 
 inline const std::string OVERVIEW_DRAFT = "gs-overview", ROLE_DRAFT = "gs-role", WELCOME_DRAFT = "gs-welcome";
 
-// A draft stays when the right to save it goes: that may be back in a moment.
-void refuseToSave(const std::wstring& why);
-std::wstring rightNeeded(long long right); // a sentence
+void refuseToSave(const std::wstring& why); // shows why. The draft stays, since a missing right may come back soon
+std::wstring rightNeeded(long long right);  // a sentence
 
-void fillOverview(long long gid); // its two fields, from the record
+void fillOverview(long long gid); // fills name and description from the record
 void askDeleteServer(long long gid);
 
-// Before each frame, whichever tab shows: drafts outlive theirs.
+// Adapt the drafts to changed records, see follow.h. Called before each frame, because a draft stays when its tab
+// closes.
 void followOverview(long long gid);
 void followRole();
 void followWelcome(long long gid);
@@ -51,18 +52,22 @@ void followWelcome(long long gid);
 // ---- rights and roles ----
 
 bool iMay(long long gid, long long bit);
-bool mayEditRole(long long rid);    // below my highest one, or the default role
-bool mayHandOutRole(long long rid); // the same without the default role; those can be moved, too
+bool mayEditRole(long long rid);    // it is below my highest role, or the default role
+bool mayHandOutRole(long long rid); // the same without the default role. Such a role can also be moved and deleted
 
-// The role gets these bits, or I lose it (0). Whoever would take rights from himself that way is asked first.
+// Calls `change`, which gives the role these permissions, or takes the role from me (bits: 0). Asks first if I would
+// lose permissions by that.
 void unlessMyRights(long long gid, long long rid, long long bits, std::function<void()> change);
 
-COLORREF roleDot(long long colour); // of Role.color; grey for none
+COLORREF roleDot(long long colour); // `colour`: of the record. Grey for a role without one
 std::wstring roleTitle(long long rid);
-Ic shownRoleIcon(const Role& role);           // none while its server is not boosted
-void controlsOf(long long rid, size_t first); // the regions from that one on: beside another role they are others
+Ic shownRoleIcon(const Role& role); // none if the server is not boosted
 
-// Rows of a dropdown: the server's roles that are `wanted`, highest first, without the default role.
+// Tells ui/press that the hit regions from index `first` on belong to this role: for another role they are new
+// controls.
+void controlsOf(long long rid, size_t first);
+
+// Returns the server's roles that are `wanted` as rows of a dropdown, highest first, without the default role.
 std::vector<DdItem> roleChoices(long long gid, const std::function<bool(long long)>& wanted,
                                 const std::function<void(long long)>& choose);
 
@@ -70,10 +75,10 @@ std::vector<DdItem> roleChoices(long long gid, const std::function<bool(long lon
 
 constexpr int LIST_ROW_H = 58;
 
-// True until the tab's list has come. Draws the placeholders while it is awaited, and nothing after a refusal.
+// Returns true if the tab's list has not arrived. Paints placeholders meanwhile, but none if the request was refused.
 bool listMissing(PageColumn& col, int placeholders, int height);
 
-std::wstring searchRow(PageColumn& col, const wchar_t* cue); // what is typed there, folded; y stays
-std::wstring folded(std::wstring text);                      // for comparing without regard to case
+std::wstring searchRow(PageColumn& col, const wchar_t* cue); // returns the folded search text; doesn't move col.y
+std::wstring folded(std::wstring text);                      // in capitals, to compare texts without regard to case
 void emptyListRow(PageColumn& col, const wchar_t* text);
 std::wstring listTime(long long seconds); // "Today at 09:05"

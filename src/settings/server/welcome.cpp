@@ -1,4 +1,4 @@
-// The Welcome tab: the messages for who joins and who leaves, and the roles that a new member is given.
+// The Welcome tab: the messages when somebody joins or leaves, and the roles that new members get.
 #include <ctime>
 
 #include "base/text.h"
@@ -33,14 +33,14 @@ const Greeting GREETINGS[] = {
      &ModalState::wlLeaveOn, &ModalState::wlLeaveCid, FIELD_LEAVE_TEXT, &Guild::lon, Ic::ArrowUp, RED},
 };
 
-// ---- the copy ----
+// ---- the draft ----
 
 std::set<long long> autoRolesOf(const Guild& g) {
     std::vector<long long> ids = csvToIds(g.ar);
     return {ids.begin(), ids.end()};
 }
 
-Guild g_seen; // the record, when the copy last followed it
+Guild g_seen; // the record to which the draft was last adapted
 
 void load(const Guild& g) {
     g_seen = g;
@@ -61,7 +61,7 @@ bool edited(long long gid) {
                             fieldDiffers(FIELD_JOIN_TEXT, g.jmsg) || fieldDiffers(FIELD_LEAVE_TEXT, g.lmsg));
 }
 
-// Without a channel nobody would be greeted.
+// If the message has no channel, chooses the first text channel, or it would never be posted.
 void giveChannel(long long gid, const Greeting& greeting) {
     if (!(g_mo.*greeting.on) || g_channels.count(g_mo.*greeting.cid)) return;
     const std::vector<long long> channels = orderedChannels(gid);
@@ -99,7 +99,7 @@ void chooseChannel(long long gid, long long ModalState::*chosen, RECT box) {
 void greetingRows(PageColumn& col, long long gid, const Greeting& greeting) {
     switchCard(
         col, greeting.title, greeting.text, g_mo.*greeting.on,
-        [gid, &greeting] { // of a table that lasts
+        [gid, &greeting] { // `greeting` is in a static table
             g_mo.*greeting.on ^= iMay(gid, Perm::ManageServer);
             giveChannel(gid, greeting);
         },

@@ -1,4 +1,4 @@
-// The page "Account": who I am to the service, my e-mail address, signing out and deleting the account.
+// The page "Account": name and e-mail address, signing out, and deleting the account.
 #include "settings/user/pages.h"
 
 #include "auth/screens.h"
@@ -41,7 +41,7 @@ void paintHead(PageColumn& col) {
 
 // ---- the e-mail address ----
 
-bool g_changesEmail = false; // the form is open
+bool g_changesEmail = false; // the form for a new address is open
 
 void beginEmailChange() {
     g_changesEmail = true;
@@ -97,7 +97,7 @@ Row emailRow() {
     Row row(L"Email address", shown(g_me.email));
     row.withButton(g_revealPrivate ? L"Hide" : L"Reveal", BtnKind::Subtle, [] { g_revealPrivate = !g_revealPrivate; });
     if (!g_emailPending.empty()) {
-        g_changesEmail = false; // the code is all that is left to do
+        g_changesEmail = false; // now only the code is needed
         row.text += L", changing to " + shown(g_emailPending);
         return row.withBelow(px(66), paintCodeForm);
     }

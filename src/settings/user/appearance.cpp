@@ -1,4 +1,4 @@
-// The page "Appearance": themes and accents, each shown as it would look.
+// The page "Appearance": themes and accent colours, each with a preview.
 #include "settings/user/pages.h"
 
 #include "app/roof.h"
@@ -9,7 +9,7 @@
 namespace {
 
 const wchar_t* const THEME_NAMES[] = {L"Dark", L"Midnight", L"Light"};
-enum { BG, NAV, PANEL, RAISED, HOVER, BORDER, ALT, TEXT, TEXT_DIM, TEXT_MUTED }; // Theme::slots
+enum { BG, NAV, PANEL, RAISED, HOVER, BORDER, ALT, TEXT, TEXT_DIM, TEXT_MUTED }; // indexes of Theme::slots
 
 bool ownAccent() { return g_prefs.caccent >= 0 && g_me.plusUntil > serviceNow(); }
 
@@ -19,7 +19,7 @@ void chooseTheme(int theme) {
 }
 
 void chooseAccent(int accent) {
-    if (ownAccent()) g_prefs.caccent = -1; // it would hide the choice
+    if (ownAccent()) g_prefs.caccent = -1; // or it would hide the chosen one
     g_prefs.accent = accent;
     coloursChanged();
 }
@@ -29,7 +29,7 @@ void tick(float x, float y, COLORREF ground) {
     icon(Ic::Check, x - 6.5f * g_dpi, y - 6.5f * g_dpi, 13 * g_dpi, WHITE);
 }
 
-// The main window in small, designed on 160 x 100 units.
+// Paints a small picture of the main window, in units of 1/160 of its width.
 void paintMiniature(RECT r, const Theme& theme) {
     const COLORREF* c = theme.slots;
     float unit = (r.right - r.left) / 160.0f;

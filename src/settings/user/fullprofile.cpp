@@ -1,4 +1,4 @@
-// The full profile of anyone: the card's content with more room, and the servers that we share.
+// The full profile of a person: the contents of the small card with more room, and servers in common.
 #include "settings/settings.h"
 
 #include "base/text.h"
@@ -31,7 +31,7 @@ int boxWidth(int cardW) { return (cardW - 2 * px(PAD) - px(GAP)) / 2; }
 
 int serversHeight(size_t count) { return px(SERVERS_TOP + 8) + std::max<int>(count, 1) * px(SERVER_H); }
 
-// The two stand side by side, equally high.
+// The height of both boxes: facts about the person, and servers.
 int boxHeight(const PersonFacts& p, int cardW) {
     return std::max(personInfoHeight(p, boxWidth(cardW)), serversHeight(serversWith(p.uid).size()));
 }

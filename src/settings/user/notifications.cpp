@@ -1,4 +1,4 @@
-// The page "Notifications": how Quorvel calls for attention, and who may make it.
+// The page "Notifications": how Quorvel notifies the user, and about whose messages.
 #include "settings/user/pages.h"
 
 namespace {

@@ -1,6 +1,5 @@
-// The thirteen pages of the user settings, and what they share besides their look.
-// The window paints the chosen page; the pages call the rest for their requests.
-// UI thread.
+// The pages of the user settings, and how they send their requests.
+// Called by window.cpp, which paints the chosen page, and by the pages. UI thread.
 #pragma once
 #include <string>
 
@@ -23,9 +22,9 @@ void plusPage(PageColumn& col);
 void advancedPage(PageColumn& col);
 void aboutPage(PageColumn& col);
 
-void showPage(int page); // unless the present one has unsaved changes
+void showPage(int page); // not if the current one has unsaved changes
 
-// What a page holds while it shows, and gives up when it is left.
+// Called when a page is left, and when the settings close.
 struct ModalState;
 void leaveAccountPage();
 void leaveProfilePage(ModalState& settings);
@@ -34,25 +33,25 @@ void stopMicrophoneTest();
 // ---- requests ----
 
 bool connected();
-Action whileConnected(Action action);                      // none while offline
-void sendChange(const Pkt& p);                             // empties the status line; the answer is my record
-void sendChange(const Stored& stored, const Pkt& changed); // of a setting that goes as a whole
+Action whileConnected(Action action);                      // returns no action while offline
+void sendChange(const Pkt& p);                             // also clears the status line, where errors appear
+void sendChange(const Stored& stored, const Pkt& changed); // for a setting that is sent as a whole, see changes.h
 
-// A form waits for its answer, which comes on the status line.
+// A form can't be sent again before its answer has arrived. That appears on the status line.
 bool formMaySend();
 void formSend(const Pkt& p);
-const wchar_t* codeLabel(); // null: no code is asked for. Another device may have switched that on or off
-void formRefuse(const wchar_t* problem, int slot); // the field that lacks something gets the focus
+const wchar_t* codeLabel();                        // of the field for a two-factor code; null if none is needed
+void formRefuse(const wchar_t* problem, int slot); // says what is wrong, and puts the focus into that field
 
-// A question that takes the password, and if `withCode` the code of an account with two-factor sign-in, and sends both.
-// The answer closes it.
+// Opens a dialog that asks for the password, and sends it with `request`. If `withCode`, also asks for the code of an
+// account that uses two-factor sign-in. The answer closes the dialog.
 void askAndSend(const wchar_t* title, const wchar_t* text, const wchar_t* button, bool danger, bool withCode,
                 const char* request);
 
-void coloursChanged(); // a preference of theme or accent: shows and saves it
+void coloursChanged(); // applies and saves the preferences for theme and accent
 
 // ---- keys ----
 
 std::wstring keyLabel(int vk);
-// Key caps that can be clicked.
+// Adds a box that shows keys. A click on it starts or cancels recording.
 Row& withKeys(Row& row, int width, const std::wstring& label, bool recording, Action record);

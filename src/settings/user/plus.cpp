@@ -1,4 +1,4 @@
-// The page "Quor+": the time that is left, the ads that earn it, my boost and my own colours.
+// The page "Quor+": the time that is left, watching ads to get more, boosting a server, and own colours.
 #include "settings/user/pages.h"
 
 #include "base/text.h"
@@ -87,7 +87,7 @@ Row colourRow(const wchar_t* title, const wchar_t* text, int Prefs::*pref) {
         coloursChanged();
     };
     int colour = g_prefs.*pref;
-    bool brightness = pref != &Prefs::ctheme; // a tint keeps that of the theme
+    bool brightness = pref != &Prefs::ctheme; // a tint keeps the theme's brightness
     return Row(title, text)
         .withButton(
             L"Reset", BtnKind::Subtle, [pick] { pick(-1); }, colour >= 0)

@@ -1,4 +1,4 @@
-// The page "Privacy & data": who may write to me, the export of my data, my reports and what moderators told me.
+// The page "Privacy & data": who may write to me, exporting my data, my reports, and messages from moderators.
 #include "settings/user/pages.h"
 
 #include "base/text.h"
@@ -13,7 +13,7 @@ namespace {
 
 enum { DM_EVERYONE = 0, DM_SERVERS = 1, DM_FRIENDS = 2 };
 
-// The page shows what the service has, never what was only asked for.
+// The page shows the policy that the service has stored, not a change that is still pending.
 Pkt storedPolicy() { return Pkt("dm_policy").s("dmp", g_me.dmPolicy).s("dmallow", idsToCsv(g_me.dmAllow)); }
 
 void allow(long long uid, bool allowed) {
@@ -40,7 +40,7 @@ void directMessages(PageColumn& col) {
 
 // ---- my data ----
 
-// From a question: the answer closes the dialog that is open.
+// Always sent from a dialog of its own, because the answer closes the open dialog.
 void askForExport() {
     askAndSend(L"Export your data?", L"You'll get a text file with everything Quorvel keeps about you.", L"Export",
                false, false, "export_get");
@@ -50,7 +50,7 @@ void askForExport() {
 
 void askForReports() {
     const uint32_t FRESH_MS = 30000;
-    static int askedOn = 0; // the connection: a new one never answers what the last was asked
+    static int askedOn = 0; // number of the connection; a new one doesn't answer requests of the last
     bool fresh = g_myRepAsked && GetTickCount() - g_myRepAsked < FRESH_MS && askedOn == g_net.connects;
     if (fresh || !connected()) return;
     askedOn = g_net.connects;
@@ -66,7 +66,7 @@ std::wstring joined(std::initializer_list<std::wstring> pieces, const wchar_t* b
 }
 
 std::wstring dateOf(const Rec& rec) {
-    const long long LATEST = 100000000000; // seconds; what is larger counts milliseconds
+    const long long LATEST = 100000000000; // in seconds; larger numbers are milliseconds
     long long at = toI(rg(rec, "at"));
     return fmtDate(at > LATEST ? at / 1000 : at);
 }

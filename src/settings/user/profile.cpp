@@ -1,5 +1,5 @@
-// The page "Profile": my texts, pictures, banner and badges, beside the card that they make.
-// Texts and banner colours wait for "Save"; pictures and badges go to the service at once.
+// The page "Profile": my texts, pictures, banner and badges, with a preview of the card that others see.
+// Texts and banner colours are sent by "Save", pictures and badges immediately.
 #include "settings/user/pages.h"
 
 #include "base/text.h"
@@ -20,7 +20,7 @@
 namespace {
 
 const char* const DRAFT = "profile";
-const int NOT_EDITING = -2; // ModalState::savedBannerColor
+const int NOT_EDITING = -2; // value of ModalState::savedBannerColor
 const int BIO_LIMIT = 190, BIO_H = 104;
 
 // ---- the draft ----
@@ -31,7 +31,9 @@ const struct {
 } TEXTS[] = {{FIELD_DISPLAY_NAME, &Me::display}, {FIELD_PRONOUNS, &Me::pronouns}, {FIELD_BIO, &Me::bio}};
 
 Me g_filledFrom;
-bool g_askedInVain = false; // a record that said nothing new led to no other text: it may come with each answer
+// An unchanged record of mine has led to a request for my profile, which brought nothing new. The next unchanged record
+// must not lead to another request: the service may send such a record with each answer.
+bool g_askedInVain = false;
 
 void fill(ModalState& settings) {
     for (auto [slot, saved] : TEXTS) fset(slot, W(g_me.*saved));
@@ -41,7 +43,7 @@ void fill(ModalState& settings) {
     g_askedInVain = false;
 }
 
-// What another device changes shows here too, unless I am editing just that.
+// Shows what I change on another device, except for values that I am editing here.
 void follow(ModalState& settings) {
     for (auto [slot, saved] : TEXTS) followField(slot, g_filledFrom.*saved, g_me.*saved);
     followValue(settings.bannerPreset, g_filledFrom.banner, g_me.banner);
@@ -50,7 +52,7 @@ void follow(ModalState& settings) {
     g_filledFrom = g_me;
 }
 
-// "ready" and my record leave most of this out, and other devices change it.
+// Requests my profile, because "ready" and my record contain only a part of it.
 void askForMine() {
     if (connected()) g_net.send(Pkt("profile_get").s("uid", g_me.id).s("gid", 0));
 }
@@ -84,7 +86,7 @@ void save() {
     if (display.empty()) return formRefuse(L"Your display name can't be empty.", FIELD_DISPLAY_NAME);
     if (g_me.bcol != settings.savedBannerColor) sendChange(Pkt("profile_colour").s("bcol", g_me.bcol));
     if (!textsDiffer(settings)) return;
-    Pkt p("profile"); // the answer overwrites all four
+    Pkt p("profile"); // always replaces all four values
     p.s("display", display).s("pronouns", trim(fstr(FIELD_PRONOUNS))).s("bio", trim(fstr(FIELD_BIO)));
     sendChange(p.s("banner", settings.bannerPreset));
 }
@@ -133,11 +135,11 @@ Row pictureRow(int kind, const wchar_t* title, const wchar_t* text, const wchar_
     });
 }
 
-// ---- the banner's colour ----
+// ---- banner ----
 
 void choosePreset(int preset) {
     g_mo.bannerPreset = preset;
-    g_me.bcol = -1; // my own colour would hide it
+    g_me.bcol = -1; // or my own colour would hide it
 }
 
 void paintPresets(RECT r) {
@@ -159,7 +161,7 @@ void flipOwnColour() {
     g_me.bcol = g_me.bcol >= 0 ? -1 : g_mo.savedBannerColor >= 0 ? g_mo.savedBannerColor : preset;
 }
 
-// The settings may have gone while a slider is held.
+// The settings may close while the user holds the slider.
 void mixOwnColour(int rgb) {
     if (editing()) g_me.bcol = rgb;
 }
@@ -240,7 +242,7 @@ void profilePage(PageColumn& col) {
     follow(g_mo);
     draft(DRAFT, dirty, connected() ? save : nullptr, discard);
 
-    // Two columns need the margin of a small window, too. The preview stays in sight while the rest scrolls.
+    // In a small window the two columns need the margin, too. The preview doesn't scroll with the page.
     int whole = std::max<int>(col.w, std::min<int>(px(760), paneRect().right - px(28) - col.x));
     int previewW = whole < px(700) ? px(236) : px(300), previewTop = std::max<int>(col.y, paneRect().top + px(4));
     if (g_settingsMsgBad && !g_settingsMsg.empty()) previewTop = std::max<int>(previewTop, paneRect().top + px(52));

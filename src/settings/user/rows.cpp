@@ -89,7 +89,7 @@ void dangerGroup(PageColumn& col, Row row) {
 
 int insideWidth(const PageColumn& col) { return col.w - 2 * px(PAD); }
 
-// In a small window controls leave more room to the texts.
+// In a small window, controls are narrower to leave room for the texts.
 static bool narrowPage() { return paneRect().right - paneRect().left < px(820); }
 
 int controlWidth() { return px(narrowPage() ? 230 : 262); }
@@ -119,7 +119,7 @@ Row& Row::withRadio(bool chosen, Action choose) {
 }
 
 Row& Row::withSwitch(bool on, Action flip) {
-    if (controls.empty()) click = flip; // beside other controls a miss must not switch
+    if (controls.empty()) click = flip; // a click that misses another control must not switch it
     controls.push_back({px(44), [=](RECT r) { toggle(r, on, flip); }});
     return *this;
 }
@@ -205,7 +205,7 @@ Row prefRadio(const wchar_t* title, const wchar_t* text, int Prefs::*pref, int v
     });
 }
 
-// In steps of 5 %, so that a hand can find 100 % again.
+// In steps of 5 %, so that the user can find 100 % again.
 Row& withVolume(Row& row, float& pref, float most) {
     return row.withSlider(pref / most, std::to_wstring(lroundf(pref * 100)) + L"%",
                           [volume = &pref, most](float share) {
@@ -227,12 +227,12 @@ const int CHIP_H = 32;
 
 struct Chip {
     long long id;
-    RECT place; // from the corner of the first one
+    RECT place; // relative to the first chip
 };
 
 std::wstring nameIn(const Choice& choice, long long id) { return choice.people() ? wname(id) : W(guildOf(id).name); }
 
-// Everybody whom I know may be a hundred thousand.
+// Kept in order from frame to frame, because there may be a hundred thousand people.
 const std::vector<PeopleInOrder::Entry>& peopleByName() {
     static PeopleInOrder people(everybody, [](long long uid) { return qv::sortKey(wname(uid)); });
     return people.now();

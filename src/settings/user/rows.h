@@ -1,6 +1,5 @@
-// What the pages of the user settings are made of: cards of rows, each with a title, a line that says what it does and
-// its controls. Called by the pages, each frame.
-// UI thread, inside a frame. Painters run before group() returns; only the callbacks outlive the frame.
+// The building blocks of the user settings: cards of rows. Each row has a title, a text that explains it, and controls.
+// Called by the pages. UI thread, inside a frame. Painters run before group() returns, but callbacks run later.
 #pragma once
 #include <functional>
 #include <set>
@@ -20,10 +19,10 @@ using BoxPainter = std::function<void(RECT)>;
 //  [below                                             ]
 struct Row {
     struct Box {
-        int size = 0; // of a lead its side, of a control its width, below its height; in pixels
+        int size = 0; // in pixels: side of `lead`, height of `below`, width of a control
         BoxPainter paint;
     };
-    std::wstring title, text; // the text is wrapped
+    std::wstring title, text; // `text` can have several lines
     COLORREF titleColour = 0, textColour = 0;
     Box lead, below;
     std::vector<Box> controls; // from left to right
@@ -31,26 +30,26 @@ struct Row {
 
     Row(std::wstring title = {}, std::wstring text = {}) : title(std::move(title)), text(std::move(text)) {}
 
-    Row& withIcon(Ic ic, COLORREF colour = 0); // on a tinted tile; colour 0 is the accent
+    Row& withIcon(Ic ic, COLORREF colour = 0); // on a tinted tile; colour 0 for the accent colour
     Row& withRadio(bool chosen, Action choose);
     Row& withSwitch(bool on, Action flip);
     Row& withButton(const std::wstring& label, BtnKind kind, Action press, bool enabled = true, Ic ic = Ic::None);
-    Row& withSlider(float share, const std::wstring& reading, std::function<void(float)> slide); // 0 to 1
+    Row& withSlider(float share, const std::wstring& reading, std::function<void(float)> slide); // `share`: 0 to 1
     Row& withSegments(const std::vector<std::wstring>& labels, int chosen, std::function<void(int)> choose);
-    Row& withSelect(const std::wstring& label, std::function<void(RECT anchor)> open); // no function: disabled
+    Row& withSelect(const std::wstring& label, std::function<void(RECT anchor)> open); // disabled without `open`
     Row& withTag(const std::wstring& label, COLORREF colour);
-    Row& withWarning(const std::wstring& warning); // in the place of the text
+    Row& withWarning(const std::wstring& warning); // replaces the text
     Row& withBelow(int height, BoxPainter paint);
 };
 
-// One card under a heading, which may be empty. Moves the column to where the next one begins.
+// Paints the rows as a card, with a heading above unless that is empty. Moves col.y to the place of the next card.
 void group(PageColumn& col, const std::wstring& heading, const std::vector<Row>& rows);
 void dangerGroup(PageColumn& col, Row row);
 
-int insideWidth(const PageColumn& col); // of what stands below the texts of a row
-int controlWidth();                     // of the boxes that stand below each other in a card
+int insideWidth(const PageColumn& col); // width of Row::below
+int controlWidth();                     // the same for segments, select boxes and keys, so that they line up
 
-// ---- rows for preferences: a change shows and is saved at once ----
+// ---- rows for preferences: changes take effect and are saved immediately ----
 
 void prefChanged();
 Row prefSwitch(const wchar_t* title, const wchar_t* text, bool Prefs::*pref, Action then = {});
@@ -62,9 +61,9 @@ Row volumeRow(const wchar_t* title, const wchar_t* text, float& pref, float most
 // ---- a choice of people or servers ----
 
 struct Choice {
-    enum Among { FRIENDS, ANYONE, SERVERS } among; // anyone: whom I know at all and have not blocked
+    enum Among { FRIENDS, ANYONE, SERVERS } among; // ANYONE: all known people that aren't blocked
     std::set<long long> chosen;
-    std::function<void(long long id, bool in)> change; // no function: shown only
+    std::function<void(long long id, bool in)> change; // null if nothing can be changed
 
     bool people() const { return among != SERVERS; }
 };
@@ -72,5 +71,5 @@ Row choiceRow(const PageColumn& col, const wchar_t* title, const wchar_t* text, 
 
 // ---- forms ----
 
-constexpr int FORM_LINE = 80; // a label, its field and the gap beneath, at scale 1
+constexpr int FORM_LINE = 80; // unscaled height of a label, its field and the gap below
 void formField(int x, int y, int w, const wchar_t* label, int slot, std::function<void()> onEnter);

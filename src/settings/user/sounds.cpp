@@ -1,4 +1,4 @@
-// The page "Sounds": which groups of sounds play and how loud, and my own sounds in their place.
+// The page "Sounds": which groups of sounds are played and how loud, and replacing them with own sounds.
 #include "settings/user/pages.h"
 
 #include "base/diskwork.h"
@@ -18,7 +18,7 @@ struct Named {
     const wchar_t* text = L"";
 };
 
-// Each with the sound that stands for it.
+// Each group with the sound that its play button plays.
 const Named GROUPS[] = {{CHIME_MESSAGE, L"Messages", L"And friend requests."},
                         {CHIME_RING, L"Ringing", L"Someone calls you."},
                         {CHIME_JOINED, L"Your calls", L"You join or leave."},

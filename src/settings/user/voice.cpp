@@ -1,4 +1,4 @@
-// The page "Voice & video": devices and their volumes, the microphone test, when I am heard, and my screen share.
+// The page "Voice & video": devices and volumes, the microphone test, voice activity or push to talk, and screen share.
 #include "settings/user/pages.h"
 
 #include "base/text.h"
@@ -29,7 +29,7 @@ void offerDevices(bool input, RECT anchor) {
     int w = anchor.right - anchor.left;
     const std::vector<std::wstring> names = audioDeviceNames(input);
     for (const std::wstring& name : names) {
-        w = std::max(w, textSize(F[FONT_LABEL], name) + px(48)); // what tells them apart comes last
+        w = std::max(w, textSize(F[FONT_LABEL], name) + px(48)); // names often differ only at the end
         items.push_back({name});
         items.back().action = [input, name] { chooseDevice(input, U(name)); };
     }
@@ -59,7 +59,8 @@ void flipTest() {
     g_audio.startCapture(false);
 }
 
-// Green is what the others would hear. The mark is the sensitivity, in whose place push to talk has its key.
+// Paints the level of the microphone: green if others would hear it, else amber. A mark shows the sensitivity, unless
+// push to talk is on.
 void paintLevel(RECT r) {
     constexpr unsigned long long LEVEL = 0x4c0de5a1b7f3962d;
     float level = animTo(LEVEL, g_audio.capturing ? shareOf(g_audio.level) : 0, 260);
@@ -88,7 +89,7 @@ Row testRow() {
     return row.withBelow(px(28), paintLevel);
 }
 
-// ---- when I am heard ----
+// ---- voice activity or push to talk ----
 
 void chooseMode(int mode) {
     g_prefs.ptt = mode == 1;

@@ -1,4 +1,4 @@
-// The window of the user settings: its list of pages, what ends with a page, and how pages ask the service.
+// The frame of the user settings: the list of pages, leaving a page, and sending requests for the pages.
 #include "settings/user/pages.h"
 
 #include "base/text.h"
@@ -79,7 +79,7 @@ void settingsGone(ModalState& settings) {
 
 void showPage(int page) {
     if (page == g_settingsTab || draftsBlock()) return;
-    settingsGone(g_mo); // to the page that is left it is the same
+    settingsGone(g_mo); // leaving a page ends the same things
     g_mo.loading = false;
     g_settingsTab = page;
     turnPage();
