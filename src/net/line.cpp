@@ -17,12 +17,12 @@ void Line::close() {
 void Line::abandon() {
     const linger atOnce{1, 0};
     setsockopt(wire, SOL_SOCKET, SO_LINGER, &atOnce, sizeof atOnce);
-    shutdown(wire, SHUT_RDWR); // the bridge hears of it
+    shutdown(wire, SHUT_RDWR); // so that the bridge notices
     close();
 }
 
-// By itself the system waits twice as long each time: after a stall of 15 s for 12 more, and on a train the next one
-// has begun by then. But it never waits beyond the moment at which it may give up, so that one is kept a little ahead.
+// By default the system doubles the pause before each repetition. After 15 s without a connection it waits for 12 more,
+// and on a train the next tunnel may come by then. But it never waits beyond TCP_USER_TIMEOUT, so that stays short.
 void Line::repeatOften(bool on) {
     constexpr DWORD AHEAD_MS = 2000;
     tcp_info info{};
@@ -30,11 +30,11 @@ void Line::repeatOften(bool on) {
     if (getsockopt(wire, IPPROTO_TCP, TCP_INFO, &info, &size)) return;
     const DWORD now = GetTickCount();
     if (info.tcpi_ca_state == TCP_CA_Open && !info.tcpi_backoff) calmAt = now;
-    const DWORD patienceMs = on ? now - calmAt + AHEAD_MS : 0; // 0: the system's own
+    const DWORD patienceMs = on ? now - calmAt + AHEAD_MS : 0; // 0: the system's default
     setsockopt(wire, IPPROTO_TCP, TCP_USER_TIMEOUT, &patienceMs, sizeof patienceMs);
 }
 
-// The system tells nobody whose address has gone: it goes on sending into the void. But it lets nobody else have it.
+// The system doesn't report that the address has gone, and goes on sending in vain. But binding to that address fails.
 bool addressGone(int socket) {
     sockaddr_storage mine{};
     socklen_t size = sizeof mine;
@@ -50,7 +50,7 @@ bool addressGone(int socket) {
 }
 
 bool goesUnheard(int socket) {
-    constexpr int OFTEN = 5; // each time after twice the pause, so some seconds
+    constexpr int OFTEN = 5; // the pause doubles each time, so this takes some seconds
     tcp_info info{};
     socklen_t size = sizeof info;
     return !getsockopt(socket, IPPROTO_TCP, TCP_INFO, &info, &size) && info.tcpi_retransmits >= OFTEN;
@@ -77,6 +77,6 @@ long long sleptMs() {
         clock_gettime(clock, &time);
         return time.tv_sec * 1000LL + time.tv_nsec / 1'000'000;
     };
-    const long long awake = now(CLOCK_MONOTONIC); // first: a pause between the two looks is no sleep for long
+    const long long awake = now(CLOCK_MONOTONIC); // first: a delay between the calls counts as sleep only this once
     return now(CLOCK_BOOTTIME) - awake;
 }

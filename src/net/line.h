@@ -1,6 +1,6 @@
-// A connection to the service that has shaken hands and shown who answers, and what this computer knows of its ways
-// out. Called by dialling, which makes lines; the session, which talks over one; its pauses.
-// A line belongs to one thread at a time; the functions are for any.
+// A connection to the service that is ready for packets; and what this computer knows about its network.
+// Called by dialling, which creates lines, by the session, which uses them, and by the pauses between attempts.
+// A line belongs to one thread at a time. The other functions may be called from any thread.
 #pragma once
 #include <string>
 
@@ -8,17 +8,17 @@
 
 struct Line {
     TlsStream stream;
-    int wire = -1; // another handle of its TCP socket, which on the WebSocket route is the bridge's
+    int wire = -1; // another handle of its TCP socket, which leads to the web server on the WebSocket route
     int route = 0;
-    DWORD calmAt = GetTickCount(); // when what it sends was last confirmed without being repeated
+    DWORD calmAt = GetTickCount(); // tick at which the system last had no data to repeat
 
     explicit operator bool() const { return stream.tls; }
     void close();
-    void abandon(); // what the system still has to send is not sent: it would arrive after it was given up for lost
-    void repeatOften(bool on); // what is not confirmed leaves again after 2 s at most; called each second
+    void abandon();            // doesn't send the rest of the data, since the caller has given it up as lost
+    void repeatOften(bool on); // if on, repeats unconfirmed data at least every 2 s; call it each second
 };
 
-bool addressGone(int socket);   // this computer no longer has the address that the socket speaks from
-bool goesUnheard(int socket);   // what it sends is not confirmed, however often; the other way may still be open
-std::string networkAddresses(); // all that it has where a cable or a radio is connected; only good for comparing
-long long sleptMs();            // since it was started, in all
+bool addressGone(int socket);   // true if this computer has lost the address from which the socket sends
+bool goesUnheard(int socket);   // true if repeated data is still not confirmed; the other direction may work
+std::string networkAddresses(); // those of all active network interfaces; only for comparison
+long long sleptMs();            // total time since the computer was started

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cstddef>
 
-static const size_t MAX_NAME = 255; // types and keys carry their length in one byte
+static const size_t MAX_NAME = 255; // the length of types and keys has one byte
 static const size_t MAX_RECORDS = 1000;
 static const size_t MAX_FIELDS = 64;
 
@@ -49,7 +49,7 @@ static size_t frameSize(const Pkt& packet) {
 
 std::string encode(const Pkt& packet) {
     std::string out;
-    out.reserve(frameSize(packet)); // screen frames and upload chunks are large: grow once
+    out.reserve(frameSize(packet)); // screen frames and upload chunks are large: allocate only once
     put(out, 0, 4);
     putName(out, packet.type);
     size_t records = std::min(packet.records.size(), MAX_RECORDS);
@@ -71,7 +71,7 @@ std::string encode(const Pkt& packet) {
 // ---- reading ----
 
 namespace {
-// Hands out the body piece by piece; once something ran past the end, `ok` stays false.
+// Reads the body piece by piece. `ok` becomes false when it is too short, and stays so.
 struct Reader {
     const std::string& body;
     size_t at = 0;
@@ -99,7 +99,7 @@ bool decode(const std::string& body, Pkt& out) {
     out.type = in.text(in.number(1));
     out.records.clear();
     size_t records = in.number(2);
-    // A record takes two bytes at least: do not make room for more than can follow.
+    // A record has at least two bytes: don't allocate memory for more records than can follow.
     if (!in.need(records * 2)) return false;
     out.records.resize(records);
     for (Rec& record : out.records) {

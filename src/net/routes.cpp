@@ -1,4 +1,4 @@
-// Ways to the service: its addresses, its ports, the WebSocket route, and which of them worked last.
+// Finds a route to the service: its addresses, its ports, the WebSocket route, and which of them worked last.
 #include <fcntl.h>
 #include <netdb.h>
 #include <netinet/tcp.h>
@@ -17,7 +17,7 @@ static const int CONNECT_MS = 3000, LAST_CONNECT_MS = 8000, HANDSHAKE_MS = 20000
 // ---- a connection ----
 
 namespace {
-// Shared with a thread that may still wait for a name server when nobody wants the answer any more.
+// Shared with a thread that may still wait for a name server when nobody needs the answer any more.
 struct Lookup {
     std::mutex mx;
     std::condition_variable done;
@@ -29,7 +29,7 @@ struct Lookup {
 };
 } // namespace
 
-// Null when there is no address. Nothing can interrupt the question itself, which may take half a minute.
+// Returns null if there is no address. The lookup itself can't be interrupted, and may take half a minute.
 static std::shared_ptr<Lookup> resolve(const std::string& host, int port, const std::function<bool()>& wanted) {
     auto lookup = std::make_shared<Lookup>();
     std::thread([lookup, host, service = std::to_string(port)] {
@@ -49,12 +49,12 @@ static std::shared_ptr<Lookup> resolve(const std::string& host, int port, const 
 static void prepare(int socket) {
     int yes = 1, unsent = 16 << 10;
     setsockopt(socket, IPPROTO_TCP, TCP_NODELAY, &yes, sizeof yes);
-    // What the system has taken can't be overtaken: without this limit messages and voice queue behind megabytes of an
-    // upload or a shared screen.
+    // Data that the system has accepted can't be overtaken. Without this limit, messages and voice would wait behind
+    // megabytes of an upload or a shared screen.
     setsockopt(socket, IPPROTO_TCP, TCP_NOTSENT_LOWAT, &unsent, sizeof unsent);
 }
 
-// Takes the first attempt that got through out of the list, and those that failed.
+// Returns the first attempt that succeeded, or -1. Removes it from the list, and those that failed.
 static int winner(std::vector<pollfd>& attempts) {
     for (size_t i = 0; i < attempts.size();) {
         int socket = attempts[i].fd, error = 0;
@@ -77,7 +77,7 @@ int Net::dialPort(int port, int timeoutMs, std::string& error) {
         error = UNRESOLVED;
         return -1;
     }
-    // All at once: a dead address costs nothing when another one answers.
+    // Tries all addresses at the same time: a dead one costs nothing if another one answers.
     std::vector<pollfd> attempts;
     int tried = 0;
     for (addrinfo* a = lookup->found; a && tried < 8; a = a->ai_next, tried++) {

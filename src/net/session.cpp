@@ -1,4 +1,4 @@
-// The connection at work: queues out, packets in, keep-alive, and coming back after a loss.
+// The connection at work: sends and receives packets, keeps the connection alive, and reconnects after a loss.
 #include "net/session.h"
 
 #include <netinet/tcp.h>
@@ -14,17 +14,17 @@
 #include "platform/platform.h"
 
 static const size_t MAX_FRAME = 16 << 20;
-static const size_t MAX_VOICE = 10;         // a slow connection drops old voice and does not delay new voice
+static const size_t MAX_VOICE = 10;         // packets: a slow connection drops old voice instead of delaying new voice
 static const size_t MAX_INCOMING = 8 << 20; // bytes that may wait for the UI thread
 static const DWORD PING_MS = 5000, SILENCE_MS = 75000, STALL_MS = 20000, GOODBYE_MS = 250;
 static const DWORD LOOK_MS = 1000, UNUSUAL_MS = 8500, OVERDUE_MS = 3500, OVERDUE_AWAKE_MS = 1000;
 static const long long NAP_MS = 2000;
 static const DWORD FIRST_REST_MS = 1000, LONGEST_REST_MS = 15000, STEADY_MS = 30000;
-static const DWORD SEEK_REST_MS = 2000; // beside a silent line: it ends before these attempts are many
+static const DWORD SEEK_REST_MS = 2000; // short, because the silent connection ends before there are many attempts
 
 void initTls() { OPENSSL_init_ssl(OPENSSL_INIT_NO_ATEXIT, nullptr); }
 
-// ---- life ----
+// ---- start and end ----
 
 Net::Net() : next(std::make_unique<Line>()) {}
 
@@ -83,7 +83,7 @@ void Net::run() {
     next->close();
 }
 
-// Of another length for everyone: a service that has fallen would not get up under all its clients at once.
+// The length is random: after an outage of the service, not all clients come back at the same moment.
 unsigned Net::rest(unsigned ms) {
     const std::string addresses = networkAddresses();
     const long long slept = sleptMs();
@@ -91,7 +91,7 @@ unsigned Net::rest(unsigned ms) {
     std::unique_lock lock(waitMx);
     while (!wakeNow && mayDial() && (hold || GetTickCount64() < until)) {
         waitCv.wait_for(lock, std::chrono::milliseconds(std::min(until - GetTickCount64(), ULONGLONG(LOOK_MS / 2))));
-        // In another network what has failed may work.
+        // In another network, or after a sleep, the next attempt may succeed.
         wakeNow |= !hold && (networkAddresses() != addresses || sleptMs() > slept + NAP_MS);
     }
     DWORD next = wakeNow ? FIRST_REST_MS : std::min(ms * 2, LONGEST_REST_MS);
@@ -106,7 +106,7 @@ void Net::retryNow() {
     waitCv.notify_all();
 }
 
-// ---- what others see ----
+// ---- state for other threads ----
 
 void Net::post(unsigned message) {
     if (g_hwnd) PostMessageW(g_hwnd, message, 0, 0);
@@ -133,9 +133,9 @@ socklen_t Net::peer(sockaddr_storage& address) {
     return peerLen;
 }
 
-// The service answers in order, so a ping fares like all that was asked after the one before.
+// The service answers in order. So when a ping is answered, all requests sent before it have been answered.
 uint32_t Net::answeredUpTo() const {
-    constexpr DWORD LATE_MS = 1000, NEVER_MS = 180'000; // by then it answers none, rather than late
+    constexpr DWORD LATE_MS = 1000, NEVER_MS = 180'000; // after that time it answers no pings at all
     const DWORD now = GetTickCount(), answered = answeredPing, ago = now - answered;
     return answers() && answered && ago > PING_MS + LATE_MS && ago < NEVER_MS ? answered : now;
 }
@@ -146,7 +146,7 @@ std::deque<Pkt> Net::takeIncoming() {
     return std::exchange(incoming, {});
 }
 
-// ---- the way out ----
+// ---- sending ----
 
 void Net::send(const Pkt& p) {
     if (repeats && repeats(p)) return;
@@ -170,13 +170,13 @@ bool Net::enqueue(std::deque<std::string>& queue, const Pkt& p) {
     std::string frame = encode(p);
     {
         std::lock_guard lock(sendMx);
-        if (state != NET_UP) return false; // lost meanwhile: the next connection must not begin with this
-        // The line had it while it was dialled: the answer tells who is there.
+        if (state != NET_UP) return false; // lost meanwhile: the next connection must not begin with this packet
+        // Dialling has sent it already, because the answer shows who is there.
         if (p.type == "hello") {
             ungreeted = false;
             return true;
         }
-        if (ungreeted && p.type != "ping") return false; // the UI thread has not heard of it yet
+        if (ungreeted && p.type != "ping") return false; // the UI thread doesn't know this connection yet
         if (&queue != &voiceQ) queuedBytes += (long long)frame.size();
         queue.push_back(std::move(frame));
         if (voiceQ.size() > MAX_VOICE) voiceQ.pop_front();
@@ -233,14 +233,14 @@ void Net::svAcked(unsigned long long total) {
 
 namespace {
 
-// Frames pass in pieces, as the socket gives and takes them, so neither way ever waits for the other.
+// Reads and writes frames in pieces, as the socket allows, so that neither direction waits for the other.
 class Link {
 public:
     Link(Net& net, Line& line) : net(net), line(line), stream(line.stream) {}
-    void run(); // until the connection is over
+    void run(); // returns when the connection is over
 
 private:
-    bool sated() const { return net.incomingBytes > MAX_INCOMING; } // the service shall wait, not memory grow
+    bool sated() const { return net.incomingBytes > MAX_INCOMING; } // then the service must wait, or memory would grow
     bool wait();
     bool receive();
     bool transmit();
@@ -254,33 +254,33 @@ private:
     Net& net;
     Line& line;
     TlsStream& stream;
-    std::string in = std::string(4, 0), out; // a frame's length, then its body; a whole frame
+    std::string in = std::string(4, 0), out; // the length of a frame, then its body; a whole frame
     size_t inAt = 0, outAt = 0;
     bool inBody = false;
-    bool deaf = false; // the service takes no more; what it said last, perhaps why, is still read
-    bool moved = true; // something went in or out since the last look, so there may be more
+    bool deaf = false; // the service accepts no more data; what it said last, perhaps the reason, is still read
+    bool moved = true; // something was read or written since the last wait, so there may be more
     DWORD heardAt = GetTickCount(), sentAt = heardAt;
-    DWORD pingAt = heardAt - 4000; // the first one soon: it measures the round trip
-    DWORD askedAt = 0;             // the first ping since the service was last heard, 0 for none
-    DWORD foundAt = 0;             // another line answers, while this one is silent; 0 for none
+    DWORD pingAt = heardAt - 4000; // early, because the first ping measures the round trip
+    DWORD askedAt = 0;             // tick of the first ping since the service was last heard; 0 for none
+    DWORD foundAt = 0;             // tick at which another connection was found while this one is silent; 0 for none
     DWORD lookedAt = heardAt - LOOK_MS;
     long long slept = sleptMs();
-    bool awoke = false; // and has not heard the service since
+    bool awoke = false; // the computer has slept, and the service was not heard since
 };
 
 } // namespace
 
 void Link::run() {
-    // What has arrived goes first, or answers would be held up behind an upload.
+    // Receives before it sends, or answers would wait behind an upload.
     while (!net.stopping && wait() && receive() && transmit() && keepAlive()) {}
     if (!net.stopping) return;
-    // What was said last before quitting still leaves, as far as the socket takes it at once.
+    // Packets that were queued before quitting are still sent, as far as the socket accepts them immediately.
     do { moved = false; } while (transmit() && moved);
     if (!deaf) sayGoodbye();
 }
 
-// A socket that is closed while answers lie unread resets the connection, and the service loses what it has not read by
-// then. So we only stop talking, and hear the service out until it hangs up.
+// Closing a socket with unread answers resets the connection, and the service loses what it has not read by then. So
+// the client only stops sending, and reads until the service hangs up.
 void Link::sayGoodbye() {
     SSL_shutdown(stream.tls);
     shutdown(stream.socket, SHUT_WR);
@@ -297,7 +297,7 @@ bool Link::wait() {
     const DWORD now = GetTickCount();
     const int limit = moved ? 0 : std::max(0, std::min(int(pingAt + PING_MS - now), int(lookedAt + LOOK_MS - now)));
     moved = false;
-    if (!limit && !stream.readNeeds && !stream.writeNeeds) return true; // poll could tell nothing new
+    if (!limit && !stream.readNeeds && !stream.writeNeeds) return true; // poll could report nothing new
     if (poll(wanted, 2, limit) < 0) return errno == EINTR;
     char bytes[64];
     if (wanted[1].revents)
@@ -306,10 +306,10 @@ bool Link::wait() {
     return true;
 }
 
-// Takes one frame at most.
+// Reads one frame at most.
 bool Link::receive() {
     if (sated()) {
-        heard(); // the silence is ours
+        heard(); // the service is not silent: we don't read
         return true;
     }
     while (!stream.readNeeds) {
@@ -365,7 +365,7 @@ void Link::heard() {
     if (net.silent && !goesUnheard(line.wire)) setSilent(false);
 }
 
-// Whether this line still leads anywhere is decided here, and only here.
+// Only this function decides if the connection still works.
 bool Link::keepAlive() {
     const DWORD now = GetTickCount();
     if (now - lookedAt >= LOOK_MS) {
@@ -390,16 +390,17 @@ bool Link::keepAlive() {
     return now - heardAt <= (inBody || inAt ? STALL_MS : SILENCE_MS);
 }
 
-// A long way is not silent, and a program that was halted first has to ask.
+// An answer that is only slow doesn't count: nothing at all must have arrived for an unusual time. After a sleep, the
+// service has to answer the next ping soon.
 bool Link::overdue(DWORD now) const {
     if (!askedAt) return false;
     return awoke ? now - askedAt > OVERDUE_AWAKE_MS : now - askedAt > OVERDUE_MS && now - heardAt > UNUSUAL_MS;
 }
 
-// Perhaps an upload has to begin anew on the next line. Where every line stalls now and then it would never end, so
-// this one gets as long again as it was silent.
+// True if this connection gets more time although another one was found: an upload may have to start again on that one,
+// and would never end if all connections stall now and then. The additional time is as long as the silence was.
 bool Link::mayYetWake(DWORD now) {
-    constexpr DWORD LONGEST_MS = 20000, PIECE_MS = 30000; // a piece may take so long on a slow line
+    constexpr DWORD LONGEST_MS = 20000, PIECE_MS = 30000; // a piece may take so long on a slow connection
     if (!foundAt) foundAt = now;
     const DWORD uploadedAt = net.uploadedAt, latest = GetTickCount(); // it may be later than `now`
     const bool uploads = uploadedAt && latest - uploadedAt < latest - heardAt + PIECE_MS;
@@ -432,7 +433,7 @@ void Net::stopSeeking() {
     healed = found = false;
 }
 
-// About what it takes of memory: many small fields take far more than on the wire.
+// Estimates the memory that the packet uses: many small fields take far more than when encoded.
 static size_t weightOf(const Pkt& p) {
     size_t bytes = sizeof p + p.type.size() + p.records.size() * sizeof(Rec);
     for (const Rec& rec : p.records)
@@ -446,7 +447,7 @@ void Net::deliver(Pkt& p) {
         std::lock_guard lock(inMx);
         incomingBytes += weightOf(p);
         incoming.push_back(std::move(p));
-        if (incoming.size() > 1) return; // told already; keys would wait behind a message for each packet of a flood
+        if (incoming.size() > 1) return; // the UI thread knows already; more messages would delay the user's keys
     }
     post(WM_QV_PACKETS);
 }
@@ -469,7 +470,7 @@ void Net::session() {
         std::lock_guard lock(peerMx);
         peerLen = sizeof peerAddr;
         bool known = getpeername(line.stream.socket, (sockaddr*)&peerAddr, &peerLen) == 0;
-        if (!known || peerAddr.ss_family == AF_UNIX) peerLen = 0; // the WebSocket route: only the web server is near
+        if (!known || peerAddr.ss_family == AF_UNIX) peerLen = 0; // the WebSocket route: only the bridge is connected
     }
     setStatus("");
     pingMs = -1;

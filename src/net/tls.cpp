@@ -12,10 +12,10 @@ SSL_CTX* newTlsContext(int oldestVersion) {
     if (!context) return nullptr;
     SSL_CTX_set_min_proto_version(context, oldestVersion);
     SSL_CTX_set_verify(context, SSL_VERIFY_NONE, nullptr);
-    // Frames carry their length, so a connection that just ends can't pass for a whole one.
+    // Frames carry their length, so a connection that was cut off can't be mistaken for a complete one.
     SSL_CTX_set_options(context, SSL_OP_IGNORE_UNEXPECTED_EOF);
     SSL_CTX_set_mode(context, SSL_MODE_ENABLE_PARTIAL_WRITE | SSL_MODE_ACCEPT_MOVING_WRITE_BUFFER);
-    // A session ticket is input without data. The caller hears of it as "none now" and goes on with its work.
+    // A session ticket is input without data. read() shall return 0 for it, so that the caller can go on.
     SSL_CTX_clear_mode(context, SSL_MODE_AUTO_RETRY);
     return context;
 }
@@ -36,7 +36,7 @@ static long outcome(SSL* tls, int result, short& needs) {
 }
 
 long TlsStream::read(char* to, size_t size) {
-    ERR_clear_error(); // an old entry would pass for this call's
+    ERR_clear_error(); // or an old error would be taken for one of this call
     return outcome(tls, SSL_read(tls, to, int(std::min(size, size_t(1) << 30))), readNeeds);
 }
 

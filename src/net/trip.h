@@ -1,8 +1,8 @@
-// How long the session's last bytes were on the line, there and back. What waits in my own socket does not count.
-// Called by the host of a share, to tell a queue on the line from a connection that only holds back.
-// The network thread.
+// Measures the round trip of the session's connection, without the time that data waits in this computer.
+// Called by the host of a screen share, to tell a full connection from one that only sends slowly.
+// Network thread only.
 #pragma once
 #include <cstdint>
 #include <optional>
 
-std::optional<uint32_t> lineTripMs(); // nothing without a connection, and on the WebSocket route
+std::optional<uint32_t> lineTripMs(); // no value without a connection, and on the WebSocket route

@@ -1,4 +1,5 @@
-// Who answers: the certificate's fingerprint against the pin, which the web route renews and the user confirms.
+// Checks who answers: compares the certificate's fingerprint with the pin. The WebSocket route can renew the pin, and
+// the user can confirm a new one.
 #include <openssl/ssl.h>
 #include <openssl/x509.h>
 
@@ -12,8 +13,8 @@
 
 static std::wstring pinFile() { return appDir() + L"\\known_server.txt"; }
 
-// A pin that the disk has refused holds until the program ends: else every new connection would ask the user again, and
-// take whoever answers for the first.
+// A pin that couldn't be saved is valid until the program ends. Otherwise every new connection would ask the user
+// again, and accept any server as the first one.
 static std::mutex unsavedMx;
 static std::string unsavedPin;
 static std::atomic<bool> untold{false};
@@ -64,11 +65,11 @@ void Net::forgetFingerprint() {
     unsavedPin.clear();
 }
 
-// The answer is only looked at: the session reads it. A frame begins with a zero, and no text does. Another protocol
-// that does greets with an empty type.
+// Sends a ping and looks at the beginning of the answer, which the session reads later. A frame begins with a zero
+// byte, and no text does. Another protocol does, too, but has a zero where the length of a frame's type stands.
 static bool speaksOurs(TlsStream& stream, int patienceMs) {
     const ULONGLONG deadline = GetTickCount64() + patienceMs;
-    // With the end of a request in it, or a web server would wait for that.
+    // Contains the end of an HTTP request, because a web server would wait for it.
     const Pkt ping = Pkt("ping").s("t", (long long)GetTickCount()).s("web", "\r\n\r\n");
     char head[5] = {};
     if (!stream.say(encode(ping), deadline)) return false;
@@ -77,8 +78,8 @@ static bool speaksOurs(TlsStream& stream, int patienceMs) {
     return got > 0 && !head[0] && (got < long(sizeof head) || head[4]);
 }
 
-// Two ways are sure without a question: the known certificate at the service's own port, and a tunnel through a web
-// server that the system vouches for, which may also bring a new certificate.
+// In two cases the protocol needs no check: the known certificate at the service's own port, and the WebSocket route
+// through a web server that the system trusts. The latter may also bring a new certificate.
 Net::Peer Net::whoAnswers(TlsStream& stream, int route, int patienceMs) {
     const std::string seen = certFp(stream.tls), pin = knownFp();
     if (seen.empty()) return NO_SERVICE;
@@ -89,8 +90,8 @@ Net::Peer Net::whoAnswers(TlsStream& stream, int route, int patienceMs) {
     if (vouched || (known && route == port && port != webPort)) return SERVICE;
     if (!speaksOurs(stream, patienceMs)) return NO_SERVICE;
     if (known) return SERVICE;
-    // Nobody can tell by sight whether this is the built-in service's own certificate: only the web route may vouch for
-    // it. And a line that is dialled beside a silent one leads to a server that had a pin.
+    // The user can't recognize the built-in service's certificate, so only the WebSocket route may confirm a new one.
+    // And a connection that is dialled while another one is silent leads to a server that already had a pin.
     const bool mayAsk = pin.empty() && host != SERVICE_HOST && state != NET_UP;
     if (!mayAsk || !askUser(seen, route)) return STRANGER;
     storeFp(seen);
@@ -118,7 +119,7 @@ bool Net::askUser(const std::string& fingerprint, int route) {
     return verifyDecision == 1;
 }
 
-// False when another server does: the network may have answered in its place before.
+// Returns false if another server answers now: then it may have been the network that answered before.
 bool Net::stillAnswers(const std::string& fingerprint, int route) {
     std::string error;
     const int socket = dialPort(route, 3000, error);
@@ -138,7 +139,7 @@ std::string Net::fingerprintAsked() {
 
 void Net::answerFingerprint(bool trust) {
     if (!trust) {
-        // Newer than any "Try again" that was pressed before the question came.
+        // This is newer than a "Try again" that was pressed before the question appeared.
         std::lock_guard lock(waitMx);
         hold = true;
         wakeNow = false;

@@ -1,11 +1,11 @@
-// Whether the server that answers is still the one that the user trusted.
-// Called by the loading screen, which then offers to forget the pinned certificate; the roof's timer.
+// Tells if the server that answers is still the one that the user trusts.
+// Called by the loading screen, which offers to forget the pinned certificate, and by the app's timer.
 // Any thread.
 #pragma once
 
-// The last attempt failed, and on some route a service answered with another certificate than the pinned one. The
-// dialling goes on: the right one may come back.
+// True if the last attempt failed, and a service with another certificate than the pinned one has answered. The client
+// keeps trying, because the right one may come back.
 bool strangerAnswers();
 
-void finishPin();      // at the end there may be room for it
-bool takePinFailure(); // true once after the disk has refused a pin; it holds until the program ends
+void finishPin();      // at exit: tries again to save the pin
+bool takePinFailure(); // true once after saving the pin has failed; the pin is valid until the program ends

@@ -1,5 +1,5 @@
-// The WebSocket route, for networks that let only web traffic out: the session's bytes travel as WebSocket frames
-// inside a TLS connection to port 443. A thread of its own stands between that connection and a local socket.
+// The WebSocket route, for networks that allow only web traffic: the session's bytes travel as WebSocket frames inside
+// a TLS connection to port 443. A thread of its own connects it with a local socket, which the session uses.
 #include <fcntl.h>
 #include <poll.h>
 #include <sys/socket.h>
@@ -17,16 +17,16 @@
 
 static const int CONNECT_MS = 8000, ANSWER_MS = 20000;
 
-// ---- who vouches ----
+// ---- certificates ----
 
-// Whether the system's certificate store trusts this server under that name.
+// True if the system's certificate store trusts this server under that name.
 static bool systemVouches(ssl_st* tls, const std::string& host) {
     STACK_OF(X509)* chain = SSL_get_peer_cert_chain(tls);
     if (!chain || !sk_X509_num(chain)) return false;
     X509_STORE* store = X509_STORE_new();
     X509_STORE_CTX* check = X509_STORE_CTX_new();
     X509_STORE_set_default_paths(store);
-    X509_STORE_load_file(store, "/etc/ssl/cert.pem"); // where some systems keep theirs; others have no such file
+    X509_STORE_load_file(store, "/etc/ssl/cert.pem"); // some systems have theirs here; others have no such file
     bool trusted = false;
     if (X509_STORE_CTX_init(check, store, sk_X509_value(chain, 0), chain)) {
         X509_VERIFY_PARAM* rules = X509_STORE_CTX_get0_param(check);
@@ -41,7 +41,7 @@ static bool systemVouches(ssl_st* tls, const std::string& host) {
 
 // ---- the upgrade ----
 
-// Byte by byte: what follows the header already belongs to the stream.
+// Reads byte by byte, because what follows the header already belongs to the stream.
 static std::string readHeader(TlsStream& web) {
     unsigned long long deadline = GetTickCount64() + ANSWER_MS;
     std::string header;
@@ -60,7 +60,7 @@ static std::string randomKey() {
     return std::string((const char*)text, size_t(EVP_EncodeBlock(text, bytes, sizeof bytes)));
 }
 
-// The reason when the server does not agree.
+// Returns the reason if the server refuses, or an empty text.
 static std::string upgrade(TlsStream& web, const std::string& host, std::string& answer) {
     std::string request = "GET /app HTTP/1.1\r\nHost: " + host + "\r\nUpgrade: websocket\r\nConnection: Upgrade\r\n" +
                           "Sec-WebSocket-Key: " + randomKey() +
@@ -76,31 +76,31 @@ static std::string upgrade(TlsStream& web, const std::string& host, std::string&
 
 namespace {
 
-// Bytes that one side could not take yet.
+// Bytes that one side could not accept yet.
 struct Backlog {
     std::string bytes;
     size_t gone = 0;
 
     const char* data() const { return bytes.data() + gone; }
     size_t size() const { return bytes.size() - gone; }
-    bool full() const { return size() > 64 << 10; } // then the other side is not read: it shall wait, not memory grow
+    bool full() const { return size() > 64 << 10; } // then the other side is not read, or memory would grow
     void drop(size_t count) {
         gone += count;
-        if (gone * 2 < bytes.size()) return; // moving the rest costs less than what has gone
+        if (gone * 2 < bytes.size()) return; // wait until moving the rest costs less than what was sent
         bytes.erase(0, gone);
         gone = 0;
     }
 };
 
-// More than the session can put on the way back: the rest are answers to pings of a server that reads none of them.
+// The session's own data never reaches this limit, only answers to the pings of a server that doesn't read them.
 const size_t MOST_UNSENT = 256 << 10;
-// What the session has handed over can't be overtaken, and on this route all voice travels in the session: so little
-// may wait in the local socket, and as little in the bridge.
+// Data that the session has handed over can't be overtaken, and on this route all voice travels in the session. So only
+// this much may wait in the local socket, and as much in the bridge.
 const int ON_THE_WAY = 16 << 10;
 const size_t LONGEST_PING = 125;
-const int LAST_WORDS_MS = 2000; // after the session has hung up
+const int LAST_WORDS_MS = 2000; // for data that is left after the session has hung up
 
-// Neither way waits for the other: an upload in a slow network must not hold up what arrives.
+// Neither direction waits for the other: an upload in a slow network must not delay what arrives.
 class Bridge {
 public:
     Bridge(const TlsStream& web, int local) : web(web), local(local) {}
@@ -121,7 +121,7 @@ private:
     int local;
     bool webOver = false, localOver = false;
     bool localReadable = true, localWritable = true;
-    unsigned long long endsAt = 0; // set once the session has hung up
+    unsigned long long endsAt = 0; // deadline, set when the session has hung up
     Backlog arrived;               // from the web server, not yet a whole frame
     Backlog toWeb, toLocal;
 };
@@ -129,7 +129,7 @@ private:
 } // namespace
 
 void Bridge::run() {
-    // What one side said before it closed still reaches the other.
+    // What one side sent before it closed is still passed on to the other.
     while ((!webOver || toLocal.size()) && (!localOver || toWeb.size()) && wait()) {
         readWeb();
         readLocal();
@@ -145,7 +145,7 @@ bool Bridge::wait() {
                  (wantsLocal() && localReadable) || (toLocal.size() && localWritable);
     short webEvents = (wantsWeb() ? web.readNeeds : 0) | (toWeb.size() ? web.writeNeeds : 0);
     short localEvents = (wantsLocal() ? POLLIN : 0) | (toLocal.size() ? POLLOUT : 0);
-    // Without a wish poll would still report a hang-up, again and again.
+    // If no events are wanted, poll would still report a hang-up, again and again.
     pollfd sides[] = {{webEvents ? web.socket : -1, webEvents, 0},
                       {localEvents || !endsAt ? local : -1, localEvents, 0}};
     int patience = toWeb.size() || toLocal.size() ? 60000 : -1;
@@ -169,7 +169,7 @@ void Bridge::readWeb() {
     while (!webOver && takeFrame()) {}
 }
 
-// False when the next frame is not whole yet.
+// Handles one frame from the web server. Returns false if the next one is not complete yet.
 bool Bridge::takeFrame() {
     auto byte = [this](size_t i) { return size_t((unsigned char)arrived.data()[i]); };
     if (arrived.size() < 2) return false;
@@ -191,7 +191,7 @@ bool Bridge::takeFrame() {
     if (masked)
         for (size_t i = 0; i < length; i++) payload[i] ^= arrived.data()[at + i % 4];
     arrived.drop(header + length);
-    if (opcode <= 2) toLocal.bytes += payload; // continuation, text, binary: all one stream
+    if (opcode <= 2) toLocal.bytes += payload; // continuation, text and binary frames form one stream
     if (opcode == 8) webOver = true;
     if (opcode == 9) sendFrame(10, payload.data(), payload.size());
     return !webOver;
@@ -224,7 +224,7 @@ void Bridge::writeWeb() {
     if (!toWeb.size() || web.writeNeeds) return;
     long sent = web.write(toWeb.data(), toWeb.size());
     if (sent > 0) toWeb.drop(size_t(sent));
-    if (sent < 0) toWeb = {}; // closed; what it said before is still read
+    if (sent < 0) toWeb = {}; // the web server has closed; what it sent before is still read
 }
 
 void Bridge::writeLocal() {
@@ -232,13 +232,13 @@ void Bridge::writeLocal() {
     ssize_t sent = send(local, toLocal.data(), toLocal.size(), MSG_DONTWAIT | MSG_NOSIGNAL);
     localWritable = sent > 0 || errno == EINTR;
     if (sent > 0) toLocal.drop(size_t(sent));
-    else if (errno != EAGAIN && errno != EINTR) toLocal = {}; // the same
+    else if (errno != EAGAIN && errno != EINTR) toLocal = {}; // closed, too
 }
 
-// ---- the way in ----
+// ---- opening the route ----
 
-// Some networks answer in everyone's place until one has signed in to them: with a redirection to another host, the
-// status for just that, or a page of their own.
+// Some networks answer in place of every server until the user has signed in to them: with a redirection to another
+// host, with the status for this case, or with a page of their own.
 static bool wantsSignIn(const std::string& header, const std::string& host) {
     const std::string text = lowerAscii(header), mark = "\r\nlocation:";
     const size_t at = text.find(mark);
@@ -248,7 +248,7 @@ static bool wantsSignIn(const std::string& header, const std::string& host) {
     return status == "511" || status == "200" || (status[0] == '3' && !there.empty() && there != lowerAscii(host));
 }
 
-// The handshake took the first letters of an answer in clear for the head of a record.
+// True if the answer is unencrypted HTTP. The handshake has read its first letters as the head of a TLS record.
 static bool speaksClearHttp(int socket) {
     char next[2] = {};
     return recv(socket, next, sizeof next, MSG_DONTWAIT) == sizeof next && next[0] == '1' && next[1] == '.';
@@ -283,7 +283,7 @@ int Net::wsBridge(std::string& error, int& wire) {
     }
     wire = fcntl(connected, F_DUPFD_CLOEXEC, 0);
     setsockopt(ends[0], SOL_SOCKET, SO_SNDBUF, &ON_THE_WAY, sizeof ON_THE_WAY);
-    // The bridge outlives the session by a moment, and may outlive the client: it knows nothing but its two ends.
+    // The bridge may outlive the session and even the client, so it knows nothing but its two sockets.
     std::thread([web, local = ends[1]] { Bridge(web, local).run(); }).detach();
     return ends[0];
 }

@@ -1,9 +1,8 @@
 // Pages of history: extends the loaded messages of a channel at either end, without leaving gaps.
 // Called by the dispatcher with each page, and by the message list before it requests one. UI thread only.
 //
-// The service sends the newest messages, or those right before an id, but not those after an id. To load newer ones,
-// the client requests a page that ends a little further on. It is useful only if it reaches back to the loaded
-// messages.
+// The service sends the newest messages, or those right before an id, but not those after one. To load newer messages,
+// the client requests a page that ends a little further on. It is useful only if it reaches back to the loaded ones.
 #pragma once
 #include <climits>
 
