@@ -35,7 +35,7 @@ static std::vector<long long> dropped(const std::vector<DragSlot>& rows, const D
 
 static void dropServer(long long dragged, std::vector<long long> order) {
     if (!g_guilds.count(dragged)) return;
-    for (long long gid : orderedGuilds()) // those whose icons were not painted
+    for (long long gid : orderedGuilds()) // those that have come since the last frame
         if (std::find(order.begin(), order.end(), gid) == order.end()) order.push_back(gid);
     saveGuildOrder(order);
 }

@@ -23,7 +23,7 @@ std::map<long long, std::wstring> g_cardTexts;
 
 bool onlineOrToast() {
     if (g_net.answers()) return true;
-    if (!g_net.hold) g_net.retryNow(); // the network may be back long before the pause ends
+    if (!g_net.hold) g_net.retryNow(); // don't wait for the next automatic attempt
     toast(L"Not sent", RECONNECTING, AMBER, Ic::Info, 4500);
     return false;
 }
@@ -82,7 +82,7 @@ void openCreateChannel(long long gid, int kind, long long parent) {
 
 void openReport(const std::string& kind, long long id, long long uid, const std::wstring& title,
                 const std::wstring& subject) {
-    std::wstring t = title, s = subject; // they may belong to the dialog that is about to be put away
+    std::wstring t = title, s = subject; // copies, because they may belong to the dialog that goes on hold
     openSubModal(Mo::Report);
     g_mo.reportKind = kind;
     g_mo.target = id;
@@ -92,7 +92,7 @@ void openReport(const std::string& kind, long long id, long long uid, const std:
 }
 
 void openModeration(long long gid, long long uid, int action) {
-    openSubModal(Mo::Moderation); // over a list of members, whose next one may follow
+    openSubModal(Mo::Moderation); // the list of members comes back afterwards
     g_mo.target = gid;
     g_mo.uid = uid;
     g_mo.action = action;
@@ -121,16 +121,16 @@ long long lastingId(long long cid) {
 
 void openDm(long long uid, bool call) {
     const long long cid = conversationFor(uid);
-    if (cid < 0 && call) g_chan[cid] = {.loading = true, .askedAt = GetTickCount()}; // the call asks for it
-    if (cid != g_selChan) letEditsWait(cid); // he comes to say something new
+    if (cid < 0 && call) g_chan[cid] = {.loading = true, .askedAt = GetTickCount()}; // joining the call asks for its id
+    if (cid != g_selChan) letEditsWait(cid); // the user wants to write something new
     selectChannel(cid);
     if (std::exchange(g_channels[cid].hidden, false)) sendOrToast(Pkt("dm_open").s("uid", uid).s("call", 0));
     if (call && isKnown(uid)) joinVoice(cid, false);
 }
 
 void closeDm(long long cid) {
-    if (!onlineOrToast()) return; // it would be back with the next connection
-    readUpTo(cid, newestIn(cid)); // else what is unread would bring it back
+    if (!onlineOrToast()) return; // it would return with the next connection
+    readUpTo(cid, newestIn(cid)); // otherwise unread messages would bring it back
     if (cid > 0) g_net.send(Pkt("dm_close").s("cid", cid));
     auto found = g_channels.find(cid);
     if (found != g_channels.end()) found->second.hidden = true;
@@ -140,7 +140,7 @@ void closeDm(long long cid) {
 
 void answerMessageRequest(long long cid, bool accept) {
     const bool sent = sendOrToast(Pkt("dm_request").s("cid", cid).s("accept", accept ? 1 : 0));
-    if (sent && accept && g_channels.count(cid)) g_channels[cid].req = 0; // he writes on at once
+    if (sent && accept && g_channels.count(cid)) g_channels[cid].req = 0; // so that the user can write immediately
     if (sent && !accept && cid == g_selChan) selectChannel(0);
 }
 

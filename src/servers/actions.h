@@ -1,6 +1,5 @@
-// What menus, cards and rows have in common: opening settings and dialogs with their state filled in, conversations,
-// roles. Called by any screen.
-// UI thread.
+// Actions that menus, cards and rows share: opening dialogs with their fields filled in, conversations, roles. Called
+// by any screen. UI thread.
 #pragma once
 #include <map>
 #include <string>
@@ -9,32 +8,32 @@ struct Pkt;
 
 inline const wchar_t* const RECONNECTING = L"You're offline. Quorvel is reconnecting.";
 
-// Toasts "Not sent" with that sentence when the session is down. True: the request may go out.
+// True if the session is up. Otherwise a notice says "Not sent", with that sentence.
 bool onlineOrToast();
-bool sendOrToast(const Pkt& p); // true: it has gone out
-// Asks, and on "yes" sends the request and closes. Offline the question stays open.
+bool sendOrToast(const Pkt& p); // true: it was sent
+// Asks the user, and after "yes" sends the request and closes. Without a connection the question stays open.
 void confirmRequest(const std::wstring& title, const std::wstring& text, const std::wstring& button, bool danger,
                     const Pkt& request);
 
 void openUserSettings();
-void openOwnProfile();                               // the page on which I edit it
+void openOwnProfile();                               // the settings page with it
 void openFullProfile(long long uid, long long gid);  // gid 0: outside any server
-void openServerSettings(long long gid, int tab = 0); // asks for the audit log when that page opens
+void openServerSettings(long long gid, int tab = 0); // `tab`: a ServerPage
 void openChannelSettings(long long cid);
 void openCreateChannel(long long gid, int kind, long long parent); // kind 0 text, 2 voice, 4 category
 void openReport(const std::string& kind, long long id, long long uid, const std::wstring& title,
                 const std::wstring& subject);
 void openModeration(long long gid, long long uid, int action); // ModAction
 
-extern std::map<long long, std::wstring> g_cardTexts; // what stands in the message box of a person's card
+extern std::map<long long, std::wstring> g_cardTexts; // by user: the text in the message box of that person's card
 
-// A conversation that I begin shows at once: it stands in g_channels under its partner's number, below 0, until the
-// service gives it one. requestHistory asks for that; nothing else that names such a number leaves.
+// A conversation that I begin is shown immediately. Until the service gives it an id, its id is minus its partner's.
+// requestHistory asks for the real one. No other request may name a conversation that has none yet.
 void openDm(long long uid, bool call);
 void closeDm(long long cid);
-long long conversationWith(long long uid);             // 0 for none
-long long conversationFor(long long uid);              // begins it if there is none
-long long lastingId(long long cid);                    // of a channel; of a conversation also once it has its number
-void answerMessageRequest(long long cid, bool accept); // a refused one disappears
+long long conversationWith(long long uid); // 0 for none
+long long conversationFor(long long uid);  // begins one if there is none
+long long lastingId(long long cid);        // an id that stays the same when a conversation gets its real one
+void answerMessageRequest(long long cid, bool accept); // a declined one disappears
 
 void changeRole(long long gid, long long uid, long long rid, bool on); // gives or takes it

@@ -5,7 +5,7 @@
 #include "platform/platform.h"
 #include "ui/icons.h"
 
-extern const wchar_t* const SERVER_BADGE_NAMES[4]; // by Guild.badge; values outside count as the nearest
+extern const wchar_t* const SERVER_BADGE_NAMES[4]; // by Guild.badge, clamped
 
 struct BadgeDef {
     unsigned mask = 0; // bit of User.badges

@@ -1,4 +1,4 @@
-// The card that stands in the place of a server that banned me: why, for how long, and what can be done.
+// The card that is shown instead of a server that banned me: why, for how long, and what can be done.
 #include "base/text.h"
 #include "modals/stack.h"
 #include "net/session.h"

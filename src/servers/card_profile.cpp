@@ -23,7 +23,7 @@ void drawBanner(long long uid, RECT r, int preset, float radius) {
     const User& user = userOf(uid);
     int own = me ? g_me.bcol : user.bcol, w = r.right - r.left, h = r.bottom - r.top;
     Gdiplus::Bitmap* picture = imageFor(me ? g_me.bimg : user.bimg, true);
-    RECT shape{r.left, r.top, r.right, r.bottom + int(2 * radius)}; // its lower corners are cut off
+    RECT shape{r.left, r.top, r.right, r.bottom + int(2 * radius)}; // only the upper corners are visible
     Clip clip(r);
     if (!picture || !picture->GetWidth() || !picture->GetHeight()) {
         COLORREF colour = own >= 0 ? fromRgb(own) : BANNERS[std::clamp(preset, 0, BANNER_COUNT - 1)];
@@ -76,17 +76,17 @@ void paintHead(long long uid, long long gid, const PersonFacts& p, int w, Overla
 
 void sendFromCard(long long uid, Overlay* ov) {
     std::string text = trim(U(lookUp(g_cardTexts, uid)));
-    if (text.empty() || !onlineOrToast()) return; // what was typed stays
+    if (text.empty() || !onlineOrToast()) return; // the text stays in the box
     destroyOverlay(ov);
     g_cardTexts.erase(uid);
     openDm(uid, false);
     sendMessageText(conversationFor(uid), text);
 }
 
-// The text outlives the card, which closes for a call or a turn of the wheel.
+// The text is kept when the card closes, for example because of a call or a turn of the wheel.
 void typeIntoCard(long long uid, Overlay* ov, wchar_t c) {
     if (c == L'\r' || c == L'\n') {
-        if (!held(VK_SHIFT)) sendFromCard(uid, ov); // else he wants a new line, and hasn't finished
+        if (!held(VK_SHIFT)) sendFromCard(uid, ov); // with Shift the user means a new line, and hasn't finished
     } else if (c == VK_ESCAPE) {
         ov->takesText = false;
     } else {
@@ -96,7 +96,7 @@ void typeIntoCard(long long uid, Overlay* ov, wchar_t c) {
 
 void focusCardBox(Overlay* ov) {
     ov->takesText = true;
-    SetFocus(g_hwnd); // from there the characters come to the card
+    SetFocus(g_hwnd); // which passes the characters on to the card
     InvalidateRect(ov->hwnd, nullptr, FALSE);
 }
 
@@ -117,14 +117,14 @@ int paintProfileCard(long long uid, long long gid, RECT rc, Overlay* ov) {
     PersonFacts p = personFacts(uid, gid);
     int x = px(14), w = rc.right - px(28);
     const bool writable = uid != g_me.id && isKnown(uid);
-    // Wherever nothing else lies: the box moves down when the profile comes, and a click beside it would leave the
-    // keyboard to the composer.
+    // A click anywhere on the card selects the message box: it moves when the profile arrives, and after a click beside
+    // it the composer would get the text.
     if (writable) hit(rc, [ov] { focusCardBox(ov); });
     paintHead(uid, gid, p, rc.right, ov);
     int y = px(120);
     y += paintPersonName(p, x, y, w) + px(10);
     const RECT work = workArea({ov->x, ov->y});
-    const int end = work.bottom - work.top - px(10 + 36 + 14 + 8); // the box for a message stays on the screen
+    const int end = work.bottom - work.top - px(10 + 36 + 14 + 8); // keeps the message box on the screen
     y += paintPersonInfo(p, x, y, w, end - y) + px(10);
 
     RECT action{x, y, x + w, y + px(36)};

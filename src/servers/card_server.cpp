@@ -21,7 +21,7 @@ void makeOfficial(long long gid, bool on) {
         L"Make official", false, Pkt("guild_official").s("gid", gid).s("on", 1));
 }
 
-// The card is written downwards between its margins; y moves with every piece.
+// The card is painted from top to bottom; `y` moves down with each part.
 struct Column {
     int x, right, y;
     int width() const { return right - x; }
@@ -57,7 +57,7 @@ void paintHead(Column& col, int w, const Guild& g) {
 
 void paintCounts(Column& col, long long gid) {
     const size_t total = membersOf(gid).size();
-    const bool hidden = ustatus(g_me.id) == "invisible" && membersOf(gid).count(g_me.id); // I see myself as online here
+    const bool hidden = ustatus(g_me.id) == "invisible" && membersOf(gid).count(g_me.id); // I see myself as online
     const size_t online = onlineMembers(gid) + hidden;
     std::wstring around = std::to_wstring(online) + L" online";
     std::wstring all = std::to_wstring(total) + (total == 1 ? L" member" : L" members");
@@ -120,7 +120,7 @@ void paintFounderControls(Column& col, long long gid, const Guild& g) {
     col.y += px(52);
 }
 
-// Each closes the card first.
+// Each button closes the card first.
 void paintActions(Column& col, long long gid, Overlay* ov) {
     long long rights = permsOf(gid, g_me.id);
     int w = (col.width() - px(52)) / 2, x = col.x, bottom = col.y + px(36);

@@ -13,5 +13,5 @@ extern const COLORREF BANNERS[BANNER_COUNT]; // by Profile.banner, clamped
 // A person's picture, colour or preset as banner. `radius`: of its upper corners.
 void drawBanner(long long uid, RECT r, int preset, float radius = 0);
 
-// Popups are square windows: what a banner fills outside the card's round border takes the card's colour again.
+// Cards are rectangular windows with a round border: the banner's corners outside of it get the card's colour again.
 void roundBanner(int w);

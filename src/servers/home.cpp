@@ -77,7 +77,7 @@ void showAddFriend() {
     g_focusField = FIELD_ADD_FRIEND;
 }
 
-// Where the window is narrow they lie closer and go without their numbers.
+// In a narrow window the tabs are closer together and have no numbers.
 struct FriendTabs {
     std::wstring labels[4];
     int widths[4], inset, total;
@@ -251,7 +251,7 @@ struct CardButtons {
     void add(const wchar_t* label, Ic glyph, COLORREF colour, Action action) {
         RECT r{x, y, x + px(38), y + px(38)};
         float over = hovT(r);
-        fillR(r, 12 * g_dpi, C.text, BYTE(20 + 20 * over)); // the card's own ground changes under the mouse
+        fillR(r, 12 * g_dpi, C.text, BYTE(20 + 20 * over)); // transparent: the card's background changes on hover
         icon(glyph, x + 10 * g_dpi, y + 10 * g_dpi, 18 * g_dpi, colour ? ink(colour) : mix(C.textDim, C.text, over));
         tip(r, label);
         hit(r, std::move(action));
@@ -286,7 +286,7 @@ std::wstring cardLine(long long uid, const std::string& state) {
 
 void friendCard(int x, int y, int w, long long uid) {
     const std::string& state = friendOf(uid);
-    needName(uid); // tells whether there still is such an account, too
+    needName(uid); // also tells whether the account still exists
     RECT card{x, y, x + w, y + px(74)};
     COLORREF ground = mix(C.nav, C.raised, hovT(card));
     fillR(card, 16 * g_dpi, ground);
@@ -318,7 +318,7 @@ void paintPeople(const RECT& rc, const RECT& home, int page, int x, int y, int w
 
     RECT list{home.left, y, home.right, rc.bottom};
     std::vector<ListRow> places = evenRows(requests, px(48), px(54));
-    for (int column = 0; column < columns; column++) // whoever comes moves the others to the next one, and back
+    for (int column = 0; column < columns; column++) // by columns: a new friend moves all others to the next one
         for (size_t i = size_t(column); i < people.size(); i += size_t(columns))
             places.push_back({people[i], strip + px(30) + int(i / columns) * px(86), px(86)});
     keepRows(SCROLL_FRIENDS, page, list.bottom - list.top, std::move(places));

@@ -35,8 +35,7 @@ void askAboutInvite(const std::string& code) {
     g_net.send(Pkt("invite_info").s("code", code));
 }
 
-// Waits while an open dialog holds unsaved work or asks something, unless it is the dialog that the link before has
-// opened.
+// Waits while an open dialog holds unsaved work or asks something, unless the previous link has opened it.
 void tryPendingInvite() {
     if (g_pendingInvite.empty() || g_scr != Scr::Main || g_net.state != NET_UP) return;
     const bool another = g_mo.kind == Mo::AddServer && !g_mo.code.empty() && fstr(FIELD_DIALOG) == g_mo.code;

@@ -32,7 +32,7 @@ struct Group {
     long long role = 0;
 };
 
-// The members of a server: first those of the first group, by name, then those of the next.
+// The members of a server, sorted by group and then by name.
 class Members {
 public:
     explicit Members(long long gid)
@@ -50,7 +50,7 @@ public:
         return groups;
     }
 
-    int indexOf(long long uid) { // in all groups together; -1: he is in none
+    int indexOf(long long uid) { // in all groups together; -1: not a member
         const std::string key = keyOf(uid);
         const auto& people = list.now();
         const auto found = std::ranges::lower_bound(people, PeopleInOrder::Entry(key, uid));
@@ -103,7 +103,7 @@ private:
 };
 
 Members& listOf(long long gid) {
-    constexpr size_t KEPT = 4; // servers
+    constexpr size_t KEPT = 4; // number of servers
     static std::map<long long, Members> all;
     static std::string myName;
     if (std::exchange(myName, g_me.display) != g_me.display) personChanged(g_me.id);
@@ -171,7 +171,7 @@ int roleMark(int x, int y, int size, int room, long long uid, long long gid) { /
 struct NameLine {
     long long uid, gid;
     bool offline, crown;
-    int w, mark; // of the name, and of the role's mark beside it
+    int w, mark; // widths of the name and of the role's mark beside it
 
     NameLine(long long uid, long long gid, bool offline)
         : uid(uid), gid(gid), offline(offline), crown(guildOf(gid).owner == uid && guildOf(gid).crown),
@@ -179,7 +179,7 @@ struct NameLine {
 
     int room(int width) const { return width - px(6) - (crown ? px(16) : 0); }
     int nameIn(int width) const { return nameBeside(mark, px(MARK), w, room(width)); }
-    bool fits(int width) const { return mark <= room(width) - nameIn(width); } // the mark does, whole
+    bool fits(int width) const { return mark <= room(width) - nameIn(width); } // the whole mark
     bool hasTag() const { return mark && !roleOf(iconRoleOf(gid, uid)).tag.empty(); }
 
     void paint(int x, int y, int width) const {
@@ -209,7 +209,7 @@ void memberRow(RECT row, long long uid, long long gid, bool offline) {
     int nameW = beside, statusW = beside, top = row.top + px(status ? 4 : 11), live = row.top + px(13);
     NameLine name(uid, gid, offline);
     bool low = false;
-    // Where they do not all fit, "LIVE" goes down to the custom status, or else the role's mark below the name.
+    // If they don't all fit, "LIVE" moves down to the custom status, or else the mark moves below the name.
     if (status && !name.fits(beside) && name.fits(whole)) {
         nameW = whole;
         top = row.top + px(3);
@@ -264,7 +264,7 @@ void paintMembers(RECT panel, long long gid) {
 
     fillRect(panel, C.nav);
     fillRect({panel.left, panel.top, panel.left + 1, panel.bottom}, C.alt);
-    const auto find = [&](long long id) -> ListRow { // a member, or below 0 a voice room
+    const auto find = [&](long long id) -> ListRow { // id of a member, or minus that of a voice room
         int y = px(16) + px(40), index = id > 0 ? list.indexOf(id) : -1;
         for (const auto& [cid, people] : rooms) {
             const int top = std::exchange(y, y + px(40) + int(people.size()) * px(30) + px(10));

@@ -35,7 +35,7 @@ void askDeleteChannel(long long cid, const std::wstring& name, bool category) {
                    Pkt("channel_delete").s("cid", cid));
 }
 
-// Where it stands, and its end; category and channel alike.
+// To move and delete a channel or a category.
 void placeRows(Rows& rows, long long cid, const std::wstring& name, bool category) {
     rows.push_back(MI(L"Move up", Ic::ArrowUp, [cid] { moveChannel(cid, -1); }));
     rows.push_back(MI(L"Move down", Ic::ArrowDown, [cid] { moveChannel(cid, 1); }));

@@ -39,7 +39,7 @@ void friendRow(Rows& rows, long long uid) {
 // ---- how I hear this person ----
 
 void toggleLocalMute(long long uid) {
-    repaint(); // his face has a mark
+    repaint(); // the person's picture shows a mark
     std::lock_guard lock(g_audio.m);
     if (!g_audio.localMute.erase(uid)) g_audio.localMute.insert(uid);
 }
@@ -54,7 +54,7 @@ void setLocalVolume(long long uid, float value) {
     repaint();
     float gain = value < 0.02f ? 0 : value * 2;
     std::lock_guard lock(g_audio.m);
-    g_audio.gains[uid] = fabsf(gain - 1) < 0.04f ? 1 : gain; // both are easy to hit
+    g_audio.gains[uid] = fabsf(gain - 1) < 0.04f ? 1 : gain; // so that both are easy to choose
 }
 
 void soundRows(Rows& rows, long long uid) {
@@ -130,7 +130,7 @@ void moderationRows(Rows& rows, long long gid, long long uid) {
     bool muted = member.mu > serviceNow(), banned = member.lk, mayRemove = mayKick || mayBan;
     std::wstring name = wname(uid);
 
-    Rows own; // a section of its own: right after the roles these would read as some of them
+    Rows own; // separate, because right after the roles these would look like roles
     if (mayMute && muted) own.push_back(MI(L"Remove mute", Ic::Mic, [=] { removeMute(gid, uid); }));
     if (mayMute && !muted && !(banned && mayRemove))
         own.push_back(MI(
@@ -158,14 +158,14 @@ void askTransfer(long long gid, long long uid) {
     g_mo.codeAction = "transfer";
 }
 
-// ---- trouble ----
+// ---- blocking and reporting ----
 
 void askBlock(long long uid) {
     confirmBox(L"Block " + isolated(wname(uid)) + L"?", L"They won't be able to message you or send friend requests.",
                L"Block", true, false, [uid] {
                    if (!sendOrToast(Pkt("block").s("uid", uid))) return;
                    if (lastingId(g_up.text.cid) == -uid) uploadCancel();
-                   sawNoPage(-uid); // what I have just written to him doesn't leave any more
+                   sawNoPage(-uid); // new texts to this person are not sent any more
                    closeModal();
                });
 }
@@ -199,7 +199,7 @@ void showProfile(long long uid, long long gid) {
 
 void memberMenu(long long gid, long long uid) {
     bool me = uid == g_me.id, known = isKnown(uid);
-    if (!g_users.count(uid)) needProfile(uid, gid); // the dialogs will name him
+    if (!g_users.count(uid)) needProfile(uid, gid); // the dialogs show the name
     Rows rows{MI(L"Profile", Ic::User, [=] { showProfile(uid, gid); })};
     if (!me && (known || conversationWith(uid)))
         rows.push_back(MI(L"Message", Ic::MessageSquare, [uid] { openDm(uid, false); }));

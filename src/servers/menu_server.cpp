@@ -35,7 +35,7 @@ void toggleGuildNotices(long long gid) {
     std::set<long long> chosen;
     for (auto& [other, guild] : g_guilds)
         if (notifiesFrom(other) != (other == gid)) chosen.insert(other);
-    g_prefs.srvmode = chosen.size() == g_guilds.size() ? NOTIFY_ALL : NOTIFY_LISTED; // all: later ones, too
+    g_prefs.srvmode = chosen.size() == g_guilds.size() ? NOTIFY_ALL : NOTIFY_LISTED; // all: also those joined later
     g_prefs.srvlist = std::move(chosen);
     savePrefs();
 }

@@ -36,7 +36,7 @@ static void show(long long cid) {
     g_contentTick = ptick();
     if (g_channels.count(cid)) {
         const Channel channel = channelOf(cid);
-        if (channel.kind == CH_DM && !isKnown(channel.peer)) askProfile(channel.peer, 0); // the refusal may have passed
+        if (channel.kind == CH_DM && !isKnown(channel.peer)) askProfile(channel.peer, 0); // the account may be back
         g_selGuild = channel.gid;
         if (channel.kind == CH_TEXT) g_lastChan[channel.gid] = cid;
         loadNewest(cid);
@@ -72,7 +72,7 @@ void requestHistory(long long cid, long long before) {
     if (historyOutstanding(state)) return;
     state.loading = true;
     state.askedAt = GetTickCount();
-    if (cid < 0) return g_net.send(Pkt("dm_open").s("uid", -cid).s("call", 0)); // brings its number
+    if (cid < 0) return g_net.send(Pkt("dm_open").s("uid", -cid).s("call", 0)); // the answer brings its id
     Pkt ask = Pkt("history").s("cid", cid);
     if (before && before != PRESENT) ask.s("before", before);
     g_net.send(ask);

@@ -7,11 +7,11 @@
 extern long long g_selGuild;                      // 0: the home view
 extern long long g_selChan;                       // 0: none
 extern long long g_voiceChat;                     // the voice channel whose chat is shown in place of its room
-extern unsigned g_contentTick;                    // when the content last switched; pages slide in from it
-int entranceShift();                              // how far below its place the content still is
+extern unsigned g_contentTick;                    // ptick() when the content changed; new pages slide in from then on
+int entranceShift();                              // how far the content still is below its place
 extern std::map<long long, long long> g_lastChan; // server -> text channel last selected in it
 
-void selectGuild(long long gid);   // its last or first text channel
+void selectGuild(long long gid);   // opens its usualChannel()
 void selectChannel(long long cid); // joins a voice channel; a category is ignored
 void goHome();                     // the home view with no conversation selected
 

@@ -13,7 +13,7 @@ struct Card {
     COLORREF colour = 0;
     Ic glyph = Ic::None;
     std::wstring title, text;
-    int buttons = 0; // room kept for them
+    int buttons = 0; // width that is kept free for them
     float tint = 0.12f;
 };
 

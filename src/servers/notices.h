@@ -5,4 +5,4 @@
 
 int paintNotices(int x, int y, int w); // the height it took, 0 without a notice
 
-void startUpdate(); // opens the offered one in the browser
+void startUpdate(); // opens the download page in the browser

@@ -1,4 +1,4 @@
-// Every order of servers and channels, and what rows that can be dragged share.
+// The order of servers, channels and conversations, and dragging rows to another place.
 // Called by rail, sidebar, menus and settings; the window procedure ends a drag with finishDrag.
 // UI thread.
 #pragma once
@@ -6,22 +6,22 @@
 #include <string>
 #include <vector>
 
-struct DragSlot; // app: a row of a list that can be reordered, where this frame drew it
+struct DragSlot; // see ui/drag.h
 
-// The saved rail order. It may name servers that I left and lack new ones: read it through orderedGuilds.
+// The saved order of the rail. It may name servers that I left and lack new ones: use orderedGuilds().
 extern std::vector<long long> g_guildOrder;
 
 std::vector<long long> orderedGuilds();
-std::vector<long long> orderedChannels(long long gid); // loose channels, then each category with its children
+std::vector<long long> orderedChannels(long long gid); // those without a category, then each category with its own
 
 bool dmBefore(long long a, long long b); // conversations on the rail: newest message first
 
 void moveGuild(long long gid, int delta);
-void saveGuildOrder(const std::vector<long long>& order); // sends it; nothing is stored here
+void saveGuildOrder(const std::vector<long long>& order); // shows and sends it, if there is a connection
 
 // The drag callback of a row.
 std::function<void(int x, int y)> rowDrag(int kind, long long id);
 
-int dropLineY(const std::vector<DragSlot>& slots); // where what is dragged would land
-// That line and the floating label; nothing unless a drag of this kind is under way.
+int dropLineY(const std::vector<DragSlot>& slots); // y at which the dragged row would be inserted, or -1
+// Paints a line there, and a label at the pointer. Nothing unless a row of this kind is being dragged.
 void paintDragGhost(const std::vector<DragSlot>& slots, int kind, int x, int w, const std::wstring& title);

@@ -1,6 +1,6 @@
 // What the signed-in user may do: the table of permission bits and the only functions that test them.
 // Called by every screen that shows or hides an action.
-// UI thread; cheap enough for every frame, inserts nothing.
+// UI thread; fast enough for every frame.
 #pragma once
 
 // Bits of Role.perms, Channel.perms and permsOf.
@@ -45,7 +45,7 @@ extern const PermDef PERMS[PERM_COUNT]; // in the order in which the settings li
 // Server-wide bits of any member, from the roles: 0 for a non-member, all for the owner and administrators.
 long long permsOf(long long gid, long long uid);
 
-// My bits in one channel, as the service worked them out: 0 for an unknown channel.
+// My bits in one channel, as calculated by the service; 0 for an unknown channel.
 long long chanPerms(long long cid);
 bool canIn(long long cid, long long mask); // at least one bit of the mask
 

@@ -51,7 +51,7 @@ static int ownerTag(int x, int y) {
     return w;
 }
 
-static const int MARK = 20, LOW_LINE = 26; // the role's mark, and a line of its own below the name
+static const int MARK = 20, LOW_LINE = 26; // size of the role's mark; height of its line, if that is below the name
 
 static bool showsOwner(const PersonFacts& p) {
     const Guild& g = guildOf(p.gid);
@@ -60,8 +60,8 @@ static bool showsOwner(const PersonFacts& p) {
 
 namespace {
 struct NameLine {
-    int room, mark, w; // for the name and the role's mark; of each
-    int low = 0;       // the height of the line below, when the mark is there
+    int room, mark, w; // width for name and mark together; of the mark; of the name
+    int low = 0;       // height of the line below, if the mark is there
 
     NameLine(const PersonFacts& p, int width)
         : room(width - px(8) - (showsOwner(p) ? textSize(F[FONT_CHIP], L"Owner") + px(36) : 0)),
@@ -115,11 +115,11 @@ int paintPersonName(const PersonFacts& p, int x, int y, int w) {
 
 namespace {
 
-// Goes down the box twice: to measure it, then to draw on it.
+// Walks down the box twice: first to measure it, then to draw it.
 struct InfoBox {
     int x, y, w;
     bool draws;
-    int room, whole = y; // where it must end, and where the last line before that did
+    int room, whole = y; // y where the box must end; end of the last line that fits
 
     void lineEnds(int at) { whole = at <= room ? at : whole; }
     void label(const wchar_t* text) {
@@ -143,9 +143,9 @@ void paintRoleChip(const Role& role, bool glyph, RECT chip, int textLeft) {
     txt(W(role.name), {textLeft, chip.top, chip.right - px(4), chip.bottom}, F[FONT_SMALL], C.textDim);
 }
 
-// The card is no higher than the screen: the last line ends with the number of those that have no place.
+// The card must fit on the screen. So the last line may end with the number of roles that are left out.
 int roleLines() {
-    const int REST = 560; // what a card may hold besides
+    const int REST = 560; // for everything else on the card
     POINT window{};
     ClientToScreen(g_hwnd, &window);
     const RECT work = workArea(window);
@@ -184,7 +184,7 @@ void roleChips(InfoBox& box, long long gid, std::vector<long long> roles) {
 
 void placeholders(InfoBox& box, const PersonFacts& p) {
     if (box.draws) {
-        needProfile(p.uid, p.gid); // the connection was lost under the open card
+        needProfile(p.uid, p.gid); // again after a lost connection
         shimmerBlock({box.x, box.y, box.x + px(90), box.y + px(12)}, 6 * g_dpi);
         shimmerBlock({box.x, box.y + px(22), box.x + box.w, box.y + px(34)}, 6 * g_dpi);
         shimmerBlock({box.x, box.y + px(42), box.x + box.w - px(60), box.y + px(54)}, 6 * g_dpi);

@@ -18,7 +18,7 @@ bool g_away = false;
 
 std::string ustatus(long long uid) {
     const std::string& known = userOf(uid).status;
-    return uid == g_me.id && known == "offline" ? g_me.status : known; // that may mean invisible
+    return uid == g_me.id && known == "offline" ? g_me.status : known; // others see "invisible" as offline
 }
 
 std::wstring statusText(const std::string& status) {
@@ -46,11 +46,11 @@ static void change(const std::string& status, const std::string& custom) {
     repaint();
 }
 
-// ---- what stands in for my choice ----
+// ---- the status that is shown in place of my choice ----
 
-// g_prefs.gmprev holds my choice until the service can have heard that nothing stands in for it any more: a client that
-// was killed, or ended without a line, puts it back at its next start.
-static bool g_choseInGame = false; // so Game Mode's own status does not return
+// g_prefs.gmprev keeps my choice until the service can have got it again. So a client that was killed, or ended without
+// a connection, restores it at its next start.
+static bool g_choseInGame = false; // then Game Mode's own status does not return
 
 void standIn(const std::string& status) {
     const std::string mine = g_prefs.gmprev.empty() ? g_me.status : g_prefs.gmprev;
@@ -66,13 +66,14 @@ static void endStandIn() {
     if (!std::exchange(g_prefs.gmprev, {}).empty()) savePrefs();
 }
 
-static unsigned g_wroteAt = 0; // on another device; 0: never
+static unsigned g_wroteAt = 0; // tick of a message from another device of mine; 0: none
 
 void wroteElsewhere() { g_wroteAt = std::max(1u, unsigned(GetTickCount())); }
 
 void userAway(unsigned ms) {
     constexpr unsigned AWAY = 600001, BACK = 30000;
-    static bool idled = false; // once in an absence: who then says on his phone that he is there is right
+    // "idle" is set once per absence: if the user then chooses "online" on a phone, that stays.
+    static bool idled = false;
     g_away = ms >= AWAY || (g_away && ms >= BACK);
     if (ms < BACK) g_wroteAt = 0;
     if (g_wroteAt) ms = std::min<unsigned>(ms, GetTickCount() - g_wroteAt);

@@ -31,7 +31,7 @@ float hoverOf(const RECT& tile, bool allowed = true) {
     return animIn(tile, rectKey(tile), allowed && hovered(tile), 140);
 }
 
-// The ring of the selected tile, and its ground.
+// The ring of the selected tile, and the background of all.
 void tileGround(const RECT& tile, bool selected, float over) {
     float chosen = animTo(rectKey(tile) ^ SELECTION_KEY, selected ? 1.0f : 0.0f, 160);
     if (chosen > 0.01f) {
@@ -87,7 +87,7 @@ struct Marks {
     bool unread = false;
 };
 
-// What waits in each server, in one pass over the channels that have something.
+// Returns what is unread in each server.
 std::map<long long, Marks> collectMarks() {
     std::map<long long, Marks> marks;
     for (long long cid : unreadChannels()) {
@@ -166,7 +166,7 @@ void paintAddTile(const RECT& tile, bool mouseInList) {
 
 void paintGuildList(const RECT& area) {
     const auto guilds = orderedGuilds();
-    static int begin = int(area.top); // whoever writes stands above, and pushes it down
+    static int begin = int(area.top); // conversations with unread messages push the list down
     const float by = float(area.top - std::exchange(begin, int(area.top)));
     if (g_scrollTo[SCROLL_RAIL] > 0) g_scroll[SCROLL_RAIL] += by, g_scrollTo[SCROLL_RAIL] += by;
     keepRows(SCROLL_RAIL, 0, area.bottom - area.top, evenRows(guilds, 0, px(PITCH)), g_selGuild, true);
@@ -227,7 +227,7 @@ static void paintRailTip(const RECT& item, const std::wstring& text, int serverB
         {left + g_dpi, cy - 7 * g_dpi}, {left - 6 * g_dpi, cy}, {left + g_dpi, cy + 7 * g_dpi}};
     Gdiplus::SolidBrush inside(argb(255, C.raised));
     Gdiplus::Pen edge(argb(255, C.border));
-    g_g->FillPolygon(&inside, pointer, 3); // over the outline, so that pointer and bubble are one
+    g_g->FillPolygon(&inside, pointer, 3); // over the outline, so that pointer and bubble become one shape
     g_g->DrawLines(&edge, pointer, 3);
 
     if (serverBadge >= 0) drawServerBadge(serverBadge, left + px(10), (int)cy - px(9), px(18), false);

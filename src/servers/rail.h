@@ -1,4 +1,4 @@
-// The rail at the window's left edge: home, waiting conversations, servers; and the screen of a server that banned me.
+// The rail at the window's left edge: home, unread conversations, servers. And the screen of a server that banned me.
 // Called by the frame painter.
 // UI thread, inside a frame.
 #pragma once
@@ -7,6 +7,6 @@
 
 void paintRail(int top); // down to the window's end
 
-void paintBanScreen(RECT area, long long gid); // takes the place of a server that banned me
+void paintBanScreen(RECT area, long long gid); // shown instead of a server that banned me
 
-void railTip(RECT item, const std::wstring& text, int serverBadge = -1); // drawn above the screen, to the item's right
+void railTip(RECT item, const std::wstring& text, int serverBadge = -1); // painted over the screen, right of the item

@@ -58,7 +58,7 @@ long long iconRoleOf(long long gid, long long uid) {
     return highestRole(gid, uid, [](const Role& r) { return hasIcon(r) || !r.tag.empty(); });
 }
 
-static const int TAG_MARGIN = 7, TAG_GAP = 5; // beside its letters, and to what follows
+static const int TAG_MARGIN = 7, TAG_GAP = 5; // between border and letters; after the tag
 
 static int tagGlyph(const Role& role, int size) { return hasIcon(role) ? int(size * 0.78f) + px(4) : 0; }
 

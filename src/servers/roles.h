@@ -12,17 +12,16 @@ extern const Ic ROLE_ICONS[ROLE_ICON_COUNT]; // indexed by Role.icon; 0 is no ic
 
 std::vector<long long> guildRoles(long long gid, bool withDefault); // highest position first
 
-// A member's rank: -1 not a member, the largest value for the owner. Whoever acts on someone must outrank them
-// strictly.
+// A member's rank: -1 not a member, the largest value for the owner. Members can only act on those of a lower rank.
 long long topPosOf(long long gid, long long uid);
 
 COLORREF nameColor(long long gid, long long uid, COLORREF fallback);
 
-// The role whose icon or tag stands beside the name, 0 for none.
+// The role whose icon or tag (its mark) is shown beside the name, 0 for none.
 long long iconRoleOf(long long gid, long long uid);
 
-int roleWidth(long long gid, long long uid, int size); // of that mark, 0 for none
-// What a name `w` wide gets of the room for both: it gives way to the mark, but its first letters stay.
+int roleWidth(long long gid, long long uid, int size); // width of that mark, 0 for none
+// The width of a name that needs `w` and shares `room` with a mark. The name is cut first, except its first letters.
 int nameBeside(int mark, int size, int w, int room);
-// Cut where it finds less room than it needs. Returns the width it took.
+// Cuts the mark if there is too little room. Returns the width that it took.
 int drawRoleIcon(long long gid, long long uid, int x, int y, int size, int room);

@@ -36,13 +36,13 @@ struct Row {
     long long id;
     int height;
     std::function<void(int y)> paint;
-    int slotTop = 0, slotBottom = 0; // of the part that counts for a drop, from the row's top; none: it takes none
+    int slotTop = 0, slotBottom = 0; // the part that takes drops, from the row's top; 0: none
 };
 typedef std::vector<Row> RowList;
 
 // ---- header ----
 
-// In one line as long as it fits: a large server's figures, cut off, would read as smaller ones.
+// In two lines if one is too short: a large number that is cut off would look like a smaller one.
 void paintMemberLine(const RECT& r, long long gid) {
     const size_t count = membersOf(gid).size();
     std::wstring all = std::to_wstring(count) + (count == 1 ? L" member" : L" members"),
@@ -207,7 +207,7 @@ RowList homeRows(int x) {
     });
 
     bool home = !g_selChan, onRequests = g_friendTab == FriendPage::Requests;
-    constexpr long long HEAD = INT64_MIN; // no record has such a number
+    constexpr long long HEAD = INT64_MIN; // these rows have ids that no record has
     RowList rows;
     rows.push_back({HEAD, px(44), [=](int y) {
                         homeRow(y, x, Ic::Users, L"Friends", incoming, RED, home && !onRequests, showFriends);
@@ -250,7 +250,7 @@ void paintList(const RECT& area, int x, const RowList& rows) {
 } // namespace
 
 COLORREF sidebarRow(RECT r, bool selected, bool unread) {
-    const float near = C.light ? 1 : 0.69f; // the selected row is to stand out from the one under the mouse
+    const float near = C.light ? 1 : 0.69f; // so that the selected row stands out from the one under the pointer
     float over = hovT(r) * near, chosen = animIn(r, rectKey(r) ^ SELECTION_KEY, selected, 160);
     COLORREF ground = mix(mix(C.nav, navChosen(), chosen), C.raised, selected ? 0 : over);
     if (ground != C.nav) fillR(r, 11 * g_dpi, ground);

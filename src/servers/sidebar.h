@@ -7,18 +7,18 @@
 #include "platform/platform.h"
 
 extern std::set<long long> g_collapsed; // folded categories, kept in memory only
-extern bool g_hideChannels;             // no column beside the room that I am in, which has the controls, too
+extern bool g_hideChannels;             // beside the voice room that I am in, which has the same controls
 
 void paintSidebar(int x, int top);     // 272 wide, down to the window's end
-void paintSidebarFoot(int x, int top); // without what lies above the two panels
+void paintSidebarFoot(int x, int top); // only the two panels at its bottom
 
-// The painters of one row each. They append no drag slot: paintSidebar does it for every row, painted or not.
+// Each paints one row. paintSidebar adds the drag slots, because rows out of view need one, too.
 void sidebarCategoryRow(int y, int x, int w, long long cid, long long gid, bool canManage);
 void sidebarChannelRow(int y, int x, int w, long long cid, bool canManage);
 void voiceCard(RECT r, long long cid, long long gid, bool canManage);
 
-// Selection, hover and the unread pill behind a row.
-COLORREF sidebarRow(RECT r, bool selected, bool unread); // gives its ground
+// Paints selection, hover and unread mark behind a row.
+COLORREF sidebarRow(RECT r, bool selected, bool unread); // returns the background colour
 void unreadMark(RECT r);
 
 // The two panels at the column's foot.

@@ -30,7 +30,7 @@ void rowHit(RECT r, long long cid, Action onClick, bool canManage) {
 void sidebarCategoryRow(int y, int x, int w, long long cid, long long gid, bool canManage) {
     RECT head{x, y + px(12), x + w - (canManage ? px(28) : 0), y + px(12) + px(20)};
     int mentions = 0;
-    bool folded = g_collapsed.count(cid), unread = false; // in what it hides
+    bool folded = g_collapsed.count(cid), unread = false; // one of the hidden channels is unread
     for (long long hidden : folded ? unreadChannels() : std::vector<long long>()) {
         if (channelOf(hidden).parent != cid || hidden == g_selChan || hidden == g_myVoice) continue;
         mentions += countForMe(hidden);
@@ -129,7 +129,7 @@ void cardPeople(const RECT& r, const People& people, long long cid, bool joined,
                         : streamer ? isolated(wname(streamer)) + L" is sharing"
                                    : std::to_wstring(n) + (n == 1 ? L" person" : L" people");
     int room = r.right - px(joined ? 18 : 80) - end, narrowest = px(44);
-    if (room >= narrowest) { // beside five faces and the button there is none left
+    if (room >= narrowest) { // five faces and the button leave none
         int h = std::min(measureTextH(line, F[FONT_SMALL], room), px(32)), top = y + (px(30) - h) / 2;
         txt(line, {end, top, end + room, top + h}, F[FONT_SMALL], joined ? ink(GREEN, tint) : C.textDim,
             DT_WORDBREAK | DT_END_ELLIPSIS);
