@@ -64,7 +64,7 @@ void memoryHousekeeping(unsigned now) {
     const unsigned still = now - last.dwTime;
     if (appActive() && still <= PAUSE) usedAt = now;
     const bool away = now - usedAt >= PAUSE;
-    // A cleanup takes as long as a frame or two. It would free pictures in popups and under dialogs: no frame paints
+    // A cleanup takes a frame or two, and would free pictures in popups and under dialogs, because no frame paints
     // them.
     const auto hasPictures = [](const Overlay* o) { return o->kind != OV_TIP; };
     const bool covered = g_mo.kind != Mo::None || std::ranges::any_of(g_overlays, hasPictures);

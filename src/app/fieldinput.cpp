@@ -114,7 +114,7 @@ static bool fieldKey(HWND control, int slot, int vk) {
     switch (vk) {
     case VK_TAB:
         if (slot != FIELD_COMPOSER || !GetWindowTextLengthW(control)) focusNext(slot, held(VK_SHIFT));
-        return true; // in a composer with text, Tab would surprise who wants to indent code
+        return true; // not in a composer with text: the user may want to indent code there
     case VK_ESCAPE: return escapeKey(slot);
     case VK_RETURN: return enterKey(slot);
     case 'A':

@@ -1,5 +1,4 @@
-// Handles what other threads hand over to the main window: packets, changes of the connection, notices. And the tray
-// icon.
+// Handles what other threads hand over to the main window (packets, connection changes, notices), and the tray icon.
 #include "app/packets/dispatcher.h"
 #include "app/roof.h"
 #include "app/shell.h"

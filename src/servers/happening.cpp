@@ -14,7 +14,7 @@ namespace {
 struct Call {
     long long cid = 0;
     std::vector<long long> members;
-    long long streamer = 0; // the first who shares a screen
+    long long streamer = 0; // the first member who shares a screen
 };
 
 std::vector<Call> liveCalls() {

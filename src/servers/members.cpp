@@ -162,7 +162,7 @@ int voiceRoom(int x, int y, int w, long long cid, long long gid, const std::vect
 
 const int MARK = 18, LOW_MARK = 16; // role icons and tags, beside the name and below it
 
-int roleMark(int x, int y, int size, int room, long long uid, long long gid) { // the width it takes
+int roleMark(int x, int y, int size, int room, long long uid, long long gid) { // returns its width
     int w = drawRoleIcon(gid, uid, x, y + px(1), px(size), room);
     if (w) tipNow({x, y, x + w, y + px(20)}, W(roleOf(iconRoleOf(gid, uid)).name));
     return w;

@@ -6,7 +6,7 @@
 
 void onPacket(Pkt& p);
 
-// The `filter` of g_net, on the network thread: takes voice, screen and keep-alive packets, which must not wait.
+// The `filter` of g_net, on the network thread: handles voice, screen and keep-alive packets, which must not wait.
 bool packetFilter(Pkt& p);
 
 // ---- the packet families, one file each ----

@@ -15,7 +15,7 @@ static const size_t KEPT_BYTES = 256 << 10; // the file itself is kept, too, up 
 
 static const wchar_t* const CANT_WRITE = L"Couldn't write that file.";
 
-// Nothing more comes. A picture from an earlier download can still be shown; else the state is `without`.
+// Ends a download. If it has left no picture, and an earlier one neither, the new state is `without`.
 static void settle(Dl& dl, DlState without) { dl.state = dl.image ? DL_READY : without; }
 
 // ---- into a file ----

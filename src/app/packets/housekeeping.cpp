@@ -111,7 +111,7 @@ static size_t beyondView(const ChanState& chan) {
     auto inView = [&](const Msg& m) { return m.seenTick && m.seenTick == chan.shownAt; };
     auto shown = std::ranges::find_if(chan.msgs, inView);
     if (messageInView(g_selChan) && shown != chan.msgs.end()) return size_t(shown - chan.msgs.begin());
-    // At its end the view moves on with new messages, even if nobody sees the window: so the newest ones are kept.
+    // At the end of the list the view follows new messages, even in a hidden window: so the newest ones are kept.
     size_t kept = std::max<size_t>(KEPT_MESSAGES, size_t(std::count_if(shown, chan.msgs.end(), inView)));
     return chan.msgs.size() - std::min(kept, chan.msgs.size());
 }
@@ -127,7 +127,7 @@ static void trimShown(ChanState& chan, bool aggressive, uint32_t now) {
     const uint32_t age = aggressive ? 0 : FRESH;
     auto stale = [&](const Msg& m) { return !inUse(m) && now - m.seenTick > age; };
     size_t old = size_t(std::ranges::find_if_not(chan.msgs, stale) - chan.msgs.begin()), most = beyondView(chan);
-    // At its end the list grows with each message, so it is cut only after it has doubled.
+    // While the newest messages are in view, the list grows all the time. It is cut only after it has doubled.
     if (old > most ? most < KEPT_MESSAGES : old < FEW) return;
     chan.msgs.erase(chan.msgs.begin(), chan.msgs.begin() + long(std::min(old, most)));
     chan.more = true;

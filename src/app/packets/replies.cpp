@@ -334,7 +334,7 @@ static void noProfile(const Pkt&, const std::wstring& text) {
     repaint();
 }
 
-// The text of the following ones is shown as usual. They end or take back what was waiting for a success.
+// After the following handlers the text is shown as usual. They end or take back what was waiting for a success.
 
 static void stopShare(const Pkt&) {
     if (g_streaming) stopStream();
