@@ -1,5 +1,4 @@
-// Keeps a draft up to date with its record: what I have not edited follows the changes of others, so that Save doesn't
-// undo them.
+// Keeps a draft up to date: what I have not edited follows the changes of others, so that Save doesn't undo them.
 // Called before each frame with the record as it was in the last frame (`was`) and as it is now. UI thread.
 #pragma once
 #include <set>

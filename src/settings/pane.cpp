@@ -117,7 +117,7 @@ void paintPane(RECT window, RECT pane, int x, int w, const std::wstring& error, 
     }
     int height = col.y - top + px(20) + (unsaved ? px(BAR_ROOM) : 0);
     scrollArea(pane, SCROLL_SETTINGS, height - (pane.bottom - pane.top));
-    // The scroll areas in the page must come after the pane's own, because the last one at a place is used.
+    // The pane's area comes before those in the page: where several overlap, the last one scrolls.
     std::rotate(g_scrollAreas.begin() + long(inner), g_scrollAreas.end() - 1, g_scrollAreas.end());
     if (lroundf(g_scroll[SCROLL_SETTINGS]) != scrolled) g_animating = true; // the page has become shorter
     unsavedBar(window, x, w);

@@ -29,14 +29,13 @@ enum class CallState {
 extern CallState g_callState;
 inline bool insideCall() { return g_callState == CallState::INSIDE; }
 
-// Switching rooms: the old call goes on until the service lets me into the new room. If it refuses, I stay in the old
-// one.
+// Switching rooms: the old call goes on until the service lets me into the new room. If it refuses, I stay where I am.
 //
-// If the connection is lost while I am switching rooms:
-// - The new room becomes my call. The window shows it with "Reconnecting...", and nobody hears me.
-// - As soon as the next connection has brought all records, the client joins the new room by itself. If the service
-//   refuses now, the call ends: the client doesn't go back to the old room.
+// If the connection is lost while I am switching rooms, the client reconnects me to the new room, not to the old one:
+// - At first nobody hears me. The window already shows the new room as my call, with "Reconnecting...".
+// - When the next connection has brought all records, the client joins the new room. If that is refused, the call ends.
 // - If the records show that I have joined a call with another device meanwhile, the call ends here with a notice.
+// - Only if the service had already ignored the switch for 10 seconds does the client return to the old room.
 
 extern uint32_t g_voiceJoinedAt;       // tick
 extern std::atomic<bool> g_voiceSpeak; // I may speak in the call, not only listen. Read by any thread

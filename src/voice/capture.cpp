@@ -13,8 +13,7 @@
 
 namespace {
 
-// Counts all frames, including those that are not sent, and continues from call to call, so that listeners can tell a
-// pause from a delay.
+// Counts all frames, sent or not, and goes on from call to call, so that listeners can tell a pause from a delay.
 uint32_t sequence = 0;
 
 void send(const std::string& frame) {

@@ -47,6 +47,5 @@ void Audio::chime(int sound, bool force) {
     if (!force && !(g_prefs.sounds && g_prefs.sfx >> group & 1)) return;
     auto samples = samplesOf(sound);
     std::lock_guard lock(m);
-    // If playback is off, the mixer would keep the sound and play it later.
-    if (playing) mixer->play(std::move(samples), g_prefs.sfxvol * g_prefs.sfxv[group]);
+    if (playing) mixer->play(std::move(samples), g_prefs.sfxvol * g_prefs.sfxv[group]); // or it would be heard later
 }

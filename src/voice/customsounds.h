@@ -1,5 +1,4 @@
-// The user's own sounds that replace interface sounds, kept in the folder "sounds" of the data folder. `sound` is a
-// Chime of audio.h.
+// The user's own interface sounds, kept in the folder "sounds" of the data folder. `sound` is a Chime of audio.h.
 // Called by the settings and the sound engine. Any thread. Files are read when first needed.
 #pragma once
 #include <map>

@@ -8,8 +8,7 @@
 
 class LineGauge {
 public:
-    // What the two pings send as their time. It is days old, so their answers can't be mistaken for those of other
-    // pings.
+    // What the two pings send as their time. It is days old, to tell their answers from those of other pings.
     struct Stamps {
         uint32_t before, after;
     };

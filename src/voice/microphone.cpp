@@ -17,8 +17,7 @@ void Microphone::start() {
     for (int i = 0; i < BUFFERS; i++) {
         headers[i].lpData = reinterpret_cast<char*>(samples[i]);
         headers[i].dwBufferLength = sizeof samples[i];
-        // This fails if the microphone has just been unplugged; next() will notice.
-        if (!qv::queueSound(device, &headers[i])) headers[i].dwFlags |= WHDR_DONE;
+        if (!qv::queueSound(device, &headers[i])) headers[i].dwFlags |= WHDR_DONE; // unplugged: next() will notice
     }
     qv::startRecording(device);
 }

@@ -25,8 +25,7 @@ bool OggOpus::decode(double ms) {
     return ended;
 }
 
-// A page has a header of 27 bytes, whose last byte is the number of segments, then the sizes of the segments, then the
-// segments.
+// A page begins with 27 bytes, the last of which is the number of segments. Their sizes follow, then the segments.
 bool OggOpus::openPage() {
     const size_t header = 27;
     if (at + header > file.size() || file.compare(at, 4, "OggS")) return false;
@@ -58,8 +57,8 @@ static bool isOneOpusStream(const std::string& head) {
     return head[MAPPING] == 0 || (head.size() > STREAMS && head[STREAMS] == 1);
 }
 
-// The first packet describes the stream, the second one contains tags. Empty packets are skipped, because the decoder
-// would take them for lost ones and fill a long gap.
+// The first packet describes the stream, the second one contains tags. Empty ones are skipped, or the decoder would
+// fill in sound as for a lost packet.
 void OggOpus::takePacket() {
     const auto* bytes = reinterpret_cast<const unsigned char*>(packet.data());
     if (packets == 0) {

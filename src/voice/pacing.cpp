@@ -8,13 +8,12 @@ static const uint32_t PROBE_MS = 2000;
 static const double SAVED_MS = 250; // a longer pause doesn't save more bandwidth for later
 static const int STEP_DOWN = 10, STEP_UP = 2;
 
-static const double SPEECH_WAITS_MS = 60; // voice can wait this long for a frame without an audible gap
-static const double ONSET_WAITS_MS = 300; // the first word after a pause can: it comes late, but complete
-static const uint32_t SETTLED_MS = 400;   // without movement for this long, the viewers begin to read
-// While I speak, a sharp picture stays this long, and is not replaced because of a small change.
-static const double SHARP_STAYS_MS = 5000;
-static const int VOICE_KBPS = 100;   // including packet headers
-static const double HEADROOM = 1.25; // lets a queue on the line shrink
+static const double SPEECH_WAITS_MS = 60;  // voice can wait this long for a frame without an audible gap
+static const double ONSET_WAITS_MS = 300;  // the first word after a pause can: it comes late, but complete
+static const uint32_t SETTLED_MS = 400;    // without movement for this long, the viewers begin to read
+static const double SHARP_STAYS_MS = 5000; // while I speak, small changes don't replace a sharp picture before that
+static const int VOICE_KBPS = 100;         // including packet headers
+static const double HEADROOM = 1.25;       // lets a queue on the line shrink
 
 static double bytesIn(double ms, int kbps) { return ms * kbps / 8; }
 

@@ -14,7 +14,7 @@ extern unsigned g_ringTick;  // ptick() when the call was shown
 void showRing(long long cid, long long from);
 void endRing(long long cid); // cancelled, declined, or answered on another device
 void closeRing();            // ends all calls, because nobody is there
-void reviewRing();           // removes calls of which the service doesn't say that they ended; called by reviewCall
+void reviewRing();           // removes calls that have ended without a word from the service; called by reviewCall
 void ringAgain();            // plays the sound again; called by TIMER_RING
 // Compares the records of a new connection with `before`, the g_voice of the last one: removes callers that have given
 // up meanwhile, and adds new ones.

@@ -58,7 +58,7 @@ struct SvIn { // a frame as received
     std::string codec;
     bool key = false;
 };
-void expectFrames(long long uid);  // from now on keeps this person's frames; only I and one other person can have any
+void expectFrames(long long uid);  // from now on accepts frames of this person, and of nobody else but me
 void queueScreenFrame(SvIn frame); // network thread; never blocks
 
 bool framesCome(long long uid);         // at least one has arrived

@@ -1,5 +1,5 @@
-// The client's side of a screen share: starts the worker process, forwards its frames to the service, and tells it how
-// fast the connection is.
+// The client's side of a screen share: starts the worker process, forwards its frames, and tells it the network's
+// speed.
 #include "base/sleep.h"
 #include "net/session.h"
 #include "net/trip.h"
@@ -43,8 +43,7 @@ Pkt lineReport() {
     const bool inSession = !g_udpv.carries();
     std::lock_guard lock(g_gaugeM);
     p.s("qd", std::max(unacknowledged, g_gauge.delayMs(GetTickCount())));
-    // In both cases voice has to wait behind frames.
-    if (inSession || g_gauge.narrow()) p.s("line", g_gauge.kbps()).s("speech", int(speech()));
+    if (inSession || g_gauge.narrow()) p.s("line", g_gauge.kbps()).s("speech", int(speech())); // voice waits for frames
     return p;
 }
 

@@ -1,6 +1,5 @@
-// The data of the server settings that is not in the records, but requested for a tab: invites, bans and the audit log.
-// Called by the dispatcher, and when the settings or a tab open. UI thread. The settings may be on hold below a
-// question.
+// Requests and receives the lists of the server settings that are not in the records: invites, bans and the audit log.
+// Called by the dispatcher, and when a tab opens. UI thread. The settings may be on hold below another dialog.
 #pragma once
 #include <vector>
 

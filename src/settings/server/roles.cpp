@@ -86,8 +86,7 @@ namespace {
 
 const int ROW_H = 40, ROW_STEP = 42;
 
-// Returns the role to edit. One that I have just created is selected when its record has arrived, unless that would
-// drop edits.
+// Returns the role to edit. A new role of mine is selected when its record has arrived, unless that would drop edits.
 long long settleSelection(const std::vector<long long>& roles) {
     auto listed = [&roles](long long rid) { return std::ranges::count(roles, rid) > 0; };
     long long top = roles.empty() ? 0 : roles[0], &selected = g_mo.roleSel;

@@ -1,6 +1,6 @@
 // The tabs of the server settings, and helpers for them and the channel settings.
-// Called by paintServerSettings. UI thread, inside a frame. Rights and records may disappear between a frame and a
-// click on it, so each action checks them again.
+// Called by paintServerSettings. UI thread, inside a frame. Rights and records may disappear before the user clicks, so
+// each action checks them again.
 #pragma once
 #include <functional>
 #include <string>
@@ -26,8 +26,7 @@ void roleEditor(PageColumn& col, long long rid);          // the right half of t
 void rolePreview(PageColumn& col, long long rid);         // shows the edited role in a chat
 void createInviteButton(PageColumn& head, long long gid); // beside the heading
 
-// Adds the newest entries to the loaded ones, which stay at their place on the screen. Returns false and does nothing
-// if entries are missing between them.
+// Adds the newest entries above the loaded ones, without moving these. Returns false if there is a gap between them.
 bool renewAudit(ModalState& settings, const Pkt& newest);
 
 constexpr size_t ROLE_TAG_LETTERS = 12;
@@ -43,8 +42,7 @@ std::wstring rightNeeded(long long right);  // a sentence
 void fillOverview(long long gid); // fills name and description from the record
 void askDeleteServer(long long gid);
 
-// Adapt the drafts to changed records, see follow.h. Called before each frame, because a draft stays when its tab
-// closes.
+// Adapt the drafts to changed records, see follow.h. Called in each frame, because drafts stay when their tab closes.
 void followOverview(long long gid);
 void followRole();
 void followWelcome(long long gid);
@@ -55,17 +53,14 @@ bool iMay(long long gid, long long bit);
 bool mayEditRole(long long rid);    // it is below my highest role, or the default role
 bool mayHandOutRole(long long rid); // the same without the default role. Such a role can also be moved and deleted
 
-// Calls `change`, which gives the role these permissions, or takes the role from me (bits: 0). Asks first if I would
-// lose permissions by that.
+// Calls `change`, which sets the role's permissions to `bits`, or takes the role from me (`bits` is 0). Asks first if I
+// would lose permissions by that.
 void unlessMyRights(long long gid, long long rid, long long bits, std::function<void()> change);
 
 COLORREF roleDot(long long colour); // `colour`: of the record. Grey for a role without one
 std::wstring roleTitle(long long rid);
-Ic shownRoleIcon(const Role& role); // none if the server is not boosted
-
-// Tells ui/press that the hit regions from index `first` on belong to this role: for another role they are new
-// controls.
-void controlsOf(long long rid, size_t first);
+Ic shownRoleIcon(const Role& role);           // none if the server is not boosted
+void controlsOf(long long rid, size_t first); // hits from index `first` on: beside another role they are new controls
 
 // Returns the server's roles that are `wanted` as rows of a dropdown, highest first, without the default role.
 std::vector<DdItem> roleChoices(long long gid, const std::function<bool(long long)>& wanted,

@@ -31,9 +31,7 @@ const struct {
 } TEXTS[] = {{FIELD_DISPLAY_NAME, &Me::display}, {FIELD_PRONOUNS, &Me::pronouns}, {FIELD_BIO, &Me::bio}};
 
 Me g_filledFrom;
-// An unchanged record of mine has led to a request for my profile, which brought nothing new. The next unchanged record
-// must not lead to another request: the service may send such a record with each answer.
-bool g_askedInVain = false;
+bool g_askedInVain = false; // after an unchanged record, which the service may send with each answer: don't ask again
 
 void fill(ModalState& settings) {
     for (auto [slot, saved] : TEXTS) fset(slot, W(g_me.*saved));

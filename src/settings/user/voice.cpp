@@ -59,8 +59,7 @@ void flipTest() {
     g_audio.startCapture(false);
 }
 
-// Paints the level of the microphone: green if others would hear it, else amber. A mark shows the sensitivity, unless
-// push to talk is on.
+// Paints the level of the microphone: green if others would hear it, else amber. The mark shows the sensitivity.
 void paintLevel(RECT r) {
     constexpr unsigned long long LEVEL = 0x4c0de5a1b7f3962d;
     float level = animTo(LEVEL, g_audio.capturing ? shareOf(g_audio.level) : 0, 260);

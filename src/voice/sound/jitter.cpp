@@ -15,8 +15,7 @@ static const size_t FEWEST = 50, MOST = 300; // number of transits to remember
 static const int LONGEST_WAIT = 5 * FRAME;   // more delay than the quickest frames need, to wait for the slow ones
 
 void Transits::note(int64_t now, int64_t transit) {
-    // This frame is quicker than all others, because the route has become shorter or my playback was stuck. Without
-    // this, the others would look late now.
+    // Quicker than ever: the route has become shorter, or my playback was stuck. The others must not look late now.
     if (transit < quickest) moveBy(transit - quickest);
     recent.push_back({now, transit});
     while (recent.size() > MOST || (recent.size() > FEWEST && now - recent.front().at > MEMORY)) recent.pop_front();

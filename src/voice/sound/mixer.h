@@ -1,5 +1,4 @@
-// Mixes the voices of others, each with a jitter buffer, and interface sounds. Its memory and work are limited, however
-// much arrives.
+// Mixes the voices of others, each with a jitter buffer, and interface sounds. Uses limited memory and time.
 // Called by the sound engine. One thread at a time.
 #pragma once
 #include <array>

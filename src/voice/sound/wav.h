@@ -7,8 +7,7 @@
 
 namespace sound {
 
-// Reads uncompressed 16-bit sound of any usual rate and number of channels. Returns nothing for other files, and if the
-// sound is too long.
+// Reads uncompressed 16-bit sound with any usual rate and channels. Returns nothing for other or longer sounds.
 Samples readWav(std::string_view file, int longestSeconds);
 
 } // namespace sound
