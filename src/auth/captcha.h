@@ -1,22 +1,21 @@
-// The robot check: a picture of characters, asked for, shown and renewed.
-// Called by the sign-in and register forms, goScreen, and the packet handlers that bring or refuse one.
-// UI thread.
+// The robot check: requests a picture of characters, and shows it.
+// Called by the sign-in and register forms, goScreen, and the handlers of the service's answers. UI thread.
 #pragma once
 #include <memory>
 #include <string>
 
 #include "platform/platform.h"
 
-// A new request clears neither id nor picture: the old picture stays until the next one arrives.
+// A new request keeps the id and the picture until the next picture arrives.
 struct CaptchaPic {
-    std::string id; // goes back to the service beside the answer
+    std::string id; // sent to the service with the user's answer
     std::unique_ptr<Gdiplus::Bitmap> pic;
-    unsigned askedAt = 0; // GetTickCount
+    unsigned askedAt = 0; // tick of the last request
 };
 extern CaptchaPic g_cap;
 
-// Nothing while offline. Empties the answer field, since an answer belongs to one picture.
+// Requests a new picture and empties the answer field, as an answer belongs to one picture. Does nothing while offline.
 void requestCaptcha();
 
-// The picture row of a form, 84 high, with "New picture" beside it. Asks again by itself while no picture comes.
+// Draws the picture, 84 high, with a "New picture" button beside it. Requests it again if none has arrived.
 void drawCaptcha(int x, int y, int w);

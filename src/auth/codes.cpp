@@ -1,4 +1,4 @@
-// The forms that take a code from an e-mail: verifying a new account's address, and a new password for a forgotten one.
+// The forms that ask for a code from an email: to verify a new account's address, and to replace a forgotten password.
 #include "auth/forms.h"
 #include "auth/screens.h"
 #include "base/text.h"
@@ -15,7 +15,7 @@ static void backToSignIn(const RECT& r, bool right) {
 
 // ---- verifying the address ----
 
-// Free while the form waits for something else: the code that is being checked may be the old one.
+// Also allowed while g_busy is set, because the code that is being checked may be an old one.
 static void sendNewCode() {
     if (g_net.state != NET_UP) return refuseForm(OFFLINE);
     g_formErr.clear();
@@ -86,7 +86,7 @@ static void askForAddress(AuthColumn& col) {
 
 static void askForNewPassword(AuthColumn& col) {
     authHeading(col, Ic::Lock, L"Reset your password", L"");
-    authMessages(col); // above the fields: they need the code that it tells about
+    authMessages(col); // above the fields, because it says where the code was sent
     authLabel(col, L"Code");
     authField(col, FIELD_FORGOT_CODE, 48, 60, doForgot);
     authNewPassword(col, {FIELD_FORGOT_PASSWORD, L"New password", L"Confirm new password", "", g_forgotEmail},

@@ -4,7 +4,7 @@
 
 #include "base/text.h"
 
-// Passwords that everyone tries first.
+// Passwords that attackers try first.
 static const char* const COMMON[16] = {"password", "quorvel",  "qwerty",   "letmein", "passw0rd", "12345",
                                        "111111",   "abc123",   "iloveyou", "welcome", "monkey",   "dragon",
                                        "sunshine", "football", "admin",    "secret"};
@@ -20,7 +20,7 @@ static int kindsIn(const std::string& password) {
     return lower + upper + digit + other;
 }
 
-// Three in a row that ascend ("abc") or repeat ("aaa"); four in a row count twice.
+// Counts places where three characters ascend ("abc") or repeat ("aaa"). Four such characters count twice.
 static int runsIn(const std::string& password) {
     int runs = 0;
     for (size_t i = 2; i < password.size(); i++) {

@@ -1,4 +1,4 @@
-// The pieces that the forms share.
+// Parts that the forms share.
 #include "auth/captcha.h"
 #include "auth/forms.h"
 #include "auth/password.h"
@@ -30,7 +30,7 @@ void authText(AuthColumn& col, const std::wstring& text, COLORREF colour, int ga
     col.y = r.bottom + px(gap);
 }
 
-static std::wstring g_errorSeen; // what the user has been scrolled to
+static std::wstring g_errorSeen; // the error to which the form has scrolled
 
 void authMessages(AuthColumn& col) {
     int top = col.y;
@@ -66,7 +66,7 @@ void authRobotCheck(AuthColumn& col, std::function<void()> onEnter) {
     authField(col, FIELD_CAPTCHA, 42, 54, std::move(onEnter));
 }
 
-// Under the eye of the first field: a tick once both are the same.
+// Shows beside the second field if both passwords are the same.
 static void matchMark(const RECT& r, int slot) {
     std::wstring again = ftext(slot + 1);
     if (again.empty()) return;
@@ -102,9 +102,9 @@ void authLink(RECT box, const wchar_t* label, bool quiet, bool right, Action act
 // ---- how an action ends ----
 
 void refuseForm(const wchar_t* problem, int field) {
-    if (field >= 0 && g_f[field].curRect.top >= 0) tabInto(field); // else the problem would go out of sight
+    if (field >= 0 && g_f[field].curRect.top >= 0) tabInto(field); // a field above the window would hide the problem
     g_formErr = problem;
-    g_errorSeen.clear(); // the same one again must be noticed, too
+    g_errorSeen.clear(); // scroll to it even if it is the same again
     repaint();
 }
 

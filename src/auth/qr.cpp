@@ -13,16 +13,16 @@ using Bytes = std::vector<unsigned char>;
 
 const int MAX_VERSION = 10;
 
-// By version; the first entry is unused.
+// Indexed by version; the first entry is unused.
 const int DATA_M[] = {0, 16, 28, 44, 64, 86, 108, 124, 154, 182, 216}; // data codewords
 const int BLK_M[] = {0, 1, 1, 1, 2, 2, 4, 4, 4, 5, 5};                 // blocks
-const int ECC_M[] = {0, 10, 16, 26, 18, 24, 16, 18, 22, 22, 26};       // correction codewords of each block
+const int ECC_M[] = {0, 10, 16, 26, 18, 24, 16, 18, 22, 22, 26};       // error correction codewords of each block
 const std::vector<int> ALIGN[] = {{},      {},          {6, 18},     {6, 22},     {6, 26},    {6, 30},
                                   {6, 34}, {6, 22, 38}, {6, 24, 42}, {6, 26, 46}, {6, 28, 50}};
 
 int countBits(int version) { return version < 10 ? 8 : 16; }
 
-// The smallest version whose data codewords hold mode, count and text; 0 when none does.
+// Returns the smallest version that can hold the text with its header, or 0 if none can.
 int versionFor(size_t length) {
     for (int v = 1; v <= MAX_VERSION; v++)
         if (4 + countBits(v) + 8 * length <= size_t(8 * DATA_M[v])) return v;
@@ -38,7 +38,7 @@ Bytes dataCodewords(const std::string& text, int version) {
     put(unsigned(text.size()), countBits(version));
     for (unsigned char c : text) put(c, 8);
 
-    // Up to four zeros end the text, more fill its last byte.
+    // Up to four zero bits end the text, and more fill the last byte.
     size_t capacity = 8 * DATA_M[version];
     for (int i = 0; i < 4 && bits.size() < capacity; i++) bits.push_back(false);
     while (bits.size() % 8) bits.push_back(false);
@@ -60,7 +60,7 @@ unsigned char multiply(unsigned a, unsigned b) {
     return (unsigned char)product;
 }
 
-// The polynomial with the roots 2^0 to 2^(degree-1), highest power first and its leading 1 left out.
+// Returns the polynomial with the roots 2^0 to 2^(degree-1): highest power first, without its leading 1.
 Bytes generator(int degree) {
     Bytes g(degree, 0);
     g.back() = 1;
@@ -83,8 +83,8 @@ Bytes correction(const Bytes& block, const Bytes& gen) {
     return rest;
 }
 
-// Splits the data into blocks, the later ones longer by one when it does not divide evenly, and interleaves them and
-// their correction codewords.
+// Splits the data into blocks, computes their correction codewords, and interleaves both. If the data can't be divided
+// evenly, the last blocks are longer by one byte.
 Bytes codewords(const Bytes& data, int version) {
     const int count = BLK_M[version];
     const Bytes gen = generator(ECC_M[version]);
@@ -111,14 +111,15 @@ void setFn(Code& c, int row, int col, bool dark) {
     c.fn[row][col] = 1;
 }
 
-// Both copies of the format information for a mask (0 to 7).
+// Draws both copies of the format information. `mask` is 0 to 7.
 void drawFormat(Code& code, int mask) {
     int rest = mask; // level M is 00
     for (int i = 0; i < 10; i++) rest = rest << 1 ^ (rest >> 9) * 0x537;
     int bits = (mask << 10 | rest) ^ 0x5412;
     for (int i = 0; i < 15; i++) {
         bool dark = bits >> i & 1;
-        // Round the top left finder, past the timing patterns, and split between the other two.
+        // One copy surrounds the top left finder pattern, leaving out the timing patterns. The other is split between
+        // the other two finder patterns.
         if (i < 8) setFn(code, i < 6 ? i : i + 1, 8, dark);
         else setFn(code, 8, i == 8 ? 7 : 14 - i, dark);
         if (i < 8) setFn(code, 8, code.n - 1 - i, dark);
@@ -127,7 +128,7 @@ void drawFormat(Code& code, int mask) {
     setFn(code, code.n - 8, 8, true);
 }
 
-// Concentric squares: light and dark rings round a dark centre.
+// Draws a square of rings around a dark centre. The rings `lightRing` and 4 are light.
 void drawRings(Code& c, int row, int col, int radius, int lightRing) {
     for (int dr = -radius; dr <= radius; dr++)
         for (int dc = -radius; dc <= radius; dc++) {
@@ -153,7 +154,7 @@ void drawFunctionPatterns(Code& c, int version) {
         setFn(c, 6, i, i % 2 == 0);
         setFn(c, i, 6, i % 2 == 0);
     }
-    // The finders, each with its light separator (ring 4).
+    // The finder patterns, each with its light border (ring 4).
     drawRings(c, 3, 3, 4, 2);
     drawRings(c, 3, c.n - 4, 4, 2);
     drawRings(c, c.n - 4, 3, 4, 2);
@@ -171,7 +172,7 @@ void drawData(Code& c, const Bytes& words) {
     size_t bit = 0;
     bool up = true;
     for (int right = c.n - 1; right > 0; right -= 2, up = !up) {
-        if (right == 6) right = 5; // the timing column
+        if (right == 6) right = 5; // skip the column of the timing pattern
         for (int i = 0; i < c.n; i++)
             for (int col : {right, right - 1}) {
                 int row = up ? c.n - 1 - i : i;
@@ -202,7 +203,7 @@ void applyMask(Code& c, int mask) {
     drawFormat(c, mask);
 }
 
-// Long runs, squares of one colour and an uneven balance make a symbol hard to read.
+// Rates how hard the code is to read: long runs and squares of one colour and an uneven balance are bad.
 int penalty(const Code& c) {
     int sum = 0, dark = 0;
     for (int i = 0; i < c.n; i++)

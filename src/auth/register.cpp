@@ -1,4 +1,4 @@
-// A new account.
+// The form for a new account.
 #include "auth/captcha.h"
 #include "auth/forms.h"
 #include "auth/password.h"
@@ -10,7 +10,7 @@
 #include "ui/ink.h"
 #include "ui/ui.h"
 
-// The service's word on the typed name, beside the field's label.
+// Shows beside the field's label if the typed user name is free.
 static void nameAvailability(const AuthColumn& col) {
     if (!g_unameOk || ftext(FIELD_REG_NAME).empty()) return;
     COLORREF colour = ink(g_unameOk == 1 ? GREEN : RED);
@@ -68,7 +68,7 @@ void registerForm(AuthColumn& col) {
     col.y += px(30);
 }
 
-// ---- sending it ----
+// ---- sending the form ----
 
 static bool isEmail(const std::string& text) {
     size_t at = text.find('@');

@@ -1,4 +1,4 @@
-// Which start screen shows, and the card that holds one form.
+// Chooses the start screen, and paints the card that contains a form.
 #include "auth/screens.h"
 
 #include "app/roof.h"
@@ -30,7 +30,7 @@ float authEntrance(float ms) {
     return 1 - powf(1 - t, 4);
 }
 
-// ---- the server is not the one it was ----
+// ---- if the server may not be the right one ----
 
 static void askResetTrust() {
     confirmBox(L"Reset server trust?",
@@ -67,7 +67,7 @@ static int brandLine(AuthColumn& col) { // returns its width
     return r.left + textSize(F[FONT_BRAND], rest) - col.x;
 }
 
-// `room` is one line; the state stands in its middle or at its right end.
+// Shows the state of the connection in a line `room`, centred or at the right end.
 static void connectionLine(const RECT& room, bool right) {
     COLORREF colour = RED;
     std::wstring text;
@@ -94,7 +94,7 @@ void authReveal(const RECT& r) {
     g_animating = true;
 }
 
-// Tab may lead to a field that lies beyond the window's edge.
+// Tab may move to a field beyond the edge of the window.
 static void revealFocus() {
     static HWND before = nullptr;
     HWND focus = GetFocus();
@@ -104,12 +104,12 @@ static void revealFocus() {
 }
 
 static void paintCard(void (*form)(AuthColumn&)) {
-    // A card is as high as its content was in the last frame.
+    // The card is as high as its content was in the last frame.
     static int heights[] = {px(260), px(610), px(920), px(400), 0, px(430), px(420), px(420)};
     int& height = heights[(int)g_scr];
     float shown = authEntrance(240);
     fillRect({0, 0, g_W, g_H}, C.bg);
-    // The connection's state stands under the card, or in its head when the window ends there.
+    // The state of the connection is shown below the card or, if there is no room, in its head.
     bool roomBelow = height + px(16 + 14 + 18 + 8) <= g_H;
     scrollArea({0, 0, g_W, g_H}, SCROLL_START, roomBelow ? 0 : height + 2 * px(16) - g_H);
 
@@ -123,7 +123,7 @@ static void paintCard(void (*form)(AuthColumn&)) {
     AuthColumn col{left + px(32), top + px(30), w - px(64)};
     RECT head = col.row(32), below{px(20), card.bottom + px(14), g_W - px(20), card.bottom + px(32)};
     head.left += brandLine(col) + px(16);
-    if (form != trustForm) connectionLine(roomBelow ? below : head, !roomBelow); // that one says it itself
+    if (form != trustForm) connectionLine(roomBelow ? below : head, !roomBelow); // trustForm shows it itself
     form(col);
     revealFocus();
 
@@ -159,7 +159,7 @@ static int firstField(Scr scr) {
 void goScreen(Scr scr) {
     if (scr != g_scr) {
         const bool wasMain = std::exchange(g_scr, scr) == Scr::Main;
-        if (wasMain) endWhatIsLive(); // no other screen shows it, and no later sign-in brings it back
+        if (wasMain) endWhatIsLive(); // start screens don't show calls, and the next sign-in doesn't bring them back
         applyHotkeys();
         g_scrTick = ptick();
         g_formErr.clear();
@@ -170,6 +170,6 @@ void goScreen(Scr scr) {
         if (scr == Scr::SignIn || scr == Scr::Register) requestCaptcha();
     }
     g_focusField = -1;
-    if (const int first = firstField(scr); first >= 0) tabInto(first); // what it still holds can be typed anew
+    if (const int first = firstField(scr); first >= 0) tabInto(first); // selects its text, so that typing replaces it
     repaint();
 }

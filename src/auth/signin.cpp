@@ -1,4 +1,4 @@
-// Signing in: name and password, and the second factor.
+// The forms for signing in: name and password, and the second factor.
 #include "auth/captcha.h"
 #include "auth/forms.h"
 #include "auth/screens.h"

@@ -1,4 +1,4 @@
-// The meter under a new password.
+// The strength meter below a new password.
 #include "auth/password.h"
 #include "auth/screens.h"
 #include "ui/ink.h"

@@ -1,4 +1,4 @@
-// The two screens on which there is nothing to fill in: signing in by itself, and maintenance.
+// The two screens without a form: automatic sign-in, and maintenance.
 #include <ctime>
 
 #include "auth/screens.h"
@@ -16,11 +16,11 @@ static void centred(const std::wstring& text, int y, int height, HFONT font, COL
     txt(text, {0, y, g_W, y + px(height)}, font, colour, TEXT_CENTRE | DT_END_ELLIPSIS);
 }
 
-static const int LOW = 480; // below this height the window has no room for a large mark
+static const int LOW = 480; // lower windows have no room for the large icon
 
 // ---- loading ----
 
-// A segment that glides to and fro and slows down at both ends.
+// A segment that moves back and forth, and slows down at both ends.
 static void activityBar(int cx, int y) {
     constexpr double WAY_MS = 1400;
     constexpr float TRACK = 220, SEGMENT = 88;
@@ -29,12 +29,12 @@ static void activityBar(int cx, int y) {
     float left = cx - TRACK / 2 * g_dpi;
     fillRF(left, y, TRACK * g_dpi, 4 * g_dpi, 2 * g_dpi, mix(C.raised, C.border, 0.5f));
     fillRF(left + (TRACK - SEGMENT) * at * g_dpi, y, SEGMENT * g_dpi, 4 * g_dpi, 2 * g_dpi, C.accent);
-    moveIn({(int)left, y, (int)(left + TRACK * g_dpi) + 1, y + px(4) + 1}); // for as long as there is no service
+    moveIn({(int)left, y, (int)(left + TRACK * g_dpi) + 1, y + px(4) + 1}); // only the bar: this may take long
 }
 
 static std::wstring tipFile() { return appDir() + L"\\tip.txt"; }
 
-// The one that the last start ended with; any, where none could be kept.
+// Returns the number of the last tip that an earlier start has shown, or any number if it could not be saved.
 static size_t lastTip() {
     std::string tip = std::to_string(time(nullptr));
     readFile(tipFile(), tip);
@@ -66,7 +66,7 @@ static const wchar_t* currentTip() {
 void paintLoading() {
     fillRect({0, 0, g_W, g_H}, C.panel);
     if (authEntrance(300) < 1) g_animating = true;
-    else frameIn(1000); // the tip
+    else frameIn(1000); // for the next tip
     const int mark = g_H < px(LOW) ? 0 : px(96) + px(22);
     int cx = g_W / 2, y = (g_H - px(102) - mark) / 2 + (int)(px(10) * (1 - authEntrance(300))) - px(20);
     if (mark) drawImageShape(appLogo(), cx - px(48), y, px(96), 24 * g_dpi);
@@ -121,7 +121,7 @@ static void signInAnyway() {
     goScreen(Scr::SignIn);
 }
 
-// Any request brings this screen back while maintenance goes on: a sign-in, or else the picture that its form needs.
+// If maintenance is still on, the next request brings this screen back: the sign-in, or the one for a robot check.
 static void tryAgain() {
     g_net.retryNow();
     goScreen(g_net.state == NET_UP && !sendResume() ? Scr::SignIn : Scr::Loading);
@@ -130,7 +130,7 @@ static void tryAgain() {
 void paintMaintenance() {
     fillRect({0, 0, g_W, g_H}, C.panel);
     if (authEntrance(300) < 1) g_animating = true;
-    else frameIn(1000); // the time that is left
+    else frameIn(1000); // for the remaining time
     std::wstring title = g_mt.title.empty() ? L"Quorvel is under maintenance" : g_mt.title;
     std::wstring text = g_mt.text.empty() ? L"We're working on Quorvel right now. It will be back soon." : g_mt.text;
     int cx = g_W / 2, w = std::max(px(10), std::min(px(560), g_W - px(48))), left = cx - w / 2;
@@ -140,7 +140,7 @@ void paintMaintenance() {
 
     const int mark = g_H < px(LOW) ? 0 : px(96) + px(30);
     int block = mark + titleHeight + px(14) + height + px(22) + pill + px(20) + px(28) + px(38);
-    const int over = std::clamp(block + px(32) - g_H, 0, height); // the text gives way to the buttons
+    const int over = std::clamp(block + px(32) - g_H, 0, height); // the text is cut to make room for the buttons
     height -= over;
     int y = (g_H - block + over) / 2 + (int)(px(10) * (1 - authEntrance(300)));
     if (mark) {

@@ -1,6 +1,5 @@
 // Tells if the server that answers is still the one that the user trusts.
-// Called by the loading screen, which offers to forget the pinned certificate, and by the app's timer.
-// Any thread.
+// Called by the loading screen, which offers to forget the pinned certificate, and by the app's timer. Any thread.
 #pragma once
 
 // True if the last attempt failed, and a service with another certificate than the pinned one has answered. The client

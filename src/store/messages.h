@@ -1,6 +1,5 @@
 // Messages: converts message records, and holds the loaded messages of each channel.
-// Written by the dispatcher; read by the message view, search, pins and the composer.
-// UI thread only.
+// Written by the dispatcher; read by the message view, search, pins and the composer. UI thread only.
 #pragma once
 #include <cstdint>
 #include <map>

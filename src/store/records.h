@@ -1,6 +1,5 @@
 // The record store: the client's copy of what the service knows about servers, channels, people and calls.
-// Written by app/packets (applyRec, removeRecord); read by every screen.
-// UI thread only.
+// Written by app/packets (applyRec, removeRecord); read by every screen. UI thread only.
 #pragma once
 #include <cstdint>
 #include <map>
